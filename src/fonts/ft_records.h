@@ -1,0 +1,247 @@
+#pragma once
+#include <array>
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "host/types.h"
+
+// The records of the font library. Whoever only asks for text and widths needs font_lib.h alone.
+
+/// A constant list of names; sorted says that it may be searched by halves.
+struct _t_SortList {
+  std::int32_t count;
+  std::int16_t sorted;
+  const char* const* names;
+};
+
+/// The UTF-16 values that one glyph or code stands for. A single 0xFFFD means unknown; no value at all means
+/// that the glyph shows no text.
+struct _t_UVs {
+  std::uint16_t count;
+  std::uint16_t value[7];
+};
+
+inline constexpr std::uint16_t kUnknownUnicode = 0xFFFD;
+
+/// The glyph names of one font in glyph order; the first is shown for codes without a glyph.
+///
+/// Names are searched without their variant ending ("hyphen" finds "hyphen.alt"), but the ending is kept: a
+/// new code must ask the font program for the glyph that it really has.
+class GlyphNames {
+ public:
+  GlyphNames() = default;
+  GlyphNames(const GlyphNames&) = delete;
+  GlyphNames& operator=(const GlyphNames&) = delete;
+  GlyphNames(GlyphNames&&) = default;
+  GlyphNames& operator=(GlyphNames&&) = default;
+
+  std::int32_t count() const { return static_cast<std::int32_t>(entries_.size()); }
+  bool empty() const { return entries_.empty(); }
+  /// The name without its variant ending; null outside the list. Lives as long as the list.
+  const char* name(std::int32_t index) const;
+  const char* fullName(std::int32_t index) const;
+  /// The first index of a name given without variant ending, or -1.
+  std::int32_t find(std::string_view name) const;
+
+  /// Copies the name, ending included, to the end of the list and answers its index.
+  std::int32_t add(std::string_view fullName);
+  /// Starts over with the names of a constant table, which are not copied.
+  void use(const _t_SortList& table);
+  void clear();
+
+ private:
+  struct Entry {
+    const char* name;
+    const char* fullName;
+  };
+  void append(Entry entry);
+
+  std::vector<Entry> entries_;
+  std::deque<std::string> texts_;
+  std::unordered_map<std::string_view, std::int32_t> first_;
+};
+
+/// What is known of a simple font's glyphs while the font is parsed: filled by the parser of its program,
+/// then changed by the dictionary's "Encoding".
+struct _t_FTTempFontData {
+  std::int16_t singleByte = 1;
+  GlyphNames names;
+  bool hasCodes = false;                   ///< Whether a program or an encoding has filled codes.
+  std::array<std::uint16_t, 256> codes{};  ///< For each code the index of its glyph in names.
+};
+
+/// One value for each 16-bit code, kept in blocks of 256 that exist only where a value was set.
+template <class Value>
+class CodeTable {
+ public:
+  explicit CodeTable(Value unset = Value{}) : unset_(unset) {}
+  CodeTable(const CodeTable& from) { *this = from; }
+  CodeTable(CodeTable&&) noexcept = default;
+  CodeTable& operator=(CodeTable&&) noexcept = default;
+  CodeTable& operator=(const CodeTable& from) {
+    if (this == &from) return *this;
+    unset_ = from.unset_;
+    blocks_ = from.blocks_ ? std::make_unique<Blocks>() : nullptr;
+    for (std::size_t i = 0; blocks_ && i < 256; ++i) {
+      if ((*from.blocks_)[i]) (*blocks_)[i] = std::make_unique<Block>(*(*from.blocks_)[i]);
+    }
+    return *this;
+  }
+
+  const Value& operator[](std::uint32_t code) const {
+    if (code > 0xFFFF || !blocks_) return unset_;
+    const auto& block = (*blocks_)[code >> 8];
+    return block ? (*block)[code & 0xFF] : unset_;
+  }
+  /// The place of a code below 65,536, to be written.
+  Value& at(std::uint16_t code) {
+    if (!blocks_) blocks_ = std::make_unique<Blocks>();
+    auto& block = (*blocks_)[code >> 8];
+    if (!block) {
+      block = std::make_unique<Block>();
+      block->fill(unset_);
+    }
+    return (*block)[code & 0xFF];
+  }
+  /// False when no code of the block that begins with this high byte was ever set.
+  bool touched(std::uint32_t high) const { return blocks_ && high < 256 && (*blocks_)[high]; }
+
+ private:
+  using Block = std::array<Value, 256>;
+  using Blocks = std::array<std::unique_ptr<Block>, 256>;
+  Value unset_;
+  std::unique_ptr<Blocks> blocks_;
+};
+
+/// The Unicode values of one code: the value itself for a count of 1, the start in the pool for more.
+struct UniEntry {
+  std::uint8_t count = 1;
+  bool set = false;  ///< False until somebody has stored a value for the code.
+  std::uint16_t value = kUnknownUnicode;
+  std::uint32_t offset = 0;
+};
+
+/// Codes (or glyph numbers) and the text that they stand for.
+struct UniTable {
+  CodeTable<UniEntry> entries;
+  std::vector<std::uint16_t> pool;  ///< The sequences of all entries with two or more values.
+  /// Stores a sequence of up to 255 values; an overfull pool gives the code the unknown value instead.
+  void store(std::uint16_t code, const std::uint16_t* values, std::int32_t count);
+};
+
+/// An encoding of a Type 0 font: how long codes are and which glyph number each stands for.
+struct EncodingMap {
+  std::int32_t writingMode = 0;
+  std::array<std::uint8_t, 256> codeLength;  ///< By first byte.
+  bool identity = false;                     ///< Codes without an entry in cids are their own glyph number.
+  CodeTable<std::uint16_t> cids{0xFFFD};
+  EncodingMap() { codeLength.fill(1); }
+  std::uint16_t cid(std::uint16_t code) const;
+};
+
+/// Widths of a Type 0 font as the ranges of glyph numbers that its dictionary gives.
+struct CidMetrics {
+  struct Widths {
+    std::uint16_t first, last;
+    std::int16_t width;
+  };
+  struct Verticals {
+    std::uint16_t first, last;
+    std::int16_t w1y, vx, vy;
+  };
+  std::int16_t defaultWidth = 0;
+  std::int16_t defaultW1y = -1000;
+  std::int16_t defaultVy = 880;
+  std::vector<Widths> widths;        ///< In order, without overlaps.
+  std::vector<Verticals> verticals;  ///< In order, without overlaps.
+  std::int16_t width(std::uint16_t cid) const;
+  Verticals vertical(std::uint16_t cid) const;
+};
+
+/// How a font dictionary is read.
+enum FontKind : std::int32_t {
+  kFontType0 = 0,
+  kFontType1 = 1,
+  kFontTrueType = 2,
+  kFontType3 = 3,
+  kFontMultipleMaster = 4,
+  kFontStandard = 5,          ///< One of the standard 14, without a description of its own.
+  kFontStandardTrueType = 6,  ///< The same, given as TrueType.
+  kFontCidType0 = 7,
+  kFontCidType2 = 8,
+  kFontOther = 9,
+};
+
+/// What one simple font's code shows.
+struct GlyphOfCode {
+  const char* name = nullptr;      ///< Without variant ending.
+  const char* fullName = nullptr;  ///< As the font program has it.
+};
+
+/// A font as the library keeps it from its first use until the run ends.
+struct _t_FTFontData {
+  std::unique_ptr<_t_FTFontData> next;
+  ObxObj dict{};
+  std::int32_t writingMode = 0;  ///< 1 is vertical.
+  HostAtom baseFont = kHostNoAtom;
+  HostAtom fallback = kHostNoAtom;
+  const char* baseFontName = "";  ///< The host's own text.
+  std::int32_t kind = kFontOther;
+  std::int32_t standardIndex = 14;  ///< 0 to 13 for one of the standard fonts.
+  bool singleByte = true;
+  bool noWidths = true;
+  std::uint16_t firstCode = 0xFFFF;
+  std::uint16_t lastCode = 0xFFFF;
+  bool unicodeIncomplete = false;    ///< Some code's text is unknown, guessed, or missing in the file.
+  bool dictionariesPrivate = false;  ///< "Encoding" and "Widths" are this font's own copies.
+  std::array<std::uint8_t, 256> codeLength{};  ///< Bytes of a code, by its first byte.
+
+  // Simple fonts
+  std::vector<GlyphOfCode> glyphs;   ///< 256 entries; empty for Type 0.
+  std::vector<std::int32_t> widths;  ///< 256 entries; empty for Type 0.
+  std::string names;                 ///< The texts that glyphs points into.
+
+  // Type 0 fonts
+  std::shared_ptr<const EncodingMap> encoding;
+  std::shared_ptr<const UniTable>
+      collection;  ///< Text by glyph number, for codes that have none of their own.
+  bool identityCollection =
+      false;  ///< Codes without text read as their glyph number, which is never written.
+  CidMetrics metrics;
+
+  UniTable unicode;
+  std::array<HostFixed, 4> box{};     ///< Left, top, right, bottom in glyph units.
+  std::array<HostFixed, 6> matrix{};  ///< a to f.
+};
+
+/// The text of one code.
+struct UniView {
+  const std::uint16_t* values;
+  std::int32_t count;
+  bool guessed;  ///< Not known from the file: the glyph number taken for the text.
+  bool unknown() const { return count == 1 && (*values == kUnknownUnicode || *values == 0xFFFF); }
+};
+/// The result points into the font, or to a place that the next call overwrites.
+UniView unicodeOf(const _t_FTFontData& font, std::uint16_t code);
+
+/// The library's record of a document.
+struct _t_FTData {
+  std::unique_ptr<_t_FTFontData> fonts;  ///< Newest first.
+  _t_FTFontData* current = nullptr;
+  HostDoc document = nullptr;
+  std::string folder;  ///< Where CMap files lie; asked of the host at the first need when empty.
+  std::unordered_map<std::string, std::shared_ptr<const EncodingMap>> encodings;  ///< CMap files read so far.
+  std::unordered_map<std::string, std::shared_ptr<const UniTable>> collections;
+  ~_t_FTData();
+};
+
+// The only ways to give a code its text.
+void AddUniUVs(_t_FTFontData* font, std::uint16_t code, const _t_UVs* sequence);
+void AddUniUns16(_t_FTFontData* font, std::uint16_t code, const std::uint16_t* values, std::int32_t count);
+/// Big-endian pairs of bytes; acts only inside the font's range of codes.
+void AddUniBytes(_t_FTFontData* font, std::uint16_t code, const std::uint8_t* bytes, std::int32_t count);
