@@ -1,0 +1,10 @@
+#pragma once
+#include "host/types.h"
+
+struct _t_FTTempFontData;
+
+/// Reads codes and glyph names of a TrueType program ("FontFile2"). err: -9 when it has no "post" table or no
+/// "cmap" that a simple font can use, -11 when out of memory.
+void ParseType2Ex(ObxObj stream, _t_FTTempFontData*, std::int32_t* err);
+/// The same for a program in memory.
+void ParseType2Bytes(const std::uint8_t* data, std::int32_t length, _t_FTTempFontData*, std::int32_t* err);
