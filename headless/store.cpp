@@ -1,0 +1,368 @@
+#include "headless/store.h"
+
+#include <qpdf/Pipeline.hh>
+#include <qpdf/Pl_Flate.hh>
+#include <qpdf/Pl_String.hh>
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <deque>
+#include <stdexcept>
+
+#include "host/core.h"
+
+namespace headless {
+
+// Errors.
+
+namespace {
+
+struct Errors {
+  std::vector<HostErrorHandler> frames;
+  std::int32_t code = 0;
+  std::int32_t messageCode = 0;
+  std::string message;
+};
+Errors errors;
+
+[[noreturn]] void raiseCode(std::int32_t code) {
+  errors.code = code != 0 ? code : kErrorLibrary;
+  if (!errors.frames.empty()) errors.frames.back()(errors.code);
+  std::fprintf(stderr, "host error %#x outside of every frame: %s\n", static_cast<unsigned>(errors.code),
+               errorMessage(errors.code).c_str());
+  std::abort();
+}
+
+void pushHandler(void*, HostErrorHandler handler) { errors.frames.push_back(handler); }
+void popHandler() {
+  if (!errors.frames.empty()) errors.frames.pop_back();
+}
+std::int32_t errorCode() { return errors.code; }
+
+}  // namespace
+
+void raise(std::int32_t code, const std::string& message) {
+  errors.messageCode = code;
+  errors.message = message;
+  raiseCode(code);
+}
+
+std::size_t frameDepth() { return errors.frames.size(); }
+
+std::string errorMessage(std::int32_t code) { return code == errors.messageCode ? errors.message : std::string(); }
+
+// Atoms.
+
+namespace {
+
+struct Atoms {
+  std::deque<std::string> keys{{}};  ///< "/Type"; the index is the atom. 0 is never given out.
+  std::deque<std::string> texts{{}};
+  std::unordered_map<std::string_view, HostAtom> byText;
+};
+
+Atoms& atoms() {
+  static auto* const all = new Atoms;  // texts are handed out for the life of the process
+  return *all;
+}
+
+const char* atomChars(HostAtom a) { return atomText(a).c_str(); }
+HostAtom atomOf(const char* text) { return atom(text != nullptr ? text : ""); }
+
+}  // namespace
+
+HostAtom atom(std::string_view text) {
+  auto& all = atoms();
+  if (const auto found = all.byText.find(text); found != all.byText.end()) return found->second;
+  if (all.texts.size() >= kHostNoAtom) raise(kErrorMemory, "more than 65534 different names");
+  const auto number = static_cast<HostAtom>(all.texts.size());
+  all.texts.emplace_back(text);
+  all.keys.emplace_back("/" + all.texts.back());
+  all.byText.emplace(all.texts.back(), number);
+  return number;
+}
+
+const std::string& atomText(HostAtom a) { return atoms().texts[a < atoms().texts.size() ? a : 0]; }
+
+const std::string& keyOf(HostAtom a) {
+  if (a == 0 || a >= atoms().keys.size()) raise(kErrorArgument, "not a name");
+  return atoms().keys[a];
+}
+
+HostEncoding encodingNamed(std::string_view name) {
+  return reinterpret_cast<HostEncoding>(static_cast<std::uintptr_t>(atom(name)));
+}
+
+// Handles.
+
+namespace {
+
+std::vector<HostDoc>& documents() {
+  static std::vector<HostDoc> all{nullptr};
+  return all;
+}
+
+}  // namespace
+
+/// Gives an opened document its number, or takes it off the list.
+void enrol(HostDoc doc) {
+  doc->number = static_cast<std::uint32_t>(documents().size());
+  documents().push_back(doc);
+  doc->objects.doc = doc;
+  doc->handles.resize(1);
+}
+void strike(HostDoc doc) { documents()[doc->number] = nullptr; }
+
+ObxObj toHost(HostDoc doc, const QPDFObjectHandle& object) {
+  QPDFObjectHandle handle = object;
+  if (!handle.isInitialized() || handle.isNull()) return {};
+  const auto [place, fresh] =
+      doc->places.try_emplace(handle.getObjectPtr(), static_cast<std::uint32_t>(doc->handles.size()));
+  if (fresh) doc->handles.push_back(std::move(handle));
+  return {doc->number, place->second};
+}
+
+HostDoc docOf(ObxObj object) {
+  if (object.a == 0) return nullptr;
+  if (object.a >= documents().size() || documents()[object.a] == nullptr)
+    raise(kErrorArgument, "an object of a document that is closed");
+  return documents()[object.a];
+}
+
+const QPDFObjectHandle& peek(ObxObj object) {
+  static const QPDFObjectHandle null = QPDFObjectHandle::newNull();
+  const HostDoc doc = docOf(object);
+  if (doc == nullptr) return null;
+  if (object.b == 0 || object.b >= doc->handles.size()) raise(kErrorArgument, "not an object");
+  return doc->handles[object.b];
+}
+
+namespace {
+
+void settleArrays(HostDoc doc) {
+  if (doc->longArrays.empty()) return;
+  for (auto& [place, items] : doc->longArrays) doc->handles[place].setArrayFromVector(items);
+  doc->longArrays.clear();
+}
+
+}  // namespace
+
+QPDFObjectHandle toLibrary(ObxObj object) {
+  if (const HostDoc doc = docOf(object)) settleArrays(doc);
+  return peek(object);
+}
+
+namespace {
+
+QPDFObjectHandle copyValue(HostDoc target, QPDFObjectHandle value, int depth) {
+  if (depth > 500) throw std::runtime_error("an object is nested too deeply to be copied");
+  if (value.isIndirect()) {
+    QPDF* owner = value.getOwningQPDF();
+    return owner == target->pdf.get() || owner == nullptr ? value : target->pdf->copyForeignObject(value);
+  }
+  if (value.isArray()) {
+    std::vector<QPDFObjectHandle> items = value.getArrayAsVector();
+    for (auto& item : items) item = copyValue(target, item, depth + 1);
+    return QPDFObjectHandle::newArray(items);
+  }
+  if (value.isDictionary()) {
+    auto copy = QPDFObjectHandle::newDictionary();
+    for (auto& [key, entry] : value.getDictAsMap()) copy.replaceKey(key, copyValue(target, entry, depth + 1));
+    return copy;
+  }
+  if (value.isInteger()) return QPDFObjectHandle::newInteger(value.getIntValue());
+  if (value.isReal()) return QPDFObjectHandle::newReal(value.getRealValue());
+  if (value.isBool()) return QPDFObjectHandle::newBool(value.getBoolValue());
+  if (value.isName()) return QPDFObjectHandle::newName(value.getName());
+  if (value.isString()) return QPDFObjectHandle::newString(value.getStringValue());
+  return QPDFObjectHandle::newNull();
+}
+
+}  // namespace
+
+QPDFObjectHandle copyTo(HostDoc target, HostDoc source, QPDFObjectHandle value) {
+  settle(source);
+  // Copied streams read their data from the source when the target is saved.
+  if (source != target && std::find(target->sources.begin(), target->sources.end(), source->pdf) ==
+                              target->sources.end())
+    target->sources.push_back(source->pdf);
+  return copyValue(target, std::move(value), 0);
+}
+
+QPDFObjectHandle belongingTo(HostDoc doc, ObxObj value) {
+  const HostDoc owner = docOf(value);
+  return owner == nullptr || owner == doc ? peek(value) : copyTo(doc, owner, peek(value));
+}
+
+// Numbers.
+
+HostFixed toFixed(double value) {
+  const double scaled = std::nearbyint(value * 65536.0);
+  if (!(scaled > -2147483648.0)) return scaled <= -2147483648.0 ? INT32_MIN : 0;
+  return scaled >= 2147483647.0 ? INT32_MAX : static_cast<HostFixed>(scaled);
+}
+
+double fromFixed(HostFixed value) { return value / 65536.0; }
+
+namespace {
+
+double parsed(std::string_view text) {
+  if (!text.empty() && text.front() == '+') text.remove_prefix(1);
+  double value = 0;
+  const auto result = std::from_chars(text.data(), text.data() + text.size(), value, std::chars_format::fixed);
+  if (result.ec == std::errc::result_out_of_range && text.find_first_of("123456789") < text.find('.'))
+    value = text.front() == '-' ? -1e300 : 1e300;
+  return value;
+}
+
+}  // namespace
+
+HostFixed fixedOf(QPDFObjectHandle number) {
+  if (number.isInteger()) return toFixed(static_cast<double>(number.getIntValue()));
+  return number.isReal() ? toFixed(parsed(number.getRealValue())) : 0;
+}
+
+std::string fixedText(HostFixed value) {
+  char text[40];
+  for (int digits = 1;; ++digits) {
+    const auto end = std::to_chars(text, text + sizeof text, fromFixed(value), std::chars_format::fixed, digits).ptr;
+    const std::string_view written(text, static_cast<std::size_t>(end - text));
+    if (digits >= 6 || toFixed(parsed(written)) == value) return std::string(written);
+  }
+}
+
+QPDFObjectHandle newFixed(HostFixed value) { return QPDFObjectHandle::newReal(fixedText(value)); }
+
+bool rectOf(QPDFObjectHandle array, HostRect* out) {
+  *out = {};
+  if (!array.isArray() || array.getArrayNItems() < 4) return false;
+  HostFixed value[4];
+  for (int i = 0; i < 4; ++i) {
+    auto item = array.getArrayItem(i);
+    if (!item.isNumber()) return false;
+    value[i] = fixedOf(item);
+  }
+  *out = {std::min(value[0], value[2]), std::max(value[1], value[3]), std::max(value[0], value[2]),
+          std::min(value[1], value[3])};
+  return true;
+}
+
+QPDFObjectHandle newRect(const HostRect& rect) {
+  return QPDFObjectHandle::newArray({newFixed(std::min(rect.left, rect.right)), newFixed(std::min(rect.top, rect.bottom)),
+                                     newFixed(std::max(rect.left, rect.right)),
+                                     newFixed(std::max(rect.top, rect.bottom))});
+}
+
+// Data.
+
+namespace {
+
+/// Collects data up to the limit; a stream may unpack to a thousand times its size.
+class BoundedBuffer : public Pipeline {
+ public:
+  BoundedBuffer() : Pipeline("stream data", nullptr) {}
+  void write(unsigned char const* data, std::size_t size) override {
+    if (size > kMostStreamData - bytes.size()) {
+      full = true;
+      throw std::runtime_error("stream data too large");
+    }
+    bytes.append(reinterpret_cast<const char*>(data), size);
+  }
+  void finish() override {}
+
+  std::string bytes;
+  bool full = false;
+};
+
+}  // namespace
+
+std::string decodedData(QPDFObjectHandle stream) {
+  if (!stream.isStream()) raise(kErrorArgument, "not a stream");
+  const QPDF* pdf = stream.getOwningQPDF();
+  const std::size_t warnings = pdf != nullptr ? pdf->numWarnings() : 0;
+  BoundedBuffer buffer;
+  bool filtered = false;
+  std::string reason = "a stream cannot be read to its end";
+  try {
+    if (!stream.pipeStreamData(&buffer, &filtered, 0, qpdf_dl_all, true)) filtered = false;
+  } catch (const std::exception& error) {
+    filtered = false;
+    reason = error.what();
+  }
+  if (buffer.full) raise(kErrorDamaged, "a stream unpacks to more than can be held");
+  if (!filtered || (pdf != nullptr && pdf->numWarnings() != warnings)) raise(kErrorDamaged, reason);
+  return std::move(buffer.bytes);
+}
+
+QPDFObjectHandle newStream(HostDoc doc, std::string_view data) {
+  std::string packed;
+  Pl_String end("packed data", nullptr, packed);
+  Pl_Flate flate("data", &end, Pl_Flate::a_deflate);
+  flate.write(reinterpret_cast<unsigned char const*>(data.data()), data.size());
+  flate.finish();
+  auto stream = doc->pdf->newStream();
+  stream.replaceStreamData(packed, QPDFObjectHandle::newName("/FlateDecode"), QPDFObjectHandle::newNull());
+  return stream;
+}
+
+ContainerAccess& containerAccess() {
+  static ContainerAccess access;
+  return access;
+}
+
+// The registry.
+
+namespace {
+
+struct Registered {
+  std::string name;
+  std::uint32_t version;
+  HostTable slots;
+};
+
+std::vector<Registered>& registry() {
+  static std::vector<Registered> tables;
+  return tables;
+}
+
+}  // namespace
+
+void registerTable(const char* name, std::uint32_t version, HostTable slots) {
+  for (auto& table : registry()) {
+    if (table.name == name) {
+      table.version = std::max(table.version, version);
+      return;
+    }
+  }
+  registry().push_back({name, version, slots});
+}
+
+HostTable findTable(std::string_view name, std::uint32_t version) {
+  for (const auto& table : registry())
+    if (table.name == name) return table.version >= version ? table.slots : nullptr;
+  return nullptr;
+}
+
+std::uint32_t tableVersion(HostTable slots) {
+  for (const auto& table : registry())
+    if (table.slots == slots) return table.version;
+  return 0;
+}
+
+namespace {
+
+const TablePart<CoreTable> errorsAndAtoms(0x50000, [](auto& table) {
+  table.provide(HostErrorRaise, [](std::int32_t code) { raiseCode(code); })
+      .provide(HostErrorPushHandler, pushHandler)
+      .provide(HostErrorPopHandler, popHandler)
+      .provide(HostErrorGetCode, errorCode)
+      .provide(HostAtomFromString, guarded<atomOf>)
+      .provide(HostAtomGetString, atomChars);
+});
+
+}  // namespace
+
+}  // namespace headless

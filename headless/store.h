@@ -1,0 +1,228 @@
+#pragma once
+#include <qpdf/QPDF.hh>
+#include <qpdf/QPDFObjectHandle.hh>
+
+#include <cstdint>
+#include <exception>
+#include <map>
+#include <memory>
+#include <new>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "host/op.h"
+
+// What all tables of the headless host stand on: open documents and their handles, atoms, errors, byte streams,
+// and the registry of the tables. Everything runs on one thread.
+
+/// A page of an open document. The record lives until the document closes and follows its page when others are
+/// deleted.
+struct HostPageRec {
+  HostDoc doc = nullptr;
+  QPDFObjectHandle object;       ///< The page dictionary.
+  std::int32_t index = -1;       ///< From 0; -1 once the page was deleted.
+  std::int32_t references = 0;   ///< Acquired and not yet released.
+  std::vector<ObxObj> annots;    ///< What HostPageGetAnnot answers, as long as annotsEdit is the document's.
+  std::uint64_t annotsEdit = 0;
+};
+
+/// The object layer of a document; HostObjDocGetDoc leads back.
+struct HostObjDocRec {
+  HostDoc doc = nullptr;
+};
+
+namespace headless {
+
+/// A number or name tree, read whole at its first use and written back when the document is saved.
+struct Tree {
+  QPDFObjectHandle dict;
+  std::map<std::int32_t, QPDFObjectHandle> numbers;
+  std::map<std::string, QPDFObjectHandle> names;
+  bool numbersRead = false, namesRead = false;
+  bool numbersChanged = false, namesChanged = false;
+};
+
+}  // namespace headless
+
+/// An open document.
+struct HostDocRec {
+  std::shared_ptr<QPDF> pdf;
+  std::string path;  ///< Where it was opened from; empty for a document made in memory.
+  HostObjDocRec objects;
+  std::uint32_t number = 0;  ///< The first word of its handles; never used twice.
+
+  // The second word of a handle is a place in handles. Handles stay valid until the document closes.
+  std::vector<QPDFObjectHandle> handles;
+  std::unordered_map<const void*, std::uint32_t> places;
+
+  std::vector<HostPage> pages;                               ///< In page order.
+  std::vector<std::unique_ptr<HostPageRec>> pageRecords;     ///< Deleted ones too.
+  std::unordered_map<int, HostPage> pageByNumber;            ///< By object number.
+
+  std::unordered_map<std::uint32_t, headless::Tree> trees;                            ///< By place.
+  std::unordered_map<std::uint32_t, std::vector<QPDFObjectHandle>> longArrays;        ///< By place, while edited.
+  std::unordered_map<std::uint32_t, std::unique_ptr<std::string>> strings;            ///< What callers point into.
+  std::unordered_map<std::string, std::uint32_t> keyNames;                            ///< Name objects of keys.
+  std::vector<std::shared_ptr<QPDF>> sources;  ///< Documents that streams were copied from.
+  std::uint64_t edits = 1;                     ///< Grows with every change made through the object table.
+};
+
+/// A host stream. Each read is a virtual call at most: some callers read byte by byte.
+struct HostStreamRec {
+  virtual ~HostStreamRec() = default;
+  /// Answers the bytes read, 0 at the end.
+  virtual std::int32_t read(char* buffer, std::int32_t size) = 0;
+};
+
+namespace headless {
+
+// Errors.
+
+inline constexpr std::int32_t kErrorMemory = 2;
+inline constexpr std::int32_t kErrorArgument = 0x40000003;
+inline constexpr std::int32_t kErrorLibrary = 0x20000001;   ///< The PDF library refused; the message is its own.
+inline constexpr std::int32_t kErrorDamaged = 0x20000002;   ///< Data that cannot be read to their end.
+inline constexpr std::int32_t kErrorMissing = 0x20000003;   ///< An operation that this host lacks.
+
+/// Makes code the current error and hands it to the innermost frame, which throws. Without a frame the program
+/// ends with the message. Never call it from inside a callback of the PDF library.
+[[noreturn]] void raise(std::int32_t code, const std::string& message);
+/// Open frames. The same before and after every call into a plug-in.
+std::size_t frameDepth();
+/// The message kept for the code, empty when there is none.
+std::string errorMessage(std::int32_t code);
+
+template <auto Procedure>
+struct Guarded;
+template <class Result, class... Args, Result (*Procedure)(Args...)>
+struct Guarded<Procedure> {
+  static Result call(Args... args) {
+    std::int32_t code = kErrorLibrary;
+    std::string message;
+    try {
+      return Procedure(args...);
+    } catch (const std::bad_alloc&) {
+      code = kErrorMemory;
+      message = "out of memory";
+    } catch (const std::exception& error) {
+      message = error.what();
+    }
+    raise(code, message);
+  }
+};
+/// The procedure as a table offers it: exceptions of the PDF library and the like become host errors.
+/// Host errors that come through from a callback pass.
+template <auto Procedure>
+inline constexpr auto guarded = &Guarded<Procedure>::call;
+
+// Atoms: one for each text, for the life of the process.
+
+HostAtom atom(std::string_view text);
+/// Without a leading slash; empty for a number that was never given out.
+const std::string& atomText(HostAtom);
+/// The name as the PDF library writes it, "/Type".
+const std::string& keyOf(HostAtom);
+
+// Handles.
+
+/// The handle of a library object. One object always gets the same one; any null object gets {0, 0}.
+ObxObj toHost(HostDoc, const QPDFObjectHandle&);
+/// The library object behind a handle, safe to read and change: what the host keeps beside the library's arrays
+/// is put back first. Raises for a handle of a closed document.
+QPDFObjectHandle toLibrary(ObxObj);
+/// As toLibrary, but long arrays that are being edited may be out of date. For objects that are no arrays.
+const QPDFObjectHandle& peek(ObxObj);
+/// The document of a handle, null for the null object.
+HostDoc docOf(ObxObj);
+/// The value as it may be stored in the document: itself, or a copy when it belongs to another one.
+QPDFObjectHandle belongingTo(HostDoc, ObxObj value);
+/// Copies a value of another document; each indirect object on its way is copied once.
+QPDFObjectHandle copyTo(HostDoc target, HostDoc source, QPDFObjectHandle value);
+
+// Numbers.
+
+/// Rounded; saturates, and 0 for what is no number.
+HostFixed toFixed(double);
+double fromFixed(HostFixed);
+HostFixed fixedOf(QPDFObjectHandle number);
+/// The shortest decimal text with a point that reads back as the same value.
+std::string fixedText(HostFixed);
+QPDFObjectHandle newFixed(HostFixed);
+/// The four numbers of a box, ordered. False for anything else; out is then all zero.
+bool rectOf(QPDFObjectHandle array, HostRect* out);
+QPDFObjectHandle newRect(const HostRect&);
+
+// Data.
+
+/// The stream's data with all filters undone. Raises when they cannot be read to their end or are too large.
+std::string decodedData(QPDFObjectHandle stream);
+/// A new indirect stream with these data, stored with FlateDecode.
+QPDFObjectHandle newStream(HostDoc, std::string_view data);
+inline constexpr std::size_t kMostStreamData = std::size_t{256} << 20;
+
+// Pages.
+
+/// An entry of the page, or the one it inherits. Null when there is none.
+QPDFObjectHandle pageEntry(QPDFObjectHandle page, const std::string& key);
+/// The page's box for all coordinates: the crop box within the media box.
+HostRect pageBox(QPDFObjectHandle page);
+
+// Documents. These throw std::exception with a message for the user.
+
+/// Opens a file. Files locked with an empty user password need none.
+HostDoc openDocument(const std::string& path, const std::string& password = {});
+/// Opens a document that stands in memory.
+HostDoc openMemory(std::string bytes, const std::string& password = {});
+/// Writes the document anew, without what nothing refers to, its encryption kept. The file appears whole or not
+/// at all; the file that was opened is only touched when it is the one named.
+void saveDocument(HostDoc, const std::string& path);
+void closeDocument(HostDoc);
+/// Puts back into the library's objects all that the host keeps beside them.
+void settle(HostDoc);
+
+// Texts.
+
+/// The one handle of an encoding: "UTF-8" is the host's own.
+HostEncoding encodingNamed(std::string_view name);
+
+// Marked content. The structure tables read and set the MCID of containers that the content tables own.
+
+struct ContainerAccess {
+  std::int32_t (*mcid)(HostElem) = nullptr;           ///< -1 when it has none.
+  void (*setMcid)(HostElem, std::int32_t) = nullptr;  ///< Gives the container a property list when it lacks one.
+};
+/// Filled in by the content tables when they register.
+ContainerAccess& containerAccess();
+
+// The registry. A table may be filled from several files:
+//
+//   const headless::TablePart<ObxTable> part(0x60000, [](auto& table) {
+//     table.provide(HostObjEqual, guarded<objEqual>);
+//   });
+
+void registerTable(const char* name, std::uint32_t version, HostTable);
+/// The host's own table of that name when the host has it at the version or a later one, else null.
+HostTable findTable(std::string_view name, std::uint32_t version);
+/// The version of a table that findTable gave; 0 for any other.
+std::uint32_t tableVersion(HostTable);
+
+template <class Tag>
+HostTableImpl<Tag>& tableOf() {
+  static HostTableImpl<Tag> table;
+  return table;
+}
+
+template <class Tag>
+struct TablePart {
+  template <class Fill>
+  TablePart(std::uint32_t version, Fill&& fill) {
+    fill(tableOf<Tag>());
+    registerTable(Tag::name, version, tableOf<Tag>().slots());
+  }
+};
+
+}  // namespace headless
