@@ -12,6 +12,14 @@ struct SupportTable {
 template <unsigned Selector, class Signature>
 using SupportOp = HostOp<SupportTable, Selector, Signature>;
 
+/// A file system, as far as plug-ins look into it.
+struct HostFileSysRec {
+  void (*unused0[12])();
+  HostBool (*isSamePath)(void* unused, HostPath, HostPath);
+  void (*unused13[6])();
+  HostAtom (*getName)();  ///< May be null: local files.
+};
+
 /// What HostPathGetProps fills; size is set by the caller, the rest zero.
 struct HostItemProps {
   std::int32_t size;

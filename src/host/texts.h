@@ -17,7 +17,7 @@ inline constexpr std::int16_t kHostUtf16Native = 1;  ///< UTF-16 in machine orde
 inline constexpr std::int16_t kHostUtf8 = 2;
 
 /// A point in time by its parts.
-struct HostTimeRec {
+struct HostDateTime {
   std::int16_t year, month, day, hour, minute, second, millisecond;
   std::int16_t weekday;    ///< Sunday is 0.
   std::int16_t utcOffset;  ///< In half hours, positive east.
@@ -110,7 +110,7 @@ inline constexpr std::int32_t kHostCabKeepCommon = 6;   ///< Drops the entries w
 inline constexpr ExtraOp<98, HostTime()> HostTimeNew{};
 inline constexpr ExtraOp<102, void(HostTime)> HostTimeDestroy{};
 inline constexpr ExtraOp<109, void(HostTime)> HostTimeMakeLocal{};
-inline constexpr ExtraOp<111, void(HostTime, const HostTimeRec*)> HostTimeSetFromRec{};
+inline constexpr ExtraOp<111, void(HostTime, const HostDateTime*)> HostTimeSetFromRec{};
 /// The PDF date, with its zone; freed by the caller. The format is 1.
 inline constexpr ExtraOp<118, char*(HostTime, std::int32_t format)> HostTimeGetDateString{};
-inline constexpr ExtraOp<120, void(HostTime, HostTimeRec* out)> HostTimeGetRec{};
+inline constexpr ExtraOp<120, void(HostTime, HostDateTime* out)> HostTimeGetRec{};

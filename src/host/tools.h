@@ -4,7 +4,7 @@
 // The small tables: encodings, the desktop, speller, forms, features, reflow and scripts. All but the first two
 // may be absent; ask for the operation before calling it.
 
-struct HostTimeRec;
+struct HostDateTime;
 
 struct ToolTable {
   static constexpr const char* name = "CoreTool";
@@ -74,7 +74,7 @@ inline constexpr ToolOp<218, HostTable(HostAtom name, std::uint32_t version)> Ho
 /// Draws a page area; answers the bitmap when it was drawn. Object and last argument are null.
 inline constexpr ToolOp<281, void*(HostPage, ObxObj none, HostDrawing*, void* unused)> HostToolOp281{};
 /// The local date and time.
-inline constexpr ToolOp<327, void(HostTimeRec* out)> HostToolOp327{};
+inline constexpr ToolOp<327, void(HostDateTime* out)> HostToolOp327{};
 /// Not 0 when the document's fonts must not be edited.
 inline constexpr ToolOp<401, std::int32_t(HostDoc)> HostToolOp401{};
 

@@ -5,7 +5,7 @@
 // Procedures that the plug-in gives to the host are callbacks (HostCallbackCreate); their signatures stand beside
 // the operations that take them. The data word comes back with every call.
 
-struct HostTimeRec;
+struct HostDateTime;
 
 struct ViewerTable {
   static constexpr const char* name = "QuorView";
@@ -262,5 +262,5 @@ struct HostIconEntry {
 inline constexpr ViewerOp<520, HostIconBundle(std::int32_t kind, const HostIconEntry*, std::int32_t count)>
     HostIconBundleNew{};
 /// Freed by the caller.
-inline constexpr ViewerOp<270, char*(const HostTimeRec*)> HostTimeRecGetDisplayString{};
-inline constexpr ViewerOp<562, void(const HostTimeRec*, HostText out)> HostViewerOp562{};
+inline constexpr ViewerOp<270, char*(const HostDateTime*)> HostTimeRecGetDisplayString{};
+inline constexpr ViewerOp<562, void(const HostDateTime*, HostText out)> HostViewerOp562{};
