@@ -46,6 +46,8 @@ void FontedTextDocFinish(HostDoc, _t_FTData*);
 /// dictionary is taken instead, and isNew tells which it was.
 _t_FTFontData* FontedTextSetFontEx(HostDoc, _t_FTData*, ObxObj font, HostAtom fallback, std::int32_t* err,
                                    std::int16_t* isNew);
+/// The name of the last font that could not be read, for the message that says so.
+const char* FontedTextRefusedFont(const _t_FTData*);
 _t_FTFontData* FontedTextSetFont(HostDoc, _t_FTData*, ObxObj font, HostAtom fallback);
 
 // The conversions answer -2 for bad arguments.

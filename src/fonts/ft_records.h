@@ -73,6 +73,8 @@ struct _t_FTTempFontData {
   GlyphNames names;
   bool hasCodes = false;                   ///< Whether a program or an encoding has filled codes.
   std::array<std::uint16_t, 256> codes{};  ///< For each code the index of its glyph in names.
+  bool namedEncoding =
+      false;  ///< names holds the standard strings, because the dictionary named an encoding.
 };
 
 /// One value for each 16-bit code, kept in blocks of 256 that exist only where a value was set.
@@ -237,6 +239,7 @@ struct _t_FTData {
   std::string folder;  ///< Where CMap files lie; asked of the host at the first need when empty.
   std::unordered_map<std::string, std::shared_ptr<const EncodingMap>> encodings;  ///< CMap files read so far.
   std::unordered_map<std::string, std::shared_ptr<const UniTable>> collections;
+  std::string refused;  ///< The name of the last font that could not be read.
   ~_t_FTData();
 };
 

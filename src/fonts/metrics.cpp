@@ -1,0 +1,153 @@
+#include "fonts/metrics.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "fonts/font_atoms.h"
+#include "fonts/font_lib.h"
+#include "fonts/ft_records.h"
+#include "fonts/standard_fonts.h"
+#include "host/object_read.h"
+
+namespace {
+
+HostFixed held(std::int64_t value) {
+  return static_cast<HostFixed>(std::clamp<std::int64_t>(value, std::numeric_limits<HostFixed>::min(),
+                                                         std::numeric_limits<HostFixed>::max()));
+}
+
+/// 0.001 as the font library writes it. A host may have stored 65 for the same number.
+constexpr HostFixed kThousandth = 66;
+bool isThousandth(HostFixed value) { return value == kThousandth || value == kThousandth - 1; }
+
+bool isStandard(const std::array<HostFixed, 6>& m) {
+  return isThousandth(m[0]) && m[1] == 0 && m[2] == 0 && isThousandth(m[3]);
+}
+
+/// How much longer than a thousandth of the text size one glyph unit is.
+float scaleOf(HostFixed x, HostFixed y) {
+  const float a = static_cast<float>(x) / 65536.0f * 1000.0f;
+  const float b = static_cast<float>(y) / 65536.0f * 1000.0f;
+  return std::sqrt(a * a + b * b);
+}
+
+std::int32_t scaled(float scale, std::int32_t value) {
+  const float result = scale * static_cast<float>(value) + 0.5f;
+  constexpr float kMost = 2147483520.0f;
+  return static_cast<std::int32_t>(std::clamp(result, -kMost, kMost));
+}
+
+/// The advance of a code in glyph units.
+HostPoint advanceOf(const _t_FTFontData& font, std::uint16_t code) {
+  if (font.singleByte) {
+    const bool known = !font.noWidths && code < font.widths.size();
+    return {known ? font.widths[code] : 0, 0};
+  }
+  const std::uint16_t cid = font.encoding ? font.encoding->cid(code) : code;
+  return {font.metrics.width(cid), font.writingMode == 1 ? font.metrics.vertical(cid).w1y : 0};
+}
+
+}  // namespace
+
+HostFixed ObjToFixed(ObxObj object) {
+  if (hostIs(object, kHostReal)) return HostObjGetFixed(object);
+  return held(std::int64_t{hostInteger(object).value_or(0)} * kHostFixedOne);
+}
+
+void GetFontBBox(ObxObj fontDict, std::int32_t kind, std::int32_t standardIndex,
+                 std::array<HostFixed, 4>* box, std::int32_t* err) {
+  *box = {0, 0, -kHostFixedOne, 0};
+  ObxObj source{};
+  if (kind == kFontStandard || kind == kFontStandardTrueType) {
+    if (standardIndex < 0 || standardIndex > 13) {
+      *err = kFontBadType1;
+      return;
+    }
+    const StandardFont& data = StandardFontData(standardIndex);
+    *box = {data.left * kHostFixedOne, data.top * kHostFixedOne, data.right * kHostFixedOne,
+            data.bottom * kHostFixedOne};
+    return;
+  }
+  if (kind == kFontType3) {
+    source = HostDictGet(fontDict, FT_FontBBox_K);
+  } else if (kind != kFontOther) {
+    source = HostDictGet(fontDict, FT_FontDescriptor_K);
+    if (hostIs(source, kHostDict)) source = HostDictGet(source, FT_FontBBox_K);
+  }
+  if (kind == kFontOther || hostArrayLength(source) != 4) {
+    *err = kFontBad;
+    return;
+  }
+  const HostFixed x0 = ObjToFixed(HostArrayGet(source, 0));
+  const HostFixed y0 = ObjToFixed(HostArrayGet(source, 1));
+  const HostFixed x1 = ObjToFixed(HostArrayGet(source, 2));
+  const HostFixed y1 = ObjToFixed(HostArrayGet(source, 3));
+  *box = {std::min(x0, x1), std::max(y0, y1), std::max(x0, x1), std::min(y0, y1)};
+  if ((*box)[1] != 0 || (*box)[3] != 0) return;
+
+  // Many producers leave the box empty; the widest character is the best measure left.
+  const ObxObj widths = HostDictGet(fontDict, FT_Widths_K);
+  HostFixed widest = 0;
+  const std::int32_t count = hostArrayLength(widths);
+  for (std::int32_t i = 0; i < count; ++i) widest = std::max(widest, ObjToFixed(HostArrayGet(widths, i)));
+  if (widest == 0) widest = kHostFixedOne;
+  *box = {-(widest >> 2), held(std::int64_t{widest} + (widest >> 1)), widest, -(widest >> 2)};
+}
+
+void GetFontMatrix(ObxObj fontDict, std::int32_t kind, std::int32_t, std::array<HostFixed, 6>* matrix,
+                   std::int32_t* err) {
+  *matrix = {kThousandth, 0, 0, kThousandth, 0, 0};
+  if (kind != kFontType3) return;
+  const ObxObj source = HostDictGet(fontDict, FT_FontMatrix_K);
+  if (hostArrayLength(source) != 6) {
+    *err = kFontBadType3;
+    return;
+  }
+  for (std::int32_t i = 0; i < 6; ++i) {
+    (*matrix)[static_cast<std::size_t>(i)] = ObjToFixed(HostArrayGet(source, i));
+  }
+}
+
+std::int32_t CharCodeToDisplacement(_t_FTFontData* font, _t_FTData* document, const std::uint16_t* codes,
+                                    std::int32_t length, std::int32_t* pairs) {
+  if (pairs) pairs[0] = pairs[1] = 0;
+  if (!font && document) font = document->current;
+  if (!font || !document || !codes || !pairs) return -2;
+  const bool standard = isStandard(font->matrix);
+  const float sx = scaleOf(font->matrix[0], font->matrix[1]);
+  const float sy = scaleOf(font->matrix[2], font->matrix[3]);
+  for (std::int32_t i = 0; i < length; ++i) {
+    const HostPoint advance = advanceOf(*font, codes[i]);
+    pairs[2 * i] = standard ? advance.h : scaled(sx, advance.h);
+    pairs[2 * i + 1] = standard ? advance.v : scaled(sy, advance.v);
+  }
+  return std::max(length, 0);
+}
+
+std::int32_t CharCodeToBBox(_t_FTFontData* font, _t_FTData* document, const std::uint16_t* codes,
+                            std::int32_t length, std::int32_t* box) {
+  if (box) std::fill(box, box + 4, 0);
+  if (!font && document) font = document->current;
+  if (!font || !document || !codes || !box) return -2;
+  std::int64_t right = 0;
+  for (std::int32_t i = 0; i < length; ++i) right += advanceOf(*font, codes[i]).h;
+
+  // The height is measured in sixteenths of the font box; every glyph reaches from the first to the last.
+  const std::int64_t bottomEdge = font->box[3];
+  const std::int64_t step = (font->box[1] - bottomEdge) >> 4;
+  const std::int64_t highest = length > 0 ? 15 : 0;
+  const std::int64_t lowest = length > 0 ? 0 : 15;
+  box[1] = held(right);
+  box[2] = held((bottomEdge + step * (highest + 1)) >> 16);
+  box[3] = held((bottomEdge + step * lowest) >> 16);
+  if (!isStandard(font->matrix)) {
+    const float sx = scaleOf(font->matrix[0], font->matrix[1]);
+    const float sy = scaleOf(font->matrix[2], font->matrix[3]);
+    box[0] = scaled(sx, box[0]);
+    box[1] = scaled(sx, box[1]);
+    box[2] = scaled(sy, box[2]);
+    box[3] = scaled(sy, box[3]);
+  }
+  return std::max(length, 0);
+}

@@ -1,0 +1,229 @@
+#include <algorithm>
+#include <cstring>
+#include <optional>
+
+#include "fonts/font_atoms.h"
+#include "fonts/font_lib.h"
+#include "fonts/ft_records.h"
+#include "host/frame.h"
+#include "host/object_read.h"
+
+// New character codes: a code that shows a glyph of the font and reads as something else, such as a hyphen
+// that reads as a soft hyphen. The font dictionary is edited through copies of its own, because producers
+// share "Encoding" and "Widths" between fonts.
+
+namespace {
+
+constexpr std::string_view kNotdef = ".notdef";
+
+/// A copy of an object; deep 0 leaves indirect objects as they are.
+ObxObj CopyObject(HostObjDoc document, ObxObj object, bool deep) {
+  if (!deep && HostObjIsIndirect(object)) return object;
+  struct Target {
+    HostObjDoc document;
+    ObxObj copy;
+  };
+  switch (HostObjGetType(object)) {
+    case kHostInteger:
+      return HostObjNewInteger(document, 0, HostObjGetInteger(object));
+    case kHostReal:
+      return HostObjNewFixed(document, 0, HostObjGetFixed(object));
+    case kHostBoolean:
+      return HostObjNewBoolean(document, 0, HostObjGetBoolean(object));
+    case kHostName:
+      return HostObjNewName(document, 0, HostObjGetName(object));
+    case kHostString: {
+      std::int32_t length = 0;
+      const char* const bytes = HostObjGetString(object, &length);
+      return HostObjNewString(document, 0, bytes, length);
+    }
+    case kHostDict: {
+      Target target{document, HostObjNewDict(document, 0, 10)};
+      HostObjEnum(
+          object,
+          [](ObxObj key, ObxObj value, void* data) -> HostBool {
+            const auto* const to = static_cast<Target*>(data);
+            HostDictPut(to->copy, hostName(key), CopyObject(to->document, value, false));
+            return 1;
+          },
+          &target);
+      return target.copy;
+    }
+    case kHostArray: {
+      Target target{document, HostObjNewArray(document, 0, HostArrayGetLength(object))};
+      HostObjEnum(
+          object,
+          [](ObxObj, ObxObj value, void* data) -> HostBool {
+            const auto* const to = static_cast<Target*>(data);
+            HostArrayInsert(to->copy, kHostArrayEnd, CopyObject(to->document, value, false));
+            return 1;
+          },
+          &target);
+      return target.copy;
+    }
+    default:
+      return HostObjNewNull();
+  }
+}
+
+/// The entry of the font dictionary as this font's own object.
+ObxObj privateEntry(const _t_FTFontData& font, ObxObj dict, HostAtom key) {
+  const ObxObj object = HostDictGet(dict, key);
+  if (font.dictionariesPrivate) return object;
+  HostDictPut(dict, key, CopyObject(HostObjGetDoc(font.dict), object, true));
+  return HostDictGet(dict, key);
+}
+
+void appendDifference(HostObjDoc document, ObxObj differences, std::int32_t code, const char* glyph) {
+  HostArrayInsert(differences, kHostArrayEnd, HostObjNewInteger(document, 0, code));
+  HostArrayInsert(differences, kHostArrayEnd, HostObjNewName(document, 0, HostAtomFromString(glyph)));
+}
+
+void SetDifferencesEntry(const _t_FTFontData& font, std::int32_t code, const char* glyph) {
+  const HostObjDoc document = HostObjGetDoc(font.dict);
+  ObxObj encoding = HostDictGet(font.dict, FT_Encoding_K);
+  if (!hostIs(encoding, kHostDict)) {
+    const HostAtom base = hostName(encoding);
+    encoding = HostObjNewDict(document, 1, 3);
+    HostDictPut(encoding, FT_Type_K, HostObjNewName(document, 0, FT_Encoding_K));
+    if (base != kHostNoAtom) HostDictPut(encoding, FT_BaseEncoding_K, HostObjNewName(document, 0, base));
+    HostDictPut(font.dict, FT_Encoding_K, encoding);
+  } else {
+    encoding = privateEntry(font, font.dict, FT_Encoding_K);
+    if (hostIs(HostDictGet(encoding, FT_Differences_K), kHostArray)) {
+      appendDifference(document, privateEntry(font, encoding, FT_Differences_K), code, glyph);
+      return;
+    }
+  }
+  const ObxObj differences = HostObjNewArray(document, 1, 2);
+  appendDifference(document, differences, code, glyph);
+  HostDictPut(encoding, FT_Differences_K, differences);
+}
+
+void SetWidthsEntry(_t_FTFontData* font, std::int32_t code, std::int32_t width) {
+  const HostObjDoc document = HostObjGetDoc(font->dict);
+  const auto integer = [&](std::int32_t value) { return HostObjNewInteger(document, 0, value); };
+  ObxObj widths = HostDictGet(font->dict, FT_Widths_K);
+  if (!hostIs(widths, kHostArray)) {
+    widths = HostObjNewArray(document, 1, font->lastCode - font->firstCode + 1);
+    for (std::int32_t at = font->firstCode; at <= font->lastCode; ++at) {
+      HostArrayInsert(widths, kHostArrayEnd, integer(font->widths[static_cast<std::size_t>(at)]));
+    }
+    HostDictPut(font->dict, FT_Widths_K, widths);
+    HostDictPut(font->dict, FT_FirstChar_K, integer(font->firstCode));
+    HostDictPut(font->dict, FT_LastChar_K, integer(font->lastCode));
+  } else {
+    widths = privateEntry(*font, font->dict, FT_Widths_K);
+  }
+
+  // The array counts from the dictionary's own first code: a standard font is read from 0 to 255, whatever
+  // its dictionary says.
+  std::int32_t first = hostInteger(HostDictGet(font->dict, FT_FirstChar_K)).value_or(font->firstCode);
+  std::int32_t length = HostArrayGetLength(widths);
+  const auto notdef = std::find_if(font->glyphs.begin(), font->glyphs.end(),
+                                   [](const GlyphOfCode& glyph) { return glyph.name == kNotdef; });
+  const std::int32_t filler = notdef == font->glyphs.end()
+                                  ? 0
+                                  : font->widths[static_cast<std::size_t>(notdef - font->glyphs.begin())];
+  if (length == 0) first = code;
+  if (code < first) {
+    for (std::int32_t i = code; i < first; ++i) HostArrayInsert(widths, 0, integer(filler));
+    length += first - code;
+    first = code;
+  }
+  for (; first + length <= code; ++length) HostArrayInsert(widths, kHostArrayEnd, integer(filler));
+  HostArrayPut(widths, code - first, integer(width));
+  HostDictPut(font->dict, FT_FirstChar_K, integer(first));
+  HostDictPut(font->dict, FT_LastChar_K, integer(first + length - 1));
+  font->firstCode = static_cast<std::uint16_t>(std::min<std::int32_t>(font->firstCode, code));
+  font->lastCode = static_cast<std::uint16_t>(std::max<std::int32_t>(font->lastCode, code));
+}
+
+std::optional<std::int32_t> freeCode(const _t_FTFontData& font) {
+  const auto search = [&](std::int32_t from, std::int32_t to,
+                          std::int32_t step) -> std::optional<std::int32_t> {
+    for (std::int32_t code = from; step > 0 ? code <= to : code >= to; code += step) {
+      if (code > 0 && font.glyphs[static_cast<std::size_t>(code)].name == kNotdef) return code;
+    }
+    return {};
+  };
+  constexpr std::int32_t kAfterHyphen = 46;
+  const std::int32_t first = font.firstCode;
+  const std::int32_t last = font.lastCode;
+  auto code = search(kAfterHyphen, last, 1);
+  if (!code) code = search(first, kAfterHyphen - 1, 1);
+  if (!code) code = search(last + 1, 255, 1);
+  if (!code) code = search(first - 1, 1, -1);
+  return code;
+}
+
+}  // namespace
+
+std::uint16_t InsertCharCodeEx(_t_FTFontData* font, _t_FTData* document, const std::uint16_t* values,
+                               std::int32_t count, const char* glyph, std::int16_t* existed,
+                               std::int32_t* err) {
+  std::int32_t unheard = 0;
+  if (!err) err = &unheard;
+  *err = kFontBadParameter;
+  if (!font && document) font = document->current;
+  if (!font || !document || !values || !glyph || !existed) return 0;
+  *existed = 0;
+  if (font->glyphs.empty()) return 0;
+  *err = 0;
+
+  bool shown = false;
+  for (std::uint32_t code = font->firstCode; code <= font->lastCode; ++code) {
+    if (std::strcmp(font->glyphs[code].name, glyph) != 0) continue;
+    shown = true;
+    const UniView text = unicodeOf(*font, static_cast<std::uint16_t>(code));
+    if (std::equal(text.values, text.values + text.count, values, values + std::max(count, 0))) {
+      *existed = 1;
+      return static_cast<std::uint16_t>(code);
+    }
+  }
+  switch (font->kind) {
+    case kFontType1:
+    case kFontType3:
+    case kFontMultipleMaster:
+    case kFontStandard:
+      break;
+    default:
+      *err = kFontCannotChange;
+      return 0;
+  }
+  if (!shown) {
+    *err = kFontGlyphMissing;
+    return 0;
+  }
+  const auto code = freeCode(*font);
+  if (!code) {
+    *err = kFontFull;
+    return 0;
+  }
+  const auto old = static_cast<std::size_t>(
+      std::find_if(font->glyphs.begin(), font->glyphs.end(),
+                   [&](const GlyphOfCode& entry) { return std::strcmp(entry.name, glyph) == 0; }) -
+      font->glyphs.begin());
+  const GlyphOfCode shownGlyph = font->glyphs[old];
+  const std::int32_t width = font->widths[old];
+  if (hostTry([&] {
+        SetDifferencesEntry(*font, *code, shownGlyph.fullName);
+        SetWidthsEntry(font, *code, width);
+      }) != 0) {
+    *err = kFontHostError;
+    return 0;
+  }
+  const auto at = static_cast<std::size_t>(*code);
+  AddUniUns16(font, static_cast<std::uint16_t>(*code), values, count);
+  font->glyphs[at] = shownGlyph;
+  font->widths[at] = width;
+  font->codeLength[at] = font->codeLength[old];
+  font->dictionariesPrivate = true;
+  return static_cast<std::uint16_t>(*code);
+}
+
+std::uint16_t InsertCharCode(_t_FTFontData* font, _t_FTData* document, const std::uint16_t* values,
+                             std::int32_t count, const char* glyph, std::int16_t* existed) {
+  std::int32_t err = 0;
+  return InsertCharCodeEx(font, document, values, count, glyph, existed, &err);
+}

@@ -1,0 +1,11 @@
+#pragma once
+#include "fonts/ft_records.h"
+
+// Composite fonts: from codes of several bytes to glyph numbers, their widths and their text.
+
+/// The encoding that the font dictionary names or holds. err -16 when a named one is nowhere to be found.
+void ParseType0EncCMap(_t_FTData*, _t_FTFontData*, ObxObj type0Font, std::int32_t* err);
+/// "DW", "W", "DW2" and "W2" of the descendant font.
+void ParseType0Widths(_t_FTData*, _t_FTFontData*, ObxObj cidFont, std::int32_t unused, std::int32_t* err);
+/// The text of the character collection that the descendant font belongs to.
+void ParseType0UniCMap(_t_FTData*, _t_FTFontData*, ObxObj cidFont, std::int32_t* err);
