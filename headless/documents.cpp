@@ -1,7 +1,7 @@
 #include <fcntl.h>
-#include <qpdf/QPDFWriter.hh>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <qpdf/QPDFWriter.hh>
 
 #include <algorithm>
 #include <cerrno>
@@ -33,7 +33,8 @@ void checkPageTree(QPDF& pdf) {
     if (!node.isDictionary() || (node.isIndirect() && !seen.insert(node.getObjGen()).second)) continue;
     auto kids = node.getKey("/Kids");
     if (!kids.isArray()) continue;
-    for (int i = 0, count = kids.getArrayNItems(); i < count; ++i) open.emplace_back(kids.getArrayItem(i), depth + 1);
+    for (int i = 0, count = kids.getArrayNItems(); i < count; ++i)
+      open.emplace_back(kids.getArrayItem(i), depth + 1);
   }
 }
 
@@ -64,7 +65,8 @@ std::shared_ptr<QPDF> readPdf(Read&& read) {
   try {
     read(*pdf);
   } catch (const QPDFExc& error) {
-    if (error.getErrorCode() == qpdf_e_password) throw std::runtime_error("the file is locked with a password");
+    if (error.getErrorCode() == qpdf_e_password)
+      throw std::runtime_error("the file is locked with a password");
     throw;
   }
   return pdf;

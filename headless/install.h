@@ -13,8 +13,8 @@ static void installEach() {
   ((hostSlots<Tags> = findTable(Tags::name, 0)), ...);
 }
 
-/// Lets a program or test call the operations directly, without a plug-in. Each program has table variables of its
-/// own, hence not a function of the library. A new header of operations adds its tables here.
+/// Lets a program or test call the operations directly, without a plug-in. Each program has table variables
+/// of its own, hence not a function of the library. A new header of operations adds its tables here.
 static inline void installTables() {
   installEach<CoreTable, SupportTable, ObxTable, DocModelTable, StructReadTable, StructWriteTable>();
 }

@@ -52,7 +52,9 @@ void raise(std::int32_t code, const std::string& message) {
 
 std::size_t frameDepth() { return errors.frames.size(); }
 
-std::string errorMessage(std::int32_t code) { return code == errors.messageCode ? errors.message : std::string(); }
+std::string errorMessage(std::int32_t code) {
+  return code == errors.messageCode ? errors.message : std::string();
+}
 
 // Atoms.
 
@@ -186,8 +188,8 @@ QPDFObjectHandle copyValue(HostDoc target, QPDFObjectHandle value, int depth) {
 QPDFObjectHandle copyTo(HostDoc target, HostDoc source, QPDFObjectHandle value) {
   settle(source);
   // Copied streams read their data from the source when the target is saved.
-  if (source != target && std::find(target->sources.begin(), target->sources.end(), source->pdf) ==
-                              target->sources.end())
+  if (source != target &&
+      std::find(target->sources.begin(), target->sources.end(), source->pdf) == target->sources.end())
     target->sources.push_back(source->pdf);
   return copyValue(target, std::move(value), 0);
 }
@@ -212,7 +214,8 @@ namespace {
 double parsed(std::string_view text) {
   if (!text.empty() && text.front() == '+') text.remove_prefix(1);
   double value = 0;
-  const auto result = std::from_chars(text.data(), text.data() + text.size(), value, std::chars_format::fixed);
+  const auto result =
+      std::from_chars(text.data(), text.data() + text.size(), value, std::chars_format::fixed);
   if (result.ec == std::errc::result_out_of_range && text.find_first_of("123456789") < text.find('.'))
     value = text.front() == '-' ? -1e300 : 1e300;
   return value;
@@ -228,7 +231,8 @@ HostFixed fixedOf(QPDFObjectHandle number) {
 std::string fixedText(HostFixed value) {
   char text[40];
   for (int digits = 1;; ++digits) {
-    const auto end = std::to_chars(text, text + sizeof text, fromFixed(value), std::chars_format::fixed, digits).ptr;
+    const auto end =
+        std::to_chars(text, text + sizeof text, fromFixed(value), std::chars_format::fixed, digits).ptr;
     const std::string_view written(text, static_cast<std::size_t>(end - text));
     if (digits >= 6 || toFixed(parsed(written)) == value) return std::string(written);
   }
@@ -251,9 +255,9 @@ bool rectOf(QPDFObjectHandle array, HostRect* out) {
 }
 
 QPDFObjectHandle newRect(const HostRect& rect) {
-  return QPDFObjectHandle::newArray({newFixed(std::min(rect.left, rect.right)), newFixed(std::min(rect.top, rect.bottom)),
-                                     newFixed(std::max(rect.left, rect.right)),
-                                     newFixed(std::max(rect.top, rect.bottom))});
+  return QPDFObjectHandle::newArray(
+      {newFixed(std::min(rect.left, rect.right)), newFixed(std::min(rect.top, rect.bottom)),
+       newFixed(std::max(rect.left, rect.right)), newFixed(std::max(rect.top, rect.bottom))});
 }
 
 // Data.

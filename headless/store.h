@@ -16,17 +16,17 @@
 
 #include "host/op.h"
 
-// What all tables of the headless host stand on: open documents and their handles, atoms, errors, byte streams,
-// and the registry of the tables. Everything runs on one thread.
+// What all tables of the headless host stand on: open documents and their handles, atoms, errors, byte
+// streams, and the registry of the tables. Everything runs on one thread.
 
-/// A page of an open document. The record lives until the document closes and follows its page when others are
-/// deleted.
+/// A page of an open document. The record lives until the document closes and follows its page when others
+/// are deleted.
 struct HostPageRec {
   HostDoc doc = nullptr;
-  QPDFObjectHandle object;       ///< The page dictionary.
-  std::int32_t index = -1;       ///< From 0; -1 once the page was deleted.
-  std::int32_t references = 0;   ///< Acquired and not yet released.
-  std::vector<ObxObj> annots;    ///< What HostPageGetAnnot answers, as long as annotsEdit is the document's.
+  QPDFObjectHandle object;      ///< The page dictionary.
+  std::int32_t index = -1;      ///< From 0; -1 once the page was deleted.
+  std::int32_t references = 0;  ///< Acquired and not yet released.
+  std::vector<ObxObj> annots;   ///< What HostPageGetAnnot answers, as long as annotsEdit is the document's.
   std::uint64_t annotsEdit = 0;
 };
 
@@ -59,14 +59,15 @@ struct HostDocRec {
   std::vector<QPDFObjectHandle> handles;
   std::unordered_map<const void*, std::uint32_t> places;
 
-  std::vector<HostPage> pages;                               ///< In page order.
-  std::vector<std::unique_ptr<HostPageRec>> pageRecords;     ///< Deleted ones too.
-  std::unordered_map<int, HostPage> pageByNumber;            ///< By object number.
+  std::vector<HostPage> pages;                            ///< In page order.
+  std::vector<std::unique_ptr<HostPageRec>> pageRecords;  ///< Deleted ones too.
+  std::unordered_map<int, HostPage> pageByNumber;         ///< By object number.
 
-  std::unordered_map<std::uint32_t, headless::Tree> trees;                            ///< By place.
-  std::unordered_map<std::uint32_t, std::vector<QPDFObjectHandle>> longArrays;        ///< By place, while edited.
-  std::unordered_map<std::uint32_t, std::unique_ptr<std::string>> strings;            ///< What callers point into.
-  std::unordered_map<std::string, std::uint32_t> keyNames;                            ///< Name objects of keys.
+  std::unordered_map<std::uint32_t, headless::Tree> trees;                      ///< By place.
+  std::unordered_map<std::uint32_t, std::vector<QPDFObjectHandle>> longArrays;  ///< By place, while edited.
+  std::unordered_map<std::uint32_t, std::unique_ptr<std::string>> strings;      ///< What callers point into.
+  std::unordered_map<std::string, std::uint32_t> keyNames;                      ///< Name objects of keys.
+  std::unordered_map<int, int> generations;  ///< Of the objects whose generation is not 0; read when needed.
   std::vector<std::shared_ptr<QPDF>> sources;  ///< Documents that streams were copied from.
   std::uint64_t edits = 1;                     ///< Grows with every change made through the object table.
 };
@@ -84,12 +85,13 @@ namespace headless {
 
 inline constexpr std::int32_t kErrorMemory = 2;
 inline constexpr std::int32_t kErrorArgument = 0x40000003;
-inline constexpr std::int32_t kErrorLibrary = 0x20000001;   ///< The PDF library refused; the message is its own.
-inline constexpr std::int32_t kErrorDamaged = 0x20000002;   ///< Data that cannot be read to their end.
-inline constexpr std::int32_t kErrorMissing = 0x20000003;   ///< An operation that this host lacks.
+inline constexpr std::int32_t kErrorLibrary =
+    0x20000001;  ///< The PDF library refused; the message is its own.
+inline constexpr std::int32_t kErrorDamaged = 0x20000002;  ///< Data that cannot be read to their end.
+inline constexpr std::int32_t kErrorMissing = 0x20000003;  ///< An operation that this host lacks.
 
-/// Makes code the current error and hands it to the innermost frame, which throws. Without a frame the program
-/// ends with the message. Never call it from inside a callback of the PDF library.
+/// Makes code the current error and hands it to the innermost frame, which throws. Without a frame the
+/// program ends with the message. Never call it from inside a callback of the PDF library.
 [[noreturn]] void raise(std::int32_t code, const std::string& message);
 /// Open frames. The same before and after every call into a plug-in.
 std::size_t frameDepth();
@@ -131,8 +133,8 @@ const std::string& keyOf(HostAtom);
 
 /// The handle of a library object. One object always gets the same one; any null object gets {0, 0}.
 ObxObj toHost(HostDoc, const QPDFObjectHandle&);
-/// The library object behind a handle, safe to read and change: what the host keeps beside the library's arrays
-/// is put back first. Raises for a handle of a closed document.
+/// The library object behind a handle, safe to read and change: what the host keeps beside the library's
+/// arrays is put back first. Raises for a handle of a closed document.
 QPDFObjectHandle toLibrary(ObxObj);
 /// As toLibrary, but long arrays that are being edited may be out of date. For objects that are no arrays.
 const QPDFObjectHandle& peek(ObxObj);
@@ -177,8 +179,8 @@ HostRect pageBox(QPDFObjectHandle page);
 HostDoc openDocument(const std::string& path, const std::string& password = {});
 /// Opens a document that stands in memory.
 HostDoc openMemory(std::string bytes, const std::string& password = {});
-/// Writes the document anew, without what nothing refers to, its encryption kept. The file appears whole or not
-/// at all; the file that was opened is only touched when it is the one named.
+/// Writes the document anew, without what nothing refers to, its encryption kept. The file appears whole or
+/// not at all; the file that was opened is only touched when it is the one named.
 void saveDocument(HostDoc, const std::string& path);
 void closeDocument(HostDoc);
 /// Puts back into the library's objects all that the host keeps beside them.
@@ -192,8 +194,9 @@ HostEncoding encodingNamed(std::string_view name);
 // Marked content. The structure tables read and set the MCID of containers that the content tables own.
 
 struct ContainerAccess {
-  std::int32_t (*mcid)(HostElem) = nullptr;           ///< -1 when it has none.
-  void (*setMcid)(HostElem, std::int32_t) = nullptr;  ///< Gives the container a property list when it lacks one.
+  std::int32_t (*mcid)(HostElem) = nullptr;  ///< -1 when it has none.
+  void (*setMcid)(HostElem,
+                  std::int32_t) = nullptr;  ///< Gives the container a property list when it lacks one.
 };
 /// Filled in by the content tables when they register.
 ContainerAccess& containerAccess();
@@ -209,6 +212,8 @@ void registerTable(const char* name, std::uint32_t version, HostTable);
 HostTable findTable(std::string_view name, std::uint32_t version);
 /// The version of a table that findTable gave; 0 for any other.
 std::uint32_t tableVersion(HostTable);
+/// Forgets the tables that plug-ins offer; to be called once a plug-in was unloaded.
+void dropTableServers();
 
 template <class Tag>
 HostTableImpl<Tag>& tableOf() {

@@ -5,8 +5,8 @@
 
 #include "host/doc_model.h"
 
-// Number and name trees. They are held in sorted maps beside their dictionaries, because files have them as one
-// array of ten thousand entries, out of order, with wrong limits, or leading back to themselves.
+// Number and name trees. They are held in sorted maps beside their dictionaries, because files have them as
+// one array of ten thousand entries, out of order, with wrong limits, or leading back to themselves.
 
 namespace headless {
 
@@ -33,7 +33,8 @@ void readNodes(const QPDFObjectHandle& root, const std::string& entries, Take&& 
 }
 
 template <class Map, class NewKey>
-void writeNodes(QPDF& pdf, QPDFObjectHandle root, const std::string& entries, const Map& map, NewKey&& newKey) {
+void writeNodes(QPDF& pdf, QPDFObjectHandle root, const std::string& entries, const Map& map,
+                NewKey&& newKey) {
   constexpr std::size_t perNode = 64;
   root.removeKey("/Kids");
   root.removeKey("/Limits");
@@ -57,7 +58,8 @@ void writeNodes(QPDF& pdf, QPDFObjectHandle root, const std::string& entries, co
     const auto first = at;
     std::advance(at, static_cast<std::ptrdiff_t>(count));
     auto kid = QPDFObjectHandle::newDictionary();
-    kid.replaceKey("/Limits", QPDFObjectHandle::newArray({newKey(first->first), newKey(std::prev(at)->first)}));
+    kid.replaceKey("/Limits",
+                   QPDFObjectHandle::newArray({newKey(first->first), newKey(std::prev(at)->first)}));
     kid.replaceKey(entries, pairs(first, count));
     kids.push_back(pdf.makeIndirectObject(kid));
     left -= count;
@@ -79,7 +81,8 @@ Tree& numberTree(ObxObj handle) {
     readNodes(tree.dict, "/Nums", [&](QPDFObjectHandle key, const QPDFObjectHandle& value) {
       if (!key.isInteger()) return;
       const long long number = key.getIntValue();
-      if (number >= INT32_MIN && number <= INT32_MAX) tree.numbers.emplace(static_cast<std::int32_t>(number), value);
+      if (number >= INT32_MIN && number <= INT32_MAX)
+        tree.numbers.emplace(static_cast<std::int32_t>(number), value);
     });
     tree.numbersRead = true;
   }
@@ -133,7 +136,8 @@ namespace {
 bool isTree(ObxObj handle) { return QPDFObjectHandle(peek(handle)).isDictionary(); }
 
 std::string nameText(const char* bytes, std::int32_t length) {
-  return bytes != nullptr && length > 0 ? std::string(bytes, static_cast<std::size_t>(length)) : std::string();
+  return bytes != nullptr && length > 0 ? std::string(bytes, static_cast<std::size_t>(length))
+                                        : std::string();
 }
 
 ObxObj sameTree(ObxObj dict) { return isTree(dict) ? dict : ObxObj{}; }
@@ -150,7 +154,8 @@ HostBool nameTreeGet(ObxObj tree, const char* name, std::int32_t length, ObxObj*
 }
 
 void nameTreeRemove(ObxObj tree, const char* name, std::int32_t length) {
-  if (isTree(tree) && namesOf(tree).contains(nameText(name, length))) changeNames(tree).erase(nameText(name, length));
+  if (isTree(tree) && namesOf(tree).contains(nameText(name, length)))
+    changeNames(tree).erase(nameText(name, length));
 }
 
 void numTreePut(ObxObj tree, std::int32_t key, ObxObj value) {

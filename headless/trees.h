@@ -3,7 +3,8 @@
 
 namespace headless {
 
-/// The numbers of a tree's dictionary, in order, read at the first call. Raises for anything but a dictionary.
+/// The numbers of a tree's dictionary, in order, read at the first call. Raises for anything but a
+/// dictionary.
 std::map<std::int32_t, QPDFObjectHandle>& numbersOf(ObxObj dict);
 /// The same, to be changed: the tree is written anew when the document is saved.
 std::map<std::int32_t, QPDFObjectHandle>& changeNumbers(ObxObj dict);

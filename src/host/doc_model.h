@@ -43,7 +43,8 @@ inline constexpr DocModelOp<1, ObxObj(HostDoc, HostAtom subtype)> HostActionNew{
 inline constexpr DocModelOp<2, ObxObj(HostDoc, ObxObj destination, HostDoc target)> HostActionNewFromDest{};
 inline constexpr DocModelOp<9, ObxObj(ObxObj action)> HostActionGetObj{};
 inline constexpr DocModelOp<12, void(ObxObj annot, HostAtom key)> HostAnnotNotifyWillChange{};
-inline constexpr DocModelOp<13, void(ObxObj annot, HostAtom key, std::int32_t unused)> HostAnnotNotifyChanged{};
+inline constexpr DocModelOp<13, void(ObxObj annot, HostAtom key, std::int32_t unused)>
+    HostAnnotNotifyChanged{};
 /// kHostNoAtom for anything but an annotation.
 inline constexpr DocModelOp<15, HostAtom(ObxObj annot)> HostAnnotGetSubtype{};
 inline constexpr DocModelOp<16, HostBool(ObxObj annot)> HostAnnotIsValid{};
@@ -114,7 +115,8 @@ inline constexpr DocModelOp<310, HostDoc(HostObjDoc)> HostObjDocGetDoc{};
 inline constexpr DocModelOp<318, ObxObj(ObxObj dict)> HostNumTreeFromObj{};
 inline constexpr DocModelOp<323, HostBool(ObxObj tree, const char* name, std::int32_t length, ObxObj* out)>
     HostNameTreeGet{};
-inline constexpr DocModelOp<324, void(ObxObj tree, const char* name, std::int32_t length)> HostNameTreeRemove{};
+inline constexpr DocModelOp<324, void(ObxObj tree, const char* name, std::int32_t length)>
+    HostNameTreeRemove{};
 inline constexpr DocModelOp<351, ObxObj(ObxObj dict)> HostNumTreeFromObjEx{};
 /// The tree's own dictionary.
 inline constexpr DocModelOp<352, ObxObj(ObxObj tree)> HostNumTreeFromRestoreObj{};
@@ -135,7 +137,7 @@ inline constexpr DocModelOp<431, HostOCMD(ObxObj annot)> HostAnnotGetOC{};
 inline constexpr DocModelOp<433, HostBool(HostOCMD, HostOCContext)> HostOCIsVisible{};
 inline constexpr DocModelOp<439, HostOCContext(HostDoc)> HostOCGetContext{};
 
-inline constexpr std::int32_t kHostAnnotLast = -2;               ///< After the last annotation.
+inline constexpr std::int32_t kHostAnnotLast = -2;  ///< After the last annotation.
 inline constexpr HostFixed kHostNoZoom = INT32_MIN;
 inline constexpr std::uint16_t kHostAllPermissions = 0xFFFF;
 inline constexpr std::int32_t kHostPermModify = 4;
