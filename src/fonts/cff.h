@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <cstdio>
+#include <string_view>
 
 #include "fonts/bytes.h"
 
@@ -33,6 +34,7 @@ struct _t_CFFFont {
   std::int32_t privateOffset = 0, privateSize = 0;
   std::int32_t syntheticBase = 0;
   std::uint16_t postScript = 0, baseFontName = 0;
+  bool isCid = false;  ///< Glyphs have numbers instead of names.
   std::uint16_t registry = 0, ordering = 0;
   std::int32_t supplement = 0, cidFontVersion = 0, cidFontRevision = 0, cidFontType = 0, cidCount = 0;
   std::int32_t fdArray = 0, fdSelect = 0;
@@ -41,6 +43,19 @@ struct _t_CFFFont {
 };
 
 /// Reads glyph names and built-in encoding of a CFF program ("FontFile3"). Answers 0, or 1 with err -11 when
-/// out of memory. The record is filled on the way; the data must outlive it.
+/// out of memory. The record is filled on the way; the data must outlive it. Of several fonts the first is
+/// read. A program whose glyphs have numbers instead of names gives the one name ".notdef".
 std::int32_t ParseCFF1Ex(_t_CFFFont*, const std::uint8_t* data, std::int32_t length, _t_FTTempFontData*,
                          std::int32_t* err);
+
+/// The text of a string identifier; ".notdef" for an empty string and one outside the program.
+std::string_view GetCFFString(const _t_CFFFont&, std::uint16_t identifier);
+
+// For looking into font programs.
+
+/// Fills the record alone. Answers the number of glyphs.
+std::int32_t ParseCFF1(_t_CFFFont*, const std::uint8_t* data, std::int32_t length);
+/// The advance width that a glyph's charstring gives.
+std::int32_t CFFGlyphWidth(const _t_CFFFont&, std::uint16_t glyph);
+/// Lists header, INDEXes and the values of the Top DICT.
+void DumpCFFFont(std::FILE*, const _t_CFFFont&);

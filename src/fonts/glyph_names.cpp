@@ -1,0 +1,119 @@
+#include "fonts/glyph_names.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "fonts/ft_records.h"
+
+void CheckSorted(_t_SortList* list) {
+  const char* const* end = list->names + list->count;
+  list->sorted =
+      std::is_sorted(list->names, end, [](const char* a, const char* b) { return std::strcmp(a, b) < 0; });
+}
+
+std::int32_t InSortList(const _t_SortList* list, std::string_view name) {
+  if (list == nullptr) return -1;
+  const char* const* end = list->names + list->count;
+  const char* const* found =
+      list->sorted ? std::lower_bound(list->names, end, name) : std::find(list->names, end, name);
+  return found != end && *found == name ? static_cast<std::int32_t>(found - list->names) : -1;
+}
+
+std::string_view StripVariant(std::string_view name) {
+  const std::size_t dot = name.find('.');
+  return dot == std::string_view::npos || dot == 0 || dot + 1 == name.size() ? name : name.substr(0, dot);
+}
+
+std::string_view StripSubsetPrefix(std::string_view fontName) {
+  return fontName.size() > 6 && fontName[6] == '+' ? fontName.substr(7) : fontName;
+}
+
+std::uint16_t FromHex4(std::string_view text) {
+  std::uint32_t value = 0;
+  for (const char c : text.substr(0, 4)) {
+    if (c >= '0' && c <= '9') value = value << 4 | static_cast<std::uint32_t>(c - '0');
+    if (c >= 'A' && c <= 'F') value = value << 4 | static_cast<std::uint32_t>(c - 'A' + 10);
+    if (c >= 'a' && c <= 'f') value = value << 4 | static_cast<std::uint32_t>(c - 'a' + 10);
+  }
+  return static_cast<std::uint16_t>(value);
+}
+
+void HexToUVs(_t_UVs* out, std::string_view text) {
+  out->count = static_cast<std::uint16_t>(std::min<std::size_t>(text.size() / 4, 7));
+  for (std::size_t i = 0; i < out->count; ++i) out->value[i] = FromHex4(text.substr(4 * i));
+}
+
+void BytesToUVs(_t_UVs* out, const std::uint8_t* bytes, std::int32_t length) {
+  const std::int32_t count = std::min(length / 2, 7);
+  if (count <= 0) return;
+  out->count = static_cast<std::uint16_t>(count);
+  for (std::int32_t i = 0; i < count; ++i) {
+    out->value[i] = static_cast<std::uint16_t>(bytes[2 * i] << 8 | bytes[2 * i + 1]);
+  }
+}
+
+namespace {
+
+/// The value text of a name in the tables that hold for this font; null when none has it.
+const char* valueText(std::string_view fontName, std::string_view glyphName) {
+  const _t_SortList* names = VGLGlyphNames();
+  const _t_SortList* values = VGLStdUVs();
+  if (fontName.starts_with("ZapfDingbats")) {
+    names = DingbatsNames();
+    values = DingbatsUVs();
+  } else if (fontName.starts_with("VantorCorpID-Vantor") && InSortList(LogoNames(), glyphName) >= 0) {
+    names = LogoNames();
+    values = LogoUVs();
+  }
+  std::int32_t index = InSortList(names, glyphName);
+  if (index < 0) {
+    values = ControlUVs();
+    index = InSortList(ControlNames(), glyphName);
+  }
+  if (index < 0) return nullptr;
+  const char* text = values->names[index];
+  const std::int32_t replaced = InSortList(PrivateUseKeys(), text);
+  return replaced < 0 ? text : PrivateUseUVs()->names[replaced];
+}
+
+/// The values of a name that is no ligature of others.
+bool oneGlyph(std::string_view fontName, std::string_view glyphName, _t_UVs* out) {
+  if (const char* text = valueText(fontName, glyphName)) {
+    HexToUVs(out, text);
+    return true;
+  }
+  // "uni0915_uni094D" is a ligature, not a row of digits.
+  if ((glyphName.starts_with("uni") || glyphName.starts_with("UNI")) &&
+      glyphName.find('_') == glyphName.npos) {
+    HexToUVs(out, glyphName.substr(3));
+    return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+bool GlyphNameToUnicode(std::string_view fontName, std::string_view glyphName, _t_UVs* out) {
+  constexpr std::size_t kLongestName = 127;
+  constexpr std::int32_t kMostParts = 7;
+  *out = {1, {kUnknownUnicode}};
+  if (glyphName.size() > kLongestName) return false;
+
+  _t_UVs all{};
+  for (std::int32_t part = 0; part < kMostParts; ++part) {
+    _t_UVs values{};
+    const std::size_t line = glyphName.find('_');
+    const bool isRest = oneGlyph(fontName, glyphName, &values);
+    if (!isRest && (line == glyphName.npos || !oneGlyph(fontName, glyphName.substr(0, line), &values)))
+      return false;
+    if (all.count + values.count > 7) return false;
+    std::copy_n(values.value, values.count, all.value + all.count);
+    all.count = static_cast<std::uint16_t>(all.count + values.count);
+    if (isRest) {
+      *out = all;
+      return true;
+    }
+    glyphName.remove_prefix(line + 1);
+  }
+  return false;
+}
