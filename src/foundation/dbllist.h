@@ -20,8 +20,8 @@ class zqDblListNode {
   zqDblListNode* m_next = nullptr;
 };
 
-/// A list of objects linked through themselves. Detach only unlinks, and leaves the node's own links standing, so
-/// that a walk can step on from it; Delete, Replace and the list's end destroy nodes.
+/// A list of objects linked through themselves. Detach only unlinks, and leaves the node's own links
+/// standing, so that a walk can step on from it; Delete, Replace and the list's end destroy nodes.
 class zqDblList {
  public:
   zqDblList() = default;

@@ -42,17 +42,18 @@ class zqListElement {
 };
 
 enum zqListFlags : std::uint16_t {
-  zqListByName = 0x01,       ///< ascending names, each once
-  zqListById = 0x02,         ///< ascending keys, each once; names win when both are set
-  zqListRecentFirst = 0x0C,  ///< either bit: inserts at the head, moves what Find finds there, drops the last when full
-  zqListDuplicates = 0x10,   ///< a keyed list takes equal keys; the newest comes last
+  zqListByName = 0x01,  ///< ascending names, each once
+  zqListById = 0x02,    ///< ascending keys, each once; names win when both are set
+  zqListRecentFirst =
+      0x0C,  ///< either bit: inserts at the head, moves what Find finds there, drops the last when full
+  zqListDuplicates = 0x10,  ///< a keyed list takes equal keys; the newest comes last
 };
 
 /// The engine's general list of keyed elements: in order of insertion, or sorted by key or name.
 ///
-/// Only Add keeps a keyed list sorted; Append on it breaks the order, and Find then stops at the first greater key.
-/// Finding and adding in a sorted list take logarithmic time. The list destroys its elements, and they their owned
-/// payloads.
+/// Only Add keeps a keyed list sorted; Append on it breaks the order, and Find then stops at the first
+/// greater key. Finding and adding in a sorted list take logarithmic time. The list destroys its elements,
+/// and they their owned payloads.
 class zqList {
  public:
   explicit zqList(std::uint16_t flags = 0, std::int32_t maxCount = -1);
@@ -107,11 +108,15 @@ class zqList {
   enum class Order { kNone, kName, kKey };
 
   Order Sorting() const;
-  int Compare(const zqListElement* a, const zqListElement* b) const;
-  bool Refuses(const zqListElement* e, const zqListElement* found) const;
+  int Compare(const zqListElement* a, std::uint32_t key, const char* name) const;
+  int Compare(const zqListElement* a, const zqListElement* b) const {
+    return Compare(a, b->m_key, b->String());
+  }
+  bool IsInPlace(const zqListElement* e, const zqListElement* prev, const zqListElement* next) const;
+  bool Twins(const zqListElement* a, const zqListElement* b) const;
+  void KeyChanged(const zqListElement* e);
+  void Join(zqListElement* before, zqListElement* after);
   void Link(zqListElement* e, zqListElement* after);
-  void Unlink(zqListElement* e);
-  void KeyChanges();
   Index* GetIndex();
   zqListElement* Raise(zqListElement* found);
 
@@ -121,6 +126,6 @@ class zqList {
   std::uint32_t m_count = 0;
   std::int32_t m_maxCount;
   std::uint16_t m_flags;
-  bool m_sorted = true;            // the keys ascend from head to tail
-  std::unique_ptr<Index> m_index;  // from key to the first element that has it; only while sorted
+  bool m_sorted = true;            // the keys of a keyed list ascend from head to tail
+  std::unique_ptr<Index> m_index;  // the first element of each key; only while sorted
 };

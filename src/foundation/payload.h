@@ -6,8 +6,8 @@
 /// Whether a list element or keeper item destroys its payload: 0 no, 1 and 2 yes.
 enum zqOwnerType : std::int32_t { zqNotOwned = 0, zqOwned = 1, zqOwnedToo = 2 };
 
-/// An untyped pointer that remembers how its object is destroyed. Any pointer converts to it at the call, so the
-/// payload must be read back as the very type it was stored as.
+/// An untyped pointer that remembers how its object is destroyed. Any pointer converts to it at the call, so
+/// the payload must be read back as the very type it was stored as.
 ///
 /// An untyped pointer (void*), also one that carries a number, can only be borrowed.
 class zqPayload {

@@ -5,8 +5,8 @@
 #include <new>
 #include <utility>
 
-/// An array that usually holds nothing or one element: the first lies inside the object, the others in a block
-/// whose size is a multiple of the increment.
+/// An array that usually holds nothing or one element: the first lies inside the object, the others in a
+/// block whose size is a multiple of the increment.
 template <class T>
 class zqArray {
  public:

@@ -15,16 +15,16 @@ enum zqCharClass : std::uint8_t {
 };
 
 template <class C>
-concept zqCharacter = std::same_as<C, char> || std::same_as<C, signed char> || std::same_as<C, unsigned char> ||
-                      std::same_as<C, wchar_t> || std::same_as<C, char8_t> || std::same_as<C, char16_t> ||
-                      std::same_as<C, char32_t>;
+concept zqCharacter = std::same_as<C, char> || std::same_as<C, signed char> ||
+    std::same_as<C, unsigned char> || std::same_as<C, wchar_t> || std::same_as<C, char8_t> ||
+    std::same_as<C, char16_t> || std::same_as<C, char32_t>;
 
-/// The engine's own string, in two instances: zqTmpStr<char> holds Windows-1252 text, or UTF-8 text when flagged
-/// so; zqTmpStr<wchar_t> holds one code point an element.
+/// The engine's own string, in two instances: zqTmpStr<char> holds Windows-1252 text, or UTF-8 text when
+/// flagged so; zqTmpStr<wchar_t> holds one code point an element.
 ///
-/// Positions and counts are elements (bytes in UTF-8 text too). A string flagged as UTF-8 refuses, without a word,
-/// every edit that would break a character. A count of 0 means "all" for SetStr, CopyStr, AppendStr, InsertStr,
-/// Strcmp and Stricmp, and "none" for Strncpy, Strncmp and Strnicmp.
+/// Positions and counts are elements (bytes in UTF-8 text too). A string flagged as UTF-8 refuses, without a
+/// word, every edit that would break a character. A count of 0 means "all" for SetStr, CopyStr, AppendStr,
+/// InsertStr, Strcmp and Stricmp, and "none" for Strncpy, Strncmp and Strnicmp.
 template <class T>
 class zqTmpStr {
  public:
@@ -53,8 +53,7 @@ class zqTmpStr {
   zqTmpStr& operator+=(std::uint32_t v);  ///< the decimal digits of v
   /// A character of the other kind would silently be appended as a number.
   template <zqCharacter C>
-    requires(!std::same_as<C, T>)
-  zqTmpStr& operator+=(C) = delete;
+  requires(!std::same_as<C, T>) zqTmpStr& operator+=(C) = delete;
   /// Inserts before an existing element; at the end, and in an empty string, nothing happens.
   zqTmpStr& InsertStr(std::int32_t pos, const T* data, std::int32_t n);
   zqTmpStr& PrependStr(const T* data, std::int32_t n) { return InsertStr(0, data, n); }
@@ -103,9 +102,10 @@ class zqTmpStr {
   /// The leading decimal number, 0 when there is none; wraps in 32 bits.
   explicit operator int() const;
 
-  /// Token number index (from 1), or with 0 the one after the token found last in this string. Tokens are the runs
-  /// of elements that are not in separators; *pos is where the token begins.
-  bool GetToken(std::int32_t index, zqTmpStr* out, const zqTmpStr& separators, std::int32_t* pos = nullptr) const;
+  /// Token number index (from 1), or with 0 the one after the token found last in this string. Tokens are the
+  /// runs of elements that are not in separators; *pos is where the token begins.
+  bool GetToken(std::int32_t index, zqTmpStr* out, const zqTmpStr& separators,
+                std::int32_t* pos = nullptr) const;
   std::int32_t GetNumTokens(const zqTmpStr& separators) const;
 
   /// Flags the contents as UTF-8 without looking at them. Wide strings never are.
@@ -135,8 +135,7 @@ class zqTmpStr {
   bool StripLeadingCharacters(const zqTmpStr& set);
   bool StripTrailingCharacters(const zqTmpStr& set);
   zqTmpStr& ToLower();
-  zqTmpStr& ToUpper()
-    requires std::same_as<T, char>;
+  zqTmpStr& ToUpper() requires std::same_as<T, char>;
 
   // The same over plain terminated arrays.
   static std::int32_t Strlen(const T* text);
@@ -154,7 +153,8 @@ class zqTmpStr {
   /// The smallest 2^k - 1 that holds n elements, at least 15.
   static std::int32_t GetBufferSize(std::int32_t n);
   bool Init(std::int32_t n);
-  /// Makes room for n elements. With keep the text stays, cut to n elements; without it, growing empties the string.
+  /// Makes room for n elements. With keep the text stays, cut to n elements; without it, growing empties the
+  /// string.
   bool SetBuffSize(std::int32_t n, bool keep);
 
   // Called when an edit may break, or would have broken, a UTF-8 character: places for a breakpoint.

@@ -1,0 +1,337 @@
+#include "foundation/list.h"
+
+#include <cstring>
+#include <set>
+
+// ---- Elements
+// -------------------------------------------------------------------------------------------------
+
+static std::unique_ptr<char[]> CopyOf(const char* name) {
+  if (!name || !*name) return nullptr;
+  const std::size_t size = std::strlen(name) + 1;
+  std::unique_ptr<char[]> copy(new char[size]);
+  std::memcpy(copy.get(), name, size);
+  return copy;
+}
+
+zqListElement::zqListElement(std::uint32_t key, const char* name, zqPayload payload, zqOwnerType owner)
+    : m_name(CopyOf(name)), m_payload(payload), m_key(key), m_owner(owner) {}
+
+zqListElement::~zqListElement() {
+  if (m_owner == zqOwned || m_owner == zqOwnedToo) m_payload.Destroy();
+}
+
+bool zqListElement::Numeric(std::uint32_t key) {
+  m_key = key;
+  if (m_list) m_list->KeyChanged(this);
+  return true;
+}
+
+bool zqListElement::String(const char* name) {
+  m_name = CopyOf(name);
+  if (m_list) m_list->KeyChanged(this);
+  return true;
+}
+
+bool zqListElement::Private(zqPayload payload, zqOwnerType owner) {
+  m_payload = payload;
+  m_owner = owner;
+  return true;
+}
+
+// ---- Order
+// ----------------------------------------------------------------------------------------------------
+
+struct zqList::Index {
+  struct Key {
+    std::uint32_t key;
+    const char* name;
+  };
+  struct Less {
+    using is_transparent = void;
+    const zqList* list;
+    bool operator()(const zqListElement* a, const zqListElement* b) const { return list->Compare(a, b) < 0; }
+    bool operator()(const zqListElement* a, const Key& b) const {
+      return list->Compare(a, b.key, b.name) < 0;
+    }
+    bool operator()(const Key& a, const zqListElement* b) const {
+      return list->Compare(b, a.key, a.name) > 0;
+    }
+  };
+  explicit Index(const zqList* list) : firsts(Less{list}) {}
+  std::set<zqListElement*, Less> firsts;
+};
+
+zqList::Order zqList::Sorting() const {
+  return m_flags & zqListByName ? Order::kName : m_flags & zqListById ? Order::kKey : Order::kNone;
+}
+
+int zqList::Compare(const zqListElement* a, std::uint32_t key, const char* name) const {
+  if (m_flags & zqListByName) return std::strcmp(a->String(), name);
+  return a->m_key < key ? -1 : a->m_key > key;
+}
+
+bool zqList::IsInPlace(const zqListElement* e, const zqListElement* prev, const zqListElement* next) const {
+  return Sorting() == Order::kNone || ((!prev || Compare(prev, e) <= 0) && (!next || Compare(e, next) <= 0));
+}
+
+// The same key. Elements without a name are like no other.
+bool zqList::Twins(const zqListElement* a, const zqListElement* b) const {
+  return a && b && Compare(a, b) == 0 && (Sorting() != Order::kName || *a->String());
+}
+
+void zqList::KeyChanged(const zqListElement* e) {
+  m_index.reset();
+  m_sorted = m_sorted && IsInPlace(e, e->m_prev, e->m_next);
+}
+
+// Short lists are faster to walk, and one out of order must be walked.
+zqList::Index* zqList::GetIndex() {
+  if (!m_index && m_sorted && m_count > 64 && Sorting() != Order::kNone) {
+    auto index = std::make_unique<Index>(this);
+    for (zqListElement* e = m_head; e; e = e->m_next)
+      if (!Twins(e->m_prev, e)) index->firsts.insert(index->firsts.end(), e);
+    m_index = std::move(index);
+  }
+  return m_index.get();
+}
+
+// ---- Linking
+// --------------------------------------------------------------------------------------------------
+
+zqList::zqList(std::uint16_t flags, std::int32_t maxCount) : m_maxCount(maxCount), m_flags(flags) {}
+
+zqList::~zqList() { Purge(); }
+
+void zqList::Join(zqListElement* before, zqListElement* after) {
+  (before ? before->m_next : m_head) = after;
+  (after ? after->m_prev : m_tail) = before;
+}
+
+void zqList::Link(zqListElement* e, zqListElement* after) {
+  zqListElement* next = after ? after->m_next : m_head;
+  m_sorted = m_sorted && IsInPlace(e, after, next);
+  if (!m_sorted) {
+    m_index.reset();
+  } else if (m_index && !Twins(after, e)) {
+    auto& firsts = m_index->firsts;
+    if (Twins(e, next)) {
+      auto node = firsts.extract(next);
+      node.value() = e;
+      firsts.insert(std::move(node));
+    } else {
+      firsts.insert(e);
+    }
+  }
+  Join(after, e);
+  Join(e, next);
+  e->m_list = this;
+  ++m_count;
+}
+
+bool zqList::Insert(zqListElement* e, zqListElement* after) {
+  if (!e || e->m_list) return false;
+  if (const Order order = Sorting(); order != Order::kNone) {
+    const bool found = order == Order::kName ? Find(e->String()) : Find(e->m_key);
+    if (found && !(m_flags & zqListDuplicates)) return false;
+  } else {
+    const bool recentFirst = m_flags & zqListRecentFirst;
+    if (m_maxCount != -1 && std::int64_t{m_count} + 1 > m_maxCount) {
+      if (!recentFirst) return false;
+      Delete(m_tail);
+    }
+    if (recentFirst) after = nullptr;
+  }
+  Link(e, after);
+  return true;
+}
+
+bool zqList::Add(zqListElement* e) {
+  if (!e) return false;
+  if (Sorting() == Order::kNone || !m_tail) return Insert(e, m_tail);
+  const bool duplicates = m_flags & zqListDuplicates;
+  if (m_sorted) {
+    const int last = Compare(m_tail, e);
+    if (last < 0 || (last == 0 && (duplicates || !Twins(m_tail, e)))) return Insert(e, m_tail);
+  }
+  if (Index* index = GetIndex()) {
+    const auto greater = index->firsts.upper_bound(e);
+    if (!duplicates && index->firsts.count(e) && (Sorting() == Order::kKey || *e->String())) return false;
+    return Insert(e, greater == index->firsts.end() ? m_tail : (*greater)->m_prev);
+  }
+  zqListElement* next = m_head;
+  for (; next && Compare(next, e) <= 0; next = next->m_next)
+    if (!duplicates && Twins(next, e)) return false;
+  return Insert(e, next ? next->m_prev : m_tail);
+}
+
+static bool Keep(std::unique_ptr<zqListElement>& e, bool linked) {
+  if (linked) e.release();
+  return linked;
+}
+
+bool zqList::Append(std::uint32_t key, const char* name, zqPayload payload, zqOwnerType owner) {
+  auto e = std::make_unique<zqListElement>(key, name, payload, owner);
+  return Keep(e, Append(e.get()));
+}
+
+bool zqList::Prepend(std::uint32_t key, const char* name, zqPayload payload, zqOwnerType owner) {
+  auto e = std::make_unique<zqListElement>(key, name, payload, owner);
+  return Keep(e, Prepend(e.get()));
+}
+
+bool zqList::Push(std::uint32_t key, const char* name, zqPayload payload, zqOwnerType owner) {
+  return Prepend(key, name, payload, owner);
+}
+
+bool zqList::Add(std::uint32_t key, const char* name, zqPayload payload, zqOwnerType owner) {
+  auto e = std::make_unique<zqListElement>(key, name, payload, owner);
+  return Keep(e, Add(e.get()));
+}
+
+bool zqList::Append(zqList* other) {
+  if (!other) return false;
+  while (zqListElement* e = other == this ? nullptr : other->Pop()) {
+    if (Append(e)) continue;
+    other->Link(e, nullptr);
+    return false;
+  }
+  return true;
+}
+
+bool zqList::Prepend(zqList* other) {
+  if (!other) return false;
+  while (zqListElement* e = other == this ? nullptr : other->m_tail) {
+    other->Detach(e);
+    if (Prepend(e)) continue;
+    other->Link(e, other->m_tail);
+    return false;
+  }
+  return true;
+}
+
+bool zqList::Add(zqList* other) {
+  if (!other) return false;
+  while (zqListElement* e = other == this ? nullptr : other->Pop()) {
+    if (Add(e)) continue;
+    other->Link(e, nullptr);
+    return false;
+  }
+  return true;
+}
+
+bool zqList::Remove(zqListElement* e, bool destroy) {
+  if (!e || e->m_list != this) return false;
+  if (m_index && !Twins(e->m_prev, e)) {
+    auto node = m_index->firsts.extract(e);
+    if (Twins(e, e->m_next)) {
+      node.value() = e->m_next;
+      m_index->firsts.insert(std::move(node));
+    }
+  }
+  Join(e->m_prev, e->m_next);
+  e->m_next = e->m_prev = nullptr;
+  e->m_list = nullptr;
+  if (m_cursor == e) m_cursor = nullptr;
+  if (--m_count == 0) m_sorted = true;
+  if (destroy) delete e;
+  return true;
+}
+
+zqListElement* zqList::Pop() {
+  zqListElement* e = m_head;
+  Detach(e);
+  return e;
+}
+
+void zqList::Purge() {
+  m_index.reset();
+  while (m_head) Delete(m_head);
+}
+
+void zqList::DetachAll() {
+  m_index.reset();
+  while (m_head) Detach(m_head);
+}
+
+// ---- Finding
+// --------------------------------------------------------------------------------------------------
+
+zqListElement* zqList::GetNth(std::int32_t n) const {
+  if (n < 0 || static_cast<std::uint32_t>(n) >= m_count) return nullptr;
+  auto left = static_cast<std::uint32_t>(n);
+  if (left < m_count / 2) {
+    zqListElement* e = m_head;
+    while (left--) e = e->m_next;
+    return e;
+  }
+  zqListElement* e = m_tail;
+  for (left = m_count - 1 - left; left--;) e = e->m_prev;
+  return e;
+}
+
+zqListElement* zqList::Search(std::uint32_t key, const char* name, bool byName) {
+  if (!name) name = "";
+  zqListElement* e = m_cursor ? m_cursor->m_next : m_head;
+  const auto compare = [&](const zqListElement* x) {
+    return byName ? std::strcmp(x->String(), name) : x->m_key < key ? -1 : x->m_key > key;
+  };
+  // In a sorted list the first match lies behind e whenever e comes before it.
+  if (e && Sorting() == (byName ? Order::kName : Order::kKey) && compare(e) < 0)
+    if (Index* index = GetIndex()) {
+      const auto first = index->firsts.find(Index::Key{key, name});
+      e = first == index->firsts.end() ? nullptr : *first;
+    }
+  const bool stops = m_flags & (byName ? zqListByName : zqListById);
+  for (; e; e = e->m_next) {
+    const int order = compare(e);
+    if (order == 0 && (!byName || *name)) break;
+    if (order > 0 && stops) {
+      e = nullptr;
+      break;
+    }
+  }
+  return m_cursor = e;
+}
+
+zqListElement* zqList::Raise(zqListElement* found) {
+  if (found && Sorting() == Order::kNone && (m_flags & zqListRecentFirst)) {
+    Detach(found);
+    Push(found);
+  }
+  return found;
+}
+
+zqListElement* zqList::Find(std::uint32_t key) {
+  m_cursor = nullptr;
+  return Raise(Search(key, "", false));
+}
+
+zqListElement* zqList::Find(const char* name) {
+  if (!name || !*name) return nullptr;
+  m_cursor = nullptr;
+  return Raise(Search(0, name, true));
+}
+
+zqListElement* zqList::FindNext(std::uint32_t key) { return Raise(Search(key, "", false)); }
+
+zqListElement* zqList::FindNext(const char* name) {
+  return name && *name ? Raise(Search(0, name, true)) : nullptr;
+}
+
+void zqList::Swap(zqListElement* a, zqListElement* b) {
+  if (!a || !b || a == b) return;
+  if (b->m_next == a) std::swap(a, b);
+  zqListElement *prevA = a->m_prev, *nextA = a->m_next, *prevB = b->m_prev, *nextB = b->m_next;
+  Join(prevA, b);
+  Join(b, nextA == b ? a : nextA);
+  if (nextA != b) Join(prevB, a);
+  Join(a, nextB);
+  KeyChanged(a);
+  KeyChanged(b);
+}
+
+void zqList::SwapIncRefs(zqListElement*& a, zqListElement*& b) {
+  Swap(a, b);
+  std::swap(a, b);
+}
