@@ -14,15 +14,17 @@ auto own(const HostOp<Tag, Selector, Result(Args...)>&) {
   return reinterpret_cast<Result (*)(Args...)>(tableOf<Tag>().slots()[Selector]);
 }
 
-/// Runs a call into the plug-in inside an error frame of the host's own. False when a host error or an exception
-/// came out of it. Frames that the plug-in left open are closed and count as a fault, as exceptions do.
+/// Runs a call into the plug-in inside an error frame of the host's own. False when a host error or an
+/// exception came out of it. Frames that the plug-in left open are closed and count as a fault, as exceptions
+/// do.
 bool intoPlugin(const char* what, const std::function<void()>& call);
 
 /// Calls a procedure that the plug-in registered; null or a failure gives a zero answer.
 template <class Result, class... Args>
 Result callBack(const char* what, HostCallback procedure, Args... args) {
   if constexpr (std::is_void_v<Result>) {
-    if (procedure != nullptr) intoPlugin(what, [&] { reinterpret_cast<Result (*)(Args...)>(procedure)(args...); });
+    if (procedure != nullptr)
+      intoPlugin(what, [&] { reinterpret_cast<Result (*)(Args...)>(procedure)(args...); });
   } else {
     Result result{};
     if (procedure != nullptr &&
@@ -32,8 +34,8 @@ Result callBack(const char* what, HostCallback procedure, Args... args) {
   }
 }
 
-/// What the plug-in did that no plug-in may do, for the program's and the tests' judgement: frames left open or
-/// closed once too often, exceptions let out.
+/// What the plug-in did that no plug-in may do, for the program's and the tests' judgement: frames left open
+/// or closed once too often, exceptions let out.
 const std::vector<std::string>& faults();
 void clearFaults();
 

@@ -48,7 +48,9 @@ void appendUtf8(std::string& out, char32_t point) {
   }
 }
 
-bool isPdfDoc(HostEncoding encoding) { return encoding == nullptr || encoding == encodingNamed("PDFDocEncoding"); }
+bool isPdfDoc(HostEncoding encoding) {
+  return encoding == nullptr || encoding == encodingNamed("PDFDocEncoding");
+}
 
 const std::string& nameOf(HostEncoding encoding) {
   const auto number = reinterpret_cast<std::uintptr_t>(encoding);
@@ -59,7 +61,8 @@ const std::string& nameOf(HostEncoding encoding) {
 class Converter {
  public:
   Converter(const char* to, const char* from) : handle_(::iconv_open(to, from)) {
-    if (handle_ == reinterpret_cast<iconv_t>(-1)) raise(kErrorArgument, std::string("no encoding ") + from + " to " + to);
+    if (handle_ == reinterpret_cast<iconv_t>(-1))
+      raise(kErrorArgument, std::string("no encoding ") + from + " to " + to);
   }
   ~Converter() { ::iconv_close(handle_); }
   Converter(const Converter&) = delete;
@@ -96,7 +99,10 @@ std::u16string fromUtf8(std::string_view bytes) {
       out += static_cast<char16_t>(first);
       continue;
     }
-    const int more = first >= 0xC2 && first < 0xE0 ? 1 : first >= 0xE0 && first < 0xF0 ? 2 : first >= 0xF0 && first < 0xF5 ? 3 : 0;
+    const int more = first >= 0xC2 && first < 0xE0   ? 1
+                     : first >= 0xE0 && first < 0xF0 ? 2
+                     : first >= 0xF0 && first < 0xF5 ? 3
+                                                     : 0;
     char32_t point = first & (0x3F >> more);
     int have = 0;
     while (have < more && at < bytes.size() && (bytes[at] & 0xC0) == 0x80) {
@@ -105,7 +111,8 @@ std::u16string fromUtf8(std::string_view bytes) {
       ++have;
     }
     const bool tooLong = (more == 2 && point < 0x800) || (more == 3 && point < 0x10000);
-    if (more == 0 || have < more || tooLong || point > 0x10FFFF || (point >= 0xD800 && point < 0xE000)) point = 0xFFFD;
+    if (more == 0 || have < more || tooLong || point > 0x10FFFF || (point >= 0xD800 && point < 0xE000))
+      point = 0xFFFD;
     appendPoint(out, point);
   }
   return out;
@@ -158,7 +165,8 @@ std::u16string fromPdfText(std::string_view bytes) {
   const auto byte = [&](std::size_t at) { return static_cast<unsigned char>(bytes[at]); };
   if (bytes.size() >= 2 && byte(0) == 0xFE && byte(1) == 0xFF) {
     std::u16string out;
-    for (std::size_t at = 2; at + 1 < bytes.size(); at += 2) out += static_cast<char16_t>(byte(at) << 8 | byte(at + 1));
+    for (std::size_t at = 2; at + 1 < bytes.size(); at += 2)
+      out += static_cast<char16_t>(byte(at) << 8 | byte(at + 1));
     return out;
   }
   if (bytes.substr(0, 3) == "\xEF\xBB\xBF") return fromUtf8(bytes.substr(3));

@@ -102,8 +102,9 @@ std::string temporaryName() {
 void keepTemporary(const std::string& path) { temporary().kept.insert(path); }
 
 char* hostCopy(std::string_view text) {
-  auto* const block = static_cast<char*>(
-      text.size() < UINT32_MAX - 2 ? own(HostMemAlloc)(static_cast<std::uint32_t>(text.size() + 2)) : nullptr);
+  auto* const block = static_cast<char*>(text.size() < UINT32_MAX - 2
+                                             ? own(HostMemAlloc)(static_cast<std::uint32_t>(text.size() + 2))
+                                             : nullptr);
   if (block == nullptr) throw std::bad_alloc();
   std::memcpy(block, text.data(), text.size());
   block[text.size()] = block[text.size() + 1] = '\0';
@@ -117,7 +118,9 @@ HostFileSys noFileSystem() { return nullptr; }
 char* pathText(HostFileSys, HostPath path) { return hostCopy(textOf(path)); }
 char* diPath(HostFileSys, HostPath path, HostPath) { return hostCopy(textOf(path)); }
 char* pathUrl(HostFileSys, HostPath path) { return hostCopy(fileUrl(textOf(path))); }
-HostPath pathFrom(HostFileSys, const char* text, HostPath) { return text != nullptr ? newPath(text) : nullptr; }
+HostPath pathFrom(HostFileSys, const char* text, HostPath) {
+  return text != nullptr ? newPath(text) : nullptr;
+}
 HostPath copyPath(HostFileSys, HostPath path) { return path != nullptr ? new HostPathRec(*path) : nullptr; }
 void releasePath(HostFileSys, HostPath path) { delete path; }
 
@@ -129,8 +132,12 @@ HostPath inside(const void* folder, const std::string& name) {
 
 HostPath pathFromSpec(HostFileSys, HostAtom kind, const void* spec, const void* relative) {
   const std::string& name = atomText(kind);
-  const auto bytes = [](const void* text) { return std::string(text != nullptr ? static_cast<const char*>(text) : ""); };
-  const auto unicode = [](const void* text) { return shownText(static_cast<HostText>(const_cast<void*>(text))); };
+  const auto bytes = [](const void* text) {
+    return std::string(text != nullptr ? static_cast<const char*>(text) : "");
+  };
+  const auto unicode = [](const void* text) {
+    return shownText(static_cast<HostText>(const_cast<void*>(text)));
+  };
   if (name == "Cstring" || name == "DIPath") return newPath(bytes(spec));
   if (name == "DIPathWithQXText") return newPath(unicode(spec));
   if (name == "FolderPathName") return inside(spec, bytes(relative));
@@ -224,7 +231,8 @@ std::int32_t wholeText(HostFileSys, HostPath path, HostText out) { return fill(o
 HostPath newTemporary(HostFileSys, HostPath folder) {
   if (folder == nullptr) return newPath(temporaryName());
   for (int i = 1; i < 10000; ++i) {
-    const std::string name = trimmed(folder->text) + "/tagwright-" + std::to_string(::getpid()) + "-" + std::to_string(i);
+    const std::string name =
+        trimmed(folder->text) + "/tagwright-" + std::to_string(::getpid()) + "-" + std::to_string(i);
     if (::access(name.c_str(), F_OK) != 0) return newPath(name);
   }
   return nullptr;

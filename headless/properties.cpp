@@ -127,9 +127,15 @@ struct tm partsOf(const HostTimeRec& time) {
 HostDateTime recordOf(const HostTimeRec& time) {
   const struct tm parts = partsOf(time);
   const auto narrow = [](std::int64_t value) { return static_cast<std::int16_t>(value); };
-  return {narrow(parts.tm_year + 1900), narrow(parts.tm_mon + 1), narrow(parts.tm_mday), narrow(parts.tm_hour),
-          narrow(parts.tm_min), narrow(parts.tm_sec), narrow(((time.milliseconds % 1000) + 1000) % 1000),
-          narrow(parts.tm_wday), narrow(time.offset / 30)};
+  return {narrow(parts.tm_year + 1900),
+          narrow(parts.tm_mon + 1),
+          narrow(parts.tm_mday),
+          narrow(parts.tm_hour),
+          narrow(parts.tm_min),
+          narrow(parts.tm_sec),
+          narrow(((time.milliseconds % 1000) + 1000) % 1000),
+          narrow(parts.tm_wday),
+          narrow(time.offset / 30)};
 }
 
 HostTime newTime() { return new HostTimeRec(current()); }
@@ -146,16 +152,17 @@ void setTime(HostTime time, const HostDateTime* record) {
   parts.tm_min = record->minute;
   parts.tm_sec = record->second;
   of(time).offset = record->utcOffset * 30;
-  time->milliseconds = (std::int64_t{::timegm(&parts)} - std::int64_t{time->offset} * 60) * 1000 + record->millisecond;
+  time->milliseconds =
+      (std::int64_t{::timegm(&parts)} - std::int64_t{time->offset} * 60) * 1000 + record->millisecond;
 }
 
 char* dateText(HostTime time, std::int32_t) {
   const struct tm parts = partsOf(of(time));
   const int offset = std::abs(time->offset);
   char text[80];
-  std::snprintf(text, sizeof text, "D:%04d%02d%02d%02d%02d%02d%c%02d'%02d'", parts.tm_year + 1900, parts.tm_mon + 1,
-                parts.tm_mday, parts.tm_hour, parts.tm_min, parts.tm_sec, time->offset < 0 ? '-' : '+', offset / 60,
-                offset % 60);
+  std::snprintf(text, sizeof text, "D:%04d%02d%02d%02d%02d%02d%c%02d'%02d'", parts.tm_year + 1900,
+                parts.tm_mon + 1, parts.tm_mday, parts.tm_hour, parts.tm_min, parts.tm_sec,
+                time->offset < 0 ? '-' : '+', offset / 60, offset % 60);
   return hostCopy(text);
 }
 
@@ -187,7 +194,8 @@ HostDateTime now() { return recordOf(current()); }
 
 std::string displayTime(const HostDateTime& time) {
   char text[40];
-  std::snprintf(text, sizeof text, "%04d-%02d-%02d %02d:%02d", time.year, time.month, time.day, time.hour, time.minute);
+  std::snprintf(text, sizeof text, "%04d-%02d-%02d %02d:%02d", time.year, time.month, time.day, time.hour,
+                time.minute);
   return text;
 }
 

@@ -68,8 +68,11 @@ struct HostDocRec {
   std::unordered_map<std::uint32_t, std::unique_ptr<std::string>> strings;      ///< What callers point into.
   std::unordered_map<std::string, std::uint32_t> keyNames;                      ///< Name objects of keys.
   std::unordered_map<int, int> generations;  ///< Of the objects whose generation is not 0; read when needed.
-  std::vector<std::shared_ptr<QPDF>> sources;  ///< Documents that streams were copied from.
-  std::uint64_t edits = 1;                     ///< Grows with every change made through the object table.
+  std::vector<std::shared_ptr<QPDF>> sources;    ///< Documents that streams were copied from.
+  std::shared_ptr<struct HostLayersRec> layers;  ///< What is known of its optional content.
+  std::map<std::pair<std::uint32_t, std::int32_t>, std::shared_ptr<struct HostMarkRec>>
+      marks;                ///< structure.cpp
+  std::uint64_t edits = 1;  ///< Grows with every change made through the object table.
 };
 
 /// A host stream. Each read is a virtual call at most: some callers read byte by byte.

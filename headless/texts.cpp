@@ -28,10 +28,13 @@ HostText make(std::u16string units) {
   return text;
 }
 
-std::string_view bytesOf(const char* bytes) { return bytes != nullptr ? std::string_view(bytes) : std::string_view(); }
+std::string_view bytesOf(const char* bytes) {
+  return bytes != nullptr ? std::string_view(bytes) : std::string_view();
+}
 std::string_view bytesOf(const void* bytes, std::int32_t size) {
-  return bytes != nullptr && size > 0 ? std::string_view(static_cast<const char*>(bytes), static_cast<std::size_t>(size))
-                                      : std::string_view();
+  return bytes != nullptr && size > 0
+             ? std::string_view(static_cast<const char*>(bytes), static_cast<std::size_t>(size))
+             : std::string_view();
 }
 
 std::u16string fromSizedUnicode(const void* units, std::int32_t size, std::int16_t format) {
@@ -72,7 +75,9 @@ HostText newFromUnicode(const void* units, std::int16_t format) { return make(fr
 HostText newFromSizedUnicode(const void* units, std::int32_t size, std::int16_t format) {
   return make(fromSizedUnicode(units, size, format));
 }
-HostText newFromEncoded(const char* bytes, HostEncoding encoding) { return make(fromEncoded(bytesOf(bytes), encoding)); }
+HostText newFromEncoded(const char* bytes, HostEncoding encoding) {
+  return make(fromEncoded(bytesOf(bytes), encoding));
+}
 HostText newFromSizedEncoded(const char* bytes, std::int32_t size, HostEncoding encoding) {
   return make(fromEncoded(bytesOf(bytes, size), encoding));
 }
@@ -81,13 +86,17 @@ HostText newFromSizedScript(const char* bytes, std::int32_t size, std::int32_t) 
   return make(fromUtf8(bytesOf(bytes, size)));
 }
 HostText newFromPdfText(const char* bytes) { return make(fromPdfTextEnded(bytes)); }
-HostText newFromSizedPdfText(const char* bytes, std::int32_t size) { return make(fromPdfText(bytesOf(bytes, size))); }
+HostText newFromSizedPdfText(const char* bytes, std::int32_t size) {
+  return make(fromPdfText(bytesOf(bytes, size)));
+}
 HostText newFromInt32(std::int32_t number) { return make(fromUtf8(std::to_string(number))); }
 HostText newFromUInt32(std::uint32_t number) { return make(fromUtf8(std::to_string(number))); }
 HostText duplicate(HostText text) { return make(of(text).units); }
 void destroy(HostText text) { delete text; }
 
-void setUnicode(HostText text, const void* units, std::int16_t format) { of(text).set(fromUnicode(units, format)); }
+void setUnicode(HostText text, const void* units, std::int16_t format) {
+  of(text).set(fromUnicode(units, format));
+}
 void setSizedUnicode(HostText text, const void* units, std::int32_t size, std::int16_t format) {
   of(text).set(fromSizedUnicode(units, size, format));
 }
@@ -107,8 +116,12 @@ void replaceAll(HostText text, const std::u16string& what, HostText with) {
     out.replace(at, what.size(), other);
   text->set(std::move(out));
 }
-void replace(HostText text, HostText what, HostText with) { replaceAll(text, std::u16string(of(what).units), with); }
-void replaceAscii(HostText text, const char* what, HostText with) { replaceAll(text, fromUtf8(bytesOf(what)), with); }
+void replace(HostText text, HostText what, HostText with) {
+  replaceAll(text, std::u16string(of(what).units), with);
+}
+void replaceAscii(HostText text, const char* what, HostText with) {
+  replaceAll(text, fromUtf8(bytesOf(what)), with);
+}
 
 const std::uint16_t* unicode(HostText text) {
   auto& shown = of(text).shown;
@@ -130,9 +143,12 @@ void* unicodeCopy(HostText text, std::int16_t format) {
 const char* encoded(HostText text, HostEncoding encoding) {
   auto& known = of(text).encoded;
   const auto found = known.find(encoding);
-  return (found != known.end() ? found : known.emplace(encoding, toEncoded(text->units, encoding)).first)->second.c_str();
+  return (found != known.end() ? found : known.emplace(encoding, toEncoded(text->units, encoding)).first)
+      ->second.c_str();
 }
-char* encodedCopy(HostText text, HostEncoding encoding) { return hostCopy(toEncoded(of(text).units, encoding)); }
+char* encodedCopy(HostText text, HostEncoding encoding) {
+  return hostCopy(toEncoded(of(text).units, encoding));
+}
 const char* scriptText(HostText text, std::int32_t) { return encoded(text, hostEncoding()); }
 char* scriptTextCopy(HostText text, std::int32_t) { return encodedCopy(text, hostEncoding()); }
 
