@@ -42,11 +42,12 @@ Bytes elementOf(const Bytes& data, const CFFIndex& index, std::uint32_t element)
 std::int32_t ReadCFFIndex(const Bytes& data, std::int32_t start, CFFIndex* index) {
   *index = {};
   index->start = start;
+  if (start < 0 || static_cast<std::uint32_t>(start) >= data.size) return start;
   const auto at = static_cast<std::uint32_t>(start);
   const std::uint16_t count = data.u16(at);
   const std::uint8_t offsetSize = data.u8(std::uint64_t{at} + 2);
   const std::uint64_t base = std::uint64_t{at} + 2 + (std::uint64_t{count} + 1) * offsetSize;
-  if (start < 0 || count == 0 || offsetSize < 1 || offsetSize > 4 || base >= data.size) return start + 2;
+  if (count == 0 || offsetSize < 1 || offsetSize > 4 || base >= data.size) return start + 2;
   index->count = count;
   index->offsetSize = offsetSize;
   index->offsets = start + 3;

@@ -1,0 +1,284 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "fonts/cff.h"
+#include "fonts/ft_records.h"
+#include "fonts/glyph_names.h"
+#include "fonts/token_text.h"
+#include "fonts/truetype.h"
+#include "fonts/type1.h"
+#include "host/objects.h"
+#include "host/support.h"
+
+namespace {
+
+using namespace std::string_literals;
+
+std::string big(std::uint32_t value, int size) {
+  std::string out;
+  while (size-- > 0) out += static_cast<char>(value >> (8 * size));
+  return out;
+}
+std::string words(const std::vector<std::uint32_t>& values) {
+  std::string out;
+  for (const std::uint32_t value : values) out += big(value, 2);
+  return out;
+}
+const std::uint8_t* bytesOf(const std::string& text) {
+  return reinterpret_cast<const std::uint8_t*>(text.data());
+}
+
+/// "code=name" for every code that shows a glyph.
+std::string codesOf(const _t_FTTempFontData& font) {
+  std::string out;
+  for (std::size_t code = 0; code < 256; ++code) {
+    if (font.codes[code] == 0) continue;
+    const char* name = font.names.name(font.codes[code]);
+    out += (out.empty() ? "" : " ") + std::to_string(code) + "=" + (name != nullptr ? name : "?");
+  }
+  return out;
+}
+
+TEST(Type1Program, GivesItsEncoding) {
+  const struct {
+    const char *program, *codes;
+    int names;
+  } cases[] = {
+      {"%!PS\n/Encoding 256 array 0 1 255 {1 index exch /.notdef put} for\n"
+       "dup 97 /a.sc put dup 98 /b put dup 97 /c put dup 300 /d put readonly def eexec dup 99 /e put",
+       "97=c 98=b", 5},
+      {"dup 65 /A put dup 66 /B", "65=A", 2},
+      {"dup 65 /A pop (", "", 1},
+      {"", "", 1},
+  };
+  for (const auto& [program, codes, names] : cases) {
+    _t_FTTempFontData font;
+    std::int32_t err = 0;
+    EXPECT_EQ(ParseType1Bytes(bytesOf(program), static_cast<std::int32_t>(strlen(program)), &font, &err), 0);
+    EXPECT_EQ(codesOf(font), codes);
+    EXPECT_EQ(font.names.count(), names);
+    EXPECT_EQ(err, 0);
+  }
+}
+
+std::string packedIndex(const std::vector<std::string>& elements) {
+  if (elements.empty()) return big(0, 2);
+  std::string out = big(static_cast<std::uint32_t>(elements.size()), 2) + '\2', data;
+  out += big(1, 2);
+  for (const std::string& element : elements)
+    out += big(static_cast<std::uint32_t>((data += element).size() + 1), 2);
+  return out + data;
+}
+
+/// A CFF program of so many glyphs; an offset of 0 to 2 for the charset, 0 or 1 for the encoding, or their
+/// data.
+std::string cffProgram(std::size_t glyphs, const std::string& charset, const std::string& encoding,
+                       const std::vector<std::string>& strings = {}, const std::string& more = "") {
+  const auto number = [](std::size_t value) { return "\x1d" + big(static_cast<std::uint32_t>(value), 4); };
+  std::string program;
+  std::size_t charsetAt = 0, encodingAt = 0, charStringsAt = 0;
+  for (int pass = 0; pass < 2; ++pass) {  // The offsets are known after the first.
+    const std::string top =
+        more + number(charsetAt) + "\x0f" + number(encodingAt) + "\x10" + number(charStringsAt) + "\x11";
+    program =
+        "\1\0\4\2"s + packedIndex({"Font"}) + packedIndex({top}) + packedIndex(strings) + packedIndex({});
+    const auto place = [&](const std::string& data) {
+      if (data.size() == 1) return static_cast<std::size_t>(data[0]);
+      program += data;
+      return program.size() - data.size();
+    };
+    charsetAt = place(charset);
+    encodingAt = place(encoding);
+    charStringsAt = place(packedIndex(std::vector<std::string>(glyphs, "\x8b\x0e")));
+  }
+  return program;
+}
+
+TEST(CffProgram, GivesNamesAndCodes) {
+  const std::string a = big(34, 2), b = big(35, 2), own = big(391, 2), missing = big(500, 2),
+                    ownHyphen = big(392, 2);
+  const struct {
+    const char* what;
+    std::string program, codes;
+    int names;
+  } cases[] = {
+      {"standard encoding with two glyphs of it", cffProgram(4, "\0"s + a + b + own, "\0"s, {"x.alt"}),
+       "65=A 66=B 120=x", 4},
+      {"standard charset whatever the glyph count", cffProgram(2, "\0"s, "\0\1\x07"s), "7=space", 229},
+      {"codes one by one", cffProgram(3, "\0"s + a + own, "\0\2\x08\x07"s, {"hyphen.alt"}), "7=hyphen 8=A",
+       3},
+      {"ranges of glyphs and codes", cffProgram(4, "\1"s + a + "\2"s, "\1\1\x10\2"s), "16=A 17=B 18=C", 4},
+      {"a supplement", cffProgram(3, "\2"s + a + "\0\1"s, "\x80\1\x41\1\x42"s + b), "65=A 66=B", 3},
+      {"strings that are empty or missing", cffProgram(3, "\0"s + own + missing, "\0\2\1\2"s, {""}),
+       "1=.notdef 2=.notdef", 3},
+      {"numbered glyphs", cffProgram(3, "\0"s + a + b, "\0"s, {}, "\x8b\x8b\x8b\x0c\x1e"), "", 1},
+      {"offsets outside",
+       "\1\0\4\1\0\1\1\1\2x\0\1\1\1\x10\x1d\x7f\xff\xff\xff\x0f\x1d\x7f\xff\xff\xff\x11\x1d\xff\xff\xff\xff\x10"s,
+       "", 1},
+      {"nothing", "", "32=space", 229},
+  };
+  for (const auto& [what, program, codes, names] : cases) {
+    _t_FTTempFontData font;
+    _t_CFFFont record;
+    std::int32_t err = 0;
+    EXPECT_EQ(ParseCFF1Ex(&record, bytesOf(program), static_cast<std::int32_t>(program.size()), &font, &err),
+              0);
+    EXPECT_EQ(codesOf(font).substr(0, codes.size()), codes) << what;
+    if (names < 229) {
+      EXPECT_EQ(codesOf(font), codes) << what;
+      EXPECT_EQ(font.names.count(), names) << what;
+    }
+    EXPECT_EQ(err, 0);
+  }
+}
+
+TEST(CffProgram, KeepsWhatItsTopDictSays) {
+  // 50 operands before "FontBBox": the last two are dropped.
+  std::string box;
+  for (int i = 0; i < 50; ++i) box += static_cast<char>(139 + i);
+  const std::string matrix =
+      "\x1e\xa0\x02\x5f\x8b\x8b\x1e\x25\xc3\xff\x8b\x8b\x0c\x07";  // .0025 0 0 25E-3 0 0
+  const std::string program = cffProgram(1, "\0"s, "\0"s, {}, box + "\x05" + matrix);
+  _t_CFFFont font;
+  EXPECT_EQ(ParseCFF1(&font, bytesOf(program), static_cast<std::int32_t>(program.size())), 1);
+  EXPECT_EQ(font.fontBBox[0], 44 * 65536);
+  EXPECT_EQ(font.fontBBox[3], 47 * 65536);
+  EXPECT_EQ(font.fontMatrix[0], 164);
+  EXPECT_EQ(font.fontMatrix[3], 1638);
+  EXPECT_EQ(font.underlinePosition, -100 * 65536);
+  font.nominalWidthX = 500;
+  EXPECT_EQ(CFFGlyphWidth(font, 0), 500);
+  EXPECT_EQ(CFFGlyphWidth(font, 1), 0);
+}
+
+std::string ttProgram(const std::vector<std::pair<std::string, std::string>>& tables) {
+  std::string head = big(0x10000, 4) + words({static_cast<std::uint32_t>(tables.size()), 0, 0, 0}), data;
+  const std::size_t start = head.size() + 16 * tables.size();
+  for (const auto& [tag, table] : tables) {
+    head += tag + big(0, 4) + big(static_cast<std::uint32_t>(start + data.size()), 4) +
+            big(static_cast<std::uint32_t>(table.size()), 4);
+    data += table;
+  }
+  return head + data;
+}
+/// A "cmap" of subtables, each with its platform and encoding.
+std::string cmapOf(const std::vector<std::tuple<std::uint32_t, std::uint32_t, std::string>>& subtables) {
+  std::string head = words({0, static_cast<std::uint32_t>(subtables.size())}), data;
+  for (const auto& [platform, encoding, table] : subtables) {
+    head += words({platform, encoding}) +
+            big(static_cast<std::uint32_t>(4 + 8 * subtables.size() + data.size()), 4);
+    data += table;
+  }
+  return head + data;
+}
+
+TEST(TrueTypeProgram, GivesCodesAndNames) {
+  const std::string trimmed = words({6, 14, 0, 65, 2, 36, 37}), other = words({6, 12, 0, 65, 1, 99});
+  // 32 to 33 by delta, 64 to 66 by table (the second without a glyph), a segment above 255.
+  const std::string segments =
+      words({4, 0, 0, 8, 0, 0, 0, 33, 66, 0x300, 0xFFFF, 0, 32, 64, 0x200, 0xFFFF, 0xFFFF - 31 + 3,
+             1, 0, 1, 0, 6, 0, 0, 4,  0,  7});
+  const std::string standard = big(0x30000, 4) + std::string(28, '\0');
+  const std::string names =
+      big(0x20000, 4) + std::string(28, '\0') + words({5, 0, 258, 259, 65535, 65534}) + "\5x.alt\1y"s;
+  const std::string byOffset = big(0x25000, 4) + std::string(28, '\0') + words({3}) + "\0\x23\x7f"s;
+  const struct {
+    const char* what;
+    std::string program;
+    const char* codes;
+    std::int32_t err;
+  } cases[] = {
+      {"the Macintosh subtable goes first",
+       ttProgram({{"cmap", cmapOf({{3, 1, other}, {1, 0, trimmed}})}, {"post", standard}}), "65=A 66=B", 0},
+      {"segments", ttProgram({{"cmap", cmapOf({{3, 1, segments}})}, {"post", standard}}),
+       "32=space 33=exclam 64=quotedbl 66=percent", 0},
+      {"no names", ttProgram({{"cmap", cmapOf({{1, 0, trimmed}})}}), "", -9},
+      {"symbol codes only", ttProgram({{"cmap", cmapOf({{3, 0, trimmed}})}, {"post", standard}}), "", -9},
+      {"own names",
+       ttProgram({{"cmap", cmapOf({{1, 0, words({6, 0, 0, 10, 5, 1, 2, 3, 4, 5})}})}, {"post", names}}),
+       "10=x 11=y 12=.notdef 13=.notdef 14=?", 0},
+      {"names by offset",
+       ttProgram({{"cmap", cmapOf({{1, 0, words({6, 0, 0, 65, 2, 1, 2})}})},
+                  {"maxp", words({0, 0, 3})},
+                  {"post", byOffset}}),
+       "65=A 66=udieresis", 0},
+      {"nothing", "", "", -9},
+  };
+  for (const auto& [what, program, codes, expected] : cases) {
+    _t_FTTempFontData font;
+    std::int32_t err = 0;
+    ParseType2Bytes(bytesOf(program), static_cast<std::int32_t>(program.size()), &font, &err);
+    EXPECT_EQ(codesOf(font), codes) << what;
+    EXPECT_EQ(err, expected) << what;
+  }
+}
+
+// ---- Programs that come from the host ----
+
+std::string streamData;
+std::size_t streamPlace;
+int openStreams;
+
+/// A host that has one stream.
+struct OneStreamHost {
+  HostTableImpl<ObxTable> objects;
+  HostTableImpl<SupportTable> support{hostSlots<SupportTable>};
+  OneStreamHost() {
+    objects.provide(HostStreamOpenDecoded, [](ObxObj, std::int32_t) {
+      streamPlace = 0;
+      ++openStreams;
+      return reinterpret_cast<HostStream>(&streamData);
+    });
+    objects.provide(HostObjGetType, [](ObxObj) -> std::int32_t { return kHostStreamObj; });
+    support.provide(HostStreamRead, [](void* buffer, std::int32_t size, std::int32_t count, HostStream) {
+      const std::size_t taken =
+          streamData.copy(static_cast<char*>(buffer), static_cast<std::size_t>(size * count), streamPlace);
+      streamPlace += taken;
+      return static_cast<std::int32_t>(taken);
+    });
+    support.provide(HostStreamClose, [](HostStream) { --openStreams; });
+    support.provide(HostMemAlloc, [](std::uint32_t size) { return std::malloc(size); });
+    support.provide(HostMemRealloc,
+                    [](void* block, std::uint32_t size) { return std::realloc(block, size); });
+    support.provide(HostMemFree, [](void* block) { std::free(block); });
+  }
+};
+
+TEST(FontPrograms, AreReadFromTheHostAndListed) {
+  const OneStreamHost host;
+  const HostTableSwap<ObxTable> objects(host.objects.slots());
+  const HostTableSwap<SupportTable> support(host.support.slots());
+  std::int32_t err = 0;
+
+  _t_FTTempFontData type1;
+  streamData = "/Encoding StandardEncoding def eexec";
+  EXPECT_EQ(ParseType1Ex({}, &type1, &err), 0);
+  EXPECT_EQ(type1.names.count(), 394);
+  EXPECT_EQ(type1.codes[65], 34);
+
+  _t_FTTempFontData trueType;
+  streamData =
+      ttProgram({{"cmap", cmapOf({{1, 0, words({6, 14, 0, 65, 1, 36})}})}, {"post", big(0x10000, 4)}});
+  ParseType2Ex({}, &trueType, &err);
+  EXPECT_EQ(codesOf(trueType), "65=A");
+  EXPECT_EQ(err, 0);
+
+  char text[2000] = {};
+  std::FILE* file = fmemopen(text, sizeof text, "w");
+  streamData = "/lenIV 4 def (a(b))[1 2.5]";
+  DumpStream(file, {});
+  std::fputc('\n', file);
+  DumpStreamHex(file, {});
+  std::fclose(file);
+  const std::string listing = text;
+  EXPECT_TRUE(listing.starts_with("/lenIV 4 def(a\\(b\\))[1 2.5]EOF \noffset |       |")) << listing;
+  EXPECT_NE(listing.find("\n000000 2f6c656e4956203420646566"), std::string::npos) << listing;
+  EXPECT_NE(listing.find("\n       / l e n I V   4   d e f "), std::string::npos) << listing;
+  EXPECT_EQ(openStreams, 0);
+}
+
+}  // namespace
