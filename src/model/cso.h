@@ -10,6 +10,7 @@
 #include "model/color.h"
 #include "model/cso_types.h"
 #include "model/node.h"
+#include "model/scratch_word.h"
 
 class OneDSet;
 class zqAlignData;
@@ -22,6 +23,8 @@ class zqSpaceData;
 struct zqFontData;
 template <class T>
 class zqObjList;
+template <>
+class zqObjList<zqCSO>;
 
 /// The objects that overlap another one and are painted on one side of it, over or under. The pairs in which the
 /// upper object covers what is below come first.
@@ -126,22 +129,22 @@ class zqCSO : public VylNode {
   bool IsValid(zqCheckStructLevel) const { return true; }
   bool ValidateNoKids(uint32_t) const { return true; }
 
-  // --- The scratch word, for marks within one knowledge source. All of these share it.
+  // --- The scratch word, for marks within one knowledge source. recurse sets all objects below as well.
 
-  void SetTempBool(bool value, uint16_t bit, bool recurse = false);  ///< above bit 31: the whole word
-  bool TempBool(uint16_t bit) const;
-  void SetTempShort(int16_t value, uint16_t half, bool recurse = false);  ///< above half 1: both halves
-  int16_t TempShort(uint16_t half) const;
+  void SetTempBool(bool value, uint16_t bit, bool recurse = false);
+  void SetTempShort(int16_t value, uint16_t half, bool recurse = false);
   void SetTempUnsShort(uint16_t value, uint16_t half, bool recurse = false);
-  uint16_t TempUnsShort(uint16_t half) const;
   void SetTempLong(int32_t value, bool recurse = false);
-  int32_t TempLong() const { return static_cast<int32_t>(m_temp); }
   void SetTempUnsLong(uint32_t value, bool recurse = false);
-  uint32_t TempUnsLong() const { return static_cast<uint32_t>(m_temp); }
   void SetTempFloat(float value, bool recurse = false);
-  float TempFloat() const;
   void SetTempPtr(void* value, bool recurse = false);
-  void* TempPtr() const { return reinterpret_cast<void*>(m_temp); }
+  bool TempBool(uint16_t bit) const { return m_temp.Bool(bit); }
+  int16_t TempShort(uint16_t half) const { return static_cast<int16_t>(m_temp.Half(half)); }
+  uint16_t TempUnsShort(uint16_t half) const { return m_temp.Half(half); }
+  int32_t TempLong() const { return static_cast<int32_t>(m_temp.Number()); }
+  uint32_t TempUnsLong() const { return m_temp.Number(); }
+  float TempFloat() const { return m_temp.Float(); }
+  void* TempPtr() const { return m_temp.Ptr(); }
 
   // --- Around in the tree
 
@@ -341,7 +344,7 @@ class zqCSO : public VylNode {
   zqCSOType m_type;
   bool m_engineMade = false;  ///< a container that did not come with the document
   bool m_created = true;      ///< since the end of the last pass
-  uintptr_t m_temp = 0;       ///< the scratch word; numbers use the low half
+  zqScratchWord m_temp;
   zqColor m_fillColor;
   zqColor m_strokeColor;
   zqOrientation m_orientation[2] = {zqOrientUnknown, zqOrientUnknown};  ///< exact; nearest quarter turn

@@ -1,0 +1,15 @@
+#pragma once
+#include "model/cso.h"
+
+/// A form XObject: content that the page draws as one piece.
+class zqFormXObj : public zqCSO {
+ public:
+  explicit zqFormXObj(bool created);
+  zqFormXObj(const zqFormXObj& other);
+  zqFormXObj& operator=(const zqFormXObj& other);
+
+  const char* Nickname() const override { return "FormXObj"; }
+  bool AllowedKids(uint32_t) const override { return false; }
+
+  bool m_hasStructParents = false;  ///< its content has structure of its own
+};

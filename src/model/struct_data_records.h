@@ -1,0 +1,137 @@
+#pragma once
+#include <cstdint>
+
+#include "foundation/skiparray.h"
+#include "foundation/skiptree.h"
+#include "foundation/subclass.h"
+#include "host/types.h"
+#include "model/grid_coords.h"
+#include "model/layout_data.h"
+#include "foundation/rect.h"
+
+class zqAnnot;
+class zqCSO;
+class zqLink;
+
+// What is kept of a page when its objects go. Pages are analysed one at a time, but reading order, the document's
+// outline and tables that run on need what earlier pages held. Knowledge sources store these records in keepers, which
+// own them; paragraphs and diagrams remember the number of theirs.
+
+/// A rectangle that waits for its object: structure removal leaves it, a later step finds what stands there now.
+class zqRectData : public zqSubClass {
+ public:
+  zqRect m_rect;
+  zqCSO* m_match = nullptr;
+};
+
+/// A direct text of a container that structure removal took apart.
+class zqDirectKeyData : public zqRectData {
+ public:
+  zqDirectKey m_key = zqKeyAny;
+  zqTmpStr<wchar_t> m_text;
+};
+
+/// One rectangle of an annotation that is out of the tree for the time being.
+class zqAnnotData : public zqRectData {
+ public:
+  zqAnnot* m_annot = nullptr;
+  zqLink* m_link = nullptr;  ///< told which container became the link's text, when a link is yet to be made
+};
+
+/// A figure; the base of the records of tables and paragraphs.
+class zqDgmData : public zqSubClass {
+ public:
+  zqRect m_rect;
+  uint16_t m_area = 0;
+  int32_t m_page = 0;
+};
+
+class zqTblData : public zqDgmData, public zqTableGrid {
+ public:
+  bool m_regular = false;
+  // Set when nothing may continue the table on that side.
+  bool m_noVertJoin = false;
+  bool m_noHorzJoin = false;
+  // What the table answered to IsWhiteSpace when it was stored.
+  bool m_horzWhiteSpace = false;
+  bool m_vertWhiteSpace = false;
+  zqWritingMode m_writingMode = zqWriteUnknown;
+};
+
+/// The font of most of a text.
+struct zqFontData {
+  zqTmpStr<char> name;
+  uint32_t flags = 0;      ///< of the font record
+  uint32_t count = 0;      ///< its share of the characters in percent; while they are counted, their number
+  uint16_t fontIndex = 0;  ///< the same for fonts of one name, type and character set
+  float hSize = 0;         ///< points; the size of upright text is the vertical one
+  float vSize = 0;
+};
+
+class zqSubFontArray : public zqSubClass, public zqSkipArray<zqFontData> {};
+
+class zqPGData : public zqDgmData {
+ public:
+  zqTextType m_type = zqTextPlain;
+  zqTmpStr<char> m_lang;
+  float m_baseline = 0;
+  zqTmpStr<char> m_text;
+  zqTmpStr<wchar_t> m_unicode;
+  zqFontData m_font;
+  zqPlacementData m_placement{zqAlignNone, zqAlignNone, 0, 0, 0, 0, zqPlaceNone};
+  zqOrientation m_orientation = zqOrientUnknown;
+  zqWritingMode m_writingMode = zqWriteUnknown;
+  int32_t m_firstLine = 0;
+  int32_t m_lineCount = 0;
+  bool m_formatted = false;
+  bool m_inlineDiagrams = false;  ///< every figure and table in it stands in the line
+  bool m_lastLineOpen = false;    ///< its text may go on elsewhere
+  int16_t m_artifactLocation = -1;
+  uint32_t m_glyphTypes = 0;
+};
+
+/// Where the label and the text of a list item begin, 0 when there is none.
+class zqLIData : public zqSubClass {
+ public:
+  int32_t m_labelStart = 0;
+  int32_t m_bodyStart = 0;
+};
+
+/// The records of a kind, by number from 1: whoever makes a store first adds a null entry.
+template <class Record>
+class zqRecordStore : public zqSubClass, public zqSkipPtrTree<Record*> {
+ public:
+  zqRecordStore() : zqSkipPtrTree<Record*>(true) {}
+};
+using zqPgPtrArray = zqRecordStore<zqPGData>;
+using zqLiPtrArray = zqRecordStore<zqLIData>;
+using zqDgmPtrArray = zqRecordStore<zqDgmData>;
+
+/// An entry of the document's outline, and the list of the entries below it.
+class zqDocStructData : public zqSubDblList, public zqDblListNode {
+ public:
+  zqDocStructData() = default;
+  /// Without the entries below.
+  zqDocStructData(const zqDocStructData& other);
+  zqDocStructData& operator=(const zqDocStructData& other);
+
+  /// By page.
+  bool IsLessThan(zqDblListNode* other) override;
+
+  // A line for the entry and each below it, texts cut to maxLen; depth indents, number counts from 1.
+  void GetDbgString(zqTmpStr<char>& out, int32_t maxLen, int32_t depth, int32_t number) const;
+  void GetDbgUnicodeString(zqTmpStr<wchar_t>& out, int32_t maxLen, int32_t depth, int32_t number) const;
+  static void GetDbgStrings(const zqDblList& list, zqTmpStr<char>& out, int32_t maxLen, int32_t depth);
+  static void GetDbgUnicodeStrings(const zqDblList& list, zqTmpStr<wchar_t>& out, int32_t maxLen, int32_t depth);
+  /// Writes the outline beside the document, or into a folder.
+  static bool DebugDocumentData(const zqDblList& list, const char* folder, bool unicode);
+
+  int32_t m_page = 0;
+  zqTmpStr<char> m_label;
+  zqTmpStr<char> m_title;
+  zqTmpStr<wchar_t> m_wlabel;
+  zqTmpStr<wchar_t> m_wtitle;
+  int32_t m_kind = -1;  ///< set by the outline finders
+  zqPGData* m_pgData = nullptr;  ///< the paragraph that the entry stands for
+  int32_t m_confidence = 100;
+};
