@@ -73,8 +73,11 @@ struct _t_FTTempFontData {
   GlyphNames names;
   bool hasCodes = false;                   ///< Whether a program or an encoding has filled codes.
   std::array<std::uint16_t, 256> codes{};  ///< For each code the index of its glyph in names.
-  bool namedEncoding =
-      false;  ///< names holds the standard strings, because the dictionary named an encoding.
+  /// What "Differences" calls the glyph of a code, ending included; null elsewhere. The host keeps these
+  /// texts.
+  std::array<const char*, 256> ownNames{};
+  /// The dictionary named an encoding, so that names holds the standard strings.
+  bool namedEncoding = false;
 };
 
 /// One value for each 16-bit code, kept in blocks of 256 that exist only where a value was set.

@@ -30,6 +30,7 @@ void AllocSimpleTables(_t_FTFontData* font) {
 void FreeTempFontData(_t_FTTempFontData* temp) {
   temp->names.clear();
   temp->codes.fill(0);
+  temp->ownNames.fill(nullptr);
   temp->hasCodes = false;
   temp->namedEncoding = false;
 }
@@ -114,7 +115,7 @@ void applyDifferences(ObxObj differences, bool hasBase, _t_FTTempFontData* temp)
     }
     if (!hostIs(element, kHostName)) continue;
     if (code < 0 || code >= static_cast<std::int64_t>(kCodes)) continue;
-    const std::string_view fullName = hostAtomText(HostObjGetName(element));
+    const char* const fullName = hostAtomText(HostObjGetName(element));
     const std::string_view name = StripVariant(fullName);
     std::int32_t index = temp->names.find(name);
     if (hasBase && index > 0) {
@@ -122,7 +123,10 @@ void applyDifferences(ObxObj differences, bool hasBase, _t_FTTempFontData* temp)
       if (name == "hyphen" && code != 45) index = temp->names.find("shy");
     }
     if (index < 0) index = temp->names.add(fullName);
-    if (index <= 0xFFFF) temp->codes[static_cast<std::size_t>(code)] = static_cast<std::uint16_t>(index);
+    if (index <= 0xFFFF) {
+      temp->codes[static_cast<std::size_t>(code)] = static_cast<std::uint16_t>(index);
+      temp->ownNames[static_cast<std::size_t>(code)] = fullName;
+    }
     ++code;
   }
 }
@@ -290,23 +294,17 @@ void keepGlyphs(const _t_FTTempFontData& temp, _t_FTFontData* font) {
     std::size_t name, fullName;
   };
   std::array<Place, kCodes> places;
-  std::unordered_map<std::int32_t, Place> kept;
-  font->names.clear();
-  const auto copy = [&](const char* text) {
-    const std::size_t start = font->names.size();
-    font->names.append(text, std::strlen(text) + 1);
-    return start;
+  std::unordered_map<std::string_view, std::size_t> kept;
+  const auto keep = [&](const char* text) {
+    const auto [place, isNew] = kept.try_emplace(text, font->names.size());
+    if (isNew) font->names.append(text, std::strlen(text) + 1);
+    return place->second;
   };
+  font->names.clear();
   for (std::size_t code = 0; code < kCodes; ++code) {
     const std::int32_t index = temp.codes[code] < temp.names.count() ? temp.codes[code] : 0;
-    const auto [place, isNew] = kept.try_emplace(index);
-    if (isNew) {
-      const char* const name = temp.names.name(index);
-      const char* const fullName = temp.names.fullName(index);
-      place->second.name = copy(name);
-      place->second.fullName = fullName == name ? place->second.name : copy(fullName);
-    }
-    places[code] = place->second;
+    const char* const ownName = temp.ownNames[code];
+    places[code] = {keep(temp.names.name(index)), keep(ownName ? ownName : temp.names.fullName(index))};
   }
   font->names.shrink_to_fit();
   for (std::size_t code = 0; code < kCodes; ++code) {

@@ -1,0 +1,89 @@
+#include "tests/fonts/font_file.h"
+
+namespace {
+
+std::string font(const std::string& subtype, int first, int count, const std::string& entries) {
+  std::string widths;
+  for (int i = 0; i < count; ++i) widths += std::to_string(300 + first + i) + " ";
+  return "<</Type/Font /Subtype/" + subtype +
+         "/BaseFont/Thing /FontDescriptor<</FontBBox[0 0 900 900]>> /FirstChar " + std::to_string(first) +
+         "/LastChar " + std::to_string(first + count - 1) + "/Widths " + "[" + widths + "]" + entries + ">>";
+}
+
+std::uint16_t softHyphen(FontFile* file, std::int16_t* existed, const char* glyph = "hyphen") {
+  const std::uint16_t value = 0xAD;
+  return InsertCharCodeEx(nullptr, file->library, &value, 1, glyph, existed, &file->err);
+}
+
+TEST(NewCodes, AFreeCodeShowsTheGlyphAndReadsAsAsked) {
+  FontFile file({font("Type1", 32, 95, "/Encoding/StandardEncoding")});
+  _t_FTFontData* const made = file.font();
+  std::int16_t existed = 9;
+  EXPECT_EQ(softHyphen(&file, &existed), 127);
+  EXPECT_EQ(existed, 0);
+  EXPECT_EQ(file.entry("/Encoding"),
+            "<< /BaseEncoding /StandardEncoding /Differences 4 0 R /Type /Encoding >>");
+  EXPECT_EQ(file.document->pdf->getObjectByID(4, 0).unparseResolved(), "[ 127 /hyphen ]");
+  QPDFObjectHandle widths = file.document->pdf->getObjectByID(2, 0).getKey("/Widths");
+  EXPECT_EQ(widths.getArrayNItems(), 96);
+  EXPECT_EQ(widths.getArrayItem(95).getIntValue(), 345);
+  EXPECT_EQ(file.entry("/LastChar"), "127");
+  EXPECT_EQ(file.read("\x7F-"), "00AD 002D");
+  EXPECT_EQ(file.advance(127).first, 345);
+  EXPECT_EQ(softHyphen(&file, &existed), 127);
+  EXPECT_EQ(existed, 1);
+
+  // The file written afterwards says the same to everybody else.
+  EXPECT_TRUE(WriteToUni(made, file.library));
+  _t_FTFontData* const reread = file.font();
+  ASSERT_TRUE(reread);
+  EXPECT_EQ(file.read("\x7F-"), "00AD 002D");
+  EXPECT_TRUE(HasToUni(reread, file.library));
+}
+
+TEST(NewCodes, SharedObjectsStayAsTheyAre) {
+  FontFile file({"<</Subtype/Type1 /BaseFont/Helvetica /Encoding 3 0 R /Widths 4 0 R /FirstChar 45>>",
+                 "<</Differences 5 0 R>>", "[1 2 3]", "[45/hyphen.alt/A/B]"});
+  ASSERT_TRUE(file.font());
+  std::int16_t existed = 0;
+  const std::uint16_t code = softHyphen(&file, &existed);
+  EXPECT_EQ(code, 127);
+  EXPECT_EQ(file.document->pdf->getObjectByID(3, 0).unparseResolved(), "<< /Differences 5 0 R >>");
+  EXPECT_EQ(file.document->pdf->getObjectByID(4, 0).unparseResolved(), "[ 1 2 3 ]");
+  EXPECT_EQ(file.document->pdf->getObjectByID(5, 0).unparseResolved(), "[ 45 /hyphen.alt /A /B ]");
+  // The program knows the glyph by its full name alone.
+  EXPECT_EQ(file.entry("/Encoding"), "<< /Differences [ 45 /hyphen.alt /A /B 127 /hyphen.alt ] >>");
+  // The dictionary's own widths begin at 45, and those of other characters must stay in their places.
+  QPDFObjectHandle widths = file.document->pdf->getObjectByID(2, 0).getKey("/Widths");
+  EXPECT_EQ(widths.getArrayNItems(), 127 - 45 + 1);
+  EXPECT_EQ(widths.getArrayItem(1).getIntValue(), 2);
+  EXPECT_EQ(widths.getArrayItem(82).getIntValue(), 333);
+  EXPECT_EQ(file.entry("/FirstChar"), "45");
+}
+
+TEST(NewCodes, RefusalsLeaveTheFontAlone) {
+  std::string all = "/Encoding<</Differences[0";
+  for (int i = 0; i < 256; ++i) all += i == 45 ? "/hyphen" : "/A";
+  all += "]>>";
+  struct Case {
+    std::string font;
+    const char* glyph;
+    std::int32_t err;
+  };
+  const Case cases[] = {
+      {font("TrueType", 32, 95, "/Encoding/WinAnsiEncoding"), "hyphen", kFontCannotChange},
+      {font("Type1", 32, 95, "/Encoding/WinAnsiEncoding"), "nosuchglyph", kFontGlyphMissing},
+      {font("Type1", 0, 256, all), "hyphen", kFontFull},
+  };
+  for (const Case& test : cases) {
+    FontFile file({test.font});
+    ASSERT_TRUE(file.font());
+    const std::string before = file.document->pdf->getObjectByID(2, 0).unparseResolved();
+    std::int16_t existed = 9;
+    EXPECT_EQ(softHyphen(&file, &existed, test.glyph), 0);
+    EXPECT_EQ(file.err, test.err);
+    EXPECT_EQ(file.document->pdf->getObjectByID(2, 0).unparseResolved(), before);
+  }
+}
+
+}  // namespace

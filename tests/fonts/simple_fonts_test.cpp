@@ -1,0 +1,207 @@
+#include "tests/fonts/font_file.h"
+
+namespace {
+
+const std::string kDescriptor = "/FontDescriptor<</FontBBox[0 -200 1000 800]>>";
+
+std::string described(const std::string& entries, int first = 0, int count = 256) {
+  std::string widths;
+  for (int i = 0; i < count; ++i) widths += "500 ";
+  return "<</Type/Font /Subtype/Type1 /BaseFont/ABCDEF+Thing" + kDescriptor + "/FirstChar " +
+         std::to_string(first) + "/LastChar " + std::to_string(first + count - 1) + "/Widths[" + widths +
+         "]" + entries + ">>";
+}
+
+TEST(SimpleFonts, CodesReadByEncodingAndGlyphName) {
+  struct Case {
+    std::string font;
+    const char* bytes;
+    const char* text;
+  };
+  const std::string helvetica = "<</Subtype/Type1 /BaseFont/Helvetica ";
+  const Case cases[] = {
+      {described(""), "A'\x27", "0041 2019 2019"},
+      {described("/Encoding/WinAnsiEncoding"), "A'\xA0\xAD\x80", "0041 0027 00A0 00AD 20AC"},
+      {described("/Encoding/MacRomanEncoding"), "\x80\xCA", "00C4 00A0"},
+      // Without a base encoding a second blank is a blank; with one it is the no-break space.
+      {described("/Encoding<</Differences[32/space 160/space]>>"), " \xA0", "0020 0020"},
+      {described("/Encoding<</BaseEncoding/WinAnsiEncoding /Differences[32/space 160/space 1/hyphen]>>"),
+       " \xA0\x01", "0020 00A0 00AD"},
+      {described("/Encoding<</Differences[1/f_f_i /uni20AC /one.oldstyle /nosuchname 5.5 (x) /A]>>"),
+       "\x01\x02\x03\x04\x05", "006600660069 20AC 0031 FFFD 0041"},
+      {helvetica + ">>", "A\xE1", "0041 00C6"},
+      {helvetica + "/Encoding<</Differences[128/Euro]>> >>", "\x80", "20AC"},
+      {"<</Subtype/Type1 /BaseFont/Symbol>>", "Aa", "0391 03B1"},
+      {"<</Subtype/Type1 /BaseFont/ZapfDingbats>>", "!", "2701"},
+  };
+  for (const Case& test : cases) {
+    FontFile file({test.font});
+    ASSERT_TRUE(file.font()) << test.font << " gives " << file.err;
+    EXPECT_EQ(file.read(test.bytes), test.text) << test.font;
+  }
+}
+
+TEST(SimpleFonts, NumberedNamesAreReadOnlyWhenEnoughOfThemAgree) {
+  const auto type3 = [](const std::string& names, int count) {
+    std::string procedures;
+    for (std::size_t at = 0; (at = names.find('/', at)) != std::string::npos;) {
+      const std::size_t end = std::min(names.find('/', at + 1), names.size());
+      procedures += names.substr(at, end - at) + " 3 0 R";
+      at = end;
+    }
+    std::string widths;
+    for (int i = 0; i < count; ++i) widths += "50 ";
+    return "<</Subtype/Type3 /FontBBox[0 0 1 1] /FontMatrix[0.01 0 0 0.01 0 0] /FirstChar 1 /Widths[" +
+           widths + "] /CharProcs<<" + procedures + ">> /Encoding<</Differences[1" + names + "]>> >>";
+  };
+  const auto names = [](const char* format, int first, int last) {
+    std::string text;
+    for (int i = first; i <= last; ++i) {
+      char name[16];
+      std::snprintf(name, sizeof name, format, static_cast<unsigned>(i));
+      text += name;
+    }
+    return text;
+  };
+  struct Case {
+    std::string names;
+    int count;
+    const char* bytes;
+    const char* text;
+  };
+  const Case cases[] = {
+      {names("/q%02X", 0x30, 0x57), 40, "\x0B\x12", "003A 0041"},
+      {names("/q%02X", 0x30, 0x49), 26, "\x0B", "FFFD"},            // too few to be sure
+      {names("/c%02u", 32, 99), 68, "\x22", "0041"},                // decimal
+      {names("/q%02X", 0x30, 0x50) + "/zz51", 34, "\x0B", "FFFD"},  // two prefixes
+  };
+  for (const Case& test : cases) {
+    FontFile file({type3(test.names, test.count), FontFile::stream("0 0 d0")});
+    _t_FTFontData* const font = file.font();
+    ASSERT_TRUE(font) << file.err;
+    EXPECT_EQ(file.read(test.bytes), test.text) << test.names;
+    EXPECT_TRUE(font->unicodeIncomplete);
+    EXPECT_EQ(file.advance(1), std::make_pair(500, 0));
+  }
+}
+
+TEST(SimpleFonts, WidthsInEveryShapeThatFilesHave) {
+  const std::string start =
+      "<</Subtype/TrueType /BaseFont/X /FontDescriptor<</FontBBox[0 0 0 0] /MissingWidth 77>>";
+  struct Case {
+    const char* entries;
+    std::uint16_t code;
+    std::int32_t width;
+    int first, last;
+  };
+  const Case cases[] = {
+      {"/FirstChar 65 /LastChar 66 /Widths[600.0977 333.6]", 66, 334, 65, 66},
+      {"/FirstChar 65 /LastChar 66 /Widths[600 (x)]", 66, 0, 65, 66},
+      {"/FirstChar 65 /LastChar 66 /Widths[600 700]", 67, 77, 65, 66},
+      {"/FirstChar 0 /LastChar 0 /Widths[]", 5, 77, 0, 255},
+      {"/FirstChar -3 /LastChar 0 /Widths[1 2 3 4]", 0, 77, 0, 255},
+      {"/FirstChar 254 /LastChar 900 /Widths[1 2 3 4]", 255, 2, 254, 255},
+      {"/FirstChar 65 /LastChar 66 /Widths[600 700]", 0x141, 0, 65, 66},  // no such code
+  };
+  for (const Case& test : cases) {
+    FontFile file({start + test.entries + ">>"});
+    const _t_FTFontData* const font = file.font();
+    ASSERT_TRUE(font) << test.entries;
+    EXPECT_EQ(file.advance(test.code).first, test.width) << test.entries;
+    EXPECT_EQ(font->firstCode, test.first) << test.entries;
+    EXPECT_EQ(font->lastCode, test.last) << test.entries;
+  }
+}
+
+TEST(SimpleFonts, StandardFontsBringTheirOwnWidthsAndBox) {
+  FontFile file({"<</Subtype/Type1 /BaseFont/Helvetica>>",
+                 "<</Subtype/Type1 /BaseFont/Helvetica /Encoding<</Differences[128/Euro]>> >>",
+                 "<</Subtype/Type1 /BaseFont/Helvetica /Encoding/WinAnsiEncoding>>",
+                 "<</Subtype/Type1 /BaseFont/ABCDEF+Arial,BoldItalic>>",
+                 "<</Subtype/Type1 /BaseFont/TimesNewRoman>>", "<</Subtype/TrueType /BaseFont/Courier>>"});
+  file.font();
+  const std::uint16_t hello[] = {'H', 'e', 'l', 'l', 'o'};
+  std::int32_t box[4];
+  EXPECT_EQ(CharCodeToBBox(nullptr, file.library, hello, 5, box), 5);
+  EXPECT_EQ(std::vector(box, box + 4), (std::vector<std::int32_t>{0, 2278, 931, -225}));
+  file.font(3);
+  EXPECT_EQ(file.advance(0x80).first, 0);
+  file.font(4);
+  EXPECT_EQ(file.advance(0x80).first, 556);
+  EXPECT_EQ(file.advance(0xA0).first, 278);
+  EXPECT_EQ(file.advance(0xAD).first, 333);
+  EXPECT_EQ(file.font(5)->standardIndex, 7);
+  EXPECT_EQ(file.font(6)->standardIndex, 8);
+  EXPECT_EQ(file.font(7)->kind, kFontStandardTrueType);
+  EXPECT_EQ(file.advance('i').first, 600);
+}
+
+TEST(SimpleFonts, BoxFromTheWidestCharacterAndTurnedMatrices) {
+  FontFile file(
+      {"<</Subtype/TrueType /BaseFont/X /FontDescriptor<</FontBBox[0 0 0 0]>> /FirstChar 1 /LastChar 2 "
+       "/Widths[1000 30]>>",
+       "<</Subtype/Type3 /FontBBox[1 2 3 4] /FontMatrix[0 0.001 -0.001 0 0 0] /CharProcs<<>> /FirstChar 1 "
+       "/Widths[500]>>",
+       "<</Subtype/Type3 /FontBBox[1 2 3 4] /FontMatrix[0.001 0 0 0.001 0 0] /CharProcs<<>> /FirstChar 1 "
+       "/Widths[500]>>"});
+  EXPECT_EQ(file.font()->box, (std::array<HostFixed, 4>{-250 << 16, 1500 << 16, 1000 << 16, -250 << 16}));
+  ASSERT_TRUE(file.font(3));
+  EXPECT_NEAR(file.advance(1).first, 500, 4);
+  ASSERT_TRUE(file.font(4));
+  EXPECT_EQ(file.advance(1).first, 500);
+}
+
+TEST(SimpleFonts, AFontThatCannotBeReadIsNamed) {
+  struct Case {
+    const char* font;
+    std::int32_t err;
+  };
+  const Case cases[] = {
+      {"<</Subtype/Type1 /BaseFont/Palatino>>", kFontBad},
+      {"<</Subtype/CIDFontType2 /BaseFont/Palatino>>", kFontBad},
+      {"<</Subtype/Type1 /BaseFont/Palatino /FirstChar 1 /LastChar 1 /Widths[1] /FontDescriptor<<>> >>",
+       kFontBad},
+      {"<</Subtype/Type1 /BaseFont/Palatino /FirstChar 1 /LastChar 1 /Widths[1] "
+       "/FontDescriptor<</FontBBox[0 0 1 1]>> /Encoding/PalatinoEncoding>>",
+       kFontBad},
+      {"<</Subtype/Type3 /BaseFont/Palatino /FontBBox[0 0 1 1] /CharProcs<<>> >>", kFontBadType3},
+      {"<</Subtype/Type3 /BaseFont/Palatino /FontBBox[0 0 1 1] /FontMatrix[1 0 0 1 0 0]>>", kFontNoMemory},
+      {"<</Subtype/Type1 /BaseFont/Times-Palatino /ToUnicode/Identity-H>>", kFontUnsupportedType0},
+  };
+  for (const Case& test : cases) {
+    FontFile file({test.font});
+    EXPECT_FALSE(file.font()) << test.font;
+    EXPECT_EQ(file.err, test.err) << test.font;
+    EXPECT_NE(std::string(FontedTextRefusedFont(file.library)).find("Palatino"), std::string::npos);
+    std::uint16_t code = 0;
+    std::int32_t count = 9;
+    EXPECT_EQ(StringToCharCode(nullptr, file.library, reinterpret_cast<const std::uint8_t*>("A"), 1, &code, 1,
+                               &count),
+              -2);
+    EXPECT_EQ(count, 0);
+  }
+  FontFile file({"[1]"});
+  EXPECT_FALSE(file.font());
+  EXPECT_EQ(file.err, kFontBadParameter);
+}
+
+TEST(SimpleFonts, EqualDictionariesAreParsedOnce) {
+  const std::string one = "<</Subtype/Type1 /BaseFont/Helvetica /Encoding/WinAnsiEncoding /Name/F1>>";
+  FontFile file(
+      {one, "<</Name/F2 /Encoding/WinAnsiEncoding /BaseFont/Helvetica /Subtype/Type1>>",
+       "<</Encoding/WinAnsiEncoding /BaseFont/Helvetica /Subtype/Type1 /ToUnicode 9 0 R /Extra 1>>"});
+  std::int16_t isNew = 0;
+  const auto set = [&](int number) {
+    return FontedTextSetFontEx(file.document, file.library, file.object(number), kHostNoAtom, &file.err,
+                               &isNew);
+  };
+  const _t_FTFontData* const first = set(2);
+  EXPECT_EQ(isNew, 1);
+  EXPECT_EQ(set(3), first);
+  EXPECT_EQ(isNew, 0);
+  EXPECT_NE(set(4), first);
+  EXPECT_EQ(isNew, 1);
+  EXPECT_NE(file.font(), first) << "without the flag every call parses";
+}
+
+}  // namespace

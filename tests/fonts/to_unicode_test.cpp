@@ -1,0 +1,115 @@
+#include "fonts/to_unicode.h"
+
+#include "tests/fonts/font_file.h"
+
+namespace {
+
+std::string codes(int first, int count) {
+  std::string widths;
+  for (int i = 0; i < count; ++i) widths += "500 ";
+  return "<</Subtype/Type1 /BaseFont/The#20#28Thing /FontDescriptor<</FontBBox[0 0 1 1]>> /FirstChar " +
+         std::to_string(first) + "/LastChar 0/Widths[" + widths +
+         "]/Encoding/WinAnsiEncoding /ToUnicode 3 0 R>>";
+}
+
+std::string identity(const std::string& toUnicode = "/ToUnicode 4 0 R") {
+  return "<</Subtype/Type0 /BaseFont/Thing /Encoding/Identity-H /DescendantFonts[3 0 R]" + toUnicode + ">>";
+}
+const char kCidFont[] =
+    "<</Subtype/CIDFontType2 /FontDescriptor<</FontBBox[0 0 1 1]>> "
+    "/CIDSystemInfo<</Registry(R)/Ordering(Identity)>> >>";
+
+TEST(ToUnicode, TheStreamOverridesGlyphNames) {
+  FontFile file({codes(65, 6),
+                 FontFile::stream(
+                     "2 beginbfchar <41> <0066 0069> <43><> endbfchar\n1 beginbfrange <44><46>[<0031><0032>] "
+                     "<45> <47> <00ff> endbfrange beginbfchar <42 endbfchar")});
+  ASSERT_TRUE(file.font()) << file.err;
+  EXPECT_EQ(file.read("ABCDEFG"), "00660069 0042  0031 00FF 0000 FFFD")
+      << "the last byte wraps; G is outside the font";
+}
+
+TEST(ToUnicode, AFontIsCompleteWhenItsStreamCoversWhatIsKnown) {
+  struct Case {
+    const char* map;
+    bool complete;
+  };
+  for (const Case& test : {Case{"beginbfrange <41> <43> <0041> endbfrange", true},
+                           Case{"beginbfrange <41> <42> <0041> endbfrange", false}, Case{"", false}}) {
+    FontFile file({codes(65, 3), FontFile::stream(test.map)});
+    EXPECT_EQ(HasToUni(file.font(), file.library), test.complete) << test.map;
+  }
+  // Glyph numbers taken for letters are no knowledge: a good stream must not be replaced for their sake.
+  FontFile file({identity(), kCidFont, FontFile::stream("beginbfchar <0041> <0042> endbfchar")});
+  EXPECT_TRUE(HasToUni(file.font(), file.library));
+}
+
+TEST(ToUnicode, WhatIsWrittenIsReadBackTheSame) {
+  std::string map = "beginbfchar ";
+  for (int i = 0; i < 250; ++i) {
+    char line[32];
+    std::snprintf(line, sizeof line, "<%04x> <%04x>", 0x100 + i, 0x4E00 + 2 * i);
+    map += line;
+  }
+  map +=
+      "<0003> <0044 0066 0069 0066 0069 0066 0069 0066 0069> <0004> <0044> <0005> <0045> <00ff> <00ff> "
+      "<fffe> <> "
+      "endbfchar";
+  FontFile file({identity(), kCidFont, FontFile::stream(map)});
+  _t_FTFontData* const font = file.font();
+  ASSERT_TRUE(font);
+  const std::string text = ToUnicodeText(*font);
+  EXPECT_NE(text.find("  1 begincodespacerange\r<0000> <ffff>\rendcodespacerange\r100 beginbfrange\r"),
+            std::string::npos);
+  EXPECT_NE(
+      text.find("\r<0003> <0003> <004400660069006600690066006900660069>\r<0004> <0005> <0044>\r<00ff> <00ff> "
+                "<00ff>\r<0100> <0100> <4e00>\r"),
+      std::string::npos);
+  EXPECT_NE(text.find("\r 54 beginbfrange\r"), std::string::npos);
+  EXPECT_EQ(text.find("<0006>"), std::string::npos) << "a glyph number is no text";
+  ASSERT_TRUE(WriteToUni(font, file.library));
+  const _t_FTFontData* const again = file.font();
+  ASSERT_TRUE(again);
+  EXPECT_EQ(ToUnicodeText(*again), text);
+  EXPECT_EQ(headless::decodedData(file.document->pdf->getObjectByID(2, 0).getKey("/ToUnicode")),
+            text + std::string(1, '\0'));
+}
+
+TEST(ToUnicode, ASimpleFontWritesEveryCodeUnderAnEscapedName) {
+  FontFile file({codes(65, 26), FontFile::stream("")});
+  EXPECT_EQ(ToUnicodeText(*file.font()),
+            "/CIDInit /ProcSet findresource begin\r12 dict begin\rbegincmap\r/CIDSystemInfo <<\r"
+            "/Registry (The#20#28Thing+0) def\r/Ordering (T1UV) def\r/Supplement 0 def\r>> def\r"
+            "/CMapName /The#20#28Thing+0 def\r"
+            "  1 begincodespacerange\r<41> <5a>\rendcodespacerange\r"
+            "  1 beginbfrange\r<41> <5a> <0041>\rendbfrange\r"
+            "endcmap\rCMapName currentdict /CMap defineresource pop\rend end\r\r");
+}
+
+TEST(ToUnicode, AFontWithoutKnownTextStaysAsItIs) {
+  FontFile file({identity(""), kCidFont});
+  _t_FTFontData* const font = file.font();
+  ASSERT_TRUE(font);
+  EXPECT_TRUE(WriteToUni(font, file.library));
+  EXPECT_EQ(file.entry("/ToUnicode"), "null");
+}
+
+TEST(ToUnicode, HostileStreamsEndSoon) {
+  std::string ranges;
+  for (int i = 0; i < 20000; ++i) ranges += "<0000> <FFFF> <00410042> ";
+  const std::string streams[] = {
+      "beginbfrange <0000> <FFFF> <> endbfrange",
+      "beginbfrange " + ranges,
+      "beginbfchar <0041>",
+      "beginbfrange <0041> <0000> <0041> [ ] <0041> <0042> [ (",
+  };
+  for (const std::string& stream : streams) {
+    FontFile file({identity(), kCidFont, FontFile::stream(stream, "/UseCMap 4 0 R")});
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE(file.font()) << stream.substr(0, 60);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << stream.substr(0, 60);
+    EXPECT_LE(file.library->fonts->unicode.pool.size(), 1'000'000u);
+  }
+}
+
+}  // namespace
