@@ -26,7 +26,7 @@ struct HostDateTime {
 /// One entry of the array that HostCabFromTable reads; a null key ends it.
 struct HostCabEntry {
   const char* key;
-  const char* type;     ///< kHostCabBool, or the name that HostCabGetPointer asks for.
+  const char* type;  ///< kHostCabBool, or the name that HostCabGetPointer asks for.
   std::uintptr_t value;
 };
 inline constexpr const char* kHostCabBool = "Bool";
@@ -38,7 +38,8 @@ inline constexpr ExtraOp<4, HostText(const void* units, std::int16_t format)> Ho
 inline constexpr ExtraOp<5, HostText(const void* units, std::int32_t size, std::int16_t format)>
     HostTextFromSizedUnicode{};
 inline constexpr ExtraOp<6, HostText(const char* bytes, HostEncoding)> HostTextFromEncoded{};
-inline constexpr ExtraOp<7, HostText(const char* bytes, std::int32_t size, HostEncoding)> HostTextFromSizedEncoded{};
+inline constexpr ExtraOp<7, HostText(const char* bytes, std::int32_t size, HostEncoding)>
+    HostTextFromSizedEncoded{};
 inline constexpr ExtraOp<8, HostText(const char* bytes, std::int32_t script)> HostTextFromScriptText{};
 inline constexpr ExtraOp<9, HostText(const char* bytes, std::int32_t size, std::int32_t script)>
     HostTextFromSizedScriptText{};
@@ -101,10 +102,11 @@ inline constexpr ExtraOp<77, void(HostCab)> HostExtraOp77{};
 inline constexpr ExtraOp<80, HostCab(HostCab)> HostCabDup{};
 inline constexpr ExtraOp<83, void(HostCab target, HostCab second, std::int32_t how)> HostCabMerge{};
 
-inline constexpr std::int32_t kHostCabAddMissing = 1;   ///< Adds the entries that the target lacks.
-inline constexpr std::int32_t kHostCabReplace = 4;      ///< Takes over every entry of the second store.
-inline constexpr std::int32_t kHostCabReplaceAll = 5;   ///< The same.
-inline constexpr std::int32_t kHostCabKeepCommon = 6;   ///< Drops the entries whose keys the second store lacks.
+inline constexpr std::int32_t kHostCabAddMissing = 1;  ///< Adds the entries that the target lacks.
+inline constexpr std::int32_t kHostCabReplace = 4;     ///< Takes over every entry of the second store.
+inline constexpr std::int32_t kHostCabReplaceAll = 5;  ///< The same.
+inline constexpr std::int32_t kHostCabKeepCommon =
+    6;  ///< Drops the entries whose keys the second store lacks.
 
 // Times.
 inline constexpr ExtraOp<98, HostTime()> HostTimeNew{};

@@ -1,8 +1,8 @@
 #pragma once
 #include "host/op.h"
 
-// The small tables: encodings, the desktop, speller, forms, features, reflow and scripts. All but the first two
-// may be absent; ask for the operation before calling it.
+// The small tables: encodings, the desktop, speller, forms, features, reflow and scripts. All but the first
+// two may be absent; ask for the operation before calling it.
 
 struct HostDateTime;
 
@@ -59,17 +59,19 @@ enum HostConvertStatus : std::int32_t {
   kHostConvertNoMemory = 4,
 };
 
-inline constexpr ToolOp<3, std::int32_t(const char* bytes, std::int32_t length, HostEncoding, std::uint16_t* out,
-                                        std::int32_t capacity, std::int32_t* count)>
+inline constexpr ToolOp<3, std::int32_t(const char* bytes, std::int32_t length, HostEncoding,
+                                        std::uint16_t* out, std::int32_t capacity, std::int32_t* count)>
     HostEncodingConvert{};
 /// loss tells whether characters had to be replaced.
-inline constexpr ToolOp<4, std::int32_t(const std::uint16_t* units, std::int32_t count, HostEncoding, char* out,
-                                        std::int32_t capacity, std::int32_t* length, HostBool* loss)>
+inline constexpr ToolOp<4,
+                        std::int32_t(const std::uint16_t* units, std::int32_t count, HostEncoding, char* out,
+                                     std::int32_t capacity, std::int32_t* length, HostBool* loss)>
     HostEncodingConvertEx{};
 /// The first occurrence of the pattern in the text, or null.
 inline constexpr ToolOp<9, const std::uint16_t*(const std::uint16_t* text, const std::uint16_t* pattern)>
     HostToolOp9{};
-inline constexpr ToolOp<59, HostEncoding(const std::uint16_t* units, std::int32_t bytes)> HostEncodingGetBest{};
+inline constexpr ToolOp<59, HostEncoding(const std::uint16_t* units, std::int32_t bytes)>
+    HostEncodingGetBest{};
 inline constexpr ToolOp<218, HostTable(HostAtom name, std::uint32_t version)> HostToolTableGet{};
 /// Draws a page area; answers the bitmap when it was drawn. Object and last argument are null.
 inline constexpr ToolOp<281, void*(HostPage, ObxObj none, HostDrawing*, void* unused)> HostToolOp281{};
@@ -104,6 +106,6 @@ inline constexpr HostOp<FormTable, 5, void(ObxObj annotation)> HostFormOp5{};
 inline constexpr HostOp<FeatureTable, 5, std::int32_t()> HostFeatureQuery5{};
 /// Not 0 while the view is reflowed.
 inline constexpr HostOp<ReflowTable, 1, std::int32_t()> HostReflowOp1{};
-inline constexpr HostOp<ScriptTable, 1, HostEncoding(const std::uint16_t* units, std::int32_t bytes,
-                                                     HostEncoding preferred)>
+inline constexpr HostOp<ScriptTable, 1,
+                        HostEncoding(const std::uint16_t* units, std::int32_t bytes, HostEncoding preferred)>
     HostScriptGetBestEncodingWithPref{};

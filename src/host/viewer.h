@@ -2,8 +2,8 @@
 #include "host/op.h"
 
 // The application: menus, commands, messages, notifications, preferences and the views of documents.
-// Procedures that the plug-in gives to the host are callbacks (HostCallbackCreate); their signatures stand beside
-// the operations that take them. The data word comes back with every call.
+// Procedures that the plug-in gives to the host are callbacks (HostCallbackCreate); their signatures stand
+// beside the operations that take them. The data word comes back with every call.
 
 struct HostDateTime;
 
@@ -69,12 +69,12 @@ struct HostCommandHandler {
   HostCallback setUp;       ///< HostBool()
   HostCallback reset;       ///< HostBool(HostCommand); gives the command empty parameters.
   HostCallback unused5;
-  HostCallback setParams;   ///< HostBool(HostCommand, HostCab)
-  HostCallback getParams;   ///< HostBool(HostCommand, HostCab out)
-  HostCallback getProps;    ///< HostBool(HostCommand, HostCab out)
-  HostCallback prepare;     ///< std::int32_t(HostCommand); answers a HostCommandStatus, like work.
-  HostCallback work;        ///< Does the work on the document that HostCommandGetProps tells.
-  HostCallback slot11;      ///< The next two are called like prepare.
+  HostCallback setParams;  ///< HostBool(HostCommand, HostCab)
+  HostCallback getParams;  ///< HostBool(HostCommand, HostCab out)
+  HostCallback getProps;   ///< HostBool(HostCommand, HostCab out)
+  HostCallback prepare;    ///< std::int32_t(HostCommand); answers a HostCommandStatus, like work.
+  HostCallback work;       ///< Does the work on the document that HostCommandGetProps tells.
+  HostCallback slot11;     ///< The next two are called like prepare.
   HostCallback slot12;
   HostCallback unused[5];
 };
@@ -88,10 +88,10 @@ enum HostCommandStatus : std::int32_t {
 /// Who shows the selection of a document. Every entry but size is a callback.
 struct HostSelectionServer {
   std::int32_t size;
-  HostCallback getType;    ///< HostAtom()
-  HostCallback getting;    ///< void(HostViewDoc, void* record, HostBool highlight)
+  HostCallback getType;  ///< HostAtom()
+  HostCallback getting;  ///< void(HostViewDoc, void* record, HostBool highlight)
   HostCallback unused12;
-  HostCallback losing;     ///< void(HostViewDoc, void* record, HostBool highlight); frees the record.
+  HostCallback losing;  ///< void(HostViewDoc, void* record, HostBool highlight); frees the record.
   HostCallback unused20[16];
   HostCallback highlight;  ///< void(HostViewDoc, void* record)
   HostCallback unused88[11];
@@ -104,11 +104,11 @@ struct HostDeviceRect {
 
 /// Events of HostNotificationRegister; the callback is void(void* first, void* second, void* data).
 enum HostNotification : std::int32_t {
-  kHostDocChanged = 24,        ///< first: the HostDoc
-  kHostPageChanged = 34,       ///< first: the HostPage
-  kHostPageFieldsChanged = 36, ///< first: the HostPage
-  kHostPageFieldChanged = 39,  ///< second: the HostPage
-  kHostDocClosing = 77,        ///< first: the HostDoc
+  kHostDocChanged = 24,         ///< first: the HostDoc
+  kHostPageChanged = 34,        ///< first: the HostPage
+  kHostPageFieldsChanged = 36,  ///< first: the HostPage
+  kHostPageFieldChanged = 39,   ///< second: the HostPage
+  kHostDocClosing = 77,         ///< first: the HostDoc
   kHostShutdown = 116,
 };
 
@@ -150,10 +150,12 @@ inline constexpr ViewerOp<361, HostBool(HostPageView)> HostViewerOp361{};
 inline constexpr ViewerOp<387, std::int32_t(HostViewDoc, std::int32_t object, std::int32_t operation)>
     HostViewerOp387{};
 inline constexpr ViewerOp<405, void(const HostSelectionServer*)> HostSelectionServerRegister{};
-inline constexpr ViewerOp<407, void(HostPageView, const HostDeviceRect*, std::int32_t, std::int32_t, std::int32_t)>
+inline constexpr ViewerOp<407,
+                          void(HostPageView, const HostDeviceRect*, std::int32_t, std::int32_t, std::int32_t)>
     HostPageViewScrollToRect{};
 inline constexpr ViewerOp<408, void(HostPageView, const HostDeviceRect*)> HostPageViewInvalidateRect{};
-inline constexpr ViewerOp<409, void(HostPageView, const HostDeviceRect*, std::int32_t)> HostPageViewInvertRect{};
+inline constexpr ViewerOp<409, void(HostPageView, const HostDeviceRect*, std::int32_t)>
+    HostPageViewInvertRect{};
 inline constexpr ViewerOp<413, void(HostPageView, const HostRect* page, HostDeviceRect* out)>
     HostPageViewRectToDevice{};
 inline constexpr ViewerOp<485, HostViewDoc(HostPath, HostFileSys, HostText title)> HostDocOpenInViewer{};
@@ -169,14 +171,15 @@ inline constexpr ViewerOp<80, void(HostMenu)> HostMenuRelease{};
 inline constexpr ViewerOp<86, std::int32_t(HostMenu, HostMenuItem)> HostMenuGetItemIndex{};
 /// Inserts at the position; beyond the end it appends.
 inline constexpr ViewerOp<89, void(HostMenu, HostMenuItem, std::int32_t position)> HostMenuAddItem{};
-inline constexpr ViewerOp<90, HostMenuItem(const char* title, const char* name, HostMenu submenu, HostBool, char,
-                                           std::int16_t, void* icon, HostExtension)>
+inline constexpr ViewerOp<90, HostMenuItem(const char* title, const char* name, HostMenu submenu, HostBool,
+                                           char, std::int16_t, void* icon, HostExtension)>
     HostMenuItemNew{};
 inline constexpr ViewerOp<92, void(HostMenuItem)> HostMenuItemRelease{};
 /// The callback is void(void* data).
 inline constexpr ViewerOp<99, void(HostMenuItem, HostCallback, void* data)> HostMenuItemSetExecuteProc{};
 /// The callback is HostBool(const char* data); the text must live as long as the item.
-inline constexpr ViewerOp<100, void(HostMenuItem, HostCallback, const char* data)> HostMenuItemSetEnabledProc{};
+inline constexpr ViewerOp<100, void(HostMenuItem, HostCallback, const char* data)>
+    HostMenuItemSetEnabledProc{};
 inline constexpr ViewerOp<104, HostBool(HostMenuItem)> HostMenuItemIsMarked{};
 inline constexpr ViewerOp<105, void(HostMenuItem)> HostMenuItemExecute{};
 /// Not released by the caller.
@@ -231,8 +234,8 @@ inline constexpr std::int32_t kHostCMapFolder = 13;  ///< Holds the folder "CMap
 inline constexpr ViewerOp<341, HostBool(HostFileSys, HostPath, char** base, char** extension)>
     HostPathGetBaseNameAndExt{};
 /// The same; extensions that consist of several parts may be listed.
-inline constexpr ViewerOp<487, HostBool(HostFileSys, HostPath, std::int32_t count, const char* const* extensions,
-                                        HostText base, char** extension)>
+inline constexpr ViewerOp<487, HostBool(HostFileSys, HostPath, std::int32_t count,
+                                        const char* const* extensions, HostText base, char** extension)>
     HostPathGetBaseNameText{};
 inline constexpr ViewerOp<362, HostBool(const char* section, const char* key, HostBool otherwise)>
     HostPrefGetBool{};
@@ -249,8 +252,8 @@ inline constexpr ViewerOp<187, void(HostWindow)> HostWindowShow{};
 inline constexpr ViewerOp<188, void(HostWindow)> HostWindowHide{};
 inline constexpr ViewerOp<357, void(HostWindow)> HostViewerOp357{};
 inline constexpr ViewerOp<392, void(HostWindow)> HostViewerOp392{};
-inline constexpr ViewerOp<445, HostWindow(std::int32_t layer, std::uint32_t flags, void* unused, HostExtension,
-                                          void* platformWindow)>
+inline constexpr ViewerOp<445, HostWindow(std::int32_t layer, std::uint32_t flags, void* unused,
+                                          HostExtension, void* platformWindow)>
     HostViewerOp445{};
 /// Shows help.
 inline constexpr ViewerOp<466, void(void* unused, const char* helpId)> HostViewerOp466{};

@@ -22,7 +22,8 @@ using HostView = struct HostViewRec*;            ///< A part of the screen.
 using HostStringSource = struct HostStringSourceRec*;
 using HostResourceContext = struct HostResourceContextRec*;
 
-/// How a plug-in fills a panel. The entries after the first texts are callbacks; the plug-in keeps the record.
+/// How a plug-in fills a panel. The entries after the first texts are callbacks; the plug-in keeps the
+/// record.
 struct HostPanelHandler {
   std::int32_t size;
   std::int32_t version;  ///< 3
@@ -32,11 +33,11 @@ struct HostPanelHandler {
   HostAtom name;
   HostText title;
   void* icon;
-  HostCallback panelCreated;        ///< void(HostPanelView)
-  HostCallback panelDestroyed;      ///< void(HostPanelView)
-  HostCallback docChanged;          ///< void(HostPanelView)
-  HostCallback stateChanged;        ///< void(HostPanelView, std::int32_t state, std::int32_t value)
-  HostCallback getMenu;             ///< HostMenu(HostPanelView, HostBool)
+  HostCallback panelCreated;    ///< void(HostPanelView)
+  HostCallback panelDestroyed;  ///< void(HostPanelView)
+  HostCallback docChanged;      ///< void(HostPanelView)
+  HostCallback stateChanged;    ///< void(HostPanelView, std::int32_t state, std::int32_t value)
+  HostCallback getMenu;         ///< HostMenu(HostPanelView, HostBool)
   HostCallback unused52;
   HostCallback unused56;
   HostCallback getDefaultLocation;  ///< std::int32_t()
@@ -113,7 +114,8 @@ inline constexpr UIOp<346, void(HostViewDoc, HostAtom panel)> HostPanelHide{};
 // Views. The tables are fetched once and kept.
 inline constexpr UIOp<158, const HostBaseViewProcs*()> HostBaseViewGetProcs{};
 inline constexpr UIOp<500, const HostHTMLViewProcs*()> HostHTMLViewGetProcs{};
-inline constexpr UIOp<483, void(HostView, std::int32_t event, HostCallback, void* data)> HostViewRegisterCallback{};
+inline constexpr UIOp<483, void(HostView, std::int32_t event, HostCallback, void* data)>
+    HostViewRegisterCallback{};
 inline constexpr UIOp<484, void(HostView, std::int32_t event, HostCallback, void* data)>
     HostViewUnregisterCallback{};
 inline constexpr UIOp<337, void*(const char* file)> HostUIGetIconByName{};
@@ -162,3 +164,23 @@ inline constexpr SuiteOp<3, void(HostResourceContext, void** handle)> HostResour
 inline constexpr SuiteOp<4, void(HostResourceContext, void* handle)> HostResourceSetCurrent{};
 /// Lets the host process events.
 inline constexpr SuiteOp<6, void(void* platformWindow)> HostSuiteOp6{};
+
+// Resources of a module: the plug-in exports these four with C linkage, so does a language library. The
+// context is not used; a null type or name fits all.
+using HostResource = const struct HostResourceRec*;
+using HostResourceProc = std::int32_t (*)(void* context, const char* type, std::int32_t id, void* data);
+/// "_enumResourcesInType": calls the procedure for each resource of the type until it answers 0.
+using HostEnumResources = std::int32_t (*)(void* context, const char* type, HostResourceProc, void* data);
+/// "_localFindResource"
+using HostFindResource = HostResource (*)(void* context, std::int32_t id, const char* type, const char* name);
+/// "_localLoadResource"
+using HostLoadResource = const void* (*)(void* context, HostResource);
+/// "_localSizeOfResource"
+using HostSizeOfResource = std::uint32_t (*)(void* context, HostResource);
+
+// The same for any module that was loaded, by its handle; functions of the host's library, not of a table.
+extern "C" {
+HostResource LrxFindResource(void* handle, const char* type, std::int32_t id, const char* name);
+std::int32_t LrxSizeofResource(void* handle, HostResource);
+const void* LrxLoadResource(void* handle, HostResource);
+}

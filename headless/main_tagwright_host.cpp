@@ -1,0 +1,236 @@
+#include <signal.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstring>
+#include <exception>
+#include <filesystem>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "headless/plugin.h"
+#include "headless/run.h"
+#include "headless/store.h"
+#include "headless/viewer.h"
+
+// Runs a command of the plug-in on a PDF file and saves the result.
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* kUsage =
+    "usage: tagwright COMMAND FILE.pdf [-o OUT.pdf] [--force]\n"
+    "\n"
+    "  tag           adds tags, so that screen readers can read the document\n"
+    "  find-fields   finds the fields of a form that has none and adds them\n"
+    "  tag-fields    adds a form's fields to the tags\n"
+    "  order-fields  the same, with the tab order of the pages left alone\n"
+    "\n"
+    "Without -o the result stands beside the file, as FILE-tagged.pdf. A file that exists is only\n"
+    "replaced with --force.\n";
+
+struct Command {
+  const char* name;
+  const char* item;
+};
+constexpr Command kCommands[] = {
+    {"tag", "Vantor:Tagwright"},
+    {"find-fields", "Vantor:FindsFormFields"},
+    {"tag-fields", "Vantor:AddFormFieldsToTags"},
+    {"order-fields", "Vantor:OrderFormFields"},
+};
+
+// Interrupting asks the plug-in to stop. When it does not within some seconds, the process ends: nothing is
+// written then, because the signals wait while the result is being saved.
+volatile sig_atomic_t interrupted = 0;
+constexpr unsigned kPatience = 5;
+
+void interrupt(int signal) {
+  if (signal == SIGALRM || interrupted != 0) ::_exit(128 + (signal == SIGALRM ? interrupted : signal));
+  interrupted = signal;
+  ::alarm(kPatience);
+}
+
+sigset_t interruptions() {
+  sigset_t all;
+  sigemptyset(&all);
+  for (const int one : {SIGINT, SIGTERM, SIGHUP, SIGALRM}) sigaddset(&all, one);
+  return all;
+}
+
+/// The person at the terminal.
+class Person : public headless::User {
+ public:
+  ~Person() override { clearLine(); }
+
+  std::int32_t answer(const Message& message) override {
+    clearLine();
+    std::fprintf(stderr, "%s\n", message.text.c_str());
+    return 1;
+  }
+  void progress(std::int32_t percent, const std::string& text) override {
+    if (!watches_) return;
+    std::string line = std::to_string(percent) + " % " + text.substr(0, text.find('\n'));
+    if (line.size() > 76) {
+      std::size_t end = 76;
+      while ((line[end] & 0xC0) == 0x80) --end;  // between two characters
+      line.resize(end);
+    }
+    if (line == line_) return;
+    line_ = line;
+    std::fprintf(stderr, "\r\033[K%s", line.c_str());
+  }
+  void report(const std::string& path) override {
+    clearLine();
+    std::fprintf(stderr, "Report: %s\n", path.c_str());
+  }
+  bool canceled() override { return interrupted != 0; }
+
+ private:
+  void clearLine() {
+    if (!line_.empty()) std::fputs("\r\033[K", stderr);
+    line_.clear();
+  }
+  const bool watches_ = ::isatty(STDERR_FILENO) != 0;
+  std::string line_;
+};
+
+struct Job {
+  const Command* command = nullptr;
+  std::string input, output, plugin;
+  bool force = false;
+};
+
+/// Nothing when the line makes no sense.
+std::optional<Job> read(const std::vector<std::string>& words) {
+  Job job;
+  bool onlyNames = false;
+  std::vector<std::string> names;
+  for (std::size_t i = 0; i < words.size(); ++i) {
+    const std::string& word = words[i];
+    if (onlyNames || word.empty() || word[0] != '-' || word == "-") {
+      names.push_back(word);
+    } else if (word == "--") {
+      onlyNames = true;
+    } else if (word == "--force" || word == "-f") {
+      job.force = true;
+    } else if ((word == "-o" || word == "--plugin") && i + 1 < words.size()) {
+      (word == "-o" ? job.output : job.plugin) = words[++i];
+    } else {
+      return {};
+    }
+  }
+  if (names.size() != 2 || names[1].empty()) return {};
+  for (const Command& command : kCommands)
+    if (names[0] == command.name) job.command = &command;
+  if (job.command == nullptr) return {};
+  job.input = names[1];
+  if (job.output.empty()) {
+    fs::path beside = job.input;
+    const std::string extension = beside.extension().string();
+    const bool pdf = ::strcasecmp(extension.c_str(), ".pdf") == 0;
+    beside.replace_filename((pdf ? beside.stem() : beside.filename()).string() + "-tagged.pdf");
+    job.output = beside.string();
+  }
+  if (job.plugin.empty()) {
+    const fs::path program = fs::read_symlink("/proc/self/exe");
+    job.plugin = (program.parent_path().parent_path() / "lib" / "tagwright.so").string();
+  }
+  return job;
+}
+
+/// What would stop the result from being written is told before the work, not after it.
+void checkOutput(const Job& job) {
+  std::error_code error;
+  const fs::path output = job.output;
+  const fs::path folder = output.has_parent_path() ? output.parent_path() : fs::path(".");
+  if (!fs::is_directory(folder, error)) throw std::runtime_error(folder.string() + ": no such folder");
+  if (fs::is_directory(output, error)) throw std::runtime_error(job.output + " is a folder");
+  if (fs::exists(fs::symlink_status(output, error)) && !job.force)
+    throw std::runtime_error(job.output + " exists already; --force replaces it");
+  if (::access(folder.c_str(), W_OK | X_OK) != 0)
+    throw std::runtime_error(folder.string() + ": " + std::strerror(errno));
+}
+
+std::string whyDisabled(const Job& job, HostDoc doc) {
+  if (const std::string reason = headless::refusal(doc); !reason.empty()) return reason;
+  const std::string command = job.command->name;
+  const bool tagged = headless::isTagged(doc);
+  if (command == "tag" && tagged) return "it is tagged already";
+  if (command == "tag-fields") return tagged ? "it has no form fields to add" : "it has no tags yet";
+  if (command == "find-fields") return "it has no page with text";
+  return "the command does not apply to it";
+}
+
+struct OpenDocument {
+  explicit OpenDocument(const std::string& path) : doc(headless::openDocument(path)) {}
+  ~OpenDocument() { headless::closeDocument(doc); }
+  OpenDocument(const OpenDocument&) = delete;
+  OpenDocument& operator=(const OpenDocument&) = delete;
+  HostDoc doc;
+};
+
+void run(const Job& job) {
+  checkOutput(job);
+  if (!fs::exists(job.plugin))
+    throw std::runtime_error("the plug-in is missing: " + job.plugin + " has not been built");
+  headless::Plugin plugin(job.plugin);
+  const OpenDocument document(job.input);
+  struct View {
+    HostDoc doc;
+    ~View() { headless::closeView(headless::viewOf(doc)); }
+  } const view{document.doc};
+
+  const auto ending = headless::runMenuCommand(job.command->item, document.doc);
+  if (interrupted != 0) throw std::runtime_error("interrupted; nothing was written");
+  const std::string nothing = job.input + ": nothing was written, ";
+  switch (ending) {
+    case headless::Ending::succeeded:
+      break;
+    case headless::Ending::missing:
+      throw std::runtime_error("the plug-in " + plugin.name() + " does not offer " + job.command->name);
+    case headless::Ending::disabled:
+      throw std::runtime_error(nothing + "because " + whyDisabled(job, document.doc));
+    case headless::Ending::failed:
+      throw std::runtime_error(nothing + "because the command did not succeed");
+  }
+
+  const sigset_t waiting = interruptions();
+  ::sigprocmask(SIG_BLOCK, &waiting, nullptr);
+  headless::saveDocument(document.doc, job.output);
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  const std::vector<std::string> words(arguments + (count > 0), arguments + count);
+  if (words.size() == 1 && (words[0] == "--help" || words[0] == "-h")) {
+    std::fputs(kUsage, stdout);
+    return 0;
+  }
+  struct sigaction action {};
+  action.sa_handler = interrupt;
+  for (const int one : {SIGINT, SIGTERM, SIGHUP, SIGALRM}) ::sigaction(one, &action, nullptr);
+  ::signal(SIGPIPE, SIG_IGN);
+  ::signal(SIGXFSZ, SIG_IGN);  // an error of the write, like a full disk
+
+  Person person;
+  headless::setUser(&person);
+  int result = 0;
+  try {
+    const auto job = read(words);
+    if (!job) {
+      std::fputs(kUsage, stderr);
+      return 2;
+    }
+    run(*job);
+  } catch (const std::exception& error) {
+    person.answer({kHostAlertError, {}, std::string("tagwright: ") + error.what()});
+    result = interrupted != 0 ? 128 + interrupted : 1;
+  }
+  headless::setUser(nullptr);
+  return result;
+}
