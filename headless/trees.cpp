@@ -23,7 +23,9 @@ void readNodes(const QPDFObjectHandle& root, const std::string& entries, Take&& 
     if (!node.isDictionary() || (node.isIndirect() && !seen.insert(node.getObjGen()).second)) continue;
     if (auto pairs = node.getKey(entries); pairs.isArray()) {
       const auto items = pairs.getArrayAsVector();
-      for (std::size_t i = 0; i + 1 < items.size(); i += 2) take(items[i], items[i + 1]);
+      for (std::size_t i = 0; i + 1 < items.size(); i += 2)
+        if (QPDFObjectHandle value = items[i + 1]; value.isIndirect() || !value.isNull())
+          take(items[i], value);
     }
     if (auto kids = node.getKey("/Kids"); kids.isArray()) {
       auto items = kids.getArrayAsVector();

@@ -1,0 +1,90 @@
+#include "tests/headless/written_pdf.h"
+
+namespace {
+
+const std::string data = TEST_DATA "/";
+
+TEST(Documents, ALockedFileStaysLockedAndTheInputUntouched) {
+  const ScratchFolder folder;
+  const std::string before = bytesOf(data + "locked.pdf");
+  {
+    const OpenDocument locked(headless::openDocument(data + "locked.pdf"));
+    EXPECT_EQ(HostDocGetPermissions(locked.doc), 0);
+    EXPECT_EQ(HostDocPermRequest(locked.doc, 1, kHostPermModify, nullptr), 1);
+    headless::saveDocument(locked.doc, folder.file("out.pdf"));
+  }
+  EXPECT_EQ(bytesOf(data + "locked.pdf"), before);
+  EXPECT_EQ(folder.count(), 1u);  // nothing half-written stays behind
+
+  const OpenDocument saved(headless::openDocument(folder.file("out.pdf")));
+  EXPECT_TRUE(saved.doc->pdf->isEncrypted());
+  EXPECT_EQ(HostDocGetPermissions(saved.doc), 0);
+  char producer[256];
+  const auto length = HostDocGetInfo(saved.doc, "Producer", producer, sizeof producer);
+  EXPECT_EQ(std::string_view(producer, static_cast<std::size_t>(length)), "LibreOffice 7.4");
+}
+
+TEST(Documents, AFileCanBeSavedOverItselfMoreThanOnce) {
+  const ScratchFolder folder;
+  const std::string file = folder.file("letter.pdf");
+  std::filesystem::copy_file(data + "letter.pdf", file);
+  std::filesystem::create_symlink(file, folder.file("link.pdf"));
+  const OpenDocument letter(headless::openDocument(folder.file("link.pdf")));
+  EXPECT_EQ(HostDocGetPermissions(letter.doc), kHostAllPermissions);
+  for (int turn = 0; turn < 2; ++turn) {
+    HostDictPut(HostObjDocGetRoot(letter.store()), name("Turn"), HostObjNewInteger(letter.store(), 0, turn));
+    headless::saveDocument(letter.doc, folder.file("link.pdf"));
+  }
+  EXPECT_TRUE(std::filesystem::is_symlink(folder.file("link.pdf")));
+  const OpenDocument again(headless::openDocument(file));
+  EXPECT_EQ(HostObjGetInteger(entry(HostObjDocGetRoot(again.store()), "Turn")), 1);
+  const std::string content =
+      headless::decodedData(again.doc->pages[0]->object.getKey("/Contents"));  // still readable to its end
+  EXPECT_NE(content.find("BT"), std::string::npos);
+}
+
+TEST(Documents, WhatCannotBeReadOrWrittenEndsWithAMessage) {
+  const ScratchFolder folder;
+  std::ofstream(folder.file("text.pdf")) << "no document at all";
+  EXPECT_THROW(headless::openDocument(folder.file("none.pdf")), std::exception);
+  EXPECT_THROW(headless::openDocument(folder.file("text.pdf")), std::exception);
+  const OpenDocument page(onePage());
+  EXPECT_THROW(headless::saveDocument(page.doc, folder.file("no folder/out.pdf")), std::exception);
+  EXPECT_THROW(headless::saveDocument(page.doc, folder.file("")), std::exception);
+  EXPECT_EQ(folder.count(), 1u);
+}
+
+TEST(Documents, SavingLeavesOutWhatNothingRefersTo) {
+  const ScratchFolder folder;
+  auto objects = onePage();
+  objects.push_back("(forgotten)");
+  const OpenDocument doc(objects);
+  headless::saveDocument(doc.doc, folder.file("out.pdf"));
+  EXPECT_EQ(bytesOf(folder.file("out.pdf")).find("forgotten"), std::string::npos);
+}
+
+TEST(Documents, HostilePageTreesEndQuickly) {
+  // A tree that leads back to itself.
+  auto circle = onePage();
+  circle[1] = "<< /Type /Pages /Kids [3 0 R 2 0 R] /Count 2 >>";
+  EXPECT_THROW(OpenDocument{circle}, std::exception);
+
+  // Parents in a circle, which the page would inherit from, and numbers beyond every range.
+  const OpenDocument parents(std::vector<std::string>{
+      "<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 /Parent 2 0 R >>",
+      "<< /Type /Page /Parent 2 0 R /CropBox [-99999999999 0 1e9 99999999999999999999999] >>"});
+  const CSmartPDPage page(HostDocAcquirePage(parents.doc, 0));
+  HostRect box;
+  HostPageGetMediaBox(page.page, &box);
+  EXPECT_EQ(box.right, 612 * kHostFixedOne);
+  EXPECT_EQ(HostPageGetRotate(page.page), 0);
+
+  std::vector<std::string> deep = onePage();
+  for (int i = 0; i < 100000; ++i)
+    deep.push_back("<< /Type /Pages /Count 1 /Kids [" + std::to_string(i + 5) + " 0 R] >>");
+  deep.push_back("<< /Type /Page >>");
+  deep[1] = "<< /Type /Pages /Kids [4 0 R] /Count 1 >>";
+  EXPECT_THROW(OpenDocument{deep}, std::exception);
+}
+
+}  // namespace
