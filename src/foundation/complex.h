@@ -23,8 +23,8 @@ class OneDSet;
 /// An area can be split into its connected parts (RemoveDisconnectedComplex). Parts that nobody has taken yet
 /// still belong to it, and every question about the whole area joins them again.
 ///
-/// Operations that answer a status give zqStatusCancelled when the abort callback asked for it, and
-/// zqStatusNoMemory; the area then holds part of the result.
+/// Operations that answer a status give zqStatusCancelled when the abort callback asked for it; the area then holds
+/// part of the result.
 class zqComplex {
  public:
   zqComplex() = default;
@@ -49,9 +49,9 @@ class zqComplex {
   /// The number of rectangles in canonical form.
   int32_t GetNumberOfEntries() const;
   /// The n-th rectangle as it stands, null when there is none.
-  const zqRect* GetEntry(int32_t n) const { return n < 0 ? nullptr : m_rects.At(static_cast<uint32_t>(n)); }
-  zqRectStore::Iterator begin() const { return m_rects.begin(); }
-  zqRectStore::Iterator end() const { return m_rects.end(); }
+  const zqRect* GetEntry(int32_t n) const { return n < 0 ? nullptr : Rects().At(static_cast<uint32_t>(n)); }
+  zqRectStore::Iterator begin() const { return Rects().begin(); }
+  zqRectStore::Iterator end() const { return Rects().end(); }
 
   /// All sides unset when empty.
   const zqRect& BoundRect() const;
@@ -161,20 +161,27 @@ class zqComplex {
   static bool CheckAbort();
 
  private:
-  friend int16_t CrossSectComplex(const zqComplex& c, bool horizontal, int32_t v, OneDSet& set);
   class HalfOpen;
 
-  static uint64_t CellsOf(const zqRect& r);
+  const zqRectStore& Rects() const {
+    if (m_settleLater) Update();
+    return m_rects;
+  }
+  void JoinParts() const {
+    if (!m_parts.empty()) Update();
+  }
+  int16_t Canonize() const;
+  uint64_t CellsOf(const zqRect& r) const;
   zqRect ToHalfOpen(const zqRect& r) const;
   void Put(const zqRect& r) const;
-  void Take(const zqRect& r) const;
-  void Subtract(const zqRect& r);
+  void Take(const zqRect& r);
   int16_t Unite(const zqRect& r);
+  void Subtract(const zqRect& r);
   int16_t UniteSeparated(const zqComplex& other);
-  int16_t Canonize() const;
+  void Replace(std::vector<zqRect> sorted) const;
   std::vector<int32_t> PartNumbers(bool diagonal, int32_t& parts) const;
   template <class Scale>
-  int16_t CopyWith(Scale scale, std::unique_ptr<zqComplex>& out) const;
+  int16_t CopyWith(Scale scale, zqComplex& out) const;
 
   // Joining parts and cutting anew change how the area is written down, not the area.
   mutable zqRectStore m_rects;
@@ -184,6 +191,7 @@ class zqComplex {
   mutable bool m_inclusive = false;
   mutable bool m_canonical = true;
   mutable bool m_overlapping = false;  ///< rectangles may share cells
+  mutable bool m_settleLater = false;  ///< large unions leave the canonical form to the first who looks
   mutable bool m_boundsValid = true;
   mutable bool m_split = false;  ///< has been divided since it last changed
 };

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "foundation/rect.h"
@@ -11,6 +13,17 @@
 /// elsewhere. Pointers and positions are good until the next change.
 class zqRectStore {
  public:
+  zqRectStore() = default;
+  zqRectStore(const zqRectStore&) = default;
+  zqRectStore& operator=(const zqRectStore&) = default;
+  zqRectStore(zqRectStore&& other) noexcept { *this = std::move(other); }
+  zqRectStore& operator=(zqRectStore&& other) noexcept {
+    m_blocks = std::exchange(other.m_blocks, {});
+    m_size = std::exchange(other.m_size, 0);
+    m_cachedBlock = m_cachedFirst = 0;
+    return *this;
+  }
+
   struct Position {
     uint32_t block = 0;
     uint32_t index = 0;
@@ -56,6 +69,8 @@ class zqRectStore {
   /// Removes one rectangle with these sides.
   bool Remove(const zqRect& r);
   void Clear();
+  /// Moves every right and bottom side by one and the same distance.
+  void MoveFarSides(int32_t by);
   /// Takes rectangles that are in order already.
   void Assign(const std::vector<zqRect>& sorted);
 
