@@ -412,16 +412,27 @@ int16_t zqComplex::operator&=(const zqRect& r) {
   if (m_inclusive) return zqStatusRefused;
   if (m_rects.Empty() || Encloses(area, BoundRect())) return zqStatusOK;
   if (m_rects.Size() == 1 && !area.IsValid()) return DeleteAllBlocks();
-  std::vector<zqRect> kept;
-  for (const zqRect& e : m_rects) {
-    const zqRect inside(std::max(e.top, area.top), std::min(e.bottom, area.bottom), std::max(e.left, area.left),
-                        std::min(e.right, area.right));
-    if (inside.top < inside.bottom && inside.left < inside.right) kept.push_back(inside);
-  }
-  std::sort(kept.begin(), kept.end());
-  Replace(std::move(kept));
-  m_canonical = m_rects.Size() < 2;
+  *this = Inside(area);
   return zqStatusOK;
+}
+
+zqComplex zqComplex::Inside(const zqRect& r) const {
+  const zqRect area = ToHalfOpen(r);
+  JoinParts();
+  HalfOpen mode(*this);
+  std::vector<zqRect> kept;
+  Rects().ForEachIn(area, [&](const zqRect& e) {
+    const zqRect piece(std::max(e.top, area.top), std::min(e.bottom, area.bottom), std::max(e.left, area.left),
+                       std::min(e.right, area.right));
+    if (piece.top < piece.bottom && piece.left < piece.right) kept.push_back(piece);
+    return true;
+  });
+  std::sort(kept.begin(), kept.end());
+  zqComplex inside;
+  inside.Replace(std::move(kept));
+  inside.m_canonical = inside.m_rects.Size() < 2;
+  inside.m_overlapping = m_overlapping;
+  return inside;
 }
 
 int16_t zqComplex::operator&=(const zqComplex& other) {

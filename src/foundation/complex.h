@@ -73,6 +73,9 @@ class zqComplex {
   int16_t operator^=(const zqRect& r);
   int16_t operator^=(const zqComplex& other);
 
+  /// A copy of the part inside r.
+  zqComplex Inside(const zqRect& r) const;
+
   /// Adds a rectangle without looking whether it overlaps others; Update sorts that out.
   int16_t FastAdd(const zqRect& r);
   int16_t FastAdd(int32_t top, int32_t bottom, int32_t left, int32_t right) {
@@ -161,6 +164,7 @@ class zqComplex {
   static bool CheckAbort();
 
  private:
+  friend int16_t CrossSectComplex(const zqComplex& c, bool horizontal, int32_t v, OneDSet& set);
   class HalfOpen;
 
   const zqRectStore& Rects() const {
