@@ -320,7 +320,7 @@ int16_t zqComplex::operator+=(const zqComplex& other) {
   if (other.m_rects.Empty()) return zqStatusOK;
   JoinParts();
   HalfOpen mode(*this), otherMode(other);
-  const auto [fewer, more] = std::minmax(m_rects.Size(), other.m_rects.Size());
+  const auto [fewer, more] = std::minmax({m_rects.Size(), other.m_rects.Size()});
   const bool large = more > 31 && fewer > 3;
   if (large && fewer + more <= 256) return UniteSeparated(other);
   for (const zqRect& r : other.m_rects) {

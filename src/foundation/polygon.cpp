@@ -532,37 +532,8 @@ int16_t zqPolygon::Enclose(const zqRect& r, bool vertical, const zqSegm* limit) 
   zqPolygon bridge;
   for (const zqPoint& p : {q1, q2, p2, p1}) bridge.Append(p, 0);
   bridge.TakeKind(*this);
-  const int16_t joined = bridge += r;
-  if (joined != zqStatusOK) return joined;
-
-  const int32_t e1 = bridge.EdgeIndex(q1, p1, false), e2 = bridge.EdgeIndex(q2, p2, false);
-  if (e1 < 0 || e2 < 0 || e1 == e2) return zqStatusImpossible;
-  zqEdge side1, side2;
-  bridge.GetEdgeByInd(e1, side1);
-  bridge.GetEdgeByInd(e2, side2);
-  zqPoint i1, i2;
-  int32_t k1, k2;
-  Canonize();
-  if (FirstIntersPoint(side1, i1, &k1, zqCrossing) != zqCrossing ||
-      FirstIntersPoint(side2, i2, &k2, zqCrossing) != zqCrossing || i1 == i2) {
-    return zqStatusImpossible;
-  }
-  zqPolygon result;
-  result.TakeKind(*this);
-  const zqPoint& start = *Value(k1);
-  int16_t status = zqStatusImpossible;
-  if (k1 == k2) {
-    const int32_t between = PointIsBetween(i1, start, i2);
-    if (between == 0) return status;
-    result.Append(between > 0 ? i2 : i1, 0);
-    status = result.AppendChain(*this, NextIndCirc(k1), k1, between > 0 ? i1 : i2);
-  } else {
-    const int32_t inside = bridge.IsPointIn(start);
-    if (inside == 0) return status;
-    status = inside > 0 ? result.AppendChain(*this, k1, k2, i2) : result.AppendChain(*this, k2, k1, i1);
-  }
-  if (status == zqStatusOK) status = result.AppendChain(bridge, e2, e1, i1);
-  return status == zqStatusOK ? Set(result) : status;
+  const int16_t status = bridge += r;
+  return status == zqStatusOK ? *this += bridge : status;
 }
 
 bool zqPolygon::ClosestRayInters(const zqPoint& p, bool vertical, zqPoint& at, int32_t loop) const {
