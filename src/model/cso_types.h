@@ -1,6 +1,8 @@
 #pragma once
 #include <cstdint>
 
+#include "run/run_types.h"
+
 // The value sets of the content objects: kinds, masks and codes that the whole analysis speaks in.
 
 /// What a content object is. Every object has exactly one of these bits, so a set of kinds is a mask.
@@ -56,17 +58,6 @@ enum zqPathType : int32_t {
   zqPathVisible = 2,      ///< what is left of the own shape inside the clip
   zqPathBoth = 3,         ///< setting only: own and visible
   zqPathBothClipped = 4,  ///< setting only: own, and visible cut by the clip
-};
-
-/// What happened to an object. The run keeps one mask of kinds for each, and one that sums up the changes to
-/// layers that may not be changed.
-enum zqModifyType : int32_t {
-  zqModifyDeleted = 0,
-  zqModifyCreated = 1,
-  zqModifyChanged = 2,  ///< a text run or an annotation
-  zqModifyMoved = 3,
-  zqModifyContainer = 4,  ///< the data of a container
-  zqModifySummary = 5,
 };
 
 /// How far text is turned against the page.
