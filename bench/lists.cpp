@@ -2,6 +2,7 @@
 // What a dense page costs: 1,000 to 50,000 segments into a set and a histogram, and keyed elements into a
 // list. Every tenfold step may take 15 times as long.
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include <random>
 #include <string>
@@ -56,19 +57,22 @@ void Histogram(benchmark::State& state) {
 void KeyedList(benchmark::State& state, std::uint16_t flags) {
   std::mt19937 random(1);
   std::vector<std::uint32_t> keys(static_cast<std::size_t>(state.range(0)));
-  for (auto& key : keys) key = static_cast<std::uint32_t>(random());
-  std::vector<std::string> names;
-  for (const auto key : keys) names.push_back(std::to_string(key));
+  std::vector<std::string> names(keys.size());
   for (auto _ : state) {
+    state.PauseTiming();
+    for (auto& key : keys) key = static_cast<std::uint32_t>(random());
+    for (std::size_t i = 0; i < keys.size(); ++i) names[i] = std::to_string(keys[i]);
+    state.ResumeTiming();
     zqList list(flags);
-    for (std::size_t i = 0; i < keys.size(); ++i) list.Add(keys[i], names[i].c_str(), nullptr, zqNotOwned);
+    for (std::size_t i = 0; i < keys.size(); ++i)
+      list.Add(keys[i], flags & zqListByName ? names[i].c_str() : nullptr, nullptr, zqNotOwned);
     for (std::size_t i = 0; i < keys.size(); ++i)
       benchmark::DoNotOptimize(flags & zqListByName ? list.Find(names[i].c_str()) : list.Find(keys[i]));
   }
 }
 
 void Sizes(benchmark::internal::Benchmark* b) {
-  b->Arg(1000)->Arg(10000)->Arg(50000)->Arg(100000)->Unit(benchmark::kMillisecond);
+  b->Arg(1000)->Arg(5000)->Arg(10000)->Arg(50000)->Unit(benchmark::kMillisecond);
 }
 
 BENCHMARK(SegmentSet)->Apply(Sizes);
@@ -78,4 +82,11 @@ BENCHMARK_CAPTURE(KeyedList, by_name, std::uint16_t{zqListByName})->Apply(Sizes)
 
 }  // namespace
 
-BENCHMARK_MAIN();
+int main(int argc, char** argv) {
+  // A run of the engine works on a heap that has long grown. Without this the larger sizes measure how the
+  // system hands out fresh pages.
+  mallopt(M_TRIM_THRESHOLD, 1 << 30);
+  mallopt(M_MMAP_THRESHOLD, 1 << 30);
+  benchmark::Initialize(&argc, argv);
+  benchmark::RunSpecifiedBenchmarks();
+}

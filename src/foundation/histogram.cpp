@@ -4,6 +4,7 @@
 #include <new>
 
 #include "foundation/onedset.h"
+#include "foundation/sortcoord.h"
 
 namespace {
 
@@ -26,33 +27,43 @@ void Extend(std::vector<zqHistPoint>& points, std::int32_t coordinate, std::int3
 // ---- Building
 // -------------------------------------------------------------------------------------------------
 
+// Merges from the far end, where all changes have cancelled out, into room that Gather has made: a question
+// never needs memory.
 void zqHistogram::Settle() const {
-  std::sort(m_changes.begin(), m_changes.end(),
-            [](const Change& a, const Change& b) { return a.coordinate < b.coordinate; });
-  std::vector<zqHistPoint> merged;
-  merged.reserve(m_points.size() + m_changes.size());
-  auto point = m_points.begin();
-  auto change = m_changes.begin();
-  std::int64_t added = 0;
-  std::int32_t old = 0;
-  while (point != m_points.end() || change != m_changes.end()) {
-    const std::int32_t x = change == m_changes.end() ? point->coordinate
-                           : point == m_points.end() ? change->coordinate
-                                                     : std::min(point->coordinate, change->coordinate);
-    if (point != m_points.end() && point->coordinate == x) old = point++->value;
-    for (; change != m_changes.end() && change->coordinate == x; ++change) added += change->by;
-    Extend(merged, x, zqClampCoord(old + added));
+  SortByCoordinate(m_changes.data(), m_changes.size(), [](const Change& c) { return c.coordinate; });
+  std::size_t point = m_points.size(), change = m_changes.size(), written = point + change;
+  m_points.resize(written);
+  for (std::int64_t added = 0; point > 0 || change > 0;) {
+    const std::int32_t x = change == 0 ? m_points[point - 1].coordinate
+                           : point == 0
+                               ? m_changes[change - 1].coordinate
+                               : std::max(m_points[point - 1].coordinate, m_changes[change - 1].coordinate);
+    const std::int64_t old = point ? m_points[point - 1].value : 0;
+    if (point && m_points[point - 1].coordinate == x) --point;
+    m_points[--written] = {x, zqClampCoord(old + added)};
+    while (change > 0 && m_changes[change - 1].coordinate == x) added -= m_changes[--change].by;
   }
-  m_points.swap(merged);
   m_changes.clear();
+
+  std::int32_t before = 0;
+  std::size_t kept = 0;
+  for (; written < m_points.size(); ++written) {
+    if (m_points[written].value == before) continue;
+    before = m_points[written].value;
+    m_points[kept++] = m_points[written];
+  }
+  m_points.resize(kept);
 }
 
-// Makes room for the changes of n more ends, and merges when more have gathered than there are points.
+// Makes room for n more changes, there and among the points, and merges when many have gathered.
 std::int16_t zqHistogram::Gather(std::size_t n) {
   try {
-    if (m_changes.size() > 128 + 2 * m_points.size()) Settle();
-    if (m_changes.capacity() < m_changes.size() + n)
-      m_changes.reserve(std::max(m_changes.size() + n, m_changes.size() * 2));
+    if (m_changes.size() > 128 + m_points.size() / 4) Settle();
+    const auto reserve = [](auto& vector, std::size_t size) {
+      if (size > vector.capacity()) vector.reserve(std::max(size, 2 * vector.capacity()));
+    };
+    reserve(m_changes, m_changes.size() + n);
+    reserve(m_points, m_points.size() + m_changes.size() + n);
     return m_status = zqStatusOK;
   } catch (const std::bad_alloc&) {
     return m_status = zqStatusNoMemory;
@@ -63,7 +74,7 @@ std::int16_t zqHistogram::AddSegm(const zqSegm& s, std::int32_t v) {
   if (v < 1 || !zqRect::IsExtent(s.start, s.end)) return m_status = zqStatusOK;
   if (Gather(2) == zqStatusOK) {
     m_changes.push_back({s.start, v});
-    m_changes.push_back({s.end, -std::int64_t{v}});
+    m_changes.push_back({s.end, -v});
   }
   return m_status;
 }
@@ -80,7 +91,7 @@ std::int16_t zqHistogram::operator+=(const zqHistogram& h) {
   if (Gather(steps.size()) != zqStatusOK) return m_status;
   std::int32_t before = 0;
   for (const zqHistPoint& p : steps) {
-    m_changes.push_back({p.coordinate, std::int64_t{p.value} - before});
+    m_changes.push_back({p.coordinate, p.value - before});
     before = p.value;
   }
   return m_status;

@@ -141,7 +141,7 @@ class zqHistogram {
  private:
   struct Change {
     std::int32_t coordinate;
-    std::int64_t by;
+    std::int32_t by;
   };
   const std::vector<zqHistPoint>& Points() const {
     if (!m_changes.empty()) Settle();

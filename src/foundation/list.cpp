@@ -1,7 +1,9 @@
 #include "foundation/list.h"
 
+#include <algorithm>
 #include <cstring>
-#include <set>
+#include <new>
+#include <vector>
 
 // ---- Elements
 // -------------------------------------------------------------------------------------------------
@@ -42,24 +44,99 @@ bool zqListElement::Private(zqPayload payload, zqOwnerType owner) {
 // ---- Order
 // ----------------------------------------------------------------------------------------------------
 
+/// The first element of every key, in order, in blocks of some hundred: a search touches little memory.
 struct zqList::Index {
+  /// A key as a number, or the first eight bytes of a name as one; longer names need a look at the rest.
   struct Key {
-    std::uint32_t key;
+    std::uint64_t rank;
     const char* name;
   };
-  struct Less {
-    using is_transparent = void;
-    const zqList* list;
-    bool operator()(const zqListElement* a, const zqListElement* b) const { return list->Compare(a, b) < 0; }
-    bool operator()(const zqListElement* a, const Key& b) const {
-      return list->Compare(a, b.key, b.name) < 0;
-    }
-    bool operator()(const Key& a, const zqListElement* b) const {
-      return list->Compare(b, a.key, a.name) > 0;
-    }
+  struct Entry {
+    std::uint64_t rank;
+    zqListElement* first;
   };
-  explicit Index(const zqList* list) : firsts(Less{list}) {}
-  std::set<zqListElement*, Less> firsts;
+  struct Place {
+    std::size_t block, at;
+  };
+  static constexpr std::size_t kBlock = 256;
+
+  explicit Index(bool byName) : byName(byName) {}
+
+  Key KeyOf(std::uint32_t key, const char* name) const {
+    if (!byName) return {key, nullptr};
+    std::uint64_t rank = 0;
+    for (int i = 0, shift = 56; i < 8 && name[i]; ++i, shift -= 8)
+      rank |= std::uint64_t{static_cast<unsigned char>(name[i])} << shift;
+    return {rank, name};
+  }
+  Key KeyOf(const zqListElement* e) const { return KeyOf(e->Numeric(), e->String()); }
+  static bool Less(const Entry& e, const Key& key) {
+    if (e.rank != key.rank || !key.name || !(key.rank & 0xFF)) return e.rank < key.rank;
+    return std::strcmp(e.first->String(), key.name) < 0;
+  }
+
+  /// The first entry whose key is not less.
+  Place Find(const Key& key) const {
+    const auto block = std::partition_point(blocks.begin(), blocks.end(),
+                                            [&](const std::vector<Entry>& b) { return Less(b.back(), key); });
+    if (block == blocks.end()) return End();
+    const auto entry =
+        std::partition_point(block->begin(), block->end(), [&](const Entry& e) { return Less(e, key); });
+    return {static_cast<std::size_t>(block - blocks.begin()),
+            static_cast<std::size_t>(entry - block->begin())};
+  }
+  Place End() const { return {blocks.size(), 0}; }
+  Place Next(Place p) const {
+    return p.at + 1 < blocks[p.block].size() ? Place{p.block, p.at + 1} : Place{p.block + 1, 0};
+  }
+  zqListElement* At(Place p) const { return p.block < blocks.size() ? blocks[p.block][p.at].first : nullptr; }
+  /// Makes e the first element of its key: in the place of old, or as a new entry. False without memory, and
+  /// then the index is of no more use.
+  bool SetFirst(Place p, zqListElement* e, const zqListElement* old) {
+    if (byName && !*e->String()) return true;  // elements without a name are never looked for
+    if (old) {
+      blocks[p.block][p.at].first = e;
+      return true;
+    }
+    try {
+      Insert(p, {KeyOf(e).rank, e});
+      return true;
+    } catch (const std::bad_alloc&) {
+      return false;
+    }
+  }
+  /// Takes out the first element of its key; next, if there is one, is the first now.
+  void Remove(const zqListElement* e, zqListElement* next) {
+    if (byName && !*e->String()) return;
+    const Place p = Find(KeyOf(e));
+    std::vector<Entry>& block = blocks[p.block];
+    if (next)
+      block[p.at].first = next;
+    else
+      block.erase(block.begin() + static_cast<std::ptrdiff_t>(p.at));
+    if (block.empty()) blocks.erase(blocks.begin() + static_cast<std::ptrdiff_t>(p.block));
+  }
+
+ private:
+  void Insert(Place p, const Entry& entry) {
+    if (p.block == blocks.size()) {  // behind all others
+      if (blocks.empty() || blocks.back().size() >= kBlock) blocks.emplace_back().reserve(kBlock + 1);
+      blocks.back().push_back(entry);
+      return;
+    }
+    std::vector<Entry>& block = blocks[p.block];
+    block.insert(block.begin() + static_cast<std::ptrdiff_t>(p.at), entry);
+    if (block.size() <= kBlock) return;
+    std::vector<Entry> upper;
+    upper.reserve(kBlock + 1);
+    const auto middle = block.begin() + kBlock / 2;
+    upper.assign(middle, block.end());
+    block.erase(middle, block.end());
+    blocks.insert(blocks.begin() + static_cast<std::ptrdiff_t>(p.block) + 1, std::move(upper));
+  }
+
+  bool byName;
+  std::vector<std::vector<Entry>> blocks;  // none is empty
 };
 
 zqList::Order zqList::Sorting() const {
@@ -88,10 +165,9 @@ void zqList::KeyChanged(const zqListElement* e) {
 // Short lists are faster to walk, and one out of order must be walked.
 zqList::Index* zqList::GetIndex() {
   if (!m_index && m_sorted && m_count > 64 && Sorting() != Order::kNone) {
-    auto index = std::make_unique<Index>(this);
-    for (zqListElement* e = m_head; e; e = e->m_next)
-      if (!Twins(e->m_prev, e)) index->firsts.insert(index->firsts.end(), e);
-    m_index = std::move(index);
+    m_index = std::make_unique<Index>(Sorting() == Order::kName);
+    for (zqListElement* e = m_head; e && m_index; e = e->m_next)
+      if (!Twins(e->m_prev, e) && !m_index->SetFirst(m_index->End(), e, nullptr)) m_index.reset();
   }
   return m_index.get();
 }
@@ -111,19 +187,14 @@ void zqList::Join(zqListElement* before, zqListElement* after) {
 void zqList::Link(zqListElement* e, zqListElement* after) {
   zqListElement* next = after ? after->m_next : m_head;
   m_sorted = m_sorted && IsInPlace(e, after, next);
-  if (!m_sorted) {
+  if (m_index && !Twins(after, e) &&
+      !(m_sorted && m_index->SetFirst(m_index->Find(m_index->KeyOf(e)), e, Twins(e, next) ? next : nullptr)))
     m_index.reset();
-  } else if (m_index && !Twins(after, e)) {
-    auto& firsts = m_index->firsts;
-    if (Twins(e, next)) {
-      auto node = firsts.extract(next);
-      node.value() = e;
-      firsts.insert(std::move(node));
-    } else {
-      firsts.insert(e);
-    }
-  }
-  Join(after, e);
+  Splice(e, after, next);
+}
+
+void zqList::Splice(zqListElement* e, zqListElement* prev, zqListElement* next) {
+  Join(prev, e);
   Join(e, next);
   e->m_list = this;
   ++m_count;
@@ -147,17 +218,25 @@ bool zqList::Insert(zqListElement* e, zqListElement* after) {
 }
 
 bool zqList::Add(zqListElement* e) {
-  if (!e) return false;
+  if (!e || e->m_list) return false;
   if (Sorting() == Order::kNone || !m_tail) return Insert(e, m_tail);
   const bool duplicates = m_flags & zqListDuplicates;
-  if (m_sorted) {
-    const int last = Compare(m_tail, e);
-    if (last < 0 || (last == 0 && (duplicates || !Twins(m_tail, e)))) return Insert(e, m_tail);
-  }
   if (Index* index = GetIndex()) {
-    const auto greater = index->firsts.upper_bound(e);
-    if (!duplicates && index->firsts.count(e) && (Sorting() == Order::kKey || *e->String())) return false;
-    return Insert(e, greater == index->firsts.end() ? m_tail : (*greater)->m_prev);
+    Index::Place place = index->End();
+    zqListElement *next = nullptr, *equal = nullptr;
+    if (Compare(m_tail, e) >= 0) {  // most come in order
+      place = index->Find(index->KeyOf(e));
+      next = index->At(place);
+      if (Twins(next, e)) {
+        if (!duplicates) return false;
+        equal = next;
+        next = index->At(index->Next(place));
+      }
+    }
+    if (!equal && !index->SetFirst(place, e, nullptr)) m_index.reset();
+    m_cursor = equal;
+    Splice(e, next ? next->m_prev : m_tail, next);
+    return true;
   }
   zqListElement* next = m_head;
   for (; next && Compare(next, e) <= 0; next = next->m_next)
@@ -222,13 +301,7 @@ bool zqList::Add(zqList* other) {
 
 bool zqList::Remove(zqListElement* e, bool destroy) {
   if (!e || e->m_list != this) return false;
-  if (m_index && !Twins(e->m_prev, e)) {
-    auto node = m_index->firsts.extract(e);
-    if (Twins(e, e->m_next)) {
-      node.value() = e->m_next;
-      m_index->firsts.insert(std::move(node));
-    }
-  }
+  if (m_index && !Twins(e->m_prev, e)) m_index->Remove(e, Twins(e, e->m_next) ? e->m_next : nullptr);
   Join(e->m_prev, e->m_next);
   e->m_next = e->m_prev = nullptr;
   e->m_list = nullptr;
@@ -278,10 +351,7 @@ zqListElement* zqList::Search(std::uint32_t key, const char* name, bool byName) 
   };
   // In a sorted list the first match lies behind e whenever e comes before it.
   if (e && Sorting() == (byName ? Order::kName : Order::kKey) && compare(e) < 0)
-    if (Index* index = GetIndex()) {
-      const auto first = index->firsts.find(Index::Key{key, name});
-      e = first == index->firsts.end() ? nullptr : *first;
-    }
+    if (const Index* index = GetIndex()) e = index->At(index->Find(index->KeyOf(key, name)));
   const bool stops = m_flags & (byName ? zqListByName : zqListById);
   for (; e; e = e->m_next) {
     const int order = compare(e);

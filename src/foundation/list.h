@@ -117,6 +117,7 @@ class zqList {
   void KeyChanged(const zqListElement* e);
   void Join(zqListElement* before, zqListElement* after);
   void Link(zqListElement* e, zqListElement* after);
+  void Splice(zqListElement* e, zqListElement* prev, zqListElement* next);
   Index* GetIndex();
   zqListElement* Raise(zqListElement* found);
 

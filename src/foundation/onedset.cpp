@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <new>
 
+#include "foundation/sortcoord.h"
+
 namespace {
 
 bool StartsBefore(const zqSegm& a, const zqSegm& b) { return a.start < b.start; }
@@ -20,10 +22,10 @@ void Put(T* out, const T& value) {
 // ---- Keeping order
 // --------------------------------------------------------------------------------------------
 
-// Needs no memory, so that a question can always be answered.
+// Does without memory when there is none, so that a question can always be answered.
 void OneDSet::Settle() const {
   const auto added = m_segms.begin() + static_cast<std::ptrdiff_t>(m_ready);
-  std::sort(added, m_segms.end(), StartsBefore);
+  SortByCoordinate(&*added, m_segms.size() - m_ready, [](const zqSegm& s) { return s.start; });
   std::inplace_merge(m_segms.begin(), added, m_segms.end(), StartsBefore);
   auto last = m_segms.begin();
   for (auto s = last + 1; s != m_segms.end(); ++s) {
@@ -201,7 +203,7 @@ std::int16_t OneDSet::operator+=(const zqSegm& s) {
   }
   if (ordered)
     ++m_ready;
-  else if (m_segms.size() > 2 * m_ready + 64)
+  else if (m_segms.size() > m_ready + m_ready / 4 + 64)
     Settle();
   return m_status;
 }
