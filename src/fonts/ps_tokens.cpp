@@ -1,10 +1,12 @@
 #include "fonts/ps_tokens.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <limits>
+#include <string_view>
 #include <utility>
 
 #include "host/support.h"
@@ -14,11 +16,32 @@ namespace {
 constexpr std::int32_t kEnd = -1;
 constexpr std::size_t kLongestText = 16 << 20;
 
-bool isWhite(int c) { return c == '\t' || c == ' ' || c == '\n' || c == '\r'; }
-bool isLineEnd(int c) { return c == '\n' || c == '\r' || c == 0 || c == kEnd; }
-bool isSpecial(int c) { return c == 0 || c == kEnd || std::strchr("()<>[]{}", c) != nullptr; }
-bool isDelimiter(int c) { return isSpecial(c) || isWhite(c) || c == '%' || c == '/'; }
-bool isOctal(int c) { return c >= '0' && c <= '7'; }
+enum CharClass : std::uint8_t { kWhite = 1, kLineEnd = 2, kSpecial = 4, kDelimiter = 8 };
+
+/// The classes of each character; the end of the source stands before character 0.
+constexpr auto kClasses = [] {
+  std::array<std::uint8_t, 257> classes{};
+  const auto give = [&](std::string_view characters, int bits) {
+    for (const char c : characters)
+      classes[static_cast<std::uint8_t>(c) + 1] |= static_cast<std::uint8_t>(bits);
+  };
+  classes[0] = kLineEnd | kSpecial | kDelimiter;
+  give({"\0", 1}, kLineEnd | kSpecial | kDelimiter);
+  give("\n\r", kWhite | kLineEnd | kDelimiter);
+  give("\t ", kWhite | kDelimiter);
+  give("()<>[]{}", kSpecial | kDelimiter);
+  give("%/", kDelimiter);
+  return classes;
+}();
+
+bool is(std::int32_t c, CharClass wanted) {
+  return (kClasses[static_cast<std::size_t>(c + 1)] & wanted) != 0;
+}
+bool isWhite(std::int32_t c) { return is(c, kWhite); }
+bool isLineEnd(std::int32_t c) { return is(c, kLineEnd); }
+bool isSpecial(std::int32_t c) { return is(c, kSpecial); }
+bool isDelimiter(std::int32_t c) { return is(c, kDelimiter); }
+bool isOctal(std::int32_t c) { return c >= '0' && c <= '7'; }
 
 std::int32_t decrypt(std::int32_t cipher, std::uint16_t& key) {
   const std::int32_t plain = cipher ^ (key >> 8);
@@ -141,7 +164,8 @@ std::int32_t readInlineImage(_t_StmTokenizer& from, _t_StmToken& token) {
   for (;;) {
     const std::int32_t c = getByte(from);
     if (c == kEnd) return kStmOk;
-    const bool wasEnd = text.size() > 4 && text.ends_with("EI") && isWhite(text[text.size() - 3]);
+    const bool wasEnd =
+        text.size() > 4 && text.ends_with("EI") && isWhite(static_cast<std::uint8_t>(text[text.size() - 3]));
     if (wasEnd && isWhite(c)) {
       pushBack(from, c);
       return kStmOk;
