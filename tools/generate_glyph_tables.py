@@ -113,7 +113,7 @@ def quoted(names):
     return ['"' + name.replace("\\", "\\\\").replace('"', '\\"') + '"' for name in names]
 
 
-HEADER = "// Written by tools/generate_glyph_tables.py.\n"
+HEADER = "// Written by tools/generate_glyph_tables.py.\n// clang-format off\n"
 
 
 def main():

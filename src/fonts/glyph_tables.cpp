@@ -1,4 +1,5 @@
 // Written by tools/generate_glyph_tables.py.
+// clang-format off
 
 #include "fonts/ft_records.h"
 #include "fonts/glyph_names.h"

@@ -1,4 +1,5 @@
 // Written by tools/generate_glyph_tables.py.
+// clang-format off
 
 #include "fonts/glyph_names.h"
 #include "fonts/standard_fonts.h"
