@@ -136,8 +136,11 @@ void saveDocument(HostDoc doc, const std::string& path) {
       throw;
     }
   }
+  // Bytes that were lost on the way leave nothing behind but the mark of an error.
+  const bool lost = std::ferror(file) != 0;
   const bool written = std::fflush(file) == 0 && ::fsync(descriptor) == 0;
   if (std::fclose(file) != 0 || !written) throw std::runtime_error(because(path));
+  if (lost) throw std::runtime_error(path + ": cannot be written to its end; the disk may be full");
   if (::rename(beside.c_str(), target.c_str()) != 0) throw std::runtime_error(because(path));
   unfinished.done = true;
 }
