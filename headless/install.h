@@ -5,6 +5,9 @@
 #include "host/objects.h"
 #include "host/structure.h"
 #include "host/support.h"
+#include "host/texts.h"
+#include "host/tools.h"
+#include "host/viewer_ui.h"
 
 namespace headless {
 
@@ -16,7 +19,8 @@ static void installEach() {
 /// Lets a program or test call the operations directly, without a plug-in. Each program has table variables
 /// of its own, hence not a function of the library. A new header of operations adds its tables here.
 static inline void installTables() {
-  installEach<CoreTable, SupportTable, ObxTable, DocModelTable, StructReadTable, StructWriteTable>();
+  installEach<CoreTable, SupportTable, ObxTable, DocModelTable, StructReadTable, StructWriteTable, ExtraTable,
+              ToolTable, UnixTable, SpellTable, ViewerTable, ViewerUITable, SuiteTable>();
 }
 
 }  // namespace headless
