@@ -24,8 +24,7 @@ void Extend(std::vector<zqHistPoint>& points, std::int32_t coordinate, std::int3
 
 }  // namespace
 
-// ---- Building
-// -------------------------------------------------------------------------------------------------
+// ---- Building -----------------------------------------------------------------------------------------
 
 // Merges from the far end, where all changes have cancelled out, into room that Gather has made: a question
 // never needs memory.
@@ -158,8 +157,7 @@ std::int16_t zqHistogram::Clip(zqHistogram& out, std::int32_t cut, const zqSegm*
   return out.m_status = m_status = zqStatusOK;
 }
 
-// ---- Points and steps
-// -----------------------------------------------------------------------------------------
+// ---- Points and steps ---------------------------------------------------------------------------------
 
 // The number of the first point beyond x.
 std::size_t zqHistogram::FirstAfter(std::int32_t x) const {
@@ -218,8 +216,7 @@ std::int16_t zqHistogram::GetSegments(OneDSet* out, std::int32_t threshold) cons
   return m_status;
 }
 
-// ---- Largest and smallest
-// -------------------------------------------------------------------------------------
+// ---- Largest and smallest -----------------------------------------------------------------------------
 
 std::int32_t zqHistogram::MaxAndRange(zqSegm* extent, std::int32_t* firstValue,
                                       std::int32_t* lastValue) const {
@@ -292,8 +289,7 @@ std::int32_t zqHistogram::GetLowestLocalMin() const {
   return lowest;
 }
 
-// ---- Areas
-// ----------------------------------------------------------------------------------------------------
+// ---- Areas --------------------------------------------------------------------------------------------
 
 std::int64_t zqHistogram::GetArea(std::int32_t a, std::int32_t b, zqSegm* bestPiece,
                                   std::int64_t* bestArea) const {

@@ -59,8 +59,7 @@ std::int16_t zqHistogram::GetLocalMins(std::int32_t& count, std::int32_t* firstS
   return zqStatusOK;
 }
 
-// ---- Slopes
-// ---------------------------------------------------------------------------------------------------
+// ---- Slopes -------------------------------------------------------------------------------------------
 
 // The slope is measured from where the histogram is three quarters up to its highest value on that side. On
 // the left side that is the last such range of the whole histogram, on the right side the first: thresholds
@@ -138,8 +137,7 @@ double zqHistogram::DeviationFromLinear(const zqHistSegm& a, const zqHistSegm& b
   return 0.0;
 }
 
-// ---- Filling
-// --------------------------------------------------------------------------------------------------
+// ---- Filling ------------------------------------------------------------------------------------------
 
 // Gives the points from first up to last, exclusive, one value; a point that then changes nothing goes too.
 void zqHistogram::Level(std::size_t first, std::size_t last, std::int32_t level) {

@@ -5,8 +5,7 @@
 #include <new>
 #include <vector>
 
-// ---- Elements
-// -------------------------------------------------------------------------------------------------
+// ---- Elements -----------------------------------------------------------------------------------------
 
 static std::unique_ptr<char[]> CopyOf(const char* name) {
   if (!name || !*name) return nullptr;
@@ -41,10 +40,9 @@ bool zqListElement::Private(zqPayload payload, zqOwnerType owner) {
   return true;
 }
 
-// ---- Order
-// ----------------------------------------------------------------------------------------------------
+// ---- Order --------------------------------------------------------------------------------------------
 
-/// The first element of every key, in order, in blocks of some hundred: a search touches little memory.
+/// The first element of every key, in order, in short blocks: a search touches little memory.
 struct zqList::Index {
   /// A key as a number, or the first eight bytes of a name as one; longer names need a look at the rest.
   struct Key {
@@ -58,7 +56,7 @@ struct zqList::Index {
   struct Place {
     std::size_t block, at;
   };
-  static constexpr std::size_t kBlock = 256;
+  static constexpr std::size_t kBlock = 64;
 
   explicit Index(bool byName) : byName(byName) {}
 
@@ -77,13 +75,22 @@ struct zqList::Index {
 
   /// The first entry whose key is not less.
   Place Find(const Key& key) const {
-    const auto block = std::partition_point(blocks.begin(), blocks.end(),
-                                            [&](const std::vector<Entry>& b) { return Less(b.back(), key); });
-    if (block == blocks.end()) return End();
-    const auto entry =
-        std::partition_point(block->begin(), block->end(), [&](const Entry& e) { return Less(e, key); });
-    return {static_cast<std::size_t>(block - blocks.begin()),
-            static_cast<std::size_t>(entry - block->begin())};
+    const auto less = [&](const Entry& e) { return Less(e, key); };
+    const auto last = std::partition_point(lasts.begin(), lasts.end(), less);
+    if (last == lasts.end()) return End();
+    const auto number = static_cast<std::size_t>(last - lasts.begin());
+    const std::vector<Entry>& block = blocks[number];
+    const auto entry = std::partition_point(block.begin(), block.end(), less);
+    return {number, static_cast<std::size_t>(entry - block.begin())};
+  }
+  /// The first element that has the key.
+  zqListElement* Match(const Key& key) const {
+    const Place p = Find(key);
+    if (p.block == blocks.size()) return nullptr;
+    const Entry& e = blocks[p.block][p.at];
+    const bool same = e.rank == key.rank &&
+                      (!key.name || !(key.rank & 0xFF) || std::strcmp(e.first->String(), key.name) == 0);
+    return same ? e.first : nullptr;
   }
   Place End() const { return {blocks.size(), 0}; }
   Place Next(Place p) const {
@@ -96,6 +103,7 @@ struct zqList::Index {
     if (byName && !*e->String()) return true;  // elements without a name are never looked for
     if (old) {
       blocks[p.block][p.at].first = e;
+      lasts[p.block] = blocks[p.block].back();
       return true;
     }
     try {
@@ -114,29 +122,40 @@ struct zqList::Index {
       block[p.at].first = next;
     else
       block.erase(block.begin() + static_cast<std::ptrdiff_t>(p.at));
-    if (block.empty()) blocks.erase(blocks.begin() + static_cast<std::ptrdiff_t>(p.block));
+    if (!block.empty()) {
+      lasts[p.block] = block.back();
+      return;
+    }
+    blocks.erase(blocks.begin() + static_cast<std::ptrdiff_t>(p.block));
+    lasts.erase(lasts.begin() + static_cast<std::ptrdiff_t>(p.block));
   }
 
  private:
   void Insert(Place p, const Entry& entry) {
     if (p.block == blocks.size()) {  // behind all others
-      if (blocks.empty() || blocks.back().size() >= kBlock) blocks.emplace_back().reserve(kBlock + 1);
+      if (blocks.empty() || blocks.back().size() >= kBlock) {
+        blocks.emplace_back().reserve(kBlock + 1);
+        lasts.push_back(entry);
+      }
       blocks.back().push_back(entry);
+      lasts.back() = entry;
       return;
     }
     std::vector<Entry>& block = blocks[p.block];
     block.insert(block.begin() + static_cast<std::ptrdiff_t>(p.at), entry);
     if (block.size() <= kBlock) return;
-    std::vector<Entry> upper;
-    upper.reserve(kBlock + 1);
+    std::vector<Entry> lower;
+    lower.reserve(kBlock + 1);
     const auto middle = block.begin() + kBlock / 2;
-    upper.assign(middle, block.end());
-    block.erase(middle, block.end());
-    blocks.insert(blocks.begin() + static_cast<std::ptrdiff_t>(p.block) + 1, std::move(upper));
+    lower.assign(block.begin(), middle);
+    block.erase(block.begin(), middle);
+    lasts.insert(lasts.begin() + static_cast<std::ptrdiff_t>(p.block), lower.back());
+    blocks.insert(blocks.begin() + static_cast<std::ptrdiff_t>(p.block), std::move(lower));
   }
 
   bool byName;
   std::vector<std::vector<Entry>> blocks;  // none is empty
+  std::vector<Entry> lasts;                // the last entry of each
 };
 
 zqList::Order zqList::Sorting() const {
@@ -172,8 +191,7 @@ zqList::Index* zqList::GetIndex() {
   return m_index.get();
 }
 
-// ---- Linking
-// --------------------------------------------------------------------------------------------------
+// ---- Linking ------------------------------------------------------------------------------------------
 
 zqList::zqList(std::uint16_t flags, std::int32_t maxCount) : m_maxCount(maxCount), m_flags(flags) {}
 
@@ -327,8 +345,7 @@ void zqList::DetachAll() {
   while (m_head) Detach(m_head);
 }
 
-// ---- Finding
-// --------------------------------------------------------------------------------------------------
+// ---- Finding ------------------------------------------------------------------------------------------
 
 zqListElement* zqList::GetNth(std::int32_t n) const {
   if (n < 0 || static_cast<std::uint32_t>(n) >= m_count) return nullptr;
@@ -351,7 +368,7 @@ zqListElement* zqList::Search(std::uint32_t key, const char* name, bool byName) 
   };
   // In a sorted list the first match lies behind e whenever e comes before it.
   if (e && Sorting() == (byName ? Order::kName : Order::kKey) && compare(e) < 0)
-    if (const Index* index = GetIndex()) e = index->At(index->Find(index->KeyOf(key, name)));
+    if (const Index* index = GetIndex()) return m_cursor = index->Match(index->KeyOf(key, name));
   const bool stops = m_flags & (byName ? zqListByName : zqListById);
   for (; e; e = e->m_next) {
     const int order = compare(e);

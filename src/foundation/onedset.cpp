@@ -19,8 +19,7 @@ void Put(T* out, const T& value) {
 
 }  // namespace
 
-// ---- Keeping order
-// --------------------------------------------------------------------------------------------
+// ---- Keeping order ------------------------------------------------------------------------------------
 
 // Does without memory when there is none, so that a question can always be answered.
 void OneDSet::Settle() const {
@@ -68,8 +67,7 @@ OneDSet& OneDSet::operator=(const zqSegm& s) {
   return *this;
 }
 
-// ---- Measures
-// -------------------------------------------------------------------------------------------------
+// ---- Measures -----------------------------------------------------------------------------------------
 
 zqSegm OneDSet::GetSegm(std::int32_t n) const {
   return n >= 0 && n < Count() ? Segms()[static_cast<std::size_t>(n)] : zqSegm();
@@ -123,8 +121,7 @@ bool OneDSet::GetMaxSegm(zqSegm* out, bool first) const {
   return true;
 }
 
-// ---- Questions
-// ------------------------------------------------------------------------------------------------
+// ---- Questions ----------------------------------------------------------------------------------------
 
 bool OneDSet::operator&(std::int32_t v) const {
   const auto s = FirstEndingAfter(v);
@@ -184,8 +181,7 @@ bool OneDSet::GetParentGap(std::int32_t v, zqSegm* out, std::int32_t* index) con
   return found;
 }
 
-// ---- Changes
-// --------------------------------------------------------------------------------------------------
+// ---- Changes ------------------------------------------------------------------------------------------
 
 std::int16_t OneDSet::operator+=(const zqSegm& s) {
   m_status = zqStatusOK;
@@ -299,8 +295,7 @@ OneDSet& OneDSet::operator+=(std::int32_t d) {
   return *this;
 }
 
-// ---- Statistics
-// -----------------------------------------------------------------------------------------------
+// ---- Statistics ---------------------------------------------------------------------------------------
 
 std::int32_t OneDSet::EvaluateInsideSegm(const zqSegm& r, std::int32_t* firstStart, std::int32_t* lastEnd,
                                          std::int32_t* minLen, std::int32_t* maxLen, std::int32_t* total,

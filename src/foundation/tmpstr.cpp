@@ -46,8 +46,7 @@ bool Occurs(const T* set, T c) {
 
 }  // namespace
 
-// ---- Buffer
-// ---------------------------------------------------------------------------------------------------
+// ---- Buffer -------------------------------------------------------------------------------------------
 
 template <class T>
 std::int32_t zqTmpStr<T>::GetBufferSize(std::int32_t n) {
@@ -118,8 +117,7 @@ zqTmpStr<T>::~zqTmpStr() {
   delete[] m_buffer;
 }
 
-// ---- Assigning, appending, inserting
-// --------------------------------------------------------------------------
+// ---- Assigning, appending, inserting ------------------------------------------------------------------
 
 template <class T>
 zqTmpStr<T>& zqTmpStr<T>::SetTo(const zqTmpStr& other) {
@@ -220,8 +218,7 @@ zqTmpStr<T>& zqTmpStr<T>::Clear() {
   return *this;
 }
 
-// ---- Shortening and replacing
-// ---------------------------------------------------------------------------------
+// ---- Shortening and replacing -------------------------------------------------------------------------
 
 template <class T>
 zqTmpStr<T>& zqTmpStr<T>::TruncateTo(std::int32_t n) {
@@ -334,8 +331,7 @@ zqTmpStr<T>& zqTmpStr<T>::Remove(const T* set) {
   return *this;
 }
 
-// ---- Stepping and searching
-// -----------------------------------------------------------------------------------
+// ---- Stepping and searching ---------------------------------------------------------------------------
 
 template <class T>
 const T* zqTmpStr<T>::CharNext(const T* p) const {
@@ -435,8 +431,7 @@ std::int32_t zqTmpStr<T>::Strcspn(const T* data, std::int32_t n, const T* set) {
   return i;
 }
 
-// ---- Comparing and copying plain arrays
-// -----------------------------------------------------------------------
+// ---- Comparing and copying plain arrays ---------------------------------------------------------------
 
 template <class T>
 bool zqTmpStr<T>::IsEqualTo(const zqTmpStr& other, bool exact) const {
@@ -507,8 +502,7 @@ std::int32_t zqTmpStr<T>::Strncat(T* dst, std::int32_t pos, const T* src, std::i
   return Strncpy(dst + (pos ? pos : Strlen(dst)), src, n);
 }
 
-// ---- Numbers and tokens
-// ---------------------------------------------------------------------------------------
+// ---- Numbers and tokens -------------------------------------------------------------------------------
 
 template <class T>
 zqTmpStr<T>::operator int() const {
@@ -571,8 +565,7 @@ std::int32_t zqTmpStr<T>::GetNumTokens(const zqTmpStr& separators) const {
   return n;
 }
 
-// ---- Character classes and case
-// -------------------------------------------------------------------------------
+// ---- Character classes and case -----------------------------------------------------------------------
 
 template <class T>
 std::uint8_t zqTmpStr<T>::GetCharType(T c) {
@@ -678,8 +671,7 @@ zqTmpStr<T>& zqTmpStr<T>::ToUpper() requires std::same_as<T, char> {
   return *this;
 }
 
-// ---- UTF-8
-// ----------------------------------------------------------------------------------------------------
+// ---- UTF-8 --------------------------------------------------------------------------------------------
 
 template <class T>
 void zqTmpStr<T>::SetUTF8(bool on) {

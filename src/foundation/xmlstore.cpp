@@ -23,8 +23,7 @@ void Put(T* out, T value) {
 
 }  // namespace
 
-// ---- Values
-// ---------------------------------------------------------------------------------------------------
+// ---- Values -------------------------------------------------------------------------------------------
 
 // A tree may be as deep as the text that it was read from, so nothing here walks it by calling itself.
 void zqXmlStore::Become(Data value) {
@@ -118,8 +117,7 @@ void zqXmlStore::FreeData(bool release) {
   Become(zqXmlCont());
 }
 
-// ---- Children
-// -------------------------------------------------------------------------------------------------
+// ---- Children -----------------------------------------------------------------------------------------
 
 bool zqXmlStore::Add(std::unique_ptr<zqXmlStore> child) {
   if (!child || !Kids()) return false;
@@ -238,8 +236,7 @@ std::int32_t zqXmlStore::CompactIt(bool release) {
       release);
 }
 
-// ---- Rectangles and layout
-// ------------------------------------------------------------------------------------
+// ---- Rectangles and layout ----------------------------------------------------------------------------
 
 zqXmlStore* zqXmlStore::AddRect(const zqRect& r) {
   auto rect = std::make_unique<zqXmlStore>("rect", zqXmlContainer);
@@ -281,8 +278,7 @@ zqXmlStore* zqXmlStore::LocateTagInXmlTree(const char* tag, bool create) {
   return layout;
 }
 
-// ---- Writing
-// --------------------------------------------------------------------------------------------------
+// ---- Writing ------------------------------------------------------------------------------------------
 
 // Thirteen decimals, rounded, without the zeros at the end; independent of the locale.
 static void AppendReal(zqTmpStr<char>& out, double v) {
@@ -386,8 +382,7 @@ bool zqXmlStore::SaveToFile(const char* path, std::uint32_t n, const zqXmlStore*
   return std::fclose(f) == 0 && written;
 }
 
-// ---- Reading
-// --------------------------------------------------------------------------------------------------
+// ---- Reading ------------------------------------------------------------------------------------------
 
 namespace {
 

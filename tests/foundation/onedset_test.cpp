@@ -5,6 +5,8 @@
 #include <bitset>
 #include <random>
 #include <string>
+#include <tuple>
+#include <vector>
 
 namespace {
 
@@ -137,6 +139,28 @@ TEST(OneDSet, RefusesAndShifts) {
   EXPECT_EQ(Segms(set), (std::vector<zqSegm>{{INT32_MAX - 7, INT32_MAX}}));
   EXPECT_EQ(set += zqRect().XProj(), zqStatusOK);  // an unset rectangle has no projection
   EXPECT_EQ(set.Count(), 1);
+}
+
+TEST(OneDSet, TellsWhereASegmentGoes) {
+  const OneDSet set = Make({{0, 3}, {5, 7}, {10, 12}});
+  const struct {
+    zqSegm s;
+    bool before, after, startInside;
+    std::int32_t start;
+    bool endInside;
+    std::int32_t end;
+  } cases[] = {{{-5, -1}, true, false, false, 0, false, 0},
+               {{13, 15}, false, true, false, 2, false, 2},
+               {{3, 4}, false, false, true, 0, false, 1},
+               {{4, 11}, false, false, false, 1, true, 2},
+               {{6, 20}, false, false, true, 1, false, -1}};
+  for (const auto& c : cases) {
+    bool before, after, startInside, endInside;
+    std::int32_t start, end;
+    set.WhereIsSegm(c.s, &before, &after, &startInside, &start, &endInside, &end);
+    EXPECT_EQ(std::make_tuple(before, after, startInside, start, endInside, end),
+              std::make_tuple(c.before, c.after, c.startInside, c.start, c.endInside, c.end));
+  }
 }
 
 TEST(OneDSet, Prints) {
