@@ -70,6 +70,7 @@ using HostClip = struct HostClipRec*;            ///< A clip: paths and texts th
 using HostFont = struct HostFontRec*;            ///< A font as page content uses it.
 using HostColorSpace = struct HostColorSpaceRec*;
 using HostExtGState = struct HostExtGStateRec*;
+using HostOCMD = struct HostOCMDRec*;  ///< Optional-content membership; one handle for one dictionary.
 using HostMenubar = struct HostMenubarRec*;
 using HostMenu = struct HostMenuRec*;
 using HostMenuItem = struct HostMenuItemRec*;

@@ -21,6 +21,7 @@ class zqPlacementData;
 class zqPolygon;
 class zqSpaceData;
 struct zqFontData;
+enum zqModifyType : int32_t;
 template <class T>
 class zqObjList;
 template <>

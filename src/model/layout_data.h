@@ -40,8 +40,6 @@ class zqDistData {
 class zqAlignData : public virtual zqModifiableData {
  public:
   zqAlignData(zqAlign vertical, zqAlign horizontal);
-  zqAlignData(const zqAlignData&) = default;
-  zqAlignData& operator=(const zqAlignData& other);
 
   void SetVertAlign(zqAlign align, bool modified);
   void SetHorzAlign(zqAlign align, bool modified);
@@ -60,8 +58,6 @@ class zqAlignData : public virtual zqModifiableData {
 class zqMarginData : public zqDistData, public virtual zqModifiableData {
  public:
   zqMarginData(float left, float right);
-  zqMarginData(const zqMarginData&) = default;
-  zqMarginData& operator=(const zqMarginData& other);
 
   void SetLeftMargin(float value, bool modified);
   void SetRightMargin(float value, bool modified);
@@ -77,8 +73,6 @@ class zqMarginData : public zqDistData, public virtual zqModifiableData {
 class zqSpaceData : public zqDistData, public virtual zqModifiableData {
  public:
   zqSpaceData(float before, float after);
-  zqSpaceData(const zqSpaceData&) = default;
-  zqSpaceData& operator=(const zqSpaceData& other);
 
   void SetSpaceBefore(float value, bool modified);
   void SetSpaceAfter(float value, bool modified);
@@ -94,8 +88,6 @@ class zqSpaceData : public zqDistData, public virtual zqModifiableData {
 class zqLayoutData : public zqMarginData, public zqAlignData {
  public:
   zqLayoutData(zqAlign vertical, zqAlign horizontal, float left, float right, float indent, float leading);
-  zqLayoutData(const zqLayoutData&) = default;
-  zqLayoutData& operator=(const zqLayoutData& other);
 
   void SetIndent(float value, bool modified);
   void SetLeading(float value, bool modified);
@@ -113,8 +105,6 @@ class zqPlacementData : public zqLayoutData, public zqSpaceData {
   /// The distances are margins and spaces; indent and leading start at 0.
   zqPlacementData(zqAlign vertical, zqAlign horizontal, float left, float right, float before, float after,
                   zqPlacement placement);
-  zqPlacementData(const zqPlacementData&) = default;
-  zqPlacementData& operator=(const zqPlacementData& other);
 
   void SetPlacement(zqPlacement placement, bool modified);
   bool IsDefaultPlacement(zqPlacement placement) const;

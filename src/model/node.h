@@ -100,9 +100,9 @@ class VylNode : public zqDblListNode {
   int32_t GetNumClasses() const;
   HostAtom GetClass(int32_t i) const;
 
-  /// membership: an optional-content group or membership dictionary, or the null object for none.
-  bool SetOptionalContent(ObxObj membership, bool on);
-  ObxObj OptionalContentOCMD() const;
+  /// Puts the node into a layer, or with null into none.
+  bool SetOptionalContent(HostOCMD membership, bool on);
+  HostOCMD OptionalContentOCMD() const;
 
   bool AttachPDEObject(VylPDEObj* element, bool acquire);
   VylPDEObj* RemovePDEObject(bool clear);  ///< the caller owns it now
