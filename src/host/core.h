@@ -11,6 +11,9 @@ struct CoreTable {
 template <unsigned Selector, class Signature>
 using CoreOp = HostOp<CoreTable, Selector, Signature>;
 
+/// Who the plug-in is to the host: given at set-up, asked for by callbacks and by marks on page elements.
+inline HostExtension hostExtension = nullptr;
+
 /// Called by the host when an operation fails; does not return.
 using HostErrorHandler = void (*)(std::int32_t code);
 

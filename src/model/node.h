@@ -156,4 +156,7 @@ class VylNode : public zqDblListNode {
   VylPDEObj* m_element = nullptr;  ///< owned
   HostClip m_clip = nullptr;       ///< handed to the kids of a marked-content container when they are written
   zqMapArray<HostAtom, ObxObj> m_attributes{4};
+
+ private:
+  zqArray<HostAtom> m_madeAttributes{4};  // owners whose dictionaries the node made itself
 };

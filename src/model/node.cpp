@@ -1,0 +1,301 @@
+#include "model/node.h"
+
+#include "host/atoms.h"
+#include "host/content.h"
+#include "host/dict_access.h"
+#include "host/frame.h"
+#include "host/structure.h"
+#include "model/page_element.h"
+#include "run/quor_utils.h"
+#include "run/session.h"
+
+namespace {
+
+constexpr ObxObj kNoObject{};
+
+ObxObj nullObject() { return HostObjNewNull ? HostObjNewNull() : kNoObject; }
+
+VylNode* AsNode(zqDblListNode* n) { return static_cast<VylNode*>(n); }
+
+/// Takes a node out of the list that it hangs in, whoever is about to take it.
+void Release(VylNode* node) {
+  if (node->m_parent != nullptr) node->m_parent->RemoveKid(node);
+}
+
+/// Whether the dictionary was made for this node and can go with its attribute.
+bool IsElement(const VylNode& node) {
+  return node.m_contentKind == VylCntStructElem && HostObjGetType && ObxObjIsPDSElement(node.m_object);
+}
+
+}  // namespace
+
+VylNode::VylNode()
+    : m_session(zqSession::GetSessionData()),
+      m_window(zqSession::GetPageWindow()),
+      m_serial(zqSession::NewSerialNum(zqSerialNode)),
+      m_object(nullObject()) {}
+
+VylNode::~VylNode() {
+  Release(this);
+  ClearAll();
+}
+
+VylNode& VylNode::operator=(const VylNode& other) {
+  if (&other == this) return *this;
+  Release(this);
+  ClearAll();
+  m_ocOn = other.m_ocOn;
+  m_ocId = other.m_ocId;
+  m_ocFromObject = other.m_ocFromObject;
+  m_nodeKind = other.m_nodeKind;
+  m_storedRole = other.m_storedRole;
+  m_mappedRole = other.m_mappedRole;
+  m_contentKind = other.m_contentKind;
+  m_clip = other.m_clip;
+  m_flags |= other.m_flags;
+  return *this;
+}
+
+bool VylNode::IsLessThan(zqDblListNode* other) { return m_orderKey < AsNode(other)->m_orderKey; }
+
+void VylNode::ClearAll() {
+  m_orderKey = -1;
+  m_parent = nullptr;
+  m_prevContent = m_nextContent = nullptr;
+  SetPrev(nullptr);
+  SetNext(nullptr);
+  m_nodeKind = VylNodeStruct;
+  m_storedRole = m_mappedRole = kHostNoAtom;
+  m_contentKind = VylCntNone;
+  m_clip = nullptr;
+  m_flags = 0;
+  m_object = nullObject();
+  m_ocOn = true;
+  m_ocFromObject = false;
+  m_ocId = 0;
+
+  // The whole subtree is freed here, however deep it is: each node's kids join this one's before it goes.
+  while (VylNode* kid = AsNode(m_kids.Head())) {
+    while (VylNode* grandkid = AsNode(kid->m_kids.Head())) {
+      kid->RemoveKid(grandkid);
+      m_kids.Insert(grandkid, kid);
+      grandkid->m_parent = this;
+    }
+    RemoveKid(kid);
+    delete kid;
+  }
+  delete m_element;
+  m_element = nullptr;
+}
+
+bool VylNode::AddToBack(VylNode* node) {
+  Release(node);
+  m_kids.Append(node);
+  node->m_parent = this;
+  return true;
+}
+
+bool VylNode::AddToFront(VylNode* node) {
+  Release(node);
+  m_kids.Prepend(node);
+  node->m_parent = this;
+  return true;
+}
+
+bool VylNode::InsertAfterKid(VylNode* after, VylNode* node) {
+  if (after == node) return true;
+  Release(node);
+  m_kids.Insert(node, after);
+  node->m_parent = this;
+  return true;
+}
+
+bool VylNode::InsertBeforeKid(VylNode* before, VylNode* node) {
+  if (before == node) return true;
+  Release(node);
+  m_kids.Insert(node, before->Prev());
+  node->m_parent = this;
+  return true;
+}
+
+bool VylNode::AddKidInPlace(VylNode* node) {
+  m_kids.InsertSorted(node);
+  node->m_parent = this;
+  return true;
+}
+
+bool VylNode::RemoveKid(VylNode* node) {
+  if (node == nullptr || m_kids.Head() == nullptr || node->m_parent != this) return false;
+  m_kids.Detach(node);
+  node->m_parent = nullptr;
+  node->SetPrev(nullptr);
+  node->SetNext(nullptr);
+  return true;
+}
+
+void VylNode::MergeKid(VylNode*& kid) {
+  if (kid == nullptr || kid->m_parent != this) return;
+  HostGuarded([&] {
+    while (VylNode* last = AsNode(kid->m_kids.Tail())) InsertAfterKid(kid, last);
+    RemoveKid(kid);
+    delete kid;
+    kid = nullptr;
+  });
+}
+
+VylNode* VylNode::FindRightMostDescendant() {
+  VylNode* node = this;
+  while (VylNode* last = AsNode(node->m_kids.Tail())) node = last;
+  return node;
+}
+
+bool VylNode::AddClass(HostAtom name) { return m_classes.Add(&name, 1); }
+
+int32_t VylNode::GetNumClasses() const {
+  return m_classes.GetCount() + (IsElement(*this) ? HostStructElemGetNumClasses(m_object) : 0);
+}
+
+HostAtom VylNode::GetClass(int32_t i) const {
+  const int32_t ofElement = IsElement(*this) ? HostStructElemGetNumClasses(m_object) : 0;
+  if (i >= 0 && i < ofElement) return HostStructElemGetClass(m_object, i);
+  const HostAtom* own = m_classes[i - ofElement];
+  return own != nullptr ? *own : kHostNoAtom;
+}
+
+bool VylNode::SetOptionalContent(HostOCMD membership, bool on) {
+  const uint32_t id = m_window != nullptr ? m_window->GetOptionalContentID(membership, on) : 0;
+  if ((membership != nullptr) != (id != 0)) return false;
+  m_ocId = id;
+  m_ocOn = on;
+  return true;
+}
+
+HostOCMD VylNode::OptionalContentOCMD() const { return m_window != nullptr ? m_window->GetOCMD(m_ocId) : nullptr; }
+
+bool VylNode::AttachPDEObject(VylPDEObj* element, bool acquire) {
+  m_element = element;
+  return !acquire || AcquireAttributes(nullptr);
+}
+
+VylPDEObj* VylNode::RemovePDEObject(bool clear) {
+  if (clear) m_attributes.Clear();
+  return std::exchange(m_element, nullptr);
+}
+
+bool VylNode::AttachObxObject(ObxObj object, bool acquire) { return AttachObxObject(nullptr, object, acquire); }
+
+bool VylNode::AttachObxObject(HostObjDoc document, ObxObj object, bool acquire) {
+  m_object = object;
+  return !acquire || AcquireAttributes(document);
+}
+
+ObxObj VylNode::RemoveObxObject(bool clear) {
+  if (clear) m_attributes.Clear();
+  return std::exchange(m_object, nullObject());
+}
+
+bool VylNode::AcquireAttributes(HostObjDoc document) {
+  m_attributes.Clear();
+  m_madeAttributes.Clear();
+  if (m_contentKind >= VylCntContainer && m_contentKind <= 7) {
+    if (m_element == nullptr || HostElemGetType(m_element->m_element) != kHostElemContainer) return false;
+    ObxObj properties{};
+    if (HostContainerGetDict(m_element->m_element, &properties, nullptr) == 0) return false;
+    return m_attributes.Add(kHostNoAtom, properties);
+  }
+  if (!IsElement(*this)) return false;
+  const int32_t count = HostStructElemGetNumAttrObjs(m_object);
+  for (int32_t i = 0; i < count; ++i) {
+    ObxObj attributes{};
+    HostStructElemGetAttrObj(m_object, i, &attributes);
+    const HostAtom owner = HostStructAttrGetOwner(attributes);
+    if (m_attributes.Find(owner) == nullptr) m_attributes.Add(owner, attributes);
+  }
+  const HostObjDoc target = document != nullptr ? document : HostObjGetDoc(m_object);
+  using namespace SL_Atoms;
+  for (const HostAtom key : {HostAtom{ActualText_K}, HostAtom{AltText_K}, HostAtom{LangText_K}, HostAtom{TitleText_K}}) {
+    ObxObj value{};
+    if (!ObxDictGetIfKnown(m_object, key, &value)) continue;
+    HostDictPut(CreateAttrObj(target, kHostNoAtom), key, TransferObxObj(value, target));
+  }
+  return true;
+}
+
+ObxObj VylNode::CreateAttrObj(HostObjDoc document, HostAtom owner) {
+  if (const ObxObj* found = m_attributes.Find(owner)) return *found;
+  const ObxObj made = HostObjNewDict(document, 1, 2);
+  m_attributes.Add(owner, made);
+  m_madeAttributes.Add(&owner, 1);
+  return made;
+}
+
+bool VylNode::DeleteAttrObj(HostAtom owner) {
+  const ObxObj* found = owner != kHostNoAtom ? m_attributes.Find(owner) : nullptr;
+  if (found == nullptr) return false;
+  // One that came from the document may serve other elements too, so it only leaves this node.
+  for (int32_t i = 0; i < m_madeAttributes.GetCount(); ++i) {
+    if (*m_madeAttributes[i] != owner) continue;
+    HostObjDestroy(*found);
+    m_madeAttributes.Detach(i);
+    break;
+  }
+  return m_attributes.Detach(owner);
+}
+
+bool VylNode::GetAttrObj(HostAtom owner, ObxObj& out) const {
+  const ObxObj* found = m_attributes.Find(owner);
+  out = found != nullptr ? *found : nullObject();
+  return found != nullptr;
+}
+
+bool VylNode::HasAttributeObject(HostAtom owner) const { return m_attributes.Find(owner) != nullptr; }
+
+bool VylNode::GetAttribute(HostAtom key, ObxObj& out, HostAtom owner) const {
+  ObxObj attributes{};
+  return GetAttrObj(owner, attributes) && ObxDictGetIfKnown(attributes, key, &out);
+}
+
+bool VylNode::DeleteAttribute(HostAtom key, ObxObj, HostAtom owner) {
+  ObxObj attributes{};
+  if (!GetAttrObj(owner, attributes) || !HostDictKnown(attributes, key)) return false;
+  HostDictRemove(attributes, key);
+  return true;
+}
+
+bool VylNode::SetAttribute(HostAtom key, ObxObj value, HostAtom owner) {
+  ObxObj* attributes = m_attributes.Find(owner);
+  const HostObjDoc document = HostObjGetDoc(value);
+  if (attributes == nullptr) {
+    HostDictPut(CreateAttrObj(document, owner), key, value);
+    return true;
+  }
+  if (HostObjGetType(value) >= kHostString && HostObjIsIndirect(value) && document != HostObjGetDoc(*attributes)) {
+    *attributes = TransferObxObj(*attributes, document);
+  }
+  HostDictPut(*attributes, key, value);
+  return true;
+}
+
+bool VylNode::EnumAttrObjs(const std::function<bool(HostAtom owner, ObxObj dictionary)>& visit) const {
+  if (!visit) return true;
+  for (int32_t i = 0; i < m_attributes.GetCount(); ++i) {
+    const HostAtom owner = *m_attributes.Key(i);
+    if (owner != kHostNoAtom && !visit(owner, *m_attributes.Value(i))) return false;
+  }
+  return true;
+}
+
+bool VylNode::EnumAttributes(const std::function<bool(HostAtom key, ObxObj value)>& visit, HostAtom owner) const {
+  ObxObj attributes{};
+  if (!visit || !GetAttrObj(owner, attributes)) return true;
+  HostObjEnum(
+      attributes,
+      [](ObxObj key, ObxObj value, void* data) -> HostBool {
+        if (HostObjGetType(key) != kHostName) return 1;
+        const HostAtom name = HostObjGetName(key);
+        if (name == SL_Atoms::Owner_K || name == SL_Atoms::Revision_K || name == SL_Atoms::MCID_K) return 1;
+        return (*static_cast<const std::function<bool(HostAtom, ObxObj)>*>(data))(name, value);
+      },
+      const_cast<std::function<bool(HostAtom, ObxObj)>*>(&visit));
+  return true;
+}
