@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "foundation/outline.h"
@@ -28,10 +29,31 @@ template <>
 class zqObjList<zqCSO>;
 
 /// The objects that overlap another one and are painted on one side of it, over or under. The pairs in which the
-/// upper object covers what is below come first.
-struct zqZOrderList {
-  std::vector<zqCSO*> partners;
-  uint32_t covering = 0;  ///< how many of them come first
+/// upper object covers what is below come first; removing an entry moves the last one into its place.
+class zqZOrderList {
+ public:
+  uint32_t Size() const { return static_cast<uint32_t>(m_partners.size()); }
+  uint32_t NumCovering() const { return m_covering; }
+  zqCSO* Get(uint32_t i) const { return i < m_partners.size() ? m_partners[i] : nullptr; }
+
+  void Add(zqCSO* partner, bool covering);
+  bool Remove(const zqCSO* partner);
+  /// The first place of the partner; -1 when it is not here.
+  int32_t Find(const zqCSO* partner) const;
+  void Reserve(uint32_t n) { m_partners.reserve(n); }
+  /// The list is empty afterwards.
+  std::vector<zqCSO*> Take();
+  void Set(std::vector<zqCSO*> partners, uint32_t covering);
+
+ private:
+  void Put(uint32_t i, zqCSO* partner);
+  void Forget(uint32_t i);
+  void BuildIndex();
+
+  std::vector<zqCSO*> m_partners;
+  uint32_t m_covering = 0;
+  // A page's background can lie under everything on it, so a long list knows the places of its partners.
+  std::unique_ptr<std::unordered_multimap<const zqCSO*, uint32_t>> m_index;
 };
 
 /// A content object: anything on a page that the analysis reasons about, from a single text run to a table, and the
@@ -252,11 +274,9 @@ class zqCSO : public VylNode {
   bool RecalcZOrder(bool list);
   bool RecalcZOrders();
   uint32_t SizeZOrderList(bool coveringOnly, bool list) const {
-    return coveringOnly ? m_zOrder[list].covering : static_cast<uint32_t>(m_zOrder[list].partners.size());
+    return coveringOnly ? m_zOrder[list].NumCovering() : m_zOrder[list].Size();
   }
-  zqCSO* GetZOrderObject(uint32_t i, bool list) const {
-    return i < m_zOrder[list].partners.size() ? m_zOrder[list].partners[i] : nullptr;
-  }
+  zqCSO* GetZOrderObject(uint32_t i, bool list) const { return m_zOrder[list].Get(i); }
   bool IsInZOrder(const zqCSO& object, bool coveringOnly, bool list) const;
   bool IsValidZOrder(const zqCSO* within, bool onlyWithin) const;
   bool IsValidZOrder(bool onlyWithin) const { return IsValidZOrder(this, onlyWithin); }

@@ -1,0 +1,244 @@
+// The object itself: its life, its shapes, and what the run hears of it.
+
+#include "model/cso.h"
+
+#include <utility>
+
+#include "foundation/polygon.h"
+#include "model/diagram.h"
+#include "model/paragraph.h"
+#include "model/table_cell.h"
+#include "model/walk.h"
+#include "run/session.h"
+
+namespace {
+
+zqPageWindow::Clip* ClipOf(const zqCSO& object) {
+  return object.m_clipIndex != 0 && object.m_window != nullptr ? object.m_window->CheckClipCache(object.m_clipIndex)
+                                                               : nullptr;
+}
+
+bool SetsOwn(zqPathType kind) { return kind == zqPathOwn || kind == zqPathBoth || kind == zqPathBothClipped; }
+bool SetsVisible(zqPathType kind) {
+  return kind == zqPathVisible || kind == zqPathBoth || kind == zqPathBothClipped;
+}
+
+template <class Shape>
+void SetOutlines(zqCSO& object, const Shape& shape, zqPathType kind) {
+  const zqOutline outline(shape);  // the shape may lie in the object
+  if (SetsOwn(kind)) object.m_outline = outline;
+  if (SetsVisible(kind)) object.m_visOutline = outline;
+  if (kind != zqPathBothClipped) return;
+  if (const auto* clip = ClipOf(object)) object.m_visOutline &= clip->outline;
+}
+
+}  // namespace
+
+zqCSO::zqCSO(zqCSOType type, bool created) : m_type(type), m_origSerial(static_cast<int32_t>(m_serial)) {
+  SetCreate(true, false, zqAllTypes);
+  SetOptionalContentInfo();
+  if (created) SetModifyType(zqModifyCreated, true);
+}
+
+zqCSO::~zqCSO() {
+  if (m_prevContent != nullptr) m_prevContent->m_nextContent = m_nextContent;
+  if (m_nextContent != nullptr) m_nextContent->m_prevContent = m_prevContent;
+  FreeZOrderList(true);
+  FreeZOrderList(false);
+}
+
+zqCSO& zqCSO::operator=(const zqCSO& other) {
+  if (&other == this) return *this;
+  m_rect = other.m_rect;
+  m_visRect = other.m_visRect;
+  m_outline = other.m_outline;
+  m_visOutline = other.m_visOutline;
+  m_clipIndex = other.m_clipIndex;
+  m_type = other.m_type;
+  m_engineMade = other.m_engineMade;
+  m_created = other.m_created;
+  CopyColor(other);
+  m_orientation[0] = other.m_orientation[0];
+  m_orientation[1] = other.m_orientation[1];
+  m_writingMode = other.m_writingMode;
+  m_glyphTypes = other.m_glyphTypes;
+  m_renameType = other.m_renameType;
+  m_orderIndex = other.m_orderIndex;
+  CopyZOrder(other, true);
+  CopyZOrder(other, false);
+  VylNode::operator=(other);
+  return *this;
+}
+
+// --- Shape
+
+zqRect* zqCSO::GetRect(zqPathType kind) {
+  if (kind == zqPathOwn) return &m_rect;
+  if (kind == zqPathVisible) return &m_visRect;
+  auto* clip = kind == zqPathClip ? ClipOf(*this) : nullptr;
+  return clip != nullptr ? &clip->rect : zqProcessSession::m_pNullRect;
+}
+
+zqOutline* zqCSO::GetOutline(zqPathType kind) {
+  if (kind == zqPathOwn) return &m_outline;
+  if (kind == zqPathVisible) return &m_visOutline;
+  auto* clip = kind == zqPathClip ? ClipOf(*this) : nullptr;
+  return clip != nullptr ? &clip->outline : zqProcessSession::m_pNullOutln;
+}
+
+zqComplex* zqCSO::GetComplex(zqPathType kind) {
+  zqOutline* outline = GetOutline(kind);
+  return outline != nullptr ? &outline->GetComplex() : nullptr;
+}
+
+zqPolygon* zqCSO::GetPolygon(zqPathType kind) {
+  zqOutline* outline = GetOutline(kind);
+  return outline != nullptr ? &outline->GetPolygon() : nullptr;
+}
+
+int16_t zqCSO::GetFlatness(zqPathType kind) {
+  if (kind == zqPathOwn) return static_cast<int16_t>(m_outline.GetFlatness());
+  if (kind == zqPathVisible) return static_cast<int16_t>(m_visOutline.GetFlatness());
+  const auto* clip = kind == zqPathClip ? ClipOf(*this) : nullptr;
+  return clip != nullptr ? static_cast<int16_t>(clip->outline.GetFlatness()) : int16_t{0};
+}
+
+void zqCSO::SetRect(const zqRect& rect, zqPathType kind) {
+  const zqRect value = rect;  // which may be one of this object's own
+  if (SetsOwn(kind)) m_rect = value;
+  if (SetsVisible(kind)) m_visRect = value;
+  if (kind != zqPathBothClipped) return;
+  if (const auto* clip = ClipOf(*this)) m_visRect.Intersection(clip->rect);
+}
+
+void zqCSO::SetOutline(const zqOutline& outline, zqPathType kind) { SetOutlines(*this, outline, kind); }
+void zqCSO::SetOutline(const zqComplex& area, zqPathType kind) { SetOutlines(*this, area, kind); }
+void zqCSO::SetOutline(const zqRect& rect, zqPathType kind) { SetOutlines(*this, rect, kind); }
+
+void zqCSO::ClearOutline(zqPathType kind) {
+  if (SetsOwn(kind)) m_outline.Clear();
+  if (SetsVisible(kind)) m_visOutline.Clear();
+}
+
+void zqCSO::CalculateRect(bool deep) {
+  if (!deep || !IsOfType(zqAnyRoot)) return;
+  for (zqCSO* kid = FirstKid(); kid != nullptr; kid = kid->Next()) kid->CalculateRect(true);
+}
+
+void zqCSO::CalculateOutline(bool, int32_t shift) {
+  if (shift > 0) {
+    const auto coarse = [shift](int32_t& side) {
+      if (side != zqUnsetCoord) side = shift < 31 ? static_cast<int32_t>(static_cast<uint32_t>(side >> shift) << shift) : 0;
+    };
+    for (zqRect* rect : {&m_rect, &m_visRect}) {
+      for (int32_t* side : {&rect->top, &rect->bottom, &rect->left, &rect->right}) coarse(*side);
+    }
+  }
+  m_outline.Set(m_rect);
+  m_visOutline.Set(m_visRect);
+}
+
+void zqCSO::CalculateBounds(bool deep, int32_t shift) {
+  if (shift < 0) shift = m_session != nullptr ? static_cast<int32_t>(m_session->m_process.m_outlineInaccuracy) : 0;
+  CalculateRect(deep);
+  CalculateOutline(deep, shift);
+}
+
+// --- What the run is told
+
+void zqCSO::SetCreate(bool created, bool recurse, uint32_t typeMask) {
+  const auto set = [created, typeMask](zqCSO& object) {
+    if (!object.IsOfType(typeMask)) return;
+    object.m_created = created;
+    if (created && object.m_session != nullptr) object.m_session->m_process.m_createdTypes |= object.m_type;
+  };
+  set(*this);
+  if (!recurse) return;
+  zqTreeWalk walk(this);
+  while (zqCSO* object = walk.Next()) set(*object);
+}
+
+bool zqCSO::CheckCreate(bool deep) const {
+  if (m_created || !deep) return m_created;
+  zqTreeWalk walk(this);
+  while (const zqCSO* object = walk.Next()) {
+    if (object->m_created) return true;
+  }
+  return false;
+}
+
+void zqCSO::SetModifyType(zqModifyType kind, bool set) {
+  if (m_session != nullptr) m_session->m_process.SetModifyData(kind, m_type, IsOptionalContentModifiable(), set);
+}
+
+bool zqCSO::CheckOptionalContent(bool anyWindow) const {
+  return m_window != nullptr && (anyWindow || m_window == zqSession::GetPageWindow()) &&
+         m_window->OptionalContentCount() > 0;
+}
+
+bool zqCSO::SetOptionalContentInfo() {
+  if (m_window == nullptr) return false;
+  if (m_window->OptionalContentCount() == 0) return true;
+  const uint32_t id = zqProcessSession::GetOCViz();
+  return SetOptionalContent(m_window->GetOCMD(id), m_window->GetOCOn(id));
+}
+
+bool zqCSO::IsOptionalContentEnabled() const { return zqProcessSession::GetOCViz(m_ocId); }
+bool zqCSO::IsOptionalContentModifiable() const { return zqProcessSession::GetOCMod(m_ocId); }
+
+void zqCSO::SetRenameType(HostAtom role) {
+  if (IsOfType(zqTypeOpaque)) m_renameType = role;
+}
+
+// --- The scratch word
+
+namespace {
+template <class Set>
+void SetTemp(zqCSO& object, bool recurse, Set set) {
+  set(object.m_temp);
+  if (!recurse) return;
+  zqTreeWalk walk(&object);
+  while (zqCSO* below = walk.Next()) set(below->m_temp);
+}
+}  // namespace
+
+void zqCSO::SetTempBool(bool value, uint16_t bit, bool recurse) {
+  SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetBool(value, bit); });
+}
+void zqCSO::SetTempShort(int16_t value, uint16_t half, bool recurse) {
+  SetTempUnsShort(static_cast<uint16_t>(value), half, recurse);
+}
+void zqCSO::SetTempUnsShort(uint16_t value, uint16_t half, bool recurse) {
+  SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetHalf(value, half); });
+}
+void zqCSO::SetTempLong(int32_t value, bool recurse) { SetTempUnsLong(static_cast<uint32_t>(value), recurse); }
+void zqCSO::SetTempUnsLong(uint32_t value, bool recurse) {
+  SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetNumber(value); });
+}
+void zqCSO::SetTempFloat(float value, bool recurse) {
+  SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetFloat(value); });
+}
+void zqCSO::SetTempPtr(void* value, bool recurse) {
+  SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetPtr(value); });
+}
+
+// --- Layout records
+
+zqAlignData* AlignDataOf(zqCSO* object) {
+  if (object == nullptr) return nullptr;
+  if (object->IsOfType(zqTypeParagraph)) return static_cast<zqParagraph*>(object);
+  return object->IsOfType(zqTypeTableCell) ? static_cast<zqTableCell*>(object) : nullptr;
+}
+
+zqLayoutData* LayoutDataOf(zqCSO* object) {
+  return object != nullptr && object->IsOfType(zqTypeParagraph) ? static_cast<zqParagraph*>(object) : nullptr;
+}
+
+zqPlacementData* PlacementDataOf(zqCSO* object) {
+  if (object == nullptr) return nullptr;
+  if (object->IsOfType(zqTypeParagraph)) return static_cast<zqParagraph*>(object);
+  return object->IsOfType(zqAnyDiagram) ? static_cast<zqDiagram*>(object) : nullptr;
+}
+
+zqSpaceData* SpaceDataOf(zqCSO* object) { return PlacementDataOf(object); }
+zqMarginData* MarginDataOf(zqCSO* object) { return PlacementDataOf(object); }

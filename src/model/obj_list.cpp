@@ -1,0 +1,116 @@
+#include "model/obj_list.h"
+
+#include <vector>
+
+#include "foundation/ping.h"
+#include "model/walk.h"
+
+namespace {
+
+/// Whether the object's layer is shown, or layers do not matter.
+bool IsShown(const zqCSO& object) { return !object.CheckOptionalContent(true) || object.IsOptionalContentEnabled(); }
+
+/// Puts an object among the kids of parent by painting order; prev was placed just before it. An object that the
+/// kids hold already stays where it is.
+bool PlaceBySerial(zqCSO* parent, zqCSO* prev, zqCSO* object) {
+  if (prev != nullptr) {
+    const int32_t side = prev->SerialNumberCompare(*object);
+    const zqCSO* next = side < 0 ? prev->Next() : prev->Prev();
+    const int32_t beyond = next != nullptr ? next->SerialNumberCompare(*object) : 2;
+    if (next != nullptr && beyond == 0) return true;
+    if (next == nullptr || beyond != side) return side < 0 ? prev->InsertAfter(object) : prev->InsertBefore(object);
+  }
+  zqCSO* front = parent->FirstKid();
+  zqCSO* back = parent->LastKid();
+  if (front == nullptr) return parent->Append(object);
+  for (; front != nullptr && back != nullptr; front = front->Next(), back = back->Prev()) {
+    const int32_t first = front->SerialNumberCompare(*object);
+    if (first >= 0) return first == 0 || front->InsertBefore(object);
+    const int32_t last = back->SerialNumberCompare(*object);
+    if (last <= 0) return last == 0 || back->InsertAfter(object);
+  }
+  return true;
+}
+
+}  // namespace
+
+bool zqObjList<zqCSO>::MoveUnder(zqCSO* parent, bool keepBounds, bool bySerial) {
+  if (isEmpty()) return true;
+  if (!keepBounds && parent->NumKids() == 0) {
+    *parent->GetRect(zqPathVisible) = zqRect();
+    parent->GetOutline(zqPathVisible)->Clear();
+  }
+  if (!parent->IsInTree(nullptr)) {
+    zqCSO* first = GetEntry(0);
+    if (!first->IsInTree(nullptr) || !first->InsertBefore(parent)) return false;
+  }
+  zqCSO* prev = nullptr;
+  for (auto it = initIterator(); zqCSO* object = it++;) {
+    if (!(bySerial ? PlaceBySerial(parent, prev, object) : parent->Append(object))) return false;
+    prev = object;
+    if (keepBounds || !IsShown(*object)) continue;
+    parent->GetRect(zqPathVisible)->Enclose(*object->GetRect(zqPathVisible));
+    *parent->GetOutline(zqPathVisible) += *object->GetOutline(zqPathVisible);
+  }
+  parent->SetKidOrderIndices(false);
+  return true;
+}
+
+bool zqObjList<zqCSO>::MoveBefore(zqCSO* target) {
+  if (isEmpty()) return true;
+  if (!target->IsInTree(nullptr)) return false;
+  for (auto it = initIterator(); zqCSO* object = it++;) target->InsertBefore(object);
+  return true;
+}
+
+bool zqObjList<zqCSO>::MoveAfter(zqCSO* target) {
+  if (isEmpty()) return true;
+  if (!target->IsInTree(nullptr)) return false;
+  for (auto it = initIterator(); zqCSO* object = it++;) {
+    target->InsertAfter(object);
+    target = object;
+  }
+  return true;
+}
+
+bool zqObjList<zqCSO>::Detach() {
+  for (auto it = initIterator(); zqCSO* object = it++;) {
+    if (!object->Remove()) return false;
+  }
+  return true;
+}
+
+bool zqObjList<zqCSO>::Delete(bool quiet) {
+  // From the last to the first: an object may lie below another one of the list.
+  std::vector<zqCSO*> objects;
+  for (auto it = initIterator(); zqCSO* object = it++;) objects.push_back(object);
+  for (auto it = objects.rbegin(); it != objects.rend(); ++it) {
+    if (!zqCSO::Delete(*it, quiet)) return false;
+  }
+  return true;
+}
+
+bool zqObjList<zqCSO>::FlattenTree(zqCSO* parent) {
+  zqObjList<zqCSO> moved;
+  for (auto it = initIterator(); zqCSO* object = it++;) {
+    if (!moved.FlattenKids(object, parent) || !parent->Append(object)) return false;
+  }
+  for (auto it = moved.initIterator(); zqCSO* object = it++;) add(*object);
+  return true;
+}
+
+bool zqObjList<zqCSO>::FlattenKids(zqCSO* object, zqCSO* parent) {
+  zqIterCB::Ping(false);
+  const auto deepest = [](zqCSO* at) {
+    while (zqCSO* kid = at->FirstKid()) at = kid;
+    return at;
+  };
+  for (zqCSO* at = deepest(object); at != object;) {
+    zqCSO* next = at->Next();
+    zqCSO* up = at->Parent();
+    if (!parent->Append(at)) return false;
+    add(*at);
+    at = next != nullptr ? deepest(next) : up;
+  }
+  return true;
+}
