@@ -6,6 +6,7 @@
 #include "model/layout_data.h"
 
 class zqList;
+struct zqFontAttrsStruct;
 
 /// How high a part of a letter reaches: below the baseline, on it, or some way up to the top of the capitals.
 enum zqCharPosition : int32_t {
@@ -32,12 +33,13 @@ inline constexpr uint32_t zqAdvanceVertical = zqAdvanceDown | zqAdvanceUp;
 
 /// A run of characters that the page draws in one go: one font, size, direction and colour.
 ///
-/// Page import makes and fills it. The clean-up merges the pieces of a word ("compresses" them) and takes them apart
-/// again, the text-line finders gather runs into lines, and many knowledge sources mark what is to be changed: spaces
-/// and line feeds to add, blanks to take away, hyphens that are soft. Write-back applies the marks to the page.
+/// Page import makes and fills it. The clean-up merges the pieces of a word ("compresses" them) and takes
+/// them apart again, the text-line finders gather runs into lines, and many knowledge sources mark what is to
+/// be changed: spaces and line feeds to add, blanks to take away, hyphens that are soft. Write-back applies
+/// the marks to the page.
 ///
-/// Positions in the run count characters of the 8-bit text. An appended space is not in the text; it counts as its one
-/// trailing blank.
+/// Positions in the run count characters of the 8-bit text. An appended space is not in the text; it counts
+/// as its one trailing blank.
 class zqTextRun : public zqCSO, public virtual zqModifiableData {
  public:
   explicit zqTextRun(bool created);
@@ -58,8 +60,8 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   bool AllowedKids(uint32_t) const override { return false; }
   bool IsWhite(uint8_t threshold, bool all) const override;
   zqOrientation Orientation(bool nearest) override;
-  bool SplitAmong(int32_t at, bool vertical, bool atWordGap, zqObjList<zqCSO>* toDelete, zqObjList<zqCSO>* before,
-                  zqObjList<zqCSO>* after) override;
+  bool SplitAmong(int32_t at, bool vertical, bool atWordGap, zqObjList<zqCSO>* toDelete,
+                  zqObjList<zqCSO>* before, zqObjList<zqCSO>* after) override;
   /// Reports changed text on every call, and marks the run when modified.
   void SetModified(bool modified) override;
 
@@ -75,10 +77,13 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   /// Without text: n characters that stand for unknown ones.
   void SetText(const char* text, int32_t n, bool modified);
   void SetUnicodeText(const wchar_t* text, int32_t n);
+  /// What the run knows of the font; null outside a run of the analysis, and for a font it does not keep.
+  const zqFontAttrsStruct* FontRecord() const;
   /// The font's name, kept by the host; null without a font record.
   const char* Font() const;
 
-  // Marks for the write-back. They answer false where the text ends that way already, or cannot take the change.
+  // Marks for the write-back. They answer false where the text ends that way already, or cannot take the
+  // change.
   bool AppendTab(bool on);
   bool AppendSpace(bool on);
   bool AppendLineFeed(bool on);
@@ -99,11 +104,11 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
 
   /// The place of the baseline across the line; mirrored as the edges of zqCSO are.
   int32_t BaseLine(bool mirrored);
-  /// Grows r by the box of some characters; count 0 is to the end. False for a range outside the text, and then r
-  /// grows by the whole run.
+  /// Grows r by the box of some characters; count 0 is to the end. False for a range outside the text, and
+  /// then r grows by the whole run.
   bool CalculateTextBBox(zqRect& r, int32_t start, int32_t count, bool unicode);
-  /// How far the letters reach above and below the baseline (null when not wanted). adjust also fits the character
-  /// rectangles to the shapes of the letters, and may move the baseline: once per run, at import.
+  /// How far the letters reach above and below the baseline (null when not wanted). adjust also fits the
+  /// character rectangles to the shapes of the letters, and may move the baseline: once per run, at import.
   void GetCharacterExtents(float* ascent, float* descent, bool adjust);
   static float GetExactPosition(zqCharPosition position, float ascent, float descent);
   uint32_t CalculateGlyphTypes();
@@ -118,12 +123,13 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   /// Whether the run can be cut before a character, and how much of its data lies before the cut.
   bool CanSplitRun(uint32_t index, uint32_t* codes = nullptr, uint32_t* bytes = nullptr,
                    uint32_t* unicodeChars = nullptr) const;
-  /// Cuts first before a character; second becomes the rest, its next sibling. A compressed run is replaced: first is
-  /// another run then, and the old one is deleted, or with NoDelete left in the tree without text.
+  /// Cuts first before a character; second becomes the rest, its next sibling. A compressed run is replaced:
+  /// first is another run then, and the old one is deleted, or with NoDelete left in the tree without text.
   static bool SplitRun(uint32_t index, zqTextRun*& first, zqTextRun*& second);
   static bool SplitRunNoDelete(uint32_t index, zqTextRun*& first, zqTextRun*& second);
   static bool SplitRunCompressed(uint32_t index, zqTextRun*& first, zqTextRun*& second);
-  /// The gaps between words: where they lie along the axis, and between which characters. False when there are none.
+  /// The gaps between words: where they lie along the axis, and between which characters. False when there
+  /// are none.
   bool GetSplitRunSet(OneDSet* gaps, OneDSet* indices, bool vertical, int32_t margin);
 
   // A compressed run holds the runs that it was made of, out of the tree.
@@ -131,7 +137,8 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   zqTextRun* GetCompressedRun(uint32_t n) const;
   /// The part that holds a character; index becomes relative to it, count the number of parts before.
   zqTextRun* GetCompressedSplitIndices(uint32_t& count, uint32_t& index) const;
-  /// Merges n neighbours, from this one on, into target or a new run. Null when that fails; this run when n is 1.
+  /// Merges n neighbours, from this one on, into target or a new run. Null, and nothing changed, when one of
+  /// them is no plain run; this run when n is 1.
   zqTextRun* Compress(uint32_t n, zqTextRun* target);
   /// Puts the parts back in place of run, which becomes the first of them; answers how many.
   static uint32_t Decompress(zqTextRun*& run, bool deleteCompressed, bool countPlain);
@@ -139,17 +146,18 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
 
   /// Same layer, direction and parent.
   bool CanCombineInTextLine(zqTextRun& other);
-  /// Whether the other run continues this one on a line. bothWays also looks the other way round, allowSpace lets one
-  /// space lie between them, bySize goes by font sizes instead of heights.
+  /// Whether the other run continues this one on a line. bothWays also looks the other way round, allowSpace
+  /// lets one space lie between them, bySize goes by font sizes instead of heights.
   bool ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bothWays, bool allowSpace, bool bySize);
-  /// The gap to the next run along the line, less what the font leaves between letters and a number of spaces.
+  /// The gap to the next run along the line, less what the font leaves between letters and a number of
+  /// spaces.
   int32_t DistFromAlign(zqTextRun& other, uint16_t spaces);
   bool ShouldNeedSpace(zqTextRun& other, uint16_t spaces);
 
-  zqPoint m_baseline;  ///< where the run begins on its baseline
-  int32_t m_baselineShift = 0;  ///< how far the run is set below its line; negative above
-  uint16_t m_fontIndex = 0;     ///< the same for fonts of one name, type and character set
-  uint32_t m_fontId = 0;        ///< number of the font record in the document session, 0 none
+  zqPoint m_baseline;                  ///< where the run begins on its baseline
+  int32_t m_baselineShift = 0;         ///< how far the run is set below its line; negative above
+  uint16_t m_fontIndex = 0;            ///< the same for fonts of one name, type and character set
+  uint32_t m_fontId = 0;               ///< number of the font record in the document session, 0 none
   std::unique_ptr<uint8_t[]> m_bytes;  ///< the codes as the page has them
   int32_t m_numBytes = 0;
   zqTmpStr<char> m_text;
@@ -186,12 +194,23 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   float m_lineHeight = 0;
   std::unique_ptr<zqRect[]> m_charRects;  ///< one for each character, and one that belongs to none
   int32_t m_numCharRects = 0;
-  std::unique_ptr<zqList> m_compressed;  ///< key: end of the part in the text; payload: the run, which this one owns
+  std::unique_ptr<zqList>
+      m_compressed;  ///< key: end of the part in the text; payload: the run, which this one owns
   // Blanks gone from the text, but not yet from the page.
   int32_t m_removedLead = 0;
   int32_t m_removedTrail = 0;
   zqDecoration m_decoration = zqDecorNone;
   uint32_t m_advance = 0;
-  int32_t m_glyphOrient = -1;     ///< quarter turns of the glyphs in vertical text, -1 unset
+  int32_t m_glyphOrient = -1;    ///< quarter turns of the glyphs in vertical text, -1 unset
   bool m_reversedChars = false;  ///< stored against the reading order
+
+ private:
+  bool HasAppendedSpace() const { return m_appendSpace && m_trailBlanks >= 1; }
+  bool EndsWith(char c) const;
+  bool Mark(bool zqTextRun::*mark, bool on);
+  bool RemoveFromPage(int32_t& removed, bool fromEnd);
+  void CountBlanksAgain();
+  void ClearText();
+  void FitToCharacters();
+  void SetBounds(const zqRect& r);
 };

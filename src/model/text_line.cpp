@@ -1,0 +1,390 @@
+#include "model/text_line.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <utility>
+#include <vector>
+
+#include "model/describe.h"
+#include "model/obj_iter.h"
+#include "model/text_run.h"
+#include "run/session.h"
+
+namespace {
+
+/// The line's runs in order, at any depth.
+class Runs {
+ public:
+  explicit Runs(zqTextLine& line, uint32_t exclude = 0) : m_walk(line, zqTypeTextRun, exclude) {}
+  zqTextRun* Next() { return static_cast<zqTextRun*>(m_walk++); }
+
+ private:
+  zqObjBag_It<zqCSO> m_walk;
+};
+
+int32_t TextLength(const zqCSO& object) {
+  zqTmpStr<char> text;
+  object.GetTextString(text);
+  return text.length();
+}
+
+int32_t UnicodeLength(const zqCSO& object) {
+  zqTmpStr<wchar_t> text;
+  object.GetUnicodeString(text);
+  return text.length();
+}
+
+bool IsLowerCase(char c) {
+  const auto code = static_cast<uint8_t>(c);
+  return (code >= 'a' && code <= 'z') || code == 0x9A || code == 0x9C || code == 0x9E || code >= 0xE0;
+}
+
+/// Sorts neighbours by where they start, and moves those that stand elsewhere.
+template <class StartOf>
+bool SortByStart(const std::vector<zqCSO*>& kids, StartOf startOf) {
+  std::vector<std::pair<int32_t, zqCSO*>> sorted;
+  int32_t start = std::numeric_limits<int32_t>::min();
+  for (zqCSO* kid : kids) {
+    // A blank without a place stays behind its neighbour.
+    if (kid->m_visRect.IsValid()) start = startOf(*kid);
+    sorted.emplace_back(start, kid);
+  }
+  std::stable_sort(sorted.begin(), sorted.end(),
+                   [](const auto& a, const auto& b) { return a.first < b.first; });
+  zqCSO* at = kids.empty() ? nullptr : kids.front();
+  for (const auto& [_, kid] : sorted) {
+    if (kid == at) {
+      at = at->Next();
+    } else if (!at->InsertBefore(kid)) {
+      return false;
+    }
+  }
+  return true;
+}
+
+std::vector<zqCSO*> KidsOf(const zqTextLine& line) {
+  std::vector<zqCSO*> kids;
+  for (zqCSO* kid = line.FirstKid(); kid; kid = kid->Next()) kids.push_back(kid);
+  return kids;
+}
+
+}  // namespace
+
+zqTextLine::zqTextLine(bool created) : zqCSO(zqTypeTextLine, created) { m_nodeKind = VylNodeGrouping; }
+
+zqTextLine::zqTextLine(const zqTextLine& other) : zqCSO(zqTypeTextLine, false) {
+  *this = other;
+  m_nodeKind = VylNodeGrouping;
+}
+
+zqTextLine& zqTextLine::operator=(const zqTextLine& other) {
+  if (&other == this) return *this;
+  m_baseline = other.m_baseline;
+  m_largeSpaces = other.m_largeSpaces;
+  m_largestSpace = other.m_largestSpace;
+  zqCSO::operator=(other);
+  return *this;
+}
+
+// --- Text
+
+void zqTextLine::GetTextString(zqTmpStr<char>& text) const {
+  text.Clear();
+  AppendTextString(text);
+}
+
+void zqTextLine::AppendTextString(zqTmpStr<char>& text) const {
+  for (const zqCSO* kid = FirstKid(); kid; kid = kid->Next()) kid->AppendTextString(text);
+}
+
+void zqTextLine::GetUnicodeString(zqTmpStr<wchar_t>& text) const {
+  text.Clear();
+  AppendUnicodeString(text);
+}
+
+void zqTextLine::AppendUnicodeString(zqTmpStr<wchar_t>& text) const {
+  for (const zqCSO* kid = FirstKid(); kid; kid = kid->Next()) kid->AppendUnicodeString(text);
+}
+
+bool zqTextLine::GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t, bool textOnly) {
+  if (!textOnly) {
+    zqDescribe(text, wide, "<%s> %s   B:%d   O:%s  WM:%s  %s ==> ", GetSerialNumberString().c_str(),
+               Nickname(), zqWhole(BaseLine(false)), OrientStr(), WrModeStr(), GetRectString().c_str());
+  }
+  return true;
+}
+
+// --- Shape
+
+bool zqTextLine::IsWhite(uint8_t threshold, bool all) const {
+  for (const zqCSO* kid = FirstKid(); kid; kid = kid->Next()) {
+    if (kid->IsWhite(threshold, all) != all) return !all;
+  }
+  return all;
+}
+
+void zqTextLine::CalculateRect(bool deep) {
+  zqRect own, visible;
+  for (zqCSO* kid = FirstKid(); kid; kid = kid->Next()) {
+    if (deep) kid->CalculateRect(true);
+    own.Enclose(kid->m_rect);
+    visible.Enclose(kid->m_visRect);
+  }
+  SetRect(own, zqPathOwn);
+  SetRect(visible, zqPathVisible);
+}
+
+bool zqTextLine::CalculateTextBBox(zqRect& r, int32_t start, int32_t count, bool unicode) {
+  const auto lengthOf = [unicode](const zqCSO& object) {
+    return unicode ? UnicodeLength(object) : TextLength(object);
+  };
+  const int32_t length = lengthOf(*this);
+  if (start < 0 || start >= length) return false;
+  const int32_t end = count < 1 || count > length - start ? length : start + count;
+
+  // The text of artifacts counts, but has no part in the box.
+  Runs all(*this), shown(*this, zqTypeArtifact);
+  const zqTextRun* next = shown.Next();
+  int32_t from = 0;
+  for (zqTextRun* run = all.Next(); run && from < end; run = all.Next()) {
+    const int32_t to = from + lengthOf(*run);
+    if (run == next) {
+      next = shown.Next();
+      const int32_t first = std::max(start, from), behind = std::min(end, to);
+      if (first < behind && !run->CalculateTextBBox(r, first - from, behind - first, unicode)) return false;
+    }
+    from = to;
+  }
+  return true;
+}
+
+// --- Direction and baseline
+
+void zqTextLine::CalculateWritingMode() {
+  zqWritingMode mode = zqWriteUnknown;
+  Runs runs(*this, zqTypeArtifact);
+  while (zqTextRun* run = runs.Next()) {
+    if (!SimilarWritingModes(*run, mode)) break;
+  }
+  SetWritingMode(mode, true);
+}
+
+float zqTextLine::BaseLine(bool mirrored) {
+  const zqWritingMode mode = EffectiveWritingMode();
+  const bool against =
+      mode == zqWriteRlBt || mode == zqWriteTbRl || mode == zqWriteLrBt || mode == zqWriteBtRl;
+  if (!mirrored || !against) return m_baseline;
+  const zqRect origin(0, 0, 0, 0);  // which lies a page's extent from the other side
+  return static_cast<float>(Before(&origin, true)) - m_baseline;
+}
+
+void zqTextLine::CalculateBaseLine() {
+  int32_t longest[2] = {0,
+                        0};  // of other text, and of far-east text, whose baseline counts when there is any
+  const auto runOf = [](zqCSO* kid) {
+    return kid->IsOfType(zqTypeTextRun) ? static_cast<zqTextRun*>(kid) : nullptr;
+  };
+  for (zqCSO* kid = FirstKid(); kid; kid = kid->Next()) {
+    if (const zqTextRun* run = runOf(kid)) {
+      int32_t& most = longest[run->m_glyphTypes & zqGlyphsFarEast ? 1 : 0];
+      most = std::max(most, run->m_text.length());
+    }
+  }
+  m_baseline = 0;
+  const bool farEast = longest[1] > 0;
+  if (longest[farEast] == 0) return;
+  double sum = 0, weight = 0;
+  for (zqCSO* kid = FirstKid(); kid; kid = kid->Next()) {
+    zqTextRun* run = runOf(kid);
+    if (!run || ((run->m_glyphTypes & zqGlyphsFarEast) != 0) != farEast) continue;
+    const int32_t length = run->m_text.length();
+    if (length < longest[farEast]) continue;
+    sum += double(length) * run->BaseLine(false);
+    weight += length;
+  }
+  m_baseline = static_cast<float>(sum / weight);
+}
+
+// --- Merging and sorting
+
+bool zqTextLine::CanCombine(zqTextLine& other) {
+  if (Parent() != other.Parent()) return false;
+  if (Orientation(false) != other.Orientation(false) &&
+      EffectiveWritingMode() != other.EffectiveWritingMode()) {
+    return false;
+  }
+  zqWritingMode mode = zqWriteUnknown;
+  for (zqTextLine* line : {&other, this}) {
+    Runs runs(*line, zqTypeArtifact);
+    while (zqTextRun* run = runs.Next()) {
+      if (!SimilarWritingModes(*run, mode)) return false;
+    }
+  }
+  return true;
+}
+
+bool zqTextLine::Combine(zqCSO& object, bool reorder) {
+  if (!object.IsOfType(zqTypeTextLine) || &object == this) return false;
+  auto& other = static_cast<zqTextLine&>(object);
+  const float mine = BaseLine(true), theirs = other.BaseLine(true);
+  const uint32_t glyphs = GlyphTypes(), otherGlyphs = other.GlyphTypes();
+  if (!CanCombine(other) || !zqCSO::Combine(other, reorder)) return false;
+  SetGlyphTypes(glyphs | otherGlyphs);
+  if (mine == theirs) return true;
+
+  const bool farEast = glyphs & zqGlyphsFarEast, otherFarEast = otherGlyphs & zqGlyphsFarEast;
+  bool takeOther = otherFarEast;
+  if (farEast == otherFarEast) {
+    int64_t atMine = 0, atTheirs = 0;
+    const auto count = [&](float baseline, const zqCSO& text) {
+      if (baseline == mine) atMine += TextLength(text);
+      if (baseline == theirs) atTheirs += TextLength(text);
+    };
+    Runs runs(*this, zqTypeTextLine);
+    while (zqTextRun* run = runs.Next()) count(static_cast<float>(run->BaseLine(true)), *run);
+    zqObjBag_It<zqCSO> lines(*this, zqTypeTextLine);
+    while (zqCSO* line = lines++) count(static_cast<zqTextLine*>(line)->BaseLine(true), *line);
+    takeOther = atMine < atTheirs;
+  }
+  if (takeOther) m_baseline = other.BaseLine(false);
+  return true;
+}
+
+bool zqTextLine::CheckForSeqTBLR(zqCSO* kid, bool strict) {
+  if (kid->WritingMode() != zqWriteLrTb) return false;
+  const uint32_t glyphs = kid->GlyphTypes();
+  return glyphs != 0 && (glyphs & ~zqGlyphsLatin) == 0 && !(strict && (glyphs & zqGlyphPunct));
+}
+
+bool zqTextLine::Reorder() {
+  CalculateWritingMode();
+  if (!SortByStart(KidsOf(*this), [this](const zqCSO& kid) { return Start(&kid.m_visRect); })) return false;
+  if (WritingMode() != zqWriteRlTb) return true;
+
+  const std::vector<zqCSO*> kids = KidsOf(*this);
+  for (auto from = kids.begin(); from != kids.end(); ++from) {
+    if (!CheckForSeqTBLR(*from, true)) continue;
+    auto last = from;
+    for (auto at = from; at != kids.end() && CheckForSeqTBLR(*at, false); ++at) {
+      if (CheckForSeqTBLR(*at, true)) last = at;
+    }
+    if (!SortByStart({from, last + 1}, [](zqCSO& kid) { return kid.Start(); })) return false;
+    from = last;
+  }
+  return true;
+}
+
+// --- Statistics
+
+void zqTextLine::GetLargeSpaces(uint16_t spaces) {
+  m_largeSpaces = 0;
+  m_largestSpace = 0;
+  Runs runs(*this);
+  for (zqTextRun *run = runs.Next(), *next = nullptr; run && (next = runs.Next()); run = next) {
+    if (!run->ShouldNeedSpace(*next, spaces)) continue;
+    ++m_largeSpaces;
+    m_largestSpace = std::max(m_largestSpace, Start(&next->m_visRect) - End(&run->m_visRect));
+  }
+}
+
+float zqTextLine::AverageScaleY() {
+  double sum = 0, length = 0;
+  bool lowerCase = false;
+  std::vector<float> sizes;
+  Runs runs(*this);
+  while (zqTextRun* run = runs.Next()) {
+    const double chars = TextLength(*run);
+    sum += chars * run->m_vSize;
+    length += chars;
+    lowerCase |= std::any_of(run->m_text + 0, run->m_text + run->m_text.length(), IsLowerCase);
+    sizes.push_back(run->m_vSize);
+  }
+  const auto average = static_cast<float>(length > 0 ? sum / length : 0);
+  float size = average;
+  if (!lowerCase) {
+    // Small capitals are as high as lower-case letters; an initial much larger than the rest does not count.
+    for (const float s : sizes) {
+      if (s > size && s * 100 < average * 150) size = s;
+    }
+  }
+  return size * 8.333333f;
+}
+
+uint16_t zqTextLine::ConsistentColor(uint16_t n, zqColor* colours) {
+  uint16_t count = 0;
+  Runs runs(*this);
+  for (zqTextRun* run = runs.Next(); run && count < n; run = runs.Next()) {
+    uint8_t r = 0, g = 0, b = 0;
+    if (run->m_unicode.length() == 0 || !run->m_fillColor.GetRGB(r, g, b)) continue;
+    zqColor colour;
+    colour.SetRGB(r, g, b);
+    if (std::find(colours, colours + count, colour) == colours + count) colours[count++] = colour;
+  }
+  return count;
+}
+
+bool zqTextLine::ColorDiffersFrom(zqTextLine* other) {
+  std::array<zqColor, 3> mine, theirs;
+  const auto end = mine.begin() + ConsistentColor(mine.size(), mine.data());
+  const auto otherEnd = theirs.begin() + other->ConsistentColor(theirs.size(), theirs.data());
+  return std::find_first_of(mine.begin(), end, theirs.begin(), otherEnd) == end;
+}
+
+uint16_t zqTextLine::ConsistentFont(uint16_t n, uint32_t* fontIds, uint32_t* fontFlags, float* sizes) {
+  struct Font {
+    uint32_t id, flags;
+    double chars, size;  // the size is a sum until all are counted
+  };
+  std::fill_n(fontIds, n, 0u);
+  std::fill_n(fontFlags, n, 0u);
+  std::fill_n(sizes, n, 0.0f);
+  std::vector<Font> fonts;
+  Runs runs(*this);
+  while (const zqTextRun* run = runs.Next()) {
+    const zqFontAttrsStruct* record = run->FontRecord();
+    const double chars = run->m_unicode.length();
+    if (!record || chars == 0) continue;
+    auto font =
+        std::find_if(fonts.begin(), fonts.end(), [run](const Font& f) { return f.id == run->m_fontId; });
+    if (font == fonts.end()) font = fonts.insert(font, {run->m_fontId, record->host.flags, 0, 0});
+    font->chars += chars;
+    font->size += chars * run->m_vSize;
+  }
+  std::sort(fonts.begin(), fonts.end(), [](const Font& a, const Font& b) {
+    return a.chars != b.chars ? a.chars > b.chars : a.id < b.id;
+  });
+  const auto count = static_cast<uint16_t>(std::min<std::size_t>(n, fonts.size()));
+  for (uint16_t i = 0; i < count; ++i) {
+    fontIds[i] = fonts[i].id;
+    fontFlags[i] = fonts[i].flags;
+    sizes[i] = static_cast<float>(fonts[i].size / fonts[i].chars);
+  }
+  return count;
+}
+
+bool zqTextLine::FontDiffersFrom(zqTextLine* other, bool checkCase) {
+  if (checkCase) {
+    const auto hasLowerCase = [](const zqTextLine& line) {
+      zqTmpStr<char> text;
+      line.GetTextString(text);
+      return text.HasCharsOfType(zqCharLower);
+    };
+    if (hasLowerCase(*this) != hasLowerCase(*other)) return true;
+  }
+  struct Fonts {
+    explicit Fonts(zqTextLine& line) : count(line.ConsistentFont(3, ids, flags, sizes)) {}
+    uint32_t ids[3], flags[3];
+    float sizes[3];
+    uint16_t count;
+  };
+  const Fonts a(*this), b(*other);
+  for (uint16_t i = 0; i < a.count; ++i) {
+    for (uint16_t j = 0; j < b.count; ++j) {
+      const bool sameFont = a.ids[i] == b.ids[j] && a.flags[i] == b.flags[j];
+      if (sameFont && std::abs(a.sizes[i] - b.sizes[j]) < 0.15f * (a.sizes[i] + b.sizes[j])) return false;
+    }
+  }
+  return true;
+}

@@ -1,0 +1,262 @@
+// Neighbours that make one word are compressed into one run, and taken apart again; and which runs belong
+// together.
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "foundation/list.h"
+#include "model/text_run.h"
+#include "run/session.h"
+
+namespace {
+
+zqTextRun* AsRun(const zqListElement* e) { return e ? static_cast<zqTextRun*>(e->Private()) : nullptr; }
+
+/// Gives a run the partners of another one in the drawing order; within, only those whose shape it meets.
+void TakeOverPartners(zqTextRun& run, const zqTextRun& from, bool onlyIfMet) {
+  for (const bool under : {false, true}) {
+    for (uint32_t i = 0; i < from.SizeZOrderList(false, under); ++i) {
+      zqCSO* partner = from.GetZOrderObject(i, under);
+      if (partner == &run || run.IsInZOrder(*partner, false, under)) continue;
+      if (onlyIfMet && !(*partner->GetOutline(zqPathVisible) & *run.GetOutline(zqPathVisible))) continue;
+      under ? zqCSO::AddZOrderObjects(run, *partner) : zqCSO::AddZOrderObjects(*partner, run);
+    }
+  }
+}
+
+void ClearPartners(zqTextRun& run) {
+  run.FreeZOrderList(false);
+  run.FreeZOrderList(true);
+}
+
+}  // namespace
+
+uint32_t zqTextRun::NumCompressed() const { return m_compressed ? m_compressed->GetCount() : 0; }
+
+zqTextRun* zqTextRun::GetCompressedRun(uint32_t n) const {
+  return n < NumCompressed() ? AsRun(m_compressed->GetNth(static_cast<int32_t>(n))) : nullptr;
+}
+
+zqTextRun* zqTextRun::GetCompressedSplitIndices(uint32_t& count, uint32_t& index) const {
+  count = 0;
+  uint32_t start = 0;
+  for (const zqListElement* e = m_compressed ? m_compressed->Head() : nullptr; e; e = e->Next()) {
+    if (index < e->Numeric()) {
+      index -= start;
+      return AsRun(e);
+    }
+    start = e->Numeric();
+    ++count;
+  }
+  return nullptr;
+}
+
+zqTextRun* zqTextRun::Compress(uint32_t n, zqTextRun* target) {
+  if (n == 0) return nullptr;
+  if (n == 1) return this;
+  if (!Parent() || !IsInTree(nullptr)) return nullptr;
+
+  // All parts are found before anything is touched: a neighbour that cannot go along must not cost the
+  // others.
+  std::vector<zqTextRun*> parts;
+  int32_t numBytes = 0, numChars = 0;
+  bool hasRects = false;
+  const bool hidden = !IsOptionalContentEnabled();
+  for (zqCSO* object = this; parts.size() < n; object = object->Next(hidden)) {
+    if (object && object == target) object = object->Next(hidden);
+    if (!object || !object->IsOfType(zqTypeTextRun)) return nullptr;
+    auto* part = static_cast<zqTextRun*>(object);
+    if (part->m_compressed) return nullptr;
+    const int32_t gap = part->m_appendSpace && parts.size() + 1 < n;
+    numBytes += part->m_numBytes + gap;
+    numChars += part->m_text.length() + gap;
+    hasRects |= part->m_charRects != nullptr;
+    parts.push_back(part);
+  }
+
+  std::unique_ptr<zqTextRun> made;
+  if (!target) {
+    made = NewTextRunPiece();
+    target = made.get();
+  }
+  zqTextRun& whole = *target;
+  whole.Remove();
+  whole.CopyBase(*this);
+  whole.CopyAspects(*this);
+  whole.CopyOthrData(*this);
+  whole.CopyPreData(*this);
+  whole.CopyPostData(*parts.back());
+  whole.CopyModsData(*parts.back());
+  whole.m_origSerial = m_origSerial;
+  whole.m_partNum = m_partNum;
+  if (!InsertBefore(&whole)) return nullptr;
+  made.release();
+  ClearPartners(whole);
+  whole.ClearText();
+  whole.m_compressed = std::make_unique<zqList>();
+  uint8_t* bytes = whole.AllocateBytes(numBytes);
+  zqRect* rects = hasRects ? whole.AllocateRects(numChars) : nullptr;
+
+  zqRect bounds;
+  uint32_t end = 0;
+  for (zqTextRun* part : parts) {
+    const int32_t length = part->m_text.length();
+    whole.m_text += part->m_text;
+    whole.m_unicode += part->m_unicode;
+    whole.m_codeTextCounts += part->m_codeTextCounts;
+    whole.m_codeUnicodeCounts += part->m_codeUnicodeCounts;
+    whole.m_codeByteCounts += part->m_codeByteCounts;
+    bytes = std::copy_n(part->m_bytes.get(), part->m_numBytes, bytes);
+    if (rects) {
+      std::copy_n(part->m_charRects.get(), std::min(length, part->m_numCharRects), rects);
+      rects += length;
+    }
+    if (part->m_appendSpace && part != parts.back()) {
+      whole.m_text += ' ';
+      whole.m_unicode += L' ';
+      for (auto* counts : {&whole.m_codeTextCounts, &whole.m_codeUnicodeCounts, &whole.m_codeByteCounts})
+        *counts += '1';
+      *bytes++ = ' ';
+      if (rects) ++rects;
+    }
+    end += static_cast<uint32_t>(length + part->m_appendSpace);
+    bounds.Enclose(part->m_rect);
+    TakeOverPartners(whole, *part, false);
+    ClearPartners(*part);
+    part->Remove();
+    whole.m_compressed->Append(end, nullptr, part, zqNotOwned);
+  }
+  whole.m_contentChars = static_cast<int32_t>(end) - whole.m_leadBlanks - whole.m_trailBlanks;
+  whole.SetBounds(bounds);
+  whole.CalculateGlyphTypes();
+  return &whole;
+}
+
+void zqTextRun::ClearText() {
+  DeleteBytes();
+  DeleteRects();
+  m_text.Clear();
+  m_unicode.Clear();
+  for (auto* counts : {&m_codeTextCounts, &m_codeUnicodeCounts, &m_codeByteCounts}) counts->Clear();
+}
+
+uint32_t zqTextRun::Decompress(zqTextRun*& run, bool deleteCompressed, bool countPlain) {
+  if (!run) return 0;
+  if (!run->m_compressed) return countPlain ? 0 : 1;
+  zqTextRun& whole = *run;
+  zqTextRun* last = AsRun(whole.m_compressed->Tail());
+  if (!last || !whole.Parent() || !whole.IsInTree(nullptr)) return 0;
+
+  last->CopyPostData(whole);
+  if (last->CopyModsData(whole)) last->SetModified(true);
+  const uint32_t count = whole.NumCompressed();
+  // Each part has a shift of its own, unless the whole was given another one.
+  const bool shifted = whole.m_baselineShift != AsRun(whole.m_compressed->Head())->m_baselineShift;
+  zqTextRun* first = last;
+  while (zqListElement* e = whole.m_compressed->Tail()) {
+    first = AsRun(e);
+    if (!whole.InsertAfter(first)) return 0;
+    whole.m_compressed->Delete(e);
+    const int32_t shift = shifted ? whole.m_baselineShift : first->m_baselineShift;
+    const bool changed = first->CopyOthrData(whole);
+    first->m_baselineShift = shift;
+    if (whole.m_charSpacingFrom != 0) first->m_charSpacingFrom = first->m_removedLead + first->m_leadBlanks;
+    if (changed || whole.m_charSpacingFrom != 0) first->SetModified(true);
+    TakeOverPartners(*first, whole, true);
+  }
+  first->CopyPreData(whole);
+  ClearPartners(whole);
+  whole.m_compressed.reset();
+  run = first;
+  if (deleteCompressed) return DeleteFromSplit(&whole) ? count : 0;
+  whole.ClearText();
+  return count;
+}
+
+void zqTextRun::DeleteCompressed() {
+  if (!m_compressed) return;
+  while (zqListElement* e = m_compressed->Tail()) {
+    Delete(AsRun(e), true);
+    m_compressed->Delete(e);
+  }
+  m_compressed.reset();
+}
+
+// --- Which runs belong together
+
+namespace {
+
+/// The run whose direction both are measured in.
+zqTextRun& Measure(zqTextRun& a, zqTextRun& b) {
+  return a.WritingMode() == zqWriteLrTb && b.WritingMode() != zqWriteLrTb ? b : a;
+}
+
+/// Nothing but the dots or rules that lead the eye from one column to the next.
+bool IsLeader(const zqTmpStr<char>& text, int32_t from, int32_t to, bool rules) {
+  for (int32_t i = std::max(from, 0); i < std::min(to, text.length()); ++i) {
+    const char c = text[i];
+    if (c != '.' && c != ' ' && !(rules && (c == '-' || c == '_'))) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+bool zqTextRun::CanCombineInTextLine(zqTextRun& other) {
+  if (m_ocId != other.m_ocId || Orientation(false) != other.Orientation(false) ||
+      Parent() != other.Parent()) {
+    return false;
+  }
+  zqWritingMode mode = WritingMode();
+  return SimilarWritingModes(other, mode);
+}
+
+int32_t zqTextRun::DistFromAlign(zqTextRun& other, uint16_t spaces) {
+  zqTextRun& measure = Measure(*this, other);
+  const zqFontAttrsStruct* font = FontRecord();
+  const int32_t letterGap = font ? zqClampCoord(double(font->averageSpacing) / 10000 * m_vSize + 0.5) : 0;
+  return zqClampCoord(int64_t{measure.Start(&other.m_visRect)} - measure.End(&m_visRect) - letterGap -
+                      int64_t{spaces} * m_spaceWidth);
+}
+
+bool zqTextRun::ShouldNeedSpace(zqTextRun& other, uint16_t spaces) {
+  const int64_t gap = DistFromAlign(other, 0);
+  const int64_t rest = DistFromAlign(other, spaces);
+  return rest >= 0 || (gap >= 1 && -100 * rest < 125 * gap);
+}
+
+bool zqTextRun::ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bothWays, bool allowSpace,
+                                        bool bySize) {
+  if (!CanCombineInTextLine(other) || (!anyFont && m_fontIndex != other.m_fontIndex)) return false;
+
+  zqTextRun& measure = Measure(*this, other);
+  const int32_t base = BaseLine(true), otherBase = other.BaseLine(true);
+  // What hangs below the baseline says nothing about the line.
+  zqRect a = m_visRect, b = other.m_visRect;
+  measure.SetAfter(base, &a);
+  measure.SetAfter(otherBase, &b);
+  for (const zqRect* r : {&a, &b}) {
+    if (measure.Block(r) > int64_t{4} * measure.Inline(r)) return false;
+  }
+  const int32_t band = HasGlyphType(zqGlyphsFarEast) || other.HasGlyphType(zqGlyphsFarEast) ? 50 : 75;
+  const bool overlap =
+      measure.PosBlock(100 - band, &b) > measure.Before(&a) && measure.PosBlock(band, &b) < measure.After(&a);
+  const auto sizeOf = [=, &measure](const zqTextRun& run) {
+    return bySize ? zqClampCoord(double{run.m_vSize} * 8.333333 + 0.5) : measure.Block(&run.m_visRect);
+  };
+  const int32_t size = std::min(sizeOf(*this), sizeOf(other));
+  if (std::abs(int64_t{base} - otherBase) > size / 8 && !overlap) return false;
+
+  const auto close = [&](uint16_t spaces) {
+    const auto isNear = [=](zqTextRun& from, zqTextRun& to) {
+      return std::abs(int64_t{from.DistFromAlign(to, spaces)}) <= size / 2;
+    };
+    return isNear(*this, other) || (bothWays && isNear(other, *this));
+  };
+  if (close(0) || (allowSpace && close(1))) return true;
+  constexpr int32_t kLooked = 3;
+  return IsLeader(m_text, bySize ? m_text.length() - kLooked : 0, m_text.length(), bySize) &&
+         IsLeader(other.m_text, 0, bySize ? kLooked : other.m_text.length(), bySize) &&
+         (close(2) || close(3));
+}
