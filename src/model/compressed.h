@@ -4,7 +4,8 @@
 /// Many small drawings held as one: the dots of a halftone, the strokes of a map.
 ///
 /// "Compress Graphics" gathers them, so that the analysis need not look at each, and they are put back before the page
-/// is written. A member leaves the tree when the group closes; until it is put back, the group owns it.
+/// is written. Members stay in the tree until the group closes; from then on, and until they are put back, the group
+/// owns them.
 class zqCmprCSO : public zqCSO {
  public:
   explicit zqCmprCSO(bool created);
@@ -36,4 +37,7 @@ class zqCmprCSO : public zqCSO {
   zqObjList<zqCSO> m_members;
   uint32_t m_typeSet = 0;  ///< the kinds of the members
   zqCompressType m_compressKind = zqCompressDefault;
+
+ private:
+  bool m_closed = false;
 };

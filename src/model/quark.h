@@ -35,7 +35,7 @@ class zqCSQ : public zqSubClass {
   virtual void GetUnicodeString(zqTmpStr<wchar_t>& text) const {}
   virtual void AppendUnicodeString(zqTmpStr<wchar_t>& text) const {}
   virtual bool IsVisible() const { return true; }
-  // The quark's own data, without its kids.
+  // The quark's own data, without its kids. What a file holds, and in which order, stands in quark_file.cpp.
   virtual bool Read(zqQuarkReader& file);
   virtual bool Write(zqQuarkWriter& file) const;
 

@@ -1,0 +1,45 @@
+#include "model/stand_in.h"
+
+#include <vector>
+
+namespace {
+std::vector<zqCSO*> Partners(const zqCSO& object, bool list) {
+  std::vector<zqCSO*> partners;
+  for (uint32_t i = 0; i < object.SizeZOrderList(false, list); ++i) partners.push_back(object.GetZOrderObject(i, list));
+  return partners;
+}
+}  // namespace
+
+bool zqTakeZOrder(zqCSO& whole, zqCSO& part) {
+  for (const bool under : {true, false}) {
+    for (zqCSO* partner : Partners(part, under)) {
+      if (partner == &whole || whole.IsInZOrder(*partner, false, under)) continue;
+      if (!(under ? zqCSO::AddZOrderObjects(whole, *partner) : zqCSO::AddZOrderObjects(*partner, whole))) return false;
+    }
+    part.FreeZOrderList(under);
+  }
+  return true;
+}
+
+bool zqPutBack(zqCSO& whole, zqObjList<zqCSO>& parts) {
+  if (parts.isEmpty()) return true;
+  if (whole.Parent() == nullptr || !whole.IsInTree(nullptr)) return false;
+  for (const bool under : {true, false}) {
+    const std::vector<zqCSO*> partners = Partners(whole, under);
+    for (auto part = parts.initIterator(); zqCSO* object = part++;) {
+      const zqOutline& outline = *object->GetOutline(zqPathVisible);
+      for (zqCSO* partner : partners) {
+        if (!(*partner->GetOutline(zqPathVisible) & outline)) continue;
+        if (under) {
+          zqCSO::AddZOrderObjects(*object, *partner);
+        } else {
+          zqCSO::AddZOrderObjects(*partner, *object);
+        }
+      }
+    }
+    whole.FreeZOrderList(under);
+  }
+  if (!parts.MoveAfter(&whole)) return false;
+  parts.freeList(TShouldDelete::KeepElements);
+  return true;
+}
