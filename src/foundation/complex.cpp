@@ -39,22 +39,28 @@ void Remainders(const zqRect& r, const zqRect& cut, Add add) {
 }
 
 /// Sweeps down the page over rectangles that share no cell, keeping the runs of the current row. What comes out are
-/// the longest runs, each as far down as it stays the same.
+/// the longest runs, each as far down as it stays the same. Holes are left out; each lies within one rectangle.
 class RunSweep {
  public:
-  explicit RunSweep(const zqRectStore& rects) : m_starts(rects.begin(), rects.end()), m_ends(m_starts) {
-    // From right to left, so that a run that ends piece by piece only ever gets shorter.
-    std::sort(m_ends.begin(), m_ends.end(), [](const zqRect& a, const zqRect& b) {
-      return a.bottom != b.bottom ? a.bottom < b.bottom : a.left > b.left;
-    });
+  explicit RunSweep(const zqRectStore& rects, std::vector<zqRect> holes = {})
+      : m_rects(rects), m_ends(ByBottom({rects.begin(), rects.end()})), m_holes(std::move(holes)), m_holeEnds(ByBottom(m_holes)) {
+    std::sort(m_holes.begin(), m_holes.end());
+    m_result.reserve(m_ends.size());
   }
 
   std::vector<zqRect> Sweep() {
-    auto start = m_starts.begin();
+    auto start = m_rects.begin();
+    auto hole = m_holes.begin(), holeEnd = m_holeEnds.begin();
     for (auto end = m_ends.begin(); end != m_ends.end();) {
-      m_row = start != m_starts.end() ? std::min(start->top, end->bottom) : end->bottom;
+      m_row = end->bottom;
+      if (start != m_rects.end()) m_row = std::min(m_row, start->top);
+      if (hole != m_holes.end()) m_row = std::min(m_row, hole->top);
+      if (holeEnd != m_holeEnds.end()) m_row = std::min(m_row, holeEnd->bottom);
+      // In this order every rectangle is complete when it begins and when it ends.
+      for (; holeEnd != m_holeEnds.end() && holeEnd->bottom == m_row; ++holeEnd) Add(holeEnd->left, holeEnd->right);
       for (; end != m_ends.end() && end->bottom == m_row; ++end) Remove(end->left, end->right);
-      for (; start != m_starts.end() && start->top == m_row; ++start) Add(start->left, start->right);
+      for (; start != m_rects.end() && start->top == m_row; ++start) Add(start->left, start->right);
+      for (; hole != m_holes.end() && hole->top == m_row; ++hole) Remove(hole->left, hole->right);
       FinishRow();
     }
     std::sort(m_result.begin(), m_result.end());
@@ -67,6 +73,13 @@ class RunSweep {
   };
   using Runs = std::vector<Run>;
 
+  /// From right to left, so that a run that ends piece by piece only ever gets shorter.
+  static std::vector<zqRect> ByBottom(std::vector<zqRect> rects) {
+    std::sort(rects.begin(), rects.end(), [](const zqRect& a, const zqRect& b) {
+      return a.bottom != b.bottom ? a.bottom < b.bottom : a.left > b.left;
+    });
+    return rects;
+  }
   /// The first run that begins behind x.
   Runs::iterator Behind(int32_t x) {
     return std::partition_point(m_runs.begin(), m_runs.end(), [x](const Run& run) { return run.left <= x; });
@@ -119,10 +132,28 @@ class RunSweep {
     m_changed.clear();
   }
 
-  std::vector<zqRect> m_starts, m_ends, m_result;
+  const zqRectStore& m_rects;
+  std::vector<zqRect> m_ends, m_holes, m_holeEnds, m_result;
   Runs m_runs, m_changed;
   int32_t m_row = 0;
 };
+
+/// The pieces that two areas have in common, in no order.
+std::vector<zqRect> CommonPieces(const zqRectStore& a, const zqRectStore& b) {
+  const bool fewerInA = a.Size() < b.Size();
+  std::vector<zqRect> pieces;
+  for (const zqRect& r : fewerInA ? a : b) {
+    (fewerInA ? b : a).ForEachIn(r, [&](const zqRect& e) {
+      pieces.emplace_back(std::max(e.top, r.top), std::min(e.bottom, r.bottom), std::max(e.left, r.left),
+                          std::min(e.right, r.right));
+      return true;
+    });
+  }
+  return pieces;
+}
+
+/// From this many rectangles on, areas are combined as a whole instead of one rectangle after the other.
+constexpr uint32_t kLarge = 256;
 
 }  // namespace
 
@@ -252,7 +283,7 @@ int16_t zqComplex::FastAdd(const zqRect& r) {
   const zqRect area = ToHalfOpen(r);
   if (!area.IsValid()) return zqStatusOK;
   HalfOpen mode(*this);
-  if (!m_overlapping) m_overlapping = !m_rects.ForEachIn(area, [](const zqRect&) { return false; });
+  m_overlapping = m_overlapping || m_rects.AnyIn(area);
   Put(area);
   return zqStatusOK;
 }
@@ -268,42 +299,49 @@ int16_t zqComplex::FastCopy(zqComplex& target) const {
 
 int16_t zqComplex::Unite(const zqRect& r) {
   Patience patience(4096);
-  std::vector<zqRect> todo{r}, above, sides;
-  while (!todo.empty()) {
-    zqRect rest = todo.back();
-    todo.pop_back();
-    if (!m_rects.Empty() && Encloses(rest, BoundRect())) DeleteAllBlocks();
+  std::vector<zqRect> todo, above, sides, met;
+  // Pieces of r can only meet what r meets, so one look is enough unless there is very much or it changes.
+  enum { Unknown, Listed, TooMany } meets = Unknown;
+  for (zqRect rest = r;; rest = todo.back(), todo.pop_back()) {
+    if (!m_rects.Empty() && Encloses(rest, BoundRect())) {
+      DeleteAllBlocks();
+      meets = Unknown;
+    }
     if (m_rects.Size() > 64 && rest.Area() > m_area >> 3) {
       Subtract(rest);
       Put(rest);
+      if (todo.empty()) return zqStatusOK;
+      meets = Unknown;
       continue;
     }
+    if (meets == Unknown) meets = m_rects.ListIn(r, met) ? Listed : TooMany;
+    const bool listed = meets == Listed || m_rects.ListIn(rest, met);
+    const auto next = [&](zqRect& e) {
+      if (!listed) return m_rects.FirstIn(rest, e);
+      const auto found = std::find_if(met.begin(), met.end(), [&](const zqRect& m) { return zqRectStore::Overlap(m, rest); });
+      if (found != met.end()) e = *found;
+      return found != met.end();
+    };
     // Go down over what is there already. The strips between are new; what lies beside is looked at on its own,
     // since more may stand there.
     above.clear();
     sides.clear();
-    bool finished = false, cancelled = false;
-    m_rects.ForEachIn(rest, [&](const zqRect& e) {
-      if (patience.IsOver()) {
-        cancelled = true;
-        return false;
-      }
-      if (e.bottom <= rest.top) return true;
+    bool finished = false;
+    for (zqRect e; !finished && next(e);) {
+      if (patience.IsOver()) return zqStatusCancelled;
       const int32_t top = std::max(e.top, rest.top), bottom = std::min(e.bottom, rest.bottom);
       if (rest.top < e.top) above.emplace_back(rest.top, e.top, rest.left, rest.right);
       if (rest.left < e.left) sides.emplace_back(top, bottom, rest.left, e.left);
       if (e.right < rest.right) sides.emplace_back(top, bottom, e.right, rest.right);
       finished = e.bottom >= rest.bottom;
       if (!finished) rest.top = e.bottom;
-      return !finished;
-    });
-    if (cancelled) return zqStatusCancelled;
+    }
     if (!finished) Put(rest);
     for (const zqRect& piece : above) Put(piece);
     std::sort(sides.begin(), sides.end(), [](const zqRect& a, const zqRect& b) { return b < a; });
     todo.insert(todo.end(), sides.begin(), sides.end());
+    if (todo.empty()) return zqStatusOK;
   }
-  return zqStatusOK;
 }
 
 int16_t zqComplex::operator+=(const zqRect& r) {
@@ -322,7 +360,7 @@ int16_t zqComplex::operator+=(const zqComplex& other) {
   HalfOpen mode(*this), otherMode(other);
   const auto [fewer, more] = std::minmax({m_rects.Size(), other.m_rects.Size()});
   const bool large = more > 31 && fewer > 3;
-  if (large && fewer + more <= 256) return UniteSeparated(other);
+  if (large && fewer + more <= kLarge) return UniteSeparated(other);
   for (const zqRect& r : other.m_rects) {
     const int16_t status = Unite(r);
     if (status != zqStatusOK) return status;
@@ -359,8 +397,7 @@ bool zqComplex::SeparateIndependentBlocks(const zqComplex& other, zqComplex& dep
   independent.DeleteAllBlocks();
   dependent.m_overlapping = independent.m_overlapping = m_overlapping;
   for (const zqRect& r : m_rects) {
-    const bool apart = other.m_rects.ForEachIn(r, [](const zqRect&) { return false; });
-    (apart ? independent : dependent).Put(r);
+    (other.m_rects.AnyIn(r) ? dependent : independent).Put(r);
   }
   return !dependent.IsEmpty();
 }
@@ -395,6 +432,12 @@ int16_t zqComplex::operator-=(const zqComplex& other) {
   if (m_rects.Empty() || other.m_rects.Empty()) return zqStatusOK;
   HalfOpen mode(*this), otherMode(other);
   const bool large = m_rects.Size() >= 16 && other.m_rects.Size() >= 16;
+  if (other.m_rects.Size() > std::max(kLarge, m_rects.Size() / 8) && !m_overlapping && !other.m_overlapping) {
+    if (CheckAbort()) return zqStatusCancelled;
+    Replace(RunSweep(m_rects, CommonPieces(m_rects, other.m_rects)).Sweep());
+    m_canonical = true;
+    return zqStatusOK;
+  }
   Patience patience(4096);
   for (const zqRect& r : other.m_rects) {
     if (patience.IsOver()) return zqStatusCancelled;
@@ -443,6 +486,14 @@ int16_t zqComplex::operator&=(const zqComplex& other) {
   if (other.m_rects.Empty()) return DeleteAllBlocks();
   HalfOpen mode(*this), otherMode(other);
   if (other.m_rects.Size() == 1 && Encloses(*other.m_rects.At(0), BoundRect())) return zqStatusOK;
+  if (std::max(m_rects.Size(), other.m_rects.Size()) > kLarge && !m_overlapping && !other.m_overlapping) {
+    std::vector<zqRect> common = CommonPieces(m_rects, other.m_rects);
+    std::sort(common.begin(), common.end());
+    Replace(std::move(common));
+    m_canonical = false;
+    m_settleLater = true;
+    return zqStatusOK;
+  }
   zqRect box = BoundRect();
   box.Enclose(other.BoundRect());
   zqComplex outside;
@@ -475,9 +526,9 @@ int16_t zqComplex::operator^=(const zqRect& r) {
 // ---- The canonical form
 
 void zqComplex::Replace(std::vector<zqRect> sorted) const {
-  m_rects.Assign(sorted);
   m_area = 0;
   for (const zqRect& r : sorted) m_area += r.Area();
+  m_rects.Assign(std::move(sorted));
   m_boundsValid = false;
 }
 
@@ -492,7 +543,7 @@ int16_t zqComplex::Canonize() const {
     m_rects = std::move(apart.m_rects);
     m_overlapping = false;
   }
-  if (m_rects.Size() > 256 && CheckAbort()) return zqStatusCancelled;
+  if (m_rects.Size() > kLarge && CheckAbort()) return zqStatusCancelled;
   Replace(RunSweep(m_rects).Sweep());
   return zqStatusOK;
 }

@@ -50,8 +50,8 @@ class zqComplex {
   int32_t GetNumberOfEntries() const;
   /// The n-th rectangle as it stands, null when there is none.
   const zqRect* GetEntry(int32_t n) const { return n < 0 ? nullptr : Rects().At(static_cast<uint32_t>(n)); }
-  zqRectStore::Iterator begin() const { return Rects().begin(); }
-  zqRectStore::Iterator end() const { return Rects().end(); }
+  const zqRect* begin() const { return Rects().begin(); }
+  const zqRect* end() const { return Rects().end(); }
 
   /// All sides unset when empty.
   const zqRect& BoundRect() const;

@@ -38,7 +38,7 @@ bool zqComplex::operator&(const zqRect& r) const {
   const zqRect area = ToHalfOpen(r);
   JoinParts();
   HalfOpen mode(*this);
-  return !m_rects.ForEachIn(area, [](const zqRect&) { return false; });
+  return m_rects.AnyIn(area);
 }
 
 bool zqComplex::operator&(const zqComplex& other) const {
@@ -49,7 +49,7 @@ bool zqComplex::operator&(const zqComplex& other) const {
   const auto& [few, many] = m_rects.Size() < other.m_rects.Size() ? std::tie(m_rects, other.m_rects)
                                                                   : std::tie(other.m_rects, m_rects);
   for (const zqRect& r : few) {
-    if (!many.ForEachIn(r, [](const zqRect&) { return false; })) return true;
+    if (many.AnyIn(r)) return true;
   }
   return false;
 }
@@ -153,8 +153,7 @@ bool zqComplex::Adjacent(const zqComplex& other, bool corners) const {
 
 bool zqComplex::IsPointIn(const zqPoint& p) const {
   return BoundRect().IsPointIn(p) &&
-         !m_rects.ForEachIn({p.y, zqClampCoord(int64_t{p.y} + 1), p.x, zqClampCoord(int64_t{p.x} + 1)},
-                            [](const zqRect&) { return false; });
+         m_rects.AnyIn({p.y, zqClampCoord(int64_t{p.y} + 1), p.x, zqClampCoord(int64_t{p.x} + 1)});
 }
 
 bool zqComplex::EqualComplexes(const zqComplex& a, const zqComplex& b) {

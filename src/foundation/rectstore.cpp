@@ -1,13 +1,16 @@
 #include "foundation/rectstore.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 
 namespace {
 
-// Small enough to move cheaply, large enough that a page has some hundred blocks at most.
-constexpr size_t kFull = 128;
-constexpr size_t kGoodSize = 64;
+const zqRect& BoxOf(const zqRect& r) { return r; }
+template <class Node>
+const zqRect& BoxOf(const Node& node) {
+  return node.box;
+}
 
 void Widen(zqRect& box, const zqRect& r) {
   box.top = std::min(box.top, r.top);
@@ -16,87 +19,175 @@ void Widen(zqRect& box, const zqRect& r) {
   box.right = std::max(box.right, r.right);
 }
 
-zqRect BoxOf(const std::vector<zqRect>& rects) {
-  zqRect box = rects.front();
-  for (const zqRect& r : rects) Widen(box, r);
+template <class Items>
+zqRect BoxAround(const Items& items) {
+  zqRect box = BoxOf(items.front());
+  for (const auto& item : items) Widen(box, BoxOf(item));
   return box;
+}
+
+int64_t Height(const zqRect& r) { return int64_t{r.bottom} - r.top; }
+int64_t Width(const zqRect& r) { return int64_t{r.right} - r.left; }
+
+bool Holds(const zqRect& box, const zqRect& r) {
+  return box.top <= r.top && r.bottom <= box.bottom && box.left <= r.left && r.right <= box.right;
+}
+
+/// The node that has to grow least to take r in.
+template <class Nodes>
+auto& BestFor(Nodes& nodes, const zqRect& r) {
+  auto* best = &nodes.front();
+  int64_t least = INT64_MAX;
+  const auto past = [](int32_t a, int32_t b) { return std::max<int64_t>(0, int64_t{a} - b); };
+  for (auto& node : nodes) {
+    const zqRect& box = node.box;
+    const int64_t growth =
+        past(box.top, r.top) + past(r.bottom, box.bottom) + past(box.left, r.left) + past(r.right, box.right);
+    if (growth >= least) continue;
+    least = growth;
+    best = &node;
+    if (growth == 0) break;
+  }
+  return *best;
+}
+
+/// Moves half of a node's items to a new one, cutting across the direction in which they lie most apart.
+template <class Node>
+Node SplitOff(Node& node) {
+  double heights = 1, widths = 1;
+  for (const auto& item : node.items) {
+    heights += static_cast<double>(Height(BoxOf(item)));
+    widths += static_cast<double>(Width(BoxOf(item)));
+  }
+  const bool down = static_cast<double>(Height(node.box)) * widths > static_cast<double>(Width(node.box)) * heights;
+  const auto place = [down](const auto& item) {
+    const zqRect& r = BoxOf(item);
+    return down ? int64_t{r.top} + r.bottom : int64_t{r.left} + r.right;
+  };
+  const auto middle = node.items.begin() + static_cast<std::ptrdiff_t>(node.items.size() / 2);
+  std::nth_element(node.items.begin(), middle, node.items.end(),
+                   [&](const auto& a, const auto& b) { return place(a) < place(b); });
+  Node second;
+  second.items.assign(std::make_move_iterator(middle), std::make_move_iterator(node.items.end()));
+  node.items.erase(middle, node.items.end());
+  second.box = BoxAround(second.items);
+  node.box = BoxAround(node.items);
+  return second;
 }
 
 }  // namespace
 
-zqRectStore::Position zqRectStore::Find(const zqRect& r) const {
-  const auto block =
-      std::partition_point(m_blocks.begin(), m_blocks.end(), [&](const Block& b) { return b.rects.back() < r; });
-  const auto number = static_cast<uint32_t>(block - m_blocks.begin());
-  if (block == m_blocks.end()) return {number, 0};
-  const auto place = std::lower_bound(block->rects.begin(), block->rects.end(), r);
-  return {number, static_cast<uint32_t>(place - block->rects.begin())};
+void zqRectStore::LineUp() const {
+  m_row.clear();
+  m_row.reserve(m_size);
+  for (const Group& group : m_groups) {
+    for (const Leaf& leaf : group.items) m_row.insert(m_row.end(), leaf.items.begin(), leaf.items.end());
+  }
+  std::sort(m_row.begin(), m_row.end());
+  m_inRow = true;
 }
 
-const zqRect* zqRectStore::At(uint32_t n) const {
-  if (n >= m_size) return nullptr;
-  if (n < m_cachedFirst && n < m_cachedFirst / 2) m_cachedBlock = m_cachedFirst = 0;
-  while (n < m_cachedFirst) m_cachedFirst -= static_cast<uint32_t>(m_blocks[--m_cachedBlock].rects.size());
-  while (n - m_cachedFirst >= m_blocks[m_cachedBlock].rects.size()) {
-    m_cachedFirst += static_cast<uint32_t>(m_blocks[m_cachedBlock++].rects.size());
+/// Cuts the page into bands, the bands into leaves, and groups what follows each other.
+void zqRectStore::MakeGroups() const {
+  constexpr size_t kGoodSize = kFew * 3 / 4;
+  const auto bands = static_cast<size_t>(std::sqrt(static_cast<double>(m_size) / kGoodSize)) + 1;
+  const size_t perBand = (m_size + bands - 1) / bands;
+  std::vector<zqRect> rects = m_row;
+  for (size_t from = 0; from < rects.size(); from += perBand) {
+    const auto band = rects.begin() + static_cast<std::ptrdiff_t>(from);
+    const auto bandEnd = band + static_cast<std::ptrdiff_t>(std::min(perBand, rects.size() - from));
+    std::sort(band, bandEnd, [](const zqRect& a, const zqRect& b) { return a.left < b.left; });
+    for (auto at = band; at != bandEnd;) {
+      const auto to = at + std::min(static_cast<std::ptrdiff_t>(kGoodSize), bandEnd - at);
+      if (m_groups.empty() || m_groups.back().items.size() >= kGoodSize) m_groups.emplace_back();
+      Leaf& leaf = m_groups.back().items.emplace_back();
+      leaf.items.assign(at, to);
+      leaf.box = BoxAround(leaf.items);
+      at = to;
+    }
   }
-  return &m_blocks[m_cachedBlock].rects[n - m_cachedFirst];
+  for (Group& group : m_groups) group.box = BoxAround(group.items);
 }
 
 zqRect zqRectStore::Bound() const {
-  if (m_blocks.empty()) return {};
-  zqRect bound = m_blocks.front().box;
-  for (const Block& block : m_blocks) Widen(bound, block.box);
-  return bound;
+  if (m_size == 0) return {};
+  return m_groups.empty() ? BoxAround(m_row) : BoxAround(m_groups);
+}
+
+void zqRectStore::InsertInGroup(const zqRect& r) {
+  Group& group = BestFor(Groups(), r);
+  Widen(group.box, r);
+  Leaf& leaf = BestFor(group.items, r);
+  Widen(leaf.box, r);
+  leaf.items.push_back(r);
+  if (leaf.items.size() <= kFew) return;
+  Leaf second = SplitOff(leaf);
+  group.items.push_back(std::move(second));
+  if (group.items.size() <= kFew) return;
+  Group other = SplitOff(group);
+  m_groups.push_back(std::move(other));
 }
 
 void zqRectStore::Insert(const zqRect& r) {
-  ++m_size;
-  m_cachedBlock = m_cachedFirst = 0;
-  Position at = Find(r);
-  if (at.block == m_blocks.size()) {
-    if (m_blocks.empty() || m_blocks.back().rects.size() >= kFull) {
-      m_blocks.push_back({r, {r}});
-      return;
-    }
-    at = {at.block - 1, static_cast<uint32_t>(m_blocks.back().rects.size())};
+  if (m_size < kFew) {
+    m_row.insert(std::lower_bound(m_row.begin(), m_row.end(), r), r);
+  } else {
+    InsertInGroup(r);
+    m_inRow = m_inRow && m_row.back() < r;
+    if (m_inRow) m_row.push_back(r);
   }
-  Block& block = m_blocks[at.block];
-  block.rects.insert(block.rects.begin() + at.index, r);
-  Widen(block.box, r);
-  if (block.rects.size() <= kFull) return;
-  Block second;
-  second.rects.assign(block.rects.begin() + kGoodSize, block.rects.end());
-  second.box = BoxOf(second.rects);
-  block.rects.resize(kGoodSize);
-  block.box = BoxOf(block.rects);
-  m_blocks.insert(m_blocks.begin() + at.block + 1, std::move(second));
+  ++m_size;
+}
+
+bool zqRectStore::RemoveFromGroup(const zqRect& r) {
+  for (auto group = Groups().begin(); group != m_groups.end(); ++group) {
+    if (!Holds(group->box, r)) continue;
+    for (auto leaf = group->items.begin(); leaf != group->items.end(); ++leaf) {
+      if (!Holds(leaf->box, r)) continue;
+      const auto found = std::find(leaf->items.begin(), leaf->items.end(), r);
+      if (found == leaf->items.end()) continue;
+      *found = leaf->items.back();
+      leaf->items.pop_back();
+      // Boxes are exact, so that their union is the bound.
+      const auto reaches = [&r](const zqRect& box) {
+        return r.top == box.top || r.bottom == box.bottom || r.left == box.left || r.right == box.right;
+      };
+      const bool shrinks = reaches(group->box);
+      if (leaf->items.empty())
+        group->items.erase(leaf);
+      else if (reaches(leaf->box))
+        leaf->box = BoxAround(leaf->items);
+      if (group->items.empty())
+        m_groups.erase(group);
+      else if (shrinks)
+        group->box = BoxAround(group->items);
+      return true;
+    }
+  }
+  return false;
 }
 
 bool zqRectStore::Remove(const zqRect& r) {
-  const Position at = Find(r);
-  if (at.block == m_blocks.size()) return false;
-  Block& block = m_blocks[at.block];
-  if (block.rects[at.index] != r) return false;
-  --m_size;
-  m_cachedBlock = m_cachedFirst = 0;
-  block.rects.erase(block.rects.begin() + at.index);
-  const auto here = m_blocks.begin() + at.block;
-  if (block.rects.empty()) {
-    m_blocks.erase(here);
+  if (m_size > kFew) {
+    if (!RemoveFromGroup(r)) return false;
+    m_inRow = false;
+    if (--m_size > kFew) return true;
+    LineUp();
+    m_groups.clear();
     return true;
   }
-  if (here + 1 != m_blocks.end() && block.rects.size() + here[1].rects.size() <= kGoodSize) {
-    block.rects.insert(block.rects.end(), here[1].rects.begin(), here[1].rects.end());
-    m_blocks.erase(here + 1);
-  }
-  block.box = BoxOf(block.rects);
+  const auto at = std::lower_bound(m_row.begin(), m_row.end(), r);
+  if (at == m_row.end() || *at != r) return false;
+  m_row.erase(at);
+  --m_size;
   return true;
 }
 
 void zqRectStore::Clear() {
-  m_blocks.clear();
-  m_size = m_cachedBlock = m_cachedFirst = 0;
+  m_row.clear();
+  m_groups.clear();
+  m_size = 0;
+  m_inRow = true;
 }
 
 void zqRectStore::MoveFarSides(int32_t by) {
@@ -104,20 +195,49 @@ void zqRectStore::MoveFarSides(int32_t by) {
     r.bottom = zqClampCoord(int64_t{r.bottom} + by);
     r.right = zqClampCoord(int64_t{r.right} + by);
   };
-  for (Block& block : m_blocks) {
-    move(block.box);
-    for (zqRect& r : block.rects) move(r);
-  }
+  Row();
+  m_groups.clear();
+  std::for_each(m_row.begin(), m_row.end(), move);
 }
 
-void zqRectStore::Assign(const std::vector<zqRect>& sorted) {
-  Clear();
-  m_size = static_cast<uint32_t>(sorted.size());
-  for (auto from = sorted.begin(); from != sorted.end();) {
-    const auto to = from + std::min<std::ptrdiff_t>(kGoodSize, sorted.end() - from);
-    Block block{{}, {from, to}};
-    block.box = BoxOf(block.rects);
-    m_blocks.push_back(std::move(block));
-    from = to;
+void zqRectStore::Assign(std::vector<zqRect> sorted) {
+  m_groups.clear();
+  m_row = std::move(sorted);
+  m_size = static_cast<uint32_t>(m_row.size());
+  m_inRow = true;
+}
+
+bool zqRectStore::ListIn(const zqRect& area, std::vector<zqRect>& found) const {
+  found.clear();
+  const bool all = ForEachIn(area, [&found](const zqRect& r) {
+    found.push_back(r);
+    return found.size() < kFew;
+  });
+  if (all && m_size > kFew) std::sort(found.begin(), found.end());
+  return all;
+}
+
+bool zqRectStore::FirstIn(const zqRect& area, zqRect& first) const {
+  if (m_size <= kFew) {
+    const auto found = std::find_if(m_row.begin(), m_row.end(), [&](const zqRect& r) { return Overlap(r, area); });
+    if (found == m_row.end()) return false;
+    first = *found;
+    return true;
   }
+  bool any = false;
+  const auto mayHold = [&](const zqRect& box) {
+    return Overlap(box, area) && !(any && (first.top < box.top || (first.top == box.top && first.left < box.left)));
+  };
+  for (const Group& group : Groups()) {
+    if (!mayHold(group.box)) continue;
+    for (const Leaf& leaf : group.items) {
+      if (!mayHold(leaf.box)) continue;
+      for (const zqRect& r : leaf.items) {
+        if (!Overlap(r, area) || (any && !(r < first))) continue;
+        first = r;
+        any = true;
+      }
+    }
+  }
+  return any;
 }

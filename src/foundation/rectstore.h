@@ -9,8 +9,9 @@
 
 /// Valid rectangles in their order (top, left, bottom, right), with quick access to those near a place.
 ///
-/// They stand in blocks of neighbours, each with its bounding box, so a search passes over whole blocks that lie
-/// elsewhere. Pointers and positions are good until the next change.
+/// A few simply stand in a row. Many are also kept in leaves of neighbours on the page, and the leaves in groups, each
+/// with its bounding box, so that a search passes over all that lies elsewhere. Both the row and the leaves are made
+/// when somebody needs them. Pointers are good until the next change.
 class zqRectStore {
  public:
   zqRectStore() = default;
@@ -18,50 +19,20 @@ class zqRectStore {
   zqRectStore& operator=(const zqRectStore&) = default;
   zqRectStore(zqRectStore&& other) noexcept { *this = std::move(other); }
   zqRectStore& operator=(zqRectStore&& other) noexcept {
-    m_blocks = std::exchange(other.m_blocks, {});
+    m_row = std::exchange(other.m_row, {});
+    m_groups = std::exchange(other.m_groups, {});
     m_size = std::exchange(other.m_size, 0);
-    m_cachedBlock = m_cachedFirst = 0;
+    m_inRow = std::exchange(other.m_inRow, true);
     return *this;
   }
 
-  struct Position {
-    uint32_t block = 0;
-    uint32_t index = 0;
-    bool operator==(const Position&) const = default;
-  };
-
-  /// Walks the rectangles in order.
-  class Iterator {
-   public:
-    using value_type = zqRect;
-    using difference_type = std::ptrdiff_t;
-    Iterator() = default;
-    Iterator(const zqRectStore* store, Position at) : m_store(store), m_at(at) {}
-    const zqRect& operator*() const { return m_store->m_blocks[m_at.block].rects[m_at.index]; }
-    const zqRect* operator->() const { return &**this; }
-    Iterator& operator++() {
-      if (++m_at.index == m_store->m_blocks[m_at.block].rects.size()) m_at = {m_at.block + 1, 0};
-      return *this;
-    }
-    Iterator operator++(int) {
-      Iterator before = *this;
-      ++*this;
-      return before;
-    }
-    bool operator==(const Iterator& other) const { return m_at == other.m_at; }
-
-   private:
-    const zqRectStore* m_store = nullptr;
-    Position m_at;
-  };
-
-  Iterator begin() const { return {this, {}}; }
-  Iterator end() const { return {this, {static_cast<uint32_t>(m_blocks.size()), 0}}; }
+  const zqRect* begin() const { return Row().data(); }
+  const zqRect* end() const { return Row().data() + m_size; }
 
   uint32_t Size() const { return m_size; }
   bool Empty() const { return m_size == 0; }
-  /// The n-th rectangle, null when there is none. Asking for neighbours one after the other is cheap.
-  const zqRect* At(uint32_t n) const;
+  /// The n-th rectangle, null when there is none.
+  const zqRect* At(uint32_t n) const { return n < m_size ? &Row()[n] : nullptr; }
   /// All sides unset when empty.
   zqRect Bound() const;
 
@@ -72,38 +43,68 @@ class zqRectStore {
   /// Moves every right and bottom side by one and the same distance.
   void MoveFarSides(int32_t by);
   /// Takes rectangles that are in order already.
-  void Assign(const std::vector<zqRect>& sorted);
+  void Assign(std::vector<zqRect> sorted);
 
-  /// Calls visit with each rectangle that shares a cell with area, in order, until it answers false. Nothing may
+  /// Calls visit with each rectangle that shares a cell with area, in no order, until it answers false. Nothing may
   /// change meanwhile. False when visit ended the walk.
   template <class Visit>
   bool ForEachIn(const zqRect& area, Visit visit) const {
-    for (const Block& block : m_blocks) {
-      if (block.box.top >= area.bottom) break;
-      if (!Overlap(block.box, area)) continue;
-      for (const zqRect& r : block.rects) {
-        if (r.top >= area.bottom) break;
-        if (Overlap(r, area) && !visit(r)) return false;
+    if (m_size <= kFew) return Visited(m_row, area, visit);
+    for (const Group& group : Groups()) {
+      if (!Overlap(group.box, area)) continue;
+      for (const Leaf& leaf : group.items) {
+        if (Overlap(leaf.box, area) && !Visited(leaf.items, area, visit)) return false;
       }
     }
     return true;
   }
+  bool AnyIn(const zqRect& area) const {
+    return !ForEachIn(area, [](const zqRect&) { return false; });
+  }
+  /// Lists what shares a cell with area, in order. False when that is too much for a short list.
+  bool ListIn(const zqRect& area, std::vector<zqRect>& found) const;
+  /// The first in order that shares a cell with area.
+  bool FirstIn(const zqRect& area, zqRect& first) const;
 
   static bool Overlap(const zqRect& a, const zqRect& b) {
-    return a.top < b.bottom && b.top < a.bottom && a.left < b.right && b.left < a.right;
+    // One jump instead of four: most of what a search looks at lies elsewhere, in no foreseeable direction.
+    return static_cast<bool>((a.top < b.bottom) & (b.top < a.bottom) & (a.left < b.right) & (b.left < a.right));
   }
 
  private:
-  struct Block {
+  template <class T>
+  struct Node {
     zqRect box;
-    std::vector<zqRect> rects;
+    std::vector<T> items;
   };
+  using Leaf = Node<zqRect>;
+  using Group = Node<Leaf>;
 
-  /// The first place whose rectangle is not less than r.
-  Position Find(const zqRect& r) const;
+  static constexpr size_t kFew = 64;  ///< also the most that a leaf or group holds
 
-  std::vector<Block> m_blocks;  ///< none is empty
+  template <class Visit>
+  static bool Visited(const std::vector<zqRect>& rects, const zqRect& area, Visit& visit) {
+    for (const zqRect& r : rects) {
+      if (Overlap(r, area) && !visit(r)) return false;
+    }
+    return true;
+  }
+
+  const std::vector<zqRect>& Row() const {
+    if (!m_inRow) LineUp();
+    return m_row;
+  }
+  void LineUp() const;
+  std::vector<Group>& Groups() const {
+    if (m_groups.empty()) MakeGroups();
+    return m_groups;
+  }
+  void MakeGroups() const;
+  void InsertInGroup(const zqRect& r);
+  bool RemoveFromGroup(const zqRect& r);
+
+  mutable std::vector<zqRect> m_row;
+  mutable std::vector<Group> m_groups;  ///< none when they are few, or when nobody has searched yet
   uint32_t m_size = 0;
-  mutable uint32_t m_cachedBlock = 0;  ///< the block that At found last, and the number of its first rectangle
-  mutable uint32_t m_cachedFirst = 0;
+  mutable bool m_inRow = true;
 };
