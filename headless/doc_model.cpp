@@ -290,13 +290,11 @@ void annotSetColor(ObxObj annot, const HostAnnotColor* color) {
 }
 
 void linkSetBorder(ObxObj annot, const HostAnnotBorder* border) {
-  auto parts = QPDFObjectHandle::newArray();
-  for (const std::int32_t part :
-       border != nullptr ? std::initializer_list<std::int32_t>{border->horizontalRadius,
-                                                               border->verticalRadius, border->width}
-                         : std::initializer_list<std::int32_t>{0, 0, 0})
-    parts.appendItem(QPDFObjectHandle::newInteger(part));
-  change(annot, "Border", parts);
+  const HostAnnotBorder parts = border != nullptr ? *border : HostAnnotBorder{};
+  change(annot, "Border",
+         QPDFObjectHandle::newArray({QPDFObjectHandle::newInteger(parts.horizontalRadius),
+                                     QPDFObjectHandle::newInteger(parts.verticalRadius),
+                                     QPDFObjectHandle::newInteger(parts.width)}));
 }
 
 void linkSetAction(ObxObj annot, ObxObj action) {

@@ -262,6 +262,11 @@ QPDFObjectHandle newRect(const HostRect& rect) {
 
 // Data.
 
+std::size_t& mostStreamData() {
+  static std::size_t most = std::size_t{256} << 20;
+  return most;
+}
+
 namespace {
 
 /// Collects data up to the limit; a stream may unpack to a thousand times its size.
@@ -269,7 +274,7 @@ class BoundedBuffer : public Pipeline {
  public:
   BoundedBuffer() : Pipeline("stream data", nullptr) {}
   void write(unsigned char const* data, std::size_t size) override {
-    if (size > kMostStreamData - bytes.size()) {
+    if (size > mostStreamData() - bytes.size()) {
       full = true;
       throw std::runtime_error("stream data too large");
     }

@@ -167,7 +167,8 @@ QPDFObjectHandle newRect(const HostRect&);
 std::string decodedData(QPDFObjectHandle stream);
 /// A new indirect stream with these data, stored with FlateDecode.
 QPDFObjectHandle newStream(HostDoc, std::string_view data);
-inline constexpr std::size_t kMostStreamData = std::size_t{256} << 20;
+/// The most that decodedData unpacks; 256 MiB unless a test wants less.
+std::size_t& mostStreamData();
 
 // Pages.
 

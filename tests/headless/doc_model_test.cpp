@@ -101,6 +101,9 @@ TEST(Annotations, LinksAreMadeReadAndRemoved) {
   const HostAnnotColor red{1, {kHostFixedOne, 0, 0, 0}};
   HostAnnotSetColor(link, &red);
   EXPECT_EQ(HostArrayGetLength(entry(link, "C")), 3);
+  const HostAnnotBorder none{};
+  HostLinkAnnotSetBorder(link, &none);
+  EXPECT_EQ(HostArrayGetLength(entry(link, "Border")), 3);
 
   EXPECT_EQ(HostPageGetAnnotCount(page.page), 3);
   EXPECT_TRUE(HostObjEqual(HostPageGetAnnot(page.page, 2), link));

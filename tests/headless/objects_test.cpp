@@ -177,9 +177,9 @@ TEST(Objects, StreamsThatBreakOffOrUnpackToGigabytesRaise) {
   EXPECT_EQ(read(flate(bytes.substr(0, bytes.size() / 2), once)), headless::kErrorDamaged);
   EXPECT_EQ(read(flate(bytes, QPDFObjectHandle::newName("/NoSuchDecode"))), headless::kErrorDamaged);
 
-  std::string runs;  // each pair of bytes stands for 128
-  for (std::size_t i = 0; i <= headless::kMostStreamData / 128; ++i) runs += "\x81 ";
-  EXPECT_EQ(read(flate(runs, QPDFObjectHandle::newName("/RunLengthDecode"))), headless::kErrorDamaged);
+  const std::size_t most = std::exchange(headless::mostStreamData(), 100000);
+  EXPECT_EQ(read(flate(bytes, once)), headless::kErrorDamaged);
+  headless::mostStreamData() = most;
   EXPECT_NE(headless::errorMessage(headless::kErrorDamaged).find("more than can be held"), std::string::npos);
 }
 
