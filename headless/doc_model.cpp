@@ -1,13 +1,13 @@
 #include "host/doc_model.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <stdexcept>
 
+#include "headless/files.h"
 #include "headless/objects.h"
 #include "headless/trees.h"
-#include "host/support.h"
 
 // Documents and pages, annotations, actions, destinations.
 
@@ -39,20 +39,21 @@ HostPageRec& the(HostPage page) {
 
 // Documents.
 
-/// Paths belong to another part of this host, reached the way a plug-in does.
-std::string platformPath(HostFileSys files, HostPath path) {
-  const HostTableSwap<SupportTable> own(findTable(SupportTable::name, 0));
-  if (!HostPathGetPlatformPath || !HostFileSysGetDefault) raise(kErrorMissing, "this host has no paths");
-  char* text = HostPathGetPlatformPath(files != nullptr ? files : HostFileSysGetDefault(), path);
-  if (text == nullptr) raise(kErrorArgument, "not a path");
-  const std::string result = text;
-  std::free(text);
-  return result;
+const std::string& textOf(HostPath path) {
+  if (path == nullptr) raise(kErrorArgument, "no path");
+  return path->text;
 }
 
-HostDoc docOpen(HostPath path, HostFileSys files, std::int32_t* code) {
+/// Made at the first question, and closed with the document.
+HostFile fileOf(HostDoc doc) {
+  if (the(doc).file == nullptr && !doc->path.empty())
+    doc->file = std::make_shared<HostFileRec>(std::filesystem::absolute(doc->path).string());
+  return doc->file.get();
+}
+
+HostDoc docOpen(HostPath path, HostFileSys, std::int32_t* code) {
   if (code != nullptr) *code = 0;
-  const std::string name = platformPath(files, path);
+  const std::string& name = textOf(path);
   try {
     return openDocument(name);
   } catch (const std::exception&) {
@@ -64,7 +65,7 @@ HostDoc docOpen(HostPath path, HostFileSys files, std::int32_t* code) {
 HostBool docSave(HostDoc doc, const HostSaveParams* params) {
   if (params == nullptr) raise(kErrorArgument, "nowhere to save to");
   if (params->canceled != nullptr && params->canceled(params->canceledData) != 0) return 0;
-  saveDocument(&the(doc), platformPath(nullptr, params->path));
+  saveDocument(&the(doc), textOf(params->path));
   return 1;
 }
 
@@ -366,6 +367,7 @@ const TablePart<DocModelTable> model(0x80000, [](auto& table) {
       .provide(HostDocOpen, guarded<docOpen>)
       .provide(HostDocClose, guarded<closeDocument>)
       .provide(HostDocGetObjDoc, guarded<docObjects>)
+      .provide(HostDocGetFile, guarded<fileOf>)
       .provide(HostDocGetVersion, docVersion)
       .provide(HostDocGetPageCount, guarded<pageCount>)
       .provide(HostDocAcquirePage, guarded<acquirePage>)

@@ -1,6 +1,7 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <qpdf/QPDFPageDocumentHelper.hh>
 #include <qpdf/QPDFWriter.hh>
 
 #include <algorithm>
@@ -22,25 +23,47 @@ void strike(HostDoc);
 
 namespace {
 
-/// The library walks the page tree by recursion.
-void checkPageTree(QPDF& pdf) {
+/// The library walks the page tree by recursion and gives up where it leads back to itself. Takes such
+/// branches out; true when there were any.
+bool mendPageTree(QPDF& pdf) {
   std::vector<std::pair<QPDFObjectHandle, int>> open{{pdf.getRoot().getKey("/Pages"), 0}};
-  std::set<QPDFObjGen> seen;
+  std::set<QPDFObjGen> seen{open.front().first.getObjGen()};
+  bool mended = false;
   while (!open.empty()) {
     auto [node, depth] = open.back();
     open.pop_back();
     if (depth > 500) throw std::runtime_error("the page tree is nested too deeply");
-    if (!node.isDictionary() || (node.isIndirect() && !seen.insert(node.getObjGen()).second)) continue;
-    auto kids = node.getKey("/Kids");
+    auto kids = node.isDictionary() ? node.getKey("/Kids") : QPDFObjectHandle::newNull();
     if (!kids.isArray()) continue;
-    for (int i = 0, count = kids.getArrayNItems(); i < count; ++i)
-      open.emplace_back(kids.getArrayItem(i), depth + 1);
+    std::vector<QPDFObjectHandle> kept;
+    for (auto& kid : kids.getArrayAsVector()) {
+      const bool branch = kid.isDictionary() && kid.hasKey("/Kids");
+      if (branch && kid.isIndirect() && !seen.insert(kid.getObjGen()).second) continue;
+      kept.push_back(kid);
+      if (branch) open.emplace_back(kid, depth + 1);
+    }
+    if (kept.size() == static_cast<std::size_t>(kids.getArrayNItems())) continue;
+    node.replaceKey("/Kids", QPDFObjectHandle::newArray(kept));
+    mended = true;
   }
+  return mended;
+}
+
+/// Puts all pages below the root of the page tree, where their number is right.
+void flattenPageTree(QPDF& pdf) {
+  QPDFPageDocumentHelper(pdf).pushInheritedAttributesToPage();
+  const std::vector<QPDFObjectHandle> pages = pdf.getAllPages();
+  if (pages.empty()) throw std::runtime_error("the document has no pages");
+  auto tree = pdf.getRoot().getKey("/Pages");
+  for (QPDFObjectHandle page : pages) page.replaceKey("/Parent", tree);
+  tree.replaceKey("/Kids", QPDFObjectHandle::newArray(pages));
+  tree.replaceKey("/Count", QPDFObjectHandle::newInteger(static_cast<long long>(pages.size())));
+  pdf.updateAllPagesCache();
 }
 
 HostDoc enter(std::shared_ptr<QPDF> pdf, const std::string& path) {
-  checkPageTree(*pdf);
-  // First of all: this mends the page tree and may replace pages.
+  if (mendPageTree(*pdf)) flattenPageTree(*pdf);
+  // First of all: this mends the rest of the page tree and may replace pages.
   const auto& pages = pdf->getAllPages();
   auto doc = std::make_unique<HostDocRec>();
   doc->pdf = pdf;

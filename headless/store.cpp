@@ -159,11 +159,47 @@ QPDFObjectHandle toLibrary(ObxObj object) {
 
 namespace {
 
+/// The library copies by recursion: a chain of a hundred thousand objects would end the program. Each object
+/// is looked at once for all copies between two documents.
+void checkChains(std::unordered_set<int>& seen, const QPDFObjectHandle& start) {
+  struct Level {
+    std::vector<QPDFObjectHandle> inside;
+    std::size_t next = 0;
+  };
+  std::vector<Level> levels;
+  levels.push_back({{start}});
+  while (!levels.empty()) {
+    Level& level = levels.back();
+    if (level.next == level.inside.size()) {
+      levels.pop_back();
+      continue;
+    }
+    QPDFObjectHandle object = level.inside[level.next++];
+    if (object.isIndirect() && !seen.insert(object.getObjectID()).second) continue;
+    if (levels.size() > 1 && object.isIndirect() && (object.isPageObject() || object.isPagesObject()))
+      continue;
+    if (object.isStream()) object = object.getDict();
+    Level below;
+    if (object.isArray()) below.inside = object.getArrayAsVector();
+    if (object.isDictionary())
+      for (auto& [key, value] : object.getDictAsMap()) below.inside.push_back(value);
+    if (levels.size() > 5000) throw std::runtime_error("a chain of objects is too long to be copied");
+    if (!below.inside.empty()) levels.push_back(std::move(below));
+  }
+}
+
 QPDFObjectHandle copyValue(HostDoc target, QPDFObjectHandle value, int depth) {
   if (depth > 500) throw std::runtime_error("an object is nested too deeply to be copied");
   if (value.isIndirect()) {
     QPDF* owner = value.getOwningQPDF();
-    return owner == target->pdf.get() || owner == nullptr ? value : target->pdf->copyForeignObject(value);
+    if (owner == target->pdf.get() || owner == nullptr) return value;
+    try {
+      checkChains(target->copied[owner], value);
+    } catch (...) {
+      target->copied.erase(owner);  // what was seen was not copied
+      throw;
+    }
+    return target->pdf->copyForeignObject(value);
   }
   if (value.isArray()) {
     std::vector<QPDFObjectHandle> items = value.getArrayAsVector();

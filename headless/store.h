@@ -51,7 +51,8 @@ struct Tree {
 /// An open document.
 struct HostDocRec {
   std::shared_ptr<QPDF> pdf;
-  std::string path;  ///< Where it was opened from; empty for a document made in memory.
+  std::string path;                   ///< Where it was opened from; empty for a document made in memory.
+  std::shared_ptr<HostFileRec> file;  ///< What HostDocGetFile answers.
   HostObjDocRec objects;
   std::uint32_t number = 0;  ///< The first word of its handles; never used twice.
 
@@ -68,7 +69,8 @@ struct HostDocRec {
   std::unordered_map<std::uint32_t, std::unique_ptr<std::string>> strings;      ///< What callers point into.
   std::unordered_map<std::string, std::uint32_t> keyNames;                      ///< Name objects of keys.
   std::unordered_map<int, int> generations;  ///< Of the objects whose generation is not 0; read when needed.
-  std::vector<std::shared_ptr<QPDF>> sources;    ///< Documents that streams were copied from.
+  std::vector<std::shared_ptr<QPDF>> sources;  ///< Documents that streams were copied from.
+  std::unordered_map<const QPDF*, std::unordered_set<int>> copied;  ///< Objects copied from each source.
   std::shared_ptr<struct HostLayersRec> layers;  ///< What is known of its optional content.
   std::map<std::pair<std::uint32_t, std::int32_t>, std::shared_ptr<struct HostMarkRec>>
       marks;                ///< structure.cpp

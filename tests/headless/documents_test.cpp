@@ -22,6 +22,14 @@ TEST(Documents, ALockedFileStaysLockedAndTheInputUntouched) {
   char producer[256];
   const auto length = HostDocGetInfo(saved.doc, "Producer", producer, sizeof producer);
   EXPECT_EQ(std::string_view(producer, static_cast<std::size_t>(length)), "LibreOffice 7.4");
+
+  const HostPath path = HostFileAcquirePath(HostDocGetFile(saved.doc));
+  std::int32_t code = 1;
+  const HostDoc again = HostDocOpen(path, nullptr, &code);
+  ASSERT_NE(again, nullptr);
+  EXPECT_EQ(code, 0);
+  HostDocClose(again);
+  HostPathRelease(nullptr, path);
 }
 
 TEST(Documents, AFileCanBeSavedOverItselfMoreThanOnce) {
@@ -66,8 +74,11 @@ TEST(Documents, SavingLeavesOutWhatNothingRefersTo) {
 TEST(Documents, HostilePageTreesEndQuickly) {
   // A tree that leads back to itself.
   auto circle = onePage();
-  circle[1] = "<< /Type /Pages /Kids [3 0 R 2 0 R] /Count 2 >>";
-  EXPECT_THROW(OpenDocument{circle}, std::exception);
+  circle[1] = "<< /Type /Pages /Kids [4 0 R 2 0 R] /Count 99 >>";
+  circle.push_back("<< /Type /Pages /Kids [3 0 R 4 0 R 2 0 R] /Rotate 90 /Parent 2 0 R >>");
+  const OpenDocument mended(circle);
+  ASSERT_EQ(HostDocGetPageCount(mended.doc), 1);
+  EXPECT_EQ(HostPageGetRotate(CSmartPDPage(HostDocAcquirePage(mended.doc, 0)).page), 90);
 
   // Parents in a circle, which the page would inherit from, and numbers beyond every range.
   const OpenDocument parents(std::vector<std::string>{

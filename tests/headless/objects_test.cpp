@@ -139,6 +139,17 @@ TEST(Objects, AValueOfAnotherDocumentIsCopiedWithWhatItRefersTo) {
   }
 }
 
+TEST(Objects, EndlessChainsAndNestingAreRefusedNotFollowed) {
+  auto objects = onePage("", "/Deep 4 0 R");
+  objects.push_back(std::string(100000, '[') + std::string(100000, ']'));
+  for (int i = 0; i < 100000; ++i) objects.push_back("<< /Next " + std::to_string(i + 6) + " 0 R >>");
+  const OpenDocument source(objects), target(onePage());
+  const ObxObj root = HostObjDocGetRoot(target.store());
+  for (int turn = 0; turn < 2; ++turn)
+    EXPECT_NE(hostTry([&] { HostDictPut(root, name("Chain"), source.object(5)); }), 0);
+  EXPECT_FALSE(HostDictKnown(root, name("Chain")));
+}
+
 TEST(Objects, StreamsAreEncodedReadAndTheirDictionaryKept) {
   const OpenDocument doc(onePage());
   const ObxObj attributes = HostObjNewDict(doc.store(), 0, 0);
