@@ -43,8 +43,8 @@ constexpr Command kCommands[] = {
     {"order-fields", "Vantor:OrderFormFields"},
 };
 
-// Interrupting asks the plug-in to stop. When it does not within some seconds, the process ends: nothing is
-// written then, because the signals wait while the result is being saved.
+// While a command runs, interrupting asks the plug-in to stop. When it does not within some seconds, the
+// process ends. Nothing is half written then: the signals wait while the result is being saved.
 volatile sig_atomic_t interrupted = 0;
 constexpr unsigned kPatience = 5;
 
@@ -52,6 +52,13 @@ void interrupt(int signal) {
   if (signal == SIGALRM || interrupted != 0) ::_exit(128 + (signal == SIGALRM ? interrupted : signal));
   interrupted = signal;
   ::alarm(kPatience);
+}
+
+void catchInterruptions() {
+  struct sigaction action {};
+  action.sa_handler = interrupt;
+  action.sa_flags = SA_RESTART;
+  for (const int one : {SIGINT, SIGTERM, SIGHUP, SIGALRM}) ::sigaction(one, &action, nullptr);
 }
 
 sigset_t interruptions() {
@@ -165,8 +172,17 @@ std::string whyDisabled(const Job& job, HostDoc doc) {
   return "the command does not apply to it";
 }
 
+HostDoc opened(const std::string& path) {
+  try {
+    return headless::openDocument(path);
+  } catch (const std::exception& error) {
+    const std::string reason = error.what();
+    throw std::runtime_error(reason.find(path) != std::string::npos ? reason : path + ": " + reason);
+  }
+}
+
 struct OpenDocument {
-  explicit OpenDocument(const std::string& path) : doc(headless::openDocument(path)) {}
+  explicit OpenDocument(const std::string& path) : doc(opened(path)) {}
   ~OpenDocument() { headless::closeDocument(doc); }
   OpenDocument(const OpenDocument&) = delete;
   OpenDocument& operator=(const OpenDocument&) = delete;
@@ -184,7 +200,10 @@ void run(const Job& job) {
     ~View() { headless::closeView(headless::viewOf(doc)); }
   } const view{document.doc};
 
+  catchInterruptions();
   const auto ending = headless::runMenuCommand(job.command->item, document.doc);
+  const sigset_t waiting = interruptions();
+  ::sigprocmask(SIG_BLOCK, &waiting, nullptr);
   if (interrupted != 0) throw std::runtime_error("interrupted; nothing was written");
   const std::string nothing = job.input + ": nothing was written, ";
   switch (ending) {
@@ -198,8 +217,6 @@ void run(const Job& job) {
       throw std::runtime_error(nothing + "because the command did not succeed");
   }
 
-  const sigset_t waiting = interruptions();
-  ::sigprocmask(SIG_BLOCK, &waiting, nullptr);
   headless::saveDocument(document.doc, job.output);
 }
 
@@ -211,9 +228,6 @@ int main(int count, char** arguments) {
     std::fputs(kUsage, stdout);
     return 0;
   }
-  struct sigaction action {};
-  action.sa_handler = interrupt;
-  for (const int one : {SIGINT, SIGTERM, SIGHUP, SIGALRM}) ::sigaction(one, &action, nullptr);
   ::signal(SIGPIPE, SIG_IGN);
   ::signal(SIGXFSZ, SIG_IGN);  // an error of the write, like a full disk
 
