@@ -5,6 +5,7 @@
 #include <cstring>
 #include <exception>
 #include <filesystem>
+#include <map>
 #include <optional>
 #include <stdexcept>
 #include <string>
@@ -30,7 +31,8 @@ constexpr const char* kUsage =
     "  order-fields  the same, with the tab order of the pages left alone\n"
     "\n"
     "Without -o the result stands beside the file, as FILE-tagged.pdf. A file that exists is only\n"
-    "replaced with --force.\n";
+    "replaced with --force. In place of COMMAND, --menu ITEM or --batch NAME runs any menu item or batch\n"
+    "command of the plug-in by its own name, and --plugin FILE loads another plug-in.\n";
 
 struct Command {
   const char* name;
@@ -106,7 +108,8 @@ class Person : public headless::User {
 };
 
 struct Job {
-  const Command* command = nullptr;
+  std::string command;      ///< As the user calls it.
+  std::string item, batch;  ///< One of the two: the plug-in's name for it.
   std::string input, output, plugin;
   bool force = false;
 };
@@ -114,6 +117,8 @@ struct Job {
 /// Nothing when the line makes no sense.
 std::optional<Job> read(const std::vector<std::string>& words) {
   Job job;
+  const std::map<std::string, std::string*> options = {
+      {"-o", &job.output}, {"--plugin", &job.plugin}, {"--menu", &job.item}, {"--batch", &job.batch}};
   bool onlyNames = false;
   std::vector<std::string> names;
   for (std::size_t i = 0; i < words.size(); ++i) {
@@ -124,17 +129,22 @@ std::optional<Job> read(const std::vector<std::string>& words) {
       onlyNames = true;
     } else if (word == "--force" || word == "-f") {
       job.force = true;
-    } else if ((word == "-o" || word == "--plugin") && i + 1 < words.size()) {
-      (word == "-o" ? job.output : job.plugin) = words[++i];
+    } else if (const auto option = options.find(word); option != options.end() && i + 1 < words.size()) {
+      *option->second = words[++i];
     } else {
       return {};
     }
   }
-  if (names.size() != 2 || names[1].empty()) return {};
-  for (const Command& command : kCommands)
-    if (names[0] == command.name) job.command = &command;
-  if (job.command == nullptr) return {};
-  job.input = names[1];
+  if (job.item.empty() && job.batch.empty() && !names.empty()) {
+    job.command = names.front();
+    names.erase(names.begin());
+    for (const Command& command : kCommands)
+      if (job.command == command.name) job.item = command.item;
+  } else {
+    job.command = job.item + job.batch;
+  }
+  if (names.size() != 1 || names[0].empty() || job.item.empty() == job.batch.empty()) return {};
+  job.input = names[0];
   if (job.output.empty()) {
     fs::path beside = job.input;
     const std::string extension = beside.extension().string();
@@ -164,11 +174,10 @@ void checkOutput(const Job& job) {
 
 std::string whyDisabled(const Job& job, HostDoc doc) {
   if (const std::string reason = headless::refusal(doc); !reason.empty()) return reason;
-  const std::string command = job.command->name;
   const bool tagged = headless::isTagged(doc);
-  if (command == "tag" && tagged) return "it is tagged already";
-  if (command == "tag-fields") return tagged ? "it has no form fields to add" : "it has no tags yet";
-  if (command == "find-fields") return "it has no page with text";
+  if (job.command == "tag" && tagged) return "it is tagged already";
+  if (job.command == "tag-fields") return tagged ? "it has no form fields to add" : "it has no tags yet";
+  if (job.command == "find-fields") return "it has no page with text";
   return "the command does not apply to it";
 }
 
@@ -201,7 +210,10 @@ void run(const Job& job) {
   } const view{document.doc};
 
   catchInterruptions();
-  const auto ending = headless::runMenuCommand(job.command->item, document.doc);
+  const auto ending = job.batch.empty() ? headless::runMenuCommand(job.item, document.doc)
+                      : headless::runCommand(job.batch, document.doc) == kHostCommandDone
+                          ? headless::Ending::succeeded
+                          : headless::Ending::failed;
   const sigset_t waiting = interruptions();
   ::sigprocmask(SIG_BLOCK, &waiting, nullptr);
   if (interrupted != 0) throw std::runtime_error("interrupted; nothing was written");
@@ -210,7 +222,7 @@ void run(const Job& job) {
     case headless::Ending::succeeded:
       break;
     case headless::Ending::missing:
-      throw std::runtime_error("the plug-in " + plugin.name() + " does not offer " + job.command->name);
+      throw std::runtime_error("the plug-in " + plugin.name() + " does not offer " + job.command);
     case headless::Ending::disabled:
       throw std::runtime_error(nothing + "because " + whyDisabled(job, document.doc));
     case headless::Ending::failed:
