@@ -127,9 +127,10 @@ std::vector<zqRect> Rects(const zqComplex& c) { return {c.begin(), c.end()}; }
 
 TEST(Complex, SetOperationsMatchABitmap) {
   RandomAreas random(1);
-  for (int round = 0; round < 600; ++round) {
-    // From a few large rectangles to some hundred small ones, which take other ways through the code.
-    const int many = round % 3 == 0 ? 150 : round % 3 == 1 ? 20 : 4, most = round % 3 == 0 ? 4 : 15;
+  for (int round = 0; round < 400; ++round) {
+    // From some hundred small rectangles to a few large ones, which take other ways through the code.
+    constexpr int kMany[] = {700, 150, 20, 4}, kMost[] = {2, 4, 15, 15};
+    const int many = kMany[round % 4], most = kMost[round % 4];
     zqComplex c;
     Bitmap expected;
     for (int i = 0; i < many; ++i) {

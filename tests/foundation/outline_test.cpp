@@ -111,6 +111,23 @@ TEST(Outline, CombinesAndCompares) {
   EXPECT_TRUE(o.IsEmpty());
 }
 
+TEST(Outline, HoldsAPolygonWhenAllowed) {
+  const Path triangle = {0, 0, 0, 1, 0, 100, 1, 100, 0, 6};
+  EXPECT_TRUE(Shape(triangle, true, -1).GetPolygon().IsEmpty());
+  zqOutline::allowPolygon = true;
+  zqOutline o = Shape(triangle, true, -1);
+  EXPECT_EQ(o.GetPolygon().Points(), 3);
+  EXPECT_EQ(o.Area(), 5000u);
+  EXPECT_TRUE(o & zqRect(10, 20, 10, 20));
+  EXPECT_FALSE(o & zqRect(80, 90, 80, 90));
+  EXPECT_EQ(o.GetBorder().size(), 3u);
+  const zqOutline copy(o);
+  o += zqRect(0, 10, 0, 10);
+  EXPECT_TRUE(o.IsRect());
+  EXPECT_EQ(copy.Area(), 5000u);
+  zqOutline::allowPolygon = false;
+}
+
 TEST(Grid, AnswersByCell) {
   zqGrid grid(100, zqRect(0, 250, 0, 300), 15);
   EXPECT_EQ(grid.Columns(), 3);
