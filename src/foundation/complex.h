@@ -52,6 +52,11 @@ class zqComplex {
   const zqRect* GetEntry(int32_t n) const { return n < 0 ? nullptr : Rects().At(static_cast<uint32_t>(n)); }
   const zqRect* begin() const { return Rects().begin(); }
   const zqRect* end() const { return Rects().end(); }
+  /// Calls visit with each rectangle that overlaps area, in order, until it answers false.
+  template <class Visit>
+  bool ForEachIn(const zqRect& area, Visit visit) const {
+    return Rects().ForEachIn(area, visit);
+  }
 
   /// All sides unset when empty.
   const zqRect& BoundRect() const;

@@ -6,8 +6,6 @@
 class zqArtifact : public zqContainer {
  public:
   explicit zqArtifact(const char* tag = "Artifact", bool created = true);
-  zqArtifact(const zqArtifact& other);
-  zqArtifact& operator=(const zqArtifact& other);
 
   bool GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t level, bool textOnly) override;
   const char* Nickname() const override { return "Artifact"; }

@@ -17,10 +17,7 @@ void zqDescribe(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, const char* forma
   zqTmpStr<wchar_t> converted;
   UTF8ToUnicodeStr(narrow, converted);
   text += narrow;
-  if (converted.length())
-    wide += converted;
-  else if (narrow.length())
-    wide.GenerateError();
+  wide += converted;
 }
 
 std::string zqMarginText(zqAlign alignment, float left, float right) {
@@ -30,4 +27,17 @@ std::string zqMarginText(zqAlign alignment, float left, float right) {
   text += std::to_string(zqWhole(right));
   if (alignment == zqAlignEnd || alignment == zqAlignJustify) text += " *";
   return text;
+}
+
+std::string zqEdgeLetters(uint32_t edges) {
+  std::string letters;
+  if (edges & zqDirTop) letters += 'T';
+  if (edges & zqDirBottom) letters += 'B';
+  if (edges & zqDirLeft) letters += 'L';
+  if (edges & zqDirRight) letters += 'R';
+  return letters;
+}
+
+int32_t zqRoomAfter(const zqTmpStr<char>& text, int32_t width) {
+  return width > 0 ? std::max(width - text.length(), 5) : width;
 }

@@ -17,3 +17,9 @@ inline int32_t zqWhole(float distance) { return zqClampCoord(std::round(double{d
 
 /// Both margins, with stars where the text is aligned: "* 40 0 *" is justified text.
 std::string zqMarginText(zqAlign alignment, float left, float right);
+
+/// A mask of zqDirection as letters: "TL" is the top left corner.
+std::string zqEdgeLetters(uint32_t edges);
+
+/// How much of a width is left after a text, at least a cut word's; 0, which is no limit, stays 0.
+int32_t zqRoomAfter(const zqTmpStr<char>& text, int32_t width);

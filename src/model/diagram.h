@@ -7,8 +7,6 @@
 class zqDiagram : public zqContainer, public zqPlacementData {
  public:
   zqDiagram(const char* tag, zqCSOType type, bool created);
-  zqDiagram(const zqDiagram& other);
-  zqDiagram& operator=(const zqDiagram& other);
 
   bool GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t level, bool textOnly) override;
   bool GetDocString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t width, bool textOnly) override;
@@ -18,17 +16,23 @@ class zqDiagram : public zqContainer, public zqPlacementData {
   bool IsPlacementRangeValid() const { return m_rangeFrom != zqRangeNone; }
   bool IsPlacementRangeAny() const { return m_rangeFrom == zqRangeAny && m_rangeTo == zqRangeAny; }
   bool IsPlacementRangeFixed() const { return m_rangeFrom == zqRangeFixed && m_rangeTo == zqRangeFixed; }
-  /// Anchors must stand on the diagram's page, the first not after the second.
+  /// An end "before" or "after" needs an anchor on the diagram's page, the first not after the second. The anchors
+  /// must outlive the range.
   bool SetPlacementRange(zqPlaceRange from, zqCSO* fromAnchor, zqPlaceRange to, zqCSO* toAnchor);
-  std::string GetPlacementRangeString() const;
+  const char* GetPlacementRangeString() const { return m_rangeText.c_str(); }
 
   int32_t m_dgmDataIndex = 0;  ///< number of its record in "DiagramData", 0 none
+
+ protected:
+  /// The object's line in a dump; grid is what a table adds to it.
+  void DescribeLayout(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, const char* grid);
 
  private:
   zqPlaceRange m_rangeFrom = zqRangeNone;
   zqPlaceRange m_rangeTo = zqRangeNone;
   zqCSO* m_fromAnchor = nullptr;
   zqCSO* m_toAnchor = nullptr;
+  std::string m_rangeText = "<undefined>";
 };
 
 /// A picture made of any drawings, with the text that belongs into it. Region finding gathers it.

@@ -7,7 +7,7 @@ class zqPage : public zqCSO {
  public:
   explicit zqPage(bool created);
   zqPage(const zqPage& other);
-  zqPage& operator=(const zqPage& other);
+  zqPage& operator=(const zqPage& other) = default;
 
   bool GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t level, bool textOnly) override;
   void GetTextString(zqTmpStr<char>& text) const override;
@@ -28,7 +28,7 @@ class zqDoc : public zqCSO {
  public:
   explicit zqDoc(bool created);
   zqDoc(const zqDoc& other);
-  zqDoc& operator=(const zqDoc& other);
+  zqDoc& operator=(const zqDoc& other) = default;
 
   bool GetDebugString(zqTmpStr<char>&, zqTmpStr<wchar_t>&, int32_t, bool) override { return false; }
   const char* Nickname() const override { return "Doc"; }

@@ -11,8 +11,6 @@
 class zqTable : public zqDiagram, public zqTableGrid {
  public:
   explicit zqTable(const char* tag = "Table", bool created = true);
-  zqTable(const zqTable& other);
-  zqTable& operator=(const zqTable& other);
 
   bool GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t level, bool textOnly) override;
   const char* Nickname() const override { return "Table"; }
@@ -25,7 +23,7 @@ class zqTable : public zqDiagram, public zqTableGrid {
 
   // Lines around the table, by the four sides of the page, and between its cells.
   zqLineStyle LineStyle(int32_t shift) const { return static_cast<zqLineStyle>(m_lineStyles >> shift & 0xF); }
-  void SetLineStyle(int32_t shift, zqLineStyle style);
+  void SetLineStyle(int32_t shift, zqLineStyle style);  ///< ignores what is no style
   zqLineStyle BorderStyle(zqDirection side) const;  ///< -1 for no such side
   void SetBorderStyle(zqDirection side, zqLineStyle style);
   zqLineStyle SeparatorStyle(bool horizontal) const { return LineStyle(horizontal ? 16 : 20); }

@@ -29,7 +29,7 @@ class zqTableCell : public zqContainer, public zqAlignData {
   /// Made by the analysis: a data cell until the table decides.
   zqTableCell();
   zqTableCell(const zqTableCell& other);
-  zqTableCell& operator=(const zqTableCell& other);
+  zqTableCell& operator=(const zqTableCell& other) = default;
 
   bool GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t level, bool textOnly) override;
   const char* Nickname() const override { return "TableCell"; }
