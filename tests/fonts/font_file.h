@@ -34,6 +34,13 @@ class FontFile {
     document = headless::openMemory(text);
     FontedTextDocInitEx(document, &library, cmapFolder);
   }
+  /// A file of tests/data/fonts.
+  enum Source { kInData };
+  FontFile(Source, const char* name) {
+    headless::installTables();
+    document = headless::openDocument(std::string(TEST_DATA "/fonts/") + name);
+    FontedTextDocInitEx(document, &library, nullptr);
+  }
   ~FontFile() {
     FontedTextDocFinish(document, library);
     headless::closeDocument(document);
