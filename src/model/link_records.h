@@ -1,0 +1,91 @@
+#pragma once
+#include <cstdint>
+
+#include "foundation/rect.h"
+#include "foundation/subclass.h"
+#include "foundation/tmpstr.h"
+
+class zqCSO;
+class zqTextLine;
+
+// What the analysis leaves for the pages and the document that are written: the links it has found, and how
+// the pages are numbered. The records lie in keepers; pages count from 1.
+
+enum zqLinkType : int32_t {
+  zqLinkSpare = -1,
+  zqLinkContents = 0,    ///< an entry of a table of contents or an index
+  zqLinkPageNumber = 1,  ///< the printed number of the page itself
+  zqLinkFootnoteRef = 2,
+  zqLinkFootnoteDef = 3,
+  zqLinkEndnoteRef = 4,
+  zqLinkEndnoteDef = 5,
+  zqLinkUrl = 8,
+  zqLinkWebAddress = 9,  ///< a web address without its scheme in the text
+  zqLinkEmail = 10,
+};
+
+/// Something on a page that leads elsewhere, or that others lead to.
+class zqLink {
+ public:
+  zqLink() = default;
+  zqLink(const zqLink&) = default;
+  zqLink& operator=(const zqLink&) = default;
+  virtual ~zqLink() = default;
+
+  /// Value and format of the page number from the label.
+  void GetPageData();
+  uint16_t PageIndex() const { return static_cast<uint16_t>(pageValue & 0xFFF); }
+
+  bool targetsPage = false;  ///< the label is a page number
+  int16_t sourcePage = 0;
+  zqLinkType linkType = zqLinkContents;
+  zqRect rect;
+  zqTmpStr<char> label;  ///< page number, mark of a note, or the address with its scheme
+  zqTmpStr<char> kindName;
+  zqTmpStr<wchar_t> labelW;
+  zqTmpStr<char> extraText;
+  int16_t confidence = 0;
+  uint32_t pageValue = 0;   ///< groups of numbers, 12 bits each
+  int32_t pageFormat = -1;  ///< -1 none, 0 Roman, 1 Arabic, 2 letters
+  bool resolved = false;
+  zqTextLine* textLine = nullptr;  ///< of a contents entry
+  zqCSO* annotObject = nullptr;    ///< what an address gets its link annotation in; none without
+};
+
+/// A link as the list of a keeper owns it.
+class zqMyLink : public zqLink, public zqSubClass {
+ public:
+  explicit zqMyLink(const zqLink& link) : zqLink(link) {}
+};
+
+/// A link within the document, from one page to another. Keeper "LinkPairData".
+class zqLinkPair {
+ public:
+  virtual ~zqLinkPair() = default;
+
+  int32_t sourcePage = 0;
+  zqRect sourceRect;
+  int32_t targetPage = 0;  ///< 0 when it leads nowhere
+  zqRect targetRect;
+  bool contentsLink = false;  ///< shows the whole target page
+};
+
+/// Pages that are numbered in one go, up to the next range. Keeper "PageLabelData".
+class zqPageLabel {
+ public:
+  virtual ~zqPageLabel() = default;
+
+  int32_t startPage = 0;
+  int32_t firstNumber = 0;
+  zqTmpStr<char> prefix;
+  int32_t style = -1;  ///< -1 unset, 0 no number, 1 decimal, 2 lower-case Roman, 3 upper-case Roman
+};
+
+/// What kind of form field a "Form" container shows. The page keeper "PrintFields" lists one for each such
+/// container, by its serial number.
+struct zqPrintField {
+  static constexpr uint32_t kText = 0x7F0000;
+  static constexpr uint32_t kRadioButton = 0xC000000;
+
+  uint32_t kind = 0;  ///< the kind bit of the form object
+};

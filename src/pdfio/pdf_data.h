@@ -1,0 +1,185 @@
+#pragma once
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "foundation/list.h"
+#include "host/content.h"
+#include "host/doc_model.h"
+#include "model/color.h"
+#include "model/cso_types.h"
+#include "model/node.h"
+#include "pdfio/pdf_base.h"
+
+class zqAnnot;
+class zqCSO;
+class zqFormXObj;
+class zqGraphic;
+class zqImage;
+class zqObject;
+class zqOutline;
+class zqPageLabel;
+class zqTextRun;
+struct _t_FTData;
+
+/// Page content as objects of the analysis, and their changes back into the document.
+///
+/// When a page is loaded, the engine asks here what an element is, makes the object and has it filled. When
+/// the page is saved, changed texts and annotations go back, and the links and page numbers that the analysis
+/// found are written. Conversions are for the page that SetPageAspects made current.
+///
+/// Answering false means that the object, and with it the page, is refused. Host errors pass to the caller's
+/// frame unless said otherwise.
+class zqPDFData : public virtual zqPDFBase {
+ public:
+  // --- What an element becomes
+
+  static zqCSOType GetContainerType(const char* tag);  ///< null for no tag
+  /// In an object only lines and rectangles are told apart.
+  zqCSOType GetPathType(HostElem path, bool inObject);
+
+  // --- Text (import_text.cpp)
+
+  /// Fills the run from the characters first to last, last included, which are counted over the whole
+  /// element.
+  bool GetTextRunData(zqTextRun* run, HostElem text, int32_t runIndex, int32_t first, int32_t last);
+  // Its steps, in this order.
+  bool GetTextState(zqTextRun* run, HostElem text, int32_t runIndex);
+  bool GetTextScale(zqTextRun* run, HostElem text, int32_t runIndex);
+  bool GetTextFont(zqTextRun* run, HostElem text, int32_t runIndex);
+  bool GetTextBuffer(zqTextRun* run, HostElem text, int32_t first, int32_t last);
+  bool GetTextWritingMode(zqTextRun* run, HostElem text, int32_t runIndex);
+  bool GetTextRects(zqTextRun* run, HostElem text, int32_t runIndex, int32_t first, int32_t last);
+  /// Once the whole page is there.
+  bool GetTextSpaceWidth(zqTextRun* run);
+  /// The text of character codes. The counts, which may be null, get a digit for each code: how many Unicode
+  /// and narrow characters it gave and how many bytes it took. Absorbs host errors.
+  bool Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t length, zqTmpStr<wchar_t>& wide,
+                 zqTmpStr<char>& narrow, zqTmpStr<char>* unicodeCounts, zqTmpStr<char>* narrowCounts,
+                 zqTmpStr<char>* byteCounts);
+  /// Thai letters that fonts keep at private places.
+  static bool FixPrivateUseString(uint16_t* values, int32_t count);
+  /// Glyph name and character of a zqSpecialChar; null, and value untouched, for others.
+  static const char* GetGlyphCodeAndName(int32_t special, uint16_t& value);
+
+  // --- Text back into the page, and into its fonts (write_text.cpp)
+
+  bool SetTextRunData(zqTextRun* run);
+  bool CanEditTheFont(const zqFontAttrsStruct& font, int32_t special) const;
+  /// A code for a special character: in the font itself, or when useDefault allows it in the default font.
+  bool CreateNewChar(zqFontAttrsStruct& font, int32_t special, uint16_t& code, bool useDefault);
+  /// The font for characters that a page's own font cannot take; made once for a document.
+  bool CreateDefaultFont(zqFontAttrsStruct*& out);
+  bool AddTextRun(zqTextRun* run, bool inDefaultFont, uint16_t code);
+  /// The character as alternate text of a span around the run's last letter.
+  bool AddExtraCharSpan(zqTextRun*& run, int32_t special, bool withSpace);
+  bool ModifyHyphenCode(zqTextRun* run, uint16_t code);
+  bool GetLastChar(zqTextRun* run, HostElem& text, int32_t& runIndex, int32_t& end);
+  bool ModifyChar(zqTextRun* run, HostElem text, int32_t runIndex, int32_t position, uint16_t code);
+  /// After each page load.
+  bool InitializeFontSpaceWidths();
+  /// When the document is saved.
+  bool WriteToUnicodeStreams();
+
+  // --- Graphics, images and other objects (import_graphics.cpp)
+
+  bool GetGraphicData(zqGraphic* graphic, HostElem path);
+  bool GetImageData(zqImage* image, bool isShading, HostElem element);
+  bool GetXFormData(zqFormXObj* form, HostElem element);
+  bool GetObjectData(zqObject* object, HostElem element, VylCntType kind);
+  /// The element's box becomes the object's shape.
+  void GetRect(zqCSO* object, HostElem element);
+  /// Absorbs host errors.
+  bool HasTransparency(HostElem element);
+  bool GetOptionalContent(zqCSO* object, HostElem element, VylCntType kind);
+
+  // --- Paths and clips (path_data.cpp)
+
+  /// Path data as zqPathCode and engine points, y before x. A path that was cleaned is stored back into the
+  /// page.
+  bool GetPathData(HostElem path, std::vector<int32_t>& words, bool& empty);
+  /// Takes words as the host gives them. Drops moves that lead nowhere and converts the points in place.
+  void TransformData(HostElem path, std::vector<int32_t>& words, bool& empty, bool writeBack);
+  /// Converts the points of one operator and steps out past them. A line that is no unit wide gets one where
+  /// its ends lie on the border between two units. current is the point before them, or null.
+  void ConvertData(const HostPoint* points, int32_t count, int32_t*& out, const zqPoint* current) const;
+  /// Stores the clip that the element is drawn under in the object, if given; answers whether it is a
+  /// rectangle.
+  bool GetClip(zqCSO* object, HostElem element);
+
+  // --- Colours (colors.cpp)
+
+  void SetColor(zqCSO* object, const HostGState& state, bool fill, bool stroke);
+  void GetColorFromSpec(const HostColorSpec& spec, zqColor& out);
+  /// The most components that a colour may have.
+  static constexpr int32_t kMaxComponents = 8;
+  // These take and fill kMaxComponents values. indexed tells that the values come from a table of colours
+  // already.
+  static zqColorType GetColorValues(ObxObj space, const HostFixed* values, int32_t& count, uint8_t* bytes,
+                                    bool& indexed);
+  static zqColorType GetPattern(ObxObj space, const HostFixed* values, int32_t& count, uint8_t* bytes,
+                                bool& indexed);
+  static zqColorType GetICC(ObxObj space, const HostFixed* values, int32_t& count, uint8_t* bytes);
+  static zqColorType GetLab(ObxObj space, const HostFixed* values, uint8_t* bytes);
+  static zqColorType GetIndexed(ObxObj space, const HostFixed* values, int32_t& count, uint8_t* bytes,
+                                bool& indexed);
+  static int32_t NumColorVals(ObxObj space);
+  static int32_t GetNumICCVals(ObxObj space);
+  static int32_t GetNumDeviceNVals(ObxObj space);
+  static int32_t GetNumPatternVals(ObxObj space);
+  static void GetCompValues(int32_t count, const HostFixed* values, uint8_t* bytes);
+  static uint8_t GetCompValue(HostFixed value);
+  static uint8_t AdjustRange(ObxObj range, int32_t index, HostFixed low, HostFixed high, HostFixed value);
+  static bool IsSimpleDeviceColorSpace(ObxObj space);
+  /// The cache lives from the opening of a document to its end.
+  bool InitializeColorCache();
+  void FinalizeColorCache();
+  const zqColor* CheckColorCache(const HostColorSpec& spec);
+  void UpdateColorCache(ObxObj space, HostColorValue value, int32_t count, const HostFixed* values,
+                        const zqColor& color);
+
+  // --- Annotations and form fields (annots.cpp)
+
+  /// object may be of another class; then it gets its shape and layer only.
+  bool GetAnnotData(zqCSO* object, ObxObj annot, VylCntType kind);
+  bool SetAnnotData(zqAnnot* annot);
+  bool GetAnnotExportValueString(ObxObj annot, zqTmpStr<char>& out, bool skipOptions);
+  bool SetAnnotExportValueString(ObxObj annot, const zqTmpStr<char>& from, const zqTmpStr<char>& to);
+  /// Groups the widgets that were read since the last call by their fields, or just forgets them.
+  void SetAnnotationHierarchy(bool group);
+
+  // --- Links and page labels (links.cpp). Pages count from 1, except in SetPageLinks.
+
+  bool SetPageLinks(int32_t page);
+  bool SetDocLinks();
+  bool ResolveDocLinks(zqList* pairs);
+  /// Absorbs host errors.
+  bool ResolvePageLabels(zqList* labels);
+  bool CreatePageLabels(const std::vector<zqPageLabel>& labels);
+  ObxObj CreateAnnot(int32_t page, const zqRect& rect, const HostAnnotColor& color);
+  ObxObj CreateUrlLink(int32_t page, const zqRect& rect, const zqTmpStr<char>& address);
+  bool CreateDocLink(int32_t page, const zqRect& rect, int32_t targetPage, const zqRect& targetRect,
+                     bool fitPage);
+
+  _t_FTData* m_fontData =
+      nullptr;                 ///< the document's record of the font library; the engine opens and closes it
+  int32_t m_fontError = -100;  ///< number of the message for the last font failure, 0 when there was none
+  /// Whose codes are in the buffer. Loading a page clears it: the host may use the handle again.
+  HostElem m_textElem = nullptr;
+
+ private:
+  int32_t m_textRun = -1;
+  std::vector<uint8_t> m_codes;  // of that run, as the page has them
+
+  struct CachedColor {
+    ObxObj space{};
+    HostColorValue value = nullptr;
+    int32_t count = 0;
+    std::array<HostFixed, kMaxComponents> values{};
+    zqColor color;
+  };
+  static constexpr size_t kCachedColors = 8;
+  std::vector<CachedColor> m_colors;  // the one used last stands last
+
+  zqList m_pendingWidgets;  // key: object number of the top field; payload: the widget, not owned
+};
