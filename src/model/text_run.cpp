@@ -3,10 +3,8 @@
 #include "model/text_run.h"
 
 #include <algorithm>
-#include <cmath>
-#include <new>
 #include <numbers>
-#include <utility>
+#include <string>
 
 #include "foundation/list.h"
 #include "host/core.h"

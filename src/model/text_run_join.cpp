@@ -7,7 +7,7 @@
 
 #include "foundation/list.h"
 #include "model/text_run.h"
-#include "run/session.h"
+#include "run/font_attrs.h"
 
 namespace {
 

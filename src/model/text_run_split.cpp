@@ -1,7 +1,7 @@
 // Cutting a run in two, in the tree and on the page.
 
 #include <algorithm>
-#include <limits>
+#include <cstdlib>
 #include <vector>
 
 #include "foundation/onedset.h"
@@ -207,15 +207,19 @@ bool zqTextRun::SplitAmong(int32_t at, bool vertical, bool atWordGap, zqObjList<
 
   // Which way the text runs is seen from the letters themselves: right-to-left text may be stored either way.
   const int32_t firstChar = m_leadBlanks;
-  const int32_t endChar = std::min(m_leadBlanks + m_contentChars, m_numCharRects);
-  std::vector<std::pair<int32_t, int64_t>> centres;
-  for (int32_t i = firstChar; i < endChar; ++i) {
-    if (m_charRects[i].IsValid()) centres.emplace_back(i, Centre(Projection(m_charRects[i], vertical)));
+  std::vector<int32_t> letters;
+  for (int32_t i = firstChar; i < std::min(firstChar + m_contentChars, m_numCharRects); ++i) {
+    if (m_charRects[i].IsValid()) letters.push_back(i);
   }
-  const zqRect& v = m_visRect;
-  const bool backwards = centres.size() > 1 && centres.front().second != centres.back().second
-                             ? centres.back().second < centres.front().second
-                             : End(&v, false) < Start(&v, false);
+  const auto centreOf = [this](int32_t i, bool x) { return Centre(Projection(m_charRects[i], x)); };
+  const auto advance = [&](bool x) {
+    return letters.empty() ? 0 : centreOf(letters.back(), x) - centreOf(letters.front(), x);
+  };
+  const bool backwards = advance(vertical) < 0;
+  if (!atWordGap && (letters.empty() || std::abs(advance(vertical)) < std::abs(advance(!vertical)))) {
+    // The cut goes along the line. Letters that hang low are no reason to tear a word.
+    return (Centre(extent) < at ? before : after)->add(*this);
+  }
 
   int32_t index = m_text.length();
   if (atWordGap) {
@@ -232,11 +236,9 @@ bool zqTextRun::SplitAmong(int32_t at, bool vertical, bool atWordGap, zqObjList<
       break;
     }
   } else {
-    for (const auto& [i, centre] : centres) {
-      if (backwards ? centre >= at : centre < at) continue;
-      index = i;
-      break;
-    }
+    const auto cut = std::find_if(letters.begin(), letters.end(),
+                                  [&](int32_t i) { return (centreOf(i, vertical) < at) == backwards; });
+    if (cut != letters.end()) index = *cut;
   }
 
   zqObjList<zqCSO>* near = backwards ? after : before;
