@@ -1,6 +1,6 @@
 // Prints the text of a PDF as the font library reads it, in the order in which the pages show it.
 //
-//   page_text [--words] FILE.pdf
+//   page_text [--words | --unknown] FILE.pdf
 //
 // Pages end with a form feed. A font that cannot be read leaves its text out and is named on the error
 // output, one line for each page: "refused PAGE CODE FONT". With --words each piece of text without blanks
@@ -46,6 +46,10 @@ class Reader {
     FontedTextDocInitEx(document, &library_, nullptr);
   }
   ~Reader() { FontedTextDocFinish(document_, library_); }
+
+  void printUnknown() const {
+    for (const auto& [glyph, count] : unknown_) std::fprintf(stderr, "unknown %d %s\n", count, glyph.c_str());
+  }
 
   void page(HostPage page) {
     ++number_;
@@ -227,6 +231,12 @@ class Reader {
       std::uint16_t values[8];
       std::int32_t length = 0;
       std::int32_t pair[2];
+      std::uint8_t defined = 1;
+      CharCodeToUniDefined(state_.font, library_, &code, 1, &defined);
+      if (!defined) {
+        const char* const name = code < state_.font->glyphs.size() ? state_.font->glyphs[code].fullName : "";
+        ++unknown_[state_.font->baseFontName + (" " + std::to_string(code)) + " " + name];
+      }
       CharCodeToUnicode(state_.font, library_, &code, 1, values, 8, &length);
       CharCodeToDisplacement(state_.font, library_, &code, 1, pair);
       const Matrix before =
@@ -292,6 +302,7 @@ class Reader {
   std::map<ObxObj, Known, ObxObjLess> fonts_;
   const Known* pending_ = nullptr;
   std::set<std::string> refused_;
+  std::map<std::string, int> unknown_;
   int number_ = 0;
   std::string text_;
   State state_;
@@ -305,13 +316,14 @@ class Reader {
 
 int main(int argc, char** argv) {
   const bool words = argc > 2 && std::strcmp(argv[1], "--words") == 0;
-  if (argc != 2 + words) {
-    std::fprintf(stderr, "usage: page_text [--words] FILE.pdf\n");
+  const bool unknown = argc > 2 && std::strcmp(argv[1], "--unknown") == 0;
+  if (argc != 2 + words + unknown) {
+    std::fprintf(stderr, "usage: page_text [--words | --unknown] FILE.pdf\n");
     return 2;
   }
   headless::installTables();
   try {
-    const HostDoc document = headless::openDocument(argv[1 + words]);
+    const HostDoc document = headless::openDocument(argv[argc - 1]);
     {
       Reader reader(document, words);
       for (HostPage page : document->pages) {
@@ -322,6 +334,7 @@ int main(int argc, char** argv) {
           std::fprintf(stderr, "page: %s\n", error.what());
         }
       }
+      if (unknown) reader.printUnknown();
     }
     headless::closeDocument(document);
   } catch (const std::exception& error) {
