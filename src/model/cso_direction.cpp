@@ -103,7 +103,8 @@ int32_t GetEdge(zqCSO& object, Edge edge, const zqRect* rect, bool mirror) {
 void SetEdge(zqCSO& object, Edge edge, int32_t value, zqRect* rect, bool mirror) {
   const Side side = SideOf(edge, object.EffectiveWritingMode());
   if (mirror && side.mirrored) value = Mirrored(object, side, value);
-  (rect != nullptr ? *rect : object.m_visRect).*side.side = value;
+  zqRect& target = rect != nullptr ? *rect : object.m_visRect;
+  target.*side.side = value;
 }
 
 int32_t Between(int64_t a, int64_t b) { return zqClampCoord((a + b + 1) / 2); }
