@@ -6,11 +6,20 @@ zqArtifact::zqArtifact(const char* tag, bool created) : zqContainer(tag, zqTypeA
 
 void zqArtifact::TypeName(zqTmpStr<char>& out, zqArtType kind) const {
   switch (kind == zqArtOwn ? m_kind : kind) {
-    case zqArtPagination: out = "Pagination"; break;
-    case zqArtLayout: out = "Layout"; break;
-    case zqArtPrint: out = "Print"; break;
-    case zqArtBackground: out = "Background"; break;
-    default: out = "Unknown";
+    case zqArtPagination:
+      out = "Pagination";
+      break;
+    case zqArtLayout:
+      out = "Layout";
+      break;
+    case zqArtPrint:
+      out = "Print";
+      break;
+    case zqArtBackground:
+      out = "Background";
+      break;
+    default:
+      out = "Unknown";
   }
 }
 
@@ -20,6 +29,7 @@ bool zqArtifact::GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, i
   TypeName(kind, zqArtOwn);
   const std::string edges = m_kind == zqArtPagination ? "A: [" + zqEdgeLetters(m_edges) + "]   " : "";
   zqDescribe(text, wide, "<%s> %s   Cf:%d   T:%s   %s%s\r\n", GetSerialNumberString().c_str(), Nickname(),
-             GetConfidence(false, zqTypeOwn), static_cast<const char*>(kind), edges.c_str(), GetRectString().c_str());
+             GetConfidence(false, zqTypeOwn), static_cast<const char*>(kind), edges.c_str(),
+             GetRectString().c_str());
   return true;
 }

@@ -40,7 +40,8 @@ bool WalkContainers(const zqCSO& root, Visit visit) {
 /// The same for what is in the containers, without them.
 template <class Visit>
 bool WalkContents(const zqCSO& root, Visit visit) {
-  return WalkContainers(root, [&](zqCSO& object) { return object.IsOfType(zqAnyContainer) || visit(object); });
+  return WalkContainers(root,
+                        [&](zqCSO& object) { return object.IsOfType(zqAnyContainer) || visit(object); });
 }
 
 void EncloseKids(zqCSO& object) {
@@ -121,7 +122,8 @@ uint16_t zqContainer::GetConfidence(bool combined, zqCSOType type) const {
   const int value = element ? element->value : type == zqTypeOwn ? 100 : 0;
   const zqCSO* parent = combined ? Parent() : nullptr;
   if (!parent || !parent->IsOfType(zqAnyContainer)) return static_cast<uint16_t>(value);
-  return static_cast<uint16_t>(value * static_cast<const zqContainer*>(parent)->GetConfidence(false, zqTypeOwn) / 100);
+  return static_cast<uint16_t>(
+      value * static_cast<const zqContainer*>(parent)->GetConfidence(false, zqTypeOwn) / 100);
 }
 
 uint16_t zqContainer::GetConfidenceNearest(bool combined, zqCSOType type) const {
@@ -162,7 +164,8 @@ zqTmpStr<wchar_t>& zqContainer::GetDirectKey(zqDirectKey key) {
 
 bool zqContainer::HasDirectKey(zqDirectKey key) const {
   if (key == zqKeyAny)
-    return std::any_of(m_directKeys.begin(), m_directKeys.end(), [](const auto& text) { return text.length() > 0; });
+    return std::any_of(m_directKeys.begin(), m_directKeys.end(),
+                       [](const auto& text) { return text.length() > 0; });
   return key >= 0 && key < zqNumDirectKeys && m_directKeys[static_cast<size_t>(key)].length() > 0;
 }
 
@@ -247,7 +250,9 @@ void zqContainer::AppendUnicodeString(zqTmpStr<wchar_t>& text) const {
 }
 
 bool zqContainer::IsWhite(uint8_t threshold, bool all) const {
-  return WalkContents(*this, [&](const zqCSO& object) { return object.IsWhite(threshold, all) == all; }) ? all : !all;
+  return WalkContents(*this, [&](const zqCSO& object) { return object.IsWhite(threshold, all) == all; })
+             ? all
+             : !all;
 }
 
 void zqContainer::CalculateRect(bool deep) {

@@ -10,17 +10,17 @@
 /// How sure a knowledge source was that a container is of a kind.
 struct zqConfidence {
   zqCSOType type = zqTypeOwn;
-  uint32_t serial = 0;   ///< grows with every setting in the run
-  uint16_t value = 0;    ///< 0 to 100
-  std::string source;    ///< who set it
+  uint32_t serial = 0;  ///< grows with every setting in the run
+  uint16_t value = 0;   ///< 0 to 100
+  std::string source;   ///< who set it
 };
 
-/// Whatever groups other objects: a plain container, and the base of paragraphs, figures, tables, regions, artifacts
-/// and the parts of a form.
+/// Whatever groups other objects: a plain container, and the base of paragraphs, figures, tables, regions,
+/// artifacts and the parts of a form.
 ///
-/// A container comes with the document's structure, or a knowledge source makes one and moves objects into it. It
-/// carries the tag under which the bridge writes it, the texts and attributes that go with the tag, and how sure the
-/// analysis is of it. One that ends up empty is cleaned away, unless it came to stay.
+/// A container comes with the document's structure, or a knowledge source makes one and moves objects into
+/// it. It carries the tag under which the bridge writes it, the texts and attributes that go with the tag,
+/// and how sure the analysis is of it. One that ends up empty is cleaned away, unless it came to stay.
 class zqContainer : public zqCSO, public virtual zqModifiableData {
  public:
   /// created: the engine made it, in this pass; containers from the document pass false.
@@ -85,13 +85,13 @@ class zqContainer : public zqCSO, public virtual zqModifiableData {
   void UniteKidOutlines(bool deep, int16_t shift);
   /// The visible rectangle, with all parts of the parent's area that it touches: where the text could flow.
   void GetThreadRect(zqRect& rect);
-  /// The next visual line of text: text lines that stand side by side count as one. cursor null begins, and is null
-  /// again after the last.
+  /// The next visual line of text: text lines that stand side by side count as one. cursor null begins, and
+  /// is null again after the last.
   bool GetNextTextLineRect(zqCSO*& cursor, zqRect& rect);
   /// The spread is the root of the summed squared deviations; it grows with n.
   static bool GetAvgSD(int32_t n, double sum, double sumOfSquares, double& mean, double& spread);
-  /// How the visual lines are aligned, and where they begin and end. centred goes in true to allow centring, and
-  /// comes out true when the lines share a centre.
+  /// How the visual lines are aligned, and where they begin and end. centred goes in true to allow centring,
+  /// and comes out true when the lines share a centre.
   bool GetAlignment(zqAlign& align, bool& centred, bool allowJustify, bool allowEnd, float& start, float& end,
                     float& firstIndent, float& lineAdvance);
   /// The number of the page that this container is the root of, 0 for any other container.

@@ -31,7 +31,9 @@ void zqContainer::GetThreadRect(zqRect& rect) {
   const zqRect own = *GetRect(zqPathVisible);
   rect = own;
   if (!Parent() || !own.IsValid()) return;
-  Parent()->GetComplex(zqPathVisible)->ForEachIn(own, [&](const zqRect& part) { return rect.Enclose(part), true; });
+  Parent()->GetComplex(zqPathVisible)->ForEachIn(own, [&](const zqRect& part) {
+    return rect.Enclose(part), true;
+  });
 }
 
 bool zqContainer::GetNextTextLineRect(zqCSO*& cursor, zqRect& rect) {
@@ -52,7 +54,8 @@ bool zqContainer::GetNextTextLineRect(zqCSO*& cursor, zqRect& rect) {
   while ((line = lines++)) {
     const zqRect next = aboveBaseline(line);
     const int32_t middle = Middle(&next);
-    if (Start(&next) + quarter < End(&rect) || middle + quarter < Before(&rect) || middle - quarter > After(&rect)) {
+    if (Start(&next) + quarter < End(&rect) || middle + quarter < Before(&rect) ||
+        middle - quarter > After(&rect)) {
       cursor = line;
       break;
     }
@@ -68,8 +71,8 @@ bool zqContainer::GetAvgSD(int32_t n, double sum, double sumOfSquares, double& m
   return true;
 }
 
-bool zqContainer::GetAlignment(zqAlign& align, bool& centred, bool allowJustify, bool allowEnd, float& start, float& end,
-                               float& firstIndent, float& lineAdvance) {
+bool zqContainer::GetAlignment(zqAlign& align, bool& centred, bool allowJustify, bool allowEnd, float& start,
+                               float& end, float& firstIndent, float& lineAdvance) {
   align = zqAlignNone;
   start = end = firstIndent = lineAdvance = 0;
   zqCSO* cursor = nullptr;

@@ -8,9 +8,10 @@
 
 // What the descriptions of objects in dumps have in common.
 
-/// Formats like printf and appends the result to both texts. The wide one gets nothing when a name in it is not
-/// valid UTF-8.
-[[gnu::format(printf, 3, 4)]] void zqDescribe(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, const char* format, ...);
+/// Formats like printf and appends the result to both texts. The wide one gets nothing when a name in it is
+/// not valid UTF-8.
+[[gnu::format(printf, 3, 4)]] void zqDescribe(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide,
+                                              const char* format, ...);
 
 /// A distance as dumps show it.
 inline int32_t zqWhole(float distance) { return zqClampCoord(std::round(double{distance})); }

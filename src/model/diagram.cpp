@@ -5,7 +5,8 @@
 zqDiagram::zqDiagram(const char* tag, zqCSOType type, bool created)
     : zqContainer(tag, type, created), zqPlacementData(zqAlignNone, zqAlignNone, 0, 0, 0, 0, zqPlaceNone) {}
 
-bool zqDiagram::GetPlacementRange(zqPlaceRange& from, zqCSO*& fromAnchor, zqPlaceRange& to, zqCSO*& toAnchor) const {
+bool zqDiagram::GetPlacementRange(zqPlaceRange& from, zqCSO*& fromAnchor, zqPlaceRange& to,
+                                  zqCSO*& toAnchor) const {
   from = m_rangeFrom;
   fromAnchor = m_fromAnchor;
   to = m_rangeTo;
@@ -20,7 +21,8 @@ bool zqDiagram::SetPlacementRange(zqPlaceRange from, zqCSO* fromAnchor, zqPlaceR
     anchor = nullptr;
     return end == zqRangeAny || end == zqRangeFixed;
   };
-  if (!accept(from, fromAnchor) || !accept(to, toAnchor) || (from == zqRangeFixed) != (to == zqRangeFixed)) return false;
+  if (!accept(from, fromAnchor) || !accept(to, toAnchor) || (from == zqRangeFixed) != (to == zqRangeFixed))
+    return false;
   if (fromAnchor && toAnchor && fromAnchor->Compare(*toAnchor) > 0) return false;
 
   m_rangeFrom = from;
@@ -47,9 +49,10 @@ bool zqDiagram::GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, in
 
 void zqDiagram::DescribeLayout(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, const char* grid) {
   zqDescribe(text, wide, "<%s> %s   Cf:%d   S:[%d, %d]   M:[%s]   %sP:%s   RR:%s   %s\r\n",
-             GetSerialNumberString().c_str(), GetTag(), GetConfidence(false, zqTypeOwn), zqWhole(m_spaceBefore),
-             zqWhole(m_spaceAfter), zqMarginText(m_horzAlign, m_leftMargin, m_rightMargin).c_str(), grid,
-             PlacementName(), GetPlacementRangeString(), GetRectString().c_str());
+             GetSerialNumberString().c_str(), GetTag(), GetConfidence(false, zqTypeOwn),
+             zqWhole(m_spaceBefore), zqWhole(m_spaceAfter),
+             zqMarginText(m_horzAlign, m_leftMargin, m_rightMargin).c_str(), grid, PlacementName(),
+             GetPlacementRangeString(), GetRectString().c_str());
 }
 
 bool zqDiagram::GetDocString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t width, bool textOnly) {

@@ -16,8 +16,8 @@ class zqDiagram : public zqContainer, public zqPlacementData {
   bool IsPlacementRangeValid() const { return m_rangeFrom != zqRangeNone; }
   bool IsPlacementRangeAny() const { return m_rangeFrom == zqRangeAny && m_rangeTo == zqRangeAny; }
   bool IsPlacementRangeFixed() const { return m_rangeFrom == zqRangeFixed && m_rangeTo == zqRangeFixed; }
-  /// An end "before" or "after" needs an anchor on the diagram's page, the first not after the second. The anchors
-  /// must outlive the range.
+  /// An end "before" or "after" needs an anchor on the diagram's page, the first not after the second. The
+  /// anchors must outlive the range.
   bool SetPlacementRange(zqPlaceRange from, zqCSO* fromAnchor, zqPlaceRange to, zqCSO* toAnchor);
   const char* GetPlacementRangeString() const { return m_rangeText.c_str(); }
 

@@ -2,7 +2,9 @@
 
 #include "host/atoms.h"
 
-zqID::zqID(const char* tag, bool created) : zqContainer(tag, zqTypeID, created) { m_mappedRole = SL_Atoms::Span_K; }
+zqID::zqID(const char* tag, bool created) : zqContainer(tag, zqTypeID, created) {
+  m_mappedRole = SL_Atoms::Span_K;
+}
 
 zqName::zqName(const char* tag, bool created) : zqContainer(tag, zqTypeName, created) {
   m_mappedRole = SL_Atoms::Span_K;

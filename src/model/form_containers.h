@@ -1,15 +1,17 @@
 #pragma once
 #include "model/container.h"
 
-// The parts of a form. Form recognition makes them from text lines and widgets; each has a tag of its own, and a
-// standard role under which readers know it.
+// The parts of a form. Form recognition makes them from text lines and widgets; each has a tag of its own,
+// and a standard role under which readers know it.
 
 /// The number or letter in front of a form item.
 class zqID : public zqContainer {
  public:
   explicit zqID(const char* tag = "ID", bool created = true);
   const char* Nickname() const override { return "ID"; }
-  bool AllowedKids(uint32_t typeMask) const override { return (typeMask & (zqTypeTextLine | zqTypeTextRun)) != 0; }
+  bool AllowedKids(uint32_t typeMask) const override {
+    return (typeMask & (zqTypeTextLine | zqTypeTextRun)) != 0;
+  }
 };
 
 /// The text that says what to fill in.
@@ -17,7 +19,9 @@ class zqName : public zqContainer {
  public:
   explicit zqName(const char* tag = "Name", bool created = true);
   const char* Nickname() const override { return "Name"; }
-  bool AllowedKids(uint32_t typeMask) const override { return (typeMask & (zqTypeTextLine | zqTypeTextRun)) != 0; }
+  bool AllowedKids(uint32_t typeMask) const override {
+    return (typeMask & (zqTypeTextLine | zqTypeTextRun)) != 0;
+  }
 };
 
 class zqInstruction : public zqContainer {
@@ -42,8 +46,8 @@ class zqField : public zqContainer {
   const char* Nickname() const override { return "Field"; }
   bool AllowedKids(uint32_t typeMask) const override { return (typeMask & kKids) != 0; }
 
-  static constexpr uint32_t kKids = zqTypeTextLine | zqTypeTextRun | zqTypeAnnot | zqTypeParagraph | zqTypeArtifact |
-                                    zqTypeID | zqTypeName | zqTypeInstruction;
+  static constexpr uint32_t kKids = zqTypeTextLine | zqTypeTextRun | zqTypeAnnot | zqTypeParagraph |
+                                    zqTypeArtifact | zqTypeID | zqTypeName | zqTypeInstruction;
   zqDirection m_labelSide = zqDirTop;  ///< where the label stands, seen from the widget
 };
 
@@ -52,5 +56,7 @@ class zqFieldGroup : public zqContainer {
  public:
   explicit zqFieldGroup(const char* tag = "FieldGroup", bool created = true);
   const char* Nickname() const override { return "FieldGroup"; }
-  bool AllowedKids(uint32_t typeMask) const override { return (typeMask & (zqField::kKids | zqTypeField)) != 0; }
+  bool AllowedKids(uint32_t typeMask) const override {
+    return (typeMask & (zqField::kKids | zqTypeField)) != 0;
+  }
 };

@@ -1,8 +1,8 @@
 #pragma once
 #include "model/cso.h"
 
-/// The root of one page's content. The bridge makes it when it loads the page, every pass of the analysis starts from
-/// it, and it goes when the page is saved or given up.
+/// The root of one page's content. The bridge makes it when it loads the page, every pass of the analysis
+/// starts from it, and it goes when the page is saved or given up.
 class zqPage : public zqCSO {
  public:
   explicit zqPage(bool created);

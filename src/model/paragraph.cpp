@@ -14,9 +14,9 @@ constexpr struct {
   const char* name;
   zqTextType type;
 } kTypeNames[] = {
-    {"Caption", zqTextCaption}, {"P", zqTextBody},          {"H", zqTextHeading},       {"H1", zqTextHeading1},
-    {"H2", zqTextHeading2},     {"H3", zqTextHeading3},     {"H4", zqTextHeading4},     {"H5", zqTextHeading5},
-    {"H6", zqTextHeading6},     {"LI", zqTextListItem},     {"TOCI", zqTextTocItem},
+    {"Caption", zqTextCaption}, {"P", zqTextBody},      {"H", zqTextHeading},    {"H1", zqTextHeading1},
+    {"H2", zqTextHeading2},     {"H3", zqTextHeading3}, {"H4", zqTextHeading4},  {"H5", zqTextHeading5},
+    {"H6", zqTextHeading6},     {"LI", zqTextListItem}, {"TOCI", zqTextTocItem},
 };
 
 /// Appends a text in lines of at most 72 characters, broken after blanks where there are any.
@@ -149,7 +149,9 @@ bool zqParagraph::CalculateAspects(bool allowRightJust) {
   if (!GetAlignment(align, centred, true, allowRightJust, start, end, firstIndent, advance)) return false;
   zqRect flow;
   GetThreadRect(flow);
-  const auto set = [advance](float distance) { return std::fabs(distance) < 0.5f * advance ? 0.0f : distance; };
+  const auto set = [advance](float distance) {
+    return std::fabs(distance) < 0.5f * advance ? 0.0f : distance;
+  };
   SetLeftMargin(set(start - static_cast<float>(Start(&flow))), true);
   SetRightMargin(set(static_cast<float>(End(&flow)) - end), true);
   SetLeading(advance, true);
@@ -173,7 +175,8 @@ bool zqParagraph::CalculateAspects(bool allowRightJust) {
       SetRightMargin(set(static_cast<float>(End(&flow) - End(&m_rect))), true);
       SetLeftMargin(0, true);
       break;
-    default: break;
+    default:
+      break;
   }
 
   m_largeSpaceLines = m_smallestLargeSpace = 0;
@@ -200,11 +203,12 @@ bool zqParagraph::GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, 
   zqDescribe(text, wide,
              "<%s> %s T:%s (\"%s\")  %s   Cf:%d   B:%d   S:[%d, %d]  L:%d   I:%d   M:[%s]   "
              "FMT:<%s> LLD:<%s> CCA:<%s>   TI:%d   O:%s  WM:%s\r\n",
-             GetSerialNumberString().c_str(), tag, tag, tag, GetRectString().c_str(), GetConfidence(false, zqTypeOwn),
-             zqWhole(m_baseline), zqWhole(m_spaceBefore), zqWhole(m_spaceAfter), zqWhole(m_leading), zqWhole(m_indent),
+             GetSerialNumberString().c_str(), tag, tag, tag, GetRectString().c_str(),
+             GetConfidence(false, zqTypeOwn), zqWhole(m_baseline), zqWhole(m_spaceBefore),
+             zqWhole(m_spaceAfter), zqWhole(m_leading), zqWhole(m_indent),
              zqMarginText(m_horzAlign, m_leftMargin, m_rightMargin).c_str(), yes(m_fixedFormat != 0),
-             yes(m_lastLineDone), yes(m_artifactLocation >= 0 && m_artifactLocation <= 7), m_area, OrientStr(),
-             WrModeStr());
+             yes(m_lastLineDone), yes(m_artifactLocation >= 0 && m_artifactLocation <= 7), m_area,
+             OrientStr(), WrModeStr());
   return true;
 }
 
@@ -225,7 +229,8 @@ bool zqParagraph::GetDocString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, in
   const int32_t room = zqRoomAfter(part, width);
   if (m_convertArtifact) {
     std::string note = "  <artifact> [dir = " + zqEdgeLetters(m_convertArtifact->edges) + "]";
-    if (room > 0 && note.size() > static_cast<size_t>(room)) note.replace(static_cast<size_t>(room - 4), note.npos, " ...");
+    if (room > 0 && note.size() > static_cast<size_t>(room))
+      note.replace(static_cast<size_t>(room - 4), note.npos, " ...");
     zqDescribe(text, wide, "%s", note.c_str());
     return true;
   }

@@ -17,11 +17,12 @@ struct zqConvertArtifact {
   int32_t page = 0;
 };
 
-/// A paragraph: text lines that belong together, with how they are laid out and what they are in the document.
+/// A paragraph: text lines that belong together, with how they are laid out and what they are in the
+/// document.
 ///
-/// The paragraph builders make it from the lines of a region, cut and join it; the structure finders tell body text
-/// from headings, captions and list items. What is known of it is kept when its page goes, so that the document pass
-/// can join what continues on the next page.
+/// The paragraph builders make it from the lines of a region, cut and join it; the structure finders tell
+/// body text from headings, captions and list items. What is known of it is kept when its page goes, so that
+/// the document pass can join what continues on the next page.
 class zqParagraph : public zqContainer, public zqPlacementData {
  public:
   /// The tag gives the first text type.
@@ -60,11 +61,14 @@ class zqParagraph : public zqContainer, public zqPlacementData {
   /// Adds reasons to keep the line breaks; the first, or none, switches the line feeds of all lines.
   void MarkAsFormattedText(uint32_t bits);
   bool IsMonospaced();
-  /// Whether the lines break where the author wanted: a word that would have fitted begins the next line. left and
-  /// right pass out the margins that the lines show, the last two how many breaks speak for it and against it.
-  bool IsFixedFormat(int32_t* left, int32_t* right, bool requireSentences, int32_t* matches, int32_t* mismatches);
-  bool NextWordFitsOnLine(bool compareCase, zqTextLine* line, zqTextLine* next, int32_t paraStart, int32_t paraEnd,
-                          int32_t flowStart, int32_t flowEnd, int32_t* left, int32_t* right, int32_t* room);
+  /// Whether the lines break where the author wanted: a word that would have fitted begins the next line.
+  /// left and right pass out the margins that the lines show, the last two how many breaks speak for it and
+  /// against it.
+  bool IsFixedFormat(int32_t* left, int32_t* right, bool requireSentences, int32_t* matches,
+                     int32_t* mismatches);
+  bool NextWordFitsOnLine(bool compareCase, zqTextLine* line, zqTextLine* next, int32_t paraStart,
+                          int32_t paraEnd, int32_t flowStart, int32_t flowEnd, int32_t* left, int32_t* right,
+                          int32_t* room);
 
   /// The paragraph's classes in the document's class map: 0 layout, 1 spacing. Null when there is none.
   const char* ClassMapName(int32_t i) const;
@@ -79,11 +83,12 @@ class zqParagraph : public zqContainer, public zqPlacementData {
   float m_baseline = 0;
   int32_t m_largeSpaceLines = 0;
   int32_t m_smallestLargeSpace = 0;
-  int32_t m_lineCount = 0;    ///< the text lines that clean-up dissolved into it
-  uint32_t m_fixedFormat = 0;  ///< a mask of zqFixedFormatType
-  bool m_lastLineDone = false;      ///< its last line ends a sentence
-  int16_t m_artifactLocation = -1;  ///< where on the page it could be a running head or foot: 0 to 7, others nowhere
-  bool m_isListItem = false;        ///< item of a list or of a table of contents; left out of joining and indenting
-  bool m_aspectsFixed = false;      ///< the alignment is settled
+  int32_t m_lineCount = 0;      ///< the text lines that clean-up dissolved into it
+  uint32_t m_fixedFormat = 0;   ///< a mask of zqFixedFormatType
+  bool m_lastLineDone = false;  ///< its last line ends a sentence
+  int16_t m_artifactLocation =
+      -1;  ///< where on the page it could be a running head or foot: 0 to 7, others nowhere
+  bool m_isListItem = false;  ///< item of a list or of a table of contents; left out of joining and indenting
+  bool m_aspectsFixed = false;                           ///< the alignment is settled
   std::unique_ptr<zqConvertArtifact> m_convertArtifact;  ///< copies go without
 };

@@ -59,8 +59,9 @@ bool zqParagraph::IsTitleText(int32_t minimumSize) {
     if (!font) return false;
     // Capitals and fonts for display need less size to stand out.
     zqTmpStr<char> capitals(run->m_text);
-    const bool standsOut = (font->host.flags & (kHostFontSymbolic | kHostFontScript | kHostFontAllCap)) != 0 ||
-                           capitals.ToUpper() == run->m_text;
+    const bool standsOut =
+        (font->host.flags & (kHostFontSymbolic | kHostFontScript | kHostFontAllCap)) != 0 ||
+        capitals.ToUpper() == run->m_text;
     if (run->m_vSize < static_cast<float>(standsOut ? minimumSize * 75 / 100 : minimumSize)) return false;
   }
   MarkAsFormattedText(zqFormatTitle);
@@ -68,14 +69,14 @@ bool zqParagraph::IsTitleText(int32_t minimumSize) {
 }
 
 bool zqParagraph::NextWordFitsOnLine(bool compareCase, zqTextLine* line, zqTextLine* next, int32_t paraStart,
-                                     int32_t paraEnd, int32_t flowStart, int32_t flowEnd, int32_t* left, int32_t* right,
-                                     int32_t* room) {
+                                     int32_t paraEnd, int32_t flowStart, int32_t flowEnd, int32_t* left,
+                                     int32_t* right, int32_t* room) {
   const zqRect* lineRect = line->GetRect(zqPathVisible);
   const int32_t before = Start(lineRect) - paraStart, behind = paraEnd - End(lineRect);
   int32_t free = m_horzAlign == zqAlignCenter ? before + behind : m_horzAlign == zqAlignEnd ? before : behind;
 
-  // The word ends at the first blank. Where lines do not begin like sentences, a short word alone says little, so what
-  // follows it counts too.
+  // The word ends at the first blank. Where lines do not begin like sentences, a short word alone says
+  // little, so what follows it counts too.
   const int32_t skip = compareCase && !(BeginsWithCapital(*line) && BeginsWithCapital(*next)) ? 8 : 0;
   zqTmpStr<char> text;
   next->GetTextString(text);
@@ -95,7 +96,9 @@ bool zqParagraph::NextWordFitsOnLine(bool compareCase, zqTextLine* line, zqTextL
   if (!next->CalculateTextBBox(box, 0, count, false)) return false;
   free -= Inline(&box);
   const int32_t height = Block(&box);
-  const int32_t quarters = height <= 0 ? 10 : free <= 0 ? 0 : zqClampCoord((int64_t{4} * free + height / 2) / height);
+  const int32_t quarters = height <= 0 ? 10
+                           : free <= 0 ? 0
+                                       : zqClampCoord((int64_t{4} * free + height / 2) / height);
   const bool fits = quarters > 0;
 
   if (m_horzAlign == zqAlignStart && right) *right = std::min(*right, fits ? 0 : std::max(0, flowEnd - free));
@@ -125,9 +128,11 @@ bool zqParagraph::IsFixedFormat(int32_t* left, int32_t* right, bool requireSente
   for (size_t i = 0; i + 1 < lines.size(); ++i) {
     const zqRect* next = lines[i + 1]->GetRect(zqPathVisible);
     const int32_t before = Start(next) - paraStart, behind = paraEnd - End(next);
-    const int32_t slack = m_horzAlign == zqAlignCenter ? before + behind : m_horzAlign == zqAlignEnd ? behind : before;
-    const bool fits = NextWordFitsOnLine(requireSentences, lines[i], lines[i + 1], paraStart, paraEnd, Start(&flow),
-                                         End(&flow), &leftRoom, &rightRoom, nullptr);
+    const int32_t slack = m_horzAlign == zqAlignCenter ? before + behind
+                          : m_horzAlign == zqAlignEnd  ? behind
+                                                       : before;
+    const bool fits = NextWordFitsOnLine(requireSentences, lines[i], lines[i + 1], paraStart, paraEnd,
+                                         Start(&flow), End(&flow), &leftRoom, &rightRoom, nullptr);
     const bool expected = startLike ? indented : static_cast<float>(slack) > zqLeadingTolerance;
     ++(fits == expected ? agree : disagree);
     early += fits;

@@ -11,21 +11,31 @@ void zqTable::SetLineStyle(int32_t shift, zqLineStyle style) {
 
 zqLineStyle zqTable::BorderStyle(zqDirection side) const {
   switch (side) {
-    case zqDirTop: return LineStyle(0);
-    case zqDirBottom: return LineStyle(4);
-    case zqDirLeft: return LineStyle(8);
-    case zqDirRight: return LineStyle(12);
-    default: return static_cast<zqLineStyle>(-1);
+    case zqDirTop:
+      return LineStyle(0);
+    case zqDirBottom:
+      return LineStyle(4);
+    case zqDirLeft:
+      return LineStyle(8);
+    case zqDirRight:
+      return LineStyle(12);
+    default:
+      return static_cast<zqLineStyle>(-1);
   }
 }
 
 void zqTable::SetBorderStyle(zqDirection side, zqLineStyle style) {
   switch (side) {
-    case zqDirTop: return SetLineStyle(0, style);
-    case zqDirBottom: return SetLineStyle(4, style);
-    case zqDirLeft: return SetLineStyle(8, style);
-    case zqDirRight: return SetLineStyle(12, style);
-    default: return;
+    case zqDirTop:
+      return SetLineStyle(0, style);
+    case zqDirBottom:
+      return SetLineStyle(4, style);
+    case zqDirLeft:
+      return SetLineStyle(8, style);
+    case zqDirRight:
+      return SetLineStyle(12, style);
+    default:
+      return;
   }
 }
 

@@ -6,8 +6,9 @@
 
 /// A table: rows of cells, and the grid on which they lie.
 ///
-/// The table finders build one from ruled lines or from white space, as rows with cells in them. The operations below
-/// then number the cells, measure the grid, tell header cells from data, and join a table with its continuation.
+/// The table finders build one from ruled lines or from white space, as rows with cells in them. The
+/// operations below then number the cells, measure the grid, tell header cells from data, and join a table
+/// with its continuation.
 class zqTable : public zqDiagram, public zqTableGrid {
  public:
   explicit zqTable(const char* tag = "Table", bool created = true);
@@ -24,7 +25,7 @@ class zqTable : public zqDiagram, public zqTableGrid {
   // Lines around the table, by the four sides of the page, and between its cells.
   zqLineStyle LineStyle(int32_t shift) const { return static_cast<zqLineStyle>(m_lineStyles >> shift & 0xF); }
   void SetLineStyle(int32_t shift, zqLineStyle style);  ///< ignores what is no style
-  zqLineStyle BorderStyle(zqDirection side) const;  ///< -1 for no such side
+  zqLineStyle BorderStyle(zqDirection side) const;      ///< -1 for no such side
   void SetBorderStyle(zqDirection side, zqLineStyle style);
   zqLineStyle SeparatorStyle(bool horizontal) const { return LineStyle(horizontal ? 16 : 20); }
   void SetSeparatorStyle(bool horizontal, zqLineStyle style) { SetLineStyle(horizontal ? 16 : 20, style); }

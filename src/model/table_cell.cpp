@@ -10,14 +10,19 @@ namespace {
 int32_t Slot(zqDirection side) {
   switch (side) {
     case zqDirTop:
-    case zqDirBefore: return 0;
+    case zqDirBefore:
+      return 0;
     case zqDirBottom:
-    case zqDirAfter: return 1;
+    case zqDirAfter:
+      return 1;
     case zqDirLeft:
-    case zqDirStart: return 2;
+    case zqDirStart:
+      return 2;
     case zqDirRight:
-    case zqDirEnd: return 3;
-    default: return -1;
+    case zqDirEnd:
+      return 3;
+    default:
+      return -1;
   }
 }
 
@@ -163,7 +168,9 @@ bool zqTableCell::BorderColorSame() const {
 
 bool zqTableCell::BackgroundColor(zqColor& out) const { return GetColor(m_background, out); }
 
-bool zqTableCell::BackgroundColor(uint8_t& r, uint8_t& g, uint8_t& b) const { return m_background.GetRGB(r, g, b); }
+bool zqTableCell::BackgroundColor(uint8_t& r, uint8_t& g, uint8_t& b) const {
+  return m_background.GetRGB(r, g, b);
+}
 
 void zqTableCell::SetBackgroundColor(bool set, uint8_t r, uint8_t g, uint8_t b, bool modified) {
   if (set)
@@ -194,20 +201,24 @@ void zqTableCell::GetStyleString(zqTmpStr<char>& out, zqLineStyle style) {
 
 void zqTableCell::GetWidthString(zqTmpStr<char>& out, float width) {
   const int32_t tenths = zqClampCoord(std::floor(double{width} * 10 + 0.5));
-  out = ((tenths < 0 ? "-" : "") + std::to_string(std::abs(tenths / 10)) + "." + std::to_string(std::abs(tenths % 10)))
+  out = ((tenths < 0 ? "-" : "") + std::to_string(std::abs(tenths / 10)) + "." +
+         std::to_string(std::abs(tenths % 10)))
             .c_str();
 }
 
 void zqTableCell::BorderColorName(zqTmpStr<char>& out) const {
-  AppendSides(out, BorderColorSame(), [this](auto& text, size_t i) { GetColorString(text, m_borders[i].color); });
+  AppendSides(out, BorderColorSame(),
+              [this](auto& text, size_t i) { GetColorString(text, m_borders[i].color); });
 }
 
 void zqTableCell::BorderStyleName(zqTmpStr<char>& out) const {
-  AppendSides(out, BorderStyleSame(), [this](auto& text, size_t i) { GetStyleString(text, m_borders[i].style); });
+  AppendSides(out, BorderStyleSame(),
+              [this](auto& text, size_t i) { GetStyleString(text, m_borders[i].style); });
 }
 
 void zqTableCell::BorderWidthName(zqTmpStr<char>& out) const {
-  AppendSides(out, BorderWidthSame(), [this](auto& text, size_t i) { GetWidthString(text, m_borders[i].width); });
+  AppendSides(out, BorderWidthSame(),
+              [this](auto& text, size_t i) { GetWidthString(text, m_borders[i].width); });
 }
 
 bool zqTableCell::GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t, bool textOnly) {
@@ -224,9 +235,10 @@ bool zqTableCell::GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, 
              "<%s> %s (%s)   Cf:%d   RI:%d NR:%d H(%c):%d CI:%d NC:%d W(%c):%d\r\n"
              "%24sVA:%s  HA:%s  BC:%s  BS:%s  BW:%s\r\n"
              "%24sBkgdC:%s  %s\r\n",
-             GetSerialNumberString().c_str(), Nickname(), m_header ? "header" : "data", GetConfidence(false, zqTypeOwn),
-             m_rowIndex, m_rowSpan, m_heightFixed ? 'a' : 'e', CellHeight(), m_colIndex, m_colSpan,
-             m_widthFixed ? 'a' : 'e', CellWidth(), "", cstr(vertical), cstr(horizontal), cstr(colors), cstr(styles),
-             cstr(widths), "", cstr(background), GetRectString().c_str());
+             GetSerialNumberString().c_str(), Nickname(), m_header ? "header" : "data",
+             GetConfidence(false, zqTypeOwn), m_rowIndex, m_rowSpan, m_heightFixed ? 'a' : 'e', CellHeight(),
+             m_colIndex, m_colSpan, m_widthFixed ? 'a' : 'e', CellWidth(), "", cstr(vertical),
+             cstr(horizontal), cstr(colors), cstr(styles), cstr(widths), "", cstr(background),
+             GetRectString().c_str());
   return true;
 }

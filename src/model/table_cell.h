@@ -13,7 +13,8 @@ class zqTableRow : public zqContainer {
 
   const char* Nickname() const override { return "TableRow"; }
   bool AllowedKids(uint32_t typeMask) const override {
-    return (typeMask & (zqTypeTextLine | zqAnyLeaf | zqTypeContainer | zqTypeTableCell | zqTypeArtifact)) != 0;
+    return (typeMask & (zqTypeTextLine | zqAnyLeaf | zqTypeContainer | zqTypeTableCell | zqTypeArtifact)) !=
+           0;
   }
   /// Its number among the rows of its table, -1 outside one.
   int32_t IndexInTable() const;
@@ -21,7 +22,8 @@ class zqTableRow : public zqContainer {
 
 /// A cell of a table: its place on the grid, its borders, and whether it is a header.
 ///
-/// Spans come from the document as they are and may be anything; the table's numbering takes those below 1 as 1.
+/// Spans come from the document as they are and may be anything; the table's numbering takes those below 1
+/// as 1.
 class zqTableCell : public zqContainer, public zqAlignData {
  public:
   /// From the document's structure: the tag settles whether it is a header.

@@ -56,8 +56,8 @@ class FreeRows {
   std::map<int64_t, int64_t> m_rows{{0, 0}};
 };
 
-/// Numbers the cells: each stands in the first free columns of its row, behind the cell before it. False when the
-/// grid has holes, or is too large.
+/// Numbers the cells: each stands in the first free columns of its row, behind the cell before it. False when
+/// the grid has holes, or is too large.
 bool PlaceCells(zqTable& table, uint32_t& rowCount, uint32_t& colCount) {
   FreeRows free;
   int64_t top = -1, bottom = 0, right = 0, area = 0, row = 0;
@@ -90,15 +90,17 @@ struct Order {
 };
 constexpr zqDirection kDown = zqDirTop, kUp = zqDirBottom, kRight = zqDirLeft, kLeft = zqDirRight;
 constexpr Order kOrders[] = {
-    {zqWriteLrTb, kRight, kDown}, {zqWriteRlTb, kLeft, kDown}, {zqWriteRlBt, kLeft, kUp}, {zqWriteLrBt, kRight, kUp},
-    {zqWriteTbRl, kDown, kLeft},  {zqWriteTbLr, kDown, kRight}, {zqWriteBtRl, kUp, kLeft}, {zqWriteBtLr, kUp, kRight},
+    {zqWriteLrTb, kRight, kDown}, {zqWriteRlTb, kLeft, kDown}, {zqWriteRlBt, kLeft, kUp},
+    {zqWriteLrBt, kRight, kUp},   {zqWriteTbRl, kDown, kLeft}, {zqWriteTbLr, kDown, kRight},
+    {zqWriteBtRl, kUp, kLeft},    {zqWriteBtLr, kUp, kRight},
 };
 
 void SwapBorders(zqTableCell& cell, size_t a, size_t b) { std::swap(cell.m_borders[a], cell.m_borders[b]); }
 enum { kTop, kBottom, kLeftSide, kRightSide };
 
 bool Overflows(const zqTableCell& cell, const zqTable& table) {
-  return cell.m_rowIndex < 0 || cell.m_colIndex < 0 || EndRow(cell) > table.NumRows() || EndCol(cell) > table.NumCols();
+  return cell.m_rowIndex < 0 || cell.m_colIndex < 0 || EndRow(cell) > table.NumRows() ||
+         EndCol(cell) > table.NumCols();
 }
 
 /// All kids, those of hidden layers too.
@@ -138,7 +140,8 @@ bool zqTable::SetCellBounds() {
   ClearColCoords();
   SetRowCoord(0, Before(&m_rect));
   SetColCoord(0, Start(&m_rect));
-  const int64_t rowSign = Before(&m_rect) < After(&m_rect) ? 1 : -1, colSign = Start(&m_rect) < End(&m_rect) ? 1 : -1;
+  const int64_t rowSign = Before(&m_rect) < After(&m_rect) ? 1 : -1,
+                colSign = Start(&m_rect) < End(&m_rect) ? 1 : -1;
 
   // The first cell that begins on a known border settles the border behind it.
   const auto settle = [](zqGridCoords& axis, int64_t begin, int64_t end, int64_t size) {
@@ -181,8 +184,9 @@ void zqTable::CalculateCellTypes(bool headerTopRow, bool headerLeftColumn, bool 
 
   for (zqTableCell* cell : cells) {
     if (cell->m_typeFixed) continue;
-    const bool header = form ? !hasField(cell)
-                             : (headerTopRow && cell->m_rowIndex == 0) || (headerLeftColumn && cell->m_colIndex == 0);
+    const bool header =
+        form ? !hasField(cell)
+             : (headerTopRow && cell->m_rowIndex == 0) || (headerLeftColumn && cell->m_colIndex == 0);
     if (!header && !form && !dataElsewhere) continue;
     cell->m_header = header;
     cell->m_tag = header ? "TH" : "TD";
@@ -193,7 +197,9 @@ void zqTable::CalculateCellTypes(bool headerTopRow, bool headerLeftColumn, bool 
 void zqTable::CalculateBorderInfo() {
   zqLineStyle top = zqLineNone, bottom = top, left = top, right = top, betweenRows = top, betweenCols = top;
   for (const zqTableCell* cell : CellsOf(*this)) {
-    const auto add = [cell](zqLineStyle& line, zqDirection side) { line = std::max(line, cell->BorderStyle(side)); };
+    const auto add = [cell](zqLineStyle& line, zqDirection side) {
+      line = std::max(line, cell->BorderStyle(side));
+    };
     add(cell->m_rowIndex == 0 ? top : betweenRows, zqDirTop);
     add(EndRow(*cell) == NumRows() ? bottom : betweenRows, zqDirBottom);
     add(cell->m_colIndex == 0 ? left : betweenCols, zqDirLeft);
@@ -239,13 +245,14 @@ bool zqTable::GetOrder(int32_t& count, zqWritingMode* modes) {
       cellOrder &= order;
     }
   for (const Order& order : kOrders)
-    if ((!manyRows || rowOrder == order.rows) && (!manyCols || cellOrder == order.cells)) modes[count++] = order.mode;
+    if ((!manyRows || rowOrder == order.rows) && (!manyCols || cellOrder == order.cells))
+      modes[count++] = order.mode;
   return count > 0;
 }
 
 bool zqTable::GetOrder(zqWritingMode mode, bool& rowsHorizontal, bool& rowsForward, bool& cellsForward) {
-  const auto order =
-      std::find_if(std::begin(kOrders), std::end(kOrders), [mode](const Order& known) { return known.mode == mode; });
+  const auto order = std::find_if(std::begin(kOrders), std::end(kOrders),
+                                  [mode](const Order& known) { return known.mode == mode; });
   if (order == std::end(kOrders)) return false;
   rowsHorizontal = order->cells == kRight || order->cells == kLeft;
   rowsForward = order->rows == kDown || order->rows == kRight;
@@ -259,7 +266,10 @@ bool zqTable::Translate(zqWritingMode from, zqWritingMode to) {
   for (const zqTableCell* cell : CellsOf(*this))
     if (Overflows(*cell, *this)) return false;
   const uint32_t oldRowCount = NumRows();
-  if (horizontal != toHorizontal) SwapRowsAndColumns();
+  if (horizontal != toHorizontal) {
+    SwapRowsAndColumns();
+    std::swap(rows, cells);  // their directions go with them
+  }
   if (rows != toRows) ReverseRows();
   if (cells != toCells) ReverseColumns();
   return ReorderTable(oldRowCount);
@@ -315,7 +325,8 @@ bool zqTable::ReorderTable(uint32_t oldRowCount) {
   zqTableCell* last = nullptr;
   for (zqTableCell* cell : cells) {
     const bool follows = last && last->m_rowIndex == cell->m_rowIndex;
-    if (!(follows ? last->InsertAfter(cell) : rows[static_cast<size_t>(cell->m_rowIndex)]->Prepend(cell))) return false;
+    if (!(follows ? last->InsertAfter(cell) : rows[static_cast<size_t>(cell->m_rowIndex)]->Prepend(cell)))
+      return false;
     last = cell;
   }
   // Besides its cells a row may hold loose content, which outlives it.
