@@ -33,22 +33,24 @@ bool Holds(const zqRect& box, const zqRect& r) {
   return box.top <= r.top && r.bottom <= box.bottom && box.left <= r.left && r.right <= box.right;
 }
 
-/// The node that has to grow least to take r in.
-template <class Nodes>
-auto& BestFor(Nodes& nodes, const zqRect& r) {
-  auto* best = &nodes.front();
-  int64_t least = INT64_MAX;
+/// How much height and width a box must gain to take r in.
+int64_t Growth(const zqRect& box, const zqRect& r) {
   const auto past = [](int32_t a, int32_t b) { return std::max<int64_t>(0, int64_t{a} - b); };
-  for (auto& node : nodes) {
-    const zqRect& box = node.box;
-    const int64_t growth =
-        past(box.top, r.top) + past(r.bottom, box.bottom) + past(box.left, r.left) + past(r.right, box.right);
+  return past(box.top, r.top) + past(r.bottom, box.bottom) + past(box.left, r.left) + past(r.right, box.right);
+}
+
+/// The number of the node that has to grow least to take r in.
+template <class Nodes>
+size_t BestFor(const Nodes& nodes, const zqRect& r) {
+  size_t best = 0;
+  int64_t least = INT64_MAX;
+  for (size_t i = 0; i < nodes.size() && least > 0; ++i) {
+    const int64_t growth = Growth(nodes[i].box, r);
     if (growth >= least) continue;
     least = growth;
-    best = &node;
-    if (growth == 0) break;
+    best = i;
   }
-  return *best;
+  return best;
 }
 
 /// Moves half of a node's items to a new one, cutting across the direction in which they lie most apart.
@@ -115,9 +117,16 @@ zqRect zqRectStore::Bound() const {
 }
 
 void zqRectStore::InsertInGroup(const zqRect& r) {
-  Group& group = BestFor(Groups(), r);
+  // What comes in the order of the page mostly goes where the last one went.
+  const bool near = m_lastGroup < Groups().size() && m_lastLeaf < m_groups[m_lastGroup].items.size() &&
+                    Growth(m_groups[m_lastGroup].items[m_lastLeaf].box, r) <= 2 * (Height(r) + Width(r));
+  if (!near) {
+    m_lastGroup = static_cast<uint32_t>(BestFor(m_groups, r));
+    m_lastLeaf = static_cast<uint32_t>(BestFor(m_groups[m_lastGroup].items, r));
+  }
+  Group& group = m_groups[m_lastGroup];
   Widen(group.box, r);
-  Leaf& leaf = BestFor(group.items, r);
+  Leaf& leaf = group.items[m_lastLeaf];
   Widen(leaf.box, r);
   leaf.items.push_back(r);
   if (leaf.items.size() <= kFew) return;

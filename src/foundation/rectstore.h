@@ -105,6 +105,7 @@ class zqRectStore {
 
   mutable std::vector<zqRect> m_row;
   mutable std::vector<Group> m_groups;  ///< none when they are few, or when nobody has searched yet
+  uint32_t m_lastGroup = 0, m_lastLeaf = 0;  ///< where the last one went, if it still exists
   uint32_t m_size = 0;
   mutable bool m_inRow = true;
 };
