@@ -1,5 +1,6 @@
 #pragma once
 #include "headless/store.h"
+#include "host/content.h"
 #include "host/core.h"
 #include "host/doc_model.h"
 #include "host/objects.h"
@@ -21,6 +22,7 @@ static void installEach() {
 static inline void installTables() {
   installEach<CoreTable, SupportTable, ObxTable, DocModelTable, StructReadTable, StructWriteTable, ExtraTable,
               ToolTable, UnixTable, SpellTable, ViewerTable, ViewerUITable, SuiteTable>();
+  installEach<ContentReadTable, ContentWriteTable, ContentPrivateTable, PageContentTable>();
 }
 
 }  // namespace headless

@@ -118,6 +118,12 @@ void enrol(HostDoc doc) {
 }
 void strike(HostDoc doc) { documents()[doc->number] = nullptr; }
 
+HostDoc latestDocument() {
+  for (auto doc = documents().rbegin(); doc != documents().rend(); ++doc)
+    if (*doc != nullptr) return *doc;
+  return nullptr;
+}
+
 ObxObj toHost(HostDoc doc, const QPDFObjectHandle& object) {
   QPDFObjectHandle handle = object;
   if (!handle.isInitialized() || handle.isNull()) return {};

@@ -37,6 +37,8 @@ struct HostObjDocRec {
 
 namespace headless {
 
+class DocContent;
+
 /// A number or name tree, read whole at its first use and written back when the document is saved.
 struct Tree {
   QPDFObjectHandle dict;
@@ -75,6 +77,7 @@ struct HostDocRec {
   std::map<std::pair<std::uint32_t, std::int32_t>, std::shared_ptr<struct HostMarkRec>>
       marks;                ///< structure.cpp
   std::uint64_t edits = 1;  ///< Grows with every change made through the object table.
+  std::shared_ptr<headless::DocContent> content;  ///< What the tables of page content keep for it.
 };
 
 /// A host stream. Each read is a virtual call at most: some callers read byte by byte.
@@ -189,6 +192,8 @@ HostDoc openMemory(std::string bytes, const std::string& password = {});
 /// not at all; the file that was opened is only touched when it is the one named.
 void saveDocument(HostDoc, const std::string& path);
 void closeDocument(HostDoc);
+/// The document opened last that is still open; null when there is none.
+HostDoc latestDocument();
 /// Puts back into the library's objects all that the host keeps beside them.
 void settle(HostDoc);
 

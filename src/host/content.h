@@ -3,12 +3,12 @@
 
 #include "host/op.h"
 
-// Page content as elements: texts, paths, images, forms, shadings and containers of marked content. Positions are
-// in the page's default user space, y up, before the page is turned.
+// Page content as elements: texts, paths, images, forms, shadings and containers of marked content. Positions
+// are in the page's default user space, y up, before the page is turned.
 //
-// One counter serves elements, contents, clips and fonts. Who makes or copies an object owns one reference; what a
-// getter answers is borrowed; whoever takes an object in keeps a reference of its own. An operation that fails
-// raises a host error.
+// One counter serves elements, contents, clips and fonts. Who makes or copies an object owns one reference;
+// what a getter answers is borrowed; whoever takes an object in keeps a reference of its own. An operation
+// that fails raises a host error.
 
 struct ContentReadTable {
   static constexpr const char* name = "PDFEditRead";
@@ -68,7 +68,8 @@ enum HostTextIndex : std::int32_t {
   kHostByCharOnPage = 6,  ///< A character; the answer is in page space.
 };
 
-using HostColorValue = const struct HostColorValueRec*;  ///< The pattern of a colour; equal ones are one handle.
+using HostColorValue =
+    const struct HostColorValueRec*;  ///< The pattern of a colour; equal ones are one handle.
 
 struct HostColorSpec {
   HostColorSpace space;
@@ -111,7 +112,7 @@ struct HostGState {
   std::int32_t lineJoin;
   HostAtom intent;
   HostExtGState extGState;
-  std::int32_t reserved[6];
+  std::int32_t own[12];  ///< The host's: pass on what was read, zero for a new state.
 };
 
 enum HostTextStateFlags : std::uint32_t {
@@ -125,7 +126,8 @@ enum HostTextStateFlags : std::uint32_t {
 
 inline constexpr std::int32_t kHostInvisibleText = 3;  ///< HostTextState::renderMode
 
-/// Spacings in ems. Size, scaling and rise of a run that was read are in its matrix; here they are 1, 1 and 0.
+/// Spacings in ems. Size, scaling and rise of a run that was read are in its matrix; here they are 1, 1 and
+/// 0.
 struct HostTextState {
   std::uint32_t flags;
   HostFixed charSpacing;
@@ -173,7 +175,8 @@ enum HostPathOperator : std::int32_t {
   kHostRectangle = 5,     ///< Corner, then width and height.
   kHostClosePath = 6,
 };
-inline constexpr std::int32_t kHostPathWords[] = {3, 3, 7, 5, 5, 5, 1};  ///< Operator and operands, by operator.
+inline constexpr std::int32_t kHostPathWords[] = {3, 3, 7, 5,
+                                                  5, 5, 1};  ///< Operator and operands, by operator.
 
 enum HostPathPaint : std::uint32_t { kHostStroke = 1, kHostFill = 2, kHostEvenOddFill = 4 };
 
@@ -212,8 +215,8 @@ using HostElemEnumProc = HostBool (*)(HostElem, void* data);
 
 // Contents and elements
 
-/// The elements of a stream, an array of streams or the null object. Raises when any of it cannot be read: nothing
-/// that paints is left out silently.
+/// The elements of a stream, an array of streams or the null object. Raises when any of it cannot be read:
+/// nothing that paints is left out silently.
 inline constexpr ContentReadOp<1, HostContent(ObxObj contents, ObxObj resources)> HostContentFromObj{};
 inline constexpr ContentReadOp<4, std::int32_t(HostContent)> HostContentGetNumElems{};
 inline constexpr ContentReadOp<5, HostElem(HostContent, std::int32_t index)> HostContentGetElem{};
@@ -231,16 +234,19 @@ inline constexpr ContentReadOp<52, void(HostCounted)> HostElemRelease{};
 inline constexpr ContentReadOp<10, std::int32_t(HostElem text)> HostContentReadOp10{};
 inline constexpr ContentReadOp<1004, std::int32_t(HostElem text)> HostTextElemGetTotalChars{};
 inline constexpr ContentReadOp<11, std::int32_t(HostElem text)> HostTextElemGetNumRuns{};
-inline constexpr ContentReadOp<12, std::int32_t(HostElem text, std::int32_t character)> HostTextElemGetRunForChar{};
+inline constexpr ContentReadOp<12, std::int32_t(HostElem text, std::int32_t character)>
+    HostTextElemGetRunForChar{};
 inline constexpr ContentReadOp<13, std::int32_t(HostElem text, std::int32_t run)> HostTextElemGetCharOffset{};
-inline constexpr ContentReadOp<14, std::int32_t(HostElem text, std::int32_t run)> HostTextElemGetRunNumChars{};
+inline constexpr ContentReadOp<14, std::int32_t(HostElem text, std::int32_t run)>
+    HostTextElemGetRunNumChars{};
 inline constexpr ContentReadOp<16, void(HostElem text, std::int32_t by, std::int32_t run, HostGState* out,
                                         std::int32_t size)>
     HostTextElemGetGState{};
 inline constexpr ContentReadOp<17, void(HostElem text, std::int32_t by, std::int32_t run, HostTextState* out,
                                         std::int32_t size)>
     HostTextElemGetTextState{};
-inline constexpr ContentReadOp<18, HostFont(HostElem text, std::int32_t by, std::int32_t run)> HostTextElemGetFont{};
+inline constexpr ContentReadOp<18, HostFont(HostElem text, std::int32_t by, std::int32_t run)>
+    HostTextElemGetFont{};
 /// Maps one em to the page; its h and v are where the baseline starts.
 inline constexpr ContentReadOp<19, void(HostElem text, std::int32_t by, std::int32_t run, HostMatrix* out)>
     HostTextElemGetMatrix{};
@@ -251,9 +257,11 @@ inline constexpr ContentReadOp<20, void(HostElem text, std::int32_t by, std::int
 inline constexpr ContentReadOp<21, void(HostElem text, std::int32_t by, std::int32_t index, HostPoint* out)>
     HostTextElemGetWritingMode{};
 /// The number of bytes of the run's codes; they are copied when there is a buffer.
-inline constexpr ContentReadOp<22, std::int32_t(HostElem text, std::int32_t by, std::int32_t run, char* buffer)>
+inline constexpr ContentReadOp<22,
+                               std::int32_t(HostElem text, std::int32_t by, std::int32_t run, char* buffer)>
     HostTextElemGetText{};
-inline constexpr ContentReadOp<57, void(HostElem text, std::int32_t by, std::int32_t character, HostQuad* out)>
+inline constexpr ContentReadOp<57,
+                               void(HostElem text, std::int32_t by, std::int32_t character, HostQuad* out)>
     HostTextElemGetBBox{};
 /// The number of bytes, despite the name, of a run or of a character.
 inline constexpr ContentReadOp<71, std::int32_t(HostElem text, std::int32_t by, std::int32_t index)>
@@ -274,7 +282,8 @@ inline constexpr ContentReadOp<35, HostElem(HostClip, std::int32_t index)> HostC
 /// The stream of a form or of any other XObject that is no image.
 inline constexpr ContentReadOp<37, void(HostElem form, ObxObj* out)> HostFormElemGetObj{};
 /// Every element, those inside containers included; false as soon as the procedure answers false.
-inline constexpr ContentReadOp<1005, HostBool(HostClip, HostElemEnumProc, void* data)> HostClipFlattenedEnumElems{};
+inline constexpr ContentReadOp<1005, HostBool(HostClip, HostElemEnumProc, void* data)>
+    HostClipFlattenedEnumElems{};
 
 // Fonts, colours, states
 
@@ -283,16 +292,18 @@ inline constexpr ContentReadOp<43, void(HostFont, ObxObj* out)> HostFontGetObj{}
 /// The colour space's object, a name or an array.
 inline constexpr ContentReadOp<45, void(HostColorSpace, ObxObj* out)> HostColorSpaceGetName{};
 inline constexpr ContentReadOp<1006, HostAtom(HostExtGState)> HostExtGStateGetBlendMode{};
-inline constexpr ContentReadOp<97, HostBool(HostExtGState)> HostContentReadOp97{};   ///< Has a soft mask.
-inline constexpr ContentReadOp<98, HostBool(HostExtGState)> HostContentReadOp98{};   ///< Always false.
-inline constexpr ContentReadOp<99, HostFixed(HostExtGState)> HostContentReadOp99{};  ///< Opacity when filling.
-inline constexpr ContentReadOp<100, HostFixed(HostExtGState)> HostContentReadOp100{};  ///< Opacity when stroking.
+inline constexpr ContentReadOp<97, HostBool(HostExtGState)> HostContentReadOp97{};  ///< Has a soft mask.
+inline constexpr ContentReadOp<98, HostBool(HostExtGState)> HostContentReadOp98{};  ///< Always false.
+inline constexpr ContentReadOp<99, HostFixed(HostExtGState)>
+    HostContentReadOp99{};  ///< Opacity when filling.
+inline constexpr ContentReadOp<100, HostFixed(HostExtGState)>
+    HostContentReadOp100{};  ///< Opacity when stroking.
 
 // Containers
 
 inline constexpr ContentReadOp<60, HostAtom(HostElem container)> HostContainerGetTag{};
-/// False and the null object without properties. isInline, which may be null, tells a dictionary that stands in the
-/// content from one that the resources name. The dictionary is live.
+/// False and the null object without properties. isInline, which may be null, tells a dictionary that stands
+/// in the content from one that the resources name. The dictionary is live.
 inline constexpr ContentReadOp<61, HostBool(HostElem container, ObxObj* out, HostBool* isInline)>
     HostContainerGetDict{};
 inline constexpr ContentReadOp<62, HostContent(HostElem container)> HostContainerGetContent{};
@@ -301,8 +312,8 @@ inline constexpr ContentReadOp<62, HostContent(HostElem container)> HostContaine
 
 inline constexpr ContentWriteOp<1, HostContent()> HostContentNew{};
 /// Writes the content as a new stream and its resources. An error leaves everything as it was.
-inline constexpr ContentWriteOp<2, void(HostContent, std::uint32_t flags, std::int32_t, std::int32_t, HostObjDoc,
-                                        const HostFilters*, ObxObj* stream, ObxObj* resources)>
+inline constexpr ContentWriteOp<2, void(HostContent, std::uint32_t flags, std::int32_t, std::int32_t,
+                                        HostObjDoc, const HostFilters*, ObxObj* stream, ObxObj* resources)>
     HostContentToObj{};
 inline constexpr ContentWriteOp<3, void(HostContent, std::int32_t index)> HostContentRemoveElem{};
 /// Puts the element behind the one at that index: -1 makes it the first, count - 1 and above append.
@@ -315,8 +326,10 @@ inline constexpr ContentWriteOp<8, HostElem(HostElem, std::int32_t flags)> HostE
 inline constexpr ContentWriteOp<39, void(HostCounted, HostExtension, HostAtom key, std::uintptr_t value)>
     HostElemSetClientData{};
 /// 0 when absent.
-inline constexpr ContentWriteOp<40, std::uintptr_t(HostCounted, HostExtension, HostAtom key)> HostElemGetClientData{};
-inline constexpr ContentWriteOp<41, void(HostCounted, HostExtension, HostAtom key)> HostElemRemoveClientData{};
+inline constexpr ContentWriteOp<40, std::uintptr_t(HostCounted, HostExtension, HostAtom key)>
+    HostElemGetClientData{};
+inline constexpr ContentWriteOp<41, void(HostCounted, HostExtension, HostAtom key)>
+    HostElemRemoveClientData{};
 
 // Changing text
 
@@ -327,22 +340,23 @@ inline constexpr ContentWriteOp<10, void(HostElem text, std::int32_t run, const 
 inline constexpr ContentWriteOp<12, void(HostElem text, std::int32_t run, const HostMatrix*)>
     HostTextElemSetTextMatrix{};
 /// A new run in front of the one at that position; the number of runs appends.
-inline constexpr ContentWriteOp<14, void(HostElem text, std::int32_t by, std::int32_t position, const char* codes,
-                                         std::int32_t bytes, HostFont, const HostGState*, std::int32_t gstateSize,
-                                         const HostTextState*, std::int32_t textStateSize, const HostMatrix* matrix,
-                                         const HostMatrix* second)>
+inline constexpr ContentWriteOp<
+    14, void(HostElem text, std::int32_t by, std::int32_t position, const char* codes, std::int32_t bytes,
+             HostFont, const HostGState*, std::int32_t gstateSize, const HostTextState*,
+             std::int32_t textStateSize, const HostMatrix* matrix, const HostMatrix* second)>
     HostTextElemAdd{};
 /// A run left without characters goes; the rest of a run keeps its matrix.
-inline constexpr ContentWriteOp<15, void(HostElem text, std::int32_t by, std::int32_t character, std::int32_t count)>
+inline constexpr ContentWriteOp<15, void(HostElem text, std::int32_t by, std::int32_t character,
+                                         std::int32_t count)>
     HostTextElemRemove{};
 inline constexpr ContentWriteOp<16, HostElem()> HostTextElemNew{};
-/// The run keeps what stands before the character, which is counted over the whole text; a new run behind it gets
-/// the rest. Nothing changes on the page.
+/// The run keeps what stands before the character, which is counted over the whole text; a new run behind it
+/// gets the rest. Nothing changes on the page.
 inline constexpr ContentWriteOp<51, void(HostElem text, std::int32_t run, std::int32_t character)>
     HostTextElemSplitRun{};
 /// The codes of one character, or all of a run, become these bytes.
-inline constexpr ContentWriteOp<53, void(HostElem text, std::int32_t by, std::int32_t index, const char* codes,
-                                         std::int32_t bytes)>
+inline constexpr ContentWriteOp<53, void(HostElem text, std::int32_t by, std::int32_t index,
+                                         const char* codes, std::int32_t bytes)>
     HostTextElemReplaceChars{};
 
 // Making paths, clips, fonts and containers
@@ -364,17 +378,20 @@ inline constexpr ContentWriteOp<47, HostElem(HostAtom tag, const ObxObj* propert
     HostContainerNew{};
 inline constexpr ContentWriteOp<48, void(HostElem container, const ObxObj* properties, std::int32_t isInline)>
     HostContainerSetDict{};
-inline constexpr ContentWriteOp<1007, void(HostElem container, const ObxObj* properties, std::int32_t isInline)>
+inline constexpr ContentWriteOp<1007,
+                                void(HostElem container, const ObxObj* properties, std::int32_t isInline)>
     HostContainerSetProperties{};
 inline constexpr ContentWriteOp<1008, void(HostElem container, HostAtom tag)> HostContainerSetTag{};
 inline constexpr ContentWriteOp<50, void(HostElem container, HostContent)> HostContainerSetContent{};
 
 /// The colour as red, green and blue, each from 0 to 1; good enough to tell light from dark.
-inline constexpr HostOp<ContentPrivateTable, 18, void(const HostColorSpec*, HostFixed* out)> HostEditPrivateOp18{};
+inline constexpr HostOp<ContentPrivateTable, 18, void(const HostColorSpec*, HostFixed* out)>
+    HostEditPrivateOp18{};
 
 /// Lets go of the host's own content of a page, after its streams were replaced.
 inline constexpr HostOp<PageContentTable, 4, void(HostPage, HostExtension)> HostPageReleaseContent{};
 /// The page's content, one for all callers until it is released.
 inline constexpr HostOp<PageContentTable, 9, HostContent(HostPage, HostExtension)> HostPageAcquireContent{};
 /// Fills a word that goes back into HostContentToObj.
-inline constexpr HostOp<PageContentTable, 1009, void(HostPage, std::uint32_t* flags)> HostPageGetContentFlags{};
+inline constexpr HostOp<PageContentTable, 1009, void(HostPage, std::uint32_t* flags)>
+    HostPageGetContentFlags{};

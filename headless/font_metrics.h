@@ -1,0 +1,79 @@
+#pragma once
+#include <qpdf/QPDFObjectHandle.hh>
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+namespace headless {
+
+/// How a composite font cuts strings into codes and maps them to character ids.
+class CMap {
+ public:
+  /// A CMap by name, from the files that PDF readers share; null for an unknown one. Read once.
+  static std::shared_ptr<const CMap> named(const std::string& name);
+  /// One that is embedded in a document.
+  static std::shared_ptr<const CMap> parsed(std::string_view text, int depth = 0);
+
+  /// The length of the code at the start of the text, at least 1 and at most the text's.
+  std::size_t codeLength(std::string_view text) const;
+  std::uint32_t cid(std::string_view code) const;
+  bool vertical() const { return vertical_; }
+
+ private:
+  struct Space {
+    std::uint32_t length, low, high;
+  };
+  struct Range {
+    std::uint32_t length, low, high, cid;
+  };
+  void finish();
+
+  bool identity_ = false, vertical_ = false;
+  std::vector<Space> spaces_;
+  std::vector<Range> ranges_;
+  std::shared_ptr<const CMap> base_;
+};
+
+/// One character of a string as a font reads it.
+struct Glyph {
+  std::size_t length;  ///< Bytes of its code.
+  double advance;      ///< In ems, along the line; downwards is negative.
+};
+
+/// The measures of a font as its dictionary gives them, in ems.
+class FontMetrics {
+ public:
+  explicit FontMetrics(QPDFObjectHandle dict);
+
+  /// The text must not be empty.
+  Glyph next(std::string_view text) const;
+  /// Sideways offset of a vertical character's left edge from its origin, and its width.
+  std::pair<double, double> acrossOf(std::string_view code) const;
+
+  bool vertical() const { return cmap_ != nullptr && cmap_->vertical(); }
+  bool singleByte() const { return cmap_ == nullptr; }
+  double ascent() const { return ascent_; }
+  double descent() const { return descent_; }
+
+ private:
+  void readSimple(QPDFObjectHandle dict, QPDFObjectHandle descriptor);
+  void readComposite(QPDFObjectHandle dict);
+  double width(std::uint32_t cid) const;
+
+  std::array<float, 256> widths_{};
+  std::shared_ptr<const CMap> cmap_;
+  std::vector<float> cidWidths_;  ///< Below 0: the default.
+  struct Vertical {
+    float advance, x, y;
+  };
+  std::unordered_map<std::uint32_t, Vertical> verticals_;
+  double defaultWidth_ = 1, defaultY_ = 0.88, defaultAdvance_ = -1;
+  double ascent_ = 0.75, descent_ = -0.25;
+};
+
+}  // namespace headless

@@ -1,0 +1,331 @@
+#include <chrono>
+
+#include "headless/page_rebuild.h"
+#include "written_pdf.h"
+
+namespace {
+
+std::string streamObject(const std::string& data, const std::string& entries = {}) {
+  return "<< " + entries + " /Length " + std::to_string(data.size()) + " >>\nstream\n" + data + "\nendstream";
+}
+
+const char kResources[] =
+    "<< /Font << /F1 5 0 R /F2 6 0 R >> /XObject << /X 7 0 R >> /ExtGState << /Half << /ca 0.5 >> >>"
+    "   /Properties << /Layer 8 0 R >> /ColorSpace << /Spot [/Separation /Red /DeviceRGB 9 0 R] >> >>";
+
+/// Object 3 is a page with this content, 4 its stream, 5 a font with known widths, 6 one of a kind of its
+/// own.
+std::vector<std::string> pageWith(const std::string& content, const std::string& font = "<< /Type /Font >>") {
+  auto objects = onePage({}, std::string("/Contents 4 0 R /Resources ") + kResources);
+  objects.push_back(streamObject(content));
+  objects.push_back("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>");
+  objects.push_back(font);
+  objects.push_back(streamObject("/F1 9 Tf", "/Subtype /Form /BBox [0 0 10 10]"));
+  objects.push_back("<< /Type /OCG /Name (Layer) >>");
+  objects.push_back("<< /FunctionType 2 /Domain [0 1] /C0 [1 1 1] /C1 [1 0 0] /N 1 >>");
+  return objects;
+}
+
+class PageContent : public testing::Test {
+ protected:
+  void open(const std::vector<std::string>& objects) {
+    document_ = std::make_unique<OpenDocument>(objects);
+    page_ = HostDocAcquirePage(document_->doc, 0);
+  }
+  /// Rebuilds the page; the answer is its new content, or the reason why it was refused.
+  std::string rebuilt() {
+    const std::int32_t code = hostTry([&] { headless::rebuildPage(page_); });
+    if (code != 0) return "refused: " + headless::errorMessage(code);
+    return headless::decodedData(headless::toLibrary(entry(HostPageGetObj(page_), "Contents")));
+  }
+  std::string rebuilt(const std::string& content) {
+    open(pageWith(content));
+    return rebuilt();
+  }
+  void TearDown() override {
+    if (page_ != nullptr) HostPageRelease(page_);
+  }
+
+  std::unique_ptr<OpenDocument> document_;
+  HostPage page_ = nullptr;
+};
+
+TEST_F(PageContent, IsWrittenAsItWasRead) {
+  const struct {
+    const char *content, *expected;
+  } kCases[] = {
+      {"", ""},
+      {"1 0 0 rg 0.1 72.34 10 -5 re f", "q 1 0 0 rg 0.1 72.34 10 -5 re f Q "},
+      // Transformations go into the points and the line width.
+      {"2 0 0 2 10 20 cm 1.5 w 0 0 m 5 5 l S", "q 0 G 3 w 10 20 m 20 30 l S Q "},
+      {"0 1 -1 0 50 0 cm 0 0 10 20 re f", "q 0 g 50 10 -20 -10 re f Q "},
+      {"1 0 0 1 1 1 cm 0 0 m 1 0 2 0 2 2 c 3 3 4 4 v 5 5 6 6 y h b*",
+       "q 0 g 0 G 1 1 m 2 1 3 1 3 3 c 4 4 5 5 v 6 6 7 7 y h B* Q "},
+      // A clip holds until Q; nested rectangles are one.
+      {"q 0 0 50 50 re W n 10 10 90 20 re W* n 0 0 5 5 re f Q 1 1 1 1 re f",
+       "q q 10 10 40 20 re W n 0 g 0 0 5 5 re f Q 0 g 1 1 1 1 re f Q "},
+      {"0 0 m 9 0 l 9 9 l W f 1 1 1 1 re f",
+       "q 0 g 0 0 m 9 0 l 9 9 l f q 0 0 m 9 0 l 9 9 l W n 1 1 1 1 re f Q Q "},
+      // Text keeps its kerning, its place and its spacing.
+      {"BT /F1 12 Tf 0.5 Tc 72 700.2 Td [(A\\(B) -250 (C) 10.5 (D)] TJ 0 -14 Td (E) Tj ET",
+       "q BT 0 g /F0 12 Tf 0.5 Tc 1 0 0 1 72 700.2 Tm [(A\\050B)-250(C)10.5(D)]TJ 0 -14 Td [(E)]TJ ET Q "},
+      {"BT /F1 10 Tf 80 Tz 3 Tr 5 Ts 1 0 0 1 5 5 Tm (A) Tj ET",
+       "q BT /F0 10 Tf 3 Tr 0.8 0 0 1 5 10 Tm [(A)]TJ ET Q "},
+      // Containers are complete in themselves and follow each other at once.
+      {"q 2 0 0 2 0 0 cm /P <</MCID 3 /Lang (en)>> BDC 0 0 1 1 re f EMC /OC /Layer BDC /T BMC EMC EMC Q /M "
+       "MP",
+       "/P <</Lang (\\145\\156) /MCID 3>> BDC q 0 g 0 0 2 2 re f Q EMC /OC /M0 BDC /T BMC EMC EMC /M MP "},
+      {"/Clip BMC 0 0 m 9 0 l 9 9 l W n EMC 1 1 1 1 re f", "q q 0 0 m 9 0 l 9 9 l W n 0 g 1 1 1 1 re f Q Q "},
+      // States and colours stand with what they are for; what viewers pass over is passed over.
+      {"/Half gs 1 2 3 bogus 0 0 1 1 re f /Spot cs 0.3 scn 0 0 1 1 re f",
+       "q /G0 gs 0 g 0 0 1 1 re f /C0 cs 0.3 scn 0 0 1 1 re f Q "},
+      {"q 5 0 0 5 1 1 cm BI /W 2 /H 1 /BPC 8 /CS /G ID EI EI Q",
+       "q q 5 0 0 5 1 1 cm BI /BPC 8 /CS /G /H 1 /W 2 /F [/AHx ] ID 4549>\nEI Q Q "},
+  };
+  for (const auto& [content, expected] : kCases) {
+    EXPECT_EQ(rebuilt(content), expected) << content;
+    EXPECT_EQ(rebuilt(), expected) << "second round of " << content;
+  }
+}
+
+TEST_F(PageContent, WhatCannotBeReadIsRefusedAndLeftAlone) {
+  const char* const kCases[] = {"BT (no font) Tj ET", "1 2 re f", "BI /W 5 /H 5 /BPC 8 /CS /G ID abc EI",
+                                "(no end Tj", "BT /F1 12 Tf (A) TJ ET"};
+  for (const char* content : kCases) {
+    open(pageWith(content));
+    EXPECT_EQ(rebuilt().rfind("refused: ", 0), 0u) << content;
+    EXPECT_EQ(HostObjGetID(entry(HostPageGetObj(page_), "Contents")), 4);
+  }
+}
+
+std::string repeated(const std::string& text, int count) {
+  std::string all;
+  for (int i = 0; i < count; ++i) all += text;
+  return all;
+}
+
+TEST_F(PageContent, HostileContentDoesNoHarm) {
+  const std::string digits(400, '9');
+  const struct {
+    std::string content;
+    bool refused;
+  } kCases[] = {
+      {repeated("q ", 100000) + "0 0 1 1 re f", false},
+      {repeated("/A BMC ", 100000) + "0 0 1 1 re f", false},
+      {"/A " + repeated("<< /B ", 100000) + repeated(">>", 100000) + " BDC EMC", true},
+      {repeated("[", 100000) + " 0 d 0 0 1 1 re f", true},
+      {repeated("0 0 m 9 0 l 9 9 l W n ", 20000) + "0 0 1 1 re f", false},
+      {repeated("q 0 0 9 9 re W n 0 0 1 1 re f ", 20000) + repeated("Q 0 0 1 1 re f ", 20000), false},
+      {digits + " 0 0 " + digits + " 0 0 cm 1 1 5 5 re S", true},
+      {"BT /F1 " + digits + " Tf (A) Tj ET", true},
+      {"-99999999 -99999999 199999999 199999999 re W n 0 0 1 1 re f", false},
+      {"0 0 0 0 0 0 cm 0 0 5 5 re S BT /F1 0 Tf 5 Tc (A) Tj ET", false},
+  };
+  for (const auto& [content, refused] : kCases) {
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(rebuilt(content).rfind("refused: ", 0) == 0, refused) << content.substr(0, 40);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::minutes(1)) << content.substr(0, 40);
+  }
+}
+
+TEST_F(PageContent, AFormThatUsesNamesOfThePageKeepsThem) {
+  rebuilt("/X Do");
+  const ObxObj fonts = entry(entry(document_->object(7), "Resources"), "Font");
+  EXPECT_EQ(HostObjGetID(entry(fonts, "F1")), 5);
+}
+
+TEST_F(PageContent, ASoftMaskStaysWhereItWasPut) {
+  auto objects = pageWith("2 0 0 2 0 0 cm /Mask gs 0 0 1 1 re f");
+  objects[2] =
+      "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 9 9] /Contents 4 0 R /Resources << /ExtGState << /Mask"
+      " << /SMask << /S /Alpha /G 7 0 R >> >> >> >> >>";
+  open(objects);
+  EXPECT_EQ(rebuilt(), "q /G0 gs 0 g 0 0 2 2 re f Q ");
+  const ObxObj states = entry(entry(HostPageGetObj(page_), "Resources"), "ExtGState");
+  const ObxObj matrix = entry(HostStreamGetDict(entry(entry(entry(states, "G0"), "SMask"), "G")), "Matrix");
+  EXPECT_EQ(HostObjGetFixed(HostArrayGet(matrix, 0)), 2 * kHostFixedOne);
+}
+
+// Text.
+
+class PageText : public PageContent {
+ protected:
+  HostElem read(const std::string& content, const std::string& font = "<< /Type /Font >>") {
+    open(pageWith(content, font));
+    content_ = headless::readPage(page_);
+    return HostContentGetNumElems(content_) > 0 ? HostContentGetElem(content_, 0) : nullptr;
+  }
+  void TearDown() override {
+    if (content_ != nullptr) HostElemRelease(content_);
+    PageContent::TearDown();
+  }
+  HostContent content_ = nullptr;
+};
+
+double left(HostElem text, std::int32_t character) {
+  HostQuad quad;
+  HostTextElemGetBBox(text, kHostByChar, character, &quad);
+  return quad.bottomLeft.h / 65536.0;
+}
+
+TEST_F(PageText, CharactersStandWhereTheFontPutsThem) {
+  const struct {
+    const char *font, *codes;
+    std::vector<int> bytes;
+    double across, along;  ///< From the first character to the end of the last, at size 10.
+  } kCases[] = {
+      {"<< /Subtype /Type1 /BaseFont /Helvetica >>", "(Av)", {1, 1}, 11.67, 0},
+      {"<< /Subtype /TrueType /BaseFont /Arial,Bold /Encoding /WinAnsiEncoding >>",
+       "(A\\344)",
+       {1, 1},
+       12.78,
+       0},
+      {"<< /Subtype /Type1 /BaseFont /Other /FirstChar 65 /LastChar 66 /Widths [500 250] >>",
+       "(AB)",
+       {1, 1},
+       7.5,
+       0},
+      {"<< /Subtype /Type3 /FontMatrix [0.01 0 0 0.01 0 0] /FirstChar 65 /LastChar 65 /Widths [80] >>",
+       "(A)",
+       {1},
+       8,
+       0},
+      {"<< /Subtype /Type0 /Encoding /Identity-H /DescendantFonts [<< /DW 500 /W [1 [300] 7 9 200] >>] >>",
+       "<000100080002>",
+       {2, 2, 2},
+       10,
+       0},
+      {"<< /Subtype /Type0 /Encoding /90ms-RKSJ-H /DescendantFonts [<< /W [231 [500]] >>] >>",
+       "<2082a0>",
+       {1, 2},
+       15,
+       0},
+      {"<< /Subtype /Type0 /Encoding /90ms-RKSJ-V /DescendantFonts [<< >>] >>", "<82a082a2>", {2, 2}, 0, -20},
+  };
+  for (const auto& one : kCases) {
+    const HostElem text =
+        read("BT /F2 10 Tf 1 0 0 1 50 50 Tm " + std::string(one.codes) + " Tj ET", one.font);
+    ASSERT_EQ(HostTextElemGetTotalChars(text), static_cast<std::int32_t>(one.bytes.size())) << one.font;
+    for (std::size_t i = 0; i < one.bytes.size(); ++i)
+      EXPECT_EQ(HostTextElemGetNumChars(text, kHostByChar, static_cast<std::int32_t>(i)), one.bytes[i])
+          << one.font;
+    HostPoint advance;
+    HostTextElemGetWritingMode(text, kHostByRunOnPage, 0, &advance);
+    EXPECT_NEAR(advance.h / 65536.0, one.across, 0.001) << one.font;
+    EXPECT_NEAR(advance.v / 65536.0, one.along, 0.001) << one.font;
+    HostElemRelease(std::exchange(content_, nullptr));
+    HostPageRelease(std::exchange(page_, nullptr));
+  }
+}
+
+TEST_F(PageText, EditsKeepTheRestInPlace) {
+  const HostElem text = read("BT /F1 10 Tf 1 Tc 0 1 -1 0 50 50 Tm [(ABCD) -500 (EF)] TJ ET");
+  ASSERT_EQ(HostTextElemGetNumRuns(text), 2);
+  HostTextState state;
+  HostTextElemGetTextState(text, kHostByRun, 0, &state, sizeof state);
+  EXPECT_EQ(state.charSpacing, headless::toFixed(0.1));
+
+  HostQuad before, after;
+  HostTextElemGetBBox(text, kHostByChar, 2, &before);
+  HostTextElemSplitRun(text, 0, 2);
+  HostTextElemGetBBox(text, kHostByChar, 2, &after);
+  EXPECT_EQ(HostTextElemGetNumRuns(text), 3);
+  EXPECT_EQ(HostTextElemGetCharOffset(text, 2), 4);
+  EXPECT_NEAR(after.topLeft.v, before.topLeft.v, 2);
+
+  HostTextElemReplaceChars(text, kHostByChar, 3, "xyz", 3);
+  EXPECT_EQ(HostTextElemGetTotalChars(text), 8);
+  EXPECT_EQ(HostTextElemGetRunForChar(text, 8), 2);  // behind the end
+
+  HostTextElemRemove(text, kHostByChar, 1, 5);  // across two borders; the second run goes
+  char codes[8] = {};
+  EXPECT_EQ(HostTextElemGetNumRuns(text), 2);
+  EXPECT_EQ(HostTextElemGetText(text, kHostByRun, 0, codes), 1);
+  EXPECT_STREQ(codes, "A");
+  EXPECT_NE(hostTry([&] { HostTextElemSplitRun(text, 0, 1); }), 0);
+}
+
+TEST_F(PageText, ANewFontHasWidthsAndItsRunsAreWritten) {
+  read("");
+  HostFontAttrs attrs{};
+  attrs.name = name("Times-Roman");
+  attrs.type = name("Type1");
+  attrs.encoding = name("WinAnsiEncoding");
+  const headless::Owned<HostFont> font(HostFontNewFromAttrs(&attrs, sizeof attrs, 0, 255, nullptr));
+  const headless::Owned<HostElem> text(HostTextElemNew());
+  const HostGState state{};
+  const HostTextState textState{};
+  const HostMatrix matrix{12 * kHostFixedOne, 0, 0, 12 * kHostFixedOne, 5 * kHostFixedOne, 6 * kHostFixedOne};
+  HostTextElemAdd(text, kHostByRun, 0, "A", 1, font, &state, sizeof state, &textState, sizeof textState,
+                  &matrix, &matrix);
+  EXPECT_NEAR(left(text, 0), 5, 0.001);
+  HostQuad quad;
+  HostTextElemGetBBox(text, kHostByChar, 0, &quad);
+  EXPECT_NEAR(quad.topRight.h / 65536.0, 5 + 12 * 0.722, 0.001);
+  headless::appendElement(content_, text);
+  headless::writePage(page_, content_);
+  EXPECT_EQ(headless::decodedData(headless::toLibrary(entry(HostPageGetObj(page_), "Contents"))),
+            "q BT 0 g /F0 12 Tf 1 0 0 1 5 6 Tm [(A)]TJ ET Q ");
+}
+
+TEST_F(PageText, ColoursAreToldApartAsLightOrDark) {
+  read("/Spot cs 0.25 scn 0 0 1 1 re f 0 0 0 0.5 k 0 0 1 1 re f");
+  const HostFixed expected[][3] = {{65536, 49152, 49152}, {32768, 32768, 32768}};
+  for (std::int32_t i = 0; i < 2; ++i) {
+    HostGState state;
+    HostFixed rgb[3];
+    HostElemGetGState(HostContentGetElem(content_, i), &state, sizeof state);
+    HostEditPrivateOp18(&state.fill, rgb);
+    for (int c = 0; c < 3; ++c) EXPECT_NEAR(rgb[c], expected[i][c], 2) << i;
+  }
+}
+
+// Clips and containers.
+
+TEST_F(PageText, TheSameClipIsTheSameHandle) {
+  read("0 0 50 50 re W n 0 0 1 1 re f q 9 9 9 9 re W n 0 0 1 1 re f Q 0 0 1 1 re f");
+  const auto clip = [&](std::int32_t i) { return HostElemGetClip(HostContentGetElem(content_, i)); };
+  EXPECT_EQ(clip(0), clip(2));
+  EXPECT_NE(clip(0), clip(1));
+  EXPECT_EQ(HostClipGetNumElems(clip(1)), 2);
+  EXPECT_EQ(HostClipGetElem(clip(1), 0), HostClipGetElem(clip(0), 0));
+
+  // A marked clip sequence stands for the same area.
+  const headless::Owned<HostElem> container(HostContainerNew(name("Clip"), nullptr, 0));
+  const headless::Owned<HostContent> inner(HostContentNew());
+  HostContainerSetContent(container, inner);
+  for (std::int32_t i = 0; i < 2; ++i) {
+    const headless::Owned<HostElem> copy(HostElemCopy(HostClipGetElem(clip(1), i), kHostCopyForClip));
+    headless::appendElement(inner, copy);
+  }
+  const headless::Owned<HostClip> marked(HostClipNew());
+  HostClipAddElem(marked, kHostClipEnd, container);
+  std::int32_t count = 0;
+  EXPECT_TRUE(HostClipFlattenedEnumElems(
+      marked,
+      [](HostElem e, void* n) -> HostBool {
+        return ++*static_cast<std::int32_t*>(n), HostElemGetType(e) == 2;
+      },
+      &count));
+  EXPECT_EQ(count, 2);
+}
+
+TEST_F(PageText, ContainersDoNotShareTheirIdentifier) {
+  const HostElem first = read("/P <</MCID 5 /Lang (de)>> BDC EMC");
+  ObxObj properties, own;
+  HostBool isInline = 0;
+  ASSERT_TRUE(HostContainerGetDict(first, &properties, &isInline));
+  EXPECT_TRUE(isInline);
+  const headless::Owned<HostElem> second(HostContainerNew(name("P"), &properties, 1));
+  HostContainerGetDict(second, &own, nullptr);
+  EXPECT_TRUE(isNull(entry(own, "MCID")));
+  EXPECT_FALSE(isNull(entry(own, "Lang")));
+  headless::containerAccess().setMcid(second, 9);
+  EXPECT_EQ(headless::containerAccess().mcid(second), 9);
+  EXPECT_EQ(headless::containerAccess().mcid(first), 5);
+  // What a caller removes is gone.
+  HostDictRemove(properties, name("MCID"));
+  EXPECT_EQ(headless::containerAccess().mcid(first), -1);
+}
+
+}  // namespace
