@@ -6,8 +6,8 @@
 // What the font library offers: from the bytes that a page shows to text, widths and boxes.
 //
 // One document record lives for a run. FontedTextSetFontEx makes a font current; the conversions take a font
-// record or null for the current one. Nothing here throws, except that new codes and streams may be refused
-// through err or the result. A font record stays valid until FontedTextDocFinish.
+// record, or null for the current one. A font record stays valid until FontedTextDocFinish. Nothing here
+// throws: a host error ends as err -12 or as a false answer.
 
 struct _t_FTData;
 struct _t_FTFontData;
