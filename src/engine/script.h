@@ -1,0 +1,112 @@
+#pragma once
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/tmpstr.h"
+#include "run/run_types.h"
+
+class zqKS;
+
+/// On which objects a line of the script works: the clauses on, containing, except, and except ...
+/// containing. Each is a mask of object kinds with an aspect that the object must have, or null. A clause
+/// with neither does not exist.
+struct zqScriptQual_tag {
+  uint32_t on = 0;
+  uint32_t containing = 0;
+  uint32_t except = 0;
+  uint32_t exceptContaining = 0;
+  const char* onAspect = nullptr;
+  const char* containingAspect = nullptr;
+  const char* exceptAspect = nullptr;
+  const char* exceptContainingAspect = nullptr;
+
+  bool IsSet() const {
+    return on || onAspect || HasContaining() || except || exceptAspect || HasExceptContaining();
+  }
+  bool HasContaining() const { return containing || containingAspect; }
+  bool HasExceptContaining() const { return exceptContaining || exceptContainingAspect; }
+};
+
+/// A knowledge source by name. All lines that name it share one, made for the last of them.
+struct zqScriptKSD_tag {
+  const char* name;
+  zqKS* source;  ///< owned; null while no pass that names it is acquired
+};
+
+/// One line of a group: run a knowledge source, or do a group.
+struct zqScriptRef_tag {
+  bool isGroup;
+  void* target;  ///< zqScriptFGD_tag or zqScriptKSD_tag
+  zqScriptQual_tag selection;
+
+  struct zqScriptFGD_tag* Group() const {
+    return isGroup ? static_cast<zqScriptFGD_tag*>(target) : nullptr;
+  }
+  zqScriptKSD_tag* Source() const { return isGroup ? nullptr : static_cast<zqScriptKSD_tag*>(target); }
+};
+
+/// A functional group: lines that run one after another. A pass is the group of that name.
+struct zqScriptFGD_tag {
+  const char* name;
+  uint16_t count;
+  zqScriptRef_tag* refs;
+};
+
+struct zqScriptParm {
+  const char* name;
+  int32_t value;
+};
+
+/// The recognition script: which knowledge sources run in which pass, in which order, on which objects, and
+/// the parameters they ask for.
+///
+/// The built-in script is made from resources/Script.zqs when the program is built. A file "Script.zqs" in
+/// the program's folder that is newer than the program replaces it as a whole; the tables made from it are
+/// then written beside it. The notation is explained at the top of that file.
+class zqScript {
+ public:
+  zqScript(const char* folder, const char* programName);
+  zqScript(const zqScript&) = delete;
+  zqScript& operator=(const zqScript&) = delete;
+  ~zqScript();
+
+  /// The group of a pass with all its knowledge sources made. Pass -1 only loads the script. Answers null and
+  /// sets error when that fails; null and no error for a pass that does not exist. Without a session nothing
+  /// happens.
+  zqScriptFGD_tag* AcquirePass(zqKSPassType pass, const char*& error);
+  /// Ends the life of the pass's knowledge sources, also of those that it shares with other passes.
+  bool ReleasePass(zqScriptFGD_tag* pass);
+  static std::unique_ptr<zqKS> AcquireKS(const char* name, uint32_t onMask, uint32_t exceptMask);
+
+  /// Reads a script from a text in place of a file, whatever is in the program's folder. The next AcquirePass
+  /// uses it. A pass that it leaves out is empty. For tests and experiments.
+  bool SetText(std::string_view text, const char*& error);
+
+  /// Makes the built-in tables: reads the script at one path, writes its tables to the other.
+  static bool Compile(const char* from, const char* to, std::string& error);
+
+  static const char* PassName(int32_t pass);
+  /// What the objects of a pass are when its lines don't say it.
+  static uint32_t PassMask(int32_t pass);
+
+ private:
+  class Text;  // a script in the making, and the tables made from it
+
+  bool Load();
+  bool UseTables(zqScriptFGD_tag* const* passes, const zqScriptParm* params, uint32_t numParams);
+  bool AcquireKSs(zqScriptFGD_tag* group, uint32_t mask);
+  bool ReleaseKSs(zqScriptFGD_tag* group);
+
+  std::string m_folder;
+  std::string m_programName;
+  std::string m_error;
+  bool m_loaded = false;
+  std::unique_ptr<Text> m_text;
+  zqScriptFGD_tag* const* m_passes = nullptr;
+  std::vector<const char*> m_paramNames;
+  std::vector<int32_t> m_paramValues;
+};
