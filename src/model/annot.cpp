@@ -9,7 +9,8 @@
 
 zqAnnot::zqAnnot(bool created) : zqCSO(zqTypeAnnot, created), m_shortDesc(std::make_shared<ShortDesc>()) {}
 
-zqAnnot::zqAnnot(const zqAnnot& other) : zqCSO(other.m_type, false), m_shortDesc(std::make_shared<ShortDesc>()) {
+zqAnnot::zqAnnot(const zqAnnot& other)
+    : zqCSO(other.m_type, false), m_shortDesc(std::make_shared<ShortDesc>()) {
   *this = other;
 }
 
@@ -39,22 +40,36 @@ void zqAnnot::SetModified(bool modified) {
 
 const char* zqAnnot::SubTypeName() const {
   switch (m_kind) {
-    case zqAnnotUnderline: return "Underline";
-    case zqAnnotStrikeOut: return "StrikeOut";
-    case zqAnnotLink: return "Link";
-    case zqAnnotNote: return "Note";
-    case zqAnnotText: return "Text";
-    case zqAnnotCaret: return "Caret";
-    case zqAnnotCircle: return "Circle";
-    case zqAnnotPushButton: return "PushBtn";
-    case zqAnnotCheckBox: return "CheckBox";
-    case zqAnnotRadioButton: return "RadioBtn";
+    case zqAnnotUnderline:
+      return "Underline";
+    case zqAnnotStrikeOut:
+      return "StrikeOut";
+    case zqAnnotLink:
+      return "Link";
+    case zqAnnotNote:
+      return "Note";
+    case zqAnnotText:
+      return "Text";
+    case zqAnnotCaret:
+      return "Caret";
+    case zqAnnotCircle:
+      return "Circle";
+    case zqAnnotPushButton:
+      return "PushBtn";
+    case zqAnnotCheckBox:
+      return "CheckBox";
+    case zqAnnotRadioButton:
+      return "RadioBtn";
     case zqAnnotTextField:
       return m_maxLength == kMultiLine ? "MultiText" : m_maxLength < 0 ? "CombText" : "SingleText";
-    case zqAnnotSignature: return "Signature";
-    case zqAnnotListBox: return "ListBox";
-    case zqAnnotComboBox: return "ComboBox";
-    default: return "Unknown";
+    case zqAnnotSignature:
+      return "Signature";
+    case zqAnnotListBox:
+      return "ListBox";
+    case zqAnnotComboBox:
+      return "ComboBox";
+    default:
+      return "Unknown";
   }
 }
 
@@ -64,9 +79,10 @@ bool zqAnnot::GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int3
   if (m_kind == zqAnnotTextField && m_maxLength != kMultiLine) {
     length = "  Mx:" + std::to_string(std::abs(int64_t{m_maxLength}));
   }
-  zqDescribe(text, wide, "<%s> %s   ST:%s  T:%s%s   ID:%d   Z:%u,%u   %s\r\n", GetSerialNumberString().c_str(),
-             Nickname(), SubTypeName(), static_cast<const char*>(m_fullName), length.c_str(), m_objectNumber,
-             SizeZOrderList(false, false), SizeZOrderList(false, true), GetRectString().c_str());
+  zqDescribe(text, wide, "<%s> %s   ST:%s  T:%s%s   ID:%d   Z:%u,%u   %s\r\n",
+             GetSerialNumberString().c_str(), Nickname(), SubTypeName(), static_cast<const char*>(m_fullName),
+             length.c_str(), m_objectNumber, SizeZOrderList(false, false), SizeZOrderList(false, true),
+             GetRectString().c_str());
   return true;
 }
 
@@ -84,7 +100,8 @@ bool zqAnnot::ContainsPoint(const zqPoint& point) const {
     const int least = *std::min_element(angles.begin(), angles.end());
     std::array<bool, 4> seen{};
     for (const int angle : angles) seen[static_cast<size_t>(std::min((angle - least) / 90, 3))] = true;
-    if ((seen[0] || seen[1]) && (seen[1] || seen[2]) && (seen[2] || seen[3]) && (seen[3] || seen[0])) return true;
+    if ((seen[0] || seen[1]) && (seen[1] || seen[2]) && (seen[2] || seen[3]) && (seen[3] || seen[0]))
+      return true;
   }
   return false;
 }

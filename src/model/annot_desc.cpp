@@ -14,14 +14,16 @@ bool zqAnnot::GenerateShortDesc(int32_t depth) {
   zqCSO* holder = GetMy(zqTypeTableCell | zqTypeField);
   if (holder == nullptr) return true;
   zqTmpStr<wchar_t> text;
-  const bool found = holder->IsOfType(zqTypeTableCell) ? GenerateTableCellSD(text, depth) : GenerateFieldSD(text, depth);
+  const bool found =
+      holder->IsOfType(zqTypeTableCell) ? GenerateTableCellSD(text, depth) : GenerateFieldSD(text, depth);
   if (found) SetAnnotsShortDesc(static_cast<zqContainer*>(holder), text);
   return found;
 }
 
 void zqAnnot::SetParentShortDesc(zqCSO* object, zqTmpStr<wchar_t>& text, int32_t depth) {
   text.Clear();
-  for (; depth > 0 && object != nullptr && object->IsOfType(zqAnyContainer); --depth, object = object->Parent()) {
+  for (; depth > 0 && object != nullptr && object->IsOfType(zqAnyContainer);
+       --depth, object = object->Parent()) {
     const zqTmpStr<wchar_t>& title = static_cast<zqContainer*>(object)->GetDirectKey(zqKeyTitle);
     if (title.length() == 0) return;
     zqTmpStr<wchar_t> longer(title);
@@ -31,9 +33,11 @@ void zqAnnot::SetParentShortDesc(zqCSO* object, zqTmpStr<wchar_t>& text, int32_t
   }
 }
 
-void zqAnnot::AppendHeaderDesc(zqTmpStr<wchar_t>& text, zqTableCell* cell, const wchar_t* label, int32_t index) {
+void zqAnnot::AppendHeaderDesc(zqTmpStr<wchar_t>& text, zqTableCell* cell, const wchar_t* label,
+                               int32_t index) {
   zqTmpStr<wchar_t> header;
-  if (cell != nullptr && cell->m_header && !cell->HasDescendentsOfType(zqTypeAnnot)) cell->GetUnicodeString(header);
+  if (cell != nullptr && cell->m_header && !cell->HasDescendentsOfType(zqTypeAnnot))
+    cell->GetUnicodeString(header);
   if (header.length() == 0) {
     header = label;
     header += index;
@@ -74,7 +78,8 @@ bool zqAnnot::GenerateFieldSD(zqTmpStr<wchar_t>& text, int32_t depth) {
     if (base == nullptr) return true;
     zqTreeWalk walk(base);
     while (const zqCSO* object = walk.Next()) {
-      if (object->IsOfType(zqTypeAnnot) && static_cast<const zqAnnot*>(object)->m_fieldGroup != m_fieldGroup) {
+      if (object->IsOfType(zqTypeAnnot) &&
+          static_cast<const zqAnnot*>(object)->m_fieldGroup != m_fieldGroup) {
         return true;
       }
     }
@@ -94,8 +99,8 @@ bool zqAnnot::GenerateFieldSD(zqTmpStr<wchar_t>& text, int32_t depth) {
   // The "b" of item "12b" can stand alone in front of its text, with the whole number beside it.
   const wchar_t* n = name;
   const wchar_t* l = label;
-  if (name.length() >= 2 && n[0] >= L'a' && n[0] <= L'z' && n[1] == L' ' && label.length() > 0 && l[0] >= L'1' &&
-      l[0] <= L'9' && l[label.length() - 1] == n[0]) {
+  if (name.length() >= 2 && n[0] >= L'a' && n[0] <= L'z' && n[1] == L' ' && label.length() > 0 &&
+      l[0] >= L'1' && l[0] <= L'9' && l[label.length() - 1] == n[0]) {
     label += n + 1;
     name = label;
   }
@@ -120,7 +125,8 @@ void zqAnnot::SetAnnotsShortDesc(zqContainer* container, const zqTmpStr<wchar_t>
     for (size_t i = 0; i < annots.size(); ++i) {
       const int32_t cells = combs.begin()[i % combs.size()];
       const int32_t length = annots[i]->m_maxLength;
-      if (annots[i]->m_kind != zqAnnotTextField || length >= 0 || (cells != 0 && length != -cells)) return false;
+      if (annots[i]->m_kind != zqAnnotTextField || length >= 0 || (cells != 0 && length != -cells))
+        return false;
     }
     return true;
   };

@@ -9,16 +9,21 @@
 namespace {
 const char* KindName(zqCompressType kind) {
   switch (kind) {
-    case zqCompressBlend: return "blend";
-    case zqCompressLocal: return "local";
-    case zqCompressTouch: return "touch";
-    default: return "default";
+    case zqCompressBlend:
+      return "blend";
+    case zqCompressLocal:
+      return "local";
+    case zqCompressTouch:
+      return "touch";
+    default:
+      return "default";
   }
 }
 }  // namespace
 
 zqCmprCSO::zqCmprCSO(bool created) : zqCmprCSO(zqCompressDefault, created) {}
-zqCmprCSO::zqCmprCSO(zqCompressType kind, bool created) : zqCSO(zqTypeCompressed, created), m_compressKind(kind) {}
+zqCmprCSO::zqCmprCSO(zqCompressType kind, bool created)
+    : zqCSO(zqTypeCompressed, created), m_compressKind(kind) {}
 zqCmprCSO::zqCmprCSO(const zqCmprCSO& other) : zqCSO(other.m_type, false) { *this = other; }
 
 zqCmprCSO::~zqCmprCSO() {
@@ -40,9 +45,9 @@ zqCmprCSO& zqCmprCSO::operator=(const zqCmprCSO& other) {
 
 bool zqCmprCSO::GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t, bool textOnly) {
   if (textOnly) return true;
-  zqDescribe(text, wide, "<%s> %s   T:%s   N:%d   Z:%u,%u   %s\r\n", GetSerialNumberString().c_str(), Nickname(),
-             KindName(m_compressKind), m_members.Count(), SizeZOrderList(false, false), SizeZOrderList(false, true),
-             GetRectString().c_str());
+  zqDescribe(text, wide, "<%s> %s   T:%s   N:%d   Z:%u,%u   %s\r\n", GetSerialNumberString().c_str(),
+             Nickname(), KindName(m_compressKind), m_members.Count(), SizeZOrderList(false, false),
+             SizeZOrderList(false, true), GetRectString().c_str());
   return true;
 }
 
@@ -58,7 +63,8 @@ bool zqCmprCSO::AddCSO(zqCSO& object) {
   m_typeSet |= object.m_type;
   if (m_covering && !object.IsCoveringObject()) {
     m_covering = false;
-    // Pairs in which the upper object covers come first, so those below this group have to be sorted in again.
+    // Pairs in which the upper object covers come first, so those below this group have to be sorted in
+    // again.
     std::vector<zqCSO*> below;
     for (uint32_t i = 0; i < SizeZOrderList(false, true); ++i) below.push_back(GetZOrderObject(i, true));
     for (zqCSO* partner : below) {

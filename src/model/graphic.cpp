@@ -82,14 +82,17 @@ zqCSOType Settle(const Box& box, const zqPoint& p, const zqPoint& q, bool stroke
 }
 
 double Difference(int32_t from, int32_t to) { return static_cast<double>(int64_t{to} - from); }
-double Distance(const zqPoint& p, const zqPoint& q) { return std::hypot(Difference(p.x, q.x), Difference(p.y, q.y)); }
+double Distance(const zqPoint& p, const zqPoint& q) {
+  return std::hypot(Difference(p.x, q.x), Difference(p.y, q.y));
+}
 double Direction(const zqPoint& p, const zqPoint& q) {
   return std::atan2(Difference(p.y, q.y), Difference(p.x, q.x));
 }
 
 zqPageWindow::Clip* ClipOf(const zqCSO& object) {
-  return object.m_clipIndex != 0 && object.m_window != nullptr ? object.m_window->CheckClipCache(object.m_clipIndex)
-                                                               : nullptr;
+  return object.m_clipIndex != 0 && object.m_window != nullptr
+             ? object.m_window->CheckClipCache(object.m_clipIndex)
+             : nullptr;
 }
 
 }  // namespace
@@ -127,7 +130,8 @@ bool zqGraphic::IsWhite(uint8_t threshold, bool) const { return CheckWhite(thres
 
 zqCSOType zqGraphic::CheckPathType(std::vector<int32_t>& data, bool, float lineWidth, bool buttCap,
                                    zqGraphic* graphic) {
-  // Points moved to without drawing anything there are no part of the path, nor is an operation that is cut off.
+  // Points moved to without drawing anything there are no part of the path, nor is an operation that is cut
+  // off.
   size_t length = 0;
   bool closed = false;
   for (size_t i = 0, next; i < data.size() && (next = NextOperation(data, i)) != 0; i = next) {
@@ -141,8 +145,8 @@ zqCSOType zqGraphic::CheckPathType(std::vector<int32_t>& data, bool, float lineW
 
   const Pen pen(lineWidth, lineWidth >= 0 ? 1 : 0);
   const auto boxOf = [&](const zqPoint& p, const zqPoint& q) {
-    return Box{std::min(p.y, q.y) - pen.before, std::min(p.x, q.x) - pen.before, std::max(p.y, q.y) + 1 + pen.after,
-               std::max(p.x, q.x) + 1 + pen.after};
+    return Box{std::min(p.y, q.y) - pen.before, std::min(p.x, q.x) - pen.before,
+               std::max(p.y, q.y) + pen.after + 1, std::max(p.x, q.x) + pen.after + 1};
   };
   if (n == 5 && data[0] == zqPathRect) {
     const zqPoint p = PointAt(data, 1), q = PointAt(data, 3);
@@ -151,11 +155,11 @@ zqCSOType zqGraphic::CheckPathType(std::vector<int32_t>& data, bool, float lineW
   if (data[0] != zqPathMove) return zqTypeGraphic;
   const zqPoint p0 = PointAt(data, 1);
 
-  const bool straight = (n == 6 && data[3] == zqPathLine) ||
-                        (n == 8 && data[3] == zqPathCurveFromHere && PointAt(data, 4) == PointAt(data, 6)) ||
-                        (n == 8 && data[3] == zqPathCurveToEnd && PointAt(data, 4) == p0) ||
-                        (n == 10 && data[3] == zqPathCurve && PointAt(data, 4) == p0 &&
-                         PointAt(data, 6) == PointAt(data, 8));
+  const bool straight =
+      (n == 6 && data[3] == zqPathLine) ||
+      (n == 8 && data[3] == zqPathCurveFromHere && PointAt(data, 4) == PointAt(data, 6)) ||
+      (n == 8 && data[3] == zqPathCurveToEnd && PointAt(data, 4) == p0) ||
+      (n == 10 && data[3] == zqPathCurve && PointAt(data, 4) == p0 && PointAt(data, 6) == PointAt(data, 8));
   if (straight) {
     const zqPoint end = PointAt(data, n - 2);
     if (p0.y != end.y && p0.x != end.x) {
@@ -178,7 +182,9 @@ zqCSOType zqGraphic::CheckPathType(std::vector<int32_t>& data, bool, float lineW
                          data[3] == zqPathLine && data[6] == zqPathLine && data[9] == zqPathLine;
   if (!fourSides) return zqTypeGraphic;
   const zqPoint p1 = PointAt(data, 4), p2 = PointAt(data, 7), p3 = PointAt(data, 10);
-  const auto balance = [](int64_t a, int64_t b, int64_t c, int64_t d) { return std::abs(b + d - a - c) <= 1; };
+  const auto balance = [](int64_t a, int64_t b, int64_t c, int64_t d) {
+    return std::abs(b + d - a - c) <= 1;
+  };
   if (!balance(p0.x, p1.x, p2.x, p3.x) || !balance(p0.y, p1.y, p2.y, p3.y)) return zqTypeGraphic;
   const bool aligned = (p0.y == p1.y && p1.x == p2.x && p2.y == p3.y && p3.x == p0.x) ||
                        (p0.x == p1.x && p1.y == p2.y && p2.x == p3.x && p3.y == p0.y);
@@ -225,7 +231,8 @@ zqGraphic* zqGraphic::CheckConversion() {
     auto& it = static_cast<zqGraphicLine&>(g);
     it.SetPoints(PointAt(data, 1), PointAt(data, 4));
     if (type != zqTypeGraphicLine) {
-      g.GetRectForLine(it.m_start, it.m_end, type == zqTypeHorizontalLine, type == zqTypeVerticalLine, g.m_buttCap);
+      g.GetRectForLine(it.m_start, it.m_end, type == zqTypeHorizontalLine, type == zqTypeVerticalLine,
+                       g.m_buttCap);
     } else {
       g.GetRectForLine(it.m_start, it.m_end, false, false, false);
     }
@@ -234,7 +241,8 @@ zqGraphic* zqGraphic::CheckConversion() {
     it.SetPoints({data[1], data[2]}, {data[3], data[2]}, {data[3], data[4]}, {data[1], data[4]});
     g.GetRectForLine(it.Point(0), it.Point(2), false, false, false);
   } else {
-    static_cast<zqGraphicRect&>(g).SetPoints(PointAt(data, 1), PointAt(data, 4), PointAt(data, 7), PointAt(data, 10));
+    static_cast<zqGraphicRect&>(g).SetPoints(PointAt(data, 1), PointAt(data, 4), PointAt(data, 7),
+                                             PointAt(data, 10));
   }
   g.CopyZOrders(*this);
   ReleaseData();
@@ -243,7 +251,8 @@ zqGraphic* zqGraphic::CheckConversion() {
 
 // --- Shape
 
-void zqGraphic::GetRectForLine(const zqPoint& p1, const zqPoint& p2, bool horizontal, bool vertical, bool buttCap) {
+void zqGraphic::GetRectForLine(const zqPoint& p1, const zqPoint& p2, bool horizontal, bool vertical,
+                               bool buttCap) {
   const Pen pen(m_stroked ? m_lineWidth : 1.0f, 1);
   const auto grow = [&](int32_t a, int32_t b, bool across, int32_t& low, int32_t& high) {
     const int64_t before = across || !buttCap ? pen.before : 0;
@@ -355,7 +364,8 @@ bool zqGraphic::GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, in
   if (textOnly) return true;
   std::string path;
   if (level == 0) {
-    static constexpr const char* names[] = {"moveTo ", "lineTo ", "curveT ", "curveV ", "curveY ", "rect   ", "closeP "};
+    static constexpr const char* names[] = {"moveTo ", "lineTo ", "curveT ", "curveV ",
+                                            "curveY ", "rect   ", "closeP "};
     constexpr const char* newLine = "\r\n      ";
     path = newLine;
     for (size_t i = 0, next; i < m_data.size() && (next = NextOperation(m_data, i)) != 0; i = next) {
@@ -374,10 +384,10 @@ bool zqGraphic::GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, in
   GetColorString(colors);
   if (m_transparent) colors += " <transparent>";
   zqDescribe(text, wide, "<%s> %s   %s   %s   LW:%-5.1f BJ:%s EO:%s   Z:%u,%u   N:%zu%s\r\n%s",
-             GetSerialNumberString().c_str(), Nickname(), static_cast<const char*>(colors), GetRectString().c_str(),
-             m_lineWidth, m_buttCap ? "true" : "false", m_evenOdd ? "true" : "false", SizeZOrderList(false, false),
-             SizeZOrderList(false, true), m_data.size(), m_data.size() > kMaxExactData ? " (approx)" : "",
-             path.c_str());
+             GetSerialNumberString().c_str(), Nickname(), static_cast<const char*>(colors),
+             GetRectString().c_str(), m_lineWidth, m_buttCap ? "true" : "false", m_evenOdd ? "true" : "false",
+             SizeZOrderList(false, false), SizeZOrderList(false, true), m_data.size(),
+             m_data.size() > kMaxExactData ? " (approx)" : "", path.c_str());
   return true;
 }
 
@@ -392,7 +402,9 @@ zqGraphicLine& zqGraphicLine::operator=(const zqGraphicLine& other) {
 }
 
 const char* zqGraphicLine::Nickname() const {
-  return IsOfType(zqTypeHorizontalLine) ? "HorzLine" : IsOfType(zqTypeVerticalLine) ? "VertLine" : "GraphicLine";
+  return IsOfType(zqTypeHorizontalLine) ? "HorzLine"
+         : IsOfType(zqTypeVerticalLine) ? "VertLine"
+                                        : "GraphicLine";
 }
 
 void zqGraphicLine::SetPoints(const zqPoint& start, const zqPoint& end) {

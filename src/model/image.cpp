@@ -67,8 +67,9 @@ bool zqImage::GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int3
   about += m_shading ? ", shade)" : m_mask ? ", mask)" : ")";
   const std::string pieces =
       m_pieces != nullptr ? "   [" + std::to_string(m_pieces->Count()) + " pieces]" : std::string();
-  zqDescribe(text, wide, "<%s> %s %s   Z:%u,%u   %s%s\r\n", GetSerialNumberString().c_str(), Nickname(), about.c_str(),
-             SizeZOrderList(false, false), SizeZOrderList(false, true), GetRectString().c_str(), pieces.c_str());
+  zqDescribe(text, wide, "<%s> %s %s   Z:%u,%u   %s%s\r\n", GetSerialNumberString().c_str(), Nickname(),
+             about.c_str(), SizeZOrderList(false, false), SizeZOrderList(false, true),
+             GetRectString().c_str(), pieces.c_str());
   return true;
 }
 

@@ -198,7 +198,9 @@ void zqCSQ::SetTempShort(int16_t value, uint16_t half, bool recurse) {
 void zqCSQ::SetTempUnsShort(uint16_t value, uint16_t half, bool recurse) {
   SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetHalf(value, half); });
 }
-void zqCSQ::SetTempLong(int32_t value, bool recurse) { SetTempUnsLong(static_cast<uint32_t>(value), recurse); }
+void zqCSQ::SetTempLong(int32_t value, bool recurse) {
+  SetTempUnsLong(static_cast<uint32_t>(value), recurse);
+}
 void zqCSQ::SetTempUnsLong(uint32_t value, bool recurse) {
   SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetNumber(value); });
 }
@@ -242,10 +244,15 @@ void zqGraphicQ::SetData(uint32_t count, const int32_t* values) {
 
 int32_t zqTableCellQ::DirectionIndex(zqDirection side) {
   switch (side) {
-    case zqDirTop: return 0;
-    case zqDirBottom: return 1;
-    case zqDirLeft: return 2;
-    case zqDirRight: return 3;
-    default: return -1;
+    case zqDirTop:
+      return 0;
+    case zqDirBottom:
+      return 1;
+    case zqDirLeft:
+      return 2;
+    case zqDirRight:
+      return 3;
+    default:
+      return -1;
   }
 }

@@ -34,7 +34,8 @@ std::unique_ptr<zqCSQ> CopyRun(const zqTextRun& run) {
   q->m_spaceWidth = run.m_spaceWidth;
   q->m_baseline = run.m_baseline;
   q->m_advance = run.m_advance;
-  if (run.m_bytes != nullptr && run.m_numBytes > 0) q->m_bytes.assign(run.m_bytes.get(), run.m_bytes.get() + run.m_numBytes);
+  if (run.m_bytes != nullptr && run.m_numBytes > 0)
+    q->m_bytes.assign(run.m_bytes.get(), run.m_bytes.get() + run.m_numBytes);
   return q;
 }
 
@@ -218,11 +219,21 @@ std::unique_ptr<zqCSO> zqCSQ::Copy() const {
   const char* tag = q.m_tag;
   std::unique_ptr<zqContainer> object;
   switch (m_type) {
-    case zqTypeContainer: object = std::make_unique<zqContainer>(tag, zqTypeContainer, true); break;
-    case zqTypeParagraph: object = Placed<zqParagraph>(tag, q); break;
-    case zqTypeFigure: object = Placed<zqFigure>(tag, q); break;
-    case zqTypeTable: object = Placed<zqTable>(tag, q); break;
-    case zqTypeTableRow: object = std::make_unique<zqTableRow>(tag, true); break;
+    case zqTypeContainer:
+      object = std::make_unique<zqContainer>(tag, zqTypeContainer, true);
+      break;
+    case zqTypeParagraph:
+      object = Placed<zqParagraph>(tag, q);
+      break;
+    case zqTypeFigure:
+      object = Placed<zqFigure>(tag, q);
+      break;
+    case zqTypeTable:
+      object = Placed<zqTable>(tag, q);
+      break;
+    case zqTypeTableRow:
+      object = std::make_unique<zqTableRow>(tag, true);
+      break;
     case zqTypeTableCell: {
       auto cell = std::make_unique<zqTableCell>(tag, true);
       SetCell(*cell, static_cast<const zqTableCellQ&>(q));
@@ -237,14 +248,29 @@ std::unique_ptr<zqCSO> zqCSQ::Copy() const {
       object = std::move(artifact);
       break;
     }
-    case zqTypeRegion: object = std::make_unique<zqRegion>(true); break;
-    case zqTypeID: object = std::make_unique<zqID>(tag, true); break;
-    case zqTypeName: object = std::make_unique<zqName>(tag, true); break;
-    case zqTypeInstruction: object = std::make_unique<zqInstruction>(tag, true); break;
-    case zqTypeField: object = std::make_unique<zqField>(tag, true); break;
-    case zqTypeFieldGroup: object = std::make_unique<zqFieldGroup>(tag, true); break;
-    case zqTypeSection: object = std::make_unique<zqSection>(tag, true); break;
-    default: return nullptr;
+    case zqTypeRegion:
+      object = std::make_unique<zqRegion>(true);
+      break;
+    case zqTypeID:
+      object = std::make_unique<zqID>(tag, true);
+      break;
+    case zqTypeName:
+      object = std::make_unique<zqName>(tag, true);
+      break;
+    case zqTypeInstruction:
+      object = std::make_unique<zqInstruction>(tag, true);
+      break;
+    case zqTypeField:
+      object = std::make_unique<zqField>(tag, true);
+      break;
+    case zqTypeFieldGroup:
+      object = std::make_unique<zqFieldGroup>(tag, true);
+      break;
+    case zqTypeSection:
+      object = std::make_unique<zqSection>(tag, true);
+      break;
+    default:
+      return nullptr;
   }
   object->m_area = q.m_area;
   for (int32_t key = 0; key < zqNumDirectKeys; ++key) {

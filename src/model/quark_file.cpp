@@ -25,8 +25,8 @@ bool zqQuarkReader::operator()(zqColor& color) {
   return true;
 }
 
-// Each kind of quark lists its fields once, for the reader and the writer: first its own, then those of a container,
-// last those of every quark.
+// Each kind of quark lists its fields once, for the reader and the writer: first its own, then those of a
+// container, last those of every quark.
 namespace {
 
 bool Base(auto& file, auto& q) {
@@ -44,34 +44,36 @@ bool Container(auto& file, auto& q) {
 }
 
 bool TextRun(auto& file, auto& q) {
-  return file(q.m_text) && file(q.m_unicode) && file(q.m_decoration) && file(q.m_visible) && file(q.m_hSize) &&
-         file(q.m_vSize) && file(q.m_angle) && file(q.m_angleSum) && file(q.m_spaceWidth) && file(q.m_baseline.x) &&
-         file(q.m_baseline.y) && file(q.m_advance) && file(q.m_glyphOrient) && file(q.m_reversedChars) &&
-         Base(file, q);
+  return file(q.m_text) && file(q.m_unicode) && file(q.m_decoration) && file(q.m_visible) &&
+         file(q.m_hSize) && file(q.m_vSize) && file(q.m_angle) && file(q.m_angleSum) &&
+         file(q.m_spaceWidth) && file(q.m_baseline.x) && file(q.m_baseline.y) && file(q.m_advance) &&
+         file(q.m_glyphOrient) && file(q.m_reversedChars) && Base(file, q);
 }
 
 bool Paint(auto& file, auto& q) {
-  return file(q.m_dashStyle) && file(q.m_filled) && file(q.m_stroked) && file(q.m_evenOdd) && file(q.m_buttCap) &&
-         file(q.m_lineWidth);
+  return file(q.m_dashStyle) && file(q.m_filled) && file(q.m_stroked) && file(q.m_evenOdd) &&
+         file(q.m_buttCap) && file(q.m_lineWidth);
 }
 
 bool Annot(auto& file, auto& q) {
   return file(q.m_kind) && file(q.m_objectNumber) && file(q.m_hidden) && file(q.m_maxLength) &&
-         file(q.m_fieldGroup) && file(q.m_fullName) && file(q.m_shortDesc) && file(q.m_exportValue) && Base(file, q);
+         file(q.m_fieldGroup) && file(q.m_fullName) && file(q.m_shortDesc) && file(q.m_exportValue) &&
+         Base(file, q);
 }
 
 bool Artifact(auto& file, auto& q) { return file(q.m_edges) && file(q.m_kind) && Container(file, q); }
 
 bool Placement(auto& file, auto& q) {
   uint32_t unused = 0;
-  return file(q.m_vertAlign) && file(q.m_horzAlign) && file(q.m_placement) && file(unused) && file(q.m_point.y) &&
-         file(q.m_point.x) && file(q.m_leftMargin) && file(q.m_rightMargin) && file(q.m_spaceBefore) &&
-         file(q.m_spaceAfter) && file(q.m_indent) && file(q.m_leading) && Container(file, q);
+  return file(q.m_vertAlign) && file(q.m_horzAlign) && file(q.m_placement) && file(unused) &&
+         file(q.m_point.y) && file(q.m_point.x) && file(q.m_leftMargin) && file(q.m_rightMargin) &&
+         file(q.m_spaceBefore) && file(q.m_spaceAfter) && file(q.m_indent) && file(q.m_leading) &&
+         Container(file, q);
 }
 
 bool TableCell(auto& file, auto& q) {
-  if (!file(q.m_header) || !file(q.m_rowSpan) || !file(q.m_colSpan) || !file(q.m_width) || !file(q.m_height) ||
-      !file(q.m_vertAlign) || !file(q.m_horzAlign) || !file(q.m_background)) {
+  if (!file(q.m_header) || !file(q.m_rowSpan) || !file(q.m_colSpan) || !file(q.m_width) ||
+      !file(q.m_height) || !file(q.m_vertAlign) || !file(q.m_horzAlign) || !file(q.m_background)) {
     return false;
   }
   for (auto& border : q.m_borders) {
@@ -121,7 +123,8 @@ bool zqTextRunQ::Write(zqQuarkWriter& file) const { return TextRun(file, *this);
 
 bool zqGraphicQ::Read(zqQuarkReader& file) {
   int32_t n = 0;
-  if (!Paint(file, *this) || !file(n) || n < 0 || static_cast<size_t>(n) > file.Left() / sizeof(int32_t)) return false;
+  if (!Paint(file, *this) || !file(n) || n < 0 || static_cast<size_t>(n) > file.Left() / sizeof(int32_t))
+    return false;
   m_data.resize(static_cast<size_t>(n));
   for (int32_t& value : m_data) file(value);
   return Base(file, *this);
@@ -187,7 +190,8 @@ std::unique_ptr<zqCSQ> zqCSQ::ImportFile(const char* path) {
   if (file == nullptr) return nullptr;
   std::vector<uint8_t> bytes;
   uint8_t block[1 << 14];
-  while (const size_t n = std::fread(block, 1, sizeof block, file.get())) bytes.insert(bytes.end(), block, block + n);
+  while (const size_t n = std::fread(block, 1, sizeof block, file.get()))
+    bytes.insert(bytes.end(), block, block + n);
   if (std::ferror(file.get())) return nullptr;
   zqQuarkReader reader(bytes.data(), bytes.size());
   return Import(reader);

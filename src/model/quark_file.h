@@ -8,8 +8,9 @@
 #include "foundation/tmpstr.h"
 #include "model/color.h"
 
-// The bytes of a quark file. Numbers are big-endian and as wide as their type; enums take four bytes and flags one.
-// A colour is one byte, 0, when it is unset, else 1 and its RGB form. A text is its length, then its characters.
+// The bytes of a quark file. Numbers are big-endian and as wide as their type; enums take four bytes and
+// flags one. A colour is one byte, 0, when it is unset, else 1 and its RGB form. A text is its length, then
+// its characters.
 
 /// Collects the bytes of quarks. Its calls answer true, to be chained as those of the reader.
 class zqQuarkWriter {
@@ -39,7 +40,8 @@ class zqQuarkWriter {
   std::vector<uint8_t> m_bytes;
 };
 
-/// Takes quarks from bytes. A call that finds too few of them left answers false and leaves its argument alone.
+/// Takes quarks from bytes. A call that finds too few of them left answers false and leaves its argument
+/// alone.
 class zqQuarkReader {
  public:
   zqQuarkReader(const uint8_t* data, size_t size) : m_at(data), m_left(size) {}

@@ -2,7 +2,9 @@
 
 #include "model/describe.h"
 
-zqRegion::zqRegion(bool created) : zqContainer("Region", zqTypeRegion, created) { m_nodeKind = VylNodeGrouping; }
+zqRegion::zqRegion(bool created) : zqContainer("Region", zqTypeRegion, created) {
+  m_nodeKind = VylNodeGrouping;
+}
 
 zqRegion::zqRegion(const zqRegion& other) : zqContainer("", zqTypeRegion, true) {
   m_nodeKind = VylNodeGrouping;
@@ -18,7 +20,7 @@ zqRegion& zqRegion::operator=(const zqRegion& other) {
 
 bool zqRegion::GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t, bool textOnly) {
   if (textOnly) return true;
-  zqDescribe(text, wide, "<%s> %s (\"%s\")   Cf:%d   %s\r\n", GetSerialNumberString().c_str(), Nickname(), GetTag(),
-             GetConfidence(false, zqTypeOwn), GetRectString().c_str());
+  zqDescribe(text, wide, "<%s> %s (\"%s\")   Cf:%d   %s\r\n", GetSerialNumberString().c_str(), Nickname(),
+             GetTag(), GetConfidence(false, zqTypeOwn), GetRectString().c_str());
   return true;
 }

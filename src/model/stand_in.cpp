@@ -5,7 +5,8 @@
 namespace {
 std::vector<zqCSO*> Partners(const zqCSO& object, bool list) {
   std::vector<zqCSO*> partners;
-  for (uint32_t i = 0; i < object.SizeZOrderList(false, list); ++i) partners.push_back(object.GetZOrderObject(i, list));
+  for (uint32_t i = 0; i < object.SizeZOrderList(false, list); ++i)
+    partners.push_back(object.GetZOrderObject(i, list));
   return partners;
 }
 }  // namespace
@@ -14,7 +15,8 @@ bool zqTakeZOrder(zqCSO& whole, zqCSO& part) {
   for (const bool under : {true, false}) {
     for (zqCSO* partner : Partners(part, under)) {
       if (partner == &whole || whole.IsInZOrder(*partner, false, under)) continue;
-      if (!(under ? zqCSO::AddZOrderObjects(whole, *partner) : zqCSO::AddZOrderObjects(*partner, whole))) return false;
+      if (!(under ? zqCSO::AddZOrderObjects(whole, *partner) : zqCSO::AddZOrderObjects(*partner, whole)))
+        return false;
     }
     part.FreeZOrderList(under);
   }
