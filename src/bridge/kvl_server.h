@@ -1,0 +1,109 @@
+#pragma once
+#include <map>
+#include <memory>
+#include <set>
+
+#include "bridge/bridge_types.h"
+#include "foundation/list.h"
+#include "host/page_holder.h"
+#include "pdfio/struct_service.h"
+
+class KidIndex;
+class MarkedContentManager;
+class OBJRManager;
+class VylRoleMap;
+class zqPageWindow;
+class zqSessionData;
+
+/// The bridge of one run between the document and the engine's trees: loads a page or the document's
+/// structure as nodes, and writes them back.
+///
+/// The engine makes one when it takes up a document and deletes it at the end of the run. What belongs to a
+/// page in memory (root, content, host page) lies in the page's window; the window after the last page holds
+/// the document's own tree. No operation throws: each answers false or null, and Status tells why.
+class VylKvlSrv : public VylStructService {
+ public:
+  /// The callbacks, when there are any, stay the caller's and must outlive the service.
+  VylKvlSrv(zqSessionData* session, HostDoc document, bool hasCallbacks,
+            zqStructLibProcessCallbacks* callbacks);
+  ~VylKvlSrv() override;
+  VylKvlSrv(const VylKvlSrv&) = delete;
+  VylKvlSrv& operator=(const VylKvlSrv&) = delete;
+
+  uint32_t Status() const { return m_status; }  ///< VylStatus
+  /// Whether the document was prepared for page writes, by this run or a complete earlier one.
+  bool IsProcessed() const { return m_setUp; }
+
+  // Pages.
+  /// The root of the page's tree, which its window owns. With skipComplex a page of too many parts is not
+  /// loaded.
+  VylNode* LoadPage(int32_t page, VylNodeFactoryProc factory, void* client, bool& complex, bool skipComplex);
+  /// Writes the page with its structure below a page root of its own. Flags 0 keep the places of artifacts, 2
+  /// does not. On false the page is as it was.
+  bool UpdatePage(int32_t page, uint32_t flags);
+  /// Writes the page with its structure right below the tree's root, in place of the one that is there.
+  bool ReplacePage(int32_t page);
+  /// Builds the page's structure through the process callbacks; the document stays as it is.
+  bool UpdatePageInMem(int32_t page);
+  /// The same, answering what the structure was built under; the null object after a failure.
+  ObxObj GetTableRoot(int32_t page);
+  /// Lets go of a page's tree and content. Resets the status.
+  bool FlushPage(int32_t page, bool resetObjects);
+  bool FlushAllPages(bool resetObjects);
+  bool ReleasePage(int32_t page) { return FlushPage(page, true); }
+
+  // The document's structure.
+  VylNode* LoadDocument(VylNodeFactoryProc factory, void* client);
+  bool UpdateDocument(bool removePageRootMapping);
+  bool StructNodeRename(VylNode* node, HostAtom type);
+  bool StructNodeToArtifact(VylNode* node, const char* properties) override;
+  /// Page -1 is all pages.
+  void RemoveArtifactIDs(int32_t page);
+  bool UpdateRoleMap(const VylRoleEntries& entries, bool removePageRootMapping);
+  bool UpdateClassMap(const VylClassSet& classes);
+
+  ObxObj GetClassObj(HostAtom name) override;
+  ObxObj CreateClass(HostAtom name, HostObjDoc document) override;
+
+  /// The document in which a caller with callbacks wants scratch objects; null without one.
+  HostObjDoc GetScratchDoc() const;
+
+  // Clocks; nothing happens before InitializeTiming.
+  void InitializeTiming();
+  void StartTiming(const char* label) override;
+  void FinishTiming(const char* label) override;
+  /// Writes a report: on page pass n, on the document pass for 0, on the whole run for -1.
+  void FinalizeTiming(const char* fileName, int32_t pass, bool byName, bool includeZero);
+
+  // For the files of the bridge.
+  HostDoc Document() const { return m_document; }
+  VylRoleMap* RoleMap() const { return m_roleMap.get(); }
+  zqStructLibProcessCallbacks* Callbacks() const { return m_callbacks; }
+  /// Places of kids, kept from page to page.
+  KidIndex& Kids();
+
+ private:
+  void ScrubPageStructure(int32_t page, const CSmartPDPage& hostPage, bool deep);
+  zqPageWindow* Window(int32_t page) const;
+  MarkedContentManager& MarkedContent();
+
+  zqSessionData* m_session;
+  HostDoc m_document;
+  ObxObj m_treeRoot{};
+  std::unique_ptr<OBJRManager> m_objectRefs;
+  std::map<HostAtom, ObxObj> m_classes;
+  std::unique_ptr<VylRoleMap> m_roleMap;
+  bool m_hasCallbacks;
+  bool m_setUp = false;
+  uint32_t m_revision =
+      7000;  ///< goes into page labels and marks: 7000, or 0 for a document that had structure
+  uint32_t m_status = VylStatusOK;
+  std::unique_ptr<MarkedContentManager> m_markedContent;
+  std::unique_ptr<zqList> m_timers;
+  bool m_newTimingFile = false;
+  zqStructLibProcessCallbacks* m_callbacks;
+  std::unique_ptr<KidIndex> m_kids;
+};
+
+/// Null when there is no callback for it, or when it failed.
+HostObjDoc ProcessCallsGetObxDoc(const zqStructLibProcessCallbacks* callbacks);

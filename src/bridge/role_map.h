@@ -1,0 +1,32 @@
+#pragma once
+#include <map>
+#include <set>
+
+#include "foundation/tmpstr.h"
+#include "host/types.h"
+
+/// Which standard structure type a document's own type stands for. One for each run; refreshed from the
+/// document when its structure is loaded, and added to by the page write-back.
+class VylRoleMap {
+ public:
+  VylRoleMap();
+  VylRoleMap(const char* name, HostDoc document);
+
+  void Refresh(HostDoc document);
+  void BuildStdElementsRoleMap();
+  /// A type that has a mapping keeps it.
+  void AddToMap(HostAtom type, HostAtom standardType);
+  bool FindDirectMap(HostAtom type, HostAtom* standardType) const;
+  /// Sets kHostNoAtom, and answers false, for a type that leads to no standard one.
+  bool MapToStdElement(HostAtom type, HostAtom* standardType) const;
+  bool IsEmpty() const { return m_direct.empty(); }
+  const zqTmpStr<char>& Name() const { return m_name; }
+
+ private:
+  void BuildStdTypeSet();
+
+  std::map<HostAtom, HostAtom> m_direct;
+  std::set<HostAtom> m_standard;
+  zqTmpStr<char> m_name;
+  ObxObj m_object{};  ///< the document's role map
+};

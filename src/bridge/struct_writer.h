@@ -1,0 +1,78 @@
+#pragma once
+#include <memory>
+
+#include "bridge/bridge_types.h"
+#include "bridge/struct_state.h"
+
+class OBJRManager;
+
+/// What is written, and where. The writers only read it.
+struct _t_CreateStruct {
+  VylNode* node = nullptr;
+  ObxObj parent{};                      ///< structure element, or the root of the tree
+  HostContent content = nullptr;        ///< receives the page content; null for the document's structure
+  HostContent loadedContent = nullptr;  ///< the page's content as it was loaded
+  HostDoc document = nullptr;
+  HostPage page = nullptr;            ///< null for the document's structure
+  VylRoleEntries* roles = nullptr;    ///< receives the types that stand for a standard one; may be null
+  VylClassSet* classes = nullptr;     ///< receives the classes written; may be null
+  OBJRManager* objectRefs = nullptr;  ///< may be null
+  zqStructLibProcessCallbacks callbacks{};
+};
+
+// Write one node with all below it. False after a host error, which is recorded: what was written until then
+// stays, and the caller must drop it.
+bool CreatePageStructureForNodes(const _t_CreateStruct& record, bool inPlace, bool recordArtifacts);
+bool CreateDocStructureForNodes(const _t_CreateStruct& record);
+
+enum VylWriteMode : uint32_t {
+  VylWriteNew = 1,      ///< elements are cloned and appended
+  VylWriteInPlace = 2,  ///< elements stay, new kids go beside their neighbours
+  VylWriteDocument = 3  ///< as new, without page content
+};
+
+/// Turns nodes into structure elements, marked content and object references. It lives for one top-level
+/// node, so that nothing is ever continued from one to the next.
+class VylStructWriter {
+ public:
+  VylStructWriter(const _t_CreateStruct& record, bool recordArtifacts, VylWriteMode mode);
+  VylStructWriter(const VylStructWriter&) = delete;
+  VylStructWriter& operator=(const VylStructWriter&) = delete;
+  virtual ~VylStructWriter();
+
+  /// True when anything was made.
+  virtual bool createStructureForNodes(VylNode* node, VylNode* previous, ObxObj parent, HostContent content);
+  virtual ObxObj createElementNode(VylNode* node, ObxObj parent);
+  // The last argument of these two receives the content that the node's kids go into.
+  virtual bool createInlinedNode(VylNode* node, ObxObj parent, HostContent content, HostContent& inner);
+  virtual bool createContainedNode(VylNode* node, ObxObj parent, HostContent content, HostContent& inner);
+  virtual bool createOBJNode(VylNode* node, ObxObj* object);
+  virtual bool createContentForNode(VylNode* node, HostContent content);
+  virtual bool createMCContainerForNode(VylNode* node, HostContent content, HostElem* container);
+  virtual bool getContainerForContent(VylNode* ancestor, VylNode* node, HostContent content,
+                                      HostElem* container);
+  virtual bool getNamedContainerForContent(VylNode* ancestor, VylNode* node, HostContent content,
+                                           HostAtom tag, HostElem* container);
+  virtual void processArtifact(VylNode* node, int32_t page);
+  virtual void moveAttributes(VylNode* node, ObxObj element);
+  virtual bool moveClasses(VylNode* node, ObxObj element);
+  virtual int32_t PDSElementGetInsertPoint(ObxObj parent, VylNode* node);
+  virtual bool validatePDSElement(ObxObj object);
+
+ protected:
+  VylRoleEntries* m_roles;
+  VylClassSet* m_classes;
+  PDEStructState m_state;
+  OBJRManager* m_objectRefs;
+  HostObjDoc m_objDoc = nullptr;
+  HostDoc m_document;
+  HostPage m_page;
+  HostElem m_lastPath = nullptr;  ///< the next path may join it
+  HostElem m_lastText = nullptr;  ///< the next text runs may join it
+  HostClip m_currentClip = nullptr;
+  HostElem m_currentContainer = nullptr;  ///< continued by the next content, when writing in place
+  HostClip m_clipWork = nullptr;          ///< owned; see PDEContentAddElemAndClip
+};
+
+/// The index of the first page that the element has content of; -1 for none.
+int32_t PDSElementGetFirstPageNum(ObxObj element);
