@@ -30,6 +30,18 @@ bool ObxDictIsEmpty(ObxObj dict) {
              dict, [](ObxObj, ObxObj, void*) -> HostBool { return 0; }, nullptr) != 0;
 }
 
+void ObxDictAddMissing(ObxObj dict, ObxObj from) {
+  HostObjEnum(
+      from,
+      [](ObxObj key, ObxObj value, void* data) -> HostBool {
+        const ObxObj to = *static_cast<const ObxObj*>(data);
+        const HostAtom name = HostObjGetName(key);
+        if (!HostDictKnown(to, name)) HostDictPut(to, name, value);
+        return 1;
+      },
+      &dict);
+}
+
 bool ObxGetRect(ObxObj dict, HostAtom key, HostRect* out) {
   FixedRectSetEmpty(out);
   ObxObj box;

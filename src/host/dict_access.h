@@ -12,6 +12,8 @@ bool ObxDictGetIfKnown(ObxObj dict, HostAtom key, ObxObj* out);
 /// The name under "Type". Without one "StructElem" for a structure element and "MCR" for an integer.
 HostAtom ObxDictGetTypeEntry(ObxObj object);
 bool ObxDictIsEmpty(ObxObj dict);
+/// Puts in the entries of the other dictionary whose keys this one lacks.
+void ObxDictAddMissing(ObxObj dict, ObxObj from);
 /// The box under the key as it stands in the file: left, bottom, right, top. Empty, and false, without four
 /// entries.
 bool ObxGetRect(ObxObj dict, HostAtom key, HostRect* out);

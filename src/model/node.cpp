@@ -1,5 +1,8 @@
 #include "model/node.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "host/atoms.h"
 #include "host/content.h"
 #include "host/dict_access.h"
@@ -204,16 +207,30 @@ bool VylNode::AcquireAttributes(HostObjDoc document) {
     return m_attributes.Add(kHostNoAtom, properties);
   }
   if (!IsElement(*this)) return false;
+  using namespace SL_Atoms;
+  const HostObjDoc target = document != nullptr ? document : HostObjGetDoc(m_object);
+  std::vector<HostAtom> joined;
   const int32_t count = HostStructElemGetNumAttrObjs(m_object);
   for (int32_t i = 0; i < count; ++i) {
     ObxObj attributes{};
     HostStructElemGetAttrObj(m_object, i, &attributes);
     const HostAtom owner = HostStructAttrGetOwner(attributes);
-    if (m_attributes.Find(owner) == nullptr) m_attributes.Add(owner, attributes);
+    ObxObj* have = m_attributes.Find(owner);
+    if (have == nullptr) {
+      m_attributes.Add(owner, attributes);
+    } else if (owner == Table_K || owner == Layout_K || owner == ListAttr_K) {
+      // Other programs spread the attributes of one owner over several dictionaries. They may serve other elements too.
+      if (std::find(joined.begin(), joined.end(), owner) == joined.end()) {
+        const ObxObj first = *have;
+        m_attributes.Detach(owner);
+        ObxDictAddMissing(CreateAttrObj(target, owner), first);
+        joined.push_back(owner);
+      }
+      ObxDictAddMissing(CreateAttrObj(target, owner), attributes);
+    }
   }
-  const HostObjDoc target = document != nullptr ? document : HostObjGetDoc(m_object);
-  using namespace SL_Atoms;
-  for (const HostAtom key : {HostAtom{ActualText_K}, HostAtom{AltText_K}, HostAtom{LangText_K}, HostAtom{TitleText_K}}) {
+  for (const HostAtom key : {HostAtom{ActualText_K}, HostAtom{AltText_K}, HostAtom{LangText_K}, HostAtom{TitleText_K},
+                             HostAtom{ExpandText_K}}) {
     ObxObj value{};
     if (!ObxDictGetIfKnown(m_object, key, &value)) continue;
     HostDictPut(CreateAttrObj(target, kHostNoAtom), key, TransferObxObj(value, target));

@@ -1,7 +1,5 @@
 #pragma once
 #include <array>
-#include <memory>
-#include <vector>
 
 #include "pdfio/pdf_attr.h"
 
@@ -23,9 +21,6 @@ struct zqConvertArtifact;
 /// nothing as changed. Host errors pass to the caller's frame.
 class zqCSOAttr : public zqPDFAttr {
  public:
-  zqCSOAttr();
-  ~zqCSOAttr() override;
-
   // --- Writing. SetContainerData comes first for every container, then what its kind needs.
 
   bool SetContainerData(zqContainer* container);
@@ -38,20 +33,12 @@ class zqCSOAttr : public zqPDFAttr {
   /// Marks the objects whose writing mode follows from that of their parent. Comes before the writing.
   bool BuildInheritance(zqCSO* root);
 
-  // --- Table cells. Sorts the cells of one table by their borders, so that cells with equal borders are
-  // written alike;
-  // --- the cells remember it in their scratch words until the table is written.
-
-  bool BuildInheritLists(zqCSO* root);
-  bool InitInheritance();
-  void DoneInheritance();
-  /// Alignment and borders; also called for tables and rows, which have none.
+  /// The alignment and borders of a table cell. Tables and rows have none.
   bool SetInheritableCellData(zqCSO* object);
   /// Spans, size and background. What else the document says of the cell, "Scope" and "Headers", stays.
   bool SetTableCellData(zqTableCell* cell);
 
-  // --- Artifacts that stayed paragraphs until the document is saved: neighbours that belong together become
-  // one.
+  // --- Artifacts that stayed paragraphs until the document is saved: neighbours become one artifact.
 
   bool MergeArtifacts(zqDoc* document);
   /// One step of the walk; current is null after the last paragraph.
@@ -73,14 +60,6 @@ class zqCSOAttr : public zqPDFAttr {
   static bool GetBorderObj(ObxObj dict, HostAtom key, int32_t side, HostObjKind kind, ObxObj& out);
 
  private:
-  /// side counts top, bottom, left, right. array is the null object at first, and holds the sides when they
-  /// differ.
-  bool SetBorderAttr(zqCSO& object, HostAtom owner, HostAtom key, ObxObj& array, bool same, int32_t side,
-                     ObxObj value) const;
-
-  enum BorderKind { kStyle, kWidth, kColor };
-  /// For each kind the first cell of each class, by class number from 1. Class 1 has no borders: the
-  /// prototype.
-  std::array<std::vector<zqTableCell*>, 3> m_borderClasses;
-  std::unique_ptr<zqTableCell> m_prototype;
+  /// One value for all sides when they are the same, else an array: top, bottom, left, right.
+  bool SetBorderAttr(zqCSO& cell, HostAtom key, bool same, const std::array<ObxObj, 4>& sides) const;
 };

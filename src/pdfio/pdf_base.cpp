@@ -1,0 +1,143 @@
+#include "pdfio/pdf_base.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "host/page_holder.h"
+#include "pdfio/fixed.h"
+#include "run/session.h"
+
+namespace {
+
+constexpr HostFixed kUnitsPerInch = 600 * kHostFixedOne;
+constexpr HostFixed kPointsPerInch = 72 * kHostFixedOne;
+constexpr HostFixed kLargestPage = 3600 * kHostFixedOne;
+
+HostFixed Difference(HostFixed a, HostFixed b) { return zqClampCoord(int64_t{a} - b); }
+HostFixed Sum(HostFixed a, HostFixed b) { return zqClampCoord(int64_t{a} + b); }
+
+/// Adds one half and cuts toward zero, in single precision: -1.7 becomes -1.
+int32_t Rounded(HostFixed value) {
+  return zqClampCoord(static_cast<float>(Sum(value, 0x8000)) * (1.0f / 65536));
+}
+
+HostFixed UnitsPerPoint(HostFixed factor) {
+  return ZQFixedDiv(ZQFixedDiv(kUnitsPerInch, kPointsPerInch), factor);
+}
+HostFixed PointsPerUnit(HostFixed factor) {
+  return ZQFixedMul(ZQFixedDiv(kPointsPerInch, kUnitsPerInch), factor);
+}
+
+float Length(HostFixed factor, HostFixed length) {
+  return static_cast<float>(ZQFixedMul(UnitsPerPoint(factor), length)) * (1.0f / 65536);
+}
+
+}  // namespace
+
+void zqPDFBase::SetPageAspects(int32_t page, bool onlyIfNew) {
+  if (onlyIfNew && page == m_page) return;
+  const CSmartPDPage holder(HostDocAcquirePage(m_doc, page));
+  HostRect box{};
+  HostPageGetMediaBox(holder.page, &box);
+  const int16_t rotation = HostPageGetRotate(holder.page);
+
+  const HostFixed width = Difference(box.right, box.left), height = Difference(box.top, box.bottom);
+  HostFixed factor = kHostFixedOne;
+  while (ZQFixedDiv(width, factor) > kLargestPage || ZQFixedDiv(height, factor) > kLargestPage) {
+    factor = ZQFixedMul(factor, 2 * kHostFixedOne);
+  }
+  m_pageBox = box;
+  m_factor = factor;
+  m_pageWidth = static_cast<int32_t>(Length(factor, width) + 0.5f);
+  m_pageHeight = static_cast<int32_t>(Length(factor, height) + 0.5f);
+  m_rotation = rotation;
+  m_page = page;
+}
+
+float zqPDFBase::PDFtoCSC(HostFixed length) const { return Length(m_factor, length); }
+
+zqPoint zqPDFBase::PDFtoCSC(const HostPoint& point) const {
+  const HostFixed scale = UnitsPerPoint(m_factor);
+  zqPoint out(Rounded(ZQFixedMul(scale, Difference(m_pageBox.top, point.v))),
+              Rounded(ZQFixedMul(scale, Difference(point.h, m_pageBox.left))));
+  Rotate(out, true);
+  return out;
+}
+
+zqRect zqPDFBase::PDFtoCSC(const HostRect& rect) const {
+  const HostFixed scale = UnitsPerPoint(m_factor);
+  const auto x = [&](HostFixed h) { return Rounded(ZQFixedMul(scale, Difference(h, m_pageBox.left))); };
+  const auto y = [&](HostFixed v) { return Rounded(ZQFixedMul(scale, Difference(m_pageBox.top, v))); };
+  zqRect out(y(std::max(rect.top, rect.bottom)), y(std::min(rect.top, rect.bottom)),
+             x(std::min(rect.left, rect.right)), x(std::max(rect.left, rect.right)));
+  Rotate(out, true);
+  return out;
+}
+
+zqRect zqPDFBase::PDFtoCSC(const HostQuad& quad) const {
+  const auto [left, right] =
+      std::minmax({quad.topLeft.h, quad.topRight.h, quad.bottomLeft.h, quad.bottomRight.h});
+  const auto [bottom, top] =
+      std::minmax({quad.topLeft.v, quad.topRight.v, quad.bottomLeft.v, quad.bottomRight.v});
+  return PDFtoCSC(HostRect{left, top, right, bottom});
+}
+
+void zqPDFBase::ConvertAngle(float& angle) const {
+  if (m_rotation == 0) return;
+  const float pi = std::acos(-1.0f);
+  if (m_rotation == 90) angle += 3 * pi / 2;
+  if (m_rotation == 180) angle += pi;
+  if (m_rotation == 270) angle += pi / 2;
+  if (angle > pi) angle -= 2 * pi;
+}
+
+HostFixed zqPDFBase::CSCtoPDF(float length) const {
+  return ZQFixedMul(PointsPerUnit(m_factor), zqClampCoord(length * 65536 + 0.5f));
+}
+
+HostPoint zqPDFBase::CSCtoPDF(const zqPoint& point) const {
+  const HostRect r = CSCtoPDF(zqRect(point.y, point.y, point.x, point.x));
+  return {r.left, r.top};
+}
+
+HostRect zqPDFBase::CSCtoPDF(const zqRect& rect) const {
+  const HostFixed scale = PointsPerUnit(m_factor);
+  const auto points = [scale](int32_t units) {
+    return ZQFixedMul(scale, zqClampCoord(int64_t{units} * kHostFixedOne));
+  };
+  zqRect r = rect;
+  Rotate(r, false);
+  return {Sum(m_pageBox.left, points(r.left)), Difference(m_pageBox.top, points(r.top)),
+          Sum(m_pageBox.left, points(r.right)), Difference(m_pageBox.top, points(r.bottom))};
+}
+
+void zqPDFBase::Rotate(zqPoint& point, bool toEngine) const {
+  zqRect r(point.y, point.y, point.x, point.x);
+  Rotate(r, toEngine);
+  point = r.TopLeft();
+}
+
+void zqPDFBase::Rotate(zqRect& rect, bool toEngine) const {
+  const zqRect r = rect;
+  const auto w = [this](int32_t x) { return zqClampCoord(int64_t{m_pageWidth} - x); };
+  const auto h = [this](int32_t y) { return zqClampCoord(int64_t{m_pageHeight} - y); };
+  if (m_rotation == 180) rect = {h(r.bottom), h(r.top), w(r.right), w(r.left)};
+  if (m_rotation == 90) {
+    rect = toEngine ? zqRect(r.left, r.right, h(r.bottom), h(r.top))
+                    : zqRect(h(r.right), h(r.left), r.top, r.bottom);
+  }
+  if (m_rotation == 270) {
+    rect = toEngine ? zqRect(w(r.right), w(r.left), r.top, r.bottom)
+                    : zqRect(r.left, r.right, w(r.bottom), w(r.top));
+  }
+}
+
+bool zqPDFBase::GetInlineElements(bool general) const {
+  return m_session != nullptr &&
+         (m_session->m_process.m_status & (general ? zqStateInlineElems : zqStateInlineTableElems)) != 0;
+}
+
+void zqPDFBase::SetInlineElements(bool general, bool on) {
+  if (m_session == nullptr) return;
+  m_session->m_process.SetProcessStatus(general ? zqStateInlineElems : zqStateInlineTableElems, on);
+}
