@@ -50,7 +50,7 @@ class KidIndex {
 
  private:
   struct Kids;
-  Kids& Read(ObxObj parent);
+  Kids* Read(ObxObj parent);  ///< null for a parent that is searched as fast
   std::map<ObxObj, std::unique_ptr<Kids>, ObxObjLess> m_parents;
 };
 
