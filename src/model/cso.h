@@ -373,7 +373,7 @@ class zqCSO : public VylNode {
   uint32_t m_glyphTypes = 0;
   int32_t m_origSerial;    ///< serial number of the object that this one was cut from, or its own
   int32_t m_partNum = 0;   ///< where in that object it began
-  uint32_t m_orderIndex = 0;  ///< grows from sibling to sibling, in wide steps
+  uint64_t m_orderIndex = 0;  ///< grows from sibling to sibling, in wide steps
   HostAtom m_renameType = kHostNoAtom;
   zqZOrderList m_zOrder[2];
 };

@@ -98,8 +98,8 @@ int32_t zqCSO::SerialNumberCompare(const zqCSO& other) const {
 // comes back.
 void zqCSO::SetKidOrderIndices(bool recurse) {
   const auto number = [](const zqCSO& parent) {
-    const uint32_t step = static_cast<uint32_t>(0xFFFFFFFF / (uint64_t{parent.NumKids(true)} + 1));
-    uint32_t index = 0;
+    const uint64_t step = 0xFFFFFFFF / (uint64_t{parent.NumKids(true)} + 1);
+    uint64_t index = 0;
     for (zqCSO* kid = parent.FirstKid(true); kid != nullptr; kid = kid->Next(true)) kid->m_orderIndex = index += step;
   };
   number(*this);
@@ -109,12 +109,19 @@ void zqCSO::SetKidOrderIndices(bool recurse) {
 }
 
 void zqCSO::SetOrderIndex(bool recurse) {
+  constexpr uint64_t kEnd = 0xFFFFFFFF;
   const zqCSO* prev = Prev(true);
   const zqCSO* next = Next(true);
-  const uint32_t a = prev != nullptr ? prev->m_orderIndex : 0;
-  const uint32_t b = next != nullptr ? next->m_orderIndex : 0xFFFFFFFF;
-  m_orderIndex = a / 2 + b / 2 + (a % 2 + b % 2) / 2;
-  if ((m_orderIndex <= a || m_orderIndex >= b) && Parent() != nullptr) Parent()->SetKidOrderIndices(false);
+  const uint64_t a = prev != nullptr ? prev->m_orderIndex : 0;
+  const uint64_t b = next != nullptr ? next->m_orderIndex : std::max(kEnd, a);
+  m_orderIndex = a + (b - a) / 2;
+  if (next == nullptr && b - a < 0x10000) {
+    // Halving what is left would soon use it up. Beyond the end there is room for any number of kids that come one
+    // after the other.
+    m_orderIndex = a + 0x10000;
+  } else if ((m_orderIndex <= a || m_orderIndex >= b) && Parent() != nullptr) {
+    Parent()->SetKidOrderIndices(false);
+  }
   if (recurse) SetKidOrderIndices(true);
 }
 
