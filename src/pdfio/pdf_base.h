@@ -56,7 +56,8 @@ class zqPDFBase {
   /// Whether the run may change fonts at all.
   bool CanEditFonts() const;
   /// Settles which font write-back uses: a private copy, or the page's own when there is nothing to edit or
-  /// no copy is wanted.
+  /// no copy is wanted. The record then holds a reference to the copy, which the document session's font
+  /// cache gives back.
   bool ProcessPDEFont(zqFontAttrsStruct& font, bool wantEditCopy);
   /// Has an encoding and widths of its own and shares the rest, font program included.
   ObxObj FontCopy(ObxObj font) const;

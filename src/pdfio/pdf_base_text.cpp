@@ -172,6 +172,7 @@ bool zqPDFBase::ProcessPDEFont(zqFontAttrsStruct& font, bool wantEditCopy) {
     HostFont edited = m_session->m_doc.GetPDEFont(font.fontDict);
     ObxObj dict{};
     if (edited != nullptr) {
+      HostElemAcquire(edited);
       HostFontGetObj(edited, &dict);
     } else {
       dict = FontCopy(font.fontDict);

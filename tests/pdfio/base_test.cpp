@@ -212,6 +212,24 @@ TEST(Fonts, ACopyOwnsWhatIsEditedAndSharesTheRest) {
   EXPECT_TRUE(HostObjEqual(entry(copy, "FontDescriptor"), run.document.object(7)));
 }
 
+TEST(Fonts, WriteBackGetsOneCopyOfAFontThatMayChange) {
+  Base run(pageOf(100, 100, {"<< /Type /Font /Subtype /Type1 /BaseFont /F /Encoding /WinAnsiEncoding >>"}));
+  zqFontAttrsStruct font, again, direct;
+  font.fontDict = again.fontDict = run.document.object(4);
+  ASSERT_TRUE(run.ProcessPDEFont(font, true) && run.ProcessPDEFont(again, true));
+  EXPECT_FALSE(HostObjEqual(font.editDict, font.fontDict));
+  EXPECT_TRUE(HostObjEqual(font.editDict, again.editDict));
+  ObxObj dict{};
+  HostFontGetObj(font.editFont, &dict);
+  EXPECT_TRUE(HostObjEqual(dict, font.editDict));
+  EXPECT_TRUE(font.modifiable);
+  for (const zqFontAttrsStruct* record : {&font, &again}) run.m_session->m_doc.AddToFontCache(record);
+  // One that stands in the resources themselves is found there again, so it is edited in place.
+  direct.fontDict = HostObjCopy(font.fontDict, run.m_objDoc, 0);
+  ASSERT_TRUE(run.ProcessPDEFont(direct, true));
+  EXPECT_TRUE(HostObjEqual(direct.editDict, direct.fontDict));
+}
+
 TEST(Fonts, TheUserMayForbidEditing) {
   Base run(pageOf(100, 100, {"<< /BaseFont /F >>"}));
   zqFontAttrsStruct font;
