@@ -45,7 +45,7 @@ class zqTable : public zqDiagram, public zqTableGrid {
 
   /// The directions in which all kids of a kind follow each other on the page: 1 down, 2 up, 4 right, 8 left.
   static void GetSubOrder(zqCSO* parent, zqCSOType type, uint32_t& directions);
-  /// Adds the writing modes that agree with the places of rows and cells; modes has room for two.
+  /// Passes out the writing modes that agree with the places of rows and cells; modes has room for two.
   bool GetOrder(int32_t& count, zqWritingMode* modes);
   static bool GetOrder(zqWritingMode mode, bool& rowsHorizontal, bool& rowsForward, bool& cellsForward);
   /// Rearranges a table read in one writing mode into another.
