@@ -149,7 +149,7 @@ class zqKS {
   zqOutline* GetEffectiveOutline(zqCSO* object, zqOutline& outline);
   /// False, and nothing changed, for a count below 1.
   static bool GetAvgSD(int32_t count, double sum, double sumOfSquares, double& mean, double& spread);
-  /// The words below root of at least so many characters: key length, payload an owned zqRect. Far-east
+  /// The words below root of at least so many characters: key length, payload an owned zqSubRect. Far-east
   /// characters are words of length 1.
   bool BuildWordsList(zqList& list, zqCSO* root, int32_t minLength);
 

@@ -1,15 +1,17 @@
 #pragma once
 #include <array>
 #include <cstdint>
+#include <deque>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
-#include "foundation/tmpstr.h"
 #include "run/run_types.h"
 
 class zqKS;
+class zqScriptText;
 
 /// On which objects a line of the script works: the clauses on, containing, except, and except ...
 /// containing. Each is a mask of object kinds with an aspect that the object must have, or null. A clause
@@ -82,22 +84,19 @@ class zqScript {
   bool ReleasePass(zqScriptFGD_tag* pass);
   static std::unique_ptr<zqKS> AcquireKS(const char* name, uint32_t onMask, uint32_t exceptMask);
 
-  /// Reads a script from a text in place of a file, whatever is in the program's folder. The next AcquirePass
-  /// uses it. A pass that it leaves out is empty. For tests and experiments.
+  /// Uses this text, whatever is in the program's folder. A pass that it leaves out is empty. For tests and
+  /// experiments; no pass may be acquired.
   bool SetText(std::string_view text, const char*& error);
-
-  /// Makes the built-in tables: reads the script at one path, writes its tables to the other.
-  static bool Compile(const char* from, const char* to, std::string& error);
 
   static const char* PassName(int32_t pass);
   /// What the objects of a pass are when its lines don't say it.
   static uint32_t PassMask(int32_t pass);
 
  private:
-  class Text;  // a script in the making, and the tables made from it
-
   bool Load();
-  bool UseTables(zqScriptFGD_tag* const* passes, const zqScriptParm* params, uint32_t numParams);
+  /// Copies the tables. Knowledge sources belong to one run, and the built-in tables serve all.
+  void Adopt(zqScriptFGD_tag* const* passes, const zqScriptParm* params, size_t numParams);
+  zqScriptFGD_tag* Adopt(zqScriptFGD_tag& group, std::unordered_map<void*, void*>& copies);
   bool AcquireKSs(zqScriptFGD_tag* group, uint32_t mask);
   bool ReleaseKSs(zqScriptFGD_tag* group);
 
@@ -105,8 +104,11 @@ class zqScript {
   std::string m_programName;
   std::string m_error;
   bool m_loaded = false;
-  std::unique_ptr<Text> m_text;
-  zqScriptFGD_tag* const* m_passes = nullptr;
+  std::unique_ptr<zqScriptText> m_text;  ///< owns the names, unless the script is the built-in one
+  std::deque<zqScriptFGD_tag> m_groups;
+  std::deque<zqScriptKSD_tag> m_sources;
+  std::vector<std::unique_ptr<zqScriptRef_tag[]>> m_refs;
+  std::array<zqScriptFGD_tag*, zqPassCount> m_passes{};
   std::vector<const char*> m_paramNames;
   std::vector<int32_t> m_paramValues;
 };

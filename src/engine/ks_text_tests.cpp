@@ -1,0 +1,346 @@
+#include <cstring>
+#include <string_view>
+
+#include "engine/ks.h"
+#include "model/obj_iter.h"
+#include "model/text_line.h"
+
+// Single characters of the 8-bit text are Windows-1252.
+
+namespace {
+
+constexpr std::string_view kUpperRoman = "IVXLC", kLowerRoman = "ivxlc";
+constexpr std::string_view kOpening = "\xAB([{<", kClosing = "\xBB)]}>";
+
+bool Has(std::string_view set, char c) { return set.find(c) != set.npos; }
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+bool IsUpper(char c) { return (zqTmpStr<char>::GetCharType(c) & zqCharUpper) != 0; }
+bool IsLetter(char c) { return (zqTmpStr<char>::GetCharType(c) & (zqCharUpper | zqCharLower)) != 0; }
+
+std::string_view View(const zqTmpStr<char>& text) {
+  return {static_cast<const char*>(text), static_cast<size_t>(text.length())};
+}
+
+/// Of letters in one case, all of them Roman.
+bool IsRomanNumeral(std::string_view letters) {
+  constexpr std::string_view kTokens[] = {"c", "xc", "l", "xl", "x", "ix", "v", "iv", "i"};
+  size_t last = 0;
+  int times = 0;
+  while (!letters.empty()) {
+    // A pair wins over the single letter that it begins with.
+    size_t token = std::size(kTokens);
+    for (size_t i = 0; i < std::size(kTokens); ++i) {
+      const std::string_view t = kTokens[i];
+      if (letters.substr(0, t.size()) == t && (token == std::size(kTokens) || t.size() == 2)) token = i;
+    }
+    if (token == std::size(kTokens) || token < last) return false;
+    times = token == last ? times + 1 : 1;
+    if (times > (kTokens[token] == "c" || kTokens[token] == "x" || kTokens[token] == "i" ? 3 : 1))
+      return false;
+    last = token;
+    letters.remove_prefix(kTokens[token].size());
+  }
+  return true;
+}
+
+/// A stretch of a label or page number between separators: one letter, a Roman numeral in one case, or
+/// digits.
+struct Segment {
+  enum Kind { kEmpty, kLetter, kRoman, kDigits } kind = kEmpty;
+  std::string_view text;
+
+  /// Takes the character at the end of text; false when it does not go with the others.
+  bool Take(const char* at, int maxDigits) {
+    const char c = *at;
+    const char first = text.empty() ? c : text[0];
+    Kind next = kLetter;
+    if (IsDigit(c)) {
+      next = kDigits;
+    } else if (Has(kUpperRoman, c) || Has(kLowerRoman, c)) {
+      next = kRoman;
+    } else if (!IsLetter(c)) {
+      return false;
+    }
+    if (kind != kEmpty && (kind != next || next == kLetter)) return false;
+    if (next == kRoman && Has(kUpperRoman, c) != Has(kUpperRoman, first)) return false;
+    if (next == kDigits && maxDigits != 0 && text.size() == static_cast<size_t>(maxDigits)) return false;
+    kind = next;
+    // Blanks within a label are left out, so the characters need not be neighbours.
+    text = text.empty() ? std::string_view(at, 1) : std::string_view(text.data(), text.size() + 1);
+    return true;
+  }
+  bool IsGood() const { return kind != kRoman || zqKS::CheckRoman(zqTmpStr<char>(text.data(), Length())); }
+  int32_t Length() const { return static_cast<int32_t>(text.size()); }
+};
+
+zqTmpStr<wchar_t> LineText(const zqTextLine* line) {
+  zqTmpStr<wchar_t> text;
+  line->GetUnicodeString(text);
+  text.StripLeadingSpaces();
+  return text;
+}
+
+bool IsWideDigit(wchar_t c) { return (c >= L'0' && c <= L'9') || (c >= 0xFF10 && c <= 0xFF19); }
+bool IsWideBlank(wchar_t c) { return c == L' ' || c == 0xA0 || c == 0x3000; }
+bool IsIn(const wchar_t* set, wchar_t c) { return c != 0 && std::wcschr(set, c) != nullptr; }
+
+/// One or two digits from a place on; 0 when there are none or more.
+int16_t CountDigits(const wchar_t* p) {
+  int16_t n = 0;
+  while (IsWideDigit(p[n]) && n < 3) ++n;
+  return n < 3 ? n : 0;
+}
+
+struct LabelChar {
+  char c;
+  int repeat;
+  bool needsBlank;
+};
+constexpr LabelChar kLabelChars[] = {
+    {'*', 1, true},     {'+', 1, true},     {'-', 1, true},     {'o', 1, true},
+    {'\x7F', 1, false}, {'\x81', 1, false}, {'\x86', 3, false}, {'\x87', 3, false},
+    {'\x8D', 1, false}, {'\x8F', 1, false}, {'\x90', 1, false}, {'\x95', 1, false},
+    {'\x9D', 1, false}, {'\x96', 1, true},  {'\x97', 1, true},  {'\xAD', 1, true},
+};
+
+/// The label at the beginning of a range of characters; null when there is none. Only one kind counts, if
+/// given.
+template <class Iterator>
+const LabelChar* FindLabel(Iterator at, Iterator end, const LabelChar* only) {
+  const LabelChar* kind = nullptr;
+  int count = 0;
+  bool blank = false;
+  for (; at != end; ++at) {
+    if (zqTmpStr<char>::GetCharType(*at) == zqCharSpace) {
+      blank = true;
+      continue;
+    }
+    const LabelChar* label = nullptr;
+    for (const LabelChar& known : kLabelChars) {
+      if (known.c == *at) label = &known;
+    }
+    if (label == nullptr) return kind != nullptr && (blank || !kind->needsBlank) ? kind : nullptr;
+    if (blank || (kind != nullptr && label != kind) || (only != nullptr && label != only)) return nullptr;
+    kind = label;
+    if (++count > kind->repeat) return nullptr;
+  }
+  return nullptr;
+}
+
+/// Whether a figure stands where a drawn bullet of the line would.
+bool IsDrawnBullet(zqTextLine& line, zqCSO& figure) {
+  const zqRect* r = figure.GetRect(zqPathVisible);
+  const int64_t block = line.Block();
+  const int64_t end = line.End(r), start = line.Start(), middle = line.Middle(r);
+  return 2 * int64_t{line.Block(r)} <= 3 * block && line.Inline(r) <= 2 * block && end >= start - 2 * block &&
+         end <= start + block / 2 && middle >= line.Before() && middle <= line.After();
+}
+
+bool IsBulletChar(char c) {
+  return zqTmpStr<char>::GetCharType(c) == zqCharUnassigned || c == '\x86' || c == '\x87';
+}
+
+}  // namespace
+
+bool zqKS::CheckRoman(const zqTmpStr<char>& text) {
+  zqTmpStr<char> lower(text);
+  lower.ToLower();
+  std::string_view letters = View(lower);
+  letters.remove_prefix(std::min(letters.find_first_of(kLowerRoman), letters.size()));
+  return IsRomanNumeral(letters.substr(0, letters.find_first_not_of(kLowerRoman)));
+}
+
+bool zqKS::IsPageNumberString(const zqTmpStr<char>& text) {
+  const std::string_view all = View(text);
+  Segment group;
+  for (size_t i = 0; i < all.size(); ++i) {
+    if (all[i] == ' ') {
+      if (i + 1 != all.size()) return false;
+    } else if (Has("-/.", all[i])) {
+      if (!group.IsGood()) return false;
+      group = {};
+    } else if (!group.Take(&all[i], 0)) {
+      return false;
+    }
+  }
+  return group.kind == Segment::kDigits || (group.kind == Segment::kRoman && group.IsGood());
+}
+
+bool zqKS::CheckPageNum(zqTextLine* line) {
+  zqTmpStr<char> text;
+  line->GetTextString(text);
+  return IsPageNumberString(text);
+}
+
+bool zqKS::IsDateString(const zqTmpStr<char>& text) {
+  const std::string_view all = View(text);
+  int separators = 0;
+  for (size_t i = 0; i < all.size(); ++i) {
+    if (all[i] == ' ') return separators == 2 && i + 1 == all.size();
+    if (Has("-/.", all[i])) {
+      ++separators;
+    } else if (!IsDigit(all[i])) {
+      return false;
+    }
+  }
+  return false;
+}
+
+bool zqKS::CheckDate(zqTextLine* line) {
+  zqTmpStr<char> text;
+  line->GetTextString(text);
+  return IsDateString(text);
+}
+
+bool zqKS::CheckNote(zqTextLine* line) {
+  zqTmpStr<char> text;
+  line->GetTextString(text);
+  const bool farEast = line->HasGlyphType(zqGlyphsFarEast);
+  std::string_view rest = View(text);
+  rest.remove_prefix(std::min(rest.find_first_not_of(" \t"), rest.size()));
+
+  size_t bracket = rest.empty() ? kOpening.npos : kOpening.find(rest[0]);
+  if (bracket != kOpening.npos) rest.remove_prefix(1);
+  std::string label;  // without blanks, so that a segment is one piece
+  label.reserve(rest.size());
+  Segment segment;
+  bool separated = false, closed = false, content = false;
+  for (const char c : rest) {
+    const bool blank = c == ' ' || c == '\t';
+    if (closed) {
+      if (blank) break;
+      if (IsUpper(c) && !Has(kUpperRoman, c)) return segment.kind == Segment::kDigits && segment.IsGood();
+      if (farEast) break;
+      return false;
+    }
+    if (blank) {
+      if (separated && content) break;
+      continue;
+    }
+    if ((c == ':' || c == '.') && segment.kind != Segment::kEmpty) {
+      if (!segment.IsGood()) return false;
+      segment = {};
+      separated = true;
+      continue;
+    }
+    if (bracket != kOpening.npos && c == kClosing[bracket] && segment.kind != Segment::kEmpty) {
+      closed = true;
+      continue;
+    }
+    label += c;
+    if (segment.Take(&label.back(), 3)) {
+      content = true;
+      continue;
+    }
+    if (farEast) break;
+    return false;
+  }
+  return segment.IsGood() && content && (closed || separated);
+}
+
+bool zqKS::CheckListItem(zqTextLine* line, bool withGraphics) {
+  zqCSO* const region = withGraphics ? line->GetMy(zqTypeRegion) : nullptr;
+  if (region != nullptr) {
+    zqObjBag_It<zqCSO> figures(*region, zqTypeFigure, zqTypeArtifact);
+    while (zqCSO* figure = figures++) {
+      if (IsDrawnBullet(*line, *figure)) return true;
+    }
+  }
+
+  if (!line->HasGlyphType(0x17F0)) {
+    constexpr wchar_t kUnknown = 0xFFFD;
+    zqTmpStr<wchar_t> wide = LineText(line);
+    wide.StripTrailingSpaces();
+    int32_t bullets = 0;
+    while (bullets < wide.length() && wide[bullets] == kUnknown) ++bullets;
+    if (bullets >= 1 && bullets <= 3 && wide.length() - bullets > 5 && wide.NumOf(kUnknown) == bullets)
+      return true;
+  }
+  if (CheckNote(line)) return true;
+  if (line->HasGlyphType(zqGlyphsFarEast) &&
+      (CheckNumberPeriod(line) || IsFormattedListItemCJK(line) || IsBulletCJK(line))) {
+    return true;
+  }
+
+  zqTmpStr<char> text;
+  line->GetTextString(text);
+  text.StripLeadingSpaces();
+  text.StripTrailingSpaces();
+  const std::string_view all = View(text);
+  const LabelChar* label = FindLabel(all.begin(), all.end(), nullptr);
+  return label != nullptr && FindLabel(all.rbegin(), all.rend(), label) == nullptr;
+}
+
+bool zqKS::CheckNumberPeriod(const zqTmpStr<wchar_t>& text, int16_t& length) {
+  const auto isPeriod = [](wchar_t c) { return c == L'.' || c == 0xFF0E; };
+  const int16_t digits = text.length() > 2 ? CountDigits(text) : int16_t{0};
+  if (digits == 0 || !isPeriod(text[digits]) || isPeriod(text[digits + 1])) return false;
+  length = static_cast<int16_t>(digits + 1);
+  return true;
+}
+
+bool zqKS::CheckNumberPeriod(zqTextLine* line) {
+  int16_t length = 0;
+  return CheckNumberPeriod(LineText(line), length);
+}
+
+bool zqKS::IsFormattedListItemCJK(const zqTmpStr<wchar_t>& text, int16_t& length) {
+  const wchar_t* const p = text;
+  if (p[0] != 0x7B2C) return false;
+  int32_t n = 1, digits = 0;
+  for (; IsWideBlank(p[n]) || IsDigitCJK(p + n); ++n) digits += IsDigitCJK(p + n);
+  if (digits > 2 || p[n] != 0x6761 || !IsWideBlank(p[n + 1])) return false;
+  length = static_cast<int16_t>(n + 1);
+  return true;
+}
+
+bool zqKS::IsFormattedListItemCJK(zqTextLine* line) {
+  const zqTmpStr<wchar_t> text = LineText(line);
+  int16_t length = 0;
+  return IsFormattedListItemCJK(text, length) || IsParenthesizedNumber(text, length);
+}
+
+bool zqKS::IsParenthesizedNumber(const zqTmpStr<wchar_t>& text, int16_t& length) {
+  if (text.length() <= 3) return false;
+  const wchar_t* const p = text;
+  const auto isClosing = [](wchar_t c) { return IsIn(L")]\uFF09\uFF3D", c); };
+  if (IsIn(L"([\uFF08\uFF3B", p[0])) {
+    const int16_t digits = CountDigits(p + 1);
+    if (digits == 0 || !isClosing(p[digits + 1])) return false;
+    length = static_cast<int16_t>(digits + 2);
+    return true;
+  }
+  const bool label = IsWideDigit(p[0]) || (p[0] >= L'A' && p[0] <= L'Z') || (p[0] >= L'a' && p[0] <= L'z');
+  if (!label || !isClosing(p[1])) return false;
+  length = 2;
+  return true;
+}
+
+bool zqKS::IsBulletCJK(const wchar_t* c) { return IsIn(L"*\u00B7\u203B\u2217\u22C6\u30FB\uFF0A\uFF65", *c); }
+
+bool zqKS::IsBulletCJK(zqTextLine* line) { return IsBulletCJK(LineText(line)); }
+
+bool zqKS::IsDigitCJK(const wchar_t* c) {
+  return IsWideDigit(*c) || (*c >= 0x2160 && *c <= 0x2169) || (*c >= 0x2170 && *c <= 0x2179) ||
+         (*c >= 0x2469 && *c <= 0x2473);
+}
+
+bool zqKS::IsRomanNumberCJK(const wchar_t* c) {
+  return *c < 0x100 ? IsIn(L"IVX", *c) : *c >= 0x2160 && *c <= 0x216B;
+}
+
+bool zqKS::IsListLabel(const zqTmpStr<char>& label, int16_t& bullets) {
+  if (label.length() == 0) return false;
+  const int32_t plain = label.NumCharsOfType(zqCharDigit | zqCharUpper | zqCharLower);
+  bullets = 0;
+  for (const char c : View(label)) bullets = static_cast<int16_t>(bullets + IsBulletChar(c));
+  return plain != label.length() && (plain == 0 || bullets == 0);
+}
+
+bool zqKS::GetBulletLabel(zqTmpStr<char>& text) {
+  int32_t n = 0;
+  while (n < text.length() && IsBulletChar(text[n])) ++n;
+  if (n == 0) return false;
+  text.TruncateTo(n);
+  return true;
+}
