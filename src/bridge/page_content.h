@@ -39,6 +39,6 @@ HostClip PDEClipGenerateMarkedClipSequence(HostClip clip);
 /// Appends the element, or a copy of it, under the clip; null is none. With marked set the clip's parts stand
 /// in marked content, which elements with the same clip share: lastClip and markedClip carry it from call to
 /// call, beginning as null, and the caller releases markedClip at the end. An element that is not copied
-/// passes from the caller to the content. Answers the element that was added.
+/// passes from the caller to the content, after an error it is released. Answers the element that was added.
 HostElem PDEContentAddElemAndClip(HostContent content, HostElem element, bool copy, HostClip clip,
                                   HostClip& lastClip, HostClip& markedClip, bool marked);
