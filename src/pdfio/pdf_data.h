@@ -85,6 +85,7 @@ class zqPDFData : public virtual zqPDFBase {
   bool GetGraphicData(zqGraphic* graphic, HostElem path);
   bool GetImageData(zqImage* image, bool isShading, HostElem element);
   bool GetXFormData(zqFormXObj* form, HostElem element);
+  /// element is null for what is no element of the page; such an object gets no shape here.
   bool GetObjectData(zqObject* object, HostElem element, VylCntType kind);
   /// The element's box becomes the object's shape.
   void GetRect(zqCSO* object, HostElem element);
@@ -94,6 +95,8 @@ class zqPDFData : public virtual zqPDFBase {
 
   // --- Paths and clips (path_data.cpp)
 
+  /// Path data as the host gives them.
+  static std::vector<int32_t> ReadPath(HostElem path);
   /// Path data as zqPathCode and engine points, y before x. A path that was cleaned is stored back into the
   /// page.
   bool GetPathData(HostElem path, std::vector<int32_t>& words, bool& empty);
@@ -141,6 +144,9 @@ class zqPDFData : public virtual zqPDFBase {
 
   /// object may be of another class; then it gets its shape and layer only.
   bool GetAnnotData(zqCSO* object, ObxObj annot, VylCntType kind);
+  // Parts of it.
+  bool GetQuadPoints(zqAnnot& annot, ObxObj dict);
+  bool GetWidgetData(zqAnnot& annot, ObxObj widget);
   bool SetAnnotData(zqAnnot* annot);
   bool GetAnnotExportValueString(ObxObj annot, zqTmpStr<char>& out, bool skipOptions);
   bool SetAnnotExportValueString(ObxObj annot, const zqTmpStr<char>& from, const zqTmpStr<char>& to);

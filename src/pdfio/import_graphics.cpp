@@ -1,0 +1,322 @@
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "host/atoms.h"
+#include "host/object_read.h"
+#include "model/form_xobj.h"
+#include "model/graphic.h"
+#include "model/image.h"
+#include "model/object.h"
+#include "pdfio/fixed.h"
+#include "pdfio/pdf_data.h"
+#include "run/quor_utils.h"
+#include "run/session.h"
+
+namespace {
+
+HostGState StateOf(HostElem element) {
+  HostGState state{};
+  HostElemGetGState(element, &state, sizeof state);
+  return state;
+}
+
+constexpr uint32_t kAnyFill = kHostFill | kHostEvenOddFill;
+
+/// What the shape of a stroke depends on.
+struct Pen {
+  float width = -1;  ///< engine units; below 0 without a stroke
+  bool buttCap = true;
+};
+
+Pen PenOf(const zqPDFBase& page, const HostGState& state, bool stroked) {
+  Pen pen;
+  if (stroked && (state.flags & kHostLineWidth) != 0) pen.width = page.PDFtoCSC(state.lineWidth);
+  if (stroked && (state.flags & kHostLineCap) != 0) pen.buttCap = state.lineCap == 0;
+  return pen;
+}
+
+zqLineStyle DashStyle(const HostGState& state) {
+  if ((state.flags & kHostDash) == 0) return zqLineSolid;
+  const int32_t count = std::clamp<int32_t>(state.dash.count, 0, std::size(state.dash.lengths));
+  int64_t sums[2] = {0, 0};
+  for (int32_t i = 0; i < count; ++i) sums[i % 2] += state.dash.lengths[i];
+  // An odd number of lengths changes sides with each round.
+  if (count % 2 != 0) sums[0] = sums[1] = sums[0] + sums[1];
+  const auto [on, off] = sums;
+  return off == 0 ? zqLineSolid : on == 0 ? zqLineNone : on / 3 <= off ? zqLineDotted : zqLineDashed;
+}
+
+/// A graphic of which nothing can be seen needs no path.
+void ReleaseUnseen(zqGraphic& graphic) {
+  if (graphic.m_visRect.IsValid()) return;
+  graphic.ReleaseData();
+  graphic.m_dataReleased = true;
+}
+
+bool HasDict(ObxObj stream) {
+  return hostIs(stream, kHostStreamObj) && hostIs(HostStreamGetDict(stream), kHostDict);
+}
+
+}  // namespace
+
+zqCSOType zqPDFData::GetContainerType(const char* tag) {
+  static constexpr struct {
+    const char* tag;
+    zqCSOType type;
+  } kTypes[] = {
+      {"Artifact", zqTypeArtifact},
+      {"TL", zqTypeTextLine},
+      {"Figure", zqTypeFigure},
+      {"Table", zqTypeTable},
+      {"P", zqTypeParagraph},
+      {"H", zqTypeParagraph},
+      {"H1", zqTypeParagraph},
+      {"H2", zqTypeParagraph},
+      {"H3", zqTypeParagraph},
+      {"H4", zqTypeParagraph},
+      {"H5", zqTypeParagraph},
+      {"H6", zqTypeParagraph},
+      {"LI", zqTypeParagraph},
+      {"Note", zqTypeParagraph},
+      {"TOCI", zqTypeParagraph},
+      {"TR", zqTypeTableRow},
+      {"TableRow", zqTypeTableRow},
+      {"TD", zqTypeTableCell},
+      {"TableDataCell", zqTypeTableCell},
+      {"TH", zqTypeTableCell},
+      {"TableHeaderCell", zqTypeTableCell},
+      {"ID", zqTypeID},
+      {"ItemID", zqTypeID},
+      {"Name", zqTypeName},
+      {"ItemName", zqTypeName},
+      {"Instructions", zqTypeInstruction},
+      {"Instruction", zqTypeInstruction},
+      {"Region", zqTypeRegion},
+      {"Section", zqTypeSection},
+      {"Field", zqTypeField},
+      {"DataField", zqTypeField},
+      {"Line", zqTypeField},
+      {"LineItem", zqTypeField},
+      {"FieldGroup", zqTypeFieldGroup},
+  };
+  if (tag != nullptr) {
+    for (const auto& known : kTypes) {
+      if (std::strcmp(tag, known.tag) == 0) return known.type;
+    }
+  }
+  return zqTypeContainer;
+}
+
+zqCSOType zqPDFData::GetPathType(HostElem path, bool inObject) {
+  const uint32_t paint = HostPathElemGetPaintOp(path);
+  const Pen pen = PenOf(*this, StateOf(path), (paint & kHostStroke) != 0);
+  std::vector<int32_t> words = ReadPath(path);
+  bool empty = true;
+  TransformData(path, words, empty, false);
+
+  zqCSOType type = zqTypeGraphic;
+  if (!empty && GetClip(nullptr, path)) {
+    type = zqGraphic::CheckPathType(words, (paint & kAnyFill) != 0, pen.width, pen.buttCap, nullptr);
+  }
+  const bool simple = (type & (zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeRect)) != 0;
+  return inObject && !simple ? zqTypeOther : type;
+}
+
+bool zqPDFData::GetGraphicData(zqGraphic* graphic, HostElem path) {
+  if (graphic == nullptr) return false;
+  zqGraphic& g = *graphic;
+  const uint32_t paint = HostPathElemGetPaintOp(path);
+  g.m_stroked = (paint & kHostStroke) != 0;
+  g.m_filled = (paint & kAnyFill) != 0;
+  g.m_evenOdd = (paint & kHostEvenOddFill) != 0;
+  const HostGState state = StateOf(path);
+  SetColor(&g, state, g.m_filled, g.m_stroked);
+  const Pen pen = PenOf(*this, state, g.m_stroked);
+  if (pen.width >= 0) g.m_lineWidth = pen.width;
+  g.m_buttCap = pen.buttCap;
+  if (g.m_stroked) g.m_dashStyle = DashStyle(state);
+  g.m_transparent = HasTransparency(path);
+
+  std::vector<int32_t> words;
+  bool empty = true;
+  if (!GetPathData(path, words, empty)) return false;
+  if (empty) {
+    g.ReleaseData();
+    g.m_dataReleased = true;
+    return true;
+  }
+
+  const bool rectangular = GetClip(&g, path);
+  const zqCSOType type = zqGraphic::CheckPathType(words, g.m_filled, pen.width, pen.buttCap, &g);
+  // Under a clip of another shape every path is a plain graphic.
+  if (!g.IsOfType(type) && (rectangular || !g.IsOfType(zqTypeGraphic))) return false;
+  g.SetData(std::move(words));
+
+  const auto point = [&g](size_t i) { return zqPoint(g.m_data[i], g.m_data[i + 1]); };
+  const auto shift =
+      m_session != nullptr ? static_cast<int32_t>(m_session->m_process.m_outlineInaccuracy) : 0;
+  if (g.IsOfType(zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeGraphicLine)) {
+    const bool horizontal = g.IsOfType(zqTypeHorizontalLine), vertical = g.IsOfType(zqTypeVerticalLine);
+    const zqPoint start = point(1), end = point(4);
+    static_cast<zqGraphicLine&>(g).SetPoints(start, end);
+    g.GetRectForLine(start, end, horizontal, vertical, g.m_buttCap && (horizontal || vertical));
+    if (g.m_visRect.IsValid()) {
+      if (horizontal || vertical) {
+        g.SetOutline(g.m_rect, zqPathBothClipped);
+      } else {
+        g.GenerateOutline(shift, true);
+      }
+    }
+    ReleaseUnseen(g);
+    return true;
+  }
+
+  if (g.IsOfType(zqTypeRect)) {
+    const zqPoint p = point(1), q = point(3);
+    static_cast<zqGraphicRect&>(g).SetPoints(p, {q.y, p.x}, q, {p.y, q.x});
+    if (g.m_filled) {
+      g.GetRectForLine(p, q, false, false, false);
+      if (g.m_visRect.IsValid()) g.SetOutline(g.m_rect, zqPathBothClipped);
+      ReleaseUnseen(g);
+      return true;
+    }
+  } else if (g.IsOfType(zqTypeParallelogram)) {
+    static_cast<zqGraphicRect&>(g).SetPoints(point(1), point(4), point(7), point(10));
+  }
+  g.GenerateOutline(shift, false);
+  g.SetRect(g.m_outline.GetRect(), zqPathOwn);
+  g.SetRect(g.m_visOutline.GetRect(), zqPathVisible);
+  ReleaseUnseen(g);
+  return true;
+}
+
+void zqPDFData::GetRect(zqCSO* object, HostElem element) {
+  HostRect box{};
+  HostElemGetBBox(element, &box);
+  zqRect rect = PDFtoCSC(box);
+  if (rect.Width() < 1) rect.right = zqClampCoord(int64_t{rect.left} + 1);
+  if (rect.Height() < 1) rect.bottom = zqClampCoord(int64_t{rect.top} + 1);
+  GetClip(object, element);
+  object->SetRect(rect, zqPathBothClipped);
+  object->SetOutline(rect, zqPathBothClipped);
+}
+
+bool zqPDFData::GetImageData(zqImage* image, bool isShading, HostElem element) {
+  image->m_shading = isShading;
+  if (!isShading) {
+    HostImageAttrs attrs{};
+    HostImageElemGetAttrs(element, &attrs, sizeof attrs);
+    image->m_external = (attrs.flags & kHostImageIsXObject) != 0;
+    image->m_mask = (attrs.flags & (kHostImageIsMask | kHostImageHasMask | kHostImageHasColorKey)) != 0;
+    image->m_width = attrs.width;
+    image->m_height = attrs.height;
+    if (attrs.width < 1 || attrs.height < 1) return false;
+    if (image->NeedsOBJR()) {
+      ObxObj stream{};
+      HostImageElemGetObj(element, &stream);
+      if (HasDict(stream)) image->AttachObxObject(stream, false);
+    }
+  }
+  GetRect(image, element);
+  image->m_transparent = HasTransparency(element);
+
+  HostMatrix m{};
+  HostElemGetMatrix(element, &m);
+  const auto angle = [](HostFixed y, HostFixed x) {
+    return std::atan2(static_cast<float>(y), static_cast<float>(x));
+  };
+  image->m_rotation = angle(m.b, m.a);
+  image->m_skew = image->m_rotation + angle(m.c, m.d);
+  ConvertAngle(image->m_rotation);
+  ConvertAngle(image->m_skew);
+  return true;
+}
+
+bool zqPDFData::GetXFormData(zqFormXObj* form, HostElem element) {
+  GetRect(form, element);
+  ObxObj stream{};
+  HostFormElemGetObj(element, &stream);
+  if (!HasDict(stream)) return false;
+  form->m_hasStructParents =
+      hostIs(HostDictGet(HostStreamGetDict(stream), SL_Atoms::StructParents_K), kHostInteger);
+  if (form->NeedsOBJR()) form->AttachObxObject(stream, false);
+  return true;
+}
+
+bool zqPDFData::GetObjectData(zqObject* object, HostElem element, VylCntType kind) {
+  switch (kind) {
+    case VylCntObject:
+      object->m_kind = zqObjectRef;
+      break;
+    case VylCntMCRef:
+      object->m_kind = zqObjectMCRef;
+      break;
+    case VylCntMarkedPoint:
+      object->m_kind = zqObjectMarkedPoint;
+      break;
+    case VylCntComplexPath:
+      object->m_kind = zqObjectPath;
+      break;
+    case VylCntGroup:
+      object->m_kind = zqObjectGroup;
+      break;
+    case VylCntTransGroup:
+      object->m_kind = zqObjectTransGroup;
+      break;
+    case VylCntPostScript:
+      object->m_kind = zqObjectPostScript;
+      break;
+    default:
+      object->m_kind = zqObjectUnknown;
+      break;
+  }
+  if (element != nullptr && object->m_kind != zqObjectMCRef) GetRect(object, element);
+  return true;
+}
+
+bool zqPDFData::HasTransparency(HostElem element) {
+  bool transparent = false;
+  const bool read = HostGuarded([&] {
+    const HostGState state = StateOf(element);
+    if ((state.flags & kHostExtGState) == 0 || state.extGState == nullptr) return;
+    const HostExtGState extended = state.extGState;
+    const HostAtom blend = HostExtGStateGetBlendMode(extended);
+    transparent = (blend != SL_Atoms::BlendDefault_K && blend != SL_Atoms::BlendNormal_K) ||
+                  HostContentReadOp99(extended) < kHostFixedOne ||
+                  HostContentReadOp100(extended) < kHostFixedOne || HostContentReadOp97(extended) != 0 ||
+                  HostContentReadOp98(extended) != 0;
+  });
+  return read && transparent;
+}
+
+bool zqPDFData::GetOptionalContent(zqCSO* object, HostElem element, VylCntType kind) {
+  if (kind != VylCntImage && kind != VylCntContainer && kind != VylCntXObject) return true;
+  const int32_t type = HostElemGetType(element);
+  HostOCMD membership = nullptr;
+  if (type == kHostElemContainer) {
+    ObxObj properties{};
+    HostBool isInline = 0;
+    if (HostContainerGetTag(element) == SL_Atoms::OC_K &&
+        HostContainerGetDict(element, &properties, &isInline) != 0 && isInline == 0 &&
+        hostIs(properties, kHostDict)) {
+      membership = HostModelOp427(properties);
+    }
+  } else {
+    ObxObj stream{};
+    if (type == kHostElemForm) HostFormElemGetObj(element, &stream);
+    if (type == kHostElemImage) {
+      HostImageAttrs attrs{};
+      HostImageElemGetAttrs(element, &attrs, sizeof attrs);
+      if ((attrs.flags & kHostImageIsXObject) != 0) HostImageElemGetObj(element, &stream);
+    }
+    if (HasDict(stream)) {
+      const ObxObj layer = HostDictGet(HostStreamGetDict(stream), SL_Atoms::OC_K);
+      if (hostIs(layer, kHostDict)) membership = HostModelOp427(layer);
+    }
+  }
+  const bool visible = membership == nullptr || HostOCIsVisible(membership, HostOCGetContext(m_doc)) != 0;
+  if (!object->SetOptionalContent(membership, visible)) return false;
+  if (membership != nullptr && type != kHostElemContainer) object->m_ocFromObject = true;
+  return true;
+}

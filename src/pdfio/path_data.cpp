@@ -1,0 +1,175 @@
+#include <algorithm>
+#include <exception>
+
+#include "foundation/outline.h"
+#include "host/support.h"
+#include "model/cso.h"
+#include "pdfio/pdf_data.h"
+#include "run/session.h"
+
+namespace {
+
+/// The words of the operation that begins at i; 0 when there is none, or not all of it.
+size_t WordsAt(const std::vector<int32_t>& words, size_t i) {
+  if (i >= words.size() || words[i] < kHostMoveTo || words[i] > kHostClosePath) return 0;
+  const auto count = static_cast<size_t>(kHostPathWords[words[i]]);
+  return count <= words.size() - i ? count : 0;
+}
+
+constexpr HostFixed kNudge = 256;  ///< 1/256 of a point.
+
+HostFixed Sum(HostFixed a, HostFixed b) { return zqClampCoord(int64_t{a} + b); }
+
+/// The clip that is being followed.
+struct ClipShape {
+  explicit ClipShape(zqPDFData& p) : page(p) {}
+  zqPDFData& page;
+  zqOutline outline;
+  bool first = true;
+};
+
+HostBool GetClipElemsProc(HostElem element, void* data) {
+  if (HostElemGetType(element) != kHostElemPath) return 1;
+  ClipShape& clip = *static_cast<ClipShape*>(data);
+  std::vector<int32_t> words;
+  bool empty = true;
+  if (!clip.page.GetPathData(element, words, empty)) return 0;
+  const bool evenOdd = (HostPathElemGetPaintOp(element) & kHostEvenOddFill) != 0;
+  if (empty) {
+    clip.outline.Clear();
+  } else if (clip.first || evenOdd) {
+    // A later path counts only when it is filled by the even-odd rule: the area may come out too large, but
+    // nothing that can be seen is lost.
+    zqOutline shape;
+    shape.CalculateFromData(static_cast<int32_t>(words.size()), words.data(), true, -1.0f, evenOdd, true, -1);
+    if (clip.first) {
+      clip.outline = std::move(shape);
+    } else {
+      clip.outline &= shape;
+    }
+  }
+  clip.first = false;
+  return 1;
+}
+
+}  // namespace
+
+std::vector<int32_t> zqPDFData::ReadPath(HostElem path) {
+  std::vector<int32_t> words(static_cast<size_t>(std::max(HostPathElemGetData(path, nullptr, 0), 0)) / 4);
+  if (!words.empty()) HostPathElemGetData(path, words.data(), static_cast<int32_t>(words.size() * 4));
+  return words;
+}
+
+bool zqPDFData::GetPathData(HostElem path, std::vector<int32_t>& words, bool& empty) {
+  try {
+    words = ReadPath(path);
+  } catch (const std::exception&) {
+    return false;
+  }
+  TransformData(path, words, empty, true);
+  return true;
+}
+
+void zqPDFData::TransformData(HostElem path, std::vector<int32_t>& words, bool& empty, bool writeBack) {
+  empty = true;
+  size_t kept = 0, i = 0;
+  bool dropped = false;
+  for (size_t n; (n = WordsAt(words, i)) != 0; i += n) {
+    const int32_t code = words[i];
+    if (code == kHostMoveTo) {
+      // The move before a lone close path stays: without it that would draw from wherever the path was.
+      const size_t next = WordsAt(words, i + n);
+      if (next == 0 || words[i + n] == kHostMoveTo || words[i + n] == kHostRectangle) {
+        dropped = true;
+        continue;
+      }
+    } else if (code != kHostClosePath) {
+      empty = false;
+    }
+    if (kept != i)
+      std::copy_n(words.begin() + static_cast<ptrdiff_t>(i), n, words.begin() + static_cast<ptrdiff_t>(kept));
+    kept += n;
+  }
+  const bool sound = i == words.size();
+  words.resize(kept);
+  if (words.empty()) return;
+  if (dropped && writeBack && sound) {
+    HostPathElemSetData(path, words.data(), static_cast<int32_t>(words.size() * 4));
+  }
+
+  HostMatrix matrix{};
+  HostElemGetMatrix(path, &matrix);
+  const bool identity = matrix.a == kHostFixedOne && matrix.b == 0 && matrix.c == 0 &&
+                        matrix.d == kHostFixedOne && matrix.h == 0 && matrix.v == 0;
+  zqPoint current;
+  for (int32_t *at = words.data(), *const end = at + words.size(); at != end;) {
+    const int32_t code = *at++;
+    const int32_t count = kHostPathWords[code] / 2;
+    if (count == 0) continue;
+    HostPoint points[3];
+    for (int32_t p = 0; p < count; ++p) points[p] = {at[2 * p], at[2 * p + 1]};
+    if (code == kHostRectangle) {
+      points[1] = {Sum(points[0].h, points[1].h), Sum(points[0].v, points[1].v)};
+    }
+    for (int32_t p = 0; p < count && !identity; ++p) {
+      const HostPoint from = points[p];
+      HostMatrixTransformPoint(&points[p], &matrix, &from);
+    }
+    const bool curve = code >= kHostCurveTo && code <= kHostCurveToEnd;
+    ConvertData(points, count, at, curve ? &current : nullptr);
+    current = {at[-2], at[-1]};
+  }
+}
+
+void zqPDFData::ConvertData(const HostPoint* points, int32_t count, int32_t*& out,
+                            const zqPoint* current) const {
+  zqPoint converted[3];
+  for (int32_t i = 0; i < count; ++i) converted[i] = PDFtoCSC(points[i]);
+  if (count + (current != nullptr) >= 2) {
+    const zqPoint first = current != nullptr ? *current : converted[0];
+    bool wide = false, high = false;
+    for (int32_t i = 0; i < count; ++i) {
+      wide = wide || converted[i].x != first.x;
+      high = high || converted[i].y != first.y;
+    }
+    zqPoint& last = converted[count - 1];
+    const HostPoint p = points[count - 1];
+    const HostFixed steps = CSCtoPDF(1.0f) / kNudge;
+    for (HostFixed k = 1; k <= steps && !(wide && high); ++k) {
+      const HostFixed by = k * kNudge;
+      const zqPoint less = PDFtoCSC(HostPoint{Sum(p.h, -by), Sum(p.v, -by)});
+      const zqPoint more = PDFtoCSC(HostPoint{Sum(p.h, by), Sum(p.v, by)});
+      if (!wide && less.x != more.x) {
+        last.x = less.x != last.x ? less.x : more.x;
+        wide = true;
+      }
+      if (!high && less.y != more.y) {
+        last.y = less.y != last.y ? less.y : more.y;
+        high = true;
+      }
+    }
+  }
+  for (int32_t i = 0; i < count; ++i) {
+    *out++ = converted[i].y;
+    *out++ = converted[i].x;
+  }
+}
+
+bool zqPDFData::GetClip(zqCSO* object, HostElem element) {
+  const HostClip clip = m_window != nullptr ? HostElemGetClip(element) : nullptr;
+  uint32_t id = 0;
+  if (clip != nullptr) {
+    id = m_window->CheckClipCache(clip);
+    if (id == 0) {
+      ClipShape shape(*this);
+      if (HostClipFlattenedEnumElems(clip, &GetClipElemsProc, &shape) == 0) return true;
+      id = m_window->AddToClipCache(clip, shape.outline);
+    }
+  }
+  if (object != nullptr) {
+    object->m_clip = clip;
+    object->m_clipIndex = id;
+  }
+  const zqPageWindow::Clip* const known = id != 0 ? m_window->CheckClipCache(id) : nullptr;
+  return known == nullptr || known->outline.Area() == known->rect.Area();
+}
