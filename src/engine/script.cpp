@@ -34,6 +34,10 @@ zqScript::zqScript(const char* folder, const char* programName)
     : m_folder(folder != nullptr ? folder : ""), m_programName(programName != nullptr ? programName : "") {}
 
 zqScript::~zqScript() {
+  zqSessionData* session = m_session != 0 ? zqSession::GetSessionData(m_session) : nullptr;
+  if (session != nullptr && session->m_process.m_paramNames == m_paramNames.data()) {
+    session->m_process.m_paramCount = 0;
+  }
   for (zqScriptKSD_tag& source : m_sources) delete source.source;
 }
 
@@ -107,6 +111,7 @@ void zqScript::Adopt(zqScriptFGD_tag* const* passes, const zqScriptParm* params,
     m_paramValues.push_back(params[i].value);
   }
   if (zqSessionData* session = zqSession::GetSessionData()) {
+    m_session = session->m_id;
     session->m_process.m_paramCount = static_cast<uint16_t>(numParams);
     session->m_process.m_paramNames = m_paramNames.data();
     session->m_process.m_paramValues = m_paramValues.data();

@@ -104,6 +104,7 @@ class zqScript {
   std::string m_programName;
   std::string m_error;
   bool m_loaded = false;
+  uint32_t m_session = 0;                ///< the run that looks up parameters here
   std::unique_ptr<zqScriptText> m_text;  ///< owns the names, unless the script is the built-in one
   std::deque<zqScriptFGD_tag> m_groups;
   std::deque<zqScriptKSD_tag> m_sources;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <iostream>
 #include <sstream>
 
 #include "engine/factory.h"
@@ -29,6 +30,8 @@
 //  - "mode table": what the run is for: table, cells, fields or order, else tagging.
 //  - "show places": the tree afterwards is printed with the places of its objects.
 //
+// "run Spy" between two lines prints the tree as it is there.
+//
 // A run that fails has the name of the knowledge source and its reason above the tree.
 
 namespace {
@@ -52,6 +55,11 @@ class WrapSource : public zqKS {
 };
 
 constexpr zqKSMaker kTestSources[] = {{"Wrap", &zqMakeKS<WrapSource>}};
+
+bool PrintSpied(void*, void* node) {
+  if (auto* object = dynamic_cast<zqCSO*>(static_cast<zqDblListNode*>(node))) std::cout << PrintPage(*object);
+  return true;
+}
 
 /// The recognition script without one of its passes.
 std::string ScriptWithout(const std::string& pass) {
@@ -118,6 +126,8 @@ struct PageFile {
     run.m_mode = mode;
     // What a run may change that tags a document without structure.
     run.m_permissions = {0x3FFF1FF4, 0x3FFF5FF4, zqAllTypes, zqAllTypes, zqAllTypes, 0};
+    run.SetParameterOverride("Spy Timeout", 0);
+    zqProcessSession::SetSpy(&PrintSpied, nullptr);
     page.root->SetCreate(true, true, zqAllTypes);
 
     zqScript script("", "");
