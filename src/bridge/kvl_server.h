@@ -84,7 +84,10 @@ class VylKvlSrv : public VylStructService {
 
  private:
   void ScrubPageStructure(int32_t page, const CSmartPDPage& hostPage, bool deep);
+  /// Null without a session, and for a page that no window holds.
   zqPageWindow* Window(int32_t page) const;
+  /// Renamed marked content waits in memory: to be called before the content of any page is read or replaced.
+  void WriteStreamEdits();
   MarkedContentManager& MarkedContent();
 
   zqSessionData* m_session;
@@ -92,6 +95,7 @@ class VylKvlSrv : public VylStructService {
   ObxObj m_treeRoot{};
   std::unique_ptr<OBJRManager> m_objectRefs;
   std::map<HostAtom, ObxObj> m_classes;
+  VylClassSet m_newClasses;  ///< those that are not in the class map yet
   std::unique_ptr<VylRoleMap> m_roleMap;
   bool m_hasCallbacks;
   bool m_setUp = false;

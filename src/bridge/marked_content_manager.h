@@ -1,46 +1,50 @@
 #pragma once
+#include <vector>
+
 #include "bridge/stream_tokens.h"
 #include "host/page_holder.h"
 
 /// Edits marked content in the text of a page's content streams, where the rest of the page must stay as it
 /// is, byte for byte. Knows one page at a time: ProcessPageStreams takes it up, and everything else refers to
-/// it. Call Reset whenever the page's content was written by other means. Host errors pass to the caller's
-/// frame.
+/// it.
+///
+/// Edits gather in memory until Write, or until another page is taken up: encoding a stream takes longer than
+/// all edits of its text. An edit is lost when somebody else has replaced the stream before. Host errors pass
+/// to the caller's frame.
 class MarkedContentManager {
  public:
-  explicit MarkedContentManager(HostDoc document);
-  ~MarkedContentManager();
-  MarkedContentManager(const MarkedContentManager&) = delete;
-  MarkedContentManager& operator=(const MarkedContentManager&) = delete;
+  explicit MarkedContentManager(HostDoc document) : m_document(document) {}
 
-  /// Forgets the page's text; with full also which page it was.
-  void Reset(bool full);
-  /// Does nothing for the page that it already knows.
+  /// Reads the page unless it is the one it knows, with the streams that it knows.
   void ProcessPageStreams(int32_t page);
+  /// Puts the edited streams into the page.
+  void Write();
+  /// Forgets the page, with the edits that were not written.
+  void Reset();
 
   // An MCID that the page does not have changes nothing.
-  /// Where the sequence stands in its stream; -1 when there is none.
+  /// Where the marked content begins in its stream; -1 when there is none.
   int32_t GetPCOrderForMCID(int32_t mcid);
-  /// Tags are written with their slash.
-  void RenamePDSMC(int32_t mcid, const char* tag);
+  /// Tags are given with their slash.
+  void RenamePDSMC(int32_t mcid, std::string_view tag);
   /// Also puts the properties in the place of the MCID.
-  void ReplacePDSMC(int32_t mcid, const char* tag, const char* properties);
-  /// Moves what the second sequence holds to the end of the first. False, and nothing changed, unless they
-  /// adjoin.
+  void ReplacePDSMC(int32_t mcid, std::string_view tag, std::string_view properties);
+  /// Makes one of two, which keeps the first number. False, and nothing changed, unless the second one
+  /// follows the first at once, in the same stream.
   bool CombinePDSMCs(int32_t first, int32_t second);
   void RemoveArtifactIDs();
 
  private:
-  bool ProcessStream(ObxObj stream);
-  bool FindMCIDContainer(int32_t mcid, MCCTokenObj** record, TokenObj** end);
-  StreamObj* FindStreamReference(uint32_t index);
+  struct Found {
+    StreamObj* stream = nullptr;
+    MCCTokenObj* mark = nullptr;
+  };
+  Found FindMCIDContainer(int32_t mcid);
+  std::vector<ObxObj> PageStreams() const;
+  void PDPageReplaceStream(std::size_t index, ObxObj stream);
 
   HostDoc m_document;
   CSmartPDPage m_page;
   int32_t m_pageIndex = -1;
-  int32_t m_nextStream = 0;
-  zqDblList m_sequences;
-  zqDblList m_textObjects;
-  zqDblList m_parked;
-  zqDblList m_streams;
+  std::vector<StreamObj> m_streams;
 };

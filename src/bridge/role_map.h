@@ -6,9 +6,11 @@
 #include "host/types.h"
 
 /// Which standard structure type a document's own type stands for. One for each run; refreshed from the
-/// document when its structure is loaded, and added to by the page write-back.
+/// document when its structure is loaded, and added to by the page write-back. Host errors pass to the
+/// caller's frame, but for a chain of types that cannot be followed: it is recorded.
 class VylRoleMap {
  public:
+  /// Resolves nothing but what AddToMap adds.
   VylRoleMap();
   VylRoleMap(const char* name, HostDoc document);
 

@@ -1,53 +1,53 @@
 #pragma once
 #include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
 
-#include "foundation/dbllist.h"
 #include "host/types.h"
 
-// Where things stand in the decoded text of a page's content streams. Offsets count bytes from the start of
-// the stream.
-
-enum TokenKind : uint32_t {
-  TokenBeginText = 0x1,
-  TokenEndText = 0x2,
-  TokenSequence = 0x20,      ///< marked content that has an "MCID" or an "ID"
-  TokenEndSequence = 0x100,  ///< its EMC
+/// Marked content that has an "MCID" or, as an artifact, an "ID". All places count bytes from the start of
+/// the stream's text; 0 is none.
+struct MCCTokenObj {
+  std::size_t offset = 0;  ///< of its tag's slash
+  std::size_t tagEnd = 0;
+  std::size_t pairOffset = 0;  ///< of the entry with the number, key and value
+  std::size_t pairEnd = 0;
+  std::size_t end = 0;      ///< behind its operator
+  std::size_t closing = 0;  ///< of its "EMC"; none when that stands in another stream
+  int32_t mcid = -1;
 };
 
-class TokenObj : public zqDblListNode {
+/// The decoded text of one content stream, and where marked content stands in it.
+///
+/// Edits keep the two in step and leave every other byte as it is. They never move anything that is painted:
+/// what stands before it sets its font, colour and place.
+class StreamObj {
  public:
-  explicit TokenObj(TokenKind kind) : TokenObj(kind, -1, 0, 0) {}
-  TokenObj(TokenKind kind, int32_t stream, uint32_t offset, uint32_t length);
-  /// Moves the token with the text.
-  virtual void Update(int32_t delta) { m_offset += static_cast<uint32_t>(delta); }
+  explicit StreamObj(std::string text);
 
-  TokenKind m_kind;
-  int32_t m_stream;  ///< index among the page's streams
-  uint32_t m_offset;
-  uint32_t m_length;
-  uint32_t m_serial;
+  const std::string& Text() const { return m_text; }
+  /// In the order in which it begins.
+  const std::vector<MCCTokenObj>& MarkedContent() const { return m_marks; }
+  /// The first one with the number; null when there is none.
+  MCCTokenObj* Find(int32_t mcid);
+
+  /// Tags are given with their slash.
+  void Rename(MCCTokenObj& mark, std::string_view tag);
+  /// Also puts the properties in the place of the number.
+  void Replace(MCCTokenObj& mark, std::string_view tag, std::string_view properties);
+  /// Lets the first one end where the second one did. False, and nothing changed, unless the second one
+  /// follows at once. Marked content found before may have moved afterwards.
+  bool Combine(MCCTokenObj& first, MCCTokenObj& second);
+  /// Blanks the numbers of all artifacts.
+  void RemoveArtifactIDs();
+
+  ObxObj m_object{};       ///< the stream that the text came from
+  bool m_changed = false;  ///< since then
+
+ private:
+  void Exchange(std::size_t from, std::size_t to, std::string_view text);
+
+  std::string m_text;
+  std::vector<MCCTokenObj> m_marks;
 };
-
-/// Marked content: from the slash of its tag to the end of its operator.
-class MCCTokenObj : public TokenObj {
- public:
-  MCCTokenObj() : TokenObj(TokenSequence) {}
-  void Update(int32_t delta) override;
-
-  uint32_t m_tagLength = 0;  ///< with its slash
-  uint32_t m_dictOffset = 0;
-  uint32_t m_dictLength = 0;
-  uint32_t m_pairOffset = 0;  ///< the entry "MCID" or "ID", key and value; 0 for none
-  uint32_t m_pairLength = 0;
-  int32_t m_mcid = -1;
-};
-
-class StreamObj : public zqDblListNode {
- public:
-  int32_t m_index = -1;
-  ObxObj m_object{};
-  uint32_t m_length = 0;  ///< decoded
-};
-
-/// Sorts by stream, then by offset.
-void TokenSort(zqDblList& tokens);
