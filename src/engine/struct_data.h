@@ -1,11 +1,13 @@
 #pragma once
 #include <array>
 #include <memory>
+#include <string>
 
 #include "engine/pass_run.h"
 #include "engine/types.h"
 #include "pdfio/cso_attr.h"
 #include "pdfio/pdf_data.h"
+#include "run/quor_utils.h"
 
 class VylKvlSrv;
 class zqDoc;
@@ -222,7 +224,11 @@ class zqStructData : public zqCSOAttr, public zqStructDataCB, public zqPDFData, 
   bool IsFormFamily() const;                  ///< whether the run uses the form passes
   /// Runs the body, which answers bool, in a host frame. An exception gives the error.
   template <class Body>
-  bool Guarded(char* error, zqErrCode code, const char* detail, Body&& body);
+  bool Guarded(char* error, zqErrCode code, const char* detail, Body&& body) {
+    bool good = false;
+    if (HostGuarded([&] { good = body(); })) return good;
+    return SetError(error, code, detail);
+  }
 
   // The run of a pass.
   bool Starting(zqKS& source) override;
@@ -238,6 +244,8 @@ class zqStructData : public zqCSOAttr, public zqStructDataCB, public zqPDFData, 
   uint32_t m_sessionId = 0;
   uint32_t m_previousSession = 0;
   uint16_t m_feedbackFlag = 0;
+  bool m_hasAreas = false;  ///< holds shared things of all runs
+  bool m_hasSpeller = false;
 
   // The report: the caller's texts, the pages that the run is about, and how many sections were written.
   char* m_reportPath = nullptr;
@@ -252,11 +260,31 @@ class zqStructData : public zqCSOAttr, public zqStructDataCB, public zqPDFData, 
   ObxObj* m_tableResult = nullptr;
 
  private:
-  bool SetOptions(const char* dictionaryFolder);
+  void SetOptions(const char* dictionaryFolder);
   bool SetUpHostLayer(const zqStructLibOptions* options);
+  /// Whether the document may be worked on, and what the run may change then.
+  bool CheckDocument(bool asTemplate, char* error);
+  void AppendFontError(char* message);
+  // Pages through their passes. A page's passes are numbered from the first of its family.
   bool RunPagePasses(zqPage* page, int32_t index, char* error);
-  bool FillWindow(zqPage*& page, int32_t index, char* error);
-  bool LoadWindow(int32_t index, int32_t current, bool userProperties, char* error);
-  void ReleaseWindow(int32_t index);
-  bool StepPass(zqPage* page, int32_t step, char* error);
+  int32_t FirstPass(const zqPage* page, int32_t index);
+  bool RunStep(zqPage* page, int32_t step, char* error);
+  bool StepPass(zqPage* page, zqKSPassType standard, zqKSPassType form, char* error);
+  void WriteTiming(int32_t index);
+
+  // Pages in memory.
+  std::string LabelOf(int32_t index) const;
+  void SetOutlineInaccuracy();
+  bool FillWindow(int32_t index, char* error);
+  bool LoadWindow(int32_t index, char* error);
+  bool ReleaseWindow(int32_t index);
+  void ReleaseAllWindows();
+  bool MeasureSpaces(zqCSO* root);
+  /// For the warning at the end.
+  void NoteFailedPage(int32_t index);
+  int32_t m_layerLists = 0;  ///< how often the run's list of layers was asked for
+  struct {
+    int32_t page = -1;
+    std::string message;
+  } m_unreadable;  ///< the page at which looking ahead has stopped
 };

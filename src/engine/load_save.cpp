@@ -1,0 +1,108 @@
+// The engine's side of loading and saving. The bridge makes the trees, through the node factory, and writes
+// them.
+
+#include "bridge/kvl_server.h"
+#include "engine/struct_data.h"
+#include "model/page.h"
+#include "run/session.h"
+
+bool zqStructData::LoadPage(zqPage*& page, int32_t index, bool& difficult, char* error, const char* label) {
+  page = nullptr;
+  if (m_session == nullptr || m_bridge == nullptr)
+    return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_GENERAL"), label);
+  SetStatus(zqStateLoadFailed | zqStateLoadCancelled, false);
+  m_textElem = nullptr;
+  SetAnnotationHierarchy(false);
+  const bool tableMode = m_session->m_process.m_mode == zqModeTable;
+  HostGuarded([&] {
+    page = static_cast<zqPage*>(m_bridge->LoadPage(index, &MakeCSONode, this, difficult, tableMode));
+  });
+  if (page == nullptr) SetStatus(zqStateLoadFailed, true);
+  if (HasStatus(zqStateLoadCancelled)) return SetError(error, zqErrUserCancel, label);
+  if (HasStatus(zqStateLoadFailed)) {
+    switch (m_bridge->Status()) {
+      case VylBadContents:
+        return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_CONTENTS"), label);
+      case VylBadStructure:
+        return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_STRUCTURE"), label);
+      default:
+        return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_GENERAL"), label);
+    }
+  }
+  SetAnnotationHierarchy(true);
+
+  if ((m_window->m_properties & zqPagePartlyLoaded) != 0) NoteFailedPage(index);
+  m_bridge->StartTiming("Space Width Initialization (structLib)");
+  const bool measured = InitializeFontSpaceWidths();
+  m_bridge->FinishTiming("Space Width Initialization (structLib)");
+  if (!measured) return SetError(error, errCode("IDS_ERR_INIT_FONT_WID"));
+
+  const CSmartPDPage hostPage(HostDocAcquirePage(m_doc, index));
+  HostRect box{};
+  HostPageGetMediaBox(hostPage.page, &box);
+  const zqRect rect = PDFtoCSC(box);
+  page->SetRect(rect, zqPathBoth);
+  page->SetOutline(rect, zqPathBoth);
+  m_session->m_doc.m_pageRect.Enclose(rect);
+  return true;
+}
+
+bool zqStructData::PrepareSave(zqPage* page, int32_t index, char* error) {
+  const std::string label = PageLabel() != nullptr ? PageLabel() : "";
+  if (!ShowMessage(2, progCode("IDS_PROG_PAGE_SYNC"), label.c_str()))
+    return SetError(error, zqErrUserCancel, label.c_str());
+  if (!SetPageLinks(index)) return SetError(error, errCode("IDS_ERR_CREATE_LINKS"), label.c_str());
+  m_bridge->StartTiming("Build Inheritance (structLib)");
+  BuildInheritance(page);
+  m_bridge->FinishTiming("Build Inheritance (structLib)");
+  DrawContainerBoxes(page, index);
+  // Without a place for the report the run goes on, and has none.
+  if (!OutputLogStd(index, page)) DropLog();
+  if (!Synchronize(page, error, label.c_str())) return false;
+  return ShowMessage(2, progCode("IDS_PROG_PAGE_EXPORT"), label.c_str()) ||
+         SetError(error, zqErrUserCancel, label.c_str());
+}
+
+bool zqStructData::SavePage(zqPage* page, int32_t index, bool taggedRun, char* error) {
+  if (!PrepareSave(page, index, error)) return false;
+  const std::string label = PageLabel() != nullptr ? PageLabel() : "";
+  return Guarded(error, errCode("IDS_ERR_EXPORT_PAGE_EXC"), label.c_str(), [&] {
+    const bool written =
+        HasCallbacks() ? m_bridge->UpdatePageInMem(index) : m_bridge->UpdatePage(index, taggedRun ? 2 : 0);
+    return written || SetError(error, errCode("IDS_ERR_EXPORT_PAGE"), label.c_str());
+  });
+}
+
+bool zqStructData::LoadDocument(zqDoc*& document, char* error) {
+  document = nullptr;
+  const zqErrCode failure = errCode("IDS_ERR_IMPORT_DOC_GENERAL");
+  if (m_session == nullptr || m_bridge == nullptr) return SetError(error, failure);
+  SetStatus(zqStateLoadFailed | zqStateLoadCancelled, false);
+  SetAnnotationHierarchy(false);
+  HostGuarded([&] { document = static_cast<zqDoc*>(m_bridge->LoadDocument(&MakeCSONode, this)); });
+  if (HasStatus(zqStateLoadCancelled)) return SetError(error, zqErrUserCancel);
+  if (document == nullptr || HasStatus(zqStateLoadFailed)) return SetError(error, failure);
+  SetAnnotationHierarchy(true);
+  return InitializeContainers(document, false) || SetError(error, errCode("IDS_ERR_INIT_DOC_CONT"));
+}
+
+bool zqStructData::SaveDocument(zqDoc* document, char* error) {
+  const auto show = [&](zqProgCode code) {
+    return ShowMessage(2, code, nullptr) || SetError(error, zqErrUserCancel);
+  };
+  return Guarded(error, errCode("IDS_ERR_EXPORT_DOC_EXC"), nullptr, [&] {
+    if (!show(progCode("IDS_PROG_LARGE_ARRAY"))) return false;
+    m_bridge->StartTiming("Break Arrays (structLib)");
+    const bool broken = BreakArrays(document);
+    m_bridge->FinishTiming("Break Arrays (structLib)");
+    if (!broken) return SetError(error, errCode("IDS_ERR_BREAK_ARRAYS"));
+    m_bridge->StartTiming("Build Inheritance (structLib)");
+    BuildInheritance(document);
+    m_bridge->FinishTiming("Build Inheritance (structLib)");
+    if (!show(progCode("IDS_PROG_DOC_SYNC")) || !Synchronize(document, error, nullptr)) return false;
+    if (!MergeArtifacts(document)) return SetError(error, errCode("IDS_ERR_MERGE_ART"));
+    if (!show(progCode("IDS_PROG_DOC_EXPORT"))) return false;
+    const int32_t mode = m_session->m_process.m_mode;
+    return m_bridge->UpdateDocument(mode != 1 && mode != 2) || SetError(error, errCode("IDS_ERR_EXPORT_DOC"));
+  });
+}
