@@ -1,0 +1,30 @@
+#pragma once
+#include "engine/ks.h"
+
+class zqParagraph;
+
+/// What the knowledge sources share that cut, join and measure paragraphs.
+class zqParagraphKS : public zqKS {
+ public:
+  zqParagraphKS(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {}
+
+  /// Cuts the first lines off into a new paragraph, which stands before this one and has its text types. When that
+  /// is all of them, the paragraph itself is the answer, with baseline and bounds of its lines. Null when it has
+  /// fewer, or they cannot be moved.
+  ///
+  /// Who cuts a paragraph into many pieces leaves out measuring what remains until the last cut.
+  zqParagraph* CreateNewParagraph(zqParagraph* paragraph, int32_t lines, uint16_t confidence,
+                                  bool measureRest = true);
+  /// Whether all lines that do not begin at start begin at about one other place.
+  static bool IsSingleIndent(zqParagraph* paragraph, int32_t start);
+  /// Makes it body text beside what it was taken for, as a candidate for an artifact at the page's edge.
+  static bool CheckForArtifact(zqParagraph* paragraph, zqObjList<zqCSO>* unused = nullptr);
+  /// Whether the object's region holds more than one paragraph. For a paragraph its parent is asked.
+  static bool InCompoundArea(zqCSO* object);
+  /// The script's parameter "Allow Right Justified Text".
+  bool AllowRightJust();
+
+ private:
+  bool m_allowRightJust = false;
+  bool m_allowRightJustRead = false;
+};
