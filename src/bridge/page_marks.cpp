@@ -76,3 +76,8 @@ bool PDDocPreviouslyProcessed(HostDoc document, std::uint32_t& revision) {
   revision = kNewStructureRevision;
   return true;
 }
+
+std::string PageRootLabel(std::int32_t page, std::uint32_t revision) {
+  const std::string number = std::to_string(std::int64_t{page} + 1);
+  return revision == 0 ? "SLTP_" + number : "SLTP_rev" + std::to_string(revision) + "_" + number;
+}

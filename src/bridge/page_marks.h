@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "host/doc_model.h"
 
 // The mark that this program leaves on every page that it wrote, under "PieceInfo". A document whose pages
@@ -17,3 +19,6 @@ void PDPageUpdatePieceInfoPrivate(HostPage page, HostAtom key, ObxObj value);
 bool PDPagePreviousProcessed(HostPage page, std::uint32_t& revision);
 /// Sets the revision to 0 unless the answer is true. Host errors end the search, quietly.
 bool PDDocPreviouslyProcessed(HostDoc document, std::uint32_t& revision);
+
+/// The ID of the structure element that holds all structure of a page.
+std::string PageRootLabel(std::int32_t page, std::uint32_t revision);

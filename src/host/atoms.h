@@ -209,7 +209,7 @@ inline NameAtom StrikeOut_K{"StrikeOut"};
 inline NameAtom Line_K{"Line"};
 inline NameAtom Caret_K{"Caret"};
 inline NameAtom TrapNet_K{"TrapNet"};
-inline NameAtom Polyline_K{"Polyline"};
+inline NameAtom Polyline_K{"PolyLine"};
 inline NameAtom PrinterMark_K{"PrinterMark"};
 inline NameAtom Watermark_K{"Watermark"};
 inline NameAtom QuadPoints_K{"QuadPoints"};

@@ -1,0 +1,104 @@
+#include <array>
+#include <string>
+#include <string_view>
+
+#include "bridge/content_loader.h"
+#include "bridge/element_map.h"
+#include "bridge/kvl_server.h"
+#include "bridge/objr_manager.h"
+#include "bridge/page_loader.h"
+#include "bridge/page_marks.h"
+#include "bridge/role_map.h"
+#include "host/atoms.h"
+#include "host/object_read.h"
+#include "host/structure.h"
+#include "run/quor_utils.h"
+#include "run/session.h"
+
+using namespace SL_Atoms;
+
+namespace {
+
+/// Dissolves what only stood for the way in which the page was written.
+void stripMarks(VylNode& root, const _t_VylEnumStruct& load, const std::string& pageLabel) {
+  for (const auto& [marked, owner] : load.markedContent) {
+    VylNode* dissolving = marked;
+    owner->MergeKid(dissolving);
+  }
+
+  for (auto* kid = static_cast<VylNode*>(root.m_kids.Head()); kid != nullptr;) {
+    auto* const next = static_cast<VylNode*>(kid->Next());
+    // The role map has this type stand for another one once a page was written.
+    const bool pageRoot = kid->GetLabel(false) == PageRoot_K || kid->GetLabel(true) == PageRoot_K;
+    if (pageRoot && hostIs(kid->m_object, kHostDict)) {
+      std::array<char, 256> id{};
+      const auto length = static_cast<std::size_t>(HostStructElemGetID(kid->m_object, id.data()));
+      HostStructWriteOp30(kid->m_object);
+      if (length <= id.size() && std::string_view(id.data(), length) == pageLabel) root.MergeKid(kid);
+    }
+    kid = next;
+  }
+}
+
+}  // namespace
+
+VylNode* VylKvlSrv::LoadPage(int32_t page, VylNodeFactoryProc factory, void* client, bool& complex,
+                             bool skipComplex) {
+  zqPageWindow* const window = Window(page);
+  if (window == nullptr) {
+    m_status = VylInternalFailure;
+    return nullptr;
+  }
+  WriteStreamEdits();
+  const uint32_t before = m_status;
+  if (window->m_root != nullptr || window->m_content != nullptr) FlushPage(page, true);
+  const auto giveUp = [&](uint32_t status) -> VylNode* {
+    FlushPage(page, true);
+    m_status = status;
+    return nullptr;
+  };
+
+  if (m_objectRefs == nullptr) m_objectRefs = std::make_unique<OBJRManager>(m_document);
+  ObxObjSet objectRefs;
+  m_objectRefs->GetOBJRListForPage(page, objectRefs);
+
+  CSmartPDPage hostPage;
+  if (!HostGuarded([&] { hostPage = CSmartPDPage(HostDocAcquirePage(m_document, page)); }) ||
+      hostPage.page == nullptr)
+    return giveUp(VylBadContents);
+  window->m_hostPage = hostPage;
+  {
+    const VylTimed timed(*this, "PDPageAcquirePDEContent (vylarium)");
+    window->m_content = PDPageGrabPDEContent(hostPage.page, m_callbacks);
+  }
+  if (window->m_content == nullptr) return giveUp(VylBadContents);
+  HostGuarded([&] {
+    window->m_root = CreateTreeRootForContents(VylCntPageRoot, PageRoot_K, nullptr, factory, client);
+  });
+  if (window->m_root == nullptr) return giveUp(VylBadContents);
+
+  VylElementMap elements;
+  _t_VylEnumStruct load;
+  load.page = hostPage.page;
+  load.pageIndex = page;
+  load.parent = window->m_root;
+  load.elements = &elements;
+  load.roleMap = m_roleMap.get();
+  load.content = window->m_content;
+  load.objectRefs = &objectRefs;
+  load.factory = factory;
+  load.client = client;
+  load.skipComplex = skipComplex;
+  bool loaded = false;
+  if (HostGuarded([&] {
+        load.pageObject = HostPageGetObj(hostPage.page);
+        loaded = PDELoadContents(*this, load);
+      }))
+    complex = load.complex;
+  if (!loaded) return giveUp(load.complex && skipComplex ? before : before | VylBadContents);
+
+  const VylTimed timed(*this, "StripPDSMCs (vylarium)");
+  if (!HostGuarded([&] { stripMarks(*window->m_root, load, PageRootLabel(page, m_revision)); }))
+    return giveUp(before | VylBadContents);
+  return window->m_root;
+}
