@@ -65,14 +65,23 @@ void CountContents(HostContent content, VylContentCount& count) {
     const HostElem element = HostContentGetElem(inside, next++);
     zqIterCB::Ping(false);
     switch (HostElemGetType(element)) {
-      case kHostElemText: count.text += HostContentReadOp10(element); break;
-      case kHostElemPath: countPath(element, count); break;
-      case kHostElemImage: ++count.images; break;
-      case kHostElemForm: ++count.forms; break;
+      case kHostElemText:
+        count.text += HostContentReadOp10(element);
+        break;
+      case kHostElemPath:
+        countPath(element, count);
+        break;
+      case kHostElemImage:
+        ++count.images;
+        break;
+      case kHostElemForm:
+        ++count.forms;
+        break;
       case kHostElemContainer:
         if (const HostContent nested = HostContainerGetContent(element)) open.emplace_back(nested, 0);
         break;
-      default: break;
+      default:
+        break;
     }
   }
 }

@@ -26,7 +26,8 @@ void setOwner(HostCounted of, HostCounted owner) {
 bool hasTexts(HostElem container) {
   ObxObj properties;
   if (!HostContainerGetDict(container, &properties, nullptr)) return false;
-  for (const HostAtom key : {HostAtom{ActualText_K}, HostAtom{AltText_K}, HostAtom{LangText_K}, HostAtom{ExpandText_K}})
+  for (const HostAtom key :
+       {HostAtom{ActualText_K}, HostAtom{AltText_K}, HostAtom{LangText_K}, HostAtom{ExpandText_K}})
     if (ObxDictGetIfKnown(properties, key, nullptr)) return true;
   return false;
 }
@@ -144,20 +145,39 @@ bool PageLoader::LoadContent(HostContent content, HostCounted owner, int32_t dep
     setOwner(element, owner);
     bool loaded = false;
     switch (HostElemGetType(element)) {
-      case kHostElemText: loaded = LoadText(element); break;
+      case kHostElemText:
+        loaded = LoadText(element);
+        break;
       case kHostElemPath:
         loaded = LoadLeaf(element, m_load.complex ? VylCntComplexPath : VylCntPath, zqGraphic_K);
         break;
-      case kHostElemImage: loaded = LoadLeaf(element, VylCntImage, zqImage_K); break;
+      case kHostElemImage:
+        loaded = LoadLeaf(element, VylCntImage, zqImage_K);
+        break;
       case kHostElemForm:
-      case kHostElemXObject: loaded = LoadLeaf(element, VylCntXObject, zqContainer_K); break;
-      case kHostElemPostScript: loaded = LoadLeaf(element, VylCntPostScript, zqGraphic_K); break;
-      case kHostElemMark: loaded = LoadLeaf(element, VylCntMarkedPoint, zqContainer_K); break;
-      case kHostElemShading: loaded = LoadLeaf(element, VylCntShading, zqShading_K); break;
-      case kHostElemTransparencyGroup: loaded = LoadLeaf(element, VylCntTransGroup, zqGraphic_K); break;
-      case kHostElemGroup: loaded = LoadLeaf(element, VylCntGroup, zqGraphic_K); break;
-      case kHostElemContainer: loaded = LoadContainer(element, depth); break;
-      default: break;
+      case kHostElemXObject:
+        loaded = LoadLeaf(element, VylCntXObject, zqContainer_K);
+        break;
+      case kHostElemPostScript:
+        loaded = LoadLeaf(element, VylCntPostScript, zqGraphic_K);
+        break;
+      case kHostElemMark:
+        loaded = LoadLeaf(element, VylCntMarkedPoint, zqContainer_K);
+        break;
+      case kHostElemShading:
+        loaded = LoadLeaf(element, VylCntShading, zqShading_K);
+        break;
+      case kHostElemTransparencyGroup:
+        loaded = LoadLeaf(element, VylCntTransGroup, zqGraphic_K);
+        break;
+      case kHostElemGroup:
+        loaded = LoadLeaf(element, VylCntGroup, zqGraphic_K);
+        break;
+      case kHostElemContainer:
+        loaded = LoadContainer(element, depth);
+        break;
+      default:
+        break;
     }
     if (!loaded) return false;
   }

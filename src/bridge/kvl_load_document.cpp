@@ -58,8 +58,8 @@ class StructureLoader {
   }
 
   std::unique_ptr<VylNode> MarkedContent(ObxObj element, ObxObj kid) {
-    std::unique_ptr<VylNode> node(m_factory(VylCntMCRef, nullptr, HostStructElemGetType(element), VylPDEWhole,
-                                            -1, 0, m_client));
+    std::unique_ptr<VylNode> node(
+        m_factory(VylCntMCRef, nullptr, HostStructElemGetType(element), VylPDEWhole, -1, 0, m_client));
     if (node == nullptr) hostRaise(kBrokenLoadError);
     if (hostIs(kid, kHostInteger)) {
       const HostObjDoc document = HostObjGetDoc(element);

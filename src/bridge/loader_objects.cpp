@@ -36,8 +36,7 @@ VylNode* PageLoader::ElementNode(ObxObj element) {
     ObxObj parent;
     HostStructReadOp8(element, &parent, nullptr);
     node->m_orderKey = m_service.Kids().Find(parent, element);
-    VylNode* const above =
-        ObxObjIsPDSTreeRoot(parent) ? m_root : m_load.elements->ElementIsKnown(parent);
+    VylNode* const above = ObxObjIsPDSTreeRoot(parent) ? m_root : m_load.elements->ElementIsKnown(parent);
     if (above != nullptr) {
       AddInOrder(*above, node.release());
       return asked;
@@ -114,12 +113,12 @@ VylNode* CreateObjectNode(ObxObj object, int32_t place, const VylRoleMap* roleMa
 
 VylCntType AnnotSubtypeContentType(HostAtom subtype) {
   const std::pair<HostAtom, VylCntType> types[] = {
-      {Line_K, VylCntNone},         {Popup_K, VylCntNone},       {TrapNet_K, VylCntNone},
-      {Watermark_K, VylCntNone},    {PrinterMark_K, VylCntNone}, {Square_K, VylCntShape},
-      {Circle_K, VylCntShape},      {Polygon_K, VylCntShape},    {Polyline_K, VylCntShape},
-      {Highlight_K, VylCntMarkup},  {Squiggly_K, VylCntMarkup},  {Underline_K, VylCntMarkup},
+      {Line_K, VylCntNone},           {Popup_K, VylCntNone},        {TrapNet_K, VylCntNone},
+      {Watermark_K, VylCntNone},      {PrinterMark_K, VylCntNone},  {Square_K, VylCntShape},
+      {Circle_K, VylCntShape},        {Polygon_K, VylCntShape},     {Polyline_K, VylCntShape},
+      {Highlight_K, VylCntMarkup},    {Squiggly_K, VylCntMarkup},   {Underline_K, VylCntMarkup},
       {StrikeOut_K, VylCntStrikeOut}, {FreeText_K, VylCntFreeText}, {Widget_K, VylCntWidget},
-      {Link_K, VylCntLink},         {Caret_K, VylCntCaret},
+      {Link_K, VylCntLink},           {Caret_K, VylCntCaret},
   };
   for (const auto& [known, type] : types)
     if (known == subtype) return type;
@@ -138,8 +137,7 @@ void PageLoader::LoadAnnot(ObxObj annot) {
   const VylCntType type = AnnotSubtypeContentType(subtype);
   if (type == VylCntNone) return;
   if (m_load.elements->ElementIsKnown(annot) == nullptr) {
-    std::unique_ptr<VylNode> node(
-        m_load.factory(type, &annot, subtype, VylPDEWhole, 0, 0, m_load.client));
+    std::unique_ptr<VylNode> node(m_load.factory(type, &annot, subtype, VylPDEWhole, 0, 0, m_load.client));
     if (node == nullptr) return;
     node->m_contentKind = type;
     node->m_nodeKind = VylNodeObjRef;
