@@ -1,0 +1,86 @@
+#pragma once
+#include <cstdint>
+
+#include "foundation/onedset.h"
+#include "foundation/rect.h"
+
+struct zqTxtLn;
+
+/// The gutter between two columns: a band without text, or nearly so, with what speaks for it. Tables of them
+/// belong to "Find Regions" and to what it learns from page to page.
+///
+/// Columns stand side by side on one axis, and text flows along the other.
+struct zqColSepar {
+  zqColSepar() = default;
+  zqColSepar(const zqColSepar&) = default;
+  /// Keeps the mark that the ends were corrected.
+  zqColSepar& operator=(const zqColSepar& other);
+  void Init() {
+    endsCorrected = false;
+    *this = zqColSepar();
+  }
+  void GetRect(zqRect* rect) const;
+  /// Moves the base confidence towards 0 or 100 by what speaks against or for the place.
+  void ReevaluatePosition();
+
+  int32_t borderSide = 0;  ///< -1 and 1: the outer borders of a set
+  zqSegm position;         ///< the gutter
+  int32_t peakBefore = 0;  ///< lines stacked in the columns beside it
+  int32_t peakAfter = 0;
+  int32_t valley = 0;       ///< lines that cross it
+  int32_t steepBefore = 0;  ///< 100: all lines end there
+  int32_t steepAfter = 0;
+  int32_t confBefore = 0;  ///< from each side
+  int32_t confAfter = 0;
+  int32_t positionAdjust = 0;  ///< percent, with a sign, as the next
+  int32_t flowAgreement = 0;
+  int32_t baseConfidence = 0;
+  int32_t confidence = 0;
+  int32_t firstStrip = -1;
+  int32_t lastStrip = -1;
+  bool vertical = true;
+  bool rulingLine = false;  ///< one runs inside
+  int32_t halfMark = 0;     ///< -1 and 1: the halves of one that was split
+  bool valid = false;
+  zqSegm extent;         ///< along the columns
+  zqSegm correctedEnds;  ///< the same, where text or graphics cut it short
+  bool endsCorrected = false;
+};
+
+/// What a column of the page holds.
+struct zqColContent {
+  enum Kind { kRegion = 0, kTable = 1, kFigure = 2 };
+  void Init() { *this = zqColContent(); }
+  int16_t AddElem(bool yAxis, const zqRect& rect, int32_t kind);
+
+  int32_t regionCount = 0;
+  int32_t tableCount = 0;
+  int32_t figureCount = 0;
+  zqRect bounds;
+  int32_t minExtent = 0;  ///< of an element, on the axis that the caller measures
+  OneDSet projections;
+};
+
+/// The lines of one writing mode and one orientation. Most pages have a single such part; each becomes a
+/// region candidate of its own.
+struct zqUniformPart {
+  void Clear() { *this = zqUniformPart(); }
+  void AddTxtLine(const zqTxtLn& line);
+  int32_t CalcAvgHeight() { return avgSize = count < 1 ? 0 : sizeSum / count; }
+
+  int32_t count = 0;
+  uint32_t minSerial = INT32_MAX;
+  uint32_t maxSerial = 0;
+  int32_t firstLine = INT32_MAX;
+  int32_t lastLine = -1;
+  int32_t sizeSum = 0;
+  int32_t writingMode = -1;
+  int32_t orientation = -1;
+  zqRect frame{INT32_MAX, INT32_MIN, INT32_MAX, INT32_MIN};
+  int32_t minSize = INT32_MAX;  ///< across the lines
+  int32_t maxSize = 0;
+  int32_t avgSize = 0;
+  OneDSet alongProjs;
+  OneDSet crossProjs;
+  bool processed = false;
+};

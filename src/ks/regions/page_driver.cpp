@@ -1,0 +1,1 @@
+#include "ks/regions/find_regions.h"

@@ -1,0 +1,49 @@
+#include "ks/regions/region_candidate.h"
+
+void zqRegCandidate::EffRect(const zqRect& rect, const zqRect& frame, int32_t writingMode, zqRect& out) {
+  const int32_t height = rect.Height(), width = rect.Width();
+  const int32_t up = frame.bottom - rect.bottom, back = frame.right - rect.right;
+  bool turned = false;
+  switch (writingMode) {
+    case 0:
+      out.top = rect.top, out.left = rect.left;
+      break;
+    case 1:
+      out.top = rect.left, out.left = up, turned = true;
+      break;
+    case 2:
+      out.top = up, out.left = back;
+      break;
+    case 3:
+      out.top = back, out.left = rect.top, turned = true;
+      break;
+    case 4:
+      out.top = rect.top, out.left = back;
+      break;
+    case 5:
+      out.top = rect.left, out.left = rect.top, turned = true;
+      break;
+    case 6:
+      out.top = up, out.left = rect.left;
+      break;
+    case 7:
+      out.top = back, out.left = up, turned = true;
+      break;
+    default:
+      out.top = rect.top, out.left = rect.left, turned = true;
+      break;
+  }
+  out.bottom = out.top + (turned ? width : height);
+  out.right = out.left + (turned ? height : width);
+}
+
+uint16_t zqRegCandidate::CalculateTableFormConfidence(std::span<const zqTableTrace> tables) const {
+  const zqRect& bounds = complex.BoundRect();
+  int64_t sum = 0;
+  for (const zqTableTrace& table : tables) {
+    int32_t inside = 0;
+    if (table.formConfidence > 0 && bounds.Contains(table.rect, 80, &inside))
+      sum += int64_t{table.formConfidence} * inside;
+  }
+  return static_cast<uint16_t>(std::min<int64_t>(sum / 100, UINT16_MAX));
+}
