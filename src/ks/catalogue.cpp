@@ -4,13 +4,36 @@
 
 // One block for each folder, in its own order; the rows below likewise.
 
+#include "ks/cleanup/remove_structure.h"
+
+#include "ks/text/order_text_lines.h"
+#include "ks/text/paragraph_aspects.h"
+#include "ks/text/sort_lines.h"
+#include "ks/text/split_align_paragraphs.h"
+#include "ks/text/split_lead_paragraphs.h"
+#include "ks/text/split_lines.h"
 #include "ks/text/spy.h"
+#include "ks/text/textline_finder.h"
 
 namespace {
 
 // A row gives a source the name that scripts call it by. After adding one, run tools/script_lines.
 constexpr zqKSMaker kSources[] = {
+    // cleanup
+    {"Remove Structure", &zqMakeKS<zqRemoveStruct>},
     // text
+    {"Find Standard Textlines", &zqMakeKS<zqStdTLFinderKS>},
+    {"Find Form Textlines", &zqMakeKS<zqFormTLFinderKS>},
+    {"Order Textlines", &zqMakeKS<zqOrderTextLines>},
+    {"Sort Lines", &zqMakeKS<zqSortLines>},
+    {"Split Lines", &zqMakeKS<zqSplitLines>},
+    {"Split Paragraphs By Leading", &zqMakeKS<zqSplitLeadParagraphs>},
+    {"Split Paragraphs By List", &zqMakeKS<zqSplitListParagraphs>},
+    {"Split Paragraphs By Left Align", &zqMakeKS<zqSplitAlignLeftParagraphs>},
+    {"Split Paragraphs By Other Align", &zqMakeKS<zqSplitAlignOtherParagraphs>},
+    {"Get Paragraph Aspects", &zqMakeKS<zqGetParagraphAspects>},
+    {"Average Region Aspects", &zqMakeKS<zqAverageRegionAspects>},
+    {"Average Margin Aspects", &zqMakeKS<zqAverageMarginAspects>},
     {"Spy", &zqMakeKS<zqSpyKS>},
 };
 

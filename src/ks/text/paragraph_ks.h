@@ -8,9 +8,9 @@ class zqParagraphKS : public zqKS {
  public:
   zqParagraphKS(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {}
 
-  /// Cuts the first lines off into a new paragraph, which stands before this one and has its text types. When that
-  /// is all of them, the paragraph itself is the answer, with baseline and bounds of its lines. Null when it has
-  /// fewer, or they cannot be moved.
+  /// Cuts the first lines off into a new paragraph, which stands before this one and has its text types. When
+  /// that is all of them, the paragraph itself is the answer, with baseline and bounds of its lines. Null
+  /// when it has fewer, or they cannot be moved.
   ///
   /// Who cuts a paragraph into many pieces leaves out measuring what remains until the last cut.
   zqParagraph* CreateNewParagraph(zqParagraph* paragraph, int32_t lines, uint16_t confidence,

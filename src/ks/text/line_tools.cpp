@@ -1,0 +1,44 @@
+#include "ks/text/line_tools.h"
+
+#include <algorithm>
+#include <limits>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "model/obj_list.h"
+#include "model/paragraph.h"
+#include "model/text_line.h"
+
+bool zqSortAlongLine(zqTextLine& line) {
+  std::vector<std::pair<int32_t, zqCSO*>> kids;
+  int32_t start = std::numeric_limits<int32_t>::min();
+  for (zqCSO* kid = line.FirstKid(); kid != nullptr; kid = kid->Next()) {
+    // A blank without a place stays behind its neighbour.
+    if (kid->m_visRect.IsValid()) start = line.Start(&kid->m_visRect);
+    kids.emplace_back(start, kid);
+  }
+  std::stable_sort(kids.begin(), kids.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+  zqCSO* at = line.FirstKid();
+  for (const auto& [_, kid] : kids) {
+    if (kid == at) {
+      at = at->Next();
+    } else if (!at->InsertBefore(kid)) {
+      return false;
+    }
+  }
+  return true;
+}
+
+zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after) {
+  auto made = std::make_unique<zqParagraph>("P", true);
+  if (after != nullptr && !after->InsertAfter(made.get())) return nullptr;
+  zqObjList<zqCSO> list;
+  for (zqTextLine* line : lines) list.add(*line);
+  const bool moved = list.MoveUnder(made.get(), false, false);
+  zqParagraph* paragraph = made->Parent() != nullptr ? made.release() : nullptr;
+  if (!moved || paragraph == nullptr) return nullptr;
+  paragraph->CalculateBounds(false, -1);
+  paragraph->m_baseline = lines.front()->BaseLine(false);
+  return paragraph;
+}

@@ -1,0 +1,19 @@
+#pragma once
+#include <vector>
+
+#include "run/run_types.h"
+
+class zqCSO;
+class zqParagraph;
+class zqTextLine;
+
+/// A form as a whole, from its look to its structure. No command asks for it.
+inline constexpr auto zqModeForm = static_cast<zqRecognitionMode>(2);
+
+/// Sorts a line's kids by where they start along it; kids that start together keep their order. False when
+/// one cannot be moved.
+bool zqSortAlongLine(zqTextLine& line);
+
+/// A new paragraph of these lines, at least one. It goes to the place of the first line, or right after an
+/// object. Null when the lines cannot be moved.
+zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after = nullptr);

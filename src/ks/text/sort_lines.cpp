@@ -1,0 +1,217 @@
+#include "ks/text/sort_lines.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <string_view>
+#include <utility>
+
+#include "ks/text/line_tools.h"
+#include "model/obj_iter.h"
+#include "model/paragraph.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+namespace {
+
+/// Text that holds an artifact: no list item and no heading, and no later step cuts it.
+constexpr auto kTextWithArtifact = static_cast<zqTextType>(2);
+
+float MeanScale(zqTextLine& a, zqTextLine& b) { return (a.AverageScaleY() + b.AverageScaleY()) * 0.5f; }
+
+/// The distance of two baselines in thirds of the font size, rounded; 0 for text without a size.
+int32_t SpacingClass(zqTextLine& previous, zqTextLine& line) {
+  const double scale = MeanScale(previous, line);
+  if (!(scale > 0)) return 0;
+  return zqClampCoord((3.0 * (double{line.BaseLine(true)} - previous.BaseLine(true)) + 0.5 * scale) / scale);
+}
+
+// --- Far-east text, in which Latin words and digits have a font of their own
+
+bool IsLatinLetter(wchar_t c) { return (c >= 0x41 && c <= 0x7A) || (c >= 0xFF21 && c <= 0xFF5A); }
+
+bool IsAllLatin(const zqTextLine& line) {
+  zqTmpStr<wchar_t> text;
+  line.GetUnicodeString(text);
+  return std::all_of(text + 0, text + text.length(), IsLatinLetter);
+}
+
+struct LineFont {
+  std::string_view name;
+  float size = 0;
+};
+
+/// The font of the line's first upright run; skipLatin passes over those with Latin letters or digits.
+bool GetFontInfo(zqTextLine& line, bool skipLatin, LineFont& font) {
+  zqObjBag_It<zqCSO> runs(line, zqTypeTextRun);
+  while (zqCSO* object = runs++) {
+    auto* run = static_cast<zqTextRun*>(object);
+    if (run->Orientation(false) != zqOrientUpright) continue;
+    const wchar_t* const text = run->m_unicode;
+    const bool latin = std::any_of(text, text + run->m_unicode.length(),
+                                   [](const wchar_t& c) { return IsLatinLetter(c) || zqKS::IsDigitCJK(&c); });
+    if (skipLatin && latin) continue;
+    const char* name = run->Font();
+    font = {name != nullptr ? name : "", run->m_vSize};
+    return true;
+  }
+  return false;
+}
+
+/// Whether two lines differ in font only because one of them holds Latin text.
+bool KanjiMixedAlphabet(zqTextLine& previous, zqTextLine& line) {
+  if (!previous.HasGlyphType(zqGlyphsFarEast) || !line.HasGlyphType(zqGlyphsFarEast)) return false;
+  const int32_t height = line.Block(), otherHeight = line.Block(&previous.m_visRect);
+  const int64_t gap = int64_t{line.Before()} - line.After(&previous.m_visRect);
+  if (std::abs(int64_t{height} - otherHeight) > height / 3 || gap < 0 ||
+      gap > int64_t{2} * std::min(height, otherHeight))
+    return false;
+  const bool latin = IsAllLatin(line), otherLatin = IsAllLatin(previous);
+  LineFont font, other;
+  return !(latin && otherLatin) && GetFontInfo(line, !latin, font) &&
+         GetFontInfo(previous, !otherLatin, other) && font.size == other.size &&
+         (latin || otherLatin || font.name == other.name);
+}
+
+/// Two pieces of one line, a little apart.
+bool HaveSameBaseLine(zqTextLine& previous, zqTextLine& line) {
+  LineFont font, other;
+  return previous.HasGlyphType(zqGlyphsFarEast) && line.HasGlyphType(zqGlyphsFarEast) &&
+         previous.BaseLine(true) == line.BaseLine(true) &&
+         std::abs(int64_t{line.Start()} - line.End(&previous.m_visRect)) <= 200 &&
+         GetFontInfo(line, true, font) && GetFontInfo(previous, true, other) && font.size == other.size &&
+         font.name == other.name;
+}
+
+/// "2.1. Scope"
+bool HasSectionNumber(const zqTextLine& line) {
+  zqTmpStr<char> text;
+  line.GetTextString(text);
+  const int32_t length = text.Strcspn(" ");
+  return length > 0 && text.Strspn("0123456789.") >= length && text[length - 1] == '.';
+}
+
+}  // namespace
+
+zqSortLines::zqSortLines(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(onMask, exceptMask) {
+  m_process = zqProcessEachLayer;
+  m_changes[zqModifyCreated] = zqTypeParagraph;
+}
+
+bool zqSortLines::Process(zqCSO* region) {
+  if (!RemoveLinesFromFigures(region)) return false;
+  std::vector<zqTextLine*> lines;
+  zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine, zqAnyDiagram | zqTypeArtifact | zqTypeParagraph);
+  while (zqCSO* line = walk++) lines.push_back(static_cast<zqTextLine*>(line));
+  CountSpacings(lines);
+  SetAccepted();
+  for (const auto& list : BuildLists(lines, region->HasGlyphType(zqGlyphsFarEast, true))) {
+    if (!CreateParagraph(list)) return false;
+  }
+  return true;
+}
+
+/// The text of a figure belongs to the picture; it is never read line by line.
+bool zqSortLines::RemoveLinesFromFigures(zqCSO* region) {
+  zqObjBag_It<zqCSO> figures(*region, zqTypeFigure);
+  while (zqCSO* figure = figures++) {
+    zqObjBag_It<zqCSO> lines(*figure, zqTypeTextLine);
+    while (zqCSO* line = lines++) {
+      while (zqCSO* kid = line->FirstKid(true)) {
+        if (!line->InsertBefore(kid)) return false;
+      }
+      if (!zqCSO::Delete(line, true)) return false;
+    }
+  }
+  return true;
+}
+
+void zqSortLines::CountSpacings(const std::vector<zqTextLine*>& lines) {
+  m_spacings.fill({});
+  for (zqTextLine* line : lines) {
+    const zqOrientation orientation = line->Orientation(false);
+    if (orientation < zqOrientUpright || orientation > zqOrientMixed) continue;
+    Spacings& spacings = m_spacings[static_cast<size_t>(orientation)];
+    zqTextLine* previous = std::exchange(spacings.lastLine, line);
+    if (previous == nullptr) continue;
+    const float difference = std::fabs(line->AverageScaleY() - previous->AverageScaleY());
+    const bool overlap =
+        line->Start(&previous->m_visRect) < line->End() && line->Start() < line->End(&previous->m_visRect);
+    const int32_t spacing = SpacingClass(*previous, *line);
+    if (difference < 0.25f * MeanScale(*previous, *line) && overlap && spacing >= 3 && spacing < kSpacings)
+      ++spacings.counts[static_cast<size_t>(spacing)];
+  }
+}
+
+/// From the smallest distance that occurs to the most frequent one, the larger of equals.
+void zqSortLines::SetAccepted() {
+  for (Spacings& spacings : m_spacings) {
+    int32_t most = 0;
+    for (int32_t i = 1; i < kSpacings; ++i) {
+      const int32_t count = spacings.counts[static_cast<size_t>(i)];
+      if (count > 0) spacings.min = std::min(spacings.min, i);
+      if (count < most) continue;
+      most = count;
+      spacings.max = i;
+    }
+    if (spacings.max == spacings.min) ++spacings.max;
+  }
+}
+
+bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line) const {
+  const zqOrientation orientation = line.Orientation(false);
+  if (orientation < zqOrientUpright || orientation > zqOrientMixed) return false;
+  const Spacings& spacings = m_spacings[static_cast<size_t>(orientation)];
+  const int32_t spacing = SpacingClass(previous, line);
+  return spacing >= spacings.min && spacing <= spacings.max;
+}
+
+std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<zqTextLine*>& lines,
+                                                              bool farEast) const {
+  std::vector<std::vector<zqTextLine*>> lists;
+  zqTextLine* previous = nullptr;
+  bool previousIsItem = false;
+  for (zqTextLine* line : lines) {
+    const bool isItem = CheckListItem(line, false);
+    bool begins = previous == nullptr || isItem;
+    if (!begins) {
+      bool inRange = IsAccepted(*previous, *line);
+      bool otherFont = line->FontDiffersFrom(previous, true);
+      if (otherFont) {
+        otherFont = !KanjiMixedAlphabet(*previous, *line);
+        if (HaveSameBaseLine(*previous, *line)) {
+          otherFont = false;
+          inRange = true;
+        }
+      }
+      // A heading after a list keeps the list's distances more often than not; its number gives it away.
+      if (!otherFont && !farEast && previousIsItem && inRange) {
+        const int64_t indent = int64_t{line->Start(&previous->m_visRect)} - line->Start();
+        const int64_t gap = int64_t{line->Before()} - line->After(&previous->m_visRect);
+        if (indent <= int64_t{3} * line->Block(&previous->m_visRect) && gap > line->Block() &&
+            HasSectionNumber(*line))
+          inRange = false;
+      }
+      begins = otherFont || !inRange || line->Orientation(false) != previous->Orientation(false) ||
+               line->WritingMode() != previous->WritingMode() || line->ColorDiffersFrom(previous);
+    }
+    if (begins) lists.emplace_back();
+    lists.back().push_back(line);
+    previous = line;
+    previousIsItem = isItem;
+  }
+  return lists;
+}
+
+bool zqSortLines::CreateParagraph(const std::vector<zqTextLine*>& lines) {
+  zqParagraph* paragraph = zqMakeParagraph(lines);
+  if (paragraph == nullptr) return false;
+  SetConfidence(*paragraph, 100);
+  if (paragraph->HasDescendentsOfType(zqTypeArtifact)) {
+    paragraph->SetType(kTextWithArtifact, false);
+  } else if (CheckListItem(lines.front(), false)) {
+    paragraph->m_isListItem = true;
+    paragraph->SetType(zqTextListItem, false);
+  }
+  return true;
+}

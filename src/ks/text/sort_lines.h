@@ -1,0 +1,36 @@
+#pragma once
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "ks/text/paragraph_ks.h"
+
+/// Makes the first paragraphs of a region out of its loose text lines. A line begins a new one where font,
+/// colour or direction change, where a list item begins, and where the distance from the line before is not
+/// one of those that the region's lines usually keep. The splitting sources then look for finer signs.
+class zqSortLines : public zqParagraphKS {
+ public:
+  zqSortLines(uint32_t onMask, uint32_t exceptMask);
+  const char* Name() override { return "Sort Lines"; }
+  bool Process(zqCSO* region) override;
+
+ private:
+  static constexpr int32_t kSpacings = 12;
+  /// How often the lines of one orientation keep which distance, in thirds of the font size; and which
+  /// distances are accepted for that.
+  struct Spacings {
+    std::array<int32_t, kSpacings> counts{};
+    zqTextLine* lastLine = nullptr;
+    int32_t min = kSpacings;
+    int32_t max = kSpacings - 1;
+  };
+
+  static bool RemoveLinesFromFigures(zqCSO* region);
+  void CountSpacings(const std::vector<zqTextLine*>& lines);
+  void SetAccepted();
+  bool IsAccepted(zqTextLine& previous, zqTextLine& line) const;
+  std::vector<std::vector<zqTextLine*>> BuildLists(const std::vector<zqTextLine*>& lines, bool farEast) const;
+  bool CreateParagraph(const std::vector<zqTextLine*>& lines);
+
+  std::array<Spacings, 6> m_spacings;  ///< by orientation
+};

@@ -1,0 +1,80 @@
+#include "ks/text/split_lead_paragraphs.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "foundation/histogram.h"
+#include "model/obj_iter.h"
+#include "model/paragraph.h"
+#include "model/text_line.h"
+
+namespace {
+
+/// A line from which the distance to the following ones is measured.
+struct Reference {
+  explicit Reference(zqTextLine& line)
+      : baseline(zqClampCoord(double{line.BaseLine(true)})), scale(line.AverageScaleY()) {}
+
+  int64_t DistanceTo(const Reference& other) const { return std::abs(int64_t{other.baseline} - baseline); }
+  /// What stands closer is in the same row.
+  bool SharesRowWith(const Reference& other) const {
+    return DistanceTo(other) <= zqClampCoord((double{scale} + other.scale) / 3);
+  }
+
+  int32_t baseline;
+  float scale;
+};
+
+}  // namespace
+
+zqSplitLeadParagraphs::zqSplitLeadParagraphs(uint32_t onMask, uint32_t exceptMask)
+    : zqParagraphKS(onMask, exceptMask) {
+  m_process = zqProcessEachLayer;
+  SetProcessingOption(0x400000);
+  m_changes[zqModifyCreated] = zqTypeParagraph;
+}
+
+bool zqSplitLeadParagraphs::Process(zqCSO* object) {
+  auto* paragraph = static_cast<zqParagraph*>(object);
+  std::vector<zqTextLine*> lines;
+  std::vector<Reference> places;
+  zqObjBag_It<zqCSO> walk(*paragraph, zqTypeTextLine, zqTypeTextRun);
+  while (zqCSO* o = walk++) {
+    lines.push_back(static_cast<zqTextLine*>(o));
+    places.emplace_back(*lines.back());
+  }
+  if (lines.size() < 2) return true;
+
+  zqHistogram distances;
+  const Reference* reference = &places.front();
+  for (const Reference& place : places) {
+    if (reference->SharesRowWith(place)) continue;
+    const int32_t distance = zqClampCoord(reference->DistanceTo(place));
+    distances += zqSegm(distance, distance + 1);
+    reference = &place;
+  }
+  if (distances.Count() == 0) return true;
+  const int64_t usual = std::max<int64_t>((distances.GetMedian1000() + 500) / 1000, 1);
+
+  zqTextLine* before = lines.front();
+  reference = &places.front();
+  size_t cut = 0;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    zqTextLine* line = lines[i];
+    const bool otherFont = line->FontDiffersFrom(before, true);
+    const bool sameRow = reference->SharesRowWith(places[i]) && !otherFont && !line->ColorDiffersFrom(before);
+    before = line;
+    if (sameRow) continue;
+    const int64_t distance = reference->DistanceTo(places[i]), allowed = otherFont ? 110 : 133;
+    reference = &places[i];
+    if (100 * distance <= allowed * usual) continue;
+    const int64_t confidence = (50 * (100 * distance / usual) + allowed / 2) / allowed;
+    zqParagraph* piece = CreateNewParagraph(paragraph, static_cast<int32_t>(i - cut),
+                                            static_cast<uint16_t>(std::min<int64_t>(confidence, 100)), false);
+    if (piece == nullptr) return false;
+    piece->m_firstLine = paragraph->m_firstLine + static_cast<int32_t>(cut);
+    cut = i;
+  }
+  return cut == 0 || CreateNewParagraph(paragraph, static_cast<int32_t>(lines.size() - cut), 100) != nullptr;
+}
