@@ -15,6 +15,8 @@
 #include "ks/text/spy.h"
 #include "ks/text/textline_finder.h"
 
+#include "ks/regions/find_regions.h"
+
 namespace {
 
 // A row gives a source the name that scripts call it by. After adding one, run tools/script_lines.
@@ -35,6 +37,8 @@ constexpr zqKSMaker kSources[] = {
     {"Average Region Aspects", &zqMakeKS<zqAverageRegionAspects>},
     {"Average Margin Aspects", &zqMakeKS<zqAverageMarginAspects>},
     {"Spy", &zqMakeKS<zqSpyKS>},
+    // regions
+    {"Find Regions", &zqMakeKS<zqFindRegions>},
 };
 
 }  // namespace

@@ -76,7 +76,7 @@ struct zqUniformPart {
   int32_t sizeSum = 0;
   int32_t writingMode = -1;
   int32_t orientation = -1;
-  zqRect frame{INT32_MAX, INT32_MIN, INT32_MAX, INT32_MIN};
+  zqRect frame;
   int32_t minSize = INT32_MAX;  ///< across the lines
   int32_t maxSize = 0;
   int32_t avgSize = 0;

@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "engine/ks.h"
@@ -97,6 +98,10 @@ class zqFindRegions : public zqKS {
   bool RangeOf(const zqTxtLnSelector& selector, int32_t& first, int32_t& last) const;
   std::pair<int32_t, int32_t> RangeOrAll(const zqTxtLnSelector& selector) const;
 
+  // --- What "Find Frames" has found (tables_and_frames.cpp)
+
+  int16_t ExtractTables(zqCSO* page);
+
   // --- The first candidates (complex_list.cpp)
 
   int16_t InitializeComplexList(zqCSO* page);
@@ -115,6 +120,9 @@ class zqFindRegions : public zqKS {
   /// Candidates that are not disabled; an origin of 0 is any.
   static int32_t CountValidRegions(const zqList* list, int32_t* lineSum, bool withHeaderFooter,
                                    int32_t origin);
+  /// -1 at the head of the page, 1 at its foot, in reading direction.
+  int32_t InsideHeaderFooterMargin(const zqRect& rect) const;
+  void MarkHeaderFooter(zqRegCandidate& candidate) const;
   int32_t EvalConfidenceReg(zqRegCandidate& candidate, int32_t regionCount) const;
   int32_t EvalStandardTextCapacity(int32_t regionCount) const;
   int32_t TextCapacityCompon(const zqRegCandidate& candidate, int32_t capacity) const;

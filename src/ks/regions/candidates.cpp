@@ -1,0 +1,432 @@
+#include <algorithm>
+#include <cmath>
+
+#include "ks/regions/find_regions.h"
+#include "ks/regions/graphic_element.h"
+#include "ks/regions/region_candidate.h"
+#include "model/cso.h"
+
+// Region candidates from text lines: picking the lines, making the candidate, measuring it, joining two.
+
+bool zqFindRegions::RangeOf(const zqTxtLnSelector& selector, int32_t& first, int32_t& last) const {
+  first = std::max(0, selector.firstLine);
+  last = selector.lastLine < 0 ? LineCount() - 1 : selector.lastLine;
+  return last < LineCount();
+}
+
+std::pair<int32_t, int32_t> zqFindRegions::RangeOrAll(const zqTxtLnSelector& selector) const {
+  const int32_t first = selector.firstLine, last = selector.lastLine;
+  if (first < 0 || last < first || last >= LineCount()) return {0, LineCount() - 1};
+  return {first, last};
+}
+
+bool zqFindRegions::SelectTextlineFromArray(int32_t index, const zqTxtLnSelector& selector) const {
+  const zqTxtLn& line = m_lines[static_cast<size_t>(index)];
+  if (selector.ownRecordOnly || line.bulletOwner < 0) return line.SelectIt(selector);
+  return line.bulletOwner < LineCount() && m_lines[static_cast<size_t>(line.bulletOwner)].SelectIt(selector);
+}
+
+int32_t zqFindRegions::SelectTxtLinesForReg(int32_t mark, const zqTxtLnSelector& selector, int32_t* first,
+                                            int32_t* last, zqRect* bounds) {
+  *first = *last = -1;
+  *bounds = zqRect();
+  int32_t from, to, count = 0;
+  if (!RangeOf(selector, from, to)) return 0;
+  for (int32_t i = from; i <= to; ++i) {
+    zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+    const bool picked = SelectTextlineFromArray(i, selector);
+    line.mark = picked ? mark : -1;
+    if (!picked) continue;
+    if (count++ == 0) *first = i;
+    *last = i;
+    bounds->Enclose(line.CombinedFrame());
+  }
+  return count;
+}
+
+int32_t zqFindRegions::CountSelectedTxtLines(const zqTxtLnSelector& selector, int64_t* area, int32_t* first,
+                                             int32_t* last) const {
+  int32_t count = 0, lowest = -1, highest = -1;
+  int64_t sum = 0;
+  const auto [from, to] = RangeOrAll(selector);
+  for (int32_t i = from; i <= to; ++i) {
+    if (!SelectTextlineFromArray(i, selector)) continue;
+    if (count++ == 0) lowest = i;
+    highest = i;
+    if (area != nullptr) sum += static_cast<int64_t>(m_lines[static_cast<size_t>(i)].CombinedFrame().Area());
+  }
+  if (area != nullptr) *area = sum;
+  if (first != nullptr) *first = lowest;
+  if (last != nullptr) *last = highest;
+  return count;
+}
+
+int32_t zqFindRegions::CountAttachedTxtLines(const zqGraphicElem& element) const {
+  if (element.firstLine < 0 || element.lastLine < element.firstLine) return 0;
+  zqTxtLnSelector selector;
+  selector.firstLine = element.firstLine;
+  selector.lastLine = element.lastLine;
+  selector.figureNumb = element.id;
+  selector.skipFigureLines = false;
+  return CountSelectedTxtLines(selector, nullptr, nullptr, nullptr);
+}
+
+int16_t zqFindRegions::EvalSubregionYProjs(bool vertical, const zqTxtLnSelector& selector, OneDSet* out) {
+  out->Clear();
+  const auto [from, to] = RangeOrAll(selector);
+  for (int32_t i = from; i <= to && m_status == zqStatusOK; ++i) {
+    if (!SelectTextlineFromArray(i, selector)) continue;
+    const zqRect frame = m_lines[static_cast<size_t>(i)].CombinedFrame();
+    m_status = *out += vertical ? frame.YProj() : frame.XProj();
+  }
+  return m_status;
+}
+
+int16_t zqFindRegions::MakeRegXHistogram(const zqRegCandidate& candidate, zqHistogram& histogram,
+                                         const zqTxtLnSelector* extra, int32_t number) {
+  histogram.Clear();
+  zqTxtLnSelector selector;
+  selector.regionNumb = number >= 0 ? number : candidate.number;
+  selector.orientation = candidate.commonOrientation;
+  const bool horizontal = AreLinesHorizontal(candidate);
+  for (int32_t i = std::max(0, candidate.firstLine); i <= candidate.lastLine && i < LineCount(); ++i) {
+    const zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+    // A bullet that begins its own line is part of the text.
+    if (line.bulletOwner >= 0 && line.bulletOwner != i) continue;
+    if (!SelectTextlineFromArray(i, selector) || (extra != nullptr && !SelectTextlineFromArray(i, *extra)))
+      continue;
+    const zqRect frame = line.CombinedFrame();
+    const int16_t status = histogram += horizontal ? frame.XProj() : frame.YProj();
+    if (status != zqStatusOK) return m_status = status;
+  }
+  return m_status;
+}
+
+int32_t zqFindRegions::AttachTextLinesToReg(int32_t number, const zqTxtLnSelector& selector) {
+  int32_t from, to, count = 0;
+  if (!RangeOf(selector, from, to)) return 0;
+  for (int32_t i = from; i <= to; ++i) {
+    if (!SelectTextlineFromArray(i, selector)) continue;
+    zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+    line.regionNumb = number;
+    line.figureNumb = line.tableNumb = -1;
+    ++count;
+  }
+  return count;
+}
+
+int32_t zqFindRegions::AttachTextLinesToFrameReg(int32_t number, const zqTxtLnSelector& selector) {
+  int32_t from, to, count = 0;
+  if (!RangeOf(selector, from, to)) return 0;
+  for (int32_t i = from; i <= to; ++i) {
+    if (!SelectTextlineFromArray(i, selector)) continue;
+    m_lines[static_cast<size_t>(i)].frameNumb = number;
+    ++count;
+  }
+  return count;
+}
+
+int32_t zqFindRegions::DetachTextLinesFromFrameReg(int32_t number) {
+  int32_t count = 0;
+  for (zqTxtLn& line : m_lines) {
+    if (line.frameNumb < 0 || (number >= 0 && line.frameNumb != number)) continue;
+    line.frameNumb = -1;
+    ++count;
+  }
+  return count;
+}
+
+bool zqFindRegions::AreLinesHorizontal(const zqRegCandidate& candidate) const {
+  return m_forceHorizontal || AreLinesHorizontal(candidate.domOrientation, candidate.domWritingMode);
+}
+
+bool zqFindRegions::AreLinesHorizontal(int32_t orientation, int32_t writingMode) {
+  const bool upright = orientation == 0 || orientation == 2;
+  const bool even = writingMode >= 0 && writingMode <= 6 && writingMode % 2 == 0;
+  return even ? upright : !upright;
+}
+
+std::vector<tlRef> zqFindRegions::MakeTextLineRefs(const zqTxtLnSelector& selector) const {
+  std::vector<tlRef> refs;
+  const int32_t last = selector.lastLine < 1 ? LineCount() - 1 : std::min(selector.lastLine, LineCount() - 1);
+  for (int32_t i = std::max(0, selector.firstLine); i <= last; ++i) {
+    if (!SelectTextlineFromArray(i, selector)) continue;
+    const zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+    refs.push_back({line.index, line.cso, line.orientation, line.writingMode, line.IsTxtLine()});
+  }
+  // Lines of different directions can make CmpLines disagree with itself, which a library sort need not
+  // survive.
+  const bool sameDirection = std::all_of(refs.begin(), refs.end(), [&](const tlRef& r) {
+    return (r.orientation == 0 || r.orientation == 2) ==
+           (refs[0].orientation == 0 || refs[0].orientation == 2);
+  });
+  const tlRef lead = refs.empty() ? tlRef() : refs[0];
+  std::stable_sort(refs.begin(), refs.end(), [&](tlRef a, const tlRef& b) {
+    if (!sameDirection) a.orientation = lead.orientation;
+    return CmpLines(a, b) < 0;
+  });
+  return refs;
+}
+
+int zqFindRegions::CmpLines(const tlRef& a, const tlRef& b) {
+  const zqRect &r = *a.cso->GetRect(zqPathVisible), &s = *b.cso->GetRect(zqPathVisible);
+  const bool upright = a.orientation == 0 || a.orientation == 2;
+  const auto one = upright ? std::pair(r.top, r.left) : std::pair(r.left, r.top);
+  const auto two = upright ? std::pair(s.top, s.left) : std::pair(s.left, s.top);
+  return one < two ? -1 : two < one;
+}
+
+// --- Making
+
+int16_t zqFindRegions::MakeNewRegion(const zqRect& rect, int32_t orientation,
+                                     std::unique_ptr<zqRegCandidate>& out) {
+  out = std::make_unique<zqRegCandidate>();
+  out->commonOrientation = orientation;
+  return m_status = out->complex.Set(rect);
+}
+
+int16_t zqFindRegions::AddRegToList(zqList* list, std::unique_ptr<zqRegCandidate> candidate) {
+  candidate->number = m_nextRegionNumber++;
+  if (!list->Append(0, nullptr, candidate.release(), zqOwned)) m_status = zqStatusNoMemory;
+  return m_status;
+}
+
+int16_t zqFindRegions::MakeRegAndPutInList(zqCSO* page, zqList* list, zqTxtLnSelector& selector,
+                                           zqRegCandidate** out, bool attach) {
+  *out = nullptr;
+  const int32_t number = m_nextRegionNumber;
+  std::unique_ptr<zqRegCandidate> made;
+
+  if (list == m_tableList.get()) {
+    const zqRect rect = selector.rectToCheck;
+    if (MakeNewRegion(rect, selector.orientation, made) != zqStatusOK) return m_status;
+    zqRegCandidate* table = made.get();
+    if (AddRegToList(list, std::move(made)) != zqStatusOK) return m_status;
+    *out = table;
+    CalcRegProperties(page, *table, selector);
+    // Measuring shrinks a candidate to its lines; a table keeps its borders.
+    table->complex.Set(rect);
+    for (int32_t i = table->firstLine; i >= 0 && i <= table->lastLine; ++i) {
+      if (!SelectTextlineFromArray(i, selector)) continue;
+      m_lines[static_cast<size_t>(i)].tableNumb = table->number;
+      m_lines[static_cast<size_t>(i)].regionNumb = -1;
+    }
+    return m_status;
+  }
+
+  zqTxtLnSelector own;
+  zqRect bounds;
+  if (SelectTxtLinesForReg(number, selector, &own.firstLine, &own.lastLine, &bounds) == 0 ||
+      bounds.Height() == 0)
+    return zqStatusOK;
+  if (MakeNewRegion(bounds, selector.orientation, made) != zqStatusOK) return m_status;
+  if (!selector.complexToCheck.IsEmpty()) m_status = made->complex &= selector.complexToCheck;
+  if (m_status != zqStatusOK) return m_status;
+  zqRegCandidate* candidate = made.get();
+  if (AddRegToList(list, std::move(made)) != zqStatusOK) return m_status;
+  *out = candidate;
+
+  own.mark = number;
+  own.skipFigureLines = selector.skipFigureLines;
+  own.skipTableLines = selector.skipTableLines;
+  own.ownRecordOnly = selector.ownRecordOnly;
+  own.includeStampLines = selector.includeStampLines;
+  own.figTextOnly = selector.figTextOnly;
+  own.figureNumb = selector.figureNumb;
+  if (CalcRegProperties(page, *candidate, own) != zqStatusOK || candidate->IsDisabled()) return m_status;
+  if (list == m_framedList.get()) AttachTextLinesToFrameReg(number, own);
+  if (attach) AttachTextLinesToReg(number, own);
+  return m_status;
+}
+
+// --- Measuring
+
+int16_t zqFindRegions::CalcRegProperties(zqCSO*, zqRegCandidate& c, zqTxtLnSelector& selector) {
+  c.commonOrientation = c.commonWritingMode = c.domOrientation = c.domWritingMode = -1;
+  c.lineCount = c.lineBands = 0;
+  c.firstLine = c.lastLine = -1;
+  c.minSerial = INT32_MAX, c.maxSerial = 0;
+  c.minThickness = c.minFontHeight = INT32_MAX;
+  c.maxThickness = c.avgThickness = c.maxFontHeight = c.avgFontHeight = 0;
+  for (OneDSet* set : {&c.alongProjs, &c.crossProjs, &c.alongGaps, &c.crossGaps}) set->Clear();
+  c.hist.Clear();
+  if (c.complex.IsEmpty()) {
+    // Nothing is left of it, which is no reason to give up the page.
+    c.state = zqRegDisabled;
+    return m_status;
+  }
+  const bool oneRect = c.complex.GetNumberOfEntries() == 1;
+  if (c.stampLayer != 0) selector.includeStampLines = true;
+  int32_t from, to;
+  if (!RangeOf(selector, from, to)) return m_status;
+
+  const auto project = [&c](const zqRect& r, bool horizontal) {
+    const zqSegm along = horizontal ? r.XProj() : r.YProj();
+    for (const int16_t status :
+         {c.alongProjs += along, c.hist += along, c.crossProjs += horizontal ? r.YProj() : r.XProj()}) {
+      if (status != zqStatusOK) return status;
+    }
+    return zqStatusOK;
+  };
+  const auto share = [](int32_t& common, int32_t value, int32_t mixed) {
+    common = common == -1 || common == value ? value : mixed;
+  };
+
+  zqRect bounds;
+  std::array<int32_t, 6> orientations{};
+  std::array<int32_t, 12> modes{};
+  int64_t thickness = 0, fontHeight = 0;
+  bool someHorizontal = false, someVertical = false, someOdd = false;
+  for (int32_t i = from; i <= to; ++i) {
+    if (!SelectTextlineFromArray(i, selector)) continue;
+    const zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+    const zqRect frame = line.CombinedFrame();
+    if (c.lineCount++ == 0) c.firstLine = i;
+    c.lastLine = i;
+    c.minSerial = std::min(c.minSerial, static_cast<int32_t>(line.cso->m_serial));
+    c.maxSerial = std::max(c.maxSerial, static_cast<int32_t>(line.cso->m_serial));
+    if (line.frameElem != nullptr && !oneRect) {
+      const int16_t status = c.complex += frame;
+      if (status != zqStatusOK) return m_status = status;
+    }
+    bounds.Enclose(frame);
+
+    int32_t size = line.fontHeight;
+    if (line.orientation >= 0 && line.orientation <= 5 && line.writingMode >= 0 && line.writingMode <= 11) {
+      ++orientations[static_cast<size_t>(line.orientation)];
+      ++modes[static_cast<size_t>(line.writingMode)];
+      share(c.commonOrientation, line.orientation, zqOrientMixed);
+      share(c.commonWritingMode, line.writingMode, zqWriteMixed);
+    }
+    bool horizontal, vertical;
+    line.GetDirection(&horizontal, &vertical);
+    if (horizontal || vertical) {
+      (horizontal ? someHorizontal : someVertical) = true;
+      const int16_t status = project(frame, horizontal);
+      if (status != zqStatusOK) return m_status = status;
+      size = horizontal ? frame.Height() : frame.Width();
+    } else {
+      someOdd = true;
+    }
+    c.minThickness = std::min(c.minThickness, size);
+    c.maxThickness = std::max(c.maxThickness, size);
+    thickness += size;
+    c.minFontHeight = std::min(c.minFontHeight, line.fontHeight);
+    c.maxFontHeight = std::max(c.maxFontHeight, line.fontHeight);
+    fontHeight += line.fontHeight;
+  }
+  if (c.lineCount > 0) {
+    c.avgThickness = static_cast<int32_t>(thickness / c.lineCount);
+    c.avgFontHeight = static_cast<int32_t>(fontHeight / c.lineCount);
+  }
+
+  const bool mixed = c.commonOrientation == zqOrientMixed || c.commonWritingMode == zqWriteMixed;
+  const auto mostOf = [](const auto& counts, int32_t n) {
+    const auto most = std::max_element(counts.begin(), counts.begin() + n);
+    return *most > 0 ? static_cast<int32_t>(most - counts.begin()) : -1;
+  };
+  c.domOrientation = mixed ? mostOf(orientations, 4) : c.commonOrientation;
+  c.domWritingMode = mixed ? mostOf(modes, 7) : c.commonWritingMode;
+
+  if (mixed || someOdd) {
+    // Lines of one direction only make rows and columns. Where there are both, the rarer ones are left out;
+    // lines that have none go with the others.
+    const bool both = someHorizontal && someVertical;
+    if (both) {
+      c.alongProjs.Clear();
+      c.crossProjs.Clear();
+      c.hist.Clear();
+    }
+    const bool dominant = IsHorizontalText(c.domOrientation, c.domWritingMode);
+    for (int32_t i = std::max(from, c.firstLine); i <= c.lastLine; ++i) {
+      if (!SelectTextlineFromArray(i, selector)) continue;
+      const zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+      bool horizontal, vertical;
+      line.GetDirection(&horizontal, &vertical);
+      const bool odd = !horizontal && !vertical;
+      if (!odd && (!both || horizontal != dominant)) continue;
+      const int16_t status = project(*line.cso->GetRect(zqPathVisible), dominant);
+      if (status != zqStatusOK) return m_status = status;
+    }
+  }
+  if (c.alongProjs.Count() > 1) c.alongProjs.GetAllGaps(&c.alongGaps);
+  if (c.crossProjs.Count() > 1) c.crossProjs.GetAllGaps(&c.crossGaps);
+  c.lineBands = c.crossProjs.Count();
+
+  if (oneRect && c.lineCount > 0 && c.complex.Contains(bounds, 100) &&
+      c.complex.BoundArea() != bounds.Area()) {
+    m_status = c.complex.Set(bounds);
+  }
+  CalcAlignment(c.hist, c.crossProjs.SumLength(), &c.startAlign, &c.endAlign);
+  return m_status;
+}
+
+int32_t zqFindRegions::CalcAlignment(const zqHistogram& histogram, int32_t total, int32_t* left,
+                                     int32_t* right) {
+  *left = *right = 0;
+  zqSegm range;
+  const int32_t most = histogram.MaxAndRange(&range, nullptr, nullptr);
+  const int32_t steps = histogram.Count() - 1;  // the last point ends the last step
+  if (total <= 0 || steps < 1) return most;
+  if (most == 1) {
+    *left = *right = 100;
+    return most;
+  }
+  // The flatter the way up to the highest value, the less the lines agree on where they begin.
+  const std::vector<zqHistPoint> points(histogram.begin(), histogram.end());
+  const auto climb = [&](bool fromLeft) {
+    double x = 0, y = 0;
+    for (int32_t i = 0; i < steps; ++i) {
+      const auto at = static_cast<size_t>(fromLeft ? i : steps - 1 - i);
+      const int32_t value = points[at].value;
+      if (i == 0 && value == most) return 100;
+      x += fromLeft ? double{1} * points[at].coordinate - range.start
+                    : double{1} * range.end - points[at + 1].coordinate;
+      y += static_cast<double>(int64_t{value} * total / most);
+      if (value == most) break;
+    }
+    return y < 1 && x < 0 ? 0 : static_cast<int32_t>(std::atan2(y, x) * 100 / 1.58);
+  };
+  *left = climb(true);
+  *right = climb(false);
+  return most;
+}
+
+// --- Joining
+
+int16_t zqFindRegions::CombineRegns(zqCSO* page, zqRegCandidate& kept, zqRegCandidate& absorbed,
+                                    bool asRect) {
+  if (absorbed.lineCount == 0 || absorbed.firstLine < 0 || absorbed.lastLine < 0) return zqStatusOK;
+  const zqRect first = kept.complex.BoundRect();
+  zqRect second = absorbed.complex.BoundRect();
+  zqTxtLnSelector selector;
+  selector.firstLine = absorbed.firstLine;
+  selector.lastLine = absorbed.lastLine;
+  selector.regionNumb = absorbed.number;
+  if (AttachTextLinesToReg(kept.number, selector) == 0) return zqStatusOK;
+
+  const bool x = first.left < second.right && second.left < first.right;
+  const bool y = first.top < second.bottom && second.top < first.bottom;
+  if (asRect || (!x && !y)) {
+    zqRect both = first;
+    both.Enclose(second);
+    m_status = kept.complex.Set(both);
+  } else {
+    // The other piece is stretched until the two touch.
+    if (y) {
+      (second.left < first.right ? second.right : second.left) =
+          second.left < first.right ? first.left : first.right;
+    } else {
+      (second.top < first.bottom ? second.bottom : second.top) =
+          second.top < first.bottom ? first.top : first.bottom;
+    }
+    m_status = kept.complex.Set(first);
+    if (m_status == zqStatusOK && second.IsValid()) m_status = kept.complex += second;
+  }
+  if (m_status != zqStatusOK) return m_status;
+  zqTxtLnSelector all;
+  all.regionNumb = kept.number;
+  CalcRegProperties(page, kept, all);
+  absorbed.state = zqRegDisabled;
+  return m_status;
+}
