@@ -258,6 +258,19 @@ inline constexpr ViewerOp<445, HostWindow(std::int32_t layer, std::uint32_t flag
 /// Shows help.
 inline constexpr ViewerOp<466, void(void* unused, const char* helpId)> HostViewerOp466{};
 
+/// What every icon bundle begins with. A plug-in may make bundles of its own kind.
+struct HostIconBundleProcs {
+  HostStream (*openPicture)(HostIconBundle, std::int32_t state);  ///< Null for a state without a picture.
+  void (*destroy)(HostIconBundle);
+};
+struct HostIconBundleRec {
+  std::uint32_t mark;     ///< kHostIconBundleMark
+  std::uint32_t version;  ///< kHostIconBundleVersion
+  const HostIconBundleProcs* procs;
+};
+inline constexpr std::uint32_t kHostIconBundleMark = 0x49434F4E;  // "ICON"
+inline constexpr std::uint32_t kHostIconBundleVersion = 1;
+
 struct HostIconEntry {
   HostStream picture;
   std::int32_t state;  ///< 0 normal, 1 disabled, 2 pointed at.

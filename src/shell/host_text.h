@@ -29,6 +29,8 @@ class CQXText {
   CQXText(CQXText&&) noexcept;
   CQXText& operator=(CQXText) noexcept;
   ~CQXText();
+  /// From bytes in the encoding of the user interface; null gives no text.
+  static CQXText ofUser(const char* bytes);
 
   HostText text() const { return text_; }
   /// Gives the text away; the caller destroys it.
@@ -83,6 +85,8 @@ class CQXText {
   void normalizeEndOfLineFast();
 
  private:
+  void take(HostText fresh);
+
   HostText text_;
   mutable char* kept_ = nullptr;  ///< What getString handed out as a PDF text.
 };

@@ -6,8 +6,13 @@
 
 // The operating system and the desktop. The language of the texts is chosen here, once, at start-up.
 
+typedef struct _GtkWidget GtkWidget;
+
 /// The plug-in's own module, as the host gives it to the entry: what dlopen answered for it.
 inline void* gHandle = nullptr;
+
+/// The invisible window that mdInitUtils (desktop.h) makes; null before.
+inline GtkWidget* gParentWindow = nullptr;
 
 /// Chooses the language by the host's preference or the environment variable QUOR_LANG and loads its library.
 /// What cannot be loaded means English; always true.
@@ -65,7 +70,8 @@ const char* mdReadDir(const char* directory, const char* pattern, DirectoryListi
 const char* mdReadNext(DirectoryListing* listing);
 void mdCloseDir(DirectoryListing* listing);
 std::int32_t mdChdir(const char* path);
-/// The folder of the plug-in's file; the buffer holds 1024 bytes.
+inline constexpr std::uint32_t kAppDirSize = 1024;
+/// The folder of the plug-in's file, into a buffer of kAppDirSize bytes.
 void mdGetAppDir(char* buffer);
 HostPath miCreatePathNameOfPluginBinary();
 bool UnixGetProductVersion(std::int32_t* major, std::int32_t* minor, std::int32_t* patch, char* date);
