@@ -42,7 +42,7 @@ std::u16string fromSizedUnicode(const void* units, std::int32_t size, std::int16
   if (format == kHostUtf8) return fromUtf8(bytes);
   if (format != kHostUtf16Big && format != kHostUtf16Native) raise(kErrorArgument, "no Unicode format");
   std::u16string out(bytes.size() / 2, u'\0');
-  std::memcpy(out.data(), bytes.data(), out.size() * 2);
+  if (!out.empty()) std::memcpy(out.data(), bytes.data(), out.size() * 2);
   if (format == kHostUtf16Big)
     for (char16_t& unit : out) {
       const auto* const pair = reinterpret_cast<const unsigned char*>(&unit);
