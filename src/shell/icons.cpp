@@ -105,7 +105,9 @@ void destroyLayers(HostIconBundle bundle) { delete static_cast<LayeredBundle*>(b
 constexpr HostIconBundleProcs kLayerProcs = {&HostProc<openLayers>::call, &HostProc<destroyLayers>::call};
 
 HostIconBundle bundleOf(std::int32_t kind, const HostIconEntry* entries, std::int32_t count) {
-  return count > 0 ? HostIconBundleNew(kind, entries, count) : nullptr;
+  const HostIconBundle bundle = count > 0 ? HostIconBundleNew(kind, entries, count) : nullptr;
+  for (std::int32_t i = 0; bundle == nullptr && i < count; ++i) HostStreamClose(entries[i].picture);
+  return bundle;
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include <arpa/inet.h>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <netinet/in.h>
 #include <signal.h>
@@ -9,6 +10,7 @@
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <vector>
 
 #include "headless/install.h"
 #include "headless/viewer.h"
@@ -126,6 +128,35 @@ TEST_F(Platform, IconLayersAreReadOneAfterTheOther) {
   HostStreamClose(stream);
   EXPECT_EQ(both->procs->openPicture(both, 1), nullptr);
   both->procs->destroy(both);
+}
+
+TEST_F(Platform, IconsAreFoundByNameInAllTheirStates) {
+  void* const library = ::dlopen(BINARY_DIR "/lib/Tagwright.DEU", RTLD_NOW);
+  ASSERT_NE(library, nullptr) << ::dlerror();
+  mdSetLocaleDependentResourceHandle(library);
+  static std::vector<HostIconEntry> entries;
+  static HostIconBundleRec bundle;
+  HostTableImpl<ViewerTable> table(hostSlots<ViewerTable>);
+  table.provide(HostIconBundleNew, [](std::int32_t, const HostIconEntry* first, std::int32_t count) {
+    entries.assign(first, first + count);
+    return &bundle;
+  });
+  const HostTableSwap<ViewerTable> swap(table.slots());
+  EXPECT_EQ(miGetIconBundle6FromName("A_Sm_D.gif"), nullptr);
+  EXPECT_EQ(miGetIconBundle6FromName("A_Sm_D.png"), &bundle);
+  ASSERT_EQ(entries.size(), 3u);
+  for (std::int32_t state = 0; state < 3; ++state) {
+    const auto& entry = entries[static_cast<std::size_t>(state)];
+    char bytes[16] = "";
+    EXPECT_EQ(entry.state, state);
+    HostStreamRead(bytes, 1, sizeof bytes, entry.picture);
+    EXPECT_STREQ(bytes, "picture");
+    HostStreamClose(entry.picture);
+  }
+  entries.clear();
+  EXPECT_EQ(miGetIconBundle6FromName("A_Sm_D.png"), &bundle);
+  EXPECT_TRUE(entries.empty()) << "kept from the first call";
+  mdSetLocaleDependentResourceHandle(nullptr);
 }
 
 // The desktop's library keeps what it allocates until the process ends, so each of these has one of its own.
