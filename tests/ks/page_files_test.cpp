@@ -4,12 +4,14 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <iterator>
 #include <sstream>
 
 #include "engine/factory.h"
 #include "engine/pass_run.h"
 #include "ks/catalogue.h"
 #include "model/artifact.h"
+#include "model/walk.h"
 #include "run/session.h"
 #include "tests/model/page_text.h"
 
@@ -32,7 +34,8 @@
 //
 // "run Spy" between two lines prints the tree as it is there.
 //
-// A run that fails has the name of the knowledge source and its reason above the tree.
+// A run that fails has the name of the knowledge source and its reason above the tree. One that loses a letter fails the
+// test whatever the file says: what is not in the tree vanishes from the user's page.
 
 namespace {
 
@@ -59,6 +62,20 @@ constexpr zqKSMaker kTestSources[] = {{"Wrap", &zqMakeKS<WrapSource>}};
 bool PrintSpied(void*, void* node) {
   if (auto* object = dynamic_cast<zqCSO*>(static_cast<zqDblListNode*>(node))) std::cout << PrintPage(*object);
   return true;
+}
+
+/// All letters in the tree, sorted.
+std::wstring LettersOf(const zqCSO& root) {
+  std::wstring letters;
+  zqTreeWalk walk(&root, zqAnyDepth, true);
+  while (const zqCSO* object = walk.Next()) {
+    if (!object->IsOfType(zqTypeTextRun)) continue;
+    zqTmpStr<wchar_t> text;
+    object->GetUnicodeString(text);
+    std::copy_if(text + 0, text + text.length(), std::back_inserter(letters), [](wchar_t c) { return c != ' '; });
+  }
+  std::sort(letters.begin(), letters.end());
+  return letters;
 }
 
 /// The recognition script without one of its passes.
@@ -146,7 +163,9 @@ struct PageFile {
         report = std::string(source.Name()) + " failed: " + reason + "\n";
       }
     } pass_run;
+    const std::wstring letters = LettersOf(*page.root);
     pass_run.RunPass(*group, Pass(), *page.root);
+    EXPECT_EQ(LettersOf(*page.root), letters) << "text is lost, or doubled";
     script.ReleasePass(group);
     run.m_keeper.FreeAll(zqKeeperPage | zqKeeperDoc);
     return pass_run.report + page.Text(places);

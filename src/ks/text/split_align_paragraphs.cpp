@@ -15,8 +15,8 @@
 namespace {
 
 struct Line {
-  zqTextLine* object;
-  int32_t baseline;  ///< without the room that a ruby takes above the line
+  int32_t baseline;
+  int32_t ruby;  ///< the room that small text above the line takes
   int32_t start, end, height;
 
   int32_t Centre() const { return zqClampCoord((int64_t{start} + end) / 2); }
@@ -77,7 +77,7 @@ class RunFinder {
   const Line& At(int32_t i) const {
     return m_lines[m_first + (i < 0 ? m_seen : m_skipped) + static_cast<size_t>(i)];
   }
-  int64_t Advance(int32_t i) const { return int64_t{At(i).baseline} - At(i - 1).baseline; }
+  int64_t Advance(int32_t i) const { return int64_t{At(i).baseline} - At(i).ruby - At(i - 1).baseline; }
 
   bool Continues();
   void EndItem() {
@@ -208,10 +208,10 @@ bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
   while (zqCSO* object = walk++) {
     auto* line = static_cast<zqTextLine*>(object);
     const zqRect& r = line->m_visRect;
-    const int32_t baseline = zqClampCoord(double{line->BaseLine(true)} - line->TempLong());
+    const int32_t baseline = zqClampCoord(double{line->BaseLine(true)});
     const bool farEast = line->HasGlyphType(zqGlyphsFarEast);
     lines.push_back(
-        {line, baseline, paragraph->Start(&r), paragraph->End(&r),
+        {baseline, line->TempLong(), paragraph->Start(&r), paragraph->End(&r),
          farEast ? paragraph->Block(&r) : zqClampCoord(int64_t{baseline} - paragraph->Before(&r))});
     if (type == zqSplitByList) labels.push_back(CheckListItem(line, m_listLabelMode));
   }
