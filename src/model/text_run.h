@@ -24,8 +24,8 @@ enum zqCharPosition : int32_t {
 
 /// Which way the glyphs of a run advance; the first two together mean a vertical font.
 enum zqAdvance : uint32_t {
-  zqAdvanceDown = 0x1,
-  zqAdvanceUp = 0x2,
+  zqAdvanceUp = 0x1,
+  zqAdvanceDown = 0x2,
   zqAdvanceLeft = 0x4,
   zqAdvanceRight = 0x8,
 };
@@ -169,6 +169,7 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   bool m_visible = false;
   bool m_fixedPitch = false;
   // Sizes in points: of the text space, and as used for measuring, which differs for fonts made of drawings.
+  // A page that is scaled down to fit the engine's units scales them with it.
   float m_hScale = 0;
   float m_hSize = 0;
   float m_vScale = 0;
@@ -182,7 +183,7 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   int32_t m_leadBlanks = 0;
   int32_t m_contentChars = 0;
   int32_t m_trailBlanks = 0;
-  bool m_loaded = false;  ///< filled from the page
+  bool m_loaded = false;  ///< has no characters, so page import leaves it alone
   bool m_appendTab = false;
   bool m_appendSpace = false;
   bool m_softHyphen = false;

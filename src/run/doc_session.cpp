@@ -59,7 +59,7 @@ std::uint32_t zqDocSession::AddToFontCache(const zqFontAttrsStruct* attrs) {
   m_fonts.back().effectiveIndex = index;
   m_fonts.back().spaceWidth = 0;
   const std::uint32_t id = FontCount();
-  if (HostObjIsIndirect(attrs->fontDict)) m_fontIds.emplace(attrs->fontDict, id);
+  m_fontIds.emplace(attrs->fontDict, id);
   return id;
 }
 
@@ -68,8 +68,8 @@ zqFontAttrsStruct* zqDocSession::CheckFontCache(std::uint32_t id) {
 }
 
 std::uint32_t zqDocSession::CheckFontCache(const zqFontAttrsStruct* attrs) {
-  // One indirect object always has the same handle, so the map finds what a comparison with each font would.
-  if (attrs == nullptr || !HostObjIsIndirect(attrs->fontDict)) return 0;
+  // One object always has the same handle, so the map finds what a comparison with each font would.
+  if (attrs == nullptr) return 0;
   const auto found = m_fontIds.find(attrs->fontDict);
   return found != m_fontIds.end() ? found->second : 0;
 }

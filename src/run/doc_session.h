@@ -31,7 +31,7 @@ class zqDocSession {
   /// Answers the record's id, which counts from 1; 0 when there is none. Records never move.
   std::uint32_t AddToFontCache(const zqFontAttrsStruct* attrs);
   zqFontAttrsStruct* CheckFontCache(std::uint32_t id);
-  /// The id of the first record of the same font dictionary; 0 for a direct one.
+  /// The id of the record of the same font dictionary, not of an equal one; 0 when there is none.
   std::uint32_t CheckFontCache(const zqFontAttrsStruct* attrs);
   std::uint32_t FontCount() const { return static_cast<std::uint32_t>(m_fonts.size()); }
 

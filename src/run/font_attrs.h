@@ -27,6 +27,7 @@ struct zqFontAttrsStruct {
   HostFontAttrs host{};
   std::array<std::uint16_t, zqSpecialCount> specialCodes{};  ///< The font's codes for them, 0 while unknown.
   std::array<bool, zqSpecialCount> specialCreated{};         ///< The code was made in the run's default font.
+  std::array<bool, zqSpecialCount> specialInserted{}; ///< The code is new to the font itself.
   std::int16_t spaceWidth = 0;     ///< Advance of the space in thousandths of text space, 0 while unknown.
   std::int32_t averageSpacing = 0; ///< Learned from the lines of the page; 0 while unknown.
   std::shared_ptr<const zqCodeTables> codes;  ///< Null for a composite font. Equal tables are shared.
@@ -42,5 +43,6 @@ struct zqFontAttrsStruct {
   std::uint32_t docGlyphs = 0;
   std::uint32_t docUnknown = 0;
   bool manyUnknown = false;      ///< More than eight unknown glyphs on one page.
-  bool charactersAdded = false;  ///< A code was added to the font's program, so its ToUnicode must be written.
+  bool charactersAdded = false;  ///< A page uses a code that was added, so the font's ToUnicode must be written.
+  bool spaceMeasured = false;    ///< The space width was looked for, also when it was not found.
 };

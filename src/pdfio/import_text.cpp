@@ -1,0 +1,494 @@
+// Runs of characters of the page become text runs: their state and place, their font, their text.
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <string>
+#include <utility>
+
+#include "fonts/font_lib.h"
+#include "host/atoms.h"
+#include "model/text_run.h"
+#include "pdfio/fixed.h"
+#include "pdfio/pdf_data.h"
+#include "pdfio/win_ansi.h"
+#include "run/quor_utils.h"
+#include "run/session.h"
+
+namespace {
+
+/// The tables of codes, and the digits that count characters, take no more of one code.
+constexpr uint32_t kMostNarrow = 7;
+constexpr float kUnitsPerPoint = 600.0f / 72;
+
+float Number(HostFixed value) { return static_cast<float>(value) / kHostFixedOne; }
+int32_t Rounded(float value) { return zqClampCoord(double{value} + 0.5); }
+int32_t Sum(int32_t a, int32_t b) { return zqClampCoord(int64_t{a} + b); }
+
+/// zqTmpStr takes the length 0 for "all".
+template <class T>
+void Store(const std::basic_string<T>& from, zqTmpStr<T>* to) {
+  if (to == nullptr) return;
+  to->Clear();
+  if (!from.empty()) to->CopyStr(from.data(), static_cast<int32_t>(from.size()));
+}
+
+char Digit(size_t count) { return static_cast<char>('0' + count); }
+
+HostTextState TextStateOf(HostElem text, int32_t run) {
+  HostTextState state{};
+  HostTextElemGetTextState(text, kHostByRun, run, &state, sizeof state);
+  if ((state.flags & kHostCharSpacing) == 0) state.charSpacing = 0;
+  if ((state.flags & kHostWordSpacing) == 0) state.wordSpacing = 0;
+  if ((state.flags & kHostRenderMode) == 0) state.renderMode = 0;
+  return state;
+}
+
+/// The sides between which a line of this orientation runs, and which way.
+struct Line {
+  int32_t zqRect::*start;
+  int32_t zqRect::*end;
+  int32_t sign;
+};
+constexpr Line kLines[] = {{&zqRect::left, &zqRect::right, 1},
+                           {&zqRect::bottom, &zqRect::top, -1},
+                           {&zqRect::right, &zqRect::left, -1},
+                           {&zqRect::top, &zqRect::bottom, 1}};
+
+bool IsQuarterTurn(zqOrientation o) { return o >= zqOrientUpright && o <= zqOrientCW; }
+
+/// A character's box reaches to the next character; this takes away the spacing, which is given in ems and in
+/// engine units. A very negative one has turned the box round, or left nothing of it.
+void TakeSpacing(zqRect& r, zqOrientation orientation, float ems, int32_t units) {
+  if (!IsQuarterTurn(orientation)) return;
+  const Line& line = kLines[orientation];
+  int32_t &start = r.*line.start, &end = r.*line.end;
+  if (ems > -1) {
+    end = Sum(end, -line.sign * units);
+  } else if (ems > -100) {
+    const int32_t before = start;
+    start = end;
+    end = Sum(before, -line.sign * units);
+  } else {
+    const int32_t at = end > 0 ? end : start;
+    const int32_t size = orientation % 2 == 0 ? r.Height() : r.Width();
+    start = line.sign > 0 ? at : Sum(at, size);
+    end = line.sign > 0 ? Sum(at, size) : at;
+  }
+}
+
+void KeepVisible(zqRect& r) {
+  if (r.right <= r.left) r.right = Sum(r.left, 1);
+  if (r.bottom <= r.top) r.bottom = Sum(r.top, 1);
+}
+
+/// One of count equal parts, in the order in which they are read.
+zqRect Part(const zqRect& r, zqOrientation orientation, int32_t index, int32_t count) {
+  zqRect part = r;
+  if (count < 2 || !IsQuarterTurn(orientation)) return part;
+  const Line& line = kLines[orientation];
+  const auto at = [&](int64_t i) {
+    return zqClampCoord(r.*line.start + (int64_t{r.*line.end} - r.*line.start) * i / count);
+  };
+  part.*line.start = at(index);
+  part.*line.end = at(index + 1);
+  KeepVisible(part);
+  return part;
+}
+
+/// Makes slanted ends of a box upright where they cross the baseline.
+void Straighten(HostQuad& quad, HostElem text, int32_t run, bool alongH, HostMatrix& matrix, bool& known) {
+  const auto straighten = [&](HostPoint& a, HostPoint& b) {
+    if (a.h == b.h || a.v == b.v) return;
+    if (!known) HostTextElemGetMatrix(text, kHostByRun, run, &matrix);
+    known = true;
+    const auto cross = [](HostFixed at, HostFixed a1, HostFixed a2, HostFixed b1, HostFixed b2) {
+      const HostFixed share = ZQFixedDiv(Sum(at, -a1), Sum(a2, -a1));
+      return Sum(b1, ZQFixedMul(share, Sum(b2, -b1)));
+    };
+    if (alongH) {
+      a.h = b.h = cross(matrix.v, b.v, a.v, b.h, a.h);
+    } else {
+      a.v = b.v = cross(matrix.h, b.h, a.h, b.v, a.v);
+    }
+  };
+  if (alongH) {
+    straighten(quad.topLeft, quad.bottomLeft);
+    straighten(quad.topRight, quad.bottomRight);
+  } else {
+    straighten(quad.bottomLeft, quad.bottomRight);
+    straighten(quad.topLeft, quad.topRight);
+  }
+}
+
+}  // namespace
+
+bool zqPDFData::GetTextRunData(zqTextRun* run, HostElem text, int32_t runIndex, int32_t first, int32_t last) {
+  if (run == nullptr || m_session == nullptr) return false;
+  if (run->m_loaded) return true;
+  if (runIndex < 0 || first < 0 || last < first) return false;
+  return GetTextState(run, text, runIndex) && GetTextScale(run, text, runIndex) &&
+         GetTextFont(run, text, runIndex) && GetTextBuffer(run, text, first, last) &&
+         GetTextWritingMode(run, text, runIndex) && GetTextRects(run, text, runIndex, first, last);
+}
+
+bool zqPDFData::GetTextState(zqTextRun* run, HostElem text, int32_t runIndex) {
+  const HostTextState state = TextStateOf(text, runIndex);
+  run->m_charSpacing = Number(state.charSpacing);
+  run->m_wordSpacing = Number(state.wordSpacing);
+  run->m_visible = state.renderMode != kHostInvisibleText;
+  HostGState graphics{};
+  HostTextElemGetGState(text, kHostByRun, runIndex, &graphics, sizeof graphics);
+  const int32_t mode = state.renderMode;
+  SetColor(run, graphics, mode == 0 || mode == 2, mode == 1 || mode == 2);
+  return true;
+}
+
+bool zqPDFData::GetTextScale(zqTextRun* run, HostElem text, int32_t runIndex) {
+  HostMatrix m{};
+  HostTextElemGetMatrix(text, kHostByRun, runIndex, &m);
+  run->m_baseline = PDFtoCSC(HostPoint{m.h, m.v});
+
+  const float a = Number(m.a), b = Number(m.b), c = Number(m.c), d = Number(m.d);
+  float angle = std::atan2(b, a), slant = std::atan2(c, d);
+  ConvertAngle(angle);
+  ConvertAngle(slant);
+  run->m_angle = angle;
+  run->m_angleSum = angle + slant;
+  // Sizes are held against distances on the page everywhere, so on a page that was scaled down they shrink
+  // with it.
+  const float factor = Number(m_factor);
+  run->m_hScale = std::sqrt(a * a + b * b) / factor;
+  run->m_vScale = std::sqrt(c * c + d * d) / factor;
+  return true;
+}
+
+bool zqPDFData::GetTextFont(zqTextRun* run, HostElem text, int32_t runIndex) {
+  zqDocSession& fonts = m_session->m_doc;
+  zqFontAttrsStruct record;
+  record.contentFont = HostTextElemGetFont(text, kHostByRun, runIndex);
+  HostFontGetObj(record.contentFont, &record.fontDict);
+  uint32_t id = fonts.CheckFontCache(&record);
+  const bool isNew = id == 0;
+  if (isNew) {
+    HostFontGetAttrs(record.contentFont, &record.host, sizeof record.host);
+    if (!ProcessPDEFont(record, true)) return false;
+    int32_t error = 0;
+    // New codes and texts go into the dictionary that the written page will use.
+    if (!HostGuarded([&] {
+          record.program =
+              FontedTextSetFontEx(m_doc, m_fontData, record.editDict, record.host.name, &error, nullptr);
+        })) {
+      return false;
+    }
+    if (record.program == nullptr) {
+      if (error >= kFontNoCMap && error <= kFontBadParameter) m_fontError = 53 - error;
+      return false;
+    }
+    id = fonts.AddToFontCache(&record);
+  }
+  zqFontAttrsStruct* const font = fonts.CheckFontCache(id);
+  if (font == nullptr) return false;
+
+  if (isNew && font->host.type != SL_Atoms::Type0_K) {
+    zqTmpStr<wchar_t> wide;
+    zqTmpStr<char> narrow;
+    for (int32_t code = 0; code < 256; ++code) {
+      const auto byte = static_cast<uint8_t>(code);
+      if (!Translate(*font, &byte, 1, wide, narrow, nullptr, nullptr, nullptr) ||
+          !fonts.SetCharEncoding(id, byte, wide, narrow)) {
+        return false;
+      }
+    }
+  }
+
+  run->m_fixedPitch = (font->host.flags & kHostFontFixedPitch) != 0;
+  run->m_fontId = id;
+  run->m_fontIndex = font->effectiveIndex;
+  float share = 1;
+  if (font->host.type == SL_Atoms::Type3_K && font->host.right != font->host.left) {
+    share = static_cast<float>(std::abs(int64_t{font->host.right} - font->host.left)) / 1000;
+  }
+  run->m_hSize = run->m_hScale * share;
+  run->m_vSize = run->m_vScale * share;
+  return true;
+}
+
+bool zqPDFData::GetTextBuffer(zqTextRun* run, HostElem text, int32_t first, int32_t last) {
+  const int32_t runIndex = HostTextElemGetRunForChar(text, first);
+  if (text != m_textElem || runIndex != m_textRun) {
+    m_textElem = nullptr;
+    const int32_t size = HostTextElemGetNumChars(text, kHostByRun, runIndex);
+    if (size < 0) return false;
+    m_codes.resize(static_cast<size_t>(size));
+    if (HostTextElemGetText(text, kHostByRun, runIndex, reinterpret_cast<char*>(m_codes.data())) != size)
+      return false;
+    m_textElem = text;
+    m_textRun = runIndex;
+  }
+  zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(run->m_fontId);
+  if (font == nullptr) return false;
+
+  const int32_t start = HostTextElemGetCharOffset(text, runIndex);
+  int64_t from = 0, length = 0;
+  if (font->codes != nullptr) {
+    from = int64_t{first} - start;
+    length = int64_t{last} - first + 1;
+  } else {
+    for (int32_t i = start; i <= last; ++i)
+      (i < first ? from : length) += HostTextElemGetNumChars(text, kHostByChar, i);
+  }
+  if (from < 0 || length < 0 || from + length > static_cast<int64_t>(m_codes.size())) return false;
+  const uint8_t* const codes = m_codes.data() + from;
+
+  zqTmpStr<wchar_t> unicode;
+  zqTmpStr<char> narrow;
+  if (font->codes != nullptr) {
+    std::wstring wideText;
+    std::string narrowText, unicodeCounts, narrowCounts;
+    for (int64_t i = 0; i < length; ++i) {
+      const wchar_t* const wide = font->codes->wide[codes[i]];
+      const char* const text8 = font->codes->narrow[codes[i]];
+      const size_t before = wideText.size(), before8 = narrowText.size();
+      wideText += wide;
+      narrowText += text8;
+      unicodeCounts += Digit(wideText.size() - before);
+      narrowCounts += Digit(narrowText.size() - before8);
+    }
+    Store(wideText, &unicode);
+    Store(narrowText, &narrow);
+    Store(unicodeCounts, &run->m_codeUnicodeCounts);
+    Store(narrowCounts, &run->m_codeTextCounts);
+    Store(std::string(static_cast<size_t>(length), '1'), &run->m_codeByteCounts);
+  } else if (!Translate(*font, codes, static_cast<int32_t>(length), unicode, narrow,
+                        &run->m_codeUnicodeCounts, &run->m_codeTextCounts, &run->m_codeByteCounts)) {
+    return false;
+  }
+
+  run->DeleteBytes();
+  std::copy_n(codes, length, run->AllocateBytes(static_cast<int32_t>(length)));
+  // Of a shape that is only stroked, the outline shows.
+  if (!run->m_fillColor.IsSet() && run->m_strokeColor.IsSet()) {
+    narrow.Replace('\x7F', '\x8F');
+    narrow.Replace('\x95', '\x81');
+  }
+  const int32_t size = narrow.length();
+  run->SetText(narrow, size, true);
+  run->SetUnicodeText(unicode, unicode.length());
+
+  const auto blanks = [&](bool fromEnd) {
+    int32_t n = 0;
+    while (n < size && narrow[fromEnd ? size - 1 - n : n] == ' ') ++n;
+    return n;
+  };
+  run->m_trailBlanks = blanks(true);
+  run->m_leadBlanks = run->m_trailBlanks < size ? blanks(false) : 0;
+  run->m_contentChars = size - run->m_leadBlanks - run->m_trailBlanks;
+  return true;
+}
+
+bool zqPDFData::Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t length,
+                          zqTmpStr<wchar_t>& wide, zqTmpStr<char>& narrow, zqTmpStr<char>* unicodeCounts,
+                          zqTmpStr<char>* narrowCounts, zqTmpStr<char>* byteCounts) {
+  std::wstring wideText;
+  std::string narrowText, unicodeDigits, narrowDigits, byteDigits;
+  bool read = true;
+  const auto translate = [&] {
+    const bool pictures = IsWingdings(font);
+    while (length > 0) {
+      uint16_t code = 0, values[8] = {};
+      int32_t numCodes = 0, count = 0;
+      const int32_t used = StringToCharCode(font.program, m_fontData, codes, length, &code, 1, &numCodes);
+      read = used > 0 && numCodes > 0 &&
+             CharCodeToUnicode(font.program, m_fontData, &code, numCodes, values, 8, &count) == numCodes;
+      if (!read) return;
+      FixPrivateUseString(values, count);
+      if (count == 1 && pictures) {
+        const zqRecognitionMode mode = m_session != nullptr ? m_session->m_process.m_mode : zqModeTag;
+        values[0] = mode == zqModeFindFields || mode == zqModeOrderFields ? 0xFFFD : 0x2022;
+      } else if (count == 1) {
+        for (int32_t i = 0; i < zqSpecialCount; ++i) {
+          uint16_t special = 0;
+          GetGlyphCodeAndName(i, special);
+          auto& known = font.specialCodes[static_cast<size_t>(i)];
+          if (known != 0 || special != values[0]) continue;
+          known = code;
+          font.specialCreated[static_cast<size_t>(i)] = false;
+        }
+      }
+
+      uint32_t narrowCount = 0;
+      char pieces[4 * std::size(values) + 1];
+      for (int32_t i = 0; i < count; ++i) {
+        const wchar_t value = values[i] != 0 ? values[i] : 0xFFFD;
+        wideText += value;
+        unsigned int piece = 0;
+        UnicodeCharToWinAnsiStr(value, pieces + narrowCount, piece);
+        narrowCount += piece;
+      }
+      narrowCount = std::min(narrowCount, kMostNarrow);
+      narrowText.append(pieces, narrowCount);
+      byteDigits += Digit(static_cast<size_t>(used));
+      unicodeDigits += Digit(static_cast<size_t>(count));
+      narrowDigits += Digit(narrowCount);
+      codes += used;
+      length -= used;
+    }
+  };
+  if (!HostGuarded(translate)) {
+    m_fontError = 53 - kFontHostError;
+    read = false;
+  }
+  Store(wideText, &wide);
+  Store(narrowText, &narrow);
+  Store(unicodeDigits, unicodeCounts);
+  Store(narrowDigits, narrowCounts);
+  Store(byteDigits, byteCounts);
+  return read;
+}
+
+bool zqPDFData::FixPrivateUseString(uint16_t* values, int32_t count) {
+  constexpr uint16_t kFirst = 0xF700;
+  static constexpr uint16_t thai[] = {0x0E10, 0x0E34, 0x0E35, 0x0E36, 0x0E37, 0x0E48, 0x0E49, 0x0E4A, 0x0E4B,
+                                      0x0E4C, 0x0E48, 0x0E49, 0x0E4A, 0x0E4B, 0x0E4C, 0x0E0D, 0x0E31, 0x0E4D,
+                                      0x0E47, 0x0E48, 0x0E49, 0x0E4A, 0x0E4B, 0x0E4C, 0x0E38, 0x0E39, 0x0E3A};
+  bool changed = false;
+  for (uint16_t* value = values; value < values + count; ++value) {
+    if (*value < kFirst || *value >= kFirst + std::size(thai)) continue;
+    *value = thai[*value - kFirst];
+    changed = true;
+  }
+  return changed;
+}
+
+const char* zqPDFData::GetGlyphCodeAndName(int32_t special, uint16_t& value) {
+  static constexpr std::pair<uint16_t, const char*> kSpecials[] = {
+      {0x20, "space"}, {0xAD, "hyphen"}, {0x0A, "space"}, {0x09, "space"}};
+  static_assert(std::size(kSpecials) == zqSpecialCount);
+  if (special < 0 || special >= zqSpecialCount) return nullptr;
+  value = kSpecials[special].first;
+  return kSpecials[special].second;
+}
+
+bool zqPDFData::GetTextWritingMode(zqTextRun* run, HostElem text, int32_t runIndex) {
+  const uint32_t kinds = run->CalculateGlyphTypes();
+  const zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(run->m_fontId);
+  if (font == nullptr) return false;
+  const bool vertical = font->host.vertical != 0;
+  HostPoint advance{};
+  HostTextElemGetWritingMode(text, kHostByRun, runIndex, &advance);
+  const bool right = !vertical && advance.h > 0, left = !vertical && advance.h < 0;
+  run->m_advance = (right ? zqAdvanceRight : 0u) | (left ? zqAdvanceLeft : 0u) |
+                   (vertical && advance.v < 0 ? zqAdvanceDown : 0u) |
+                   (vertical && advance.v > 0 ? zqAdvanceUp : 0u);
+
+  const auto has = [kinds](uint32_t mask) { return (kinds & mask) != 0; };
+  zqWritingMode mode = zqWriteHorz;
+  if (has(zqGlyphRightToLeft) + has(zqGlyphsFarEast) + has(zqGlyphMongolian) >= 2) {
+    mode = zqWriteMixed;
+  } else if (has(zqGlyphLetter | zqGlyphIndic | zqGlyphEthiopic)) {
+    mode = zqWriteLrTb;
+  } else if (has(zqGlyphRightToLeft)) {
+    mode = zqWriteRlTb;
+    if (right) run->m_reversedChars = true;
+  } else if (left) {
+    mode = zqWriteRlTb;
+  } else if (right) {
+    mode = zqWriteLrTb;
+  } else if (has(zqGlyphsFarEast)) {
+    mode = zqWriteTbRl;
+  } else if (has(zqGlyphMongolian)) {
+    mode = zqWriteTbLr;
+  } else if (vertical) {
+    mode = advance.v < 0 ? zqWriteVert : zqWriteOther;
+  }
+  run->SetWritingMode(mode, true);
+  return true;
+}
+
+bool zqPDFData::GetTextRects(zqTextRun* run, HostElem text, int32_t runIndex, int32_t first, int32_t last) {
+  const int32_t length = run->m_text.length();
+  zqRect* const rects = run->AllocateRects(length);
+  const zqOrientation orientation = run->Orientation(false);
+  const zqWritingMode mode = run->EffectiveWritingMode();
+  // Spacing belongs to the text space, which a font of drawings does not change.
+  const int32_t spacing = Rounded(run->m_hScale * kUnitsPerPoint * run->m_charSpacing);
+  // The boxes are those of the page as it lies in the file.
+  const bool alongH = (orientation + m_rotation / 90) % 2 == 0;
+
+  zqRect all;
+  HostMatrix matrix{};
+  bool matrixKnown = false;
+  int32_t stored = 0;
+  for (int32_t i = first; i <= last; ++i) {
+    HostQuad quad{};
+    HostTextElemGetBBox(text, kHostByChar, i, &quad);
+    if (IsQuarterTurn(orientation)) Straighten(quad, text, runIndex, alongH, matrix, matrixKnown);
+    zqRect r = PDFtoCSC(quad);
+    TakeSpacing(r, orientation, run->m_charSpacing, spacing);
+    KeepVisible(r);
+    const int32_t code = i - first;
+    if (rects != nullptr && code < run->m_codeTextCounts.length()) {
+      const int32_t parts = std::min(run->m_codeTextCounts[code] - '0', length - stored);
+      for (int32_t k = 0; k < parts; ++k) rects[stored++] = Part(r, orientation, k, parts);
+    }
+    all.Enclose(r);
+  }
+
+  if (rects != nullptr) {
+    if (run->m_leadBlanks > 0) {
+      const zqRect &begin = rects[0], &letter = rects[run->m_leadBlanks];
+      const auto move = [&](int32_t& coord, int32_t zqRect::*side) {
+        coord = zqClampCoord(int64_t{coord} + letter.*side - begin.*side);
+      };
+      switch (mode) {
+        case zqWriteLrTb:
+        case zqWriteLrBt:
+          move(run->m_baseline.x, &zqRect::left);
+          break;
+        case zqWriteRlBt:
+        case zqWriteRlTb:
+          move(run->m_baseline.x, &zqRect::right);
+          break;
+        case zqWriteTbRl:
+        case zqWriteTbLr:
+          move(run->m_baseline.y, &zqRect::top);
+          break;
+        case zqWriteBtLr:
+        case zqWriteBtRl:
+          move(run->m_baseline.y, &zqRect::bottom);
+          break;
+        default:
+          move(run->m_baseline.x, &zqRect::left);
+          move(run->m_baseline.y, &zqRect::top);
+      }
+    }
+    run->CheckForInvalidCharRects();
+    run->GetCharacterExtents(nullptr, nullptr, true);
+    zqRect characters;
+    for (int32_t i = 0; i < stored; ++i) characters.Enclose(rects[i]);
+    if (characters.IsValid()) all = characters;
+  }
+  KeepVisible(all);
+  GetClip(run, text);
+  run->SetRect(all, zqPathBothClipped);
+  run->SetOutline(all, zqPathBothClipped);
+  return true;
+}
+
+bool zqPDFData::GetTextSpaceWidth(zqTextRun* run) {
+  if (m_session == nullptr) return false;
+  float width = 0;
+  if (!run->m_loaded) {
+    const zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(run->m_fontId);
+    if (font != nullptr && font->spaceWidth != 0) {
+      width = run->m_hSize * kUnitsPerPoint * static_cast<float>(font->spaceWidth) / 1000;
+    } else if (const int32_t length = run->m_text.length(); length > 0) {
+      width = (std::abs(std::sin(run->m_angle)) * static_cast<float>(run->Inline()) +
+               std::abs(std::cos(run->m_angle)) * static_cast<float>(run->Block())) /
+              static_cast<float>(length);
+    }
+  }
+  run->m_spaceWidth = Rounded(width);
+  return true;
+}

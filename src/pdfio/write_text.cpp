@@ -1,0 +1,342 @@
+// Marked changes of texts go into the page; characters that a font lacks are added, or told beside the text.
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "fonts/font_lib.h"
+#include "host/atoms.h"
+#include "model/container.h"
+#include "model/page_element.h"
+#include "model/text_run.h"
+#include "pdfio/pdf_data.h"
+#include "run/quor_utils.h"
+#include "run/session.h"
+
+namespace {
+
+constexpr int32_t kHostErrorMessage = 53 - kFontHostError;
+
+/// The page text that a run covers, and the first of its runs there; null without one.
+HostElem TextOf(const zqTextRun& run, int32_t& index) {
+  if (run.m_element == nullptr) return nullptr;
+  index = std::max(run.m_element->m_first, 0);
+  return run.m_element->m_element;
+}
+
+/// How many codes at the start, or the end, of what the page still has give this many characters.
+int32_t CodesOf(const zqTextRun& run, int32_t characters, bool fromEnd = false) {
+  const zqTmpStr<char>& counts = run.m_codeTextCounts;
+  int32_t codes = 0;
+  for (int32_t sum = 0; sum < characters && codes < counts.length(); ++codes)
+    sum += counts[fromEnd ? counts.length() - 1 - codes : codes] - '0';
+  return codes;
+}
+
+/// How far the first characters of a page run carry the text on.
+HostPoint AdvanceOf(HostElem text, int32_t run, int32_t characters) {
+  HostPoint sum{};
+  if (characters <= 0) return sum;
+  const int32_t first = HostTextElemGetCharOffset(text, run);
+  for (int32_t i = first; i < first + characters; ++i) {
+    HostPoint step{};
+    HostTextElemGetWritingMode(text, kHostByCharOnPage, i, &step);
+    sum.h += step.h;
+    sum.v += step.v;
+  }
+  return sum;
+}
+
+/// The width of one character, or nothing.
+std::int16_t Width(_t_FTFontData* program, _t_FTData* fonts, uint16_t code) {
+  int32_t advance[2] = {};
+  if (CharCodeToDisplacement(program, fonts, &code, 1, advance) < 0) return 0;
+  return static_cast<int16_t>(std::min<int64_t>(std::abs(int64_t{advance[0]} + advance[1]), INT16_MAX));
+}
+
+bool IsInRuby(const zqTextRun& run) {
+  for (const zqCSO* at = run.GetMy(zqTypeContainer); at != nullptr; at = at->GetMy(zqTypeContainer)) {
+    const auto& tag = static_cast<const zqContainer*>(at)->m_tag;
+    if (tag == "Ruby" || tag == "Warichu") return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+bool zqPDFData::SetTextRunData(zqTextRun* run) {
+  if (m_session == nullptr) return false;
+  if ((m_session->m_process.m_status & zqStateTagged) != 0) return true;
+  zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(run->m_fontId);
+  if (font == nullptr) return true;
+
+  if (run->m_modCharSpacing || run->m_modWordSpacing || run->m_removedLead > 0) {
+    int32_t index = 0;
+    const HostElem text = TextOf(*run, index);
+    if (text == nullptr) return false;
+    // The letters stay where they are, whatever happens to the blanks before them.
+    const int32_t blanks = CodesOf(*run, run->m_removedLead + run->m_leadBlanks);
+    const int32_t removed = CodesOf(*run, run->m_removedLead);
+    const HostPoint before = AdvanceOf(text, index, blanks);
+    if (run->m_modCharSpacing || run->m_modWordSpacing) {
+      HostTextState state{};
+      HostTextElemGetTextState(text, kHostByRun, index, &state, sizeof state);
+      if (run->m_modCharSpacing) {
+        state.flags |= kHostCharSpacing;
+        state.charSpacing = 0;
+      }
+      if (run->m_modWordSpacing) {
+        state.flags |= kHostWordSpacing;
+        state.wordSpacing = 0;
+      }
+      HostTextElemSetTextState(text, index, &state);
+    }
+    if (!run->RemovePrecedingSpaces()) return false;
+    const HostPoint after = AdvanceOf(text, index, blanks - removed);
+    if (before.h != after.h || before.v != after.v) {
+      HostMatrix matrix{};
+      HostTextElemGetMatrix(text, kHostByRun, index, &matrix);
+      matrix.h += before.h - after.h;
+      matrix.v += before.v - after.v;
+      HostTextElemSetTextMatrix(text, index, &matrix);
+    }
+  }
+  if (run->m_removedTrail > 0 && !run->RemoveTrailingSpaces()) return false;
+
+  const bool softHyphen = run->m_softHyphen;
+  bool lineFeed = run->m_appendLineFeed, tab = run->m_appendTab, space = run->m_appendSpace;
+  if (!softHyphen && !lineFeed && !tab && !space) return true;
+  run->m_softHyphen = run->m_appendLineFeed = run->m_appendTab = run->m_appendSpace = false;
+  if (space) run->m_trailBlanks = 0;  // that one was never on the page
+  const bool hasText = run->m_contentChars > 0;
+
+  if (softHyphen && hasText) {
+    bool raisedCaps = (m_session->m_process.m_options & zqOptionRaisedCapitals) != 0;
+    if (!raisedCaps) m_session->m_process.GetParameter("Use Raised Caps", raisedCaps);
+    if (raisedCaps && run->Next() != nullptr)
+      return run->RemoveChars(true, CodesOf(*run, run->m_trailBlanks, true) + 1);
+    uint16_t code = 0;
+    if (CanEditTheFont(*font, zqSpecialSoftHyphen) && CreateNewChar(*font, zqSpecialSoftHyphen, code, false))
+      return ModifyHyphenCode(run, code);
+    return AddExtraCharSpan(run, zqSpecialSoftHyphen, false);
+  }
+
+  if (IsInRuby(*run)) lineFeed = tab = space = false;
+  const auto append = [&](int32_t special, bool& added) {
+    uint16_t code = 0;
+    added = hasText && CanEditTheFont(*font, special) && CreateNewChar(*font, special, code, true);
+    return !added || AddTextRun(run, font->specialCreated[static_cast<size_t>(special)], code);
+  };
+  bool added = false;
+  if (lineFeed || tab) {
+    const int32_t special = lineFeed ? zqSpecialLineFeed : zqSpecialTab;
+    if (!append(special, added)) return false;
+    if (!added) return AddExtraCharSpan(run, special, space);
+  }
+  if (!space) return true;
+  if (!append(zqSpecialSpace, added)) return false;
+  return added || AddExtraCharSpan(run, zqSpecialSpace, false);
+}
+
+bool zqPDFData::CanEditTheFont(const zqFontAttrsStruct& font, int32_t special) const {
+  if (special < 0 || special >= zqSpecialCount) return false;
+  const auto i = static_cast<size_t>(special);
+  if (font.specialCodes[i] != 0 && !font.specialCreated[i]) return true;
+  return font.modifiable && CanEditFonts();
+}
+
+bool zqPDFData::CreateNewChar(zqFontAttrsStruct& font, int32_t special, uint16_t& code, bool useDefault) {
+  uint16_t value = 0;
+  const char* const glyph = GetGlyphCodeAndName(special, value);
+  if (glyph == nullptr) return false;
+  const auto i = static_cast<size_t>(special);
+  if (font.specialCodes[i] == 0) {
+    int16_t existed = 0;
+    int32_t error = 0;
+    uint16_t made = 0;
+    HostGuarded([&] { made = InsertCharCodeEx(font.program, m_fontData, &value, 1, glyph, &existed, &error); });
+    zqFontAttrsStruct* standIn = nullptr;
+    if (made == 0 && (!useDefault || !CreateDefaultFont(standIn))) return false;
+    font.specialCodes[i] = made != 0 ? made : standIn->specialCodes[i];
+    font.specialCreated[i] = made == 0;
+    font.specialInserted[i] = made != 0 && existed == 0;
+  }
+  if (font.specialCreated[i] && !useDefault) return false;
+  code = font.specialCodes[i];
+  font.charactersAdded |= font.specialInserted[i];
+  return code != 0;
+}
+
+bool zqPDFData::CreateDefaultFont(zqFontAttrsStruct*& out) {
+  if (m_session == nullptr) return false;
+  zqDocSession& fonts = m_session->m_doc;
+  out = fonts.GetDefault();
+  if (out != nullptr) return true;
+
+  zqFontAttrsStruct record;
+  int32_t error = 0;
+  bool edited = false;
+  HostGuarded([&] {
+    record.host.name = HostAtomFromString("Times-Roman");
+    record.host.type = HostAtomFromString("Type1");
+    record.host.charSet = HostAtomFromString("");
+    record.host.encoding = HostAtomFromString("WinAnsiEncoding");
+    record.contentFont = HostFontNewFromAttrs(&record.host, sizeof record.host, 0, 255, nullptr);
+    if (record.contentFont == nullptr) return;
+    HostFontGetObj(record.contentFont, &record.fontDict);
+    edited = ProcessPDEFont(record, false);
+    if (edited) {
+      record.program =
+          FontedTextSetFontEx(m_doc, m_fontData, record.editDict, record.host.name, &error, nullptr);
+    }
+  });
+  if (edited && record.program == nullptr && error >= kFontNoCMap && error <= kFontBadParameter)
+    m_fontError = 53 - error;
+  if (record.program != nullptr) record.spaceWidth = Width(record.program, m_fontData, ' ');
+  if (record.spaceWidth == 0 || !fonts.SetDefault(&record)) {
+    if (record.contentFont != nullptr) HostGuarded([&] { HostElemRelease(record.contentFont); });
+    return false;
+  }
+
+  zqFontAttrsStruct& font = *fonts.GetDefault();
+  bool added = false;
+  for (int32_t i = 0; i < zqSpecialCount; ++i) {
+    uint16_t value = 0, code = 0;
+    int16_t existed = 0;
+    const char* const glyph = GetGlyphCodeAndName(i, value);
+    if (!HostGuarded([&] {
+          code = InsertCharCodeEx(font.program, m_fontData, &value, 1, glyph, &existed, &error);
+        })) {
+      m_fontError = kHostErrorMessage;
+      return false;
+    }
+    if (code != 0) font.specialCodes[static_cast<size_t>(i)] = code;
+    added |= code != 0 && existed == 0;
+  }
+  if (added && !WriteToUni(font.program, m_fontData)) return false;
+  out = &font;
+  return true;
+}
+
+bool zqPDFData::AddTextRun(zqTextRun* run, bool inDefaultFont, uint16_t code) {
+  if (m_session == nullptr) return false;
+  const bool atEnd = !run->m_reversedChars;
+  const HostFixed advance = CSCtoPDF(static_cast<float>(run->m_spaceWidth));
+  if (!inDefaultFont) return run->AddChar(code, atEnd, advance);
+  const zqFontAttrsStruct* const font = m_session->m_doc.GetDefault();
+  if (font == nullptr) return false;
+  const auto size = [this](float points) { return zqClampCoord(double{points} * m_factor + 0.5); };
+  for (uint16_t rest = code; rest != 0; rest >>= 8) {
+    if (!run->AddChar(font->editFont, rest & 0xFF, atEnd, advance, size(run->m_hSize), size(run->m_vSize)))
+      return false;
+  }
+  return true;
+}
+
+bool zqPDFData::ModifyHyphenCode(zqTextRun* run, uint16_t code) {
+  HostElem text = nullptr;
+  int32_t index = 0, end = 0;
+  return GetLastChar(run, text, index, end) && ModifyChar(run, text, index, end - 1, code);
+}
+
+bool zqPDFData::GetLastChar(zqTextRun* run, HostElem& text, int32_t& runIndex, int32_t& end) {
+  text = TextOf(*run, runIndex);
+  if (text == nullptr) return false;
+  end = HostTextElemGetRunNumChars(text, runIndex);
+  if (!run->m_appendSpace) end -= CodesOf(*run, run->m_trailBlanks, true);
+  return true;
+}
+
+bool zqPDFData::ModifyChar(zqTextRun*, HostElem text, int32_t runIndex, int32_t position, uint16_t code) {
+  if (position < 0 || position >= HostTextElemGetRunNumChars(text, runIndex)) return false;
+  const int32_t first = HostTextElemGetCharOffset(text, runIndex);
+  std::string bytes;
+  if (HostTextElemGetNumChars(text, kHostByChar, first) == 2) bytes += static_cast<char>(code >> 8);
+  bytes += static_cast<char>(code);
+  HostTextElemReplaceChars(text, kHostByChar, first + position, bytes.data(),
+                           static_cast<int32_t>(bytes.size()));
+  return true;
+}
+
+bool zqPDFData::AddExtraCharSpan(zqTextRun*& run, int32_t special, bool withSpace) {
+  uint16_t value = 0;
+  if (GetGlyphCodeAndName(special, value) == nullptr) return false;
+  if (run->GetMy(zqTypeArtifact | zqTypeFigure) != nullptr) return true;
+
+  // The letter that is read last stands alone in the span. Some letters cannot be cut off.
+  const bool reversed = run->m_reversedChars;
+  const int32_t length = run->m_text.length();
+  zqTextRun* rest = nullptr;
+  bool cut = false;
+  for (int32_t at = reversed ? 1 : run->m_leadBlanks + run->m_contentChars - 1; !cut && at > 0 && at < length;
+       at += reversed ? 1 : -1) {
+    cut = zqTextRun::SplitRun(static_cast<uint32_t>(at), run, rest);
+  }
+  zqTextRun* const letter = cut && !reversed ? rest : run;
+
+  const bool hyphen = special == zqSpecialSoftHyphen;
+  auto made = std::make_unique<zqContainer>(hyphen ? "HyphenSpan" : "ExtraCharSpan", zqTypeContainer, true);
+  if (!run->InsertAfter(made.get())) return false;
+  zqContainer& span = *made.release();
+  if (!span.Append(letter)) return false;
+  span.m_storedRole = hyphen ? SL_Atoms::HyphenSpan_K : SL_Atoms::ExtraCharSpan_K;
+  span.m_mappedRole = SL_Atoms::Span_K;
+
+  std::wstring parts[] = {std::wstring(letter->m_unicode, static_cast<size_t>(letter->m_unicode.length())),
+                          withSpace ? L" " : L"", std::wstring(1, value)};
+  if (hyphen) parts[0] = parts[1] = L"";
+  if (reversed) std::swap(parts[0], parts[2]);
+  const std::wstring all = parts[0] + parts[1] + parts[2];
+  const zqTmpStr<wchar_t> text(all.data(), static_cast<int32_t>(all.size()));
+  span.SetDirectKey(zqKeyActualText, text, true);
+  ObxObj string{};
+  return UniStringToObj(text, string) && span.SetAttribute(SL_Atoms::ActualText_K, string, kHostNoAtom);
+}
+
+bool zqPDFData::InitializeFontSpaceWidths() {
+  if (m_session == nullptr) return false;
+  zqDocSession& fonts = m_session->m_doc;
+  if (fonts.FontCount() > 0 && m_fontData == nullptr) return false;
+  for (uint32_t id = 1; id <= fonts.FontCount(); ++id) {
+    zqFontAttrsStruct* const font = fonts.CheckFontCache(id);
+    if (font == nullptr) return false;
+    if (font->spaceWidth != 0 || font->spaceMeasured) continue;
+    font->spaceMeasured = true;
+    font->spaceWidth = static_cast<int16_t>(std::clamp(font->host.right / 4, INT16_MIN, INT16_MAX));
+    if (font->specialCodes[zqSpecialSpace] == 0) {
+      // Only its width is asked for here: a font whose new space no page uses is written as it was.
+      const bool added = font->charactersAdded;
+      uint16_t code = 0;
+      const bool made =
+          CanEditTheFont(*font, zqSpecialSpace) && CreateNewChar(*font, zqSpecialSpace, code, true);
+      font->charactersAdded = added;
+      if (!made) continue;
+    }
+    _t_FTFontData* const program =
+        font->specialCreated[zqSpecialSpace] ? fonts.GetDefault()->program : font->program;
+    HostGuarded(
+        [&] { font->spaceWidth = Width(program, m_fontData, font->specialCodes[zqSpecialSpace]); });
+  }
+  return true;
+}
+
+bool zqPDFData::WriteToUnicodeStreams() {
+  if (m_session == nullptr) return false;
+  zqDocSession& fonts = m_session->m_doc;
+  if (fonts.FontCount() > 0 && m_fontData == nullptr) return false;
+  for (uint32_t id = 1; id <= fonts.FontCount(); ++id) {
+    zqFontAttrsStruct* const font = fonts.CheckFontCache(id);
+    if (font == nullptr || font->program == nullptr) continue;
+    bool written = false;
+    if (!HostGuarded([&] {
+          written = (!font->charactersAdded && HasToUni(font->program, m_fontData)) ||
+                    WriteToUni(font->program, m_fontData);
+        })) {
+      m_fontError = kHostErrorMessage;
+    }
+    if (!written) return false;
+  }
+  return true;
+}
