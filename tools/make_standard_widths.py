@@ -89,7 +89,7 @@ def coded(codec):
 
 print("// Made by tools/make_standard_widths.py.")
 strings("kStandardNames", latin[0][1])
-strings("kWinAnsiNames", coded("cp1252"))
+strings("kWinAnsiNames", coded("cp1252") | {127: "bullet"})
 strings("kMacRomanNames", coded("mac_roman"))
 print("// Sans, sans bold, serif, serif bold, serif italic, serif bold italic; sorted by name.")
 print("constexpr LatinWidths kLatinWidths[] = {")

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstring>
 #include <string_view>
+#include <unordered_set>
 
 #include "host/frame.h"
 #include "host/objects.h"
@@ -45,7 +46,10 @@ const char* zqFaceName(const char* fontName) {
   return std::strlen(fontName) >= 8 && fontName[6] == '+' ? fontName + 7 : fontName;
 }
 
-zqDocSession::~zqDocSession() { ClearFontCache(false); }
+zqDocSession::~zqDocSession() {
+  ClearPDEFonts();
+  ClearFontCache(false);
+}
 
 void zqDocSession::SetFileInfo(const char* path, const char* name) {
   m_folder = path;
@@ -204,4 +208,14 @@ bool zqDocSession::AddPDEFont(ObxObj fontDict, HostFont font) {
   if (!HostObjIsIndirect(fontDict) || HostObjGetType(fontDict) != kHostDict) return false;
   m_hostFonts.emplace(fontDict, font);
   return true;
+}
+
+void zqDocSession::ClearPDEFonts() {
+  std::unordered_set<HostFont> known;
+  for (const zqFontAttrsStruct& font : m_fonts) known.insert(font.editFont);
+  // The others were made for fonts that could not be read.
+  for (const auto& [dict, font] : m_hostFonts) {
+    if (!known.contains(font)) release(font);
+  }
+  m_hostFonts.clear();
 }

@@ -59,7 +59,8 @@ class zqDocSession {
 
   HostFont GetPDEFont(ObxObj fontDict);
   bool AddPDEFont(ObxObj fontDict, HostFont font);
-  void ClearPDEFonts() { m_hostFonts.clear(); }
+  /// Before the font cache is cleared, which gives back the fonts that it knows.
+  void ClearPDEFonts();
 
  private:
   std::deque<zqFontAttrsStruct> m_fonts;
