@@ -156,7 +156,8 @@ bool zqPDFData::CreateNewChar(zqFontAttrsStruct& font, int32_t special, uint16_t
     int16_t existed = 0;
     int32_t error = 0;
     uint16_t made = 0;
-    HostGuarded([&] { made = InsertCharCodeEx(font.program, m_fontData, &value, 1, glyph, &existed, &error); });
+    HostGuarded(
+        [&] { made = InsertCharCodeEx(font.program, m_fontData, &value, 1, glyph, &existed, &error); });
     zqFontAttrsStruct* standIn = nullptr;
     if (made == 0 && (!useDefault || !CreateDefaultFont(standIn))) return false;
     font.specialCodes[i] = made != 0 ? made : standIn->specialCodes[i];
@@ -206,9 +207,8 @@ bool zqPDFData::CreateDefaultFont(zqFontAttrsStruct*& out) {
     uint16_t value = 0, code = 0;
     int16_t existed = 0;
     const char* const glyph = GetGlyphCodeAndName(i, value);
-    if (!HostGuarded([&] {
-          code = InsertCharCodeEx(font.program, m_fontData, &value, 1, glyph, &existed, &error);
-        })) {
+    if (!HostGuarded(
+            [&] { code = InsertCharCodeEx(font.program, m_fontData, &value, 1, glyph, &existed, &error); })) {
       m_fontError = kHostErrorMessage;
       return false;
     }
@@ -316,8 +316,7 @@ bool zqPDFData::InitializeFontSpaceWidths() {
     }
     _t_FTFontData* const program =
         font->specialCreated[zqSpecialSpace] ? fonts.GetDefault()->program : font->program;
-    HostGuarded(
-        [&] { font->spaceWidth = Width(program, m_fontData, font->specialCodes[zqSpecialSpace]); });
+    HostGuarded([&] { font->spaceWidth = Width(program, m_fontData, font->specialCodes[zqSpecialSpace]); });
   }
   return true;
 }

@@ -1,0 +1,323 @@
+#include "tests/pdfio/text_import.h"
+
+#include <cmath>
+
+namespace {
+
+const std::string kFonts = "/Resources << /Font << /F 5 0 R /G 7 0 R >> >>";
+
+/// All glyphs are half an em wide. The map for readers is object 6 unless entries has another.
+std::string simpleFont(int first, int last, const std::string& entries) {
+  std::string widths;
+  for (int i = first; i <= last; ++i) widths += "500 ";
+  return "<< /Type /Font /Subtype /Type1 /BaseFont /Thing /FirstChar " + std::to_string(first) +
+         " /LastChar " + std::to_string(last) + " /Widths [" + widths + "] " + entries +
+         " /FontDescriptor << /Type /FontDescriptor /FontName /Thing /Flags 32 /FontBBox [0 -200 1000 800]"
+         " /Ascent 800 /Descent -200 /CapHeight 700 /ItalicAngle 0 /StemV 80 >> >>";
+}
+const std::string kWinAnsi = simpleFont(32, 255, "/Encoding /WinAnsiEncoding");
+
+std::vector<std::string> pageWith(const std::string& text, const std::vector<std::string>& fonts = {kWinAnsi},
+                                  const std::string& entries = {}, int width = 612, int height = 792) {
+  return pageShowing("BT " + text + " ET", kFonts + entries, fonts, width, height);
+}
+
+/// The edges of a character along its line, from where it begins.
+std::pair<int32_t, int32_t> along(const zqRect& r, zqOrientation o) {
+  switch (o) {
+    case zqOrientCCW:
+      return {r.bottom, r.top};
+    case zqOrient180:
+      return {r.right, r.left};
+    case zqOrientCW:
+      return {r.top, r.bottom};
+    default:
+      return {r.left, r.right};
+  }
+}
+
+TEST(TextImport, TextStandsInItsPlaceHoweverThePageLies) {
+  for (const int size : {800, 7300}) {
+    for (const int turn : {0, 90, 180, 270}) {
+      SCOPED_TRACE(std::to_string(size) + " points, turned by " + std::to_string(turn));
+      // Leaning letters, with spacing: each box ends where the glyph does, upright over the baseline.
+      TextImport import(pageWith("/F 20 Tf 2 Tc 1 0 0.25 1 100 300 Tm (oo) Tj", {kWinAnsi},
+                                 "/Rotate " + std::to_string(turn), size, size));
+      ASSERT_TRUE(import.Load());
+      const double units = 600.0 / 72 / (size > 3600 ? 4 : 1), far = turn == 0 || turn == 90 ? 0 : size;
+      const int sign = far == 0 ? 1 : -1;
+      const zqOrientation orientation[] = {zqOrientUpright, zqOrientCW, zqOrient180, zqOrientCCW};
+      const zqTextRun& run = *import.runs.at(0);
+      ASSERT_EQ(import.runs[0]->Orientation(false), orientation[turn / 90]);
+      const std::pair<double, double> letters[] = {{100, 110}, {112, 122}};
+      for (int i = 0; i < 2; ++i) {
+        const auto [start, end] = along(run.m_charRects[i], orientation[turn / 90]);
+        EXPECT_NEAR(start, (far + sign * letters[i].first) * units, 1.01);
+        EXPECT_NEAR(end, (far + sign * letters[i].second) * units, 1.01);
+      }
+      // What lies across the line: the letter rests on the baseline and has its own height.
+      const double line = (turn == 0 || turn == 270 ? size - 300 : 300) * units;
+      const zqRect& o = run.m_charRects[0];
+      const double height = 0.525 * 0.8 * 20 * std::hypot(1, 0.25);
+      EXPECT_NEAR(turn % 180 == 0 ? run.m_baseline.y : run.m_baseline.x, line, 1.01);
+      EXPECT_NEAR(turn % 180 == 0 ? o.Height() : o.Width(), height * units, 1.01);
+      EXPECT_NEAR(import.runs[0]->m_spaceWidth, 10 * units, 1.01);
+    }
+  }
+}
+
+TEST(TextImport, ALigatureIsSharedOutAmongItsLetters) {
+  const std::string font = simpleFont(14, 122, "/Encoding << /Differences [14 /ffi] >>");
+  for (const bool turned : {false, true}) {
+    TextImport import(pageWith(
+        turned ? "/F 24 Tf -1 0 0 -1 300 300 Tm (o\\016ce) Tj" : "/F 24 Tf 1 0 0 1 300 300 Tm (o\\016ce) Tj",
+        {font}));
+    ASSERT_TRUE(import.Load());
+    const zqTextRun& run = *import.runs.at(0);
+    EXPECT_STREQ(run.m_text, "office");
+    EXPECT_EQ(import.Text(), L"o\uFB03ce");
+    EXPECT_STREQ(run.m_codeTextCounts, "1311");
+    EXPECT_STREQ(run.m_codeUnicodeCounts, "1111");
+    for (int i = 0; i < 3; ++i) {
+      const auto [start, end] = along(run.m_charRects[1 + i], turned ? zqOrient180 : zqOrientUpright);
+      const int sign = turned ? -1 : 1;
+      EXPECT_NEAR(start, 2500 + sign * (100 + i * 100 / 3.0), 1.01);
+      EXPECT_NEAR(end, 2500 + sign * (100 + (i + 1) * 100 / 3.0), 1.01);
+    }
+  }
+}
+
+TEST(TextImport, StateAndBlanks) {
+  struct Case {
+    const char* text;
+    bool visible, fill, stroke;
+    int lead, content, trail, baseline;
+  };
+  const Case cases[] = {
+      {"0 Tr ( ab ) Tj", true, true, false, 1, 2, 1, 75 + 75},
+      {"1 Tr (   ) Tj", true, false, true, 0, 0, 3, 75},
+      {"2 Tr (a b) Tj", true, true, true, 0, 3, 0, 75},
+      {"3 Tr (ab ) Tj", false, false, false, 0, 2, 1, 75},
+      {"7 Tr (ab) Tj", true, false, false, 0, 2, 0, 75},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.text);
+    TextImport import(pageWith(std::string("/F 18 Tf 9 300 Td ") + c.text));
+    ASSERT_TRUE(import.Load());
+    const zqTextRun& run = *import.runs.at(0);
+    EXPECT_EQ(run.m_visible, c.visible);
+    EXPECT_EQ(run.m_fillColor.IsSet(), c.fill);
+    EXPECT_EQ(run.m_strokeColor.IsSet(), c.stroke);
+    EXPECT_EQ(run.m_leadBlanks, c.lead);
+    EXPECT_EQ(run.m_contentChars, c.content);
+    EXPECT_EQ(run.m_trailBlanks, c.trail);
+    EXPECT_EQ(run.m_baseline.x, c.baseline);
+  }
+}
+
+TEST(TextImport, WritingModeFollowsScriptAndAdvance) {
+  // Without a map the codes of this font read as their numbers.
+  const auto fonts = [](const std::string& encoding) {
+    return std::vector<std::string>{
+        "<< /Type /Font /Subtype /Type0 /BaseFont /Wide /Encoding /" + encoding +
+            " /DescendantFonts [6 0 R] >>",
+        "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Wide /DW 1000 /CIDSystemInfo << /Registry (Own)"
+        " /Ordering (Identity) /Supplement 0 >> /FontDescriptor << /Type /FontDescriptor /FontName /Wide"
+        " /Flags 4 /FontBBox [0 -200 1000 800] /Ascent 800 /Descent -200 /CapHeight 700 /ItalicAngle 0"
+        " /StemV 80 >> >>"};
+  };
+  struct Case {
+    const char* codes;
+    const char* encoding;
+    zqWritingMode mode;
+    uint32_t advance;
+    bool reversed;
+  };
+  const Case cases[] = {
+      {"00410042", "Identity-H", zqWriteLrTb, zqAdvanceRight, false},
+      {"05D005D1", "Identity-H", zqWriteRlTb, zqAdvanceRight, true},
+      {"4E004E01", "Identity-H", zqWriteLrTb, zqAdvanceRight, false},
+      {"4E004E01", "Identity-V", zqWriteTbRl, zqAdvanceDown, false},
+      {"4E0005D0", "Identity-H", zqWriteMixed, zqAdvanceRight, false},
+      {"00310032", "Identity-V", zqWriteVert, zqAdvanceDown, false},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(std::string(c.codes) + " " + c.encoding);
+    TextImport import(pageWith(std::string("/F 12 Tf 99 300 Td <") + c.codes + "> Tj", fonts(c.encoding)));
+    ASSERT_TRUE(import.Load());
+    EXPECT_EQ(import.runs.at(0)->WritingMode(), c.mode);
+    EXPECT_EQ(import.runs[0]->m_advance, c.advance);
+    EXPECT_EQ(import.runs[0]->m_reversedChars, c.reversed);
+    EXPECT_STREQ(import.runs[0]->m_codeByteCounts, "22");
+  }
+}
+
+TEST(TextImport, PicturesAndPrivateLettersReadAsWhatTheyShow) {
+  TextImport import(
+      pageWith("/F 9 Tf 9 9 Td (a) Tj",
+               {"<< /Type /Font /Subtype /Type1 /BaseFont /ABCDEF+Wingdings /FirstChar 97"
+                " /LastChar 97 /Widths [900] /Encoding /WinAnsiEncoding /FontDescriptor << /Type"
+                " /FontDescriptor /FontName /X /Flags 4 /FontBBox [0 0 900 900] >> >>"}));
+  ASSERT_TRUE(import.Load());
+  EXPECT_EQ(import.Text(), L"\u2022");
+  uint16_t values[] = {0xF70A, 0x41, 0xF71A, 0xF71B};
+  EXPECT_TRUE(zqPDFData::FixPrivateUseString(values, 4));
+  EXPECT_EQ(std::wstring(values, values + 4), L"\u0E48A\u0E3A\uF71B");
+}
+
+TEST(TextImport, AFontThatCannotBeReadRefusesItsTextAndNamesTheError) {
+  TextImport import(pageWith("/F 9 Tf 9 9 Td (a) Tj",
+                             {simpleFont(97, 97, "/Encoding /WinAnsiEncoding /ToUnicode /Identity-H")}));
+  EXPECT_FALSE(import.Load());
+  EXPECT_EQ(import.m_fontError, 53 - kFontUnsupportedType0);
+}
+
+// --- Changes go back into the page
+
+TEST(TextWriteBack, LettersStayWhereTheyAreWhileBlanksComeAndGo) {
+  const auto removeLead = [](zqTextRun& run) { run.RemovePrecedingSpaces(2); };
+  const auto removeTrail = [](zqTextRun& run) { run.RemoveTrailingSpaces(2); };
+  const auto dropSpacing = [](zqTextRun& run) {
+    EXPECT_TRUE(run.ModifyCharSpacing());
+    run.RemovePrecedingSpaces(1);
+  };
+  const auto space = [](zqTextRun& run) { run.AppendSpace(true); };
+  const auto lineFeed = [](zqTextRun& run) { run.AppendLineFeed(true); };
+  const auto hyphen = [](zqTextRun& run) { run.ModifyHyphen(true); };
+  const auto hyphenAndSpace = [](zqTextRun& run) {
+    run.ModifyHyphen(true);
+    run.AppendSpace(true);
+  };
+  struct Case {
+    const char* text;
+    void (*change)(zqTextRun&);
+    const wchar_t* expected;
+  };
+  const Case cases[] = {
+      {"2 Tc 5 Tw (   ab) Tj", removeLead, L" ab"},
+      {"(ab  ) Tj", removeTrail, L"ab"},
+      {"3 Tc (  a) Tj", dropSpacing, L" a"},
+      {"(ab) Tj", space, L"ab "},
+      {"(ab) Tj", lineFeed, L"ab\n"},
+      {"(ab-) Tj", hyphen, L"ab\u00AD"},
+      {"(ab- ) Tj", hyphen, L"ab\u00AD "},
+      {"(ab-) Tj", hyphenAndSpace, L"ab\u00AD"},
+  };
+  for (const char* const matrix : {"1 0 0 1", "0.8 0.6 -0.6 0.8", "0 -1 1 0"}) {
+    for (const char* const turn : {"", "/Rotate 90"}) {
+      for (const Case& c : cases) {
+        SCOPED_TRACE(std::string(c.text) + " " + matrix + turn);
+        TextImport import(
+            pageWith(std::string("/F 12 Tf ") + matrix + " 300 300 Tm " + c.text, {kWinAnsi}, turn));
+        ASSERT_TRUE(import.Load());
+        const std::vector<zqRect> before = import.Letters();
+        c.change(*import.runs.at(0));
+        ASSERT_TRUE(import.SetTextRunData(import.runs[0]));
+        import.Write();
+        ASSERT_TRUE(import.Load());
+        EXPECT_EQ(import.Text(), c.expected);
+        const std::vector<zqRect> after = import.Letters();
+        ASSERT_GE(after.size(), before.size() - 1);
+        for (size_t i = 0; i + 1 < before.size() || i == 0; ++i) {
+          // The corner where the letter begins; the box of slanted text also holds the spacing behind it.
+          const auto corner = *turn == 0 ? &zqRect::bottom : &zqRect::top;
+          EXPECT_NEAR(after[i].left, before[i].left, 1);
+          EXPECT_NEAR(after[i].*corner, before[i].*corner, 1);
+        }
+      }
+    }
+  }
+}
+
+TEST(TextWriteBack, WhatAFontCannotTakeIsToldBesideTheText) {
+  struct Case {
+    void (*change)(zqTextRun&);
+    const char* role;
+    const wchar_t* text;
+  };
+  const Case cases[] = {
+      {[](zqTextRun& run) { run.AppendSpace(true); }, "ExtraCharSpan", L"b "},
+      {[](zqTextRun& run) { run.ModifyHyphen(true); }, "HyphenSpan", L"\u00AD"},
+      {[](zqTextRun& run) {
+         run.AppendTab(true);
+         run.AppendSpace(true);
+       },
+       "ExtraCharSpan", L"b \t"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.role);
+    TextImport import(pageWith("/F 12 Tf 99 300 Td (aab) Tj",
+                               {simpleFont(97, 98, "/Encoding << /Differences [97 /a /b] >>")}));
+    import.m_session->m_process.SetProcessOption(zqOptionNoFontEditing, true);
+    ASSERT_TRUE(import.Load());
+    zqTextRun* run = import.runs.at(0);
+    c.change(*run);
+    ASSERT_TRUE(import.SetTextRunData(run));
+    EXPECT_STREQ(run->m_text, "aa");
+    auto* const span = dynamic_cast<zqContainer*>(run->Next());
+    ASSERT_TRUE(span);
+    EXPECT_STREQ(HostAtomGetString(span->GetLabel(false)), c.role);
+    EXPECT_STREQ(HostAtomGetString(span->GetLabel(true)), "Span");
+    ObxObj told{};
+    ASSERT_TRUE(span->GetAttribute(SL_Atoms::ActualText_K, told, kHostNoAtom));
+    zqTmpStr<wchar_t> text;
+    EXPECT_TRUE(zqPDFBase::UniStringValue(told, text));
+    EXPECT_STREQ(text, c.text);
+    EXPECT_EQ(span->NumKids(), 1u);
+    // A second time there is nothing left to do.
+    ASSERT_TRUE(import.SetTextRunData(run));
+    EXPECT_EQ(run->Next(), span);
+  }
+}
+
+TEST(TextWriteBack, ATaggedDocumentIsNeverEdited) {
+  TextImport import(pageWith("/F 12 Tf 99 300 Td (ab) Tj"));
+  ASSERT_TRUE(import.Load());
+  import.m_session->m_process.SetProcessStatus(zqStateTagged, true);
+  import.runs.at(0)->AppendSpace(true);
+  EXPECT_TRUE(import.SetTextRunData(import.runs[0]));
+  import.Write();
+  ASSERT_TRUE(import.Load());
+  EXPECT_EQ(import.Text(), L"ab");
+}
+
+TEST(TextWriteBack, ACompleteMapIsOnlyWrittenForCodesThatAPageUses) {
+  // Code 32 shows the glyph of a space, but reads as a hyphen: a space takes a new code.
+  const std::string map = streamObject(
+      "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <20> <002D> endbfchar "
+      "1 beginbfrange <21> <7E> <0021> endbfrange");
+  const auto mapOf = [](ObxObj font) {
+    return headless::decodedData(headless::toLibrary(entry(font, "ToUnicode")));
+  };
+  for (const bool append : {false, true}) {
+    TextImport import(pageWith("/F 12 Tf 99 300 Td (ab) Tj",
+                               {simpleFont(32, 126, "/Encoding /WinAnsiEncoding /ToUnicode 6 0 R"), map}));
+    ASSERT_TRUE(import.Load());
+    const zqFontAttrsStruct& font = *import.m_session->m_doc.CheckFontCache(1);
+    ASSERT_TRUE(font.specialInserted[zqSpecialSpace]);
+    const std::string before = mapOf(font.editDict);
+    if (append) {
+      import.runs.at(0)->AppendSpace(true);
+      ASSERT_TRUE(import.SetTextRunData(import.runs[0]));
+    }
+    import.Write();
+    EXPECT_EQ(mapOf(font.editDict) == before, !append);
+    EXPECT_EQ(mapOf(import.document.object(5)), before);
+    ASSERT_TRUE(import.Load());
+    EXPECT_EQ(import.Text(), append ? L"ab " : L"ab");
+  }
+}
+
+TEST(TextWriteBack, TheDefaultFontHasTheSpecialCharacters) {
+  TextImport import(pageWith("/F 12 Tf 99 300 Td (ab) Tj"));
+  zqFontAttrsStruct *font = nullptr, *again = nullptr;
+  ASSERT_TRUE(import.CreateDefaultFont(font));
+  EXPECT_EQ(font->specialCodes, (std::array<uint16_t, 4>{32, 1, 2, 3}));
+  EXPECT_EQ(font->spaceWidth, 250);
+  EXPECT_EQ(written(entry(entry(font->editDict, "Encoding"), "Differences")),
+            "[ 1 /hyphen 2 /space 3 /space ]");
+  ASSERT_TRUE(import.CreateDefaultFont(again));
+  EXPECT_EQ(font, again);
+}
+
+}  // namespace
