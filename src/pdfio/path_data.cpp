@@ -20,35 +20,8 @@ constexpr HostFixed kNudge = 256;  ///< 1/256 of a point.
 
 HostFixed Sum(HostFixed a, HostFixed b) { return zqClampCoord(int64_t{a} + b); }
 
-/// The clip that is being followed.
-struct ClipShape {
-  explicit ClipShape(zqPDFData& p) : page(p) {}
-  zqPDFData& page;
-  zqOutline outline;
-  bool first = true;
-};
-
-HostBool GetClipElemsProc(HostElem element, void* data) {
-  if (HostElemGetType(element) != kHostElemPath) return 1;
-  ClipShape& clip = *static_cast<ClipShape*>(data);
-  std::vector<int32_t> words;
-  bool empty = true;
-  if (!clip.page.GetPathData(element, words, empty)) return 0;
-  const bool evenOdd = (HostPathElemGetPaintOp(element) & kHostEvenOddFill) != 0;
-  if (empty) {
-    clip.outline.Clear();
-  } else if (clip.first || evenOdd) {
-    // A later path counts only when it is filled by the even-odd rule: the area may come out too large, but
-    // nothing that can be seen is lost.
-    zqOutline shape;
-    shape.CalculateFromData(static_cast<int32_t>(words.size()), words.data(), true, -1.0f, evenOdd, true, -1);
-    if (clip.first) {
-      clip.outline = std::move(shape);
-    } else {
-      clip.outline &= shape;
-    }
-  }
-  clip.first = false;
+HostBool Collect(HostElem element, void* data) {
+  static_cast<std::vector<HostElem>*>(data)->push_back(element);
   return 1;
 }
 
@@ -155,16 +128,72 @@ void zqPDFData::ConvertData(const HostPoint* points, int32_t count, int32_t*& ou
   }
 }
 
+bool zqPDFData::NarrowClip(zqOutline& outline, bool& first, HostElem path) {
+  std::vector<int32_t> words;
+  bool empty = true;
+  if (!GetPathData(path, words, empty)) return false;
+  const bool evenOdd = (HostPathElemGetPaintOp(path) & kHostEvenOddFill) != 0;
+  if (empty) {
+    outline.Clear();
+  } else if (first || evenOdd) {
+    // A later path counts only when it is filled by the even-odd rule: the area may come out too large, but
+    // nothing that can be seen is lost.
+    zqOutline shape;
+    shape.CalculateFromData(static_cast<int32_t>(words.size()), words.data(), true, -1.0f, evenOdd, true, -1);
+    if (first) {
+      outline = std::move(shape);
+    } else {
+      outline &= shape;
+    }
+  }
+  first = false;
+  return true;
+}
+
+uint32_t zqPDFData::AddClip(HostClip clip) {
+  // Most clips narrow one that is known already: then only what is new is followed. An element of a clip
+  // belongs to that one and to those that narrow it.
+  constexpr int32_t kMostNew = 16;
+  const int32_t count = HostClipGetNumElems(clip);
+  zqPageWindow::ClipEnd start{};
+  std::vector<HostElem> added;  // the last one first
+  for (int32_t i = count; i-- > 0 && count - i <= kMostNew;) {
+    const HostElem element = HostClipGetElem(clip, i);
+    const auto known = m_window->m_clipEnds.find(element);
+    if (known != m_window->m_clipEnds.end() && known->second.count == i + 1) {
+      start = known->second;
+      break;
+    }
+    const int32_t kind = HostElemGetType(element);
+    if (kind != kHostElemPath && kind != kHostElemText) break;
+    added.push_back(element);
+  }
+
+  zqOutline outline;
+  bool first = true;
+  if (start.id != 0) {
+    outline = m_window->CheckClipCache(start.id)->outline;
+    first = !start.hasPaths;
+    std::reverse(added.begin(), added.end());
+  } else {
+    added.clear();
+    if (HostClipFlattenedEnumElems(clip, &Collect, &added) == 0) return 0;
+  }
+  for (const HostElem element : added) {
+    if (HostElemGetType(element) == kHostElemPath && !NarrowClip(outline, first, element)) return 0;
+  }
+  const uint32_t id = m_window->AddToClipCache(clip, outline);
+  if (id != 0 && count > 0) m_window->m_clipEnds[HostClipGetElem(clip, count - 1)] = {id, count, !first};
+  return id;
+}
+
 bool zqPDFData::GetClip(zqCSO* object, HostElem element) {
   const HostClip clip = m_window != nullptr ? HostElemGetClip(element) : nullptr;
   uint32_t id = 0;
   if (clip != nullptr) {
     id = m_window->CheckClipCache(clip);
-    if (id == 0) {
-      ClipShape shape(*this);
-      if (HostClipFlattenedEnumElems(clip, &GetClipElemsProc, &shape) == 0) return true;
-      id = m_window->AddToClipCache(clip, shape.outline);
-    }
+    if (id == 0) id = AddClip(clip);
+    if (id == 0) return true;
   }
   if (object != nullptr) {
     object->m_clip = clip;

@@ -17,6 +17,7 @@ class zqFormXObj;
 class zqGraphic;
 class zqImage;
 class zqObject;
+class zqOutline;
 class zqPageLabel;
 class zqTextRun;
 struct _t_FTData;
@@ -108,6 +109,10 @@ class zqPDFData : public virtual zqPDFBase {
   /// Stores the clip that the element is drawn under in the object, if given; answers whether it is a
   /// rectangle.
   bool GetClip(zqCSO* object, HostElem element);
+  /// Follows a clip that the page window does not know yet; 0 when that fails.
+  uint32_t AddClip(HostClip clip);
+  /// Cuts a clip's outline by its next path; the first one begins it.
+  bool NarrowClip(zqOutline& outline, bool& first, HostElem path);
 
   // --- Colours (colors.cpp)
 

@@ -42,6 +42,7 @@ zqPageWindow::Clip* zqPageWindow::CheckClipCache(std::uint32_t id) {
 void zqPageWindow::ClearClipCache() {
   m_clips.clear();
   m_clipIds.clear();
+  m_clipEnds.clear();
 }
 
 bool zqPageSession::SetPageWindowSize(std::uint32_t count) {

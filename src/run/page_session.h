@@ -55,6 +55,13 @@ class zqPageWindow {
   std::uint32_t CheckClipCache(HostClip clip) const;
   Clip* CheckClipCache(std::uint32_t id);
   void ClearClipCache();
+  /// What is known of the clip that ends with an element.
+  struct ClipEnd {
+    std::uint32_t id;
+    std::int32_t count;  ///< Its elements.
+    bool hasPaths;
+  };
+  std::unordered_map<HostElem, ClipEnd> m_clipEnds;
 
  private:
   struct Layer {

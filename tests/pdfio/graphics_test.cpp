@@ -70,4 +70,106 @@ TEST(Graphics, StandWhereATurnedOrLargePageShowsThem) {
   }
 }
 
+zqGraphic& graphic(const std::unique_ptr<zqCSO>& object) { return static_cast<zqGraphic&>(*object); }
+
+TEST(Graphics, DashesAreToldApart) {
+  const struct {
+    const char* dash;
+    zqLineStyle expected;
+  } cases[] = {
+      {"", zqLineSolid},           {"[] 0 d", zqLineSolid},       {"[5 0] 0 d", zqLineSolid},
+      {"[3 1] 0 d", zqLineDotted}, {"[9 2] 0 d", zqLineDashed},   {"[0 4] 0 d", zqLineNone},
+      {"[3] 0 d", zqLineDotted},   {"[9 1 9] 0 d", zqLineDotted},
+  };
+  for (const auto& c : cases) {
+    ImportPage page(pageShowing(c.dash + std::string(" 72 72 m 216 72 l S")));
+    EXPECT_EQ(graphic(page.object(0)).m_dashStyle, c.expected) << c.dash;
+  }
+}
+
+TEST(Graphics, WhatIsPaintedSeeThroughIsTransparent) {
+  const struct {
+    const char* state;
+    bool expected;
+  } cases[] = {{"/ca 0.5", true},      {"/CA 0.5", true},       {"/ca 1", false},
+               {"/BM /Normal", false}, {"/BM /Multiply", true}, {"/LW 3", false}};
+  for (const auto& c : cases) {
+    ImportPage page(pageShowing("/G gs 72 72 144 36 re f",
+                                "/Resources << /ExtGState << /G << " + std::string(c.state) + " >> >> >>"));
+    EXPECT_EQ(graphic(page.object(0)).m_transparent, c.expected) << c.state;
+  }
+}
+
+TEST(Graphics, CleaningAPathChangesNothingThatIsDrawn) {
+  const struct {
+    const char* content;
+    std::vector<std::int32_t> operators;
+  } cases[] = {
+      {"1 1 m 2 2 m 3 3 l 4 4 m S", {kHostMoveTo, kHostLineTo}},
+      {"1 1 m 5 5 9 9 re S", {kHostRectangle}},
+      // With round caps this is a dot at 1 1.
+      {"1 1 m h 5 5 m 6 6 l 7 7 m S", {kHostMoveTo, kHostClosePath, kHostMoveTo, kHostLineTo}},
+  };
+  for (const auto& c : cases) {
+    ImportPage page(pageShowing(c.content));
+    const HostElem path = HostContentGetElem(page.content, 0);
+    page.object(0);
+    std::vector<std::int32_t> operators;
+    const auto words = zqPDFData::ReadPath(path);
+    for (std::size_t i = 0; i < words.size(); i += static_cast<std::size_t>(kHostPathWords[words[i]])) {
+      operators.push_back(words[i]);
+    }
+    EXPECT_EQ(operators, c.operators) << c.content;
+  }
+}
+
+// The shape of an L, then what lies to the right of its upright. The second counts only as even-odd.
+TEST(Graphics, ClipsNarrowEachOther) {
+  const std::string outer = "72 72 m 216 72 l 216 108 l 144 108 l 144 216 l 72 216 l W n 0 0 612 792 re f ";
+  const std::string inner = "150 0 m 612 0 l 612 300 l 150 300 l 150 299 l ";
+  for (const bool outerFirst : {true, false}) {
+    ImportPage page(pageShowing(outer + inner + "W* n 0 0 612 792 re f"));
+    if (outerFirst) page.object(0);
+    EXPECT_EQ(shown(page.object(1).get()), "GraphicRect 5700 6001 1250 1801") << outerFirst;
+  }
+  EXPECT_EQ(shown(outer + inner + "W n 0 0 612 792 re f"),
+            "Graphic 4800 6001 600 1801, Graphic 4800 6001 600 1801");
+}
+
+TEST(Images, AndFormsKnowWhatTheyAre) {
+  const std::string picture =
+      "/Subtype /Image /Width 2 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8 ";
+  const std::vector<std::string> more = {
+      streamObject("ab", picture),
+      streamObject("ab", picture + "/OC 9 0 R /SMask 5 0 R"),
+      streamObject("0 0 5 5 re f", "/Subtype /Form /BBox [0 0 10 10] /StructParents 3"),
+      streamObject("ab", "/Subtype /Image /Width 0 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8"),
+      "<< /Type /OCG /Name (Layer) >>",
+  };
+  ImportPage page(
+      pageShowing("q 0 72 -144 0 300 300 cm /A Do Q q 9 0 0 9 0 0 cm /B Do Q /F Do q 9 0 0 9 0 0 cm /Z Do Q",
+                  "/Resources << /XObject << /A 5 0 R /B 6 0 R /F 7 0 R /Z 8 0 R >> >>", more));
+  const auto a = page.object(0), b = page.object(1), form = page.object(2);
+  ASSERT_TRUE(a && b && form);
+  const auto& first = static_cast<zqImage&>(*a);
+  EXPECT_EQ(sides(first.m_rect), "3500 4100 1300 2500");
+  EXPECT_TRUE(first.m_external);
+  EXPECT_FALSE(first.m_mask);
+  EXPECT_NEAR(first.m_rotation, 1.5708, 0.001);
+  EXPECT_EQ(first.OptionalContentOCMD(), nullptr);
+  EXPECT_TRUE(static_cast<zqImage&>(*b).m_mask);
+  EXPECT_NE(b->OptionalContentOCMD(), nullptr);
+  EXPECT_TRUE(b->m_ocFromObject);
+  EXPECT_TRUE(static_cast<zqFormXObj&>(*form).m_hasStructParents);
+  EXPECT_EQ(page.object(3), nullptr);
+}
+
+TEST(Containers, AreToldByTheirTag) {
+  const std::pair<const char*, zqCSOType> cases[] = {{"H6", zqTypeParagraph},     {"H7", zqTypeContainer},
+                                                     {"Line", zqTypeField},       {"TH", zqTypeTableCell},
+                                                     {"figure", zqTypeContainer}, {nullptr, zqTypeContainer}};
+  for (const auto& [tag, type] : cases)
+    EXPECT_EQ(zqPDFData::GetContainerType(tag), type) << (tag ? tag : "none");
+}
+
 }  // namespace

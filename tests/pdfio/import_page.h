@@ -9,18 +9,24 @@
 #include "model/object.h"
 #include "tests/pdfio/open_run.h"
 
-/// The first page of a document while it is loaded: its elements and annotations become objects as in a run.
+/// A page of a document while it is loaded: its elements and annotations become objects as in a run.
 class ImportPage : public OpenRun<zqPDFData> {
  public:
   template <class Source>
-  explicit ImportPage(const Source& source) : OpenRun<zqPDFData>(source) {
+  explicit ImportPage(const Source& source, std::int32_t index = 0) : OpenRun<zqPDFData>(source) {
     zqProcessSession::AcquireAreas();
-    m_session->m_page.AcquireWindow(0, "");
-    m_window = m_session->m_page.SetCurrentWindow(0);
-    page = CSmartPDPage(HostDocAcquirePage(m_doc, 0));
-    content = HostPageAcquireContent(page.page, hostExtension);
+    if (index >= 0) turnTo(index);
   }
   ~ImportPage() override { zqProcessSession::ReleaseAreas(); }
+
+  void turnTo(std::int32_t index) {
+    if (m_window != nullptr) m_session->m_page.ReleaseWindow(m_window->m_pageIndex);
+    m_session->m_page.AcquireWindow(index, "");
+    m_window = m_session->m_page.SetCurrentWindow(index);
+    SetPageAspects(index, true);
+    page = CSmartPDPage(HostDocAcquirePage(m_doc, index));
+    content = HostPageAcquireContent(page.page, hostExtension);
+  }
 
   /// A path, image, shading or form; null when it is refused or is something else.
   std::unique_ptr<zqCSO> object(HostElem element) {
