@@ -14,7 +14,7 @@ HostContent contentNew() { return Ref<HostContentRec>(new HostContentRec).releas
 void contentToObj(HostContent content, std::uint32_t, std::int32_t, std::int32_t, HostObjDoc target,
                   const HostFilters*, ObxObj* stream, ObxObj* resources) {
   const HostDoc doc = checked(target).doc;
-  settle(doc);
+  settleArrays(doc);
   const Written written = writeContent(doc, checked(content));
   *stream = toHost(doc, written.stream);
   *resources = toHost(doc, written.resources);
@@ -372,7 +372,7 @@ void pageRelease(HostPage page, HostExtension) { DocContent::of(checked(page).do
 HostContent pageAcquire(HostPage page, HostExtension) {
   auto& content = DocContent::of(checked(page).doc).pages[page];
   if (!content) {
-    settle(page->doc);
+    settleArrays(page->doc);
     content = readContent(page->doc, page->object.getKey("/Contents"), pageEntry(page->object, "/Resources"));
   }
   return content.get();

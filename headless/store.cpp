@@ -148,15 +148,11 @@ const QPDFObjectHandle& peek(ObxObj object) {
   return doc->handles[object.b];
 }
 
-namespace {
-
 void settleArrays(HostDoc doc) {
   if (doc->longArrays.empty()) return;
   for (auto& [place, items] : doc->longArrays) doc->handles[place].setArrayFromVector(items);
   doc->longArrays.clear();
 }
-
-}  // namespace
 
 QPDFObjectHandle toLibrary(ObxObj object) {
   if (const HostDoc doc = docOf(object)) settleArrays(doc);

@@ -196,6 +196,8 @@ void closeDocument(HostDoc);
 HostDoc latestDocument();
 /// Puts back into the library's objects all that the host keeps beside them.
 void settle(HostDoc);
+/// Arrays only. Pages and their resources hold no trees, and a long document has large ones.
+void settleArrays(HostDoc);
 
 // Texts.
 
