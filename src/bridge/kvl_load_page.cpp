@@ -8,6 +8,7 @@
 #include "bridge/objr_manager.h"
 #include "bridge/page_loader.h"
 #include "bridge/page_marks.h"
+#include "bridge/parent_tree.h"
 #include "bridge/role_map.h"
 #include "host/atoms.h"
 #include "host/object_read.h"
@@ -58,7 +59,12 @@ VylNode* VylKvlSrv::LoadPage(int32_t page, VylNodeFactoryProc factory, void* cli
     return nullptr;
   };
 
-  if (m_objectRefs == nullptr) m_objectRefs = std::make_unique<OBJRManager>(m_document);
+  if (m_objectRefs == nullptr) {
+    HostGuarded([&] {
+      if (ObxObj root; HostStructTreeGetRoot(m_document, &root)) RepairParentTree(root);
+    });
+    m_objectRefs = std::make_unique<OBJRManager>(m_document);
+  }
   ObxObjSet objectRefs;
   m_objectRefs->GetOBJRListForPage(page, objectRefs);
 

@@ -36,6 +36,10 @@ void PDSOBJRClearParent(ObxObj reference, ObxObj element);
 /// The first key below the bound without an entry; -1 for none.
 std::int32_t PDNumTreeGetFreeSlot(ObxObj tree, std::int32_t bound);
 
+/// Makes the parent tree lead back to every element that lists marked content or an object. Some programs
+/// write tags without it, or lose it: readers that go down the structure tree find the tags all the same.
+void RepairParentTree(ObxObj root);
+
 ObxObj GetIDTree(ObxObj object);
 /// Also from the ID tree, when it leads to this element. Host errors are recorded and give false.
 bool PDSElementRemoveID(ObxObj element);
