@@ -133,6 +133,8 @@ bool PDELoadContents(VylKvlSrv& service, _t_VylEnumStruct& load) {
 bool PageLoader::Run() {
   if (!LoadContent(m_load.content, m_load.content, 0)) return false;
   LoadPageObjectRefs();
+  for (const ObxObj element : m_load.emptyElements)
+    if (PDSElementReachesRoot(element)) ElementNode(element);
   LoadPageAnnots();
   RestorePageArtifacts();
   return !isTooDeep(*m_root);

@@ -22,6 +22,7 @@ struct _t_VylEnumStruct {
   std::vector<VylNode*> artifacts;
   std::map<VylNode*, VylNode*> markedContent;  ///< node of structure marked content to node of its element
   const ObxObjSet* objectRefs = nullptr;  ///< objects of the page that the structure refers to; may be null
+  std::vector<ObxObj> emptyElements;      ///< without content, and yet to be loaded with this page
   VylNodeFactoryProc factory = nullptr;
   void* client = nullptr;
   bool complex = false;  ///< out: the page has too many parts

@@ -4,6 +4,7 @@
 
 #include "bridge/content_loader.h"
 #include "bridge/element_map.h"
+#include "bridge/empty_elements.h"
 #include "bridge/kvl_server.h"
 #include "bridge/objr_manager.h"
 #include "bridge/page_loader.h"
@@ -43,6 +44,19 @@ void stripMarks(VylNode& root, const _t_VylEnumStruct& load, const std::string& 
 
 }  // namespace
 
+void VylKvlSrv::ReadStructure() {
+  ObxObj root = HostObjNewNull();
+  HostGuarded([&] { HostStructTreeGetRoot(m_document, &root); });
+  if (m_objectRefs != nullptr && HostObjEqual(root, m_readRoot)) return;
+  m_readRoot = root;
+  m_emptyElements.reset();
+  if (hostIs(root, kHostDict)) {
+    HostGuarded([&] { RepairParentTree(root); });
+    HostGuarded([&] { m_emptyElements = std::make_unique<EmptyElements>(root); });
+  }
+  m_objectRefs = std::make_unique<OBJRManager>(m_document);
+}
+
 VylNode* VylKvlSrv::LoadPage(int32_t page, VylNodeFactoryProc factory, void* client, bool& complex,
                              bool skipComplex) {
   zqPageWindow* const window = Window(page);
@@ -59,12 +73,7 @@ VylNode* VylKvlSrv::LoadPage(int32_t page, VylNodeFactoryProc factory, void* cli
     return nullptr;
   };
 
-  if (m_objectRefs == nullptr) {
-    HostGuarded([&] {
-      if (ObxObj root; HostStructTreeGetRoot(m_document, &root)) RepairParentTree(root);
-    });
-    m_objectRefs = std::make_unique<OBJRManager>(m_document);
-  }
+  ReadStructure();
   ObxObjSet objectRefs;
   m_objectRefs->GetOBJRListForPage(page, objectRefs);
 
@@ -98,6 +107,8 @@ VylNode* VylKvlSrv::LoadPage(int32_t page, VylNodeFactoryProc factory, void* cli
   bool loaded = false;
   if (HostGuarded([&] {
         load.pageObject = HostPageGetObj(hostPage.page);
+        if (m_emptyElements != nullptr)
+          load.emptyElements = m_emptyElements->OfPage(load.pageObject, PageRootLabel(page, m_revision));
         loaded = PDELoadContents(*this, load);
       }))
     complex = load.complex;

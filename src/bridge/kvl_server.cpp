@@ -1,5 +1,6 @@
 #include "bridge/kvl_server.h"
 
+#include "bridge/empty_elements.h"
 #include "bridge/marked_content_manager.h"
 #include "bridge/objr_manager.h"
 #include "bridge/page_content.h"

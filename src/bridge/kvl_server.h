@@ -8,6 +8,7 @@
 #include "host/page_holder.h"
 #include "pdfio/struct_service.h"
 
+class EmptyElements;
 class KidIndex;
 class MarkedContentManager;
 class OBJRManager;
@@ -89,11 +90,15 @@ class VylKvlSrv : public VylStructService {
   /// Renamed marked content waits in memory: to be called before the content of any page is read or replaced.
   void WriteStreamEdits();
   MarkedContentManager& MarkedContent();
+  /// What the pages need to know of the whole structure; read once for each tree.
+  void ReadStructure();
 
   zqSessionData* m_session;
   HostDoc m_document;
   ObxObj m_treeRoot{};
+  ObxObj m_readRoot{};  ///< the root of the tree that the next two were read from
   std::unique_ptr<OBJRManager> m_objectRefs;
+  std::unique_ptr<EmptyElements> m_emptyElements;
   std::map<HostAtom, ObxObj> m_classes;
   VylClassSet m_newClasses;  ///< those that are not in the class map yet
   std::unique_ptr<VylRoleMap> m_roleMap;
