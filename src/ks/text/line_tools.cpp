@@ -30,6 +30,15 @@ bool zqSortAlongLine(zqTextLine& line) {
   return true;
 }
 
+bool zqEndsEarly(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {
+  zqTmpStr<char> text;
+  next.GetTextString(text);
+  zqRect word;
+  if (!next.CalculateTextBBox(word, 0, text.Strcspn(" "), false)) return false;
+  const int32_t blank = line.Block() / 4;
+  return int64_t{flowEnd} - line.End() > int64_t{next.Inline(&word)} + blank;
+}
+
 zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after) {
   auto made = std::make_unique<zqParagraph>("P", true);
   if (after != nullptr && !after->InsertAfter(made.get())) return nullptr;

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <vector>
 
 #include "run/run_types.h"
@@ -13,6 +14,10 @@ inline constexpr auto zqModeForm = static_cast<zqRecognitionMode>(2);
 /// Sorts a line's kids by where they start along it; kids that start together keep their order. False when
 /// one cannot be moved.
 bool zqSortAlongLine(zqTextLine& line);
+
+/// Whether a line ends although the next one's first word would have fitted before the end of the text flow:
+/// there ends a paragraph, or an author wanted the break.
+bool zqEndsEarly(zqTextLine& line, zqTextLine& next, int32_t flowEnd);
 
 /// A new paragraph of these lines, at least one. It goes to the place of the first line, or right after an
 /// object. Null when the lines cannot be moved.

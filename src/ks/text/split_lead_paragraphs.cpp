@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/histogram.h"
+#include "ks/text/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -46,15 +47,22 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   }
   if (lines.size() < 2) return true;
 
-  zqHistogram distances;
+  // What follows a line that ends early may be the next paragraph, further away. Where such lines are in the
+  // majority, as in a letter, their distances would pass for the usual one.
+  zqRect flow;
+  paragraph->GetThreadRect(flow);
+  const int32_t flowEnd = paragraph->End(&flow);
+  zqHistogram withinText, all;
   const Reference* reference = &places.front();
-  for (const Reference& place : places) {
-    if (reference->SharesRowWith(place)) continue;
-    const int32_t distance = zqClampCoord(reference->DistanceTo(place));
-    distances += zqSegm(distance, distance + 1);
-    reference = &place;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    if (reference->SharesRowWith(places[i])) continue;
+    const int32_t distance = zqClampCoord(reference->DistanceTo(places[i]));
+    all += zqSegm(distance, distance + 1);
+    if (!zqEndsEarly(*lines[i - 1], *lines[i], flowEnd)) withinText += zqSegm(distance, distance + 1);
+    reference = &places[i];
   }
-  if (distances.Count() == 0) return true;
+  if (all.Count() == 0) return true;
+  const zqHistogram& distances = withinText.Count() > 0 ? withinText : all;
   const int64_t usual = std::max<int64_t>((distances.GetMedian1000() + 500) / 1000, 1);
 
   zqTextLine* before = lines.front();
