@@ -1,9 +1,18 @@
+#include <algorithm>
+#include <array>
+
 #include "ks/regions/find_regions.h"
 #include "ks/regions/region_candidate.h"
+#include "model/cso.h"
 
-// The first candidates of a page, one for each of its parts.
+// The first candidates of a page: one for each of its parts, or several where text of another direction
+// stands between the lines of a part.
 
 namespace {
+
+zqRegCandidate& CandidateOf(const zqListElement* e) { return *static_cast<zqRegCandidate*>(e->Private()); }
+
+const zqRect& VisibleRect(const tlRef& ref) { return *ref.cso->GetRect(zqPathVisible); }
 
 zqTxtLnSelector SelectorOf(const zqUniformPart& part) {
   zqTxtLnSelector selector;
@@ -56,7 +65,8 @@ int16_t zqFindRegions::InitializeComplexList(zqCSO* page) {
       n = 1;
     }
   }
-  if (n != 1) return m_status;
+  if (n > 1) return InitSeveralParts(page);
+  if (n == 0) return m_status;
 
   zqTxtLnSelector selector = SelectorOf(*first);
   if (first->orientation > 3) selector.orientation = -1;
@@ -66,4 +76,297 @@ int16_t zqFindRegions::InitializeComplexList(zqCSO* page) {
   MakeRegAndPutInList(page, m_complexList.get(), selector, &candidate, true);
   if (candidate != nullptr) candidate->origin = zqRegFromPart;
   return m_status;
+}
+
+int16_t zqFindRegions::InitSeveralParts(zqCSO* page) {
+  uint32_t most = 0;
+  for (int32_t orientation = 0; orientation <= 4; ++orientation) {
+    for (int32_t mode = 0; mode <= 7; ++mode) {
+      zqUniformPart& part = *GetPagePart(mode, orientation);
+      if (part.count == 0) continue;
+      const uint32_t before = m_complexList->GetCount();
+      if (InitOrientedRegions(page, part) != zqStatusOK) return m_status;
+      most = std::max(most, m_complexList->GetCount() - before);
+      part.processed = true;
+    }
+  }
+  if (most > 1) ReconnectAdjacentParts(page);
+  MergeEmbeddedParts(page);
+  return m_status;
+}
+
+int16_t zqFindRegions::AddPartRegion(zqCSO* page, zqTxtLnSelector& selector, zqRegCandidate** out) {
+  zqRegCandidate* candidate;
+  MakeRegAndPutInList(page, m_complexList.get(), selector, &candidate, true);
+  if (candidate != nullptr) candidate->origin = zqRegFromPart;
+  if (out != nullptr) *out = candidate;
+  return m_status;
+}
+
+int16_t zqFindRegions::InitOrientedRegions(zqCSO* page, zqUniformPart& part) {
+  if (part.orientation != zqOrientOther) {
+    zqComplex area;
+    if (!IsContinuousRegion(part, area))
+      return m_status == zqStatusOK ? InitNonContinuousRegs(page, part) : m_status;
+    zqTxtLnSelector selector = SelectorOf(part);
+    if (area.GetNumberOfEntries() > 1) {
+      selector.rectToCheck = zqRect();
+      selector.SetComplexToCheck(&area, 50);
+    }
+    return AddPartRegion(page, selector, nullptr);
+  }
+  // Slanted lines stand each for itself.
+  for (int32_t i = part.firstLine; i <= part.lastLine; ++i) {
+    const zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+    if (line.orientation != zqOrientOther || line.writingMode != part.writingMode || !line.IsFree()) continue;
+    if (line.regionNumb >= 0 && line.figureNumb >= 0) continue;
+    zqTxtLnSelector selector;
+    selector.rectToCheck = line.CombinedFrame();
+    selector.checkMode = 80;
+    selector.firstLine = selector.lastLine = i;
+    zqRegCandidate* candidate;
+    if (AddPartRegion(page, selector, &candidate) != zqStatusOK) return m_status;
+    if (candidate == nullptr) continue;
+    candidate->commonOrientation = part.orientation;
+    candidate->commonWritingMode = part.writingMode;
+  }
+  return m_status;
+}
+
+bool zqFindRegions::IsContinuousRegion(const zqUniformPart& part, zqComplex& area) {
+  if (part.count < 2 || m_pagePartCount == 1) return true;
+  area = part.frame;
+  for (int32_t orientation = 0; orientation <= 5; ++orientation) {
+    for (int32_t mode = 0; mode <= 7; ++mode) {
+      const zqUniformPart& other = *GetPagePart(mode, orientation);
+      if (&other == &part || other.count == 0 || other.processed || !(area & other.frame)) continue;
+      if (!EdgeRectRemoved(part, area, other.frame) || m_status != zqStatusOK) return false;
+    }
+  }
+  for (zqListElement* e = m_complexList->Head(); e != nullptr; e = e->Next()) {
+    const zqRegCandidate& candidate = CandidateOf(e);
+    if (candidate.lineCount > 0 && !candidate.IsDisabled() && (area & candidate.complex)) return false;
+  }
+  return true;
+}
+
+bool zqFindRegions::EdgeRectRemoved(const zqUniformPart& part, zqComplex& area, const zqRect& rect) {
+  if (area.IsEmpty()) return false;
+  const zqRect b = area.BoundRect();
+  // Nine cells in rows: the rectangle is the one in the middle.
+  const std::array<int32_t, 4> y{b.top, rect.top, rect.bottom, b.bottom},
+      x{b.left, rect.left, rect.right, b.right};
+  std::array<int32_t, 9> lines{};
+  zqTxtLnSelector selector;
+  if (area.GetNumberOfEntries() == 1) {
+    selector.rectToCheck = b;
+    selector.checkMode = 90;
+  } else {
+    selector.SetComplexToCheck(&area, 90);
+  }
+  selector.orientation = part.orientation;
+  selector.writingMode = part.writingMode;
+  for (int32_t i = 0; i < LineCount(); ++i) {
+    if (!SelectTextlineFromArray(i, selector)) continue;
+    const zqRect frame = m_lines[static_cast<size_t>(i)].CombinedFrame();
+    for (size_t cell = 0; cell < 9; ++cell) {
+      const size_t row = cell / 3, column = cell % 3;
+      lines[cell] += RectsOverlap(frame, zqRect(y[row], y[row + 1], x[column], x[column + 1]));
+    }
+  }
+  const auto free = [&](std::initializer_list<size_t> cells) {
+    return std::all_of(cells.begin(), cells.end(), [&](size_t cell) { return lines[cell] == 0; });
+  };
+  if (!free({4}) || (lines[1] > 0 && lines[3] > 0 && lines[5] > 0 && lines[7] > 0)) return false;
+  const auto remove = [&](const zqRect& r) {
+    m_status = area -= r;
+    return m_status == zqStatusOK;
+  };
+
+  // A whole band at an edge goes first, then the smallest corner, then the smallest piece from one side.
+  if (free({0, 1, 2, 3, 5})) return remove({b.top, rect.bottom, b.left, b.right});
+  if (free({3, 5, 6, 7, 8})) return remove({rect.top, b.bottom, b.left, b.right});
+  if (free({0, 3, 6, 1, 7})) return remove({b.top, b.bottom, b.left, rect.right});
+  if (free({1, 7, 2, 5, 8})) return remove({b.top, b.bottom, rect.left, b.right});
+  struct Piece {
+    bool possible;
+    zqRect rect;
+  };
+  const auto removeSmallest = [&](std::initializer_list<Piece> pieces, bool& removed) {
+    const Piece* smallest = nullptr;
+    for (const Piece& piece : pieces) {
+      if (piece.possible && (smallest == nullptr || piece.rect.Area() < smallest->rect.Area()))
+        smallest = &piece;
+    }
+    removed = smallest != nullptr && remove(smallest->rect);
+    return smallest != nullptr;
+  };
+  bool removed = false;
+  if (removeSmallest({{free({0, 1, 3}), {b.top, rect.bottom, b.left, rect.right}},
+                      {free({1, 2, 5}), {b.top, rect.bottom, rect.left, b.right}},
+                      {free({5, 8, 7}), {rect.top, b.bottom, rect.left, b.right}},
+                      {free({3, 6, 7}), {rect.top, b.bottom, b.left, rect.right}}},
+                     removed))
+    return removed;
+  removeSmallest({{free({3}), {rect.top, rect.bottom, b.left, rect.right}},
+                  {free({5}), {rect.top, rect.bottom, rect.left, b.right}},
+                  {free({1}), {b.top, rect.bottom, rect.left, rect.right}},
+                  {free({7}), {rect.top, b.bottom, rect.left, rect.right}}},
+                 removed);
+  return removed;
+}
+
+/// Walks the lines by position and closes a block whenever the next line would draw foreign text into it.
+int16_t zqFindRegions::InitNonContinuousRegs(zqCSO* page, const zqUniformPart& part) {
+  if (part.firstLine < 0 || part.lastLine >= LineCount()) return m_status;
+  zqTxtLnSelector own;
+  own.skipRegionLines = true;
+  own.orientation = part.orientation;
+  own.writingMode = part.writingMode;
+  zqTxtLnSelector block = own;
+  own.firstLine = part.firstLine;
+  own.lastLine = part.lastLine;
+  const std::vector<tlRef> refs = MakeTextLineRefs(own);
+  own.firstLine = own.lastLine = -1;
+
+  std::vector<zqRect> foreign;  // finished blocks are foreign to the next ones as well
+  const auto findForeign = [&] {
+    foreign.clear();
+    for (int32_t i = 0; i < LineCount(); ++i) {
+      const zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+      if (!line.stampLayer && !SelectTextlineFromArray(i, own)) foreign.push_back(line.CombinedFrame());
+    }
+  };
+  findForeign();
+  const bool horizontal = AreLinesHorizontal(part.orientation, part.writingMode);
+  const auto rowOf = [&](size_t k) {
+    return horizontal ? VisibleRect(refs[k]).YProj() : VisibleRect(refs[k]).XProj();
+  };
+  const auto make = [&](const zqRect& rect) {
+    block.rectToCheck = rect;
+    block.checkMode = 50;
+    return AddPartRegion(page, block, nullptr) == zqStatusOK;
+  };
+
+  zqRect bounds, accepted;
+  OneDSet rows;
+  size_t start = 0, lastRestart = refs.size();
+  for (size_t k = 0; k < refs.size(); ++k) {
+    if (!bounds.IsValid()) start = k;
+    bounds.Enclose(VisibleRect(refs[k]));
+    const zqSegm row = rowOf(k);
+    const bool conflict =
+        std::any_of(foreign.begin(), foreign.end(), [&](const zqRect& f) { return RectsOverlap(f, bounds); });
+    if (!conflict) {
+      block.firstLine = accepted.IsValid() ? std::min(block.firstLine, refs[k].index) : refs[k].index;
+      block.lastLine = accepted.IsValid() ? std::max(block.lastLine, refs[k].index) : refs[k].index;
+      accepted = bounds;
+      rows += row;
+      if (k + 1 == refs.size() && !make(accepted)) return m_status;
+      continue;
+    }
+    if (!accepted.IsValid()) {
+      // The first line alone meets foreign text. It finds a region in the end.
+      bounds = zqRect();
+      rows.Clear();
+      continue;
+    }
+    size_t back = 1;
+    zqSegm reached;
+    if (rows.Count() > 1 && rows.GetParentSegm(row, &reached) && rowOf(start).OverlapSize(reached) <= 0) {
+      // Lines beside the present one belong to the next block, with it.
+      size_t first = start;
+      while (first < k && rowOf(first).OverlapSize(reached) <= 0) ++first;
+      zqRect shorter;
+      for (size_t i = start; i < first; ++i) shorter.Enclose(VisibleRect(refs[i]));
+      if (shorter.IsValid()) {
+        accepted = shorter;
+        back = k - first + 1;
+      }
+    }
+    if (!make(accepted)) return m_status;
+    findForeign();
+    const size_t restart = k - back;  // the last line of the block; the next one begins a new block
+    if (restart == lastRestart) break;
+    lastRestart = restart;
+    bounds = accepted = zqRect();
+    rows.Clear();
+    k = restart;
+  }
+  return m_status;
+}
+
+/// Single lines of another direction that stand in the rows of a candidate, such as a number or a word.
+int32_t zqFindRegions::MergeEmbeddedParts(zqCSO* page) {
+  int32_t merged = 0;
+  for (zqListElement* e = m_complexList->Head(); e != nullptr; e = e->Next()) {
+    zqRegCandidate& c = CandidateOf(e);
+    if (c.IsDisabled() || c.lineCount < 2 || c.commonOrientation < 0 || c.commonOrientation > 3) continue;
+    const bool horizontal = IsHorizontalText(c.commonOrientation, c.commonWritingMode);
+    const zqRect bounds = c.complex.BoundRect();
+    const auto along = [horizontal](const zqRect& r) { return horizontal ? r.XProj() : r.YProj(); };
+    for (zqListElement* f = m_complexList->Head(); f != nullptr; f = f->Next()) {
+      zqRegCandidate& d = CandidateOf(f);
+      if (&d == &c || d.IsDisabled() || d.lineCount > 1) continue;
+      if (d.commonOrientation == c.commonOrientation || d.commonWritingMode == c.commonWritingMode) continue;
+      if (IsHorizontalText(d.commonOrientation, d.commonWritingMode) != horizontal) continue;
+      const zqRect inner = d.complex.BoundRect();
+      if (d.avgThickness > 4 * c.avgThickness || !bounds.Contains(inner, 40)) continue;
+      const int32_t extent = horizontal ? inner.Width() : inner.Height();
+      zqRect window = inner;
+      window.Inflate(horizontal ? 2 * extent : 0, horizontal ? 0 : 2 * extent);
+      OneDSet row(along(inner));
+      for (int32_t i = c.firstLine; i <= c.lastLine; ++i) {
+        const zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+        if (line.regionNumb != c.number) continue;
+        const zqRect frame = line.CombinedFrame();
+        if (c.lineCount == 2 || RectsOverlap(frame, window)) row += along(frame);
+      }
+      if (row.Count() < 2 || row.Size() - row.SumLength() >= extent / 2) continue;
+      CombineRegns(page, c, d, true);
+      ++merged;
+    }
+  }
+  return merged;
+}
+
+bool zqFindRegions::ReconnectAdjacentParts(zqCSO* page) {
+  bool merged = false;
+  for (zqListElement* e = m_complexList->Head(); e != nullptr; e = e->Next()) {
+    zqRegCandidate& c = CandidateOf(e);
+    if (c.IsDisabled() || c.lineCount < 32) continue;
+    const zqComplex area = c.complex;
+    for (zqListElement* f = m_complexList->Head(); f != nullptr; f = f->Next()) {
+      zqRegCandidate& d = CandidateOf(f);
+      if (&d == &c || d.IsDisabled() || d.lineCount > 2 || !area.Contains(d.complex.BoundRect(), 10))
+        continue;
+      if (d.domOrientation != c.domOrientation || d.domWritingMode != c.domWritingMode) continue;
+      CombineRegns(page, c, d, true);
+      merged = true;
+    }
+  }
+  return merged;
+}
+
+int32_t zqFindRegions::ExtractStampLayers(zqCSO* page) {
+  const int32_t regular = m_partLines[0] + m_partLines[1] + m_partLines[2] + m_partLines[3];
+  if (m_partLines[4] == 0 || regular == 0) return 0;
+  zqTxtLn* stamp = nullptr;
+  for (zqTxtLn& line : m_lines) {
+    if (!line.IsFree() || !line.IsTxtLine() || (line.orientation >= 0 && line.orientation <= 3)) continue;
+    if (line.fontHeight < m_avgLineSize + m_minLineSize || line.overlapCount == 0) continue;
+    if (stamp != nullptr) return 0;  // two are no stamp
+    stamp = &line;
+  }
+  if (stamp == nullptr) return 0;
+  zqTxtLnSelector selector;
+  selector.firstLine = selector.lastLine = stamp->index;
+  zqRegCandidate* candidate;
+  MakeRegAndPutInList(page, m_layerList.get(), selector, &candidate, true);
+  if (candidate == nullptr) return 0;
+  candidate->stampLayer = -1;
+  candidate->origin = zqRegStamp;
+  candidate->state = zqRegFinal;
+  stamp->stampLayer = true;
+  return 1;
 }

@@ -106,12 +106,25 @@ class zqFindRegions : public zqKS {
 
   int16_t InitializeComplexList(zqCSO* page);
   int32_t CountHomogeneousParts(zqUniformPart** first, zqUniformPart** other);
+  int16_t InitSeveralParts(zqCSO* page);
+  int16_t AddPartRegion(zqCSO* page, zqTxtLnSelector& selector, zqRegCandidate** out);
+  int16_t InitOrientedRegions(zqCSO* page, zqUniformPart& part);
+  /// Whether the part's lines have an area for themselves; passes it out.
+  bool IsContinuousRegion(const zqUniformPart& part, zqComplex& area);
+  /// Cuts off what another part's rectangle takes, where that costs the part no line.
+  bool EdgeRectRemoved(const zqUniformPart& part, zqComplex& area, const zqRect& rect);
+  int16_t InitNonContinuousRegs(zqCSO* page, const zqUniformPart& part);
+  int32_t MergeEmbeddedParts(zqCSO* page);
+  bool ReconnectAdjacentParts(zqCSO* page);
+  /// A single large slanted line over other text is a stamp and stands apart.
+  int32_t ExtractStampLayers(zqCSO* page);
 
   // --- Results (hierarchy.cpp, confidence.cpp)
 
   int16_t CreateFinalList(zqCSO* page);
   void MoveRegToFinalList(zqListElement* element);
   int32_t MoveLayersToFinalList(zqList* list);
+  int16_t FinishLayers(zqCSO* page);
   int16_t CreateHierarchy(zqCSO* page);
   void ClearHierarchy();
   int16_t FindHierParents(zqCSO* page);
@@ -145,9 +158,8 @@ class zqFindRegions : public zqKS {
   bool DissolveRegion(zqCSO* page, zqRegCandidate& candidate);
   int16_t PageCleanUp(zqCSO* page);
   int16_t MakeRegionOfStrays(zqCSO* page, zqObjList<zqCSO>& lines);
-  /// The region or figure on the page that suits an object best.
-  void FindBestParent(zqCSO* page, zqCSO* object, zqCSOType type, int32_t count, zqCSO** parent,
-                      int32_t* score) const;
+  /// The container that suits an object best, and how well: 100 when it lies in it. Null without a choice.
+  zqCSO* FindBestParent(const std::vector<zqCSO*>& homes, zqCSO* object, int32_t* score) const;
   void ReleasePage();
   void RemoveDependentsFromList(zqList* list);
 

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 #include <vector>
 
 #include "ks/regions/find_regions.h"
@@ -7,6 +8,7 @@
 #include "ks/regions/region_candidate.h"
 #include "model/artifact.h"
 #include "model/cso.h"
+#include "model/obj_iter.h"
 #include "model/obj_list.h"
 #include "run/session.h"
 
@@ -14,19 +16,6 @@
 // Regions".
 
 namespace {
-
-/// Moves a stray object into a container. Lines go where the order in which the page painted them puts them.
-bool PutInto(zqCSO* home, zqCSO* object) {
-  zqCSO* before = nullptr;
-  for (zqCSO* kid = home->FirstKid(); kid != nullptr && before == nullptr; kid = kid->Next()) {
-    const zqCSO* line = kid->IsOfType(zqTypeTextLine) ? kid : kid->FirstDescendentOfType(zqTypeTextLine);
-    if (!object->IsOfType(zqAnyDrawing) && line != nullptr && line->m_serial > object->m_serial) before = kid;
-  }
-  if (!(before != nullptr ? before->InsertBefore(object) : home->Append(object))) return false;
-  *home->GetOutline(zqPathVisible) += *object->GetOutline(zqPathVisible);
-  home->GetRect(zqPathVisible)->Enclose(*object->GetRect(zqPathVisible));
-  return true;
-}
 
 std::vector<zqCSO*> KidsOf(zqCSO* page, uint32_t types) {
   std::vector<zqCSO*> kids;
@@ -36,17 +25,50 @@ std::vector<zqCSO*> KidsOf(zqCSO* page, uint32_t types) {
   return kids;
 }
 
+/// Moves stray objects into containers. Lines go where the order in which the page painted them puts them.
+class Placing {
+ public:
+  bool Put(zqCSO* home, zqCSO* object) {
+    const auto [known, isNew] = m_highest.try_emplace(home, 0);
+    if (isNew) {
+      zqObjBag_It<zqCSO> lines(*home, zqTypeTextLine);
+      while (const zqCSO* line = lines++) known->second = std::max(known->second, line->m_serial);
+    }
+    zqCSO* before = nullptr;
+    if (!object->IsOfType(zqAnyDrawing) && object->m_serial < known->second)
+      before = FirstAfter(home, object);
+    if (!(before != nullptr ? before->InsertBefore(object) : home->Append(object))) return false;
+    if (object->IsOfType(zqTypeTextLine)) known->second = std::max(known->second, object->m_serial);
+    *home->GetOutline(zqPathVisible) += *object->GetOutline(zqPathVisible);
+    home->GetRect(zqPathVisible)->Enclose(*object->GetRect(zqPathVisible));
+    return true;
+  }
+
+ private:
+  /// The kid that is, or holds, a line painted later.
+  static zqCSO* FirstAfter(zqCSO* home, const zqCSO* object) {
+    zqObjBag_It<zqCSO> lines(*home, zqTypeTextLine);
+    zqCSO* line = lines++;
+    while (line != nullptr && line->m_serial < object->m_serial) line = lines++;
+    while (line != nullptr && line->Parent() != home) line = line->Parent();
+    return line;
+  }
+
+  std::unordered_map<zqCSO*, uint32_t> m_highest;  ///< serial number of the last line in a container
+};
+
 }  // namespace
 
 int16_t zqFindRegions::PageCleanUp(zqCSO* page) {
-  auto regions = static_cast<int32_t>(page->NumKidsOfType(zqTypeRegion));
-  const auto figures = static_cast<int32_t>(page->NumKidsOfType(zqTypeFigure));
+  std::vector<zqCSO*> regions = KidsOf(page, zqTypeRegion);
+  const std::vector<zqCSO*> figures = KidsOf(page, zqTypeFigure);
+  Placing placing;
   const auto homeFor = [&](zqCSO* object) {
-    zqCSO *region = nullptr, *figure = nullptr;
     int32_t regionScore = 0, figureScore = 0;
-    if (regions > 0) FindBestParent(page, object, zqTypeRegion, regions, &region, &regionScore);
-    if (figures > 0) FindBestParent(page, object, zqTypeFigure, figures, &figure, &figureScore);
-    return figures == 0 || figureScore < regionScore ? region : figure;
+    zqCSO* region = FindBestParent(regions, object, &regionScore);
+    zqCSO* figure = FindBestParent(figures, object, &figureScore);
+    if (regions.empty()) return figureScore >= 0 ? figure : nullptr;
+    return figure != nullptr && figureScore >= regionScore ? figure : region;
   };
 
   zqObjList<zqCSO> homeless;
@@ -54,17 +76,17 @@ int16_t zqFindRegions::PageCleanUp(zqCSO* page) {
     zqCSO* home = homeFor(line);
     if (home == nullptr) {
       homeless.add(*line);
-    } else if (!PutInto(home, line)) {
+    } else if (!placing.Put(home, line)) {
       return zqStatusNoMemory;
     }
   }
   if (!homeless.isEmpty()) {
-    if (regions == 0) {
+    if (regions.empty()) {
       // Text is never decoration for want of a region: a title that runs off the page, or all the text of a
       // page whose lines nobody could divide.
       m_status = MakeRegionOfStrays(page, homeless);
       if (m_status != zqStatusOK) return m_status;
-      regions = 1;
+      regions = KidsOf(page, zqTypeRegion);
     } else {
       zqArtifact* artifact = CreateArtifacts(&homeless, zqArtLayout, 100);
       if (artifact == nullptr || !page->Prepend(artifact)) return zqStatusNoMemory;
@@ -72,19 +94,18 @@ int16_t zqFindRegions::PageCleanUp(zqCSO* page) {
   }
   for (zqCSO* annotation : KidsOf(page, zqTypeAnnot)) {
     zqCSO* home = homeFor(annotation);
-    if (home != nullptr && !PutInto(home, annotation)) return zqStatusNoMemory;
+    if (home != nullptr && !placing.Put(home, annotation)) return zqStatusNoMemory;
   }
 
   // While nobody tells pictures from decoration, drawings stay where they are.
   if (!Has("CertifyFigures")) return m_status;
   zqObjList<zqCSO> decoration;
   for (zqCSO* drawing : KidsOf(page, zqAnyDrawing)) {
-    zqCSO* home = nullptr;
     int32_t score;
-    FindBestParent(page, drawing, zqTypeFigure, figures, &home, &score);
+    zqCSO* home = FindBestParent(figures, drawing, &score);
     if (home == nullptr) {
       decoration.add(*drawing);
-    } else if (!PutInto(home, drawing)) {
+    } else if (!placing.Put(home, drawing)) {
       return zqStatusNoMemory;
     }
   }
@@ -114,13 +135,12 @@ int16_t zqFindRegions::MakeRegionOfStrays(zqCSO* page, zqObjList<zqCSO>& lines) 
                                                                                        : zqStatusNoMemory;
 }
 
-void zqFindRegions::FindBestParent(zqCSO* page, zqCSO* object, zqCSOType type, int32_t count, zqCSO** parent,
-                                   int32_t* score) const {
-  *parent = nullptr;
+zqCSO* zqFindRegions::FindBestParent(const std::vector<zqCSO*>& homes, zqCSO* object, int32_t* score) const {
+  zqCSO* best = nullptr;
   *score = -100;
   const int32_t side = std::max(m_pageRect.Width(), m_pageRect.Height());
   const zqRect rect = *object->GetRect(zqPathVisible);
-  if (count <= 0 || side <= 0 || !rect.IsValid()) return;
+  if (side <= 0 || !rect.IsValid()) return nullptr;
   const int32_t orientation = object->Orientation(false);
 
   // Positive for what they share, negative for how far they are apart.
@@ -129,9 +149,9 @@ void zqFindRegions::FindBestParent(zqCSO* page, zqCSO* object, zqCSOType type, i
     if (shared > 0) return static_cast<int32_t>(std::ceil(10.0 * double(shared) / (own.end - own.start)));
     return -static_cast<int32_t>(std::ceil(-50.0 * double(shared) / side));
   };
-  for (zqCSO* home = page->FirstKid(); home != nullptr; home = home->Next()) {
+  for (zqCSO* home : homes) {
     const zqRect place = *home->GetRect(zqPathVisible);
-    if (!home->IsOfType(type) || !place.IsValid()) continue;
+    if (!place.IsValid()) continue;
     int32_t v = term(rect.YProj(), place.YProj()), h = term(rect.XProj(), place.XProj());
     const int32_t other = home->Orientation(false);
     const bool horizontal = (orientation == 0 || orientation == 2) && (other == 0 || other == 2);
@@ -147,11 +167,12 @@ void zqFindRegions::FindBestParent(zqCSO* page, zqCSO* object, zqCSOType type, i
       if (vertical) h = h < 0 ? h / 2 : h, v -= v < 0 ? 25 : 0;
       now = h <= 0 && v >= 0 ? h : v <= 0 && h >= 0 ? v : v + h;
     }
-    if (*parent != nullptr && now <= *score) continue;
-    *parent = home;
+    if (best != nullptr && now <= *score) continue;
+    best = home;
     *score = now;
-    if (count == 1 || now >= 65) return;
+    if (now >= 65) break;
   }
+  return best;
 }
 
 void zqFindRegions::RemoveDependentsFromList(zqList* list) {

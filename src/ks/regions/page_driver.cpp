@@ -31,7 +31,6 @@ const zqFindRegions::Step zqFindRegions::kSteps[] = {
     {"InitPage", kAlways, &zqFindRegions::InitPage},
     {"MakeTextLineArray", kWhileOK, &zqFindRegions::MakeTextLineArray},
     {"GetPageInfo", kWhileOK, &zqFindRegions::GetPageInfo},
-    {"  ExtractStampLayers", kWhileOK},
     {"ExtractTables", kWhileOK, &zqFindRegions::ExtractTables},
     {"  ConvertLowConfTables", kWhileOK},
     {"MakeDominantTextXHist", kWhileOK | kWithLines},
@@ -59,7 +58,7 @@ const zqFindRegions::Step zqFindRegions::kSteps[] = {
 
     // The first candidates
     {"InitializeComplexList", kWhileOK, &zqFindRegions::InitializeComplexList},
-    {"  InitOrientedRegions, for text in several directions", kWhileOK},
+    {"  CopyFramedRegsToComplexList", kWhileOK},
     {"  PageSidebarFound", kWhileOK},
     {"  MakePageTextFlows, ConvertGrBlockSupportedFlowsIntoRegions", kWhileOK},
     {"  CalcPagewideYProjs, SeparateByPagewideElems", kWhileOK},
@@ -98,7 +97,8 @@ const zqFindRegions::Step zqFindRegions::kSteps[] = {
     {"CountPrincipalElems, MergeGrElems, for drawings in figures", kAlways},
     {"SeparateAllByRegionwideElems, again", kWhileOK | kWithLines},
     {"ConvertTableTypeFiguresIntoRegions", kWhileOK | kWithGraphics},
-    {"MoveLayersToFinalList, regions of text in figures, CreateHierarchy again", kAlways},
+    {"FinishLayers", kWhileOK, &zqFindRegions::FinishLayers},
+    {"MakeRegAndPutInList, for text in figures", kAlways},
     {"UpdateEnclosedFigures", kAlways},
     {"EvalColumnsContents, CorrectColumnsNumbers", kWhileOK},
 
@@ -164,4 +164,8 @@ int16_t zqFindRegions::TakeCandidatesAsTheyAre(zqCSO*) {
     if (!candidate.IsDisabled()) candidate.state = zqRegFinal;
   }
   return m_status;
+}
+
+int16_t zqFindRegions::FinishLayers(zqCSO* page) {
+  return MoveLayersToFinalList(m_layerList.get()) > 0 ? CreateHierarchy(page) : m_status;
 }

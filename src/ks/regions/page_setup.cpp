@@ -219,6 +219,7 @@ int16_t zqFindRegions::GetPageInfo(zqCSO* page) {
         return l.IsFree() && l.IsTxtLine() && l.writingMode != 0;
       });
   if (m_annotLineCount > 0) OrientAnnotations();
+  ExtractStampLayers(page);
   MakeHomogeneousParts(page);
 
   const bool upright = m_pageOrientation == 0 || m_pageOrientation == 2;
