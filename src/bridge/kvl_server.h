@@ -12,9 +12,11 @@ class EmptyElements;
 class KidIndex;
 class MarkedContentManager;
 class OBJRManager;
+class PaintOrder;
 class VylRoleMap;
 class zqPageWindow;
 class zqSessionData;
+struct _t_VylPDEPage;
 
 /// The bridge of one run between the document and the engine's trees: loads a page or the document's
 /// structure as nodes, and writes them back.
@@ -84,7 +86,12 @@ class VylKvlSrv : public VylStructService {
   KidIndex& Kids();
 
  private:
-  void ScrubPageStructure(int32_t page, const CSmartPDPage& hostPage, bool deep);
+  /// The tree's root and an empty page root for each page.
+  void SetUpStructureForPages();
+  /// Takes the page's content and objects out of all structure.
+  void ScrubPageStructure(HostPage page);
+  bool StorePage(HostPage page, const _t_VylPDEPage& written, const PaintOrder* order);
+  bool EndPageWrite(int32_t page, bool done);
   /// Null without a session, and for a page that no window holds.
   zqPageWindow* Window(int32_t page) const;
   /// Renamed marked content waits in memory: to be called before the content of any page is read or replaced.

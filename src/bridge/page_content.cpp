@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "bridge/made.h"
 #include "bridge/struct_kids.h"
 #include "host/atoms.h"
 #include "host/doc_model.h"
@@ -12,28 +13,6 @@
 using namespace SL_Atoms;
 
 namespace {
-
-/// The one reference that the maker of a page object holds.
-template <class Handle>
-class Made {
- public:
-  explicit Made(Handle object) : m_object(object) {}
-  Made(const Made&) = delete;
-  Made& operator=(const Made&) = delete;
-  ~Made() {
-    const Handle object = Keep();
-    if (object == nullptr) return;
-    try {
-      hostTry([&] { HostElemRelease(object); });
-    } catch (...) {
-    }
-  }
-  operator Handle() const { return m_object; }
-  Handle Keep() { return std::exchange(m_object, nullptr); }
-
- private:
-  Handle m_object;
-};
 
 bool isUserSupplied(HostContent content) {
   return HostElemGetClientData(content, hostExtension, UserSupplied_K) != 0;

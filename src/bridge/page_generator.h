@@ -9,16 +9,15 @@ class VylPageGenerator : public VylStructWriter {
  public:
   explicit VylPageGenerator(const _t_CreateStruct& record);
 
-  bool createStructureForNodes(VylNode* node, VylNode* previous, ObxObj parent, HostContent content) override;
   ObxObj createElementNode(VylNode* node, ObxObj parent) override;
   bool createOBJNode(VylNode* node, ObxObj* object) override;
-  bool getContainerForContent(VylNode* ancestor, VylNode* node, HostContent content,
-                              HostElem* container) override;
-  bool getNamedContainerForContent(VylNode* ancestor, VylNode* node, HostContent content, HostAtom tag,
-                                   HostElem* container) override;
   void moveAttributes(VylNode* node, ObxObj element) override;
   bool moveClasses(VylNode* node, ObxObj element) override;
   bool validatePDSElement(ObxObj object) override;
+
+ protected:
+  HostElem openContainer(VylNode* elementNode, VylNode* node, HostContent content) override;
+  void adoptContainer(VylNode* elementNode, VylNode* node, HostElem container, bool named) override;
 
  private:
   zqStructLibProcessCallbacks m_callbacks;

@@ -143,6 +143,16 @@ KidIndex::~KidIndex() = default;
 void KidIndex::Forget(ObxObj parent) { m_parents.erase(parent); }
 void KidIndex::Clear() { m_parents.clear(); }
 
+void KidIndex::Exchange(ObxObj parent, ObxObj old, ObxObj kid) {
+  const auto held = m_parents.find(parent);
+  if (held == m_parents.end()) return;
+  auto place = held->second->objects.extract(old);
+  if (place.empty()) return Forget(parent);
+  if (place.mapped() == held->second->count - 1) held->second->last = kid;
+  place.key() = kid;
+  held->second->objects.insert(std::move(place));
+}
+
 KidIndex::Kids* KidIndex::Read(ObxObj parent) {
   constexpr int32_t few = 16;  // these are searched as fast
   const RawKids now(parent);

@@ -46,6 +46,8 @@ class KidIndex {
   int32_t Find(ObxObj parent, ObxObj kid);
   int32_t Find(ObxObj parent, ObxObj page, int32_t mcid);
   void Forget(ObxObj parent);
+  /// One element took the place of another.
+  void Exchange(ObxObj parent, ObxObj old, ObxObj kid);
   void Clear();
 
  private:

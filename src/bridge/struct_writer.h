@@ -1,10 +1,12 @@
 #pragma once
-#include <memory>
+#include <unordered_map>
+#include <vector>
 
 #include "bridge/bridge_types.h"
 #include "bridge/struct_state.h"
 
 class OBJRManager;
+class PaintOrder;
 
 /// What is written, and where. The writers only read it.
 struct _t_CreateStruct {
@@ -17,6 +19,8 @@ struct _t_CreateStruct {
   VylRoleEntries* roles = nullptr;    ///< receives the types that stand for a standard one; may be null
   VylClassSet* classes = nullptr;     ///< receives the classes written; may be null
   OBJRManager* objectRefs = nullptr;  ///< may be null
+  PaintOrder* order = nullptr;        ///< null when the tree already keeps the order of painting
+  std::vector<ObxObj>* replaced = nullptr;  ///< receives the elements that new ones stand for; may be null
   zqStructLibProcessCallbacks callbacks{};
 };
 
@@ -40,6 +44,9 @@ class VylStructWriter {
   VylStructWriter& operator=(const VylStructWriter&) = delete;
   virtual ~VylStructWriter();
 
+  /// Writes the record's node. To be called once.
+  void Write(const _t_CreateStruct& record);
+
   /// True when anything was made.
   virtual bool createStructureForNodes(VylNode* node, VylNode* previous, ObxObj parent, HostContent content);
   virtual ObxObj createElementNode(VylNode* node, ObxObj parent);
@@ -49,29 +56,58 @@ class VylStructWriter {
   virtual bool createOBJNode(VylNode* node, ObxObj* object);
   virtual bool createContentForNode(VylNode* node, HostContent content);
   virtual bool createMCContainerForNode(VylNode* node, HostContent content, HostElem* container);
+  /// The container that the node's content goes into: one of the nearest structure element above it, or marked
+  /// content on the way there. Null when there is neither. True when one was made.
   virtual bool getContainerForContent(VylNode* ancestor, VylNode* node, HostContent content,
                                       HostElem* container);
+  /// The same, and a container with the tag inside it.
   virtual bool getNamedContainerForContent(VylNode* ancestor, VylNode* node, HostContent content,
                                            HostAtom tag, HostElem* container);
   virtual void processArtifact(VylNode* node, int32_t page);
   virtual void moveAttributes(VylNode* node, ObxObj element);
   virtual bool moveClasses(VylNode* node, ObxObj element);
+  /// Before which of the parent's kids the node's structure goes; their count for the end.
   virtual int32_t PDSElementGetInsertPoint(ObxObj parent, VylNode* node);
   virtual bool validatePDSElement(ObxObj object);
 
  protected:
+  /// The element's container when the node's content may join it, else null.
+  virtual HostElem openContainer(VylNode* elementNode, VylNode* node, HostContent content);
+  /// Makes the new container marked content of the element, at the node's place.
+  virtual void adoptContainer(VylNode* elementNode, VylNode* node, HostElem container, bool named);
+
+  /// Whether the node's content may follow in the container: not behind anything else that was painted since.
+  bool mayJoin(HostElem container, VylNode* node, HostContent content) const;
+  /// Records the type when it stands for a standard one.
+  void noteRole(VylNode* node);
+  /// What comes next starts anew.
+  void endMerging();
+  void endPath();
+  bool writePath(VylNode* node, HostContent content);
+  bool writeText(VylNode* node, HostContent content);
+  void addElement(VylNode* node, HostContent content, HostElem element, bool copy, HostClip clip);
+  HostElem addContainer(HostContent content, HostAtom tag, ObxObj properties, bool isInline);
+  void wrap(VylNode* node, HostElem container, bool acquire);
+  HostContent enterContainer(VylNode* node, HostElem container);
+  int32_t placeOf(ObxObj parent, VylNode* sibling);
+
   VylRoleEntries* m_roles;
   VylClassSet* m_classes;
   PDEStructState m_state;
   OBJRManager* m_objectRefs;
+  PaintOrder* m_order;
+  std::vector<ObxObj>* m_replaced;
   HostObjDoc m_objDoc = nullptr;
   HostDoc m_document;
   HostPage m_page;
-  HostElem m_lastPath = nullptr;  ///< the next path may join it
+  HostElem m_lastPath = nullptr;        ///< the next path may join it
+  std::vector<int32_t> m_lastPathData;  ///< what it will hold; stored when it is complete
+  bool m_pathGrew = false;
   HostElem m_lastText = nullptr;  ///< the next text runs may join it
   HostClip m_currentClip = nullptr;
   HostElem m_currentContainer = nullptr;  ///< continued by the next content, when writing in place
   HostClip m_clipWork = nullptr;          ///< owned; see PDEContentAddElemAndClip
+  std::unordered_map<const VylNode*, HostElem> m_containers;  ///< that content nodes went into
 };
 
 /// The index of the first page that the element has content of; -1 for none.

@@ -17,6 +17,9 @@ enum zqPagePropertyFlag : std::uint32_t {
   zqPageUserProperties = 0x2,
   zqPageDifficult = 0x4,
   zqPageGraphicsMoved = 0x8,  ///< Its graphics were moved to an artifact.
+  /// The tree can be written as it stands and nothing gets hidden. Without it the write-back itself keeps the order
+  /// in which the page was painted, at the price of more marked content.
+  zqPageOrderEnsured = 0x10,
 };
 
 /// One page in memory: between its loading and its write-back. The structure bridge keeps the host's page, its

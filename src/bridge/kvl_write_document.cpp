@@ -1,0 +1,159 @@
+#include <algorithm>
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "bridge/kvl_server.h"
+#include "bridge/page_marks.h"
+#include "bridge/parent_tree.h"
+#include "bridge/struct_kids.h"
+#include "bridge/struct_writer.h"
+#include "host/atoms.h"
+#include "host/object_read.h"
+#include "model/node.h"
+#include "run/quor_utils.h"
+#include "run/session.h"
+
+using namespace SL_Atoms;
+
+// Writing the document's structure back. It gets a new tree, made from the nodes; pages that this program could
+// not write keep their part of the old one.
+
+namespace {
+
+using Elements = std::set<ObxObj, ObxObjLess>;
+
+/// Finds what is left of the old tree: elements that still own content or objects of the given pages.
+class Leftovers {
+ public:
+  explicit Leftovers(ObxObj oldRoot) : m_oldRoot(oldRoot) {}
+
+  void AddPage(HostPage page) {
+    for (const ObxObj owner : OwnersOf(HostPageGetObj(page))) Add(owner);
+    for (int32_t i = 0, count = HostPageGetAnnotCount(page); i < count; ++i) {
+      ObxObj element = HostObjNewNull();
+      HostStructElemGetParent(HostAnnotGetObj(HostPageGetAnnot(page, i)), &element);
+      Add(element);
+    }
+  }
+
+  /// Hangs them into the new tree, in page order.
+  void MoveTo(ObxObj root) {
+    if (m_elements.empty()) return;
+    std::vector<ObxObj> tops;
+    for (int32_t i = 0, count = StructElemGetNumKids(m_oldRoot); i < count; ++i)
+      if (const ObxObj kid = PDSElementGetKidPrivate(m_oldRoot, i); m_elements.contains(kid)) tops.push_back(kid);
+    for (const ObxObj element : m_elements) Prune(element);
+
+    std::vector<int32_t> pages;  // the furthest page up to each kid of the new root
+    for (int32_t i = 0, count = StructElemGetNumKids(root); i < count; ++i)
+      pages.push_back(std::max(PDSElementGetFirstPageNum(PDSElementGetKidPrivate(root, i)),
+                               pages.empty() ? -1 : pages.back()));
+    int32_t moved = 0;
+    for (const ObxObj top : tops) {
+      const int32_t page = PDSElementGetFirstPageNum(top);
+      const auto before = std::upper_bound(pages.begin(), pages.end(), page == -1 ? INT32_MAX : page);
+      HostStructTreeRootInsertKid(root, top, static_cast<int32_t>(before - pages.begin()) + moved++ - 1);
+    }
+    for (const ObxObj element : m_elements)
+      if (const auto id = hostString(HostDictGet(element, ID_K)))
+        HostStructElemSetID(element, std::string(*id).data(), static_cast<int32_t>(id->size()));
+  }
+
+ private:
+  /// With all that is above it, when that leads to the old root.
+  void Add(ObxObj element) {
+    std::vector<ObxObj> chain;
+    Elements seen;
+    while (hostIs(element, kHostDict) && !m_elements.contains(element)) {
+      if (HostObjEqual(element, m_oldRoot)) break;
+      if (!seen.insert(element).second) return;
+      chain.push_back(element);
+      element = HostDictGet(element, Parent_K);
+    }
+    if (hostIs(element, kHostDict)) m_elements.insert(chain.begin(), chain.end());
+  }
+
+  /// Leaves the element those kids that nobody else has now.
+  void Prune(ObxObj element) {
+    const ObxObj ownPage = HostDictGet(element, PDSPage_K);
+    const auto stays = [&](ObxObj kid) {
+      if (ObxObjIsPDSOBJR(kid)) {
+        ObxObj owner = HostObjNewNull();
+        HostStructElemGetParent(HostDictGet(kid, Object_K), &owner);
+        return HostObjEqual(owner, element) != 0;
+      }
+      if (!ObxObjIsPDSMCR(kid)) return m_elements.contains(kid);
+      if (PDSMCRIsOfStream(kid)) return true;
+      ObxObj page;
+      if (!ObxDictGetIfKnown(kid, PDSPage_K, &page)) page = ownPage;
+      return HostObjEqual(OwnerOf(page, PDSMCRGetMCID(kid)), element) != 0;
+    };
+    const ObxObj kids = HostDictGet(element, PDSKids_K);
+    if (!hostIs(kids, kHostArray)) {
+      if (!hostIs(kids, kHostNull) && !stays(kids)) HostDictRemove(element, PDSKids_K);
+      return;
+    }
+    for (int32_t i = HostArrayGetLength(kids) - 1; i >= 0; --i)
+      if (!stays(HostArrayGet(kids, i))) HostArrayRemoveNth(kids, i);
+  }
+
+  ObxObj m_oldRoot;
+  Elements m_elements;
+};
+
+}  // namespace
+
+bool VylKvlSrv::UpdateDocument(bool removePageRootMapping) {
+  int32_t pages = -1;
+  HostGuarded([&] { pages = HostDocGetPageCount(m_document); });
+  zqPageWindow* const window = Window(pages);
+  if (window == nullptr || m_hasCallbacks || window->m_root == nullptr) {
+    m_status = VylInternalFailure;
+    return false;
+  }
+  WriteStreamEdits();
+  m_status = VylStatusOK;
+  const ObxObj old = m_treeRoot;
+  StartTiming("StructTreeRootMerge (vylarium)");
+  bool done = HostGuarded([&] {
+    HostStructTreeRootRemove(m_document);
+    HostStructTreeRootCreate(m_document, &m_treeRoot);
+    StructTreeRootMerge(m_treeRoot, old);
+  });
+  FinishTiming("StructTreeRootMerge (vylarium)");
+  Kids().Clear();
+
+  StartTiming("CreateDocStructureForNodes (vylarium)");
+  VylRoleEntries roles;
+  VylClassSet classes;
+  _t_CreateStruct record;
+  record.parent = m_treeRoot;
+  record.document = m_document;
+  record.roles = &roles;
+  record.classes = &classes;
+  for (auto* kid = window->m_root->m_kids.Head(); kid != nullptr; kid = kid->Next()) {
+    record.node = static_cast<VylNode*>(kid);
+    done = CreateDocStructureForNodes(record) && done;
+  }
+  FinishTiming("CreateDocStructureForNodes (vylarium)");
+  UpdateClassMap(classes);
+  UpdateRoleMap(roles, removePageRootMapping);
+
+  Leftovers leftovers(old);
+  const bool complete = done;
+  for (int32_t i = 0; i < pages; ++i) {
+    done &= HostGuarded([&] {
+      const CSmartPDPage page(HostDocAcquirePage(m_document, i));
+      uint32_t revision = 0;
+      if (!complete || !PDPagePreviousProcessed(page.page, revision)) leftovers.AddPage(page.page);
+      RemoveEmptyNumTreeEntry(HostPageGetObj(page.page), StructParents_K);
+      PDPageRemovePieceInfo(page.page, Tagwright_K);
+      HostPageNotifyContentsChanged(page.page, 0);
+    });
+  }
+  done &= HostGuarded([&] { leftovers.MoveTo(m_treeRoot); });
+  FlushPage(pages, !done);
+  if (!done) m_status = VylInternalFailure;
+  return done;
+}

@@ -1,0 +1,173 @@
+#include "bridge/paint_order.h"
+
+#include <algorithm>
+#include <tuple>
+#include <utility>
+
+#include "host/atoms.h"
+#include "host/dict_access.h"
+#include "host/object_read.h"
+#include "model/node.h"
+#include "model/page_element.h"
+
+using namespace SL_Atoms;
+
+namespace {
+
+VylNode* firstKid(const VylNode* node) { return static_cast<VylNode*>(node->m_kids.Head()); }
+VylNode* nextKid(const VylNode* node) { return static_cast<VylNode*>(node->Next()); }
+
+bool hasContent(const VylNode* node) {
+  return node->m_element != nullptr && (node->m_element->m_flags & VylPDEEmptied) == 0 &&
+         HostElemGetType(node->m_element->m_element) != kHostElemContainer;
+}
+
+/// The node behind this one in a walk through the tree below the root.
+VylNode* following(const VylNode* node, const VylNode* root) {
+  if (VylNode* const kid = firstKid(node)) return kid;
+  while (node != root && nextKid(node) == nullptr) node = node->m_parent;
+  return node == root ? nullptr : nextKid(node);
+}
+
+std::unordered_map<HostElem, int32_t> numberElements(HostContent content) {
+  std::unordered_map<HostElem, int32_t> numbers;
+  std::vector<std::pair<HostContent, int32_t>> open{{content, 0}};
+  while (!open.empty()) {
+    auto& [inside, next] = open.back();
+    if (next >= HostContentGetNumElems(inside)) {
+      open.pop_back();
+      continue;
+    }
+    const HostElem element = HostContentGetElem(inside, next++);
+    numbers.emplace(element, static_cast<int32_t>(numbers.size()));
+    if (HostElemGetType(element) != kHostElemContainer) continue;
+    if (const HostContent nested = HostContainerGetContent(element)) open.emplace_back(nested, 0);
+  }
+  return numbers;
+}
+
+/// A node for the rest of a marked-content node. A text that replaces the content stays with the first part.
+VylNode* makeRest(const VylNode* node) {
+  auto* const rest = new VylNode;
+  *rest = *node;
+  rest->m_window = node->m_window;
+  rest->m_session = node->m_session;
+  for (int32_t i = 0; i < node->m_attributes.GetCount(); ++i) {
+    ObxObj attributes = *node->m_attributes.Value(i);
+    if (ObxDictGetIfKnown(attributes, ActualText_K, nullptr)) {
+      const HostObjDoc document = HostObjGetDoc(attributes);
+      attributes = HostObjCopy(attributes, document, 0);
+      HostDictPut(attributes, ActualText_K, HostObjNewString(document, 0, "", 0));
+    }
+    rest->m_attributes.Add(*node->m_attributes.Key(i), attributes);
+  }
+  if (node->m_element != nullptr) rest->m_element = new VylPDEObj(node->m_element->m_element);
+  return rest;
+}
+
+}  // namespace
+
+PaintOrder::PaintOrder(HostContent loaded, VylNode* root) {
+  const auto numbers = numberElements(loaded);
+  struct Leaf {
+    int32_t element, run, walked;
+    const VylNode* node;
+  };
+  std::vector<Leaf> leaves;
+  for (const VylNode* node = root; node != nullptr; node = following(node, root)) {
+    if (!hasContent(node)) continue;
+    const auto found = numbers.find(node->m_element->m_element);
+    const auto walked = static_cast<int32_t>(leaves.size());
+    if (found != numbers.end())
+      leaves.push_back({found->second, node->m_element->m_first, walked, node});
+    else if (leaves.empty())  // new content goes with what stands before it in the tree
+      leaves.push_back({-1, 0, walked, node});
+    else
+      leaves.push_back({leaves.back().element, leaves.back().run, walked, node});
+  }
+  std::sort(leaves.begin(), leaves.end(), [](const Leaf& a, const Leaf& b) {
+    return std::tie(a.element, a.run, a.walked) < std::tie(b.element, b.run, b.walked);
+  });
+  m_places.reserve(leaves.size());
+  for (const Leaf& leaf : leaves) m_places.emplace(leaf.node, static_cast<int32_t>(m_places.size()));
+  std::vector<Part> parts;
+  Split(root, parts);
+}
+
+void PaintOrder::Split(VylNode* node, std::vector<Part>& parts) {
+  std::vector<Part> kids;
+  for (VylNode *kid = firstKid(node), *next; kid != nullptr; kid = next) {
+    next = nextKid(kid);  // the parts of a kid come in between
+    Split(kid, kids);
+  }
+  const auto own = m_places.find(node);
+  const int32_t place = own != m_places.end() ? own->second : -1;
+  Part part{node, place, place};
+  const bool splits = node->m_nodeKind == VylNodeInline && place == -1 && node->m_parent != nullptr;
+  for (const Part& kid : kids) {
+    if (splits && part.last != -1 && kid.first != -1 && kid.first != part.last + 1) {
+      VylNode* const rest = makeRest(node);
+      node->m_parent->InsertAfterKid(part.node, rest);
+      parts.push_back(part);
+      part = {rest, -1, -1};
+    }
+    if (part.node != node) part.node->AddToBack(kid.node);
+    if (kid.first == -1) continue;
+    part.first = part.first == -1 ? kid.first : std::min(part.first, kid.first);
+    part.last = std::max(part.last, kid.last);
+  }
+  parts.push_back(part);
+}
+
+int32_t PaintOrder::FirstPlace(const VylNode* node) const {
+  for (const VylNode* each = node; each != nullptr; each = following(each, node))
+    if (const auto found = m_places.find(each); found != m_places.end()) return found->second;
+  return -1;
+}
+
+bool PaintOrder::Continues(const VylNode* node) const {
+  const int32_t place = FirstPlace(node);
+  return place == -1 || place == m_last + 1;
+}
+
+void PaintOrder::Wrote(const VylNode* node, HostElem element) {
+  const auto found = m_places.find(node);
+  if (found == m_places.end()) return;
+  m_last = found->second;
+  if (element != nullptr) m_written.emplace(element, m_last);
+}
+
+void PaintOrder::Restore(HostContent written) const {
+  struct Placed {
+    int32_t place;
+    HostElem element;
+  };
+  const int32_t count = HostContentGetNumElems(written);
+  std::vector<Placed> elements;
+  elements.reserve(static_cast<std::size_t>(count));
+  for (int32_t i = 0; i < count; ++i) {
+    const HostElem element = HostContentGetElem(written, i);
+    int32_t place = -1;
+    std::vector<HostElem> open{element};
+    while (place == -1 && !open.empty()) {
+      const HostElem next = open.back();
+      open.pop_back();
+      if (const auto found = m_written.find(next); found != m_written.end()) place = found->second;
+      if (place != -1 || HostElemGetType(next) != kHostElemContainer) continue;
+      const HostContent inside = HostContainerGetContent(next);
+      for (int32_t k = HostContentGetNumElems(inside) - 1; k >= 0; --k)
+        open.push_back(HostContentGetElem(inside, k));
+    }
+    if (place == -1 && !elements.empty()) place = elements.back().place;
+    elements.push_back({place, element});
+  }
+  const auto earlier = [](const Placed& a, const Placed& b) { return a.place < b.place; };
+  if (std::is_sorted(elements.begin(), elements.end(), earlier)) return;
+  std::stable_sort(elements.begin(), elements.end(), earlier);
+  for (const Placed& each : elements) HostElemAcquire(each.element);
+  for (int32_t i = count - 1; i >= 0; --i) HostContentRemoveElem(written, i);
+  for (int32_t i = 0; i < count; ++i) {
+    HostContentAddElem(written, i - 1, elements[static_cast<std::size_t>(i)].element);
+    HostElemRelease(elements[static_cast<std::size_t>(i)].element);
+  }
+}

@@ -1,0 +1,34 @@
+#pragma once
+#include <unordered_map>
+#include <vector>
+
+#include "host/content.h"
+
+class VylNode;
+
+/// In which order a loaded page was painted.
+///
+/// The structure writer walks the page in reading order. Written like that, a text could end up under the box
+/// that it stands on. Unless a knowledge source has already seen to it, the page write-back makes one of these:
+/// the writer then joins only what was painted in one go, and the finished content is sorted.
+class PaintOrder {
+ public:
+  /// Splits the marked-content nodes below the root whose parts were not painted one after the other.
+  PaintOrder(HostContent loaded, VylNode* root);
+  /// Whether the node's content was painted right after what was written last.
+  bool Continues(const VylNode* node) const;
+  void Wrote(const VylNode* node, HostElem element);
+  void Restore(HostContent written) const;
+
+ private:
+  struct Part {
+    VylNode* node;
+    int32_t first, last;  ///< places of its content; -1 for none
+  };
+  void Split(VylNode* node, std::vector<Part>& parts);
+  int32_t FirstPlace(const VylNode* node) const;
+
+  std::unordered_map<const VylNode*, int32_t> m_places;  ///< of nodes with content, counted from 0
+  std::unordered_map<HostElem, int32_t> m_written;
+  int32_t m_last = -1;
+};
