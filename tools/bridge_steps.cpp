@@ -20,7 +20,10 @@
 // recognition. OUT.pdf may be "-", for nothing.
 //
 //   load, load:N      prints the tree of each page, or of page N, counted from 0
+//   page, page:N      loads each page and writes it back with a structure of its own
+//   replace, replace:N  loads each page and writes it back into the structure that is there
 //   tree              prints the document's structure as it is loaded after the last page
+//   doc               puts the document's structure together from what the pages were written with
 //
 // A page that is refused is named with the reason, and the exit code is then 1.
 
@@ -86,6 +89,17 @@ void print(const VylNode& node, int depth) {
     print(static_cast<const VylNode&>(*kid), depth + 1);
 }
 
+/// What was not written with a page goes, and the pages' structure follows one after the other.
+void keepPageRoots(VylNode& root) {
+  for (auto *kid = static_cast<VylNode*>(root.m_kids.Head()), *next = kid; kid != nullptr; kid = next) {
+    next = static_cast<VylNode*>(kid->Next());
+    if (kid->GetLabel(false) == SL_Atoms::PageRoot_K)
+      root.MergeKid(kid);
+    else
+      delete kid;
+  }
+}
+
 class Steps {
  public:
   explicit Steps(const char* path) : m_document(headless::openDocument(path)) {
@@ -114,6 +128,14 @@ class Steps {
            std::printf("page %d\n", page + 1);
            print(root, 1);
          }},
+        {"page",
+         [this](int32_t page, VylNode&) {
+           if (!m_service->UpdatePage(page, 0)) fail("page " + std::to_string(page + 1) + " is left as it was");
+         }},
+        {"replace",
+         [this](int32_t page, VylNode&) {
+           if (!m_service->ReplacePage(page)) fail("page " + std::to_string(page + 1) + " is left as it was");
+         }},
     };
     if (const auto found = pageSteps.find(name); found != pageSteps.end()) {
       for (int32_t page = 0; page < m_pages; ++page)
@@ -122,6 +144,13 @@ class Steps {
     }
     if (name == "tree") {
       onDocument([](VylNode& root) { print(root, 0); });
+      return true;
+    }
+    if (name == "doc") {
+      onDocument([this](VylNode& root) {
+        keepPageRoots(root);
+        if (!m_service->UpdateDocument(true)) fail("the document's structure is incomplete");
+      });
       return true;
     }
     return false;
