@@ -120,8 +120,7 @@ std::map<std::string, QPDFObjectHandle>& changeNames(ObxObj dict) {
 }
 
 void settle(HostDoc doc) {
-  for (auto& [place, items] : doc->longArrays) doc->handles[place].setArrayFromVector(items);
-  doc->longArrays.clear();
+  settleArrays(doc);
   for (auto& [place, tree] : doc->trees) {
     if (tree.numbersChanged)
       writeNodes(*doc->pdf, tree.dict, "/Nums", tree.numbers,

@@ -8,6 +8,9 @@
 #include <vector>
 
 #include "bridge/kvl_server.h"
+#include "bridge/page_marks.h"
+#include "bridge/parent_tree.h"
+#include "bridge/struct_kids.h"
 #include "headless/install.h"
 #include "host/atoms.h"
 #include "host/frame.h"
@@ -89,16 +92,176 @@ void print(const VylNode& node, int depth) {
     print(static_cast<const VylNode&>(*kid), depth + 1);
 }
 
-/// What was not written with a page goes, and the pages' structure follows one after the other.
-void keepPageRoots(VylNode& root) {
-  for (auto *kid = static_cast<VylNode*>(root.m_kids.Head()), *next = kid; kid != nullptr; kid = next) {
-    next = static_cast<VylNode*>(kid->Next());
-    if (kid->GetLabel(false) == SL_Atoms::PageRoot_K)
-      root.MergeKid(kid);
-    else
-      delete kid;
+/// Marked content that nothing is painted in has no node. Here it gets one, so that the structure stays
+/// whole.
+class EmptyMarks {
+ public:
+  EmptyMarks(VylNode& root, HostContent content, ObxObj page) : m_page(page) {
+    read(content, nullptr, 0);
+    if (m_empty.empty()) return;
+    note(root);
+    for (const HostElem mark : m_empty) {
+      const auto owner = m_nodes.find(OwnerOf(page, PDSMCGetMCID(mark)));
+      const int32_t place = owner == m_nodes.end() ? -1 : PDSMCGetKidID(owner->first, mark, page);
+      if (place < 0) continue;
+      auto* const node = new VylNode;
+      node->m_nodeKind = VylNodeContent;
+      node->m_flags = VylNodeOwnContainer;
+      node->m_storedRole = HostContainerGetTag(mark);
+      node->m_orderKey = place;
+      VylNode& parent = *owner->second;
+      auto* behind = static_cast<VylNode*>(parent.m_kids.Head());
+      while (behind != nullptr && placeOf(*behind, owner->first) < place)
+        behind = static_cast<VylNode*>(behind->Next());
+      if (behind != nullptr)
+        parent.InsertBeforeKid(behind, node);
+      else
+        parent.AddToBack(node);
+    }
   }
-}
+
+ private:
+  /// Whether anything belongs to the marked content around it.
+  bool read(HostContent content, HostElem mark, int depth) {
+    bool painted = false;
+    for (int32_t i = 0, count = HostContentGetNumElems(content); i < count; ++i) {
+      const HostElem element = HostContentGetElem(content, i);
+      m_marks[element] = mark;
+      if (HostElemGetType(element) != kHostElemContainer) {
+        painted = true;
+        continue;
+      }
+      if (depth > 200) return true;
+      const HostContent inside = HostContainerGetContent(element);
+      if (PDSMCGetMCID(element) < 0)
+        painted |= read(inside, mark, depth + 1);
+      else if (!read(inside, element, depth + 1))
+        m_empty.push_back(element);
+    }
+    return painted;
+  }
+
+  void note(VylNode& node) {
+    if (node.m_contentKind == VylCntStructElem) m_nodes.emplace(node.m_object, &node);
+    for (auto* kid = node.m_kids.Head(); kid != nullptr; kid = kid->Next()) note(static_cast<VylNode&>(*kid));
+  }
+
+  int32_t placeOf(const VylNode& kid, ObxObj element) const {
+    if (kid.m_orderKey >= 0 || kid.m_element == nullptr) return kid.m_orderKey;
+    const auto mark = m_marks.find(kid.m_element->m_element);
+    return mark == m_marks.end() || mark->second == nullptr ? -1
+                                                            : PDSMCGetKidID(element, mark->second, m_page);
+  }
+
+  ObxObj m_page;
+  std::map<HostElem, HostElem> m_marks;  ///< of each page element, the numbered container around it
+  std::vector<HostElem> m_empty;
+  std::map<ObxObj, VylNode*, ObxObjLess> m_nodes;
+};
+
+/// Which element each new one stands for.
+///
+/// Page by page the structure is written anew, with copies of what is above it; in the engine the knowledge
+/// sources then build the document from that. Here nothing is recognised, so every element goes back to where
+/// the document had it: parts of one paragraph, or of the whole document, become one again, and elements that
+/// have no content keep their place between the others.
+class Origins {
+ public:
+  /// The structure elements below the page's root, in the order in which they will be written.
+  static std::vector<ObxObj> Of(const VylNode& root) {
+    std::vector<ObxObj> elements;
+    collect(root, elements);
+    return elements;
+  }
+
+  void PageWritten(const std::vector<ObxObj>& old, ObxObj pageRoot) {
+    std::vector<ObxObj> elements;
+    collect(pageRoot, elements);
+    if (elements.size() != old.size()) return;
+    for (std::size_t i = 0; i < old.size(); ++i)
+      if (hostIs(old[i], kHostDict)) m_old[elements[i]] = old[i];
+  }
+
+  /// Dissolves the page roots of the document's tree.
+  void Assemble(VylNode& root) {
+    m_nodes.clear();
+    std::vector<VylNode*> pages;
+    for (VylNode* kid = first(root); kid != nullptr; kid = next(*kid))
+      if (kid->GetLabel(false) == SL_Atoms::PageRoot_K)
+        pages.push_back(kid);
+      else
+        note(*kid);
+    for (VylNode* page : pages) {
+      join(root, *page);
+      delete page;
+    }
+    if (!m_old.empty()) return;
+    // Nothing is known of the pages: what was not written with one goes.
+    for (const auto& [object, node] : m_nodes)
+      if (node->m_parent == &root) delete node;
+  }
+
+ private:
+  static VylNode* first(const VylNode& node) { return static_cast<VylNode*>(node.m_kids.Head()); }
+  static VylNode* next(const VylNode& node) { return static_cast<VylNode*>(node.Next()); }
+
+  static void collect(const VylNode& node, std::vector<ObxObj>& elements) {
+    for (const VylNode* kid = first(node); kid != nullptr; kid = next(*kid)) {
+      if (kid->m_nodeKind == VylNodeStruct) elements.push_back(kid->m_object);
+      collect(*kid, elements);
+    }
+  }
+  static void collect(ObxObj element, std::vector<ObxObj>& elements) {
+    for (int32_t i = 0, count = StructElemGetNumKids(element); i < count; ++i) {
+      const ObxObj kid = PDSElementGetKidPrivate(element, i);
+      if (!ObxObjIsPDSElement(kid)) continue;
+      elements.push_back(kid);
+      collect(kid, elements);
+    }
+  }
+
+  void note(VylNode& node) {
+    if (node.m_contentKind == VylCntStructElem) m_nodes[node.m_object] = &node;
+    for (VylNode* kid = first(node); kid != nullptr; kid = next(*kid)) note(*kid);
+  }
+
+  /// The node of the element that this one stands for, when it hangs below the parent.
+  VylNode* home(const VylNode& node, const VylNode& parent) const {
+    if (node.m_contentKind != VylCntStructElem) return nullptr;
+    auto old = m_old.find(node.m_object);
+    for (auto older = old; older != m_old.end(); older = m_old.find(old->second)) old = older;
+    const auto found = old != m_old.end() ? m_nodes.find(old->second) : m_nodes.end();
+    return found != m_nodes.end() && found->second->m_parent == &parent ? found->second : nullptr;
+  }
+
+  /// Moves the kids of a part to the whole: elements to their place, the rest beside them.
+  void join(VylNode& whole, VylNode& part) {
+    VylNode* last = nullptr;
+    for (VylNode *kid = first(part), *after = nullptr; kid != nullptr; kid = after) {
+      after = next(*kid);
+      if (VylNode* const known = home(*kid, whole)) {
+        join(*known, *kid);
+        delete kid;
+        last = known;
+        continue;
+      }
+      VylNode* before = nullptr;
+      for (const VylNode* other = after; last == nullptr && before == nullptr && other != nullptr;
+           other = next(*other))
+        before = home(*other, whole);
+      if (last != nullptr)
+        whole.InsertAfterKid(last, kid);
+      else if (before != nullptr)
+        whole.InsertBeforeKid(before, kid);
+      else
+        whole.AddToBack(kid);
+      last = kid;
+    }
+  }
+
+  std::map<ObxObj, ObxObj, ObxObjLess> m_old;
+  std::map<ObxObj, VylNode*, ObxObjLess> m_nodes;  ///< of the old structure
+};
 
 class Steps {
  public:
@@ -129,8 +292,14 @@ class Steps {
            print(root, 1);
          }},
         {"page",
-         [this](int32_t page, VylNode&) {
-           if (!m_service->UpdatePage(page, 0)) fail("page " + std::to_string(page + 1) + " is left as it was");
+         [this](int32_t page, VylNode& root) {
+           const zqPageWindow& window = *m_session->m_page.GetPageWindow(page);
+           hostTry([&] { EmptyMarks(root, window.m_content, HostPageGetObj(window.m_hostPage.page)); });
+           const std::vector<ObxObj> elements = Origins::Of(root);
+           if (m_service->UpdatePage(page, 0))
+             m_origins.PageWritten(elements, pageRoot(page));
+           else
+             fail("page " + std::to_string(page + 1) + " is left as it was");
          }},
         {"replace",
          [this](int32_t page, VylNode&) {
@@ -148,7 +317,7 @@ class Steps {
     }
     if (name == "doc") {
       onDocument([this](VylNode& root) {
-        keepPageRoots(root);
+        m_origins.Assemble(root);
         if (!m_service->UpdateDocument(true)) fail("the document's structure is incomplete");
       });
       return true;
@@ -167,6 +336,16 @@ class Steps {
                  reason);
     QuorUtils::ClearQuorvelError();
     m_failed = true;
+  }
+
+  ObxObj pageRoot(int32_t page) const {
+    ObxObj root, element = HostObjNewNull();
+    if (!HostStructTreeGetRoot(m_document, &root)) return element;
+    for (const uint32_t revision : {uint32_t{0}, kNewStructureRevision}) {
+      const std::string label = PageRootLabel(page, revision);
+      if (HostStructTreeRootFindByID(root, label.data(), static_cast<int32_t>(label.size()), &element)) break;
+    }
+    return element;
   }
 
   void onPage(int32_t page, const std::function<void(int32_t, VylNode&)>& step) {
@@ -199,6 +378,7 @@ class Steps {
   zqSessionData* m_session = nullptr;
   std::unique_ptr<VylKvlSrv> m_service;
   int32_t m_pages = 0;
+  Origins m_origins;
   bool m_failed = false;
 };
 

@@ -16,8 +16,8 @@
 
 using namespace SL_Atoms;
 
-// Writing the document's structure back. It gets a new tree, made from the nodes; pages that this program could
-// not write keep their part of the old one.
+// Writing the document's structure back. It gets a new tree, made from the nodes; pages that this program
+// could not write keep their part of the old one.
 
 namespace {
 
@@ -42,7 +42,8 @@ class Leftovers {
     if (m_elements.empty()) return;
     std::vector<ObxObj> tops;
     for (int32_t i = 0, count = StructElemGetNumKids(m_oldRoot); i < count; ++i)
-      if (const ObxObj kid = PDSElementGetKidPrivate(m_oldRoot, i); m_elements.contains(kid)) tops.push_back(kid);
+      if (const ObxObj kid = PDSElementGetKidPrivate(m_oldRoot, i); m_elements.contains(kid))
+        tops.push_back(kid);
     for (const ObxObj element : m_elements) Prune(element);
 
     std::vector<int32_t> pages;  // the furthest page up to each kid of the new root

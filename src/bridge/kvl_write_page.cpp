@@ -6,6 +6,7 @@
 #include "bridge/old_tags.h"
 #include "bridge/page_content.h"
 #include "bridge/page_generator.h"
+#include "bridge/page_loader.h"
 #include "bridge/page_marks.h"
 #include "bridge/paint_order.h"
 #include "bridge/parent_tree.h"
@@ -23,19 +24,6 @@ using namespace SL_Atoms;
 // Writing pages back. A page's old content and structure go only when the new ones are complete.
 
 namespace {
-
-/// Keeps time for the scope's length.
-class Timed {
- public:
-  Timed(VylKvlSrv& service, const char* label) : m_service(service), m_label(label) { service.StartTiming(label); }
-  ~Timed() { m_service.FinishTiming(m_label); }
-  Timed(const Timed&) = delete;
-  Timed& operator=(const Timed&) = delete;
-
- private:
-  VylKvlSrv& m_service;
-  const char* m_label;
-};
 
 void setId(ObxObj element, const std::string& id) {
   HostStructElemSetID(element, id.data(), static_cast<int32_t>(id.size()));
@@ -79,7 +67,7 @@ struct Written : _t_VylPDEPage {
 }  // namespace
 
 void VylKvlSrv::SetUpStructureForPages() {
-  const Timed timed(*this, "SetUpStructureForPages (vylarium)");
+  const VylTimed timed(*this, "SetUpStructureForPages (vylarium)");
   if (!HostStructTreeGetRoot(m_document, &m_treeRoot))
     HostStructTreeRootCreate(m_document, &m_treeRoot);
   else if (m_setUp)
@@ -88,7 +76,8 @@ void VylKvlSrv::SetUpStructureForPages() {
   for (int32_t page = 0, count = HostDocGetPageCount(m_document); page < count; ++page) {
     const std::string label = PageRootLabel(page, m_revision);
     ObxObj known;
-    if (HostStructTreeRootFindByID(m_treeRoot, label.data(), static_cast<int32_t>(label.size()), &known)) continue;
+    if (HostStructTreeRootFindByID(m_treeRoot, label.data(), static_cast<int32_t>(label.size()), &known))
+      continue;
     const ObxObj element = newPageRoot(m_document);
     setId(element, label);
     HostStructTreeRootInsertKid(m_treeRoot, element, end++);
@@ -96,7 +85,7 @@ void VylKvlSrv::SetUpStructureForPages() {
 }
 
 void VylKvlSrv::ScrubPageStructure(HostPage page) {
-  const Timed timed(*this, "ScrubPageStructure (vylarium)");
+  const VylTimed timed(*this, "ScrubPageStructure (vylarium)");
   OldTags tags;
   tags.SetAside(page, m_objectRefs.get());
   tags.Drop(Kids());
@@ -109,15 +98,15 @@ bool VylKvlSrv::EndPageWrite(int32_t page, bool done) {
 }
 
 bool VylKvlSrv::StorePage(HostPage page, const _t_VylPDEPage& written, const PaintOrder* order) {
-  const Timed timed(*this, "PDPageSetFromPDEPage (vylarium)");
+  const VylTimed timed(*this, "PDPageSetFromPDEPage (vylarium)");
   return (order == nullptr || HostGuarded([&] { order->Restore(written.content); })) &&
          PDPageSetFromPDEPage(page, written);
 }
 
 bool VylKvlSrv::UpdatePage(int32_t page, uint32_t flags) {
   zqPageWindow* const window = Window(page);
-  if (window == nullptr || m_hasCallbacks || window->m_root == nullptr || window->m_hostPage.page == nullptr ||
-      window->m_content == nullptr) {
+  if (window == nullptr || m_hasCallbacks || window->m_root == nullptr ||
+      window->m_hostPage.page == nullptr || window->m_content == nullptr) {
     m_status = VylInternalFailure;
     return false;
   }
@@ -156,7 +145,7 @@ bool VylKvlSrv::UpdatePage(int32_t page, uint32_t flags) {
     record.objectRefs = m_objectRefs.get();
     record.order = order.get();
     record.replaced = &replaced;
-    const Timed timed(*this, "CreatePageStructureForNodes (vylarium)");
+    const VylTimed timed(*this, "CreatePageStructureForNodes (vylarium)");
     stored = writeKids(record, window->m_root,
                        [&](const _t_CreateStruct& each) {
                          return CreatePageStructureForNodes(each, false, flags == 0);
@@ -180,7 +169,7 @@ bool VylKvlSrv::UpdatePage(int32_t page, uint32_t flags) {
   }
 
   const bool tidied = HostGuarded([&] {
-    const Timed timed(*this, "ScrubPageStructure (vylarium)");
+    const VylTimed timed(*this, "ScrubPageStructure (vylarium)");
     tags.Drop(Kids());
     ObxObj old;
     int32_t place = -1;
@@ -246,9 +235,10 @@ bool VylKvlSrv::ReplacePage(int32_t page) {
     record.classes = &classes;
     record.objectRefs = m_objectRefs.get();
     record.order = order.get();
-    const Timed timed(*this, "CreatePageStructureForNodes (vylarium)");
-    stored = writeKids(record, window->m_root,
-                       [](const _t_CreateStruct& each) { return CreatePageStructureForNodes(each, true, true); }) &&
+    const VylTimed timed(*this, "CreatePageStructureForNodes (vylarium)");
+    stored = writeKids(
+                 record, window->m_root,
+                 [](const _t_CreateStruct& each) { return CreatePageStructureForNodes(each, true, true); }) &&
              StorePage(held.page, content, order.get());
   });
   Kids().Clear();
@@ -290,12 +280,12 @@ bool VylKvlSrv::UpdatePageInMem(int32_t page) {
     record.order = (window->m_properties & zqPageOrderEnsured) == 0 ? &order : nullptr;
     record.callbacks = *m_callbacks;
     {
-      const Timed timed(*this, "CreateTempPageStructureForNodes (vylarium)");
+      const VylTimed timed(*this, "CreateTempPageStructureForNodes (vylarium)");
       if (!writeKids(record, window->m_root, CreateTempPageStructureForNodes)) return;
     }
     if (record.order != nullptr) order.Restore(content.content);
     if (m_callbacks->takeStreams != nullptr) {
-      const Timed timed(*this, "ObxStreamFromPDEPage (vylarium)");
+      const VylTimed timed(*this, "ObxStreamFromPDEPage (vylarium)");
       ObxObj stream, resources;
       if (!ObxStreamFromPDEPage(content, &stream, &resources)) return;
       m_callbacks->takeStreams(&stream, &resources, m_callbacks->client);

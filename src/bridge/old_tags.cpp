@@ -48,7 +48,8 @@ void OldTags::Drop(KidIndex& kids) {
 
   for (const Key& object : m_objects) {
     // A key that leads elsewhere belongs to somebody else.
-    if (!hostIs(object.element, kHostDict) || hostIs(OBJGetOBJR(object.element, object.dict), kHostNull)) continue;
+    if (!hostIs(object.element, kHostDict) || hostIs(OBJGetOBJR(object.element, object.dict), kHostNull))
+      continue;
     const ObxObj newObjectKey = HostDictGet(object.dict, StructParent_K);
     HostDictPut(object.dict, StructParent_K, object.value);
     StructElementRemoveOBJ(object.element, object.dict);

@@ -31,7 +31,8 @@ ObxObj VylPageGenerator::createElementNode(VylNode* node, ObxObj parent) {
   node->m_flags &= ~uint32_t{VylNodeNeedsPlace};
   if (node->m_kids.Head() == nullptr && (node->m_flags & VylNodeKeepEmpty) == 0) return HostObjNewNull();
   noteRole(node);
-  const bool replaces = hostIs(node->m_object, kHostDict) && ObxDictGetTypeEntry(node->m_object) == StructElem_K;
+  const bool replaces =
+      hostIs(node->m_object, kHostDict) && ObxDictGetTypeEntry(node->m_object) == StructElem_K;
   const ObxObj source = replaces ? node->m_object : HostObjNewNull();
   const ObxObj element = m_callbacks.makeElement(node->GetLabel(false), &source, m_callbacks.client);
   if (node->GetNumClasses() > 0) moveClasses(node, element);
@@ -47,7 +48,8 @@ bool VylPageGenerator::createOBJNode(VylNode* node, ObxObj* out) {
   const bool referred = node->m_parent != nullptr && node->m_parent->m_nodeKind == VylNodeStruct;
   const ObxObj object = referred ? node->m_object : HostObjNewNull();
   if (out != nullptr) *out = object;
-  if ((!hostIs(object, kHostDict) && !hostIs(object, kHostStreamObj)) || !hostIs(node->m_parent->m_object, kHostDict))
+  if ((!hostIs(object, kHostDict) && !hostIs(object, kHostStreamObj)) ||
+      !hostIs(node->m_parent->m_object, kHostDict))
     return false;
   m_callbacks.addObject(&node->m_parent->m_object, &object, kLast, m_callbacks.client);
   return true;
@@ -70,7 +72,8 @@ void VylPageGenerator::moveAttributes(VylNode* node, ObxObj element) {
     const auto pass = [&](HostAtom from, HostAtom owner) {
       node->EnumAttributes(
           [&](HostAtom key, ObxObj value) {
-            if (!hostIs(value, kHostNull)) m_callbacks.setAttribute(&element, key, owner, &value, m_callbacks.client);
+            if (!hostIs(value, kHostNull))
+              m_callbacks.setAttribute(&element, key, owner, &value, m_callbacks.client);
             return true;
           },
           from);
@@ -93,4 +96,6 @@ bool VylPageGenerator::moveClasses(VylNode* node, ObxObj) {
   return true;
 }
 
-bool VylPageGenerator::validatePDSElement(ObxObj object) { return ObxDictGetIfKnown(object, StructureType_K, nullptr); }
+bool VylPageGenerator::validatePDSElement(ObxObj object) {
+  return ObxDictGetIfKnown(object, StructureType_K, nullptr);
+}

@@ -4,6 +4,7 @@
 #include <tuple>
 #include <utility>
 
+#include "bridge/struct_kids.h"
 #include "host/atoms.h"
 #include "host/dict_access.h"
 #include "host/object_read.h"
@@ -29,21 +30,33 @@ VylNode* following(const VylNode* node, const VylNode* root) {
   return node == root ? nullptr : nextKid(node);
 }
 
-std::unordered_map<HostElem, int32_t> numberElements(HostContent content) {
-  std::unordered_map<HostElem, int32_t> numbers;
-  std::vector<std::pair<HostContent, int32_t>> open{{content, 0}};
+struct Found {
+  int32_t number;
+  HostElem mark;
+};
+
+std::unordered_map<HostElem, Found> findElements(HostContent content) {
+  std::unordered_map<HostElem, Found> elements;
+  struct Level {
+    HostContent content;
+    int32_t next;
+    HostElem mark;
+  };
+  std::vector<Level> open{{content, 0, nullptr}};
   while (!open.empty()) {
-    auto& [inside, next] = open.back();
-    if (next >= HostContentGetNumElems(inside)) {
+    const Level now = open.back();
+    if (now.next >= HostContentGetNumElems(now.content)) {
       open.pop_back();
       continue;
     }
-    const HostElem element = HostContentGetElem(inside, next++);
-    numbers.emplace(element, static_cast<int32_t>(numbers.size()));
+    ++open.back().next;
+    const HostElem element = HostContentGetElem(now.content, now.next);
+    elements.emplace(element, Found{static_cast<int32_t>(elements.size()), now.mark});
     if (HostElemGetType(element) != kHostElemContainer) continue;
-    if (const HostContent nested = HostContainerGetContent(element)) open.emplace_back(nested, 0);
+    if (const HostContent nested = HostContainerGetContent(element))
+      open.push_back({nested, 0, PDSMCGetMCID(element) >= 0 ? element : now.mark});
   }
-  return numbers;
+  return elements;
 }
 
 /// A node for the rest of a marked-content node. A text that replaces the content stays with the first part.
@@ -68,28 +81,32 @@ VylNode* makeRest(const VylNode* node) {
 }  // namespace
 
 PaintOrder::PaintOrder(HostContent loaded, VylNode* root) {
-  const auto numbers = numberElements(loaded);
+  const auto elements = findElements(loaded);
   struct Leaf {
     int32_t element, run, walked;
     const VylNode* node;
+    HostElem mark;
   };
   std::vector<Leaf> leaves;
   for (const VylNode* node = root; node != nullptr; node = following(node, root)) {
     if (!hasContent(node)) continue;
-    const auto found = numbers.find(node->m_element->m_element);
-    const auto walked = static_cast<int32_t>(leaves.size());
-    if (found != numbers.end())
-      leaves.push_back({found->second, node->m_element->m_first, walked, node});
-    else if (leaves.empty())  // new content goes with what stands before it in the tree
-      leaves.push_back({-1, 0, walked, node});
-    else
-      leaves.push_back({leaves.back().element, leaves.back().run, walked, node});
+    const auto found = elements.find(node->m_element->m_element);
+    // New content goes with what stands before it in the tree.
+    Leaf leaf = leaves.empty() ? Leaf{-1, 0, 0, nullptr, nullptr} : leaves.back();
+    if (found != elements.end())
+      leaf = {found->second.number, node->m_element->m_first, 0, nullptr, found->second.mark};
+    leaf.walked = static_cast<int32_t>(leaves.size());
+    leaf.node = node;
+    leaves.push_back(leaf);
   }
   std::sort(leaves.begin(), leaves.end(), [](const Leaf& a, const Leaf& b) {
     return std::tie(a.element, a.run, a.walked) < std::tie(b.element, b.run, b.walked);
   });
   m_places.reserve(leaves.size());
-  for (const Leaf& leaf : leaves) m_places.emplace(leaf.node, static_cast<int32_t>(m_places.size()));
+  for (const Leaf& leaf : leaves) {
+    m_places.emplace(leaf.node, static_cast<int32_t>(m_marks.size()));
+    m_marks.push_back(leaf.mark);
+  }
   std::vector<Part> parts;
   Split(root, parts);
 }
@@ -127,7 +144,9 @@ int32_t PaintOrder::FirstPlace(const VylNode* node) const {
 
 bool PaintOrder::Continues(const VylNode* node) const {
   const int32_t place = FirstPlace(node);
-  return place == -1 || place == m_last + 1;
+  if (place == -1) return true;
+  const auto mark = [&](int32_t at) { return m_marks[static_cast<std::size_t>(at)]; };
+  return place == m_last + 1 && mark(place) == (m_last == -1 ? nullptr : mark(m_last));
 }
 
 void PaintOrder::Wrote(const VylNode* node, HostElem element) {

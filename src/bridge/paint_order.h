@@ -15,7 +15,7 @@ class PaintOrder {
  public:
   /// Splits the marked-content nodes below the root whose parts were not painted one after the other.
   PaintOrder(HostContent loaded, VylNode* root);
-  /// Whether the node's content was painted right after what was written last.
+  /// Whether the node's content was painted right after what was written last, within the same marked content.
   bool Continues(const VylNode* node) const;
   void Wrote(const VylNode* node, HostElem element);
   void Restore(HostContent written) const;
@@ -29,6 +29,7 @@ class PaintOrder {
   int32_t FirstPlace(const VylNode* node) const;
 
   std::unordered_map<const VylNode*, int32_t> m_places;  ///< of nodes with content, counted from 0
+  std::vector<HostElem> m_marks;  ///< by place: the numbered container that held the content; null for none
   std::unordered_map<HostElem, int32_t> m_written;
   int32_t m_last = -1;
 };

@@ -182,7 +182,8 @@ bool VylStructWriter::createOBJNode(VylNode* node, ObxObj* out) {
   ObxObj page = HostDictGet(object, Page_K), old = HostObjNewNull();
   const bool known = ObxObjRefdInStructure(object);
   if (known) HostStructElemGetParent(object, &old);
-  if (!hostIs(page, kHostDict) && hostIs(old, kHostDict)) page = HostDictGet(OBJGetOBJR(old, object), PDSPage_K);
+  if (!hostIs(page, kHostDict) && hostIs(old, kHostDict))
+    page = HostDictGet(OBJGetOBJR(old, object), PDSPage_K);
   if (!hostIs(page, kHostDict) && m_page != nullptr) page = HostPageGetObj(m_page);
   if (!hostIs(page, kHostDict)) return false;  // what refers to it now is better than nothing
   if (known) StructElementRemoveOBJ(object);

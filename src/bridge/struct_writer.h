@@ -15,11 +15,11 @@ struct _t_CreateStruct {
   HostContent content = nullptr;        ///< receives the page content; null for the document's structure
   HostContent loadedContent = nullptr;  ///< the page's content as it was loaded
   HostDoc document = nullptr;
-  HostPage page = nullptr;            ///< null for the document's structure
-  VylRoleEntries* roles = nullptr;    ///< receives the types that stand for a standard one; may be null
-  VylClassSet* classes = nullptr;     ///< receives the classes written; may be null
-  OBJRManager* objectRefs = nullptr;  ///< may be null
-  PaintOrder* order = nullptr;        ///< null when the tree already keeps the order of painting
+  HostPage page = nullptr;                  ///< null for the document's structure
+  VylRoleEntries* roles = nullptr;          ///< receives the types that stand for a standard one; may be null
+  VylClassSet* classes = nullptr;           ///< receives the classes written; may be null
+  OBJRManager* objectRefs = nullptr;        ///< may be null
+  PaintOrder* order = nullptr;              ///< null when the tree already keeps the order of painting
   std::vector<ObxObj>* replaced = nullptr;  ///< receives the elements that new ones stand for; may be null
   zqStructLibProcessCallbacks callbacks{};
 };
@@ -56,8 +56,8 @@ class VylStructWriter {
   virtual bool createOBJNode(VylNode* node, ObxObj* object);
   virtual bool createContentForNode(VylNode* node, HostContent content);
   virtual bool createMCContainerForNode(VylNode* node, HostContent content, HostElem* container);
-  /// The container that the node's content goes into: one of the nearest structure element above it, or marked
-  /// content on the way there. Null when there is neither. True when one was made.
+  /// The container that the node's content goes into: one of the nearest structure element above it, or
+  /// marked content on the way there. Null when there is neither. True when one was made.
   virtual bool getContainerForContent(VylNode* ancestor, VylNode* node, HostContent content,
                                       HostElem* container);
   /// The same, and a container with the tag inside it.

@@ -53,7 +53,8 @@ VylCntType typeOfElement(HostElem element) {
 /// Just behind the artifact that came before: its number and about a hundredth.
 HostFixed placeBehind(int32_t id) {
   constexpr int64_t hundredth = 0x28F;
-  return static_cast<HostFixed>(std::clamp<int64_t>(int64_t{id} * kHostFixedOne + hundredth, INT32_MIN, INT32_MAX));
+  return static_cast<HostFixed>(
+      std::clamp<int64_t>(int64_t{id} * kHostFixedOne + hundredth, INT32_MIN, INT32_MAX));
 }
 
 }  // namespace

@@ -73,13 +73,16 @@ bool sameDash(const HostDashPattern& a, const HostDashPattern& b) {
 bool sameState(const HostGState& a, const HostGState& b) {
   if (a.flags != b.flags) return false;
   const auto differ = [&](uint32_t flag, bool same) { return (a.flags & flag) != 0 && !same; };
-  return !differ(kHostFillSpace, a.fill.space == b.fill.space) && !differ(kHostFillColor, sameColor(a.fill, b.fill)) &&
+  return !differ(kHostFillSpace, a.fill.space == b.fill.space) &&
+         !differ(kHostFillColor, sameColor(a.fill, b.fill)) &&
          !differ(kHostStrokeSpace, a.stroke.space == b.stroke.space) &&
-         !differ(kHostStrokeColor, sameColor(a.stroke, b.stroke)) && !differ(kHostDash, sameDash(a.dash, b.dash)) &&
+         !differ(kHostStrokeColor, sameColor(a.stroke, b.stroke)) &&
+         !differ(kHostDash, sameDash(a.dash, b.dash)) &&
          !differ(kHostLineWidth, a.lineWidth == b.lineWidth) &&
-         !differ(kHostMiterLimit, a.miterLimit == b.miterLimit) && !differ(kHostFlatness, a.flatness == b.flatness) &&
-         !differ(kHostLineCap, a.lineCap == b.lineCap) && !differ(kHostLineJoin, a.lineJoin == b.lineJoin) &&
-         !differ(kHostIntent, a.intent == b.intent) && !differ(kHostExtGState, a.extGState == b.extGState);
+         !differ(kHostMiterLimit, a.miterLimit == b.miterLimit) &&
+         !differ(kHostFlatness, a.flatness == b.flatness) && !differ(kHostLineCap, a.lineCap == b.lineCap) &&
+         !differ(kHostLineJoin, a.lineJoin == b.lineJoin) && !differ(kHostIntent, a.intent == b.intent) &&
+         !differ(kHostExtGState, a.extGState == b.extGState);
 }
 
 /// Where strokes shine through, two that cross look different from one.
@@ -103,7 +106,8 @@ bool carriesLayer(HostElem element, ObxObj membership) {
     HostImageElemGetObj(element, &drawn);
   else if (kind == kHostElemForm || kind == kHostElemXObject)
     HostFormElemGetObj(element, &drawn);
-  return hostIs(drawn, kHostStreamObj) && HostObjEqual(HostDictGet(HostStreamGetDict(drawn), OC_K), membership);
+  return hostIs(drawn, kHostStreamObj) &&
+         HostObjEqual(HostDictGet(HostStreamGetDict(drawn), OC_K), membership);
 }
 
 /// Whether the node's clip comes from the node above and is to be marked as such.
@@ -166,6 +170,8 @@ bool VylStructWriter::createMCContainerForNode(VylNode* node, HostContent conten
 }
 
 bool VylStructWriter::mayJoin(HostElem container, VylNode* node, HostContent content) const {
+  if (m_order != nullptr && node->m_element == nullptr && (node->m_flags & VylNodeOwnContainer) != 0)
+    return false;
   const int32_t count = content == nullptr || container == nullptr ? 0 : HostContentGetNumElems(content);
   return count > 0 && HostContentGetElem(content, count - 1) == container &&
          (m_order == nullptr || m_order->Continues(node));
@@ -185,7 +191,8 @@ void VylStructWriter::adoptContainer(VylNode* elementNode, VylNode* node, HostEl
   const ObxObj element = elementNode->m_object;
   m_currentContainer = container;
   HostContainerSetTag(container, HostStructElemGetType(element));
-  HostStructElemAddKidMC(element, HostPageGetObj(m_page), container, PDSElementGetInsertPoint(element, node) - 1);
+  HostStructElemAddKidMC(element, HostPageGetObj(m_page), container,
+                         PDSElementGetInsertPoint(element, node) - 1);
   m_state.AddPDSMC(container);
 }
 
@@ -333,7 +340,8 @@ bool VylStructWriter::createContentForNode(VylNode* node, HostContent content) {
   }
 }
 
-void VylStructWriter::addElement(VylNode* node, HostContent content, HostElem element, bool copy, HostClip clip) {
+void VylStructWriter::addElement(VylNode* node, HostContent content, HostElem element, bool copy,
+                                 HostClip clip) {
   const HostElem added =
       PDEContentAddElemAndClip(content, element, copy, clip, m_currentClip, m_clipWork, inheritsClip(node));
   if (HostElemGetType(added) == kHostElemPath) m_lastPath = added;
@@ -416,8 +424,8 @@ bool VylStructWriter::writeText(VylNode* node, HostContent content) {
     HostFontGetObj(font, &dict);
     if (node->m_session != nullptr && HostObjGetDoc(dict) == m_objDoc)
       if (const HostFont known = node->m_session->m_doc.GetPDEFont(dict)) font = known;
-    HostTextElemAdd(text, kHostByRun, HostTextElemGetNumRuns(text), codes.data(), bytes, font, &state, sizeof state,
-                    &textState, sizeof textState, &matrix, &textMatrix);
+    HostTextElemAdd(text, kHostByRun, HostTextElemGetNumRuns(text), codes.data(), bytes, font, &state,
+                    sizeof state, &textState, sizeof textState, &matrix, &textMatrix);
   }
   if (m_lastText == nullptr && HostTextElemGetNumRuns(text) > 0)
     addElement(node, content, made.Keep(), false, clip);
