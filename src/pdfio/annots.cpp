@@ -92,16 +92,18 @@ std::vector<ObxObj> AppearancesOf(const std::vector<ObxObj>& chain) {
 }  // namespace
 
 bool zqPDFData::GetAnnotData(zqCSO* object, ObxObj dict, VylCntType kind) {
-  if (!hostIs(dict, kHostDict)) return false;
+  if (!hostIs(dict, kHostDict)) return Refuse("no annotation", dict);
   const ObxObj annotation = HostAnnotFromObj(dict);
-  if (HostAnnotGetSubtype(annotation) == kHostNoAtom) return false;
+  if (HostAnnotGetSubtype(annotation) == kHostNoAtom) return Refuse("an annotation without a kind", dict);
 
   HostRect box{};
   HostAnnotGetRect(annotation, &box);
   zqRect rect = PDFtoCSC(box);
   const HostOCMD membership = HostAnnotGetOC(annotation);
   const bool visible = membership == nullptr || HostOCIsVisible(membership, HostOCGetContext(m_doc)) != 0;
-  if (!object->SetOptionalContent(membership, visible)) return false;
+  if (!object->SetOptionalContent(membership, visible)) {
+    return Refuse("a layer that the page cannot keep", dict);
+  }
   if (membership != nullptr) object->m_ocFromObject = true;
 
   if (rect.Width() < 1) rect.right = zqClampCoord(int64_t{rect.left} + 1);
@@ -148,13 +150,17 @@ bool zqPDFData::GetQuadPoints(zqAnnot& annot, ObxObj dict) {
   const ObxObj numbers = HostDictGet(dict, SL_Atoms::QuadPoints_K);
   if (annot.m_kind == zqAnnotLink && hostIs(numbers, kHostNull)) return true;
   const int32_t count = hostArrayLength(numbers);
-  if (!hostIs(numbers, kHostArray) || count % 8 != 0) return false;
+  if (!hostIs(numbers, kHostArray) || count % 8 != 0) {
+    return Refuse("an annotation without whole quadrilaterals", dict);
+  }
   if (!annot.SetQuadPointSize(static_cast<uint32_t>(count / 8))) return false;
   zqOutline outline;
   for (int32_t i = 0; i < count; i += 8) {
     HostFixed n[8];
     for (int32_t k = 0; k < 8; ++k) {
-      if (!ReadNumber(HostArrayGet(numbers, i + k), n[k])) return false;
+      if (!ReadNumber(HostArrayGet(numbers, i + k), n[k])) {
+        return Refuse("a quadrilateral of something else than numbers", dict);
+      }
     }
     const HostQuad quad{{n[0], n[1]}, {n[2], n[3]}, {n[4], n[5]}, {n[6], n[7]}};
     if (!annot.SetQuadPoint(static_cast<uint32_t>(i / 8), PDFtoCSC(quad.topLeft), PDFtoCSC(quad.topRight),
@@ -229,7 +235,9 @@ bool zqPDFData::GetWidgetData(zqAnnot& annot, ObxObj widget) {
   }
 
   if (annot.m_kind != zqAnnotCheckBox && annot.m_kind != zqAnnotRadioButton) return true;
-  if (!GetAnnotExportValueString(widget, annot.m_exportValue, false)) return false;
+  if (!GetAnnotExportValueString(widget, annot.m_exportValue, false)) {
+    return Refuse("a button whose value is not among those of its field", widget);
+  }
   annot.m_hasExportValue = true;
   annot.SetModified(false);
   return true;

@@ -60,6 +60,20 @@ bool HasDict(ObxObj stream) {
 
 }  // namespace
 
+bool zqPDFData::Refuse(const char* reason, ObxObj object) {
+  m_refusal = "page " + std::to_string(m_page + 1) + ", object " + std::to_string(HostObjGetID(object)) +
+              ": " + reason;
+  return false;
+}
+
+bool zqPDFData::Refuse(const char* reason, HostElem element) {
+  HostRect box{};
+  HostElemGetBBox(element, &box);
+  m_refusal = "page " + std::to_string(m_page + 1) + ", at " + std::to_string(box.left / kHostFixedOne) +
+              " " + std::to_string(box.bottom / kHostFixedOne) + ": " + reason;
+  return false;
+}
+
 zqCSOType zqPDFData::GetContainerType(const char* tag) {
   static constexpr struct {
     const char* tag;
@@ -140,7 +154,7 @@ bool zqPDFData::GetGraphicData(zqGraphic* graphic, HostElem path) {
 
   std::vector<int32_t> words;
   bool empty = true;
-  if (!GetPathData(path, words, empty)) return false;
+  if (!GetPathData(path, words, empty)) return Refuse("no memory for a path", path);
   if (empty) {
     g.ReleaseData();
     g.m_dataReleased = true;
@@ -150,7 +164,9 @@ bool zqPDFData::GetGraphicData(zqGraphic* graphic, HostElem path) {
   const bool rectangular = GetClip(&g, path);
   const zqCSOType type = zqGraphic::CheckPathType(words, g.m_filled, pen.width, pen.buttCap, &g);
   // Under a clip of another shape every path is a plain graphic.
-  if (!g.IsOfType(type) && (rectangular || !g.IsOfType(zqTypeGraphic))) return false;
+  if (!g.IsOfType(type) && (rectangular || !g.IsOfType(zqTypeGraphic))) {
+    return Refuse("a path is not what it was taken for", path);
+  }
   g.SetData(std::move(words));
 
   const auto point = [&g](size_t i) { return zqPoint(g.m_data[i], g.m_data[i + 1]); };
@@ -211,7 +227,7 @@ bool zqPDFData::GetImageData(zqImage* image, bool isShading, HostElem element) {
     image->m_mask = (attrs.flags & (kHostImageIsMask | kHostImageHasMask | kHostImageHasColorKey)) != 0;
     image->m_width = attrs.width;
     image->m_height = attrs.height;
-    if (attrs.width < 1 || attrs.height < 1) return false;
+    if (attrs.width < 1 || attrs.height < 1) return Refuse("an image without width or height", element);
     if (image->NeedsOBJR()) {
       ObxObj stream{};
       HostImageElemGetObj(element, &stream);
@@ -237,7 +253,7 @@ bool zqPDFData::GetXFormData(zqFormXObj* form, HostElem element) {
   GetRect(form, element);
   ObxObj stream{};
   HostFormElemGetObj(element, &stream);
-  if (!HasDict(stream)) return false;
+  if (!HasDict(stream)) return Refuse("a form without its stream", element);
   form->m_hasStructParents =
       hostIs(HostDictGet(HostStreamGetDict(stream), SL_Atoms::StructParents_K), kHostInteger);
   if (form->NeedsOBJR()) form->AttachObxObject(stream, false);
@@ -316,7 +332,9 @@ bool zqPDFData::GetOptionalContent(zqCSO* object, HostElem element, VylCntType k
     }
   }
   const bool visible = membership == nullptr || HostOCIsVisible(membership, HostOCGetContext(m_doc)) != 0;
-  if (!object->SetOptionalContent(membership, visible)) return false;
+  if (!object->SetOptionalContent(membership, visible)) {
+    return Refuse("a layer that the page cannot keep", element);
+  }
   if (membership != nullptr && type != kHostElemContainer) object->m_ocFromObject = true;
   return true;
 }

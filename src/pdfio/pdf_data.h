@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "foundation/list.h"
@@ -170,6 +171,12 @@ class zqPDFData : public virtual zqPDFBase {
   ObxObj CreateUrlLink(int32_t page, const zqRect& rect, const zqTmpStr<char>& address);
   bool CreateDocLink(int32_t page, const zqRect& rect, int32_t targetPage, const zqRect& targetRect,
                      bool fitPage);
+
+  /// Why an object was refused last, and which one; for the log. Empty until one is.
+  std::string m_refusal;
+  /// Keeps the reason and answers false. The object is named by its number, or by its place on the page.
+  bool Refuse(const char* reason, ObxObj object);
+  bool Refuse(const char* reason, HostElem element);
 
   _t_FTData* m_fontData =
       nullptr;                 ///< the document's record of the font library; the engine opens and closes it

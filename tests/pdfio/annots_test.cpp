@@ -75,6 +75,7 @@ TEST(Annotations, CoverWhatTheirQuadrilateralsSay) {
               text(annot->m_outline.GetRect());
     }
     EXPECT_EQ(found, c.expected) << c.kind << c.entries;
+    EXPECT_EQ(page.m_refusal.starts_with("page 1, object 4: "), !annot) << page.m_refusal;
   }
 }
 

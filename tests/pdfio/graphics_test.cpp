@@ -162,6 +162,7 @@ TEST(Images, AndFormsKnowWhatTheyAre) {
   EXPECT_TRUE(b->m_ocFromObject);
   EXPECT_TRUE(static_cast<zqFormXObj&>(*form).m_hasStructParents);
   EXPECT_EQ(page.object(3), nullptr);
+  EXPECT_EQ(page.m_refusal, "page 1, at 0 0: an image without width or height");
 }
 
 TEST(Containers, AreToldByTheirTag) {
