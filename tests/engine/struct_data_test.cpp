@@ -1,0 +1,436 @@
+#include "engine/struct_data.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <functional>
+#include <map>
+#include <optional>
+
+#include "engine/background.h"
+#include "engine/entries.h"
+#include "engine/factory.h"
+#include "engine/script.h"
+#include "headless/install.h"
+#include "host/atoms.h"
+#include "host/structure.h"
+#include "model/image.h"
+#include "model/page.h"
+#include "model/paragraph.h"
+#include "run/session.h"
+#include "tests/headless/written_pdf.h"
+#include "tests/model/page_text.h"
+
+namespace {
+
+/// Does what the test says.
+class Worker : public zqKS {
+ public:
+  using Work = std::function<bool(Worker&, zqCSO*)>;
+  Worker(uint32_t on, uint32_t except) : zqKS(on, except) {
+    m_changes.fill(zqAllTypes);
+    m_runOptions = zqRunOnPartlyLoaded | zqRunOnUserProperties | zqRunOnDifficult;
+  }
+  const char* Name() override { return "Worker"; }
+  bool Process(zqCSO* object) override { return !work || work(*this, object); }
+  static inline Work work;
+};
+
+constexpr zqKSMaker kSources[] = {{"Worker", &zqMakeKS<Worker>}};
+
+/// All passes consist of the worker.
+constexpr const char* kScript =
+    "start Standard Initial pass\n run Worker\nstart Standard Reload pass\n run Worker\n"
+    "start Standard Interactive pass\n run Worker\nstart Standard Final pass\n run Worker\n"
+    "start Standard Document pass\n run Worker\n";
+
+std::string Stream(const std::string& data) {
+  return "<< /Length " + std::to_string(data.size()) + " >> stream\n" + data + "\nendstream";
+}
+
+/// Each page says its number, from 0. The contents of one can be given.
+std::vector<std::string> Pages(int count, int other = -1, const std::string& contents = {}) {
+  std::string kids;
+  for (int i = 0; i < count; ++i) kids += std::to_string(4 + 2 * i) + " 0 R ";
+  std::vector<std::string> objects{"<< /Type /Catalog /Pages 2 0 R >>",
+                                   "<< /Type /Pages /Kids [" + kids + "] /Count " + std::to_string(count) +
+                                       " /MediaBox [0 0 200 100] /Resources << /Font << /F1 3 0 R >> >> >>",
+                                   "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>"};
+  for (int i = 0; i < count; ++i) {
+    const std::string content = std::to_string(5 + 2 * i) + " 0 R";
+    objects.push_back("<< /Type /Page /Parent 2 0 R /Contents " + content + " >>");
+    objects.push_back(i == other ? contents
+                                 : Stream("BT /F1 12 Tf 9 50 Td (Page " + std::to_string(i) + ") Tj ET"));
+  }
+  return objects;
+}
+
+/// Whoever started the run, and hears of it until its end.
+struct Caller {
+  // Messages by name: "IDS_ERR_USER_CANCEL.".
+  char error[kMessageSize] = "";
+  char warning[kMessageSize] = "";
+  std::vector<std::string> shown;
+  int cancelAt = -1;  ///< the message at which the user cancels
+};
+
+class EngineRun : public Caller, public zqStructData {
+ public:
+  explicit EngineRun(HostDoc document, zqRecognitionMode mode = zqModeTag, uint32_t flags = 0x209,
+                     const char* script = kScript, const zqStructLibProcessCallbacks* callbacks = nullptr)
+      : zqStructData(Options(this, flags), mode) {
+    const char* problem = nullptr;
+    EXPECT_EQ(m_options.success, 1);
+    EXPECT_TRUE(m_script->SetText(script, problem)) << problem;
+    if (callbacks != nullptr) RegisterForProcessCallBacks(*callbacks);
+    initialized = InitializeDoc(document, error);
+  }
+  using zqStructData::HasStatus;
+  using zqStructData::m_bridge;
+
+  bool initialized = false;
+
+ private:
+  static zqStructLibOptions* Options(Caller* caller, uint32_t flags) {
+    m_options.optionFlags = flags;
+    m_options.resourceData = m_options.feedbackData = m_options.cancelData = caller;
+    m_options.resourceProc = [](void*, int32_t index, char* text) {
+      SL_SafeStrCpy(text, kStringKeys[index]);
+    };
+    m_options.feedbackProc = [](void* caller, int32_t, char* text) {
+      static_cast<Caller*>(caller)->shown.emplace_back(text);
+    };
+    m_options.cancelProc = [](void* caller) -> uint16_t {
+      const Caller& c = *static_cast<Caller*>(caller);
+      return c.cancelAt >= 0 && static_cast<int>(c.shown.size()) >= c.cancelAt;
+    };
+    return &m_options;
+  }
+  static inline zqStructLibOptions m_options;
+};
+
+class Engine : public testing::Test {
+ protected:
+  void SetUp() override {
+    headless::installTables();
+    zqKSFactory::Add(kSources);
+  }
+  void TearDown() override {
+    Worker::work = nullptr;
+    zqKSFactory::Remove(kSources);
+  }
+};
+
+/// Puts what is on a page into a paragraph, once.
+bool MakeParagraph(Worker& worker, zqCSO* root) {
+  if (worker.PassType() != zqPassStandardInitial) return true;
+  auto* const paragraph = new zqParagraph("P", true);
+  if (!root->Prepend(paragraph)) return false;
+  worker.SetConfidence(*paragraph, 90);
+  while (zqCSO* next = paragraph->Next()) paragraph->Append(next);
+  return true;
+}
+
+TEST_F(Engine, TagsADocument) {
+  const OpenDocument document(Pages(3));
+  Worker::work = MakeParagraph;
+  {
+    EngineRun run(document.doc);
+    ASSERT_TRUE(run.initialized) << run.error;
+    ASSERT_TRUE(run.ConvertDoc(run.error, run.warning)) << run.error;
+    EXPECT_STREQ(run.warning, "");
+    ASSERT_TRUE(run.SaveDoc(run.error)) << run.error;
+  }
+  const ObxObj catalog = document.object(1);
+  EXPECT_EQ(HostObjGetType(entry(catalog, "StructTreeRoot")), kHostDict);
+  EXPECT_TRUE(HostObjGetBoolean(entry(entry(catalog, "MarkInfo"), "Marked")));
+  for (int page : {4, 6, 8}) {
+    EXPECT_EQ(HostObjGetName(entry(document.object(page), "Tabs")), name("S"));
+    EXPECT_TRUE(isNull(entry(document.object(page), "Marked")));
+  }
+  EXPECT_EQ(zqSession::GetSessionData(), nullptr);
+}
+
+TEST_F(Engine, LooksAheadAndPassesOverAPageThatCannotBeRead) {
+  const OpenDocument document(Pages(7, 3, "<< /Length 3 /Filter /JBIG2Decode >> stream\nabc\nendstream"));
+  std::string log;
+  Worker::work = [&](Worker& worker, zqCSO* root) {
+    log += std::to_string(worker.PassType()) + ":" + std::to_string(zqKS::PageIndex());
+    for (zqCSO* next = root->Next(); next != nullptr; next = next->Next()) log += "+";
+    log += " ";
+    return true;
+  };
+  EngineRun run(document.doc, zqModeTag, 0x209,
+                (std::string("start parameters\n set Page Window Size = 3\n") + kScript).c_str());
+  ASSERT_TRUE(run.initialized) << run.error;
+  EXPECT_TRUE(run.ConvertDoc(run.error, run.warning)) << run.error;
+  EXPECT_EQ(log,
+            "0:0++ 3:0++ 4:0++ 0:1+ 3:1+ 4:1+ 0:2 3:2 4:2 0:4++ 3:4++ 4:4++ 0:5+ 3:5+ 4:5+ 0:6 3:6 4:6 5:7 ");
+  EXPECT_STREQ(run.warning, "IDS_WARN_PAGE_FAILED_TO_LOAD. [4]");
+  EXPECT_EQ(run.m_session->m_page.GetCount(), 0u);
+}
+
+TEST_F(Engine, StopsAtEveryMessageAndCanBeginAgain) {
+  Worker::work = MakeParagraph;
+  int stops = 0;
+  for (bool stopped = true; stopped; ++stops) {
+    const OpenDocument document(Pages(2));
+    for (const int at : {stops, -1}) {
+      EngineRun run(document.doc, zqModeTag, 0x20B);
+      ASSERT_TRUE(run.initialized) << run.error;
+      run.shown.clear();
+      run.cancelAt = at;
+      const bool good = run.ConvertDoc(run.error, run.warning) && run.SaveDoc(run.error);
+      if (at >= 0) stopped = !good;
+      if (!stopped) break;
+      ASSERT_EQ(good, at < 0) << "after a stop at message " << stops << ": " << run.error;
+      if (!good) {
+        EXPECT_EQ(std::string(run.error).substr(0, 20), "IDS_ERR_USER_CANCEL.") << stops;
+      }
+    }
+    ASSERT_LT(stops, 100);
+  }
+  EXPECT_GT(stops, 20);
+}
+
+TEST_F(Engine, SaysWhatWentWrong) {
+  const OpenDocument document(Pages(1));
+  EngineRun run(document.doc);
+  HostGuarded([] { HostPageGetNumber(nullptr); });
+  const std::string host = QuorUtils::GetQuorvelErrorString(nullptr);
+  ASSERT_NE(host, "");
+  EXPECT_FALSE(run.SetError(run.error, errCode("IDS_ERR_EXPORT_PAGE"), "iv"));
+  EXPECT_EQ(run.error, "IDS_ERR_EXPORT_PAGE. <" + host + "> [iv]");
+  EXPECT_FALSE(run.SetKSError(run.error, "Find Regions", "Out of memory", "iv"));
+  EXPECT_STREQ(run.error, "IDS_ERR_KS_FAIL.  <Find Regions: Out of memory> [iv]");
+  run.SetError(run.error, errCode("IDS_ERR_EXPORT_PAGE"));
+  EXPECT_STREQ(run.error, "IDS_ERR_EXPORT_PAGE.") << "the host's error is told once";
+  run.m_fontError = errCode("IDS_ERR_FONT_BADFONT");
+  run.SetError(run.warning, warnCode("IDS_WARN_PAGE_DIFFICULT"), "");
+  EXPECT_STREQ(run.warning, "IDS_WARN_PAGE_DIFFICULT. <IDS_ERR_FONT_ERROR: IDS_ERR_FONT_BADFONT>");
+
+  Worker::work = [](Worker& worker, zqCSO*) {
+    return worker.PassType() != zqPassStandardFinal || worker.SetError(zqStatusRefused, "no");
+  };
+  EXPECT_FALSE(run.ConvertPage(0, run.error, run.warning));
+  EXPECT_EQ(std::string(run.error).substr(0, 15), "IDS_ERR_KS_FAIL");
+}
+
+TEST_F(Engine, RefusesWhatItMayNotTag) {
+  const std::string tagged = "/MarkInfo << /Marked true >>", structured = "/StructTreeRoot 6 0 R";
+  const struct {
+    std::string catalog;
+    uint32_t options;
+    zqRecognitionMode mode;
+    const char* error;
+    std::array<uint32_t, 6> masks;
+  } cases[] = {
+      {"", 0x209, zqModeTag, "", {0x3FFF1FF4, 0x3FFF5FF4, ~0u, ~0u, ~0u, 0}},
+      {structured, 0x209, zqModeTag, "", {0x3FFF1FF4, 0x3FFF5FF4, ~0u, ~0u, ~0u, 0}},
+      {structured, 0x2, zqModeTag, "", {0x1FF0, 0x5FF0, ~0u, ~0u, 0x5FF0, 0}},
+      {"", 0x9, zqModeFindFields, "", {0x3FFF5FF4, 0x3FFF5FF4, ~0u, ~0u, ~0u, 0}},
+      {structured, 0, zqModeTag, "IDS_ERR_STRUCT_ALREADY.", {}},
+      {tagged, 0x209, zqModeTag, "IDS_ERR_TAG_ALREADY.", {}},
+      {tagged, 0x20B, zqModeTag, "", {0x3FFF1FF4, 0x3FFF5FF4, ~0u, ~0u, ~0u, 0}},
+  };
+  for (const auto& c : cases) {
+    auto objects = Pages(1);
+    objects[0].insert(objects[0].size() - 2, c.catalog);
+    objects.push_back("<< /Type /StructTreeRoot /K << /S /Document /P 6 0 R >> >>");
+    const OpenDocument document(objects);
+    const EngineRun run(document.doc, c.mode, c.options);
+    EXPECT_EQ(run.initialized, *c.error == 0) << c.catalog << c.options;
+    EXPECT_STREQ(run.error, c.error) << c.catalog << c.options;
+    if (run.initialized) {
+      EXPECT_EQ(run.m_session->m_process.m_permissions, c.masks) << c.catalog << c.options;
+    }
+  }
+}
+
+TEST_F(Engine, WorksInTheBackground) {
+  Worker::work = MakeParagraph;
+  const OpenDocument document(Pages(2));
+  zqStructLibOptions options;
+  options.optionFlags = 0x209;
+  _StructLibCookie* cookie = nullptr;
+  int completed = 0;
+  zqStructData* const engine = StructLibBkgInit(
+      &options, zqModeTag, &cookie, [](void* n) -> uint16_t { return ++*static_cast<int*>(n), 0; },
+      &completed);
+  ASSERT_NE(cookie, nullptr);
+  ASSERT_EQ(options.success, 1);
+  char error[kMessageSize] = "", warning[kMessageSize] = "";
+  ASSERT_TRUE(StructLibInitializeDocExt(engine, document.doc, error)) << error;
+  ASSERT_TRUE(StructLibConvertPage(engine, 1, error, warning));
+  EngineRun other(document.doc);  // the user goes on with something else
+  int steps = 0;
+  while (completed == 0 && cookie->cycle(cookie->data) && ++steps < 99) {
+    EXPECT_EQ(zqSession::GetSessionData(), other.m_session);
+  }
+  EXPECT_EQ(completed, 1);
+  EXPECT_GT(steps, 3);
+  EXPECT_TRUE(cookie->cycle(cookie->data)) << error;
+  EXPECT_EQ(completed, 1);
+  EXPECT_EQ(StructLibBkgTerm(&cookie), engine);
+  EXPECT_TRUE(StructLibSaveDoc(engine, error)) << error;
+  StructLibFinalize(engine);
+  EXPECT_EQ(zqSession::GetSessionData(), other.m_session);
+  EXPECT_TRUE(isNull(entry(document.object(4), "Tabs")));
+  EXPECT_EQ(HostObjGetName(entry(document.object(6), "Tabs")), name("S"));
+}
+
+TEST_F(Engine, TagsPageByPage) {
+  Worker::work = MakeParagraph;
+  const OpenDocument document(Pages(2));
+  for (int again = 0; again < 2; ++again) {
+    auto* const engine = new EngineRun(document.doc);
+    char* const error = engine->error;
+    ASSERT_TRUE(engine->initialized) << error;
+    for (int page : {1, 0}) {
+      ASSERT_NE(StructLibInitializePage(engine, page, error), nullptr) << error;
+      EXPECT_TRUE(StructLibOpenPage(engine, error)) << error;
+      EXPECT_TRUE(StructLibClosePage(engine, error)) << error;
+      EXPECT_TRUE(StructLibFinalizePage(engine, error)) << error;
+    }
+    EXPECT_TRUE(StructLibSaveDoc(engine, error)) << error;
+    StructLibFinalize(engine);
+    // Without a document pass the pages say themselves that they are done, and by whom.
+    EXPECT_TRUE(isNull(entry(document.object(1), "MarkInfo")));
+    for (int page : {4, 6}) {
+      EXPECT_TRUE(HostObjGetBoolean(entry(document.object(page), "Marked")));
+      EXPECT_FALSE(isNull(entry(document.object(page), "PieceInfo")));
+    }
+    EXPECT_EQ(HostStructTreeRootGetNumKids(entry(document.object(1), "StructTreeRoot")), 2);
+  }
+}
+
+TEST_F(Engine, MakesObjectsOfTheDocumentsStructure) {
+  auto objects = Pages(1, 0,
+                       Stream("/H3 <</MCID 0>> BDC BT /F1 12 Tf 9 50 Td (Title) Tj ET EMC\n"
+                              "/Region <</MCID 1>> BDC BT /F1 12 Tf 9 30 Td (Part) Tj ET EMC\n"
+                              "/Artifact BMC 9 9 90 9 re f EMC"));
+  objects[0] = "<< /Type /Catalog /Pages 2 0 R /StructTreeRoot 6 0 R /MarkInfo << /Marked true >> >>";
+  objects[3].insert(objects[3].size() - 2, "/StructParents 0 ");
+  objects.insert(objects.end(),
+                 {"<< /Type /StructTreeRoot /K 7 0 R /ParentTree << /Nums [0 [8 0 R 9 0 R]] >> >>",
+                  "<< /S /Heading /P 6 0 R /K [8 0 R 9 0 R] >>",
+                  "<< /S /H3 /P 7 0 R /Pg 4 0 R /K 0 /Alt (seen) /A << /O /Layout /TextAlign /Center >> >>",
+                  "<< /S /Region /P 7 0 R /Pg 4 0 R /K 1 >>"});
+  const OpenDocument document(objects);
+  std::string page;
+  Worker::work = [&](Worker& worker, zqCSO* root) {
+    if (worker.PassType() == zqPassStandardInitial) page = PrintPage(*root, false);
+    return true;
+  };
+  EngineRun run(document.doc, zqModeTag, 0x20B);
+  ASSERT_TRUE(run.initialized) << run.error;
+  EXPECT_TRUE(run.ConvertPage(0, run.error, run.warning)) << run.error;
+  EXPECT_EQ(page,
+            "Page\n  Container tag=Heading\n    Paragraph alt=seen type=H3 align=center\n"
+            "      TextRun \"Title\" font=Helvetica\n    Container tag=Region\n"
+            "      TextRun \"Part\" font=Helvetica\n  Artifact\n    GraphicRect fill=black\n");
+}
+
+TEST_F(Engine, GivesTheStructureToACallerWhoWantsIt) {
+  Worker::work = MakeParagraph;
+  const OpenDocument document(Pages(2));
+  struct Given {
+    HostObjDoc store;
+    std::string log;
+  } given{document.store(), {}};
+  zqStructLibProcessCallbacks callbacks{};
+  callbacks.client = &given;
+  callbacks.currentContainer = [](const ObxObj*, void*) -> HostElem { return nullptr; };
+  callbacks.addContainer = [](const ObxObj*, HostElem, int32_t, void* to) {
+    static_cast<Given*>(to)->log += "content ";
+  };
+  callbacks.addObject = [](const ObxObj*, const ObxObj*, int32_t, void*) {};
+  callbacks.addElement = [](const ObxObj*, const ObxObj*, int32_t, void*) {};
+  callbacks.makeElement = [](HostAtom type, const ObxObj*, void* to) {
+    static_cast<Given*>(to)->log += HostAtomGetString(type) + std::string(" ");
+    return HostObjNewDict(static_cast<Given*>(to)->store, true, 1);
+  };
+  callbacks.pageParent = [](void* to) { return HostObjNewDict(static_cast<Given*>(to)->store, true, 1); };
+  callbacks.takeStreams = [](const ObxObj*, const ObxObj*, void*) {};
+  callbacks.takeContent = [](HostPage, HostContent, void*) {};
+
+  EngineRun run(document.doc, zqModeTag, 0, kScript, &callbacks);
+  ASSERT_TRUE(run.initialized) << run.error;
+  EXPECT_TRUE(run.ConvertDoc(run.error, run.warning)) << run.error;
+  EXPECT_TRUE(run.FinalizeDoc(true, run.error)) << run.error;
+  EXPECT_EQ(given.log, "P content P content ");
+  EXPECT_TRUE(isNull(entry(document.object(1), "StructTreeRoot")));
+  EXPECT_TRUE(isNull(entry(document.object(4), "Tabs")));
+}
+
+TEST_F(Engine, AsksForPermission) {
+  const OpenDocument document(headless::openDocument(TEST_DATA "/locked.pdf"));
+  EXPECT_STREQ(EngineRun(document.doc).error, "IDS_ERR_PERMIT_MODIFY.");
+  EXPECT_STREQ(EngineRun(document.doc, zqModeTag, 0x800209).error, "");
+}
+
+// --- Trees between loading and saving
+
+/// The engine with a page as text in its first window.
+class Trees : public Engine {
+ protected:
+  void SetUp() override {
+    Engine::SetUp();
+    document.emplace(Pages(1));
+    run.emplace(document->doc);
+    run->m_window = run->m_session->m_page.AcquireWindow(0, "1");
+  }
+  std::optional<OpenDocument> document;
+  std::optional<EngineRun> run;
+};
+
+TEST_F(Trees, LayersBecomeContainers) {
+  std::map<std::string, zqCSO*> names;
+  for (uintptr_t layer : {8, 16})
+    run->m_window->GetOptionalContentID(reinterpret_cast<HostOCMD>(layer), true);
+  const auto page = ReadPage(
+      "Page\n Paragraph\n  TextRun \"a\" layer=1\n  Image layer=1 @b\n  TextRun \"c\" layer=1\n  Image "
+      "layer=2 @d\n"
+      "  TextRun \"e\"\n  TextRun \"f\" layer=2",
+      &names);
+  for (const char* image : {"b", "d"}) {
+    names[image]->m_ocFromObject = true;
+    static_cast<zqImage*>(names[image])->m_external = true;
+  }
+  ASSERT_TRUE(run->Synchronize(page.get(), run->error, "1")) << run->error;
+  EXPECT_EQ(PrintPage(*page, false),
+            "Page\n  Paragraph\n    Container layer=1 tag=OC\n      TextRun \"a\"\n      Image external\n"
+            "      TextRun \"c\"\n    Image external\n    TextRun \"e\"\n    Container layer=2 tag=OC\n"
+            "      TextRun \"f\"\n");
+}
+
+TEST_F(Trees, LongListsAreGrouped) {
+  const struct {
+    const char* parent;
+    const char* kid;
+    int count;
+    std::vector<uint32_t> groups;
+    const char* tag;
+  } cases[] = {
+      {"Region", "Paragraph", 1023, {}, ""},
+      {"Region", "Paragraph", 1025, {513, 512}, "Div"},
+      {"Region", "Paragraph", 4097, {820, 820, 820, 820, 817}, "Div"},
+      {"Table", "TableRow", 1024, {1024}, "TBody"},
+  };
+  for (const auto& c : cases) {
+    std::string text = std::string("Page\n ") + c.parent + " @parent";
+    for (int i = 0; i < c.count; ++i) text += std::string("\n  ") + c.kid;
+    std::map<std::string, zqCSO*> names;
+    const auto page = ReadPage(text, &names);
+    ASSERT_TRUE(run->BreakArrays(page.get()));
+    std::vector<uint32_t> groups;
+    for (zqCSO* kid = names["parent"]->FirstKid(); kid != nullptr; kid = kid->Next()) {
+      if (!kid->IsOfType(zqTypeContainer)) continue;
+      groups.push_back(kid->NumKids());
+      EXPECT_STREQ(static_cast<zqContainer*>(kid)->GetTag(), c.tag);
+    }
+    EXPECT_EQ(groups, c.groups) << c.count;
+  }
+}
+
+}  // namespace
