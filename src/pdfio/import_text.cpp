@@ -23,7 +23,7 @@ constexpr float kUnitsPerPoint = 600.0f / 72;
 
 float Number(HostFixed value) { return static_cast<float>(value) / kHostFixedOne; }
 int32_t Rounded(float value) { return zqClampCoord(double{value} + 0.5); }
-int32_t Sum(int32_t a, int32_t b) { return zqClampCoord(int64_t{a} + b); }
+int32_t Sum(int64_t a, int64_t b) { return zqClampCoord(a + b); }
 
 /// zqTmpStr takes the length 0 for "all".
 template <class T>
@@ -64,11 +64,11 @@ void TakeSpacing(zqRect& r, zqOrientation orientation, float ems, int32_t units)
   const Line& line = kLines[orientation];
   int32_t &start = r.*line.start, &end = r.*line.end;
   if (ems > -1) {
-    end = Sum(end, -line.sign * units);
+    end = Sum(end, -int64_t{line.sign} * units);
   } else if (ems > -100) {
     const int32_t before = start;
     start = end;
-    end = Sum(before, -line.sign * units);
+    end = Sum(before, -int64_t{line.sign} * units);
   } else {
     const int32_t at = end > 0 ? end : start;
     const int32_t size = orientation % 2 == 0 ? r.Height() : r.Width();
@@ -103,8 +103,8 @@ void Straighten(HostQuad& quad, HostElem text, int32_t run, bool alongH, HostMat
     if (!known) HostTextElemGetMatrix(text, kHostByRun, run, &matrix);
     known = true;
     const auto cross = [](HostFixed at, HostFixed a1, HostFixed a2, HostFixed b1, HostFixed b2) {
-      const HostFixed share = ZQFixedDiv(Sum(at, -a1), Sum(a2, -a1));
-      return Sum(b1, ZQFixedMul(share, Sum(b2, -b1)));
+      const HostFixed share = ZQFixedDiv(Sum(at, -int64_t{a1}), Sum(a2, -int64_t{a1}));
+      return Sum(b1, ZQFixedMul(share, Sum(b2, -int64_t{b1})));
     };
     if (alongH) {
       a.h = b.h = cross(matrix.v, b.v, a.v, b.h, a.h);
@@ -484,8 +484,9 @@ bool zqPDFData::GetTextSpaceWidth(zqTextRun* run) {
     if (font != nullptr && font->spaceWidth != 0) {
       width = run->m_hSize * kUnitsPerPoint * static_cast<float>(font->spaceWidth) / 1000;
     } else if (const int32_t length = run->m_text.length(); length > 0) {
-      width = (std::abs(std::sin(run->m_angle)) * static_cast<float>(run->Inline()) +
-               std::abs(std::cos(run->m_angle)) * static_cast<float>(run->Block())) /
+      // The average letter has to do.
+      width = (std::abs(std::cos(run->m_angle)) * static_cast<float>(run->m_visRect.Width()) +
+               std::abs(std::sin(run->m_angle)) * static_cast<float>(run->m_visRect.Height())) /
               static_cast<float>(length);
     }
   }

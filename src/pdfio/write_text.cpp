@@ -35,9 +35,13 @@ int32_t CodesOf(const zqTextRun& run, int32_t characters, bool fromEnd = false) 
   return codes;
 }
 
+struct Distance {
+  int64_t h = 0, v = 0;
+};
+
 /// How far the first characters of a page run carry the text on.
-HostPoint AdvanceOf(HostElem text, int32_t run, int32_t characters) {
-  HostPoint sum{};
+Distance AdvanceOf(HostElem text, int32_t run, int32_t characters) {
+  Distance sum;
   if (characters <= 0) return sum;
   const int32_t first = HostTextElemGetCharOffset(text, run);
   for (int32_t i = first; i < first + characters; ++i) {
@@ -79,7 +83,7 @@ bool zqPDFData::SetTextRunData(zqTextRun* run) {
     // The letters stay where they are, whatever happens to the blanks before them.
     const int32_t blanks = CodesOf(*run, run->m_removedLead + run->m_leadBlanks);
     const int32_t removed = CodesOf(*run, run->m_removedLead);
-    const HostPoint before = AdvanceOf(text, index, blanks);
+    const Distance before = AdvanceOf(text, index, blanks);
     if (run->m_modCharSpacing || run->m_modWordSpacing) {
       HostTextState state{};
       HostTextElemGetTextState(text, kHostByRun, index, &state, sizeof state);
@@ -94,12 +98,12 @@ bool zqPDFData::SetTextRunData(zqTextRun* run) {
       HostTextElemSetTextState(text, index, &state);
     }
     if (!run->RemovePrecedingSpaces()) return false;
-    const HostPoint after = AdvanceOf(text, index, blanks - removed);
+    const Distance after = AdvanceOf(text, index, blanks - removed);
     if (before.h != after.h || before.v != after.v) {
       HostMatrix matrix{};
       HostTextElemGetMatrix(text, kHostByRun, index, &matrix);
-      matrix.h += before.h - after.h;
-      matrix.v += before.v - after.v;
+      matrix.h = zqClampCoord(matrix.h + before.h - after.h);
+      matrix.v = zqClampCoord(matrix.v + before.v - after.v);
       HostTextElemSetTextMatrix(text, index, &matrix);
     }
   }

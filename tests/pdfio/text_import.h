@@ -103,7 +103,15 @@ class TextImport : public OpenRun<zqPDFData> {
       for (int32_t k = 0, count = HostTextElemGetNumRuns(element); k < count; ++k) {
         auto* run = new zqTextRun(false);
         run->m_contentKind = VylCntText;
-        run->AttachPDEObject(new VylPDEObj(element, k, k, VylPDERuns), false);
+        // An edit that adds or empties a run renumbers the others of its element.
+        auto* const covered = new VylPDEObj(element, k, k, VylPDERuns);
+        if (k == 0) {
+          HostElemSetClientData(element, hostExtension, SL_Atoms::PDETextRef_K,
+                                reinterpret_cast<std::uintptr_t>(covered));
+        } else {
+          runs.back()->m_element->SetPageSibling(covered);
+        }
+        run->AttachPDEObject(covered, false);
         page->AddToBack(run);
         runs.push_back(run);
         const int32_t first = HostTextElemGetCharOffset(element, k);
