@@ -17,6 +17,8 @@
 
 #include "ks/regions/find_regions.h"
 
+#include "ks/structure/order_regions.h"
+
 namespace {
 
 // A row gives a source the name that scripts call it by. After adding one, run tools/script_lines.
@@ -39,6 +41,8 @@ constexpr zqKSMaker kSources[] = {
     {"Spy", &zqMakeKS<zqSpyKS>},
     // regions
     {"Find Regions", &zqMakeKS<zqFindRegions>},
+    // structure
+    {"Order Regions", &zqMakeKS<zqOrderRegions>},
 };
 
 }  // namespace
