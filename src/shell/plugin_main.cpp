@@ -1,0 +1,78 @@
+#include "engine/factory.h"
+#include "host/frame.h"
+#include "host/plugin.h"
+#include "host/support.h"
+#include "host/tables.h"
+#include "host/viewer_ui.h"
+#include "ks/catalogue.h"
+#include "shell/menus.h"
+#include "shell/platform.h"
+#include "shell/processed_docs.h"
+#include "shell/report_panel.h"
+#include "shell/shell_atoms.h"
+#include "shell/struct_lib_table.h"
+
+// How the host loads the plug-in and lets it go.
+
+namespace {
+
+template <auto Procedure>
+HostCallback callback() {
+  return HostCallbackCreate(hostProc<Procedure>(), hostExtension);
+}
+
+HostBool ExportHostTables() {
+  return HostTableServerCreate(StructLibTable::name, callback<ProvideStructLibHFTServer>(), nullptr, nullptr) !=
+         nullptr;
+}
+
+HostBool ImportHostTables() { return hostImportTables(); }
+
+HostBool InitPlugInShell() {
+  zqKSFactory::Add(zqKSCatalogue());
+  RegisterShellAtoms();
+  if (!mdInit()) return 0;
+  CreateMenuItems();
+  void* const largeIcon = HostUIGetIconByName("LI_A_NavBarRecognReport_Lg_N.png");
+  void* const smallIcon = HostUIGetIconByName("A_NavBarRecognReport_Sm_N.png");
+  AccLogViewerPanelInit(TGW_Atoms::RecognitionReport_K, largeIcon, smallIcon);
+  TagwrightLogRegisterNotifications();
+  FormFieldsRegisterNotifications();
+  return 1;
+}
+
+/// Also after an initialisation that came to nothing: every step ends only what there is.
+HostBool UnloadPlugInShell() {
+  for (void (*const step)() :
+       {DestroyStructLibHFT, AccLogViewerPanelDestroy, mdTerm, TagwrightLogUnregisterNotifications,
+        FormFieldsUnregisterNotifications, DestroyMenuCallbacks, +[] { ReleaseZStringSuites(); }})
+    hostTry(step);
+  return 1;
+}
+
+HostBool PIHandshake(std::uint32_t version, HostHandshake* record) {
+  if (version != kHostHandshakeVersion) return 0;
+  record->name = HostAtomFromString("Tagwright");
+  record->exportTables = callback<ExportHostTables>();
+  record->importTables = callback<ImportHostTables>();
+  record->initialize = callback<InitPlugInShell>();
+  record->unload = callback<UnloadPlugInShell>();
+  return 1;
+}
+
+HostBool PISetupSDK(std::uint32_t version, HostSetupData* data) {
+  if (version != kHostHandshakeVersion || data->version != kHostHandshakeVersion) return 0;
+  hostExtension = data->extension;
+  if (!hostFetchTables(data->core)) return 0;
+  return hostTry([&] { data->handshake = callback<PIHandshake>(); }) == 0;
+}
+
+}  // namespace
+
+HOST_EXPORT HostBool PluginMain(std::uint32_t hostVersion, std::uint32_t* version, HostSetupProc* setup,
+                                void** hostData) {
+  gHandle = *hostData;
+  *version = hostVersion < kHostHandshakeVersion ? hostVersion : kHostHandshakeVersion;
+  *setup = &PISetupSDK;
+  return 1;
+}
