@@ -27,12 +27,6 @@ bool ListNames(const zqList* list, zqTmpStr<char>& names) {
   return true;
 }
 
-const zqList* DocumentList(const zqSessionData* session, const char* name) {
-  return session == nullptr ? nullptr
-                            : static_cast<const zqList*>(session->m_process.m_keeper.Get(
-                                  zqProcessSession::GlobalKeeperIndex(zqKeeperDoc), name));
-}
-
 }  // namespace
 
 bool zqStructData::CheckForScanletDoc() const {
@@ -166,9 +160,9 @@ int32_t zqStructData::GetNumAnnots(HostDoc document, int32_t index) {
 }
 
 bool zqStructData::CheckDifficultPages(zqTmpStr<char>& names) const {
-  return !ListNames(DocumentList(m_session, "DifficultPages"), names);
+  return !ListNames(DocumentList("DifficultPages", false), names);
 }
 
 bool zqStructData::CheckFailedToLoadPages(zqTmpStr<char>& names) const {
-  return !ListNames(DocumentList(m_session, "FailedToLoadPages"), names);
+  return !ListNames(DocumentList("FailedToLoadPages", false), names);
 }

@@ -90,7 +90,7 @@ bool zqStructData::PagePass(int32_t page, char* error) {
       if (IsCanceled()) return SetError(error, zqErrUserCancel);
       SetStatus(zqStateError, false);
       NoteFailedPage(index);
-      OutputLogErr(index, message);
+      if (!OutputLogErr(index, message)) DropLog();
       continue;
     }
     any = true;
@@ -312,6 +312,7 @@ bool zqStructData::FinalizePagePass(zqPage* page, int32_t index, bool asMaster, 
       return SetTaggedPage(index, true) || SetError(error, errCode("IDS_ERR_EXPORT_PAGE"), label.c_str());
     });
   }
+  if (good && !asMaster && !OutputLogFinal(index)) DropLog();
   if (!ShowMessage(2, "") && !good) SetError(error, zqErrUserCancel);
   if (!ReleaseWindow(index) && !good && (error == nullptr || *error == 0))
     SetError(error, errCode("IDS_ERR_EXPORT_PAGE"));

@@ -145,6 +145,10 @@ bool zqStructData::InitializeDocInt(bool asTemplate, char* error) {
     InitializeColorCache();
     m_page = -1;
     m_unreadable = {};
+    m_firstPage = 0;
+    m_lastPage = -1;
+    m_reportSections = 0;
+    m_reportFile.clear();
     SetStatus(zqStateError, false);  // of an earlier document
 
     m_objDoc = HostDocGetObjDoc(m_doc);
@@ -253,7 +257,8 @@ bool zqStructData::FinalizeDoc(bool freeMasters, char* error) {
     FinalizeColorCache();
     return true;
   });
-  DropLog();
+  // A run that has failed, or did not come to its last page, leaves no report.
+  if (!m_sectionsFile.empty() || (!m_reportFile.empty() && (IsCanceled() || HasStatus(zqStateError)))) DropLog();
   m_session->m_doc.SetFileInfo("", "");
   SetStatus(zqStateDocOpen, false);
   return good;

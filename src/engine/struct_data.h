@@ -192,11 +192,14 @@ class zqStructData : public zqCSOAttr, public zqStructDataCB, public zqPDFData, 
 
   // --- The report, and boxes drawn for looking at a result (report.cpp, container_boxes.cpp)
 
+  // These answer false when a file cannot be written; the run then goes on without a report.
   /// The section of a page that is about to be saved.
   bool OutputLogStd(int32_t page, zqCSO* root);
   /// The section of a page that could not be read.
-  bool OutputLogErr(int32_t page, const char* text);
-  /// Removes what was collected for a report that is not finished.
+  bool OutputLogErr(int32_t page, const char* message);
+  /// After a page: the last one of the run makes the report of all sections.
+  bool OutputLogFinal(int32_t page);
+  /// Removes the report, or what there is of it.
   void DropLog();
   void DrawContainerBoxes(zqCSO* root, int32_t page);
   void DrawContainerBoxes(zqFormPage* page, int32_t index);
@@ -254,6 +257,8 @@ class zqStructData : public zqCSOAttr, public zqStructDataCB, public zqPDFData, 
   int32_t m_firstPage = 0;
   int32_t m_lastPage = -1;  ///< -1: the last one of the document
   int32_t m_reportSections = 0;
+  std::string m_sectionsFile;  ///< where they are; empty before the first
+  std::string m_reportFile;    ///< the report, once it is written
   int32_t m_maxFormTypeLength = 0;
 
   zqFormPage* m_formPage = nullptr;  ///< while the fields of a page are saved
@@ -265,6 +270,25 @@ class zqStructData : public zqCSOAttr, public zqStructDataCB, public zqPDFData, 
   /// Whether the document may be worked on, and what the run may change then.
   bool CheckDocument(bool asTemplate, char* error);
   void AppendFontError(char* message);
+  // The report.
+  bool OutputLogNeed(bool& tagging) const;
+  template <class... Args>
+  std::string ReportText(zqConfCode code, Args... args);
+  std::string PageLink(int32_t page, const zqRect& area) const;
+  bool AddSection(int32_t page, const std::string& items);
+  /// A list that lives as long as the document is open; null when there is none yet and none is made.
+  zqList* DocumentList(const char* name, bool make) const;
+  void DrawBox(HostPage page, const zqRect& rect, const zqOutline* polygon, const int32_t (&color)[3],
+               const std::string& text);
+  // Runs over tables and form fields.
+  bool RunTable(HostPage page, const HostRect* area, const HostPoint* point, zqKSPassType pass, char* error);
+  bool RunForm(HostDoc document, int32_t page, const HostRect* area, const ObxObj* annotation,
+               zqKSPassType pass, bool& found, char* error);
+  /// Saves the page, or only lets go of it when its pass has failed.
+  bool FinishPage(zqPage* page, int32_t index, bool passed, bool taggedRun, char* error);
+  bool SaveForm(zqPage* page, int32_t index, bool orderOnly, char* error);
+  /// The names of the fields that the document had before the run.
+  zqList* FormNames();
   // Pages through their passes. A page's passes are numbered from the first of its family.
   bool RunPagePasses(zqPage* page, int32_t index, char* error);
   int32_t FirstPass(const zqPage* page, int32_t index);

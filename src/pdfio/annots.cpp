@@ -5,22 +5,10 @@
 
 #include "host/atoms.h"
 #include "host/object_read.h"
+#include "pdfio/field_chain.h"
 #include "pdfio/pdf_data.h"
 #include "run/quor_utils.h"
 
-namespace {
-
-enum FieldFlags : uint32_t {
-  kMultiline = 0x1000,
-  kRadio = 0x8000,
-  kPushButton = 0x10000,
-  kCombo = 0x20000,
-  kComb = 0x1000000,
-};
-constexpr uint32_t kHiddenOrNoView = 0x22;  // annotation flags
-
-/// A widget, the field it belongs to, the field around that, up to the top one. What a widget lacks, it has
-/// from the next of them that has it.
 std::vector<ObxObj> FieldChain(ObxObj widget) {
   constexpr size_t kMostLevels = 64;
   std::vector<ObxObj> chain;
@@ -33,6 +21,17 @@ std::vector<ObxObj> FieldChain(ObxObj widget) {
   }
   return chain;
 }
+
+namespace {
+
+enum FieldFlags : uint32_t {
+  kMultiline = 0x1000,
+  kRadio = 0x8000,
+  kPushButton = 0x10000,
+  kCombo = 0x20000,
+  kComb = 0x1000000,
+};
+constexpr uint32_t kHiddenOrNoView = 0x22;  // annotation flags
 
 uint32_t JoinedFlags(const std::vector<ObxObj>& chain, HostAtom key) {
   uint32_t flags = 0;
