@@ -14,6 +14,7 @@
 #include "ks/text/split_lines.h"
 #include "ks/text/spy.h"
 #include "ks/text/textline_finder.h"
+#include "ks/text/textline_merger.h"
 
 #include "ks/regions/find_regions.h"
 
@@ -28,6 +29,7 @@ constexpr zqKSMaker kSources[] = {
     // text
     {"Find Standard Textlines", &zqMakeKS<zqStdTLFinderKS>},
     {"Find Form Textlines", &zqMakeKS<zqFormTLFinderKS>},
+    {"Merge Textlines", &zqMakeKS<zqTextlineMergerKS>},
     {"Order Textlines", &zqMakeKS<zqOrderTextLines>},
     {"Sort Lines", &zqMakeKS<zqSortLines>},
     {"Split Lines", &zqMakeKS<zqSplitLines>},

@@ -1,9 +1,6 @@
 #pragma once
-#include <array>
-#include <vector>
-
 #include "engine/ks.h"
-#include "foundation/rect.h"
+#include "ks/text/line_obstacles.h"
 
 /// Decides whether two runs belong to one piece of text: they stand close together on one baseline, and
 /// neither a rule nor a box, picture or table stands between them. Text lines and compressed words are made
@@ -26,15 +23,5 @@ class zqTextrunCombineKS : public zqKS {
   bool m_anyFontKey = false;  ///< runs of different fonts may be joined
 
  private:
-  /// Visible rectangles within the page's objects, sorted by either axis.
-  struct Obstacles {
-    std::vector<const zqRect*> byLeft;
-    std::vector<const zqRect*> byTop;
-  };
-  Obstacles Find(zqCSO& page, uint32_t types) const;
-  static bool StandsBetween(const Obstacles& obstacles, zqTextRun& first, zqTextRun& second);
-
-  Obstacles m_blocks;
-  Obstacles m_horizontalRules;
-  Obstacles m_verticalRules;
+  zqLineObstacles m_obstacles;
 };

@@ -1,0 +1,31 @@
+#pragma once
+#include <cstdint>
+#include <vector>
+
+#include "foundation/rect.h"
+
+class zqCSO;
+
+/// What keeps two pieces of text on one baseline apart: boxes, pictures, tables, and rules across the line.
+///
+/// It points at the rectangles of the page's objects, so they must stay while it is in use.
+class zqLineObstacles {
+ public:
+  void Find(zqCSO& page);
+  void Clear() { m_blocks = m_horizontalRules = m_verticalRules = {}; }
+  /// Whether one lies in the gap from a to b. Direction is seen as by measure.
+  bool StandsBetween(zqCSO& measure, const zqRect& a, const zqRect& b) const;
+
+ private:
+  /// Visible rectangles, sorted by either axis.
+  struct Obstacles {
+    std::vector<const zqRect*> byLeft;
+    std::vector<const zqRect*> byTop;
+  };
+  static Obstacles Find(zqCSO& page, uint32_t types);
+  static bool StandsBetween(const Obstacles& obstacles, zqCSO& measure, const zqRect& a, const zqRect& b);
+
+  Obstacles m_blocks;
+  Obstacles m_horizontalRules;
+  Obstacles m_verticalRules;
+};
