@@ -34,6 +34,12 @@ zqParagraph* zqParagraphKS::CreateNewParagraph(zqParagraph* paragraph, int32_t l
   const bool moved = front.MoveUnder(made.get(), false, false);
   zqParagraph* piece = made->Parent() != nullptr ? made.release() : nullptr;
   if (!moved) return nullptr;
+  // A list item's label stands in its first line, so what is left is an item only with a label of its own.
+  piece->m_isListItem = paragraph->m_isListItem;
+  if (paragraph->m_isListItem && !CheckListItem(static_cast<zqTextLine*>(walk.current()), false)) {
+    paragraph->m_isListItem = false;
+    paragraph->m_typeConfidences = zqParagraph("P", false).m_typeConfidences;
+  }
   if (measureRest) paragraph->CalculateBounds(false, -1);
   piece->CalculateBounds(false, -1);
   return piece;
