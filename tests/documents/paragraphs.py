@@ -1,0 +1,77 @@
+#!/usr/bin/env python3
+"""Tags documents of running text and looks whether each paragraph is one element with its whole text, in the order
+in which a person reads.
+
+usage: paragraphs.py HOST FOLDER"""
+import pathlib
+import re
+import subprocess
+import sys
+import tempfile
+
+# Begin and end of paragraphs as they follow each other in the document. Others may stand between them.
+EXPECTED = {
+    "letter.pdf": [
+        ("Harbour Office, 12", "Quay Street"),
+        ("14 March", "14 March"),
+        ("Dear members,", "Dear members,"),
+        ("The regional council keeps", "the timetable of the ferry."),
+        ("We ask for three things:", "We ask for three things:"),
+        ("• the minutes of the spring", "before the end of the month"),
+        ("• every valve on the eastern", "with the help of volunteers"),
+        ("The older bridge measures the cost", "https://harbour.example/plan."),
+        ("Yours sincerely,", "Yours sincerely,"),
+        ("The harbour master", "The harbour master"),
+    ],
+    "book.pdf": [
+        ("1.1 History", "1.1 History"),
+        ("The regional council publishes the cost", "while the road stays open."),
+        ("Each district office records the flow", "the minutes of the spring meeting."),
+        ("A second reader repairs the timetable", "The water board"),
+        ("replaces the plan for the coming winter.", "has to travel at night."),
+        ("Our own measurement reviews a list", "compares the cost of spare parts."),
+        ("1. every valve on the eastern line", "the budget has not grown"),
+        ("4. the depth of the basin", "with the help of volunteers"),
+        ("A second reader reports the cost", "quarter of the former price."),
+        ("1.2 Building", "1.2 Building"),
+    ],
+}
+
+
+def bare(text):
+    return re.sub(r"\s", "", text)
+
+
+def paragraphs(document):
+    """The texts of all block elements, without blanks: whether words stand apart is another question."""
+    found = []
+    structure = subprocess.run(["pdfinfo", "-struct-text", document], capture_output=True, text=True, check=True).stdout
+    for line in structure.splitlines():
+        if re.match(r"\s*\w+ \(block\)", line):
+            found.append("")
+        elif found and not re.match(r"\s+/|\s*\w+ \(inline\)", line):
+            found[-1] += bare(re.sub(r'^\s*"|"$', "", line))
+    return found
+
+
+def main():
+    host, folder = sys.argv[1:]
+    failed = False
+    for name, expected in EXPECTED.items():
+        with tempfile.TemporaryDirectory() as place:
+            tagged = str(pathlib.Path(place) / name)
+            subprocess.run([host, "tag", str(pathlib.Path(folder) / name), "-o", tagged], check=True)
+            rest = paragraphs(tagged)
+        for begin, end in expected:
+            at = next((i for i, text in enumerate(rest) if text.startswith(bare(begin)) and text.endswith(bare(end))), None)
+            if at is None:
+                near = [text for text in rest if text.startswith(bare(begin)[:12])][:1]
+                print(f'{name}: no paragraph here from "{begin}" to "{end}"', *near)
+                failed = True
+            else:
+                del rest[: at + 1]
+    return failed
+
+
+if __name__ == "__main__":
+    sys.exit(main())
