@@ -12,7 +12,7 @@ void AppendDetail(char* message, const char* detail) {
 
 }  // namespace
 
-/// The last font failure, which page import has left as the number of its message.
+/// The last font failure, which page import has left as the number of its message, and the font's name.
 void zqStructData::AppendFontError(char* message) {
   if (m_fontError <= 0) return;
   char text[kMessageSize];
@@ -20,6 +20,7 @@ void zqStructData::AppendFontError(char* message) {
   SL_SafeStrCat(message, GetResourceStr(zqErrFontError, text));
   SL_SafeStrCat(message, ": ");
   SL_SafeStrCat(message, GetResourceStr(zqErrCode(m_fontError), text));
+  if (!m_fontErrorName.empty()) SL_SafeStrCat(message, (" (" + m_fontErrorName + ")").c_str());
   SL_SafeStrCat(message, ">");
 }
 

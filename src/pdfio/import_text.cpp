@@ -182,7 +182,10 @@ bool zqPDFData::GetTextFont(zqTextRun* run, HostElem text, int32_t runIndex) {
       return false;
     }
     if (record.program == nullptr) {
-      if (error >= kFontNoCMap && error <= kFontBadParameter) m_fontError = 53 - error;
+      if (error >= kFontNoCMap && error <= kFontBadParameter) {
+        m_fontError = 53 - error;
+        m_fontErrorName = FontedTextRefusedFont(m_fontData);
+      }
       return false;
     }
     id = fonts.AddToFontCache(&record);
@@ -337,6 +340,7 @@ bool zqPDFData::Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t
   };
   if (!HostGuarded(translate)) {
     m_fontError = 53 - kFontHostError;
+    m_fontErrorName.clear();
     read = false;
   }
   Store(wideText, &wide);

@@ -181,6 +181,7 @@ class zqPDFData : public virtual zqPDFBase {
   _t_FTData* m_fontData =
       nullptr;                 ///< the document's record of the font library; the engine opens and closes it
   int32_t m_fontError = -100;  ///< number of the message for the last font failure, 0 when there was none
+  std::string m_fontErrorName;  ///< the font that could not be read, for that message; else empty
   /// Whose codes are in the buffer. Loading a page clears it: the host may use the handle again.
   HostElem m_textElem = nullptr;
 

@@ -197,8 +197,10 @@ bool zqPDFData::CreateDefaultFont(zqFontAttrsStruct*& out) {
           FontedTextSetFontEx(m_doc, m_fontData, record.editDict, record.host.name, &error, nullptr);
     }
   });
-  if (edited && record.program == nullptr && error >= kFontNoCMap && error <= kFontBadParameter)
+  if (edited && record.program == nullptr && error >= kFontNoCMap && error <= kFontBadParameter) {
     m_fontError = 53 - error;
+    m_fontErrorName = FontedTextRefusedFont(m_fontData);
+  }
   if (record.program != nullptr) record.spaceWidth = Width(record.program, m_fontData, ' ');
   if (record.spaceWidth == 0 || !fonts.SetDefault(&record)) {
     if (record.contentFont != nullptr) HostGuarded([&] { HostElemRelease(record.contentFont); });
@@ -214,6 +216,7 @@ bool zqPDFData::CreateDefaultFont(zqFontAttrsStruct*& out) {
     if (!HostGuarded(
             [&] { code = InsertCharCodeEx(font.program, m_fontData, &value, 1, glyph, &existed, &error); })) {
       m_fontError = kHostErrorMessage;
+      m_fontErrorName.clear();
       return false;
     }
     if (code != 0) font.specialCodes[static_cast<size_t>(i)] = code;
@@ -338,6 +341,7 @@ bool zqPDFData::WriteToUnicodeStreams() {
                     WriteToUni(font->program, m_fontData);
         })) {
       m_fontError = kHostErrorMessage;
+      m_fontErrorName.clear();
     }
     if (!written) return false;
   }

@@ -90,6 +90,10 @@ TEST_F(Engine, SaysWhatWentWrong) {
   run.m_fontError = errCode("IDS_ERR_FONT_BADFONT");
   run.SetError(run.warning, warnCode("IDS_WARN_PAGE_DIFFICULT"), "");
   EXPECT_STREQ(run.warning, "IDS_WARN_PAGE_DIFFICULT. <IDS_ERR_FONT_ERROR: IDS_ERR_FONT_BADFONT>");
+  run.m_fontErrorName = "Palatino";
+  run.SetError(run.warning, warnCode("IDS_WARN_PAGE_DIFFICULT"), "iv");
+  EXPECT_STREQ(run.warning,
+               "IDS_WARN_PAGE_DIFFICULT. <IDS_ERR_FONT_ERROR: IDS_ERR_FONT_BADFONT (Palatino)> [iv]");
 
   Worker::work = [](Worker& worker, zqCSO*) {
     return worker.PassType() != zqPassStandardFinal || worker.SetError(zqStatusRefused, "no");

@@ -170,6 +170,7 @@ TEST(TextImport, AFontThatCannotBeReadRefusesItsTextAndNamesTheError) {
                              {simpleFont(97, 97, "/Encoding /WinAnsiEncoding /ToUnicode /Identity-H")}));
   EXPECT_FALSE(import.Load());
   EXPECT_EQ(import.m_fontError, 53 - kFontUnsupportedType0);
+  EXPECT_EQ(import.m_fontErrorName, "Thing");
 }
 
 // --- Changes go back into the page
