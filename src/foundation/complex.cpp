@@ -431,7 +431,6 @@ int16_t zqComplex::operator-=(const zqComplex& other) {
   other.JoinParts();
   if (m_rects.Empty() || other.m_rects.Empty()) return zqStatusOK;
   HalfOpen mode(*this), otherMode(other);
-  const bool large = m_rects.Size() >= 16 && other.m_rects.Size() >= 16;
   if (other.m_rects.Size() > std::max(kLarge, m_rects.Size() / 8) && !m_overlapping && !other.m_overlapping) {
     if (CheckAbort()) return zqStatusCancelled;
     Replace(RunSweep(m_rects, CommonPieces(m_rects, other.m_rects)).Sweep());
@@ -443,7 +442,11 @@ int16_t zqComplex::operator-=(const zqComplex& other) {
     if (patience.IsOver()) return zqStatusCancelled;
     Subtract(r);
   }
-  if (large) m_settleLater = true;
+  // What is left of an area is in canonical form.
+  if (m_rects.Size() > kLarge)
+    m_settleLater = true;
+  else
+    Update();
   return zqStatusOK;
 }
 

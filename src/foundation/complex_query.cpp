@@ -97,7 +97,8 @@ bool zqComplex::Contains(const zqComplex& other, int32_t percent, int32_t* outPe
 }
 
 bool zqComplex::IsContainedBy(const zqRect& r, int32_t percent, int32_t* outPercent) const {
-  return Judge(OverlapArea(r), m_area, percent, outPercent);
+  const uint64_t inside = OverlapArea(r);  // joins the parts first
+  return Judge(inside, m_area, percent, outPercent);
 }
 
 int32_t zqComplex::GetPercentBoxOverlap(const zqRect& r) const {

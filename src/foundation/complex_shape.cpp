@@ -97,7 +97,7 @@ int16_t zqComplex::BuildExpanded(zqComplex& out, int32_t dx, int32_t dy) const {
     if (status != zqStatusOK) return status;
     if (++examined % 401 == 0 && CheckAbort()) return zqStatusCancelled;
   }
-  return zqStatusOK;
+  return out.m_rects.Size() > 512 && CheckAbort() ? zqStatusCancelled : zqStatusOK;
 }
 
 int16_t zqComplex::Expand(int32_t dx, int32_t dy) {

@@ -107,8 +107,8 @@ int16_t SinDgr10000(int16_t angle, int16_t scale) { return SinRad10000(Dgr2Rad10
 int16_t CosDgr10000(int16_t angle, int16_t scale) { return CosRad10000(Dgr2Rad10000(angle, scale), 10000); }
 
 int16_t ArcTanRad10000(int16_t a, int16_t b) {
+  if (a != 0 && a == b) return 7854;
   if (a == 0 || b <= 0 || a > b || a <= -b) return 0;
-  if (a == b) return 7854;
   int32_t power = a * 10000 / b, sum = power;
   for (int32_t k = 3;; k += 2) {
     power = -power * a / b * a / b;

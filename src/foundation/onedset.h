@@ -70,7 +70,9 @@ class OneDSet {
   std::int16_t GetComplement(std::int32_t lo, std::int32_t hi, OneDSet* out) const;
   /// The gaps between the segments.
   std::int16_t GetComplement(OneDSet* out) const;
-  std::int16_t GetAllGaps(OneDSet* out) const { return m_status = GetComplement(out); }
+  std::int16_t GetAllGaps(OneDSet* out) const {
+    return out ? m_status = GetComplement(out) : zqStatusRefused;
+  }
   /// Fills the gaps that are not longer than maxGap.
   std::int16_t CloseSmallGaps(std::int32_t maxGap, std::int32_t* closed = nullptr);
   /// Shifts every segment.

@@ -117,12 +117,12 @@ std::vector<zqBorderPoint> zqOutline::GetBorder(int32_t* loops) const {
   if (!IsRect() && m_complex.IsEmpty() && HasPolygon()) {
     std::vector<zqBorderPoint> points;
     const int32_t top = m_polygon->TopLeftVertexIndex();
-    int32_t i = top;
+    int32_t i = top, steps = m_polygon->Points();
     do {
       const zqPoint& p = *m_polygon->GetVertexByInd(i);
       points.push_back({p.x, p.y, 0});
       i = m_polygon->NextIndCirc(i);
-    } while (i != top);
+    } while (i != top && --steps > 0);
     return points;
   }
   if (!IsRect() && !m_complex.IsEmpty() && m_complex.IsConnected(true)) {

@@ -225,14 +225,14 @@ int64_t zqPolygon::SignedDoubleArea() const {
   // Measured from the first corner, so that far-off polygons keep their digits.
   const zqPoint& origin = *Value(Head());
   __int128 sum = 0;
-  int32_t i = Head();
+  int32_t i = Head(), steps = Points();
   do {
     const int32_t next = NextIndCirc(i);
     const zqPoint &a = *Value(i), &b = *Value(next);
     sum += static_cast<__int128>(int64_t{a.x} - origin.x) * (int64_t{b.y} - origin.y) -
            static_cast<__int128>(int64_t{a.y} - origin.y) * (int64_t{b.x} - origin.x);
     i = next;
-  } while (i != Head());
+  } while (i != Head() && --steps > 0);
   return static_cast<int64_t>(std::clamp<__int128>(sum, -INT64_MAX, INT64_MAX));
 }
 
@@ -243,8 +243,8 @@ int32_t zqPolygon::Orientation() const {
   const int32_t top = TopLeftVertexIndex();
   const zqPoint& corner = *Value(top);
   int32_t prev = PrevIndCirc(top), next = NextIndCirc(top);
-  while (prev != top && corner == *Value(prev)) prev = PrevIndCirc(prev);
-  while (next != top && corner == *Value(next)) next = NextIndCirc(next);
+  for (int32_t n = Points(); n > 0 && corner == *Value(prev); --n) prev = PrevIndCirc(prev);
+  for (int32_t n = Points(); n > 0 && corner == *Value(next); --n) next = NextIndCirc(next);
   return OrientedClockwise(*Value(prev), corner, *Value(next));
 }
 
@@ -253,13 +253,13 @@ int32_t zqPolygon::Convexity(int32_t loop) const {
   int32_t first = Head();
   while (first >= 0 && Value(first)->loop != loop) first = NextInd(first);
   if (first < 0) return 0;
-  int32_t turn = 0, i = first;
+  int32_t turn = 0, i = first, steps = Points();
   do {
     const int32_t here = PointLineRelation(*Value(i), *Value(PrevIndCirc(i)), *Value(NextIndCirc(i)));
     if (here != 0 && turn != 0 && here != turn) return -1;
     if (here != 0) turn = here;
     i = NextIndCirc(i);
-  } while (i != first);
+  } while (i != first && --steps > 0);
   return turn != 0;
 }
 
@@ -371,11 +371,11 @@ bool zqPolygon::ContainsAll(zqPolygon& other) {
   }
   if (!(*this & other)) return false;
   const int32_t top = other.TopLeftVertexIndex();
-  int32_t i = top;
+  int32_t i = top, steps = other.Points();
   do {
     if (IsPointIn(*other.Value(i)) < 0) return false;
     i = other.NextIndCirc(i);
-  } while (i != top);
+  } while (i != top && --steps > 0);
   zqPoint at;
   int32_t mine, others;
   return convex || FirstIncomingIntersPoint(other, at, true, &mine, &others, zqCrossing) == zqApart;

@@ -62,6 +62,8 @@ class zqPolygon : public ArrList<zqVertex> {
   const zqVertex* GetVertexByInd(int32_t index) const { return Value(index); }
   void GetEdgeByInd(int32_t index, zqEdge& e) const;
   void GetEdge(int32_t k, zqEdge& e) const { GetEdgeByInd(IndexFromElemNmb(CircleNumber(k)), e); }
+  // The neighbour in the same loop. A corner outside any loop leads on to the next corner of whatever loop, so a walk
+  // may never come back to it: count the steps.
   int32_t NextIndCirc(int32_t index) const;
   int32_t PrevIndCirc(int32_t index) const;
   int32_t TopLeftVertexIndex() const;

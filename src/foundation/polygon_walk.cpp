@@ -6,7 +6,7 @@
 segmRelation zqPolygon::FirstIntersPoint(const zqEdge& e, zqPoint& at, int32_t* index, int32_t mask) const {
   *index = -1;
   const int32_t top = TopLeftVertexIndex();
-  int32_t i = top;
+  int32_t i = top, steps = Points();
   if (i < 0) return zqApart;
   do {
     zqEdge mine;
@@ -28,14 +28,14 @@ segmRelation zqPolygon::FirstIntersPoint(const zqEdge& e, zqPoint& at, int32_t* 
       return relation;
     }
     i = NextIndCirc(i);
-  } while (i != top);
+  } while (i != top && --steps > 0);
   return zqApart;
 }
 
 segmRelation zqPolygon::FirstIncomingIntersPoint(const zqPolygon& other, zqPoint& at, bool incoming, int32_t* mine,
                                                  int32_t* others, int32_t mask) const {
   const int32_t top = TopLeftVertexIndex();
-  int32_t i = top;
+  int32_t i = top, steps = Points();
   // Whether the border passes to the other side of a line, coming from v and going on to w.
   const auto passes = [incoming](const zqPoint& v, const zqPoint& w, const zqPoint& from, const zqPoint& to) {
     return !incoming || OrientedClockwise(v, from, to) == -OrientedClockwise(w, from, to);
@@ -68,7 +68,7 @@ segmRelation zqPolygon::FirstIncomingIntersPoint(const zqPolygon& other, zqPoint
         return relation;
       }
       i = NextIndCirc(i);
-    } while (i != top);
+    } while (i != top && --steps > 0);
   }
   *mine = *others = -1;
   return zqApart;
@@ -78,11 +78,11 @@ segmRelation zqPolygon::NextIntersPoint(const zqPolygon& other, const zqPoint& f
                                         zqPoint& next, int32_t* nextMine, int32_t* nextOthers, int32_t mask) const {
   *nextMine = *nextOthers = -1;
   if (Points() < 2 || other.Points() < 2) return zqApart;
-  int32_t i = mine;
+  int32_t i = mine, steps = Points();
   do {
     zqEdge a, b;
     GetEdgeByInd(i, a);
-    int32_t j = others;
+    int32_t j = others, othersSteps = other.Points();
     do {
       other.GetEdgeByInd(j, b);
       const segmRelation relation = SegmRelationType(a, b);
@@ -98,9 +98,9 @@ segmRelation zqPolygon::NextIntersPoint(const zqPolygon& other, const zqPoint& f
         }
       }
       j = other.NextIndCirc(j);
-    } while (j != others);
+    } while (j != others && --othersSteps > 0);
     i = NextIndCirc(i);
-  } while (i != mine);
+  } while (i != mine && --steps > 0);
   return zqApart;
 }
 

@@ -108,7 +108,9 @@ bool zqSegm::Contains(const zqSegm& s, int32_t percent, int32_t* outPercent) con
   return share >= percent;
 }
 
-int32_t zqSegm::DistFrom(int32_t v) const { return DistFrom(zqSegm(v, v)); }
+int32_t zqSegm::DistFrom(int32_t v) const {
+  return zqClampCoord(v < start ? int64_t{start} - v : v > end ? int64_t{v} - end : 0);
+}
 
 int32_t zqSegm::DistFrom(const zqSegm& s) const {
   if (end < s.start) return zqClampCoord(int64_t{s.start} - end);

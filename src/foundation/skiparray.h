@@ -23,7 +23,7 @@ class zqSkipArray {
   /// Appends copies of n values. False, with nothing appended, without a source, memory or room for the number.
   bool Add(const T* src, uint32_t n) {
     if (n == 0) return true;
-    if (!src || n > UINT32_MAX - m_count) return false;
+    if (!src || uint64_t{m_count} + n > kMost) return false;
     try {
       while (uint64_t{m_blocks.size()} * kBlock < uint64_t{m_count} + n) m_blocks.push_back(std::make_unique<T[]>(kBlock));
     } catch (const std::bad_alloc&) {
@@ -43,6 +43,7 @@ class zqSkipArray {
 
  private:
   static constexpr uint32_t kBlock = 256;
+  static constexpr uint64_t kMost = uint64_t{UINT32_MAX} / kBlock * kBlock;  ///< a whole number of blocks
   T& At(uint32_t i) const { return m_blocks[i / kBlock][i % kBlock]; }
 
   std::vector<std::unique_ptr<T[]>> m_blocks;

@@ -60,7 +60,9 @@ class zqSkipListIterator {
     m_node = m_node->next[0];
     return element;
   }
+  /// Whether it stands on an element.
   explicit operator bool() const { return m_node != m_head && m_node != m_tail; }
+  explicit operator int() const { return static_cast<bool>(*this); }
   void restart(bool fromFirst = true) { m_node = fromFirst ? m_head->next[0] : m_tail->prev; }
   /// Moves to this very object; stays when it is not in the list.
   void reset(const T* target);
@@ -110,6 +112,8 @@ class zqSkipList : public TShouldDelete {
   bool isEmpty() const { return m_count == 0; }
 
   zqSkipListIterator<T> initIterator(bool fromFirst = true) const { return zqSkipListIterator<T>(this, fromFirst); }
+  /// A second walk from where the first one stands.
+  zqSkipListIterator<T> initIterator(const zqSkipListIterator<T>& it) const { return it; }
 
   // The levels of the nodes come from a generator of the list's own, so equal work builds equal lists.
   void InitRandomNum(uint32_t seed) {

@@ -173,20 +173,21 @@ zqTmpStr<T>& zqTmpStr<T>::SetStr(const T* data, std::int32_t n, bool append) {
 }
 
 template <class T>
-zqTmpStr<T>& zqTmpStr<T>::operator+=(std::uint32_t v) {
-  T digits[10];
-  std::int32_t first = 10;
+zqTmpStr<T>& zqTmpStr<T>::operator+=(std::uint64_t v) {
+  constexpr std::int32_t kMost = 20;
+  T digits[kMost];
+  std::int32_t first = kMost;
   do {
     digits[--first] = static_cast<T>('0' + v % 10);
   } while (v /= 10);
-  return AppendStr(digits + first, 10 - first);
+  return AppendStr(digits + first, kMost - first);
 }
 
 template <class T>
-zqTmpStr<T>& zqTmpStr<T>::operator+=(std::int32_t v) {
-  if (v >= 0) return *this += static_cast<std::uint32_t>(v);
+zqTmpStr<T>& zqTmpStr<T>::operator+=(std::int64_t v) {
+  if (v >= 0) return *this += static_cast<std::uint64_t>(v);
   *this += static_cast<T>('-');
-  return *this += 0u - static_cast<std::uint32_t>(v);
+  return *this += std::uint64_t{0} - static_cast<std::uint64_t>(v);
 }
 
 template <class T>
@@ -738,9 +739,9 @@ void UTF8ToUnicodeStr(const zqTmpStr<char>& text, zqTmpStr<wchar_t>& out) {
 
 void UnicodeToUTF8Str(const zqTmpStr<wchar_t>& text, zqTmpStr<char>& out) {
   out.Clear();
-  out.SetUTF8(true);
   const std::uint32_t count = UnicodeToUTF8(nullptr, 0, text);
   if (count) {
+    out.SetUTF8(true);
     const auto bytes = std::make_unique<char[]>(count + 1);
     UnicodeToUTF8(bytes.get(), count + 1, text);
     out = bytes.get();

@@ -49,8 +49,11 @@ class zqTmpStr {
   zqTmpStr& operator+=(const T* text) { return AppendStr(text, 0); }
   zqTmpStr& operator+=(const zqTmpStr& other);
   zqTmpStr& operator+=(T c) { return AppendStr(&c, 1); }
-  zqTmpStr& operator+=(std::int32_t v);   ///< the decimal digits of v
-  zqTmpStr& operator+=(std::uint32_t v);  ///< the decimal digits of v
+  // Numbers are appended as decimal digits.
+  zqTmpStr& operator+=(std::int32_t v) { return *this += std::int64_t{v}; }
+  zqTmpStr& operator+=(std::uint32_t v) { return *this += std::uint64_t{v}; }
+  zqTmpStr& operator+=(std::int64_t v);
+  zqTmpStr& operator+=(std::uint64_t v);
   /// A character of the other kind would silently be appended as a number.
   template <zqCharacter C>
   requires(!std::same_as<C, T>) zqTmpStr& operator+=(C) = delete;
@@ -183,5 +186,5 @@ extern template class zqTmpStr<wchar_t>;
 
 /// Gives an empty string for text that is not valid UTF-8.
 void UTF8ToUnicodeStr(const zqTmpStr<char>& text, zqTmpStr<wchar_t>& out);
-/// Flags out as UTF-8.
+/// Flags out as UTF-8, unless there is nothing to convert.
 void UnicodeToUTF8Str(const zqTmpStr<wchar_t>& text, zqTmpStr<char>& out);

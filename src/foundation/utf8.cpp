@@ -4,7 +4,7 @@
 
 std::uint32_t UTF8ToUnicode(wchar_t* out, std::uint32_t room, const char* text) {
   std::uint32_t written = 0;
-  for (const char* p = text; *p; ++written) {
+  for (const char* p = text; p && *p; ++written) {
     if (out && written == room) return written;
     // At most three bytes are looked at, and none behind the terminator, which is no continuation byte.
     wchar_t c;
@@ -19,7 +19,7 @@ std::uint32_t UTF8ToUnicode(wchar_t* out, std::uint32_t room, const char* text) 
 
 std::uint32_t UnicodeToUTF8(char* out, std::uint32_t room, const wchar_t* text) {
   std::uint32_t written = 0;
-  for (; *text; ++text) {
+  for (; text && *text; ++text) {
     auto c = static_cast<std::uint32_t>(*text);
     if (c > 0x10FFFF) c = 0xFFFD;
     char bytes[6];

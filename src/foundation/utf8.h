@@ -6,7 +6,7 @@
 
 /// Converts terminated text and answers how many characters were written, the terminator not counted; 0 when
 /// a sequence is invalid. Writes at most room elements, the terminator only when there is room left. Without
-/// out it counts.
+/// out it counts. A null text is an empty one.
 std::uint32_t UTF8ToUnicode(wchar_t* out, std::uint32_t room, const char* text);
 
 /// The way back; never writes a character in part.

@@ -433,8 +433,10 @@ void SetFromText(zqXmlStore& store, std::string_view text) {
   const char* end = text.data() + text.size();
   if (point < digits.size()) {
     double v = 0;
+    // Out of range is a number with too many digits before the point, or too many zeros behind it.
+    const bool large = digits.substr(0, point).find_first_not_of('0') != std::string_view::npos;
     if (std::from_chars(text.data(), end, v).ec == std::errc::result_out_of_range)
-      v = negative ? std::numeric_limits<double>::lowest() : std::numeric_limits<double>::max();
+      v = !large ? 0 : negative ? std::numeric_limits<double>::lowest() : std::numeric_limits<double>::max();
     store.SetReal(v);
   } else {
     std::int32_t v = 0;

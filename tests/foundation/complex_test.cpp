@@ -296,6 +296,19 @@ TEST(Complex, UnionKeepsWhatIsThereAndCutsTheNewRectangle) {
   EXPECT_EQ(c.Area(), 225u);
 }
 
+TEST(Complex, WhatIsLeftOfAnAreaIsCanonical) {
+  zqComplex c, steps;
+  c += zqRect(0, 10, 0, 10);
+  steps += zqRect(0, 2, 0, 5);
+  steps += zqRect(2, 4, 0, 4);
+  c -= steps;
+  EXPECT_EQ(Rects(c), (std::vector<zqRect>{{0, 2, 5, 10}, {2, 4, 4, 10}, {4, 10, 0, 10}}));
+  steps += zqRect(2, 4, 4, 5);
+  c -= steps;
+  c += zqRect(0, 4, 0, 2);  // a union cuts what comes in, and leaves it so
+  EXPECT_EQ(Rects(c), (std::vector<zqRect>{{0, 4, 0, 2}, {0, 4, 5, 10}, {4, 10, 0, 10}}));
+}
+
 TEST(Complex, ThinBarOverManyDots) {
   zqComplex c;
   for (int i = 0; i < 15000; ++i) c += zqRect(0, 2, 2 * i, 2 * i + 1);

@@ -103,6 +103,7 @@ TEST(SkipTree, ElementsStayWhereTheyAre) {
   EXPECT_EQ(array[5600], nullptr);
   EXPECT_FALSE(array.Add(nullptr, 1));
   EXPECT_FALSE(array.Add(values.data(), UINT32_MAX));
+  EXPECT_FALSE(zqSkipArray<int32_t>().Add(values.data(), UINT32_MAX));
 
   int alive = 0;
   {

@@ -135,8 +135,9 @@ TEST(OneDSet, RefusesAndShifts) {
   EXPECT_EQ(set.GetComplement(1, 20, &out), zqStatusRefused);
   EXPECT_EQ(set.GetComplement(0, 20, &set), zqStatusRefused);
   EXPECT_EQ(set.GetAllGaps(nullptr), zqStatusRefused);
+  EXPECT_EQ(set -= zqSegm(0, 1), zqStatusOK);  // a wrong argument leaves no mark on the set
   set += INT32_MAX - 7;
-  EXPECT_EQ(Segms(set), (std::vector<zqSegm>{{INT32_MAX - 7, INT32_MAX}}));
+  EXPECT_EQ(Segms(set), (std::vector<zqSegm>{{INT32_MAX - 6, INT32_MAX}}));
   EXPECT_EQ(set += zqRect().XProj(), zqStatusOK);  // an unset rectangle has no projection
   EXPECT_EQ(set.Count(), 1);
 }

@@ -95,6 +95,17 @@ TEST(Polygon, CanonicalForm) {
   EXPECT_EQ(eight.MakeFill(), zqStatusImpossible);
 }
 
+TEST(Polygon, CornersOutsideAnyLoopEndNoWalk) {
+  zqPolygon p = Square({0, 10, 0, 10}), box = Square({5, 15, 5, 15});
+  p.Append(zqPoint(-5, 5), -1);
+  p.Append(zqPoint(20, 20), 1);
+  p.Append(zqPoint(30, 30), 1);
+  p.Area();
+  EXPECT_TRUE(p & box);
+  p.ContainsAll(box);
+  p &= box;
+}
+
 TEST(Polygon, HoldsTheCellsOfItsArea) {
   std::mt19937 random(9);
   for (int round = 0; round < 500; ++round) {

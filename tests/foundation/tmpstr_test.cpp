@@ -42,6 +42,7 @@ TEST(TmpStr, Edits) {
       {"map to the end", "a-b_c", [](Str& s) { s.Replace("_", ""); }, "a-b"},
       {"remove", "a-b-c", [](Str& s) { s.Remove("-c"); }, "ab"},
       {"numbers", "", [](Str& s) { ((s += 0u) += INT32_MIN) += 4294967295u; }, "0-21474836484294967295"},
+      {"wide numbers", "", [](Str& s) { (s += INT64_MIN) += UINT64_MAX; }, "-922337203685477580818446744073709551615"},
       {"UTF-8 cut inside a character", Utf8("a\xC3\xA9"), [](Str& s) { s.TruncateTo(2); }, "a\xC3\xA9"},
       {"UTF-8 delete inside", Utf8("\xC3\xA9"), [](Str& s) { s.Delete(1, 1); }, "\xC3\xA9"},
       {"UTF-8 insert inside", Utf8("\xC3\xA9"), [](Str& s) { s.InsertStr(1, "x", 0); }, "\xC3\xA9"},
@@ -197,6 +198,12 @@ TEST(Utf8, StopsWhereTheRoomEnds) {
   EXPECT_EQ(bytes[0], 0);
   EXPECT_EQ(UnicodeToUTF8(bytes, 2, L"\u00E9"), 2u);
   EXPECT_EQ(bytes[2], 9);
+}
+
+TEST(Utf8, NothingToConvertLeavesAPlainString) {
+  Str bytes("old");
+  UnicodeToUTF8Str(L"", bytes);
+  EXPECT_EQ(Text(bytes += '\xE9'), "\xE9");
 }
 
 // What lies beyond three bytes travels as two surrogates, and comes back as them.

@@ -47,6 +47,7 @@ TEST(XmlStore, KeepsARectangleFromPageToPage) {
 }
 
 TEST(XmlStore, ReadsValuesBackAsTyped) {
+  const std::string tiny = "-0." + std::string(400, '0') + "1";
   const struct {
     const char* value;
     zqXmlType type;
@@ -67,6 +68,7 @@ TEST(XmlStore, ReadsValuesBackAsTyped) {
       {"99999999999", zqXmlInt, "2147483647"},
       {"-", zqXmlInt, "0"},
       {"-.", zqXmlReal, "0."},
+      {tiny.c_str(), zqXmlReal, "0."},
   };
   for (const auto& c : cases) {
     zqTmpStr<char> text((std::string("<v>") + c.value + "</v>\n").c_str());
