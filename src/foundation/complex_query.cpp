@@ -248,6 +248,7 @@ int16_t zqComplex::Fill(bool diagonal) {
   if (gaps.IsEmpty()) return zqStatusRefused;
   status = gaps.SplitDisconnectedComplexs(diagonal);
   if (status != zqStatusOK) return status;
+  if (gaps.m_parts.empty()) return gaps.TouchesInside(box) ? zqStatusOK : *this += gaps;
   gaps.m_parts.push_back(std::make_unique<zqComplex>());
   gaps.m_parts.back()->Replace({gaps.m_rects.begin(), gaps.m_rects.end()});
   for (const auto& gap : gaps.m_parts) {

@@ -163,6 +163,7 @@ class Flattener : public PathWalk<Flattener> {
   }
 
   void Rect(const zqPoint& p, const zqPoint& q) {
+    m_subpath.DeleteAllBlocks();  // lines that no move began
     if (!m_fill) {
       const zqPoint corner1(p.y, q.x), corner2(q.y, p.x);
       Line(p, corner1);

@@ -43,6 +43,7 @@ TEST(Outline, FlattensPaths) {
       {"a hole turned the other way", hole, true, -1, false, true, frame, 0},
       {"a hole by even and odd", hole, true, -1, true, true, frame, 0},
       {"a frame drawn with the pen", {5, 0, 0, 10, 10}, false, -1, false, true, {{0, 1, 0, 11}, {1, 10, 0, 1}, {1, 10, 10, 11}, {10, 11, 0, 11}}, 0},
+      {"a line without a beginning", {1, 0, 90, 5, 0, 0, 0, 10}, false, -1, false, true, {{0, 1, 0, 11}}, 0},
       {"a filled frame without a pen", {0, 0, 0, 1, 0, 10, 1, 10, 10, 1, 10, 0, 6}, true, -1, false, true, {{0, 11, 0, 11}}, 0},
       {"two subpaths", {0, 0, 0, 1, 0, 9, 0, 5, 0, 1, 5, 9}, false, -1, false, true, {{0, 1, 0, 10}, {5, 6, 0, 10}}, 0},
       {"a curve", {0, 0, 0, 2, 0, 0, 0, 9, 0, 9}, false, -1, false, true, {{0, 1, 0, 10}}, -1},
