@@ -28,6 +28,38 @@ Matrix operator*(const Matrix& m, const Matrix& n) {
           m.c * n.b + m.d * n.d, m.h * n.a + m.v * n.c + n.h, m.h * n.b + m.v * n.d + n.v};
 }
 
+Matrix inverse(const Matrix& m) {
+  const double det = m.determinant();
+  return {m.d / det,
+          -m.b / det,
+          -m.c / det,
+          m.a / det,
+          (m.c * m.v - m.d * m.h) / det,
+          (m.b * m.h - m.a * m.v) / det};
+}
+
+std::shared_ptr<const Placement> placedBy(const Matrix& own, std::shared_ptr<const Placement> outer) {
+  constexpr int kDeepest = 8;
+  const Matrix full = outer != nullptr ? own * outer->full : own;
+  if (full.isIdentity()) return nullptr;
+  const auto isWritable = [](double value) {
+    return std::abs(value) < 99999 &&
+           std::abs(std::nearbyint(value * 1e10) / 1e10 - value) <= std::abs(value) * 1e-14;
+  };
+  const double scale = std::sqrt(std::abs(full.determinant()));
+  Placement made{std::move(outer), own, full};
+  if (made.outer != nullptr) made.depth = made.outer->depth + 1;
+  made.usable = scale > 1e-3 && scale < 100 && (made.outer == nullptr || made.outer->usable);
+  for (const double value : {own.a, own.b, own.c, own.d, own.h, own.v})
+    made.usable = made.usable && isWritable(value);
+  if (!made.usable || made.depth > kDeepest) {
+    made.usable = false;
+    made.outer = nullptr;
+    made.depth = 1;
+  }
+  return std::make_shared<const Placement>(std::move(made));
+}
+
 HostMatrix toRecord(const Matrix& m) {
   return {toFixed(m.a), toFixed(m.b), toFixed(m.c), toFixed(m.d), toFixed(m.h), toFixed(m.v)};
 }
@@ -143,6 +175,27 @@ DocContent& DocContent::of(HostDoc doc) {
   if (doc == nullptr) raise(kErrorArgument, "page content without a document");
   if (doc->content == nullptr) doc->content = std::make_shared<DocContent>(doc);
   return *doc->content;
+}
+
+std::int32_t DocContent::newLine(LineStart start) {
+  if (++lines_ >= INT32_MAX / 4) {
+    lines_ = 1;
+    placements_.clear();  // lines without one are written as exactly as the page's own numbers allow
+  }
+  return lines_ * 4 + start;
+}
+
+void DocContent::notePlacement(std::int32_t line, const std::shared_ptr<const Placement>& placement) {
+  if ((placements_.empty() ? nullptr : placements_.back().second) != placement)
+    placements_.emplace_back(line / 4, placement);
+}
+
+const Placement* DocContent::placementOf(std::int32_t line) const {
+  auto after = std::upper_bound(placements_.begin(), placements_.end(), line / 4,
+                                [](std::int32_t number, const auto& entry) { return number < entry.first; });
+  if (line <= 0 || after == placements_.begin()) return nullptr;
+  const Placement* found = std::prev(after)->second.get();
+  return found != nullptr && found->usable ? found : nullptr;
 }
 
 HostFont DocContent::font(QPDFObjectHandle dict) {

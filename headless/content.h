@@ -93,6 +93,27 @@ Matrix operator*(const Matrix& first, const Matrix& then);
 HostMatrix toRecord(const Matrix&);
 Matrix fromRecord(const HostMatrix&);
 
+/// The transformations in force where text was read, the outermost first. Text is written under the same
+/// ones: where a letter falls between two pixels, or two words stand equally far left, the last bit of a
+/// position decides what viewers and readers make of it.
+struct Placement {
+  std::shared_ptr<const Placement> outer;
+  Matrix own, full;
+  int depth = 1;
+  bool usable = true;  ///< Can be written exactly, and undone.
+};
+/// The placement inside `cm` with this matrix; null where nothing is transformed.
+std::shared_ptr<const Placement> placedBy(const Matrix& own, std::shared_ptr<const Placement> outer);
+/// What undoes a matrix whose determinant isn't 0.
+Matrix inverse(const Matrix&);
+
+/// How a line of text was placed: the two lowest bits of its number.
+enum LineStart : std::int32_t {
+  kLineByMatrix = 0,
+  kLineByDistance = 1,  ///< From the line before.
+  kLineFromOrigin = 2,  ///< By a distance alone, right behind `BT`.
+};
+
 /// What a page makes of the device colour spaces: the "Default…" entries of its resources. Null when it has
 /// none.
 struct DefaultSpaces {
@@ -176,9 +197,8 @@ struct Run {
   std::unique_ptr<HostMatrix> second;  ///< Null is the identity.
   std::int32_t characters = 0;
   /// The line of text that it was read from and its place there. Runs that follow each other are written so
-  /// that a viewer goes on where it stands, whatever widths it takes. The number of a line is odd when it was
-  /// placed by its distance from the line before; written so again, it comes to stand at exactly the same
-  /// place.
+  /// that a viewer goes on where it stands, whatever widths it takes. The number of a line tells how it was
+  /// placed (LineStart); written so again, it comes to stand at exactly the same place.
   std::int32_t line = 0, order = 0;
 
   Run() = default;
@@ -267,6 +287,13 @@ class DocContent {
   std::unordered_map<std::uint32_t, std::uint32_t> adopted;
   /// Copies of soft masks, and of forms drawn with the resources of several pages.
   std::unordered_map<std::string, QPDFObjectHandle> copies;
+  /// Numbers of lines, for all pages together.
+  std::int32_t newLine(LineStart);
+  /// Text of this line and those after it stands under the placement.
+  void notePlacement(std::int32_t line, const std::shared_ptr<const Placement>&);
+  /// Null when there is none, or none that can be used.
+  const Placement* placementOf(std::int32_t line) const;
+
   /// What HostPageAcquireContent gave out.
   std::unordered_map<HostPage, Ref<HostContentRec>> pages;
 
@@ -274,6 +301,8 @@ class DocContent {
   void completeAnnotations();
 
   HostDoc doc_;
+  std::int32_t lines_ = 0;
+  std::vector<std::pair<std::int32_t, std::shared_ptr<const Placement>>> placements_;  ///< By first line.
   std::set<std::uint32_t> complete_;
   std::unordered_map<std::uint32_t, Ref<HostFontRec>> fonts_;
   std::unordered_map<std::string, std::unique_ptr<HostColorSpaceRec>> spaces_;

@@ -1,5 +1,7 @@
 #include "headless/content_lexer.h"
 
+#include <algorithm>
+
 namespace headless {
 namespace {
 
@@ -13,7 +15,33 @@ int hexDigit(char c) {
   return -1;
 }
 
+/// Whether the first operators are words. Strings before them may hold any bytes.
+bool isContent(std::string_view text) {
+  ContentLexer lexer(text);
+  for (int i = 0; i < 4 && lexer.next(); ++i)
+    for (const char c : lexer.op())
+      if (c <= ' ' || c >= 127) return false;
+  return true;
+}
+
+/// Whether the first operator is one that usually comes after an image, or none is left.
+bool isAfterImage(std::string_view text) {
+  ContentLexer lexer(text);
+  if (!lexer.next()) return std::all_of(text.begin(), text.end(), ContentLexer::isSpace);
+  return lexer.op() == "Q" || lexer.op() == "EMC" || lexer.op() == "q" || lexer.op() == "BI";
+}
+
 }  // namespace
+
+std::size_t findImageEnd(std::string_view data, std::size_t from) {
+  for (std::size_t at = from; (at = data.find("EI", at)) != std::string_view::npos; ++at) {
+    if (at + 2 < data.size() && !ContentLexer::isSpace(data[at + 2])) continue;
+    const bool alone = at == from || ContentLexer::isSpace(data[at - 1]) || data[at - 1] == '>';
+    const std::string_view after = data.substr(at + 2, 200);
+    if (isContent(after) && (alone || isAfterImage(after))) return at;
+  }
+  return std::string_view::npos;
+}
 
 void ContentLexer::skipSpace() {
   while (at_ < data_.size()) {

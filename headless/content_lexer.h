@@ -66,4 +66,9 @@ class ContentLexer {
   bool damaged_ = false;
 };
 
+/// The place of the `EI` that ends the data: alone, and followed by what can be a content stream. Some
+/// programs leave out the space before it; then the next word must be one that usually comes after an image.
+/// npos when there is none.
+std::size_t findImageEnd(std::string_view data, std::size_t from);
+
 }  // namespace headless

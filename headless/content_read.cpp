@@ -39,6 +39,7 @@ struct TextParams {
 /// What `q` keeps.
 struct State {
   Matrix ctm;
+  std::shared_ptr<const Placement> placement;
   Ref<GraphicsState> graphics;
   HostClip clip = nullptr;
   TextParams text;
@@ -118,7 +119,8 @@ class Reader {
         break;
       case code("cm"):
         numbers(6, n);
-        state_.ctm = Matrix{n[0], n[1], n[2], n[3], n[4], n[5]} * state_.ctm;
+        state_.placement = placedBy({n[0], n[1], n[2], n[3], n[4], n[5]}, std::move(state_.placement));
+        state_.ctm = state_.placement != nullptr ? state_.placement->full : Matrix{};
         for (const double value :
              {state_.ctm.a, state_.ctm.b, state_.ctm.c, state_.ctm.d, state_.ctm.h, state_.ctm.v})
           if (!(std::abs(value) < 1e60)) fail("a transformation goes beyond all numbers");
@@ -238,8 +240,8 @@ class Reader {
       case code("BT"):
         lineMatrix_ = Matrix{};
         pen_ = 0;
-        line_ = ++lines_ * 2;
-        order_ = 0;
+        startLine(kLineByMatrix);
+        fromOrigin_ = true;
         break;
       case code("ET"):
         clipToText();
@@ -276,8 +278,8 @@ class Reader {
         numbers(6, n);
         lineMatrix_ = {n[0], n[1], n[2], n[3], n[4], n[5]};
         pen_ = 0;
-        line_ = ++lines_ * 2;
-        order_ = 0;
+        startLine(kLineByMatrix);
+        fromOrigin_ = false;
         break;
       case code("T*"):
         nextLine(0, -state_.text.leading);
@@ -590,8 +592,23 @@ class Reader {
   void nextLine(double x, double y) {
     lineMatrix_ = Matrix{1, 0, 0, 1, x, y} * lineMatrix_;
     pen_ = 0;
-    if (order_ != 0) line_ = ++lines_ * 2 + 1;
+    if (order_ != 0)
+      startLine(kLineByDistance);
+    else if (fromOrigin_)
+      startLine(kLineFromOrigin);
+    fromOrigin_ = false;
+  }
+
+  void startLine(LineStart start) {
+    line_ = shared_.newLine(start);
     order_ = 0;
+  }
+
+  /// Lets the writer know under which transformations the line stands.
+  void placeLine() {
+    if (state_.placement != placement_ && order_ != 0) startLine(kLineByMatrix);
+    placement_ = state_.placement;
+    if (order_ == 0) shared_.notePlacement(line_, placement_);
   }
 
   void showTexts(const Operand& array) {
@@ -624,6 +641,7 @@ class Reader {
     if (!(std::max({std::abs(full.a), std::abs(full.b), std::abs(full.c), std::abs(full.d)}) < kRange))
       fail("text is larger than every page");
 
+    placeLine();
     Run run;
     run.codes = codes;
     run.font = text.font;
@@ -776,19 +794,6 @@ class Reader {
     finish(element);
   }
 
-  /// The place of the `EI` that ends the data: alone, and followed by what can be a content stream.
-  static std::size_t findImageEnd(std::string_view data, std::size_t from) {
-    for (std::size_t at = from; (at = data.find("EI", at)) != std::string_view::npos; ++at) {
-      if (at > from && !ContentLexer::isSpace(data[at - 1]) && data[at - 1] != '>') continue;
-      if (at + 2 < data.size() && !ContentLexer::isSpace(data[at + 2])) continue;
-      const auto after = data.substr(at + 2, 40);
-      if (std::all_of(after.begin(), after.end(),
-                      [](char c) { return (c >= ' ' && c < 127) || ContentLexer::isSpace(c); }))
-        return at;
-    }
-    return std::string_view::npos;
-  }
-
   // Marked content.
 
   /// Nearly all lists hold one identifier and nothing else.
@@ -875,7 +880,9 @@ class Reader {
   // `Q` inside a text object doesn't bring these back.
   Matrix lineMatrix_;
   double pen_ = 0;
-  std::int32_t lines_ = 0, line_ = 0, order_ = 0;  ///< See Run::line.
+  std::int32_t line_ = 0, order_ = 0;           ///< See Run::line.
+  bool fromOrigin_ = false;                     ///< Nothing was placed since `BT`.
+  std::shared_ptr<const Placement> placement_;  ///< Of the line.
   std::vector<Run> clipRuns_;
 };
 

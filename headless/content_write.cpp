@@ -70,6 +70,7 @@ class Writer {
         // Where a container has a text of its own, readers set it at the end, in the font of the last text
         // shown.
         if (frame.replacesText && !lastFont_.empty()) out_ += "BT " + lastFont_ + "()Tj ET ";
+        if (frame.replacesText) --replacing_;
         frames.pop_back();
         if (!frames.empty()) out_ += "EMC ";
         continue;
@@ -89,6 +90,7 @@ class Writer {
         lastFont_.clear();
         const bool replacesText =
             container.properties.isInitialized() && container.properties.hasKey("/ActualText");
+        if (replacesText) ++replacing_;
         frames.push_back({container.content.get(), 0, replacesText});
       } else {
         draw(element);
@@ -662,6 +664,45 @@ class Writer {
     endShowing();
     if (inText_) out_ += "ET ";
     inText_ = placed_ = false;
+    if (placement_ == nullptr) return;
+    placement_ = nullptr;
+    op("Q");
+    levels_.pop_back();
+  }
+
+  /// The transformations under which a run is written. Outlines and soft masks depend on them, and so does
+  /// the place of a text that replaces others, so these are written under none.
+  const Placement* placementOf(const Run& run, int mode) const {
+    if (replacing_ > 0 || run.font->doc != doc_ || (mode != 0 && mode != kHostInvisibleText)) return nullptr;
+    const HostExtGState extended = run.state->values.extGState;
+    if (extended != nullptr && extended->entries.count("/SMask") != 0) return nullptr;
+    return shared_.placementOf(run.line);
+  }
+
+  void enterPlacement(const Placement* placement) {
+    if (placement == placement_) return;
+    endText();
+    if (placement == nullptr) return;
+    placement_ = placement;
+    levels_.push_back(levels_.back());
+    op("q");
+    std::vector<const Placement*> steps;
+    for (const Placement* step = placement; step != nullptr; step = step->outer.get()) steps.push_back(step);
+    for (auto step = steps.rbegin(); step != steps.rend(); ++step) {
+      const Matrix& m = (*step)->own;
+      for (const double value : {m.a, m.b, m.c, m.d, m.h, m.v}) number(value, 0);
+      op("cm");
+    }
+  }
+
+  void startText() {
+    op("BT");
+    inText_ = atOrigin_ = true;
+  }
+
+  static double sizeOf(const Matrix& m) {
+    const double high = std::hypot(m.c, m.d), size = high != 0 ? high : std::hypot(m.a, m.b);
+    return rounded(size, kFine * size);
   }
 
   void writeRun(const Run& run, int mode) {
@@ -676,6 +717,9 @@ class Writer {
     const Matrix stretched{fromFixed(state.own[0]), fromFixed(state.own[1]), fromFixed(state.own[2]),
                            fromFixed(state.own[3])};
     const bool isStretched = stretched.determinant() != 0;
+    const double sizeOnPage = sizeOf(full);
+    enterPlacement(isStretched ? nullptr : placementOf(run, mode));
+    if (placement_ != nullptr) full = full * inverse(placement_->full);
     if (isStretched) {
       endText();
       apply(*run.state, needsAll);
@@ -685,17 +729,14 @@ class Writer {
       full =
           full * Matrix{stretched.d / det, -stretched.b / det, -stretched.c / det, stretched.a / det, 0, 0};
     }
-    if (!inText_) op("BT");
-    inText_ = true;
+    if (!inText_) startText();
     const bool stroke = mode == 1 || mode == 2;
     apply(*run.state,
           type3 ? needsAll : (stroke ? needsStroke : 0u) | (mode == 0 || mode == 2 ? needsFill : 0u));
 
     // Readers judge text by its size, so that goes with the font, and the matrix only turns and stretches.
     Params& now = params();
-    double size = std::hypot(full.c, full.d);
-    if (size == 0) size = std::hypot(full.a, full.b);
-    size = rounded(size, kFine * size);
+    const double size = sizeOf(full);
     if (now.font != run.font || now.size != size) {
       endShowing();
       out_ += nameIn("/Font", "F", run.font->doc, run.font->dict) + " ";
@@ -705,7 +746,7 @@ class Writer {
       now.size = size;
     }
     lastFont_ = nameIn("/Font", "F", run.font->doc, run.font->dict) + " ";
-    appendNumber(lastFont_, size, 0);
+    appendNumber(lastFont_, sizeOnPage, 0);
     lastFont_ += " Tf ";
     const auto set = [&](double& current, double value, const char* name) {
       if (current == value) return;
@@ -731,11 +772,15 @@ class Writer {
       line_ = size != 0 ? Matrix{rounded(full.a * unit, tolerance), rounded(full.b * unit, tolerance),
                                  rounded(full.c * unit, tolerance), rounded(full.d * unit, tolerance)}
                         : Matrix{};
-      line_.h = rounded(full.h, kFinePlace);
-      line_.v = rounded(full.v, kFinePlace);
-      const bool steps = placed_ && (run.line & 1) != 0 && run.line / 2 == lineNumber_ / 2 + 1 &&
-                         before.a == line_.a && before.b == line_.b && before.c == line_.c &&
-                         before.d == line_.d;
+      const double place =
+          placement_ != nullptr
+              ? kFinePlace / std::min(1.0, std::sqrt(std::abs(placement_->full.determinant())))
+              : kFinePlace;
+      line_.h = rounded(full.h, place);
+      line_.v = rounded(full.v, place);
+      const bool steps = placed_ && (run.line & 3) == kLineByDistance &&
+                         run.line / 4 == lineNumber_ / 4 + 1 && before.a == line_.a && before.b == line_.b &&
+                         before.c == line_.c && before.d == line_.d;
       const double det = line_.determinant(), x = full.h - before.h, y = full.v - before.v;
       if (steps && std::abs(det) > 1e-6) {
         const double right = rounded((x * line_.d - y * line_.c) / det, kFineStep);
@@ -745,10 +790,20 @@ class Writer {
         op("Td");
         line_.h = before.h + line_.a * right + line_.c * up;
         line_.v = before.v + line_.b * right + line_.d * up;
+      } else if ((run.line & 3) == kLineFromOrigin &&
+                 Matrix{line_.a, line_.b, line_.c, line_.d}.isIdentity()) {
+        if (!atOrigin_) {
+          op("ET");
+          startText();
+        }
+        number(line_.h, 0);
+        number(line_.v, 0);
+        op("Td");
       } else {
         for (const double value : {line_.a, line_.b, line_.c, line_.d, line_.h, line_.v}) number(value, 0);
         op("Tm");
       }
+      atOrigin_ = false;
       pen_ = gap = 0;
       placed_ = true;
     }
@@ -839,10 +894,13 @@ class Writer {
   std::vector<Level> levels_;
   std::unordered_set<HostClip> branches_;
 
-  std::string lastFont_;  ///< As it was chosen for the last text of the innermost container.
-  bool inText_ = false;   ///< Between `BT` and `ET`.
-  bool placed_ = false;   ///< The text matrix is line_, moved on by pen_.
-  bool showing_ = false;  ///< Inside the array of a `TJ`.
+  std::string lastFont_;                  ///< As it was chosen for the last text of the innermost container.
+  bool inText_ = false;                   ///< Between `BT` and `ET`.
+  int replacing_ = 0;                     ///< Containers around that have a text of their own.
+  bool atOrigin_ = false;                 ///< Nothing was placed since `BT`.
+  const Placement* placement_ = nullptr;  ///< Has a level of its own while text is written under it.
+  bool placed_ = false;                   ///< The text matrix is line_, moved on by pen_.
+  bool showing_ = false;                  ///< Inside the array of a `TJ`.
   Matrix line_;
   double pen_ = 0;
   std::int32_t lineNumber_ = 0, order_ = 0;

@@ -68,7 +68,7 @@ TEST_F(PageContent, IsWrittenAsItWasRead) {
        "q 0 g 0 0 m 9 0 l 9 9 l f q 0 0 m 9 0 l 9 9 l W n 1 1 1 1 re f Q Q "},
       // Text keeps its kerning, its place and its spacing.
       {"BT /F1 12 Tf 0.5 Tc 72 700.2 Td [(A\\(B) -250 (C) 10.5 (D)] TJ 0 -14 Td (E) Tj ET",
-       "q BT 0 g /F0 12 Tf 0.5 Tc 1 0 0 1 72 700.2 Tm [(A\\050B)-250(C)10.5(D)]TJ 0 -14 Td [(E)]TJ ET Q "},
+       "q BT 0 g /F0 12 Tf 0.5 Tc 72 700.2 Td [(A\\050B)-250(C)10.5(D)]TJ 0 -14 Td [(E)]TJ ET Q "},
       {"BT /F1 10 Tf 80 Tz 3 Tr 5 Ts 1 0 0 1 5 5 Tm (A) Tj ET",
        "q BT /F0 10 Tf 3 Tr 0.8 0 0 1 5 10 Tm [(A)]TJ ET Q "},
       // Containers are complete in themselves and follow each other at once.
@@ -81,6 +81,17 @@ TEST_F(PageContent, IsWrittenAsItWasRead) {
        "q /G0 gs 0 g 0 0 1 1 re f /C0 cs 0.3 scn 0 0 1 1 re f Q "},
       {"q 5 0 0 5 1 1 cm BI /W 2 /H 1 /BPC 8 /CS /G ID EI EI Q",
        "q q 5 0 0 5 1 1 cm BI /BPC 8 /CS /G /H 1 /W 2 /F [/AHx ] ID 4549>\nEI Q Q "},
+      // Text stands under the same transformations as before, in their numbers.
+      {"q 0.24 0 0 -0.24 0 792 cm BT /F1 50 Tf 1 0 0 -1 100 200 Tm (A) Tj ET Q BT /F1 9 Tf (B) Tj ET",
+       "q q 0.24 0 0 -0.24 0 792 cm BT 0 g /F0 50 Tf 1 0 0 -1 100 200 Tm [(A)]TJ ET Q "
+       "BT 0 g /F0 9 Tf 1 0 0 1 0 0 Tm [(B)]TJ ET Q "},
+      // The letters EI may stand in the data, text of any bytes follow, and the space before EI be missing.
+      {"BI /W 2 /H 1 /BPC 8 /CS /G /F /AHx ID 4142> EI BT /F1 9 Tf (\x90\x91) Tj ET",
+       "q q BI /BPC 8 /CS /G /H 1 /W 2 /F [/AHx ] ID 4142>\nEI Q BT 0 g /F0 9 Tf 1 0 0 1 0 0 Tm [<9091>]TJ "
+       "ET Q "},
+      {"q BI /W 2 /H 1 /F /Fl ID x EI \x90\x91 yEI Q q BI /W 1 /H 1 /F /Fl ID zEI",
+       "q q BI /H 1 /W 2 /F [/AHx /Fl ] ID 782045492090912079>\nEI Q q BI /H 1 /W 1 /F [/AHx /Fl ] ID "
+       "7a>\nEI Q Q "},
   };
   for (const auto& [content, expected] : kCases) {
     EXPECT_EQ(rebuilt(content), expected) << content;
