@@ -27,7 +27,7 @@ class zqSkipList;
 
 template <class T>
 struct zqSkipNode {
-  static constexpr int kLevels = 8;
+  static constexpr int kLevels = 12;
 
   std::array<zqSkipNode*, kLevels> next{};
   zqSkipNode* prev = nullptr;
@@ -134,6 +134,7 @@ class zqSkipList : public TShouldDelete {
   bool Remove(const T& e, bool destroyIt);
 
   Node m_head, m_tail;
+  std::array<Node*, Node::kLevels> m_last;  ///< of each level; lists are mostly filled in order
   Node* m_cached = nullptr;  ///< the element that GetEntry found last
   int32_t m_cachedIndex = 0;
   int32_t m_count = 0;
@@ -177,6 +178,7 @@ template <class T>
 void zqSkipList<T>::init() {
   m_head.next.fill(&m_tail);
   m_tail.prev = &m_head;
+  m_last.fill(&m_head);
   m_count = 0;
   m_cached = nullptr;
 }
@@ -215,6 +217,7 @@ int zqSkipList<T>::randomLevel() {
 
 template <class T>
 auto zqSkipList<T>::Before(const T& e) const -> std::array<Node*, Node::kLevels> {
+  if (m_count != 0 && (!m_sorted || Order::Less(*m_tail.prev->element, e))) return m_last;
   std::array<Node*, Node::kLevels> before{};
   Node* node = const_cast<Node*>(&m_head);
   for (int level = m_level; level >= 0; --level) {
@@ -242,6 +245,7 @@ bool zqSkipList<T>::insert(T& e, void (*release)(void*)) {
   for (; level >= 0; --level) {
     node->next[level] = before[level]->next[level];
     before[level]->next[level] = node;
+    if (node->next[level] == &m_tail) m_last[level] = node;
   }
   node->prev = before[0];
   node->next[0]->prev = node;
@@ -269,6 +273,7 @@ bool zqSkipList<T>::Remove(const T& e, bool destroyIt) {
   if (node == &m_tail || !Order::Equal(*node->element, e)) return false;
   for (int level = 0; level <= m_level && before[level]->next[level] == node; ++level) {
     before[level]->next[level] = node->next[level];
+    if (m_last[level] == node) m_last[level] = before[level];
   }
   node->next[0]->prev = node->prev;
   --m_count;

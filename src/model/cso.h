@@ -289,7 +289,7 @@ class zqCSO : public VylNode {
 
   // --- Direction
 
-  void SetOrientation(zqOrientation orientation, bool nearest) { m_orientation[nearest] = orientation; }
+  void SetOrientation(zqOrientation orientation, bool nearest);
   const char* OrientStr();
   zqWritingMode WritingMode();
   const char* WrModeStr();
@@ -376,6 +376,18 @@ class zqCSO : public VylNode {
   uint64_t m_orderIndex = 0;  ///< grows from sibling to sibling, in wide steps
   HostAtom m_renameType = kHostNoAtom;
   zqZOrderList m_zOrder[2];
+
+ private:
+  /// What an object without text is asked for again and again: the two orientations, and the writing mode.
+  enum DirectionOf { kExact, kNearest, kMode };
+  /// Whether nothing below has an answer, as far as is known.
+  bool IsKnownToLack(DirectionOf what) const { return m_lacks[what] == m_additions; }
+  void NoteLack(DirectionOf what) { m_lacks[what] = m_additions; }
+  /// Whether an object above could get its direction from this one.
+  bool MayGiveDirection() const;
+  bool Placed(uint64_t additionsBefore);
+
+  uint64_t m_lacks[3]{};
 };
 
 // The layout records of an object; null for one that has none, and for no object.

@@ -112,16 +112,36 @@ int32_t Share(int64_t percent, int64_t a, int64_t b) { return zqClampCoord((perc
 
 }  // namespace
 
+// An object without text would be searched for its direction whenever one of its edges is asked for, so what was not
+// found is remembered until text can have come. Where layers are switched on and off, that says nothing.
+
+bool zqCSO::MayGiveDirection() const {
+  return IsOfType(zqTypeTextRun) || m_orientation[0] != zqOrientUnknown || m_orientation[1] != zqOrientUnknown ||
+         m_writingMode != zqWriteUnknown ||
+         (m_kids.Head() != nullptr && !(IsKnownToLack(kExact) && IsKnownToLack(kNearest) && IsKnownToLack(kMode)));
+}
+
 zqOrientation zqCSO::Orientation(bool nearest) {
-  if (m_orientation[nearest] != zqOrientUnknown) return m_orientation[nearest];
+  const DirectionOf what = nearest ? kNearest : kExact;
+  if (m_orientation[nearest] != zqOrientUnknown || IsKnownToLack(what)) return m_orientation[nearest];
+  bool layers = false;
   return Fold(
       *this, zqOrientUnknown,
-      [nearest](zqCSO& kid, zqOrientation& value) {
+      [=](zqCSO& kid, zqOrientation& value) {
         value = kid.IsOfType(zqAnyLeaf) ? kid.Orientation(nearest) : kid.m_orientation[nearest];
-        return kid.IsOfType(zqAnyLeaf) || value != zqOrientUnknown;
+        return kid.IsOfType(zqAnyLeaf) || value != zqOrientUnknown || kid.IsKnownToLack(what);
       },
       [](zqOrientation& all, zqOrientation one) { return JoinEqual(all, one, zqOrientUnknown, zqOrientMixed); },
-      [nearest](zqCSO& object, zqOrientation value) { object.m_orientation[nearest] = value; });
+      [=, &layers](zqCSO& object, zqOrientation value) {
+        object.m_orientation[nearest] = value;
+        layers |= object.CheckOptionalContent(true);
+        if (value == zqOrientUnknown && !layers) object.NoteLack(what);
+      });
+}
+
+void zqCSO::SetOrientation(zqOrientation orientation, bool nearest) {
+  if (orientation != zqOrientUnknown && orientation != m_orientation[nearest]) ++m_additions;
+  m_orientation[nearest] = orientation;
 }
 
 const char* zqCSO::OrientStr() {
@@ -131,18 +151,26 @@ const char* zqCSO::OrientStr() {
 }
 
 zqWritingMode zqCSO::WritingMode() {
-  if (m_writingMode != zqWriteUnknown) return m_writingMode;
+  if (m_writingMode != zqWriteUnknown || IsKnownToLack(kMode)) return m_writingMode;
+  bool layers = false;
   return Fold(
       *this, zqWriteUnknown,
       [](zqCSO& kid, zqWritingMode& value) {
         value = kid.m_writingMode;
-        return value != zqWriteUnknown || kid.FirstKid() == nullptr;
+        return value != zqWriteUnknown || kid.FirstKid() == nullptr || kid.IsKnownToLack(kMode);
       },
       [](zqWritingMode& all, zqWritingMode one) { return JoinEqual(all, one, zqWriteUnknown, zqWriteMixed); },
-      [](zqCSO& object, zqWritingMode value) { object.m_writingMode = value; });
+      [&layers](zqCSO& object, zqWritingMode value) {
+        object.m_writingMode = value;
+        layers |= object.CheckOptionalContent(true);
+        if (value == zqWriteUnknown && !layers) object.NoteLack(kMode);
+      });
 }
 
-void zqCSO::SetWritingMode(zqWritingMode mode, bool) { m_writingMode = mode; }
+void zqCSO::SetWritingMode(zqWritingMode mode, bool) {
+  if (mode != zqWriteUnknown && mode != m_writingMode) ++m_additions;
+  m_writingMode = mode;
+}
 
 const char* zqCSO::WrModeStr() {
   static constexpr const char* names[] = {"LrTb", "BtLr", "RlBt",   "TbRl",   "RlTb",    "TbLr",

@@ -26,12 +26,6 @@ bool WouldCloseACircle(const zqCSO* object, const zqCSO* newParent) {
   return object == newParent || (object->FirstKid(true) != nullptr && newParent->IsInTree(object));
 }
 
-bool Placed(zqCSO* object) {
-  object->SetOrderIndex(false);
-  object->SetModifyType(zqModifyMoved, true);
-  return true;
-}
-
 struct Extent {
   int32_t low, high;
 };
@@ -41,6 +35,16 @@ Extent ExtentOf(const zqCSO& object, bool vertical) {
 }
 
 }  // namespace
+
+/// The last step of every move.
+bool zqCSO::Placed(uint64_t additionsBefore) {
+  SetOrderIndex(false);
+  SetModifyType(zqModifyMoved, true);
+  // What has no direction leaves those above it without one.
+  m_additions = additionsBefore;
+  if (MayGiveDirection()) ++m_additions;
+  return true;
+}
 
 bool zqCSO::Remove() {
   if (m_parent != nullptr) m_parent->RemoveKid(this);
@@ -52,7 +56,8 @@ bool zqCSO::InsertBefore(zqCSO* object) {
   zqCSO* parent = Parent();
   if (parent == nullptr || !IsInTree(nullptr)) return false;
   if (WouldCloseACircle(object, parent)) return false;
-  return object->Remove() && parent->InsertBeforeKid(this, object) && Placed(object);
+  const uint64_t additions = m_additions;
+  return object->Remove() && parent->InsertBeforeKid(this, object) && object->Placed(additions);
 }
 
 bool zqCSO::InsertAfter(zqCSO* object) {
@@ -60,17 +65,20 @@ bool zqCSO::InsertAfter(zqCSO* object) {
   zqCSO* parent = Parent();
   if (parent == nullptr || !IsInTree(nullptr)) return false;
   if (WouldCloseACircle(object, parent)) return false;
-  return object->Remove() && parent->InsertAfterKid(this, object) && Placed(object);
+  const uint64_t additions = m_additions;
+  return object->Remove() && parent->InsertAfterKid(this, object) && object->Placed(additions);
 }
 
 bool zqCSO::Prepend(zqCSO* object) {
   if (!IsInTree(nullptr) || WouldCloseACircle(object, this)) return false;
-  return object->Remove() && AddToFront(object) && Placed(object);
+  const uint64_t additions = m_additions;
+  return object->Remove() && AddToFront(object) && object->Placed(additions);
 }
 
 bool zqCSO::Append(zqCSO* object) {
   if (!IsInTree(nullptr) || WouldCloseACircle(object, this)) return false;
-  return object->Remove() && AddToBack(object) && Placed(object);
+  const uint64_t additions = m_additions;
+  return object->Remove() && AddToBack(object) && object->Placed(additions);
 }
 
 // --- Deleting

@@ -76,6 +76,9 @@ bool zqCSO::IsInTree(const zqCSO* ancestor) const {
 // --- Order
 
 int32_t zqCSO::Compare(const zqCSO& other) const {
+  if (m_parent != nullptr && m_parent == other.m_parent) {  // as most are that get compared
+    return this == &other ? 0 : m_orderIndex < other.m_orderIndex ? -1 : 1;
+  }
   const int32_t mine = Depth(), theirs = other.Depth();
   const int32_t byDepth = mine == theirs ? 0 : mine < theirs ? -1 : 1;
   if (mine == 0 || theirs == 0) return byDepth;

@@ -1,15 +1,14 @@
 #include "model/node.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "host/atoms.h"
 #include "host/content.h"
 #include "host/dict_access.h"
-#include "host/frame.h"
 #include "host/structure.h"
 #include "model/page_element.h"
-#include "run/quor_utils.h"
 #include "run/session.h"
 
 namespace {
@@ -25,12 +24,14 @@ void Release(VylNode* node) {
   if (node->m_parent != nullptr) node->m_parent->RemoveKid(node);
 }
 
-/// Whether the dictionary was made for this node and can go with its attribute.
+/// Whether the node stands for an element of the document's structure.
 bool IsElement(const VylNode& node) {
   return node.m_contentKind == VylCntStructElem && HostObjGetType && ObxObjIsPDSElement(node.m_object);
 }
 
 }  // namespace
+
+uint64_t VylNode::m_additions = 1;
 
 VylNode::VylNode()
     : m_session(zqSession::GetSessionData()),
@@ -91,17 +92,22 @@ void VylNode::ClearAll() {
   m_element = nullptr;
 }
 
+void VylNode::Adopt(VylNode* node) {
+  node->m_parent = this;
+  ++m_additions;
+}
+
 bool VylNode::AddToBack(VylNode* node) {
   Release(node);
   m_kids.Append(node);
-  node->m_parent = this;
+  Adopt(node);
   return true;
 }
 
 bool VylNode::AddToFront(VylNode* node) {
   Release(node);
   m_kids.Prepend(node);
-  node->m_parent = this;
+  Adopt(node);
   return true;
 }
 
@@ -109,7 +115,7 @@ bool VylNode::InsertAfterKid(VylNode* after, VylNode* node) {
   if (after == node) return true;
   Release(node);
   m_kids.Insert(node, after);
-  node->m_parent = this;
+  Adopt(node);
   return true;
 }
 
@@ -117,13 +123,13 @@ bool VylNode::InsertBeforeKid(VylNode* before, VylNode* node) {
   if (before == node) return true;
   Release(node);
   m_kids.Insert(node, before->Prev());
-  node->m_parent = this;
+  Adopt(node);
   return true;
 }
 
 bool VylNode::AddKidInPlace(VylNode* node) {
   m_kids.InsertSorted(node);
-  node->m_parent = this;
+  Adopt(node);
   return true;
 }
 
@@ -138,12 +144,10 @@ bool VylNode::RemoveKid(VylNode* node) {
 
 void VylNode::MergeKid(VylNode*& kid) {
   if (kid == nullptr || kid->m_parent != this) return;
-  HostGuarded([&] {
-    while (VylNode* last = AsNode(kid->m_kids.Tail())) InsertAfterKid(kid, last);
-    RemoveKid(kid);
-    delete kid;
-    kid = nullptr;
-  });
+  while (VylNode* last = AsNode(kid->m_kids.Tail())) InsertAfterKid(kid, last);
+  RemoveKid(kid);
+  delete kid;
+  kid = nullptr;
 }
 
 VylNode* VylNode::FindRightMostDescendant() {

@@ -157,6 +157,13 @@ class VylNode : public zqDblListNode {
   HostClip m_clip = nullptr;       ///< handed to the kids of a marked-content container when they are written
   zqMapArray<HostAtom, ObxObj> m_attributes{4};
 
+ protected:
+  /// Counts what is hung into any tree. Whatever was not found below a node is not there until this has moved on.
+  static uint64_t m_additions;
+
  private:
+  /// Takes a node in: it gets this parent, and the list has it already.
+  void Adopt(VylNode* node);
+
   zqArray<HostAtom> m_madeAttributes{4};  // owners whose dictionaries the node made itself
 };

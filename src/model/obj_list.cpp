@@ -1,5 +1,6 @@
 #include "model/obj_list.h"
 
+#include <set>
 #include <vector>
 
 #include "foundation/ping.h"
@@ -10,14 +11,43 @@ namespace {
 /// Whether the object's layer is shown, or layers do not matter.
 bool IsShown(const zqCSO& object) { return !object.CheckOptionalContent(true) || object.IsOptionalContentEnabled(); }
 
-/// Puts an object among the kids of parent by painting order; prev was placed just before it. An object that the
-/// kids hold already stays where it is.
+/// The kids of an object by the order in which the page painted them.
+class KidsBySerial {
+ public:
+  explicit KidsBySerial(zqCSO& parent) : m_parent(parent) {}
+  /// False when the kids stand in another order.
+  bool Open() {
+    const zqCSO* last = nullptr;
+    for (zqCSO* kid = m_parent.FirstKid(); kid != nullptr; last = kid, kid = kid->Next()) {
+      if (last != nullptr && last->SerialNumberCompare(*kid) >= 0) return false;
+      m_kids.insert(m_kids.end(), kid);
+    }
+    return true;
+  }
+  bool Place(zqCSO* object) {
+    const auto next = m_kids.lower_bound(object);
+    const bool placed = next != m_kids.end() ? (*next)->InsertBefore(object)
+                        : m_kids.empty()     ? m_parent.Append(object)
+                                             : (*m_kids.rbegin())->InsertAfter(object);
+    m_kids.insert(next, object);
+    return placed;
+  }
+
+ private:
+  zqCSO& m_parent;
+  struct Earlier {
+    bool operator()(const zqCSO* a, const zqCSO* b) const { return a->SerialNumberCompare(*b) < 0; }
+  };
+  std::set<zqCSO*, Earlier> m_kids;
+};
+
+/// Puts an object among the kids of parent by painting order; prev was placed just before it.
 bool PlaceBySerial(zqCSO* parent, zqCSO* prev, zqCSO* object) {
   if (prev != nullptr) {
     const int32_t side = prev->SerialNumberCompare(*object);
     const zqCSO* next = side < 0 ? prev->Next() : prev->Prev();
     const int32_t beyond = next != nullptr ? next->SerialNumberCompare(*object) : 2;
-    if (next != nullptr && beyond == 0) return true;
+    if (next == object) return true;
     if (next == nullptr || beyond != side) return side < 0 ? prev->InsertAfter(object) : prev->InsertBefore(object);
   }
   zqCSO* front = parent->FirstKid();
@@ -25,9 +55,9 @@ bool PlaceBySerial(zqCSO* parent, zqCSO* prev, zqCSO* object) {
   if (front == nullptr) return parent->Append(object);
   for (; front != nullptr && back != nullptr; front = front->Next(), back = back->Prev()) {
     const int32_t first = front->SerialNumberCompare(*object);
-    if (first >= 0) return first == 0 || front->InsertBefore(object);
+    if (first >= 0) return front->InsertBefore(object);
     const int32_t last = back->SerialNumberCompare(*object);
-    if (last <= 0) return last == 0 || back->InsertAfter(object);
+    if (last <= 0) return back->InsertAfter(object);
   }
   return true;
 }
@@ -44,9 +74,16 @@ bool zqObjList<zqCSO>::MoveUnder(zqCSO* parent, bool keepBounds, bool bySerial) 
     zqCSO* first = GetEntry(0);
     if (!first->IsInTree(nullptr) || !first->InsertBefore(parent)) return false;
   }
+  // Among many kids each search would take as long as there are kids.
+  constexpr int32_t kMany = 16;
+  KidsBySerial kids(*parent);
+  const bool sorted = bySerial && Count() >= kMany && kids.Open();
   zqCSO* prev = nullptr;
   for (auto it = initIterator(); zqCSO* object = it++;) {
-    if (!(bySerial ? PlaceBySerial(parent, prev, object) : parent->Append(object))) return false;
+    const bool placed = sorted     ? kids.Place(object)
+                        : bySerial ? PlaceBySerial(parent, prev, object)
+                                   : parent->Append(object);
+    if (!placed) return false;
     prev = object;
     if (keepBounds || !IsShown(*object)) continue;
     parent->GetRect(zqPathVisible)->Enclose(*object->GetRect(zqPathVisible));

@@ -19,7 +19,7 @@ class zqObjList;
 template <>
 class zqObjList<zqCSO> : public zqSkipList<zqCSO> {
  public:
-  zqObjList() : zqSkipList<zqCSO>(7, true, true) {}
+  zqObjList() : zqSkipList<zqCSO>(11, true, true) {}
 
   /// Makes every object a kid of parent, which is put before the first one when it hangs nowhere yet. bySerial sorts
   /// them among the kids by painting order; else they are appended. The parent's visible bounds grow by theirs unless

@@ -103,28 +103,6 @@ bool Overflows(const zqTableCell& cell, const zqTable& table) {
          EndCol(cell) > table.NumCols();
 }
 
-/// An object without text has no direction to remember, and is searched for one whenever an edge is asked
-/// for. This settles the one that it is taken to have, for as long as many edges are needed.
-class KnownDirection {
- public:
-  explicit KnownDirection(zqCSO& object)
-      : m_object(object), m_mode(object.WritingMode()), m_orientation(object.Orientation(true)) {
-    if (m_mode == zqWriteUnknown) object.m_writingMode = zqWriteLrTb;
-    if (m_orientation == zqOrientUnknown) object.m_orientation[true] = zqOrientOther;
-  }
-  ~KnownDirection() {
-    m_object.m_writingMode = m_mode;
-    m_object.m_orientation[true] = m_orientation;
-  }
-  KnownDirection(const KnownDirection&) = delete;
-  KnownDirection& operator=(const KnownDirection&) = delete;
-
- private:
-  zqCSO& m_object;
-  const zqWritingMode m_mode;
-  const zqOrientation m_orientation;
-};
-
 /// All kids, those of hidden layers too.
 bool MoveKids(zqCSO& from, zqCSO& to) {
   while (zqCSO* kid = from.FirstKid(true))
@@ -157,7 +135,6 @@ bool zqTable::SetCellIndices() {
 }
 
 bool zqTable::SetCellBounds() {
-  const KnownDirection direction(*this);
   const std::vector<zqTableCell*> cells = CellsOf(*this);
   ClearRowCoords();
   ClearColCoords();

@@ -43,6 +43,7 @@ std::size_t hashOf(const zqCodeTables& t) {
 }  // namespace
 
 const char* zqFaceName(const char* fontName) {
+  if (fontName == nullptr) return "";
   return std::strlen(fontName) >= 8 && fontName[6] == '+' ? fontName + 7 : fontName;
 }
 
@@ -134,9 +135,8 @@ bool zqDocSession::SetDefault(const zqFontAttrsStruct* attrs) {
 }
 
 std::uint16_t zqDocSession::CalculateEffectiveIndex(const zqFontAttrsStruct* attrs) {
-  const char* name = HostAtomGetString(attrs->host.name);
   const auto [it, added] = m_effective.try_emplace(
-      {zqFaceName(name != nullptr ? name : ""), attrs->host.type, attrs->host.charSet}, std::uint16_t{0});
+      {zqFaceName(HostAtomGetString(attrs->host.name)), attrs->host.type, attrs->host.charSet}, std::uint16_t{0});
   if (added) it->second = ++m_effectiveCount;
   return it->second;
 }

@@ -75,5 +75,5 @@ class zqDocSession {
   void ShareTables();
 };
 
-/// The name of a font without the prefix that marks a subset.
+/// The name of a font without the prefix that marks a subset; empty for null.
 const char* zqFaceName(const char* fontName);

@@ -299,7 +299,7 @@ TEST(TextRun, KindsOfCharacters) {
 
 TEST(TextRun, LettersAreFittedToTheirShapes) {
   TextPage page;
-  zqTextRun* run = page.Add("xg", 0);
+  zqTextRun* run = page.Add("xg\"\xCD\xD0", 0);
   run->m_vScale = 12;  // 100 units
   auto& font = *page.Session().m_doc.CheckFontCache(1);
   font.host.top = 1000;
@@ -310,6 +310,9 @@ TEST(TextRun, LettersAreFittedToTheirShapes) {
   EXPECT_NEAR(descent, -20, 0.01);
   EXPECT_EQ(run->m_charRects[0], zqRect(78, 130, 0, 20));   // up to about half the ascent
   EXPECT_EQ(run->m_charRects[1], zqRect(78, 149, 20, 40));  // and down to the descender
+  EXPECT_EQ(run->m_charRects[2], zqRect(53, 78, 40, 60));    // a quotation mark hangs at the top
+  EXPECT_EQ(run->m_charRects[3], zqRect(35, 130, 60, 80));   // an accent stands above the capital
+  EXPECT_EQ(run->m_charRects[4], zqRect(53, 130, 80, 100));  // without one
 
   // A font that has its origin at the top of the letters: the baseline moves down to where they stand.
   font.host.top = 700;
