@@ -207,9 +207,11 @@ struct _t_FTFontData {
   std::array<std::uint8_t, 256> codeLength{};  ///< Bytes of a code, by its first byte.
 
   // Simple fonts
-  std::vector<GlyphOfCode> glyphs;   ///< 256 entries; empty for Type 0.
-  std::vector<std::int32_t> widths;  ///< 256 entries; empty for Type 0.
-  std::string names;                 ///< The texts that glyphs points into.
+  std::vector<GlyphOfCode> glyphs;  ///< 256 entries; empty for Type 0.
+  /// 256 entries in glyph units; empty for Type 0. Whole numbers but for Type 3, whose unit may be the whole
+  /// text size.
+  std::vector<double> widths;
+  std::string names;  ///< The texts that glyphs points into.
 
   // Type 0 fonts
   std::shared_ptr<const EncodingMap> encoding;

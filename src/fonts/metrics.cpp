@@ -17,6 +17,11 @@ HostFixed held(std::int64_t value) {
                                                          std::numeric_limits<HostFixed>::max()));
 }
 
+std::int32_t whole(double value) {
+  constexpr double kMost = std::numeric_limits<std::int32_t>::max();
+  return static_cast<std::int32_t>(std::clamp(std::floor(value + 0.5), -kMost, kMost));
+}
+
 /// 0.001 as the font library writes it. A host may have stored 65 for the same number.
 constexpr HostFixed kThousandth = 66;
 bool isThousandth(HostFixed value) { return value == kThousandth || value == kThousandth - 1; }
@@ -32,20 +37,27 @@ float scaleOf(HostFixed x, HostFixed y) {
   return std::sqrt(a * a + b * b);
 }
 
-std::int32_t scaled(float scale, std::int32_t value) {
+std::int32_t scaled(float scale, double value) {
   const float result = scale * static_cast<float>(value) + 0.5f;
   constexpr float kMost = 2147483520.0f;
   return static_cast<std::int32_t>(std::clamp(result, -kMost, kMost));
 }
 
+struct Advance {
+  double h, v;
+};
+
 /// The advance of a code in glyph units.
-HostPoint advanceOf(const _t_FTFontData& font, std::uint16_t code) {
+Advance advanceOf(const _t_FTFontData& font, std::uint16_t code) {
   if (font.singleByte) {
     const bool known = !font.noWidths && code < font.widths.size();
     return {known ? font.widths[code] : 0, 0};
   }
   const std::uint16_t cid = font.encoding ? font.encoding->cid(code) : code;
-  return {font.metrics.width(cid), font.writingMode == 1 ? font.metrics.vertical(cid).w1y : 0};
+  Advance advance{};
+  advance.h = font.metrics.width(cid);
+  if (font.writingMode == 1) advance.v = font.metrics.vertical(cid).w1y;
+  return advance;
 }
 
 }  // namespace
@@ -118,9 +130,9 @@ std::int32_t CharCodeToDisplacement(_t_FTFontData* font, _t_FTData* document, co
   const float sx = scaleOf(font->matrix[0], font->matrix[1]);
   const float sy = scaleOf(font->matrix[2], font->matrix[3]);
   for (std::int32_t i = 0; i < length; ++i) {
-    const HostPoint advance = advanceOf(*font, codes[i]);
-    pairs[2 * i] = standard ? advance.h : scaled(sx, advance.h);
-    pairs[2 * i + 1] = standard ? advance.v : scaled(sy, advance.v);
+    const Advance advance = advanceOf(*font, codes[i]);
+    pairs[2 * i] = standard ? whole(advance.h) : scaled(sx, advance.h);
+    pairs[2 * i + 1] = standard ? whole(advance.v) : scaled(sy, advance.v);
   }
   return std::max(length, 0);
 }
@@ -130,7 +142,7 @@ std::int32_t CharCodeToBBox(_t_FTFontData* font, _t_FTData* document, const std:
   if (box) std::fill(box, box + 4, 0);
   if (!font && document) font = document->current;
   if (!font || !document || !codes || !box) return -2;
-  std::int64_t right = 0;
+  double right = 0;
   for (std::int32_t i = 0; i < length; ++i) right += advanceOf(*font, codes[i]).h;
 
   // The height is measured in sixteenths of the font box; every glyph reaches from the first to the last.
@@ -138,14 +150,14 @@ std::int32_t CharCodeToBBox(_t_FTFontData* font, _t_FTData* document, const std:
   const std::int64_t step = (font->box[1] - bottomEdge) >> 4;
   const std::int64_t highest = length > 0 ? 15 : 0;
   const std::int64_t lowest = length > 0 ? 0 : 15;
-  box[1] = held(right);
+  box[1] = whole(right);
   box[2] = held((bottomEdge + step * (highest + 1)) >> 16);
   box[3] = held((bottomEdge + step * lowest) >> 16);
   if (!isStandard(font->matrix)) {
     const float sx = scaleOf(font->matrix[0], font->matrix[1]);
     const float sy = scaleOf(font->matrix[2], font->matrix[3]);
     box[0] = scaled(sx, box[0]);
-    box[1] = scaled(sx, box[1]);
+    box[1] = scaled(sx, right);
     box[2] = scaled(sy, box[2]);
     box[3] = scaled(sy, box[3]);
   }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <optional>
 
@@ -100,14 +101,18 @@ void SetDifferencesEntry(const _t_FTFontData& font, std::int32_t code, const cha
   HostDictPut(encoding, FT_Differences_K, differences);
 }
 
-void SetWidthsEntry(_t_FTFontData* font, std::int32_t code, std::int32_t width) {
+void SetWidthsEntry(_t_FTFontData* font, std::int32_t code, double width) {
   const HostObjDoc document = HostObjGetDoc(font->dict);
   const auto integer = [&](std::int32_t value) { return HostObjNewInteger(document, 0, value); };
+  const auto number = [&](double value) {
+    if (value == std::floor(value)) return integer(static_cast<std::int32_t>(value));
+    return HostObjNewFixed(document, 0, static_cast<HostFixed>(std::lround(value * kHostFixedOne)));
+  };
   ObxObj widths = HostDictGet(font->dict, FT_Widths_K);
   if (!hostIs(widths, kHostArray)) {
     widths = HostObjNewArray(document, 1, font->lastCode - font->firstCode + 1);
     for (std::int32_t at = font->firstCode; at <= font->lastCode; ++at) {
-      HostArrayInsert(widths, kHostArrayEnd, integer(font->widths[static_cast<std::size_t>(at)]));
+      HostArrayInsert(widths, kHostArrayEnd, number(font->widths[static_cast<std::size_t>(at)]));
     }
     HostDictPut(font->dict, FT_Widths_K, widths);
     HostDictPut(font->dict, FT_FirstChar_K, integer(font->firstCode));
@@ -122,17 +127,17 @@ void SetWidthsEntry(_t_FTFontData* font, std::int32_t code, std::int32_t width) 
   std::int32_t length = HostArrayGetLength(widths);
   const auto notdef = std::find_if(font->glyphs.begin(), font->glyphs.end(),
                                    [](const GlyphOfCode& glyph) { return glyph.name == kNotdef; });
-  const std::int32_t filler = notdef == font->glyphs.end()
-                                  ? 0
-                                  : font->widths[static_cast<std::size_t>(notdef - font->glyphs.begin())];
+  const double filler = notdef == font->glyphs.end()
+                            ? 0
+                            : font->widths[static_cast<std::size_t>(notdef - font->glyphs.begin())];
   if (length == 0) first = code;
   if (code < first) {
-    for (std::int32_t i = code; i < first; ++i) HostArrayInsert(widths, 0, integer(filler));
+    for (std::int32_t i = code; i < first; ++i) HostArrayInsert(widths, 0, number(filler));
     length += first - code;
     first = code;
   }
-  for (; first + length <= code; ++length) HostArrayInsert(widths, kHostArrayEnd, integer(filler));
-  HostArrayPut(widths, code - first, integer(width));
+  for (; first + length <= code; ++length) HostArrayInsert(widths, kHostArrayEnd, number(filler));
+  HostArrayPut(widths, code - first, number(width));
   HostDictPut(font->dict, FT_FirstChar_K, integer(first));
   HostDictPut(font->dict, FT_LastChar_K, integer(first + length - 1));
   font->firstCode = static_cast<std::uint16_t>(std::min<std::int32_t>(font->firstCode, code));
@@ -205,7 +210,7 @@ std::uint16_t InsertCharCodeEx(_t_FTFontData* font, _t_FTData* document, const s
                    [&](const GlyphOfCode& entry) { return std::strcmp(entry.name, glyph) == 0; }) -
       font->glyphs.begin());
   const GlyphOfCode shownGlyph = font->glyphs[old];
-  const std::int32_t width = font->widths[old];
+  const double width = font->widths[old];
   if (hostTry([&] {
         SetDifferencesEntry(*font, *code, shownGlyph.fullName);
         SetWidthsEntry(font, *code, width);

@@ -164,7 +164,10 @@ void ReadWidths(ObxObj fontDict, _t_FTFontData* font) {
   font->firstCode = static_cast<std::uint16_t>(*first);
   font->lastCode = static_cast<std::uint16_t>(std::min<std::int64_t>(255, std::int64_t{*first} + count - 1));
   for (std::int32_t code = font->firstCode; code <= font->lastCode; ++code) {
-    font->widths[static_cast<std::size_t>(code)] = hostWhole(HostArrayGet(widths, code - *first)).value_or(0);
+    const ObxObj width = HostArrayGet(widths, code - *first);
+    font->widths[static_cast<std::size_t>(code)] = font->kind == kFontType3 && hostIs(width, kHostReal)
+                                                       ? HostObjGetFixed(width) / double{kHostFixedOne}
+                                                       : hostWhole(width).value_or(0);
   }
 }
 

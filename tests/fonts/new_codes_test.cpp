@@ -41,6 +41,25 @@ TEST(NewCodes, AFreeCodeShowsTheGlyphAndReadsAsAsked) {
   EXPECT_TRUE(HasToUni(reread, file.library));
 }
 
+// Some programs measure the glyphs of Type 3 fonts in text sizes: rounded, a letter would be nothing or a
+// square wide.
+TEST(NewCodes, WidthsBelowOneStayAsTheyAre) {
+  FontFile file(
+      {"<</Subtype/Type3 /FontBBox[0 0 1 1] /FontMatrix[1 0 0 1 0 0] /CharProcs<</hyphen 3 0 R /A 3 0 R>> "
+       "/FirstChar 45 /Widths[0.25 0.75] /Encoding<</Differences[45/hyphen/A]>> >>",
+       FontFile::stream("0 0 d0")});
+  ASSERT_TRUE(file.font()) << file.err;
+  EXPECT_EQ(file.advance('-').first, 250);
+  const std::uint16_t both[] = {'-', '.'};
+  std::int32_t box[4];
+  CharCodeToBBox(nullptr, file.library, both, 2, box);
+  EXPECT_EQ(box[1], 1000);
+  std::int16_t existed = 9;
+  const std::uint16_t code = softHyphen(&file, &existed);
+  EXPECT_EQ(file.advance(code).first, 250);
+  EXPECT_EQ(file.entry("/Widths"), "[ 0.25 0.75 0.25 ]");
+}
+
 TEST(NewCodes, SharedObjectsStayAsTheyAre) {
   FontFile file({"<</Subtype/Type1 /BaseFont/Helvetica /Encoding 3 0 R /Widths 4 0 R /FirstChar 45>>",
                  "<</Differences 5 0 R>>", "[1 2 3]", "[45/hyphen.alt/A/B]"});
