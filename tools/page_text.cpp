@@ -151,8 +151,8 @@ class Reader {
       line_ = text_matrix_ = matrix(operands);
     } else if (name == "T*") {
       moveLine(0, -state_.leading);
-    } else if (name == "Tj" && !operands.empty()) {
-      show(operands[0]);
+    } else if (name == "Tj" && !operands.empty()) {  // Of too many, the last one counts.
+      show(operands.back());
     } else if (name == "'" && !operands.empty()) {
       moveLine(0, -state_.leading);
       show(operands[0]);
