@@ -36,6 +36,7 @@ HostDoc zqStructData::OpenFile(const char* path, char* error) {
     SetError(error, zqErrUserCancel);
     return nullptr;
   }
+  if (HasStatus(zqStateDocOpen)) FinalizeDoc(true, nullptr);
   int32_t code = 0;
   m_doc = nullptr;
   HostGuarded([&] { m_doc = QuorUtils::Open(path, &code); });

@@ -7,6 +7,7 @@
 #include "engine/script.h"
 #include "engine/struct_data.h"
 #include "headless/install.h"
+#include "headless/objects.h"
 #include "host/atoms.h"
 #include "ks/catalogue.h"
 #include "model/page.h"
@@ -80,6 +81,7 @@ class EngineRun : public Caller, public zqStructData {
   }
   using zqStructData::HasStatus;
   using zqStructData::m_bridge;
+  using zqStructData::SetStatus;
 
   bool initialized = false;
   /// What a test adds to the options of the runs that it makes.
@@ -127,4 +129,30 @@ inline bool MakeParagraph(Worker& worker, zqCSO* root) {
   worker.SetConfidence(*paragraph, 90);
   while (zqCSO* next = paragraph->Next()) paragraph->Append(next);
   return true;
+}
+
+/// Every page is either as it was, or its marked content belongs to elements of the structure tree. Adds up
+/// the latter.
+inline void CheckPages(const OpenDocument& document, int& tagged) {
+  const ObxObj root = entry(document.object(1), "StructTreeRoot");
+  for (int page = 0; page < HostDocGetPageCount(document.doc); ++page) {
+    const ObxObj dict = document.object(4 + 2 * page);
+    const std::string content = headless::decodedData(headless::toLibrary(entry(dict, "Contents")));
+    EXPECT_NE(content.find("Page " + std::to_string(page)), content.npos) << content;
+    int marks = 0;
+    for (size_t at = content.find("/MCID"); at != content.npos; at = content.find("/MCID", at + 1)) ++marks;
+    if (marks == 0) continue;
+    ++tagged;
+    ObxObj elements{};
+    ASSERT_EQ(HostObjGetType(entry(dict, "StructParents")), kHostInteger);
+    ASSERT_TRUE(HostNumTreeGet(HostNumTreeFromObj(entry(root, "ParentTree")),
+                               HostObjGetInteger(entry(dict, "StructParents")), &elements));
+    ASSERT_EQ(HostArrayGetLength(elements), marks);
+    for (int i = 0; i < marks; ++i) {
+      ObxObj up = HostArrayGet(elements, i);
+      for (int level = 0; level < 9 && HostObjGetType(up) == kHostDict && !HostObjEqual(up, root); ++level)
+        up = entry(up, "P");
+      EXPECT_TRUE(HostObjEqual(up, root)) << "page " << page << ", mark " << i;
+    }
+  }
 }

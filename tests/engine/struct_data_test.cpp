@@ -53,22 +53,43 @@ TEST_F(Engine, LooksAheadAndPassesOverAPageThatCannotBeRead) {
 }
 
 TEST_F(Engine, StopsAtEveryMessageAndCanBeginAgain) {
-  Worker::work = MakeParagraph;
+  const ScratchFolder folder;
+  std::array<char, kMessageSize> report{};
+  EngineRun::options.reportPath = report.data();
+  EngineRun::options.documentPath = EngineRun::options.documentName = "a.pdf";
+  Worker::work = [](Worker& worker, zqCSO* root) {
+    if (!MakeParagraph(worker, root)) return false;
+    if (worker.PassType() == zqPassStandardInitial)
+      worker.SetConfidence(static_cast<zqParagraph&>(*root->FirstKid()), 50);
+    return true;
+  };
   int stops = 0;
   for (bool stopped = true; stopped; ++stops) {
+    SCOPED_TRACE(stops);
     const OpenDocument document(Pages(2));
     for (const int at : {stops, -1}) {
-      EngineRun run(document.doc, zqModeTag, 0x20B);
-      ASSERT_TRUE(run.initialized) << run.error;
-      run.shown.clear();
-      run.cancelAt = at;
-      const bool good = run.ConvertDoc(run.error, run.warning) && run.SaveDoc(run.error);
+      SL_SafeStrCpy(report.data(), folder.file("a.pro").c_str());
+      bool good = false;
+      {
+        EngineRun run(document.doc, zqModeTag, 0x20B);
+        run.shown.clear();
+        run.cancelAt = at;
+        good = run.InitializeDoc(document.doc, run.error) && run.ConvertDoc(run.error, run.warning) &&
+               run.SaveDoc(run.error);
+        if (!good) {
+          EXPECT_EQ(std::string(run.error).substr(0, 20), "IDS_ERR_USER_CANCEL.");
+        }
+      }
+      int tagged = 0;
+      CheckPages(document, tagged);
+      if (good) {
+        EXPECT_EQ(tagged, 2);
+      }
+      EXPECT_EQ(folder.count(), good ? 1u : 0u) << "a report";
+      std::filesystem::remove(folder.file("a.htm"));
       if (at >= 0) stopped = !good;
       if (!stopped) break;
-      ASSERT_EQ(good, at < 0) << "after a stop at message " << stops << ": " << run.error;
-      if (!good) {
-        EXPECT_EQ(std::string(run.error).substr(0, 20), "IDS_ERR_USER_CANCEL.") << stops;
-      }
+      ASSERT_EQ(good, at < 0);
     }
     ASSERT_LT(stops, 100);
   }

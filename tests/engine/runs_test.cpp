@@ -1,0 +1,255 @@
+#include "engine/form_support.h"
+#include "host/structure.h"
+#include "model/annot.h"
+#include "model/table.h"
+#include "model/table_cell.h"
+#include "tests/engine/engine_run.h"
+#include "tests/model/page_text.h"
+
+namespace {
+
+/// The passes of runs over tables and form fields.
+constexpr const char* kRunScript =
+    "start Standard Initial pass\n run Worker\nstart Standard Interactive pass\n run Worker\n"
+    "start Standard Final pass\n run Worker\nstart Standard Document pass\n run Worker\n"
+    "start Table Picker Page pass\n run Worker\nstart Table Picker Doc pass\n run Worker\n"
+    "start Table Cell Page pass\n run Worker\nstart Form Fields pass\n run Worker\n"
+    "start Form Order pass\n run Worker\n";
+
+constexpr HostRect kArea{0, 100 * kHostFixedOne, 200 * kHostFixedOne, 0};
+
+/// Makes one table of all that is on the page.
+bool MakeTable(Worker& worker, zqCSO* root) {
+  if (!root->IsOfType(zqTypePage)) return true;
+  zqCSO* const text = root->FirstKid();
+  auto* const table = new zqTable();
+  auto* const row = new zqTableRow();
+  auto* const cell = new zqTableCell();
+  return root->Prepend(table) && table->Append(row) && row->Append(cell) && cell->Append(text);
+}
+
+TEST_F(Engine, ATableRunKeepsTheCallersPages) {
+  const OpenDocument document(Pages(3));
+  const CSmartPDPage page(HostDocAcquirePage(document.doc, 1));
+  EngineRun run(document.doc, zqModeTable, 0x209, kRunScript);
+  std::string passes;
+  Worker::work = [&](Worker& worker, zqCSO* root) {
+    passes += std::to_string(worker.PassType()) + ":" + std::to_string(zqKS::PageIndex()) + " ";
+    return MakeTable(worker, root);
+  };
+  EXPECT_EQ(run.GetTableStructure(page.page, &kArea, nullptr, run.error), nullptr)
+      << "only callers with callbacks";
+  EXPECT_STREQ(run.error, "");
+  EXPECT_EQ(passes, "6:1 ") << "no pass over the document: it would take the structure of the other pages";
+  EXPECT_EQ(HostDocGetPageCount(document.doc), 3);
+
+  Worker::work = nullptr;
+  EXPECT_EQ(run.GetTableStructure(page.page, nullptr, nullptr, run.error), nullptr);
+  EXPECT_STRNE(run.error, "") << "neither an area nor a point";
+  const HostPoint point{9 * kHostFixedOne, 50 * kHostFixedOne};
+  const CSmartPDPage next(HostDocAcquirePage(document.doc, 2));
+  EXPECT_EQ(run.GetTableStructure(next.page, nullptr, &point, run.error), nullptr);
+  EXPECT_NE(std::string(run.error).find("IDS_ERR_TABLE_LOCATE_NONE"), std::string::npos) << run.error;
+  EXPECT_EQ(HostDocGetPageCount(document.doc), 3);
+}
+
+TEST_F(Engine, ATableRunOverAFileOfItsOwnLeavesTheTablesPage) {
+  const OpenDocument document(Pages(4));
+  EngineRun run(document.doc, zqModeTable, 0x209, kRunScript);
+  run.SetStatus(zqStateFileOpen, true);  // as if the engine had opened it
+  std::string passes;
+  Worker::work = [&](Worker& worker, zqCSO* root) {
+    passes += std::to_string(worker.PassType()) + ":" + std::to_string(zqKS::PageIndex()) + " ";
+    return MakeTable(worker, root);
+  };
+  {
+    const CSmartPDPage page(HostDocAcquirePage(document.doc, 2));
+    run.GetTableStructure(page.page, &kArea, nullptr, run.error);
+  }
+  EXPECT_STREQ(run.error, "");
+  EXPECT_EQ(passes, "6:0 7:1 ");
+  EXPECT_EQ(HostDocGetPageCount(document.doc), 1);
+  run.SetStatus(zqStateFileOpen, false);
+}
+
+// --- Form fields
+
+/// Stands for form recognition: finds the fields that a test names, and makes widgets of them.
+struct Forms {
+  static inline std::vector<zqFormObjectInfo> found;
+  static inline std::string names;
+  static inline int32_t fontType = -1;
+
+  static std::vector<zqFormObjectInfo> Objects(const zqFormPage&) { return found; }
+  static bool Write(zqFormPage&, HostPage page, const zqFormWriting& how) {
+    names.clear();
+    fontType = how.fontType;
+    for (const zqListElement* e = how.names != nullptr ? how.names->Head() : nullptr; e != nullptr;
+         e = e->Next())
+      names += std::string(e->String()) + " ";
+    for (zqFormObjectInfo& field : found) {
+      if (how.orderOnly) continue;
+      const HostRect rect{20 * kHostFixedOne, 60 * kHostFixedOne, 90 * kHostFixedOne, 40 * kHostFixedOne};
+      field.widget =
+          HostObjGetID(HostAnnotGetObj(HostPageCreateAnnot(page, kHostAnnotLast, name("Widget"), &rect)));
+    }
+    return true;
+  }
+  static constexpr zqFormSupport support{&Objects, &Write};
+};
+
+class FormRuns : public Engine {
+ protected:
+  void SetUp() override {
+    Engine::SetUp();
+    zqFormSupport::current = &Forms::support;
+    zqFormObjectInfo field;
+    field.type = 0x10000;
+    field.isNew = true;
+    field.name = L"A name of thirty characters <b>";
+    field.rect = {100, 200, 100, 900};
+    Forms::found = {field};
+  }
+  void TearDown() override {
+    zqFormSupport::current = nullptr;
+    Engine::TearDown();
+  }
+  /// Leaves the form page where the engine looks for it.
+  static bool Recognize(Worker& worker, zqCSO* root) {
+    static int page;
+    return worker.SetKeeper(zqKeeperPage, "FormObjects", static_cast<void*>(&page), zqNotOwned);
+  }
+};
+
+TEST_F(FormRuns, SayWhatTheyCannotDo) {
+  zqFormSupport::current = nullptr;
+  const OpenDocument document(Pages(1));
+  EngineRun run(document.doc, zqModeFindFields, 9, kRunScript);
+  EXPECT_FALSE(run.FindFormFields(document.doc, -1, nullptr, run.error, run.warning));
+  EXPECT_STREQ(run.error,
+               "IDS_ERR_KS_FAIL.  <Recognize Form Data: this version cannot recognize form fields>");
+  EXPECT_FALSE(run.OrderFormFields(document.doc, -1, nullptr, nullptr, run.error));
+}
+
+TEST_F(FormRuns, AddFieldsAndReportThem) {
+  const ScratchFolder folder;
+  std::array<char, kMessageSize> path{};
+  SL_SafeStrCpy(path.data(), folder.file("report.pro").c_str());
+  EngineRun::options.reportPath = path.data();
+  EngineRun::options.documentPath = "/a 100%.pdf";
+  EngineRun::options.documentName = "a 100%.pdf";
+  auto objects = Pages(3);
+  objects[5].insert(objects[5].size() - 2, "/Annots [10 0 R] ");
+  objects.push_back("<< /Subtype /Widget /T (amount) /Parent 11 0 R /Rect [0 0 9 9] >>");
+  objects.push_back("<< /T (total) /FT /Tx /Parent 11 0 R >>");  // its own parent
+  const OpenDocument document(objects);
+  // A cover without fields comes last.
+  Worker::work = [](Worker& worker, zqCSO* root) {
+    return zqKS::PageIndex() == 2 || Recognize(worker, root);
+  };
+  EngineRun run(document.doc, zqModeFindFields, 9, kRunScript);
+  EXPECT_TRUE(run.FindFormFields(document.doc, -1, nullptr, run.error, run.warning)) << run.error;
+  EXPECT_STREQ(run.warning, "");
+  EXPECT_EQ(Forms::names, "amount.total ");
+  EXPECT_EQ(Forms::fontType, 4);
+  EXPECT_EQ(run.GetNumAnnots(document.doc, 0), 1);
+  EXPECT_EQ(run.GetNumAnnots(document.doc, 1), 2);
+  const std::string html = bytesOf(folder.file("report.htm"));
+  for (const char* part : {"\"/a%20100%25.pdf#page=2&amp;highlight=", ">A name of thirty char...</A>",
+                           "<A HREF=\"#TextField\">[IDS_CONF_NAME_TEXT_FIELD]</A></LI>", "#toolItem=Tx\""}) {
+    EXPECT_NE(html.find(part), html.npos) << part << "\nis not in\n" << html;
+  }
+
+  Worker::work = nullptr;
+  EXPECT_TRUE(run.FindFormFields(document.doc, -1, nullptr, run.error, run.warning)) << run.error;
+  EXPECT_STREQ(run.warning, "IDS_WARN_NO_NEW_FIELDS.");
+  EXPECT_TRUE(run.OrderFormFields(document.doc, 0, nullptr, nullptr, run.error)) << run.error;
+}
+
+TEST_F(FormRuns, TieNewFieldsIntoTheStructure) {
+  const OpenDocument document(Pages(1));
+  Worker::work = MakeParagraph;
+  {
+    EngineRun run(document.doc, zqModeTag, 0x209, kRunScript);
+    ASSERT_TRUE(run.ConvertDoc(run.error, run.warning) && run.SaveDoc(run.error)) << run.error;
+  }
+  Worker::work = [](Worker& worker, zqCSO* root) {
+    auto* const form = new zqContainer("Form", zqTypeContainer, true);
+    if (!root->Append(form)) return false;
+    form->SetRect(*root->GetRect(zqPathVisible), zqPathBoth);
+    form->m_flags |= VylNodeKeepEmpty;
+    return Recognize(worker, root);
+  };
+  EngineRun run(document.doc, zqModeFindFields, 9, kRunScript);
+  ASSERT_TRUE(run.FindFormFields(document.doc, -1, nullptr, run.error, run.warning)) << run.error;
+  ASSERT_NE(Forms::found[0].widget, 0);
+  const ObxObj widget = document.object(Forms::found[0].widget);
+  const ObxObj parents = entry(entry(document.object(1), "StructTreeRoot"), "ParentTree");
+  ObxObj element{};
+  ASSERT_TRUE(HostNumTreeGet(HostNumTreeFromObj(parents), HostObjGetInteger(entry(widget, "StructParent")),
+                             &element));
+  EXPECT_EQ(HostObjGetName(entry(element, "S")), name("Form"));
+}
+
+TEST_F(FormRuns, StopAtEveryMessage) {
+  const struct {
+    const char* name;
+    zqRecognitionMode mode;
+    std::function<bool(EngineRun&, HostDoc, HostPage)> run;
+  } cases[] = {
+      {"find", zqModeFindFields,
+       [](EngineRun& r, HostDoc d, HostPage) {
+         return r.FindFormFields(d, -1, nullptr, r.error, r.warning);
+       }},
+      {"order", zqModeOrderFields,
+       [](EngineRun& r, HostDoc d, HostPage) { return r.OrderFormFields(d, -1, nullptr, nullptr, r.error); }},
+      {"cells", zqModeTableCells,
+       [](EngineRun& r, HostDoc, HostPage p) { return r.GetTableCells(p, &kArea, nullptr, r.error); }},
+      {"table", zqModeTable,
+       [](EngineRun& r, HostDoc, HostPage p) {
+         r.GetTableStructure(p, &kArea, nullptr, r.error);
+         return *r.error == 0;
+       }},
+  };
+  for (const auto& c : cases) {
+    Worker::work = [&](Worker& worker, zqCSO* root) {
+      return c.mode >= zqModeFindFields ? Recognize(worker, root) : MakeTable(worker, root);
+    };
+    int stops = 0;
+    for (bool good = false; !good; ++stops) {
+      SCOPED_TRACE(c.name + std::to_string(stops));
+      const OpenDocument document(Pages(2));
+      EngineRun run(document.doc, c.mode, 0x209, kRunScript);
+      run.shown.clear();
+      run.cancelAt = stops;
+      const CSmartPDPage page(HostDocAcquirePage(document.doc, 1));
+      good = c.run(run, document.doc, page.page);
+      if (!good) {
+        EXPECT_EQ(std::string(run.error).substr(0, 20), "IDS_ERR_USER_CANCEL.");
+      }
+      int tagged = 0;
+      CheckPages(document, tagged);
+      EXPECT_EQ(HostDocGetPageCount(document.doc), 2);
+      ASSERT_LT(stops, 100);
+    }
+    EXPECT_GT(stops, 8) << c.name;
+  }
+}
+
+TEST_F(FormRuns, PutFieldsIntoTheFirstFormThatHoldsThem) {
+  const OpenDocument document(Pages(1));
+  EngineRun run(document.doc);
+  run.m_window = run.m_session->m_page.AcquireWindow(0, "1");
+  std::map<std::string, zqCSO*> names;
+  const auto page = ReadPage(
+      "Page\n Container tag=Form y0..500 x0..500 @outer\n Container tag=Form y0..400 x0..400 @inner\n"
+      " Annot y10..20 x10..90 @inside\n Annot y600..620 x10..90\n Region y700..900\n  Annot y800..820 "
+      "x10..90 @kept",
+      &names);
+  ASSERT_TRUE(run.PlaceAnnotRefs(static_cast<zqPage*>(page.get())));
+  EXPECT_EQ(names["inside"]->Parent(), names["outer"]);
+  EXPECT_EQ(page->NumDescendentsOfType(zqTypeAnnot), 2u) << "a field in no form goes";
+  EXPECT_NE(names["kept"]->Parent(), page.get());
+}
+
+}  // namespace
