@@ -127,10 +127,16 @@ HostDoc latestDocument() {
 ObxObj toHost(HostDoc doc, const QPDFObjectHandle& object) {
   QPDFObjectHandle handle = object;
   if (!handle.isInitialized() || handle.isNull()) return {};
-  const auto [place, fresh] =
-      doc->places.try_emplace(handle.getObjectPtr(), static_cast<std::uint32_t>(doc->handles.size()));
-  if (fresh) doc->handles.push_back(std::move(handle));
-  return {doc->number, place->second};
+  const void* const address = handle.getObjectPtr();
+  constexpr std::uintptr_t stretch = 4096;
+  auto& near = doc->places[reinterpret_cast<std::uintptr_t>(address) / stretch];
+  for (const auto& [known, place] : near) {
+    if (known == address) return {doc->number, place};
+  }
+  const auto place = static_cast<std::uint32_t>(doc->handles.size());
+  near.emplace_back(address, place);
+  doc->handles.push_back(std::move(handle));
+  return {doc->number, place};
 }
 
 HostDoc docOf(ObxObj object) {

@@ -3,6 +3,7 @@
 #include <qpdf/QPDFObjectHandle.hh>
 
 #include <cstdint>
+#include <deque>
 #include <exception>
 #include <map>
 #include <memory>
@@ -58,9 +59,12 @@ struct HostDocRec {
   HostObjDocRec objects;
   std::uint32_t number = 0;  ///< The first word of its handles; never used twice.
 
-  // The second word of a handle is a place in handles. Handles stay valid until the document closes.
-  std::vector<QPDFObjectHandle> handles;
-  std::unordered_map<const void*, std::uint32_t> places;
+  // The second word of a handle is a place in handles. Handles stay valid until the document closes. There may
+  // be millions; a vector would stop to copy them each time it grows.
+  std::deque<QPDFObjectHandle> handles;
+  /// The places of objects that have a handle, by the stretch of memory that the object lies in: millions of
+  /// single entries would be sorted anew each time the table grows.
+  std::unordered_map<std::uintptr_t, std::vector<std::pair<const void*, std::uint32_t>>> places;
 
   std::vector<HostPage> pages;                            ///< In page order.
   std::vector<std::unique_ptr<HostPageRec>> pageRecords;  ///< Deleted ones too.
