@@ -72,6 +72,26 @@ TEST_F(Engine, ATableRunOverAFileOfItsOwnLeavesTheTablesPage) {
   run.SetStatus(zqStateFileOpen, false);
 }
 
+TEST_F(Engine, DrawsBoxesAroundWhatItFound) {
+  const OpenDocument document(Pages(1));
+  Worker::work = [](Worker& worker, zqCSO* root) {
+    if (!MakeParagraph(worker, root)) return false;
+    if (worker.PassType() == zqPassStandardInitial) root->FirstKid()->CalculateBounds(true, -1);
+    return true;
+  };
+  EngineRun run(document.doc, zqModeTag, 0x209,
+                (std::string("start parameters\n set Draw Container Boxes = 2\n") + kRunScript).c_str());
+  ASSERT_TRUE(run.ConvertPage(0, run.error, run.warning)) << run.error;
+  const ObxObj annots = entry(document.object(4), "Annots");
+  ASSERT_EQ(HostObjGetType(annots), kHostArray);
+  ASSERT_EQ(HostArrayGetLength(annots), 1);
+  const ObxObj box = HostArrayGet(annots, 0);
+  EXPECT_EQ(HostObjGetName(entry(box, "Subtype")), name("Square"));
+  zqTmpStr<wchar_t> text;
+  ASSERT_TRUE(zqPDFBase::UniStringValue(entry(box, "Contents"), text));
+  EXPECT_TRUE(std::wstring(text).starts_with(L"Type = P   Confidence = 90   Spacing = [0,0]   Margin = ["));
+}
+
 // --- Form fields
 
 /// Stands for form recognition: finds the fields that a test names, and makes widgets of them.
