@@ -1,0 +1,245 @@
+#include <algorithm>
+
+#include "bridge/page_marks.h"
+#include "host/object_read.h"
+#include "run/quor_utils.h"
+#include "tests/bridge/loaded_tree.h"
+
+namespace {
+
+using Objects = std::vector<std::pair<int, std::string>>;
+
+class Writing : public BridgeRun {
+ public:
+  explicit Writing(const Objects& others = {}) : BridgeRun(others) {}
+
+  bool Write(std::int32_t page) { return Load(page) != nullptr && service->UpdatePage(page, 0); }
+  bool Replace(std::int32_t page) { return Load(page) != nullptr && service->ReplacePage(page); }
+  /// What recognition does first: only what was written with a page stays.
+  bool WriteDocument() {
+    VylNode* const root = LoadDocument();
+    for (auto *kid = root->m_kids.Head(), *next = kid; kid != nullptr; kid = next) {
+      next = kid->Next();
+      auto* node = static_cast<VylNode*>(kid);
+      if (node->GetLabel(false) == name("PageRoot"))
+        root->MergeKid(node);
+      else
+        delete node;
+    }
+    return service->UpdateDocument(true);
+  }
+
+  std::string Structure() const {
+    std::string text;
+    ObxObj root;
+    if (!HostStructTreeGetRoot(doc, &root)) return "none";
+    for (std::int32_t i = 0; i < StructElemGetNumKids(root); ++i)
+      text += (i > 0 ? " " : "") + shape(HostObjGetID(PDSElementGetKidPrivate(root, i)));
+    return text;
+  }
+
+  std::string Content(int page) const {
+    return headless::decodedData(headless::toLibrary(entry(object(page), "Contents")));
+  }
+  /// The strings that the page shows and its marked content, in the order of painting.
+  std::string Painted(int page) const {
+    std::string text;
+    const std::string content = Content(page);
+    for (std::size_t at = 0; at < content.size(); ++at) {
+      if (content[at] == '(') {
+        const std::size_t end = content.find(')', at);
+        text += content.substr(at + 1, end - at - 1);
+        at = end;
+      } else if (content.compare(at, 4, "EMC ") == 0) {
+        text += ']';
+      } else if (content.compare(at, 4, "BDC ") == 0 || content.compare(at, 4, "BMC ") == 0) {
+        text += '[';
+      } else if (content.compare(at, 3, " f ") == 0) {
+        text += "#";
+      }
+    }
+    return text;
+  }
+};
+
+std::string text(const char* tag, int mcid, const char* shown) {
+  return std::string(tag) + " <</MCID " + std::to_string(mcid) + ">> BDC BT /F1 9 Tf 9 9 Td (" + shown +
+         ") Tj ET EMC ";
+}
+
+TEST(WritePage, MovesItsStructureBelowAPageRootAndLeavesOthersAlone) {
+  Writing run;
+  ASSERT_TRUE(run.Write(0));
+  // The old elements lose this page alone; the paragraph goes on on the other one.
+  EXPECT_EQ(run.Structure(), "Document(P(4:0) Link P(1)) PageRoot(Document(P(0) Link(1 @7))) PageRoot");
+  EXPECT_EQ(run.Painted(3), "[begins][here]");
+  EXPECT_EQ(run.Painted(4), "[ends][Two]");
+  std::uint32_t revision = 1;
+  EXPECT_TRUE(PDPagePreviousProcessed(CSmartPDPage(HostDocAcquirePage(run.doc, 0)).page, revision));
+  EXPECT_EQ(revision, 0U);
+
+  // Again, and nothing changes.
+  const std::string once = run.Structure(), content = run.Content(3);
+  ASSERT_TRUE(run.Write(0));
+  EXPECT_EQ(run.Structure(), once);
+  EXPECT_EQ(run.Content(3), content);
+}
+
+TEST(WritePage, AnErrorLeavesThePageWithItsContentAndItsTags) {
+  Writing run;
+  const std::string structure = run.Structure(), parents = run.parents();
+  const ObxObj contents = entry(run.object(3), "Contents");
+  VylNode* const root = run.Load(0);
+  ASSERT_NE(root, nullptr);
+  VylNode* last = root->FindRightMostDescendant();
+  while (last->m_contentKind != VylCntText) last = static_cast<VylNode*>(last->Prev());
+  last->m_element->m_last = 99;  // runs that the text does not have: the host raises an error half-way
+  EXPECT_FALSE(run.service->UpdatePage(0, 0));
+  EXPECT_EQ(run.service->Status(), VylInternalFailure);
+  EXPECT_TRUE(HostObjEqual(entry(run.object(3), "Contents"), contents));
+  EXPECT_EQ(run.parents(), parents);
+  EXPECT_EQ(run.Structure(), structure + " PageRoot PageRoot");
+  std::uint32_t revision = 0;
+  EXPECT_FALSE(PDPagePreviousProcessed(CSmartPDPage(HostDocAcquirePage(run.doc, 0)).page, revision));
+  QuorUtils::ClearQuorvelError();
+  EXPECT_TRUE(run.Write(0));
+}
+
+/// Structure and painting do not agree on the order.
+struct OrderCase {
+  const char* what;
+  std::string content;
+  const char* kids;
+  const char* painted;
+};
+
+TEST(WritePage, KeepsTheOrderOfPainting) {
+  const std::string box = "/Artifact BMC 1 g 0 0 99 99 re f EMC ";
+  const OrderCase cases[] = {
+      {"a box between two texts of one paragraph", text("/P", 0, "A") + box + text("/P", 1, "B"), "[0 1]",
+       "[A][#][B]"},
+      {"read backwards", text("/P", 0, "A") + text("/P", 1, "B") + text("/P", 2, "C"), "[2 1 0]",
+       "[A][B][C]"},
+      {"neighbours stay apart", text("/P", 0, "A") + text("/P", 1, "B"), "[0 1]", "[A][B]"},
+  };
+  for (const OrderCase& each : cases) {
+    SCOPED_TRACE(each.what);
+    Writing run({{5, TaggedPdf::stream(each.content)},
+                 {3, "<< /Type /Page /Parent 2 0 R /StructParents 0 /Contents 5 0 R >>"},
+                 {12, "<< /S /P /P 11 0 R /Pg 3 0 R /K " + std::string(each.kids) + " >>"},
+                 {13, "<< /S /Link /P 11 0 R >>"},
+                 {15, "<< /Nums [0 [12 0 R 12 0 R 12 0 R] 1 [12 0 R 14 0 R]] >>"}});
+    ASSERT_TRUE(run.Write(0));
+    EXPECT_EQ(run.Painted(3), each.painted);
+    ASSERT_TRUE(run.Replace(0));
+    EXPECT_EQ(run.Painted(3), each.painted);
+  }
+}
+
+TEST(WritePage, TextsOfElementsAndOfMarkedContentSurvive) {
+  Writing run(
+      {{5,
+        TaggedPdf::stream("/P <</MCID 0>> BDC /Span <</ActualText (fi)>> BDC BT /F1 9 Tf (x) Tj ET EMC EMC")},
+       {3, "<< /Type /Page /Parent 2 0 R /StructParents 0 /Contents 5 0 R >>"},
+       {12,
+        "<< /S /Figure /P 11 0 R /Pg 3 0 R /K 0 /Alt (A map) /E (scale) /A [<< /O /Layout /BBox [1 2 3 4] >> "
+        "<< /O /UserProperties /P [<< /N (scale) /V (1:50) >>] >>] >>"}});
+  ASSERT_TRUE(run.Write(0));
+  EXPECT_NE(run.Content(3).find("/ActualText (\\146\\151)"), std::string::npos) << run.Content(3);
+  const ObxObj element = OwnerOf(run.object(3), 0);
+  EXPECT_EQ(hostString(entry(element, "Alt")), "A map");
+  EXPECT_EQ(hostString(entry(element, "E")), "scale");
+  ObxObj attributes;
+  ASSERT_TRUE(PDSElementFindAttrObj(element, name("Layout"), &attributes));
+  EXPECT_EQ(hostArrayLength(entry(attributes, "BBox")), 4);
+  ASSERT_TRUE(PDSElementFindAttrObj(element, name("UserProperties"), &attributes));
+  EXPECT_EQ(hostString(entry(HostArrayGet(entry(attributes, "P"), 0), "V")), "1:50");
+}
+
+TEST(ReplacePage, AParagraphOverTwoPagesKeepsBoth) {
+  Writing run;
+  const std::string before = run.Structure();
+  ASSERT_TRUE(run.Replace(1));
+  EXPECT_EQ(run.Structure(), before);
+  EXPECT_EQ(run.Painted(4), "[ends][Two]");
+  ASSERT_TRUE(run.Replace(0));
+  EXPECT_EQ(run.Structure(), before);
+}
+
+TEST(WriteDocument, PutsThePagesTogether) {
+  Writing run;
+  ASSERT_TRUE(run.Write(0));
+  ASSERT_TRUE(run.Write(1));
+  ASSERT_TRUE(run.WriteDocument());
+  EXPECT_EQ(run.Structure(), "Document(P(0) Link(1 @7)) Document(P(0) P(1))");
+  EXPECT_TRUE(isNull(entry(run.object(3), "PieceInfo")));
+}
+
+TEST(WriteDocument, APageThatWasNotWrittenKeepsItsTagsInTheirPlace) {
+  Writing run;
+  ASSERT_TRUE(run.Write(1));
+  ASSERT_TRUE(run.WriteDocument());
+  EXPECT_EQ(run.Structure(), "Document(P(0) Link(1 @7)) Document(P(0) P(1))");
+  EXPECT_TRUE(HostObjEqual(OwnerOf(run.object(3), 0), run.object(12)));
+}
+
+/// A caller who wants the structure in memory, and writes down what he is told.
+struct Caller {
+  static Caller& of(void* client) { return *static_cast<Caller*>(client); }
+
+  zqStructLibProcessCallbacks Callbacks() {
+    zqStructLibProcessCallbacks calls{};
+    calls.client = this;
+    calls.currentContainer = [](const ObxObj* element, void* client) -> HostElem {
+      const auto found = of(client).containers.find(*element);
+      return found == of(client).containers.end() ? nullptr : found->second;
+    };
+    calls.addContainer = [](const ObxObj* element, HostElem container, std::int32_t, void* client) {
+      of(client).log += "[";
+      of(client).containers[*element] = container;
+    };
+    calls.addObject = [](const ObxObj*, const ObxObj* object, std::int32_t, void* client) {
+      of(client).log += "@" + std::to_string(HostObjGetID(*object));
+    };
+    calls.addElement = [](const ObxObj*, const ObxObj*, std::int32_t, void* client) {
+      of(client).log += "+";
+    };
+    calls.makeElement = [](HostAtom type, const ObxObj*, void* client) {
+      of(client).log += std::string(" ") + hostAtomText(type);
+      const ObxObj element = HostObjNewDict(of(client).document, 1, 1);
+      HostDictPut(element, name("S"), HostObjNewName(of(client).document, 0, type));
+      return element;
+    };
+    calls.pageParent = [](void* client) { return of(client).parent; };
+    calls.takeStreams = [](const ObxObj* stream, const ObxObj*, void* client) {
+      of(client).log += " stream";
+      of(client).content = headless::decodedData(headless::toLibrary(*stream));
+    };
+    return calls;
+  }
+
+  HostObjDoc document = nullptr;
+  ObxObj parent{};
+  std::map<ObxObj, HostElem, ObxObjLess> containers;
+  std::string log, content;
+};
+
+TEST(WritePageInMemory, TellsTheCallerAndLeavesTheDocument) {
+  Writing run;
+  const std::string structure = run.Structure(), parents = run.parents(), content = run.Content(3);
+  Caller caller;
+  caller.document = run.store();
+  caller.parent = HostObjNewDict(run.store(), 1, 1);
+  zqStructLibProcessCallbacks callbacks = caller.Callbacks();
+  run.service = std::make_unique<VylKvlSrv>(run.session, run.doc, true, &callbacks);
+  ASSERT_NE(run.Load(0), nullptr);
+  EXPECT_TRUE(HostObjEqual(run.service->GetTableRoot(0), caller.parent));
+  EXPECT_EQ(caller.log, " Document+ P+[ Link+[@7 stream");
+  EXPECT_NE(caller.content.find("(begins)"), std::string::npos);
+  EXPECT_EQ(run.Structure(), structure);
+  EXPECT_EQ(run.parents(), parents);
+  EXPECT_EQ(run.Content(3), content);
+  run.service.reset();
+}
+
+}  // namespace
