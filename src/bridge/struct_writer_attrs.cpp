@@ -1,6 +1,4 @@
 #include <algorithm>
-#include <utility>
-#include <vector>
 
 #include "bridge/parent_tree.h"
 #include "bridge/struct_kids.h"
@@ -61,17 +59,13 @@ HostFixed placeBehind(int32_t id) {
 
 void VylStructWriter::moveAttributes(VylNode* node, ObxObj element) {
   HostGuarded([&] {
-    std::vector<std::pair<HostAtom, ObxObj>> owners;
     node->EnumAttrObjs([&](HostAtom owner, ObxObj attributes) {
-      if (owner != None_K) owners.emplace_back(owner, attributes);
-      return true;
-    });
-    std::sort(owners.begin(), owners.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-    for (const auto& [owner, attributes] : owners) {
+      if (owner == None_K) return true;
       const ObxObj copy = TransferObxObj(attributes, m_objDoc);
       if (!HostDictKnown(copy, Owner_K)) HostDictPut(copy, Owner_K, HostObjNewName(m_objDoc, 0, owner));
       HostStructElemAddAttrObj(element, copy);
-    }
+      return true;
+    });
     ObxObj none, direct;
     node->GetAttrObj(None_K, none);
     node->GetAttrObj(kHostNoAtom, direct);
