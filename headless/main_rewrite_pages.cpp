@@ -42,7 +42,7 @@ int main(int count, char** arguments) {
       HostPageRelease(page);
     }
     std::fprintf(stderr, "%d of %d pages rewritten\n", pages - refused, pages);
-    if (refused == pages && pages > 0) return 1;
+    if (refused == pages) return 1;  // a document without pages has lost them
     headless::saveDocument(document.doc, arguments[2]);
     return 0;
   } catch (const std::exception& error) {
