@@ -1,4 +1,5 @@
 #pragma once
+#include <concepts>
 #include <cstdint>
 #include <memory>
 
@@ -97,6 +98,11 @@ class zqList {
   zqListElement* Find(const char* name);
   zqListElement* FindNext(std::uint32_t key);
   zqListElement* FindNext(const char* name);
+  // A plain 0 is a key, not a missing name.
+  template <std::integral Key>
+  zqListElement* Find(Key key) { return Find(static_cast<std::uint32_t>(key)); }
+  template <std::integral Key>
+  zqListElement* FindNext(Key key) { return FindNext(static_cast<std::uint32_t>(key)); }
 
   void Swap(zqListElement* a, zqListElement* b);
   /// Swaps the references too, so that each names the element now at its old place.

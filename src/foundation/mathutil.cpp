@@ -63,6 +63,8 @@ int32_t zqMathUtil::LinearInterpolate(int32_t x, int32_t x0, int32_t x1, int32_t
   return static_cast<int32_t>(y0 + rise * (int64_t{x} - x0) / (int64_t{x1} - x0));
 }
 
+void initSquareRootTable() { RootTable(); }
+
 double fastSquareRoot(double x) {
   if (x == 0.0) return 0.0;
   const auto bits = std::bit_cast<uint64_t>(x);

@@ -12,6 +12,8 @@ struct zqMathUtil {
 
 /// The square root, right in the upper 20 bits of its fraction.
 double fastSquareRoot(double x);
+/// Makes its table ahead of the first call.
+void initSquareRootTable();
 /// The square root rounded to the nearest integer; 0 for a negative number.
 int32_t SQRTLong(int32_t a);
 
