@@ -95,6 +95,7 @@ const zqScriptRef_tag* zqStructDataBkg::GetRef() {
   while (m_group != nullptr) {
     if (m_next < m_group->count) {
       const zqScriptRef_tag& ref = m_group->refs[m_next++];
+      if (NothingNew(ref)) continue;
       ShowProgress(0, 1, m_passesBegun, 3, m_next, m_group->count);
       return &ref;
     }

@@ -84,9 +84,12 @@ bool zqStructData::SaveFile(const char* path, char* error) {
 
 bool zqStructData::CloseFile(char* error) {
   const zqErrCode failure = errCode("IDS_ERR_CLOSE_FILE");
+  // What is still held of the document cannot be let go of once it is closed.
+  if (HasStatus(zqStateDocOpen)) FinalizeDoc(true, nullptr);
   bool good = ShowMessage(1, progCode("IDS_PROG_CLOSE_FILE"), nullptr) || SetError(error, zqErrUserCancel);
   bool closed = false;
   HostGuarded([&] { closed = QuorUtils::Close(m_doc); });
+  m_doc = nullptr;
   if (!closed && good) good = SetError(error, failure);
   SetStatus(zqStateFileOpen, false);
   return good;

@@ -234,6 +234,10 @@ bool zqStructData::ReleaseWindow(int32_t index) {
       m_bridge->FlushPage(index, true);
   });
   if (m_window == window) m_window = nullptr;
+  if (m_stepPage != nullptr && m_stepIndex == index) {
+    m_stepPage = nullptr;
+    SetStatus(zqStatePageOpen, false);
+  }
   return m_session->m_page.ReleaseWindow(index);
 }
 
@@ -334,7 +338,7 @@ void zqStructData::WriteTiming(int32_t index) {
 
 bool zqStructData::OpenPage(zqPage* page, int32_t index, char* error) {
   if (m_session == nullptr) return SetError(error, errCode("IDS_ERR_CONVERT_PAGE"));
-  if (!HasStatus(zqStatePageOpen)) return true;
+  if (!HasStatus(zqStatePageOpen) || page == nullptr) return true;
   const int32_t first = FirstPass(page, index);
   if (!RunStep(page, first, error)) return false;
   if (first == kMirror) {

@@ -11,16 +11,16 @@ bool IsNew(const char* aspect) {
   return aspect != nullptr && zqTmpStr<char>::Stricmp(aspect, 0, "new", 0) == 0;
 }
 
-/// Whether the line asks for new objects of kinds of which none were made.
-bool NothingNew(const zqScriptQual_tag& selection) {
+}  // namespace
+
+bool zqPassRun::NothingNew(const zqScriptRef_tag& ref) {
+  const zqScriptQual_tag& selection = ref.selection;
   const uint32_t wanted = ((IsNew(selection.onAspect) ? selection.on : 0) |
                            (IsNew(selection.containingAspect) ? selection.containing : 0)) &
                           ~zqAnyRoot;
   const zqSessionData* session = zqSession::GetSessionData();
   return wanted != 0 && session != nullptr && (session->m_process.m_createdTypes & wanted) == 0;
 }
-
-}  // namespace
 
 bool zqPassRun::RunPass(zqScriptFGD_tag& group, zqKSPassType pass, zqCSO& root) {
   zqSessionData* session = zqSession::GetSessionData();
@@ -42,7 +42,7 @@ bool zqPassRun::RunRef(const zqScriptRef_tag& ref, zqCSO& root, zqObjList<zqCSO>
     BadScript();
     return false;
   }
-  if (NothingNew(ref.selection)) return true;
+  if (NothingNew(ref)) return true;
 
   if (const zqScriptFGD_tag* group = ref.Group()) {
     zqObjList<zqCSO> narrowed;

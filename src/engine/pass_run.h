@@ -22,6 +22,8 @@ class zqPassRun {
   bool RunRef(const zqScriptRef_tag& ref, zqCSO& root, zqObjList<zqCSO>& objects);
 
  protected:
+  /// Whether the line asks for new objects of kinds of which none were made.
+  static bool NothingNew(const zqScriptRef_tag& ref);
   /// Before a knowledge source runs; false stops the run.
   virtual bool Starting(zqKS& source) { return true; }
   virtual void Ended(zqKS& source) {}

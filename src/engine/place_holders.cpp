@@ -34,16 +34,19 @@ void zqStructData::RemovePlaceHolders() {
     if (HostObjGetType(parents) == kHostDict) {
       const ObxObj tree = HostNumTreeFromObjEx(parents);
       std::vector<int32_t> keys;
-      HostGuarded([&] { HostNumTreeEnum(tree, &CollectPlaceHolder, &keys); });
+      HostGuarded([&] { HostNumTreeEnum(tree, &HostProc<&CollectPlaceHolder>::call, &keys); });
       for (const int32_t key : keys) HostGuarded([&] { HostNumTreeRemove(tree, key); });
     }
     for (int32_t i = HostStructTreeRootGetNumKids(root); i-- > 0;) {
-      ObxObj kid{};
-      HostStructTreeRootGetKid(root, i, &kid);
-      // In spite of its name, this takes the kid out.
-      if (HostStructElemGetType(kid) == SL_Atoms::PageRoot_K && HostStructElemGetNumKids(kid) == 0)
-        HostStructElemInsertKid(root, kid);
-      HostStructWriteOp30(kid);
+      // One that is damaged must not keep the others.
+      HostGuarded([&] {
+        ObxObj kid{};
+        HostStructTreeRootGetKid(root, i, &kid);
+        // In spite of its name, this takes the kid out.
+        if (HostStructElemGetType(kid) == SL_Atoms::PageRoot_K && HostStructElemGetNumKids(kid) == 0)
+          HostStructElemInsertKid(root, kid);
+        HostStructWriteOp30(kid);
+      });
     }
   };
   HostGuarded(clean);

@@ -93,7 +93,7 @@ void zqScriptText::WriteFGD(std::string& out, const zqScriptFGD_tag& group) {
     Print(out, "STATIC_LOCAL zqScriptRef Ref%03d[] = {\n\n", number);
     for (uint16_t i = 0; i < group.count; ++i) {
       WriteRef(out, group.refs[i]);
-      out += i + 1 < group.count ? ",\n" : "\n";
+      out += i + 1 < group.count ? ",\n\n" : "\n";
     }
     out += "};\n\n";
   }

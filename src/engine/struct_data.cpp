@@ -133,7 +133,7 @@ bool zqStructData::InitializeDoc(HostDoc document, char* error) {
 bool zqStructData::InitializeDoc(char* error) { return InitializeDocInt(false, error); }
 
 bool zqStructData::InitializeDocInt(bool asTemplate, char* error) {
-  if (m_session == nullptr) return SetError(error, errCode("IDS_ERR_OPEN_DOC"));
+  if (m_session == nullptr || m_doc == nullptr) return SetError(error, errCode("IDS_ERR_OPEN_DOC"));
   HostGuarded([&] { GenerateFileInfo(); });
   if (!ShowMessage(1, progCode("IDS_PROG_OPEN_DOC"), nullptr)) return SetError(error, zqErrUserCancel);
 
@@ -258,7 +258,8 @@ bool zqStructData::FinalizeDoc(bool freeMasters, char* error) {
     return true;
   });
   // A run that has failed, or did not come to its last page, leaves no report.
-  if (!m_sectionsFile.empty() || (!m_reportFile.empty() && (IsCanceled() || HasStatus(zqStateError)))) DropLog();
+  if (!m_sectionsFile.empty() || (!m_reportFile.empty() && (IsCanceled() || HasStatus(zqStateError))))
+    DropLog();
   m_session->m_doc.SetFileInfo("", "");
   SetStatus(zqStateDocOpen, false);
   return good;

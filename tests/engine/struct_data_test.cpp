@@ -211,6 +211,49 @@ TEST_F(Engine, TagsPageByPage) {
   }
 }
 
+TEST_F(Engine, LetsGoOfAPageWithItsDocument) {
+  Worker::work = MakeParagraph;
+  const OpenDocument document(Pages(2));
+  EngineRun run(document.doc);
+  ASSERT_NE(StructLibInitializePage(&run, 1, run.error), nullptr) << run.error;
+  // The caller goes on with something else, and then with the page.
+  EXPECT_TRUE(StructLibConvertDoc(&run, run.error, run.warning)) << run.error;
+  EXPECT_TRUE(StructLibOpenPage(&run, run.error));
+  EXPECT_FALSE(StructLibFinalizePage(&run, run.error));
+
+  ASSERT_NE(StructLibInitializePage(&run, 0, run.error), nullptr) << run.error;
+  run.SetStatus(zqStateFileOpen, true);  // as if the engine had opened it
+  run.CloseFile(run.error);
+  EXPECT_FALSE(run.HasStatus(zqStateDocOpen | zqStateFileOpen));
+  EXPECT_EQ(run.m_bridge, nullptr) << "it would write into a document that is closed";
+  EXPECT_TRUE(StructLibClosePage(&run, run.error));
+  EXPECT_FALSE(StructLibInitializeDoc(&run, run.error));
+  EXPECT_STREQ(run.error, "IDS_ERR_OPEN_DOC.");
+}
+
+TEST_F(Engine, AFailedRunLeavesNoPlaceHolders) {
+  auto objects = Pages(1);
+  objects[0] = "<< /Type /Catalog /Pages 2 0 R /StructTreeRoot 6 0 R >>";
+  objects.insert(objects.end(),
+                 {"<< /Type /StructTreeRoot /K [7 0 R 8 0 R] /ParentTree << /Nums "
+                  "[0 9 0 R 1 8 0 R 2 10 0 R] >> >>",
+                  "<< /S /PageRoot /P 6 0 R >>", "<< /S /P /P 6 0 R /K 0 /Pg 4 0 R >>",
+                  "<< /S /P /P 8 0 R /K << /Type /OBJR /Obj 11 0 R >> >>",
+                  "<< /S /P /P 8 0 R /K [<< /Type /OBJR /Obj 11 0 R >> 0] >>", "<< /PlaceHolder true >>"});
+  const OpenDocument document(objects);
+  EngineRun run(document.doc);
+  ASSERT_TRUE(run.initialized) << run.error;
+  run.RemovePlaceHolders();
+  const ObxObj root = entry(document.object(1), "StructTreeRoot");
+  const ObxObj parents = HostNumTreeFromObj(entry(root, "ParentTree"));
+  ObxObj element{};
+  EXPECT_FALSE(HostNumTreeGet(parents, 0, &element));
+  EXPECT_TRUE(HostNumTreeGet(parents, 1, &element)) << "marks text";
+  EXPECT_TRUE(HostNumTreeGet(parents, 2, &element)) << "holds more";
+  for (int32_t i = 0; i < HostArrayGetLength(entry(root, "K")); ++i)
+    EXPECT_NE(HostObjGetID(HostArrayGet(entry(root, "K"), i)), 7) << "an empty page";
+}
+
 TEST_F(Engine, MakesObjectsOfTheDocumentsStructure) {
   auto objects = Pages(1, 0,
                        Stream("/H3 <</MCID 0>> BDC BT /F1 12 Tf 9 50 Td (Title) Tj ET EMC\n"
