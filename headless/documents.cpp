@@ -2,6 +2,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 #include <qpdf/QPDFPageDocumentHelper.hh>
+#include <qpdf/QPDFSystemError.hh>
 #include <qpdf/QPDFWriter.hh>
 
 #include <algorithm>
@@ -154,6 +155,9 @@ void saveDocument(HostDoc doc, const std::string& path) {
     writer.setDecodeLevel(qpdf_dl_none);  // untouched streams stay as they were
     try {
       writer.write();
+    } catch (const QPDFSystemError& error) {
+      std::fclose(file);
+      throw std::runtime_error(path + " cannot be written: " + std::strerror(error.getErrno()));
     } catch (...) {
       std::fclose(file);
       throw;

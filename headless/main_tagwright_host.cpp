@@ -77,6 +77,7 @@ class Person : public headless::User {
 
   std::int32_t answer(const Message& message) override {
     clearLine();
+    told_ |= message.icon == kHostAlertError;
     std::fprintf(stderr, "%s\n", message.text.c_str());
     return 1;
   }
@@ -97,6 +98,7 @@ class Person : public headless::User {
     std::fprintf(stderr, "Report: %s\n", path.c_str());
   }
   bool canceled() override { return interrupted != 0; }
+  bool wasToldAnError() const { return told_; }
 
  private:
   void clearLine() {
@@ -104,6 +106,7 @@ class Person : public headless::User {
     line_.clear();
   }
   const bool watches_ = ::isatty(STDERR_FILENO) != 0;
+  bool told_ = false;
   std::string line_;
 };
 
@@ -176,17 +179,23 @@ std::string whyDisabled(const Job& job, HostDoc doc) {
   if (const std::string reason = headless::refusal(doc); !reason.empty()) return reason;
   const bool tagged = headless::isTagged(doc);
   if (job.command == "tag" && tagged) return "it is tagged already";
-  if (job.command == "tag-fields") return tagged ? "it has no form fields to add" : "it has no tags yet";
+  if (job.command == "tag-fields")
+    return tagged ? "it has no form fields to add" : "it has no tags yet: tag it first";
   if (job.command == "find-fields") return "it has no page with text";
   return "the command does not apply to it";
 }
 
 HostDoc opened(const std::string& path) {
+  std::error_code none;
+  if (fs::is_directory(path, none)) throw std::runtime_error(path + " is a folder");
+  if (::access(path.c_str(), R_OK) != 0)
+    throw std::runtime_error(path + " cannot be read: " + std::strerror(errno));
   try {
     return headless::openDocument(path);
+  } catch (const QPDFExc&) {  // tells places in the file, which help nobody here
+    throw std::runtime_error(path + " is no PDF document, or too damaged to be opened");
   } catch (const std::exception& error) {
-    const std::string reason = error.what();
-    throw std::runtime_error(reason.find(path) != std::string::npos ? reason : path + ": " + reason);
+    throw std::runtime_error(path + ": " + error.what());
   }
 }
 
@@ -198,12 +207,13 @@ struct OpenDocument {
   HostDoc doc;
 };
 
-void run(const Job& job) {
+void run(const Job& job, const Person& person) {
   checkOutput(job);
   if (!fs::exists(job.plugin))
     throw std::runtime_error("the plug-in is missing: " + job.plugin + " has not been built");
   headless::Plugin plugin(job.plugin);
   const OpenDocument document(job.input);
+  if (document.doc->pages.empty()) throw std::runtime_error(job.input + " has no pages that can be read");
   struct View {
     HostDoc doc;
     ~View() { headless::closeView(headless::viewOf(doc)); }
@@ -217,16 +227,18 @@ void run(const Job& job) {
   const sigset_t waiting = interruptions();
   ::sigprocmask(SIG_BLOCK, &waiting, nullptr);
   if (interrupted != 0) throw std::runtime_error("interrupted; nothing was written");
-  const std::string nothing = job.input + ": nothing was written, ";
+  const std::string nothing = job.input + ": nothing was written";
   switch (ending) {
     case headless::Ending::succeeded:
       break;
     case headless::Ending::missing:
       throw std::runtime_error("the plug-in " + plugin.name() + " does not offer " + job.command);
     case headless::Ending::disabled:
-      throw std::runtime_error(nothing + "because " + whyDisabled(job, document.doc));
+      throw std::runtime_error(nothing + ", because " + whyDisabled(job, document.doc));
     case headless::Ending::failed:
-      throw std::runtime_error(nothing + "because the command did not succeed");
+      // The plug-in's own message says why, if there was one.
+      throw std::runtime_error(person.wasToldAnError() ? nothing
+                                                       : nothing + ", because the command did not succeed");
   }
 
   headless::saveDocument(document.doc, job.output);
@@ -236,7 +248,7 @@ void run(const Job& job) {
 
 int main(int count, char** arguments) {
   const std::vector<std::string> words(arguments + (count > 0), arguments + count);
-  if (words.size() == 1 && (words[0] == "--help" || words[0] == "-h")) {
+  if (!words.empty() && (words.back() == "--help" || words.back() == "-h")) {
     std::fputs(kUsage, stdout);
     return 0;
   }
@@ -252,7 +264,7 @@ int main(int count, char** arguments) {
       std::fputs(kUsage, stderr);
       return 2;
     }
-    run(*job);
+    run(*job, person);
   } catch (const std::exception& error) {
     person.answer({kHostAlertError, {}, std::string("tagwright: ") + error.what()});
     result = interrupted != 0 ? 128 + interrupted : 1;

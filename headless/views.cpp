@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <map>
 
 #include "headless/calls.h"
@@ -124,14 +125,35 @@ char* preferenceText(const char* section, const char* key) {
 // Folders. The CMaps of a system lie in one folder for each character collection; plug-ins look for them in
 // one.
 
+/// Many programs number their fonts' characters by Unicode and call that the collection "UCS". No system has
+/// a file for it.
+void writeUcsMap(const std::string& path) {
+  std::ofstream map(path);
+  map << "begincodespacerange <0000> <ffff> endcodespacerange\nbeginbfrange\n";
+  for (int high = 0; high < 0x100; ++high) {
+    if (high >= 0xD8 && high <= 0xDF) continue;  // halves of characters
+    char line[32];
+    const int low = high == 0;  // 0 is no character
+    std::snprintf(line, sizeof line, "<%02x%02x> <%02xff> <%02x%02x>\n", high, low, high, high, low);
+    map << line;
+  }
+  map << "endbfrange\n";
+}
+
 std::string mapFolder() {
   static const std::string folder = [] {
     const std::string made = temporaryName();
     fs::create_directories(made + "/CMap");
     std::error_code none;
-    for (const auto& item : fs::recursive_directory_iterator("/usr/share/poppler/cMap", none))
-      if (item.is_regular_file(none))
-        fs::create_symlink(item.path(), made + "/CMap/" + item.path().filename().string(), none);
+    std::string missing;
+    for (const auto& item : fs::recursive_directory_iterator("/usr/share/poppler/cMap", none)) {
+      if (!item.is_regular_file(none)) continue;
+      const std::string name = item.path().filename().string();
+      fs::create_symlink(item.path(), made + "/CMap/" + name, none);
+      if (name.ends_with("-Japan1-UCS2")) missing = name.substr(0, name.find('-')) + "-UCS-UCS2";
+    }
+    if (!missing.empty() && !fs::exists(made + "/CMap/" + missing, none))
+      writeUcsMap(made + "/CMap/" + missing);
     return made;
   }();
   return folder;

@@ -179,9 +179,11 @@ bool zqStructData::OrderFormFields(HostDoc document, int32_t page, const HostRec
 
 bool zqStructData::RunForm(HostDoc document, int32_t page, const HostRect* area, const ObxObj* annotation,
                            zqKSPassType pass, bool& found, char* error) {
-  if (zqFormSupport::current == nullptr)
-    return SetKSError(error, pass == zqPassFormFields ? "Recognize Form Data" : "Order Form Data",
-                      "this version cannot recognize form fields", nullptr);
+  if (zqFormSupport::current == nullptr) {
+    SetStatus(zqStateError, true);
+    SL_SafeStrCpy(error, "This version cannot find form fields or add them to the tags yet.");
+    return false;
+  }
   ShowProgress(0, 1, 0, 1, 0, 1);
   const bool good =
       InitializeDoc(document, error) && Guarded(error, errCode("IDS_ERR_CONVERT_DOC"), nullptr, [&] {

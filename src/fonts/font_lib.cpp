@@ -25,6 +25,11 @@ void guarded(std::int32_t* err, Body&& body) {
   }
 }
 
+/// What the analysis takes out of a page, puts in or exchanges: tab, line feed, blanks and hyphens.
+bool isEditable(std::uint16_t value) {
+  return value == 0x09 || value == 0x0A || value == ' ' || value == '-' || value == 0xA0 || value == 0xAD;
+}
+
 std::int32_t GetFontKind(ObxObj dict, _t_FTFontData* font) {
   const HostAtom subtype = hostName(HostDictGet(dict, FT_Subtype_K));
   std::int32_t kind = kFontOther;
@@ -273,6 +278,8 @@ std::int32_t CharCodeToUnicode(_t_FTFontData* font, _t_FTData* document, const s
     const std::int32_t size = std::min(text.count, kMostOfOneCode);
     if (size > capacity - *count) break;
     std::copy_n(text.values, size, values + *count);
+    // No glyph is one of these by its number alone: letters would go, and ornaments stand for blanks.
+    if (text.guessed && isEditable(*text.values)) values[*count] = kUnknownUnicode;
     *count += size;
   }
   return done;

@@ -103,7 +103,7 @@ void writeCodeSpace(const _t_FTFontData& font, std::string* text) {
   section.end();
 }
 
-/// The mappings, in blocks of at most 100 entries. False when there is none.
+/// The mappings, in blocks of at most 100 entries. False when they tell nothing.
 bool writeMappings(const _t_FTFontData& font, std::string* text) {
   constexpr std::int32_t kBlock = 100;
   std::optional<Section> block;
@@ -132,7 +132,7 @@ bool writeMappings(const _t_FTFontData& font, std::string* text) {
       text->append(">\r");
     }
     block->entry();
-    any = true;
+    any |= known(view);
     written = last + 1;
     if (block->count() == kBlock) {
       block->end();

@@ -302,6 +302,13 @@ char* CQXText::getStringCopy(std::int32_t* length, encodingType type, Argument a
   return copy;
 }
 
+std::string CQXText::utf8() const {
+  char* const bytes = getStringCopy(nullptr, kUnicode, kHostUtf8);
+  const std::string copy = bytes != nullptr ? bytes : "";
+  QXIfNotNullFree(bytes);
+  return copy;
+}
+
 const char* CQXText::getString(std::int32_t* length, encodingType type, Argument argument) const {
   storeLength(length, 0);
   if (text_ == nullptr) return nullptr;

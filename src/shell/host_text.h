@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "host/texts.h"
 #include "shell/texts.h"
 
@@ -62,7 +64,9 @@ class CQXText {
   bool canPDEncode() const;
   /// A copy that the caller frees with HostMemFree; null for an empty text. length may be null.
   char* getStringCopy(std::int32_t* length, encodingType type, Argument argument) const;
-  /// Valid until the text changes or the next call.
+  std::string utf8() const;
+  /// Valid until the text changes or the next call. kUnicode gives the host's own units, whatever the
+  /// argument: for UTF-8 there is utf8().
   const char* getString(std::int32_t* length, encodingType type, Argument argument) const;
   std::int32_t len(encodingType type, Argument argument) const;
   std::uint32_t charLen() const;

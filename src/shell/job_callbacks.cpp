@@ -190,7 +190,7 @@ void JobResourceTextProc(void*, std::int32_t index, char* buffer) {
     }
     CQXText text;
     miGetQXText(id, text.text());
-    SL_SafeStrCpy(buffer, text.getString(nullptr, CQXText::kUnicode, kHostUtf8));
+    SL_SafeStrCpy(buffer, text.utf8().c_str());
   });
 }
 

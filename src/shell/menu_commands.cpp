@@ -84,11 +84,6 @@ bool copyWhole(char* to, const std::string& from) {
   return fits;
 }
 
-std::string utf8(const CQXText& text) {
-  const char* const bytes = text.getString(nullptr, CQXText::kUnicode, kHostUtf8);
-  return bytes != nullptr ? bytes : "";
-}
-
 std::string takeBytes(char* bytes) {
   const std::string text = bytes != nullptr ? bytes : "";
   if (bytes != nullptr) HostMemFree(bytes);
@@ -154,11 +149,11 @@ bool PrepareReportPath(HostDoc document, StructLibCallerOptions* options, char* 
   if (path.path() == nullptr) return false;
   CQXText name;
   HostPathGetNameText(path.fileSys(), path.path(), name.text());
-  SL_SafeStrCpy(options->documentName, utf8(name).c_str());
+  SL_SafeStrCpy(options->documentName, name.utf8().c_str());
   CQXText address;
   const std::string bytes = takeBytes(HostSupportOp71(path.fileSys(), path.path()));
   address.set(bytes.c_str(), CQXText::kHostEncoded, 0);
-  if (!copyWhole(options->documentPath, utf8(address)) || options->documentName[0] == 0) return false;
+  if (!copyWhole(options->documentPath, address.utf8()) || options->documentName[0] == 0) return false;
 
   CQXPathName temporary(nullptr, HostFileSysGetForTemp());
   if (!temporary.makeTemp()) return false;

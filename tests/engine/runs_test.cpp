@@ -146,8 +146,7 @@ TEST_F(FormRuns, SayWhatTheyCannotDo) {
   const OpenDocument document(Pages(1));
   EngineRun run(document.doc, zqModeFindFields, 9, kRunScript);
   EXPECT_FALSE(run.FindFormFields(document.doc, -1, nullptr, run.error, run.warning));
-  EXPECT_STREQ(run.error,
-               "IDS_ERR_KS_FAIL.  <Recognize Form Data: this version cannot recognize form fields>");
+  EXPECT_STREQ(run.error, "This version cannot find form fields or add them to the tags yet.");
   EXPECT_FALSE(run.OrderFormFields(document.doc, -1, nullptr, nullptr, run.error));
 }
 

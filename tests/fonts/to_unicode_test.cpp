@@ -87,11 +87,18 @@ TEST(ToUnicode, ASimpleFontWritesEveryCodeUnderAnEscapedName) {
 }
 
 TEST(ToUnicode, AFontWithoutKnownTextStaysAsItIs) {
-  FontFile file({identity(""), kCidFont});
-  _t_FTFontData* const font = file.font();
-  ASSERT_TRUE(font);
-  EXPECT_TRUE(WriteToUni(font, file.library));
-  EXPECT_EQ(file.entry("/ToUnicode"), "null");
+  // Readers make their own guess at such text; a stream of markers would take it from them.
+  const std::string drawings =
+      "<</Subtype/Type3 /FontBBox[0 0 1 1] /FontMatrix[1 0 0 1 0 0] /FirstChar 97/LastChar 98/Widths[1 1] "
+      "/Encoding<</Differences[97/shape/other]>> /CharProcs<<>> >>";
+  for (const std::vector<std::string>& objects :
+       {std::vector{identity(""), std::string(kCidFont)}, std::vector{drawings}}) {
+    FontFile file(objects);
+    _t_FTFontData* const font = file.font();
+    ASSERT_TRUE(font) << file.err;
+    EXPECT_TRUE(WriteToUni(font, file.library));
+    EXPECT_EQ(file.entry("/ToUnicode"), "null");
+  }
 }
 
 TEST(ToUnicode, HostileStreamsEndSoon) {

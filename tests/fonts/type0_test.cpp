@@ -77,6 +77,7 @@ TEST(Type0Fonts, IdentityNeedsNoFiles) {
   EXPECT_EQ(file.read("\x01\x02"
                       "AB"),
             "0102 4142");
+  EXPECT_EQ(file.read(std::string("\0 \0-\0A", 6)), "FFFD FFFD 0041") << "glyph 32 is no space that may go";
   EXPECT_EQ(file.advance(5), std::make_pair(0, -1000));
 }
 
@@ -149,6 +150,21 @@ TEST(Type0Fonts, JapaneseCodes) {
   EXPECT_EQ(font->encoding->cid(0x93FA), 3284);
   EXPECT_EQ(font->encoding->cid('A'), 264);
   EXPECT_EQ(file.advance(0x93FA).first, 1000);
+}
+
+TEST(Type0Fonts, CharactersNumberedByUnicode) {
+  const std::filesystem::path source = "/usr/share/poppler/cMap";
+  if (!std::filesystem::exists(source)) GTEST_SKIP() << "no CMap files";
+  std::string registry;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(source)) {
+    const std::string name = entry.path().filename();
+    if (name.ends_with("-Japan1-UCS2")) registry = name.substr(0, name.find('-'));
+  }
+  auto objects = composite("/Identity-H", "UCS");
+  objects[1].replace(objects[1].find("(Test)"), 6, "(" + registry + ")");
+  FontFile file(objects);  // the host's own folder
+  ASSERT_TRUE(file.font()) << file.err;
+  EXPECT_EQ(file.read(std::string("\0 \x20\xAC\0\xFF\x4E\x01", 8)), "0020 20AC 00FF 4E01");
 }
 
 }  // namespace

@@ -107,6 +107,9 @@ TEST_F(Program, ReplacesOnlyWhenTold) {
 
 TEST_F(Program, RefusesWithAReasonAndWritesNothing) {
   put("broken.pdf", "no document at all");
+  put("empty.pdf",
+      "%PDF-1.4\n1 0 obj <</Type/Catalog /Pages<</Type/Pages /Count 0 /Kids[]>> >> endobj\n"
+      "trailer <</Root 1 0 R>>\n");
   fs::create_directory(folder_.file("sub"));
   const auto before = files();
   const struct {
@@ -114,9 +117,10 @@ TEST_F(Program, RefusesWithAReasonAndWritesNothing) {
     int code;
     const char* reason;
   } cases[] = {
-      {"tag missing.pdf", 1, "missing.pdf"},
-      {"tag broken.pdf", 1, "broken.pdf"},
-      {"tag sub", 1, "sub"},
+      {"tag missing.pdf", 1, "missing.pdf cannot be read: No such file"},
+      {"tag broken.pdf", 1, "broken.pdf is no PDF document"},
+      {"tag empty.pdf", 1, "empty.pdf has no pages"},
+      {"tag sub", 1, "sub is a folder"},
       {"tag in.pdf -o nowhere/out.pdf", 1, "no such folder"},
       {"tag in.pdf -o sub", 1, "is a folder"},
       {"find-fields in.pdf", 1, "no fields here"},

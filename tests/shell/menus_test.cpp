@@ -118,4 +118,21 @@ TEST_F(Menus, RememberWhatWasDoneUntilTheDocumentChanges) {
   FormFieldsUnregisterNotifications();
 }
 
+TEST_F(Menus, TellTheReportWhereTheDocumentLies) {
+  const HostDoc letter = headless::openDocument(TEST_DATA "/letter.pdf");
+  StructLibCallerOptions options{};
+  char report[kMessageSize];
+  EXPECT_TRUE(PrepareReportPath(letter, &options, report));
+  EXPECT_STREQ(options.documentName, "letter.pdf");
+  EXPECT_EQ(std::string(options.documentPath), "file://" TEST_DATA "/letter.pdf");
+  const std::string place = report, base = options.reportPath;
+  EXPECT_EQ(place.substr(place.size() - 4), ".htm");
+  EXPECT_EQ(base.substr(0, base.size() - 3), place.substr(0, place.size() - 3));
+  headless::closeDocument(letter);
+
+  const OpenDocument unsaved(onePage());
+  EXPECT_FALSE(PrepareReportPath(unsaved.doc, &options, report));
+  EXPECT_STREQ(options.reportPath, "") << "its links would lead nowhere";
+}
+
 }  // namespace

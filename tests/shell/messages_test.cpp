@@ -132,8 +132,8 @@ TEST_F(JobMessages, ReportTextsAreUtf8AndOthersTheUsersOwn) {
   char buffer[kMessageSize] = "old";
   JobResourceTextProc(nullptr, stringIndex("IDS_ERR_USER_CANCEL"), buffer);
   EXPECT_STREQ(buffer, "Process canceled by user");
-  JobResourceTextProc(nullptr, stringIndex("IDS_CONF_OFFSET") + 1, buffer);
-  EXPECT_STRNE(buffer, "");
+  JobResourceTextProc(nullptr, stringIndex("IDS_CONF_GO_TO_TOP"), buffer);
+  EXPECT_STREQ(buffer, "Back to the Top");
   for (const int none : {-1, kStringCount, 70000, stringIndex("IDS_CONF_OFFSET")}) {
     JobResourceTextProc(nullptr, none, buffer);
     EXPECT_STREQ(buffer, "") << none;
