@@ -128,20 +128,25 @@ bool zqPDFData::SetTextRunData(zqTextRun* run) {
   }
 
   if (IsInRuby(*run)) lineFeed = tab = space = false;
-  const auto append = [&](int32_t special, bool& added) {
-    uint16_t code = 0;
-    added = hasText && CanEditTheFont(*font, special) && CreateNewChar(*font, special, code, true);
-    return !added || AddTextRun(run, font->specialCreated[static_cast<size_t>(special)], code);
+  const auto codeOf = [&](int32_t special, uint16_t& code) {
+    return hasText && CanEditTheFont(*font, special) && CreateNewChar(*font, special, code, true);
   };
-  bool added = false;
+  const bool& elsewhere = font->specialCreated[zqSpecialSpace];
+  uint16_t code = 0, spaceCode = 0;
   if (lineFeed || tab) {
     const int32_t special = lineFeed ? zqSpecialLineFeed : zqSpecialTab;
-    if (!append(special, added)) return false;
-    if (!added) return AddExtraCharSpan(run, special, space);
+    if (!codeOf(special, code)) return AddExtraCharSpan(run, special, space);
+    const bool inDefaultFont = font->specialCreated[static_cast<size_t>(special)];
+    // After a character of the default font, a space of the run's own would be taken for one of that font too.
+    if (inDefaultFont && space && codeOf(zqSpecialSpace, spaceCode) && !elsewhere) {
+      if (!AddTextRun(run, false, spaceCode)) return false;
+      space = false;
+    }
+    if (!AddTextRun(run, inDefaultFont, code)) return false;
   }
   if (!space) return true;
-  if (!append(zqSpecialSpace, added)) return false;
-  return added || AddExtraCharSpan(run, zqSpecialSpace, false);
+  if (!codeOf(zqSpecialSpace, spaceCode)) return AddExtraCharSpan(run, zqSpecialSpace, false);
+  return AddTextRun(run, elsewhere, spaceCode);
 }
 
 bool zqPDFData::CanEditTheFont(const zqFontAttrsStruct& font, int32_t special) const {

@@ -230,6 +230,20 @@ TEST(TextWriteBack, LettersStayWhereTheyAreWhileBlanksComeAndGo) {
   }
 }
 
+TEST(TextWriteBack, ASpaceOfTheFontStaysReadableBesideALineFeedOfAnother) {
+  // This font has a space, at a code where the default font has none, and no room for more.
+  std::string codes = "/Encoding << /Differences [0";
+  for (int i = 0; i < 256; ++i) codes += i == 7 ? " /space" : i == 97 ? " /a" : " /b";
+  TextImport import(pageWith("/F 12 Tf 99 300 Td (aa) Tj", {simpleFont(0, 255, codes + "] >>")}));
+  ASSERT_TRUE(import.Load());
+  import.runs.at(0)->AppendLineFeed(true);
+  import.runs[0]->AppendSpace(true);
+  ASSERT_TRUE(import.SetTextRunData(import.runs[0]));
+  import.Write();
+  ASSERT_TRUE(import.Load());
+  EXPECT_EQ(import.Text(), L"aa \n");
+}
+
 TEST(TextWriteBack, WhatAFontCannotTakeIsToldBesideTheText) {
   struct Case {
     void (*change)(zqTextRun&);
