@@ -176,10 +176,14 @@ std::uint16_t InsertCharCodeEx(_t_FTFontData* font, _t_FTData* document, const s
   if (font->glyphs.empty()) return 0;
   *err = 0;
 
-  bool shown = false;
+  // An embedded subset gives no width to the characters that it left out. Its encoding still names them, but
+  // the page would show the font's sign for a missing glyph.
+  const bool hasWidths =
+      std::any_of(font->widths.begin(), font->widths.end(), [](double w) { return w != 0; });
+  std::size_t shown = font->glyphs.size();
   for (std::uint32_t code = font->firstCode; code <= font->lastCode; ++code) {
-    if (std::strcmp(font->glyphs[code].name, glyph) != 0) continue;
-    shown = true;
+    if (std::strcmp(font->glyphs[code].name, glyph) != 0 || (hasWidths && font->widths[code] == 0)) continue;
+    if (shown == font->glyphs.size()) shown = code;
     const UniView text = unicodeOf(*font, static_cast<std::uint16_t>(code));
     if (std::equal(text.values, text.values + text.count, values, values + std::max(count, 0))) {
       *existed = 1;
@@ -196,7 +200,7 @@ std::uint16_t InsertCharCodeEx(_t_FTFontData* font, _t_FTData* document, const s
       *err = kFontCannotChange;
       return 0;
   }
-  if (!shown) {
+  if (shown == font->glyphs.size()) {
     *err = kFontGlyphMissing;
     return 0;
   }
@@ -205,12 +209,8 @@ std::uint16_t InsertCharCodeEx(_t_FTFontData* font, _t_FTData* document, const s
     *err = kFontFull;
     return 0;
   }
-  const auto old = static_cast<std::size_t>(
-      std::find_if(font->glyphs.begin(), font->glyphs.end(),
-                   [&](const GlyphOfCode& entry) { return std::strcmp(entry.name, glyph) == 0; }) -
-      font->glyphs.begin());
-  const GlyphOfCode shownGlyph = font->glyphs[old];
-  const double width = font->widths[old];
+  const GlyphOfCode shownGlyph = font->glyphs[shown];
+  const double width = font->widths[shown];
   if (hostTry([&] {
         SetDifferencesEntry(*font, *code, shownGlyph.fullName);
         SetWidthsEntry(font, *code, width);
@@ -222,7 +222,7 @@ std::uint16_t InsertCharCodeEx(_t_FTFontData* font, _t_FTData* document, const s
   AddUniUns16(font, static_cast<std::uint16_t>(*code), values, count);
   font->glyphs[at] = shownGlyph;
   font->widths[at] = width;
-  font->codeLength[at] = font->codeLength[old];
+  font->codeLength[at] = font->codeLength[shown];
   font->dictionariesPrivate = true;
   return static_cast<std::uint16_t>(*code);
 }

@@ -315,6 +315,11 @@ bool zqPDFData::Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t
           GetGlyphCodeAndName(i, special);
           auto& known = font.specialCodes[static_cast<size_t>(i)];
           if (known != 0 || special != values[0]) continue;
+          // Subsets keep the codes of characters that they left out, without a width; written, they would
+          // show the font's sign for a missing glyph.
+          HostFixed advance[2] = {};
+          CharCodeToDisplacement(font.program, m_fontData, &code, 1, advance);
+          if (advance[0] == 0 && advance[1] == 0) continue;
           known = code;
           font.specialCreated[static_cast<size_t>(i)] = false;
         }

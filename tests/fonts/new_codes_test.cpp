@@ -84,6 +84,8 @@ TEST(NewCodes, RefusalsLeaveTheFontAlone) {
   std::string all = "/Encoding<</Differences[0";
   for (int i = 0; i < 256; ++i) all += i == 45 ? "/hyphen" : "/A";
   all += "]>>";
+  std::string leftOut = font("Type1", 32, 95, "/Encoding/WinAnsiEncoding");
+  leftOut.replace(leftOut.find(" 345 "), 5, " 0 ");
   struct Case {
     std::string font;
     const char* glyph;
@@ -93,6 +95,7 @@ TEST(NewCodes, RefusalsLeaveTheFontAlone) {
       {font("TrueType", 32, 95, "/Encoding/WinAnsiEncoding"), "hyphen", kFontCannotChange},
       {font("Type1", 32, 95, "/Encoding/WinAnsiEncoding"), "nosuchglyph", kFontGlyphMissing},
       {font("Type1", 0, 256, all), "hyphen", kFontFull},
+      {leftOut, "hyphen", kFontGlyphMissing},
   };
   for (const Case& test : cases) {
     FontFile file({test.font});

@@ -244,6 +244,19 @@ TEST(TextWriteBack, ASpaceOfTheFontStaysReadableBesideALineFeedOfAnother) {
   EXPECT_EQ(import.Text(), L"aa \n");
 }
 
+TEST(TextWriteBack, ACharacterThatASubsetLeftOutIsNotAskedOfIt) {
+  std::string font = kWinAnsi;
+  font.replace(font.find("[500 "), 5, "[0 ");  // the space, at code 32
+  TextImport import(pageWith("/F 12 Tf 99 300 Td (ab) Tj", {font}));
+  ASSERT_TRUE(import.Load());
+  import.runs.at(0)->AppendSpace(true);
+  ASSERT_TRUE(import.SetTextRunData(import.runs[0]));
+  import.Write();
+  ASSERT_TRUE(import.Load());
+  ASSERT_EQ(import.Text(), L"ab ");
+  EXPECT_NE(import.runs.back()->m_fontId, import.runs[0]->m_fontId);
+}
+
 TEST(TextWriteBack, WhatAFontCannotTakeIsToldBesideTheText) {
   struct Case {
     void (*change)(zqTextRun&);
