@@ -6,6 +6,7 @@
 
 #include "ks/cleanup/remove_structure.h"
 
+#include "ks/text/average_spacing.h"
 #include "ks/text/order_text_lines.h"
 #include "ks/text/paragraph_aspects.h"
 #include "ks/text/sort_lines.h"
@@ -15,6 +16,8 @@
 #include "ks/text/spy.h"
 #include "ks/text/textline_finder.h"
 #include "ks/text/textline_merger.h"
+#include "ks/text/title_spaces.h"
+#include "ks/text/word_breaks.h"
 
 #include "ks/regions/find_regions.h"
 
@@ -27,6 +30,10 @@ constexpr zqKSMaker kSources[] = {
     // cleanup
     {"Remove Structure", &zqMakeKS<zqRemoveStruct>},
     // text
+    {"Get Average Spacing", &zqMakeKS<zqAverageSpacing>},
+    {"Add Word Breaks", &zqMakeKS<zqAddWordBreaks>},
+    {"Remove Extra Spaces", &zqMakeKS<zqRemoveExtraSpaces>},
+    {"Remove Title Spaces", &zqMakeKS<zqTitleSpaceRemover>},
     {"Find Standard Textlines", &zqMakeKS<zqStdTLFinderKS>},
     {"Find Form Textlines", &zqMakeKS<zqFormTLFinderKS>},
     {"Merge Textlines", &zqMakeKS<zqTextlineMergerKS>},

@@ -1,0 +1,19 @@
+#pragma once
+#include "engine/ks.h"
+
+/// Decides after each run whether a word ends there, and appends a space if so: many producers draw every
+/// word as a run of its own, without blanks.
+class zqAddWordBreaks : public zqKS {
+ public:
+  zqAddWordBreaks(uint32_t onMask, uint32_t exceptMask);
+  const char* Name() override { return "Add Word Breaks"; }
+  bool Process(zqCSO* page) override;
+};
+
+/// Takes away the blanks between two runs that say nothing: all within a word, all but one between words.
+class zqRemoveExtraSpaces : public zqKS {
+ public:
+  zqRemoveExtraSpaces(uint32_t onMask, uint32_t exceptMask);
+  const char* Name() override { return "Remove Extra Spaces"; }
+  bool Process(zqCSO* page) override;
+};
