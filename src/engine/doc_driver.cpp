@@ -33,7 +33,7 @@ bool zqStructData::InitializeDocPass(zqDoc*& document, char* error) {
     if (m_window == nullptr) return SetError(error, failure);
     SetOutlineInaccuracy();
     if (!ShowMessage(1, progCode("IDS_PROG_DOC_PASS"), nullptr)) return SetError(error, zqErrUserCancel);
-    if (Parameter("Enable Timing Statistics") != 0) m_bridge->InitializeTiming();
+    if (TimingInfoEnabled() != 0) m_bridge->InitializeTiming();
     if (!ShowMessage(2, progCode("IDS_PROG_DOC_IMPORT"), nullptr)) return SetError(error, zqErrUserCancel);
     if (!LoadDocument(document, error)) return false;
     document->SetRect(m_session->m_doc.m_pageRect, zqPathBoth);

@@ -149,7 +149,7 @@ bool zqStructData::InitializePagePass(zqPage*& page, int32_t index, char* error)
     if (!ShowMessage(1, progCode("IDS_PROG_PAGE_PASS"), index + 1, HostDocGetPageCount(m_doc)))
       return SetError(error, zqErrUserCancel);
     SetOutlineInaccuracy();
-    if (Parameter("Enable Timing Statistics") != 0) m_bridge->InitializeTiming();
+    if (TimingInfoEnabled() != 0) m_bridge->InitializeTiming();
     if (!FillWindow(index, error)) return false;
 
     SetPageAspects(index, true);
@@ -325,7 +325,7 @@ bool zqStructData::FinalizePagePass(zqPage* page, int32_t index, bool asMaster, 
 }
 
 void zqStructData::WriteTiming(int32_t index) {
-  const int32_t timing = Parameter("Enable Timing Statistics");
+  const int32_t timing = TimingInfoEnabled();
   if (m_bridge == nullptr || (timing != -1 && timing != index + 1)) return;
   HostGuarded([&] {
     zqTmpStr<char> file;

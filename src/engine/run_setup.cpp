@@ -35,7 +35,7 @@ bool zqStructData::FinalizeVylariumServer(char*) {
   m_tickId = 0;
   if (m_bridge == nullptr) return true;
   HostGuarded([&] {
-    const int32_t timing = Parameter("Enable Timing Statistics");
+    const int32_t timing = TimingInfoEnabled();
     zqTmpStr<char> file;
     if (timing >= 0 || !GetTimingFileName(file)) return;
     const int32_t mode = Parameter("Timing Statistics Mode");

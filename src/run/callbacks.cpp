@@ -185,8 +185,9 @@ void zqStructDataCB::NoteDifficultPage(zqFailureType type) {
   if (m_failureProc != nullptr) HostGuarded([&] { m_failureProc(type, m_failureData); });
 }
 
-bool zqStructDataCB::TimingInfoEnabled() {
-  bool on = false;
-  zqSessionData* session = zqSession::GetSessionData(0);
-  return session != nullptr && session->m_process.GetParameter("Enable Timing Statistics", on) && on;
+std::int32_t zqStructDataCB::TimingInfoEnabled() {
+  std::int32_t page = 0;
+  if (zqSessionData* session = zqSession::GetSessionData(0))
+    session->m_process.GetParameter("Enable Timing Statistics", page);
+  return page;
 }

@@ -54,7 +54,8 @@ class zqStructDataCB {
   void ShowProgress(std::int32_t p1, std::int32_t t1, std::int32_t p2, std::int32_t t2, std::int32_t p3,
                     std::int32_t t3);
   void NoteDifficultPage(zqFailureType type);
-  static bool TimingInfoEnabled();
+  /// The page whose steps are timed, from 1; negative for all pages, 0 for none.
+  static std::int32_t TimingInfoEnabled();
 
   std::uint32_t m_tickId = 0;     ///< The engine's registration in zqIterCB.
   std::int32_t m_saveDuration = 0;  ///< How long the host said that saving takes.

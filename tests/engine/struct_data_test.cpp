@@ -254,6 +254,21 @@ TEST_F(Engine, AFailedRunLeavesNoPlaceHolders) {
     EXPECT_NE(HostObjGetID(HostArrayGet(entry(root, "K"), i)), 7) << "an empty page";
 }
 
+TEST_F(Engine, TimesItsSteps) {
+  const ScratchFolder folder;
+  const OpenDocument document(Pages(2));
+  {
+    EngineRun run(document.doc, zqModeTag, 0x209,
+                  ("start parameters\n set Enable Timing Statistics = -1\n set Timing Statistics Mode = 1\n" +
+                   std::string(kScript))
+                      .c_str());
+    run.m_session->m_doc.SetFileInfo(folder.file("").c_str(), "a.b.pdf");
+    ASSERT_TRUE(run.ConvertDoc(run.error, run.warning)) << run.error;
+  }
+  const std::string times = bytesOf(folder.file("a.b_eta.txt"));
+  EXPECT_NE(times.find("Worker (ks)"), times.npos) << times;
+}
+
 TEST_F(Engine, MakesObjectsOfTheDocumentsStructure) {
   auto objects = Pages(1, 0,
                        Stream("/H3 <</MCID 0>> BDC BT /F1 12 Tf 9 50 Td (Title) Tj ET EMC\n"
