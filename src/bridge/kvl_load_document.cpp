@@ -49,7 +49,7 @@ class StructureLoader {
           --i;
           continue;
         }
-        node.reset(CreateObjectNode(object, i, m_roleMap, m_factory, m_client));
+        node.reset(CreateObjectNode(object, i, m_roleMap, m_factory, m_client, VylCntObject));
       }
       if (node == nullptr) continue;
       node->m_flags |= VylNodeLoaded;

@@ -154,6 +154,7 @@ bool VylKvlSrv::UpdateDocument(bool removePageRootMapping) {
     });
   }
   done &= HostGuarded([&] { leftovers.MoveTo(m_treeRoot); });
+  if (done) done = HostGuarded([&] { ForgetDeadOwners(m_treeRoot); });
   FlushPage(pages, !done);
   if (!done) m_status = VylInternalFailure;
   return done;

@@ -1,5 +1,6 @@
 #include <utility>
 
+#include "bridge/empty_elements.h"
 #include "bridge/kvl_server.h"
 #include "bridge/made.h"
 #include "bridge/objr_manager.h"
@@ -121,7 +122,7 @@ bool VylKvlSrv::UpdatePage(int32_t page, uint32_t flags) {
   OldTags tags;
   VylRoleEntries roles;
   VylClassSet classes;
-  std::vector<ObxObj> replaced;
+  VylReplaced replaced;
   ObxObj pageRoot = HostObjNewNull();
   bool stored = false;
   const bool written = HostGuarded([&] {
@@ -161,8 +162,8 @@ bool VylKvlSrv::UpdatePage(int32_t page, uint32_t flags) {
         PDSRestoreTreeDeleteEntryForPage(places, page);
     });
     HostGuarded([&] { tags.PutBack(); });
-    for (const ObxObj element : replaced)
-      HostGuarded([&] {
+    for (const auto& [element, made] : replaced)
+      HostGuarded([&, element = element] {
         if (const auto id = hostString(HostDictGet(element, ID_K))) setId(element, std::string(*id));
       });
     return EndPageWrite(page, false);
@@ -170,6 +171,8 @@ bool VylKvlSrv::UpdatePage(int32_t page, uint32_t flags) {
 
   const bool tidied = HostGuarded([&] {
     const VylTimed timed(*this, "ScrubPageStructure (vylarium)");
+    if (m_emptyElements != nullptr)
+      for (const auto& [element, made] : replaced) m_emptyElements->MoveKids(element, made, held.page);
     tags.Drop(Kids());
     ObxObj old;
     int32_t place = -1;

@@ -85,7 +85,7 @@ VylNode* CreateNodeFromOBJR(ObxObj object, ObxObj parent, VylRoleMap* roleMap, V
 }
 
 VylNode* CreateObjectNode(ObxObj object, int32_t place, const VylRoleMap* roleMap, VylNodeFactoryProc factory,
-                          void* client) {
+                          void* client, VylCntType other) {
   std::unique_ptr<VylNode> node;
   const bool made = HostGuarded([&] {
     VylCntType type = VylCntObject;
@@ -93,6 +93,7 @@ VylNode* CreateObjectNode(ObxObj object, int32_t place, const VylRoleMap* roleMa
     if (ObxObjIsValidAnnot(object)) {
       tag = ObxAnnotGetType(object);
       type = AnnotSubtypeContentType(tag);
+      if (type == VylCntNone) type = other;
       if (type == VylCntNone) return;
     } else if (hostIs(object, kHostDict)) {
       const HostAtom own = hostName(HostDictGet(object, Type_K));

@@ -59,9 +59,10 @@ void SetNodeRoles(VylNode& node, HostAtom type, const VylRoleMap* roleMap);
 /// A node for a structure element, with its attributes. Raises when the factory refuses it.
 std::unique_ptr<VylNode> MakeElementNode(ObxObj element, HostObjDoc scratch, const VylRoleMap* roleMap,
                                          VylNodeFactoryProc factory, void* client, int32_t first);
-/// As CreateNodeFromOBJR, for an object whose place among the kids is known.
+/// As CreateNodeFromOBJR, for an object whose place among the kids is known. Annotations that pages have no
+/// node for get one of the other type, if there is one.
 VylNode* CreateObjectNode(ObxObj object, int32_t place, const VylRoleMap* roleMap, VylNodeFactoryProc factory,
-                          void* client);
+                          void* client, VylCntType other = VylCntNone);
 /// What nodes of annotations are made from; VylCntNone for those that get none.
 VylCntType AnnotSubtypeContentType(HostAtom subtype);
 /// Hangs the node into the parent by its place in the structure. Content without one stays where it is.

@@ -1,6 +1,7 @@
 #include "bridge/parent_tree.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "bridge/struct_kids.h"
@@ -39,6 +40,35 @@ ObxObj ownersOnPage(ObxObj page) {
   const ObxObj owners = GetParentTreeEntryForContainer(page, StructParents_K);
   return hostIs(owners, kHostArray) ? owners : HostObjNewNull();
 }
+
+/// The same for whatever holds the marked content: the page, or a form XObject drawn on it.
+ObxObj ownersAround(ObxObj reference, ObxObj page) {
+  const ObxObj stream = PDSMCRGetStream(reference);
+  return ownersOnPage(hostIs(stream, kHostStreamObj) ? HostStreamGetDict(stream) : page);
+}
+
+/// The elements below a root. Each one is followed upwards once.
+class Living {
+ public:
+  explicit Living(ObxObj root) : m_known{{root, true}} {}
+
+  bool Has(ObxObj element) {
+    std::vector<ObxObj> chain;
+    bool lives = false;
+    while (hostIs(element, kHostDict)) {
+      const auto [found, isNew] = m_known.emplace(element, false);
+      lives = found->second;
+      if (!isNew) break;
+      chain.push_back(element);
+      element = HostDictGet(element, Parent_K);
+    }
+    for (const ObxObj each : chain) m_known[each] = lives;
+    return lives;
+  }
+
+ private:
+  std::map<ObxObj, bool, ObxObjLess> m_known;
+};
 
 }  // namespace
 
@@ -128,7 +158,7 @@ bool PDEContainerIsValidPDSMC(ObxObj page, HostElem container) {
 }
 
 void PDSMCRSetParent(ObxObj reference, ObxObj element) {
-  const ObxObj owners = ownersOnPage(PDSMCRGetPage(reference, element));
+  const ObxObj owners = ownersAround(reference, PDSMCRGetPage(reference, element));
   const std::int32_t mcid = PDSMCRGetMCID(reference);
   // A number beyond the page's own is a mistake in the file: it must not fill the array up to there.
   if (mcid >= 0 && mcid < hostArrayLength(owners)) HostArrayPut(owners, mcid, element);
@@ -136,10 +166,9 @@ void PDSMCRSetParent(ObxObj reference, ObxObj element) {
 
 void PDSMCRClearParent(ObxObj element, ObxObj reference) {
   ObxObj page;
-  if (PDSMCRIsOfStream(reference)) return;
   if (!ObxDictGetIfKnown(reference, PDSPage_K, &page)) page = HostDictGet(element, PDSPage_K);
   if (!hostIs(page, kHostDict)) return;
-  const ObxObj owners = ownersOnPage(page);
+  const ObxObj owners = ownersAround(reference, page);
   const std::int32_t mcid = PDSMCRGetMCID(reference);
   if (mcid >= 0 && mcid < hostArrayLength(owners) && HostObjEqual(HostArrayGet(owners, mcid), element))
     HostArrayPut(owners, mcid, HostObjNewNull());
@@ -213,6 +242,22 @@ void StructTreeRootMerge(ObxObj target, ObxObj source) {
   }
   moveEntry(target, source, RoleMap_K);
   moveEntry(target, source, ClassMap_K);
+}
+
+void ForgetDeadOwners(ObxObj root) {
+  const ObxObj tree = GetParentTree(root);
+  if (!HostNumTreeIsValid(tree)) return;
+  Living living(root);
+  HostNumTreeEnum(
+      tree,
+      [](ObxObj, ObxObj owners, void* data) -> HostBool {
+        for (std::int32_t i = hostArrayLength(owners) - 1; i >= 0; --i)
+          if (const ObxObj owner = HostArrayGet(owners, i);
+              hostIs(owner, kHostDict) && !static_cast<Living*>(data)->Has(owner))
+            HostArrayPut(owners, i, HostObjNewNull());
+        return 1;
+      },
+      &living);
 }
 
 bool PDSTreeRootGetRestoreTree(ObxObj root, ObxObj* tree, bool create) {

@@ -39,6 +39,9 @@ std::int32_t PDNumTreeGetFreeSlot(ObxObj tree, std::int32_t bound);
 /// Makes the parent tree lead back to every element that lists marked content or an object. Some programs
 /// write tags without it, or lose it: readers that go down the structure tree find the tags all the same.
 void RepairParentTree(ObxObj root);
+/// Marked content whose element is no longer below the root has no element then. Otherwise the parent tree
+/// would keep the whole old structure in the file.
+void ForgetDeadOwners(ObxObj root);
 
 ObxObj GetIDTree(ObxObj object);
 /// Also from the ID tree, when it leads to this element. Host errors are recorded and give false.

@@ -224,10 +224,13 @@ bool PDSMCRToMCIDRef(ObxObj element, ObxObj kid, _t_MCID_Ref* out) {
   return true;
 }
 
-bool PDSMCRIsOfStream(ObxObj kid) {
-  static const HostAtom stream = HostAtomFromString("Stm");
-  return ObxDictGetIfKnown(kid, stream, nullptr);
+ObxObj PDSMCRGetStream(ObxObj kid) {
+  static const HostAtom key = HostAtomFromString("Stm");
+  ObxObj stream;
+  return ObxDictGetIfKnown(kid, key, &stream) ? stream : HostObjNewNull();
 }
+
+bool PDSMCRIsOfStream(ObxObj kid) { return !hostIs(PDSMCRGetStream(kid), kHostNull); }
 
 ObxObj PDSMCGetMCIDObj(HostElem container) {
   ObxObj properties, mcid;

@@ -69,7 +69,9 @@ struct _t_MCID_Ref {
 };
 /// False, and the record left alone, for a kid of another kind.
 bool PDSMCRToMCIDRef(ObxObj element, ObxObj kid, _t_MCID_Ref* out);
-/// Whether the content lies in a form XObject: its number then says nothing about the page's own content.
+/// The form XObject that the content lies in; the null object for content of the page.
+ObxObj PDSMCRGetStream(ObxObj kid);
+/// Whether there is one: the number then says nothing about the page's own content.
 bool PDSMCRIsOfStream(ObxObj kid);
 
 /// The container's "MCID" as it stands there, or the null object.

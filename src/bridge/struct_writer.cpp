@@ -150,8 +150,8 @@ ObxObj VylStructWriter::createElementNode(VylNode* node, ObxObj parent) {
       HostDictRemove(element, Revision_K);
       return element;
     }
-    if (m_replaced != nullptr) m_replaced->push_back(element);
     PDSElementClone(&element, node->m_object, m_document);
+    if (m_replaced != nullptr) m_replaced->emplace_back(node->m_object, element);
     node->RemoveObxObject(false);
   } else {
     HostStructWriteOp10(m_document, &element);

@@ -1,5 +1,6 @@
 #pragma once
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "bridge/bridge_types.h"
@@ -8,6 +9,9 @@
 class OBJRManager;
 class PaintOrder;
 
+/// Elements, and the new ones that stand for them.
+using VylReplaced = std::vector<std::pair<ObxObj, ObxObj>>;
+
 /// What is written, and where. The writers only read it.
 struct _t_CreateStruct {
   VylNode* node = nullptr;
@@ -15,12 +19,12 @@ struct _t_CreateStruct {
   HostContent content = nullptr;        ///< receives the page content; null for the document's structure
   HostContent loadedContent = nullptr;  ///< the page's content as it was loaded
   HostDoc document = nullptr;
-  HostPage page = nullptr;                  ///< null for the document's structure
-  VylRoleEntries* roles = nullptr;          ///< receives the types that stand for a standard one; may be null
-  VylClassSet* classes = nullptr;           ///< receives the classes written; may be null
-  OBJRManager* objectRefs = nullptr;        ///< may be null
-  PaintOrder* order = nullptr;              ///< null when the tree already keeps the order of painting
-  std::vector<ObxObj>* replaced = nullptr;  ///< receives the elements that new ones stand for; may be null
+  HostPage page = nullptr;            ///< null for the document's structure
+  VylRoleEntries* roles = nullptr;    ///< receives the types that stand for a standard one; may be null
+  VylClassSet* classes = nullptr;     ///< receives the classes written; may be null
+  OBJRManager* objectRefs = nullptr;  ///< may be null
+  PaintOrder* order = nullptr;        ///< null when the tree already keeps the order of painting
+  VylReplaced* replaced = nullptr;    ///< receives the elements that new ones stand for; may be null
   zqStructLibProcessCallbacks callbacks{};
 };
 
@@ -96,7 +100,7 @@ class VylStructWriter {
   PDEStructState m_state;
   OBJRManager* m_objectRefs;
   PaintOrder* m_order;
-  std::vector<ObxObj>* m_replaced;
+  VylReplaced* m_replaced;
   HostObjDoc m_objDoc = nullptr;
   HostDoc m_document;
   HostPage m_page;

@@ -13,7 +13,13 @@ class Writing : public BridgeRun {
  public:
   explicit Writing(const Objects& others = {}) : BridgeRun(others) {}
 
-  bool Write(std::int32_t page) { return Load(page) != nullptr && service->UpdatePage(page, 0); }
+  /// The flags are for the nodes of elements.
+  bool Write(std::int32_t page, std::uint32_t flags = 0) {
+    VylNode* const root = Load(page);
+    if (root == nullptr) return false;
+    mark(*root, flags);
+    return service->UpdatePage(page, 0);
+  }
   bool Replace(std::int32_t page) { return Load(page) != nullptr && service->ReplacePage(page); }
   /// What recognition does first: only what was written with a page stays.
   bool WriteDocument() {
@@ -59,6 +65,13 @@ class Writing : public BridgeRun {
       }
     }
     return text;
+  }
+
+ private:
+  static void mark(VylNode& node, std::uint32_t flags) {
+    if (node.m_contentKind == VylCntStructElem) node.m_flags |= flags;
+    for (auto* kid = node.m_kids.Head(); kid != nullptr; kid = kid->Next())
+      mark(static_cast<VylNode&>(*kid), flags);
   }
 };
 
@@ -173,6 +186,40 @@ TEST(WriteDocument, PutsThePagesTogether) {
   ASSERT_TRUE(run.WriteDocument());
   EXPECT_EQ(run.Structure(), "Document(P(0) Link(1 @7)) Document(P(0) P(1))");
   EXPECT_TRUE(isNull(entry(run.object(3), "PieceInfo")));
+}
+
+TEST(WriteDocument, KeepsTagsOfWhatNoPageHasANodeFor) {
+  // A form XObject with a paragraph inside, and one more in it that goes on outside; a line that is tagged.
+  Writing run({{3,
+                "<< /Type /Page /Parent 2 0 R /StructParents 0 /Contents 5 0 R /Annots [7 0 R] "
+                "/Resources << /Font << /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> "
+                "/XObject << /X 8 0 R >> >> >>"},
+               {5, TaggedPdf::stream("/X Do " + text("/P", 0, "page"))},
+               {7, "<< /Type /Annot /Subtype /Line /L [0 0 9 9] /Rect [0 0 9 9] /P 3 0 R /StructParent 2 >>"},
+               {8,
+                "<< /Type /XObject /Subtype /Form /BBox [0 0 99 99] /StructParents 3 /Length 46 >> stream\n"
+                "/P <</MCID 0>> BDC EMC /P <</MCID 1>> BDC EMC \nendstream"},
+               {12, "<< /S /P /P 11 0 R /Pg 3 0 R /K [<< /Type /MCR /Stm 8 0 R /MCID 0 >> 0] >>"},
+               {13, "<< /S /Annot /P 11 0 R /Pg 3 0 R /K << /Type /OBJR /Obj 7 0 R >> >>"},
+               {14, "<< /S /P /P 11 0 R /Pg 3 0 R /K << /Type /MCR /Stm 8 0 R /MCID 1 >> >>"},
+               {15, "<< /Nums [0 [12 0 R] 2 13 0 R 3 [12 0 R 14 0 R]] >>"}});
+  for (int pass = 0; pass < 2; ++pass) {
+    SCOPED_TRACE(pass);
+    ASSERT_TRUE(run.Write(0, VylNodeKeepEmpty));
+    ASSERT_TRUE(run.Write(0, VylNodeKeepEmpty));
+    ASSERT_TRUE(run.WriteDocument());
+    EXPECT_EQ(run.Structure(), "Document(P(3:0 0) Annot(@7) P(3:1))");
+    ObxObj root;
+    ASSERT_TRUE(HostStructTreeGetRoot(run.doc, &root));
+    const ObxObj document = PDSElementGetKidPrivate(root, 0);
+    const ObxObj owners =
+        GetParentTreeEntryForContainer(HostStreamGetDict(run.object(8)), SL_Atoms::StructParents_K);
+    ASSERT_EQ(hostArrayLength(owners), 2);
+    EXPECT_TRUE(HostObjEqual(HostArrayGet(owners, 0), PDSElementGetKidPrivate(document, 0)));
+    EXPECT_TRUE(HostObjEqual(HostArrayGet(owners, 1), PDSElementGetKidPrivate(document, 2)));
+    // The page's own list is not touched by the numbers of the XObject.
+    EXPECT_TRUE(HostObjEqual(OwnerOf(run.object(3), 0), PDSElementGetKidPrivate(document, 0)));
+  }
 }
 
 TEST(WriteDocument, APageThatWasNotWrittenKeepsItsTagsInTheirPlace) {
