@@ -185,20 +185,19 @@ class Origins {
   /// Dissolves the page roots of the document's tree.
   void Assemble(VylNode& root) {
     m_nodes.clear();
-    std::vector<VylNode*> pages;
+    std::vector<VylNode*> pages, others;
     for (VylNode* kid = first(root); kid != nullptr; kid = next(*kid))
       if (kid->GetLabel(false) == SL_Atoms::PageRoot_K)
         pages.push_back(kid);
       else
-        note(*kid);
+        others.push_back(kid), note(*kid);
     for (VylNode* page : pages) {
       join(root, *page);
       delete page;
     }
     if (!m_old.empty()) return;
     // Nothing is known of the pages: what was not written with one goes.
-    for (const auto& [object, node] : m_nodes)
-      if (node->m_parent == &root) delete node;
+    for (const VylNode* other : others) delete other;
   }
 
  private:

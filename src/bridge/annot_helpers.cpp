@@ -41,8 +41,9 @@ HostAtom ObxAnnotGetType(ObxObj annot) {
 }
 
 bool ObxObjRefdInStructure(ObxObj object) {
-  return ObxDictGetIfKnown(object, StructParent_K, nullptr) ||
-         ObxDictGetIfKnown(object, StructParents_K, nullptr);
+  const ObxObj dict = hostIs(object, kHostStreamObj) ? HostStreamGetDict(object) : object;
+  return ObxDictGetIfKnown(dict, StructParent_K, nullptr) ||
+         ObxDictGetIfKnown(dict, StructParents_K, nullptr);
 }
 
 bool PDAnnotIsPageContentAnnotation(ObxObj annot) {

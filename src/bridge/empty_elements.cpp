@@ -18,9 +18,7 @@ namespace {
 using ByPage = std::map<ObxObj, std::vector<ObxObj>, ObxObjLess>;
 
 bool hasNoNode(ObxObj kid) {
-  if (ObxObjIsPDSMCR(kid)) return PDSMCRIsOfStream(kid);
-  const ObxObj object = HostDictGet(kid, Object_K);
-  return ObxObjIsValidAnnot(object) && AnnotSubtypeContentType(ObxAnnotGetType(object)) == VylCntNone;
+  return ObxObjIsPDSMCR(kid) ? PDSMCRIsOfStream(kid) : IsAnnotWithoutNode(HostDictGet(kid, Object_K));
 }
 
 /// The empty elements below the top one, by the page of what stands before them, or else behind them. The
@@ -104,25 +102,21 @@ void EmptyElements::MoveKids(ObxObj old, ObxObj made, HostPage page) {
     ObxObj onPage;
     if (!ObxDictGetIfKnown(kid, PDSPage_K, &onPage) && !ObxDictGetIfKnown(old, PDSPage_K, &onPage))
       onPage = HostPageGetObj(page);
+    const int32_t count = StructElemGetNumKids(made);
     if (ObxObjIsPDSOBJR(kid)) {
-      // The objects of other pages still have their key.
       const ObxObj object = HostDictGet(kid, Object_K);
-      if (HostDictKnown(object, StructParent_K))
-        m_holders.insert(old);
-      else
-        HostStructElemAddKidObj(made, onPage, object, std::min(place, StructElemGetNumKids(made)) - 1);
-    } else {
-      HostDictPut(kid, PDSPage_K, onPage);
-      Internal_StructElementRemoveKid(old, kid);
-      const bool first = place == 0 && StructElemGetNumKids(made) == 1;
-      StructElementInsertKid(made, kid, static_cast<uint32_t>(place));
-      if (first) {  // a single kid stays in front
-        const ObxObj both = HostDictGet(made, PDSKids_K), other = HostArrayGet(both, 0);
-        HostArrayRemoveNth(both, 0);
-        HostArrayInsert(both, 1, other);
-      }
-      PDSMCRSetParent(kid, made);
+      StructElementRemoveOBJ(old, object);
+      HostStructElemAddKidObj(made, onPage, object, std::min(place, count) - 1);
+      continue;
     }
+    HostDictPut(kid, PDSPage_K, onPage);
+    Internal_StructElementRemoveKid(old, kid);
+    StructElementInsertKid(made, kid, static_cast<uint32_t>(place));
+    PDSMCRSetParent(kid, made);
+    if (place > 0 || count != 1) continue;
+    const ObxObj both = HostDictGet(made, PDSKids_K), other = HostArrayGet(both, 0);  // it stayed in front
+    HostArrayRemoveNth(both, 0);
+    HostArrayInsert(both, 1, other);
   }
   m_holders.insert(made);
 }

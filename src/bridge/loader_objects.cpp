@@ -126,6 +126,10 @@ VylCntType AnnotSubtypeContentType(HostAtom subtype) {
   return VylCntOtherAnnot;
 }
 
+bool IsAnnotWithoutNode(ObxObj object) {
+  return ObxObjIsValidAnnot(object) && AnnotSubtypeContentType(ObxAnnotGetType(object)) == VylCntNone;
+}
+
 void PageLoader::LoadPageAnnots() {
   int32_t count = 0;
   HostGuarded([&] { count = HostPageGetAnnotCount(m_load.page); });

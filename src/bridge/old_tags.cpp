@@ -1,6 +1,7 @@
 #include "bridge/old_tags.h"
 
 #include "bridge/objr_manager.h"
+#include "bridge/page_loader.h"
 #include "bridge/parent_tree.h"
 #include "bridge/struct_kids.h"
 #include "host/atoms.h"
@@ -31,6 +32,7 @@ void OldTags::SetAside(HostPage page, const OBJRManager* objectRefs) {
     objects.insert(HostAnnotGetObj(HostPageGetAnnot(page, i)));
   for (const ObxObj object : objects) {
     if (!hostIs(object, kHostDict) && !hostIs(object, kHostStreamObj)) continue;
+    if (IsAnnotWithoutNode(object)) continue;  // it would not come back
     const ObxObj entry = GetParentTreeEntryForContainer(object, StructParent_K);
     m_objects.push_back({object, HostDictGet(object, StructParent_K), entry});
     HostDictRemove(object, StructParent_K);

@@ -65,6 +65,7 @@ VylNode* CreateObjectNode(ObxObj object, int32_t place, const VylRoleMap* roleMa
                           void* client, VylCntType other = VylCntNone);
 /// What nodes of annotations are made from; VylCntNone for those that get none.
 VylCntType AnnotSubtypeContentType(HostAtom subtype);
+bool IsAnnotWithoutNode(ObxObj object);
 /// Hangs the node into the parent by its place in the structure. Content without one stays where it is.
 void AddInOrder(VylNode& parent, VylNode* node);
 

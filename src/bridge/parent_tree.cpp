@@ -247,17 +247,26 @@ void StructTreeRootMerge(ObxObj target, ObxObj source) {
 void ForgetDeadOwners(ObxObj root) {
   const ObxObj tree = GetParentTree(root);
   if (!HostNumTreeIsValid(tree)) return;
-  Living living(root);
+  struct Sweep {
+    Living living;
+    std::vector<ObxObj> dead;  ///< that refer to objects
+  } sweep{Living(root), {}};
   HostNumTreeEnum(
       tree,
       [](ObxObj, ObxObj owners, void* data) -> HostBool {
+        Sweep& now = *static_cast<Sweep*>(data);
+        if (hostIs(owners, kHostDict) && !now.living.Has(owners)) now.dead.push_back(owners);
         for (std::int32_t i = hostArrayLength(owners) - 1; i >= 0; --i)
           if (const ObxObj owner = HostArrayGet(owners, i);
-              hostIs(owner, kHostDict) && !static_cast<Living*>(data)->Has(owner))
+              hostIs(owner, kHostDict) && !now.living.Has(owner))
             HostArrayPut(owners, i, HostObjNewNull());
         return 1;
       },
-      &living);
+      &sweep);
+  for (const ObxObj element : sweep.dead)
+    for (std::int32_t i = StructElemGetNumKids(element) - 1; i >= 0; --i)
+      if (const ObxObj kid = PDSElementGetKidPrivate(element, i); ObxObjIsPDSOBJR(kid))
+        PDSOBJRClearParent(kid, element);
 }
 
 bool PDSTreeRootGetRestoreTree(ObxObj root, ObxObj* tree, bool create) {

@@ -39,8 +39,8 @@ std::int32_t PDNumTreeGetFreeSlot(ObxObj tree, std::int32_t bound);
 /// Makes the parent tree lead back to every element that lists marked content or an object. Some programs
 /// write tags without it, or lose it: readers that go down the structure tree find the tags all the same.
 void RepairParentTree(ObxObj root);
-/// Marked content whose element is no longer below the root has no element then. Otherwise the parent tree
-/// would keep the whole old structure in the file.
+/// Marked content and objects whose element is no longer below the root have no element then. Otherwise the
+/// parent tree would keep the whole old structure in the file.
 void ForgetDeadOwners(ObxObj root);
 
 ObxObj GetIDTree(ObxObj object);
