@@ -190,25 +190,30 @@ TEST(WriteDocument, PutsThePagesTogether) {
 
 TEST(WriteDocument, KeepsTagsOfWhatNoPageHasANodeFor) {
   // A form XObject with a paragraph inside, and one more in it that goes on outside; a line that is tagged.
-  Writing run({{3,
-                "<< /Type /Page /Parent 2 0 R /StructParents 0 /Contents 5 0 R /Annots [7 0 R] "
-                "/Resources << /Font << /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> "
-                "/XObject << /X 8 0 R >> >> >>"},
-               {5, TaggedPdf::stream("/X Do " + text("/P", 0, "page"))},
-               {7, "<< /Type /Annot /Subtype /Line /L [0 0 9 9] /Rect [0 0 9 9] /P 3 0 R /StructParent 2 >>"},
-               {8,
-                "<< /Type /XObject /Subtype /Form /BBox [0 0 99 99] /StructParents 3 /Length 46 >> stream\n"
-                "/P <</MCID 0>> BDC EMC /P <</MCID 1>> BDC EMC \nendstream"},
-               {12, "<< /S /P /P 11 0 R /Pg 3 0 R /K [<< /Type /MCR /Stm 8 0 R /MCID 0 >> 0] >>"},
-               {13, "<< /S /Annot /P 11 0 R /Pg 3 0 R /K << /Type /OBJR /Obj 7 0 R >> >>"},
-               {14, "<< /S /P /P 11 0 R /Pg 3 0 R /K << /Type /MCR /Stm 8 0 R /MCID 1 >> >>"},
-               {15, "<< /Nums [0 [12 0 R] 2 13 0 R 3 [12 0 R 14 0 R]] >>"}});
+  Writing run(
+      {{3,
+        "<< /Type /Page /Parent 2 0 R /StructParents 0 /Contents 5 0 R /Annots [7 0 R] "
+        "/Resources << /Font << /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> "
+        "/XObject << /X 8 0 R >> >> >>"},
+       {5, TaggedPdf::stream("/X Do " + text("/P", 0, "page"))},
+       {7, "<< /Type /Annot /Subtype /Line /L [0 0 9 9] /Rect [0 0 9 9] /P 3 0 R /StructParent 2 >>"},
+       {8,
+        "<< /Type /XObject /Subtype /Form /BBox [0 0 99 99] /StructParents 3 /Length 46 >> stream\n"
+        "/P <</MCID 0>> BDC EMC /P <</MCID 1>> BDC EMC \nendstream"},
+       {12, "<< /S /P /P 11 0 R /Pg 3 0 R /K [<< /Type /MCR /Stm 8 0 R /MCID 0 >> 0] >>"},
+       {13, "<< /S /Annot /P 11 0 R /Pg 3 0 R /K << /Type /OBJR /Obj 7 0 R >> >>"},
+       {14, "<< /S /P /P 11 0 R /Pg 3 0 R /K << /Type /MCR /Stm 8 0 R /MCID 1 >> >>"},
+       {15, "<< /Nums [0 [12 0 R] 2 13 0 R 3 [12 0 R 14 0 R] 4 16 0 R] >>"},
+       {9,
+        "<< /Type /XObject /Subtype /Form /BBox [0 0 9 9] /StructParent 4 /Length 0 >> stream\n\nendstream"},
+       {11, "<< /S /Document /P 10 0 R /K [12 0 R 13 0 R 14 0 R 16 0 R] >>"},
+       {16, "<< /S /Figure /P 11 0 R /Pg 3 0 R /K << /Type /OBJR /Obj 9 0 R >> >>"}});
   for (int pass = 0; pass < 2; ++pass) {
     SCOPED_TRACE(pass);
     ASSERT_TRUE(run.Write(0, VylNodeKeepEmpty));
     ASSERT_TRUE(run.Write(0, VylNodeKeepEmpty));
     ASSERT_TRUE(run.WriteDocument());
-    EXPECT_EQ(run.Structure(), "Document(P(3:0 0) Annot(@7) P(3:1))");
+    EXPECT_EQ(run.Structure(), "Document(P(3:0 0) Annot(@7) P(3:1) Figure(@9))");
     ObxObj root;
     ASSERT_TRUE(HostStructTreeGetRoot(run.doc, &root));
     const ObxObj document = PDSElementGetKidPrivate(root, 0);
@@ -220,6 +225,9 @@ TEST(WriteDocument, KeepsTagsOfWhatNoPageHasANodeFor) {
     // The page's own list is not touched by the numbers of the XObject.
     EXPECT_TRUE(HostObjEqual(OwnerOf(run.object(3), 0), PDSElementGetKidPrivate(document, 0)));
   }
+  ASSERT_TRUE(run.Replace(0));
+  EXPECT_NE(run.Structure().find("Annot(@7)"), std::string::npos);
+  EXPECT_NE(run.Structure().find("Figure(@9)"), std::string::npos);
 }
 
 TEST(WriteDocument, APageThatWasNotWrittenKeepsItsTagsInTheirPlace) {
