@@ -22,6 +22,7 @@
 #include "ks/regions/find_regions.h"
 
 #include "ks/structure/order_regions.h"
+#include "ks/structure/span_link_containers.h"
 
 namespace {
 
@@ -52,6 +53,7 @@ constexpr zqKSMaker kSources[] = {
     {"Find Regions", &zqMakeKS<zqFindRegions>},
     // structure
     {"Order Regions", &zqMakeKS<zqOrderRegions>},
+    {"Find SL and DE Containers", &zqMakeKS<zqFindSLandDEContainers>},
 };
 
 }  // namespace

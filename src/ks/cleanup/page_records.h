@@ -45,4 +45,8 @@ struct zqAnnotData : zqRectData {
 struct zqDirectKeyData : zqRectData {
   zqDirectKey key = zqKeyAny;
   zqTmpStr<wchar_t> text;
+  int32_t letters = 0;  ///< how many the text stands for, as zqCountLetters counts them
 };
+
+/// The characters of the object's text that are no blanks.
+int32_t zqCountLetters(const zqCSO& object);

@@ -113,6 +113,13 @@ zqDetachedAnnot::~zqDetachedAnnot() {
   if (!m_returned) delete m_annot;
 }
 
+int32_t zqCountLetters(const zqCSO& object) {
+  zqTmpStr<wchar_t> text;
+  object.GetUnicodeString(text);
+  return static_cast<int32_t>(std::count_if(text + 0, text + text.length(),
+                                            [](wchar_t c) { return c != L' ' && c != 0xA0 && c != L'\t'; }));
+}
+
 zqRemoveStruct::zqRemoveStruct(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
   m_changes[zqModifyDeleted] = kStructure;
   SetProcessingOption(zqRunOnUserProperties | zqRunOnDifficult);
@@ -233,6 +240,7 @@ bool zqRemoveStruct::GetContainerInformation(zqCSO* root) {
       data->rect = container->m_visRect;
       data->key = key;
       data->text = container->GetDirectKey(key);
+      data->letters = zqCountLetters(*container);
       if (!list->Append(list->GetCount() + 1, nullptr, data, zqOwnedToo)) return SetError(zqStatusNoMemory);
     }
     if (HasTag(container, {"PlacedGraphic"}) && HasMetadata(*container) && !KeepGraphicDescription(container))

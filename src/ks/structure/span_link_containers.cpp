@@ -1,0 +1,593 @@
+#include "ks/structure/span_link_containers.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <initializer_list>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "foundation/list.h"
+#include "ks/cleanup/page_records.h"
+#include "model/annot.h"
+#include "model/container.h"
+#include "model/link_records.h"
+#include "model/paragraph.h"
+#include "model/text_run.h"
+#include "model/walk.h"
+#include "run/session.h"
+
+namespace {
+
+/// Pages that keep their own structure may nest it as deep as they like.
+constexpr int kMaxDepth = 200;
+
+constexpr uint32_t kNoMatch = zqTypeArtifact | (zqAnyLeaf & ~zqTypeTextRun);
+
+std::string_view TagOf(zqCSO& object) {
+  return object.IsOfType(zqAnyContainer) ? std::string_view(static_cast<zqContainer&>(object).GetTag())
+                                         : std::string_view();
+}
+
+bool IsTagged(zqCSO& object, std::initializer_list<std::string_view> tags) {
+  return object.m_type == zqTypeContainer && std::find(tags.begin(), tags.end(), TagOf(object)) != tags.end();
+}
+
+/// Captions and items of lists and contents stay in one piece.
+bool IsItem(const zqCSO& object) {
+  if (!object.IsOfType(zqTypeParagraph)) return false;
+  const zqTextType type = static_cast<const zqParagraph&>(object).Type();
+  return type == zqTextCaption || type == zqTextListItem || type == zqTextTocItem;
+}
+
+int32_t Middle(int32_t from, int32_t to) { return static_cast<int32_t>((int64_t{from} + to) / 2); }
+int32_t Middle(const zqSegm& s) { return Middle(s.start, s.end); }
+
+bool Overlap(const zqRect& a, const zqRect& b) { return a.CommonArea(b) > 0; }
+
+bool MoveKidsBefore(zqCSO& object) {
+  while (zqCSO* kid = object.FirstKid(true)) {
+    if (!object.InsertBefore(kid)) return false;
+  }
+  return true;
+}
+
+template <class Action>
+bool ForEach(const zqList& list, Action action) {
+  for (const zqListElement* e = list.Head(); e != nullptr; e = e->Next()) {
+    if (!action(*e)) return false;
+  }
+  return true;
+}
+
+// --- Text runs
+
+/// Cuts a row of runs at a position in its whole text, or at the next one in the direction of step where that is
+/// possible. Answers where, or limit.
+int32_t CutAt(std::vector<zqTextRun*>& runs, int32_t at, int32_t step, int32_t limit) {
+  for (; at != limit; at += step) {
+    int32_t begin = 0;
+    size_t i = 0;
+    while (i < runs.size() && at >= begin + runs[i]->m_text.length()) begin += runs[i++]->m_text.length();
+    if (i == runs.size() || at == begin) return at;
+    const auto index = static_cast<uint32_t>(at - begin);
+    if (!runs[i]->CanSplitRun(index)) continue;
+    zqTextRun *first = runs[i], *second = nullptr;
+    if (!zqTextRun::SplitRun(index, first, second) || second == nullptr) continue;
+    runs[i] = first;
+    runs.insert(runs.begin() + static_cast<std::ptrdiff_t>(i) + 1, second);
+    return at;
+  }
+  return limit;
+}
+
+/// The run without what hangs below its baseline, which often reaches into the next line's rectangle.
+zqRect GetTextRunRect(zqTextRun& run) {
+  zqRect rect = run.m_visRect;
+  if (run.Orientation(false) == zqOrientUpright && rect.top < run.m_baseline.y && run.m_baseline.y < rect.bottom)
+    rect.bottom = run.m_baseline.y;
+  return rect;
+}
+
+bool RunsDown(const zqTextRun& run) {
+  return (run.m_advance & zqAdvanceVertical) != 0 && (run.m_advance & (zqAdvanceLeft | zqAdvanceRight)) == 0;
+}
+
+/// The characters of the run that lie in the rectangle, as a stretch of its text; an empty one when it is not
+/// meant at all.
+zqSegm CheckTextRun(const zqTextRun& run, const zqRect& rect) {
+  if (!run.m_visRect.IsValid() || !rect.IsValid()) return {};
+  const bool down = RunsDown(run);
+  const auto along = [down](const zqRect& r) { return down ? r.YProj() : r.XProj(); };
+  const auto across = [down](const zqRect& r) { return down ? r.XProj() : r.YProj(); };
+  if (!across(rect).IsValInside(Middle(across(run.m_visRect)))) return {};
+  const int32_t length = run.m_text.length();
+  int32_t first = length, last = -1;
+  for (int32_t i = 0; i < std::min(length, run.m_numCharRects); ++i) {
+    const zqRect& box = run.m_charRects[static_cast<size_t>(i)];
+    if (!box.IsValid() || !along(rect).IsValInside(Middle(along(box)))) continue;
+    first = std::min(first, i);
+    last = i;
+  }
+  if (last >= 0) return {first, last + 1};
+  // A blank, or a rectangle within one character. A neighbour that only touches the rectangle is not meant.
+  const bool meant = along(rect).IsValInside(Middle(along(run.m_visRect))) ||
+                     along(run.m_visRect).IsValInside(Middle(along(rect)));
+  return {0, meant ? std::max(length, 1) : 0};
+}
+
+bool IsBlank(const zqCSO& object) {
+  return object.IsOfType(zqTypeTextRun) && static_cast<const zqTextRun&>(object).m_contentChars == 0;
+}
+
+/// What the page tells of the place of a note depends on its kind.
+uint64_t Distance(const zqRect& node, const zqRect& note, uint32_t kind) {
+  int64_t dx = int64_t{node.left} - note.left, dy = int64_t{node.top} - note.top;
+  if (kind == zqAnnotCaret) {
+    dx = int64_t{node.right} - Middle(note.XProj());
+    dy = int64_t{Middle(node.YProj())} - note.top;
+  } else if (kind == zqAnnotCircle) {
+    dx = int64_t{Middle(node.XProj())} - Middle(note.XProj());
+    dy = int64_t{Middle(node.YProj())} - Middle(note.YProj());
+  }
+  return static_cast<uint64_t>(std::hypot(static_cast<double>(dx), static_cast<double>(dy)));
+}
+
+std::unique_ptr<zqContainer> NewContainer(const char* tag) {
+  return std::make_unique<zqContainer>(tag, zqTypeContainer, true);
+}
+
+/// A container in the place of an object, which moves into it. Null when that is not possible.
+zqContainer* Wrap(zqCSO& object, const char* tag) {
+  auto made = NewContainer(tag);
+  if (!object.InsertBefore(made.get())) return nullptr;
+  zqContainer* const container = made.release();
+  if (!container->Append(&object)) return nullptr;
+  container->CalculateBounds(false, -1);
+  return container;
+}
+
+/// A container for all that an object holds, inside of it.
+zqContainer* WrapKids(zqCSO& object, const char* tag) {
+  auto made = NewContainer(tag);
+  if (!object.Prepend(made.get())) return nullptr;
+  zqContainer* const container = made.release();
+  while (zqCSO* kid = container->Next(true)) {
+    if (!container->Append(kid)) return nullptr;
+  }
+  container->CalculateBounds(false, -1);
+  return container;
+}
+
+}  // namespace
+
+zqFindSLandDEContainers::zqFindSLandDEContainers(uint32_t onMask, uint32_t exceptMask)
+    : zqKS(onMask, exceptMask) {
+  m_changes[zqModifyCreated] = zqTypeContainer | zqTypeTextRun;
+  SetProcessingOption(zqRunOnUserProperties | zqRunOnDifficult);
+}
+
+zqList* zqFindSLandDEContainers::PageList(const char* name) const {
+  auto* list = static_cast<zqList*>(GetKeeper(zqKeeperPage, name));
+  return list != nullptr && list->GetCount() > 0 ? list : nullptr;
+}
+
+bool zqFindSLandDEContainers::Process(zqCSO* page) {
+  const zqPageWindow* window = zqSession::GetPageWindow();
+  if (page == nullptr || m_session == nullptr || window == nullptr) return SetError(zqStatusNoObject);
+  // What was taken out of a difficult page stays out, and goes with its records.
+  if ((window->m_properties & zqPageDifficult) == 0) {
+    if (!CheckDotLiters(*page) || !PrepLinkData()) return false;
+    const zqList* const notes = PageList("NoteAnnots");
+    const zqList* const links = PageList("LinkAnnots");
+    const zqList* const texts = PageList("DirectKeys");
+    if (notes == nullptr && links == nullptr && texts == nullptr) return true;
+    // All cuts come first: they may replace a run that has been found.
+    if (links != nullptr && !SplitRuns(*links, *page)) return false;
+    if (texts != nullptr && !SplitRuns(*texts, *page)) return false;
+    if (notes != nullptr && !IterateList(*notes, *page, Kind::kNote)) return false;
+    if (links != nullptr && !IterateList(*links, *page, Kind::kLink)) return false;
+    if (texts != nullptr && !IterateList(*texts, *page, Kind::kText)) return false;
+    if (notes != nullptr && !SetAnnots(*notes, *page, false)) return false;
+    if (links != nullptr && !SetAnnots(*links, *page, true)) return false;
+    if (texts != nullptr && !SetDirectEntries(*texts)) return false;
+  }
+  return CheckFigureLinks(*page) && RemoveUnnecessarySpans(*page);
+}
+
+// --- Rows of dots, and addresses
+
+bool zqFindSLandDEContainers::CheckDotLiters(zqCSO& page) {
+  std::vector<zqParagraph*> paragraphs;
+  zqTreeWalk walk(&page);
+  bool enter = true;
+  while (zqCSO* object = walk.Next(enter)) {
+    enter = !object->IsOfType(zqTypeFigure | zqTypeArtifact | zqTypeParagraph);
+    if (object->IsOfType(zqTypeParagraph)) paragraphs.push_back(static_cast<zqParagraph*>(object));
+  }
+  for (zqParagraph* paragraph : paragraphs) {
+    // Runs on one baseline are a line, whether or not the lines have been dissolved.
+    std::vector<std::vector<zqTextRun*>> lines;
+    zqTreeWalk inside(paragraph);
+    enter = true;
+    while (zqCSO* object = inside.Next(enter)) {
+      enter = !object->IsOfType(zqTypeFigure | zqTypeArtifact);
+      if (!object->IsOfType(zqTypeTextRun)) continue;
+      auto* run = static_cast<zqTextRun*>(object);
+      const bool same = !lines.empty() && std::abs(int64_t{lines.back().back()->BaseLine(false)} -
+                                                   run->BaseLine(false)) <= run->m_visRect.Height() / 4;
+      if (!same) lines.emplace_back();
+      lines.back().push_back(run);
+    }
+    const bool formatted = paragraph->IsFormattedText(zqFormatFixed);
+    for (auto& line : lines) {
+      if (!AddDotLeaders(line, formatted)) return false;
+    }
+  }
+  return true;
+}
+
+bool zqFindSLandDEContainers::AddDotLeaders(std::vector<zqTextRun*>& line, bool formatted) {
+  std::string text;
+  for (const zqTextRun* run : line)
+    text.append(static_cast<const char*>(run->m_text), static_cast<size_t>(run->m_text.length()));
+  const auto find = [&](size_t from) {
+    size_t at = text.npos;
+    for (const char* leader : {formatted ? ".." : "....", formatted ? ". ." : ". . . .",
+                               formatted ? ".  ." : ".  .  .  ."})
+      at = std::min(at, text.find(leader, from));
+    return at;
+  };
+  for (size_t at = find(0); at != text.npos;) {
+    const size_t behind = std::min(text.find_first_not_of(". ", at), text.size());
+    const size_t before = at == 0 ? text.npos : text.find_last_not_of(' ', at - 1);
+    const auto start = static_cast<int32_t>(before == text.npos ? 0 : before + 1);
+    const auto end = static_cast<int32_t>(text.find_last_not_of(' ', behind - 1) + 1);
+    const int32_t to = CutAt(line, end, -1, start), from = CutAt(line, start, 1, to);
+    auto data = std::make_unique<zqDirectKeyData>();
+    int32_t position = 0;
+    for (const zqTextRun* run : line) {
+      if (position >= from && position < to) {
+        data->rect.Enclose(run->m_visRect);
+        data->letters += zqCountLetters(*run);
+      }
+      position += run->m_text.length();
+    }
+    if (data->rect.IsValid()) {
+      data->key = zqKeyAlternateText;
+      data->text = L" ";
+      auto* list = static_cast<zqList*>(GetKeeper(zqKeeperPage, "DirectKeys"));
+      if (list == nullptr && !NewKeeperList(zqKeeperPage, "DirectKeys", list)) return SetError(zqStatusNoMemory);
+      if (!list->Append(list->GetCount() + 1, nullptr, data.release(), zqOwnedToo))
+        return SetError(zqStatusNoMemory);
+    }
+    at = find(behind);
+  }
+  return true;
+}
+
+bool zqFindSLandDEContainers::PrepLinkData() {
+  auto* addresses = static_cast<zqList*>(GetGlobalKeeper(zqKeeperPage, "URLEmailDef"));
+  if (addresses == nullptr) return true;
+  auto* links = static_cast<zqList*>(GetKeeper(zqKeeperPage, "LinkAnnots"));
+  if (links == nullptr && !NewKeeperList(zqKeeperPage, "LinkAnnots", links)) return SetError(zqStatusNoMemory);
+  std::vector<zqRect> covered;
+  ForEach(*links, [&](const zqListElement& e) {
+    covered.push_back(static_cast<const zqAnnotData*>(e.Private())->rect);
+    return true;
+  });
+  for (zqListElement *e = addresses->Head(), *next = nullptr; e != nullptr; e = next) {
+    next = e->Next();
+    auto* link = static_cast<zqMyLink*>(e->Private());
+    const bool address = link != nullptr && (link->linkType == zqLinkUrl || link->linkType == zqLinkWebAddress ||
+                                             link->linkType == zqLinkEmail);
+    if (!address || std::any_of(covered.begin(), covered.end(),
+                                [&](const zqRect& rect) { return Overlap(rect, link->rect); })) {
+      addresses->Delete(e);
+      continue;
+    }
+    auto* data = new zqAnnotData;
+    data->rect = link->rect;
+    data->found = link;
+    if (!links->Append((links->GetCount() + 1) * 16 + zqAnnotLink, nullptr, data, zqOwnedToo))
+      return SetError(zqStatusNoMemory);
+  }
+  return true;
+}
+
+// --- Which object a rectangle means
+
+bool zqFindSLandDEContainers::SplitRuns(const zqList& list, zqCSO& page) {
+  return ForEach(list, [&](const zqListElement& e) {
+    if (!Ping()) return SetError(zqStatusCancelled);
+    const zqRect& rect = static_cast<const zqRectData*>(e.Private())->rect;
+    std::vector<zqTextRun*> runs;
+    zqTreeWalk walk(&page);
+    bool enter = true;
+    while (zqCSO* object = walk.Next(enter)) {
+      enter = !object->IsOfType(zqTypeArtifact) && Overlap(object->m_visRect, rect);
+      if (enter && object->IsOfType(zqTypeTextRun)) runs.push_back(static_cast<zqTextRun*>(object));
+    }
+    for (zqTextRun* run : runs) {
+      const zqSegm part = CheckTextRun(*run, rect);
+      if (part.start >= part.end) continue;
+      std::vector<zqTextRun*> pieces{run};
+      const int32_t end = CutAt(pieces, part.end, -1, part.start);
+      CutAt(pieces, part.start, 1, end);
+    }
+    return true;
+  });
+}
+
+uint64_t zqFindSLandDEContainers::SetOverlaps(zqCSO& node, const zqRect& rect, uint32_t key, Kind kind,
+                                              Scores& scores, int depth) {
+  if (node.IsOfType(kNoMatch) || !node.m_visRect.IsValid()) return 0;
+  const bool note = kind == Kind::kNote;
+  uint64_t score = 0;
+  bool descend = depth < kMaxDepth;
+  if (note) {
+    score = Distance(node.m_visRect, rect, key & 15);
+    if (node.IsOfType(zqTypeParagraph | zqTypeTableCell)) descend &= (key & 15) == zqAnnotCaret;
+    descend &= !node.IsOfType(zqTypeFigure);
+  } else if (node.IsOfType(zqTypeTextRun)) {
+    auto& run = static_cast<zqTextRun&>(node);
+    const zqSegm part = CheckTextRun(run, rect);
+    if (part.start < part.end) score = GetTextRunRect(run).CommonArea(rect);
+  } else {
+    score = node.m_visRect.CommonArea(rect);
+    // A link may take a whole cell. A text must not replace more than it did.
+    if (node.IsOfType(zqTypeTableCell)) descend &= kind == Kind::kText;
+    descend &= score > 0;
+  }
+  if (descend && !node.IsOfType(zqTypeTextRun)) {
+    uint64_t sum = 0;
+    for (zqCSO* kid = node.FirstKid(); kid != nullptr; kid = kid->Next())
+      sum += SetOverlaps(*kid, rect, key, kind, scores, depth + 1);
+    if (!note && (sum > 0 || !node.IsOfType(zqTypeFigure))) score = sum;
+  }
+  if (note || score > 0) scores[&node] = score;
+  return score;
+}
+
+bool zqFindSLandDEContainers::BestNode(zqCSO& page, const Scores& scores, Kind kind, zqCSO*& found) {
+  struct Row {
+    std::vector<zqCSO*> kids;
+    uint64_t score = 0;
+  };
+  const bool note = kind == Kind::kNote;
+  zqCSO* const none = note ? &page : nullptr;
+  zqCSO* node = &page;
+  for (;;) {
+    Row best, row;
+    std::vector<zqCSO*> blanks;
+    zqCSO* single = nullptr;
+    uint64_t singleScore = 0;
+    for (zqCSO* kid = node->FirstKid(); kid != nullptr; kid = kid->Next()) {
+      const auto at = scores.find(kid);
+      if (at == scores.end()) {
+        // Blanks between words may have no place of their own.
+        if (IsBlank(*kid) && !row.kids.empty()) {
+          blanks.push_back(kid);
+        } else {
+          row = {};
+          blanks.clear();
+        }
+        continue;
+      }
+      if (single == nullptr || (note ? at->second < singleScore : at->second > singleScore)) {
+        single = kid;
+        singleScore = at->second;
+      }
+      if (note) continue;
+      row.kids.insert(row.kids.end(), blanks.begin(), blanks.end());
+      blanks.clear();
+      row.kids.push_back(kid);
+      row.score += at->second;
+      if (row.score > best.score) best = row;
+    }
+    if (single == nullptr) {
+      found = node == &page ? none : node;
+      return true;
+    }
+    if (note || best.kids.size() == 1) {
+      node = note ? single : best.kids[0];
+      continue;
+    }
+
+    const bool all = best.kids.size() == node->NumKids();
+    if ((IsItem(*node) && !all) || node->IsOfType(zqTypeTable | zqTypeTableRow) ||
+        IsTagged(*node, {"Ruby", "Warichu"})) {
+      node = single;
+      continue;
+    }
+    const bool nested = std::any_of(best.kids.begin(), best.kids.end(),
+                                    [](const zqCSO* kid) { return kid->FirstKid() != nullptr; });
+    if (nested && static_cast<double>(best.score) * 100 < static_cast<double>(node->m_visRect.Area()) * 35 &&
+        static_cast<double>(singleScore) * 100 > static_cast<double>(best.score) * 65) {
+      node = single;
+      continue;
+    }
+    if (all) {
+      found = node == &page ? none : node;
+      return true;
+    }
+    auto made = NewContainer("Span");
+    if (!best.kids[0]->InsertBefore(made.get())) return SetError(zqStatusNoMemory);
+    zqContainer* const span = made.release();
+    zqRect rect;
+    for (zqCSO* kid : best.kids) {
+      if (!span->Append(kid)) return SetError(zqStatusNoMemory);
+      rect.Enclose(kid->m_visRect);
+    }
+    span->SetRect(rect, zqPathBoth);
+    span->SetOutline(rect, zqPathBoth);
+    found = span;
+    return true;
+  }
+}
+
+bool zqFindSLandDEContainers::IterateList(const zqList& list, zqCSO& page, Kind kind) {
+  return ForEach(list, [&](const zqListElement& e) {
+    if (!Ping()) return SetError(zqStatusCancelled);
+    auto* data = static_cast<zqRectData*>(e.Private());
+    Scores scores;
+    for (zqCSO* kid = page.FirstKid(); kid != nullptr; kid = kid->Next())
+      SetOverlaps(*kid, data->rect, e.Numeric(), kind, scores, 0);
+    return BestNode(page, scores, kind, data->match);
+  });
+}
+
+// --- Links and notes
+
+bool zqFindSLandDEContainers::PlaceAnnotUnderElement(zqCSO& node) {
+  if (node.IsOfType(zqAnyRoot)) return true;
+  if (node.IsOfType(zqTypeFigure | zqTypeTable)) return false;
+  return node.FirstKid(true) != nullptr || node.IsOfType(zqTypeTableCell) || IsItem(node) ||
+         IsTagged(node, {"OC", "Caption", "RB", "RT", "WP", "WT", "TOCI_Label", "TOCI_Title", "LI_Label",
+                         "LI_Title"});
+}
+
+zqContainer* zqFindSLandDEContainers::MakeLink(zqCSO& node, bool links, bool after) {
+  zqContainer* link = nullptr;
+  if (links) {
+    link = PlaceAnnotUnderElement(node) ? WrapKids(node, "Link") : Wrap(node, "Link");
+    if (link == nullptr) return nullptr;
+    // What leads somewhere is no running head.
+    if (zqCSO* paragraph = link->GetMy(zqTypeParagraph))
+      static_cast<zqParagraph*>(paragraph)->m_artifactLocation = -1;
+    return link;
+  }
+  auto made = NewContainer("Link");
+  const bool placed = PlaceAnnotUnderElement(node) ? node.Prepend(made.get())
+                      : after                      ? node.InsertAfter(made.get())
+                                                   : node.InsertBefore(made.get());
+  return placed ? made.release() : nullptr;
+}
+
+bool zqFindSLandDEContainers::SetAnnots(const zqList& list, zqCSO& page, bool links) {
+  Made made;
+  const zqAnnot* previous = nullptr;
+  for (const zqListElement* e = list.Tail(); e != nullptr; e = e->Prev()) {
+    auto& data = *static_cast<zqAnnotData*>(e->Private());
+    // An annotation that gets no container at all goes with its records.
+    if (data.match == nullptr) continue;
+    zqAnnot* const annot = data.annot != nullptr ? data.annot->Get() : nullptr;
+    const bool last = (e->Numeric() & 15) == zqAnnotCaret;
+    const auto known = made.find(data.match);
+    zqContainer* link = known != made.end() ? known->second : nullptr;
+    const bool isNew = link == nullptr;
+    if (isNew && (link = MakeLink(*data.match, links, last)) == nullptr) return SetError(zqStatusNoMemory);
+
+    if (annot != nullptr && annot == previous) {
+      // Another rectangle of the same annotation, which stands in one container only.
+      auto* const home = static_cast<zqContainer*>(annot->Parent());
+      if (isNew && home != link) {
+        if (home == link->Next(true)) {
+          // The rectangles are taken from the last to the first, so this text comes before the other.
+          while (zqCSO* kid = link->LastKid(true)) {
+            if (!annot->InsertAfter(kid)) return SetError(zqStatusNoMemory);
+          }
+        } else if (home == link->Prev(true)) {
+          while (zqCSO* kid = link->FirstKid(true)) {
+            if (!home->Append(kid)) return SetError(zqStatusNoMemory);
+          }
+        } else if (!MoveKidsBefore(*link)) {
+          return SetError(zqStatusNoMemory);
+        }
+        if (!zqCSO::Delete(link, true)) return SetError(zqStatusNoMemory);
+        link = home;
+      }
+    } else if (annot != nullptr) {
+      if (!(last ? link->Append(annot) : link->Prepend(annot))) return SetError(zqStatusNoMemory);
+      data.annot->SetReturned();
+      previous = annot;
+    } else {
+      previous = nullptr;
+    }
+    if (data.match != &page) made[data.match] = link;
+    if (data.found != nullptr) static_cast<zqMyLink*>(data.found)->annotObject = link;
+    link->CalculateBounds(false, -1);
+  }
+  return true;
+}
+
+// --- Texts
+
+bool zqFindSLandDEContainers::SetDirectEntries(const zqList& list) {
+  Made made;
+  std::vector<zqCSO*> refused;
+  const bool placed = ForEach(list, [&](const zqListElement& e) {
+    const auto& data = *static_cast<const zqDirectKeyData*>(e.Private());
+    if (data.match == nullptr) return true;
+    // A text that would replace more than it did hides words from the reader; less, and they are read twice.
+    if (!data.match->IsOfType(zqTypeFigure) && zqCountLetters(*data.match) != data.letters) {
+      if (IsTagged(*data.match, {"Span"}) &&
+          std::find(refused.begin(), refused.end(), data.match) == refused.end())
+        refused.push_back(data.match);
+      return true;
+    }
+    zqContainer*& target = made[data.match];
+    if (target == nullptr) {
+      target = data.match->IsOfType(zqAnyContainer)  ? static_cast<zqContainer*>(data.match)
+               : data.match->IsOfType(zqTypeTextLine) ? WrapKids(*data.match, "DirectEntrySpan")
+                                                      : Wrap(*data.match, "DirectEntrySpan");
+      if (target == nullptr) return SetError(zqStatusNoMemory);
+    }
+    std::wstring text(static_cast<const wchar_t*>(data.text), static_cast<size_t>(data.text.length()));
+    if (target->HasDirectKey(data.key)) {
+      if (data.key == zqKeyLanguage) return true;  // there is only one
+      text = static_cast<const wchar_t*>(target->GetDirectKey(data.key)) + (L"\n" + text);
+    }
+    target->SetDirectKey(data.key, text.c_str(), true);
+    return true;
+  });
+  for (zqCSO* span : refused) {
+    if (!placed || static_cast<zqContainer*>(span)->HasDirectKey(zqKeyAny)) continue;
+    if (!MoveKidsBefore(*span) || !zqCSO::Delete(span, true)) return SetError(zqStatusNoMemory);
+  }
+  return placed;
+}
+
+// --- Afterwards
+
+bool zqFindSLandDEContainers::CheckFigureLinks(zqCSO& page) {
+  std::vector<zqCSO*> links;
+  zqTreeWalk walk(&page);
+  while (zqCSO* object = walk.Next()) {
+    if (IsTagged(*object, {"Link"}) && object->NumKidsOfType(zqTypeAnnot) >= 2 &&
+        object->HasKidsOfType(zqTypeFigure))
+      links.push_back(object);
+  }
+  const auto* addresses = static_cast<const zqList*>(GetGlobalKeeper(zqKeeperPage, "URLEmailDef"));
+  for (zqCSO* link : links) {
+    for (zqCSO *kid = link->FirstKid(true), *next = nullptr; kid != nullptr; kid = next) {
+      next = kid->Next(true);
+      const bool goes = kid->IsOfType(zqTypeAnnot) && static_cast<zqAnnot*>(kid)->m_kind == zqAnnotLink;
+      if (!(goes ? zqCSO::Delete(kid, true) : link->InsertBefore(kid))) return SetError(zqStatusNoMemory);
+    }
+    if (addresses != nullptr) {
+      ForEach(*addresses, [&](const zqListElement& e) {
+        auto* address = static_cast<zqMyLink*>(e.Private());
+        if (address->annotObject == link) address->annotObject = nullptr;
+        return true;
+      });
+    }
+    if (!zqCSO::Delete(link, true)) return SetError(zqStatusNoMemory);
+  }
+  return true;
+}
+
+bool zqFindSLandDEContainers::RemoveUnnecessarySpans(zqCSO& page) {
+  std::vector<zqCSO*> spans;
+  zqTreeWalk walk(&page);
+  while (zqCSO* object = walk.Next()) {
+    if (IsTagged(*object, {"Span"}) && object->NumKids(true) <= 1 &&
+        !static_cast<zqContainer*>(object)->HasDirectKey(zqKeyAny))
+      spans.push_back(object);
+  }
+  for (zqCSO* span : spans) {
+    if (!MoveKidsBefore(*span) || !zqCSO::Delete(span, true)) return SetError(zqStatusNoMemory);
+  }
+  return true;
+}

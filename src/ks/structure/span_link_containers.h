@@ -1,0 +1,56 @@
+#pragma once
+#include <cstdint>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/ks.h"
+#include "foundation/rect.h"
+
+class zqContainer;
+class zqList;
+class zqTextRun;
+struct zqRectData;
+
+/// "Find SL and DE Containers" gives a page back what "Remove Structure" took out of it: links, notes, and the
+/// texts that old containers carried, such as the actual text of marked content.
+///
+/// Each has a rectangle, and goes to the object that this covers best. Text runs are cut where a rectangle
+/// begins and ends; runs that belong together get a "Span". Links and notes come into "Link" containers, the
+/// texts into the object itself or a "DirectEntrySpan" around it.
+///
+/// It also lets rows of dots be read as a space, and makes "Link" containers for the addresses in
+/// "URLEmailDef" that no link covers; the links themselves are made when the page is written.
+class zqFindSLandDEContainers : public zqKS {
+ public:
+  zqFindSLandDEContainers(uint32_t onMask, uint32_t exceptMask);
+  const char* Name() override { return "Find SL and DE Containers"; }
+  bool Process(zqCSO* page) override;
+
+ private:
+  enum class Kind { kNote, kLink, kText };
+  /// How well the objects match a rectangle: the area they share, for notes the distance. Those that take no
+  /// part are missing.
+  using Scores = std::unordered_map<const zqCSO*, uint64_t>;
+  /// The containers made for objects.
+  using Made = std::unordered_map<const zqCSO*, zqContainer*>;
+
+  // The steps. False is a failure.
+  bool CheckDotLiters(zqCSO& page);
+  bool PrepLinkData();
+  bool SplitRuns(const zqList& list, zqCSO& page);
+  bool IterateList(const zqList& list, zqCSO& page, Kind kind);
+  bool SetAnnots(const zqList& list, zqCSO& page, bool links);
+  bool SetDirectEntries(const zqList& list);
+  bool CheckFigureLinks(zqCSO& page);
+  bool RemoveUnnecessarySpans(zqCSO& page);
+
+  bool AddDotLeaders(std::vector<zqTextRun*>& line, bool formatted);
+  static uint64_t SetOverlaps(zqCSO& node, const zqRect& rect, uint32_t key, Kind kind, Scores& scores,
+                              int depth);
+  /// False when a container cannot be made.
+  bool BestNode(zqCSO& page, const Scores& scores, Kind kind, zqCSO*& found);
+  static bool PlaceAnnotUnderElement(zqCSO& node);
+  /// Null when it cannot be placed.
+  zqContainer* MakeLink(zqCSO& node, bool links, bool after);
+  zqList* PageList(const char* name) const;
+};
