@@ -121,6 +121,18 @@ bool IsBlank(const zqCSO& object) {
   return object.IsOfType(zqTypeTextRun) && static_cast<const zqTextRun&>(object).m_contentChars == 0;
 }
 
+/// What is read next after an object, within its line or at the front of the next one. Blanks do not count; they
+/// are added to the list.
+zqCSO* ReadNext(const zqCSO& object, std::vector<zqCSO*>& blanks) {
+  zqCSO* next = object.Next(true);
+  for (; next != nullptr && IsBlank(*next); next = next->Next(true)) blanks.push_back(next);
+  if (next != nullptr || !object.Parent()->IsOfType(zqTypeTextLine)) return next;
+  const zqCSO* line = object.Parent()->Next(true);
+  while (line != nullptr && line->IsOfType(zqTypeTextLine) && line->FirstKid(true) == nullptr)
+    line = line->Next(true);
+  return line != nullptr && line->IsOfType(zqTypeTextLine) ? line->FirstKid(true) : nullptr;
+}
+
 /// What the page tells of the place of a note depends on its kind.
 uint64_t Distance(const zqRect& node, const zqRect& note, uint32_t kind) {
   int64_t dx = int64_t{node.left} - note.left, dy = int64_t{node.top} - note.top;
@@ -483,8 +495,12 @@ bool zqFindSLandDEContainers::SetAnnots(const zqList& list, zqCSO& page, bool li
       // Another rectangle of the same annotation, which stands in one container only.
       auto* const home = static_cast<zqContainer*>(annot->Parent());
       if (isNew && home != link) {
-        if (home == link->Next(true)) {
+        std::vector<zqCSO*> blanks;
+        if (home == ReadNext(*link, blanks)) {
           // The rectangles are taken from the last to the first, so this text comes before the other.
+          for (zqCSO* blank : blanks) {
+            if (!link->Append(blank)) return SetError(zqStatusNoMemory);
+          }
           while (zqCSO* kid = link->LastKid(true)) {
             if (!annot->InsertAfter(kid)) return SetError(zqStatusNoMemory);
           }
@@ -582,8 +598,10 @@ bool zqFindSLandDEContainers::RemoveUnnecessarySpans(zqCSO& page) {
   std::vector<zqCSO*> spans;
   zqTreeWalk walk(&page);
   while (zqCSO* object = walk.Next()) {
-    if (IsTagged(*object, {"Span"}) && object->NumKids(true) <= 1 &&
-        !static_cast<zqContainer*>(object)->HasDirectKey(zqKeyAny))
+    // A link over several lines leaves some of them empty.
+    const bool line = object->IsOfType(zqTypeTextLine) && object->FirstKid(true) == nullptr;
+    if (line || (IsTagged(*object, {"Span"}) && object->NumKids(true) <= 1 &&
+                 !static_cast<zqContainer*>(object)->HasDirectKey(zqKeyAny)))
       spans.push_back(object);
   }
   for (zqCSO* span : spans) {
