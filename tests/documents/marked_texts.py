@@ -39,22 +39,29 @@ def inline_texts(document):
     return found
 
 
+def check(host, document, tagged):
+    """Whether the document is tagged as it should be."""
+    subprocess.run([host, "tag", document, "-o", tagged], check=True)
+    objects = json.loads(subprocess.run(["qpdf", "--json=2", "--json-key=qpdf", tagged], capture_output=True,
+                                        check=True).stdout)["qpdf"][1]
+    root = objects["obj:" + objects["trailer"]["value"]["/Root"]]["value"]["/StructTreeRoot"]
+    spans = [e for e in elements(objects, root, set()) if e.get("/S", "/P") != "/P"]
+    texts = inline_texts(tagged)
+    found = [(key, span.get(key, "").removeprefix("u:"), text)
+             for (key, _, _), span, text in zip(EXPECTED, spans, texts)]
+    if found == EXPECTED and len(spans) == len(EXPECTED):
+        return True
+    print("expected", *EXPECTED, "found", *found, f"in {len(spans)} elements", sep="\n  ")
+    return False
+
+
 def main():
     host, folder = sys.argv[1:]
     with tempfile.TemporaryDirectory() as place:
-        tagged = str(pathlib.Path(place) / "tagged.pdf")
-        subprocess.run([host, "tag", str(pathlib.Path(folder) / "marked-texts.pdf"), "-o", tagged], check=True)
-        objects = json.loads(subprocess.run(["qpdf", "--json=2", "--json-key=qpdf", tagged], capture_output=True,
-                                            check=True).stdout)["qpdf"][1]
-        texts = inline_texts(tagged)
-    root = objects["obj:" + objects["trailer"]["value"]["/Root"]]["value"]["/StructTreeRoot"]
-    spans = [e for e in elements(objects, root, set()) if e.get("/S") != "/P" and "/S" in e]
-    found = [(key, spans[i].get(key, "").removeprefix("u:") if i < len(spans) else None, texts[i] if i < len(texts) else None)
-             for i, (key, _, _) in enumerate(EXPECTED)]
-    if found != EXPECTED or len(spans) != len(EXPECTED):
-        print("expected", *EXPECTED, "found", *found, f"in {len(spans)} elements", sep="\n  ")
-        return 1
-    return 0
+        upright = str(pathlib.Path(folder) / "marked-texts.pdf")
+        turned, tagged = (str(pathlib.Path(place) / name) for name in ("turned.pdf", "tagged.pdf"))
+        subprocess.run(["qpdf", "--rotate=+90", upright, turned], check=True)
+        return not (check(host, upright, tagged) and check(host, turned, tagged + ".pdf"))
 
 
 if __name__ == "__main__":

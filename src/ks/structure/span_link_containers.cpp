@@ -63,8 +63,8 @@ bool ForEach(const zqList& list, Action action) {
 
 // --- Text runs
 
-/// Cuts a row of runs at a position in its whole text, or at the next one in the direction of step where that is
-/// possible. Answers where, or limit.
+/// Cuts a row of runs at a position in its whole text, or at the next one in the direction of step where that
+/// is possible. Answers where, or limit.
 int32_t CutAt(std::vector<zqTextRun*>& runs, int32_t at, int32_t step, int32_t limit) {
   for (; at != limit; at += step) {
     int32_t begin = 0;
@@ -85,22 +85,32 @@ int32_t CutAt(std::vector<zqTextRun*>& runs, int32_t at, int32_t step, int32_t l
 /// The run without what hangs below its baseline, which often reaches into the next line's rectangle.
 zqRect GetTextRunRect(zqTextRun& run) {
   zqRect rect = run.m_visRect;
-  if (run.Orientation(false) == zqOrientUpright && rect.top < run.m_baseline.y && run.m_baseline.y < rect.bottom)
+  if (run.Orientation(false) == zqOrientUpright && rect.top < run.m_baseline.y &&
+      run.m_baseline.y < rect.bottom)
     rect.bottom = run.m_baseline.y;
   return rect;
 }
 
-bool RunsDown(const zqTextRun& run) {
-  return (run.m_advance & zqAdvanceVertical) != 0 && (run.m_advance & (zqAdvanceLeft | zqAdvanceRight)) == 0;
+/// Whether the characters follow each other up or down the page, as in vertical and in turned text.
+bool IsVertical(const zqTextRun& run) {
+  zqRect first, last;
+  for (int32_t i = 0; i < run.m_numCharRects; ++i) {
+    const zqRect& box = run.m_charRects[static_cast<size_t>(i)];
+    if (!box.IsValid()) continue;
+    if (!first.IsValid()) first = box;
+    last = box;
+  }
+  return first.IsValid() &&
+         std::abs(int64_t{last.top} - first.top) > std::abs(int64_t{last.left} - first.left);
 }
 
 /// The characters of the run that lie in the rectangle, as a stretch of its text; an empty one when it is not
 /// meant at all.
 zqSegm CheckTextRun(const zqTextRun& run, const zqRect& rect) {
   if (!run.m_visRect.IsValid() || !rect.IsValid()) return {};
-  const bool down = RunsDown(run);
-  const auto along = [down](const zqRect& r) { return down ? r.YProj() : r.XProj(); };
-  const auto across = [down](const zqRect& r) { return down ? r.XProj() : r.YProj(); };
+  const bool vertical = IsVertical(run);
+  const auto along = [vertical](const zqRect& r) { return vertical ? r.YProj() : r.XProj(); };
+  const auto across = [vertical](const zqRect& r) { return vertical ? r.XProj() : r.YProj(); };
   if (!across(rect).IsValInside(Middle(across(run.m_visRect)))) return {};
   const int32_t length = run.m_text.length();
   int32_t first = length, last = -1;
@@ -121,8 +131,8 @@ bool IsBlank(const zqCSO& object) {
   return object.IsOfType(zqTypeTextRun) && static_cast<const zqTextRun&>(object).m_contentChars == 0;
 }
 
-/// What is read next after an object, within its line or at the front of the next one. Blanks do not count; they
-/// are added to the list.
+/// What is read next after an object, within its line or at the front of the next one. Blanks do not count;
+/// they are added to the list.
 zqCSO* ReadNext(const zqCSO& object, std::vector<zqCSO*>& blanks) {
   zqCSO* next = object.Next(true);
   for (; next != nullptr && IsBlank(*next); next = next->Next(true)) blanks.push_back(next);
@@ -246,8 +256,8 @@ bool zqFindSLandDEContainers::AddDotLeaders(std::vector<zqTextRun*>& line, bool 
     text.append(static_cast<const char*>(run->m_text), static_cast<size_t>(run->m_text.length()));
   const auto find = [&](size_t from) {
     size_t at = text.npos;
-    for (const char* leader : {formatted ? ".." : "....", formatted ? ". ." : ". . . .",
-                               formatted ? ".  ." : ".  .  .  ."})
+    for (const char* leader :
+         {formatted ? ".." : "....", formatted ? ". ." : ". . . .", formatted ? ".  ." : ".  .  .  ."})
       at = std::min(at, text.find(leader, from));
     return at;
   };
@@ -270,7 +280,8 @@ bool zqFindSLandDEContainers::AddDotLeaders(std::vector<zqTextRun*>& line, bool 
       data->key = zqKeyAlternateText;
       data->text = L" ";
       auto* list = static_cast<zqList*>(GetKeeper(zqKeeperPage, "DirectKeys"));
-      if (list == nullptr && !NewKeeperList(zqKeeperPage, "DirectKeys", list)) return SetError(zqStatusNoMemory);
+      if (list == nullptr && !NewKeeperList(zqKeeperPage, "DirectKeys", list))
+        return SetError(zqStatusNoMemory);
       if (!list->Append(list->GetCount() + 1, nullptr, data.release(), zqOwnedToo))
         return SetError(zqStatusNoMemory);
     }
@@ -283,7 +294,8 @@ bool zqFindSLandDEContainers::PrepLinkData() {
   auto* addresses = static_cast<zqList*>(GetGlobalKeeper(zqKeeperPage, "URLEmailDef"));
   if (addresses == nullptr) return true;
   auto* links = static_cast<zqList*>(GetKeeper(zqKeeperPage, "LinkAnnots"));
-  if (links == nullptr && !NewKeeperList(zqKeeperPage, "LinkAnnots", links)) return SetError(zqStatusNoMemory);
+  if (links == nullptr && !NewKeeperList(zqKeeperPage, "LinkAnnots", links))
+    return SetError(zqStatusNoMemory);
   std::vector<zqRect> covered;
   ForEach(*links, [&](const zqListElement& e) {
     covered.push_back(static_cast<const zqAnnotData*>(e.Private())->rect);
@@ -292,8 +304,9 @@ bool zqFindSLandDEContainers::PrepLinkData() {
   for (zqListElement *e = addresses->Head(), *next = nullptr; e != nullptr; e = next) {
     next = e->Next();
     auto* link = static_cast<zqMyLink*>(e->Private());
-    const bool address = link != nullptr && (link->linkType == zqLinkUrl || link->linkType == zqLinkWebAddress ||
-                                             link->linkType == zqLinkEmail);
+    const bool address =
+        link != nullptr &&
+        (link->linkType == zqLinkUrl || link->linkType == zqLinkWebAddress || link->linkType == zqLinkEmail);
     if (!address || std::any_of(covered.begin(), covered.end(),
                                 [&](const zqRect& rect) { return Overlap(rect, link->rect); })) {
       addresses->Delete(e);
@@ -495,16 +508,19 @@ bool zqFindSLandDEContainers::SetAnnots(const zqList& list, zqCSO& page, bool li
       // Another rectangle of the same annotation, which stands in one container only.
       auto* const home = static_cast<zqContainer*>(annot->Parent());
       if (isNew && home != link) {
-        std::vector<zqCSO*> blanks;
-        if (home == ReadNext(*link, blanks)) {
-          // The rectangles are taken from the last to the first, so this text comes before the other.
-          for (zqCSO* blank : blanks) {
+        std::vector<zqCSO*> before, after;
+        if (home == ReadNext(*link, before)) {
+          for (zqCSO* blank : before) {
             if (!link->Append(blank)) return SetError(zqStatusNoMemory);
           }
           while (zqCSO* kid = link->LastKid(true)) {
             if (!annot->InsertAfter(kid)) return SetError(zqStatusNoMemory);
           }
-        } else if (home == link->Prev(true)) {
+        } else if (link == ReadNext(*home, after)) {
+          // On a turned page the rectangles do not come in reading order.
+          for (zqCSO* blank : after) {
+            if (!home->Append(blank)) return SetError(zqStatusNoMemory);
+          }
           while (zqCSO* kid = link->FirstKid(true)) {
             if (!home->Append(kid)) return SetError(zqStatusNoMemory);
           }
@@ -545,7 +561,7 @@ bool zqFindSLandDEContainers::SetDirectEntries(const zqList& list) {
     }
     zqContainer*& target = made[data.match];
     if (target == nullptr) {
-      target = data.match->IsOfType(zqAnyContainer)  ? static_cast<zqContainer*>(data.match)
+      target = data.match->IsOfType(zqAnyContainer)   ? static_cast<zqContainer*>(data.match)
                : data.match->IsOfType(zqTypeTextLine) ? WrapKids(*data.match, "DirectEntrySpan")
                                                       : Wrap(*data.match, "DirectEntrySpan");
       if (target == nullptr) return SetError(zqStatusNoMemory);

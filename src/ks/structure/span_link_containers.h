@@ -11,8 +11,8 @@ class zqList;
 class zqTextRun;
 struct zqRectData;
 
-/// "Find SL and DE Containers" gives a page back what "Remove Structure" took out of it: links, notes, and the
-/// texts that old containers carried, such as the actual text of marked content.
+/// "Find SL and DE Containers" gives a page back what "Remove Structure" took out of it: links, notes, and
+/// the texts that old containers carried, such as the actual text of marked content.
 ///
 /// Each has a rectangle, and goes to the object that this covers best. Text runs are cut where a rectangle
 /// begins and ends; runs that belong together get a "Span". Links and notes come into "Link" containers, the
