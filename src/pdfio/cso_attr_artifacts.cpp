@@ -38,12 +38,16 @@ bool Joins(const zqConvertArtifact& state, const zqConvertArtifact& next) {
 }  // namespace
 
 bool zqCSOAttr::MergeArtifacts(zqDoc* document) {
-  // The groups move paragraphs about, so the walk comes first.
+  // The groups move paragraphs about, so the walk comes first. What an artifact holds goes with it.
   std::vector<zqParagraph*> paragraphs;
   zqTreeWalk walk(document);
   for (zqCSO* object = walk.Next(); object != nullptr;) {
-    if (object->IsOfType(zqTypeParagraph)) paragraphs.push_back(static_cast<zqParagraph*>(object));
-    object = walk.Next(!object->IsOfType(zqAnyDiagram | zqTypeArtifact));
+    bool goIn = !object->IsOfType(zqAnyDiagram | zqTypeArtifact);
+    if (object->IsOfType(zqTypeParagraph)) {
+      paragraphs.push_back(static_cast<zqParagraph*>(object));
+      goIn = paragraphs.back()->m_convertArtifact == nullptr;
+    }
+    object = walk.Next(goIn);
   }
   zqContainer* group = nullptr;
   zqConvertArtifact state;

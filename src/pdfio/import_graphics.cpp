@@ -239,13 +239,13 @@ bool zqPDFData::GetImageData(zqImage* image, bool isShading, HostElem element) {
 
   HostMatrix m{};
   HostElemGetMatrix(element, &m);
-  const auto angle = [](HostFixed y, HostFixed x) {
-    return std::atan2(static_cast<float>(y), static_cast<float>(x));
+  const auto angle = [this](HostFixed y, HostFixed x) {
+    float shown = std::atan2(static_cast<float>(y), static_cast<float>(x));
+    ConvertAngle(shown);
+    return shown;
   };
   image->m_rotation = angle(m.b, m.a);
   image->m_skew = image->m_rotation + angle(m.c, m.d);
-  ConvertAngle(image->m_rotation);
-  ConvertAngle(image->m_skew);
   return true;
 }
 

@@ -53,10 +53,10 @@ Distance AdvanceOf(HostElem text, int32_t run, int32_t characters) {
   return sum;
 }
 
-/// The width of one character, or nothing.
-std::int16_t Width(_t_FTFontData* program, _t_FTData* fonts, uint16_t code) {
+/// The width of one character; otherwise for one that the font cannot tell.
+std::int16_t Width(_t_FTFontData* program, _t_FTData* fonts, uint16_t code, int16_t otherwise) {
   int32_t advance[2] = {};
-  if (CharCodeToDisplacement(program, fonts, &code, 1, advance) < 0) return 0;
+  if (CharCodeToDisplacement(program, fonts, &code, 1, advance) < 0) return otherwise;
   return static_cast<int16_t>(std::min<int64_t>(std::abs(int64_t{advance[0]} + advance[1]), INT16_MAX));
 }
 
@@ -206,7 +206,7 @@ bool zqPDFData::CreateDefaultFont(zqFontAttrsStruct*& out) {
     m_fontError = 53 - error;
     m_fontErrorName = FontedTextRefusedFont(m_fontData);
   }
-  if (record.program != nullptr) record.spaceWidth = Width(record.program, m_fontData, ' ');
+  if (record.program != nullptr) record.spaceWidth = Width(record.program, m_fontData, ' ', 0);
   if (record.spaceWidth == 0 || !fonts.SetDefault(&record)) {
     if (record.contentFont != nullptr) HostGuarded([&] { HostElemRelease(record.contentFont); });
     return false;
@@ -328,7 +328,9 @@ bool zqPDFData::InitializeFontSpaceWidths() {
     }
     _t_FTFontData* const program =
         font->specialCreated[zqSpecialSpace] ? fonts.GetDefault()->program : font->program;
-    HostGuarded([&] { font->spaceWidth = Width(program, m_fontData, font->specialCodes[zqSpecialSpace]); });
+    HostGuarded([&] {
+      font->spaceWidth = Width(program, m_fontData, font->specialCodes[zqSpecialSpace], font->spaceWidth);
+    });
   }
   return true;
 }

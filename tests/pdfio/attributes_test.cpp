@@ -24,7 +24,13 @@ class Service : public VylStructService {
   }
   bool StructNodeToArtifact(VylNode* node, const char* properties) override {
     artifacts.push_back(properties + (" " + std::to_string(node->m_kids.GetCount())));
-    return !refuse;
+    if (refuse) return false;
+    // What has become an artifact is no longer in the tree.
+    while (zqCSO* const kid = static_cast<zqCSO*>(node)->FirstKid()) {
+      node->RemoveKid(kid);
+      delete kid;
+    }
+    return true;
   }
   void StartTiming(const char*) override {}
   void FinishTiming(const char*) override {}
@@ -317,6 +323,15 @@ TEST_F(Artifacts, TheEdgesThatAllShareRemain) {
   add(zqDirBottom);
   ASSERT_TRUE(run.MergeArtifacts(document));
   EXPECT_EQ(service.artifacts, std::vector<std::string>{"/BBox [72 708 540 720] /Type /Pagination 2"});
+}
+
+TEST_F(Artifacts, WhatAParagraphHoldsGoesWithIt) {
+  zqParagraph* const head = add(zqDirTop);
+  for (int i = 0; i < 2; ++i) head->Append(new zqParagraph("P", true));
+  add(zqDirTop);
+  ASSERT_TRUE(run.MergeArtifacts(document));
+  EXPECT_EQ(service.artifacts,
+            std::vector<std::string>{"/BBox [72 708 540 720] /Type /Pagination /Attached [/Top] 2"});
 }
 
 TEST_F(Artifacts, ARefusalEndsTheWalk) {
