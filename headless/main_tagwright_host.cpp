@@ -169,6 +169,8 @@ void checkOutput(const Job& job) {
   const fs::path folder = output.has_parent_path() ? output.parent_path() : fs::path(".");
   if (!fs::is_directory(folder, error)) throw std::runtime_error(folder.string() + ": no such folder");
   if (fs::is_directory(output, error)) throw std::runtime_error(job.output + " is a folder");
+  if (fs::exists(output, error) && !fs::is_regular_file(output, error))
+    throw std::runtime_error(job.output + " is no file that can be replaced");
   if (fs::exists(fs::symlink_status(output, error)) && !job.force)
     throw std::runtime_error(job.output + " exists already; --force replaces it");
   if (::access(folder.c_str(), W_OK | X_OK) != 0)

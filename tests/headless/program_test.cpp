@@ -123,6 +123,7 @@ TEST_F(Program, RefusesWithAReasonAndWritesNothing) {
       {"tag sub", 1, "sub is a folder"},
       {"tag in.pdf -o nowhere/out.pdf", 1, "no such folder"},
       {"tag in.pdf -o sub", 1, "is a folder"},
+      {"tag in.pdf -o /dev/null --force", 1, "no file that can be replaced"},
       {"find-fields in.pdf", 1, "no fields here"},
       {"tag-fields in.pdf", 1, "it has no tags yet"},
       {"--plugin /nowhere.so tag in.pdf", 1, "the plug-in is missing"},
