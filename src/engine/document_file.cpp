@@ -1,7 +1,7 @@
 #include <string>
 
-#include "engine/file_path.h"
 #include "engine/struct_data.h"
+#include "foundation/path.h"
 #include "foundation/ping.h"
 #include "foundation/utf8.h"
 #include "host/support.h"

@@ -4,6 +4,7 @@
 #include "engine/ks.h"
 #include "engine/sub_grid.h"
 #include "foundation/subrect.h"
+#include "model/container.h"
 #include "model/obj_iter.h"
 #include "model/text_run.h"
 
@@ -52,11 +53,7 @@ zqOutline* zqKS::GetEffectiveOutline(zqCSO* object, zqOutline& outline) {
 }
 
 bool zqKS::GetAvgSD(int32_t count, double sum, double sumOfSquares, double& mean, double& spread) {
-  if (count < 1) return false;
-  mean = sum / count;
-  // Rounding can take equal values a little below 0.
-  spread = std::sqrt(std::max(0.0, sumOfSquares - sum * sum / count));
-  return true;
+  return zqContainer::GetAvgSD(count, sum, sumOfSquares, mean, spread);
 }
 
 /// A word that may go on in the next run.

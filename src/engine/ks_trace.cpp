@@ -2,9 +2,9 @@
 #include <memory>
 #include <string>
 
-#include "engine/file_path.h"
 #include "engine/ks.h"
 #include "engine/spied.h"
+#include "foundation/path.h"
 #include "model/cso.h"
 #include "run/session.h"
 

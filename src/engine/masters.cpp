@@ -3,8 +3,8 @@
 #include <cstring>
 #include <string>
 
-#include "engine/file_path.h"
 #include "engine/struct_data.h"
+#include "foundation/path.h"
 #include "model/page.h"
 #include "model/quark.h"
 #include "run/session.h"

@@ -1,10 +1,10 @@
 #include <algorithm>
 
 #include "bridge/kvl_server.h"
-#include "engine/file_path.h"
 #include "engine/script.h"
 #include "engine/struct_data.h"
 #include "fonts/font_lib.h"
+#include "foundation/path.h"
 #include "foundation/ping.h"
 #include "run/session.h"
 

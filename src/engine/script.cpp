@@ -5,8 +5,8 @@
 #include <iterator>
 
 #include "engine/factory.h"
-#include "engine/file_path.h"
 #include "engine/script_text.h"
+#include "foundation/path.h"
 #include "run/session.h"
 
 namespace {

@@ -4,9 +4,9 @@
 
 #include "bridge/kvl_server.h"
 #include "engine/current_session.h"
-#include "engine/file_path.h"
 #include "engine/script.h"
 #include "fonts/font_lib.h"
+#include "foundation/path.h"
 #include "host/atoms.h"
 #include "host/tools.h"
 #include "model/page.h"

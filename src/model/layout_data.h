@@ -26,6 +26,7 @@ class zqModifiableData {
 inline constexpr float zqDistTolerance = 18.75f;     // 1/32 inch
 inline constexpr float zqLeadingTolerance = 9.375f;  // 1/64 inch
 
+/// How distances of a layout are rounded and compared; the base of the records that hold some.
 class zqDistData {
  public:
   zqDistData() = default;
@@ -37,6 +38,7 @@ class zqDistData {
   static bool Close(float a, float b, float tolerance);
 };
 
+/// How the lines of a paragraph or table cell are aligned.
 class zqAlignData : public virtual zqModifiableData {
  public:
   zqAlignData(zqAlign vertical, zqAlign horizontal);
@@ -55,6 +57,7 @@ class zqAlignData : public virtual zqModifiableData {
   bool m_linesCentred = false;  ///< the lines share a centre, whatever alignment was settled on
 };
 
+/// How far a paragraph or diagram stands in from the sides of its region.
 class zqMarginData : public zqDistData, public virtual zqModifiableData {
  public:
   zqMarginData(float left, float right);
@@ -70,6 +73,7 @@ class zqMarginData : public zqDistData, public virtual zqModifiableData {
   float m_rightMargin = 0;
 };
 
+/// The room above and below a paragraph or diagram.
 class zqSpaceData : public zqDistData, public virtual zqModifiableData {
  public:
   zqSpaceData(float before, float after);
@@ -85,6 +89,7 @@ class zqSpaceData : public zqDistData, public virtual zqModifiableData {
   float m_spaceAfter = 0;
 };
 
+/// The layout of a paragraph's lines: alignment, margins, first indent and leading.
 class zqLayoutData : public zqMarginData, public zqAlignData {
  public:
   zqLayoutData(zqAlign vertical, zqAlign horizontal, float left, float right, float indent, float leading);
@@ -100,6 +105,7 @@ class zqLayoutData : public zqMarginData, public zqAlignData {
   float m_leading = 0;  ///< from line to line
 };
 
+/// All of it, and where the object stands: what its structure element gets as layout attributes.
 class zqPlacementData : public zqLayoutData, public zqSpaceData {
  public:
   /// The distances are margins and spaces; indent and leading start at 0.

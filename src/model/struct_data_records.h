@@ -1,42 +1,17 @@
 #pragma once
 #include <cstdint>
 
+#include "foundation/rect.h"
 #include "foundation/skiparray.h"
 #include "foundation/skiptree.h"
 #include "foundation/subclass.h"
 #include "host/types.h"
 #include "model/grid_coords.h"
 #include "model/layout_data.h"
-#include "foundation/rect.h"
-
-class zqAnnot;
-class zqCSO;
-class zqLink;
 
 // What is kept of a page when its objects go. Pages are analysed one at a time, but reading order, the document's
 // outline and tables that run on need what earlier pages held. Knowledge sources store these records in keepers, which
 // own them; paragraphs and diagrams remember the number of theirs.
-
-/// A rectangle that waits for its object: structure removal leaves it, a later step finds what stands there now.
-class zqRectData : public zqSubClass {
- public:
-  zqRect m_rect;
-  zqCSO* m_match = nullptr;
-};
-
-/// A direct text of a container that structure removal took apart.
-class zqDirectKeyData : public zqRectData {
- public:
-  zqDirectKey m_key = zqKeyAny;
-  zqTmpStr<wchar_t> m_text;
-};
-
-/// One rectangle of an annotation that is out of the tree for the time being.
-class zqAnnotData : public zqRectData {
- public:
-  zqAnnot* m_annot = nullptr;
-  zqLink* m_link = nullptr;  ///< told which container became the link's text, when a link is yet to be made
-};
 
 /// A figure; the base of the records of tables and paragraphs.
 class zqDgmData : public zqSubClass {
@@ -46,6 +21,7 @@ class zqDgmData : public zqSubClass {
   int32_t m_page = 0;
 };
 
+/// A table, for joining it with one that goes on on the next page.
 class zqTblData : public zqDgmData, public zqTableGrid {
  public:
   bool m_regular = false;

@@ -113,7 +113,9 @@ TEST(TextRun, AnyEditsKeepTheTextAndItsCodesTogether) {
           run->RemoveTrailingSpaces();
       }
       const std::string after = page.Text();
-      if (operation < 4) EXPECT_EQ(after, before) << operation;
+      if (operation < 4) {
+        EXPECT_EQ(after, before) << operation;
+      }
       EXPECT_EQ(letters(after), letters(all)) << operation;
       int32_t codes = 0;
       for (zqCSO* kid = page.page->FirstKid(); kid; kid = kid->Next()) {
