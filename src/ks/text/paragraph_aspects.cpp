@@ -284,9 +284,11 @@ void RegionText::SetLeadings() {
 }
 
 /// Text alone in its region is centred when its lines share a centre, and that is the centre of the flow.
-void DecideAlone(const Entry& e) {
+/// With nothing beside it to mistake it for, all the room around the text counts for how exact that must be.
+void DecideAlone(Entry e) {
   zqParagraph& p = *e.paragraph;
   if (e.lines == 0 || !p.IsOptionalContentModifiable()) return;
+  e.tolerance = std::max(e.tolerance, (e.left + e.right) / 20);
   constexpr uint32_t kBeyondLatin = 0x17F0;
   if (!p.m_linesCentred || p.HasGlyphType(kBeyondLatin)) {
     SetMargins(p, e.left, e.right);
