@@ -74,7 +74,7 @@ bool KanjiMixedAlphabet(zqTextLine& previous, zqTextLine& line) {
 }
 
 /// Two pieces of one line, a little apart.
-bool HaveSameBaseLine(zqTextLine& previous, zqTextLine& line) {
+bool BeSameBaseLine(zqTextLine& previous, zqTextLine& line) {
   LineFont font, other;
   return previous.HasGlyphType(zqGlyphsFarEast) && line.HasGlyphType(zqGlyphsFarEast) &&
          previous.BaseLine(true) == line.BaseLine(true) &&
@@ -84,7 +84,7 @@ bool HaveSameBaseLine(zqTextLine& previous, zqTextLine& line) {
 }
 
 /// "2.1. Scope"
-bool HasSectionNumber(const zqTextLine& line) {
+bool HasSecNumber(const zqTextLine& line) {
   zqTmpStr<char> text;
   line.GetTextString(text);
   const int32_t length = text.Strcspn(" ");
@@ -98,13 +98,22 @@ zqSortLines::zqSortLines(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(o
   m_changes[zqModifyCreated] = zqTypeParagraph;
 }
 
+bool zqSortLines::IsTitleFont(zqTextLine* line) {
+  LineFont font;
+  if (!GetFontInfo(*line, false, font)) return false;
+  zqTmpStr<char> name(font.name.data());
+  name.ToLower();
+  const std::string_view lower(name);
+  return lower.find("gothic") != lower.npos || lower.find("bold") != lower.npos;
+}
+
 bool zqSortLines::Process(zqCSO* region) {
   if (!RemoveLinesFromFigures(region)) return false;
   std::vector<zqTextLine*> lines;
   zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine, zqAnyDiagram | zqTypeArtifact | zqTypeParagraph);
   while (zqCSO* line = walk++) lines.push_back(static_cast<zqTextLine*>(line));
-  CountSpacings(lines);
-  SetAccepted();
+  SetBinData(lines);
+  SetBinExtrema();
   for (const auto& list : BuildLists(lines, region->HasGlyphType(zqGlyphsFarEast, true))) {
     if (!CreateParagraph(list)) return false;
   }
@@ -126,7 +135,7 @@ bool zqSortLines::RemoveLinesFromFigures(zqCSO* region) {
   return true;
 }
 
-void zqSortLines::CountSpacings(const std::vector<zqTextLine*>& lines) {
+void zqSortLines::SetBinData(const std::vector<zqTextLine*>& lines) {
   m_spacings.fill({});
   for (zqTextLine* line : lines) {
     const zqOrientation orientation = line->Orientation(false);
@@ -144,7 +153,7 @@ void zqSortLines::CountSpacings(const std::vector<zqTextLine*>& lines) {
 }
 
 /// From the smallest distance that occurs to the most frequent one, the larger of equals.
-void zqSortLines::SetAccepted() {
+void zqSortLines::SetBinExtrema() {
   for (Spacings& spacings : m_spacings) {
     int32_t most = 0;
     for (int32_t i = 1; i < kSpacings; ++i) {
@@ -179,7 +188,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
       bool otherFont = line->FontDiffersFrom(previous, true);
       if (otherFont) {
         otherFont = !KanjiMixedAlphabet(*previous, *line);
-        if (HaveSameBaseLine(*previous, *line)) {
+        if (BeSameBaseLine(*previous, *line)) {
           otherFont = false;
           inRange = true;
         }
@@ -189,7 +198,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
         const int64_t indent = int64_t{line->Start(&previous->m_visRect)} - line->Start();
         const int64_t gap = int64_t{line->Before()} - line->After(&previous->m_visRect);
         if (indent <= int64_t{3} * line->Block(&previous->m_visRect) && gap > line->Block() &&
-            HasSectionNumber(*line))
+            HasSecNumber(*line))
           inRange = false;
       }
       begins = otherFont || !inRange || line->Orientation(false) != previous->Orientation(false) ||

@@ -13,6 +13,8 @@ class zqSortLines : public zqParagraphKS {
   zqSortLines(uint32_t onMask, uint32_t exceptMask);
   const char* Name() override { return "Sort Lines"; }
   bool Process(zqCSO* region) override;
+  /// Whether the name of the font tells of a title.
+  static bool IsTitleFont(zqTextLine* line);
 
  private:
   static constexpr int32_t kSpacings = 12;
@@ -26,8 +28,8 @@ class zqSortLines : public zqParagraphKS {
   };
 
   static bool RemoveLinesFromFigures(zqCSO* region);
-  void CountSpacings(const std::vector<zqTextLine*>& lines);
-  void SetAccepted();
+  void SetBinData(const std::vector<zqTextLine*>& lines);
+  void SetBinExtrema();
   bool IsAccepted(zqTextLine& previous, zqTextLine& line) const;
   std::vector<std::vector<zqTextLine*>> BuildLists(const std::vector<zqTextLine*>& lines, bool farEast) const;
   bool CreateParagraph(const std::vector<zqTextLine*>& lines);
