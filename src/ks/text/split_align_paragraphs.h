@@ -22,6 +22,7 @@ class zqSplitAlignParagraphs : public zqParagraphKS {
   bool m_listLabelMode = false;  ///< drawn bullets are list labels, too
 };
 
+/// Runs first: each list item becomes a paragraph, from its label to the next one.
 class zqSplitListParagraphs : public zqSplitAlignParagraphs {
  public:
   zqSplitListParagraphs(uint32_t onMask, uint32_t exceptMask) : zqSplitAlignParagraphs(onMask, exceptMask) {
@@ -31,6 +32,7 @@ class zqSplitListParagraphs : public zqSplitAlignParagraphs {
   bool Process(zqCSO* paragraph) override;
 };
 
+/// Runs second, on what holds no list: text whose lines begin at one border, and may end at another.
 class zqSplitAlignLeftParagraphs : public zqSplitAlignParagraphs {
  public:
   using zqSplitAlignParagraphs::zqSplitAlignParagraphs;
@@ -38,6 +40,7 @@ class zqSplitAlignLeftParagraphs : public zqSplitAlignParagraphs {
   bool Process(zqCSO* paragraph) override;
 };
 
+/// Runs last, on what is left: centred text, and text that ends at a border.
 class zqSplitAlignOtherParagraphs : public zqSplitAlignParagraphs {
  public:
   using zqSplitAlignParagraphs::zqSplitAlignParagraphs;
