@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <map>
 
 #include "ks/regions/column_separator.h"
@@ -123,6 +124,20 @@ TEST(ColumnSeparator, PlaceMovesConfidence) {
     separator.ReevaluatePosition();
     EXPECT_EQ(separator.confidence, confidence) << adjust;
   }
+}
+
+TEST(ColumnSeparator, CorrectedEndsStayWithTheirSeparator) {
+  std::vector<zqColSepar> table(3);
+  for (int32_t i = 0; i < 3; ++i) table[static_cast<size_t>(i)].position = {30 - 10 * i, 35 - 10 * i};
+  table[0].endsCorrected = true;
+  std::sort(table.begin(), table.end(), [](const zqColSepar& a, const zqColSepar& b) {
+    return a.position.start < b.position.start;
+  });
+  EXPECT_FALSE(table[0].endsCorrected);
+  EXPECT_TRUE(table[2].endsCorrected);
+  table[2] = table[0];  // takes the place, not the mark
+  EXPECT_EQ(table[2].position.start, 10);
+  EXPECT_TRUE(table[2].endsCorrected);
 }
 
 TEST(GapProperties, CutPriorityWeighsEvidence) {

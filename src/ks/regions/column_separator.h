@@ -13,12 +13,11 @@ struct zqTxtLn;
 struct zqColSepar {
   zqColSepar() = default;
   zqColSepar(const zqColSepar&) = default;
-  /// Keeps the mark that the ends were corrected.
+  zqColSepar(zqColSepar&&) = default;
+  /// Keeps the mark that the ends were corrected. Moving takes it along, so a table can be sorted.
   zqColSepar& operator=(const zqColSepar& other);
-  void Init() {
-    endsCorrected = false;
-    *this = zqColSepar();
-  }
+  zqColSepar& operator=(zqColSepar&&) = default;
+  void Init() { *this = zqColSepar(); }
   void GetRect(zqRect* rect) const;
   /// Moves the base confidence towards 0 or 100 by what speaks against or for the place.
   void ReevaluatePosition();

@@ -125,6 +125,7 @@ class zqFindRegions : public zqKS {
   void MoveRegToFinalList(zqListElement* element);
   int32_t MoveLayersToFinalList(zqList* list);
   int16_t FinishLayers(zqCSO* page);
+  int16_t RenewHierarchy(zqCSO* page);
   int16_t CreateHierarchy(zqCSO* page);
   void ClearHierarchy();
   int16_t FindHierParents(zqCSO* page);
@@ -232,6 +233,7 @@ class zqFindRegions : public zqKS {
   int32_t m_nextRegionNumber = 0;  ///< flows and frames are counted with the regions
   int32_t m_nextColumnNumber = 0;
   int32_t m_highestLevel = -1;
+  bool m_resultsChanged = false;  ///< since the hierarchy was made
 
   // Separators between columns
   static constexpr int32_t kMinLinesInColumn = 4;

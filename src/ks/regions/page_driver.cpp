@@ -71,11 +71,14 @@ const zqFindRegions::Step zqFindRegions::kSteps[] = {
     {"MakePageTextFlows", kWhileOK | kWithFreeLines},
     {"ConvertEmbeddedSeparableFlowsIntoRegions", kWhileOK | kWithLines},
     {"CombineTwinFigures", kWhileOK | kWithLines},
-    {"AttachCaptions", kWithGraphics},
+    {"AttachCaptions", kWhileOK | kWithLines},
 
     // Columns and cuts
+    {"MakePageSeparators, again when lines have left the text", kWhileOK | kWithFreeLines},
+    {"EvaluateMinBasedSepars, again", kWhileOK | kWithFreeLines},
     {"SeparatePageHeaderFooter", kWhileOK | kWithFreeLines},
     {"ConvertSeparableFlowColumnsIntoRegions", kWhileOK | kWithLines},
+    {"AttachCaptions, again", kWithGraphics},
     {"FindFiguresAcrossColumns", kAlways},
     {"FindPageSizeColumns", kWhileOK | kWithLines},
     {"DetectSparseFigures, in regions", kWithGraphics},
@@ -94,11 +97,14 @@ const zqFindRegions::Step zqFindRegions::kSteps[] = {
     {"  ReconcileRegsAndFigures", kWhileOK},
     {"CountAllColumns, ExtendUsedSeparators, AttachRegionsToColumns, AttachFiguresToColumns", kAlways},
     {"PostProcessFigures", kWhileOK},
+    {"AttachTextLinesToAllFigures, again when figures changed", kWithLines},
     {"CountPrincipalElems, MergeGrElems, for drawings in figures", kAlways},
     {"SeparateAllByRegionwideElems, again", kWhileOK | kWithLines},
     {"ConvertTableTypeFiguresIntoRegions", kWhileOK | kWithGraphics},
-    {"FinishLayers", kWhileOK, &zqFindRegions::FinishLayers},
+    {"FinishLayers", kAlways, &zqFindRegions::FinishLayers},
     {"MakeRegAndPutInList, for text in figures", kAlways},
+    {"RenewHierarchy", kWhileOK, &zqFindRegions::RenewHierarchy},
+    {"  AttachFiguresToColumns", kWithGraphics},
     {"UpdateEnclosedFigures", kAlways},
     {"EvalColumnsContents, CorrectColumnsNumbers", kWhileOK},
 
@@ -148,9 +154,9 @@ bool zqFindRegions::Wanted(const Step& step) const {
 }
 
 /// A page without anything to divide is done. Lines that stand partly off the page are in no record, but need
-/// a home all the same.
+/// a home all the same; and tables need their place in the hierarchy, or nobody puts them in order.
 int16_t zqFindRegions::EndEmptyPage(zqCSO* page) {
-  const bool empty = LineCount() == m_tableLineCount && m_graphicList->GetCount() == 0 &&
+  const bool empty = m_lines.empty() && m_tableList->GetCount() == 0 && m_graphicList->GetCount() == 0 &&
                      !page->HasKidsOfType(zqTypeTextLine);
   m_done = m_status != zqStatusOK || empty;
   return m_status;
@@ -166,6 +172,11 @@ int16_t zqFindRegions::TakeCandidatesAsTheyAre(zqCSO*) {
   return m_status;
 }
 
-int16_t zqFindRegions::FinishLayers(zqCSO* page) {
-  return MoveLayersToFinalList(m_layerList.get()) > 0 ? CreateHierarchy(page) : m_status;
+int16_t zqFindRegions::FinishLayers(zqCSO*) {
+  if (MoveLayersToFinalList(m_layerList.get()) > 0) m_resultsChanged = true;
+  return m_status;
+}
+
+int16_t zqFindRegions::RenewHierarchy(zqCSO* page) {
+  return m_resultsChanged ? CreateHierarchy(page) : m_status;
 }

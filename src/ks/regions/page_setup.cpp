@@ -31,7 +31,7 @@ int32_t IndexOfMost(const std::array<int32_t, N>& counts, size_t among = N) {
 }  // namespace
 
 int16_t zqFindRegions::InitPage(zqCSO*) {
-  m_done = false;
+  m_done = m_resultsChanged = false;
   m_pageIndex = PageIndex();
   m_docColumnCount = 0;
   m_portrait = m_lightPage = true;

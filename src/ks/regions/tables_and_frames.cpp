@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "ks/regions/find_regions.h"
 #include "ks/regions/region_candidate.h"
 #include "model/container.h"
@@ -6,7 +8,6 @@
 // What "Find Frames" has found before.
 
 int16_t zqFindRegions::ExtractTables(zqCSO* page) {
-  m_tableLineCount = 0;
   zqObjBag_It<zqCSO> tables(*page, zqTypeTable, zqTypeArtifact);
   while (zqCSO* table = tables++) {
     zqTxtLnSelector selector;
@@ -21,7 +22,9 @@ int16_t zqFindRegions::ExtractTables(zqCSO* page) {
     uint16_t form = 0;
     if (static_cast<zqContainer*>(table)->IsAForm(10, &form)) candidate->formConf = form;
     MarkHeaderFooter(*candidate);
-    m_tableLineCount += candidate->lineCount;
   }
+  // One by one: a line in a table within a table belongs to both.
+  m_tableLineCount = static_cast<int32_t>(
+      std::count_if(m_lines.begin(), m_lines.end(), [](const zqTxtLn& line) { return line.tableNumb >= 0; }));
   return m_status;
 }
