@@ -7,23 +7,9 @@
 #include "model/cso.h"
 
 zqColSepar& zqColSepar::operator=(const zqColSepar& other) {
-  borderSide = other.borderSide;
-  position = other.position;
-  peakBefore = other.peakBefore, peakAfter = other.peakAfter;
-  valley = other.valley;
-  steepBefore = other.steepBefore, steepAfter = other.steepAfter;
-  confBefore = other.confBefore, confAfter = other.confAfter;
-  positionAdjust = other.positionAdjust;
-  flowAgreement = other.flowAgreement;
-  baseConfidence = other.baseConfidence;
-  confidence = other.confidence;
-  firstStrip = other.firstStrip, lastStrip = other.lastStrip;
-  vertical = other.vertical;
-  rulingLine = other.rulingLine;
-  halfMark = other.halfMark;
-  valid = other.valid;
-  extent = other.extent;
-  correctedEnds = other.correctedEnds;
+  const bool corrected = endsCorrected;
+  *this = zqColSepar(other);
+  endsCorrected = corrected;
   return *this;
 }
 

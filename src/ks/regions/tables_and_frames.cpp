@@ -23,7 +23,7 @@ int16_t zqFindRegions::ExtractTables(zqCSO* page) {
     if (static_cast<zqContainer*>(table)->IsAForm(10, &form)) candidate->formConf = form;
     MarkHeaderFooter(*candidate);
   }
-  // One by one: a line in a table within a table belongs to both.
+  // One by one: tables that overlap share lines.
   m_tableLineCount = static_cast<int32_t>(
       std::count_if(m_lines.begin(), m_lines.end(), [](const zqTxtLn& line) { return line.tableNumb >= 0; }));
   return m_status;
