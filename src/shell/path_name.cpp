@@ -57,20 +57,15 @@ void CQXPathName::release() {
   path_ = nullptr;
 }
 
-HostPath CQXPathName::fromSpec(const char* kind, const void* spec, const void* relative) const {
-  return HostPathFromSpec(fileSys(), HostAtomFromString(kind), spec, relative);
-}
-
 void CQXPathName::set(const char* text, bool diPath) {
-  const HostPath path =
-      text != nullptr && *text != 0 ? fromSpec(diPath ? "DIPath" : "Cstring", text, nullptr) : nullptr;
-  put(path, nullptr);
+  const bool empty = text == nullptr || *text == 0;
+  set(HostAtomFromString(diPath ? "DIPath" : "Cstring"), empty ? nullptr : text, nullptr);
 }
 
 void CQXPathName::set(HostText text, bool diPath) {
   if (text != nullptr && !diPath)
     return set(taken(HostTextGetEncodedCopy(text, HostEncodingGetHost())).c_str(), false);
-  put(text != nullptr ? fromSpec("DIPathWithQXText", text, nullptr) : nullptr, nullptr);
+  set(HostAtomFromString("DIPathWithQXText"), text, nullptr);
 }
 
 void CQXPathName::set(HostPath path, HostFileSys fileSys) {
@@ -79,8 +74,10 @@ void CQXPathName::set(HostPath path, HostFileSys fileSys) {
 }
 
 void CQXPathName::set(HostAtom kind, const void* spec, const void* relative) {
-  put(kind != kHostNoAtom && spec != nullptr ? HostPathFromSpec(fileSys(), kind, spec, relative) : nullptr,
-      nullptr);
+  // The old path may be needed to make the new one, but goes even when that fails.
+  CQXPathName old(nullptr, fileSys());
+  old.path_ = detachPath();
+  if (kind != kHostNoAtom && spec != nullptr) path_ = HostPathFromSpec(fileSys(), kind, spec, relative);
 }
 
 void CQXPathName::set(const CQXFile& file) {
@@ -282,9 +279,9 @@ bool CQXPathName::isPDF(bool checkContent, std::int32_t kind) const {
   return any([&](const Kind& one) { return head.find(one.mark) != std::string_view::npos; });
 }
 
-void CQXPathName::appendFolder(const char* name) { put(fromSpec("FolderPathName", path_, name), nullptr); }
+void CQXPathName::appendFolder(const char* name) { set(HostAtomFromString("FolderPathName"), path_, name); }
 void CQXPathName::appendFolder(HostText name) {
-  put(fromSpec("FolderPathNameWithQXText", path_, name), nullptr);
+  set(HostAtomFromString("FolderPathNameWithQXText"), path_, name);
 }
 
 void CQXPathName::appendFile(const char* name, const char* extension) {

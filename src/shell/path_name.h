@@ -86,7 +86,6 @@ class CQXPathName {
 
  private:
   void release();
-  HostPath fromSpec(const char* kind, const void* spec, const void* relative) const;
 
   /// Extensions of several parts that the host should know; none.
   static constexpr std::int32_t fNumExt = 0;
