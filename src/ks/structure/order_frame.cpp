@@ -12,9 +12,9 @@ int32_t Percent(const zqSegm& a, const zqSegm& b) {
   return overlap > 0 ? static_cast<int32_t>(overlap * 100 / shorter) : 0;
 }
 
-/// Both may be empty, at one place: then neither comes first.
+/// Where they touch, neither comes first.
 int32_t WhichIsFirst(const zqSegm& a, const zqSegm& b) {
-  return (b.end <= a.start ? 1 : 0) - (a.end <= b.start ? 1 : 0);
+  return a.end < b.start ? -1 : b.end < a.start ? 1 : 0;
 }
 
 }  // namespace

@@ -85,9 +85,8 @@ int32_t CutAt(std::vector<zqTextRun*>& runs, int32_t at, int32_t step, int32_t l
 /// The run without what hangs below its baseline, which often reaches into the next line's rectangle.
 zqRect GetTextRunRect(zqTextRun& run) {
   zqRect rect = run.m_visRect;
-  if (run.Orientation(false) == zqOrientUpright && rect.top < run.m_baseline.y &&
-      run.m_baseline.y < rect.bottom)
-    rect.bottom = run.m_baseline.y;
+  const int32_t baseline = run.BaseLine(true);
+  if (run.Before(&rect) < baseline && baseline < run.After(&rect)) run.SetAfter(baseline, &rect);
   return rect;
 }
 
@@ -199,12 +198,13 @@ bool zqFindSLandDEContainers::Process(zqCSO* page) {
   const zqPageWindow* window = zqSession::GetPageWindow();
   if (page == nullptr || m_session == nullptr || window == nullptr) return SetError(zqStatusNoObject);
   // What was taken out of a difficult page stays out, and goes with its records.
-  if ((window->m_properties & zqPageDifficult) == 0) {
-    if (!CheckDotLiters(*page) || !PrepLinkData()) return false;
-    const zqList* const notes = PageList("NoteAnnots");
-    const zqList* const links = PageList("LinkAnnots");
-    const zqList* const texts = PageList("DirectKeys");
-    if (notes == nullptr && links == nullptr && texts == nullptr) return true;
+  const bool difficult = (window->m_properties & zqPageDifficult) != 0;
+  if (!difficult && (!CheckDotLiters(*page) || !PrepLinkData())) return false;
+  const zqList* const notes = PageList("NoteAnnots");
+  const zqList* const links = PageList("LinkAnnots");
+  const zqList* const texts = PageList("DirectKeys");
+  if (notes == nullptr && links == nullptr && texts == nullptr) return true;
+  if (!difficult) {
     // All cuts come first: they may replace a run that has been found.
     if (links != nullptr && !SplitRuns(*links, *page)) return false;
     if (texts != nullptr && !SplitRuns(*texts, *page)) return false;
