@@ -117,7 +117,9 @@ TEST_F(FindRegionsTest, JoinedCandidatesTouch) {
 Page
   TextLine "a" y100..180 x600..2000
   TextLine "b" y300..380 x1000..3000
-  TextLine "c" y600..680 x600..2000)");
+  TextLine "c" y600..680 x600..2000
+  TextLine "d" y1000..1100 x600..3000
+  TextLine "e" y1050..1200 x1000..2000)");
   zqRegCandidate &a = Region({0, 200, 0, 5100}), &b = Region({200, 400, 0, 5100}),
                  &c = Region({500, 700, 0, 5100});
   EXPECT_EQ(Combine(a, b, false), zqStatusOK);
@@ -126,6 +128,10 @@ Page
   EXPECT_EQ(a.complex.Area(), 1400u * 80 + 2000u * 200);  // the second piece reaches up to the first
   EXPECT_EQ(Combine(a, c, true), zqStatusOK);
   EXPECT_EQ(a.complex.Area(), 580u * 2400);
+  // Of two that overlap, the outline holds both.
+  zqRegCandidate &d = Region({1000, 1100, 0, 5100}), &e = Region({1050, 1200, 0, 5100});
+  EXPECT_EQ(Combine(d, e, false), zqStatusOK);
+  EXPECT_EQ(d.complex.Area(), 100u * 2400 + 100u * 1000);
 }
 
 TEST_F(FindRegionsTest, StraysGoWhereTheyFitBest) {

@@ -420,8 +420,10 @@ int16_t zqFindRegions::CombineRegns(zqCSO* page, zqRegCandidate& kept, zqRegCand
       (second.top < first.bottom ? second.bottom : second.top) =
           second.top < first.bottom ? first.top : first.bottom;
     }
+    // Nothing is left of one that begins inside the first; they touch anyway.
+    if (!second.IsValid()) second = absorbed.complex.BoundRect();
     m_status = kept.complex.Set(first);
-    if (m_status == zqStatusOK && second.IsValid()) m_status = kept.complex += second;
+    if (m_status == zqStatusOK) m_status = kept.complex += second;
   }
   if (m_status != zqStatusOK) return m_status;
   zqTxtLnSelector all;

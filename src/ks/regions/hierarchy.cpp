@@ -136,6 +136,7 @@ int16_t zqFindRegions::FindHierParents(zqCSO*) {
     if (parent == nullptr) continue;
     element.hierParentType = zqTypeRegion;
     element.parentRegion = parent;
+    if (element.IsGrFigure()) element.columnNumber = parent->columnNumb;
   }
   return zqStatusOK;
 }

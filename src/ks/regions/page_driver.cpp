@@ -142,8 +142,10 @@ bool zqFindRegions::ProcessPage(zqCSO* page) {
     m_status = (this->*step.run)(page);
     if (m_done) break;
   }
+  const int16_t found = m_status;
   ReleasePage();
-  return m_status == zqStatusOK || SetError(m_status);
+  return m_status == zqStatusOK ||
+         SetError(m_status, found == zqStatusOK ? "Cannot set region keeper" : nullptr);
 }
 
 bool zqFindRegions::Wanted(const Step& step) const {

@@ -92,7 +92,12 @@ int16_t zqFindRegions::CreateEmptyCSOs(zqCSO* page) {
       zqCSO* parent = table.hierParentType == zqTypeRegion   ? table.hierParentReg->cso
                       : table.hierParentType == zqTypeFigure ? table.hierParentFig->figureCso
                                                              : nullptr;
-      if (parent != nullptr && !parent->Append(table.cso)) return zqStatusRefused;
+      if (parent == nullptr) {  // nothing came of it, and the table stays on the page
+        table.hierParentType = zqTypePage;
+        table.hierLevel = 0;
+      } else if (!parent->Append(table.cso)) {
+        return zqStatusRefused;
+      }
     }
     for (auto* e = zqGraphicElem::FirstPrincipal(m_graphicList.get()); e != nullptr;
          e = zqGraphicElem::NextPrincipal(e)) {
@@ -112,14 +117,12 @@ int16_t zqFindRegions::FillUpCSOs(zqCSO* page) {
       if (candidate.IsDisabled() || candidate.hierLevel != level || candidate.cso == nullptr) continue;
       auto& region = static_cast<zqContainer&>(*candidate.cso);
       if (candidate.columnNumb >= 0) region.m_area = static_cast<uint16_t>(candidate.columnNumb + 1);
-      // Its own lines first: they may stand further out than the outline says.
-      zqObjList<zqCSO> own;
-      MoveRegTextlinesIntoCSO(candidate, own);
-      if (!own.MoveUnder(&region, true, false)) return zqStatusRefused;
-      zqObjList<zqCSO> inside;
+      // Its own lines may stand further out than the outline says.
+      zqObjList<zqCSO> content;
+      MoveRegTextlinesIntoCSO(candidate, content);
       SelectKidCSOs(page, *region.GetOutline(zqPathVisible), candidate.commonOrientation, kLinesAndAnnots,
-                    zqTypeArtifact, false, inside);
-      if (!inside.MoveUnder(&region, true, false)) return zqStatusRefused;
+                    zqTypeArtifact, false, content);
+      if (!content.MoveUnder(&region, true, false)) return zqStatusRefused;
     }
   }
   return GrowContainers(page);
@@ -159,7 +162,7 @@ void zqFindRegions::SelectKidCSOs(zqCSO* page, const zqOutline& outline, int32_t
   const zqRect area = outline.GetRect();
   for (zqCSO *kid = page->FirstKid(), *next; kid != nullptr; kid = next) {
     next = kid->Next();
-    if (!kid->IsOfType(include) || kid->IsOfType(exclude)) continue;
+    if (!kid->IsOfType(include) || kid->IsOfType(exclude) || objects.search(*kid) != nullptr) continue;
     if (orientation != -1 && kid->IsOfType(zqTypeTextLine) && kid->Orientation(false) != orientation)
       continue;
     const zqOutline& shape = *kid->GetOutline(zqPathVisible);
