@@ -60,6 +60,29 @@ class FindRegionsTest : public testing::Test {
     return {best, score};
   }
 
+  // Parts of the source, by the names that the tests use.
+  static constexpr auto CalcSeparatorsEnds = &zqFindRegions::CalcSeparatorsEnds;
+  static constexpr auto CopyFramedRegsToComplexList = &zqFindRegions::CopyFramedRegsToComplexList;
+  static constexpr auto InitFrames = &zqFindRegions::InitFrames;
+  static constexpr auto MakeDominantTextXHist = &zqFindRegions::MakeDominantTextXHist;
+  static constexpr auto PossibleDoublePage = &zqFindRegions::PossibleDoublePage;
+  static constexpr auto RenewPageParts = &zqFindRegions::RenewPageParts;
+  static constexpr auto SeparatePageHeaderFooter = &zqFindRegions::SeparatePageHeaderFooter;
+  static constexpr auto m_complexList = &zqFindRegions::m_complexList;
+  static constexpr auto m_frameList = &zqFindRegions::m_frameList;
+  static constexpr auto m_pagePartCount = &zqFindRegions::m_pagePartCount;
+  static constexpr auto m_pageRect = &zqFindRegions::m_pageRect;
+  static constexpr auto m_pageSeparators = &zqFindRegions::m_pageSeparators;
+
+  template <class Member>
+  auto& In(Member member) {
+    return (*finder).*member;
+  }
+  template <class Step, class... Args>
+  auto Call(Step step, Args&&... args) {
+    return ((*finder).*step)(std::forward<Args>(args)...);
+  }
+
   std::optional<TestPage> page;
   std::optional<zqFindRegions> finder;
 };
@@ -145,4 +168,80 @@ Page
   TextLine "below the left one" y1100..1200 x600..2000 @below)");
   EXPECT_EQ(Best("inside"), std::pair((*page)["right"], 100));
   EXPECT_EQ(Best("below").first, (*page)["left"]);
+}
+
+TEST_F(FindRegionsTest, TextInAFrameCountsAsOne) {
+  Start(R"(
+Page
+  TextLine "Main text" y600..680 x600..4500
+  TextLine "and more of it" y700..780 x600..4500
+  TextLine "In a frame" y1000..1080 x1000..3000
+  TextLine "Also there" y1100..1180 x1000..3000
+  TextLine "Turned" y1000..1400 x3100..3180 angle=90)");
+  zqComplex frame;
+  frame = zqRect(950, 1450, 950, 3250);
+  zqList frames;
+  frames.Append(0, nullptr, &frame, zqNotOwned);
+  In(m_frameList) = &frames;
+  EXPECT_EQ(In(m_pagePartCount), 2);
+  EXPECT_EQ(Call(InitFrames, page->root.get()), zqStatusOK);
+  EXPECT_EQ(Call(RenewPageParts, page->root.get()), zqStatusOK);
+  EXPECT_EQ(In(m_pagePartCount), 1);
+
+  // The profile of the main text leaves the frame out, unless two thirds of the lines stand there.
+  zqHistogram profile;
+  int32_t counted, all;
+  EXPECT_EQ(Call(MakeDominantTextXHist, zqTxtLnSelector(), profile, &counted, &all), zqStatusOK);
+  EXPECT_EQ(std::pair(counted, all), std::pair(2, 5));
+  EXPECT_EQ(profile.TotalRange(), zqSegm(600, 4500));
+  frame = zqRect(690, 1450, 500, 4600);
+  Call(MakeDominantTextXHist, zqTxtLnSelector(), profile, &counted, nullptr);
+  EXPECT_EQ(counted, 5);
+
+  zqUniformPart part;
+  part.orientation = part.writingMode = 0;
+  EXPECT_EQ(Call(CopyFramedRegsToComplexList, page->root.get(), part), zqStatusOK);
+  const auto& copy = *static_cast<zqRegCandidate*>(In(m_complexList)->GetNth(0)->Private());
+  EXPECT_EQ(copy.lineCount, 3);
+  EXPECT_EQ(copy.state, zqRegFinal);
+}
+
+TEST_F(FindRegionsTest, HeadsAndFeetAreMarked) {
+  Start(R"(
+Page 5000x6000
+  TextLine "Head" y100..180 x600..4500
+  TextLine "Text" y1000..1080 x600..4500
+  TextLine "Foot" y5800..5880 x600..4500)");
+  const zqRegCandidate &head = Region({0, 200, 0, 5000}), &text = Region({900, 1100, 0, 5000}),
+                       &foot = Region({5700, 5900, 0, 5000});
+  EXPECT_EQ(Call(SeparatePageHeaderFooter, page->root.get()), zqStatusOK);
+  EXPECT_EQ(head.headerFooter, -1);
+  EXPECT_EQ(text.headerFooter, 0);
+  EXPECT_EQ(foot.headerFooter, 1);
+}
+
+TEST_F(FindRegionsTest, FacingPagesHaveAGapInTheMiddle) {
+  Start("Page\n  TextLine \"Text\" y100..180 x600..4500");
+  In(m_pageRect) = zqRect(0, 1100, 0, 1699);
+  EXPECT_FALSE(Call(PossibleDoublePage, false));
+  In(m_pageRect).right = 1700;
+  EXPECT_TRUE(Call(PossibleDoublePage, false));
+  EXPECT_FALSE(Call(PossibleDoublePage, true));
+  zqColSepar gap;
+  gap.position = {800, 900};
+  gap.extent = {100, 1000};
+  gap.correctedEnds = {300, 1000};
+  In(m_pageSeparators).assign(2, gap);
+  EXPECT_TRUE(Call(PossibleDoublePage, true));
+
+  // The gaps reach as far as the longest of those that were cut short.
+  In(m_pageSeparators)[1].correctedEnds = {200, 900};
+  zqRect bounds;
+  zqHistogram unsure;
+  zqSegm ends;
+  EXPECT_TRUE(Call(CalcSeparatorsEnds, bounds, unsure, ends));
+  EXPECT_EQ(ends, zqSegm(200, 900));
+  EXPECT_EQ(bounds, zqRect(100, 1000, 800, 900));
+  for (zqColSepar& crossed : In(m_pageSeparators)) crossed.valley = 1;
+  EXPECT_FALSE(Call(PossibleDoublePage, true));
 }

@@ -219,6 +219,7 @@ bool zqFindRegions::EdgeRectRemoved(const zqUniformPart& part, zqComplex& area, 
 /// Walks the lines by position and closes a block whenever the next line would draw foreign text into it.
 int16_t zqFindRegions::InitNonContinuousRegs(zqCSO* page, const zqUniformPart& part) {
   if (part.firstLine < 0 || part.lastLine >= LineCount()) return m_status;
+  if (MixedFramesExist() && CopyFramedRegsToComplexList(page, part) != zqStatusOK) return m_status;
   zqTxtLnSelector own;
   own.skipRegionLines = true;
   own.orientation = part.orientation;
@@ -292,6 +293,24 @@ int16_t zqFindRegions::InitNonContinuousRegs(zqCSO* page, const zqUniformPart& p
     bounds = accepted = zqRect();
     rows.Clear();
     k = restart;
+  }
+  return m_status;
+}
+
+int16_t zqFindRegions::CopyFramedRegsToComplexList(zqCSO* page, const zqUniformPart& part) {
+  for (const zqListElement* e = m_framedList->Head(); e != nullptr; e = e->Next()) {
+    const zqRegCandidate& framed = CandidateOf(e);
+    if (framed.lineCount == 0 || framed.domOrientation != part.orientation ||
+        framed.domWritingMode != part.writingMode)
+      continue;
+    zqTxtLnSelector selector;
+    selector.frameNumb = framed.number;
+    zqRegCandidate* copy;
+    if (MakeRegAndPutInList(page, m_complexList.get(), selector, &copy, true) != zqStatusOK) return m_status;
+    if (copy == nullptr) continue;
+    copy->origin = zqRegFramed;
+    copy->parentNumb = framed.number;
+    copy->state = zqRegFinal;
   }
   return m_status;
 }

@@ -101,6 +101,29 @@ class zqFindRegions : public zqKS {
   // --- What "Find Frames" has found (tables_and_frames.cpp)
 
   int16_t ExtractTables(zqCSO* page);
+  /// Text in a frame becomes a framed region, which "InitializeComplexList" takes as it is when directions
+  /// mix.
+  int16_t InitFrames(zqCSO* page);
+  int16_t MakeFramedRegion(zqCSO* page, const zqComplex& frame);
+  /// A frame round all text of the page, which says nothing about its parts.
+  bool IsPageFrame(const zqComplex& frame);
+  /// Whether a frame holds lines of several directions. They count as lines of the most frequent one.
+  bool MixedFramesExist() const;
+  int16_t RenewPageParts(zqCSO* page);
+  /// The extents along the lines of the main text, which is not in frames; its valleys part the columns.
+  /// Passes out how many lines were taken, and how many the selector picks in any orientation; both may be
+  /// null.
+  int16_t MakeDominantTextXHist(const zqTxtLnSelector& selector, zqHistogram& histogram, int32_t* counted,
+                                int32_t* all);
+
+  // --- Heads and feet of pages (page_bands.cpp)
+
+  int16_t SeparatePageHeaderFooter(zqCSO* page);
+  /// Whether the sheet may show two facing pages; with separators, one of them must run down the middle.
+  bool PossibleDoublePage(bool withSeparators) const;
+  /// Where the columns of the page end: passes out the area of the separators, their ends, and a profile of
+  /// those that are not sure, when most are not. True when some were cut short.
+  bool CalcSeparatorsEnds(zqRect& bounds, zqHistogram& lowConfidence, zqSegm& ends) const;
 
   // --- The first candidates (complex_list.cpp)
 
@@ -114,6 +137,7 @@ class zqFindRegions : public zqKS {
   /// Cuts off what another part's rectangle takes, where that costs the part no line.
   bool EdgeRectRemoved(const zqUniformPart& part, zqComplex& area, const zqRect& rect);
   int16_t InitNonContinuousRegs(zqCSO* page, const zqUniformPart& part);
+  int16_t CopyFramedRegsToComplexList(zqCSO* page, const zqUniformPart& part);
   int32_t MergeEmbeddedParts(zqCSO* page);
   bool ReconnectAdjacentParts(zqCSO* page);
   /// A single large slanted line over other text is a stamp and stands apart.

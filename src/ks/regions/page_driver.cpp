@@ -39,7 +39,9 @@ const zqFindRegions::Step zqFindRegions::kSteps[] = {
 
     // Graphics and frames
     {"CollectAllGraphics", kWhileOK},
-    {"InitFrames", kWhileOK},
+    {"InitFrames", kWhileOK, &zqFindRegions::InitFrames},
+    {"  ReclassifyEnclosedFrames, EvalGraphicsInsideFrame, ConvertFrameIntoFigure", kWhileOK},
+    {"  ProcessUncoveredFrameBeam, GraphicsToTextRelation", kWhileOK},
     {"ProcessFramesAroundImages", kWhileOK},
     {"ConvertDenseIrregularStructsToFigures", kWhileOK},
     {"ProcessGraphics", kWhileOK | kWithGraphics},
@@ -51,14 +53,12 @@ const zqFindRegions::Step zqFindRegions::kSteps[] = {
     {"DetectGraphBullets", kWithFreeLines},
     {"GetDocEnvironment", kAlways},
     {"AttachTextLinesToAllFigures", kWithFreeLines},
-    {"MixedFramesExist", kWithFreeLines},
     {"ReevaluateTables", kWhileOK},
     {"DetectSparseFigures, on the page", kWhileOK | kWithLines | kWithGraphics},
-    {"MakeHomogeneousParts, when frames or tables changed the lines", kAlways},
+    {"RenewPageParts", kWithFreeLines, &zqFindRegions::RenewPageParts},
 
     // The first candidates
     {"InitializeComplexList", kWhileOK, &zqFindRegions::InitializeComplexList},
-    {"  CopyFramedRegsToComplexList", kWhileOK},
     {"  PageSidebarFound", kWhileOK},
     {"  MakePageTextFlows, ConvertGrBlockSupportedFlowsIntoRegions", kWhileOK},
     {"  CalcPagewideYProjs, SeparateByPagewideElems", kWhileOK},
@@ -76,7 +76,8 @@ const zqFindRegions::Step zqFindRegions::kSteps[] = {
     // Columns and cuts
     {"MakePageSeparators, again when lines have left the text", kWhileOK | kWithFreeLines},
     {"EvaluateMinBasedSepars, again", kWhileOK | kWithFreeLines},
-    {"SeparatePageHeaderFooter", kWhileOK | kWithFreeLines},
+    {"SeparatePageHeaderFooter", kWhileOK | kWithFreeLines, &zqFindRegions::SeparatePageHeaderFooter},
+    {"  FindYSlicePtCandidates, SelectYSlicePtFromCandidates, MakeAllCuts", kWhileOK},
     {"ConvertSeparableFlowColumnsIntoRegions", kWhileOK | kWithLines},
     {"AttachCaptions, again", kWithGraphics},
     {"FindFiguresAcrossColumns", kAlways},
