@@ -6,6 +6,7 @@
 #include "ks/regions/column_separator.h"
 #include "ks/regions/complex_embedding.h"
 #include "ks/regions/gap_properties.h"
+#include "ks/regions/page_environment.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/text_flow.h"
 #include "ks/regions/text_line_record.h"
@@ -255,6 +256,42 @@ Page
   EXPECT_EQ(flows.GetElem(0)->lineCount, 3);
   EXPECT_EQ(flows.GetElem(2)->lineCount, 1);
   EXPECT_EQ(lines[0].flowNumb, flows.GetElem(2)->number);
+}
+
+TEST(PageEnvironment, TellsWhereThePagesTextStands) {
+  const TestPage page(R"(
+Page
+  TextLine "Left" y100..180 x600..2400
+  TextLine "Left" y200..280 x600..2400
+  TextLine "Right" y100..180 x2600..4500
+  TextLine "Right" y200..300 x2600..4400
+  TextLine "Up" y1000..1900 x50..110 angle=90
+  TextLine "Over the edge" y400..480 x4000..6000)");
+  pageEnvGroup group;
+  ASSERT_EQ(zqPageEnvironment::CollectPageInfo(page.root.get(), group), zqStatusOK);
+  EXPECT_EQ(group.lines.size(), 5u);
+  EXPECT_EQ(group.minLineSize, 60);
+  EXPECT_EQ(group.avgLineSize, 80);
+  EXPECT_EQ(group.maxLineSize, 100);
+  EXPECT_EQ(group.dominantOrientation, 0);
+  EXPECT_EQ(group.columnBands.GetSegm(1), zqSegm(600, 2400));
+  EXPECT_EQ(group.lineProfile.GetMax(), 2);
+  zqRect inside;
+  EXPECT_EQ(zqPageEnvironment::TextElemsInsideRect(group.lines, zqRect(0, 290, 0, 5000), &inside), 3);
+  EXPECT_EQ(inside, zqRect(100, 280, 600, 4500));
+
+  const auto picked = [&group](std::initializer_list<int32_t> confidences) {
+    group.separs.clear();
+    for (const int32_t c : confidences) group.separs.emplace_back().confidence = c;
+    std::vector<int32_t> result;
+    for (const zqColSepar& s : zqPageEnvironment::GetPageSepars(group, 3)) result.push_back(s.confidence);
+    return result;
+  };
+  using Confidences = std::vector<int32_t>;
+  EXPECT_EQ(picked({90, 60, 40, 80}), Confidences({90, 60, 80}));
+  EXPECT_EQ(picked({60, 90}), Confidences({90}));
+  EXPECT_EQ(picked({55, 60, 60, 60}), Confidences({60, 55, 60}));
+  EXPECT_EQ(picked({49}), Confidences());
 }
 
 }  // namespace

@@ -1,8 +1,10 @@
 #include "ks/regions/page_environment.h"
 
+#include <algorithm>
+#include <array>
+
 #include "foundation/list.h"
 #include "ks/cleanup/beam.h"
-#include "ks/regions/text_line_record.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
 #include "model/struct_data_records.h"
@@ -15,6 +17,13 @@ int32_t FontHeight(zqCSO& object, int32_t orientation) {
   if (!object.GetDominantFont(&font)) return 0;
   const float size = orientation == 1 || orientation == 3 ? font.hSize : font.vSize;
   return zqClampCoord(double{size} * 600 / 72 + 0.501);
+}
+
+/// The first of the highest counts, -1 when all are 0.
+template <size_t N>
+int32_t IndexOfMost(const std::array<int32_t, N>& counts) {
+  const auto most = std::max_element(counts.begin(), counts.end());
+  return *most > 0 ? static_cast<int32_t>(most - counts.begin()) : -1;
 }
 
 }  // namespace
@@ -59,4 +68,98 @@ int16_t zqPageEnvironment::ProjectRulingLines(const zqList* beams, bool vertical
     if (status != zqStatusOK) return status;
   }
   return zqStatusOK;
+}
+
+void pageEnvGroup::ClearText() {
+  lines.clear();
+  minLineSize = avgLineSize = maxLineSize = 0;
+  dominantWritingMode = dominantOrientation = -1;
+  lineProfile.Clear();
+  columnProfile.Clear();
+  lineBands.Clear();
+  columnBands.Clear();
+}
+
+int16_t zqPageEnvironment::CollectPageInfo(zqCSO* page, pageEnvGroup& group) {
+  if (page == nullptr) return zqStatusNoObject;
+  group.pageRect = *page->GetRect(zqPathVisible);
+  EvalTextElems(page, group);
+  constexpr size_t kFewLines = 4;
+  if (group.lines.size() <= kFewLines || group.dominantOrientation == -1) return zqStatusOK;
+  int16_t status = MakeDominantTextHistograms(group);
+  if (status == zqStatusOK) status = group.columnProfile.GetSegments(&group.columnBands);
+  if (status == zqStatusOK) status = group.lineProfile.GetSegments(&group.lineBands);
+  return status;
+}
+
+void zqPageEnvironment::EvalTextElems(zqCSO* page, pageEnvGroup& group) {
+  group.ClearText();
+  group.textRect = zqRect();
+  group.lines = MakeTextLineArray(page, zqTypeTextLine | zqTypeTextRun | zqTypeAnnot, false);
+  if (group.lines.empty()) return;
+  std::array<int32_t, 4> orientations{};
+  std::array<int32_t, 12> modes{};
+  int64_t sum = 0;
+  group.minLineSize = INT32_MAX;
+  for (const zqTxtLn& line : group.lines) {
+    const zqRect frame = line.CombinedFrame();
+    int32_t size = std::min(frame.Height(), frame.Width());
+    if (line.orientation >= 0 && line.orientation <= 3) {
+      ++orientations[static_cast<size_t>(line.orientation)];
+      size = line.orientation % 2 == 0 ? frame.Height() : frame.Width();
+    }
+    if (line.writingMode >= 0 && line.writingMode <= 11) ++modes[static_cast<size_t>(line.writingMode)];
+    group.minLineSize = std::min(group.minLineSize, size);
+    group.maxLineSize = std::max(group.maxLineSize, size);
+    sum += size;
+    group.textRect.Enclose(frame);
+  }
+  group.avgLineSize = static_cast<int32_t>(sum / std::ssize(group.lines));
+  group.dominantWritingMode = IndexOfMost(modes);
+  group.dominantOrientation = IndexOfMost(orientations);
+}
+
+int16_t zqPageEnvironment::MakeDominantTextHistograms(pageEnvGroup& group) {
+  const bool upright = group.dominantOrientation % 2 == 0;
+  for (const zqTxtLn& line : group.lines) {
+    const zqRect frame = line.CombinedFrame();
+    int16_t status = group.columnProfile += upright ? frame.XProj() : frame.YProj();
+    if (status == zqStatusOK) status = group.lineProfile += upright ? frame.YProj() : frame.XProj();
+    if (status != zqStatusOK) return status;
+  }
+  return zqStatusOK;
+}
+
+std::vector<zqColSepar> zqPageEnvironment::GetPageSepars(const pageEnvGroup& group, size_t maxCount) {
+  constexpr int32_t kSure = 50;
+  const zqColSepar* best = nullptr;
+  int32_t next = 0;  // the last one that did not beat those before it
+  for (const zqColSepar& s : group.separs) {
+    if (s.confidence < kSure) continue;
+    if (best == nullptr || s.confidence <= best->confidence) next = s.confidence;
+    if (best == nullptr || s.confidence > best->confidence) best = &s;
+  }
+  std::vector<zqColSepar> picked;
+  if (best == nullptr || maxCount == 0) return picked;
+  picked.push_back(*best);
+  const int32_t most = best->confidence;
+  const int32_t enough = most - next > most / 4 ? (most + next) / 2 : kSure;
+  for (const zqColSepar& s : group.separs) {
+    if (picked.size() == maxCount) break;
+    if (&s != best && s.confidence >= enough) picked.push_back(s);
+  }
+  return picked;
+}
+
+int32_t zqPageEnvironment::TextElemsInsideRect(const std::vector<zqTxtLn>& lines, const zqRect& area,
+                                               zqRect* out) {
+  int32_t count = 0;
+  *out = zqRect();
+  for (const zqTxtLn& line : lines) {
+    const zqRect frame = line.CombinedFrame();
+    if (!area.Contains(frame, 100)) continue;
+    out->Enclose(frame);
+    ++count;
+  }
+  return count;
 }
