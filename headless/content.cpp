@@ -113,6 +113,10 @@ std::int32_t TextElem::offset(std::size_t run) const {
 }
 
 std::size_t TextElem::runOf(std::int32_t character) const {
+  // Mostly one character after the other is asked for.
+  if (const std::size_t last = layout_.run;
+      last < offsets_.size() - 1 && offsets_[last] <= character && character < offsets_[last + 1])
+    return last;
   offset(runs.size());
   const auto after = std::upper_bound(offsets_.begin(), offsets_.end(), character);
   const auto run = static_cast<std::size_t>(after - offsets_.begin());
@@ -139,6 +143,7 @@ const TextElem::Layout& TextElem::layout(std::size_t index) const {
     layout_.bytes.push_back(static_cast<std::uint32_t>(at));
     layout_.along.push_back(layout_.along.back() + advance);
   }
+  layout_.matrix = run.full();
   layout_.run = index;
   return layout_;
 }

@@ -226,6 +226,7 @@ struct TextElem : HostElemRec {
   /// Where the characters of one run begin: in its codes, and along its baseline in ems.
   struct Layout {
     std::size_t run = SIZE_MAX;
+    Matrix matrix;  ///< The run's own, in full.
     std::vector<std::uint32_t> bytes;
     std::vector<double> along;
   };

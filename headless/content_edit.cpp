@@ -187,6 +187,7 @@ void textSetState(HostElem text, std::int32_t index, const HostTextState* given)
 void textSetMatrix(HostElem text, std::int32_t run, const HostMatrix* matrix) {
   runOf(text, run).matrix = checked(matrix);
   runOf(text, run).fine = {};
+  textOf(text).changed(static_cast<std::size_t>(run));
 }
 
 HostElem textNew() { return Ref<HostElemRec>(new TextElem).release(); }

@@ -60,11 +60,15 @@ HostQuad characterQuad(const TextElem& text, std::int32_t character) {
   const Run& run = text.runs[index];
   const auto& layout = text.layout(index);
   const FontMetrics& metrics = run.font->metrics();
-  const Matrix m = run.full();
+  const Matrix& m = layout.matrix;
   const double from = layout.along[within], to = layout.along[within + 1];
   const auto point = [&](double x, double y) { return HostPoint{toFixed(m.x(x, y)), toFixed(m.y(x, y))}; };
   if (!metrics.vertical()) {
     const double top = metrics.ascent(), bottom = metrics.descent();
+    if (m.b == 0 && m.c == 0) {
+      const HostPoint start = point(from, top), end = point(to, bottom);
+      return {start, {end.h, start.v}, {start.h, end.v}, end};
+    }
     return {point(from, top), point(to, top), point(from, bottom), point(to, bottom)};
   }
   const auto [left, width] = metrics.acrossOf(std::string_view(run.codes).substr(
@@ -200,7 +204,7 @@ void textAdvance(HostElem text, std::int32_t by, std::int32_t index, HostPoint* 
     *out = {toFixed(x), toFixed(y)};
     return;
   }
-  const Matrix m = run.full();
+  const Matrix& m = textOf(text).layout(number).matrix;
   *out = {toFixed(m.a * x + m.c * y), toFixed(m.b * x + m.d * y)};
 }
 

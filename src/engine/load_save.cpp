@@ -11,7 +11,7 @@ bool zqStructData::LoadPage(zqPage*& page, int32_t index, bool& difficult, char*
   if (m_session == nullptr || m_bridge == nullptr)
     return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_GENERAL"), label);
   SetStatus(zqStateLoadFailed | zqStateLoadCancelled, false);
-  m_textElem = nullptr;
+  ForgetHandles();
   SetAnnotationHierarchy(false);
   const bool tableMode = m_session->m_process.m_mode == zqModeTable;
   HostGuarded([&] {

@@ -298,6 +298,10 @@ int16_t zqComplex::FastCopy(zqComplex& target) const {
 // ---- Union
 
 int16_t zqComplex::Unite(const zqRect& r) {
+  if (m_rects.Empty()) {
+    Put(r);
+    return zqStatusOK;
+  }
   Patience patience(4096);
   std::vector<zqRect> todo, above, sides, met;
   // Pieces of r can only meet what r meets, so one look is enough unless there is very much or it changes.

@@ -25,9 +25,9 @@ bool SetsVisible(zqPathType kind) {
 
 template <class Shape>
 void SetOutlines(zqCSO& object, const Shape& shape, zqPathType kind) {
-  const zqOutline outline(shape);  // the shape may lie in the object
+  zqOutline outline(shape);  // the shape may lie in the object
   if (SetsOwn(kind)) object.m_outline = outline;
-  if (SetsVisible(kind)) object.m_visOutline = outline;
+  if (SetsVisible(kind)) object.m_visOutline = std::move(outline);
   if (kind != zqPathBothClipped) return;
   if (const auto* clip = ClipOf(object)) object.m_visOutline &= clip->outline;
 }

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstring>
+#include <iterator>
 
 #include "host/atoms.h"
 #include "host/object_read.h"
@@ -49,13 +50,20 @@ void zqPDFData::SetColor(zqCSO* object, const HostGState& state, bool fill, bool
 }
 
 void zqPDFData::GetColorFromSpec(const HostColorSpec& spec, zqColor& out) {
+  const HostColorSpec& last = m_last.spec;
+  if (spec.space == nullptr || spec.space != last.space || spec.value != last.value ||
+      !std::equal(std::begin(spec.components), std::end(spec.components), last.components)) {
+    m_last.color = MakeColor(spec);
+    m_last.spec = spec;
+  }
+  out = m_last.color;
+}
+
+zqColor zqPDFData::MakeColor(const HostColorSpec& spec) {
   ObxObj space = HostObjNewNull();
   if (spec.space != nullptr) HostColorSpaceGetName(spec.space, &space);
   if (!IsSimpleDeviceColorSpace(space)) {
-    if (const zqColor* const known = CheckColorCache(spec)) {
-      out = *known;
-      return;
-    }
+    if (const zqColor* const known = CheckColorCache(spec)) return *known;
   }
   int32_t count = 0;
   uint8_t bytes[kMaxComponents] = {};
@@ -77,11 +85,13 @@ void zqPDFData::GetColorFromSpec(const HostColorSpec& spec, zqColor& out) {
       rgb[i] = static_cast<uint8_t>(std::clamp<int64_t>(scaled / kHostFixedOne, 0, 255));
     }
   }
-  out.Set(kind, count, bytes, HostObjIsIndirect(space) ? HostObjGetID(space) : 0, rgb);
+  zqColor color;
+  color.Set(kind, count, bytes, HostObjIsIndirect(space) ? HostObjGetID(space) : 0, rgb);
   const bool device = kind >= zqColorGray && kind <= zqColorCMYK;
   if (kind != zqColorUnset && (!device || indexed)) {
-    UpdateColorCache(space, spec.value, count, spec.components, out);
+    UpdateColorCache(space, spec.value, count, spec.components, color);
   }
+  return color;
 }
 
 // --- Components

@@ -6,8 +6,17 @@
 // the end of the range.
 
 /// Dividing by 0 gives the end of the range that has the sign of a.
-HostFixed ZQFixedDiv(HostFixed a, HostFixed b);
-HostFixed ZQFixedMul(HostFixed a, HostFixed b);
+constexpr HostFixed ZQFixedDiv(HostFixed a, HostFixed b) {
+  if (b == 0) return a < 0 ? INT32_MIN : INT32_MAX;
+  const int64_t dividend = a < 0 ? -int64_t{a} : a, divisor = b < 0 ? -int64_t{b} : b;
+  const int64_t size = (dividend * 0x20000 + divisor) / (2 * divisor);
+  return zqClampCoord((a < 0) == (b < 0) ? size : -size);
+}
+constexpr HostFixed ZQFixedMul(HostFixed a, HostFixed b) {
+  const int64_t product = int64_t{a} * b;
+  const int64_t size = ((product < 0 ? -product : product) + 0x8000) >> 16;
+  return zqClampCoord(product < 0 ? -size : size);
+}
 
 /// Adds one half and cuts toward zero.
 inline int32_t ZQFixedWhole(HostFixed value) {

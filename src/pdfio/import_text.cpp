@@ -27,13 +27,11 @@ int32_t Sum(int64_t a, int64_t b) { return zqClampCoord(a + b); }
 
 /// zqTmpStr takes the length 0 for "all".
 template <class T>
-void Store(const std::basic_string<T>& from, zqTmpStr<T>* to) {
+void Store(const std::vector<T>& from, zqTmpStr<T>* to) {
   if (to == nullptr) return;
   to->Clear();
   if (!from.empty()) to->CopyStr(from.data(), static_cast<int32_t>(from.size()));
 }
-
-char Digit(size_t count) { return static_cast<char>('0' + count); }
 
 HostTextState TextStateOf(HostElem text, int32_t run) {
   HostTextState state{};
@@ -163,47 +161,56 @@ bool zqPDFData::GetTextScale(zqTextRun* run, HostElem text, int32_t runIndex) {
   return true;
 }
 
-bool zqPDFData::GetTextFont(zqTextRun* run, HostElem text, int32_t runIndex) {
+uint32_t zqPDFData::GetFontId(HostFont contentFont) {
   zqDocSession& fonts = m_session->m_doc;
   zqFontAttrsStruct record;
-  record.contentFont = HostTextElemGetFont(text, kHostByRun, runIndex);
+  record.contentFont = contentFont;
   HostFontGetObj(record.contentFont, &record.fontDict);
-  uint32_t id = fonts.CheckFontCache(&record);
-  const bool isNew = id == 0;
-  if (isNew) {
-    HostFontGetAttrs(record.contentFont, &record.host, sizeof record.host);
-    if (!ProcessPDEFont(record, true)) return false;
-    int32_t error = 0;
-    // New codes and texts go into the dictionary that the written page will use.
-    if (!HostGuarded([&] {
-          record.program =
-              FontedTextSetFontEx(m_doc, m_fontData, record.editDict, record.host.name, &error, nullptr);
-        })) {
-      return false;
-    }
-    if (record.program == nullptr) {
-      if (error >= kFontNoCMap && error <= kFontBadParameter) {
-        m_fontError = 53 - error;
-        m_fontErrorName = FontedTextRefusedFont(m_fontData);
-      }
-      return false;
-    }
-    id = fonts.AddToFontCache(&record);
-  }
-  zqFontAttrsStruct* const font = fonts.CheckFontCache(id);
-  if (font == nullptr) return false;
+  if (const uint32_t known = fonts.CheckFontCache(&record)) return known;
 
-  if (isNew && font->host.type != SL_Atoms::Type0_K) {
-    zqTmpStr<wchar_t> wide;
-    zqTmpStr<char> narrow;
-    for (int32_t code = 0; code < 256; ++code) {
-      const auto byte = static_cast<uint8_t>(code);
-      if (!Translate(*font, &byte, 1, wide, narrow, nullptr, nullptr, nullptr) ||
-          !fonts.SetCharEncoding(id, byte, wide, narrow)) {
-        return false;
-      }
+  HostFontGetAttrs(record.contentFont, &record.host, sizeof record.host);
+  if (!ProcessPDEFont(record, true)) return 0;
+  int32_t error = 0;
+  // New codes and texts go into the dictionary that the written page will use.
+  if (!HostGuarded([&] {
+        record.program =
+            FontedTextSetFontEx(m_doc, m_fontData, record.editDict, record.host.name, &error, nullptr);
+      })) {
+    return 0;
+  }
+  if (record.program == nullptr) {
+    if (error >= kFontNoCMap && error <= kFontBadParameter) {
+      m_fontError = 53 - error;
+      m_fontErrorName = FontedTextRefusedFont(m_fontData);
+    }
+    return 0;
+  }
+  const uint32_t id = fonts.AddToFontCache(&record);
+  zqFontAttrsStruct* const font = fonts.CheckFontCache(id);
+  if (font == nullptr || font->host.type == SL_Atoms::Type0_K) return id;
+
+  zqTmpStr<wchar_t> wide;
+  zqTmpStr<char> narrow;
+  for (int32_t code = 0; code < 256; ++code) {
+    const auto byte = static_cast<uint8_t>(code);
+    if (!Translate(*font, &byte, 1, wide, narrow, nullptr, nullptr, nullptr) ||
+        !fonts.SetCharEncoding(id, byte, wide, narrow)) {
+      return 0;
     }
   }
+  return id;
+}
+
+bool zqPDFData::GetTextFont(zqTextRun* run, HostElem text, int32_t runIndex) {
+  const HostFont contentFont = HostTextElemGetFont(text, kHostByRun, runIndex);
+  if (m_last.fontId == 0 || contentFont != m_last.font) {
+    m_last.fontId = 0;
+    m_last.fontId = GetFontId(contentFont);
+    m_last.font = contentFont;
+  }
+  const uint32_t id = m_last.fontId;
+  zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(id);
+  if (font == nullptr) return false;
 
   run->m_fixedPitch = (font->host.flags & kHostFontFixedPitch) != 0;
   run->m_fontId = id;
@@ -219,15 +226,15 @@ bool zqPDFData::GetTextFont(zqTextRun* run, HostElem text, int32_t runIndex) {
 
 bool zqPDFData::GetTextBuffer(zqTextRun* run, HostElem text, int32_t first, int32_t last) {
   const int32_t runIndex = HostTextElemGetRunForChar(text, first);
-  if (text != m_textElem || runIndex != m_textRun) {
-    m_textElem = nullptr;
+  if (text != m_last.text || runIndex != m_last.run) {
+    m_last.text = nullptr;
     const int32_t size = HostTextElemGetNumChars(text, kHostByRun, runIndex);
     if (size < 0) return false;
     m_codes.resize(static_cast<size_t>(size));
     if (HostTextElemGetText(text, kHostByRun, runIndex, reinterpret_cast<char*>(m_codes.data())) != size)
       return false;
-    m_textElem = text;
-    m_textRun = runIndex;
+    m_last.text = text;
+    m_last.run = runIndex;
   }
   zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(run->m_fontId);
   if (font == nullptr) return false;
@@ -244,29 +251,22 @@ bool zqPDFData::GetTextBuffer(zqTextRun* run, HostElem text, int32_t first, int3
   if (from < 0 || length < 0 || from + length > static_cast<int64_t>(m_codes.size())) return false;
   const uint8_t* const codes = m_codes.data() + from;
 
-  zqTmpStr<wchar_t> unicode;
-  zqTmpStr<char> narrow;
+  zqTmpStr<char>& narrow = run->m_text;
   if (font->codes != nullptr) {
-    std::wstring wideText;
-    std::string narrowText, unicodeCounts, narrowCounts;
+    m_texts.Clear();
     for (int64_t i = 0; i < length; ++i) {
-      const wchar_t* const wide = font->codes->wide[codes[i]];
-      const char* const text8 = font->codes->narrow[codes[i]];
-      const size_t before = wideText.size(), before8 = narrowText.size();
-      wideText += wide;
-      narrowText += text8;
-      unicodeCounts += Digit(wideText.size() - before);
-      narrowCounts += Digit(narrowText.size() - before8);
+      m_texts.Add(1, font->codes->wide[codes[i]], font->codes->narrow[codes[i]]);
     }
-    Store(wideText, &unicode);
-    Store(narrowText, &narrow);
-    Store(unicodeCounts, &run->m_codeUnicodeCounts);
-    Store(narrowCounts, &run->m_codeTextCounts);
-    Store(std::string(static_cast<size_t>(length), '1'), &run->m_codeByteCounts);
-  } else if (!Translate(*font, codes, static_cast<int32_t>(length), unicode, narrow,
+    Store(m_texts.wide, &run->m_unicode);
+    Store(m_texts.narrow, &narrow);
+    Store(m_texts.wideCounts, &run->m_codeUnicodeCounts);
+    Store(m_texts.narrowCounts, &run->m_codeTextCounts);
+    Store(m_texts.byteCounts, &run->m_codeByteCounts);
+  } else if (!Translate(*font, codes, static_cast<int32_t>(length), run->m_unicode, narrow,
                         &run->m_codeUnicodeCounts, &run->m_codeTextCounts, &run->m_codeByteCounts)) {
     return false;
   }
+  run->SetModified(true);
 
   run->DeleteBytes();
   std::copy_n(codes, length, run->AllocateBytes(static_cast<int32_t>(length)));
@@ -276,9 +276,6 @@ bool zqPDFData::GetTextBuffer(zqTextRun* run, HostElem text, int32_t first, int3
     narrow.Replace('\x95', '\x81');
   }
   const int32_t size = narrow.length();
-  run->SetText(narrow, size, true);
-  run->SetUnicodeText(unicode, unicode.length());
-
   const auto blanks = [&](bool fromEnd) {
     int32_t n = 0;
     while (n < size && narrow[fromEnd ? size - 1 - n : n] == ' ') ++n;
@@ -293,8 +290,7 @@ bool zqPDFData::GetTextBuffer(zqTextRun* run, HostElem text, int32_t first, int3
 bool zqPDFData::Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t length,
                           zqTmpStr<wchar_t>& wide, zqTmpStr<char>& narrow, zqTmpStr<char>* unicodeCounts,
                           zqTmpStr<char>* narrowCounts, zqTmpStr<char>* byteCounts) {
-  std::wstring wideText;
-  std::string narrowText, unicodeDigits, narrowDigits, byteDigits;
+  m_texts.Clear();
   bool read = true;
   const auto translate = [&] {
     const bool pictures = IsWingdings(font);
@@ -326,19 +322,16 @@ bool zqPDFData::Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t
       }
 
       uint32_t narrowCount = 0;
-      char pieces[4 * std::size(values) + 1];
+      wchar_t characters[std::size(values) + 1] = {};
+      char pieces[4 * std::size(values) + 1] = {};
       for (int32_t i = 0; i < count; ++i) {
-        const wchar_t value = values[i] != 0 ? values[i] : 0xFFFD;
-        wideText += value;
+        characters[i] = values[i] != 0 ? values[i] : 0xFFFD;
         unsigned int piece = 0;
-        UnicodeCharToWinAnsiStr(value, pieces + narrowCount, piece);
+        UnicodeCharToWinAnsiStr(characters[i], pieces + narrowCount, piece);
         narrowCount += piece;
       }
-      narrowCount = std::min(narrowCount, kMostNarrow);
-      narrowText.append(pieces, narrowCount);
-      byteDigits += Digit(static_cast<size_t>(used));
-      unicodeDigits += Digit(static_cast<size_t>(count));
-      narrowDigits += Digit(narrowCount);
+      pieces[std::min(narrowCount, kMostNarrow)] = '\0';
+      m_texts.Add(used, characters, pieces);
       codes += used;
       length -= used;
     }
@@ -348,12 +341,28 @@ bool zqPDFData::Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t
     m_fontErrorName.clear();
     read = false;
   }
-  Store(wideText, &wide);
-  Store(narrowText, &narrow);
-  Store(unicodeDigits, unicodeCounts);
-  Store(narrowDigits, narrowCounts);
-  Store(byteDigits, byteCounts);
+  Store(m_texts.wide, &wide);
+  Store(m_texts.narrow, &narrow);
+  Store(m_texts.wideCounts, unicodeCounts);
+  Store(m_texts.narrowCounts, narrowCounts);
+  Store(m_texts.byteCounts, byteCounts);
   return read;
+}
+
+void zqPDFData::CodeTexts::Clear() {
+  wide.clear();
+  for (auto* texts : {&narrow, &wideCounts, &narrowCounts, &byteCounts}) texts->clear();
+}
+
+void zqPDFData::CodeTexts::Add(int32_t bytes, const wchar_t* wideText, const char* narrowText) {
+  const auto append = [](auto& text, auto* characters) {
+    char count = '0';
+    for (; *characters != 0; ++characters, ++count) text.push_back(*characters);
+    return count;
+  };
+  wideCounts.push_back(append(wide, wideText));
+  narrowCounts.push_back(append(narrow, narrowText));
+  byteCounts.push_back(static_cast<char>('0' + bytes));
 }
 
 bool zqPDFData::FixPrivateUseString(uint16_t* values, int32_t count) {

@@ -22,7 +22,8 @@ int32_t Rounded(HostFixed value) {
 }
 
 HostFixed UnitsPerPoint(HostFixed factor) {
-  return ZQFixedDiv(ZQFixedDiv(kUnitsPerInch, kPointsPerInch), factor);
+  constexpr HostFixed unscaled = ZQFixedDiv(kUnitsPerInch, kPointsPerInch);
+  return factor == kHostFixedOne ? unscaled : ZQFixedDiv(unscaled, factor);
 }
 HostFixed PointsPerUnit(HostFixed factor) {
   return ZQFixedMul(ZQFixedDiv(kPointsPerInch, kUnitsPerInch), factor);
@@ -75,11 +76,14 @@ zqRect zqPDFBase::PDFtoCSC(const HostRect& rect) const {
 }
 
 zqRect zqPDFBase::PDFtoCSC(const HostQuad& quad) const {
-  const auto [left, right] =
-      std::minmax({quad.topLeft.h, quad.topRight.h, quad.bottomLeft.h, quad.bottomRight.h});
-  const auto [bottom, top] =
-      std::minmax({quad.topLeft.v, quad.topRight.v, quad.bottomLeft.v, quad.bottomRight.v});
-  return PDFtoCSC(HostRect{left, top, right, bottom});
+  HostRect box{quad.topLeft.h, quad.topLeft.v, quad.topLeft.h, quad.topLeft.v};
+  for (const HostPoint& p : {quad.topRight, quad.bottomLeft, quad.bottomRight}) {
+    box.left = std::min(box.left, p.h);
+    box.right = std::max(box.right, p.h);
+    box.bottom = std::min(box.bottom, p.v);
+    box.top = std::max(box.top, p.v);
+  }
+  return PDFtoCSC(box);
 }
 
 void zqPDFBase::ConvertAngle(float& angle) const {

@@ -119,6 +119,7 @@ class zqPDFData : public virtual zqPDFBase {
 
   void SetColor(zqCSO* object, const HostGState& state, bool fill, bool stroke);
   void GetColorFromSpec(const HostColorSpec& spec, zqColor& out);
+  zqColor MakeColor(const HostColorSpec& spec);
   /// The most components that a colour may have.
   static constexpr int32_t kMaxComponents = 8;
   // These take and fill kMaxComponents values. indexed tells that the values come from a table of colours
@@ -182,12 +183,36 @@ class zqPDFData : public virtual zqPDFBase {
       nullptr;                 ///< the document's record of the font library; the engine opens and closes it
   int32_t m_fontError = -100;  ///< number of the message for the last font failure, 0 when there was none
   std::string m_fontErrorName;  ///< the font that could not be read, for that message; else empty
-  /// Whose codes are in the buffer. Loading a page clears it: the host may use the handle again.
-  HostElem m_textElem = nullptr;
+  /// Loading a page begins with it: the host may use the handles of the last one again.
+  void ForgetHandles() { m_last = {}; }
 
  private:
-  int32_t m_textRun = -1;
-  std::vector<uint8_t> m_codes;  // of that run, as the page has them
+  /// What the last run had. A line of text comes in many runs, and most of them share its font and colour.
+  struct LastRead {
+    HostElem text = nullptr;
+    int32_t run = -1;  ///< of text; its codes are in m_codes
+    HostFont font = nullptr;
+    uint32_t fontId = 0;
+    HostColorSpec spec{};
+    zqColor color;  ///< of spec, once that has a space
+  };
+  LastRead m_last;
+  std::vector<uint8_t> m_codes;  // as the page has them
+
+  /// The text of character codes while it is put together.
+  struct CodeTexts {
+    std::vector<wchar_t> wide;
+    std::vector<char> narrow;
+    // A digit for each code: how many of the characters, and bytes, are its own.
+    std::vector<char> wideCounts, narrowCounts, byteCounts;
+
+    void Clear();
+    void Add(int32_t bytes, const wchar_t* wideText, const char* narrowText);
+  };
+  CodeTexts m_texts;
+
+  /// The number of the font's record, which is made when it is the first run in that font; 0 when that fails.
+  uint32_t GetFontId(HostFont contentFont);
 
   struct CachedColor {
     ObxObj space{};

@@ -32,7 +32,7 @@ class TextImport : public OpenRun<zqPDFData> {
     SetPageAspects(number, false);
     m_session->m_page.AcquireWindow(number, "");
     m_window = m_session->m_page.SetCurrentWindow(number);
-    m_textElem = nullptr;
+    ForgetHandles();
     m_hostPage = HostDocAcquirePage(m_doc, number);
     bool sound = Read(HostPageAcquireContent(m_hostPage, hostExtension)) && InitializeFontSpaceWidths();
     for (zqTextRun* run : runs) sound &= GetTextSpaceWidth(run);
