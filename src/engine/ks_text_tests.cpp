@@ -119,6 +119,11 @@ const LabelChar* FindLabel(Iterator at, Iterator end, const LabelChar* only) {
     for (const LabelChar& known : kLabelChars) {
       if (known.c == *at) label = &known;
     }
+    // "- one" has one label: the "o" begins a word.
+    if (blank && label != nullptr && label->needsBlank) {
+      const Iterator next = std::next(at);
+      if (next == end || zqTmpStr<char>::GetCharType(*next) != zqCharSpace) label = nullptr;
+    }
     if (label == nullptr) return kind != nullptr && (blank || !kind->needsBlank) ? kind : nullptr;
     if (blank || (kind != nullptr && label != kind) || (only != nullptr && label != only)) return nullptr;
     kind = label;

@@ -238,7 +238,8 @@ TEST(TextTests, Lines) {
         "1234. x", "(a] x", "Vi. x", "", "(.) x"}},
       {"list item",
        listItem,
-       {"- item", "\xE2\x80\xA2item", "1. item", "\xE2\x80\xA0\xE2\x80\xA0 item", "o item"},
+       {"- item", "\xE2\x80\xA2item", "1. item", "\xE2\x80\xA0\xE2\x80\xA0 item", "o item", "- one",
+        "\xE2\x80\xA2 -t, an option"},
        {"-item", "- item -", "item", "-", "-- item", "* - item", "only words"}},
   };
   for (const auto& [name, test, yes, no] : cases) {
