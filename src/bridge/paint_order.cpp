@@ -99,9 +99,10 @@ PaintOrder::PaintOrder(HostContent loaded, VylNode* root) {
     leaf.node = node;
     leaves.push_back(leaf);
   }
-  std::sort(leaves.begin(), leaves.end(), [](const Leaf& a, const Leaf& b) {
+  const auto earlier = [](const Leaf& a, const Leaf& b) {
     return std::tie(a.element, a.run, a.walked) < std::tie(b.element, b.run, b.walked);
-  });
+  };
+  if (!std::is_sorted(leaves.begin(), leaves.end(), earlier)) std::sort(leaves.begin(), leaves.end(), earlier);
   m_places.reserve(leaves.size());
   for (const Leaf& leaf : leaves) {
     m_places.emplace(leaf.node, static_cast<int32_t>(m_marks.size()));

@@ -90,7 +90,7 @@ bool VylStructWriter::createStructureForNodes(VylNode* node, VylNode*, ObxObj pa
     case VylNodeStruct:
       kidParent = createElementNode(node, parent);
       made = !hostIs(kidParent, kHostNull);
-      m_currentContainer = nullptr;
+      m_currentContainer = m_lastMark = nullptr;
       if (made && (node->m_flags & VylNodeNeedsPlace) != 0 && m_page != nullptr) {
         const ObxObj page = HostPageGetObj(m_page);
         const ObxObj place = HostObjNewDict(m_objDoc, 1, 3);
@@ -104,7 +104,7 @@ bool VylStructWriter::createStructureForNodes(VylNode* node, VylNode*, ObxObj pa
       made = createContainedNode(node, parent, content, inner);
       break;
     case VylNodeObjRef: {
-      m_currentContainer = nullptr;
+      m_currentContainer = m_lastMark = nullptr;
       ObxObj object = HostObjNewNull();
       made = createOBJNode(node, &object);
       if (m_objectRefs == nullptr || hostIs(object, kHostNull)) break;

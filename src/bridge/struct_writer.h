@@ -89,10 +89,16 @@ class VylStructWriter {
   void endPath();
   bool writePath(VylNode* node, HostContent content);
   bool writeText(VylNode* node, HostContent content);
+  /// The session's own font for the dictionary of this one, where it has one.
+  HostFont fontToWrite(const VylNode* node, HostFont font);
   void addElement(VylNode* node, HostContent content, HostElem element, bool copy, HostClip clip);
   HostElem addContainer(HostContent content, HostAtom tag, ObxObj properties, bool isInline);
   void wrap(VylNode* node, HostElem container, bool acquire);
   HostContent enterContainer(VylNode* node, HostElem container);
+  /// The marked content behind all other kids of the element, when this writer made it; else null.
+  HostElem lastMarkOf(ObxObj element);
+  /// The node's content went into the container, if there is one.
+  void noteContainer(const VylNode* node, HostElem container);
   int32_t placeOf(ObxObj parent, VylNode* sibling);
 
   VylRoleEntries* m_roles;
@@ -107,11 +113,15 @@ class VylStructWriter {
   HostElem m_lastPath = nullptr;        ///< the next path may join it
   std::vector<int32_t> m_lastPathData;  ///< what it will hold; stored when it is complete
   bool m_pathGrew = false;
-  HostElem m_lastText = nullptr;  ///< the next text runs may join it
+  HostElem m_lastText = nullptr;     ///< the next text runs may join it
+  HostFont m_lastFont = nullptr;     ///< of the last text read
+  HostFont m_fontWritten = nullptr;  ///< and what it was written with
   HostClip m_currentClip = nullptr;
   HostElem m_currentContainer = nullptr;  ///< continued by the next content, when writing in place
+  ObxObj m_markedElement{};               ///< the element whose last kid is m_lastMark
+  HostElem m_lastMark = nullptr;          ///< null once any element got another kind of kid
   HostClip m_clipWork = nullptr;          ///< owned; see PDEContentAddElemAndClip
-  std::unordered_map<const VylNode*, HostElem> m_containers;  ///< that content nodes went into
+  std::unordered_map<const VylNode*, HostElem> m_containers;  ///< of content nodes, when writing in place
 };
 
 /// The index of the first page that the element has content of; -1 for none.

@@ -178,13 +178,23 @@ bool VylStructWriter::mayJoin(HostElem container, VylNode* node, HostContent con
 }
 
 HostElem VylStructWriter::openContainer(VylNode* elementNode, VylNode* node, HostContent content) {
-  HostElem open = m_currentContainer;
-  if (m_state.m_mode != VylWriteInPlace) {
-    const ObxObj element = elementNode->m_object;
-    const ObxObj last = PDSElementGetKidPrivate(element, StructElemGetNumKids(element) - 1);
-    open = ObxObjIsPDSMCR(last) && !PDSMCRIsOfStream(last) ? m_state.GetPDSMC(PDSMCRGetMCID(last)) : nullptr;
-  }
+  const HostElem open =
+      m_state.m_mode == VylWriteInPlace ? m_currentContainer : lastMarkOf(elementNode->m_object);
   return mayJoin(open, node, content) ? open : nullptr;
+}
+
+HostElem VylStructWriter::lastMarkOf(ObxObj element) {
+  // Asked for each text of a paragraph, so the answer is kept.
+  if (m_lastMark != nullptr && HostObjEqual(element, m_markedElement)) return m_lastMark;
+  const ObxObj last = PDSElementGetKidPrivate(element, StructElemGetNumKids(element) - 1);
+  m_markedElement = element;
+  m_lastMark =
+      ObxObjIsPDSMCR(last) && !PDSMCRIsOfStream(last) ? m_state.GetPDSMC(PDSMCRGetMCID(last)) : nullptr;
+  return m_lastMark;
+}
+
+void VylStructWriter::noteContainer(const VylNode* node, HostElem container) {
+  if (m_state.m_mode == VylWriteInPlace && container != nullptr) m_containers[node] = container;
 }
 
 void VylStructWriter::adoptContainer(VylNode* elementNode, VylNode* node, HostElem container, bool) {
@@ -194,6 +204,8 @@ void VylStructWriter::adoptContainer(VylNode* elementNode, VylNode* node, HostEl
   HostStructElemAddKidMC(element, HostPageGetObj(m_page), container,
                          PDSElementGetInsertPoint(element, node) - 1);
   m_state.AddPDSMC(container);
+  m_markedElement = element;
+  m_lastMark = container;
 }
 
 bool VylStructWriter::getContainerForContent(VylNode* ancestor, VylNode* node, HostContent content,
@@ -205,7 +217,7 @@ bool VylStructWriter::getContainerForContent(VylNode* ancestor, VylNode* node, H
       *container = openContainer(ancestor, leaf, content);
       const bool makes = *container == nullptr && createMCContainerForNode(node, content, container);
       if (makes) adoptContainer(ancestor, node, *container, false);
-      if (*container != nullptr) m_containers[node] = *container;
+      noteContainer(node, *container);
       return makes;
     }
     if (isContainer(ancestor->m_element)) {
@@ -228,7 +240,7 @@ bool VylStructWriter::getNamedContainerForContent(VylNode* ancestor, VylNode* no
         made = createMCContainerForNode(ancestor, content, container);
         if (made) adoptContainer(ancestor, node, *container, true);
       }
-      if (*container != nullptr) m_containers[node] = *container;
+      noteContainer(node, *container);
       break;
     }
     if (isContainer(ancestor->m_element)) *container = ancestor->m_element->m_element;
@@ -390,6 +402,16 @@ bool VylStructWriter::writePath(VylNode* node, HostContent content) {
   return true;
 }
 
+HostFont VylStructWriter::fontToWrite(const VylNode* node, HostFont font) {
+  if (node->m_session == nullptr) return font;
+  if (font == m_lastFont) return m_fontWritten;
+  ObxObj dict;
+  HostFontGetObj(font, &dict);
+  const HostFont known = HostObjGetDoc(dict) == m_objDoc ? node->m_session->m_doc.GetPDEFont(dict) : nullptr;
+  m_lastFont = font;
+  return m_fontWritten = known != nullptr ? known : font;
+}
+
 bool VylStructWriter::writeText(VylNode* node, HostContent content) {
   const VylPDEObj& wrapper = *node->m_element;
   const HostElem from = wrapper.m_element;
@@ -419,11 +441,7 @@ bool VylStructWriter::writeText(VylNode* node, HostContent content) {
       textState.flags |= kHostRenderMode;
       textState.renderMode = kHostInvisibleText;
     }
-    HostFont font = HostTextElemGetFont(from, kHostByRun, run);
-    ObxObj dict;
-    HostFontGetObj(font, &dict);
-    if (node->m_session != nullptr && HostObjGetDoc(dict) == m_objDoc)
-      if (const HostFont known = node->m_session->m_doc.GetPDEFont(dict)) font = known;
+    const HostFont font = fontToWrite(node, HostTextElemGetFont(from, kHostByRun, run));
     HostTextElemAdd(text, kHostByRun, HostTextElemGetNumRuns(text), codes.data(), bytes, font, &state,
                     sizeof state, &textState, sizeof textState, &matrix, &textMatrix);
   }
