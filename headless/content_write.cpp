@@ -1,6 +1,6 @@
 #include <algorithm>
 #include <cmath>
-#include <cstring>
+#include <string_view>
 #include <unordered_set>
 
 #include "headless/content.h"
@@ -69,7 +69,11 @@ class Writer {
         closeAll();
         // Where a container has a text of its own, readers set it at the end, in the font of the last text
         // shown.
-        if (frame.replacesText && !lastFont_.empty()) out_ += "BT " + lastFont_ + "()Tj ET ";
+        if (frame.replacesText && lastFont_ != nullptr) {
+          op("BT");
+          chooseFont(lastFont_, sizeOf(lastPlace_));
+          out_ += "()Tj ET ";
+        }
         if (frame.replacesText) --replacing_;
         frames.pop_back();
         if (!frames.empty()) out_ += "EMC ";
@@ -87,7 +91,7 @@ class Writer {
           continue;
         }
         markBranches(*container.content);
-        lastFont_.clear();
+        lastFont_ = nullptr;
         const bool replacesText =
             container.properties.isInitialized() && container.properties.hasKey("/ActualText");
         if (replacesText) ++replacing_;
@@ -298,7 +302,7 @@ class Writer {
     appendNumber(out_, value, tolerance);
     out_ += ' ';
   }
-  void op(const char* name) {
+  void op(std::string_view name) {
     out_ += name;
     out_ += ' ';
   }
@@ -705,9 +709,16 @@ class Writer {
     return rounded(size, kFine * size);
   }
 
+  void chooseFont(HostFont font, double size) {
+    op(nameIn("/Font", "F", font->doc, font->dict));
+    number(size, 0);
+    op("Tf");
+  }
+
   void writeRun(const Run& run, int mode) {
     if (run.codes.empty() || run.font == nullptr) return;
-    const bool type3 = nameOf(run.font->dict.getKey("/Subtype")) == "Type3";
+    const FontMetrics& metrics = run.font->metrics();
+    const bool type3 = metrics.isType3();
     if (type3 && run.font->doc == doc_ && !run.font->dict.getKey("/Resources").isDictionary() &&
         run.font->pageResources.isInitialized())
       run.font->dict.replaceKey("/Resources", lasting(run.font->pageResources));
@@ -717,7 +728,8 @@ class Writer {
     const Matrix stretched{fromFixed(state.own[0]), fromFixed(state.own[1]), fromFixed(state.own[2]),
                            fromFixed(state.own[3])};
     const bool isStretched = stretched.determinant() != 0;
-    const double sizeOnPage = sizeOf(full);
+    lastFont_ = run.font;
+    lastPlace_ = full;
     enterPlacement(isStretched ? nullptr : placementOf(run, mode));
     if (placement_ != nullptr) full = full * inverse(placement_->full);
     if (isStretched) {
@@ -739,15 +751,10 @@ class Writer {
     const double size = sizeOf(full);
     if (now.font != run.font || now.size != size) {
       endShowing();
-      out_ += nameIn("/Font", "F", run.font->doc, run.font->dict) + " ";
-      number(size, 0);
-      op("Tf");
+      chooseFont(run.font, size);
       now.font = run.font;
       now.size = size;
     }
-    lastFont_ = nameIn("/Font", "F", run.font->doc, run.font->dict) + " ";
-    appendNumber(lastFont_, sizeOnPage, 0);
-    lastFont_ += " Tf ";
     const auto set = [&](double& current, double value, const char* name) {
       if (current == value) return;
       endShowing();
@@ -761,7 +768,6 @@ class Writer {
       out_ += std::to_string(now.mode = mode) + " Tr ";
     }
 
-    const FontMetrics& metrics = run.font->metrics();
     const bool vertical = metrics.vertical();
     double gap = 0;
     if (!follows(run, full, size, vertical, gap)) {
@@ -860,6 +866,7 @@ class Writer {
 
   void writeString(const std::string& codes, bool singleByte) {
     const auto plain = [](unsigned char c) { return c >= ' ' && c < 0x7F; };
+    const auto asItIs = [&](unsigned char c) { return plain(c) && c != '(' && c != ')' && c != '\\'; };
     if (!singleByte ||
         std::count_if(codes.begin(), codes.end(), plain) * 2 < static_cast<std::ptrdiff_t>(codes.size())) {
       out_ += '<';
@@ -868,15 +875,15 @@ class Writer {
       return;
     }
     out_ += '(';
-    for (const char c : codes) {
-      if (plain(static_cast<unsigned char>(c)) && std::strchr("()\\", c) == nullptr) {
-        out_ += c;
-      } else {
-        const auto byte = static_cast<unsigned char>(c);
-        const char octal[] = {'\\', static_cast<char>('0' + (byte >> 6)),
-                              static_cast<char>('0' + (byte >> 3 & 7)), static_cast<char>('0' + (byte & 7))};
-        out_.append(octal, 4);
-      }
+    for (auto at = codes.begin(); at != codes.end();) {
+      const auto next = std::find_if_not(at, codes.end(), asItIs);
+      out_.append(at, next);
+      at = next;
+      if (at == codes.end()) break;
+      const auto byte = static_cast<unsigned char>(*at++);
+      const char octal[] = {'\\', static_cast<char>('0' + (byte >> 6)),
+                            static_cast<char>('0' + (byte >> 3 & 7)), static_cast<char>('0' + (byte & 7))};
+      out_.append(octal, sizeof octal);
     }
     out_ += ')';
   }
@@ -894,7 +901,8 @@ class Writer {
   std::vector<Level> levels_;
   std::unordered_set<HostClip> branches_;
 
-  std::string lastFont_;                  ///< As it was chosen for the last text of the innermost container.
+  HostFont lastFont_ = nullptr;           ///< Of the last text in the innermost container.
+  Matrix lastPlace_;                      ///< That text's own, on the page.
   bool inText_ = false;                   ///< Between `BT` and `ET`.
   int replacing_ = 0;                     ///< Containers around that have a text of their own.
   bool atOrigin_ = false;                 ///< Nothing was placed since `BT`.

@@ -197,7 +197,8 @@ void FontMetrics::readSimple(QPDFObjectHandle dict, QPDFObjectHandle descriptor)
   const std::string name = nameOf(dict.getKey("/BaseFont"));
   const StandardFont* standard = StandardFont::named(name);
   double scale = 0.001;
-  if (nameOf(dict.getKey("/Subtype")) == "Type3") {
+  type3_ = nameOf(dict.getKey("/Subtype")) == "Type3";
+  if (type3_) {
     standard = nullptr;
     auto matrix = dict.getKey("/FontMatrix");
     double across = 0.001;

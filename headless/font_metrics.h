@@ -57,6 +57,8 @@ class FontMetrics {
 
   bool vertical() const { return cmap_ != nullptr && cmap_->vertical(); }
   bool singleByte() const { return cmap_ == nullptr; }
+  /// Its glyphs are page content of their own.
+  bool isType3() const { return type3_; }
   double ascent() const { return ascent_; }
   double descent() const { return descent_; }
 
@@ -65,6 +67,7 @@ class FontMetrics {
   void readComposite(QPDFObjectHandle dict);
   double width(std::uint32_t cid) const;
 
+  bool type3_ = false;
   std::array<float, 256> widths_{};
   std::shared_ptr<const CMap> cmap_;
   std::vector<float> cidWidths_;  ///< Below 0: the default.

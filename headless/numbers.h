@@ -23,6 +23,7 @@ inline void appendDigits(std::string& out, std::uint64_t whole, std::uint64_t fr
   char text[48];
   char* at = text + sizeof text;
   bool tail = false;
+  if (fraction == 0) digits = 0;
   for (; digits > 0; --digits, fraction /= 10) {
     if (!tail && fraction % 10 == 0) continue;
     tail = true;
