@@ -112,12 +112,18 @@ std::int32_t TextElem::offset(std::size_t run) const {
   return offsets_[run];
 }
 
+bool TextElem::has(std::int32_t character) const {
+  // A text is often edited from front to back: only the offsets up to the last edit are known then.
+  while (offsets_.back() <= character && offsets_.size() <= runs.size()) offset(offsets_.size());
+  return character >= 0 && character < offsets_.back();
+}
+
 std::size_t TextElem::runOf(std::int32_t character) const {
   // Mostly one character after the other is asked for.
   if (const std::size_t last = layout_.run;
       last < offsets_.size() - 1 && offsets_[last] <= character && character < offsets_[last + 1])
     return last;
-  offset(runs.size());
+  has(character);
   const auto after = std::upper_bound(offsets_.begin(), offsets_.end(), character);
   const auto run = static_cast<std::size_t>(after - offsets_.begin());
   return std::min(run == 0 ? 0 : run - 1, runs.empty() ? 0 : runs.size() - 1);
@@ -153,8 +159,9 @@ const TextElem::Layout& TextElem::layout(std::size_t index) const {
 using namespace headless;
 
 const FontMetrics& HostFontRec::metrics() {
-  if (metrics_ == nullptr || edit_ != doc->edits) {
-    // Widths stay the same through most edits of a document; only this font's own matter.
+  if (metrics_ == nullptr || edit_ != doc->measureEdits) {
+    doc->measured.insert({toHost(doc, dict).b, toHost(doc, dict.getKey("/Widths")).b});
+    // Most edits of a font add something else, or belong to another one.
     std::string measures;
     for (const char* key : {"/FirstChar", "/LastChar", "/Widths", "/Encoding"}) {
       auto entry = dict.getKey(key);
@@ -167,7 +174,7 @@ const FontMetrics& HostFontRec::metrics() {
     }
     if (metrics_ == nullptr || measures != measures_) metrics_ = std::make_unique<FontMetrics>(dict);
     measures_ = std::move(measures);
-    edit_ = doc->edits;
+    edit_ = doc->measureEdits;
   }
   return *metrics_;
 }

@@ -218,6 +218,7 @@ struct TextElem : HostElemRec {
 
   /// The position of a run's first character; for the number of runs, the number of characters.
   std::int32_t offset(std::size_t run) const;
+  bool has(std::int32_t character) const;
   /// The run that holds a character; the last one for the position behind the end.
   std::size_t runOf(std::int32_t character) const;
   /// To be called after a change to this run or to the number of runs.

@@ -44,7 +44,7 @@ inline Run& runOf(HostElem text, std::int32_t run) {
 }
 inline Run& runBy(HostElem text, std::int32_t by, std::int32_t index) {
   if (by != kHostByChar) return runOf(text, index);
-  checkedIndex(index, static_cast<std::size_t>(textOf(text).offset(textOf(text).runs.size())));
+  if (!textOf(text).has(index)) raise(kErrorArgument, "no such character");
   return textOf(text).runs[textOf(text).runOf(index)];
 }
 

@@ -215,8 +215,7 @@ std::int32_t textCodes(HostElem text, std::int32_t by, std::int32_t index, char*
 }
 
 void textCharBox(HostElem text, std::int32_t by, std::int32_t character, HostQuad* out) {
-  if (by != kHostByChar || character < 0 || character >= textTotal(text))
-    raise(kErrorArgument, "no such character");
+  if (by != kHostByChar || !textOf(text).has(character)) raise(kErrorArgument, "no such character");
   *out = characterQuad(textOf(text), character);
 }
 

@@ -30,7 +30,7 @@ Items* editedItems(ObxObj array) {
 
 std::int32_t lengthOf(ObxObj array) {
   if (const Items* items = editedItems(array)) return static_cast<std::int32_t>(items->size());
-  QPDFObjectHandle handle = peek(array);
+  QPDFObjectHandle& handle = peek(array);
   return handle.isArray() ? handle.getArrayNItems() : 0;
 }
 
@@ -39,15 +39,21 @@ namespace {
 /// The items to insert into or take out of, when the array is long.
 Items* longItems(ObxObj array) {
   if (Items* items = editedItems(array)) return items;
-  QPDFObjectHandle handle = peek(array);
+  QPDFObjectHandle& handle = peek(array);
   if (handle.getArrayNItems() < kLongArray) return nullptr;
   return &docOf(array)->longArrays.emplace(array.b, handle.getArrayAsVector()).first->second;
 }
 
-QPDFObjectHandle writableArray(ObxObj array) {
-  QPDFObjectHandle handle = peek(array);
+void noteEdit(ObxObj object) {
+  const HostDoc doc = docOf(object);
+  ++doc->edits;
+  if (doc->measured.contains(object.b)) ++doc->measureEdits;
+}
+
+QPDFObjectHandle& writableArray(ObxObj array) {
+  QPDFObjectHandle& handle = peek(array);
   if (!handle.isArray()) raise(kErrorArgument, "not an array");
-  ++docOf(array)->edits;
+  noteEdit(array);
   return handle;
 }
 
@@ -57,11 +63,11 @@ ObxObj arrayGet(ObxObj array, std::int32_t index) {
   if (index < 0 || index >= lengthOf(array)) return {};
   if (const Items* items = editedItems(array))
     return toHost(docOf(array), (*items)[static_cast<std::size_t>(index)]);
-  return toHost(docOf(array), QPDFObjectHandle(peek(array)).getArrayItem(index));
+  return toHost(docOf(array), peek(array).getArrayItem(index));
 }
 
 void arrayInsert(ObxObj array, std::int32_t index, ObxObj value) {
-  QPDFObjectHandle handle = writableArray(array);
+  QPDFObjectHandle& handle = writableArray(array);
   const auto stored = belongingTo(docOf(array), value);
   const std::int32_t length = lengthOf(array);
   if (index < 0) raise(kErrorArgument, "no such place in the array");
@@ -75,7 +81,7 @@ void arrayInsert(ObxObj array, std::int32_t index, ObxObj value) {
 }
 
 void arrayPut(ObxObj array, std::int32_t index, ObxObj value) {
-  QPDFObjectHandle handle = writableArray(array);
+  QPDFObjectHandle& handle = writableArray(array);
   const auto stored = belongingTo(docOf(array), value);
   const std::int32_t length = lengthOf(array);
   if (index < 0 || index - length > kWidestGap) raise(kErrorArgument, "no such place in the array");
@@ -93,7 +99,7 @@ void arrayPut(ObxObj array, std::int32_t index, ObxObj value) {
 }
 
 void arrayRemoveNth(ObxObj array, std::int32_t index) {
-  QPDFObjectHandle handle = writableArray(array);
+  QPDFObjectHandle& handle = writableArray(array);
   if (index < 0 || index >= lengthOf(array)) return;
   if (Items* items = longItems(array))
     items->erase(items->begin() + index);
@@ -108,7 +114,7 @@ namespace {
 }  // namespace
 
 std::int32_t kindOf(ObxObj object) {
-  QPDFObjectHandle handle = peek(object);
+  QPDFObjectHandle& handle = peek(object);
   switch (handle.getTypeCode()) {
     case ::ot_integer:
       return kHostInteger;
@@ -135,7 +141,7 @@ HostBool equal(ObxObj x, ObxObj y) {
   if (x.a == y.a && x.b == y.b) return 1;
   const std::int32_t kind = kindOf(x);
   if (kind != kindOf(y)) return 0;
-  QPDFObjectHandle a = peek(x), b = peek(y);
+  QPDFObjectHandle &a = peek(x), &b = peek(y);
   switch (kind) {
     case kHostNull:
       return 1;
@@ -159,7 +165,7 @@ namespace {
 HostBool isIndirect(ObxObj object) { return peek(object).isIndirect(); }
 
 std::int32_t getInteger(ObxObj object) {
-  QPDFObjectHandle handle = peek(object);
+  QPDFObjectHandle& handle = peek(object);
   if (handle.isReal()) {
     const double value = std::strtod(handle.getRealValue().c_str(), nullptr);
     return static_cast<std::int32_t>(std::clamp(std::nearbyint(value), -2147483648.0, 2147483647.0));
@@ -172,18 +178,18 @@ std::int32_t getInteger(ObxObj object) {
 HostFixed getFixed(ObxObj object) { return fixedOf(peek(object)); }
 
 HostBool getBoolean(ObxObj object) {
-  QPDFObjectHandle handle = peek(object);
+  QPDFObjectHandle& handle = peek(object);
   return handle.isBool() && handle.getBoolValue();
 }
 
 HostAtom getName(ObxObj object) {
-  QPDFObjectHandle handle = peek(object);
+  QPDFObjectHandle& handle = peek(object);
   return handle.isName() ? atom(std::string_view(handle.getName()).substr(1)) : kHostNoAtom;
 }
 
 const char* getString(ObxObj object, std::int32_t* length) {
   if (length != nullptr) *length = 0;
-  QPDFObjectHandle handle = peek(object);
+  QPDFObjectHandle& handle = peek(object);
   if (!handle.isString()) return nullptr;
   auto& kept = docOf(object)->strings[object.b];
   if (kept == nullptr) kept = std::make_unique<std::string>(handle.getStringValue() + std::string(2, '\0'));
@@ -214,25 +220,29 @@ HostObjDoc getDoc(ObxObj object) {
 
 /// Not initialised for any other kind.
 QPDFObjectHandle dictOf(ObxObj object) {
-  QPDFObjectHandle handle = peek(object);
+  QPDFObjectHandle& handle = peek(object);
   if (handle.isDictionary()) return handle;
   return handle.isStream() ? handle.getDict() : QPDFObjectHandle();
+}
+
+/// Not initialised where there is no dictionary to ask.
+QPDFObjectHandle valueUnder(ObxObj object, HostAtom key) {
+  if (key == kHostNoAtom) return {};
+  QPDFObjectHandle& handle = peek(object);
+  if (handle.isDictionary()) return handle.getKey(keyOf(key));
+  return handle.isStream() ? handle.getDict().getKey(keyOf(key)) : QPDFObjectHandle();
 }
 
 QPDFObjectHandle writableDict(ObxObj object) {
   QPDFObjectHandle dict = dictOf(object);
   if (!dict.isInitialized()) raise(kErrorArgument, "not a dictionary");
-  ++docOf(object)->edits;
+  noteEdit(object);
   return dict;
 }
 
 }  // namespace
 
-ObxObj dictGet(ObxObj object, HostAtom key) {
-  QPDFObjectHandle dict = dictOf(object);
-  return dict.isInitialized() && key != kHostNoAtom ? toHost(docOf(object), dict.getKey(keyOf(key)))
-                                                    : ObxObj{};
-}
+ObxObj dictGet(ObxObj object, HostAtom key) { return toHost(docOf(object), valueUnder(object, key)); }
 
 void dictPut(ObxObj object, HostAtom key, ObxObj value) {
   QPDFObjectHandle dict = writableDict(object);
@@ -247,8 +257,8 @@ void dictRemove(ObxObj object, HostAtom key) { writableDict(object).removeKey(ke
 namespace {
 
 HostBool dictKnown(ObxObj object, HostAtom key) {
-  QPDFObjectHandle dict = dictOf(object);
-  return dict.isInitialized() && key != kHostNoAtom && !dict.getKey(keyOf(key)).isNull();
+  QPDFObjectHandle value = valueUnder(object, key);
+  return value.isInitialized() && !value.isNull();
 }
 
 ObxObj keyName(HostDoc doc, const std::string& key) {
@@ -258,7 +268,7 @@ ObxObj keyName(HostDoc doc, const std::string& key) {
 }
 
 HostBool enumerate(ObxObj container, HostObjEnumProc procedure, void* data) {
-  if (QPDFObjectHandle(peek(container)).isArray()) {
+  if (peek(container).isArray()) {
     for (std::int32_t i = 0; i < lengthOf(container); ++i)
       if (procedure({}, arrayGet(container, i), data) == 0) return 0;
     return 1;
@@ -369,7 +379,7 @@ ObxObj copy(ObxObj object, HostObjDoc target, HostBool deep) {
 // Streams and documents.
 
 ObxObj streamDict(ObxObj object) {
-  QPDFObjectHandle handle = peek(object);
+  QPDFObjectHandle& handle = peek(object);
   return handle.isStream() ? toHost(docOf(object), handle.getDict()) : ObxObj{};
 }
 

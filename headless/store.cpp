@@ -123,8 +123,7 @@ HostDoc latestDocument() {
   return nullptr;
 }
 
-ObxObj toHost(HostDoc doc, const QPDFObjectHandle& object) {
-  QPDFObjectHandle handle = object;
+ObxObj toHost(HostDoc doc, QPDFObjectHandle handle) {
   if (!handle.isInitialized() || handle.isNull()) return {};
   const void* const address = handle.getObjectPtr();
   constexpr std::uintptr_t stretch = 4096;
@@ -145,8 +144,8 @@ HostDoc docOf(ObxObj object) {
   return documents()[object.a];
 }
 
-const QPDFObjectHandle& peek(ObxObj object) {
-  static const QPDFObjectHandle null = QPDFObjectHandle::newNull();
+QPDFObjectHandle& peek(ObxObj object) {
+  static QPDFObjectHandle null = QPDFObjectHandle::newNull();
   const HostDoc doc = docOf(object);
   if (doc == nullptr) return null;
   if (object.b == 0 || object.b >= doc->handles.size()) raise(kErrorArgument, "not an object");

@@ -81,6 +81,8 @@ struct HostDocRec {
   std::map<std::pair<std::uint32_t, std::int32_t>, std::shared_ptr<struct HostMarkRec>>
       marks;                ///< structure.cpp
   std::uint64_t edits = 1;  ///< Grows with every change made through the object table.
+  std::unordered_set<std::uint32_t> measured;  ///< Places of fonts and of their lists of widths.
+  std::uint64_t measureEdits = 1;              ///< Grows with every change to one of these.
   std::shared_ptr<headless::DocContent> content;  ///< What the tables of page content keep for it.
 };
 
@@ -144,12 +146,13 @@ const std::string& keyOf(HostAtom);
 // Handles.
 
 /// The handle of a library object. One object always gets the same one; any null object gets {0, 0}.
-ObxObj toHost(HostDoc, const QPDFObjectHandle&);
+ObxObj toHost(HostDoc, QPDFObjectHandle);
 /// The library object behind a handle, safe to read and change: what the host keeps beside the library's
 /// arrays is put back first. Raises for a handle of a closed document.
 QPDFObjectHandle toLibrary(ObxObj);
 /// As toLibrary, but long arrays that are being edited may be out of date. For objects that are no arrays.
-const QPDFObjectHandle& peek(ObxObj);
+/// The reference stays good until the document closes; nothing may be assigned to it.
+QPDFObjectHandle& peek(ObxObj);
 /// The document of a handle, null for the null object.
 HostDoc docOf(ObxObj);
 /// The value as it may be stored in the document: itself, or a copy when it belongs to another one.

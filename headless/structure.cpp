@@ -50,12 +50,12 @@ const Names& names() {
 bool isDict(ObxObj object) { return kindOf(object) == kHostDict; }
 
 HostAtom nameAt(ObxObj dict, HostAtom key) {
-  QPDFObjectHandle value = peek(dictGet(dict, key));
+  QPDFObjectHandle& value = peek(dictGet(dict, key));
   return value.isName() ? atom(std::string_view(value.getName()).substr(1)) : kHostNoAtom;
 }
 
 bool integerAt(ObxObj dict, HostAtom key, std::int32_t* out) {
-  QPDFObjectHandle value = peek(dictGet(dict, key));
+  QPDFObjectHandle& value = peek(dictGet(dict, key));
   if (!value.isInteger() || value.getIntValue() < INT32_MIN || value.getIntValue() > INT32_MAX) return false;
   *out = static_cast<std::int32_t>(value.getIntValue());
   return true;
@@ -155,7 +155,7 @@ ObxObj pageOfKid(ObxObj element, ObxObj kid) {
 std::int32_t mcidOfKid(ObxObj kid) {
   std::int32_t mcid = -1;
   if (isDict(kid)) return integerAt(kid, names().mcid, &mcid) ? mcid : -1;
-  QPDFObjectHandle number = peek(kid);
+  QPDFObjectHandle& number = peek(kid);
   return number.isInteger() && number.getIntValue() >= 0 && number.getIntValue() <= INT32_MAX
              ? static_cast<std::int32_t>(number.getIntValue())
              : -1;
@@ -230,7 +230,7 @@ void forgetObject(ObxObj element, ObxObj object) {
 }
 
 void forgetId(ObxObj element) {
-  QPDFObjectHandle id = peek(dictGet(element, names().id));
+  QPDFObjectHandle& id = peek(dictGet(element, names().id));
   const HostDoc doc = docOf(element);
   if (!id.isString()) return;
   const ObxObj tree = dictGet(treeRoot(doc), names().idTree);
@@ -306,7 +306,7 @@ std::int32_t countClasses(ObxObj element) {
   return count;
 }
 HostAtom classAt(ObxObj element, std::int32_t index) {
-  QPDFObjectHandle name = peek(unnumbered(dictGet(element, names().c), index, nullptr));
+  QPDFObjectHandle& name = peek(unnumbered(dictGet(element, names().c), index, nullptr));
   return name.isName() ? atom(std::string_view(name.getName()).substr(1)) : kHostNoAtom;
 }
 
@@ -323,7 +323,7 @@ HostAtom getKid(ObxObj element, std::int32_t index, ObxObj* kid, HostElem* conta
 }
 
 std::int32_t getId(ObxObj element, char* buffer) {
-  QPDFObjectHandle id = peek(dictGet(element, names().id));
+  QPDFObjectHandle& id = peek(dictGet(element, names().id));
   if (!id.isString() || buffer == nullptr) return 0;
   const std::string bytes = id.getStringValue();
   return static_cast<std::int32_t>(bytes.copy(buffer, 256));
@@ -436,7 +436,7 @@ void addObject(ObxObj element, ObxObj page, ObxObj object, std::int32_t after) {
   const HostDoc doc = docOf(element);
   if (docOf(object) != doc) raise(kErrorArgument, "an object of another document");
   // Made indirect in place: whatever holds it refers to it from now on.
-  if (QPDFObjectHandle direct = peek(object); !direct.isIndirect()) doc->pdf->makeIndirectObject(direct);
+  if (QPDFObjectHandle& direct = peek(object); !direct.isIndirect()) doc->pdf->makeIndirectObject(direct);
 
   std::int32_t key = 0;
   if (!integerAt(object, names().structParent, &key) || key < 0 ||

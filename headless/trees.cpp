@@ -134,7 +134,7 @@ void settle(HostDoc doc) {
 
 namespace {
 
-bool isTree(ObxObj handle) { return QPDFObjectHandle(peek(handle)).isDictionary(); }
+bool isTree(ObxObj handle) { return peek(handle).isDictionary(); }
 
 std::string nameText(const char* bytes, std::int32_t length) {
   return bytes != nullptr && length > 0 ? std::string(bytes, static_cast<std::size_t>(length))

@@ -13,8 +13,11 @@ HostAtom GetAtomValue(ObxObj dict, HostAtom key, std::int32_t index) {
 }
 
 bool ObxDictGetIfKnown(ObxObj dict, HostAtom key, ObxObj* out) {
-  if (!hostIs(dict, kHostDict) || !HostDictKnown(dict, key)) return false;
-  if (out != nullptr) *out = HostDictGet(dict, key);
+  if (!hostIs(dict, kHostDict)) return false;
+  if (out == nullptr) return HostDictKnown(dict, key) != 0;
+  const ObxObj value = HostDictGet(dict, key);
+  if (hostIs(value, kHostNull)) return false;
+  *out = value;
   return true;
 }
 
