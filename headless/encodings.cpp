@@ -54,7 +54,9 @@ bool isPdfDoc(HostEncoding encoding) {
 
 const std::string& nameOf(HostEncoding encoding) {
   const auto number = reinterpret_cast<std::uintptr_t>(encoding);
-  return atomText(number < kHostNoAtom ? static_cast<HostAtom>(number) : kHostNoAtom);
+  const std::string& name = atomText(number < kHostNoAtom ? static_cast<HostAtom>(number) : kHostNoAtom);
+  if (name.empty()) raise(kErrorArgument, "not an encoding");  // the C library would take the locale's
+  return name;
 }
 
 /// A conversion of the C library.

@@ -1,6 +1,7 @@
 #include <unistd.h>
 #include <hunspell.hxx>
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <map>
@@ -103,10 +104,22 @@ HostBool checkWord(HostViewDoc, const char* word, void*, std::int32_t length, co
   return 0;
 }
 
+/// The word with a capital in front, in Windows-1252.
+std::string capitalized(std::string word) {
+  const auto first = static_cast<unsigned char>(word.front());
+  const bool small = (first >= 'a' && first <= 'z') || (first >= 0xE0 && first != 0xF7 && first != 0xFF);
+  if (small) word.front() = static_cast<char>(first - 0x20);
+  return word;
+}
+
+/// The words come in small letters, whatever they were: a name, or any noun in German, is only known with its
+/// capital.
 void checkWords(const char* words, std::int32_t count, const char* const* codes, std::int32_t* known) {
+  std::fill_n(known, std::max(count, 0), 0);
   std::istringstream all(words != nullptr ? words : "");
   for (std::string word; all >> word;)
-    for (std::int32_t i = 0; i < count; ++i) known[i] += speller().knows(codes[i], word);
+    for (std::int32_t i = 0; i < count; ++i)
+      known[i] += speller().knows(codes[i], word) || speller().knows(codes[i], capitalized(word));
 }
 
 std::int32_t dictionaries(const char* const** codes, std::int32_t* count) {

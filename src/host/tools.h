@@ -92,7 +92,8 @@ inline constexpr UnixOp<24, void*()> HostUnixOp24{};
 inline constexpr SpellOp<2, HostBool(HostViewDoc active, const char* word, void* unused, std::int32_t length,
                                      const char* const* languages, std::int32_t count)>
     HostSpellCheckWord{};
-/// Adds up for each language how many of the blank-separated words it knows.
+/// Tells for each language how many of the words it knows. They are in small letters, with blanks between
+/// them.
 inline constexpr SpellOp<16, void(const char* words, std::int32_t count, const char* const* languages,
                                   std::int32_t* known)>
     HostSpellCheckWords{};

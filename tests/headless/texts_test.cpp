@@ -82,6 +82,8 @@ TEST_F(Texts, SurviveBadBytesAndPoorEncodings) {
   EXPECT_STREQ(HostTextGetEncoded(text, named("CP1252")), "? x ?");
   EXPECT_STREQ(HostTextGetEncoded(text, nullptr), "? x ?");
   EXPECT_NE(hostTry([&] { HostTextGetEncoded(text, named("no such thing")); }), 0);
+  EXPECT_NE(hostTry([&] { HostTextGetEncoded(text, reinterpret_cast<HostEncoding>(~std::uintptr_t{0})); }),
+            0);
   HostTextDestroy(text);
 }
 
@@ -174,9 +176,9 @@ TEST_F(Texts, TheSpellerKnowsItsLanguages) {
   std::int32_t count = 0;
   ASSERT_GT(HostSpellGetDictionaries(&codes, &count), 0);
   const char* const wanted[] = {"en", "tlh"};
-  std::int32_t known[2] = {};
-  HostSpellCheckWords("the house qqzzx don\x92t", 2, wanted, known);
-  EXPECT_EQ(known[0], 3);
+  std::int32_t known[2] = {7, 7};
+  HostSpellCheckWords("the house qqzzx don\x92t friday", 2, wanted, known);
+  EXPECT_EQ(known[0], 4) << "Friday among them";
   EXPECT_EQ(known[1], 0);
   EXPECT_TRUE(HostSpellCheckWord(nullptr, "housetop", nullptr, 5, wanted, 2))
       << "only the first five letters";
