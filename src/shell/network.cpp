@@ -36,7 +36,8 @@ bool mdNetworkResolveHostname(const char* name, char* address, std::uint32_t sec
   gaicb* list[] = {&request->look};
   if (::getaddrinfo_a(GAI_NOWAIT, list, 1, nullptr) != 0) return false;
   const timespec limit{static_cast<time_t>(seconds), 0};
-  while (::gai_error(list[0]) == EAI_INPROGRESS && ::gai_suspend(list, 1, &limit) == EAI_INTR) {
+  while (::gai_error(list[0]) == EAI_INPROGRESS &&
+         ::gai_suspend(list, 1, seconds != 0 ? &limit : nullptr) == EAI_INTR) {
   }
   if (::gai_error(list[0]) == EAI_INPROGRESS && ::gai_cancel(list[0]) == EAI_NOTCANCELED) {
     request.release();  // the library still writes into it

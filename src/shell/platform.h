@@ -56,7 +56,8 @@ bool mdGetSystemHighlightColor(HostColor* color, bool light);
 void mdFillWindowRect(...);
 
 // The network.
-/// Stores the first address in dotted form; false when the name is unknown or the time is over.
+/// Stores the first address in dotted form; false when the name is unknown or the time is over. 0 seconds: no
+/// limit.
 bool mdNetworkResolveHostname(const char* name, char* address, std::uint32_t seconds);
 bool mdNetworkCanConnect(const char* address, std::uint16_t port, std::uint32_t milliseconds);
 
