@@ -1,10 +1,9 @@
 #include "bridge/content_count.h"
 
 #include <algorithm>
-#include <utility>
-#include <vector>
 
 #include "foundation/ping.h"
+#include "host/content_walk.h"
 
 namespace {
 
@@ -55,16 +54,9 @@ void CountPathPieces(const std::int32_t* words, std::int32_t given, std::int32_t
 }
 
 void CountContents(HostContent content, VylContentCount& count) {
-  std::vector<std::pair<HostContent, std::int32_t>> open{{content, 0}};
-  while (!open.empty()) {
-    auto& [inside, next] = open.back();
-    if (next >= HostContentGetNumElems(inside)) {
-      open.pop_back();
-      continue;
-    }
-    const HostElem element = HostContentGetElem(inside, next++);
+  hostFindElement(content, [&](HostElem element, std::int32_t type) {
     zqIterCB::Ping(false);
-    switch (HostElemGetType(element)) {
+    switch (type) {
       case kHostElemText:
         count.text += HostContentReadOp10(element);
         break;
@@ -77,11 +69,9 @@ void CountContents(HostContent content, VylContentCount& count) {
       case kHostElemForm:
         ++count.forms;
         break;
-      case kHostElemContainer:
-        if (const HostContent nested = HostContainerGetContent(element)) open.emplace_back(nested, 0);
-        break;
       default:
         break;
     }
-  }
+    return false;
+  });
 }

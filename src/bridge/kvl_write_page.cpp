@@ -65,6 +65,33 @@ struct Written : _t_VylPDEPage {
   }
 };
 
+/// What the nodes ask for besides the content.
+struct Used {
+  VylRoleEntries roles;
+  VylClassSet classes;
+};
+
+/// The order in which the page was painted; null when the nodes stand in it already.
+std::unique_ptr<PaintOrder> paintOrderOf(const zqPageWindow& window) {
+  if ((window.m_properties & zqPageOrderEnsured) != 0) return nullptr;
+  return std::make_unique<PaintOrder>(window.m_content, window.m_root);
+}
+
+/// What every way of writing a page's nodes starts from.
+_t_CreateStruct recordFor(const zqPageWindow& window, HostDoc document, ObxObj parent, const Written& content,
+                          PaintOrder* order, Used& used) {
+  _t_CreateStruct record;
+  record.parent = parent;
+  record.content = content.content;
+  record.loadedContent = window.m_content;
+  record.document = document;
+  record.page = window.m_hostPage.page;
+  record.roles = &used.roles;
+  record.classes = &used.classes;
+  record.order = order;
+  return record;
+}
+
 }  // namespace
 
 void VylKvlSrv::SetUpStructureForPages() {
@@ -120,8 +147,7 @@ bool VylKvlSrv::UpdatePage(int32_t page, uint32_t flags) {
   const CSmartPDPage held = window->m_hostPage;
   const std::string label = PageRootLabel(page, m_revision);
   OldTags tags;
-  VylRoleEntries roles;
-  VylClassSet classes;
+  Used used;
   VylReplaced replaced;
   ObxObj pageRoot = HostObjNewNull();
   bool stored = false;
@@ -132,19 +158,9 @@ bool VylKvlSrv::UpdatePage(int32_t page, uint32_t flags) {
     pageRoot = newPageRoot(m_document);
     HostDictPut(pageRoot, Parent_K, m_treeRoot);
 
-    std::unique_ptr<PaintOrder> order;
-    if ((window->m_properties & zqPageOrderEnsured) == 0)
-      order = std::make_unique<PaintOrder>(window->m_content, window->m_root);
-    _t_CreateStruct record;
-    record.parent = pageRoot;
-    record.content = content.content;
-    record.loadedContent = window->m_content;
-    record.document = m_document;
-    record.page = held.page;
-    record.roles = &roles;
-    record.classes = &classes;
+    const auto order = paintOrderOf(*window);
+    _t_CreateStruct record = recordFor(*window, m_document, pageRoot, content, order.get(), used);
     record.objectRefs = m_objectRefs.get();
-    record.order = order.get();
     record.replaced = &replaced;
     const VylTimed timed(*this, "CreatePageStructureForNodes (vylarium)");
     stored = writeKids(record, window->m_root,
@@ -191,10 +207,10 @@ bool VylKvlSrv::UpdatePage(int32_t page, uint32_t flags) {
     setId(pageRoot, label);
     if (m_roleMap == nullptr) m_roleMap = std::make_unique<VylRoleMap>();
     m_roleMap->AddToMap(PageRoot_K, Part_K);
-    roles.emplace(PageRoot_K, Part_K);
+    used.roles.emplace(PageRoot_K, Part_K);
   });
-  UpdateClassMap(classes);
-  UpdateRoleMap(roles, false);
+  UpdateClassMap(used.classes);
+  UpdateRoleMap(used.roles, false);
   HostGuarded([&] {
     PDPageUpdatePieceInfoLastModified(held.page, Tagwright_K);
     const HostObjDoc objects = HostDocGetObjDoc(m_document);
@@ -217,27 +233,16 @@ bool VylKvlSrv::ReplacePage(int32_t page) {
   WriteStreamEdits();
 
   const CSmartPDPage held = window->m_hostPage;
-  VylRoleEntries roles;
-  VylClassSet classes;
+  Used used;
   bool stored = false, scrubbed = false;
   const bool written = HostGuarded([&] {
     Written content;
     if (!PDPageAcquirePDEPage(held.page, &content, true, m_callbacks)) return;
-    std::unique_ptr<PaintOrder> order;
-    if ((window->m_properties & zqPageOrderEnsured) == 0)
-      order = std::make_unique<PaintOrder>(window->m_content, window->m_root);
+    const auto order = paintOrderOf(*window);
     scrubbed = true;
     ScrubPageStructure(held.page);
-    _t_CreateStruct record;
-    record.parent = m_treeRoot;
-    record.content = content.content;
-    record.loadedContent = window->m_content;
-    record.document = m_document;
-    record.page = held.page;
-    record.roles = &roles;
-    record.classes = &classes;
+    _t_CreateStruct record = recordFor(*window, m_document, m_treeRoot, content, order.get(), used);
     record.objectRefs = m_objectRefs.get();
-    record.order = order.get();
     const VylTimed timed(*this, "CreatePageStructureForNodes (vylarium)");
     stored = writeKids(
                  record, window->m_root,
@@ -250,8 +255,8 @@ bool VylKvlSrv::ReplacePage(int32_t page) {
     if (scrubbed) HostGuarded([&] { ScrubPageStructure(held.page); });
     return EndPageWrite(page, false);
   }
-  UpdateClassMap(classes);
-  UpdateRoleMap(roles, false);
+  UpdateClassMap(used.classes);
+  UpdateRoleMap(used.roles, false);
   HostGuarded([&] { PDPageRemovePieceInfo(held.page, Tagwright_K); });
   return EndPageWrite(page, true);
 }
@@ -265,28 +270,20 @@ bool VylKvlSrv::UpdatePageInMem(int32_t page) {
   }
   m_treeRoot = HostObjNewNull();
   const CSmartPDPage held = window->m_hostPage;
-  VylRoleEntries roles;
-  VylClassSet classes;
+  Used used;
   bool done = false;
   const bool written = HostGuarded([&] {
     Written content;
     if (!PDPageAcquirePDEPage(held.page, &content, true, m_callbacks)) return;
-    PaintOrder order(window->m_content, window->m_root);
-    _t_CreateStruct record;
-    record.parent = m_callbacks->pageParent(m_callbacks->client);
-    record.content = content.content;
-    record.loadedContent = window->m_content;
-    record.document = m_document;
-    record.page = held.page;
-    record.roles = &roles;
-    record.classes = &classes;
-    record.order = (window->m_properties & zqPageOrderEnsured) == 0 ? &order : nullptr;
+    const auto order = paintOrderOf(*window);
+    _t_CreateStruct record = recordFor(*window, m_document, m_callbacks->pageParent(m_callbacks->client),
+                                       content, order.get(), used);
     record.callbacks = *m_callbacks;
     {
       const VylTimed timed(*this, "CreateTempPageStructureForNodes (vylarium)");
       if (!writeKids(record, window->m_root, CreateTempPageStructureForNodes)) return;
     }
-    if (record.order != nullptr) order.Restore(content.content);
+    if (order != nullptr) order->Restore(content.content);
     if (m_callbacks->takeStreams != nullptr) {
       const VylTimed timed(*this, "ObxStreamFromPDEPage (vylarium)");
       ObxObj stream, resources;

@@ -4,6 +4,7 @@
 
 #include "bridge/parent_tree.h"
 #include "host/atoms.h"
+#include "host/content_walk.h"
 #include "host/doc_model.h"
 #include "host/object_read.h"
 #include "run/quor_utils.h"
@@ -251,19 +252,9 @@ int32_t PDEArtifactGetID(HostElem container) {
 
 HostElem PDEContentFindMCIDContainer(HostContent content, ObxObj mcid) {
   if (content == nullptr || hostIs(mcid, kHostNull)) return nullptr;
-  std::vector<std::pair<HostContent, int32_t>> open{{content, 0}};
-  while (!open.empty()) {
-    auto& [inside, next] = open.back();
-    if (next >= HostContentGetNumElems(inside)) {
-      open.pop_back();
-      continue;
-    }
-    const HostElem element = HostContentGetElem(inside, next++);
-    if (HostElemGetType(element) != kHostElemContainer) continue;
-    if (HostObjEqual(PDSMCGetMCIDObj(element), mcid)) return element;
-    if (const HostContent nested = HostContainerGetContent(element)) open.emplace_back(nested, 0);
-  }
-  return nullptr;
+  return hostFindElement(content, [&](HostElem element, int32_t type) {
+    return type == kHostElemContainer && HostObjEqual(PDSMCGetMCIDObj(element), mcid);
+  });
 }
 
 HostAtom _PDSElementGetKidIfPDSMC(ObxObj element, int32_t index, HostElem* container, HostContent content) {

@@ -315,6 +315,16 @@ void keepGlyphs(const _t_FTTempFontData& temp, _t_FTFontData* font) {
   }
 }
 
+/// What all simple fonts begin with. False after an error.
+bool beginSimpleFont(_t_FTFontData* font, _t_FTTempFontData* temp, ObxObj fontDict, std::int32_t* err) {
+  GetFontBBox(fontDict, font->kind, font->standardIndex, &font->box, err);
+  if (*err == 0) GetFontMatrix(fontDict, font->kind, font->standardIndex, &font->matrix, err);
+  if (*err < 0) return false;
+  AllocSimpleTables(font);
+  temp->singleByte = 1;
+  return true;
+}
+
 /// What all simple fonts do once their glyph list stands.
 void finishSimpleFont(_t_FTFontData* font, _t_FTTempFontData* temp, ObxObj fontDict, bool readsToUnicode,
                       std::int32_t* err) {
@@ -327,11 +337,7 @@ void finishSimpleFont(_t_FTFontData* font, _t_FTTempFontData* temp, ObxObj fontD
 
 void parseDescribedFont(_t_FTFontData* font, _t_FTTempFontData* temp, ObxObj fontDict, bool readsToUnicode,
                         std::int32_t* err) {
-  GetFontBBox(fontDict, font->kind, font->standardIndex, &font->box, err);
-  if (*err == 0) GetFontMatrix(fontDict, font->kind, font->standardIndex, &font->matrix, err);
-  if (*err < 0) return;
-  AllocSimpleTables(font);
-  temp->singleByte = 1;
+  if (!beginSimpleFont(font, temp, fontDict, err)) return;
   if (font->kind == kFontType3) {
     if (!BuildType3GlyphList(fontDict, temp)) *err = kFontNoMemory;
   } else {
@@ -367,11 +373,7 @@ void ParseType3Font(_t_FTData*, _t_FTFontData* font, _t_FTTempFontData* temp, Ob
 
 void ParseStandardFont(_t_FTData*, _t_FTFontData* font, _t_FTTempFontData* temp, ObxObj fontDict,
                        std::int32_t* err) {
-  GetFontBBox(fontDict, font->kind, font->standardIndex, &font->box, err);
-  if (*err == 0) GetFontMatrix(fontDict, font->kind, font->standardIndex, &font->matrix, err);
-  if (*err < 0) return;
-  AllocSimpleTables(font);
-  temp->singleByte = 1;
+  if (!beginSimpleFont(font, temp, fontDict, err)) return;
   const StandardFont& data = StandardFontData(font->standardIndex);
   temp->names.use(*data.glyphs);
   std::copy_n(data.codes, kCodes, temp->codes.begin());
