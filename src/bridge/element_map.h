@@ -7,6 +7,7 @@
 
 class VylNode;
 
+/// A node, and the structure element that it was made for.
 struct VylElementPair {
   VylNode* node;
   ObxObj element;

@@ -5,6 +5,7 @@
 /// table. The document keeps its own.
 bool CreateTempPageStructureForNodes(const _t_CreateStruct& record);
 
+/// The structure writer behind it: elements, attributes and marked content go to the caller's procedures.
 class VylPageGenerator : public VylStructWriter {
  public:
   explicit VylPageGenerator(const _t_CreateStruct& record);

@@ -63,6 +63,7 @@ int32_t PDSMCRGetMCID(ObxObj kid);
 /// The page of marked content; raises when neither the kid nor its element names one.
 ObxObj PDSMCRGetPage(ObxObj kid, ObxObj element);
 int32_t PDSMCRGetPageNum(ObxObj kid, ObxObj element);
+/// Marked content as an element refers to it.
 struct _t_MCID_Ref {
   int32_t mcid;
   int32_t page;  ///< index, -1 for a page that is not in the document

@@ -58,6 +58,7 @@ struct zqScriptFGD_tag {
   zqScriptRef_tag* refs;
 };
 
+/// A parameter of the script, by the name under which knowledge sources ask for it.
 struct zqScriptParm {
   const char* name;
   int32_t value;

@@ -17,6 +17,7 @@ enum CFFTokenStatus : std::int32_t {
   kCFFUnterminated = -5,  ///< Also when asked again without having moved on, so that no caller spins.
 };
 
+/// One token of either notation.
 struct _t_CFFToken {
   std::uint8_t kind = 0;
   std::int32_t value = 0;

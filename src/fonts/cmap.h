@@ -31,6 +31,7 @@ struct CMapWindow {
   const _t_StmToken& back(unsigned steps) const { return tokens[(index - steps) % 8]; }
 };
 
+/// Where the reading of one CMap stands. A CMap that it uses is read with a state of its own.
 struct CMapParseState {
   std::int32_t state = 0;       ///< The section and the position in its current entry.
   std::int32_t fontNumber = 0;  ///< Of the last "usefont"; nothing needs it.

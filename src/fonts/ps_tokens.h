@@ -33,6 +33,7 @@ enum StmStatus : std::int32_t {
   kStmUnterminated = -5,  ///< The source ended inside a string or a charstring.
 };
 
+/// One token of PostScript or PDF text, and where it stood.
 struct _t_StmToken {
   std::uint8_t kind = kStmEnd;
   std::int32_t value = 0;  ///< The integer, the real as 16.16, else the length of the text.

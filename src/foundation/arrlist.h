@@ -8,6 +8,7 @@
 
 #include "foundation/status.h"
 
+/// A value in an ArrList and the indexes of its neighbours.
 template <class T>
 struct ArrLink {
   T value{};

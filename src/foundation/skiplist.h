@@ -25,6 +25,7 @@ struct TShouldDelete {
 template <class T>
 class zqSkipList;
 
+/// The place of one element in a zqSkipList: links ahead on up to twelve levels, one link back.
 template <class T>
 struct zqSkipNode {
   static constexpr int kLevels = 12;

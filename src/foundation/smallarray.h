@@ -64,6 +64,7 @@ class zqArray {
   std::unique_ptr<T[]> m_block;
 };
 
+/// A key and its value in a zqMapArray.
 template <class K, class V>
 class zqMapItem {
  public:

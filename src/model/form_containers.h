@@ -1,8 +1,8 @@
 #pragma once
 #include "model/container.h"
 
-// The parts of a form. Form recognition makes them from text lines and widgets; each has a tag of its own,
-// and a standard role under which readers know it.
+// The parts of a form. Form recognition makes them from text lines and widgets, from the section down to the
+// label of one item; each is written with a tag of its own, and a standard role under which readers know it.
 
 /// The number or letter in front of a form item.
 class zqID : public zqContainer {
@@ -24,6 +24,8 @@ class zqName : public zqContainer {
   }
 };
 
+/// Text that tells how to fill in an item; readers take it for a note. Recognition makes none, they come with
+/// documents whose structure has them.
 class zqInstruction : public zqContainer {
  public:
   explicit zqInstruction(const char* tag = "Instruction", bool created = true);
@@ -33,6 +35,8 @@ class zqInstruction : public zqContainer {
   }
 };
 
+/// A part of a form page, between two of the long rules that divide it. The fields of a section are looked
+/// for among its own content only.
 class zqSection : public zqContainer {
  public:
   explicit zqSection(const char* tag = "Section", bool created = true);

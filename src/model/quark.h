@@ -110,6 +110,7 @@ class zqCSQ : public zqSubClass {
   zqScratchWord m_temp;
 };
 
+/// A text line. Its text is that of the runs below it.
 class zqTextLineQ : public zqCSQ {
  public:
   zqTextLineQ() : zqCSQ(zqTypeTextLine) {}
@@ -123,6 +124,7 @@ class zqTextLineQ : public zqCSQ {
   float m_baseline = 0;  ///< a whole number in files
 };
 
+/// A text run: its characters, and what they look like. The font is not kept.
 class zqTextRunQ : public zqCSQ {
  public:
   zqTextRunQ() : zqCSQ(zqTypeTextRun) {}
@@ -152,6 +154,7 @@ class zqTextRunQ : public zqCSQ {
   bool m_reversedChars = false;
 };
 
+/// A path, line or rectangle: what is drawn, and how it is painted.
 class zqGraphicQ : public zqCSQ {
  public:
   using zqCSQ::zqCSQ;
@@ -171,7 +174,7 @@ class zqGraphicQ : public zqCSQ {
   std::vector<int32_t> m_data;
 };
 
-/// The quadrilaterals are not in files.
+/// An annotation or a form field's widget, with what ties the field together. The quadrilaterals are not in files.
 class zqAnnotQ : public zqCSQ, public zqQuadPoints {
  public:
   zqAnnotQ() : zqCSQ(zqTypeAnnot) {}
@@ -188,6 +191,7 @@ class zqAnnotQ : public zqCSQ, public zqQuadPoints {
   zqTmpStr<wchar_t> m_shortDesc;
 };
 
+/// Any container. Its tag and keys are what a page built after this master gets.
 class zqContainQ : public zqCSQ {
  public:
   zqContainQ(const char* tag, zqCSOType type) : zqCSQ(type), m_tag(tag) {}
@@ -203,6 +207,7 @@ class zqContainQ : public zqCSQ {
   std::array<zqTmpStr<wchar_t>, zqNumDirectKeys> m_directKeys;
 };
 
+/// An artifact: which kind it is, and the page edges it belongs to.
 class zqArtifactQ : public zqContainQ {
  public:
   explicit zqArtifactQ(const char* tag) : zqContainQ(tag, zqTypeArtifact) {}
@@ -213,7 +218,7 @@ class zqArtifactQ : public zqContainQ {
   uint32_t m_edges = 0;
 };
 
-/// A paragraph, figure or table.
+/// A paragraph, figure or table, with its layout.
 class zqPlacementQ : public zqContainQ {
  public:
   using zqContainQ::zqContainQ;
@@ -232,6 +237,7 @@ class zqPlacementQ : public zqContainQ {
   zqPoint m_point;  ///< only kept and written
 };
 
+/// A table cell: its spans, its borders, and whether it is a header.
 class zqTableCellQ : public zqContainQ {
  public:
   explicit zqTableCellQ(const char* tag) : zqContainQ(tag, zqTypeTableCell) {}

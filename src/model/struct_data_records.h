@@ -2,7 +2,6 @@
 #include <cstdint>
 
 #include "foundation/rect.h"
-#include "foundation/skiparray.h"
 #include "foundation/skiptree.h"
 #include "foundation/subclass.h"
 #include "host/types.h"
@@ -44,8 +43,8 @@ struct zqFontData {
   float vSize = 0;
 };
 
-class zqSubFontArray : public zqSubClass, public zqSkipArray<zqFontData> {};
-
+/// A paragraph: its text, its font and where it stands. Stored when its page is done; the document pass tells by it
+/// headings, lists and running heads, which only several pages together show.
 class zqPGData : public zqDgmData {
  public:
   zqTextType m_type = zqTextPlain;

@@ -28,6 +28,7 @@ struct StructLibCallbacks {
   void* reportData;
 };
 
+/// What a caller wants of a job, and how it is told of progress and errors.
 struct StructLibCallerOptions {
   std::uint32_t length;  ///< Of the record; what a shorter one lacks counts as 0.
   std::uint32_t flags;
