@@ -21,6 +21,7 @@ bool zqAverageSpacing::Process(zqCSO* page) {
   std::unordered_map<uint32_t, zqHistogram> gaps;  // by font, in tenths of its size
   zqTextRun* previous = nullptr;                   // the run of the character before
   zqRect before;
+  char letter = 0;                                 // that character
   zqObjBag_It<zqCSO> runs(*page, zqTypeTextRun, zqTypeArtifact);
   while (zqCSO* object = runs++) {
     auto* run = static_cast<zqTextRun*>(object);
@@ -31,11 +32,15 @@ bool zqAverageSpacing::Process(zqCSO* page) {
     const bool backwards = run->WritingMode() == zqWriteRlTb;
     for (int32_t i = 0; i < length; ++i) {
       zqRect box;
-      if (!run->CalculateTextBBox(box, backwards ? length - 1 - i : i, 1, false) || !box.IsValid()) {
+      const int32_t at = backwards ? length - 1 - i : i;
+      if (!run->CalculateTextBBox(box, at, 1, false) || !box.IsValid()) {
         previous = nullptr;
         continue;
       }
-      if (previous != nullptr && previous->m_fontId == run->m_fontId && run->m_fontId != 0 &&
+      // The dots that lead to a page number are many, and say nothing about letters.
+      const bool leader = letter == '.' && run->m_text[at] == '.';
+      letter = run->m_text[at];
+      if (previous != nullptr && !leader && previous->m_fontId == run->m_fontId && run->m_fontId != 0 &&
           previous->m_vSize > 0) {
         zqTextRun& measure =
             run->WritingMode() == zqWriteRlTb && previous->WritingMode() != zqWriteRlTb ? *run : *previous;

@@ -17,9 +17,12 @@ std::vector<zqTextRun*> RunsOf(zqCSO& page) {
   return runs;
 }
 
+/// Whether b can go on where a ends. The next line's letters may reach up into this one, and another column has lines at
+/// the same height, but both begin further back than an accent or a raised sign.
 bool SameLine(zqCSO& page, zqTextRun& a, zqTextRun& b) {
   const zqRect& ra = a.m_visRect;
   const zqRect& rb = b.m_visRect;
+  if (a.DistFromAlign(b, 0) < -std::max(page.Block(&ra), page.Block(&rb))) return false;
   if (std::abs(int64_t{a.BaseLine(true)} - b.BaseLine(true)) < 0.25 * page.Block(&ra)) return true;
   return page.After(&rb) > page.Before(&ra) && page.After(&ra) > page.Before(&rb);
 }
@@ -90,9 +93,12 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
   std::vector<zqTextRun*> blanks;  // the runs of blanks behind it, which are part of the gap
   bool afterBlank = false;         // whether one was left before it on its line
 
+  // Recognised text lies over the picture of a scanned page, and only roughly so: its blanks tell more than its gaps.
+  const bool recognised = GetKeeper(zqKeeperPage, "ScanletImage") != nullptr;
+
   const auto close = [&](zqTextRun* next) {
     const bool oneLine = before != nullptr && next != nullptr && SameLine(*page, *before, *next);
-    const bool joined = (oneLine && !before->ShouldNeedSpace(*next, 1)) ||
+    const bool joined = (oneLine && !recognised && !before->ShouldNeedSpace(*next, 1)) ||
                         (before != nullptr && EndsInHyphen(*page, earlier, afterBlank, *before, next));
     int32_t kept = joined ? 0 : 1;
     bool left = false;
