@@ -21,7 +21,7 @@ bool zqAverageSpacing::Process(zqCSO* page) {
   std::unordered_map<uint32_t, zqHistogram> gaps;  // by font, in tenths of its size
   zqTextRun* previous = nullptr;                   // the run of the character before
   zqRect before;
-  char letter = 0;                                 // that character
+  char letter = 0;  // that character
   zqObjBag_It<zqCSO> runs(*page, zqTypeTextRun, zqTypeArtifact);
   while (zqCSO* object = runs++) {
     auto* run = static_cast<zqTextRun*>(object);

@@ -246,8 +246,8 @@ void zqTextlineMergerKS::FindCandidates(Groups& groups) const {
   }
 }
 
-/// One walk over the lines; answers whether any were joined. The nearest pieces come first, so that raised and lowered
-/// signs go to their letters: joined to each other, they would be too long for signs.
+/// One walk over the lines; answers whether any were joined. The nearest pieces come first, so that raised
+/// and lowered signs go to their letters: joined to each other, they would be too long for signs.
 bool zqTextlineMergerKS::MergeCandidates(Groups& groups) const {
   bool any = false;
   for (zqTextLineGroup& group : groups) {
@@ -255,8 +255,8 @@ bool zqTextlineMergerKS::MergeCandidates(Groups& groups) const {
     while (kept->line != nullptr && !kept->candidates.empty()) {
       const auto [cost, partner] = *kept->candidates.begin();
       if (cost >= m_threshold) break;
-      // The partner may have a better one of its own. It is the one to go on from: on the way to the right a letter
-      // comes before its sign, and keeps its baseline.
+      // The partner may have a better one of its own. It is the one to go on from: on the way to the right a
+      // letter comes before its sign, and keeps its baseline.
       if (partner->candidates.begin()->first < cost) {
         kept = partner;
         continue;

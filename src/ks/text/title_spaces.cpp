@@ -36,18 +36,28 @@ int32_t SpaceOf(const Piece& piece) {
   return text == capitals ? next.m_spaceWidth : run.m_spaceWidth;
 }
 
-/// Appends the gaps before the piece's letters, in quarters of a space. False when a letter has no place.
-bool Measure(zqCSO& line, Piece& piece, int32_t& end, std::vector<int32_t>& gaps) {
+/// The letter measured last, and where it ends.
+struct Letter {
+  char code = 0;
+  int32_t end = 0;
+};
+
+/// Appends the gaps before the piece's letters, in quarters of a space. False when a letter has no place. The
+/// dots that lead to a page number are many, and say nothing about letters.
+bool Measure(zqCSO& line, Piece& piece, Letter& last, std::vector<int32_t>& gaps) {
   const int32_t space = SpaceOf(piece);
   if (space == 0) return true;
   zqTextRun& run = *piece.run;
   for (int32_t i = run.m_leadBlanks; i < run.m_leadBlanks + run.m_contentChars; ++i) {
     zqRect box;
-    if (i < run.m_text.length() && run.m_text[i] == ' ') continue;
+    const char code = i < run.m_text.length() ? run.m_text[i] : '\0';
+    if (code == ' ') continue;
     if (!run.CalculateTextBBox(box, i, 1, false) || !box.IsValid()) return false;
-    gaps.push_back(zqClampCoord((int64_t{line.Start(&box)} - end) * 4 / space));
-    end = line.End(&box);
-    ++piece.gaps;
+    if (code != '.' || last.code != '.') {
+      gaps.push_back(zqClampCoord((int64_t{line.Start(&box)} - last.end) * 4 / space));
+      ++piece.gaps;
+    }
+    last = {code, line.End(&box)};
   }
   return true;
 }
@@ -123,9 +133,9 @@ bool zqTitleSpaceRemover::Process(zqCSO* line) {
     if (std::none_of(pieces.begin(), pieces.end(), [](const Piece& p) { return p.marked->m_appendSpace; }))
       continue;
     std::vector<int32_t> gaps;
-    int32_t end = 0;
+    Letter last;
     bool measured = true;
-    for (Piece& piece : pieces) measured = measured && Measure(*line, piece, end, gaps);
+    for (Piece& piece : pieces) measured = measured && Measure(*line, piece, last, gaps);
     // A letter without a place tells nothing about the others: the line stays as it is.
     if (!measured) return true;
     if (gaps.size() > 1) JoinLetters(pieces, gaps);

@@ -17,8 +17,8 @@ std::vector<zqTextRun*> RunsOf(zqCSO& page) {
   return runs;
 }
 
-/// Whether b can go on where a ends. The next line's letters may reach up into this one, and another column has lines at
-/// the same height, but both begin further back than an accent or a raised sign.
+/// Whether b can go on where a ends. The next line's letters may reach up into this one, and another column
+/// has lines at the same height, but both begin further back than an accent or a raised sign.
 bool SameLine(zqCSO& page, zqTextRun& a, zqTextRun& b) {
   const zqRect& ra = a.m_visRect;
   const zqRect& rb = b.m_visRect;
@@ -93,7 +93,8 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
   std::vector<zqTextRun*> blanks;  // the runs of blanks behind it, which are part of the gap
   bool afterBlank = false;         // whether one was left before it on its line
 
-  // Recognised text lies over the picture of a scanned page, and only roughly so: its blanks tell more than its gaps.
+  // Recognised text lies over the picture of a scanned page, and only roughly so: its blanks tell more than
+  // its gaps.
   const bool recognised = GetKeeper(zqKeeperPage, "ScanletImage") != nullptr;
 
   const auto close = [&](zqTextRun* next) {
