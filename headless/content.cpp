@@ -90,8 +90,12 @@ void Run::setMatrix(const Matrix& m) {
   matrix = toRecord(m);
   const Matrix kept = fromRecord(matrix);
   const double rest[] = {m.a - kept.a, m.b - kept.b, m.c - kept.c, m.d - kept.d, m.h - kept.h, m.v - kept.v};
-  for (std::size_t i = 0; i < fine.size(); ++i)
-    fine[i] = static_cast<std::int16_t>(std::lround(std::clamp(rest[i] * 4294967296.0, -32768.0, 32767.0)));
+  // To the nearest: with the number right below one half nothing is rounded up that lies below it.
+  constexpr double kHalf = 0.49999999999999994;
+  for (std::size_t i = 0; i < fine.size(); ++i) {
+    const double steps = std::clamp(rest[i] * 4294967296.0, -32768.0, 32767.0);
+    fine[i] = static_cast<std::int16_t>(steps + std::copysign(kHalf, steps));
+  }
 }
 
 Matrix Run::exactMatrix() const {
@@ -107,9 +111,8 @@ Matrix Run::full() const {
   return Matrix{size * fromFixed(text.horizontalScaling), 0, 0, size, 0, fromFixed(text.rise)} * m;
 }
 
-std::int32_t TextElem::offset(std::size_t run) const {
+void TextElem::extendOffsets(std::size_t run) const {
   while (offsets_.size() <= run) offsets_.push_back(offsets_.back() + runs[offsets_.size() - 1].characters);
-  return offsets_[run];
 }
 
 bool TextElem::has(std::int32_t character) const {
@@ -119,10 +122,10 @@ bool TextElem::has(std::int32_t character) const {
 }
 
 std::size_t TextElem::runOf(std::int32_t character) const {
-  // Mostly one character after the other is asked for.
-  if (const std::size_t last = layout_.run;
-      last < offsets_.size() - 1 && offsets_[last] <= character && character < offsets_[last + 1])
-    return last;
+  // Mostly one character after the other is asked for, and one run after the other.
+  for (const std::size_t near : {layout_.run, layout_.run + 1})
+    if (near < offsets_.size() - 1 && offsets_[near] <= character && character < offsets_[near + 1])
+      return near;
   has(character);
   const auto after = std::upper_bound(offsets_.begin(), offsets_.end(), character);
   const auto run = static_cast<std::size_t>(after - offsets_.begin());

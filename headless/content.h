@@ -217,7 +217,10 @@ struct TextElem : HostElemRec {
   std::vector<Run> runs;
 
   /// The position of a run's first character; for the number of runs, the number of characters.
-  std::int32_t offset(std::size_t run) const;
+  std::int32_t offset(std::size_t run) const {
+    if (offsets_.size() <= run) extendOffsets(run);
+    return offsets_[run];
+  }
   bool has(std::int32_t character) const;
   /// The run that holds a character; the last one for the position behind the end.
   std::size_t runOf(std::int32_t character) const;
@@ -234,6 +237,8 @@ struct TextElem : HostElemRec {
   const Layout& layout(std::size_t run) const;
 
  private:
+  void extendOffsets(std::size_t run) const;
+
   mutable std::vector<std::int32_t> offsets_{0};  ///< Right up to the first run that changed.
   mutable Layout layout_;
 };

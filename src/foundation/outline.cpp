@@ -43,10 +43,10 @@ void zqOutline::Clear() {
 }
 
 int16_t zqOutline::Set(const zqRect& r) {
-  const zqRect only = r;  // it may be that of this very outline
-  Clear();
+  const int16_t status = m_complex.Set(r);
+  m_polygon = nullptr;
   m_flatness = 0;
-  return Remember(m_complex.Set(only));
+  return Remember(status);
 }
 
 int16_t zqOutline::Set(const zqComplex& c) {
@@ -58,8 +58,11 @@ int16_t zqOutline::Set(const zqComplex& c) {
 
 int16_t zqOutline::Set(const zqOutline& other) {
   if (this == &other) return m_status;
-  Clear();
-  if (other.IsEmpty()) return m_status;
+  if (other.IsEmpty()) {
+    Clear();
+    return m_status;
+  }
+  m_polygon = nullptr;
   if (other.HasPolygon()) GetPolygon().Set(*other.m_polygon);
   m_flatness = other.m_flatness;
   return Remember(m_complex.Set(other.m_complex));

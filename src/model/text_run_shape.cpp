@@ -54,6 +54,7 @@ constexpr GlyphRange kGlyphRanges[] = {
 };
 
 uint32_t GlyphKind(wchar_t c) {
+  if (kGlyphRanges[0].first <= c && c <= kGlyphRanges[0].last) return kGlyphRanges[0].kinds;  // most texts
   const auto* range = std::lower_bound(std::begin(kGlyphRanges), std::end(kGlyphRanges), c,
                                        [](const GlyphRange& r, wchar_t value) { return r.last < value; });
   return range != std::end(kGlyphRanges) && c >= range->first ? range->kinds : uint32_t{zqGlyphOther};

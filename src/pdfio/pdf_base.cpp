@@ -18,7 +18,8 @@ HostFixed Sum(HostFixed a, HostFixed b) { return zqClampCoord(int64_t{a} + b); }
 
 /// Adds one half and cuts toward zero, in single precision: -1.7 becomes -1.
 int32_t Rounded(HostFixed value) {
-  return zqClampCoord(static_cast<float>(Sum(value, 0x8000)) * (1.0f / 65536));
+  const HostFixed raised = std::min(value, INT32_MAX - 0x8000) + 0x8000;
+  return static_cast<int32_t>(static_cast<float>(raised) * (1.0f / 65536));
 }
 
 HostFixed UnitsPerPoint(HostFixed factor) {
