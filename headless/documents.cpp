@@ -13,6 +13,7 @@
 #include <set>
 #include <stdexcept>
 
+#include "headless/opened_file.h"
 #include "headless/store.h"
 
 // Opening and saving.
@@ -101,7 +102,8 @@ std::string because(const std::string& what) { return what + ": " + std::strerro
 }  // namespace
 
 HostDoc openDocument(const std::string& path, const std::string& password) {
-  return enter(readPdf([&](QPDF& pdf) { pdf.processFile(path.c_str(), password.c_str()); }), path);
+  const auto file = std::make_shared<OpenedFile>(path);
+  return enter(readPdf([&](QPDF& pdf) { pdf.processInputSource(file, password.c_str()); }), path);
 }
 
 HostDoc openMemory(std::string bytes, const std::string& password) {

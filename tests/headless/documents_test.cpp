@@ -1,3 +1,8 @@
+#include <qpdf/BufferInputSource.hh>
+
+#include <random>
+
+#include "headless/opened_file.h"
 #include "tests/headless/written_pdf.h"
 
 namespace {
@@ -60,6 +65,49 @@ TEST(Documents, WhatCannotBeReadOrWrittenEndsWithAMessage) {
   EXPECT_THROW(headless::saveDocument(page.doc, folder.file("no folder/out.pdf")), std::exception);
   EXPECT_THROW(headless::saveDocument(page.doc, folder.file("")), std::exception);
   EXPECT_EQ(folder.count(), 1u);
+}
+
+TEST(Documents, AFileIsReadAsIfItStoodInMemory) {
+  std::mt19937 chance(7);
+  std::string bytes(200'000, ' ');
+  for (char& c : bytes) c = "\r\nabcdefghijklmnopqrstuvwxyz"[chance() % 4 == 0 ? chance() % 28 : 5];
+  const ScratchFolder folder;
+  std::ofstream(folder.file("some.bytes"), std::ios::binary) << bytes;
+  headless::OpenedFile file(folder.file("some.bytes"));
+  BufferInputSource memory("memory", bytes);
+
+  std::vector<char> here(70'000), there(70'000);
+  for (int step = 0; step < 5000; ++step) {
+    switch (chance() % 4) {
+      case 0: {
+        const auto place = static_cast<qpdf_offset_t>(chance() % 200'100);
+        file.seek(place, SEEK_SET);
+        memory.seek(place, SEEK_SET);
+        break;
+      }
+      case 1:
+        file.seek(-static_cast<qpdf_offset_t>(chance() % 100), SEEK_END);
+        memory.seek(file.tell(), SEEK_SET);
+        break;
+      case 2:
+        EXPECT_EQ(file.findAndSkipNextEOL(), memory.findAndSkipNextEOL());
+        break;
+      default: {
+        const std::size_t wanted = chance() % 8 == 0 ? chance() % here.size() : chance() % 200 + 1;
+        const std::size_t count = file.read(here.data(), wanted);
+        ASSERT_EQ(count, memory.read(there.data(), wanted));
+        EXPECT_TRUE(
+            std::equal(here.begin(), here.begin() + static_cast<std::ptrdiff_t>(count), there.begin()));
+        EXPECT_EQ(file.getLastOffset(), memory.getLastOffset());
+        if (count > 0) {
+          file.unreadCh(' ');
+          memory.unreadCh(' ');
+        }
+      }
+    }
+    ASSERT_EQ(file.tell(), memory.tell());
+  }
+  EXPECT_THROW(file.seek(-1, SEEK_SET), std::exception);
 }
 
 TEST(Documents, SavingLeavesOutWhatNothingRefersTo) {
