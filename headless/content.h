@@ -88,6 +88,7 @@ struct Matrix {
   double y(double px, double py) const { return b * px + d * py + v; }
   double determinant() const { return a * d - b * c; }
 };
+inline constexpr HostMatrix kIdentity{kHostFixedOne, 0, 0, kHostFixedOne, 0, 0};
 /// First one, then the other.
 Matrix operator*(const Matrix& first, const Matrix& then);
 HostMatrix toRecord(const Matrix&);
@@ -247,7 +248,7 @@ struct PathElem : HostElemRec {
   PathElem() : HostElemRec(kHostElemPath) {}
   std::vector<std::int32_t> words;
   std::uint32_t paint = 0;
-  HostMatrix matrix{kHostFixedOne, 0, 0, kHostFixedOne, 0, 0};
+  HostMatrix matrix = kIdentity;
 };
 
 /// Images, forms and all other XObjects, and shadings: what has an object and a matrix.

@@ -172,15 +172,19 @@ void countCharacters(Run& run) {
     rest.remove_prefix(metrics.next(rest).length);
 }
 
+/// Takes over what the record gives.
+void setTextState(HostTextState& state, const HostTextState& given) {
+  const std::uint32_t flags = given.flags;
+  if ((flags & kHostCharSpacing) != 0) state.charSpacing = given.charSpacing;
+  if ((flags & kHostWordSpacing) != 0) state.wordSpacing = given.wordSpacing;
+  if ((flags & kHostRenderMode) != 0) state.renderMode = given.renderMode;
+  if ((flags & kHostFontSize) != 0) state.fontSize = given.fontSize;
+  if ((flags & kHostHorizontalScaling) != 0) state.horizontalScaling = given.horizontalScaling;
+  if ((flags & kHostTextRise) != 0) state.rise = given.rise;
+}
+
 void textSetState(HostElem text, std::int32_t index, const HostTextState* given) {
-  HostTextState& state = runOf(text, index).text;
-  const std::uint32_t flags = checked(given).flags;
-  if ((flags & kHostCharSpacing) != 0) state.charSpacing = given->charSpacing;
-  if ((flags & kHostWordSpacing) != 0) state.wordSpacing = given->wordSpacing;
-  if ((flags & kHostRenderMode) != 0) state.renderMode = given->renderMode;
-  if ((flags & kHostFontSize) != 0) state.fontSize = given->fontSize;
-  if ((flags & kHostHorizontalScaling) != 0) state.horizontalScaling = given->horizontalScaling;
-  if ((flags & kHostTextRise) != 0) state.rise = given->rise;
+  setTextState(runOf(text, index).text, checked(given));
   textOf(text).changed(static_cast<std::size_t>(index));
 }
 
@@ -207,15 +211,14 @@ void textAdd(HostElem element, std::int32_t, std::int32_t position, const char* 
   run.order = state->own[5];
   std::memcpy(run.fine.data(), &state->own[6], sizeof run.fine);
   run.text = {0x3F, 0, 0, 0, kHostFixedOne, kHostFixedOne, 0};
+  setTextState(run.text, checked(textState));
   run.matrix = checked(matrix);
-  const HostMatrix identity = toRecord(Matrix{});
-  if (second != nullptr && std::memcmp(second, &identity, sizeof identity) != 0)
+  if (second != nullptr && std::memcmp(second, &kIdentity, sizeof kIdentity) != 0)
     run.second = std::make_unique<HostMatrix>(*second);
   countCharacters(run);
   const std::size_t at = std::min(static_cast<std::size_t>(std::max(0, position)), text.runs.size());
   text.runs.insert(text.runs.begin() + static_cast<std::ptrdiff_t>(at), std::move(run));
   text.changed(at);
-  textSetState(element, static_cast<std::int32_t>(at), textState);
   if (text.doc == nullptr) text.doc = font->doc;
 }
 

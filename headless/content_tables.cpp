@@ -185,7 +185,7 @@ void textMatrix(HostElem text, std::int32_t by, std::int32_t index, HostMatrix* 
 }
 void textSecondMatrix(HostElem text, std::int32_t by, std::int32_t index, HostMatrix* out) {
   const Run& run = runBy(text, by, index);
-  *out = run.second ? *run.second : toRecord(Matrix{});
+  *out = run.second ? *run.second : kIdentity;
 }
 
 void textAdvance(HostElem text, std::int32_t by, std::int32_t index, HostPoint* out) {
