@@ -254,17 +254,17 @@ void dictPut(ObxObj object, HostAtom key, ObxObj value) {
 
 void dictRemove(ObxObj object, HostAtom key) { writableDict(object).removeKey(keyOf(key)); }
 
+ObxObj directName(HostDoc doc, const std::string& key) {
+  const auto [name, fresh] = doc->names.try_emplace(key, 0);
+  if (fresh) name->second = toHost(doc, QPDFObjectHandle::newName(key)).b;
+  return {doc->number, name->second};
+}
+
 namespace {
 
 HostBool dictKnown(ObxObj object, HostAtom key) {
   QPDFObjectHandle value = valueUnder(object, key);
   return value.isInitialized() && !value.isNull();
-}
-
-ObxObj keyName(HostDoc doc, const std::string& key) {
-  const auto [name, fresh] = doc->keyNames.try_emplace(key, 0);
-  if (fresh) name->second = toHost(doc, QPDFObjectHandle::newName(key)).b;
-  return {doc->number, name->second};
 }
 
 HostBool enumerate(ObxObj container, HostObjEnumProc procedure, void* data) {
@@ -278,7 +278,7 @@ HostBool enumerate(ObxObj container, HostObjEnumProc procedure, void* data) {
   const HostDoc doc = docOf(container);
   for (const std::string& key : dict.getKeys()) {
     const ObxObj value = toHost(doc, dict.getKey(key));
-    if (value.a != 0 && procedure(keyName(doc, key), value, data) == 0) return 0;
+    if (value.a != 0 && procedure(directName(doc, key), value, data) == 0) return 0;
   }
   return 1;
 }
@@ -311,6 +311,7 @@ ObxObj newBoolean(HostObjDoc store, HostBool indirect, HostBool value) {
   return made(store, indirect, QPDFObjectHandle::newBool(value != 0));
 }
 ObxObj newName(HostObjDoc store, HostBool indirect, HostAtom name) {
+  if (store != nullptr && indirect == 0) return directName(store->doc, keyOf(name));
   return made(store, indirect, QPDFObjectHandle::newName(keyOf(name)));
 }
 ObxObj newString(HostObjDoc store, HostBool indirect, const char* bytes, std::int32_t length) {

@@ -12,6 +12,8 @@ HostBool equal(ObxObj, ObxObj);
 ObxObj dictGet(ObxObj dict, HostAtom key);
 void dictPut(ObxObj dict, HostAtom key, ObxObj value);
 void dictRemove(ObxObj dict, HostAtom key);
+/// The name as whatever holds it has it: one object for all, never to be made indirect.
+ObxObj directName(HostDoc, const std::string& key);
 std::int32_t lengthOf(ObxObj array);
 ObxObj arrayGet(ObxObj array, std::int32_t index);
 void arrayPut(ObxObj array, std::int32_t index, ObxObj value);

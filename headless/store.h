@@ -73,7 +73,7 @@ struct HostDocRec {
   std::unordered_map<std::uint32_t, headless::Tree> trees;                      ///< By place.
   std::unordered_map<std::uint32_t, std::vector<QPDFObjectHandle>> longArrays;  ///< By place, while edited.
   std::unordered_map<std::uint32_t, std::unique_ptr<std::string>> strings;      ///< What callers point into.
-  std::unordered_map<std::string, std::uint32_t> keyNames;                      ///< Name objects of keys.
+  std::unordered_map<std::string, std::uint32_t> names;                         ///< Name objects, by key.
   std::unordered_map<int, int> generations;  ///< Of the objects whose generation is not 0; read when needed.
   std::vector<std::shared_ptr<QPDF>> sources;  ///< Documents that streams were copied from.
   std::unordered_map<const QPDF*, std::unordered_set<int>> copied;  ///< Objects copied from each source.

@@ -65,7 +65,7 @@ ObxObj newObject(HostDoc doc, const QPDFObjectHandle& object) { return toHost(do
 ObxObj newDict(HostDoc doc) {
   return toHost(doc, doc->pdf->makeIndirectObject(QPDFObjectHandle::newDictionary()));
 }
-ObxObj newName(HostDoc doc, HostAtom name) { return newObject(doc, QPDFObjectHandle::newName(keyOf(name))); }
+ObxObj newName(HostDoc doc, HostAtom name) { return directName(doc, keyOf(name)); }
 ObxObj newInteger(HostDoc doc, std::int32_t value) {
   return newObject(doc, QPDFObjectHandle::newInteger(value));
 }
