@@ -10,14 +10,17 @@
 
 namespace {
 
-constexpr const char* kFourLines = R"(Page
+constexpr const char* kSevenLines = R"(Page
   Region
     Paragraph @paragraph
       TextLine "one" y1000..1100 x600..4000
       TextLine "two" y1120..1220 x600..4000
-      TextLine "three" y1290..1390 x600..4000 @three
-      TextLine "four" y1410..1510 x600..4000
-  TextLine "ruby" y1190..1290 x800..1000 @ruby
+      TextLine "three" y1240..1340 x600..4000
+      TextLine "four" y1360..1460 x600..4000
+      TextLine "five" y1530..1630 x600..4000 @five
+      TextLine "six" y1650..1750 x600..4000
+      TextLine "seven" y1770..1870 x600..4000
+  TextLine "ruby" y1430..1530 x800..1000 @ruby
 )";
 
 struct Source {
@@ -29,24 +32,24 @@ struct Source {
     ASSERT_TRUE(list->Append(0, nullptr, record, zqOwnedToo));
   }
 
-  TestPage page{kFourLines};
+  TestPage page{kSevenLines};
   zqSplitAlignLeftParagraphs source{0, 0};
 };
 
-// A ruby stands between the second line and the third and keeps them apart; the text goes on all the same.
+// A ruby stands between the fourth line and the fifth and keeps them apart; the text goes on all the same.
 TEST(SplitAlign, AllowsForTheRoomThatRubyTakes) {
   for (const bool known : {false, true}) {
     Source test;
-    zqCSO* third = test.page["three"];
+    zqCSO* fifth = test.page["five"];
     if (known) {
       auto* ruby = new zqRubyWarichuStruct;
-      ruby->firstBaseRun = ruby->lastBaseRun = third->FirstKid()->m_serial;
+      ruby->firstBaseRun = ruby->lastBaseRun = fifth->FirstKid()->m_serial;
       ruby->rubyLine = &test.page.Get<zqTextLine>("ruby");
       test.Keep("RubyStructData", ruby);
     }
     ASSERT_TRUE(test.source.Initialize(test.page.root.get()));
     ASSERT_TRUE(test.source.Process(test.page["paragraph"]));
-    EXPECT_EQ(third->Parent()->NumKids(), known ? 4u : 3u) << test.page.Text();
+    EXPECT_EQ(fifth->Parent()->NumKids(), known ? 7u : 3u) << test.page.Text();
   }
 }
 

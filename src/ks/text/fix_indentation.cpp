@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 
+#include "ks/text/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/struct_data_records.h"
@@ -50,8 +52,7 @@ bool AreAlike(zqParagraph& a, zqParagraph& b) {
 }
 
 bool IsListLike(zqParagraph* paragraph) {
-  return paragraph != nullptr &&
-         (paragraph->Type() == zqTextTocItem || paragraph->Type() == zqTextListItem);
+  return paragraph != nullptr && (paragraph->Type() == zqTextTocItem || paragraph->Type() == zqTextListItem);
 }
 
 int32_t FlowStart(zqParagraph& paragraph) {
@@ -88,8 +89,8 @@ bool zqFixIndentation::FindStyle(zqCSO& region, Style& style) const {
   }
   if (9 * std::abs(sum) <= 4 * breaks) return false;
   style.hanging = sum < 0;
-  style.confidence = static_cast<uint16_t>(static_cast<double>(std::abs(sum)) * 40 /
-                                               static_cast<double>(breaks) + 60);
+  style.confidence =
+      static_cast<uint16_t>(static_cast<double>(std::abs(sum)) * 40 / static_cast<double>(breaks) + 60);
   return true;
 }
 
@@ -172,13 +173,21 @@ bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const St
     return std::abs(int64_t{paragraph.Start(&line->m_visRect)} - start) <=
            paragraph.Block(&line->m_visRect) / 8;
   };
+  // Lines that all stand in are first lines only if each says something of its own; else it is a quotation.
+  const auto ends = [&](size_t line) {
+    zqTmpStr<char> text;
+    lines[line]->GetTextString(text);
+    text.StripTrailingSpaces();
+    return (text.length() > 0 && std::strchr(".:;!?", *text.LastChar()) != nullptr) ||
+           zqEndsEarly(*lines[line], *lines[line + 1], paragraph.End());
+  };
+  const bool allStandIn = wide && std::none_of(lines.begin(), lines.end(), atStart);
   std::vector<size_t> cuts;
   if (wide && lines.size() == 2) {
-    if (atStart(lines[0]) || atStart(lines[1])) return true;
-    cuts.push_back(1);
+    if (allStandIn && ends(0)) cuts.push_back(1);
   } else {
     for (size_t i = 1; i < lines.size(); ++i) {
-      if (atStart(lines[i]) == style.hanging) cuts.push_back(i);
+      if (atStart(lines[i]) == style.hanging && (!allStandIn || ends(i - 1))) cuts.push_back(i);
     }
   }
   if (cuts.empty()) return true;
@@ -210,8 +219,9 @@ bool zqFixIndentation::FixOneLineParagraphs(zqParagraph* previous, zqParagraph& 
   const float tolerance = 0.25f * static_cast<float>(paragraph.Block(&lines.front()->m_visRect));
   const auto meet = [tolerance](float a, float b) { return std::fabs(a - b) < tolerance; };
   const size_t linesOfPrevious = previous != nullptr ? LinesOf(*previous).size() : 0;
-  bool toPrevious = linesOfPrevious > 0 && HaveSameFont(*previous, paragraph) &&
-                    meet(paragraph.BaseLine(true) - paragraph.m_leading, LineAt(*previous, linesOfPrevious - 1));
+  bool toPrevious =
+      linesOfPrevious > 0 && HaveSameFont(*previous, paragraph) &&
+      meet(paragraph.BaseLine(true) - paragraph.m_leading, LineAt(*previous, linesOfPrevious - 1));
   bool toNext = next != nullptr && HaveSameFont(*next, paragraph) &&
                 meet(LineAt(paragraph, lines.size()), next->BaseLine(true));
   if (!toPrevious && !toNext) return true;
@@ -261,7 +271,8 @@ bool zqFixIndentation::FixOneLineParagraphs(zqParagraph* previous, zqParagraph& 
 
   float indent = paragraph.m_leftMargin;
   for (const zqParagraph* neighbour : {previous, next}) {
-    if (neighbour != nullptr && std::fabs(neighbour->m_indent) > std::fabs(indent)) indent = neighbour->m_indent;
+    if (neighbour != nullptr && std::fabs(neighbour->m_indent) > std::fabs(indent))
+      indent = neighbour->m_indent;
   }
   const zqAlign align = paragraph.m_horzAlign;
   const float rightMargin = paragraph.m_rightMargin;
@@ -291,7 +302,9 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
   const auto distance = [&](const zqTextLine* line) {
     return static_cast<float>(int64_t{paragraph.Start(&line->m_visRect)} - flow);
   };
-  const auto continues = [&](const zqTextLine* line) { return (distance(line) > tolerance) == style.hanging; };
+  const auto continues = [&](const zqTextLine* line) {
+    return (distance(line) > tolerance) == style.hanging;
+  };
   if ((distance(linesBefore.front()) < tolerance) != style.hanging ||
       !std::all_of(linesBefore.begin() + 1, linesBefore.end(), continues) ||
       !std::all_of(lines.begin(), lines.end(), continues))

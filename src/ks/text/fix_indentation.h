@@ -7,8 +7,8 @@
 /// Cuts paragraphs where the region's own habit of indenting says that a new one begins.
 ///
 /// Text without space between its paragraphs shows them by the first lines alone, which stand further in than
-/// the others, or by all other lines, which hang. Short paragraphs in such text stayed together, because two or
-/// three lines say nothing about their alignment; the region as a whole tells how it is done.
+/// the others, or by all other lines, which hang. Short paragraphs in such text stayed together, because two
+/// or three lines say nothing about their alignment; the region as a whole tells how it is done.
 class zqFixIndentation : public zqParagraphKS {
  public:
   zqFixIndentation(uint32_t onMask, uint32_t exceptMask);
@@ -25,7 +25,8 @@ class zqFixIndentation : public zqParagraphKS {
   bool FindStyle(zqCSO& region, Style& style) const;
   /// Cuts a paragraph of several items into them.
   bool FixSubordinateParagraphs(zqParagraph& paragraph, const Style& style);
-  /// Makes a paragraph of nothing but first lines into so many; the neighbours get their lost first or last line.
+  /// Makes a paragraph of nothing but first lines into so many; a stray first or last line goes to the neighbour
+  /// that it belongs to.
   bool FixOneLineParagraphs(zqParagraph* previous, zqParagraph& paragraph, zqParagraph* next,
                             const Style& style);
   /// Joins a paragraph without a first line to what stands alone before it.

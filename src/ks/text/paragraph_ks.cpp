@@ -1,8 +1,10 @@
 #include "ks/text/paragraph_ks.h"
 
 #include <cstdlib>
+#include <cstring>
 #include <memory>
 
+#include "ks/text/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
 #include "model/paragraph.h"
@@ -43,6 +45,19 @@ zqParagraph* zqParagraphKS::CreateNewParagraph(zqParagraph* paragraph, int32_t l
   if (measureRest) paragraph->CalculateBounds(false, -1);
   piece->CalculateBounds(false, -1);
   return piece;
+}
+
+bool zqParagraphKS::BeginsItem(zqTextLine* line, bool withGraphics, zqTextLine* previous, int32_t flowEnd) {
+  if (!CheckListItem(line, false)) return withGraphics && CheckListItem(line, true);
+  if (previous == nullptr || line->HasGlyphType(zqGlyphsFarEast)) return true;
+  zqTmpStr<char> text, before;
+  line->GetTextString(text);
+  text.StripLeadingSpaces();
+  previous->GetTextString(before);
+  before.StripTrailingSpaces();
+  const bool word = text.CharIsOfType(0, zqCharDigit | zqCharUpper | zqCharLower, "-\x96\x97([");
+  const bool ended = before.length() == 0 || std::strchr(".:;!?", *before.LastChar()) != nullptr;
+  return !word || ended || zqEndsEarly(*previous, *line, flowEnd);
 }
 
 bool zqParagraphKS::IsSingleIndent(zqParagraph* paragraph, int32_t start) {

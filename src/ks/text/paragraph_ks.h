@@ -2,6 +2,7 @@
 #include "engine/ks.h"
 
 class zqParagraph;
+class zqTextLine;
 
 /// What the knowledge sources share that cut, join and measure paragraphs.
 class zqParagraphKS : public zqKS {
@@ -15,6 +16,10 @@ class zqParagraphKS : public zqKS {
   /// Who cuts a paragraph into many pieces leaves out measuring what remains until the last cut.
   zqParagraph* CreateNewParagraph(zqParagraph* paragraph, int32_t lines, uint16_t confidence,
                                   bool measureRest = true);
+  /// Whether a line begins a list item, with a drawn bullet if wanted. A label in the middle of a sentence is
+  /// none: "see / p. 59", or a dash that happens to begin a line. previous is the line before, null for the
+  /// first.
+  static bool BeginsItem(zqTextLine* line, bool withGraphics, zqTextLine* previous, int32_t flowEnd);
   /// Whether all lines that do not begin at start begin at about one other place.
   static bool IsSingleIndent(zqParagraph* paragraph, int32_t start);
   /// Makes it body text beside what it was taken for, as a candidate for an artifact at the page's edge.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
 #include <string_view>
 #include <utility>
 
@@ -81,6 +82,43 @@ bool BeSameBaseLine(zqTextLine& previous, zqTextLine& line) {
          std::abs(int64_t{line.Start()} - line.End(&previous.m_visRect)) <= 200 &&
          GetFontInfo(line, true, font) && GetFontInfo(previous, true, other) && font.size == other.size &&
          font.name == other.name;
+}
+
+/// Lines with different main fonts that have a third one in common, but in another size: a heading in bold
+/// letters, and text that holds a bold word.
+bool ShareOnlyAnotherSize(zqTextLine& previous, zqTextLine& line) {
+  constexpr uint16_t kMost = 3;
+  uint32_t ids[2][kMost], flags[2][kMost];
+  float sizes[2][kMost];
+  const uint16_t before = previous.ConsistentFont(kMost, ids[0], flags[0], sizes[0]);
+  const uint16_t count = line.ConsistentFont(kMost, ids[1], flags[1], sizes[1]);
+  if (before == 0 || count == 0 || ids[0][0] == ids[1][0]) return false;
+  for (uint16_t i = 0; i < before; ++i) {
+    for (uint16_t j = 0; j < count; ++j) {
+      if (ids[0][i] == ids[1][j] && std::fabs(sizes[0][i] - sizes[1][j]) < 0.05f * sizes[0][i]) return false;
+    }
+  }
+  return true;
+}
+
+/// Whether a line goes on in the sentence before it, though in other letters: emphasis may fill whole lines,
+/// and the end of a quotation can be a number alone. Headings and page numbers stand after lines that end
+/// early.
+bool GoesOn(zqTextLine& previous, zqTextLine& line, int32_t flowEnd) {
+  const float scale = MeanScale(previous, line);
+  return std::fabs(previous.AverageScaleY() - line.AverageScaleY()) < 0.1f * scale &&
+         !zqEndsEarly(previous, line, flowEnd);
+}
+
+/// Whether a line that follows an item of a list is no part of it. Items hang from their labels; text that
+/// stands as far out as the label goes on after the list. An item of one line shows that by its end alone.
+bool EndsItem(const std::vector<zqTextLine*>& item, zqTextLine& line, int32_t flowEnd) {
+  const int32_t tolerance = line.Block() / 4;
+  const int64_t start = int64_t{item.front()->Start()} + tolerance;
+  if (line.Start() > start) return false;
+  const bool hangs = std::any_of(item.begin() + 1, item.end(),
+                                 [start](zqTextLine* other) { return other->Start() > start; });
+  return hangs || (item.size() == 1 && zqEndsEarly(*item.back(), line, flowEnd));
 }
 
 /// "2.1. Scope"
@@ -179,13 +217,18 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
                                                               bool farEast) const {
   std::vector<std::vector<zqTextLine*>> lists;
   zqTextLine* previous = nullptr;
-  bool previousIsItem = false;
+  bool previousIsItem = false, inItem = false;
+  int32_t flowEnd = std::numeric_limits<int32_t>::min(), paragraphEnd = flowEnd;
+  for (zqTextLine* line : lines) flowEnd = std::max(flowEnd, line->End());
   for (zqTextLine* line : lines) {
-    const bool isItem = CheckListItem(line, false);
+    // A paragraph may be narrower than its region, which its second line shows.
+    const bool narrow = previous != nullptr && lists.back().size() > 1;
+    const int32_t end = narrow ? std::max(paragraphEnd, line->End()) : flowEnd;
+    const bool isItem = BeginsItem(line, false, previous, end);
     bool begins = previous == nullptr || isItem;
     if (!begins) {
       bool inRange = IsAccepted(*previous, *line);
-      bool otherFont = line->FontDiffersFrom(previous, true);
+      bool otherFont = line->FontDiffersFrom(previous, true) || ShareOnlyAnotherSize(*previous, *line);
       if (otherFont) {
         otherFont = !KanjiMixedAlphabet(*previous, *line);
         if (BeSameBaseLine(*previous, *line)) {
@@ -193,6 +236,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
           inRange = true;
         }
       }
+      if (otherFont && !farEast && inRange && GoesOn(*previous, *line, end)) otherFont = false;
       // A heading after a list keeps the list's distances more often than not; its number gives it away.
       if (!otherFont && !farEast && previousIsItem && inRange) {
         const int64_t indent = int64_t{line->Start(&previous->m_visRect)} - line->Start();
@@ -202,9 +246,15 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
           inRange = false;
       }
       begins = otherFont || !inRange || line->Orientation(false) != previous->Orientation(false) ||
-               line->WritingMode() != previous->WritingMode() || line->ColorDiffersFrom(previous);
+               line->WritingMode() != previous->WritingMode() || line->ColorDiffersFrom(previous) ||
+               (inItem && !farEast && EndsItem(lists.back(), *line, end));
     }
-    if (begins) lists.emplace_back();
+    if (begins) {
+      lists.emplace_back();
+      inItem = isItem;
+      paragraphEnd = line->End();
+    }
+    paragraphEnd = std::max(paragraphEnd, line->End());
     lists.back().push_back(line);
     previous = line;
     previousIsItem = isItem;

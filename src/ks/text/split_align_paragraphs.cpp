@@ -1,11 +1,13 @@
 #include "ks/text/split_align_paragraphs.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <unordered_map>
 #include <vector>
 
 #include "foundation/list.h"
 #include "ks/tables/page_layout_info.h"
+#include "ks/text/line_tools.h"
 #include "ks/text/ruby_records.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
@@ -15,6 +17,7 @@
 namespace {
 
 struct Line {
+  zqTextLine* text;
   int32_t baseline;
   int32_t ruby;  ///< the room that small text above the line takes
   int32_t start, end, height;
@@ -29,13 +32,46 @@ struct Piece {
   zqAlign align = zqAlignNone;
   int32_t indent = 0;
   bool isItem = false;
+  bool isRun = false;
+
+  void Join(const Piece& next) {
+    if (align == zqAlignNone) align = next.align;
+    if (next.align == zqAlignStart && align == zqAlignJustify) align = zqAlignStart;
+    lines += next.lines;
+    confidence = std::max(confidence, next.confidence);
+  }
+};
+
+/// What the lines of a paragraph say about each other, beside their alignment.
+struct Flow {
+  explicit Flow(const std::vector<Line>& lines, int32_t flowEnd) : end(flowEnd) {
+    for (size_t i = 1; i < lines.size(); ++i) {
+      const int64_t advance = Advance(lines[i - 1], lines[i]);
+      if (advance > lines[i].height / 2 && (leading == 0 || advance < leading)) leading = advance;
+    }
+  }
+  static int64_t Advance(const Line& line, const Line& next) {
+    return int64_t{next.baseline} - next.ruby - line.baseline;
+  }
+  /// Whether a sentence goes from one line to the next. A word in another font can push its line down a
+  /// little.
+  bool GoesOn(const Line& line, const Line& next) const {
+    return 100 * Advance(line, next) <= 133 * leading && !zqEndsEarly(*line.text, *next.text, end);
+  }
+  /// Then they are not cut apart, however their neighbours are aligned, unless one of them stands in.
+  bool BelongTogether(const Line& line, const Line& next) const {
+    return std::abs(int64_t{next.start} - line.start) <= next.height / 5 && GoesOn(line, next);
+  }
+
+  int32_t end;
+  int64_t leading = 0;
 };
 
 /// Finds the first run of lines that are aligned alike, and with it the lines before that belong to none.
 class RunFinder {
  public:
-  RunFinder(const std::vector<Line>& lines, size_t first, zqSplitPgType type, bool single)
-      : m_lines(lines), m_first(first), m_left(type != zqSplitByOther), m_single(single) {}
+  RunFinder(const std::vector<Line>& lines, size_t first, zqSplitPgType type, bool single, const Flow& flow)
+      : m_lines(lines), m_first(first), m_left(type != zqSplitByOther), m_single(single), m_flow(flow) {}
 
   /// labels tells the lines with a list label; null when labels do not matter.
   void Find(const std::vector<bool>* labels) {
@@ -77,7 +113,7 @@ class RunFinder {
   const Line& At(int32_t i) const {
     return m_lines[m_first + (i < 0 ? m_seen : m_skipped) + static_cast<size_t>(i)];
   }
-  int64_t Advance(int32_t i) const { return int64_t{At(i).baseline} - At(i).ruby - At(i - 1).baseline; }
+  int64_t Advance(int32_t i) const { return Flow::Advance(At(i - 1), At(i)); }
 
   bool Continues();
   void EndItem() {
@@ -89,6 +125,7 @@ class RunFinder {
   const std::vector<Line>& m_lines;
   size_t m_first;
   bool m_left, m_single;
+  const Flow& m_flow;
   size_t m_seen = 0;                 // lines looked at
   size_t m_skipped = 0;              // of these, lines before the window
   int64_t m_starts = 0, m_ends = 0;  // sums over the window
@@ -106,7 +143,7 @@ bool RunFinder::Continues() {
   m_haveAdvance = true;
   const Line& line = At(-1);
   const int32_t tolerance = line.height / 5;
-  if (std::abs(Advance(-1) - m_advance) >= tolerance) return false;
+  if (std::abs(Advance(-1) - m_advance) >= tolerance && !m_flow.GoesOn(At(-2), line)) return false;
 
   const auto count = static_cast<int64_t>(m_seen - m_skipped);
   if (count == 3) m_indent = At(0).start - At(1).start;
@@ -150,6 +187,7 @@ void RunFinder::Finish(bool hasLabel) {
   if (small) return;
   run.lines = static_cast<int32_t>(window);
   run.isItem = hasLabel && m_skipped == 0;
+  run.isRun = true;
   run.confidence = run.isItem ? 100 : 85;
   run.align = m_align;
   if (m_align == zqAlignJustify || m_align == zqAlignStart) run.indent = m_indent;
@@ -204,6 +242,7 @@ bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
   if (paragraph->m_horzAlign != zqAlignNone || paragraph->Type() != zqTextBody) return true;
   std::vector<Line> lines;
   std::vector<bool> labels;
+  zqTextLine* previous = nullptr;
   zqObjBag_It<zqCSO> walk(*paragraph, zqTypeTextLine, zqTypeTextRun);
   while (zqCSO* object = walk++) {
     auto* line = static_cast<zqTextLine*>(object);
@@ -211,35 +250,46 @@ bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
     const int32_t baseline = zqClampCoord(double{line->BaseLine(true)});
     const bool farEast = line->HasGlyphType(zqGlyphsFarEast);
     lines.push_back(
-        {baseline, line->TempLong(), paragraph->Start(&r), paragraph->End(&r),
+        {line, baseline, line->TempLong(), paragraph->Start(&r), paragraph->End(&r),
          farEast ? paragraph->Block(&r) : zqClampCoord(int64_t{baseline} - paragraph->Before(&r))});
-    if (type == zqSplitByList) labels.push_back(CheckListItem(line, m_listLabelMode));
+    if (type == zqSplitByList)
+      labels.push_back(BeginsItem(line, m_listLabelMode, previous, paragraph->End()));
+    previous = line;
   }
 
   const bool single = IsSingleIndent(paragraph, paragraph->Start());
   const int32_t linesBefore = paragraph->m_firstLine;
+  const auto numLines = static_cast<int32_t>(lines.size());
+  const Flow flow(lines, paragraph->End());
+  std::vector<Piece> pieces;
+  for (int32_t done = 0; done < numLines;) {
+    RunFinder finder(lines, static_cast<size_t>(done), type, single, flow);
+    finder.Find(type == zqSplitByList ? &labels : nullptr);
+    for (const Piece& piece : {finder.front, finder.run}) {
+      if (piece.lines == 0) continue;
+      if (done > 0 && !piece.isItem && !pieces.back().isItem &&
+          flow.BelongTogether(lines[static_cast<size_t>(done) - 1], lines[static_cast<size_t>(done)])) {
+        pieces.back().Join(piece);
+      } else {
+        pieces.push_back(piece);
+      }
+      done += piece.lines;
+    }
+  }
+
   int32_t done = 0;
-  const auto cut = [&](const Piece& piece) -> zqParagraph* {
+  for (const Piece& piece : pieces) {
     // The last piece is the paragraph itself, which is measured then.
     zqParagraph* made = CreateNewParagraph(paragraph, piece.lines, piece.confidence, false);
-    if (made == nullptr) return nullptr;
+    if (made == nullptr) return false;
     made->SetHorzAlign(piece.align, true);
     made->m_firstLine = linesBefore + done;
     if (piece.isItem) {
       made->m_isListItem = true;
       made->SetType(zqTextListItem, true);
     }
+    if (piece.isRun) made->SetIndent(static_cast<float>(piece.indent), true);
     done += piece.lines;
-    return made;
-  };
-  while (done < static_cast<int32_t>(lines.size())) {
-    RunFinder finder(lines, static_cast<size_t>(done), type, single);
-    finder.Find(type == zqSplitByList ? &labels : nullptr);
-    if (finder.front.lines > 0 && cut(finder.front) == nullptr) return false;
-    if (finder.run.lines == 0) continue;
-    zqParagraph* run = cut(finder.run);
-    if (run == nullptr) return false;
-    run->SetIndent(static_cast<float>(finder.run.indent), true);
   }
   return true;
 }
