@@ -24,11 +24,9 @@
 //     === after
 //     Page ...                                       written by test_ks --update
 //
-// The lines are those of one pass, and "do" finds every group of the recognition script. Before them may
-// stand:
-//  - "pass Standard Final": the pass that the lines are in, else Standard Interactive. Without lines it is
-//  run as the
-//    script has it.
+// The lines are those of one pass, and "do" finds every group of the recognition script. Before them may stand:
+//  - "pass Standard Final": the pass that the lines are in, else Standard Interactive. Without lines it is run
+//    as the script has it.
 //  - "mode table": what the run is for: table, cells, fields or order, else tagging.
 //  - "show places": the tree afterwards is printed with the places of its objects.
 //
