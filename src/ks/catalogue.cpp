@@ -7,6 +7,7 @@
 #include "ks/cleanup/remove_structure.h"
 
 #include "ks/text/average_spacing.h"
+#include "ks/text/combine_paragraphs.h"
 #include "ks/text/fix_indentation.h"
 #include "ks/text/order_text_lines.h"
 #include "ks/text/paragraph_aspects.h"
@@ -49,6 +50,7 @@ constexpr zqKSMaker kSources[] = {
     {"Get Paragraph Aspects", &zqMakeKS<zqGetParagraphAspects>},
     {"Average Region Aspects", &zqMakeKS<zqAverageRegionAspects>},
     {"Average Margin Aspects", &zqMakeKS<zqAverageMarginAspects>},
+    {"Combine Paragraphs", &zqMakeKS<zqCombineParagraphs>},
     {"Fix Paragraph Indentation", &zqMakeKS<zqFixIndentation>},
     {"Spy", &zqMakeKS<zqSpyKS>},
     // regions

@@ -758,6 +758,9 @@ class Reader {
     if (object.IsOfType(zqAnyPath)) ArrangePath(static_cast<zqGraphic&>(object));
     object.SetOutline(rect, zqPathBoth);
     if (object.IsOfType(zqTypeTextLine)) static_cast<zqTextLine&>(object).CalculateBaseLine();
+    zqCSO* first = object.FirstKidOfType(zqTypeTextLine);
+    if (first != nullptr && object.IsOfType(zqTypeParagraph))
+      static_cast<zqParagraph&>(object).m_baseline = static_cast<zqTextLine*>(first)->BaseLine(false);
   }
 
   struct Size {

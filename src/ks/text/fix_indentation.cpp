@@ -14,13 +14,6 @@
 
 namespace {
 
-std::vector<zqTextLine*> LinesOf(zqParagraph& paragraph) {
-  std::vector<zqTextLine*> lines;
-  zqObjBag_It<zqCSO> walk(paragraph, zqTypeTextLine, zqTypeTextRun);
-  while (zqCSO* line = walk++) lines.push_back(static_cast<zqTextLine*>(line));
-  return lines;
-}
-
 std::vector<zqParagraph*> ParagraphsOf(zqCSO& container) {
   std::vector<zqParagraph*> found;
   zqObjBag_It<zqCSO> walk(container, zqTypeParagraph, zqTypeTextLine);
@@ -38,12 +31,6 @@ bool HasDropCap(zqParagraph& paragraph) {
   if (run == nullptr || run->EffectiveWritingMode() != line->EffectiveWritingMode()) return false;
   return int64_t{run->BaseLine(true)} - run->Before() >
          2 * (int64_t{static_cast<int32_t>(line->BaseLine(true))} - line->Before());
-}
-
-bool HaveSameFont(zqParagraph& a, zqParagraph& b) {
-  zqFontData font, other;
-  if (!a.GetDominantFont(&font) || !b.GetDominantFont(&other)) return true;
-  return font.fontIndex == other.fontIndex && std::fabs(font.vSize - other.vSize) <= 3;
 }
 
 bool AreAlike(zqParagraph& a, zqParagraph& b) {

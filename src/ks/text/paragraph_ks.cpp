@@ -1,5 +1,6 @@
 #include "ks/text/paragraph_ks.h"
 
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
@@ -8,6 +9,7 @@
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
 #include "model/paragraph.h"
+#include "model/struct_data_records.h"
 #include "model/text_line.h"
 
 zqParagraph* zqParagraphKS::CreateNewParagraph(zqParagraph* paragraph, int32_t lines, uint16_t confidence,
@@ -58,6 +60,19 @@ bool zqParagraphKS::BeginsItem(zqTextLine* line, bool withGraphics, zqTextLine* 
   const bool word = text.CharIsOfType(0, zqCharDigit | zqCharUpper | zqCharLower, "-\x96\x97([");
   const bool ended = before.length() == 0 || std::strchr(".:;!?", *before.LastChar()) != nullptr;
   return !word || ended || zqEndsEarly(*previous, *line, flowEnd);
+}
+
+std::vector<zqTextLine*> zqParagraphKS::LinesOf(zqParagraph& paragraph) {
+  std::vector<zqTextLine*> lines;
+  zqObjBag_It<zqCSO> walk(paragraph, zqTypeTextLine, zqTypeTextRun);
+  while (zqCSO* line = walk++) lines.push_back(static_cast<zqTextLine*>(line));
+  return lines;
+}
+
+bool zqParagraphKS::HaveSameFont(zqParagraph& a, zqParagraph& b) {
+  zqFontData font, other;
+  if (!a.GetDominantFont(&font) || !b.GetDominantFont(&other)) return true;
+  return font.fontIndex == other.fontIndex && std::fabs(font.vSize - other.vSize) <= 3;
 }
 
 bool zqParagraphKS::IsSingleIndent(zqParagraph* paragraph, int32_t start) {

@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "engine/ks.h"
 
 class zqParagraph;
@@ -20,6 +22,9 @@ class zqParagraphKS : public zqKS {
   /// none: "see / p. 59", or a dash that happens to begin a line. previous is the line before, null for the
   /// first.
   static bool BeginsItem(zqTextLine* line, bool withGraphics, zqTextLine* previous, int32_t flowEnd);
+  static std::vector<zqTextLine*> LinesOf(zqParagraph& paragraph);
+  /// The font of most of the text, in about the same size. Text without a font goes with any.
+  static bool HaveSameFont(zqParagraph& a, zqParagraph& b);
   /// Whether all lines that do not begin at start begin at about one other place.
   static bool IsSingleIndent(zqParagraph* paragraph, int32_t start);
   /// Makes it body text beside what it was taken for, as a candidate for an artifact at the page's edge.
