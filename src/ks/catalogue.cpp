@@ -20,6 +20,7 @@
 #include "ks/text/textline_merger.h"
 #include "ks/text/title_spaces.h"
 #include "ks/text/word_breaks.h"
+#include "ks/text/wrapped_text.h"
 
 #include "ks/regions/find_regions.h"
 
@@ -52,6 +53,8 @@ constexpr zqKSMaker kSources[] = {
     {"Average Margin Aspects", &zqMakeKS<zqAverageMarginAspects>},
     {"Combine Paragraphs", &zqMakeKS<zqCombineParagraphs>},
     {"Fix Paragraph Indentation", &zqMakeKS<zqFixIndentation>},
+    {"Fix Wrapped Text", &zqMakeKS<zqWrapText>},
+    {"Check If Last Line Done", &zqMakeKS<zqLastLineDone>},
     {"Spy", &zqMakeKS<zqSpyKS>},
     // regions
     {"Find Regions", &zqMakeKS<zqFindRegions>},

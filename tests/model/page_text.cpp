@@ -479,6 +479,7 @@ const std::vector<Attribute>& Attributes() {
       Layout("indent", zqTypeParagraph, &LayoutDataOf, &zqLayoutData::m_indent),
       Layout("leading", zqTypeParagraph, &LayoutDataOf, &zqLayoutData::m_leading),
       Member<zqParagraph>("listitem", zqTypeParagraph, &zqParagraph::m_isListItem, false),
+      Member<zqParagraph>("done", zqTypeParagraph, &zqParagraph::m_lastLineDone, false),
       Member<zqFigure>("initial", zqTypeFigure, &zqFigure::m_initialCapital, false),
       Member<zqTableCell>("header", cell, &zqTableCell::m_header, false),
       Member<zqTableCell>("rowspan", cell, &zqTableCell::m_rowSpan, 1),
