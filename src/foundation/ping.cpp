@@ -87,8 +87,8 @@ bool zqIterCB::NeedToCancel() {
   return cancel;
 }
 
-void zqIterCB::Ping(bool force) {
-  if (!force || bInCB) return;
+void zqIterCB::Call() {
+  if (bInCB) return;
   for (std::size_t i = 0; i < cbData.size(); ++i) {  // by index: activating from a callback may touch the record
     if (!cbData[i].active || cbData[i].tick == nullptr) continue;
     if (cbData[i].cancel != nullptr) {

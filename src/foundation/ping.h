@@ -19,11 +19,15 @@ class zqIterCB {
   /// Tells whether a ping saw a wish to cancel, and forgets it.
   static bool NeedToCancel();
   /// false returns at once; iterators and containers ping that way.
-  static void Ping(bool force);
+  static void Ping(bool force) {
+    if (force) Call();
+  }
   /// Processor time, not the clock on the wall.
   static std::uint32_t TimeInMilliSecs();
 
  private:
+  static void Call();
+
   static bool bInCB;
   static bool bCancel;
 };

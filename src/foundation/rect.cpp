@@ -144,13 +144,6 @@ void zqRect::Scale(int32_t xNum, int32_t xDen, int32_t yNum, int32_t yDen) {
   Multiply(right, xRatio);
 }
 
-void zqRect::Enclose(const zqRect& r) {
-  Take(top, r.top, std::less<>());
-  Take(bottom, r.bottom, std::greater<>());
-  Take(left, r.left, std::less<>());
-  Take(right, r.right, std::greater<>());
-}
-
 void zqRect::Enclose(const zqPoint& p) {
   Take(top, p.y, std::less<>());
   Take(left, p.x, std::less<>());

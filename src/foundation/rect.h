@@ -115,7 +115,12 @@ struct zqRect {
   void Inflate(int32_t dx, int32_t dy);
   void Scale(int32_t xNum, int32_t xDen, int32_t yNum, int32_t yDen);
 
-  void Enclose(const zqRect& r);
+  void Enclose(const zqRect& r) {
+    if (r.top != zqUnsetCoord && (top == zqUnsetCoord || r.top < top)) top = r.top;
+    if (r.bottom != zqUnsetCoord && (bottom == zqUnsetCoord || r.bottom > bottom)) bottom = r.bottom;
+    if (r.left != zqUnsetCoord && (left == zqUnsetCoord || r.left < left)) left = r.left;
+    if (r.right != zqUnsetCoord && (right == zqUnsetCoord || r.right > right)) right = r.right;
+  }
   /// Grows over the cell of the point, so the far sides end one past it.
   void Enclose(const zqPoint& p);
 

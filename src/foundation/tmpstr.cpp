@@ -34,9 +34,7 @@ std::int32_t CompareBy(Key key, const T* a, const T* b, std::int32_t n) {
 // How many of n elements stand before a terminator.
 template <class T>
 std::int32_t LengthWithin(const T* data, std::int32_t n) {
-  std::int32_t i = 0;
-  while (i < n && data[i] != T()) ++i;
-  return i;
+  return static_cast<std::int32_t>(std::find(data, data + n, T()) - data);
 }
 
 template <class T>
@@ -50,7 +48,7 @@ bool Occurs(const T* set, T c) {
 
 template <class T>
 std::int32_t zqTmpStr<T>::GetBufferSize(std::int32_t n) {
-  std::int32_t size = 15;
+  std::int32_t size = kShort;
   while (size < n && size < kMaxLength) size = size * 2 + 1;
   return size;
 }
@@ -59,10 +57,9 @@ template <class T>
 bool zqTmpStr<T>::Init(std::int32_t n) {
   if (n > kMaxLength) throw std::bad_alloc();
   const std::int32_t capacity = GetBufferSize(n);
-  T* buffer = new T[static_cast<std::size_t>(capacity) + 1];
-  delete[] m_buffer;
-  m_buffer = buffer;
-  m_capacity = capacity;
+  if (capacity != m_capacity) {
+    SetBuffer(capacity > kShort ? new T[static_cast<std::size_t>(capacity) + 1] : m_short, capacity);
+  }
   Cut(0);
   return true;
 }
@@ -79,18 +76,13 @@ bool zqTmpStr<T>::SetBuffSize(std::int32_t n, bool keep) {
   if (!buffer) return false;
   if (!keep) m_length = 0;
   std::copy_n(m_buffer, m_length, buffer);
-  delete[] m_buffer;
-  m_buffer = buffer;
-  m_capacity = capacity;
+  SetBuffer(buffer, capacity);
   Cut(m_length);
   return true;
 }
 
 template <class T>
-zqTmpStr<T>::zqTmpStr() : zqTmpStr(0) {}
-
-template <class T>
-zqTmpStr<T>::zqTmpStr(std::int32_t room) : m_buffer(nullptr) {
+zqTmpStr<T>::zqTmpStr(std::int32_t room) {
   Init(room);
 }
 
@@ -103,18 +95,13 @@ zqTmpStr<T>::zqTmpStr(const T* text, std::int32_t n) : zqTmpStr(n) {
 }
 
 template <class T>
-zqTmpStr<T>::zqTmpStr(const zqTmpStr& other, std::int32_t start, std::int32_t end) : m_buffer(nullptr) {
+zqTmpStr<T>::zqTmpStr(const zqTmpStr& other, std::int32_t start, std::int32_t end) {
   end = end == 0 ? other.m_length : std::min(end, other.m_length);
   const std::int32_t n = start >= 0 && start < end ? end - start : 0;
   Init(n);
   std::copy_n(other.m_buffer + start, n, m_buffer);
   Cut(n);
   m_utf8 = other.m_utf8;
-}
-
-template <class T>
-zqTmpStr<T>::~zqTmpStr() {
-  delete[] m_buffer;
 }
 
 // ---- Assigning, appending, inserting ------------------------------------------------------------------
@@ -164,9 +151,7 @@ zqTmpStr<T>& zqTmpStr<T>::SetStr(const T* data, std::int32_t n, bool append) {
     if (!buffer) return *this;
     std::copy_n(m_buffer, at, buffer);
     std::copy_n(data, n, buffer + at);
-    delete[] m_buffer;
-    m_buffer = buffer;
-    m_capacity = capacity;
+    SetBuffer(buffer, capacity);
   }
   Cut(at + n);
   return *this;

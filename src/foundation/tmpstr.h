@@ -28,14 +28,14 @@ concept zqCharacter = std::same_as<C, char> || std::same_as<C, signed char> ||
 template <class T>
 class zqTmpStr {
  public:
-  zqTmpStr();
+  zqTmpStr() { m_short[0] = T(); }
   explicit zqTmpStr(std::int32_t room);
   zqTmpStr(const T* text);
   zqTmpStr(const T* text, std::int32_t n);
   /// The elements from start up to end (exclusive; 0 is the end of the text).
   zqTmpStr(const zqTmpStr& other, std::int32_t start, std::int32_t end);
   zqTmpStr(const zqTmpStr& other) : zqTmpStr(other, 0, 0) {}
-  virtual ~zqTmpStr();
+  virtual ~zqTmpStr() { FreeBuffer(); }
   virtual zqTmpStr& SetTo(const zqTmpStr& other);
   virtual zqTmpStr& SetTo(const T* text);
 
@@ -174,9 +174,21 @@ class zqTmpStr {
   bool StripTrailing(std::uint8_t mask);
   void Cut(std::int32_t n) { m_buffer[m_length = n] = T(); }
 
-  T* m_buffer;
+  void FreeBuffer() {
+    if (m_buffer != m_short) delete[] m_buffer;
+  }
+  void SetBuffer(T* buffer, std::int32_t capacity) {
+    FreeBuffer();
+    m_buffer = buffer;
+    m_capacity = capacity;
+  }
+
+  static constexpr std::int32_t kShort = 15;
+
+  T m_short[kShort + 1];  // words are short: most strings need no buffer beside this one
+  T* m_buffer = m_short;
   std::int32_t m_length = 0;
-  std::int32_t m_capacity = 0;
+  std::int32_t m_capacity = kShort;
   mutable std::int32_t m_tokenEnd = -1;  // where the next token is looked for; -1 before any walk
   bool m_utf8 = false;
 };

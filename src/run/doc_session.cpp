@@ -60,16 +60,12 @@ void zqDocSession::SetFileInfo(const char* path, const char* name) {
 std::uint32_t zqDocSession::AddToFontCache(const zqFontAttrsStruct* attrs) {
   if (attrs == nullptr) return 0;
   const std::uint16_t index = CalculateEffectiveIndex(attrs);
-  m_fonts.push_back(InitFontAttrs(*attrs));
-  m_fonts.back().effectiveIndex = index;
-  m_fonts.back().spaceWidth = 0;
+  m_fonts.push_back(std::make_unique<zqFontAttrsStruct>(InitFontAttrs(*attrs)));
+  m_fonts.back()->effectiveIndex = index;
+  m_fonts.back()->spaceWidth = 0;
   const std::uint32_t id = FontCount();
   m_fontIds.emplace(attrs->fontDict, id);
   return id;
-}
-
-zqFontAttrsStruct* zqDocSession::CheckFontCache(std::uint32_t id) {
-  return id >= 1 && id <= m_fonts.size() ? &m_fonts[id - 1] : nullptr;
 }
 
 std::uint32_t zqDocSession::CheckFontCache(const zqFontAttrsStruct* attrs) {
@@ -143,16 +139,16 @@ std::uint16_t zqDocSession::CalculateEffectiveIndex(const zqFontAttrsStruct* att
 
 void zqDocSession::ClearFontCache(bool keepFonts) {
   if (keepFonts) {
-    for (zqFontAttrsStruct& font : m_fonts) {
-      font.docGlyphs += font.pageGlyphs;
-      font.docUnknown += font.pageUnknown;
-      font.manyUnknown |= font.pageUnknown > kManyUnknown;
-      font.pageGlyphs = font.pageUnknown = 0;
+    for (const auto& font : m_fonts) {
+      font->docGlyphs += font->pageGlyphs;
+      font->docUnknown += font->pageUnknown;
+      font->manyUnknown |= font->pageUnknown > kManyUnknown;
+      font->pageGlyphs = font->pageUnknown = 0;
     }
     return;
   }
-  for (const zqFontAttrsStruct& font : m_fonts) {
-    if (font.editFont != font.contentFont) release(font.editFont);
+  for (const auto& font : m_fonts) {
+    if (font->editFont != font->contentFont) release(font->editFont);
   }
   if (m_default != nullptr) release(m_default->contentFont);
   m_default.reset();
@@ -174,15 +170,15 @@ bool zqDocSession::CheckDocFonts(zqList* list) {
   std::vector<Face> faces(m_effectiveCount + 1u);
   std::uint64_t glyphs = 0, unknown = 0;
   bool flagged = false;
-  for (const zqFontAttrsStruct& font : m_fonts) {
-    Face& face = faces[font.effectiveIndex];
-    if (face.name == kHostNoAtom) face.name = font.host.name;
-    face.glyphs += font.docGlyphs;
-    face.unknown += font.docUnknown;
-    face.flagged |= font.manyUnknown;
-    flagged |= font.manyUnknown;
-    glyphs += font.docGlyphs;
-    unknown += font.docUnknown;
+  for (const auto& font : m_fonts) {
+    Face& face = faces[font->effectiveIndex];
+    if (face.name == kHostNoAtom) face.name = font->host.name;
+    face.glyphs += font->docGlyphs;
+    face.unknown += font->docUnknown;
+    face.flagged |= font->manyUnknown;
+    flagged |= font->manyUnknown;
+    glyphs += font->docGlyphs;
+    unknown += font->docUnknown;
   }
   for (const Face& face : faces) {
     if (!face.flagged || list == nullptr) continue;
@@ -212,7 +208,7 @@ bool zqDocSession::AddPDEFont(ObxObj fontDict, HostFont font) {
 
 void zqDocSession::ClearPDEFonts() {
   std::unordered_set<HostFont> known;
-  for (const zqFontAttrsStruct& font : m_fonts) known.insert(font.editFont);
+  for (const auto& font : m_fonts) known.insert(font->editFont);
   // The others were made for fonts that could not be read.
   for (const auto& [dict, font] : m_hostFonts) {
     if (!known.contains(font)) release(font);

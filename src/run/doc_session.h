@@ -1,6 +1,6 @@
 #pragma once
-#include <deque>
 #include <map>
+#include <memory>
 #include <string>
 #include <tuple>
 #include <unordered_map>
@@ -30,7 +30,9 @@ class zqDocSession {
 
   /// Answers the record's id, which counts from 1; 0 when there is none. Records never move.
   std::uint32_t AddToFontCache(const zqFontAttrsStruct* attrs);
-  zqFontAttrsStruct* CheckFontCache(std::uint32_t id);
+  zqFontAttrsStruct* CheckFontCache(std::uint32_t id) {
+    return id >= 1 && id <= m_fonts.size() ? m_fonts[id - 1].get() : nullptr;
+  }
   /// The id of the record of the same font dictionary, not of an equal one; 0 when there is none.
   std::uint32_t CheckFontCache(const zqFontAttrsStruct* attrs);
   std::uint32_t FontCount() const { return static_cast<std::uint32_t>(m_fonts.size()); }
@@ -63,7 +65,7 @@ class zqDocSession {
   void ClearPDEFonts();
 
  private:
-  std::deque<zqFontAttrsStruct> m_fonts;
+  std::vector<std::unique_ptr<zqFontAttrsStruct>> m_fonts;
   std::unique_ptr<zqFontAttrsStruct> m_default;
   std::uint16_t m_effectiveCount = 0;
   std::map<std::tuple<std::string, HostAtom, HostAtom>, std::uint16_t> m_effective;
