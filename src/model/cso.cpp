@@ -172,8 +172,7 @@ void zqCSO::SetModifyType(zqModifyType kind, bool set) {
 }
 
 bool zqCSO::CheckOptionalContent(bool anyWindow) const {
-  return m_window != nullptr && (anyWindow || m_window == zqSession::GetPageWindow()) &&
-         m_window->OptionalContentCount() > 0;
+  return HasLayers() && (anyWindow || m_window == zqSession::GetPageWindow());
 }
 
 bool zqCSO::SetOptionalContentInfo() {

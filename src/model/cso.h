@@ -10,8 +10,10 @@
 #include "foundation/tmpstr.h"
 #include "model/color.h"
 #include "model/cso_types.h"
+#include "model/edges.h"
 #include "model/node.h"
 #include "model/scratch_word.h"
+#include "run/page_session.h"
 
 class OneDSet;
 class zqAlignData;
@@ -172,10 +174,10 @@ class zqCSO : public VylNode {
   // --- Around in the tree
 
   zqCSO* Parent() const { return static_cast<zqCSO*>(m_parent); }
-  zqCSO* Next(bool all = false) const;
-  zqCSO* Prev(bool all = false) const;
-  zqCSO* FirstKid(bool all = false) const;
-  zqCSO* LastKid(bool all = false) const;
+  zqCSO* Next(bool all = false) const { return Shown(zqDblListNode::Next(), true, all); }
+  zqCSO* Prev(bool all = false) const { return Shown(zqDblListNode::Prev(), false, all); }
+  zqCSO* FirstKid(bool all = false) const { return Shown(m_kids.Head(), true, all); }
+  zqCSO* LastKid(bool all = false) const { return Shown(m_kids.Tail(), false, all); }
   uint32_t NumKids(bool all = false) const;
   int32_t Depth() const;
   zqCSO* Up(int32_t n) const;
@@ -291,15 +293,22 @@ class zqCSO : public VylNode {
 
   void SetOrientation(zqOrientation orientation, bool nearest);
   const char* OrientStr();
-  zqWritingMode WritingMode();
+  zqWritingMode WritingMode() { return m_writingMode != zqWriteUnknown ? m_writingMode : FindWritingMode(); }
   const char* WrModeStr();
   /// The writing mode as the page shows it: turned by the orientation.
-  zqWritingMode EffectiveWritingMode();
+  zqWritingMode EffectiveWritingMode() {
+    const zqWritingMode mode = WritingMode();
+    const zqOrientation known = m_orientation[true];
+    if (known == zqOrientUpright) return mode;
+    return CalcEffectiveWritingMode(mode, known != zqOrientUnknown ? known : Orientation(true));
+  }
   static zqWritingMode CalcEffectiveWritingMode(zqWritingMode mode, zqOrientation orientation);
   zqOrientation CalculateOriginalOrientation(zqWritingMode mode);
   /// Merges the other's mode into a running one; false when they do not go together.
   bool SimilarWritingModes(zqCSO& other, zqWritingMode& mode);
-  uint32_t GlyphTypes(bool recalc = false);
+  uint32_t GlyphTypes(bool recalc = false) {
+    return IsOfType(zqTypeTextRun) ? m_glyphTypes : FindGlyphTypes(recalc);
+  }
   bool HasGlyphType(uint32_t mask, bool recalc = false) { return (GlyphTypes(recalc) & mask) != 0; }
   void SetGlyphTypes(uint32_t mask) { m_glyphTypes = mask; }
 
@@ -321,6 +330,11 @@ class zqCSO : public VylNode {
   // 100 percent is the before edge, or the start.
   int32_t PosBlock(int32_t percent, const zqRect* rect = nullptr, bool mirror = true);
   int32_t PosInline(int32_t percent, const zqRect* rect = nullptr, bool mirror = true);
+  /// For who asks for many of these.
+  zqEdges Edges(bool mirror = true) {
+    const zqWritingMode mode = EffectiveWritingMode();
+    return mirror && zqEdges::HasMirrored(mode) ? MirroredEdges(mode) : zqEdges(mode, false, 0, 0);
+  }
   /// Page coordinates to inline and block coordinates, in place; ActualPosition turns them back.
   void EffectivePosition(int32_t& x, int32_t& y, zqWritingMode mode) const;
   void ActualPosition(int32_t& inlinePos, int32_t& blockPos, zqWritingMode mode) const;
@@ -357,20 +371,20 @@ class zqCSO : public VylNode {
 
   // --- Data
 
-  zqRect m_rect;             ///< own bounds
-  zqOutline m_outline;       ///< own outline
-  zqRect m_visRect;          ///< what is left of them inside the clip
-  zqOutline m_visOutline;
-  uint32_t m_clipIndex = 0;  ///< number of the clip in the page window's cache, 0 none
   zqCSOType m_type;
+  zqWritingMode m_writingMode = zqWriteUnknown;
+  zqOrientation m_orientation[2] = {zqOrientUnknown, zqOrientUnknown};  ///< exact; nearest quarter turn
+  uint32_t m_glyphTypes = 0;
+  zqRect m_rect;             ///< own bounds
+  zqRect m_visRect;          ///< what is left of them inside the clip
+  zqOutline m_outline;       ///< own outline
+  zqOutline m_visOutline;
+  uint32_t m_clipIndex = 0;   ///< number of the clip in the page window's cache, 0 none
   bool m_engineMade = false;  ///< a container that did not come with the document
   bool m_created = true;      ///< since the end of the last pass
   zqScratchWord m_temp;
   zqColor m_fillColor;
   zqColor m_strokeColor;
-  zqOrientation m_orientation[2] = {zqOrientUnknown, zqOrientUnknown};  ///< exact; nearest quarter turn
-  zqWritingMode m_writingMode = zqWriteUnknown;
-  uint32_t m_glyphTypes = 0;
   int32_t m_origSerial;    ///< serial number of the object that this one was cut from, or its own
   int32_t m_partNum = 0;   ///< where in that object it began
   uint64_t m_orderIndex = 0;  ///< grows from sibling to sibling, in wide steps
@@ -378,6 +392,18 @@ class zqCSO : public VylNode {
   zqZOrderList m_zOrder[2];
 
  private:
+  /// The object of a chain of siblings, or the nearest beyond whose layer is shown.
+  zqCSO* Shown(zqDblListNode* object, bool forward, bool all) const {
+    auto* found = static_cast<zqCSO*>(object);
+    return all || found == nullptr || !HasLayers() ? found : FindShown(found, forward);
+  }
+  static zqCSO* FindShown(zqCSO* object, bool forward);
+  bool HasLayers() const { return m_window != nullptr && m_window->OptionalContentCount() > 0; }
+
+  zqEdges MirroredEdges(zqWritingMode mode) const;
+  zqWritingMode FindWritingMode();
+  uint32_t FindGlyphTypes(bool recalc);
+
   /// What an object without text is asked for again and again: the two orientations, and the writing mode.
   enum DirectionOf { kExact, kNearest, kMode };
   /// Whether nothing below has an answer, as far as is known.

@@ -52,63 +52,12 @@ bool JoinEqual(T& all, T one, T unknown, T mixed) {
 constexpr zqWritingMode kTurned[] = {zqWriteLrTb, zqWriteBtLr, zqWriteRlBt, zqWriteTbRl,
                                      zqWriteRlTb, zqWriteTbLr, zqWriteLrBt, zqWriteBtRl};
 
-bool IsDirected(zqWritingMode mode) { return mode >= zqWriteLrTb && mode <= zqWriteBtRl; }
-
-/// One side of a rectangle, and whether the direction runs against its axis.
-struct Side {
-  int32_t zqRect::*side;
-  bool mirrored;
-};
-
-enum Edge { kBefore, kAfter, kStart, kEnd };
-
-Side SideOf(Edge edge, zqWritingMode mode) {
-  if (!IsDirected(mode)) mode = zqWriteLrTb;
-  constexpr Side top{&zqRect::top, false}, bottom{&zqRect::bottom, false};
-  constexpr Side left{&zqRect::left, false}, right{&zqRect::right, false};
-  constexpr Side topM{&zqRect::top, true}, bottomM{&zqRect::bottom, true};
-  constexpr Side leftM{&zqRect::left, true}, rightM{&zqRect::right, true};
-  static constexpr Side before[] = {top, left, bottomM, rightM};  // by the turn
-  static constexpr Side after[] = {bottom, right, topM, leftM};
-  static constexpr Side start[] = {left, bottomM, rightM, top, rightM, top, left, bottomM};
-  static constexpr Side end[] = {right, topM, leftM, bottom, leftM, bottom, right, topM};
-  switch (edge) {
-    case kBefore: return before[mode % 4];
-    case kAfter: return after[mode % 4];
-    case kStart: return start[mode];
-    default: return end[mode];
-  }
-}
-
 /// The size of the object's page, from which mirrored coordinates are counted.
 void PageExtent(const zqCSO& object, int32_t& width, int32_t& height) {
   const zqCSO* page = object.IsOfType(zqTypePage) ? &object : object.GetMy(zqTypePage);
   width = page != nullptr ? page->m_visRect.Width() : 0;
   height = page != nullptr ? page->m_visRect.Height() : 0;
 }
-
-int32_t Mirrored(const zqCSO& object, const Side& side, int32_t value) {
-  int32_t width = 0, height = 0;
-  PageExtent(object, width, height);
-  const bool horizontal = side.side == &zqRect::left || side.side == &zqRect::right;
-  return zqClampCoord(int64_t{horizontal ? width : height} - value);
-}
-
-int32_t GetEdge(zqCSO& object, Edge edge, const zqRect* rect, bool mirror) {
-  const Side side = SideOf(edge, object.EffectiveWritingMode());
-  const int32_t value = (rect != nullptr ? *rect : object.m_visRect).*side.side;
-  return mirror && side.mirrored ? Mirrored(object, side, value) : value;
-}
-
-void SetEdge(zqCSO& object, Edge edge, int32_t value, zqRect* rect, bool mirror) {
-  const Side side = SideOf(edge, object.EffectiveWritingMode());
-  if (mirror && side.mirrored) value = Mirrored(object, side, value);
-  zqRect& target = rect != nullptr ? *rect : object.m_visRect;
-  target.*side.side = value;
-}
-
-int32_t Between(int64_t a, int64_t b) { return zqClampCoord((a + b + 1) / 2); }
-int32_t Share(int64_t percent, int64_t a, int64_t b) { return zqClampCoord((percent * a + (100 - percent) * b + 50) / 100); }
 
 }  // namespace
 
@@ -150,8 +99,8 @@ const char* zqCSO::OrientStr() {
   return orientation >= zqOrientUpright && orientation <= zqOrientMixed ? names[orientation] : "<unknown>";
 }
 
-zqWritingMode zqCSO::WritingMode() {
-  if (m_writingMode != zqWriteUnknown || IsKnownToLack(kMode)) return m_writingMode;
+zqWritingMode zqCSO::FindWritingMode() {
+  if (IsKnownToLack(kMode)) return zqWriteUnknown;
   bool layers = false;
   return Fold(
       *this, zqWriteUnknown,
@@ -180,16 +129,15 @@ const char* zqCSO::WrModeStr() {
 }
 
 zqWritingMode zqCSO::CalcEffectiveWritingMode(zqWritingMode mode, zqOrientation orientation) {
-  if (!IsDirected(mode) || orientation < zqOrientUpright || orientation > zqOrientCW) return mode;
+  if (!zqEdges::IsDirected(mode) || orientation < zqOrientUpright || orientation > zqOrientCW) return mode;
   return kTurned[(int{mode} + int{orientation}) % 4 + mode / 4 * 4];
 }
-
-zqWritingMode zqCSO::EffectiveWritingMode() { return CalcEffectiveWritingMode(WritingMode(), Orientation(true)); }
 
 zqOrientation zqCSO::CalculateOriginalOrientation(zqWritingMode mode) {
   const zqWritingMode own = WritingMode();
   const int32_t turns = mode - own;
-  if (!IsDirected(own) || !IsDirected(mode) || turns < -3 || turns > 3) return zqOrientUnknown;
+  if (!zqEdges::IsDirected(own) || !zqEdges::IsDirected(mode) || turns < -3 || turns > 3)
+    return zqOrientUnknown;
   return zqOrientation((turns + 4) % 4);
 }
 
@@ -217,8 +165,7 @@ bool zqCSO::SimilarWritingModes(zqCSO& other, zqWritingMode& mode) {
   return mode != zqWriteMixed;
 }
 
-uint32_t zqCSO::GlyphTypes(bool recalc) {
-  if (IsOfType(zqTypeTextRun)) return m_glyphTypes;
+uint32_t zqCSO::FindGlyphTypes(bool recalc) {
   if (IsOfType(zqAnyLeaf)) return 0;
   if (!recalc && m_glyphTypes != 0) return m_glyphTypes;
   return Fold(
@@ -237,28 +184,68 @@ uint32_t zqCSO::GlyphTypes(bool recalc) {
 
 // --- Edges
 
-int32_t zqCSO::Before(const zqRect* rect, bool mirror) { return GetEdge(*this, kBefore, rect, mirror); }
-int32_t zqCSO::After(const zqRect* rect, bool mirror) { return GetEdge(*this, kAfter, rect, mirror); }
-int32_t zqCSO::Start(const zqRect* rect, bool mirror) { return GetEdge(*this, kStart, rect, mirror); }
-int32_t zqCSO::End(const zqRect* rect, bool mirror) { return GetEdge(*this, kEnd, rect, mirror); }
-void zqCSO::SetBefore(int32_t value, zqRect* rect, bool mirror) { SetEdge(*this, kBefore, value, rect, mirror); }
-void zqCSO::SetAfter(int32_t value, zqRect* rect, bool mirror) { SetEdge(*this, kAfter, value, rect, mirror); }
-void zqCSO::SetStart(int32_t value, zqRect* rect, bool mirror) { SetEdge(*this, kStart, value, rect, mirror); }
-void zqCSO::SetEnd(int32_t value, zqRect* rect, bool mirror) { SetEdge(*this, kEnd, value, rect, mirror); }
+namespace {
+using Side = int32_t zqRect::*;
+constexpr Side kTop = &zqRect::top, kBottom = &zqRect::bottom, kLeft = &zqRect::left, kRight = &zqRect::right;
+}  // namespace
 
-int32_t zqCSO::Middle(const zqRect* rect, bool mirror) { return Between(Before(rect, mirror), After(rect, mirror)); }
-int32_t zqCSO::Center(const zqRect* rect, bool mirror) { return Between(Start(rect, mirror), End(rect, mirror)); }
+// Each side: which one, whether it lies along x, whether it is mirrored.
+const zqEdges::Sides zqEdges::kSides[] = {
+    {{kTop, false, false}, {kBottom, false, false}, {kLeft, true, false}, {kRight, true, false}},
+    {{kLeft, true, false}, {kRight, true, false}, {kBottom, false, true}, {kTop, false, true}},
+    {{kBottom, false, true}, {kTop, false, true}, {kRight, true, true}, {kLeft, true, true}},
+    {{kRight, true, true}, {kLeft, true, true}, {kTop, false, false}, {kBottom, false, false}},
+    {{kTop, false, false}, {kBottom, false, false}, {kRight, true, true}, {kLeft, true, true}},
+    {{kLeft, true, false}, {kRight, true, false}, {kTop, false, false}, {kBottom, false, false}},
+    {{kBottom, false, true}, {kTop, false, true}, {kLeft, true, false}, {kRight, true, false}},
+    {{kRight, true, true}, {kLeft, true, true}, {kBottom, false, true}, {kTop, false, true}},
+};
+
+zqEdges zqCSO::MirroredEdges(zqWritingMode mode) const {
+  int32_t width = 0, height = 0;
+  PageExtent(*this, width, height);
+  return {mode, true, width, height};
+}
+
+int32_t zqCSO::Before(const zqRect* rect, bool mirror) {
+  return Edges(mirror).Before(rect ? *rect : m_visRect);
+}
+int32_t zqCSO::After(const zqRect* rect, bool mirror) {
+  return Edges(mirror).After(rect ? *rect : m_visRect);
+}
+int32_t zqCSO::Start(const zqRect* rect, bool mirror) {
+  return Edges(mirror).Start(rect ? *rect : m_visRect);
+}
+int32_t zqCSO::End(const zqRect* rect, bool mirror) { return Edges(mirror).End(rect ? *rect : m_visRect); }
+int32_t zqCSO::Middle(const zqRect* rect, bool mirror) {
+  return Edges(mirror).Middle(rect ? *rect : m_visRect);
+}
 int32_t zqCSO::Block(const zqRect* rect, bool mirror) {
-  return zqClampCoord(int64_t{After(rect, mirror)} - Before(rect, mirror));
+  return Edges(mirror).Block(rect ? *rect : m_visRect);
+}
+int32_t zqCSO::Center(const zqRect* rect, bool mirror) {
+  return Edges(mirror).Center(rect ? *rect : m_visRect);
 }
 int32_t zqCSO::Inline(const zqRect* rect, bool mirror) {
-  return zqClampCoord(int64_t{End(rect, mirror)} - Start(rect, mirror));
+  return Edges(mirror).Inline(rect ? *rect : m_visRect);
 }
 int32_t zqCSO::PosBlock(int32_t percent, const zqRect* rect, bool mirror) {
-  return Share(percent, Before(rect, mirror), After(rect, mirror));
+  return Edges(mirror).PosBlock(percent, rect ? *rect : m_visRect);
 }
 int32_t zqCSO::PosInline(int32_t percent, const zqRect* rect, bool mirror) {
-  return Share(percent, Start(rect, mirror), End(rect, mirror));
+  return Edges(mirror).PosInline(percent, rect ? *rect : m_visRect);
+}
+void zqCSO::SetBefore(int32_t value, zqRect* rect, bool mirror) {
+  Edges(mirror).SetBefore(value, rect ? *rect : m_visRect);
+}
+void zqCSO::SetAfter(int32_t value, zqRect* rect, bool mirror) {
+  Edges(mirror).SetAfter(value, rect ? *rect : m_visRect);
+}
+void zqCSO::SetStart(int32_t value, zqRect* rect, bool mirror) {
+  Edges(mirror).SetStart(value, rect ? *rect : m_visRect);
+}
+void zqCSO::SetEnd(int32_t value, zqRect* rect, bool mirror) {
+  Edges(mirror).SetEnd(value, rect ? *rect : m_visRect);
 }
 
 namespace {
@@ -273,7 +260,7 @@ constexpr Axes kAxes[] = {{true, false, false}, {false, true, false}, {true, tru
 }  // namespace
 
 void zqCSO::EffectivePosition(int32_t& x, int32_t& y, zqWritingMode mode) const {
-  if (!IsDirected(mode)) return;
+  if (!zqEdges::IsDirected(mode)) return;
   const Axes& axes = kAxes[mode];
   int32_t width = 0, height = 0;
   PageExtent(*this, width, height);
@@ -286,7 +273,7 @@ void zqCSO::EffectivePosition(int32_t& x, int32_t& y, zqWritingMode mode) const 
 }
 
 void zqCSO::ActualPosition(int32_t& inlinePos, int32_t& blockPos, zqWritingMode mode) const {
-  if (!IsDirected(mode)) return;
+  if (!zqEdges::IsDirected(mode)) return;
   const Axes& axes = kAxes[mode];
   int32_t width = 0, height = 0;
   PageExtent(*this, width, height);

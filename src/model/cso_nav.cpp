@@ -9,36 +9,15 @@ namespace {
 zqCSO* AsObject(zqDblListNode* n) { return static_cast<zqCSO*>(n); }
 }  // namespace
 
-zqCSO* zqCSO::Next(bool all) const {
-  zqCSO* next = AsObject(zqDblListNode::Next());
-  if (all || next == nullptr || !CheckOptionalContent(true)) return next;
-  while (next != nullptr && !next->IsOptionalContentEnabled()) next = AsObject(next->zqDblListNode::Next());
-  return next;
-}
-
-zqCSO* zqCSO::Prev(bool all) const {
-  zqCSO* prev = AsObject(zqDblListNode::Prev());
-  if (all || prev == nullptr || !CheckOptionalContent(true)) return prev;
-  while (prev != nullptr && !prev->IsOptionalContentEnabled()) prev = AsObject(prev->zqDblListNode::Prev());
-  return prev;
-}
-
-zqCSO* zqCSO::FirstKid(bool all) const {
-  zqCSO* kid = AsObject(m_kids.Head());
-  if (all || kid == nullptr || !CheckOptionalContent(true)) return kid;
-  while (kid != nullptr && !kid->IsOptionalContentEnabled()) kid = AsObject(kid->zqDblListNode::Next());
-  return kid;
-}
-
-zqCSO* zqCSO::LastKid(bool all) const {
-  zqCSO* kid = AsObject(m_kids.Tail());
-  if (all || kid == nullptr || !CheckOptionalContent(true)) return kid;
-  while (kid != nullptr && !kid->IsOptionalContentEnabled()) kid = AsObject(kid->zqDblListNode::Prev());
-  return kid;
+zqCSO* zqCSO::FindShown(zqCSO* object, bool forward) {
+  while (object != nullptr && !object->IsOptionalContentEnabled()) {
+    object = AsObject(forward ? object->zqDblListNode::Next() : object->zqDblListNode::Prev());
+  }
+  return object;
 }
 
 uint32_t zqCSO::NumKids(bool all) const {
-  if (all || !CheckOptionalContent(true)) return m_kids.GetCount();
+  if (all || !HasLayers()) return m_kids.GetCount();
   uint32_t n = 0;
   for (const zqCSO* kid = AsObject(m_kids.Head()); kid != nullptr; kid = AsObject(kid->zqDblListNode::Next())) {
     n += kid->IsOptionalContentEnabled();

@@ -34,8 +34,8 @@ bool IsElement(const VylNode& node) {
 uint64_t VylNode::m_additions = 1;
 
 VylNode::VylNode()
-    : m_session(zqSession::GetSessionData()),
-      m_window(zqSession::GetPageWindow()),
+    : m_window(zqSession::GetPageWindow()),
+      m_session(zqSession::GetSessionData()),
       m_serial(zqSession::NewSerialNum(zqSerialNode)),
       m_object(nullObject()) {}
 

@@ -135,13 +135,15 @@ class VylNode : public zqDblListNode {
   /// nothing changed, where it cannot be split.
   bool SplitAt(int32_t index, VylNode& other);
 
-  zqSessionData* m_session;  ///< the run that the node belongs to, null outside a run
+  // Every walk looks at the next three, and stays in one piece of the cache with them.
+  zqDblList m_kids;
+  VylNode* m_parent = nullptr;
   zqPageWindow* m_window;    ///< the page that its layer and clip numbers refer to
+  zqSessionData* m_session;  ///< the run that the node belongs to, null outside a run
   uint32_t m_serial;         ///< identity within the run; grows in the order of creation
   uint32_t m_ocId = 0;       ///< layer: number of the optional-content membership in the window, 0 none
   bool m_ocOn = true;
-  bool m_ocFromObject = false;  ///< the membership came with an image or a form XObject
-  VylNode* m_parent = nullptr;
+  bool m_ocFromObject = false;       ///< the membership came with an image or a form XObject
   VylNode* m_prevContent = nullptr;  ///< the page's content in the order in which it is painted
   VylNode* m_nextContent = nullptr;
   int32_t m_orderKey = -1;  ///< place among the kids of the parent structure element
@@ -149,7 +151,6 @@ class VylNode : public zqDblListNode {
   HostAtom m_mappedRole = kHostNoAtom;
   HostAtom m_storedRole = kHostNoAtom;
   VylNodeKind m_nodeKind = VylNodeStruct;
-  zqDblList m_kids;
   zqArray<HostAtom> m_classes{4};
   uint32_t m_flags = 0;
   ObxObj m_object{};               ///< structure element, annotation or other object that the node stands for

@@ -64,7 +64,7 @@ bool zqObjBag_It<T>::Match(T* object, const Pattern& pattern) const {
 
 template <class T>
 bool zqObjBag_It<T>::WithinReach(T* object) const {
-  if (m_depth == 0 || object == m_root) return true;
+  if (object == m_root) return true;
   const T* up = object;
   for (int32_t i = 0; i < m_depth && up != nullptr; ++i) {
     up = ParentOf(up);
@@ -76,16 +76,15 @@ bool zqObjBag_It<T>::WithinReach(T* object) const {
 template <class T>
 zqFilterResponse zqObjBag_It<T>::TestNode(T* object) const {
   zqIterCB::Ping(false);
-  if (!WithinReach(object) || Match(object, m_exclude)) return zqFilterPrune;
+  if ((m_depth != 0 && !WithinReach(object)) || Match(object, m_exclude)) return zqFilterPrune;
   if (!Match(object, m_include)) return zqFilterSkip;
   return m_filter != nullptr ? m_filter(object, m_data) : zqFilterTake;
 }
 
 template <class T>
 T* zqObjBag_It<T>::GetNextNode(T* from) const {
-  bool enter = true;
+  T* next = from != nullptr ? FirstOf(from) : nullptr;
   for (T* at = from;;) {
-    T* next = enter ? FirstOf(at) : nullptr;
     for (; next == nullptr; at = ParentOf(at)) {
       if (at == nullptr || at == m_root) return nullptr;
       next = NextOf(at);
@@ -94,7 +93,8 @@ T* zqObjBag_It<T>::GetNextNode(T* from) const {
     at = next;
     const zqFilterResponse response = TestNode(at);
     if (response == zqFilterTake) return at;
-    enter = response == zqFilterSkip && MayHold(at, m_include.mask);
+    next = response == zqFilterSkip ? FirstOf(at) : nullptr;
+    if (next != nullptr && !MayHold(at, m_include.mask)) next = nullptr;
   }
 }
 

@@ -24,16 +24,29 @@ class Runs {
   zqObjBag_It<zqCSO> m_walk;
 };
 
-int32_t TextLength(const zqCSO& object) {
-  zqTmpStr<char> text;
-  object.GetTextString(text);
+template <class T>
+int32_t LengthOf(const zqCSO& object, void (zqCSO::*append)(zqTmpStr<T>&) const) {
+  if (object.IsOfType(zqTypeTextRun)) return static_cast<const zqTextRun&>(object).Length(sizeof(T) > 1);
+  int32_t length = 0;
+  if (object.IsOfType(zqTypeTextLine)) {
+    for (const zqCSO* kid = object.FirstKid(); kid; kid = kid->Next()) length += LengthOf(*kid, append);
+    return length;
+  }
+  zqTmpStr<T> text;
+  (object.*append)(text);
   return text.length();
 }
 
-int32_t UnicodeLength(const zqCSO& object) {
-  zqTmpStr<wchar_t> text;
-  object.GetUnicodeString(text);
-  return text.length();
+int32_t TextLength(const zqCSO& object) { return LengthOf(object, &zqCSO::AppendTextString); }
+int32_t UnicodeLength(const zqCSO& object) { return LengthOf(object, &zqCSO::AppendUnicodeString); }
+
+bool HasLowerCase(const zqTextLine& line) {
+  zqTmpStr<char> text;
+  for (const zqCSO* kid = line.FirstKid(); kid; kid = kid->Next()) {
+    kid->GetTextString(text);
+    if (text.HasCharsOfType(zqCharLower)) return true;
+  }
+  return false;
 }
 
 bool IsLowerCase(char c) {
@@ -292,20 +305,19 @@ void zqTextLine::GetLargeSpaces(uint16_t spaces) {
 float zqTextLine::AverageScaleY() {
   double sum = 0, length = 0;
   bool lowerCase = false;
-  std::vector<float> sizes;
   Runs runs(*this);
   while (zqTextRun* run = runs.Next()) {
-    const double chars = TextLength(*run);
+    const double chars = run->Length(false);
     sum += chars * run->m_vSize;
     length += chars;
-    lowerCase |= std::any_of(run->m_text + 0, run->m_text + run->m_text.length(), IsLowerCase);
-    sizes.push_back(run->m_vSize);
+    lowerCase = lowerCase || std::any_of(run->m_text + 0, run->m_text + run->m_text.length(), IsLowerCase);
   }
   const auto average = static_cast<float>(length > 0 ? sum / length : 0);
   float size = average;
   if (!lowerCase) {
     // Small capitals are as high as lower-case letters; an initial much larger than the rest does not count.
-    for (const float s : sizes) {
+    for (Runs again(*this); const zqTextRun* run = again.Next();) {
+      const float s = run->m_vSize;
       if (s > size && s * 100 < average * 150) size = s;
     }
   }
@@ -327,9 +339,12 @@ uint16_t zqTextLine::ConsistentColor(uint16_t n, zqColor* colours) {
 
 bool zqTextLine::ColorDiffersFrom(zqTextLine* other) {
   std::array<zqColor, 3> mine, theirs;
-  const auto end = mine.begin() + ConsistentColor(mine.size(), mine.data());
-  const auto otherEnd = theirs.begin() + other->ConsistentColor(theirs.size(), theirs.data());
-  return std::find_first_of(mine.begin(), end, theirs.begin(), otherEnd) == end;
+  for (const uint16_t n : {1, 3}) {  // the first colour is the same, as a rule
+    const auto end = mine.begin() + ConsistentColor(n, mine.data());
+    const auto otherEnd = theirs.begin() + other->ConsistentColor(n, theirs.data());
+    if (std::find_first_of(mine.begin(), end, theirs.begin(), otherEnd) != end) return false;
+  }
+  return true;
 }
 
 uint16_t zqTextLine::ConsistentFont(uint16_t n, uint32_t* fontIds, uint32_t* fontFlags, float* sizes) {
@@ -343,12 +358,15 @@ uint16_t zqTextLine::ConsistentFont(uint16_t n, uint32_t* fontIds, uint32_t* fon
   std::vector<Font> fonts;
   Runs runs(*this);
   while (const zqTextRun* run = runs.Next()) {
-    const zqFontAttrsStruct* record = run->FontRecord();
     const double chars = run->m_unicode.length();
-    if (!record || chars == 0) continue;
+    if (chars == 0) continue;
     auto font =
         std::find_if(fonts.begin(), fonts.end(), [run](const Font& f) { return f.id == run->m_fontId; });
-    if (font == fonts.end()) font = fonts.insert(font, {run->m_fontId, record->host.flags, 0, 0});
+    if (font == fonts.end()) {
+      const zqFontAttrsStruct* record = run->FontRecord();
+      if (!record) continue;
+      font = fonts.insert(font, {run->m_fontId, record->host.flags, 0, 0});
+    }
     font->chars += chars;
     font->size += chars * run->m_vSize;
   }
@@ -365,14 +383,7 @@ uint16_t zqTextLine::ConsistentFont(uint16_t n, uint32_t* fontIds, uint32_t* fon
 }
 
 bool zqTextLine::FontDiffersFrom(zqTextLine* other, bool checkCase) {
-  if (checkCase) {
-    const auto hasLowerCase = [](const zqTextLine& line) {
-      zqTmpStr<char> text;
-      line.GetTextString(text);
-      return text.HasCharsOfType(zqCharLower);
-    };
-    if (hasLowerCase(*this) != hasLowerCase(*other)) return true;
-  }
+  if (checkCase && HasLowerCase(*this) != HasLowerCase(*other)) return true;
   struct Fonts {
     explicit Fonts(zqTextLine& line) : count(line.ConsistentFont(3, ids, flags, sizes)) {}
     uint32_t ids[3], flags[3];

@@ -74,6 +74,10 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   bool CopyModsData(const zqTextRun& other);
   bool CopyOthrData(const zqTextRun& other);
 
+  /// Of the text, or of the Unicode text, with an appended space.
+  int32_t Length(bool unicode) const {
+    return (unicode ? m_unicode.length() : m_text.length()) + (HasAppendedSpace() ? 1 : 0);
+  }
   /// Without text: n characters that stand for unknown ones.
   void SetText(const char* text, int32_t n, bool modified);
   void SetUnicodeText(const wchar_t* text, int32_t n);
@@ -206,6 +210,8 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   bool m_reversedChars = false;  ///< stored against the reading order
 
  private:
+  /// The gap to the next run along the line, less what the font leaves between letters.
+  int64_t GapTo(zqTextRun& other);
   bool HasAppendedSpace() const { return m_appendSpace && m_trailBlanks >= 1; }
   bool EndsWith(char c) const;
   bool Mark(bool zqTextRun::*mark, bool on);

@@ -212,17 +212,20 @@ bool zqTextRun::CanCombineInTextLine(zqTextRun& other) {
   return SimilarWritingModes(other, mode);
 }
 
-int32_t zqTextRun::DistFromAlign(zqTextRun& other, uint16_t spaces) {
-  zqTextRun& measure = Measure(*this, other);
+int64_t zqTextRun::GapTo(zqTextRun& other) {
+  const zqEdges edges = Measure(*this, other).Edges();
   const zqFontAttrsStruct* font = FontRecord();
   const int32_t letterGap = font ? zqClampCoord(double(font->averageSpacing) / 10000 * m_vSize + 0.5) : 0;
-  return zqClampCoord(int64_t{measure.Start(&other.m_visRect)} - measure.End(&m_visRect) - letterGap -
-                      int64_t{spaces} * m_spaceWidth);
+  return int64_t{edges.Start(other.m_visRect)} - edges.End(m_visRect) - letterGap;
+}
+
+int32_t zqTextRun::DistFromAlign(zqTextRun& other, uint16_t spaces) {
+  return zqClampCoord(GapTo(other) - int64_t{spaces} * m_spaceWidth);
 }
 
 bool zqTextRun::ShouldNeedSpace(zqTextRun& other, uint16_t spaces) {
-  const int64_t gap = DistFromAlign(other, 0);
-  const int64_t rest = DistFromAlign(other, spaces);
+  const int64_t gap = GapTo(other);
+  const int64_t rest = gap - int64_t{spaces} * m_spaceWidth;
   return rest >= 0 || (gap >= 1 && -100 * rest < 125 * gap);
 }
 
@@ -230,29 +233,31 @@ bool zqTextRun::ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bot
                                         bool bySize) {
   if (!CanCombineInTextLine(other) || (!anyFont && m_fontIndex != other.m_fontIndex)) return false;
 
-  zqTextRun& measure = Measure(*this, other);
+  const zqEdges edges = Measure(*this, other).Edges();
   const int32_t base = BaseLine(true), otherBase = other.BaseLine(true);
   // What hangs below the baseline says nothing about the line.
   zqRect a = m_visRect, b = other.m_visRect;
-  measure.SetAfter(base, &a);
-  measure.SetAfter(otherBase, &b);
+  edges.SetAfter(base, a);
+  edges.SetAfter(otherBase, b);
   for (const zqRect* r : {&a, &b}) {
-    if (measure.Block(r) > int64_t{4} * measure.Inline(r)) return false;
+    if (edges.Block(*r) > int64_t{4} * edges.Inline(*r)) return false;
   }
-  const int32_t band = HasGlyphType(zqGlyphsFarEast) || other.HasGlyphType(zqGlyphsFarEast) ? 50 : 75;
-  const bool overlap =
-      measure.PosBlock(100 - band, &b) > measure.Before(&a) && measure.PosBlock(band, &b) < measure.After(&a);
-  const auto sizeOf = [=, &measure](const zqTextRun& run) {
-    return bySize ? zqClampCoord(double{run.m_vSize} * 8.333333 + 0.5) : measure.Block(&run.m_visRect);
+  const auto overlap = [&] {
+    const int32_t band = HasGlyphType(zqGlyphsFarEast) || other.HasGlyphType(zqGlyphsFarEast) ? 50 : 75;
+    return edges.PosBlock(100 - band, b) > edges.Before(a) && edges.PosBlock(band, b) < edges.After(a);
+  };
+  const auto sizeOf = [=](const zqTextRun& run) {
+    return bySize ? zqClampCoord(double{run.m_vSize} * 8.333333 + 0.5) : edges.Block(run.m_visRect);
   };
   const int32_t size = std::min(sizeOf(*this), sizeOf(other));
-  if (std::abs(int64_t{base} - otherBase) > size / 8 && !overlap) return false;
+  if (std::abs(int64_t{base} - otherBase) > size / 8 && !overlap()) return false;
 
-  const auto close = [&](uint16_t spaces) {
-    const auto isNear = [=](zqTextRun& from, zqTextRun& to) {
-      return std::abs(int64_t{from.DistFromAlign(to, spaces)}) <= size / 2;
+  const int64_t gap = GapTo(other), gapBack = bothWays ? other.GapTo(*this) : 0;
+  const auto close = [&](int32_t spaces) {
+    const auto isNear = [=](int64_t distance, const zqTextRun& from) {
+      return std::abs(distance - int64_t{spaces} * from.m_spaceWidth) <= size / 2;
     };
-    return isNear(*this, other) || (bothWays && isNear(other, *this));
+    return isNear(gap, *this) || (bothWays && isNear(gapBack, other));
   };
   if (close(0) || (allowSpace && close(1))) return true;
   constexpr int32_t kLooked = 3;

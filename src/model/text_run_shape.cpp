@@ -93,7 +93,7 @@ int32_t zqTextRun::BaseLine(bool mirrored) {
       mode == zqWriteLrTb || mode == zqWriteRlBt || mode == zqWriteRlTb || mode == zqWriteLrBt;
   const int32_t value = horizontal ? m_baseline.y : m_baseline.x;
   const zqRect at(value, value, value, value);  // whichever edge counts, it is this one
-  return owner->Before(&at, mirrored);
+  return owner->Edges(mirrored).Before(at);
 }
 
 zqOrientation zqTextRun::Orientation(bool nearest) {
@@ -137,7 +137,7 @@ void zqTextRun::CheckForInvalidCharRects() {
 }
 
 bool zqTextRun::CalculateTextBBox(zqRect& r, int32_t start, int32_t count, bool unicode) {
-  const int32_t length = (unicode ? m_unicode.length() : m_text.length()) + (HasAppendedSpace() ? 1 : 0);
+  const int32_t length = Length(unicode);
   if (count == 0) count = length - start;
   if (start < 0 || start >= length || count < 0 || count > length - start) {
     r.Enclose(m_visRect);
@@ -145,9 +145,13 @@ bool zqTextRun::CalculateTextBBox(zqRect& r, int32_t start, int32_t count, bool 
   }
   const int32_t last = start + count - 1;
   const int32_t lastRect = length - 1 - m_trailBlanks;
+  const int32_t end = std::min(std::min(last, lastRect), m_numCharRects - 1);
+  if (start >= m_leadBlanks && last <= lastRect) {  // letters only
+    for (int32_t i = start; i <= end; ++i) r.Enclose(m_charRects[i]);
+    return true;
+  }
   zqRect box;
-  for (int32_t i = start; i <= std::min({last, lastRect, m_numCharRects - 1}); ++i)
-    box.Enclose(m_charRects[i]);
+  for (int32_t i = start; i <= end; ++i) box.Enclose(m_charRects[i]);
 
   // Blanks have no rectangles: they widen the box of what stands beside them, and alone they have no place.
   const int32_t lead = start < m_leadBlanks ? m_spaceWidth : 0;
