@@ -1,6 +1,8 @@
 #pragma once
 #include <array>
 #include <cstdint>
+#include <string_view>
+#include <vector>
 
 #include "foundation/status.h"
 #include "foundation/tmpstr.h"
@@ -161,6 +163,9 @@ class zqKS {
   static bool CheckDate(zqTextLine* line);
   static bool CheckNote(zqTextLine* line);  ///< begins with a label such as "1." or "(iv)"
   static bool CheckListItem(zqTextLine* line, bool withGraphics);
+  /// Whether one of the figures is the line's bullet. Who asks for many lines finds the figures once.
+  static bool HasDrawnBullet(zqTextLine* line, const std::vector<zqCSO*>& figures);
+  static std::vector<zqCSO*> FiguresAround(const zqCSO& object);  ///< those of its region
   static bool CheckNumberPeriod(const zqTmpStr<wchar_t>& text, int16_t& length);
   static bool CheckNumberPeriod(zqTextLine* line);
   static bool IsFormattedListItemCJK(const zqTmpStr<wchar_t>& text, int16_t& length);
@@ -201,6 +206,8 @@ class zqKS {
  private:
   class Layers;
   struct PendingWord;
+
+  static bool IsNote(std::string_view text, bool farEast);
 
   uint32_t Select(Layers& layers, zqObjList<zqCSO>& candidates, const zqScriptQual_tag& selection);
   bool ProcessAll(Layers& layers, zqCSO* root, bool any);

@@ -232,18 +232,16 @@ bool zqKS::IllegalModifyAccess(zqCSO*, uint32_t* access) {
 bool zqKS::FindObject(zqCSO* root) {
   const zqPageWindow* window = zqSession::GetPageWindow();
   if (window == nullptr) return false;
-  int32_t docId = 0, pageId = 0, pageNumber = 0;
-  GetParameter("Find Doc Object ID", docId);
-  GetParameter("Find Page Object ID", pageId);
-  GetParameter("Find Page Object Num", pageNumber);
-  const auto known = [](int32_t id) {
-    return id > 0 && static_cast<uint32_t>(id) < zqSession::SerialNumCount(zqSerialNode);
-  };
-  if (root->IsOfType(zqTypePage) && known(pageId) && pageNumber == window->m_pageIndex + 1) {
-    return FindObject(root, static_cast<uint32_t>(pageId));
+  const bool page = root->IsOfType(zqTypePage);
+  if (!page && !root->IsOfType(zqTypeDocument)) return true;
+  int32_t id = 0, pageNumber = 0;
+  GetParameter(page ? "Find Page Object ID" : "Find Doc Object ID", id);
+  if (id <= 0 || static_cast<uint32_t>(id) >= zqSession::SerialNumCount(zqSerialNode)) return true;
+  if (page) {
+    GetParameter("Find Page Object Num", pageNumber);
+    if (pageNumber != window->m_pageIndex + 1) return true;
   }
-  if (root->IsOfType(zqTypeDocument) && known(docId)) return FindObject(root, static_cast<uint32_t>(docId));
-  return true;
+  return FindObject(root, static_cast<uint32_t>(id));
 }
 
 bool zqKS::FindObject(zqCSO* node, uint32_t serial) {

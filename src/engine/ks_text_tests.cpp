@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstring>
 #include <string_view>
 
@@ -78,6 +79,17 @@ zqTmpStr<wchar_t> LineText(const zqTextLine* line) {
   line->GetUnicodeString(text);
   text.StripLeadingSpaces();
   return text;
+}
+
+/// The first that is no blank; 0 in a line without any.
+wchar_t FirstCharacter(const zqTextLine& line) {
+  zqTmpStr<wchar_t> text;
+  for (const zqCSO* kid = line.FirstKid(); kid != nullptr; kid = kid->Next()) {
+    kid->GetUnicodeString(text);
+    text.StripLeadingSpaces();
+    if (text.length() > 0) return text[0];
+  }
+  return 0;
 }
 
 bool IsWideDigit(wchar_t c) { return (c >= L'0' && c <= L'9') || (c >= 0xFF10 && c <= 0xFF19); }
@@ -200,8 +212,10 @@ bool zqKS::CheckDate(zqTextLine* line) {
 bool zqKS::CheckNote(zqTextLine* line) {
   zqTmpStr<char> text;
   line->GetTextString(text);
-  const bool farEast = line->HasGlyphType(zqGlyphsFarEast);
-  std::string_view rest = View(text);
+  return IsNote(View(text), line->HasGlyphType(zqGlyphsFarEast));
+}
+
+bool zqKS::IsNote(std::string_view rest, bool farEast) {
   rest.remove_prefix(std::min(rest.find_first_not_of(" \t"), rest.size()));
 
   size_t bracket = rest.empty() ? kOpening.npos : kOpening.find(rest[0]);
@@ -243,17 +257,25 @@ bool zqKS::CheckNote(zqTextLine* line) {
   return segment.IsGood() && content && (closed || separated);
 }
 
-bool zqKS::CheckListItem(zqTextLine* line, bool withGraphics) {
-  zqCSO* const region = withGraphics ? line->GetMy(zqTypeRegion) : nullptr;
-  if (region != nullptr) {
-    zqObjBag_It<zqCSO> figures(*region, zqTypeFigure, zqTypeArtifact);
-    while (zqCSO* figure = figures++) {
-      if (IsDrawnBullet(*line, *figure)) return true;
-    }
-  }
+std::vector<zqCSO*> zqKS::FiguresAround(const zqCSO& object) {
+  std::vector<zqCSO*> figures;
+  zqCSO* const region = object.GetMy(zqTypeRegion);
+  if (region == nullptr) return figures;
+  zqObjBag_It<zqCSO> walk(*region, zqTypeFigure, zqTypeArtifact);
+  while (zqCSO* figure = walk++) figures.push_back(figure);
+  return figures;
+}
 
-  if (!line->HasGlyphType(0x17F0)) {
-    constexpr wchar_t kUnknown = 0xFFFD;
+bool zqKS::HasDrawnBullet(zqTextLine* line, const std::vector<zqCSO*>& figures) {
+  return std::any_of(figures.begin(), figures.end(),
+                     [line](zqCSO* figure) { return IsDrawnBullet(*line, *figure); });
+}
+
+bool zqKS::CheckListItem(zqTextLine* line, bool withGraphics) {
+  if (withGraphics && HasDrawnBullet(line, FiguresAround(*line))) return true;
+
+  constexpr wchar_t kUnknown = 0xFFFD;
+  if (!line->HasGlyphType(0x17F0) && FirstCharacter(*line) == kUnknown) {
     zqTmpStr<wchar_t> wide = LineText(line);
     wide.StripTrailingSpaces();
     int32_t bullets = 0;
@@ -261,14 +283,12 @@ bool zqKS::CheckListItem(zqTextLine* line, bool withGraphics) {
     if (bullets >= 1 && bullets <= 3 && wide.length() - bullets > 5 && wide.NumOf(kUnknown) == bullets)
       return true;
   }
-  if (CheckNote(line)) return true;
-  if (line->HasGlyphType(zqGlyphsFarEast) &&
-      (CheckNumberPeriod(line) || IsFormattedListItemCJK(line) || IsBulletCJK(line))) {
-    return true;
-  }
-
   zqTmpStr<char> text;
   line->GetTextString(text);
+  const bool farEast = line->HasGlyphType(zqGlyphsFarEast);
+  if (IsNote(View(text), farEast)) return true;
+  if (farEast && (CheckNumberPeriod(line) || IsFormattedListItemCJK(line) || IsBulletCJK(line))) return true;
+
   text.StripLeadingSpaces();
   text.StripTrailingSpaces();
   const std::string_view all = View(text);

@@ -7,6 +7,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "foundation/list.h"
 #include "ks/cleanup/page_records.h"
@@ -231,15 +232,15 @@ bool zqFindSLandDEContainers::CheckDotLiters(zqCSO& page) {
   for (zqParagraph* paragraph : paragraphs) {
     // Runs on one baseline are a line, whether or not the lines have been dissolved.
     std::vector<std::vector<zqTextRun*>> lines;
+    int32_t baseline = 0;  // of the last one
     zqTreeWalk inside(paragraph);
     enter = true;
     while (zqCSO* object = inside.Next(enter)) {
       enter = !object->IsOfType(zqTypeFigure | zqTypeArtifact);
       if (!object->IsOfType(zqTypeTextRun)) continue;
       auto* run = static_cast<zqTextRun*>(object);
-      const bool same = !lines.empty() && std::abs(int64_t{lines.back().back()->BaseLine(false)} -
-                                                   run->BaseLine(false)) <= run->m_visRect.Height() / 4;
-      if (!same) lines.emplace_back();
+      const int64_t before = std::exchange(baseline, run->BaseLine(false));
+      if (lines.empty() || std::abs(before - baseline) > run->m_visRect.Height() / 4) lines.emplace_back();
       lines.back().push_back(run);
     }
     const bool formatted = paragraph->IsFormattedText(zqFormatFixed);

@@ -18,8 +18,9 @@ bool zqAverageSpacing::Process(zqCSO* page) {
   if (m_session == nullptr) return SetError(zqStatusNoObject);
   const bool bySize = RecognitionMode() == zqModeFindFields || RecognitionMode() == zqModeOrderFields;
 
-  std::unordered_map<uint32_t, zqHistogram> gaps;  // by font, in tenths of its size
-  zqTextRun* previous = nullptr;                   // the run of the character before
+  // How often a font has a gap, in tenths of its size. There are few different ones.
+  std::unordered_map<uint32_t, std::unordered_map<int32_t, int32_t>> gaps;
+  zqTextRun* previous = nullptr;  // the run of the character before
   zqRect before;
   char letter = 0;  // that character
   zqObjBag_It<zqCSO> runs(*page, zqTypeTextRun, zqTypeArtifact);
@@ -44,9 +45,10 @@ bool zqAverageSpacing::Process(zqCSO* page) {
           previous->m_vSize > 0) {
         zqTextRun& measure =
             run->WritingMode() == zqWriteRlTb && previous->WritingMode() != zqWriteRlTb ? *run : *previous;
-        const double gap = static_cast<double>(measure.Start(&box)) - measure.End(&before);
+        const zqEdges edges = measure.Edges();
+        const double gap = static_cast<double>(edges.Start(box)) - edges.End(before);
         const int32_t tenths = zqClampCoord(gap * 10.0 / previous->m_vSize + 0.5);
-        if (tenths < INT32_MAX) gaps[run->m_fontId] += zqSegm(tenths, tenths + 1);
+        if (tenths < INT32_MAX) ++gaps[run->m_fontId][tenths];
       }
       before = box;
       previous = run;
@@ -59,7 +61,11 @@ bool zqAverageSpacing::Process(zqCSO* page) {
     zqFontAttrsStruct* font = m_session->m_doc.CheckFontCache(id);
     const auto measured = gaps.find(id);
     if (font == nullptr || (measured == gaps.end() && !first)) continue;
-    font->averageSpacing = measured == gaps.end() ? 0 : zqClampCoord(measured->second.GetMedian1000());
+    zqHistogram histogram;
+    if (measured != gaps.end()) {
+      for (const auto& [gap, count] : measured->second) histogram.AddSegm(zqSegm(gap, gap + 1), count);
+    }
+    font->averageSpacing = zqClampCoord(histogram.GetMedian1000());
   }
   return true;
 }

@@ -35,13 +35,12 @@ bool zqLineObstacles::StandsBetween(zqCSO& measure, const zqRect& a, const zqRec
 
 bool zqLineObstacles::StandsBetween(const Obstacles& obstacles, zqCSO& measure, const zqRect& a,
                                     const zqRect& b) {
-  const int32_t from = measure.End(&a), to = measure.Start(&b);
-  const int32_t before = std::max(measure.Before(&a), measure.Before(&b));
-  const int32_t after = std::min(measure.After(&a), measure.After(&b));
+  if (obstacles.byLeft.empty()) return false;
+  const zqEdges edges = measure.Edges();
 
   // Only what begins within the gap can lie in it, whichever way the text runs along its axis.
   const zqRect unit(0, 1, 0, 0);
-  const bool alongX = measure.Inline(&unit) == 0;
+  const bool alongX = edges.Inline(unit) == 0;
   const auto low = [alongX](const zqRect& r) { return alongX ? r.left : r.top; };
   const auto high = [alongX](const zqRect& r) { return alongX ? r.right : r.bottom; };
   const int32_t gapLow = std::min(high(a), high(b)), gapHigh = std::max(low(a), low(b));
@@ -49,9 +48,10 @@ bool zqLineObstacles::StandsBetween(const Obstacles& obstacles, zqCSO& measure, 
   auto at = std::upper_bound(sorted.begin(), sorted.end(), gapLow,
                              [low](int32_t value, const zqRect* r) { return value < low(*r); });
   for (; at != sorted.end() && low(**at) < gapHigh; ++at) {
-    const zqRect* r = *at;
-    if (from < measure.Start(r) && measure.End(r) < to && measure.Before(r) < after &&
-        measure.After(r) > before)
+    const zqRect& r = **at;
+    if (edges.End(a) < edges.Start(r) && edges.End(r) < edges.Start(b) &&
+        edges.Before(r) < std::min(edges.After(a), edges.After(b)) &&
+        edges.After(r) > std::max(edges.Before(a), edges.Before(b)))
       return true;
   }
   return false;

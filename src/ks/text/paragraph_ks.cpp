@@ -35,7 +35,7 @@ zqParagraph* zqParagraphKS::CreateNewParagraph(zqParagraph* paragraph, int32_t l
   made->m_baseline = baseline;
   made->m_typeConfidences = paragraph->m_typeConfidences;
   if (paragraph->Parent() != nullptr && !paragraph->InsertBefore(made.get())) return nullptr;
-  const bool moved = front.MoveUnder(made.get(), false, false);
+  const bool moved = front.MoveUnder(made.get(), true, false);  // they are calculated below
   zqParagraph* piece = made->Parent() != nullptr ? made.release() : nullptr;
   if (!moved) return nullptr;
   // A list item's label stands in its first line, so what is left is an item only with a label of its own.
@@ -49,8 +49,9 @@ zqParagraph* zqParagraphKS::CreateNewParagraph(zqParagraph* paragraph, int32_t l
   return piece;
 }
 
-bool zqParagraphKS::BeginsItem(zqTextLine* line, bool withGraphics, zqTextLine* previous, int32_t flowEnd) {
-  if (!CheckListItem(line, false)) return withGraphics && CheckListItem(line, true);
+bool zqParagraphKS::BeginsItem(zqTextLine* line, const std::vector<zqCSO*>& figures, zqTextLine* previous,
+                               int32_t flowEnd) {
+  if (!CheckListItem(line, false)) return HasDrawnBullet(line, figures);
   if (previous == nullptr || line->HasGlyphType(zqGlyphsFarEast)) return true;
   zqTmpStr<char> text, before;
   line->GetTextString(text);

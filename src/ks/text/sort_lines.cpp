@@ -18,7 +18,9 @@ namespace {
 /// Text that holds an artifact: no list item and no heading, and no later step cuts it.
 constexpr auto kTextWithArtifact = static_cast<zqTextType>(2);
 
-float MeanScale(zqTextLine& a, zqTextLine& b) { return (a.AverageScaleY() + b.AverageScaleY()) * 0.5f; }
+/// The mean font size of a line, for which all its runs were asked once.
+float ScaleOf(const zqTextLine& line) { return line.TempFloat(); }
+float MeanScale(const zqTextLine& a, const zqTextLine& b) { return (ScaleOf(a) + ScaleOf(b)) * 0.5f; }
 
 /// The distance of two baselines in thirds of the font size, rounded; 0 for text without a size.
 int32_t SpacingClass(zqTextLine& previous, zqTextLine& line) {
@@ -106,8 +108,7 @@ bool ShareOnlyAnotherSize(zqTextLine& previous, zqTextLine& line) {
 /// early.
 bool GoesOn(zqTextLine& previous, zqTextLine& line, int32_t flowEnd) {
   const float scale = MeanScale(previous, line);
-  return std::fabs(previous.AverageScaleY() - line.AverageScaleY()) < 0.1f * scale &&
-         !zqEndsEarly(previous, line, flowEnd);
+  return std::fabs(ScaleOf(previous) - ScaleOf(line)) < 0.1f * scale && !zqEndsEarly(previous, line, flowEnd);
 }
 
 /// Whether a line that follows an item of a list is no part of it. Items hang from their labels; text that
@@ -150,6 +151,7 @@ bool zqSortLines::Process(zqCSO* region) {
   std::vector<zqTextLine*> lines;
   zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine, zqAnyDiagram | zqTypeArtifact | zqTypeParagraph);
   while (zqCSO* line = walk++) lines.push_back(static_cast<zqTextLine*>(line));
+  for (zqTextLine* line : lines) line->SetTempFloat(line->AverageScaleY());
   SetBinData(lines);
   SetBinExtrema();
   for (const auto& list : BuildLists(lines, region->HasGlyphType(zqGlyphsFarEast, true))) {
@@ -181,7 +183,7 @@ void zqSortLines::SetBinData(const std::vector<zqTextLine*>& lines) {
     Spacings& spacings = m_spacings[static_cast<size_t>(orientation)];
     zqTextLine* previous = std::exchange(spacings.lastLine, line);
     if (previous == nullptr) continue;
-    const float difference = std::fabs(line->AverageScaleY() - previous->AverageScaleY());
+    const float difference = std::fabs(ScaleOf(*line) - ScaleOf(*previous));
     const bool overlap =
         line->Start(&previous->m_visRect) < line->End() && line->Start() < line->End(&previous->m_visRect);
     const int32_t spacing = SpacingClass(*previous, *line);
@@ -224,7 +226,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
     // A paragraph may be narrower than its region, which its second line shows.
     const bool narrow = previous != nullptr && lists.back().size() > 1;
     const int32_t end = narrow ? std::max(paragraphEnd, line->End()) : flowEnd;
-    const bool isItem = BeginsItem(line, false, previous, end);
+    const bool isItem = BeginsItem(line, {}, previous, end);
     bool begins = previous == nullptr || isItem;
     if (!begins) {
       bool inRange = IsAccepted(*previous, *line);

@@ -243,6 +243,7 @@ bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
   std::vector<Line> lines;
   std::vector<bool> labels;
   zqTextLine* previous = nullptr;
+  const auto figures = m_listLabelMode ? FiguresAround(*paragraph) : std::vector<zqCSO*>();
   zqObjBag_It<zqCSO> walk(*paragraph, zqTypeTextLine, zqTypeTextRun);
   while (zqCSO* object = walk++) {
     auto* line = static_cast<zqTextLine*>(object);
@@ -252,8 +253,7 @@ bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
     lines.push_back(
         {line, baseline, line->TempLong(), paragraph->Start(&r), paragraph->End(&r),
          farEast ? paragraph->Block(&r) : zqClampCoord(int64_t{baseline} - paragraph->Before(&r))});
-    if (type == zqSplitByList)
-      labels.push_back(BeginsItem(line, m_listLabelMode, previous, paragraph->End()));
+    if (type == zqSplitByList) labels.push_back(BeginsItem(line, figures, previous, paragraph->End()));
     previous = line;
   }
 

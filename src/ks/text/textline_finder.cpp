@@ -1,8 +1,9 @@
 #include "ks/text/textline_finder.h"
 
-#include <array>
+#include <algorithm>
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
 #include "ks/text/line_tools.h"
 #include "model/obj_iter.h"
@@ -29,10 +30,11 @@ constexpr uint16_t kJoinsTurned = 0, kJoinsAsIs = 1, kTurned = 2;
 
 /// How many characters of a font have a neighbour, as they are and when turned; and how many were tried.
 struct Tally {
+  static constexpr int32_t kLeast = 3;
   int32_t own = 0, test = 0, pairs = 0;
 
   bool Turn() const {
-    return test >= 3 && test >= own && int64_t{100} * test >= int64_t{pairs} * (pairs > 10 ? 25 : 50);
+    return test >= kLeast && test >= own && int64_t{100} * test >= int64_t{pairs} * (pairs > 10 ? 25 : 50);
   }
 };
 
@@ -82,33 +84,34 @@ bool zqTextlineFinderKS::CheckWritingModes(zqCSO* page) {
   if (m_session == nullptr) return SetError(zqStatusNoObject);
   const uint32_t fonts = m_session->m_doc.FontCount();
   if (fonts == 0) return true;
+  struct Candidate {
+    zqTextRun* run;
+    zqWritingMode own, test;
+    bool turns;
+  };
+  std::vector<Candidate> candidates;
   for (LooseRuns runs(*page, RecognitionMode()); zqTextRun* run = runs.Next();) {
     for (const uint16_t mark : {kJoinsTurned, kJoinsAsIs, kTurned}) run->SetTempBool(false, mark);
+    Candidate& added = candidates.emplace_back(Candidate{run, run->WritingMode(), run->WritingMode(), false});
+    added.turns = GetTestWritingMode(*run, added.test);
   }
 
   std::unordered_map<uint32_t, Tally> tallies;
   const auto count = [&](const zqTextRun& run, int32_t Tally::*what) {
     if (run.m_fontId >= 1 && run.m_fontId <= fonts) tallies[run.m_fontId].*what += run.m_unicode.length();
   };
-  struct Candidate {
-    zqTextRun* run = nullptr;
-    zqWritingMode own = zqWriteUnknown, test = zqWriteUnknown;
-    bool turns = false;
-  };
   const bool bySize = BySize();
-  Candidate previous;
-  for (LooseRuns runs(*page, RecognitionMode()); zqTextRun* run = runs.Next();) {
-    Candidate current{run, run->WritingMode(), run->WritingMode()};
-    current.turns = GetTestWritingMode(*run, current.test);
-    for (int variant = 0; previous.run != nullptr && variant < 4; ++variant) {
-      const std::array<std::pair<Candidate*, bool>, 2> pair{
-          {{&previous, variant == 0 || variant == 1}, {&current, variant == 0 || variant == 2}}};
-      if ((pair[0].second && !previous.turns) || (pair[1].second && !current.turns)) continue;
+  // Tries each run with the one before it.
+  const auto tryPairs = [&](bool turnFirst, bool turnSecond) {
+    for (size_t i = 1; i < candidates.size(); ++i) {
+      const Candidate &first = candidates[i - 1], &second = candidates[i];
+      if ((turnFirst && !first.turns) || (turnSecond && !second.turns)) continue;
+      const std::pair<const Candidate*, bool> pair[] = {{&first, turnFirst}, {&second, turnSecond}};
       for (const auto& [c, turned] : pair) {
         if (turned) c->run->m_writingMode = c->test;
-        if (variant == 3) count(*c->run, &Tally::pairs);
+        if (!turnFirst && !turnSecond) count(*c->run, &Tally::pairs);
       }
-      if (previous.run->ShouldCombineInTextLine(*current.run, m_anyFontKey, true, true, bySize)) {
+      if (first.run->ShouldCombineInTextLine(*second.run, m_anyFontKey, true, true, bySize)) {
         for (const auto& [c, turned] : pair) {
           c->run->SetTempBool(true, turned ? kJoinsTurned : kJoinsAsIs);
           count(*c->run, turned ? &Tally::test : &Tally::own);
@@ -116,13 +119,20 @@ bool zqTextlineFinderKS::CheckWritingModes(zqCSO* page) {
       }
       for (const auto& [c, turned] : pair) c->run->m_writingMode = c->own;
     }
-    previous = current;
-  }
+  };
+  tryPairs(true, true);
+  tryPairs(true, false);
+  tryPairs(false, true);
+  const auto anyFont = [&](auto test) {
+    return std::any_of(tallies.begin(), tallies.end(), [&](const auto& font) { return test(font.second); });
+  };
+  // Hardly a page has characters that join when turned. Then there is nothing to compare them with.
+  if (!anyFont([](const Tally& tally) { return tally.test >= Tally::kLeast; })) return true;
+  tryPairs(false, false);
+  if (!anyFont([](const Tally& tally) { return tally.Turn(); })) return true;
 
-  bool any = false;
-  for (const auto& [font, tally] : tallies) any |= tally.Turn();
-  if (!any) return true;
-  for (LooseRuns runs(*page, RecognitionMode()); zqTextRun* run = runs.Next();) {
+  for (const Candidate& candidate : candidates) {
+    zqTextRun* run = candidate.run;
     const auto font = tallies.find(run->m_fontId);
     if (font == tallies.end() || !font->second.Turn()) continue;
     if (run->TempBool(kJoinsAsIs) && !run->TempBool(kJoinsTurned)) continue;
@@ -169,7 +179,7 @@ bool zqTextlineFinderKS::CombineRuns(zqCSO* page) {
 
 bool zqTextlineFinderKS::CreateTextLine(zqObjList<zqCSO>& runs) {
   auto made = std::make_unique<zqTextLine>(true);
-  const bool moved = runs.MoveUnder(made.get(), false, false);
+  const bool moved = runs.MoveUnder(made.get(), true, false);  // they are calculated below
   zqTextLine* line = made->Parent() != nullptr ? made.release() : nullptr;
   if (!moved || line == nullptr) return false;
   runs.freeList(TShouldDelete::KeepElements);

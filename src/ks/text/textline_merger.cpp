@@ -273,17 +273,18 @@ bool zqTextlineMergerKS::MergeCandidates(Groups& groups) const {
 
 int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bool ordered) const {
   zqTextLine &first = *a.line, &second = *b.line;
-  if (!first.CanCombine(second)) return kNever;
   zqTextLine& m = second.EffectiveWritingMode() == zqWriteLrTb ? first : second;
   const zqRect &r1 = first.m_visRect, &r2 = second.m_visRect;
-  const int32_t before1 = m.Before(&r1), before2 = m.Before(&r2), after1 = m.After(&r1),
-                after2 = m.After(&r2);
-  const int32_t start1 = m.Start(&r1), start2 = m.Start(&r2), end1 = m.End(&r1), end2 = m.End(&r2);
+  const zqEdges edges = m.Edges();
+  const int32_t before1 = edges.Before(r1), before2 = edges.Before(r2);
+  const int32_t after1 = edges.After(r1), after2 = edges.After(r2);
+  const int32_t start1 = edges.Start(r1), start2 = edges.Start(r2), end1 = edges.End(r1),
+                end2 = edges.End(r2);
   if (ordered && std::tie(start2, before2, after2, end2) < std::tie(start1, before1, after1, end1))
     return MergeTest(b, a, false);
 
   // Two lines of one size, or a small sign beside a line.
-  int32_t size1 = m.Block(&r1), size2 = m.Block(&r2);
+  int32_t size1 = edges.Block(r1), size2 = edges.Block(r2);
   int32_t tolerance = (size1 + size2) / 3;
   bool sizesMatch = std::abs(size1 - size2) < tolerance;
   if (!sizesMatch && a.size > 0 && b.size > 0) {
@@ -324,6 +325,8 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   } else if (!sizesMatch || apart > static_cast<float>(farEast1 || farEast2 ? larger : larger / 4)) {
     return kNever;
   }
+
+  if (!first.CanCombine(second)) return kNever;  // last of these, for it asks all runs
 
   // A page number keeps away from text that is much longer.
   const int64_t gap = int64_t{start2} - end1, length1 = m.Inline(&r1), length2 = m.Inline(&r2);

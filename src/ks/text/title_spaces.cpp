@@ -48,16 +48,17 @@ bool Measure(zqCSO& line, Piece& piece, Letter& last, std::vector<int32_t>& gaps
   const int32_t space = SpaceOf(piece);
   if (space == 0) return true;
   zqTextRun& run = *piece.run;
+  const zqEdges edges = line.Edges();
   for (int32_t i = run.m_leadBlanks; i < run.m_leadBlanks + run.m_contentChars; ++i) {
     zqRect box;
     const char code = i < run.m_text.length() ? run.m_text[i] : '\0';
     if (code == ' ') continue;
     if (!run.CalculateTextBBox(box, i, 1, false) || !box.IsValid()) return false;
     if (code != '.' || last.code != '.') {
-      gaps.push_back(zqClampCoord((int64_t{line.Start(&box)} - last.end) * 4 / space));
+      gaps.push_back(zqClampCoord((int64_t{edges.Start(box)} - last.end) * 4 / space));
       ++piece.gaps;
     }
-    last = {code, line.End(&box)};
+    last = {code, edges.End(box)};
   }
   return true;
 }
@@ -79,8 +80,8 @@ int32_t WordGap(const std::vector<int32_t>& gaps) {
   };
   // The share changes only right above a gap, so it first stands still one further on.
   if (level(int64_t{min} + 1)) return min + 1;
-  for (const int32_t gap : sorted) {
-    if (level(int64_t{gap} + 2)) return gap + 2;
+  for (auto gap = sorted.begin(); gap != sorted.end(); gap = std::upper_bound(gap, sorted.end(), *gap)) {
+    if (level(int64_t{*gap} + 2)) return *gap + 2;
   }
   return max;
 }

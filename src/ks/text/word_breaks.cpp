@@ -19,12 +19,12 @@ std::vector<zqTextRun*> RunsOf(zqCSO& page) {
 
 /// Whether b can go on where a ends. The next line's letters may reach up into this one, and another column
 /// has lines at the same height, but both begin further back than an accent or a raised sign.
-bool SameLine(zqCSO& page, zqTextRun& a, zqTextRun& b) {
+bool SameLine(const zqEdges& page, zqTextRun& a, zqTextRun& b) {
   const zqRect& ra = a.m_visRect;
   const zqRect& rb = b.m_visRect;
-  if (a.DistFromAlign(b, 0) < -std::max(page.Block(&ra), page.Block(&rb))) return false;
-  if (std::abs(int64_t{a.BaseLine(true)} - b.BaseLine(true)) < 0.25 * page.Block(&ra)) return true;
-  return page.After(&rb) > page.Before(&ra) && page.After(&ra) > page.Before(&rb);
+  if (a.DistFromAlign(b, 0) < -std::max(page.Block(ra), page.Block(rb))) return false;
+  if (std::abs(int64_t{a.BaseLine(true)} - b.BaseLine(true)) < 0.25 * page.Block(ra)) return true;
+  return page.After(rb) > page.Before(ra) && page.After(ra) > page.Before(rb);
 }
 
 bool EndsInBlank(const zqTextRun& run) {
@@ -36,7 +36,7 @@ bool EndsInBlank(const zqTextRun& run) {
 /// line
 /// ("pre- and post-war"), and where a blank comes before ("one - two"), it ends there. A dash at the start of
 /// a line may be a list's label, which is known by what follows it at once.
-bool EndsInHyphen(zqCSO& page, zqTextRun* before, bool afterBlank, zqTextRun& run, zqTextRun* next) {
+bool EndsInHyphen(const zqEdges& page, zqTextRun* before, bool afterBlank, zqTextRun& run, zqTextRun* next) {
   int32_t last = run.m_text.length() - 1;
   while (last >= 0 && run.m_text[last] == ' ') --last;
   if (last < 0) return false;
@@ -51,7 +51,7 @@ bool HasWordSpaces(zqTextRun& run) {
   return !run.HasGlyphType(zqGlyphsFarEast) || run.HasGlyphType(zqGlyphHangul);
 }
 
-bool IsWordBreak(zqCSO& page, zqTextRun& run, zqTextRun* next) {
+bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
   if (next == nullptr) return HasWordSpaces(run);
   if (next->m_text.length() > 0 && next->m_text[0] == ' ') return false;
   if (run.HasGlyphType(zqGlyphsFarEast) != next->HasGlyphType(zqGlyphsFarEast)) return HasWordSpaces(*next);
@@ -71,12 +71,13 @@ zqAddWordBreaks::zqAddWordBreaks(uint32_t onMask, uint32_t exceptMask) : zqKS(on
 
 bool zqAddWordBreaks::Process(zqCSO* page) {
   const std::vector<zqTextRun*> runs = RunsOf(*page);
+  const zqEdges edges = page->Edges();
   for (size_t i = 0; i < runs.size(); ++i) {
     zqTextRun& run = *runs[i];
     zqTextRun* before = i > 0 ? runs[i - 1] : nullptr;
     zqTextRun* next = i + 1 < runs.size() ? runs[i + 1] : nullptr;
-    const bool space = !EndsInHyphen(*page, before, before != nullptr && EndsInBlank(*before), run, next) &&
-                       IsWordBreak(*page, run, next);
+    const bool space = !EndsInHyphen(edges, before, before != nullptr && EndsInBlank(*before), run, next) &&
+                       IsWordBreak(edges, run, next);
     // A run that stays as it is must not count as changed, or its text is written anew.
     if (run.m_appendSpace != space) run.AppendSpace(space);
   }
@@ -92,15 +93,16 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
   zqTextRun* before = nullptr;     // the last one
   std::vector<zqTextRun*> blanks;  // the runs of blanks behind it, which are part of the gap
   bool afterBlank = false;         // whether one was left before it on its line
+  const zqEdges edges = page->Edges();
 
   // Recognised text lies over the picture of a scanned page, and only roughly so: its blanks tell more than
   // its gaps.
   const bool recognised = GetKeeper(zqKeeperPage, "ScanletImage") != nullptr;
 
   const auto close = [&](zqTextRun* next) {
-    const bool oneLine = before != nullptr && next != nullptr && SameLine(*page, *before, *next);
+    const bool oneLine = before != nullptr && next != nullptr && SameLine(edges, *before, *next);
     const bool joined = (oneLine && !recognised && !before->ShouldNeedSpace(*next, 1)) ||
-                        (before != nullptr && EndsInHyphen(*page, earlier, afterBlank, *before, next));
+                        (before != nullptr && EndsInHyphen(edges, earlier, afterBlank, *before, next));
     int32_t kept = joined ? 0 : 1;
     bool left = false;
     const auto trim = [&](int32_t count) {
