@@ -50,7 +50,7 @@ class zqDblList {
  private:
   void Join(zqDblListNode* before, zqDblListNode* after);
 
-  std::uint32_t m_count = 0;
   zqDblListNode* m_head = nullptr;
   zqDblListNode* m_tail = nullptr;
+  std::uint32_t m_count = 0;
 };

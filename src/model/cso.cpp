@@ -34,7 +34,8 @@ void SetOutlines(zqCSO& object, const Shape& shape, zqPathType kind) {
 
 }  // namespace
 
-zqCSO::zqCSO(zqCSOType type, bool created) : m_type(type), m_origSerial(static_cast<int32_t>(m_serial)) {
+zqCSO::zqCSO(zqCSOType type, bool created) : m_origSerial(static_cast<int32_t>(m_serial)) {
+  m_type = type;
   SetCreate(true, false, zqAllTypes);
   SetOptionalContentInfo();
   if (created) SetModifyType(zqModifyCreated, true);

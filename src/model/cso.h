@@ -371,12 +371,11 @@ class zqCSO : public VylNode {
 
   // --- Data
 
-  zqCSOType m_type;
+  zqRect m_visRect;  ///< what is left of the own bounds inside the clip
   zqWritingMode m_writingMode = zqWriteUnknown;
   zqOrientation m_orientation[2] = {zqOrientUnknown, zqOrientUnknown};  ///< exact; nearest quarter turn
   uint32_t m_glyphTypes = 0;
   zqRect m_rect;             ///< own bounds
-  zqRect m_visRect;          ///< what is left of them inside the clip
   zqOutline m_outline;       ///< own outline
   zqOutline m_visOutline;
   uint32_t m_clipIndex = 0;   ///< number of the clip in the page window's cache, 0 none

@@ -5,6 +5,7 @@
 #include "foundation/dbllist.h"
 #include "foundation/smallarray.h"
 #include "host/types.h"
+#include "model/cso_types.h"
 
 class VylPDEObj;
 class zqPageWindow;
@@ -135,10 +136,12 @@ class VylNode : public zqDblListNode {
   /// nothing changed, where it cannot be split.
   bool SplitAt(int32_t index, VylNode& other);
 
-  // Every walk looks at the next three, and stays in one piece of the cache with them.
-  zqDblList m_kids;
+  // Pages are walked some sixty times, and the memory that a walk touches is most of its cost: what it looks
+  // at, the links to the neighbours and the next three, fills one line of the cache.
+  [[no_unique_address]] zqDblList m_kids;
+  zqCSOType m_type = zqTypeOwn;  ///< the kind of content object; other nodes have none
+  zqPageWindow* m_window;        ///< the page that its layer and clip numbers refer to
   VylNode* m_parent = nullptr;
-  zqPageWindow* m_window;    ///< the page that its layer and clip numbers refer to
   zqSessionData* m_session;  ///< the run that the node belongs to, null outside a run
   uint32_t m_serial;         ///< identity within the run; grows in the order of creation
   uint32_t m_ocId = 0;       ///< layer: number of the optional-content membership in the window, 0 none

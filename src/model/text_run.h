@@ -158,14 +158,25 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   int32_t DistFromAlign(zqTextRun& other, uint16_t spaces);
   bool ShouldNeedSpace(zqTextRun& other, uint16_t spaces);
 
-  zqPoint m_baseline;                  ///< where the run begins on its baseline
-  int32_t m_baselineShift = 0;         ///< how far the run is set below its line; negative above
-  uint16_t m_fontIndex = 0;            ///< the same for fonts of one name, type and character set
-  uint32_t m_fontId = 0;               ///< number of the font record in the document session, 0 none
-  std::unique_ptr<uint8_t[]> m_bytes;  ///< the codes as the page has them
-  int32_t m_numBytes = 0;
+  // What the knowledge sources ask of every run comes first, close together.
+  zqPoint m_baseline;  ///< where the run begins on its baseline
+  float m_vSize = 0;   ///< as the other sizes below
+  int32_t m_spaceWidth = 0;
+  // The text is this many blanks, other characters, and blanks again.
+  int32_t m_leadBlanks = 0;
+  int32_t m_contentChars = 0;
+  int32_t m_trailBlanks = 0;
+  bool m_appendSpace = false;
+  uint16_t m_fontIndex = 0;  ///< the same for fonts of one name, type and character set
+  uint32_t m_fontId = 0;     ///< number of the font record in the document session, 0 none
+  int32_t m_numCharRects = 0;
+  std::unique_ptr<zqRect[]> m_charRects;  ///< one for each character, and one that belongs to none
   zqTmpStr<char> m_text;
   zqTmpStr<wchar_t> m_unicode;
+
+  int32_t m_baselineShift = 0;         ///< how far the run is set below its line; negative above
+  std::unique_ptr<uint8_t[]> m_bytes;  ///< the codes as the page has them
+  int32_t m_numBytes = 0;
   // One digit for each code: how many characters or bytes it stands for.
   zqTmpStr<char> m_codeUnicodeCounts;
   zqTmpStr<char> m_codeTextCounts;
@@ -177,19 +188,12 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   float m_hScale = 0;
   float m_hSize = 0;
   float m_vScale = 0;
-  float m_vSize = 0;
   float m_angle = 0;     ///< of the baseline, radians
   float m_angleSum = 0;  ///< of the baseline and of the letters' upright together
   float m_charSpacing = 0;
   float m_wordSpacing = 0;
-  int32_t m_spaceWidth = 0;
-  // The text is this many blanks, other characters, and blanks again.
-  int32_t m_leadBlanks = 0;
-  int32_t m_contentChars = 0;
-  int32_t m_trailBlanks = 0;
   bool m_loaded = false;  ///< has no characters, so page import leaves it alone
   bool m_appendTab = false;
-  bool m_appendSpace = false;
   bool m_softHyphen = false;
   bool m_modCharSpacing = false;
   int32_t m_charSpacingFrom = 0;  ///< first character of the change, removed blanks counted
@@ -197,8 +201,6 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   bool m_appendLineFeed = false;
   bool m_checkLineHeight = false;
   float m_lineHeight = 0;
-  std::unique_ptr<zqRect[]> m_charRects;  ///< one for each character, and one that belongs to none
-  int32_t m_numCharRects = 0;
   std::unique_ptr<zqList>
       m_compressed;  ///< key: end of the part in the text; payload: the run, which this one owns
   // Blanks gone from the text, but not yet from the page.
