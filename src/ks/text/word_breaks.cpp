@@ -33,9 +33,8 @@ bool EndsInBlank(const zqTextRun& run) {
 }
 
 /// Whether the run's word goes on after a hyphen, on the next line as a rule. Where a gap follows on the same
-/// line
-/// ("pre- and post-war"), and where a blank comes before ("one - two"), it ends there. A dash at the start of
-/// a line may be a list's label, which is known by what follows it at once.
+/// line ("pre- and post-war"), and where a blank comes before ("one - two"), it ends there. A dash at the start
+/// of a line may be a list's label, which is known by what follows it at once.
 bool EndsInHyphen(const zqEdges& page, zqTextRun* before, bool afterBlank, zqTextRun& run, zqTextRun* next) {
   int32_t last = run.m_text.length() - 1;
   while (last >= 0 && run.m_text[last] == ' ') --last;
@@ -55,7 +54,7 @@ bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
   if (next == nullptr) return HasWordSpaces(run);
   if (next->m_text.length() > 0 && next->m_text[0] == ' ') return false;
   if (run.HasGlyphType(zqGlyphsFarEast) != next->HasGlyphType(zqGlyphsFarEast)) return HasWordSpaces(*next);
-  if (!SameLine(page, run, *next) || page.End(&next->m_visRect) < page.Start(&run.m_visRect) ||
+  if (!SameLine(page, run, *next) || page.End(next->m_visRect) < page.Start(run.m_visRect) ||
       !HasWordSpaces(*next)) {
     return HasWordSpaces(run);
   }
