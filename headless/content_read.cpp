@@ -14,8 +14,8 @@ namespace {
 constexpr std::size_t kMostElements = 6'000'000;
 constexpr std::size_t kMostStates = 2'000'000;
 constexpr std::size_t kMostSegments = 8'000'000;
-constexpr std::size_t kRunsInText = 256;  ///< Every split of a run renumbers the rest of its text.
-constexpr double kRange = 32767;          ///< Of a fixed-point number.
+constexpr std::size_t kRunsInText = 32;  ///< Every run that is split or added moves the rest of its text.
+constexpr double kRange = 32767;         ///< Of a fixed-point number.
 
 constexpr std::uint32_t code(std::string_view op) {
   std::uint32_t value = 0;

@@ -223,8 +223,10 @@ std::int32_t textBytes(HostElem text, std::int32_t by, std::int32_t index) {
   if (by == kHostByRun) return static_cast<std::int32_t>(runOf(text, index).codes.size());
   const Run& run = runBy(text, by, index);
   const auto number = static_cast<std::size_t>(&run - textOf(text).runs.data());
-  const auto& bytes = textOf(text).layout(number).bytes;
   const auto within = static_cast<std::size_t>(index - textOf(text).offset(number));
+  // The first one tells how long a font's codes are; editors ask for it after every change of the run.
+  if (within == 0) return static_cast<std::int32_t>(run.font->metrics().next(run.codes).length);
+  const auto& bytes = textOf(text).layout(number).bytes;
   return static_cast<std::int32_t>(bytes[within + 1] - bytes[within]);
 }
 
