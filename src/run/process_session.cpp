@@ -30,8 +30,9 @@ bool zqProcessSession::GetParameter(const char* name, std::int32_t& value) {
     value = static_cast<std::int32_t>(e->Numeric());
     return true;
   }
+  const auto initial = [](const char* text) { return *text | 0x20; };  // the same for both cases of a letter
   for (int i = 0; i < m_paramCount; ++i) {
-    if (strcasecmp(name, m_paramNames[i]) == 0) {
+    if (initial(name) == initial(m_paramNames[i]) && strcasecmp(name, m_paramNames[i]) == 0) {
       value = m_paramValues[i];
       return true;
     }
