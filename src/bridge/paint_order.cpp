@@ -1,7 +1,6 @@
 #include "bridge/paint_order.h"
 
 #include <algorithm>
-#include <tuple>
 #include <utility>
 
 #include "bridge/struct_kids.h"
@@ -83,7 +82,7 @@ VylNode* makeRest(const VylNode* node) {
 PaintOrder::PaintOrder(HostContent loaded, VylNode* root) {
   const auto elements = findElements(loaded);
   struct Leaf {
-    int32_t element, run, walked;
+    int32_t element, run;
     const VylNode* node;
     HostElem mark;
   };
@@ -92,17 +91,15 @@ PaintOrder::PaintOrder(HostContent loaded, VylNode* root) {
     if (!hasContent(node)) continue;
     const auto found = elements.find(node->m_element->m_element);
     // New content goes with what stands before it in the tree.
-    Leaf leaf = leaves.empty() ? Leaf{-1, 0, 0, nullptr, nullptr} : leaves.back();
+    Leaf leaf = leaves.empty() ? Leaf{-1, 0, nullptr, nullptr} : leaves.back();
     if (found != elements.end())
-      leaf = {found->second.number, node->m_element->m_first, 0, nullptr, found->second.mark};
-    leaf.walked = static_cast<int32_t>(leaves.size());
+      leaf = {found->second.number, node->m_element->m_first, nullptr, found->second.mark};
     leaf.node = node;
     leaves.push_back(leaf);
   }
-  const auto earlier = [](const Leaf& a, const Leaf& b) {
-    return std::tie(a.element, a.run, a.walked) < std::tie(b.element, b.run, b.walked);
-  };
-  if (!std::is_sorted(leaves.begin(), leaves.end(), earlier)) std::sort(leaves.begin(), leaves.end(), earlier);
+  std::stable_sort(leaves.begin(), leaves.end(), [](const Leaf& a, const Leaf& b) {
+    return a.element != b.element ? a.element < b.element : a.run < b.run;
+  });
   m_places.reserve(leaves.size());
   for (const Leaf& leaf : leaves) {
     m_places.emplace(leaf.node, static_cast<int32_t>(m_marks.size()));
