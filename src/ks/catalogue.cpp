@@ -7,8 +7,10 @@
 #include "ks/cleanup/remove_structure.h"
 
 #include "ks/text/average_spacing.h"
+#include "ks/text/check_kerning.h"
 #include "ks/text/combine_paragraphs.h"
 #include "ks/text/fix_indentation.h"
+#include "ks/text/modify_hyphen.h"
 #include "ks/text/order_text_lines.h"
 #include "ks/text/paragraph_aspects.h"
 #include "ks/text/sort_lines.h"
@@ -55,6 +57,8 @@ constexpr zqKSMaker kSources[] = {
     {"Fix Paragraph Indentation", &zqMakeKS<zqFixIndentation>},
     {"Fix Wrapped Text", &zqMakeKS<zqWrapText>},
     {"Check If Last Line Done", &zqMakeKS<zqLastLineDone>},
+    {"Modify Hyphen", &zqMakeKS<zqModifyHyphen>},
+    {"Modify Kerning", &zqMakeKS<zqCheckKerning>},
     {"Spy", &zqMakeKS<zqSpyKS>},
     // regions
     {"Find Regions", &zqMakeKS<zqFindRegions>},

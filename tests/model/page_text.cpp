@@ -403,6 +403,8 @@ const std::vector<Attribute>& Attributes() {
       Member<zqTextRun>("shift", run, &zqTextRun::m_baselineShift, 0),
       Member<zqTextRun>("charspacing", run, &zqTextRun::m_charSpacing, 0),
       Member<zqTextRun>("wordspacing", run, &zqTextRun::m_wordSpacing, 0),
+      Member<zqTextRun>("dropcharspacing", run, &zqTextRun::m_modCharSpacing, false),
+      Member<zqTextRun>("dropwordspacing", run, &zqTextRun::m_modWordSpacing, false),
       Member<zqTextRun>("addspace", run, &zqTextRun::m_appendSpace, false),
       Member<zqTextRun>("addtab", run, &zqTextRun::m_appendTab, false),
       Member<zqTextRun>("addlinefeed", run, &zqTextRun::m_appendLineFeed, false),
