@@ -11,6 +11,7 @@
 #include "ks/text/combine_paragraphs.h"
 #include "ks/text/fix_indentation.h"
 #include "ks/text/modify_hyphen.h"
+#include "ks/text/object_spacing.h"
 #include "ks/text/order_text_lines.h"
 #include "ks/text/paragraph_aspects.h"
 #include "ks/text/sort_lines.h"
@@ -57,6 +58,8 @@ constexpr zqKSMaker kSources[] = {
     {"Fix Paragraph Indentation", &zqMakeKS<zqFixIndentation>},
     {"Fix Wrapped Text", &zqMakeKS<zqWrapText>},
     {"Check If Last Line Done", &zqMakeKS<zqLastLineDone>},
+    {"Get Paragraph Spacing", &zqMakeKS<zqGetPgSpacing>},
+    {"Get Object Spacing", &zqMakeKS<zqGetAllSpacing>},
     {"Modify Hyphen", &zqMakeKS<zqModifyHyphen>},
     {"Modify Kerning", &zqMakeKS<zqCheckKerning>},
     {"Spy", &zqMakeKS<zqSpyKS>},
