@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 #include <limits>
+#include <optional>
 #include <string_view>
+#include <unordered_map>
 #include <utility>
 
 #include "ks/text/line_tools.h"
@@ -111,16 +114,94 @@ bool GoesOn(zqTextLine& previous, zqTextLine& line, int32_t flowEnd) {
   return std::fabs(ScaleOf(previous) - ScaleOf(line)) < 0.1f * scale && !zqEndsEarly(previous, line, flowEnd);
 }
 
-/// Whether a line that follows an item of a list is no part of it. Items hang from their labels; text that
-/// stands as far out as the label goes on after the list. An item of one line shows that by its end alone.
-bool EndsItem(const std::vector<zqTextLine*>& item, zqTextLine& line, int32_t flowEnd) {
-  const int32_t tolerance = line.Block() / 4;
-  const int64_t start = int64_t{item.front()->Start()} + tolerance;
-  if (line.Start() > start) return false;
-  const bool hangs = std::any_of(item.begin() + 1, item.end(),
-                                 [start](zqTextLine* other) { return other->Start() > start; });
-  return hangs || (item.size() == 1 && zqEndsEarly(*item.back(), line, flowEnd));
+/// How far the lines of a region reach: those that begin at one place, as quotations and list items do, have
+/// an end of their own.
+class FlowEnds {
+ public:
+  explicit FlowEnds(const std::vector<zqTextLine*>& lines) {
+    for (zqTextLine* line : lines) {
+      Ends& ends = m_ends[line->Start() / kStep];
+      ++ends.count;
+      ends.last = std::max(ends.last, line->End());
+      m_last = std::max(m_last, line->End());
+    }
+  }
+  int32_t Of(zqTextLine& line) const {
+    Ends all;
+    for (int32_t i = line.Start() / kStep - 1, last = i + 2; i <= last; ++i) {
+      const auto ends = m_ends.find(i);
+      if (ends == m_ends.end()) continue;
+      all.count += ends->second.count;
+      all.last = std::max(all.last, ends->second.last);
+    }
+    return all.count < 3 ? m_last : all.last;
+  }
+
+ private:
+  static constexpr int32_t kStep = 25;
+  struct Ends {
+    int32_t count = 0;
+    int32_t last = std::numeric_limits<int32_t>::min();
+  };
+  std::unordered_map<int32_t, Ends> m_ends;
+  int32_t m_last = std::numeric_limits<int32_t>::min();
+};
+
+bool EndsSentence(const zqTextLine& line) {
+  zqTmpStr<char> text;
+  line.GetTextString(text);
+  text.StripTrailingSpaces();
+  return text.length() > 0 && std::strchr(".!?", *text.LastChar()) != nullptr;
 }
+
+/// Whether a paragraph ends with a line, though nothing but its text and the room behind it says so.
+bool IsLastLine(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {
+  zqTmpStr<char> text;
+  next.GetTextString(text);
+  text.StripLeadingSpaces();
+  return text.length() > 0 && !text.CharIsOfType(0, zqCharLower) && EndsSentence(line) &&
+         zqEndsEarly(line, next, flowEnd);
+}
+
+/// The number that a line begins with, as footnotes do: without a period. 0 when there is none.
+int32_t NoteNumber(const zqTextLine& line) {
+  zqTmpStr<char> text;
+  line.GetTextString(text);
+  text.StripLeadingSpaces();
+  const int32_t digits = text.Strspn("0123456789");
+  return digits > 0 && digits < 4 && text.length() > digits && text[digits] != '.' ? std::atoi(text) : 0;
+}
+
+/// The list item that lines are being added to. Items hang from their labels; text that stands further out
+/// than theirs goes on after the list. Until one has shown where its text stands, that is known of a line
+/// alone that ended early.
+class ListItem {
+ public:
+  void Begin(zqTextLine& line, bool isItem) {
+    if (!isItem || !m_open || std::abs(int64_t{line.Start()} - m_label) > Tolerance(line)) m_text.reset();
+    m_open = isItem;
+    m_label = line.Start();
+    m_lines = 1;
+  }
+  void Add(zqTextLine& line) {
+    ++m_lines;
+    if (line.Start() > m_label + Tolerance(line))
+      m_text = std::min(line.Start(), m_text.value_or(line.Start()));
+  }
+  bool EndsBefore(zqTextLine& line, zqTextLine& previous, int32_t flowEnd) const {
+    if (!m_open) return false;
+    if (m_text) return line.Start() < *m_text - Tolerance(line);
+    return m_lines == 1 && line.Start() <= m_label + Tolerance(line) && zqEndsEarly(previous, line, flowEnd);
+  }
+
+ private:
+  static int32_t Tolerance(zqTextLine& line) { return line.Block() / 4; }
+
+  bool m_open = false;
+  int32_t m_lines = 0;
+  int32_t m_label = 0;
+  std::optional<int32_t> m_text;
+};
 
 /// "2.1. Scope"
 bool HasSecNumber(const zqTextLine& line) {
@@ -144,6 +225,16 @@ bool zqSortLines::IsTitleFont(zqTextLine* line) {
   name.ToLower();
   const std::string_view lower(name);
   return lower.find("gothic") != lower.npos || lower.find("bold") != lower.npos;
+}
+
+bool zqSortLines::Initialize(zqCSO* page) {
+  m_bullets.Find(*page);
+  return true;
+}
+
+bool zqSortLines::Finalize(zqCSO*) {
+  m_bullets.Clear();
+  return true;
 }
 
 bool zqSortLines::Process(zqCSO* region) {
@@ -219,14 +310,12 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
                                                               bool farEast) const {
   std::vector<std::vector<zqTextLine*>> lists;
   zqTextLine* previous = nullptr;
-  bool previousIsItem = false, inItem = false;
-  int32_t flowEnd = std::numeric_limits<int32_t>::min(), paragraphEnd = flowEnd;
-  for (zqTextLine* line : lines) flowEnd = std::max(flowEnd, line->End());
+  bool previousIsItem = false;
+  ListItem item;
+  const FlowEnds flowEnds(lines);
   for (zqTextLine* line : lines) {
-    // A paragraph may be narrower than its region, which its second line shows.
-    const bool narrow = previous != nullptr && lists.back().size() > 1;
-    const int32_t end = narrow ? std::max(paragraphEnd, line->End()) : flowEnd;
-    const bool isItem = BeginsItem(line, {}, previous, end);
+    const int32_t end = previous != nullptr ? std::max(flowEnds.Of(*previous), flowEnds.Of(*line)) : 0;
+    const bool isItem = m_bullets.StandsBefore(*line) || BeginsItem(line, {}, previous, end);
     bool begins = previous == nullptr || isItem;
     if (!begins) {
       bool inRange = IsAccepted(*previous, *line);
@@ -249,14 +338,17 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
       }
       begins = otherFont || !inRange || line->Orientation(false) != previous->Orientation(false) ||
                line->WritingMode() != previous->WritingMode() || line->ColorDiffersFrom(previous) ||
-               (inItem && !farEast && EndsItem(lists.back(), *line, end));
+               (!farEast && (item.EndsBefore(*line, *previous, end) || IsLastLine(*previous, *line, end)));
+      const int32_t note = begins || farEast ? 0 : NoteNumber(*line);
+      begins |= note > 1 && NoteNumber(*lists.back().front()) == note - 1 &&
+                (EndsSentence(*previous) || zqEndsEarly(*previous, *line, end));
     }
     if (begins) {
       lists.emplace_back();
-      inItem = isItem;
-      paragraphEnd = line->End();
+      item.Begin(*line, isItem);
+    } else {
+      item.Add(*line);
     }
-    paragraphEnd = std::max(paragraphEnd, line->End());
     lists.back().push_back(line);
     previous = line;
     previousIsItem = isItem;
@@ -270,7 +362,7 @@ bool zqSortLines::CreateParagraph(const std::vector<zqTextLine*>& lines) {
   SetConfidence(*paragraph, 100);
   if (paragraph->HasDescendentsOfType(zqTypeArtifact)) {
     paragraph->SetType(kTextWithArtifact, false);
-  } else if (CheckListItem(lines.front(), false)) {
+  } else if (m_bullets.StandsBefore(*lines.front()) || CheckListItem(lines.front(), false)) {
     paragraph->m_isListItem = true;
     paragraph->SetType(zqTextListItem, false);
   }

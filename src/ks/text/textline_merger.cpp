@@ -137,7 +137,7 @@ bool zqTextlineMergerKS::Classify(zqCSO& region, Groups& groups) const {
 zqTextlineMergerKS::Place zqTextlineMergerKS::Classify(zqTextLine& line, const zqRect& text,
                                                        const zqRect& page, bool& atEdge) const {
   if (line.Orientation(false) == zqOrientOther) return kOddAngle;
-  if (!IsPageNumberString(BareText(line))) return kInText;
+  if (!IsPageNumberString(BareText(line)) || IsLabel(line)) return kInText;
   const int32_t quarter = line.Block(&page) / 4, middle = line.Middle(&page);
   const float baseline = line.BaseLine(true);
   const int row = baseline < static_cast<float>(middle - quarter)   ? 0
@@ -154,6 +154,16 @@ zqTextlineMergerKS::Place zqTextlineMergerKS::Classify(zqTextLine& line, const z
   if (!atEdge && (row == 1 || !near(5, start, end))) return kInText;
   if ((row == 1 || !atEdge) && !StandsAlone(line)) return kInText;
   return static_cast<Place>(2 * row + (start ? 0 : 1));
+}
+
+/// Whether text follows a line closely on its row, as it does the number of a footnote.
+bool zqTextlineMergerKS::IsLabel(zqTextLine& line) const {
+  const int32_t height = line.Block();
+  return std::any_of(m_lineRects.begin(), m_lineRects.end(), [&](const zqRect& other) {
+    const int64_t gap = int64_t{line.Start(&other)} - line.End();
+    return gap >= 0 && gap <= 2 * height && line.Before(&other) < line.Middle() &&
+           line.After(&other) > line.Middle();
+  });
 }
 
 /// Whether there is no other text around a line, as far as its letters are high.

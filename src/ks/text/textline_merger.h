@@ -51,6 +51,7 @@ class zqTextlineMergerKS : public zqKS {
   /// Whether there is something to take out of the text.
   bool Classify(zqCSO& region, Groups& groups) const;
   Place Classify(zqTextLine& line, const zqRect& text, const zqRect& page, bool& atEdge) const;
+  bool IsLabel(zqTextLine& line) const;
   bool StandsAlone(zqTextLine& line) const;
   void FindCandidates(Groups& groups) const;
   bool MergeCandidates(Groups& groups) const;
