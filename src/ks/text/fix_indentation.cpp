@@ -42,6 +42,11 @@ bool IsListLike(zqParagraph* paragraph) {
   return paragraph != nullptr && (paragraph->Type() == zqTextTocItem || paragraph->Type() == zqTextListItem);
 }
 
+/// Whether the text of a line need not go on in the next.
+bool Ends(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {
+  return zqEndsSentence(line) || zqEndsEarly(line, next, flowEnd);
+}
+
 int32_t FlowStart(zqParagraph& paragraph) {
   zqRect flow;
   paragraph.GetThreadRect(flow);
@@ -130,9 +135,7 @@ bool zqFixIndentation::Measure(zqParagraph& paragraph, float leading) {
 
 bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const Style& style) {
   const std::vector<zqTextLine*> lines = LinesOf(paragraph);
-  if (paragraph.Type() != zqTextBody || lines.size() < 2 ||
-      (lines.size() >= 4 && paragraph.m_horzAlign == zqAlignJustify))
-    return true;
+  if (paragraph.Type() != zqTextBody || lines.size() < 2) return true;
 
   // Where all lines are first lines, only other paragraphs show that these stand in.
   int32_t start = paragraph.Start(), end = paragraph.End();
@@ -160,21 +163,19 @@ bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const St
     return std::abs(int64_t{paragraph.Start(&line->m_visRect)} - start) <=
            paragraph.Block(&line->m_visRect) / 8;
   };
-  // Lines that all stand in are first lines only if each says something of its own; else it is a quotation.
-  const auto ends = [&](size_t line) {
-    zqTmpStr<char> text;
-    lines[line]->GetTextString(text);
-    text.StripTrailingSpaces();
-    return (text.length() > 0 && std::strchr(".:;!?", *text.LastChar()) != nullptr) ||
-           zqEndsEarly(*lines[line], *lines[line + 1], paragraph.End());
-  };
+  // Where all lines stand in, or all but the first, it is a quotation or a note that hangs rather than lines
+  // of which each begins a paragraph, unless they end sentences.
   const bool allStandIn = wide && std::none_of(lines.begin(), lines.end(), atStart);
+  const bool restStandsIn = std::none_of(lines.begin() + 1, lines.end(), atStart);
+  const auto canCut = [&](size_t line) {
+    return !restStandsIn || Ends(*lines[line - 1], *lines[line], paragraph.End());
+  };
   std::vector<size_t> cuts;
   if (wide && lines.size() == 2) {
-    if (allStandIn && ends(0)) cuts.push_back(1);
+    if (allStandIn && canCut(1)) cuts.push_back(1);
   } else {
     for (size_t i = 1; i < lines.size(); ++i) {
-      if (atStart(lines[i]) == style.hanging && (!allStandIn || ends(i - 1))) cuts.push_back(i);
+      if (atStart(lines[i]) == style.hanging && canCut(i)) cuts.push_back(i);
     }
   }
   if (cuts.empty()) return true;
@@ -237,7 +238,7 @@ bool zqFixIndentation::FixOneLineParagraphs(zqParagraph* previous, zqParagraph& 
   }
   for (size_t i = 1; i < lines.size(); ++i) {
     const auto in = static_cast<float>(int64_t{paragraph.Start(&lines[i]->m_visRect)} - flow);
-    if ((in < tolerance) != style.hanging) return true;
+    if ((in < tolerance) != style.hanging || !Ends(*lines[i - 1], *lines[i], paragraph.End())) return true;
   }
 
   const float leading = paragraph.m_leading;
@@ -283,6 +284,8 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
     return true;
   const std::vector<zqTextLine*> linesBefore = LinesOf(first), lines = LinesOf(paragraph);
   if (linesBefore.empty() || lines.empty()) return true;
+
+  if (Ends(*linesBefore.back(), *lines.front(), std::max(first.End(), paragraph.End()))) return true;
 
   const int32_t flow = FlowStart(paragraph);
   const float tolerance = static_cast<float>(paragraph.Block(&linesBefore.front()->m_visRect)) / 12;

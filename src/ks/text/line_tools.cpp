@@ -1,6 +1,7 @@
 #include "ks/text/line_tools.h"
 
 #include <algorithm>
+#include <cstring>
 #include <limits>
 #include <memory>
 #include <utility>
@@ -46,6 +47,14 @@ bool zqEndsEarly(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {
   if (!next.CalculateTextBBox(word, 0, length, false)) return false;
   const int32_t blank = line.Block() / 4;
   return int64_t{flowEnd} - line.End() > int64_t{next.Inline(&word)} + blank;
+}
+
+bool zqEndsSentence(const zqTextLine& line) {
+  zqTmpStr<char> text;
+  line.GetTextString(text);
+  text.StripTrailingSpaces();
+  // The last are what closes a quotation or a remark.
+  return text.length() > 0 && std::strchr(".:;!?\x85\"')]\x92\x94\xBB\x9B", *text.LastChar()) != nullptr;
 }
 
 zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after) {

@@ -19,6 +19,9 @@ bool zqSortAlongLine(zqTextLine& line);
 /// there ends a paragraph, or an author wanted the break.
 bool zqEndsEarly(zqTextLine& line, zqTextLine& next, int32_t flowEnd);
 
+/// Whether the last word of a line ends a sentence, or leads to what follows as a colon does.
+bool zqEndsSentence(const zqTextLine& line);
+
 /// A new paragraph of these lines, at least one. It goes to the place of the first line, or right after an
 /// object. Null when the lines cannot be moved.
 zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after = nullptr);

@@ -147,19 +147,12 @@ class FlowEnds {
   int32_t m_last = std::numeric_limits<int32_t>::min();
 };
 
-bool EndsSentence(const zqTextLine& line) {
-  zqTmpStr<char> text;
-  line.GetTextString(text);
-  text.StripTrailingSpaces();
-  return text.length() > 0 && std::strchr(".!?", *text.LastChar()) != nullptr;
-}
-
 /// Whether a paragraph ends with a line, though nothing but its text and the room behind it says so.
 bool IsLastLine(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {
   zqTmpStr<char> text;
   next.GetTextString(text);
   text.StripLeadingSpaces();
-  return text.length() > 0 && !text.CharIsOfType(0, zqCharLower) && EndsSentence(line) &&
+  return text.length() > 0 && !text.CharIsOfType(0, zqCharLower) && zqEndsSentence(line) &&
          zqEndsEarly(line, next, flowEnd);
 }
 
@@ -341,7 +334,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
                (!farEast && (item.EndsBefore(*line, *previous, end) || IsLastLine(*previous, *line, end)));
       const int32_t note = begins || farEast ? 0 : NoteNumber(*line);
       begins |= note > 1 && NoteNumber(*lists.back().front()) == note - 1 &&
-                (EndsSentence(*previous) || zqEndsEarly(*previous, *line, end));
+                (zqEndsSentence(*previous) || zqEndsEarly(*previous, *line, end));
     }
     if (begins) {
       lists.emplace_back();
