@@ -112,7 +112,7 @@ bool writeMappings(const _t_FTFontData& font, std::string* text) {
   eachCode(font, [&](std::uint16_t code) {
     if (code < written) return;
     const UniView view = unicodeOf(font, code);
-    if (view.guessed || (!font.singleByte && !known(view))) return;
+    if (!known(view)) return;  // a reader may know what this code says, or guess it better
     const std::uint16_t value = view.count == 1 ? *view.values : 0;
     std::uint32_t last = code;
     while (view.count == 1 && last < font.lastCode && last >> 8 == (last + 1) >> 8) {
@@ -132,7 +132,7 @@ bool writeMappings(const _t_FTFontData& font, std::string* text) {
       text->append(">\r");
     }
     block->entry();
-    any |= known(view);
+    any = true;
     written = last + 1;
     if (block->count() == kBlock) {
       block->end();

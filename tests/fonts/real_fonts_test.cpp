@@ -41,11 +41,9 @@ TEST(RealFonts, AHyphenThatReadsAsASoftOne) {
   QPDFObjectHandle dict = file.document->pdf->getObjectByID(object, 0);
   EXPECT_EQ(dict.getKey("/Widths").getArrayItem(35).getIntValue(), 333);
   EXPECT_EQ(dict.getKey("/Encoding").getKey("/Differences").unparseResolved(), "[ 46 /hyphen ]");
-  // Hardly any value continues the one before it: 104 entries for 106 codes.
   const std::string text = ToUnicodeText(*font);
   EXPECT_NE(text.find("<2e> <2e> <00ad>"), std::string::npos);
-  EXPECT_NE(text.find("100 beginbfrange"), std::string::npos);
-  EXPECT_NE(text.find("  4 beginbfrange"), std::string::npos);
+  EXPECT_EQ(text.find("fffd"), std::string::npos) << "readers keep their own reading of what we cannot read";
 }
 
 TEST(RealFonts, ATrueTypeProgramWithoutGlyphNames) {
