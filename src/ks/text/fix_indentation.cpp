@@ -164,18 +164,18 @@ bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const St
            paragraph.Block(&line->m_visRect) / 8;
   };
   // Where all lines stand in, or all but the first, it is a quotation or a note that hangs rather than lines
-  // of which each begins a paragraph, unless they end sentences.
-  const bool allStandIn = wide && std::none_of(lines.begin(), lines.end(), atStart);
-  const bool restStandsIn = std::none_of(lines.begin() + 1, lines.end(), atStart);
-  const auto canCut = [&](size_t line) {
-    return !restStandsIn || Ends(*lines[line - 1], *lines[line], paragraph.End());
-  };
+  // of which each begins a paragraph, unless all of them end sentences.
+  if (std::none_of(lines.begin() + 1, lines.end(), atStart)) {
+    for (size_t i = 1; i < lines.size(); ++i) {
+      if (!Ends(*lines[i - 1], *lines[i], paragraph.End())) return true;
+    }
+  }
   std::vector<size_t> cuts;
   if (wide && lines.size() == 2) {
-    if (allStandIn && canCut(1)) cuts.push_back(1);
+    if (!atStart(lines[0]) && !atStart(lines[1])) cuts.push_back(1);
   } else {
     for (size_t i = 1; i < lines.size(); ++i) {
-      if (atStart(lines[i]) == style.hanging && canCut(i)) cuts.push_back(i);
+      if (atStart(lines[i]) == style.hanging) cuts.push_back(i);
     }
   }
   if (cuts.empty()) return true;

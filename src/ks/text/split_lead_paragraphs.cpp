@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "foundation/histogram.h"
@@ -72,10 +73,13 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     zqTextLine* line = lines[i];
     const bool otherFont = line->FontDiffersFrom(before, true);
     const bool sameRow = reference->SharesRowWith(places[i]) && !otherFont && !line->ColorDiffersFrom(before);
-    before = line;
+    zqTextLine* previous = std::exchange(before, line);
     if (sameRow) continue;
-    const int64_t distance = reference->DistanceTo(places[i]), allowed = otherFont ? 110 : 133;
+    const int64_t distance = reference->DistanceTo(places[i]);
     reference = &places[i];
+    if (100 * distance <= 110 * usual) continue;
+    // A little more room is enough where a sentence ends.
+    const int64_t allowed = otherFont ? 110 : zqEndsSentence(*previous) ? 120 : 133;
     if (100 * distance <= allowed * usual) continue;
     const int64_t confidence = (50 * (100 * distance / usual) + allowed / 2) / allowed;
     zqParagraph* piece = CreateNewParagraph(paragraph, static_cast<int32_t>(i - cut),
