@@ -125,7 +125,11 @@ zqTmpStr<T>& zqTmpStr<T>::operator=(const zqTmpStr& other) {
 
 template <class T>
 zqTmpStr<T>& zqTmpStr<T>::operator+=(const zqTmpStr& other) {
-  return AppendStr(other.m_buffer, other.m_length);
+  const std::int32_t n = other.m_length;
+  if (m_utf8 || n > m_capacity - m_length) return AppendStr(other.m_buffer, n);
+  std::copy_n(other.m_buffer, n, m_buffer + m_length);
+  Cut(m_length + n);
+  return *this;
 }
 
 template <class T>

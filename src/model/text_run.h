@@ -78,6 +78,11 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   int32_t Length(bool unicode) const {
     return (unicode ? m_unicode.length() : m_text.length()) + (HasAppendedSpace() ? 1 : 0);
   }
+  /// The box of a letter of the text. Null for a blank, which has none of its own, and without boxes.
+  const zqRect* LetterBox(int32_t i) const {
+    const bool letter = i >= m_leadBlanks && i < Length(false) - m_trailBlanks;
+    return letter && i < m_numCharRects ? &m_charRects[static_cast<std::size_t>(i)] : nullptr;
+  }
   /// Without text: n characters that stand for unknown ones.
   void SetText(const char* text, int32_t n, bool modified);
   void SetUnicodeText(const wchar_t* text, int32_t n);

@@ -34,7 +34,12 @@ bool zqAverageSpacing::Process(zqCSO* page) {
     for (int32_t i = 0; i < length; ++i) {
       zqRect box;
       const int32_t at = backwards ? length - 1 - i : i;
-      if (!run->CalculateTextBBox(box, at, 1, false) || !box.IsValid()) {
+      if (const zqRect* own = run->LetterBox(at)) {
+        box = *own;
+      } else if (!run->CalculateTextBBox(box, at, 1, false)) {
+        box = zqRect();
+      }
+      if (!box.IsValid()) {
         previous = nullptr;
         continue;
       }

@@ -50,15 +50,15 @@ bool Measure(zqCSO& line, Piece& piece, Letter& last, std::vector<int32_t>& gaps
   zqTextRun& run = *piece.run;
   const zqEdges edges = line.Edges();
   for (int32_t i = run.m_leadBlanks; i < run.m_leadBlanks + run.m_contentChars; ++i) {
-    zqRect box;
     const char code = i < run.m_text.length() ? run.m_text[i] : '\0';
     if (code == ' ') continue;
-    if (!run.CalculateTextBBox(box, i, 1, false) || !box.IsValid()) return false;
+    const zqRect* box = run.LetterBox(i);
+    if (box == nullptr || !box->IsValid()) return false;
     if (code != '.' || last.code != '.') {
-      gaps.push_back(zqClampCoord((int64_t{edges.Start(box)} - last.end) * 4 / space));
+      gaps.push_back(zqClampCoord((int64_t{edges.Start(*box)} - last.end) * 4 / space));
       ++piece.gaps;
     }
-    last = {code, edges.End(box)};
+    last = {code, edges.End(*box)};
   }
   return true;
 }
