@@ -94,6 +94,7 @@ bool ContentLexer::readOperand(Operand& out) {
   } else if (c == '[') {
     readArray(out);
   } else {
+    if (c != 't' && c != 'f' && c != 'n') return false;
     for (const std::string_view word : {"true", "false", "null"}) {
       if (data_.substr(at_, word.size()) != word) continue;
       const std::size_t end = at_ + word.size();
@@ -149,6 +150,16 @@ void ContentLexer::readName(Operand& out) {
 
 void ContentLexer::readString(Operand& out) {
   out.kind = Operand::string;
+  const auto isPlain = [](char c) { return c != ')' && c != '(' && c != '\\' && c != '\r'; };
+  const char* const text = data_.data() + at_ + 1;
+  const char* const end = std::find_if_not(text, data_.data() + data_.size(), isPlain);
+  if (end != data_.data() + data_.size() && *end == ')') {
+    out.verbatim = true;
+    out.begin = at_ + 1;
+    out.end = static_cast<std::size_t>(end - data_.data());
+    at_ = out.end + 1;
+    return;
+  }
   out.begin = bytes_.size();
   int depth = 1;
   for (++at_; at_ < data_.size(); ++at_) {

@@ -7,11 +7,12 @@
 
 namespace headless {
 
-/// An operand of a content stream. Names and strings stand decoded in the lexer's bytes, the members of an
-/// array in its items; every operand also knows where it was written.
+/// An operand of a content stream. Names and strings stand decoded in the lexer's bytes, unless they are written
+/// as they are; the members of an array in its items. Every operand also knows where it was written.
 struct Operand {
   enum Kind : std::uint8_t { number, name, string, array, dictionary, other };
   Kind kind = other;
+  bool verbatim = false;  ///< A string whose bytes are those of the stream.
   double value = 0;
   std::size_t begin = 0, end = 0;  ///< In bytes or items.
   std::size_t from = 0, to = 0;    ///< In the stream.
@@ -29,7 +30,7 @@ class ContentLexer {
   std::string_view op() const { return data_.substr(opFrom_, at_ - opFrom_); }
   const std::vector<Operand>& operands() const { return operands_; }
   std::string_view text(const Operand& o) const {
-    return std::string_view(bytes_).substr(o.begin, o.end - o.begin);
+    return (o.verbatim ? data_ : std::string_view(bytes_)).substr(o.begin, o.end - o.begin);
   }
   const Operand* items(const Operand& array) const { return items_.data() + array.begin; }
   std::string_view written(const Operand& o) const { return data_.substr(o.from, o.to - o.from); }

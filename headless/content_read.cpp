@@ -642,7 +642,7 @@ class Reader {
       fail("text is larger than every page");
 
     placeLine();
-    Run run;
+    Run& run = newRun();
     run.codes = codes;
     run.font = text.font;
     run.setMatrix(full);
@@ -673,16 +673,19 @@ class Reader {
     pen_ += advance;
 
     if (text.mode >= 4) clipRuns_.push_back(run);
+  }
+
+  /// The next run of the text that is being read, or the first of a new one.
+  Run& newRun() {
     if (text_ == nullptr || text_->clip.get() != state_.clip || text_->runs.size() >= kRunsInText) {
       Ref<TextElem> element(new TextElem);
       place(*element);
-      TextElem* started = element.get();
       add(Ref<HostElemRec>(element.get()));
-      text_ = started;
+      text_ = element.get();
     } else if (++elements_ > kMostElements) {
       fail("the page has too many runs of text");
     }
-    text_->runs.push_back(std::move(run));
+    return text_->runs.emplace_back();
   }
 
   /// Outlines of letters have the line width of the page; where that is stretched, the state says how.

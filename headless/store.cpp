@@ -244,9 +244,12 @@ QPDFObjectHandle belongingTo(HostDoc doc, ObxObj value) {
 // Numbers.
 
 HostFixed toFixed(double value) {
-  const double scaled = std::nearbyint(value * 65536.0);
-  if (!(scaled > -2147483648.0)) return scaled <= -2147483648.0 ? INT32_MIN : 0;
-  return scaled >= 2147483647.0 ? INT32_MAX : static_cast<HostFixed>(scaled);
+  // A double this large has no room for a fraction, so adding it rounds.
+  constexpr double kRounding = 6755399441055744.0;
+  const double scaled = value * 65536.0;
+  if (scaled > -2147483648.0 && scaled < 2147483647.0)
+    return static_cast<HostFixed>(scaled + kRounding - kRounding);
+  return scaled > 0 ? INT32_MAX : scaled < 0 ? INT32_MIN : 0;
 }
 
 double fromFixed(HostFixed value) { return value / 65536.0; }

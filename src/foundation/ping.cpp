@@ -1,6 +1,7 @@
 #include "foundation/ping.h"
 
 #include <algorithm>
+#include <chrono>
 #include <ctime>
 #include <vector>
 
@@ -109,5 +110,14 @@ void zqIterCB::Call() {
 }
 
 std::uint32_t zqIterCB::TimeInMilliSecs() {
-  return static_cast<std::uint32_t>(static_cast<std::uint64_t>(std::clock()) / (CLOCKS_PER_SEC / 1000));
+  // The processor time is a question to the operating system, and pings come all the time. It cannot grow faster than
+  // the clock on the wall, which costs next to nothing.
+  using Wall = std::chrono::steady_clock;
+  static Wall::time_point asked;
+  static std::uint32_t answer = 0;
+  if (const auto now = Wall::now(); now - asked >= std::chrono::milliseconds(1)) {
+    answer = static_cast<std::uint32_t>(static_cast<std::uint64_t>(std::clock()) / (CLOCKS_PER_SEC / 1000));
+    asked = now;
+  }
+  return answer;
 }

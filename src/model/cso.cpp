@@ -23,13 +23,17 @@ bool SetsVisible(zqPathType kind) {
   return kind == zqPathVisible || kind == zqPathBoth || kind == zqPathBothClipped;
 }
 
-template <class Shape>
-void SetOutlines(zqCSO& object, const Shape& shape, zqPathType kind) {
-  zqOutline outline(shape);  // the shape may lie in the object
-  if (SetsOwn(kind)) object.m_outline = outline;
-  if (SetsVisible(kind)) object.m_visOutline = std::move(outline);
+void ClipOutline(zqCSO& object, zqPathType kind) {
   if (kind != zqPathBothClipped) return;
   if (const auto* clip = ClipOf(object)) object.m_visOutline &= clip->outline;
+}
+
+template <class Shape>
+void SetOutlines(zqCSO& object, const Shape& shape, zqPathType kind) {
+  const zqOutline outline(shape);  // the shape may lie in the object
+  if (SetsOwn(kind)) object.m_outline = outline;
+  if (SetsVisible(kind)) object.m_visOutline = outline;
+  ClipOutline(object, kind);
 }
 
 }  // namespace
@@ -114,7 +118,13 @@ void zqCSO::SetRect(const zqRect& rect, zqPathType kind) {
 
 void zqCSO::SetOutline(const zqOutline& outline, zqPathType kind) { SetOutlines(*this, outline, kind); }
 void zqCSO::SetOutline(const zqComplex& area, zqPathType kind) { SetOutlines(*this, area, kind); }
-void zqCSO::SetOutline(const zqRect& rect, zqPathType kind) { SetOutlines(*this, rect, kind); }
+void zqCSO::SetOutline(const zqRect& rect, zqPathType kind) {
+  const zqRect shape = rect;  // it may lie in the object
+  if (!shape.IsValid()) return ClearOutline(kind);
+  if (SetsOwn(kind)) m_outline = shape;
+  if (SetsVisible(kind)) m_visOutline = shape;
+  ClipOutline(*this, kind);
+}
 
 void zqCSO::ClearOutline(zqPathType kind) {
   if (SetsOwn(kind)) m_outline.Clear();
