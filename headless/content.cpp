@@ -152,7 +152,13 @@ const TextElem::Layout& TextElem::layout(std::size_t index) const {
     layout_.bytes.push_back(static_cast<std::uint32_t>(at));
     layout_.along.push_back(layout_.along.back() + advance);
   }
-  layout_.matrix = run.full();
+  const Matrix m = layout_.matrix = run.full();
+  layout_.edges.clear();
+  if (m.b == 0 && m.c == 0 && !metrics.vertical()) {
+    for (const double along : layout_.along) layout_.edges.push_back(toFixed(m.a * along + m.h));
+    layout_.top = toFixed(m.d * metrics.ascent() + m.v);
+    layout_.bottom = toFixed(m.d * metrics.descent() + m.v);
+  }
   layout_.run = index;
   return layout_;
 }

@@ -234,6 +234,10 @@ struct TextElem : HostElemRec {
     Matrix matrix;  ///< The run's own, in full.
     std::vector<std::uint32_t> bytes;
     std::vector<double> along;
+    // Upright text stands between two lines of the page, and its characters begin and end at these places
+    // there. None for other text.
+    std::vector<HostFixed> edges;
+    HostFixed top = 0, bottom = 0;
   };
   const Layout& layout(std::size_t run) const;
 

@@ -7,8 +7,8 @@
 
 namespace headless {
 
-/// An operand of a content stream. Names and strings stand decoded in the lexer's bytes, unless they are written
-/// as they are; the members of an array in its items. Every operand also knows where it was written.
+/// An operand of a content stream. Names and strings stand decoded in the lexer's bytes, unless they are
+/// written as they are; the members of an array in its items. Every operand also knows where it was written.
 struct Operand {
   enum Kind : std::uint8_t { number, name, string, array, dictionary, other };
   Kind kind = other;

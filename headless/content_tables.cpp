@@ -57,18 +57,18 @@ Box pathBox(const PathElem& path) {
 HostQuad characterQuad(const TextElem& text, std::int32_t character) {
   const std::size_t index = text.runOf(character);
   const auto within = static_cast<std::size_t>(character - text.offset(index));
-  const Run& run = text.runs[index];
   const auto& layout = text.layout(index);
+  if (!layout.edges.empty()) {
+    const HostFixed start = layout.edges[within], end = layout.edges[within + 1];
+    return {{start, layout.top}, {end, layout.top}, {start, layout.bottom}, {end, layout.bottom}};
+  }
+  const Run& run = text.runs[index];
   const FontMetrics& metrics = run.font->metrics();
   const Matrix& m = layout.matrix;
   const double from = layout.along[within], to = layout.along[within + 1];
   const auto point = [&](double x, double y) { return HostPoint{toFixed(m.x(x, y)), toFixed(m.y(x, y))}; };
   if (!metrics.vertical()) {
     const double top = metrics.ascent(), bottom = metrics.descent();
-    if (m.b == 0 && m.c == 0) {
-      const HostPoint start = point(from, top), end = point(to, bottom);
-      return {start, {end.h, start.v}, {start.h, end.v}, end};
-    }
     return {point(from, top), point(to, top), point(from, bottom), point(to, bottom)};
   }
   const auto [left, width] = metrics.acrossOf(std::string_view(run.codes).substr(

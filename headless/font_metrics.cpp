@@ -337,8 +337,7 @@ double FontMetrics::width(std::uint32_t cid) const {
   return cid < cidWidths_.size() && cidWidths_[cid] > -1e8F ? cidWidths_[cid] : defaultWidth_;
 }
 
-Glyph FontMetrics::next(std::string_view text) const {
-  if (cmap_ == nullptr) return {1, widths_[static_cast<unsigned char>(text.front())]};
+Glyph FontMetrics::mapped(std::string_view text) const {
   const std::size_t length = cmap_->codeLength(text);
   const std::uint32_t cid = cmap_->cid(text.substr(0, length));
   if (!cmap_->vertical()) return {length, width(cid)};

@@ -51,7 +51,9 @@ class FontMetrics {
   explicit FontMetrics(QPDFObjectHandle dict);
 
   /// The text must not be empty.
-  Glyph next(std::string_view text) const;
+  Glyph next(std::string_view text) const {
+    return cmap_ != nullptr ? mapped(text) : Glyph{1, widths_[static_cast<unsigned char>(text.front())]};
+  }
   /// Sideways offset of a vertical character's left edge from its origin, and its width.
   std::pair<double, double> acrossOf(std::string_view code) const;
 
@@ -63,6 +65,7 @@ class FontMetrics {
   double descent() const { return descent_; }
 
  private:
+  Glyph mapped(std::string_view text) const;
   void readSimple(QPDFObjectHandle dict, QPDFObjectHandle descriptor);
   void readComposite(QPDFObjectHandle dict);
   double width(std::uint32_t cid) const;

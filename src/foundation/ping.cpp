@@ -110,8 +110,8 @@ void zqIterCB::Call() {
 }
 
 std::uint32_t zqIterCB::TimeInMilliSecs() {
-  // The processor time is a question to the operating system, and pings come all the time. It cannot grow faster than
-  // the clock on the wall, which costs next to nothing.
+  // The processor time is a question to the operating system, and pings come all the time. It cannot grow
+  // faster than the clock on the wall, which costs next to nothing.
   using Wall = std::chrono::steady_clock;
   static Wall::time_point asked;
   static std::uint32_t answer = 0;

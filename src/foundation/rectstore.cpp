@@ -113,6 +113,7 @@ void zqRectStore::MakeGroups() const {
 
 zqRect zqRectStore::Bound() const {
   if (m_size == 0) return {};
+  if (m_size == 1) return m_single;
   return m_groups.empty() ? BoxAround(m_row) : BoxAround(m_groups);
 }
 
@@ -138,7 +139,10 @@ void zqRectStore::InsertInGroup(const zqRect& r) {
 }
 
 void zqRectStore::Insert(const zqRect& r) {
-  if (m_size < kFew) {
+  if (m_size == 0) {
+    m_single = r;
+  } else if (m_size < kFew) {
+    if (m_size == 1) m_row.push_back(m_single);
     m_row.insert(std::lower_bound(m_row.begin(), m_row.end(), r), r);
   } else {
     InsertInGroup(r);
@@ -185,11 +189,18 @@ bool zqRectStore::Remove(const zqRect& r) {
     m_groups.clear();
     return true;
   }
-  const auto at = std::lower_bound(m_row.begin(), m_row.end(), r);
-  if (at == m_row.end() || *at != r) return false;
-  m_row.erase(at);
+  const zqRect* const at = std::lower_bound(begin(), end(), r);
+  if (at == end() || *at != r) return false;
+  if (m_size > 1) m_row.erase(m_row.begin() + (at - begin()));
   --m_size;
+  KeepSingle();
   return true;
+}
+
+void zqRectStore::KeepSingle() {
+  if (m_size != 1) return;
+  m_single = m_row.front();
+  m_row.clear();
 }
 
 void zqRectStore::Clear() {
@@ -206,6 +217,7 @@ void zqRectStore::MoveFarSides(int32_t by) {
   };
   Row();
   m_groups.clear();
+  if (m_size == 1) move(m_single);
   std::for_each(m_row.begin(), m_row.end(), move);
 }
 
@@ -214,6 +226,7 @@ void zqRectStore::Assign(std::vector<zqRect> sorted) {
   m_row = std::move(sorted);
   m_size = static_cast<uint32_t>(m_row.size());
   m_inRow = true;
+  KeepSingle();
 }
 
 bool zqRectStore::ListIn(const zqRect& area, std::vector<zqRect>& found) const {
@@ -228,8 +241,9 @@ bool zqRectStore::ListIn(const zqRect& area, std::vector<zqRect>& found) const {
 
 bool zqRectStore::FirstIn(const zqRect& area, zqRect& first) const {
   if (m_size <= kFew) {
-    const auto found = std::find_if(m_row.begin(), m_row.end(), [&](const zqRect& r) { return Overlap(r, area); });
-    if (found == m_row.end()) return false;
+    const zqRect* const found =
+        std::find_if(begin(), end(), [&](const zqRect& r) { return Overlap(r, area); });
+    if (found == end()) return false;
     first = *found;
     return true;
   }

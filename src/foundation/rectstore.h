@@ -9,9 +9,10 @@
 
 /// Valid rectangles in their order (top, left, bottom, right), with quick access to those near a place.
 ///
-/// A few simply stand in a row. Many are also kept in leaves of neighbours on the page, and the leaves in groups, each
-/// with its bounding box, so that a search passes over all that lies elsewhere. Both the row and the leaves are made
-/// when somebody needs them. Pointers are good until the next change.
+/// Most stores hold a single one, which needs no memory of its own. A few simply stand in a row. Many are
+/// also kept in leaves of neighbours on the page, and the leaves in groups, each with its bounding box, so
+/// that a search passes over all that lies elsewhere. Both the row and the leaves are made when somebody
+/// needs them. Pointers are good until the next change.
 class zqRectStore {
  public:
   zqRectStore() = default;
@@ -19,6 +20,7 @@ class zqRectStore {
   zqRectStore& operator=(const zqRectStore&) = default;
   zqRectStore(zqRectStore&& other) noexcept { *this = std::move(other); }
   zqRectStore& operator=(zqRectStore&& other) noexcept {
+    m_single = other.m_single;
     m_row = std::exchange(other.m_row, {});
     m_groups = std::exchange(other.m_groups, {});
     m_size = std::exchange(other.m_size, 0);
@@ -26,13 +28,13 @@ class zqRectStore {
     return *this;
   }
 
-  const zqRect* begin() const { return Row().data(); }
-  const zqRect* end() const { return Row().data() + m_size; }
+  const zqRect* begin() const { return m_size == 1 ? &m_single : Row().data(); }
+  const zqRect* end() const { return begin() + m_size; }
 
   uint32_t Size() const { return m_size; }
   bool Empty() const { return m_size == 0; }
   /// The n-th rectangle, null when there is none.
-  const zqRect* At(uint32_t n) const { return n < m_size ? &Row()[n] : nullptr; }
+  const zqRect* At(uint32_t n) const { return n < m_size ? begin() + n : nullptr; }
   /// All sides unset when empty.
   zqRect Bound() const;
 
@@ -49,11 +51,12 @@ class zqRectStore {
   /// change meanwhile. False when visit ended the walk.
   template <class Visit>
   bool ForEachIn(const zqRect& area, Visit visit) const {
-    if (m_size <= kFew) return Visited(m_row, area, visit);
+    if (m_size <= kFew) return Visited(begin(), end(), area, visit);
     for (const Group& group : Groups()) {
       if (!Overlap(group.box, area)) continue;
       for (const Leaf& leaf : group.items) {
-        if (Overlap(leaf.box, area) && !Visited(leaf.items, area, visit)) return false;
+        const zqRect* const first = leaf.items.data();
+        if (Overlap(leaf.box, area) && !Visited(first, first + leaf.items.size(), area, visit)) return false;
       }
     }
     return true;
@@ -83,9 +86,9 @@ class zqRectStore {
   static constexpr size_t kFew = 64;  ///< also the most that a leaf or group holds
 
   template <class Visit>
-  static bool Visited(const std::vector<zqRect>& rects, const zqRect& area, Visit& visit) {
-    for (const zqRect& r : rects) {
-      if (Overlap(r, area) && !visit(r)) return false;
+  static bool Visited(const zqRect* from, const zqRect* to, const zqRect& area, Visit& visit) {
+    for (; from != to; ++from) {
+      if (Overlap(*from, area) && !visit(*from)) return false;
     }
     return true;
   }
@@ -95,6 +98,8 @@ class zqRectStore {
     return m_row;
   }
   void LineUp() const;
+  /// To be called when the number may have come down to one.
+  void KeepSingle();
   std::vector<Group>& Groups() const {
     if (m_groups.empty()) MakeGroups();
     return m_groups;
@@ -103,6 +108,7 @@ class zqRectStore {
   void InsertInGroup(const zqRect& r);
   bool RemoveFromGroup(const zqRect& r);
 
+  zqRect m_single;  ///< the only one; the row is empty then
   mutable std::vector<zqRect> m_row;
   mutable std::vector<Group> m_groups;  ///< none when they are few, or when nobody has searched yet
   uint32_t m_lastGroup = 0, m_lastLeaf = 0;  ///< where the last one went, if it still exists

@@ -58,7 +58,7 @@ bool IsQuarterTurn(zqOrientation o) { return o >= zqOrientUpright && o <= zqOrie
 /// A character's box reaches to the next character; this takes away the spacing, which is given in ems and in
 /// engine units. A very negative one has turned the box round, or left nothing of it.
 void TakeSpacing(zqRect& r, zqOrientation orientation, float ems, int32_t units) {
-  if (!IsQuarterTurn(orientation)) return;
+  if (!IsQuarterTurn(orientation) || (ems > -1 && units == 0)) return;
   const Line& line = kLines[orientation];
   int32_t &start = r.*line.start, &end = r.*line.end;
   if (ems > -1) {

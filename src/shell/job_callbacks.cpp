@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cstring>
-#include <ctime>
 #include <initializer_list>
 
 #include "engine/entries.h"
+#include "foundation/ping.h"
 #include "host/frame.h"
 #include "host/tools.h"
 #include "shell/host_text.h"
@@ -60,8 +60,6 @@ constexpr int kLevels = 2;
 char statusTexts[kLevels][kMessageSize];
 std::int64_t statusTime = 0;  ///< Processor time in milliseconds when the host last got a text.
 constexpr std::int64_t kStatusPause = 1000;
-
-std::int64_t processorTime() { return std::int64_t{std::clock()} * 1000 / CLOCKS_PER_SEC; }
 
 }  // namespace
 
@@ -144,7 +142,7 @@ void JobFeedbackProc(void* data, std::int32_t level, char* given) {
   const bool isNew = std::strcmp(kept, text) != 0;
   if (isNew) std::strcpy(kept, text);
   // Texts of the second level come by the thousand.
-  const std::int64_t now = processorTime();
+  const std::int64_t now = zqIterCB::TimeInMilliSecs();
   if (level > 1 && now - statusTime <= kStatusPause) return;
   statusTime = now;
   if (!isNew) return;

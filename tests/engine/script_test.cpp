@@ -239,9 +239,10 @@ class ScriptFile : public Script {
 
 TEST_F(ScriptFile, ReplacesTheBuiltInScriptWhenNewer) {
   const std::string text = AllPasses() + "run Masks\nset Page Window Size = 7";
-  EXPECT_EQ(Load(), 0);
+  const int32_t builtIn = Load();
+  ASSERT_NE(builtIn, 7);
   Write("Script.zqs", text, 999);
-  EXPECT_EQ(Load(), 0);
+  EXPECT_EQ(Load(), builtIn);
   EXPECT_FALSE(std::filesystem::exists(m_folder + "/Script.zqc"));
 
   Write("Script.zqs", text, 2000);
