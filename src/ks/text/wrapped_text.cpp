@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "ks/text/line_tools.h"
 #include "model/diagram.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
@@ -21,6 +22,13 @@ bool BeginsAtMargin(const zqParagraph& paragraph) {
 }
 
 size_t CountLines(const zqParagraph& paragraph) { return paragraph.NumDescendentsOfType(zqTypeTextLine); }
+
+/// The room between paragraphs can be less than what a figure leaves free, so the last line has to tell: it
+/// ends early, or it ends a sentence and the next line does not follow at the usual distance.
+bool EndsParagraph(zqTextLine& last, zqTextLine& next, int32_t flowEnd, float leading) {
+  return zqEndsEarly(last, next, flowEnd) ||
+         (zqEndsSentence(last) && next.BaseLine(true) - last.BaseLine(true) > 1.1f * leading);
+}
 
 void TakeSmallerMargins(zqParagraph& paragraph, const zqParagraph& other) {
   paragraph.SetLeftMargin(std::min(paragraph.m_leftMargin, other.m_leftMargin), true);
@@ -83,12 +91,21 @@ zqWrapText::Joins zqWrapText::FindJoins(zqCSO& region, zqParagraph* previous, zq
            (lines.size() < 2 || CountLines(*other) < 2 || AreClose(other->m_leading, paragraph.m_leading)) &&
            HaveSameFont(*other, paragraph);
   };
+  const auto leading = [&](const zqParagraph* other) {
+    return lines.size() > 1 ? paragraph.m_leading : other->m_leading;
+  };
   Joins joins;
   joins.previous =
       continues(previous) && AreClose(paragraph.m_spaceBefore, 0) &&
       (AreClose(left, previous->m_leftMargin - previous->m_indent) || AreClose(paragraph.m_indent, 0));
   joins.next = continues(next) && AreClose(paragraph.m_spaceAfter, 0) &&
                (AreClose(left, next->m_leftMargin + next->m_indent) || AreClose(next->m_indent, 0));
+  if (joins.previous) {
+    const int32_t end = std::max(previous->End(), paragraph.End());
+    joins.previous = !EndsParagraph(*LinesOf(*previous).back(), *lines.front(), end, leading(previous));
+  }
+  if (joins.next)
+    joins.next = !EndsParagraph(*lines.back(), *LinesOf(*next).front(), paragraph.End(), leading(next));
   if (!joins.previous && !joins.next) return {};
 
   // The figure must reach over all of the paragraph but a line at its ends, and stand in the neighbour's way.
