@@ -68,6 +68,7 @@ TEST(LineEndHyphens, AreSoftWhenTheyOnlyBreakAWord) {
       {"in the (har-", "bour, where", "", true, true},
       {"a well-", "known fact", "", false, true},
       {"ein fish-", "net", "de", true, true},
+      {"die Vor-", "und Nachteile", "de", false, false},
       {"the Franco-", "Prussian war", "", false, false},
       {"it breaks off in the mid-", "", "", true, true},
       {"a remark --", "known to all", "", false, false},

@@ -186,7 +186,7 @@ bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const St
   for (const size_t cut : cuts) {
     zqParagraph* piece =
         CreateNewParagraph(&paragraph, static_cast<int32_t>(cut - done), style.confidence, false);
-    if (piece == nullptr) return false;
+    if (piece == nullptr) return SetError(zqStatusNoMemory);
     piece->m_firstLine = linesBefore + static_cast<int32_t>(done);
     if (!Measure(*piece, leading)) return false;
     done = cut;

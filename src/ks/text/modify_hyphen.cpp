@@ -40,6 +40,12 @@ bool JoinsWords(const zqTextLine& line) {
          std::find(languages.begin(), languages.end(), zqSpellInf::LanguageCode(code)) != languages.end();
 }
 
+/// Between halves that share what follows the hyphen, as in "Vor- und Nachteile", it stands for a word.
+bool IsAnd(const std::string& word) {
+  constexpr std::array<std::string_view, 6> words{"and", "eller", "och", "oder", "og", "und"};
+  return std::find(words.begin(), words.end(), word) != words.end();
+}
+
 }  // namespace
 
 zqModifyHyphen::zqModifyHyphen(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
@@ -75,6 +81,6 @@ bool zqModifyHyphen::IsSoft(const zqTmpStr<char>& text, const zqTextLine* next) 
   const std::string second(rest.begin(), std::find_if_not(rest.begin(), rest.end(), IsWordChar));
   if (!second.empty() && IsDigit(second.front())) return false;
   if (IsKnown(first + second)) return true;
-  if (!second.empty() && IsCapital(second.front())) return false;
+  if (!second.empty() && (IsCapital(second.front()) || IsAnd(second))) return false;
   return JoinsWords(*next) || !IsKnown(first) || !IsKnown(second);
 }
