@@ -23,13 +23,6 @@ bool BeginsAtMargin(const zqParagraph& paragraph) {
 
 size_t CountLines(const zqParagraph& paragraph) { return paragraph.NumDescendentsOfType(zqTypeTextLine); }
 
-/// The room between paragraphs can be less than what a figure leaves free, so the last line has to tell: it
-/// ends early, or it ends a sentence and the next line does not follow at the usual distance.
-bool EndsParagraph(zqTextLine& last, zqTextLine& next, int32_t flowEnd, float leading) {
-  return zqEndsEarly(last, next, flowEnd) ||
-         (zqEndsSentence(last) && next.BaseLine(true) - last.BaseLine(true) > 1.1f * leading);
-}
-
 void TakeSmallerMargins(zqParagraph& paragraph, const zqParagraph& other) {
   paragraph.SetLeftMargin(std::min(paragraph.m_leftMargin, other.m_leftMargin), true);
   paragraph.SetRightMargin(std::min(paragraph.m_rightMargin, other.m_rightMargin), true);
@@ -91,21 +84,12 @@ zqWrapText::Joins zqWrapText::FindJoins(zqCSO& region, zqParagraph* previous, zq
            (lines.size() < 2 || CountLines(*other) < 2 || AreClose(other->m_leading, paragraph.m_leading)) &&
            HaveSameFont(*other, paragraph);
   };
-  const auto leading = [&](const zqParagraph* other) {
-    return lines.size() > 1 ? paragraph.m_leading : other->m_leading;
-  };
   Joins joins;
   joins.previous =
       continues(previous) && AreClose(paragraph.m_spaceBefore, 0) &&
       (AreClose(left, previous->m_leftMargin - previous->m_indent) || AreClose(paragraph.m_indent, 0));
   joins.next = continues(next) && AreClose(paragraph.m_spaceAfter, 0) &&
                (AreClose(left, next->m_leftMargin + next->m_indent) || AreClose(next->m_indent, 0));
-  if (joins.previous) {
-    const int32_t end = std::max(previous->End(), paragraph.End());
-    joins.previous = !EndsParagraph(*LinesOf(*previous).back(), *lines.front(), end, leading(previous));
-  }
-  if (joins.next)
-    joins.next = !EndsParagraph(*lines.back(), *LinesOf(*next).front(), paragraph.End(), leading(next));
   if (!joins.previous && !joins.next) return {};
 
   // The figure must reach over all of the paragraph but a line at its ends, and stand in the neighbour's way.
@@ -150,7 +134,19 @@ zqWrapText::Joins zqWrapText::FindJoins(zqCSO& region, zqParagraph* previous, zq
     const int64_t distance = reach(next, previous);
     joins.next = gapBelow <= distance + (previous != nullptr ? gapAbove : distance);
   }
+  if (joins.previous)
+    joins.previous = !EndsBefore(*previous, paragraph, std::max(previous->End(), paragraph.End()));
+  if (joins.next) joins.next = !EndsBefore(paragraph, *next, paragraph.End());
   return joins;
+}
+
+bool zqWrapText::EndsBefore(zqParagraph& paragraph, zqParagraph& next, int32_t flowEnd) {
+  const std::vector<zqTextLine*> lines = LinesOf(paragraph), following = LinesOf(next);
+  if (lines.empty() || following.empty()) return false;
+  zqTextLine &last = *lines.back(), &first = *following.front();
+  return zqEndsEarly(last, first, flowEnd) ||
+         (zqEndsSentence(last) &&
+          first.BaseLine(true) - last.BaseLine(true) > 1.1f * CalculateLeading(paragraph, next));
 }
 
 float zqWrapText::CalculateLeading(zqParagraph& a, zqParagraph& b) {

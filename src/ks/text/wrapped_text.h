@@ -19,6 +19,9 @@ class zqWrapText : public zqParagraphKS {
     bool previous = false, next = false;
   };
   static Joins FindJoins(zqCSO& region, zqParagraph* previous, zqParagraph& paragraph, zqParagraph* next);
+  /// The room between paragraphs can be less than what a figure leaves free, so the last line has to tell: it
+  /// ends early, or it ends a sentence and the next line does not follow at the usual distance.
+  static bool EndsBefore(zqParagraph& paragraph, zqParagraph& next, int32_t flowEnd);
 
   static float CalculateLeading(zqParagraph& a, zqParagraph& b);
   static zqAlign CalculateAlign(zqParagraph& a, zqParagraph& b);
