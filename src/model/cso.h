@@ -397,7 +397,7 @@ class zqCSO : public VylNode {
     return all || found == nullptr || !HasLayers() ? found : FindShown(found, forward);
   }
   static zqCSO* FindShown(zqCSO* object, bool forward);
-  bool HasLayers() const { return m_window != nullptr && m_window->OptionalContentCount() > 0; }
+  bool HasLayers() const { return m_window != nullptr && m_window->HasOptionalContent(); }
 
   zqEdges MirroredEdges(zqWritingMode mode) const;
   zqWritingMode FindWritingMode();

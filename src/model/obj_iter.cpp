@@ -43,16 +43,18 @@ zqObjBag_It<T>::zqObjBag_It(T& root, uint32_t includeMask, uint32_t excludeMask,
                   data) {}
 
 template <class T>
-zqObjBag_It<T>::zqObjBag_It(T& root, uint32_t includeMask, const char* includeAspect, uint32_t includeDescMask,
-                            const char* includeDescAspect, uint32_t excludeMask, const char* excludeAspect,
-                            uint32_t excludeDescMask, const char* excludeDescAspect, bool forward, int32_t depth,
-                            Filter filter, void* data)
+zqObjBag_It<T>::zqObjBag_It(T& root, uint32_t includeMask, const char* includeAspect,
+                            uint32_t includeDescMask, const char* includeDescAspect, uint32_t excludeMask,
+                            const char* excludeAspect, uint32_t excludeDescMask,
+                            const char* excludeDescAspect, bool forward, int32_t depth, Filter filter,
+                            void* data)
     : m_root(&root),
       m_depth(depth),
       m_include{includeMask, includeAspect, includeDescMask, includeDescAspect},
       m_exclude{excludeMask, excludeAspect, excludeDescMask, excludeDescAspect},
       m_filter(filter),
-      m_data(data) {
+      m_data(data),
+      m_byKindOnly(depth == 0 && filter == nullptr && !m_include.NeedsMore() && !m_exclude.NeedsMore()) {
   restart(forward);
 }
 
@@ -82,7 +84,8 @@ zqFilterResponse zqObjBag_It<T>::TestNode(T* object) const {
 }
 
 template <class T>
-T* zqObjBag_It<T>::GetNextNode(T* from) const {
+template <class Test>
+T* zqObjBag_It<T>::Find(T* from, Test test) const {
   T* next = from != nullptr ? FirstOf(from) : nullptr;
   for (T* at = from;;) {
     for (; next == nullptr; at = ParentOf(at)) {
@@ -91,11 +94,20 @@ T* zqObjBag_It<T>::GetNextNode(T* from) const {
       if (next != nullptr) break;
     }
     at = next;
-    const zqFilterResponse response = TestNode(at);
+    const zqFilterResponse response = test(at);
     if (response == zqFilterTake) return at;
     next = response == zqFilterSkip ? FirstOf(at) : nullptr;
     if (next != nullptr && !MayHold(at, m_include.mask)) next = nullptr;
   }
+}
+
+template <class T>
+T* zqObjBag_It<T>::GetNextNode(T* from) const {
+  if (!m_byKindOnly) return Find(from, [this](T* object) { return TestNode(object); });
+  return Find(from, [include = m_include.mask, exclude = m_exclude.mask](const T* object) {
+    if ((object->m_type & exclude) != 0) return zqFilterPrune;
+    return (object->m_type & include) != 0 ? zqFilterTake : zqFilterSkip;
+  });
 }
 
 template <class T>

@@ -66,11 +66,17 @@ class zqObjBag_It {
     const char* aspect = nullptr;
     uint32_t descMask = 0;
     const char* descAspect = nullptr;
+
+    /// Whether the kind of an object does not settle it.
+    bool NeedsMore() const { return aspect != nullptr || descMask != 0; }
   };
 
   bool Match(T* object, const Pattern& pattern) const;
   bool WithinReach(T* object) const;
   zqFilterResponse TestNode(T* object) const;
+  /// The next object that the test takes.
+  template <class Test>
+  T* Find(T* from, Test test) const;
   T* GetNextNode(T* from) const;
   T* GetPrevNode(T* from) const;
   T* GetLastNode(T* from) const;
@@ -82,4 +88,5 @@ class zqObjBag_It {
   Pattern m_exclude;
   Filter m_filter;
   void* m_data;
+  bool m_byKindOnly;  // as most walks are
 };

@@ -46,6 +46,7 @@ class zqPageWindow {
   HostOCMD GetOCMD(std::uint32_t id) const;
   bool GetOCOn(std::uint32_t id) const;
   std::uint32_t OptionalContentCount() const { return static_cast<std::uint32_t>(m_layers.size()); }
+  bool HasOptionalContent() const { return !m_layers.empty(); }
   void ResetOptionalContentIDs();
 
   struct Clip {
