@@ -22,9 +22,9 @@ std::vector<zqTextRun*> RunsOf(zqCSO& page) {
 bool SameLine(const zqEdges& page, zqTextRun& a, zqTextRun& b) {
   const zqRect& ra = a.m_visRect;
   const zqRect& rb = b.m_visRect;
-  if (a.DistFromAlign(b, 0) < -std::max(page.Block(ra), page.Block(rb))) return false;
-  if (std::abs(int64_t{a.BaseLine(true)} - b.BaseLine(true)) < 0.25 * page.Block(ra)) return true;
-  return page.After(rb) > page.Before(ra) && page.After(ra) > page.Before(rb);
+  const bool beside = (page.After(rb) > page.Before(ra) && page.After(ra) > page.Before(rb)) ||
+                      std::abs(int64_t{a.BaseLine(true)} - b.BaseLine(true)) < 0.25 * page.Block(ra);
+  return beside && a.DistFromAlign(b, 0) >= -std::max(page.Block(ra), page.Block(rb));
 }
 
 bool EndsInBlank(const zqTextRun& run) {
