@@ -83,11 +83,12 @@ PaintOrder::PaintOrder(HostContent loaded, VylNode* root) {
   const auto elements = findElements(loaded);
   struct Leaf {
     int32_t element, run;
-    const VylNode* node;
+    VylNode* node;
     HostElem mark;
   };
   std::vector<Leaf> leaves;
-  for (const VylNode* node = root; node != nullptr; node = following(node, root)) {
+  for (VylNode* node = root; node != nullptr; node = following(node, root)) {
+    node->m_paintPlace = -1;
     if (!hasContent(node)) continue;
     const auto found = elements.find(node->m_element->m_element);
     // New content goes with what stands before it in the tree.
@@ -100,9 +101,8 @@ PaintOrder::PaintOrder(HostContent loaded, VylNode* root) {
   std::stable_sort(leaves.begin(), leaves.end(), [](const Leaf& a, const Leaf& b) {
     return a.element != b.element ? a.element < b.element : a.run < b.run;
   });
-  m_places.reserve(leaves.size());
   for (const Leaf& leaf : leaves) {
-    m_places.emplace(leaf.node, static_cast<int32_t>(m_marks.size()));
+    leaf.node->m_paintPlace = static_cast<int32_t>(m_marks.size());
     m_marks.push_back(leaf.mark);
   }
   std::vector<Part> parts;
@@ -115,8 +115,7 @@ void PaintOrder::Split(VylNode* node, std::vector<Part>& parts) {
     next = nextKid(kid);  // the parts of a kid come in between
     Split(kid, kids);
   }
-  const auto own = m_places.find(node);
-  const int32_t place = own != m_places.end() ? own->second : -1;
+  const int32_t place = node->m_paintPlace;
   Part part{node, place, place};
   const bool splits = node->m_nodeKind == VylNodeInline && place == -1 && node->m_parent != nullptr;
   for (const Part& kid : kids) {
@@ -134,9 +133,9 @@ void PaintOrder::Split(VylNode* node, std::vector<Part>& parts) {
   parts.push_back(part);
 }
 
-int32_t PaintOrder::FirstPlace(const VylNode* node) const {
+int32_t PaintOrder::FirstPlace(const VylNode* node) {
   for (const VylNode* each = node; each != nullptr; each = following(each, node))
-    if (const auto found = m_places.find(each); found != m_places.end()) return found->second;
+    if (each->m_paintPlace != -1) return each->m_paintPlace;
   return -1;
 }
 
@@ -148,9 +147,8 @@ bool PaintOrder::Continues(const VylNode* node) const {
 }
 
 void PaintOrder::Wrote(const VylNode* node, HostElem element) {
-  const auto found = m_places.find(node);
-  if (found == m_places.end()) return;
-  m_last = found->second;
+  if (node->m_paintPlace == -1) return;
+  m_last = node->m_paintPlace;
   if (element != nullptr) m_written.emplace(element, m_last);
 }
 

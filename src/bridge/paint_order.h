@@ -26,9 +26,8 @@ class PaintOrder {
     int32_t first, last;  ///< places of its content; -1 for none
   };
   void Split(VylNode* node, std::vector<Part>& parts);
-  int32_t FirstPlace(const VylNode* node) const;
+  static int32_t FirstPlace(const VylNode* node);
 
-  std::unordered_map<const VylNode*, int32_t> m_places;  ///< of nodes with content, counted from 0
   std::vector<HostElem> m_marks;  ///< by place: the numbered container that held the content; null for none
   std::unordered_map<HostElem, int32_t> m_written;
   int32_t m_last = -1;

@@ -156,6 +156,7 @@ class VylNode : public zqDblListNode {
   VylNodeKind m_nodeKind = VylNodeStruct;
   zqArray<HostAtom> m_classes{4};
   uint32_t m_flags = 0;
+  int32_t m_paintPlace = -1;       ///< of its content among the page's, while the page is written; -1 for none
   ObxObj m_object{};               ///< structure element, annotation or other object that the node stands for
   VylPDEObj* m_element = nullptr;  ///< owned
   HostClip m_clip = nullptr;       ///< handed to the kids of a marked-content container when they are written

@@ -23,12 +23,13 @@ VylPDEObj::~VylPDEObj() {
     hostTry([&] {
       using SL_Atoms::PDETextRef_K;
       const auto self = reinterpret_cast<std::uintptr_t>(this);
-      if (m_prevSibling == nullptr && HostElemGetClientData(m_element, hostExtension, PDETextRef_K) == self) {
+      if (m_prevSibling != nullptr || HostElemGetClientData(m_element, hostExtension, PDETextRef_K) != self)
+        return;
+      if (m_nextSibling != nullptr) {
+        HostElemSetClientData(m_element, hostExtension, PDETextRef_K,
+                              reinterpret_cast<std::uintptr_t>(m_nextSibling));
+      } else {
         HostElemRemoveClientData(m_element, hostExtension, PDETextRef_K);
-        if (m_nextSibling != nullptr) {
-          HostElemSetClientData(m_element, hostExtension, PDETextRef_K,
-                                reinterpret_cast<std::uintptr_t>(m_nextSibling));
-        }
       }
     });
     if (m_prevSibling != nullptr) m_prevSibling->m_nextSibling = m_nextSibling;
