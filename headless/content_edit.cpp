@@ -216,6 +216,7 @@ void textAdd(HostElem element, std::int32_t, std::int32_t position, const char* 
   if (second != nullptr && std::memcmp(second, &kIdentity, sizeof kIdentity) != 0)
     run.second = std::make_unique<HostMatrix>(*second);
   countCharacters(run);
+  if (text.runs.capacity() == 0) text.runs.reserve(8);
   const std::size_t at = std::min(static_cast<std::size_t>(std::max(0, position)), text.runs.size());
   text.runs.insert(text.runs.begin() + static_cast<std::ptrdiff_t>(at), std::move(run));
   text.changed(at);
