@@ -14,8 +14,7 @@ constexpr HostFixed ZQFixedDiv(HostFixed a, HostFixed b) {
 }
 constexpr HostFixed ZQFixedMul(HostFixed a, HostFixed b) {
   const int64_t product = int64_t{a} * b;
-  const int64_t size = ((product < 0 ? -product : product) + 0x8000) >> 16;
-  return zqClampCoord(product < 0 ? -size : size);
+  return zqClampCoord((product + 0x8000 - (product < 0 ? 1 : 0)) >> 16);
 }
 
 /// Adds one half and cuts toward zero.
