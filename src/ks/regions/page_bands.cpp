@@ -18,7 +18,7 @@ bool zqFindRegions::PossibleDoublePage(bool withSeparators) const {
   const bool horizontal = AreLinesHorizontal(m_pageOrientation, m_pageWritingMode);
   const int64_t along = horizontal ? m_pageRect.Width() : m_pageRect.Height();
   const int64_t across = horizontal ? m_pageRect.Height() : m_pageRect.Width();
-  if (11 * along < 17 * across) return false;
+  if (11 * along < 17 * across) return false;  // two sheets of letter paper side by side
   if (!withSeparators) return true;
   const zqPoint centre = m_pageRect.Center();
   const int32_t middle = horizontal ? centre.x : centre.y;

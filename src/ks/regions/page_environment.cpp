@@ -19,13 +19,6 @@ int32_t FontHeight(zqCSO& object, int32_t orientation) {
   return zqClampCoord(double{size} * 600 / 72 + 0.501);
 }
 
-/// The first of the highest counts, -1 when all are 0.
-template <size_t N>
-int32_t IndexOfMost(const std::array<int32_t, N>& counts) {
-  const auto most = std::max_element(counts.begin(), counts.end());
-  return *most > 0 ? static_cast<int32_t>(most - counts.begin()) : -1;
-}
-
 }  // namespace
 
 std::vector<zqTxtLn> zqPageEnvironment::MakeTextLineArray(zqCSO* page, uint32_t typeMask, bool withFont) {

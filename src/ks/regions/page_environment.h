@@ -1,4 +1,6 @@
 #pragma once
+#include <algorithm>
+#include <array>
 #include <cstdint>
 #include <vector>
 
@@ -56,6 +58,12 @@ class zqPageEnvironment {
   static int16_t CollectPageInfo(zqCSO* page, pageEnvGroup& group);
   /// The separators that speak for a page: the surest first, then others that come near it.
   static std::vector<zqColSepar> GetPageSepars(const pageEnvGroup& group, size_t maxCount);
+  /// The first of the highest among so many counts, -1 when all are 0.
+  template <size_t N>
+  static int32_t IndexOfMost(const std::array<int32_t, N>& counts, size_t among = N) {
+    const auto most = std::max_element(counts.begin(), counts.begin() + among);
+    return *most > 0 ? static_cast<int32_t>(most - counts.begin()) : -1;
+  }
   /// Counts the lines that lie wholly in an area, and passes out where they are.
   static int32_t TextElemsInsideRect(const std::vector<zqTxtLn>& lines, const zqRect& area, zqRect* out);
 

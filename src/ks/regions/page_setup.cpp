@@ -21,13 +21,6 @@ size_t OrientationSlot(int32_t orientation) {
   return orientation >= 0 && orientation <= 3 ? static_cast<size_t>(orientation) : 4;
 }
 
-/// The first of the highest counts, -1 when all are 0.
-template <size_t N>
-int32_t IndexOfMost(const std::array<int32_t, N>& counts, size_t among = N) {
-  const auto most = std::max_element(counts.begin(), counts.begin() + among);
-  return *most > 0 ? static_cast<int32_t>(most - counts.begin()) : -1;
-}
-
 }  // namespace
 
 int16_t zqFindRegions::InitPage(zqCSO*) {
@@ -106,7 +99,7 @@ int16_t zqFindRegions::EvaluateLineArray() {
     const int32_t mode = line.cso->WritingMode();
     if (mode >= 0 && mode < 12) ++m_writingModeLines[mode];
   }
-  m_pageWritingMode = IndexOfMost(m_writingModeLines);
+  m_pageWritingMode = zqPageEnvironment::IndexOfMost(m_writingModeLines);
   m_writingModeCount = static_cast<int32_t>(
       std::count_if(m_writingModeLines.begin(), m_writingModeLines.end(), [](int32_t n) { return n > 0; }));
 
@@ -263,7 +256,8 @@ int16_t zqFindRegions::MeasureRulingLines() {
 
 /// Form fields and notes have no text to tell their direction.
 void zqFindRegions::OrientAnnotations() {
-  const int32_t most = m_forceHorizontal ? 0 : std::max(0, IndexOfMost(m_orientationLines, 4));
+  const int32_t most =
+      m_forceHorizontal ? 0 : std::max(0, zqPageEnvironment::IndexOfMost(m_orientationLines, 4));
   const bool allUpright = m_forceHorizontal && m_orientationLines[0] > 3 * LineCount() / 4;
   for (zqTxtLn& line : m_lines) {
     if (!line.IsFree() || line.IsTxtLine()) continue;

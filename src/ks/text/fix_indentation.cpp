@@ -58,6 +58,30 @@ float LineAt(zqParagraph& paragraph, size_t line) {
   return paragraph.BaseLine(true) + static_cast<float>(line) * paragraph.m_leading;
 }
 
+/// From where to where text goes.
+struct Room {
+  int32_t start, end;
+  bool wide = false;  ///< further out than the paragraph itself begins
+};
+
+/// The room of a paragraph and of those beside it that begin a little further out, in letters of its size.
+Room FindRoom(zqParagraph& paragraph, const zqTextLine& line) {
+  Room room{paragraph.Start(), paragraph.End()};
+  const int64_t reach = int64_t{3} * paragraph.Block(&line.m_visRect);
+  zqFontData font, other;
+  const bool hasFont = paragraph.GetDominantFont(&font);
+  for (zqParagraph* sibling : ParagraphsOf(*paragraph.Parent())) {
+    const int64_t before = int64_t{paragraph.Start()} - sibling->Start();
+    if (sibling->m_isListItem || before <= 0 || before >= reach) continue;
+    if (hasFont && sibling->GetDominantFont(&other) && std::fabs(other.vSize - font.vSize) > font.vSize / 10)
+      continue;
+    room.start = std::min(room.start, sibling->Start());
+    room.end = std::max(room.end, sibling->End());
+    room.wide = true;
+  }
+  return room;
+}
+
 }  // namespace
 
 zqFixIndentation::zqFixIndentation(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(onMask, exceptMask) {
@@ -138,29 +162,14 @@ bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const St
   if (paragraph.Type() != zqTextBody || lines.size() < 2) return true;
 
   // Where all lines are first lines, only other paragraphs show that these stand in.
-  int32_t start = paragraph.Start(), end = paragraph.End();
-  bool wide = false;
-  if (InCompoundArea(&paragraph)) {
-    const int64_t reach = int64_t{3} * paragraph.Block(&lines.front()->m_visRect);
-    zqFontData font, other;
-    const bool hasFont = paragraph.GetDominantFont(&font);
-    for (zqParagraph* sibling : ParagraphsOf(*paragraph.Parent())) {
-      if (sibling->m_isListItem) continue;
-      if (hasFont && sibling->GetDominantFont(&other) &&
-          std::fabs(other.vSize - font.vSize) > font.vSize / 10)
-        continue;
-      const int64_t before = int64_t{paragraph.Start()} - sibling->Start();
-      if (before <= 0 || before >= reach) continue;
-      start = std::min(start, sibling->Start());
-      end = std::max(end, sibling->End());
-      wide = true;
-    }
-  }
-  if (wide ? int64_t{end} - paragraph.End() < 18 : lines.size() < 3) return true;
-  if (!IsSingleIndent(&paragraph, start)) return true;
+  const Room room = InCompoundArea(&paragraph) ? FindRoom(paragraph, *lines.front())
+                                               : Room{paragraph.Start(), paragraph.End()};
+  constexpr int32_t kSameEnd = 18;  // about a thirty-second of an inch
+  if (room.wide ? int64_t{room.end} - paragraph.End() < kSameEnd : lines.size() < 3) return true;
+  if (!IsSingleIndent(&paragraph, room.start)) return true;
 
   const auto atStart = [&](const zqTextLine* line) {
-    return std::abs(int64_t{paragraph.Start(&line->m_visRect)} - start) <=
+    return std::abs(int64_t{paragraph.Start(&line->m_visRect)} - room.start) <=
            paragraph.Block(&line->m_visRect) / 8;
   };
   // Where all lines stand in, or all but the first, it is a quotation or a note that hangs rather than lines
@@ -171,7 +180,7 @@ bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const St
     }
   }
   std::vector<size_t> cuts;
-  if (wide && lines.size() == 2) {
+  if (room.wide && lines.size() == 2) {
     if (!atStart(lines[0]) && !atStart(lines[1])) cuts.push_back(1);
   } else {
     for (size_t i = 1; i < lines.size(); ++i) {
@@ -195,24 +204,23 @@ bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const St
   return Measure(paragraph, leading);
 }
 
-bool zqFixIndentation::FixOneLineParagraphs(zqParagraph* previous, zqParagraph& paragraph, zqParagraph* next,
-                                            const Style& style) {
+bool zqFixIndentation::FindStrays(zqParagraph* previous, zqParagraph& paragraph, zqParagraph* next,
+                                  const Style& style, Strays& strays) const {
   const std::vector<zqTextLine*> lines = LinesOf(paragraph);
-  if (paragraph.Type() != zqTextBody || lines.size() < 2 || !InCompoundArea(&paragraph)) return true;
-  if (m_farEastPage && IsListLike(next)) return true;
+  if (paragraph.Type() != zqTextBody || lines.size() < 2 || !InCompoundArea(&paragraph)) return false;
+  if (m_farEastPage && IsListLike(next)) return false;
   if ((previous != nullptr && !AreAlike(*previous, paragraph)) ||
       (next != nullptr && !AreAlike(*next, paragraph)))
-    return true;
+    return false;
 
   const float tolerance = 0.25f * static_cast<float>(paragraph.Block(&lines.front()->m_visRect));
   const auto meet = [tolerance](float a, float b) { return std::fabs(a - b) < tolerance; };
   const size_t linesOfPrevious = previous != nullptr ? LinesOf(*previous).size() : 0;
-  bool toPrevious =
-      linesOfPrevious > 0 && HaveSameFont(*previous, paragraph) &&
-      meet(paragraph.BaseLine(true) - paragraph.m_leading, LineAt(*previous, linesOfPrevious - 1));
-  bool toNext = next != nullptr && HaveSameFont(*next, paragraph) &&
+  strays.first = linesOfPrevious > 0 && HaveSameFont(*previous, paragraph) &&
+                 meet(paragraph.BaseLine(true) - paragraph.m_leading, LineAt(*previous, linesOfPrevious - 1));
+  strays.last = next != nullptr && HaveSameFont(*next, paragraph) &&
                 meet(LineAt(paragraph, lines.size()), next->BaseLine(true));
-  if (!toPrevious && !toNext) return true;
+  if (!strays.first && !strays.last) return false;
 
   // Beside a figure the lines stand in for another reason.
   zqCSO* area = paragraph.GetMy(zqTypeRegion | zqTypeSection);
@@ -231,26 +239,35 @@ bool zqFixIndentation::FixOneLineParagraphs(zqParagraph* previous, zqParagraph& 
   const auto standsIn = [&](const zqTextLine* line) {
     return static_cast<float>(int64_t{paragraph.Start(&line->m_visRect)} - flow) > tolerance;
   };
-  toPrevious &= (!beside || above) && standsIn(lines.front()) == style.hanging;
-  if (toNext) {
+  strays.first &= (!beside || above) && standsIn(lines.front()) == style.hanging;
+  if (strays.last) {
     const std::vector<zqTextLine*> linesOfNext = LinesOf(*next);
-    toNext = (!beside || below) && !linesOfNext.empty() && standsIn(linesOfNext.front()) == style.hanging;
+    strays.last =
+        (!beside || below) && !linesOfNext.empty() && standsIn(linesOfNext.front()) == style.hanging;
   }
   for (size_t i = 1; i < lines.size(); ++i) {
     const auto in = static_cast<float>(int64_t{paragraph.Start(&lines[i]->m_visRect)} - flow);
-    if ((in < tolerance) != style.hanging || !Ends(*lines[i - 1], *lines[i], paragraph.End())) return true;
+    if ((in < tolerance) != style.hanging || !Ends(*lines[i - 1], *lines[i], paragraph.End())) return false;
   }
+  return true;
+}
 
+bool zqFixIndentation::FixOneLineParagraphs(zqParagraph* previous, zqParagraph& paragraph, zqParagraph* next,
+                                            const Style& style) {
+  Strays strays;
+  if (!FindStrays(previous, paragraph, next, style, strays)) return true;
+
+  const std::vector<zqTextLine*> lines = LinesOf(paragraph);
   const float leading = paragraph.m_leading;
   const int32_t linesBefore = paragraph.m_firstLine;
   size_t left = lines.size();
-  if (toPrevious) {
+  if (strays.first) {
     if (!previous->Append(lines.front())) return false;
     --left;
     previous->SetHorzAlign(zqAlignNone, true);
     if (!Measure(*previous, leading) || !FixSubordinateParagraphs(*previous, style)) return false;
   }
-  if (toNext) {
+  if (strays.last) {
     if (!next->Prepend(lines.back())) return false;
     --left;
     next->SetHorzAlign(zqAlignNone, true);
@@ -267,7 +284,7 @@ bool zqFixIndentation::FixOneLineParagraphs(zqParagraph* previous, zqParagraph& 
   for (size_t i = 0; i < left; ++i) {
     zqParagraph* piece = CreateNewParagraph(&paragraph, 1, style.confidence);
     if (piece == nullptr) return false;
-    piece->m_firstLine = linesBefore + static_cast<int32_t>(i + (toPrevious ? 1 : 0));
+    piece->m_firstLine = linesBefore + static_cast<int32_t>(i + (strays.first ? 1 : 0));
     piece->SetHorzAlign(align, true);
     piece->SetIndent(indent, true);
     piece->SetLeftMargin(0, true);

@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <vector>
 
 #include "ks/text/paragraph_ks.h"
 
@@ -25,10 +24,17 @@ class zqFixIndentation : public zqParagraphKS {
   bool FindStyle(zqCSO& region, Style& style) const;
   /// Cuts a paragraph of several items into them.
   bool FixSubordinateParagraphs(zqParagraph& paragraph, const Style& style);
-  /// Makes a paragraph of nothing but first lines into so many; a stray first or last line goes to the neighbour
-  /// that it belongs to.
+  /// Makes a paragraph of nothing but first lines into so many; a stray first or last line goes to the
+  /// neighbour that it belongs to.
   bool FixOneLineParagraphs(zqParagraph* previous, zqParagraph& paragraph, zqParagraph* next,
                             const Style& style);
+  /// Which lines at the ends of such a paragraph belong to its neighbours.
+  struct Strays {
+    bool first = false, last = false;
+  };
+  /// False for a paragraph of another kind.
+  bool FindStrays(zqParagraph* previous, zqParagraph& paragraph, zqParagraph* next, const Style& style,
+                  Strays& strays) const;
   /// Joins a paragraph without a first line to what stands alone before it.
   bool FixCombineParagraphs(zqParagraph& first, zqParagraph& paragraph, const Style& style);
   /// Bounds, baseline and aspects of a paragraph whose lines have changed, if given with the leading it had.

@@ -128,16 +128,15 @@ void zqGetObjSpacing::SetOffsetSpacing(const std::vector<Entry>& entries) const 
   for (size_t i = 1; i < entries.size(); ++i) {
     const Entry &previous = entries[i - 1], &entry = entries[i];
     if (entry.measured) continue;
-    double space = mean, least = 0;
+    double space = mean;
     if (previous.paragraph != nullptr && entry.paragraph != nullptr) {
       if (previous.HasOwnLeading() || entry.HasOwnLeading()) continue;
       space = kUsualSpace;
       if (m_paraSizeSum > 0)
         space = std::trunc(previous.size + entry.size) * 0.5 * m_paraGapSum / m_paraSizeSum;
-      least = 18;
     } else if (previous.paragraph != nullptr || entry.paragraph != nullptr) {
       space += kFigureSpace;
     }
-    previous.SetSpaceAfter(space < least ? 0 : static_cast<float>(space));
+    previous.SetSpaceAfter(static_cast<float>(std::max(space, 0.0)));
   }
 }

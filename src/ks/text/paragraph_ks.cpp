@@ -59,6 +59,7 @@ bool zqParagraphKS::BeginsItem(zqTextLine* line, const std::vector<zqCSO*>& figu
   previous->GetTextString(before);
   before.StripTrailingSpaces();
   const bool word = text.CharIsOfType(0, zqCharDigit | zqCharUpper | zqCharLower, "-\x96\x97([");
+  // A quotation mark or bracket may close in the middle of a sentence, so it tells less here than elsewhere.
   const bool ended = before.length() == 0 || std::strchr(".:;!?", *before.LastChar()) != nullptr;
   return !word || ended || zqEndsEarly(*previous, *line, flowEnd);
 }

@@ -20,7 +20,7 @@ class zqParagraphKS : public zqKS {
                                   bool measureRest = true);
   /// Whether a line begins a list item; one of the figures may be its bullet. A label in the middle of a
   /// sentence is none: "see / p. 59", or a dash that happens to begin a line. previous is the line before,
-  /// null for the first.
+  /// null for the first, and flowEnd is how far lines can reach.
   static bool BeginsItem(zqTextLine* line, const std::vector<zqCSO*>& figures, zqTextLine* previous,
                          int32_t flowEnd);
   static std::vector<zqTextLine*> LinesOf(zqParagraph& paragraph);

@@ -138,7 +138,7 @@ class FlowEnds {
   }
 
  private:
-  static constexpr int32_t kStep = 25;
+  static constexpr int32_t kStep = 25;  // half a letter: less than any indent
   struct Ends {
     int32_t count = 0;
     int32_t last = std::numeric_limits<int32_t>::min();
@@ -165,9 +165,16 @@ int32_t NoteNumber(const zqTextLine& line) {
   return digits > 0 && digits < 4 && text.length() > digits && text[digits] != '.' ? std::atoi(text) : 0;
 }
 
-/// The list item that lines are being added to. Items hang from their labels; text that stands further out
-/// than theirs goes on after the list. Until one has shown where its text stands, that is known of a line
-/// alone that ended early.
+/// Whether the next footnote begins after one that begins with the first line.
+bool BeginsNextNote(const zqTextLine& first, zqTextLine& previous, zqTextLine& line, int32_t flowEnd) {
+  const int32_t note = NoteNumber(line);
+  return note > 1 && NoteNumber(first) == note - 1 &&
+         (zqEndsSentence(previous) || zqEndsEarly(previous, line, flowEnd));
+}
+
+/// The list item that lines are being added to. The text of items hangs from their labels, so a line that
+/// stands further out goes on after the list. As long as no item has a second line, one ends where its only
+/// line ends early.
 class ListItem {
  public:
   void Begin(zqTextLine& line, bool isItem) {
@@ -202,6 +209,13 @@ bool HasSecNumber(const zqTextLine& line) {
   line.GetTextString(text);
   const int32_t length = text.Strcspn(" ");
   return length > 0 && text.Strspn("0123456789.") >= length && text[length - 1] == '.';
+}
+
+/// A heading after a list keeps the list's distances more often than not; its number gives it away.
+bool IsHeadingAfterItem(zqTextLine& item, zqTextLine& line) {
+  const int64_t indent = int64_t{line.Start(&item.m_visRect)} - line.Start();
+  const int64_t gap = int64_t{line.Before()} - line.After(&item.m_visRect);
+  return indent <= int64_t{3} * line.Block(&item.m_visRect) && gap > line.Block() && HasSecNumber(line);
 }
 
 }  // namespace
@@ -299,6 +313,15 @@ bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line) const {
   return spacing >= spacings.min && spacing <= spacings.max;
 }
 
+bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, bool farEast, int32_t flowEnd) const {
+  const bool inRange = IsAccepted(previous, line);
+  if (line.FontDiffersFrom(&previous, true) || ShareOnlyAnotherSize(previous, line)) {
+    if (BeSameBaseLine(previous, line)) return true;
+    return inRange && (KanjiMixedAlphabet(previous, line) || (!farEast && GoesOn(previous, line, flowEnd)));
+  }
+  return inRange;
+}
+
 std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<zqTextLine*>& lines,
                                                               bool farEast) const {
   std::vector<std::vector<zqTextLine*>> lists;
@@ -309,33 +332,13 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
   for (zqTextLine* line : lines) {
     const int32_t end = previous != nullptr ? std::max(flowEnds.Of(*previous), flowEnds.Of(*line)) : 0;
     const bool isItem = m_bullets.StandsBefore(*line) || BeginsItem(line, {}, previous, end);
-    bool begins = previous == nullptr || isItem;
-    if (!begins) {
-      bool inRange = IsAccepted(*previous, *line);
-      bool otherFont = line->FontDiffersFrom(previous, true) || ShareOnlyAnotherSize(*previous, *line);
-      if (otherFont) {
-        otherFont = !KanjiMixedAlphabet(*previous, *line);
-        if (BeSameBaseLine(*previous, *line)) {
-          otherFont = false;
-          inRange = true;
-        }
-      }
-      if (otherFont && !farEast && inRange && GoesOn(*previous, *line, end)) otherFont = false;
-      // A heading after a list keeps the list's distances more often than not; its number gives it away.
-      if (!otherFont && !farEast && previousIsItem && inRange) {
-        const int64_t indent = int64_t{line->Start(&previous->m_visRect)} - line->Start();
-        const int64_t gap = int64_t{line->Before()} - line->After(&previous->m_visRect);
-        if (indent <= int64_t{3} * line->Block(&previous->m_visRect) && gap > line->Block() &&
-            HasSecNumber(*line))
-          inRange = false;
-      }
-      begins = otherFont || !inRange || line->Orientation(false) != previous->Orientation(false) ||
-               line->WritingMode() != previous->WritingMode() || line->ColorDiffersFrom(previous) ||
-               (!farEast && (item.EndsBefore(*line, *previous, end) || IsLastLine(*previous, *line, end)));
-      const int32_t note = begins || farEast ? 0 : NoteNumber(*line);
-      begins |= note > 1 && NoteNumber(*lists.back().front()) == note - 1 &&
-                (zqEndsSentence(*previous) || zqEndsEarly(*previous, *line, end));
-    }
+    const bool begins =
+        previous == nullptr || isItem || !GoesWith(*previous, *line, farEast, end) ||
+        line->Orientation(false) != previous->Orientation(false) ||
+        line->WritingMode() != previous->WritingMode() || line->ColorDiffersFrom(previous) ||
+        (!farEast && ((previousIsItem && IsHeadingAfterItem(*previous, *line)) ||
+                      item.EndsBefore(*line, *previous, end) || IsLastLine(*previous, *line, end) ||
+                      BeginsNextNote(*lists.back().front(), *previous, *line, end)));
     if (begins) {
       lists.emplace_back();
       item.Begin(*line, isItem);
@@ -356,6 +359,7 @@ bool zqSortLines::CreateParagraph(const std::vector<zqTextLine*>& lines) {
   if (paragraph->HasDescendentsOfType(zqTypeArtifact)) {
     paragraph->SetType(kTextWithArtifact, false);
   } else if (m_bullets.StandsBefore(*lines.front()) || CheckListItem(lines.front(), false)) {
+    // Where a paragraph begins, a label is one whatever stands before it.
     paragraph->m_isListItem = true;
     paragraph->SetType(zqTextListItem, false);
   }

@@ -7,7 +7,6 @@
 
 #include "foundation/histogram.h"
 #include "ks/text/line_tools.h"
-#include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
 
@@ -39,14 +38,10 @@ zqSplitLeadParagraphs::zqSplitLeadParagraphs(uint32_t onMask, uint32_t exceptMas
 
 bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   auto* paragraph = static_cast<zqParagraph*>(object);
-  std::vector<zqTextLine*> lines;
-  std::vector<Reference> places;
-  zqObjBag_It<zqCSO> walk(*paragraph, zqTypeTextLine, zqTypeTextRun);
-  while (zqCSO* o = walk++) {
-    lines.push_back(static_cast<zqTextLine*>(o));
-    places.emplace_back(*lines.back());
-  }
+  const std::vector<zqTextLine*> lines = LinesOf(*paragraph);
   if (lines.size() < 2) return true;
+  std::vector<Reference> places;
+  for (zqTextLine* line : lines) places.emplace_back(*line);
 
   // What follows a line that ends early may be the next paragraph, further away. Where such lines are in the
   // majority, as in a letter, their distances would pass for the usual one.

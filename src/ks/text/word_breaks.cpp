@@ -33,8 +33,8 @@ bool EndsInBlank(const zqTextRun& run) {
 }
 
 /// Whether the run's word goes on after a hyphen, on the next line as a rule. Where a gap follows on the same
-/// line ("pre- and post-war"), and where a blank comes before ("one - two"), it ends there. A dash at the start
-/// of a line may be a list's label, which is known by what follows it at once.
+/// line ("pre- and post-war"), and where a blank comes before ("one - two"), it ends there. A dash at the
+/// start of a line may be a list's label, which is known by what follows it at once.
 bool EndsInHyphen(const zqEdges& page, zqTextRun* before, bool afterBlank, zqTextRun& run, zqTextRun* next) {
   int32_t last = run.m_text.length() - 1;
   while (last >= 0 && run.m_text[last] == ' ') --last;

@@ -73,15 +73,15 @@ bool zqWrapText::Process(zqCSO* region) {
   return true;
 }
 
-zqWrapText::Joins zqWrapText::FindJoins(zqCSO& region, zqParagraph* previous, zqParagraph& paragraph,
-                                        zqParagraph* next) {
-  const std::vector<zqTextLine*> lines = LinesOf(paragraph);
-  if (lines.empty() || !BeginsAtMargin(paragraph)) return {};
-  const float left = paragraph.m_leftMargin + (lines.size() == 1 ? paragraph.m_indent : 0);
+zqWrapText::Joins zqWrapText::FindContinued(zqParagraph* previous, zqParagraph& paragraph,
+                                            zqParagraph* next) {
+  const size_t lines = LinesOf(paragraph).size();
+  if (lines == 0 || !BeginsAtMargin(paragraph)) return {};
+  const float left = paragraph.m_leftMargin + (lines == 1 ? paragraph.m_indent : 0);
   const auto continues = [&](zqParagraph* other) {
     return other != nullptr && other->Orientation(false) == paragraph.Orientation(false) &&
            other->WritingMode() == paragraph.WritingMode() && BeginsAtMargin(*other) &&
-           (lines.size() < 2 || CountLines(*other) < 2 || AreClose(other->m_leading, paragraph.m_leading)) &&
+           (lines < 2 || CountLines(*other) < 2 || AreClose(other->m_leading, paragraph.m_leading)) &&
            HaveSameFont(*other, paragraph);
   };
   Joins joins;
@@ -90,11 +90,17 @@ zqWrapText::Joins zqWrapText::FindJoins(zqCSO& region, zqParagraph* previous, zq
       (AreClose(left, previous->m_leftMargin - previous->m_indent) || AreClose(paragraph.m_indent, 0));
   joins.next = continues(next) && AreClose(paragraph.m_spaceAfter, 0) &&
                (AreClose(left, next->m_leftMargin + next->m_indent) || AreClose(next->m_indent, 0));
+  return joins;
+}
+
+zqWrapText::Joins zqWrapText::FindJoins(zqCSO& region, zqParagraph* previous, zqParagraph& paragraph,
+                                        zqParagraph* next) {
+  Joins joins = FindContinued(previous, paragraph, next);
   if (!joins.previous && !joins.next) return {};
 
   // The figure must reach over all of the paragraph but a line at its ends, and stand in the neighbour's way.
-  const auto line =
-      static_cast<int32_t>(static_cast<float>(paragraph.Block(&lines.front()->m_visRect)) * 1.2f + 0.5f);
+  const zqRect& first = LinesOf(paragraph).front()->m_visRect;
+  const auto line = static_cast<int32_t>(static_cast<float>(paragraph.Block(&first)) * 1.2f + 0.5f);
   const int64_t top = int64_t{paragraph.Before()} + line, bottom = int64_t{paragraph.After()} - line;
   bool wrapped = false;
   zqObjBag_It<zqCSO> figures(region, zqAnyDiagram);
@@ -134,6 +140,7 @@ zqWrapText::Joins zqWrapText::FindJoins(zqCSO& region, zqParagraph* previous, zq
     const int64_t distance = reach(next, previous);
     joins.next = gapBelow <= distance + (previous != nullptr ? gapAbove : distance);
   }
+  // Text below a figure reaches further than beside it, so there only the paragraph's own lines tell its end.
   if (joins.previous)
     joins.previous = !EndsBefore(*previous, paragraph, std::max(previous->End(), paragraph.End()));
   if (joins.next) joins.next = !EndsBefore(paragraph, *next, paragraph.End());

@@ -18,6 +18,8 @@ class zqWrapText : public zqParagraphKS {
   struct Joins {
     bool previous = false, next = false;
   };
+  /// With which neighbours it shares margin, leading and font.
+  static Joins FindContinued(zqParagraph* previous, zqParagraph& paragraph, zqParagraph* next);
   static Joins FindJoins(zqCSO& region, zqParagraph* previous, zqParagraph& paragraph, zqParagraph* next);
   /// The room between paragraphs can be less than what a figure leaves free, so the last line has to tell: it
   /// ends early, or it ends a sentence and the next line does not follow at the usual distance.
