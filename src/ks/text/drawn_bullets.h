@@ -7,7 +7,7 @@ class zqCSO;
 class zqTextLine;
 
 /// The dots, squares and small pictures of a page that could be the bullet of a text line. Not every program
-/// writes its bullets as text.
+/// writes its bullets as text. zqKS::HasDrawnBullet knows only those that are figures.
 class zqDrawnBullets {
  public:
   void Find(zqCSO& page);

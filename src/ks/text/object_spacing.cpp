@@ -107,6 +107,7 @@ void zqGetObjSpacing::SetSimpleSpacing(std::vector<Entry>& entries) {
 
     const bool paragraphs = before->paragraph != nullptr && entry.paragraph != nullptr;
     float gap = GetSpacing(*before, entry);
+    // What begins a quarter of an inch higher stands beside the other one, not below it.
     if (!(paragraphs && sameArea) && gap < -150) continue;
     const bool turned =
         object.Orientation(false) == zqOrientOther && before->object->Orientation(false) == zqOrientOther;
