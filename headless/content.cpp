@@ -138,8 +138,9 @@ void TextElem::changed(std::size_t run) {
 }
 
 const TextElem::Layout& TextElem::layout(std::size_t index) const {
-  if (layout_.run == index) return layout_;
   const Run& run = runs[index];
+  const std::uint64_t edit = run.font->doc->measureEdits;
+  if (layout_.run == index && layout_.edit == edit) return layout_;
   const FontMetrics& metrics = run.font->metrics();
   layout_.bytes.assign(1, 0);
   layout_.along.assign(1, 0);
@@ -160,6 +161,7 @@ const TextElem::Layout& TextElem::layout(std::size_t index) const {
     layout_.bottom = toFixed(m.d * metrics.descent() + m.v);
   }
   layout_.run = index;
+  layout_.edit = edit;
   return layout_;
 }
 

@@ -231,7 +231,8 @@ struct TextElem : HostElemRec {
   /// Where the characters of one run begin: in its codes, and along its baseline in ems.
   struct Layout {
     std::size_t run = SIZE_MAX;
-    Matrix matrix;  ///< The run's own, in full.
+    std::uint64_t edit = 0;  ///< As the document's measureEdits was.
+    Matrix matrix;           ///< The run's own, in full.
     std::vector<std::uint32_t> bytes;
     std::vector<double> along;
     // Upright text stands between two lines of the page, and its characters begin and end at these places

@@ -256,6 +256,30 @@ TEST_F(PageText, EditsKeepTheRestInPlace) {
   EXPECT_NE(hostTry([&] { HostTextElemSplitRun(text, 0, 1); }), 0);
 }
 
+TEST_F(PageText, WhatWasMeasuredFollowsEveryChange) {
+  const HostElem text = read("BT /F2 10 Tf 1 0 0 1 50 50 Tm (AAA) Tj ET",
+                             "<< /Subtype /Type1 /BaseFont /Any /FirstChar 65 /LastChar 65 /Widths [500] >>");
+  ASSERT_NE(text, nullptr);
+  EXPECT_NEAR(left(text, 2), 60, 0.001);
+
+  HostMatrix matrix;
+  HostTextElemGetMatrix(text, kHostByRun, 0, &matrix);
+  matrix.h += 7 * kHostFixedOne;
+  HostTextElemSetTextMatrix(text, 0, &matrix);
+  EXPECT_NEAR(left(text, 2), 67, 0.001);
+
+  HostTextState state{};
+  state.flags = kHostCharSpacing;
+  state.charSpacing = kHostFixedOne / 2;
+  HostTextElemSetTextState(text, 0, &state);
+  EXPECT_NEAR(left(text, 2), 77, 0.001);
+
+  ObxObj font;
+  HostFontGetObj(HostTextElemGetFont(text, kHostByRun, 0), &font);
+  HostArrayPut(entry(font, "Widths"), 0, HostObjNewInteger(HostObjGetDoc(font), 0, 1000));
+  EXPECT_NEAR(left(text, 2), 87, 0.001);
+}
+
 TEST_F(PageText, ANewFontHasWidthsAndItsRunsAreWritten) {
   read("");
   HostFontAttrs attrs{};
