@@ -169,21 +169,27 @@ uint32_t zqPDFData::GetFontId(HostFont contentFont) {
   if (const uint32_t known = fonts.CheckFontCache(&record)) return known;
 
   HostFontGetAttrs(record.contentFont, &record.host, sizeof record.host);
+  const bool triedBefore = fonts.GetPDEFont(record.fontDict) != nullptr;
   if (!ProcessPDEFont(record, true)) return 0;
+  // The session keeps the font of the first try, but not what each further one takes.
+  const auto refuse = [&] {
+    if (triedBefore && record.editFont != record.contentFont) HostElemRelease(record.editFont);
+    return 0u;
+  };
   int32_t error = 0;
   // New codes and texts go into the dictionary that the written page will use.
   if (!HostGuarded([&] {
         record.program =
             FontedTextSetFontEx(m_doc, m_fontData, record.editDict, record.host.name, &error, nullptr);
       })) {
-    return 0;
+    return refuse();
   }
   if (record.program == nullptr) {
     if (error >= kFontNoCMap && error <= kFontBadParameter) {
       m_fontError = 53 - error;
       m_fontErrorName = FontedTextRefusedFont(m_fontData);
     }
-    return 0;
+    return refuse();
   }
   const uint32_t id = fonts.AddToFontCache(&record);
   zqFontAttrsStruct* const font = fonts.CheckFontCache(id);

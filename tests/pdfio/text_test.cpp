@@ -171,6 +171,7 @@ TEST(TextImport, AFontThatCannotBeReadRefusesItsTextAndNamesTheError) {
   EXPECT_FALSE(import.Load());
   EXPECT_EQ(import.m_fontError, 53 - kFontUnsupportedType0);
   EXPECT_EQ(import.m_fontErrorName, "Thing");
+  EXPECT_FALSE(import.Load());  // nor does another try leave anything behind
 }
 
 // --- Changes go back into the page
