@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <cstring>
 
 #include "ks/text/line_tools.h"
 #include "model/obj_iter.h"

@@ -137,7 +137,7 @@ bool zqTextlineMergerKS::Classify(zqCSO& region, Groups& groups) const {
 zqTextlineMergerKS::Place zqTextlineMergerKS::Classify(zqTextLine& line, const zqRect& text,
                                                        const zqRect& page, bool& atEdge) const {
   if (line.Orientation(false) == zqOrientOther) return kOddAngle;
-  if (!IsPageNumberString(BareText(line)) || IsLabel(line)) return kInText;
+  if (!IsPageNumberString(BareText(line))) return kInText;
   const int32_t quarter = line.Block(&page) / 4, middle = line.Middle(&page);
   const float baseline = line.BaseLine(true);
   const int row = baseline < static_cast<float>(middle - quarter)   ? 0
@@ -152,17 +152,22 @@ zqTextlineMergerKS::Place zqTextlineMergerKS::Classify(zqTextLine& line, const z
   bool start = false, end = false;
   atEdge = near(15, start, end);
   if (!atEdge && (row == 1 || !near(5, start, end))) return kInText;
+  if (IsLabel(line)) {
+    atEdge = false;
+    return kInText;
+  }
   if ((row == 1 || !atEdge) && !StandsAlone(line)) return kInText;
   return static_cast<Place>(2 * row + (start ? 0 : 1));
 }
 
 /// Whether text follows a line closely on its row, as it does the number of a footnote.
 bool zqTextlineMergerKS::IsLabel(zqTextLine& line) const {
-  const int32_t height = line.Block();
+  const zqEdges edges = line.Edges();
+  const int32_t height = line.Block(), middle = line.Middle();
+  const int64_t end = line.End();
   return std::any_of(m_lineRects.begin(), m_lineRects.end(), [&](const zqRect& other) {
-    const int64_t gap = int64_t{line.Start(&other)} - line.End();
-    return gap >= 0 && gap <= 2 * height && line.Before(&other) < line.Middle() &&
-           line.After(&other) > line.Middle();
+    const int64_t gap = edges.Start(other) - end;
+    return gap >= 0 && gap <= 2 * height && edges.Before(other) < middle && edges.After(other) > middle;
   });
 }
 
