@@ -5,7 +5,7 @@
 #include <stdexcept>
 
 #include "headless/calls.h"
-#include "headless/viewer.h"
+#include "headless/viewer/viewer.h"
 #include "host/tools.h"
 
 namespace headless {

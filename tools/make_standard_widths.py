@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
-"""Writes headless/standard_widths.inc: glyph widths of the fonts that every PDF reader has.
+"""Writes headless/content/standard_widths.inc: glyph widths of the fonts that every PDF reader has.
 
-  make_standard_widths.py FOLDER > headless/standard_widths.inc
+  make_standard_widths.py FOLDER > headless/content/standard_widths.inc
 
 FOLDER holds the metrics (.afm) of metrically equal free fonts, such as Debian's fonts-urw-base35.
 """

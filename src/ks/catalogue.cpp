@@ -4,30 +4,30 @@
 
 // One block for each folder, in its own order; the rows below likewise.
 
-#include "ks/cleanup/remove_structure.h"
+#include "ks/cleanup/prepare/remove_structure.h"
 
-#include "ks/text/average_spacing.h"
-#include "ks/text/check_kerning.h"
-#include "ks/text/combine_paragraphs.h"
-#include "ks/text/fix_indentation.h"
-#include "ks/text/modify_hyphen.h"
-#include "ks/text/object_spacing.h"
-#include "ks/text/order_text_lines.h"
-#include "ks/text/paragraph_aspects.h"
-#include "ks/text/sort_lines.h"
-#include "ks/text/split_align_paragraphs.h"
-#include "ks/text/split_lead_paragraphs.h"
-#include "ks/text/split_lines.h"
+#include "ks/text/lines/order_text_lines.h"
+#include "ks/text/lines/textline_finder.h"
+#include "ks/text/lines/textline_merger.h"
+#include "ks/text/paragraphs/combine_paragraphs.h"
+#include "ks/text/paragraphs/fix_indentation.h"
+#include "ks/text/paragraphs/object_spacing.h"
+#include "ks/text/paragraphs/paragraph_aspects.h"
+#include "ks/text/paragraphs/sort_lines.h"
+#include "ks/text/paragraphs/split_align_paragraphs.h"
+#include "ks/text/paragraphs/split_lead_paragraphs.h"
+#include "ks/text/paragraphs/split_lines.h"
+#include "ks/text/paragraphs/wrapped_text.h"
 #include "ks/text/spy.h"
-#include "ks/text/textline_finder.h"
-#include "ks/text/textline_merger.h"
-#include "ks/text/title_spaces.h"
-#include "ks/text/word_breaks.h"
-#include "ks/text/wrapped_text.h"
+#include "ks/text/words/average_spacing.h"
+#include "ks/text/words/check_kerning.h"
+#include "ks/text/words/modify_hyphen.h"
+#include "ks/text/words/title_spaces.h"
+#include "ks/text/words/word_breaks.h"
 
 #include "ks/regions/find_regions.h"
 
-#include "ks/structure/order_regions.h"
+#include "ks/structure/order/order_regions.h"
 #include "ks/structure/span_link_containers.h"
 
 namespace {
@@ -68,6 +68,9 @@ constexpr zqKSMaker kSources[] = {
     // structure
     {"Order Regions", &zqMakeKS<zqOrderRegions>},
     {"Find SL and DE Containers", &zqMakeKS<zqFindSLandDEContainers>},
+    // tables
+    // links
+    // forms
 };
 
 }  // namespace

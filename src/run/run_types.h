@@ -44,6 +44,15 @@ enum zqProcessOptionFlag : std::uint32_t {
   zqOptionRaisedCapitals = 0x100,
   zqOptionNoPageLabels = 0x200,
   zqOptionNoLinks = 0x400,
+  zqOptionNoKerningCheck = 0x800,        ///< letter spacing that hardly shows is kept
+  zqOptionNoDocStructure = 0x1000,       ///< no headings, lists and sections, and no tables joined over pages
+  zqOptionNoPageData = 0x2000,           ///< nothing is prepared or kept for the document pass
+  zqOptionNoLanguage = 0x4000,           ///< the language of paragraphs is not looked for
+  zqOptionNoNotes = 0x8000,              ///< footnotes and endnotes are not looked for
+  zqOptionNoLabels = 0x10000,            ///< nor the labels of captions
+  zqOptionNoLayoutAttributes = 0x20000,  ///< no alignment, indents and spacing
+  zqOptionNoClipSpans = 0x80000,         ///< no spans for the clipped content of figures
+  zqOptionNoParagraphRepair = 0x400000,  ///< paragraphs are neither cut nor joined once they are made
   zqOptionNoPermissionCheck = 0x800000,
 };
 

@@ -5,8 +5,8 @@
 
 #include "host/frame.h"
 #include "host/tools.h"
-#include "shell/host_text.h"
-#include "shell/platform.h"
+#include "shell/support/host_text.h"
+#include "shell/support/platform.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "host/viewer.h"
-#include "shell/texts.h"
+#include "shell/support/texts.h"
 
 // Messages to the user. Icons are HostAlertIcon. Button sets and answers: 1 OK (1); 2 OK, Cancel (1, 2);
 // 3 Yes, No (3, 4); 4 Yes, No, Cancel (3, 4, 2). Any other button, set or a host error answers 0.

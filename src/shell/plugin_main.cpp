@@ -5,12 +5,12 @@
 #include "host/tables.h"
 #include "host/viewer_ui.h"
 #include "ks/catalogue.h"
-#include "shell/menus.h"
-#include "shell/platform.h"
-#include "shell/processed_docs.h"
-#include "shell/report_panel.h"
+#include "shell/commands/menus.h"
+#include "shell/commands/processed_docs.h"
+#include "shell/commands/struct_lib_table.h"
+#include "shell/report/report_panel.h"
 #include "shell/shell_atoms.h"
-#include "shell/struct_lib_table.h"
+#include "shell/support/platform.h"
 
 // How the host loads the plug-in and lets it go.
 

@@ -1,6 +1,6 @@
 #include <chrono>
 
-#include "headless/page_rebuild.h"
+#include "headless/content/page_rebuild.h"
 #include "written_pdf.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <random>
 
-#include "headless/opened_file.h"
+#include "headless/document/opened_file.h"
 #include "tests/headless/written_pdf.h"
 
 namespace {

@@ -2,9 +2,9 @@
 
 #include "headless/calls.h"
 #include "headless/plugin.h"
-#include "headless/run.h"
 #include "headless/store.h"
-#include "headless/viewer.h"
+#include "headless/viewer/run.h"
+#include "headless/viewer/viewer.h"
 #include "tests/headless/whole_host.h"
 #include "tests/headless/written_pdf.h"
 

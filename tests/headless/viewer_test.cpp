@@ -7,7 +7,7 @@
 
 #include "headless/files.h"
 #include "headless/install.h"
-#include "headless/viewer.h"
+#include "headless/viewer/viewer.h"
 #include "host/frame.h"
 #include "tests/headless/written_pdf.h"
 

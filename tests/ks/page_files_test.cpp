@@ -15,7 +15,7 @@
 #include "run/session.h"
 #include "tests/model/page_text.h"
 
-// Every file of tests/pages/ is a test: what to run, a page, and what becomes of it.
+// Every file below tests/pages/ is a test: what to run, a page, and what becomes of it.
 //
 //     // A first letter over two lines joins them.   what the page shows
 //     run Find Drop Caps on new Paragraph            lines of the script
@@ -24,16 +24,18 @@
 //     === after
 //     Page ...                                       written by test_ks --update
 //
-// The lines are those of one pass, and "do" finds every group of the recognition script. Before them may stand:
-//  - "pass Standard Final": the pass that the lines are in, else Standard Interactive. Without lines it is run
+// The lines are those of one pass, and "do" finds every group of the recognition script. Before them may
+// stand:
+//  - "pass Standard Final": the pass that the lines are in, else Standard Interactive. Without lines it is
+//  run
 //    as the script has it.
 //  - "mode table": what the run is for: table, cells, fields or order, else tagging.
 //  - "show places": the tree afterwards is printed with the places of its objects.
 //
 // "run Spy" between two lines prints the tree as it is there.
 //
-// A run that fails has the name of the knowledge source and its reason above the tree. One that loses a letter fails the
-// test whatever the file says: what is not in the tree vanishes from the user's page.
+// A run that fails has the name of the knowledge source and its reason above the tree. One that loses a
+// letter fails the test whatever the file says: what is not in the tree vanishes from the user's page.
 
 namespace {
 
@@ -172,8 +174,9 @@ struct PageFile {
 
 std::vector<std::string> PageNames() {
   std::vector<std::string> names;
-  for (const auto& entry : std::filesystem::directory_iterator(TEST_PAGES)) {
-    if (entry.path().extension() == ".page") names.push_back(entry.path().stem());
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(TEST_PAGES)) {
+    if (entry.path().extension() == ".page")
+      names.push_back(entry.path().lexically_relative(TEST_PAGES).replace_extension());
   }
   std::sort(names.begin(), names.end());
   return names;
@@ -192,8 +195,11 @@ TEST_P(Pages, BecomeWhatTheyShould) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(All, Pages, testing::ValuesIn(PageNames()),
-                         [](const auto& info) { return info.param; });
+INSTANTIATE_TEST_SUITE_P(All, Pages, testing::ValuesIn(PageNames()), [](const auto& info) {
+  std::string name = info.param;
+  std::replace(name.begin(), name.end(), '/', '_');
+  return name;
+});
 
 }  // namespace
 

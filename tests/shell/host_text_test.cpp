@@ -1,4 +1,4 @@
-#include "shell/host_text.h"
+#include "shell/support/host_text.h"
 
 #include <gtest/gtest.h>
 

@@ -1,12 +1,12 @@
-#include "shell/menus.h"
+#include "shell/commands/menus.h"
 
 #include <gtest/gtest.h>
 
-#include "headless/viewer.h"
+#include "headless/viewer/viewer.h"
 #include "host/tools.h"
-#include "shell/processed_docs.h"
+#include "shell/commands/processed_docs.h"
+#include "shell/commands/subscribers.h"
 #include "shell/shell_atoms.h"
-#include "shell/subscribers.h"
 #include "tests/headless/written_pdf.h"
 
 // When the commands are enabled: by what the document holds, and by what was done to it.

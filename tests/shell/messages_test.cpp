@@ -5,9 +5,9 @@
 
 #include "headless/install.h"
 #include "headless/texts.h"
-#include "headless/viewer.h"
-#include "shell/job_callbacks.h"
-#include "shell/platform.h"
+#include "headless/viewer/viewer.h"
+#include "shell/commands/job_callbacks.h"
+#include "shell/support/platform.h"
 
 // What a user hears of a job: messages in the words that fit, and what it is doing.
 

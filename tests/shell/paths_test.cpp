@@ -1,4 +1,4 @@
-#include "shell/path_name.h"
+#include "shell/support/path_name.h"
 
 #include <gtest/gtest.h>
 
@@ -8,8 +8,8 @@
 #include "headless/install.h"
 #include "headless/texts.h"
 #include "host/frame.h"
-#include "shell/host_text.h"
-#include "shell/temp_files.h"
+#include "shell/support/host_text.h"
+#include "shell/support/temp_files.h"
 
 namespace fs = std::filesystem;
 

@@ -13,12 +13,12 @@
 #include <vector>
 
 #include "headless/install.h"
-#include "headless/viewer.h"
+#include "headless/viewer/viewer.h"
 #include "shell/alerts.h"
-#include "shell/icons.h"
-#include "shell/platform.h"
+#include "shell/support/icons.h"
+#include "shell/support/platform.h"
 
-#include "shell/desktop.h"
+#include "shell/support/desktop.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 
 #include "headless/calls.h"
 #include "headless/plugin.h"
-#include "headless/run.h"
-#include "headless/viewer.h"
-#include "shell/struct_lib_table.h"
-#include "shell/subscribers.h"
+#include "headless/viewer/run.h"
+#include "headless/viewer/viewer.h"
+#include "shell/commands/struct_lib_table.h"
+#include "shell/commands/subscribers.h"
 #include "tests/headless/written_pdf.h"
 
 // The plug-in from outside: how it starts, what its commands and its table do, and whom they tell.

@@ -1,4 +1,4 @@
-#include "shell/strings.h"
+#include "shell/support/strings.h"
 
 #include <gtest/gtest.h>
 
@@ -7,8 +7,8 @@
 
 #include "headless/install.h"
 #include "host/frame.h"
-#include "shell/match_name.h"
-#include "shell/memory.h"
+#include "shell/support/match_name.h"
+#include "shell/support/memory.h"
 
 using namespace std::string_literals;
 

@@ -1,4 +1,4 @@
-#include "shell/texts.h"
+#include "shell/support/texts.h"
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
@@ -7,9 +7,9 @@
 #include <map>
 
 #include "headless/install.h"
-#include "headless/viewer.h"
-#include "shell/platform.h"
-#include "shell/resource_context.h"
+#include "headless/viewer/viewer.h"
+#include "shell/support/platform.h"
+#include "shell/support/resource_context.h"
 
 // Texts as the plug-in file carries them, read back by the host.
 

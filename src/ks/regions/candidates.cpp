@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "ks/regions/find_regions.h"
-#include "ks/regions/graphic_element.h"
+#include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
 #include "model/cso.h"
 

@@ -8,8 +8,8 @@
 #include "foundation/histogram.h"
 #include "foundation/onedset.h"
 #include "foundation/rect.h"
-#include "ks/regions/column_separator.h"
-#include "ks/regions/text_flow.h"
+#include "ks/regions/columns/column_separator.h"
+#include "ks/regions/flows/text_flow.h"
 #include "ks/regions/text_line_record.h"
 
 class zqGraphicElem;

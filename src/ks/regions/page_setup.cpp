@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "ks/cleanup/beam.h"
+#include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/regions/columns/page_environment.h"
 #include "ks/regions/find_regions.h"
-#include "ks/regions/page_environment.h"
 #include "ks/regions/region_candidate.h"
 #include "model/artifact.h"
 #include "model/cso.h"

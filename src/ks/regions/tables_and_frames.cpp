@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "ks/cleanup/beam.h"
+#include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/regions/find_regions.h"
-#include "ks/regions/graphic_element.h"
+#include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
 #include "model/container.h"
 #include "model/obj_iter.h"

@@ -1,6 +1,6 @@
 #include "ks/regions/text_line_record.h"
 
-#include "ks/regions/graphic_element.h"
+#include "ks/regions/graphics/graphic_element.h"
 #include "model/annot.h"
 #include "model/text_line.h"
 

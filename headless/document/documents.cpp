@@ -1,0 +1,197 @@
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <qpdf/QPDFPageDocumentHelper.hh>
+#include <qpdf/QPDFSystemError.hh>
+#include <qpdf/QPDFWriter.hh>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <set>
+#include <stdexcept>
+
+#include "headless/document/opened_file.h"
+#include "headless/store.h"
+
+// Opening and saving.
+
+namespace headless {
+
+void enrol(HostDoc);
+void strike(HostDoc);
+
+namespace {
+
+/// The library walks the page tree by recursion and gives up where it leads back to itself. Takes such
+/// branches out; true when there were any.
+bool mendPageTree(QPDF& pdf) {
+  std::vector<std::pair<QPDFObjectHandle, int>> open{{pdf.getRoot().getKey("/Pages"), 0}};
+  std::set<QPDFObjGen> seen{open.front().first.getObjGen()};
+  bool mended = false;
+  while (!open.empty()) {
+    auto [node, depth] = open.back();
+    open.pop_back();
+    if (depth > 500) throw std::runtime_error("the page tree is nested too deeply");
+    auto kids = node.isDictionary() ? node.getKey("/Kids") : QPDFObjectHandle::newNull();
+    if (!kids.isArray()) continue;
+    std::vector<QPDFObjectHandle> kept;
+    for (auto& kid : kids.getArrayAsVector()) {
+      const bool branch = kid.isDictionary() && kid.hasKey("/Kids");
+      if (branch && kid.isIndirect() && !seen.insert(kid.getObjGen()).second) continue;
+      kept.push_back(kid);
+      if (branch) open.emplace_back(kid, depth + 1);
+    }
+    if (kept.size() == static_cast<std::size_t>(kids.getArrayNItems())) continue;
+    node.replaceKey("/Kids", QPDFObjectHandle::newArray(kept));
+    mended = true;
+  }
+  return mended;
+}
+
+/// Puts all pages below the root of the page tree, where their number is right.
+void flattenPageTree(QPDF& pdf) {
+  QPDFPageDocumentHelper(pdf).pushInheritedAttributesToPage();
+  const std::vector<QPDFObjectHandle> pages = pdf.getAllPages();
+  if (pages.empty()) throw std::runtime_error("the document has no pages");
+  auto tree = pdf.getRoot().getKey("/Pages");
+  for (QPDFObjectHandle page : pages) page.replaceKey("/Parent", tree);
+  tree.replaceKey("/Kids", QPDFObjectHandle::newArray(pages));
+  tree.replaceKey("/Count", QPDFObjectHandle::newInteger(static_cast<long long>(pages.size())));
+  pdf.updateAllPagesCache();
+}
+
+HostDoc enter(std::shared_ptr<QPDF> pdf, const std::string& path) {
+  if (mendPageTree(*pdf)) flattenPageTree(*pdf);
+  // First of all: this mends the rest of the page tree and may replace pages.
+  const auto& pages = pdf->getAllPages();
+  auto doc = std::make_unique<HostDocRec>();
+  doc->pdf = pdf;
+  doc->path = path;
+  for (const auto& page : pages) {
+    auto record = std::make_unique<HostPageRec>();
+    record->doc = doc.get();
+    record->object = page;
+    record->index = static_cast<std::int32_t>(doc->pages.size());
+    doc->pages.push_back(record.get());
+    doc->pageByNumber.emplace(page.getObjectID(), record.get());
+    doc->pageRecords.push_back(std::move(record));
+  }
+  enrol(doc.get());
+  return doc.release();
+}
+
+template <class Read>
+std::shared_ptr<QPDF> readPdf(Read&& read) {
+  auto pdf = std::make_shared<QPDF>();
+  pdf->setSuppressWarnings(true);
+  try {
+    read(*pdf);
+  } catch (const QPDFExc& error) {
+    if (error.getErrorCode() == qpdf_e_password)
+      throw std::runtime_error("the file is locked with a password");
+    throw;
+  }
+  return pdf;
+}
+
+std::string because(const std::string& what) { return what + ": " + std::strerror(errno); }
+
+}  // namespace
+
+HostDoc openDocument(const std::string& path, const std::string& password) {
+  const auto file = std::make_shared<OpenedFile>(path);
+  return enter(readPdf([&](QPDF& pdf) { pdf.processInputSource(file, password.c_str()); }), path);
+}
+
+HostDoc openMemory(std::string bytes, const std::string& password) {
+  // The library reads the bytes as long as the document is open.
+  auto held = std::make_shared<std::string>(std::move(bytes));
+  auto pdf = readPdf(
+      [&](QPDF& p) { p.processMemoryFile("document", held->data(), held->size(), password.c_str()); });
+  QPDF* library = pdf.get();
+  return enter(std::shared_ptr<QPDF>(library, [held, pdf](QPDF*) mutable { pdf.reset(); }), {});
+}
+
+void closeDocument(HostDoc doc) {
+  if (doc == nullptr) return;
+  strike(doc);
+  delete doc;
+}
+
+void saveDocument(HostDoc doc, const std::string& path) {
+  settle(doc);
+  std::error_code none;
+  std::filesystem::path target = path;
+  if (std::filesystem::exists(target, none)) target = std::filesystem::canonical(target);
+
+  struct stat before {};
+  const bool replaces = ::stat(target.c_str(), &before) == 0;
+  if (replaces && !S_ISREG(before.st_mode)) throw std::runtime_error(path + ": not a file");
+  if (replaces && ::access(target.c_str(), W_OK) != 0) throw std::runtime_error(because(path));
+
+  std::string beside = (target.parent_path() / ".saving-XXXXXX").string();
+  const int descriptor = ::mkstemp(beside.data());
+  if (descriptor < 0) throw std::runtime_error(because(path));
+  struct Unfinished {
+    const std::string& file;
+    bool done = false;
+    ~Unfinished() {
+      if (!done) ::unlink(file.c_str());
+    }
+  } unfinished{beside};
+
+  const mode_t mask = ::umask(0);
+  ::umask(mask);
+  ::fchmod(descriptor, replaces ? before.st_mode & 07777 : 0666 & ~mask);
+  std::FILE* file = ::fdopen(descriptor, "wb");
+  if (file == nullptr) {
+    ::close(descriptor);
+    throw std::runtime_error(because(path));
+  }
+  {
+    QPDFWriter writer(*doc->pdf);
+    writer.setOutputFile(path.c_str(), file, false);
+    writer.setDecodeLevel(qpdf_dl_none);  // untouched streams stay as they were
+    try {
+      writer.write();
+    } catch (const QPDFSystemError& error) {
+      std::fclose(file);
+      throw std::runtime_error(path + " cannot be written: " + std::strerror(error.getErrno()));
+    } catch (...) {
+      std::fclose(file);
+      throw;
+    }
+  }
+  // Bytes that were lost on the way leave nothing behind but the mark of an error.
+  const bool lost = std::ferror(file) != 0;
+  const bool written = std::fflush(file) == 0 && ::fsync(descriptor) == 0;
+  if (std::fclose(file) != 0 || !written) throw std::runtime_error(because(path));
+  if (lost) throw std::runtime_error(path + ": cannot be written to its end; the disk may be full");
+  if (::rename(beside.c_str(), target.c_str()) != 0) throw std::runtime_error(because(path));
+  unfinished.done = true;
+}
+
+// Pages.
+
+QPDFObjectHandle pageEntry(QPDFObjectHandle page, const std::string& key) {
+  for (int depth = 0; depth < 600 && page.isDictionary(); ++depth) {
+    if (auto value = page.getKey(key); !value.isNull()) return value;
+    page = page.getKey("/Parent");
+  }
+  return QPDFObjectHandle::newNull();
+}
+
+HostRect pageBox(QPDFObjectHandle page) {
+  HostRect media, crop;
+  if (!rectOf(pageEntry(page, "/MediaBox"), &media) || media.left == media.right || media.top == media.bottom)
+    media = {0, 792 * kHostFixedOne, 612 * kHostFixedOne, 0};
+  if (!rectOf(pageEntry(page, "/CropBox"), &crop)) return media;
+  crop = {std::max(crop.left, media.left), std::min(crop.top, media.top), std::min(crop.right, media.right),
+          std::max(crop.bottom, media.bottom)};
+  return crop.left < crop.right && crop.bottom < crop.top ? crop : media;
+}
+
+}  // namespace headless

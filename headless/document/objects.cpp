@@ -1,0 +1,464 @@
+#include "headless/document/objects.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <stdexcept>
+
+// PDF objects. Reading the wrong kind answers nothing; writing to it is an error.
+
+namespace headless {
+
+namespace {
+
+// Arrays. The library copies the whole array for each element that is inserted or taken out, so a long one is
+// kept as a vector beside it while it is being edited.
+
+using Items = std::vector<QPDFObjectHandle>;
+constexpr int kLongArray = 1000;
+constexpr std::int32_t kWidestGap = 1 << 20;
+
+Items* editedItems(ObxObj array) {
+  const HostDoc doc = docOf(array);
+  if (doc == nullptr || doc->longArrays.empty()) return nullptr;
+  const auto found = doc->longArrays.find(array.b);
+  return found != doc->longArrays.end() ? &found->second : nullptr;
+}
+
+}  // namespace
+
+std::int32_t lengthOf(ObxObj array) {
+  if (const Items* items = editedItems(array)) return static_cast<std::int32_t>(items->size());
+  QPDFObjectHandle& handle = peek(array);
+  return handle.isArray() ? handle.getArrayNItems() : 0;
+}
+
+namespace {
+
+/// The items to insert into or take out of, when the array is long.
+Items* longItems(ObxObj array) {
+  if (Items* items = editedItems(array)) return items;
+  QPDFObjectHandle& handle = peek(array);
+  if (handle.getArrayNItems() < kLongArray) return nullptr;
+  return &docOf(array)->longArrays.emplace(array.b, handle.getArrayAsVector()).first->second;
+}
+
+void noteEdit(ObxObj object) {
+  const HostDoc doc = docOf(object);
+  ++doc->edits;
+  if (doc->measured.contains(object.b)) ++doc->measureEdits;
+}
+
+QPDFObjectHandle& writableArray(ObxObj array) {
+  QPDFObjectHandle& handle = peek(array);
+  if (!handle.isArray()) raise(kErrorArgument, "not an array");
+  noteEdit(array);
+  return handle;
+}
+
+}  // namespace
+
+ObxObj arrayGet(ObxObj array, std::int32_t index) {
+  if (index < 0 || index >= lengthOf(array)) return {};
+  if (const Items* items = editedItems(array))
+    return toHost(docOf(array), (*items)[static_cast<std::size_t>(index)]);
+  return toHost(docOf(array), peek(array).getArrayItem(index));
+}
+
+void arrayInsert(ObxObj array, std::int32_t index, ObxObj value) {
+  QPDFObjectHandle& handle = writableArray(array);
+  const auto stored = belongingTo(docOf(array), value);
+  const std::int32_t length = lengthOf(array);
+  if (index < 0) raise(kErrorArgument, "no such place in the array");
+  Items* items = index >= length ? editedItems(array) : longItems(array);
+  if (items != nullptr)
+    items->insert(items->begin() + std::min(index, length), stored);
+  else if (index >= length)
+    handle.appendItem(stored);
+  else
+    handle.insertItem(index, stored);
+}
+
+void arrayPut(ObxObj array, std::int32_t index, ObxObj value) {
+  QPDFObjectHandle& handle = writableArray(array);
+  const auto stored = belongingTo(docOf(array), value);
+  const std::int32_t length = lengthOf(array);
+  if (index < 0 || index - length > kWidestGap) raise(kErrorArgument, "no such place in the array");
+  if (Items* items = editedItems(array)) {
+    if (index >= length) items->resize(static_cast<std::size_t>(index) + 1, QPDFObjectHandle::newNull());
+    (*items)[static_cast<std::size_t>(index)] = stored;
+    return;
+  }
+  if (index < length) {
+    handle.setArrayItem(index, stored);
+    return;
+  }
+  for (std::int32_t i = length; i < index; ++i) handle.appendItem(QPDFObjectHandle::newNull());
+  handle.appendItem(stored);
+}
+
+void arrayRemoveNth(ObxObj array, std::int32_t index) {
+  QPDFObjectHandle& handle = writableArray(array);
+  if (index < 0 || index >= lengthOf(array)) return;
+  if (Items* items = longItems(array))
+    items->erase(items->begin() + index);
+  else
+    handle.eraseItem(index);
+}
+
+namespace {
+
+// Kinds and values.
+
+}  // namespace
+
+std::int32_t kindOf(ObxObj object) {
+  QPDFObjectHandle& handle = peek(object);
+  switch (handle.getTypeCode()) {
+    case ::ot_integer:
+      return kHostInteger;
+    case ::ot_real:
+      return kHostReal;
+    case ::ot_boolean:
+      return kHostBoolean;
+    case ::ot_name:
+      return kHostName;
+    case ::ot_string:
+      return kHostString;
+    case ::ot_dictionary:
+      return kHostDict;
+    case ::ot_array:
+      return kHostArray;
+    case ::ot_stream:
+      return kHostStreamObj;
+    default:
+      return kHostNull;
+  }
+}
+
+HostBool equal(ObxObj x, ObxObj y) {
+  if (x.a == y.a && x.b == y.b) return 1;
+  const std::int32_t kind = kindOf(x);
+  if (kind != kindOf(y)) return 0;
+  QPDFObjectHandle &a = peek(x), &b = peek(y);
+  switch (kind) {
+    case kHostNull:
+      return 1;
+    case kHostInteger:
+      return a.getIntValue() == b.getIntValue();
+    case kHostReal:
+      return a.getRealValue() == b.getRealValue() || fixedOf(a) == fixedOf(b);
+    case kHostBoolean:
+      return a.getBoolValue() == b.getBoolValue();
+    case kHostName:
+      return a.getName() == b.getName();
+    case kHostString:
+      return a.getStringValue() == b.getStringValue();
+    default:
+      return 0;
+  }
+}
+
+namespace {
+
+HostBool isIndirect(ObxObj object) { return peek(object).isIndirect(); }
+
+std::int32_t getInteger(ObxObj object) {
+  QPDFObjectHandle& handle = peek(object);
+  if (handle.isReal()) {
+    const double value = std::strtod(handle.getRealValue().c_str(), nullptr);
+    return static_cast<std::int32_t>(std::clamp(std::nearbyint(value), -2147483648.0, 2147483647.0));
+  }
+  if (!handle.isInteger()) return 0;
+  return static_cast<std::int32_t>(
+      std::clamp<long long>(handle.getIntValue(), std::int64_t{INT32_MIN}, std::int64_t{INT32_MAX}));
+}
+
+HostFixed getFixed(ObxObj object) { return fixedOf(peek(object)); }
+
+HostBool getBoolean(ObxObj object) {
+  QPDFObjectHandle& handle = peek(object);
+  return handle.isBool() && handle.getBoolValue();
+}
+
+HostAtom getName(ObxObj object) {
+  QPDFObjectHandle& handle = peek(object);
+  return handle.isName() ? atom(std::string_view(handle.getName()).substr(1)) : kHostNoAtom;
+}
+
+const char* getString(ObxObj object, std::int32_t* length) {
+  if (length != nullptr) *length = 0;
+  QPDFObjectHandle& handle = peek(object);
+  if (!handle.isString()) return nullptr;
+  auto& kept = docOf(object)->strings[object.b];
+  if (kept == nullptr) kept = std::make_unique<std::string>(handle.getStringValue() + std::string(2, '\0'));
+  if (length != nullptr) *length = static_cast<std::int32_t>(kept->size() - 2);
+  return kept->data();
+}
+
+char* copyString(ObxObj object, std::int32_t* length) {
+  std::int32_t size = 0;
+  const char* bytes = getString(object, &size);
+  if (length != nullptr) *length = size;
+  if (bytes == nullptr) return nullptr;
+  const auto room = static_cast<std::size_t>(size) + 2;
+  auto* copy = static_cast<char*>(std::malloc(room));
+  if (copy == nullptr) throw std::bad_alloc();
+  std::memcpy(copy, bytes, room);
+  return copy;
+}
+
+std::int32_t getId(ObxObj object) { return peek(object).getObjectID(); }
+
+HostObjDoc getDoc(ObxObj object) {
+  const HostDoc doc = docOf(object);
+  return doc != nullptr ? &doc->objects : nullptr;
+}
+
+// Dictionaries, and those of streams.
+
+/// Not initialised for any other kind.
+QPDFObjectHandle dictOf(ObxObj object) {
+  QPDFObjectHandle& handle = peek(object);
+  if (handle.isDictionary()) return handle;
+  return handle.isStream() ? handle.getDict() : QPDFObjectHandle();
+}
+
+/// Not initialised where there is no dictionary to ask.
+QPDFObjectHandle valueUnder(ObxObj object, HostAtom key) {
+  if (key == kHostNoAtom) return {};
+  QPDFObjectHandle& handle = peek(object);
+  if (handle.isDictionary()) return handle.getKey(keyOf(key));
+  return handle.isStream() ? handle.getDict().getKey(keyOf(key)) : QPDFObjectHandle();
+}
+
+QPDFObjectHandle writableDict(ObxObj object) {
+  QPDFObjectHandle dict = dictOf(object);
+  if (!dict.isInitialized()) raise(kErrorArgument, "not a dictionary");
+  noteEdit(object);
+  return dict;
+}
+
+}  // namespace
+
+ObxObj dictGet(ObxObj object, HostAtom key) { return toHost(docOf(object), valueUnder(object, key)); }
+
+void dictPut(ObxObj object, HostAtom key, ObxObj value) {
+  QPDFObjectHandle dict = writableDict(object);
+  if (value.a == 0)
+    dict.removeKey(keyOf(key));
+  else
+    dict.replaceKey(keyOf(key), belongingTo(docOf(object), value));
+}
+
+void dictRemove(ObxObj object, HostAtom key) { writableDict(object).removeKey(keyOf(key)); }
+
+ObxObj directName(HostDoc doc, const std::string& key) {
+  const auto [name, fresh] = doc->names.try_emplace(key, 0);
+  if (fresh) name->second = toHost(doc, QPDFObjectHandle::newName(key)).b;
+  return {doc->number, name->second};
+}
+
+namespace {
+
+HostBool dictKnown(ObxObj object, HostAtom key) {
+  QPDFObjectHandle value = valueUnder(object, key);
+  return value.isInitialized() && !value.isNull();
+}
+
+HostBool enumerate(ObxObj container, HostObjEnumProc procedure, void* data) {
+  if (peek(container).isArray()) {
+    for (std::int32_t i = 0; i < lengthOf(container); ++i)
+      if (procedure({}, arrayGet(container, i), data) == 0) return 0;
+    return 1;
+  }
+  QPDFObjectHandle dict = dictOf(container);
+  if (!dict.isInitialized()) return 1;
+  const HostDoc doc = docOf(container);
+  for (const std::string& key : dict.getKeys()) {
+    const ObxObj value = toHost(doc, dict.getKey(key));
+    if (value.a != 0 && procedure(directName(doc, key), value, data) == 0) return 0;
+  }
+  return 1;
+}
+
+void arrayRemove(ObxObj array, ObxObj value) {
+  writableArray(array);
+  for (std::int32_t i = 0, length = lengthOf(array); i < length; ++i) {
+    if (equal(arrayGet(array, i), value) == 0) continue;
+    arrayRemoveNth(array, i);
+    return;
+  }
+}
+
+// New objects.
+
+ObxObj made(HostObjDoc store, HostBool indirect, QPDFObjectHandle object) {
+  if (store == nullptr) raise(kErrorArgument, "a new object needs a document");
+  if (indirect != 0 && !object.isIndirect()) object = store->doc->pdf->makeIndirectObject(object);
+  return toHost(store->doc, object);
+}
+
+ObxObj newNull() { return {}; }
+ObxObj newInteger(HostObjDoc store, HostBool indirect, std::int32_t value) {
+  return made(store, indirect, QPDFObjectHandle::newInteger(value));
+}
+ObxObj newReal(HostObjDoc store, HostBool indirect, HostFixed value) {
+  return made(store, indirect, newFixed(value));
+}
+ObxObj newBoolean(HostObjDoc store, HostBool indirect, HostBool value) {
+  return made(store, indirect, QPDFObjectHandle::newBool(value != 0));
+}
+ObxObj newName(HostObjDoc store, HostBool indirect, HostAtom name) {
+  if (store != nullptr && indirect == 0) return directName(store->doc, keyOf(name));
+  return made(store, indirect, QPDFObjectHandle::newName(keyOf(name)));
+}
+ObxObj newString(HostObjDoc store, HostBool indirect, const char* bytes, std::int32_t length) {
+  const auto size = bytes != nullptr && length > 0 ? static_cast<std::size_t>(length) : 0;
+  return made(store, indirect,
+              QPDFObjectHandle::newString(size != 0 ? std::string(bytes, size) : std::string()));
+}
+ObxObj newArray(HostObjDoc store, HostBool indirect, std::int32_t) {
+  return made(store, indirect, QPDFObjectHandle::newArray());
+}
+ObxObj newDict(HostObjDoc store, HostBool indirect, std::int32_t) {
+  return made(store, indirect, QPDFObjectHandle::newDictionary());
+}
+
+ObxObj newStreamObject(HostObjDoc store, HostBool, HostStream source, std::int32_t start, HostBool encode,
+                       ObxObj attributes, ObxObj parameters, std::int32_t length) {
+  if (store == nullptr || source == nullptr) raise(kErrorArgument, "a new stream needs a document and data");
+  std::string data;
+  char block[8192];
+  const std::size_t skip = start > 0 ? static_cast<std::size_t>(start) : 0;
+  const std::size_t most = length >= 0 ? skip + static_cast<std::size_t>(length) : SIZE_MAX;
+  while (data.size() < most) {
+    const std::int32_t got =
+        source->read(block, static_cast<std::int32_t>(std::min(sizeof block, most - data.size())));
+    if (got <= 0) break;
+    data.append(block, static_cast<std::size_t>(got));
+  }
+  data.erase(0, skip);
+
+  const HostDoc doc = store->doc;
+  QPDFObjectHandle stream = encode != 0 ? newStream(doc, data) : doc->pdf->newStream(data);
+  QPDFObjectHandle dict = stream.getDict();
+  if (QPDFObjectHandle from = dictOf(attributes); from.isInitialized()) {
+    if (docOf(attributes) != doc) from = copyTo(doc, docOf(attributes), from);
+    for (const auto& [key, value] : from.getDictAsMap()) {
+      const bool coding = key == "/Filter" || key == "/DecodeParms" || key == "/F" || key == "/FFilter";
+      if (key != "/Length" && !(coding && encode != 0)) dict.replaceKey(key, value);
+    }
+  }
+  if (encode == 0 && parameters.a != 0) dict.replaceKey("/DecodeParms", belongingTo(doc, parameters));
+  return toHost(doc, stream);
+}
+
+void destroy(ObxObj) {}  // saving leaves out what nothing refers to
+
+ObxObj copy(ObxObj object, HostObjDoc target, HostBool deep) {
+  if (target == nullptr) raise(kErrorArgument, "a copy needs a document");
+  const HostDoc doc = target->doc, source = docOf(object);
+  if (source == nullptr) return {};
+  if (source->trees.contains(object.b)) settle(source);
+  QPDFObjectHandle value = toLibrary(object);
+  if (value.isStream()) {
+    if (source == doc) return toHost(doc, value.copyStream());
+    return toHost(doc, copyTo(doc, source, value));
+  }
+  if (source != doc) {
+    // The object itself becomes direct; what it refers to is copied once.
+    if (value.isIndirect())
+      value = value.isArray() || value.isDictionary() ? value.unsafeShallowCopy() : value.shallowCopy();
+    return toHost(doc, copyTo(doc, source, value));
+  }
+  if (deep == 0 && (value.isArray() || value.isDictionary())) return toHost(doc, value.unsafeShallowCopy());
+  return toHost(doc, value.shallowCopy());
+}
+
+// Streams and documents.
+
+ObxObj streamDict(ObxObj object) {
+  QPDFObjectHandle& handle = peek(object);
+  return handle.isStream() ? toHost(docOf(object), handle.getDict()) : ObxObj{};
+}
+
+class DecodedBytes : public HostStreamRec {
+ public:
+  explicit DecodedBytes(std::string bytes) : bytes_(std::move(bytes)) {}
+  std::int32_t read(char* buffer, std::int32_t size) override {
+    const std::size_t count = bytes_.copy(buffer, static_cast<std::size_t>(std::max(size, 0)), at_);
+    at_ += count;
+    return static_cast<std::int32_t>(count);
+  }
+
+ private:
+  std::string bytes_;
+  std::size_t at_ = 0;
+};
+
+HostStream openDecoded(ObxObj object, std::int32_t) { return new DecodedBytes(decodedData(peek(object))); }
+
+ObxObj root(HostObjDoc store) {
+  if (store == nullptr) raise(kErrorArgument, "no document");
+  return toHost(store->doc, store->doc->pdf->getRoot());
+}
+
+ObxObj objectByNumber(HostObjDoc store, std::int32_t number) {
+  if (store == nullptr) raise(kErrorArgument, "no document");
+  if (number <= 0) return {};
+  const HostDoc doc = store->doc;
+  if (auto object = doc->pdf->getObject(number, 0); !object.isNull()) return toHost(doc, object);
+  if (doc->generations.empty()) {
+    doc->generations.emplace(0, 0);
+    for (const auto& [id, entry] : doc->pdf->getXRefTable())
+      if (id.getGen() != 0) doc->generations.emplace(id.getObj(), id.getGen());
+  }
+  const auto found = doc->generations.find(number);
+  return found != doc->generations.end() ? toHost(doc, doc->pdf->getObject(number, found->second)) : ObxObj{};
+}
+
+const TablePart<ObxTable> objects(0x60000, [](auto& table) {
+  table.provide(HostObjEqual, guarded<equal>)
+      .provide(HostObjGetType, guarded<kindOf>)
+      .provide(HostObjIsIndirect, guarded<isIndirect>)
+      .provide(HostObjEnum, guarded<enumerate>)
+      .provide(HostObjGetDoc, guarded<getDoc>)
+      .provide(HostObjNewNull, newNull)
+      .provide(HostObjNewInteger, guarded<newInteger>)
+      .provide(HostObjNewFixed, guarded<newReal>)
+      .provide(HostObjNewBoolean, guarded<newBoolean>)
+      .provide(HostObjNewName, guarded<newName>)
+      .provide(HostObjNewString, guarded<newString>)
+      .provide(HostObjNewArray, guarded<newArray>)
+      .provide(HostObjNewDict, guarded<newDict>)
+      .provide(HostObjNewStream, guarded<newStreamObject>)
+      .provide(HostObjDestroy, destroy)
+      .provide(HostObjGetInteger, guarded<getInteger>)
+      .provide(HostObjGetFixed, guarded<getFixed>)
+      .provide(HostObjGetBoolean, guarded<getBoolean>)
+      .provide(HostObjGetName, guarded<getName>)
+      .provide(HostObjGetString, guarded<getString>)
+      .provide(HostDictGet, guarded<dictGet>)
+      .provide(HostDictPut, guarded<dictPut>)
+      .provide(HostDictRemove, guarded<dictRemove>)
+      .provide(HostDictKnown, guarded<dictKnown>)
+      .provide(HostArrayGet, guarded<arrayGet>)
+      .provide(HostArrayPut, guarded<arrayPut>)
+      .provide(HostArrayInsert, guarded<arrayInsert>)
+      .provide(HostArrayRemove, guarded<arrayRemove>)
+      .provide(HostArrayGetLength, guarded<lengthOf>)
+      .provide(HostStreamGetDict, guarded<streamDict>)
+      .provide(HostStreamOpenDecoded, guarded<openDecoded>)
+      .provide(HostObjDocGetRoot, guarded<root>)
+      .provide(HostObjGetID, guarded<getId>)
+      .provide(HostObjDocGetObjByID, guarded<objectByNumber>)
+      .provide(HostObjCopy, guarded<copy>)
+      .provide(HostArrayRemoveNth, guarded<arrayRemoveNth>)
+      .provide(HostObjCopyString, guarded<copyString>);
+});
+
+}  // namespace
+
+}  // namespace headless

@@ -1,0 +1,59 @@
+#include "ks/regions/columns/column_separator.h"
+
+#include <algorithm>
+
+#include "foundation/mathutil.h"
+#include "ks/regions/text_line_record.h"
+#include "model/cso.h"
+
+zqColSepar& zqColSepar::operator=(const zqColSepar& other) {
+  const bool corrected = endsCorrected;
+  *this = zqColSepar(other);
+  endsCorrected = corrected;
+  return *this;
+}
+
+void zqColSepar::GetRect(zqRect* rect) const {
+  if (rect == nullptr) return;
+  const zqSegm& rows = vertical ? extent : position;
+  const zqSegm& columns = vertical ? position : extent;
+  *rect = zqRect(rows.start, rows.end, columns.start, columns.end);
+}
+
+void zqColSepar::ReevaluatePosition() {
+  if (positionAdjust == 0) return;
+  const int32_t target = positionAdjust > 0 ? 100 : 0;
+  confidence = zqMathUtil::LinearInterpolate(std::abs(positionAdjust), 0, 100, baseConfidence, target);
+}
+
+int16_t zqColContent::AddElem(bool yAxis, const zqRect& rect, int32_t kind) {
+  const zqSegm extent = yAxis ? rect.YProj() : rect.XProj();
+  const int32_t length = extent.end - extent.start;
+  bounds.Enclose(rect);
+  if (minExtent <= 0 || length < minExtent) minExtent = length;
+  ++(kind == kTable ? tableCount : kind == kFigure ? figureCount : regionCount);
+  return projections += extent;
+}
+
+void zqUniformPart::AddTxtLine(const zqTxtLn& line) {
+  ++count;
+  int32_t ownMode = -1;
+  if (line.cso != nullptr) {
+    minSerial = std::min(minSerial, line.cso->m_serial);
+    maxSerial = std::max(maxSerial, line.cso->m_serial);
+    ownMode = line.cso->WritingMode();
+    frame.Enclose(line.CombinedFrame());
+  }
+  firstLine = std::min(firstLine, line.index);
+  lastLine = std::max(lastLine, line.index);
+  zqSegm along, cross;
+  if (!line.EffSizes(along, cross)) return;
+  const int32_t size = cross.end - cross.start;
+  sizeSum += size;
+  minSize = std::min(minSize, size);
+  maxSize = std::max(maxSize, size);
+  // A frame can put a line into a part of another direction; such a line says nothing about the part's rows.
+  if (ownMode != writingMode || line.orientation != orientation) return;
+  alongProjs += along;
+  crossProjs += cross;
+}

@@ -1,0 +1,82 @@
+#include <algorithm>
+
+#include "foundation/mathutil.h"
+#include "ks/regions/find_regions.h"
+#include "ks/regions/graphics/graphic_element.h"
+#include "ks/regions/region_candidate.h"
+
+// How sure region finding is of a region or figure. A region with the lines of a whole column, or as wide as
+// the page, is a sure one; figures over it and the looks of a table speak against it.
+
+namespace {
+constexpr auto Map = &zqMathUtil::LinearInterpolate;
+}
+
+int32_t zqFindRegions::EvalStandardTextCapacity(int32_t regionCount) const {
+  const int32_t lines = regionCount > 1 ? LineCount() / regionCount : LineCount();
+  return lines > 16 ? 2 * lines / 3 : lines;
+}
+
+int32_t zqFindRegions::TextCapacityCompon(const zqRegCandidate& candidate, int32_t capacity) const {
+  int32_t result = 100;
+  if (candidate.headerFooter == 0 && candidate.lineCount < 20)
+    result = Map(candidate.lineCount, 0, capacity, 40, 100);
+  if (result > 89 || candidate.commonOrientation != m_pageOrientation || m_pageOrientation < 0 ||
+      m_pageOrientation > 3)
+    return result;
+  const zqRect& bounds = candidate.complex.BoundRect();
+  const bool upright = m_pageOrientation % 2 == 0;
+  const int64_t page = upright ? m_pageRect.Width() : m_pageRect.Height();
+  const int32_t width =
+      Map(upright ? bounds.Width() : bounds.Height(), 0, static_cast<int32_t>(80 * page / 100), 40, 100);
+  return width > 50 ? Map(width, 0, 100, result, 95) : result;
+}
+
+int32_t zqFindRegions::ColumnCapacityCompon(const zqRegCandidate& candidate, int32_t capacity) {
+  return candidate.columnNumb < 0 ? 0 : Map(candidate.lineCount, 0, capacity, 50, 100);
+}
+
+int32_t zqFindRegions::EvalFigureOverlap(const zqRegCandidate& candidate) const {
+  const uint64_t area = candidate.complex.Area();
+  uint64_t covered = 0;
+  for (auto* e = zqGraphicElem::FirstPrincipal(m_graphicList.get()); e != nullptr;
+       e = zqGraphicElem::NextPrincipal(e)) {
+    const zqGraphicElem& figure = *zqGraphicElem::Of(e);
+    if (figure.grType != zqGrFigure && figure.grType != zqGrBackground) continue;
+    if (!RectsOverlap(figure.rect, candidate.complex.BoundRect()) || figure.outline.IsEmpty()) continue;
+    covered += figure.outline.GetComplex().OverlapArea(candidate.complex);
+  }
+  const auto percent = area == 0 ? 0 : static_cast<int32_t>(std::min<uint64_t>(100, 100 * covered / area));
+  return percent == 0 ? 0 : Map(percent, 5, 100, 0, 50);
+}
+
+int32_t zqFindRegions::EvalConfidenceReg(zqRegCandidate& candidate, int32_t regionCount) const {
+  const int32_t capacity = EvalStandardTextCapacity(regionCount);
+  const int32_t column = ColumnCapacityCompon(candidate, capacity);
+  const int32_t text = TextCapacityCompon(candidate, capacity);
+  const int32_t figures = EvalFigureOverlap(candidate);
+  int32_t sure = std::max(0, candidate.confidence);
+  if (sure < 100 && column > 0) sure = Map(column, 0, 100, sure, 100);
+  if (sure < 100 && text > 0) sure = Map(text, 0, 100, sure, 100);
+  if (figures > 0) sure = Map(figures, 0, 100, sure, sure / 4);
+  if (candidate.tableLike) {
+    sure = Map(70, 0, 100, sure, sure / 2);
+    candidate.tableConf = sure / 2;
+  }
+  candidate.confidence = sure;
+  return candidate.tableLike ? 70 : 0;
+}
+
+int32_t zqFindRegions::EvalConfidenceFig(zqGraphicElem& element) {
+  switch (element.figureOrigin) {
+    case 17:
+      element.figureConfidence = 80;
+      return element.tableConfidence = 20;
+    case 18:
+      element.figureConfidence = 60;
+      return element.tableConfidence = 40;
+    default:
+      element.figureConfidence = element.figureOrigin == 1 ? 100 : 95;
+      return element.figureOrigin;
+  }
+}

@@ -1,0 +1,209 @@
+#include <algorithm>
+
+#include "ks/regions/find_regions.h"
+#include "ks/regions/graphics/graphic_element.h"
+#include "ks/regions/region_candidate.h"
+#include "model/cso_types.h"
+
+// From working candidates to results: the lists of final regions and figures, and what lies in what.
+
+namespace {
+
+zqRegCandidate& CandidateOf(const zqListElement* e) { return *static_cast<zqRegCandidate*>(e->Private()); }
+
+void Move(zqListElement* element, zqList& from, zqList& to) {
+  from.Detach(element);
+  to.Append(element);
+}
+
+}  // namespace
+
+void zqFindRegions::MoveRegToFinalList(zqListElement* element) {
+  Move(element, *m_complexList, *m_regionList);
+}
+
+int16_t zqFindRegions::CreateFinalList(zqCSO*) {
+  for (zqListElement *e = m_complexList->Head(), *next; e != nullptr; e = next) {
+    next = e->Next();
+    const zqRegCandidate& candidate = CandidateOf(e);
+    if ((candidate.state & zqRegFinal) != 0 && candidate.complex.Area() > 0) MoveRegToFinalList(e);
+  }
+  int32_t lines = 0;
+  const int32_t count = CountValidRegions(m_regionList.get(), &lines, true, zqRegPlain);
+  for (zqListElement* e = m_regionList->Head(); e != nullptr; e = e->Next())
+    EvalConfidenceReg(CandidateOf(e), count);
+  return m_status;
+}
+
+int32_t zqFindRegions::MoveLayersToFinalList(zqList* list) {
+  if (list == nullptr || list == m_regionList.get()) return 0;
+  int32_t moved = 0;
+  for (zqListElement *e = list->Head(), *next; e != nullptr; e = next) {
+    next = e->Next();
+    const zqRegCandidate& candidate = CandidateOf(e);
+    if ((candidate.state & zqRegFinal) == 0 || candidate.lineCount == 0) continue;
+    Move(e, *list, *m_regionList);
+    ++moved;
+  }
+  return moved;
+}
+
+int32_t zqFindRegions::CountValidRegions(const zqList* list, int32_t* lineSum, bool withHeaderFooter,
+                                         int32_t origin) {
+  int32_t count = 0;
+  *lineSum = 0;
+  for (const zqListElement* e = list->Head(); e != nullptr; e = e->Next()) {
+    const zqRegCandidate& candidate = CandidateOf(e);
+    if (candidate.IsDisabled() || (!withHeaderFooter && candidate.headerFooter != 0)) continue;
+    if (origin != zqRegPlain && candidate.origin != origin) continue;
+    ++count;
+    *lineSum += candidate.lineCount;
+  }
+  return count;
+}
+
+int16_t zqFindRegions::CreateHierarchy(zqCSO* page) {
+  ClearHierarchy();
+  m_status = FindHierParents(page);
+  if (m_status == zqStatusOK) MakeHierLevels();
+  return m_status;
+}
+
+void zqFindRegions::ClearHierarchy() {
+  for (const zqList* list : {m_regionList.get(), m_tableList.get()}) {
+    for (zqListElement* e = list->Head(); e != nullptr; e = e->Next()) {
+      zqRegCandidate& candidate = CandidateOf(e);
+      candidate.hierParentType = 0;
+      candidate.hierParentFig = nullptr;
+      candidate.hierParentReg = nullptr;
+      candidate.hierLevel = -1;
+    }
+  }
+  for (auto* e = zqGraphicElem::FirstPrincipal(m_graphicList.get()); e != nullptr;
+       e = zqGraphicElem::NextPrincipal(e)) {
+    zqGraphicElem& element = *zqGraphicElem::Of(e);
+    element.hierParentType = 0;
+    element.parentRegion = nullptr;
+    element.hierLevel = -1;
+  }
+}
+
+int16_t zqFindRegions::FindHierParents(zqCSO*) {
+  for (zqListElement* t = m_tableList->Head(); t != nullptr; t = t->Next()) {
+    zqRegCandidate& table = CandidateOf(t);
+    if (table.IsDisabled() || table.hierParentType != 0) continue;
+    const zqRect bounds = table.complex.BoundRect();
+    for (auto* e = zqGraphicElem::FirstPrincipal(m_graphicList.get()); e != nullptr;
+         e = zqGraphicElem::NextPrincipal(e)) {
+      zqGraphicElem& figure = *zqGraphicElem::Of(e);
+      if (figure.hierParentType != 0 || !figure.IsGrFigure() || figure.captionLineCount > 0) continue;
+      zqComplex* area = figure.GetLocationPtr();
+      if (!(*area & bounds)) continue;
+      if (bounds.Contains(area->BoundRect(), 100)) {
+        figure.hierParentType = zqTypeTable;
+        figure.parentRegion = &table;
+        break;
+      }
+      table.hierParentType = zqTypeFigure;
+      table.hierParentFig = &figure;
+      // The area may be the picture's own outline in the tree, which has to stay.
+      if (area != &figure.location && area != &figure.outline.GetComplex()) {
+        figure.location = *area;
+        area = &figure.location;
+      }
+      const int16_t status = *area += bounds;
+      if (status != zqStatusOK) return status;
+      figure.rect = area->BoundRect();
+    }
+    if (table.hierParentType != 0) continue;
+    for (zqListElement* r = m_regionList->Head(); r != nullptr; r = r->Next()) {
+      zqRegCandidate& region = CandidateOf(r);
+      if (region.IsDisabled() || !region.complex.Contains(bounds, 80)) continue;
+      table.hierParentType = zqTypeRegion;
+      table.hierParentReg = &region;
+      break;
+    }
+  }
+
+  for (auto* e = zqGraphicElem::FirstPrincipal(m_graphicList.get()); e != nullptr;
+       e = zqGraphicElem::NextPrincipal(e)) {
+    zqGraphicElem& element = *zqGraphicElem::Of(e);
+    if (element.hierParentType != 0 || element.figureOrigin == 15) continue;
+    zqRegCandidate* parent = nullptr;
+    // A bullet stands with its line.
+    if (element.grType == zqGrBullet && element.firstLine >= 0 && element.firstLine < LineCount())
+      parent = m_lines[static_cast<size_t>(element.firstLine)].regCandidate;
+    if (parent == nullptr) continue;
+    element.hierParentType = zqTypeRegion;
+    element.parentRegion = parent;
+    if (element.IsGrFigure()) element.columnNumber = parent->columnNumb;
+  }
+  return zqStatusOK;
+}
+
+void zqFindRegions::MakeHierLevels() {
+  const auto setLevel = [this](int32_t& level, int32_t value) {
+    level = value;
+    m_highestLevel = std::max(m_highestLevel, value);
+    return true;
+  };
+  for (bool changed = true; changed;) {
+    changed = false;
+    for (zqListElement* e = m_regionList->Head(); e != nullptr; e = e->Next()) {
+      zqRegCandidate& region = CandidateOf(e);
+      if (region.IsDisabled() || region.hierLevel != -1 || region.hierParentType != 0) continue;
+      region.hierParentType = zqTypePage;
+      changed = setLevel(region.hierLevel, 0);
+    }
+    for (auto* e = zqGraphicElem::FirstPrincipal(m_graphicList.get()); e != nullptr;
+         e = zqGraphicElem::NextPrincipal(e)) {
+      zqGraphicElem& figure = *zqGraphicElem::Of(e);
+      if (!figure.MakesFigure() || figure.hierLevel != -1) continue;
+      if (figure.hierParentType == 0) {
+        figure.hierParentType = zqTypePage;
+        changed = setLevel(figure.hierLevel, 0);
+      } else if (figure.hierParentType == zqTypeRegion && figure.parentRegion->hierLevel >= 0) {
+        changed = setLevel(figure.hierLevel, figure.parentRegion->hierLevel + 1);
+      }
+    }
+    for (zqListElement* e = m_tableList->Head(); e != nullptr; e = e->Next()) {
+      zqRegCandidate& table = CandidateOf(e);
+      if (table.IsDisabled() || table.hierLevel != -1) continue;
+      if (table.hierParentType == 0) {
+        table.hierParentType = zqTypePage;
+        changed = setLevel(table.hierLevel, 0);
+      } else if (table.hierParentType == zqTypeFigure && table.hierParentFig->hierLevel >= 0) {
+        changed = setLevel(table.hierLevel, table.hierParentFig->hierLevel + 1);
+      } else if (table.hierParentType == zqTypeRegion && table.hierParentReg->hierLevel >= 0) {
+        changed = setLevel(table.hierLevel, table.hierParentReg->hierLevel + 1);
+      }
+    }
+  }
+}
+
+int16_t zqFindRegions::MakeFiguresList(zqCSO*) {
+  for (zqListElement *e = zqGraphicElem::FirstPrincipal(m_graphicList.get()), *next; e != nullptr; e = next) {
+    next = zqGraphicElem::NextPrincipal(e);
+    zqGraphicElem& figure = *zqGraphicElem::Of(e);
+    if (figure.mergedInto >= 0 || figure.hierLevel > 0 || figure.figureCso == nullptr) continue;
+    figure.headerFooterSide = InsideHeaderFooterMargin(figure.GetLocationPtr()->BoundRect());
+    Move(e, *m_graphicList, *m_figureList);
+  }
+  return m_status;
+}
+
+int32_t zqFindRegions::InsideHeaderFooterMargin(const zqRect& rect) const {
+  const bool sideways = m_pageOrientation == 1 || m_pageOrientation == 3;
+  const int32_t head = m_pageOrientation == 2 || m_pageOrientation == 3 ? 1 : -1;
+  const int32_t before = sideways ? rect.right - m_pageRect.left : rect.bottom - m_pageRect.top;
+  const int32_t after = sideways ? m_pageRect.right - rect.left : m_pageRect.bottom - rect.top;
+  return before < m_headerFooterMargin ? head : after < m_headerFooterMargin ? -head : 0;
+}
+
+void zqFindRegions::MarkHeaderFooter(zqRegCandidate& candidate) const {
+  if (candidate.IsDisabled()) return;
+  const int32_t side = InsideHeaderFooterMargin(candidate.complex.BoundRect());
+  if (side == 0) return;
+  candidate.headerFooter = side;
+  candidate.state &= ~(zqRegTryCuts | zqRegTryColumns);
+}

@@ -1,0 +1,217 @@
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+#include <vector>
+
+#include "ks/regions/find_regions.h"
+#include "ks/regions/graphics/graphic_element.h"
+#include "ks/regions/region_candidate.h"
+#include "model/artifact.h"
+#include "model/cso.h"
+#include "model/obj_iter.h"
+#include "model/obj_list.h"
+#include "run/session.h"
+
+// The end of a page: everything that still lies loose on it finds a home, and the results go to "Order
+// Regions".
+
+namespace {
+
+std::vector<zqCSO*> KidsOf(zqCSO* page, uint32_t types) {
+  std::vector<zqCSO*> kids;
+  for (zqCSO* kid = page->FirstKid(); kid != nullptr; kid = kid->Next()) {
+    if (kid->IsOfType(types)) kids.push_back(kid);
+  }
+  return kids;
+}
+
+/// Moves stray objects into containers. Lines go where the order in which the page painted them puts them.
+class Placing {
+ public:
+  bool Put(zqCSO* home, zqCSO* object) {
+    const auto [known, isNew] = m_highest.try_emplace(home, 0);
+    if (isNew) {
+      zqObjBag_It<zqCSO> lines(*home, zqTypeTextLine);
+      while (const zqCSO* line = lines++) known->second = std::max(known->second, line->m_serial);
+    }
+    zqCSO* before = nullptr;
+    if (!object->IsOfType(zqAnyDrawing) && object->m_serial < known->second)
+      before = FirstAfter(home, object);
+    if (!(before != nullptr ? before->InsertBefore(object) : home->Append(object))) return false;
+    if (object->IsOfType(zqTypeTextLine)) known->second = std::max(known->second, object->m_serial);
+    *home->GetOutline(zqPathVisible) += *object->GetOutline(zqPathVisible);
+    home->GetRect(zqPathVisible)->Enclose(*object->GetRect(zqPathVisible));
+    return true;
+  }
+
+ private:
+  /// The kid that is, or holds, a line painted later.
+  static zqCSO* FirstAfter(zqCSO* home, const zqCSO* object) {
+    zqObjBag_It<zqCSO> lines(*home, zqTypeTextLine);
+    zqCSO* line = lines++;
+    while (line != nullptr && line->m_serial < object->m_serial) line = lines++;
+    while (line != nullptr && line->Parent() != home) line = line->Parent();
+    return line;
+  }
+
+  std::unordered_map<zqCSO*, uint32_t> m_highest;  ///< serial number of the last line in a container
+};
+
+}  // namespace
+
+int16_t zqFindRegions::PageCleanUp(zqCSO* page) {
+  std::vector<zqCSO*> regions = KidsOf(page, zqTypeRegion);
+  const std::vector<zqCSO*> figures = KidsOf(page, zqTypeFigure);
+  Placing placing;
+  const auto homeFor = [&](zqCSO* object) {
+    int32_t regionScore = 0, figureScore = 0;
+    zqCSO* region = FindBestParent(regions, object, &regionScore);
+    zqCSO* figure = FindBestParent(figures, object, &figureScore);
+    if (regions.empty()) return figureScore >= 0 ? figure : nullptr;
+    return figure != nullptr && figureScore >= regionScore ? figure : region;
+  };
+
+  zqObjList<zqCSO> homeless;
+  for (zqCSO* line : KidsOf(page, zqTypeTextLine)) {
+    zqCSO* home = homeFor(line);
+    if (home == nullptr) {
+      homeless.add(*line);
+    } else if (!placing.Put(home, line)) {
+      return zqStatusNoMemory;
+    }
+  }
+  if (!homeless.isEmpty()) {
+    if (regions.empty()) {
+      // Text is never decoration for want of a region: a title that runs off the page, or all the text of a
+      // page whose lines nobody could divide.
+      m_status = MakeRegionOfStrays(page, homeless);
+      if (m_status != zqStatusOK) return m_status;
+      regions = KidsOf(page, zqTypeRegion);
+    } else {
+      zqArtifact* artifact = CreateArtifacts(&homeless, zqArtLayout, 100);
+      if (artifact == nullptr || !page->Prepend(artifact)) return zqStatusNoMemory;
+    }
+  }
+  for (zqCSO* annotation : KidsOf(page, zqTypeAnnot)) {
+    zqCSO* home = homeFor(annotation);
+    if (home != nullptr && !placing.Put(home, annotation)) return zqStatusNoMemory;
+  }
+
+  // While nobody tells pictures from decoration, drawings stay where they are.
+  if (!Has("CertifyFigures")) return m_status;
+  zqObjList<zqCSO> decoration;
+  for (zqCSO* drawing : KidsOf(page, zqAnyDrawing)) {
+    int32_t score;
+    zqCSO* home = FindBestParent(figures, drawing, &score);
+    if (home == nullptr) {
+      decoration.add(*drawing);
+    } else if (!placing.Put(home, drawing)) {
+      return zqStatusNoMemory;
+    }
+  }
+  if (decoration.isEmpty()) return m_status;
+  zqArtifact* artifact = CreateArtifacts(&decoration, zqArtLayout, 100);
+  return artifact != nullptr && page->Prepend(artifact) ? m_status : zqStatusNoMemory;
+}
+
+int16_t zqFindRegions::MakeRegionOfStrays(zqCSO* page, zqObjList<zqCSO>& lines) {
+  zqRect bounds;
+  int32_t orientation = -1;
+  for (auto it = lines.initIterator(); zqCSO* line = it++;) {
+    bounds.Enclose(*line->GetRect(zqPathVisible));
+    const int32_t own = line->Orientation(false);
+    orientation = orientation == -1 || orientation == own ? own : int32_t{zqOrientMixed};
+  }
+  std::unique_ptr<zqRegCandidate> made;
+  if (MakeNewRegion(bounds, orientation, made) != zqStatusOK) return m_status;
+  zqRegCandidate& candidate = *made;
+  candidate.state = zqRegFinal;
+  candidate.lineCount = lines.Count();
+  candidate.confidence = 50;
+  candidate.hierParentType = zqTypePage;
+  candidate.hierLevel = 0;
+  if (AddRegToList(m_regionList.get(), std::move(made)) != zqStatusOK) return m_status;
+  return CreateRegion(page, candidate) && lines.MoveUnder(candidate.cso, false, false) ? m_status
+                                                                                       : zqStatusNoMemory;
+}
+
+zqCSO* zqFindRegions::FindBestParent(const std::vector<zqCSO*>& homes, zqCSO* object, int32_t* score) const {
+  zqCSO* best = nullptr;
+  *score = -100;
+  const int32_t side = std::max(m_pageRect.Width(), m_pageRect.Height());
+  const zqRect rect = *object->GetRect(zqPathVisible);
+  if (side <= 0 || !rect.IsValid()) return nullptr;
+  const int32_t orientation = object->Orientation(false);
+
+  // Positive for what they share, negative for how far they are apart.
+  const auto term = [side](const zqSegm& own, const zqSegm& other) {
+    const int64_t shared = int64_t{std::min(own.end, other.end)} - std::max(own.start, other.start);
+    if (shared > 0) return static_cast<int32_t>(std::ceil(10.0 * double(shared) / (own.end - own.start)));
+    return -static_cast<int32_t>(std::ceil(-50.0 * double(shared) / side));
+  };
+  for (zqCSO* home : homes) {
+    const zqRect place = *home->GetRect(zqPathVisible);
+    if (!place.IsValid()) continue;
+    int32_t v = term(rect.YProj(), place.YProj()), h = term(rect.XProj(), place.XProj());
+    const int32_t other = home->Orientation(false);
+    const bool horizontal = (orientation == 0 || orientation == 2) && (other == 0 || other == 2);
+    const bool vertical = (orientation == 1 || orientation == 3) && (other == 1 || other == 3);
+    int32_t now;
+    if (v > 0 && h > 0) {
+      // Being beside the same lines counts more than being in the same column.
+      if (horizontal) h /= 2, v *= 2;
+      if (vertical) v /= 2, h *= 2;
+      now = std::min(100, v * h);
+    } else {
+      if (horizontal) h -= h < 0 ? 25 : 0, v = v < 0 ? v / 2 : v;
+      if (vertical) h = h < 0 ? h / 2 : h, v -= v < 0 ? 25 : 0;
+      now = h <= 0 && v >= 0 ? h : v <= 0 && h >= 0 ? v : v + h;
+    }
+    if (best != nullptr && now <= *score) continue;
+    best = home;
+    *score = now;
+    if (now >= 65) break;
+  }
+  return best;
+}
+
+void zqFindRegions::RemoveDependentsFromList(zqList* list) {
+  if (list != m_tableList.get()) return;
+  for (zqListElement *e = list->Head(), *next; e != nullptr; e = next) {
+    next = e->Next();
+    const auto& candidate = *static_cast<const zqRegCandidate*>(e->Private());
+    if (candidate.IsDisabled() || candidate.hierLevel != 0) list->Delete(e);
+  }
+}
+
+void zqFindRegions::ReleasePage() {
+  // The keepers own the lists from now on: who has read them frees the keepers.
+  const struct {
+    const char* keeper;
+    Candidates& list;
+  } results[] = {
+      {"InternRegList", m_regionList}, {"InternTblList", m_tableList}, {"InternFigList", m_figureList}};
+  for (const auto& result : results) {
+    FreeKeeper(zqKeeperPage, result.keeper, false);
+    if (m_status == zqStatusOK && result.list != nullptr) {
+      RemoveDependentsFromList(result.list.get());
+      if (result.list->GetCount() > 0 &&
+          !SetKeeper(zqKeeperPage, result.keeper, result.list.release(), zqOwned))
+        m_status = zqStatusNoObject;
+    }
+    result.list.reset();
+  }
+  for (Candidates* list : {&m_complexList, &m_layerList, &m_framedList, &m_flowList, &m_backgroundList,
+                           &m_graphicList, &m_tablePrototypes, &m_rulingLines})
+    list->reset();
+  m_lines.clear();
+
+  // What "Find Frames" left serves all layers of the page.
+  m_frameList = m_lowConfTables = m_highConfTables = nullptr;
+  const zqPageWindow* window = zqSession::GetPageWindow();
+  if (m_session == nullptr || window == nullptr ||
+      zqProcessSession::GetOCIndex() != window->OptionalContentCount())
+    return;
+  for (const char* name : {"FrameList", "LowConfTablesList", "HighConfTablesList"})
+    m_session->m_process.m_keeper.Free(zqProcessSession::GlobalKeeperIndex(zqKeeperPage), name, false);
+}

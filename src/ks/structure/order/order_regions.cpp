@@ -1,0 +1,230 @@
+#include "ks/structure/order/order_regions.h"
+
+#include <array>
+
+#include "foundation/list.h"
+#include "ks/regions/graphics/graphic_element.h"
+#include "ks/regions/region_candidate.h"
+#include "model/cso.h"
+#include "model/region.h"
+
+namespace {
+
+constexpr const char* kKeepers[] = {"InternRegList", "InternTblList", "InternFigList"};
+
+constexpr int32_t kOrientations = 6, kModes = 12;
+using Combinations = std::array<int32_t, kOrientations * kModes>;
+
+/// The place in the table of orientations and writing modes; negative when they are not known.
+int32_t CombinationIndex(zqCSO& object) {
+  const int32_t index = object.Orientation(false) * kModes + object.WritingMode();
+  return index < kOrientations * kModes ? index : 0;
+}
+
+}  // namespace
+
+zqOrderRegions::zqOrderRegions(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_process = zqProcessEachLayer;  // as "Find Regions", whose keepers it reads
+  m_changes[zqModifyMoved] = zqTypeRegion | zqAnyDiagram;
+}
+
+bool zqOrderRegions::Process(zqCSO* page) {
+  return ProcessPage(page) && StructureConformsToSpec(*page, zqAnyDepth);
+}
+
+bool zqOrderRegions::ProcessPage(zqCSO* page) {
+  InitPage(page);
+  int16_t status = zqStatusOK;
+  if (ElemCount() > 1) {
+    EvaluatePageOrientAndMode(page);
+    m_frame = m_pageFrame = zqOrderFrame(m_dominantMode, m_dominantOrientation);
+    CalcYTolerance();
+    CalcZOrderLevels(page);
+    MakeGroups(page);
+    status = CalcOrder(page);
+    if (status == zqStatusOK) ReorderRegsInCSO();
+  }
+  ReleasePage();
+  return status == zqStatusOK || SetError(status);
+}
+
+void zqOrderRegions::InitPage(zqCSO* page) {
+  m_elements.clear();
+  m_chains.clear();
+  m_groupCount = m_headerGroups = m_footerGroups = 0;
+  m_first = -1;
+  m_levelCount = 1;
+  m_columnsAssigned = m_spread = false;
+  m_dominantMode = m_dominantOrientation = -1;
+
+  const auto add = [this](zqCSO* object, zqOrderElem element) {
+    if (object == nullptr) return;
+    element.object = object;
+    element.type = object->m_type;
+    element.rect = *object->GetRect(zqPathVisible);
+    m_elements.push_back(element);
+  };
+  const auto each = [this](const char* keeper, auto visit) {
+    const auto* list = static_cast<const zqList*>(GetKeeper(zqKeeperPage, keeper));
+    for (auto* e = list != nullptr ? list->Head() : nullptr; e != nullptr; e = e->Next()) visit(e);
+  };
+  each(kKeepers[0], [&](const zqListElement* e) {
+    const auto& region = *static_cast<const zqRegCandidate*>(e->Private());
+    zqOrderElem element;
+    if (region.fromFigure) {
+      if (!page->HasGlyphType(zqGlyphsFarEast)) {
+        element.figureText = region.sourceFigure;
+      } else if (region.cso != nullptr && region.cso->IsOfType(zqTypeRegion)) {
+        static_cast<zqRegion*>(region.cso)->m_figureText = false;
+      }
+    }
+    element.zone = region.stampLayer < 0   ? zqZoneLeading
+                   : region.stampLayer > 0 ? zqZoneTrailing
+                                           : SetGroupType(region.headerFooter, region.columnNumb);
+    element.column = region.columnNumb;
+    element.number = region.number;
+    element.standAlone = region.origin == zqRegEmbeddedFlow || region.origin == zqRegBlockFlow ||
+                         region.origin == zqRegFigureText ||
+                         (region.origin == zqRegColumn && region.headerFooter != 0) || region.fromFigure;
+    add(region.cso, element);
+  });
+  each(kKeepers[1], [&](const zqListElement* e) {
+    const auto& table = *static_cast<const zqRegCandidate*>(e->Private());
+    if (table.IsDisabled()) return;
+    zqOrderElem element;
+    element.zone = SetGroupType(table.headerFooter, table.columnNumb);
+    element.column = table.columnNumb;
+    element.number = table.number;
+    element.standAlone = false;
+    add(table.cso, element);
+  });
+  each(kKeepers[2], [&](const zqListElement* e) {
+    const zqGraphicElem& figure = *zqGraphicElem::Of(e);
+    zqOrderElem element;
+    element.zone = SetGroupType(figure.headerFooterSide, figure.columnNumber);
+    element.column = figure.columnNumber;
+    element.number = figure.id;
+    element.standAlone = figure.figureOrigin == 9 || figure.figureOrigin == 15;
+    add(figure.figureCso, element);
+  });
+  MakeSeparList(page);
+}
+
+int32_t zqOrderRegions::SetGroupType(int32_t headerFooter, int32_t column) {
+  if (column >= 0) {
+    m_columnsAssigned = true;
+    return zqZoneColumn;
+  }
+  return headerFooter < 0 ? zqZoneHeader : headerFooter > 0 ? zqZoneFooter : zqZoneBody;
+}
+
+void zqOrderRegions::ReleasePage() {
+  m_elements = {};
+  m_separators = {};
+  m_chains = {};
+  for (const char* keeper : kKeepers) FreeKeeper(zqKeeperPage, keeper, false);
+}
+
+void zqOrderRegions::EvaluatePageOrientAndMode(zqCSO* page) {
+  Combinations counts{};
+  std::array<int32_t, 4> orientations{};
+  std::array<int32_t, 8> modes{};
+  for (const zqOrderElem& element : m_elements) {
+    const int32_t index = CombinationIndex(*element.object);
+    if (index < 0) continue;
+    ++counts[static_cast<size_t>(index)];
+    const auto orientation = static_cast<size_t>(index / kModes), mode = static_cast<size_t>(index % kModes);
+    if (orientation >= orientations.size() || mode >= modes.size()) continue;
+    ++orientations[orientation];
+    ++modes[mode];
+  }
+  const auto most = [](const auto& values) {
+    return static_cast<int32_t>(std::max_element(values.begin(), values.end()) - values.begin());
+  };
+  m_dominantOrientation = most(orientations);
+  m_dominantMode = most(modes);
+
+  // The page's own combination is the first, the others follow as they come.
+  const int32_t dominant = m_dominantOrientation * kModes + m_dominantMode;
+  Combinations numbers{};
+  int32_t next = 1;
+  numbers[static_cast<size_t>(dominant)] = next;
+  for (size_t i = 0; i < counts.size(); ++i) {
+    if (counts[i] > 0 && numbers[i] == 0) numbers[i] = ++next;
+  }
+  for (zqOrderElem& element : m_elements) {
+    const int32_t orientation = element.object->Orientation(false), mode = element.object->WritingMode();
+    const bool known = orientation >= 0 && orientation < 4 && mode >= 0 && mode < 8;
+    element.combination = 1;
+    if (known && !IsElemDominant(element) && !ForceDominantCombination(element))
+      element.combination = numbers[static_cast<size_t>(orientation * kModes + mode)];
+  }
+
+  const zqRect& rect = *page->GetRect(zqPathVisible);
+  const int64_t width = rect.Width(), height = rect.Height();
+  m_spread = m_dominantOrientation % 2 == 0 ? width > 2 * height : height > 2 * width;
+}
+
+bool zqOrderRegions::IsElemDominant(const zqOrderElem& element) const {
+  return element.object->Orientation(false) == m_dominantOrientation &&
+         element.object->WritingMode() == m_dominantMode;
+}
+
+/// A block in another direction belongs to the page's text when it touches a block of it, or stands in line
+/// with one of about its size.
+bool zqOrderRegions::ForceDominantCombination(const zqOrderElem& element) const {
+  const auto along = [this](const zqRect& rect) {
+    return m_dominantOrientation % 2 == 0 ? rect.XProj() : rect.YProj();
+  };
+  const zqSegm own = along(element.rect);
+  return std::any_of(m_elements.begin(), m_elements.end(), [&](const zqOrderElem& other) {
+    if (&other == &element || !IsElemDominant(other)) return false;
+    if (other.rect.MinOverlap(element.rect) > 0) return true;
+    const zqSegm s = along(other.rect);
+    return 4 * (int64_t{s.end} - s.start) > 3 * (int64_t{own.end} - own.start) && s.Contains(own, 75);
+  });
+}
+
+int16_t zqOrderRegions::CalcOrder(zqCSO* page) {
+  for (int32_t group = 0; group <= m_groupCount; ++group) {
+    if (CountGroupEntries(group) == 1) continue;
+    CalcOrientAndMode(group);
+    if (!MakeStrongConnections(page, group)) return zqStatusCancelled;
+    if (m_chains.size() > 1 && !IsAllGroups(group)) OrderSpecialCases(group);
+    if (m_chains.size() > 1) EmergencyOrdering(false);
+  }
+  EmergencyOrdering(true);
+  m_first = m_chains.front();
+  return zqStatusOK;
+}
+
+int32_t zqOrderRegions::CountGroupEntries(int32_t group) const {
+  if (IsAllGroups(group)) return m_groupCount;
+  return static_cast<int32_t>(std::count_if(m_elements.begin(), m_elements.end(),
+                                            [group](const zqOrderElem& e) { return e.group == group; }));
+}
+
+void zqOrderRegions::CalcOrientAndMode(int32_t group) {
+  m_orientation = m_dominantOrientation;
+  m_mode = m_dominantMode;
+  if (!IsAllGroups(group)) {
+    const auto first = std::find_if(m_elements.begin(), m_elements.end(),
+                                    [&](const zqOrderElem& e) { return IsInCycle(e, group); });
+    if (first != m_elements.end() && first->combination != 1) {
+      m_orientation = first->object->Orientation(false);
+      m_mode = first->object->WritingMode();
+    }
+  }
+  m_frame = zqOrderFrame(m_mode, m_orientation);
+}
+
+void zqOrderRegions::ReorderRegsInCSO() {
+  for (int32_t i = m_first; Elem(i).next >= 0; i = Elem(i).next) {
+    zqCSO *a = Elem(i).object, *b = Elem(Elem(i).next).object;
+    if (a->Parent() == b) {
+      b->InsertBefore(a);
+    } else {
+      a->InsertAfter(b);
+    }
+  }
+}

@@ -1,0 +1,58 @@
+#include "ks/text/lines/line_obstacles.h"
+
+#include <algorithm>
+
+#include "model/cso.h"
+#include "model/obj_iter.h"
+
+void zqLineObstacles::Find(zqCSO& page) {
+  m_blocks = Find(page, zqTypeRect | zqTypeParallelogram | zqTypeAnnot | zqAnyDiagram);
+  m_horizontalRules = Find(page, zqTypeHorizontalLine);
+  m_verticalRules = Find(page, zqTypeVerticalLine);
+}
+
+zqLineObstacles::Obstacles zqLineObstacles::Find(zqCSO& page, uint32_t types) {
+  Obstacles found;
+  zqObjBag_It<zqCSO> objects(page, types);
+  while (const zqCSO* object = objects++) {
+    if (object->m_visRect.IsValid()) found.byLeft.push_back(&object->m_visRect);
+  }
+  found.byTop = found.byLeft;
+  std::sort(found.byLeft.begin(), found.byLeft.end(),
+            [](const zqRect* a, const zqRect* b) { return a->left < b->left; });
+  std::sort(found.byTop.begin(), found.byTop.end(),
+            [](const zqRect* a, const zqRect* b) { return a->top < b->top; });
+  return found;
+}
+
+bool zqLineObstacles::StandsBetween(zqCSO& measure, const zqRect& a, const zqRect& b) const {
+  const zqWritingMode mode = measure.EffectiveWritingMode();
+  const bool horizontal = mode == zqWriteLrTb || mode == zqWriteRlBt || mode == zqWriteRlTb ||
+                          mode == zqWriteLrBt || mode == zqWriteHorz;
+  return StandsBetween(m_blocks, measure, a, b) ||
+         StandsBetween(horizontal ? m_verticalRules : m_horizontalRules, measure, a, b);
+}
+
+bool zqLineObstacles::StandsBetween(const Obstacles& obstacles, zqCSO& measure, const zqRect& a,
+                                    const zqRect& b) {
+  if (obstacles.byLeft.empty()) return false;
+  const zqEdges edges = measure.Edges();
+
+  // Only what begins within the gap can lie in it, whichever way the text runs along its axis.
+  const zqRect unit(0, 1, 0, 0);
+  const bool alongX = edges.Inline(unit) == 0;
+  const auto low = [alongX](const zqRect& r) { return alongX ? r.left : r.top; };
+  const auto high = [alongX](const zqRect& r) { return alongX ? r.right : r.bottom; };
+  const int32_t gapLow = std::min(high(a), high(b)), gapHigh = std::max(low(a), low(b));
+  const auto& sorted = alongX ? obstacles.byLeft : obstacles.byTop;
+  auto at = std::upper_bound(sorted.begin(), sorted.end(), gapLow,
+                             [low](int32_t value, const zqRect* r) { return value < low(*r); });
+  for (; at != sorted.end() && low(**at) < gapHigh; ++at) {
+    const zqRect& r = **at;
+    if (edges.End(a) < edges.Start(r) && edges.End(r) < edges.Start(b) &&
+        edges.Before(r) < std::min(edges.After(a), edges.After(b)) &&
+        edges.After(r) > std::max(edges.Before(a), edges.Before(b)))
+      return true;
+  }
+  return false;
+}

@@ -1,0 +1,71 @@
+#include "ks/text/lines/line_tools.h"
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "model/obj_list.h"
+#include "model/paragraph.h"
+#include "model/text_line.h"
+
+bool zqSortAlongLine(zqTextLine& line) {
+  std::vector<std::pair<int32_t, zqCSO*>> kids;
+  int32_t start = std::numeric_limits<int32_t>::min();
+  const zqEdges edges = line.Edges();
+  for (zqCSO* kid = line.FirstKid(); kid != nullptr; kid = kid->Next()) {
+    // A blank without a place stays behind its neighbour.
+    if (kid->m_visRect.IsValid()) start = edges.Start(kid->m_visRect);
+    kids.emplace_back(start, kid);
+  }
+  const auto earlier = [](const auto& a, const auto& b) { return a.first < b.first; };
+  if (std::is_sorted(kids.begin(), kids.end(), earlier)) return true;
+  std::stable_sort(kids.begin(), kids.end(), earlier);
+  zqCSO* at = line.FirstKid();
+  for (const auto& [_, kid] : kids) {
+    if (kid == at) {
+      at = at->Next();
+    } else if (!at->InsertBefore(kid)) {
+      return false;
+    }
+  }
+  return true;
+}
+
+bool zqEndsEarly(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {
+  int32_t length = 0;
+  for (const zqCSO* kid = next.FirstKid(); kid != nullptr; kid = kid->Next()) {
+    zqTmpStr<char> text;
+    kid->GetTextString(text);
+    const int32_t letters = text.Strcspn(" ");
+    length += letters;
+    if (letters < text.length()) break;
+  }
+  zqRect word;
+  if (!next.CalculateTextBBox(word, 0, length, false)) return false;
+  const int32_t blank = line.Block() / 4;
+  return int64_t{flowEnd} - line.End() > int64_t{next.Inline(&word)} + blank;
+}
+
+bool zqEndsSentence(const zqTextLine& line) {
+  zqTmpStr<char> text;
+  line.GetTextString(text);
+  text.StripTrailingSpaces();
+  // The last are what closes a quotation or a remark.
+  return text.length() > 0 && std::strchr(".:;!?\x85\"')]\x92\x94\xBB\x9B", *text.LastChar()) != nullptr;
+}
+
+zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after) {
+  auto made = std::make_unique<zqParagraph>("P", true);
+  if (after != nullptr && !after->InsertAfter(made.get())) return nullptr;
+  zqObjList<zqCSO> list;
+  for (zqTextLine* line : lines) list.add(*line);
+  const bool moved = list.MoveUnder(made.get(), true, false);  // they are calculated below
+  zqParagraph* paragraph = made->Parent() != nullptr ? made.release() : nullptr;
+  if (!moved || paragraph == nullptr) return nullptr;
+  paragraph->CalculateBounds(false, -1);
+  paragraph->m_baseline = lines.front()->BaseLine(false);
+  return paragraph;
+}

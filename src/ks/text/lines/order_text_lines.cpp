@@ -1,0 +1,114 @@
+#include "ks/text/lines/order_text_lines.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+#include "ks/text/lines/line_tools.h"
+#include "model/obj_iter.h"
+#include "model/paragraph.h"
+#include "model/text_line.h"
+
+namespace {
+
+constexpr int32_t kRowTolerance = 18;
+
+struct Candidate {
+  zqCSO* object;
+  int32_t baseline;
+  size_t place;  ///< in the document
+};
+
+/// Whether a stands wholly before b in their row.
+bool StandsBefore(zqCSO& a, zqCSO& b) {
+  zqCSO& measure = a.WritingMode() != zqWriteLrTb ? a : b;
+  return measure.End(&a.m_visRect) < measure.Start(&b.m_visRect);
+}
+
+/// Takes the next one of a group until none is left. "One row" is no order: it holds for neighbours, not for
+/// the first and the last of many. So the selection itself says what comes out, and must not be replaced by a
+/// sort.
+void SelectInto(std::vector<Candidate>& sorted, std::vector<Candidate> group) {
+  std::sort(group.begin(), group.end(), [](const auto& a, const auto& b) { return a.place < b.place; });
+  while (!group.empty()) {
+    auto best = group.begin();
+    for (auto at = best + 1; at != group.end(); ++at) {
+      const int64_t d = int64_t{at->baseline} - best->baseline;
+      if (d < -kRowTolerance || (d <= kRowTolerance && StandsBefore(*at->object, *best->object))) best = at;
+    }
+    sorted.push_back(*best);
+    group.erase(best);
+  }
+}
+
+}  // namespace
+
+zqOrderTextLines::zqOrderTextLines(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_process = zqProcessEachLayer;
+  m_changes[zqModifyMoved] = zqTypeTextLine;
+}
+
+bool zqOrderTextLines::Initialize(zqCSO*) {
+  m_lineCount = 0;
+  return true;
+}
+
+bool zqOrderTextLines::Process(zqCSO* container) {
+  return container->IsOfType(zqTypeParagraph) ? SetBaseLines(container) : OrderTextLines(container);
+}
+
+zqCSO* zqOrderTextLines::GetOrderObject(zqCSO* object) const {
+  zqCSO* field = RecognitionMode() == zqModeForm ? object->GetMy(zqTypeField) : nullptr;
+  return field != nullptr ? field : object;
+}
+
+int32_t zqOrderTextLines::BaseLine(zqCSO* object) {
+  zqCSO* line = object->IsOfType(zqTypeTextLine) ? object : object->FirstDescendentOfType(zqTypeTextLine);
+  if (line == nullptr) return object->After();
+  const float baseline = static_cast<zqTextLine*>(line)->BaseLine(true);
+  return std::isnan(baseline) ? std::numeric_limits<int32_t>::max() : zqClampCoord(double{baseline});
+}
+
+bool zqOrderTextLines::OrderTextLines(zqCSO* container) {
+  const bool form = RecognitionMode() == zqModeForm;
+  std::vector<Candidate> all;
+  zqObjBag_It<zqCSO> walk(*container,
+                          form ? zqTypeTextLine | zqTypeField | zqTypeArtifact | zqTypeAnnot : zqTypeTextLine,
+                          form ? zqAnyDiagram : zqAnyDiagram | zqTypeArtifact);
+  while (zqCSO* object = walk++) {
+    if (GetOrderObject(object) == object) all.push_back({object, BaseLine(object), all.size()});
+  }
+
+  // Lines further apart than a row never change places, so each stretch without such a gap is ordered alone.
+  std::vector<Candidate> byBaseline = all, sorted;
+  std::stable_sort(byBaseline.begin(), byBaseline.end(),
+                   [](const auto& a, const auto& b) { return a.baseline < b.baseline; });
+  for (auto from = byBaseline.begin(); from != byBaseline.end();) {
+    const auto end = std::adjacent_find(from, byBaseline.end(), [](const auto& a, const auto& b) {
+      return int64_t{b.baseline} - a.baseline > kRowTolerance;
+    });
+    const auto next = end == byBaseline.end() ? end : end + 1;
+    SelectInto(sorted, {from, next});
+    from = next;
+  }
+
+  std::vector<bool> placed(all.size());
+  size_t at = 0;  // the first in the document that has no place yet
+  for (const Candidate& candidate : sorted) {
+    while (placed[at]) ++at;
+    if (candidate.place != at && !all[at].object->InsertBefore(candidate.object)) return false;
+    placed[candidate.place] = true;
+  }
+  return true;
+}
+
+bool zqOrderTextLines::SetBaseLines(zqCSO* object) {
+  auto* paragraph = static_cast<zqParagraph*>(object);
+  paragraph->m_firstLine = m_lineCount;
+  m_lineCount += static_cast<int32_t>(paragraph->NumDescendentsOfType(zqTypeTextLine));
+  if (!OrderTextLines(paragraph)) return false;
+  zqObjBag_It<zqCSO> lines(*paragraph, zqTypeTextLine, zqAnyDiagram | zqTypeArtifact);
+  if (lines) paragraph->m_baseline = static_cast<zqTextLine*>(lines.current())->BaseLine(false);
+  return true;
+}

@@ -1,0 +1,399 @@
+#include "ks/text/lines/textline_merger.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+
+#include "model/artifact.h"
+#include "model/obj_iter.h"
+#include "model/obj_list.h"
+#include "model/struct_data_records.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+namespace {
+
+/// For the region of a document that is tagged: any two pieces that may be joined are.
+constexpr int32_t kAnyCost = 0x3FFFFFFF;
+
+std::vector<zqTextRun*> RunsOf(zqTextLine& line) {
+  std::vector<zqTextRun*> runs;
+  zqObjBag_It<zqCSO> walk(line, zqTypeTextRun, zqTypeArtifact);
+  while (zqCSO* run = walk++) runs.push_back(static_cast<zqTextRun*>(run));
+  return runs;
+}
+
+zqTmpStr<char> BareText(const zqTextLine& line) {
+  zqTmpStr<char> text;
+  line.GetTextString(text);
+  text.StripLeadingSpaces();
+  text.StripTrailingSpaces();
+  return text;
+}
+
+float FontSize(zqTextLine& line) {
+  zqFontData font;
+  return line.GetDominantFont(&font) ? font.vSize : 0;
+}
+
+/// What it costs to join two lines that overlap: how much their runs do. Negative when they cannot be sorted
+/// into each other.
+int64_t OverlapCost(zqCSO& measure, zqTextLine& first, zqTextLine& second) {
+  const auto start = [&](const zqTextRun* run) { return measure.Start(&run->m_visRect); };
+  const auto end = [&](const zqTextRun* run) { return measure.End(&run->m_visRect); };
+  const std::vector<zqTextRun*> runs = RunsOf(first);
+  int64_t cost = 0;
+  const auto fits = [&](zqTextRun* left, zqTextRun* right) {
+    const int64_t overlap = int64_t{end(left)} - start(right);
+    if (overlap <= 0) return true;
+    const bool farEast = left->HasGlyphType(zqGlyphsFarEast) || right->HasGlyphType(zqGlyphsFarEast);
+    cost += overlap;
+    return static_cast<double>(overlap / (farEast ? 4 : 3)) <= double{left->m_hSize} + right->m_hSize;
+  };
+  for (zqTextRun* run : RunsOf(second)) {
+    const auto next =
+        std::find_if(runs.begin(), runs.end(), [&](const zqTextRun* r) { return start(r) >= start(run); });
+    if (next == runs.begin() || !fits(*(next - 1), run) || (next != runs.end() && !fits(run, *next)))
+      return -1;
+  }
+  return cost;
+}
+
+}  // namespace
+
+zqTextlineMergerKS::zqTextlineMergerKS(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_process = zqProcessEachLayer;
+  m_changes[zqModifyCreated] = zqTypeTextLine;
+  m_changes[zqModifyMoved] = zqTypeTextRun;
+}
+
+bool zqTextlineMergerKS::Initialize(zqCSO* page) {
+  m_obstacles.Find(*page);
+  m_lineRects.clear();
+  zqObjBag_It<zqCSO> lines(*page, zqTypeTextLine);
+  while (const zqCSO* line = lines++) m_lineRects.push_back(line->m_visRect);
+  return true;
+}
+
+bool zqTextlineMergerKS::Finalize(zqCSO* page) {
+  m_obstacles.Clear();
+  m_lineRects = {};
+  zqObjBag_It<zqCSO> lines(*page, zqTypeTextLine);
+  while (zqCSO* line = lines++) line->GlyphTypes(true);
+  return true;
+}
+
+bool zqTextlineMergerKS::Process(zqCSO* region) {
+  const bool isPage = region->IsOfType(zqTypePage), document = RecognitionMode() < 2;
+  m_threshold = isPage ? 25 : document ? kAnyCost : 100;
+  bool classify = !isPage && document;
+  Groups groups;
+  if (!ProcessGroups(*region, classify, groups)) return false;
+  if (!classify) return true;
+  bool left = false;
+  if (!MakeArtifacts(*region, groups, left)) return false;
+  // Those that were no page numbers after all may belong to the lines beside them.
+  return !left || ProcessGroups(*region, classify = false, groups);
+}
+
+bool zqTextlineMergerKS::ProcessGroups(zqCSO& region, bool& classify, Groups& groups) {
+  groups.clear();
+  zqObjBag_It<zqCSO> lines(region, zqTypeTextLine, zqTypeArtifact);
+  while (zqCSO* object = lines++) {
+    auto* line = static_cast<zqTextLine*>(object);
+    groups.push_back({line, FontSize(*line), kInText, {}});
+  }
+  if (classify) classify = Classify(region, groups);
+  FindCandidates(groups);
+  while (MergeCandidates(groups)) {
+    if (!Ping()) return SetError(zqStatusCancelled);
+    groups.remove_if([](const zqTextLineGroup& group) { return group.line == nullptr; });
+  }
+  return true;
+}
+
+// --- Page numbers and the like
+
+bool zqTextlineMergerKS::Classify(zqCSO& region, Groups& groups) const {
+  const zqCSO* page = region.GetMy(zqTypePage);
+  if (page == nullptr) return false;
+  zqRect text = region.m_visRect;
+  for (const zqCSO* sibling = region.Parent()->FirstKid(); sibling != nullptr; sibling = sibling->Next()) {
+    if (sibling->IsOfType(zqTypeRegion | zqAnyDiagram)) text.Enclose(sibling->m_visRect);
+  }
+  int32_t numbers = 0, slanted = 0;
+  for (zqTextLineGroup& group : groups) {
+    bool atEdge = false;
+    group.place = Classify(*group.line, text, page->m_visRect, atEdge);
+    numbers += atEdge;
+    slanted += group.place == kOddAngle;
+  }
+  if (numbers > 1) {
+    for (zqTextLineGroup& group : groups) group.place = kInText;
+  }
+  return numbers == 1 || (slanted >= 1 && slanted <= 3);
+}
+
+zqTextlineMergerKS::Place zqTextlineMergerKS::Classify(zqTextLine& line, const zqRect& text,
+                                                       const zqRect& page, bool& atEdge) const {
+  if (line.Orientation(false) == zqOrientOther) return kOddAngle;
+  if (!IsPageNumberString(BareText(line))) return kInText;
+  const int32_t quarter = line.Block(&page) / 4, middle = line.Middle(&page);
+  const float baseline = line.BaseLine(true);
+  const int row = baseline < static_cast<float>(middle - quarter)   ? 0
+                  : baseline > static_cast<float>(middle + quarter) ? 2
+                                                                    : 1;
+  const auto near = [&](int32_t share, bool& start, bool& end) {
+    const int32_t zone = line.Inline(&text) / share;
+    start = line.End() < line.Start(&text) + zone;
+    end = !start && line.Start() > line.End(&text) - zone;
+    return start || end;
+  };
+  bool start = false, end = false;
+  atEdge = near(15, start, end);
+  if (!atEdge && (row == 1 || !near(5, start, end))) return kInText;
+  if (IsLabel(line)) {
+    atEdge = false;
+    return kInText;
+  }
+  if ((row == 1 || !atEdge) && !StandsAlone(line)) return kInText;
+  return static_cast<Place>(2 * row + (start ? 0 : 1));
+}
+
+/// Whether text follows a line closely on its row, as it does the number of a footnote.
+bool zqTextlineMergerKS::IsLabel(zqTextLine& line) const {
+  const zqEdges edges = line.Edges();
+  const int32_t height = line.Block(), middle = line.Middle();
+  const int64_t end = line.End();
+  return std::any_of(m_lineRects.begin(), m_lineRects.end(), [&](const zqRect& other) {
+    const int64_t gap = edges.Start(other) - end;
+    return gap >= 0 && gap <= 2 * height && edges.Before(other) < middle && edges.After(other) > middle;
+  });
+}
+
+/// Whether there is no other text around a line, as far as its letters are high.
+bool zqTextlineMergerKS::StandsAlone(zqTextLine& line) const {
+  const int32_t ascent = static_cast<int32_t>(line.BaseLine(true)) - line.Before();
+  zqRect around = line.m_visRect, own = around;
+  around.Inflate(ascent, ascent);
+  own.Inflate(2, 2);
+  return std::none_of(m_lineRects.begin(), m_lineRects.end(), [&](const zqRect& other) {
+    zqRect common;
+    return zqRect::Intersection(other, around, common) && !own.Contains(common, 100);
+  });
+}
+
+bool zqTextlineMergerKS::MakeArtifacts(zqCSO& region, const Groups& groups, bool& left) {
+  static constexpr struct {
+    Place place;
+    uint32_t edges;
+    uint16_t confidence;
+    bool first;  // among the page's objects, else last
+  } kKinds[] = {
+      {kOddAngle, zqDirTop, 90, true},
+      {kTopStart, zqDirTop | zqDirLeft, 95, true},
+      {kTopEnd, zqDirTop | zqDirRight, 95, true},
+      {kMiddleStart, zqDirLeft, 95, true},
+      {kMiddleEnd, zqDirRight, 95, false},
+      {kBottomStart, zqDirBottom | zqDirLeft, 95, false},
+      {kBottomEnd, zqDirBottom | zqDirRight, 95, false},
+  };
+  zqCSO* page = region.GetMy(zqTypePage);
+  for (const auto& kind : kKinds) {
+    zqObjList<zqCSO> lines;
+    int32_t count = 0;
+    for (const zqTextLineGroup& group : groups) {
+      if (group.line == nullptr || group.place != kind.place) continue;
+      lines.add(*group.line);
+      ++count;
+    }
+    left |= count > 1;
+    if (count == 0 || count > (kind.place == kOddAngle ? 3 : 1)) continue;
+    zqArtifact* artifact = CreateArtifacts(&lines, zqArtPagination, kind.confidence);
+    if (artifact == nullptr) return false;
+    artifact->SetModified(true);
+    artifact->m_edges = kind.edges;
+    zqCSO* anchor = nullptr;
+    for (zqCSO* kid = page->FirstKid(); kid != nullptr && kid->IsOfType(zqTypeArtifact); kid = kid->Next())
+      anchor = kid;
+    if (!kind.first ? !page->Append(artifact)
+                    : !(anchor != nullptr ? anchor == artifact || anchor->InsertAfter(artifact)
+                                          : page->Prepend(artifact)))
+      return false;
+  }
+  return true;
+}
+
+// --- Merging
+
+void zqTextlineMergerKS::FindCandidates(Groups& groups) const {
+  // Lines farther apart than this are never one.
+  struct Entry {
+    float baseline;
+    size_t place;
+    zqTextLineGroup* group;
+  };
+  std::vector<Entry> entries;
+  float reach = 0;
+  for (zqTextLineGroup& group : groups) {
+    entries.push_back({group.line->BaseLine(true), entries.size(), &group});
+    reach = std::max({reach, 2.0f * static_cast<float>(group.line->Block()), 12.0f * group.size + 2});
+  }
+  std::vector<Entry> sorted = entries;
+  std::sort(sorted.begin(), sorted.end(),
+            [](const Entry& a, const Entry& b) { return a.baseline < b.baseline; });
+  std::vector<Entry> partners;
+  for (const Entry& entry : entries) {
+    partners.clear();
+    const auto from = std::lower_bound(sorted.begin(), sorted.end(), entry.baseline - reach,
+                                       [](const Entry& e, float value) { return e.baseline < value; });
+    for (auto e = from; e != sorted.end() && e->baseline <= entry.baseline + reach; ++e) {
+      if (e->place > entry.place) partners.push_back(*e);
+    }
+    std::sort(partners.begin(), partners.end(),
+              [](const Entry& a, const Entry& b) { return a.place < b.place; });
+    for (const Entry& partner : partners) {
+      const int32_t cost = MergeTest(*entry.group, *partner.group, true);
+      if (cost >= m_threshold) continue;
+      entry.group->candidates.emplace(cost, partner.group);
+      partner.group->candidates.emplace(cost, entry.group);
+    }
+  }
+}
+
+/// One walk over the lines; answers whether any were joined. The nearest pieces come first, so that raised
+/// and lowered signs go to their letters: joined to each other, they would be too long for signs.
+bool zqTextlineMergerKS::MergeCandidates(Groups& groups) const {
+  bool any = false;
+  for (zqTextLineGroup& group : groups) {
+    zqTextLineGroup* kept = &group;
+    while (kept->line != nullptr && !kept->candidates.empty()) {
+      const auto [cost, partner] = *kept->candidates.begin();
+      if (cost >= m_threshold) break;
+      // The partner may have a better one of its own. It is the one to go on from: on the way to the right a
+      // letter comes before its sign, and keeps its baseline.
+      if (partner->candidates.begin()->first < cost) {
+        kept = partner;
+        continue;
+      }
+      if (Combine(*kept, *partner)) {
+        any = true;
+      } else {
+        kept->candidates.erase(kept->candidates.begin());
+      }
+    }
+  }
+  return any;
+}
+
+int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bool ordered) const {
+  zqTextLine &first = *a.line, &second = *b.line;
+  zqTextLine& m = second.EffectiveWritingMode() == zqWriteLrTb ? first : second;
+  const zqRect &r1 = first.m_visRect, &r2 = second.m_visRect;
+  const zqEdges edges = m.Edges();
+  const int32_t before1 = edges.Before(r1), before2 = edges.Before(r2);
+  const int32_t after1 = edges.After(r1), after2 = edges.After(r2);
+  const int32_t start1 = edges.Start(r1), start2 = edges.Start(r2), end1 = edges.End(r1),
+                end2 = edges.End(r2);
+  if (ordered && std::tie(start2, before2, after2, end2) < std::tie(start1, before1, after1, end1))
+    return MergeTest(b, a, false);
+
+  // Two lines of one size, or a small sign beside a line.
+  int32_t size1 = edges.Block(r1), size2 = edges.Block(r2);
+  int32_t tolerance = (size1 + size2) / 3;
+  bool sizesMatch = std::abs(size1 - size2) < tolerance;
+  if (!sizesMatch && a.size > 0 && b.size > 0) {
+    size1 = zqClampCoord(double{a.size} * 6 + 0.5);
+    size2 = zqClampCoord(double{b.size} * 6 + 0.5);
+    const auto onlySigns = [](zqTextLine& line) {
+      return line.GlyphTypes() == zqGlyphPunct || line.GlyphTypes() == zqGlyphSymbol;
+    };
+    tolerance = (size1 + size2) / (onlySigns(first) || onlySigns(second) ? 2 : 3);
+    sizesMatch = std::abs(size1 - size2) < tolerance;
+  }
+  const int32_t larger = std::max(size1, size2);
+  const float apart = std::abs(first.BaseLine(true) - second.BaseLine(true));
+  const bool baselinesAgree = apart < static_cast<float>(tolerance);
+  const bool topsAgree = std::abs(int64_t{before1} - before2) < tolerance;
+  if (!sizesMatch && !baselinesAgree && !topsAgree) return kNever;
+
+  const bool farEast1 = first.HasGlyphType(zqGlyphsFarEast), farEast2 = second.HasGlyphType(zqGlyphsFarEast);
+  const auto isSign = [](const zqTextLine& line, bool farEast, int32_t size, int32_t other) {
+    if (farEast || int64_t{100} * size >= int64_t{67} * other) return false;
+    const int32_t length = BareText(line).length();
+    return length >= 1 && length <= 4;
+  };
+  const bool sign1 = isSign(first, farEast1, size1, size2), sign2 = isSign(second, farEast2, size2, size1);
+  if ((sign1 || sign2) && apart > static_cast<float>(larger / 4)) {
+    // Raised signs reach from a little above the line's letters, lowered ones to a little below them.
+    const auto raised = [&](int32_t top, int32_t signBefore, int32_t signAfter) {
+      return top >= (int64_t{125} * signBefore - int64_t{25} * signAfter + 50) / 100 && top <= m.After();
+    };
+    const auto lowered = [&](int32_t foot, int32_t signBefore, int32_t signAfter) {
+      return signBefore <= foot && foot <= (int64_t{125} * signAfter - int64_t{25} * signBefore + 50) / 100;
+    };
+    const bool fits =
+        topsAgree ? (sign2 && raised(before1, before2, after2)) || (sign1 && raised(before2, before1, after1))
+                  : baselinesAgree && ((sign2 && lowered(after1, before2, after2)) ||
+                                       (sign1 && lowered(after2, before1, after1)));
+    if (!fits) return kNever;
+  } else if (!sizesMatch || apart > static_cast<float>(farEast1 || farEast2 ? larger : larger / 4)) {
+    return kNever;
+  }
+
+  if (!first.CanCombine(second)) return kNever;  // last of these, for it asks all runs
+
+  // A page number keeps away from text that is much longer.
+  const int64_t gap = int64_t{start2} - end1, length1 = m.Inline(&r1), length2 = m.Inline(&r2);
+  const auto staysApart = [](const zqTextLineGroup& number, int64_t distance, int64_t own, int64_t other) {
+    return number.place != kInText && distance > 2 * own && 4 * own < other;
+  };
+  if (gap > 0 && ((a.AtStart() && staysApart(a, gap, length1, length2)) ||
+                  (b.AtEnd() && staysApart(b, gap, length2, length1))))
+    return kNever;
+
+  int64_t cost = static_cast<int64_t>(apart + 0.5f);
+  if (gap >= 0) {
+    if (m_obstacles.StandsBetween(m, r1, r2)) return kNever;
+    cost += gap;
+  } else {
+    const int64_t overlap = OverlapCost(m, first, second);
+    if (overlap < 0) return kNever;
+    cost += overlap;
+  }
+  return static_cast<int32_t>(std::min<int64_t>(cost, kNever));
+}
+
+bool zqTextlineMergerKS::Combine(zqTextLineGroup& kept, zqTextLineGroup& merged) const {
+  const auto forget = [](zqTextLineGroup& from, const zqTextLineGroup* what) {
+    const auto found = std::find_if(from.candidates.begin(), from.candidates.end(),
+                                    [what](const auto& candidate) { return candidate.second == what; });
+    if (found != from.candidates.end()) from.candidates.erase(found);
+  };
+  if (!kept.line->Combine(*merged.line, true)) {
+    forget(merged, &kept);
+    return false;
+  }
+  zqCSO::Delete(merged.line, false);
+  merged.line = nullptr;
+  kept.line->CalculateBounds(false, -1);
+  kept.place = kInText;
+  if (kept.size != merged.size) kept.size = FontSize(*kept.line);
+
+  // The line takes over the partners of both, and what it costs to join them is another now.
+  std::vector<zqTextLineGroup*> partners;
+  for (zqTextLineGroup* group : {&kept, &merged}) {
+    for (const auto& [cost, partner] : group->candidates) {
+      if (partner == &kept || partner == &merged) continue;
+      forget(*partner, group);
+      if (std::find(partners.begin(), partners.end(), partner) == partners.end()) partners.push_back(partner);
+    }
+    group->candidates.clear();
+  }
+  for (zqTextLineGroup* partner : partners) {
+    const int32_t cost = MergeTest(kept, *partner, true);  // may be too high now, and fall again
+    kept.candidates.emplace(cost, partner);
+    partner->candidates.emplace(cost, &kept);
+  }
+  return true;
+}

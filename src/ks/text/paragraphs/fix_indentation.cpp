@@ -1,0 +1,329 @@
+#include "ks/text/paragraphs/fix_indentation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "ks/text/lines/line_tools.h"
+#include "model/obj_iter.h"
+#include "model/paragraph.h"
+#include "model/struct_data_records.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+namespace {
+
+std::vector<zqParagraph*> ParagraphsOf(zqCSO& container) {
+  std::vector<zqParagraph*> found;
+  zqObjBag_It<zqCSO> walk(container, zqTypeParagraph, zqTypeTextLine);
+  while (zqCSO* paragraph = walk++) found.push_back(static_cast<zqParagraph*>(paragraph));
+  return found;
+}
+
+/// Such a letter reaches over several lines, which stand in beside it.
+bool HasDropCap(zqParagraph& paragraph) {
+  zqObjBag_It<zqCSO> lines(paragraph, zqTypeTextLine);
+  auto* line = static_cast<zqTextLine*>(lines.current());
+  if (line == nullptr) return false;
+  zqObjBag_It<zqCSO> runs(*line, zqTypeTextRun);
+  auto* run = static_cast<zqTextRun*>(runs.current());
+  if (run == nullptr || run->EffectiveWritingMode() != line->EffectiveWritingMode()) return false;
+  return int64_t{run->BaseLine(true)} - run->Before() >
+         2 * (int64_t{static_cast<int32_t>(line->BaseLine(true))} - line->Before());
+}
+
+bool AreAlike(zqParagraph& a, zqParagraph& b) {
+  return a.Parent() == b.Parent() && a.Orientation(false) == b.Orientation(false) &&
+         a.WritingMode() == b.WritingMode();
+}
+
+bool IsListLike(zqParagraph* paragraph) {
+  return paragraph != nullptr && (paragraph->Type() == zqTextTocItem || paragraph->Type() == zqTextListItem);
+}
+
+/// Whether the text of a line need not go on in the next.
+bool Ends(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {
+  return zqEndsSentence(line) || zqEndsEarly(line, next, flowEnd);
+}
+
+int32_t FlowStart(zqParagraph& paragraph) {
+  zqRect flow;
+  paragraph.GetThreadRect(flow);
+  return paragraph.Start(&flow);
+}
+
+/// The baseline that a line would have, counted from the paragraph's first one.
+float LineAt(zqParagraph& paragraph, size_t line) {
+  return paragraph.BaseLine(true) + static_cast<float>(line) * paragraph.m_leading;
+}
+
+/// From where to where text goes.
+struct Room {
+  int32_t start, end;
+  bool wide = false;  ///< further out than the paragraph itself begins
+};
+
+/// The room of a paragraph and of those beside it that begin a little further out, in letters of its size.
+Room FindRoom(zqParagraph& paragraph, const zqTextLine& line) {
+  Room room{paragraph.Start(), paragraph.End()};
+  const int64_t reach = int64_t{3} * paragraph.Block(&line.m_visRect);
+  zqFontData font, other;
+  const bool hasFont = paragraph.GetDominantFont(&font);
+  for (zqParagraph* sibling : ParagraphsOf(*paragraph.Parent())) {
+    const int64_t before = int64_t{paragraph.Start()} - sibling->Start();
+    if (sibling->m_isListItem || before <= 0 || before >= reach) continue;
+    if (hasFont && sibling->GetDominantFont(&other) && std::fabs(other.vSize - font.vSize) > font.vSize / 10)
+      continue;
+    room.start = std::min(room.start, sibling->Start());
+    room.end = std::max(room.end, sibling->End());
+    room.wide = true;
+  }
+  return room;
+}
+
+}  // namespace
+
+zqFixIndentation::zqFixIndentation(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(onMask, exceptMask) {
+  m_process = zqProcessEachLayer;
+  SetProcessingOption(zqOptionNoParagraphRepair);
+  m_changes[zqModifyCreated] = zqTypeParagraph;
+}
+
+bool zqFixIndentation::FindStyle(zqCSO& region, Style& style) const {
+  int64_t breaks = 0, sum = 0;
+  for (zqParagraph* paragraph : ParagraphsOf(region)) {
+    if (paragraph->m_isListItem || paragraph->m_horzAlign == zqAlignEnd ||
+        paragraph->m_horzAlign == zqAlignCenter)
+      continue;
+    const size_t lines = LinesOf(*paragraph).size();
+    if (lines < 2) continue;
+    int32_t matches = 0, mismatches = 0;
+    paragraph->IsFixedFormat(nullptr, nullptr, false, &matches, &mismatches);
+    breaks += static_cast<int64_t>(lines) - 1;
+    sum += matches - mismatches;
+  }
+  if (9 * std::abs(sum) <= 4 * breaks) return false;
+  style.hanging = sum < 0;
+  style.confidence =
+      static_cast<uint16_t>(static_cast<double>(std::abs(sum)) * 40 / static_cast<double>(breaks) + 60);
+  return true;
+}
+
+bool zqFixIndentation::Process(zqCSO* region) {
+  m_farEastPage = region->HasGlyphType(zqGlyphsFarEast);
+  Style style;
+  if (!FindStyle(*region, style)) return true;
+
+  for (zqParagraph* paragraph : ParagraphsOf(*region)) {
+    if (paragraph->Parent() != region || paragraph->m_isListItem || HasDropCap(*paragraph)) continue;
+    if (!FixSubordinateParagraphs(*paragraph, style)) return false;
+  }
+
+  std::vector<zqParagraph*> paragraphs = ParagraphsOf(*region);
+  zqParagraph* previous = nullptr;
+  for (size_t i = 0; i < paragraphs.size();) {
+    zqParagraph* paragraph = paragraphs[i++];
+    while (i < paragraphs.size() && paragraphs[i]->m_isListItem) ++i;
+    zqParagraph* next = i < paragraphs.size() ? paragraphs[i] : nullptr;
+    if (!HasDropCap(*paragraph) && !FixOneLineParagraphs(previous, *paragraph, next, style)) return false;
+    if (paragraph->NumKids(true) == 0) {
+      if (!zqCSO::Delete(paragraph, true)) return false;
+    } else {
+      previous = paragraph;
+    }
+  }
+
+  previous = nullptr;
+  for (zqParagraph* paragraph : ParagraphsOf(*region)) {
+    if (previous != nullptr && !paragraph->m_isListItem && !HasDropCap(*paragraph) &&
+        !FixCombineParagraphs(*previous, *paragraph, style))
+      return false;
+    previous = paragraph;
+  }
+  return true;
+}
+
+bool zqFixIndentation::Measure(zqParagraph& paragraph) {
+  const std::vector<zqTextLine*> lines = LinesOf(paragraph);
+  if (!lines.empty()) paragraph.m_baseline = lines.front()->BaseLine(false);
+  paragraph.CalculateBounds(false, -1);
+  return paragraph.CalculateAspects(AllowRightJust());
+}
+
+bool zqFixIndentation::Measure(zqParagraph& paragraph, float leading) {
+  if (!Measure(paragraph)) return false;
+  paragraph.SetLeading(leading, true);
+  return true;
+}
+
+bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const Style& style) {
+  const std::vector<zqTextLine*> lines = LinesOf(paragraph);
+  if (paragraph.Type() != zqTextBody || lines.size() < 2) return true;
+
+  // Where all lines are first lines, only other paragraphs show that these stand in.
+  const Room room = InCompoundArea(&paragraph) ? FindRoom(paragraph, *lines.front())
+                                               : Room{paragraph.Start(), paragraph.End()};
+  constexpr int32_t kSameEnd = 18;  // about a thirty-second of an inch
+  if (room.wide ? int64_t{room.end} - paragraph.End() < kSameEnd : lines.size() < 3) return true;
+  if (!IsSingleIndent(&paragraph, room.start)) return true;
+
+  const auto atStart = [&](const zqTextLine* line) {
+    return std::abs(int64_t{paragraph.Start(&line->m_visRect)} - room.start) <=
+           paragraph.Block(&line->m_visRect) / 8;
+  };
+  // Where all lines stand in, or all but the first, it is a quotation or a note that hangs rather than lines
+  // of which each begins a paragraph, unless all of them end sentences.
+  if (std::none_of(lines.begin() + 1, lines.end(), atStart)) {
+    for (size_t i = 1; i < lines.size(); ++i) {
+      if (!Ends(*lines[i - 1], *lines[i], paragraph.End())) return true;
+    }
+  }
+  std::vector<size_t> cuts;
+  if (room.wide && lines.size() == 2) {
+    if (!atStart(lines[0]) && !atStart(lines[1])) cuts.push_back(1);
+  } else {
+    for (size_t i = 1; i < lines.size(); ++i) {
+      if (atStart(lines[i]) == style.hanging) cuts.push_back(i);
+    }
+  }
+  if (cuts.empty()) return true;
+
+  const float leading = paragraph.m_leading;
+  const int32_t linesBefore = paragraph.m_firstLine;
+  size_t done = 0;
+  for (const size_t cut : cuts) {
+    zqParagraph* piece =
+        CreateNewParagraph(&paragraph, static_cast<int32_t>(cut - done), style.confidence, false);
+    if (piece == nullptr) return SetError(zqStatusNoMemory);
+    piece->m_firstLine = linesBefore + static_cast<int32_t>(done);
+    if (!Measure(*piece, leading)) return false;
+    done = cut;
+  }
+  paragraph.m_firstLine = linesBefore + static_cast<int32_t>(done);
+  return Measure(paragraph, leading);
+}
+
+bool zqFixIndentation::FindStrays(zqParagraph* previous, zqParagraph& paragraph, zqParagraph* next,
+                                  const Style& style, Strays& strays) const {
+  const std::vector<zqTextLine*> lines = LinesOf(paragraph);
+  if (paragraph.Type() != zqTextBody || lines.size() < 2 || !InCompoundArea(&paragraph)) return false;
+  if (m_farEastPage && IsListLike(next)) return false;
+  if ((previous != nullptr && !AreAlike(*previous, paragraph)) ||
+      (next != nullptr && !AreAlike(*next, paragraph)))
+    return false;
+
+  const float tolerance = 0.25f * static_cast<float>(paragraph.Block(&lines.front()->m_visRect));
+  const auto meet = [tolerance](float a, float b) { return std::fabs(a - b) < tolerance; };
+  const size_t linesOfPrevious = previous != nullptr ? LinesOf(*previous).size() : 0;
+  strays.first = linesOfPrevious > 0 && HaveSameFont(*previous, paragraph) &&
+                 meet(paragraph.BaseLine(true) - paragraph.m_leading, LineAt(*previous, linesOfPrevious - 1));
+  strays.last = next != nullptr && HaveSameFont(*next, paragraph) &&
+                meet(LineAt(paragraph, lines.size()), next->BaseLine(true));
+  if (!strays.first && !strays.last) return false;
+
+  // Beside a figure the lines stand in for another reason.
+  zqCSO* area = paragraph.GetMy(zqTypeRegion | zqTypeSection);
+  bool beside = false, above = false, below = false;
+  if (area != nullptr) {
+    zqObjBag_It<zqCSO> figures(*area, zqAnyDiagram);
+    while (const zqCSO* figure = figures++) {
+      const zqRect& r = figure->m_visRect;
+      if (paragraph.Before(&r) >= paragraph.After() || paragraph.After(&r) <= paragraph.Before()) continue;
+      beside = true;
+      above |= previous != nullptr && paragraph.Before(&r) < paragraph.After(&previous->m_visRect);
+      below |= next != nullptr && paragraph.After(&r) > paragraph.Before(&next->m_visRect);
+    }
+  }
+  const int32_t flow = FlowStart(paragraph);
+  const auto standsIn = [&](const zqTextLine* line) {
+    return static_cast<float>(int64_t{paragraph.Start(&line->m_visRect)} - flow) > tolerance;
+  };
+  strays.first &= (!beside || above) && standsIn(lines.front()) == style.hanging;
+  if (strays.last) {
+    const std::vector<zqTextLine*> linesOfNext = LinesOf(*next);
+    strays.last =
+        (!beside || below) && !linesOfNext.empty() && standsIn(linesOfNext.front()) == style.hanging;
+  }
+  for (size_t i = 1; i < lines.size(); ++i) {
+    const auto in = static_cast<float>(int64_t{paragraph.Start(&lines[i]->m_visRect)} - flow);
+    if ((in < tolerance) != style.hanging || !Ends(*lines[i - 1], *lines[i], paragraph.End())) return false;
+  }
+  return true;
+}
+
+bool zqFixIndentation::FixOneLineParagraphs(zqParagraph* previous, zqParagraph& paragraph, zqParagraph* next,
+                                            const Style& style) {
+  Strays strays;
+  if (!FindStrays(previous, paragraph, next, style, strays)) return true;
+
+  const std::vector<zqTextLine*> lines = LinesOf(paragraph);
+  const float leading = paragraph.m_leading;
+  const int32_t linesBefore = paragraph.m_firstLine;
+  size_t left = lines.size();
+  if (strays.first) {
+    if (!previous->Append(lines.front())) return false;
+    --left;
+    previous->SetHorzAlign(zqAlignNone, true);
+    if (!Measure(*previous, leading) || !FixSubordinateParagraphs(*previous, style)) return false;
+  }
+  if (strays.last) {
+    if (!next->Prepend(lines.back())) return false;
+    --left;
+    next->SetHorzAlign(zqAlignNone, true);
+    if (!Measure(*next, leading) || !FixSubordinateParagraphs(*next, style)) return false;
+  }
+
+  float indent = paragraph.m_leftMargin;
+  for (const zqParagraph* neighbour : {previous, next}) {
+    if (neighbour != nullptr && std::fabs(neighbour->m_indent) > std::fabs(indent))
+      indent = neighbour->m_indent;
+  }
+  const zqAlign align = paragraph.m_horzAlign;
+  const float rightMargin = paragraph.m_rightMargin;
+  for (size_t i = 0; i < left; ++i) {
+    zqParagraph* piece = CreateNewParagraph(&paragraph, 1, style.confidence);
+    if (piece == nullptr) return false;
+    piece->m_firstLine = linesBefore + static_cast<int32_t>(i + (strays.first ? 1 : 0));
+    piece->SetHorzAlign(align, true);
+    piece->SetIndent(indent, true);
+    piece->SetLeftMargin(0, true);
+    piece->SetRightMargin(rightMargin, true);
+    piece->SetLeading(leading, true);
+  }
+  return true;
+}
+
+bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& paragraph, const Style& style) {
+  if (paragraph.Type() != zqTextBody || !InCompoundArea(&paragraph)) return true;
+  if (first.m_isListItem || (m_farEastPage && IsListLike(&first)) || !AreAlike(first, paragraph) ||
+      !HaveSameFont(first, paragraph))
+    return true;
+  const std::vector<zqTextLine*> linesBefore = LinesOf(first), lines = LinesOf(paragraph);
+  if (linesBefore.empty() || lines.empty()) return true;
+
+  if (Ends(*linesBefore.back(), *lines.front(), std::max(first.End(), paragraph.End()))) return true;
+
+  const int32_t flow = FlowStart(paragraph);
+  const float tolerance = static_cast<float>(paragraph.Block(&linesBefore.front()->m_visRect)) / 12;
+  const auto distance = [&](const zqTextLine* line) {
+    return static_cast<float>(int64_t{paragraph.Start(&line->m_visRect)} - flow);
+  };
+  const auto continues = [&](const zqTextLine* line) {
+    return (distance(line) > tolerance) == style.hanging;
+  };
+  if ((distance(linesBefore.front()) < tolerance) != style.hanging ||
+      !std::all_of(linesBefore.begin() + 1, linesBefore.end(), continues) ||
+      !std::all_of(lines.begin(), lines.end(), continues))
+    return true;
+
+  const size_t count = linesBefore.size();
+  if (std::fabs(LineAt(first, count) - paragraph.BaseLine(true)) > tolerance &&
+      std::fabs(paragraph.BaseLine(true) - paragraph.m_leading - LineAt(first, count - 1)) > tolerance)
+    return true;
+
+  paragraph.m_firstLine = first.m_firstLine;
+  while (zqCSO* kid = first.LastKid(true)) {
+    if (!paragraph.Prepend(kid)) return false;
+  }
+  return Measure(paragraph) && zqCSO::Delete(&first, true);
+}

@@ -1,0 +1,115 @@
+#include "ks/text/paragraphs/paragraph_ks.h"
+
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+
+#include "ks/text/lines/line_tools.h"
+#include "model/obj_iter.h"
+#include "model/obj_list.h"
+#include "model/paragraph.h"
+#include "model/struct_data_records.h"
+#include "model/text_line.h"
+
+zqParagraph* zqParagraphKS::CreateNewParagraph(zqParagraph* paragraph, int32_t lines, uint16_t confidence,
+                                               bool measureRest) {
+  zqObjBag_It<zqCSO> walk(*paragraph, zqTypeTextLine, zqTypeTextRun);
+  if (!walk) return lines == 0 ? paragraph : nullptr;
+  const float baseline = static_cast<zqTextLine*>(walk.current())->BaseLine(false);
+
+  zqObjList<zqCSO> front;
+  while (front.Count() < lines) {
+    zqCSO* line = walk++;
+    if (line == nullptr) return nullptr;
+    front.add(*line);
+  }
+  if (!walk) {
+    paragraph->CalculateBounds(false, -1);
+    paragraph->m_baseline = baseline;
+    return paragraph;
+  }
+
+  auto made = std::make_unique<zqParagraph>("P", true);
+  SetConfidence(*made, confidence);
+  made->m_baseline = baseline;
+  made->m_typeConfidences = paragraph->m_typeConfidences;
+  if (paragraph->Parent() != nullptr && !paragraph->InsertBefore(made.get())) return nullptr;
+  const bool moved = front.MoveUnder(made.get(), true, false);  // they are calculated below
+  zqParagraph* piece = made->Parent() != nullptr ? made.release() : nullptr;
+  if (!moved) return nullptr;
+  // A list item's label stands in its first line, so what is left is an item only with a label of its own.
+  piece->m_isListItem = paragraph->m_isListItem;
+  if (paragraph->m_isListItem && !CheckListItem(static_cast<zqTextLine*>(walk.current()), false)) {
+    paragraph->m_isListItem = false;
+    paragraph->m_typeConfidences = zqParagraph("P", false).m_typeConfidences;
+  }
+  if (measureRest) paragraph->CalculateBounds(false, -1);
+  piece->CalculateBounds(false, -1);
+  return piece;
+}
+
+bool zqParagraphKS::BeginsItem(zqTextLine* line, const std::vector<zqCSO*>& figures, zqTextLine* previous,
+                               int32_t flowEnd) {
+  if (!CheckListItem(line, false)) return HasDrawnBullet(line, figures);
+  if (previous == nullptr || line->HasGlyphType(zqGlyphsFarEast)) return true;
+  zqTmpStr<char> text, before;
+  line->GetTextString(text);
+  text.StripLeadingSpaces();
+  previous->GetTextString(before);
+  before.StripTrailingSpaces();
+  const bool word = text.CharIsOfType(0, zqCharDigit | zqCharUpper | zqCharLower, "-\x96\x97([");
+  // A quotation mark or bracket may close in the middle of a sentence, so it tells less here than elsewhere.
+  const bool ended = before.length() == 0 || std::strchr(".:;!?", *before.LastChar()) != nullptr;
+  return !word || ended || zqEndsEarly(*previous, *line, flowEnd);
+}
+
+std::vector<zqTextLine*> zqParagraphKS::LinesOf(zqParagraph& paragraph) {
+  std::vector<zqTextLine*> lines;
+  zqObjBag_It<zqCSO> walk(paragraph, zqTypeTextLine, zqTypeTextRun);
+  while (zqCSO* line = walk++) lines.push_back(static_cast<zqTextLine*>(line));
+  return lines;
+}
+
+bool zqParagraphKS::HaveSameFont(zqParagraph& a, zqParagraph& b) {
+  zqFontData font, other;
+  if (!a.GetDominantFont(&font) || !b.GetDominantFont(&other)) return true;
+  return font.fontIndex == other.fontIndex && std::fabs(font.vSize - other.vSize) <= 3;
+}
+
+bool zqParagraphKS::IsSingleIndent(zqParagraph* paragraph, int32_t start) {
+  int32_t lines = 0, indented = 0;
+  double sum = 0, sumOfSquares = 0;
+  zqObjBag_It<zqCSO> walk(*paragraph, zqTypeTextLine, zqTypeTextRun);
+  while (zqCSO* line = walk++) {
+    ++lines;
+    const int32_t s = paragraph->Start(&line->m_visRect);
+    if (std::abs(int64_t{s} - start) < paragraph->Block(&line->m_visRect) / 25) continue;
+    ++indented;
+    sum += s;
+    sumOfSquares += double(s) * s;
+  }
+  double mean = 0, spread = 0;
+  return GetAvgSD(indented, sum, sumOfSquares, mean, spread) && spread < paragraph->Block() / (5.0 * lines);
+}
+
+bool zqParagraphKS::CheckForArtifact(zqParagraph* paragraph, zqObjList<zqCSO>*) {
+  const zqTextType type = paragraph->Type();
+  paragraph->SetType(zqTextBody, true);
+  paragraph->SetTypeConfidence(type, 100, false);
+  return true;
+}
+
+bool zqParagraphKS::InCompoundArea(zqCSO* object) {
+  if (object != nullptr && object->IsOfType(zqTypeParagraph)) object = object->Parent();
+  return object != nullptr && object->IsOfType(zqTypeRegion | zqTypeSection) &&
+         object->NthDescendentOfType(zqTypeParagraph, 1) != nullptr;
+}
+
+bool zqParagraphKS::AllowRightJust() {
+  if (!m_allowRightJustRead) {
+    GetParameter("Allow Right Justified Text", m_allowRightJust);
+    m_allowRightJustRead = true;
+  }
+  return m_allowRightJust;
+}

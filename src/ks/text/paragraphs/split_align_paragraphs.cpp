@@ -1,0 +1,305 @@
+#include "ks/text/paragraphs/split_align_paragraphs.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <unordered_map>
+#include <vector>
+
+#include "foundation/list.h"
+#include "ks/tables/white_space/page_layout_info.h"
+#include "ks/text/lines/line_tools.h"
+#include "ks/text/ruby/ruby_records.h"
+#include "model/obj_iter.h"
+#include "model/paragraph.h"
+#include "model/text_line.h"
+#include "run/session.h"
+
+namespace {
+
+struct Line {
+  zqTextLine* text;
+  int32_t baseline;
+  int32_t ruby;  ///< the room that small text above the line takes
+  int32_t start, end, height;
+
+  int32_t Centre() const { return zqClampCoord((int64_t{start} + end) / 2); }
+};
+
+/// A piece to be cut off the front of the paragraph.
+struct Piece {
+  int32_t lines = 0;
+  uint16_t confidence = 0;
+  zqAlign align = zqAlignNone;
+  int32_t indent = 0;
+  bool isItem = false;
+  bool isRun = false;
+
+  void Join(const Piece& next) {
+    if (align == zqAlignNone) align = next.align;
+    if (next.align == zqAlignStart && align == zqAlignJustify) align = zqAlignStart;
+    lines += next.lines;
+    confidence = std::max(confidence, next.confidence);
+  }
+};
+
+/// What the lines of a paragraph say about each other, beside their alignment.
+struct Flow {
+  explicit Flow(const std::vector<Line>& lines, int32_t flowEnd) : end(flowEnd) {
+    for (size_t i = 1; i < lines.size(); ++i) {
+      const int64_t advance = Advance(lines[i - 1], lines[i]);
+      if (advance > lines[i].height / 2 && (leading == 0 || advance < leading)) leading = advance;
+    }
+  }
+  static int64_t Advance(const Line& line, const Line& next) {
+    return int64_t{next.baseline} - next.ruby - line.baseline;
+  }
+  /// Whether a sentence goes from one line to the next. A word in another font can push its line down a
+  /// little.
+  bool GoesOn(const Line& line, const Line& next) const {
+    return 100 * Advance(line, next) <= 133 * leading && !zqEndsEarly(*line.text, *next.text, end);
+  }
+  /// Then they are not cut apart, however their neighbours are aligned, unless one of them stands in.
+  bool BelongTogether(const Line& line, const Line& next) const {
+    return std::abs(int64_t{next.start} - line.start) <= next.height / 5 && GoesOn(line, next);
+  }
+
+  int32_t end;
+  int64_t leading = 0;
+};
+
+/// Finds the first run of lines that are aligned alike, and with it the lines before that belong to none.
+class RunFinder {
+ public:
+  RunFinder(const std::vector<Line>& lines, size_t first, zqSplitPgType type, bool single, const Flow& flow)
+      : m_lines(lines), m_first(first), m_left(type != zqSplitByOther), m_single(single), m_flow(flow) {}
+
+  /// labels tells the lines with a list label; null when labels do not matter.
+  void Find(const std::vector<bool>* labels) {
+    bool hasLabel = false;
+    while (m_first + m_seen < m_lines.size()) {
+      if (labels != nullptr) {
+        const bool label = (*labels)[m_first + m_seen];
+        if (label && (hasLabel || m_seen > 0)) {
+          // The item ends here; or the text that comes before the first one.
+          if (hasLabel) EndItem();
+          break;
+        }
+        hasLabel |= label;
+        if (!hasLabel) {
+          ++m_seen;
+          ++m_skipped;
+          continue;
+        }
+      }
+      ++m_seen;
+      m_starts += At(-1).start;
+      m_ends += At(-1).end;
+      if (m_seen - m_skipped < 3 || Continues()) continue;
+      if (m_seen - m_skipped > 3) {
+        --m_seen;
+        break;
+      }
+      m_starts -= At(0).start;
+      m_ends -= At(0).end;
+      ++m_skipped;
+    }
+    Finish(hasLabel);
+  }
+
+  Piece front, run;  ///< without lines where there is none
+
+ private:
+  /// A line of the window, counted from its begin, or from its end when below 0.
+  const Line& At(int32_t i) const {
+    return m_lines[m_first + (i < 0 ? m_seen : m_skipped) + static_cast<size_t>(i)];
+  }
+  int64_t Advance(int32_t i) const { return Flow::Advance(At(i - 1), At(i)); }
+
+  bool Continues();
+  void EndItem() {
+    m_align = zqAlignJustify;
+    m_indent = m_seen - m_skipped > 1 ? At(-2).start - At(-1).start : 0;
+  }
+  void Finish(bool hasLabel);
+
+  const std::vector<Line>& m_lines;
+  size_t m_first;
+  bool m_left, m_single;
+  const Flow& m_flow;
+  size_t m_seen = 0;                 // lines looked at
+  size_t m_skipped = 0;              // of these, lines before the window
+  int64_t m_starts = 0, m_ends = 0;  // sums over the window
+  bool m_haveAdvance = false;
+  int64_t m_advance = 0;  // of the first window; it stays when the window moves on
+  zqAlign m_align = zqAlignNone;
+  int32_t m_indent = 0;
+  bool m_sameStart = true, m_sameCentre = true, m_sameEnd = true, m_sameEndsBefore = true;
+  bool m_firstCentre = true, m_firstEnd = true;
+};
+
+/// Whether the last line of the window, the third or a later one, is aligned like those before it.
+bool RunFinder::Continues() {
+  if (!m_haveAdvance) m_advance = Advance(1);
+  m_haveAdvance = true;
+  const Line& line = At(-1);
+  const int32_t tolerance = line.height / 5;
+  if (std::abs(Advance(-1) - m_advance) >= tolerance && !m_flow.GoesOn(At(-2), line)) return false;
+
+  const auto count = static_cast<int64_t>(m_seen - m_skipped);
+  if (count == 3) m_indent = At(0).start - At(1).start;
+  const int64_t start = (m_starts - m_indent) / count;
+  const int64_t end = (m_ends - line.end) / (count - 1);
+  const int64_t centre = (m_starts + m_ends) / (2 * count);
+  const auto isNear = [tolerance](int64_t value, int64_t mean) {
+    return std::abs(value - mean) <= tolerance;
+  };
+  if (count == 3) {
+    m_sameStart = m_sameCentre = m_sameEnd = m_sameEndsBefore = true;
+    m_firstCentre = isNear(At(0).Centre(), centre);
+    m_firstEnd = isNear(At(0).end, end);
+  }
+  m_sameStart &= isNear(line.start, start);
+  m_sameCentre &= isNear(line.Centre(), centre);
+  m_sameEnd &= isNear(line.end, end);
+  m_sameEndsBefore &= isNear(At(-2).end, end);
+
+  const bool endsMeet = m_sameEndsBefore && m_firstEnd && !m_single;
+  zqAlign align = zqAlignNone;
+  if (m_left) {
+    if (m_sameStart) align = endsMeet ? zqAlignJustify : zqAlignStart;
+  } else if (m_sameCentre && m_firstCentre) {
+    align = zqAlignCenter;
+  } else if (m_sameEnd && endsMeet) {
+    align = zqAlignEnd;
+  }
+  if (align == zqAlignNone) return false;
+  if (m_align == zqAlignNone) m_align = align;
+  if (m_align == zqAlignJustify && align == zqAlignStart) m_align = align;
+  return align == m_align || align == zqAlignJustify;
+}
+
+void RunFinder::Finish(bool hasLabel) {
+  const size_t window = m_seen - m_skipped;
+  const bool small = window <= 2 && !hasLabel;
+  front.lines = static_cast<int32_t>(small ? m_seen : m_skipped);
+  front.isItem = hasLabel && m_skipped > 0;
+  front.confidence = front.isItem || m_align != zqAlignNone ? 100 : 55;
+  if (small) return;
+  run.lines = static_cast<int32_t>(window);
+  run.isItem = hasLabel && m_skipped == 0;
+  run.isRun = true;
+  run.confidence = run.isItem ? 100 : 85;
+  run.align = m_align;
+  if (m_align == zqAlignJustify || m_align == zqAlignStart) run.indent = m_indent;
+}
+
+}  // namespace
+
+zqSplitAlignParagraphs::zqSplitAlignParagraphs(uint32_t onMask, uint32_t exceptMask)
+    : zqParagraphKS(onMask, exceptMask) {
+  m_process = zqProcessEachLayer;
+  SetProcessingOption(zqOptionNoParagraphRepair);
+  m_changes[zqModifyCreated] = zqTypeParagraph;
+}
+
+bool zqSplitAlignParagraphs::Initialize(zqCSO* page) {
+  zqObjBag_It<zqCSO> lines(*page, zqTypeTextLine);
+  while (zqCSO* line = lines++) line->SetTempLong(0);
+
+  // Each loop over the layers has records of its own, and this is called for all of them.
+  std::unordered_map<uint32_t, zqCSO*> runs;
+  const uint32_t loop = zqProcessSession::GetOCIndex();
+  for (uint32_t i = 0; zqProcessSession::SetOCIndex(i); ++i) {
+    const auto* rubies = static_cast<const zqList*>(GetKeeper(zqKeeperPage, "RubyStructData"));
+    if (rubies == nullptr) continue;
+    if (runs.empty()) {
+      zqObjBag_It<zqCSO> all(*page, zqTypeTextRun);
+      while (zqCSO* run = all++) runs[run->m_serial] = run;
+    }
+    for (const zqListElement* e = rubies->Head(); e != nullptr; e = e->Next()) {
+      const auto* ruby = static_cast<const zqRubyWarichuStruct*>(e->Private());
+      if (ruby->rubyLine == nullptr) continue;
+      for (const uint32_t serial : {ruby->firstBaseRun, ruby->lastBaseRun}) {
+        const auto run = runs.find(serial);
+        zqCSO* line = run != runs.end() ? run->second->GetMy(zqTypeTextLine) : nullptr;
+        if (line != nullptr) line->SetTempLong(line->Block(&ruby->rubyLine->m_visRect) / 2);
+      }
+    }
+  }
+  zqProcessSession::SetOCIndex(loop);
+  return true;
+}
+
+bool zqSplitAlignParagraphs::ShouldProcess(zqCSO* object) {
+  if (object == nullptr) return true;
+  const auto* list = static_cast<const zqList*>(GetKeeper(zqKeeperPage, "WSTPageLayoutData"));
+  if (list == nullptr || list->Head() == nullptr) return true;
+  const auto* page = static_cast<const zqPageLayoutInfo*>(list->Head()->Private());
+  return !page->tocPage && !page->indexPage;
+}
+
+bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
+  if (paragraph->m_horzAlign != zqAlignNone || paragraph->Type() != zqTextBody) return true;
+  std::vector<Line> lines;
+  std::vector<bool> labels;
+  zqTextLine* previous = nullptr;
+  const auto figures = m_listLabelMode ? FiguresAround(*paragraph) : std::vector<zqCSO*>();
+  zqObjBag_It<zqCSO> walk(*paragraph, zqTypeTextLine, zqTypeTextRun);
+  while (zqCSO* object = walk++) {
+    auto* line = static_cast<zqTextLine*>(object);
+    const zqRect& r = line->m_visRect;
+    const int32_t baseline = zqClampCoord(double{line->BaseLine(true)});
+    const bool farEast = line->HasGlyphType(zqGlyphsFarEast);
+    lines.push_back(
+        {line, baseline, line->TempLong(), paragraph->Start(&r), paragraph->End(&r),
+         farEast ? paragraph->Block(&r) : zqClampCoord(int64_t{baseline} - paragraph->Before(&r))});
+    if (type == zqSplitByList) labels.push_back(BeginsItem(line, figures, previous, paragraph->End()));
+    previous = line;
+  }
+
+  const bool single = IsSingleIndent(paragraph, paragraph->Start());
+  const int32_t linesBefore = paragraph->m_firstLine;
+  const auto numLines = static_cast<int32_t>(lines.size());
+  const Flow flow(lines, paragraph->End());
+  std::vector<Piece> pieces;
+  for (int32_t done = 0; done < numLines;) {
+    RunFinder finder(lines, static_cast<size_t>(done), type, single, flow);
+    finder.Find(type == zqSplitByList ? &labels : nullptr);
+    for (const Piece& piece : {finder.front, finder.run}) {
+      if (piece.lines == 0) continue;
+      if (done > 0 && !piece.isItem && !pieces.back().isItem &&
+          flow.BelongTogether(lines[static_cast<size_t>(done) - 1], lines[static_cast<size_t>(done)])) {
+        pieces.back().Join(piece);
+      } else {
+        pieces.push_back(piece);
+      }
+      done += piece.lines;
+    }
+  }
+
+  int32_t done = 0;
+  for (const Piece& piece : pieces) {
+    // The last piece is the paragraph itself, which is measured then.
+    zqParagraph* made = CreateNewParagraph(paragraph, piece.lines, piece.confidence, false);
+    if (made == nullptr) return false;
+    made->SetHorzAlign(piece.align, true);
+    made->m_firstLine = linesBefore + done;
+    if (piece.isItem) {
+      made->m_isListItem = true;
+      made->SetType(zqTextListItem, true);
+    }
+    if (piece.isRun) made->SetIndent(static_cast<float>(piece.indent), true);
+    done += piece.lines;
+  }
+  return true;
+}
+
+bool zqSplitListParagraphs::Process(zqCSO* paragraph) {
+  return Split(static_cast<zqParagraph*>(paragraph), zqSplitByList);
+}
+bool zqSplitAlignLeftParagraphs::Process(zqCSO* paragraph) {
+  return Split(static_cast<zqParagraph*>(paragraph), zqSplitByLeft);
+}
+bool zqSplitAlignOtherParagraphs::Process(zqCSO* paragraph) {
+  return Split(static_cast<zqParagraph*>(paragraph), zqSplitByOther);
+}

@@ -1,0 +1,216 @@
+#include "ks/text/paragraphs/wrapped_text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string_view>
+#include <vector>
+
+#include "ks/text/lines/line_tools.h"
+#include "model/diagram.h"
+#include "model/obj_iter.h"
+#include "model/paragraph.h"
+#include "model/text_line.h"
+
+namespace {
+
+constexpr float kClose = 37.5f;  // a sixteenth of an inch
+
+bool AreClose(float a, float b) { return std::fabs(a - b) < kClose; }
+
+bool BeginsAtMargin(const zqParagraph& paragraph) {
+  return paragraph.m_horzAlign == zqAlignStart || paragraph.m_horzAlign == zqAlignJustify;
+}
+
+size_t CountLines(const zqParagraph& paragraph) { return paragraph.NumDescendentsOfType(zqTypeTextLine); }
+
+void TakeSmallerMargins(zqParagraph& paragraph, const zqParagraph& other) {
+  paragraph.SetLeftMargin(std::min(paragraph.m_leftMargin, other.m_leftMargin), true);
+  paragraph.SetRightMargin(std::min(paragraph.m_rightMargin, other.m_rightMargin), true);
+}
+
+}  // namespace
+
+zqWrapText::zqWrapText(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(onMask, exceptMask) {
+  m_process = zqProcessEachLayer;
+  SetProcessingOption(zqOptionNoParagraphRepair);
+  m_changes[zqModifyCreated] = zqTypeParagraph;
+  m_changes[zqModifyContainer] = zqTypeParagraph;
+}
+
+bool zqWrapText::Process(zqCSO* region) {
+  std::vector<zqParagraph*> paragraphs;
+  zqObjBag_It<zqCSO> walk(*region, zqTypeParagraph, zqTypeArtifact | zqAnyDiagram);
+  while (zqCSO* paragraph = walk++) paragraphs.push_back(static_cast<zqParagraph*>(paragraph));
+
+  zqParagraph* previous = nullptr;
+  for (size_t i = 0; i < paragraphs.size();) {
+    zqParagraph& paragraph = *paragraphs[i++];
+    zqParagraph* const next = i < paragraphs.size() ? paragraphs[i] : nullptr;
+    const Joins joins = paragraph.m_isListItem ? Joins() : FindJoins(*region, previous, paragraph, next);
+    if (joins.previous) {
+      paragraph.m_aspectsFixed = true;
+      paragraph.m_firstLine = previous->m_firstLine;
+      paragraph.m_baseline = previous->m_baseline;
+      paragraph.SetIndent(previous->m_indent, true);
+      paragraph.SetSpaceBefore(previous->m_spaceBefore, true);
+      paragraph.SetLeading(CalculateLeading(*previous, paragraph), true);
+      paragraph.SetHorzAlign(CalculateAlign(*previous, paragraph), true);
+      TakeSmallerMargins(paragraph, *previous);
+      if (!MoveKids(*previous, paragraph, false)) return false;
+      previous = nullptr;
+    }
+    if (joins.next) {
+      paragraph.m_aspectsFixed = true;
+      paragraph.SetSpaceAfter(next->m_spaceAfter, true);
+      paragraph.SetLeading(CalculateLeading(paragraph, *next), true);
+      paragraph.SetHorzAlign(CalculateAlign(paragraph, *next), true);
+      TakeSmallerMargins(paragraph, *next);
+      if (!MoveKids(*next, paragraph, true)) return false;
+      paragraphs[i] = &paragraph;  // it may go on with what follows now
+    }
+    if (!joins.previous && !joins.next) previous = &paragraph;
+  }
+  return true;
+}
+
+zqWrapText::Joins zqWrapText::FindContinued(zqParagraph* previous, zqParagraph& paragraph,
+                                            zqParagraph* next) {
+  const size_t lines = LinesOf(paragraph).size();
+  if (lines == 0 || !BeginsAtMargin(paragraph)) return {};
+  const float left = paragraph.m_leftMargin + (lines == 1 ? paragraph.m_indent : 0);
+  const auto continues = [&](zqParagraph* other) {
+    return other != nullptr && other->Orientation(false) == paragraph.Orientation(false) &&
+           other->WritingMode() == paragraph.WritingMode() && BeginsAtMargin(*other) &&
+           (lines < 2 || CountLines(*other) < 2 || AreClose(other->m_leading, paragraph.m_leading)) &&
+           HaveSameFont(*other, paragraph);
+  };
+  Joins joins;
+  joins.previous =
+      continues(previous) && AreClose(paragraph.m_spaceBefore, 0) &&
+      (AreClose(left, previous->m_leftMargin - previous->m_indent) || AreClose(paragraph.m_indent, 0));
+  joins.next = continues(next) && AreClose(paragraph.m_spaceAfter, 0) &&
+               (AreClose(left, next->m_leftMargin + next->m_indent) || AreClose(next->m_indent, 0));
+  return joins;
+}
+
+zqWrapText::Joins zqWrapText::FindJoins(zqCSO& region, zqParagraph* previous, zqParagraph& paragraph,
+                                        zqParagraph* next) {
+  Joins joins = FindContinued(previous, paragraph, next);
+  if (!joins.previous && !joins.next) return {};
+
+  // The figure must reach over all of the paragraph but a line at its ends, and stand in the neighbour's way.
+  const zqRect& first = LinesOf(paragraph).front()->m_visRect;
+  const auto line = static_cast<int32_t>(static_cast<float>(paragraph.Block(&first)) * 1.2f + 0.5f);
+  const int64_t top = int64_t{paragraph.Before()} + line, bottom = int64_t{paragraph.After()} - line;
+  bool wrapped = false;
+  zqObjBag_It<zqCSO> figures(region, zqAnyDiagram);
+  while (const zqCSO* figure = figures++) {
+    const zqRect& r = figure->m_visRect;
+    if (figure->IsOfType(zqTypeFigure) && static_cast<const zqFigure*>(figure)->m_initialCapital)
+      joins.previous = false;
+    const int32_t before = paragraph.Before(&r), after = paragraph.After(&r);
+    if (before >= bottom || top >= after) continue;
+    wrapped = true;
+    const auto isInTheWayOf = [&](const zqParagraph& other) {
+      return paragraph.End(&other.m_visRect) >= paragraph.Start(&r) &&
+             paragraph.End(&r) >= paragraph.Start(&other.m_visRect);
+    };
+    joins.previous = joins.previous && before <= top && before >= paragraph.After(&previous->m_visRect) &&
+                     isInTheWayOf(*previous);
+    joins.next =
+        joins.next && after >= bottom && after <= paragraph.Before(&next->m_visRect) && isInTheWayOf(*next);
+  }
+  if (!wrapped) return {};
+
+  // Of two neighbours the paragraph belongs to the nearer one, unless both are about as near.
+  const int64_t gapAbove = previous != nullptr ? top - paragraph.After(&previous->m_visRect) : 0;
+  const int64_t gapBelow = next != nullptr ? paragraph.Before(&next->m_visRect) - bottom : 0;
+  const auto reach = [&](const zqParagraph* neighbour, const zqParagraph* other) {
+    for (const zqParagraph* p : {static_cast<const zqParagraph*>(&paragraph), neighbour, other}) {
+      const auto leading = p != nullptr ? static_cast<int32_t>(p->m_leading + 0.5f) : 0;
+      if (leading != 0) return leading;
+    }
+    return paragraph.Block();
+  };
+  if (joins.previous) {
+    const int64_t distance = reach(previous, next);
+    joins.previous = gapAbove <= distance + (next != nullptr ? gapBelow : distance);
+  }
+  if (joins.next) {
+    const int64_t distance = reach(next, previous);
+    joins.next = gapBelow <= distance + (previous != nullptr ? gapAbove : distance);
+  }
+  // Text below a figure reaches further than beside it, so there only the paragraph's own lines tell its end.
+  if (joins.previous)
+    joins.previous = !EndsBefore(*previous, paragraph, std::max(previous->End(), paragraph.End()));
+  if (joins.next) joins.next = !EndsBefore(paragraph, *next, paragraph.End());
+  return joins;
+}
+
+bool zqWrapText::EndsBefore(zqParagraph& paragraph, zqParagraph& next, int32_t flowEnd) {
+  const std::vector<zqTextLine*> lines = LinesOf(paragraph), following = LinesOf(next);
+  if (lines.empty() || following.empty()) return false;
+  zqTextLine &last = *lines.back(), &first = *following.front();
+  return zqEndsEarly(last, first, flowEnd) ||
+         (zqEndsSentence(last) &&
+          first.BaseLine(true) - last.BaseLine(true) > 1.1f * CalculateLeading(paragraph, next));
+}
+
+float zqWrapText::CalculateLeading(zqParagraph& a, zqParagraph& b) {
+  const auto linesOfA = static_cast<float>(CountLines(a)), linesOfB = static_cast<float>(CountLines(b));
+  if (linesOfA > 1 && linesOfB > 1)
+    return (a.m_leading * linesOfA + b.m_leading * linesOfB) / (linesOfA + linesOfB);
+  if (linesOfA > 1) return a.m_leading;
+  return linesOfB > 1 ? b.m_leading : std::max(a.m_leading, b.m_leading);
+}
+
+zqAlign zqWrapText::CalculateAlign(zqParagraph& a, zqParagraph& b) {
+  if (a.m_horzAlign == zqAlignJustify && b.m_horzAlign == zqAlignJustify) return zqAlignJustify;
+  const bool trustA = CountLines(a) > 2, trustB = CountLines(b) > 2;
+  if (trustA == trustB) return zqAlignStart;
+  return trustA ? a.m_horzAlign : b.m_horzAlign;
+}
+
+bool zqWrapText::MoveKids(zqParagraph& from, zqParagraph& to, bool append) {
+  while (zqCSO* kid = append ? from.FirstKid(true) : from.LastKid(true)) {
+    if (!(append ? to.Append(kid) : to.Prepend(kid))) return false;
+  }
+  to.CalculateBounds(false, -1);
+  return zqCSO::Delete(&from, false);
+}
+
+zqLastLineDone::zqLastLineDone(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(onMask, exceptMask) {
+  SetProcessingOption(zqOptionNoPageData);
+  m_changes[zqModifyContainer] = zqTypeParagraph;
+}
+
+bool zqLastLineDone::Process(zqCSO* object) {
+  auto& paragraph = *static_cast<zqParagraph*>(object);
+  const std::vector<zqTextLine*> lines = LinesOf(paragraph);
+  if (lines.empty()) return true;
+
+  zqTmpStr<char> text;
+  paragraph.GetTextString(text);
+  text.StripTrailingSpaces();
+  const std::string_view all(text, static_cast<size_t>(text.length()));
+  const size_t blank = all.rfind(' ');
+  const size_t sign = all.substr(blank == all.npos ? 0 : blank).find_first_of(".!?\x85");
+  const bool terminated = sign != all.npos && sign != 0;
+
+  const zqRect& last = lines.back()->m_visRect;
+  switch (paragraph.m_horzAlign) {
+    case zqAlignNone:
+      paragraph.m_lastLineDone = true;
+      break;
+    case zqAlignJustify:
+      paragraph.m_lastLineDone =
+          terminated || int64_t{paragraph.End()} - paragraph.End(&last) > paragraph.Block(&last);
+      break;
+    case zqAlignCenter:
+      paragraph.m_lastLineDone = false;
+      break;
+    default:
+      paragraph.m_lastLineDone = terminated;
+  }
+  return true;
+}

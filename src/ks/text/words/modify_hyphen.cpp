@@ -1,0 +1,86 @@
+#include "ks/text/words/modify_hyphen.h"
+
+#include <algorithm>
+#include <array>
+#include <string>
+#include <string_view>
+
+#include "model/container.h"
+#include "model/obj_iter.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+#include "run/process_session.h"
+#include "run/speller.h"
+
+namespace {
+
+bool IsWordChar(char c) {
+  return (zqTmpStr<char>::GetCharType(c) & (zqCharDigit | zqCharUpper | zqCharLower)) != 0;
+}
+
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+
+bool IsCapital(char c) {
+  const auto byte = static_cast<unsigned char>(c);
+  return (byte >= 'A' && byte <= 'Z') || (byte >= 0xC0 && byte <= 0xDD);
+}
+
+bool IsKnown(const std::string& word) {
+  zqSpellInf* const speller = zqProcessSession::m_pSpeller;
+  return speller != nullptr && speller->SpellStr(word.c_str(), csoNoLanguage);
+}
+
+/// Such a language writes compounds as one word, so two words that it knows say nothing against a third.
+bool JoinsWords(const zqTextLine& line) {
+  constexpr std::array languages{csoDanish,    csoDutch,   csoFinnish, csoGerman,  csoGermanCH,
+                                 csoNorwegian, csoNynorsk, csoPolish,  csoRussian, csoSwedish};
+  const auto* paragraph = static_cast<const zqContainer*>(line.GetMy(zqTypeParagraph));
+  zqTmpStr<char> code;
+  return paragraph != nullptr && paragraph->GetLangStr(code) &&
+         std::find(languages.begin(), languages.end(), zqSpellInf::LanguageCode(code)) != languages.end();
+}
+
+/// Between halves that share what follows the hyphen, as in "Vor- und Nachteile", it stands for a word.
+bool IsAnd(const std::string& word) {
+  constexpr std::array<std::string_view, 6> words{"and", "eller", "och", "oder", "og", "und"};
+  return std::find(words.begin(), words.end(), word) != words.end();
+}
+
+}  // namespace
+
+zqModifyHyphen::zqModifyHyphen(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_process = zqProcessEachLayer;
+  m_changes[zqModifyChanged] = zqTypeTextRun;
+}
+
+bool zqModifyHyphen::Process(zqCSO* page) {
+  zqObjBag_It<zqCSO> lines(*page, zqTypeTextLine, zqTypeArtifact);
+  while (zqCSO* line = lines++) {
+    zqTmpStr<char> text;
+    line->GetTextString(text);
+    if (text.length() < 2 || *text.LastChar() != '-') continue;
+    if (!IsSoft(text, static_cast<const zqTextLine*>(lines.current()))) continue;
+    auto* run = static_cast<zqTextRun*>(line->LastDescendentOfType(zqTypeTextRun));
+    if (run != nullptr && run->m_text.length() > 0 && *run->m_text.LastChar() == '-') run->ModifyHyphen(true);
+  }
+  return true;
+}
+
+bool zqModifyHyphen::IsSoft(const zqTmpStr<char>& text, const zqTextLine* next) {
+  const std::string_view line(text, static_cast<size_t>(text.length() - 1));
+  const auto begin = std::find_if_not(line.rbegin(), line.rend(), IsWordChar).base();
+  const std::string first(begin, line.end());
+  // A dash, or a range of numbers.
+  if (first.empty() || IsDigit(first.back())) return false;
+  if (next == nullptr) return true;
+
+  zqTmpStr<char> following;
+  next->GetTextString(following);
+  following.StripLeadingSpaces();
+  const std::string_view rest(following, static_cast<size_t>(following.length()));
+  const std::string second(rest.begin(), std::find_if_not(rest.begin(), rest.end(), IsWordChar));
+  if (!second.empty() && IsDigit(second.front())) return false;
+  if (IsKnown(first + second)) return true;
+  if (!second.empty() && (IsCapital(second.front()) || IsAnd(second))) return false;
+  return JoinsWords(*next) || !IsKnown(first) || !IsKnown(second);
+}

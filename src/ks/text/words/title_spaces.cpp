@@ -1,0 +1,145 @@
+#include "ks/text/words/title_spaces.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <vector>
+
+#include "foundation/rect.h"
+#include "model/obj_iter.h"
+#include "model/text_run.h"
+
+namespace {
+
+/// A run as it was drawn: one of the group, or a part of a compressed one.
+struct Piece {
+  zqTextRun* run;     ///< itself
+  zqTextRun* whole;   ///< the run in the tree
+  zqTextRun* next;    ///< in the tree, null at the end of the group
+  zqTextRun* marked;  ///< the one that holds the appended space: the whole for its last part
+  size_t gaps = 0;    ///< as many as letters were measured
+};
+
+/// A large first letter before small capitals has a space too wide to measure them by.
+int32_t SpaceOf(const Piece& piece) {
+  zqTextRun& run = *piece.run;
+  if (piece.next == nullptr || run.m_contentChars != 1) return run.m_spaceWidth;
+  zqTextRun& next = *piece.next;
+  if (run.Orientation(false) != next.Orientation(false) || run.WritingMode() != next.WritingMode() ||
+      run.m_fontIndex != next.m_fontIndex || run.BaseLine(true) != next.BaseLine(true) ||
+      run.m_vSize <= next.m_vSize) {
+    return run.m_spaceWidth;
+  }
+  zqTmpStr<char> text = run.m_text;
+  text += next.m_text;
+  zqTmpStr<char> capitals = text;
+  capitals.ToUpper();
+  return text == capitals ? next.m_spaceWidth : run.m_spaceWidth;
+}
+
+/// The letter measured last, and where it ends.
+struct Letter {
+  char code = 0;
+  int32_t end = 0;
+};
+
+/// Appends the gaps before the piece's letters, in quarters of a space. False when a letter has no place. The
+/// dots that lead to a page number are many, and say nothing about letters.
+bool Measure(zqCSO& line, Piece& piece, Letter& last, std::vector<int32_t>& gaps) {
+  const int32_t space = SpaceOf(piece);
+  if (space == 0) return true;
+  zqTextRun& run = *piece.run;
+  const zqEdges edges = line.Edges();
+  for (int32_t i = run.m_leadBlanks; i < run.m_leadBlanks + run.m_contentChars; ++i) {
+    const char code = i < run.m_text.length() ? run.m_text[i] : '\0';
+    if (code == ' ') continue;
+    const zqRect* box = run.LetterBox(i);
+    if (box == nullptr || !box->IsValid()) return false;
+    if (code != '.' || last.code != '.') {
+      gaps.push_back(zqClampCoord((int64_t{edges.Start(*box)} - last.end) * 4 / space));
+      ++piece.gaps;
+    }
+    last = {code, edges.End(*box)};
+  }
+  return true;
+}
+
+/// Gaps from here on separate words. The share of narrower gaps rises with the letters' own and stands still
+/// where there are none; the first such level above 59 per cent parts letters from words.
+int32_t WordGap(const std::vector<int32_t>& gaps) {
+  const auto [least, most] = std::minmax_element(gaps.begin() + 1, gaps.end());
+  const int32_t min = std::max(*least, 0), max = *most;
+  if (int64_t{max} - 1 < int64_t{min} + 1) return zqClampCoord(int64_t{max} + 2);
+  std::vector<int32_t> sorted(gaps.begin() + 2, gaps.end());
+  std::sort(sorted.begin(), sorted.end());
+  const auto share = [&sorted](int64_t limit) {
+    const auto below = std::lower_bound(sorted.begin(), sorted.end(), limit) - sorted.begin();
+    return 4 * (25 * below / static_cast<std::ptrdiff_t>(sorted.size()));
+  };
+  const auto level = [&](int64_t limit) {
+    return limit > min && limit < max && share(limit) > 59 && share(limit) == share(limit - 1);
+  };
+  // The share changes only right above a gap, so it first stands still one further on.
+  if (level(int64_t{min} + 1)) return min + 1;
+  for (auto gap = sorted.begin(); gap != sorted.end(); gap = std::upper_bound(gap, sorted.end(), *gap)) {
+    if (level(int64_t{*gap} + 2)) return *gap + 2;
+  }
+  return max;
+}
+
+/// Takes the spaces out of a group whose letters stand as far apart as words.
+void JoinLetters(std::vector<Piece>& pieces, const std::vector<int32_t>& gaps) {
+  const int32_t limit = WordGap(gaps);
+  std::vector<zqTextRun*> changed;  // compressed runs whose parts have lost a space
+  size_t at = 0;
+  for (size_t i = 0; i + 1 < pieces.size(); ++i) {
+    const Piece& piece = pieces[i];
+    at += piece.gaps;
+    if (at >= gaps.size()) break;  // nothing was measured behind this one
+    if (gaps[at] >= limit || !piece.marked->m_appendSpace) continue;
+    piece.marked->AppendSpace(false);
+    if (piece.whole != piece.marked && (changed.empty() || changed.back() != piece.whole)) {
+      changed.push_back(piece.whole);
+    }
+  }
+  for (zqTextRun* whole : changed) {
+    const uint32_t parts = whole->NumCompressed();
+    zqTextRun* first = whole;
+    if (zqTextRun::Decompress(first, false, true) == parts) first->Compress(parts, whole);
+  }
+}
+
+}  // namespace
+
+zqTitleSpaceRemover::zqTitleSpaceRemover(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_changes[zqModifyChanged] = zqTypeTextRun;
+}
+
+bool zqTitleSpaceRemover::Process(zqCSO* line) {
+  std::vector<zqTextRun*> runs;
+  zqObjBag_It<zqCSO> walk(*line, zqTypeTextRun);
+  while (zqCSO* run = walk++) runs.push_back(static_cast<zqTextRun*>(run));
+
+  for (size_t from = 0, to = 0; from < runs.size(); from = to) {
+    while (to < runs.size() && runs[to]->m_fontIndex == runs[from]->m_fontIndex) ++to;
+    std::vector<Piece> pieces;
+    for (size_t i = from; i < to; ++i) {
+      zqTextRun* next = i + 1 < to ? runs[i + 1] : nullptr;
+      const uint32_t parts = runs[i]->NumCompressed();
+      for (uint32_t n = 0; n < parts; ++n) {
+        zqTextRun* part = runs[i]->GetCompressedRun(n);
+        pieces.push_back({part, runs[i], next, n + 1 == parts ? runs[i] : part});
+      }
+      if (parts == 0) pieces.push_back({runs[i], runs[i], next, runs[i]});
+    }
+    if (std::none_of(pieces.begin(), pieces.end(), [](const Piece& p) { return p.marked->m_appendSpace; }))
+      continue;
+    std::vector<int32_t> gaps;
+    Letter last;
+    bool measured = true;
+    for (Piece& piece : pieces) measured = measured && Measure(*line, piece, last, gaps);
+    // A letter without a place tells nothing about the others: the line stays as it is.
+    if (!measured) return true;
+    if (gaps.size() > 1) JoinLetters(pieces, gaps);
+  }
+  return true;
+}

@@ -1,0 +1,134 @@
+#include "ks/text/words/word_breaks.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "foundation/rect.h"
+#include "model/obj_iter.h"
+#include "model/text_run.h"
+
+namespace {
+
+std::vector<zqTextRun*> RunsOf(zqCSO& page) {
+  std::vector<zqTextRun*> runs;
+  zqObjBag_It<zqCSO> walk(page, zqTypeTextRun, zqTypeArtifact);
+  while (zqCSO* run = walk++) runs.push_back(static_cast<zqTextRun*>(run));
+  return runs;
+}
+
+/// Whether b can go on where a ends. The next line's letters may reach up into this one, and another column
+/// has lines at the same height, but both begin further back than an accent or a raised sign.
+bool SameLine(const zqEdges& page, zqTextRun& a, zqTextRun& b) {
+  const zqRect& ra = a.m_visRect;
+  const zqRect& rb = b.m_visRect;
+  const bool beside = (page.After(rb) > page.Before(ra) && page.After(ra) > page.Before(rb)) ||
+                      std::abs(int64_t{a.BaseLine(true)} - b.BaseLine(true)) < 0.25 * page.Block(ra);
+  return beside && a.DistFromAlign(b, 0) >= -std::max(page.Block(ra), page.Block(rb));
+}
+
+bool EndsInBlank(const zqTextRun& run) {
+  const int32_t length = run.m_text.length();
+  return run.m_appendSpace || (length > 0 && run.m_text[length - 1] == ' ');
+}
+
+/// Whether the run's word goes on after a hyphen, on the next line as a rule. Where a gap follows on the same
+/// line ("pre- and post-war"), and where a blank comes before ("one - two"), it ends there. A dash at the
+/// start of a line may be a list's label, which is known by what follows it at once.
+bool EndsInHyphen(const zqEdges& page, zqTextRun* before, bool afterBlank, zqTextRun& run, zqTextRun* next) {
+  int32_t last = run.m_text.length() - 1;
+  while (last >= 0 && run.m_text[last] == ' ') --last;
+  if (last < 0) return false;
+  if (run.m_text[last] != '-') return run.m_text[last] == '\xAD';
+  if (last == 0 && (before == nullptr || !SameLine(page, *before, run))) return true;
+  if (last > 0 ? run.m_text[last - 1] == ' ' : afterBlank) return false;
+  return next == nullptr || !SameLine(page, run, *next) || !run.ShouldNeedSpace(*next, 1);
+}
+
+/// Whether the script has blanks between its words.
+bool HasWordSpaces(zqTextRun& run) {
+  return !run.HasGlyphType(zqGlyphsFarEast) || run.HasGlyphType(zqGlyphHangul);
+}
+
+bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
+  if (next == nullptr) return HasWordSpaces(run);
+  if (next->m_text.length() > 0 && next->m_text[0] == ' ') return false;
+  if (run.HasGlyphType(zqGlyphsFarEast) != next->HasGlyphType(zqGlyphsFarEast)) return HasWordSpaces(*next);
+  if (!SameLine(page, run, *next) || page.End(next->m_visRect) < page.Start(run.m_visRect) ||
+      !HasWordSpaces(*next)) {
+    return HasWordSpaces(run);
+  }
+  return run.ShouldNeedSpace(*next, 1);
+}
+
+}  // namespace
+
+zqAddWordBreaks::zqAddWordBreaks(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_process = zqProcessEachLayer;
+  m_changes[zqModifyChanged] = zqTypeTextRun;
+}
+
+bool zqAddWordBreaks::Process(zqCSO* page) {
+  const std::vector<zqTextRun*> runs = RunsOf(*page);
+  const zqEdges edges = page->Edges();
+  for (size_t i = 0; i < runs.size(); ++i) {
+    zqTextRun& run = *runs[i];
+    zqTextRun* before = i > 0 ? runs[i - 1] : nullptr;
+    zqTextRun* next = i + 1 < runs.size() ? runs[i + 1] : nullptr;
+    const bool space = !EndsInHyphen(edges, before, before != nullptr && EndsInBlank(*before), run, next) &&
+                       IsWordBreak(edges, run, next);
+    // A run that stays as it is must not count as changed, or its text is written anew.
+    if (run.m_appendSpace != space) run.AppendSpace(space);
+  }
+  return true;
+}
+
+zqRemoveExtraSpaces::zqRemoveExtraSpaces(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_changes[zqModifyChanged] = zqTypeTextRun;
+}
+
+bool zqRemoveExtraSpaces::Process(zqCSO* page) {
+  zqTextRun* earlier = nullptr;    // the last run with letters but one
+  zqTextRun* before = nullptr;     // the last one
+  std::vector<zqTextRun*> blanks;  // the runs of blanks behind it, which are part of the gap
+  bool afterBlank = false;         // whether one was left before it on its line
+  const zqEdges edges = page->Edges();
+
+  // Recognised text lies over the picture of a scanned page, and only roughly so: its blanks tell more than
+  // its gaps.
+  const bool recognised = GetKeeper(zqKeeperPage, "ScanletImage") != nullptr;
+
+  const auto close = [&](zqTextRun* next) {
+    const bool oneLine = before != nullptr && next != nullptr && SameLine(edges, *before, *next);
+    const bool joined = (oneLine && !recognised && !before->ShouldNeedSpace(*next, 1)) ||
+                        (before != nullptr && EndsInHyphen(edges, earlier, afterBlank, *before, next));
+    int32_t kept = joined ? 0 : 1;
+    bool left = false;
+    const auto trim = [&](int32_t count) {
+      const int32_t extra = std::max(count - kept, 0);
+      left |= extra < count;
+      kept -= count - extra;
+      return extra;
+    };
+    if (before != nullptr) before->RemoveTrailingSpaces(trim(before->m_trailBlanks));
+    for (zqTextRun* run : blanks) {
+      run->RemovePrecedingSpaces(trim(run->m_leadBlanks));
+      run->RemoveTrailingSpaces(trim(run->m_trailBlanks));
+    }
+    if (next != nullptr) next->RemovePrecedingSpaces(trim(next->m_leadBlanks));
+    afterBlank = left && oneLine;
+    earlier = before;
+    before = next;
+    blanks.clear();
+  };
+
+  for (zqTextRun* run : RunsOf(*page)) {
+    if (run->m_contentChars == 0 && run->m_leadBlanks + run->m_trailBlanks > 0) {
+      blanks.push_back(run);
+    } else {
+      close(run);
+    }
+  }
+  close(nullptr);
+  return true;
+}

@@ -1,0 +1,179 @@
+#include "ks/structure/order/order_regions.h"
+
+#include <gtest/gtest.h>
+
+#include <optional>
+#include <sstream>
+
+#include "foundation/list.h"
+#include "ks/regions/graphics/graphic_element.h"
+#include "ks/regions/region_candidate.h"
+#include "model/region.h"
+#include "run/session.h"
+#include "tests/model/page_text.h"
+
+/// Blocks as region finding hands them over, with what it has found out about them.
+class OrderRegionsTest : public testing::Test {
+ protected:
+  void TearDown() override {
+    if (page) page->session->m_process.m_keeper.FreeAll(zqKeeperPage | zqKeeperDoc);
+  }
+
+  void Start(const std::string& text) {
+    source.reset();
+    page.emplace(text);
+    source.emplace(0u, 0u);
+  }
+
+  zqRegCandidate& Add(const char* keeper, const char* name, int32_t column = -1, int32_t headerFooter = 0) {
+    auto* candidate = new zqRegCandidate;
+    candidate->cso = (*page)[name];
+    candidate->columnNumb = column;
+    candidate->headerFooter = headerFooter;
+    candidate->number = m_next++;
+    List(keeper).Append(0, nullptr, candidate, zqOwned);
+    return *candidate;
+  }
+  zqRegCandidate& Region(const char* name, int32_t column = -1, int32_t headerFooter = 0) {
+    return Add("InternRegList", name, column, headerFooter);
+  }
+  zqGraphicElem& Figure(const char* name) {
+    auto* figure = new zqGraphicElem;
+    figure->figureCso = (*page)[name];
+    figure->id = m_next++;
+    List("InternFigList").Append(0, nullptr, figure, zqOwned);
+    return *figure;
+  }
+
+  /// The texts of the page in their order; runs the source first.
+  std::string Order() {
+    EXPECT_TRUE(source->Process(page->root.get()));
+    for (const char* name : {"InternRegList", "InternTblList", "InternFigList"})
+      EXPECT_EQ(source->GetKeeper(zqKeeperPage, name), nullptr) << name;
+    std::string order;
+    for (const zqCSO* kid = page->root->FirstKid(); kid != nullptr; kid = kid->Next()) {
+      zqTmpStr<char> text;
+      kid->GetTextString(text);
+      order += (order.empty() ? "" : " ") +
+               (kid->IsOfType(zqTypeFigure) ? std::string("Figure") : std::string(text + 0));
+    }
+    return order;
+  }
+
+  std::optional<TestPage> page;
+  std::optional<zqOrderRegions> source;
+
+ private:
+  zqList& List(const char* keeper) {
+    auto* list = static_cast<zqList*>(source->GetKeeper(zqKeeperPage, keeper));
+    if (list == nullptr) source->NewKeeperList(zqKeeperPage, keeper, list);
+    return *list;
+  }
+  int32_t m_next = 0;
+};
+
+namespace {
+
+// A page with everything that decides the order: a title over two columns of two blocks, and a foot.
+struct Block {
+  const char* name;
+  zqRect rect;
+  int32_t column, headerFooter;
+};
+constexpr const char* kReadingOrder = "T L1 L2 R1 R2 F";
+const Block kBlocks[] = {{"R2", {2100, 6000, 2700, 4500}, 1, 0}, {"R1", {500, 2000, 2700, 4500}, 1, 0},
+                         {"F", {6200, 6300, 2400, 2700}, -1, 1}, {"L2", {3100, 6000, 600, 2400}, 0, 0},
+                         {"L1", {500, 3000, 600, 2400}, 0, 0},   {"T", {300, 400, 600, 4500}, -1, 0}};
+
+TEST_F(OrderRegionsTest, ColumnsStandBetweenTitleAndFootInEveryDirection) {
+  for (int32_t mode = 0; mode < 8; ++mode) {
+    SCOPED_TRACE(mode);
+    // The same page, turned and mirrored for text of that direction.
+    const zqRect size(0, 6600, 0, 5100);
+    std::ostringstream text;
+    text << "Page\n";
+    for (const Block& b : kBlocks) {
+      zqRect r = b.rect;
+      const bool lines_down = mode % 2 == 1;
+      const bool from_end = mode == 1 || mode == 2 || mode == 4 || mode == 7;
+      const bool blocks_back = mode == 2 || mode == 3 || mode == 6 || mode == 7;
+      if (from_end) r = {r.top, r.bottom, size.right - r.right, size.right - r.left};
+      if (blocks_back) r = {size.bottom - r.bottom, size.bottom - r.top, r.left, r.right};
+      if (lines_down) r = {r.left, r.right, r.top, r.bottom};
+      text << "  Region \"" << b.name << "\" y" << r.top << ".." << r.bottom << " x" << r.left << ".."
+           << r.right << " @" << b.name << "\n";
+    }
+    Start(text.str());
+    for (const Block& b : kBlocks) {
+      Region(b.name, b.column, b.headerFooter);
+      (*page)[b.name]->SetWritingMode(static_cast<zqWritingMode>(mode), false);
+    }
+    EXPECT_EQ(Order(), kReadingOrder);
+    TearDown();
+  }
+}
+
+TEST_F(OrderRegionsTest, WithoutColumnNumbersWhatStandsBetweenDecides) {
+  // Two columns that nobody has numbered: the second block of the left one follows the first, as the rule
+  // between the columns says.
+  const char* blocks = R"(
+  Region "R2" y2100..3000 x2700..4500 @r2
+  Region "L2" y2100..3000 x600..2400 @l2
+  Region "R1" y500..2000 x2700..4500 @r1
+  Region "L1" y500..2000 x600..2400 @l1)";
+  for (const bool ruled : {false, true}) {
+    Start(std::string("Page") + (ruled ? "\n  GraphicRect y400..3100 x2540..2550 fill=black" : "") + blocks);
+    for (const char* name : {"r2", "l2", "r1", "l1"}) Region(name);
+    const std::string order = Order();
+    EXPECT_EQ(order.substr(order.find('L')), ruled ? "L1 L2 R1 R2" : "L1 R1 L2 R2");
+    TearDown();
+  }
+}
+
+TEST_F(OrderRegionsTest, ACaptionStandsWithItsFigure) {
+  for (const bool above : {true, false}) {
+    Start(std::string("Page\n  Region \"Body\" y3000..6000 x600..4500 @body\n  Figure y1000..2000 x600..4500 "
+                      "@figure\n") +
+          (above ? "  Region \"Caption\" y700..900 x600..4500 @caption"
+                 : "  Region \"Caption\" y1900..2100 x600..4500 @caption"));
+    Region("body");
+    const zqGraphicElem& figure = Figure("figure");
+    zqRegCandidate& caption = Region("caption");
+    caption.fromFigure = true;
+    caption.sourceFigure = figure.id;
+    page->Get<zqRegion>("caption").m_figureText = true;
+    EXPECT_EQ(Order(), above ? "Caption Figure Body" : "Figure Caption Body");
+    TearDown();
+  }
+}
+
+TEST_F(OrderRegionsTest, WhatIsDrawnOverTextIsReadBeforeIt) {
+  Start(R"(Page
+  Region "Body" y1000..5000 x600..4500 @body
+  Region "Callout" y2000..2500 x2000..3000 @callout)");
+  const auto run = [&](const char* name) { return (*page)[name]->FirstDescendentOfType(zqTypeTextRun); };
+  zqCSO::AddZOrderObjects(*run("callout"), *run("body"));
+  Region("body");
+  Region("callout", 0);
+  EXPECT_EQ(Order(), "Callout Body");
+  TearDown();
+
+  // Over each other in a circle: as if nothing was.
+  Start(R"(Page
+  Region "Low" y2000..2500 x2000..3000 @low
+  Region "High" y1000..2400 x600..4500 @high)");
+  zqCSO::AddZOrderObjects(*run("high"), *run("low"));
+  zqCSO::AddZOrderObjects(*run("low"), *run("high"));
+  Region("low");
+  Region("high");
+  EXPECT_EQ(Order(), "High Low");
+}
+
+TEST_F(OrderRegionsTest, OnePartOfThePageIsNotMovedAndGivesItsRecordsBack) {
+  Start("Page\n  TextLine \"a\"\n  Region \"b\" @b\n  TextLine \"c\"");
+  Region("b");
+  Add("InternTblList", "b").state = zqRegDisabled;
+  EXPECT_EQ(Order(), "a b c");
+}
+
+}  // namespace
