@@ -51,7 +51,7 @@ enum zqProcessOptionFlag : std::uint32_t {
   zqOptionNoNotes = 0x8000,              ///< footnotes and endnotes are not looked for
   zqOptionNoLabels = 0x10000,            ///< nor the labels of captions
   zqOptionNoLayoutAttributes = 0x20000,  ///< no alignment, indents and spacing
-  zqOptionNoClipSpans = 0x80000,         ///< no spans for the clipped content of figures
+  zqOptionNoAnnotOrder = 0x80000,        ///< annotations stay where they are among the text
   zqOptionNoParagraphRepair = 0x400000,  ///< paragraphs are neither cut nor joined once they are made
   zqOptionNoPermissionCheck = 0x800000,
 };
