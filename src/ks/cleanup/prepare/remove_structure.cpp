@@ -12,6 +12,7 @@
 #include "host/object_read.h"
 #include "host/objects.h"
 #include "ks/cleanup/page_records.h"
+#include "ks/cleanup/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/annot.h"
 #include "model/container.h"
@@ -24,33 +25,6 @@ namespace {
 
 constexpr uint32_t kStructure = zqAnyContainer | zqTypeTextLine;
 constexpr uint32_t kNoAnnotations = 0x80000;  ///< an option of the run
-
-/// The objects of these kinds below root, also those of hidden layers: nothing may be lost with its
-/// container.
-std::vector<zqCSO*> Below(const zqCSO& root, uint32_t types) {
-  std::vector<zqCSO*> found;
-  zqTreeWalk walk(&root, zqAnyDepth, true);
-  while (zqCSO* object = walk.Next()) {
-    if (object->IsOfType(types)) found.push_back(object);
-  }
-  return found;
-}
-
-std::vector<zqCSO*> KidsOf(const zqCSO& object) {
-  std::vector<zqCSO*> kids;
-  for (zqCSO* kid = object.FirstKid(true); kid != nullptr; kid = kid->Next(true)) kids.push_back(kid);
-  return kids;
-}
-
-bool MoveKidsBefore(zqCSO* object) {
-  while (zqCSO* kid = object->FirstKid(true)) {
-    if (!object->InsertBefore(kid)) return false;
-  }
-  return true;
-}
-
-/// Puts the kids into the place of their parent.
-bool Dissolve(zqCSO* object, bool quiet) { return MoveKidsBefore(object) && zqCSO::Delete(object, quiet); }
 
 bool HasTag(zqCSO* container, std::initializer_list<std::string_view> tags) {
   return std::find(tags.begin(), tags.end(), static_cast<zqContainer*>(container)->GetTag()) != tags.end();
@@ -93,7 +67,7 @@ int32_t PageIndexOf(const zqCSO& leaf) {
 /// of them, from 1; 0 when nothing is left but the element itself.
 int32_t KeepUnloaded(zqCSO& element, zqList& unloaded) {
   int32_t first = 0;
-  const std::vector<zqCSO*> objects = Below(element, zqAllTypes);
+  const std::vector<zqCSO*> objects = zqCollectAll(element, zqAllTypes);
   for (auto at = objects.rbegin(); at != objects.rend(); ++at) {
     zqCSO* object = *at;
     if (object->FirstKid(true) != nullptr) continue;
@@ -170,7 +144,7 @@ bool zqRemoveStruct::DetachAnnots(zqCSO* root) {
   if (root == nullptr) return false;
   const bool keep = (m_session->m_process.m_options & kNoAnnotations) == 0;
   uint32_t handled = 0;
-  for (zqCSO* object : Below(*root, zqTypeAnnot)) {
+  for (zqCSO* object : zqCollectAll(*root, zqTypeAnnot)) {
     auto* annot = static_cast<zqAnnot*>(object);
     const bool link = annot->m_kind == zqAnnotLink;
     if (!link && annot->m_kind != zqAnnotNote && annot->m_kind != zqAnnotCaret &&
@@ -195,15 +169,15 @@ bool zqRemoveStruct::DetachAnnots(zqCSO* root) {
 }
 
 bool zqRemoveStruct::RemoveHiddenAnnots(zqCSO* root) {
-  for (zqCSO* object : Below(*root, zqTypeAnnot)) {
+  for (zqCSO* object : zqCollectAll(*root, zqTypeAnnot)) {
     if (static_cast<zqAnnot*>(object)->m_hidden && !zqCSO::Delete(object, true)) return false;
   }
   return true;
 }
 
 bool zqRemoveStruct::RemoveAnnotContainers(zqCSO* root) {
-  for (zqCSO* object : Below(*root, zqTypeContainer)) {
-    if (HasTag(object, {"Form", "Link", "Annot"}) && !Dissolve(object, false)) return false;
+  for (zqCSO* object : zqCollectAll(*root, zqTypeContainer)) {
+    if (HasTag(object, {"Form", "Link", "Annot"}) && !zqDissolve(object, false)) return false;
   }
   return true;
 }
@@ -211,24 +185,24 @@ bool zqRemoveStruct::RemoveAnnotContainers(zqCSO* root) {
 // --- What old containers know
 
 bool zqRemoveStruct::RemoveTextLineContainers(zqCSO* root) {
-  for (zqCSO* object : Below(*root, zqTypeContainer)) {
+  for (zqCSO* object : zqCollectAll(*root, zqTypeContainer)) {
     const bool reversed = HasTag(object, {"ReversedChars"});
     if (!reversed && !HasTag(object, {"StyleSpan"})) continue;
-    for (zqCSO* run : Below(*object, zqTypeTextRun)) {
+    for (zqCSO* run : zqCollectAll(*object, zqTypeTextRun)) {
       if (reversed) {
         static_cast<zqTextRun*>(run)->m_reversedChars = true;
       } else {
         TakeOverStyle(static_cast<zqContainer&>(*object), static_cast<zqTextRun&>(*run));
       }
     }
-    if (reversed && !Dissolve(object, true)) return false;
+    if (reversed && !zqDissolve(object, true)) return false;
   }
   return true;
 }
 
 bool zqRemoveStruct::GetContainerInformation(zqCSO* root) {
   if (root == nullptr) return false;
-  for (zqCSO* object : Below(*root, zqAnyContainer)) {
+  for (zqCSO* object : zqCollectAll(*root, zqAnyContainer)) {
     auto* container = static_cast<zqContainer*>(object);
     for (const zqDirectKey key : {zqKeyActualText, zqKeyAlternateText, zqKeyLanguage, zqKeyExpansion}) {
       if (!container->HasDirectKey(key)) continue;
@@ -257,7 +231,7 @@ bool zqRemoveStruct::KeepGraphicDescription(zqCSO* container) {
   // The image may be cut or deleted before it is asked for.
   container->SetTempLong(image->m_origSerial);
   zqList* list = PageList(holds ? "PlacedGraphicDesc" : "PlacedGraphicNext");
-  if (list == nullptr || !MoveKidsBefore(container) || !container->Remove()) return false;
+  if (list == nullptr || !zqMoveKidsBefore(*container) || !container->Remove()) return false;
   return list->Append(list->GetCount() + 1, nullptr, container, zqOwned) || SetError(zqStatusNoMemory);
 }
 
@@ -265,11 +239,11 @@ bool zqRemoveStruct::KeepGraphicDescription(zqCSO* container) {
 
 bool zqRemoveStruct::RemovePageStructure(zqCSO* root) {
   if (PassType() == zqPassTablePickerPage && root->CheckOptionalContent(false)) return RemoveForTables(root);
-  const std::vector<zqCSO*> containers = Below(*root, kStructure);
+  const std::vector<zqCSO*> containers = zqCollectAll(*root, kStructure);
   if (containers.empty()) return true;
   if (!Ping(1, 4)) return SetError(zqStatusCancelled);
 
-  std::vector<zqCSO*> leaves = Below(*root, ~kStructure);
+  std::vector<zqCSO*> leaves = zqCollectAll(*root, ~kStructure);
   std::stable_sort(leaves.begin(), leaves.end(),
                    [](const zqCSO* a, const zqCSO* b) { return a->SerialNumberCompare(*b) < 0; });
   for (zqCSO* leaf : leaves) {
@@ -288,16 +262,16 @@ bool zqRemoveStruct::RemovePageStructure(zqCSO* root) {
 
 /// A table may lie in one layer only, so containers that belong to a layer stay with what they hold.
 bool zqRemoveStruct::RemoveForTables(zqCSO* root) {
-  const std::vector<zqCSO*> containers = Below(*root, kStructure);
+  const std::vector<zqCSO*> containers = zqCollectAll(*root, kStructure);
   for (auto at = containers.rbegin(); at != containers.rend(); ++at) {
-    if (((*at)->IsOfType(zqTypeTextLine) || (*at)->m_ocId == 0) && !Dissolve(*at, true)) return false;
+    if (((*at)->IsOfType(zqTypeTextLine) || (*at)->m_ocId == 0) && !zqDissolve(*at, true)) return false;
   }
   return true;
 }
 
 bool zqRemoveStruct::RestorePageOrder(zqCSO* root) {
   // Each object is moved once at most, even when the chain is broken.
-  size_t moves = Below(*root, zqAllTypes).size();
+  size_t moves = zqCollectAll(*root, zqAllTypes).size();
   zqCSO* object = root->FirstKid(true);
   while (object != nullptr) {
     auto* next = static_cast<zqCSO*>(object->m_nextContent);
@@ -320,8 +294,8 @@ bool zqRemoveStruct::RestorePageOrder(zqCSO* root) {
 // --- The document
 
 bool zqRemoveStruct::RemovePageContainers(zqCSO* root) {
-  for (zqCSO* kid : KidsOf(*root)) {
-    if (PageNumber(*kid) > 0 && !Dissolve(kid, false)) return false;
+  for (zqCSO* kid : zqAllKids(*root)) {
+    if (PageNumber(*kid) > 0 && !zqDissolve(kid, false)) return false;
   }
   return true;
 }
@@ -334,7 +308,7 @@ bool zqRemoveStruct::RemoveDocStructure(zqCSO* root) {
   };
   auto* unloaded = static_cast<zqList*>(GetGlobalKeeper(zqKeeperDoc, "FailedToLoadPages"));
   std::vector<Kid> kids;
-  for (zqCSO* object : KidsOf(*root)) {
+  for (zqCSO* object : zqAllKids(*root)) {
     Kid kid{object, PageNumber(*object), false};
     if (kid.page == 0) {
       // The elements of the pages that have new ones.
@@ -357,7 +331,7 @@ bool zqRemoveStruct::RemoveDocStructure(zqCSO* root) {
   }
   if (RecognitionMode() == zqModeForm) return true;
   for (const Kid& kid : kids) {
-    if (!kid.old && !Dissolve(kid.object, false)) return false;
+    if (!kid.old && !zqDissolve(kid.object, false)) return false;
   }
   return true;
 }

@@ -1,0 +1,40 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+
+#include "ks/text/lines/line_tools.h"
+#include "model/artifact.h"
+
+// What those who make artifacts, and those who keep the drawing order, agree on.
+
+/// Values of the script's "Z Order Processing Mode".
+enum zqZOrderMode : int32_t {
+  zqZOrderByGrid = 1,    ///< no partners are noted; what lies on what is looked up in a grid of outlines
+  zqZOrderPartners = 2,  ///< objects know their partners
+  zqZOrderEnsured = 3,   ///< and at the end the tree is sorted by them
+};
+
+/// Whether objects get their partners in a run of this kind. Runs over one table, or one form, go without.
+inline bool zqHasPartners(int32_t zOrderMode, zqRecognitionMode mode) {
+  return zOrderMode != zqZOrderByGrid && mode != zqModeForm && mode != zqModeTable &&
+         mode != zqModeTableCells;
+}
+
+/// An artifact that hangs in no tree yet.
+inline std::unique_ptr<zqArtifact> zqNewArtifact(zqArtType kind) {
+  auto artifact = std::make_unique<zqArtifact>();
+  artifact->m_kind = kind;
+  artifact->SetModified(true);
+  return artifact;
+}
+
+/// The edges of the page that a background comes close to, a mask of zqDirection.
+inline uint32_t zqEdgesReached(const zqRect& background, const zqRect& page) {
+  constexpr int64_t kClose = 150;  // a quarter of an inch
+  uint32_t edges = zqDirNone;
+  if (background.top - kClose < page.top) edges |= zqDirTop;
+  if (background.bottom + kClose > page.bottom) edges |= zqDirBottom;
+  if (background.left - kClose < page.left) edges |= zqDirLeft;
+  if (background.right + kClose > page.right) edges |= zqDirRight;
+  return edges;
+}
