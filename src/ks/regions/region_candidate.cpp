@@ -1,5 +1,7 @@
 #include "ks/regions/region_candidate.h"
 
+#include "ks/tables/grid/prototype.h"
+
 void zqRegCandidate::EffRect(const zqRect& rect, const zqRect& frame, int32_t writingMode, zqRect& out) {
   const int32_t height = rect.Height(), width = rect.Width();
   const int32_t up = frame.bottom - rect.bottom, back = frame.right - rect.right;
@@ -37,13 +39,13 @@ void zqRegCandidate::EffRect(const zqRect& rect, const zqRect& frame, int32_t wr
   out.right = out.left + (turned ? height : width);
 }
 
-uint16_t zqRegCandidate::CalculateTableFormConfidence(std::span<const zqTableTrace> tables) const {
+uint16_t zqRegCandidate::CalculateTableFormConfidence(const zqList* tables) const {
   const zqRect& bounds = complex.BoundRect();
   int64_t sum = 0;
-  for (const zqTableTrace& table : tables) {
+  for (const zqTblPrototype* table : TablePrototypesIn(tables)) {
     int32_t inside = 0;
-    if (table.formConfidence > 0 && bounds.Contains(table.rect, 80, &inside))
-      sum += int64_t{table.formConfidence} * inside;
+    if (table->formConfidence > 0 && bounds.Contains(table->outerRect, 80, &inside))
+      sum += int64_t{table->formConfidence} * inside;
   }
   return static_cast<uint16_t>(std::min<int64_t>(sum / 100, UINT16_MAX));
 }

@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <span>
 
 #include "foundation/complex.h"
 #include "foundation/histogram.h"
@@ -9,6 +8,7 @@
 
 class zqCSO;
 class zqGraphicElem;
+class zqList;
 
 /// What is still to be done with a candidate.
 enum zqRegState : int32_t {
@@ -41,12 +41,6 @@ enum zqRegOrigin : int32_t {
   zqRegDisconnected = 23,
 };
 
-/// A possible table, as far as a region asks: where it stands and how sure its finder is that it is a form.
-struct zqTableTrace {
-  zqRect rect;
-  uint16_t formConfidence = 0;
-};
-
 /// A piece of the page that may become a region: its outline, what its lines have in common, what is still to
 /// be done with it, and its place among regions, tables and figures.
 ///
@@ -59,8 +53,8 @@ class zqRegCandidate : public zqSubClass {
   /// Maps a rectangle of a page into the coordinates in which its text runs from left to right and top to
   /// bottom.
   static void EffRect(const zqRect& rect, const zqRect& frame, int32_t writingMode, zqRect& out);
-  /// How sure it is that the candidate is a ruled form, from the possible tables that lie in it.
-  uint16_t CalculateTableFormConfidence(std::span<const zqTableTrace> tables) const;
+  /// How sure it is that the candidate is a ruled form, from the prototypes of a list that lie in it.
+  uint16_t CalculateTableFormConfidence(const zqList* tables) const;
 
   int32_t state = zqRegTryCuts | zqRegClassifyAgain | zqRegTryColumns | zqRegTryFlows;
   int32_t number = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "foundation/list.h"
 #include "ks/regions/columns/column_separator.h"
 #include "ks/regions/columns/page_environment.h"
 #include "ks/regions/cuts/complex_embedding.h"
@@ -10,6 +11,7 @@
 #include "ks/regions/flows/text_flow.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/text_line_record.h"
+#include "ks/tables/grid/prototype.h"
 #include "model/text_line.h"
 #include "tests/model/page_text.h"
 
@@ -105,10 +107,13 @@ TEST(RegionCandidate, RectanglesInReadingCoordinates) {
 TEST(RegionCandidate, FormConfidenceCountsTablesInside) {
   zqRegCandidate candidate;
   candidate.complex = zqRect(0, 100, 0, 100);
-  const zqTableTrace inside{{10, 20, 10, 20}, 90}, mostlyOutside{{0, 100, 21, 121}, 90},
-      noForm{{0, 50, 0, 50}, 0};
-  EXPECT_EQ(candidate.CalculateTableFormConfidence({}), 0);
-  EXPECT_EQ(candidate.CalculateTableFormConfidence(std::array{inside, mostlyOutside, noForm}), 90);
+  zqTblPrototype inside({10, 20, 10, 20}), mostlyOutside({0, 100, 21, 121}), noForm({0, 50, 0, 50});
+  inside.formConfidence = mostlyOutside.formConfidence = 90;
+  zqList tables;
+  for (zqTblPrototype* table : {&inside, &mostlyOutside, &noForm})
+    tables.Append(0, nullptr, table, zqNotOwned);
+  EXPECT_EQ(candidate.CalculateTableFormConfidence(nullptr), 0);
+  EXPECT_EQ(candidate.CalculateTableFormConfidence(&tables), 90);
 }
 
 TEST(ColumnSeparator, PlaceMovesConfidence) {
