@@ -1,40 +1,47 @@
+#include "ks/regions/candidates.h"
+
 #include <algorithm>
 #include <cmath>
 
-#include "ks/regions/find_regions.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
 #include "model/cso.h"
 
 // Region candidates from text lines: picking the lines, making the candidate, measuring it, joining two.
 
-bool zqFindRegions::RangeOf(const zqTxtLnSelector& selector, int32_t& first, int32_t& last) const {
+namespace {
+
+/// The range of records that a selector names; false when there is nothing in it.
+bool RangeOf(const zqRegionPage& page, const zqTxtLnSelector& selector, int32_t& first, int32_t& last) {
   first = std::max(0, selector.firstLine);
-  last = selector.lastLine < 0 ? LineCount() - 1 : selector.lastLine;
-  return last < LineCount();
+  last = selector.lastLine < 0 ? page.LineCount() - 1 : selector.lastLine;
+  return last < page.LineCount();
 }
 
-std::pair<int32_t, int32_t> zqFindRegions::RangeOrAll(const zqTxtLnSelector& selector) const {
+std::pair<int32_t, int32_t> RangeOrAll(const zqRegionPage& page, const zqTxtLnSelector& selector) {
   const int32_t first = selector.firstLine, last = selector.lastLine;
-  if (first < 0 || last < first || last >= LineCount()) return {0, LineCount() - 1};
+  if (first < 0 || last < first || last >= page.LineCount()) return {0, page.LineCount() - 1};
   return {first, last};
 }
 
-bool zqFindRegions::SelectTextlineFromArray(int32_t index, const zqTxtLnSelector& selector) const {
-  const zqTxtLn& line = m_lines[static_cast<size_t>(index)];
+}  // namespace
+
+bool SelectTextlineFromArray(const zqRegionPage& page, int32_t index, const zqTxtLnSelector& selector) {
+  const zqTxtLn& line = page.lines[static_cast<size_t>(index)];
   if (selector.ownRecordOnly || line.bulletOwner < 0) return line.SelectIt(selector);
-  return line.bulletOwner < LineCount() && m_lines[static_cast<size_t>(line.bulletOwner)].SelectIt(selector);
+  return line.bulletOwner < page.LineCount() &&
+         page.lines[static_cast<size_t>(line.bulletOwner)].SelectIt(selector);
 }
 
-int32_t zqFindRegions::SelectTxtLinesForReg(int32_t mark, const zqTxtLnSelector& selector, int32_t* first,
-                                            int32_t* last, zqRect* bounds) {
+int32_t SelectTxtLinesForReg(zqRegionPage& page, int32_t mark, const zqTxtLnSelector& selector,
+                             int32_t* first, int32_t* last, zqRect* bounds) {
   *first = *last = -1;
   *bounds = zqRect();
   int32_t from, to, count = 0;
-  if (!RangeOf(selector, from, to)) return 0;
+  if (!RangeOf(page, selector, from, to)) return 0;
   for (int32_t i = from; i <= to; ++i) {
-    zqTxtLn& line = m_lines[static_cast<size_t>(i)];
-    const bool picked = SelectTextlineFromArray(i, selector);
+    zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    const bool picked = SelectTextlineFromArray(page, i, selector);
     line.mark = picked ? mark : -1;
     if (!picked) continue;
     if (count++ == 0) *first = i;
@@ -44,16 +51,17 @@ int32_t zqFindRegions::SelectTxtLinesForReg(int32_t mark, const zqTxtLnSelector&
   return count;
 }
 
-int32_t zqFindRegions::CountSelectedTxtLines(const zqTxtLnSelector& selector, int64_t* area, int32_t* first,
-                                             int32_t* last) const {
+int32_t CountSelectedTxtLines(const zqRegionPage& page, const zqTxtLnSelector& selector, int64_t* area,
+                              int32_t* first, int32_t* last) {
   int32_t count = 0, lowest = -1, highest = -1;
   int64_t sum = 0;
-  const auto [from, to] = RangeOrAll(selector);
+  const auto [from, to] = RangeOrAll(page, selector);
   for (int32_t i = from; i <= to; ++i) {
-    if (!SelectTextlineFromArray(i, selector)) continue;
+    if (!SelectTextlineFromArray(page, i, selector)) continue;
     if (count++ == 0) lowest = i;
     highest = i;
-    if (area != nullptr) sum += static_cast<int64_t>(m_lines[static_cast<size_t>(i)].CombinedFrame().Area());
+    if (area != nullptr)
+      sum += static_cast<int64_t>(page.lines[static_cast<size_t>(i)].CombinedFrame().Area());
   }
   if (area != nullptr) *area = sum;
   if (first != nullptr) *first = lowest;
@@ -61,53 +69,55 @@ int32_t zqFindRegions::CountSelectedTxtLines(const zqTxtLnSelector& selector, in
   return count;
 }
 
-int32_t zqFindRegions::CountAttachedTxtLines(const zqGraphicElem& element) const {
+int32_t CountAttachedTxtLines(const zqRegionPage& page, const zqGraphicElem& element) {
   if (element.firstLine < 0 || element.lastLine < element.firstLine) return 0;
   zqTxtLnSelector selector;
   selector.firstLine = element.firstLine;
   selector.lastLine = element.lastLine;
   selector.figureNumb = element.id;
   selector.skipFigureLines = false;
-  return CountSelectedTxtLines(selector, nullptr, nullptr, nullptr);
+  return CountSelectedTxtLines(page, selector, nullptr, nullptr, nullptr);
 }
 
-int16_t zqFindRegions::EvalSubregionYProjs(bool vertical, const zqTxtLnSelector& selector, OneDSet* out) {
+int16_t EvalSubregionYProjs(zqRegionPage& page, bool vertical, const zqTxtLnSelector& selector,
+                            OneDSet* out) {
   out->Clear();
-  const auto [from, to] = RangeOrAll(selector);
-  for (int32_t i = from; i <= to && m_status == zqStatusOK; ++i) {
-    if (!SelectTextlineFromArray(i, selector)) continue;
-    const zqRect frame = m_lines[static_cast<size_t>(i)].CombinedFrame();
-    m_status = *out += vertical ? frame.YProj() : frame.XProj();
+  const auto [from, to] = RangeOrAll(page, selector);
+  for (int32_t i = from; i <= to && page.status == zqStatusOK; ++i) {
+    if (!SelectTextlineFromArray(page, i, selector)) continue;
+    const zqRect frame = page.lines[static_cast<size_t>(i)].CombinedFrame();
+    page.status = *out += vertical ? frame.YProj() : frame.XProj();
   }
-  return m_status;
+  return page.status;
 }
 
-int16_t zqFindRegions::MakeRegXHistogram(const zqRegCandidate& candidate, zqHistogram& histogram,
-                                         const zqTxtLnSelector* extra, int32_t number) {
+int16_t MakeRegXHistogram(zqRegionPage& page, const zqRegCandidate& candidate, zqHistogram& histogram,
+                          const zqTxtLnSelector* extra, int32_t number) {
   histogram.Clear();
   zqTxtLnSelector selector;
   selector.regionNumb = number >= 0 ? number : candidate.number;
   selector.orientation = candidate.commonOrientation;
-  const bool horizontal = AreLinesHorizontal(candidate);
-  for (int32_t i = std::max(0, candidate.firstLine); i <= candidate.lastLine && i < LineCount(); ++i) {
-    const zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+  const bool horizontal = AreLinesHorizontal(page, candidate);
+  for (int32_t i = std::max(0, candidate.firstLine); i <= candidate.lastLine && i < page.LineCount(); ++i) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
     // A bullet that begins its own line is part of the text.
     if (line.bulletOwner >= 0 && line.bulletOwner != i) continue;
-    if (!SelectTextlineFromArray(i, selector) || (extra != nullptr && !SelectTextlineFromArray(i, *extra)))
+    if (!SelectTextlineFromArray(page, i, selector) ||
+        (extra != nullptr && !SelectTextlineFromArray(page, i, *extra)))
       continue;
     const zqRect frame = line.CombinedFrame();
     const int16_t status = histogram += horizontal ? frame.XProj() : frame.YProj();
-    if (status != zqStatusOK) return m_status = status;
+    if (status != zqStatusOK) return page.status = status;
   }
-  return m_status;
+  return page.status;
 }
 
-int32_t zqFindRegions::AttachTextLinesToReg(int32_t number, const zqTxtLnSelector& selector) {
+int32_t AttachTextLinesToReg(zqRegionPage& page, int32_t number, const zqTxtLnSelector& selector) {
   int32_t from, to, count = 0;
-  if (!RangeOf(selector, from, to)) return 0;
+  if (!RangeOf(page, selector, from, to)) return 0;
   for (int32_t i = from; i <= to; ++i) {
-    if (!SelectTextlineFromArray(i, selector)) continue;
-    zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+    if (!SelectTextlineFromArray(page, i, selector)) continue;
+    zqTxtLn& line = page.lines[static_cast<size_t>(i)];
     line.regionNumb = number;
     line.figureNumb = line.tableNumb = -1;
     ++count;
@@ -115,20 +125,20 @@ int32_t zqFindRegions::AttachTextLinesToReg(int32_t number, const zqTxtLnSelecto
   return count;
 }
 
-int32_t zqFindRegions::AttachTextLinesToFrameReg(int32_t number, const zqTxtLnSelector& selector) {
+int32_t AttachTextLinesToFrameReg(zqRegionPage& page, int32_t number, const zqTxtLnSelector& selector) {
   int32_t from, to, count = 0;
-  if (!RangeOf(selector, from, to)) return 0;
+  if (!RangeOf(page, selector, from, to)) return 0;
   for (int32_t i = from; i <= to; ++i) {
-    if (!SelectTextlineFromArray(i, selector)) continue;
-    m_lines[static_cast<size_t>(i)].frameNumb = number;
+    if (!SelectTextlineFromArray(page, i, selector)) continue;
+    page.lines[static_cast<size_t>(i)].frameNumb = number;
     ++count;
   }
   return count;
 }
 
-int32_t zqFindRegions::DetachTextLinesFromFrameReg(int32_t number) {
+int32_t DetachTextLinesFromFrameReg(zqRegionPage& page, int32_t number) {
   int32_t count = 0;
-  for (zqTxtLn& line : m_lines) {
+  for (zqTxtLn& line : page.lines) {
     if (line.frameNumb < 0 || (number >= 0 && line.frameNumb != number)) continue;
     line.frameNumb = -1;
     ++count;
@@ -136,22 +146,23 @@ int32_t zqFindRegions::DetachTextLinesFromFrameReg(int32_t number) {
   return count;
 }
 
-bool zqFindRegions::AreLinesHorizontal(const zqRegCandidate& candidate) const {
-  return m_forceHorizontal || AreLinesHorizontal(candidate.domOrientation, candidate.domWritingMode);
+bool AreLinesHorizontal(const zqRegionPage& page, const zqRegCandidate& candidate) {
+  return page.forceHorizontal || AreLinesHorizontal(candidate.domOrientation, candidate.domWritingMode);
 }
 
-bool zqFindRegions::AreLinesHorizontal(int32_t orientation, int32_t writingMode) {
+bool AreLinesHorizontal(int32_t orientation, int32_t writingMode) {
   const bool upright = orientation == 0 || orientation == 2;
   const bool even = writingMode >= 0 && writingMode <= 6 && writingMode % 2 == 0;
   return even ? upright : !upright;
 }
 
-std::vector<tlRef> zqFindRegions::MakeTextLineRefs(const zqTxtLnSelector& selector) const {
+std::vector<tlRef> MakeTextLineRefs(const zqRegionPage& page, const zqTxtLnSelector& selector) {
   std::vector<tlRef> refs;
-  const int32_t last = selector.lastLine < 1 ? LineCount() - 1 : std::min(selector.lastLine, LineCount() - 1);
+  const int32_t last =
+      selector.lastLine < 1 ? page.LineCount() - 1 : std::min(selector.lastLine, page.LineCount() - 1);
   for (int32_t i = std::max(0, selector.firstLine); i <= last; ++i) {
-    if (!SelectTextlineFromArray(i, selector)) continue;
-    const zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+    if (!SelectTextlineFromArray(page, i, selector)) continue;
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
     refs.push_back({line.index, line.cso, line.orientation, line.writingMode, line.IsTxtLine()});
   }
   // Lines of different directions can make CmpLines disagree with itself, which a library sort need not
@@ -168,7 +179,7 @@ std::vector<tlRef> zqFindRegions::MakeTextLineRefs(const zqTxtLnSelector& select
   return refs;
 }
 
-int zqFindRegions::CmpLines(const tlRef& a, const tlRef& b) {
+int CmpLines(const tlRef& a, const tlRef& b) {
   const zqRect &r = *a.cso->GetRect(zqPathVisible), &s = *b.cso->GetRect(zqPathVisible);
   const bool upright = a.orientation == 0 || a.orientation == 2;
   const auto one = upright ? std::pair(r.top, r.left) : std::pair(r.left, r.top);
@@ -178,52 +189,52 @@ int zqFindRegions::CmpLines(const tlRef& a, const tlRef& b) {
 
 // --- Making
 
-int16_t zqFindRegions::MakeNewRegion(const zqRect& rect, int32_t orientation,
-                                     std::unique_ptr<zqRegCandidate>& out) {
+int16_t MakeNewRegion(zqRegionPage& page, const zqRect& rect, int32_t orientation,
+                      std::unique_ptr<zqRegCandidate>& out) {
   out = std::make_unique<zqRegCandidate>();
   out->commonOrientation = orientation;
-  return m_status = out->complex.Set(rect);
+  return page.status = out->complex.Set(rect);
 }
 
-int16_t zqFindRegions::AddRegToList(zqList* list, std::unique_ptr<zqRegCandidate> candidate) {
-  candidate->number = m_nextRegionNumber++;
-  if (!list->Append(0, nullptr, candidate.release(), zqOwned)) m_status = zqStatusNoMemory;
-  return m_status;
+int16_t AddRegToList(zqRegionPage& page, zqList* list, std::unique_ptr<zqRegCandidate> candidate) {
+  candidate->number = page.nextRegionNumber++;
+  if (!list->Append(0, nullptr, candidate.release(), zqOwned)) page.status = zqStatusNoMemory;
+  return page.status;
 }
 
-int16_t zqFindRegions::MakeRegAndPutInList(zqCSO* page, zqList* list, zqTxtLnSelector& selector,
-                                           zqRegCandidate** out, bool attach) {
+int16_t MakeRegAndPutInList(zqRegionPage& page, zqList* list, zqTxtLnSelector& selector, zqRegCandidate** out,
+                            bool attach) {
   *out = nullptr;
-  const int32_t number = m_nextRegionNumber;
+  const int32_t number = page.nextRegionNumber;
   std::unique_ptr<zqRegCandidate> made;
 
-  if (list == m_tableList.get()) {
+  if (list == page.tableList.get()) {
     const zqRect rect = selector.rectToCheck;
-    if (MakeNewRegion(rect, selector.orientation, made) != zqStatusOK) return m_status;
+    if (MakeNewRegion(page, rect, selector.orientation, made) != zqStatusOK) return page.status;
     zqRegCandidate* table = made.get();
-    if (AddRegToList(list, std::move(made)) != zqStatusOK) return m_status;
+    if (AddRegToList(page, list, std::move(made)) != zqStatusOK) return page.status;
     *out = table;
     CalcRegProperties(page, *table, selector);
     // Measuring shrinks a candidate to its lines; a table keeps its borders.
     table->complex.Set(rect);
     for (int32_t i = table->firstLine; i >= 0 && i <= table->lastLine; ++i) {
-      if (!SelectTextlineFromArray(i, selector)) continue;
-      m_lines[static_cast<size_t>(i)].tableNumb = table->number;
-      m_lines[static_cast<size_t>(i)].regionNumb = -1;
+      if (!SelectTextlineFromArray(page, i, selector)) continue;
+      page.lines[static_cast<size_t>(i)].tableNumb = table->number;
+      page.lines[static_cast<size_t>(i)].regionNumb = -1;
     }
-    return m_status;
+    return page.status;
   }
 
   zqTxtLnSelector own;
   zqRect bounds;
-  if (SelectTxtLinesForReg(number, selector, &own.firstLine, &own.lastLine, &bounds) == 0 ||
+  if (SelectTxtLinesForReg(page, number, selector, &own.firstLine, &own.lastLine, &bounds) == 0 ||
       bounds.Height() == 0)
     return zqStatusOK;
-  if (MakeNewRegion(bounds, selector.orientation, made) != zqStatusOK) return m_status;
-  if (!selector.complexToCheck.IsEmpty()) m_status = made->complex &= selector.complexToCheck;
-  if (m_status != zqStatusOK) return m_status;
+  if (MakeNewRegion(page, bounds, selector.orientation, made) != zqStatusOK) return page.status;
+  if (!selector.complexToCheck.IsEmpty()) page.status = made->complex &= selector.complexToCheck;
+  if (page.status != zqStatusOK) return page.status;
   zqRegCandidate* candidate = made.get();
-  if (AddRegToList(list, std::move(made)) != zqStatusOK) return m_status;
+  if (AddRegToList(page, list, std::move(made)) != zqStatusOK) return page.status;
   *out = candidate;
 
   own.mark = number;
@@ -233,15 +244,15 @@ int16_t zqFindRegions::MakeRegAndPutInList(zqCSO* page, zqList* list, zqTxtLnSel
   own.includeStampLines = selector.includeStampLines;
   own.figTextOnly = selector.figTextOnly;
   own.figureNumb = selector.figureNumb;
-  if (CalcRegProperties(page, *candidate, own) != zqStatusOK || candidate->IsDisabled()) return m_status;
-  if (list == m_framedList.get()) AttachTextLinesToFrameReg(number, own);
-  if (attach) AttachTextLinesToReg(number, own);
-  return m_status;
+  if (CalcRegProperties(page, *candidate, own) != zqStatusOK || candidate->IsDisabled()) return page.status;
+  if (list == page.framedList.get()) AttachTextLinesToFrameReg(page, number, own);
+  if (attach) AttachTextLinesToReg(page, number, own);
+  return page.status;
 }
 
 // --- Measuring
 
-int16_t zqFindRegions::CalcRegProperties(zqCSO*, zqRegCandidate& c, zqTxtLnSelector& selector) {
+int16_t CalcRegProperties(zqRegionPage& page, zqRegCandidate& c, zqTxtLnSelector& selector) {
   c.commonOrientation = c.commonWritingMode = c.domOrientation = c.domWritingMode = -1;
   c.lineCount = c.lineBands = 0;
   c.firstLine = c.lastLine = -1;
@@ -253,12 +264,12 @@ int16_t zqFindRegions::CalcRegProperties(zqCSO*, zqRegCandidate& c, zqTxtLnSelec
   if (c.complex.IsEmpty()) {
     // Nothing is left of it, which is no reason to give up the page.
     c.state = zqRegDisabled;
-    return m_status;
+    return page.status;
   }
   const bool oneRect = c.complex.GetNumberOfEntries() == 1;
   if (c.stampLayer != 0) selector.includeStampLines = true;
   int32_t from, to;
-  if (!RangeOf(selector, from, to)) return m_status;
+  if (!RangeOf(page, selector, from, to)) return page.status;
 
   const auto project = [&c](const zqRect& r, bool horizontal) {
     const zqSegm along = horizontal ? r.XProj() : r.YProj();
@@ -278,8 +289,8 @@ int16_t zqFindRegions::CalcRegProperties(zqCSO*, zqRegCandidate& c, zqTxtLnSelec
   int64_t thickness = 0, fontHeight = 0;
   bool someHorizontal = false, someVertical = false, someOdd = false;
   for (int32_t i = from; i <= to; ++i) {
-    if (!SelectTextlineFromArray(i, selector)) continue;
-    const zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+    if (!SelectTextlineFromArray(page, i, selector)) continue;
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
     const zqRect frame = line.CombinedFrame();
     if (c.lineCount++ == 0) c.firstLine = i;
     c.lastLine = i;
@@ -287,7 +298,7 @@ int16_t zqFindRegions::CalcRegProperties(zqCSO*, zqRegCandidate& c, zqTxtLnSelec
     c.maxSerial = std::max(c.maxSerial, static_cast<int32_t>(line.cso->m_serial));
     if (line.frameElem != nullptr && !oneRect) {
       const int16_t status = c.complex += frame;
-      if (status != zqStatusOK) return m_status = status;
+      if (status != zqStatusOK) return page.status = status;
     }
     bounds.Enclose(frame);
 
@@ -303,7 +314,7 @@ int16_t zqFindRegions::CalcRegProperties(zqCSO*, zqRegCandidate& c, zqTxtLnSelec
     if (horizontal || vertical) {
       (horizontal ? someHorizontal : someVertical) = true;
       const int16_t status = project(frame, horizontal);
-      if (status != zqStatusOK) return m_status = status;
+      if (status != zqStatusOK) return page.status = status;
       size = horizontal ? frame.Height() : frame.Width();
     } else {
       someOdd = true;
@@ -339,14 +350,14 @@ int16_t zqFindRegions::CalcRegProperties(zqCSO*, zqRegCandidate& c, zqTxtLnSelec
     }
     const bool dominant = IsHorizontalText(c.domOrientation, c.domWritingMode);
     for (int32_t i = std::max(from, c.firstLine); i <= c.lastLine; ++i) {
-      if (!SelectTextlineFromArray(i, selector)) continue;
-      const zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+      if (!SelectTextlineFromArray(page, i, selector)) continue;
+      const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
       bool horizontal, vertical;
       line.GetDirection(&horizontal, &vertical);
       const bool odd = !horizontal && !vertical;
       if (!odd && (!both || horizontal != dominant)) continue;
       const int16_t status = project(*line.cso->GetRect(zqPathVisible), dominant);
-      if (status != zqStatusOK) return m_status = status;
+      if (status != zqStatusOK) return page.status = status;
     }
   }
   if (c.alongProjs.Count() > 1) c.alongProjs.GetAllGaps(&c.alongGaps);
@@ -355,14 +366,13 @@ int16_t zqFindRegions::CalcRegProperties(zqCSO*, zqRegCandidate& c, zqTxtLnSelec
 
   if (oneRect && c.lineCount > 0 && c.complex.Contains(bounds, 100) &&
       c.complex.BoundArea() != bounds.Area()) {
-    m_status = c.complex.Set(bounds);
+    page.status = c.complex.Set(bounds);
   }
   CalcAlignment(c.hist, c.crossProjs.SumLength(), &c.startAlign, &c.endAlign);
-  return m_status;
+  return page.status;
 }
 
-int32_t zqFindRegions::CalcAlignment(const zqHistogram& histogram, int32_t total, int32_t* left,
-                                     int32_t* right) {
+int32_t CalcAlignment(const zqHistogram& histogram, int32_t total, int32_t* left, int32_t* right) {
   *left = *right = 0;
   zqSegm range;
   const int32_t most = histogram.MaxAndRange(&range, nullptr, nullptr);
@@ -394,8 +404,7 @@ int32_t zqFindRegions::CalcAlignment(const zqHistogram& histogram, int32_t total
 
 // --- Joining
 
-int16_t zqFindRegions::CombineRegns(zqCSO* page, zqRegCandidate& kept, zqRegCandidate& absorbed,
-                                    bool asRect) {
+int16_t CombineRegns(zqRegionPage& page, zqRegCandidate& kept, zqRegCandidate& absorbed, bool asRect) {
   if (absorbed.lineCount == 0 || absorbed.firstLine < 0 || absorbed.lastLine < 0) return zqStatusOK;
   const zqRect first = kept.complex.BoundRect();
   zqRect second = absorbed.complex.BoundRect();
@@ -403,14 +412,14 @@ int16_t zqFindRegions::CombineRegns(zqCSO* page, zqRegCandidate& kept, zqRegCand
   selector.firstLine = absorbed.firstLine;
   selector.lastLine = absorbed.lastLine;
   selector.regionNumb = absorbed.number;
-  if (AttachTextLinesToReg(kept.number, selector) == 0) return zqStatusOK;
+  if (AttachTextLinesToReg(page, kept.number, selector) == 0) return zqStatusOK;
 
   const bool x = first.left < second.right && second.left < first.right;
   const bool y = first.top < second.bottom && second.top < first.bottom;
   if (asRect || (!x && !y)) {
     zqRect both = first;
     both.Enclose(second);
-    m_status = kept.complex.Set(both);
+    page.status = kept.complex.Set(both);
   } else {
     // The other piece is stretched until the two touch.
     if (y) {
@@ -422,13 +431,13 @@ int16_t zqFindRegions::CombineRegns(zqCSO* page, zqRegCandidate& kept, zqRegCand
     }
     // Nothing is left of one that begins inside the first; they touch anyway.
     if (!second.IsValid()) second = absorbed.complex.BoundRect();
-    m_status = kept.complex.Set(first);
-    if (m_status == zqStatusOK) m_status = kept.complex += second;
+    page.status = kept.complex.Set(first);
+    if (page.status == zqStatusOK) page.status = kept.complex += second;
   }
-  if (m_status != zqStatusOK) return m_status;
+  if (page.status != zqStatusOK) return page.status;
   zqTxtLnSelector all;
   all.regionNumb = kept.number;
   CalcRegProperties(page, kept, all);
   absorbed.state = zqRegDisabled;
-  return m_status;
+  return page.status;
 }

@@ -1,50 +1,23 @@
+#include "ks/regions/tables_and_frames.h"
+
 #include <algorithm>
 
 #include "ks/cleanup/ruling_lines/beam.h"
-#include "ks/regions/find_regions.h"
+#include "ks/regions/candidates.h"
 #include "ks/regions/graphics/graphic_element.h"
+#include "ks/regions/page_setup.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/regions/results/hierarchy.h"
 #include "model/container.h"
 #include "model/obj_iter.h"
 
-// What "Find Frames" has found before.
+namespace {
 
-int16_t zqFindRegions::ExtractTables(zqCSO* page) {
-  zqObjBag_It<zqCSO> tables(*page, zqTypeTable, zqTypeArtifact);
-  while (zqCSO* table = tables++) {
-    zqTxtLnSelector selector;
-    selector.rectToCheck = *table->GetRect(zqPathVisible);
-    selector.checkMode = 10;
-    selector.skipTableLines = false;
-    if (!selector.rectToCheck.IsValid()) continue;
-    zqRegCandidate* candidate;
-    if (MakeRegAndPutInList(page, m_tableList.get(), selector, &candidate, true) != zqStatusOK)
-      return m_status;
-    candidate->cso = table;
-    uint16_t form = 0;
-    if (static_cast<zqContainer*>(table)->IsAForm(10, &form)) candidate->formConf = form;
-    MarkHeaderFooter(*candidate);
-  }
-  // One by one: tables that overlap share lines.
-  m_tableLineCount = static_cast<int32_t>(
-      std::count_if(m_lines.begin(), m_lines.end(), [](const zqTxtLn& line) { return line.tableNumb >= 0; }));
-  return m_status;
-}
-
-int16_t zqFindRegions::InitFrames(zqCSO* page) {
-  for (const zqListElement* e = m_frameList != nullptr ? m_frameList->Head() : nullptr; e != nullptr;
-       e = e->Next()) {
-    const auto& frame = *static_cast<const zqComplex*>(e->Private());
-    if (IsPageFrame(frame)) continue;
-    if (MakeFramedRegion(page, frame) != zqStatusOK) return m_status;
-  }
-  return m_status;
-}
-
-bool zqFindRegions::IsPageFrame(const zqComplex& frame) {
+/// A frame round all text of the page, which says nothing about its parts.
+bool IsPageFrame(zqRegionPage& page, const zqComplex& frame) {
   const zqRect& bounds = frame.BoundRect();
   zqGraphicElem* drawing = nullptr;
-  for (auto* e = zqGraphicElem::FirstPrincipal(m_graphicList.get()); e != nullptr;
+  for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
        e = zqGraphicElem::NextPrincipal(e)) {
     zqGraphicElem& element = *zqGraphicElem::Of(e);
     if (element.grType != zqGrFrame || !RectsOverlap(element.rect, bounds)) continue;
@@ -52,40 +25,75 @@ bool zqFindRegions::IsPageFrame(const zqComplex& frame) {
     if (drawing != nullptr) return false;
     drawing = &element;
   }
-  if (drawing == nullptr || m_lines.empty() || !bounds.Contains(m_textRect, 100) ||
-      bounds.Area() <= m_pageRect.Area() / 2)
+  if (drawing == nullptr || page.lines.empty() || !bounds.Contains(page.textRect, 100) ||
+      bounds.Area() <= page.pageRect.Area() / 2)
     return false;
   drawing->grType = zqGrArtifact;
   return true;
 }
 
-int16_t zqFindRegions::MakeFramedRegion(zqCSO* page, const zqComplex& frame) {
+int16_t MakeFramedRegion(zqRegionPage& page, const zqComplex& frame) {
   zqTxtLnSelector selector;
   selector.rectToCheck = frame.BoundRect();
   selector.checkMode = 0;
   zqRegCandidate* made;
-  if (MakeRegAndPutInList(page, m_framedList.get(), selector, &made, false) != zqStatusOK || made == nullptr)
-    return m_status;
+  if (MakeRegAndPutInList(page, page.framedList.get(), selector, &made, false) != zqStatusOK ||
+      made == nullptr)
+    return page.status;
   made->origin = zqRegFramed;
-  m_status = made->complex.Set(frame.BoundRect());
+  page.status = made->complex.Set(frame.BoundRect());
   const bool mixed = made->commonOrientation == zqOrientMixed || made->commonWritingMode == zqWriteMixed;
   for (int32_t i = made->firstLine; mixed && i >= 0 && i <= made->lastLine; ++i) {
-    zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+    zqTxtLn& line = page.lines[static_cast<size_t>(i)];
     if (line.frameNumb != made->number) continue;
     if (line.orientation != made->domOrientation) line.frameOrientation = made->domOrientation;
     if (line.writingMode != made->domWritingMode) line.frameWritingMode = made->domWritingMode;
   }
   // Its rules part no columns.
-  for (zqListElement* e = m_rulingLines != nullptr ? m_rulingLines->Head() : nullptr; e != nullptr;
+  for (zqListElement* e = page.rulingLines != nullptr ? page.rulingLines->Head() : nullptr; e != nullptr;
        e = e->Next()) {
     auto& rule = *static_cast<zqBeam*>(e->Private());
     if (frame.Contains(rule.rect, 100)) rule.disabled = true;
   }
-  return m_status;
+  return page.status;
 }
 
-bool zqFindRegions::MixedFramesExist() const {
-  for (const zqListElement* e = m_framedList->Head(); e != nullptr; e = e->Next()) {
+}  // namespace
+
+int16_t ExtractTables(zqRegionPage& page) {
+  zqObjBag_It<zqCSO> tables(*page.cso, zqTypeTable, zqTypeArtifact);
+  while (zqCSO* table = tables++) {
+    zqTxtLnSelector selector;
+    selector.rectToCheck = *table->GetRect(zqPathVisible);
+    selector.checkMode = 10;
+    selector.skipTableLines = false;
+    if (!selector.rectToCheck.IsValid()) continue;
+    zqRegCandidate* candidate;
+    if (MakeRegAndPutInList(page, page.tableList.get(), selector, &candidate, true) != zqStatusOK)
+      return page.status;
+    candidate->cso = table;
+    uint16_t form = 0;
+    if (static_cast<zqContainer*>(table)->IsAForm(10, &form)) candidate->formConf = form;
+    MarkHeaderFooter(page, *candidate);
+  }
+  // One by one: tables that overlap share lines.
+  page.tableLineCount = static_cast<int32_t>(std::count_if(
+      page.lines.begin(), page.lines.end(), [](const zqTxtLn& line) { return line.tableNumb >= 0; }));
+  return page.status;
+}
+
+int16_t InitFrames(zqRegionPage& page) {
+  for (const zqListElement* e = page.frameList != nullptr ? page.frameList->Head() : nullptr; e != nullptr;
+       e = e->Next()) {
+    const auto& frame = *static_cast<const zqComplex*>(e->Private());
+    if (IsPageFrame(page, frame)) continue;
+    if (MakeFramedRegion(page, frame) != zqStatusOK) return page.status;
+  }
+  return page.status;
+}
+
+bool MixedFramesExist(const zqRegionPage& page) {
+  for (const zqListElement* e = page.framedList->Head(); e != nullptr; e = e->Next()) {
     const auto& framed = *static_cast<const zqRegCandidate*>(e->Private());
     if (framed.lineCount > 1 &&
         (framed.commonOrientation == zqOrientMixed || framed.commonWritingMode == zqWriteMixed))
@@ -94,26 +102,26 @@ bool zqFindRegions::MixedFramesExist() const {
   return false;
 }
 
-int16_t zqFindRegions::RenewPageParts(zqCSO* page) {
-  return MixedFramesExist() ? MakeHomogeneousParts(page) : m_status;
+int16_t RenewPageParts(zqRegionPage& page) {
+  return MixedFramesExist(page) ? MakeHomogeneousParts(page) : page.status;
 }
 
-int16_t zqFindRegions::MakeDominantTextXHist(const zqTxtLnSelector& selector, zqHistogram& histogram,
-                                             int32_t* counted, int32_t* all) {
+int16_t MakeDominantTextXHist(zqRegionPage& page, const zqTxtLnSelector& selector, zqHistogram& histogram,
+                              int32_t* counted, int32_t* all) {
   int32_t taken = 0, picked = 0;
   histogram.Clear();
 
   zqTxtLnSelector framed;
-  bool framesApart = m_frameList != nullptr && m_frameList->GetCount() > 0;
-  if (framesApart && m_frameList->GetCount() == 1) {
-    framed.rectToCheck = static_cast<const zqComplex*>(m_frameList->Head()->Private())->BoundRect();
+  bool framesApart = page.frameList != nullptr && page.frameList->GetCount() > 0;
+  if (framesApart && page.frameList->GetCount() == 1) {
+    framed.rectToCheck = static_cast<const zqComplex*>(page.frameList->Head()->Private())->BoundRect();
     framed.checkMode = 50;
     // A frame with most lines of the page holds its main text.
-    framesApart =
-        int64_t{3} * CountSelectedTxtLines(framed, nullptr, nullptr, nullptr) < int64_t{2} * LineCount();
+    framesApart = int64_t{3} * CountSelectedTxtLines(page, framed, nullptr, nullptr, nullptr) <
+                  int64_t{2} * page.LineCount();
   } else if (framesApart) {
     zqComplex frames;
-    for (const zqListElement* e = m_frameList->Head(); e != nullptr; e = e->Next()) {
+    for (const zqListElement* e = page.frameList->Head(); e != nullptr; e = e->Next()) {
       const int16_t status = frames += static_cast<const zqComplex*>(e->Private())->BoundRect();
       if (status != zqStatusOK) return status;
     }
@@ -122,12 +130,13 @@ int16_t zqFindRegions::MakeDominantTextXHist(const zqTxtLnSelector& selector, zq
 
   zqTxtLnSelector anyOrientation = selector;
   anyOrientation.orientation = -1;
-  const bool upright = m_pageOrientation == 0 || m_pageOrientation == 2;
-  for (int32_t i = 0; i < LineCount(); ++i) {
-    if (all != nullptr) picked += SelectTextlineFromArray(i, anyOrientation);
-    if (!SelectTextlineFromArray(i, selector) || (framesApart && SelectTextlineFromArray(i, framed)))
+  const bool upright = page.pageOrientation == 0 || page.pageOrientation == 2;
+  for (int32_t i = 0; i < page.LineCount(); ++i) {
+    if (all != nullptr) picked += SelectTextlineFromArray(page, i, anyOrientation);
+    if (!SelectTextlineFromArray(page, i, selector) ||
+        (framesApart && SelectTextlineFromArray(page, i, framed)))
       continue;
-    const zqRect frame = m_lines[static_cast<size_t>(i)].CombinedFrame();
+    const zqRect frame = page.lines[static_cast<size_t>(i)].CombinedFrame();
     const int16_t status = histogram += upright ? frame.XProj() : frame.YProj();
     if (status != zqStatusOK) return status;
     ++taken;

@@ -3,8 +3,15 @@
 #include <gtest/gtest.h>
 
 #include "foundation/list.h"
+#include "ks/regions/candidates.h"
+#include "ks/regions/columns/page_bands.h"
+#include "ks/regions/complex_list.h"
 #include "ks/regions/graphics/graphic_element.h"
+#include "ks/regions/page_setup.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/regions/results/hierarchy.h"
+#include "ks/regions/results/page_clean_up.h"
+#include "ks/regions/tables_and_frames.h"
 #include "model/cso.h"
 #include "tests/model/page_text.h"
 
@@ -13,10 +20,9 @@ class FindRegionsTest : public testing::Test {
  protected:
   void Start(const std::string& text) {
     page.emplace(text);
-    finder.emplace(0u, 0u);
-    for (auto step : {&zqFindRegions::InitPage, &zqFindRegions::MakeTextLineArray,
-                      &zqFindRegions::GetPageInfo, &zqFindRegions::ExtractTables})
-      ASSERT_EQ(((*finder).*step)(page->root.get()), zqStatusOK);
+    state.emplace(source, page->root.get());
+    for (auto step : {&InitPage, &MakeTextLineArray, &GetPageInfo, &ExtractTables})
+      ASSERT_EQ(step(*state), zqStatusOK);
   }
 
   /// A final region of the lines in a rectangle.
@@ -25,7 +31,7 @@ class FindRegionsTest : public testing::Test {
     selector.rectToCheck = rect;
     selector.checkMode = 50;
     zqRegCandidate* made = nullptr;
-    finder->MakeRegAndPutInList(page->root.get(), finder->m_complexList.get(), selector, &made, true);
+    MakeRegAndPutInList(*state, state->complexList.get(), selector, &made, true);
     EXPECT_NE(made, nullptr);
     made->state = zqRegFinal;
     return *made;
@@ -37,54 +43,31 @@ class FindRegionsTest : public testing::Test {
     figure->rect = *figure->cso->GetRect(zqPathVisible);
     figure->grType = zqGrFigure;
     figure->componentCount = 1;
-    figure->id = finder->m_nextGraphicId++;
-    finder->m_graphicList->Append(0, nullptr, figure, zqOwned);
+    figure->id = state->nextGraphicId++;
+    state->graphicList->Append(0, nullptr, figure, zqOwned);
     return *figure;
   }
 
   void Finish() {
-    for (auto step : {&zqFindRegions::CreateFinalList, &zqFindRegions::CreateHierarchy})
-      ASSERT_EQ(((*finder).*step)(page->root.get()), zqStatusOK);
+    for (auto step : {&CreateFinalList, &CreateHierarchy}) ASSERT_EQ(step(*state), zqStatusOK);
   }
 
   zqRegCandidate& Table(int32_t n) {
-    return *static_cast<zqRegCandidate*>(finder->m_tableList->GetNth(n)->Private());
+    return *static_cast<zqRegCandidate*>(state->tableList->GetNth(n)->Private());
   }
   int16_t Combine(zqRegCandidate& a, zqRegCandidate& b, bool asRect) {
-    return finder->CombineRegns(page->root.get(), a, b, asRect);
+    return CombineRegns(*state, a, b, asRect);
   }
   std::pair<int32_t, int32_t> Alignment(const zqRegCandidate& c) { return {c.startAlign, c.endAlign}; }
   std::pair<zqCSO*, int32_t> Best(const char* line) {
     int32_t score = 0;
-    zqCSO* best = finder->FindBestParent({(*page)["left"], (*page)["right"]}, (*page)[line], &score);
+    zqCSO* best = FindBestParent(*state, {(*page)["left"], (*page)["right"]}, (*page)[line], &score);
     return {best, score};
   }
 
-  // Parts of the source, by the names that the tests use.
-  static constexpr auto CalcSeparatorsEnds = &zqFindRegions::CalcSeparatorsEnds;
-  static constexpr auto CopyFramedRegsToComplexList = &zqFindRegions::CopyFramedRegsToComplexList;
-  static constexpr auto InitFrames = &zqFindRegions::InitFrames;
-  static constexpr auto MakeDominantTextXHist = &zqFindRegions::MakeDominantTextXHist;
-  static constexpr auto PossibleDoublePage = &zqFindRegions::PossibleDoublePage;
-  static constexpr auto RenewPageParts = &zqFindRegions::RenewPageParts;
-  static constexpr auto SeparatePageHeaderFooter = &zqFindRegions::SeparatePageHeaderFooter;
-  static constexpr auto m_complexList = &zqFindRegions::m_complexList;
-  static constexpr auto m_frameList = &zqFindRegions::m_frameList;
-  static constexpr auto m_pagePartCount = &zqFindRegions::m_pagePartCount;
-  static constexpr auto m_pageRect = &zqFindRegions::m_pageRect;
-  static constexpr auto m_pageSeparators = &zqFindRegions::m_pageSeparators;
-
-  template <class Member>
-  auto& In(Member member) {
-    return (*finder).*member;
-  }
-  template <class Step, class... Args>
-  auto Call(Step step, Args&&... args) {
-    return ((*finder).*step)(std::forward<Args>(args)...);
-  }
-
   std::optional<TestPage> page;
-  std::optional<zqFindRegions> finder;
+  zqFindRegions source{0, 0};
+  std::optional<zqRegionPage> state;
 };
 
 TEST_F(FindRegionsTest, TablesAndFiguresKnowWhatTheyLieIn) {
@@ -182,26 +165,26 @@ Page
   frame = zqRect(950, 1450, 950, 3250);
   zqList frames;
   frames.Append(0, nullptr, &frame, zqNotOwned);
-  In(m_frameList) = &frames;
-  EXPECT_EQ(In(m_pagePartCount), 2);
-  EXPECT_EQ(Call(InitFrames, page->root.get()), zqStatusOK);
-  EXPECT_EQ(Call(RenewPageParts, page->root.get()), zqStatusOK);
-  EXPECT_EQ(In(m_pagePartCount), 1);
+  state->frameList = &frames;
+  EXPECT_EQ(state->pagePartCount, 2);
+  EXPECT_EQ(InitFrames(*state), zqStatusOK);
+  EXPECT_EQ(RenewPageParts(*state), zqStatusOK);
+  EXPECT_EQ(state->pagePartCount, 1);
 
   // The profile of the main text leaves the frame out, unless two thirds of the lines stand there.
   zqHistogram profile;
   int32_t counted, all;
-  EXPECT_EQ(Call(MakeDominantTextXHist, zqTxtLnSelector(), profile, &counted, &all), zqStatusOK);
+  EXPECT_EQ(MakeDominantTextXHist(*state, zqTxtLnSelector(), profile, &counted, &all), zqStatusOK);
   EXPECT_EQ(std::pair(counted, all), std::pair(2, 5));
   EXPECT_EQ(profile.TotalRange(), zqSegm(600, 4500));
   frame = zqRect(690, 1450, 500, 4600);
-  Call(MakeDominantTextXHist, zqTxtLnSelector(), profile, &counted, nullptr);
+  MakeDominantTextXHist(*state, zqTxtLnSelector(), profile, &counted, nullptr);
   EXPECT_EQ(counted, 5);
 
   zqUniformPart part;
   part.orientation = part.writingMode = 0;
-  EXPECT_EQ(Call(CopyFramedRegsToComplexList, page->root.get(), part), zqStatusOK);
-  const auto& copy = *static_cast<zqRegCandidate*>(In(m_complexList)->GetNth(0)->Private());
+  EXPECT_EQ(CopyFramedRegsToComplexList(*state, part), zqStatusOK);
+  const auto& copy = *static_cast<zqRegCandidate*>(state->complexList->GetNth(0)->Private());
   EXPECT_EQ(copy.lineCount, 3);
   EXPECT_EQ(copy.state, zqRegFinal);
 }
@@ -214,7 +197,7 @@ Page 5000x6000
   TextLine "Foot" y5800..5880 x600..4500)");
   const zqRegCandidate &head = Region({0, 200, 0, 5000}), &text = Region({900, 1100, 0, 5000}),
                        &foot = Region({5700, 5900, 0, 5000});
-  EXPECT_EQ(Call(SeparatePageHeaderFooter, page->root.get()), zqStatusOK);
+  EXPECT_EQ(SeparatePageHeaderFooter(*state), zqStatusOK);
   EXPECT_EQ(head.headerFooter, -1);
   EXPECT_EQ(text.headerFooter, 0);
   EXPECT_EQ(foot.headerFooter, 1);
@@ -222,26 +205,26 @@ Page 5000x6000
 
 TEST_F(FindRegionsTest, FacingPagesHaveAGapInTheMiddle) {
   Start("Page\n  TextLine \"Text\" y100..180 x600..4500");
-  In(m_pageRect) = zqRect(0, 1100, 0, 1699);
-  EXPECT_FALSE(Call(PossibleDoublePage, false));
-  In(m_pageRect).right = 1700;
-  EXPECT_TRUE(Call(PossibleDoublePage, false));
-  EXPECT_FALSE(Call(PossibleDoublePage, true));
+  state->pageRect = zqRect(0, 1100, 0, 1699);
+  EXPECT_FALSE(PossibleDoublePage(*state, false));
+  state->pageRect.right = 1700;
+  EXPECT_TRUE(PossibleDoublePage(*state, false));
+  EXPECT_FALSE(PossibleDoublePage(*state, true));
   zqColSepar gap;
   gap.position = {800, 900};
   gap.extent = {100, 1000};
   gap.correctedEnds = {300, 1000};
-  In(m_pageSeparators).assign(2, gap);
-  EXPECT_TRUE(Call(PossibleDoublePage, true));
+  state->pageSeparators.assign(2, gap);
+  EXPECT_TRUE(PossibleDoublePage(*state, true));
 
   // The gaps reach as far as the longest of those that were cut short.
-  In(m_pageSeparators)[1].correctedEnds = {200, 900};
+  state->pageSeparators[1].correctedEnds = {200, 900};
   zqRect bounds;
   zqHistogram unsure;
   zqSegm ends;
-  EXPECT_TRUE(Call(CalcSeparatorsEnds, bounds, unsure, ends));
+  EXPECT_TRUE(CalcSeparatorsEnds(*state, bounds, unsure, ends));
   EXPECT_EQ(ends, zqSegm(200, 900));
   EXPECT_EQ(bounds, zqRect(100, 1000, 800, 900));
-  for (zqColSepar& crossed : In(m_pageSeparators)) crossed.valley = 1;
-  EXPECT_FALSE(Call(PossibleDoublePage, true));
+  for (zqColSepar& crossed : state->pageSeparators) crossed.valley = 1;
+  EXPECT_FALSE(PossibleDoublePage(*state, true));
 }

@@ -1,7 +1,8 @@
+#include "ks/regions/results/confidence.h"
+
 #include <algorithm>
 
 #include "foundation/mathutil.h"
-#include "ks/regions/find_regions.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
 
@@ -12,34 +13,12 @@ namespace {
 constexpr auto Map = &zqMathUtil::LinearInterpolate;
 }
 
-int32_t zqFindRegions::EvalStandardTextCapacity(int32_t regionCount) const {
-  const int32_t lines = regionCount > 1 ? LineCount() / regionCount : LineCount();
-  return lines > 16 ? 2 * lines / 3 : lines;
-}
+namespace {
 
-int32_t zqFindRegions::TextCapacityCompon(const zqRegCandidate& candidate, int32_t capacity) const {
-  int32_t result = 100;
-  if (candidate.headerFooter == 0 && candidate.lineCount < 20)
-    result = Map(candidate.lineCount, 0, capacity, 40, 100);
-  if (result > 89 || candidate.commonOrientation != m_pageOrientation || m_pageOrientation < 0 ||
-      m_pageOrientation > 3)
-    return result;
-  const zqRect& bounds = candidate.complex.BoundRect();
-  const bool upright = m_pageOrientation % 2 == 0;
-  const int64_t page = upright ? m_pageRect.Width() : m_pageRect.Height();
-  const int32_t width =
-      Map(upright ? bounds.Width() : bounds.Height(), 0, static_cast<int32_t>(80 * page / 100), 40, 100);
-  return width > 50 ? Map(width, 0, 100, result, 95) : result;
-}
-
-int32_t zqFindRegions::ColumnCapacityCompon(const zqRegCandidate& candidate, int32_t capacity) {
-  return candidate.columnNumb < 0 ? 0 : Map(candidate.lineCount, 0, capacity, 50, 100);
-}
-
-int32_t zqFindRegions::EvalFigureOverlap(const zqRegCandidate& candidate) const {
+int32_t EvalFigureOverlap(const zqRegionPage& page, const zqRegCandidate& candidate) {
   const uint64_t area = candidate.complex.Area();
   uint64_t covered = 0;
-  for (auto* e = zqGraphicElem::FirstPrincipal(m_graphicList.get()); e != nullptr;
+  for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
        e = zqGraphicElem::NextPrincipal(e)) {
     const zqGraphicElem& figure = *zqGraphicElem::Of(e);
     if (figure.grType != zqGrFigure && figure.grType != zqGrBackground) continue;
@@ -50,11 +29,37 @@ int32_t zqFindRegions::EvalFigureOverlap(const zqRegCandidate& candidate) const 
   return percent == 0 ? 0 : Map(percent, 5, 100, 0, 50);
 }
 
-int32_t zqFindRegions::EvalConfidenceReg(zqRegCandidate& candidate, int32_t regionCount) const {
-  const int32_t capacity = EvalStandardTextCapacity(regionCount);
+}  // namespace
+
+int32_t EvalStandardTextCapacity(const zqRegionPage& page, int32_t regionCount) {
+  const int32_t lines = regionCount > 1 ? page.LineCount() / regionCount : page.LineCount();
+  return lines > 16 ? 2 * lines / 3 : lines;
+}
+
+int32_t TextCapacityCompon(const zqRegionPage& page, const zqRegCandidate& candidate, int32_t capacity) {
+  int32_t result = 100;
+  if (candidate.headerFooter == 0 && candidate.lineCount < 20)
+    result = Map(candidate.lineCount, 0, capacity, 40, 100);
+  if (result > 89 || candidate.commonOrientation != page.pageOrientation || page.pageOrientation < 0 ||
+      page.pageOrientation > 3)
+    return result;
+  const zqRect& bounds = candidate.complex.BoundRect();
+  const bool upright = page.pageOrientation % 2 == 0;
+  const int64_t pageWidth = upright ? page.pageRect.Width() : page.pageRect.Height();
+  const int32_t width =
+      Map(upright ? bounds.Width() : bounds.Height(), 0, static_cast<int32_t>(80 * pageWidth / 100), 40, 100);
+  return width > 50 ? Map(width, 0, 100, result, 95) : result;
+}
+
+int32_t ColumnCapacityCompon(const zqRegCandidate& candidate, int32_t capacity) {
+  return candidate.columnNumb < 0 ? 0 : Map(candidate.lineCount, 0, capacity, 50, 100);
+}
+
+int32_t EvalConfidenceReg(const zqRegionPage& page, zqRegCandidate& candidate, int32_t regionCount) {
+  const int32_t capacity = EvalStandardTextCapacity(page, regionCount);
   const int32_t column = ColumnCapacityCompon(candidate, capacity);
-  const int32_t text = TextCapacityCompon(candidate, capacity);
-  const int32_t figures = EvalFigureOverlap(candidate);
+  const int32_t text = TextCapacityCompon(page, candidate, capacity);
+  const int32_t figures = EvalFigureOverlap(page, candidate);
   int32_t sure = std::max(0, candidate.confidence);
   if (sure < 100 && column > 0) sure = Map(column, 0, 100, sure, 100);
   if (sure < 100 && text > 0) sure = Map(text, 0, 100, sure, 100);
@@ -67,7 +72,7 @@ int32_t zqFindRegions::EvalConfidenceReg(zqRegCandidate& candidate, int32_t regi
   return candidate.tableLike ? 70 : 0;
 }
 
-int32_t zqFindRegions::EvalConfidenceFig(zqGraphicElem& element) {
+int32_t EvalConfidenceFig(zqGraphicElem& element) {
   switch (element.figureOrigin) {
     case 17:
       element.figureConfidence = 80;

@@ -1,8 +1,10 @@
+#include "ks/regions/results/hierarchy.h"
+
 #include <algorithm>
 
-#include "ks/regions/find_regions.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/regions/results/confidence.h"
 #include "model/cso_types.h"
 
 // From working candidates to results: the lists of final regions and figures, and what lies in what.
@@ -18,38 +20,37 @@ void Move(zqListElement* element, zqList& from, zqList& to) {
 
 }  // namespace
 
-void zqFindRegions::MoveRegToFinalList(zqListElement* element) {
-  Move(element, *m_complexList, *m_regionList);
+void MoveRegToFinalList(zqRegionPage& page, zqListElement* element) {
+  Move(element, *page.complexList, *page.regionList);
 }
 
-int16_t zqFindRegions::CreateFinalList(zqCSO*) {
-  for (zqListElement *e = m_complexList->Head(), *next; e != nullptr; e = next) {
+int16_t CreateFinalList(zqRegionPage& page) {
+  for (zqListElement *e = page.complexList->Head(), *next; e != nullptr; e = next) {
     next = e->Next();
     const zqRegCandidate& candidate = CandidateOf(e);
-    if ((candidate.state & zqRegFinal) != 0 && candidate.complex.Area() > 0) MoveRegToFinalList(e);
+    if ((candidate.state & zqRegFinal) != 0 && candidate.complex.Area() > 0) MoveRegToFinalList(page, e);
   }
   int32_t lines = 0;
-  const int32_t count = CountValidRegions(m_regionList.get(), &lines, true, zqRegPlain);
-  for (zqListElement* e = m_regionList->Head(); e != nullptr; e = e->Next())
-    EvalConfidenceReg(CandidateOf(e), count);
-  return m_status;
+  const int32_t count = CountValidRegions(page.regionList.get(), &lines, true, zqRegPlain);
+  for (zqListElement* e = page.regionList->Head(); e != nullptr; e = e->Next())
+    EvalConfidenceReg(page, CandidateOf(e), count);
+  return page.status;
 }
 
-int32_t zqFindRegions::MoveLayersToFinalList(zqList* list) {
-  if (list == nullptr || list == m_regionList.get()) return 0;
+int32_t MoveLayersToFinalList(zqRegionPage& page, zqList* list) {
+  if (list == nullptr || list == page.regionList.get()) return 0;
   int32_t moved = 0;
   for (zqListElement *e = list->Head(), *next; e != nullptr; e = next) {
     next = e->Next();
     const zqRegCandidate& candidate = CandidateOf(e);
     if ((candidate.state & zqRegFinal) == 0 || candidate.lineCount == 0) continue;
-    Move(e, *list, *m_regionList);
+    Move(e, *list, *page.regionList);
     ++moved;
   }
   return moved;
 }
 
-int32_t zqFindRegions::CountValidRegions(const zqList* list, int32_t* lineSum, bool withHeaderFooter,
-                                         int32_t origin) {
+int32_t CountValidRegions(const zqList* list, int32_t* lineSum, bool withHeaderFooter, int32_t origin) {
   int32_t count = 0;
   *lineSum = 0;
   for (const zqListElement* e = list->Head(); e != nullptr; e = e->Next()) {
@@ -62,15 +63,15 @@ int32_t zqFindRegions::CountValidRegions(const zqList* list, int32_t* lineSum, b
   return count;
 }
 
-int16_t zqFindRegions::CreateHierarchy(zqCSO* page) {
-  ClearHierarchy();
-  m_status = FindHierParents(page);
-  if (m_status == zqStatusOK) MakeHierLevels();
-  return m_status;
+int16_t CreateHierarchy(zqRegionPage& page) {
+  ClearHierarchy(page);
+  page.status = FindHierParents(page);
+  if (page.status == zqStatusOK) MakeHierLevels(page);
+  return page.status;
 }
 
-void zqFindRegions::ClearHierarchy() {
-  for (const zqList* list : {m_regionList.get(), m_tableList.get()}) {
+void ClearHierarchy(zqRegionPage& page) {
+  for (const zqList* list : {page.regionList.get(), page.tableList.get()}) {
     for (zqListElement* e = list->Head(); e != nullptr; e = e->Next()) {
       zqRegCandidate& candidate = CandidateOf(e);
       candidate.hierParentType = 0;
@@ -79,7 +80,7 @@ void zqFindRegions::ClearHierarchy() {
       candidate.hierLevel = -1;
     }
   }
-  for (auto* e = zqGraphicElem::FirstPrincipal(m_graphicList.get()); e != nullptr;
+  for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
        e = zqGraphicElem::NextPrincipal(e)) {
     zqGraphicElem& element = *zqGraphicElem::Of(e);
     element.hierParentType = 0;
@@ -88,12 +89,12 @@ void zqFindRegions::ClearHierarchy() {
   }
 }
 
-int16_t zqFindRegions::FindHierParents(zqCSO*) {
-  for (zqListElement* t = m_tableList->Head(); t != nullptr; t = t->Next()) {
+int16_t FindHierParents(zqRegionPage& page) {
+  for (zqListElement* t = page.tableList->Head(); t != nullptr; t = t->Next()) {
     zqRegCandidate& table = CandidateOf(t);
     if (table.IsDisabled() || table.hierParentType != 0) continue;
     const zqRect bounds = table.complex.BoundRect();
-    for (auto* e = zqGraphicElem::FirstPrincipal(m_graphicList.get()); e != nullptr;
+    for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
          e = zqGraphicElem::NextPrincipal(e)) {
       zqGraphicElem& figure = *zqGraphicElem::Of(e);
       if (figure.hierParentType != 0 || !figure.IsGrFigure() || figure.captionLineCount > 0) continue;
@@ -116,7 +117,7 @@ int16_t zqFindRegions::FindHierParents(zqCSO*) {
       figure.rect = area->BoundRect();
     }
     if (table.hierParentType != 0) continue;
-    for (zqListElement* r = m_regionList->Head(); r != nullptr; r = r->Next()) {
+    for (zqListElement* r = page.regionList->Head(); r != nullptr; r = r->Next()) {
       zqRegCandidate& region = CandidateOf(r);
       if (region.IsDisabled() || !region.complex.Contains(bounds, 80)) continue;
       table.hierParentType = zqTypeRegion;
@@ -125,14 +126,14 @@ int16_t zqFindRegions::FindHierParents(zqCSO*) {
     }
   }
 
-  for (auto* e = zqGraphicElem::FirstPrincipal(m_graphicList.get()); e != nullptr;
+  for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
        e = zqGraphicElem::NextPrincipal(e)) {
     zqGraphicElem& element = *zqGraphicElem::Of(e);
     if (element.hierParentType != 0 || element.figureOrigin == 15) continue;
     zqRegCandidate* parent = nullptr;
     // A bullet stands with its line.
-    if (element.grType == zqGrBullet && element.firstLine >= 0 && element.firstLine < LineCount())
-      parent = m_lines[static_cast<size_t>(element.firstLine)].regCandidate;
+    if (element.grType == zqGrBullet && element.firstLine >= 0 && element.firstLine < page.LineCount())
+      parent = page.lines[static_cast<size_t>(element.firstLine)].regCandidate;
     if (parent == nullptr) continue;
     element.hierParentType = zqTypeRegion;
     element.parentRegion = parent;
@@ -141,21 +142,21 @@ int16_t zqFindRegions::FindHierParents(zqCSO*) {
   return zqStatusOK;
 }
 
-void zqFindRegions::MakeHierLevels() {
-  const auto setLevel = [this](int32_t& level, int32_t value) {
+void MakeHierLevels(zqRegionPage& page) {
+  const auto setLevel = [&](int32_t& level, int32_t value) {
     level = value;
-    m_highestLevel = std::max(m_highestLevel, value);
+    page.highestLevel = std::max(page.highestLevel, value);
     return true;
   };
   for (bool changed = true; changed;) {
     changed = false;
-    for (zqListElement* e = m_regionList->Head(); e != nullptr; e = e->Next()) {
+    for (zqListElement* e = page.regionList->Head(); e != nullptr; e = e->Next()) {
       zqRegCandidate& region = CandidateOf(e);
       if (region.IsDisabled() || region.hierLevel != -1 || region.hierParentType != 0) continue;
       region.hierParentType = zqTypePage;
       changed = setLevel(region.hierLevel, 0);
     }
-    for (auto* e = zqGraphicElem::FirstPrincipal(m_graphicList.get()); e != nullptr;
+    for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
          e = zqGraphicElem::NextPrincipal(e)) {
       zqGraphicElem& figure = *zqGraphicElem::Of(e);
       if (!figure.MakesFigure() || figure.hierLevel != -1) continue;
@@ -166,7 +167,7 @@ void zqFindRegions::MakeHierLevels() {
         changed = setLevel(figure.hierLevel, figure.parentRegion->hierLevel + 1);
       }
     }
-    for (zqListElement* e = m_tableList->Head(); e != nullptr; e = e->Next()) {
+    for (zqListElement* e = page.tableList->Head(); e != nullptr; e = e->Next()) {
       zqRegCandidate& table = CandidateOf(e);
       if (table.IsDisabled() || table.hierLevel != -1) continue;
       if (table.hierParentType == 0) {
@@ -181,28 +182,29 @@ void zqFindRegions::MakeHierLevels() {
   }
 }
 
-int16_t zqFindRegions::MakeFiguresList(zqCSO*) {
-  for (zqListElement *e = zqGraphicElem::FirstPrincipal(m_graphicList.get()), *next; e != nullptr; e = next) {
+int16_t MakeFiguresList(zqRegionPage& page) {
+  for (zqListElement *e = zqGraphicElem::FirstPrincipal(page.graphicList.get()), *next; e != nullptr;
+       e = next) {
     next = zqGraphicElem::NextPrincipal(e);
     zqGraphicElem& figure = *zqGraphicElem::Of(e);
     if (figure.mergedInto >= 0 || figure.hierLevel > 0 || figure.figureCso == nullptr) continue;
-    figure.headerFooterSide = InsideHeaderFooterMargin(figure.GetLocationPtr()->BoundRect());
-    Move(e, *m_graphicList, *m_figureList);
+    figure.headerFooterSide = InsideHeaderFooterMargin(page, figure.GetLocationPtr()->BoundRect());
+    Move(e, *page.graphicList, *page.figureList);
   }
-  return m_status;
+  return page.status;
 }
 
-int32_t zqFindRegions::InsideHeaderFooterMargin(const zqRect& rect) const {
-  const bool sideways = m_pageOrientation == 1 || m_pageOrientation == 3;
-  const int32_t head = m_pageOrientation == 2 || m_pageOrientation == 3 ? 1 : -1;
-  const int32_t before = sideways ? rect.right - m_pageRect.left : rect.bottom - m_pageRect.top;
-  const int32_t after = sideways ? m_pageRect.right - rect.left : m_pageRect.bottom - rect.top;
-  return before < m_headerFooterMargin ? head : after < m_headerFooterMargin ? -head : 0;
+int32_t InsideHeaderFooterMargin(const zqRegionPage& page, const zqRect& rect) {
+  const bool sideways = page.pageOrientation == 1 || page.pageOrientation == 3;
+  const int32_t head = page.pageOrientation == 2 || page.pageOrientation == 3 ? 1 : -1;
+  const int32_t before = sideways ? rect.right - page.pageRect.left : rect.bottom - page.pageRect.top;
+  const int32_t after = sideways ? page.pageRect.right - rect.left : page.pageRect.bottom - rect.top;
+  return before < page.headerFooterMargin ? head : after < page.headerFooterMargin ? -head : 0;
 }
 
-void zqFindRegions::MarkHeaderFooter(zqRegCandidate& candidate) const {
+void MarkHeaderFooter(const zqRegionPage& page, zqRegCandidate& candidate) {
   if (candidate.IsDisabled()) return;
-  const int32_t side = InsideHeaderFooterMargin(candidate.complex.BoundRect());
+  const int32_t side = InsideHeaderFooterMargin(page, candidate.complex.BoundRect());
   if (side == 0) return;
   candidate.headerFooter = side;
   candidate.state &= ~(zqRegTryCuts | zqRegTryColumns);

@@ -1,11 +1,15 @@
+#include "ks/regions/results/page_clean_up.h"
+
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
 #include <vector>
 
-#include "ks/regions/find_regions.h"
+#include "engine/ks.h"
+#include "ks/regions/candidates.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/regions/results/page_objects.h"
 #include "model/artifact.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
@@ -57,22 +61,43 @@ class Placing {
   std::unordered_map<zqCSO*, uint32_t> m_highest;  ///< serial number of the last line in a container
 };
 
+int16_t MakeRegionOfStrays(zqRegionPage& page, zqObjList<zqCSO>& lines) {
+  zqRect bounds;
+  int32_t orientation = -1;
+  for (auto it = lines.initIterator(); zqCSO* line = it++;) {
+    bounds.Enclose(*line->GetRect(zqPathVisible));
+    const int32_t own = line->Orientation(false);
+    orientation = orientation == -1 || orientation == own ? own : int32_t{zqOrientMixed};
+  }
+  std::unique_ptr<zqRegCandidate> made;
+  if (MakeNewRegion(page, bounds, orientation, made) != zqStatusOK) return page.status;
+  zqRegCandidate& candidate = *made;
+  candidate.state = zqRegFinal;
+  candidate.lineCount = lines.Count();
+  candidate.confidence = 50;
+  candidate.hierParentType = zqTypePage;
+  candidate.hierLevel = 0;
+  if (AddRegToList(page, page.regionList.get(), std::move(made)) != zqStatusOK) return page.status;
+  return CreateRegion(page, candidate) && lines.MoveUnder(candidate.cso, false, false) ? page.status
+                                                                                       : zqStatusNoMemory;
+}
+
 }  // namespace
 
-int16_t zqFindRegions::PageCleanUp(zqCSO* page) {
-  std::vector<zqCSO*> regions = KidsOf(page, zqTypeRegion);
-  const std::vector<zqCSO*> figures = KidsOf(page, zqTypeFigure);
+int16_t PageCleanUp(zqRegionPage& page) {
+  std::vector<zqCSO*> regions = KidsOf(page.cso, zqTypeRegion);
+  const std::vector<zqCSO*> figures = KidsOf(page.cso, zqTypeFigure);
   Placing placing;
   const auto homeFor = [&](zqCSO* object) {
     int32_t regionScore = 0, figureScore = 0;
-    zqCSO* region = FindBestParent(regions, object, &regionScore);
-    zqCSO* figure = FindBestParent(figures, object, &figureScore);
+    zqCSO* region = FindBestParent(page, regions, object, &regionScore);
+    zqCSO* figure = FindBestParent(page, figures, object, &figureScore);
     if (regions.empty()) return figureScore >= 0 ? figure : nullptr;
     return figure != nullptr && figureScore >= regionScore ? figure : region;
   };
 
   zqObjList<zqCSO> homeless;
-  for (zqCSO* line : KidsOf(page, zqTypeTextLine)) {
+  for (zqCSO* line : KidsOf(page.cso, zqTypeTextLine)) {
     zqCSO* home = homeFor(line);
     if (home == nullptr) {
       homeless.add(*line);
@@ -84,61 +109,42 @@ int16_t zqFindRegions::PageCleanUp(zqCSO* page) {
     if (regions.empty()) {
       // Text is never decoration for want of a region: a title that runs off the page, or all the text of a
       // page whose lines nobody could divide.
-      m_status = MakeRegionOfStrays(page, homeless);
-      if (m_status != zqStatusOK) return m_status;
-      regions = KidsOf(page, zqTypeRegion);
+      page.status = MakeRegionOfStrays(page, homeless);
+      if (page.status != zqStatusOK) return page.status;
+      regions = KidsOf(page.cso, zqTypeRegion);
     } else {
-      zqArtifact* artifact = CreateArtifacts(&homeless, zqArtLayout, 100);
-      if (artifact == nullptr || !page->Prepend(artifact)) return zqStatusNoMemory;
+      zqArtifact* artifact = page.source.CreateArtifacts(&homeless, zqArtLayout, 100);
+      if (artifact == nullptr || !page.cso->Prepend(artifact)) return zqStatusNoMemory;
     }
   }
-  for (zqCSO* annotation : KidsOf(page, zqTypeAnnot)) {
+  for (zqCSO* annotation : KidsOf(page.cso, zqTypeAnnot)) {
     zqCSO* home = homeFor(annotation);
     if (home != nullptr && !placing.Put(home, annotation)) return zqStatusNoMemory;
   }
 
   // While nobody tells pictures from decoration, drawings stay where they are.
-  if (!Has("CertifyFigures")) return m_status;
+  const bool figuresAreCertified = false;
+  if (!figuresAreCertified) return page.status;
   zqObjList<zqCSO> decoration;
-  for (zqCSO* drawing : KidsOf(page, zqAnyDrawing)) {
+  for (zqCSO* drawing : KidsOf(page.cso, zqAnyDrawing)) {
     int32_t score;
-    zqCSO* home = FindBestParent(figures, drawing, &score);
+    zqCSO* home = FindBestParent(page, figures, drawing, &score);
     if (home == nullptr) {
       decoration.add(*drawing);
     } else if (!placing.Put(home, drawing)) {
       return zqStatusNoMemory;
     }
   }
-  if (decoration.isEmpty()) return m_status;
-  zqArtifact* artifact = CreateArtifacts(&decoration, zqArtLayout, 100);
-  return artifact != nullptr && page->Prepend(artifact) ? m_status : zqStatusNoMemory;
+  if (decoration.isEmpty()) return page.status;
+  zqArtifact* artifact = page.source.CreateArtifacts(&decoration, zqArtLayout, 100);
+  return artifact != nullptr && page.cso->Prepend(artifact) ? page.status : zqStatusNoMemory;
 }
 
-int16_t zqFindRegions::MakeRegionOfStrays(zqCSO* page, zqObjList<zqCSO>& lines) {
-  zqRect bounds;
-  int32_t orientation = -1;
-  for (auto it = lines.initIterator(); zqCSO* line = it++;) {
-    bounds.Enclose(*line->GetRect(zqPathVisible));
-    const int32_t own = line->Orientation(false);
-    orientation = orientation == -1 || orientation == own ? own : int32_t{zqOrientMixed};
-  }
-  std::unique_ptr<zqRegCandidate> made;
-  if (MakeNewRegion(bounds, orientation, made) != zqStatusOK) return m_status;
-  zqRegCandidate& candidate = *made;
-  candidate.state = zqRegFinal;
-  candidate.lineCount = lines.Count();
-  candidate.confidence = 50;
-  candidate.hierParentType = zqTypePage;
-  candidate.hierLevel = 0;
-  if (AddRegToList(m_regionList.get(), std::move(made)) != zqStatusOK) return m_status;
-  return CreateRegion(page, candidate) && lines.MoveUnder(candidate.cso, false, false) ? m_status
-                                                                                       : zqStatusNoMemory;
-}
-
-zqCSO* zqFindRegions::FindBestParent(const std::vector<zqCSO*>& homes, zqCSO* object, int32_t* score) const {
+zqCSO* FindBestParent(const zqRegionPage& page, const std::vector<zqCSO*>& homes, zqCSO* object,
+                      int32_t* score) {
   zqCSO* best = nullptr;
   *score = -100;
-  const int32_t side = std::max(m_pageRect.Width(), m_pageRect.Height());
+  const int32_t side = std::max(page.pageRect.Width(), page.pageRect.Height());
   const zqRect rect = *object->GetRect(zqPathVisible);
   if (side <= 0 || !rect.IsValid()) return nullptr;
   const int32_t orientation = object->Orientation(false);
@@ -175,8 +181,8 @@ zqCSO* zqFindRegions::FindBestParent(const std::vector<zqCSO*>& homes, zqCSO* ob
   return best;
 }
 
-void zqFindRegions::RemoveDependentsFromList(zqList* list) {
-  if (list != m_tableList.get()) return;
+void RemoveDependentsFromList(zqRegionPage& page, zqList* list) {
+  if (list != page.tableList.get()) return;
   for (zqListElement *e = list->Head(), *next; e != nullptr; e = next) {
     next = e->Next();
     const auto& candidate = *static_cast<const zqRegCandidate*>(e->Private());
@@ -184,34 +190,35 @@ void zqFindRegions::RemoveDependentsFromList(zqList* list) {
   }
 }
 
-void zqFindRegions::ReleasePage() {
+void ReleasePage(zqRegionPage& page) {
   // The keepers own the lists from now on: who has read them frees the keepers.
   const struct {
     const char* keeper;
-    Candidates& list;
-  } results[] = {
-      {"InternRegList", m_regionList}, {"InternTblList", m_tableList}, {"InternFigList", m_figureList}};
+    std::unique_ptr<zqList>& list;
+  } results[] = {{"InternRegList", page.regionList},
+                 {"InternTblList", page.tableList},
+                 {"InternFigList", page.figureList}};
   for (const auto& result : results) {
-    FreeKeeper(zqKeeperPage, result.keeper, false);
-    if (m_status == zqStatusOK && result.list != nullptr) {
-      RemoveDependentsFromList(result.list.get());
+    page.source.FreeKeeper(zqKeeperPage, result.keeper, false);
+    if (page.status == zqStatusOK && result.list != nullptr) {
+      RemoveDependentsFromList(page, result.list.get());
       if (result.list->GetCount() > 0 &&
-          !SetKeeper(zqKeeperPage, result.keeper, result.list.release(), zqOwned))
-        m_status = zqStatusNoObject;
+          !page.source.SetKeeper(zqKeeperPage, result.keeper, result.list.release(), zqOwned))
+        page.status = zqStatusNoObject;
     }
     result.list.reset();
   }
-  for (Candidates* list : {&m_complexList, &m_layerList, &m_framedList, &m_flowList, &m_backgroundList,
-                           &m_graphicList, &m_tablePrototypes, &m_rulingLines})
+  for (std::unique_ptr<zqList>* list :
+       {&page.complexList, &page.layerList, &page.framedList, &page.flowList, &page.backgroundList,
+        &page.graphicList, &page.tablePrototypes, &page.rulingLines})
     list->reset();
-  m_lines.clear();
+  page.lines.clear();
 
   // What "Find Frames" left serves all layers of the page.
-  m_frameList = m_lowConfTables = m_highConfTables = nullptr;
+  page.frameList = page.lowConfTables = page.highConfTables = nullptr;
   const zqPageWindow* window = zqSession::GetPageWindow();
-  if (m_session == nullptr || window == nullptr ||
-      zqProcessSession::GetOCIndex() != window->OptionalContentCount())
-    return;
+  if (window == nullptr || zqProcessSession::GetOCIndex() != window->OptionalContentCount()) return;
   for (const char* name : {"FrameList", "LowConfTablesList", "HighConfTablesList"})
-    m_session->m_process.m_keeper.Free(zqProcessSession::GlobalKeeperIndex(zqKeeperPage), name, false);
+    zqSession::GetSessionData()->m_process.m_keeper.Free(zqProcessSession::GlobalKeeperIndex(zqKeeperPage),
+                                                         name, false);
 }

@@ -1,9 +1,13 @@
+#include "ks/regions/results/page_objects.h"
+
 #include <algorithm>
 #include <vector>
 
-#include "ks/regions/find_regions.h"
+#include "engine/ks.h"
+#include "ks/regions/candidates.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/regions/results/confidence.h"
 #include "model/artifact.h"
 #include "model/diagram.h"
 #include "model/obj_iter.h"
@@ -36,38 +40,19 @@ std::vector<zqCSO*> Below(zqCSO* root, uint32_t include, uint32_t exclude = 0, i
   return found;
 }
 
-}  // namespace
-
-bool zqFindRegions::CreateRegion(zqCSO* page, zqRegCandidate& candidate) {
-  auto made = std::make_unique<zqRegion>(true);
-  SetConfidence(*made, Percent(candidate.confidence));
-  made->m_figureText = candidate.fromFigure;
-  made->m_tableLike = candidate.tableLike;
-  if (candidate.figureConf > 0) made->SetConfidence(Percent(candidate.figureConf), Name(), zqTypeFigure);
-  if (candidate.tableConf > 0) made->SetConfidence(Percent(candidate.tableConf), Name(), zqTypeTable);
-  made->SetFormConfidence(Percent(candidate.formConf));
-  const zqRegCandidate* outer = candidate.hierParentType != zqTypePage ? candidate.hierParentReg : nullptr;
-  zqRegion* region =
-      AppendNew(outer != nullptr && outer->cso != nullptr ? outer->cso : page, std::move(made));
-  if (region == nullptr) return false;
-  candidate.cso = region;
-  region->SetOutline(candidate.complex, zqPathVisible);
-  region->SetRect(candidate.complex.BoundRect(), zqPathVisible);
-  return true;
-}
-
-int16_t zqFindRegions::CreateFigure(zqCSO* page, zqGraphicElem& element) {
+int16_t CreateFigure(zqRegionPage& page, zqGraphicElem& element) {
   if (element.hierLevel > 0) element.columnNumber = -1;
   EvalConfidenceFig(element);
   auto made = std::make_unique<zqFigure>();
-  SetConfidence(*made, Percent(element.figureConfidence));
+  page.source.SetConfidence(*made, Percent(element.figureConfidence));
   if (element.regionConfidence > 0)
-    made->SetConfidence(Percent(element.regionConfidence), Name(), zqTypeRegion);
-  if (element.tableConfidence > 0) made->SetConfidence(Percent(element.tableConfidence), Name(), zqTypeTable);
+    made->SetConfidence(Percent(element.regionConfidence), page.source.Name(), zqTypeRegion);
+  if (element.tableConfidence > 0)
+    made->SetConfidence(Percent(element.tableConfidence), page.source.Name(), zqTypeTable);
   made->SetFormConfidence(Percent(element.formConfidence));
   const zqRegCandidate* outer = element.hierParentType != zqTypePage ? element.parentRegion : nullptr;
   zqFigure* figure =
-      AppendNew(outer != nullptr && outer->cso != nullptr ? outer->cso : page, std::move(made));
+      AppendNew(outer != nullptr && outer->cso != nullptr ? outer->cso : page.cso, std::move(made));
   if (figure == nullptr) return zqStatusNoMemory;
   element.figureCso = figure;
   zqOutline& outline = *figure->GetOutline(zqPathVisible);
@@ -76,16 +61,82 @@ int16_t zqFindRegions::CreateFigure(zqCSO* page, zqGraphicElem& element) {
   return status;
 }
 
-int16_t zqFindRegions::CreateEmptyCSOs(zqCSO* page) {
-  for (int32_t level = 0; level <= std::max(0, m_highestLevel); ++level) {
-    for (zqListElement* e = m_regionList->Head(); e != nullptr; e = e->Next()) {
+/// Regions and figures reach round all that they hold.
+int16_t GrowContainers(zqRegionPage& page) {
+  for (zqCSO* container : Below(page.cso, zqTypeRegion | zqTypeFigure)) {
+    const uint32_t held =
+        container->IsOfType(zqTypeRegion) ? zqAnyDiagram : zqTypeRegion | zqTypeTable | zqTypeTextLine;
+    for (zqCSO* object : Below(container, held)) {
+      const int16_t status = *container->GetOutline(zqPathVisible) += *object->GetOutline(zqPathVisible);
+      if (status != zqStatusOK) return status;
+      zqRect rect = *container->GetRect(zqPathVisible);
+      if (rect.Contains(*object->GetRect(zqPathVisible), 100)) continue;
+      rect.Enclose(*object->GetRect(zqPathVisible));
+      container->SetRect(rect, zqPathBoth);
+    }
+  }
+  return page.status;
+}
+
+/// A region without text of its own. Figures and tables move up, loose drawings were decoration.
+bool DissolveRegion(zqRegionPage& page, zqRegCandidate& candidate) {
+  zqCSO* region = candidate.cso;
+  for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
+       e = zqGraphicElem::NextPrincipal(e)) {
+    zqGraphicElem& figure = *zqGraphicElem::Of(e);
+    if (figure.figureCso == nullptr || figure.figureCso->Parent() != region) continue;
+    if (!region->Parent()->Append(figure.figureCso)) return false;
+    --figure.hierLevel;
+  }
+  for (zqListElement* e = page.tableList->Head(); e != nullptr; e = e->Next()) {
+    zqRegCandidate& table = CandidateOf(e);
+    if (table.cso == nullptr || table.cso->Parent() != region) continue;
+    if (!region->Parent()->Append(table.cso)) return false;
+    --table.hierLevel;
+  }
+  zqObjList<zqCSO> rest;
+  for (zqCSO* object : Below(region, zqAnyDrawing)) rest.add(*object);
+  if (!rest.isEmpty()) {
+    zqArtifact* artifact = page.source.CreateArtifacts(&rest, zqArtLayout, 100);
+    if (artifact == nullptr || !page.cso->Prepend(artifact)) return false;
+  }
+  candidate.state = zqRegDisabled;
+  candidate.lineCount = 0;
+  return true;
+}
+
+}  // namespace
+
+bool CreateRegion(zqRegionPage& page, zqRegCandidate& candidate) {
+  auto made = std::make_unique<zqRegion>(true);
+  page.source.SetConfidence(*made, Percent(candidate.confidence));
+  made->m_figureText = candidate.fromFigure;
+  made->m_tableLike = candidate.tableLike;
+  if (candidate.figureConf > 0)
+    made->SetConfidence(Percent(candidate.figureConf), page.source.Name(), zqTypeFigure);
+  if (candidate.tableConf > 0)
+    made->SetConfidence(Percent(candidate.tableConf), page.source.Name(), zqTypeTable);
+  made->SetFormConfidence(Percent(candidate.formConf));
+  const zqRegCandidate* outer = candidate.hierParentType != zqTypePage ? candidate.hierParentReg : nullptr;
+  zqRegion* region =
+      AppendNew(outer != nullptr && outer->cso != nullptr ? outer->cso : page.cso, std::move(made));
+  if (region == nullptr) return false;
+  candidate.cso = region;
+  region->SetOutline(candidate.complex, zqPathVisible);
+  region->SetRect(candidate.complex.BoundRect(), zqPathVisible);
+  return true;
+}
+
+int16_t CreateEmptyCSOs(zqRegionPage& page) {
+  for (int32_t level = 0; level <= std::max(0, page.highestLevel); ++level) {
+    for (zqListElement* e = page.regionList->Head(); e != nullptr; e = e->Next()) {
       zqRegCandidate& candidate = CandidateOf(e);
       if (candidate.lineCount == 0) candidate.state = zqRegDisabled;
       if (candidate.IsDisabled() || candidate.hierLevel != level) continue;
       if (level > 0) candidate.columnNumb = -1;
       if (!CreateRegion(page, candidate)) return zqStatusNoMemory;
     }
-    for (zqListElement* e = m_tableList->Head(); e != nullptr && level > 0; e = e->Next()) {
+    for (zqListElement* e = page.tableList->Head(); e != nullptr && level > 0; e = e->Next()) {
       zqRegCandidate& table = CandidateOf(e);
       if (table.IsDisabled() || table.hierLevel != level) continue;
       table.columnNumb = -1;
@@ -99,7 +150,7 @@ int16_t zqFindRegions::CreateEmptyCSOs(zqCSO* page) {
         return zqStatusRefused;
       }
     }
-    for (auto* e = zqGraphicElem::FirstPrincipal(m_graphicList.get()); e != nullptr;
+    for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
          e = zqGraphicElem::NextPrincipal(e)) {
       zqGraphicElem& element = *zqGraphicElem::Of(e);
       if (element.hierLevel != level || !element.MakesFigure()) continue;
@@ -107,19 +158,19 @@ int16_t zqFindRegions::CreateEmptyCSOs(zqCSO* page) {
       if (status != zqStatusOK) return status;
     }
   }
-  return m_status;
+  return page.status;
 }
 
-int16_t zqFindRegions::FillUpCSOs(zqCSO* page) {
-  for (int32_t level = std::max(0, m_highestLevel); level >= 0; --level) {
-    for (zqListElement* e = m_regionList->Head(); e != nullptr; e = e->Next()) {
+int16_t FillUpCSOs(zqRegionPage& page) {
+  for (int32_t level = std::max(0, page.highestLevel); level >= 0; --level) {
+    for (zqListElement* e = page.regionList->Head(); e != nullptr; e = e->Next()) {
       const zqRegCandidate& candidate = CandidateOf(e);
       if (candidate.IsDisabled() || candidate.hierLevel != level || candidate.cso == nullptr) continue;
       auto& region = static_cast<zqContainer&>(*candidate.cso);
       if (candidate.columnNumb >= 0) region.m_area = static_cast<uint16_t>(candidate.columnNumb + 1);
       // Its own lines may stand further out than the outline says.
       zqObjList<zqCSO> content;
-      MoveRegTextlinesIntoCSO(candidate, content);
+      MoveRegTextlinesIntoCSO(page, candidate, content);
       SelectKidCSOs(page, *region.GetOutline(zqPathVisible), candidate.commonOrientation, kLinesAndAnnots,
                     zqTypeArtifact, false, content);
       if (!content.MoveUnder(&region, true, false)) return zqStatusRefused;
@@ -128,39 +179,21 @@ int16_t zqFindRegions::FillUpCSOs(zqCSO* page) {
   return GrowContainers(page);
 }
 
-/// Regions and figures reach round all that they hold.
-int16_t zqFindRegions::GrowContainers(zqCSO* page) {
-  for (zqCSO* container : Below(page, zqTypeRegion | zqTypeFigure)) {
-    const uint32_t held =
-        container->IsOfType(zqTypeRegion) ? zqAnyDiagram : zqTypeRegion | zqTypeTable | zqTypeTextLine;
-    for (zqCSO* object : Below(container, held)) {
-      const int16_t status = *container->GetOutline(zqPathVisible) += *object->GetOutline(zqPathVisible);
-      if (status != zqStatusOK) return status;
-      zqRect rect = *container->GetRect(zqPathVisible);
-      if (rect.Contains(*object->GetRect(zqPathVisible), 100)) continue;
-      rect.Enclose(*object->GetRect(zqPathVisible));
-      container->SetRect(rect, zqPathBoth);
-    }
-  }
-  return m_status;
-}
-
-void zqFindRegions::MoveRegTextlinesIntoCSO(const zqRegCandidate& candidate,
-                                            zqObjList<zqCSO>& objects) const {
+void MoveRegTextlinesIntoCSO(const zqRegionPage& page, const zqRegCandidate& candidate,
+                             zqObjList<zqCSO>& objects) {
   zqTxtLnSelector selector;
   selector.regionNumb = candidate.number;
   selector.includeStampLines = candidate.stampLayer != 0;
-  for (int32_t i = std::max(0, candidate.firstLine); i <= candidate.lastLine && i < LineCount(); ++i) {
-    zqCSO* object = m_lines[static_cast<size_t>(i)].cso;
-    if (object != nullptr && SelectTextlineFromArray(i, selector)) objects.add(*object);
+  for (int32_t i = std::max(0, candidate.firstLine); i <= candidate.lastLine && i < page.LineCount(); ++i) {
+    zqCSO* object = page.lines[static_cast<size_t>(i)].cso;
+    if (object != nullptr && SelectTextlineFromArray(page, i, selector)) objects.add(*object);
   }
 }
 
-void zqFindRegions::SelectKidCSOs(zqCSO* page, const zqOutline& outline, int32_t orientation,
-                                  uint32_t include, uint32_t exclude, bool byRect,
-                                  zqObjList<zqCSO>& objects) const {
+void SelectKidCSOs(const zqRegionPage& page, const zqOutline& outline, int32_t orientation, uint32_t include,
+                   uint32_t exclude, bool byRect, zqObjList<zqCSO>& objects) {
   const zqRect area = outline.GetRect();
-  for (zqCSO *kid = page->FirstKid(), *next; kid != nullptr; kid = next) {
+  for (zqCSO *kid = page.cso->FirstKid(), *next; kid != nullptr; kid = next) {
     next = kid->Next();
     if (!kid->IsOfType(include) || kid->IsOfType(exclude) || objects.search(*kid) != nullptr) continue;
     if (orientation != -1 && kid->IsOfType(zqTypeTextLine) && kid->Orientation(false) != orientation)
@@ -171,22 +204,22 @@ void zqFindRegions::SelectKidCSOs(zqCSO* page, const zqOutline& outline, int32_t
                : (shape & outline) && outline.Contains(shape.GetRect(), 50))
       objects.add(*kid);
   }
-  for (zqListElement* e = m_graphicList->Head(); e != nullptr; e = e->Next()) {
+  for (zqListElement* e = page.graphicList->Head(); e != nullptr; e = e->Next()) {
     const zqGraphicElem& box = *zqGraphicElem::Of(e);
-    if (box.grType != zqGrBox || box.figureCso != nullptr || box.cso->Parent() != page ||
+    if (box.grType != zqGrBox || box.figureCso != nullptr || box.cso->Parent() != page.cso ||
         !(outline & box.rect))
       continue;
     objects.add(*box.cso);
-    for (zqListElement* p = m_graphicList->Head(); p != nullptr && box.componentCount > 1; p = p->Next()) {
+    for (zqListElement* p = page.graphicList->Head(); p != nullptr && box.componentCount > 1; p = p->Next()) {
       if (zqGraphicElem::Of(p)->mergedInto == box.id) objects.add(*zqGraphicElem::Of(p)->cso);
     }
   }
 }
 
-int16_t zqFindRegions::RemoveEmptyRegs(zqCSO* page) {
+int16_t RemoveEmptyRegs(zqRegionPage& page) {
   for (bool changed = true; changed;) {
     changed = false;
-    for (auto* e = zqGraphicElem::FirstPrincipal(m_graphicList.get()); e != nullptr;
+    for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
          e = zqGraphicElem::NextPrincipal(e)) {
       zqGraphicElem& element = *zqGraphicElem::Of(e);
       if (!element.IsGrFigure() || element.figureCso == nullptr || element.figureCso->NumKids(true) > 0)
@@ -196,18 +229,18 @@ int16_t zqFindRegions::RemoveEmptyRegs(zqCSO* page) {
       element.grType = zqGrArtifact;
       changed = true;
     }
-    for (zqListElement *e = m_regionList->Head(), *next; e != nullptr; e = next) {
+    for (zqListElement *e = page.regionList->Head(), *next; e != nullptr; e = next) {
       next = e->Next();
       zqRegCandidate& candidate = CandidateOf(e);
       if (!candidate.IsDisabled() && candidate.lineCount > 0) continue;
       if (candidate.cso != nullptr && candidate.cso->NumKids(true) > 0) continue;
       if (candidate.cso != nullptr) zqCSO::Delete(candidate.cso, false);
       candidate.cso = nullptr;
-      m_regionList->Detach(e);
-      m_complexList->Append(e);
+      page.regionList->Detach(e);
+      page.complexList->Append(e);
       changed = true;
     }
-    for (zqListElement* e = m_regionList->Head(); e != nullptr; e = e->Next()) {
+    for (zqListElement* e = page.regionList->Head(); e != nullptr; e = e->Next()) {
       zqRegCandidate& candidate = CandidateOf(e);
       if (candidate.IsDisabled() || candidate.cso == nullptr || candidate.cso->HasKidsOfType(kLinesAndAnnots))
         continue;
@@ -215,32 +248,5 @@ int16_t zqFindRegions::RemoveEmptyRegs(zqCSO* page) {
       changed = true;
     }
   }
-  return m_status;
-}
-
-/// A region without text of its own. Figures and tables move up, loose drawings were decoration.
-bool zqFindRegions::DissolveRegion(zqCSO* page, zqRegCandidate& candidate) {
-  zqCSO* region = candidate.cso;
-  for (auto* e = zqGraphicElem::FirstPrincipal(m_graphicList.get()); e != nullptr;
-       e = zqGraphicElem::NextPrincipal(e)) {
-    zqGraphicElem& figure = *zqGraphicElem::Of(e);
-    if (figure.figureCso == nullptr || figure.figureCso->Parent() != region) continue;
-    if (!region->Parent()->Append(figure.figureCso)) return false;
-    --figure.hierLevel;
-  }
-  for (zqListElement* e = m_tableList->Head(); e != nullptr; e = e->Next()) {
-    zqRegCandidate& table = CandidateOf(e);
-    if (table.cso == nullptr || table.cso->Parent() != region) continue;
-    if (!region->Parent()->Append(table.cso)) return false;
-    --table.hierLevel;
-  }
-  zqObjList<zqCSO> rest;
-  for (zqCSO* object : Below(region, zqAnyDrawing)) rest.add(*object);
-  if (!rest.isEmpty()) {
-    zqArtifact* artifact = CreateArtifacts(&rest, zqArtLayout, 100);
-    if (artifact == nullptr || !page->Prepend(artifact)) return false;
-  }
-  candidate.state = zqRegDisabled;
-  candidate.lineCount = 0;
-  return true;
+  return page.status;
 }

@@ -1,8 +1,15 @@
-#include <cstring>
-
 #include "ks/regions/find_regions.h"
+
+#include "ks/regions/candidates.h"
+#include "ks/regions/columns/page_bands.h"
+#include "ks/regions/complex_list.h"
 #include "ks/regions/graphics/graphic_element.h"
+#include "ks/regions/page_setup.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/regions/results/hierarchy.h"
+#include "ks/regions/results/page_clean_up.h"
+#include "ks/regions/results/page_objects.h"
+#include "ks/regions/tables_and_frames.h"
 #include "model/cso.h"
 
 namespace {
@@ -16,22 +23,55 @@ enum : uint32_t {
   kWithGraphics = 8,
 };
 
-}  // namespace
-
 /// One step of the page. A step without a procedure is not built yet: nobody looks for what it would find.
-struct zqFindRegions::Step {
+struct Step {
   const char* name;
   uint32_t when;
-  int16_t (zqFindRegions::*run)(zqCSO* page) = nullptr;
+  int16_t (*run)(zqRegionPage& page) = nullptr;
 };
 
+bool Wanted(const zqRegionPage& page, const Step& step) {
+  const auto when = [&](uint32_t bit) { return (step.when & bit) != 0; };
+  return !(when(kWhileOK) && page.status != zqStatusOK) && !(when(kWithLines) && page.lines.empty()) &&
+         !(when(kWithFreeLines) && page.LineCount() <= page.tableLineCount) &&
+         !(when(kWithGraphics) && page.graphicList->GetCount() == 0);
+}
+
+/// A page without anything to divide is done. Lines that stand partly off the page are in no record, but need
+/// a home all the same; and tables need their place in the hierarchy, or nobody puts them in order.
+int16_t EndEmptyPage(zqRegionPage& page) {
+  const bool empty = page.lines.empty() && page.tableList->GetCount() == 0 &&
+                     page.graphicList->GetCount() == 0 && !page.cso->HasKidsOfType(zqTypeTextLine);
+  page.done = page.status != zqStatusOK || empty;
+  return page.status;
+}
+
+/// Stands where "ProcessComplexList" will cut candidates and look for columns in them. Until then each
+/// becomes a region as it is.
+int16_t TakeCandidatesAsTheyAre(zqRegionPage& page) {
+  for (zqListElement* e = page.complexList->Head(); e != nullptr; e = e->Next()) {
+    auto& candidate = *static_cast<zqRegCandidate*>(e->Private());
+    if (!candidate.IsDisabled()) candidate.state = zqRegFinal;
+  }
+  return page.status;
+}
+
+int16_t FinishLayers(zqRegionPage& page) {
+  if (MoveLayersToFinalList(page, page.layerList.get()) > 0) page.resultsChanged = true;
+  return page.status;
+}
+
+int16_t RenewHierarchy(zqRegionPage& page) {
+  return page.resultsChanged ? CreateHierarchy(page) : page.status;
+}
+
 // In the order in which they run. An indented name is called from within the step above it.
-const zqFindRegions::Step zqFindRegions::kSteps[] = {
+const Step kSteps[] = {
     // What the page is like
-    {"InitPage", kAlways, &zqFindRegions::InitPage},
-    {"MakeTextLineArray", kWhileOK, &zqFindRegions::MakeTextLineArray},
-    {"GetPageInfo", kWhileOK, &zqFindRegions::GetPageInfo},
-    {"ExtractTables", kWhileOK, &zqFindRegions::ExtractTables},
+    {"InitPage", kAlways, &InitPage},
+    {"MakeTextLineArray", kWhileOK, &MakeTextLineArray},
+    {"GetPageInfo", kWhileOK, &GetPageInfo},
+    {"ExtractTables", kWhileOK, &ExtractTables},
     {"  ConvertLowConfTables", kWhileOK},
     {"MakeDominantTextXHist", kWhileOK | kWithLines},
     {"MakePageSeparators", kWhileOK | kWithLines},
@@ -39,14 +79,14 @@ const zqFindRegions::Step zqFindRegions::kSteps[] = {
 
     // Graphics and frames
     {"CollectAllGraphics", kWhileOK},
-    {"InitFrames", kWhileOK, &zqFindRegions::InitFrames},
+    {"InitFrames", kWhileOK, &InitFrames},
     {"  ReclassifyEnclosedFrames, EvalGraphicsInsideFrame, ConvertFrameIntoFigure", kWhileOK},
     {"  ProcessUncoveredFrameBeam, GraphicsToTextRelation", kWhileOK},
     {"ProcessFramesAroundImages", kWhileOK},
     {"ConvertDenseIrregularStructsToFigures", kWhileOK},
     {"ProcessGraphics", kWhileOK | kWithGraphics},
     {"UpdateFigureLocations", kWhileOK | kWithGraphics},
-    {"EndEmptyPage", kAlways, &zqFindRegions::EndEmptyPage},
+    {"EndEmptyPage", kAlways, &EndEmptyPage},
 
     // Bullets, what earlier pages tell, text in figures
     {"DetectCharBullets", kWithFreeLines},
@@ -55,10 +95,10 @@ const zqFindRegions::Step zqFindRegions::kSteps[] = {
     {"AttachTextLinesToAllFigures", kWithFreeLines},
     {"ReevaluateTables", kWhileOK},
     {"DetectSparseFigures, on the page", kWhileOK | kWithLines | kWithGraphics},
-    {"RenewPageParts", kWithFreeLines, &zqFindRegions::RenewPageParts},
+    {"RenewPageParts", kWithFreeLines, &RenewPageParts},
 
     // The first candidates
-    {"InitializeComplexList", kWhileOK, &zqFindRegions::InitializeComplexList},
+    {"InitializeComplexList", kWhileOK, &InitializeComplexList},
     {"  PageSidebarFound", kWhileOK},
     {"  MakePageTextFlows, ConvertGrBlockSupportedFlowsIntoRegions", kWhileOK},
     {"  CalcPagewideYProjs, SeparateByPagewideElems", kWhileOK},
@@ -76,7 +116,7 @@ const zqFindRegions::Step zqFindRegions::kSteps[] = {
     // Columns and cuts
     {"MakePageSeparators, again when lines have left the text", kWhileOK | kWithFreeLines},
     {"EvaluateMinBasedSepars, again", kWhileOK | kWithFreeLines},
-    {"SeparatePageHeaderFooter", kWhileOK | kWithFreeLines, &zqFindRegions::SeparatePageHeaderFooter},
+    {"SeparatePageHeaderFooter", kWhileOK | kWithFreeLines, &SeparatePageHeaderFooter},
     {"  FindYSlicePtCandidates, SelectYSlicePtFromCandidates, MakeAllCuts", kWhileOK},
     {"ConvertSeparableFlowColumnsIntoRegions", kWhileOK | kWithLines},
     {"AttachCaptions, again", kWithGraphics},
@@ -84,8 +124,8 @@ const zqFindRegions::Step zqFindRegions::kSteps[] = {
     {"FindPageSizeColumns", kWhileOK | kWithLines},
     {"DetectSparseFigures, in regions", kWithGraphics},
     {"ProcessComplexList", kWhileOK | kWithLines},
-    {"TakeCandidatesAsTheyAre", kWhileOK | kWithLines, &zqFindRegions::TakeCandidatesAsTheyAre},
-    {"CreateFinalList", kWhileOK | kWithLines, &zqFindRegions::CreateFinalList},
+    {"TakeCandidatesAsTheyAre", kWhileOK | kWithLines, &TakeCandidatesAsTheyAre},
+    {"CreateFinalList", kWhileOK | kWithLines, &CreateFinalList},
     {"CatchFugitiveLines", kWhileOK | kWithLines},
     {"ExtendWhtTxtFigures", kWhileOK | kWithLines},
     {"CertifyFigures", kWhileOK},
@@ -93,7 +133,7 @@ const zqFindRegions::Step zqFindRegions::kSteps[] = {
 
     // Regions, tables and figures in each other
     {"ReconnectRectangularRegions", kWhileOK},
-    {"CreateHierarchy", kWhileOK, &zqFindRegions::CreateHierarchy},
+    {"CreateHierarchy", kWhileOK, &CreateHierarchy},
     {"  FindFigureParent", kWhileOK},
     {"  ReconcileRegsAndFigures", kWhileOK},
     {"CountAllColumns, ExtendUsedSeparators, AttachRegionsToColumns, AttachFiguresToColumns", kAlways},
@@ -102,84 +142,43 @@ const zqFindRegions::Step zqFindRegions::kSteps[] = {
     {"CountPrincipalElems, MergeGrElems, for drawings in figures", kAlways},
     {"SeparateAllByRegionwideElems, again", kWhileOK | kWithLines},
     {"ConvertTableTypeFiguresIntoRegions", kWhileOK | kWithGraphics},
-    {"FinishLayers", kAlways, &zqFindRegions::FinishLayers},
+    {"FinishLayers", kAlways, &FinishLayers},
     {"MakeRegAndPutInList, for text in figures", kAlways},
-    {"RenewHierarchy", kWhileOK, &zqFindRegions::RenewHierarchy},
+    {"RenewHierarchy", kWhileOK, &RenewHierarchy},
     {"  AttachFiguresToColumns", kWithGraphics},
     {"UpdateEnclosedFigures", kAlways},
     {"EvalColumnsContents, CorrectColumnsNumbers", kWhileOK},
 
     // Into the page's tree
-    {"CreateEmptyCSOs", kWhileOK, &zqFindRegions::CreateEmptyCSOs},
-    {"FillUpCSOs", kWhileOK, &zqFindRegions::FillUpCSOs},
+    {"CreateEmptyCSOs", kWhileOK, &CreateEmptyCSOs},
+    {"FillUpCSOs", kWhileOK, &FillUpCSOs},
     {"  FillUpFigure", kWhileOK},
     {"ConvertToArtifacts", kWhileOK},
-    {"RemoveEmptyRegs", kWhileOK, &zqFindRegions::RemoveEmptyRegs},
-    {"MakeFiguresList", kWhileOK, &zqFindRegions::MakeFiguresList},
-    {"PageCleanUp", kWhileOK, &zqFindRegions::PageCleanUp},
+    {"RemoveEmptyRegs", kWhileOK, &RemoveEmptyRegs},
+    {"MakeFiguresList", kWhileOK, &MakeFiguresList},
+    {"PageCleanUp", kWhileOK, &PageCleanUp},
 };
 
-bool zqFindRegions::Has(const char* name) {
-  for (const Step& step : kSteps) {
-    if (std::strcmp(step.name, name) == 0) return step.run != nullptr;
-  }
-  return false;
-}
+}  // namespace
 
 zqFindRegions::zqFindRegions(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
   m_process = zqProcessEachLayer;
   m_changes[zqModifyCreated] = zqTypeRegion | zqTypeFigure;
 }
 
-zqFindRegions::~zqFindRegions() = default;
-
 bool zqFindRegions::Process(zqCSO* page) {
   return ProcessPage(page) && StructureConformsToSpec(*page, zqAnyDepth);
 }
 
-bool zqFindRegions::ProcessPage(zqCSO* page) {
+bool zqFindRegions::ProcessPage(zqCSO* cso) {
+  zqRegionPage page(*this, cso);
   for (const Step& step : kSteps) {
-    if (step.run == nullptr || !Wanted(step)) continue;
-    m_status = (this->*step.run)(page);
-    if (m_done) break;
+    if (step.run == nullptr || !Wanted(page, step)) continue;
+    page.status = step.run(page);
+    if (page.done) break;
   }
-  const int16_t found = m_status;
-  ReleasePage();
-  return m_status == zqStatusOK ||
-         SetError(m_status, found == zqStatusOK ? "Cannot set region keeper" : nullptr);
-}
-
-bool zqFindRegions::Wanted(const Step& step) const {
-  const auto when = [&](uint32_t bit) { return (step.when & bit) != 0; };
-  return !(when(kWhileOK) && m_status != zqStatusOK) && !(when(kWithLines) && m_lines.empty()) &&
-         !(when(kWithFreeLines) && LineCount() <= m_tableLineCount) &&
-         !(when(kWithGraphics) && m_graphicList->GetCount() == 0);
-}
-
-/// A page without anything to divide is done. Lines that stand partly off the page are in no record, but need
-/// a home all the same; and tables need their place in the hierarchy, or nobody puts them in order.
-int16_t zqFindRegions::EndEmptyPage(zqCSO* page) {
-  const bool empty = m_lines.empty() && m_tableList->GetCount() == 0 && m_graphicList->GetCount() == 0 &&
-                     !page->HasKidsOfType(zqTypeTextLine);
-  m_done = m_status != zqStatusOK || empty;
-  return m_status;
-}
-
-/// Stands where "ProcessComplexList" will cut candidates and look for columns in them. Until then each
-/// becomes a region as it is.
-int16_t zqFindRegions::TakeCandidatesAsTheyAre(zqCSO*) {
-  for (zqListElement* e = m_complexList->Head(); e != nullptr; e = e->Next()) {
-    auto& candidate = *static_cast<zqRegCandidate*>(e->Private());
-    if (!candidate.IsDisabled()) candidate.state = zqRegFinal;
-  }
-  return m_status;
-}
-
-int16_t zqFindRegions::FinishLayers(zqCSO*) {
-  if (MoveLayersToFinalList(m_layerList.get()) > 0) m_resultsChanged = true;
-  return m_status;
-}
-
-int16_t zqFindRegions::RenewHierarchy(zqCSO* page) {
-  return m_resultsChanged ? CreateHierarchy(page) : m_status;
+  const int16_t found = page.status;
+  ReleasePage(page);
+  return page.status == zqStatusOK ||
+         SetError(page.status, found == zqStatusOK ? "Cannot set region keeper" : nullptr);
 }

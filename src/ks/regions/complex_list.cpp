@@ -1,8 +1,12 @@
+#include "ks/regions/complex_list.h"
+
 #include <algorithm>
 #include <array>
 
-#include "ks/regions/find_regions.h"
+#include "ks/regions/candidates.h"
+#include "ks/regions/page_setup.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/regions/tables_and_frames.h"
 #include "model/cso.h"
 
 // The first candidates of a page: one for each of its parts, or several where text of another direction
@@ -25,89 +29,89 @@ zqTxtLnSelector SelectorOf(const zqUniformPart& part) {
   return selector;
 }
 
+int16_t InitSeveralParts(zqRegionPage& page) {
+  uint32_t most = 0;
+  for (int32_t orientation = 0; orientation <= 4; ++orientation) {
+    for (int32_t mode = 0; mode <= 7; ++mode) {
+      zqUniformPart& part = *GetPagePart(page, mode, orientation);
+      if (part.count == 0) continue;
+      const uint32_t before = page.complexList->GetCount();
+      if (InitOrientedRegions(page, part) != zqStatusOK) return page.status;
+      most = std::max(most, page.complexList->GetCount() - before);
+      part.processed = true;
+    }
+  }
+  if (most > 1) ReconnectAdjacentParts(page);
+  MergeEmbeddedParts(page);
+  return page.status;
+}
+
+int16_t AddPartRegion(zqRegionPage& page, zqTxtLnSelector& selector, zqRegCandidate** out) {
+  zqRegCandidate* candidate;
+  MakeRegAndPutInList(page, page.complexList.get(), selector, &candidate, true);
+  if (candidate != nullptr) candidate->origin = zqRegFromPart;
+  if (out != nullptr) *out = candidate;
+  return page.status;
+}
+
 }  // namespace
 
-int32_t zqFindRegions::CountHomogeneousParts(zqUniformPart** first, zqUniformPart** other) {
+int32_t CountHomogeneousParts(zqRegionPage& page, zqUniformPart** first, zqUniformPart** other) {
   *first = *other = nullptr;
   int32_t n = 0;
   for (int32_t orientation = 0; orientation <= 4; ++orientation) {
     for (int32_t mode = 0; mode <= 7; ++mode) {
-      zqUniformPart& part = *GetPagePart(mode, orientation);
+      zqUniformPart& part = *GetPagePart(page, mode, orientation);
       if (part.count == 0) continue;
       int32_t from, to;
       zqRect bounds;
-      if (SelectTxtLinesForReg(-1, SelectorOf(part), &from, &to, &bounds) < 1) {
+      if (SelectTxtLinesForReg(page, -1, SelectorOf(part), &from, &to, &bounds) < 1) {
         part.count = 0;
         continue;
       }
       ++n;
       if (*first == nullptr) *first = &part;
-      const bool dominant = mode == m_pageWritingMode && orientation == m_pageOrientation;
+      const bool dominant = mode == page.pageWritingMode && orientation == page.pageOrientation;
       if (*other == nullptr && !dominant) *other = &part;
     }
   }
   return n;
 }
 
-int16_t zqFindRegions::InitializeComplexList(zqCSO* page) {
-  if (m_lines.empty()) return m_status;
+int16_t InitializeComplexList(zqRegionPage& page) {
+  if (page.lines.empty()) return page.status;
   zqUniformPart *first, *other;
-  int32_t n = CountHomogeneousParts(&first, &other);
+  int32_t n = CountHomogeneousParts(page, &first, &other);
   // Text from right to left has numbers and words that run the other way. When these stand in its rows, all
   // is one.
-  if (n == 2 && m_orientationCount == 1 && m_writingModeCount == 2 && other != nullptr &&
-      m_pageWritingMode == zqWriteRlTb && other->writingMode == zqWriteLrTb) {
-    const OneDSet& rows = GetPagePart(zqWriteRlTb, m_pageOrientation)->crossProjs;
+  if (n == 2 && page.orientationCount == 1 && page.writingModeCount == 2 && other != nullptr &&
+      page.pageWritingMode == zqWriteRlTb && other->writingMode == zqWriteLrTb) {
+    const OneDSet& rows = GetPagePart(page, zqWriteRlTb, page.pageOrientation)->crossProjs;
     OneDSet all = rows;
     all += other->crossProjs;
     if (all.Count() == rows.Count()) {
-      first = GetPagePart(-1, -1);
+      first = GetPagePart(page, -1, -1);
       n = 1;
     }
   }
   if (n > 1) return InitSeveralParts(page);
-  if (n == 0) return m_status;
+  if (n == 0) return page.status;
 
   zqTxtLnSelector selector = SelectorOf(*first);
   if (first->orientation > 3) selector.orientation = -1;
   if (first->writingMode > 7) selector.writingMode = -1;
   selector.skipRegionLines = true;
   zqRegCandidate* candidate;
-  MakeRegAndPutInList(page, m_complexList.get(), selector, &candidate, true);
+  MakeRegAndPutInList(page, page.complexList.get(), selector, &candidate, true);
   if (candidate != nullptr) candidate->origin = zqRegFromPart;
-  return m_status;
+  return page.status;
 }
 
-int16_t zqFindRegions::InitSeveralParts(zqCSO* page) {
-  uint32_t most = 0;
-  for (int32_t orientation = 0; orientation <= 4; ++orientation) {
-    for (int32_t mode = 0; mode <= 7; ++mode) {
-      zqUniformPart& part = *GetPagePart(mode, orientation);
-      if (part.count == 0) continue;
-      const uint32_t before = m_complexList->GetCount();
-      if (InitOrientedRegions(page, part) != zqStatusOK) return m_status;
-      most = std::max(most, m_complexList->GetCount() - before);
-      part.processed = true;
-    }
-  }
-  if (most > 1) ReconnectAdjacentParts(page);
-  MergeEmbeddedParts(page);
-  return m_status;
-}
-
-int16_t zqFindRegions::AddPartRegion(zqCSO* page, zqTxtLnSelector& selector, zqRegCandidate** out) {
-  zqRegCandidate* candidate;
-  MakeRegAndPutInList(page, m_complexList.get(), selector, &candidate, true);
-  if (candidate != nullptr) candidate->origin = zqRegFromPart;
-  if (out != nullptr) *out = candidate;
-  return m_status;
-}
-
-int16_t zqFindRegions::InitOrientedRegions(zqCSO* page, zqUniformPart& part) {
+int16_t InitOrientedRegions(zqRegionPage& page, zqUniformPart& part) {
   if (part.orientation != zqOrientOther) {
     zqComplex area;
-    if (!IsContinuousRegion(part, area))
-      return m_status == zqStatusOK ? InitNonContinuousRegs(page, part) : m_status;
+    if (!IsContinuousRegion(page, part, area))
+      return page.status == zqStatusOK ? InitNonContinuousRegs(page, part) : page.status;
     zqTxtLnSelector selector = SelectorOf(part);
     if (area.GetNumberOfEntries() > 1) {
       selector.rectToCheck = zqRect();
@@ -117,7 +121,7 @@ int16_t zqFindRegions::InitOrientedRegions(zqCSO* page, zqUniformPart& part) {
   }
   // Slanted lines stand each for itself.
   for (int32_t i = part.firstLine; i <= part.lastLine; ++i) {
-    const zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
     if (line.orientation != zqOrientOther || line.writingMode != part.writingMode || !line.IsFree()) continue;
     if (line.regionNumb >= 0 && line.figureNumb >= 0) continue;
     zqTxtLnSelector selector;
@@ -125,32 +129,32 @@ int16_t zqFindRegions::InitOrientedRegions(zqCSO* page, zqUniformPart& part) {
     selector.checkMode = 80;
     selector.firstLine = selector.lastLine = i;
     zqRegCandidate* candidate;
-    if (AddPartRegion(page, selector, &candidate) != zqStatusOK) return m_status;
+    if (AddPartRegion(page, selector, &candidate) != zqStatusOK) return page.status;
     if (candidate == nullptr) continue;
     candidate->commonOrientation = part.orientation;
     candidate->commonWritingMode = part.writingMode;
   }
-  return m_status;
+  return page.status;
 }
 
-bool zqFindRegions::IsContinuousRegion(const zqUniformPart& part, zqComplex& area) {
-  if (part.count < 2 || m_pagePartCount == 1) return true;
+bool IsContinuousRegion(zqRegionPage& page, const zqUniformPart& part, zqComplex& area) {
+  if (part.count < 2 || page.pagePartCount == 1) return true;
   area = part.frame;
   for (int32_t orientation = 0; orientation <= 5; ++orientation) {
     for (int32_t mode = 0; mode <= 7; ++mode) {
-      const zqUniformPart& other = *GetPagePart(mode, orientation);
+      const zqUniformPart& other = *GetPagePart(page, mode, orientation);
       if (&other == &part || other.count == 0 || other.processed || !(area & other.frame)) continue;
-      if (!EdgeRectRemoved(part, area, other.frame) || m_status != zqStatusOK) return false;
+      if (!EdgeRectRemoved(page, part, area, other.frame) || page.status != zqStatusOK) return false;
     }
   }
-  for (zqListElement* e = m_complexList->Head(); e != nullptr; e = e->Next()) {
+  for (zqListElement* e = page.complexList->Head(); e != nullptr; e = e->Next()) {
     const zqRegCandidate& candidate = CandidateOf(e);
     if (candidate.lineCount > 0 && !candidate.IsDisabled() && (area & candidate.complex)) return false;
   }
   return true;
 }
 
-bool zqFindRegions::EdgeRectRemoved(const zqUniformPart& part, zqComplex& area, const zqRect& rect) {
+bool EdgeRectRemoved(zqRegionPage& page, const zqUniformPart& part, zqComplex& area, const zqRect& rect) {
   if (area.IsEmpty()) return false;
   const zqRect b = area.BoundRect();
   // Nine cells in rows: the rectangle is the one in the middle.
@@ -166,9 +170,9 @@ bool zqFindRegions::EdgeRectRemoved(const zqUniformPart& part, zqComplex& area, 
   }
   selector.orientation = part.orientation;
   selector.writingMode = part.writingMode;
-  for (int32_t i = 0; i < LineCount(); ++i) {
-    if (!SelectTextlineFromArray(i, selector)) continue;
-    const zqRect frame = m_lines[static_cast<size_t>(i)].CombinedFrame();
+  for (int32_t i = 0; i < page.LineCount(); ++i) {
+    if (!SelectTextlineFromArray(page, i, selector)) continue;
+    const zqRect frame = page.lines[static_cast<size_t>(i)].CombinedFrame();
     for (size_t cell = 0; cell < 9; ++cell) {
       const size_t row = cell / 3, column = cell % 3;
       lines[cell] += RectsOverlap(frame, zqRect(y[row], y[row + 1], x[column], x[column + 1]));
@@ -179,8 +183,8 @@ bool zqFindRegions::EdgeRectRemoved(const zqUniformPart& part, zqComplex& area, 
   };
   if (!free({4}) || (lines[1] > 0 && lines[3] > 0 && lines[5] > 0 && lines[7] > 0)) return false;
   const auto remove = [&](const zqRect& r) {
-    m_status = area -= r;
-    return m_status == zqStatusOK;
+    page.status = area -= r;
+    return page.status == zqStatusOK;
   };
 
   // A whole band at an edge goes first, then the smallest corner, then the smallest piece from one side.
@@ -217,9 +221,9 @@ bool zqFindRegions::EdgeRectRemoved(const zqUniformPart& part, zqComplex& area, 
 }
 
 /// Walks the lines by position and closes a block whenever the next line would draw foreign text into it.
-int16_t zqFindRegions::InitNonContinuousRegs(zqCSO* page, const zqUniformPart& part) {
-  if (part.firstLine < 0 || part.lastLine >= LineCount()) return m_status;
-  if (MixedFramesExist() && CopyFramedRegsToComplexList(page, part) != zqStatusOK) return m_status;
+int16_t InitNonContinuousRegs(zqRegionPage& page, const zqUniformPart& part) {
+  if (part.firstLine < 0 || part.lastLine >= page.LineCount()) return page.status;
+  if (MixedFramesExist(page) && CopyFramedRegsToComplexList(page, part) != zqStatusOK) return page.status;
   zqTxtLnSelector own;
   own.skipRegionLines = true;
   own.orientation = part.orientation;
@@ -227,15 +231,15 @@ int16_t zqFindRegions::InitNonContinuousRegs(zqCSO* page, const zqUniformPart& p
   zqTxtLnSelector block = own;
   own.firstLine = part.firstLine;
   own.lastLine = part.lastLine;
-  const std::vector<tlRef> refs = MakeTextLineRefs(own);
+  const std::vector<tlRef> refs = MakeTextLineRefs(page, own);
   own.firstLine = own.lastLine = -1;
 
   std::vector<zqRect> foreign;  // finished blocks are foreign to the next ones as well
   const auto findForeign = [&] {
     foreign.clear();
-    for (int32_t i = 0; i < LineCount(); ++i) {
-      const zqTxtLn& line = m_lines[static_cast<size_t>(i)];
-      if (!line.stampLayer && !SelectTextlineFromArray(i, own)) foreign.push_back(line.CombinedFrame());
+    for (int32_t i = 0; i < page.LineCount(); ++i) {
+      const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+      if (!line.stampLayer && !SelectTextlineFromArray(page, i, own)) foreign.push_back(line.CombinedFrame());
     }
   };
   findForeign();
@@ -263,7 +267,7 @@ int16_t zqFindRegions::InitNonContinuousRegs(zqCSO* page, const zqUniformPart& p
       block.lastLine = accepted.IsValid() ? std::max(block.lastLine, refs[k].index) : refs[k].index;
       accepted = bounds;
       rows += row;
-      if (k + 1 == refs.size() && !make(accepted)) return m_status;
+      if (k + 1 == refs.size() && !make(accepted)) return page.status;
       continue;
     }
     if (!accepted.IsValid()) {
@@ -285,7 +289,7 @@ int16_t zqFindRegions::InitNonContinuousRegs(zqCSO* page, const zqUniformPart& p
         back = k - first + 1;
       }
     }
-    if (!make(accepted)) return m_status;
+    if (!make(accepted)) return page.status;
     findForeign();
     const size_t restart = k - back;  // the last line of the block; the next one begins a new block
     if (restart == lastRestart) break;
@@ -294,11 +298,11 @@ int16_t zqFindRegions::InitNonContinuousRegs(zqCSO* page, const zqUniformPart& p
     rows.Clear();
     k = restart;
   }
-  return m_status;
+  return page.status;
 }
 
-int16_t zqFindRegions::CopyFramedRegsToComplexList(zqCSO* page, const zqUniformPart& part) {
-  for (const zqListElement* e = m_framedList->Head(); e != nullptr; e = e->Next()) {
+int16_t CopyFramedRegsToComplexList(zqRegionPage& page, const zqUniformPart& part) {
+  for (const zqListElement* e = page.framedList->Head(); e != nullptr; e = e->Next()) {
     const zqRegCandidate& framed = CandidateOf(e);
     if (framed.lineCount == 0 || framed.domOrientation != part.orientation ||
         framed.domWritingMode != part.writingMode)
@@ -306,25 +310,26 @@ int16_t zqFindRegions::CopyFramedRegsToComplexList(zqCSO* page, const zqUniformP
     zqTxtLnSelector selector;
     selector.frameNumb = framed.number;
     zqRegCandidate* copy;
-    if (MakeRegAndPutInList(page, m_complexList.get(), selector, &copy, true) != zqStatusOK) return m_status;
+    if (MakeRegAndPutInList(page, page.complexList.get(), selector, &copy, true) != zqStatusOK)
+      return page.status;
     if (copy == nullptr) continue;
     copy->origin = zqRegFramed;
     copy->parentNumb = framed.number;
     copy->state = zqRegFinal;
   }
-  return m_status;
+  return page.status;
 }
 
 /// Single lines of another direction that stand in the rows of a candidate, such as a number or a word.
-int32_t zqFindRegions::MergeEmbeddedParts(zqCSO* page) {
+int32_t MergeEmbeddedParts(zqRegionPage& page) {
   int32_t merged = 0;
-  for (zqListElement* e = m_complexList->Head(); e != nullptr; e = e->Next()) {
+  for (zqListElement* e = page.complexList->Head(); e != nullptr; e = e->Next()) {
     zqRegCandidate& c = CandidateOf(e);
     if (c.IsDisabled() || c.lineCount < 2 || c.commonOrientation < 0 || c.commonOrientation > 3) continue;
     const bool horizontal = IsHorizontalText(c.commonOrientation, c.commonWritingMode);
     const zqRect bounds = c.complex.BoundRect();
     const auto along = [horizontal](const zqRect& r) { return horizontal ? r.XProj() : r.YProj(); };
-    for (zqListElement* f = m_complexList->Head(); f != nullptr; f = f->Next()) {
+    for (zqListElement* f = page.complexList->Head(); f != nullptr; f = f->Next()) {
       zqRegCandidate& d = CandidateOf(f);
       if (&d == &c || d.IsDisabled() || d.lineCount > 1) continue;
       if (d.commonOrientation == c.commonOrientation || d.commonWritingMode == c.commonWritingMode) continue;
@@ -336,7 +341,7 @@ int32_t zqFindRegions::MergeEmbeddedParts(zqCSO* page) {
       window.Inflate(horizontal ? 2 * extent : 0, horizontal ? 0 : 2 * extent);
       OneDSet row(along(inner));
       for (int32_t i = c.firstLine; i <= c.lastLine; ++i) {
-        const zqTxtLn& line = m_lines[static_cast<size_t>(i)];
+        const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
         if (line.regionNumb != c.number) continue;
         const zqRect frame = line.CombinedFrame();
         if (c.lineCount == 2 || RectsOverlap(frame, window)) row += along(frame);
@@ -349,13 +354,13 @@ int32_t zqFindRegions::MergeEmbeddedParts(zqCSO* page) {
   return merged;
 }
 
-bool zqFindRegions::ReconnectAdjacentParts(zqCSO* page) {
+bool ReconnectAdjacentParts(zqRegionPage& page) {
   bool merged = false;
-  for (zqListElement* e = m_complexList->Head(); e != nullptr; e = e->Next()) {
+  for (zqListElement* e = page.complexList->Head(); e != nullptr; e = e->Next()) {
     zqRegCandidate& c = CandidateOf(e);
     if (c.IsDisabled() || c.lineCount < 32) continue;
     const zqComplex area = c.complex;
-    for (zqListElement* f = m_complexList->Head(); f != nullptr; f = f->Next()) {
+    for (zqListElement* f = page.complexList->Head(); f != nullptr; f = f->Next()) {
       zqRegCandidate& d = CandidateOf(f);
       if (&d == &c || d.IsDisabled() || d.lineCount > 2 || !area.Contains(d.complex.BoundRect(), 10))
         continue;
@@ -367,13 +372,13 @@ bool zqFindRegions::ReconnectAdjacentParts(zqCSO* page) {
   return merged;
 }
 
-int32_t zqFindRegions::ExtractStampLayers(zqCSO* page) {
-  const int32_t regular = m_partLines[0] + m_partLines[1] + m_partLines[2] + m_partLines[3];
-  if (m_partLines[4] == 0 || regular == 0) return 0;
+int32_t ExtractStampLayers(zqRegionPage& page) {
+  const int32_t regular = page.partLines[0] + page.partLines[1] + page.partLines[2] + page.partLines[3];
+  if (page.partLines[4] == 0 || regular == 0) return 0;
   zqTxtLn* stamp = nullptr;
-  for (zqTxtLn& line : m_lines) {
+  for (zqTxtLn& line : page.lines) {
     if (!line.IsFree() || !line.IsTxtLine() || (line.orientation >= 0 && line.orientation <= 3)) continue;
-    if (line.fontHeight < m_avgLineSize + m_minLineSize || line.overlapCount == 0) continue;
+    if (line.fontHeight < page.avgLineSize + page.minLineSize || line.overlapCount == 0) continue;
     if (stamp != nullptr) return 0;  // two are no stamp
     stamp = &line;
   }
@@ -381,7 +386,7 @@ int32_t zqFindRegions::ExtractStampLayers(zqCSO* page) {
   zqTxtLnSelector selector;
   selector.firstLine = selector.lastLine = stamp->index;
   zqRegCandidate* candidate;
-  MakeRegAndPutInList(page, m_layerList.get(), selector, &candidate, true);
+  MakeRegAndPutInList(page, page.layerList.get(), selector, &candidate, true);
   if (candidate == nullptr) return 0;
   candidate->stampLayer = -1;
   candidate->origin = zqRegStamp;

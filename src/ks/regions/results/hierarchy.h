@@ -1,0 +1,18 @@
+#pragma once
+#include "ks/regions/region_page.h"
+
+// The final regions, tables and figures, and which lies in which.
+
+int16_t CreateFinalList(zqRegionPage& page);
+void MoveRegToFinalList(zqRegionPage& page, zqListElement* element);
+int32_t MoveLayersToFinalList(zqRegionPage& page, zqList* list);
+int16_t CreateHierarchy(zqRegionPage& page);
+void ClearHierarchy(zqRegionPage& page);
+int16_t FindHierParents(zqRegionPage& page);
+void MakeHierLevels(zqRegionPage& page);
+int16_t MakeFiguresList(zqRegionPage& page);
+/// Candidates that are not disabled; an origin of 0 is any.
+int32_t CountValidRegions(const zqList* list, int32_t* lineSum, bool withHeaderFooter, int32_t origin);
+/// -1 at the head of the page, 1 at its foot, in reading direction.
+int32_t InsideHeaderFooterMargin(const zqRegionPage& page, const zqRect& rect);
+void MarkHeaderFooter(const zqRegionPage& page, zqRegCandidate& candidate);
