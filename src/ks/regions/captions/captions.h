@@ -1,0 +1,14 @@
+#pragma once
+#include "ks/regions/region_page.h"
+
+// A caption is a short flow of text just after a figure. Its lines go into the figure.
+
+/// For the figures in each of the candidates, or with null for all of the page. Answers how many lines went.
+int32_t AttachCaptions(zqRegionPage& page, zqList* regions);
+/// The element of the flow list with the only flow that can be the figure's caption; null when there is none,
+/// or a second. needOverlap: it must stand under the figure by three quarters.
+zqListElement* FindPotentialCaptionFlow(const zqRegionPage& page, const zqGraphicElem& figure,
+                                        int32_t maxRows, int32_t maxDistance, bool needOverlap);
+/// Whether text follows the figure in reading direction; passes out where it begins, and how far that is.
+bool CheckTextBelow(const zqRegionPage& page, const zqGraphicElem& figure, int32_t& edge, int32_t& distance,
+                    int32_t orientation);
