@@ -16,6 +16,7 @@
 class zqGraphicElem;
 class zqKS;
 class zqRegCandidate;
+struct zqLineIndex;
 
 /// All that "Find Regions" knows of the page in hand: an array of text lines, lists of region candidates and
 /// of graphic elements, the separators between columns. The driver makes one for each page and layer, and the
@@ -55,6 +56,7 @@ struct zqRegionPage {
   // Text lines
   std::vector<zqTxtLn> lines;
   int32_t LineCount() const { return static_cast<int32_t>(lines.size()); }
+  mutable std::shared_ptr<const zqLineIndex> lineIndex;  ///< behind LinesNear
   int32_t textLineCount = 0;
   int32_t annotLineCount = 0;
   int32_t tableLineCount = 0;  ///< in ruled tables
@@ -107,7 +109,9 @@ struct zqRegionPage {
 
   // Graphics
   int32_t nextGraphicId = 0;
-  int32_t graphicsComplexity = 0;
+  int32_t graphicsComplexity = 0;  ///< 0, 3 or 5
+  /// So many that shapes are coarsened.
+  bool HasHeavyGraphics() const { return graphicsComplexity > 3; }
   int32_t inlineGraphicCount = 0;
   int32_t inlineThreshold = 50;
 

@@ -2,6 +2,40 @@
 
 #include "model/cso.h"
 
+bool zqGraphicElem::SignifTextOverlapping() const {
+  constexpr int64_t kTolerancePercent = 40;
+  if (crossedLineCount > 0) return true;
+  return partlyCoveredLineCount != 0 && crossedLineArea * 100 > textOverlapArea * kTolerancePercent;
+}
+
+int32_t zqGraphicElem::DistFromEdgeToRect(zqDirection side, const zqRect& other) const {
+  switch (side) {
+    case zqDirTop:
+      return zqClampCoord(int64_t{rect.top} - other.bottom);
+    case zqDirLeft:
+      return zqClampCoord(int64_t{rect.left} - other.right);
+    case zqDirRight:
+      return zqClampCoord(int64_t{other.left} - rect.right);
+    default:
+      return zqClampCoord(int64_t{other.top} - rect.bottom);
+  }
+}
+
+int32_t zqGraphicElem::EffectiveDistFromEdgeToRect(int32_t orientation, zqDirection side,
+                                                   const zqRect& other) const {
+  if (orientation < 0 || orientation > 3) return INT32_MAX;
+  // Each quarter turn of the text moves a side one place on.
+  constexpr zqDirection kSides[] = {zqDirTop, zqDirLeft, zqDirBottom, zqDirRight};
+  const int32_t place = side == zqDirTop ? 0 : side == zqDirLeft ? 1 : side == zqDirRight ? 3 : 2;
+  return DistFromEdgeToRect(kSides[(place + orientation) % 4], other);
+}
+
+int16_t zqGraphicElem::SetOutlineRect(const zqRect& shape) {
+  outlineSet = true;
+  outlineFilled = false;
+  return outline.GetComplex().Set(shape);
+}
+
 zqComplex* zqGraphicElem::GetLocationPtr() {
   if (!outline.GetComplex().IsEmpty()) return &outline.GetComplex();
   if (!location.IsEmpty() || cso == nullptr) return &location;

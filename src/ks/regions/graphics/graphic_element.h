@@ -1,10 +1,12 @@
 #pragma once
 #include <cstdint>
+#include <vector>
 
 #include "foundation/complex.h"
 #include "foundation/list.h"
 #include "foundation/outline.h"
 #include "foundation/subclass.h"
+#include "model/cso_types.h"
 
 class zqCSO;
 class zqRegCandidate;
@@ -14,8 +16,9 @@ enum zqGrType : int32_t {
   zqGrUnknown = 1,
   zqGrVertLine = 2,
   zqGrHorzLine = 4,
-  zqGrBox = 8,
-  zqGrTextBox = 16,
+  zqGrBox = 8,        ///< a rule under, over or through a text line
+  zqGrTextBox = 16,   ///< a filled rectangle that is large enough to have text on it
+  zqGrReserved = 32,  ///< no step gives it
   zqGrImage = 64,
   zqGrOther = 128,
   zqGrHorzArrow = 256,
@@ -30,6 +33,22 @@ enum zqGrType : int32_t {
   zqGrDifficult = 0x80000,  ///< no figure after all
 };
 
+/// The step that made an element a figure, or unmade it. Reading order lets some of them stand alone.
+enum zqFigureOrigin : int32_t {
+  zqFigPlain = 1,
+  zqFigWeakTable = 7,  ///< asked for, but no step gives it; as zqFigTableLike
+  zqFigSparse = 8,
+  zqFigCaptioned = 9,
+  zqFigDense = 12,
+  zqFigTextTakenOut = 15,  ///< its lines became a region
+  zqFigLargeFrame = 16,    ///< an artifact: a frame round much of the page or of its text
+  zqFigTableLike = 17,
+  zqFigFromTable = 18,
+  zqFigFromRuledStructure = 19,
+  zqFigFromFrame = 21,
+  zqFigPostProcessed = 22,
+};
+
 /// A drawing or picture that lies directly on the page, or several that belong together: then one of them is
 /// the principal element and stands for all, and the others are its components. Some principal elements
 /// become figures.
@@ -42,6 +61,28 @@ class zqGraphicElem : public zqSubClass {
   bool IsGrFigure() const { return ContainsSubType(zqGrFigure); }
   /// Becomes a figure object: a figure, a block with text on it, or a bullet.
   bool MakesFigure() const { return IsGrFigure() || grType == zqGrBackground || grType == zqGrBullet; }
+  /// Has an outline that is kept up to date: a figure, or a block with text on it.
+  bool IsFigureOrBlock() const { return IsGrFigure() || grType == zqGrBackground; }
+  bool IsHorzArrow() const { return ContainsSubType(zqGrHorzArrow); }
+  bool IsVertArrow() const { return ContainsSubType(zqGrVertArrow); }
+  bool IsCheckbox() const { return ContainsSubType(zqGrCheckBox); }
+  bool IsAnnotFrame() const { return ContainsSubType(zqGrAnnotFrame); }
+  bool IsArtifact() const { return grType == zqGrArtifact; }
+  /// A line that was once taken for an arrow is none.
+  bool IsLine() const { return grType == zqGrHorzLine || grType == zqGrVertLine; }
+  /// Fills its rectangle.
+  bool IsSolid() const { return area == rectArea; }
+  /// Whether text lies on it, not just at its edge.
+  bool SignifTextOverlapping() const;
+
+  /// The gap to a rectangle on one side of the page's sides; negative when that does not lie clear of it.
+  int32_t DistFromEdgeToRect(zqDirection side, const zqRect& other) const;
+  /// The same for a side as text of this orientation sees it; the largest number for odd orientations.
+  int32_t EffectiveDistFromEdgeToRect(int32_t orientation, zqDirection side, const zqRect& other) const;
+  zqRect FreeSpace() const { return {freeTop, freeBottom, freeLeft, freeRight}; }
+  /// Makes a rectangle the outline.
+  int16_t SetOutlineRect(const zqRect& shape);
+
   /// The area that it stands for. It may be the very outline of the page object: copy it before changing it.
   zqComplex* GetLocationPtr();
 
@@ -52,7 +93,7 @@ class zqGraphicElem : public zqSubClass {
     return static_cast<zqGraphicElem*>(element->Private());
   }
 
-  int32_t id = 0;
+  int32_t id = 0;        ///< grows along the list
   uint32_t csoType = 0;  ///< zqCSOType of the object
   int32_t grType = zqGrUnknown;
   zqRect rect;  ///< with all components
@@ -62,8 +103,8 @@ class zqGraphicElem : public zqSubClass {
   zqOutline outline;  ///< of a figure
   bool outlineFilled = false;
   bool outlineSet = false;
-  int32_t figureOrigin = 1;  ///< the step that made it a figure
-  zqCSO* cso = nullptr;      ///< the object that it was made from
+  int32_t figureOrigin = zqFigPlain;
+  zqCSO* cso = nullptr;  ///< the object that it was made from
   // The room around it, up to the next text.
   int32_t freeTop = 0;
   int32_t freeBottom = 0;
@@ -78,23 +119,44 @@ class zqGraphicElem : public zqSubClass {
   int64_t textOverlapArea = 0;
   int32_t firstLine = -1;  ///< the records of lines that belong to it lie between these
   int32_t lastLine = -1;
-  int32_t splitFrom = -1;       ///< number of the piece, when its object was taken apart
-  int32_t componentCount = 0;   ///< 0: a component itself
-  int32_t mergedInto = -1;      ///< id of its principal element
+  int32_t splitFrom = -1;      ///< number of the piece, when its object was taken apart
+  int32_t componentCount = 0;  ///< 0: a component itself
+  int32_t mergedInto = -1;     ///< id of its principal element
+  /// The elements that were merged into it, in list order. Not to be read once the page is released.
+  std::vector<zqGraphicElem*> components;
   zqCSO* figureCso = nullptr;   ///< the figure object made for it
   uint32_t hierParentType = 0;  ///< zqCSOType of the parent; 0 not known yet
   zqRegCandidate* parentRegion = nullptr;
   int32_t hierLevel = -1;
-  int32_t headerFooterSide = 0;  ///< -1 at the head of the page, 1 at its foot
-  int32_t obstructedSeparators = -1;
+  int32_t headerFooterSide = 0;       ///< -1 at the head of the page, 1 at its foot
+  int32_t obstructedSeparators = -1;  ///< gutters between columns that it lies across
   bool spansColumns = false;
   int32_t figureConfidence = -1;
   int32_t tableConfidence = 0;
   int32_t regionConfidence = 0;
-  int32_t bulletLine = -1;  ///< the line that it is the bullet of
+  int32_t bulletLine = -1;  ///< the line that it is the bullet of; -1 it may be one, -2 it is none
   bool filled = false;
   bool stroked = false;
   int32_t columnNumber = -1;
-  int32_t inlineScore = 0;
+  int32_t inlineScore = 0;  ///< 100: stands in a line like a character
   int32_t formConfidence = 0;
+};
+
+/// The principal elements of a list, which may be null: `for (zqGraphicElem& e : zqPrincipals(list))`.
+/// Elements may be merged and appended on the way, but the one in hand must stay in the list.
+class zqPrincipals {
+ public:
+  explicit zqPrincipals(const zqList* list) : m_list(list) {}
+
+  struct Iterator {
+    const zqListElement* at;
+    zqGraphicElem& operator*() const { return *zqGraphicElem::Of(at); }
+    void operator++() { at = zqGraphicElem::NextPrincipal(at); }
+    bool operator==(const Iterator&) const = default;
+  };
+  Iterator begin() const { return {zqGraphicElem::FirstPrincipal(m_list)}; }
+  Iterator end() const { return {nullptr}; }
+
+ private:
+  const zqList* m_list;
 };
