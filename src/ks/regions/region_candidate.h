@@ -3,6 +3,7 @@
 
 #include "foundation/complex.h"
 #include "foundation/histogram.h"
+#include "foundation/list.h"
 #include "foundation/onedset.h"
 #include "foundation/subclass.h"
 
@@ -115,3 +116,29 @@ class zqRegCandidate : public zqSubClass {
   bool fromFigure = false;  ///< made of the text in a figure
   int32_t sourceFigure = -1;
 };
+
+/// The candidates of a list: `for (zqRegCandidate& c : zqCandidates(list))`. Those that are appended on the
+/// way are met too; the one in hand must stay in the list.
+template <bool kEnabledOnly>
+class zqCandidateWalk {
+ public:
+  explicit zqCandidateWalk(const zqList* list) : m_list(list) {}
+
+  struct Iterator {
+    const zqListElement* at;
+    zqRegCandidate& operator*() const { return *static_cast<zqRegCandidate*>(at->Private()); }
+    void operator++() { *this = From(at->Next()); }
+    bool operator==(const Iterator&) const = default;
+  };
+  Iterator begin() const { return From(m_list != nullptr ? m_list->Head() : nullptr); }
+  Iterator end() const { return {nullptr}; }
+
+ private:
+  static Iterator From(const zqListElement* e) {
+    while (kEnabledOnly && e != nullptr && (*Iterator{e}).IsDisabled()) e = e->Next();
+    return {e};
+  }
+  const zqList* m_list;
+};
+using zqCandidates = zqCandidateWalk<false>;
+using zqEnabledCandidates = zqCandidateWalk<true>;

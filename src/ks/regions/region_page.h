@@ -16,6 +16,7 @@
 class zqGraphicElem;
 class zqKS;
 class zqRegCandidate;
+struct pageEnvGroup;
 struct zqLineIndex;
 
 /// All that "Find Regions" knows of the page in hand: an array of text lines, lists of region candidates and
@@ -31,6 +32,7 @@ struct zqRegionPage {
   zqCSO* cso;    ///< the page itself
 
   int32_t pageIndex = -1;
+  const pageEnvGroup* pageGroup = nullptr;  ///< what "Evaluate Environment" knows of it, when pages follow
   int32_t docColumnCount = 0;  ///< columns that the document has on page after page
   std::array<zqRect, 6> docColumns;
   zqRect pageRect;

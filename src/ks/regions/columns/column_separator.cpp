@@ -1,8 +1,10 @@
 #include "ks/regions/columns/column_separator.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "foundation/mathutil.h"
+#include "ks/regions/columns/axes.h"
 #include "ks/regions/text_line_record.h"
 #include "model/cso.h"
 
@@ -14,16 +16,37 @@ zqColSepar& zqColSepar::operator=(const zqColSepar& other) {
 }
 
 void zqColSepar::GetRect(zqRect* rect) const {
-  if (rect == nullptr) return;
-  const zqSegm& rows = vertical ? extent : position;
-  const zqSegm& columns = vertical ? position : extent;
-  *rect = zqRect(rows.start, rows.end, columns.start, columns.end);
+  if (rect != nullptr) *rect = Rect();
+}
+
+zqRect zqColSepar::Rect() const { return zqAxes{vertical}.Rect(position, extent); }
+
+void zqColSepar::MoveStart(int32_t to) {
+  extent.start = correctedEnds.start = to;
+  endsCorrected = false;
+}
+
+void zqColSepar::MoveEnd(int32_t to) {
+  extent.end = correctedEnds.end = to;
+  endsCorrected = false;
 }
 
 void zqColSepar::ReevaluatePosition() {
   if (positionAdjust == 0) return;
   const int32_t target = positionAdjust > 0 ? 100 : 0;
   confidence = zqMathUtil::LinearInterpolate(std::abs(positionAdjust), 0, 100, baseConfidence, target);
+}
+
+int CompareSepars(const zqColSepar& a, const zqColSepar& b) {
+  const auto key = [](const zqColSepar& s) { return std::tuple(!s.valid, s.position.start, s.extent.start); };
+  return key(a) < key(b) ? -1 : key(b) < key(a);
+}
+
+int32_t CountValidSeparators(std::vector<zqColSepar>& separators) {
+  std::erase_if(separators, [](const zqColSepar& s) { return !s.valid; });
+  std::stable_sort(separators.begin(), separators.end(),
+                   [](const zqColSepar& a, const zqColSepar& b) { return CompareSepars(a, b) < 0; });
+  return static_cast<int32_t>(std::ranges::count_if(separators, &zqColSepar::IsInner));
 }
 
 int16_t zqColContent::AddElem(bool yAxis, const zqRect& rect, int32_t kind) {

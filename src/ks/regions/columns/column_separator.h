@@ -1,5 +1,7 @@
 #pragma once
+#include <cstddef>
 #include <cstdint>
+#include <vector>
 
 #include "foundation/onedset.h"
 #include "foundation/rect.h"
@@ -11,7 +13,14 @@ struct zqTxtLn;
 ///
 /// Columns stand side by side on one axis, and text flows along the other.
 struct zqColSepar {
+  static constexpr size_t kMostInTable = 255;
+  static constexpr int32_t kNegligible = 8;  ///< confidences up to here
+  static constexpr int32_t kStrong = 50;     ///< and from here on
+
   zqColSepar() = default;
+  /// A valid inner one, of which nothing else is known yet.
+  zqColSepar(bool vertical, const zqSegm& position, const zqSegm& extent)
+      : position(position), vertical(vertical), valid(true), extent(extent), correctedEnds(extent) {}
   zqColSepar(const zqColSepar&) = default;
   zqColSepar(zqColSepar&&) = default;
   /// Keeps the mark that the ends were corrected. Moving takes it along, so a table can be sorted.
@@ -19,6 +28,12 @@ struct zqColSepar {
   zqColSepar& operator=(zqColSepar&&) = default;
   void Init() { *this = zqColSepar(); }
   void GetRect(zqRect* rect) const;
+  zqRect Rect() const;
+  /// Valid, and no border.
+  bool IsInner() const { return valid && borderSide == 0; }
+  // These move an end for good: its correction goes with it.
+  void MoveStart(int32_t to);
+  void MoveEnd(int32_t to);
   /// Moves the base confidence towards 0 or 100 by what speaks against or for the place.
   void ReevaluatePosition();
 
@@ -45,6 +60,12 @@ struct zqColSepar {
   zqSegm correctedEnds;  ///< the same, where text or graphics cut it short
   bool endsCorrected = false;
 };
+
+/// The order of a table of separators: valid ones first, then by position, then by where they begin. -1, 0
+/// or 1.
+int CompareSepars(const zqColSepar& a, const zqColSepar& b);
+/// Sorts a table and drops the invalid ones. Answers how many inner separators it has.
+int32_t CountValidSeparators(std::vector<zqColSepar>& separators);
 
 /// What a column of the page holds.
 struct zqColContent {

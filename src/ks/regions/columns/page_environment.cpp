@@ -52,7 +52,8 @@ int16_t zqPageEnvironment::ProjectRulingLines(const zqList* beams, bool vertical
   if (set != nullptr) set->Clear();
   for (const zqListElement* e = beams != nullptr ? beams->Head() : nullptr; e != nullptr; e = e->Next()) {
     const auto& beam = *static_cast<const zqBeam*>(e->Private());
-    if (beam.disabled || beam.type != zqBeamRuling || !RectsOverlap(beam.rect, within)) continue;
+    if (beam.disabled || beam.type != zqBeamRuling) continue;
+    if (within != zqRect() && !RectsOverlap(beam.rect, within)) continue;
     if (!(vertical ? beam.vertical : beam.horizontal)) continue;
     const zqSegm extent = yProjection ? beam.rect.YProj() : beam.rect.XProj();
     int16_t status = zqStatusOK;

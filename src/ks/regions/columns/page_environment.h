@@ -50,7 +50,7 @@ class zqPageEnvironment {
   /// time.
   static std::vector<zqTxtLn> MakeTextLineArray(zqCSO* page, uint32_t typeMask, bool withFont);
   /// Where the ruling lines of one direction are, on one axis: as a profile, and as a set. Either may be
-  /// null.
+  /// null. An unset rectangle takes every line.
   static int16_t ProjectRulingLines(const zqList* beams, bool vertical, bool yProjection,
                                     const zqRect& within, zqHistogram* histogram, OneDSet* set);
 

@@ -1,0 +1,200 @@
+#include "ks/regions/columns/separators/separator_evaluation.h"
+
+#include "ks/regions/candidates.h"
+#include "ks/regions/columns/axes.h"
+#include "ks/regions/columns/separators/profile_separators.h"
+#include "ks/regions/columns/separators/separator_evidence.h"
+#include "ks/regions/columns/separators/separator_geometry.h"
+#include "ks/regions/region_candidate.h"
+#include "model/cso.h"
+
+using namespace segm;
+
+namespace {
+
+using Separators = std::vector<zqColSepar>;
+
+constexpr int32_t kFairAgreement = 50;  // percent
+
+/// Whether all text on one side of a separator was written before all text on the other.
+bool SidesWrittenInTurn(const zqRegionPage& page, const zqColSepar& separator, const zqRect& area) {
+  struct Serials {
+    uint32_t first = 0, last = 0;
+  };
+  const zqAxes axes{separator.vertical};
+  const auto written = [&](const zqSegm& side, Serials& serials) {
+    zqTxtLnSelector selector;
+    selector.rectToCheck = axes.Rect(side, Common(axes.Flow(area), separator.extent));
+    selector.checkMode = 95;
+    int32_t first, last;
+    if (!selector.rectToCheck.IsValid() || CountSelectedTxtLines(page, selector, nullptr, &first, &last) == 0)
+      return false;
+    serials = {page.lines[static_cast<size_t>(first)].cso->m_serial,
+               page.lines[static_cast<size_t>(last)].cso->m_serial};
+    return true;
+  };
+  Serials before, after;
+  return written({axes.Column(area).start, separator.position.start}, before) &&
+         written({separator.position.end, axes.Column(area).end}, after) &&
+         (after.last < before.first || before.last < after.first);
+}
+
+/// How far to follow flows that confirm only some separators: far when the columns between these alone are
+/// more even than all columns.
+int32_t EvaluateFlowSyncedSeparators(const Separators& separators, const zqRect& area) {
+  const zqColumnWidths columns = CalcColumnWidths(separators, area);
+  int32_t narrowestGroup = columns.sumWidth, widestGroup = 0, group = 0;
+  for (size_t i = 0; i < columns.widths.size(); ++i) {
+    group += columns.widths[i];
+    if (i < separators.size() && separators[i].flowAgreement < 1) {
+      group += Length(separators[i].position);
+      continue;
+    }
+    narrowestGroup = std::min(narrowestGroup, group);
+    widestGroup = std::max(widestGroup, group);
+    group = 0;
+  }
+  const auto evenness = [](int32_t narrowest, int32_t widest) {
+    return widest < 1 ? 0 : 4 * zqScaled(narrowest, 25, widest);
+  };
+  const int32_t ofColumns = evenness(columns.minWidth, columns.maxWidth);
+  const int32_t ofGroups = evenness(narrowestGroup, widestGroup);
+  if (ofColumns == 0 || ofGroups == 0) return 0;
+  return ofGroups < 30 || ofColumns > 50 ? ofGroups / 2 : std::max(10, (ofGroups - ofColumns) / 2);
+}
+
+void AskFlows(const zqRegionPage& page, Separators& separators, const zqRegCandidate* candidate,
+              const zqRect& area) {
+  size_t confirmed = 0;
+  for (size_t i = 0; i < separators.size(); ++i) {
+    zqColSepar& s = separators[i];
+    const zqSegm span =
+        SpanBetweenNeighbors(separators, separators.size(), i, zqAxes{s.vertical}.Column(area));
+    const zqFlowVerdict verdict = SeparatorAgreesWithFlows(page, candidate, s, span);
+    s.flowAgreement = verdict.answer > 0 ? verdict.agreement : verdict.answer < 0 ? -verdict.disagreement : 0;
+    confirmed += verdict.answer > 0;
+  }
+  if (confirmed == 0) return;
+  const int32_t weight =
+      confirmed == separators.size() ? kFairAgreement : EvaluateFlowSyncedSeparators(separators, area);
+  for (zqColSepar& s : separators) s.flowAgreement = s.flowAgreement > 0 ? weight : -weight;
+  const auto only = std::ranges::find_if(separators, [](const zqColSepar& s) { return s.flowAgreement > 0; });
+  if (confirmed == 1 && only != separators.end() && LinesAtDifferentLevels(page, candidate, *only))
+    only->flowAgreement = std::min(2 * weight, 100);
+}
+
+/// Whether a candidate is all that the page has between its head and its foot, and most of its text.
+bool IsBodyOfPage(const zqRegionPage& page, const zqRegCandidate& candidate) {
+  if (candidate.headerFooter != 0 || candidate.complex.BoundRect().Area() < 3 * page.textRect.Area() / 4)
+    return false;
+  for (const zqRegCandidate& other : zqEnabledCandidates(page.complexList.get())) {
+    if (&other != &candidate && other.parentNumb == candidate.parentNumb && other.headerFooter == 0)
+      return false;
+  }
+  return true;
+}
+
+/// The bullets in the first eighth of the column that follows a separator in the direction of the lines.
+int32_t BulletsAtColumnEdge(const zqRegionPage& page, const zqRegCandidate& candidate,
+                            const zqColSepar& separator, const zqColSepar* next) {
+  const int32_t orientation = candidate.commonOrientation;
+  const zqAxes axes{separator.vertical};
+  if (orientation < 0 || orientation >= zqOrientOther || axes.horizontal != (orientation % 2 == 0)) return 0;
+  const auto centreOf = [](const zqColSepar& s) {
+    const zqPoint centre = s.Rect().Center();
+    return s.vertical ? centre.x : centre.y;
+  };
+  const zqRect& bounds = candidate.complex.BoundRect();
+  const bool ascending = orientation == zqOrientUpright || orientation == zqOrientCW;
+  const int32_t centre = centreOf(separator);
+  const int32_t width = next != nullptr ? std::abs(Length({centre, centreOf(*next)}))
+                        : ascending     ? Length({centre, axes.Column(bounds).end})
+                                        : Length({axes.Column(bounds).start, centre});
+  const zqRect edge = axes.Rect(
+      ascending ? zqSegm(centre, centre + width / 8) : zqSegm(centre - width / 8, centre), axes.Flow(bounds));
+  return static_cast<int32_t>(std::ranges::count_if(page.lines, [&](const zqTxtLn& line) {
+    return line.charBulletLine >= 0 && RectsOverlap(line.charBulletRect, edge);
+  }));
+}
+
+/// Ruling lines in some separators speak against the others; a list that begins behind a weak one speaks for
+/// it.
+void ScoreAgain(const zqRegionPage& page, Separators& separators, const zqRegCandidate* candidate,
+                int32_t peak, bool someRuled) {
+  constexpr int32_t kFewestBullets = 3;
+  const bool hasList = candidate != nullptr && page.charBulletCount >= kFewestBullets &&
+                       RectsOverlap(page.bulletExtent, candidate->complex.BoundRect()) &&
+                       !page.cso->HasGlyphType(zqGlyphsFarEast);
+  for (size_t i = 0; i < separators.size(); ++i) {
+    zqColSepar& s = separators[i];
+    if (s.positionAdjust != 0) EvaluateOneMinBasedSeparator(s, peak);
+    if (someRuled) s.baseConfidence = (s.baseConfidence + (s.rulingLine ? 100 : 0)) / 2;
+    if (!hasList || s.baseConfidence >= zqColSepar::kStrong) continue;
+    const zqColSepar* next = i + 1 < separators.size() ? &separators[i + 1] : nullptr;
+    const int32_t shares =
+        zqRamp(BulletsAtColumnEdge(page, *candidate, s, next), {kFewestBullets, 2}, {6, 4});
+    s.baseConfidence = (s.baseConfidence + 100 * (shares - 1)) / shares;
+    s.ReevaluatePosition();
+  }
+}
+
+bool IsStrongAndCrossed(const zqColSepar& s) {
+  return s.baseConfidence >= zqColSepar::kStrong && s.valley != 0 && !s.endsCorrected;
+}
+
+/// Finds the longest stretch of each strong separator in which no line crosses its middle.
+void CalcSeparatorsCorrectedEnds(const zqRegionPage& page, Separators& separators) {
+  for (zqColSepar& s : separators) {
+    if (s.valley == 0 && !s.endsCorrected) {
+      s.endsCorrected = true;
+      s.correctedEnds.start = s.extent.start;
+    }
+    if (!IsStrongAndCrossed(s)) continue;
+    const zqAxes axes{s.vertical};
+    const int32_t quarter = Length(s.position) / 4;
+    const zqRect core = axes.Rect({s.position.start + quarter, s.position.end - quarter}, s.extent);
+    OneDSet crossing;
+    for (const zqTxtLn& line : page.lines) {
+      if (line.SignificantOverlap(core, 10)) crossing += axes.Flow(line.CombinedFrame());
+    }
+    OneDSet free(s.extent);
+    free -= crossing;
+    if (crossing.Count() > 0 && free.Count() > 0) s.endsCorrected = free.GetMaxSegm(&s.correctedEnds, true);
+  }
+}
+
+}  // namespace
+
+int32_t EvaluateMinBasedSepars(zqRegionPage& page, const zqHistogram& profile, Separators& separators,
+                               const zqRegCandidate* candidate, bool noWST) {
+  if (separators.empty()) return 0;
+  const zqRect area = candidate != nullptr ? candidate->complex.BoundRect() : page.textRect;
+  const int32_t peak = profile.GetMax();
+  if (page.flowList->GetCount() >= 2) {
+    AskFlows(page, separators, candidate, area);
+  } else {
+    for (zqColSepar& s : separators) {
+      if (s.confidence > zqColSepar::kNegligible && SidesWrittenInTurn(page, s, area))
+        s.flowAgreement = kFairAgreement;
+    }
+  }
+  for (zqColSepar& s : separators) EvaluateOneMinBasedSeparator(s, peak);
+
+  // Whatever explains the separators first spares them the suspicion of being a table's.
+  bool reeval = (candidate == nullptr || IsBodyOfPage(page, *candidate)) &&
+                LookForSeparatedMarginalText(page, separators, area);
+  if (!reeval && candidate == nullptr && page.graphicList->GetCount() > 0 && separators.size() == 1)
+    reeval = CheckImagePositionsInsideColumns(page, separators.front(), area);
+  const bool someRuled = CheckVertLinesInsideSeparators(page, candidate, separators) > 0;
+  reeval = reeval || someRuled;
+  int32_t wstConfidence = 0;
+  if (!reeval && !noWST) {
+    wstConfidence = TestSeparatorsForWST(page, separators, candidate, reeval);
+    if (EvaluateWSTSeparators(separators, wstConfidence)) reeval = true;
+  }
+  if (reeval) ScoreAgain(page, separators, candidate, peak, someRuled);
+
+  if (candidate == nullptr && std::ranges::any_of(separators, IsStrongAndCrossed))
+    CalcSeparatorsCorrectedEnds(page, separators);
+  return wstConfidence;
+}
