@@ -10,6 +10,8 @@
 #include "foundation/rect.h"
 #include "foundation/status.h"
 #include "ks/regions/columns/column_separator.h"
+#include "ks/regions/cuts/cut_point.h"
+#include "ks/regions/cuts/gap_properties.h"
 #include "ks/regions/flows/text_flow.h"
 #include "ks/regions/text_line_record.h"
 
@@ -108,6 +110,11 @@ struct zqRegionPage {
   std::vector<zqColSepar> internalSeparators;  ///< of the candidate in hand
   std::vector<zqColSepar> regionSeparators;    ///< the same, one level further in
   int32_t spanningFigureCount = 0;
+
+  // Of the candidate that is being cut
+  std::vector<txtProjProp> yGapProps;  ///< record i is row i and the gap before it
+  std::vector<zqCutPoint> yCutPoints;  ///< between its rows
+  std::vector<zqCutPoint> xCutPoints;  ///< between its columns
 
   // Graphics
   int32_t nextGraphicId = 0;

@@ -1,10 +1,14 @@
 #pragma once
 #include <cstdint>
 
+#include "foundation/rect.h"
+
 /// One row of a candidate and the gap before it, with all that speaks for a cut there. Unless said otherwise,
 /// evidence goes from 0 to 100.
 struct txtProjProp {
   void Init() { *this = txtProjProp(); }
+  zqSegm Row() const { return {start, end}; }
+  zqSegm Gap() const { return {gapStart, gapEnd}; }
   /// Weighs the evidence. other is the neighbour to compare the nearness with; each flag makes a cut less
   /// likely.
   int32_t CalcCutPriority(const txtProjProp* other, bool reduceA, bool reduceB);
