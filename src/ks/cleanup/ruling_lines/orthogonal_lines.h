@@ -27,6 +27,10 @@ struct zqOrtSetProperties {
 /// underlines and double rules. The static functions are for those who work with the beams later.
 class zqOrthogonalLines : public zqKS {
  public:
+  zqOrthogonalLines(uint32_t on, uint32_t except);
+  const char* Name() override { return "Get Orthogonal Lines"; }
+  bool Process(zqCSO* page) override;
+
   // These append a copy to the page's beams, and begin that list when there is none. The copy is horizontal
   // when it is wider than high, else vertical. They answer a status.
   static int16_t AddBeam(const zqRect& rect, int32_t type);

@@ -19,6 +19,10 @@ inline int32_t zqYProjOverlap(const zqRect& a, const zqRect& b) {
 // direction, and across it.
 inline zqSegm ExtentAlong(const zqRect& r, bool horizontal) { return horizontal ? r.XProj() : r.YProj(); }
 inline zqSegm ExtentAcross(const zqRect& r, bool horizontal) { return horizontal ? r.YProj() : r.XProj(); }
+inline zqRect RectOfLine(const zqSegm& along, const zqSegm& across, bool horizontal) {
+  const zqSegm &x = horizontal ? along : across, &y = horizontal ? across : along;
+  return {y.start, y.end, x.start, x.end};
+}
 inline int32_t LengthAlong(const zqRect& r, bool horizontal) { return horizontal ? r.Width() : r.Height(); }
 inline int32_t LengthAcross(const zqRect& r, bool horizontal) { return horizontal ? r.Height() : r.Width(); }
 inline int32_t OverlapAlong(const zqRect& a, const zqRect& b, bool horizontal) {

@@ -1,0 +1,227 @@
+#include "ks/cleanup/ruling_lines/beam_analysis.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "foundation/histogram.h"
+#include "ks/cleanup/ruling_lines/area_text.h"
+#include "ks/cleanup/ruling_lines/ruling_page.h"
+#include "model/cso.h"
+
+namespace {
+
+constexpr int32_t kLeastGap = 2;  // units; beams that are closer lie against each other
+
+std::vector<zqBeam*>& RefsOf(zqRulingPage& page, bool horizontal) {
+  return horizontal ? page.horzRefs : page.vertRefs;
+}
+
+std::vector<zqBeam*> TableBeams(const zqRulingPage& page) {
+  std::vector<zqBeam*> beams;
+  for (zqBeam& beam : BeamsOf(page.beams.get())) {
+    if (beam.Matches(zqBeamsOfTables)) beams.push_back(&beam);
+  }
+  return beams;
+}
+
+int64_t GapAcross(const zqBeam& a, const zqBeam& b, bool horizontal) {
+  return -int64_t{OverlapAcross(a.rect, b.rect, horizontal)};
+}
+
+bool HoldsText(const zqObjectCache& texts, const zqRect& area) {
+  return std::ranges::any_of(texts.Near(area),
+                             [&](const zqCSO* text) { return AreaHolds(area, text->m_visRect); });
+}
+
+// --- The edges of shaded blocks
+
+int32_t Reach(const zqBeam& beam) {
+  return std::max(kTouchTolerance, std::min(beam.rect.Width(), beam.rect.Height()));
+}
+
+void DropLooseBlockSides(const std::vector<zqBeam*>& beams) {
+  const zqLineIndex index(beams, Reach);
+  for (zqBeam* side : beams) {
+    if (side->type != zqBeamBlockSide) continue;
+    const zqSegm along = ExtentAlong(side->rect, side->horizontal);
+    bool startMet = false, endMet = false;
+    for (const zqBeam* other : index.Near(side->rect)) {
+      if (other->type == zqBeamBlockSide || other->horizontal == side->horizontal) continue;
+      const zqSegm its = ExtentAlong(other->rect, side->horizontal);
+      const int64_t middle = (int64_t{its.start} + its.end + 1) / 2;
+      startMet = startMet || std::abs(along.start - middle) <= Reach(*other);
+      endMet = endMet || std::abs(along.end - middle) <= Reach(*other);
+    }
+    side->disabled = !startMet || !endMet;
+  }
+}
+
+// --- Double rules
+
+int32_t CellSpacing(zqRulingPage& page, bool horizontal, int32_t maxGap) {
+  const std::vector<zqBeam*>& beams = RefsOf(page, horizontal);
+  const zqLineIndex index(beams);
+  int64_t pairs = 0, pairsAtWidest = 0, narrowest = maxGap, widest = 0;
+  for (int32_t i = 0; i < std::ssize(beams) && !page.PingExit(); ++i) {
+    const zqBeam& a = *beams[i];
+    if (a.disabled) continue;
+    index.VisitLater(i, horizontal ? 0 : maxGap, horizontal ? maxGap : 0, [&](int32_t j) {
+      const zqBeam& b = *beams[j];
+      const int64_t gap = GapAcross(a, b, horizontal);
+      const int32_t shorter = std::min(LengthAlong(a.rect, horizontal), LengthAlong(b.rect, horizontal));
+      if (gap < kLeastGap || OverlapAlong(a.rect, b.rect, horizontal) < shorter / 8) return true;
+      ++pairs;
+      narrowest = std::min(narrowest, gap);
+      if (gap > widest) widest = gap, pairsAtWidest = 0;
+      if (gap == widest) ++pairsAtWidest;
+      return true;
+    });
+  }
+  if (pairs < 2 || (pairs == 2 && pairsAtWidest == 1)) return 0;
+  // A few wide gaps among many narrow ones are not the spacing.
+  if (widest >= 2 * narrowest && pairs / 2 >= pairsAtWidest) widest = (narrowest + widest + 1) / 2;
+  return zqClampCoord(widest + 1);
+}
+
+/// The search for double rules among the beams of a page.
+class DoubleRules {
+ public:
+  DoubleRules(zqRulingPage& page, const zqRect& area, int32_t tolerance)
+      : m_page(page), m_tolerance(tolerance), m_texts(LooseTexts(&page.cso)) {
+    EvalTextElemsInsideRect(&page.cso, &area, &m_textY, &m_textX);
+  }
+
+  void Merge(bool horizontal, int32_t spacing) {
+    const std::vector<zqBeam*>& beams = RefsOf(m_page, horizontal);
+    const zqLineIndex index(beams);
+    const int32_t across = std::max(spacing, m_tolerance), along = zqClampCoord(2 * int64_t{m_tolerance});
+    for (int32_t i = 0; i < std::ssize(beams) && !m_page.PingExit(); ++i) {
+      zqBeam& a = *beams[i];
+      if (a.disabled || a.type == zqBeamUnderText) continue;
+      index.VisitLater(i, horizontal ? along : across, horizontal ? across : along, [&](int32_t j) {
+        zqBeam& b = *beams[j];
+        if (b.type == zqBeamUnderText || !ArePartners(a.rect, b.rect, horizontal, spacing > 0)) return true;
+        if (GapAcross(a, b, horizontal) >= kLeastGap) {
+          if (OthersAreLevel(beams, i, j, horizontal)) return false;
+          if (TextParts(a.rect, b.rect, horizontal)) return a.mergeFirst = b.mergeSecond = false;
+        }
+        a.rect.Enclose(b.rect);
+        a.type = zqBeamDouble;
+        if (b.finderWord == zqBeamTouched) a.finderWord = zqBeamTouched;
+        b.disabled = true;
+        return true;
+      });
+    }
+  }
+
+ private:
+  /// About as long as each other and side by side. The frame of a cell need only run along a longer one.
+  bool ArePartners(const zqRect& a, const zqRect& b, bool horizontal, bool framedCells) const {
+    const int64_t shorter = std::min(LengthAlong(a, horizontal), LengthAlong(b, horizontal));
+    const int64_t longer = std::max(LengthAlong(a, horizontal), LengthAlong(b, horizontal));
+    const int64_t overlap = OverlapAlong(a, b, horizontal);
+    if (framedCells) return overlap >= shorter / 4;
+    return longer - overlap <= std::max(2 * int64_t{m_tolerance}, shorter / 8);
+  }
+
+  /// Whether a beam that is sorted between two others lies level with one of them.
+  static bool OthersAreLevel(const std::vector<zqBeam*>& beams, int32_t first, int32_t second,
+                             bool horizontal) {
+    return std::any_of(beams.begin() + first + 1, beams.begin() + second, [&](const zqBeam* other) {
+      return !other->disabled && (GapAcross(*other, *beams[first], horizontal) < 0 ||
+                                  GapAcross(*other, *beams[second], horizontal) < 0);
+    });
+  }
+
+  bool TextParts(const zqRect& first, const zqRect& second, bool horizontal) const {
+    constexpr int64_t kHalfCovered = 500;  // thousandths
+    const zqSegm gap(ExtentAcross(first, horizontal).end, ExtentAcross(second, horizontal).start);
+    const int64_t textHeight = m_page.minTextHeight;
+    if (textHeight == 0 || 4 * (int64_t{gap.end} - gap.start) < 3 * textHeight) return false;
+    const zqHistogram& text = horizontal ? m_textY : m_textX;
+    if (text.Count() == 0 || text.GetAverage1000(gap) < kHalfCovered) return false;
+    const zqSegm a = ExtentAlong(first, horizontal), b = ExtentAlong(second, horizontal);
+    return HoldsText(m_texts,
+                     RectOfLine({std::max(a.start, b.start), std::min(a.end, b.end)}, gap, horizontal));
+  }
+
+  zqRulingPage& m_page;
+  const int32_t m_tolerance;
+  const zqObjectCache m_texts;
+  zqHistogram m_textY, m_textX;  // of the text among the beams
+};
+
+}  // namespace
+
+void MakeBeamRefArrays(zqRulingPage& page) {
+  const std::vector<zqBeam*> beams = TableBeams(page);
+  if (page.mode == zqModeTable || page.mode == zqModeTableCells) DropLooseBlockSides(beams);
+  for (zqBeam* beam : beams) {
+    if (!beam->disabled && beam->horizontal != beam->vertical) RefsOf(page, beam->horizontal).push_back(beam);
+  }
+  for (const bool horizontal : {true, false}) {
+    std::ranges::stable_sort(RefsOf(page, horizontal), {}, [horizontal](const zqBeam* beam) {
+      return std::pair(ExtentAcross(beam->rect, horizontal).start, ExtentAlong(beam->rect, horizontal).start);
+    });
+  }
+}
+
+void ReclassifyBckgrBeams(zqRulingPage& page, bool horizontal) {
+  if (page.textCount <= 0 || page.minTextHeight <= 0 || RefsOf(page, horizontal).size() <= 2) return;
+  std::optional<zqObjectCache> texts;
+  for (zqBeam* beam : RefsOf(page, horizontal)) {
+    if (beam->type != zqBeamRuling || LengthAcross(beam->rect, horizontal) < page.minTextHeight) continue;
+    if (!texts) texts.emplace(LooseTexts(&page.cso));
+    if (HoldsText(*texts, beam->rect)) beam->disabled = true;
+  }
+}
+
+zqCellSpacing IsHTMLType(zqRulingPage& page, int32_t maxGap) {
+  if (page.beams->GetCount() < 4) return {};
+  return {CellSpacing(page, true, maxGap), CellSpacing(page, false, maxGap)};
+}
+
+void MergeDoubleBeams(zqRulingPage& page, const zqRect& area, const zqCellSpacing& spacing) {
+  zqHeights thickness;
+  for (const bool horizontal : {true, false}) {
+    for (const zqBeam* beam : RefsOf(page, horizontal)) {
+      if (!beam->disabled) thickness.Add(LengthAcross(beam->rect, horizontal));
+    }
+  }
+  if (thickness.largest == 0) return;
+
+  const int32_t least = DoubleLinesMergeDist(page.minTextHeight);
+  const int32_t middling = zqClampCoord((int64_t{thickness.smallest} + thickness.largest) / 2);
+  const int32_t tolerance = std::max(
+      least,
+      CalcParallelBeamsToleranceForTheArea(&page.cso, page.beams.get(), std::max(least, middling), nullptr));
+  DoubleRules rules(page, area, tolerance);
+  rules.Merge(true, spacing.horizontal);
+  rules.Merge(false, spacing.vertical);
+}
+
+void MarkIsolatedBeams(zqRulingPage& page) {
+  for (zqBeam& beam : BeamsOf(page.beams.get())) {
+    if (!beam.disabled) beam.finderWord = zqBeamIsolated;
+  }
+  const std::vector<zqBeam*> beams = TableBeams(page);
+  const zqLineIndex index(beams);
+  for (zqBeam* beam : beams) {
+    if (page.PingExit()) return;
+    // One is the beam itself.
+    if (index.NumbersNear(Inflated(beam->rect, kTouchTolerance, kTouchTolerance)).size() > 1)
+      beam->finderWord = zqBeamTouched;
+  }
+}
+
+void CheckUsabilityForTables(zqRulingPage& page) {
+  const zqRect inside = Inflated(page.pageRect, -1, -1);
+  for (zqBeam& beam : BeamsOf(page.beams.get())) {
+    if (beam.disabled || !(beam.horizontal || beam.vertical)) continue;
+    const zqSegm across = ExtentAcross(beam.rect, beam.horizontal),
+                 room = ExtentAcross(inside, beam.horizontal);
+    if (across.start <= room.start || across.end >= room.end ||
+        LengthAlong(beam.rect, beam.horizontal) >= LengthAlong(page.pageRect, beam.horizontal))
+      beam.active = false;
+  }
+}

@@ -1,0 +1,230 @@
+#include "ks/cleanup/ruling_lines/line_sources.h"
+
+#include <algorithm>
+
+#include "ks/cleanup/ruling_lines/barcodes.h"
+#include "ks/cleanup/ruling_lines/ruling_page.h"
+#include "model/graphic.h"
+#include "model/image.h"
+
+namespace {
+
+constexpr uint32_t kLineObjects = zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeGraphicLine;
+
+constexpr int32_t kLeastFrameSize = 12;      // units; a flatter stroked rectangle is one line
+constexpr int32_t kMaxSlantThickness = 32;   // units, of the box of a line that is slightly askew
+constexpr int32_t kLeastSlantRatio = 64;     // of the sides of that box
+constexpr int32_t kLeastLengthOnPage = 64;   // units, of a line that runs off the page
+constexpr int32_t kLeastShadeContrast = 64;  // squared distance of two colours
+constexpr int32_t kMuchText = 64;            // text elements
+
+using Sides = std::array<zqRect, 4>;
+
+int32_t ShorterSide(const zqRect& r) { return std::min(r.Width(), r.Height()); }
+int32_t LongerSide(const zqRect& r) { return std::max(r.Width(), r.Height()); }
+bool Overlap(const zqRect& a, const zqRect& b) { return a.CommonArea(b) > 0; }
+
+// --- Shaded blocks
+
+bool StandsOutFromPaper(const zqRulingPage& page, uint32_t color) {
+  const uint32_t paper = GetColor(page.cso, false).value_or(0xFFFFFF);
+  int32_t distance = 0;
+  for (const int shift : {0, 8, 16}) {
+    const int32_t difference =
+        static_cast<int32_t>(color >> shift & 0xFF) - static_cast<int32_t>(paper >> shift & 0xFF);
+    distance += difference * difference;
+  }
+  return distance >= kLeastShadeContrast;
+}
+
+/// The fill together with those of its colour that touch it: a block is often painted in strips.
+zqRect ExtendableFillRect(zqRulingPage& page, const zqGraphic& graphic) {
+  zqRect block = graphic.m_visRect;
+  for (const zqCSO* piece : page.Cache(kVectorCache).Near(graphic.m_visRect)) {
+    if (GetColor(*piece, false) != GetColor(graphic, false)) continue;
+    // A rule across the lines of text may run on far beyond the block; only its thickness is added.
+    zqRect added = piece->m_visRect;
+    if (page.mostlyHorizontalText && piece->IsOfType(zqTypeVerticalLine))
+      added.top = added.bottom = zqUnsetCoord;
+    if (!page.mostlyHorizontalText && piece->IsOfType(zqTypeHorizontalLine))
+      added.left = added.right = zqUnsetCoord;
+    block.Enclose(added);
+  }
+  return block;
+}
+
+bool TextOnTopFound(zqRulingPage& page, const zqGraphic& graphic) {
+  return std::ranges::any_of(page.Cache(kTextCache).Near(graphic.m_visRect), [&](const zqCSO* text) {
+    return GetColor(*text, true) != GetColor(graphic, false) && text->SerialNumberCompare(graphic) >= 0 &&
+           graphic.m_visRect.Contains(text->m_visRect, 25);
+  });
+}
+
+bool GraphicsOnTopFound(zqRulingPage& page, const zqGraphic& graphic) {
+  const zqRect& rect = graphic.m_visRect;
+  return std::ranges::any_of(page.Cache(kGraphicCache).Near(rect), [&](const zqCSO* other) {
+    const zqRect& its = other->m_visRect;
+    const bool ground =
+        other->IsOfType(zqTypeRect) && other->SerialNumberCompare(graphic) < 0 && its.Contains(rect, 100);
+    return other != &graphic && !ground && (rect.Contains(its, 10) || its.Contains(rect, 10));
+  });
+}
+
+/// A tint behind a heading or a row of a table, whose edges part the text as lines would; not a part of a
+/// picture, nor the ground of the page.
+bool TestForBkgrBlock(zqRulingPage& page, const zqGraphic& graphic) {
+  const std::optional<uint32_t> color = GetColor(graphic, false);
+  if (page.textElems.Objects().empty() || !color || !StandsOutFromPaper(page, *color)) return false;
+  const zqRect block = ExtendableFillRect(page, graphic);
+  if (block.Area() > page.pageRect.Area() / 8 || ShorterSide(block) <= page.minTextHeight) return false;
+  const bool band = page.avgTextHeight > 0 && LongerSide(block) > 10 * int64_t{page.avgTextHeight};
+  return !GraphicsOnTopFound(page, graphic) && (band || TextOnTopFound(page, graphic));
+}
+
+// --- Frames
+
+/// Filled by pictures, and without text.
+bool RectIsAFigureFrame(zqRulingPage& page, const zqCSO& frame) {
+  const zqRect& rect = frame.m_visRect;
+  double pictures = 0;
+  for (const zqCSO* picture : page.Cache(kRasterCache).Near(rect)) {
+    if (picture != &frame && rect.Contains(picture->m_visRect, 100))
+      pictures += static_cast<double>(picture->m_visRect.Area());
+  }
+  return 8 * pictures > 7 * static_cast<double>(rect.Area()) &&
+         std::ranges::none_of(page.textElems.Near(rect),
+                              [&](const zqCSO* text) { return Overlap(text->m_visRect, rect); });
+}
+
+/// What the path paints, when that is four rectangles: from the top, left before right.
+std::optional<Sides> PaintedSides(zqGraphic& graphic) {
+  const zqComplex& painted = *graphic.GetComplex(zqPathVisible);
+  if (painted.GetNumberOfEntries() != 4) return std::nullopt;
+  Sides sides;
+  std::copy_n(painted.begin(), sides.size(), sides.begin());
+  return sides;
+}
+
+Sides GetExplicitFrame(const zqRect& r, int32_t pen) {
+  const zqRect inner = Inflated(r, -pen, -pen);
+  return {{{r.top, inner.top, r.left, r.right},
+           {inner.bottom, r.bottom, r.left, r.right},
+           {r.top, r.bottom, r.left, inner.left},
+           {r.top, r.bottom, inner.right, r.right}}};
+}
+
+/// The sides of a path of any shape that paints a frame, such as one rectangle cut out of another.
+std::optional<Sides> GetImplicitFrame(zqGraphic& graphic) {
+  constexpr int32_t kSideRatio = 4;
+  constexpr zqLineShape kShapes[] = {zqShapeHorizontal, zqShapeVertical, zqShapeVertical, zqShapeHorizontal};
+  const std::optional<Sides> sides = PaintedSides(graphic);
+  const auto hasShape = [](const zqRect& side, zqLineShape shape) {
+    return IsRectALine(side, kSideRatio) == shape;
+  };
+  if (!sides || !std::ranges::equal(*sides, kShapes, hasShape)) return std::nullopt;
+  return graphic.GetComplex(zqPathVisible)->IsConnected(true) ? sides : std::nullopt;
+}
+
+// --- From objects to lines
+
+zqRawLine& AddLine(zqRulingPage& page, zqCSO& object, const zqRect& rect) {
+  zqRawLine& line = page.lines.emplace_back();
+  line.rect = rect;
+  line.owner = &object;
+  line.fromObject = line.visible = true;
+  if (object.IsOfType(kLineObjects)) line.lineStyle = static_cast<zqGraphic&>(object).m_dashStyle;
+  return line;
+}
+
+void AddFrame(zqRulingPage& page, zqGraphic& graphic, const Sides& sides, zqBeamType type) {
+  for (const zqRect& side : sides) {
+    zqRawLine& line = AddLine(page, graphic, side);
+    line.frameSide = true;
+    line.type = type;
+  }
+}
+
+/// A fill is a line when no text would fit into it. Where there is much text, the smallest is no measure.
+int32_t ThinLineTolerance(const zqRulingPage& page) {
+  if (page.textCount <= kMuchText) return page.minTextHeight;
+  const int64_t average = page.avgTextHeight;
+  return std::max(page.minTextHeight,
+                  zqClampCoord(std::min((average + page.maxTextHeight) / 2, 3 * average / 2)));
+}
+
+void ConvertRectOrImage(zqRulingPage& page, zqCSO& object) {
+  const zqRect& rect = object.m_visRect;
+  const bool thin = ShorterSide(rect) <= ThinLineTolerance(page);
+  const bool image = object.IsOfType(zqTypeImage);
+  if (image && !(thin && static_cast<zqImage&>(object).m_transparent)) return;
+  if (RectIsAFigureFrame(page, object) || page.IsPartOfAnnot(object)) return;
+  if (image) {
+    AddLine(page, object, rect);
+    return;
+  }
+
+  auto& graphic = static_cast<zqGraphic&>(object);
+  const auto sides = [&](int32_t pen) { return PaintedSides(graphic).value_or(GetExplicitFrame(rect, pen)); };
+  if (graphic.m_filled && TestForBkgrBlock(page, graphic)) {
+    AddFrame(page, graphic, sides(1), zqBeamBlockSide);
+  } else if (graphic.m_filled && thin) {
+    AddLine(page, graphic, rect);
+  } else if (graphic.m_stroked && !rect.Contains(page.pageRect, 100)) {
+    if (ShorterSide(rect) >= kLeastFrameSize)
+      AddFrame(page, graphic, sides(PenWidth(graphic)), zqBeamRuling);
+    else
+      AddLine(page, graphic, rect);
+  }
+}
+
+void ConvertPath(zqRulingPage& page, zqCSO& object) {
+  auto& graphic = static_cast<zqGraphic&>(object);
+  if (const std::optional<Sides> sides = GetImplicitFrame(graphic))
+    AddFrame(page, graphic, *sides, zqBeamRuling);
+}
+
+/// The direction of a line or parallelogram that is as good as horizontal or vertical.
+zqLineShape IsOrthogCSO(const zqCSO& object) {
+  if (object.IsOfType(zqTypeHorizontalLine)) return zqShapeHorizontal;
+  if (object.IsOfType(zqTypeVerticalLine)) return zqShapeVertical;
+  const zqRect& rect = object.m_visRect;
+  const int32_t thickness = ShorterSide(rect);
+  if (thickness > kMaxSlantThickness || thickness * kLeastSlantRatio > LongerSide(rect)) return zqShapeNoLine;
+  return thickness == rect.Width() ? zqShapeVertical : zqShapeHorizontal;
+}
+
+void ConvertLine(zqRulingPage& page, zqCSO& object) {
+  const auto& graphic = static_cast<zqGraphic&>(object);
+  const zqRect& rect = object.m_visRect;
+  const zqLineShape shape = IsOrthogCSO(object);
+  const bool painted = object.IsOfType(kLineObjects)
+                           ? graphic.m_dashStyle >= zqLineDotted && graphic.m_dashStyle <= zqLineDouble
+                           : graphic.m_filled;
+  zqRect onPage;
+  if (shape == zqShapeNoLine || !painted || !zqRect::Intersection(rect, page.pageRect, onPage)) return;
+  if (onPage != rect && LongerSide(onPage) < kLeastLengthOnPage) return;
+  if (page.IsPartOfAnnot(object) || BarcodeLine(page, object)) return;
+
+  zqRawLine& line = AddLine(page, object, rect);
+  line.horizontal = shape == zqShapeHorizontal;
+  line.vertical = shape == zqShapeVertical;
+}
+
+void ConvertCSOToRawLines(zqRulingPage& page, uint32_t types, void (*convert)(zqRulingPage&, zqCSO&)) {
+  for (zqCSO* object : zqObjectCache::Collect(page.cso, types, zqTypeArtifact)) {
+    if (page.PingExit()) return;
+    if (object->IsVisible() && object->m_visRect.IsValid() && !page.IsBlank(*object)) convert(page, *object);
+  }
+}
+
+}  // namespace
+
+int32_t PenWidth(const zqGraphic& graphic) { return std::max(1, zqClampCoord(double{graphic.m_lineWidth})); }
+
+void MakeRectArray(zqRulingPage& page) {
+  // In this order: of lines in the same place the last survives.
+  ConvertCSOToRawLines(page, zqTypeRect | zqTypeImage, ConvertRectOrImage);
+  ConvertCSOToRawLines(page, zqTypeGraphic, ConvertPath);
+  ConvertCSOToRawLines(page, kLineObjects, ConvertLine);
+  ConvertCSOToRawLines(page, zqTypeParallelogram, ConvertLine);
+}

@@ -1,0 +1,164 @@
+#include "ks/cleanup/ruling_lines/ruling_page.h"
+
+#include <algorithm>
+
+#include "engine/ks.h"
+#include "ks/cleanup/ruling_lines/area_text.h"
+#include "model/annot.h"
+#include "model/graphic.h"
+
+namespace {
+
+constexpr uint32_t kPingStep = 1000;
+constexpr auto kModeFormLayout = static_cast<zqRecognitionMode>(2);  // no command runs it
+
+bool IsTurned(zqOrientation orientation) { return orientation == zqOrientCCW || orientation == zqOrientCW; }
+bool IsFilled(const zqCSO* path) { return static_cast<const zqGraphic*>(path)->m_filled; }
+
+template <class Wanted>
+std::vector<zqCSO*> Only(std::vector<zqCSO*> objects, Wanted wanted) {
+  std::erase_if(objects, [&](zqCSO* object) { return !wanted(object); });
+  return objects;
+}
+
+/// Of lines in the very same place the last one survives: the one that shows most.
+int32_t StyleRank(const zqRawLine& line) {
+  return line.lineStyle == zqLineDotted ? 0 : line.lineStyle == zqLineDashed ? 1 : 2;
+}
+
+bool CompareRects(const zqRawLine& a, const zqRawLine& b) {
+  return a.rect == b.rect ? StyleRank(a) < StyleRank(b) : a.rect < b.rect;
+}
+
+}  // namespace
+
+zqRulingPage::zqRulingPage(zqCSO& page, zqRecognitionMode mode, zqKSPassType pass)
+    : cso(page),
+      mode(mode),
+      pass(pass),
+      forForms(mode == kModeFormLayout || mode == zqModeFindFields || mode == zqModeOrderFields),
+      pageRect(page.m_visRect) {
+  if (uint8_t grey = 0; page.m_fillColor.GetGray(grey)) whitePage = grey >= kWhiteLimit;
+  MakeTextElemArray();
+  EvalTextElemArray();
+}
+
+void zqRulingPage::MakeTextElemArray() {
+  const auto isElement = [this](zqCSO* object) {
+    if (object->IsOfType(zqTypeTextRun) && object->Parent()->IsOfType(zqTypeTextLine)) return false;
+    return forForms || object->Parent() == &cso;
+  };
+  textElems = zqObjectCache(
+      Only(zqObjectCache::Collect(cso, zqTypeTextLine | zqTypeTextRun | zqTypeAnnot), isElement));
+  const std::vector<zqCSO*>& elements = textElems.Objects();
+  const auto turned =
+      std::ranges::count_if(elements, [](zqCSO* e) { return IsTurned(e->Orientation(false)); });
+  mostlyHorizontalText = turned <= std::ssize(elements) / 2;
+}
+
+void zqRulingPage::EvalTextElemArray() {
+  zqHeights texts, widgets;
+  for (zqCSO* element : textElems.Objects()) {
+    const zqRect& rect = element->m_visRect;
+    if (element->IsOfType(zqTypeAnnot)) {
+      if (IsOneLineWidget(*element)) widgets.Add(std::min(rect.Width(), rect.Height()));
+      continue;
+    }
+    ++textCount;
+    // The box of slanted text says nothing of its size.
+    const zqOrientation orientation = element->Orientation(false);
+    if (orientation >= zqOrientUpright && orientation <= zqOrientCW)
+      texts.Add(LengthAcross(rect, !IsTurned(orientation)));
+  }
+  textCount += widgets.count;
+  if (textCount == 0) return;
+
+  minTextHeight = std::max(texts.smallest, widgets.smallest);
+  avgTextHeight = texts.Mean();
+  maxTextHeight = texts.largest;
+  doubleLineDist = DoubleLinesMergeDist(minTextHeight);
+}
+
+std::vector<zqCSO*> zqRulingPage::ObjectsOfCache(zqOrthLineCacheType type) {
+  constexpr uint32_t kLines = zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeGraphicLine;
+  const auto shown = [this](uint32_t types) { return zqObjectCache::Collect(cso, types, zqTypeArtifact); };
+  switch (type) {
+    case kTextCache:
+      return Only(zqObjectCache::Collect(cso, zqTypeTextLine | zqTypeTextRun),
+                  [](zqCSO* text) { return GetColor(*text, true).has_value(); });
+    case kAnnotCache:
+      if (pass == zqPassFormFields || pass == zqPassFormOrder) return {};
+      return Only(zqObjectCache::Collect(cso, zqTypeAnnot), [](zqCSO* object) {
+        const auto* annot = static_cast<zqAnnot*>(object);
+        return annot->IsWidget() || annot->m_kind == zqAnnotText;
+      });
+    case kRasterCache:
+      return zqObjectCache::Collect(cso, zqTypeImage | zqTypeFormXObj | zqTypeCompressed);
+    case kVectorCache:
+      return Only(shown(zqAnyPath), [](zqCSO* path) { return IsFilled(path) && path->m_fillColor.IsSet(); });
+    case kGraphicCache:
+      return shown(zqAnyLeaf & ~(kLines | zqTypeTextRun));
+    case kLineCache:
+    case kFilledLineCache:
+      return Only(shown(kLines | zqTypeRect), [&](zqCSO* path) {
+        return path->IsVisible() && (type == kLineCache || IsFilled(path)) && !IsPartOfAnnot(*path);
+      });
+    case kCacheCount:
+      break;
+  }
+  return {};
+}
+
+const zqObjectCache& zqRulingPage::Cache(zqOrthLineCacheType type) {
+  if (!m_caches[type]) m_caches[type] = zqObjectCache(ObjectsOfCache(type));
+  return *m_caches[type];
+}
+
+bool zqRulingPage::PingExit() {
+  if (!cancelled && ++m_pingCount % kPingStep == 0) cancelled = !zqKS::Ping();
+  return cancelled;
+}
+
+bool zqRulingPage::IsBlank(const zqCSO& object) const {
+  return whitePage && object.IsWhite(kWhiteLimit, false);
+}
+
+bool zqRulingPage::IsPartOfAnnot(const zqCSO& object) {
+  if (object.IsOfType(zqTypeHorizontalLine | zqTypeVerticalLine)) return false;
+  const zqRect& rect = object.m_visRect;
+  return std::ranges::any_of(Cache(kAnnotCache).Near(rect), [&](const zqCSO* annot) {
+    int32_t share = 0;
+    return annot->m_visRect.Contains(rect, 90, &share) || (share > 70 && rect.Contains(annot->m_visRect, 90));
+  });
+}
+
+void zqRulingPage::SortRects() {
+  std::erase_if(lines, [](const zqRawLine& line) { return line.disabled; });
+  if (!std::ranges::is_sorted(lines, CompareRects))
+    std::stable_sort(lines.begin(), lines.end(), CompareRects);
+  horzCount = vertCount = 0;
+  for (zqRawLine& line : lines) {
+    line.Classify(kLineRatio);
+    horzCount += line.horizontal ? 1 : 0;
+    vertCount += line.vertical ? 1 : 0;
+  }
+}
+
+zqLineIndex zqRulingPage::IndexOfLines() {
+  std::vector<zqBeam*> all;
+  all.reserve(lines.size());
+  for (zqRawLine& line : lines) all.push_back(&line);
+  return zqLineIndex(std::move(all));
+}
+
+int32_t DoubleLinesMergeDist(int32_t textHeight) {
+  return textHeight > 0 ? std::min(kMaxDoubleLineDist, textHeight / 4) : kMaxDoubleLineDist;
+}
+
+std::optional<uint32_t> GetColor(const zqCSO& object, bool strokeFirst) {
+  const zqColor& color =
+      strokeFirst && object.m_strokeColor.IsSet() ? object.m_strokeColor : object.m_fillColor;
+  uint8_t r = 0, g = 0, b = 0;
+  if (!color.GetRGB(r, g, b)) return std::nullopt;
+  return uint32_t{r} << 16 | uint32_t{g} << 8 | b;
+}
