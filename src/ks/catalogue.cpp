@@ -5,6 +5,7 @@
 // One block for each folder, in its own order; the rows below likewise.
 
 #include "ks/cleanup/prepare/remove_structure.h"
+#include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 
 #include "ks/text/lines/order_text_lines.h"
 #include "ks/text/lines/textline_finder.h"
@@ -36,6 +37,7 @@ namespace {
 constexpr zqKSMaker kSources[] = {
     // cleanup
     {"Remove Structure", &zqMakeKS<zqRemoveStruct>},
+    {"Get Orthogonal Lines", &zqMakeKS<zqOrthogonalLines>},
     // text
     {"Get Average Spacing", &zqMakeKS<zqAverageSpacing>},
     {"Add Word Breaks", &zqMakeKS<zqAddWordBreaks>},

@@ -401,6 +401,8 @@ const std::vector<Attribute>& Attributes() {
        },
        true},
       Member<zqTextRun>("shift", run, &zqTextRun::m_baselineShift, 0),
+      Choice<zqTextRun>("decoration", run, &zqTextRun::m_decoration, zqDecorNone,
+                        {"none", "Underline", "Overline", "LineThrough"}),
       Member<zqTextRun>("charspacing", run, &zqTextRun::m_charSpacing, 0),
       Member<zqTextRun>("wordspacing", run, &zqTextRun::m_wordSpacing, 0),
       Member<zqTextRun>("dropcharspacing", run, &zqTextRun::m_modCharSpacing, false),

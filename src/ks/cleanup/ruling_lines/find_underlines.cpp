@@ -173,7 +173,7 @@ void FindOffset(zqCSO& region) {
 zqUnderlineKS::zqUnderlineKS(uint32_t on, uint32_t except) : zqKS(on, except) {
   m_process = zqProcessEachLayer;
   SetProcessingOption(zqOptionNoPageData);
-  m_changes[4] = zqTypeTextRun;
+  m_changes[zqModifyContainer] = zqTypeTextRun;
 }
 
 bool zqUnderlineKS::Process(zqCSO* region) {
