@@ -1,6 +1,179 @@
 #include "ks/regions/cuts/cut_candidates.h"
 
-int32_t FindYSlicePtCandidates(zqRegionPage&, const zqRegCandidate&, const zqHistogram&, bool, const zqSegm*,
-                               bool) {
-  return {};
+#include "ks/regions/candidates.h"
+#include "ks/regions/cuts/cutting.h"
+#include "ks/regions/cuts/gap_graphics.h"
+#include "ks/regions/cuts/measures.h"
+#include "ks/regions/region_candidate.h"
+#include "model/cso.h"
+
+namespace {
+
+/// A row whose nearness to the head or foot of the page exceeds this may be a running head or foot.
+constexpr int32_t kNearEdge = 8;
+
+bool ReachesHeadOrFoot(const zqRegionPage& page, const zqRegCandidate& candidate) {
+  const zqAxes axes = AxesOf(candidate.commonOrientation);
+  return !segm::Covers(BodyOf(axes.Flow(page.pageRect)), axes.Flow(candidate.complex.BoundRect()));
+}
+
+// --- Centred lines at the head
+
+/// How far the head of the text reaches from the edge where its lines begin; 0 for slanted text.
+int32_t EndOfHead(const zqRegionPage& page, int32_t orientation) {
+  if (!IsQuarterTurn(orientation)) return 0;
+  const zqSegm text = AxesOf(orientation).Flow(page.orientationRects[static_cast<size_t>(orientation)]);
+  const int32_t depth = zqScaled(LengthOf(text), TOP_PRCNT, 100);
+  return orientation < 2 ? text.start + depth : text.end - depth;
+}
+
+bool IsFlushOnOneSide(const txtProjProp& row) {
+  return row.centerAlign <= 5 &&
+         ((row.startAlign > 94 && row.endAlign <= 5) || (row.endAlign > 94 && row.startAlign <= 5));
+}
+
+/// Whether a row of a title is centred well enough for the title to go on.
+bool ContinuesTitle(const txtProjProp& row, const zqRowMeasure& measure) {
+  constexpr int32_t kCentred = 60;
+  if (row.centerAlign < 30) return false;
+  const int32_t disbalance = TextlineDisbalance(measure.extent, row), slight = measure.rowHeight / 4;
+  const int32_t centring = measure.Centring(disbalance);
+  return centring <= kCentred || disbalance >= slight ||
+         zqRamp(disbalance, {0, centring}, {slight, row.centerAlign}) > kCentred;
+}
+
+/// A long candidate that begins with a few centred rows is cut where the first flush row follows them.
+void MarkEndOfCentredTitle(zqRegionPage& page, const zqRegCandidate& candidate) {
+  constexpr size_t kLong = 17, kMostRows = 6;
+  constexpr int32_t kWellCentred = 80;
+  std::vector<txtProjProp>& rows = page.yGapProps;
+  const int32_t limit = EndOfHead(page, candidate.commonOrientation);
+  if (limit <= 0 || rows.size() < kLong) return;
+  const bool backwards = candidate.commonOrientation >= 2;
+  const auto nth = [&](size_t k) -> txtProjProp& { return rows[backwards ? rows.size() - 1 - k : k]; };
+  if (nth(0).centerAlign <= kWellCentred) return;
+
+  const zqRowMeasure measure = CalcDisbalanceEvalParams(page, candidate);
+  for (size_t k = 1; k < kMostRows; ++k) {
+    txtProjProp &previous = nth(k - 1), &row = nth(k);
+    if (previous.centerAlign > kWellCentred && IsFlushOnOneSide(row)) {
+      for (int32_t* evidence : {&row.topNearness, &(backwards ? previous : row).alignChange})
+        *evidence = (*evidence + 300) / 4;
+      return;
+    }
+    const int32_t middle = segm::Middle(row.Row());
+    if ((backwards ? middle <= limit : middle >= limit) || !ContinuesTitle(row, measure)) return;
+  }
+}
+
+// --- The order in which the lines were written
+
+/// The records of a candidate's lines in a band.
+struct Written {
+  Written(const zqRegionPage& page, const zqRegCandidate& candidate, const zqRect& band) : page(page) {
+    selector.regionNumb = candidate.number;
+    selector.rectToCheck = band;
+    selector.checkMode = 90;
+    any = CountSelectedTxtLines(page, selector, nullptr, &first, &last) > 0;
+  }
+  /// Whether some were written after all of one band and before all of another.
+  bool Between(const Written& earlier, const Written& later) {
+    if (!earlier.any || !later.any || earlier.last + 1 >= later.first) return false;
+    selector.firstLine = earlier.last + 1;
+    selector.lastLine = later.first - 1;
+    return CountSelectedTxtLines(page, selector, nullptr, nullptr, nullptr) > 0;
+  }
+
+  const zqRegionPage& page;
+  zqTxtLnSelector selector;
+  bool any = false;
+  int32_t first = -1, last = -1;
+};
+
+/// Running heads and feet are not written together with the row next to them.
+void CheckHeaderFooterFlows(zqRegionPage& page, const zqRegCandidate& candidate) {
+  const zqAxes axes = AxesOf(candidate.commonOrientation);
+  const zqRect bounds = candidate.complex.BoundRect();
+  const zqSegm whole = axes.Flow(bounds);
+  std::vector<txtProjProp>& rows = page.yGapProps;
+  for (size_t i = 1; i + 1 < rows.size(); ++i) {
+    const bool belowHead = !rows[i].blocked && rows[i - 1].topNearness > kNearEdge;
+    const bool aboveFoot = !rows[i + 1].blocked && rows[i + 1].bottomNearness > kNearEdge;
+    if (!belowHead && !aboveFoot) continue;
+    const zqRect upper = BandOf(bounds, {whole.start, rows[i - 1].end}, axes);
+    const zqRect middle = BandOf(bounds, rows[i].Row(), axes);
+    const zqRect lower = BandOf(bounds, {rows[i + 1].start, whole.end}, axes);
+    if (!upper.IsValid() || !middle.IsValid() || !lower.IsValid()) continue;
+
+    Written above(page, candidate, upper), row(page, candidate, middle), below(page, candidate, lower);
+    if (belowHead) {
+      if (below.Between(above, row)) rows[i].flowBreak = 50;
+    } else if (above.Between(row, below) || above.Between(below, row)) {
+      rows[i + 1].flowBreak = 100;
+    }
+  }
+}
+
+// --- The ends of the page's separators
+
+/// Evidence for the gap in which a separator ends, and less of it when the end lies in the nearer half of a
+/// row beside the gap.
+void MarkSeparatorEnd(const txtProjProp& previous, txtProjProp& row, int32_t end) {
+  const int32_t from = segm::Middle(previous.Row()), to = segm::Middle(row.Row());
+  if (end < from || end > to) return;
+  row.headerFooter = end < row.gapStart ? zqRamp(end, {from, 30}, {row.gapStart, 100})
+                     : end > row.gapEnd ? zqRamp(end, {to, 30}, {row.gapEnd, 100})
+                                        : 100;
+}
+
+void TestHeaderFooterAtSeparEnds(zqRegionPage& page, const zqHistogram& separators, const zqSegm& ends,
+                                 const zqRegCandidate& candidate) {
+  const zqSegm inside = Widened(ends, -(page.minLineSize / 4));
+  const bool byProfile =
+      separators.Count() > 0 && candidate.columnNumb < 0 && !page.cso->HasGlyphType(zqGlyphsFarEast);
+  std::vector<txtProjProp>& rows = page.yGapProps;
+  for (size_t i = 1; i < rows.size(); ++i) {
+    const txtProjProp& previous = rows[i - 1];
+    txtProjProp& row = rows[i];
+    row.headerFooter = 0;
+    const bool head = previous.topNearness > kNearEdge;
+    if (row.blocked || (!head && row.bottomNearness <= kNearEdge)) continue;
+    if (byProfile) {
+      // Separators begin below a running head and end above a running foot.
+      const int32_t before = separators.GetHistValue(previous.end - 2);
+      const int32_t after = separators.GetHistValue(row.start + 2);
+      if (head ? after <= before : before <= after) continue;
+      row.headerFooter = row.CalcCutPriority(&previous, false, false);
+    }
+    MarkSeparatorEnd(previous, row, head ? inside.start : inside.end);
+  }
+}
+
+}  // namespace
+
+int32_t FindYSlicePtCandidates(zqRegionPage& page, const zqRegCandidate& candidate,
+                               const zqHistogram& separatorHistogram, bool possibleDoublePage,
+                               const zqSegm* separator, bool headerFooterMode) {
+  InitCutPoints(page, true);
+  const int32_t mode = candidate.commonWritingMode;
+  const bool writtenInRows = mode >= 0 && mode <= 6 && mode % 2 == 0;
+  if (!CanDescribeRows(candidate) || !writtenInRows) return 0;
+
+  zqGapRules rules;
+  rules.atSide = headerFooterMode && !page.pageSeparators.empty();
+  page.status = GrLineDefinedCutPoints(page, candidate, rules);
+  if (page.status != zqStatusOK) return 0;
+  if (rules.along.Count() == 0 && rules.perpendicular.Count() == 0 && !ReachesHeadOrFoot(page, candidate))
+    return 0;
+  page.status = CalcYGapsProperties(page, candidate, rules, headerFooterMode);
+  if (page.status != zqStatusOK) return 0;
+
+  const int32_t gaps = candidate.crossProjs.Count() - 1;
+  if (!headerFooterMode) return gaps;
+  if (!possibleDoublePage && separatorHistogram.Count() == 0) MarkEndOfCentredTitle(page, candidate);
+  if (gaps > 1) {
+    CheckHeaderFooterFlows(page, candidate);
+    if (separator != nullptr) TestHeaderFooterAtSeparEnds(page, separatorHistogram, *separator, candidate);
+  }
+  return gaps;
 }

@@ -9,6 +9,8 @@
 /// Where in its gap a cut is noted.
 enum zqCutPlace : int32_t { zqCutAtStart = -1, zqCutInMiddle = 0, zqCutAtEnd = 1 };
 
+/// Valid ones first, then by position: -1, 0 or 1.
+int CompareCutPts(const zqCutPoint& a, const zqCutPoint& b);
 void InitCutPoints(zqRegionPage& page, bool isY);
 /// False when there is no room for more.
 bool SetNextCutPoint(zqRegionPage& page, bool isY, int32_t position, int32_t weight, int32_t gapIndex,
@@ -30,6 +32,8 @@ std::vector<zqComplex> FewPiecesOf(const zqComplex& area);
 
 /// Picks the lines that the candidate holds.
 zqTxtLnSelector SelectorFor(const zqRegCandidate& candidate);
+/// Gives the lines that carry the candidate's number another one; -1 frees them.
+void HandOverLines(zqRegionPage& page, const zqRegCandidate& candidate, int32_t number);
 /// Disables a candidate that others have replaced. Lines that none of them took become free, so that
 /// CatchFugitiveLines finds them a home.
 void RetireCandidate(zqRegionPage& page, zqRegCandidate& candidate);

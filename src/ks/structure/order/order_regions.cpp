@@ -83,7 +83,7 @@ void zqOrderRegions::InitPage(zqCSO* page) {
                                            : SetGroupType(region.headerFooter, region.columnNumb);
     element.column = region.columnNumb;
     element.number = region.number;
-    element.standAlone = region.origin == zqRegEmbeddedFlow || region.origin == zqRegBlockFlow ||
+    element.standAlone = region.origin == zqRegAroundFlow || region.origin == zqRegLiftedFlow ||
                          region.origin == zqRegFigureText ||
                          (region.origin == zqRegColumn && region.headerFooter != 0) || region.fromFigure;
     add(region.cso, element);
