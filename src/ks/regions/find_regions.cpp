@@ -3,6 +3,7 @@
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/page_bands.h"
 #include "ks/regions/complex_list.h"
+#include "ks/regions/cuts/decomposition.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/page_setup.h"
 #include "ks/regions/region_candidate.h"
@@ -43,16 +44,6 @@ int16_t EndEmptyPage(zqRegionPage& page) {
   const bool empty = page.lines.empty() && page.tableList->GetCount() == 0 &&
                      page.graphicList->GetCount() == 0 && !page.cso->HasKidsOfType(zqTypeTextLine);
   page.done = page.status != zqStatusOK || empty;
-  return page.status;
-}
-
-/// Stands where "ProcessComplexList" will cut candidates and look for columns in them. Until then each
-/// becomes a region as it is.
-int16_t TakeCandidatesAsTheyAre(zqRegionPage& page) {
-  for (zqListElement* e = page.complexList->Head(); e != nullptr; e = e->Next()) {
-    auto& candidate = *static_cast<zqRegCandidate*>(e->Private());
-    if (!candidate.IsDisabled()) candidate.state = zqRegFinal;
-  }
   return page.status;
 }
 
@@ -123,8 +114,7 @@ const Step kSteps[] = {
     {"FindFiguresAcrossColumns", kAlways},
     {"FindPageSizeColumns", kWhileOK | kWithLines},
     {"DetectSparseFigures, in regions", kWithGraphics},
-    {"ProcessComplexList", kWhileOK | kWithLines},
-    {"TakeCandidatesAsTheyAre", kWhileOK | kWithLines, &TakeCandidatesAsTheyAre},
+    {"ProcessComplexList", kWhileOK | kWithLines, &ProcessComplexList},
     {"CreateFinalList", kWhileOK | kWithLines, &CreateFinalList},
     {"CatchFugitiveLines", kWhileOK | kWithLines},
     {"ExtendWhtTxtFigures", kWhileOK | kWithLines},
