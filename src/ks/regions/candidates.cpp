@@ -429,7 +429,8 @@ int16_t CombineRegns(zqRegionPage& page, zqRegCandidate& kept, zqRegCandidate& a
       (second.top < first.bottom ? second.bottom : second.top) =
           second.top < first.bottom ? first.top : first.bottom;
     }
-    // Nothing is left of one that begins inside the first; they touch anyway.
+    // Nothing would be left of one that begins inside the first, and its lines would stand outside the
+    // outline.
     if (!second.IsValid()) second = absorbed.complex.BoundRect();
     page.status = kept.complex.Set(first);
     if (page.status == zqStatusOK) page.status = kept.complex += second;

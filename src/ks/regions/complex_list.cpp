@@ -3,7 +3,13 @@
 #include <algorithm>
 #include <array>
 
+#include "foundation/rect_index.h"
 #include "ks/regions/candidates.h"
+#include "ks/regions/columns/sidebars.h"
+#include "ks/regions/cuts/wide_separators.h"
+#include "ks/regions/flows/flow_builder.h"
+#include "ks/regions/flows/flow_regions.h"
+#include "ks/regions/line_geometry.h"
 #include "ks/regions/page_setup.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/tables_and_frames.h"
@@ -54,6 +60,31 @@ int16_t AddPartRegion(zqRegionPage& page, zqTxtLnSelector& selector, zqRegCandid
   return page.status;
 }
 
+/// Flows that have a box for themselves become candidates. Without any, the flows are made later, when
+/// figures have taken their text.
+int16_t SetBoxedFlowsApart(zqRegionPage& page) {
+  int32_t boxed = 0, converted = 0;
+  page.status = MakePageTextFlows(page, &boxed);
+  if (page.status == zqStatusOK && boxed > 0)
+    page.status = ConvertGrBlockSupportedFlowsIntoRegions(page, &converted);
+  if (converted == 0) DeleteTextFlows(page);
+  return page.status;
+}
+
+/// Only the first candidate of upright text is cut.
+int16_t CutAtPagewideElems(zqRegionPage& page) {
+  for (zqRegCandidate& candidate : zqEnabledCandidates(page.complexList.get())) {
+    const bool sidebar = candidate.state == zqRegFinal && candidate.origin == zqRegSeparated;
+    if (candidate.lineCount == 0) {
+      candidate.state = zqRegDisabled;
+    } else if (candidate.commonOrientation == zqOrientUpright && !sidebar) {
+      bool made = false;
+      return page.status = SeparateByPagewideElems(page, candidate, &made);
+    }
+  }
+  return page.status;
+}
+
 }  // namespace
 
 int32_t CountHomogeneousParts(zqRegionPage& page, zqUniformPart** first, zqUniformPart** other) {
@@ -94,16 +125,21 @@ int16_t InitializeComplexList(zqRegionPage& page) {
       n = 1;
     }
   }
-  if (n > 1) return InitSeveralParts(page);
-  if (n == 0) return page.status;
+  if (n == 1) {
+    zqTxtLnSelector selector = SelectorOf(*first);
+    if (first->orientation >= zqOrientOther) selector.orientation = -1;
+    if (first->writingMode >= zqWriteHorz) selector.writingMode = -1;
+    selector.skipRegionLines = true;
+    zqRegCandidate* candidate;
+    if (AddPartRegion(page, selector, &candidate) != zqStatusOK || candidate == nullptr) return page.status;
+  } else if (n > 1 && InitSeveralParts(page) != zqStatusOK) {
+    return page.status;
+  }
 
-  zqTxtLnSelector selector = SelectorOf(*first);
-  if (first->orientation > 3) selector.orientation = -1;
-  if (first->writingMode > 7) selector.writingMode = -1;
-  selector.skipRegionLines = true;
-  zqRegCandidate* candidate;
-  MakeRegAndPutInList(page, page.complexList.get(), selector, &candidate, true);
-  if (candidate != nullptr) candidate->origin = zqRegFromPart;
+  if (!page.pageSeparators.empty()) PageSidebarFound(page);
+  if (page.status == zqStatusOK && n > 0 && SetBoxedFlowsApart(page) == zqStatusOK) CalcPagewideYProjs(page);
+  if (page.status == zqStatusOK && page.partLines[zqOrientUpright] > 0) CutAtPagewideElems(page);
+  if (page.status == zqStatusOK) CheckAboveAndBelow(page);
   return page.status;
 }
 
@@ -234,15 +270,16 @@ int16_t InitNonContinuousRegs(zqRegionPage& page, const zqUniformPart& part) {
   const std::vector<tlRef> refs = MakeTextLineRefs(page, own);
   own.firstLine = own.lastLine = -1;
 
-  std::vector<zqRect> foreign;  // finished blocks are foreign to the next ones as well
-  const auto findForeign = [&] {
-    foreign.clear();
-    for (int32_t i = 0; i < page.LineCount(); ++i) {
-      const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-      if (!line.stampLayer && !SelectTextlineFromArray(page, i, own)) foreign.push_back(line.CombinedFrame());
+  zqRectIndex foreign;  // finished blocks are foreign to the next ones as well
+  std::vector<bool> isForeign(page.lines.size());
+  const auto findForeign = [&](int32_t first, int32_t last) {
+    for (int32_t i = first; i <= last; ++i) {
+      if (isForeign[static_cast<size_t>(i)] || SelectTextlineFromArray(page, i, own)) continue;
+      isForeign[static_cast<size_t>(i)] = true;
+      foreign.Add(i, page.lines[static_cast<size_t>(i)].CombinedFrame());
     }
   };
-  findForeign();
+  findForeign(0, page.LineCount() - 1);
   const bool horizontal = AreLinesHorizontal(part.orientation, part.writingMode);
   const auto rowOf = [&](size_t k) {
     return horizontal ? VisibleRect(refs[k]).YProj() : VisibleRect(refs[k]).XProj();
@@ -260,8 +297,9 @@ int16_t InitNonContinuousRegs(zqRegionPage& page, const zqUniformPart& part) {
     if (!bounds.IsValid()) start = k;
     bounds.Enclose(VisibleRect(refs[k]));
     const zqSegm row = rowOf(k);
-    const bool conflict =
-        std::any_of(foreign.begin(), foreign.end(), [&](const zqRect& f) { return RectsOverlap(f, bounds); });
+    const bool conflict = std::ranges::any_of(foreign.Near(bounds), [&](int32_t i) {
+      return RectsOverlap(page.lines[static_cast<size_t>(i)].CombinedFrame(), bounds);
+    });
     if (!conflict) {
       block.firstLine = accepted.IsValid() ? std::min(block.firstLine, refs[k].index) : refs[k].index;
       block.lastLine = accepted.IsValid() ? std::max(block.lastLine, refs[k].index) : refs[k].index;
@@ -290,7 +328,7 @@ int16_t InitNonContinuousRegs(zqRegionPage& page, const zqUniformPart& part) {
       }
     }
     if (!make(accepted)) return page.status;
-    findForeign();
+    findForeign(block.firstLine, block.lastLine);
     const size_t restart = k - back;  // the last line of the block; the next one begins a new block
     if (restart == lastRestart) break;
     lastRestart = restart;

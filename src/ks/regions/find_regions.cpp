@@ -1,152 +1,279 @@
 #include "ks/regions/find_regions.h"
 
-#include "ks/regions/candidates.h"
+#include "ks/regions/captions/captions.h"
+#include "ks/regions/columns/axes.h"
+#include "ks/regions/columns/column_numbers.h"
 #include "ks/regions/columns/page_bands.h"
+#include "ks/regions/columns/page_columns.h"
+#include "ks/regions/columns/region_columns.h"
+#include "ks/regions/columns/separators/profile_separators.h"
+#include "ks/regions/columns/separators/separator_evaluation.h"
 #include "ks/regions/complex_list.h"
 #include "ks/regions/cuts/decomposition.h"
+#include "ks/regions/cuts/figure_cuts.h"
+#include "ks/regions/cuts/framed_regions.h"
+#include "ks/regions/cuts/wide_separators.h"
+#include "ks/regions/figures/certification.h"
+#include "ks/regions/figures/figure_columns.h"
+#include "ks/regions/figures/figure_outline.h"
+#include "ks/regions/figures/figure_tables.h"
+#include "ks/regions/figures/figure_text.h"
+#include "ks/regions/figures/post_process.h"
+#include "ks/regions/figures/reconcile.h"
+#include "ks/regions/flows/bullets.h"
+#include "ks/regions/flows/flow_builder.h"
+#include "ks/regions/flows/flow_regions.h"
+#include "ks/regions/flows/inline_graphics.h"
+#include "ks/regions/graphics/collecting.h"
+#include "ks/regions/graphics/frame_figures.h"
+#include "ks/regions/graphics/frames.h"
 #include "ks/regions/graphics/graphic_element.h"
+#include "ks/regions/graphics/sparse_figures.h"
+#include "ks/regions/graphics/stage/artifacts.h"
+#include "ks/regions/graphics/stage/graphics_stage.h"
+#include "ks/regions/layout_memory/doc_environment.h"
+#include "ks/regions/layout_memory/learned_layout.h"
 #include "ks/regions/page_setup.h"
-#include "ks/regions/region_candidate.h"
+#include "ks/regions/results/figure_contents.h"
+#include "ks/regions/results/fugitive_lines.h"
 #include "ks/regions/results/hierarchy.h"
 #include "ks/regions/results/page_clean_up.h"
 #include "ks/regions/results/page_objects.h"
 #include "ks/regions/tables_and_frames.h"
 #include "model/cso.h"
+#include "run/session.h"
 
 namespace {
 
-// When a step runs. After a failure only steps without kWhileOK do; they must bear half-made lists.
-enum : uint32_t {
-  kAlways = 0,
-  kWhileOK = 1,
-  kWithLines = 2,
-  kWithFreeLines = 4,  ///< lines outside tables
-  kWithGraphics = 8,
-};
+/// The steps of one page, in the order in which they run. After a failure only those that do not ask Ok() go
+/// on; they bear half-made lists, and the first failure is the one that counts.
+class PageDriver {
+ public:
+  explicit PageDriver(zqRegionPage& page) : page(page) {}
 
-/// One step of the page. A step without a procedure is not built yet: nobody looks for what it would find.
-struct Step {
-  const char* name;
-  uint32_t when;
-  int16_t (*run)(zqRegionPage& page) = nullptr;
-};
+  int16_t Run() {
+    MeasureText();
+    FindGraphics();
+    if (Ok() && !NothingToDivide()) {
+      GiveTextToFigures();
+      MakeFirstCandidates();
+      CutOffHeadAndFoot();
+      FindColumnsAndCuts();
+      SettleRegions();
+      NumberColumns();
+      SettleFigures();
+      BuildTree();
+    }
+    Ok();
+    return m_failure;
+  }
 
-bool Wanted(const zqRegionPage& page, const Step& step) {
-  const auto when = [&](uint32_t bit) { return (step.when & bit) != 0; };
-  return !(when(kWhileOK) && page.status != zqStatusOK) && !(when(kWithLines) && page.lines.empty()) &&
-         !(when(kWithFreeLines) && page.LineCount() <= page.tableLineCount) &&
-         !(when(kWithGraphics) && page.graphicList->GetCount() == 0);
-}
+ private:
+  /// The lines, their directions, the tables, and a first idea of the gutters.
+  void MeasureText() {
+    Store(InitPage(page));
+    if (Ok()) Store(MakeTextLineArray(page));
+    if (Ok()) Store(GetPageInfo(page));
+    if (Ok()) Store(ExtractTables(page));
+    if (!Ok() || !HasLines() || page.pageOrientation < 0 || page.pageOrientation >= zqOrientOther) return;
+    Store(MakeDominantTextXHist(page, zqTxtLnSelector(), page.dominantTextHist, nullptr, nullptr));
+    if (Ok()) MakeSeparators();
+    if (Ok()) EvaluateSeparators();
+    m_separatorsCurrent = true;
+  }
 
-/// A page without anything to divide is done. Lines that stand partly off the page are in no record, but need
-/// a home all the same; and tables need their place in the hierarchy, or nobody puts them in order.
-int16_t EndEmptyPage(zqRegionPage& page) {
-  const bool empty = page.lines.empty() && page.tableList->GetCount() == 0 &&
-                     page.graphicList->GetCount() == 0 && !page.cso->HasKidsOfType(zqTypeTextLine);
-  page.done = page.status != zqStatusOK || empty;
-  return page.status;
-}
+  /// Drawings and pictures become elements, and these frames, figures or decoration.
+  void FindGraphics() {
+    if (Ok()) Store(CollectAllGraphics(page));
+    if (Ok()) Store(InitFrames(page));
+    if (Ok()) Store(ProcessFramesAroundImages(page));
+    if (Ok() && page.tablePrototypes != nullptr) {
+      int32_t figures = 0;
+      Store(ConvertDenseIrregularStructsToFigures(page, figures));
+      NoteLinesLeft(figures);
+    }
+    if (!Ok() || !HasGraphics()) return;
+    Store(ProcessGraphics(page));
+    if (Ok()) Store(UpdateFigureLocations(page));
+  }
 
-int16_t FinishLayers(zqRegionPage& page) {
-  if (MoveLayersToFinalList(page, page.layerList.get()) > 0) page.resultsChanged = true;
-  return page.status;
-}
+  /// Lines that stand partly off the page are in no record, but need a home all the same; and tables need
+  /// their place in the hierarchy, or nobody puts them in order.
+  bool NothingToDivide() const {
+    return !HasLines() && page.tableList->GetCount() == 0 && !HasGraphics() &&
+           !page.cso->HasKidsOfType(zqTypeTextLine);
+  }
 
-int16_t RenewHierarchy(zqRegionPage& page) {
-  return page.resultsChanged ? CreateHierarchy(page) : page.status;
-}
+  /// Bullets go to their lines, labels to their figures, and weak tables become figures.
+  void GiveTextToFigures() {
+    constexpr int32_t kTooFewForAList = 3;
+    if (FreeLines() > kTooFewForAList) {
+      page.charBulletCount = DetectCharBullets(page);
+      page.graphBulletCount = DetectGraphBullets(page);
+    }
+    GetDocEnvironment(page);
+    if (FreeLines() > 0)
+      NoteLinesLeft(
+          AttachTextLinesToAllFigures(page, page.graphicList.get(), kTakeText | zqGrImage, true, nullptr));
+    const bool mixedFrames = FreeLines() > 0 && MixedFramesExist(page);
+    int32_t tablesConverted = 0, linesOfTables = 0;
+    if (Ok() && page.tableList->GetCount() > 0) Store(ReevaluateTables(page, tablesConverted, linesOfTables));
+    NoteLinesLeft(tablesConverted);
+    if (Ok() && !HasSeveralColumns() && HasLines() && MayHaveSparseFigures()) {
+      int32_t sparse = 0;
+      Store(DetectSparseFigures(page, sparse, false));
+      NoteLinesLeft(sparse);
+    }
+    if (mixedFrames || linesOfTables > 0) MakeHomogeneousParts(page);
+  }
 
-// In the order in which they run. An indented name is called from within the step above it.
-const Step kSteps[] = {
-    // What the page is like
-    {"InitPage", kAlways, &InitPage},
-    {"MakeTextLineArray", kWhileOK, &MakeTextLineArray},
-    {"GetPageInfo", kWhileOK, &GetPageInfo},
-    {"ExtractTables", kWhileOK, &ExtractTables},
-    {"  ConvertLowConfTables", kWhileOK},
-    {"MakeDominantTextXHist", kWhileOK | kWithLines},
-    {"MakePageSeparators", kWhileOK | kWithLines},
-    {"EvaluateMinBasedSepars", kWhileOK | kWithLines},
+  /// One candidate for each direction of text; what frames, figures and flows set apart leaves them.
+  void MakeFirstCandidates() {
+    bool changed = false;
+    int32_t count = 0;
+    if (Ok()) Store(InitializeComplexList(page));
+    if (Ok() && page.framedList->GetCount() > 0) Store(ProcessFramedRegs(page, &changed));
+    if (Ok() && HasLines()) Store(ExtractBackgroundedFigures(page));
+    if (Ok() && !page.pageSeparators.empty()) Store(ExtractObstructingBigFigures(page, &count));
+    page.inlineGraphicCount = EvaluateInlineGraphics(page);
+    if (HasLines()) NoteLinesLeft(AttachNonDominantRegsToFigures(page));
+    if (Ok() && FreeLines() > 0 && page.flowList->GetCount() == 0) Store(MakePageTextFlows(page, &count));
+    if (Ok() && HasLines()) {
+      int32_t converted = 0;
+      Store(ConvertEmbeddedSeparableFlowsIntoRegions(page, &converted));
+      NoteLinesLeft(converted);
+      if (Ok()) Store(CombineTwinFigures(page, &changed));
+      AttachCaptions(page, page.complexList.get());
+    }
+    if (page.tableLineCount > 0 || page.framedList->GetCount() > 0) m_separatorsCurrent = false;
+  }
 
-    // Graphics and frames
-    {"CollectAllGraphics", kWhileOK},
-    {"InitFrames", kWhileOK, &InitFrames},
-    {"  ReclassifyEnclosedFrames, EvalGraphicsInsideFrame, ConvertFrameIntoFigure", kWhileOK},
-    {"  ProcessUncoveredFrameBeam, GraphicsToTextRelation", kWhileOK},
-    {"ProcessFramesAroundImages", kWhileOK},
-    {"ConvertDenseIrregularStructsToFigures", kWhileOK},
-    {"ProcessGraphics", kWhileOK | kWithGraphics},
-    {"UpdateFigureLocations", kWhileOK | kWithGraphics},
-    {"EndEmptyPage", kAlways, &EndEmptyPage},
+  /// The separators are weighed again, now that there are flows, and tell where the body of the page ends.
+  void CutOffHeadAndFoot() {
+    if (!Ok() || FreeLines() <= 0) return;
+    const uint32_t candidates = page.complexList->GetCount();
+    if (!m_separatorsCurrent && !page.pageSeparators.empty()) MakeSeparators();
+    EvaluateSeparators();
+    if (Ok()) SeparatePageHeaderFooter(page);
+    int32_t converted = 0;
+    if (Ok() && page.complexList->GetCount() > candidates && !HasGraphics())
+      Store(ConvertSeparableFlowColumnsIntoRegions(page, &converted));
+  }
 
-    // Bullets, what earlier pages tell, text in figures
-    {"DetectCharBullets", kWithFreeLines},
-    {"DetectGraphBullets", kWithFreeLines},
-    {"GetDocEnvironment", kAlways},
-    {"AttachTextLinesToAllFigures", kWithFreeLines},
-    {"ReevaluateTables", kWhileOK},
-    {"DetectSparseFigures, on the page", kWhileOK | kWithLines | kWithGraphics},
-    {"RenewPageParts", kWithFreeLines, &RenewPageParts},
+  /// Candidates are taken apart until each is one block of text.
+  void FindColumnsAndCuts() {
+    if (HasGraphics()) AttachCaptions(page, page.complexList.get());
+    page.spanningFigureCount = FindFiguresAcrossColumns(page, page.complexList.get(), nullptr);
+    bool changed = false;
+    if (Ok() && HasLines()) Store(FindPageSizeColumns(page, &changed));
+    constexpr int32_t kSureOfTwoColumns = 80;
+    if (page.pageSeparators.size() == 1 && page.pageSeparators[0].confidence >= kSureOfTwoColumns &&
+        MayHaveSparseFigures()) {
+      int32_t sparse = 0;
+      Store(DetectSparseFigures(page, sparse, true));
+    }
+    if (!Ok() || !HasLines()) return;
+    Store(ProcessComplexList(page));
+    Store(CreateFinalList(page));
+  }
 
-    // The first candidates
-    {"InitializeComplexList", kWhileOK, &InitializeComplexList},
-    {"  PageSidebarFound", kWhileOK},
-    {"  MakePageTextFlows, ConvertGrBlockSupportedFlowsIntoRegions", kWhileOK},
-    {"  CalcPagewideYProjs, SeparateByPagewideElems", kWhileOK},
-    {"  CheckAboveAndBelow", kWhileOK},
-    {"ProcessFramedRegs", kWhileOK},
-    {"ExtractBackgroundedFigures", kWhileOK | kWithLines},
-    {"ExtractObstructingBigFigures", kWhileOK},
-    {"EvaluateInlineGraphics", kAlways},
-    {"AttachNonDominantRegsToFigures", kWithLines},
-    {"MakePageTextFlows", kWhileOK | kWithFreeLines},
-    {"ConvertEmbeddedSeparableFlowsIntoRegions", kWhileOK | kWithLines},
-    {"CombineTwinFigures", kWhileOK | kWithLines},
-    {"AttachCaptions", kWhileOK | kWithLines},
+  /// Every line gets a home, figures are confirmed, and regions and figures make room for each other.
+  void SettleRegions() {
+    bool changed = false;
+    if (Ok() && HasLines()) Store(CatchFugitiveLines(page, changed));
+    if (Ok() && HasLines()) Store(ExtendWhtTxtFigures(page, changed));
+    if (Ok()) Store(CertifyFigures(page, changed));
+    if (Ok() && HasLines())
+      Store(SeparateAllByRegionwideElems(page, page.regionList.get(), kFigures | zqGrFrame, &changed, true));
+    if (Ok()) Store(ReconnectRectangularRegions(page));
+    if (Ok()) Store(CreateHierarchy(page));
+  }
 
-    // Columns and cuts
-    {"MakePageSeparators, again when lines have left the text", kWhileOK | kWithFreeLines},
-    {"EvaluateMinBasedSepars, again", kWhileOK | kWithFreeLines},
-    {"SeparatePageHeaderFooter", kWhileOK | kWithFreeLines, &SeparatePageHeaderFooter},
-    {"  FindYSlicePtCandidates, SelectYSlicePtFromCandidates, MakeAllCuts", kWhileOK},
-    {"ConvertSeparableFlowColumnsIntoRegions", kWhileOK | kWithLines},
-    {"AttachCaptions, again", kWithGraphics},
-    {"FindFiguresAcrossColumns", kAlways},
-    {"FindPageSizeColumns", kWhileOK | kWithLines},
-    {"DetectSparseFigures, in regions", kWithGraphics},
-    {"ProcessComplexList", kWhileOK | kWithLines, &ProcessComplexList},
-    {"CreateFinalList", kWhileOK | kWithLines, &CreateFinalList},
-    {"CatchFugitiveLines", kWhileOK | kWithLines},
-    {"ExtendWhtTxtFigures", kWhileOK | kWithLines},
-    {"CertifyFigures", kWhileOK},
-    {"SeparateAllByRegionwideElems", kWhileOK | kWithLines},
+  /// What stands in a column without having come from one gets its number.
+  void NumberColumns() {
+    const int32_t columns = CountAllColumns(page, page.regionList.get(), nullptr, nullptr);
+    if (columns < 2) return;
+    ExtendUsedSeparators(page);
+    if (static_cast<uint32_t>(columns) < page.regionList->GetCount()) AttachRegionsToColumns(page);
+    PutFiguresIntoColumns();
+  }
 
-    // Regions, tables and figures in each other
-    {"ReconnectRectangularRegions", kWhileOK},
-    {"CreateHierarchy", kWhileOK, &CreateHierarchy},
-    {"  FindFigureParent", kWhileOK},
-    {"  ReconcileRegsAndFigures", kWhileOK},
-    {"CountAllColumns, ExtendUsedSeparators, AttachRegionsToColumns, AttachFiguresToColumns", kAlways},
-    {"PostProcessFigures", kWhileOK},
-    {"AttachTextLinesToAllFigures, again when figures changed", kWithLines},
-    {"CountPrincipalElems, MergeGrElems, for drawings in figures", kAlways},
-    {"SeparateAllByRegionwideElems, again", kWhileOK | kWithLines},
-    {"ConvertTableTypeFiguresIntoRegions", kWhileOK | kWithGraphics},
-    {"FinishLayers", kAlways, &FinishLayers},
-    {"MakeRegAndPutInList, for text in figures", kAlways},
-    {"RenewHierarchy", kWhileOK, &RenewHierarchy},
-    {"  AttachFiguresToColumns", kWithGraphics},
-    {"UpdateEnclosedFigures", kAlways},
-    {"EvalColumnsContents, CorrectColumnsNumbers", kWhileOK},
+  /// The last look at the figures. When it changes anything, the hierarchy is made again.
+  void SettleFigures() {
+    bool changed = false, cut = false;
+    int32_t lines = 0, figures = 0;
+    if (Ok()) Store(PostProcessFigures(page, lines, changed));
+    if (changed && HasLines())
+      AttachTextLinesToAllFigures(page, page.graphicList.get(), kTakeText, true, page.regionList.get());
+    Store(MergeEnclosedGraphics(page));
+    if (Ok() && HasLines())
+      Store(SeparateAllByRegionwideElems(page, page.regionList.get(), zqGrFigure, &cut, true));
+    int32_t tablesFound = 0;
+    if (Ok() && HasGraphics()) Store(ConvertTableTypeFiguresIntoRegions(page, tablesFound));
+    const bool stamps = MoveLayersToFinalList(page, page.layerList.get()) > 0;
+    const bool captions = MakeRegionsOfFigureText(page);
+    if (Ok() && (changed || cut || tablesFound > 0 || stamps || captions)) {
+      Store(CreateHierarchy(page));
+      if (page.nextColumnNumber > 0) PutFiguresIntoColumns();
+    }
+    UpdateEnclosedFigures(page, figures, lines);
+    if (Ok() && page.nextColumnNumber > 0) CorrectColumnsNumbers(page);
+  }
 
-    // Into the page's tree
-    {"CreateEmptyCSOs", kWhileOK, &CreateEmptyCSOs},
-    {"FillUpCSOs", kWhileOK, &FillUpCSOs},
-    {"  FillUpFigure", kWhileOK},
-    {"ConvertToArtifacts", kWhileOK},
-    {"RemoveEmptyRegs", kWhileOK, &RemoveEmptyRegs},
-    {"MakeFiguresList", kWhileOK, &MakeFiguresList},
-    {"PageCleanUp", kWhileOK, &PageCleanUp},
+  /// Only here regions and figures become objects of the page.
+  void BuildTree() {
+    for (const auto step : {&CreateEmptyCSOs, &FillUpCSOs, &ConvertToArtifacts, &RemoveEmptyRegs,
+                            &MakeFiguresList, &PageCleanUp}) {
+      if (Ok()) Store(step(page));
+    }
+  }
+
+  // --- What several stages do and ask
+
+  static constexpr int32_t kFigures = zqGrFigure | zqGrBackground;
+  static constexpr int32_t kTakeText = kFigures | zqGrDifficult;
+
+  void MakeSeparators() {
+    MakePageSeparators(ProfileSettingOf(page), page.dominantTextHist,
+                       zqAxes::OfOrientation(page.pageOrientation).horizontal, page.pageSeparators);
+  }
+  void EvaluateSeparators() {
+    EvaluateMinBasedSepars(page, page.dominantTextHist, page.pageSeparators, nullptr, false);
+  }
+  /// A step has taken so many lines or things out of the main text.
+  void NoteLinesLeft(int32_t count) {
+    if (count > 0) m_separatorsCurrent = false;
+  }
+  void PutFiguresIntoColumns() {
+    int32_t attached = 0;
+    if (HasGraphics()) AttachFiguresToColumns(page, kFigures, attached);
+  }
+
+  bool HasLines() const { return !page.lines.empty(); }
+  /// Outside ruled tables.
+  int32_t FreeLines() const { return page.LineCount() - page.tableLineCount; }
+  bool HasGraphics() const { return page.graphicList->GetCount() > 0; }
+  bool MayHaveSparseFigures() const { return HasGraphics() && !page.cso->HasGlyphType(zqGlyphsFarEast); }
+  bool HasSeveralColumns() const {
+    if (page.pageSeparators.size() != 1) return !page.pageSeparators.empty();
+    const zqColSepar& only = page.pageSeparators[0];
+    return std::min(only.peakBefore, only.peakAfter) - only.valley >= zqRegionPage::kMinLinesInColumn;
+  }
+
+  /// Also takes note of a failure that a step has only left in the page.
+  bool Ok() {
+    if (m_failure == zqStatusOK) m_failure = page.status;
+    page.status = m_failure;
+    return m_failure == zqStatusOK;
+  }
+  void Store(int16_t status) {
+    if (status != zqStatusOK) page.status = status;
+    Ok();
+  }
+
+  zqRegionPage& page;
+  int16_t m_failure = zqStatusOK;
+  bool m_separatorsCurrent = false;  ///< no text has left since the page's separators were made
 };
 
 }  // namespace
@@ -162,12 +289,9 @@ bool zqFindRegions::Process(zqCSO* page) {
 
 bool zqFindRegions::ProcessPage(zqCSO* cso) {
   zqRegionPage page(*this, cso);
-  for (const Step& step : kSteps) {
-    if (step.run == nullptr || !Wanted(page, step)) continue;
-    page.status = step.run(page);
-    if (page.done) break;
-  }
-  const int16_t found = page.status;
+  if (m_session != nullptr && m_session->m_page.GetPageWindowSize() > 1 && cso->Next() != nullptr)
+    page.pageGroup = &zqDocEnvironment::PageGrpArr(zqDocEnvironment::CyclicIndex(PageIndex()));
+  const int16_t found = PageDriver(page).Run();
   ReleasePage(page);
   return page.status == zqStatusOK ||
          SetError(page.status, found == zqStatusOK ? "Cannot set region keeper" : nullptr);

@@ -68,7 +68,6 @@ void OrientAnnotations(zqRegionPage& page) {
 }  // namespace
 
 int16_t InitPage(zqRegionPage& page) {
-  page.done = page.resultsChanged = false;
   page.pageIndex = zqKS::PageIndex();
   page.docColumnCount = 0;
   page.portrait = page.lightPage = true;

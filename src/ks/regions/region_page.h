@@ -101,7 +101,6 @@ struct zqRegionPage {
   int32_t nextRegionNumber = 0;  ///< flows and frames are counted with the regions
   int32_t nextColumnNumber = 0;
   int32_t highestLevel = -1;
-  bool resultsChanged = false;  ///< since the hierarchy was made
 
   // Separators between columns
   static constexpr int32_t kMinLinesInColumn = 4;
@@ -126,5 +125,4 @@ struct zqRegionPage {
 
   flowSet candidateFlows;
   int16_t status = zqStatusOK;
-  bool done = false;  ///< the driver has nothing more to do on this page
 };

@@ -4,42 +4,98 @@
 
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/regions/candidates.h"
-#include "ks/regions/graphics/graphic_element.h"
-#include "ks/regions/page_setup.h"
+#include "ks/regions/columns/axes.h"
+#include "ks/regions/figures/figure_tables.h"
+#include "ks/regions/graphics/elements.h"
+#include "ks/regions/graphics/frame_figures.h"
+#include "ks/regions/graphics/frames.h"
+#include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/hierarchy.h"
+#include "ks/tables/grid/prototype.h"
 #include "model/container.h"
 #include "model/obj_iter.h"
 
 namespace {
 
-/// A frame round all text of the page, which says nothing about its parts.
-bool IsPageFrame(zqRegionPage& page, const zqComplex& frame) {
-  const zqRect& bounds = frame.BoundRect();
-  zqGraphicElem* drawing = nullptr;
-  for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
-       e = zqGraphicElem::NextPrincipal(e)) {
-    zqGraphicElem& element = *zqGraphicElem::Of(e);
-    if (element.grType != zqGrFrame || !RectsOverlap(element.rect, bounds)) continue;
-    if (frame.GetNumberOfEntries() > 1 && !(frame & element.rect)) continue;
-    if (drawing != nullptr) return false;
-    drawing = &element;
-  }
-  if (drawing == nullptr || page.lines.empty() || !bounds.Contains(page.textRect, 100) ||
-      bounds.Area() <= page.pageRect.Area() / 2)
+/// Makes a figure of a frame that holds a drawing, and tells whether it did.
+bool MakeFigureOfFrame(zqRegionPage& page, const zqComplex& frame) {
+  int32_t linesInside = 0, linesOnRing = 0;
+  zqGraphicElem* figure = nullptr;
+  if (!EvalGraphicsInsideFrame(page, frame, linesInside, linesOnRing) ||
+      !Succeeded(page, ConvertFrameIntoFigure(page, frame, figure)) || figure == nullptr)
     return false;
-  drawing->grType = zqGrArtifact;
+  // The more text it has, the more it may be something else after all.
+  constexpr int32_t kLabelsAtMost = 32;  // lines
+  const int32_t lines = linesInside - linesOnRing;
+  if (lines > kLabelsAtMost) {
+    const int32_t doubt = zqRamp(lines, {kLabelsAtMost, 5}, {128, 49});
+    figure->figureConfidence = 100 - doubt;
+    (figure->figureOrigin == zqFigTableLike ? figure->tableConfidence : figure->regionConfidence) = doubt;
+  }
   return true;
 }
 
-int16_t MakeFramedRegion(zqRegionPage& page, const zqComplex& frame) {
+/// The element that draws a frame; null when there is none, or more than one.
+zqGraphicElem* DrawingOf(const zqRegionPage& page, const zqComplex& frame) {
+  zqGraphicElem* drawing = nullptr;
+  for (zqGraphicElem& element : Principals(page)) {
+    if (element.grType != zqGrFrame || !RectsOverlap(element.rect, frame.BoundRect())) continue;
+    if (frame.GetNumberOfEntries() > 1 && !(frame & element.rect)) continue;
+    if (drawing != nullptr) return nullptr;
+    drawing = &element;
+  }
+  return drawing;
+}
+
+/// A frame round all text of the page says nothing about its parts.
+bool IsPageFrame(const zqRegionPage& page, const zqRect& bounds) {
+  return !page.lines.empty() && bounds.Contains(page.textRect, 100) &&
+         bounds.Area() > page.pageRect.Area() / 2;
+}
+
+/// Picks the lines that lie by half in one of the rectangles.
+zqTxtLnSelector LinesIn(const std::vector<zqRect>& rects) {
+  zqTxtLnSelector selector;
+  selector.checkMode = 50;
+  if (rects.size() == 1) {
+    selector.rectToCheck = rects[0];
+  } else {
+    for (const zqRect& rect : rects) selector.complexToCheck += rect;
+  }
+  return selector;
+}
+
+/// Selectors for the lines that say nothing about the page's columns.
+std::vector<zqTxtLnSelector> LinesApart(const zqRegionPage& page) {
+  const auto head = [](const zqList* list) { return list != nullptr ? list->Head() : nullptr; };
+  std::vector<zqRect> frames, tables;
+  for (const zqListElement* e = head(page.frameList); e != nullptr; e = e->Next())
+    frames.push_back(static_cast<const zqComplex*>(e->Private())->BoundRect());
+  for (const zqListElement* e = head(page.tablePrototypes.get()); e != nullptr; e = e->Next())
+    static_cast<const zqTblPrototype*>(e->Private())->GetTableRect(&tables.emplace_back(), nullptr);
+  // A single frame with most lines of the page holds its main text.
+  if (frames.size() == 1 &&
+      int64_t{3} * CountSelectedTxtLines(page, LinesIn(frames), nullptr, nullptr, nullptr) >=
+          int64_t{2} * page.LineCount())
+    frames.clear();
+  std::vector<zqTxtLnSelector> apart;
+  for (std::vector<zqRect>* rects : {&frames, &tables}) {
+    std::erase_if(*rects, [](const zqRect& r) { return !r.IsValid(); });
+    if (!rects->empty()) apart.push_back(LinesIn(*rects));
+  }
+  return apart;
+}
+
+/// False when the frame holds no line.
+bool MakeFramedRegion(zqRegionPage& page, const zqComplex& frame) {
   zqTxtLnSelector selector;
   selector.rectToCheck = frame.BoundRect();
   selector.checkMode = 0;
   zqRegCandidate* made;
   if (MakeRegAndPutInList(page, page.framedList.get(), selector, &made, false) != zqStatusOK ||
       made == nullptr)
-    return page.status;
+    return false;
   made->origin = zqRegFramed;
   page.status = made->complex.Set(frame.BoundRect());
   const bool mixed = made->commonOrientation == zqOrientMixed || made->commonWritingMode == zqWriteMixed;
@@ -53,9 +109,11 @@ int16_t MakeFramedRegion(zqRegionPage& page, const zqComplex& frame) {
   for (zqListElement* e = page.rulingLines != nullptr ? page.rulingLines->Head() : nullptr; e != nullptr;
        e = e->Next()) {
     auto& rule = *static_cast<zqBeam*>(e->Private());
-    if (frame.Contains(rule.rect, 100)) rule.disabled = true;
+    if (rule.disabled || !frame.Contains(rule.rect, 100)) continue;
+    rule.disabled = true;
+    ProcessUncoveredFrameBeam(page, rule.rect, zqGrArtifact);
   }
-  return page.status;
+  return true;
 }
 
 }  // namespace
@@ -79,15 +137,25 @@ int16_t ExtractTables(zqRegionPage& page) {
   // One by one: tables that overlap share lines.
   page.tableLineCount = static_cast<int32_t>(std::count_if(
       page.lines.begin(), page.lines.end(), [](const zqTxtLn& line) { return line.tableNumb >= 0; }));
-  return page.status;
+  if (page.lowConfTables == nullptr || page.lowConfTables->GetCount() == 0 || page.rulingLines == nullptr)
+    return page.status;
+  int32_t framesMade = 0, kept = 0;
+  return page.status = ConvertLowConfTables(page, framesMade, kept);
 }
 
 int16_t InitFrames(zqRegionPage& page) {
-  for (const zqListElement* e = page.frameList != nullptr ? page.frameList->Head() : nullptr; e != nullptr;
+  if (page.frameList == nullptr || page.frameList->GetCount() == 0) return page.status;
+  Succeeded(page, ReclassifyEnclosedFrames(page));
+  for (const zqListElement* e = page.frameList->Head(); e != nullptr && page.status == zqStatusOK;
        e = e->Next()) {
     const auto& frame = *static_cast<const zqComplex*>(e->Private());
-    if (IsPageFrame(page, frame)) continue;
-    if (MakeFramedRegion(page, frame) != zqStatusOK) return page.status;
+    if (MakeFigureOfFrame(page, frame) || page.status != zqStatusOK) continue;
+    zqGraphicElem* drawing = DrawingOf(page, frame);
+    if (drawing != nullptr && IsPageFrame(page, frame.BoundRect())) {
+      drawing->grType = zqGrArtifact;
+    } else if (!MakeFramedRegion(page, frame)) {
+      GraphicsToTextRelation(page, drawing);
+    }
   }
   return page.status;
 }
@@ -102,40 +170,18 @@ bool MixedFramesExist(const zqRegionPage& page) {
   return false;
 }
 
-int16_t RenewPageParts(zqRegionPage& page) {
-  return MixedFramesExist(page) ? MakeHomogeneousParts(page) : page.status;
-}
-
 int16_t MakeDominantTextXHist(zqRegionPage& page, const zqTxtLnSelector& selector, zqHistogram& histogram,
                               int32_t* counted, int32_t* all) {
   int32_t taken = 0, picked = 0;
   histogram.Clear();
-
-  zqTxtLnSelector framed;
-  bool framesApart = page.frameList != nullptr && page.frameList->GetCount() > 0;
-  if (framesApart && page.frameList->GetCount() == 1) {
-    framed.rectToCheck = static_cast<const zqComplex*>(page.frameList->Head()->Private())->BoundRect();
-    framed.checkMode = 50;
-    // A frame with most lines of the page holds its main text.
-    framesApart = int64_t{3} * CountSelectedTxtLines(page, framed, nullptr, nullptr, nullptr) <
-                  int64_t{2} * page.LineCount();
-  } else if (framesApart) {
-    zqComplex frames;
-    for (const zqListElement* e = page.frameList->Head(); e != nullptr; e = e->Next()) {
-      const int16_t status = frames += static_cast<const zqComplex*>(e->Private())->BoundRect();
-      if (status != zqStatusOK) return status;
-    }
-    framed.SetComplexToCheck(&frames, 50);
-  }
-
+  const std::vector<zqTxtLnSelector> apart = LinesApart(page);
   zqTxtLnSelector anyOrientation = selector;
   anyOrientation.orientation = -1;
   const bool upright = page.pageOrientation == 0 || page.pageOrientation == 2;
   for (int32_t i = 0; i < page.LineCount(); ++i) {
     if (all != nullptr) picked += SelectTextlineFromArray(page, i, anyOrientation);
-    if (!SelectTextlineFromArray(page, i, selector) ||
-        (framesApart && SelectTextlineFromArray(page, i, framed)))
-      continue;
+    const auto picks = [&](const zqTxtLnSelector& s) { return SelectTextlineFromArray(page, i, s); };
+    if (!picks(selector) || std::ranges::any_of(apart, picks)) continue;
     const zqRect frame = page.lines[static_cast<size_t>(i)].CombinedFrame();
     const int16_t status = histogram += upright ? frame.XProj() : frame.YProj();
     if (status != zqStatusOK) return status;

@@ -168,7 +168,7 @@ Page
   state->frameList = &frames;
   EXPECT_EQ(state->pagePartCount, 2);
   EXPECT_EQ(InitFrames(*state), zqStatusOK);
-  EXPECT_EQ(RenewPageParts(*state), zqStatusOK);
+  EXPECT_EQ(MakeHomogeneousParts(*state), zqStatusOK);
   EXPECT_EQ(state->pagePartCount, 1);
 
   // The profile of the main text leaves the frame out, unless two thirds of the lines stand there.

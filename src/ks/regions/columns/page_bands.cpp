@@ -3,16 +3,60 @@
 #include <algorithm>
 
 #include "ks/regions/candidates.h"
+#include "ks/regions/columns/axes.h"
+#include "ks/regions/cuts/cut_candidates.h"
+#include "ks/regions/cuts/cut_choice.h"
+#include "ks/regions/cuts/cutting.h"
 #include "ks/regions/page_setup.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/hierarchy.h"
 
-// The bands at the head and the foot of a page, where running heads and page numbers stand.
+namespace {
+
+/// Whether a candidate begins in the band at the head of the page's text or ends in that at its foot, and
+/// reaches out of both.
+bool ReachesIntoBand(const zqRegionPage& page, const zqRegCandidate& candidate, const zqRect& allText) {
+  const zqAxes axes{AreLinesHorizontal(page, candidate)};
+  const zqSegm own = axes.Flow(candidate.complex.BoundRect()), text = axes.Flow(allText);
+  const auto within = [&](int32_t from, int32_t to) { return int64_t{to} - from < page.headerFooterMargin; };
+  return !within(text.start, own.end) && !within(own.start, text.end) &&
+         (within(text.start, own.start) || within(own.end, text.end));
+}
+
+}  // namespace
 
 int16_t SeparatePageHeaderFooter(zqRegionPage& page) {
-  if (GetPagePart(page, -1, -1)->count < 2) return page.status;
-  for (zqListElement* e = page.complexList->Head(); e != nullptr; e = e->Next()) {
-    auto& candidate = *static_cast<zqRegCandidate*>(e->Private());
+  constexpr int32_t kCutPriority = 64;
+  const zqUniformPart& allText = *GetPagePart(page, -1, -1);
+  if (allText.count < 2) return page.status;
+  zqRect separatorBounds;
+  zqHistogram lowConfidence;
+  zqSegm ends;
+  const bool spread = PossibleDoublePage(page, true);
+  const bool endsCount = CalcSeparatorsEnds(page, separatorBounds, lowConfidence, ends) && !spread;
+
+  std::vector<zqRegCandidate*> candidates;  // without the slices that are about to be made
+  for (zqRegCandidate& candidate : zqEnabledCandidates(page.complexList.get()))
+    candidates.push_back(&candidate);
+  for (zqRegCandidate* candidate : candidates) {
+    if (candidate->state == zqRegFinal || candidate->origin == zqRegSeparated || candidate->columnNumb >= 0 ||
+        candidate->headerFooter != 0 || (candidate->origin == zqRegFramed && candidates.size() > 1) ||
+        !ReachesIntoBand(page, *candidate, allText.frame))
+      continue;
+    const bool alongSeparators = endsCount &&
+                                 zqAxes::OfOrientation(page.pageOrientation).horizontal ==
+                                     zqAxes::OfOrientation(candidate->commonOrientation).horizontal &&
+                                 RectsOverlap(candidate->complex.BoundRect(), separatorBounds);
+    int32_t cuts = FindYSlicePtCandidates(page, *candidate, lowConfidence, spread,
+                                          alongSeparators ? &ends : nullptr, true);
+    if (cuts > 0) cuts = SelectYSlicePtFromCandidates(page, *candidate, kCutPriority, true);
+    bool made = false;
+    if (cuts != 0 && page.status == zqStatusOK)
+      page.status = MakeAllCuts(page, true, *candidate, candidate->state, &made);
+    if (page.status != zqStatusOK) return page.status;
+    if (made) candidate->state = zqRegDisabled;
+  }
+  for (zqRegCandidate& candidate : zqEnabledCandidates(page.complexList.get())) {
     if (candidate.headerFooter == 0) MarkHeaderFooter(page, candidate);
   }
   return page.status;
@@ -56,9 +100,7 @@ bool CalcSeparatorsEnds(const zqRegionPage& page, zqRect& bounds, zqHistogram& l
   bounds = zqRect();
   bool corrected = false;
   for (const zqColSepar& s : page.pageSeparators) {
-    zqRect rect;
-    s.GetRect(&rect);
-    bounds.Enclose(rect);
+    bounds.Enclose(s.Rect());
     const auto [start, end] = s.correctedEnds;
     if (start > s.extent.start) ends.start = ends.start == first.start ? start : std::min(ends.start, start);
     if (end < s.extent.end) ends.end = ends.end == first.end ? end : std::max(ends.end, end);

@@ -3,6 +3,7 @@
 
 // The bands at the head and foot of a page, and sheets with two facing pages.
 
+/// Cuts running heads and feet off the candidates, and marks those that lie in a band.
 int16_t SeparatePageHeaderFooter(zqRegionPage& page);
 /// Whether the sheet may show two facing pages; with separators, one of them must run down the middle.
 bool PossibleDoublePage(const zqRegionPage& page, bool withSeparators);

@@ -1,0 +1,3 @@
+#include "ks/regions/columns/sidebars.h"
+
+bool PageSidebarFound(zqRegionPage&) { return false; }

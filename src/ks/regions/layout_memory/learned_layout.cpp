@@ -1,0 +1,3 @@
+#include "ks/regions/layout_memory/learned_layout.h"
+
+void GetDocEnvironment(zqRegionPage&) {}

@@ -1,0 +1,9 @@
+#pragma once
+#include "ks/regions/region_page.h"
+
+// When the figures of a page stand: what else belongs in them, and what does not.
+
+/// Loose drawings that lie wholly in a figure become part of it.
+int16_t MergeEnclosedGraphics(zqRegionPage& page);
+/// Captions that went into a simple figure become regions of their own again. Answers whether any did.
+bool MakeRegionsOfFigureText(zqRegionPage& page);
