@@ -10,11 +10,14 @@
 #include "ks/text/lines/order_text_lines.h"
 #include "ks/text/lines/textline_finder.h"
 #include "ks/text/lines/textline_merger.h"
+#include "ks/text/paragraphs/areas.h"
+#include "ks/text/paragraphs/artifact_eligibility.h"
 #include "ks/text/paragraphs/combine_paragraphs.h"
 #include "ks/text/paragraphs/fix_indentation.h"
 #include "ks/text/paragraphs/object_spacing.h"
 #include "ks/text/paragraphs/paragraph_aspects.h"
 #include "ks/text/paragraphs/sort_lines.h"
+#include "ks/text/paragraphs/sort_paragraphs.h"
 #include "ks/text/paragraphs/split_align_paragraphs.h"
 #include "ks/text/paragraphs/split_lead_paragraphs.h"
 #include "ks/text/paragraphs/split_lines.h"
@@ -22,7 +25,9 @@
 #include "ks/text/spy.h"
 #include "ks/text/words/average_spacing.h"
 #include "ks/text/words/check_kerning.h"
+#include "ks/text/words/double_words.h"
 #include "ks/text/words/modify_hyphen.h"
+#include "ks/text/words/run_compression.h"
 #include "ks/text/words/title_spaces.h"
 #include "ks/text/words/word_breaks.h"
 
@@ -64,6 +69,16 @@ constexpr zqKSMaker kSources[] = {
     {"Get Object Spacing", &zqMakeKS<zqGetAllSpacing>},
     {"Modify Hyphen", &zqMakeKS<zqModifyHyphen>},
     {"Modify Kerning", &zqMakeKS<zqCheckKerning>},
+    {"Sort Paragraphs", &zqMakeKS<zqSortParagraphs>},
+    {"Order Standard Areas", &zqMakeKS<zqOrderStdAreas>},
+    {"Order Form Areas", &zqMakeKS<zqOrderFormAreas>},
+    {"Group Areas", &zqMakeKS<zqGroupAreas>},
+    {"Check Artifact Eligibility", &zqMakeKS<zqCheckArtifactEligibility>},
+    {"Compress Text Runs", &zqMakeKS<zqCompressTextRuns>},
+    {"Initial Expand Text Runs", &zqMakeKS<zqInitialExpandTextRuns>},
+    {"Final Expand Text Runs", &zqMakeKS<zqFinalExpandTextRuns>},
+    {"Compress Double Words", &zqMakeKS<zqCompressDoubleWords>},
+    {"Expand Double Words", &zqMakeKS<zqExpandDoubleWords>},
     {"Spy", &zqMakeKS<zqSpyKS>},
     // regions
     {"Find Regions", &zqMakeKS<zqFindRegions>},

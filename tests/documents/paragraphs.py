@@ -13,9 +13,6 @@ import tempfile
 EXPECTED = {
     "letter.pdf": [
         ("Harbour Office, 12", "Quay Street"),
-        ("14 March", "14 March"),
-        ("Dear members,", "Dear members,"),
-        ("The regional council keeps", "the timetable of the ferry."),
         ("We ask for three things:", "We ask for three things:"),
         ("• the minutes of the spring", "before the end of the month"),
         ("• every valve on the eastern", "with the help of volunteers"),

@@ -7,9 +7,43 @@
 #include <utility>
 #include <vector>
 
+#include "model/obj_iter.h"
 #include "model/obj_list.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
+#include "model/text_run.h"
+#include "model/walk.h"
+
+std::vector<zqTextRun*> zqRunsOf(zqCSO& object, uint32_t excludeMask) {
+  std::vector<zqTextRun*> runs;
+  zqObjBag_It<zqCSO> walk(object, zqTypeTextRun, excludeMask);
+  while (zqCSO* run = walk++) runs.push_back(static_cast<zqTextRun*>(run));
+  return runs;
+}
+
+std::vector<zqTextRun*> zqAllRunsOf(zqCSO& object) {
+  std::vector<zqTextRun*> runs;
+  zqTreeWalk walk(&object, zqAnyDepth, true);
+  while (zqCSO* below = walk.Next()) {
+    if (below->IsOfType(zqTypeTextRun)) runs.push_back(static_cast<zqTextRun*>(below));
+  }
+  return runs;
+}
+
+std::vector<zqTextLine*> zqLinesOf(zqCSO& object, uint32_t excludeMask) {
+  std::vector<zqTextLine*> lines;
+  zqObjBag_It<zqCSO> walk(object, zqTypeTextLine, excludeMask);
+  while (zqCSO* line = walk++) lines.push_back(static_cast<zqTextLine*>(line));
+  return lines;
+}
+
+zqTmpStr<wchar_t> zqStrippedText(const zqCSO& object) {
+  zqTmpStr<wchar_t> text;
+  object.GetUnicodeString(text);
+  text.StripTrailingSpaces();
+  text.StripLeadingSpaces();
+  return text;
+}
 
 bool zqSortAlongLine(zqTextLine& line) {
   std::vector<std::pair<int32_t, zqCSO*>> kids;

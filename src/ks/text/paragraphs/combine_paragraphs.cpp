@@ -6,7 +6,6 @@
 #include <limits>
 #include <vector>
 
-#include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -112,9 +111,6 @@ bool zqCombineParagraphs::Combine(Group& first, Group& second, bool forward, zqA
   if (first.count == 0 || second.count == 0 || a.Orientation(false) != b.Orientation(false) ||
       a.WritingMode() != b.WritingMode() || (b.m_isListItem && !second.Is(zqAlignCenter)))
     return false;
-
-  // Lines that reach from side to side share their centre and their end whatever they say.
-  if (align != zqAlignCenter && align != zqAlignEnd && zqEndsSentence(*first.last)) return false;
 
   const Group &own = forward ? first : second, &other = forward ? second : first;
   const float leading = own.paragraph->m_leading;

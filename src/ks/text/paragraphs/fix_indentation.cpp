@@ -13,13 +13,6 @@
 
 namespace {
 
-std::vector<zqParagraph*> ParagraphsOf(zqCSO& container) {
-  std::vector<zqParagraph*> found;
-  zqObjBag_It<zqCSO> walk(container, zqTypeParagraph, zqTypeTextLine);
-  while (zqCSO* paragraph = walk++) found.push_back(static_cast<zqParagraph*>(paragraph));
-  return found;
-}
-
 /// Such a letter reaches over several lines, which stand in beside it.
 bool HasDropCap(zqParagraph& paragraph) {
   zqObjBag_It<zqCSO> lines(paragraph, zqTypeTextLine);
@@ -69,7 +62,7 @@ Room FindRoom(zqParagraph& paragraph, const zqTextLine& line) {
   const int64_t reach = int64_t{3} * paragraph.Block(&line.m_visRect);
   zqFontData font, other;
   const bool hasFont = paragraph.GetDominantFont(&font);
-  for (zqParagraph* sibling : ParagraphsOf(*paragraph.Parent())) {
+  for (zqParagraph* sibling : zqParagraphKS::ParagraphsOf(*paragraph.Parent())) {
     const int64_t before = int64_t{paragraph.Start()} - sibling->Start();
     if (sibling->m_isListItem || before <= 0 || before >= reach) continue;
     if (hasFont && sibling->GetDominantFont(&other) && std::fabs(other.vSize - font.vSize) > font.vSize / 10)
@@ -159,6 +152,8 @@ bool zqFixIndentation::Measure(zqParagraph& paragraph, float leading) {
 bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const Style& style) {
   const std::vector<zqTextLine*> lines = LinesOf(paragraph);
   if (paragraph.Type() != zqTextBody || lines.size() < 2) return true;
+  // So many lines that reach from side to side are one text.
+  if (lines.size() >= 4 && paragraph.m_horzAlign == zqAlignJustify) return true;
 
   // Where all lines are first lines, only other paragraphs show that these stand in.
   const Room room = InCompoundArea(&paragraph) ? FindRoom(paragraph, *lines.front())
@@ -179,7 +174,8 @@ bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const St
     }
   }
   std::vector<size_t> cuts;
-  if (room.wide && lines.size() == 2) {
+  const bool pair = room.wide && lines.size() == 2;
+  if (pair) {
     if (!atStart(lines[0]) && !atStart(lines[1])) cuts.push_back(1);
   } else {
     for (size_t i = 1; i < lines.size(); ++i) {
@@ -195,11 +191,11 @@ bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const St
     zqParagraph* piece =
         CreateNewParagraph(&paragraph, static_cast<int32_t>(cut - done), style.confidence, false);
     if (piece == nullptr) return SetError(zqStatusNoMemory);
-    piece->m_firstLine = linesBefore + static_cast<int32_t>(done);
+    piece->m_firstLine = linesBefore + static_cast<int32_t>(pair ? 0 : cut);
     if (!Measure(*piece, leading)) return false;
     done = cut;
   }
-  paragraph.m_firstLine = linesBefore + static_cast<int32_t>(done);
+  if (pair) ++paragraph.m_firstLine;
   return Measure(paragraph, leading);
 }
 
@@ -246,7 +242,7 @@ bool zqFixIndentation::FindStrays(zqParagraph* previous, zqParagraph& paragraph,
   }
   for (size_t i = 1; i < lines.size(); ++i) {
     const auto in = static_cast<float>(int64_t{paragraph.Start(&lines[i]->m_visRect)} - flow);
-    if ((in < tolerance) != style.hanging || !Ends(*lines[i - 1], *lines[i], paragraph.End())) return false;
+    if ((in < tolerance) != style.hanging) return false;
   }
   return true;
 }
@@ -283,7 +279,7 @@ bool zqFixIndentation::FixOneLineParagraphs(zqParagraph* previous, zqParagraph& 
   for (size_t i = 0; i < left; ++i) {
     zqParagraph* piece = CreateNewParagraph(&paragraph, 1, style.confidence);
     if (piece == nullptr) return false;
-    piece->m_firstLine = linesBefore + static_cast<int32_t>(i + (strays.first ? 1 : 0));
+    piece->m_firstLine = linesBefore + static_cast<int32_t>(i);
     piece->SetHorzAlign(align, true);
     piece->SetIndent(indent, true);
     piece->SetLeftMargin(0, true);
@@ -295,13 +291,9 @@ bool zqFixIndentation::FixOneLineParagraphs(zqParagraph* previous, zqParagraph& 
 
 bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& paragraph, const Style& style) {
   if (paragraph.Type() != zqTextBody || !InCompoundArea(&paragraph)) return true;
-  if (first.m_isListItem || (m_farEastPage && IsListLike(&first)) || !AreAlike(first, paragraph) ||
-      !HaveSameFont(first, paragraph))
-    return true;
+  if ((m_farEastPage && IsListLike(&first)) || !AreAlike(first, paragraph)) return true;
   const std::vector<zqTextLine*> linesBefore = LinesOf(first), lines = LinesOf(paragraph);
   if (linesBefore.empty() || lines.empty()) return true;
-
-  if (Ends(*linesBefore.back(), *lines.front(), std::max(first.End(), paragraph.End()))) return true;
 
   const int32_t flow = FlowStart(paragraph);
   const float tolerance = static_cast<float>(paragraph.Block(&linesBefore.front()->m_visRect)) / 12;
@@ -321,7 +313,6 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
       std::fabs(paragraph.BaseLine(true) - paragraph.m_leading - LineAt(first, count - 1)) > tolerance)
     return true;
 
-  paragraph.m_firstLine = first.m_firstLine;
   while (zqCSO* kid = first.LastKid(true)) {
     if (!paragraph.Prepend(kid)) return false;
   }

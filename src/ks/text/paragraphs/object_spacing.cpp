@@ -10,6 +10,7 @@
 
 namespace {
 constexpr float kUsualSpace = 75;       // an eighth of an inch
+constexpr float kLeastSpace = 18;       // less is none between paragraphs
 constexpr float kFigureSpace = 18.75f;  // for what text leaves below its baseline, and a figure does not
 }  // namespace
 
@@ -96,7 +97,7 @@ void zqGetObjSpacing::SetSimpleSpacing(std::vector<Entry>& entries) {
     if (entry.paragraph != nullptr) {
       const zqParagraph* const last = lastParagraph;
       lastParagraph = entry.paragraph;
-      sameArea = last != nullptr && last->m_area != 0 && last->m_area == entry.paragraph->m_area;
+      sameArea = last != nullptr && last->m_area == entry.paragraph->m_area;
       if (!sameArea && last != nullptr && before != nullptr) {
         const zqRect& r = before->object->m_visRect;
         const int64_t width = std::max(object.Inline(), object.Inline(&r));
@@ -135,6 +136,7 @@ void zqGetObjSpacing::SetOffsetSpacing(const std::vector<Entry>& entries) const 
       space = kUsualSpace;
       if (m_paraSizeSum > 0)
         space = std::trunc(previous.size + entry.size) * 0.5 * m_paraGapSum / m_paraSizeSum;
+      if (space < kLeastSpace) space = 0;
     } else if (previous.paragraph != nullptr || entry.paragraph != nullptr) {
       space += kFigureSpace;
     }

@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <cstdlib>
-#include <cstring>
 #include <memory>
 
 #include "ks/text/lines/line_tools.h"
@@ -38,38 +37,19 @@ zqParagraph* zqParagraphKS::CreateNewParagraph(zqParagraph* paragraph, int32_t l
   const bool moved = front.MoveUnder(made.get(), true, false);  // they are calculated below
   zqParagraph* piece = made->Parent() != nullptr ? made.release() : nullptr;
   if (!moved) return nullptr;
-  // A list item's label stands in its first line, so what is left is an item only with a label of its own.
-  piece->m_isListItem = paragraph->m_isListItem;
-  if (paragraph->m_isListItem && !CheckListItem(static_cast<zqTextLine*>(walk.current()), false)) {
-    paragraph->m_isListItem = false;
-    paragraph->m_typeConfidences = zqParagraph("P", false).m_typeConfidences;
-  }
   if (measureRest) paragraph->CalculateBounds(false, -1);
   piece->CalculateBounds(false, -1);
   return piece;
 }
 
-bool zqParagraphKS::BeginsItem(zqTextLine* line, const std::vector<zqCSO*>& figures, zqTextLine* previous,
-                               int32_t flowEnd) {
-  if (!CheckListItem(line, false)) return HasDrawnBullet(line, figures);
-  if (previous == nullptr || line->HasGlyphType(zqGlyphsFarEast)) return true;
-  zqTmpStr<char> text, before;
-  line->GetTextString(text);
-  text.StripLeadingSpaces();
-  previous->GetTextString(before);
-  before.StripTrailingSpaces();
-  const bool word = text.CharIsOfType(0, zqCharDigit | zqCharUpper | zqCharLower, "-\x96\x97([");
-  // A quotation mark or bracket may close in the middle of a sentence, so it tells less here than elsewhere.
-  const bool ended = before.length() == 0 || std::strchr(".:;!?", *before.LastChar()) != nullptr;
-  return !word || ended || zqEndsEarly(*previous, *line, flowEnd);
+std::vector<zqParagraph*> zqParagraphKS::ParagraphsOf(zqCSO& container) {
+  std::vector<zqParagraph*> found;
+  zqObjBag_It<zqCSO> walk(container, zqTypeParagraph, zqTypeTextLine);
+  while (zqCSO* paragraph = walk++) found.push_back(static_cast<zqParagraph*>(paragraph));
+  return found;
 }
 
-std::vector<zqTextLine*> zqParagraphKS::LinesOf(zqParagraph& paragraph) {
-  std::vector<zqTextLine*> lines;
-  zqObjBag_It<zqCSO> walk(paragraph, zqTypeTextLine, zqTypeTextRun);
-  while (zqCSO* line = walk++) lines.push_back(static_cast<zqTextLine*>(line));
-  return lines;
-}
+std::vector<zqTextLine*> zqParagraphKS::LinesOf(zqParagraph& paragraph) { return zqLinesOf(paragraph); }
 
 bool zqParagraphKS::HaveSameFont(zqParagraph& a, zqParagraph& b) {
   zqFontData font, other;

@@ -18,11 +18,7 @@ class zqParagraphKS : public zqKS {
   /// Who cuts a paragraph into many pieces leaves out measuring what remains until the last cut.
   zqParagraph* CreateNewParagraph(zqParagraph* paragraph, int32_t lines, uint16_t confidence,
                                   bool measureRest = true);
-  /// Whether a line begins a list item; one of the figures may be its bullet. A label in the middle of a
-  /// sentence is none: "see / p. 59", or a dash that happens to begin a line. previous is the line before,
-  /// null for the first, and flowEnd is how far lines can reach.
-  static bool BeginsItem(zqTextLine* line, const std::vector<zqCSO*>& figures, zqTextLine* previous,
-                         int32_t flowEnd);
+  static std::vector<zqParagraph*> ParagraphsOf(zqCSO& container);
   static std::vector<zqTextLine*> LinesOf(zqParagraph& paragraph);
   /// The font of most of the text, in about the same size. Text without a font goes with any.
   static bool HaveSameFont(zqParagraph& a, zqParagraph& b);

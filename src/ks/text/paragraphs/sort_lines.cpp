@@ -3,10 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <limits>
-#include <optional>
 #include <string_view>
-#include <unordered_map>
 #include <utility>
 
 #include "ks/text/lines/line_tools.h"
@@ -88,120 +85,6 @@ bool BeSameBaseLine(zqTextLine& previous, zqTextLine& line) {
          font.name == other.name;
 }
 
-/// Lines with different main fonts that have a third one in common, but in another size: a heading in bold
-/// letters, and text that holds a bold word.
-bool ShareOnlyAnotherSize(zqTextLine& previous, zqTextLine& line) {
-  constexpr uint16_t kMost = 3;
-  uint32_t ids[2][kMost], flags[2][kMost];
-  float sizes[2][kMost];
-  const uint16_t before = previous.ConsistentFont(kMost, ids[0], flags[0], sizes[0]);
-  const uint16_t count = line.ConsistentFont(kMost, ids[1], flags[1], sizes[1]);
-  if (before == 0 || count == 0 || ids[0][0] == ids[1][0]) return false;
-  for (uint16_t i = 0; i < before; ++i) {
-    for (uint16_t j = 0; j < count; ++j) {
-      if (ids[0][i] == ids[1][j] && std::fabs(sizes[0][i] - sizes[1][j]) < 0.05f * sizes[0][i]) return false;
-    }
-  }
-  return true;
-}
-
-/// Whether a line goes on in the sentence before it, though in other letters: emphasis may fill whole lines,
-/// and the end of a quotation can be a number alone. Headings and page numbers stand after lines that end
-/// early.
-bool GoesOn(zqTextLine& previous, zqTextLine& line, int32_t flowEnd) {
-  const float scale = MeanScale(previous, line);
-  return std::fabs(ScaleOf(previous) - ScaleOf(line)) < 0.1f * scale && !zqEndsEarly(previous, line, flowEnd);
-}
-
-/// How far the lines of a region reach: those that begin at one place, as quotations and list items do, have
-/// an end of their own.
-class FlowEnds {
- public:
-  explicit FlowEnds(const std::vector<zqTextLine*>& lines) {
-    for (zqTextLine* line : lines) {
-      Ends& ends = m_ends[line->Start() / kStep];
-      ++ends.count;
-      ends.last = std::max(ends.last, line->End());
-      m_last = std::max(m_last, line->End());
-    }
-  }
-  int32_t Of(zqTextLine& line) const {
-    Ends all;
-    for (int32_t i = line.Start() / kStep - 1, last = i + 2; i <= last; ++i) {
-      const auto ends = m_ends.find(i);
-      if (ends == m_ends.end()) continue;
-      all.count += ends->second.count;
-      all.last = std::max(all.last, ends->second.last);
-    }
-    return all.count < 3 ? m_last : all.last;
-  }
-
- private:
-  static constexpr int32_t kStep = 25;  // half a letter: less than any indent
-  struct Ends {
-    int32_t count = 0;
-    int32_t last = std::numeric_limits<int32_t>::min();
-  };
-  std::unordered_map<int32_t, Ends> m_ends;
-  int32_t m_last = std::numeric_limits<int32_t>::min();
-};
-
-/// Whether a paragraph ends with a line, though nothing but its text and the room behind it says so.
-bool IsLastLine(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {
-  zqTmpStr<char> text;
-  next.GetTextString(text);
-  text.StripLeadingSpaces();
-  return text.length() > 0 && !text.CharIsOfType(0, zqCharLower) && zqEndsSentence(line) &&
-         zqEndsEarly(line, next, flowEnd);
-}
-
-/// The number that a line begins with, as footnotes do: without a period. 0 when there is none.
-int32_t NoteNumber(const zqTextLine& line) {
-  zqTmpStr<char> text;
-  line.GetTextString(text);
-  text.StripLeadingSpaces();
-  const int32_t digits = text.Strspn("0123456789");
-  return digits > 0 && digits < 4 && text.length() > digits && text[digits] != '.' ? std::atoi(text) : 0;
-}
-
-/// Whether the next footnote begins after one that begins with the first line.
-bool BeginsNextNote(const zqTextLine& first, zqTextLine& previous, zqTextLine& line, int32_t flowEnd) {
-  const int32_t note = NoteNumber(line);
-  return note > 1 && NoteNumber(first) == note - 1 &&
-         (zqEndsSentence(previous) || zqEndsEarly(previous, line, flowEnd));
-}
-
-/// The list item that lines are being added to. The text of items hangs from their labels, so a line that
-/// stands further out goes on after the list. As long as no item has a second line, one ends where its only
-/// line ends early.
-class ListItem {
- public:
-  void Begin(zqTextLine& line, bool isItem) {
-    if (!isItem || !m_open || std::abs(int64_t{line.Start()} - m_label) > Tolerance(line)) m_text.reset();
-    m_open = isItem;
-    m_label = line.Start();
-    m_lines = 1;
-  }
-  void Add(zqTextLine& line) {
-    ++m_lines;
-    if (line.Start() > m_label + Tolerance(line))
-      m_text = std::min(line.Start(), m_text.value_or(line.Start()));
-  }
-  bool EndsBefore(zqTextLine& line, zqTextLine& previous, int32_t flowEnd) const {
-    if (!m_open) return false;
-    if (m_text) return line.Start() < *m_text - Tolerance(line);
-    return m_lines == 1 && line.Start() <= m_label + Tolerance(line) && zqEndsEarly(previous, line, flowEnd);
-  }
-
- private:
-  static int32_t Tolerance(zqTextLine& line) { return line.Block() / 4; }
-
-  bool m_open = false;
-  int32_t m_lines = 0;
-  int32_t m_label = 0;
-  std::optional<int32_t> m_text;
-};
-
 /// "2.1. Scope"
 bool HasSecNumber(const zqTextLine& line) {
   zqTmpStr<char> text;
@@ -231,16 +114,6 @@ bool zqSortLines::IsTitleFont(zqTextLine* line) {
   name.ToLower();
   const std::string_view lower(name);
   return lower.find("gothic") != lower.npos || lower.find("bold") != lower.npos;
-}
-
-bool zqSortLines::Initialize(zqCSO* page) {
-  m_bullets.Find(*page);
-  return true;
-}
-
-bool zqSortLines::Finalize(zqCSO*) {
-  m_bullets.Clear();
-  return true;
 }
 
 bool zqSortLines::Process(zqCSO* region) {
@@ -312,13 +185,12 @@ bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line) const {
   return spacing >= spacings.min && spacing <= spacings.max;
 }
 
-bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, bool farEast, int32_t flowEnd) const {
-  const bool inRange = IsAccepted(previous, line);
-  if (line.FontDiffersFrom(&previous, true) || ShareOnlyAnotherSize(previous, line)) {
+bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, bool afterItem) const {
+  if (line.FontDiffersFrom(&previous, true)) {
     if (BeSameBaseLine(previous, line)) return true;
-    return inRange && (KanjiMixedAlphabet(previous, line) || (!farEast && GoesOn(previous, line, flowEnd)));
+    if (!KanjiMixedAlphabet(previous, line)) return false;
   }
-  return inRange;
+  return IsAccepted(previous, line) && !(afterItem && IsHeadingAfterItem(previous, line));
 }
 
 std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<zqTextLine*>& lines,
@@ -326,24 +198,12 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
   std::vector<std::vector<zqTextLine*>> lists;
   zqTextLine* previous = nullptr;
   bool previousIsItem = false;
-  ListItem item;
-  const FlowEnds flowEnds(lines);
   for (zqTextLine* line : lines) {
-    const int32_t end = previous != nullptr ? std::max(flowEnds.Of(*previous), flowEnds.Of(*line)) : 0;
-    const bool isItem = m_bullets.StandsBefore(*line) || BeginsItem(line, {}, previous, end);
-    const bool begins =
-        previous == nullptr || isItem || !GoesWith(*previous, *line, farEast, end) ||
+    const bool isItem = CheckListItem(line, false);
+    if (previous == nullptr || isItem || !GoesWith(*previous, *line, previousIsItem && !farEast) ||
         line->Orientation(false) != previous->Orientation(false) ||
-        line->WritingMode() != previous->WritingMode() || line->ColorDiffersFrom(previous) ||
-        (!farEast && ((previousIsItem && IsHeadingAfterItem(*previous, *line)) ||
-                      item.EndsBefore(*line, *previous, end) || IsLastLine(*previous, *line, end) ||
-                      BeginsNextNote(*lists.back().front(), *previous, *line, end)));
-    if (begins) {
+        line->WritingMode() != previous->WritingMode() || line->ColorDiffersFrom(previous))
       lists.emplace_back();
-      item.Begin(*line, isItem);
-    } else {
-      item.Add(*line);
-    }
     lists.back().push_back(line);
     previous = line;
     previousIsItem = isItem;
@@ -357,8 +217,7 @@ bool zqSortLines::CreateParagraph(const std::vector<zqTextLine*>& lines) {
   SetConfidence(*paragraph, 100);
   if (paragraph->HasDescendentsOfType(zqTypeArtifact)) {
     paragraph->SetType(kTextWithArtifact, false);
-  } else if (m_bullets.StandsBefore(*lines.front()) || CheckListItem(lines.front(), false)) {
-    // Where a paragraph begins, a label is one whatever stands before it.
+  } else if (CheckListItem(lines.front(), false)) {
     paragraph->m_isListItem = true;
     paragraph->SetType(zqTextListItem, false);
   }

@@ -7,7 +7,6 @@
 
 #include "foundation/list.h"
 #include "ks/tables/white_space/page_layout_info.h"
-#include "ks/text/lines/line_tools.h"
 #include "ks/text/ruby/ruby_records.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
@@ -17,7 +16,6 @@
 namespace {
 
 struct Line {
-  zqTextLine* text;
   int32_t baseline;
   int32_t ruby;  ///< the room that small text above the line takes
   int32_t start, end, height;
@@ -33,45 +31,13 @@ struct Piece {
   int32_t indent = 0;
   bool isItem = false;
   bool isRun = false;
-
-  void Join(const Piece& next) {
-    if (align == zqAlignNone) align = next.align;
-    if (next.align == zqAlignStart && align == zqAlignJustify) align = zqAlignStart;
-    lines += next.lines;
-    confidence = std::max(confidence, next.confidence);
-  }
-};
-
-/// What the lines of a paragraph say about each other, beside their alignment.
-struct Flow {
-  explicit Flow(const std::vector<Line>& lines, int32_t flowEnd) : end(flowEnd) {
-    for (size_t i = 1; i < lines.size(); ++i) {
-      const int64_t advance = Advance(lines[i - 1], lines[i]);
-      if (advance > lines[i].height / 2 && (leading == 0 || advance < leading)) leading = advance;
-    }
-  }
-  static int64_t Advance(const Line& line, const Line& next) {
-    return int64_t{next.baseline} - next.ruby - line.baseline;
-  }
-  /// Whether a sentence goes from one line to the next. A word in another font can push its line down a
-  /// little.
-  bool GoesOn(const Line& line, const Line& next) const {
-    return 100 * Advance(line, next) <= 133 * leading && !zqEndsEarly(*line.text, *next.text, end);
-  }
-  /// Then they are not cut apart, however their neighbours are aligned, unless one of them stands in.
-  bool BelongTogether(const Line& line, const Line& next) const {
-    return std::abs(int64_t{next.start} - line.start) <= next.height / 5 && GoesOn(line, next);
-  }
-
-  int32_t end;
-  int64_t leading = 0;
 };
 
 /// Finds the first run of lines that are aligned alike, and with it the lines before that belong to none.
 class RunFinder {
  public:
-  RunFinder(const std::vector<Line>& lines, size_t first, zqSplitPgType type, bool single, const Flow& flow)
-      : m_lines(lines), m_first(first), m_left(type != zqSplitByOther), m_single(single), m_flow(flow) {}
+  RunFinder(const std::vector<Line>& lines, size_t first, zqSplitPgType type, bool single)
+      : m_lines(lines), m_first(first), m_left(type != zqSplitByOther), m_single(single) {}
 
   /// labels tells the lines with a list label; null when labels do not matter.
   void Find(const std::vector<bool>* labels) {
@@ -113,7 +79,8 @@ class RunFinder {
   const Line& At(int32_t i) const {
     return m_lines[m_first + (i < 0 ? m_seen : m_skipped) + static_cast<size_t>(i)];
   }
-  int64_t Advance(int32_t i) const { return Flow::Advance(At(i - 1), At(i)); }
+  /// From the line before, without the room for ruby between the two.
+  int64_t Advance(int32_t i) const { return int64_t{At(i).baseline} - At(i).ruby - At(i - 1).baseline; }
 
   bool Continues();
   void EndItem() {
@@ -125,7 +92,6 @@ class RunFinder {
   const std::vector<Line>& m_lines;
   size_t m_first;
   bool m_left, m_single;
-  const Flow& m_flow;
   size_t m_seen = 0;                 // lines looked at
   size_t m_skipped = 0;              // of these, lines before the window
   int64_t m_starts = 0, m_ends = 0;  // sums over the window
@@ -143,7 +109,7 @@ bool RunFinder::Continues() {
   m_haveAdvance = true;
   const Line& line = At(-1);
   const int32_t tolerance = line.height / 5;
-  if (std::abs(Advance(-1) - m_advance) >= tolerance && !m_flow.GoesOn(At(-2), line)) return false;
+  if (std::abs(Advance(-1) - m_advance) >= tolerance) return false;
 
   const auto count = static_cast<int64_t>(m_seen - m_skipped);
   if (count == 3) m_indent = At(0).start - At(1).start;
@@ -242,7 +208,6 @@ bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
   if (paragraph->m_horzAlign != zqAlignNone || paragraph->Type() != zqTextBody) return true;
   std::vector<Line> lines;
   std::vector<bool> labels;
-  zqTextLine* previous = nullptr;
   const auto figures = m_listLabelMode ? FiguresAround(*paragraph) : std::vector<zqCSO*>();
   zqObjBag_It<zqCSO> walk(*paragraph, zqTypeTextLine, zqTypeTextRun);
   while (zqCSO* object = walk++) {
@@ -251,28 +216,21 @@ bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
     const int32_t baseline = zqClampCoord(double{line->BaseLine(true)});
     const bool farEast = line->HasGlyphType(zqGlyphsFarEast);
     lines.push_back(
-        {line, baseline, line->TempLong(), paragraph->Start(&r), paragraph->End(&r),
+        {baseline, line->TempLong(), paragraph->Start(&r), paragraph->End(&r),
          farEast ? paragraph->Block(&r) : zqClampCoord(int64_t{baseline} - paragraph->Before(&r))});
-    if (type == zqSplitByList) labels.push_back(BeginsItem(line, figures, previous, paragraph->End()));
-    previous = line;
+    if (type == zqSplitByList) labels.push_back(CheckListItem(line, false) || HasDrawnBullet(line, figures));
   }
 
   const bool single = IsSingleIndent(paragraph, paragraph->Start());
   const int32_t linesBefore = paragraph->m_firstLine;
   const auto numLines = static_cast<int32_t>(lines.size());
-  const Flow flow(lines, paragraph->End());
   std::vector<Piece> pieces;
   for (int32_t done = 0; done < numLines;) {
-    RunFinder finder(lines, static_cast<size_t>(done), type, single, flow);
+    RunFinder finder(lines, static_cast<size_t>(done), type, single);
     finder.Find(type == zqSplitByList ? &labels : nullptr);
     for (const Piece& piece : {finder.front, finder.run}) {
       if (piece.lines == 0) continue;
-      if (done > 0 && !piece.isItem && !pieces.back().isItem &&
-          flow.BelongTogether(lines[static_cast<size_t>(done) - 1], lines[static_cast<size_t>(done)])) {
-        pieces.back().Join(piece);
-      } else {
-        pieces.push_back(piece);
-      }
+      pieces.push_back(piece);
       done += piece.lines;
     }
   }

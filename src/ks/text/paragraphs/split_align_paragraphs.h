@@ -10,8 +10,7 @@ enum zqSplitPgType : int32_t {
 
 /// Cuts a paragraph into runs of lines that are aligned alike and keep the same distance. A run needs three
 /// lines; the lines between runs become paragraphs without an alignment, for which the next source may find
-/// one. No cut falls between lines that begin alike and share a sentence. Tables of contents and indexes are
-/// left alone.
+/// one. Tables of contents and indexes are left alone.
 class zqSplitAlignParagraphs : public zqParagraphKS {
  public:
   zqSplitAlignParagraphs(uint32_t onMask, uint32_t exceptMask);

@@ -2,11 +2,9 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <utility>
 #include <vector>
 
 #include "foundation/histogram.h"
-#include "ks/text/lines/line_tools.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
 
@@ -43,22 +41,15 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   std::vector<Reference> places;
   for (zqTextLine* line : lines) places.emplace_back(*line);
 
-  // What follows a line that ends early may be the next paragraph, further away. Where such lines are in the
-  // majority, as in a letter, their distances would pass for the usual one.
-  zqRect flow;
-  paragraph->GetThreadRect(flow);
-  const int32_t flowEnd = paragraph->End(&flow);
-  zqHistogram withinText, all;
+  zqHistogram distances;
   const Reference* reference = &places.front();
   for (size_t i = 1; i < lines.size(); ++i) {
     if (reference->SharesRowWith(places[i])) continue;
     const int32_t distance = zqClampCoord(reference->DistanceTo(places[i]));
-    all += zqSegm(distance, distance + 1);
-    if (!zqEndsEarly(*lines[i - 1], *lines[i], flowEnd)) withinText += zqSegm(distance, distance + 1);
+    distances += zqSegm(distance, distance + 1);
     reference = &places[i];
   }
-  if (all.Count() == 0) return true;
-  const zqHistogram& distances = withinText.Count() > 0 ? withinText : all;
+  if (distances.Count() == 0) return true;
   const int64_t usual = std::max<int64_t>((distances.GetMedian1000() + 500) / 1000, 1);
 
   zqTextLine* before = lines.front();
@@ -68,13 +59,11 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     zqTextLine* line = lines[i];
     const bool otherFont = line->FontDiffersFrom(before, true);
     const bool sameRow = reference->SharesRowWith(places[i]) && !otherFont && !line->ColorDiffersFrom(before);
-    zqTextLine* previous = std::exchange(before, line);
+    before = line;
     if (sameRow) continue;
     const int64_t distance = reference->DistanceTo(places[i]);
     reference = &places[i];
-    if (100 * distance <= 110 * usual) continue;
-    // A little more room is enough where a sentence ends.
-    const int64_t allowed = otherFont ? 110 : zqEndsSentence(*previous) ? 120 : 133;
+    const int64_t allowed = otherFont ? 110 : 133;  // percent of the usual distance
     if (100 * distance <= allowed * usual) continue;
     const int64_t confidence = (50 * (100 * distance / usual) + allowed / 2) / allowed;
     zqParagraph* piece = CreateNewParagraph(paragraph, static_cast<int32_t>(i - cut),

@@ -5,7 +5,6 @@
 #include <string_view>
 #include <vector>
 
-#include "ks/text/lines/line_tools.h"
 #include "model/diagram.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
@@ -49,7 +48,6 @@ bool zqWrapText::Process(zqCSO* region) {
     const Joins joins = paragraph.m_isListItem ? Joins() : FindJoins(*region, previous, paragraph, next);
     if (joins.previous) {
       paragraph.m_aspectsFixed = true;
-      paragraph.m_firstLine = previous->m_firstLine;
       paragraph.m_baseline = previous->m_baseline;
       paragraph.SetIndent(previous->m_indent, true);
       paragraph.SetSpaceBefore(previous->m_spaceBefore, true);
@@ -140,20 +138,7 @@ zqWrapText::Joins zqWrapText::FindJoins(zqCSO& region, zqParagraph* previous, zq
     const int64_t distance = reach(next, previous);
     joins.next = gapBelow <= distance + (previous != nullptr ? gapAbove : distance);
   }
-  // Text below a figure reaches further than beside it, so there only the paragraph's own lines tell its end.
-  if (joins.previous)
-    joins.previous = !EndsBefore(*previous, paragraph, std::max(previous->End(), paragraph.End()));
-  if (joins.next) joins.next = !EndsBefore(paragraph, *next, paragraph.End());
   return joins;
-}
-
-bool zqWrapText::EndsBefore(zqParagraph& paragraph, zqParagraph& next, int32_t flowEnd) {
-  const std::vector<zqTextLine*> lines = LinesOf(paragraph), following = LinesOf(next);
-  if (lines.empty() || following.empty()) return false;
-  zqTextLine &last = *lines.back(), &first = *following.front();
-  return zqEndsEarly(last, first, flowEnd) ||
-         (zqEndsSentence(last) &&
-          first.BaseLine(true) - last.BaseLine(true) > 1.1f * CalculateLeading(paragraph, next));
 }
 
 float zqWrapText::CalculateLeading(zqParagraph& a, zqParagraph& b) {

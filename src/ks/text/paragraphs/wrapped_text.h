@@ -13,6 +13,10 @@ class zqWrapText : public zqParagraphKS {
   const char* Name() override { return "Fix Wrapped Text"; }
   bool Process(zqCSO* region) override;
 
+  // Of the paragraph that two become. The longer ones count; a single line tells nothing.
+  static float CalculateLeading(zqParagraph& a, zqParagraph& b);
+  static zqAlign CalculateAlign(zqParagraph& a, zqParagraph& b);
+
  private:
   /// What speaks for joining a paragraph with the one above it and the one below it.
   struct Joins {
@@ -21,12 +25,6 @@ class zqWrapText : public zqParagraphKS {
   /// With which neighbours it shares margin, leading and font.
   static Joins FindContinued(zqParagraph* previous, zqParagraph& paragraph, zqParagraph* next);
   static Joins FindJoins(zqCSO& region, zqParagraph* previous, zqParagraph& paragraph, zqParagraph* next);
-  /// The room between paragraphs can be less than what a figure leaves free, so the last line has to tell: it
-  /// ends early, or it ends a sentence and the next line does not follow at the usual distance.
-  static bool EndsBefore(zqParagraph& paragraph, zqParagraph& next, int32_t flowEnd);
-
-  static float CalculateLeading(zqParagraph& a, zqParagraph& b);
-  static zqAlign CalculateAlign(zqParagraph& a, zqParagraph& b);
   /// Moves all of it to the end of the other paragraph, or to its front, and deletes what is left.
   static bool MoveKids(zqParagraph& from, zqParagraph& to, bool append);
 };
