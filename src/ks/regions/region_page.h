@@ -19,7 +19,7 @@ class zqGraphicElem;
 class zqKS;
 class zqRegCandidate;
 struct pageEnvGroup;
-struct zqLineIndex;
+struct zqRecordIndex;
 
 /// All that "Find Regions" knows of the page in hand: an array of text lines, lists of region candidates and
 /// of graphic elements, the separators between columns. The driver makes one for each page and layer, and the
@@ -60,7 +60,7 @@ struct zqRegionPage {
   // Text lines
   std::vector<zqTxtLn> lines;
   int32_t LineCount() const { return static_cast<int32_t>(lines.size()); }
-  mutable std::shared_ptr<const zqLineIndex> lineIndex;  ///< behind LinesNear
+  mutable std::shared_ptr<const zqRecordIndex> lineIndex;  ///< behind LinesNear
   int32_t textLineCount = 0;
   int32_t annotLineCount = 0;
   int32_t tableLineCount = 0;  ///< in ruled tables

@@ -11,7 +11,7 @@
 
 /// Where the text lines of a page are: by rectangle, and in the order of each of their edges. Made when it is
 /// first asked for; the lines keep their places while regions are found.
-struct zqLineIndex {
+struct zqRecordIndex {
   /// A line as something sees it that lies beyond one of its edges.
   struct Edge {
     int32_t at;  ///< negated for bottom and right, so that the way leads up the numbers on all sides
@@ -20,7 +20,7 @@ struct zqLineIndex {
   };
   enum Side { kAbove, kBelow, kLeft, kRight };
 
-  explicit zqLineIndex(const std::vector<zqTxtLn>& lines) : lineCount(lines.size()) {
+  explicit zqRecordIndex(const std::vector<zqTxtLn>& lines) : lineCount(lines.size()) {
     for (int32_t i = 0; i < static_cast<int32_t>(lines.size()); ++i) {
       const zqRect& r = *lines[static_cast<size_t>(i)].cso->GetRect(zqPathVisible);
       if (!r.IsValid()) continue;
@@ -68,9 +68,9 @@ constexpr int32_t kTakenOver = 70;  ///< from another element, however much that
 constexpr int32_t kEnclosed = 90;
 constexpr int32_t kCovered = 95;
 
-const zqLineIndex& IndexOf(const zqRegionPage& page) {
+const zqRecordIndex& IndexOf(const zqRegionPage& page) {
   if (page.lineIndex == nullptr || page.lineIndex->lineCount != page.lines.size())
-    page.lineIndex = std::make_shared<const zqLineIndex>(page.lines);
+    page.lineIndex = std::make_shared<const zqRecordIndex>(page.lines);
   return *page.lineIndex;
 }
 
@@ -153,14 +153,14 @@ class Relation {
   }
 
   void FindFreeSpace() {
-    const zqLineIndex& index = IndexOf(m_page);
+    const zqRecordIndex& index = IndexOf(m_page);
     const zqRect& limit = m_page.pageRect;
     const auto& lines = m_page.lines;
     const zqSegm x = m_rect.XProj(), y = m_rect.YProj();
-    m_element.freeTop = index.NextText(lines, zqLineIndex::kAbove, m_rect.top, x, limit.top);
-    m_element.freeBottom = index.NextText(lines, zqLineIndex::kBelow, m_rect.bottom, x, limit.bottom);
-    m_element.freeLeft = index.NextText(lines, zqLineIndex::kLeft, m_rect.left, y, limit.left);
-    m_element.freeRight = index.NextText(lines, zqLineIndex::kRight, m_rect.right, y, limit.right);
+    m_element.freeTop = index.NextText(lines, zqRecordIndex::kAbove, m_rect.top, x, limit.top);
+    m_element.freeBottom = index.NextText(lines, zqRecordIndex::kBelow, m_rect.bottom, x, limit.bottom);
+    m_element.freeLeft = index.NextText(lines, zqRecordIndex::kLeft, m_rect.left, y, limit.left);
+    m_element.freeRight = index.NextText(lines, zqRecordIndex::kRight, m_rect.right, y, limit.right);
   }
 
  private:
