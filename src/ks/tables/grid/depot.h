@@ -12,12 +12,15 @@ class zqTblPrototype;
 /// The number of no table, and where the sides of a rectangle start that is to enclose others.
 inline constexpr int32_t L_M_4 = 0x1FFFFFFF;
 
+inline zqRect zqEnclosesNothing() { return {L_M_4, -L_M_4, L_M_4, -L_M_4}; }
+
 /// Lines of one direction by their places in a depot's array, both ends included.
 struct zqLineRange {
   int32_t first = 0;
   int32_t last = -1;
 
   bool IsEmpty() const { return first > last; }
+  bool Has(int32_t line) const { return first <= line && line <= last; }
 };
 
 /// How a side of a table is drawn.
@@ -61,6 +64,9 @@ struct zqTblComponent {
 /// What is done to a beam of the arrays does not reach the list, and is gone when the list is unpacked again.
 class zqTblDepot {
  public:
+  /// Parallel lines so many units apart are one double rule, however thin they are.
+  static constexpr int32_t kLeastRuleGap = 8;
+
   /// Drops all beams and settings.
   void Clear() { *this = zqTblDepot(); }
   void ReleaseBeamArrays();
@@ -81,7 +87,7 @@ class zqTblDepot {
 
   /// Fills the arrays from the list and finds the knots. Lines thicker than maxWidth, if that is above 0, are
   /// left out; parallel ones up to minGap apart are one. Without a tolerance knots are found with intersTol.
-  void MakeLineRelations(int32_t maxWidth = 0, int32_t minGap = 8, int32_t tolerance = 0);
+  void MakeLineRelations(int32_t maxWidth = 0, int32_t minGap = kLeastRuleGap, int32_t tolerance = 0);
   /// Sorts the arrays again, without the beams that were dropped, and finds the knots anew.
   void CalcIntersectMatrix(int32_t tolerance = 0);
   bool HasMatrix() const { return m_hasMatrix; }
@@ -155,7 +161,17 @@ class zqTblDepot {
   void UnpackBeams(int32_t minGap, int32_t tolerance, int32_t maxWidth);
   void AreEdgesClosed(zqTblComponent& component) const;
   void CloseTableEdges();
+  bool InternalIntersectionsAreValid(const zqTblComponent& component);
+  /// Drops the lines that only touch a table from outside; answers whether there were any.
+  bool FixIsolatedTIntersections();
 
   bool m_hasMatrix = false;
   std::vector<Members> m_members;  ///< by component, as they were when it was numbered
 };
+
+/// Whether a beam can be a line of a table: it is usable, and no decoration of text.
+bool CanRuleTable(const zqBeam& beam);
+/// Makes a beam horizontal when it is wider than high, else vertical.
+void DirectByShape(zqBeam& beam);
+/// Appends the ring between two rectangles to a list, as an owned zqComplex; nothing unless there is a ring.
+int16_t MoveFrameToFrameList(const zqRect& outer, const zqRect& inner, zqList& frames);

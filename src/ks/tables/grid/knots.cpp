@@ -8,16 +8,26 @@ namespace {
 int SetOnLine(std::vector<zqTblKnot>& knots, int32_t at, int32_t code) {
   const auto place = std::ranges::lower_bound(knots, at, {}, &zqTblKnot::At);
   if (place == knots.end() || place->At() != at) {
-    if (code == zqKnotNone) return 0;
+    if (code == zqIntersNone) return 0;
     knots.emplace(place, at, code);
     return 1;
   }
-  if (code == zqKnotNone) {
+  if (code == zqIntersNone) {
     knots.erase(place);
     return -1;
   }
   *place = zqTblKnot(at, code);
   return 0;
+}
+
+/// How many knots lie with lines before this one.
+size_t CountBefore(std::span<const zqTblKnot> knots, int32_t at) {
+  if (knots.empty() || at <= knots.front().At()) return 0;
+  if (at > knots.back().At()) return knots.size();
+  // In a full grid no crossing is missing.
+  const auto guess = static_cast<size_t>(at - knots.front().At());
+  if (guess < knots.size() && knots[guess].At() == at) return guess;
+  return static_cast<size_t>(std::ranges::lower_bound(knots, at, {}, &zqTblKnot::At) - knots.begin());
 }
 
 }  // namespace
@@ -52,19 +62,13 @@ std::span<const zqTblKnot> zqKnotMatrix::On(zqLineAxis axis, int32_t line) const
 std::span<const zqTblKnot> zqKnotMatrix::On(zqLineAxis axis, int32_t line, int32_t first,
                                             int32_t last) const {
   const auto all = On(axis, line);
-  const auto from = std::ranges::lower_bound(all, first, {}, &zqTblKnot::At);
-  auto to = from;
-  if (last - first < 4) {
-    while (to != all.end() && to->At() <= last) ++to;
-  } else {
-    to = std::ranges::upper_bound(from, all.end(), last, {}, &zqTblKnot::At);
-  }
-  return {from, to};
+  if (first > last) return {};
+  return all.first(CountBefore(all, last + 1)).subspan(CountBefore(all, first));
 }
 
 int32_t zqKnotMatrix::Code(zqLineAxis axis, int32_t line, int32_t crossing) const {
   const auto found = On(axis, line, crossing, crossing);
-  return found.empty() ? zqKnotNone : found.front().Code();
+  return found.empty() ? zqIntersNone : found.front().Code();
 }
 
 void zqKnotMatrix::Set(zqLineAxis axis, int32_t line, int32_t crossing, int32_t code) {

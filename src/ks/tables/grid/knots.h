@@ -3,22 +3,9 @@
 #include <span>
 #include <vector>
 
-#include "foundation/rect.h"
+#include "ks/cleanup/ruling_lines/rect_relations.h"
 
-/// The code of a knot: the arms on which lines leave the place where a horizontal and a vertical beam meet.
-enum zqKnotCode : int32_t {
-  zqKnotNone = 0,
-  zqKnotUp = 0x1000,
-  zqKnotDown = 0x100,
-  zqKnotLeft = 0x10,
-  zqKnotRight = 0x1,
-  zqKnotCross = zqKnotUp | zqKnotDown | zqKnotLeft | zqKnotRight,
-  // Named after their place on the border of a table.
-  zqKnotTopLeft = zqKnotDown | zqKnotRight,
-  zqKnotTopRight = zqKnotDown | zqKnotLeft,
-  zqKnotBottomLeft = zqKnotUp | zqKnotRight,
-  zqKnotBottomRight = zqKnotUp | zqKnotLeft,
-};
+// A knot is a place where a horizontal and a vertical beam meet. Its code is its arms: a zqIntersType.
 
 /// One of the two directions of ruling lines, so that a rule is written once for both.
 struct zqLineAxis {
@@ -27,16 +14,16 @@ struct zqLineAxis {
   constexpr zqLineAxis Other() const { return {!horizontal}; }
 
   /// The arms that run along such a line, towards its start and towards its end.
-  constexpr int32_t Back() const { return horizontal ? zqKnotLeft : zqKnotUp; }
-  constexpr int32_t Forward() const { return horizontal ? zqKnotRight : zqKnotDown; }
+  constexpr int32_t Back() const { return horizontal ? zqArmLeft : zqArmUp; }
+  constexpr int32_t Forward() const { return horizontal ? zqArmRight : zqArmDown; }
   /// The T with which such a line starts, or ends, at a line that runs through.
-  constexpr int32_t StartT() const { return zqKnotCross & ~Back(); }
-  constexpr int32_t EndT() const { return zqKnotCross & ~Forward(); }
+  constexpr int32_t StartT() const { return zqIntersCross & ~Back(); }
+  constexpr int32_t EndT() const { return zqIntersCross & ~Forward(); }
 
-  zqSegm Along(const zqRect& r) const { return horizontal ? r.XProj() : r.YProj(); }
-  zqSegm Across(const zqRect& r) const { return Other().Along(r); }
-  int32_t Length(const zqRect& r) const { return horizontal ? r.Width() : r.Height(); }
-  int32_t Thickness(const zqRect& r) const { return Other().Length(r); }
+  zqSegm Along(const zqRect& r) const { return ExtentAlong(r, horizontal); }
+  zqSegm Across(const zqRect& r) const { return ExtentAcross(r, horizontal); }
+  int32_t Length(const zqRect& r) const { return LengthAlong(r, horizontal); }
+  int32_t Thickness(const zqRect& r) const { return LengthAcross(r, horizontal); }
   int32_t& Start(zqRect& r) const { return horizontal ? r.left : r.top; }
   int32_t& End(zqRect& r) const { return horizontal ? r.right : r.bottom; }
   zqRect Rect(const zqSegm& along, const zqSegm& across) const {
@@ -81,10 +68,10 @@ class zqKnotMatrix {
   std::span<const zqTblKnot> On(zqLineAxis axis, int32_t line) const;
   /// Those with the lines from first to last.
   std::span<const zqTblKnot> On(zqLineAxis axis, int32_t line, int32_t first, int32_t last) const;
-  /// zqKnotNone where the two do not meet.
+  /// zqIntersNone where the two do not meet.
   int32_t Code(zqLineAxis axis, int32_t line, int32_t crossing) const;
 
-  /// Makes, changes or, with zqKnotNone, removes a knot. Spans handed out before are void.
+  /// Makes, changes or, with zqIntersNone, removes a knot. Spans handed out before are void.
   void Set(zqLineAxis axis, int32_t line, int32_t crossing, int32_t code);
   /// Removes all knots of lines that meet only each other.
   void Remove(std::span<const int32_t> horzLines, std::span<const int32_t> vertLines);

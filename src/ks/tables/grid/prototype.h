@@ -63,7 +63,7 @@ class zqTblPrototype : public zqSubClass {
   bool BeamExistsInTable(bool vertical, int32_t position, const int32_t* tolerance) const;
   /// Whether exactly one grid line lies in the range or, when none does, close to it.
   bool BeamExistsInTable(bool vertical, const zqSegm& range) const;
-  /// Appends the ring of its border lines to a list of frames, if these are thicker than a hair.
+  /// Appends the ring of its border lines to a list of frames, if there is room inside them.
   int16_t CopyAsFrame(zqList& frames) const;
 
   // --- Cells, as they are read. The rotation of the text is 0, 90, 180 or 270 degrees counter-clockwise; at

@@ -101,7 +101,7 @@ void zqTblPrototype::GetTableRect(zqRect* outer, zqRect* inner) const {
 int32_t zqTblPrototype::GetNumbOfCells() const {
   int64_t count = 0;
   for (int32_t line = 0; line < std::ssize(depot.horzBeams); ++line)
-    for (const zqTblKnot knot : depot.knots.On(zqHorzLines, line)) count += knot.HasArms(zqKnotTopLeft);
+    for (const zqTblKnot knot : depot.knots.On(zqHorzLines, line)) count += knot.HasArms(zqIntersTopLeft);
   return zqClampCoord(count);
 }
 

@@ -1,0 +1,200 @@
+#include "ks/tables/ruled/find_frames.h"
+
+#include <algorithm>
+
+#include "foundation/mathutil.h"
+#include "ks/tables/grid/prototype.h"
+#include "ks/tables/grid/table_baker.h"
+#include "ks/tables/ruled/rating.h"
+#include "ks/tables/ruled/raw_table.h"
+#include "ks/tables/ruled/table_memory.h"
+#include "ks/tables/ruled/virtual_beams.h"
+#include "ks/tables/table_content.h"
+#include "model/table.h"
+#include "run/process_session.h"
+
+namespace {
+
+/// The search on one page.
+class PageSearch {
+ public:
+  PageSearch(zqCSO& page, zqList& beams)
+      : m_page(page), m_pageRect(VisibleRectOf(page)), m_beams(beams), m_start(page) {}
+
+  int16_t Run();
+
+  zqList frames, low, high;
+
+ private:
+  std::vector<zqBeam*> CandidateBeams() const;
+  /// False when the page has no lines that could make a table.
+  bool MoveBeamsToBakery(zqTableBaker& baker) const;
+  const zqTablePageText& Text();
+  zqTblStructParams Rate(zqTblPrototype& grid);
+  int32_t Compatibility(const zqTblPrototype& grid) const;
+  int16_t Decide(std::unique_ptr<zqTblPrototype> grid);
+  int16_t MakeTable(const zqTblPrototype& grid, zqTable** table);
+  int16_t ReevaluateContinuationOfPrevTable();
+
+  zqCSO& m_page;
+  const zqRect m_pageRect;
+  zqList& m_beams;
+  const zqTablePageText m_start;          ///< before any table was made
+  std::optional<zqTablePageText> m_text;  ///< since the last one
+  zqTableMemory m_memory;
+  std::optional<zqUnfinishedTable> m_unfinished;
+};
+
+uint16_t RaisedBy(int32_t percent, uint16_t confidence) {
+  return static_cast<uint16_t>(zqMathUtil::LinearInterpolate(percent, 0, 100, confidence, 100));
+}
+
+std::vector<zqBeam*> PageSearch::CandidateBeams() const {
+  std::vector<zqBeam*> candidates;
+  for (zqBeam& beam : BeamsOf(&m_beams)) {
+    const bool atText =
+        beam.type == zqBeamUnderText || beam.type == zqBeamOverText || beam.type == zqBeamThroughText;
+    if (!beam.disabled && !atText && beam.ocIndex == zqProcessSession::GetOCIndex())
+      candidates.push_back(&beam);
+  }
+  return candidates;
+}
+
+bool PageSearch::MoveBeamsToBakery(zqTableBaker& baker) const {
+  const std::vector<zqBeam*> candidates = CandidateBeams();
+  const auto isolated = [](const zqBeam* beam) { return beam->finderWord >= zqBeamIsolated; };
+  // Lines that meet no other make a table only as the column rules of one that goes on from the page before.
+  std::vector<zqBeam> closing;
+  if (std::ranges::all_of(candidates, isolated) &&
+      !(m_unfinished && m_unfinished->OpenTableExtendsPrevTable(candidates, m_pageRect, closing)))
+    return false;
+
+  for (zqBeam* beam : candidates) {
+    const auto reaches = [&](const zqBeam& rule) {
+      return !beam->horizontal && beam->rect.YProj().DistFrom(rule.rect.YProj()) <= baker.depot.intersTol;
+    };
+    if (beam->active && (!isolated(beam) || std::ranges::any_of(closing, reaches)))
+      baker.AddBeam(*beam, true);
+  }
+  for (zqBeam& rule : closing) baker.AddBeam(rule, false);
+  return true;
+}
+
+const zqTablePageText& PageSearch::Text() { return m_text ? *m_text : m_text.emplace(m_page); }
+
+zqTblStructParams PageSearch::Rate(zqTblPrototype& grid) {
+  const zqTblStructParams params = CalcTblStructParams(Text(), grid);
+  grid.formConfidence = CalculateFormConfidence(grid, params, m_pageRect, &m_beams);
+  grid.confidence = CalcTblConfidence(Text(), grid, params);
+  return params;
+}
+
+int32_t PageSearch::Compatibility(const zqTblPrototype& grid) const {
+  return m_unfinished ? m_unfinished->IsCompatibleWithPrevPageTable(grid, m_pageRect) : 0;
+}
+
+int16_t PageSearch::MakeTable(const zqTblPrototype& grid, zqTable** table) {
+  m_text.reset();
+  grid.depot.StoreTableBeams(0, m_beams);
+  return CreateRawTable(&m_page, grid.outerRect, grid.confidence, table);
+}
+
+int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
+  constexpr uint16_t kSureEnough = 75;
+  if (!m_pageRect.Contains(grid->innerRect, 100)) return zqStatusOK;
+  const zqTblStructParams params = Rate(*grid);
+  uint16_t& confidence = grid->confidence;
+  if (confidence < kSureEnough) confidence = RaisedBy(Compatibility(*grid), confidence);
+
+  const bool sound = ValidateTableSize(m_start, *grid) &&
+                     grid->ValidateEdges(nullptr, nullptr, nullptr, nullptr) && grid->GetNumbOfCells() > 0;
+  if (sound && m_start.tagging && confidence < zqTableThreshold && InterruptsText(m_page, grid->innerRect))
+    confidence = static_cast<uint16_t>(confidence / 2 + 48);
+  if (confidence >= zqTableThreshold && IsSquaredPaper(*grid, params)) confidence = zqTableThreshold - 1;
+
+  if (!sound || confidence < zqTableThreshold) {
+    if (!m_start.tagging) return zqStatusOK;
+    if (!sound || confidence == 0) return grid->CopyAsFrame(frames);
+    StoreTablePrototypeInList(std::move(grid), low);
+    return zqStatusOK;
+  }
+
+  zqTable* table = nullptr;
+  if (const int16_t status = MakeTable(*grid, &table); status != zqStatusOK) return status;
+  table->SetFormConfidence(grid->formConfidence);
+  if (m_start.tagging) {
+    RuleTextRows(&m_page, *grid, params, &m_beams);
+    m_memory.AddTable(m_page, zqKS::PageIndex(), *grid);
+    StoreTablePrototypeInList(std::move(grid), high);
+  }
+  return zqStatusOK;
+}
+
+int16_t PageSearch::ReevaluateContinuationOfPrevTable() {
+  for (zqListElement *element = low.Head(), *next; element; element = next) {
+    next = element->Next();
+    auto& grid = *static_cast<zqTblPrototype*>(element->Private());
+    const int32_t compatibility = Compatibility(grid);
+    if (compatibility < 50) continue;
+    const zqTblStructParams params = CalcTblStructParams(Text(), grid);
+    if (IsSquaredPaper(grid, params)) continue;
+    grid.confidence = RaisedBy(compatibility, CalcTblConfidence(Text(), grid, params));
+    if (const int16_t status = MakeTable(grid, nullptr); status != zqStatusOK) return status;
+    low.Detach(element);
+    high.Append(element);
+  }
+  return zqStatusOK;
+}
+
+int16_t PageSearch::Run() {
+  const zqHeights& lines = m_start.heights.lines;
+  if (lines.count == 0) return zqStatusOK;
+  m_unfinished = m_memory.FindUnfinishedTable(zqKS::PageIndex());
+  ForgetDeletedOwners(m_page, &m_beams);
+
+  zqTableBaker baker;
+  baker.depot.area = m_pageRect;
+  baker.depot.intersTol = std::max(8, lines.smallest / 2);
+  baker.depot.minTableSize = zqClampCoord(8 * int64_t{baker.depot.intersTol});
+  if (!MoveBeamsToBakery(baker)) return zqStatusOK;
+  // What is thicker than a line of text is a bar.
+  if (m_start.tagging)
+    baker.MakeAllTables(&frames, &low, lines.Mean());
+  else
+    baker.MakeAllTables();
+  for (zqTblPrototype* grid : TablePrototypesIn(&low)) Rate(*grid);
+
+  int16_t status = zqStatusOK;
+  for (int32_t n = 0; n < baker.depot.compCount && status == zqStatusOK; ++n) {
+    auto grid = std::make_unique<zqTblPrototype>();
+    status = baker.depot.ExtractNthTableComponent(n, *grid);
+    if (status == zqStatusOK) status = Decide(std::move(grid));
+  }
+  if (status == zqStatusOK) status = ReevaluateContinuationOfPrevTable();
+  m_memory.Save();
+  return status;
+}
+
+}  // namespace
+
+zqFindFrames::zqFindFrames(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_process = zqProcessEachLayer;
+  m_changes[zqModifyCreated] = zqTypeTable | zqTypeTableRow | zqTypeTableCell;
+}
+
+bool zqFindFrames::Process(zqCSO* page) {
+  zqList* beams = PageBeams();
+  if (!beams || beams->GetCount() == 0) return true;
+  PageSearch search(*page, *beams);
+  if (const int16_t status = search.Run(); status != zqStatusOK) return SetError(status);
+  return Publish(search.frames, "FrameList") && Publish(search.low, "LowConfTablesList") &&
+         Publish(search.high, "HighConfTablesList");
+}
+
+bool zqFindFrames::Publish(zqList& list, const char* keeper) {
+  if (list.GetCount() == 0) return true;
+  auto* kept = static_cast<zqList*>(GetGlobalKeeper(zqKeeperPage, keeper));
+  if (!kept && !NewGlobalKeeperList(zqKeeperPage, keeper, kept))
+    return SetError(zqStatusNoObject, "Cannot set region keeper");
+  return kept->Append(&list) || SetError(zqStatusNoObject, "Cannot Append region keeper");
+}

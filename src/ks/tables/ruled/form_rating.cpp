@@ -1,0 +1,89 @@
+// Whether a grid is a form rather than a table of data.
+#include <algorithm>
+
+#include "foundation/histogram.h"
+#include "foundation/mathutil.h"
+#include "ks/cleanup/ruling_lines/orthogonal_lines.h"
+#include "ks/tables/grid/prototype.h"
+#include "ks/tables/ruled/rating.h"
+
+namespace {
+
+constexpr auto Interpolate = &zqMathUtil::LinearInterpolate;
+
+int32_t CalcCheckboxConf(const zqRect& rect) {
+  const auto* boxes =
+      static_cast<const zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, kCheckboxLocationsKeeper));
+  const int32_t count = boxes ? zqOrthogonalLines::ExploreRectList(boxes, &rect) : 0;
+  return count <= 2 ? Interpolate(count, 0, 2, 0, 55) : Interpolate(count, 3, 10, 60, 100);
+}
+
+/// An invoice leaves out the borders at its lower left corner, beside the lines for the totals.
+int32_t LftBotConfidence(const zqTblPrototype& grid, const zqTblStructParams& params) {
+  const int32_t rows = grid.GetNumbOfRows(), cols = grid.GetNumbOfCols();
+  if (params.leftClosed != zqEdgePartly || params.bottomClosed != zqEdgePartly || (cols == 1 && rows <= 2))
+    return 0;
+  for (int32_t row = 0; row < rows; ++row) {
+    int32_t rowSpan = 0;
+    zqRect cell;
+    if (!grid.GetCell(row, 0, &rowSpan, nullptr, &cell, nullptr, 0)) continue;
+    if (rowSpan == cols) return 0;
+    if (row + rowSpan != rows) continue;
+    const zqRect& table = grid.outerRect;
+    if (!cell.IsValid() || !table.IsValid()) return 0;
+    const int32_t byWidth = Interpolate(cell.Width(), 0, table.Width(), 0, 100);
+    const int32_t byRows = Interpolate(rowSpan, 1, cols - 1, 20, 100);
+    return Interpolate(cell.Height(), table.Height() / 4, table.Height(),
+                       Interpolate(byRows, 0, 100, byWidth, 100), 0);
+  }
+  return 0;
+}
+
+/// Free lines to write on, the more so when they stand below or beside each other.
+int32_t GrLineFieldsConf(const zqTblPrototype& grid, const zqTblStructParams& params, const zqList* beams) {
+  const int32_t lineHeight = params.lines.Mean();
+  int32_t count = 0;
+  zqHistogram histX, histY;
+  for (const zqBeam& beam : BeamsOf(beams)) {
+    const bool free = beam.firstTable < 0 && beam.lastTable < 0 && beam.finderWord != zqBeamTouched;
+    if (beam.type != zqBeamRuling || !beam.visible || beam.disabled || !free || !beam.horizontal ||
+        !grid.innerRect.Contains(beam.rect, 100))
+      continue;
+    const bool longAndFlat =
+        beam.rect.Width() > 4 * int64_t{lineHeight} && beam.rect.Height() < lineHeight / 4;
+    if (lineHeight >= 1 && !longAndFlat) continue;
+    ++count;
+    histX += beam.rect.XProj();
+    histY += beam.rect.YProj();
+  }
+  if (count <= 1) return count;
+  const auto aligned = [](const zqHistogram& lines) {
+    return lines.GetMax() > 1 ? Interpolate(lines.GetMax(), 0, 10, 1, 80) : 0;
+  };
+  const int32_t byCount = Interpolate(count, 0, 20, 1, 80);
+  return Interpolate(aligned(histX) + aligned(histY), 0, 80, byCount, (byCount + 100) / 2);
+}
+
+/// Forms tend to fill their page.
+int32_t SizeConf(const zqRect& table, const zqRect& page) {
+  const int32_t byWidth = Interpolate(table.Width(), page.Width() / 2, page.Width(), 4, 32);
+  if (byWidth <= 15) return byWidth;
+  uint64_t area = table.Area(), pageArea = page.Area();
+  while (std::max(area, pageArea) > INT32_MAX) area /= 2, pageArea /= 2;
+  const auto whole = static_cast<int32_t>(pageArea);
+  return byWidth +
+         Interpolate(static_cast<int32_t>(area), whole / 2, whole, byWidth, (3 * byWidth + 100) / 4);
+}
+
+}  // namespace
+
+uint16_t CalculateFormConfidence(const zqTblPrototype& grid, const zqTblStructParams& params,
+                                 const zqRect& pageRect, const zqList* beams) {
+  int32_t form = Interpolate(LftBotConfidence(grid, params), 0, 100, CalcCheckboxConf(grid.outerRect), 100);
+  // A sign at its strongest takes the confidence three fifths of the way to certainty.
+  const auto raise = [&form](int32_t sign) { form = Interpolate(sign, 0, 100, form, (2 * form + 300) / 5); };
+  if (const int32_t fillIns = GrLineFieldsConf(grid, params, beams); fillIns > 50) raise(fillIns);
+  raise(16 * (grid.GetNumbOfCols() == 1) + 16 * (grid.GetNumbOfRows() == 1));
+  if (form > 16) raise(SizeConf(grid.outerRect, pageRect));
+  return static_cast<uint16_t>(form);
+}

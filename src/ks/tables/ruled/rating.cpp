@@ -1,0 +1,211 @@
+#include "ks/tables/ruled/rating.h"
+
+#include <algorithm>
+
+#include "foundation/histogram.h"
+#include "foundation/mathutil.h"
+#include "ks/tables/grid/prototype.h"
+#include "ks/tables/table_content.h"
+
+namespace {
+
+constexpr auto Interpolate = &zqMathUtil::LinearInterpolate;
+
+/// A score up to this is not worth a closer look.
+constexpr int32_t kHopeless = 15;
+/// From this white-space score on, the text is laid out as a table whatever the lines say.
+constexpr int32_t kAlignedText = 30;
+
+/// The low places of a projection of text: between its columns, or its rows.
+struct Valleys {
+  explicit Valleys(const zqHistogram& projection) : peak(projection.GetMax()) {
+    projection.GetLocalMins(count, nullptr, nullptr, &lowest, &highest, nullptr, nullptr);
+  }
+  int32_t peak, count = 0, lowest = 0, highest = 0;
+};
+
+/// Corrects a poor score for the text's columns by how many lines stand in each column of the grid.
+int32_t WeighByGridColumns(int32_t score, const zqHistogram& along, int32_t floor,
+                           const zqTblPrototype& grid) {
+  int32_t fewest = INT32_MAX, most = 0;
+  for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col) {
+    zqRect rect;
+    grid.GetColRect(col, &rect, nullptr, 0);
+    const zqSegm extent = rect.XProj();
+    const int32_t lines = along.GetMax(&extent);
+    fewest = std::min(fewest, lines);
+    most = std::max(most, lines);
+  }
+  const int32_t rows = grid.GetNumbOfRows();
+  if (floor > 0 && most <= 3 * floor) return score / 3;
+  if (fewest < rows)
+    return (score + Interpolate(fewest, 0, rows, 0, 100) + Interpolate(most, 0, rows, 0, 100)) / 3;
+  return (score + 2 * Interpolate(3 * floor, 0, fewest, 100, 0)) / 3;
+}
+
+/// How clearly white space alone parts the text inside the grid into columns and rows.
+int32_t EvalWSTConf(zqCSO& page, const zqTblPrototype& grid) {
+  zqHistogram histY, histX;
+  bool horizontal = true;
+  int32_t lines = 0;
+  EvalTextElemsInsideRect(&page, &grid.innerRect, &histY, &histX, &horizontal, &lines);
+  if (lines <= grid.GetNumbOfRows() + grid.GetNumbOfCols() || histY.Count() == 0 || histX.Count() == 0)
+    return 0;
+
+  const zqHistogram& along = horizontal ? histX : histY;
+  const Valleys gutters(along);
+  const int32_t depth = gutters.peak - gutters.highest;
+  int32_t columns = gutters.count + 1, byColumns = 0;
+  if (2 * gutters.highest <= gutters.peak && depth > 2) {
+    if (columns > 1) {
+      OneDSet tops;
+      along.GetSegments(&tops, depth - 1);
+      columns = tops.Count();
+    }
+    byColumns = (Interpolate(columns, 0, 5, 0, 100) + Interpolate(depth, 0, 8, 0, 100)) / 2;
+  }
+  if (byColumns < 50 && horizontal) byColumns = WeighByGridColumns(byColumns, along, gutters.lowest, grid);
+  if (byColumns == 0) return 0;
+
+  const Valleys leading(horizontal ? histY : histX);
+  int32_t byRows = 0;
+  if (leading.highest == 0 && columns > 1)
+    byRows =
+        (Interpolate(leading.count + 1, 0, 8, 0, 100) + Interpolate(leading.peak, 0, columns, 0, 100)) / 2;
+  return (byRows + byColumns) / 2;
+}
+
+/// What the lines alone say.
+int32_t StructureScore(const zqTblPrototype& grid, const zqTblStructParams& params) {
+  const int32_t rows = grid.GetNumbOfRows(), cols = grid.GetNumbOfCols();
+  if (rows <= 2 && cols <= 3) return 10;
+  // A few boxes that are open towards the end of the page are more likely a running head or foot.
+  if ((params.onPageTop && params.OpenTop()) || (params.onPageBottom && params.OpenBottom())) {
+    if ((params.OpenLeft() || params.OpenRight()) && grid.GetNumbOfCells() <= 9)
+      return params.OpenLeft() && params.OpenRight() ? 10 : 15;
+    if (rows <= 2 && params.maxColSpan == rows) return 10;
+    return rows <= 1 ? 5 : 100;
+  }
+  const bool flat = rows <= 3 && cols > 2 * rows;
+  return flat ? 400 * rows / (cols + 2 * rows) : 100;
+}
+
+/// What the filling of the cells says.
+int32_t ContentScore(int32_t rows, int32_t cols, const zqTblStructParams& params) {
+  const int32_t filledRows = params.rowsWithContent;
+  if ((rows <= 3 && cols <= 3 && params.cellsWithText < std::min(rows, cols)) || filledRows == 0) return 10;
+  if (filledRows >= rows) return 100;
+  const int32_t best = Interpolate(filledRows, 0, rows, 60, 100);
+  const int64_t filledCells = int64_t{params.cellsWithText} + params.cellsWithAnnots;
+  return Interpolate(zqClampCoord(100 * filledCells / filledRows / std::max(cols, 1)), 0, 100, 2 * best / 3,
+                     best);
+}
+
+/// A stack of boxes is a table when its text stands in columns of its own.
+int32_t RateOneColumn(int32_t confidence, zqCSO& page, const zqTblPrototype& grid,
+                      const zqTblStructParams& params) {
+  if (confidence > 95) return confidence;
+  if (confidence < zqTableThreshold && params.ContentCount() > grid.GetNumbOfRows()) confidence += 10;
+  zqHistogram across;
+  for (zqCSO* object : ObjectsUnder(page, zqTypeTextLine | zqTypeAnnot))
+    if (grid.innerRect.Contains(VisibleRectOf(*object), 50)) across += VisibleRectOf(*object).XProj();
+  const Valleys gutters(across);
+  if (gutters.count == 0 || 4 * gutters.lowest > gutters.peak) return confidence;
+  return Interpolate(gutters.count, 1, 5, confidence, 100);
+}
+
+/// Lines around nearly a whole page of text that make no proper grid are its layout.
+bool IsPageLayout(const zqTablePageText& text, zqTblPrototype& grid, int32_t rowsAndCols) {
+  const uint64_t pageArea = VisibleRectOf(text.page).Area();
+  return grid.innerRect.Area() > pageArea - (pageArea + 7) / 8 && !grid.IsValid(true, false) &&
+         rowsAndCols <= 10 && text.looseTexts > 50;
+}
+
+}  // namespace
+
+uint16_t CalcTblConfidence(const zqTablePageText& text, zqTblPrototype& grid,
+                           const zqTblStructParams& params) {
+  const auto result = [](int32_t confidence) { return static_cast<uint16_t>(confidence); };
+  const int32_t rows = grid.GetNumbOfRows(), cols = grid.GetNumbOfCols();
+  const int32_t pageWidth = VisibleRectOf(text.page).Width();
+  if (rows <= 0 || cols <= 0 || pageWidth == 0) return 0;
+  if (IsPageLayout(text, grid, rows + cols)) return 5;
+
+  int32_t structure = StructureScore(grid, params), whiteSpace = 0;
+  const bool fewLines = structure <= 25 && text.tagging && !text.page.HasGlyphType(zqGlyphsFarEast) &&
+                        text.looseTexts > rows + cols;
+  const bool fullBox = rows <= 2 && cols <= 2 && params.lines.count > 15;
+  if (fewLines || fullBox) whiteSpace = EvalWSTConf(text.page, grid);
+  if (whiteSpace > 10) structure = (structure + 2 * whiteSpace) / 3;
+
+  // Few cells are enough when they are closed all round and hold text.
+  const bool open = params.OpenTop() || params.OpenBottom() || params.OpenLeft() || params.OpenRight();
+  const bool boosted = structure <= kHopeless && !open && rows + cols > 2 && params.cellsWithText > 1;
+  if (boosted) {
+    structure = (structure + 100) / 2;
+    if (params.lines.count > rows + cols) structure = (structure + 100) / 2;
+  }
+  if (structure <= kHopeless) return result(structure);
+
+  const int32_t content = ContentScore(rows, cols, params);
+  int32_t confidence = structure * content / 100;
+  if (confidence <= kHopeless) return result(confidence);
+  if (whiteSpace < kAlignedText) {
+    if (cols == 1) return result(RateOneColumn(confidence, text.page, grid, params));
+    if (rows == 1 && params.ContentCount() <= cols) return result(confidence);
+  }
+  if (boosted || open) return result(confidence);
+
+  // A closed grid gets the benefit of the doubt when it is wide, or when it is most of what the page has.
+  const int64_t cells = int64_t{rows} * cols;
+  if (confidence <= 31 && 100 * int64_t{grid.innerRect.Width()} / pageWidth > 60 && cells > 5)
+    return result(confidence * (params.cellsWithText > 0 ? 2 : 1) + content / 10);
+  if (confidence > 63) return result(confidence);
+  const int64_t textsPerCell = text.looseTexts / cells;
+  if (params.cellsWithText > 0 && textsPerCell > 0 && textsPerCell <= 7) confidence = (confidence + 200) / 3;
+  return result(confidence + content / 10);
+}
+
+bool ValidateTableSize(const zqTablePageText& text, const zqTblPrototype& grid) {
+  constexpr int32_t kUsualLine = 64;  // units
+  const zqHeights& lines = text.heights.lines;
+  const int64_t line = lines.count > 0 ? lines.smallest : kUsualLine, meanLine = lines.Mean();
+  const zqRect &outer = grid.outerRect, &inner = grid.innerRect;
+  const int64_t shorter = std::min(inner.Height(), inner.Width()),
+                longer = std::max(inner.Height(), inner.Width());
+  if (longer < 4 * line || shorter < line || shorter * longer < 16 * line) return false;
+
+  const auto borderIsThick = [&](zqLineAxis axis) {
+    const zqSegm out = axis.Along(outer), in = axis.Along(inner);
+    const int64_t border = std::max(int64_t{in.start} - out.start, int64_t{out.end} - in.end);
+    const int32_t length = axis.Length(outer);
+    return (meanLine > 0 && border > length / 8 && border > 2 * meanLine) ||
+           (border > length / 6 && border > 2 * line);
+  };
+  return std::ranges::none_of(zqBothLineAxes, borderIsThick) || grid.GetNumbOfCells() > 4;
+}
+
+bool InterruptsText(zqCSO& page, const zqRect& rect) {
+  int32_t inside = 0, beside = 0, aboveOrBelow = 0;
+  for (zqCSO* text : LooseTexts(&page)) {
+    const zqRect& own = VisibleRectOf(*text);
+    const int32_t slack = std::min(own.Width(), own.Height()) / 8;
+    // Before the rectangle, level with it, or behind it.
+    const auto zone = [slack](int64_t at, const zqSegm& of) {
+      return (at + slack >= of.start) + (at + slack >= of.end);
+    };
+    for (int row = zone(own.top, rect.YProj()); row <= zone(own.bottom, rect.YProj()); ++row) {
+      for (int col = zone(own.left, rect.XProj()); col <= zone(own.right, rect.XProj()); ++col) {
+        aboveOrBelow += row != 1;
+        beside += row == 1 && col != 1;
+      }
+    }
+    inside += rect.Contains(own, 95);
+  }
+  return inside > 4 && beside == 0 && aboveOrBelow > 8;
+}
+
+bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params) {
+  const int32_t cells = grid.GetNumbOfCells();
+  return cells > 10'000 && 100 * int64_t{params.cellsWithText} < cells;
+}

@@ -1,0 +1,24 @@
+#pragma once
+#include <cstdint>
+
+#include "ks/tables/ruled/struct_params.h"
+
+// How sure it is that a grid of ruling lines is a table, or a form; 0 to 100. The parameters are the grid's
+// own.
+
+/// From this confidence on a grid becomes a table.
+inline constexpr uint16_t zqTableThreshold = 50;
+
+/// By its shape and by how its cells are filled. May delete inner lines that meet no other.
+uint16_t CalcTblConfidence(const zqTablePageText& text, zqTblPrototype& grid,
+                           const zqTblStructParams& params);
+/// Whether the grid has room for a few words, and is more than a thick border.
+bool ValidateTableSize(const zqTablePageText& text, const zqTblPrototype& grid);
+/// Whether the rectangle holds some lines of text and interrupts running text over its whole width.
+bool InterruptsText(zqCSO& page, const zqRect& rect);
+/// Whether it is squared paper: a vast number of cells, next to none of them with text.
+bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params);
+
+/// By check boxes, fill-in lines among the page's beams, and size.
+uint16_t CalculateFormConfidence(const zqTblPrototype& grid, const zqTblStructParams& params,
+                                 const zqRect& pageRect, const zqList* beams);

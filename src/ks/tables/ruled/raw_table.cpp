@@ -1,0 +1,161 @@
+#include "ks/tables/ruled/raw_table.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "foundation/onedset.h"
+#include "ks/tables/table_content.h"
+#include "model/artifact.h"
+#include "model/obj_iter.h"
+#include "model/obj_list.h"
+#include "model/table.h"
+
+namespace {
+
+/// Tables bear this name as their source, whichever finder asked for them.
+constexpr char kSource[] = "Find Frames";
+constexpr uint32_t kTextBlocks = zqTypeSection | zqTypeRegion;
+constexpr int32_t kMostlyInside = 70;  // per cent
+
+bool IsEmpty(const zqCSO& container) { return container.FirstKid(true) == nullptr; }
+
+struct Drawings {
+  zqObjList<zqCSO> inside, partly;
+  bool anyInFigure = false;
+};
+
+void SortDrawings(zqCSO& page, const zqRect& rect, Drawings& drawings) {
+  zqObjBag_It<zqCSO> walk(page, zqAnyDrawing, zqTypeArtifact);
+  while (zqCSO* drawing = walk++) {
+    if (!drawing->Parent()->IsOfType(zqTypePage | kTextBlocks | zqTypeFigure)) continue;
+    drawings.anyInFigure |= drawing->Parent()->IsOfType(zqTypeFigure);
+    int32_t share = 0;
+    if (rect.Contains(VisibleRectOf(*drawing), kMostlyInside, &share))
+      drawings.inside.add(*drawing);
+    else if (share > 20)
+      drawings.partly.add(*drawing);
+  }
+}
+
+/// Puts the table where the regions and figures that it covers stand in the reading order.
+void TakeReadingPosition(zqCSO& page, zqTable& table, const zqRect& rect) {
+  const auto covered = [&](zqCSO* object) { return rect.Contains(VisibleRectOf(*object), 50); };
+  zqCSO *after = nullptr, *before = nullptr;
+  bool first = true;
+  for (zqCSO* block : ObjectsUnder(page, zqTypeRegion | zqTypeFigure)) {
+    if (!covered(block)) continue;
+    if (first && block->Prev() && !covered(block->Prev())) after = block->Prev();
+    if (block->Next() && !covered(block->Next())) before = block->Next();
+    first = false;
+  }
+  if (after)
+    after->InsertAfter(&table);
+  else if (before)
+    before->InsertBefore(&table);
+}
+
+bool MakeLayoutArtifact(zqObjList<zqCSO>& drawings) {
+  if (drawings.isEmpty()) return true;
+  auto artifact = std::make_unique<zqArtifact>();
+  artifact->m_kind = zqArtLayout;
+  artifact->SetModified(true);
+  artifact->SetConfidence(100, kSource);
+  return drawings.GetEntry(0)->InsertBefore(artifact.get()) &&
+         drawings.MoveUnder(artifact.release(), false, false);
+}
+
+/// Cuts a region or section where the table has left a gap right through it.
+bool SplitAround(zqCSO& block, const zqRect& rect) {
+  if (VisibleRectOf(block).CommonArea(rect) == 0) return false;
+  if (block.IsOfType(zqTypeSection)) block.CalculateRect(true);
+  if (VisibleRectOf(block).CommonArea(rect) == 0 || VisibleRectOf(block).Contains(rect, 100)) return false;
+
+  constexpr int32_t kWordMargin = 5;  // units
+  for (const bool vertical : {false, true}) {
+    const zqSegm extent = vertical ? rect.XProj() : rect.YProj();
+    OneDSet gaps;
+    if (block.SplitOK(gaps, vertical, vertical ? kWordMargin : 0) && gaps.Contains(extent))
+      return block.Split(zqClampCoord((int64_t{extent.start} + extent.end + 1) / 2), vertical, true, true) !=
+             nullptr;
+  }
+  return false;
+}
+
+/// The table comes first in a block when it stands at or towards its top left corner, else last.
+void MoveIntoBlock(zqCSO& block, zqTable& table, const zqRect& rect, int32_t slack) {
+  const zqRect& around = VisibleRectOf(block);
+  const auto room = [](int32_t from, int32_t to) { return std::max<int64_t>(int64_t{to} - from, 0); };
+  const int64_t above = room(around.top, rect.top), below = room(rect.bottom, around.bottom);
+  const int64_t left = room(around.left, rect.left), right = room(rect.right, around.right);
+  if ((above <= slack && left <= slack) || (4 * above < below && 4 * left <= right))
+    block.Prepend(&table);
+  else
+    block.Append(&table);
+}
+
+/// Sees to the regions and sections from which the table has taken text.
+void MendBlocks(zqCSO& page, zqTable& table, const zqRect& rect, int32_t slack) {
+  bool housed = false;
+  for (zqCSO* block = page.FirstKidOfType(kTextBlocks); block;) {
+    // Both parts of a block that was cut are looked at again.
+    if (!IsEmpty(*block) && SplitAround(*block, rect)) continue;
+    if (!IsEmpty(*block) && !housed && VisibleRectOf(*block).Contains(rect, 95)) {
+      MoveIntoBlock(*block, table, rect, slack);
+      housed = true;
+      block = page.FirstKidOfType(kTextBlocks);  // the table may have left another one empty
+      continue;
+    }
+    zqCSO* next = block->NextSiblingOfType(kTextBlocks);
+    if (IsEmpty(*block)) zqCSO::Delete(block, false);
+    block = next;
+  }
+}
+
+/// On the two levels below the page, where figures stand.
+void DeleteEmptyContainers(zqCSO& parent, const zqTable& table, int32_t levels) {
+  for (zqCSO *kid = parent.FirstKidOfType(zqAnyContainer), *next; kid; kid = next) {
+    next = kid->NextSiblingOfType(zqAnyContainer);
+    if (levels > 1) DeleteEmptyContainers(*kid, table, levels - 1);
+    if (kid != &table && IsEmpty(*kid)) zqCSO::Delete(kid, false);
+  }
+}
+
+}  // namespace
+
+int16_t CreateRawTable(zqCSO* page, const zqRect& area, uint16_t confidence, zqTable** out) {
+  const zqRect rect = area;  // it may be that of an object which goes
+  if (out) *out = nullptr;
+  auto made = std::make_unique<zqTable>();
+  made->SetConfidence(confidence, kSource);
+  PlaceContainer(*made, rect);
+
+  Drawings drawings;
+  SortDrawings(*page, rect, drawings);
+  if (!(drawings.inside.isEmpty() ? page->Append(made.get())
+                                  : drawings.inside.GetEntry(0)->InsertBefore(made.get())))
+    return zqStatusRefused;
+  zqTable& table = *made.release();
+  if (!drawings.inside.MoveUnder(&table, true, false)) return zqStatusRefused;
+  TakeReadingPosition(*page, table, rect);
+  if (!MakeLayoutArtifact(drawings.partly)) return zqStatusNoMemory;
+
+  zqObjList<zqCSO> content;
+  bool anyInBlock = false;
+  int32_t smallest = INT32_MAX;
+  for (zqCSO* object :
+       ObjectsUnder(*page, zqAnyText | zqTypeAnnot | zqTypeArtifact, zqTypePage | kTextBlocks)) {
+    const bool inBlock = object->Parent()->IsOfType(kTextBlocks);
+    anyInBlock |= inBlock;
+    const zqRect& own = VisibleRectOf(*object);
+    if ((object->IsOfType(zqTypeArtifact) && !inBlock) || !rect.Contains(own, kMostlyInside)) continue;
+    content.add(*object);
+    smallest = std::min({smallest, own.Height(), own.Width()});
+  }
+  const int32_t slack = content.isEmpty() ? 8 : std::max(smallest, 8);
+  if (!content.MoveUnder(&table, true, false)) return zqStatusRefused;
+  if (out) *out = &table;
+
+  if (anyInBlock) MendBlocks(*page, table, rect, slack);
+  if (drawings.anyInFigure) DeleteEmptyContainers(*page, table, 2);
+  return zqStatusOK;
+}
