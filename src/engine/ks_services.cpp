@@ -113,10 +113,11 @@ zqArtifact* zqKS::CreateArtifact(zqCSO& object, zqArtType kind, bool moveKids) {
 bool zqKS::RemoveKidFromPage(bool asArtifact, zqArtifact*& artifact, zqCSO* page, zqCSO* object) {
   if (m_session == nullptr) return SetError(zqStatusNoObject);
   const zqKSPassType pass = PassType();
-  if (pass != zqPassFormFields && pass != zqPassFormOrder && object->IsOfType(zqTypeTextRun))
-    asArtifact = true;
+  const bool forFields = pass == zqPassFormFields || pass == zqPassFormOrder;
+  if (!forFields && object->IsOfType(zqTypeTextRun)) asArtifact = true;
 
-  if ((m_session->m_process.m_status & zqStateTagged) != 0) {
+  // Only those passes bring anything back.
+  if (forFields && (m_session->m_process.m_status & zqStateTagged) != 0) {
     auto* list = static_cast<zqList*>(GetGlobalKeeper(zqKeeperPage, "Remove List"));
     if (list == nullptr && !NewGlobalKeeperList(zqKeeperPage, "Remove List", list)) return false;
     // Until somebody brings it back, the object goes with the list.

@@ -4,8 +4,23 @@
 
 // One block for each folder, in its own order; the rows below likewise.
 
+#include "ks/cleanup/artifacts/background_graphics.h"
+#include "ks/cleanup/artifacts/compress_graphics.h"
+#include "ks/cleanup/artifacts/hidden_graphics.h"
+#include "ks/cleanup/artifacts/line_numbers.h"
+#include "ks/cleanup/artifacts/remove_graphics.h"
+#include "ks/cleanup/artifacts/text_artifacts.h"
+#include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/cleanup/finish/order_annotations.h"
+#include "ks/cleanup/pagination/apply_doc_artifacts.h"
+#include "ks/cleanup/pagination/check_page_artifacts.h"
+#include "ks/cleanup/pagination/find_doc_artifacts.h"
+#include "ks/cleanup/prepare/break_up_objects.h"
+#include "ks/cleanup/prepare/check_difficulty.h"
+#include "ks/cleanup/prepare/init_bounds.h"
 #include "ks/cleanup/prepare/remove_structure.h"
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
+#include "ks/cleanup/prepare/stored_structure.h"
 
 #include "ks/text/lines/order_text_lines.h"
 #include "ks/text/lines/textline_finder.h"
@@ -34,6 +49,7 @@
 #include "ks/regions/find_regions.h"
 
 #include "ks/structure/order/order_regions.h"
+#include "ks/structure/page_data/page_data.h"
 #include "ks/structure/span_link_containers.h"
 
 namespace {
@@ -41,8 +57,35 @@ namespace {
 // A row gives a source the name that scripts call it by. After adding one, run tools/script_lines.
 constexpr zqKSMaker kSources[] = {
     // cleanup
+    {"Break Up Objects", &zqMakeKS<zqBreakUpObjects>},
+    {"Check Difficulty", &zqMakeKS<zqCheckDifficulty>},
+    {"Initialize Boundaries", &zqMakeKS<zqInitBounds>},
     {"Remove Structure", &zqMakeKS<zqRemoveStruct>},
     {"Get Orthogonal Lines", &zqMakeKS<zqOrthogonalLines>},
+    {"Store Structure Data", &zqMakeKS<zqStoreStructData>},
+    {"Retrieve Structure Data", &zqMakeKS<zqRetrieveStructData>},
+    {"Remove Background Graphics", &zqMakeKS<zqRmvBkgdGraphics>},
+    {"Recover Complex Images", &zqMakeKS<zqRecoverComplexImages>},
+    {"Recover Hidden Objects", &zqMakeKS<zqRecoverHiddenObjects>},
+    {"Compress Graphics", &zqMakeKS<zqCompressGraphics>},
+    {"Initial Expand Graphics", &zqMakeKS<zqInitialExpandGraphics>},
+    {"Final Expand Graphics", &zqMakeKS<zqFinalExpandGraphics>},
+    {"Compress Images", &zqMakeKS<zqCompressImages>},
+    {"Expand Images", &zqMakeKS<zqExpandImages>},
+    {"Remove Invisible Graphics", &zqMakeKS<zqRmvInvGraphics>},
+    {"Remove White Graphics", &zqMakeKS<zqRmvWhiteGraphics>},
+    {"Remove Covered Graphics", &zqMakeKS<zqRmvCoveredGraphics>},
+    {"Remove Line Numbers", &zqMakeKS<zqRmvLineNumbers>},
+    {"Remove Form Graphics", &zqMakeKS<zqRmvFormGraphics>},
+    {"Find Decorative Text", &zqMakeKS<zqDecorativeText>},
+    {"Remove Margin Artifacts", &zqMakeKS<zqMarginArtifacts>},
+    {"Fix Font Changes", &zqMakeKS<zqFixFontChanges>},
+    {"Create Pagination Artifacts", &zqMakeKS<zqCreateDocArtifacts>},
+    {"Get Structure from Artifacts", &zqMakeKS<zqStructFromArtifacts>},
+    {"Check Pagination Artifacts", &zqMakeKS<zqCheckPageArtifacts>},
+    {"Find Pagination Artifacts", &zqMakeKS<zqFindDocArtifacts>},
+    {"Clean Up Objects", &zqMakeKS<zqCleanUpObjects>},
+    {"Order Annotations", &zqMakeKS<zqOrderAnnotations>},
     // text
     {"Get Average Spacing", &zqMakeKS<zqAverageSpacing>},
     {"Add Word Breaks", &zqMakeKS<zqAddWordBreaks>},
@@ -84,6 +127,11 @@ constexpr zqKSMaker kSources[] = {
     {"Find Regions", &zqMakeKS<zqFindRegions>},
     // structure
     {"Order Regions", &zqMakeKS<zqOrderRegions>},
+    {"Store Paragraph Data", &zqMakeKS<zqStoreParagraphData>},
+    {"Store Diagram Data", &zqMakeKS<zqStoreDiagramData>},
+    {"Store Artifact Data", &zqMakeKS<zqStoreArtifactData>},
+    {"Retrieve Paragraph Data", &zqMakeKS<zqRetrieveParagraphData>},
+    {"Retrieve Diagram Data", &zqMakeKS<zqRetrieveDiagramData>},
     {"Find SL and DE Containers", &zqMakeKS<zqFindSLandDEContainers>},
     // tables
     // links

@@ -44,6 +44,8 @@ def paragraphs(document):
     found = []
     structure = subprocess.run(["pdfinfo", "-struct-text", document], capture_output=True, text=True, check=True).stdout
     for line in structure.splitlines():
+        if re.match(r"\s*(Lbl|LBody) \(block\)", line):
+            continue  # the parts of a list item
         if re.match(r"\s*\w+ \(block\)", line):
             found.append("")
         elif found and not re.match(r"\s+/|\s*\w+ \(inline\)", line):

@@ -42,6 +42,8 @@ TEST(Services, ObjectsLeaveThePage) {
   for (const auto& [object, asArtifact, pass, after] : cases) {
     TestPage page(text);
     page.session->m_process.m_passType = pass;
+    // Outside the passes for form fields a tagged document is no special case: nothing would come back.
+    if (pass != zqPassFormFields) page.session->m_process.m_status = zqStateTagged;
     zqArtifact* artifact = nullptr;
     EXPECT_TRUE(Source().RemoveKidFromPage(asArtifact, artifact, page.root.get(), page[object]));
     EXPECT_EQ(page.Text(), after);
@@ -52,6 +54,7 @@ TEST(Services, ObjectsOfATaggedPageComeBack) {
   for (const bool retrieve : {false, true}) {
     TestPage page("Page\n Image @image\n TextRun \"a\" @text");
     page.session->m_process.m_status = zqStateTagged;
+    page.session->m_process.m_passType = zqPassFormFields;
     Source source;
     zqArtifact* artifact = nullptr;
     EXPECT_TRUE(source.RemoveKidFromPage(true, artifact, page.root.get(), page["text"]));

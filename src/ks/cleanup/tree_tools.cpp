@@ -1,5 +1,6 @@
 #include "ks/cleanup/tree_tools.h"
 
+#include "foundation/list.h"
 #include "model/container.h"
 #include "model/obj_iter.h"
 #include "model/walk.h"
@@ -52,6 +53,15 @@ bool zqMoveKids(zqCSO& from, zqCSO& to) {
 
 bool zqDissolve(zqCSO* object, bool quiet) {
   return zqMoveKidsBefore(*object) && zqCSO::Delete(object, quiet);
+}
+
+bool zqPutBackAll(zqList& objects, zqCSO& parent) {
+  while (zqListElement* e = objects.Head()) {
+    if (!parent.Append(static_cast<zqCSO*>(e->Private()))) return false;
+    e->Private(nullptr, zqNotOwned);
+    objects.Delete(e);
+  }
+  return true;
 }
 
 std::unique_ptr<zqContainer> zqNewContainer(const char* tag) {

@@ -7,6 +7,7 @@
 #include "model/cso.h"
 
 class zqContainer;
+class zqList;
 
 // Small edits and walks that the steps before and after the analysis have in common.
 
@@ -31,6 +32,9 @@ bool zqMoveKidsBefore(zqCSO& object);
 bool zqMoveKids(zqCSO& from, zqCSO& to);
 /// Puts the kids into the place of their parent, which is deleted.
 bool zqDissolve(zqCSO* object, bool quiet);
+
+/// Appends the objects that a list owns, and empties the list.
+bool zqPutBackAll(zqList& objects, zqCSO& parent);
 
 /// A plain container that hangs in no tree yet.
 std::unique_ptr<zqContainer> zqNewContainer(const char* tag);

@@ -11,6 +11,7 @@
 
 #include "foundation/list.h"
 #include "ks/cleanup/page_records.h"
+#include "ks/cleanup/tree_tools.h"
 #include "model/annot.h"
 #include "model/container.h"
 #include "model/link_records.h"
@@ -46,13 +47,6 @@ int32_t Middle(int32_t from, int32_t to) { return static_cast<int32_t>((int64_t{
 int32_t Middle(const zqSegm& s) { return Middle(s.start, s.end); }
 
 bool Overlap(const zqRect& a, const zqRect& b) { return a.CommonArea(b) > 0; }
-
-bool MoveKidsBefore(zqCSO& object) {
-  while (zqCSO* kid = object.FirstKid(true)) {
-    if (!object.InsertBefore(kid)) return false;
-  }
-  return true;
-}
 
 template <class Action>
 bool ForEach(const zqList& list, Action action) {
@@ -131,16 +125,11 @@ bool IsBlank(const zqCSO& object) {
   return object.IsOfType(zqTypeTextRun) && static_cast<const zqTextRun&>(object).m_contentChars == 0;
 }
 
-/// What is read next after an object, within its line or at the front of the next one. Blanks do not count;
-/// they are added to the list.
+/// What is read next after an object. Blanks do not count; they are added to the list.
 zqCSO* ReadNext(const zqCSO& object, std::vector<zqCSO*>& blanks) {
   zqCSO* next = object.Next(true);
   for (; next != nullptr && IsBlank(*next); next = next->Next(true)) blanks.push_back(next);
-  if (next != nullptr || !object.Parent()->IsOfType(zqTypeTextLine)) return next;
-  const zqCSO* line = object.Parent()->Next(true);
-  while (line != nullptr && line->IsOfType(zqTypeTextLine) && line->FirstKid(true) == nullptr)
-    line = line->Next(true);
-  return line != nullptr && line->IsOfType(zqTypeTextLine) ? line->FirstKid(true) : nullptr;
+  return next;
 }
 
 /// What the page tells of the place of a note depends on its kind.
@@ -156,23 +145,9 @@ uint64_t Distance(const zqRect& node, const zqRect& note, uint32_t kind) {
   return static_cast<uint64_t>(std::hypot(static_cast<double>(dx), static_cast<double>(dy)));
 }
 
-std::unique_ptr<zqContainer> NewContainer(const char* tag) {
-  return std::make_unique<zqContainer>(tag, zqTypeContainer, true);
-}
-
-/// A container in the place of an object, which moves into it. Null when that is not possible.
-zqContainer* Wrap(zqCSO& object, const char* tag) {
-  auto made = NewContainer(tag);
-  if (!object.InsertBefore(made.get())) return nullptr;
-  zqContainer* const container = made.release();
-  if (!container->Append(&object)) return nullptr;
-  container->CalculateBounds(false, -1);
-  return container;
-}
-
 /// A container for all that an object holds, inside of it.
 zqContainer* WrapKids(zqCSO& object, const char* tag) {
-  auto made = NewContainer(tag);
+  auto made = zqNewContainer(tag);
   if (!object.Prepend(made.get())) return nullptr;
   zqContainer* const container = made.release();
   while (zqCSO* kid = container->Next(true)) {
@@ -230,7 +205,7 @@ bool zqFindSLandDEContainers::CheckDotLiters(zqCSO& page) {
     if (object->IsOfType(zqTypeParagraph)) paragraphs.push_back(static_cast<zqParagraph*>(object));
   }
   for (zqParagraph* paragraph : paragraphs) {
-    // Runs on one baseline are a line, whether or not the lines have been dissolved.
+    // Runs on one baseline were a line.
     std::vector<std::vector<zqTextRun*>> lines;
     int32_t baseline = 0;  // of the last one
     zqTreeWalk inside(paragraph);
@@ -438,7 +413,7 @@ bool zqFindSLandDEContainers::BestNode(zqCSO& page, const Scores& scores, Kind k
       found = node == &page ? none : node;
       return true;
     }
-    auto made = NewContainer("Span");
+    auto made = zqNewContainer("Span");
     if (!best.kids[0]->InsertBefore(made.get())) return SetError(zqStatusNoMemory);
     zqContainer* const span = made.release();
     zqRect rect;
@@ -477,14 +452,14 @@ bool zqFindSLandDEContainers::PlaceAnnotUnderElement(zqCSO& node) {
 zqContainer* zqFindSLandDEContainers::MakeLink(zqCSO& node, bool links, bool after) {
   zqContainer* link = nullptr;
   if (links) {
-    link = PlaceAnnotUnderElement(node) ? WrapKids(node, "Link") : Wrap(node, "Link");
+    link = PlaceAnnotUnderElement(node) ? WrapKids(node, "Link") : zqWrap(node, "Link");
     if (link == nullptr) return nullptr;
     // What leads somewhere is no running head.
     if (zqCSO* paragraph = link->GetMy(zqTypeParagraph))
       static_cast<zqParagraph*>(paragraph)->m_artifactLocation = -1;
     return link;
   }
-  auto made = NewContainer("Link");
+  auto made = zqNewContainer("Link");
   const bool placed = PlaceAnnotUnderElement(node) ? node.Prepend(made.get())
                       : after                      ? node.InsertAfter(made.get())
                                                    : node.InsertBefore(made.get());
@@ -525,7 +500,7 @@ bool zqFindSLandDEContainers::SetAnnots(const zqList& list, zqCSO& page, bool li
           while (zqCSO* kid = link->FirstKid(true)) {
             if (!home->Append(kid)) return SetError(zqStatusNoMemory);
           }
-        } else if (!MoveKidsBefore(*link)) {
+        } else if (!zqMoveKidsBefore(*link)) {
           return SetError(zqStatusNoMemory);
         }
         if (!zqCSO::Delete(link, true)) return SetError(zqStatusNoMemory);
@@ -562,9 +537,8 @@ bool zqFindSLandDEContainers::SetDirectEntries(const zqList& list) {
     }
     zqContainer*& target = made[data.match];
     if (target == nullptr) {
-      target = data.match->IsOfType(zqAnyContainer)   ? static_cast<zqContainer*>(data.match)
-               : data.match->IsOfType(zqTypeTextLine) ? WrapKids(*data.match, "DirectEntrySpan")
-                                                      : Wrap(*data.match, "DirectEntrySpan");
+      target = data.match->IsOfType(zqAnyContainer) ? static_cast<zqContainer*>(data.match)
+                                                    : zqWrap(*data.match, "DirectEntrySpan");
       if (target == nullptr) return SetError(zqStatusNoMemory);
     }
     std::wstring text(static_cast<const wchar_t*>(data.text), static_cast<size_t>(data.text.length()));
@@ -577,7 +551,7 @@ bool zqFindSLandDEContainers::SetDirectEntries(const zqList& list) {
   });
   for (zqCSO* span : refused) {
     if (!placed || static_cast<zqContainer*>(span)->HasDirectKey(zqKeyAny)) continue;
-    if (!MoveKidsBefore(*span) || !zqCSO::Delete(span, true)) return SetError(zqStatusNoMemory);
+    if (!zqDissolve(span, true)) return SetError(zqStatusNoMemory);
   }
   return placed;
 }
@@ -615,14 +589,12 @@ bool zqFindSLandDEContainers::RemoveUnnecessarySpans(zqCSO& page) {
   std::vector<zqCSO*> spans;
   zqTreeWalk walk(&page);
   while (zqCSO* object = walk.Next()) {
-    // A link over several lines leaves some of them empty.
-    const bool line = object->IsOfType(zqTypeTextLine) && object->FirstKid(true) == nullptr;
-    if (line || (IsTagged(*object, {"Span"}) && object->NumKids(true) <= 1 &&
-                 !static_cast<zqContainer*>(object)->HasDirectKey(zqKeyAny)))
+    if (IsTagged(*object, {"Span"}) && object->NumKids(true) <= 1 &&
+        !static_cast<zqContainer*>(object)->HasDirectKey(zqKeyAny))
       spans.push_back(object);
   }
   for (zqCSO* span : spans) {
-    if (!MoveKidsBefore(*span) || !zqCSO::Delete(span, true)) return SetError(zqStatusNoMemory);
+    if (!zqDissolve(span, true)) return SetError(zqStatusNoMemory);
   }
   return true;
 }

@@ -37,14 +37,11 @@ struct Containers {
 TEST(SpanLinkContainers, ALinkOverSeveralLinesStaysOne) {
   Containers test(R"(Page
   Paragraph
-    TextLine y100..200
-      TextRun "Look at " y100..200 x100..500
-      TextRun "the map" y100..200 x500..850
-    TextLine y220..320
-      TextRun "of the harbour" y220..320 x100..800
-    TextLine y340..440
-      TextRun "and quay" y340..440 x100..500
-      TextRun " today." y340..440 x500..850
+    TextRun "Look at " y100..200 x100..500
+    TextRun "the map" y100..200 x500..850
+    TextRun "of the harbour" y220..320 x100..800
+    TextRun "and quay" y340..440 x100..500
+    TextRun " today." y340..440 x500..850
   Annot kind=Link @link
 )");
   // A rectangle beside all text must not cost the link its place.
@@ -52,15 +49,13 @@ TEST(SpanLinkContainers, ALinkOverSeveralLinesStaysOne) {
   ASSERT_TRUE(test.source.Process(test.page.root.get()));
   EXPECT_EQ(test.page.Text(), R"(Page
   Paragraph
-    TextLine
-      TextRun "Look at "
-    TextLine
-      Container tag=Link
-        Annot kind=Link
-        TextRun "the map"
-        TextRun "of the harbour"
-        TextRun "and quay"
-      TextRun " today."
+    TextRun "Look at "
+    Container tag=Link
+      Annot kind=Link
+      TextRun "the map"
+      TextRun "of the harbour"
+      TextRun "and quay"
+    TextRun " today."
 )");
 }
 

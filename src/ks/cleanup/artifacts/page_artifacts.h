@@ -21,20 +21,10 @@ inline bool zqHasPartners(int32_t zOrderMode, zqRecognitionMode mode) {
 }
 
 /// An artifact that hangs in no tree yet.
-inline std::unique_ptr<zqArtifact> zqNewArtifact(zqArtType kind) {
-  auto artifact = std::make_unique<zqArtifact>();
-  artifact->m_kind = kind;
-  artifact->SetModified(true);
-  return artifact;
-}
+std::unique_ptr<zqArtifact> zqNewArtifact(zqArtType kind);
+
+/// The artifact of that kind among those that the page begins with; a new one behind them when there is none.
+zqArtifact* zqLeadingArtifact(zqCSO& page, zqArtType kind);
 
 /// The edges of the page that a background comes close to, a mask of zqDirection.
-inline uint32_t zqEdgesReached(const zqRect& background, const zqRect& page) {
-  constexpr int64_t kClose = 150;  // a quarter of an inch
-  uint32_t edges = zqDirNone;
-  if (background.top - kClose < page.top) edges |= zqDirTop;
-  if (background.bottom + kClose > page.bottom) edges |= zqDirBottom;
-  if (background.left - kClose < page.left) edges |= zqDirLeft;
-  if (background.right + kClose > page.right) edges |= zqDirRight;
-  return edges;
-}
+uint32_t zqEdgesReached(const zqRect& background, const zqRect& page);

@@ -25,15 +25,6 @@ bool MayGoAlong(const zqCSO& object) {
          !(object.IsOfType(zqTypeTextRun) && object.IsVisible());
 }
 
-zqArtifact* LeadingArtifact(zqCSO& page, zqArtType kind) {
-  zqCSO* kid = page.FirstKid();
-  for (; kid != nullptr && kid->IsOfType(zqTypeArtifact); kid = kid->Next()) {
-    if (static_cast<zqArtifact*>(kid)->m_kind == kind) return static_cast<zqArtifact*>(kid);
-  }
-  return kid != nullptr ? zqPlace(zqNewArtifact(kind), *kid, &zqCSO::InsertBefore)
-                        : zqPlace(zqNewArtifact(kind), page, &zqCSO::Append);
-}
-
 /// The sides of a run against which the next tile lies, told by where the run would then begin.
 uint32_t Continues(const zqRect& run, const zqRect& next) {
   const bool column = next.left == run.left && next.right == run.right;
@@ -118,7 +109,7 @@ bool zqRemoveGraphics::CreatePageArtifacts(zqCSO* page, zqObjList<zqCSO>& object
   if (page == nullptr) return false;
   if (objects.isEmpty()) return true;
   if (followZOrder && !AddWhatLiesUnder(*page, objects)) return false;
-  zqArtifact* const artifact = LeadingArtifact(*page, kind);
+  zqArtifact* const artifact = zqLeadingArtifact(*page, kind);
   if (artifact == nullptr) return false;
 
   std::vector<zqCSO*> parents;

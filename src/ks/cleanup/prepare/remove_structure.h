@@ -17,7 +17,7 @@ class zqTextRun;
 ///  - "PlacedGraphicDesc", "PlacedGraphicNext": old containers with the description of an image, which stands
 ///  in them or after them. Each is out of the tree, and has the image's m_origSerial as its scratch number.
 ///  - "ScanletSuspects": pictures of single words, by the serial number of the run that has the word as text.
-///  They are out of the tree until "Clean Up Objects" puts them back.
+///  They are out of the tree until "Clean Up Objects" or "Recover Hidden Objects" puts them back.
 ///  - "ScanletImage": the artifact with the picture of a scanned page.
 /// The first three lists own their objects: whoever puts one back says zqNotOwned to its element.
 ///

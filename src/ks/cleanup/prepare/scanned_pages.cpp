@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/factory.h"
 #include "foundation/list.h"
 #include "ks/cleanup/prepare/remove_structure.h"
 #include "model/artifact.h"
@@ -107,8 +106,6 @@ bool zqRemoveStruct::ModifyScanletIpT(zqCSO* root, bool testResolution) {
 }
 
 bool zqRemoveStruct::ModifyScanletNormal(zqCSO* root) {
-  // The pictures leave the tree here, and with it the page, if nobody puts them back.
-  if (zqKSFactory::Make("Clean Up Objects", 0, 0) == nullptr) return true;
   zqList* suspects = PageList("ScanletSuspects");
   if (suspects == nullptr) return false;
 

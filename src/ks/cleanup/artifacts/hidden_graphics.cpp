@@ -1,0 +1,142 @@
+#include "ks/cleanup/artifacts/hidden_graphics.h"
+
+#include <algorithm>
+
+#include "engine/sub_grid.h"
+#include "ks/cleanup/artifacts/page_artifacts.h"
+#include "ks/cleanup/tree_tools.h"
+
+namespace {
+
+constexpr uint8_t kPaperWhite = 255;
+
+bool IsInArtifact(const zqCSO* object) { return object->GetMy(zqTypeArtifact) != nullptr; }
+
+}  // namespace
+
+// --- Invisible
+
+zqRmvInvGraphics::zqRmvInvGraphics(uint32_t onMask, uint32_t exceptMask)
+    : zqRemoveGraphics(onMask, exceptMask) {
+  m_process = zqProcessOnce;
+}
+
+bool zqRmvInvGraphics::Process(zqCSO* page) {
+  if (GetKeeper(zqKeeperPage, "ScanletImage") != nullptr) return true;
+  const bool retain = IsSet("Retain Invisible Graphics");
+  // Else the drawings went when they got their partners.
+  const uint32_t types = retain || GetZOrderMode() == zqZOrderByGrid ? kPainted : zqTypeTextRun;
+  zqArtifact* artifact = nullptr;
+  for (zqCSO* object : zqCollect(*page, types, zqTypeArtifact)) {
+    if (object->IsVisible() && object->m_visRect.IsValid()) continue;
+    if (!RemoveKidFromPage(retain, artifact, page, object)) return false;
+  }
+  if (artifact != nullptr) artifact->CalculateRect(false);
+  return true;
+}
+
+// --- White
+
+zqRmvWhiteGraphics::zqRmvWhiteGraphics(uint32_t onMask, uint32_t exceptMask)
+    : zqRemoveGraphics(onMask, exceptMask) {
+  SetProcessingOption(zqNotWithoutGraphics);
+}
+
+bool zqRmvWhiteGraphics::Process(zqCSO* page) {
+  const bool retain = IsSet("Retain White Bkgd Graphics");
+  zqArtifact* artifact = nullptr;
+  const bool good = zqHasPartners(GetZOrderMode(), RecognitionMode())
+                        ? RemoveByPartners(*page, retain, artifact)
+                        : RemoveByGrid(*page, retain, artifact);
+  if (artifact != nullptr) artifact->CalculateRect(false);
+  return good;
+}
+
+bool zqRmvWhiteGraphics::RemoveByPartners(zqCSO& page, bool retain, zqArtifact*& artifact) {
+  for (zqCSO* object : zqCollect(page, kPainted, zqTypeArtifact)) {
+    if (!object->IsWhite(kPaperWhite, false)) continue;
+    const std::vector<zqCSO*> under = zqPartners(*object, zqLowerPartners);
+    // A white shape on a background is part of that. White text on it can be read.
+    const bool stays = object->IsOfType(zqTypeTextRun)
+                           ? !under.empty()
+                           : !std::all_of(under.begin(), under.end(), IsInArtifact);
+    if (!stays && !RemoveKidFromPage(retain || !under.empty(), artifact, &page, object)) return false;
+  }
+  return true;
+}
+
+bool zqRmvWhiteGraphics::RemoveByGrid(zqCSO& page, bool retain, zqArtifact*& artifact) {
+  zqSubGrid* const painted = FindGrid(&page, zqGridOutline, 0);
+  if (painted == nullptr) return false;
+  uint32_t count = 0;
+  for (zqCSO* object : zqCollect(page, kPainted)) {
+    if (IsCancelled(++count)) return true;
+    zqOutline ofText;
+    const zqOutline* outline = GetEffectiveOutline(object, ofText);
+    if (outline == nullptr) outline = &object->m_visOutline;  // a hyphen or a dot
+    if (!object->IsWhite(kPaperWhite, false) || IsInArtifact(object) ||
+        painted->CheckOutlineOverlap(*outline)) {
+      painted->AddOutline(*outline);
+    } else if (!RemoveKidFromPage(retain, artifact, &page, object)) {
+      return false;
+    }
+  }
+  return true;
+}
+
+// --- Covered
+
+zqRmvCoveredGraphics::zqRmvCoveredGraphics(uint32_t onMask, uint32_t exceptMask)
+    : zqRemoveGraphics(onMask, exceptMask) {
+  SetProcessingOption(zqNotWithoutGraphics);
+}
+
+bool zqRmvCoveredGraphics::Process(zqCSO* page) {
+  const bool retain = IsSet("Retain Covered Graphics");
+  zqArtifact* artifact = nullptr;
+  if (GetZOrderMode() == zqZOrderByGrid) {
+    if (!RemoveByGrid(*page, retain, artifact)) return false;
+  } else {
+    for (zqCSO* object : zqCollect(*page, kPainted, zqTypeArtifact)) {
+      if (IsCoveredByPartners(*object) && !RemoveKidFromPage(retain, artifact, page, object)) return false;
+    }
+  }
+  if (artifact != nullptr) artifact->CalculateRect(false);
+  return true;
+}
+
+bool zqRmvCoveredGraphics::IsCoveredByPartners(zqCSO& object) {
+  std::vector<zqCSO*> covers = zqPartners(object, zqUpperPartners, true);
+  // Another layer can be switched off.
+  std::erase_if(covers,
+                [&](const zqCSO* cover) { return cover->m_ocId != 0 && cover->m_ocId != object.m_ocId; });
+  zqOutline ofText;
+  const zqOutline* const outline = covers.empty() ? nullptr : GetEffectiveOutline(&object, ofText);
+  if (outline == nullptr || outline->IsEmpty()) return false;
+
+  // A background lies under thousands of objects, whose union is costly.
+  uint64_t area = 0;
+  for (const zqCSO* cover : covers) area += cover->m_visOutline.Area();
+  if (area < outline->Area()) return false;
+  zqOutline covered;
+  for (const zqCSO* cover : covers) covered += cover->m_visOutline;
+  return covered.Contains(*outline, 100);
+}
+
+bool zqRmvCoveredGraphics::RemoveByGrid(zqCSO& page, bool retain, zqArtifact*& artifact) {
+  zqSubGrid* const covered = FindGrid(&page, zqGridOutline, 0);
+  if (covered == nullptr) return false;
+  const std::vector<zqCSO*> objects = zqCollect(page, kPainted, zqTypeArtifact);
+  uint32_t count = 0;
+  for (auto at = objects.rbegin(); at != objects.rend(); ++at) {
+    if (IsCancelled(++count)) return true;
+    zqOutline ofText;
+    const zqOutline* const outline = GetEffectiveOutline(*at, ofText);
+    if (outline != nullptr && covered->CheckOutlineCoverage(*outline)) {
+      if (!RemoveKidFromPage(retain, artifact, &page, *at)) return false;
+    } else if ((*at)->IsCoveringObject()) {
+      covered->AddOutline((*at)->m_visOutline);
+    }
+  }
+  return true;
+}

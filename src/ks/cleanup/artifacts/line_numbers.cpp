@@ -1,0 +1,195 @@
+#include "ks/cleanup/artifacts/line_numbers.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <list>
+#include <map>
+#include <string>
+
+#include "ks/cleanup/tree_tools.h"
+#include "model/obj_list.h"
+#include "model/text_run.h"
+
+namespace {
+
+/// A number that stands alone, and the runs that have its digits.
+struct Number {
+  uint32_t value = 0;
+  std::vector<zqTextRun*> runs;
+  // Of the first run, in its direction.
+  zqOrientation orientation = zqOrientUnknown;
+  zqWritingMode mode = zqWriteUnknown;
+  int32_t start = 0, end = 0, baseline = 0;
+
+  zqTextRun& First() const { return *runs.front(); }
+  bool IsInColumnOf(const Number& top) const {
+    return orientation == top.orientation && mode == top.mode && start <= top.end && top.start <= end;
+  }
+};
+
+using Column = std::vector<const Number*>;
+/// Those that belong to no column yet, by value, equal ones in the order of the page.
+using Pool = std::map<uint32_t, std::list<const Number*>>;
+
+std::string_view TextOf(const zqTextRun& run) {
+  return {run.m_text, static_cast<size_t>(run.m_text.length())};
+}
+
+std::vector<Number> FindNumbers(zqCSO& page) {
+  const std::vector<zqCSO*> runs = zqCollect(page, zqTypeTextRun, zqTypeArtifact);
+  std::vector<Number> numbers;
+  for (size_t i = 0; i < runs.size();) {
+    Number number;
+    std::string digits;
+    for (; i < runs.size(); ++i) {
+      auto& run = static_cast<zqTextRun&>(*runs[i]);
+      if (!zqRmvLineNumbers::GetCountingNumber(TextOf(run), true, number.value)) break;
+      if (!number.runs.empty() &&
+          !number.runs.back()->ShouldCombineInTextLine(run, false, false, false, false))
+        break;
+      number.runs.push_back(&run);
+      digits += TextOf(run);
+    }
+    if (number.runs.empty()) ++i;
+    if (!zqRmvLineNumbers::GetCountingNumber(digits, false, number.value)) continue;
+    zqTextRun& first = number.First();
+    number.orientation = first.Orientation(false);
+    number.mode = first.WritingMode();
+    number.start = first.Start();
+    number.end = first.End();
+    number.baseline = first.BaseLine(true);
+    numbers.push_back(std::move(number));
+  }
+  return numbers;
+}
+
+/// Takes from the pool the numbers that count on below the first, at about even distances.
+Column FollowColumn(const Number& top, uint32_t step, Pool& pool) {
+  const int64_t unit = int64_t{step} * top.First().Block();
+  Column column{&top};
+  int64_t pitch = 0;
+  for (auto equal = pool.find(top.value + step); equal != pool.end();
+       equal = pool.find(column.back()->value + step)) {
+    const auto distance = [&](const Number* number) {
+      return int64_t{number->baseline} - column.back()->baseline;
+    };
+    const auto next = std::find_if(equal->second.begin(), equal->second.end(), [&](const Number* number) {
+      const int64_t d = distance(number);
+      return number->IsInColumnOf(top) &&
+             (column.size() == 1 ? unit <= d && d <= 4 * unit : std::abs(d - pitch) <= unit);
+    });
+    if (next == equal->second.end()) break;
+    pitch = distance(*next);
+    column.push_back(*next);
+    equal->second.erase(next);
+  }
+  return column;
+}
+
+/// Whether these are only every fifth or tenth of a column of numbers.
+bool SkipsOthers(const Column& column, const std::vector<Number>& numbers) {
+  return column.size() > 1 && std::any_of(numbers.begin(), numbers.end(), [&](const Number& other) {
+           return other.IsInColumnOf(*column[0]) && column[0]->baseline < other.baseline &&
+                  other.baseline < column[1]->baseline;
+         });
+}
+
+/// Where a place lies within an extent, in percent.
+int64_t Percent(int32_t at, int32_t from, int32_t length) {
+  return 100 * (int64_t{at} - from) / std::max(length, 1);
+}
+
+bool RunsDownTheBody(const zqRect& column, size_t count, const zqRect& body, const zqEdges& edges) {
+  if (!body.IsValid()) return true;
+  const auto slack = static_cast<int64_t>(100 / (count + 1));
+  return Percent(edges.Before(column), edges.Before(body), edges.Block(body)) <= slack &&
+         Percent(edges.After(column), edges.Before(body), edges.Block(body)) >= 100 - slack;
+}
+
+bool IsAtTheSide(const zqRect& column, const zqRect& text, const zqEdges& edges) {
+  constexpr int64_t kOuterBand = 10;  // percent
+  return text.IsValid() &&
+         (Percent(edges.End(column), edges.Start(text), edges.Inline(text)) < kOuterBand ||
+          Percent(edges.Start(column), edges.Start(text), edges.Inline(text)) > 100 - kOuterBand);
+}
+
+/// Numbers in a margin have no rules between them; those in the first column of a table have.
+bool IsRuled(zqCSO& page, const Column& column, const zqRect& place, const zqEdges& edges) {
+  const int32_t first = edges.Middle(column.front()->First().m_visRect);
+  const int32_t last = edges.Middle(column.back()->First().m_visRect);
+  const auto between = [&](int32_t at) { return first < at && at < last; };
+  const std::vector<zqCSO*> rules =
+      zqCollect(page, zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeRect, zqTypeArtifact);
+  return std::any_of(rules.begin(), rules.end(), [&](const zqCSO* rule) {
+    const zqRect& r = rule->m_visRect;
+    return edges.Start(r) <= edges.Start(place) && edges.End(r) >= edges.End(place) &&
+           (between(edges.Before(r)) || between(edges.After(r)));
+  });
+}
+
+}  // namespace
+
+zqRmvLineNumbers::zqRmvLineNumbers(uint32_t onMask, uint32_t exceptMask)
+    : zqRemoveGraphics(onMask, exceptMask) {
+  m_process = zqProcessOnce;
+}
+
+bool zqRmvLineNumbers::GetCountingNumber(std::string_view text, bool allowZero, uint32_t& number) {
+  constexpr size_t kMostDigits = 9;
+  size_t at = std::min(text.find_first_not_of(' '), text.size()), digits = 0;
+  for (number = 0; at < text.size() && text[at] >= '0' && text[at] <= '9'; ++at) {
+    if (++digits > kMostDigits) return false;
+    number = number * 10 + static_cast<uint32_t>(text[at] - '0');
+  }
+  return text.find_first_not_of(' ', at) == text.npos && (number != 0 || allowZero);
+}
+
+bool zqRmvLineNumbers::Initialize(zqCSO* page) {
+  constexpr int32_t kOuterLine = 75;
+  const std::vector<zqCSO*> runs = zqCollect(*page, zqTypeTextRun, zqTypeArtifact);
+  m_text = m_body = zqRect();
+  for (const zqCSO* run : runs) m_text.Enclose(run->m_visRect);
+  zqRect inner = m_text;
+  inner.Inflate(0, -kOuterLine);
+  for (const zqCSO* run : runs) {
+    if (inner.Contains(run->m_visRect, 100)) m_body.Enclose(run->m_visRect);
+  }
+  return true;
+}
+
+bool zqRmvLineNumbers::Process(zqCSO* page) {
+  return ProcessMultiple(page, 1) && ProcessMultiple(page, 5) && ProcessMultiple(page, 10);
+}
+
+bool zqRmvLineNumbers::ProcessMultiple(zqCSO* page, uint32_t step) {
+  constexpr int32_t kUsualLeast = 5;
+  const bool anyStart = IsSet("Line Numbers Start Arbitrarily");
+  int32_t least = 0;
+  GetParameter("Line Numbers Minimum Size", least);
+  if (least <= 0) least = kUsualLeast;
+
+  const std::vector<Number> numbers = FindNumbers(*page);
+  Pool pool;
+  for (const Number& number : numbers) {
+    if (number.value % step == 0) pool[number.value].push_back(&number);
+  }
+  for (const auto& [value, tops] : pool) {
+    if (!anyStart && value != step) break;
+    for (const Number* top : tops) {
+      const Column column = FollowColumn(*top, step, pool);
+      if (std::ssize(column) < least) continue;
+      zqRect place;
+      for (const Number* number : column) place.Enclose(number->First().m_visRect);
+      const zqEdges edges = top->First().Edges();
+      if (!RunsDownTheBody(place, column.size(), m_body, edges) || !IsAtTheSide(place, m_text, edges) ||
+          (step > 1 && SkipsOthers(column, numbers)) || IsRuled(*page, column, place, edges))
+        continue;
+      zqObjList<zqCSO> runs;
+      for (const Number* number : column) {
+        for (zqTextRun* run : number->runs) runs.add(*run);
+      }
+      if (!CreatePageArtifacts(page, runs, zqArtLayout, false)) return false;
+    }
+  }
+  return true;
+}

@@ -1,0 +1,134 @@
+#include "ks/cleanup/artifacts/text_artifacts.h"
+
+#include <algorithm>
+
+#include "ks/cleanup/tree_tools.h"
+#include "model/artifact.h"
+#include "model/object.h"
+#include "model/text_run.h"
+#include "run/session.h"
+
+namespace {
+
+constexpr wchar_t kUnknownCharacter = 0xFFFD;
+
+/// What the runs of a line tell about whether it is an ornament.
+class Ornament {
+ public:
+  /// Raises the counts of the font, if there is one.
+  void Add(const zqTextRun& run, zqFontAttrsStruct* font) {
+    zqTmpStr<wchar_t> text;
+    run.GetUnicodeString(text);
+    text.StripLeadingSpaces();
+    text.StripTrailingSpaces();
+    const int32_t withPunctuation = text.length();
+    text.StripLeadingPuncs();
+    text.StripTrailingPuncs();
+    m_punctuated |= text.length() < withPunctuation;
+
+    const int32_t unknown = text.NumOf(kUnknownCharacter);
+    m_unknown += unknown;
+    m_readable |= unknown < text.length() || font == nullptr || (font->host.flags & kHostFontSymbolic) == 0;
+    if (!m_readable) m_codes.insert(m_codes.end(), run.m_bytes.get(), run.m_bytes.get() + run.m_numBytes);
+    if (font == nullptr) return;
+    font->pageGlyphs += static_cast<uint32_t>(text.length());
+    font->pageUnknown += static_cast<uint32_t>(unknown);
+  }
+
+  bool IsOne() const {
+    constexpr int32_t kFew = 4;
+    if (m_readable || m_unknown == 0) return false;
+    // One code again and again, or two by turns.
+    const bool repeats =
+        m_codes.size() <= 2 || std::equal(m_codes.begin() + 2, m_codes.end(), m_codes.begin());
+    return m_unknown <= kFew || (repeats && !m_punctuated);
+  }
+
+ private:
+  bool m_readable = false;
+  bool m_punctuated = false;
+  int32_t m_unknown = 0;
+  std::vector<uint8_t> m_codes;
+};
+
+/// Blanks of one unit each, so that they stay in their cell and reach into no other.
+void Squeeze(zqTextRun& run) {
+  const zqEdges edges = run.Edges();
+  const int32_t start = edges.Start(run.m_visRect);
+  for (int32_t i = 0; i < run.m_numCharRects; ++i) {
+    edges.SetStart(start + i, run.m_charRects[static_cast<size_t>(i)]);
+    edges.SetEnd(start + i + 1, run.m_charRects[static_cast<size_t>(i)]);
+  }
+  edges.SetEnd(start + run.m_numCharRects, run.m_visRect);
+}
+
+}  // namespace
+
+zqDecorativeText::zqDecorativeText(uint32_t onMask, uint32_t exceptMask)
+    : zqRemoveGraphics(onMask, exceptMask) {
+  m_process = zqProcessOnce;
+}
+
+bool zqDecorativeText::Process(zqCSO* line) {
+  if (m_session == nullptr) return SetError(zqStatusNoObject);
+  Ornament ornament;
+  for (zqCSO* object : zqCollect(*line, zqTypeTextRun)) {
+    const auto& run = static_cast<zqTextRun&>(*object);
+    ornament.Add(run, m_session->m_doc.CheckFontCache(run.m_fontId));
+  }
+  if (!ornament.IsOne()) return true;
+  zqArtifact* const artifact = CreateArtifact(*line, zqArtLayout, false);
+  if (artifact == nullptr) return false;
+  artifact->CalculateRect(false);
+  SetConfidence(*artifact, 100);
+  return true;
+}
+
+zqMarginArtifacts::zqMarginArtifacts(uint32_t onMask, uint32_t exceptMask)
+    : zqRemoveGraphics(onMask, exceptMask) {
+  m_process = zqProcessOnce;
+}
+
+bool zqMarginArtifacts::Process(zqCSO* page) {
+  const auto margin = [this](const char* parameter) {
+    constexpr int32_t kUsual = 9;  // about a point
+    int32_t width = 0;
+    GetParameter(parameter, width);
+    return width != 0 ? width : kUsual;
+  };
+  zqRect inner = page->m_visRect;
+  inner.Inflate(-margin("Artifact Margin X"), -margin("Artifact Margin Y"));
+
+  zqArtifact* artifact = nullptr;
+  for (zqCSO* object : zqCollect(*page, kPainted | zqTypeOther, zqTypeArtifact)) {
+    if (object->IsOfType(zqTypeOther)) {
+      if (object->m_contentKind == VylCntMarkedPoint && !RemoveKidFromPage(false, artifact, page, object))
+        return false;
+    } else if (!(object->m_visOutline & inner) && !RemoveKidFromPage(true, artifact, page, object)) {
+      return false;
+    }
+  }
+  if (artifact == nullptr) return true;
+  artifact->m_kind = zqArtPrint;
+  artifact->SetModified(true);
+  artifact->CalculateRect(false);
+  return true;
+}
+
+bool zqFixFontChanges::Process(zqCSO* page) {
+  zqArtifact* artifact = nullptr;
+  for (zqCSO* object : zqCollect(*page, zqTypeTextRun, zqTypeArtifact)) {
+    auto& run = static_cast<zqTextRun&>(*object);
+    if (run.m_trailBlanks < run.Length(false)) continue;
+    if (RecognitionMode() == zqModeTableCells) {
+      Squeeze(run);
+      continue;
+    }
+    const uint32_t flags = run.m_flags;
+    if (!RemoveKidFromPage(false, artifact, page, &run)) return false;
+    // It is painted as before: a font may call a glyph a blank that leaves ink.
+    if (artifact != nullptr) run.m_flags = flags;
+  }
+  if (artifact != nullptr) artifact->CalculateRect(false);
+  return true;
+}

@@ -1,0 +1,134 @@
+// "Clean Up Objects": the elements of annotations, and the places of links.
+
+#include <algorithm>
+
+#include "foundation/list.h"
+#include "foundation/rect_index.h"
+#include "ks/cleanup/artifacts/page_artifacts.h"
+#include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/cleanup/page_records.h"
+#include "ks/cleanup/tree_tools.h"
+#include "model/annot.h"
+#include "model/text_line.h"
+
+namespace {
+
+const char* TagFor(const zqAnnot& annot) {
+  return annot.IsWidget() ? "Form" : annot.m_kind == zqAnnotLink ? "Link" : "Annot";
+}
+
+/// The container before a button or a one-line field, when that ends with a widget of the same kind.
+zqCSO* RowToJoin(const zqAnnot& annot) {
+  const bool inRows = annot.m_kind == zqAnnotPushButton || annot.m_kind == zqAnnotCheckBox ||
+                      annot.m_kind == zqAnnotRadioButton ||
+                      (annot.m_kind == zqAnnotTextField && annot.m_maxLength != zqAnnot::kMultiLine);
+  zqCSO* const row = annot.Prev();
+  if (!inRows || row == nullptr || !row->IsOfType(zqTypeContainer)) return nullptr;
+  const zqCSO* const last = row->LastKid();
+  const bool same = last != nullptr && last->IsOfType(zqTypeAnnot) &&
+                    static_cast<const zqAnnot*>(last)->m_kind == annot.m_kind;
+  return same ? row : nullptr;
+}
+
+// --- Links. Some programs set all of them a little too high or too low, where they touch the wrong lines.
+
+/// The lines that run across the page, or those that run down it, without what hangs below the baseline.
+std::vector<zqRect> LinesToBaseline(zqCSO& page, bool across) {
+  std::vector<zqRect> lines;
+  for (zqCSO* line : zqCollect(page, zqTypeTextLine)) {
+    const zqOrientation turned = line->Orientation(false);
+    if (across ? turned != zqOrientUpright && turned != zqOrient180
+               : turned != zqOrientCCW && turned != zqOrientCW)
+      continue;
+    zqRect rect = line->m_visRect;
+    int32_t &low = across ? rect.top : rect.left, &high = across ? rect.bottom : rect.right;
+    const int32_t baseline = zqClampCoord(static_cast<zqTextLine*>(line)->BaseLine(false) + 0.5);
+    if (low < baseline && baseline < high)
+      (turned == zqOrientUpright || turned == zqOrientCCW ? high : low) = baseline;
+    lines.push_back(rect);
+  }
+  return lines;
+}
+
+/// A link, and a line that it may come to cover.
+struct Meeting {
+  zqRect link, line;
+};
+
+double GetDeltaOverlap(const std::vector<Meeting>& meetings, int32_t delta, bool vertical) {
+  double sum = 0;
+  for (Meeting meeting : meetings) {
+    meeting.link.Offset(vertical ? 0 : delta, vertical ? delta : 0);
+    sum += static_cast<double>(meeting.link.CommonArea(meeting.line));
+  }
+  return sum;
+}
+
+void AdjustDeltaOverlap(const std::vector<Meeting>& meetings, int32_t& delta, int32_t step, double& best,
+                        bool vertical) {
+  const double back = GetDeltaOverlap(meetings, delta - step, vertical);
+  const double ahead = GetDeltaOverlap(meetings, delta + step, vertical);
+  if (std::max(back, ahead) <= best) return;
+  delta += ahead > back ? step : -step;
+  best = std::max(back, ahead);
+}
+
+/// By how much the links cover the lines best, found in steps that are halved.
+int32_t BestShift(const std::vector<zqRect>& lines, const std::vector<zqRect*>& links, bool vertical) {
+  constexpr int32_t kLeastFirstStep = 9;
+  if (lines.empty()) return 0;
+  int32_t lowest = INT32_MAX, number = 0;
+  zqRectIndex index;
+  for (const zqRect& line : lines) {
+    lowest = std::min(lowest, vertical ? line.Height() : line.Width());
+    index.Add(number++, line);
+  }
+  int32_t step = std::max(lowest / 6, kLeastFirstStep);
+
+  std::vector<Meeting> meetings;
+  for (const zqRect* link : links) {
+    zqRect reach = *link;
+    reach.Inflate(2 * step, 2 * step);
+    for (const int32_t near : index.Near(reach))
+      meetings.push_back({*link, lines[static_cast<size_t>(near)]});
+  }
+  int32_t delta = 0;
+  double best = GetDeltaOverlap(meetings, delta, vertical);
+  for (; step > 0; step /= 2) AdjustDeltaOverlap(meetings, delta, step, best, vertical);
+  return delta;
+}
+
+}  // namespace
+
+bool zqCleanUpObjects::CleanUpAnnotations(zqCSO* page) {
+  if (RecognitionMode() == zqModeTableCells) return true;
+  const bool tidy = RecognitionMode() != kPageByPage && RecognitionMode() != zqModeForm;
+  for (zqCSO* object : zqCollectAll(*page, zqTypeAnnot)) {
+    auto& annot = static_cast<zqAnnot&>(*object);
+    if (zqCSO* const artifact = annot.GetMy(zqTypeArtifact)) {
+      // It stays on the page, without a tag.
+      if (!zqCSO::Delete(&annot, true) || (tidy && !zqCSO::CleanUpTree(artifact, true, true))) return false;
+    } else if (zqIsTagged(*annot.Parent(), TagFor(annot))) {
+      continue;
+    } else if (zqCSO* const row = RowToJoin(annot)) {
+      if (!row->Append(&annot)) return false;
+      row->CalculateBounds(false, -1);
+    } else if (WrapSurely(annot, TagFor(annot)) == nullptr) {
+      return false;
+    }
+  }
+  return true;
+}
+
+bool zqCleanUpObjects::CleanUpLinkAnnots(zqCSO* page) {
+  const auto* const records = static_cast<const zqList*>(GetKeeper(zqKeeperPage, "LinkAnnots"));
+  if (records == nullptr) return true;
+  std::vector<zqRect*> links;
+  for (const zqListElement* e = records->Head(); e != nullptr; e = e->Next()) {
+    if (auto* const record = static_cast<zqAnnotData*>(e->Private())) links.push_back(&record->rect);
+  }
+  const int32_t dy = BestShift(LinesToBaseline(*page, true), links, true);
+  const int32_t dx = BestShift(LinesToBaseline(*page, false), links, false);
+  for (zqRect* link : links) link->Offset(dx, dy);
+  return true;
+}

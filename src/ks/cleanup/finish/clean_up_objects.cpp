@@ -1,0 +1,184 @@
+// "Clean Up Objects": the order of its steps, and those for tables, artifacts and bounds.
+
+#include "ks/cleanup/finish/clean_up_objects.h"
+
+#include <algorithm>
+#include <array>
+
+#include "ks/cleanup/artifacts/page_artifacts.h"
+#include "ks/cleanup/tree_tools.h"
+#include "model/diagram.h"
+#include "model/obj_list.h"
+#include "run/session.h"
+
+/// The artifacts of a page that become one.
+struct zqCleanUpObjects::ArtifactGroup {
+  zqArtType kind = zqArtNone;
+  bool trailing = false;  ///< running feet, which are read last
+  std::vector<zqArtifact*> members;
+
+  uint16_t MeanConfidence() const {
+    size_t sum = 0;
+    for (const zqArtifact* member : members) sum += member->GetConfidence(false, zqTypeOwn);
+    return static_cast<uint16_t>((sum + members.size() / 2) / members.size());
+  }
+  bool MoveContentUnder(zqCSO& parent) const {
+    zqObjList<zqCSO> content;
+    for (const zqArtifact* member : members) {
+      for (zqCSO* kid : zqAllKids(*member)) content.add(*kid);
+    }
+    return content.MoveUnder(&parent, false, true);
+  }
+};
+
+namespace {
+
+bool IsPictorial(zqArtType kind) { return kind == zqArtLayout || kind == zqArtBackground; }
+
+bool IsOnlyArtifacts(const zqCSO& page) {
+  bool pictorial = false;
+  for (const zqCSO* kid = page.FirstKid(); kid != nullptr; kid = kid->Next()) {
+    if (!kid->IsOfType(zqTypeArtifact)) return false;
+    pictorial |= IsPictorial(static_cast<const zqArtifact*>(kid)->m_kind);
+  }
+  return pictorial;
+}
+
+bool IsTrailing(const zqArtifact& artifact) {
+  return artifact.m_kind == zqArtPagination &&
+         (artifact.m_edges == zqDirRight || (artifact.m_edges & zqDirBottom) != 0);
+}
+
+zqAlign AlignmentOnPage(zqFigure& figure, const zqRect& page) {
+  const int64_t tolerance = figure.Inline(&page) / 20;
+  const auto margin = [tolerance](int64_t gap) { return gap < tolerance ? 0 : gap; };
+  const int64_t start = margin(int64_t{figure.Start()} - figure.Start(&page));
+  const int64_t end = margin(int64_t{figure.End(&page)} - figure.End());
+  if (start > 2 * end) return zqAlignEnd;
+  if (end > 2 * start) return zqAlignStart;
+  return start + end > 5 * tolerance ? zqAlignCenter : zqAlignStart;
+}
+
+}  // namespace
+
+zqCleanUpObjects::zqCleanUpObjects(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_changes[zqModifyCreated] =
+      zqTypeContainer | zqAnyDiagram | zqTypeTableRow | zqTypeTableCell | zqTypeArtifact;
+  SetProcessingOption(zqRunOnUserProperties | zqRunOnDifficult);
+}
+
+bool zqCleanUpObjects::Process(zqCSO* page) {
+  const zqPageWindow* const window = zqSession::GetPageWindow();
+  if (window != nullptr && (window->m_properties & (zqPageUserProperties | zqPageDifficult)) != 0)
+    return KeepWordPictures(*page) && CleanUpBounds(page);
+
+  const bool good = DoListItems(page) && CleanUpTables(page) && CleanUpArtifacts(page) &&
+                    CleanUpFigures(page) && CleanUpCaptions(page) && EnsureZOrder(page) &&
+                    CleanUpBounds(page) && CleanUpAnnotations(page) && CleanUpLinkAnnots(page) &&
+                    CleanUpTextLines(page) && CleanUpImages(page) && CleanUpScanletIpT(page) &&
+                    CleanUpScanletNormal(page) && KeepWordPictures(*page);
+  if (good) NoteZOrder(*page);
+  return good;
+}
+
+bool zqCleanUpObjects::IsTableRun() const {
+  return RecognitionMode() == zqModeTable || RecognitionMode() == zqModeTableCells;
+}
+
+bool zqCleanUpObjects::IsTableOrFormRun() const { return IsTableRun() || RecognitionMode() == zqModeForm; }
+
+zqContainer* zqCleanUpObjects::WrapSurely(zqCSO& object, const char* tag) {
+  zqContainer* const container = zqWrap(object, tag);
+  if (container != nullptr) SetConfidence(*container, 100);
+  return container;
+}
+
+bool zqCleanUpObjects::CleanUpTables(zqCSO* page) {
+  if (RecognitionMode() == zqModeForm) return true;
+  for (zqCSO* table : zqCollect(*page, zqTypeTable)) {
+    if (table->FirstKid() == nullptr || table->FirstKid()->IsOfType(zqTypeArtifact)) continue;
+    zqObjList<zqCSO> drawn;
+    for (zqCSO* kid = table->FirstKid(); kid != nullptr; kid = kid->Next()) {
+      if (!kid->IsOfType(zqTypeTableRow)) drawn.add(*kid);
+    }
+    if (drawn.isEmpty()) continue;
+    zqArtifact* const artifact = zqPlace(zqNewArtifact(zqArtLayout), *table, &zqCSO::Prepend);
+    if (artifact == nullptr || !drawn.MoveUnder(artifact, true, true)) return false;
+    SetConfidence(*artifact, 100);
+    artifact->CalculateRect(true);
+    artifact->SetOutline(artifact->m_visRect, zqPathBoth);
+  }
+  return true;
+}
+
+bool zqCleanUpObjects::CleanUpArtifacts(zqCSO* page) {
+  if (IsTableOrFormRun()) return true;
+  zqFigure* pageFigure = nullptr;
+  if (IsOnlyArtifacts(*page) &&
+      (pageFigure = zqPlace(std::make_unique<zqFigure>(), *page, &zqCSO::Append)) == nullptr)
+    return false;
+
+  std::array<ArtifactGroup, zqArtBackground + 2> groups;  // by kind, and the trailing ones
+  for (zqCSO* object : zqCollectAll(*page, zqTypeArtifact)) {
+    auto* artifact = static_cast<zqArtifact*>(object);
+    // One within another goes with its own kind, and must outlive the merging of the outer one.
+    zqCSO* const outer = artifact->GetMy(zqTypeArtifact);
+    if (outer != nullptr && !outer->InsertAfter(artifact)) return false;
+    ArtifactGroup& group =
+        IsTrailing(*artifact) ? groups.back() : groups.at(static_cast<size_t>(artifact->m_kind));
+    group.kind = artifact->m_kind;
+    group.trailing = IsTrailing(*artifact);
+    group.members.push_back(artifact);
+  }
+  for (ArtifactGroup& group : groups) {
+    if (group.members.empty()) continue;
+    const bool done = pageFigure != nullptr && IsPictorial(group.kind)
+                          ? MakePageFigure(*page, *pageFigure, group)
+                          : MergeArtifacts(*page, group);
+    if (!done) return false;
+  }
+  return zqCSO::CleanUpTree(page, RecognitionMode() != kPageByPage, true);
+}
+
+bool zqCleanUpObjects::MakePageFigure(zqCSO& page, zqFigure& figure, ArtifactGroup& group) {
+  if (!group.MoveContentUnder(figure)) return false;
+  SetConfidence(figure, group.MeanConfidence());
+  figure.SetHorzAlign(AlignmentOnPage(figure, page.m_visRect), true);
+  figure.SetPlacement(zqPlaceBlock, true);
+  return true;
+}
+
+bool zqCleanUpObjects::MergeArtifacts(zqCSO& page, ArtifactGroup& group) {
+  const auto place = group.trailing ? &zqCSO::Append : &zqCSO::Prepend;
+  if (group.members.size() == 1) return (page.*place)(group.members.front());
+
+  zqArtifact* const merged = zqPlace(zqNewArtifact(group.kind), page, place);
+  if (merged == nullptr || !group.MoveContentUnder(*merged)) return false;
+  SetConfidence(*merged, group.MeanConfidence());
+  if (group.kind == zqArtPagination) {
+    zqRect all;
+    uint32_t common = zqDirTop | zqDirBottom | zqDirLeft | zqDirRight;
+    for (const zqArtifact* member : group.members) {
+      all.Enclose(member->m_visRect);
+      common &= member->m_edges;
+    }
+    merged->m_edges = common != zqDirNone ? common : group.trailing ? zqDirBottom : zqDirTop;
+    merged->SetRect(all, zqPathBoth);
+  } else if (group.kind == zqArtBackground) {
+    merged->m_edges = zqEdgesReached(merged->m_visRect, page.m_visRect);
+  }
+  for (zqCSO* container : zqCollectAll(*merged, zqAnyContainer)) {
+    if (!zqDissolve(container, true)) return SetError(zqStatusNoMemory);
+  }
+  return true;
+}
+
+bool zqCleanUpObjects::CleanUpBounds(zqCSO* page) {
+  if (RecognitionMode() == zqModeTableCells) return true;
+  for (zqCSO* object : zqCollect(*page, zqAnyDiagram | zqTypeArtifact)) {
+    // Printer's marks lie outside the page.
+    if (object->IsOfType(zqTypeArtifact) && static_cast<zqArtifact*>(object)->m_kind == zqArtPrint) continue;
+    object->m_visRect.Intersection(page->m_visRect);
+  }
+  return true;
+}

@@ -1,0 +1,156 @@
+// "Clean Up Objects": the label and the title of a list item.
+
+#include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/cleanup/tree_tools.h"
+#include "model/paragraph.h"
+#include "model/text_line.h"
+
+namespace {
+
+/// How an item begins.
+struct ItemStart {
+  zqCSO* label = nullptr;      ///< a text line or a drawn bullet; none when the item has no label
+  zqTextLine* text = nullptr;  ///< the first line after it; none when the label is the whole first line
+};
+
+bool SwapKids(zqCSO& a, zqCSO& b) {
+  const std::vector<zqCSO*> ofB = zqAllKids(b);
+  if (!zqMoveKids(a, b)) return false;
+  for (zqCSO* kid : ofB) {
+    if (!a.Append(kid)) return false;
+  }
+  return true;
+}
+
+/// Whether lines run against the page's axis, so that the part before a cut is their end.
+bool RunsBackwards(zqWritingMode mode) {
+  return mode == zqWriteBtLr || mode == zqWriteRlBt || mode == zqWriteRlTb || mode == zqWriteBtRl;
+}
+
+/// Cuts a line behind the box of its label. No label when it cannot be cut.
+ItemStart CutOffLabel(zqTextLine& line, const zqRect& box, bool swapBackwards) {
+  constexpr int64_t kNearTheEnd = 10;
+  if (line.End(&box) + kNearTheEnd >= line.End()) return {&line, nullptr};
+  const zqWritingMode mode = line.EffectiveWritingMode();
+  const bool horizontal =
+      mode == zqWriteLrTb || mode == zqWriteRlBt || mode == zqWriteRlTb || mode == zqWriteLrBt;
+  auto* const rest = static_cast<zqTextLine*>(line.Split(line.End(&box, false), horizontal, true, false));
+  if (rest == nullptr) return {};
+  if (swapBackwards && RunsBackwards(mode)) SwapKids(line, *rest);
+  for (zqTextLine* part : {&line, rest}) {
+    part->CalculateRect(false);
+    part->CalculateBaseLine();
+  }
+  return {&line, rest};
+}
+
+// --- Labels that are a word
+
+bool GetLabelWord(zqTmpStr<char> text, zqTmpStr<char>& word) {
+  text.StripTrailingPuncs();
+  if (text.length() == 0 || !text.GetToken(1, &word, " ")) return false;
+  int16_t bullets = 0;
+  return zqKS::IsListLabel(word, bullets) || (bullets > 0 && zqKS::GetBulletLabel(word));
+}
+
+ItemStart GetLebelTextLine(zqTextLine& line) {
+  if (line.HasKidsOfType(zqTypeRect)) return {};
+  zqTmpStr<char> text, word;
+  line.GetTextString(text);
+  if (!GetLabelWord(text, word) || word.length() == 0) return {};
+  if (word == text || line.Orientation(false) > zqOrientCW) return {&line, nullptr};
+  int32_t position = 0;
+  if (!text.ContainsStr(word, 0, &position)) return {};
+  zqRect box;
+  line.CalculateTextBBox(box, position, word.length(), false);
+  return CutOffLabel(line, box, true);
+}
+
+// --- Labels of far-east text, which need no blank after them
+
+/// Before the first blank that follows something else.
+bool GetCJKLabelWordBySpace(const zqTmpStr<wchar_t>& text, int32_t& length) {
+  constexpr std::wstring_view kBlanks = L" \u00A0\u3000";
+  const std::wstring_view all(text, static_cast<size_t>(text.length()));
+  const size_t blank = all.find_first_of(kBlanks, all.find_first_not_of(kBlanks));
+  length = blank != all.npos ? static_cast<int32_t>(blank) : 0;
+  return blank != all.npos;
+}
+
+bool GetCJKLabelWordNoSpace(const zqTmpStr<wchar_t>& text, int32_t& length) {
+  if (text.length() == 0) return false;
+  int16_t found = 1;
+  const bool label = zqKS::IsBulletCJK(static_cast<const wchar_t*>(text)) ||
+                     zqKS::CheckNumberPeriod(text, found) || zqKS::IsParenthesizedNumber(text, found) ||
+                     zqKS::IsFormattedListItemCJK(text, found);
+  length = found;
+  return label;
+}
+
+bool IsCJKListLabel(zqTmpStr<wchar_t> text) {
+  text.StripLeadingSpaces();
+  int32_t length = 0;
+  return GetCJKLabelWordNoSpace(text, length);
+}
+
+ItemStart GetCJKLebelTextLine(zqTextLine& line) {
+  constexpr int32_t kLongestLabel = 9;  // characters
+  zqTmpStr<wchar_t> text;
+  line.GetUnicodeString(text);
+  const int32_t last = text.length() - 1;
+  text.StripTrailingSpaces();
+  int32_t length = 0;
+  if (GetCJKLabelWordBySpace(text, length) && length <= kLongestLabel) {
+    if (length == last || !IsCJKListLabel(zqTmpStr<wchar_t>(text, 0, length))) return {};
+  } else if (!GetCJKLabelWordNoSpace(text, length) || length <= 0 || length >= last) {
+    return {};
+  }
+  if (!zqEdges::IsDirected(line.EffectiveWritingMode())) return {&line, nullptr};
+  zqRect box;
+  line.CalculateTextBBox(box, 0, length, true);
+  return CutOffLabel(line, box, false);
+}
+
+// --- Labels that are drawn
+
+/// The figure before the first line, when it is no higher than that line and stands on it.
+zqCSO* GetLebelFigure(zqTextLine& line) {
+  zqCSO* const figure = line.Prev();
+  const bool bullet = figure != nullptr && figure->IsOfType(zqTypeFigure) &&
+                      figure->Block() <= line.Block() && figure->After() <= line.After() &&
+                      figure->Before() >= line.Before();
+  return bullet ? figure : nullptr;
+}
+
+}  // namespace
+
+bool zqCleanUpObjects::DoListItems(zqCSO* page) {
+  if (IsTableRun()) return true;
+  const bool farEast = page->HasGlyphType(zqGlyphsFarEast);
+  for (zqCSO* object : zqCollect(*page, zqTypeParagraph)) {
+    auto& paragraph = static_cast<zqParagraph&>(*object);
+    if (paragraph.Type() == zqTextListItem && !ShapeListItem(paragraph, farEast)) return false;
+  }
+  return true;
+}
+
+bool zqCleanUpObjects::ShapeListItem(zqParagraph& item, bool farEast) {
+  auto* const line = static_cast<zqTextLine*>(item.FirstKidOfType(zqTypeTextLine));
+  if (line == nullptr) return true;
+  ItemStart start = farEast ? GetCJKLebelTextLine(*line) : GetLebelTextLine(*line);
+  if (start.label == nullptr) start = {farEast ? nullptr : GetLebelFigure(*line), line};
+
+  if (start.label != nullptr) {
+    zqContainer* const label = WrapSurely(*start.label, "LI_Label");
+    if (label == nullptr) return false;
+    label->CalculateBounds(true, -1);
+  }
+  if (start.text == nullptr) return true;
+  zqContainer* const title = WrapSurely(*start.text, "LI_Title");
+  if (title == nullptr) return false;
+  for (zqCSO* kid : zqAllKids(item)) {
+    if (kid->IsOfType(zqTypeTextLine) && !title->Append(kid)) return false;
+  }
+  title->CalculateBounds(true, -1);
+  return true;
+}

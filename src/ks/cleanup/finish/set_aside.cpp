@@ -1,0 +1,117 @@
+// "Clean Up Objects": what "Remove Structure" set aside comes back.
+
+#include <string>
+#include <unordered_map>
+
+#include "foundation/list.h"
+#include "ks/cleanup/artifacts/page_artifacts.h"
+#include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/cleanup/tree_tools.h"
+#include "model/diagram.h"
+#include "model/image.h"
+#include "model/obj_list.h"
+#include "model/text_run.h"
+
+namespace {
+
+/// By the serial number that they were loaded with; of the pieces of a cut the first.
+using BySerial = std::unordered_map<int32_t, zqCSO*>;
+
+/// A merged image stands for its strips.
+BySerial ImagesOf(const zqCSO& page) {
+  BySerial images;
+  for (zqCSO* image : zqCollectAll(page, zqTypeImage)) {
+    images.emplace(image->m_origSerial, image);
+    if (const auto& pieces = static_cast<zqImage*>(image)->m_pieces) {
+      for (auto it = pieces->initIterator(); const zqCSO* piece = it++;)
+        images.emplace(piece->m_origSerial, image);
+    }
+  }
+  return images;
+}
+
+/// The text of a word as it would have been written, with what the analysis has added to it.
+std::wstring ActualTextOf(const zqTextRun& word) {
+  zqTmpStr<wchar_t> unicode;
+  word.GetUnicodeString(unicode);
+  std::wstring text(unicode, static_cast<size_t>(unicode.length()));
+  if (text.ends_with(L' ')) text.pop_back();
+  if (word.m_softHyphen) {
+    if (text.ends_with(L'-')) text.pop_back();
+    text += L'\u00AD';
+  }
+  if (word.m_appendLineFeed || word.m_appendTab) text += word.m_appendLineFeed ? L'\n' : L'\t';
+  return text;
+}
+
+}  // namespace
+
+bool zqCleanUpObjects::CleanUpImages(zqCSO* page) {
+  if (IsTableRun()) return true;
+  for (const bool encloses : {true, false}) {
+    const auto* const descriptions = static_cast<const zqList*>(
+        GetKeeper(zqKeeperPage, encloses ? "PlacedGraphicDesc" : "PlacedGraphicNext"));
+    if (descriptions == nullptr) continue;
+    const BySerial images = ImagesOf(*page);
+    for (zqListElement* e = descriptions->Head(); e != nullptr; e = e->Next()) {
+      auto* const description = static_cast<zqContainer*>(e->Private());
+      const auto found = images.find(description->TempLong());
+      if (found == images.end()) continue;
+      zqCSO* const image = found->second;
+      // An artifact can hold no structure element.
+      if (description->m_nodeKind == VylNodeStruct && image->GetMy(zqTypeArtifact) != nullptr) continue;
+      if (!image->InsertBefore(description)) return false;
+      e->Private(description, zqNotOwned);
+      if (encloses && !description->Append(image)) return false;
+    }
+  }
+  return true;
+}
+
+bool zqCleanUpObjects::CleanUpScanletIpT(zqCSO* page) {
+  if (IsTableOrFormRun() || GetKeeper(zqKeeperPage, "ScanletImage") == nullptr) return true;
+  for (zqCSO* run : zqCollect(*page, zqTypeTextRun)) static_cast<zqTextRun*>(run)->m_visible = false;
+  return true;
+}
+
+bool zqCleanUpObjects::CleanUpScanletNormal(zqCSO* page) {
+  auto* const pictures = static_cast<zqList*>(GetKeeper(zqKeeperPage, "ScanletSuspects"));
+  if (IsTableOrFormRun() || pictures == nullptr) return true;
+  BySerial words;
+  for (zqCSO* run : zqCollect(*page, zqTypeTextRun)) {
+    // A compressed run holds other words as well.
+    if (static_cast<zqTextRun*>(run)->m_compressed == nullptr) words.emplace(run->m_origSerial, run);
+  }
+  for (zqListElement *e = pictures->Head(), *next = nullptr; e != nullptr; e = next) {
+    next = e->Next();
+    const auto word = words.extract(static_cast<int32_t>(e->Numeric()));
+    if (word.empty()) continue;
+    auto* const picture = static_cast<zqImage*>(e->Private());
+    const bool replaced = ReplaceByPicture(static_cast<zqTextRun&>(*word.mapped()), *picture);
+    if (picture->Parent() != nullptr) e->Private(picture, zqNotOwned);
+    pictures->Delete(e);
+    if (!replaced) return false;
+  }
+  return true;
+}
+
+bool zqCleanUpObjects::ReplaceByPicture(zqTextRun& word, zqImage& picture) {
+  word.m_visible = false;
+  if (word.GetMy(zqTypeArtifact) != nullptr) return word.InsertBefore(&picture);
+  zqFigure* const figure = zqPlace(std::make_unique<zqFigure>(), word, &zqCSO::InsertAfter);
+  if (figure == nullptr || !figure->Append(&picture)) return false;
+  SetConfidence(*figure, 100);
+  figure->SetPlacement(zqPlaceInline, true);
+  figure->SetRect(picture.m_visRect, zqPathBoth);
+  figure->SetDirectKey(zqKeyActualText, ActualTextOf(word).c_str(), true);
+  return zqCSO::Delete(&word, true);
+}
+
+bool zqCleanUpObjects::KeepWordPictures(zqCSO& page) {
+  auto* const pictures = static_cast<zqList*>(GetKeeper(zqKeeperPage, "ScanletSuspects"));
+  if (pictures == nullptr || pictures->GetCount() == 0) return true;
+  zqArtifact* const artifact = zqLeadingArtifact(page, zqArtLayout);
+  if (artifact == nullptr || !zqPutBackAll(*pictures, *artifact)) return false;
+  artifact->CalculateBounds(false, -1);
+  return true;
+}

@@ -1,0 +1,157 @@
+// "Clean Up Objects": text lines give way to spans of one style.
+
+#include <algorithm>
+
+#include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/cleanup/tree_tools.h"
+#include "model/diagram.h"
+#include "model/paragraph.h"
+#include "model/text_run.h"
+#include "run/session.h"
+
+namespace {
+
+/// What a span says of its runs.
+struct Style {
+  int32_t baselineShift = 0;
+  float lineHeight = 0;
+  zqDecoration decoration = zqDecorNone;
+  int32_t glyphOrient = -1;
+  uint32_t clip = 0;
+
+  bool operator==(const Style&) const = default;
+};
+
+/// Ruby and warichu stand off the baseline by nature.
+bool IsInAnnotatingText(const zqCSO& run) {
+  for (zqCSO* up = run.GetMy(zqTypeContainer); up != nullptr; up = up->GetMy(zqTypeContainer)) {
+    for (const char* tag : {"WT", "WP", "RT", "RP"}) {
+      if (zqIsTagged(*up, tag)) return true;
+    }
+  }
+  return false;
+}
+
+Style StyleOf(const zqTextRun& run, bool withClip) {
+  const bool shifted =
+      run.m_baselineShift != 0 && run.GetMy(zqTypeFigure) == nullptr && !IsInAnnotatingText(run);
+  return {shifted ? run.m_baselineShift : 0, run.m_lineHeight, run.m_decoration, run.m_glyphOrient,
+          withClip ? run.m_clipIndex : 0};
+}
+
+std::unique_ptr<zqContainer> NewStyleSpan(const Style& style) {
+  auto span = zqNewContainer("StyleSpan");
+  span->m_baselineShift = static_cast<float>(-int64_t{style.baselineShift});  // the structure counts upwards
+  span->m_lineHeight = style.lineHeight;
+  span->m_decoration = style.decoration;
+  span->m_glyphOrient = style.glyphOrient;
+  return span;
+}
+
+void SetLineHeight(zqCSO& object, float height) {
+  auto& run = static_cast<zqTextRun&>(object);
+  if (run.m_lineHeight != height) run.SetLineHeight(height);
+}
+
+}  // namespace
+
+float zqCleanUpObjects::GetLineHeight(zqCSO* line, zqCSO* run) {
+  constexpr float kUsualLeading = 1.2f;
+  auto& tall = static_cast<zqTextRun&>(*run);
+  const auto* const paragraph =
+      tall.m_checkLineHeight ? static_cast<zqParagraph*>(line->GetMy(zqTypeParagraph)) : nullptr;
+  if (paragraph == nullptr) return 0;
+  float own = 0, highest = 0, lowest = 0;
+  tall.GetCharacterExtents(&own, nullptr, false);
+  bool others = false;
+  for (zqCSO* object : zqCollect(*line, zqTypeTextRun)) {
+    auto& other = static_cast<zqTextRun&>(*object);
+    if (other.m_checkLineHeight) continue;
+    float above = 0, below = 0;
+    other.GetCharacterExtents(&above, &below, false);
+    highest = std::max(highest, above);
+    lowest = std::min(lowest, below);
+    others = true;
+  }
+  if (!others || highest > own) return 0;
+  return paragraph->m_leading != 0 ? own + paragraph->m_leading - highest : own - kUsualLeading * lowest;
+}
+
+bool zqCleanUpObjects::CleanUpTextLines(zqCSO* page) {
+  if (m_session == nullptr) return SetError(zqStatusNoObject);
+  const std::vector<zqCSO*> lines = zqCollectAll(*page, zqTypeTextLine);
+  for (zqCSO* line : lines) {
+    for (zqCSO* run : zqCollect(*line, zqTypeTextRun)) SetLineHeight(*run, GetLineHeight(line, run));
+  }
+  bool raisedCapitals = (m_session->m_process.m_options & zqOptionRaisedCapitals) != 0;
+  if (!raisedCapitals) GetParameter("Use Raised Caps", raisedCapitals);
+  if (raisedCapitals && !ReplaceRaisedCapitals(*page)) return false;
+
+  for (zqCSO* line : lines) {
+    if (zqCSO* const paragraph = line->GetMy(zqTypeParagraph))
+      ++static_cast<zqParagraph*>(paragraph)->m_lineCount;
+    if (!zqDissolve(line, true)) return false;
+  }
+  for (zqCSO* paragraph : zqCollect(*page, zqTypeParagraph)) {
+    if (!CreateTextSpans(paragraph)) return false;
+  }
+  return true;
+}
+
+bool zqCleanUpObjects::ReplaceRaisedCapitals(zqCSO& page) {
+  for (zqCSO* figure : zqCollect(page, zqTypeFigure)) {
+    if (!static_cast<zqFigure*>(figure)->m_initialCapital) continue;
+    zqContainer* const span = zqPlace(NewStyleSpan({}), *figure, &zqCSO::InsertBefore);
+    if (span == nullptr || !zqMoveKids(*figure, *span) || !zqCSO::Delete(figure, false)) return false;
+    SetConfidence(*span, 100);
+    span->CalculateBounds(false, -1);
+    const zqCSO* const paragraph = span->GetMy(zqTypeParagraph);
+    zqCSO* const line = paragraph != nullptr ? paragraph->FirstDescendentOfType(zqTypeTextLine) : nullptr;
+    if (line == nullptr) continue;
+    for (zqCSO* run : zqCollect(*span, zqTypeTextRun)) {
+      static_cast<zqTextRun*>(run)->SetCheckLineHeight(true);
+      const float height = GetLineHeight(line, run);
+      SetLineHeight(*run, height);
+      span->m_lineHeight = std::max(span->m_lineHeight, height);
+    }
+  }
+  return true;
+}
+
+bool zqCleanUpObjects::CreateTextSpans(zqCSO* paragraph) {
+  const bool inFigure = paragraph->IsOfType(zqTypeFigure) || paragraph->GetMy(zqTypeFigure) != nullptr;
+  std::vector<zqContainer*> spans;
+  zqContainer *styled = nullptr, *reversed = nullptr;  // those that the next run may join
+  Style lastStyle;
+  const zqCSO* lastParent = nullptr;
+  bool closed = false;
+  for (zqCSO* object : zqCollect(*paragraph, zqTypeTextRun)) {
+    auto& run = static_cast<zqTextRun&>(*object);
+    const Style style = StyleOf(run, inFigure);
+    if (closed || run.Parent() != lastParent || style != lastStyle) styled = reversed = nullptr;
+    if (!run.m_reversedChars) reversed = nullptr;
+    lastStyle = style;
+    lastParent = run.Parent();
+    closed = run.m_appendTab && style.decoration != zqDecorNone;  // no line is drawn through a tab's gap
+    if (run.GetMy(zqTypeArtifact) != nullptr) continue;
+
+    if (styled == nullptr && style != Style()) {
+      if ((styled = zqPlace(NewStyleSpan(style), run, &zqCSO::InsertBefore)) == nullptr) return false;
+      spans.push_back(styled);
+    }
+    if (reversed == nullptr && run.m_reversedChars) {
+      reversed = styled != nullptr ? zqPlace(zqNewContainer("ReversedChars"), *styled, &zqCSO::Append)
+                                   : zqPlace(zqNewContainer("ReversedChars"), run, &zqCSO::InsertBefore);
+      if (reversed == nullptr) return false;
+      spans.push_back(reversed);
+    }
+    zqContainer* const span = reversed != nullptr ? reversed : styled;
+    if (span != nullptr && !span->Append(&run)) return false;
+  }
+  // The inner ones first.
+  for (auto span = spans.rbegin(); span != spans.rend(); ++span) {
+    SetConfidence(**span, 100);
+    (*span)->CalculateBounds(false, -1);
+  }
+  return true;
+}

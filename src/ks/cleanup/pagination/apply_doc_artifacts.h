@@ -1,0 +1,34 @@
+#pragma once
+#include "ks/cleanup/pagination/doc_data.h"
+
+class zqParagraph;
+
+/// "Create Pagination Artifacts" marks every paragraph that stands at the place of a template. It keeps its
+/// place in the tree, and becomes an artifact when the document is saved; its record goes, so that no later
+/// step takes it for a heading, and its neighbours forget the room towards it.
+class zqCreateDocArtifacts : public zqDocData {
+ public:
+  zqCreateDocArtifacts(uint32_t onMask, uint32_t exceptMask);
+  const char* Name() override { return "Create Pagination Artifacts"; }
+  bool Process(zqCSO* document) override;
+
+ private:
+  /// Whether the paragraph was marked.
+  bool CreateTheArtifacts(zqParagraph& paragraph, const zqPGData& record);
+};
+
+/// "Get Structure from Artifacts" reads an outline from running heads that name the chapter: where their text
+/// changes, a section begins. The head that changes least often gives the upper level, the next the lower
+/// one.
+///
+/// The outline is a zqDblList of zqDocStructData, under key 2 of the document keeper "DocStructData".
+class zqStructFromArtifacts : public zqDocData {
+ public:
+  zqStructFromArtifacts(uint32_t onMask, uint32_t exceptMask);
+  const char* Name() override { return "Get Structure from Artifacts"; }
+  bool Process(zqCSO* document) override;
+
+ private:
+  /// The texts at the place of a template, but for dates and page numbers.
+  std::vector<const zqPGData*> TextsAt(const zqListElement& element) const;
+};

@@ -1,0 +1,224 @@
+#include "ks/cleanup/pagination/doc_data.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <optional>
+
+#include "model/diagram.h"
+#include "model/paragraph.h"
+
+namespace {
+
+constexpr uint32_t kTopLeft = zqDirTop | zqDirLeft, kTopRight = zqDirTop | zqDirRight;
+constexpr uint32_t kBottomLeft = zqDirBottom | zqDirLeft, kBottomRight = zqDirBottom | zqDirRight;
+constexpr int32_t kBucket = 75;  // an eighth of an inch
+
+/// The side of a rectangle towards which lines follow each other, by the quarter turns of the text.
+int32_t& BaselineSide(zqRect& rect, int32_t turns) {
+  constexpr int32_t zqRect::*kSides[] = {&zqRect::bottom, &zqRect::right, &zqRect::top, &zqRect::left};
+  return rect.*kSides[turns % 4];
+}
+
+zqRect ToFirstBaseline(const zqPGData& record) {
+  zqRect rect = record.m_rect;
+  if (record.m_orientation >= zqOrientUpright && record.m_orientation <= zqOrientCW)
+    BaselineSide(rect, record.m_orientation) = zqClampCoord(record.m_baseline + 0.5);
+  return rect;
+}
+
+/// The edge or corner whose point a kind of match keeps in place; none is the centre.
+std::optional<uint32_t> Anchor(zqMatchDir kind, uint32_t edges) {
+  constexpr uint32_t kAnchors[] = {zqDirLeft, zqDirNone, zqDirRight, zqDirTop, zqDirNone, zqDirBottom};
+  if (kind != zqMatchAll) return kAnchors[kind - zqMatchLeft];
+  if (std::find(zqPageLocations.begin(), zqPageLocations.end(), edges) == zqPageLocations.end()) return {};
+  return edges;
+}
+
+double Along(int32_t low, int32_t high, bool atLow, bool atHigh) {
+  return static_cast<double>(atLow ? low : atHigh ? high : (int64_t{low} + high) / 2);
+}
+
+}  // namespace
+
+void zqDocData::FindDocKeepers() {
+  m_paragraphData = static_cast<zqPgPtrArray*>(GetKeeper(zqKeeperDoc, "ParagraphData"));
+  m_diagramData = static_cast<zqDgmPtrArray*>(GetKeeper(zqKeeperDoc, "DiagramData"));
+  m_artifactData = static_cast<zqList*>(GetKeeper(zqKeeperDoc, "ArtifactData"));
+}
+
+zqDgmData* zqDocData::RecordOf(const zqCSO& object) const {
+  if (object.IsOfType(zqTypeParagraph) && m_paragraphData != nullptr)
+    return m_paragraphData->Get(static_cast<uint32_t>(static_cast<const zqParagraph&>(object).m_pgDataIndex));
+  if (object.IsOfType(zqAnyDiagram) && m_diagramData != nullptr)
+    return m_diagramData->Get(static_cast<uint32_t>(static_cast<const zqDiagram&>(object).m_dgmDataIndex));
+  return nullptr;
+}
+
+// --- Rectangles
+
+zqMatchDir zqDocData::GetMatchDir(const zqRect& a, const zqRect& b, uint32_t edges, bool strict) {
+  const auto within = [tolerance = strict ? kBucket / 4 : kBucket](int64_t x, int64_t y) {
+    return std::abs(x - y) <= tolerance;
+  };
+  const bool top = within(a.top, b.top), bottom = within(a.bottom, b.bottom);
+  const bool left = within(a.left, b.left), right = within(a.right, b.right);
+  if (top && bottom && left && right) return zqMatchAll;
+
+  // At one edge both must keep to it, and then agree in their length along it, or else in their thickness.
+  if (edges == zqDirTop || edges == zqDirBottom) {
+    if (!(edges == zqDirTop ? top : bottom)) return zqMatchNone;
+    if (left && right) return edges == zqDirTop ? zqMatchTop : zqMatchBottom;
+    if (!top || !bottom) return zqMatchNone;
+    return left                                 ? zqMatchLeft
+           : right                              ? zqMatchRight
+           : within(a.Center().x, b.Center().x) ? zqMatchCenter
+                                                : zqMatchNone;
+  }
+  if (edges == zqDirLeft || edges == zqDirRight) {
+    if (!(edges == zqDirLeft ? left : right)) return zqMatchNone;
+    if (top && bottom) return edges == zqDirLeft ? zqMatchLeft : zqMatchRight;
+    if (!left || !right) return zqMatchNone;
+    return top                                  ? zqMatchTop
+           : bottom                             ? zqMatchBottom
+           : within(a.Center().y, b.Center().y) ? zqMatchMiddle
+                                                : zqMatchNone;
+  }
+
+  // In a corner both must keep to its two edges, and agree in a third side.
+  if (edges != kTopLeft && edges != kTopRight && edges != kBottomLeft && edges != kBottomRight)
+    return zqMatchNone;
+  const bool atTop = (edges & zqDirTop) != 0, atLeft = (edges & zqDirLeft) != 0;
+  if (!(atTop ? top : bottom) || !(atLeft ? left : right)) return zqMatchNone;
+  if (top && bottom) return atLeft ? zqMatchLeft : zqMatchRight;
+  if (left && right) return atTop ? zqMatchTop : zqMatchBottom;
+  return zqMatchNone;
+}
+
+zqMatchDir zqDocData::GetMatchDir(const zqPGData& a, const zqPGData& b, uint32_t edges, bool strict) {
+  return GetMatchDir(ToFirstBaseline(a), ToFirstBaseline(b), edges, strict);
+}
+
+bool zqDocData::GetDist(const zqRect& area, const zqRect& rect, uint32_t edges, zqMatchDir kind,
+                        uint32_t& distance) {
+  distance = 0;
+  if (kind < zqMatchLeft || kind > zqMatchAll) return SetError(zqStatusNoObject);
+  const std::optional<uint32_t> anchor = Anchor(kind, edges);
+  if (!anchor) return false;
+  const auto x = [&](const zqRect& r) {
+    return Along(r.left, r.right, (*anchor & zqDirLeft) != 0, (*anchor & zqDirRight) != 0);
+  };
+  const auto y = [&](const zqRect& r) {
+    return Along(r.top, r.bottom, (*anchor & zqDirTop) != 0, (*anchor & zqDirBottom) != 0);
+  };
+  distance = static_cast<uint32_t>(zqClampCoord(std::hypot(x(area) - x(rect), y(area) - y(rect)) + 0.5));
+  return true;
+}
+
+int32_t zqDocData::GetDistGivenDir(const zqRect& area, const zqRect& rect, uint32_t edges) {
+  constexpr double kFifth = 0.2;
+  if (!area.IsValid()) return 0;
+  const auto offset = [&](uint32_t side, int32_t zqRect::*at) {
+    return (edges & side) != 0 ? std::abs(1.0 * rect.*at - area.*at) : 0;
+  };
+  // Each distance counts against the length of the edge that it is measured from.
+  const double down =
+      ((edges & zqDirTop) != 0 ? offset(zqDirTop, &zqRect::top) : offset(zqDirBottom, &zqRect::bottom)) /
+      area.Width();
+  const double across =
+      ((edges & zqDirLeft) != 0 ? offset(zqDirLeft, &zqRect::left) : offset(zqDirRight, &zqRect::right)) /
+      area.Height();
+  const bool tooHigh =
+      (edges & ~uint32_t{zqDirTop | zqDirBottom}) == 0 && rect.Height() > kFifth * area.Height();
+  const bool tooWide =
+      (edges & ~uint32_t{zqDirLeft | zqDirRight}) == 0 && rect.Width() > kFifth * area.Width();
+  if (down > kFifth || across > kFifth || tooHigh || tooWide) return 0;
+  return 100 - zqClampCoord(100 * std::hypot(down, across) + 0.5);
+}
+
+zqDirection zqDocData::GetBestDirection(uint32_t edges, const zqRect& rect) {
+  if (std::find(zqPageLocations.begin(), zqPageLocations.end(), edges) == zqPageLocations.end())
+    return zqDirNone;
+  const uint32_t horizontal = edges & (zqDirTop | zqDirBottom), vertical = edges & (zqDirLeft | zqDirRight);
+  const bool lies = 3 * int64_t{rect.Width()} > rect.Height();
+  return static_cast<zqDirection>(vertical == 0 || (horizontal != 0 && lies) ? horizontal : vertical);
+}
+
+uint16_t zqDocData::GetConfidence(uint16_t a, uint16_t b) {
+  return static_cast<uint16_t>(
+      std::min<int64_t>((100 * (int64_t{a} + b) + int64_t{a} * b + 50) / 100, UINT16_MAX));
+}
+
+void zqDocData::MakeEffectiveRect(const zqPGData* record, zqRect& rect) {
+  const zqWritingMode mode = zqCSO::CalcEffectiveWritingMode(record->m_writingMode, record->m_orientation);
+  if (!zqEdges::IsDirected(mode)) return;
+  const auto laterLines = static_cast<float>(std::max(record->m_lineCount - 1, 0));
+  BaselineSide(rect, mode) =
+      zqClampCoord(double{record->m_baseline + laterLines * record->m_placement.m_leading + 0.5f});
+}
+
+zqRect zqDocData::EffectiveRect(const zqPGData& record) {
+  zqRect rect = record.m_rect;
+  MakeEffectiveRect(&record, rect);
+  return rect;
+}
+
+// --- Location keys
+
+uint32_t zqDocData::ConvertToMaskValue(int32_t coordinate) {
+  constexpr uint32_t kOrigin = 127;
+  const int64_t bucket = (int64_t{coordinate} + (coordinate > 0 ? kBucket / 2 : -kBucket / 2)) / kBucket;
+  return static_cast<uint32_t>(bucket & 0xFF) + kOrigin;
+}
+
+uint32_t zqDocData::GetLocationIndex(zqMatchDir kind, const zqRect& rect) {
+  const auto key = [](int32_t first, int32_t second, int32_t third) {
+    return ((ConvertToMaskValue(first) << 8 | ConvertToMaskValue(second)) << 8 | ConvertToMaskValue(third))
+           << 8;
+  };
+  switch (kind) {
+    case zqMatchLeft:
+      return key(rect.top, rect.bottom, rect.left);
+    case zqMatchCenter:
+      return key(rect.top, rect.bottom, rect.Center().x);
+    case zqMatchRight:
+      return key(rect.top, rect.bottom, rect.right);
+    case zqMatchTop:
+      return key(rect.left, rect.right, rect.top);
+    case zqMatchMiddle:
+      return key(rect.left, rect.right, rect.Center().y);
+    case zqMatchBottom:
+      return key(rect.left, rect.right, rect.bottom);
+    case zqMatchAll:
+      return key(rect.top, rect.bottom, rect.left) | ConvertToMaskValue(rect.right);
+    default:
+      return 0;
+  }
+}
+
+bool zqDocData::LocationsClose(uint32_t a, uint32_t b, uint32_t edges, bool exact) {
+  // The names are those of a key with all four sides.
+  struct Sides {
+    explicit Sides(uint32_t key)
+        : top(key >> 24), bottom(key >> 16 & 0xFF), left(key >> 8 & 0xFF), right(key & 0xFF) {}
+    uint32_t top, bottom, left, right;
+  };
+  const Sides outer(a), inner(b);
+  const auto close = [](uint32_t x, uint32_t y) { return CoordinateClose(x, y, 1); };
+  const bool top = close(outer.top, inner.top), bottom = close(outer.bottom, inner.bottom);
+  const bool left = close(outer.left, inner.left), right = close(outer.right, inner.right);
+  if (exact) return top && bottom && left && right;
+  if (outer.right == 0) return left && right && (top || bottom);
+
+  if (inner.top + 1 < outer.top || outer.bottom + 1 < inner.bottom || inner.left + 1 < outer.left ||
+      outer.right + 1 < inner.right)
+    return false;
+  if (((edges & zqDirTop) != 0 && !top) || ((edges & zqDirBottom) != 0 && !bottom) ||
+      ((edges & zqDirLeft) != 0 && !left) || ((edges & zqDirRight) != 0 && !right))
+    return false;
+  // On each axis a side must agree; on one of them the centre will do.
+  const bool horizontal = left || right, vertical = top || bottom;
+  if (horizontal == vertical) return horizontal;
+  return horizontal ? close((outer.top + outer.bottom) / 2, (inner.top + inner.bottom) / 2)
+                    : close((outer.left + outer.right) / 2, (inner.left + inner.right) / 2);
+}

@@ -1,0 +1,145 @@
+// "Break Up Objects": its steps, and the cutting of text.
+
+#include "ks/cleanup/prepare/break_up_objects.h"
+
+#include <string>
+
+#include "foundation/grid.h"
+#include "ks/cleanup/tree_tools.h"
+#include "model/artifact.h"
+#include "model/text_run.h"
+
+namespace {
+
+// Wider spacing than this is no letter-spacing, but a way to place cells; in units of the text state.
+constexpr float kWideCharSpacing = 1.2f;
+constexpr float kWideWordSpacing = 0.6f;
+
+/// Three private characters that some programs set at the edge of each page.
+bool IsPageMarker(const zqTextRun& run) {
+  return run.m_leadBlanks + run.m_contentChars == 3 && run.m_unicode.length() >= 3 &&
+         std::wstring_view(run.m_unicode, 3) == L"\uF631\uF632\uF633";
+}
+
+int32_t BlanksBefore(std::string_view text, int32_t at, int32_t limit = INT32_MAX) {
+  int32_t blanks = 0;
+  while (blanks < at && blanks < limit && text[static_cast<size_t>(at - 1 - blanks)] == ' ') ++blanks;
+  return blanks;
+}
+
+/// The number of blanks between the letters of a  s p a c e d  word that ends before this place: three equal
+/// gaps with one character between them. 0 when there is no such word.
+int32_t GapOfSpacedWord(std::string_view text, int32_t at) {
+  constexpr int32_t kNarrowest = 2, kWidest = 5, kGaps = 3;
+  const int32_t gap = BlanksBefore(text, at, kWidest + 1);
+  if (gap < kNarrowest || gap > kWidest) return 0;
+  for (int32_t i = 1; i < kGaps; ++i) {
+    if (BlanksBefore(text, at - i * (gap + 1), kWidest + 1) != gap) return 0;
+  }
+  return gap;
+}
+
+/// Before which characters a run is to be cut, from the last to the first.
+std::vector<int32_t> CutsOf(const zqTextRun& run) {
+  const std::string_view text(run.m_text, static_cast<size_t>(run.m_text.length()));
+  const int32_t lead = run.m_leadBlanks;
+  const int32_t last = std::min(lead + run.m_contentChars, run.m_text.length()) - 1;
+  std::vector<int32_t> cuts;
+  if (run.m_charSpacing > kWideCharSpacing) {
+    for (int32_t i = last; i > lead; --i) cuts.push_back(i);
+  } else if (run.m_wordSpacing > kWideWordSpacing) {
+    for (int32_t i = last; i > lead; --i) {
+      if (BlanksBefore(text, i, 1) == 1) cuts.push_back(i);
+    }
+  } else {
+    int32_t spaced = 0;
+    for (int32_t i = last; i >= lead + 3; --i) {
+      if (BlanksBefore(text, i, 2) < 2) continue;
+      if (spaced == 0) spaced = GapOfSpacedWord(text, i);
+      if (spaced == 0 || BlanksBefore(text, i, spaced + 1) != spaced) cuts.push_back(i);
+    }
+  }
+  return cuts;
+}
+
+/// Moves the named sides outwards; the names are those of upright text, and turn with the page's direction.
+void Reach(const zqEdges& page, zqRect& rect, uint32_t sides) {
+  constexpr int32_t kHalfInch = 300;
+  if ((sides & zqDirTop) != 0) page.SetBefore(page.Before(rect) - kHalfInch, rect);
+  if ((sides & zqDirBottom) != 0) page.SetAfter(page.After(rect) + kHalfInch, rect);
+  if ((sides & zqDirLeft) != 0) page.SetStart(page.Start(rect) - kHalfInch, rect);
+  if ((sides & zqDirRight) != 0) page.SetEnd(page.End(rect) + kHalfInch, rect);
+}
+
+uint32_t Opposite(uint32_t sides) {
+  return (sides & (zqDirTop | zqDirLeft)) << 1 | (sides & (zqDirBottom | zqDirRight)) >> 1;
+}
+
+}  // namespace
+
+zqBreakUpObjects::zqBreakUpObjects(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_changes[zqModifyCreated] = zqAnyPath;
+}
+
+bool zqBreakUpObjects::Process(zqCSO* page) {
+  return BreakUpTextRuns(page) && BreakUpGraphicsByLines(page) && BreakUpGraphicsBySpace(page) &&
+         SetUpZOrder(page);
+}
+
+bool zqBreakUpObjects::Cancel() {
+  SetError(zqStatusCancelled);
+  return false;
+}
+
+bool zqBreakUpObjects::BreakUpTextRuns(zqCSO* page) {
+  std::vector<zqRect> places;
+  std::vector<zqTextRun*> markers;
+  for (zqCSO* object : zqCollect(*page, zqTypeTextRun)) {
+    auto* run = static_cast<zqTextRun*>(object);
+    places.push_back(run->m_visRect);
+    if (IsPageMarker(*run)) {
+      markers.push_back(run);
+      continue;
+    }
+    zqTextRun* rest = nullptr;
+    for (const int32_t cut : CutsOf(*run)) zqTextRun::SplitRun(static_cast<uint32_t>(cut), run, rest);
+  }
+  if (markers.empty()) return true;
+
+  constexpr int32_t kCell = 75;
+  zqGrid text(kCell, page->m_visRect, zqGridHist);
+  for (const zqRect& place : places) text.AddHist(place, 1);
+  for (zqTextRun* marker : markers) {
+    if (!MakeMarkerArtifact(*page, *marker, text)) return false;
+  }
+  return true;
+}
+
+bool zqBreakUpObjects::MakeMarkerArtifact(zqCSO& page, zqTextRun& marker, const zqGrid& text) {
+  zqArtifact* const artifact = CreateArtifact(marker, zqArtLayout, false);
+  if (artifact == nullptr) return SetError(zqStatusNoMemory);
+  artifact->CalculateBounds(false, -1);
+  const zqRect place = marker.m_visRect;
+  if (!place.IsValid()) return true;
+
+  // The quarters overlap: a marker in the middle belongs to both sides.
+  const zqEdges edges = page.Edges();
+  const zqRect& whole = page.m_visRect;
+  uint32_t sides = zqDirNone;
+  if (edges.Middle(place) < edges.PosBlock(25, whole)) sides |= zqDirTop;
+  if (edges.Middle(place) > edges.PosBlock(75, whole)) sides |= zqDirBottom;
+  if (edges.Center(place) < edges.PosInline(25, whole)) sides |= zqDirLeft;
+  if (edges.Center(place) > edges.PosInline(75, whole)) sides |= zqDirRight;
+
+  // Only the outermost text is a running head or foot.
+  zqRect outwards = place;
+  Reach(edges, outwards, sides);
+  if (sides == zqDirNone || text.GetHist(outwards, false) > text.GetHist(place, false)) return true;
+  artifact->m_kind = zqArtPagination;
+  artifact->m_edges = sides;
+  artifact->SetModified(true);
+  zqRect inwards = place;
+  Reach(edges, inwards, Opposite(sides));
+  artifact->SetRect(inwards, zqPathBoth);
+  return true;
+}

@@ -1,0 +1,194 @@
+#include "ks/cleanup/prepare/check_difficulty.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <string>
+
+#include "foundation/ping.h"
+#include "ks/cleanup/artifacts/page_artifacts.h"
+#include "ks/cleanup/tree_tools.h"
+#include "model/diagram.h"
+#include "model/obj_iter.h"
+#include "model/text_run.h"
+#include "run/session.h"
+
+namespace {
+
+/// Paths whose outlines are costly.
+constexpr uint32_t kComplex = zqTypeGraphic | zqTypeGraphicLine | zqTypeParallelogram;
+
+bool HasMostlyOddLetters(const zqTextRun& run) {
+  constexpr int64_t kOddRatio = 16;
+  int32_t balance = 0;
+  for (int32_t i = 0; i < run.m_numCharRects; ++i) {
+    const zqRect& box = run.m_charRects[static_cast<size_t>(i)];
+    if (!box.IsValid()) continue;
+    balance += box.Width() * kOddRatio < box.Height() || box.Height() * kOddRatio < box.Width() ? 1 : -1;
+  }
+  return balance > 0;
+}
+
+int32_t CountOutsideArtifacts(zqCSO& page, uint32_t types) {
+  return zqObjBag_It<zqCSO>(page, types, zqTypeArtifact).count(true);
+}
+
+zqCSO* FirstKidButArtifacts(const zqCSO& page) {
+  zqCSO* kid = page.FirstKid();
+  while (kid != nullptr && kid->IsOfType(zqTypeArtifact)) kid = kid->Next();
+  return kid;
+}
+
+std::vector<zqCSO*> SiblingsFrom(zqCSO* first, uint32_t types, const zqRect* area) {
+  std::vector<zqCSO*> found;
+  for (zqCSO* kid = first; kid != nullptr; kid = kid->Next()) {
+    if (kid->IsOfType(types) && (area == nullptr || area->Contains(kid->m_visRect, 100)))
+      found.push_back(kid);
+  }
+  return found;
+}
+
+}  // namespace
+
+zqCheckDifficulty::zqCheckDifficulty(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_changes[zqModifyCreated] = zqTypeFigure;
+  SetProcessingOption(zqRunOnUserProperties | zqRunOnDifficult);
+}
+
+bool zqCheckDifficulty::Process(zqCSO* page) {
+  zqPageWindow* const window = zqSession::GetPageWindow();
+  if (m_session == nullptr || window == nullptr) return SetError(zqStatusNoObject);
+  if ((window->m_properties & zqPageUserProperties) != 0) return CreateFigure(page, nullptr);
+  if (HasBogusFonts(page)) {
+    window->SetPageProperty(zqPageDifficult, true);
+    return CreateFigure(page, nullptr);
+  }
+
+  bool testing = false;
+  GetParameter("Difficulty Testing", testing);
+  int32_t complexCount = 0, totalCount = 0;
+  double seconds = 0;
+  const bool difficult = (!testing && (window->m_properties & zqPageDifficult) != 0) ||
+                         HasTooManyObjects(page, testing, complexCount, totalCount) ||
+                         DrawTakesTooLong(page, testing, seconds);
+  if (testing) WriteStats(complexCount, totalCount, seconds);
+  if (!difficult) return true;
+  window->SetPageProperty(zqPageDifficult, true);
+  return IsStrict() ? CreateFigure(page, nullptr) : CreateGraphic(page, nullptr);
+}
+
+// --- The tests
+
+bool zqCheckDifficulty::IsStrict() const {
+  // The same switch that spares the check of the letter spacing.
+  return m_session != nullptr && (m_session->m_process.m_options & zqOptionNoKerningCheck) != 0;
+}
+
+int32_t zqCheckDifficulty::Limit(const char* parameter, int32_t usual) const {
+  int32_t limit = 0;
+  GetParameter(parameter, limit);
+  return limit > 0 ? limit : IsStrict() ? usual / 4 : usual;
+}
+
+bool zqCheckDifficulty::HasBogusFonts(zqCSO* page) {
+  constexpr int32_t kNoSpaceWidth = 2;
+  constexpr uint32_t kOddByNature = zqGlyphPunct | zqGlyphSymbol | zqGlyphOther;
+  int64_t bogus = 0, total = 0;
+  zqObjBag_It<zqCSO> runs(*page, zqTypeTextRun);
+  while (auto* run = static_cast<zqTextRun*>(runs++)) {
+    const bool noSpace = run->m_spaceWidth <= kNoSpaceWidth;
+    if (!noSpace && (run->CalculateGlyphTypes() & kOddByNature) != 0) continue;
+    ++total;
+    bogus += noSpace || HasMostlyOddLetters(*run);
+  }
+  return 2 * bogus > total;
+}
+
+bool zqCheckDifficulty::HasTooManyObjects(zqCSO* page, bool testing, int32_t& complexCount,
+                                          int32_t& totalCount) {
+  complexCount = CountOutsideArtifacts(*page, kComplex);
+  if (!testing && complexCount > Limit("Maximum Complex Graphic Objects", 1000)) return true;
+  totalCount = CountOutsideArtifacts(*page, zqAnyDrawing);
+  return !testing && totalCount > Limit("Maximum Total Graphic Objects", 5000);
+}
+
+bool zqCheckDifficulty::DrawTakesTooLong(zqCSO* page, bool testing, double& seconds) {
+  const double limit = Limit("Maximum Time To Draw Graphics", 1000) / 1000.0;
+  const uint32_t start = zqIterCB::TimeInMilliSecs();
+  const auto elapsed = [&] { return seconds = (zqIterCB::TimeInMilliSecs() - start) / 1000.0; };
+  zqOutline drawn;
+  uint32_t count = 0;
+  zqObjBag_It<zqCSO> paths(*page, kComplex, zqTypeArtifact);
+  while (zqCSO* path = paths++) {
+    drawn += *path->GetOutline(zqPathVisible);
+    if (!testing && ++count % 10 == 0 && elapsed() > limit) return true;
+  }
+  elapsed();
+  return false;
+}
+
+void zqCheckDifficulty::WriteStats(int32_t complexCount, int32_t totalCount, double seconds) {
+  constexpr size_t kLongestName = 16;
+  if (m_session == nullptr) return;
+  std::FILE* const file = std::fopen("c:\\difficulty.dat", "a");
+  if (file == nullptr) return;
+  std::string name(m_session->m_doc.m_fileName);
+  if (name.size() > kLongestName) name = name.substr(0, kLongestName) + "...";
+  std::fprintf(file, "%-20s [%3d]        ET:%9.3f        NP:%6d        NT:%6d\n", name.c_str(),
+               PageIndex() + 1, seconds, complexCount, totalCount);
+  std::fclose(file);
+}
+
+// --- What becomes of a difficult page
+
+bool zqCheckDifficulty::Fill(zqContainer& container, const std::vector<zqCSO*>& objects) {
+  uint32_t count = 0;
+  for (zqCSO* object : objects) {
+    if (++count % 100 == 0 && !Ping()) return SetError(zqStatusCancelled);
+    if (!container.Append(object)) return false;
+  }
+  container.CalculateRect(false);
+  container.SetOutline(container.m_visRect, zqPathBoth);
+  return NoteDifficultPage();
+}
+
+bool zqCheckDifficulty::NoteDifficultPage() {
+  auto* pages = static_cast<zqList*>(GetGlobalKeeper(zqKeeperDoc, "DifficultPages"));
+  const bool noted = (pages != nullptr || NewGlobalKeeperList(zqKeeperDoc, "DifficultPages", pages)) &&
+                     pages->Append(static_cast<uint32_t>(PageIndex()), PageName(), nullptr, zqNotOwned);
+  return noted || SetError(zqStatusNoMemory);
+}
+
+bool zqCheckDifficulty::CreateFigure(zqCSO* page, const zqRect* area) {
+  const zqPageWindow* const window = zqSession::GetPageWindow();
+  const bool asItIs = window == nullptr || (window->m_properties & zqPageUserProperties) != 0;
+  zqCSO* const first = asItIs ? page->FirstKid() : FirstKidButArtifacts(*page);
+  if (first == nullptr) return true;
+  zqFigure* const figure = zqPlace(std::make_unique<zqFigure>(), *first, &zqCSO::InsertBefore);
+  if (figure == nullptr) return SetError(zqStatusNoMemory);
+  figure->SetPlacement(zqPlaceBlock, true);
+  figure->SetHorzAlign(zqAlignCenter, true);
+  SetConfidence(*figure, 50);
+  return Fill(*figure, SiblingsFrom(first, zqAllTypes, area));
+}
+
+bool zqCheckDifficulty::CreateGraphic(zqCSO* page, const zqRect* area) {
+  zqCSO* const first = FirstKidButArtifacts(*page);
+  const std::vector<zqCSO*> graphics = SiblingsFrom(first, zqAnyDrawing | zqTypeOther, area);
+  if (graphics.empty()) return true;
+
+  zqArtifact* artifact = nullptr;
+  for (zqCSO* kid = page->FirstKid(); kid != first; kid = kid->Next()) {
+    if (static_cast<zqArtifact*>(kid)->m_kind == zqArtLayout) artifact = static_cast<zqArtifact*>(kid);
+  }
+  if (artifact == nullptr) {
+    artifact = zqPlace(zqNewArtifact(zqArtBackground), *first, &zqCSO::InsertBefore);
+    if (artifact == nullptr) return SetError(zqStatusNoMemory);
+    SetConfidence(*artifact, 70);
+  }
+  if (!Fill(*artifact, graphics)) return false;
+  if (zqPageWindow* const window = zqSession::GetPageWindow()) {
+    window->SetPageProperty(zqPageDifficult, false);
+    window->SetPageProperty(zqPageGraphicsMoved, true);
+  }
+  return true;
+}

@@ -1,0 +1,94 @@
+// "Break Up Objects": which object is painted over which.
+
+#include "foundation/rect_index.h"
+#include "ks/cleanup/artifacts/page_artifacts.h"
+#include "ks/cleanup/prepare/break_up_objects.h"
+#include "ks/cleanup/tree_tools.h"
+#include "model/text_run.h"
+
+namespace {
+
+/// An object with its effective area.
+struct Painted {
+  zqCSO* object;
+  zqRect rect;                   ///< of text; else round the outline
+  zqOutline* outline = nullptr;  ///< none for text
+
+  bool Overlaps(const Painted& other) const {
+    if (outline != nullptr)
+      return other.outline != nullptr ? *outline & *other.outline : *outline & other.rect;
+    return other.outline != nullptr ? *other.outline & rect : rect.CommonArea(other.rect) > 0;
+  }
+};
+
+/// What has been painted so far.
+class Canvas {
+ public:
+  void Add(const Painted& painted) {
+    m_index.Add(static_cast<int32_t>(m_painted.size()), painted.rect);
+    m_painted.push_back(painted);
+  }
+  /// Objects of one colour look the same in any order, and are no partners.
+  void FindLowerPartners(const Painted& upper) const {
+    for (const int32_t number : m_index.Near(upper.rect)) {
+      const Painted& lower = m_painted[static_cast<size_t>(number)];
+      if (!upper.object->SameDrawColor(*lower.object) && upper.Overlaps(lower))
+        zqCSO::AddZOrderObjects(*upper.object, *lower.object);
+    }
+  }
+
+ private:
+  std::vector<Painted> m_painted;
+  zqRectIndex m_index;
+};
+
+void Hide(zqCSO& run) {
+  static_cast<zqTextRun&>(run).m_visible = false;
+  run.m_flags |= VylNodeInvisibleText;
+}
+
+}  // namespace
+
+bool zqBreakUpObjects::GetEffectiveArea(zqCSO& object, zqRect& rect, zqOutline*& outline) {
+  zqOutline ofText;
+  zqOutline* const effective = GetEffectiveOutline(&object, ofText);
+  outline = effective != &ofText ? effective : nullptr;
+  if (effective == nullptr || effective->IsEmpty()) return false;
+  rect = effective->GetRect();
+  return true;
+}
+
+bool zqBreakUpObjects::SetUpZOrder(zqCSO* page) {
+  if (!zqHasPartners(GetZOrderMode(), RecognitionMode())) return true;
+  bool retainInvisible = GetKeeper(zqKeeperPage, "ScanletImage") != nullptr, retainWhite = false;
+  if (!retainInvisible) GetParameter("Retain Invisible Graphics", retainInvisible);
+  GetParameter("Retain White Bkgd Graphics", retainWhite);
+
+  Canvas canvas;
+  zqArtifact* none = nullptr;
+  uint32_t count = 0;
+  for (zqCSO* object : zqCollect(*page, zqAnyLeaf)) {
+    if (++count % 1000 == 0 && !Ping()) return Cancel();
+    const bool text = object->IsOfType(zqTypeTextRun), placed = object->m_visRect.IsValid();
+    const bool white = !retainWhite && object->IsWhite(255, false);
+    Painted painted{object, {}};
+    bool hasArea = placed && object->IsVisible() && GetEffectiveArea(*object, painted.rect, painted.outline);
+    if (!hasArea && text && white && placed && object->IsVisible()) {
+      // Nothing is left of a hyphen or a dot, and yet it shows on a dark ground.
+      painted.rect = object->m_visRect;
+      hasArea = true;
+    }
+    if (hasArea) canvas.FindLowerPartners(painted);
+
+    const bool unseen = !placed || (!object->IsVisible() && !retainInvisible) ||
+                        (white && object->SizeZOrderList(false, zqLowerPartners) == 0);
+    if (!unseen) {
+      if (hasArea) canvas.Add(painted);
+    } else if (text) {
+      Hide(*object);
+    } else if (object->IsOfType(zqAnyDrawing) && !RemoveKidFromPage(false, none, page, object)) {
+      return false;
+    }
+  }
+  return true;
+}

@@ -1,0 +1,195 @@
+// The records that a page leaves.
+
+#include <algorithm>
+#include <memory>
+
+#include "ks/cleanup/tree_tools.h"
+#include "ks/structure/page_data/page_data.h"
+#include "model/artifact.h"
+#include "model/paragraph.h"
+#include "model/table.h"
+#include "model/text_run.h"
+
+namespace {
+
+/// Runs over a table or a form have no use for records.
+bool KeepsRecords(const zqKS& source) { return source.RecognitionMode() <= 1; }
+
+zqList* DocumentList(zqKS& source, const char* name) {
+  auto* list = static_cast<zqList*>(source.GetKeeper(zqKeeperDoc, name));
+  return list != nullptr || source.NewKeeperList(zqKeeperDoc, name, list) ? list : nullptr;
+}
+
+template <class Record>
+zqRecordStore<Record>* DocumentStore(zqKS& source, const char* name) {
+  if (void* const store = source.GetKeeper(zqKeeperDoc, name))
+    return static_cast<zqRecordStore<Record>*>(store);
+  auto* const store = new zqRecordStore<Record>;
+  Record* const none = nullptr;
+  return source.SetKeeper(zqKeeperDoc, name, store, zqOwnedToo) && store->Add(none) ? store : nullptr;
+}
+
+template <class Record>
+bool Keep(zqRecordStore<Record>& store, std::unique_ptr<Record> record) {
+  return store.Add(record.get()) && record.release() != nullptr;
+}
+
+/// Those that become structure elements, and so come back with the document.
+std::vector<zqCSO*> ElementsOf(zqCSO& page, uint32_t types) {
+  std::vector<zqCSO*> objects = zqCollect(page, types);
+  std::erase_if(objects, [](const zqCSO* object) { return object->m_nodeKind != VylNodeStruct; });
+  return objects;
+}
+
+void GetPlace(const zqContainer& object, zqDgmData& record) {
+  record.m_rect = object.m_visRect;
+  record.m_area = object.m_area;
+  record.m_page = zqKS::PageIndex();
+}
+
+std::unique_ptr<zqDgmData> TableRecord(zqTable& table) {
+  auto record = std::make_unique<zqTblData>();
+  record->m_regular = table.m_regular;
+  record->m_noVertJoin = table.m_noVertJoin;
+  record->m_noHorzJoin = table.m_noHorzJoin;
+  record->m_horzWhiteSpace = table.IsWhiteSpace(true, false);
+  record->m_vertWhiteSpace = table.IsWhiteSpace(false, false);
+  record->m_writingMode = table.WritingMode();
+  static_cast<zqTableGrid&>(*record) = table;
+  return record;
+}
+
+}  // namespace
+
+// --- Paragraphs
+
+zqStoreParagraphData::zqStoreParagraphData(uint32_t onMask, uint32_t exceptMask)
+    : zqDocData(onMask, exceptMask) {
+  m_changes[zqModifyContainer] = zqTypeParagraph;
+}
+
+bool zqStoreParagraphData::Process(zqCSO* page) {
+  if (!KeepsRecords(*this)) return true;
+  zqList* const regions = DocumentList(*this, "RegionData");
+  zqPgPtrArray* const paragraphs = DocumentStore<zqPGData>(*this, "ParagraphData");
+  zqLiPtrArray* const items = DocumentStore<zqLIData>(*this, "ListItemData");
+  if (regions == nullptr || paragraphs == nullptr || items == nullptr) return SetError(zqStatusNoMemory);
+
+  for (const zqCSO* region : zqCollect(*page, zqTypeRegion)) {
+    auto* const record = new zqRegionData;
+    record->m_rect = region->m_visRect;
+    record->m_page = PageIndex();
+    if (!regions->Append(regions->GetCount() + 1, nullptr, record, zqOwnedToo)) return false;
+  }
+  for (zqCSO* object : ElementsOf(*page, zqTypeParagraph)) {
+    auto& paragraph = static_cast<zqParagraph&>(*object);
+    auto record = std::make_unique<zqPGData>();
+    GetParagraphData(paragraph, *record);
+    if (!Keep(*paragraphs, std::move(record))) return SetError(zqStatusNoMemory);
+    if (paragraph.Type() != zqTextListItem) continue;
+    auto item = std::make_unique<zqLIData>();
+    GetListItemData(paragraph, *item);
+    if (!Keep(*items, std::move(item))) return SetError(zqStatusNoMemory);
+  }
+  return true;
+}
+
+void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& record) {
+  GetPlace(paragraph, record);
+  record.m_type = paragraph.Type();
+  record.m_orientation = paragraph.Orientation(false);
+  record.m_writingMode = paragraph.WritingMode();
+  record.m_firstLine = paragraph.m_firstLine;
+  record.m_baseline = paragraph.BaseLine(false);
+  record.m_formatted = paragraph.m_fixedFormat != 0;
+  record.m_artifactLocation = paragraph.m_artifactLocation;
+  record.m_glyphTypes = paragraph.GlyphTypes(true);
+  const std::vector<zqCSO*> diagrams = zqCollect(paragraph, zqAnyDiagram);
+  record.m_inlineDiagrams = std::all_of(diagrams.begin(), diagrams.end(), [](zqCSO* diagram) {
+    return PlacementDataOf(diagram)->m_placement == zqPlaceInline;
+  });
+  record.m_lastLineOpen = !paragraph.m_lastLineDone;
+  paragraph.GetLangStr(record.m_lang);
+  record.m_placement = paragraph;
+  paragraph.GetTextString(record.m_text);
+  paragraph.GetUnicodeString(record.m_unicode);
+  record.m_lineCount = paragraph.m_lineCount;
+  paragraph.GetDominantFont(&record.m_font);
+}
+
+void zqStoreParagraphData::GetListItemData(zqParagraph& item, zqLIData& record) {
+  for (zqCSO* part : zqCollect(item, zqTypeContainer)) {
+    if (zqIsTagged(*part, "LI_Label")) record.m_labelStart = part->Start();
+    if (zqIsTagged(*part, "LI_Title")) record.m_bodyStart = part->Start();
+  }
+}
+
+// --- Figures and tables
+
+zqStoreDiagramData::zqStoreDiagramData(uint32_t onMask, uint32_t exceptMask) : zqDocData(onMask, exceptMask) {
+  m_changes[zqModifyContainer] = zqAnyDiagram;
+  SetProcessingOption(zqRunOnUserProperties | zqRunOnDifficult);
+}
+
+bool zqStoreDiagramData::Process(zqCSO* page) {
+  if (!KeepsRecords(*this)) return true;
+  zqDgmPtrArray* const diagrams = DocumentStore<zqDgmData>(*this, "DiagramData");
+  if (diagrams == nullptr) return SetError(zqStatusNoMemory);
+  for (zqCSO* diagram : ElementsOf(*page, zqAnyDiagram)) {
+    auto record = diagram->IsOfType(zqTypeTable) ? TableRecord(static_cast<zqTable&>(*diagram))
+                                                 : std::make_unique<zqDgmData>();
+    GetPlace(static_cast<zqContainer&>(*diagram), *record);
+    if (!Keep(*diagrams, std::move(record))) return SetError(zqStatusNoMemory);
+  }
+  return true;
+}
+
+// --- Artifacts
+
+zqStoreArtifactData::zqStoreArtifactData(uint32_t onMask, uint32_t exceptMask)
+    : zqDocData(onMask, exceptMask) {
+  m_changes[zqModifyContainer] = zqTypeArtifact;
+}
+
+bool zqStoreArtifactData::Process(zqCSO* page) {
+  if (!KeepsRecords(*this)) return true;
+  zqList* const groups = DocumentList(*this, "DocArtifactData");
+  if (groups == nullptr) return SetError(zqStatusNoMemory);
+  for (zqCSO* object : zqCollect(*page, zqTypeArtifact)) {
+    auto& artifact = static_cast<zqArtifact&>(*object);
+    zqCSO* const first =
+        artifact.m_kind == zqArtPagination ? artifact.FirstDescendentOfType(zqTypeTextRun) : nullptr;
+    if (first != nullptr && !Store(artifact, static_cast<zqTextRun&>(*first), *groups))
+      return SetError(zqStatusNoMemory);
+  }
+  return true;
+}
+
+bool zqStoreArtifactData::Store(zqArtifact& artifact, zqTextRun& first, zqList& groups) {
+  auto own = std::make_unique<zqPageArt>();
+  own->m_confidence = artifact.GetConfidence(false, zqTypeOwn);
+  own->m_baseline = first.BaseLine(false);
+  own->m_writingMode = artifact.WritingMode();
+  own->m_orientation = artifact.Orientation(false);
+  own->m_edges = artifact.m_edges;
+  own->m_rect = artifact.m_visRect;
+  zqPageArtData& item = own->m_items.emplace_back();
+  item.m_page = PageIndex();
+  artifact.GetTextString(item.m_text);
+  artifact.GetUnicodeString(item.m_unicode);
+
+  const zqDirection edge = GetBestDirection(own->m_edges, own->m_rect);
+  for (const zqListElement* e = groups.Head(); e != nullptr; e = e->Next()) {
+    auto& group = *static_cast<zqPageArt*>(e->Private());
+    if (e->Numeric() != edge || group.m_orientation != own->m_orientation ||
+        group.m_writingMode != own->m_writingMode ||
+        GetMatchDir(own->m_rect, group.m_rect, group.m_edges | own->m_edges, false) == zqMatchNone)
+      continue;
+    group.m_edges |= own->m_edges;
+    group.m_rect.Enclose(own->m_rect);
+    group.m_confidence = GetConfidence(own->m_confidence, group.m_confidence);
+    group.m_items.push_back(item);
+    return true;
+  }
+  return groups.Append(edge, nullptr, own.release(), zqOwnedToo);
+}

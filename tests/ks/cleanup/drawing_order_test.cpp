@@ -1,0 +1,80 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "ks/cleanup/artifacts/compress_graphics.h"
+#include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/cleanup/prepare/break_up_objects.h"
+#include "ks/cleanup/tree_tools.h"
+#include "run/session.h"
+#include "tests/model/page_text.h"
+
+namespace {
+
+bool IsEnsured(const TestPage& page) { return (page.window->m_properties & zqPageOrderEnsured) != 0; }
+
+TEST(DrawingOrder, PartnersAreThoseOfAllPairs) {
+  std::mt19937 random(7);
+  std::string text = "Page\n";
+  for (int i = 0; i < 400; ++i) {
+    const auto top = random() % 6000, left = random() % 4500, size = i % 50 == 0 ? 3000 : 80 + random() % 300;
+    text += std::string(i % 2 == 0 ? " GraphicRect" : " TextRun \"word\"") + " y" + std::to_string(top) +
+            ".." + std::to_string(top + size) + " x" + std::to_string(left) + ".." +
+            std::to_string(left + size) + (i % 3 == 0 ? " fill=red\n" : " fill=black\n");
+  }
+  TestPage page(text);
+  zqBreakUpObjects source(0, 0);
+  ASSERT_TRUE(source.SetUpZOrder(page.root.get()));
+
+  const std::vector<zqCSO*> objects = zqAllKids(*page.root);
+  size_t pairs = 0;
+  for (size_t upper = 0; upper < objects.size(); ++upper) {
+    std::vector<zqCSO*> expected;
+    for (size_t lower = 0; lower < upper; ++lower) {
+      zqOutline a, b;
+      if (!objects[upper]->SameDrawColor(*objects[lower]) &&
+          (*source.GetEffectiveOutline(objects[upper], a) & *source.GetEffectiveOutline(objects[lower], b)))
+        expected.push_back(objects[lower]);
+    }
+    EXPECT_EQ(zqPartners(*objects[upper], zqLowerPartners), expected) << upper;
+    pairs += expected.size();
+  }
+  EXPECT_GT(pairs, objects.size());
+}
+
+TEST(DrawingOrder, ABoxLeavesItsFigureToGoUnderItsText) {
+  TestPage page(R"(Page
+  Figure @figure
+    GraphicRect y500..800 x500..2000 fill=red
+    Image y1000..2000 x500..2000
+  Paragraph "On the box" y600 x600
+)");
+  ASSERT_TRUE(zqBreakUpObjects(0, 0).Process(page.root.get()));
+  page.root->Append(page["figure"]);
+  ASSERT_TRUE(zqCleanUpObjects(0, 0).Process(page.root.get()));
+  EXPECT_EQ(page.Text(), R"(Page
+  Artifact kind=Layout
+    GraphicRect fill=red
+  Paragraph
+    TextRun "On the box"
+  Figure
+    Image
+)");
+  EXPECT_TRUE(IsEnsured(page));
+}
+
+// The members of a group have forgotten each other, so nothing moves; the bridge must then keep the order.
+TEST(DrawingOrder, IsNotCalledEnsuredWhenItIsNot) {
+  TestPage page(R"(Page
+  Image y500..800 x500..2000 @under
+  Image y600..900 x600..2100
+)");
+  zqCSO* const root = page.root.get();
+  ASSERT_TRUE(zqBreakUpObjects(0, 0).Process(root) && zqCompressGraphics(0, 0).Process(root) &&
+              zqInitialExpandGraphics(0, 0).Process(root));
+  root->Append(page["under"]);
+  ASSERT_TRUE(zqCleanUpObjects(0, 0).Process(root));
+  EXPECT_FALSE(IsEnsured(page));
+}
+
+}  // namespace
