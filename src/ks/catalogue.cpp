@@ -22,13 +22,18 @@
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 #include "ks/cleanup/prepare/stored_structure.h"
 
+#include "ks/text/lines/break_lines.h"
+#include "ks/text/lines/correct_text_lines.h"
 #include "ks/text/lines/order_text_lines.h"
+#include "ks/text/lines/text_separators.h"
 #include "ks/text/lines/textline_finder.h"
 #include "ks/text/lines/textline_merger.h"
 #include "ks/text/paragraphs/areas.h"
 #include "ks/text/paragraphs/artifact_eligibility.h"
 #include "ks/text/paragraphs/combine_paragraphs.h"
 #include "ks/text/paragraphs/fix_indentation.h"
+#include "ks/text/paragraphs/fixed_format.h"
+#include "ks/text/paragraphs/indent_tabs.h"
 #include "ks/text/paragraphs/object_spacing.h"
 #include "ks/text/paragraphs/paragraph_aspects.h"
 #include "ks/text/paragraphs/sort_lines.h"
@@ -37,10 +42,15 @@
 #include "ks/text/paragraphs/split_lead_paragraphs.h"
 #include "ks/text/paragraphs/split_lines.h"
 #include "ks/text/paragraphs/wrapped_text.h"
+#include "ks/text/ruby/find_ruby.h"
+#include "ks/text/ruby/store_ruby.h"
 #include "ks/text/spy.h"
 #include "ks/text/words/average_spacing.h"
 #include "ks/text/words/check_kerning.h"
+#include "ks/text/words/diacritical_marks.h"
 #include "ks/text/words/double_words.h"
+#include "ks/text/words/initial_capitals.h"
+#include "ks/text/words/language.h"
 #include "ks/text/words/modify_hyphen.h"
 #include "ks/text/words/run_compression.h"
 #include "ks/text/words/title_spaces.h"
@@ -48,6 +58,7 @@
 
 #include "ks/regions/find_regions.h"
 
+#include "ks/structure/order/fix_folioset.h"
 #include "ks/structure/order/order_regions.h"
 #include "ks/structure/page_data/page_data.h"
 #include "ks/structure/span_link_containers.h"
@@ -122,10 +133,24 @@ constexpr zqKSMaker kSources[] = {
     {"Final Expand Text Runs", &zqMakeKS<zqFinalExpandTextRuns>},
     {"Compress Double Words", &zqMakeKS<zqCompressDoubleWords>},
     {"Expand Double Words", &zqMakeKS<zqExpandDoubleWords>},
+    {"Correct Text Lines", &zqMakeKS<zqCorrectTextLine>},
+    {"Break Up Textlines", &zqMakeKS<zqBreakLines>},
+    {"Find Text Separators", &zqMakeKS<zqFindTextSeparators>},
+    {"Remove Diacritical Marks", &zqMakeKS<zqRemoveDiacriticalMarks>},
+    {"Restore Diacritical Marks", &zqMakeKS<zqRestoreDiacriticalMarks>},
+    {"Find Drop Caps", &zqMakeKS<zqDropCapKS>},
+    {"Find Mid Caps", &zqMakeKS<zqMidCapKS>},
+    {"Find Raised Caps", &zqMakeKS<zqRaisedCapKS>},
+    {"Find Fixed Format", &zqMakeKS<zqFixedFormat>},
+    {"Find Reverse Indent Tabs", &zqMakeKS<zqIndentTab>},
+    {"Identify Language", &zqMakeKS<zqLanguageKS>},
+    {"Find Ruby Warichu", &zqMakeKS<zqFindRubyWarichu>},
+    {"Store Ruby Warichu Data", &zqMakeKS<zqSaveRubyWarichu>},
     {"Spy", &zqMakeKS<zqSpyKS>},
     // regions
     {"Find Regions", &zqMakeKS<zqFindRegions>},
     // structure
+    {"Fix Folioset Structure", &zqMakeKS<zqFixFolioset>},
     {"Order Regions", &zqMakeKS<zqOrderRegions>},
     {"Store Paragraph Data", &zqMakeKS<zqStoreParagraphData>},
     {"Store Diagram Data", &zqMakeKS<zqStoreDiagramData>},

@@ -44,7 +44,8 @@ TEST(SplitAlign, AllowsForTheRoomThatRubyTakes) {
     if (known) {
       auto* ruby = new zqRubyWarichuStruct;
       ruby->firstBaseRun = ruby->lastBaseRun = fifth->FirstKid()->m_serial;
-      ruby->rubyLine = &test.page.Get<zqTextLine>("ruby");
+      ruby->rubyLine.reset(&test.page.Get<zqTextLine>("ruby"));
+      ruby->rubyLine->Remove();
       test.Keep("RubyStructData", ruby);
     }
     ASSERT_TRUE(test.source.Initialize(test.page.root.get()));

@@ -176,7 +176,7 @@ bool zqSplitAlignParagraphs::Initialize(zqCSO* page) {
   std::unordered_map<uint32_t, zqCSO*> runs;
   const uint32_t loop = zqProcessSession::GetOCIndex();
   for (uint32_t i = 0; zqProcessSession::SetOCIndex(i); ++i) {
-    const auto* rubies = static_cast<const zqList*>(GetKeeper(zqKeeperPage, "RubyStructData"));
+    const auto* rubies = static_cast<const zqList*>(GetKeeper(zqKeeperPage, zqRubyKeeper));
     if (rubies == nullptr) continue;
     if (runs.empty()) {
       zqObjBag_It<zqCSO> all(*page, zqTypeTextRun);

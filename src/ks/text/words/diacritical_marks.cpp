@@ -1,0 +1,119 @@
+#include "ks/text/words/diacritical_marks.h"
+
+#include <algorithm>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "foundation/rect_index.h"
+#include "ks/text/lines/line_tools.h"
+#include "model/text_run.h"
+
+namespace {
+
+constexpr const char* kKeeper = "Diacritical Marks";
+using Marks = std::vector<std::unique_ptr<zqTextRun>>;
+
+struct Range {
+  wchar_t first, last;
+};
+constexpr Range kOverlay[] = {{0x334, 0x338}};
+constexpr Range kAbove[] = {{0x300, 0x315}, {0x31A, 0x31A}, {0x33D, 0x344}, {0x346, 0x346}, {0x34A, 0x34C},
+                            {0x360, 0x361}, {0xE31, 0xE31}, {0xE34, 0xE37}, {0xE47, 0xE4E}};
+constexpr Range kBelow[] = {{0x316, 0x319}, {0x31C, 0x333}, {0x339, 0x33C}, {0x345, 0x345},
+                            {0x347, 0x349}, {0x34D, 0x34E}, {0x362, 0x362}, {0xE38, 0xE3A}};
+constexpr Range kAttached[] = {{0x31B, 0x31B}, {0x322, 0x322}, {0x360, 0x362}};
+
+/// Nothing but marks of one kind; a run without text counts too.
+bool IsMark(const zqTextRun& run) {
+  zqTmpStr<wchar_t> text;
+  run.GetUnicodeString(text);
+  const auto allIn = [&](std::span<const Range> kind) {
+    return std::all_of(text + 0, text + text.length(), [&](wchar_t c) {
+      return std::any_of(kind.begin(), kind.end(),
+                         [c](const Range& r) { return r.first <= c && c <= r.last; });
+    });
+  };
+  return allIn(kOverlay) || allIn(kAbove) || allIn(kBelow) || allIn(kAttached);
+}
+
+/// A mark is drawn after its letter, and may reach over the next one. Moved back, it meets the right one
+/// first.
+void ShiftBack(zqTextRun& mark) {
+  constexpr int32_t kLeast = 4;
+  if (!mark.m_visRect.IsValid()) return;
+  const int64_t by = std::max(std::max(mark.m_visRect.Height(), mark.m_visRect.Width()) / 4, kLeast);
+  mark.SetStart(zqClampCoord(mark.Start() - by));
+  mark.SetEnd(zqClampCoord(mark.End() - by / 2));
+}
+
+/// The runs of a page by their places, with the marks that have come back.
+class RunFinder {
+ public:
+  explicit RunFinder(zqCSO& page) : m_page(page) {
+    for (zqTextRun* run : zqRunsOf(page)) Add(*run);
+  }
+  void Add(zqTextRun& run) {
+    if (!run.m_visRect.IsValid()) return;
+    m_index.Add(static_cast<int32_t>(m_runs.size()), run.m_visRect);
+    m_runs.push_back(&run);
+  }
+  /// The first in the document that overlaps the box, as all that holds it does.
+  zqTextRun* GetPrevRun(const zqRect& box) const {
+    if (!box.IsValid()) return nullptr;
+    zqTextRun* first = nullptr;
+    for (const int32_t i : m_index.Near(box)) {
+      zqTextRun* run = m_runs[static_cast<size_t>(i)];
+      const zqCSO* at = run;
+      while (at != &m_page && at->m_visRect.CommonArea(box) > 0) at = at->Parent();
+      if (at == &m_page && (first == nullptr || run->Compare(*first) < 0)) first = run;
+    }
+    return first;
+  }
+
+ private:
+  const zqCSO& m_page;
+  std::vector<zqTextRun*> m_runs;
+  zqRectIndex m_index;
+};
+
+}  // namespace
+
+zqRemoveDiacriticalMarks::zqRemoveDiacriticalMarks(uint32_t onMask, uint32_t exceptMask)
+    : zqKS(onMask, exceptMask) {
+  m_changes[zqModifyChanged] = zqTypeTextRun;
+}
+
+bool zqRemoveDiacriticalMarks::Process(zqCSO* page) {
+  if (!page->HasGlyphType(zqGlyphIndic)) return true;
+  auto* marks = static_cast<Marks*>(GetKeeper(zqKeeperPage, kKeeper));
+  for (zqTextRun* run : zqRunsOf(*page)) {
+    if (!IsMark(*run)) continue;
+    if ((marks == nullptr && !SetKeeper(zqKeeperPage, kKeeper, marks = new Marks, zqOwned)) || !run->Remove())
+      return SetError(zqStatusNoMemory);
+    marks->emplace_back(run);
+  }
+  return true;
+}
+
+zqRestoreDiacriticalMarks::zqRestoreDiacriticalMarks(uint32_t onMask, uint32_t exceptMask)
+    : zqKS(onMask, exceptMask) {
+  SetProcessingOption(zqRunOnEveryPage);
+  m_changes[zqModifyChanged] = zqTypeTextRun;
+}
+
+bool zqRestoreDiacriticalMarks::Process(zqCSO* page) {
+  auto* marks = static_cast<Marks*>(GetKeeper(zqKeeperPage, kKeeper));
+  if (marks == nullptr) return true;
+  RunFinder runs(*page);
+  for (auto& kept : *marks) {
+    if (!page->Append(kept.get())) return SetError(zqStatusNoMemory);
+    zqTextRun* mark = kept.release();
+    ShiftBack(*mark);
+    zqTextRun* letter = runs.GetPrevRun(mark->m_visRect);
+    if (letter != nullptr && !letter->InsertAfter(mark)) return SetError(zqStatusNoMemory);
+    runs.Add(*mark);
+  }
+  FreeKeeper(zqKeeperPage, kKeeper, false);
+  return true;
+}

@@ -1,0 +1,92 @@
+#!/usr/bin/env python3
+"""Tags pages with text that the analysis takes out of the tree for a while, or cuts in the middle of a run: words
+drawn twice, tone marks, ruby and warichu. Every glyph must be painted afterwards, and read where it belongs.
+
+usage: small_text.py HOST"""
+import pathlib
+import re
+import subprocess
+import sys
+import tempfile
+
+import painted_glyphs
+
+
+def document(texts):
+    """A page of (x, y, size, text) or (x, y, size, text, spacing), in Courier that is a font size wide. What is not
+    ASCII is drawn as some letter, and read as itself."""
+    others = sorted({c for _, _, _, text, *_ in texts for c in text if ord(c) > 127})
+    codes = {c: 0xC0 + i for i, c in enumerate(others)} | {chr(i): i for i in range(32, 127)}
+    content = "".join(f"BT /F {size} Tf {spacing[0] if spacing else 0} Tc {x} {y} Td "
+                      f"<{bytes(codes[c] for c in text).hex()}> Tj ET\n" for x, y, size, text, *spacing in texts)
+    meanings = "".join(f"1 beginbfchar <{code:02x}> <{ord(c):04x}> endbfchar\n" for c, code in codes.items())
+    cmap = f"begincmap 1 begincodespacerange <00> <ff> endcodespacerange\n{meanings}endcmap"
+    objects = ["<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>",
+               f"<</Length {len(content)}>>stream\n{content}\nendstream",
+               "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/ToUnicode 6 0 R/FirstChar 32"
+               f"/LastChar 255/Widths[{'600 ' * 96}{'1000 ' * 128}]>>", f"<</Length {len(cmap)}>>stream\n{cmap}\nendstream"]
+    file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
+    for number, body in enumerate(objects, 1):
+        table += f"{len(file):010} 00000 n \n"
+        file += f"{number} 0 obj\n{body}\nendobj\n"
+    return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
+
+
+def structure(path):
+    """The tags as one text without blanks, such as P[Hello Figure[...]]."""
+    lines = subprocess.run(["pdfinfo", "-struct-text", path], capture_output=True, text=True, check=True).stdout
+    text, depths = "", []
+    for indent, tag, words in re.findall(r'^( *)(?:(\w+)|"(.*)")', lines, re.M):
+        while depths and depths[-1] >= len(indent):
+            text += "]"
+            depths.pop()
+        text += f"{tag}[" if tag else re.sub(r"\s", "", words)
+        depths += [len(indent)] * bool(tag)
+    return text + "]" * len(depths)
+
+
+def column(x, top, size, text):
+    return [(x, top - i * size, size, c) for i, c in enumerate(text)]
+
+
+LINE = "これは日本語の文章でありますから読みます"
+PAGES = {
+    "overprinted": (
+        [(72, 700, 10, "The"), (96, 700, 10, "Total"), (96.3, 700, 10, "Total"), (132, 700, 10, "is due in"),
+         (192, 700, 10, "MMM", -7.6), (198, 700, 10, "ay")],
+        ["TheFigure[TotalTotal]isduein"]),
+    "tone_marks": (
+        [(72, 700, 12, "กา"), (96, 700, 12, "นา"), (120, 700, 12, "มา"), (104, 703, 12, "\u0e48"), (300, 400, 12, "\u0e49")],
+        ["กานา\u0e48มา"]),
+    "ruby": (
+        [(72, 700, 12, LINE), (108, 688, 6, "にほんご"), (72, 676, 12, LINE), (72, 652, 12, LINE), (72, 628, 12, LINE)],
+        ["これはRuby[RB[日本"]),
+    "warichu": (
+        [(72, 700, 12, LINE), (72, 682, 12, "これは本文（"), (144, 687.5, 5, "上の行です"), (144, 681, 5, "下の行です"),
+         (169, 682, 12, "）の続きであります"), (72, 664, 12, LINE)],
+        ["これは本文Warichu[WP[（]WT[上の行です下の行です]WP[）]]の続き"]),
+    "vertical": (
+        column(400, 700, 12, LINE[:10]) + column(370, 700, 12, LINE[10:]),
+        [LINE]),
+}
+
+
+def main():
+    failed = False
+    with tempfile.TemporaryDirectory() as place:
+        folder = pathlib.Path(place)
+        (folder / "tagged").mkdir()
+        for name, (texts, expected) in PAGES.items():
+            path = folder / f"{name}.pdf"
+            path.write_text(document(texts))
+            faults, _ = painted_glyphs.check(sys.argv[1], path, folder / "tagged")
+            tags = structure(folder / "tagged" / path.name) if not faults else ""
+            faults += [f"no {part} in {tags}" for part in expected if part not in tags]
+            print(name, *faults, sep="\n  ")
+            failed |= bool(faults)
+    return failed
+
+
+if __name__ == "__main__":
+    sys.exit(main())

@@ -1,0 +1,43 @@
+#include "ks/text/words/language.h"
+
+#include <gtest/gtest.h>
+
+#include "model/container.h"
+#include "run/session.h"
+#include "tests/ks/text/small_speller.h"
+#include "tests/model/page_text.h"
+
+namespace {
+
+std::string Times(int n, const std::string& word) { return n == 0 ? "" : word + " " + Times(n - 1, word); }
+
+TEST(Language, IsThatOfMostWords) {
+  const struct {
+    std::string before, text, document, expected;
+  } cases[] = {
+      {"", "(Hafen), Fisch und fish", "", "de"},
+      {"", "fish well harbour zzzz zzzz", "", "en"},
+      {"", "fish well zzzz zzzz", "", ""},
+      {"", "net harbour's fish-well", "", ""},
+      // Words of both: the paragraph before decides if it was long, then the document, then the lower number.
+      {"", "Winter", "", "en"},
+      {"", "Winter", "de-AT", "de"},
+      {Times(16, "hafen"), "Winter", "en-US", "de"},
+      {Times(15, "hafen"), "Winter", "en-US", "en"},
+      // The first words only suggest a language.
+      {"", Times(10, "fish") + Times(20, "hafen"), "", "de"},
+  };
+  for (const auto& c : cases) {
+    TestPage page("Page\n Paragraph \"x " + c.before + "\" @before\n Paragraph \"" + c.text + "\" @text\n");
+    const SmallSpeller speller;
+    page.session->m_doc.m_language = c.document.c_str();
+    zqLanguageKS source(0, 0);
+    source.Initialize(page.root.get());
+    for (const char* name : {"before", "text"}) EXPECT_TRUE(source.Process(page[name]));
+    zqTmpStr<char> language;
+    page.Get<zqContainer>("text").GetLangStr(language);
+    EXPECT_STREQ(language, c.expected.c_str()) << c.text;
+  }
+}
+
+}  // namespace
