@@ -19,6 +19,7 @@
 #include "ks/cleanup/prepare/check_difficulty.h"
 #include "ks/cleanup/prepare/init_bounds.h"
 #include "ks/cleanup/prepare/remove_structure.h"
+#include "ks/cleanup/ruling_lines/find_underlines.h"
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 #include "ks/cleanup/prepare/stored_structure.h"
 
@@ -97,6 +98,7 @@ constexpr zqKSMaker kSources[] = {
     {"Find Pagination Artifacts", &zqMakeKS<zqFindDocArtifacts>},
     {"Clean Up Objects", &zqMakeKS<zqCleanUpObjects>},
     {"Order Annotations", &zqMakeKS<zqOrderAnnotations>},
+    {"Find Underlines", &zqMakeKS<zqUnderlineKS>},
     // text
     {"Get Average Spacing", &zqMakeKS<zqAverageSpacing>},
     {"Add Word Breaks", &zqMakeKS<zqAddWordBreaks>},

@@ -761,6 +761,8 @@ class Reader {
     object.SetRect(rect, zqPathBoth);
     if (object.IsOfType(zqTypeTextRun)) ArrangeText(static_cast<zqTextRun&>(object));
     if (object.IsOfType(zqAnyPath)) ArrangePath(static_cast<zqGraphic&>(object));
+    if (auto* annot = dynamic_cast<zqAnnot*>(&object); annot != nullptr && annot->m_kind <= zqAnnotStrikeOut)
+      annot->m_quads = {{rect.TopLeft(), rect.TopRight(), rect.BotLeft(), rect.BotRight()}};
     object.SetOutline(rect, zqPathBoth);
     if (object.IsOfType(zqTypeTextLine)) static_cast<zqTextLine&>(object).CalculateBaseLine();
     zqCSO* first = object.FirstKidOfType(zqTypeTextLine);
