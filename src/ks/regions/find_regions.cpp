@@ -2,7 +2,6 @@
 
 #include "ks/regions/captions/captions.h"
 #include "ks/regions/columns/axes.h"
-#include "ks/regions/columns/column_numbers.h"
 #include "ks/regions/columns/page_bands.h"
 #include "ks/regions/columns/page_columns.h"
 #include "ks/regions/columns/region_columns.h"
@@ -185,7 +184,7 @@ class PageDriver {
     if (Ok()) Store(CertifyFigures(page, changed));
     if (Ok() && HasLines())
       Store(SeparateAllByRegionwideElems(page, page.regionList.get(), kFigures | zqGrFrame, &changed, true));
-    if (Ok()) Store(ReconnectRectangularRegions(page));
+    if (Ok()) Store(Interpreter(page, true, false));
     if (Ok()) Store(CreateHierarchy(page));
   }
 
@@ -217,7 +216,7 @@ class PageDriver {
       if (page.nextColumnNumber > 0) PutFiguresIntoColumns();
     }
     UpdateEnclosedFigures(page, figures, lines);
-    if (Ok() && page.nextColumnNumber > 0) CorrectColumnsNumbers(page);
+    if (Ok()) Store(Interpreter(page, false, true));
   }
 
   /// Only here regions and figures become objects of the page.

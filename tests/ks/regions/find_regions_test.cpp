@@ -42,6 +42,7 @@ class FindRegionsTest : public testing::Test {
     figure->cso = (*page)[name];
     figure->rect = *figure->cso->GetRect(zqPathVisible);
     figure->grType = zqGrFigure;
+    figure->SetOutlineRect(figure->rect);
     figure->componentCount = 1;
     figure->id = state->nextGraphicId++;
     state->graphicList->Append(0, nullptr, figure, zqOwned);

@@ -3,6 +3,8 @@
 
 // A caption is a short flow of text just after a figure. Its lines go into the figure.
 
+inline constexpr int32_t zqMostCaptionRows = 6;
+
 /// For the figures in each of the candidates, or with null for all of the page. Answers how many lines went.
 int32_t AttachCaptions(zqRegionPage& page, zqList* regions);
 /// The element of the flow list with the only flow that can be the figure's caption; null when there is none,

@@ -256,6 +256,13 @@ int16_t ReconnectRectangularRegions(zqRegionPage& page) {
   return page.status;
 }
 
+std::vector<zqColContent> EvalColumnsContents(const zqRegionPage& page) {
+  const ColumnsContents contents(page, MembersOf(page));
+  std::vector<zqColContent> columns;
+  for (int32_t column = 0; column < contents.Count(); ++column) columns.push_back(contents.Of(column));
+  return columns;
+}
+
 int32_t CorrectColumnsNumbers(zqRegionPage& page) {
   const std::vector<Member> members = MembersOf(page);
   int32_t total = 0;

@@ -7,7 +7,7 @@
 /// figure against the text again on the way. A figure with a caption keeps the outline that it has.
 int16_t CalcFigureOutline(zqRegionPage& page, zqGraphicElem& figure);
 /// The rectangles in the shapes of an element and its components; passes out the most in one component.
-int32_t TestGraphicComponents(const zqRegionPage& page, const zqGraphicElem& element, int32_t& maxRects);
+int32_t TestGraphicComponents(const zqGraphicElem& element, int32_t& maxRects);
 /// The shapes of an element and its components. One of more than limit rectangles counts as its bounds.
 int16_t CombineKidsRects(zqRegionPage& page, const zqGraphicElem& element, zqComplex& shapes, int32_t limit);
 /// Blocks with text on them take in the drawings that touch them.
@@ -18,7 +18,5 @@ bool ItIsBigImage(const zqRegionPage& page, const zqGraphicElem& element, const 
 void MakeComplexToMatch(const zqRegionPage& page, zqGraphicElem& figure, zqComplex& match);
 /// Shrinks the outline to the drawings, after the text has left the figure.
 void ContractFigure(zqRegionPage& page, zqGraphicElem* figure);
-/// Moves the drawings and lines of a figure, and the tables and annotations in it, under its object.
-int16_t FillUpFigure(zqRegionPage& page, zqGraphicElem& figure);
 /// 0 to 100; for large numbers it may fall one short.
 int32_t SafePercentCalc(int64_t part, int64_t whole);

@@ -1,35 +1,182 @@
 #include "ks/regions/figures/figure_overlap.h"
 
-bool FigOverlapsReg(zqRegionPage&, zqGraphicElem&, const zqRegCandidate&, bool) { return false; }
+#include "ks/regions/candidates.h"
+#include "ks/regions/cuts/cutting.h"
+#include "ks/regions/figures/figure_outline.h"
+#include "ks/regions/figures/figure_tools.h"
+#include "model/cso.h"
 
-int32_t L_ShapedFigureAroundTextReg(const zqRegionPage&, const zqComplex&, const zqRegCandidate&,
-                                    int32_t& percent) {
-  percent = 0;
-  return 0;
+namespace {
+
+// Numbers of rectangles in an area.
+constexpr int32_t kMostRectsOfLocation = 127;  ///< a more intricate one is judged by the outline
+constexpr int32_t kMostRectsOfLShape = 32;
+constexpr int32_t kMostRectsToCutOut = 16;
+constexpr int32_t kMostRectsToDetach = 128;
+
+int32_t Percent(uint64_t part, uint64_t whole) {
+  return whole > 0 ? static_cast<int32_t>(100.0L * part / whole) : 0;
 }
 
-bool L_ShapedFigureAroundComplex(const zqRegionPage&, const zqComplex&, const zqComplex&, int32_t& percent,
-                                 int32_t& sides) {
-  percent = 0;
-  sides = 0;
-  return false;
+bool SpansHalfThePage(const zqRegionPage& page, const zqComplex& area) {
+  return area.BoundArea() > page.pageRect.Area() / 2;
 }
 
-bool ComplexIsCompact(const zqComplex&, int32_t& percent) {
-  percent = 0;
-  return false;
+/// Calculated when there is none yet; null when that fails.
+const zqComplex* OutlineOf(zqRegionPage& page, zqGraphicElem& figure) {
+  const zqComplex& outline = figure.outline.GetComplex();
+  return outline.IsEmpty() && CalcFigureOutline(page, figure) != zqStatusOK ? nullptr : &outline;
 }
 
-int32_t FigurePenetratesTextReg(const zqRegionPage&, const zqComplex&, const zqRegCandidate&,
-                                int32_t& percent, bool, zqComplex&) {
-  percent = 0;
-  return 0;
+/// The figure's own area grows over a line; when that lies apart, to one rectangle round both.
+int16_t GrowOverLine(zqGraphicElem& figure, const zqRect& line) {
+  if (figure.location.IsEmpty()) figure.location = *figure.GetLocationPtr();
+  if (figure.location.Contains(line, 100)) return zqStatusOK;
+  if (figure.location & line) return figure.location += line;
+  zqRect both = figure.location.BoundRect();
+  both.Enclose(line);
+  return figure.location.Set(both);
 }
 
-int32_t TextlinesInsideFigure(zqRegionPage&, zqGraphicElem&, const zqRegCandidate*) { return 0; }
+}  // namespace
 
-bool IsRegionEasilyDetachableFromFigure(const zqGraphicElem&, const zqRegCandidate&) { return false; }
+bool FigOverlapsReg(zqRegionPage& page, zqGraphicElem& figure, const zqRegCandidate& candidate,
+                    bool useOutline) {
+  const zqRect text = candidate.complex.BoundRect();
+  if (candidate.lineCount <= 0 || !RectsOverlap(figure.rect, text)) return false;
+  if (page.HasHeavyGraphics()) return true;
 
-int32_t MoveTextIntoFigure(zqRegionPage&, zqRegCandidate&, zqGraphicElem&, const zqTxtLnSelector&) {
-  return 0;
+  const bool byLocation = !useOutline && !figure.location.IsEmpty() &&
+                          figure.location.GetNumberOfEntries() <= kMostRectsOfLocation;
+  const zqComplex* shape = byLocation ? &figure.location : OutlineOf(page, figure);
+  if (shape == nullptr || !RectsOverlap(shape->BoundRect(), text)) return false;
+  // Ascenders and descenders may reach into a figure; far-east glyphs have none.
+  if (shape->BoundRect().MinOverlap(text) < candidate.minThickness / 4 &&
+      !page.cso->HasGlyphType(zqGlyphsFarEast))
+    return false;
+  if (!(*shape & candidate.complex)) return false;
+
+  int32_t covered = 0;
+  const int32_t wrapping = L_ShapedFigureAroundTextReg(page, *shape, candidate, covered);
+  if (wrapping > 80 && covered < 20) return false;
+  return wrapping <= 50 || covered >= 40 || candidate.complex.Contains(*shape, 25);
+}
+
+int32_t L_ShapedFigureAroundTextReg(const zqRegionPage& page, const zqComplex& figureArea,
+                                    const zqRegCandidate& candidate, int32_t& percent) {
+  constexpr int32_t kFewestRows = 7;
+  int32_t sides = 0;
+  if (!L_ShapedFigureAroundComplex(page, figureArea, candidate.complex, percent, sides) || sides < 1 ||
+      !SpansHalfThePage(page, figureArea) || candidate.lineBands < kFewestRows || percent > 50)
+    return 0;
+  percent /= sides;
+  return zqRamp(percent, {0, 90}, {50, 50});
+}
+
+bool L_ShapedFigureAroundComplex(const zqRegionPage& page, const zqComplex& figureArea,
+                                 const zqComplex& textArea, int32_t& percent, int32_t& sides) {
+  percent = sides = 0;
+  const zqRect figure = figureArea.BoundRect(), text = textArea.BoundRect();
+  if (figureArea.BoundArea() == 0 || textArea.Area() == 0 || !figure.Contains(text, 10)) return false;
+  int32_t compactness = 0;
+  ComplexIsCompact(figureArea, compactness);
+  if (compactness > 50) return false;
+  percent = Percent(figureArea.OverlapArea(textArea), textArea.Area());
+  if (percent > (SpansHalfThePage(page, figureArea) ? 50 : 25) ||
+      figureArea.GetNumberOfEntries() > kMostRectsOfLShape)
+    return false;
+
+  sides = (text.top <= figure.top) + (text.left <= figure.left) + (text.bottom >= figure.bottom) +
+          (text.right >= figure.right);
+  if (percent > 0 && sides == 0) {
+    // The text lies within the figure's bounds: is the figure anywhere beside it?
+    sides = (figureArea & zqRect(figure.top, text.top, text.left, text.right)) ||
+            (figureArea & zqRect(text.bottom, figure.bottom, text.left, text.right)) ||
+            (figureArea & zqRect(text.top, text.bottom, figure.left, text.left)) ||
+            (figureArea & zqRect(text.top, text.bottom, text.right, figure.right));
+  }
+  return true;
+}
+
+bool ComplexIsCompact(const zqComplex& area, int32_t& percent) {
+  percent = area.BoundArea() > 0 ? Percent(area.Area(), area.BoundArea()) : 100;
+  return percent > 60;
+}
+
+int32_t FigurePenetratesTextReg(const zqRegionPage& page, const zqComplex& figureArea,
+                                const zqRegCandidate& candidate, int32_t& percent, bool wantRest,
+                                zqComplex& rest) {
+  percent = 0;
+  rest.DeleteAllBlocks();
+  if (candidate.complex.GetNumberOfEntries() <= 1) return 0;
+  int32_t compactness = 0;
+  ComplexIsCompact(figureArea, compactness);
+  // A solid figure has no arm to poke with.
+  if (compactness > 85) return (100 - compactness) / 2;
+  const zqRect figure = figureArea.BoundRect(), text = candidate.complex.BoundRect();
+  if (!IsQuarterTurn(page.pageOrientation) ||
+      figure.CommonArea(text) < std::min(figure.Area(), text.Area()) / 8)
+    return 0;
+
+  const zqComplex inside = figureArea.Inside(text);
+  percent = Percent(inside.Area(), figureArea.Area());
+  if (wantRest && !inside.IsEmpty() && inside.GetNumberOfEntries() <= kMostRectsToCutOut) {
+    rest.Set(text);
+    rest -= inside;
+  }
+  return zqRamp(percent, {10, 90}, {75, 5});
+}
+
+int32_t TextlinesInsideFigure(zqRegionPage& page, zqGraphicElem& figure, const zqRegCandidate* candidate) {
+  const zqComplex* outline = OutlineOf(page, figure);
+  if (outline == nullptr || outline->IsEmpty()) return 0;
+  zqTxtLnSelector selector = candidate != nullptr ? SelectorFor(*candidate) : zqTxtLnSelector();
+  SetAreaToCheck(selector, *outline, 50);
+  const auto inRegion = [&page](int32_t i) { return page.lines[static_cast<size_t>(i)].regionNumb >= 0; };
+  if (selector.rectToCheck.IsValid())
+    return static_cast<int32_t>(std::ranges::count_if(SelectLinesInRect(page, selector), inRegion));
+  if (candidate != nullptr) return CountSelectedTxtLines(page, selector, nullptr, nullptr, nullptr);
+  int32_t count = 0;
+  for (int32_t i = 0; i < page.LineCount(); ++i)
+    count += inRegion(i) && SelectTextlineFromArray(page, i, selector);
+  return count;
+}
+
+bool IsRegionEasilyDetachableFromFigure(const zqGraphicElem& figure, const zqRegCandidate& candidate) {
+  const zqComplex& outline = figure.outline.GetComplex();
+  if (candidate.complex.GetNumberOfEntries() != 1 || outline.GetNumberOfEntries() > kMostRectsToDetach)
+    return false;
+  if (!(outline & candidate.complex.BoundRect())) return true;
+  // A picture between two long columns, whose lines flow round it.
+  constexpr int32_t kFewestRows = 18;
+  return figure.csoType == zqTypeImage && candidate.columnNumb >= 0 && figure.columnNumber < 0 &&
+         figure.obstructedSeparators > 0 && figure.crossedLineCount <= 2 &&
+         candidate.lineBands >= kFewestRows;
+}
+
+int32_t MoveTextIntoFigure(zqRegionPage& page, zqRegCandidate& candidate, zqGraphicElem& figure,
+                           const zqTxtLnSelector& selector) {
+  if (candidate.firstLine < 0 || candidate.lastLine >= page.LineCount() || candidate.lineCount == 0) return 0;
+  // All are picked before any moves, for a bullet is picked by its line.
+  std::vector<zqTxtLn*> picked;
+  for (zqTxtLn& line : LinesBetween(page, candidate.firstLine, candidate.lastLine)) {
+    if (SelectTextlineFromArray(page, line.index, selector)) picked.push_back(&line);
+  }
+  for (zqTxtLn* line : picked) {
+    NoteLineOfFigure(figure, line->index);
+    line->regionNumb = -1;
+    line->figureNumb = figure.id;
+    Succeeded(page, GrowOverLine(figure, *line->cso->GetRect(zqPathVisible)));
+  }
+  const auto moved = static_cast<int32_t>(picked.size());
+  candidate.lineCount = std::max(0, candidate.lineCount - moved);
+  if (candidate.formConf != 0) figure.formConfidence = candidate.formConf;
+  if (candidate.lineCount == 0) {
+    candidate.state = zqRegDisabled;
+  } else if (moved > 0) {
+    zqTxtLnSelector own;
+    own.regionNumb = candidate.number;
+    CalcRegProperties(page, candidate, own);
+  }
+  return moved;
 }

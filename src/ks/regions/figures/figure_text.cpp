@@ -1,9 +1,240 @@
 #include "ks/regions/figures/figure_text.h"
 
-int32_t AttachTextLinesToAllFigures(zqRegionPage&, zqList*, int32_t, bool, zqList*) { return 0; }
+#include "ks/regions/candidates.h"
+#include "ks/regions/cuts/cutting.h"
+#include "ks/regions/figures/figure_columns.h"
+#include "ks/regions/figures/figure_outline.h"
+#include "ks/regions/figures/figure_overlap.h"
+#include "ks/regions/figures/figure_tools.h"
+#include "ks/regions/graphics/ruling_lines.h"
+#include "ks/regions/graphics/text_relation.h"
+#include "model/cso.h"
 
-int32_t AttachTextLinesToThisFigure(zqRegionPage&, zqGraphicElem&, bool, const zqRect*) { return 0; }
+namespace {
 
-bool AttachOneTextLineToFigure(zqRegionPage&, zqGraphicElem&, int32_t, int32_t&) { return false; }
+bool TouchesText(const zqGraphicElem& figure) {
+  return figure.overlappedLineCount > 0 || CoveredLineCount(figure) > 0;
+}
 
-int32_t ExtendFigure(zqRegionPage&, zqGraphicElem&, const zqRect&) { return 0; }
+bool CoversOneLineInPart(const zqGraphicElem& figure) {
+  return figure.partlyCoveredLineCount == 1 && CoveredLineCount(figure) == 1;
+}
+
+/// Large type with no text before it: the title, which may well overlap a logo.
+bool IsTitle(const zqRegionPage& page, const zqRect& line, int32_t fontHeight) {
+  if (fontHeight <= 2 * int64_t{page.avgLineSize} || !IsQuarterTurn(page.pageOrientation)) return false;
+  const zqAxes axes = AxesOf(page.pageOrientation);
+  const zqSegm text = axes.Flow(page.orientationRects[static_cast<size_t>(page.pageOrientation)]);
+  return ReadsBackwards(page.pageOrientation) ? axes.Flow(line).end >= text.end
+                                              : axes.Flow(line).start <= text.start;
+}
+
+/// A picture with a few lines over its edge, and no other text close by.
+bool IsIsolatedImage(const zqRegionPage& page, const zqGraphicElem& e) {
+  if (e.csoType != zqTypeImage || e.grType != zqGrImage || e.componentCount != 1 ||
+      e.area * 10 <= e.rectArea * 9 || e.partlyCoveredLineCount < 1 || e.partlyCoveredLineCount > 4)
+    return false;
+  // Going outward: the picture's side, the end of its free space, and the page's edge.
+  const auto textWithin = [](int64_t distance, int64_t side, int64_t free, int64_t edge) {
+    return free < edge - 1 && free - side < distance;
+  };
+  const zqRect &r = e.rect, &p = page.pageRect;
+  const int32_t size = page.avgLineSize;
+  return !textWithin(size, -int64_t{r.top}, -int64_t{e.freeTop}, -int64_t{p.top}) &&
+         !textWithin(size / 2, r.bottom, e.freeBottom, p.bottom) &&
+         !textWithin(size, -int64_t{r.left}, -int64_t{e.freeLeft}, -int64_t{p.left}) &&
+         !textWithin(size, r.right, e.freeRight, p.right);
+}
+
+/// A large drawing of many thin parts, whose few labels stand between them.
+bool IsLineDrawing(const zqRegionPage& page, const zqGraphicElem& figure, const zqComplex& area) {
+  return area.GetNumberOfEntries() > 32 && area.BoundArea() > page.pageRect.Area() / 32 &&
+         2 * area.Area() < area.BoundArea() && figure.overlappedLineCount <= 8 &&
+         figure.partlyCoveredLineCount == 0 && figure.componentCount > 16 && figure.headerFooterSide == 0 &&
+         figure.IsGrFigure() && figure.obstructedSeparators <= 0;
+}
+
+/// Tells which lines lie well enough in an area to belong to a figure. A picture asks for more than a
+/// drawing, whose labels stick out.
+class LineMatcher {
+ public:
+  LineMatcher(const zqRegionPage& page, const zqGraphicElem& figure, const zqComplex& area)
+      : m_page(page),
+        m_figure(figure),
+        m_area(area),
+        m_bounds(area.BoundRect()),
+        m_image(figure.grType == zqGrImage),
+        m_byBounds(area.GetNumberOfEntries() == 1 || IsLineDrawing(page, figure, area)) {
+    m_selector.skipFigureLines = false;
+    m_selector.checkMode = m_image ? 80 : 20;
+    if (m_byBounds) {
+      m_selector.rectToCheck = m_bounds;
+    } else {
+      m_selector.complexToCheck = area;
+    }
+  }
+
+  bool Takes(const zqTxtLn& line) const {
+    const zqRect& rect = *line.cso->GetRect(zqPathVisible);
+    if (!RectsOverlap(rect, m_bounds) || !(m_byBounds || (m_area & rect))) return false;
+    bool horizontal, vertical;
+    line.GetDirection(&horizontal, &vertical);
+    if ((horizontal || vertical) && !m_bounds.Contains(rect, 100) &&
+        (Core(m_bounds.XProj()).OverlapSize(rect.XProj()) < rect.Width() / 4 ||
+         m_bounds.YProj().OverlapSize(rect.YProj()) < rect.Height() / 4))
+      return false;
+    if (CoversOneLineInPart(m_figure) && line.intersFigureOverlap < 50 &&
+        IsTitle(m_page, rect, line.fontHeight))
+      return false;
+    const zqAxes axes{horizontal};
+    return line.SelectIt(m_selector) &&
+           (!m_image || Core(axes.Column(m_bounds)).Contains(axes.Column(rect), 90));
+  }
+
+ private:
+  /// The rim of a picture does not count.
+  zqSegm Core(zqSegm extent) const {
+    if (m_image) extent.Shrink(95);
+    return extent;
+  }
+
+  const zqRegionPage& m_page;
+  const zqGraphicElem& m_figure;
+  const zqComplex& m_area;
+  const zqRect m_bounds;
+  const bool m_image;
+  const bool m_byBounds;
+  zqTxtLnSelector m_selector;
+};
+
+bool IsAvailable(const zqTxtLn& line, const zqGraphicElem& figure, bool force) {
+  return line.IsFree() && line.figureNumb != figure.id && (force || line.figureNumb < 0);
+}
+
+/// The lines amid those that were attached follow them, provided that no line reaches out of their rectangle.
+void CompleteByRectangle(zqRegionPage& page, zqGraphicElem& figure, bool force, const zqRect& attached,
+                         int32_t& count) {
+  std::vector<int32_t> amid;
+  for (int32_t i : LinesNear(page, attached)) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    int32_t share = 0;
+    if (!IsAvailable(line, figure, force) || !attached.Contains(*line.cso->GetRect(zqPathVisible), 6, &share))
+      continue;
+    if (share < 95) return;
+    amid.push_back(i);
+  }
+  for (int32_t i : amid) AttachOneTextLineToFigure(page, figure, i, count);
+}
+
+/// Moves the candidates that have all their lines in the figure; answers how many lines these were.
+int32_t MoveRegionsIntoFigure(zqRegionPage& page, zqGraphicElem& figure, const zqList* regions) {
+  zqComplex match;
+  MakeComplexToMatch(page, figure, match);
+  int32_t moved = 0;
+  for (zqRegCandidate& region : zqEnabledCandidates(regions)) {
+    if (!RectsOverlap(region.complex.BoundRect(), match.BoundRect())) continue;
+    if (regions == page.regionList.get() && CoversOneLineInPart(figure) && region.headerFooter != 0 &&
+        region.lineCount == 1 && region.firstLine >= 0 &&
+        IsTitle(page, page.lines[static_cast<size_t>(region.firstLine)].CombinedFrame(),
+                region.avgFontHeight))
+      continue;
+    zqTxtLnSelector selector = SelectorFor(region);
+    SetAreaToCheck(selector, match, 0);
+    const int32_t inside = CountSelectedTxtLines(page, selector, nullptr, nullptr, nullptr);
+    if (inside == 0 || inside != region.lineCount) continue;
+    moved += MoveTextIntoFigure(page, region, figure, selector);
+    region.state = zqRegDisabled;
+  }
+  return moved;
+}
+
+/// The turned labels of a chart may have outnumbered the text of an upright page.
+void CorrectPageOrientation(zqRegionPage& page) {
+  if (page.pageOrientation == zqOrientUpright || page.pageOrientation == zqOrient180) return;
+  int32_t all = 0, upright = 0, upsideDown = 0;
+  for (const zqTxtLn& line : page.lines) {
+    if (!line.IsFree() || line.figureNumb >= 0) continue;
+    ++all;
+    upright += line.orientation == zqOrientUpright;
+    upsideDown += line.orientation == zqOrient180;
+  }
+  if (upright + upsideDown >= all / 2)
+    page.pageOrientation = upright < upsideDown ? zqOrient180 : zqOrientUpright;
+}
+
+}  // namespace
+
+bool AttachOneTextLineToFigure(zqRegionPage& page, zqGraphicElem& figure, int32_t lineIndex, int32_t& count) {
+  if (lineIndex < 0 || lineIndex >= page.LineCount()) return false;
+  zqTxtLn& line = page.lines[static_cast<size_t>(lineIndex)];
+  NoteLineOfFigure(figure, lineIndex);
+  count += line.figureNumb < 0;
+  zqGraphicElem* bullet = std::exchange(line.graphBullet, nullptr);
+  if (bullet != nullptr && bullet != &figure) {
+    bullet->grType = zqGrFigure;
+    bullet->firstLine = -1;
+    MergeGrElems(page, *bullet, figure);
+  }
+  line.regionNumb = -1;
+  line.figureNumb = figure.id;
+  return true;
+}
+
+int32_t AttachTextLinesToThisFigure(zqRegionPage& page, zqGraphicElem& figure, bool force,
+                                    const zqRect* rect) {
+  if (!TouchesText(figure)) return 0;
+  // Other figures may have taken some of its lines.
+  const std::span<zqTxtLn> held = LinesBetween(page, figure.firstLine, figure.lastLine);
+  figure.firstLine = figure.lastLine = -1;
+  for (const zqTxtLn& line : held) {
+    if (line.IsFree() && line.figureNumb == figure.id) NoteLineOfFigure(figure, line.index);
+  }
+
+  zqComplex area;
+  if (rect != nullptr || IsIsolatedImage(page, figure)) {
+    area.Set(rect != nullptr ? *rect : figure.rect);
+  } else {
+    MakeComplexToMatch(page, figure, area);
+  }
+  if (area.IsEmpty()) return 0;
+  const LineMatcher matcher(page, figure, area);
+
+  int32_t count = 0, writingMode = -1, orientation = -1;  // what the attached lines agree on
+  const auto agree = [&count](int32_t& common, int32_t own, int32_t mixed) {
+    common = count == 1 ? own : common == own || common == mixed ? common : -1;
+  };
+  zqRect attached;
+  for (int32_t i : LinesNear(page, area.BoundRect())) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    if (!IsAvailable(line, figure, force) || !matcher.Takes(line)) continue;
+    AttachOneTextLineToFigure(page, figure, i, count);
+    attached.Enclose(*line.cso->GetRect(zqPathVisible));
+    agree(writingMode, line.writingMode, zqWriteMixed);
+    agree(orientation, line.orientation, zqOrientMixed);
+  }
+  if (count > 1 && writingMode != -1 && orientation != -1)
+    CompleteByRectangle(page, figure, force, attached, count);
+  return count;
+}
+
+int32_t ExtendFigure(zqRegionPage& page, zqGraphicElem& figure, const zqRect& rect) {
+  return AttachTextLinesToThisFigure(page, figure, true, &rect);
+}
+
+int32_t AttachTextLinesToAllFigures(zqRegionPage& page, zqList* elements, int32_t kindMask, bool force,
+                                    zqList* regions) {
+  int32_t total = 0;
+  for (zqGraphicElem& figure : zqPrincipals(elements)) {
+    if (!figure.ContainsSubType(kindMask)) continue;
+    GraphLinePreTest(page, figure);  // marks arrows
+    if (!TouchesText(figure)) continue;
+    if (regions != nullptr) total += MoveRegionsIntoFigure(page, figure, regions);
+    zqRect column;
+    if (IsColumnSizeFigure(page, figure, column)) total += ExtendFigure(page, figure, column);
+    const int32_t attached = AttachTextLinesToThisFigure(page, figure, force);
+    if (attached > 0 && !figure.IsFigureOrBlock()) figure.grType = zqGrFigure;
+    total += attached;
+  }
+  if (total > 4) CorrectPageOrientation(page);
+  return total;
+}

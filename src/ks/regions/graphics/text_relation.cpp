@@ -82,18 +82,6 @@ int32_t BaseLineOf(const zqTxtLn& line, bool mirrored) {
   return zqClampCoord(double{static_cast<zqTextLine*>(line.cso)->BaseLine(mirrored)});
 }
 
-/// The line without its descenders.
-zqRect BodyOf(const zqTxtLn& line) {
-  zqRect body = *line.cso->GetRect(zqPathVisible);
-  if (line.orientation < 0 || line.orientation > 3) return body;
-  const bool turned = line.orientation % 2 == 1;
-  int32_t& from = turned ? body.left : body.top;
-  int32_t& to = turned ? body.right : body.bottom;
-  const int32_t base = BaseLineOf(line, false);
-  if (from < base && base < to) (line.orientation < 2 ? to : from) = base;
-  return body;
-}
-
 /// Whether a small graphic stands at the height of the line's letters, as one within a long line does.
 bool StandsInBand(const zqTxtLn& line, const zqRect& frame, const zqRect& rect) {
   if (!line.IsTxtLine() || line.orientation < 0 || line.orientation > 3) return true;
@@ -236,6 +224,17 @@ void ClearTextFigureOverlapFlags(zqRegionPage& page, int32_t first, int32_t last
     line.intersFigure = -1;
     line.intersFigureOverlap = 0;
   }
+}
+
+zqRect BodyOf(const zqTxtLn& line) {
+  zqRect body = *line.cso->GetRect(zqPathVisible);
+  if (!line.IsTxtLine() || line.orientation < 0 || line.orientation > 3) return body;
+  const bool turned = line.orientation % 2 == 1;
+  int32_t& from = turned ? body.left : body.top;
+  int32_t& to = turned ? body.right : body.bottom;
+  const int32_t base = BaseLineOf(line, false);
+  if (from < base && base < to) (line.orientation < 2 ? to : from) = base;
+  return body;
 }
 
 std::vector<int32_t> LinesNear(const zqRegionPage& page, const zqRect& rect) {

@@ -12,6 +12,8 @@ void GraphicsToTextRelation(zqRegionPage& page, zqGraphicElem* element, zqRect* 
 /// The lines forget which element covers them; all of them without a proper range.
 void ClearTextFigureOverlapFlags(zqRegionPage& page, int32_t first = -1, int32_t last = -1);
 
+/// The line without its descenders.
+zqRect BodyOf(const zqTxtLn& line);
 /// The numbers of the records whose object may touch the rectangle, ascending; from an index that is made
 /// once for the page.
 std::vector<int32_t> LinesNear(const zqRegionPage& page, const zqRect& rect);

@@ -2,7 +2,12 @@
 
 #include <algorithm>
 
-#include "ks/regions/graphics/graphic_element.h"
+#include "engine/ks.h"
+#include "ks/regions/columns/column_numbers.h"
+#include "ks/regions/figures/figure_parent.h"
+#include "ks/regions/figures/reconcile.h"
+#include "ks/regions/flows/flow_regions.h"
+#include "ks/regions/graphics/elements.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/confidence.h"
 #include "model/cso_types.h"
@@ -16,6 +21,37 @@ zqRegCandidate& CandidateOf(const zqListElement* e) { return *static_cast<zqRegC
 void Move(zqListElement* element, zqList& from, zqList& to) {
   from.Detach(element);
   to.Append(element);
+}
+
+/// A figure that meets a table lies in it, or else grows round it.
+int16_t NestTableAndFigures(const zqRegionPage& page, zqRegCandidate& table) {
+  const zqRect bounds = table.complex.BoundRect();
+  for (zqGraphicElem& figure : Principals(page)) {
+    zqComplex& outline = figure.outline.GetComplex();
+    if (figure.hierParentType != 0 || !figure.IsGrFigure() || figure.captionLineCount > 0 ||
+        !(outline & bounds))
+      continue;
+    if (bounds.Contains(outline.BoundRect(), 100)) {
+      figure.hierParentType = zqTypeTable;
+      figure.parentRegion = &table;
+      break;
+    }
+    table.hierParentType = zqTypeFigure;
+    table.hierParentFig = &figure;
+    const int16_t status = outline += bounds;
+    if (status != zqStatusOK) return status;
+    figure.rect = outline.BoundRect();
+  }
+  return zqStatusOK;
+}
+
+void FindRegionAroundTable(const zqRegionPage& page, zqRegCandidate& table) {
+  for (zqRegCandidate& region : zqEnabledCandidates(page.regionList.get())) {
+    if (!region.complex.Contains(table.complex.BoundRect(), 80)) continue;
+    table.hierParentType = zqTypeRegion;
+    table.hierParentReg = &region;
+    return;
+  }
 }
 
 }  // namespace
@@ -63,10 +99,24 @@ int32_t CountValidRegions(const zqList* list, int32_t* lineSum, bool withHeaderF
   return count;
 }
 
+int16_t Interpreter(zqRegionPage& page, bool reconnect, bool columns) {
+  if (reconnect && !Succeeded(page, ReconnectRectangularRegions(page))) return page.status;
+  if (columns && page.nextColumnNumber > 0) CorrectColumnsNumbers(page);
+  return page.status;
+}
+
 int16_t CreateHierarchy(zqRegionPage& page) {
-  ClearHierarchy(page);
-  page.status = FindHierParents(page);
-  if (page.status == zqStatusOK) MakeHierLevels(page);
+  // Text that goes into a figure changes what lies in what. Each round takes lines or splits a region.
+  bool changed = true;
+  for (size_t round = 0; changed; ++round) {
+    changed = false;
+    ClearHierarchy(page);
+    if (!Succeeded(page, FindHierParents(page))) return page.status;
+    if (round < 2 * page.lines.size() + 1 && ReconcileRegsAndFigures(page, changed) != zqStatusOK)
+      return page.status;
+    if (changed && !zqKS::Ping()) return page.status = zqStatusCancelled;
+  }
+  MakeHierLevels(page);
   return page.status;
 }
 
@@ -90,56 +140,30 @@ void ClearHierarchy(zqRegionPage& page) {
 }
 
 int16_t FindHierParents(zqRegionPage& page) {
-  for (zqListElement* t = page.tableList->Head(); t != nullptr; t = t->Next()) {
-    zqRegCandidate& table = CandidateOf(t);
-    if (table.IsDisabled() || table.hierParentType != 0) continue;
-    const zqRect bounds = table.complex.BoundRect();
-    for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
-         e = zqGraphicElem::NextPrincipal(e)) {
-      zqGraphicElem& figure = *zqGraphicElem::Of(e);
-      if (figure.hierParentType != 0 || !figure.IsGrFigure() || figure.captionLineCount > 0) continue;
-      zqComplex* area = figure.GetLocationPtr();
-      if (!(*area & bounds)) continue;
-      if (bounds.Contains(area->BoundRect(), 100)) {
-        figure.hierParentType = zqTypeTable;
-        figure.parentRegion = &table;
-        break;
-      }
-      table.hierParentType = zqTypeFigure;
-      table.hierParentFig = &figure;
-      // The area may be the picture's own outline in the tree, which has to stay.
-      if (area != &figure.location && area != &figure.outline.GetComplex()) {
-        figure.location = *area;
-        area = &figure.location;
-      }
-      const int16_t status = *area += bounds;
-      if (status != zqStatusOK) return status;
-      figure.rect = area->BoundRect();
-    }
+  for (zqRegCandidate& table : zqEnabledCandidates(page.tableList.get())) {
     if (table.hierParentType != 0) continue;
-    for (zqListElement* r = page.regionList->Head(); r != nullptr; r = r->Next()) {
-      zqRegCandidate& region = CandidateOf(r);
-      if (region.IsDisabled() || !region.complex.Contains(bounds, 80)) continue;
-      table.hierParentType = zqTypeRegion;
-      table.hierParentReg = &region;
-      break;
-    }
+    const int16_t status = NestTableAndFigures(page, table);
+    if (status != zqStatusOK) return status;
+    if (table.hierParentType == 0) FindRegionAroundTable(page, table);
   }
 
-  for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
-       e = zqGraphicElem::NextPrincipal(e)) {
-    zqGraphicElem& element = *zqGraphicElem::Of(e);
-    if (element.hierParentType != 0 || element.figureOrigin == 15) continue;
+  // Regions may have been cut since the lines were told theirs.
+  if (page.graphBulletCount > 0) AttachTxtlinesToFinalRegs(page);
+  for (zqGraphicElem& element : Principals(page)) {
+    if (element.hierParentType != 0 || element.figureOrigin == zqFigTextTakenOut) continue;
     zqRegCandidate* parent = nullptr;
-    // A bullet stands with its line.
-    if (element.grType == zqGrBullet && element.firstLine >= 0 && element.firstLine < page.LineCount())
+    if (element.IsFigureOrBlock()) {
+      parent = FindFigureParent(page, element, false);
+    } else if (element.grType == zqGrBullet && element.firstLine >= 0 &&
+               element.firstLine < page.LineCount()) {
       parent = page.lines[static_cast<size_t>(element.firstLine)].regCandidate;
+    }
     if (parent == nullptr) continue;
     element.hierParentType = zqTypeRegion;
     element.parentRegion = parent;
     if (element.IsGrFigure()) element.columnNumber = parent->columnNumb;
   }
-  return zqStatusOK;
+  return page.status;
 }
 
 void MakeHierLevels(zqRegionPage& page) {

@@ -6,6 +6,9 @@
 int16_t CreateFinalList(zqRegionPage& page);
 void MoveRegToFinalList(zqRegionPage& page, zqListElement* element);
 int32_t MoveLayersToFinalList(zqRegionPage& page, zqList* list);
+/// Joins regions that continue each other, or corrects the numbers of the columns, or both.
+int16_t Interpreter(zqRegionPage& page, bool reconnect, bool columns);
+/// Regions and figures that overlap give way to each other on the way.
 int16_t CreateHierarchy(zqRegionPage& page);
 void ClearHierarchy(zqRegionPage& page);
 int16_t FindHierParents(zqRegionPage& page);

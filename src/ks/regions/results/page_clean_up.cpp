@@ -97,12 +97,11 @@ int16_t PageCleanUp(zqRegionPage& page) {
   };
 
   zqObjList<zqCSO> homeless;
-  for (zqCSO* line : KidsOf(page.cso, zqTypeTextLine)) {
-    zqCSO* home = homeFor(line);
-    if (home == nullptr) {
-      homeless.add(*line);
-    } else if (!placing.Put(home, line)) {
-      return zqStatusNoMemory;
+  for (zqCSO* stray : KidsOf(page.cso, zqTypeTextLine | zqTypeAnnot)) {
+    if (zqCSO* home = homeFor(stray)) {
+      if (!placing.Put(home, stray)) return zqStatusNoMemory;
+    } else if (stray->IsOfType(zqTypeTextLine)) {
+      homeless.add(*stray);
     }
   }
   if (!homeless.isEmpty()) {
@@ -117,6 +116,7 @@ int16_t PageCleanUp(zqRegionPage& page) {
       if (artifact == nullptr || !page.cso->Prepend(artifact)) return zqStatusNoMemory;
     }
   }
+  // A link or field in an artifact could not be reached. What has no home even now stays on the page.
   for (zqCSO* annotation : KidsOf(page.cso, zqTypeAnnot)) {
     zqCSO* home = homeFor(annotation);
     if (home != nullptr && !placing.Put(home, annotation)) return zqStatusNoMemory;

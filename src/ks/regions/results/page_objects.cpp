@@ -5,7 +5,8 @@
 
 #include "engine/ks.h"
 #include "ks/regions/candidates.h"
-#include "ks/regions/graphics/graphic_element.h"
+#include "ks/regions/figures/figure_outline.h"
+#include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/confidence.h"
 #include "model/artifact.h"
@@ -105,6 +106,92 @@ bool DissolveRegion(zqRegionPage& page, zqRegCandidate& candidate) {
   return true;
 }
 
+/// What still lies directly on the page while regions and figures are filled, by place.
+class LooseObjects {
+ public:
+  explicit LooseObjects(const zqRegionPage& page) : m_page(page.cso) {
+    for (zqCSO* kid : Below(page.cso, kLinesAndAnnots | zqTypeTable, 0, 1)) {
+      m_kidPlaces.Add(static_cast<int32_t>(m_kids.size()), kid->GetOutline(zqPathVisible)->GetRect());
+      m_kids.push_back(kid);
+    }
+    for (const zqListElement* e = page.graphicList->Head(); e != nullptr; e = e->Next()) {
+      const zqGraphicElem& element = *zqGraphicElem::Of(e);
+      if (element.grType != zqGrBox || element.figureCso != nullptr) continue;
+      m_boxPlaces.Add(static_cast<int32_t>(m_boxes.size()), element.rect);
+      m_boxes.push_back(&element);
+    }
+  }
+
+  /// Adds those of these types that lie in the outline, or with byRect in its rectangle, by half; of text
+  /// lines only those of this orientation, unless that is -1. The rules that decorate text come when they
+  /// touch it.
+  void SelectKidCSOs(const zqOutline& outline, int32_t orientation, uint32_t types, bool byRect,
+                     zqObjList<zqCSO>& objects) const {
+    const zqRect area = outline.GetRect();
+    if (!area.IsValid()) return;
+    const auto add = [&objects](zqCSO* object) {
+      if (objects.search(*object) == nullptr) objects.add(*object);
+    };
+    for (int32_t i : m_kidPlaces.Near(area)) {
+      zqCSO* kid = m_kids[static_cast<size_t>(i)];
+      if (kid->Parent() != m_page || !kid->IsOfType(types) ||
+          (orientation != -1 && kid->IsOfType(zqTypeTextLine) && kid->Orientation(false) != orientation))
+        continue;
+      const zqOutline& shape = *kid->GetOutline(zqPathVisible);
+      if (byRect ? area.Contains(shape.GetRect(), 50)
+                 : (shape & outline) && outline.Contains(shape.GetRect(), 50))
+        add(kid);
+    }
+    for (int32_t i : m_boxPlaces.Near(area)) {
+      const zqGraphicElem& box = *m_boxes[static_cast<size_t>(i)];
+      if (box.cso->Parent() != m_page || !(outline & box.rect)) continue;
+      add(box.cso);
+      for (const zqGraphicElem* component : box.components) add(component->cso);
+    }
+  }
+
+ private:
+  const zqCSO* m_page;
+  std::vector<zqCSO*> m_kids;
+  std::vector<const zqGraphicElem*> m_boxes;
+  zqRectIndex m_kidPlaces, m_boxPlaces;
+};
+
+void MoveRegTextlinesIntoCSO(const zqRegionPage& page, const zqRegCandidate& candidate,
+                             zqObjList<zqCSO>& objects) {
+  zqTxtLnSelector selector;
+  selector.regionNumb = candidate.number;
+  selector.includeStampLines = candidate.stampLayer != 0;
+  for (int32_t i = std::max(0, candidate.firstLine); i <= candidate.lastLine && i < page.LineCount(); ++i) {
+    zqCSO* object = page.lines[static_cast<size_t>(i)].cso;
+    if (object != nullptr && SelectTextlineFromArray(page, i, selector)) objects.add(*object);
+  }
+}
+
+bool FillUpRegion(const zqRegionPage& page, const zqRegCandidate& candidate, const LooseObjects& loose) {
+  auto& region = static_cast<zqContainer&>(*candidate.cso);
+  if (candidate.columnNumb >= 0) region.m_area = static_cast<uint16_t>(candidate.columnNumb + 1);
+  // Its own lines may stand further out than the outline says.
+  zqObjList<zqCSO> content;
+  MoveRegTextlinesIntoCSO(page, candidate, content);
+  loose.SelectKidCSOs(*region.GetOutline(zqPathVisible), candidate.commonOrientation, kLinesAndAnnots, false,
+                      content);
+  return content.MoveUnder(&region, true, false);
+}
+
+/// A figure gets its drawings and lines, and the tables and annotations that lie in it.
+int16_t FillUpFigure(zqRegionPage& page, zqGraphicElem& figure, const LooseObjects& loose) {
+  if (figure.IsFigureOrBlock() && figure.outline.IsEmpty()) CalcFigureOutline(page, figure);
+  zqObjList<zqCSO> content;
+  if (ExtractGrElemWithComponents(page, figure, content, false) != zqStatusOK) return page.status;
+  for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
+    if (line.figureNumb == figure.id && line.containerCSO == nullptr) content.add(*line.cso);
+  }
+  loose.SelectKidCSOs(figure.IsFigureOrBlock() ? figure.outline : zqOutline(*figure.GetLocationPtr()), -1,
+                      zqTypeTable | zqTypeAnnot, true, content);
+  return content.MoveUnder(figure.figureCso, true, false) ? zqStatusOK : zqStatusRefused;
+}
+
 }  // namespace
 
 bool CreateRegion(zqRegionPage& page, zqRegCandidate& candidate) {
@@ -162,58 +249,18 @@ int16_t CreateEmptyCSOs(zqRegionPage& page) {
 }
 
 int16_t FillUpCSOs(zqRegionPage& page) {
+  const LooseObjects loose(page);
   for (int32_t level = std::max(0, page.highestLevel); level >= 0; --level) {
-    for (zqListElement* e = page.regionList->Head(); e != nullptr; e = e->Next()) {
-      const zqRegCandidate& candidate = CandidateOf(e);
-      if (candidate.IsDisabled() || candidate.hierLevel != level || candidate.cso == nullptr) continue;
-      auto& region = static_cast<zqContainer&>(*candidate.cso);
-      if (candidate.columnNumb >= 0) region.m_area = static_cast<uint16_t>(candidate.columnNumb + 1);
-      // Its own lines may stand further out than the outline says.
-      zqObjList<zqCSO> content;
-      MoveRegTextlinesIntoCSO(page, candidate, content);
-      SelectKidCSOs(page, *region.GetOutline(zqPathVisible), candidate.commonOrientation, kLinesAndAnnots,
-                    zqTypeArtifact, false, content);
-      if (!content.MoveUnder(&region, true, false)) return zqStatusRefused;
+    for (const zqRegCandidate& candidate : zqEnabledCandidates(page.regionList.get())) {
+      if (candidate.hierLevel != level || candidate.cso == nullptr) continue;
+      if (!FillUpRegion(page, candidate, loose)) return zqStatusRefused;
+    }
+    for (zqGraphicElem& figure : Principals(page)) {
+      if (figure.hierLevel != level || figure.figureCso == nullptr || !figure.MakesFigure()) continue;
+      if (!Succeeded(page, FillUpFigure(page, figure, loose))) return page.status;
     }
   }
   return GrowContainers(page);
-}
-
-void MoveRegTextlinesIntoCSO(const zqRegionPage& page, const zqRegCandidate& candidate,
-                             zqObjList<zqCSO>& objects) {
-  zqTxtLnSelector selector;
-  selector.regionNumb = candidate.number;
-  selector.includeStampLines = candidate.stampLayer != 0;
-  for (int32_t i = std::max(0, candidate.firstLine); i <= candidate.lastLine && i < page.LineCount(); ++i) {
-    zqCSO* object = page.lines[static_cast<size_t>(i)].cso;
-    if (object != nullptr && SelectTextlineFromArray(page, i, selector)) objects.add(*object);
-  }
-}
-
-void SelectKidCSOs(const zqRegionPage& page, const zqOutline& outline, int32_t orientation, uint32_t include,
-                   uint32_t exclude, bool byRect, zqObjList<zqCSO>& objects) {
-  const zqRect area = outline.GetRect();
-  for (zqCSO *kid = page.cso->FirstKid(), *next; kid != nullptr; kid = next) {
-    next = kid->Next();
-    if (!kid->IsOfType(include) || kid->IsOfType(exclude) || objects.search(*kid) != nullptr) continue;
-    if (orientation != -1 && kid->IsOfType(zqTypeTextLine) && kid->Orientation(false) != orientation)
-      continue;
-    const zqOutline& shape = *kid->GetOutline(zqPathVisible);
-    if (!RectsOverlap(shape.GetRect(), area)) continue;
-    if (byRect ? area.Contains(shape.GetRect(), 50)
-               : (shape & outline) && outline.Contains(shape.GetRect(), 50))
-      objects.add(*kid);
-  }
-  for (zqListElement* e = page.graphicList->Head(); e != nullptr; e = e->Next()) {
-    const zqGraphicElem& box = *zqGraphicElem::Of(e);
-    if (box.grType != zqGrBox || box.figureCso != nullptr || box.cso->Parent() != page.cso ||
-        !(outline & box.rect))
-      continue;
-    objects.add(*box.cso);
-    for (zqListElement* p = page.graphicList->Head(); p != nullptr && box.componentCount > 1; p = p->Next()) {
-      if (zqGraphicElem::Of(p)->mergedInto == box.id) objects.add(*zqGraphicElem::Of(p)->cso);
-    }
-  }
 }
 
 int16_t RemoveEmptyRegs(zqRegionPage& page) {
@@ -222,8 +269,7 @@ int16_t RemoveEmptyRegs(zqRegionPage& page) {
     for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
          e = zqGraphicElem::NextPrincipal(e)) {
       zqGraphicElem& element = *zqGraphicElem::Of(e);
-      if (!element.IsGrFigure() || element.figureCso == nullptr || element.figureCso->NumKids(true) > 0)
-        continue;
+      if (element.figureCso == nullptr || element.figureCso->NumKids(true) > 0) continue;
       zqCSO::Delete(element.figureCso, false);
       element.figureCso = nullptr;
       element.grType = zqGrArtifact;
