@@ -46,29 +46,40 @@ void zqRectIndex::Add(int32_t number, const zqRect& rect) {
   }
 }
 
-std::vector<int32_t> zqRectIndex::Near(const zqRect& rect) const {
-  const Box box = BoxOf(rect), cells = CellsOf(box);
-  std::vector<int32_t> found;
-  const auto take = [&](int32_t number) {
-    if (!m_boxes[number].IsEmpty() && m_boxes[number].Touches(box)) found.push_back(number);
+template <class Test>
+bool zqRectIndex::Search(const Box& box, Test test) const {
+  const Box cells = CellsOf(box);
+  const auto passes = [&](int32_t number) {
+    return !m_boxes[number].IsEmpty() && m_boxes[number].Touches(box) && test(number);
   };
 
   // Looking into a cell costs about as much as looking at eight objects.
   if (8 * cells.Size() >= static_cast<double>(m_boxes.size())) {
-    for (size_t number = 0; number < m_boxes.size(); ++number) take(static_cast<int32_t>(number));
-    return found;
+    for (size_t number = 0; number < m_boxes.size(); ++number) {
+      if (passes(static_cast<int32_t>(number))) return true;
+    }
+    return false;
   }
-  for (int32_t number : m_large) take(number);
+  if (std::ranges::any_of(m_large, passes)) return true;
   for (int64_t row = cells.top; row <= cells.bottom; ++row) {
     for (int64_t column = cells.left; column <= cells.right; ++column) {
       const auto cell = m_cells.find(Key(row, column));
-      if (cell == m_cells.end()) continue;
-      for (int32_t number : cell->second) take(number);
+      if (cell != m_cells.end() && std::ranges::any_of(cell->second, passes)) return true;
     }
   }
-  std::sort(found.begin(), found.end());
+  return false;
+}
+
+std::vector<int32_t> zqRectIndex::Near(const zqRect& rect) const {
+  std::vector<int32_t> found;
+  Search(BoxOf(rect), [&found](int32_t number) { return found.push_back(number), false; });
+  if (!std::ranges::is_sorted(found)) std::ranges::sort(found);
   found.erase(std::unique(found.begin(), found.end()), found.end());
   return found;
+}
+
+bool zqRectIndex::Any(const zqRect& rect, const std::function<bool(int32_t)>& test) const {
+  return Search(BoxOf(rect), std::cref(test));
 }
 
 void zqRectIndex::Clear() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <unordered_map>
 #include <vector>
 
@@ -24,6 +25,8 @@ class zqRectIndex {
   /// both.
   void Add(int32_t number, const zqRect& rect);
   std::vector<int32_t> Near(const zqRect& rect) const;
+  /// Whether one of these passes the test. They are tried in no order, and some more than once.
+  bool Any(const zqRect& rect, const std::function<bool(int32_t)>& test) const;
   void Clear();
 
  private:
@@ -40,6 +43,8 @@ class zqRectIndex {
 
   static Box BoxOf(const zqRect& rect);
   Box CellsOf(const Box& box) const;
+  template <class Test>
+  bool Search(const Box& box, Test test) const;
 
   int32_t m_cellSize;
   std::vector<Box> m_boxes;  ///< by number

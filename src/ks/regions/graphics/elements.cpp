@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "engine/ks.h"
+#include "ks/regions/graphics/shapes.h"
 #include "ks/regions/region_candidate.h"
 #include "model/cso.h"
 #include "model/obj_list.h"
@@ -15,8 +16,6 @@ constexpr uint32_t kTurnsBetweenPings = 1000;
 constexpr int32_t kMostRectsToCopy = 100;
 constexpr int32_t kFewestRectsToEstimate = 64;
 constexpr int32_t kMostRectsUnsmoothed = 16;
-
-int64_t AreaOf(const zqRect& rect) { return static_cast<int64_t>(rect.Area()); }
 
 /// Their union is a rectangle, if they touch.
 bool InOneRowOrColumn(const zqRect& a, const zqRect& b) {
@@ -63,7 +62,7 @@ void AddTextRelation(const zqGraphicElem& from, zqGraphicElem& into) {
 bool OverlapIsNegligible(const zqRect& a, const zqRect& b, int32_t lineSize) {
   const int32_t overlap = a.MinOverlap(b);
   if (overlap >= lineSize / 3) return false;
-  const int32_t shortestSide = std::min({a.Width(), a.Height(), b.Width(), b.Height()});
+  const int32_t shortestSide = std::min(ShorterSide(a), ShorterSide(b));
   if (overlap <= shortestSide / 32 || (overlap <= shortestSide / 8 && overlap <= 4)) return true;
   const auto slight = [lineSize](int32_t shared, int32_t one, int32_t other) {
     return shared < lineSize / 4 && shared < one / 8 && shared < other / 8;
@@ -95,6 +94,28 @@ std::vector<zqGraphicElem*> zqElemIndex::Near(const zqRect& rect) const {
     if (element->IsPrincipal()) found.push_back(element);
   }
   return found;
+}
+
+bool zqElemIndex::AnyNear(const zqRect& rect, const std::function<bool(const zqGraphicElem&)>& test) const {
+  return m_places.Any(rect, [&](int32_t id) {
+    const zqGraphicElem& element = *m_byId[static_cast<size_t>(id)];
+    return element.IsPrincipal() && test(element);
+  });
+}
+
+void zqElemIndex::WalkNear(const std::function<zqRect()>& rect,
+                           const std::function<bool(zqGraphicElem&)>& visit) const {
+  int32_t visited = -1;
+  for (bool grown = true; std::exchange(grown, false);) {
+    const zqRect asked = rect();
+    for (zqGraphicElem* element : Near(asked)) {
+      if (element->id <= visited || !element->IsPrincipal()) continue;
+      visited = element->id;
+      if (!visit(*element)) return;
+      grown = rect() != asked;
+      if (grown) break;
+    }
+  }
 }
 
 void TakeOverLines(zqRegionPage& page, const zqGraphicElem& from, zqGraphicElem& into) {
@@ -187,7 +208,7 @@ int16_t SimplifyElemLocation(zqRegionPage& page, zqGraphicElem& element, int32_t
   count = shape->GetNumberOfEntries();
   if (count <= 3) return page.status;
 
-  const bool thin = std::min(element.rect.Width(), element.rect.Height()) <= page.maxLineSize;
+  const bool thin = ShorterSide(element.rect) <= page.maxLineSize;
   if (thin && element.overlappedLineCount == 0) {
     count = 1;
     Succeeded(page, element.location.Set(element.rect));

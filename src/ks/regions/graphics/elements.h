@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <vector>
 
 #include "foundation/rect_index.h"
@@ -38,9 +39,15 @@ class zqCancelPoll {
 class zqElemIndex {
  public:
   explicit zqElemIndex(const zqRegionPage& page);
-  void Grown(const zqGraphicElem& element) { m_places.Add(element.id, element.rect); }
+  void Grown(const zqGraphicElem& element) { Grown(element, element.rect); }
+  /// For a step that goes by a shape which may reach beyond the element's rectangle.
+  void Grown(const zqGraphicElem& element, const zqRect& rect) { m_places.Add(element.id, rect); }
   /// Those that are still principal and may touch the rectangle, in list order.
   std::vector<zqGraphicElem*> Near(const zqRect& rect) const;
+  /// Whether one of these passes the test; quick when many do.
+  bool AnyNear(const zqRect& rect, const std::function<bool(const zqGraphicElem&)>& test) const;
+  /// Visits them in list order while the rectangle grows by what the visits merge; false ends the walk.
+  void WalkNear(const std::function<zqRect()>& rect, const std::function<bool(zqGraphicElem&)>& visit) const;
 
  private:
   std::vector<zqGraphicElem*> m_byId;

@@ -11,6 +11,10 @@ bool EvalGraphicsInsideFrame(zqRegionPage& page, const zqComplex& frame, int32_t
 /// Merges the elements in the frame into one figure; null when there are none.
 int16_t ConvertFrameIntoFigure(zqRegionPage& page, const zqComplex& frame, zqGraphicElem*& figure);
 int16_t ConvertAllGraphicsInsideToFigure(zqRegionPage& page, const zqRect& rect, zqGraphicElem*& figure);
+/// The same for a figure whose outline is still to be found. Bullets stay with their lines. Passes out how
+/// many elements were merged into the first, and the rectangle round all.
+zqGraphicElem* MergeAllInside(zqRegionPage& page, const zqRect& rect, bool rectIsOutline, int32_t& merged,
+                              zqRect& bounds);
 /// Ruled structures that look more like forms or drawings than like tables become figures, and leave the
 /// page's tablePrototypes.
 int16_t ConvertDenseIrregularStructsToFigures(zqRegionPage& page, int32_t& count);

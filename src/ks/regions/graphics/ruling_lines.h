@@ -19,3 +19,7 @@ int32_t CountGraphicBeams(const zqRegionPage& page);
 /// the two may come in any order, and need not be border and picture at all.
 int32_t DisableFrameOrthLines(zqRegionPage& page, const zqGraphicElem& frame, const zqGraphicElem& image,
                               bool rolesKnown);
+/// An image, or a figure that began as one.
+bool IsPicture(const zqGraphicElem& element);
+/// One stroked rectangle without a fill, as is drawn round a picture.
+bool IsBareRectangle(const zqGraphicElem& element);

@@ -241,6 +241,11 @@ std::vector<int32_t> LinesNear(const zqRegionPage& page, const zqRect& rect) {
   return IndexOf(page).places.Near(rect);
 }
 
+bool AnyLineNear(const zqRegionPage& page, const zqRect& rect,
+                 const std::function<bool(const zqTxtLn&)>& test) {
+  return IndexOf(page).places.Any(rect, [&](int32_t i) { return test(page.lines[static_cast<size_t>(i)]); });
+}
+
 int32_t CountLinesInRect(const zqRegionPage& page, const zqRect& rect, int32_t percent) {
   zqTxtLnSelector selector;
   selector.rectToCheck = rect;

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <vector>
 
 #include "ks/regions/region_page.h"
@@ -17,5 +18,8 @@ zqRect BodyOf(const zqTxtLn& line);
 /// The numbers of the records whose object may touch the rectangle, ascending; from an index that is made
 /// once for the page.
 std::vector<int32_t> LinesNear(const zqRegionPage& page, const zqRect& rect);
+/// Whether one of these passes the test; quick when many do.
+bool AnyLineNear(const zqRegionPage& page, const zqRect& rect,
+                 const std::function<bool(const zqTxtLn&)>& test);
 /// How many lines, of those that no figure or table has, lie in the rectangle with this share; 0 is any part.
 int32_t CountLinesInRect(const zqRegionPage& page, const zqRect& rect, int32_t percent);

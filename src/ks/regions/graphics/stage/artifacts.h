@@ -10,14 +10,14 @@
 int16_t FilterOutArtifacts(zqRegionPage& page);
 /// Marks the rules that bound the page's content on up to three sides; answers how many.
 int32_t MarkApparentArtifacts(zqRegionPage& page);
+/// Until figures are certified and filled, what is left over stays where it is.
+inline constexpr bool kFiguresAreCertified = false;
 /// At the end of the page: what no figure or region has taken is decoration.
 int16_t ConvertToArtifacts(zqRegionPage& page);
 
-/// Moves the objects of the elements and of their components into one artifact at the head of the page, and
-/// destroys the elements.
-int16_t MoveElemsIntoArtifact(zqRegionPage& page, const std::vector<zqGraphicElem*>& elements,
-                              zqArtType kind);
-/// The same for the element at one place of the list. It stays there without remove; else place moves on.
+/// Moves the objects of the elements and of their components into one artifact at the head of the page.
+int16_t PutIntoArtifact(zqRegionPage& page, const std::vector<zqGraphicElem*>& elements, zqArtType kind);
+/// The same for the element at one place of the list, which moves on; with remove the element is destroyed.
 int16_t ConvertGrElemWithComponentsIntoArtifact(zqRegionPage& page, zqArtType kind, zqListElement*& place,
                                                 bool remove);
 /// Makes one element of the graphics that are drawn round each annotation; answers the number of merges.

@@ -1,0 +1,282 @@
+#include "ks/regions/graphics/frame_figures.h"
+
+#include "ks/regions/candidates.h"
+#include "ks/regions/cuts/measures.h"
+#include "ks/regions/figures/figure_outline.h"
+#include "ks/regions/graphics/elements.h"
+#include "ks/regions/graphics/ruling_lines.h"
+#include "ks/regions/graphics/shapes.h"
+#include "ks/regions/graphics/text_relation.h"
+#include "ks/tables/grid/prototype.h"
+
+namespace {
+
+const zqRect& BoundsOfFrame(const zqListElement* e) {
+  return static_cast<const zqComplex*>(e->Private())->BoundRect();
+}
+
+/// The graphics in a frame or a ruled structure, by kind.
+struct Census {
+  static bool Reaches(const zqGraphicElem& element, const zqRect& area) {
+    return element.rect.CommonArea(area) > 4;
+  }
+
+  void Add(const zqGraphicElem& element) {
+    ++all;
+    const int64_t area = AreaOf(element.rect);
+    if (element.IsGrFigure()) {
+      ++figures, figureArea += area;
+    } else if (element.IsLine()) {
+      ++lines;
+    } else if (element.grType == zqGrImage) {
+      ++images, pictureArea += area;
+    } else if (element.grType == zqGrTextBox) {
+      ++tints, textBoxArea += area;
+    } else if (element.grType == zqGrOther) {
+      strokes += element.componentCount;
+    } else if (element.IsArtifact()) {
+      tints += element.componentCount;
+    }
+  }
+  int32_t Graphics() const { return lines + strokes + images + figures; }
+  bool IsStronglyGraphic() const {
+    return (Graphics() > 64 && Graphics() - strokes > 8) || (Graphics() > 32 && tints > 32);
+  }
+
+  int32_t all = 0;
+  int32_t lines = 0;
+  int32_t strokes = 0;  ///< the parts of graphics of no special kind
+  int32_t images = 0;
+  int32_t figures = 0;
+  int32_t tints = 0;  ///< text boxes, and the parts of artifacts
+  int64_t pictureArea = 0;
+  int64_t figureArea = 0;
+  int64_t textBoxArea = 0;
+};
+
+/// Less than half as wide as the text, along its lines.
+bool IsNarrow(const zqRegionPage& page, const zqRect& rect) {
+  if (!IsQuarterTurn(page.pageOrientation) || !rect.IsValid()) return false;
+  return page.pageOrientation % 2 == 0 ? rect.Width() < page.textRect.Width() / 2
+                                       : rect.Height() < page.textRect.Height() / 2;
+}
+
+bool IsPageBorder(const zqRegionPage& page, const zqComplex& frame, const zqRect& interior) {
+  const int64_t pageArea = AreaOf(page.pageRect);
+  return SafePercentCalc(AreaOf(interior), pageArea) > 74 &&
+         SafePercentCalc(static_cast<int64_t>(frame.Area()), pageArea) <= 2 &&
+         SafePercentCalc(static_cast<int64_t>(interior.CommonArea(page.textRect)), AreaOf(page.textRect)) >
+             90;
+}
+
+bool IsLargeFrame(const zqGraphicElem& element) {
+  return element.IsArtifact() && element.figureOrigin == zqFigLargeFrame;
+}
+
+/// No text stands beside it.
+bool SpansText(const zqRegionPage& page, const zqGraphicElem& frame) {
+  if (!IsQuarterTurn(page.pageOrientation)) return false;
+  const bool horizontal = page.pageOrientation % 2 == 0;
+  const zqSegm free = ExtentAlong(frame.FreeSpace(), horizontal),
+               text = ExtentAlong(page.textRect, horizontal);
+  return free.start <= text.start && free.end >= text.end;
+}
+
+/// What was taken for the frame may reach into it. Answers whether that is a drawing; its pictures are
+/// counted.
+bool FrameItselfIsDrawing(const zqGraphicElem& frame, const zqRect& interior, Census& census) {
+  int32_t paths = 0, lines = census.lines;
+  const auto count = [&](const zqGraphicElem& part) {
+    const zqComplex& shape = *part.cso->GetComplex(zqPathVisible);
+    if (shape.IsEmpty() || interior.MinOverlap(shape.BoundRect()) <= 1) return;
+    paths += part.cso->IsOfType(zqAnyPath);
+    lines += part.cso->IsOfType(zqTypeHorizontalLine | zqTypeVerticalLine);
+    if (part.cso->IsOfType(zqTypeImage))
+      census.pictureArea += static_cast<int64_t>(part.rect.CommonArea(interior));
+  };
+  count(frame);
+  for (const zqGraphicElem* component : frame.components) count(*component);
+  return paths > 7 && paths > lines;
+}
+
+/// Whether the figures and pictures in a frame outweigh its text.
+bool PicturesPrevail(const Census& census, int64_t interiorArea, int32_t linesInside, int32_t linesOnRing) {
+  if (census.figures > 0) {
+    return linesInside <= 32 || census.all > 80 || census.figures + census.strokes > 72 ||
+           census.pictureArea + census.figureArea >= interiorArea / 16;
+  }
+  if (census.pictureArea == 0) return false;
+  return linesOnRing > 2 || (linesInside <= 3 && census.pictureArea >= interiorArea / 8) ||
+         (linesInside <= 7 && census.pictureArea >= interiorArea / 3);
+}
+
+/// The same question for a ruled structure, whose own lines say nothing.
+bool EvalGraphicsInsideTable(const zqRegionPage& page, const zqTblPrototype& table) {
+  zqRect inside;
+  table.GetTableRect(nullptr, &inside);
+  Census census;
+  for (const zqGraphicElem& element : Principals(page)) {
+    if (!element.IsLine() && Census::Reaches(element, inside)) census.Add(element);
+  }
+  const int64_t area = AreaOf(inside);
+  if (census.pictureArea + census.figureArea + census.textBoxArea > area / 4 && IsNarrow(page, inside))
+    return true;
+  return census.IsStronglyGraphic() || census.figures > 0 ||
+         (census.pictureArea != 0 && census.pictureArea >= area / 8);
+}
+
+}  // namespace
+
+zqGraphicElem* MergeAllInside(zqRegionPage& page, const zqRect& rect, bool rectIsOutline, int32_t& merged,
+                              zqRect& bounds) {
+  merged = 0;
+  bounds = zqRect();
+  int32_t beamsLeft = CountGraphicBeams(page);
+  zqGraphicElem* figure = nullptr;
+  for (zqGraphicElem& element : Principals(page)) {
+    if (!rect.Contains(element.rect, 100)) continue;
+    bounds.Enclose(element.rect);
+    if (element.grType == zqGrBullet) continue;
+    if (figure == nullptr) {
+      figure = &element;
+      figure->grType = zqGrFigure;
+      figure->SetOutlineRect(rectIsOutline ? rect : element.rect);
+      continue;
+    }
+    if (beamsLeft > 0) beamsLeft -= DisableFrameOrthLines(page, element, *figure, false);
+    if (MergeGrElems(page, element, *figure) != zqStatusOK) return nullptr;
+    ++merged;
+  }
+  return figure;
+}
+
+int16_t ConvertAllGraphicsInsideToFigure(zqRegionPage& page, const zqRect& rect, zqGraphicElem*& figure) {
+  int32_t merged;
+  zqRect bounds;
+  figure = rect.IsValid() ? MergeAllInside(page, rect, true, merged, bounds) : nullptr;
+  if (figure != nullptr) figure->figureOrigin = zqFigFromFrame;
+  return page.status;
+}
+
+int16_t ConvertFrameIntoFigure(zqRegionPage& page, const zqComplex& frame, zqGraphicElem*& figure) {
+  return ConvertAllGraphicsInsideToFigure(page, frame.BoundRect(), figure);
+}
+
+int16_t ReclassifyEnclosedFrames(zqRegionPage& page) {
+  if (page.frameList == nullptr) return page.status;
+  const auto isEnclosed = [&](const zqRect& rect) {
+    for (const zqListElement* e = page.frameList->Head(); e != nullptr; e = e->Next()) {
+      if (BoundsOfFrame(e) != rect && BoundsOfFrame(e).Contains(rect, 100)) return true;
+    }
+    return false;
+  };
+  zqElemIndex index(page);
+  for (zqListElement *e = page.frameList->Head(), *next; e != nullptr; e = next) {
+    next = e->Next();
+    const zqRect rect = BoundsOfFrame(e);
+    const auto drawsIt = [&](const zqGraphicElem& x) {
+      return x.grType == zqGrFrame && rect.Contains(x.rect, 100);
+    };
+    if (!index.AnyNear(rect, drawsIt) || !isEnclosed(rect)) continue;
+    zqGraphicElem* figure;
+    if (ConvertAllGraphicsInsideToFigure(page, rect, figure) != zqStatusOK) break;
+    page.frameList->Delete(e);
+  }
+  return page.status;
+}
+
+bool EvalGraphicsInsideFrame(zqRegionPage& page, const zqComplex& frame, int32_t& linesInside,
+                             int32_t& linesOnRing) {
+  if (frame.GetNumberOfEntries() <= 1) return false;
+  const zqRect outer = frame.BoundRect();
+  zqComplex hole;
+  hole.Set(outer);
+  if ((hole -= frame) != zqStatusOK || hole.IsEmpty()) return false;
+  const zqRect interior = hole.BoundRect();
+  if (IsPageBorder(page, frame, interior)) return false;
+
+  linesInside = CountLinesInRect(page, interior, 90);
+  zqTxtLnSelector onRing;
+  onRing.SetComplexToCheck(&frame, 60);
+  linesOnRing = CountSelectedTxtLines(page, onRing, nullptr, nullptr, nullptr);
+
+  Census census;
+  const zqGraphicElem* drawing = nullptr;  // of the frame itself
+  int32_t drawingCount = 0;
+  for (const zqGraphicElem& element : Principals(page)) {
+    if ((element.grType == zqGrFrame || IsLargeFrame(element)) && outer.Contains(element.rect, 100) &&
+        element.rect.Contains(interior, 100)) {
+      drawing = &element;
+      ++drawingCount;
+    } else if (Census::Reaches(element, interior)) {
+      census.Add(element);
+    }
+  }
+
+  const bool large = drawingCount == 1 && IsLargeFrame(*drawing);
+  const bool pageBackground = large && page.LineCount() > 8 &&
+                              drawing->enclosedLineCount >= page.LineCount() - 1 &&
+                              outer.Contains(page.pageRect, 80);
+  if (pageBackground) return false;
+  const bool pictureBesideText = !(large && SpansText(page, *drawing)) && IsNarrow(page, outer) &&
+                                 census.pictureArea + census.figureArea > AreaOf(interior) / 4;
+  if (pictureBesideText) return true;
+
+  const bool isDrawing = drawing != nullptr && FrameItselfIsDrawing(*drawing, interior, census);
+  const bool textFrame = census.Graphics() <= 62 && census.tints <= 31 && linesInside - linesOnRing > 64;
+  if (textFrame) return false;
+  return isDrawing || census.IsStronglyGraphic() ||
+         PicturesPrevail(census, AreaOf(interior), linesInside, linesOnRing);
+}
+
+int16_t ConvertDenseIrregularStructsToFigures(zqRegionPage& page, int32_t& count) {
+  count = 0;
+  zqList* tables = page.tablePrototypes.get();
+  for (zqListElement *e = tables != nullptr ? tables->Head() : nullptr, *next; e != nullptr; e = next) {
+    next = e->Next();
+    const auto& table = *static_cast<const zqTblPrototype*>(e->Private());
+    const bool form = table.confidence < table.formConfidence;
+    if (!form && !EvalGraphicsInsideTable(page, table)) continue;
+    zqGraphicElem* figure;
+    if (ConvertAllGraphicsInsideToFigure(page, table.outerRect, figure) != zqStatusOK) break;
+    if (figure == nullptr) continue;
+    if (form) {
+      figure->figureOrigin = zqFigFromRuledStructure;
+      figure->formConfidence = table.formConfidence;
+    }
+    tables->Delete(e);
+    ++count;
+  }
+  return page.status;
+}
+
+zqFrameText EvaluateTextInsideFrame(const zqRegionPage& page, const zqRect& rect) {
+  zqFrameText text;
+  for (int32_t i : LinesNear(page, rect)) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    const zqRect& place = *line.cso->GetRect(zqPathVisible);
+    if (!line.IsFree() || !rect.Contains(place, 25)) continue;
+    const bool known = IsQuarterTurn(page.pageOrientation) && IsQuarterTurn(line.orientation);
+    zqFrameText::Group& group = !known                                             ? text.none
+                                : line.orientation % 2 == page.pageOrientation % 2 ? text.same
+                                                                                   : text.other;
+    ++group.count;
+    group.x += place.XProj();
+    group.y += place.YProj();
+  }
+  return text;
+}
+
+bool IrregularTextInsideFrame(const zqRegionPage& page, const zqRect& rect, int32_t& count) {
+  count = 0;
+  bool fillsHalf = false;
+  for (int32_t i : LinesNear(page, rect)) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    const zqRect& place = *line.cso->GetRect(zqPathVisible);
+    if (!line.IsFree() || !rect.Contains(place, 100)) continue;
+    ++count;
+    const bool horizontal = line.orientation != 1 && line.orientation != 3;
+    fillsHalf = LengthAcross(place, horizontal) > LengthAcross(rect, horizontal) / 2;
+  }
+  return count == 1 && fillsHalf;
+}

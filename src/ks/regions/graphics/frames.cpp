@@ -1,0 +1,251 @@
+#include "ks/regions/graphics/frames.h"
+
+#include <cstdlib>
+
+#include "engine/ks.h"
+#include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/regions/graphics/elements.h"
+#include "ks/regions/graphics/frame_figures.h"
+#include "ks/regions/graphics/ruling_lines.h"
+#include "ks/regions/graphics/shapes.h"
+#include "ks/regions/graphics/text_relation.h"
+
+namespace {
+
+constexpr int32_t kNoKind = 0;
+constexpr int32_t kRectsOfARing = 4;
+
+const zqComplex& FrameOf(const zqListElement* e) { return *static_cast<const zqComplex*>(e->Private()); }
+
+bool HoldsWholeLinesOnly(const zqGraphicElem& element) {
+  return element.crossedLineCount + element.enclosedLineCount != 0 && element.partlyCoveredLineCount <= 0;
+}
+
+// --- Ruling lines
+
+/// What the graphics are that draw a ruling line; nothing special for a plain one.
+int32_t KindDrawnBy(const zqRegionPage& page, const zqBeam& beam) {
+  if (!beam.disabled) {
+    if (beam.type == zqBeamBarcodeVert || beam.type == zqBeamBarcodeHorz) return zqGrFigure;
+    const bool decorates =
+        beam.type == zqBeamUnderText || beam.type == zqBeamOverText || beam.type == zqBeamThroughText;
+    return decorates ? zqGrBox : kNoKind;
+  }
+  if (beam.finderWord >= 0 || page.maxLineSize <= 0 || beam.type != zqBeamRuling) return zqGrArtifact;
+  // A short stroke that meets others belongs to a small drawing.
+  return LongerSide(beam.rect) < 2 * (int64_t{page.avgLineSize} + page.maxLineSize) ? zqGrFigure : kNoKind;
+}
+
+// --- Frames
+
+/// A frame round much of the page, or round much text, is no content.
+bool ReevaluateGrFrame(zqRegionPage& page, const zqComplex& frame) {
+  const zqRect& bounds = frame.BoundRect();
+  const int64_t pageArea = AreaOf(*page.cso->GetRect(zqPathVisible));
+  if (AreaOf(bounds) >= pageArea / 8) return true;
+  const int32_t lines = CountLinesInRect(page, bounds, 0);
+  return lines >= 5 || (lines >= 3 && AreaOf(bounds) >= pageArea / 16);
+}
+
+/// Gathers the elements that draw one frame.
+class FrameDrawing {
+ public:
+  FrameDrawing(zqRegionPage& page, const zqComplex& frame)
+      : m_page(page), m_frame(frame), m_bounds(frame.BoundRect()), m_rectCount(frame.GetNumberOfEntries()) {
+    if (m_rectCount != kRectsOfARing) return;
+    int32_t thickness = 0;
+    for (const zqRect& side : frame) thickness = std::max(thickness, ShorterSide(side));
+    if (thickness < ShorterSide(m_bounds) / 128 && thickness < page.minLineSize / 2)
+      m_insideHairline = Widened(m_bounds, -thickness);
+  }
+
+  void Offer(zqGraphicElem& element) {
+    if (!m_bounds.Contains(element.rect, 99)) return;
+    if (!IsStroked(element.cso) && element.csoType == zqTypeRect) {
+      NoteFilledBox(*element.cso->GetRect(zqPathVisible));
+    } else if (DrawsFrame(element)) {
+      m_element == nullptr ? Begin(element) : Add(element);
+    }
+  }
+
+  /// Answers the element that stands for the frame, if there is one.
+  zqGraphicElem* Finish() {
+    const auto boxArea = static_cast<int64_t>(m_boxes.Area());
+    const int64_t area = AreaOf(m_bounds);
+    if (m_element == nullptr) {
+      // Nothing draws the ring, but boxes fill it: a mosaic.
+      if (m_boxCount > 32 && boxArea > area / 2)
+        ConvertAllGraphicsInsideToFigure(m_page, m_bounds, m_element);
+      return m_element;
+    }
+    const bool pageBorder = m_insideHairline.IsValid() && m_insideHairline.Contains(m_page.textRect, 100);
+    const int32_t strokes = m_element->componentCount;
+    const bool chart = m_rectCount != kRectsOfARing && (strokes > 8 || (strokes >= 3 && boxArea >= area / 4));
+    if (!pageBorder && (10 * boxArea >= 8 * area || chart)) m_element->grType = zqGrFigure;
+    if (m_element->grType == zqGrFrame && ReevaluateGrFrame(m_page, m_frame)) {
+      m_element->figureOrigin = zqFigLargeFrame;
+      m_element->grType = zqGrArtifact;
+    }
+    return m_element;
+  }
+
+ private:
+  void NoteFilledBox(const zqRect& box) {
+    zqRect inside;
+    if (!zqRect::Intersection(box, m_bounds, inside)) return;
+    Succeeded(m_page, m_boxes += inside);
+    ++m_boxCount;
+  }
+
+  bool DrawsFrame(const zqGraphicElem& element) const {
+    if (!IsStroked(element.cso)) return m_frame.Contains(*element.cso->GetComplex(zqPathVisible), 100);
+    if (IsFilled(element.cso) || m_rectCount == 1) return false;
+    const zqRect hole = Widened(element.rect, -std::max(1, PenWidth(element.cso)));
+    if (!hole.IsValid()) return false;
+    zqComplex ring;
+    ring.Set(element.rect);
+    ring -= hole;
+    return !ring.IsEmpty() && m_frame.Contains(ring, 90);
+  }
+
+  /// The element keeps the ring as its outline: as a rectangle it would swallow the text inside.
+  void Begin(zqGraphicElem& element) {
+    m_element = &element;
+    element.grType = zqGrFrame;
+    zqComplex outline = m_frame;
+    if (element.outline.GetComplex().IsEmpty()) {
+      const zqComplex& own = *element.GetLocationPtr();
+      if (!m_bounds.Contains(own.BoundRect(), 100)) Succeeded(m_page, outline += own);
+    }
+    element.outline.GetComplex() = std::move(outline);
+    element.rect.Enclose(m_bounds);
+  }
+
+  void Add(zqGraphicElem& element) {
+    if (MergeGrElems(m_page, element, *m_element) == zqStatusOK && m_insideHairline.IsValid() &&
+        m_insideHairline.Contains(element.rect, 90))
+      m_element->grType = zqGrFigure;
+  }
+
+  zqRegionPage& m_page;
+  const zqComplex& m_frame;
+  const zqRect m_bounds;
+  const int32_t m_rectCount;
+  zqRect m_insideHairline;  ///< unset unless the frame is a thin ring
+  zqComplex m_boxes;        ///< filled rectangles in the frame
+  int32_t m_boxCount = 0;
+  zqGraphicElem* m_element = nullptr;
+};
+
+}  // namespace
+
+zqGraphicElem* ProcessUncoveredFrameBeam(zqRegionPage& page, const zqRect& rect, int32_t grType,
+                                         zqElemIndex* index) {
+  zqGraphicElem* first = nullptr;
+  const auto offer = [&](zqGraphicElem& element) {
+    if (!rect.Contains(element.rect, 100)) return;
+    if (first == nullptr) first = &element;
+    MergeGrElems(page, element, *first);
+  };
+  if (index != nullptr) {
+    for (zqGraphicElem* element : index->Near(rect)) offer(*element);
+  } else {
+    for (zqGraphicElem& element : Principals(page)) offer(element);
+  }
+  if (first == nullptr) return nullptr;
+  first->grType = grType;
+  if (index != nullptr) index->Grown(*first);
+  return first;
+}
+
+void UtilizeOrthogLines(zqRegionPage& page) {
+  page.boxRuleCount = 0;
+  if (page.graphicList->GetCount() == 0) return;
+  zqElemIndex index(page);
+  for (const zqBeam& beam : BeamsOf(page.rulingLines.get())) {
+    const int32_t kind = KindDrawnBy(page, beam);
+    if (kind == kNoKind) continue;
+    page.boxRuleCount += kind == zqGrBox;
+    zqGraphicElem* element = ProcessUncoveredFrameBeam(page, beam.rect, kind, &index);
+    if (element == nullptr || (beam.type != zqBeamUnderText && beam.type != zqBeamOverText)) continue;
+    for (int32_t i : LinesNear(page, beam.extraRect)) {
+      zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+      if (beam.extraRect.Contains(line.CombinedFrame(), 80)) line.frameElem = element;
+    }
+  }
+}
+
+int16_t GrabAllFramesComponents(zqRegionPage& page) {
+  if (page.frameList == nullptr || page.frameList->GetCount() == 0) return page.status;
+  zqElemIndex index(page);
+  for (const zqListElement* e = page.frameList->Head(); e != nullptr && page.status == zqStatusOK;
+       e = e->Next()) {
+    const zqComplex& frame = FrameOf(e);
+    if (frame.IsEmpty()) continue;
+    FrameDrawing drawing(page, frame);
+    for (zqGraphicElem* element : index.Near(frame.BoundRect())) drawing.Offer(*element);
+    if (const zqGraphicElem* made = drawing.Finish()) index.Grown(*made);
+  }
+  return page.status;
+}
+
+bool IrregularFrameDetected(const zqRegionPage& page, const zqGraphicElem& element) {
+  uint8_t stroke, fill, paper;
+  if (element.componentCount != 1 || !HoldsWholeLinesOnly(element) || !element.stroked ||
+      !element.cso->m_strokeColor.GetGray(stroke))
+    return false;
+  if (element.filled) {
+    // The stroke must stand out from the fill and from the page.
+    if (!page.cso->m_fillColor.GetGray(paper)) paper = 255;
+    const int32_t contrast = 255 - page.lightThreshold;
+    if (!element.cso->m_fillColor.GetGray(fill) || std::abs(stroke - fill) < contrast ||
+        std::abs(stroke - paper) < contrast)
+      return false;
+  }
+  return element.crossedLineArea >= AreaOf(page.textRect) / 128;
+}
+
+int16_t SaveNewFramesAsPageFrames(zqRegionPage& page) {
+  std::vector<zqRect> known;
+  for (const zqListElement* e = page.frameList != nullptr ? page.frameList->Head() : nullptr; e != nullptr;
+       e = e->Next())
+    known.push_back(FrameOf(e).BoundRect());
+
+  for (const zqGraphicElem& element : Principals(page)) {
+    if (element.grType != zqGrFrame || !HoldsWholeLinesOnly(element) ||
+        PenWidth(element.cso) > std::max(0, page.minLineSize) ||
+        std::ranges::any_of(known, [&](const zqRect& frame) { return RectsOverlap(frame, element.rect); }))
+      continue;
+    auto ring = std::make_unique<zqComplex>();
+    ring->Set(element.rect);
+    const zqRect hole = Widened(element.rect, -(page.minLineSize / 2 + 1));
+    if (hole.IsValid() && !Succeeded(page, *ring -= hole)) break;
+    // The keeper owns the list, as it does when "Find Frames" has made it.
+    if (page.frameList == nullptr && !zqKS::NewGlobalKeeperList(zqKeeperPage, "FrameList", page.frameList))
+      return page.status = zqStatusNoMemory;
+    if (!page.frameList->Append(0, nullptr, ring.release(), zqOwned)) return page.status = zqStatusNoMemory;
+  }
+  return page.status;
+}
+
+int16_t ProcessFramesAroundImages(zqRegionPage& page) {
+  constexpr int32_t kTightPercent = 95;
+  int32_t beamsLeft = CountGraphicBeams(page);
+  zqElemIndex index(page);
+  for (zqGraphicElem& one : Principals(page)) {
+    const bool isImage = IsPicture(one);
+    if (!isImage && !IsBareRectangle(one)) continue;
+    for (zqGraphicElem* other : index.Near(one.rect)) {
+      if (!(isImage ? IsBareRectangle(*other) : IsPicture(*other)) ||
+          !one.rect.Contains(other->rect, kTightPercent) || !other->rect.Contains(one.rect, kTightPercent))
+        continue;
+      zqGraphicElem &image = isImage ? one : *other, &border = isImage ? *other : one;
+      if (beamsLeft > 0) beamsLeft -= DisableFrameOrthLines(page, border, image, true);
+      if (MergeGrElems(page, border, image) != zqStatusOK) return page.status;
+      image.grType = zqGrFigure;
+      index.Grown(image);
+      break;
+    }
+  }
+  return page.status;
+}

@@ -1,0 +1,218 @@
+#include "ks/regions/graphics/stage/background_blocks.h"
+
+#include "ks/regions/graphics/elements.h"
+#include "ks/regions/graphics/shapes.h"
+#include "ks/regions/graphics/stage/artifacts.h"
+#include "ks/regions/graphics/text_relation.h"
+
+namespace {
+
+// Gray levels from which on something is white.
+constexpr uint8_t kPureWhite = 255;
+constexpr uint8_t kWhiteBox = 240;
+constexpr uint8_t kWhiteText = 224;
+
+constexpr int64_t kObstructedPercent = 10;
+
+bool HasText(const zqGraphicElem& box) { return box.crossedLineCount + box.partlyCoveredLineCount > 0; }
+
+bool IsWhiteFill(const zqGraphicElem& element) {
+  const bool fill = element.grType == zqGrTextBox ||
+                    (element.grType == zqGrOther && IsFilled(element.cso) && !IsStroked(element.cso));
+  uint8_t gray;
+  return fill && (!element.cso->m_fillColor.GetGray(gray) || gray >= kWhiteBox);
+}
+
+/// White on white, with nothing under it to hide, is not seen.
+int16_t RemoveUnderlyingWhiteBlocks(zqRegionPage& page) {
+  if (!page.lightPage) return page.status;
+  const zqElemIndex index(page);
+  std::vector<zqGraphicElem*> removed;
+  for (bool again = true; std::exchange(again, false);) {
+    for (zqListElement *e = zqGraphicElem::FirstPrincipal(page.graphicList.get()), *next; e != nullptr;
+         e = next) {
+      next = zqGraphicElem::NextPrincipal(e);
+      zqGraphicElem& box = *zqGraphicElem::Of(e);
+      if (!IsWhiteFill(box) || !LowestLayer(page, index, box)) continue;
+      box.grType = zqGrArtifact;
+      again = true;
+      const bool pure = box.cso->m_fillColor.IsSet() && box.cso->IsWhite(kPureWhite, false);
+      if (pure && box.componentCount == 1 && e->Next() == next) removed.push_back(&box);
+    }
+  }
+  if (PutIntoArtifact(page, removed, zqArtLayout) == zqStatusOK) DestroyGraphicElems(page, removed);
+  return page.status;
+}
+
+/// Answers whether the box has taken in a later one of the same colours that it overlaps or touches.
+bool JoinNeighbors(zqRegionPage& page, zqElemIndex& index, zqGraphicElem& box) {
+  const zqComplex& shape = *box.GetLocationPtr();
+  const int32_t countBefore = box.componentCount;
+  index.WalkNear(
+      [&] { return shape.BoundRect(); },
+      [&](zqGraphicElem& other) {
+        if (other.id <= box.id || other.grType != zqGrTextBox || !box.cso->SameColor(*other.cso, true, true))
+          return true;
+        const zqComplex& otherShape = *other.GetLocationPtr();
+        if ((otherShape & shape) || otherShape.Adjacent(shape, false)) MergeGrElems(page, other, box);
+        return page.status == zqStatusOK;
+      });
+  if (box.componentCount == countBefore) return false;
+  index.Grown(box);
+  GraphicsToTextRelation(page, &box);
+  return true;
+}
+
+/// Answers whether the page has a text box at all.
+bool CombineAdjacentBlocks(zqRegionPage& page, zqElemIndex& index) {
+  bool seen = false;
+  zqCancelPoll poll(page);
+  for (bool again = true; std::exchange(again, false);) {
+    for (zqGraphicElem& box : Principals(page)) {
+      if (poll.Cancelled() || page.status != zqStatusOK) return seen;
+      if (box.grType != zqGrTextBox) continue;
+      seen = true;
+      if (JoinNeighbors(page, index, box)) again = true;
+    }
+  }
+  return seen;
+}
+
+/// What lies under a text box and on it.
+struct BlockProperties {
+  bool lowest = false;
+  bool unobstructed = true;  ///< no other graphic overlaps it
+  bool obstructed = false;   ///< others cover a good part of it
+  const zqTxtLn* firstLine = nullptr;
+  bool textInOverlap = false;  ///< that line lies in the covered part
+  zqRect whiteText;            ///< round the light lines on it
+};
+
+void FindTextOnBlock(const zqRegionPage& page, zqGraphicElem& box, BlockProperties& found) {
+  const zqComplex& shape = *box.GetLocationPtr();
+  for (int32_t i : LinesNear(page, box.rect)) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    const zqRect& place = *line.cso->GetRect(zqPathVisible);
+    if (!line.IsFree() || !line.IsTxtLine() || !line.SignificantOverlap(shape.BoundRect(), 10) ||
+        line.cso->SerialNumberCompare(*box.cso) < 0 || !RectsOverlap(place, box.rect) || !(shape & place))
+      continue;
+    if (found.firstLine == nullptr) found.firstLine = &line;
+    if (line.cso->IsWhite(kWhiteText, false)) found.whiteText.Enclose(place);
+  }
+}
+
+void FindGraphicsOnBlock(const zqElemIndex& index, zqGraphicElem& box, BlockProperties& found) {
+  const zqComplex& shape = *box.GetLocationPtr();
+  zqComplex covered;  // only until it is enough
+  zqRect coveredBounds;
+  bool lineCovered = false;
+  int32_t count = 0;
+  for (zqGraphicElem* other : index.Near(box.rect)) {
+    if (other == &box || other->grType == zqGrBox || !RectsOverlap(other->rect, box.rect)) continue;
+    const zqComplex& otherShape = *other->GetLocationPtr();
+    if (!(otherShape & shape)) continue;
+    found.unobstructed = false;
+    zqComplex common = otherShape.Inside(shape.BoundRect());
+    common &= shape;
+    if (!found.obstructed) {
+      covered += common;
+      found.obstructed = static_cast<int64_t>(covered.Area()) > box.area * kObstructedPercent / 100 ||
+                         covered.Area() >= otherShape.Area() / 4 || ++count > 2;
+    }
+    if (found.firstLine == nullptr && found.obstructed) return;
+    coveredBounds.Enclose(common.BoundRect());
+    if (found.firstLine != nullptr && (common & *found.firstLine->cso->GetRect(zqPathVisible)))
+      lineCovered = true;
+  }
+  found.textInOverlap =
+      found.obstructed && lineCovered && found.firstLine->SignificantOverlap(coveredBounds, 10);
+}
+
+BlockProperties BkgrBlockProperties(const zqRegionPage& page, const zqElemIndex& index, zqGraphicElem& box) {
+  BlockProperties found;
+  if (ShorterSide(box.GetLocationPtr()->BoundRect()) < page.minLineSize) return found;
+  const bool white = box.cso->IsWhite(kWhiteBox, false);
+  found.lowest = LowestLayer(page, index, box);
+  if (found.lowest && white) return found;
+  if (!white && HasText(box)) FindTextOnBlock(page, box, found);
+  FindGraphicsOnBlock(index, box, found);
+  return found;
+}
+
+void MakeBackgroundBlock(zqRegionPage& page, zqGraphicElem& box, const zqRect& whiteText) {
+  box.grType = zqGrBackground;
+  zqRect visible = box.rect;
+  if (box.location.IsEmpty() || !page.pageRect.Contains(visible, 100)) {
+    visible.ClipTo(page.pageRect);
+    box.location.Set(visible);
+  }
+  box.SetOutlineRect(visible);
+  if (box.location.BoundRect().Contains(whiteText, 100) || !Succeeded(page, box.location += whiteText))
+    return;
+  box.SetOutlineRect(box.rect);
+  GraphicsToTextRelation(page, &box);
+}
+
+/// A large tint or a band along an edge of the page.
+bool FramesPage(const zqRegionPage& page, zqGraphicElem& box) {
+  const zqComplex& shape = *box.GetLocationPtr();
+  const zqRect &bounds = shape.IsEmpty() ? box.rect : shape.BoundRect(), &sheet = page.pageRect;
+  const uint64_t area = shape.IsEmpty() ? bounds.Area() : shape.Area();
+  const bool atTopOrBottom = bounds.top <= sheet.top + 1 || bounds.bottom >= sheet.bottom - 1;
+  const bool atSide = bounds.left <= sheet.left + 1 || bounds.right >= sheet.right - 1;
+  return (area > sheet.Area() / 16 && (atTopOrBottom || atSide)) ||
+         (bounds.Width() > 3 * (sheet.Width() / 4) && atTopOrBottom) ||
+         (bounds.Height() > 3 * (sheet.Height() / 4) && atSide);
+}
+
+void ClassifyTextBox(zqRegionPage& page, const zqElemIndex& index, zqGraphicElem& box) {
+  if (box.componentCount > 1) GraphicsToTextRelation(page, &box);
+  const BlockProperties found = BkgrBlockProperties(page, index, box);
+  if (found.lowest && box.cso->IsWhite(kWhiteBox, false)) {
+    box.grType = zqGrArtifact;
+  } else if (found.whiteText.IsValid() && RectsOverlap(box.rect, page.pageRect)) {
+    MakeBackgroundBlock(page, box, found.whiteText);
+  } else if (found.unobstructed) {
+    if (box.crossedLineCount <= 0) box.grType = zqGrArtifact;
+  } else {
+    const bool decoration = (FramesPage(page, box) && !found.obstructed) ||
+                            (found.lowest && found.textInOverlap && !page.textRect.Contains(box.rect, 100));
+    box.grType = decoration ? zqGrArtifact : zqGrFigure;
+  }
+}
+
+}  // namespace
+
+int16_t ProcessGrBlocks(zqRegionPage& page) {
+  if (RemoveUnderlyingWhiteBlocks(page) != zqStatusOK) return page.status;
+  zqElemIndex index(page);
+  if (!CombineAdjacentBlocks(page, index)) return page.status;
+  zqCancelPoll poll(page);
+  for (zqGraphicElem& element : Principals(page)) {
+    if (poll.Cancelled() || page.status != zqStatusOK) break;
+    if (element.grType == zqGrTextBox) {
+      ClassifyTextBox(page, index, element);
+    } else if (element.grType == zqGrOther && element.rect.Contains(page.pageRect, 99)) {
+      element.grType = zqGrArtifact;
+    }
+  }
+  return page.status;
+}
+
+int16_t AddFramesToGrBlocks(zqRegionPage& page, int32_t& count) {
+  count = 0;
+  for (zqGraphicElem& box : Principals(page)) {
+    if (box.grType != zqGrTextBox || box.GetLocationPtr()->GetNumberOfEntries() != 1) continue;
+    const int32_t countBefore = count;
+    for (zqGraphicElem& border : Principals(page)) {
+      if (border.grType != zqGrOther || border.csoType != zqTypeRect || border.componentCount != 1 ||
+          !border.stroked || border.filled || border.enclosedLineCount <= 0 ||
+          !border.rect.Contains(box.rect, 100) || !box.rect.Contains(border.rect, 95))
+        continue;
+      if (MergeGrElems(page, border, box) != zqStatusOK) return page.status;
+      ++count;
+    }
+    if (count > countBefore) GraphicsToTextRelation(page, &box);
+  }
+  return page.status;
+}

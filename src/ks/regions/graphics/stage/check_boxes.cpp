@@ -1,0 +1,79 @@
+#include "ks/regions/graphics/stage/check_boxes.h"
+
+#include "ks/regions/graphics/elements.h"
+#include "ks/regions/graphics/shapes.h"
+
+namespace {
+
+constexpr int32_t kMostStrokes = 6;
+constexpr int64_t kFarthestFromText = 8;  ///< lines
+
+bool HasHorizontalLines(const zqRegionPage& page) {
+  return page.pageOrientation != 1 && page.pageOrientation != 3;
+}
+
+bool IsCheckboxCandidate(const zqRegionPage& page, const zqGraphicElem& box, const OneDSet& rows) {
+  for (int32_t kind : {zqGrVertLine, zqGrHorzLine, zqGrBox, zqGrTextBox, zqGrReserved, zqGrImage,
+                       zqGrBackground, zqGrArtifact}) {
+    if (box.grType == kind) return false;
+  }
+  if (box.IsAnnotFrame() || box.IsCheckbox() || box.IsHorzArrow() || box.IsVertArrow()) return false;
+
+  // Of the size of a letter, and not far from square.
+  const int64_t shorter = ShorterSide(box.rect), longer = LongerSide(box.rect);
+  if (shorter < page.avgLineSize / 4 || shorter < page.minLineSize / 2 ||
+      longer > int64_t{2} * page.avgLineSize || longer > int64_t{3} * page.maxLineSize / 2 ||
+      longer > 3 * shorter || box.componentCount > kMostStrokes)
+    return false;
+
+  const bool horizontal = HasHorizontalLines(page);
+  zqSegm row;
+  if (!rows.GetParentSegm(horizontal ? box.rect.Center().y : box.rect.Center().x, &row)) return false;
+  const int64_t height = LengthAcross(box.rect, horizontal);
+  if (height > int64_t{2} * segm::Length(row) || height < segm::Length(row) / 2) return false;
+  return box.cso->GetOutline(zqPathVisible)->Area() <= box.rect.Area() / 2;
+}
+
+/// On the nearest side on which there is text.
+int32_t DistanceToText(const zqRegionPage& page, const zqRect& boxes, const zqRect& free) {
+  const zqRect& text = page.textRect;
+  const int32_t height = page.pageRect.Height(), width = page.pageRect.Width();
+  return std::min({text.top < free.top ? boxes.top - free.top : height,
+                   free.bottom < text.bottom ? free.bottom - boxes.bottom : height,
+                   text.left < free.left ? boxes.left - free.left : width,
+                   free.right < text.right ? free.right - boxes.right : width});
+}
+
+}  // namespace
+
+int32_t DetectCheckboxes(zqRegionPage& page) {
+  if (page.lineArea <= 3) return 0;
+  OneDSet rows;
+  for (const zqTxtLn& line : page.lines) {
+    if (line.IsTxtLine() && line.orientation == page.pageOrientation)
+      rows += ExtentAcross(line.CombinedFrame(), HasHorizontalLines(page));
+  }
+
+  std::vector<zqGraphicElem*> boxes;
+  zqRect all, free;
+  OneDSet x, y;
+  for (zqGraphicElem& box : Principals(page)) {
+    if (!IsCheckboxCandidate(page, box, rows)) continue;
+    if (boxes.empty()) free = box.FreeSpace();
+    free.Intersection(box.FreeSpace());
+    all.Enclose(box.rect);
+    x += box.rect.XProj();
+    y += box.rect.YProj();
+    boxes.push_back(&box);
+  }
+  // They stand together where no text crosses; a single row or column of them stands near its text.
+  if (!free.IsValid() || !free.Contains(all, 100)) return 0;
+  if (x.Count() == 1 || y.Count() == 1) {
+    const int32_t distance = DistanceToText(page, all, free);
+    if (distance > kFarthestFromText * page.avgLineSize || (boxes.size() > 1 && LongerSide(all) < distance))
+      return 0;
+  }
+  for (zqGraphicElem* box : boxes)
+    box->grType = (box->grType == zqGrOther ? zqGrFigure : box->grType) | zqGrCheckBox;
+  return static_cast<int32_t>(boxes.size());
+}

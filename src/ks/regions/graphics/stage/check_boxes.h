@@ -1,0 +1,5 @@
+#pragma once
+#include "ks/regions/region_page.h"
+
+/// Marks the small hollow boxes that stand on the text lines of a form; answers how many.
+int32_t DetectCheckboxes(zqRegionPage& page);
