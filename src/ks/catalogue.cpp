@@ -59,7 +59,9 @@
 
 #include "ks/regions/find_regions.h"
 
+#include "ks/structure/clip_spans.h"
 #include "ks/structure/order/fix_folioset.h"
+#include "ks/structure/order/order_figures.h"
 #include "ks/structure/order/order_regions.h"
 #include "ks/structure/page_data/page_data.h"
 #include "ks/structure/span_link_containers.h"
@@ -154,11 +156,13 @@ constexpr zqKSMaker kSources[] = {
     // structure
     {"Fix Folioset Structure", &zqMakeKS<zqFixFolioset>},
     {"Order Regions", &zqMakeKS<zqOrderRegions>},
+    {"Order Figures", &zqMakeKS<zqOrderFigures>},
     {"Store Paragraph Data", &zqMakeKS<zqStoreParagraphData>},
     {"Store Diagram Data", &zqMakeKS<zqStoreDiagramData>},
     {"Store Artifact Data", &zqMakeKS<zqStoreArtifactData>},
     {"Retrieve Paragraph Data", &zqMakeKS<zqRetrieveParagraphData>},
     {"Retrieve Diagram Data", &zqMakeKS<zqRetrieveDiagramData>},
+    {"Create Clip Spans", &zqMakeKS<zqCreateClipSpans>},
     {"Find SL and DE Containers", &zqMakeKS<zqFindSLandDEContainers>},
     // tables
     // links

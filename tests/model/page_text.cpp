@@ -342,6 +342,8 @@ const std::vector<Attribute>& Attributes() {
          o.m_ocId = layer;
          return true;
        }},
+      {"clip", zqAnyLeaf, [](zqCSO& o) { return o.m_clipIndex == 0 ? std::string() : ToText(o.m_clipIndex); },
+       [](zqCSO& o, const std::string& text) { return FromText(text, o.m_clipIndex); }},
       {"mode", zqAllTypes,
        [](zqCSO& o) {
          const zqWritingMode mode = o.m_writingMode;
@@ -484,6 +486,10 @@ const std::vector<Attribute>& Attributes() {
       Layout("leading", zqTypeParagraph, &LayoutDataOf, &zqLayoutData::m_leading),
       Member<zqParagraph>("listitem", zqTypeParagraph, &zqParagraph::m_isListItem, false),
       Member<zqParagraph>("done", zqTypeParagraph, &zqParagraph::m_lastLineDone, false),
+      Choice<zqDiagram>("inlinealign", zqAnyDiagram, &zqAlignData::m_horzAlign, zqAlignNone,
+                        {"none", "before", "middle", "after", "start", "center", "end"}),
+      Choice<zqDiagram>("placement", zqAnyDiagram, &zqPlacementData::m_placement, zqPlaceNone,
+                        {"none", "block", "inline", "before", "after", "start", "end"}),
       Member<zqFigure>("initial", zqTypeFigure, &zqFigure::m_initialCapital, false),
       Member<zqTableCell>("header", cell, &zqTableCell::m_header, false),
       Member<zqTableCell>("rowspan", cell, &zqTableCell::m_rowSpan, 1),

@@ -57,7 +57,7 @@ TEST(DrawingOrder, ABoxLeavesItsFigureToGoUnderItsText) {
     GraphicRect fill=red
   Paragraph
     TextRun "On the box"
-  Figure
+  Figure placement=block
     Image
 )");
   EXPECT_TRUE(IsEnsured(page));
