@@ -4,6 +4,7 @@
 #include "foundation/rect.h"
 #include "foundation/subclass.h"
 #include "foundation/tmpstr.h"
+#include "model/struct_data_records.h"
 
 class zqCSO;
 class zqTextLine;
@@ -52,7 +53,7 @@ class zqLink {
   zqCSO* annotObject = nullptr;    ///< what an address gets its link annotation in; none without
 };
 
-/// A link as the list of a keeper owns it.
+/// A link as the list of a keeper owns it, such as "FootNoteRefData" and "FootNoteDefData".
 class zqMyLink : public zqLink, public zqSubClass {
  public:
   explicit zqMyLink(const zqLink& link) : zqLink(link) {}
@@ -79,6 +80,48 @@ class zqPageLabel {
   int32_t firstNumber = 0;
   zqTmpStr<char> prefix;
   int32_t style = -1;  ///< -1 unset, 0 no number, 1 decimal, 2 lower-case Roman, 3 upper-case Roman
+};
+
+/// What kind of label an entry of an outline has (zqDocStructData::m_kind).
+enum zqDocStructDataIdType : int32_t {
+  zqIdNone = -1,
+  zqIdNumber = 0,
+  zqIdLetter = 1,
+  zqIdHyphenated = 2,  ///< numbers joined by a dash
+  zqIdBracketed = 3,
+  zqIdRoman = 4,
+  zqIdChapterMark = 5,  ///< a number with the far-east character for chapter or section
+};
+
+/// The keys under which the document keeper "DocStructData" holds outlines, each a zqSubDblList of
+/// zqDocStructData.
+enum zqOutlineKey : uint32_t {
+  zqOutlineOfHeadings = 0,
+  zqOutlineOfContents = 1,  ///< its entries are zqTocStructure
+  zqOutlineOfRunningHeads = 2,
+};
+
+/// An entry of a table of contents. It is read from a contents page, which m_page names, and gets its level
+/// and its target when all pages are known; "Resolve Document Structure" then looks for its heading.
+class zqTocStructure : public zqDocStructData {
+ public:
+  int32_t m_entryIndex = 0;  ///< its place among all entries of the document
+  zqRect m_rect;
+  zqTmpStr<char> m_fontName;  ///< of the title, as the size
+  float m_fontSize = 0;
+  int32_t m_targetPage = 0;   ///< counted from 0; 0 also when it leads nowhere
+  zqTmpStr<char> m_pageText;  ///< the page number as printed
+  zqTmpStr<wchar_t> m_wpageText;
+};
+
+enum zqTocIndexPageType : int32_t { zqContentsPage = 0, zqIndexPage = 1 };
+
+/// A page of a table of contents or an index. Document keeper "TocIndexPageNumbers".
+struct zqTocIndexPageInfo : zqSubClass {
+  zqTocIndexPageInfo(int32_t index, zqTocIndexPageType type) : pageIndex(index), pageType(type) {}
+
+  int32_t pageIndex;  ///< counted from 0
+  zqTocIndexPageType pageType;
 };
 
 /// What kind of form field a "Form" container shows. The page keeper "PrintFields" lists one for each such
