@@ -45,14 +45,14 @@ bool zqStructData::CheckForStructuredPDF() {
   const bool structured = HostStructTreeGetRoot(m_doc, &root) != 0;
   if (m_session == nullptr) return structured;
   // New attribute classes go on with the numbers that an earlier run began.
-  int32_t next = 0;
+  int32_t next = 1;
   if (structured && HostStructTreeRootGetClassMap(root, &classes)) {
     while (HostStructReadOp26(
                classes, HostAtomFromString(zqDocSession::ClassMapName(static_cast<uint32_t>(next)))) != 0) {
       ++next;
     }
   }
-  m_session->m_doc.m_nextClassMap = next;
+  m_session->m_doc.m_nextClassMap = next - 1;
   return structured;
 }
 
