@@ -8,7 +8,6 @@
 #include "engine/ks.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/graphics/graphic_element.h"
-#include "ks/regions/graphics/stage/artifacts.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/page_objects.h"
 #include "model/artifact.h"
@@ -123,8 +122,6 @@ int16_t PageCleanUp(zqRegionPage& page) {
     if (home != nullptr && !placing.Put(home, annotation)) return zqStatusNoMemory;
   }
 
-  // While nobody tells pictures from decoration, drawings stay where they are.
-  if (!kFiguresAreCertified) return page.status;
   zqObjList<zqCSO> decoration;
   for (zqCSO* drawing : KidsOf(page.cso, zqAnyDrawing)) {
     int32_t score;

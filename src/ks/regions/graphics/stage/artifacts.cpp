@@ -194,7 +194,6 @@ int32_t MarkApparentArtifacts(zqRegionPage& page) {
 }
 
 int16_t ConvertToArtifacts(zqRegionPage& page) {
-  if (!kFiguresAreCertified) return page.status;
   zqCancelPoll poll(page);
   for (zqGraphicElem& element : Principals(page)) {
     if (poll.Cancelled()) break;

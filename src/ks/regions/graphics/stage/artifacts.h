@@ -10,8 +10,6 @@
 int16_t FilterOutArtifacts(zqRegionPage& page);
 /// Marks the rules that bound the page's content on up to three sides; answers how many.
 int32_t MarkApparentArtifacts(zqRegionPage& page);
-/// Until figures are certified and filled, what is left over stays where it is.
-inline constexpr bool kFiguresAreCertified = false;
 /// At the end of the page: what no figure or region has taken is decoration.
 int16_t ConvertToArtifacts(zqRegionPage& page);
 
