@@ -345,8 +345,8 @@ bool zqTable::CombineVert(zqTable& other) {
   if (&other == this || !JoinAxis(m_rows, other.m_rows) || !MoveKids(other, *this)) return false;
   m_regular = m_regular && other.m_regular;
   uint32_t rows, cols;
-  PlaceCells(*this, rows, cols);
-  return Delete(&other, false);
+  const bool numbered = PlaceCells(*this, rows, cols);
+  return Delete(&other, false) && numbered;
 }
 
 bool zqTable::CombineHorz(zqTable& other) {
@@ -356,6 +356,6 @@ bool zqTable::CombineHorz(zqTable& other) {
     if (!MoveKids(*otherRows[i], *rows[i]) || !Delete(otherRows[i], false)) return false;
   m_regular = m_regular && other.m_regular;
   uint32_t numRows, numCols;
-  PlaceCells(*this, numRows, numCols);
-  return Delete(&other, false);
+  const bool numbered = PlaceCells(*this, numRows, numCols);
+  return Delete(&other, false) && numbered;
 }

@@ -1,0 +1,184 @@
+#include "ks/tables/cells/cell_filler.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+#include <optional>
+
+#include "foundation/mathutil.h"
+#include "foundation/onedset.h"
+#include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/cleanup/tree_tools.h"
+#include "ks/tables/grid/knots.h"
+#include "ks/tables/table_content.h"
+#include "model/graphic.h"
+#include "model/table.h"
+#include "model/table_cell.h"
+
+namespace {
+
+constexpr uint32_t kCellContent = zqTypeTextLine | zqTypeAnnot | zqTypeArtifact;
+
+/// It shades cells, and is no content of any.
+bool IsFilledRect(const zqCSO& object) {
+  return object.IsOfType(zqTypeRect) && static_cast<const zqGraphic&>(object).m_filled;
+}
+
+/// Where a line of text that reaches out of a cell can be cut.
+struct Cut {
+  int32_t at;
+  int32_t distance;  ///< from the cell's edge; without a gap, how far the text reaches out
+  bool inGap = false;
+};
+
+/// gaps is null for a text that has none. unit is the first step beyond the edge.
+std::optional<Cut> FindCut(const OneDSet* gaps, int32_t edge, const zqSegm& unit, int32_t overhang) {
+  if (!gaps) return Cut{edge, overhang};
+  if (gaps->Contains(unit)) return Cut{edge, 0, true};
+  std::optional<Cut> cut;
+  for (const zqSegm& gap : *gaps) {
+    const int32_t best = cut ? cut->distance : overhang;
+    if (gap.start > edge && int64_t{gap.start} - edge < best)
+      cut = Cut{gap.start, gap.start - edge, true};
+    else if (gap.end < edge && int64_t{edge} - gap.end < best)
+      cut = Cut{gap.end, edge - gap.end, true};
+    else
+      return Cut{edge, 0, true};
+  }
+  return cut;
+}
+
+zqCSO* CellHoldingMost(const zqRect& rect, const zqPlacedObjects& cells, bool inOverlappedRow) {
+  zqCSO* best = nullptr;
+  int32_t bestShare = -1;
+  for (zqCSO* cell : cells.In(rect, 0)) {
+    if (inOverlappedRow && VisibleRectOf(*cell->Parent()).CommonArea(rect) == 0) continue;
+    int32_t share = 0;
+    VisibleRectOf(*cell).Contains(rect, 0, &share);
+    if (share >= 50) return cell;
+    if (share > bestShare) best = cell, bestShare = share;
+  }
+  return best;
+}
+
+zqCSO* NearestCell(const zqRect& rect, const std::vector<zqCSO*>& cells) {
+  const zqPoint centre = rect.Center();
+  return std::ranges::min(cells, {}, [&](zqCSO* cell) {
+    const zqPoint other = VisibleRectOf(*cell).Center();
+    return std::abs(int64_t{other.x} - centre.x) + std::abs(int64_t{other.y} - centre.y);
+  });
+}
+
+}  // namespace
+
+zqCellFiller::zqCellFiller(zqTable& table, const char* source) : m_table(table), m_source(source) {
+  zqRect reach = VisibleRectOf(table);
+  for (zqCSO* kid = table.FirstKid(); kid; kid = kid->Next()) {
+    if (!kid->IsOfType(kCellContent | zqAnyDrawing) || IsFilledRect(*kid)) continue;
+    Note(*kid);
+    reach.Enclose(VisibleRectOf(*kid));
+  }
+  for (const zqBeam& beam : BeamsOf(PageBeams())) {
+    if (!beam.disabled && beam.type == zqBeamRuling && beam.horizontal != beam.vertical &&
+        reach.CommonArea(beam.rect) > 0)
+      m_rules[beam.horizontal].push_back(beam.rect);
+  }
+}
+
+void zqCellFiller::Note(zqCSO& object) {
+  if (!VisibleRectOf(object).IsValid()) return;
+  m_index.Add(static_cast<int32_t>(m_content.size()), VisibleRectOf(object));
+  m_content.push_back(&object);
+}
+
+bool zqCellFiller::FitText(zqCSO& text, const zqRect& cell) {
+  const zqOrientation orientation = text.Orientation(false);
+  const zqLineAxis axis{orientation != zqOrientCCW && orientation != zqOrientCW};
+  const zqRect rect = VisibleRectOf(text);
+  const int32_t thickness = axis.Thickness(rect), half = thickness / 2;
+  if (OverlapAcross(rect, cell, axis.horizontal) < half) return false;
+
+  const zqSegm room = axis.Along(cell), extent = axis.Along(rect);
+  const int32_t overhangs[] = {zqClampCoord(int64_t{room.start} - extent.start),
+                               zqClampCoord(int64_t{extent.end} - room.end)};
+  if (std::ranges::max(overhangs) <= half) return true;
+  OneDSet gaps;
+  const bool anyGaps = text.SplitOK(gaps, axis.horizontal, 0);
+
+  for (const bool high : {false, true}) {
+    if (overhangs[high] <= half) continue;
+    const int32_t edge = high ? room.end : room.start, outward = high ? 1 : -1;
+    const auto beyond = [&](int32_t length) {
+      const int32_t far = zqClampCoord(edge + int64_t{outward} * length);
+      return zqSegm(std::min(edge, far), std::max(edge, far));
+    };
+    std::optional<Cut> cut = FindCut(anyGaps ? &gaps : nullptr, edge, beyond(1), overhangs[high]);
+    if (!cut || cut->at < 0) continue;
+    // Text is cut at a drawn line in any case; where there is none, a little may hang over.
+    if (cut->distance > 0) {
+      const zqRect probe = axis.Rect(beyond(half), axis.Across(rect));
+      const bool ruled = std::ranges::any_of(m_rules[!axis.horizontal],
+                                             [&](const zqRect& rule) { return probe.CommonArea(rule) > 0; });
+      if (!ruled && cut->distance < 2 * int64_t{thickness}) continue;
+      if (ruled && cut->inGap) cut->at -= outward * cut->distance;
+    }
+    if (zqCSO* rest = text.Split(cut->at, axis.horizontal, true, false)) Note(*rest);
+    text.CalculateBounds(false, -1);
+    return cell.Contains(VisibleRectOf(text), 50);
+  }
+  return true;
+}
+
+bool zqCellFiller::MakeFigure(const std::vector<zqCSO*>& drawings, zqTableCell& cell) {
+  zqRect rect;
+  for (zqCSO* drawing : drawings) rect.Enclose(VisibleRectOf(*drawing));
+  auto made = std::make_unique<zqFigure>();
+  const int32_t confidence =
+      zqMathUtil::LinearInterpolate(static_cast<int32_t>(drawings.size()), 2, 5, 80, 100);
+  made->SetConfidence(static_cast<uint16_t>(confidence), m_source);
+  PlaceContainer(*made, rect);
+  zqFigure* figure = zqPlace(std::move(made), cell, &zqCSO::Append);
+  return figure &&
+         std::ranges::all_of(drawings, [figure](zqCSO* drawing) { return figure->Append(drawing); });
+}
+
+bool zqCellFiller::FillUpCell(zqTableCell& cell, bool singleCell) {
+  const zqRect rect = VisibleRectOf(cell);
+  if (!rect.IsValid()) return true;
+  std::vector<zqCSO*> touched;
+  for (const int32_t i : m_index.Near(rect))
+    if (m_content[i]->Parent() == &m_table && rect.CommonArea(VisibleRectOf(*m_content[i])) > 0)
+      touched.push_back(m_content[i]);
+  std::ranges::sort(touched, [](const zqCSO* a, const zqCSO* b) { return a->Compare(*b) < 0; });
+
+  std::vector<zqCSO*> drawings;
+  for (zqCSO* object : touched) {
+    const zqRect& own = VisibleRectOf(*object);
+    if (object->IsOfType(zqAnyDrawing)) {
+      if (rect.Contains(own, 75)) drawings.push_back(object);
+    } else if (singleCell || rect.Contains(own, 98) ||
+               (object->IsOfType(zqTypeTextLine) && FitText(*object, rect))) {
+      if (!cell.Append(object)) return false;
+    }
+  }
+  return cell.FirstKid() || drawings.empty() || MakeFigure(drawings, cell);
+}
+
+bool zqCellFiller::CatchFugitives() {
+  std::vector<zqCSO*> fugitives;
+  for (zqCSO* kid = m_table.FirstKid(); kid; kid = kid->Next())
+    if (kid->IsOfType(kCellContent)) fugitives.push_back(kid);
+  if (fugitives.empty()) return true;
+  const std::vector<zqCSO*> cells = ObjectsUnder(m_table, zqTypeTableCell);
+  const zqPlacedObjects placed(cells);
+
+  for (const bool last : {false, true}) {
+    for (zqCSO* object : fugitives) {
+      if (object->Parent() != &m_table) continue;
+      zqCSO* cell = CellHoldingMost(VisibleRectOf(*object), placed, !last);
+      if (!cell && last && !cells.empty()) cell = NearestCell(VisibleRectOf(*object), cells);
+      if (cell && !cell->Append(object)) return false;
+    }
+  }
+  return true;
+}

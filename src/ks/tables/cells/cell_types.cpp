@@ -1,0 +1,287 @@
+#include "ks/tables/cells/cell_types.h"
+
+#include <algorithm>
+#include <optional>
+#include <string_view>
+#include <tuple>
+
+#include "ks/tables/table_content.h"
+#include "model/struct_data_records.h"
+#include "model/table.h"
+#include "model/table_cell.h"
+#include "model/text_run.h"
+
+namespace {
+
+using Cells = std::vector<zqTableCell*>;
+
+/// The rows and columns that a cell covers, as a rectangle.
+zqRect SlotsOf(const zqTableCell& cell) {
+  return {cell.m_rowIndex, zqClampCoord(int64_t{cell.m_rowIndex} + std::max(cell.m_rowSpan, 1)),
+          cell.m_colIndex, zqClampCoord(int64_t{cell.m_colIndex} + std::max(cell.m_colSpan, 1))};
+}
+
+bool IsBody(const zqTableCell& cell) { return cell.m_rowIndex != 0 && cell.m_colIndex != 0; }
+bool IsCorner(const zqTableCell& cell) { return cell.m_rowIndex == 0 && cell.m_colIndex == 0; }
+
+void SetHeader(zqTableCell& cell, bool header) {
+  cell.m_header = header;
+  cell.m_tag = header ? "TH" : "TD";
+  cell.SetModified(true);
+}
+
+/// A table's cells by their places on the grid.
+class Neighbours {
+ public:
+  explicit Neighbours(const Cells& cells) : m_cells(cells) {
+    for (int32_t i = 0; i < std::ssize(cells); ++i) m_index.Add(i, SlotsOf(*cells[i]));
+  }
+
+  /// How many of these slots are covered by cells that pass the test.
+  template <class Test>
+  uint64_t Count(const zqRect& slots, Test test) const {
+    uint64_t count = 0;
+    for (const int32_t i : m_index.Near(slots))
+      if (test(*m_cells[i])) count += slots.CommonArea(SlotsOf(*m_cells[i]));
+    return count;
+  }
+
+ private:
+  const Cells& m_cells;
+  zqRectIndex m_index{4};
+};
+
+/// Digits without letters, but not with a row of dots as in a table of contents. A field stands for a number.
+bool CheckIfNumber(zqTableCell& cell) {
+  if (cell.HasDescendentsOfType(zqTypeAnnot)) return true;
+  zqTmpStr<char> text;
+  cell.GetTextString(text);
+  if ((text.GetCharacterTypes() & (zqCharDigit | zqCharUpper | zqCharLower)) != zqCharDigit) return false;
+  bool afterDot = false;
+  for (const char c : std::string_view(text, static_cast<size_t>(text.length()))) {
+    if (c == '.' && afterDot) return false;
+    if (c != ' ') afterDot = c == '.';
+  }
+  return true;
+}
+
+// --- Tables of numbers
+
+/// Makes numbers data and all else headers; answers whether the numbers fill more than half of the table.
+bool TypeByNumbers(const Cells& cells) {
+  uint64_t numbers = 0, others = 0;
+  for (zqTableCell* cell : cells) {
+    SetHeader(*cell, !CheckIfNumber(*cell));
+    (cell->m_header ? others : numbers) += SlotsOf(*cell).Area();
+  }
+  return numbers > others;
+}
+
+/// An empty cell is what most of its neighbours are.
+void CheckEmptyCells(zqTable& table, const Cells& cells, const Neighbours& neighbours) {
+  bool headerRow = false, headerColumn = false;
+  for (zqTableCell* cell : cells) {
+    if (cell->FirstKid()) {
+      headerRow |= cell->m_header && cell->m_rowIndex == 0;
+      headerColumn |= cell->m_header && cell->m_colIndex == 0;
+      continue;
+    }
+    // The cell itself is empty, so the two bars of a cross over it hold just its neighbours.
+    zqRect upright = SlotsOf(*cell), level = upright;
+    upright.Inflate(0, 1);
+    level.Inflate(1, 0);
+    const auto count = [&](bool header) {
+      const auto counts = [header](const zqTableCell& other) {
+        return other.FirstKid() && other.m_header == header;
+      };
+      return neighbours.Count(upright, counts) + neighbours.Count(level, counts);
+    };
+    SetHeader(*cell, count(false) <= count(true));
+  }
+  table.CalculateCellTypes(headerRow, headerColumn, false);
+}
+
+// --- Other tables
+
+/// Whether one sign speaks for headers in the first row, and in the first column.
+struct Vote {
+  bool row = false;
+  bool column = false;
+};
+
+/// The look of the cells can only set off a row, or column, of three or more.
+Vote RoomForContrast(const zqTable& table) { return {table.NumCols() > 2, table.NumRows() > 2}; }
+
+/// A single row or column of words.
+Vote CheckCellNumbers(const Cells& cells) {
+  if (std::ranges::any_of(cells, [](zqTableCell* cell) { return IsBody(*cell); })) return {};
+  Vote vote{true, true};
+  for (zqTableCell* cell : cells) {
+    if (!CheckIfNumber(*cell)) continue;
+    vote.row &= cell->m_rowIndex != 0;
+    vote.column &= cell->m_colIndex != 0;
+  }
+  return vote;
+}
+
+/// A cell that spans others heads them.
+Vote CheckCellDimensions(const Cells& cells) {
+  Vote vote;
+  for (const zqTableCell* cell : cells) {
+    vote.row |= cell->m_rowIndex == 0 && cell->m_colSpan > 1;
+    vote.column |= cell->m_colIndex == 0 && cell->m_rowSpan > 1;
+  }
+  return vote;
+}
+
+/// The first row is of another height than the even rows below it.
+Vote CheckCellProjections(const zqTable& table) {
+  constexpr int64_t kMostGrowth = 75;  // units
+  const auto height = [&](uint32_t row) { return int64_t{table.RowCoord(row + 1)} - table.RowCoord(row); };
+  const auto likeRowBefore = [&](uint32_t row) {
+    const int64_t growth = height(row) - height(row - 1);
+    return growth >= 0 && growth <= kMostGrowth;
+  };
+  if (table.NumRows() <= 2 || likeRowBefore(1)) return {};
+  for (uint32_t row = 2; row < table.NumRows(); ++row)
+    if (!likeRowBefore(row)) return {};
+  return {true, false};
+}
+
+/// The background, and the mean colour of the text.
+std::pair<zqColor, zqColor> ColorsOf(zqTableCell& cell) {
+  std::pair<zqColor, zqColor> colors;
+  cell.BackgroundColor(colors.first);
+  int64_t red = 0, green = 0, blue = 0, characters = 0;
+  for (zqCSO* run : ObjectsUnder(cell, zqTypeTextRun)) {
+    uint8_t r = 0, g = 0, b = 0;
+    if (!run->m_fillColor.GetRGB(r, g, b)) continue;
+    const int64_t length = static_cast<zqTextRun*>(run)->Length(false);
+    red += r * length, green += g * length, blue += b * length;
+    characters += length;
+  }
+  const auto mean = [characters](int64_t sum) { return static_cast<uint8_t>(sum / characters); };
+  if (characters > 0) colors.second.SetRGB(mean(red), mean(green), mean(blue));
+  return colors;
+}
+
+/// The first row, or column, has the colours of the corner cell, and no other cell has.
+Vote CheckCellColors(const zqTable& table, const Cells& cells) {
+  Vote vote = RoomForContrast(table);
+  if (!IsCorner(*cells.front())) return vote;
+  const auto corner = ColorsOf(*cells.front());
+  for (size_t i = 1; i < cells.size() && (vote.row || vote.column); ++i) {
+    const bool same = ColorsOf(*cells[i]) == corner;
+    vote.row &= same == (cells[i]->m_rowIndex == 0);
+    vote.column &= same == (cells[i]->m_colIndex == 0);
+  }
+  return vote;
+}
+
+/// The same with the font of its first text.
+bool HasOwnFont(const Cells& cells, int32_t zqTableCell::*index) {
+  using Font = std::tuple<uint16_t, float, float>;
+  const auto fontOf = [](zqTableCell& cell) -> std::optional<Font> {
+    zqFontData font;
+    if (!cell.GetDominantFont(&font)) return std::nullopt;
+    return Font(font.fontIndex, font.hSize, font.vSize);
+  };
+  std::optional<Font> own;
+  for (size_t i = 0; i < cells.size() && !own; ++i)
+    if (cells[i]->*index == 0) own = fontOf(*cells[i]);
+  return own && std::ranges::all_of(cells, [&](zqTableCell* cell) {
+           const std::optional<Font> font = fontOf(*cell);
+           return !font || (font == own) == (cell->*index == 0);
+         });
+}
+
+Vote CheckCellFonts(const zqTable& table, const Cells& cells) {
+  const Vote room = RoomForContrast(table);
+  return {room.row && HasOwnFont(cells, &zqTableCell::m_rowIndex),
+          room.column && HasOwnFont(cells, &zqTableCell::m_colIndex)};
+}
+
+bool CellBorderMatch(const zqTableCell& a, zqDirection sideOfA, const zqTableCell& b, zqDirection sideOfB) {
+  zqColor colorOfA, colorOfB;
+  a.BorderColor(sideOfA, colorOfA);
+  b.BorderColor(sideOfB, colorOfB);
+  return colorOfA == colorOfB && a.BorderStyle(sideOfA) == b.BorderStyle(sideOfB) &&
+         a.BorderWidth(sideOfA) == b.BorderWidth(sideOfB);
+}
+
+/// All inner borders are like the corner cell's, but for the rest of the line behind the first row, or
+/// column.
+Vote CheckCellBorders(const zqTable& table, const Cells& cells) {
+  Vote vote = RoomForContrast(table);
+  const zqTableCell& corner = *cells.front();
+  if (SlotsOf(corner) != zqRect(0, 1, 0, 1)) return vote;
+  const auto rows = static_cast<int32_t>(table.NumRows()), cols = static_cast<int32_t>(table.NumCols());
+  for (size_t i = 1; i < cells.size() && (vote.row || vote.column); ++i) {
+    const auto fits = [&](zqDirection side, int32_t line, int32_t lastLine, zqDirection cornerSide) {
+      return line == 0 || line >= lastLine ||
+             CellBorderMatch(*cells[i], side, corner, cornerSide) != (line == 1);
+    };
+    const zqRect slots = SlotsOf(*cells[i]);
+    vote.row &=
+        fits(zqDirBefore, slots.top, rows, zqDirAfter) && fits(zqDirAfter, slots.bottom, rows, zqDirAfter);
+    vote.column &=
+        fits(zqDirStart, slots.left, cols, zqDirEnd) && fits(zqDirEnd, slots.right, cols, zqDirEnd);
+  }
+  return vote;
+}
+
+void RunSimpleChecks(zqTable& table, const Cells& cells) {
+  const Vote votes[] = {CheckCellNumbers(cells),      CheckCellDimensions(cells),
+                        CheckCellProjections(table),  CheckCellColors(table, cells),
+                        CheckCellFonts(table, cells), CheckCellBorders(table, cells)};
+  table.CalculateCellTypes(std::ranges::any_of(votes, &Vote::row), std::ranges::any_of(votes, &Vote::column),
+                           true);
+}
+
+/// A word amid the data, such as "none", is data too.
+void EnsureDataFollowsData(const Cells& cells, const Neighbours& neighbours) {
+  const auto isData = [](const zqTableCell& cell) { return !cell.m_header; };
+  for (zqTableCell* cell : cells) {
+    zqRect above = SlotsOf(*cell), before = above;
+    if (!cell->m_header || !IsBody(*cell) || above.Area() != 1) continue;
+    above.Offset(0, -1);
+    before.Offset(-1, 0);
+    if (neighbours.Count(above, isData) + neighbours.Count(before, isData) > 0) SetHeader(*cell, false);
+  }
+}
+
+void Classify(zqTable& table) {
+  const Cells cells = CellsUnder(table);
+  if (cells.empty()) return;
+  const Neighbours neighbours(cells);
+  if (TypeByNumbers(cells))
+    CheckEmptyCells(table, cells, neighbours);
+  else
+    RunSimpleChecks(table, cells);
+  EnsureDataFollowsData(cells, neighbours);
+  table.CalculateBorderInfo();
+}
+
+}  // namespace
+
+zqGetCellTypes::zqGetCellTypes(uint32_t onMask, uint32_t exceptMask) : zqTableKS(onMask, exceptMask) {
+  SetProcessingOption(zqInitializeEachLoop | zqFinalizeEachLoop);
+  m_changes[zqModifyContainer] = zqTypeTableCell;
+}
+
+bool zqGetCellTypes::Initialize(zqCSO*) {
+  m_tables.clear();
+  return true;
+}
+
+bool zqGetCellTypes::Process(zqCSO* cell) {
+  m_tables.insert(cell->GetMy(zqTypeTable));
+  return true;
+}
+
+bool zqGetCellTypes::Finalize(zqCSO* page) {
+  for (zqTable* table : TablesUnder(*page))
+    if (m_tables.contains(table)) Classify(*table);
+  m_tables.clear();
+  return true;
+}

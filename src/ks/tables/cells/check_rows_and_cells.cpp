@@ -1,0 +1,200 @@
+#include "ks/tables/cells/check_rows_and_cells.h"
+
+#include <algorithm>
+#include <memory>
+#include <set>
+
+#include "foundation/onedset.h"
+#include "ks/cleanup/tree_tools.h"
+#include "ks/tables/table_content.h"
+#include "ks/text/lines/line_tools.h"
+#include "model/annot.h"
+#include "model/table.h"
+#include "model/table_cell.h"
+
+namespace {
+
+constexpr uint16_t kConfidence = 75;
+
+// All places here are those of the table's writing direction: top and bottom stand for before and after, left
+// and right for start and end.
+
+zqRect AsRead(const zqEdges& edges, const zqRect& rect) {
+  return rect.IsValid() ? zqRect(edges.Before(rect), edges.After(rect), edges.Start(rect), edges.End(rect))
+                        : rect;
+}
+
+void PlaceAsRead(zqCSO& container, const zqEdges& edges, const zqRect& place) {
+  zqRect rect;
+  edges.SetBefore(place.top, rect);
+  edges.SetAfter(place.bottom, rect);
+  edges.SetStart(place.left, rect);
+  edges.SetEnd(place.right, rect);
+  PlaceContainer(container, rect);
+}
+
+int32_t Between(int64_t a, int64_t b) { return zqClampCoord((a + b + 1) / 2); }
+
+/// The table's own ruling lines and shading, which lie beside its rows, are no company.
+bool IsAlone(const zqCSO& object) {
+  constexpr uint32_t kCompany = zqAllTypes & ~zqAnyDrawing;
+  return !object.PrevSiblingOfType(kCompany) && !object.NextSiblingOfType(kCompany);
+}
+
+/// The text lines and widgets of a table.
+struct Content {
+  Content(zqTable& table, const zqEdges& edges) {
+    double area = 0, length = 0;
+    for (zqCSO* object : ObjectsUnder(table, zqTypeTextLine | zqTypeAnnot)) {
+      const zqRect place = AsRead(edges, VisibleRectOf(*object));
+      if (!place.IsValid() || (object->IsOfType(zqTypeAnnot) && !static_cast<zqAnnot*>(object)->IsWidget()))
+        continue;
+      places.push_back(place);
+      area += static_cast<double>(place.Area());
+      length += place.Width();
+    }
+    if (length > 0) lineHeight = zqClampCoord(area / length);
+  }
+
+  std::vector<zqRect> places;
+  int32_t lineHeight = 0;  ///< long lines count more
+};
+
+/// The middles of the white gaps right through the content that are a line and a half wide. Between columns,
+/// narrower ones will do when there are no such.
+std::set<int32_t> FindBreaksFromGroups(const Content& content, const zqRect& table, bool columns) {
+  OneDSet covered, gaps;
+  for (const zqRect& place : content.places) covered += columns ? place.XProj() : place.YProj();
+  covered &= columns ? table.XProj() : table.YProj();
+  covered.GetAllGaps(&gaps);
+  std::set<int32_t> wide, all;
+  for (const zqSegm& gap : gaps) {
+    all.insert(Between(gap.start, gap.end));
+    if (2 * (int64_t{gap.end} - gap.start) >= 3 * int64_t{content.lineHeight})
+      wide.insert(Between(gap.start, gap.end));
+  }
+  return columns && wide.empty() ? all : wide;
+}
+
+/// Between lines whose middles are more than half a line apart.
+std::set<int32_t> FindBreaksFromCenters(const Content& content) {
+  std::vector<int64_t> middles;
+  for (const zqRect& place : content.places) middles.push_back((int64_t{place.top} + place.bottom) / 2);
+  std::ranges::sort(middles);
+  std::set<int32_t> breaks;
+  for (size_t i = 1; i < middles.size(); ++i)
+    if (middles[i] - middles[i - 1] > content.lineHeight / 2)
+      breaks.insert(Between(middles[i - 1], middles[i]));
+  return breaks;
+}
+
+/// The parts into which the breaks cut an extent.
+std::vector<zqSegm> Divide(const zqSegm& extent, const std::set<int32_t>& breaks) {
+  std::vector<zqSegm> parts{extent};
+  for (const int32_t at : breaks) {
+    if (at <= extent.start || at >= extent.end) continue;
+    parts.back().end = at;
+    parts.emplace_back(at, extent.end);
+  }
+  return parts;
+}
+
+/// Moves each text line and annotation into the cell that holds its centre.
+bool PlaceElements(zqCSO& container, const zqEdges& edges) {
+  const zqPlacedObjects cells(ObjectsUnder(container, zqTypeTableCell));
+  for (zqCSO* object : ObjectsUnder(container, zqTypeTextLine | zqTypeAnnot)) {
+    const zqRect& rect = VisibleRectOf(*object);
+    const zqPoint centre(edges.Middle(rect), edges.Center(rect));
+    for (zqCSO* cell : cells.In(rect, 0)) {
+      if (cell == object->Parent() || !AsRead(edges, VisibleRectOf(*cell)).IsPointIn(centre)) continue;
+      if (!cell->Append(object)) return false;
+      break;
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+zqCheckRowsAndCells::zqCheckRowsAndCells(uint32_t onMask, uint32_t exceptMask)
+    : zqTableKS(onMask, exceptMask) {
+  m_changes[zqModifyCreated] = zqTypeTableRow | zqTypeTableCell;
+}
+
+bool zqCheckRowsAndCells::ShouldProcess(zqCSO*) {
+  return RecognitionMode() == zqModeTag || RecognitionMode() == zqModeForm;
+}
+
+bool zqCheckRowsAndCells::Process(zqCSO* object) {
+  if (!object->IsOfType(zqTypeTable)) return SetError(zqStatusNoObject);
+  auto& table = static_cast<zqTable&>(*object);
+  if (!VisibleRectOf(table).IsValid()) return true;
+  const std::vector<zqTableRow*> rows = RowsUnder(table);
+  if (rows.size() == 1 && !CreateRows(table, *rows.front())) return SetError(zqStatusNoMemory);
+
+  const bool oneColumn = std::ranges::all_of(RowsUnder(table), [](zqTableRow* row) {
+    const std::vector<zqTableCell*> cells = CellsUnder(*row);
+    return cells.empty() || (cells.size() == 1 && cells.front()->m_colSpan == 1);
+  });
+  return !oneColumn || CreateColumns(table) || SetError(zqStatusNoMemory);
+}
+
+template <class Container>
+zqCSO* zqCheckRowsAndCells::NewAfter(zqCSO& sibling) {
+  auto made = std::make_unique<Container>();
+  SetConfidence(*made, kConfidence);
+  return zqPlace(std::move(made), sibling, &zqCSO::InsertAfter);
+}
+
+bool zqCheckRowsAndCells::CreateRows(zqTable& table, zqCSO& firstRow) {
+  const zqEdges edges = table.Edges();
+  const Content content(table, edges);
+  std::set<int32_t> breaks = FindBreaksFromGroups(content, AsRead(edges, VisibleRectOf(table)), false);
+  if (breaks.empty()) breaks = FindBreaksFromCenters(content);
+  const zqRect whole = AsRead(edges, VisibleRectOf(firstRow));
+  const std::vector<zqSegm> rows = Divide(whole.YProj(), breaks);
+  const std::vector<zqTableCell*> firstCells = CellsUnder(firstRow);
+  if (rows.size() == 1 || firstCells.empty() || !IsAlone(firstRow)) return true;
+
+  std::vector<zqSegm> columns;
+  for (zqTableCell* cell : firstCells)
+    columns.emplace_back(columns.empty() ? whole.left : columns.back().end, edges.End(VisibleRectOf(*cell)));
+
+  zqCSO* row = nullptr;
+  for (const zqSegm& extent : rows) {
+    row = row ? NewAfter<zqTableRow>(*row) : &firstRow;
+    if (!row) return false;
+    PlaceAsRead(*row, edges, {extent.start, extent.end, whole.left, whole.right});
+    for (size_t i = 0; i < columns.size(); ++i) {
+      zqTableCell* cell = firstCells[i];
+      if (row != &firstRow) {
+        cell = zqPlace(std::make_unique<zqTableCell>(), *row, &zqCSO::Append);
+        if (!cell) return false;
+        SetConfidence(*cell, kConfidence);
+      }
+      PlaceAsRead(*cell, edges, {extent.start, extent.end, columns[i].start, columns[i].end});
+    }
+  }
+  return PlaceElements(table, edges);
+}
+
+bool zqCheckRowsAndCells::CreateColumns(zqTable& table) {
+  const zqEdges edges = table.Edges();
+  const zqRect whole = AsRead(edges, VisibleRectOf(table));
+  const std::vector<zqSegm> columns =
+      Divide(whole.XProj(), FindBreaksFromGroups(Content(table, edges), whole, true));
+  const zqCSO* firstCell = table.FirstDescendentOfType(zqTypeTableCell);
+  if (columns.size() == 1 || !firstCell || !IsAlone(*firstCell)) return true;
+
+  for (zqTableRow* row : RowsUnder(table)) {
+    const zqRect extent = AsRead(edges, VisibleRectOf(*row));
+    zqCSO* cell = row->FirstDescendentOfType(zqTypeTableCell);
+    if (!cell) continue;
+    for (size_t i = 0; i < columns.size(); ++i) {
+      if (i > 0 && !(cell = NewAfter<zqTableCell>(*cell))) return false;
+      PlaceAsRead(*cell, edges, {extent.top, extent.bottom, columns[i].start, columns[i].end});
+    }
+    if (!PlaceElements(*row, edges)) return false;
+  }
+  return true;
+}

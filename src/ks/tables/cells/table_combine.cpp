@@ -1,0 +1,92 @@
+#include "ks/tables/cells/table_combine.h"
+
+#include <cstdlib>
+
+#include "ks/tables/table_content.h"
+#include "model/paragraph.h"
+#include "model/table.h"
+
+namespace {
+
+constexpr int64_t kMostShift = 299;     // units: left and right pages differ in their margins
+constexpr int64_t kMostDeviation = 74;  // units, of each grid line after that shift
+
+bool LinesAgree(const zqGridCoords& a, const zqGridCoords& b, int64_t shift) {
+  if (a.Count() != b.Count() || std::abs(shift) > kMostShift) return false;
+  for (uint32_t i = 0; i <= a.Count(); ++i)
+    if (std::abs(int64_t{a.Coord(i)} - b.Coord(i) - shift) > kMostDeviation) return false;
+  return true;
+}
+
+/// Null unless the table has a grid, and its rows are its own kids.
+zqCSO* FirstRow(const zqTable& table) {
+  zqCSO* row = table.FirstDescendentOfType(zqTypeTableRow);
+  return table.NumRows() > 0 && table.NumCols() > 0 && row && row->Parent() == &table ? row : nullptr;
+}
+
+/// Running heads and feet stay in the tree until the document is saved.
+bool IsBodyText(const zqCSO& paragraph) {
+  return !static_cast<const zqParagraph&>(paragraph).m_convertArtifact;
+}
+
+}  // namespace
+
+zqTableCombine::zqTableCombine(uint32_t onMask, uint32_t exceptMask) : zqDocData(onMask, exceptMask) {
+  m_process = zqProcessEachLayer;
+  SetProcessingOption(zqOptionNoDocStructure);
+  m_changes[zqModifyDeleted] = m_changes[zqModifyContainer] = zqTypeTable;
+  m_changes[zqModifyMoved] = zqTypeTableRow;
+}
+
+bool zqTableCombine::Process(zqCSO* document) {
+  if (RecognitionMode() != zqModeTag) return true;
+  FindDocKeepers();
+  if (!m_diagramData) return true;
+
+  // Joining deletes tables, so all is noted first.
+  struct Piece {
+    zqTable* table;
+    int32_t number, page;
+    bool afterText;
+  };
+  std::vector<Piece> pieces;
+  bool afterText = false;
+  for (zqCSO* object : ObjectsUnder(*document, zqTypeTable | zqTypeParagraph)) {
+    if (object->IsOfType(zqTypeParagraph)) {
+      afterText |= IsBodyText(*object) && !object->GetMy(zqTypeTable);
+    } else if (const zqDgmData* record = RecordOf(*object)) {
+      auto* table = static_cast<zqTable*>(object);
+      pieces.push_back({table, table->m_dgmDataIndex, record->m_page, std::exchange(afterText, false)});
+    }
+  }
+  for (size_t i = 1; i < pieces.size(); ++i) {
+    const Piece& before = pieces[i - 1];
+    Piece& piece = pieces[i];
+    // Figures are numbered along with tables.
+    if (before.table && !piece.afterText && piece.number == before.number + 1 &&
+        piece.page == before.page + 1)
+      piece.table = CombineTables(*before.table, *piece.table);
+  }
+  return true;
+}
+
+zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
+  zqCSO *firstRow = FirstRow(first), *secondRow = FirstRow(second);
+  if (!firstRow || !secondRow || first.WritingMode() != second.WritingMode() ||
+      first.Orientation(false) != second.Orientation(false))
+    return &second;
+  const auto ruled = [&](bool rows) {
+    return !first.IsWhiteSpace(rows, false) && !second.IsWhiteSpace(rows, false);
+  };
+  const bool below = !second.m_noVertJoin && ruled(false) &&
+                     LinesAgree(first.m_cols, second.m_cols, int64_t{first.Center()} - second.Center());
+  const bool beside = !second.m_noHorzJoin && ruled(true) &&
+                      LinesAgree(first.m_rows, second.m_rows, int64_t{first.Middle()} - second.Middle());
+  if (!below && !beside) return &second;
+
+  // Such as a caption.
+  while (second.FirstKid(true) != secondRow)
+    if (!firstRow->InsertBefore(second.FirstKid(true))) return &second;
+  m_diagramData->Delete(static_cast<uint32_t>(second.m_dgmDataIndex), 1);
+  return (below ? first.CombineVert(second) : first.CombineHorz(second)) ? &first : nullptr;
+}

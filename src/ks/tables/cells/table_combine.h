@@ -1,0 +1,19 @@
+#pragma once
+#include "ks/cleanup/pagination/doc_data.h"
+
+class zqTable;
+
+/// "Combine Tables" joins, in the document pass, a ruled table with the piece that goes on with it on the
+/// next page: below it when their columns line up, else beside it when their rows do. No figure and no text
+/// but running heads and feet may stand between the two. Pieces that do not fit stay tables of their own.
+class zqTableCombine : public zqDocData {
+ public:
+  zqTableCombine(uint32_t onMask, uint32_t exceptMask);
+  const char* Name() override { return "Combine Tables"; }
+  bool Process(zqCSO* document) override;
+
+ private:
+  /// Answers the table that the next piece may continue: the first after a join, else the second; null when
+  /// they were joined but make no grid.
+  zqTable* CombineTables(zqTable& first, zqTable& second);
+};
