@@ -66,6 +66,16 @@
 #include "ks/structure/page_data/page_data.h"
 #include "ks/structure/span_link_containers.h"
 
+#include "ks/tables/cells/cell_types.h"
+#include "ks/tables/cells/check_rows_and_cells.h"
+#include "ks/tables/cells/find_spans.h"
+#include "ks/tables/cells/make_rows_and_cells.h"
+#include "ks/tables/cells/table_attributes.h"
+#include "ks/tables/cells/table_combine.h"
+#include "ks/tables/picker/create_table_from_coords.h"
+#include "ks/tables/picker/lift_table.h"
+#include "ks/tables/ruled/find_frames.h"
+
 namespace {
 
 // A row gives a source the name that scripts call it by. After adding one, run tools/script_lines.
@@ -165,6 +175,16 @@ constexpr zqKSMaker kSources[] = {
     {"Create Clip Spans", &zqMakeKS<zqCreateClipSpans>},
     {"Find SL and DE Containers", &zqMakeKS<zqFindSLandDEContainers>},
     // tables
+    {"Find Frames", &zqMakeKS<zqFindFrames>},
+    {"Create Rows and Cells", &zqMakeKS<zqMakeRowsAndCells>},
+    {"Check Rows and Cells", &zqMakeKS<zqCheckRowsAndCells>},
+    {"Find Spans", &zqMakeKS<zqFindSpans>},
+    {"Table Attributes", &zqMakeKS<zqTableAttrKS>},
+    {"Get Cell Types", &zqMakeKS<zqGetCellTypes>},
+    {"Combine Tables", &zqMakeKS<zqTableCombine>},
+    {"Create Table from Coords", &zqMakeKS<zqCreateTableFromCoords>},
+    {"Get Table from Coords", &zqMakeKS<zqGetTableFromCoords>},
+    {"Set Table from Coords", &zqMakeKS<zqSetTableFromCoords>},
     // links
     // forms
 };

@@ -95,7 +95,9 @@ void FixRegularTableAlignment(zqTable& table) {
     const auto count = [&](zqAlign align) {
       return std::ranges::count(column, align, &zqTableCell::m_horzAlign);
     };
-    const zqAlign commonest = std::ranges::max({zqAlignStart, zqAlignCenter, zqAlignEnd}, {}, count);
+    zqAlign commonest = zqAlignStart;
+    for (const zqAlign other : {zqAlignCenter, zqAlignEnd})
+      if (count(other) > count(commonest)) commonest = other;
     if (count(commonest) == 0 || count(commonest) == std::ssize(column)) continue;
     for (zqTableCell* cell : column) cell->SetHorzAlign(commonest, true);
   }
