@@ -225,8 +225,9 @@ bool RemoveOverlappingComponents(zqTblDepot& depot) {
 /// Where one long vertical line strings together tables that stand below each other, cuts it between them.
 bool DisconnectTables(zqTblDepot& depot) {
   constexpr size_t kManyHorz = 32, kManyVert = 12;
-  if (depot.compCount != 1 || depot.IsValid(0, true, true) || depot.horzBeams.size() < kManyHorz ||
-      depot.vertBeams.size() < kManyVert)
+  // Validity comes last: its test repairs corners, and a line so repaired would fail the next test.
+  if (depot.compCount != 1 || depot.horzBeams.size() < kManyHorz || depot.vertBeams.size() < kManyVert ||
+      depot.IsValid(0, true, true))
     return false;
 
   zqHistogram uprights;
