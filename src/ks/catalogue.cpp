@@ -58,6 +58,7 @@
 #include "ks/text/words/word_breaks.h"
 
 #include "ks/regions/find_regions.h"
+#include "ks/regions/layout_memory/doc_environment.h"
 
 #include "ks/structure/clip_spans.h"
 #include "ks/structure/order/fix_folioset.h"
@@ -162,6 +163,7 @@ constexpr zqKSMaker kSources[] = {
     {"Store Ruby Warichu Data", &zqMakeKS<zqSaveRubyWarichu>},
     {"Spy", &zqMakeKS<zqSpyKS>},
     // regions
+    {"Evaluate Environment", &zqMakeKS<zqDocEnvironment>},
     {"Find Regions", &zqMakeKS<zqFindRegions>},
     // structure
     {"Fix Folioset Structure", &zqMakeKS<zqFixFolioset>},

@@ -5,6 +5,9 @@
 
 #include "foundation/list.h"
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/regions/columns/axes.h"
+#include "ks/regions/columns/separators/profile_separators.h"
+#include "ks/regions/region_page.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
 #include "model/struct_data_records.h"
@@ -17,6 +20,25 @@ int32_t FontHeight(zqCSO& object, int32_t orientation) {
   if (!object.GetDominantFont(&font)) return 0;
   const float size = orientation == 1 || orientation == 3 ? font.hSize : font.vSize;
   return zqClampCoord(double{size} * 600 / 72 + 0.501);
+}
+
+/// Fills the valleys that are high, shallow or near a side of the profile. Answers whether any is left.
+bool KeepPlainGutters(zqHistogram& profile, int32_t peak, const zqSegm& range) {
+  int32_t count, lowest;
+  std::vector<zqHistSegm> valleys;
+  profile.GetLocalMins(count, nullptr, nullptr, &lowest, nullptr, nullptr, &valleys);
+  if (peak <= 4 * lowest) return false;
+  const int32_t eighth = segm::Length(range) / 8;
+  bool any = false;
+  for (const zqHistSegm& v : valleys) {
+    const bool plain = 4 * v.value <= peak &&
+                       segm::Covers({range.start + eighth, range.end - eighth}, {v.start, v.end}) &&
+                       std::max(v.leftPeak, v.rightPeak) - v.value >= peak / 4 &&
+                       std::min(v.leftPeak, v.rightPeak) - v.value > peak / 8 + 1;
+    if (!plain) profile.FillUpMin(v);
+    any = any || plain;
+  }
+  return any;
 }
 
 }  // namespace
@@ -74,7 +96,7 @@ void pageEnvGroup::ClearText() {
   columnBands.Clear();
 }
 
-int16_t zqPageEnvironment::CollectPageInfo(zqCSO* page, pageEnvGroup& group) {
+int16_t zqPageEnvironment::CollectPageInfo(zqCSO* page, pageEnvGroup& group, const zqList* rulingLines) {
   if (page == nullptr) return zqStatusNoObject;
   group.pageRect = *page->GetRect(zqPathVisible);
   EvalTextElems(page, group);
@@ -83,20 +105,22 @@ int16_t zqPageEnvironment::CollectPageInfo(zqCSO* page, pageEnvGroup& group) {
   int16_t status = MakeDominantTextHistograms(group);
   if (status == zqStatusOK) status = group.columnProfile.GetSegments(&group.columnBands);
   if (status == zqStatusOK) status = group.lineProfile.GetSegments(&group.lineBands);
+  if (status == zqStatusOK) FindPageSeparCandidates(group, rulingLines);
   return status;
 }
 
 void zqPageEnvironment::EvalTextElems(zqCSO* page, pageEnvGroup& group) {
   group.ClearText();
   group.textRect = zqRect();
-  group.lines = MakeTextLineArray(page, zqTypeTextLine | zqTypeTextRun | zqTypeAnnot, false);
-  if (group.lines.empty()) return;
+  const std::vector<zqTxtLn> lines =
+      MakeTextLineArray(page, zqTypeTextLine | zqTypeTextRun | zqTypeAnnot, false);
+  if (lines.empty()) return;
   std::array<int32_t, 4> orientations{};
   std::array<int32_t, 12> modes{};
   int64_t sum = 0;
   group.minLineSize = INT32_MAX;
-  for (const zqTxtLn& line : group.lines) {
-    const zqRect frame = line.CombinedFrame();
+  for (const zqTxtLn& line : lines) {
+    const zqRect& frame = group.lines.emplace_back(line.CombinedFrame());
     int32_t size = std::min(frame.Height(), frame.Width());
     if (line.orientation >= 0 && line.orientation <= 3) {
       ++orientations[static_cast<size_t>(line.orientation)];
@@ -115,8 +139,7 @@ void zqPageEnvironment::EvalTextElems(zqCSO* page, pageEnvGroup& group) {
 
 int16_t zqPageEnvironment::MakeDominantTextHistograms(pageEnvGroup& group) {
   const bool upright = group.dominantOrientation % 2 == 0;
-  for (const zqTxtLn& line : group.lines) {
-    const zqRect frame = line.CombinedFrame();
+  for (const zqRect& frame : group.lines) {
     int16_t status = group.columnProfile += upright ? frame.XProj() : frame.YProj();
     if (status == zqStatusOK) status = group.lineProfile += upright ? frame.YProj() : frame.XProj();
     if (status != zqStatusOK) return status;
@@ -124,8 +147,30 @@ int16_t zqPageEnvironment::MakeDominantTextHistograms(pageEnvGroup& group) {
   return zqStatusOK;
 }
 
+/// Only plain gutters are worth remembering. A page without any keeps those that it had before it got its
+/// lines.
+void zqPageEnvironment::FindPageSeparCandidates(pageEnvGroup& group, const zqList* rulingLines) {
+  constexpr int32_t kMinLines = zqRegionPage::kMinLinesInColumn;
+  zqHistogram& profile = group.columnProfile;
+  zqSegm range;
+  const int32_t peak = profile.MaxAndRange(&range, nullptr, nullptr);
+  if (std::ssize(group.lines) < 2 * kMinLines || peak < kMinLines) return;
+  const zqValleyCounts counts = SmoothHistogramMins(profile, true);
+  if (counts.AnyLow() ? !KeepPlainGutters(profile, peak, range) : counts.remaining == 0) return;
+
+  OneDSet verticalRules;
+  ProjectRulingLines(rulingLines, true, true, group.pageRect, nullptr, &verticalRules);
+  const zqProfileSetting setting{.minLineSize = group.minLineSize,
+                                 .avgLineSize = group.avgLineSize,
+                                 .rulingLines = rulingLines,
+                                 .hasVertRules = verticalRules.Count() > 0,
+                                 .textRect = group.textRect};
+  MakePageSeparators(setting, profile, zqAxes::OfOrientation(group.dominantOrientation).horizontal,
+                     group.separs);
+}
+
 std::vector<zqColSepar> zqPageEnvironment::GetPageSepars(const pageEnvGroup& group, size_t maxCount) {
-  constexpr int32_t kSure = 50;
+  constexpr int32_t kSure = zqColSepar::kStrong;
   const zqColSepar* best = nullptr;
   int32_t next = 0;  // the last one that did not beat those before it
   for (const zqColSepar& s : group.separs) {
@@ -145,12 +190,11 @@ std::vector<zqColSepar> zqPageEnvironment::GetPageSepars(const pageEnvGroup& gro
   return picked;
 }
 
-int32_t zqPageEnvironment::TextElemsInsideRect(const std::vector<zqTxtLn>& lines, const zqRect& area,
+int32_t zqPageEnvironment::TextElemsInsideRect(const std::vector<zqRect>& lines, const zqRect& area,
                                                zqRect* out) {
   int32_t count = 0;
   *out = zqRect();
-  for (const zqTxtLn& line : lines) {
-    const zqRect frame = line.CombinedFrame();
+  for (const zqRect& frame : lines) {
     if (!area.Contains(frame, 100)) continue;
     out->Enclose(frame);
     ++count;

@@ -21,11 +21,9 @@ struct pageEnvGroup {
   void ClearText();
 
   int32_t pageNumber = -1;
-  int32_t ocIndex = -1;  ///< the layer loop in which the page was looked at last
-  int32_t collectOcIndex = -1;
   zqRect pageRect;
   zqRect textRect;
-  std::vector<zqTxtLn> lines;
+  std::vector<zqRect> lines;  ///< their frames only, for a group outlasts the objects of its page
   int32_t minLineSize = 0;  ///< across the line
   int32_t avgLineSize = 0;
   int32_t maxLineSize = 0;
@@ -54,8 +52,9 @@ class zqPageEnvironment {
   static int16_t ProjectRulingLines(const zqList* beams, bool vertical, bool yProjection,
                                     const zqRect& within, zqHistogram* histogram, OneDSet* set);
 
-  /// Measures the text of a page. A few lines make no profile.
-  static int16_t CollectPageInfo(zqCSO* page, pageEnvGroup& group);
+  /// Measures the text of a page and finds its separators. A few lines make no profile. rulingLines may be
+  /// null.
+  static int16_t CollectPageInfo(zqCSO* page, pageEnvGroup& group, const zqList* rulingLines = nullptr);
   /// The separators that speak for a page: the surest first, then others that come near it.
   static std::vector<zqColSepar> GetPageSepars(const pageEnvGroup& group, size_t maxCount);
   /// The first of the highest among so many counts, -1 when all are 0.
@@ -65,9 +64,10 @@ class zqPageEnvironment {
     return *most > 0 ? static_cast<int32_t>(most - counts.begin()) : -1;
   }
   /// Counts the lines that lie wholly in an area, and passes out where they are.
-  static int32_t TextElemsInsideRect(const std::vector<zqTxtLn>& lines, const zqRect& area, zqRect* out);
+  static int32_t TextElemsInsideRect(const std::vector<zqRect>& lines, const zqRect& area, zqRect* out);
 
  private:
   static void EvalTextElems(zqCSO* page, pageEnvGroup& group);
   static int16_t MakeDominantTextHistograms(pageEnvGroup& group);
+  static void FindPageSeparCandidates(pageEnvGroup& group, const zqList* rulingLines);
 };
