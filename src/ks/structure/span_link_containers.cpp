@@ -529,7 +529,9 @@ bool zqFindSLandDEContainers::SetDirectEntries(const zqList& list) {
     const auto& data = *static_cast<const zqDirectKeyData*>(e.Private());
     if (data.match == nullptr) return true;
     // A text that would replace more than it did hides words from the reader; less, and they are read twice.
-    if (!data.match->IsOfType(zqTypeFigure) && zqCountLetters(*data.match) != data.letters) {
+    // A language replaces nothing.
+    if (data.key != zqKeyLanguage && !data.match->IsOfType(zqTypeFigure) &&
+        zqCountLetters(*data.match) != data.letters) {
       if (IsTagged(*data.match, {"Span"}) &&
           std::find(refused.begin(), refused.end(), data.match) == refused.end())
         refused.push_back(data.match);
