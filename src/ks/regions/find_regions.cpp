@@ -221,8 +221,8 @@ class PageDriver {
 
   /// Only here regions and figures become objects of the page.
   void BuildTree() {
-    for (const auto step : {&CreateEmptyCSOs, &FillUpCSOs, &ConvertToArtifacts, &RemoveEmptyRegs,
-                            &MakeFiguresList, &PageCleanUp}) {
+    for (const auto step : {&CreateEmptyCSOs, &FillUpCSOs, &ConvertToArtifacts, &KeepFormsWithText,
+                            &RemoveEmptyRegs, &MakeFiguresList, &PageCleanUp}) {
       if (Ok()) Store(step(page));
     }
   }

@@ -1,12 +1,15 @@
 #include "ks/regions/results/page_objects.h"
 
 #include <algorithm>
+#include <string_view>
 #include <vector>
 
+#include "bridge/form_text.h"
 #include "engine/ks.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/figures/figure_outline.h"
 #include "ks/regions/figures/figure_tools.h"
+#include "ks/regions/graphics/collecting.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/confidence.h"
 #include "model/artifact.h"
@@ -192,6 +195,18 @@ int16_t FillUpFigure(zqRegionPage& page, zqGraphicElem& figure, const LooseObjec
   return content.MoveUnder(figure.figureCso, true, false) ? zqStatusOK : zqStatusRefused;
 }
 
+/// A figure of one object, directly on the page.
+int16_t MakeFigureOf(zqRegionPage& page, zqCSO& object) {
+  zqGraphicElem* figure = nullptr;
+  if (MakeGraphicElem(page, object, &figure) != zqStatusOK) return page.status;
+  figure->grType = zqGrFigure;
+  figure->hierParentType = zqTypePage;
+  figure->hierLevel = 0;
+  if (!Succeeded(page, figure->SetOutlineRect(figure->rect)) || !Succeeded(page, CreateFigure(page, *figure)))
+    return page.status;
+  return figure->figureCso->Append(&object) ? zqStatusOK : zqStatusRefused;
+}
+
 }  // namespace
 
 bool CreateRegion(zqRegionPage& page, zqRegCandidate& candidate) {
@@ -261,6 +276,26 @@ int16_t FillUpCSOs(zqRegionPage& page) {
     }
   }
   return GrowContainers(page);
+}
+
+int16_t KeepFormsWithText(zqRegionPage& page) {
+  // What the clean-up took for the page's background has its serial number there.
+  auto* backgrounds = static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, "Background Objects"));
+  for (zqCSO* artifact : Below(page.cso, zqTypeArtifact, 0, 1)) {
+    const char* maker = static_cast<zqContainer*>(artifact)->GetConfidKS(zqTypeOwn);
+    const bool madeHere = maker != nullptr && std::string_view(maker) == page.source.Name();
+    for (zqCSO* form : Below(artifact, zqTypeFormXObj, 0, 1)) {
+      if (!madeHere && (backgrounds == nullptr || backgrounds->Find(form->m_serial) == nullptr)) continue;
+      if (!RectsOverlap(*form->GetRect(zqPathVisible), page.pageRect) || !IsFormWithText(*form)) continue;
+      if (!Succeeded(page, MakeFigureOf(page, *form))) return page.status;
+      if (artifact->NumKids(true) > 0) {
+        artifact->CalculateBounds(false, -1);
+      } else {
+        zqCSO::Delete(artifact, false);
+      }
+    }
+  }
+  return page.status;
 }
 
 int16_t RemoveEmptyRegs(zqRegionPage& page) {

@@ -1,0 +1,122 @@
+#!/usr/bin/env python3
+"""Tags pages with pictures and drawings. Each must be in one figure or be decoration, with the text round it left
+alone, and the report must name the figures.
+
+usage: figures.py HOST"""
+import pathlib
+import re
+import subprocess
+import sys
+import tempfile
+
+from small_text import structure
+
+
+def document(content, form="", scale=1):
+    """A letter page, or a multiple of one, that knows the font /F, the image /I and the form /X."""
+    content = f"{scale} 0 0 {scale} 0 0 cm\n{content}"
+    fonts = "/Font<</F 5 0 R>>"
+    objects = ["<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+               f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 {612 * scale} {792 * scale}]/Contents 4 0 R"
+               f"/Resources<<{fonts}/XObject<</I 6 0 R/X 7 0 R>>>>>>",
+               f"<</Length {len(content)}>>stream\n{content}\nendstream",
+               "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/FirstChar 32"
+               f"/LastChar 127/Widths[{'600 ' * 96}]>>",
+               "<</Subtype/Image/Width 2/Height 2/ColorSpace/DeviceGray/BitsPerComponent 8/Length 4>>stream\n0Az5\nendstream",
+               f"<</Subtype/Form/BBox[-20 -20 632 812]/Resources<<{fonts}>>/Length {len(form)}>>stream\n{form}\nendstream"]
+    file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
+    for number, body in enumerate(objects, 1):
+        table += f"{len(file):010} 00000 n \n"
+        file += f"{number} 0 obj\n{body}\nendobj\n"
+    return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
+
+
+# Heights count from the top of the page.
+def text(y, words):
+    return f"BT /F 9 Tf 72 {792 - y} Td ({words}) Tj ET\n"
+
+
+def lines(first, count):
+    return "".join(text(first + 12 * i, "line" + " word" * 16 + "s.") for i in range(count))
+
+
+def image(top, bottom):
+    return f"q 468 0 0 {bottom - top} 72 {792 - bottom} cm /I Do Q\n"
+
+
+def polygon(x, foot, width, height):
+    y = 792 - foot
+    return f"{x} {y} m {x + width} {y} l {x + width} {y + height} l {x} {y + height} l h\n"
+
+
+def in_gap(drawing):
+    return lines(140, 16) + drawing + lines(472, 16)
+
+
+BARS = "".join(polygon(150 + 40 * i, 445, 25, 30 + 10 * i) for i in range(8)) + "f\n"
+DOTS = "".join(polygon(270 + 6 * i, 355 + 6 * row, 4, 4) + ("f\n" if row or i == 9 else "")
+               for row in range(15) for i in range(10))
+BARCODE = "1.2 w\n" + "".join(f"{250 + 3 * i} 380 m {250 + 3 * i} 410 l S\n" for i in range(30))
+BORDER = "20 20 572 752 re S\n"
+
+# What is read, as the number of lines in each stretch of text and F for a figure; and how many paths and images are
+# decoration.
+PAGES = {
+    "chart": (document(in_gap(BARS)), "16 F 16", 0),
+    "dots": (document(in_gap(DOTS)), "16 F 16", 0),
+    "barcode": (document(in_gap(BARCODE)), "16 F 16", 0),
+    "caption": (document(lines(84, 22) + image(350, 510) + text(522, "caption" + " word" * 7) + lines(552, 18)),
+                "22 F(caption) 18", 0),
+    "border": (document(BORDER + lines(84, 10) + lines(216, 10) + lines(348, 10)), "30", 1),
+    "sheet": (document(lines(84, 20) + image(340, 740)), "20 F", 0),
+    "large_sheet": (document(lines(84, 20) + image(340, 740), scale=2), "20 F", 0),
+    "form_of_text": (document("/X Do\n", lines(84, 40)), "F", 0),
+    "form_of_text_under_a_line": (document("/X Do\n" + lines(700, 1), lines(84, 40)), "F 1", 0),
+    "form_of_a_border": (document("/X Do\n" + lines(84, 30), BORDER), "30", 1),
+}
+
+
+def reading(tags):
+    parts = []
+    for figure, line in re.findall(r"(Figure\[[^]]*\])|(line)", tags):
+        if figure:
+            parts.append("F(caption)" if "caption" in figure else "F")
+        elif parts and isinstance(parts[-1], int):
+            parts[-1] += 1
+        else:
+            parts.append(1)
+    return " ".join(map(str, parts))
+
+
+def drawings(path):
+    """How many paths, images and forms are decoration, and how many are in no marked content at all."""
+    pdf = subprocess.run(["qpdf", "--qdf", "--object-streams=disable", path, "-"], capture_output=True).stdout
+    content = re.search(r"%% Contents for page 1.*?stream\n(.*?)endstream", pdf.decode("latin-1"), re.S)[1]
+    open_tags, decoration, loose = [], 0, 0
+    for tag, operator in re.findall(r"(/\w+)\s*(?:<<.*?>>\s*|/\w+\s+)?B[DM]C|(?<!\S)(EMC|f|S|Do)(?!\S)", content):
+        if tag:
+            open_tags.append(tag)
+        elif operator == "EMC":
+            open_tags.pop()
+        else:
+            decoration += "/Artifact" in open_tags
+            loose += not open_tags
+    return decoration, loose
+
+
+def main():
+    failed = False
+    with tempfile.TemporaryDirectory() as place:
+        for name, (file, expected, decoration) in PAGES.items():
+            path, tagged = pathlib.Path(place, f"{name}.pdf"), pathlib.Path(place, f"{name}.tagged.pdf")
+            path.write_text(file)
+            subprocess.run([sys.argv[1], "tag", path, "-o", tagged], check=True, capture_output=True)
+            found = reading(structure(tagged)), drawings(tagged)
+            good = found == (expected, (decoration, 0))
+            print(name, "" if good else f"is read as {found}, not as {expected} with {decoration} decorations")
+            failed |= not good
+    return failed
+
+
+if __name__ == "__main__":
+    sys.exit(main())
