@@ -169,6 +169,8 @@ zqSplitAlignParagraphs::zqSplitAlignParagraphs(uint32_t onMask, uint32_t exceptM
 }
 
 bool zqSplitAlignParagraphs::Initialize(zqCSO* page) {
+  m_region = nullptr;
+  m_figures.clear();
   zqObjBag_It<zqCSO> lines(*page, zqTypeTextLine);
   while (zqCSO* line = lines++) line->SetTempLong(0);
 
@@ -208,7 +210,10 @@ bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
   if (paragraph->m_horzAlign != zqAlignNone || paragraph->Type() != zqTextBody) return true;
   std::vector<Line> lines;
   std::vector<bool> labels;
-  const auto figures = m_listLabelMode ? FiguresAround(*paragraph) : std::vector<zqCSO*>();
+  if (const zqCSO* region = paragraph->GetMy(zqTypeRegion); m_listLabelMode && region != m_region) {
+    m_region = region;
+    m_figures = FiguresAround(*paragraph);
+  }
   zqObjBag_It<zqCSO> walk(*paragraph, zqTypeTextLine, zqTypeTextRun);
   while (zqCSO* object = walk++) {
     auto* line = static_cast<zqTextLine*>(object);
@@ -218,7 +223,8 @@ bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
     lines.push_back(
         {baseline, line->TempLong(), paragraph->Start(&r), paragraph->End(&r),
          farEast ? paragraph->Block(&r) : zqClampCoord(int64_t{baseline} - paragraph->Before(&r))});
-    if (type == zqSplitByList) labels.push_back(CheckListItem(line, false) || HasDrawnBullet(line, figures));
+    if (type == zqSplitByList)
+      labels.push_back(CheckListItem(line, false) || HasDrawnBullet(line, m_figures));
   }
 
   const bool single = IsSingleIndent(paragraph, paragraph->Start());

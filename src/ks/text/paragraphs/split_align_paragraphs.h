@@ -20,6 +20,11 @@ class zqSplitAlignParagraphs : public zqParagraphKS {
 
  protected:
   bool m_listLabelMode = false;  ///< drawn bullets are list labels, too
+
+ private:
+  // The figures of the region in hand, found once for all its paragraphs.
+  const zqCSO* m_region = nullptr;
+  std::vector<zqCSO*> m_figures;
 };
 
 /// Runs first: each list item becomes a paragraph, from its label to the next one.

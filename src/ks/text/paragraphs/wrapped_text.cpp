@@ -40,12 +40,15 @@ bool zqWrapText::Process(zqCSO* region) {
   std::vector<zqParagraph*> paragraphs;
   zqObjBag_It<zqCSO> walk(*region, zqTypeParagraph, zqTypeArtifact | zqAnyDiagram);
   while (zqCSO* paragraph = walk++) paragraphs.push_back(static_cast<zqParagraph*>(paragraph));
+  std::vector<const zqCSO*> figures;
+  zqObjBag_It<zqCSO> diagrams(*region, zqAnyDiagram);
+  while (const zqCSO* figure = diagrams++) figures.push_back(figure);
 
   zqParagraph* previous = nullptr;
   for (size_t i = 0; i < paragraphs.size();) {
     zqParagraph& paragraph = *paragraphs[i++];
     zqParagraph* const next = i < paragraphs.size() ? paragraphs[i] : nullptr;
-    const Joins joins = paragraph.m_isListItem ? Joins() : FindJoins(*region, previous, paragraph, next);
+    const Joins joins = paragraph.m_isListItem ? Joins() : FindJoins(figures, previous, paragraph, next);
     if (joins.previous) {
       paragraph.m_aspectsFixed = true;
       paragraph.m_baseline = previous->m_baseline;
@@ -91,8 +94,8 @@ zqWrapText::Joins zqWrapText::FindContinued(zqParagraph* previous, zqParagraph& 
   return joins;
 }
 
-zqWrapText::Joins zqWrapText::FindJoins(zqCSO& region, zqParagraph* previous, zqParagraph& paragraph,
-                                        zqParagraph* next) {
+zqWrapText::Joins zqWrapText::FindJoins(const std::vector<const zqCSO*>& figures, zqParagraph* previous,
+                                        zqParagraph& paragraph, zqParagraph* next) {
   Joins joins = FindContinued(previous, paragraph, next);
   if (!joins.previous && !joins.next) return {};
 
@@ -101,8 +104,7 @@ zqWrapText::Joins zqWrapText::FindJoins(zqCSO& region, zqParagraph* previous, zq
   const auto line = static_cast<int32_t>(static_cast<float>(paragraph.Block(&first)) * 1.2f + 0.5f);
   const int64_t top = int64_t{paragraph.Before()} + line, bottom = int64_t{paragraph.After()} - line;
   bool wrapped = false;
-  zqObjBag_It<zqCSO> figures(region, zqAnyDiagram);
-  while (const zqCSO* figure = figures++) {
+  for (const zqCSO* figure : figures) {
     const zqRect& r = figure->m_visRect;
     if (figure->IsOfType(zqTypeFigure) && static_cast<const zqFigure*>(figure)->m_initialCapital)
       joins.previous = false;

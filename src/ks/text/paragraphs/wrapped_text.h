@@ -24,7 +24,8 @@ class zqWrapText : public zqParagraphKS {
   };
   /// With which neighbours it shares margin, leading and font.
   static Joins FindContinued(zqParagraph* previous, zqParagraph& paragraph, zqParagraph* next);
-  static Joins FindJoins(zqCSO& region, zqParagraph* previous, zqParagraph& paragraph, zqParagraph* next);
+  static Joins FindJoins(const std::vector<const zqCSO*>& figures, zqParagraph* previous,
+                         zqParagraph& paragraph, zqParagraph* next);
   /// Moves all of it to the end of the other paragraph, or to its front, and deletes what is left.
   static bool MoveKids(zqParagraph& from, zqParagraph& to, bool append);
 };
