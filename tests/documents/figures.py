@@ -3,6 +3,7 @@
 alone, and the report must name the figures.
 
 usage: figures.py HOST"""
+import os
 import pathlib
 import re
 import subprocess
@@ -68,6 +69,8 @@ PAGES = {
     "caption": (document(lines(84, 22) + image(350, 510) + text(522, "caption" + " word" * 7) + lines(552, 18)),
                 "22 F(caption) 18", 0),
     "border": (document(BORDER + lines(84, 10) + lines(216, 10) + lines(348, 10)), "30", 1),
+    "underline_over_an_edge": (document("0.8 g 150 440 300 200 re f 0 g\n" + lines(84, 40) + "100 550.5 200 0.5 re f\n"),
+                               "40", 2),
     "sheet": (document(lines(84, 20) + image(340, 740)), "20 F", 0),
     "large_sheet": (document(lines(84, 20) + image(340, 740), scale=2), "20 F", 0),
     "form_of_text": (document("/X Do\n", lines(84, 40)), "F", 0),
@@ -110,9 +113,12 @@ def main():
         for name, (file, expected, decoration) in PAGES.items():
             path, tagged = pathlib.Path(place, f"{name}.pdf"), pathlib.Path(place, f"{name}.tagged.pdf")
             path.write_text(file)
-            subprocess.run([sys.argv[1], "tag", path, "-o", tagged], check=True, capture_output=True)
-            found = reading(structure(tagged)), drawings(tagged)
-            good = found == (expected, (decoration, 0))
+            run = subprocess.run([sys.argv[1], "tag", path, "-o", tagged], check=True, capture_output=True, text=True,
+                                 env=os.environ | {"TMPDIR": place})
+            reports = re.findall(r"Report: (.*)", run.stdout + run.stderr)  # none when there is nothing to say
+            report = "".join(pathlib.Path(page).read_text() for page in reports)
+            found = reading(structure(tagged)), drawings(tagged), report.count("Figure missing AltText")
+            good = found == (expected, (decoration, 0), expected.count("F"))
             print(name, "" if good else f"is read as {found}, not as {expected} with {decoration} decorations")
             failed |= not good
     return failed
