@@ -27,7 +27,8 @@ struct HostPageRec {
   QPDFObjectHandle object;      ///< The page dictionary.
   std::int32_t index = -1;      ///< From 0; -1 once the page was deleted.
   std::int32_t references = 0;  ///< Acquired and not yet released.
-  std::vector<ObxObj> annots;   ///< What HostPageGetAnnot answers, as long as annotsEdit is the document's.
+  std::vector<ObxObj>
+      annots;  ///< What HostPageGetAnnot answers, as long as annotsEdit is the document's annotEdits.
   std::uint64_t annotsEdit = 0;
 };
 
@@ -39,6 +40,7 @@ struct HostObjDocRec {
 namespace headless {
 
 class DocContent;
+class OpenedFile;
 
 /// A number or name tree, read whole at its first use and written back when the document is saved.
 struct Tree {
@@ -80,9 +82,12 @@ struct HostDocRec {
   std::shared_ptr<struct HostLayersRec> layers;  ///< What is known of its optional content.
   std::map<std::pair<std::uint32_t, std::int32_t>, std::shared_ptr<struct HostMarkRec>>
       marks;                ///< structure.cpp
-  std::uint64_t edits = 1;  ///< Grows with every change made through the object table.
-  std::unordered_set<std::uint32_t> measured;  ///< Places of fonts and of their lists of widths.
+  std::unordered_set<std::uint32_t> annotLists;  ///< Places of the "Annots" arrays that were read.
+  std::uint64_t annotEdits = 1;  ///< Grows with every change that can alter which annotations a page has.
+  std::unordered_set<std::uint32_t> measured;  ///< Places of fonts and of their lists of widths and glyphs.
   std::uint64_t measureEdits = 1;              ///< Grows with every change to one of these.
+  std::shared_ptr<headless::OpenedFile> source;   ///< What it is read from; null for a document in memory.
+  bool encryptionHidden = false;                  ///< See locked_attachments.h.
   std::shared_ptr<headless::DocContent> content;  ///< What the tables of page content keep for it.
 };
 

@@ -84,7 +84,8 @@ Run::Run(const Run& o)
       second(o.second ? std::make_unique<HostMatrix>(*o.second) : nullptr),
       characters(o.characters),
       line(o.line),
-      order(o.order) {}
+      order(o.order),
+      narrowing(o.narrowing) {}
 
 void Run::setMatrix(const Matrix& m) {
   matrix = toRecord(m);
@@ -171,9 +172,13 @@ using namespace headless;
 
 const FontMetrics& HostFontRec::metrics() {
   if (metrics_ == nullptr || edit_ != doc->measureEdits) {
-    doc->measured.insert({toHost(doc, dict).b, toHost(doc, dict.getKey("/Widths")).b});
+    auto encoding = dict.getKey("/Encoding");
+    auto differences =
+        encoding.isDictionary() ? encoding.getKey("/Differences") : QPDFObjectHandle::newNull();
+    for (auto& object : {dict, dict.getKey("/Widths"), encoding, differences})
+      doc->measured.insert(toHost(doc, object).b);
     // Most edits of a font add something else, or belong to another one.
-    std::string measures;
+    std::string measures = differences.isArray() ? std::to_string(differences.getArrayNItems()) + " " : "";
     for (const char* key : {"/FirstChar", "/LastChar", "/Widths", "/Encoding"}) {
       auto entry = dict.getKey(key);
       if (entry.isArray()) {

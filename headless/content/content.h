@@ -149,7 +149,6 @@ struct HostFontRec : headless::Counted {
   HostFontRec() : Counted(headless::kFontKind) {}
   HostDoc doc = nullptr;
   QPDFObjectHandle dict;
-  QPDFObjectHandle pageResources;  ///< What the glyphs of a Type 3 font without resources are drawn with.
 
   /// Widths and the like; read again after the dictionary was edited.
   const headless::FontMetrics& metrics();
@@ -201,6 +200,9 @@ struct Run {
   /// that a viewer goes on where it stands, whatever widths it takes. The number of a line tells how it was
   /// placed (LineStart); written so again, it comes to stand at exactly the same place.
   std::int32_t line = 0, order = 0;
+  /// The horizontal scaling of a vertical font, 0 for none. It is in the matrix, but written by itself:
+  /// viewers do not agree whether it moves the glyphs sideways.
+  HostFixed narrowing = 0;
 
   Run() = default;
   Run(Run&&) = default;
@@ -296,6 +298,13 @@ class DocContent {
   /// Gives a form, pattern or mask the entries that it takes from the resources around it, the innermost
   /// last.
   void complete(QPDFObjectHandle stream, std::vector<QPDFObjectHandle> outer);
+  /// Whether a form ends with a clip operator that no path has used.
+  bool leavesClipOpen(QPDFObjectHandle form);
+  /// The glyphs of a Type 3 font without resources are drawn with those of the page. They are kept by the
+  /// font's glyph procedures, which copies of the font share.
+  void noteGlyphResources(QPDFObjectHandle font, QPDFObjectHandle resources);
+  /// Not initialized when none were noted.
+  QPDFObjectHandle glyphResources(QPDFObjectHandle font) const;
   /// The resources that a form, font or pattern without any of its own was given, by its handle.
   std::unordered_map<std::uint32_t, std::uint32_t> adopted;
   /// Copies of soft masks, and of forms drawn with the resources of several pages.
@@ -317,6 +326,8 @@ class DocContent {
   std::int32_t lines_ = 0;
   std::vector<std::pair<std::int32_t, std::shared_ptr<const Placement>>> placements_;  ///< By first line.
   std::set<std::uint32_t> complete_;
+  std::unordered_map<std::uint32_t, bool> openClips_;  ///< By the form's handle.
+  std::map<QPDFObjGen, QPDFObjectHandle> glyphResources_;
   std::unordered_map<std::uint32_t, Ref<HostFontRec>> fonts_;
   std::unordered_map<std::string, std::unique_ptr<HostColorSpaceRec>> spaces_;
   std::unordered_map<std::string, std::unique_ptr<HostColorValueRec>> values_;

@@ -209,6 +209,7 @@ void textAdd(HostElem element, std::int32_t, std::int32_t position, const char* 
   run.state = sharedState(font->doc, &checked(state));
   run.line = state->own[4];
   run.order = state->own[5];
+  run.narrowing = state->own[9];
   std::memcpy(run.fine.data(), &state->own[6], sizeof run.fine);
   run.text = {0x3F, 0, 0, 0, kHostFixedOne, kHostFixedOne, 0};
   setTextState(run.text, checked(textState));

@@ -585,7 +585,7 @@ class Reader {
     TextParams& text = state_.text;
     text.font = dict.isDictionary() ? shared_.font(dict) : nullptr;
     text.type3 = text.font != nullptr && nameOf(dict.getKey("/Subtype")) == "Type3";
-    if (text.type3 && !text.font->pageResources.isInitialized()) text.font->pageResources = resources_;
+    if (text.type3 && !dict.getKey("/Resources").isDictionary()) shared_.noteGlyphResources(dict, resources_);
     text.size = size;
   }
 
@@ -648,6 +648,7 @@ class Reader {
     run.setMatrix(full);
     run.line = line_;
     run.order = order_++;
+    if (vertical && text.scaling != 1) run.narrowing = toFixed(text.scaling);
     const double per = text.size != 0 ? 1 / text.size : 0;
     if (std::abs(text.charSpace * per) > kRange || std::abs(text.wordSpace * per) > kRange)
       fail("letters are spaced wider than every page");
@@ -763,18 +764,24 @@ class Reader {
     };
     auto filter = entry("/Filter", "/F");
     if (filter.isArray() && filter.getArrayNItems() == 0) filter = QPDFObjectHandle::newNull();
+    // A name belongs to the resources; the element keeps what it stands for.
+    for (const char* key : {"/CS", "/ColorSpace"})
+      if (auto object = resource("/ColorSpace", nameOf(dict.getKey(key))); !object.isNull())
+        dict.replaceKey(key, object);
     auto space = entry("/ColorSpace", "/CS");
-    if (space.isName()) {
-      // The name belongs to the resources; the element keeps what it stands for.
-      auto object = resource("/ColorSpace", nameOf(space));
-      if (!object.isNull()) dict.replaceKey(dict.hasKey("/CS") ? "/CS" : "/ColorSpace", space = object);
-    }
+    // Readers differ on whether the short or the long form of a key holds, and so on the length of the data.
+    const auto twice = [&](const char* full, const char* brief) {
+      return dict.hasKey(full) && dict.hasKey(brief);
+    };
+    const bool measurable = filter.isNull() && !twice("/Filter", "/F") && !twice("/Width", "/W") &&
+                            !twice("/Height", "/H") && !twice("/BitsPerComponent", "/BPC") &&
+                            !twice("/ColorSpace", "/CS") && !twice("/ImageMask", "/IM");
     std::size_t from = std::min(data.size(), lexer_.position() + 1), to = from;
     const auto integer = [](QPDFObjectHandle value) {
       return value.isInteger() ? static_cast<double>(value.getIntValue()) : 0.0;
     };
     const double width = integer(entry("/Width", "/W")), height = integer(entry("/Height", "/H"));
-    if (filter.isNull()) {
+    if (measurable) {
       auto mask = entry("/ImageMask", "/IM");
       const bool isMask = mask.isBool() && mask.getBoolValue();
       const HostColorSpace rec = isMask || space.isNull() ? nullptr : shared_.space(space);
@@ -788,7 +795,7 @@ class Reader {
     }
     std::size_t end = findImageEnd(data, to);
     if (end == std::string_view::npos) fail("an inline image has no end");
-    if (!filter.isNull()) to = end;
+    if (!measurable) to = end;
     Ref<ObjectElem> element(new ObjectElem(kHostElemImage));
     element->object = dict;
     element->data = data.substr(from, to - from);

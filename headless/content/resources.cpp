@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "headless/content/content.h"
 #include "headless/content/lexer.h"
 
@@ -16,14 +18,37 @@ struct Use {
   std::string name;
 };
 
-/// The resources that a stream names.
-std::vector<Use> usesOf(std::string_view data) {
+bool endsPath(std::string_view op) {
+  constexpr std::string_view kEnds[] = {"n", "f", "f*", "F", "S", "s", "B", "B*", "b", "b*"};
+  return std::find(std::begin(kEnds), std::end(kEnds), op) != std::end(kEnds);
+}
+
+/// What a stream takes from the content around it, and leaves to it.
+struct Ties {
   std::vector<Use> uses;
+  bool openClip = false;
+};
+
+/// Nothing for a stream that is very long, or that nobody can draw.
+Ties tiesOf(QPDFObjectHandle stream) {
+  auto length = stream.getDict().getKey("/Length");
+  if (length.isInteger() && length.getIntValue() > static_cast<long long>(kMostFormData)) return {};
+  std::string data;
+  try {
+    data = decodedData(stream);
+  } catch (...) {
+    return {};
+  }
+  if (data.size() > kMostFormData) return {};
+
+  Ties ties;
   ContentLexer lexer(data);
   while (lexer.next()) {
     const std::string_view op = lexer.op();
     const auto& operands = lexer.operands();
     const std::size_t fromEnd = op == "Tf" ? 2 : 1;
+    if (op == "W" || op == "W*") ties.openClip = true;
+    if (endsPath(op)) ties.openClip = false;
     if (op == "BI") {
       while (lexer.next() && lexer.op() != "EI") {
       }
@@ -39,9 +64,17 @@ std::vector<Use> usesOf(std::string_view data) {
                                                     : nullptr;
     if (kind == nullptr || operands.size() < fromEnd) continue;
     const Operand& operand = operands[operands.size() - fromEnd];
-    if (operand.kind == Operand::name) uses.push_back({kind, "/" + std::string(lexer.text(operand))});
+    if (operand.kind == Operand::name) ties.uses.push_back({kind, "/" + std::string(lexer.text(operand))});
   }
-  return uses;
+  return ties;
+}
+
+/// One of the font's glyph procedures, always the same.
+QPDFObjGen firstGlyphOf(QPDFObjectHandle font) {
+  auto glyphs = font.getKey("/CharProcs");
+  if (glyphs.isIndirect() || !glyphs.isDictionary()) return glyphs.getObjGen();
+  for (auto& [name, glyph] : glyphs.ditems()) return glyph.getObjGen();
+  return {};
 }
 
 }  // namespace
@@ -57,17 +90,10 @@ void DocContent::complete(QPDFObjectHandle stream, std::vector<QPDFObjectHandle>
     dict.replaceKey("/Resources", given);
     return;
   }
-  auto length = dict.getKey("/Length");
-  if (length.isInteger() && length.getIntValue() > static_cast<long long>(kMostFormData)) return;
-  std::string data;
-  try {
-    data = decodedData(stream);
-  } catch (...) {
-    return;  // Nobody can draw it.
-  }
-  if (data.size() > kMostFormData) return;
+  const Ties ties = tiesOf(stream);
+  openClips_[toHost(doc_, stream).b] = ties.openClip;
   std::vector<QPDFObjectHandle> nested;
-  for (const Use& use : usesOf(data)) {
+  for (const Use& use : ties.uses) {
     auto entries = own.getKey(use.kind);
     if (entries.isDictionary() && entries.hasKey(use.name)) {
       auto object = entries.getKey(use.name);
@@ -87,6 +113,21 @@ void DocContent::complete(QPDFObjectHandle stream, std::vector<QPDFObjectHandle>
     auto subtype = form.getDict().getKey("/Subtype");
     if (!subtype.isName() || subtype.getName() != "/Image") complete(form, outer);
   }
+}
+
+bool DocContent::leavesClipOpen(QPDFObjectHandle form) {
+  const auto [known, fresh] = openClips_.try_emplace(toHost(doc_, form).b);
+  if (fresh) known->second = tiesOf(form).openClip;
+  return known->second;
+}
+
+void DocContent::noteGlyphResources(QPDFObjectHandle font, QPDFObjectHandle resources) {
+  glyphResources_.try_emplace(firstGlyphOf(font), resources);
+}
+
+QPDFObjectHandle DocContent::glyphResources(QPDFObjectHandle font) const {
+  const auto found = glyphResources_.find(firstGlyphOf(font));
+  return found != glyphResources_.end() ? found->second : QPDFObjectHandle();
 }
 
 void DocContent::completeAnnotations() {

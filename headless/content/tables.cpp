@@ -172,6 +172,7 @@ void textState(HostElem text, std::int32_t by, std::int32_t index, HostGState* o
   *out = run.state->values;
   out->own[4] = run.line;
   out->own[5] = run.order;
+  out->own[9] = run.narrowing;
   std::memcpy(&out->own[6], run.fine.data(), sizeof run.fine);
 }
 void textTextState(HostElem text, std::int32_t by, std::int32_t index, HostTextState* out,

@@ -5,6 +5,7 @@
 
 #include "headless/content/content.h"
 #include "headless/content/numbers.h"
+#include "headless/document/number_signs.h"
 
 // Elements to a content stream and its resources.
 //
@@ -35,7 +36,7 @@ struct Params {
   HostExtGState extGState = nullptr;
 
   HostFont font = nullptr;
-  double size = 0, charSpace = 0, wordSpace = 0, rise = 0;
+  double size = 0, charSpace = 0, wordSpace = 0, rise = 0, scaling = 100;
   int mode = 0;
 };
 
@@ -62,6 +63,7 @@ class Writer {
       bool replacesText;
     };
     std::vector<Frame> frames{{&content, 0, false}};
+    keepNamesForGroups(content);
     markBranches(content);
     while (!frames.empty()) {
       Frame& frame = frames.back();
@@ -124,12 +126,46 @@ class Writer {
     return dict;
   }
 
+  std::string freeName(const char* key, const char* prefix, std::size_t number) {
+    std::string name = "/" + (prefix + std::to_string(number));
+    while (oldResources_.isInitialized() && kind(key).hasKey(name)) name += 'n';
+    return name;
+  }
+
+  static bool isBareGroup(const ObjectElem& form) {
+    QPDFObjectHandle object = form.object, dict = object.getDict();
+    return dict.hasKey("/Group") && !dict.getKey("/Resources").isDictionary();
+  }
+
+  /// Viewers look into the resources of a group to decide how to blend it, so one that has none must get
+  /// none. The page keeps its old resources for it instead, under their old names.
+  void keepNamesForGroups(const HostContentRec& content) {
+    for (std::vector<const HostContentRec*> open{&content}; !open.empty();) {
+      const HostContentRec& next = *open.back();
+      open.pop_back();
+      for (const auto& element : next.elems) {
+        if (element->kind == kHostElemContainer) {
+          if (const auto& inner = static_cast<ContainerElem&>(*element).content) open.push_back(inner.get());
+        } else if (element->kind == kHostElemForm && element->doc == doc_) {
+          auto& form = static_cast<ObjectElem&>(*element);
+          if (!form.resources.isInitialized() || !form.resources.isDictionary() || !isBareGroup(form))
+            continue;
+          oldResources_ = form.resources;
+          for (auto& [key, entries] : oldResources_.getDictAsMap())
+            if (entries.isDictionary())
+              resources_.replaceKey(key, QPDFObjectHandle::newDictionary(entries.getDictAsMap()));
+          return;
+        }
+      }
+    }
+  }
+
   /// The name of an object among the resources of its kind; the same one each time.
   const std::string& nameIn(const char* key, const char* prefix, HostDoc source, QPDFObjectHandle object) {
     auto& names = names_[key];
     auto& name = names[object.getObjectPtr()];
     if (name.empty()) {
-      name = "/" + (prefix + std::to_string(names.size() - 1));
+      name = freeName(key, prefix, names.size() - 1);
       kind(key).replaceKey(name, import(source, object));
       kept_.push_back(object);
     }
@@ -147,6 +183,9 @@ class Writer {
   QPDFObjectHandle withResources(const ObjectElem& element) {
     QPDFObjectHandle form = element.object;
     if (element.kind != kHostElemForm || !element.resources.isInitialized() || element.doc != doc_)
+      return form;
+    if (oldResources_.isInitialized() && oldResources_.isSameObjectAs(element.resources) &&
+        isBareGroup(element))
       return form;
     const std::uint32_t place = toHost(doc_, form).b;
     const auto given = shared_.adopted.find(place);
@@ -419,7 +458,7 @@ class Writer {
       }
       if (to != nullptr)
         for (const auto& [key, value] : to->entries) dict.replaceKey(key, import(to->doc, value));
-      name = "/G" + std::to_string(extNames_.size() - 1);
+      name = freeName("/ExtGState", "G", extNames_.size() - 1);
       kind("/ExtGState").replaceKey(name, dict);
     }
     out_ += name + " gs ";
@@ -465,7 +504,11 @@ class Writer {
       if (isForm) writeFormText(object.text);
       out_ +=
           nameIn("/XObject", element.kind == kHostElemImage ? "I" : "X", object.doc, withResources(object)) +
-          " Do Q ";
+          " Do ";
+      // Some viewers would clip to the next path of the page.
+      if (element.kind == kHostElemForm && element.doc == doc_ && shared_.leavesClipOpen(object.object))
+        out_ += "0 0 m n ";
+      op("Q");
     }
   }
 
@@ -494,8 +537,9 @@ class Writer {
     if (fromFixed(text.wordSpacing) != now.wordSpace) number(text.wordSpacing), op("Tw");
     if (text.renderMode != now.mode) out_ += std::to_string(text.renderMode) + " Tr ";
     if (fromFixed(text.rise) != now.rise) number(text.rise), op("Ts");
-    if ((text.flags & kHostHorizontalScaling) != 0 && text.horizontalScaling != kHostFixedOne)
-      number(fromFixed(text.horizontalScaling) * 100, 1e-3), op("Tz");
+    const double scaling =
+        (text.flags & kHostHorizontalScaling) != 0 ? fromFixed(text.horizontalScaling) * 100 : 100;
+    if (scaling != now.scaling) number(scaling, 1e-3), op("Tz");
   }
 
   void writePath(const std::vector<std::int32_t>& words, const Matrix* matrix, bool isClip) {
@@ -555,12 +599,13 @@ class Writer {
     static const std::map<std::string, std::string> kLong = {
         {"/I", "/Indexed"}, {"/G", "/DeviceGray"}, {"/RGB", "/DeviceRGB"}, {"/CMYK", "/DeviceCMYK"}};
     out_ += "BI ";
-    QPDFObjectHandle filters = QPDFObjectHandle::newArray(), parameters = filters;
+    // Where a key is given in its short and its long form, both are written: readers differ on which holds.
+    std::map<std::string, QPDFObjectHandle> filters, parameters;
     for (auto& [key, value] : image.object.getDictAsMap()) {
       if (key == "/F" || key == "/Filter") {
-        filters = value.isArray() ? value : QPDFObjectHandle::newArray({value});
+        filters[key] = value.isArray() ? value : QPDFObjectHandle::newArray({value});
       } else if (key == "/DP" || key == "/DecodeParms") {
-        parameters = value.isArray() ? value : QPDFObjectHandle::newArray({value});
+        parameters[key] = value.isArray() ? value : QPDFObjectHandle::newArray({value});
       } else if ((key == "/CS" || key == "/ColorSpace") && !value.isName()) {
         // In the resources it has no short names.
         auto space = value;
@@ -579,19 +624,26 @@ class Writer {
         out_ += ' ';
       }
     }
-    const std::string first = filters.getArrayNItems() > 0 ? nameOf(filters.getArrayItem(0)) : "";
+    if (filters.empty()) filters["/F"] = QPDFObjectHandle::newArray();
+    QPDFObjectHandle only = filters.begin()->second;
+    const std::string first =
+        filters.size() == 1 && only.getArrayNItems() > 0 ? nameOf(only.getArrayItem(0)) : "";
     const bool isHex = first == "AHx" || first == "ASCIIHexDecode";
-    out_ += isHex ? "/F [" : "/F [/AHx ";
-    for (auto& filter : filters.getArrayAsVector()) out_ += filter.unparseResolved() + " ";
-    out_ += "] ";
-    if (parameters.getArrayNItems() > 0) {
-      out_ += isHex ? "/DP [" : "/DP [null ";
-      for (auto& item : parameters.getArrayAsVector()) {
-        writeValue(item, 0);
-        out_ += ' ';
+    const auto writeLists = [&](std::map<std::string, QPDFObjectHandle>& lists, const char* brief,
+                                const char* forHex) {
+      for (auto& [key, list] : lists) {
+        out_ += (lists.size() == 1 ? brief : key) + " [" + (isHex ? "" : forHex);
+        for (auto& item : list.getArrayAsVector()) {
+          writeValue(item, 0);
+          out_ += ' ';
+        }
+        out_ += "] ";
       }
-      out_ += "] ";
-    }
+    };
+    writeLists(filters, "/F", "/AHx ");
+    std::erase_if(parameters,
+                  [](const auto& entry) { return QPDFObjectHandle(entry.second).getArrayNItems() == 0; });
+    writeLists(parameters, "/DP", "null ");
     out_ += "ID ";
     if (isHex) {
       out_ += std::string_view(image.data).substr(0, image.data.find('>'));
@@ -607,7 +659,7 @@ class Writer {
 
   void openContainer(ContainerElem& element) {
     const bool isPoint = element.kind == kHostElemMark;
-    out_ += QPDFObjectHandle::newName("/" + element.tag).unparse() + " ";
+    out_ += writtenName("/" + element.tag) + " ";
     if (!element.properties.isInitialized()) {
       op(isPoint ? "MP" : "BMC");
       return;
@@ -648,12 +700,12 @@ class Writer {
         if (entries.count(key) != 0) keys.emplace_back(key);
       for (const auto& key : keys) {
         if (out_.back() != '<') out_ += ' ';
-        out_ += QPDFObjectHandle::newName(key).unparse() + " ";
+        out_ += writtenName(key) + " ";
         if (!writeValue(entries[key], depth + 1)) return false;
       }
       out_ += ">>";
     } else {
-      out_ += value.unparseResolved();
+      out_ += value.isName() ? writtenName(value.getName()) : value.unparseResolved();
     }
     return out_.size() < mostStreamData();
   }
@@ -719,11 +771,15 @@ class Writer {
     if (run.codes.empty() || run.font == nullptr) return;
     const FontMetrics& metrics = run.font->metrics();
     const bool type3 = metrics.isType3();
-    if (type3 && run.font->doc == doc_ && !run.font->dict.getKey("/Resources").isDictionary() &&
-        run.font->pageResources.isInitialized())
-      run.font->dict.replaceKey("/Resources", lasting(run.font->pageResources));
+    if (type3 && run.font->doc == doc_ && !run.font->dict.getKey("/Resources").isDictionary()) {
+      if (auto resources = shared_.glyphResources(run.font->dict); resources.isInitialized())
+        run.font->dict.replaceKey("/Resources", lasting(resources));
+    }
 
     Matrix full = run.full();
+    const double scaling = run.narrowing != 0 && metrics.vertical() ? fromFixed(run.narrowing) : 1;
+    full.a /= scaling;
+    full.b /= scaling;
     const HostGState& state = run.state->values;
     const Matrix stretched{fromFixed(state.own[0]), fromFixed(state.own[1]), fromFixed(state.own[2]),
                            fromFixed(state.own[3])};
@@ -763,6 +819,7 @@ class Writer {
     };
     set(now.charSpace, rounded(fromFixed(run.text.charSpacing) * size, 0.5 / 65536 * size), "Tc");
     set(now.wordSpace, rounded(fromFixed(run.text.wordSpacing) * size, 0.5 / 65536 * size), "Tw");
+    set(now.scaling, rounded(scaling * 100, 1e-3), "Tz");
     if (now.mode != mode) {
       endShowing();
       out_ += std::to_string(now.mode = mode) + " Tr ";
@@ -892,6 +949,7 @@ class Writer {
   DocContent& shared_;
   std::string out_;
   QPDFObjectHandle resources_ = QPDFObjectHandle::newDictionary();
+  QPDFObjectHandle oldResources_;  ///< Those whose names are kept, if any.
   std::unordered_map<std::string_view, std::unordered_map<const void*, std::string>> names_;
   std::vector<QPDFObjectHandle> kept_;  ///< So that no other object takes a named one's address.
   std::map<std::pair<HostExtGState, HostExtGState>, std::string> extNames_;

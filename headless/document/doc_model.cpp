@@ -176,7 +176,6 @@ void deletePages(HostDoc doc, std::int32_t first, std::int32_t last, const void*
     tree.replaceKey("/Count", QPDFObjectHandle::newInteger(static_cast<long long>(kids.size())));
     doc->pdf->updateAllPagesCache();
   }
-  ++doc->edits;
 }
 
 std::int32_t pageNumber(HostPage page) { return the(page).index; }
@@ -217,16 +216,17 @@ HostBool annotIsValid(ObxObj annot) {
   return dict.isDictionary() && dict.getKey("/Subtype").isName() && dict.getKey("/Rect").isArray();
 }
 
-/// The page's annotations; other entries of "Annots" are passed over. Read anew after any change.
+/// The page's annotations; other entries of "Annots" are passed over. Read anew after a change to the list.
 const std::vector<ObxObj>& annotsOf(HostPage page) {
   HostPageRec& record = the(page);
-  if (record.annotsEdit != record.doc->edits) {
+  if (record.annotsEdit != record.doc->annotEdits) {
     record.annots.clear();
     const ObxObj array = toHost(record.doc, record.object.getKey("/Annots"));
+    record.doc->annotLists.insert(array.b);
     for (std::int32_t i = 0, count = lengthOf(array); i < count; ++i)
       if (const ObxObj annot = arrayGet(array, i); annotSubtype(annot) != kHostNoAtom)
         record.annots.push_back(annot);
-    record.annotsEdit = record.doc->edits;
+    record.annotsEdit = record.doc->annotEdits;
   }
   return record.annots;
 }
@@ -243,8 +243,10 @@ ObxObj pageAnnot(HostPage page, std::int32_t index) {
 void addAnnot(HostPage page, std::int32_t after, ObxObj annot) {
   HostPageRec& record = the(page);
   if (kindOf(annot) != kHostDict) raise(kErrorArgument, "not an annotation");
-  if (!record.object.getKey("/Annots").isArray())
+  if (!record.object.getKey("/Annots").isArray()) {
     record.object.replaceKey("/Annots", QPDFObjectHandle::newArray());
+    ++record.doc->annotEdits;
+  }
   QPDFObjectHandle value = belongingTo(record.doc, annot);
   if (!value.isIndirect()) record.doc->pdf->makeIndirectObject(value);
   arrayInsert(toHost(record.doc, record.object.getKey("/Annots")),

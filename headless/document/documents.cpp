@@ -13,6 +13,8 @@
 #include <set>
 #include <stdexcept>
 
+#include "headless/document/locked_attachments.h"
+#include "headless/document/number_signs.h"
 #include "headless/document/opened_file.h"
 #include "headless/store.h"
 
@@ -83,6 +85,10 @@ HostDoc enter(std::shared_ptr<QPDF> pdf, const std::string& path) {
   return doc.release();
 }
 
+struct Locked : std::runtime_error {
+  Locked() : std::runtime_error("the file is locked with a password") {}
+};
+
 template <class Read>
 std::shared_ptr<QPDF> readPdf(Read&& read) {
   auto pdf = std::make_shared<QPDF>();
@@ -90,8 +96,7 @@ std::shared_ptr<QPDF> readPdf(Read&& read) {
   try {
     read(*pdf);
   } catch (const QPDFExc& error) {
-    if (error.getErrorCode() == qpdf_e_password)
-      throw std::runtime_error("the file is locked with a password");
+    if (error.getErrorCode() == qpdf_e_password) throw Locked();
     throw;
   }
   return pdf;
@@ -99,11 +104,40 @@ std::shared_ptr<QPDF> readPdf(Read&& read) {
 
 std::string because(const std::string& what) { return what + ": " + std::strerror(errno); }
 
+void writeFile(HostDocRec& doc, const std::string& path, std::FILE* file) {
+  const EscapedNumberSigns escaped(*doc.pdf, doc.source.get());
+  QPDFWriter writer(*doc.pdf);
+  writer.setDecodeLevel(qpdf_dl_none);  // untouched streams stay as they were
+  if (!doc.encryptionHidden) {
+    writer.setOutputFile(path.c_str(), file, false);
+    writer.write();
+    return;
+  }
+  writer.setOutputMemory();
+  writer.write();
+  const auto written = writer.getBufferSharedPointer();
+  std::string bytes(reinterpret_cast<const char*>(written->getBuffer()), written->getSize());
+  showEncryption(bytes);
+  std::fwrite(bytes.data(), 1, bytes.size(), file);
+}
+
 }  // namespace
 
 HostDoc openDocument(const std::string& path, const std::string& password) {
   const auto file = std::make_shared<OpenedFile>(path);
-  return enter(readPdf([&](QPDF& pdf) { pdf.processInputSource(file, password.c_str()); }), path);
+  HostDoc doc = nullptr;
+  try {
+    doc = enter(readPdf([&](QPDF& pdf) { pdf.processInputSource(file, password.c_str()); }), path);
+  } catch (const Locked&) {
+    std::string bytes = file->all();
+    if (!onlyAttachmentsAreLocked(bytes)) throw;
+    hideEncryption(bytes);
+    doc = openMemory(std::move(bytes));
+    doc->path = path;
+    doc->encryptionHidden = true;
+  }
+  doc->source = file;
+  return doc;
 }
 
 HostDoc openMemory(std::string bytes, const std::string& password) {
@@ -152,11 +186,8 @@ void saveDocument(HostDoc doc, const std::string& path) {
     throw std::runtime_error(because(path));
   }
   {
-    QPDFWriter writer(*doc->pdf);
-    writer.setOutputFile(path.c_str(), file, false);
-    writer.setDecodeLevel(qpdf_dl_none);  // untouched streams stay as they were
     try {
-      writer.write();
+      writeFile(*doc, path, file);
     } catch (const QPDFSystemError& error) {
       std::fclose(file);
       throw std::runtime_error(path + " cannot be written: " + std::strerror(error.getErrno()));

@@ -46,7 +46,7 @@ Items* longItems(ObxObj array) {
 
 void noteEdit(ObxObj object) {
   const HostDoc doc = docOf(object);
-  ++doc->edits;
+  if (doc->annotLists.contains(object.b)) ++doc->annotEdits;
   if (doc->measured.contains(object.b)) ++doc->measureEdits;
 }
 
@@ -233,10 +233,12 @@ QPDFObjectHandle valueUnder(ObxObj object, HostAtom key) {
   return handle.isStream() ? handle.getDict().getKey(keyOf(key)) : QPDFObjectHandle();
 }
 
-QPDFObjectHandle writableDict(ObxObj object) {
+QPDFObjectHandle writableDict(ObxObj object, HostAtom key) {
+  static const HostAtom annots = atom("Annots"), subtype = atom("Subtype");
   QPDFObjectHandle dict = dictOf(object);
   if (!dict.isInitialized()) raise(kErrorArgument, "not a dictionary");
   noteEdit(object);
+  if (key == annots || (key == subtype && dict.hasKey("/Rect"))) ++docOf(object)->annotEdits;
   return dict;
 }
 
@@ -245,14 +247,14 @@ QPDFObjectHandle writableDict(ObxObj object) {
 ObxObj dictGet(ObxObj object, HostAtom key) { return toHost(docOf(object), valueUnder(object, key)); }
 
 void dictPut(ObxObj object, HostAtom key, ObxObj value) {
-  QPDFObjectHandle dict = writableDict(object);
+  QPDFObjectHandle dict = writableDict(object, key);
   if (value.a == 0)
     dict.removeKey(keyOf(key));
   else
     dict.replaceKey(keyOf(key), belongingTo(docOf(object), value));
 }
 
-void dictRemove(ObxObj object, HostAtom key) { writableDict(object).removeKey(keyOf(key)); }
+void dictRemove(ObxObj object, HostAtom key) { writableDict(object, key).removeKey(keyOf(key)); }
 
 ObxObj directName(HostDoc doc, const std::string& key) {
   const auto [name, fresh] = doc->names.try_emplace(key, 0);

@@ -96,4 +96,21 @@ qpdf_offset_t OpenedFile::findAndSkipNextEOL() {
   return found;
 }
 
+std::string OpenedFile::all() {
+  std::string bytes(static_cast<std::size_t>(size_), '\0');
+  rewind();
+  bytes.resize(read(bytes.data(), bytes.size()));
+  return bytes;
+}
+
+bool OpenedFile::contains(std::string_view text) {
+  std::vector<char> part(kBlockSize + text.size());
+  for (qpdf_offset_t from = 0; from < size_; from += kBlockSize) {
+    at_ = from;
+    if (std::string_view(part.data(), read(part.data(), part.size())).find(text) != std::string_view::npos)
+      return true;
+  }
+  return false;
+}
+
 }  // namespace headless

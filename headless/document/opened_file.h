@@ -3,6 +3,7 @@
 
 #include <array>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -25,6 +26,9 @@ class OpenedFile : public InputSource {
   void rewind() override { at_ = 0; }
   std::size_t read(char* buffer, std::size_t length) override;
   void unreadCh(char) override { --at_; }
+
+  std::string all();
+  bool contains(std::string_view text);
 
  private:
   static constexpr qpdf_offset_t kBlockSize = 16384;

@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "bridge/form_marks.h"
 #include "bridge/kvl_server.h"
 #include "bridge/page_marks.h"
 #include "bridge/parent_tree.h"
@@ -143,11 +144,14 @@ bool VylKvlSrv::UpdateDocument(bool removePageRootMapping) {
 
   Leftovers leftovers(old);
   const bool complete = done;
+  std::vector<ObxObj> written;
   for (int32_t i = 0; i < pages; ++i) {
     done &= HostGuarded([&] {
       const CSmartPDPage page(HostDocAcquirePage(m_document, i));
       uint32_t revision = 0;
       if (!complete || !PDPagePreviousProcessed(page.page, revision)) leftovers.AddPage(page.page);
+      else
+        written.push_back(HostPageGetObj(page.page));
       RemoveEmptyNumTreeEntry(HostPageGetObj(page.page), StructParents_K);
       PDPageRemovePieceInfo(page.page, Tagwright_K);
       HostPageNotifyContentsChanged(page.page, 0);
@@ -155,6 +159,7 @@ bool VylKvlSrv::UpdateDocument(bool removePageRootMapping) {
   }
   done &= HostGuarded([&] { leftovers.MoveTo(m_treeRoot); });
   if (done) done = HostGuarded([&] { ForgetDeadOwners(m_treeRoot); });
+  if (done) RemoveDeadFormMarks(written);
   FlushPage(pages, !done);
   if (!done) m_status = VylInternalFailure;
   return done;

@@ -15,13 +15,14 @@ HostAtom contentsKey() {
   return key;
 }
 
-std::string textOf(ObxObj stream) {
+}  // namespace
+
+std::string StreamText(ObxObj stream) {
   std::int32_t length = 0;
   const HostBytes bytes = StreamToChar(stream, &length);
   return {reinterpret_cast<const char*>(bytes.get()), static_cast<std::size_t>(length)};
 }
 
-/// A new stream with the text, encoded like the old one.
 ObxObj WriteContentToNewStream(ObxObj old, const std::string& text) {
   static const HostAtom parametersKey = HostAtomFromString("DecodeParms");
   const HostObjDoc document = HostObjGetDoc(old);
@@ -31,8 +32,6 @@ ObxObj WriteContentToNewStream(ObxObj old, const std::string& text) {
   const OpenStream source(HostStreamOpenMemory(text.data(), static_cast<std::int32_t>(text.size())));
   return HostObjNewStream(document, 1, source.get(), 0, 1, attributes, parameters, -1);
 }
-
-}  // namespace
 
 std::vector<ObxObj> MarkedContentManager::PageStreams() const {
   const ObxObj contents = HostDictGet(HostPageGetObj(m_page.page), contentsKey());
@@ -56,7 +55,7 @@ void MarkedContentManager::ProcessPageStreams(int32_t page) {
   m_page = CSmartPDPage(HostDocAcquirePage(m_document, page));
   std::vector<StreamObj> streams;
   for (const ObxObj stream : PageStreams()) {
-    streams.emplace_back(hostIs(stream, kHostStreamObj) ? textOf(stream) : std::string());
+    streams.emplace_back(hostIs(stream, kHostStreamObj) ? StreamText(stream) : std::string());
     streams.back().m_object = stream;
   }
   m_streams = std::move(streams);

@@ -4,6 +4,11 @@
 #include "bridge/stream_tokens.h"
 #include "host/page_holder.h"
 
+/// The decoded text of a content stream.
+std::string StreamText(ObxObj stream);
+/// A new stream with the text, encoded like the old one.
+ObxObj WriteContentToNewStream(ObxObj old, const std::string& text);
+
 /// Edits marked content in the text of a page's content streams, where the rest of the page must stay as it
 /// is, byte for byte. Knows one page at a time: ProcessPageStreams takes it up, and everything else refers to
 /// it.

@@ -121,13 +121,17 @@ bool StreamObj::Combine(MCCTokenObj& first, MCCTokenObj& second) {
   return true;
 }
 
+void StreamObj::RemoveNumber(MCCTokenObj& mark) {
+  m_text.replace(mark.pairOffset, mark.pairEnd - mark.pairOffset, mark.pairEnd - mark.pairOffset, ' ');
+  m_changed = true;
+  mark.pairOffset = mark.pairEnd = 0;
+  mark.mcid = -1;
+}
+
 void StreamObj::RemoveArtifactIDs() {
   for (MCCTokenObj& mark : m_marks) {
-    if (mark.pairOffset == 0) continue;
-    if (std::string_view(m_text).substr(mark.offset, mark.tagEnd - mark.offset) != "/Artifact") continue;
-    m_text.replace(mark.pairOffset, mark.pairEnd - mark.pairOffset, mark.pairEnd - mark.pairOffset, ' ');
-    m_changed = true;
-    mark.pairOffset = mark.pairEnd = 0;
-    mark.mcid = -1;
+    if (mark.pairOffset != 0 &&
+        std::string_view(m_text).substr(mark.offset, mark.tagEnd - mark.offset) == "/Artifact")
+      RemoveNumber(mark);
   }
 }

@@ -29,6 +29,7 @@ class StreamObj {
   const std::string& Text() const { return m_text; }
   /// In the order in which it begins.
   const std::vector<MCCTokenObj>& MarkedContent() const { return m_marks; }
+  std::vector<MCCTokenObj>& MarkedContent() { return m_marks; }
   /// The first one with the number; null when there is none.
   MCCTokenObj* Find(int32_t mcid);
 
@@ -39,6 +40,8 @@ class StreamObj {
   /// Lets the first one end where the second one did. False, and nothing changed, unless the second one
   /// follows at once. Marked content found before may have moved afterwards.
   bool Combine(MCCTokenObj& first, MCCTokenObj& second);
+  /// Blanks the number; the marked content stays.
+  void RemoveNumber(MCCTokenObj& mark);
   /// Blanks the numbers of all artifacts.
   void RemoveArtifactIDs();
 

@@ -6,6 +6,7 @@
 
 #include "bridge/kvl_server.h"
 #include "engine/struct_data.h"
+#include "host/atoms.h"
 #include "model/annot.h"
 #include "model/artifact.h"
 #include "model/diagram.h"
@@ -216,6 +217,7 @@ bool CreateLayer(zqCSO* parent, uint32_t id, zqCSO* const* kids, size_t count) {
   }
   auto made = std::make_unique<zqContainer>("OC", zqTypeContainer, true);
   made->m_nodeKind = VylNodeInline;
+  made->m_storedRole = SL_Atoms::OC_K;
   made->SetOptionalContent(membership, on);
   made->SetConfidence(100, "OC Creator");
   if (!first->InsertBefore(made.get())) return false;

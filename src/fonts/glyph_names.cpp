@@ -82,8 +82,10 @@ bool oneGlyph(std::string_view fontName, std::string_view glyphName, _t_UVs* out
     HexToUVs(out, text);
     return true;
   }
-  // "uni0915_uni094D" is a ligature, not a row of digits.
-  if ((glyphName.starts_with("uni") || glyphName.starts_with("UNI")) &&
+  // "uni0915_uni094D" is a ligature, and "uniontext" a word.
+  if ((glyphName.starts_with("uni") || glyphName.starts_with("UNI")) && glyphName.size() >= 7 &&
+      glyphName.substr(3, (glyphName.size() - 3) / 4 * 4).find_first_not_of("0123456789ABCDEFabcdef") ==
+          glyphName.npos &&
       glyphName.find('_') == glyphName.npos) {
     HexToUVs(out, glyphName.substr(3));
     return true;

@@ -110,6 +110,8 @@ void SetWidthsEntry(_t_FTFontData* font, std::int32_t code, double width) {
   };
   ObxObj widths = HostDictGet(font->dict, FT_Widths_K);
   if (!hostIs(widths, kHostArray)) {
+    // Readers know the widths of a standard font by the glyphs' names. Given a list, some draw another font.
+    if (font->kind == kFontStandard) return;
     widths = HostObjNewArray(document, 1, font->lastCode - font->firstCode + 1);
     for (std::int32_t at = font->firstCode; at <= font->lastCode; ++at) {
       HostArrayInsert(widths, kHostArrayEnd, number(font->widths[static_cast<std::size_t>(at)]));

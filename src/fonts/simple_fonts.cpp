@@ -104,7 +104,7 @@ void SetNamedEncoding(HostAtom name, _t_FTTempFontData* temp, std::int32_t* err)
   temp->namedEncoding = true;
 }
 
-void applyDifferences(ObxObj differences, bool hasBase, _t_FTTempFontData* temp) {
+void applyDifferences(ObxObj differences, _t_FTTempFontData* temp) {
   const std::int32_t length = HostArrayGetLength(differences);
   std::int64_t code = 0;
   for (std::int32_t i = 0; i < length; ++i) {
@@ -118,10 +118,6 @@ void applyDifferences(ObxObj differences, bool hasBase, _t_FTTempFontData* temp)
     const char* const fullName = hostAtomText(HostObjGetName(element));
     const std::string_view name = StripVariant(fullName);
     std::int32_t index = temp->names.find(name);
-    if (hasBase && index > 0) {
-      if (name == "space" && code != 32) index = temp->names.find("nbspace");
-      if (name == "hyphen" && code != 45) index = temp->names.find("shy");
-    }
     if (index < 0) index = temp->names.add(fullName);
     if (index <= 0xFFFF) {
       temp->codes[static_cast<std::size_t>(code)] = static_cast<std::uint16_t>(index);
@@ -139,13 +135,12 @@ void ApplyEncoding(ObxObj fontDict, _t_FTTempFontData* temp, std::int32_t* err) 
   }
   if (!hostIs(encoding, kHostDict)) return;
   const ObxObj base = HostDictGet(encoding, FT_BaseEncoding_K);
-  const bool hasBase = hostIs(base, kHostName);
-  if (hasBase) {
+  if (hostIs(base, kHostName)) {
     SetNamedEncoding(HostObjGetName(base), temp, err);
     if (*err < 0) return;
   }
   const ObxObj differences = HostDictGet(encoding, FT_Differences_K);
-  if (hostIs(differences, kHostArray)) applyDifferences(differences, hasBase, temp);
+  if (hostIs(differences, kHostArray)) applyDifferences(differences, temp);
 }
 
 void ReadWidths(ObxObj fontDict, _t_FTFontData* font) {
@@ -274,6 +269,26 @@ void readNumberedNames(const _t_FTTempFontData& temp, _t_FTFontData* font) {
   }
 }
 
+/// Where "Differences" gives a font with a named encoding a second hyphen or space, that is the soft or the
+/// non-breaking one. In a subset that has numbered its glyphs anew it is the only one, and plain.
+void nameSecondCodes(const _t_FTFontData& font, _t_FTTempFontData* temp) {
+  constexpr struct {
+    const char *plain, *special;
+    std::size_t plainCode, specialCode;
+  } kPairs[] = {{"hyphen", "shy", 45, 173}, {"space", "nbspace", 32, 160}};
+  if (!temp->namedEncoding) return;
+  for (const auto& pair : kPairs) {
+    const std::int32_t plain = temp->names.find(pair.plain);
+    const bool hasPlain = temp->codes[pair.plainCode] == plain && font.firstCode <= pair.plainCode &&
+                          pair.plainCode <= font.lastCode && font.widths[pair.plainCode] != 0;
+    for (std::size_t code = 0; code < kCodes; ++code) {
+      if (temp->ownNames[code] && temp->codes[code] == plain && code != pair.plainCode &&
+          (hasPlain || code == pair.specialCode))
+        temp->codes[code] = static_cast<std::uint16_t>(temp->names.find(pair.special));
+    }
+  }
+}
+
 void AssignSimpleUnicode(const _t_FTTempFontData& temp, _t_FTFontData* font) {
   const std::string_view fontName = StripSubsetPrefix(font->baseFontName);
   bool anyName = false;
@@ -328,6 +343,7 @@ bool beginSimpleFont(_t_FTFontData* font, _t_FTTempFontData* temp, ObxObj fontDi
 /// What all simple fonts do once their glyph list stands.
 void finishSimpleFont(_t_FTFontData* font, _t_FTTempFontData* temp, ObxObj fontDict, bool readsToUnicode,
                       std::int32_t* err) {
+  nameSecondCodes(*font, temp);
   AssignSimpleUnicode(*temp, font);
   if (readsToUnicode) ReadToUnicode(fontDict, temp, font, err);
   if (*err < 0) return;

@@ -127,8 +127,8 @@ class VylNode : public zqDblListNode {
   bool EnumAttributes(const std::function<bool(HostAtom key, ObxObj value)>& visit, HostAtom owner) const;
 
   // The text of the attached page element; false when it has none.
-  /// Into the first or last run.
-  bool AddChar(uint16_t code, bool atEnd, HostFixed advance);
+  /// A blank in the font of the first or last run. It is not painted: nobody knows what a font draws for it.
+  bool AddChar(uint16_t code, bool atEnd);
   /// As a new run of its own.
   bool AddChar(HostFont font, uint16_t code, bool atEnd, HostFixed advance, HostFixed hSize, HostFixed vSize);
   bool RemoveChars(bool fromEnd, int32_t count);

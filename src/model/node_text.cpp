@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 
+#include "foundation/rect.h"
 #include "host/atoms.h"
 #include "host/content.h"
 #include "host/frame.h"
@@ -60,24 +61,37 @@ std::string Codes(const Runs& runs, int32_t run) {
 
 }  // namespace
 
-bool VylNode::AddChar(uint16_t code, bool atEnd, HostFixed advance) {
+bool VylNode::AddChar(uint16_t code, bool atEnd) {
   Runs runs;
   if (!GetRuns(m_element, runs)) return false;
   const int32_t run = atEnd ? runs.last : runs.first;
   const int32_t start = HostTextElemGetCharOffset(runs.text, run);
-  if (!atEnd) {
-    HostMatrix matrix{};
-    HostTextElemGetMatrix(runs.text, kHostByRun, run, &matrix);
-    HostPoint step{};
-    HostTextElemGetWritingMode(runs.text, kHostByCharOnPage, start, &step);
-    StepBack(matrix, step, advance);
-    HostTextElemSetTextMatrix(runs.text, run, &matrix);
-  }
+  const int32_t count = HostTextElemGetRunNumChars(runs.text, run);
   std::string added;
   if (HostTextElemGetNumChars(runs.text, kHostByChar, start) == 2) added += static_cast<char>(code >> 8);
   added += static_cast<char>(code);
   const std::string codes = atEnd ? Codes(runs, run) + added : added + Codes(runs, run);
   HostTextElemReplaceChars(runs.text, kHostByRun, run, codes.data(), static_cast<int32_t>(codes.size()));
+  if (!atEnd) {
+    // By what the new character really takes, so that the others stay where they are.
+    HostMatrix matrix{};
+    HostTextElemGetMatrix(runs.text, kHostByRun, run, &matrix);
+    HostPoint step{};
+    HostTextElemGetWritingMode(runs.text, kHostByCharOnPage, start, &step);
+    matrix.h = zqClampCoord(int64_t{matrix.h} - step.h);
+    matrix.v = zqClampCoord(int64_t{matrix.v} - step.v);
+    HostTextElemSetTextMatrix(runs.text, run, &matrix);
+  }
+  // The code may have fallen in with bytes before it that made no character.
+  if (count == 0 || HostTextElemGetRunNumChars(runs.text, run) <= count) return true;
+
+  HostTextElemSplitRun(runs.text, run, start + (atEnd ? count : 1));
+  if (m_element->m_last != -1) ++m_element->m_last;
+  ShiftOthers(m_element, runs.first, 1);
+  HostTextState invisible{};
+  invisible.flags = kHostRenderMode;
+  invisible.renderMode = kHostInvisibleText;
+  HostTextElemSetTextState(runs.text, atEnd ? run + 1 : run, &invisible);
   return true;
 }
 

@@ -31,6 +31,19 @@ int32_t CodesFor(const zqTmpStr<char>& counts, int32_t chars, bool fromEnd) {
   return codes;
 }
 
+/// Of so many characters at one end of the run, those that can leave the page: a code goes whole or not at
+/// all, and one without any text is no blank but a glyph whose text another code has.
+int32_t InWholeCodes(const zqTmpStr<char>& counts, int32_t chars, bool fromEnd) {
+  const int32_t length = counts.length();
+  int32_t sum = 0;
+  for (int32_t i = 0; i < length; ++i) {
+    const int32_t count = counts[fromEnd ? length - 1 - i : i] - '0';
+    if (count == 0 || sum + count > chars) return sum;
+    sum += count;
+  }
+  return chars;
+}
+
 }  // namespace
 
 zqTextRun::zqTextRun(bool created) : zqCSO(zqTypeTextRun, created) {}
@@ -226,7 +239,8 @@ bool zqTextRun::ModifyWordSpacing() {
 // --- Blanks
 
 bool zqTextRun::RemovePrecedingSpaces(int32_t n) {
-  const int32_t blanks = std::min(n, m_leadBlanks);
+  const int32_t blanks =
+      InWholeCodes(m_codeTextCounts, m_removedLead + std::min(n, m_leadBlanks), false) - m_removedLead;
   if (blanks <= 0 || m_compressed) return true;
   m_leadBlanks -= blanks;
   m_removedLead += blanks;
@@ -241,7 +255,8 @@ bool zqTextRun::RemovePrecedingSpaces(int32_t n) {
 }
 
 bool zqTextRun::RemoveTrailingSpaces(int32_t n) {
-  const int32_t blanks = std::min(n, m_trailBlanks);
+  int32_t blanks = std::min(n, m_trailBlanks);
+  if (!m_appendSpace) blanks = InWholeCodes(m_codeTextCounts, m_removedTrail + blanks, true) - m_removedTrail;
   if (blanks <= 0 || m_compressed) return true;
   m_trailBlanks -= blanks;
   if (m_appendSpace) {

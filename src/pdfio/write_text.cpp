@@ -60,6 +60,20 @@ std::int16_t Width(_t_FTFontData* program, _t_FTData* fonts, uint16_t code, int1
   return static_cast<int16_t>(std::min<int64_t>(std::abs(int64_t{advance[0]} + advance[1]), INT16_MAX));
 }
 
+/// Whether the last character before the blanks is a code by itself, with nothing but blanks behind it.
+bool EndsInOwnCode(const zqTextRun& run) {
+  const zqTmpStr<char>& counts = run.m_codeTextCounts;
+  for (int32_t i = 0; i <= run.m_trailBlanks && i < counts.length(); ++i) {
+    if (counts[counts.length() - 1 - i] != '1') return false;
+  }
+  return true;
+}
+
+bool HasUnknownText(const zqTextRun& run) {
+  return std::wstring_view(run.m_unicode, static_cast<size_t>(run.m_unicode.length())).find(L'\uFFFD') !=
+         std::wstring_view::npos;
+}
+
 bool IsInRuby(const zqTextRun& run) {
   for (const zqCSO* at = run.GetMy(zqTypeContainer); at != nullptr; at = at->GetMy(zqTypeContainer)) {
     const auto& tag = static_cast<const zqContainer*>(at)->m_tag;
@@ -117,6 +131,7 @@ bool zqPDFData::SetTextRunData(zqTextRun* run) {
   const bool hasText = run->m_contentChars > 0;
 
   if (softHyphen && hasText) {
+    if (!EndsInOwnCode(*run)) return true;  // the glyph is more than a hyphen
     bool raisedCaps = (m_session->m_process.m_options & zqOptionRaisedCapitals) != 0;
     if (!raisedCaps) m_session->m_process.GetParameter("Use Raised Caps", raisedCaps);
     if (raisedCaps && run->Next() != nullptr)
@@ -235,8 +250,8 @@ bool zqPDFData::CreateDefaultFont(zqFontAttrsStruct*& out) {
 bool zqPDFData::AddTextRun(zqTextRun* run, bool inDefaultFont, uint16_t code) {
   if (m_session == nullptr) return false;
   const bool atEnd = !run->m_reversedChars;
+  if (!inDefaultFont) return run->AddChar(code, atEnd);
   const HostFixed advance = CSCtoPDF(static_cast<float>(run->m_spaceWidth));
-  if (!inDefaultFont) return run->AddChar(code, atEnd, advance);
   const zqFontAttrsStruct* const font = m_session->m_doc.GetDefault();
   if (font == nullptr) return false;
   const auto size = [this](float points) { return zqClampCoord(double{points} * m_factor + 0.5); };
@@ -276,6 +291,15 @@ bool zqPDFData::AddExtraCharSpan(zqTextRun*& run, int32_t special, bool withSpac
   uint16_t value = 0;
   if (GetGlyphCodeAndName(special, value) == nullptr) return false;
   if (run->GetMy(zqTypeArtifact | zqTypeFigure) != nullptr) return true;
+
+  // A text for the span would tell nothing where readers may know more, and bytes that are no characters have
+  // no width to cut the run by.
+  if (special != zqSpecialSoftHyphen && HasUnknownText(*run)) {
+    zqFontAttrsStruct* standIn = nullptr;
+    if (!CanEditFonts() || !CreateDefaultFont(standIn)) return true;
+    return AddTextRun(run, true, standIn->specialCodes[static_cast<size_t>(special)]) &&
+           (!withSpace || AddTextRun(run, true, standIn->specialCodes[zqSpecialSpace]));
+  }
 
   // The letter that is read last stands alone in the span. Some letters cannot be cut off.
   const bool reversed = run->m_reversedChars;

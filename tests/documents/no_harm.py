@@ -1,0 +1,193 @@
+#!/usr/bin/env python3
+"""Small files of kinds that tagging once harmed. Each must look as before and keep its text, as another reader has them.
+
+usage: no_harm.py HOST [unittest's arguments]"""
+import os
+import pathlib
+import re
+import subprocess
+import sys
+import tempfile
+import unittest
+
+HELVETICA = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"
+LINE = "BT /F1 12 Tf 20 170 Td (A line of plain text.) Tj ET "
+
+
+def stream(data, entries=""):
+    return f"<<{entries}/Length {len(data)}>>\nstream\n{data}\nendstream"
+
+
+def to_unicode(pairs, space="<00> <FF>"):
+    return stream(f"/CIDInit /ProcSet findresource begin 12 dict begin begincmap 1 begincodespacerange {space} "
+                  f"endcodespacerange {len(pairs)} beginbfchar {' '.join(pairs)} endbfchar endcmap end end")
+
+
+def pdf(content, *more, resources="", fonts="", page="", catalog="", trailer=""):
+    """One page. /F1 is Helvetica; the further objects count from 6."""
+    objects = [f"<</Type/Catalog/Pages 2 0 R{catalog}>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents 4 0 R"
+               f"/Resources<</Font<</F1 5 0 R{fonts}>>{resources}>>{page}>>", stream(content), HELVETICA, *more]
+    parts, table, size = ["%PDF-1.7\n"], "", 9
+    for number, text in enumerate(objects, 1):
+        table += f"{size:010} 00000 n \n"
+        parts.append(f"{number} 0 obj\n{text}\nendobj\n")
+        size += len(parts[-1])
+    count = len(objects) + 1
+    return ("".join(parts) + f"xref\n0 {count}\n0000000000 65535 f \n{table}"
+            f"trailer\n<</Size {count}/Root 1 0 R{trailer}>>\nstartxref\n{size}\n%%EOF\n").encode("latin-1")
+
+
+def type3(glyphs, more=""):
+    """A font whose codes from 32 on show the glyphs: pairs of name and object number."""
+    return ("<</Type/Font/Subtype/Type3/FontBBox[0 0 1000 1000]/FontMatrix[.001 0 0 .001 0 0]"
+            f"/CharProcs<<{''.join(f'/{name} {number} 0 R' for name, number in glyphs)}>>"
+            f"/Encoding<</Differences[32{''.join('/' + name for name, _ in glyphs)}]>>"
+            f"/FirstChar 32/LastChar {31 + len(glyphs)}/Widths[{' 600' * len(glyphs)}]{more}>>")
+
+
+BLOCK = stream("600 0 0 0 500 700 d1 0 0 500 700 re f")
+NOTHING = stream("600 0 0 0 0 0 d1")
+
+
+def output(*command):
+    return subprocess.run(command, capture_output=True, check=False).stdout
+
+
+class NoHarm(unittest.TestCase):
+    def tag(self, document):
+        """Leaves the result's text in self.text and its objects, unpacked, in self.source."""
+        with tempfile.TemporaryDirectory() as folder:
+            before, after = pathlib.Path(folder, "in.pdf"), pathlib.Path(folder, "out.pdf")
+            before.write_bytes(document)
+            done = subprocess.run([HOST, "tag", before, "-o", after], capture_output=True, text=True, check=False)
+            self.assertTrue(after.exists(), done.stderr)
+            self.written = after.read_bytes()
+            self.text, self.old_text = (output("pdftotext", "-raw", file, "-").decode() for file in (after, before))
+            self.source = output("qpdf", "--qdf", "--normalize-content=n", after, "-").decode("latin-1")
+            old, new = (output("pdftoppm", "-r", "100", "-gray", file) for file in (before, after))
+        self.assertEqual(len(old), len(new))
+        self.assertEqual(sum(abs(a - b) > 40 for a, b in zip(old, new)), 0, "pixels differ")
+
+    def assert_same_letters(self):
+        self.assertEqual(*(sorted(re.sub(r"[\s\u202a-\u202c]", "", text)) for text in (self.text, self.old_text)))
+
+    def test_links_cost_in_step_with_their_number(self):
+        def seconds(count):
+            links = [f"<</Subtype/Link/Rect[{i % 100 * 3} {i // 100} {i % 100 * 3 + 2} {i // 100 + 1}]/Border[0 0 0]>>"
+                     for i in range(count)]
+            with tempfile.TemporaryDirectory() as folder:
+                file = pathlib.Path(folder, "links.pdf")
+                file.write_bytes(pdf(LINE, *links, page=f"/Annots[{' '.join(f'{6 + i} 0 R' for i in range(count))}]"))
+                before = sum(os.times()[2:4])
+                subprocess.run([HOST, "tag", file], capture_output=True, check=True)
+                return sum(os.times()[2:4]) - before
+        self.assertLess(seconds(4000), 20 * seconds(500))  # by the square it would be 64 times
+
+    def test_glyphs_drawn_with_a_font_of_the_page(self):
+        self.tag(pdf(LINE + "BT /F2 20 Tf 20 100 Td (!!) Tj ET", type3([("space", 7), ("a", 8)]), NOTHING,
+                     stream("600 0 d0 BT /F3 900 Tf (a) Tj ET"), fonts=f"/F2 6 0 R/F3 {HELVETICA}"))
+
+    def test_added_blanks_leave_no_ink(self):
+        self.tag(pdf("BT /F2 12 Tf 20 100 Td [(!!!) -700 (!!)] TJ ET", type3([("space", 7), ("a", 7)], "/Resources<<>>"),
+                     BLOCK, fonts="/F2 6 0 R"))
+        self.assertEqual(self.text.split(), ["aaa", "aa"])
+
+    def test_a_blank_before_right_to_left_text_moves_nothing(self):
+        self.tag(pdf("0 Tc BT /F2 12 Tf 2 Tc 20 100 Td [(!!!) -900 (!!)] TJ ET",
+                     type3([("space", 7), ("a", 8)], "/Resources<<>>/ToUnicode 9 0 R"), NOTHING, BLOCK,
+                     to_unicode(["<20> <0020>", "<21> <05D0>"]), fonts="/F2 6 0 R"))
+
+    def test_glyphs_that_share_their_text_with_a_blank_stay(self):
+        self.tag(pdf('BT /F2 12 Tf 20 100 Td (!!") Tj ("!!) Tj 0 -14 Td ("!) Tj (#) Tj ET',
+                     type3([("space", 7), ("a", 8), ("b", 8), ("c", 8)], "/Resources<<>>/ToUnicode 9 0 R"), NOTHING, BLOCK,
+                     to_unicode(["<20> <0020>", "<21> <>", "<22> <05D005D10020>", "<23> <002005D2>"]), fonts="/F2 6 0 R"))
+
+    def test_inline_image_with_short_and_long_keys(self):
+        self.tag(pdf(LINE + "80 0 0 80 20 20 cm BI /W 1/H 1/BPC 8/CS/G/ColorSpace/Own/F/A85/Filter/AHx ID 20> EI",
+                     resources="/ColorSpace<</Own/DeviceGray>>"))
+        self.assertRegex(self.source, r"/F \[/AHx /A85 \] /Filter \[/AHx /AHx \]")
+
+    def test_a_group_without_resources_blends_as_before(self):
+        self.tag(pdf(LINE + "/X0 Do", stream("/G0 gs 1 1 0 rg 10 160 200 30 re f",
+                                             "/Subtype/Form/BBox[0 0 300 200]/Group<</S/Transparency>>"),
+                     resources="/XObject<</X0 6 0 R>>/ExtGState<</G0<</BM/Multiply>>>>"))
+        self.assertNotIn("/Resources", re.search(r"/BBox \[[^]]*\]\s*/Group.*?stream", self.source, re.S)[0])
+
+    def test_a_form_that_ends_in_a_clip_operator(self):
+        self.tag(pdf(LINE + "q /X0 Do 0 0 300 200 re n Q 20 20 30 30 re f 100 20 m 200 90 l 200 20 l f",
+                     stream("0 0 300 200 re W", "/Subtype/Form/BBox[0 0 300 200]/Resources<<>>"),
+                     resources="/XObject<</X0 6 0 R>>"))
+
+    def test_a_standard_font_gets_no_widths(self):
+        self.tag(pdf("BT /F2 12 Tf 14 TL 20 170 Td (A long line of text that ends in a hy-) Tj "
+                     "(phen, and a second one that ends in an-) ' (other one.) ' ET",
+                     "<</Type/Font/Subtype/Type1/BaseFont/Courier>>", fonts="/F2 6 0 R"))
+        self.assertIn("\xad", self.text)
+        self.assertNotIn("/Widths", re.search(r"/BaseFont /Courier.*?endobj", self.source, re.S)[0])
+
+    def test_a_narrowed_vertical_font(self):
+        self.tag(pdf(LINE + "BT /F2 30 Tf 50 Tz 100 140 Td <002200230024> Tj ET",
+                     "<</Type/Font/Subtype/Type0/BaseFont/Gothic/Encoding/Identity-V/DescendantFonts[<</Type/Font"
+                     "/Subtype/CIDFontType0/BaseFont/Gothic/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>"
+                     "/FontDescriptor<</FontName/Gothic/Flags 4/FontBBox[0 -100 1000 900]>>>>]>>", fonts="/F2 6 0 R"))
+        self.assertIn("50 Tz", self.source)
+
+    def test_the_only_hyphen_of_a_subset_is_no_soft_one(self):
+        self.tag(pdf("BT /F2 12 Tf 20 100 Td (\\2\\1\\2\\3\\2) Tj ET",
+                     "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FirstChar 1/LastChar 3/Widths[333 556 278]"
+                     "/FontDescriptor<</FontName/Helvetica/Flags 32/FontBBox[0 -200 1000 900]>>"
+                     "/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[1/hyphen/a/space]>>>>", fonts="/F2 6 0 R"))
+        self.assertEqual(self.text.strip(), "a-a a")
+
+    def test_glyph_names_that_only_begin_like_numbers(self):
+        self.tag(pdf("BT /F2 12 Tf 20 100 Td (!\"#) Tj ET",
+                     type3([("space", 7), ("a", 8), ("unit", 8), ("uniontext", 8)], "/Resources<<>>"), NOTHING, BLOCK,
+                     fonts="/F2 6 0 R"))
+        self.assert_same_letters()
+
+    def test_a_blank_that_stands_for_a_soft_hyphen_stays(self):
+        self.tag(pdf("BT /F1 12 Tf 20 100 Td (Some hy) Tj /Span<</ActualText<FEFF00AD>>>BDC ( ) Tj EMC "
+                     "[278 (phenated words)] TJ ET"))
+        self.assertIn("feff00ad", self.source.lower().replace("\\376\\377\\000\\255", "feff00ad").replace("\xfe\xff\0\xad", "feff00ad"))
+
+    def test_names_with_a_number_sign(self):
+        self.tag(pdf(LINE, catalog="/Private<</#23Sq[/a#23b]>>"))
+        self.assertRegex(self.written, rb"/#23Sq \[ /a#23b \]")
+
+    def test_layers_have_a_tag(self):
+        self.tag(pdf(LINE + "/OC/L BDC BT /F1 12 Tf 20 100 Td (In a layer) Tj ET 20 20 50 50 re f EMC", "<</Type/OCG/Name(L)>>",
+                     resources="/Properties<</L 6 0 R>>", catalog="/OCProperties<</OCGs[6 0 R]/D<<>>>>"))
+        self.assertIn("/OC /", self.source)
+        self.assertNotRegex(self.source, r"/ +B[MD]C")
+
+    def test_old_numbers_leave_forms(self):
+        form = "/Subtype/Form/BBox[0 0 300 200]/Resources<</Font<</F1 5 0 R>>/XObject<</Y 7 0 R>>>>"
+        self.tag(pdf(LINE + "/X Do", stream("/P<</MCID 70>>BDC BT /F1 12 Tf 20 100 Td (Outer) Tj ET EMC /Y Do", form),
+                     stream("/P<</MCID 71>>BDC BT /F1 12 Tf 20 50 Td (Inner) Tj ET EMC", form.split("/XObject")[0] + ">>"),
+                     resources="/XObject<</X 6 0 R>>"))
+        self.assert_same_letters()
+        self.assertNotRegex(self.source, "MCID 7[01]")
+
+    def test_locked_attachments_stay_locked(self):
+        secret = "".join(chr(i * 7 % 256) for i in range(48))
+        keys = f"/O<{'ab' * 48}>/U<{'cd' * 48}>/OE<{'12' * 32}>/UE<{'34' * 32}>/Perms<{'56' * 16}>"
+        document = pdf(LINE, stream(secret, "/Type/EmbeddedFile/Filter[/Crypt]/DecodeParms[<</Name/StdCF>>]"),
+                       f"<</Filter/Standard/V 5/R 6/Length 256/P -4{keys}/StmF/Identity/StrF/Identity/EFF/StdCF"
+                       "/CF<</StdCF<</AuthEvent/EFOpen/CFM/AESV3/Length 32>>>>>>",
+                       catalog="/Names<</EmbeddedFiles<</Names[(a)<</Type/Filespec/F(a)/EF<</F 6 0 R>>>>]>>>>",
+                       trailer="/Encrypt 7 0 R/ID[(a)(b)]")
+        self.tag(document)
+        for kept in (secret, "/Encrypt ", "/Crypt", "/EFF /StdCF", "cd" * 48, "/StructTreeRoot"):
+            self.assertIn(kept.encode("latin-1"), self.written)
+
+    def test_a_missing_font_costs_only_its_page(self):
+        document = pdf(LINE, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents 7 0 R/Resources<<>>>>",
+                       stream("BT /Gone 12 Tf 20 100 Td (Lost font) Tj ET"))
+        self.tag(document.replace(b"/Type/Pages/Count 1/Kids[3 0 R]>>\nendobj\n", b"/Count 2/Kids[6 0 R 3 0 R]     >>\nendobj\n"))
+        self.assertIn("/MCID", self.source)
+
+
+if __name__ == "__main__":
+    HOST = sys.argv.pop(1)
+    unittest.main()
