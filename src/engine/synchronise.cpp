@@ -86,7 +86,10 @@ class Attributes {
       if (node->IsOfType(zqAnyContainer) && !m_engine.SetContainerData(static_cast<zqContainer*>(node)))
         return false;
       if (!Write(node)) return false;
-      if (node->IsOfType(zqAnyContainer)) ChooseKind(static_cast<zqContainer&>(*node));
+      if (node->IsOfType(zqAnyContainer)) {
+        ChooseKind(static_cast<zqContainer&>(*node));
+        if (!RepeatTextInContent(static_cast<zqContainer&>(*node))) return false;
+      }
     }
     if (node->Parent() != parent) {
       if (node->Parent() != nullptr) m_again.push_back(node->Parent());
@@ -133,6 +136,28 @@ class Attributes {
     } else if (node.m_engineMade) {
       node.m_nodeKind = VylNodeStruct;
     }
+  }
+
+  /// Who searches or copies text reads the page's content and not its structure: an actual text that stood
+  /// there stays there.
+  bool RepeatTextInContent(zqContainer& node) const {
+    if (!std::exchange(node.m_textInContent, false) || node.m_nodeKind != VylNodeStruct ||
+        !node.HasDirectKey(zqKeyActualText) || node.NumKids(true) == 0)
+      return true;
+    for (const zqCSO* kid = node.FirstKid(true); kid != nullptr; kid = kid->Next(true)) {
+      if (!kid->IsOfType(zqTypeTextRun)) return true;
+    }
+    auto made = std::make_unique<zqContainer>("Span", zqTypeContainer, true);
+    if (!node.Prepend(made.get())) return false;
+    zqContainer& span = *made.release();
+    span.m_nodeKind = VylNodeInline;
+    span.m_storedRole = SL_Atoms::Span_K;
+    while (zqCSO* run = span.Next(true)) {
+      if (!span.Append(run)) return false;
+    }
+    ObxObj text{};
+    return m_engine.UniStringToObj(node.GetDirectKey(zqKeyActualText), text) &&
+           span.SetAttribute(SL_Atoms::ActualText_K, text, kHostNoAtom);
   }
 
   bool IsInlined(const zqCSO& node) const {

@@ -149,7 +149,11 @@ class NoHarm(unittest.TestCase):
     def test_a_blank_that_stands_for_a_soft_hyphen_stays(self):
         self.tag(pdf("BT /F1 12 Tf 20 100 Td (Some hy) Tj /Span<</ActualText<FEFF00AD>>>BDC ( ) Tj EMC "
                      "[278 (phenated words)] TJ ET"))
-        self.assertIn("feff00ad", self.source.lower().replace("\\376\\377\\000\\255", "feff00ad").replace("\xfe\xff\0\xad", "feff00ad"))
+        self.assertIn("hy\xadphenated", self.text)
+
+    def test_actual_text_can_still_be_copied(self):
+        self.tag(pdf("BT /F1 12 Tf 20 100 Td (The flag ) Tj /Span<</ActualText(of Spain)>>BDC (X) Tj EMC ( flies.) Tj ET"))
+        self.assertEqual(self.text.split(), ["The", "flag", "of", "Spain", "flies."])
 
     def test_names_with_a_number_sign(self):
         self.tag(pdf(LINE, catalog="/Private<</#23Sq[/a#23b]>>"))

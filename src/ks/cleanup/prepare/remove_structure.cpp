@@ -24,7 +24,6 @@
 namespace {
 
 constexpr uint32_t kStructure = zqAnyContainer | zqTypeTextLine;
-constexpr uint32_t kNoAnnotations = 0x80000;  ///< an option of the run
 
 bool HasTag(zqCSO* container, std::initializer_list<std::string_view> tags) {
   return std::find(tags.begin(), tags.end(), static_cast<zqContainer*>(container)->GetTag()) != tags.end();
@@ -142,7 +141,7 @@ zqList* zqRemoveStruct::PageList(const char* name) {
 
 bool zqRemoveStruct::DetachAnnots(zqCSO* root) {
   if (root == nullptr) return false;
-  const bool keep = (m_session->m_process.m_options & kNoAnnotations) == 0;
+  const bool keep = (m_session->m_process.m_options & zqOptionNoAnnotOrder) == 0;
   uint32_t handled = 0;
   for (zqCSO* object : zqCollectAll(*root, zqTypeAnnot)) {
     auto* annot = static_cast<zqAnnot*>(object);
@@ -214,6 +213,7 @@ bool zqRemoveStruct::GetContainerInformation(zqCSO* root) {
       data->rect = container->m_visRect;
       data->key = key;
       data->text = container->GetDirectKey(key);
+      data->inContent = container->m_nodeKind == VylNodeInline;
       data->letters = zqCountLetters(*container);
       if (!list->Append(list->GetCount() + 1, nullptr, data, zqOwnedToo)) return SetError(zqStatusNoMemory);
     }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/rect.h"
+#include "model/container.h"
 #include "model/obj_iter.h"
 #include "model/text_run.h"
 
@@ -43,6 +44,13 @@ bool EndsInHyphen(const zqEdges& page, zqTextRun* before, bool afterBlank, zqTex
   if (last == 0 && (before == nullptr || !SameLine(page, *before, run))) return true;
   if (last > 0 ? run.m_text[last - 1] == ' ' : afterBlank) return false;
   return next == nullptr || !SameLine(page, run, *next) || !run.ShouldNeedSpace(*next, 1);
+}
+
+/// A blank that has an actual text for itself, such as a soft hyphen. Without the blank that would be gone.
+bool StandsForOtherText(const zqTextRun& run) {
+  zqCSO* const parent = run.Parent();
+  return run.m_contentChars == 0 && parent->IsOfType(zqAnyContainer) && parent->NumKids(true) == 1 &&
+         static_cast<zqContainer*>(parent)->HasDirectKey(zqKeyActualText);
 }
 
 /// Whether the script has blanks between its words.
@@ -123,6 +131,7 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
   };
 
   for (zqTextRun* run : RunsOf(*page)) {
+    if (StandsForOtherText(*run)) continue;
     if (run->m_contentChars == 0 && run->m_leadBlanks + run->m_trailBlanks > 0) {
       blanks.push_back(run);
     } else {
