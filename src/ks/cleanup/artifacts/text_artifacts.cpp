@@ -1,7 +1,10 @@
 #include "ks/cleanup/artifacts/text_artifacts.h"
 
 #include <algorithm>
+#include <set>
 
+#include "foundation/list.h"
+#include "ks/cleanup/page_records.h"
 #include "ks/cleanup/tree_tools.h"
 #include "model/artifact.h"
 #include "model/object.h"
@@ -116,10 +119,18 @@ bool zqMarginArtifacts::Process(zqCSO* page) {
 }
 
 bool zqFixFontChanges::Process(zqCSO* page) {
+  // A blank that has an actual text for itself, such as a soft hyphen, is part of its word.
+  std::set<zqRect> spoken;
+  const auto* texts = static_cast<const zqList*>(GetKeeper(zqKeeperPage, "DirectKeys"));
+  for (const zqListElement* e = texts != nullptr ? texts->Head() : nullptr; e != nullptr; e = e->Next()) {
+    const auto& data = *static_cast<const zqDirectKeyData*>(e->Private());
+    if (data.key == zqKeyActualText && data.letters == 0) spoken.insert(data.rect);
+  }
+
   zqArtifact* artifact = nullptr;
   for (zqCSO* object : zqCollect(*page, zqTypeTextRun, zqTypeArtifact)) {
     auto& run = static_cast<zqTextRun&>(*object);
-    if (run.m_trailBlanks < run.Length(false)) continue;
+    if (run.m_trailBlanks < run.Length(false) || spoken.contains(run.m_visRect)) continue;
     if (RecognitionMode() == zqModeTableCells) {
       Squeeze(run);
       continue;
