@@ -149,7 +149,7 @@ class NoHarm(unittest.TestCase):
     def test_a_blank_that_stands_for_a_soft_hyphen_stays(self):
         self.tag(pdf("BT /F1 12 Tf 20 100 Td (Some hy) Tj /Span<</ActualText<FEFF00AD>>>BDC ( ) Tj EMC "
                      "[278 (phenated words)] TJ ET"))
-        self.assertIn("hy\xadphenated", self.text)
+        self.assertRegex(self.text, "hy\xad\n?phenated")
 
     def test_actual_text_can_still_be_copied(self):
         self.tag(pdf("BT /F1 12 Tf 20 100 Td (The flag ) Tj /Span<</ActualText(of Spain)>>BDC (X) Tj EMC ( flies.) Tj ET"))

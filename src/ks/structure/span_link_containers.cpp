@@ -125,6 +125,15 @@ bool IsBlank(const zqCSO& object) {
   return object.IsOfType(zqTypeTextRun) && static_cast<const zqTextRun&>(object).m_contentChars == 0;
 }
 
+/// The run of blanks that has exactly this place. The letters around it often cover it.
+zqCSO* BlankAt(zqCSO& page, const zqRect& rect) {
+  zqTreeWalk walk(&page);
+  for (bool enter = true; zqCSO* object = walk.Next(enter); enter = !object->IsOfType(zqTypeArtifact)) {
+    if (IsBlank(*object) && object->m_visRect == rect) return object;
+  }
+  return nullptr;
+}
+
 /// What is read next after an object. Blanks do not count; they are added to the list.
 zqCSO* ReadNext(const zqCSO& object, std::vector<zqCSO*>& blanks) {
   zqCSO* next = object.Next(true);
@@ -432,6 +441,9 @@ bool zqFindSLandDEContainers::IterateList(const zqList& list, zqCSO& page, Kind 
   return ForEach(list, [&](const zqListElement& e) {
     if (!Ping()) return SetError(zqStatusCancelled);
     auto* data = static_cast<zqRectData*>(e.Private());
+    if (kind == Kind::kText && static_cast<zqDirectKeyData*>(data)->letters == 0 &&
+        (data->match = BlankAt(page, data->rect)) != nullptr)
+      return true;
     Scores scores;
     for (zqCSO* kid = page.FirstKid(); kid != nullptr; kid = kid->Next())
       SetOverlaps(*kid, data->rect, e.Numeric(), kind, scores, 0);

@@ -121,7 +121,8 @@ bool zqMarginArtifacts::Process(zqCSO* page) {
 bool zqFixFontChanges::Process(zqCSO* page) {
   // A blank that has an actual text for itself, such as a soft hyphen, is part of its word.
   std::set<zqRect> spoken;
-  const auto* texts = static_cast<const zqList*>(GetKeeper(zqKeeperPage, "DirectKeys"));
+  const auto* texts = static_cast<const zqList*>(m_session->m_process.m_keeper.Get(
+      zqProcessSession::KeeperIndex(zqKeeperPage, zqProcessOnce), "DirectKeys"));
   for (const zqListElement* e = texts != nullptr ? texts->Head() : nullptr; e != nullptr; e = e->Next()) {
     const auto& data = *static_cast<const zqDirectKeyData*>(e->Private());
     if (data.key == zqKeyActualText && data.letters == 0) spoken.insert(data.rect);
