@@ -1,0 +1,112 @@
+#include "ks/links/page_number_util.h"
+
+#include <algorithm>
+
+#include "pdfio/win_ansi.h"
+
+namespace {
+
+constexpr wchar_t kIdeographicSpace = L'\u3000';
+
+bool Matches(const zqStrPattern& pattern, std::string_view word) {
+  size_t at = 0;
+  for (const zqStrGroup& group : pattern) {
+    const std::string_view rest = word.substr(at, group.maxCount != 0 ? group.maxCount : word.npos);
+    const size_t count = std::min(rest.find_first_not_of(group.chars), rest.size());
+    if (count < group.minCount) return false;
+    // A word of one character may serve several groups: 7 is a first digit, and the digits after it.
+    const bool shared = word.size() == 1 && group.minCount == 1 && group.maxCount == 1;
+    if (!shared) at += count;
+  }
+  return word.find_first_not_of(zqPageNumberUtil::kTrailing, at) == word.npos;
+}
+
+}  // namespace
+
+bool zqPageNumberUtil::CheckSequences(std::span<const zqStrPattern> patterns, const zqTmpStr<char>& word,
+                                      int16_t& pattern) {
+  const std::string_view text(word, static_cast<size_t>(word.length()));
+  const auto found =
+      std::find_if(patterns.begin(), patterns.end(), [&](const zqStrPattern& p) { return Matches(p, text); });
+  pattern = static_cast<int16_t>(found - patterns.begin());
+  return found != patterns.end();
+}
+
+bool zqPageNumberUtil::IsPageNumber(const zqTmpStr<char>& word, int16_t& pattern) {
+  static const zqStrPattern kPatterns[zqPatternNone] = {
+      {{1, 1, "123456789"}, {1, 0, kDigits}},
+      {{1, 0, kDigits}, {1, 1, "-"}, {1, 0, kDigits}},
+      {{1, 0, "IVX"}},
+      {{1, 0, "ivx"}},
+      {{1, 0, kCapitals}, {1, 1, "-"}, {1, 0, kDigits}},
+      {{1, 1, "iI"}, {1, 1, "nN"}, {1, 1, "dD"}, {1, 1, "eE"}, {1, 1, "xX"}, {1, 0, "-"}, {1, 0, kDigits}},
+  };
+  return CheckSequences(kPatterns, word, pattern);
+}
+
+bool zqPageNumberUtil::IsPageNumber(const zqTmpStr<char>& word) {
+  int16_t pattern = zqPatternNone;
+  return IsPageNumber(word, pattern);
+}
+
+bool zqPageNumberUtil::IsExcludedNumber(const zqTmpStr<char>& word) {
+  return word.length() == 1 && word.Strspn("ivxIVX") == 1;
+}
+
+bool zqPageNumberUtil::GetTheLastWord(zqTmpStr<char> text, zqTmpStr<char>& word) {
+  text.StripTrailingPuncs();
+  if (text.length() == 0) return false;
+  const std::string_view all(text, static_cast<size_t>(text.length()));
+  const size_t last = all.find_last_not_of(" .");
+  if (last == all.npos) {
+    word.Clear();
+    return true;
+  }
+  const size_t first = all.find_last_of(" .", last) + 1;
+  word = zqTmpStr<char>(text, static_cast<int32_t>(first), static_cast<int32_t>(last + 1));
+  return true;
+}
+
+bool zqPageNumberUtil::GetTheLastWordCJK(const zqTmpStr<char>& text, zqTmpStr<wchar_t>& word) {
+  zqTmpStr<char> last;
+  if (!GetTheLastWord(text, last)) return false;
+  UTF8ToUnicodeStr(last, word);
+  word.StripLeadingPuncs();
+  if (word.length() == 0) return false;
+  const std::wstring_view inner(word, static_cast<size_t>(word.length() - 1));
+  const size_t separator = inner.find_last_of(L"\u3000\uFF0E\u30FB\uFF65");
+  if (separator != inner.npos && separator > 0)
+    word.StripLeadingCharacters(static_cast<int32_t>(separator + 1));
+  return true;
+}
+
+bool zqPageNumberUtil::SplitWordBySpace(zqTmpStr<wchar_t>& text, zqTmpStr<wchar_t>& word) {
+  if (text.length() == 0) return false;
+  const int32_t end = text.Strcspn(L" \u00A0\u3000");
+  word = text;
+  word.TruncateTo(end);
+  text.StripLeadingCharacters(std::min(end + 1, text.length()));
+  return true;
+}
+
+bool zqPageNumberUtil::ContainsDotLeaderCJK(const zqTmpStr<wchar_t>& text, int16_t& start) {
+  constexpr std::wstring_view kLeaders = L".\uFF0E*\u00B7\u203B\u2026\u2025\u2217\u22C6\u30FB\uFF0A\uFF65";
+  constexpr int32_t kEnoughRepeats = 4;
+  int32_t repeats = 0;
+  bool inRun = false;
+  for (int32_t i = 0; i < text.length(); ++i) {
+    if (repeats >= kEnoughRepeats) return true;
+    if (text[i] == kIdeographicSpace) continue;
+    const bool leader = kLeaders.find(text[i]) != kLeaders.npos;
+    if (leader && inRun) ++repeats;
+    if (leader && !inRun) start = static_cast<int16_t>(i);
+    inRun = leader;
+  }
+  return false;
+}
+
+bool zqPageNumberUtil::ConvertUniPNToWinPN(const zqTmpStr<wchar_t>& wide, zqTmpStr<char>& narrow) {
+  narrow.Clear().SetUTF8(false);
+  UnicodeToWinAnsi(wide, narrow);
+  return true;
+}
