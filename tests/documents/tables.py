@@ -1,0 +1,124 @@
+#!/usr/bin/env python3
+"""Tags documents with ruled tables, and reads their rows and cells from the result.
+
+usage: tables.py HOST FOLDER"""
+import pathlib
+import re
+import subprocess
+import sys
+import tempfile
+
+import painted_glyphs
+
+
+def document(*pages):
+    objects = ["<</Type/Catalog/Pages 2 0 R>>",
+               f"<</Type/Pages/Count {len(pages)}/Kids[{' '.join(f'{4 + 2 * i} 0 R' for i in range(len(pages)))}]>>",
+               "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"]
+    for content in pages:
+        objects += [f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents {len(objects) + 2} 0 R"
+                    "/Resources<</Font<</F 3 0 R>>>>>>", f"<</Length {len(content)}>>stream\n{content}\nendstream"]
+    file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
+    for number, body in enumerate(objects, 1):
+        table += f"{len(file):010} 00000 n \n"
+        file += f"{number} 0 obj\n{body}\nendobj\n"
+    return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
+
+
+# Places are points from the top left corner.
+def text(x, y, words):
+    return f"BT /F 10 Tf {x} {792 - y} Td ({words}) Tj ET\n"
+
+
+def rules(xs, ys, across=None, down=None, width=0.5):
+    """A line at each x and at each y, from the first to the last of the others or over the extent given."""
+    (left, right), (top, bottom) = across or (xs[0], xs[-1]), down or (ys[0], ys[-1])
+    return (f"{width} w\n" + "".join(f"{x} {792 - top} m {x} {792 - bottom} l S\n" for x in xs) +
+            "".join(f"{left} {792 - y} m {right} {792 - y} l S\n" for y in ys))
+
+
+XS = [72, 190, 308, 426, 540]
+SENTENCE = "The harbour board meets on the first day of every month and reads the minutes."
+
+
+def body(ys, first=0):
+    return "".join(text(x + 6, y, f"{first + row}.{col}" if col else f"Pier{first + row}")
+                   for row, y in enumerate(ys) for col, x in enumerate(XS[:-1]))
+
+
+def ruled(top, rows, first=0):
+    ys = [top + 20 * i for i in range(rows + 1)]
+    return rules(XS, ys) + body([y + 14 for y in ys[:-1]], first)
+
+
+def prose(top, lines):
+    return "".join(text(72, top + 13 * i, SENTENCE) for i in range(lines))
+
+
+def tables_of(path):
+    """Each table as its rows, each row as the tags and spans of its cells; and all text in the order of the tags."""
+    lines = subprocess.run(["pdfinfo", "-struct-text", path], capture_output=True, text=True, check=True).stdout
+    tables = []
+    for tag, span in re.findall(r"^ *(?:(Table|TR|TH|TD)\b|/ColSpan (\d+))", lines, re.M):
+        if tag == "Table":
+            tables.append([])
+        elif tag == "TR":
+            tables[-1].append("")
+        else:
+            tables[-1][-1] += tag[1] if tag else span * (span != "1")
+    return tables, "".join(re.findall(r'^ *"(.*)"', lines, re.M)).replace(" ", "")
+
+
+HEAD, ROW = "HHHH", "HDDD"
+
+
+def piece(rows):
+    """Among numbers a word is a header, and one in the corner makes the first row a head."""
+    return [HEAD] + [ROW] * (rows - 1)
+
+
+PAPER = [100 + i * 2.8 for i in range(151)]
+NOTES = [40 + 13 * i for i in range(5)] + [150 + 60 * i for i in range(6)] + [560 + 13 * i for i in range(5)]
+# The pages, the tables, and text that must stand together.
+MADE = {
+    "only_column_rules_go_on": (
+        [prose(72, 6) + ruled(632, 5), rules(XS[1:-1], [], (0, 0), (40, 200)) + body([70, 120, 170], 5) + prose(240, 3)],
+        [piece(5) + piece(3)], "Pier77.17.27.3Theharbour"),
+    "text_between_pieces": (
+        [prose(72, 6) + ruled(632, 5), prose(72, 2) + ruled(110, 3)], [piece(5), piece(3)], ""),
+    "three_pieces": (
+        [prose(72, 6) + ruled(632, 5), ruled(72, 33), ruled(72, 3) + prose(240, 3)], [piece(5) + piece(33) + piece(3)], ""),
+    "unruled_rows": (
+        [prose(72, 3) + rules(XS, [200, 220, 450]) + body([214] + [234 + 14 * i for i in range(16)])],
+        [piece(17)], "Pier99.19.29.3Pier10"),
+    "squared_paper": (
+        [rules(PAPER, PAPER, width=0.1) + "".join(text(110, y, f"Note number {i} on the survey") for i, y in enumerate(NOTES))],
+        [], "".join(f"Notenumber{i}onthesurvey" for i in range(16))),
+}
+TOTAL = ["H2DD"]
+CONTINUED = [HEAD, "DDDD"] + piece(8) + TOTAL
+# The second table has an empty row under its repeated head.
+REPORT = [piece(9) + TOTAL, piece(19) + [HEAD] + piece(7) + TOTAL, CONTINUED, CONTINUED]
+
+
+def main():
+    failed = False
+    with tempfile.TemporaryDirectory() as place:
+        folder = pathlib.Path(place)
+        (folder / "tagged").mkdir()
+        cases = [(pathlib.Path(sys.argv[2]) / "report.pdf", REPORT, "")]
+        for name, (pages, *expected) in MADE.items():
+            cases.append((folder / f"{name}.pdf", *expected))
+            cases[-1][0].write_text(document(*pages))
+        for path, tables, words in cases:
+            faults, _ = painted_glyphs.check(sys.argv[1], path, folder / "tagged")
+            if not faults:
+                found, read = tables_of(folder / "tagged" / path.name)
+                faults += [f"tables {found}, not {tables}"] * (found != tables) + [f"no {words} in {read}"] * (words not in read)
+            print(path.name, *faults, sep="\n  ")
+            failed |= bool(faults)
+    return failed
+
+
+if __name__ == "__main__":
+    sys.exit(main())
