@@ -9,6 +9,18 @@ import subprocess
 import sys
 import tempfile
 
+# Two columns under a common title; the page number stands in the gutter.
+ARTICLE = [
+    ("Flow in shallow wells", "Flow in shallow wells"),
+    ("Abstract", "Abstract"),
+    ("The archive measures a list", "nobody has to travel at night."),
+    ("1 Introduction", "1 Introduction"),
+    ("The harbour authority publishes the minutes", "the timetable of the ferry"),
+    ("before the end of the month. The visiting engineer", "the timetable of the ferry."),
+    ("2 Method", "2 Method"),
+    ("3 Results", "3 Results"),
+]
+
 # Begin and end of paragraphs as they follow each other in the document. Others may stand between them.
 EXPECTED = {
     "letter.pdf": [
@@ -20,6 +32,8 @@ EXPECTED = {
         ("Yours sincerely,", "Yours sincerely,"),
         ("The harbour master", "The harbour master"),
     ],
+    "article.pdf": ARTICLE,
+    "rotated.pdf": ARTICLE,
     "book.pdf": [
         ("1.1 History", "1.1 History"),
         ("The regional council publishes the cost", "while the road stays open."),

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <optional>
+#include <span>
 #include <sstream>
 
 #include "foundation/list.h"
@@ -85,31 +86,44 @@ const Block kBlocks[] = {{"R2", {2100, 6000, 2700, 4500}, 1, 0}, {"R1", {500, 20
                          {"F", {6200, 6300, 2400, 2700}, -1, 1}, {"L2", {3100, 6000, 600, 2400}, 0, 0},
                          {"L1", {500, 3000, 600, 2400}, 0, 0},   {"T", {300, 400, 600, 4500}, -1, 0}};
 
-TEST_F(OrderRegionsTest, ColumnsStandBetweenTitleAndFootInEveryDirection) {
-  for (int32_t mode = 0; mode < 8; ++mode) {
-    SCOPED_TRACE(mode);
-    // The same page, turned and mirrored for text of that direction.
-    const zqRect size(0, 6600, 0, 5100);
-    std::ostringstream text;
-    text << "Page\n";
-    for (const Block& b : kBlocks) {
-      zqRect r = b.rect;
-      const bool lines_down = mode % 2 == 1;
-      const bool from_end = mode == 1 || mode == 2 || mode == 4 || mode == 7;
-      const bool blocks_back = mode == 2 || mode == 3 || mode == 6 || mode == 7;
-      if (from_end) r = {r.top, r.bottom, size.right - r.right, size.right - r.left};
-      if (blocks_back) r = {size.bottom - r.bottom, size.bottom - r.top, r.left, r.right};
-      if (lines_down) r = {r.left, r.right, r.top, r.bottom};
-      text << "  Region \"" << b.name << "\" y" << r.top << ".." << r.bottom << " x" << r.left << ".."
-           << r.right << " @" << b.name << "\n";
+/// The same page, turned and mirrored for text of this direction.
+std::string PageInMode(std::span<const Block> blocks, int32_t mode) {
+  const zqRect size(0, 6600, 0, 5100);
+  std::ostringstream text;
+  text << "Page\n";
+  for (const Block& b : blocks) {
+    zqRect r = b.rect;
+    const bool lines_down = mode % 2 == 1;
+    const bool from_end = mode == 1 || mode == 2 || mode == 4 || mode == 7;
+    const bool blocks_back = mode == 2 || mode == 3 || mode == 6 || mode == 7;
+    if (from_end) r = {r.top, r.bottom, size.right - r.right, size.right - r.left};
+    if (blocks_back) r = {size.bottom - r.bottom, size.bottom - r.top, r.left, r.right};
+    if (lines_down) r = {r.left, r.right, r.top, r.bottom};
+    text << "  Region \"" << b.name << "\" y" << r.top << ".." << r.bottom << " x" << r.left << ".."
+         << r.right << " @" << b.name << "\n";
+  }
+  return text.str();
+}
+
+// The first column begins a little lower than the second, as it does under a heading with space above.
+const Block kUnevenColumns[] = {{"R", {500, 6000, 2700, 4500}, 1, 0}, {"L", {700, 6000, 600, 2400}, 0, 0}};
+// The same of two blocks that nobody has taken for columns.
+const Block kUnevenBlocks[] = {{"R", {2000, 3000, 2700, 4500}, -1, 0}, {"L", {2200, 4000, 600, 2400}, -1, 0}};
+
+TEST_F(OrderRegionsTest, ColumnsAreReadInTurnInEveryDirection) {
+  using Case = std::pair<std::span<const Block>, const char*>;
+  for (const auto& [blocks, order] :
+       {Case(kBlocks, kReadingOrder), Case(kUnevenColumns, "L R"), Case(kUnevenBlocks, "L R")}) {
+    for (int32_t mode = 0; mode < 8; ++mode) {
+      SCOPED_TRACE(mode);
+      Start(PageInMode(blocks, mode));
+      for (const Block& b : blocks) {
+        Region(b.name, b.column, b.headerFooter);
+        (*page)[b.name]->SetWritingMode(static_cast<zqWritingMode>(mode), false);
+      }
+      EXPECT_EQ(Order(), order);
+      TearDown();
     }
-    Start(text.str());
-    for (const Block& b : kBlocks) {
-      Region(b.name, b.column, b.headerFooter);
-      (*page)[b.name]->SetWritingMode(static_cast<zqWritingMode>(mode), false);
-    }
-    EXPECT_EQ(Order(), kReadingOrder);
-    TearDown();
   }
 }
 

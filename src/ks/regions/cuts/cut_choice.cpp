@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ks/regions/columns/axes.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/cuts/gap_rows.h"
 #include "ks/regions/cuts/measures.h"
@@ -121,8 +122,9 @@ void WeighGapsWithKnownBands(const Choice& choice) {
   KnownBand head, foot;
   if (choice.candidate.columnNumb < 0 && (page.headerZone.IsValid() || page.footerZone.IsValid())) {
     const pageEnvGroup& group = zqDocEnvironment::PageGrpArr(zqDocEnvironment::CyclicIndex(page.pageIndex));
-    if (page.headerZone.IsValid()) head = {true, page.headerZone.bottom + 2, group.headerScore};
-    if (page.footerZone.IsValid()) foot = {true, page.footerZone.top - 2, group.footerScore};
+    const zqAxes axes = zqAxes::OfOrientation(page.pageOrientation);
+    if (page.headerZone.IsValid()) head = {true, axes.Flow(page.headerZone).end + 2, group.headerScore};
+    if (page.footerZone.IsValid()) foot = {true, axes.Flow(page.footerZone).start - 2, group.footerScore};
   }
   for (size_t i = 1; i < page.yGapProps.size(); ++i) {
     txtProjProp& row = page.yGapProps[i];

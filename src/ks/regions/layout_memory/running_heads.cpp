@@ -11,7 +11,8 @@ namespace {
 
 constexpr int32_t kPatternScore = 75;
 
-/// Where on a page a head or foot may be.
+/// Where on a page a head or foot may be. The head is at the start of the flow axis, however the text is
+/// turned.
 struct Zone {
   zqAxes axes;
   zqSegm range;    ///< on the flow axis
@@ -27,7 +28,7 @@ Zone GetPotentialHeaderFooterLocation(const pageEnvGroup& page, bool header) {
   const zqPoint centre = page.pageRect.Center();
   return {.axes = axes,
           .range = header ? zqSegm(whole.start, whole.start + depth) : zqSegm(whole.end - depth, whole.end),
-          .fromStart = header == (page.dominantOrientation < 2),
+          .fromStart = header,
           .centre = axes.horizontal ? centre.x : centre.y};
 }
 

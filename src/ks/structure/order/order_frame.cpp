@@ -53,6 +53,12 @@ int zqOrderFrame::Compare(const zqRect& a, const zqRect& b, int32_t tolerance) {
   return a.left < b.left ? -1 : 1;
 }
 
+const char* WrMode2Str(int32_t mode) {
+  static constexpr const char* kNames[] = {"       ", "BtLr   ", "RlBt   ", "TbRl   ", "RlTb   ", "TbLr   ",
+                                           "LrBt   ", "BtRl  ",  "<horz.>", "<vert.>", "<other>", "<mixed>"};
+  return mode >= 0 && mode <= zqWriteMixed ? kNames[mode] : "<unkn.>";
+}
+
 int64_t zqMiddle(const zqSegm& s) { return (int64_t{s.start} + s.end + 1) / 2; }
 
 regOverlapType FrameRelation(const zqRect& a, const zqRect& b, int32_t& inlineOverlap, int32_t& blockOverlap,

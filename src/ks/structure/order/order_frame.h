@@ -37,5 +37,8 @@ enum regOverlapType : int32_t {
 regOverlapType FrameRelation(const zqRect& a, const zqRect& b, int32_t& inlineOverlap, int32_t& blockOverlap,
                              int32_t& direction);
 
+/// The name of a writing mode for traces, in seven columns; blank for the usual one.
+const char* WrMode2Str(int32_t mode);
+
 /// The middle of a projection, rounded up.
 int64_t zqMiddle(const zqSegm& s);

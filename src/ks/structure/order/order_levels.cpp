@@ -7,10 +7,11 @@
 #include "model/obj_iter.h"
 
 void zqOrderRegions::CalcYTolerance() {
-  // A block that starts further left, and somewhat lower, should still be read first.
+  // A block that starts further left, and somewhat lower, should still be read first. Measured on the
+  // sheet as it lies, whichever way its text runs.
   std::vector<zqRect> heads;
   for (const zqOrderElem& element : m_elements) {
-    if (element.IsHead()) heads.push_back(m_pageFrame(element.rect));
+    if (element.IsHead()) heads.push_back(element.rect);
   }
   int64_t smallest = 0, pairs = 0;
   for (size_t i = 0; i < heads.size(); ++i) {
