@@ -35,6 +35,10 @@ enum zqPathCode : int32_t {
 /// ends before it.
 bool MakePathProfile(int32_t count, const int32_t* data, bool fill, zqPathProfile& profile);
 
+/// Whether the outline of a filled path is no larger than what it paints. Slants and curves become stairs of
+/// boxes, and the holes between sub-paths may be filled.
+bool zqHasExactOutline(const std::vector<int32_t>& path);
+
 /// The exact shape of a content object: what a graphic paints, what a figure covers, what a clip lets through.
 ///
 /// The shape is an area of rectangles; slanted lines and curves become stairs of boxes. Only when allowPolygon is

@@ -271,6 +271,22 @@ bool MakePathProfile(int32_t count, const int32_t* data, bool fill, zqPathProfil
   return true;
 }
 
+bool zqHasExactOutline(const std::vector<int32_t>& path) {
+  // One box. With more corners a single line can go round a hole.
+  constexpr size_t kMostCorners = 5;  // the last may be the first again
+  const size_t length = path.size();
+  if (length >= 5 && path[0] == zqPathRect) return length == 5 || (length == 6 && path[5] == zqPathClose);
+  const size_t corners = length / 3;
+  if (corners < 2 || corners > kMostCorners || length % 3 == 2 ||
+      (length % 3 == 1 && path.back() != zqPathClose))
+    return false;
+  for (size_t i = 0; i < corners; ++i) {
+    const int32_t *from = &path[3 * i], *to = &path[3 * ((i + 1) % corners)];
+    if (from[0] != (i == 0 ? zqPathMove : zqPathLine) || (from[1] != to[1] && from[2] != to[2])) return false;
+  }
+  return true;
+}
+
 int16_t zqOutline::CalculateComplex(int32_t count, const int32_t* data, bool fill, float width, bool evenOdd,
                                     bool directionalPen) {
   zqPathProfile profile;

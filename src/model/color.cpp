@@ -80,7 +80,7 @@ bool zqCSO::SameDrawColor(const zqCSO& other) const {
     for (const zqColor* color : {&object->m_fillColor, &object->m_strokeColor}) {
       if (!color->IsSet()) continue;
       if (first == nullptr) first = color;
-      if (!(*color == *first)) return false;
+      if (color->IsPattern() || !(*color == *first)) return false;
     }
   }
   return true;

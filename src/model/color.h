@@ -8,6 +8,7 @@ enum zqColorType : uint32_t {
   zqColorGray = 1,
   zqColorRGB = 2,
   zqColorCMYK = 3,
+  zqColorPattern = 9,
 };
 
 /// A colour as the page gives it, with an RGB form for comparing and showing.
@@ -32,6 +33,8 @@ class zqColor {
   bool IsWhite(uint8_t threshold) const;
   bool IsSet() const { return m_kind != zqColorUnset; }
   bool IsValid() const { return IsSet(); }
+  /// A tiling or a shading: it may leave gaps, and two that compare equal need not look alike.
+  bool IsPattern() const { return m_kind == zqColorPattern; }
   bool IsDeviceColorspace() const { return m_kind >= zqColorGray && m_kind <= zqColorCMYK; }
 
   static bool InLimit(uint8_t a, uint8_t b, uint8_t tolerance) { return (a > b ? a - b : b - a) <= tolerance; }

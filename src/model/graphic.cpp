@@ -68,6 +68,7 @@ zqCSOType Settle(const Box& box, const zqPoint& p, const zqPoint& q, bool stroke
     return vertical ? zqTypeVerticalLine : zqTypeHorizontalLine;
   }
   if (stroke) {
+    g.m_transparent |= g.m_dashStyle == zqLineDotted || g.m_dashStyle == zqLineDashed;  // through its gaps
     g.m_filled = true;
     g.m_stroked = false;
     g.m_dashStyle = zqLineNone;

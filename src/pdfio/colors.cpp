@@ -17,7 +17,6 @@ constexpr auto kCalRGB = static_cast<zqColorType>(5);
 constexpr auto kCalCMYK = static_cast<zqColorType>(6);
 constexpr auto kLab = static_cast<zqColorType>(7);
 constexpr auto kICCBased = static_cast<zqColorType>(8);
-constexpr auto kPattern = static_cast<zqColorType>(9);
 constexpr auto kSeparation = static_cast<zqColorType>(10);
 constexpr auto kDeviceN = static_cast<zqColorType>(11);
 
@@ -110,7 +109,7 @@ zqColorType zqPDFData::GetColorValues(ObxObj space, const HostFixed* values, int
     if (family == SL_Atoms::DevGray_K) return plain(1, zqColorGray);
     if (family == SL_Atoms::DevRGB_K) return plain(3, zqColorRGB);
     if (family == SL_Atoms::DevCMYK_K) return plain(4, zqColorCMYK);
-    return family == SL_Atoms::Pattern_K ? kPattern : zqColorUnset;
+    return family == SL_Atoms::Pattern_K ? zqColorPattern : zqColorUnset;
   }
   if (family == SL_Atoms::CalGray_K) return plain(1, kCalGray);
   if (family == SL_Atoms::CalRGB_K) return plain(3, kCalRGB);
@@ -138,9 +137,9 @@ zqColorType zqPDFData::GetPattern(ObxObj space, const HostFixed* values, int32_t
                                   bool& indexed) {
   count = 0;
   const ObxObj under = ElementOf(space, 1);
-  if (hostIs(under, kHostNull)) return kPattern;
+  if (hostIs(under, kHostNull)) return zqColorPattern;
   if (IsPattern(under)) return zqColorUnset;
-  return GetColorValues(under, values, count, bytes, indexed) != zqColorUnset ? kPattern : zqColorUnset;
+  return GetColorValues(under, values, count, bytes, indexed) != zqColorUnset ? zqColorPattern : zqColorUnset;
 }
 
 zqColorType zqPDFData::GetICC(ObxObj space, const HostFixed* values, int32_t& count, uint8_t* bytes) {

@@ -128,22 +128,25 @@ void zqPDFData::ConvertData(const HostPoint* points, int32_t count, int32_t*& ou
   }
 }
 
-bool zqPDFData::NarrowClip(zqOutline& outline, bool& first, HostElem path) {
+bool zqPDFData::NarrowClip(zqOutline& outline, bool& first, bool& exact, HostElem path) {
   std::vector<int32_t> words;
   bool empty = true;
   if (!GetPathData(path, words, empty)) return false;
   const bool evenOdd = (HostPathElemGetPaintOp(path) & kHostEvenOddFill) != 0;
+  exact = exact && zqHasExactOutline(words);
   if (empty) {
     outline.Clear();
-  } else if (first || evenOdd) {
+  } else if (first || evenOdd || exact) {
     // A later path counts only when it is filled by the even-odd rule: the area may come out too large, but
     // nothing that can be seen is lost.
     zqOutline shape;
     shape.CalculateFromData(static_cast<int32_t>(words.size()), words.data(), true, -1.0f, evenOdd, true, -1);
     if (first) {
       outline = std::move(shape);
-    } else {
+    } else if (evenOdd) {
       outline &= shape;
+    } else {
+      exact = shape.Contains(outline, 100);
     }
   }
   first = false;
@@ -170,8 +173,9 @@ uint32_t zqPDFData::AddClip(HostClip clip) {
   }
 
   zqOutline outline;
-  bool first = true;
+  bool first = true, exact = true;
   if (start.id != 0) {
+    exact = m_window->CheckClipCache(start.id)->exact;
     outline = m_window->CheckClipCache(start.id)->outline;
     first = !start.hasPaths;
     std::reverse(added.begin(), added.end());
@@ -180,9 +184,14 @@ uint32_t zqPDFData::AddClip(HostClip clip) {
     if (HostClipFlattenedEnumElems(clip, &Collect, &added) == 0) return 0;
   }
   for (const HostElem element : added) {
-    if (HostElemGetType(element) == kHostElemPath && !NarrowClip(outline, first, element)) return 0;
+    if (HostElemGetType(element) != kHostElemPath) {
+      exact = false;
+    } else if (!NarrowClip(outline, first, exact, element)) {
+      return 0;
+    }
   }
   const uint32_t id = m_window->AddToClipCache(clip, outline);
+  if (id != 0) m_window->CheckClipCache(id)->exact = exact;
   if (id != 0 && count > 0) m_window->m_clipEnds[HostClipGetElem(clip, count - 1)] = {id, count, !first};
   return id;
 }

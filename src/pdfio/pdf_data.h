@@ -113,7 +113,7 @@ class zqPDFData : public virtual zqPDFBase {
   /// Follows a clip that the page window does not know yet; 0 when that fails.
   uint32_t AddClip(HostClip clip);
   /// Cuts a clip's outline by its next path; the first one begins it.
-  bool NarrowClip(zqOutline& outline, bool& first, HostElem path);
+  bool NarrowClip(zqOutline& outline, bool& first, bool& exact, HostElem path);
 
   // --- Colours (colors.cpp)
 

@@ -53,6 +53,7 @@ class zqPageWindow {
     zqRect rect;
     zqOutline outline;
     HostClip clip;
+    bool exact = false;  ///< all of the outline is let through; else that may be too large
   };
   /// Clips are kept by id, counted from 1. Entries never move while the window lives.
   std::uint32_t AddToClipCache(HostClip clip, const zqOutline& outline);

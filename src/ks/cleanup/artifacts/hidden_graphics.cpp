@@ -1,16 +1,50 @@
 #include "ks/cleanup/artifacts/hidden_graphics.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/sub_grid.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/tree_tools.h"
+#include "model/compressed.h"
+#include "model/graphic.h"
+#include "model/image.h"
 
 namespace {
 
 constexpr uint8_t kPaperWhite = 255;
 
 bool IsInArtifact(const zqCSO* object) { return object->GetMy(zqTypeArtifact) != nullptr; }
+
+bool IsQuarterTurns(float angle) { return std::abs(std::sin(2 * angle)) < 0.001f; }
+
+bool AllPaintTheirOutlines(const zqObjList<zqCSO>& parts);
+
+/// Outlines err on the large side, which is safe for asking what overlaps. But what they cover is deleted, so
+/// only objects count that leave no hole, gap or corner of theirs unpainted.
+bool PaintsItsOutline(const zqCSO& cover) {
+  if (cover.IsOfType(zqTypeCompressed))
+    return AllPaintTheirOutlines(static_cast<const zqCmprCSO&>(cover).m_members);
+  const auto* const clip =
+      cover.m_window != nullptr ? cover.m_window->CheckClipCache(cover.m_clipIndex) : nullptr;
+  if (!cover.IsCoveringObject() || (clip != nullptr && !clip->exact)) return false;
+  if (cover.IsOfType(zqTypeImage)) {
+    const auto& image = static_cast<const zqImage&>(cover);
+    if (image.m_pieces != nullptr) return AllPaintTheirOutlines(*image.m_pieces);
+    return !image.m_shading && IsQuarterTurns(image.m_rotation) && IsQuarterTurns(image.m_skew);
+  }
+  if (!cover.IsOfType(zqAnyPath) || cover.m_fillColor.IsPattern() || cover.m_strokeColor.IsPattern())
+    return false;
+  const auto& path = static_cast<const zqGraphic&>(cover);
+  return (!path.m_stroked || path.m_dashStyle == zqLineSolid) && zqHasExactOutline(path.m_data);
+}
+
+bool AllPaintTheirOutlines(const zqObjList<zqCSO>& parts) {
+  for (auto it = parts.initIterator(); const zqCSO* part = it++;) {
+    if (!PaintsItsOutline(*part)) return false;
+  }
+  return true;
+}
 
 }  // namespace
 
@@ -119,7 +153,9 @@ bool zqRmvCoveredGraphics::IsCoveredByPartners(zqCSO& object) {
   for (const zqCSO* cover : covers) area += cover->m_visOutline.Area();
   if (area < outline->Area()) return false;
   zqOutline covered;
-  for (const zqCSO* cover : covers) covered += cover->m_visOutline;
+  for (const zqCSO* cover : covers) {
+    if (PaintsItsOutline(*cover)) covered += cover->m_visOutline;
+  }
   return covered.Contains(*outline, 100);
 }
 
@@ -134,7 +170,7 @@ bool zqRmvCoveredGraphics::RemoveByGrid(zqCSO& page, bool retain, zqArtifact*& a
     const zqOutline* const outline = GetEffectiveOutline(*at, ofText);
     if (outline != nullptr && covered->CheckOutlineCoverage(*outline)) {
       if (!RemoveKidFromPage(retain, artifact, &page, *at)) return false;
-    } else if ((*at)->IsCoveringObject()) {
+    } else if (PaintsItsOutline(**at)) {
       covered->AddOutline((*at)->m_visOutline);
     }
   }

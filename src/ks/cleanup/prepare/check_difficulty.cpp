@@ -183,8 +183,8 @@ bool zqCheckDifficulty::CreateGraphic(zqCSO* page, const zqRect* area) {
   if (artifact == nullptr) {
     artifact = zqPlace(zqNewArtifact(zqArtBackground), *first, &zqCSO::InsertBefore);
     if (artifact == nullptr) return SetError(zqStatusNoMemory);
-    SetConfidence(*artifact, 70);
   }
+  SetConfidence(*artifact, 70);  // by this the report names the page
   if (!Fill(*artifact, graphics)) return false;
   if (zqPageWindow* const window = zqSession::GetPageWindow()) {
     window->SetPageProperty(zqPageDifficult, false);

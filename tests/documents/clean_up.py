@@ -1,0 +1,161 @@
+#!/usr/bin/env python3
+"""Tags small documents with decoration, hidden things and running heads, and looks at what is read afterwards. Each
+page must also look as before.
+
+usage: clean_up.py HOST"""
+import os
+import pathlib
+import re
+import subprocess
+import sys
+import tempfile
+
+FONT = "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>"
+SENTENCE = "The harbour office keeps the timetable of the ferry and sends it to all who ask"
+
+
+def write_pdf(path, pages, font=FONT, extra=()):
+    """Object 3 is the font /F; extra objects are numbered from 4."""
+    first = 4 + len(extra)
+    kids = " ".join(f"{first + 2 * i} 0 R" for i in range(len(pages)))
+    objects = ["<< /Type /Catalog /Pages 2 0 R >>", f"<< /Type /Pages /Kids [{kids}] /Count {len(pages)} >>", font, *extra]
+    for i, content in enumerate(pages):
+        objects += [f"<< /Type /Page /Parent 2 0 R /MediaBox [0 0 612 792] /Resources << /Font << /F 3 0 R >> >> "
+                    f"/Contents {first + 2 * i + 1} 0 R >>", stream(content)]
+    parts, table, size = ["%PDF-1.7\n"], ["0000000000 65535 f \n"], 9
+    for number, body in enumerate(objects, 1):
+        table.append(f"{size:010} 00000 n \n")
+        parts.append(f"{number} 0 obj\n{body}\nendobj\n")
+        size += len(parts[-1])
+    parts.append(f"xref\n0 {len(table)}\n{''.join(table)}trailer\n<< /Root 1 0 R /Size {len(table)} >>\n"
+                 f"startxref\n{size}\n%%EOF\n")
+    path.write_bytes("".join(parts).encode("latin-1"))
+
+
+def stream(content, entries=""):
+    return f"<< {entries} /Length {len(content)} >>\nstream\n{content}\nendstream"
+
+
+def text(x, y, words, size=11, state=""):
+    return f"q BT /F {size} Tf {state} {x} {y} Td ({words}) Tj ET Q\n"
+
+
+def body(lines=12):
+    return "".join(text(106, 680 - 14 * i - 20 * (i // 3), SENTENCE) for i in range(lines))
+
+
+def run(*command, env=None):
+    return subprocess.run(command, capture_output=True, check=True, env=env)
+
+
+class Tagged:
+    """A document after tagging: what is read, its content streams, and the report."""
+
+    def __init__(self, host, folder, pages, **more):
+        before, after = folder / "before.pdf", folder / "after.pdf"
+        write_pdf(before, pages, **more)
+        result = run(host, "tag", before, "-o", after, "--force", env={**os.environ, "TMPDIR": str(folder)})
+        report = re.search(r"Report: (.*)", (result.stdout + result.stderr).decode())
+        self.report = pathlib.Path(report[1]).read_text() if report else ""
+        self.structure = run("pdfinfo", "-struct-text", after).stdout.decode()
+        self.read = " ".join("".join(re.findall(r'^\s*"(.*)"$', self.structure, re.M)).split())
+        self.content = run("qpdf", "--qdf", after, "-").stdout.decode("latin-1")
+        drawn = [run("pdftoppm", "-gray", "-r", "72", "-l", "2", document).stdout for document in (before, after)]
+        assert drawn[0] == drawn[1], "the pages look different"
+
+    def artifacts(self, *marks):
+        """How many artifacts have all these marks among their properties."""
+        found = re.findall(r"/Artifact\s*(<<.*?>>)\s*BDC", self.content, re.S)
+        return sum(all(mark in properties for mark in marks) for properties in found)
+
+
+def running_heads(tag):
+    def page(n):
+        return text(262, 750, "Annual Report 2024", 9) + body() + text(292, 40, f"Page {n}", 9)
+    ten = tag([page(n) for n in range(1, 11)])
+    assert ten.read == " ".join([SENTENCE] * 120), ten.read[:200]
+    assert ten.artifacts("/Pagination", "/Top") == ten.artifacts("/Pagination", "/Bottom") == 10
+    # Three pages are too few to tell.
+    three = tag([page(n) for n in range(1, 4)])
+    assert three.read.count("Annual Report 2024") == three.read.count("Page") == 3
+
+
+def white_text(tag):
+    page = tag(["60 720 300 30 re f\n" + text(72, 730, "Results 2024", state="1 g") + text(72, 400, "ghost", state="1 g") +
+                body(3)])
+    assert page.read == " ".join(["Results 2024"] + [SENTENCE] * 3), page.read
+    assert "3 Tr" in page.content and "ghost" in page.content
+
+
+def covers(tag):
+    """Only what paints every spot hides a word; the others leave it on the page, and to be read."""
+    def page(cover):
+        return text(100, 705, "under") + f"q 1 0 0 rg 1 0 0 RG {cover} Q\n" + body(3)
+    assert "under" not in tag([page("90 690 60 40 re f")]).read
+    assert "under" not in tag([page("80 680 90 90 re W n 0 0 612 792 re W n 90 690 60 40 re f")]).read
+    for cover in ("90 690 m 150 690 l 150 730 l 90 730 l h 92 692 m 92 728 l 148 728 l 148 692 l h f",  # a frame
+                  "0 0 612 792 re W n 140 680 90 90 re W n 90 690 60 40 re f",
+                  "[2 6] 0 d 30 w 90 710 m 400 710 l S"):
+        assert "3 Tr" not in tag([page(cover)]).content, cover
+
+
+def line_numbers(tag):
+    def page(first, ruled=False):
+        return "".join(text(40, 600 - 14 * i, first + i, 10) + text(80, 600 - 14 * i, SENTENCE, 10) +
+                       ruled * f"36 {596.5 - 14 * i} m 500 {596.5 - 14 * i} l S\n" for i in range(30))
+
+    def numbers(content):
+        return sorted(int(n) for n in re.findall(r"\d+", tag([content]).read))
+    assert numbers(page(1)) == []
+    assert numbers(page(3)) == list(range(3, 33))
+    assert numbers(page(1, ruled=True)) == list(range(1, 31))
+
+
+def cells_in_one_run(tag):
+    """Wide spacing of words or letters, and double blanks, are cut; the parts keep their places."""
+    page = tag([text(72, 700, "north south east", state="60 Tw") + text(72, 600, "ABC", state="40 Tc") +
+                text(72, 500, "Name:  Smith") + text(72, 400, "w  i  d  e") + "0.5 g 300 100 m 400 100 l 300 150 m 400 150 l S\n"
+                "100 100 50 50 re 110 110 30 30 re f* 200 100 20 20 re 230 100 20 20 re f\n"])
+    assert sorted(re.sub(r"\s", "", page.read)) == sorted("northsoutheastABCName:Smithwide"), page.read
+    assert len(re.findall(r"\bS\n", page.content)) == 2 and len(re.findall(r"\bf\n", page.content)) == 2
+    assert page.content.count("f*\n") == 1
+
+
+def difficult_pages(tag):
+    def triangles(count):
+        return "".join(f"{72 + i % 40 * 10} {100 + i // 40 * 10} m {78 + i % 40 * 10} {100 + i // 40 * 10} l "
+                       f"{75 + i % 40 * 10} {106 + i // 40 * 10} l f\n" for i in range(count))
+    strokes = "".join(f"{72 + i % 100 * 4} {100 + i // 100 * 6} m {74 + i % 100 * 4} {104 + i // 100 * 6} l S\n"
+                      for i in range(5100))
+    for drawing in (triangles(1001), strokes):
+        page = tag([body(1) + drawing])
+        assert page.read == SENTENCE and page.artifacts("/Background") == 1, page.structure[:500]
+        assert "Page 1" in page.report and "Artifacts to check" in page.report, page.report
+    assert tag([body(1) + triangles(1000)]).artifacts("/Background") == 0
+
+
+def unreadable_font(tag):
+    """Its name comes from the file, and must not become markup of the report."""
+    glyph = stream("600 0 0 0 500 700 d1 0 0 500 700 re 100 100 300 500 re f*")
+    names = " ".join(f"/q{i}x" for i in range(26))
+    font = (f"<< /Type /Font /Subtype /Type3 /Name /#3Cb#3EOdd /BaseFont /#3Cb#3EOdd /FontBBox [0 0 600 700] "
+            f"/FontMatrix [.001 0 0 .001 0 0] /FirstChar 1 /LastChar 26 /Widths [{'600 ' * 26}] "
+            f"/Encoding << /Differences [1 {names}] >> /CharProcs << {' 4 0 R '.join(names.split())} 4 0 R >> >>")
+    page = tag([text(72, 700, "".join(f"\\{i:03o}" for i in range(1, 27)))], font=font, extra=[glyph])
+    assert "&lt;b&gt;Odd" in page.report and "<b>Odd" not in page.report, page.report
+
+
+def main():
+    failed = False
+    for check in (running_heads, white_text, covers, line_numbers, cells_in_one_run, difficult_pages, unreadable_font):
+        with tempfile.TemporaryDirectory() as folder:
+            try:
+                check(lambda pages, **more: Tagged(sys.argv[1], pathlib.Path(folder), pages, **more))
+            except (AssertionError, subprocess.CalledProcessError) as fault:
+                print(f"{check.__name__}, line {fault.__traceback__.tb_next.tb_lineno}:", fault, getattr(fault, "stderr", ""))
+                failed = True
+    return failed
+
+
+if __name__ == "__main__":
+    sys.exit(main())
