@@ -64,6 +64,11 @@ class Tagged:
         # The edges of a box are smoothed a little differently once it is a path of its own.
         assert len(drawn[0]) == len(drawn[1]) and max(abs(a - b) for a, b in zip(*drawn)) <= 32, "the pages look different"
 
+    def is_painted(self, word):
+        """Whether the word is written in a rendering mode that leaves ink."""
+        modes = re.findall(r"(\d) Tr|\bQ\b", self.content[: self.content.index("(" + word)])
+        return modes[-1:] != ["3"]
+
     def artifacts(self, *marks):
         """How many artifacts have all these marks among their properties."""
         found = re.findall(r"/Artifact\s*(<<.*?>>)\s*BDC", self.content, re.S)
@@ -85,7 +90,7 @@ def white_text(tag):
     page = tag(["60 720 300 30 re f\n" + text(72, 730, "Results 2024", state="1 g") + text(72, 400, "ghost", state="1 g") +
                 body(3)])
     assert page.read == " ".join(["Results 2024"] + [SENTENCE] * 3), page.read
-    assert "3 Tr" in page.content and "ghost" in page.content
+    assert page.is_painted("Results") and not page.is_painted("ghost")
 
 
 def covers(tag):
@@ -97,7 +102,7 @@ def covers(tag):
     for cover in ("90 690 m 150 690 l 150 730 l 90 730 l h 92 692 m 92 728 l 148 728 l 148 692 l h f",  # a frame
                   "0 0 612 792 re W n 140 680 90 90 re W n 90 690 60 40 re f",
                   "[2 6] 0 d 30 w 90 710 m 400 710 l S"):
-        assert "3 Tr" not in tag([page(cover)]).content, cover
+        assert tag([page(cover)]).is_painted("under"), cover
 
 
 def line_numbers(tag):
