@@ -1,6 +1,7 @@
 #include <vector>
 
 #include "bridge/kvl_server.h"
+#include "engine/actual_texts.h"
 #include "engine/entries.h"
 #include "engine/struct_data.h"
 #include "model/graphic.h"
@@ -104,6 +105,7 @@ bool zqStructData::InitializeContainers(zqCSO* root, bool whole) {
         static_cast<zqContainer*>(object)->SetDirectKey(static_cast<zqDirectKey>(key), text, false);
     }
   }
+  if (root->IsOfType(zqTypePage)) NoteActualTexts(static_cast<zqPage&>(*root));
   m_session->m_process.m_createdTypes = 0;
   if (m_bridge != nullptr) m_bridge->FinishTiming("Initialize Containers (structLib)");
   return true;

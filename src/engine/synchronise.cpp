@@ -5,12 +5,14 @@
 #include <vector>
 
 #include "bridge/kvl_server.h"
+#include "engine/actual_texts.h"
 #include "engine/struct_data.h"
 #include "host/atoms.h"
 #include "model/annot.h"
 #include "model/artifact.h"
 #include "model/diagram.h"
 #include "model/image.h"
+#include "model/page.h"
 #include "model/paragraph.h"
 #include "model/table.h"
 #include "model/table_cell.h"
@@ -86,10 +88,7 @@ class Attributes {
       if (node->IsOfType(zqAnyContainer) && !m_engine.SetContainerData(static_cast<zqContainer*>(node)))
         return false;
       if (!Write(node)) return false;
-      if (node->IsOfType(zqAnyContainer)) {
-        ChooseKind(static_cast<zqContainer&>(*node));
-        if (!RepeatTextInContent(static_cast<zqContainer&>(*node))) return false;
-      }
+      if (node->IsOfType(zqAnyContainer)) ChooseKind(static_cast<zqContainer&>(*node));
     }
     if (node->Parent() != parent) {
       if (node->Parent() != nullptr) m_again.push_back(node->Parent());
@@ -136,28 +135,6 @@ class Attributes {
     } else if (node.m_engineMade) {
       node.m_nodeKind = VylNodeStruct;
     }
-  }
-
-  /// Who searches or copies text reads the page's content and not its structure: an actual text that stood
-  /// there stays there.
-  bool RepeatTextInContent(zqContainer& node) const {
-    if (!std::exchange(node.m_textInContent, false) || node.m_nodeKind != VylNodeStruct ||
-        !node.HasDirectKey(zqKeyActualText) || node.NumKids(true) == 0)
-      return true;
-    for (const zqCSO* kid = node.FirstKid(true); kid != nullptr; kid = kid->Next(true)) {
-      if (!kid->IsOfType(zqTypeTextRun)) return true;
-    }
-    auto made = std::make_unique<zqContainer>("Span", zqTypeContainer, true);
-    if (!node.Prepend(made.get())) return false;
-    zqContainer& span = *made.release();
-    span.m_nodeKind = VylNodeInline;
-    span.m_storedRole = SL_Atoms::Span_K;
-    while (zqCSO* run = span.Next(true)) {
-      if (!span.Append(run)) return false;
-    }
-    ObxObj text{};
-    return m_engine.UniStringToObj(node.GetDirectKey(zqKeyActualText), text) &&
-           span.SetAttribute(SL_Atoms::ActualText_K, text, kHostNoAtom);
   }
 
   bool IsInlined(const zqCSO& node) const {
@@ -300,7 +277,10 @@ bool zqStructData::Synchronize(zqCSO* root, char* error, const char* label) {
   m_bridge->StartTiming(kTimer);
   bool written = false, finished = false;
   const bool noHostError = HostGuarded([&] {
-    written = Attributes(*this, *m_bridge, label != nullptr).Run(root);
+    auto* const page = root->IsOfType(zqTypePage) ? static_cast<zqPage*>(root) : nullptr;
+    if (page != nullptr) AddBlanksToActualTexts(*page);
+    written = Attributes(*this, *m_bridge, label != nullptr).Run(root) &&
+              (page == nullptr || RestoreActualTexts(*page, *this));
     finished = Finish(root, label != nullptr);
   });
   m_bridge->FinishTiming(kTimer);

@@ -1,4 +1,6 @@
 #pragma once
+#include <map>
+
 #include "model/cso.h"
 
 /// The root of one page's content. The bridge makes it when it loads the page, every pass of the analysis
@@ -21,6 +23,13 @@ class zqPage : public zqCSO {
 
   bool m_tagged = false;          ///< the page had structure when it was loaded
   bool m_runsCompressed = false;  ///< neighbouring text runs are merged at the moment
+
+  /// What marked content said of the text runs in it when the page was loaded.
+  struct ActualText {
+    int32_t firstRun;
+    zqTmpStr<wchar_t> text;
+  };
+  std::map<int32_t, ActualText> m_actualTexts;  ///< by the last run; runs are known by their m_origSerial
 };
 
 /// The root of the tree that the document pass works on: the structure of all pages, without their content.

@@ -45,7 +45,6 @@ struct zqAnnotData : zqRectData {
 struct zqDirectKeyData : zqRectData {
   zqDirectKey key = zqKeyAny;
   zqTmpStr<wchar_t> text;
-  bool inContent = false;  ///< it stood in marked content, not in a structure element
   int32_t letters = 0;  ///< how many the text stands for, as zqCountLetters counts them
 };
 

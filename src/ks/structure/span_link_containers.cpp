@@ -556,8 +556,6 @@ bool zqFindSLandDEContainers::SetDirectEntries(const zqList& list) {
       if (target == nullptr) return SetError(zqStatusNoMemory);
     }
     std::wstring text(static_cast<const wchar_t*>(data.text), static_cast<size_t>(data.text.length()));
-    if (data.key == zqKeyActualText)
-      target->m_textInContent = data.inContent && !target->HasDirectKey(data.key);
     if (target->HasDirectKey(data.key)) {
       if (data.key == zqKeyLanguage) return true;  // there is only one
       text = static_cast<const wchar_t*>(target->GetDirectKey(data.key)) + (L"\n" + text);

@@ -213,7 +213,6 @@ bool zqRemoveStruct::GetContainerInformation(zqCSO* root) {
       data->rect = container->m_visRect;
       data->key = key;
       data->text = container->GetDirectKey(key);
-      data->inContent = container->m_nodeKind == VylNodeInline;
       data->letters = zqCountLetters(*container);
       if (!list->Append(list->GetCount() + 1, nullptr, data, zqOwnedToo)) return SetError(zqStatusNoMemory);
     }

@@ -1,0 +1,88 @@
+#include "engine/actual_texts.h"
+
+#include <algorithm>
+#include <cwctype>
+#include <memory>
+#include <vector>
+
+#include "host/atoms.h"
+#include "model/container.h"
+#include "model/page.h"
+#include "model/text_run.h"
+#include "model/walk.h"
+#include "pdfio/pdf_base.h"
+
+namespace {
+
+bool HasOwnText(const zqCSO& object) {
+  return object.m_nodeKind == VylNodeInline && object.IsOfType(zqAnyContainer) &&
+         static_cast<const zqContainer&>(object).HasDirectKey(zqKeyActualText);
+}
+
+zqPage::ActualText* TextOf(zqPage& page, const zqCSO* object) {
+  if (object == nullptr || !object->IsOfType(zqTypeTextRun)) return nullptr;
+  const auto found = page.m_actualTexts.lower_bound(object->m_origSerial);
+  return found != page.m_actualTexts.end() && found->second.firstRun <= object->m_origSerial ? &found->second
+                                                                                             : nullptr;
+}
+
+/// Those that have lost their marked content, in reading order.
+std::vector<zqTextRun*> BareRuns(zqPage& page) {
+  std::vector<zqTextRun*> runs;
+  if (page.m_actualTexts.empty()) return runs;
+  zqTreeWalk walk(&page, zqAnyDepth, true);
+  for (bool enter = true; zqCSO* object = walk.Next(enter); enter = !HasOwnText(*object)) {
+    if (TextOf(page, object) != nullptr) runs.push_back(static_cast<zqTextRun*>(object));
+  }
+  return runs;
+}
+
+}  // namespace
+
+void NoteActualTexts(zqPage& page) {
+  zqTreeWalk walk(&page, zqAnyDepth, true);
+  for (bool enter = true; zqCSO* object = walk.Next(enter); enter = !HasOwnText(*object)) {
+    if (!HasOwnText(*object)) continue;
+    int32_t first = INT32_MAX, last = -1;
+    zqTreeWalk inside(object, zqAnyDepth, true);
+    while (const zqCSO* run = inside.Next()) {
+      if (!run->IsOfType(zqTypeTextRun)) continue;
+      first = std::min(first, run->m_origSerial);
+      last = std::max(last, run->m_origSerial);
+    }
+    if (last >= 0)
+      page.m_actualTexts[last] = {first, static_cast<zqContainer*>(object)->GetDirectKey(zqKeyActualText)};
+  }
+}
+
+void AddBlanksToActualTexts(zqPage& page) {
+  for (const zqTextRun* run : BareRuns(page)) {
+    zqTmpStr<wchar_t>& text = TextOf(page, run)->text;
+    const bool last = TextOf(page, run->Next(true)) != TextOf(page, run);
+    if (last && run->m_appendSpace && text.length() > 0 && !std::iswspace(text[text.length() - 1]))
+      text += L' ';
+  }
+}
+
+bool RestoreActualTexts(zqPage& page, const zqPDFBase& writer) {
+  zqContainer* span = nullptr;
+  const zqPage::ActualText* open = nullptr;
+  for (zqTextRun* run : BareRuns(page)) {
+    zqPage::ActualText* const text = TextOf(page, run);
+    if (text != open || run->Prev(true) != span) {
+      auto made = std::make_unique<zqContainer>("Span", zqTypeContainer, true);
+      made->m_nodeKind = VylNodeInline;
+      made->m_storedRole = SL_Atoms::Span_K;
+      if (!run->InsertBefore(made.get())) return false;
+      span = made.release();
+      open = text;
+      ObxObj string{};
+      if (!writer.UniStringToObj(text->text, string) ||
+          !span->SetAttribute(SL_Atoms::ActualText_K, string, kHostNoAtom))
+        return false;
+      text->text.Clear();  // where the glyphs have been parted, the first of them say it all
+    }
+    if (!span->Append(run)) return false;
+  }
+  return true;
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+class zqPage;
+class zqPDFBase;
+
+// Marked content may say what its glyphs stand for: a ligature, a flag, small capitals. The analysis
+// dissolves it and gives the text to a structure element, where it finds one that fits. But who searches or
+// copies reads the page's content and not its structure, so the text is written there again, round the very
+// same glyphs.
+
+/// After the page was loaded.
+void NoteActualTexts(zqPage& page);
+/// Before the marks of its runs are written: a blank that is added within such a text must be part of it.
+void AddBlanksToActualTexts(zqPage& page);
+/// When no run is cut any more.
+bool RestoreActualTexts(zqPage& page, const zqPDFBase& writer);
