@@ -61,10 +61,15 @@
 #include "ks/regions/layout_memory/doc_environment.h"
 
 #include "ks/structure/clip_spans.h"
+#include "ks/structure/headings/find_doc_structure.h"
+#include "ks/structure/mirror/mirror_structure.h"
 #include "ks/structure/order/fix_folioset.h"
 #include "ks/structure/order/order_figures.h"
 #include "ks/structure/order/order_regions.h"
+#include "ks/structure/page_data/class_maps.h"
+#include "ks/structure/page_data/doc_language.h"
 #include "ks/structure/page_data/page_data.h"
+#include "ks/structure/sections/resolve_doc_structure.h"
 #include "ks/structure/span_link_containers.h"
 
 #include "ks/tables/cells/cell_types.h"
@@ -174,6 +179,12 @@ constexpr zqKSMaker kSources[] = {
     {"Store Artifact Data", &zqMakeKS<zqStoreArtifactData>},
     {"Retrieve Paragraph Data", &zqMakeKS<zqRetrieveParagraphData>},
     {"Retrieve Diagram Data", &zqMakeKS<zqRetrieveDiagramData>},
+    {"Find Doc Structure", &zqMakeKS<zqFindDocStructKS>},
+    {"Resolve Document Structure", &zqMakeKS<zqResolveDocStruct>},
+    {"Mirror Structure", &zqMakeKS<zqAssimilate>},
+    {"Find Document Language", &zqMakeKS<zqFindDocLanguage>},
+    {"Find ClassMaps", &zqMakeKS<zqFindClassMaps>},
+    {"Create ClassMaps", &zqMakeKS<zqCreateClassMaps>},
     {"Create Clip Spans", &zqMakeKS<zqCreateClipSpans>},
     {"Find SL and DE Containers", &zqMakeKS<zqFindSLandDEContainers>},
     // tables

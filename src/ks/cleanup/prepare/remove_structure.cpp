@@ -324,13 +324,12 @@ bool zqRemoveStruct::RemoveDocStructure(zqCSO* root) {
   if (!Ping(2, 2)) return SetError(zqStatusCancelled);
 
   std::stable_sort(kids.begin(), kids.end(), [](const Kid& a, const Kid& b) { return a.page < b.page; });
+  // Everything is appended: inserting among the root's kids would have them all renumbered, page after page.
   for (const Kid& kid : kids) {
-    if (!root->Append(kid.object)) return false;
     kid.object->SetTempLong(kid.page, true);
-  }
-  if (RecognitionMode() == zqModeForm) return true;
-  for (const Kid& kid : kids) {
-    if (!kid.old && !zqDissolve(kid.object, false)) return false;
+    const bool stays = kid.old || RecognitionMode() == zqModeForm;
+    if (stays ? !root->Append(kid.object) : !zqMoveKids(*kid.object, *root) || !zqCSO::Delete(kid.object, false))
+      return false;
   }
   return true;
 }

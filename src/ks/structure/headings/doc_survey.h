@@ -1,0 +1,24 @@
+#pragma once
+#include "engine/ks.h"
+#include "foundation/onedset.h"
+#include "ks/structure/headings/font_stats.h"
+#include "ks/structure/headings/paragraph_index.h"
+
+/// What "Find Doc Structure" knows of the document while it looks for lists, headings and contents entries.
+struct zqDocSurvey {
+  /// Asks now and then whether the user has cancelled, and remembers it.
+  bool GoOn() {
+    constexpr uint32_t kRecordsPerPing = 100;
+    if (++steps % kRecordsPerPing == 0 && !zqKS::Ping(steps, 0)) cancelled = true;
+    return !cancelled;
+  }
+
+  zqKS& source;
+  zqCSO& document;
+  zqParagraphIndex index;
+  bool farEast = false;  ///< some of its text is
+  zqFontStats fonts{};
+  OneDSet sideColumns{};  ///< narrow columns at the left and right end of the text
+  uint32_t steps = 0;
+  bool cancelled = false;
+};

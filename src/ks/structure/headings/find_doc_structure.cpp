@@ -1,0 +1,58 @@
+#include "ks/structure/headings/find_doc_structure.h"
+
+#include "foundation/histogram.h"
+#include "ks/structure/headings/doc_survey.h"
+#include "ks/structure/headings/heading_tree.h"
+#include "ks/structure/lists/list_items.h"
+#include "ks/structure/lists/toc_items.h"
+#include "model/cso.h"
+
+namespace {
+
+/// Of two or three columns, the first and the last are side columns when they keep to a fifth of the width.
+OneDSet CheckColumnHist(const zqHistogram& extents) {
+  OneDSet columns, sides;
+  extents.GetSegments(&columns, extents.GetMin() / 2);
+  if (columns.Count() != 2 && columns.Count() != 3) return sides;
+  const zqSegm whole = extents.TotalRange();
+  const int64_t band = (int64_t{whole.end} - whole.start) / 5;
+  if (columns.GetFirstSegm().end < whole.start + band) sides += columns.GetFirstSegm();
+  if (columns.GetLastSegm().start > whole.end - band) sides += columns.GetLastSegm();
+  return sides;
+}
+
+void SurveyFontsAndColumns(zqDocSurvey& doc) {
+  zqHistogram extents;
+  for (uint32_t slot = 1; slot < doc.index.NumSlots(); ++slot) {
+    if (const zqPGData* record = doc.index.CurrPGData(slot)) {
+      doc.fonts.CollectFonts(*record);
+      extents += record->m_rect.XProj();
+    }
+  }
+  doc.sideColumns = CheckColumnHist(extents);
+}
+
+}  // namespace
+
+zqFindDocStructKS::zqFindDocStructKS(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_changes[zqModifyCreated] = zqTypeContainer;
+  m_changes[zqModifyMoved] = zqAnyContainer;
+  SetProcessingOption(zqOptionNoDocStructure);
+}
+
+bool zqFindDocStructKS::Process(zqCSO* document) {
+  const auto* const records = static_cast<const zqPgPtrArray*>(GetKeeper(zqKeeperDoc, "ParagraphData"));
+  if (records == nullptr) return SetError(zqStatusNothingToDo);
+  zqDocSurvey doc{*this, *document, {*records, *document, PageIndex()}};
+  if (!doc.index.MarkTocIndexPages(static_cast<const zqList*>(GetKeeper(zqKeeperDoc, "TocIndexPageNumbers"))))
+    return SetError(zqStatusNothingToDo);
+  doc.farEast = document->HasGlyphType(zqGlyphsFarEast);
+  SurveyFontsAndColumns(doc);
+
+  // Where the tree refuses a move, that step ends with what it has made. The others do not build on it.
+  DoListStructure(doc);
+  if (!doc.cancelled && !DoDocStructure(doc)) return SetError(zqStatusNoMemory);
+  if (doc.cancelled) return SetError(zqStatusCancelled);
+  DoTOCItemStructure(doc);
+  return true;
+}

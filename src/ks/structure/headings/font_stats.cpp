@@ -1,0 +1,46 @@
+#include "ks/structure/headings/font_stats.h"
+
+#include "foundation/tolerant_sort.h"
+
+zqFontStatType GetFontType(const zqFontData& font) {
+  constexpr uint32_t kItalicFlag = 0x40;
+  const auto named = [&font](const char* word) { return font.name.ContainsStr(word, 0, nullptr, false); };
+  if (named("bold")) return zqFontBold;
+  if (named("black")) return zqFontBlack;
+  if ((font.flags & kItalicFlag) != 0) return zqFontItalic;
+  if (named("gothic")) return zqFontGothic;
+  return named("-demi") ? zqFontDemi : zqFontRegular;
+}
+
+void zqFontStats::CollectFonts(const zqPGData& paragraph) {
+  const zqFontData& font = paragraph.m_font;
+  const auto [place, isNew] = m_places.try_emplace(FontKey(font), m_fonts.size());
+  if (isNew) m_fonts.push_back({FontKey(font), font.vSize, GetFontType(font)});
+  m_fonts[place->second].lineCount += paragraph.m_lineCount;
+}
+
+bool zqFontStats::CalculateBodyTextFont(bool boldNeedsMore) {
+  constexpr int64_t kMoreBoldLines = 20;
+  if (m_fonts.empty()) return false;
+  int64_t lines = 0;
+  for (const zqFontStat& font : m_fonts) lines += font.lineCount;
+  const int64_t average = lines / std::ssize(m_fonts);
+  bool marked = false;
+  for (zqFontStat& font : m_fonts) {
+    if (font.lineCount < average + (boldNeedsMore && font.type == zqFontBold ? kMoreBoldLines : 0)) continue;
+    font.body = marked = true;
+    if (!m_largestBody || font.size > *m_largestBody) m_largestBody = font.size;
+  }
+  return marked;
+}
+
+std::vector<zqFontStat> zqFontStats::SortFontList() const {
+  std::vector<zqFontStat> sorted = m_fonts;
+  zqTolerantSort(sorted, [](const zqFontStat& a, const zqFontStat& b) { return a > b; });
+  return sorted;
+}
+
+bool zqFontStats::BeBodyFont(const zqFontData& font) const {
+  const auto place = m_places.find(FontKey(font));
+  return place != m_places.end() && m_fonts[place->second].body;
+}

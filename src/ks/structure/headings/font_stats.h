@@ -1,0 +1,61 @@
+#pragma once
+#include <bit>
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+#include "model/struct_data_records.h"
+
+/// What the name of a font tells of it. Of two fonts of one size the higher value makes the higher heading.
+enum zqFontStatType : int32_t {
+  zqFontRegular = 0,
+  zqFontItalic = 1,
+  zqFontBlack = 2,
+  zqFontBold = 3,
+  zqFontGothic = 4,
+  zqFontDemi = 5,
+};
+
+zqFontStatType GetFontType(const zqFontData& font);
+inline bool IsBoldFont(const zqFontData& font) { return GetFontType(font) == zqFontBold; }
+
+/// One face at one size. Sizes are compared exactly.
+using zqFontKey = uint64_t;
+inline zqFontKey FontKey(const zqFontData& font) {
+  return zqFontKey{font.fontIndex} << 32 | std::bit_cast<uint32_t>(font.vSize);
+}
+
+/// How much of the text is set in a font.
+struct zqFontStat {
+  bool operator>(const zqFontStat& other) const {
+    return size > other.size || (size == other.size && type > other.type);
+  }
+
+  zqFontKey key = 0;
+  float size = 0;  ///< points
+  zqFontStatType type = zqFontRegular;
+  bool body = false;
+  int64_t lineCount = 0;
+};
+
+/// The fonts of some paragraphs, and which of them the body text is set in. Headings and contents entries are
+/// judged against those.
+class zqFontStats {
+ public:
+  void CollectFonts(const zqPGData& paragraph);
+  /// Body fonts have at least the average number of lines. False when there is none.
+  bool CalculateBodyTextFont(bool boldNeedsMore);
+  /// From the largest to the smallest.
+  std::vector<zqFontStat> SortFontList() const;
+
+  bool BeBodyFont(const zqFontData& font) const;
+  /// At most so many points larger than some body font; the tolerance may be negative.
+  bool SimilarToBodyFont(const zqFontData& font, float tolerance) const {
+    return m_largestBody && font.vSize <= *m_largestBody + tolerance;
+  }
+
+ private:
+  std::vector<zqFontStat> m_fonts;
+  std::unordered_map<zqFontKey, size_t> m_places;
+  std::optional<float> m_largestBody;
+};

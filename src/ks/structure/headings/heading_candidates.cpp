@@ -1,0 +1,313 @@
+#include "ks/structure/headings/heading_candidates.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+#include <unordered_set>
+
+#include "pdfio/win_ansi.h"
+
+namespace {
+
+constexpr int32_t kMostBodyFontLines = 2;
+constexpr int32_t kMostSmallHeadingLines = 3;
+constexpr uint32_t kMixedFontShare = 40;  // per cent of the characters; with no more the font says nothing
+constexpr float kHardlyLarger = 0.4f;     // points above the body size
+constexpr int32_t kFarApart = 10;         // line heights
+constexpr int32_t kUnconfirmed = 1;       // the confidence of a heading until the table of contents names it
+
+bool HasLeaders(const zqTmpStr<char>& text) { return TextView(text).find(".....") != std::string_view::npos; }
+
+/// The tests of one paragraph. Their order matters, and so do their numbers, which are points above the size
+/// of the body text where nothing else is said.
+class Judge {
+ public:
+  Judge(const zqDocSurvey& doc, const zqHeadingCandidates& found, uint32_t slot)
+      : m_doc(doc),
+        m_found(found),
+        m_slot(slot),
+        m_record(*doc.index.CurrPGData(slot)),
+        m_before(doc.index.PrevPGData(slot)),
+        m_after(doc.index.NextPGData(slot)),
+        m_rect(m_record.m_rect),
+        m_lines(m_record.m_lineCount),
+        m_lineHeight(LineHeight(m_record)) {}
+
+  /// notes receives the slots of a numbered list that begins with the paragraph.
+  bool IsHeading(std::unordered_set<uint32_t>& notes) const;
+  bool IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const;
+
+ private:
+  struct Style {
+    bool bold, black, italic, demi;
+    bool numbered;
+    bool capitals = false;  ///< in a body font, and accepted for its capitals
+  };
+
+  bool AtMost(float points) const { return m_doc.fonts.SimilarToBodyFont(m_record.m_font, points); }
+  bool StandsOutInBodyFont(Style& style, std::unordered_set<uint32_t>& notes) const;
+  bool StandsOutByFont(Style& style) const;
+  bool IsTooWeak(const Style& style) const;
+
+  bool IsGoodIndent() const;
+  bool BeIsolated(int32_t lineHeights) const;
+  bool NoFollowPG() const;
+  /// A heading hardly larger than the text needs text that it is the heading of.
+  bool HeadsNothing() const { return AtMost(1.0f) && (BeIsolated(kFarApart) || NoFollowPG()); }
+  bool GapsToBodyText(bool vertical, int32_t& above, int32_t& below) const;
+  bool CloseToOtherPGs() const;
+  bool BelongToOtherPG() const;
+  bool IsPartialPG() const;
+  bool BeListNote(std::unordered_set<uint32_t>& notes) const;
+  bool BeSpecialBoldFont() const;
+  bool FallInSideColumns() const { return m_rect.Width() > 0 && m_doc.sideColumns.Contains(m_rect.XProj()); }
+
+  const zqDocSurvey& m_doc;
+  const zqHeadingCandidates& m_found;
+  const uint32_t m_slot;
+  const zqPGData& m_record;
+  const zqPGData* const m_before;
+  const zqPGData* const m_after;
+  const zqRect& m_rect;
+  const int32_t m_lines;
+  const int64_t m_lineHeight;
+};
+
+// --- The neighbourhood
+
+/// Begins at the left margin, or where a second column would.
+bool Judge::IsGoodIndent() const {
+  constexpr int32_t kFromMargin = 100, kFromMiddle = 200;
+  if (m_found.maxRight < m_found.minLeft) return true;
+  const int32_t middle = (m_found.minLeft + m_found.maxRight) / 2;
+  return m_rect.left > middle ? m_rect.left - middle <= kFromMiddle
+                              : m_rect.left - m_found.minLeft <= kFromMargin;
+}
+
+bool Judge::BeIsolated(int32_t lineHeights) const {
+  if (m_before == nullptr) return false;
+  if (m_after == nullptr || (m_before->m_page != m_record.m_page && m_after->m_page != m_record.m_page))
+    return true;
+  const auto gap = [this](const zqRect& other) {
+    return std::min(std::abs(m_rect.top - other.bottom), std::abs(m_rect.bottom - other.top));
+  };
+  return std::min(gap(m_before->m_rect), gap(m_after->m_rect)) >= lineHeights * m_lineHeight;
+}
+
+bool Judge::NoFollowPG() const {
+  return m_after == nullptr || m_after->m_rect.top - m_rect.bottom > kFarApart * m_lineHeight;
+}
+
+/// False unless the paragraph stands between two that are no larger than the body text.
+bool Judge::GapsToBodyText(bool vertical, int32_t& above, int32_t& below) const {
+  if (m_before == nullptr || m_after == nullptr || !m_doc.fonts.SimilarToBodyFont(m_before->m_font, 0) ||
+      !m_doc.fonts.SimilarToBodyFont(m_after->m_font, 0))
+    return false;
+  above = vertical ? m_before->m_rect.left - m_rect.right : m_rect.top - m_before->m_rect.bottom;
+  below = vertical ? m_rect.left - m_after->m_rect.right : m_after->m_rect.top - m_rect.bottom;
+  return above >= 0 && below >= 0;
+}
+
+/// Spaced like a line of the text around it, or small print that smaller print follows at once.
+bool Judge::CloseToOtherPGs() const {
+  int32_t above = 0, below = 0;
+  if (!GapsToBodyText(false, above, below)) return false;
+  if (std::abs(above - below) <= m_lineHeight / 4) return std::min(above, below) <= m_lineHeight - 5;
+  return m_before->m_font.vSize >= 10 && m_record.m_font.vSize <= 9 && m_after->m_font.vSize <= 5 &&
+         below <= 34;
+}
+
+bool Judge::BelongToOtherPG() const {
+  int32_t above = 0, below = 0;
+  return GapsToBodyText(m_record.m_writingMode == zqWriteTbRl, above, below) &&
+         std::abs(above - below) < m_lineHeight && std::max(above, below) < m_lineHeight + 10;
+}
+
+/// The large beginning of the line that follows.
+bool Judge::IsPartialPG() const {
+  if (m_after == nullptr) return false;
+  const zqFontData &own = m_record.m_font, &next = m_after->m_font;
+  return m_after->m_writingMode == m_record.m_writingMode && m_after->m_baseline == m_record.m_baseline &&
+         m_rect.CommonArea(m_after->m_rect) > 0 &&
+         (FontKey(own) != FontKey(next) || own.hSize != next.hSize) && own.vSize >= 2 * next.vSize;
+}
+
+/// Many numbered paragraphs below each other, that fill most of the rest of the page, are a list of notes.
+bool Judge::BeListNote(std::unordered_set<uint32_t>& notes) const {
+  constexpr int32_t kAligned = 50;
+  constexpr size_t kFewNotes = 10;
+  size_t examined = 0, listed = 0;
+  for (uint32_t slot = m_slot; slot != 0; slot = m_doc.index.NextSlot(slot), ++examined) {
+    const zqPGData& record = *m_doc.index.CurrPGData(slot);
+    if (record.m_page != m_record.m_page) break;
+    if (std::abs(record.m_rect.left - m_rect.left) <= kAligned && m_doc.fonts.BeBodyFont(record.m_font) &&
+        IsSubSecNum(GetFirstWord(record.m_text))) {
+      notes.insert(slot);
+      ++listed;
+    }
+  }
+  if (listed > kFewNotes && 2 * listed > examined) return true;
+  notes.clear();
+  return false;
+}
+
+/// The name of a company, centred: bold, but no heading.
+bool Judge::BeSpecialBoldFont() const {
+  constexpr int32_t kCentred = 50;
+  constexpr float kCompanyLineSize = 12;
+  const zqTmpStr<char> suffix = ", Inc.";
+  int32_t at = 0;
+  return m_rect.Width() > 0 &&
+         std::abs((m_rect.left + m_rect.right) / 2 - (m_found.minLeft + m_found.maxRight) / 2) <= kCentred &&
+         m_record.m_font.vSize == kCompanyLineSize && m_record.m_text.ContainsStr(suffix, 0, &at, false) &&
+         at + suffix.length() == GetTrueLength(m_record.m_text);
+}
+
+// --- Latin text
+
+/// Only a number or capitals can make it a heading.
+bool Judge::StandsOutInBodyFont(Style& style, std::unordered_set<uint32_t>& notes) const {
+  constexpr int32_t kApart = 5;  // line heights
+  if (m_lines > kMostBodyFontLines) return false;
+  const std::string_view word = GetFirstWord(m_record.m_text);
+  if (!IsSubSecNum(word)) {
+    style.capitals = IsAllUpperCase(m_record.m_text) && (CheckSecNum(word) || BeIsolated(kApart));
+    if (!style.capitals) return false;
+  }
+  return CountWords(m_record.m_text) > 1 && !BeListNote(notes);
+}
+
+bool Judge::StandsOutByFont(Style& style) const {
+  const zqTmpStr<char>& text = m_record.m_text;
+  if (IsBullet(text) || m_record.m_font.count <= kMixedFontShare ||
+      (!style.bold && IsEquation(TextView(text))))
+    return false;
+  if (!AtMost(kHardlyLarger)) return true;
+  style.bold = style.bold && !BeSpecialBoldFont();
+  const bool marked =
+      style.bold || (style.black ? IsAllUpperCase(text) : style.numbered || (style.demi && m_lines == 1));
+  return marked && m_lines <= kMostSmallHeadingLines &&
+         (IsSubSecNum(GetFirstWord(text)) || !CloseToOtherPGs());
+}
+
+/// What speaks against a paragraph without a number.
+bool Judge::IsTooWeak(const Style& style) const {
+  const bool heavy = style.bold || style.black;
+  if (AtMost(-0.1f) && !(heavy && IsAllUpperCase(m_record.m_text)) && !(style.bold && m_lines == 1))
+    return true;
+  if (!style.bold && AtMost(0.2f) && !IsGoodIndent()) return true;
+  if (style.capitals) return false;
+  if (!heavy && !style.demi && AtMost(2.0f)) return true;
+
+  const int32_t indent = m_rect.left - m_found.minLeft;
+  const bool fullWidth =
+      std::abs(indent) < 100 && std::abs(m_rect.right - m_found.maxRight) < 100 && m_rect.Width() > 4000;
+  const bool italicLead = style.italic && AtMost(4.0f) && m_lines > kMostSmallHeadingLines && fullWidth;
+  const bool smallPrint = style.bold && AtMost(-2.0f) && indent > 300 && m_record.m_font.vSize <= 8;
+  const bool italicAside = style.italic && AtMost(2.5f) && indent > 1000;
+  return italicLead || smallPrint || italicAside;
+}
+
+bool Judge::IsHeading(std::unordered_set<uint32_t>& notes) const {
+  constexpr float kAsGoodAsBold = 32;  // points
+  const zqTmpStr<char>& text = m_record.m_text;
+  const std::string_view word = GetFirstWord(text);
+  if (GetTrueLength(text) <= 3 || word.empty() || HasLeaders(text) || IsAllDigDotSpace(TextView(text)) ||
+      IsAllDotSpaceCJK(m_record.m_unicode))
+    return false;
+
+  const zqFontStatType type = GetFontType(m_record.m_font);
+  Style style{type == zqFontBold, type == zqFontBlack, type == zqFontItalic, type == zqFontDemi,
+              IsSubSecNum(word) || IsFormatSubSec(text)};
+  if (!style.black && !style.italic && m_record.m_font.vSize >= kAsGoodAsBold) style.bold = true;
+  if (!(m_doc.fonts.BeBodyFont(m_record.m_font) ? StandsOutInBodyFont(style, notes) : StandsOutByFont(style)))
+    return false;
+  if (HeadsNothing() || (!style.numbered && IsTooWeak(style))) return false;
+  if (AtMost(0) && !style.capitals && FallInSideColumns()) return false;
+  return m_after != nullptr;
+}
+
+// --- Far-east text, where a gothic face does what bold does
+
+bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
+  if (text.length() <= 1 || HasLeaders(text) || IsAllDigDotSpace(TextView(text)) ||
+      IsAllDotSpaceCJK(m_record.m_unicode))
+    return false;
+  const zqFontStatType type = GetFontType(m_record.m_font);
+  const bool heavy = type == zqFontBold || type == zqFontGothic;
+  if (m_doc.fonts.BeBodyFont(m_record.m_font)) {
+    if (m_lines > kMostBodyFontLines || !labelled || !heavy || BelongToOtherPG()) return false;
+  } else {
+    if (zqKS::IsBulletCJK(m_record.m_unicode) || m_record.m_font.count <= kMixedFontShare ||
+        (type != zqFontBold && IsEquation(TextView(text))))
+      return false;
+    if (AtMost(kHardlyLarger) && (m_lines > kMostSmallHeadingLines || (!labelled && CloseToOtherPGs())))
+      return false;
+  }
+  if (HeadsNothing()) return false;
+  if (!labelled && (AtMost(-0.1f) || (AtMost(0.2f) && !IsGoodIndent()) || (!heavy && AtMost(2.0f))))
+    return false;
+  return m_after != nullptr && !IsPartialPG();
+}
+
+// --- The search
+
+std::unique_ptr<zqDocStructure> Candidate(const Judge& judge, const zqPGData& record,
+                                          std::unordered_set<uint32_t>& notes) {
+  if (!judge.IsHeading(notes)) return nullptr;
+  auto candidate = std::make_unique<zqDocStructure>();
+  candidate->m_title = record.m_text;
+  if (const std::string_view word = GetFirstWord(record.m_text); CheckSecNum(word))
+    candidate->m_label = TextOf(word);
+  return candidate;
+}
+
+std::unique_ptr<zqDocStructure> CandidateCJK(const Judge& judge, const zqPGData& record) {
+  const zqTmpStr<char> text = Utf8Of(record.m_unicode);
+  const zqWideLabel label = GetLabelWordCJK(record.m_unicode);
+  if (!judge.IsHeadingCJK(text, label.kind != zqIdNone)) return nullptr;
+  auto candidate = std::make_unique<zqDocStructure>();
+  candidate->m_title = text;
+  candidate->m_wtitle = record.m_unicode;
+  candidate->m_wlabel = label.text;
+  candidate->m_kind = label.kind;
+  if (label.kind == zqIdRoman) {
+    candidate->m_label = Utf8Of(label.text);
+  } else if (label.kind != zqIdNone) {
+    UnicodeToWinAnsi(label.text, candidate->m_label);
+  }
+  return candidate;
+}
+
+bool MayBeHeading(const zqPGData& record, bool farEast) {
+  const bool atPageEdge = record.m_type > zqTextCaption && record.m_type <= zqTextRunningFoot;
+  return !atPageEdge && record.m_lineCount != 0 && (farEast || record.m_orientation == zqOrientUpright);
+}
+
+}  // namespace
+
+void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
+  for (const zqParagraphIndex::Page& page : doc.index.Pages()) {
+    if (page.tocOrIndex) continue;
+    std::unordered_set<uint32_t> notes;
+    for (uint32_t slot = page.first; slot <= page.last; ++slot) {
+      if (!doc.GoOn()) return;
+      zqPGData* const record = doc.index.CurrPGData(slot);
+      if (record == nullptr || !MayBeHeading(*record, doc.farEast) || notes.contains(slot)) continue;
+      candidates.minLeft = std::min(candidates.minLeft, record->m_rect.left);
+      candidates.maxRight = std::max(candidates.maxRight, record->m_rect.right);
+
+      const Judge judge(doc, candidates, slot);
+      auto candidate = doc.farEast ? CandidateCJK(judge, *record) : Candidate(judge, *record, notes);
+      if (candidate == nullptr) continue;
+      candidate->m_page = record->m_page;
+      candidate->m_pgData = record;
+      candidate->m_slot = slot;
+      candidate->m_confidence = kUnconfirmed;
+      candidates.numberedCount += !candidate->Id().empty();
+      candidates.list.Append(candidate.release());
+    }
+  }
+  candidates.mostlyNumbered = (doc.farEast || candidates.numberedCount > 0) &&
+                              3 * int64_t{candidates.numberedCount} > int64_t{candidates.list.GetCount()} - 2;
+}

@@ -1,0 +1,27 @@
+#pragma once
+#include "ks/structure/headings/doc_survey.h"
+#include "ks/structure/headings/numbering.h"
+
+/// A paragraph that may be a heading, and once it has its place an entry of the outline of headings.
+class zqDocStructure : public zqDocStructData {
+ public:
+  const zqFontData& Font() const { return m_pgData->m_font; }
+  const zqRect& Rect() const { return m_pgData->m_rect; }
+  std::string_view Id() const { return TextView(m_label); }
+
+  uint32_t m_slot = 0;      ///< of its paragraph's record
+  uint32_t m_sequence = 0;  ///< its place among the candidates that were left after filtering
+};
+
+/// The paragraphs that may be headings.
+struct zqHeadingCandidates {
+  zqSubDblList list;  ///< of zqDocStructure, in the order of the document
+  // How far the text reaches. While the search goes on: the text up to the paragraph in hand.
+  int32_t minLeft = INT16_MAX;
+  int32_t maxRight = 0;
+  int32_t numberedCount = 0;  ///< as found, whatever is deleted later
+  bool mostlyNumbered = false;
+};
+
+/// Judges each paragraph by its font against the body text, by its first word, and by its neighbours.
+void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates);

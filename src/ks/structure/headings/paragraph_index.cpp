@@ -1,0 +1,59 @@
+#include "ks/structure/headings/paragraph_index.h"
+
+#include <algorithm>
+
+#include "foundation/list.h"
+#include "ks/cleanup/tree_tools.h"
+#include "model/link_records.h"
+#include "model/paragraph.h"
+
+zqParagraphIndex::zqParagraphIndex(const zqPgPtrArray& records, zqCSO& document, int32_t numPages)
+    : m_records(records), m_pages(static_cast<size_t>(std::max(numPages, 0))), m_paragraphs(records.Num()) {
+  for (uint32_t slot = 1; slot < NumSlots(); ++slot) {
+    const zqPGData* const record = CurrPGData(slot);
+    if (record == nullptr || record->m_page < 0) continue;
+    const auto index = static_cast<size_t>(record->m_page);
+    if (index >= m_pages.size()) m_pages.resize(index + 1);
+    if (m_pages[index].first == 0) m_pages[index].first = slot;
+    m_pages[index].last = slot;
+  }
+  for (zqCSO* paragraph : zqCollect(document, zqTypeParagraph)) {
+    if (const uint32_t slot = SlotOf(*paragraph)) m_paragraphs[slot] = static_cast<zqParagraph*>(paragraph);
+  }
+}
+
+bool zqParagraphIndex::MarkTocIndexPages(const zqList* pages) {
+  for (const zqListElement* e = pages != nullptr ? pages->Head() : nullptr; e != nullptr; e = e->Next()) {
+    const auto& info = *static_cast<const zqTocIndexPageInfo*>(e->Private());
+    if (info.pageIndex < 0 || info.pageIndex >= std::ssize(m_pages)) return false;
+    if (info.pageType == zqContentsPage) m_lastTocPage = std::max(m_lastTocPage, info.pageIndex);
+    m_pages[static_cast<size_t>(info.pageIndex)].tocOrIndex = true;
+  }
+  return true;
+}
+
+zqParagraphIndex::Page zqParagraphIndex::PageAt(int32_t page) const {
+  return page >= 0 && page < std::ssize(m_pages) ? m_pages[static_cast<size_t>(page)] : Page{};
+}
+
+zqPGData* zqParagraphIndex::PrevPGData(uint32_t slot) const {
+  if (slot >= NumSlots()) return nullptr;
+  while (slot > 1) {
+    if (zqPGData* record = CurrPGData(--slot)) return record;
+  }
+  return nullptr;
+}
+
+uint32_t zqParagraphIndex::NextSlot(uint32_t slot) const {
+  if (slot == 0) return 0;
+  while (++slot < NumSlots()) {
+    if (CurrPGData(slot) != nullptr) return slot;
+  }
+  return 0;
+}
+
+uint32_t zqParagraphIndex::SlotOf(const zqCSO& object) const {
+  if (object.m_type != zqTypeParagraph) return 0;
+  const auto slot = static_cast<uint32_t>(static_cast<const zqParagraph&>(object).m_pgDataIndex);
+  return CurrPGData(slot) != nullptr ? slot : 0;
+}

@@ -1,0 +1,58 @@
+#pragma once
+#include <vector>
+
+#include "model/struct_data_records.h"
+
+class zqCSO;
+class zqList;
+class zqParagraph;
+
+/// The paragraph records of a document by page, with their neighbours and their objects in the document's
+/// tree. It is good while no record and no paragraph is deleted.
+///
+/// A slot is the number of a record. Slot 0 is always empty, and so are those of running heads and feet that
+/// have been recognised. Neighbours may lie on other pages.
+class zqParagraphIndex {
+ public:
+  struct Page {
+    bool tocOrIndex = false;  ///< belongs to a table of contents or an index
+    uint32_t first = 0;       ///< slots; both 0 without paragraphs
+    uint32_t last = 0;
+  };
+
+  zqParagraphIndex(const zqPgPtrArray& records, zqCSO& document, int32_t numPages);
+  /// Takes the keeper "TocIndexPageNumbers", if there is one. False when it names a page that does not exist.
+  bool MarkTocIndexPages(const zqList* pages);
+
+  uint32_t NumSlots() const { return m_records.Num(); }
+  const std::vector<Page>& Pages() const { return m_pages; }
+  /// An empty one when there is no such page.
+  Page PageAt(int32_t page) const;
+  bool IsItOnTocIndexPage(int32_t page) const { return PageAt(page).tocOrIndex; }
+  int32_t LastTocPage() const { return m_lastTocPage; }  ///< -1 none
+
+  // Null when there is none.
+  zqPGData* CurrPGData(uint32_t slot) const { return m_records.Get(slot); }
+  zqPGData* PrevPGData(uint32_t slot) const;
+  zqPGData* NextPGData(uint32_t slot) const { return CurrPGData(NextSlot(slot)); }
+  uint32_t NextSlot(uint32_t slot) const;  ///< that holds a record; 0 none
+  bool IsLastPG(uint32_t slot) const { return NextSlot(slot) == 0; }
+
+  /// Null for a record of a page whose paragraphs could not be matched, and for text in a figure or table.
+  zqParagraph* ParagraphOf(uint32_t slot) const {
+    return slot < m_paragraphs.size() ? m_paragraphs[slot] : nullptr;
+  }
+  /// 0 for what is no paragraph, or has no record.
+  uint32_t SlotOf(const zqCSO& object) const;
+  zqPGData* RecordOf(const zqCSO& object) const { return CurrPGData(SlotOf(object)); }
+
+ private:
+  const zqPgPtrArray& m_records;
+  std::vector<Page> m_pages;
+  std::vector<zqParagraph*> m_paragraphs;
+  int32_t m_lastTocPage = -1;
+};
+
+inline int32_t LineHeight(const zqPGData& record) {
+  return record.m_lineCount > 0 ? record.m_rect.Height() / record.m_lineCount : 0;
+}

@@ -1,0 +1,266 @@
+#include "ks/structure/lists/item_groups.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <span>
+
+#include "foundation/histogram.h"
+#include "ks/cleanup/tree_tools.h"
+#include "ks/structure/headings/numbering.h"
+#include "model/paragraph.h"
+
+namespace {
+
+constexpr uint32_t kRegrouped = zqTypeParagraph | zqTypeContainer;  // figures and tables stay where they are
+constexpr uint16_t kSure = 100;
+using Kids = std::vector<zqCSO*>;
+
+Kids KidsOf(const zqCSO& container) {
+  Kids kids = zqAllKids(container);
+  std::erase_if(kids, [](const zqCSO* kid) { return !kid->IsOfType(kRegrouped); });
+  return kids;
+}
+
+bool IsParagraph(const zqCSO* object, zqTextType type) {
+  return object->m_type == zqTypeParagraph && static_cast<const zqParagraph*>(object)->Type() == type;
+}
+
+std::vector<zqContainer*> ContainersTagged(zqCSO& document, const char* tag) {
+  std::vector<zqContainer*> found;
+  for (zqCSO* container : zqCollect(document, zqTypeContainer)) {
+    if (zqIsTagged(*container, tag)) found.push_back(static_cast<zqContainer*>(container));
+  }
+  return found;
+}
+
+void Rename(zqContainer& container, const char* tag) {
+  container.m_tag = tag;
+  container.SetModified(true);
+}
+
+/// What a list or a table of contents holds.
+struct Census {
+  bool IsMixed() const { return items > 0 ? others > 0 || nested > 0 : others > 0 && nested > 0; }
+
+  int32_t items = 0;
+  int32_t others = 0;
+  int32_t nested = 0;
+};
+
+Census Count(const Kids& kids, zqTextType itemType) {
+  const bool contents = itemType == zqTextTocItem;
+  Census census;
+  for (zqCSO* kid : kids) {
+    if (IsParagraph(kid, itemType)) {
+      ++census.items;
+    } else if (kid->m_type == zqTypeParagraph || (contents && zqIsTagged(*kid, "Link"))) {
+      ++census.others;
+    } else if (zqIsTagged(*kid, contents ? "TOC" : "L")) {
+      ++census.nested;
+    }
+  }
+  return census;
+}
+
+/// The kid at an index and those after it, up to the next item.
+std::span<zqCSO* const> WithFollowingKids(const Kids& kids, size_t index, zqTextType itemType) {
+  size_t end = index + 1;
+  while (end < kids.size() && !IsParagraph(kids[end], itemType)) ++end;
+  return std::span(kids).subspan(index, end - index);
+}
+
+// --- Lists
+
+bool MakeNewListItem(zqKS& source, std::span<zqCSO* const> parts) {
+  zqContainer* const item = zqWrap(*parts[0], "L");
+  if (item == nullptr) return false;
+  source.SetConfidence(*item, kSure);
+  for (zqCSO* part : parts.subspan(1)) {
+    if (IsParagraph(part, zqTextBody)) {
+      auto& body = static_cast<zqParagraph&>(*part);
+      body.m_isListItem = true;
+      body.SetType(zqTextListItem, true);
+    }
+    if (!item->Append(part)) return false;
+  }
+  return true;
+}
+
+/// A place on which most items of a list agree.
+class Majority {
+ public:
+  static constexpr int32_t kTolerance = 5;
+
+  void Vote(int32_t from) {
+    m_votes += zqSegm(from, zqClampCoord(int64_t{from} + kTolerance));
+    ++m_count;
+  }
+  std::optional<zqSegm> Winner() const {
+    zqSegm range;
+    return 2 * m_votes.RangeOfMax(&range) > m_count ? std::optional(range) : std::nullopt;
+  }
+
+ private:
+  zqHistogram m_votes;
+  int32_t m_count = 0;
+};
+
+void AlignItems(const zqDocSurvey& doc, const zqLiPtrArray& places, const zqContainer& list) {
+  Kids items = KidsOf(list);
+  std::erase_if(items, [](const zqCSO* kid) { return !IsParagraph(kid, zqTextListItem); });
+  Majority labels, titles, lefts, rights;
+  int32_t justifiedLead = 0;
+  for (zqCSO* object : items) {
+    const auto& item = static_cast<zqParagraph&>(*object);
+    const zqLIData* const place = places.Get(static_cast<uint32_t>(item.m_liDataIndex));
+    if (place == nullptr) continue;
+    labels.Vote(place->m_labelStart);
+    titles.Vote(place->m_bodyStart);
+    lefts.Vote(zqClampCoord(item.m_leftMargin));
+    rights.Vote(zqClampCoord(std::trunc(double{item.m_rightMargin}) - Majority::kTolerance));
+    justifiedLead += item.m_horzAlign == zqAlignJustify ? 1 : -1;
+  }
+
+  const auto label = labels.Winner(), title = titles.Winner(), left = lefts.Winner(), right = rights.Winner();
+  const auto apply = [&](zqPlacementData& layout) {
+    layout.SetHorzAlign(justifiedLead > 0 ? zqAlignJustify : zqAlignStart, true);
+    if (left) layout.SetLeftMargin(static_cast<float>(left->start), true);
+    if (label && title) layout.SetIndent(static_cast<float>(int64_t{label->start} - title->start), true);
+    layout.SetRightMargin(right ? static_cast<float>(right->end) : 0, true);
+  };
+  for (zqCSO* item : items) {
+    apply(static_cast<zqParagraph&>(*item));
+    if (zqPGData* record = doc.index.RecordOf(*item)) apply(record->m_placement);
+  }
+}
+
+// --- Contents
+
+/// Whether what follows an entry belongs to it: a line that continues it, or the entries below it.
+bool ShouldMakeNewTOCItem(std::span<zqCSO* const> parts) {
+  return std::any_of(parts.begin() + 1, parts.end(),
+                     [](zqCSO* part) { return part->m_type == zqTypeParagraph || zqIsTagged(*part, "TOC"); });
+}
+
+bool MakeNewTOCItems(const zqContainer& toc) {
+  const Kids kids = KidsOf(toc);
+  const Census census = Count(kids, zqTextTocItem);
+  if (!census.IsMixed() || (census.items == 1 && census.nested <= 1)) return true;
+  const auto isEntry = [](zqCSO* kid) { return IsParagraph(kid, zqTextTocItem) || zqIsTagged(*kid, "Link"); };
+  for (size_t i = 0; i < kids.size(); ++i) {
+    if (!isEntry(kids[i])) continue;
+    const auto parts = WithFollowingKids(kids, i, zqTextTocItem);
+    i += parts.size() - 1;
+    if (!ShouldMakeNewTOCItem(parts)) continue;
+    zqContainer* item = nullptr;
+    for (zqCSO* part : parts) {
+      if (isEntry(part) ? (item = zqWrap(*part, "TOCI")) == nullptr : !item->Append(part)) return false;
+    }
+  }
+  return true;
+}
+
+/// Everything from the first entry to the last becomes one table of contents, if an entry is still loose.
+bool WrapLooseEntries(const Kids& kids) {
+  const auto isLoose = [](zqCSO* kid) { return IsParagraph(kid, zqTextTocItem); };
+  const auto belongs = [&](zqCSO* kid) { return isLoose(kid) || zqIsTagged(*kid, "TOC"); };
+  if (std::none_of(kids.begin(), kids.end(), isLoose)) return true;
+  const auto first = std::find_if(kids.begin(), kids.end(), belongs);
+  const auto end = std::find_if(kids.rbegin(), kids.rend(), belongs).base();
+  zqContainer* const toc = zqWrap(**first, "TOC");
+  return toc != nullptr && std::all_of(first + 1, end, [toc](zqCSO* kid) { return toc->Append(kid); });
+}
+
+/// The document's kids on contents pages, each unbroken run of such pages by itself: a stray entry far behind
+/// must not draw the book into its table of contents.
+std::vector<Kids> KidsOnContentsPages(const zqDocSurvey& doc) {
+  std::vector<Kids> runs;
+  int32_t page = -1;  // an object without a record counts with the one before it
+  for (zqCSO* kid : KidsOf(doc.document)) {
+    const zqCSO* const paragraph =
+        kid->m_type == zqTypeParagraph ? kid : kid->FirstDescendentOfType(zqTypeParagraph);
+    const zqPGData* const record = paragraph != nullptr ? doc.index.RecordOf(*paragraph) : nullptr;
+    const int32_t before = page;
+    if (record != nullptr) page = record->m_page;
+    if (!doc.index.IsItOnTocIndexPage(page)) continue;
+    bool unbroken = !runs.empty();
+    for (int32_t at = std::min(before, page); unbroken && at <= std::max(before, page); ++at)
+      unbroken = doc.index.IsItOnTocIndexPage(at);
+    if (!unbroken) runs.emplace_back();
+    runs.back().push_back(kid);
+  }
+  return runs;
+}
+
+}  // namespace
+
+bool GroupListItems(zqDocSurvey& doc) {
+  for (const zqContainer* list : ContainersTagged(doc.document, "L")) {
+    const Kids kids = KidsOf(*list);
+    for (size_t i = 0; i < kids.size(); ++i) {
+      if (!IsParagraph(kids[i], zqTextListItem)) continue;
+      const auto parts = WithFollowingKids(kids, i, zqTextListItem);
+      i += parts.size() - 1;
+      const bool hasBody =
+          parts.size() > 1 && (parts[1]->m_type == zqTypeParagraph || zqIsTagged(*parts[1], "L"));
+      if (hasBody && !MakeNewListItem(doc.source, parts)) return false;
+    }
+  }
+  for (zqContainer* item : ContainersTagged(doc.document, "LI")) {
+    if (!Count(KidsOf(*item), zqTextListItem).IsMixed()) continue;
+    Rename(*item, "L");
+    doc.source.SetConfidence(*item, kSure);
+  }
+  return true;
+}
+
+void CorrectListItemAlignement(zqDocSurvey& doc) {
+  const auto* const places =
+      static_cast<const zqLiPtrArray*>(doc.source.GetKeeper(zqKeeperDoc, "ListItemData"));
+  if (places == nullptr) return;
+  for (const zqContainer* list : ContainersTagged(doc.document, "L")) AlignItems(doc, *places, *list);
+}
+
+bool GroupTOCItems(zqDocSurvey& doc) {
+  for (const zqContainer* toc : ContainersTagged(doc.document, "TOC")) {
+    if (!MakeNewTOCItems(*toc)) return false;
+  }
+  for (zqContainer* item : ContainersTagged(doc.document, "TOCI")) {
+    if (Count(KidsOf(*item), zqTextTocItem).IsMixed()) Rename(*item, "TOC");
+  }
+  const std::vector<Kids> runs = KidsOnContentsPages(doc);
+  return std::all_of(runs.begin(), runs.end(), WrapLooseEntries);
+}
+
+bool CombineConsecutiveTOCs(zqCSO& document) {
+  const Kids kids = KidsOf(document);
+  const auto pair = std::adjacent_find(kids.begin(), kids.end(), [](zqCSO* a, zqCSO* b) {
+    return zqIsTagged(*a, "TOC") && zqIsTagged(*b, "TOC");
+  });
+  return pair == kids.end() || (zqMoveKids(*pair[1], *pair[0]) && zqCSO::Delete(pair[1], false));
+}
+
+bool FindTOCCaption(zqDocSurvey& doc, const zqFontStat& body) {
+  constexpr float kClearlyLarger = 1.5f;  // points
+  constexpr uint16_t kConfidence = 80;
+  const std::vector<zqContainer*> tocs = ContainersTagged(doc.document, "TOC");
+  if (tocs.empty()) return true;
+  zqContainer& toc = *tocs.front();
+  const zqCSO* const entry = toc.FirstDescendentOfType(zqTypeParagraph);
+  zqCSO* const line = toc.Prev();
+  if (entry == nullptr || line == nullptr) return true;
+  const zqPGData *const first = doc.index.RecordOf(*entry), *const title = doc.index.RecordOf(*line);
+  if (first == nullptr || title == nullptr || title->m_page != first->m_page || !IsBoldFont(title->m_font) ||
+      title->m_font.vSize < body.size)
+    return true;
+  const std::string_view text = WithoutTrailingSpaces(TextView(title->m_text));
+  if (title->m_font.vSize <= body.size + kClearlyLarger && !IsSameWord(text, "table of contents") &&
+      !IsSameWord(text, "contents"))
+    return true;
+
+  zqContainer* const caption = zqPlace(zqNewContainer("Caption"), toc, &zqCSO::Prepend);
+  if (caption == nullptr || !caption->Append(line)) return false;
+  doc.source.SetConfidence(*caption, kConfidence);
+  return true;
+}

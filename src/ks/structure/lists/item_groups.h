@@ -1,0 +1,17 @@
+#pragma once
+#include "ks/structure/headings/doc_survey.h"
+
+// What is done inside the containers of lists and contents, once the runs have made them. False when the tree
+// refuses a move; what has been made stays.
+
+/// An item with a body, or with an inner list, gets a container of its own.
+bool GroupListItems(zqDocSurvey& doc);
+/// The items of a list get the alignment, margins and indent that most of them have.
+void CorrectListItemAlignement(zqDocSurvey& doc);
+
+/// As for lists; and the entries that no run has taken get a container with all that stands between them.
+bool GroupTOCItems(zqDocSurvey& doc);
+/// The first two tables of contents that stand side by side become one.
+bool CombineConsecutiveTOCs(zqCSO& document);
+/// A bold line before the first table of contents becomes its caption, if it is large or says "Contents".
+bool FindTOCCaption(zqDocSurvey& doc, const zqFontStat& body);

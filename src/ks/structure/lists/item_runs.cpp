@@ -1,0 +1,202 @@
+#include "ks/structure/lists/item_runs.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int32_t kWideGap = 500;
+constexpr int32_t kMostBetweenItems = 2;  // paragraphs
+
+bool IsHeavy(const zqFontData& font) {
+  const zqFontStatType type = GetFontType(font);
+  return type == zqFontBold || type == zqFontBlack;
+}
+
+bool IsInLaterColumn(const zqRect& rect, const zqRect& of) {
+  constexpr int32_t kTwoColumns = 3000;
+  return rect.left > of.right && rect.right - of.left > kTwoColumns;
+}
+
+/// More than two thirds of the names agree, letter by letter.
+bool BeSameFontFamily(const zqFontData& a, const zqFontData& b) {
+  const std::string_view x = TextView(a.name), y = TextView(b.name);
+  const size_t length = std::min(x.size(), y.size());
+  size_t same = 0;
+  for (size_t i = 0; i < length; ++i) same += x[i] == y[i];
+  return x == y || 2 * length < 3 * same;
+}
+
+/// Whether what stands between two items is the body of the first: little, near, and not further out.
+bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
+  constexpr int32_t kLeastIndent = 10;
+  const zqRect& first = before.record->m_rect;
+  int32_t count = 0;
+  for (uint32_t slot = doc.index.NextSlot(before.slot); slot != 0 && slot != item.slot;
+       slot = doc.index.NextSlot(slot)) {
+    const zqPGData& body = *doc.index.CurrPGData(slot);
+    if ((body.m_rect.left != first.left && body.m_rect.left < first.left + kLeastIndent) ||
+        ++count > kMostBetweenItems || body.m_rect.top - first.bottom > kWideGap ||
+        (!doc.farEast && FontKey(body.m_font) != FontKey(item.Font())))
+      return false;
+  }
+  return true;
+}
+
+/// What the items of a run are held against: its first, and how far it has come.
+struct Run {
+  bool DiffersInSize(const zqListedItem& item, int32_t thickness) const {
+    return std::abs(item.Font().vSize - first.Font().vSize) > 1.0f &&
+           std::abs(first.Thickness() - item.Thickness()) > thickness;
+  }
+
+  bool FontFits(const zqListedItem& item) const {
+    constexpr int32_t kSameThickness = 3;
+    const zqFontData &own = item.Font(), &font = first.Font();
+    if (rules.ignoreFont || own.fontIndex == font.fontIndex) return true;
+    if (doc.farEast) return !DiffersInSize(item, kSameThickness);
+    if (BeSameFontFamily(own, font))
+      return own.vSize == font.vSize || (own.name == font.name && !DiffersInSize(item, kSameThickness));
+    // Of another family only what has the same kind of label, and stands right below.
+    const zqRect& rect = item.record->m_rect;
+    return (item.Id() == first.Id() || (numbered && CheckFigNum(item.Id()))) && rect.top > bottom &&
+           rect.top - bottom < 2 * first.Thickness() && own.vSize == font.vSize &&
+           rect.left == first.record->m_rect.left;
+  }
+
+  bool NumberFits(size_t index) const {
+    const std::string_view id = items[index].Id();
+    return CheckFigNum(id) && BeConsecutiveOrder(items, index, previousId) &&
+           (rules.contents || !(IsAlphabeticalID(id) || IsParenthesizedID(id)));
+  }
+
+  bool LabelFits(std::string_view id) const {
+    if (!rules.labels || IsAlphabeticalID(id) || id == first.Id()) return true;
+    return !rules.contents && ((IsParenthesizedID(first.Id()) && IsParenthesizedID(id)) ||
+                               (IsSpecialBullet(first.Id()) && IsSpecialBullet(id)));
+  }
+
+  bool FitsCJK(const zqListedItem& item) const {
+    constexpr int32_t kSimilarThickness = 100;
+    const bool number = first.idType == zqIdNumber;
+    if (number != (item.idType == zqIdNumber) || DiffersInSize(item, kSimilarThickness)) return false;
+    if (bool falls = false; number && (!CompareJapaneseNumber(first.id, item.id, falls) || falls))
+      return false;
+    const wchar_t *const a = first.record->m_unicode, *const b = item.record->m_unicode;
+    return !zqKS::IsBulletCJK(a) || !zqKS::IsBulletCJK(b) || *a == *b;
+  }
+
+  bool GoesOnWith(size_t index) {
+    const zqListedItem& item = items[index];
+    if (!FontFits(item)) return false;
+    if (numbered ? !NumberFits(index) : !LabelFits(item.Id()) || (doc.farEast && !FitsCJK(item)))
+      return false;
+    bottom = item.record->m_rect.bottom;
+    previousId = item.Id();
+    return BeConsecutivePG(doc, items, index, numbered, rules.contents);
+  }
+
+  const zqDocSurvey& doc;
+  const zqListedItems& items;
+  const zqRunRules& rules;
+  const zqListedItem& first;
+  const bool numbered = rules.labels && CheckFigNum(first.Id());
+  int32_t bottom = first.record->m_rect.bottom;
+  std::string_view previousId{};
+};
+
+}  // namespace
+
+void zqListedItem::ReadLabelCJK() {
+  zqTmpStr<wchar_t> text = record->m_unicode;
+  text.StripLeadingSpaces();
+  const zqWideLabel label = GetLabelWordCJK(text);
+  id = Utf8Of(label.text);
+  idType = label.kind;
+}
+
+size_t FindLastItemByLayer(const zqDocSurvey& doc, zqListedItems& items, size_t first, const zqSegm& layer,
+                           const zqRunRules& rules) {
+  Run run{doc, items, rules, items[first]};
+  size_t last = first;
+  for (size_t i = first + 1; i < items.size(); ++i) {
+    zqListedItem& item = items[i];
+    if (item.taken) {
+      // An inner list, which the run passes over as long as nothing interrupts it.
+      if (!rules.contents && (IsInLaterColumn(item.record->m_rect, run.first.record->m_rect) ||
+                              !BeConsecutivePG(doc, items, i, run.numbered, false)))
+        break;
+    } else if (!item.IsIn(layer)) {
+      if (last != first || item.Start() < layer.start || (rules.contents && IsBoldFont(item.Font()))) break;
+      item.taken = rules.contents;
+    } else if (run.GoesOnWith(i)) {
+      item.taken = true;
+      last = i;
+    } else {
+      break;
+    }
+  }
+  return last;
+}
+
+bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t index, bool numbered,
+                     bool contents) {
+  constexpr int32_t kAligned = 5;
+  if (index == 0 || index >= items.size()) return false;
+  const zqListedItem &before = items[index - 1], &item = items[index];
+  const zqRect& rect = item.record->m_rect;
+
+  // Running heads and feet between the two are no interruption, unless something heavy begins after them.
+  bool onlyRunning = true, heavy = false;
+  uint32_t slot = doc.index.NextSlot(before.slot);
+  for (int32_t between = 0; slot != 0 && between <= kMostBetweenItems; ++between) {
+    const zqPGData& record = *doc.index.CurrPGData(slot);
+    heavy = heavy || IsHeavy(record.m_font);
+    if (record.m_rect == rect) {
+      if (onlyRunning && (between == 0 || contents || !heavy || IsHeavy(before.Font()))) return true;
+      break;
+    }
+    if (contents ? record.m_type != zqTextTocItem && IsAllUpperCase(record.m_text)
+                 : IsInLaterColumn(record.m_rect, rect))
+      return false;
+    onlyRunning = onlyRunning && IsFooterHeader(doc.index, slot);
+    slot = doc.index.NextSlot(slot);
+  }
+  if (slot == 0) return false;
+
+  const int32_t pagesOn = doc.index.CurrPGData(slot)->m_page - before.record->m_page;
+  if (pagesOn != 0 && pagesOn != 1) return false;
+  if ((numbered || IsAlphabeticalID(item.Id())) && NumberOf(item.Id()) != NumberOf(before.Id()) + 1)
+    return false;
+  return std::abs(before.record->m_rect.left - rect.left) <= kAligned &&
+         CheckFollowingPGData(doc, before, item);
+}
+
+bool BeConsecutiveOrder(const zqListedItems& items, size_t index, std::string_view previous) {
+  if (index == 0 || index >= items.size()) return false;
+  const std::string_view id = items[index].Id();
+  std::string_view before = items[index - 1].Id();
+  if (GetFirstPartListID(before).empty()) return false;
+  if (!previous.empty() && previous != GetFirstPartListID(before)) before = previous;
+
+  const std::string_view low = GetFirstPartListID(before), high = GetFirstPartListID(id);
+  if (!IsNumberOnly(low) || !IsNumberOnly(high) || NumberOf(high) != NumberOf(low) + 1) return false;
+  return id.size() == before.size() + 1 || (low <= high && id.size() <= before.size() && id > before);
+}
+
+bool IsFooterHeader(const zqParagraphIndex& index, uint32_t slot) {
+  constexpr int32_t kMostLines = 2;
+  const zqPGData* const record = index.CurrPGData(slot);
+  if (record == nullptr) return false;
+  if (record->m_type == zqTextRunningHead || record->m_type == zqTextRunningFoot) return true;
+  const zqPGData *const before = index.PrevPGData(slot), *const after = index.NextPGData(slot);
+  if (before == nullptr || after == nullptr || record->m_lineCount > kMostLines ||
+      before->m_page == after->m_page)
+    return false;
+  const auto apartFrom = [record](const zqPGData& other, int32_t gap) {
+    return gap > 2 * record->m_rect.Height() && other.m_font.fontIndex != record->m_font.fontIndex;
+  };
+  if (before->m_page == record->m_page) return apartFrom(*before, record->m_rect.top - before->m_rect.bottom);
+  const int32_t gap = after->m_rect.top - record->m_rect.bottom;
+  return after->m_page == record->m_page && (gap > kWideGap || apartFrom(*after, gap));
+}

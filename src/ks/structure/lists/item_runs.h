@@ -1,0 +1,46 @@
+#pragma once
+#include <vector>
+
+#include "ks/structure/headings/doc_survey.h"
+#include "ks/structure/headings/numbering.h"
+
+// Lists and tables of contents are found alike. Their items are sorted into layers by their indent, and from
+// the deepest layer outwards runs of items that belong together get a container. An outer run then picks up
+// the containers that lie between its items.
+
+/// A paragraph that its page took for an item of a list, or for an entry of a table of contents.
+struct zqListedItem {
+  std::string_view Id() const { return TextView(id); }
+  const zqFontData& Font() const { return record->m_font; }
+  bool IsVertical() const { return record->m_writingMode == zqWriteTbRl; }
+  int32_t Start() const { return IsVertical() ? record->m_rect.top : record->m_rect.left; }
+  int32_t Thickness() const { return IsVertical() ? record->m_rect.Width() : record->m_rect.Height(); }
+  bool IsIn(const zqSegm& layer) const { return layer.start <= Start() && Start() <= layer.end; }
+  /// Takes the label from the Unicode text.
+  void ReadLabelCJK();
+
+  uint32_t slot;
+  const zqPGData* record;
+  zqTmpStr<char> id{};  ///< its label
+  zqDocStructDataIdType idType = zqIdNone;
+  bool taken = false;  ///< by a run, of whichever layer
+};
+using zqListedItems = std::vector<zqListedItem>;
+
+struct zqRunRules {
+  bool labels = false;  ///< the labels must go together
+  bool contents = false;
+  bool ignoreFont = false;
+};
+
+/// Takes the items that continue the run of the first. Answers the last, which is the first when there are
+/// none.
+size_t FindLastItemByLayer(const zqDocSurvey& doc, zqListedItems& items, size_t first, const zqSegm& layer,
+                           const zqRunRules& rules);
+/// Whether nothing stands between an item and the one before it that would end a list.
+bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t index, bool numbered,
+                     bool contents);
+/// Whether an item's number follows previous, or without one the number of the item before it.
+bool BeConsecutiveOrder(const zqListedItems& items, size_t index, std::string_view previous);
+/// A running head or foot, also one that has not been recognised: short, and apart at the end of its page.
+bool IsFooterHeader(const zqParagraphIndex& index, uint32_t slot);

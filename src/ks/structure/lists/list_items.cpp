@@ -1,0 +1,207 @@
+#include "ks/structure/lists/list_items.h"
+
+#include <algorithm>
+#include <map>
+
+#include "host/atoms.h"
+#include "ks/cleanup/tree_tools.h"
+#include "ks/structure/lists/item_groups.h"
+#include "ks/structure/lists/item_runs.h"
+#include "ks/structure/outline_entries.h"
+#include "model/paragraph.h"
+
+namespace {
+
+bool IsFarEast(const zqPGData& record) { return (record.m_glyphTypes & zqGlyphsFarEast) != 0; }
+
+/// The entries of the table of contents by their labels. A numbered heading looks like a list item.
+class ContentsTitles {
+ public:
+  explicit ContentsTitles(const zqDblList* outline) {
+    if (outline != nullptr) Add(*outline);
+  }
+
+  bool InTOCPageList(const zqPGData& record) const {
+    const auto [begin, end] = m_entries.equal_range(GetFirstWord(record.m_text));
+    return std::any_of(begin, end, [&record](const auto& entry) {
+      return record.m_text.ContainsStr(entry.second->m_title, 0, nullptr, false);
+    });
+  }
+
+ private:
+  void Add(const zqDblList& list) {
+    for (const zqDocStructData* entry = FirstEntry(list); entry != nullptr; entry = NextEntry(entry)) {
+      if (entry->m_title.length() > 0) m_entries.emplace(TextView(entry->m_label), entry);
+      Add(*entry);
+    }
+  }
+
+  std::multimap<std::string_view, const zqDocStructData*> m_entries;
+};
+
+/// The item becomes a plain paragraph, without the containers of its label and its text.
+void CvtSingleLItoPG(const zqDocSurvey& doc, uint32_t slot) {
+  zqParagraph* const paragraph = doc.index.ParagraphOf(slot);
+  if (paragraph == nullptr) return;
+  if (paragraph->Type() != zqTextBody) paragraph->SetType(zqTextBody, true);
+  for (zqCSO* part : zqCollect(*paragraph, zqTypeContainer)) {
+    if (!zqIsTagged(*part, "LI_Label") && !zqIsTagged(*part, "LI_Title")) continue;
+    for (zqCSO* kid : zqAllKids(*part)) kid->SetRenameType(SL_Atoms::Span_K);
+    if (!zqDissolve(part, false)) return;
+  }
+}
+
+zqTmpStr<char> LabelOf(const zqPGData& record) {
+  zqTmpStr<char> word = TextOf(GetFirstWord(record.m_text));
+  int16_t bullets = 0;
+  if (zqKS::IsListLabel(word, bullets) || (bullets > 0 && zqKS::GetBulletLabel(word))) return word;
+  return {};
+}
+
+zqListedItems FindListItems(zqDocSurvey& doc) {
+  const ContentsTitles contents(
+      OutlineOf(doc.source.GetKeeper(zqKeeperDoc, "DocStructData"), zqOutlineOfContents));
+  zqListedItems items;
+  for (uint32_t slot = 1; slot < doc.index.NumSlots() && doc.GoOn(); ++slot) {
+    const zqPGData* const record = doc.index.CurrPGData(slot);
+    if (record == nullptr || record->m_type != zqTextListItem) continue;
+    if (doc.index.IsItOnTocIndexPage(record->m_page) || IsFooterHeader(doc.index, slot) ||
+        contents.InTOCPageList(*record)) {
+      CvtSingleLItoPG(doc, slot);
+    } else if (IsFarEast(*record)) {
+      items.push_back({slot, record});
+      items.back().ReadLabelCJK();
+    } else {
+      items.push_back({slot, record, LabelOf(*record)});
+    }
+  }
+  return items;
+}
+
+zqListNumberingType NumberingOf(const zqListedItem& first) {
+  const zqListNumberingType letters = IsAllUpperCase(first.id) ? zqNumberUpperAlpha : zqNumberLowerAlpha;
+  if (IsFarEast(*first.record)) {
+    if (first.idType == zqIdLetter) return letters;
+    return first.idType == zqIdNone || first.idType == zqIdRoman ? zqNumberNone : zqNumberDecimal;
+  }
+  if (BeAllAlpha(first.Id())) return letters;
+  if (IsAllDigDotSpace(first.Id()) || IsSubSecNum(first.Id())) return zqNumberDecimal;
+  switch (*first.id) {  // the shapes of pdfio/win_ansi.h
+    case '\x95':
+    case '\x90':
+    case '\x9D':
+      return zqNumberDisc;
+    case '\x7F':
+    case '\x8F':
+      return zqNumberSquare;
+    case '\x81':
+      return zqNumberCircle;
+    default:
+      return zqNumberNone;
+  }
+}
+
+bool HasContainerParent(const zqCSO& object) {
+  zqCSO* const parent = object.Parent();
+  return parent != nullptr && parent->m_type == zqTypeContainer && !zqIsTagged(*parent, "Link");
+}
+
+/// The outermost of the lists directly around an object; null when it stands in none.
+zqCSO* FindTopListContainer(const zqCSO& object) {
+  zqCSO* top = nullptr;
+  for (zqCSO* up = object.Parent(); up != nullptr && zqIsTagged(*up, "L"); up = up->Parent()) top = up;
+  return top;
+}
+
+/// Makes the lists of one layer, in one walk over the paragraphs of the document.
+class LayerWalk {
+ public:
+  LayerWalk(const zqDocSurvey& doc, const std::vector<zqCSO*>& paragraphs)
+      : m_doc(doc), m_paragraphs(paragraphs) {}
+
+  bool MakeList(const zqListedItem& first, const zqListedItem& last) {
+    zqCSO* const paragraph = Seek(first);
+    if (paragraph == nullptr || HasContainerParent(*paragraph)) return true;
+    zqContainer* const list = zqWrap(*paragraph, "L");
+    if (list == nullptr) return false;
+    list->SetListNumberingType(NumberingOf(first), true);
+    if (list->m_listNumbering == zqNumberNone) list->SetListNumberingIndex(0, true);
+    return Collect(*list, paragraph->m_visRect, last.slot);
+  }
+
+ private:
+  zqCSO* Seek(const zqListedItem& item) {
+    while (m_at < m_paragraphs.size()) {
+      zqCSO* const paragraph = m_paragraphs[m_at];
+      const zqPGData* const record = m_doc.index.RecordOf(*paragraph);
+      if (record != nullptr && record->m_page > item.record->m_page) break;
+      ++m_at;
+      if (record == item.record) return paragraph;
+    }
+    return nullptr;
+  }
+
+  /// Takes all up to the last item, and the inner lists after that one. Running heads and feet stay outside.
+  bool Collect(zqContainer& list, zqRect box, uint32_t lastSlot) {
+    bool reached = false;
+    for (; m_at < m_paragraphs.size(); ++m_at) {
+      auto& paragraph = static_cast<zqParagraph&>(*m_paragraphs[m_at]);
+      const uint32_t slot = m_doc.index.SlotOf(paragraph);
+      const bool running = paragraph.Type() == zqTextRunningHead || paragraph.Type() == zqTextRunningFoot;
+      if (slot != 0 && !running && paragraph.m_visRect.left > box.right) {  // in another column
+        ++m_at;
+        break;
+      }
+      if (paragraph.IsInTree(&list)) continue;
+      if (zqCSO* inner = FindTopListContainer(paragraph)) {
+        if (!list.Append(inner)) return false;
+        continue;
+      }
+      // The last item may have no paragraph in the tree; the list ends where it would stand.
+      if (reached || slot > lastSlot) break;
+      if (slot == 0 ||
+          (m_doc.index.CurrPGData(slot)->m_type != zqTextListItem && IsFooterHeader(m_doc.index, slot)))
+        continue;
+      if (!list.Append(&paragraph)) return false;
+      reached = slot == lastSlot;
+      box.Enclose(paragraph.m_visRect);
+    }
+    return true;
+  }
+
+  const zqDocSurvey& m_doc;
+  const std::vector<zqCSO*>& m_paragraphs;
+  size_t m_at = 0;
+};
+
+bool OrganizeListItems(const zqDocSurvey& doc, zqListedItems& items, const zqSegm& layer, LayerWalk walk) {
+  for (size_t i = 0; i < items.size(); ++i) {
+    if (!items[i].IsIn(layer)) continue;
+    const size_t last = FindLastItemByLayer(doc, items, i, layer, {.labels = !IsFarEast(*items[i].record)});
+    items[i].taken = true;
+    if (last == i) {
+      CvtSingleLItoPG(doc, items[i].slot);
+    } else if (!walk.MakeList(items[i], items[last])) {
+      return false;
+    }
+    i = last;
+  }
+  return true;
+}
+
+}  // namespace
+
+bool DoListStructure(zqDocSurvey& doc) {
+  constexpr int32_t kLayerWidth = 50;
+  zqListedItems items = FindListItems(doc);
+  if (doc.cancelled || items.empty()) return true;
+  OneDSet layers;
+  for (const zqListedItem& item : items) layers += zqSegm(item.Start(), item.Start() + kLayerWidth);
+  const std::vector<zqCSO*> paragraphs = zqCollect(doc.document, zqTypeParagraph);
+  for (int32_t i = layers.Count(); i-- > 0;) {
+    if (!OrganizeListItems(doc, items, layers.GetSegm(i), {doc, paragraphs})) return false;
+  }
+  if (!GroupListItems(doc)) return false;
+  CorrectListItemAlignement(doc);
+  return true;
+}

@@ -1,0 +1,127 @@
+#include "ks/structure/sections/paragraph_spans.h"
+
+#include <cmath>
+
+#include "engine/ks.h"
+#include "host/atoms.h"
+#include "ks/cleanup/tree_tools.h"
+#include "model/paragraph.h"
+
+namespace {
+
+/// A paragraph with its record. Joining changes both, for the next joint goes by the record.
+struct Piece {
+  zqParagraph* paragraph = nullptr;
+  zqPGData* record = nullptr;
+  bool mayContinue = false;  ///< the piece before it, by where the two stand
+};
+
+/// Only another column or the next page can go on with a paragraph.
+bool IsPlaceToGoOn(const Piece& before, const Piece& piece) {
+  const zqPGData &a = *before.record, &b = *piece.record;
+  if (a.m_page != b.m_page) return b.m_page <= a.m_page + 1;
+  if (a.m_area == b.m_area) return false;
+  return before.paragraph->End(&a.m_rect) <= piece.paragraph->Start(&b.m_rect) ||
+         before.paragraph->After(&a.m_rect) >= piece.paragraph->Before(&b.m_rect);
+}
+
+std::vector<Piece> FindPieces(const zqParagraphIndex& index, zqCSO& document) {
+  std::vector<Piece> pieces;
+  bool interrupted = true;
+  for (zqCSO* object : zqCollect(document, zqTypeParagraph, zqTypeArtifact | zqAnyDiagram)) {
+    Piece piece{static_cast<zqParagraph*>(object), index.RecordOf(*object)};
+    if (piece.record == nullptr) {
+      // Running heads and feet have lost their records, and are no interruption.
+      if (piece.paragraph->m_artifactLocation == -1) interrupted = true;
+      continue;
+    }
+    piece.mayContinue = !interrupted && piece.record->m_inlineDiagrams && IsPlaceToGoOn(pieces.back(), piece);
+    pieces.push_back(piece);
+    interrupted = false;
+  }
+  return pieces;
+}
+
+/// The last line of justified text, alone on its page, looks aligned at the start.
+bool IsJustifiedThenRagged(const zqPGData& a, const zqPGData& b) {
+  return a.m_placement.m_horzAlign == zqAlignJustify && b.m_placement.m_horzAlign == zqAlignStart;
+}
+
+bool IsSetAlike(const zqPGData& a, const zqPGData& b) {
+  constexpr float kSameSize = 0.5f;  // points
+  constexpr float kNoIndent = 9.375f, kSameLeading = 4.6875f;
+  const zqPlacementData &first = a.m_placement, &second = b.m_placement;
+  return std::abs(second.m_indent) < kNoIndent &&
+         (first.m_horzAlign == second.m_horzAlign || IsJustifiedThenRagged(a, b) ||
+          IsJustifiedThenRagged(b, a)) &&
+         a.m_font.fontIndex == b.m_font.fontIndex && std::abs(a.m_font.hSize - b.m_font.hSize) < kSameSize &&
+         std::abs(a.m_font.vSize - b.m_font.vSize) < kSameSize &&
+         (a.m_lineCount == 1 || b.m_lineCount == 1 ||
+          std::abs(first.m_leading - second.m_leading) < kSameLeading) &&
+         !a.m_formatted && !b.m_formatted &&
+         (a.m_lang == b.m_lang || a.m_lang.length() == 0 || b.m_lang.length() == 0);
+}
+
+bool Continues(const Piece& before, const Piece& piece) {
+  zqParagraph &a = *before.paragraph, &b = *piece.paragraph;
+  // Headings, list items and contents entries stand for themselves.
+  return piece.mayContinue && before.record->m_lastLineOpen && a.Type() < zqTextHeading &&
+         b.Type() < zqTextHeading && IsSetAlike(*before.record, *piece.record) &&
+         a.Orientation(false) == b.Orientation(false) && a.WritingMode() == b.WritingMode();
+}
+
+/// Puts all that a paragraph holds into one span.
+zqContainer* MakeSpan(zqParagraph& paragraph) {
+  const std::vector<zqCSO*> kids = zqAllKids(paragraph);
+  zqContainer* const span = zqPlace(zqNewContainer("ParagraphSpan"), paragraph, &zqCSO::Prepend);
+  for (zqCSO* kid : kids) {
+    if (span == nullptr || !span->Append(kid)) return nullptr;
+    kid->SetRenameType(SL_Atoms::Span_K);
+  }
+  return span;
+}
+
+void TakeOverLayout(const Piece& whole, const zqPGData& rest) {
+  zqPGData& record = *whole.record;
+  const bool noLeading = record.m_placement.m_leading == 0, ragged = IsJustifiedThenRagged(record, rest);
+  for (zqPlacementData* layout : {static_cast<zqPlacementData*>(whole.paragraph), &record.m_placement}) {
+    layout->SetSpaceAfter(rest.m_placement.m_spaceAfter, true);
+    if (noLeading) layout->SetLeading(rest.m_placement.m_leading, true);
+    if (ragged) layout->SetHorzAlign(zqAlignStart, true);
+  }
+  record.m_text += rest.m_text;
+  record.m_font.count *= 2;
+  record.m_lastLineOpen = rest.m_lastLineOpen;
+  whole.paragraph->m_lineCount = record.m_lineCount += rest.m_lineCount;
+  if (record.m_lang.length() == 0) record.m_lang = rest.m_lang;
+}
+
+/// joints counts those that the first paragraph has already.
+bool Join(const Piece& whole, const Piece& rest, int32_t joints) {
+  // Each joint puts what came before one level deeper. Text that runs on for hundreds of pages would get a
+  // tree that readers refuse to follow.
+  constexpr int32_t kMostNestedSpans = 8;
+  if (joints < kMostNestedSpans && MakeSpan(*whole.paragraph) == nullptr) return false;
+  zqContainer* const span = MakeSpan(*rest.paragraph);
+  if (span == nullptr || !whole.paragraph->Append(span)) return false;
+  TakeOverLayout(whole, *rest.record);
+  return zqCSO::Delete(rest.paragraph, false);
+}
+
+}  // namespace
+
+int16_t CombineParagraphs(const zqParagraphIndex& index, zqCSO& document) {
+  constexpr size_t kParagraphsPerPing = 200;
+  const std::vector<Piece> pieces = FindPieces(index, document);
+  int32_t joints = 0;
+  for (size_t whole = 0, i = 1; i < pieces.size(); ++i) {
+    if (i % kParagraphsPerPing == 0 && !zqKS::Ping()) return zqStatusCancelled;
+    if (!Continues(pieces[whole], pieces[i])) {
+      whole = i;
+      joints = 0;
+    } else if (!Join(pieces[whole], pieces[i], joints++)) {
+      return zqStatusNoMemory;
+    }
+  }
+  return zqStatusOK;
+}

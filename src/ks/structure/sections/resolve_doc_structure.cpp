@@ -1,0 +1,43 @@
+#include "ks/structure/sections/resolve_doc_structure.h"
+
+#include "ks/cleanup/tree_tools.h"
+#include "ks/structure/headings/paragraph_index.h"
+#include "ks/structure/outline_entries.h"
+#include "ks/structure/sections/outline_check.h"
+#include "ks/structure/sections/paragraph_spans.h"
+#include "ks/structure/sections/sections.h"
+#include "ks/structure/sections/text_columns.h"
+
+zqResolveDocStruct::zqResolveDocStruct(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_changes[zqModifyCreated] = zqTypeContainer;
+  m_changes[zqModifyMoved] = zqAnyContainer;
+  SetProcessingOption(zqOptionNoDocStructure);
+}
+
+bool zqResolveDocStruct::Process(zqCSO* document) {
+  const auto* const records = static_cast<const zqPgPtrArray*>(GetKeeper(zqKeeperDoc, "ParagraphData"));
+  if (document->FirstKid() == nullptr || records == nullptr) return true;
+  const zqParagraphIndex index(*records, *document, PageIndex());
+
+  int16_t status = zqStatusOK;
+  void* const outlines = GetKeeper(zqKeeperDoc, "DocStructData");
+  if (zqDblList* headings = OutlineOf(outlines, zqOutlineOfHeadings)) {
+    if (zqDblList* contents = OutlineOf(outlines, zqOutlineOfContents))
+      status = VerifyByTOC(index, *contents, *headings);
+    if (status == zqStatusOK) status = PlaceUnderStruct(index, *headings, *document);
+  }
+  if (status != zqStatusOK || GetKeeper(zqKeeperDoc, "RegionData") == nullptr) return SetError(status);
+
+  for (zqCSO* kid : zqAllKids(*document)) {
+    if (!MarkTextColumns(*kid)) return SetError(zqStatusNoMemory);
+  }
+  status = CombineParagraphs(index, *document);
+  if (status != zqStatusOK) return SetError(status);
+
+  const auto* const definitions = static_cast<const zqList*>(GetKeeper(zqKeeperDoc, "FootNoteDefData"));
+  const auto* const references = static_cast<const zqList*>(GetKeeper(zqKeeperDoc, "FootNoteRefData"));
+  // A new index, for joining has deleted paragraphs.
+  if (definitions != nullptr && references != nullptr)
+    MoveFootnoteDefParagraph({*records, *document, PageIndex()}, *references, *definitions);
+  return true;
+}

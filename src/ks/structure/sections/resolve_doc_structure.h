@@ -1,0 +1,15 @@
+#pragma once
+#include "engine/ks.h"
+
+/// "Resolve Document Structure": turns the outline of headings into the structure that a reader moves
+/// through.
+///
+/// It holds the outline against the table of contents, gives each heading its level and a section with all
+/// that follows it, marks text in columns, joins the paragraphs that a column or page end has cut, and puts
+/// footnotes behind the text that refers to them.
+class zqResolveDocStruct : public zqKS {
+ public:
+  zqResolveDocStruct(uint32_t onMask, uint32_t exceptMask);
+  const char* Name() override { return "Resolve Document Structure"; }
+  bool Process(zqCSO* document) override;
+};

@@ -1,0 +1,11 @@
+#pragma once
+#include "ks/structure/headings/paragraph_index.h"
+
+/// Gives each heading of the outline its level, and a container with all up to the next heading of its rank:
+/// "Part" for the highest, "Sect" below. Answers a status.
+int16_t PlaceUnderStruct(const zqParagraphIndex& index, const zqDblList& headings, zqCSO& document);
+
+/// Moves the text of each footnote behind the paragraphs around its reference, to the end of their section.
+/// The lists are those of the keepers "FootNoteRefData" and "FootNoteDefData".
+void MoveFootnoteDefParagraph(const zqParagraphIndex& index, const zqList& references,
+                              const zqList& definitions);

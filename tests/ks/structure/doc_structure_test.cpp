@@ -1,0 +1,305 @@
+#include <gtest/gtest.h>
+
+#include "ks/cleanup/tree_tools.h"
+#include "ks/structure/headings/find_doc_structure.h"
+#include "ks/structure/headings/numbering.h"
+#include "ks/structure/page_data/class_maps.h"
+#include "ks/structure/page_data/doc_language.h"
+#include "ks/structure/sections/resolve_doc_structure.h"
+#include "model/paragraph.h"
+#include "run/session.h"
+#include "tests/model/page_text.h"
+
+namespace {
+
+struct Style {
+  const char* font = "Serif";
+  float size = 10;
+  zqTextType type = zqTextBody;
+  int32_t left = 600;
+  int32_t lines = 1;
+};
+constexpr Style kBody{.lines = 8}, kLarge{"Serif-Bold", 18}, kMedium{"Serif-Bold", 14};
+constexpr Style kItem{.type = zqTextListItem}, kInnerItem{.type = zqTextListItem, .left = 900};
+constexpr Style kEntry{.type = zqTextTocItem}, kInnerEntry{.type = zqTextTocItem, .left = 900};
+
+/// A document as its pages have left it: paragraphs below each other, and their records.
+class DocStructure : public testing::Test, public TestPage {
+ protected:
+  DocStructure() : TestPage("Doc") {
+    zqKS::SetGlobalKeeper(zqKeeperDoc, "ParagraphData", records, zqOwned);
+    records->Add(nullptr);
+    List("RegionData");
+  }
+  ~DocStructure() override { session->m_process.m_keeper.FreeAll(zqKeeperDoc); }
+
+  void TurnTo(int32_t next) {
+    page = next;
+    top = 600;
+  }
+
+  zqPGData& Add(const std::string& text, const Style& style = kBody) {
+    auto* const record = new zqPGData;
+    const int32_t height = style.lines * static_cast<int32_t>(style.size) * 10;
+    record->m_rect = {top, top + height, style.left, style.left + 1800};
+    top += height + 60;
+    record->m_page = page;
+    record->m_type = style.type;
+    record->m_text = text.c_str();
+    record->m_unicode = std::wstring(text.begin(), text.end()).c_str();
+    record->m_lineCount = style.lines;
+    record->m_orientation = zqOrientUpright;
+    record->m_inlineDiagrams = true;
+    record->m_font = {style.font, 0,         100, static_cast<uint16_t>(std::string(style.font).size()),
+                      style.size, style.size};
+    zqParagraph* const paragraph = zqPlace(std::make_unique<zqParagraph>("P", false), *root, &zqCSO::Append);
+    paragraph->m_pgDataIndex = static_cast<int32_t>(records->Num());
+    paragraph->m_lineCount = style.lines;
+    paragraph->SetType(style.type, false);
+    paragraph->SetRect(record->m_rect, zqPathBoth);
+    records->Add(record);
+    return *record;
+  }
+  zqParagraph& Last() { return static_cast<zqParagraph&>(*root->LastKid()); }
+
+  static zqList& List(const char* name) {
+    auto* list = static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperDoc, name));
+    if (list == nullptr) zqKS::NewGlobalKeeperList(zqKeeperDoc, name, list);
+    return *list;
+  }
+  void MarkContentsPage() {
+    List("TocIndexPageNumbers").Append(0, nullptr, new zqTocIndexPageInfo(page, zqContentsPage), zqOwned);
+  }
+
+  /// Tags with what they hold; a paragraph shows its first word.
+  std::string Show(const zqCSO& parent) {
+    std::string text;
+    for (zqCSO* kid : zqAllKids(parent)) {
+      text += (text.empty() ? "" : " ") + std::string(static_cast<zqContainer*>(kid)->GetTag());
+      if (kid->m_type == zqTypeParagraph) {
+        const auto slot = static_cast<uint32_t>(static_cast<zqParagraph*>(kid)->m_pgDataIndex);
+        text += ":" + std::string(slot != 0 ? GetFirstWord(records->Get(slot)->m_text) : "?");
+      }
+      if (kid->FirstKid() != nullptr) text += "[" + Show(*kid) + "]";
+    }
+    return text;
+  }
+
+  std::string Analyse() {
+    window->m_pageIndex = page + 1;
+    EXPECT_TRUE(zqFindDocStructKS(0, 0).Process(root.get()));
+    EXPECT_TRUE(zqResolveDocStruct(0, 0).Process(root.get()));
+    return Show(*root);
+  }
+
+  zqPgPtrArray* const records = new zqPgPtrArray;
+  int32_t page = 0, top = 600;
+};
+
+TEST(Numbering, WhichNumberMayFollowWhich) {
+  const struct {
+    const char *a, *b;
+    bool follows;
+  } cases[] = {{"3", "4", true},      {"3", "5", false},      {"9", "10", true},      {"9", "10.1", false},
+               {"1.9", "1.10", true}, {"2.10", "2.9", false}, {"2.1", "3.1", false},  {"3.", "7.", true},
+               {"9.", "10.", true},   {"9.0", "10.0", true},  {"2.1", "2.1.1", false}};
+  for (const auto& c : cases) EXPECT_EQ(CompareNumberedIds(c.a, c.b), c.follows) << c.a << " " << c.b;
+}
+
+TEST(Numbering, FarEastLabels) {
+  const struct {
+    const wchar_t *text, *label;
+    zqDocStructDataIdType kind;
+  } cases[] = {{L"(1) title", L"(1)", zqIdBracketed},
+               {L"12. title", L"12", zqIdNumber},
+               {L"IV. title", L"IV", zqIdRoman},
+               {L"\u2162. title", L"\u2162", zqIdNumber},
+               {L"1234. title", L"", zqIdNone},
+               {L"1-2. title", L"1-2", zqIdHyphenated},
+               {L"1-2.", L"", zqIdNone},
+               {L"(", L"", zqIdNone}};
+  for (const auto& c : cases) {
+    const zqWideLabel label = GetLabelWordCJK(c.text);
+    EXPECT_STREQ(label.text, c.label);
+    EXPECT_EQ(label.kind, c.kind) << &c - cases;
+  }
+}
+
+TEST_F(DocStructure, NumbersRankHeadingsOfOneFont) {
+  for (const char* title : {"3. Water", "3.1 Wells", "3.1.4 Depth", "3.2 Canals", "4. Roads"}) {
+    Add(title, kMedium);
+    Add("text");
+    TurnTo(page + 1);
+  }
+  EXPECT_EQ(
+      Analyse(),
+      "Part[H3:3. P:text Sect[H3:3.1 P:text Sect[H3:3.1.4 P:text]] Sect[H3:3.2 P:text]] Part[H3:4. P:text]");
+}
+
+TEST_F(DocStructure, AHeadingThatIsNotInTheTreeCostsNoOtherItsSection) {
+  Add("before");
+  Add("Water supply", kLarge);
+  Last().m_pgDataIndex = 0;
+  Add("text");
+  TurnTo(1);
+  Add("Wells and pumps", kMedium);
+  Add("text");
+  TurnTo(2);
+  Add("Roads in winter", kLarge);
+  Add("text");
+  EXPECT_EQ(Analyse(), "P:before P:? P:text Part[H3:Wells P:text] Part[H2:Roads P:text]");
+}
+
+TEST_F(DocStructure, TheContentsAddWhatTheyNameAndDropWhatDoesNotFit) {
+  auto* const contents = new zqSubDblList;
+  List("DocStructData").Append(zqOutlineOfContents, nullptr, contents, zqOwned);
+  const auto name = [&](zqDblList& list, const char* title) {
+    auto* const entry = new zqTocStructure;
+    entry->m_title = title;
+    entry->m_targetPage = page;
+    list.Append(entry);
+    return entry;
+  };
+  Add("before");
+  TurnTo(1);
+  zqTocStructure* const chapter = name(*contents, "Water supply");
+  Add("Water  supply:", kLarge);
+  Add("text");
+  TurnTo(2);
+  name(*chapter, "Wells and pumps");
+  Add("Wells and pumps", {});
+  Add("text");
+  TurnTo(3);
+  Add("Buy our pumps", {"Sans-Bold", 18});
+  Add("text");
+  EXPECT_EQ(Analyse(), "P:before Part[H2:Water P:text Sect[H5:Wells P:text P:Buy P:text]]");
+}
+
+TEST_F(DocStructure, ListsNestAndEndWhereTheirNumbersDo) {
+  Add("1. one", kItem);
+  Add("body", {.left = 700});
+  Add("2. two", kItem);
+  Add("a) first", kInnerItem);
+  Add("b) second", kInnerItem);
+  Add("3. three", kItem);
+  Add("5. five", kItem);
+  Add("text");
+  EXPECT_EQ(Analyse(), "L[L[LI:1. LI:body] L[LI:2. L[LI:a) LI:b)]] LI:3.] P:5. P:text");
+  EXPECT_EQ(static_cast<zqContainer*>(root->FirstKid())->m_listNumbering, zqNumberDecimal);
+}
+
+TEST_F(DocStructure, AListWhoseLastItemIsNotInTheTreeStillEnds) {
+  Add("1. one", kItem);
+  Add("2. two", kItem);
+  TurnTo(1);
+  Add("3. three", kItem);
+  Last().m_pgDataIndex = 0;
+  TurnTo(2);
+  Add("text");
+  EXPECT_EQ(Analyse(), "L[LI:1. LI:2.] LI:? P:text");
+}
+
+TEST_F(DocStructure, ContentsNestGetTheirCaptionAndLeaveTheBookAlone) {
+  TurnTo(1);
+  MarkContentsPage();
+  Add("Contents", kLarge);
+  Add("Preface", {.font = "Serif-Bold", .type = zqTextTocItem});
+  Add("Water", kEntry);
+  Add("Wells", kInnerEntry);
+  Add("Canals", kInnerEntry);
+  Add("Roads", kEntry);
+  std::string book;
+  for (int32_t i = 2; i <= 40; ++i, book += " P:text") {
+    TurnTo(i);
+    Add("text");
+  }
+  TurnTo(41);
+  Add("Stray", kEntry);
+  EXPECT_EQ(
+      Analyse(),
+      "TOC[Caption[P:Contents] TOCI:Preface TOC[TOC[TOCI:Water TOC[TOCI:Wells TOCI:Canals]] TOCI:Roads]]" +
+          book + " TOCI:Stray");
+}
+
+TEST_F(DocStructure, AParagraphGoesOnOnTheNextPageOnly) {
+  for (const int32_t at : {0, 1, 3}) {
+    TurnTo(at);
+    Add("open" + std::to_string(at)).m_lastLineOpen = true;
+  }
+  TurnTo(4);
+  Add("indented").m_placement.m_indent = 100;
+  EXPECT_EQ(Analyse(), "P:open0open1[ParagraphSpan ParagraphSpan] P:open3 P:indented");
+}
+
+TEST_F(DocStructure, WhatLiesInColumnsCarriesThem) {
+  Add("Water supply", kLarge);
+  Last().m_visRect.right = 4000;
+  Add("left");
+  top = 900;
+  Add("right", {.left = 2700, .lines = 8});
+  Last().m_visRect.right += 80;
+  ASSERT_EQ(Analyse(), "Part[H2:Water Sect[P:left P:right]]");
+  const auto& section = static_cast<zqContainer&>(*root->FirstKid()->LastKid());
+  int32_t width = 0, gap = 0;
+  EXPECT_TRUE(section.NumColumns() == 2 && section.ColumnWidth(1, width) && section.ColumnGap(0, gap));
+  EXPECT_EQ(width, 1840);
+  EXPECT_EQ(gap, 300);
+}
+
+TEST_F(DocStructure, AFootnoteGoesToTheEndOfItsSection) {
+  const auto note = [](const char* keeper, const zqPGData& paragraph, const char* label) {
+    zqLink link;
+    link.sourcePage = 1;
+    link.rect = paragraph.m_rect;
+    link.label = label;
+    List(keeper).Append(0, nullptr, new zqMyLink(link), zqOwned);
+  };
+  const zqPGData& text = Add("refers");
+  note("FootNoteRefData", text, "1");
+  note("FootNoteDefData", Add("note"), "1");
+  note("FootNoteRefData", text, "2");
+  note("FootNoteDefData", text, "2");
+  TurnTo(1);
+  Add("more");
+  EXPECT_EQ(Analyse(), "P:refers P:more P:note");
+}
+
+struct ClassCase {
+  std::array<float, 3> margins;
+  int32_t earlierClasses;
+  const char* result;
+};
+class ClassMaps : public DocStructure, public testing::WithParamInterface<ClassCase> {};
+
+TEST_P(ClassMaps, AClassIsItsMeanSoFar) {
+  session->m_doc.m_nextClassMap = GetParam().earlierClasses;
+  for (const float margin : GetParam().margins) {
+    Add("text").m_placement.m_leftMargin = margin;
+    Last().m_leftMargin = margin;
+  }
+  ASSERT_TRUE(zqFindClassMaps(0, 0).Process(root.get()) && zqCreateClassMaps(0, 0).Process(root.get()));
+  std::ostringstream result;
+  for (zqCSO* kid : zqAllKids(*root)) {
+    const auto& paragraph = static_cast<zqParagraph&>(*kid);
+    result << paragraph.m_leftMargin << (paragraph.ClassMapName(0) ? paragraph.ClassMapName(0) : "") << ' ';
+  }
+  EXPECT_EQ(result.str(), GetParam().result);
+}
+
+INSTANTIATE_TEST_SUITE_P(All, ClassMaps,
+                         testing::Values(ClassCase{{300, 312, 330}, 0, "306CM1 306CM1 330 "},
+                                         ClassCase{{330, 312, 300}, 1, "321CM2 321CM2 300 "}));
+
+TEST_F(DocStructure, TheLanguageOfMostLinesIsTheDocuments) {
+  for (const auto& [language, lines] : {std::pair{"de-DE", 5}, {"en-US", 3}, {"en-US", 4}}) {
+    Add("text", {.lines = lines});
+    Last().SetLangStr(language, false);
+  }
+  ASSERT_TRUE(zqFindDocLanguage(0, 0).Process(root.get()));
+  EXPECT_STREQ(session->m_doc.m_language, "en-US");
+  zqTmpStr<char> own;
+  EXPECT_FALSE(Last().GetLangStr(own));
+  EXPECT_TRUE(static_cast<zqParagraph*>(root->FirstKid())->GetLangStr(own));
+}
+
+}  // namespace
