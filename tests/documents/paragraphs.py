@@ -62,7 +62,7 @@ def paragraphs(document):
             continue  # the parts of a list item
         if re.match(r"\s*\w+ \(block\)", line):
             found.append("")
-        elif found and not re.match(r"\s+/|\s*\w+ \(inline\)", line):
+        elif found and not re.match(r"\s+/|\s*\w+ \(inline\)|\s*(Part|Sect|TOC|TOCI):?$", line):
             found[-1] += bare(re.sub(r'^\s*"|"$', "", line))
     return found
 

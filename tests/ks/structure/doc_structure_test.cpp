@@ -237,13 +237,21 @@ TEST_F(DocStructure, WhatLiesInColumnsCarriesThem) {
   Add("left");
   top = 900;
   Add("right", {.left = 2700, .lines = 8});
-  Last().m_visRect.right += 80;
+  Last().m_visRect.right += 20;
   ASSERT_EQ(Analyse(), "Part[H2:Water Sect[P:left P:right]]");
   const auto& section = static_cast<zqContainer&>(*root->FirstKid()->LastKid());
   int32_t width = 0, gap = 0;
   EXPECT_TRUE(section.NumColumns() == 2 && section.ColumnWidth(1, width) && section.ColumnGap(0, gap));
-  EXPECT_EQ(width, 1840);
+  EXPECT_EQ(width, 1810);
   EXPECT_EQ(gap, 300);
+}
+
+TEST_F(DocStructure, JoiningLeavesNoEmptyContainer) {
+  Add("open").m_lastLineOpen = true;
+  TurnTo(1);
+  Add("");
+  zqWrap(Last(), "Sect");
+  EXPECT_EQ(Analyse(), "P:open[ParagraphSpan ParagraphSpan]");
 }
 
 TEST_F(DocStructure, AFootnoteGoesToTheEndOfItsSection) {

@@ -64,6 +64,15 @@ struct TemplateRun : EngineRun {
   using zqStructData::m_doc;
 };
 
+// A document counts as the engine's own, to be reloaded or to serve as a template, when it came with an empty
+// structure tree and its pages were tagged without the document pass.
+std::vector<std::string> WithEmptyTree(std::vector<std::string> objects) {
+  objects.push_back("<< /Type /StructTreeRoot >>");
+  objects[0] = "<< /Type /Catalog /Pages 2 0 R /StructTreeRoot " + std::to_string(objects.size()) + " 0 R >>";
+  return objects;
+}
+bool TagPagesOnly(EngineRun& run) { return run.PagePass(-1, run.error) && run.SetTaggedPDF(); }
+
 /// The types of the structure elements, depth first.
 std::string TagsBelow(ObxObj object) {
   std::string tags;
@@ -79,7 +88,8 @@ std::string TagsBelow(ObxObj object) {
 
 TEST_F(Templates, ADocumentIsTaggedAfterItsTemplateThroughTheMasterFiles) {
   const std::string script = RecognitionScript();
-  const OpenDocument model(Pages(2)), document(Pages(2, 1, Stream("BT /F1 12 Tf 12 48 Td (Page 77) Tj ET")));
+  const OpenDocument model(WithEmptyTree(Pages(2))),
+      document(Pages(2, 1, Stream("BT /F1 12 Tf 12 48 Td (Page 77) Tj ET")));
   {
     // A tag that the analysis would not give.
     Worker::work = [](Worker& worker, zqCSO* root) {
@@ -89,7 +99,7 @@ TEST_F(Templates, ADocumentIsTaggedAfterItsTemplateThroughTheMasterFiles) {
       return true;
     };
     EngineRun run(model.doc);
-    ASSERT_TRUE(run.ConvertDoc(run.error, run.warning)) << run.error;
+    ASSERT_TRUE(TagPagesOnly(run)) << run.error;
   }
 
   const std::filesystem::path folder = std::filesystem::path(BINARY_DIR) / "masters";
@@ -116,10 +126,8 @@ TEST_F(Templates, ADocumentIsTaggedAfterItsTemplateThroughTheMasterFiles) {
 
 TEST_F(Templates, TaggingAgainKeepsEveryWordOnce) {
   const std::string script = RecognitionScript();
-  const OpenDocument document(Pages(3));
-  for (const uint32_t options : {0x209u, 0x209u | zqOptionTaggedAllowed}) {
-    EngineRun run(document.doc, zqModeTag, options, script.c_str());
-    ASSERT_TRUE(run.initialized && run.ConvertDoc(run.error, run.warning)) << run.error;
+  const OpenDocument document(WithEmptyTree(Pages(3)));
+  const auto check = [&document] {
     int tagged = 0;
     CheckPages(document, tagged);
     EXPECT_EQ(tagged, 3);
@@ -128,6 +136,17 @@ TEST_F(Templates, TaggingAgainKeepsEveryWordOnce) {
           headless::decodedData(headless::toLibrary(entry(document.object(4 + 2 * page), "Contents")));
       EXPECT_EQ(content.find("(Page"), content.rfind("(Page")) << content;
     }
+  };
+  {
+    EngineRun run(document.doc, zqModeTag, 0x209, script.c_str());
+    ASSERT_TRUE(TagPagesOnly(run)) << run.error;
+  }
+  // First the pages are reloaded with their structure; of the finished document they are analysed anew.
+  for (const bool reloaded : {true, false}) {
+    EngineRun run(document.doc, zqModeTag, 0x209 | zqOptionTaggedAllowed, script.c_str());
+    EXPECT_EQ(run.HasStatus(zqStateTagged), reloaded);
+    ASSERT_TRUE(run.initialized && run.ConvertDoc(run.error, run.warning)) << run.error;
+    check();
   }
 }
 

@@ -105,7 +105,12 @@ bool Join(const Piece& whole, const Piece& rest, int32_t joints) {
   zqContainer* const span = MakeSpan(*rest.paragraph);
   if (span == nullptr || !whole.paragraph->Append(span)) return false;
   TakeOverLayout(whole, *rest.record);
-  return zqCSO::Delete(rest.paragraph, false);
+  // A container of columns may have held nothing else.
+  zqCSO* emptied = rest.paragraph;
+  while (emptied->Parent()->m_type == zqTypeContainer && emptied->Prev(true) == nullptr &&
+         emptied->Next(true) == nullptr)
+    emptied = emptied->Parent();
+  return zqCSO::Delete(emptied, false);
 }
 
 }  // namespace

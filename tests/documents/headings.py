@@ -1,0 +1,79 @@
+#!/usr/bin/env python3
+"""Tags whole documents and looks at what only all pages together show: headings, sections and lists.
+
+usage: headings.py HOST FOLDER"""
+import pathlib
+import re
+import subprocess
+import sys
+import tempfile
+
+
+def chapters(count):
+    """Each page has a numbered heading and twelve lines of text."""
+    names = "Water Roads Schools Harbour Forests Markets Bridges Health Housing Energy Parks Outlook".split()
+    words = "the council reviews each plan for our coming winter and reports on its cost to all districts".split()
+    fonts = "/F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/B<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>"
+    kids = " ".join(f"{3 + 2 * i} 0 R" for i in range(count))
+    objects = ["<</Type/Catalog/Pages 2 0 R>>",
+               f"<</Type/Pages/Kids[{kids}]/Count {count}/MediaBox[0 0 612 792]/Resources<</Font<<{fonts}>>>>>>"]
+    for i in range(count):
+        lines = "".join(f"({' '.join(words[n:] + words[:n])}.) '\n" for n in ((i + k) % len(words) for k in range(12)))
+        content = f"BT /B 18 Tf 72 600 Td ({i + 1} {names[i]}) Tj /F 11 Tf 14 TL 0 -14 Td\n{lines}ET"
+        objects += [f"<</Type/Page/Parent 2 0 R/Contents {4 + 2 * i} 0 R>>",
+                    f"<</Length {len(content)}>>stream\n{content}\nendstream"]
+    file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
+    for number, body in enumerate(objects, 1):
+        table += f"{len(file):010} 00000 n \n"
+        file += f"{number} 0 obj\n{body}\nendobj\n"
+    return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
+
+
+def elements(host, document, place):
+    """[depth, type, text] of each element of the tagged document; the text is all below it."""
+    result = place / "tagged.pdf"
+    subprocess.run([host, "tag", document, "-o", result, "--force"], capture_output=True, check=True)
+    lines = subprocess.run(["pdfinfo", "-struct-text", result], capture_output=True, text=True, check=True).stdout
+    found, above = [], []
+    for indent, tag, words in re.findall(r'^( *)(?:(\w+)|"(.*)")', lines, re.M):
+        del above[len(indent) // 2:]
+        if tag:
+            found.append([len(above), tag, ""])
+            above.append(found[-1])
+        for element in above:
+            element[2] += words
+    return found
+
+
+def numbered_headings(found):
+    """(depth below the first, type, number) of the headings that open a section."""
+    headings = [(depth, tag, re.match(r"[\d.]+", text)[0]) for (_, before, _), (depth, tag, text) in zip(found, found[1:])
+                if before in ("Part", "Sect") and re.fullmatch(r"H\d", tag) and re.match(r"\d", text)]
+    return [(depth - headings[0][0], tag, number) for depth, tag, number in headings]
+
+
+def main():
+    host, folder = sys.argv[1], pathlib.Path(sys.argv[2])
+    with tempfile.TemporaryDirectory() as name:
+        place = pathlib.Path(name)
+        report = elements(host, folder / "report.pdf", place)
+        (place / "chapters.pdf").write_text(chapters(12))
+        book = elements(host, place / "chapters.pdf", place)
+    first_list = next(i for i, element in enumerate(report) if element[1] == "L")
+    checks = {
+        "headings of the report": (
+            numbered_headings(report),
+            [h for n in "1234" for h in ((0, "H2", n), (1, "H3", n + ".1"), (1, "H3", n + ".2"))]),
+        "items of its first list": (
+            [text[:2] for _, tag, text in report[first_list:] if tag == "LI"][:5], ["1.", "2.", "a)", "b)", "3."]),
+        "twelve chapters": (numbered_headings(book), [(0, "H2", str(n)) for n in range(1, 13)]),
+        "their parts": ([tag for depth, tag, _ in book if depth == 0], ["Part"] * 12),
+    }
+    wrong = {what: pair for what, pair in checks.items() if pair[0] != pair[1]}
+    for what, (found, expected) in wrong.items():
+        print(f"{what}: {found}\n  expected {expected}")
+    return bool(wrong)
+
+
+if __name__ == "__main__":
+    sys.exit(main())
