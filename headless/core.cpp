@@ -83,7 +83,8 @@ void memFree(void* block) { std::free(block); }
 
 void errorGetMessage(std::int32_t code, char* buffer, std::uint32_t size) {
   if (buffer == nullptr || size == 0) return;
-  std::string text = errorMessage(code);
+  // Plug-ins show this to the user, and the PDF library's own words are meant for programmers.
+  std::string text = code == kErrorLibrary ? "damaged or unsupported data" : errorMessage(code);
   if (text.size() >= size) {
     std::size_t end = size - 1;
     while (end > 0 && (text[end] & 0xC0) == 0x80) --end;  // between two characters

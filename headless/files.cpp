@@ -9,7 +9,6 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
-#include <set>
 #include <stdexcept>
 
 #include "headless/calls.h"
@@ -41,16 +40,13 @@ HostBool isSamePath(void*, HostPath a, HostPath b) {
 /// The folder for temporary files. It appears with the first name asked for.
 struct Temporary {
   std::string folder;
-  std::set<std::string> kept;
   int count = 0;
   pid_t owner = 0;
 
   ~Temporary() {
     if (folder.empty() || owner != ::getpid()) return;
     std::error_code none;
-    for (const auto& item : fs::directory_iterator(folder, none))
-      if (kept.count(item.path().string()) == 0) fs::remove_all(item.path(), none);
-    fs::remove(folder, none);  // fails when something was kept
+    fs::remove_all(folder, none);
   }
 };
 Temporary& temporary() {
@@ -92,14 +88,19 @@ std::string temporaryName() {
     fs::path base = fs::temp_directory_path(none);
     if (none) base = "/tmp";
     std::string name = (base / "tagwright-XXXXXX").string();
-    if (::mkdtemp(name.data()) == nullptr) throw std::runtime_error(name + ": " + std::strerror(errno));
+    if (::mkdtemp(name.data()) == nullptr)
+      throw std::runtime_error("no temporary files can be made in " + base.string() + ": " +
+                               std::strerror(errno));
     all.folder = name;
     all.owner = ::getpid();
   }
   return all.folder + "/" + std::to_string(++all.count);
 }
 
-void keepTemporary(const std::string& path) { temporary().kept.insert(path); }
+void keepTemporariesIn(const std::string& folder) {
+  temporary().folder = folder;
+  temporary().owner = 0;
+}
 
 char* hostCopy(std::string_view text) {
   auto* const block = static_cast<char*>(text.size() < UINT32_MAX - 2

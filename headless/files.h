@@ -29,8 +29,8 @@ HostPath newPath(const std::string& text);
 std::string fileUrl(const std::string& path);
 /// A new name for a temporary file, in a folder that only this process may write and that goes at its end.
 std::string temporaryName();
-/// Keeps a temporary file beyond the end of the process: somebody was told where it lies.
-void keepTemporary(const std::string& path);
+/// From now on temporary files lie in this folder, which somebody else removes.
+void keepTemporariesIn(const std::string& folder);
 /// A block that plug-in or host frees with HostMemFree, two zero bytes behind the text.
 char* hostCopy(std::string_view text);
 

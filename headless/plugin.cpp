@@ -36,7 +36,8 @@ Plugin::Plugin(const std::string& path) {
   if (loaded != nullptr) throw std::runtime_error("a plug-in is loaded already");
   extension_.path = path;
   extension_.module = ::dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
-  if (extension_.module == nullptr) throw std::runtime_error(::dlerror());
+  if (extension_.module == nullptr)
+    throw std::runtime_error(path + ": not a plug-in that can be loaded here");
   loaded = &extension_;
   try {
     start();

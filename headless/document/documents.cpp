@@ -1,6 +1,3 @@
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
 #include <qpdf/QPDFPageDocumentHelper.hh>
 #include <qpdf/QPDFSystemError.hh>
 #include <qpdf/QPDFWriter.hh>
@@ -16,6 +13,7 @@
 #include "headless/document/locked_attachments.h"
 #include "headless/document/number_signs.h"
 #include "headless/document/opened_file.h"
+#include "headless/document/saving.h"
 #include "headless/store.h"
 
 // Opening and saving.
@@ -36,7 +34,7 @@ bool mendPageTree(QPDF& pdf) {
   while (!open.empty()) {
     auto [node, depth] = open.back();
     open.pop_back();
-    if (depth > 500) throw std::runtime_error("the page tree is nested too deeply");
+    if (depth > 500) throw FileError("its page tree is nested too deeply");
     auto kids = node.isDictionary() ? node.getKey("/Kids") : QPDFObjectHandle::newNull();
     if (!kids.isArray()) continue;
     std::vector<QPDFObjectHandle> kept;
@@ -57,7 +55,7 @@ bool mendPageTree(QPDF& pdf) {
 void flattenPageTree(QPDF& pdf) {
   QPDFPageDocumentHelper(pdf).pushInheritedAttributesToPage();
   const std::vector<QPDFObjectHandle> pages = pdf.getAllPages();
-  if (pages.empty()) throw std::runtime_error("the document has no pages");
+  if (pages.empty()) throw FileError("it has no pages that can be read");
   auto tree = pdf.getRoot().getKey("/Pages");
   for (QPDFObjectHandle page : pages) page.replaceKey("/Parent", tree);
   tree.replaceKey("/Kids", QPDFObjectHandle::newArray(pages));
@@ -85,8 +83,8 @@ HostDoc enter(std::shared_ptr<QPDF> pdf, const std::string& path) {
   return doc.release();
 }
 
-struct Locked : std::runtime_error {
-  Locked() : std::runtime_error("the file is locked with a password") {}
+struct Locked : FileError {
+  Locked() : FileError("it is locked with a password") {}
 };
 
 template <class Read>
@@ -101,8 +99,6 @@ std::shared_ptr<QPDF> readPdf(Read&& read) {
   }
   return pdf;
 }
-
-std::string because(const std::string& what) { return what + ": " + std::strerror(errno); }
 
 void writeFile(HostDocRec& doc, const std::string& path, std::FILE* file) {
   const EscapedNumberSigns escaped(*doc.pdf, doc.source.get());
@@ -155,55 +151,18 @@ void closeDocument(HostDoc doc) {
   delete doc;
 }
 
-void saveDocument(HostDoc doc, const std::string& path) {
+void saveDocument(HostDoc doc, const std::string& path, Existing existing) {
   settle(doc);
-  std::error_code none;
-  std::filesystem::path target = path;
-  if (std::filesystem::exists(target, none)) target = std::filesystem::canonical(target);
-
-  struct stat before {};
-  const bool replaces = ::stat(target.c_str(), &before) == 0;
-  if (replaces && !S_ISREG(before.st_mode)) throw std::runtime_error(path + ": not a file");
-  if (replaces && ::access(target.c_str(), W_OK) != 0) throw std::runtime_error(because(path));
-
-  std::string beside = (target.parent_path() / ".saving-XXXXXX").string();
-  const int descriptor = ::mkstemp(beside.data());
-  if (descriptor < 0) throw std::runtime_error(because(path));
-  struct Unfinished {
-    const std::string& file;
-    bool done = false;
-    ~Unfinished() {
-      if (!done) ::unlink(file.c_str());
-    }
-  } unfinished{beside};
-
-  const mode_t mask = ::umask(0);
-  ::umask(mask);
-  ::fchmod(descriptor, replaces ? before.st_mode & 07777 : 0666 & ~mask);
-  std::FILE* file = ::fdopen(descriptor, "wb");
-  if (file == nullptr) {
-    ::close(descriptor);
-    throw std::runtime_error(because(path));
+  NewFile file(path, existing, doc->path);
+  try {
+    writeFile(*doc, path, file.stream());
+  } catch (const QPDFSystemError& error) {
+    throw FileError(path + " cannot be written: " + std::strerror(error.getErrno()));
   }
-  {
-    try {
-      writeFile(*doc, path, file);
-    } catch (const QPDFSystemError& error) {
-      std::fclose(file);
-      throw std::runtime_error(path + " cannot be written: " + std::strerror(error.getErrno()));
-    } catch (...) {
-      std::fclose(file);
-      throw;
-    }
-  }
-  // Bytes that were lost on the way leave nothing behind but the mark of an error.
-  const bool lost = std::ferror(file) != 0;
-  const bool written = std::fflush(file) == 0 && ::fsync(descriptor) == 0;
-  if (std::fclose(file) != 0 || !written) throw std::runtime_error(because(path));
-  if (lost) throw std::runtime_error(path + ": cannot be written to its end; the disk may be full");
-  if (::rename(beside.c_str(), target.c_str()) != 0) throw std::runtime_error(because(path));
-  unfinished.done = true;
+  file.finish();
 }
+
+void saveDocument(HostDoc doc, const std::string& path) { saveDocument(doc, path, Existing::replace); }
 
 // Pages.
 

@@ -1,276 +1,114 @@
-#include <signal.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cstdio>
-#include <cstring>
-#include <exception>
-#include <filesystem>
+#include <cstdlib>
 #include <map>
 #include <optional>
-#include <stdexcept>
-#include <string>
-#include <vector>
 
+#include "headless/files.h"
 #include "headless/plugin.h"
-#include "headless/store.h"
-#include "headless/viewer/run.h"
-#include "headless/viewer/viewer.h"
+#include "headless/programs/command_line/one_file.h"
 
-// Runs a command of the plug-in on a PDF file and saves the result.
+// Runs a command of the plug-in on PDF files and saves the results.
 
 namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* kUsage =
-    "usage: tagwright COMMAND FILE.pdf [-o OUT.pdf] [--force]\n"
-    "\n"
-    "  tag           adds tags, so that screen readers can read the document\n"
-    "  find-fields   finds the fields of a form that has none and adds them\n"
-    "  tag-fields    adds a form's fields to the tags\n"
-    "  order-fields  the same, with the tab order of the pages left alone\n"
-    "\n"
-    "Without -o the result stands beside the file, as FILE-tagged.pdf. A file that exists is only\n"
-    "replaced with --force. In place of COMMAND, --menu ITEM or --batch NAME runs any menu item or batch\n"
-    "command of the plug-in by its own name, and --plugin FILE loads another plug-in.\n";
+enum ExitCode { kDone = 0, kFailed = 1, kWrongCommandLine = 2, kIncomplete = 3, kInterrupted = 128 };
 
-struct Command {
-  const char* name;
-  const char* item;
-};
-constexpr Command kCommands[] = {
-    {"tag", "Vantor:Tagwright"},
-    {"find-fields", "Vantor:FindsFormFields"},
-    {"tag-fields", "Vantor:AddFormFieldsToTags"},
-    {"order-fields", "Vantor:OrderFormFields"},
-};
+/// A worker ends with this plus its outcome, which no accident does.
+constexpr int kWorkerEnd = 100;
 
-// While a command runs, interrupting asks the plug-in to stop. When it does not within some seconds, the
-// process ends. Nothing is half written then: the signals wait while the result is being saved.
-volatile sig_atomic_t interrupted = 0;
-constexpr unsigned kPatience = 5;
-
-void interrupt(int signal) {
-  if (signal == SIGALRM || interrupted != 0) ::_exit(128 + (signal == SIGALRM ? interrupted : signal));
-  interrupted = signal;
-  ::alarm(kPatience);
-}
-
-void catchInterruptions() {
-  struct sigaction action {};
-  action.sa_handler = interrupt;
-  action.sa_flags = SA_RESTART;
-  for (const int one : {SIGINT, SIGTERM, SIGHUP, SIGALRM}) ::sigaction(one, &action, nullptr);
-}
-
-sigset_t interruptions() {
-  sigset_t all;
-  sigemptyset(&all);
-  for (const int one : {SIGINT, SIGTERM, SIGHUP, SIGALRM}) sigaddset(&all, one);
-  return all;
-}
-
-/// The person at the terminal.
-class Person : public headless::User {
- public:
-  ~Person() override { clearLine(); }
-
-  std::int32_t answer(const Message& message) override {
-    clearLine();
-    told_ |= message.icon == kHostAlertError;
-    std::fprintf(stderr, "%s\n", message.text.c_str());
-    return 1;
+/// Works on the file in a process of its own: one that brings the program down or eats all memory stops no
+/// other, and leaves nothing behind.
+Outcome workApart(const Request& request, const std::string& input, headless::BatchSequence* batch,
+                  Terminal& terminal) {
+  const std::string scratch = headless::temporaryName();
+  fs::create_directory(scratch);
+  pid_t worker = -1;
+  {
+    const Undisturbed untilKnown;
+    worker = ::fork();
+    passInterruptionsTo(std::max(worker, 0));
   }
-  void progress(std::int32_t percent, const std::string& text) override {
-    if (!watches_) return;
-    std::string line = std::to_string(percent) + " % " + text.substr(0, text.find('\n'));
-    if (line.size() > 76) {
-      std::size_t end = 76;
-      while ((line[end] & 0xC0) == 0x80) --end;  // between two characters
-      line.resize(end);
-    }
-    if (line == line_) return;
-    line_ = line;
-    std::fprintf(stderr, "\r\033[K%s", line.c_str());
+  if (worker < 0) return workOnFile(request, input, batch, terminal);
+  if (worker == 0) {
+    headless::keepTemporariesIn(scratch);
+    ::_exit(kWorkerEnd + static_cast<int>(workOnFile(request, input, batch, terminal)));
   }
-  void report(const std::string& path) override {
-    clearLine();
-    std::fprintf(stderr, "Report: %s\n", path.c_str());
-  }
-  bool canceled() override { return interrupted != 0; }
-  bool wasToldAnError() const { return told_; }
-
- private:
-  void clearLine() {
-    if (!line_.empty()) std::fputs("\r\033[K", stderr);
-    line_.clear();
-  }
-  const bool watches_ = ::isatty(STDERR_FILENO) != 0;
-  bool told_ = false;
-  std::string line_;
-};
-
-struct Job {
-  std::string command;      ///< As the user calls it.
-  std::string item, batch;  ///< One of the two: the plug-in's name for it.
-  std::string input, output, plugin;
-  bool force = false;
-};
-
-/// Nothing when the line makes no sense.
-std::optional<Job> read(const std::vector<std::string>& words) {
-  Job job;
-  const std::map<std::string, std::string*> options = {
-      {"-o", &job.output}, {"--plugin", &job.plugin}, {"--menu", &job.item}, {"--batch", &job.batch}};
-  bool onlyNames = false;
-  std::vector<std::string> names;
-  for (std::size_t i = 0; i < words.size(); ++i) {
-    const std::string& word = words[i];
-    if (onlyNames || word.empty() || word[0] != '-' || word == "-") {
-      names.push_back(word);
-    } else if (word == "--") {
-      onlyNames = true;
-    } else if (word == "--force" || word == "-f") {
-      job.force = true;
-    } else if (const auto option = options.find(word); option != options.end() && i + 1 < words.size()) {
-      *option->second = words[++i];
-    } else {
-      return {};
-    }
-  }
-  if (job.item.empty() && job.batch.empty() && !names.empty()) {
-    job.command = names.front();
-    names.erase(names.begin());
-    for (const Command& command : kCommands)
-      if (job.command == command.name) job.item = command.item;
-  } else {
-    job.command = job.item + job.batch;
-  }
-  if (names.size() != 1 || names[0].empty() || job.item.empty() == job.batch.empty()) return {};
-  job.input = names[0];
-  if (job.output.empty()) {
-    fs::path beside = job.input;
-    const std::string extension = beside.extension().string();
-    const bool pdf = ::strcasecmp(extension.c_str(), ".pdf") == 0;
-    beside.replace_filename((pdf ? beside.stem() : beside.filename()).string() + "-tagged.pdf");
-    job.output = beside.string();
-  }
-  if (job.plugin.empty()) {
-    const fs::path program = fs::read_symlink("/proc/self/exe");
-    job.plugin = (program.parent_path().parent_path() / "lib" / "tagwright.so").string();
-  }
-  return job;
-}
-
-/// What would stop the result from being written is told before the work, not after it.
-void checkOutput(const Job& job) {
-  std::error_code error;
-  const fs::path output = job.output;
-  const fs::path folder = output.has_parent_path() ? output.parent_path() : fs::path(".");
-  if (!fs::is_directory(folder, error)) throw std::runtime_error(folder.string() + ": no such folder");
-  if (fs::is_directory(output, error)) throw std::runtime_error(job.output + " is a folder");
-  if (fs::exists(output, error) && !fs::is_regular_file(output, error))
-    throw std::runtime_error(job.output + " is no file that can be replaced");
-  if (fs::exists(fs::symlink_status(output, error)) && !job.force)
-    throw std::runtime_error(job.output + " exists already; --force replaces it");
-  if (::access(folder.c_str(), W_OK | X_OK) != 0)
-    throw std::runtime_error(folder.string() + ": " + std::strerror(errno));
-}
-
-std::string whyDisabled(const Job& job, HostDoc doc) {
-  if (const std::string reason = headless::refusal(doc); !reason.empty()) return reason;
-  const bool tagged = headless::isTagged(doc);
-  if (job.command == "tag" && tagged) return "it is tagged already";
-  if (job.command == "tag-fields")
-    return tagged ? "it has no form fields to add" : "it has no tags yet: tag it first";
-  if (job.command == "find-fields") return "it has no page with text";
-  return "the command does not apply to it";
-}
-
-HostDoc opened(const std::string& path) {
+  int status = 0;
+  const bool ended = ::waitpid(worker, &status, 0) == worker && WIFEXITED(status);
+  passInterruptionsTo(0);
   std::error_code none;
-  if (fs::is_directory(path, none)) throw std::runtime_error(path + " is a folder");
-  if (::access(path.c_str(), R_OK) != 0)
-    throw std::runtime_error(path + " cannot be read: " + std::strerror(errno));
-  try {
-    return headless::openDocument(path);
-  } catch (const QPDFExc&) {  // tells places in the file, which help nobody here
-    throw std::runtime_error(path + " is no PDF document, or too damaged to be opened");
-  } catch (const std::exception& error) {
-    throw std::runtime_error(path + ": " + error.what());
-  }
+  fs::remove_all(scratch, none);
+
+  const int outcome = ended ? WEXITSTATUS(status) - kWorkerEnd : -1;
+  if (outcome >= 0 && outcome <= static_cast<int>(Outcome::failed)) return static_cast<Outcome>(outcome);
+  terminal.say(failureLine(input, interruption() != 0 ? "interrupted" : "the program broke down over it"));
+  return Outcome::failed;
 }
 
-struct OpenDocument {
-  explicit OpenDocument(const std::string& path) : doc(opened(path)) {}
-  ~OpenDocument() { headless::closeDocument(doc); }
-  OpenDocument(const OpenDocument&) = delete;
-  OpenDocument& operator=(const OpenDocument&) = delete;
-  HostDoc doc;
-};
+int workOnAll(const Request& request, headless::BatchSequence* batch, Terminal& terminal) {
+  terminal.holdRemarks();
+  std::map<Outcome, std::size_t> count;
+  std::size_t left = request.inputs.size();
+  for (const std::string& input : request.inputs) {
+    if (interruption() != 0) break;
+    ++count[workApart(request, input, batch, terminal)];
+    --left;
+  }
+  std::string sum =
+      std::to_string(request.inputs.size()) + " files: " + std::to_string(count[Outcome::done]) + " done";
+  for (const auto& [number, words] : {std::pair{count[Outcome::remarked], " done with remarks"},
+                                      {count[Outcome::incomplete], " written but not whole"},
+                                      {count[Outcome::failed], " not written"},
+                                      {left, " not begun"}})
+    if (number > 0) sum += ", " + std::to_string(number) + words;
+  terminal.say(sum);
+  if (count[Outcome::failed] + left > 0) return kFailed;
+  return count[Outcome::incomplete] > 0 ? kIncomplete : kDone;
+}
 
-void run(const Job& job, const Person& person) {
-  checkOutput(job);
-  if (!fs::exists(job.plugin))
-    throw std::runtime_error("the plug-in is missing: " + job.plugin + " has not been built");
-  headless::Plugin plugin(job.plugin);
-  const OpenDocument document(job.input);
-  if (document.doc->pages.empty()) throw std::runtime_error(job.input + " has no pages that can be read");
-  struct View {
-    HostDoc doc;
-    ~View() { headless::closeView(headless::viewOf(doc)); }
-  } const view{document.doc};
+int run(const Request& request, Terminal& terminal) {
+  std::error_code none;
+  if (!fs::exists(request.plugin, none))
+    throw std::runtime_error("the plug-in is missing: " + request.plugin + " has not been built");
+  const headless::Plugin plugin(fs::absolute(request.plugin));
+  if (!request.item.empty() && headless::menuItem(request.item) == nullptr)
+    throw std::runtime_error("the plug-in " + plugin.name() + " does not offer " + request.command);
+  std::optional<headless::BatchSequence> sequence;
+  headless::BatchSequence* const batch = request.batch.empty() ? nullptr : &sequence.emplace(request.batch);
 
   catchInterruptions();
-  const auto ending = job.batch.empty() ? headless::runMenuCommand(job.item, document.doc)
-                      : headless::runCommand(job.batch, document.doc) == kHostCommandDone
-                          ? headless::Ending::succeeded
-                          : headless::Ending::failed;
-  const sigset_t waiting = interruptions();
-  ::sigprocmask(SIG_BLOCK, &waiting, nullptr);
-  if (interrupted != 0) throw std::runtime_error("interrupted; nothing was written");
-  const std::string nothing = job.input + ": nothing was written";
-  switch (ending) {
-    case headless::Ending::succeeded:
-      break;
-    case headless::Ending::missing:
-      throw std::runtime_error("the plug-in " + plugin.name() + " does not offer " + job.command);
-    case headless::Ending::disabled:
-      throw std::runtime_error(nothing + ", because " + whyDisabled(job, document.doc));
-    case headless::Ending::failed:
-      // The plug-in's own message says why, if there was one.
-      throw std::runtime_error(person.wasToldAnError() ? nothing
-                                                       : nothing + ", because the command did not succeed");
-  }
-
-  headless::saveDocument(document.doc, job.output);
+  if (request.inputs.size() > 1) return workOnAll(request, batch, terminal);
+  const Outcome outcome = workOnFile(request, request.inputs.front(), batch, terminal);
+  return outcome == Outcome::failed ? kFailed : outcome == Outcome::incomplete ? kIncomplete : kDone;
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
-  const std::vector<std::string> words(arguments + (count > 0), arguments + count);
-  if (!words.empty() && (words.back() == "--help" || words.back() == "-h")) {
-    std::fputs(kUsage, stdout);
-    return 0;
-  }
   ::signal(SIGPIPE, SIG_IGN);
   ::signal(SIGXFSZ, SIG_IGN);  // an error of the write, like a full disk
+  ::signal(SIGCHLD, SIG_DFL);  // whoever started the program may ignore it; workers could not be waited for
 
-  Person person;
-  headless::setUser(&person);
-  int result = 0;
+  Terminal terminal;
   try {
-    const auto job = read(words);
-    if (!job) {
-      std::fputs(kUsage, stderr);
-      return 2;
+    const Request request = readRequest({arguments + (count > 0), arguments + count});
+    if (request.help) {
+      std::fputs(kUsage, stdout);
+      return kDone;
     }
-    run(*job, person);
+    const int code = run(request, terminal);
+    return code == kFailed && interruption() != 0 ? kInterrupted + interruption() : code;
+  } catch (const WrongCommandLine& error) {
+    terminal.say(std::string("tagwright: ") + error.what());
+    std::fprintf(stderr, "\n%s", kUsage);
+    return kWrongCommandLine;
   } catch (const std::exception& error) {
-    person.answer({kHostAlertError, {}, std::string("tagwright: ") + error.what()});
-    result = interrupted != 0 ? 128 + interrupted : 1;
+    terminal.say(std::string("tagwright: ") + error.what());
+    return kFailed;
   }
-  headless::setUser(nullptr);
-  return result;
 }

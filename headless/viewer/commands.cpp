@@ -92,27 +92,63 @@ const TablePart<ViewerTable> commands(0x60000, [](auto& table) {
       .provide(HostCommandHandlerFind, findHandler);
 });
 
-}  // namespace
+constexpr const char* kWhat = "a batch command";
 
-HostCommandStatus runCommand(const std::string& name, HostDoc doc) {
+/// The handler, started if this is its first use.
+const HostCommandHandler& readyHandler(const std::string& name) {
   const auto found = handlers().find(atom(name));
   if (found == handlers().end()) throw std::runtime_error("no plug-in offers the batch command " + name);
-  const char* const what = "a batch command";
   const HostCommandHandler& handler = *found->second.record;
-  if (!found->second.ready) {
-    callBack<HostBool>(what, handler.initialize);
-    callBack<HostBool>(what, handler.setUp);
-    found->second.ready = true;
+  if (!std::exchange(found->second.ready, true)) {
+    callBack<HostBool>(kWhat, handler.initialize);
+    callBack<HostBool>(kWhat, handler.setUp);
   }
-  HostCommandRec command;
-  command.name = found->first;
-  command.doc = doc;
-  callBack<HostBool>(what, handler.reset, HostCommand{&command});
-  callBack<std::int32_t>(what, handler.prepare, HostCommand{&command});
-  const auto status = callBack<std::int32_t>(what, handler.work, HostCommand{&command});
-  return status == kHostCommandDone || status == kHostCommandCanceled ? static_cast<HostCommandStatus>(status)
-                                                                      : kHostCommandFailed;
+  return handler;
 }
+
+}  // namespace
+
+BatchSequence::BatchSequence(const std::string& name, HostCab parameters)
+    : handler_(readyHandler(name)), command_(newCommand(atom(name))) {
+  callBack<HostBool>(kWhat, handler_.reset, command_.get());
+  if (parameters != nullptr) callBack<HostBool>(kWhat, handler_.setParams, command_.get(), parameters);
+  HostCabRec properties;
+  properties.entries["CanBatch"] = true;
+  askProperties(properties);
+  const bool* const can = std::get_if<bool>(&properties.entries["CanBatch"]);
+  if (can == nullptr || !*can) throw std::runtime_error("the command " + name + " cannot run in a batch");
+}
+
+BatchSequence::~BatchSequence() { callBack<void>(kWhat, handler_.unused5); }
+
+HostCommandStatus BatchSequence::run(HostDoc doc) {
+  canceled_ = canceled_ || user().canceled();
+  if (canceled_) return kHostCommandCanceled;
+  const HostCommand command = command_.get();
+  command->doc = doc;
+  callBack<std::int32_t>(kWhat, handler_.prepare, command);
+  const auto status = callBack<std::int32_t>(kWhat, handler_.work, command);
+  // Work that was broken off only says that it did not succeed.
+  canceled_ = status == kHostCommandCanceled || (status != kHostCommandDone && user().canceled());
+  // The one slot tells the command of the cancel, the other makes it ready for the next document.
+  callBack<std::int32_t>(kWhat, canceled_ ? handler_.slot11 : handler_.slot12, command);
+  command->doc = nullptr;
+  return canceled_                    ? kHostCommandCanceled
+         : status == kHostCommandDone ? kHostCommandDone
+                                      : kHostCommandFailed;
+}
+
+std::unique_ptr<HostCabRec> BatchSequence::parameters() const {
+  auto store = std::make_unique<HostCabRec>();
+  callBack<HostBool>(kWhat, handler_.getParams, command_.get(), store.get());
+  return store;
+}
+
+void BatchSequence::askProperties(HostCabRec& store) const {
+  callBack<HostBool>(kWhat, handler_.getProps, command_.get(), &store);
+}
+
+HostCommandStatus runCommand(const std::string& name, HostDoc doc) { return BatchSequence(name).run(doc); }
 
 void finishCommands() {
   for (auto& [name, handler] : handlers())

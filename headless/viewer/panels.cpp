@@ -96,7 +96,6 @@ void goTo(HostView view, const char* location) {
   std::error_code none;
   if (!std::filesystem::is_regular_file(view->location, none))
     raise(kErrorArgument, "no report at " + view->location);
-  keepTemporary(view->location);
   user().report(view->location);
 }
 void goToFile(HostView view, HostFileSys, HostPath path) {

@@ -102,7 +102,30 @@ bool isEnabled(HostMenuItem);
 /// Chooses the item. False when it is disabled or its procedure failed.
 bool choose(HostMenuItem);
 
-/// Runs a batch command on a document. Throws std::runtime_error when no plug-in offers it.
+/// A batch command on its way over one document after another. It ends before the plug-in does.
+class BatchSequence {
+ public:
+  /// Parameters may be null: the command's own. Throws std::runtime_error when no plug-in offers the
+  /// command, or not for batches.
+  explicit BatchSequence(const std::string& name, HostCab parameters = nullptr);
+  ~BatchSequence();
+
+  /// The document is changed, not saved. One that fails stops no other; once the user has canceled, none is
+  /// begun.
+  HostCommandStatus run(HostDoc);
+
+  /// As the command holds them.
+  std::unique_ptr<HostCabRec> parameters() const;
+  /// Fills the store with the properties that it has keys for; an empty one with all.
+  void askProperties(HostCabRec&) const;
+
+ private:
+  const HostCommandHandler& handler_;
+  const std::unique_ptr<HostCommandRec> command_;
+  bool canceled_ = false;
+};
+
+/// A sequence over one document.
 HostCommandStatus runCommand(const std::string& name, HostDoc);
 
 /// Follows a link in an HTML view, relative to what it shows. True when the plug-in took care of it.

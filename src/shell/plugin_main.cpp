@@ -5,6 +5,7 @@
 #include "host/tables.h"
 #include "host/viewer_ui.h"
 #include "ks/catalogue.h"
+#include "shell/commands/batch_commands.h"
 #include "shell/commands/menus.h"
 #include "shell/commands/processed_docs.h"
 #include "shell/commands/struct_lib_table.h"
@@ -38,14 +39,15 @@ HostBool InitPlugInShell() {
   AccLogViewerPanelInit(TGW_Atoms::RecognitionReport_K, largeIcon, smallIcon);
   TagwrightLogRegisterNotifications();
   FormFieldsRegisterNotifications();
+  Connect();
   return 1;
 }
 
 /// Also after an initialisation that came to nothing: every step ends only what there is.
 HostBool UnloadPlugInShell() {
-  for (void (*const step)() :
-       {DestroyStructLibHFT, AccLogViewerPanelDestroy, mdTerm, TagwrightLogUnregisterNotifications,
-        FormFieldsUnregisterNotifications, DestroyMenuCallbacks, +[] { ReleaseZStringSuites(); }})
+  for (void (*const step)() : {DestroyStructLibHFT, AccLogViewerPanelDestroy, mdTerm, Disconnect,
+                               TagwrightLogUnregisterNotifications, FormFieldsUnregisterNotifications,
+                               DestroyMenuCallbacks, +[] { ReleaseZStringSuites(); }})
     hostTry(step);
   return 1;
 }

@@ -5,6 +5,8 @@
 namespace TGW_Atoms {
 
 inline NameAtom QuorForm_K{"AcroForm"};
+inline NameAtom AF_K{"AddFormFieldsToTags"};
+inline NameAtom FF_K{"FindsFormFields"};
 inline NameAtom Fields_K{"Fields"};
 inline NameAtom Font_K{"Font"};
 inline NameAtom Kids_K{"Kids"};

@@ -10,6 +10,7 @@
 #include <fstream>
 #include <set>
 
+#include "headless/document/saving.h"
 #include "tests/headless/whole_host.h"
 #include "tests/headless/written_pdf.h"
 
@@ -110,6 +111,8 @@ TEST_F(Program, RefusesWithAReasonAndWritesNothing) {
   put("empty.pdf",
       "%PDF-1.4\n1 0 obj <</Type/Catalog /Pages<</Type/Pages /Count 0 /Kids[]>> >> endobj\n"
       "trailer <</Root 1 0 R>>\n");
+  put("certified.pdf", writtenPdf(onePage("/Perms << /DocMDP << /Type /Sig >> >>")));
+  put("notes.htm", "mine");
   fs::create_directory(folder_.file("sub"));
   const auto before = files();
   const struct {
@@ -117,19 +120,28 @@ TEST_F(Program, RefusesWithAReasonAndWritesNothing) {
     int code;
     const char* reason;
   } cases[] = {
-      {"tag missing.pdf", 1, "missing.pdf cannot be read: No such file"},
-      {"tag broken.pdf", 1, "broken.pdf is no PDF document"},
-      {"tag empty.pdf", 1, "empty.pdf has no pages"},
-      {"tag sub", 1, "sub is a folder"},
+      {"tag missing.pdf", 1, "missing.pdf: not written: it cannot be read: No such file"},
+      {"tag broken.pdf", 1, "broken.pdf: not written: it is no PDF document"},
+      {"tag empty.pdf", 1, "empty.pdf: not written: it has no pages"},
+      {"tag sub", 1, "sub: not written: it is a folder"},
+      {"tag /dev/zero -o out.pdf", 1, "no ordinary file"},
+      {"tag certified.pdf", 1, "its certification allows no such change"},
+      {"order-fields in.pdf -o $(printf %0300d 0)", 1, "cannot be written: File name too long"},
+      {"order-fields in.pdf -o /proc/out.pdf", 1, "cannot be written"},
+      {"tag in.pdf -o notes.pdf", 1, "notes.htm exists already"},
+      {"--plugin in.pdf tag in.pdf", 1, "not a plug-in"},
+      {"--batch Nothing in.pdf", 1, "no plug-in offers the batch command Nothing"},
       {"tag in.pdf -o nowhere/out.pdf", 1, "no such folder"},
       {"tag in.pdf -o sub", 1, "is a folder"},
       {"tag in.pdf -o /dev/null --force", 1, "no file that can be replaced"},
       {"find-fields in.pdf", 1, "no fields here"},
       {"tag-fields in.pdf", 1, "it has no tags yet"},
       {"--plugin /nowhere.so tag in.pdf", 1, "the plug-in is missing"},
-      {"polish in.pdf", 2, "usage"},
-      {"tag", 2, "usage"},
-      {"tag in.pdf -o", 2, "usage"},
+      {"polish in.pdf", 2, "there is no command polish\n\nusage"},
+      {"tag", 2, "no file is named"},
+      {"tag in.pdf -o", 2, "-o needs a name"},
+      {"tag in.pdf --fast", 2, "there is no option --fast"},
+      {"tag in.pdf broken.pdf -o out.pdf", 2, "there are several files"},
   };
   for (const auto& c : cases) {
     const Ran ran = run(c.words);
@@ -164,6 +176,42 @@ TEST_F(Program, StopsWhenInterrupted) {
   EXPECT_EQ(ran.code, 128 + SIGINT) << ran.messages;
   EXPECT_NE(ran.messages.find("interrupted"), std::string::npos) << ran.messages;
   EXPECT_EQ(files(), before);
+}
+
+TEST_F(Program, NoFileOfABatchStopsAnother) {
+  put("broken.pdf", "no document at all");
+  put("crash.pdf", writtenPdf(onePage("/TestCrash true")));
+  put("last.pdf", get("in.pdf"));
+  auto expected = files();
+  expected.insert({"in-tagged.pdf", "last-tagged.pdf"});
+  const Ran ran = run("--batch Test in.pdf broken.pdf crash.pdf last.pdf");
+  EXPECT_EQ(ran.code, 1);
+  EXPECT_NE(ran.messages.find("in.pdf: written to in-tagged.pdf\n  batch\n"
+                              "broken.pdf: not written: it is no PDF document, or too damaged to be opened\n"
+                              "crash.pdf: not written: the program broke down over it\n"
+                              "last.pdf: written to last-tagged.pdf\n  batch\n"
+                              "4 files: 0 done, 2 done with remarks, 2 not written\n"),
+            std::string::npos)
+      << ran.messages;
+  EXPECT_EQ(files(), expected);
+}
+
+TEST_F(Program, AnInterruptedBatchKeepsWhatIsDone) {
+  put("slow.pdf", writtenPdf(onePage("/TestWait true")));
+  put("last.pdf", get("in.pdf"));
+  auto expected = files();
+  expected.insert("in-tagged.pdf");
+  const Ran ran = run("--batch Test in.pdf slow.pdf last.pdf", SIGTERM);
+  EXPECT_EQ(ran.code, 128 + SIGTERM) << ran.messages;
+  EXPECT_NE(ran.messages.find("1 not written, 1 not begun"), std::string::npos) << ran.messages;
+  EXPECT_EQ(files(), expected);
+}
+
+TEST_F(Program, AFileThatAppearsMeanwhileIsNotReplaced) {
+  headless::NewFile file(folder_.file("out.pdf"), headless::Existing::keep);
+  put("out.pdf", "the other run's");
+  EXPECT_THROW(file.finish(), headless::FileError);
+  EXPECT_EQ(get("out.pdf"), "the other run's");
 }
 
 }  // namespace

@@ -7,6 +7,9 @@
 //
 // Page -1 is all pages. Without options a job fails and says nothing. The answer tells success.
 
+/// The flags of the shell's own commands, in the menu and in a batch.
+inline constexpr std::uint32_t kFormFlags = 0x69, kTaggingFlags = 0x269;
+
 bool TagwrightInt(HostDoc, std::int32_t page, StructLibCallerOptions*);
 /// The structure element of the table in an area, or around a point; the other one is null. The null object
 /// on failure.

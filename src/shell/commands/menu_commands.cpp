@@ -9,6 +9,7 @@
 #include "shell/commands/menus.h"
 #include "shell/commands/processed_docs.h"
 #include "shell/commands/subscribers.h"
+#include "shell/commands/view_pause.h"
 #include "shell/report/report_panel.h"
 #include "shell/shell_atoms.h"
 #include "shell/support/host_text.h"
@@ -35,22 +36,6 @@ class ViewStateGuard {
   void* before_ = nullptr;
 };
 
-/// Some views want to be told when a command begins and ends its work.
-class ViewPause {
- public:
-  explicit ViewPause(HostViewDoc view) : view_(HostUIOp571(view) == 1 ? view : nullptr) {
-    if (view_ != nullptr) HostUIOp572(view_, 0);
-  }
-  ~ViewPause() {
-    if (view_ != nullptr) hostTry([this] { HostUIOp572(view_, 1); });
-  }
-  ViewPause(const ViewPause&) = delete;
-  ViewPause& operator=(const ViewPause&) = delete;
-
- private:
-  HostViewDoc view_;
-};
-
 /// Carries out a command on the active document and answers its view, null without one.
 template <class Work>
 HostViewDoc onActiveDocument(Work work) {
@@ -64,8 +49,6 @@ HostViewDoc onActiveDocument(Work work) {
   });
   return view;
 }
-
-constexpr std::uint32_t kFormFlags = 0x69, kTaggingFlags = 0x269;
 
 bool isHidden(void* clientData) { return reinterpret_cast<std::uintptr_t>(clientData) == kHiddenItem; }
 

@@ -1,3 +1,5 @@
+#include <csignal>
+#include <cstdio>
 #include <stdexcept>
 #include <string>
 
@@ -76,9 +78,17 @@ void closing(HostDoc, void*, void*) { tell("document closes"); }
 std::int32_t work(HostCommand command) {
   const HostCab props = HostCabNew();
   HostCommandGetProps(command, props);
-  const bool same = HostCabGetPointer(props, "PDDoc", "PDDoc") != nullptr;
+  const auto doc = static_cast<HostDoc>(HostCabGetPointer(props, "PDDoc", "PDDoc"));
   HostCabDestroy(props);
-  if (!same) return kHostCommandFailed;
+  if (doc == nullptr) return kHostCommandFailed;
+  const ObxObj root = HostObjDocGetRoot(HostDocGetObjDoc(doc));
+  if (HostDictKnown(root, HostAtomFromString("TestCrash"))) std::raise(SIGKILL);
+  if (HostDictKnown(root, HostAtomFromString("TestWait"))) {
+    std::fputs("waiting\n", stderr);
+    while (!HostViewerOp325(command)(command)) {
+    }
+    return kHostCommandFailed;
+  }
   void* const data = command;
   const HostText text = HostTextFromEncoded("batch", HostAppGetLanguageEncoding());
   HostViewerOp323(command)(kHostReportWarning, 0, text, nullptr, nullptr, data);

@@ -1,0 +1,51 @@
+#pragma once
+#include <cstdio>
+#include <filesystem>
+#include <stdexcept>
+#include <string>
+
+#include "host/types.h"
+
+// How files come into being: whole or not at all, and never in place of one that is to stay.
+
+namespace headless {
+
+/// Why a file cannot be opened or written, in words for the user. What else is thrown there comes from a
+/// library, and is worded for programmers.
+struct FileError : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+enum class Existing { keep, replace };
+
+/// A file that is being written. It grows under a hidden name beside its place and gets its own with
+/// `finish`; without that it vanishes. Everything throws FileError.
+class NewFile {
+ public:
+  /// The file is to be no more readable to others than the one that it is made from, if that is named.
+  NewFile(const std::string& path, Existing, const std::string& madeFrom = {});
+  ~NewFile();
+  NewFile(const NewFile&) = delete;
+  NewFile& operator=(const NewFile&) = delete;
+
+  std::FILE* stream() const { return stream_; }
+  void finish();
+
+ private:
+  [[noreturn]] void fail() const;
+  bool takePlace() const;
+
+  const std::string path_;  ///< As the user calls it.
+  const Existing existing_;
+  std::filesystem::path target_;
+  std::string hidden_;
+  std::FILE* stream_ = nullptr;
+};
+
+/// Throws what would stop a file from being written there, and leaves nothing behind.
+void checkWritable(const std::string& path, Existing);
+
+/// Like saveDocument of store.h, which replaces.
+void saveDocument(HostDoc, const std::string& path, Existing);
+
+}  // namespace headless

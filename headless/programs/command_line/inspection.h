@@ -1,0 +1,25 @@
+#pragma once
+#include <vector>
+
+#include "host/types.h"
+
+// What the program sees for itself in a document, whatever the plug-in says.
+
+enum class Signing {
+  none,
+  signature,
+  /// The author's signature tells which changes are allowed: at most filling in, signing and commenting.
+  /// Tags and new fields are never among them.
+  certification,
+};
+Signing signingOf(HostDoc);
+
+/// Whether there is a structure tree with anything in it, marked as tags or not.
+bool hasStructure(HostDoc);
+
+struct Coverage {
+  bool anything = false;  ///< Some content or annotation is in the tags.
+  /// From 1. Pages that show something, and have none of it in the tags or declared as decoration.
+  std::vector<int> pagesLeftOut;
+};
+Coverage coverageOf(HostDoc);

@@ -1,0 +1,186 @@
+#include "headless/programs/command_line/one_file.h"
+
+#include <unistd.h>
+
+#include <cstring>
+#include <optional>
+
+#include "headless/programs/command_line/inspection.h"
+#include "headless/programs/command_line/report_file.h"
+#include "headless/viewer/run.h"
+
+namespace fs = std::filesystem;
+using headless::FileError;
+
+namespace {
+
+void checkInput(const std::string& path) {
+  std::error_code none;
+  if (::access(path.c_str(), R_OK) != 0)
+    throw FileError(std::string("it cannot be read: ") + std::strerror(errno));
+  if (fs::is_directory(path, none)) throw FileError("it is a folder");
+  if (!fs::is_regular_file(path, none)) throw FileError("it is no ordinary file");
+}
+
+/// A document in the viewer.
+class ShownDocument {
+ public:
+  explicit ShownDocument(const std::string& path) : doc(open(path)) { headless::openView(doc); }
+  ~ShownDocument() {
+    headless::closeView(headless::viewOf(doc));
+    headless::closeDocument(doc);
+  }
+  ShownDocument(const ShownDocument&) = delete;
+  ShownDocument& operator=(const ShownDocument&) = delete;
+
+  const HostDoc doc;
+
+ private:
+  static HostDoc open(const std::string& path) try {
+    return headless::openDocument(path);
+  } catch (const FileError&) {
+    throw;
+  } catch (const std::bad_alloc&) {
+    throw;
+  } catch (const std::exception&) {
+    throw FileError("it is no PDF document, or too damaged to be opened");
+  }
+};
+
+std::string whyDisabled(const Request& request, HostDoc doc) {
+  if (const std::string reason = headless::refusal(doc); !reason.empty()) return reason;
+  const bool tagged = headless::isTagged(doc);
+  if (request.command == "tag" && tagged) return "it is tagged already";
+  if (request.command == "tag-fields")
+    return tagged ? "it has no form fields to add" : "it has no tags yet: tag it first";
+  if (request.command == "find-fields") return "it has no page with text";
+  return "the command does not apply to it";
+}
+
+/// Throws why the document is not to be worked on.
+void checkDocument(const Request& request, HostDoc doc, Signing signing) {
+  if (doc->pages.empty()) throw FileError("it has no pages that can be read");
+  // The menu item is asked for a batch as well: a file fares the same alone and among others.
+  if (!request.item.empty() && !headless::isEnabled(headless::menuItem(request.item)))
+    throw FileError(whyDisabled(request, doc));
+  if (signing == Signing::certification)
+    throw FileError("it is certified, and its certification allows no such change");
+}
+
+/// Such as "pages 2, 5-7".
+std::string pageList(const std::vector<int>& pages) {
+  std::string list = pages.size() == 1 ? "page " : "pages ";
+  for (std::size_t first = 0, last = 0; first < pages.size(); first = ++last) {
+    while (last + 1 < pages.size() && pages[last + 1] == pages[last] + 1) ++last;
+    list += (first > 0 ? ", " : "") + std::to_string(pages[first]);
+    if (last > first) list += "-" + std::to_string(pages[last]);
+  }
+  return list;
+}
+
+/// What a freshly tagged document lacks; empty when it is whole.
+std::string gapsIn(HostDoc doc) {
+  const Coverage coverage = coverageOf(doc);
+  if (!coverage.anything) return "nothing at all was tagged";
+  const std::vector<int>& pages = coverage.pagesLeftOut;
+  return pages.empty() ? "" : pageList(pages) + (pages.size() == 1 ? " was" : " were") + " left without tags";
+}
+
+/// The way of one file, from its name to its result.
+class FileJob {
+ public:
+  FileJob(const Request& request, const std::string& input, Terminal& terminal)
+      : request_(request),
+        input_(input),
+        output_(request.outputFor(input)),
+        report_(reportPathFor(input, output_)),
+        terminal_(terminal) {}
+
+  Outcome run(headless::BatchSequence* batch) {
+    // What would stop the result from being written is told before the work, not after it.
+    checkInput(input_);
+    headless::checkWritable(output_, request_.existing);
+    if (batch == nullptr) headless::checkWritable(report_, request_.existing);
+
+    const ShownDocument shown(input_);
+    const Signing signing = signingOf(shown.doc);
+    checkDocument(request_, shown.doc, signing);
+    const bool wasTagged = headless::isTagged(shown.doc), hadStructure = hasStructure(shown.doc);
+    command(shown.doc, batch);
+
+    if (!wasTagged && headless::isTagged(shown.doc)) {
+      gaps_ = gapsIn(shown.doc);
+      if (hadStructure) heard_.remarks.push_back("The tags that the file had were replaced.");
+    }
+    if (signing == Signing::signature)
+      heard_.remarks.push_back("The file is signed; in the result the signature is no longer valid.");
+
+    const Undisturbed toTheEnd;
+    if (interruption() != 0) throw FileError("interrupted");
+    write(shown.doc);
+    return tell();
+  }
+
+ private:
+  void command(HostDoc doc, headless::BatchSequence* batch) {
+    const bool done = batch != nullptr
+                          ? batch->run(doc) == kHostCommandDone
+                          : headless::runMenuCommand(request_.item, doc) == headless::Ending::succeeded;
+    heard_ = terminal_.heard();
+    if (interruption() != 0) throw FileError("interrupted");
+    if (!done) throw FileError(heard_.errors.empty() ? "the command did not succeed" : heard_.errors.front());
+    heard_.remarks.insert(heard_.remarks.end(), heard_.errors.begin(), heard_.errors.end());
+  }
+
+  void write(HostDoc doc) {
+    headless::saveDocument(doc, output_, request_.existing);
+    if (heard_.report.empty()) {
+      if (request_.existing == headless::Existing::replace) removeOldReport(report_);
+      return;
+    }
+    try {
+      headless::NewFile file(report_, request_.existing, output_);
+      writeReport(heard_.report, output_, file);
+      file.finish();
+    } catch (const FileError& error) {  // the result stands all the same
+      heard_.report.clear();
+      heard_.remarks.push_back(std::string("There is no report: ") + error.what());
+    }
+  }
+
+  Outcome tell() {
+    terminal_.say(input_ + ": written to " + output_ + (gaps_.empty() ? "" : ", but " + gaps_));
+    for (const std::string& remark : heard_.remarks) terminal_.say("  " + remark);
+    if (!heard_.report.empty()) terminal_.say("  Report: " + report_);
+    if (!gaps_.empty()) return Outcome::incomplete;
+    return heard_.remarks.empty() ? Outcome::done : Outcome::remarked;
+  }
+
+  const Request& request_;
+  const std::string input_, output_, report_;
+  Terminal& terminal_;
+  Terminal::Heard heard_;
+  std::string gaps_;
+};
+
+}  // namespace
+
+std::string failureLine(const std::string& input, const std::string& reason) {
+  return input + ": not written: " + reason;
+}
+
+Outcome workOnFile(const Request& request, const std::string& input, headless::BatchSequence* batch,
+                   Terminal& terminal) {
+  std::string reason;
+  try {
+    return FileJob(request, input, terminal).run(batch);
+  } catch (const FileError& error) {
+    reason = error.what();
+  } catch (const std::bad_alloc&) {
+    reason = "there is not enough memory for it";
+  } catch (const std::exception&) {  // a library's, with places in the file that help nobody here
+    reason = "it is too damaged";
+  }
+  terminal.say(failureLine(input, reason));
+  return Outcome::failed;
+}

@@ -1,0 +1,108 @@
+#include "headless/programs/command_line/request.h"
+
+#include <strings.h>
+
+#include <algorithm>
+#include <map>
+
+namespace fs = std::filesystem;
+
+const char* const kUsage =
+    "usage: tagwright COMMAND FILE.pdf [-o OUT.pdf] [--force]\n"
+    "       tagwright COMMAND FILE.pdf FILE.pdf... [--force]\n"
+    "\n"
+    "  tag           adds tags, so that screen readers can read the document\n"
+    "  find-fields   finds the fields of a form that has none and adds them\n"
+    "  tag-fields    adds a form's fields to the tags\n"
+    "  order-fields  the same, with the tab order of the pages left alone\n"
+    "\n"
+    "Without -o the result stands beside the file, as FILE-tagged.pdf. A single file also gets a report of\n"
+    "what deserves a second look, FILE-tagged.htm. A file that exists is only replaced with --force.\n"
+    "\n"
+    "Exit code: 0 done; 3 written, but pages were left without tags; 1 a file failed; 2 wrong command line.\n"
+    "\n"
+    "In place of COMMAND, --menu ITEM or --batch NAME runs any menu item or batch command of the plug-in by\n"
+    "its own name, and --plugin FILE loads another plug-in.\n";
+
+namespace {
+
+struct Command {
+  const char* name;
+  const char* item;
+  const char* batch;  ///< Does the same to each of several files; empty when none does.
+};
+constexpr Command kCommands[] = {
+    {"tag", "Vantor:Tagwright", "Tagwright"},
+    {"find-fields", "Vantor:FindsFormFields", "FindsFormFields"},
+    {"tag-fields", "Vantor:AddFormFieldsToTags", ""},  // only the menu item sets the tab order
+    {"order-fields", "Vantor:OrderFormFields", "AddFormFieldsToTags"},
+};
+
+/// Takes the options out; the other words become the inputs.
+void readOptions(const std::vector<std::string>& words, Request& request) {
+  const std::map<std::string, std::string*> withValue = {{"-o", &request.output},
+                                                         {"--plugin", &request.plugin},
+                                                         {"--menu", &request.item},
+                                                         {"--batch", &request.batch}};
+  bool onlyNames = false;
+  for (std::size_t i = 0; i < words.size() && !request.help; ++i) {
+    const std::string& word = words[i];
+    if (onlyNames || !word.starts_with('-') || word == "-") {
+      request.inputs.push_back(word);
+    } else if (word == "--") {
+      onlyNames = true;
+    } else if (word == "--help" || word == "-h") {
+      request.help = true;
+    } else if (word == "--force" || word == "-f") {
+      request.existing = headless::Existing::replace;
+    } else if (const auto option = withValue.find(word); option == withValue.end()) {
+      throw WrongCommandLine("there is no option " + word);
+    } else if (i + 1 == words.size() || words[i + 1].empty()) {
+      throw WrongCommandLine(word + " needs a name behind it");
+    } else {
+      *option->second = words[++i];
+    }
+  }
+}
+
+void readCommand(Request& request) {
+  if (!request.item.empty() && !request.batch.empty())
+    throw WrongCommandLine("--menu and --batch exclude each other");
+  request.command = request.item + request.batch;
+  if (!request.command.empty()) return;
+  if (request.inputs.empty()) throw WrongCommandLine("no command is named");
+  request.command = request.inputs.front();
+  request.inputs.erase(request.inputs.begin());
+  const auto known = std::find_if(std::begin(kCommands), std::end(kCommands),
+                                  [&](const Command& command) { return request.command == command.name; });
+  if (known == std::end(kCommands)) throw WrongCommandLine("there is no command " + request.command);
+  request.item = known->item;
+  if (request.inputs.size() > 1) request.batch = known->batch;
+}
+
+}  // namespace
+
+std::string Request::outputFor(const std::string& input) const {
+  if (!output.empty()) return output;
+  fs::path beside = input;
+  const bool pdf = ::strcasecmp(beside.extension().c_str(), ".pdf") == 0;
+  return beside.replace_filename((pdf ? beside.stem() : beside.filename()).string() + "-tagged.pdf");
+}
+
+Request readRequest(const std::vector<std::string>& words) {
+  Request request;
+  readOptions(words, request);
+  if (request.help) return request;
+  readCommand(request);
+  if (request.inputs.empty()) throw WrongCommandLine("no file is named");
+  if (std::count(request.inputs.begin(), request.inputs.end(), "") != 0)
+    throw WrongCommandLine("the name of a file is empty");
+  if (request.inputs.size() > 1 && !request.output.empty())
+    throw WrongCommandLine("-o names one result, but there are several files");
+  if (request.plugin.empty()) {
+    std::error_code none;
+    const fs::path program = fs::read_symlink("/proc/self/exe", none);
+    request.plugin = program.parent_path().parent_path() / "lib" / "tagwright.so";
+  }
+  return request;
+}

@@ -1,0 +1,29 @@
+#pragma once
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "headless/document/saving.h"
+
+/// What the command line asks for.
+struct Request {
+  std::string command;  ///< As the user calls it.
+  std::string item;  ///< The plug-in's menu item, which knows the documents that it applies to; may be empty.
+  std::string batch;  ///< The plug-in's batch command. When there is one, it does the work.
+  std::vector<std::string> inputs;
+  std::string output;  ///< Empty: beside the input.
+  std::string plugin;
+  headless::Existing existing = headless::Existing::keep;
+  bool help = false;
+
+  std::string outputFor(const std::string& input) const;
+};
+
+struct WrongCommandLine : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+/// Throws WrongCommandLine with the reason.
+Request readRequest(const std::vector<std::string>& words);
+
+extern const char* const kUsage;

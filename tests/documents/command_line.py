@@ -1,0 +1,99 @@
+"""The program with the real plug-in: what it says of each file is true, and it leaves only results behind.
+
+usage: command_line.py TAGWRIGHT_HOST
+"""
+import os
+import pathlib
+import re
+import shutil
+import subprocess
+import sys
+import tempfile
+import unittest
+
+HOST = os.path.abspath(sys.argv.pop(1))
+DATA = pathlib.Path(__file__).parent.parent / "data"
+
+TEXT = "", "BT /F1 12 Tf 20 150 Td (Some words on a page.) Tj ET"
+PICTURE = "", TEXT[1] + " 100 0 0 80 20 20 cm BI /W 2/H 2/BPC 8/CS/G/F/AHx ID 00FF80C0> EI"
+BLANK = "", ""
+UNREADABLE = "/Filter/FlateDecode", "these bytes were never packed"
+OLD_TAGS = "/StructTreeRoot<</Type/StructTreeRoot/K<</S/P>>>>"
+SIGNED = "/AcroForm<</Fields[<</T(a)/Kids[<</FT/Sig/T(b)/V<</ByteRange[0 1 2 3]>>>>]>>]>>"
+
+
+def pdf(*pages, catalogue=""):
+    kids = " ".join(f"{3 + 2 * i} 0 R" for i in range(len(pages)))
+    objects = [f"<</Type/Catalog/Pages 2 0 R{catalogue}>>", f"<</Type/Pages/Count {len(pages)}/Kids[{kids}]>>"]
+    for entries, content in pages:
+        objects.append(f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents {len(objects) + 2} 0 R"
+                       "/Resources<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>")
+        objects.append(f"<<{entries}/Length {len(content)}>>stream\n{content}\nendstream")
+    body = "".join(f"{number} 0 obj\n{text}\nendobj\n" for number, text in enumerate(objects, 1))
+    return f"%PDF-1.7\n{body}trailer<</Root 1 0 R>>\n"
+
+
+class CommandLine(unittest.TestCase):
+    def setUp(self):
+        self.folder, self.scratch = (pathlib.Path(self.enterContext(tempfile.TemporaryDirectory())) for _ in "12")
+
+    def put(self, name, text):
+        (self.folder / name).write_text(text)
+
+    def run_host(self, *words):
+        done = subprocess.run([HOST, *words], cwd=self.folder, capture_output=True, text=True, check=False,
+                              env=os.environ | {"TMPDIR": str(self.scratch)})
+        self.assertEqual(os.listdir(self.scratch), [])
+        return done.returncode, done.stderr
+
+    def test_a_folder_of_mixed_files(self):
+        cases = {  # the file, and what is said of it
+            "blank": (pdf(BLANK), "written to blank-tagged.pdf, but nothing at all was tagged\n"),
+            "broken": ("%PDF-1.7 and no more", "not written: it is no PDF document"),
+            "certified": (pdf(TEXT, catalogue="/Perms<</DocMDP<<>>>>"), "not written: it is certified"),
+            "gaps": (pdf(TEXT, UNREADABLE, BLANK, UNREADABLE, UNREADABLE),
+                     "written to gaps-tagged.pdf, but pages 2, 4-5 were left without tags\n"),
+            "good": (pdf(TEXT, BLANK), "written to good-tagged.pdf\n"),
+            "old": (pdf(TEXT, catalogue=OLD_TAGS), "written to old-tagged.pdf\n  The tags that the file had were replaced"),
+            "signed": (pdf(TEXT, catalogue=SIGNED), "written to signed-tagged.pdf\n  The file is signed"),
+            "tagged": (pdf(TEXT, catalogue=OLD_TAGS + "/MarkInfo<</Marked true>>"), "not written: it is tagged already"),
+            "unreadable": (pdf(UNREADABLE), "not written: Bad PDF"),
+        }
+        for name, (text, _) in cases.items():
+            self.put(f"{name}.pdf", text)
+        shutil.copy(DATA / "locked.pdf", self.folder)
+        cases["locked"] = None, "not written: its owner forbids changes"
+        code, said = self.run_host("tag", *(f"{name}.pdf" for name in cases))
+        self.assertEqual(code, 1)
+        for name, (_, line) in cases.items():
+            self.assertIn(f"{name}.pdf: {line}", said)
+            self.assertEqual((self.folder / f"{name}-tagged.pdf").exists(), line.startswith("written"), name)
+        self.assertNotRegex(said, "inflate|offset|object \\d")
+        self.assertTrue(said.endswith("10 files: 1 done, 2 done with remarks, 2 written but not whole, 5 not written\n"), said)
+
+        self.assertEqual(self.run_host("tag", "good.pdf", "gaps.pdf", "--force")[0], 3)
+        self.assertEqual(self.run_host("tag", "good.pdf", "signed.pdf", "--force")[0], 0)
+        code, said = self.run_host("tag", "gaps.pdf", "--force")
+        self.assertEqual(code, 3)
+        self.assertIn("pages 2, 4-5 were left without tags", said)
+
+    def test_the_report_stands_beside_the_result_and_leads_there(self):
+        self.put("in.pdf", pdf(PICTURE))
+        (self.folder / "in.pdf").chmod(0o600)
+        self.assertEqual(self.run_host("tag", "in.pdf", "-o", "a#b c.pdf"),
+                         (0, "in.pdf: written to a#b c.pdf\n  Report: a#b c.htm\n"))
+        result, report = self.folder / "a#b c.pdf", self.folder / "a#b c.htm"
+        self.assertEqual(set(re.findall(r'HREF="([^"#]+#page=\d+)', report.read_text())), {"a%23b%20c.pdf#page=1"})
+        self.assertEqual([file.stat().st_mode & 0o777 for file in (result, report)], [0o600, 0o600])
+
+        # A result without a report takes the old one with it, but no page of the user's own.
+        self.put("mine.pdf", pdf(TEXT))
+        self.put("mine-tagged.htm", "mine")
+        self.assertEqual(self.run_host("tag", "mine.pdf", "-o", result, "--force")[0], 0)
+        self.assertFalse(report.exists())
+        self.assertEqual(self.run_host("tag", "mine.pdf", "in.pdf", "--force")[0], 0)
+        self.assertEqual((self.folder / "mine-tagged.htm").read_text(), "mine")
+
+
+if __name__ == "__main__":
+    unittest.main()
