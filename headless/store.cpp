@@ -339,15 +339,14 @@ std::string decodedData(QPDFObjectHandle stream) {
   const std::size_t warnings = pdf != nullptr ? pdf->numWarnings() : 0;
   BoundedBuffer buffer;
   bool filtered = false;
-  std::string reason = "a stream cannot be read to its end";
   try {
     if (!stream.pipeStreamData(&buffer, &filtered, 0, qpdf_dl_all, true)) filtered = false;
-  } catch (const std::exception& error) {
+  } catch (const std::exception&) {
     filtered = false;
-    reason = error.what();
   }
   if (buffer.full) raise(kErrorDamaged, "a stream unpacks to more than can be held");
-  if (!filtered || (pdf != nullptr && pdf->numWarnings() != warnings)) raise(kErrorDamaged, reason);
+  if (!filtered || (pdf != nullptr && pdf->numWarnings() != warnings))
+    raise(kErrorDamaged, "a stream cannot be read to its end");
   return std::move(buffer.bytes);
 }
 
