@@ -204,12 +204,13 @@ bool zqExpandDoubleWords::Process(zqCSO* page) {
   if (words == nullptr) return true;
   const auto stayed = FindStayed(*page, *words);
   std::unordered_set<zqCSO*> figures;
-  for (auto word = words->rbegin(); word != words->rend(); ++word) {
-    zqTextRun* run = stayed.at(word->stayed);
+  // In the order of the text, so that a word struck letter by letter grows into one figure.
+  for (DoubleWord& word : *words) {
+    zqTextRun* run = stayed.at(word.stayed);
     if (run != nullptr && run->GetMy(zqTypeFigure | zqTypeArtifact) == nullptr &&
-        !Wrap(*run, TextOf(*word, *run), figures))
+        !Wrap(*run, TextOf(word, *run), figures))
       return SetError(zqStatusNoMemory);
-    for (auto& copy : word->copies) {
+    for (auto& copy : word.copies) {
       if (!(run != nullptr ? run->InsertBefore(copy.get()) : page->Append(copy.get())))
         return SetError(zqStatusNoMemory);
       static_cast<void>(copy.release());
