@@ -57,6 +57,15 @@
 #include "ks/text/words/title_spaces.h"
 #include "ks/text/words/word_breaks.h"
 
+#include "ks/links/contents/find_index.h"
+#include "ks/links/contents/find_toc.h"
+#include "ks/links/find_addresses.h"
+#include "ks/links/find_page_numbers.h"
+#include "ks/links/labels/parse_labels.h"
+#include "ks/links/labels/select_labels.h"
+#include "ks/links/link_binder.h"
+#include "ks/links/notes/note_defs.h"
+#include "ks/links/notes/note_refs.h"
 #include "ks/regions/find_regions.h"
 #include "ks/regions/layout_memory/doc_environment.h"
 
@@ -199,6 +208,16 @@ constexpr zqKSMaker kSources[] = {
     {"Get Table from Coords", &zqMakeKS<zqGetTableFromCoords>},
     {"Set Table from Coords", &zqMakeKS<zqSetTableFromCoords>},
     // links
+    {"Find TOC Links", &zqMakeKS<zqFindTOCKS>},
+    {"Find Page Number Links", &zqMakeKS<zqFindPageNumKS>},
+    {"Find URL and Email Links", &zqMakeKS<zqFindUrlEmailKS>},
+    {"Find Index Links", &zqMakeKS<zqFindIndexKS>},
+    {"Find Footnote Defs", &zqMakeKS<zqfindNoteDefKS>},
+    {"Find Footnote Refs", &zqMakeKS<zqfindNoteRefKS>},
+    {"Parse Labels", &zqMakeKS<zqParseLabelKS>},
+    {"Select Labels", &zqMakeKS<zqSelectLabelKS>},
+    {"Modify Labels", &zqMakeKS<zqModifyLabelKS>},
+    {"Combine Links", &zqMakeKS<zqLinkBinderKS>},
     // forms
 };
 

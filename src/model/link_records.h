@@ -25,6 +25,13 @@ enum zqLinkType : int32_t {
   zqLinkEmail = 10,
 };
 
+enum zqPageFormat : int32_t {
+  zqPageFormatNone = -1,
+  zqPageFormatRoman = 0,
+  zqPageFormatArabic = 1,
+  zqPageFormatLetters = 2,
+};
+
 /// Something on a page that leads elsewhere, or that others lead to.
 class zqLink {
  public:
@@ -36,9 +43,15 @@ class zqLink {
   /// Value and format of the page number from the label.
   void GetPageData();
   uint16_t PageIndex() const { return static_cast<uint16_t>(pageValue & 0xFFF); }
+  /// What counts from page to page: the 12 of "3-12", and all of a label that has no groups.
+  uint32_t PageNumber() const;
+
+  // False for a value that is too large: above 4095, and from 3999 on. Roman numbers are in lower case.
+  static bool WriteArabicValue(zqTmpStr<char>& out, uint32_t value);
+  static bool WriteRomanValue(zqTmpStr<char>& out, uint32_t value);
 
   bool targetsPage = false;  ///< the label is a page number
-  int16_t sourcePage = 0;
+  int32_t sourcePage = 0;
   zqLinkType linkType = zqLinkContents;
   zqRect rect;
   zqTmpStr<char> label;  ///< page number, mark of a note, or the address with its scheme
@@ -46,8 +59,8 @@ class zqLink {
   zqTmpStr<wchar_t> labelW;
   zqTmpStr<char> extraText;
   int16_t confidence = 0;
-  uint32_t pageValue = 0;   ///< groups of numbers, 12 bits each
-  int32_t pageFormat = -1;  ///< -1 none, 0 Roman, 1 Arabic, 2 letters
+  uint32_t pageValue = 0;  ///< groups of numbers, 12 bits each
+  zqPageFormat pageFormat = zqPageFormatNone;
   bool resolved = false;
   zqTextLine* textLine = nullptr;  ///< of a contents entry
   zqCSO* annotObject = nullptr;    ///< what an address gets its link annotation in; none without
@@ -74,12 +87,14 @@ class zqLinkPair {
 /// Pages that are numbered in one go, up to the next range. Keeper "PageLabelData".
 class zqPageLabel {
  public:
+  enum Style : int32_t { kUnset = -1, kNoNumber = 0, kDecimal = 1, kLowerRoman = 2, kUpperRoman = 3 };
+
   virtual ~zqPageLabel() = default;
 
   int32_t startPage = 0;
   int32_t firstNumber = 0;
   zqTmpStr<char> prefix;
-  int32_t style = -1;  ///< -1 unset, 0 no number, 1 decimal, 2 lower-case Roman, 3 upper-case Roman
+  int32_t style = kUnset;
 };
 
 /// What kind of label an entry of an outline has (zqDocStructData::m_kind).

@@ -8,20 +8,26 @@ namespace {
 
 constexpr wchar_t kIdeographicSpace = L'\u3000';
 
+/// A word of one character serves every group of exactly one, and the group after it: 7 is a first digit, and
+/// the digits that must follow a first digit.
 bool Matches(const zqStrPattern& pattern, std::string_view word) {
-  size_t at = 0;
-  for (const zqStrGroup& group : pattern) {
-    const std::string_view rest = word.substr(at, group.maxCount != 0 ? group.maxCount : word.npos);
-    const size_t count = std::min(rest.find_first_not_of(group.chars), rest.size());
-    if (count < group.minCount) return false;
-    // A word of one character may serve several groups: 7 is a first digit, and the digits after it.
-    const bool shared = word.size() == 1 && group.minCount == 1 && group.maxCount == 1;
-    if (!shared) at += count;
-  }
-  return word.find_first_not_of(zqPageNumberUtil::kTrailing, at) == word.npos;
+  const zqStrGroup& first = pattern.front();
+  if (word.size() == 1 && first.minCount == 1 && first.maxCount == 1 && pattern.size() > 1)
+    return first.chars.find(word[0]) != word.npos && Matches({pattern.begin() + 1, pattern.end()}, word);
+  return zqMatchesPattern(pattern, word, zqPageNumberUtil::kTrailing);
 }
 
 }  // namespace
+
+bool zqMatchesPattern(const zqStrPattern& pattern, std::string_view word, std::string_view trailing) {
+  for (const zqStrGroup& group : pattern) {
+    const std::string_view most = word.substr(0, group.maxCount != 0 ? group.maxCount : word.npos);
+    const size_t count = std::min(most.find_first_not_of(group.chars), most.size());
+    if (count < group.minCount) return false;
+    word.remove_prefix(count);
+  }
+  return word.find_first_not_of(trailing) == word.npos;
+}
 
 bool zqPageNumberUtil::CheckSequences(std::span<const zqStrPattern> patterns, const zqTmpStr<char>& word,
                                       int16_t& pattern) {
@@ -106,7 +112,6 @@ bool zqPageNumberUtil::ContainsDotLeaderCJK(const zqTmpStr<wchar_t>& text, int16
 }
 
 bool zqPageNumberUtil::ConvertUniPNToWinPN(const zqTmpStr<wchar_t>& wide, zqTmpStr<char>& narrow) {
-  narrow.Clear().SetUTF8(false);
   UnicodeToWinAnsi(wide, narrow);
   return true;
 }

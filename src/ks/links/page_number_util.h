@@ -14,6 +14,10 @@ struct zqStrGroup {
 };
 using zqStrPattern = std::vector<zqStrGroup>;
 
+/// Whether the groups follow each other from the word's first character on, with nothing but characters of
+/// trailing after them. Each group takes all it can get.
+bool zqMatchesPattern(const zqStrPattern& pattern, std::string_view word, std::string_view trailing);
+
 /// The forms of a page number, as IsPageNumber reports them.
 enum zqPageNumberPattern : int16_t {
   zqPatternArabic = 0,       ///< 12

@@ -1,0 +1,105 @@
+#include "ks/links/contents/find_toc.h"
+
+#include "ks/links/contents/entry_lines.h"
+#include "ks/links/contents/entry_list.h"
+#include "ks/links/contents/entry_reading.h"
+#include "ks/links/contents/item_paragraphs.h"
+#include "ks/links/contents/page_verdict.h"
+#include "ks/tables/white_space/page_layout_info.h"
+#include "model/cso.h"
+#include "pdfio/win_ansi.h"
+
+using namespace links;
+
+namespace {
+
+/// Contents in two columns may have been taken for a table; any other page with a table has none.
+bool HasRealTable(const zqTocPage& page) {
+  constexpr int32_t kLeastLeaders = 15;
+  if (!page.cso.HasDescendentsOfType(zqTypeTable)) return false;
+  int32_t columns = 0, leaders = 0;
+  page.PreCheckColumns(columns, leaders);
+  return columns != 2 || leaders < kLeastLeaders;
+}
+
+}  // namespace
+
+bool zqFindTOCKS::SearchPage(zqCSO& cso) {
+  zqTocPage page(cso, *this, m_links);
+  if (!page.pageRect.IsValid() || HasRealTable(page)) return SetError(zqStatusNothingToDo);
+  page.manyFigures = cso.NumDescendentsOfType(zqTypeFigure) > 1;
+  bool refused = true;
+  if (!CheckUpFields(page, refused)) return false;
+  if (refused || m_links.empty() || !IsTOC(page, IsExpected())) return SetError(zqStatusNothingToDo);
+
+  if (!AddLinkData(zqKeeperDoc, "TocLinkData", m_links) ||
+      !AddLinkData(zqKeeperPage, "TocItemsOnThisPage", m_links))
+    return false;
+  MarkParagraphsAsFormatted();
+  if (!page.dotLeaders && IsRepeatLabel(page)) return true;
+
+  MergeTocItems(page);
+  DeleteFalseTocItems(page);
+  if (page.columns.size() > 1) DeleteMultiColFalseTocItems(page);
+  DoTocItems(page);
+  MakeItemParagraphs(page);
+  FilterOut(page);
+  return AddStructData(page) && SaveTocIndexPageNumbers(PageIndex(), zqContentsPage);
+}
+
+bool zqFindTOCKS::CheckUpFields(zqTocPage& page, bool& refused) {
+  page.AlignTLines();
+  bool arabicNumbers = false;
+  zqColumnInfo info;
+  info.layoutOk = PreCheckPageLayout(page, arabicNumbers);
+  // An outline without page numbers keeps its line breaks, and that is all.
+  if (!info.layoutOk && PreCheckTocID(page) && CheckTOCFormat(page)) MarkParagraphsAsFormatted();
+  const bool inColumns = page.FindColumn(page.columns);
+  info.columnCount = static_cast<int32_t>(page.columns.size());
+  info.lineCount = page.LineCount();
+  info.rect = page.pageRect;
+  info.dotLeaders = page.dotLeaders;
+  if (!SetColumnInfo(info)) return false;
+
+  if (!info.layoutOk) return true;
+  if (inColumns) {
+    if (!page.dotLeaders && !(info.columnCount == 2 && arabicNumbers)) return true;
+    page.AlignTLines(page.columns);
+  }
+  // Lists of numbers are the mark of an index.
+  refused = PickUpNumber(page) >= 2;
+  return true;
+}
+
+bool zqFindTOCKS::IsExpected() const {
+  const auto* const layout = static_cast<const zqPageLayoutInfo*>(FirstItem("WSTPageLayoutData"));
+  return (layout != nullptr && (layout->tocPage || layout->indexPage)) || RetrievePrevTOCData();
+}
+
+bool zqFindTOCKS::RetrievePrevTOCData() const {
+  const auto* const list = static_cast<const zqList*>(GetKeeper(zqKeeperDoc, "TocLinkData"));
+  if (m_links.empty() || list == nullptr || list->Tail() == nullptr) return false;
+  const zqLink& last = *static_cast<const zqMyLink*>(list->Tail()->Private());
+  const zqLink& first = m_links.front();
+  return last.sourcePage + 1 == first.sourcePage &&
+         static_cast<int>(last.label) <= static_cast<int>(first.label);
+}
+
+bool zqFindTOCKS::AddStructData(zqTocPage& page) {
+  auto* list = static_cast<zqSubDblList*>(GetKeeper(zqKeeperDoc, "TocStructureRawData"));
+  if (list == nullptr) {
+    list = new zqSubDblList;
+    if (!SetKeeper(zqKeeperDoc, "TocStructureRawData", list, zqOwnedToo))
+      return SetError(zqStatusNoObject, "Cannot set doc keeper");
+  }
+  for (zqTocStructure& entry : page.tocEntries) {
+    // The wide title is kept where the other cannot tell one heading from the next.
+    if (!page.farEastPage && entry.m_title.Find(zqNoNarrowForm) < 0) {
+      entry.m_wlabel.Clear();
+      entry.m_wtitle.Clear();
+    }
+    entry.m_entryIndex = static_cast<int32_t>(list->GetCount());
+    list->Append(new zqTocStructure(entry));
+  }
+  return true;
+}

@@ -1,0 +1,153 @@
+#include "ks/links/labels/parse_labels.h"
+
+#include <optional>
+
+#include "ks/cleanup/tree_tools.h"
+#include "ks/links/labels/label_info.h"
+#include "ks/links/words.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+using namespace links;
+
+namespace {
+
+constexpr int32_t kLeastHeight = 200, kLeastWidth = 400;  // units, of a diagram with a caption
+constexpr uint32_t kMostLines = 5;                        // of a caption
+constexpr size_t kLeastWords = 3;                         // of a caption: label, number, and some text
+
+/// What the paragraphs that are of a caption's size would give, wherever the diagram lies.
+std::vector<zqLabelInfo> ShortParagraphs(zqCSO& page) {
+  const bool farEast = IsFarEastPage(page);
+  std::vector<zqLabelInfo> found;
+  for (const zqCSO* paragraph : zqCollect(page, zqTypeParagraph)) {
+    const uint32_t lines = paragraph->NumDescendentsOfType(zqTypeTextLine);
+    if (lines > kMostLines) continue;
+    zqLabelInfo info;
+    info.captionRect = paragraph->m_visRect;
+    if (const zqTextLine* line = FirstLineOf(*paragraph)) {
+      zqLabelItem& item = info.item;
+      const Text text = TextOf(*line, farEast);
+      if (lines == 1 && Tokens(text, " ").size() < kLeastWords) continue;
+      if (farEast) {
+        if (!zqParseLabelKS::GetCaptionWordsCJK(WideTextOf(*line), item.captionWord, item.labelNumber))
+          continue;
+      } else if (!zqParseLabelKS::GetCaptionWords(text, item.captionWord, item.labelNumber)) {
+        item = {};
+      }
+      item.fontName = Font(static_cast<const zqTextRun*>(line->FirstKidOfType(zqTypeTextRun))).name;
+    }
+    found.push_back(info);
+  }
+  return found;
+}
+
+struct Side {
+  zqLabelDirection direction;
+  int32_t distance;
+};
+
+/// On which side a paragraph lies, when it is within a quarter of the diagram's size.
+std::optional<Side> SideOf(const zqRect& text, const zqRect& diagram, const zqRect& page) {
+  constexpr int32_t kOverhang = 100;  // units
+  const int32_t height = diagram.Height(), width = diagram.Width();
+  const zqRect column(std::max(diagram.top - height / 4, 0),
+                      std::min(diagram.bottom + height / 4, page.bottom), diagram.left, diagram.right);
+  const zqRect row(diagram.top, diagram.bottom, std::max(diagram.left - width / 4, 0),
+                   std::min(diagram.right + width / 4, page.right));
+  if (Overlap(text, column)) {
+    if (text.top >= diagram.bottom) return Side{zqLabelBelow, text.top - diagram.bottom};
+    const bool runningText = text.Width() > width + kOverhang && text.Width() > page.Width() / 2;
+    if (text.bottom <= diagram.top && !runningText) return Side{zqLabelAbove, diagram.top - text.bottom};
+  } else if (Overlap(text, row)) {
+    if (text.left >= diagram.right) return Side{zqLabelRight, text.left - diagram.right};
+    if (text.right <= diagram.left) return Side{zqLabelLeft, diagram.left - text.right};
+  }
+  return std::nullopt;
+}
+
+/// By direction; those above the diagram the nearest first, the others in document order.
+std::vector<zqLabelInfo> FindLabels(const std::vector<zqLabelInfo>& paragraphs, const zqRect& diagram,
+                                    const zqRect& page) {
+  std::vector<zqLabelInfo> labels;
+  for (const zqLabelInfo& paragraph : paragraphs) {
+    const std::optional<Side> side = SideOf(paragraph.captionRect, diagram, page);
+    if (!side) continue;
+    zqLabelInfo& label = labels.emplace_back(paragraph);
+    label.direction = side->direction;
+    label.item.distance = side->distance;
+    label.diagramRect = diagram;
+  }
+  const auto rank = [](const zqLabelInfo& label) {
+    return std::pair(label.direction, label.direction == zqLabelAbove ? label.item.distance : 0);
+  };
+  std::stable_sort(labels.begin(), labels.end(),
+                   [&](const zqLabelInfo& a, const zqLabelInfo& b) { return rank(a) < rank(b); });
+  return labels;
+}
+
+/// Up to three digits, perhaps a dash and two more, and a full stop with some text after it.
+bool GetFormattedLabelNumCJK(const WideText& text, Text& labelNumber) {
+  const int32_t last = text.length() - 1;
+  int32_t at = 0, dash = 0;
+  const auto digits = [&] {
+    const int32_t from = at;
+    while (at < last && zqKS::IsDigitCJK(&text[at])) ++at;
+    return at - from;
+  };
+  const int32_t first = digits();
+  if (first == 0 || first > 3) return false;
+  if (at < last && HasDashCJK(Part(text, at, at + 1), dash)) {
+    ++at;
+    if (digits() > 2) return false;
+  }
+  if (at >= last || (text[at] != L'.' && text[at] != L'\uFF0E')) return false;
+  labelNumber = ToUTF8(Part(text, 0, at));
+  return true;
+}
+
+}  // namespace
+
+zqParseLabelKS::zqParseLabelKS(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  SetProcessingOption(zqOptionNoLabels);
+  m_process = zqProcessEachLayer;
+  m_changes[zqModifyContainer] = zqAnyDiagram;
+}
+
+bool zqParseLabelKS::Process(zqCSO* page) {
+  std::vector<zqCSO*> diagrams = zqCollect(*page, zqAnyDiagram, zqTypeParagraph);
+  std::erase_if(diagrams, [](const zqCSO* diagram) {
+    return diagram->m_visRect.Height() < kLeastHeight || diagram->m_visRect.Width() < kLeastWidth;
+  });
+  if (diagrams.empty()) return true;
+  auto* list = static_cast<zqList*>(GetKeeper(zqKeeperDoc, zqLabelInfo::kKeeper));
+  if (list == nullptr && !NewKeeperList(zqKeeperDoc, zqLabelInfo::kKeeper, list))
+    return SetError(zqStatusNoObject, "Cannot set doc keeper");
+
+  const std::vector<zqLabelInfo> paragraphs = ShortParagraphs(*page);
+  for (const zqCSO* diagram : diagrams) {
+    for (const zqLabelInfo& label : FindLabels(paragraphs, diagram->m_visRect, page->m_visRect)) {
+      if (!list->Append(static_cast<uint32_t>(PageIndex()), nullptr, new zqLabelInfo(label), zqOwnedToo))
+        return SetError(zqStatusNoMemory);
+    }
+  }
+  return true;
+}
+
+bool zqParseLabelKS::GetCaptionWords(const Text& text, Text& captionWord, Text& labelNumber) {
+  const Words words = Tokens(text, " ");
+  if (words.size() < 2) return false;
+  captionWord = words[0].text;
+  captionWord.StripTrailingPuncs();
+  labelNumber = words[1].text;
+  return true;
+}
+
+bool zqParseLabelKS::GetCaptionWordsCJK(WideText text, Text& captionWord, Text& labelNumber) {
+  const std::wstring_view lower = View(text.ToLower());
+  if (lower.starts_with(L"tab") || lower.starts_with(L"fig"))
+    return GetCaptionWords(ToUTF8(text), captionWord, labelNumber);
+  if (!lower.starts_with(L'\u56F3') && !lower.starts_with(L'\u8868')) return false;
+  captionWord = ToUTF8(Part(text, 0, 1));
+  return GetFormattedLabelNumCJK(Part(text, 1), labelNumber);
+}

@@ -1,0 +1,173 @@
+#include "ks/links/labels/select_labels.h"
+
+#include <map>
+#include <string>
+#include <tuple>
+#include <unordered_map>
+#include <utility>
+
+#include "ks/cleanup/tree_tools.h"
+#include "ks/links/labels/label_info.h"
+#include "ks/links/link_text.h"
+#include "ks/links/page_number_util.h"
+#include "model/diagram.h"
+#include "model/paragraph.h"
+
+using namespace links;
+
+namespace {
+
+/// A rectangle on a page, by which a record and an object know each other.
+using Place = std::pair<int32_t, zqRect>;
+
+enum NumberForm { kNumber, kTwoNumbers, kThreeNumbers, kLetter, kLetterAndNumber, kNoNumber };
+
+NumberForm IsCapNumber(const Text& word) {
+  constexpr zqStrGroup number{1, 0, zqPageNumberUtil::kDigits}, capital{1, 1, zqPageNumberUtil::kCapitals};
+  constexpr zqStrGroup separator{1, 1, "-."}, anySeparator{0, 1, "-."};
+  static const zqStrPattern kPatterns[kNoNumber] = {{{1, 1, "123456789"}, {0, 0, zqPageNumberUtil::kDigits}},
+                                                    {number, anySeparator, number},
+                                                    {number, separator, number, separator, number},
+                                                    {capital},
+                                                    {capital, anySeparator, number}};
+  const auto matches = [&](const zqStrPattern& p) { return zqMatchesPattern(p, View(word), "()[].:"); };
+  return static_cast<NumberForm>(std::find_if(kPatterns, kPatterns + kNoNumber, matches) - kPatterns);
+}
+
+const zqLabelInfo& InfoOf(const zqListElement& e) { return *static_cast<const zqLabelInfo*>(e.Private()); }
+int32_t PageOf(const zqListElement& e) { return static_cast<int32_t>(e.Numeric()); }
+
+/// How many paragraphs of the document use each font.
+class FontUse {
+ public:
+  explicit FontUse(const zqPgPtrArray& records) {
+    for (uint32_t i = 1; i < records.Num(); ++i) {
+      const zqPGData* const record = records.Get(i);
+      if (record == nullptr) continue;
+      int32_t& count = m_counts[{record->m_font.fontIndex, record->m_font.hSize, record->m_font.vSize}];
+      ++count;
+      ++m_paragraphs;
+      m_countAt.emplace(Place(record->m_page, record->m_rect), &count);
+    }
+  }
+
+  /// Whether the paragraph at this place has a font that is used less than the average.
+  bool IsRare(const Place& place) const {
+    const auto found = m_countAt.lower_bound({place.first, {INT32_MIN, INT32_MIN, INT32_MIN, INT32_MIN}});
+    if (found == m_countAt.end() || found->first.first != place.first)
+      return false;  // nothing known of the page
+    const auto own = m_countAt.find(place);
+    const int32_t average = m_paragraphs / std::max(static_cast<int32_t>(m_counts.size()) - 1, 1);
+    return (own != m_countAt.end() ? *own->second : 0) < average;
+  }
+
+ private:
+  std::map<std::tuple<uint16_t, float, float>, int32_t> m_counts;
+  std::map<Place, const int32_t*> m_countAt;
+  int32_t m_paragraphs = 0;
+};
+
+/// The diagrams that have candidates.
+int32_t GetNumFig(const zqList& labels) {
+  int32_t count = 0;
+  for (const zqListElement* e = labels.Head(); e != nullptr; e = e->Next())
+    count += e->Prev() == nullptr || InfoOf(*e).diagramRect != InfoOf(*e->Prev()).diagramRect;
+  return count;
+}
+
+/// Takes the object at a place out of the map; null when there is none.
+zqCSO* Take(std::map<Place, zqCSO*>& objects, const Place& place) {
+  const auto node = objects.extract(place);
+  return node.empty() ? nullptr : node.mapped();
+}
+
+}  // namespace
+
+zqSelectLabelKS::zqSelectLabelKS(uint32_t onMask, uint32_t exceptMask) : zqDocData(onMask, exceptMask) {
+  SetProcessingOption(zqOptionNoLabels);
+  m_process = zqProcessEachLayer;
+  m_changes[zqModifyContainer] = zqAnyDiagram;
+}
+
+bool zqSelectLabelKS::IsLabel(const Text& captionWord, const Text& labelNumber) {
+  if (IsCapNumber(captionWord) != kNoNumber) return false;
+  switch (IsCapNumber(labelNumber)) {
+    case kNumber:
+      return labelNumber.length() <= 3;  // no year
+    case kTwoNumbers:
+      return captionWord.length() != 4 || Contains(captionWord, ".");  // not June 1-2
+    case kLetter:
+      return labelNumber.length() > 1;  // neither "A" nor "I"
+    case kNoNumber:
+      return false;
+    default:
+      return true;
+  }
+}
+
+bool zqSelectLabelKS::Process(zqCSO* document) {
+  FindDocKeepers();
+  const auto* const labels = static_cast<const zqList*>(GetKeeper(zqKeeperDoc, zqLabelInfo::kKeeper));
+  if (!document->IsOfType(zqTypeDocument) || PageIndex() == 0 || labels == nullptr ||
+      m_paragraphData == nullptr)
+    return SetError(zqStatusNothingToDo);
+
+  const FontUse fonts(*m_paragraphData);
+  std::unordered_map<std::string_view, int32_t> wordUse;
+  for (const zqListElement* e = labels->Head(); e != nullptr; e = e->Next())
+    ++wordUse[View(InfoOf(*e).item.captionWord)];
+  const int32_t wordThreshold = std::max(GetNumFig(*labels) / 3, 2);
+
+  for (zqListElement* e = labels->Head(); e != nullptr; e = e->Next()) {
+    const zqLabelInfo& info = InfoOf(*e);
+    if (IsLabel(info.item.captionWord, info.item.labelNumber) &&
+        (wordUse[View(info.item.captionWord)] > wordThreshold ||
+         fonts.IsRare({PageOf(*e), info.captionRect})))
+      e->String(zqLabelInfo::kSelected);
+  }
+  return true;
+}
+
+zqModifyLabelKS::zqModifyLabelKS(uint32_t onMask, uint32_t exceptMask) : zqDocData(onMask, exceptMask) {
+  SetProcessingOption(zqOptionNoLabels);
+  m_process = zqProcessEachLayer;
+  m_changes[zqModifyContainer] = zqAnyDiagram;
+}
+
+bool zqModifyLabelKS::Process(zqCSO* document) {
+  FindDocKeepers();
+  auto* const labels = static_cast<zqList*>(GetKeeper(zqKeeperDoc, zqLabelInfo::kKeeper));
+  if (labels == nullptr || m_paragraphData == nullptr || m_diagramData == nullptr) return true;
+
+  const auto byPlace = [&](uint32_t types, uint32_t except) {
+    std::map<Place, zqCSO*> objects;
+    for (zqCSO* object : zqCollect(*document, types, except)) {
+      if (const zqDgmData* record = RecordOf(*object))
+        objects.emplace(Place(record->m_page, object->m_visRect), object);
+    }
+    return objects;
+  };
+  auto paragraphs = byPlace(zqTypeParagraph, zqAnyDiagram | zqTypeArtifact);
+  auto diagrams = byPlace(zqAnyDiagram, zqTypeParagraph);
+
+  for (const zqListElement* e = labels->Head(); e != nullptr; e = e->Next()) {
+    if (std::string_view(e->String()) != zqLabelInfo::kSelected) continue;
+    const zqLabelInfo& info = InfoOf(*e);
+    auto* const paragraph = static_cast<zqParagraph*>(Take(paragraphs, {PageOf(*e), info.captionRect}));
+    if (paragraph == nullptr) continue;
+    // Without its record the paragraph is no candidate for a heading or a running foot.
+    m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);
+    auto* const diagram = static_cast<zqDiagram*>(Take(diagrams, {PageOf(*e), info.diagramRect}));
+    if (diagram == nullptr) continue;
+
+    const bool first = info.direction == zqLabelAbove || info.direction == zqLabelLeft;
+    zqContainer* const caption =
+        zqPlace(zqNewContainer("Caption"), *diagram, first ? &zqCSO::Prepend : &zqCSO::Append);
+    if (caption == nullptr || !caption->Append(paragraph)) return SetError(zqStatusNoMemory);
+    diagram->m_visRect.Enclose(info.captionRect);
+    diagram->SetModified(true);
+    RecordOf(*diagram)->m_rect = diagram->m_visRect;
+  }
+  labels->Purge();
+  return true;
+}

@@ -1,0 +1,72 @@
+#include "ks/links/link_util.h"
+
+std::vector<zqLink*> zqLinksOf(const void* keeper) {
+  std::vector<zqLink*> links;
+  if (keeper == nullptr) return links;
+  for (const zqListElement* e = static_cast<const zqList*>(keeper)->Head(); e != nullptr; e = e->Next())
+    links.push_back(static_cast<zqMyLink*>(e->Private()));
+  return links;
+}
+
+bool zqLinkUtilKS::Process(zqCSO* page) {
+  if (page == nullptr) return SetError(zqStatusNoObject);
+  SetError(zqStatusOK);
+  m_links.clear();
+  return SearchPage(*page);
+}
+
+zqLink zqLinkUtilKS::NewLink(zqLinkType type, const zqTmpStr<char>& label, const zqRect& rect) {
+  const bool footnote = type == zqLinkFootnoteRef || type == zqLinkFootnoteDef;
+  const bool endnote = type == zqLinkEndnoteRef || type == zqLinkEndnoteDef;
+  zqLink link;
+  link.targetsPage = type == zqLinkContents || type == zqLinkPageNumber;
+  link.sourcePage = PageIndex() + 1;
+  link.linkType = type;
+  link.rect = rect;
+  link.label = label;
+  link.kindName = link.targetsPage ? "page" : footnote ? "FootNote" : endnote ? "EndNote" : "";
+  link.confidence = footnote || endnote ? 10 : 90;
+  return link;
+}
+
+zqList* zqLinkUtilKS::KeeperList(zqKeeperType scope, const char* name, bool global) {
+  auto* list = static_cast<zqList*>(global ? GetGlobalKeeper(scope, name) : GetKeeper(scope, name));
+  if (list != nullptr || (global ? NewGlobalKeeperList(scope, name, list) : NewKeeperList(scope, name, list)))
+    return list;
+  SetError(zqStatusNoObject, scope == zqKeeperDoc ? "Cannot set doc keeper" : "Cannot set page keeper");
+  return nullptr;
+}
+
+bool zqLinkUtilKS::AddLinkData(zqKeeperType scope, const char* name, std::span<const zqLink> links,
+                               bool global) {
+  zqList* const list = KeeperList(scope, name, global);
+  if (list == nullptr) return false;
+  for (const zqLink& link : links) {
+    auto* const copy = new zqMyLink(link);
+    copy->GetPageData();
+    copy->textLine = nullptr;
+    if (!list->Append(list->GetCount(), nullptr, copy, zqOwnedToo)) return SetError(zqStatusNoMemory);
+  }
+  return true;
+}
+
+bool zqLinkUtilKS::SetColumnInfo(const zqColumnInfo& info) {
+  zqList* const list = KeeperList(zqKeeperPage, "PageColumnData");
+  return list != nullptr &&
+         (list->Append(0, nullptr, new zqColumnInfo(info), zqOwnedToo) || SetError(zqStatusNoMemory));
+}
+
+zqColumnInfo* zqLinkUtilKS::GetColumnInfo() const {
+  return static_cast<zqColumnInfo*>(FirstItem("PageColumnData"));
+}
+
+bool zqLinkUtilKS::SaveTocIndexPageNumbers(int32_t pageIndex, zqTocIndexPageType type) {
+  zqList* const list = KeeperList(zqKeeperDoc, "TocIndexPageNumbers");
+  return list != nullptr && (list->Append(0, nullptr, new zqTocIndexPageInfo(pageIndex, type), zqOwnedToo) ||
+                             SetError(zqStatusNoMemory));
+}
+
+void* zqLinkUtilKS::FirstItem(const char* name) const {
+  const auto* const list = static_cast<const zqList*>(GetKeeper(zqKeeperPage, name));
+  return list != nullptr && list->Head() != nullptr ? list->Head()->Private() : nullptr;
+}

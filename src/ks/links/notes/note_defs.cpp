@@ -1,0 +1,110 @@
+#include "ks/links/notes/note_defs.h"
+
+#include <cmath>
+
+#include "ks/cleanup/tree_tools.h"
+#include "ks/links/words.h"
+#include "ks/text/lines/line_tools.h"
+#include "model/paragraph.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+using namespace links;
+
+namespace {
+
+constexpr uint32_t kMostLines = 15;  // of a paragraph of notes
+constexpr float kLargestText = 20;   // points; beside larger text everything looks like a note
+constexpr int32_t kLeastShift = 18;  // units; a run that is less off the baseline stands on it
+
+zqTextRun* OpeningRun(const zqCSO& line) {
+  return static_cast<zqTextRun*>(line.FirstKidOfType(zqTypeTextRun));
+}
+
+/// Runs learn their shift only in the last clean-up, so it is measured here.
+bool IsRaisedOrSmall(zqTextLine& line, float textSize) {
+  zqTextRun* const run = OpeningRun(line);
+  if (run == nullptr) return false;
+  const int64_t baseline = zqClampCoord(std::round(double{line.BaseLine(true)}));
+  return baseline - run->BaseLine(true) >= kLeastShift || run->m_vSize < textSize;
+}
+
+bool IsFootNoteNum(zqTextLine& line, float textSize) {
+  return textSize <= kLargestText && IsRaisedOrSmall(line, textSize);
+}
+
+/// Whether the note ends with its first line, or goes on in small type, or with another note.
+bool IsTrueLine(zqCSO* next, float textSize) {
+  return next == nullptr ||
+         (next->IsOfType(zqTypeTextLine) && IsRaisedOrSmall(static_cast<zqTextLine&>(*next), textSize));
+}
+
+/// A small page number is a mark without a note.
+bool HoldsMoreThanMark(zqCSO& paragraph, const Text& firstLine) {
+  return paragraph.NumDescendentsOfType(zqTypeTextLine) > 1 || Tokens(firstLine, " ").size() > 1;
+}
+
+bool SetFootnoteNdx(const zqTextLine& line, int32_t number) {
+  auto* const paragraph = static_cast<zqParagraph*>(line.GetMy(zqTypeParagraph));
+  if (paragraph != nullptr) paragraph->m_footnoteIndex = number;
+  return paragraph != nullptr;
+}
+
+}  // namespace
+
+bool zqfindNoteDefKS::SearchPage(zqCSO& page) {
+  m_farEastPage = IsFarEastPage(page);
+  if (const zqColumnInfo* info = GetColumnInfo()) m_lineCount = info->lineCount;
+  CheckFootNotes(page, IsContentsPage());
+  if (!m_links.empty()) {
+    return AddLinkData(zqKeeperDoc, "FootNoteDefData", m_links) &&
+           AddLinkData(zqKeeperPage, "FootNoteDefsOnThisPage", m_links);
+  }
+  if (!IsContentsPage()) CheckEndNotes(page);
+  return IsEndNotePage() ? AddLinkData(zqKeeperDoc, "EndNoteDefData", m_links)
+                         : SetError(zqStatusNothingToDo);
+}
+
+void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
+  const int32_t lowestThird = page.m_visRect.bottom - page.m_visRect.Height() / 3;
+  float textSize = 100;  // the smallest of the ordinary lines before the first note
+  int32_t number = 1;
+  for (zqCSO* paragraph : zqCollect(page, zqTypeParagraph)) {
+    if (paragraph->m_visRect.bottom < lowestThird) continue;
+    const std::vector<zqTextLine*> lines = zqLinesOf(*paragraph);
+    if (lines.size() > kMostLines) continue;
+    for (zqTextLine* line : lines) {
+      const Text text = TextOf(*line, m_farEastPage);
+      Text mark = GetTheFirstWord(text);
+      if (IsEmpty(mark) || !IsUpright(*line)) continue;
+      bool numeric = mark.length() == 1 && IsAllDigits(mark);
+      if (!numeric && !IsFootNoteSymbol(mark, numeric)) {
+        const zqTextRun* const run = OpeningRun(*line);
+        if (m_links.empty() && run != nullptr && !(m_farEastPage && IsAllBulletDotsUnicode(mark)))
+          textSize = std::min(textSize, run->m_vSize);
+        continue;
+      }
+      if ((numeric && contentsPage) || !IsFootNoteNum(*line, textSize) || !IsTrueLine(line->Next(), textSize))
+        continue;
+      mark.StripTrailingCharacters(Text("."));
+      if (IsEmpty(mark) || !HoldsMoreThanMark(*paragraph, text)) continue;
+      if (SetFootnoteNdx(*line, number)) ++number;
+      AddLink(NewLink(zqLinkFootnoteDef, mark, line->m_visRect));
+    }
+  }
+}
+
+void zqfindNoteDefKS::CheckEndNotes(zqCSO& page) {
+  for (const zqTextLine* line : ParagraphLines(page)) {
+    Text mark = GetTheFirstWord(TextOf(*line, m_farEastPage));
+    if (IsEndNoteSymbol(mark, false) && StripBrackets(mark))
+      AddLink(NewLink(zqLinkEndnoteDef, mark, line->m_visRect));
+  }
+}
+
+// Every other row opens with a mark that follows the one before it.
+bool zqfindNoteDefKS::IsEndNotePage() const {
+  int32_t ordered = 0;
+  for (size_t i = 1; i < m_links.size(); ++i) ordered += m_links[i - 1].label <= m_links[i].label;
+  return !m_links.empty() && 2 * ordered >= m_lineCount;
+}

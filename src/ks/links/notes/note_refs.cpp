@@ -1,0 +1,123 @@
+#include "ks/links/notes/note_refs.h"
+
+#include "ks/links/words.h"
+#include "ks/text/lines/line_tools.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+using namespace links;
+
+namespace {
+
+/// Raised numbers in a formula are exponents.
+bool IsEquation(const zqTextLine& line, bool farEast) {
+  const Text text = TextOf(line, farEast);
+  return ContainsAny(text, {" = ", " + ", "++", "-+", "+-"}) ||
+         (farEast ? Contains(text, "\xC3\x97") : ContainsAny(text, {"\xD7", "\xEF"}));  // times
+}
+
+Words SplitWords(const Text& text, bool strip) {
+  Words words = Tokens(text, " ,");
+  if (!strip) return words;
+  for (auto& [word, position] : words) {
+    const int32_t end = position + word.length();
+    word.StripLeadingCharacters(Text(",.()"));
+    position = end - word.length();
+    word.StripTrailingCharacters(Text(",.()"));
+  }
+  std::erase_if(words, [](const zqMyString& word) { return IsEmpty(word.text); });
+  return words;
+}
+
+/// Whether the text ends like a mark: in a digit, or in an asterisk, a dagger or a blank.
+bool CheckWordRight(const Text& text, bool& numeric) {
+  if (IsEmpty(text)) return false;
+  numeric = IsOneOf(View(text).back(), zqPageNumberUtil::kDigits);
+  return numeric || IsOneOf(View(text).back(), "*\x86\x87 ");
+}
+
+bool IsRaised(zqTextRun& run, zqTextLine& line) {
+  constexpr int32_t kBelowRun = -60;  // percent of its height
+  return static_cast<float>(run.PosBlock(kBelowRun)) < line.BaseLine(true);
+}
+
+bool IsFootNoteDef(const std::vector<zqLink*>& defs, const zqRect& rect) {
+  return std::any_of(defs.begin(), defs.end(), [&](const zqLink* def) { return Overlap(def->rect, rect); });
+}
+
+/// The box of the word that holds a mark of this run: the mark alone is too small to hit. The first mark of a
+/// run that stands by itself takes in the word before it. Unset when there is no such word.
+zqRect GetTheWord(zqTextLine& line, const zqTextRun& run, const Text& mark, bool numeric, bool firstMark) {
+  const Words words = SplitWords(NarrowTextOf(line), true);
+  for (size_t i = 0; i < words.size(); ++i) {
+    Text word = words[i].text;
+    if (!Contains(word, mark)) continue;
+    int32_t end = words[i].position + word.length();
+    if (numeric) word.StripLeadingPuncs();
+    int32_t start = end - word.length();
+    if (numeric) word.StripTrailingPuncs();
+    end = start + word.length();
+    if (!Overlap(TextBox(line, start, end - start), run.m_visRect)) continue;  // the same digits elsewhere
+    if (firstMark && word == mark && i > 0 && words[i - 1].position + words[i - 1].text.length() + 1 == start)
+      start = words[i - 1].position;
+    return TextBox(line, start, end - start);
+  }
+  return {};
+}
+
+}  // namespace
+
+bool zqfindNoteRefKS::SearchPage(zqCSO& page) {
+  if (IsContentsPage()) return SetError(zqStatusNothingToDo);
+  m_farEastPage = IsFarEastPage(page);
+  const std::vector<zqLink*> defs = zqLinksOf(GetKeeper(zqKeeperPage, "FootNoteDefsOnThisPage"));
+  for (zqTextLine* line : zqLinesOf(page)) {
+    if (!line->Parent()->IsOfType(zqTypeParagraph | zqTypeTableCell) || !IsUpright(*line)) continue;
+    CheckFootNotes(*line, defs);
+    if (IsInParagraph(*line)) CheckEndNotes(*line);
+  }
+  return AddNoteRefData("FootNoteRefData", zqLinkFootnoteRef) &&
+         AddNoteRefData("EndNoteRefData", zqLinkEndnoteRef);
+}
+
+bool zqfindNoteRefKS::AddNoteRefData(const char* keeper, zqLinkType type) {
+  std::vector<zqLink> own = m_links;
+  std::erase_if(own, [type](const zqLink& link) { return link.linkType != type; });
+  return own.empty() || AddLinkData(zqKeeperDoc, keeper, own);
+}
+
+void zqfindNoteRefKS::CheckFootNotes(zqTextLine& line, const std::vector<zqLink*>& defs) {
+  constexpr int32_t kMostDigits = 2;
+  zqCSO* const first = line.FirstKidOfType(zqTypeTextRun);
+  for (zqCSO* kid = first; kid != nullptr; kid = kid->NextSiblingOfType(zqTypeTextRun)) {
+    auto& run = static_cast<zqTextRun&>(*kid);
+    if (!IsRaised(run, line) || (kid == first && IsFootNoteDef(defs, run.m_visRect))) continue;
+    Text text = NarrowTextOf(run);
+    if (run.m_appendSpace) text.StripTrailingSpaces();
+    bool numeric = false;
+    if (!CheckWordRight(text, numeric)) continue;
+    if (IsEquation(line, m_farEastPage)) return;
+
+    const zqLinkType type = numeric && defs.empty() ? zqLinkEndnoteRef : zqLinkFootnoteRef;
+    bool firstMark = true;
+    for (const zqMyString& mark : SplitWords(text, numeric)) {
+      if (mark.text.length() > kMostDigits || static_cast<int>(mark.text) == 0) continue;
+      // Far-east text has no blanks: the word would be the whole line.
+      const zqRect box = m_farEastPage ? zqRect() : GetTheWord(line, run, mark.text, numeric, firstMark);
+      AddLink(NewLink(type, mark.text, box.IsValid() ? box : run.m_visRect));
+      firstMark = false;
+    }
+  }
+}
+
+void zqfindNoteRefKS::CheckEndNotes(zqTextLine& line) {
+  const Text text = NarrowTextOf(line);
+  if (!Contains(text, "]") || IsEquation(line, m_farEastPage)) return;
+  Words words = SplitWords(text, true);
+  for (size_t i = 1; i < words.size(); ++i) {  // the first word would open the note itself
+    Text& mark = words[i].text;
+    if (!IsEndNoteSymbol(mark, true) || !StripBrackets(mark)) continue;
+    const zqRect box = TextBox(line, Find(text, mark, words[i].position), mark.length());
+    AddLink(NewLink(zqLinkEndnoteRef, mark, box.IsValid() ? box : line.m_visRect));
+  }
+}

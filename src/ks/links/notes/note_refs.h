@@ -1,0 +1,17 @@
+#pragma once
+#include "ks/links/notes/note_ks.h"
+
+/// "Find Footnote Refs": the raised numbers, and those in square brackets, by which the text refers to notes.
+/// A raised one means a footnote when its page has some, else an endnote. "Combine Links" makes a link of
+/// each whose note it knows.
+class zqfindNoteRefKS : public zqNoteKS {
+ public:
+  zqfindNoteRefKS(uint32_t onMask, uint32_t exceptMask) : zqNoteKS(onMask, exceptMask) {}
+  const char* Name() override { return "Find Footnote Refs"; }
+
+ private:
+  bool SearchPage(zqCSO& page) override;
+  void CheckFootNotes(zqTextLine& line, const std::vector<zqLink*>& defs);
+  void CheckEndNotes(zqTextLine& line);
+  bool AddNoteRefData(const char* keeper, zqLinkType type);
+};
