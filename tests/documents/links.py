@@ -1,0 +1,154 @@
+#!/usr/bin/env python3
+"""Tags documents with contents, an index, addresses and a footnote, and follows the links with other readers.
+
+usage: links.py HOST FOLDER"""
+import json
+import pathlib
+import re
+import subprocess
+import sys
+import tempfile
+
+from small_text import structure
+
+
+def run(*command):
+    return subprocess.run(command, capture_output=True, text=True, check=True).stdout
+
+
+def document(*contents):
+    """Pages in which /F is a font, /L a layer and /I a picture."""
+    kids = " ".join(f"{6 + 2 * i} 0 R" for i in range(len(contents)))
+    objects = ["<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R]/D<<>>>>>>",
+               f"<</Type/Pages/Kids[{kids}]/Count {len(contents)}>>",
+               "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>", "<</Type/OCG/Name(Text)>>",
+               "<</Subtype/Image/Width 2/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray/Length 4>>stream\n0z0z\nendstream"]
+    for content in contents:
+        objects += [f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents {len(objects) + 2} 0 R"
+                    "/Resources<</Font<</F 3 0 R>>/Properties<</L 4 0 R>>/XObject<</I 5 0 R>>>>>>",
+                    f"<</Length {len(content)}>>stream\n{content}\nendstream"]
+    file, table = "%PDF-1.5\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
+    for number, body in enumerate(objects, 1):
+        table += f"{len(file):010} 00000 n \n"
+        file += f"{number} 0 obj\n{body}\nendobj\n"
+    return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
+
+
+def lines(y, size, *texts, x=72):
+    return f"BT /F {size} Tf {size * 1.2} TL {x} {y} Td " + " T* ".join(f"({text}) Tj" for text in texts) + " ET\n"
+
+
+class Tagged:
+    def __init__(self, host, source, folder):
+        self.path = str(folder / "tagged.pdf")
+        run(host, "tag", source, "-o", self.path, "--force")
+        dump = json.loads(run("qpdf", "--json=2", "--json-key=pages", "--json-key=qpdf", self.path))
+        objects, pages = dump["qpdf"][1], [page["object"] for page in dump["pages"]]
+
+        def get(value):
+            return objects["obj:" + value]["value"] if isinstance(value, str) else value
+
+        self.links = []  # page, rectangle, and the page or the address that it leads to
+        for number, page in enumerate(pages, 1):
+            for annotation in map(get, get(get(page).get("/Annots", []))):
+                action = get(annotation["/A"])
+                target = action["/URI"][2:] if "/URI" in action else pages.index(get(action["/D"])[0]) + 1
+                self.links.append((number, get(annotation["/Rect"]), target))
+        self.tags = structure(self.path)
+
+    def targets(self, page):
+        return [target for number, _, target in self.links if number == page]
+
+    def words(self, page, rectangle=(0, 0, 10000, 10000)):
+        """Those whose middle lies in the rectangle."""
+        text = run("pdftotext", "-bbox", "-f", str(page), "-l", str(page), self.path, "-")
+        height = float(re.search(r'height="(.*?)"', text)[1])
+        left, bottom, right, top = rectangle
+        boxes = re.findall(r'xMin="(.*?)" yMin="(.*?)" xMax="(.*?)" yMax="(.*?)">(.*?)<', text)
+        return [(float(y1), float(x1), word) for x0, y0, x1, y1, word in boxes
+                if left - 1 <= (float(x0) + float(x1)) / 2 <= right + 1
+                and bottom - 1 <= height - (float(y0) + float(y1)) / 2 <= top + 1]
+
+    def shown(self, page, rectangle):
+        return " ".join(word for _, _, word in sorted(self.words(page, rectangle), key=lambda word: word[1]))
+
+    def astray(self):
+        """The links whose number is not printed in the first or the last row of the page that they lead to."""
+        def printed(page):
+            words = self.words(page)
+            ends = min(words)[0], max(words)[0]
+            return [word for y, _, word in words if min(abs(y - end) for end in ends) < 2]
+
+        return [(page, target) for page, rectangle, target in self.links if isinstance(target, int)
+                and re.findall(r"\d+", self.shown(page, rectangle))[-1] not in printed(target)]
+
+
+TEXT = ["The harbour office reports the depth of the basin and the cost of the spare parts for the"] * 4
+NOTED = (lines(700, 10, *TEXT) + lines(200, 10, *TEXT[:3]) +
+         "BT /F 10 Tf 72 164 Td (bridge since 1991 to the council) Tj /F 6 Tf 4 Ts (1) Tj /F 10 Tf 0 Ts ( in spring.) Tj ET\n"
+         "BT /F 6 Tf 72 120 Td 4 Ts (1) Tj /F 8 Tf 0 Ts ( The council meets twice a year in the old hall of the town,) Tj"
+         " 0 -10 Td (and once in the harbour.) Tj ET\n" + lines(50, 8, "7", x=300))
+ADDRESSES = lines(700, 10, "Write to office@harbour.example today, or see the plan at https://harbour.example/plan.",
+                  r"Also \(www.harbour.example\) and http://a.example/\)/S/Launch/F\(x but not javascript:alert\(1\) here.")
+
+
+def main():
+    host, data = sys.argv[1], pathlib.Path(sys.argv[2])
+    failures = []
+
+    def expect(what, found, expected):
+        if found != expected:
+            failures.append(f"{what}: {found!r}, expected {expected!r}")
+
+    with tempfile.TemporaryDirectory() as name:
+        folder = pathlib.Path(name)
+
+        def made(*contents):
+            (folder / "made.pdf").write_text(document(*contents))
+            return Tagged(host, folder / "made.pdf", folder)
+
+        report = Tagged(host, data / "report.pdf", folder)
+        expect("report: contents", report.targets(1), [3, 3, 4, 5, 5, 6, 7, 7, 8, 9, 9, 10])
+        expect("report: astray", report.astray(), [])
+        expect("report: items", report.tags.count("TOCI["), 12)
+        expect("report: labels", re.findall(r"TOCI\[Lbl\[(.*?)\]", report.tags),
+               [f"{chapter}.{section}" for chapter in "1234" for section in "12"])
+        expect("report: parts", "TOCI[Lbl[1.1]Reference[Presentstate]NonStruct[" in report.tags, True)
+
+        book = Tagged(host, data / "book.pdf", folder)
+        expect("book: contents", book.targets(1), [3, 3, 4, 6, 9, 9, 10, 12, 15, 15, 17, 18])
+        expect("book: index", len(book.targets(21)), 48)
+        expect("book: basin", book.targets(21)[:9], [4, 5, 7, 10, 11, 13, 16, 17, 19])
+        expect("book: astray", book.astray(), [])
+
+        expect("letter: links that it had", len(Tagged(host, data / "letter.pdf", folder).links), 2)
+
+        page = made(ADDRESSES)
+        expect("addresses", sorted(page.targets(1)), ["http://a.example/)/S/Launch/F(x", "http://www.harbour.example",
+                                                      "https://harbour.example/plan", "mailto:office@harbour.example"])
+        for _, rectangle, target in page.links:
+            expect("words under " + target, target.endswith(page.shown(1, rectangle).strip("().") or "?"), True)
+
+        layered = f"/OC /L BDC\n{NOTED}EMC\n" + lines(400, 30, "DRAFT", x=250)
+        for what, content in ("footnote", NOTED), ("footnote in a layer", layered):
+            page = made(content)
+            expect(what + ": notes", page.tags.count("Note["), 1)
+            expect(what + ": text", bool(re.search(r"Note\[.*Thecouncilmeets.*onceintheharbour\.\]", page.tags)), True)
+            expect(what + ": link", [(page.shown(1, rectangle).replace(" ", ""), target)
+                                     for _, rectangle, target in page.links], [("council1", 1)])
+            expect(what + ": stamp", page.tags.count("DRAFT"), content.count("DRAFT"))
+
+        picture = "q 300 0 0 200 72 400 cm /I Do Q\n"
+        page = made(lines(700, 10, *TEXT), picture, lines(700, 10, "The last page"))
+        expect("page without text", bool(re.search(r"harbouroffice.*Figure.*Thelastpage", page.tags)), True)
+
+        page = made(*(lines(700, 10, *TEXT) + picture + lines(370, 8, f"Figure {n} The lock at dawn") +
+                      lines(250, 10, *TEXT) for n in (1, 2, 3)))
+        expect("captions", re.findall(r"Figure\[Caption\[(?:P\[)?Figure(\d)Thelockatdawn", page.tags), list("123"))
+
+    print("\n".join(failures))
+    return bool(failures)
+
+
+if __name__ == "__main__":
+    sys.exit(main())
