@@ -51,6 +51,8 @@ class Tagged:
         self.links = []  # page, rectangle, and the page or the address that it leads to
         for number, page in enumerate(pages, 1):
             for annotation in map(get, get(get(page).get("/Annots", []))):
+                if "/A" not in annotation:
+                    continue  # the author's own
                 action = get(annotation["/A"])
                 target = action["/URI"][2:] if "/URI" in action else pages.index(get(action["/D"])[0]) + 1
                 self.links.append((number, get(annotation["/Rect"]), target))
@@ -136,7 +138,13 @@ def main():
             expect(what + ": text", bool(re.search(r"Note\[.*Thecouncilmeets.*onceintheharbour\.\]", page.tags)), True)
             expect(what + ": link", [(page.shown(1, rectangle).replace(" ", ""), target)
                                      for _, rectangle, target in page.links], [("council1", 1)])
-            expect(what + ": stamp", page.tags.count("DRAFT"), content.count("DRAFT"))
+            expect(what + ": stamp", run("pdfinfo", "-struct-text", page.path).count("DRAFT"), content.count("DRAFT"))
+
+        page = made(lines(700, 10, *(f"1.{n} Locks {'.' * 60} {n}" for n in range(1, 5))) + lines(50, 10, "i", x=300),
+                    *(lines(700, 10, *TEXT) + lines(50, 10, n, x=540) for n in (1, 2, 3)))
+        expect("entries drawn in one piece", re.findall(r"TOCI\[Lbl\[(.*?)\]Reference\[(\w*)\]NonStruct", page.tags),
+               [(f"1.{n}", "Locks") for n in range(1, 5)])
+        expect("no link to a page that is not there", page.targets(1), [2, 3, 4])
 
         picture = "q 300 0 0 200 72 400 cm /I Do Q\n"
         page = made(lines(700, 10, *TEXT), picture, lines(700, 10, "The last page"))

@@ -7,6 +7,7 @@
 #include "headless/plugin.h"
 #include "headless/viewer/run.h"
 #include "headless/viewer/viewer.h"
+#include "host/object_read.h"
 #include "shell/commands/struct_lib_table.h"
 #include "shell/commands/subscribers.h"
 #include "tests/headless/written_pdf.h"
@@ -197,6 +198,26 @@ TEST_F(TagwrightPlugin, WritesNoFurtherThanTheCallersRecord) {
     EXPECT_EQ(reinterpret_cast<char*>(memory + 10), error.substr(0, length - 11));
   }
   EXPECT_FALSE(StructLibHFTTagwrightPageSilent(page.page, nullptr));
+}
+
+TEST_F(TagwrightPlugin, LabelsPagesByTheirPrintedNumbersForACallerWhoAsks) {
+  constexpr std::uint32_t kNoPageLabels = 0x200;
+  const Opened book(TEST_DATA "/book.pdf");
+  const auto entry = [](ObxObj dict, const char* key) { return HostDictGet(dict, HostAtomFromString(key)); };
+  const ObxObj catalogue = HostObjDocGetRoot(HostDocGetObjDoc(book.doc));
+  HostDictRemove(catalogue, HostAtomFromString("PageLabels"));
+  StructLibCallerOptions record = options((kFlags | kCallerSilent) & ~kNoPageLabels);
+  ASSERT_TRUE(StructLibHFTTagwrightDoc(book.doc, &record));
+
+  const ObxObj ranges = entry(entry(catalogue, "PageLabels"), "Nums");
+  std::string found;
+  for (std::int32_t i = 0; i < HostArrayGetLength(ranges); i += 2) {
+    const ObxObj range = HostArrayGet(ranges, i + 1);
+    found += std::to_string(HostObjGetInteger(HostArrayGet(ranges, i))) +
+             hostAtomText(hostName(entry(range, "S"))) + " ";
+    EXPECT_FALSE(HostDictKnown(range, HostAtomFromString("St"))) << "both begin with 1";
+  }
+  EXPECT_EQ(found, "0r 2D ");
 }
 
 TEST_F(TagwrightPlugin, TellsItsSubscribersWhateverTheyDo) {

@@ -27,7 +27,9 @@ struct Binding {
     link->GetPageData();
     list->Append(0, nullptr, link, zqOwnedToo);
   }
-  void Print(int32_t page, const std::string& number) { Add("PageNumberDef", zqLinkPageNumber, page, number); }
+  void Print(int32_t page, const std::string& number) {
+    Add("PageNumberDef", zqLinkPageNumber, page, number);
+  }
   void Cite(const std::string& number) { Add("IndexLinkData", zqLinkContents, 2, number); }
 
   template <class Record>
@@ -110,7 +112,8 @@ TEST(LinkBinder, BindsALargeDocument) {
               static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC);
   ASSERT_EQ(std::ssize(targets), 3 + kEntries + kNotes);
   EXPECT_EQ(std::vector(targets.begin(), targets.begin() + 3), (std::vector{12, 4095, 5000}));
-  EXPECT_EQ(test.document.root->NumDescendentsOfType(zqTypeContainer), 2u * kPages) << "one Note to a paragraph";
+  EXPECT_EQ(test.document.root->NumDescendentsOfType(zqTypeContainer), 2u * kPages)
+      << "one Note to a paragraph";
 }
 
 // --- The outline
@@ -135,8 +138,10 @@ std::string Outline(const zqDblList& level) {
 }
 
 TEST(ContentsTree, SmallerFontsHangUnderLargerOnes) {
-  const std::pair<std::vector<float>, const char*> cases[] = {
-      {{14, 9, 12, 10, 14, 12}, "0(12(3))4(5)"}, {{10, 14, 10}, "01(2)"}, {{14, 0, 12}, "0(2)"}, {{0, 0}, ""}};
+  const std::pair<std::vector<float>, const char*> cases[] = {{{14, 9, 12, 10, 14, 12}, "0(12(3))4(5)"},
+                                                              {{10, 14, 10}, "01(2)"},
+                                                              {{14, 0, 12}, "0(2)"},
+                                                              {{0, 0}, ""}};
   for (const auto& [sizes, expected] : cases) {
     zqDblList raw, root;
     for (const float size : sizes) AddEntry(raw, size);

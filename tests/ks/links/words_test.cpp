@@ -18,12 +18,21 @@ using namespace links;
 std::string Str(const Text& text) { return std::string(View(text)); }
 
 TEST(LinkWords, PageNumbersHaveSixForms) {
-  const std::pair<const char*, int16_t> cases[] = {
-      {"7", zqPatternArabic},         {"12)", zqPatternArabic},   {"3-12", zqPatternChapterPage},
-      {"XIV", zqPatternUpperRoman},   {"i", zqPatternLowerRoman}, {"A-3", zqPatternAppendixPage},
-      {"INDEX--2", zqPatternIndexPage}, {"", zqPatternNone},      {"0", zqPatternNone},
-      {"07", zqPatternNone},          {"2,", zqPatternNone},      {"(12)", zqPatternNone},
-      {"12a", zqPatternNone},         {"XL", zqPatternNone},      {"A", zqPatternNone}};
+  const std::pair<const char*, int16_t> cases[] = {{"7", zqPatternArabic},
+                                                   {"12)", zqPatternArabic},
+                                                   {"3-12", zqPatternChapterPage},
+                                                   {"XIV", zqPatternUpperRoman},
+                                                   {"i", zqPatternLowerRoman},
+                                                   {"A-3", zqPatternAppendixPage},
+                                                   {"INDEX--2", zqPatternIndexPage},
+                                                   {"", zqPatternNone},
+                                                   {"0", zqPatternNone},
+                                                   {"07", zqPatternNone},
+                                                   {"2,", zqPatternNone},
+                                                   {"(12)", zqPatternNone},
+                                                   {"12a", zqPatternNone},
+                                                   {"XL", zqPatternNone},
+                                                   {"A", zqPatternNone}};
   for (const auto& [word, expected] : cases) {
     int16_t pattern = -1;
     EXPECT_EQ(zqPageNumberUtil::IsPageNumber(word, pattern), expected != zqPatternNone) << word;
