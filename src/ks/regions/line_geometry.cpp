@@ -134,7 +134,7 @@ zqVicinity CheckVicinity(const zqRegionPage& page, const zqRect& rect) {
   for (zqGraphicElem& element : zqPrincipals(page.graphicList.get())) {
     if (element.grType == zqGrBackground || !element.rect.IsValid() || rect.Contains(element.rect, 95))
       continue;
-    const zqComplex& location = *element.GetLocationPtr();
+    const zqComplex& location = element.outline.GetComplex();
     Sectors nearer;
     if (location.IsEmpty()) nearer = UpdateDistArrays(rect, element.rect, false, vicinity.graphicDist);
     for (const zqRect& piece : location) nearer |= UpdateDistArrays(rect, piece, false, vicinity.graphicDist);

@@ -112,8 +112,11 @@ int16_t InitPage(zqRegionPage& page) {
 }
 
 int16_t MakeTextLineArray(zqRegionPage& page) {
-  page.lines = zqPageEnvironment::MakeTextLineArray(page.cso, zqTypeTextLine | zqTypeAnnot, true);
-  page.status = EvaluateLineArray(page);
+  constexpr uint32_t kText = zqTypeTextLine | zqTypeAnnot;
+  page.lines.assign(zqPageEnvironment::CountTextLines(page.cso, kText), zqTxtLn());
+  if (!page.lines.empty())
+    page.status = zqPageEnvironment::FillTextLineArray(page.cso, kText, page.lines, true);
+  if (page.status == zqStatusOK) page.status = EvaluateLineArray(page);
   if (page.status != zqStatusOK || page.LineCount() <= 32 || page.writingModeCount < 2) return page.status;
 
   int32_t classes = 0, others = 0;

@@ -263,6 +263,20 @@ Page
 }
 
 TEST(PageEnvironment, TellsWhereThePagesTextStands) {
+  pageEnvGroup group;
+  zqPageEnvironment environment;
+  {
+    // Nothing of the page before may count.
+    const TestPage turned(R"(
+Page
+  TextLine "Up" y100..6000 x10..20 angle=90
+  TextLine "Up" y100..6000 x30..40 angle=90
+  TextLine "Up" y100..6000 x50..60 angle=90
+  TextLine "Up" y100..6000 x70..80 angle=90)");
+    ASSERT_EQ(environment.CollectPageInfo(turned.root.get(), group), zqStatusOK);
+    EXPECT_EQ(group.dominantOrientation, 1);
+    environment.ReleasePage();
+  }
   const TestPage page(R"(
 Page
   TextLine "Left" y100..180 x600..2400
@@ -271,8 +285,8 @@ Page
   TextLine "Right" y200..300 x2600..4400
   TextLine "Up" y1000..1900 x50..110 angle=90
   TextLine "Over the edge" y400..480 x4000..6000)");
-  pageEnvGroup group;
-  ASSERT_EQ(zqPageEnvironment::CollectPageInfo(page.root.get(), group), zqStatusOK);
+  ASSERT_EQ(environment.CollectPageInfo(page.root.get(), group), zqStatusOK);
+  EXPECT_EQ(group.textRect, zqRect(100, 1900, 50, 4500));
   EXPECT_EQ(group.lines.size(), 5u);
   EXPECT_EQ(group.minLineSize, 60);
   EXPECT_EQ(group.avgLineSize, 80);

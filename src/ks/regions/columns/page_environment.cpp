@@ -14,6 +14,20 @@
 
 namespace {
 
+bool IsOnPageOrInTable(const zqCSO& object) { return object.Parent()->IsOfType(zqTypePage | zqTypeTable); }
+
+std::vector<zqCSO*> LinesOnPage(zqCSO* page, uint32_t typeMask) {
+  std::vector<zqCSO*> lines;
+  const zqRect& pageRect = *page->GetRect(zqPathVisible);
+  zqObjBag_It<zqCSO> objects(*page, typeMask);
+  while (zqCSO* object = objects++) {
+    if (!IsOnPageOrInTable(*object)) continue;
+    const zqRect& rect = *object->GetRect(zqPathVisible);
+    if (rect.IsValid() && pageRect.Contains(rect, 100)) lines.push_back(object);
+  }
+  return lines;
+}
+
 /// Points to engine units. The last half goes up.
 int32_t FontHeight(zqCSO& object, int32_t orientation) {
   zqFontData font;
@@ -43,17 +57,18 @@ bool KeepPlainGutters(zqHistogram& profile, int32_t peak, const zqSegm& range) {
 
 }  // namespace
 
-std::vector<zqTxtLn> zqPageEnvironment::MakeTextLineArray(zqCSO* page, uint32_t typeMask, bool withFont) {
-  std::vector<zqTxtLn> lines;
-  const zqRect& pageRect = *page->GetRect(zqPathVisible);
-  zqObjBag_It<zqCSO> objects(*page, typeMask);
-  while (zqCSO* object = objects++) {
-    const zqCSO* parent = object->Parent();
-    if (!parent->IsOfType(zqTypePage | zqTypeTable)) continue;
-    const zqRect& rect = *object->GetRect(zqPathVisible);
-    if (!rect.IsValid() || !pageRect.Contains(rect, 100)) continue;
-    zqTxtLn& line = lines.emplace_back();
-    line.index = static_cast<int32_t>(lines.size()) - 1;
+size_t zqPageEnvironment::CountTextLines(zqCSO* page, uint32_t typeMask) {
+  return LinesOnPage(page, typeMask).size();
+}
+
+int16_t zqPageEnvironment::FillTextLineArray(zqCSO* page, uint32_t typeMask, std::span<zqTxtLn> lines,
+                                             bool withFont) {
+  const std::vector<zqCSO*> objects = LinesOnPage(page, typeMask);
+  if (lines.empty() || lines.size() != objects.size()) return zqStatusRefused;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    zqCSO* object = objects[i];
+    zqTxtLn& line = lines[i];
+    line.index = static_cast<int32_t>(i);
     line.cso = object;
     line.orientation = object->Orientation(false);
     line.writingMode = object->WritingMode();
@@ -62,10 +77,10 @@ std::vector<zqTxtLn> zqPageEnvironment::MakeTextLineArray(zqCSO* page, uint32_t 
       if (line.orientation >= zqOrientOther) line.orientation = zqOrientUpright;
     }
     if (withFont) line.fontHeight = FontHeight(*object, line.orientation);
-    if (parent->IsOfType(zqTypeTable)) line.containerCSO = object->Parent();
+    if (object->Parent()->IsOfType(zqTypeTable)) line.containerCSO = object->Parent();
   }
-  if (!lines.empty()) lines.back().flowBreak = true;
-  return lines;
+  lines.back().flowBreak = true;
+  return zqStatusOK;
 }
 
 int16_t zqPageEnvironment::ProjectRulingLines(const zqList* beams, bool vertical, bool yProjection,
@@ -96,49 +111,87 @@ void pageEnvGroup::ClearText() {
   columnBands.Clear();
 }
 
-int16_t zqPageEnvironment::CollectPageInfo(zqCSO* page, pageEnvGroup& group, const zqList* rulingLines) {
+void pageEnvGroup::ReleaseMem() {
+  lines = std::vector<zqRect>();
+  for (zqHistogram* profile : {&lineProfile, &columnProfile}) *profile = zqHistogram();
+  for (OneDSet* bands : {&lineBands, &columnBands}) *bands = OneDSet();
+}
+
+void zqPageEnvironment::Clear() {
+  m_status = zqStatusOK;
+  m_pageNumber = 0;
+  m_rulingLines = nullptr;
+  m_pageRect = m_textRect = zqRect();
+  m_minLineSize = m_avgLineSize = m_maxLineSize = 0;
+  m_dominantWritingMode = m_dominantOrientation = -1;
+  m_writingModeCounts.fill(0);
+  m_orientationCounts.fill(0);
+}
+
+void zqPageEnvironment::ReleasePage() {
+  m_horzRulesHist.Clear();
+  m_vertRulesHist.Clear();
+  Clear();
+}
+
+int16_t zqPageEnvironment::CollectPageInfo(zqCSO* page, pageEnvGroup& group) {
   if (page == nullptr) return zqStatusNoObject;
-  group.pageRect = *page->GetRect(zqPathVisible);
-  EvalTextElems(page, group);
-  constexpr size_t kFewLines = 4;
-  if (group.lines.size() <= kFewLines || group.dominantOrientation == -1) return zqStatusOK;
-  int16_t status = MakeDominantTextHistograms(group);
-  if (status == zqStatusOK) status = group.columnProfile.GetSegments(&group.columnBands);
-  if (status == zqStatusOK) status = group.lineProfile.GetSegments(&group.lineBands);
-  if (status == zqStatusOK) FindPageSeparCandidates(group, rulingLines);
-  return status;
-}
-
-void zqPageEnvironment::EvalTextElems(zqCSO* page, pageEnvGroup& group) {
-  group.ClearText();
-  group.textRect = zqRect();
-  const std::vector<zqTxtLn> lines =
-      MakeTextLineArray(page, zqTypeTextLine | zqTypeTextRun | zqTypeAnnot, false);
-  if (lines.empty()) return;
-  std::array<int32_t, 4> orientations{};
-  std::array<int32_t, 12> modes{};
-  int64_t sum = 0;
-  group.minLineSize = INT32_MAX;
-  for (const zqTxtLn& line : lines) {
-    const zqRect& frame = group.lines.emplace_back(line.CombinedFrame());
-    int32_t size = std::min(frame.Height(), frame.Width());
-    if (line.orientation >= 0 && line.orientation <= 3) {
-      ++orientations[static_cast<size_t>(line.orientation)];
-      size = line.orientation % 2 == 0 ? frame.Height() : frame.Width();
-    }
-    if (line.writingMode >= 0 && line.writingMode <= 11) ++modes[static_cast<size_t>(line.writingMode)];
-    group.minLineSize = std::min(group.minLineSize, size);
-    group.maxLineSize = std::max(group.maxLineSize, size);
-    sum += size;
-    group.textRect.Enclose(frame);
+  group.pageRect = m_pageRect = *page->GetRect(zqPathVisible);
+  for (const auto step : {&zqPageEnvironment::EvalTextElems, &zqPageEnvironment::FindPageSeparCandidates,
+                          &zqPageEnvironment::EvalGraphics, &zqPageEnvironment::EvalPageHeader,
+                          &zqPageEnvironment::EvalPageFooter}) {
+    m_status = (this->*step)(page, group);
+    if (m_status != zqStatusOK) break;
   }
-  group.avgLineSize = static_cast<int32_t>(sum / std::ssize(group.lines));
-  group.dominantWritingMode = IndexOfMost(modes);
-  group.dominantOrientation = IndexOfMost(orientations);
+  return m_status;
 }
 
-int16_t zqPageEnvironment::MakeDominantTextHistograms(pageEnvGroup& group) {
-  const bool upright = group.dominantOrientation % 2 == 0;
+int16_t zqPageEnvironment::EvalTextElems(zqCSO* page, pageEnvGroup& group) {
+  constexpr uint32_t kText = zqTypeTextLine | zqTypeTextRun | zqTypeAnnot;
+  constexpr size_t kFewestForProfile = 5;  // lines
+  group.ClearText();
+  m_minLineSize = m_avgLineSize = m_maxLineSize = 0;
+  std::vector<zqTxtLn> lines(CountTextLines(page, kText));
+  if (!lines.empty()) {
+    if (const int16_t status = FillTextLineArray(page, kText, lines, false); status != zqStatusOK)
+      return status;
+    int64_t sum = 0;
+    for (const zqTxtLn& line : lines) MeasureLine(line, group.lines.emplace_back(line.CombinedFrame()), sum);
+    m_avgLineSize = static_cast<int32_t>(sum / std::ssize(lines));
+    m_dominantWritingMode = IndexOfMost(m_writingModeCounts);
+    m_dominantOrientation = IndexOfMost(m_orientationCounts);
+  }
+  if (lines.size() >= kFewestForProfile && m_dominantOrientation >= 0) {
+    int16_t status = MakeDominantTextHistograms(group);
+    if (status == zqStatusOK) status = group.columnProfile.GetSegments(&group.columnBands);
+    if (status == zqStatusOK) status = group.lineProfile.GetSegments(&group.lineBands);
+    if (status != zqStatusOK) return status;
+  }
+  group.minLineSize = m_minLineSize;
+  group.avgLineSize = m_avgLineSize;
+  group.maxLineSize = m_maxLineSize;
+  group.dominantWritingMode = m_dominantWritingMode;
+  group.dominantOrientation = m_dominantOrientation;
+  group.textRect = m_textRect;
+  return zqStatusOK;
+}
+
+void zqPageEnvironment::MeasureLine(const zqTxtLn& line, const zqRect& frame, int64_t& sumOfSizes) {
+  int32_t size = std::min(frame.Height(), frame.Width());
+  if (line.orientation >= 0 && line.orientation < zqOrientOther) {
+    ++m_orientationCounts[static_cast<size_t>(line.orientation)];
+    size = zqAxes::OfOrientation(line.orientation).FlowSize(frame);
+  }
+  if (line.writingMode >= 0 && line.writingMode <= zqWriteMixed)
+    ++m_writingModeCounts[static_cast<size_t>(line.writingMode)];
+  m_minLineSize = m_minLineSize > 0 ? std::min(m_minLineSize, size) : size;
+  m_maxLineSize = std::max(m_maxLineSize, size);
+  sumOfSizes += size;
+  m_textRect.Enclose(frame);
+}
+
+int16_t zqPageEnvironment::MakeDominantTextHistograms(pageEnvGroup& group) const {
+  const bool upright = m_dominantOrientation % 2 == 0;
   for (const zqRect& frame : group.lines) {
     int16_t status = group.columnProfile += upright ? frame.XProj() : frame.YProj();
     if (status == zqStatusOK) status = group.lineProfile += upright ? frame.YProj() : frame.XProj();
@@ -149,24 +202,37 @@ int16_t zqPageEnvironment::MakeDominantTextHistograms(pageEnvGroup& group) {
 
 /// Only plain gutters are worth remembering. A page without any keeps those that it had before it got its
 /// lines.
-void zqPageEnvironment::FindPageSeparCandidates(pageEnvGroup& group, const zqList* rulingLines) {
+int16_t zqPageEnvironment::FindPageSeparCandidates(zqCSO*, pageEnvGroup& group) {
   constexpr int32_t kMinLines = zqRegionPage::kMinLinesInColumn;
+  const int16_t status = OrthogLinesHistogram(m_rulingLines, true, true, group.pageRect, m_vertRulesHist);
+  if (status != zqStatusOK) return status;
+
   zqHistogram& profile = group.columnProfile;
+  if (std::ssize(group.lines) < 2 * kMinLines || profile.Count() == 0) return zqStatusOK;
   zqSegm range;
   const int32_t peak = profile.MaxAndRange(&range, nullptr, nullptr);
-  if (std::ssize(group.lines) < 2 * kMinLines || peak < kMinLines) return;
+  if (peak < kMinLines) return zqStatusOK;
   const zqValleyCounts counts = SmoothHistogramMins(profile, true);
-  if (counts.AnyLow() ? !KeepPlainGutters(profile, peak, range) : counts.remaining == 0) return;
+  if (counts.AnyLow() ? !KeepPlainGutters(profile, peak, range) : counts.remaining == 0) return zqStatusOK;
 
-  OneDSet verticalRules;
-  ProjectRulingLines(rulingLines, true, true, group.pageRect, nullptr, &verticalRules);
-  const zqProfileSetting setting{.minLineSize = group.minLineSize,
-                                 .avgLineSize = group.avgLineSize,
-                                 .rulingLines = rulingLines,
-                                 .hasVertRules = verticalRules.Count() > 0,
-                                 .textRect = group.textRect};
-  MakePageSeparators(setting, profile, zqAxes::OfOrientation(group.dominantOrientation).horizontal,
-                     group.separs);
+  const zqProfileSetting setting{.minLineSize = m_minLineSize,
+                                 .avgLineSize = m_avgLineSize,
+                                 .rulingLines = m_rulingLines,
+                                 .hasHorzRules = m_horzRulesHist.Count() > 0,
+                                 .hasVertRules = m_vertRulesHist.Count() > 0,
+                                 .textRect = m_textRect};
+  MakePageSeparators(setting, profile, zqAxes::OfOrientation(m_dominantOrientation).horizontal, group.separs);
+  return zqStatusOK;
+}
+
+/// Finds the graphics that lie on the page by half. The layout keeps nothing of them so far.
+int16_t zqPageEnvironment::EvalGraphics(zqCSO* page, pageEnvGroup&) {
+  zqObjBag_It<zqCSO> graphics(*page, zqAnyDrawing);
+  while (zqCSO* graphic = graphics++) {
+    [[maybe_unused]] const bool onPage =
+        IsOnPageOrInTable(*graphic) && m_pageRect.Contains(*graphic->GetRect(zqPathVisible), 50);
+  }
+  return zqStatusOK;
 }
 
 std::vector<zqColSepar> zqPageEnvironment::GetPageSepars(const pageEnvGroup& group, size_t maxCount) {

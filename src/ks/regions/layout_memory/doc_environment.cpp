@@ -20,7 +20,9 @@ zqDocEnvironment::zqDocEnvironment(uint32_t onMask, uint32_t exceptMask) : zqKS(
   ForgetPages();
 }
 
-zqDocEnvironment::~zqDocEnvironment() { ForgetPages(); }
+zqDocEnvironment::~zqDocEnvironment() {
+  for (int32_t n = 0; n < kGroupCount; ++n) PageGrpArr(n).ReleaseMem();
+}
 
 pageEnvGroup& zqDocEnvironment::PageGrpArr(int32_t n) {
   static std::array<pageEnvGroup, kGroupCount + 1> groups;
@@ -65,6 +67,7 @@ bool zqDocEnvironment::Process(zqCSO* page) {
 void zqDocEnvironment::MeasurePages(const std::vector<zqCSO*>& window, int32_t firstPage) {
   const bool inLayer = zqProcessSession::GetOCIndex() != 0;
   const auto* rulingLines = static_cast<const zqList*>(GetGlobalKeeper(zqKeeperPage, "OrthogonalLines"));
+  zqPageEnvironment environment;
   for (size_t i = 0; i < window.size(); ++i) {
     const bool newest = i + 1 == m_session->m_page.GetPageWindowSize();
     if (i > 0 && firstPage > 0 && !newest) continue;
@@ -73,8 +76,11 @@ void zqDocEnvironment::MeasurePages(const std::vector<zqCSO*>& window, int32_t f
     // A layer speaks only for a page that has no text outside layers.
     if (inLayer && (i > 0 || !group.lines.empty())) return;
     group.pageNumber = number;
-    if (zqPageEnvironment::CollectPageInfo(window[i], group, i == 0 ? rulingLines : nullptr) != zqStatusOK)
-      return;
+    environment.Init();
+    environment.m_pageNumber = number;
+    if (i == 0) environment.m_rulingLines = rulingLines;
+    if (environment.CollectPageInfo(window[i], group) != zqStatusOK) return;
+    environment.ReleasePage();
   }
 }
 

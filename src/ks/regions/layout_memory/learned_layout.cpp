@@ -7,10 +7,12 @@
 #include "ks/regions/layout_memory/layout_record.h"
 #include "model/cso.h"
 
-std::vector<zqRect> GetDocColumns(const zqRegionPage& page, const zqXmlStore* set) {
+namespace {
+
+std::vector<zqRect> ColumnsBetween(const zqRegionPage& page, const std::vector<zqRect>& separators) {
   const zqAxes axes = zqAxes::OfOrientation(page.pageOrientation);
   std::vector<zqSegm> gutters;
-  for (const zqRect& learned : GetDocSeparsFromXmlTree(set, axes.horizontal)) {
+  for (const zqRect& learned : separators) {
     const auto own = std::ranges::find_if(
         page.pageSeparators, [&](const zqColSepar& s) { return RectsOverlap(s.Rect(), learned); });
     if (own != page.pageSeparators.end() && gutters.size() + 1 < page.docColumns.size())
@@ -31,12 +33,27 @@ std::vector<zqRect> GetDocColumns(const zqRegionPage& page, const zqXmlStore* se
   return columns;
 }
 
+}  // namespace
+
+std::vector<zqRect> GetDocConsistentColumns(const zqRegionPage& page, const zqXmlStore* set) {
+  const bool wantVertical = zqAxes::OfOrientation(page.pageOrientation).horizontal;
+  return ColumnsBetween(page, GetDocSeparsFromXmlTree(set, wantVertical));
+}
+
+std::vector<zqRect> GetDocColumns(const zqRegionPage& page, const zqXmlStore& record) {
+  const zqXmlStore* layout = record.Item(1, "layout");
+  if (layout == nullptr || page.pageOrientation < 0 || page.pageOrientation >= zqOrientOther) return {};
+  const bool wantVertical = zqAxes::OfOrientation(page.pageOrientation).horizontal;
+  return ColumnsBetween(page, GetLayoutSeparsFromXmlTree(*layout, wantVertical));
+}
+
 void GetDocEnvironment(zqRegionPage& page) {
   if (page.pageOrientation < 0 || page.pageOrientation >= zqOrientOther) return;
   const std::unique_ptr<zqXmlStore> record = GetXmlTreeFromKeeper();
   if (record == nullptr) return;
   const bool lastPage = page.cso->Next() == nullptr;
-  const std::vector<zqRect> columns = GetDocColumns(page, FindXmlSeparSet(*record, page.pageIndex, lastPage));
+  const std::vector<zqRect> columns =
+      GetDocConsistentColumns(page, FindXmlSeparSet(*record, page.pageIndex, lastPage));
   page.docColumnCount = static_cast<int32_t>(columns.size());
   std::ranges::copy(columns, page.docColumns.begin());
 

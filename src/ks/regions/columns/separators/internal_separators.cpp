@@ -112,7 +112,7 @@ bool CompleteSeparatorSet(zqRegionPage& page, const zqRegCandidate& candidate) {
   CountValidSeparators(separators);
   if (MergeAdjacentSeparators(separators)) CountValidSeparators(separators);
   ValidateSeparators(page, candidate);
-  const bool any = CountValidSeparators(separators) > 0;
+  if (CountValidSeparators(separators) == 0) return false;
   NoteInPage(page);
-  return any;
+  return true;
 }
