@@ -109,11 +109,16 @@ std::string PageInMode(std::span<const Block> blocks, int32_t mode) {
 const Block kUnevenColumns[] = {{"R", {500, 6000, 2700, 4500}, 1, 0}, {"L", {700, 6000, 600, 2400}, 0, 0}};
 // The same of two blocks that nobody has taken for columns.
 const Block kUnevenBlocks[] = {{"R", {2000, 3000, 2700, 4500}, -1, 0}, {"L", {2200, 4000, 600, 2400}, -1, 0}};
+// A short first column that begins lower than the second. A tolerance measured on the sheet, not as the text
+// is read, puts R1 first where lines run down and follow each other to the right.
+const Block kShortLowColumn[] = {{"L", {700, 1700, 600, 2400}, 0, 0},
+                                 {"R1", {500, 2000, 2700, 4500}, 1, 0},
+                                 {"R2", {2100, 3100, 2700, 4500}, 2, 0}};
 
 TEST_F(OrderRegionsTest, ColumnsAreReadInTurnInEveryDirection) {
   using Case = std::pair<std::span<const Block>, const char*>;
-  for (const auto& [blocks, order] :
-       {Case(kBlocks, kReadingOrder), Case(kUnevenColumns, "L R"), Case(kUnevenBlocks, "L R")}) {
+  for (const auto& [blocks, order] : {Case(kBlocks, kReadingOrder), Case(kUnevenColumns, "L R"),
+                                      Case(kUnevenBlocks, "L R"), Case(kShortLowColumn, "L R1 R2")}) {
     for (int32_t mode = 0; mode < 8; ++mode) {
       SCOPED_TRACE(mode);
       Start(PageInMode(blocks, mode));

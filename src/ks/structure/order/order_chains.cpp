@@ -102,18 +102,23 @@ int32_t zqOrderRegions::StronglyConnectedPair(zqCSO* page, int32_t group, int32_
   };
   const bool textFirst = isTextOf(a, b);
   if (textFirst || isTextOf(b, a)) {
-    const zqOrderFrame frame(zqWriteLrTb, page->Orientation(false));
-    const zqRect text = frame((textFirst ? a : b).rect), figure = frame((textFirst ? b : a).rect);
-    const bool above = page->Orientation(false) <= zqOrientCW && text.Center().y <= figure.top;
+    const zqPoint text = (textFirst ? a : b).rect.Center();
+    const zqRect& figure = (textFirst ? b : a).rect;
+    const int32_t orientation = page->Orientation(false);
+    const bool above = (orientation == zqOrientUpright && text.y <= figure.top) ||
+                       (orientation == zqOrientCCW && text.x <= figure.left) ||
+                       (orientation == zqOrient180 && text.y >= figure.bottom) ||
+                       (orientation == zqOrientCW && text.x >= figure.right);
     return above == textFirst ? -1 : 1;
   }
 
   int32_t inlineOverlap = 0, blockOverlap = 0, direction = 0;
   regOverlapType relation;
   if (all && a.zone == zqZoneColumn && b.zone == zqZoneColumn && a.column != b.column) {
-    relation = FrameRelation(View(a), View(b), inlineOverlap, blockOverlap, direction);
+    relation = m_frame.FrameRelation(a.rect, b.rect, inlineOverlap, blockOverlap, direction);
   } else {
-    relation = FrameRelation(Shrunken(View(a)), Shrunken(View(b)), inlineOverlap, blockOverlap, direction);
+    relation =
+        m_frame.FrameRelation(Shrunken(a.rect), Shrunken(b.rect), inlineOverlap, blockOverlap, direction);
     if (relation == regApart || (relation == regStacked && inlineOverlap < 50) ||
         (relation == regBeside && blockOverlap < 50))
       return 0;
@@ -124,12 +129,11 @@ int32_t zqOrderRegions::StronglyConnectedPair(zqCSO* page, int32_t group, int32_
 
 bool zqOrderRegions::ExtraneousRegion(int32_t i, int32_t j, int32_t group, int32_t& between) const {
   const zqOrderElem &a = Elem(i), &b = Elem(j);
-  const zqRect viewA = View(a), viewB = View(b), both = Union(viewA, viewB);
+  const zqRect both = Union(a.rect, b.rect);
   const bool all = IsAllGroups(group);
   // Between two columns only the gap counts.
-  zqRect gap = both;
-  gap.left = std::min(viewA.right, viewB.right);
-  gap.right = std::max(viewA.left, viewB.left);
+  const zqAxes axes = PageAxes();
+  const zqRect gap = axes.Rect(segm::Between(axes.Column(a.rect), axes.Column(b.rect)), axes.Flow(both));
   const bool columns = all && a.column >= 0 && b.column >= 0 && a.column != b.column && gap.IsValid();
 
   const auto liesBetween = [&](int32_t k) {
@@ -137,11 +141,11 @@ bool zqOrderRegions::ExtraneousRegion(int32_t i, int32_t j, int32_t group, int32
     if (k == i || k == j || !other.IsHead() || !other.IsInside() ||
         (a.group == b.group && other.group != a.group))
       return false;
-    const zqRect view = View(other);
-    if (view.MinOverlap(both) == 0) return false;
-    if (columns) return other.column != a.column && other.column != b.column && view.MinOverlap(gap) > 0;
+    const zqRect& rect = other.rect;
+    if (rect.MinOverlap(both) == 0) return false;
+    if (columns) return other.column != a.column && other.column != b.column && rect.MinOverlap(gap) > 0;
     const bool inColumns = all && a.zone == zqZoneColumn && b.zone == zqZoneColumn;
-    return !inColumns || (!other.standAlone && !view.Contains(both, 90));
+    return !inColumns || (!other.standAlone && !rect.Contains(both, 90));
   };
   if (between >= 0 && liesBetween(between)) return true;
   for (between = 0; between < ElemCount(); ++between) {
@@ -154,32 +158,41 @@ bool zqOrderRegions::ExtraneousRegion(int32_t i, int32_t j, int32_t group, int32
 bool zqOrderRegions::SealedPair(regOverlapType relation, int32_t group, int32_t i, int32_t j) const {
   if (relation == regApart) return false;
   // Seen so that the second block always lies to the right of the first: stacked blocks are laid on their
-  // side.
-  const auto view = [this, relation](const zqRect& rect) {
-    const zqRect r = m_frame(rect);
-    return relation == regBeside ? r : zqRect(r.left, r.right, r.top, r.bottom);
+  // side. The sides keep the page's coordinates, so where the pair follows against them no extents overlap
+  // and no neighbour counts.
+  struct Sides {
+    int32_t top, bottom, left, right, middle;
+  };
+  const auto view = [&frame = m_frame, relation](const zqRect& r) {
+    const int32_t top = frame.EffectTop(r), bottom = frame.EffectBot(r), left = frame.EffectLft(r),
+                  right = frame.EffectRgt(r);
+    return relation == regBeside ? Sides{top, bottom, left, right, frame.EffectXCenter(r)}
+                                 : Sides{left, right, top, bottom, frame.EffectYCenter(r)};
   };
   const zqOrderElem& first = Elem(i);
-  const zqRect a = view(first.rect), b = view(Elem(j).rect);
-  const auto tolerance = [](const zqRect& r) { return std::max(r.Width() / 32, 8); };
+  const Sides a = view(first.rect), b = view(Elem(j).rect);
+  const auto standsBeside = [](const Sides& other, const Sides& own) {
+    constexpr int64_t kLeast = 8;  // engine units
+    return int64_t{std::min(other.right, own.right)} - std::max(other.left, own.left) >=
+           std::max((int64_t{own.right} - own.left) / 32, kLeast);
+  };
   const bool inText = first.zone != zqZoneHeader && first.zone != zqZoneFooter;
 
   // The nearest neighbour on either side, and whether it stands beside one of the two only.
   struct Side {
-    zqRect rect;
+    Sides rect{};
     bool found = false;
     bool open = false;
   } before, after;
-  const auto keep = [&](Side& side, const zqRect& rect, bool nearer, bool besideBoth) {
+  const auto keep = [&](Side& side, const Sides& rect, bool nearer, bool besideBoth) {
     if (side.found && relation != regOverlap && !nearer) return;
     side = {rect, true, !besideBoth};
   };
   for (int32_t k = 0; k < ElemCount(); ++k) {
     const zqOrderElem& other = Elem(k);
     if (k == i || k == j || !other.IsHead() || (!IsAllGroups(group) && other.group != first.group)) continue;
-    const zqRect r = view(other.rect);
-    const bool besideA = r.XProj().OverlapSize(a.XProj()) >= tolerance(a);
-    const bool besideB = r.XProj().OverlapSize(b.XProj()) >= tolerance(b);
+    const Sides r = view(other.rect);
+    const bool besideA = standsBeside(r, a), besideB = standsBeside(r, b);
     if (!besideA && !besideB) continue;
     const bool runningHead = IsAllGroups(group) && relation == regBeside && inText &&
                              (other.zone == zqZoneHeader || other.zone == zqZoneFooter);
@@ -194,8 +207,8 @@ bool zqOrderRegions::SealedPair(regOverlapType relation, int32_t group, int32_t 
   // A drawing between the pair and its neighbour closes that side.
   for (const zqRect& separator : m_separators) {
     if (!before.open && !after.open) return true;
-    const zqRect s = view(separator);
-    if (s.left >= a.Center().x || s.right <= b.Center().x) continue;
+    const Sides s = view(separator);
+    if (s.left >= a.middle || s.right <= b.middle) continue;
     if (before.open && s.top >= before.rect.bottom && s.bottom <= a.top) before.open = false;
     if (after.open && s.bottom <= after.rect.top && s.top >= b.bottom) after.open = false;
   }
@@ -207,10 +220,13 @@ void zqOrderRegions::OrderSpecialCases(int32_t group) {
   if (m_chains.size() != 2 || CountGroupEntries(group) != 2) return;
   const int32_t i = m_chains[0], j = m_chains[1];
   if ((Elem(i).type | Elem(j).type) != (zqTypeFigure | zqTypeRegion)) return;
-  const zqRect a = View(Elem(i)), b = View(Elem(j));
+  const zqRect a = Elem(i).rect, b = Elem(j).rect;
   int32_t inlineOverlap = 0, blockOverlap = 0, direction = 0;
-  FrameRelation(a, b, inlineOverlap, blockOverlap, direction);
-  if (direction == 0) direction = zqMiddle(a.YProj()) < zqMiddle(b.YProj()) ? -1 : 1;
+  m_frame.FrameRelation(a, b, inlineOverlap, blockOverlap, direction);
+  if (direction == 0) {
+    const bool nearerOrigin = zqMiddle(m_frame.Block(a)) < zqMiddle(m_frame.Block(b));
+    direction = nearerOrigin != m_frame.BlockInverted() ? -1 : 1;
+  }
   ConnectChains(i, j, direction);
   MakeFactorList(group);
 }

@@ -1,6 +1,7 @@
 #include "ks/structure/order/order_frame.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "model/cso.h"
 
@@ -23,34 +24,28 @@ zqOrderFrame::zqOrderFrame(int32_t writingMode, int32_t orientation)
     : m_mode(zqCSO::CalcEffectiveWritingMode(static_cast<zqWritingMode>(writingMode),
                                              static_cast<zqOrientation>(orientation))) {}
 
-zqRect zqOrderFrame::operator()(const zqRect& r) const {
-  if (!r.IsValid()) return r;
-  const auto flip = [](int32_t v) { return zqClampCoord(-int64_t{v}); };
-  switch (m_mode) {
-    case zqWriteBtLr:
-      return {r.left, r.right, flip(r.bottom), flip(r.top)};
-    case zqWriteRlBt:
-      return {flip(r.bottom), flip(r.top), flip(r.right), flip(r.left)};
-    case zqWriteTbRl:
-      return {flip(r.right), flip(r.left), r.top, r.bottom};
-    case zqWriteRlTb:
-      return {r.top, r.bottom, flip(r.right), flip(r.left)};
-    case zqWriteTbLr:
-      return {r.left, r.right, r.top, r.bottom};
-    case zqWriteLrBt:
-      return {flip(r.bottom), flip(r.top), r.left, r.right};
-    case zqWriteBtRl:
-      return {flip(r.right), flip(r.left), flip(r.bottom), flip(r.top)};
-    default:
-      return r;
-  }
+bool zqOrderFrame::InlineInverted() const {
+  return m_mode == zqWriteBtLr || m_mode == zqWriteRlBt || m_mode == zqWriteRlTb || m_mode == zqWriteBtRl;
 }
 
-int zqOrderFrame::Compare(const zqRect& a, const zqRect& b, int32_t tolerance) {
-  if (a.YProj().OverlapSize(b.YProj()) == 0) return a.top < b.top ? -1 : 1;
-  if (a.top < int64_t{b.top} - tolerance) return -1;
-  if (b.top < int64_t{a.top} - tolerance) return 1;
-  return a.left < b.left ? -1 : 1;
+bool zqOrderFrame::BlockInverted() const {
+  return m_mode == zqWriteRlBt || m_mode == zqWriteTbRl || m_mode == zqWriteLrBt || m_mode == zqWriteBtRl;
+}
+
+zqRect zqOrderFrame::AsRead(const zqRect& r) const {
+  if (!r.IsValid()) return r;
+  const auto directed = [](const zqSegm& s, bool inverted) {
+    return inverted ? zqSegm(zqClampCoord(-int64_t{s.end}), zqClampCoord(-int64_t{s.start})) : s;
+  };
+  const zqSegm block = directed(Block(r), BlockInverted()), line = directed(Inline(r), InlineInverted());
+  return {block.start, block.end, line.start, line.end};
+}
+
+int zqOrderFrame::Compare(const zqRect& a, const zqRect& b, int32_t tolerance) const {
+  const int64_t lead = int64_t{AsRead(b).top} - AsRead(a).top;
+  if (Block(a).OverlapSize(Block(b)) == 0 || std::abs(lead) > tolerance) return lead > 0 ? -1 : 1;
+  const int32_t startA = Inline(a).start, startB = Inline(b).start;
+  return (InlineInverted() ? startA > startB : startA < startB) ? -1 : 1;
 }
 
 const char* WrMode2Str(int32_t mode) {
@@ -61,21 +56,22 @@ const char* WrMode2Str(int32_t mode) {
 
 int64_t zqMiddle(const zqSegm& s) { return (int64_t{s.start} + s.end + 1) / 2; }
 
-regOverlapType FrameRelation(const zqRect& a, const zqRect& b, int32_t& inlineOverlap, int32_t& blockOverlap,
-                             int32_t& direction) {
-  inlineOverlap = Percent(a.XProj(), b.XProj());
-  blockOverlap = Percent(a.YProj(), b.YProj());
+regOverlapType zqOrderFrame::FrameRelation(const zqRect& a, const zqRect& b, int32_t& inlineOverlap,
+                                           int32_t& blockOverlap, int32_t& direction) const {
+  inlineOverlap = Percent(Inline(a), Inline(b));
+  blockOverlap = Percent(Block(a), Block(b));
   const auto relation =
       static_cast<regOverlapType>((inlineOverlap > 0 ? regStacked : 0) | (blockOverlap > 0 ? regBeside : 0));
   if (relation == regStacked) {
-    direction = WhichIsFirst(a.YProj(), b.YProj());
+    direction = WhichIsFirst(Block(a), Block(b));
   } else if (relation != regOverlap) {
-    direction = WhichIsFirst(a.XProj(), b.XProj());
+    direction = WhichIsFirst(Inline(a), Inline(b));
   } else {
-    const auto before = [](const zqRect& p, const zqRect& q) {
-      return p.bottom <= zqMiddle(q.YProj()) && zqMiddle(p.XProj()) < zqMiddle(q.XProj());
+    const auto before = [this](const zqRect& p, const zqRect& q) {
+      return Block(p).end <= zqMiddle(Block(q)) && zqMiddle(Inline(p)) < zqMiddle(Inline(q));
     };
     direction = before(a, b) ? -1 : before(b, a) ? 1 : 0;
   }
+  if (inlineOverlap > 0 ? BlockInverted() : InlineInverted()) direction = -direction;
   return relation;
 }

@@ -1,3 +1,4 @@
+#include "foundation/tolerant_sort.h"
 #include "ks/structure/order/order_regions.h"
 #include "model/artifact.h"
 #include "model/graphic.h"
@@ -45,7 +46,7 @@ void zqOrderRegions::MakeGroups(zqCSO* page) {
 }
 
 void zqOrderRegions::SortIntoGroups() {
-  zqMergeSort(m_elements, [this](const auto& a, const auto& b) { return CompareGroupElems(a, b); });
+  zqTolerantSort(m_elements, [this](const auto& a, const auto& b) { return CompareGroupElems(a, b) < 0; });
   m_groupCount = 0;
   for (int32_t i = 0; i < ElemCount(); ++i) {
     if (i == 0 || OrderVal(Elem(i - 1)) != OrderVal(Elem(i))) ++m_groupCount;
@@ -62,7 +63,7 @@ int64_t zqOrderRegions::OrderVal(const zqOrderElem& element) const {
 int zqOrderRegions::CompareGroupElems(const zqOrderElem& a, const zqOrderElem& b) const {
   const int64_t keyA = OrderVal(a), keyB = OrderVal(b);
   if (keyA != keyB) return keyA < keyB ? -1 : 1;
-  return zqOrderFrame::Compare(m_pageFrame(a.rect), m_pageFrame(b.rect), m_yTolerance);
+  return m_pageFrame.Compare(a.rect, b.rect, m_yTolerance);
 }
 
 void zqOrderRegions::FindSideBlocks(zqCSO* page, int32_t& startCount, int32_t& endCount, zqRect& start,
@@ -89,24 +90,28 @@ void zqOrderRegions::FindSideBlocks(zqCSO* page, int32_t& startCount, int32_t& e
   }
 }
 
-int32_t zqOrderRegions::TestForEdgeBackgroundBlock(const zqRect& rect, bool& atStart, bool& atEnd) const {
-  const zqRect block = m_pageFrame(rect);
+int32_t zqOrderRegions::TestForEdgeBackgroundBlock(const zqRect& block, bool& atStart, bool& atEnd) const {
+  const zqAxes axes = PageAxes();
+  const zqSegm height = axes.Flow(block), width = axes.Column(block);
   const int64_t margin = std::min(block.Height(), block.Width()) / 32;
   int32_t inside = 0, regionsInside = 0, regionsOutside = 0, before = 0, after = 0;
   for (const zqOrderElem& element : m_elements) {
-    const zqRect r = m_pageFrame(element.rect);
+    const zqRect& r = element.rect;
     const bool isRegion = element.type == zqTypeRegion;
     if (block.Contains(r, 100)) {
       ++inside;
       regionsInside += isRegion;
       continue;
     }
-    if (r.MinOverlap(block) > 0 || r.top < block.top - margin || r.bottom > block.bottom + margin) return 0;
-    before += r.right <= block.left;
-    after += r.left >= block.right;
+    if (r.MinOverlap(block) > 0 || axes.Flow(r).start < height.start - margin ||
+        axes.Flow(r).end > height.end + margin)
+      return 0;
+    before += axes.Column(r).end <= width.start;
+    after += axes.Column(r).start >= width.end;
     regionsOutside += isRegion;
   }
   if (regionsInside < 2 || regionsOutside < 1 || (before > 0) == (after > 0)) return 0;
+  if (m_dominantOrientation >= zqOrient180) std::swap(before, after);
   (after > 0 ? atStart : atEnd) = true;
   return inside;
 }
@@ -138,7 +143,7 @@ int32_t zqOrderRegions::ExtendColumns() {
       bodies = true;
       continue;
     }
-    const zqRect rect = m_pageFrame(element.rect);
+    const zqRect& rect = element.rect;
     if (i == 0 || Elem(i - 1).column != element.column || slots.empty())
       slots.push_back({{}, element.column});
     slots.back().rect.Enclose(rect);
@@ -147,15 +152,14 @@ int32_t zqOrderRegions::ExtendColumns() {
   if (slots.size() < 2 || !bodies) return 0;
 
   // Columns side by side begin and end together.
+  const zqAxes axes = PageAxes();
   for (size_t a = 0; a < slots.size(); ++a) {
-    const zqSegm own = slots[a].rect.YProj();
+    const zqSegm own = axes.Flow(slots[a].rect);
     for (size_t b = a + 1; b < slots.size(); ++b) {
-      const zqSegm other = slots[b].rect.YProj();
+      const zqSegm other = axes.Flow(slots[b].rect);
       if (!own.Contains(other, 50) && !other.Contains(own, 50)) continue;
-      for (zqRect* rect : {&slots[a].rect, &slots[b].rect}) {
-        rect->top = std::min(own.start, other.start);
-        rect->bottom = std::max(own.end, other.end);
-      }
+      const zqSegm both(std::min(own.start, other.start), std::max(own.end, other.end));
+      for (zqRect* rect : {&slots[a].rect, &slots[b].rect}) *rect = axes.Rect(axes.Column(*rect), both);
     }
   }
 
@@ -163,7 +167,7 @@ int32_t zqOrderRegions::ExtendColumns() {
   auto newColumn = static_cast<int32_t>(slots.size());
   for (zqOrderElem& element : m_elements) {
     if (element.zone != zqZoneHeader && element.zone != zqZoneBody && element.zone != zqZoneFooter) continue;
-    const zqRect rect = m_pageFrame(element.rect);
+    const zqRect& rect = element.rect;
     if (element.standAlone || rect.MinOverlap(all) == 0) continue;
     const auto slot =
         std::find_if(slots.begin(), slots.end(), [&](const Slot& s) { return s.rect.Contains(rect, 50); });
@@ -177,15 +181,14 @@ int32_t zqOrderRegions::ExtendColumns() {
 }
 
 int32_t zqOrderRegions::ClosestTopElem(const zqRect& rect, const zqOrderElem& element) const {
-  const int64_t top = m_pageFrame(element.rect).top;
+  const int64_t top = m_pageFrame.EffectTop(element.rect);
   int64_t nearest = INT16_MAX;
   int32_t found = -1;
   for (int32_t i = 0; i < ElemCount(); ++i) {
     const zqOrderElem& other = Elem(i);
     if (&other == &element || other.zone != zqZoneColumn || other.column < 0) continue;
-    const zqRect r = m_pageFrame(other.rect);
-    const int64_t distance = top - r.bottom;
-    if (distance < -2 || distance >= nearest || !rect.Contains(r, 75)) continue;
+    const int64_t distance = top - m_pageFrame.EffectBot(other.rect);
+    if (distance < -2 || distance >= nearest || !rect.Contains(other.rect, 75)) continue;
     nearest = distance;
     found = i;
   }

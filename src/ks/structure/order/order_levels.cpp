@@ -2,16 +2,18 @@
 #include <unordered_map>
 
 #include "foundation/complex.h"
+#include "foundation/tolerant_sort.h"
 #include "ks/structure/order/order_regions.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
 
 void zqOrderRegions::CalcYTolerance() {
-  // A block that starts further left, and somewhat lower, should still be read first. Measured on the
-  // sheet as it lies, whichever way its text runs.
+  // A block that starts further left, and somewhat lower, should still be read first. Left and lower are the
+  // reader's: measured on the sheet, the second column of a turned or vertical page would slip before the
+  // first.
   std::vector<zqRect> heads;
   for (const zqOrderElem& element : m_elements) {
-    if (element.IsHead()) heads.push_back(element.rect);
+    if (element.IsHead()) heads.push_back(m_pageFrame.AsRead(element.rect));
   }
   int64_t smallest = 0, pairs = 0;
   for (size_t i = 0; i < heads.size(); ++i) {
@@ -42,7 +44,8 @@ void zqOrderRegions::EmergencyOrdering(bool rebuild) {
   m_orientation = m_dominantOrientation;
   m_mode = m_dominantMode;
   m_frame = m_pageFrame;
-  zqMergeSort(m_chains, [this](int32_t a, int32_t b) { return CompareFramesCorners(Elem(a), Elem(b)); });
+  zqTolerantSort(m_chains,
+                 [this](int32_t a, int32_t b) { return CompareFramesCorners(Elem(a), Elem(b)) < 0; });
   ConnectOrderedFactors();
 }
 
@@ -81,7 +84,7 @@ int zqOrderRegions::CompareFramesCorners(const zqOrderElem& a, const zqOrderElem
       if (!contradicted) return a.column - b.column;
     }
   }
-  return zqOrderFrame::Compare(View(a), View(b), m_yTolerance);
+  return m_frame.Compare(a.rect, b.rect, m_yTolerance);
 }
 
 void zqOrderRegions::CalcZOrderLevels(zqCSO*) {

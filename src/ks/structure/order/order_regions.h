@@ -5,6 +5,7 @@
 
 #include "engine/ks.h"
 #include "foundation/rect.h"
+#include "ks/regions/columns/axes.h"
 #include "ks/structure/order/order_frame.h"
 
 /// Where on the page a block is read.
@@ -45,8 +46,8 @@ struct zqOrderElem {
 /// figures become siblings in the order in which a person reads them.
 ///
 /// The blocks are first grouped by zone, direction and column. Within each group, then among all, two blocks
-/// are joined when one clearly follows the other; what is left is sorted by its corners. All comparisons look
-/// at the page through a zqOrderFrame.
+/// are joined when one clearly follows the other; what is left is sorted by its corners. A zqOrderFrame says
+/// which way that is on the page.
 ///
 /// It takes the lists of "Find Regions" from their keepers, which nobody needs afterwards, and frees them.
 class zqOrderRegions : public zqKS {
@@ -122,7 +123,8 @@ class zqOrderRegions : public zqKS {
   zqOrderElem& Elem(int32_t i) { return m_elements[static_cast<size_t>(i)]; }
   const zqOrderElem& Elem(int32_t i) const { return m_elements[static_cast<size_t>(i)]; }
   int32_t ElemCount() const { return static_cast<int32_t>(m_elements.size()); }
-  zqRect View(const zqOrderElem& element) const { return m_frame(element.rect); }
+  /// Columns are looked for side by side on the sheet as its text is turned, whatever the writing mode.
+  zqAxes PageAxes() const { return zqAxes::OfOrientation(m_dominantOrientation); }
 
   // All of it is about one page.
   std::vector<zqOrderElem> m_elements;
@@ -143,21 +145,3 @@ class zqOrderRegions : public zqKS {
   zqOrderFrame m_pageFrame;
   zqOrderFrame m_frame;  ///< of the group in hand
 };
-
-/// Sorts with a comparison that need not be a true order: negative when a comes first. Equal ones keep their
-/// order.
-template <class T, class Compare>
-void zqMergeSort(std::vector<T>& items, Compare compare) {
-  std::vector<T> merged(items.size());
-  for (size_t width = 1; width < items.size(); width *= 2) {
-    for (size_t from = 0; from < items.size(); from += 2 * width) {
-      const size_t middle = std::min(from + width, items.size()),
-                   to = std::min(from + 2 * width, items.size());
-      for (size_t a = from, b = middle, out = from; out < to; ++out) {
-        const bool second = a == middle || (b < to && compare(items[b], items[a]) < 0);
-        merged[out] = items[second ? b++ : a++];
-      }
-    }
-    items.swap(merged);
-  }
-}
