@@ -3,10 +3,15 @@
 #include <sstream>
 
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/regions/columns/column_numbers.h"
 #include "ks/regions/columns/column_set.h"
 #include "ks/regions/columns/separators/profile_separators.h"
 #include "ks/regions/columns/separators/separator_geometry.h"
+#include "ks/regions/columns/separators/trim_separators.h"
 #include "ks/regions/find_regions.h"
+#include "ks/regions/graphics/graphic_element.h"
+#include "ks/regions/page_setup.h"
+#include "ks/regions/region_candidate.h"
 #include "ks/structure/order/order_regions.h"
 #include "model/container.h"
 #include "model/obj_iter.h"
@@ -127,6 +132,68 @@ TEST(SeparatorGeometry, WidthsOfColumnsSpeakForTheirSeparators) {
   auto notes = at({900, 2750});
   EXPECT_TRUE(LookForSeparatedMarginalText(page, notes, page.textRect));
   EXPECT_EQ(adjustments(notes), std::vector({70, 60}));
+}
+
+/// An upright page whose records the test fills in.
+struct PageOfRecords : testing::Test {
+  PageOfRecords() {
+    InitPage(page);
+    page.pageOrientation = page.pageWritingMode = 0;
+    page.minLineSize = 100;
+  }
+  zqRegCandidate& Region(const zqRect& rect, int32_t column) {
+    auto* region = new zqRegCandidate;
+    region->complex.Set(rect);
+    region->columnNumb = column;
+    page.regionList->Append(0, nullptr, region, zqOwned);
+    return *region;
+  }
+
+  TestPage tree;
+  zqFindRegions source{0, 0};
+  zqRegionPage page{source, tree.root.get()};
+};
+
+TEST_F(PageOfRecords, APictureAcrossAGutterCutsItsSeparator) {
+  zqRegCandidate& text = Region({600, 6000, 600, 4500}, -1);
+  text.minThickness = text.minFontHeight = 100;
+  auto* picture = new zqGraphicElem;
+  picture->grType = zqGrImage;
+  picture->componentCount = 1;
+  page.graphicList->Append(0, nullptr, picture, zqOwned);
+  const struct {
+    const char* what;
+    zqRect picture;
+    std::vector<zqSegm> pieces;
+  } cases[] = {
+      {"in the middle", {2500, 3500, 1500, 3600}, {{600, 2500}, {3500, 6000}}},
+      {"near the top", {1000, 3500, 1500, 3600}, {{3500, 6000}}},
+      {"nearly all along", {1000, 5600, 1500, 3600}, {}},
+      {"only reaching into it", {2500, 3500, 600, 2600}, {{600, 6000}}},
+  };
+  for (const auto& c : cases) {
+    picture->rect = c.picture;
+    page.internalSeparators = {zqColSepar(true, {2400, 2700}, {600, 6000})};
+    CutSeparatorsByGraphics(page, text);
+    std::vector<zqSegm> pieces;
+    for (const zqColSepar& s : page.internalSeparators) pieces.push_back(s.extent);
+    EXPECT_EQ(pieces, c.pieces) << c.what;
+  }
+}
+
+TEST_F(PageOfRecords, WhatStandsInAGapOfAColumnJoinsItOrSplitsIt) {
+  const zqRegCandidate &upper = Region({600, 2000, 600, 2400}, 0),
+                       &lower = Region({4000, 6000, 600, 2400}, 0);
+  zqRegCandidate& between = Region({2500, 3500, 600, 2400}, -1);
+  const auto numbers = [&] { return std::vector({upper.columnNumb, between.columnNumb, lower.columnNumb}); };
+  page.nextColumnNumber = 2;
+  EXPECT_EQ(CorrectColumnsNumbers(page), 1);
+  EXPECT_EQ(numbers(), std::vector({0, 0, 0}));
+
+  between.columnNumb = 1;
+  EXPECT_EQ(CorrectColumnsNumbers(page), 1);
+  EXPECT_EQ(numbers(), std::vector({0, 1, 2}));
+  EXPECT_EQ(page.nextColumnNumber, 3);
 }
 
 // --- Whole pages
