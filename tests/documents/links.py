@@ -146,6 +146,11 @@ def main():
                [(f"1.{n}", "Locks") for n in range(1, 5)])
         expect("no link to a page that is not there", page.targets(1), [2, 3, 4])
 
+        columns = [lines(700, 10, *(f"Lock {c} and its keeper {n}" for c, n in zip(names, numbers)), x=x)
+                   for x, names, numbers in ((72, "abcdefgh", "11111122"), (340, "jklmnopq", "22223333"))]
+        page = made("".join(columns), *(lines(700, 10, *TEXT) + lines(50, 10, n, x=300) for n in (1, 2, 3)))
+        expect("contents that look like an index", page.targets(1), [2] * 6 + [3] * 6 + [4] * 4)
+
         picture = "q 300 0 0 200 72 400 cm /I Do Q\n"
         page = made(lines(700, 10, *TEXT), picture, lines(700, 10, "The last page"))
         expect("page without text", bool(re.search(r"harbouroffice.*Figure.*Thelastpage", page.tags)), True)

@@ -109,8 +109,15 @@ bool zqLinkBinderKS::ResolveDocLinks(zqList& pairs) {
   std::unordered_map<std::string_view, const zqLink*> pages;
   for (const zqLink* number : Kept("PageNumberDef")) pages.emplace(View(number->label), number);
   Links entries = Kept("TocLinkData");
-  const Links index = Kept("IndexLinkData");
-  entries.insert(entries.end(), index.begin(), index.end());
+  // Contents in columns may pass for an index as well. One link to an entry is enough.
+  std::map<std::pair<int32_t, std::string_view>, std::vector<zqRect>> rows;
+  for (const zqLink* entry : entries) rows[{entry->sourcePage, View(entry->label)}].push_back(entry->rect);
+  for (zqLink* entry : Kept("IndexLinkData")) {
+    const auto same = rows.find({entry->sourcePage, View(entry->label)});
+    const auto covers = [entry](const zqRect& row) { return Overlap(row, entry->rect); };
+    if (same == rows.end() || std::none_of(same->second.begin(), same->second.end(), covers))
+      entries.push_back(entry);
+  }
   std::stable_sort(entries.begin(), entries.end(),
                    [](const zqLink* a, const zqLink* b) { return a->sourcePage < b->sourcePage; });
   for (const zqLink* entry : entries) {

@@ -99,7 +99,7 @@ TEST(LinkBinder, BindsALargeDocument) {
     paragraph->Append(new zqContainer("Span", zqTypeContainer, true));
     paragraph->m_visRect = {100, 200, 100, 200};
   }
-  for (const char* number : {"12", "4095", "5000"}) test.Add("TocLinkData", zqLinkContents, 2, number);
+  for (const char* number : {"12", "4095", "5000"}) test.Add("TocLinkData", zqLinkContents, 1, number);
   for (int32_t i = 0; i < kEntries; ++i) test.Cite(std::to_string(1 + i % 4000));
   for (int32_t i = 0; i < kNotes; ++i) {
     test.Add("FootNoteDefData", zqLinkFootnoteDef, 1 + i / 2, i % 2 ? "2" : "1");
