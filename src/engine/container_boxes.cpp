@@ -4,12 +4,13 @@
 #include <array>
 
 #include "engine/entries.h"
-#include "engine/form_support.h"
 #include "engine/struct_data.h"
 #include "host/atoms.h"
 #include "host/page_holder.h"
 #include "model/artifact.h"
 #include "model/diagram.h"
+#include "model/forms/form_iter.h"
+#include "model/forms/form_page.h"
 #include "model/page.h"
 #include "model/paragraph.h"
 #include "model/region.h"
@@ -120,12 +121,12 @@ bool Describe(zqContainer& object, int32_t& order, Box& box) {
 }
 
 Color FormColor(uint32_t type) {
-  if ((type & 0x300000) != 0) return {0, kMost, 0};
-  if ((type & zqFormAnyText) != 0) return {0, kHalf, kOne};
-  if ((type & zqFormAnyButton) != 0) return {kOne, kHalf, kOne};
-  if ((type & 0x70000000) != 0) return {kOne, kOne, kHalf};
-  if ((type & 0xC000) != 0) return {kOne, kHalf, kHalf};
-  if ((type & 0x2000) != 0) return {kOne, kMost, kHalf};
+  if ((type & zqFormCombs) != 0) return {0, kMost, 0};
+  if ((type & zqFormStrings) != 0) return {0, kHalf, kOne};
+  if ((type & zqFormToggles) != 0) return {kOne, kHalf, kOne};
+  if ((type & zqFormGenerals) != 0) return {kOne, kOne, kHalf};
+  if ((type & zqFormRadioGroups) != 0) return {kOne, kHalf, kHalf};
+  if ((type & zqFormToggleGrp) != 0) return {kOne, kMost, kHalf};
   return {};
 }
 
@@ -185,18 +186,19 @@ void zqStructData::DrawContainerBoxes(zqCSO* root, int32_t page) {
 }
 
 void zqStructData::DrawContainerBoxes(zqFormPage* formPage, int32_t page) {
-  if (Parameter("Draw Container Boxes") == 0 || HasCallbacks() || formPage == nullptr ||
-      zqFormSupport::current == nullptr) {
-    return;
-  }
+  if (Parameter("Draw Container Boxes") == 0 || HasCallbacks() || formPage == nullptr) return;
   const CSmartPDPage holder(HostDocAcquirePage(m_doc, page));
   int32_t order = 0;
-  for (const zqFormObjectInfo& object : zqFormSupport::current->objects(*formPage)) {
-    const Color color = FormColor(object.type);
-    if (color == Color{} || !object.rect.IsValid()) continue;
-    std::string text =
-        "Type = " + object.typeName + Number("Order", ++order) + Number("Confidence", object.confidence);
-    if (!object.shape.empty()) text += " Shape = " + object.shape;
-    DrawBox(holder.page, object.rect, nullptr, {color[0], color[1], color[2]}, text);
+  for (const auto* object : zqFormObjects<zqNamedFormObject>(*formPage, zqFormFields | zqFormToggleGroups)) {
+    if (!object->m_rect.IsValid()) continue;
+    const Color color = FormColor(object->m_type);
+    std::string text = std::string("Type = ") + object->GetTypeString() + Number("Order", ++order) +
+                       Number("Confidence", object->m_confidence);
+    if (const auto* toggle = dynamic_cast<const zqToggleField*>(object)) {
+      if (toggle->m_shape == zqBoxOval) text += " Shape = Oval";
+      if (toggle->m_shape == zqBoxSquare) text += " Shape = Square";
+      if (toggle->m_shape == zqBoxDiamond) text += " Shape = Diamond";
+    }
+    DrawBox(holder.page, object->m_rect, nullptr, {color[0], color[1], color[2]}, text);
   }
 }

@@ -7,11 +7,11 @@
 #include <cstdlib>
 
 #include "engine/struct_data.h"
+#include "foundation/win_ansi.h"
 #include "host/tools.h"
 #include "model/page.h"
 #include "model/text_run.h"
 #include "model/walk.h"
-#include "pdfio/win_ansi.h"
 #include "run/session.h"
 
 namespace {

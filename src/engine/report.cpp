@@ -11,9 +11,10 @@
 #include <map>
 #include <vector>
 
-#include "engine/form_support.h"
 #include "engine/struct_data.h"
 #include "model/container.h"
+#include "model/forms/form_iter.h"
+#include "model/forms/form_page.h"
 #include "model/page.h"
 #include "model/walk.h"
 #include "run/session.h"
@@ -134,8 +135,8 @@ std::string Anchor(const std::string& to, const std::string& text) {
 }
 
 const Hint* FormKind(uint32_t type) {
-  if ((type & zqFormAnyText) != 0) return &kFormHints[(type & zqFormSignature) != 0 ? 3 : 0];
-  if ((type & zqFormAnyButton) != 0) return &kFormHints[(type & zqFormRadioButton) != 0 ? 2 : 1];
+  if ((type & zqFormStrings) != 0) return &kFormHints[(type & zqFormDigSig) != 0 ? 3 : 0];
+  if ((type & zqFormToggles) != 0) return &kFormHints[(type & zqFormRadioButtons) != 0 ? 2 : 1];
   return nullptr;
 }
 
@@ -257,15 +258,15 @@ bool zqStructData::OutputLogStd(int32_t page, zqCSO* root) {
       }
       text += "</OL>\n</LI>\n";
     }
-  } else if (m_formPage != nullptr && zqFormSupport::current != nullptr) {
-    std::vector<zqFormObjectInfo> fields = zqFormSupport::current->objects(*m_formPage);
-    std::erase_if(fields, [](const auto& f) { return !f.isNew || FormKind(f.type) == nullptr; });
+  } else if (m_formPage != nullptr) {
+    auto fields = zqFormObjects<zqFormField>(*m_formPage, zqFormStrings | zqFormToggles);
+    std::erase_if(fields, [](const zqFormField* f) { return !f->m_permitted; });
     std::stable_sort(fields.begin(), fields.end(),
-                     [](const auto& a, const auto& b) { return a.confidence < b.confidence; });
-    for (const zqFormObjectInfo& field : fields) {
-      const Hint& kind = *FormKind(field.type);
+                     [](const auto* a, const auto* b) { return a->m_confidence < b->m_confidence; });
+    for (const zqFormField* field : fields) {
+      const Hint& kind = *FormKind(field->m_type);
       count(kind.category);
-      item(field.rect, FieldName(field.name));
+      item(field->m_rect, FieldName(field->m_wdesc));
       text += " " + Anchor(kind.category, "[" + ReportText(kind.name) + "]") + "</LI>\n";
     }
   }

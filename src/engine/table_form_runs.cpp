@@ -5,47 +5,36 @@
 #include <vector>
 
 #include "bridge/kvl_server.h"
-#include "engine/form_support.h"
 #include "engine/struct_data.h"
 #include "host/atoms.h"
 #include "host/object_read.h"
 #include "host/page_holder.h"
 #include "model/annot.h"
+#include "model/forms/form_iter.h"
 #include "model/page.h"
 #include "model/text_run.h"
 #include "model/walk.h"
-#include "pdfio/field_chain.h"
+#include "pdfio/forms/form_writer.h"
 #include "run/session.h"
 
 namespace {
 
 constexpr const char* kNames = "FormNames";
-constexpr const char* kFormObjects = "FormObjects";
 constexpr uint32_t kAnyTablePart = zqTypeTable | zqTypeTableRow | zqTypeTableCell;
 
 /// The structure element of the table found last. Callers hold on to this place.
 ObxObj g_table;
 
-/// The name under which a form knows the field of a widget, the widget's own part first.
-std::string FieldName(ObxObj widget) {
-  std::string name;
-  for (const ObxObj field : FieldChain(widget)) {
-    zqTmpStr<wchar_t> part;
-    if (!zqPDFBase::UniStringValue(HostDictGet(field, SL_Atoms::Title_K), part)) continue;
-    zqTmpStr<char> text;
-    UnicodeToUTF8Str(part, text);
-    name += (name.empty() ? "" : ".") + std::string(static_cast<const char*>(text));
-  }
-  return name;
-}
-
 /// Which font suits the fields of a page, from the script of its text.
-int32_t FontType(zqPage& page) {
+zqTextFontType FontType(zqPage& page) {
   constexpr struct {
     uint32_t glyphs;
-    int32_t font;
-  } scripts[] = {{0x20, 2}, {0x40, 3}, {0x10, 0}, {0x80, 2}};
-  constexpr int32_t other = 4, few = 9;
+    zqTextFontType font;
+  } scripts[] = {{zqGlyphKana, zqFieldFontJapanese},
+                 {zqGlyphHangul, zqFieldFontKorean},
+                 {zqGlyphRadical, zqFieldFontChineseSimplified},
+                 {zqGlyphIdeograph, zqFieldFontJapanese}};
+  constexpr int32_t few = 9;
   int64_t total = 0, counts[4] = {};
   zqTreeWalk walk(&page);
   while (zqCSO* object = walk.Next()) {
@@ -63,7 +52,7 @@ int32_t FontType(zqPage& page) {
   for (size_t i = 0; i < 4; ++i) {
     if (counts[i] > few) return scripts[i].font;
   }
-  return other;
+  return zqFieldFontHelvetica;
 }
 
 std::vector<zqCSO*> All(zqCSO& root, uint32_t kind) {
@@ -179,11 +168,6 @@ bool zqStructData::OrderFormFields(HostDoc document, int32_t page, const HostRec
 
 bool zqStructData::RunForm(HostDoc document, int32_t page, const HostRect* area, const ObxObj* annotation,
                            zqKSPassType pass, bool& found, char* error) {
-  if (zqFormSupport::current == nullptr) {
-    SetStatus(zqStateError, true);
-    SL_SafeStrCpy(error, "This version cannot find form fields or add them to the tags yet.");
-    return false;
-  }
   ShowProgress(0, 1, 0, 1, 0, 1);
   const bool good =
       InitializeDoc(document, error) && Guarded(error, errCode("IDS_ERR_CONVERT_DOC"), nullptr, [&] {
@@ -210,16 +194,9 @@ zqList* zqStructData::FormNames() {
   for (int32_t index = 0; index < count; ++index) {
     const CSmartPDPage page(HostDocAcquirePage(m_doc, index));
     const ObxObj annots = HostDictGet(HostPageGetObj(page.page), SL_Atoms::Annots_K);
-    for (int32_t i = 0; i < hostArrayLength(annots); ++i) {
-      const ObxObj annot = HostArrayGet(annots, i);
-      if (!hostIs(annot, kHostDict) ||
-          hostName(HostDictGet(annot, SL_Atoms::Subtype_K)) != SL_Atoms::Widget_K)
-        continue;
-      if (!names->Add(static_cast<uint32_t>(HostObjGetID(annot)), FieldName(annot).c_str(), nullptr,
-                      zqNotOwned))
-        return nullptr;
-    }
+    if (!EnterWidgetNames(*names, annots)) return nullptr;
   }
+  if (!EnterTopFieldNames(*names, m_objDoc)) return nullptr;
   zqList* const list = names.release();
   const uint32_t index = zqProcessSession::GlobalKeeperIndex(zqKeeperDoc);
   return m_session->m_process.m_keeper.Set(index, kNames, list, zqOwned) ? list : nullptr;
@@ -236,24 +213,19 @@ bool zqStructData::SaveOrder(zqPage* page, int32_t index, char* error) {
 bool zqStructData::SaveForm(zqPage* page, int32_t index, bool orderOnly, char* error) {
   if (m_session == nullptr || page == nullptr) return false;
   const std::string label = PageLabel() != nullptr ? PageLabel() : "";
-  zqFormWriting how;
-  how.orderOnly = orderOnly;
-  if (!orderOnly) {
-    how.names = FormNames();
-    if (how.names == nullptr) return false;
-    how.made = AnnotationProc();
-    how.data = AnnotationData();
-    how.fontType = FontType(*page);
-  }
-  m_formPage = static_cast<zqFormPage*>(
-      m_session->m_process.m_keeper.Get(zqProcessSession::GlobalKeeperIndex(zqKeeperPage), kFormObjects));
+  zqList* const names = orderOnly ? nullptr : FormNames();
+  if (!orderOnly && names == nullptr) return false;
+  m_formPage = static_cast<zqFormPage*>(m_session->m_process.m_keeper.Get(
+      zqProcessSession::GlobalKeeperIndex(zqKeeperPage), kFormObjectsKeeper));
   // Without form objects there is nothing to write: the page may be a cover.
   const bool tagged = m_formPage != nullptr && HasStatus(zqStateTagged);
   bool good = true;
   if (m_formPage != nullptr) {
     const CSmartPDPage hostPage(HostDocAcquirePage(m_doc, index));
-    good = hostPage.page != nullptr && zqFormSupport::current != nullptr &&
-           zqFormSupport::current->write(*m_formPage, hostPage.page, how);
+    zqAddFormPDF writer(AnnotationProc(), AnnotationData(), names, FontType(*page));
+    good =
+        hostPage.page != nullptr &&
+        writer.ProcessList(*m_formPage, orderOnly ? zqFormProcessOrder : zqFormProcessFields, hostPage.page);
     if (!orderOnly) {
       DrawContainerBoxes(m_formPage, index);
       good = good && (!tagged || CreateAnnotRefs(page));
@@ -281,14 +253,13 @@ bool zqStructData::CreateAnnotRefs(zqPage* page) {
   for (const zqCSO* annot : All(*page, zqTypeAnnot))
     known.push_back(static_cast<const zqAnnot*>(annot)->m_objectNumber);
   std::sort(known.begin(), known.end());
-  for (const zqFormObjectInfo& object : zqFormSupport::current->objects(*m_formPage)) {
-    if ((object.type & zqFormAnyField) == 0 || object.widget == 0 ||
-        std::binary_search(known.begin(), known.end(), object.widget)) {
+  for (const zqFormObject* field : zqFormObjects(*m_formPage, zqFormFields)) {
+    const auto number = static_cast<int32_t>(field->m_source);
+    if (!field->m_permitted || number == 0 || std::binary_search(known.begin(), known.end(), number))
       continue;
-    }
     bool made = false;
     HostGuarded([&] {
-      const ObxObj widget = HostObjDocGetObjByID(m_objDoc, object.widget);
+      const ObxObj widget = HostObjDocGetObjByID(m_objDoc, number);
       auto annot = std::make_unique<zqAnnot>(true);
       annot->AttachObxObject(widget, true);
       annot->m_contentKind = VylCntWidget;

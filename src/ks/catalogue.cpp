@@ -91,6 +91,14 @@
 #include "ks/tables/picker/lift_table.h"
 #include "ks/tables/ruled/find_frames.h"
 
+#include "ks/forms/recognize/define_form_data.h"
+#include "ks/forms/recognize/gather_form_data.h"
+#include "ks/forms/tagging/find_data_fields.h"
+#include "ks/forms/tagging/find_line_items.h"
+#include "ks/forms/tagging/find_sections.h"
+#include "ks/forms/tagging/item_info.h"
+#include "ks/forms/tagging/print_marks.h"
+
 namespace {
 
 // A row gives a source the name that scripts call it by. After adding one, run tools/script_lines.
@@ -219,6 +227,17 @@ constexpr zqKSMaker kSources[] = {
     {"Modify Labels", &zqMakeKS<zqModifyLabelKS>},
     {"Combine Links", &zqMakeKS<zqLinkBinderKS>},
     // forms
+    {"Gather Form Data", &zqMakeKS<zqGatherFormData>},
+    {"Recognize Form Data", &zqMakeKS<zqRecognizeFormData>},
+    {"Group Form Data", &zqMakeKS<zqGroupFormData>},
+    {"Order Form Data", &zqMakeKS<zqOrderFormData>},
+    {"Extract Form Artifacts", &zqMakeKS<zqExtractFormArtifacts>},
+    {"Find PrintField Forms", &zqMakeKS<zqFindPrintFieldForms>},
+    {"Find Sections", &zqMakeKS<zqFindSections>},
+    {"Find Line Items", &zqMakeKS<zqFindLineItems>},
+    {"Find Data Fields", &zqMakeKS<zqFindDataFields>},
+    {"Separate Item Info", &zqMakeKS<zqSeparateItemInfo>},
+    {"Create Short Descriptions", &zqMakeKS<zqCreateShortDesc>},
 };
 
 }  // namespace

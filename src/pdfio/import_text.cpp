@@ -7,11 +7,11 @@
 #include <utility>
 
 #include "fonts/font_lib.h"
+#include "foundation/win_ansi.h"
 #include "host/atoms.h"
 #include "model/text_run.h"
 #include "pdfio/fixed.h"
 #include "pdfio/pdf_data.h"
-#include "pdfio/win_ansi.h"
 #include "run/quor_utils.h"
 #include "run/session.h"
 

@@ -1,7 +1,6 @@
 #include <map>
 #include <set>
 
-#include "engine/form_support.h"
 #include "model/diagram.h"
 #include "tests/engine/engine_run.h"
 

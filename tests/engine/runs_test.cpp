@@ -1,6 +1,7 @@
-#include "engine/form_support.h"
+#include "host/object_read.h"
 #include "host/structure.h"
 #include "model/annot.h"
+#include "model/forms/form_page.h"
 #include "model/table.h"
 #include "model/table_cell.h"
 #include "tests/engine/engine_run.h"
@@ -94,61 +95,24 @@ TEST_F(Engine, DrawsBoxesAroundWhatItFound) {
 
 // --- Form fields
 
-/// Stands for form recognition: finds the fields that a test names, and makes widgets of them.
-struct Forms {
-  static inline std::vector<zqFormObjectInfo> found;
-  static inline std::string names;
-  static inline int32_t fontType = -1;
-
-  static std::vector<zqFormObjectInfo> Objects(const zqFormPage&) { return found; }
-  static bool Write(zqFormPage&, HostPage page, const zqFormWriting& how) {
-    names.clear();
-    fontType = how.fontType;
-    for (const zqListElement* e = how.names != nullptr ? how.names->Head() : nullptr; e != nullptr;
-         e = e->Next())
-      names += std::string(e->String()) + " ";
-    for (zqFormObjectInfo& field : found) {
-      if (how.orderOnly) continue;
-      const HostRect rect{20 * kHostFixedOne, 60 * kHostFixedOne, 90 * kHostFixedOne, 40 * kHostFixedOne};
-      field.widget =
-          HostObjGetID(HostAnnotGetObj(HostPageCreateAnnot(page, kHostAnnotLast, name("Widget"), &rect)));
-    }
-    return true;
-  }
-  static constexpr zqFormSupport support{&Objects, &Write};
-};
-
 class FormRuns : public Engine {
  protected:
-  void SetUp() override {
-    Engine::SetUp();
-    zqFormSupport::current = &Forms::support;
-    zqFormObjectInfo field;
-    field.type = 0x10000;
-    field.isNew = true;
-    field.name = L"A name of thirty characters <b>";
-    field.rect = {100, 200, 100, 900};
-    Forms::found = {field};
-  }
-  void TearDown() override {
-    zqFormSupport::current = nullptr;
-    Engine::TearDown();
-  }
-  /// Leaves the form page where the engine looks for it.
+  /// Stands for form recognition: leaves a form page with two fields where the engine looks for it.
   static bool Recognize(Worker& worker, zqCSO* root) {
-    static int page;
-    return worker.SetKeeper(zqKeeperPage, "FormObjects", static_cast<void*>(&page), zqNotOwned);
+    auto page = std::make_unique<zqFormPage>();
+    page->m_resolution = 600;
+    page->SetRect(*root->GetRect(zqPathVisible));
+    for (const wchar_t* label : {L"A name of thirty characters <b>", L"total"}) {
+      zqStringField& field = page->Adopt(std::make_unique<zqStringField>(zqFormFillInUL));
+      field.SetDescription(label);
+      field.SetRect({100, 200, 100, 900});
+    }
+    return worker.SetKeeper(zqKeeperPage, kFormObjectsKeeper, page.release(), zqOwned);
+  }
+  static ObxObj Widget(const OpenDocument& document, int page, int index) {
+    return HostArrayGet(entry(document.object(4 + 2 * page), "Annots"), index);
   }
 };
-
-TEST_F(FormRuns, SayWhatTheyCannotDo) {
-  zqFormSupport::current = nullptr;
-  const OpenDocument document(Pages(1));
-  EngineRun run(document.doc, zqModeFindFields, 9, kRunScript);
-  EXPECT_FALSE(run.FindFormFields(document.doc, -1, nullptr, run.error, run.warning));
-  EXPECT_STREQ(run.error, "This version cannot find form fields or add them to the tags yet.");
-  EXPECT_FALSE(run.OrderFormFields(document.doc, -1, nullptr, nullptr, run.error));
-}
 
 TEST_F(FormRuns, AddFieldsAndReportThem) {
   const ScratchFolder folder;
@@ -169,10 +133,9 @@ TEST_F(FormRuns, AddFieldsAndReportThem) {
   EngineRun run(document.doc, zqModeFindFields, 9, kRunScript);
   EXPECT_TRUE(run.FindFormFields(document.doc, -1, nullptr, run.error, run.warning)) << run.error;
   EXPECT_STREQ(run.warning, "");
-  EXPECT_EQ(Forms::names, "amount.total ");
-  EXPECT_EQ(Forms::fontType, 4);
-  EXPECT_EQ(run.GetNumAnnots(document.doc, 0), 1);
-  EXPECT_EQ(run.GetNumAnnots(document.doc, 1), 2);
+  EXPECT_EQ(run.GetNumAnnots(document.doc, 0), 2);
+  EXPECT_EQ(run.GetNumAnnots(document.doc, 1), 3);
+  EXPECT_EQ(hostString(entry(Widget(document, 1, 2), "T")), "total_2");
   const std::string html = bytesOf(folder.file("report.htm"));
   for (const char* part : {"\"/a%20100%25.pdf#page=2&amp;highlight=", ">A name of thirty char...</A>",
                            "<A HREF=\"#TextField\">[IDS_CONF_NAME_TEXT_FIELD]</A></LI>", "#toolItem=Tx\""}) {
@@ -201,8 +164,7 @@ TEST_F(FormRuns, TieNewFieldsIntoTheStructure) {
   };
   EngineRun run(document.doc, zqModeFindFields, 9, kRunScript);
   ASSERT_TRUE(run.FindFormFields(document.doc, -1, nullptr, run.error, run.warning)) << run.error;
-  ASSERT_NE(Forms::found[0].widget, 0);
-  const ObxObj widget = document.object(Forms::found[0].widget);
+  const ObxObj widget = Widget(document, 0, 0);
   const ObxObj parents = entry(entry(document.object(1), "StructTreeRoot"), "ParentTree");
   ObxObj element{};
   ASSERT_TRUE(HostNumTreeGet(HostNumTreeFromObj(parents), HostObjGetInteger(entry(widget, "StructParent")),

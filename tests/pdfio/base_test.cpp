@@ -1,7 +1,7 @@
 #include <cmath>
 
+#include "foundation/win_ansi.h"
 #include "pdfio/fixed.h"
-#include "pdfio/win_ansi.h"
 #include "tests/pdfio/open_run.h"
 
 namespace {

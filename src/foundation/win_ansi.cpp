@@ -1,4 +1,4 @@
-#include "pdfio/win_ansi.h"
+#include "foundation/win_ansi.h"
 
 #include <cstdint>
 

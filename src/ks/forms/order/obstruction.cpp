@@ -1,0 +1,48 @@
+#include "ks/forms/order/obstruction.h"
+
+#include <algorithm>
+
+#include "ks/cleanup/ruling_lines/rect_relations.h"
+
+namespace {
+
+/// Whether an obstacle of this direction runs through the gap between the two.
+bool HaveObstruction(const zqOrderFormField& layout, const zqFormObject& a, const zqFormObject& b,
+                     const zqFormObstacles& obstacles, bool horizontal) {
+  const zqSegm acrossA = ExtentAcross(a.m_rect, horizontal), acrossB = ExtentAcross(b.m_rect, horizontal);
+  const zqSegm gap(std::min(acrossA.end, acrossB.end), std::max(acrossA.start, acrossB.start));
+  if (gap.start >= gap.end) return false;
+
+  // The gap where the two face each other; when they do not, the gap beside the one and beside the other.
+  zqSegm one = ExtentAlong(a.m_rect, horizontal), other = ExtentAlong(b.m_rect, horizontal);
+  if (one.end > other.start && other.end > one.start)
+    one = other = {std::max(one.start, other.start), std::min(one.end, other.end)};
+  const zqRect first = RectOfLine(one, gap, horizontal), second = RectOfLine(other, gap, horizontal);
+  const auto hits = [&](const zqRect& r) { return zqFormOverlap(r, first) && zqFormOverlap(r, second); };
+  const auto isThird = [&](const zqFormObject* object) { return object != &a && object != &b; };
+  const auto anyOf = [&](const zqFormBands& bands) {
+    return std::ranges::any_of(bands.Near(first), [&](const zqFormBand& band) {
+      return hits(band.rect) && (band.line == nullptr || (isThird(band.line) && obstacles.orths(*band.line)));
+    });
+  };
+  return (obstacles.orths && anyOf(horizontal ? layout.horzOrths : layout.vertOrths)) ||
+         (obstacles.spaces && anyOf(horizontal ? layout.horzSpaces : layout.vertSpaces)) ||
+         (obstacles.lines && anyOf(horizontal ? layout.horzLines : layout.vertLines)) ||
+         (obstacles.objects != nullptr &&
+          std::ranges::any_of(obstacles.objects->Near(first), [&](const zqFormObject* object) {
+            return isThird(object) && hits(object->m_rect);
+          }));
+}
+
+}  // namespace
+
+bool ArePartedInColumns(const zqOrderFormField& layout, const zqFormObject& a, const zqFormObject& b,
+                        const zqFormObstacles& obstacles) {
+  return HaveObstruction(layout, a, b, obstacles, false);
+}
+
+zqObstruction Obstruction(const zqOrderFormField& layout, const zqFormObject& a, const zqFormObject& b,
+                          const zqFormObstacles& obstacles) {
+  if (ArePartedInColumns(layout, a, b, obstacles)) return zqPartedInColumns;
+  return HaveObstruction(layout, a, b, obstacles, true) ? zqPartedInRows : zqUnobstructed;
+}

@@ -1,0 +1,12 @@
+#pragma once
+#include "ks/forms/recognize/rec_form_field.h"
+
+// The stages that make cells of the ruling lines.
+
+/// The room above a line that meets no other and underlines nothing.
+void FindFillInLines(zqRecFormField& rec);
+/// Inside two lines that make an L.
+void FindCorners(zqRecFormField& rec);
+/// Inside a box that is open on one side.
+void FindBuckets(zqRecFormField& rec);
+void FindRectangles(zqRecFormField& rec);

@@ -1,0 +1,58 @@
+#include <algorithm>
+
+#include "ks/forms/recognize/toggles.h"
+#include "model/forms/form_iter.h"
+
+namespace {
+
+/// Whether a text stands close beside the box, at its height, and is not much smaller.
+bool IsLabelOf(const zqRecFormField& rec, const zqRect& text, const zqRect& box) {
+  const int32_t slack = rec.Inch(64);
+  const bool level =
+      text.bottom >= 2 * (box.top / 3) + box.bottom / 3 && text.top <= box.top / 3 + 2 * (box.bottom / 3);
+  const bool beside = text.left + slack >= box.right || text.right - slack <= box.left;
+  const int32_t gap = text.Center().x > box.Center().x ? text.left - box.right : box.left - text.right;
+  return level && beside && 2 * box.Height() <= 5 * text.Height() && 2 * gap < 3 * box.Height();
+}
+
+bool HasLabel(zqRecFormField& rec, const zqRect& box) {
+  return std::ranges::any_of(
+      rec.LinesAndTexts().Near(zqFormGrown(box, 2 * box.Height(), 2)), [&](const zqFormObject* object) {
+        return object->IsOfType(zqFormStaticText) && IsLabelOf(rec, object->m_rect, box);
+      });
+}
+
+bool IsEmptyCheckBox(const zqRecFormField& rec, const zqFormObject& box, const zqFormIndex& objects,
+                     const std::vector<zqFormObject*>& made) {
+  const zqRect inside = zqFormGrown(box.m_rect, -rec.Inch(64), -rec.Inch(64));
+  const auto isInside = [&](const zqFormObject* object) {
+    return object != &box && zqFormOverlap(object->m_rect, inside);
+  };
+  return std::ranges::none_of(objects.Near(inside), isInside) && std::ranges::none_of(made, isInside);
+}
+
+}  // namespace
+
+void CreateCheckBoxes(zqRecFormField& rec) {
+  const zqFormIndex objects(rec, zqFormFields | zqFormMarks);
+  std::vector<zqFormObject*> made;
+  for (zqFormObject* box : zqFormObjects(rec.page, zqFormBoxes)) {
+    const auto* const cell = dynamic_cast<const zqFormCell*>(box);
+    const auto* const drawn = dynamic_cast<const zqEnclosure*>(box);
+    const bool free =
+        cell != nullptr ? cell->m_boxBorder != 0 && cell->m_owner == nullptr : drawn->m_field == nullptr;
+    if (!free || FieldGroupOf(*box) != nullptr) continue;
+
+    zqFormField* field = LocateObject(rec, *box);
+    if (field == nullptr) {
+      if (!rec.createFields || !IsEmptyCheckBox(rec, *box, objects, made) || !HasLabel(rec, box->m_rect))
+        continue;
+      auto& toggle = SetFormField<zqToggleField>(rec, zqFormToggleBtn, zqRecToggle, box->m_rect);
+      toggle.m_shape = cell != nullptr ? zqBoxSquare : drawn->m_shape;
+      toggle.m_border = cell != nullptr ? cell->m_boxBorder : drawn->m_thickness;
+      if (cell != nullptr) toggle.m_rect.Inflate(toggle.m_border, toggle.m_border);
+      made.push_back(field = &toggle);
+    }
+    if (field->IsOfType(zqFormToggles)) AddLogicalGroup(*field, *box);
+  }
+}

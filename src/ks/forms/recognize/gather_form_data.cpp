@@ -1,0 +1,340 @@
+#include "ks/forms/recognize/gather_form_data.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <optional>
+#include <unordered_set>
+
+#include "engine/spied.h"
+#include "foundation/path.h"
+#include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/cleanup/tree_tools.h"
+#include "ks/forms/order/form_layout.h"
+#include "ks/forms/recognize/text_marks.h"
+#include "model/annot.h"
+#include "model/graphic.h"
+#include "model/struct_data_records.h"
+#include "model/text_line.h"
+#include "run/session.h"
+
+namespace {
+
+enum FormFieldIO : int32_t { kLoadFile = 1, kSaveFile = 2 };
+
+std::optional<zqFormColor> ColorOf(const zqColor& color) {
+  zqFormColor rgb;
+  return color.GetRGB(rgb.red, rgb.green, rgb.blue) ? std::optional(rgb) : std::nullopt;
+}
+
+/// Of the first run; text that is not painted counts as black.
+zqFormColor InkOf(const zqTextLine& piece) {
+  constexpr zqFormColor kBlack{0, 0, 0};
+  const zqCSO* const run = piece.FirstDescendentOfType(zqTypeTextRun);
+  return run == nullptr ? kBlack
+                        : ColorOf(run->m_fillColor).value_or(ColorOf(run->m_strokeColor).value_or(kBlack));
+}
+
+int32_t RoundedSize(double value) { return std::clamp<int32_t>(zqClampCoord(value + 0.5), 0, INT16_MAX); }
+
+// --- Drawn boxes
+
+struct PathStep {
+  int32_t code;
+  zqPoint end;
+};
+
+/// Nothing for data that breaks off.
+std::vector<PathStep> StepsOf(const std::vector<int32_t>& data) {
+  constexpr size_t kPoints[] = {1, 1, 3, 2, 2, 2, 0};  // by zqPathCode
+  std::vector<PathStep> steps;
+  for (size_t at = 0; at < data.size();) {
+    const int32_t code = data[at];
+    if (code < zqPathMove || code > zqPathClose || (at += 1 + 2 * kPoints[code]) > data.size()) return {};
+    steps.push_back({code, code != zqPathClose ? zqPoint(data[at - 2], data[at - 1]) : zqPoint()});
+  }
+  return steps;
+}
+
+/// A rectangle, or four like strokes from point to point of the compass: straight for a diamond, bent for an
+/// oval.
+zqBoxShape ShapeOf(const zqGraphic& graphic) {
+  std::vector<PathStep> steps = StepsOf(graphic.m_data);
+  const bool closed = !steps.empty() && steps.back().code == zqPathClose;
+  if (closed) steps.pop_back();
+  if (steps.size() == 1 && steps[0].code == zqPathRect) return zqBoxSquare;
+  if (steps.size() < 4 || steps.size() > 5 || steps[0].code != zqPathMove) return zqBoxNone;
+  const int32_t code = steps[1].code;
+  const zqPoint &start = steps[0].end, &second = steps[1].end, &opposite = steps[2].end,
+                &fourth = steps[3].end;
+  const bool compass =
+      (start.x == opposite.x && second.y == fourth.y) || (start.y == opposite.y && second.x == fourth.x);
+  if (!compass || steps[2].code != code || steps[3].code != code) return zqBoxNone;
+  if (steps.size() == 4) return closed && code == zqPathLine ? zqBoxDiamond : zqBoxNone;
+  const auto isShortCurve = [](int32_t c) { return c == zqPathCurveFromHere || c == zqPathCurveToEnd; };
+  const PathStep& last = steps[4];
+  if (code == zqPathLine) return last.code == code && last.end == start ? zqBoxDiamond : zqBoxNone;
+  return (code == zqPathCurve && last.code == code) || (isShortCurve(code) && isShortCurve(last.code))
+             ? zqBoxOval
+             : zqBoxNone;
+}
+
+bool HasSizeOfCheckBox(zqCSO& graphic) {
+  constexpr uint64_t kLargest = 150 * 150;  // a quarter inch square
+  const int64_t wide = graphic.Inline(), high = graphic.Block();
+  return 2 * wide <= 3 * high && 2 * high <= 5 * wide && graphic.m_visRect.Area() <= kLargest;
+}
+
+// --- Fields
+
+struct OldField {
+  std::unique_ptr<zqFormField> field;
+  zqRecType naming;
+  zqFormType group = zqFormLogicGrp;  ///< for the widgets of one field
+};
+
+OldField FieldOf(const zqAnnot& widget) {
+  const auto text = [](zqFormType kind, int32_t length) {
+    auto field = std::make_unique<zqStringField>(kind);
+    field->m_maxLength = zqClampCoord(std::abs(int64_t{length}));
+    return field;
+  };
+  switch (widget.m_kind) {
+    case zqAnnotTextField:
+      if (widget.m_maxLength == zqAnnot::kMultiLine) return {text(zqFormFillInML, 0), zqRecFill};
+      if (widget.m_maxLength < 0) return {text(zqFormOpenComb, widget.m_maxLength), zqRecComb};
+      return {text(zqFormFillInSL, widget.m_maxLength), zqRecFill};
+    case zqAnnotSignature:
+      return {text(zqFormDigSig, widget.m_maxLength), zqRecSig};
+    case zqAnnotCheckBox:
+      return {std::make_unique<zqToggleField>(widget.m_fieldGroup != 0 ? zqFormTogGrpBtn : zqFormToggleBtn),
+              zqRecToggle, zqFormToggleGrp};
+    case zqAnnotRadioButton:
+      return {std::make_unique<zqToggleField>(zqFormRadioBtn1), zqRecToggle, zqFormRadioGrp1};
+    case zqAnnotListBox:
+      return {std::make_unique<zqGenField>(zqFormListBox), zqRecList};
+    case zqAnnotComboBox:
+      return {std::make_unique<zqGenField>(zqFormComboBox), zqRecCombo};
+    default:
+      return {std::make_unique<zqGenField>(zqFormGenField), zqRecOther};
+  }
+}
+
+/// A form object as the trace of a run takes it.
+struct SpiedForm final : zqDblListNode, zqSpied {
+  explicit SpiedForm(const zqFormObject& object) : object(object) {}
+  void GetInfo(zqTmpStr<char>& text, uint32_t mask) override { object.GetInfo(text, mask); }
+
+  const zqFormObject& object;
+};
+
+}  // namespace
+
+zqGatherFormData::zqGatherFormData(uint32_t on, uint32_t except) : zqKS(on, except) {
+  m_changes[zqModifyChanged] = zqTypeTextRun;
+  m_changes[zqModifyContainer] = zqTypePage;
+}
+
+bool zqGatherFormData::IsWanted(const zqKS& source) {
+  int32_t printFields = 0;
+  source.GetParameter("Find Print Field Annots", printFields);
+  return source.RecognitionMode() == zqModeFindFields || source.RecognitionMode() == zqModeOrderFields ||
+         printFields == 1;
+}
+
+bool zqGatherFormData::MySpyProc(zqFormObject* object, void* source) {
+  SpiedForm spied(*object);
+  return static_cast<zqGatherFormData*>(source)->CallSpy(&spied);
+}
+
+std::string zqGatherFormData::FormFileName() const {
+  if (m_session == nullptr || m_session->m_doc.m_folder.length() == 0 ||
+      m_session->m_doc.m_fileName.length() == 0)
+    return {};
+  const std::string name(m_session->m_doc.m_fileName);
+  return zqJoinPath(std::string(m_session->m_doc.m_folder), name.substr(0, name.size() - 3) + "ffo");
+}
+
+bool zqGatherFormData::Process(zqCSO* page) {
+  if (!IsWanted(*this)) return true;
+  m_formPage = new zqFormPage(&MySpyProc, this);
+  if (!SetGlobalKeeper(zqKeeperPage, kFormObjectsKeeper, m_formPage, zqOwned))
+    return SetError(zqStatusNoMemory);
+  int32_t io = 0;
+  GetParameter("Form Field IO", io);
+  const std::string file = FormFileName();
+  if (io != 0 && file.empty()) return SetError(zqStatusNoObject);
+  if (io == kLoadFile) return m_formPage->Load(file.c_str()) && m_formPage->IsPlausible();
+
+  m_formPage->SetRect(page->m_visRect);
+  m_formPage->m_resolution = 600;
+  zqFormObject::SetStrings(m_formPage->m_wpageName, m_formPage->m_pageName, L"<internal>");
+  GetTextLines(*page);
+  GetOrthLines(*page);
+  GetBoxes(*page);
+  GetAnnots(*page);
+  return io != kSaveFile || m_formPage->Save(file.c_str());
+}
+
+zqOrthLine& zqGatherFormData::AddLine(const zqRect& rect, zqLineType type, zqFormColor color) {
+  zqOrthLine& line = m_formPage->Adopt(std::make_unique<zqOrthLine>());
+  line.SetRect(rect);
+  line.m_id = ++m_lineCount;
+  line.m_lineType = type;
+  line.m_color = color;
+  return line;
+}
+
+void zqGatherFormData::AddEnclosure(const zqRect& rect, zqBoxShape shape, int32_t thickness,
+                                    zqFormColor color) {
+  zqEnclosure& box = m_formPage->Adopt(std::make_unique<zqEnclosure>());
+  box.SetRect(rect);
+  box.m_shape = shape;
+  box.m_thickness = thickness;
+  box.m_color = color;
+}
+
+// --- What is typed
+
+void zqGatherFormData::GetTextLines(zqCSO& page) {
+  std::vector<zqOrthLine*> typed;
+  for (zqCSO* line : zqCollect(page, zqTypeTextLine)) {
+    if (line->Orientation(false) == zqOrientOther || line->Orientation(false) == zqOrientMixed) continue;
+    for (const auto& [piece, mark] : ExtractAsciiArt(static_cast<zqTextLine&>(*line))) {
+      zqFontData font;
+      if (!zqFormOverlap(piece->m_visRect, page.m_visRect) || !piece->GetDominantFont(&font)) continue;
+      if (mark.kind == zqFormStaticText) CreateText(*piece, font);
+      if (mark.kind == zqFormOrthLine) CreateLine(*piece, mark.line, typed);
+      if (mark.kind == zqFormEnclosure) CreateEnclosure(*piece, mark.shape);
+    }
+  }
+}
+
+void zqGatherFormData::CreateText(zqTextLine& piece, const zqFontData& font) {
+  constexpr uint32_t kStyleFlags = 0x7006F;  // pitch, serifs, script, italics, capitals and weight
+  zqStaticText& text = m_formPage->Adopt(std::make_unique<zqStaticText>());
+  text.m_source = piece.m_serial;
+  text.m_color = InkOf(piece);
+  text.m_style = font.flags & kStyleFlags;
+  text.m_size = RoundedSize(font.vSize * 10.0);
+  text.m_hscale = font.vSize != 0 ? RoundedSize(100.0 * font.hSize / font.vSize) : 100;
+  text.SetRect(piece.m_visRect);
+  // The baseline of turned text is no height on the page.
+  const bool upright =
+      piece.EffectiveWritingMode() == zqWriteLrTb || piece.EffectiveWritingMode() == zqWriteRlTb;
+  text.SetBaseline(upright ? zqClampCoord(piece.BaseLine(true)) : piece.m_visRect.bottom);
+  zqTmpStr<wchar_t> words;
+  piece.GetUnicodeString(words);
+  words.StripLeadingSpaces();
+  words.StripTrailingSpaces();
+  zqFormObject::SetStrings(text.m_wtext, text.m_text, words);
+}
+
+void zqGatherFormData::CreateLine(zqTextLine& piece, zqLineType type, std::vector<zqOrthLine*>& typed) {
+  zqRect r = piece.m_visRect;
+  // One writes above underscores and dots, so their line is laid below them.
+  if (type == zqLineType::kSolid || type == zqLineType::kDotted)
+    r = {r.bottom, (5 * r.bottom - 2 * r.top + 1) / 3, r.left, r.right};
+  const zqFormColor color = InkOf(piece);
+  const int32_t slack = m_formPage->m_resolution / 256;
+  const auto same = std::ranges::find_if(typed, [&](const zqOrthLine* line) {
+    return zqFormOverlap(line->m_rect, r) && std::abs(line->m_rect.top - r.top) <= slack &&
+           std::abs(line->m_rect.bottom - r.bottom) <= slack && line->m_lineType == type &&
+           line->m_color == color;
+  });
+  if (same != typed.end()) {
+    (*same)->m_rect.Enclose(r);
+  } else {
+    typed.push_back(&AddLine(r, type, color));
+  }
+}
+
+void zqGatherFormData::CreateEnclosure(zqTextLine& piece, zqBoxShape shape) {
+  int32_t thickness = (piece.m_visRect.Width() + 5) / 10;
+  // Where the character's outline has been measured, that is known by its place on the page.
+  if (auto* measured = static_cast<zqList*>(GetGlobalKeeper(zqKeeperPage, "Enc Thickness"))) {
+    const zqPoint at = piece.m_visRect.Center() - m_formPage->m_rect.TopLeft();
+    const auto y = static_cast<uint32_t>(at.y), x = static_cast<uint32_t>(at.x);
+    const zqListElement* const known = std::max(x, y) <= 0xFFFF ? measured->Find(y << 16 | x) : nullptr;
+    if (known != nullptr) thickness = static_cast<int32_t>(reinterpret_cast<uintptr_t>(known->Private()));
+  }
+  AddEnclosure(piece.m_visRect, shape, thickness, InkOf(piece));
+}
+
+// --- What is drawn
+
+void zqGatherFormData::GetOrthLines(zqCSO& page) {
+  const std::vector<zqCSO*> paths = zqCollectAll(page, zqAnyPath);
+  const std::unordered_set<const zqCSO*> inTree(paths.begin(), paths.end());
+  for (const zqBeam& beam : BeamsOf(PageBeams())) {
+    const bool drawn = (beam.type & zqBeamVirtual) == 0 && (beam.type & zqBeamBlockSide) != zqBeamBlockSide;
+    zqRect rect;
+    if (beam.disabled || !drawn || beam.horizontal == beam.vertical ||
+        !zqRect::Intersection(beam.rect, page.m_visRect, rect))
+      continue;
+    const bool dotted = (beam.type & zqBeamDotted) != 0 || beam.lineStyle == zqLineDotted;
+    const bool dashed = (beam.type & zqBeamDashed) != 0 || beam.lineStyle == zqLineDashed;
+    const std::optional<zqFormColor> color =
+        inTree.contains(beam.owner) ? ColorOf(beam.owner->m_strokeColor) : std::nullopt;
+    AddLine(rect,
+            dotted   ? zqLineType::kDotted
+            : dashed ? zqLineType::kDashed
+                     : zqLineType::kSolid,
+            color.value_or(zqFormColor()));
+  }
+}
+
+void zqGatherFormData::GetBoxes(zqCSO& page) {
+  std::vector<zqRect> known;
+  for (const zqBeam& beam : BeamsOf(PageBeams())) {
+    if (!beam.disabled && (beam.horizontal || beam.vertical)) known.push_back(zqFormGrown(beam.rect, 1, 1));
+  }
+  for (zqCSO* object : zqCollect(page, zqTypeGraphic | zqTypeRect | zqTypeParallelogram)) {
+    const auto& graphic = static_cast<zqGraphic&>(*object);
+    const std::optional<zqFormColor> color = ColorOf(graphic.m_strokeColor);
+    const zqRect& r = graphic.m_visRect;
+    if (!color || !zqFormOverlap(r, page.m_visRect) || !HasSizeOfCheckBox(*object)) continue;
+    const zqBoxShape shape = ShapeOf(graphic);
+    const int32_t pen = RoundedSize(graphic.m_lineWidth);
+    if (shape == zqBoxOval || shape == zqBoxDiamond) AddEnclosure(r, shape, pen, *color);
+    if (shape != zqBoxSquare) continue;
+    // A square may be part of a comb or a table, so it goes the way of all ruled boxes.
+    const auto inward = [&](int32_t side) {
+      return zqClampCoord(static_cast<double>(side) - graphic.m_lineWidth + 0.5);
+    };
+    for (const zqRect& side :
+         {zqRect(r.top, r.top + pen, r.left, r.right), zqRect(inward(r.bottom), r.bottom, r.left, r.right),
+          zqRect(r.top, r.bottom, r.left, r.left + pen), zqRect(r.top, r.bottom, inward(r.right), r.right)}) {
+      if (side.IsValid() &&
+          std::ranges::none_of(known, [&](const zqRect& beam) { return beam.Contains(side, 100); }))
+        AddLine(side, zqLineType::kSolid, *color);
+    }
+  }
+}
+
+// --- What can be filled in already
+
+void zqGatherFormData::GetAnnots(zqCSO& page) {
+  std::map<int32_t, zqFormGroup*> parents;
+  for (zqCSO* object : zqCollect(page, zqTypeAnnot)) {
+    const auto& widget = static_cast<zqAnnot&>(*object);
+    if (!widget.IsWidget() || !zqFormOverlap(widget.m_rect, page.m_visRect)) continue;
+    OldField old = FieldOf(widget);
+    SetFormName(*old.field, old.naming);
+    old.field->SetDescription(widget.m_shortDesc->text);
+    old.field->m_source = static_cast<uint32_t>(widget.m_objectNumber);
+    old.field->m_id = NextFieldNumber();
+    old.field->SetRect(widget.m_rect);
+    zqFormGroup* home = m_formPage;
+    if (widget.m_fieldGroup != 0) {
+      zqFormGroup*& group = parents[widget.m_fieldGroup];
+      if (group == nullptr) {
+        group = &m_formPage->Adopt(std::make_unique<zqFormGroup>(old.group));
+        group->m_id = NextFieldNumber();
+      }
+      group->m_rect.Enclose(widget.m_rect);
+      home = group;
+    }
+    home->Adopt(std::move(old.field));
+  }
+}

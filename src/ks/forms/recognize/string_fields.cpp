@@ -1,0 +1,172 @@
+#include "ks/forms/recognize/string_fields.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "ks/forms/recognize/cell_content.h"
+#include "model/forms/form_iter.h"
+
+namespace {
+
+/// A cell's own text labels it only when no other cell has taken that text, so those cells come last.
+enum Pass { kLinesAndTables, kBoxesBesideLabels, kBoxesWithLabels };
+
+/// Whether another dotted line carries this one on: together they lead the eye, and ask for nothing.
+bool IsPieceOfLeader(const zqRecFormField& rec, const zqFormCell& cell) {
+  const zqOrthLine& line = *cell.m_lines[zqHeadingBottom];
+  if (line.m_lineType != zqLineType::kDotted) return false;
+  const int32_t size = rec.textSize, top = line.m_rect.top - size / 3, bottom = line.m_rect.bottom + size / 3;
+  const zqRect before(top, bottom, cell.m_rect.left - 2 * size, cell.m_rect.left + size / 8);
+  const zqRect after(top, bottom, cell.m_rect.right - size / 8, cell.m_rect.right + 2 * size);
+  return std::ranges::any_of(rec.horzOrths.Near(before), [&](const zqFormBand& other) {
+    return other.line != &line && other.line->m_lineType == zqLineType::kDotted &&
+           (zqFormOverlap(other.rect, before) || zqFormOverlap(other.rect, after));
+  });
+}
+
+/// Where the field of a cell lies. Much room makes it a field of several lines.
+zqRect FieldArea(const zqRecFormField& rec, const zqFormCell& cell, zqFormType& kind) {
+  const int32_t highestLine = 2 * rec.page.m_resolution / 5;
+  zqRect area = cell.m_rect;
+  if (cell.m_fill == zqCellLabelTop) area.top = cell.m_limits.bottom;
+  if (cell.m_fill == zqCellLabelLeft) area.left = cell.m_limits.right;
+  if (area.Height() > 2 * highestLine) {
+    kind = zqFormFillInML;
+  } else if (area.Height() > highestLine && kind == zqFormFillInTbl) {
+    const int32_t middle = area.Center().y;
+    area.top = middle - highestLine / 2;
+    area.bottom = middle + highestLine / 2;
+  } else if (area.Height() > highestLine) {
+    area.top = area.bottom - highestLine;
+  }
+  return area;
+}
+
+/// The old field of the cell, else a new one; null when none may be made.
+zqFormField* CreateString(zqRecFormField& rec, zqFormCell& cell, zqFormType kind) {
+  if (cell.IsFillInLine()) kind = zqFormFillInUL;
+  if (zqFormField* old = LocateObject(rec, cell)) {
+    if (kind == zqFormFillInUL && old->IsOfType(zqFormStrings)) old->m_type = kind;
+    return old;
+  }
+  if (!rec.createFields) return nullptr;
+  cell.m_owner = &SetFormField<zqStringField>(rec, kind, zqRecFill, cell.m_rect);
+  cell.InsertAfter(*cell.m_owner);
+  return cell.m_owner;
+}
+
+void GroupWithTextsIn(zqRecFormField& rec, zqFormField& field, const zqRect& area) {
+  std::vector<zqFormObject*> texts = rec.LinesAndTexts().Near(area);
+  std::erase_if(texts, [&](const zqFormObject* o) {
+    return !o->IsOfType(zqFormStaticText) || !area.Contains(o->m_rect, 100);
+  });
+  std::ranges::sort(texts, [](const zqFormObject* a, const zqFormObject* b) { return a->Compare(*b) < 0; });
+  for (zqFormObject* text : texts) AddLogicalGroup(field, *text);
+}
+
+void FillCell(zqRecFormField& rec, zqFormCell& cell, Pass pass, zqCellFill cornerLabels) {
+  zqTmpStr<wchar_t> label;
+  zqFormType kind = GetStringType(rec, cell, label);
+  if (kind == zqFormNone ||
+      (kind == zqFormFillInSL && pass != (cell.IsEmpty() ? kBoxesBesideLabels : kBoxesWithLabels)))
+    return;
+  if (kind == zqFormFillInUL && (!cell.HasLine(zqHeadingBottom) || IsPieceOfLeader(rec, cell))) return;
+  if (cell.m_fill == zqCellLabelTopLeft) cell.m_fill = cornerLabels;
+  const zqRect area = FieldArea(rec, cell, kind);
+  if (!cell.IsEmpty() && area.Width() < rec.Inch(8)) return;
+
+  zqFormField* const field = CreateString(rec, cell, kind);
+  if (field == nullptr) return;
+  field->SetRect(area);
+  if (!rec.matchFields) return;
+  AddLogicalGroup(*field, cell);
+  field->SetDescription(label);
+  if (kind == zqFormFillInSL && !cell.IsEmpty() && label.length() > 0)
+    GroupWithTextsIn(rec, *field, cell.m_rect);
+}
+
+std::vector<zqStringField*> LineFieldsByHeight(const zqRecFormField& rec) {
+  std::vector<zqStringField*> fields = zqFormObjects<zqStringField>(rec.page, zqFormStrings);
+  std::erase_if(fields, [](const zqStringField* field) { return !field->m_underline; });
+  std::ranges::stable_sort(fields, {}, [](const zqStringField* field) { return field->m_rect.Height(); });
+  return fields;
+}
+
+/// The height up to which a field is far too low for this page. Where the heights scatter so much that none
+/// could be, there is no limit.
+int32_t CrampedHeight(const zqRecFormField& rec, const std::vector<zqStringField*>& fields) {
+  double count = 0, sum = 0, squares = 0;
+  for (const zqStringField* field : fields) {
+    const int32_t height = field->m_rect.Height();
+    if (height >= 3 * (rec.textSize + rec.textDev) / 2) continue;
+    ++count;
+    sum += height;
+    squares += static_cast<double>(height) * height;
+  }
+  const double mean = count > 0 ? sum / count : 0;
+  const double deviation =
+      count > 1 ? std::sqrt(std::max(squares - count * mean * mean, 0.0) / (count - 1)) : 0;
+  const int32_t limit = zqClampCoord(mean - 3 * deviation + 0.5);
+  return limit < 0 ? INT32_MAX : limit;
+}
+
+}  // namespace
+
+void CreateStrings(zqRecFormField& rec) {
+  int32_t topsOverLefts = 0;
+  for (zqFormCell* cell : zqFormObjects<zqFormCell>(rec.page, zqFormFormCell)) {
+    cell->SetTempBool(false, kServesAsLabel);
+    if (cell->m_owner == nullptr)
+      topsOverLefts += (cell->m_fill == zqCellLabelTop) - (cell->m_fill == zqCellLabelLeft);
+  }
+  // A label in the corner is read as most of the page's others stand.
+  const zqCellFill cornerLabels = topsOverLefts >= 0 ? zqCellLabelTop : zqCellLabelLeft;
+  for (const Pass pass : {kLinesAndTables, kBoxesBesideLabels, kBoxesWithLabels}) {
+    for (zqFormCell* cell : zqFormObjects<zqFormCell>(rec.page, zqFormFormCell)) {
+      if (cell->m_owner == nullptr && !(pass == kBoxesWithLabels && cell->TempBool(kServesAsLabel)))
+        FillCell(rec, *cell, pass, cornerLabels);
+    }
+  }
+}
+
+void FilterFalseFields(zqRecFormField& rec) {
+  zqRect printed;
+  for (const zqFormObject* mark : zqFormObjects(rec.page, zqFormMarks)) printed.Enclose(mark->m_rect);
+  const int32_t margin = printed.Width() / 10;
+  const zqFormIndex cells(rec, zqFormFormCell);
+  const auto isSeparator = [&](const zqStringField* field) {
+    const zqRect& r = field->m_rect;
+    if (field->m_multiLine || r.left > printed.left + margin || r.right < printed.right - margin)
+      return false;
+    const zqFormNode* const own = field->SibNodeOfType(zqFormFormCell);
+    return std::ranges::none_of(cells.Near(r), [&](const zqFormObject* cell) {
+      return cell != own && zqFormOverlap(cell->m_rect, r);
+    });
+  };
+  std::vector<zqStringField*> fields = LineFieldsByHeight(rec);
+  const int32_t cramped = CrampedHeight(rec, fields);
+  std::erase_if(fields, std::not_fn(isSeparator));
+  for (zqStringField* field : fields) {
+    const bool gone = !rec.page.HasDesc(*field, zqFormNode::kAnyDepth);
+    if (gone || (field->HasSiblingOfType(zqFormStaticText) && field->m_rect.Height() > cramped)) continue;
+    zqFormObject* const group = FieldGroupOf(*field);
+    Discard(rec, group != nullptr ? *group : *field);
+  }
+}
+
+void FixStringBorders(zqRecFormField& rec) {
+  for (zqStringField* field : zqFormObjects<zqStringField>(rec.page, zqFormStrings & ~zqFormCombs)) {
+    if (!field->m_permitted || field->m_underline) continue;
+    zqRect& r = field->m_rect;
+    const int32_t inset =
+        std::min((field->IsOfType(zqFormFillInML) ? r.Width() : r.Height()) / 32, rec.Inch(64));
+    r = {r.top + inset, r.bottom, r.left + inset, r.right - inset};
+  }
+  // None stays higher than the lowest quarter of them.
+  std::vector<zqStringField*> onLines = LineFieldsByHeight(rec);
+  std::erase_if(onLines, [](const zqStringField* field) { return !field->m_permitted; });
+  const size_t low = std::max<size_t>((onLines.size() + 2) / 4, 1);
+  for (size_t i = low; i < onLines.size(); ++i)
+    onLines[i]->m_rect.top = onLines[i]->m_rect.bottom - onLines[low - 1]->m_rect.Height();
+}
