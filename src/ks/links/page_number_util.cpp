@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "pdfio/win_ansi.h"
+#include "foundation/win_ansi.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "ks/links/contents/page_verdict.h"
 #include "ks/tables/white_space/page_layout_info.h"
 #include "model/cso.h"
-#include "pdfio/win_ansi.h"
+#include "foundation/win_ansi.h"
 
 using namespace links;
 

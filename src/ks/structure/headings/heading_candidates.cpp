@@ -5,7 +5,7 @@
 #include <memory>
 #include <unordered_set>
 
-#include "pdfio/win_ansi.h"
+#include "foundation/win_ansi.h"
 
 namespace {
 

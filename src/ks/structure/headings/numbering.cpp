@@ -4,7 +4,7 @@
 #include <string>
 
 #include "engine/ks.h"
-#include "pdfio/win_ansi.h"
+#include "foundation/win_ansi.h"
 
 namespace {
 

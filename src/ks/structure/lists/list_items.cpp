@@ -86,7 +86,7 @@ zqListNumberingType NumberingOf(const zqListedItem& first) {
   }
   if (BeAllAlpha(first.Id())) return letters;
   if (IsAllDigDotSpace(first.Id()) || IsSubSecNum(first.Id())) return zqNumberDecimal;
-  switch (*first.id) {  // the shapes of pdfio/win_ansi.h
+  switch (*first.id) {  // the shapes of foundation/win_ansi.h
     case '\x95':
     case '\x90':
     case '\x9D':

@@ -1,0 +1,219 @@
+#!/usr/bin/env python3
+"""Finds, orders and tags the fields of small forms, and reads the results with other programs. Places are points
+from the lower left corner of the page.
+
+usage: forms.py HOST DATA"""
+import json
+import pathlib
+import subprocess
+import sys
+import tempfile
+
+HOST, DATA = sys.argv[1], pathlib.Path(sys.argv[2])
+COMB, MULTILINE, RADIO = 0x1800000, 0x1000, 0xC000
+faults = []
+
+
+def expect(what, found, wanted):
+    if found != wanted:
+        faults.append(f"{what}:\n  found  {found}\n  wanted {wanted}")
+
+
+def output(*command):
+    return subprocess.run(command, capture_output=True, check=True).stdout
+
+
+# --- Making forms
+
+def text(x, y, words, size=12):
+    return f"BT /F {size} Tf {x} {y} Td ({words}) Tj ET\n"
+
+
+def line(x1, y1, x2, y2, width=1):
+    return f"{width} w {x1} {y1} m {x2} {y2} l S\n"
+
+
+def box(x, y, wide, high):
+    return f"1 w {x} {y} {wide} {high} re S\n"
+
+
+def grid(xs, ys):
+    return "".join([line(x, ys[0], x, ys[-1]) for x in xs] + [line(xs[0], y, xs[-1], y) for y in ys])
+
+
+def ticks(left, count, y=600, pitch=15):
+    right = left + pitch * count
+    return line(left, y, right, y, 0.5) + "".join(line(x, y, x, y + 6, 0.5) for x in range(left, right + 1, pitch))
+
+
+def document(content, page="", catalog="", objects=()):
+    """One page, which is object 3; further objects count from 6."""
+    size = "" if "/MediaBox" in page else "/MediaBox[0 0 612 792]"
+    objects = [f"<</Type/Catalog/Pages 2 0 R{catalog}>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+               f"<</Type/Page/Parent 2 0 R{size}{page}/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>",
+               f"<</Length {len(content)}>>stream\n{content}\nendstream",
+               "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>", *objects]
+    file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
+    for number, body in enumerate(objects, 1):
+        table += f"{len(file):010} 00000 n \n"
+        file += f"{number} 0 obj\n{body}\nendobj\n"
+    return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n".encode("latin-1")
+
+
+# --- Reading results
+
+class Result:
+    """What a command makes of a file. The file must be sound, and look as before."""
+
+    def __init__(self, folder, name, source, command="find-fields"):
+        self.name, self.path = name, folder / f"{name}-{command}.pdf"
+        if isinstance(source, bytes):
+            (folder / f"{name}.pdf").write_bytes(source)
+            source = folder / f"{name}.pdf"
+        run = subprocess.run([HOST, command, source, "-o", self.path, "--force"], capture_output=True, text=True)
+        if run.returncode != 0:
+            sys.exit(f"{name}: {command} failed: {run.stderr}")
+        self.messages = run.stderr
+        output("qpdf", "--check", self.path)
+        drawn = [output("pdftoppm", "-gray", "-scale-to", "800", path) for path in (source, self.path)]
+        expect(f"{name}: looks as before", drawn[0] == drawn[1], True)
+        file = json.loads(output("qpdf", "--json", "--json-key=qpdf", "--json-key=pages", self.path))
+        self.objects = file["qpdf"][1]
+        self.annots = [self.get(a) for a in self.get(self.get(file["pages"][0]["object"]).get("/Annots", []))]
+        self.form = self.get(self.get(self.objects["trailer"]["value"]["/Root"]).get("/AcroForm", {}))
+
+    def get(self, value):
+        if isinstance(value, str) and value.endswith(" R") and f"obj:{value}" in self.objects:
+            found = self.objects[f"obj:{value}"]
+            return found["value"] if "value" in found else found["stream"]["dict"]
+        return value
+
+    def names(self, key="/T"):
+        names = [a.get(key) or self.get(a.get("/Parent", {})).get(key, "u:") for a in self.annots]
+        return [bytes.fromhex(name[2:]).decode("latin-1") if name.startswith("b:") else name[2:] for name in names]
+
+    def has(self, fields):
+        """Each is a name, then perhaps a rectangle and some entries. The top of a field depends on the letters above."""
+        expect(f"{self.name}: names", self.names(), [field[0] for field in fields])
+        for annot, (name, rect, entries) in zip(self.annots, ((*f, None, None)[:3] for f in fields)):
+            if rect and any(abs(a - b) > slack for a, b, slack in zip(annot["/Rect"], rect, (1.5, 1.5, 1.5, 3))):
+                expect(f"{self.name}: place of {name}", annot["/Rect"], rect)
+            expect(f"{self.name}: {name}", {key: annot.get(key) for key in entries or {}}, entries or {})
+
+
+# --- The cases
+
+NAME = text(72, 700, "Name:") + line(110, 698, 300, 698)
+NAME_FIELD = [("Name", (110, 698.5, 300, 727.3))]
+
+FORMS = {
+    "beside_its_label": (document(grid([72, 172, 372], [600, 624]) + text(76, 608, "City")),
+                         [("City", (173, 600.5, 371, 623))]),
+    "under_their_labels": (
+        document(grid([72, 228, 384, 540], [670, 700]) + "".join(text(75 + 156 * i, 692, w, 7) for i, w in enumerate(["One", "Two", "Three"]))),
+        [("One", (73, 670.5, 227, 691)), ("Two",), ("Three",)]),
+    "table": (document(grid([72, 192, 312], [560, 580, 600]) + text(76, 585, "Name", 10)),
+              [("Name", (193, 580.5, 311, 599)), ("(Name, <Row 1", (73, 560.5, 191, 579), {"/Q": 1, "/TU": "u:(Name, <Row 1>)"})]),
+    "large_box": (document(box(72, 501, 300, 98) + text(76, 588, "Remarks", 10)),
+                  [("Remarks", (73.6, 501.5, 370.4, 587), {"/Ff": MULTILINE})]),
+    "open_comb": (document(text(72, 604, "Code") + ticks(120, 6)), [("Code", (120, 600, 210, 620), {"/Ff": COMB, "/MaxLen": 6})]),
+    "comb_with_end_caps": (
+        document(text(72, 604, "Code") + box(120, 600, 90, 18) + "".join(line(x, 600, x, 606) for x in range(135, 196, 15))),
+        [("Code", (120, 600.5, 210, 617.5), {"/MaxLen": 6})]),
+    "comb_of_two": (document(text(72, 604, "Age") + box(110, 600, 30, 18) + line(125, 600, 125, 606)),
+                    [("Age", (110, 600.5, 140, 617.5), {"/MaxLen": 2})]),
+    "spaced_comb": (document(text(72, 604, "Zip") + "".join(box(108 + 18 * i, 600, 14.4, 16) for i in range(5))),
+                    [("Zip", (106.2, 600.5, 196.2, 615.5), {"/MaxLen": 5})]),
+    "combs_under_one_rule": (document(line(60, 612, 560, 612) + ticks(100, 4) + ticks(300, 1) + ticks(400, 1) + text(72, 700, "Title")),
+                             [("undefined", None, {"/MaxLen": 4}), ("undefined_2", None, {"/MaxLen": 1}), ("undefined_3", None, {"/MaxLen": 1})]),
+    "check_boxes": (
+        document(text(72, 700, "Tick what you like") + "".join(box(80, 670 - 20 * i, 10, 10) + text(96, 671 - 20 * i, w) for i, w in enumerate(["Tea", "Milk", "Rum"]))),
+        [("Tea", (79.5, 669.5, 90.5, 680.5), {"/FT": "/Btn", "/Ff": None}), ("Milk",), ("Rum",)]),
+    "two_in_a_row": (document(text(72, 700, "From") + line(105, 698, 200, 698) + text(205, 700, "to") + line(220, 698, 300, 698)),
+                     [("From",), ("to",)]),
+    "typed_lines": (document(text(72, 700, "Name ______________ Date ________") + text(72, 600, "Chapter one .............. 12")),
+                    [("Name",), ("Date",)]),
+    "no_fields": (document(text(72, 700, "These words are underlined here", 10) + line(101, 698.5, 146, 698.5, 0.5) + text(72, 600, "Sum:") + line(105, 598, 122, 598)), []),
+    "captions": (document(line(72, 600, 540, 600) + text(72, 588, "First name", 10) + text(250, 588, "Middle name", 10) + text(420, 588, "Last name", 10) + line(20, 100, 30, 100) + line(580, 100, 590, 100)),
+                 [("First name", (72, 600.5, 245, 636.5)), ("Middle name", (250, 600.5, 415, 636.5)), ("Last name", (420, 600.5, 540, 636.5))]),
+    "continued_lines": (document(text(72, 600, "Comments:") + "".join(line(140, y, 500, y) for y in (600, 576, 552, 528))),
+                        [(f"Comments [{i}", None, {"/TU": f"u:Comments [{i}]"}) for i in (1, 2, 3, 4)]),
+    "huge_stamp": (document(NAME + "".join(text(72, 500 - 10 * i, "small print " * 5, 8) for i in range(5)) + text(50, 100, "VOID", 200)), NAME_FIELD),
+    "cropped": (document(NAME, "/CropBox[576 756 36 36]"), NAME_FIELD),
+    "very_wide": (document("1 0 0 1 1000 0 cm " + NAME, "/MediaBox[0 0 5000 792]"), [("Name", (1110, 698.5, 1300, 756))]),
+    "turned": (document("0 1 -1 0 612 0 cm " + text(72, 500, "Name:") + line(110, 498, 300, 498), "/Rotate 90"),
+               [("Name", (84.7, 110, 113.5, 300), {"/MK": {"/R": 90}})]),
+    "taken_names": (
+        document(NAME + text(72, 600, "Größe:") + line(115, 598, 300, 598) + text(72, 500, "Town:") + line(110, 498, 300, 498),
+                 catalog="/AcroForm<</Fields[6 0 R 8 0 R 9 0 R]>>",
+                 objects=["<</T(Name)/Kids[7 0 R]>>", "<</T(First)/FT/Tx/Parent 6 0 R>>", "<</T(Größe)/FT/Tx>>", "<</T<FEFF0054006F0077006E>/FT/Tx>>"]),
+        [("Name_2",), ("Größe_2",), ("Town_2",)]),
+}
+
+
+def small_forms(folder):
+    for name, (source, fields) in FORMS.items():
+        result = Result(folder, name, source)
+        result.has(fields)
+        if "comb" in name or name in ("table", "check_boxes"):
+            expect(f"{name}: a second run", Result(folder, f"{name}-again", result.path).names(), result.names())
+
+
+def whole_form(folder):
+    result = Result(folder, "form", DATA / "form.pdf")
+    lines = ["Name of the boat", "undefined", "Street and number", "undefined_2", "undefined_3"]
+    seasons = ["Spring", "Summer", "Autumn", "Winter"]
+    result.has([*((name, (190, 732.4 - 26 * i, 490, 757.4 - 26 * i), {"/FT": "/Tx"}) for i, name in enumerate(lines)),
+                ("undefined_4", (190, 600.4, 318, 615.6), {"/Ff": COMB, "/MaxLen": 8, "/DA": "u:/Cour  0 Tf 0 g"}),
+                *((name, (189.5 + 90 * i, 570.5, 200.5 + 90 * i, 581.5), {"/AS": "/Off"}) for i, name in enumerate(["Sail", "Motor", "Rowing"])),
+                ("Season", (109, 513.5, 201, 532)),
+                *((f"({column}, {season}", (x, 493.5 - 20 * i, x + 148, 512 - 20 * i), {"/Q": 1})
+                  for i, season in enumerate(seasons) for column, x in (("Length of the boat", 203), ("Fee paid", 353))),
+                ("Signature", (130, 380.4, 330, 405.4), {"/FT": "/Sig"}), ("Date", (380, 380.4, 490, 405.4))])
+    expect("signatures", result.form.get("/SigFlags"), 1)
+    expect("the form's fonts", sorted(result.get(result.get(result.form["/DR"])["/Font"])), ["/Cour", "/Helv"])
+    again = Result(folder, "form-again", result.path)
+    expect("a second run", (again.names(), "No new form field" in again.messages), (result.names(), True))
+
+    old = ["Name of the boat", "Owner", "Street and number", "Town", "Telephone", "Sail", "Motor", "Rowing"]
+    names = Result(folder, "fields", DATA / "fields.pdf").names("/TU")
+    expect("old fields among new ones", ([name for name in names if name in old], len(names)), (old, 20))
+
+
+def radio_group(folder):
+    result = Result(folder, "radio", document(text(72, 500, "Are you a resident?") + box(190, 498, 10, 10) + box(250, 498, 10, 10) + text(205, 500, "Yes") + text(265, 500, "No")))
+    result.has([("Are you a resident", (x, 497.5, x + 11, 508.5), {"/T": None, "/AS": "/Off"}) for x in (189.5, 249.5)])
+    expect("one field", [result.get(field)["/Ff"] for field in result.get(result.form["/Fields"])], [RADIO])
+    expect("states", [sorted(a["/AP"]["/N"]) for a in result.annots], [["/Off", "/On"], ["/Off", "/On2"]])
+
+
+def order(folder):
+    places = {"c": (72, 500), "b": (300, 600), "a": (72, 600)}
+    widgets = [f"<</Type/Annot/Subtype/Widget/FT/Tx/T({name})/Rect[{x} {y} {x + 100} {y + 20}]>>" for name, (x, y) in places.items()]
+    link = "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Border[0 0 0]>>"
+    source = document(NAME, "/Annots[6 0 R 9 0 R 7 0 R 8 0 R 6 0 R]", "/AcroForm<</Fields[6 0 R 7 0 R 8 0 R]>>", [*widgets, link])
+    expect("order, with a widget listed twice", Result(folder, "order", source, "order-fields").names(), ["", "a", "b", "c", "c"])
+
+
+def tagged(folder):
+    def tags(result):
+        return output("pdfinfo", "-struct-text", result.path).decode().split()
+
+    def words(result):
+        return "".join(word for word in tags(result) if '"' in word).replace('"', "")
+
+    before = Result(folder, "tagged", document(NAME + text(72, 600, "Town: ______________")), "tag")
+    found = Result(folder, "tagged-found", before.path)
+    found.has([*NAME_FIELD, ("Town",)])
+    expect("each widget has its element", (tags(found).count("Form"), tags(found).count("Object")), (2, 2))
+    expect("the text in the tags", words(found).replace("_", ""), "Name:Town:")
+    for command in ("order-fields", "tag-fields"):
+        again = Result(folder, "tagged-again", found.path, command)
+        expect(f"{command} adds no element", (tags(again).count("Form"), words(again)), (2, words(found)))
+
+
+with tempfile.TemporaryDirectory() as scratch:
+    for case in (small_forms, whole_form, radio_group, order, tagged):
+        case(pathlib.Path(scratch))
+print("\n".join(faults))
+sys.exit(bool(faults))
