@@ -207,6 +207,9 @@ def tagged(folder):
     found.has([*NAME_FIELD, ("Town",)])
     expect("each widget has its element", (tags(found).count("Form"), tags(found).count("Object")), (2, 2))
     expect("the text in the tags", words(found).replace("_", ""), "Name:Town:")
+    marked = Result(folder, "marked", document(NAME + "/Span<</Lang(en)>>BDC " + text(72, 600, "______________") + "EMC",
+                                               catalog="/MarkInfo<</Marked true>>/StructTreeRoot 6 0 R", objects=["<</Type/StructTreeRoot>>"]))
+    expect("a typed line in marked content", marked.names(), ["Name", "undefined"])
     for command in ("order-fields", "tag-fields"):
         again = Result(folder, "tagged-again", found.path, command)
         expect(f"{command} adds no element", (tags(again).count("Form"), words(again)), (2, words(found)))

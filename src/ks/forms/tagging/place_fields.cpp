@@ -44,15 +44,13 @@ Place Beside(zqCSO* anchor, const Relation& relation) {
   return {anchor, relation.follows ? &zqCSO::InsertAfter : &zqCSO::InsertBefore};
 }
 
-/// The text runs that a container may stand beside: none in marked content that is no element.
+/// The text runs that a container may stand beside.
 using Anchors = std::vector<std::pair<zqCSO*, zqEdges>>;
 
 Anchors AnchorsBelow(zqCSO& root) {
   Anchors anchors;
   for (zqCSO* run : zqCollect(root, zqTypeTextRun)) {
-    const zqCSO* above = run->Parent();
-    while (above != nullptr && above->m_nodeKind != VylNodeInline) above = above->Parent();
-    if (above == nullptr) anchors.emplace_back(run, run->Edges());
+    if (!IsInMarkedContent(*run)) anchors.emplace_back(run, run->Edges());
   }
   return anchors;
 }
@@ -87,6 +85,12 @@ Place FindByDescription(const zqFormField& field, const ByNumber& lines) {
 }
 
 }  // namespace
+
+bool IsInMarkedContent(const zqCSO& object) {
+  const zqCSO* above = object.Parent();
+  while (above != nullptr && above->m_nodeKind != VylNodeInline) above = above->Parent();
+  return above != nullptr;
+}
 
 bool AddStructure(zqCSO& page, const std::vector<zqFormField*>& fields) {
   ByNumber lines, widgets;

@@ -6,6 +6,7 @@
 #include "ks/cleanup/tree_tools.h"
 #include "ks/forms/recognize/gather_form_data.h"
 #include "ks/forms/recognize/text_marks.h"
+#include "ks/forms/tagging/place_fields.h"
 #include "model/container.h"
 #include "model/forms/form_iter.h"
 #include "model/link_records.h"
@@ -59,7 +60,7 @@ bool zqExtractFormArtifacts::Process(zqCSO* page) {
     zqCSO& first = **next++;
     zqTmpStr<char> text;
     first.GetTextString(text);
-    if (!IsOneLine(text) || zqIsTagged(*first.Parent(), "ArtifactSpan")) continue;
+    if (!IsOneLine(text) || zqIsTagged(*first.Parent(), "ArtifactSpan") || IsInMarkedContent(first)) continue;
     zqContainer* const span = zqWrap(first, "ArtifactSpan");
     if (span == nullptr) return SetError(zqStatusNoMemory);
     span->m_storedRole = SL_Atoms::ArtifactSpan_K;
