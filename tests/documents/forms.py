@@ -207,16 +207,23 @@ def tagged(folder):
     found.has([*NAME_FIELD, ("Town",)])
     expect("each widget has its element", (tags(found).count("Form"), tags(found).count("Object")), (2, 2))
     expect("the text in the tags", words(found).replace("_", ""), "Name:Town:")
-    marked = Result(folder, "marked", document(NAME + "/Span<</Lang(en)>>BDC " + text(72, 600, "______________") + "EMC",
-                                               catalog="/MarkInfo<</Marked true>>/StructTreeRoot 6 0 R", objects=["<</Type/StructTreeRoot>>"]))
-    expect("a typed line in marked content", marked.names(), ["Name", "undefined"])
     for command in ("order-fields", "tag-fields"):
         again = Result(folder, "tagged-again", found.path, command)
         expect(f"{command} adds no element", (tags(again).count("Form"), words(again)), (2, words(found)))
 
 
+def partly_tagged(folder):
+    catalog = "/MarkInfo<</Marked true>>/StructTreeRoot 6 0 R"
+    content = (f"/P<</MCID 0>>BDC {NAME} EMC /Span<</Lang(en)>>BDC {text(72, 600, '_' * 14)} EMC "
+               f"/Span<</ActualText(one)>>BDC {text(72, 500, '1')} EMC {text(72, 400, 'Loose')}")
+    tree = ["<</Type/StructTreeRoot/K 7 0 R/ParentTree<</Nums[0[7 0 R]]>>/ParentTreeNextKey 1>>", "<</S/P/P 6 0 R/Pg 3 0 R/K 0>>"]
+    result = Result(folder, "marked_content", document(content, "/StructParents 0", catalog, tree))
+    result.has([*NAME_FIELD, ("undefined",)])
+    expect("text around marked content", output("pdftotext", result.path, "-").split()[-2:], [b"one", b"Loose"])
+
+
 with tempfile.TemporaryDirectory() as scratch:
-    for case in (small_forms, whole_form, radio_group, order, tagged):
+    for case in (small_forms, whole_form, radio_group, order, tagged, partly_tagged):
         case(pathlib.Path(scratch))
 print("\n".join(faults))
 sys.exit(bool(faults))

@@ -170,8 +170,10 @@ bool zqRetrieveStructData::Process(zqCSO* page) {
 bool zqRetrieveStructData::RestorePageOrder(zqCSO* page) {
   std::vector<zqContainer*> holders;
   for (zqCSO* kid : zqAllKids(*page)) {
-    auto* const before = dynamic_cast<zqCSO*>(kid->m_prevContent);
+    auto* before = dynamic_cast<zqCSO*>(kid->m_prevContent);
     if (before == nullptr || !before->IsInTree(page) || before->IsInTree(kid)) continue;
+    // Behind marked content, not in it: its actual text would stand for this as well.
+    while (before->Parent()->m_nodeKind == VylNodeInline) before = before->Parent();
     if (zqIsTagged(*before->Parent(), "PlaceHolder")) {
       if (!before->InsertAfter(kid)) return false;
       continue;
