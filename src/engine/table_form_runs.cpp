@@ -9,6 +9,7 @@
 #include "host/atoms.h"
 #include "host/object_read.h"
 #include "host/page_holder.h"
+#include "host/structure.h"
 #include "model/annot.h"
 #include "model/forms/form_iter.h"
 #include "model/page.h"
@@ -218,7 +219,10 @@ bool zqStructData::SaveForm(zqPage* page, int32_t index, bool orderOnly, char* e
   m_formPage = static_cast<zqFormPage*>(m_session->m_process.m_keeper.Get(
       zqProcessSession::GlobalKeeperIndex(zqKeeperPage), kFormObjectsKeeper));
   // Without form objects there is nothing to write: the page may be a cover.
-  const bool tagged = m_formPage != nullptr && HasStatus(zqStateTagged);
+  // And a document may call itself tagged without having a tree to put fields into.
+  ObxObj tree{};
+  const bool tagged =
+      m_formPage != nullptr && HasStatus(zqStateTagged) && HostStructTreeGetRoot(m_doc, &tree) != 0;
   bool good = true;
   if (m_formPage != nullptr) {
     const CSmartPDPage hostPage(HostDocAcquirePage(m_doc, index));

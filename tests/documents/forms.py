@@ -214,6 +214,7 @@ def tagged(folder):
 
 def partly_tagged(folder):
     catalog = "/MarkInfo<</Marked true>>/StructTreeRoot 6 0 R"
+    Result(folder, "empty_tree", document(NAME, catalog=catalog, objects=["<</Type/StructTreeRoot>>"])).has(NAME_FIELD)
     content = (f"/P<</MCID 0>>BDC {NAME} EMC /Span<</Lang(en)>>BDC {text(72, 600, '_' * 14)} EMC "
                f"/Span<</ActualText(one)>>BDC {text(72, 500, '1')} EMC {text(72, 400, 'Loose')}")
     tree = ["<</Type/StructTreeRoot/K 7 0 R/ParentTree<</Nums[0[7 0 R]]>>/ParentTreeNextKey 1>>", "<</S/P/P 6 0 R/Pg 3 0 R/K 0>>"]
