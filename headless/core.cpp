@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "headless/store.h"
+#include "headless/viewer/optional_tables.h"
 #include "host/support.h"
 
 // Tables and their servers, memory, fixed-point numbers, byte streams.
@@ -56,6 +57,7 @@ void tableReplaceEntry(HostTable table, std::int32_t entry, HostCallback procedu
 HostTable tableGet(HostAtom name, std::uint32_t version) {
   const std::string& text = atomText(name);
   if (const HostTable table = findTable(text, version)) return table;
+  if (const HostTable table = findOptionalTable(text)) return table;
   for (std::size_t i = 0; i < servers.size(); ++i) {
     if (servers[i]->name != text) continue;
     const HostTable table = servers[i]->provider(servers[i].get(), version);

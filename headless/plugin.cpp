@@ -34,17 +34,22 @@ void* loadedModule() { return loaded != nullptr ? loaded->module : nullptr; }
 
 Plugin::Plugin(const std::string& path) {
   if (loaded != nullptr) throw std::runtime_error("a plug-in is loaded already");
-  extension_.path = path;
-  extension_.module = ::dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
-  if (extension_.module == nullptr)
-    throw std::runtime_error(path + ": not a plug-in that can be loaded here");
-  loaded = &extension_;
   try {
-    start();
+    loadBeside(path);
   } catch (...) {
     end();
     throw;
   }
+}
+
+void Plugin::loadBeside(const std::string& path) {
+  void* const handle = ::dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+  if (handle == nullptr) throw std::runtime_error(path + ": not a plug-in that can be loaded here");
+  // One that fails half way stays in memory to the end, like the procedures that it may have registered.
+  Module& module = modules_.emplace_back();
+  module.extension = {path, handle};
+  loaded = &modules_.front().extension;
+  module.start();
 }
 
 Plugin::~Plugin() {
@@ -52,38 +57,40 @@ Plugin::~Plugin() {
   runIdleCalls();
   notify(kHostShutdown, nullptr);
   finishCommands();
-  callBack<HostBool>("unloading", handshake_.unload);
+  for (auto module = modules_.rbegin(); module != modules_.rend(); ++module)
+    if (module->started) callBack<HostBool>("unloading", module->handshake.unload);
   end();
 }
 
-void Plugin::start() {
+void Plugin::Module::start() {
   const auto demand = [&](bool answer, const char* step) {
-    if (!answer) throw std::runtime_error(extension_.path + ": " + step + " failed");
+    if (!answer) throw std::runtime_error(extension.path + ": " + step + " failed");
   };
-  const auto main = reinterpret_cast<HostPluginMain>(::dlsym(extension_.module, "PluginMain"));
-  if (main == nullptr) throw std::runtime_error(extension_.path + ": not a plug-in");
+  const auto main = reinterpret_cast<HostPluginMain>(::dlsym(extension.module, "PluginMain"));
+  if (main == nullptr) throw std::runtime_error(extension.path + ": not a plug-in");
 
   std::uint32_t version = 0;
-  HostSetupProc setup = nullptr;
-  void* module = extension_.module;
+  HostSetupProc setUp = nullptr;
+  void* module = extension.module;
   HostBool answer = 0;
-  intoPlugin("the entry", [&] { answer = main(kHostHandshakeVersion, &version, &setup, &module); });
-  demand(answer != 0 && version == kHostHandshakeVersion && setup != nullptr, "the entry");
+  intoPlugin("the entry", [&] { answer = main(kHostHandshakeVersion, &version, &setUp, &module); });
+  demand(answer != 0 && version == kHostHandshakeVersion && setUp != nullptr, "the entry");
 
-  setup_ = {version, &extension_, findTable("Core", 0), nullptr};
+  setup = {version, &extension, findTable("Core", 0), nullptr};
   answer = 0;
-  intoPlugin("set-up", [&] { answer = setup(version, &setup_); });
-  demand(answer != 0 && setup_.handshake != nullptr, "set-up");
+  intoPlugin("set-up", [&] { answer = setUp(version, &setup); });
+  demand(answer != 0 && setup.handshake != nullptr, "set-up");
 
-  handshake_.version = version;
-  handshake_.hostAtom = atom("Tagwright host");
-  handshake_.name = kHostNoAtom;
-  demand(callBack<HostBool>("the handshake", setup_.handshake, version, &handshake_) != 0, "the handshake");
-  name_ = atomText(handshake_.name);
+  handshake.version = version;
+  handshake.hostAtom = atom("Tagwright host");
+  handshake.name = kHostNoAtom;
+  demand(callBack<HostBool>("the handshake", setup.handshake, version, &handshake) != 0, "the handshake");
+  name = atomText(handshake.name);
 
-  demand(callBack<HostBool>("the export of tables", handshake_.exportTables) != 0, "the export of tables");
-  demand(callBack<HostBool>("the import of tables", handshake_.importTables) != 0, "the import of tables");
-  demand(callBack<HostBool>("initialisation", handshake_.initialize) != 0, "initialisation");
+  demand(callBack<HostBool>("the export of tables", handshake.exportTables) != 0, "the export of tables");
+  demand(callBack<HostBool>("the import of tables", handshake.importTables) != 0, "the import of tables");
+  demand(callBack<HostBool>("initialisation", handshake.initialize) != 0, "initialisation");
+  started = true;
 }
 
 void Plugin::end() {
@@ -92,7 +99,7 @@ void Plugin::end() {
   forgetPanels();
   forgetStrings();
   dropTableServers();
-  ::dlclose(extension_.module);
+  for (const Module& module : modules_) ::dlclose(module.extension.module);
   loaded = nullptr;
 }
 

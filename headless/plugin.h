@@ -1,4 +1,5 @@
 #pragma once
+#include <list>
 #include <string>
 
 #include "host/plugin.h"
@@ -11,7 +12,8 @@ struct HostExtensionRec {
 
 namespace headless {
 
-/// A plug-in, loaded as a shared object and started; one at a time. Its end closes all views and unloads it.
+/// A plug-in, loaded as a shared object and started, and those that work together with it; one such family at
+/// a time. Its end closes all views and unloads them, the last one first.
 class Plugin {
  public:
   /// Throws std::runtime_error with the step that failed.
@@ -20,20 +22,28 @@ class Plugin {
   Plugin(const Plugin&) = delete;
   Plugin& operator=(const Plugin&) = delete;
 
-  /// How it calls itself.
-  const std::string& name() const { return name_; }
+  /// Starts another one, which finds the tables of those before it. Throws likewise.
+  void loadBeside(const std::string& path);
+
+  /// How the first calls itself.
+  const std::string& name() const { return modules_.front().name; }
 
  private:
-  void start();
+  struct Module {
+    HostExtensionRec extension;
+    HostSetupData setup{};
+    HostHandshake handshake{};
+    std::string name;
+    bool started = false;
+
+    void start();
+  };
   void end();
 
-  HostExtensionRec extension_;
-  HostSetupData setup_{};
-  HostHandshake handshake_{};
-  std::string name_;
+  std::list<Module> modules_;
 };
 
-/// What dlopen answered for the plug-in; null while there is none.
+/// What dlopen answered for the first plug-in; null while there is none.
 void* loadedModule();
 
 }  // namespace headless

@@ -8,6 +8,7 @@
 #include "headless/document/objects.h"
 #include "headless/document/trees.h"
 #include "headless/files.h"
+#include "headless/viewer/viewer.h"
 
 // Documents and pages, annotations, actions, destinations.
 
@@ -176,6 +177,7 @@ void deletePages(HostDoc doc, std::int32_t first, std::int32_t last, const void*
     tree.replaceKey("/Count", QPDFObjectHandle::newInteger(static_cast<long long>(kids.size())));
     doc->pdf->updateAllPagesCache();
   }
+  notify(kHostDocChanged, doc);
 }
 
 std::int32_t pageNumber(HostPage page) { return the(page).index; }
@@ -200,7 +202,7 @@ void pageMediaBox(HostPage page, HostRect* out) {
   *out = pageBox(the(page).object);
 }
 
-void contentsChanged(HostPage page, std::int32_t) { the(page); }
+void contentsChanged(HostPage page, std::int32_t) { notify(kHostPageChanged, &the(page)); }
 
 // Annotations.
 
@@ -240,6 +242,10 @@ ObxObj pageAnnot(HostPage page, std::int32_t index) {
              : ObxObj{};
 }
 
+bool isField(ObxObj annot) {
+  return kindOf(annot) == kHostDict && peek(annot).getKey("/Subtype").isNameAndEquals("/Widget");
+}
+
 void addAnnot(HostPage page, std::int32_t after, ObxObj annot) {
   HostPageRec& record = the(page);
   if (kindOf(annot) != kHostDict) raise(kErrorArgument, "not an annotation");
@@ -251,6 +257,7 @@ void addAnnot(HostPage page, std::int32_t after, ObxObj annot) {
   if (!value.isIndirect()) record.doc->pdf->makeIndirectObject(value);
   arrayInsert(toHost(record.doc, record.object.getKey("/Annots")),
               after < -1 || after >= INT32_MAX - 1 ? kHostArrayEnd : after + 1, toHost(record.doc, value));
+  if (isField(annot)) notify(kHostPageFieldsChanged, page);
 }
 
 ObxObj createAnnot(HostPage page, std::int32_t after, HostAtom subtype, const HostRect* rect) {
@@ -270,6 +277,7 @@ std::int32_t removeAnnot(HostPage page, ObxObj annot) {
   for (std::int32_t i = 0, count = lengthOf(array); i < count; ++i) {
     if (annot.a == 0 || equal(arrayGet(array, i), annot) == 0) continue;
     arrayRemoveNth(array, i);
+    if (isField(annot)) notify(kHostPageFieldsChanged, page);
     return 0;
   }
   return -1;
@@ -308,7 +316,12 @@ void linkSetAction(ObxObj annot, ObxObj action) {
 ObxObj sameObject(ObxObj object) { return object; }
 ObxObj annotFromObject(ObxObj object) { return kindOf(object) == kHostDict ? object : ObxObj{}; }
 void annotWillChange(ObxObj, HostAtom) {}
-void annotChanged(ObxObj, HostAtom, std::int32_t) {}
+void annotChanged(ObxObj annot, HostAtom, std::int32_t) {
+  if (!isField(annot)) return;
+  for (const HostPage page : docOf(annot)->pages)
+    for (std::int32_t i = 0; i < annotCount(page); ++i)
+      if (equal(pageAnnot(page, i), annot) != 0) return notify(kHostPageFieldChanged, &annot, page);
+}
 
 // Actions and destinations.
 
@@ -357,7 +370,7 @@ const TablePart<DocModelTable> model(0x80000, [](auto& table) {
       .provide(HostActionNewFromDest, guarded<newDestAction>)
       .provide(HostActionGetObj, sameObject)
       .provide(HostAnnotNotifyWillChange, annotWillChange)
-      .provide(HostAnnotNotifyChanged, annotChanged)
+      .provide(HostAnnotNotifyChanged, guarded<annotChanged>)
       .provide(HostAnnotGetSubtype, guarded<annotSubtype>)
       .provide(HostAnnotIsValid, guarded<annotIsValid>)
       .provide(HostAnnotGetRect, guarded<annotRect>)

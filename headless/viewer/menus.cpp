@@ -19,7 +19,15 @@ struct Registration {
 };
 
 struct Application {
-  HostMenubarRec menubar{{{"Accessibility", {}}}};
+  Application() {
+    editor.name = "VSEditor";
+    editor.execute = reinterpret_cast<HostCallback>(+[](void* count) { ++*static_cast<int*>(count); });
+    editor.executeData = &editorOpenings;
+    editor.menu = &menubar.menus.back();
+  }
+  HostMenuItemRec editor;
+  int editorOpenings = 0;
+  HostMenubarRec menubar{{{"Accessibility", {}}, {"Tools", {&editor}}}};
   std::vector<Registration> registrations;
   void* state = nullptr;  ///< The word of HostViewerOp160.
 };
@@ -149,6 +157,8 @@ HostMenuItem menuItem(const std::string& name) {
   return nullptr;
 }
 
+int editorOpenings() { return application().editorOpenings; }
+
 bool isShown(HostMenuItem item) {
   return item->shown == nullptr ||
          callBack<HostBool>("the menu's question", item->shown, item->shownData) != 0;
@@ -176,11 +186,12 @@ void notify(HostNotification event, void* first, void* second) {
 
 void forgetMenus() {
   for (auto& menu : application().menubar.menus) {
-    for (const HostMenuItem item : menu.items) {
+    std::erase_if(menu.items, [](HostMenuItem item) {
+      if (item == &application().editor) return false;
       item->menu = nullptr;
       releaseItem(item);
-    }
-    menu.items.clear();
+      return true;
+    });
   }
   application().registrations.clear();
 }

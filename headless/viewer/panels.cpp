@@ -125,9 +125,15 @@ void noRect(HostView, HostDeviceRect* out) {
 void nothing(HostView) {}
 HostBool no(HostView) { return 0; }
 void show(HostView view, HostBool on) { of(view).visible = on != 0; }
-HostBool isVisible(HostView view) { return of(view).visible; }
+HostBool isSetVisible(HostView view) { return of(view).visible; }
+HostBool isVisible(HostView view) {
+  return of(view).visible && (view->parent == nullptr || view->parent->visible);
+}
 void enable(HostView view, HostBool on) { of(view).enabled = on != 0; }
-HostBool isEnabled(HostView view) { return of(view).enabled; }
+HostBool isSetEnabled(HostView view) { return of(view).enabled; }
+HostBool isEnabled(HostView view) {
+  return of(view).enabled && (view->parent == nullptr || view->parent->enabled);
+}
 void select(HostView view, HostBool on) { of(view).selected = on != 0; }
 HostBool isSelected(HostView view) { return of(view).selected; }
 HostView parentOf(HostView view) { return of(view).parent; }
@@ -145,15 +151,15 @@ const HostBaseViewProcs* baseProcs() {
       noRect,
       noRect,
       guarded<show>,
-      guarded<show>,
+      guarded<isSetVisible>,
       guarded<isVisible>,
       guarded<enable>,
       guarded<isEnabled>,
-      guarded<enable>,
+      guarded<isSetEnabled>,
       guarded<select>,
       guarded<isSelected>,
-      nothing,
-      nothing,
+      no,
+      no,
       [](HostView, HostBool, HostBool) {},
       guarded<reparent>,
       [](HostView, std::int32_t, std::int32_t, std::int32_t, std::int32_t) {},
@@ -166,7 +172,7 @@ const HostBaseViewProcs* baseProcs() {
       nothing,
       no,
       no,
-      [](HostView, std::int8_t) {},
+      [](HostView, std::int8_t) -> HostView { return nullptr; },
       [](HostView, HostView) {},
       [](HostView, HostCallback, void*) {},
       guarded<getText>,
@@ -199,10 +205,6 @@ const TablePart<ViewerUITable> panels(0x60000, [](auto& table) {
                [](HostCallback procedure, void* data) {
                  idleCalls.push_back({procedure, data});
                })
-      .provide(HostUIOp472, [] {})
-      .provide(HostUIOp503, [] {})
-      .provide(HostUIOp599, [](HostWindow, void*) {})
-      .provide(HostUIOp604, [](void*) {})
       .provide(HostUIGetDecimalSeparator, [] { return "."; })
       .provide(HostUIIsMirrored, []() -> HostBool { return 0; });
 });

@@ -5,6 +5,7 @@
 
 #include "headless/calls.h"
 #include "headless/plugin.h"
+#include "headless/viewer/dialogs.h"
 #include "headless/viewer/viewer.h"
 
 // Resources of modules, the string tables among them, and the suites by which they are reached.
@@ -142,9 +143,12 @@ std::int32_t getSource(HostResourceContext, HostStringSource* out) {
 const HostAccessSuite accessSuite = {{}, guarded<getSource>};
 
 std::int32_t acquire(const char* name, std::int32_t version, void** out) {
-  if (name == nullptr || out == nullptr || std::string_view(name) != "QB Access Suite" || version > 3)
-    return 1;
-  *out = const_cast<HostAccessSuite*>(&accessSuite);
+  if (name == nullptr || out == nullptr) return 1;
+  const void* const suite = std::string_view(name) == "QB Access Suite" && version <= 3
+                                ? static_cast<const void*>(&accessSuite)
+                                : findDialogSuite(name, version);
+  if (suite == nullptr) return 1;
+  *out = const_cast<void*>(suite);
   return 0;
 }
 std::int32_t release(const char*, std::int32_t) { return 0; }
@@ -182,8 +186,7 @@ const TablePart<SuiteTable> suites(0x50000, [](auto& table) {
   table.provide(HostSuiteGetAccess, suiteAccess)
       .provide(HostResourceGetContext, resourceContext)
       .provide(HostResourceGetCurrent, getCurrent)
-      .provide(HostResourceSetCurrent, setCurrent)
-      .provide(HostSuiteOp6, [](void*) {});
+      .provide(HostResourceSetCurrent, setCurrent);
 });
 
 const TablePart<ViewerUITable> texts(0x60000, [](auto& table) {

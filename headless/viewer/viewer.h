@@ -56,9 +56,23 @@ struct HostPanelViewRec {
   bool visible = false;
 };
 
+/// The pages of a document in the viewer: one at a time, a pixel to the point, from its top left corner.
+struct HostPageViewRec {
+  HostDoc doc = nullptr;
+  std::int32_t page = 0, drawingPage = 0;
+  std::int8_t zoom = 0;  ///< Or kHostZoomReflowed.
+  std::int32_t scrolledDown = 0;
+  std::vector<HostDeviceRect> highlights;  ///< Inverted, and not drawn anew since.
+};
+
+struct HostToolRec {
+  const char* name;
+};
+
 /// A document in the viewer.
 struct HostViewDocRec {
   HostDoc doc = nullptr;
+  HostPageViewRec pages;
   bool ownsDoc = false;
   std::list<HostPanelViewRec> panels;
   HostAtom selectionServer = kHostNoAtom;
@@ -101,6 +115,11 @@ bool isShown(HostMenuItem);
 bool isEnabled(HostMenuItem);
 /// Chooses the item. False when it is disabled or its procedure failed.
 bool choose(HostMenuItem);
+
+/// The host has one menu item of its own, "VSEditor": how often it was chosen.
+int editorOpenings();
+/// "Hand" at first; "Tx", "CheckBox", "RadioButton" and "Sig" make form fields.
+HostTool activeTool();
 
 /// A batch command on its way over one document after another. It ends before the plug-in does.
 class BatchSequence {

@@ -28,7 +28,6 @@ User* someone = &nobody;
 
 HostViewDoc activeDocument() { return active; }
 HostDoc documentOf(HostViewDoc view) { return view != nullptr ? view->doc : nullptr; }
-HostPageView noPages(HostViewDoc) { return nullptr; }
 
 std::int32_t mayDo(HostViewDoc view, std::int32_t, std::int32_t) {
   const auto permissions = own(HostDocGetPermissions);
@@ -238,6 +237,9 @@ HostBool baseText(HostFileSys, HostPath path, std::int32_t count, const char* co
 
 HostViewDoc openInViewer(HostPath path, HostFileSys, HostText) {
   if (path == nullptr) return nullptr;
+  std::error_code none;
+  for (const HostViewDocRec& shown : views)
+    if (fs::equivalent(shown.doc->path, path->text, none)) return openView(shown.doc);
   const HostDoc doc = openDocument(path->text);
   const HostViewDoc view = openView(doc);
   view->ownsDoc = true;
@@ -274,16 +276,13 @@ void setSelection(HostViewDoc view, HostAtom server, void* record, HostBool high
   callBack<void>("a selection server", found->second->getting, view, record, highlight);
 }
 
-// Without a screen there are no tools, windows, dialogs and pictures.
+// Times as the user reads them.
 
 char* displayedTime(const HostDateTime* time) {
   return hostCopy(time != nullptr ? displayTime(*time) : std::string());
 }
 void displayedTimeText(const HostDateTime* time, HostText out) {
   if (out != nullptr) out->set(fromUtf8(time != nullptr ? displayTime(*time) : std::string()));
-}
-HostWindow noWindow(std::int32_t, std::uint32_t, void*, HostExtension, void*) {
-  raise(kErrorMissing, "no dialog can be shown without a screen");
 }
 
 const TablePart<ViewerTable> viewer(0x60000, [](auto& table) {
@@ -297,7 +296,6 @@ const TablePart<ViewerTable> viewer(0x60000, [](auto& table) {
       .provide(HostViewerOp325, commandCancel)
       .provide(HostAppGetActiveDoc, activeDocument)
       .provide(HostViewDocGetDoc, documentOf)
-      .provide(HostViewerOp49, noPages)
       .provide(HostViewerOp358, viewOf)
       .provide(HostViewerOp387, mayDo)
       .provide(HostDocOpenInViewer, guarded<openInViewer>)
@@ -315,26 +313,6 @@ const TablePart<ViewerTable> viewer(0x60000, [](auto& table) {
       .provide(HostPathGetBaseNameText, guarded<baseText>)
       .provide(HostTimeRecGetDisplayString, guarded<displayedTime>)
       .provide(HostViewerOp562, guarded<displayedTimeText>)
-      .provide(HostAppGetToolByName, [](HostAtom) -> HostTool { return nullptr; })
-      .provide(HostAppSetActiveTool, [](HostTool, HostBool) {})
-      .provide(HostViewerOp111, [](HostPageView) -> std::int8_t { return 0; })
-      .provide(HostViewerOp117, [](HostPageView, std::int32_t) {})
-      .provide(HostViewerOp221, [](HostPageView, std::int32_t) -> HostBool { return 0; })
-      .provide(HostViewerOp222, [](HostPageView, std::int32_t) -> std::int32_t { return 0; })
-      .provide(HostViewerOp361, [](HostPageView) -> HostBool { return 0; })
-      .provide(HostPageViewScrollToRect,
-               [](HostPageView, const HostDeviceRect*, std::int32_t, std::int32_t, std::int32_t) {})
-      .provide(HostPageViewInvalidateRect, [](HostPageView, const HostDeviceRect*) {})
-      .provide(HostPageViewInvertRect, [](HostPageView, const HostDeviceRect*, std::int32_t) {})
-      .provide(HostPageViewRectToDevice,
-               [](HostPageView, const HostRect*, HostDeviceRect* out) { *out = {}; })
-      .provide(HostViewerOp445, guarded<noWindow>)
-      .provide(HostWindowDestroy, [](HostWindow) {})
-      .provide(HostWindowShow, [](HostWindow) {})
-      .provide(HostWindowHide, [](HostWindow) {})
-      .provide(HostViewerOp357, [](HostWindow) {})
-      .provide(HostViewerOp392, [](HostWindow) {})
-      .provide(HostViewerOp466, [](void*, const char*) {})
       .provide(HostIconBundleNew,
                [](std::int32_t, const HostIconEntry*, std::int32_t) -> HostIconBundle { return nullptr; });
 });
@@ -357,6 +335,7 @@ User& user() { return *someone; }
 HostViewDoc openView(HostDoc doc) {
   if (const HostViewDoc known = viewOf(doc)) return active = known;
   views.emplace_back().doc = doc;
+  views.back().pages.doc = doc;
   return active = &views.back();
 }
 

@@ -67,15 +67,15 @@ struct HostBaseViewProcs {
   void (*getParentRect)(HostView, HostDeviceRect*);
   void (*getClientRect)(HostView, HostDeviceRect*);
   void (*show)(HostView, HostBool);
-  void (*setVisible)(HostView, HostBool);
+  HostBool (*isSetVisible)(HostView);  ///< Itself, whatever its parent is; likewise isSetEnabled.
   HostBool (*isVisible)(HostView);
   void (*enable)(HostView, HostBool);
   HostBool (*isEnabled)(HostView);
-  void (*setEnabled)(HostView, HostBool);
+  HostBool (*isSetEnabled)(HostView);
   void (*select)(HostView, HostBool);
   HostBool (*isSelected)(HostView);
-  void (*forwardClick)(HostView);
-  void (*forwardRightClick)(HostView);
+  HostBool (*forwardClick)(HostView);
+  HostBool (*forwardRightClick)(HostView);
   void (*setScrollBars)(HostView, HostBool hidden, HostBool disabled);
   void (*reparent)(HostView, HostView parent, const HostDeviceRect*);
   void (*setScrollAmounts)(HostView, std::int32_t, std::int32_t, std::int32_t, std::int32_t);
@@ -88,7 +88,7 @@ struct HostBaseViewProcs {
   void (*arbitrateFocus)(HostView);
   HostBool (*descendantHasFocus)(HostView);
   HostBool (*canDecideFocus)(HostView);
-  void (*decideFocus)(HostView, std::int8_t direction);
+  HostView (*decideFocus)(HostView, std::int8_t direction);
   void (*setFocusController)(HostView, HostView);
   void (*setDecideFocusProc)(HostView, HostCallback, void* data);
   void (*getText)(HostView, HostText);

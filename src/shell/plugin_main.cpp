@@ -3,6 +3,7 @@
 #include "host/plugin.h"
 #include "host/support.h"
 #include "host/tables.h"
+#include "host/tools.h"
 #include "host/viewer_ui.h"
 #include "ks/catalogue.h"
 #include "shell/commands/batch_commands.h"
@@ -49,6 +50,8 @@ HostBool UnloadPlugInShell() {
                                TagwrightLogUnregisterNotifications, FormFieldsUnregisterNotifications,
                                DestroyMenuCallbacks, +[] { ReleaseZStringSuites(); }})
     hostTry(step);
+  // The module may stay in memory; the next load asks for the optional tables anew.
+  hostSlots<FeatureTable> = hostSlots<FormTable> = hostSlots<ScriptTable> = nullptr;
   return 1;
 }
 

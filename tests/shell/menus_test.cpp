@@ -135,4 +135,28 @@ TEST_F(Menus, TellTheReportWhereTheDocumentLies) {
   EXPECT_STREQ(options.reportPath, "") << "its links would lead nowhere";
 }
 
+TEST_F(Menus, EditingMakesTheHostTakeTheMarksAway) {
+  const Shown shown(longDocument(3));
+  const HostDoc doc = shown.document.doc;
+  const CSmartPDPage page(HostDocAcquirePage(doc, 0));
+  ObxObj field{};
+  const std::pair<std::function<void()>, const char*> edits[] = {
+      {[&] { HostPageCreateAnnot(page.page, -1, name("Link"), nullptr); }, "detect order"},
+      {[&] { field = HostPageCreateAnnot(page.page, -1, name("Widget"), nullptr); }, "detect "},
+      {[&] { HostAnnotNotifyChanged(field, name("Rect"), 0); }, "detect "},
+      {[&] { HostPageRemoveAnnot(page.page, field); }, "detect "},
+      {[&] { HostPageNotifyContentsChanged(page.page, 0); }, "order"},
+      {[&] { HostDocDeletePages(doc, 2, 2, nullptr, nullptr); }, "order"},
+  };
+  FormFieldsRegisterNotifications();
+  for (const auto& [edit, left] : edits) {
+    AddDetectAndOrderToTGWDocList(doc);
+    edit();
+    EXPECT_EQ(
+        std::string(IsDetectInTGWDocList(doc) ? "detect " : "") + (IsOrderInTGWDocList(doc) ? "order" : ""),
+        left);
+  }
+  FormFieldsUnregisterNotifications();
+}
+
 }  // namespace

@@ -21,6 +21,7 @@ struct zqProcessJob {
   std::int32_t page = -1;
   StructLibCallerOptions* options = nullptr;
   zqStructLibOptions engineOptions;
+  char resourceFolder[kMessageSize] = "";
   _StructLibCookie* cookie = nullptr;
   zqBackgroundProc completed = nullptr;  ///< Background jobs have one, no other does.
   void* completedData = nullptr;
@@ -29,12 +30,15 @@ struct zqProcessJob {
   bool showsProgress = false;
 };
 
-/// Runs work that answers null or an error text; what is thrown counts as an error without one.
+/// Runs work that answers null or an error text. A text that is thrown is the error, a null one stands for
+/// that of the options; anything else that is thrown is an error without a text.
 template <class Work>
-const char* attempt(Work work) {
+const char* attempt(const zqProcessJob& job, Work work) {
   const char* error = zqUndefinedError;
   try {
     if (hostTry([&] { error = work(); }) != 0) return zqUndefinedError;
+  } catch (const char* text) {
+    return text != nullptr ? text : job.options->error;
   } catch (...) {
     return zqUndefinedError;
   }
@@ -63,11 +67,17 @@ std::uint32_t engineFlags(zqRecognitionMode mode, std::uint32_t flags) {
   return flags;
 }
 
+/// Where the engine is to look for files of its own. The plug-in carries all that it needs, so the text stays
+/// empty, and no file that lies beside it can change the analysis.
+void BuildEngineResourcePaths(char* folder) { *folder = 0; }
+
 void BuildEngineOptions(zqProcessJob& job) {
   StructLibCallerOptions& from = *job.options;
   StructLibCallbacks& callbacks = job.talk.callbacks;
   zqStructLibOptions& to = job.engineOptions;
   to = {};
+  BuildEngineResourcePaths(job.resourceFolder);
+  to.programPath = job.resourceFolder;
   to.reportPath = from.reportPath;
   to.documentPath = from.documentPath;
   to.documentName = from.documentName;
@@ -126,7 +136,7 @@ const char* PreProcess(zqProcessJob& job) {
   if (job.options == nullptr) return zqUndefinedError;
   StructLibCallerOptions& options = *job.options;
   job.talk.options = &options;
-  return attempt([&]() -> const char* {
+  return attempt(job, [&]() -> const char* {
     // A record may come back from an earlier job, with what went wrong then.
     options.canceled = 0;
     options.error[0] = options.warning[0] = 0;
@@ -156,7 +166,7 @@ const char* PreProcess(zqProcessJob& job) {
 void PostProcess(zqProcessJob& job) {
   const StructLibCallbacks& callbacks = job.talk.callbacks;
   if (job.showsProgress && callbacks.monitor->end != nullptr)
-    attempt([&]() -> const char* { return callbacks.monitor->end(callbacks.monitorData), nullptr; });
+    attempt(job, [&]() -> const char* { return callbacks.monitor->end(callbacks.monitorData), nullptr; });
   if (job.engine != nullptr) StructLibFinalize(job.engine);
 }
 
@@ -165,8 +175,9 @@ template <class Work>
 bool run(zqProcessJob& job, Work work) {
   const char* error = PreProcess(job);
   if (error == nullptr)
-    error = attempt(
-        [&]() -> const char* { return work(job.engine, job.options->error) ? nullptr : job.options->error; });
+    error = attempt(job, [&]() -> const char* {
+      return work(job.engine, job.options->error) ? nullptr : job.options->error;
+    });
   if (error != nullptr && job.options != nullptr)
     ShowJobMessage(job.talk, error, job.options->canceled != 0 ? kHostReportNotice : kHostReportError);
   PostProcess(job);
@@ -262,7 +273,7 @@ _StructLibCookie* TagwrightPageBkgInt(HostDoc document, std::int32_t page, Struc
   job->completedData = data;
   const char* error = PreProcess(*job);
   if (error == nullptr)
-    error = attempt([&]() -> const char* {
+    error = attempt(*job, [&]() -> const char* {
       return StructLibInitializeDocExt(job->engine, document, options->error) &&
                      (page < 0 || StructLibConvertPage(job->engine, page, options->error, options->warning))
                  ? nullptr

@@ -5,7 +5,9 @@
 #include "host/doc_model.h"
 #include "host/frame.h"
 #include "host/viewer.h"
+#include "shell/commands/struct_lib_table.h"
 #include "shell/commands/subscribers.h"
+#include "shell/report/report_panel.h"
 #include "shell/shell_atoms.h"
 
 namespace {
@@ -79,7 +81,13 @@ void FormFieldsActionProc(HostDoc document, std::int32_t action, std::int32_t fo
   if (action == kFieldsFound) AddDetectAndOrderToTGWDocList(document);
 }
 
-void ForgetDocProc(void* document, void*, void*) { RmvFromTGWDocList(static_cast<HostDoc>(document)); }
+void ForgetDocProc(void* closing, void*, void*) {
+  const auto document = static_cast<HostDoc>(closing);
+  if (document == nullptr) return;
+  RmvFromTGWDocList(document);
+  AccLogViewerPanelForgetDoc(document);
+  EndBackgroundRuns(document);
+}
 void ForgetDetectOnDocProc(void* document, void*, void*) {
   RmvDetectFromTGWDocList(static_cast<HostDoc>(document));
 }

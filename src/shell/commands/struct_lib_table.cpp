@@ -70,8 +70,11 @@ class OptionsInPlace {
   std::unique_ptr<OptionsCopy> full_;
 };
 
-/// What background runs write into, until they end.
-std::map<const _StructLibCookie*, std::unique_ptr<OptionsInPlace>> backgroundOptions;
+struct BackgroundRun {
+  HostDoc document;
+  std::unique_ptr<OptionsInPlace> options;  ///< What it writes into, until it ends.
+};
+std::map<_StructLibCookie*, BackgroundRun> backgroundRuns;
 
 HostBool TagwrightDoc(HostDoc document, StructLibCallerOptions* options) {
   StructLibNews news(document, kTaggingStarts, kFocusDocument);
@@ -146,18 +149,22 @@ _StructLibCookie* TagwrightPageBkgInit(HostPage page, StructLibCallerOptions* op
   _StructLibCookie* const cookie =
       TagwrightPageBkgInt(HostPageGetDoc(page), HostPageGetNumber(page), *inPlace, completed, data);
   inPlace->giveBack();
-  if (cookie != nullptr) backgroundOptions[cookie] = std::move(inPlace);
+  if (cookie != nullptr) backgroundRuns[cookie] = {HostPageGetDoc(page), std::move(inPlace)};
   return cookie;
 }
 HostBool TagwrightPageBkgEnd(void*, _StructLibCookie** cookie, char* error) {
   if (cookie == nullptr) return 0;
-  const auto options = backgroundOptions.extract(*cookie);
+  const auto run = backgroundRuns.extract(*cookie);
+  if (run.empty()) {
+    *cookie = nullptr;
+    return 0;
+  }
   const bool done = TagwrightPageBkgTerm(cookie, error);
-  if (!options.empty()) options.mapped()->giveBack();
+  run.mapped().options->giveBack();
   return done;
 }
 StructLibCycleProc GetResultPair(void*, _StructLibCookie* cookie, void** argument) {
-  if (cookie == nullptr) return nullptr;
+  if (backgroundRuns.count(cookie) == 0) return nullptr;
   if (argument != nullptr) *argument = cookie->data;
   return cookie->cycle;
 }
@@ -205,7 +212,18 @@ HostTable ProvideStructLibHFTServer(HostTableServer server, std::uint32_t versio
   return gStructLibHFT;
 }
 
+void EndBackgroundRuns(HostDoc document) {
+  std::erase_if(backgroundRuns, [&](const auto& run) {
+    if (document != nullptr && run.second.document != document) return false;
+    _StructLibCookie* cookie = run.first;
+    char error[kMessageSize] = "";
+    hostTry([&] { TagwrightPageBkgTerm(&cookie, error); });
+    return true;
+  });
+}
+
 void DestroyStructLibHFT() {
+  EndBackgroundRuns(nullptr);
   if (gStructLibHFT != nullptr) HostTableDestroy(std::exchange(gStructLibHFT, nullptr));
   DestroyActionPublisher();
 }

@@ -55,5 +55,8 @@ inline constexpr StructLibOp<18, void(HostAtom owner, HostCallback, void* data)>
 
 /// Makes the table when it is first asked for.
 HostTable ProvideStructLibHFTServer(HostTableServer, std::uint32_t version);
-/// Ends the table, and every subscription.
+/// Ends the background runs on a document that closes; null ends all. Their cookies count as none from then
+/// on.
+void EndBackgroundRuns(HostDoc);
+/// Ends the table, every background run and every subscription.
 void DestroyStructLibHFT();

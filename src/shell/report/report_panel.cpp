@@ -1,50 +1,45 @@
 #include "shell/report/report_panel.h"
 
-#include <map>
+#include <list>
 #include <memory>
 #include <set>
-#include <string>
 
-#include "host/frame.h"
-#include "host/viewer_ui.h"
-#include "shell/support/host_text.h"
+#include "shell/report/highlight.h"
+#include "shell/report/panel_view.h"
 
 namespace {
 
-struct LinkCallback {
-  AccLogCallback procedure;
-  void* data;
-};
+using Panel = CAccLogViewerPanel;
 
-std::unique_ptr<HostPanelHandler> handler;  ///< The host reads it as long as the plug-in is loaded.
-std::set<HostViewDoc> documents;            ///< Those for which a report was shown.
-std::map<std::string, LinkCallback> linkCallbacks;
+HostAtom sPanelName = kHostNoAtom;
+std::unique_ptr<HostPanelHandler> sLogPanelHandler;  ///< The host reads it while the plug-in is loaded.
+constexpr HostMenu sOptionsMenu = nullptr;           ///< The panel has no options.
+std::set<HostViewDoc> sDocSet;                       ///< Those for which a report was shown.
+std::list<std::unique_ptr<Panel>> sPanels;
 
-/// The panel's only part is the host's own view for HTML; the panel keeps it as its data.
-HostView CreateCustomView(HostPanelView panel, HostView parent) {
-  if (panel == nullptr || parent == nullptr) return nullptr;
-  const HostView view = HostHTMLViewGetProcs()->create(parent, nullptr);
-  HostPanelViewSetClientData(panel, view);
-  return view;
-}
-void PanelDestroyed(HostPanelView panel) { documents.erase(HostPanelViewGetViewDoc(panel)); }
-HostBool CanShowForDoc(HostViewDoc document) { return documents.count(document) != 0; }
+HostBool CanShowForDoc(HostViewDoc document) { return sDocSet.count(document) != 0; }
 std::int32_t GetDefaultLocation() { return 1; }
 std::int32_t GetDefaultState(std::int32_t) { return 0; }
-void nothing(HostPanelView) {}
+void IgnoreEvent(HostPanelView) {}
 void StateChanged(HostPanelView, std::int32_t, std::int32_t) {}
-HostMenu GetMenu(HostPanelView, HostBool) { return HostViewerOp79(nullptr); }
+HostMenu GetMenu(HostPanelView, HostBool) { return HostViewerOp79(sOptionsMenu); }
 
 template <auto Procedure>
-HostCallback callback() {
+HostCallback Callback() {
   return HostCallbackCreate(hostProc<Procedure>(), hostExtension);
 }
 
-void showUnreadable() {
-  CQXText title, message, button;
-  title.set(strID("IDS_ACCLOGVIEWER_ALERT_TITLE"));
-  message.set(strID("IDS_ACCLOGVIEWER_ALERT_HTML_OPEN_ERROR"));
-  button.set(strID("IDS_ACCLOGVIEWER_ALERT_OK"));
+CQXText TextOf(StrIDS id) {
+  CQXText text;
+  text.set(id);
+  return text;
+}
+
+}  // namespace
+
+void AccLogViewerAlert(StrIDS id) {
+  const CQXText title = TextOf(strID("IDS_ACCLOGVIEWER_ALERT_TITLE")), message = TextOf(id);
+  const CQXText button = TextOf(strID("IDS_ACCLOGVIEWER_ALERT_OK"));
   HostAlertRecord record{};
   record.size = sizeof record;
   record.title = title.text();
@@ -55,35 +50,33 @@ void showUnreadable() {
   HostAlertWithParams(&record);
 }
 
-}  // namespace
-
-void AccLogViewerPanelInit(HostAtom name, void* largeIcon, void* smallIcon) {
-  CQXText title, tooltip;
-  title.set(strID("IDS_ACCLOGVIEWER_PANEL_TITLE"));
-  tooltip.set(strID("IDS_ACCLOGVIEWER_PANEL_TOOLTIP"));
-  handler = std::make_unique<HostPanelHandler>();
-  handler->size = sizeof *handler;
-  handler->version = 3;
-  handler->unused8 = 2;
-  handler->name = name;
-  handler->title = title.detach();
-  handler->icon = largeIcon;
-  handler->panelCreated = callback<nothing>();
-  handler->panelDestroyed = callback<PanelDestroyed>();
-  handler->docChanged = callback<nothing>();
-  handler->stateChanged = callback<StateChanged>();
-  handler->getMenu = callback<GetMenu>();
-  handler->getDefaultLocation = callback<GetDefaultLocation>();
-  handler->getDefaultState = callback<GetDefaultState>();
-  handler->createCustomView = callback<CreateCustomView>();
-  handler->canShowForDoc = callback<CanShowForDoc>();
-  handler->tooltip = tooltip.detach();
-  handler->smallIcon = smallIcon;
-  HostPanelRegisterHandler(handler.get());
+void Panel::Initialize(HostAtom name, void* largeIcon, void* smallIcon) {
+  sPanelName = name;
+  HostPanelHandler& handler = *(sLogPanelHandler = std::make_unique<HostPanelHandler>());
+  handler.size = sizeof handler;
+  handler.version = 3;
+  handler.unused8 = 2;
+  handler.name = name;
+  handler.title = TextOf(strID("IDS_ACCLOGVIEWER_PANEL_TITLE")).detach();
+  handler.icon = largeIcon;
+  handler.panelCreated = Callback<IgnoreEvent>();
+  handler.panelDestroyed = Callback<IgnoreEvent>();
+  handler.docChanged = Callback<IgnoreEvent>();
+  handler.stateChanged = Callback<StateChanged>();
+  handler.getMenu = Callback<GetMenu>();
+  handler.getDefaultLocation = Callback<GetDefaultLocation>();
+  handler.getDefaultState = Callback<GetDefaultState>();
+  handler.createCustomView = Callback<CreateCustomView>();
+  handler.canShowForDoc = Callback<CanShowForDoc>();
+  handler.tooltip = TextOf(strID("IDS_ACCLOGVIEWER_PANEL_TOOLTIP")).detach();
+  handler.smallIcon = smallIcon;
+  HostPanelRegisterHandler(&handler);
+  CAccLogViewerSelectionServer::Initialize(name);
 }
 
-void AccLogViewerPanelDestroy() {
-  if (handler != nullptr) {
+void Panel::Destroy() {
+  sPanels.clear();
+  if (const auto handler = std::move(sLogPanelHandler)) {
     for (const HostCallback one :
          {handler->panelCreated, handler->panelDestroyed, handler->docChanged, handler->stateChanged,
           handler->getMenu, handler->getDefaultLocation, handler->getDefaultState, handler->createCustomView,
@@ -91,37 +84,108 @@ void AccLogViewerPanelDestroy() {
       HostCallbackDestroy(one);
     HostTextDestroy(handler->title);
     HostTextDestroy(handler->tooltip);
-    handler.reset();
   }
-  linkCallbacks.clear();
-  documents.clear();
+  CAccLogViewerSelectionServer::Destroy();
+  DestroyCallbackMap();
+  sDocSet.clear();
 }
+
+// The life of one panel.
+
+Panel::CAccLogViewerPanel(HostPanelView panelView, HostView parent)
+    : m_panelView(panelView), m_ownDoc(HostPanelViewGetViewDoc(panelView)) {
+  SetLinkDoc(m_ownDoc);
+  m_html.CreateIn(parent);
+  m_htmlHandle = m_html.View();
+  m_html.SetHandleHTMLLink(HostProc<HandleHTMLNavigation>::call, this, false);
+  HostViewRegisterCallback(m_htmlHandle, kHostViewDestroyed, hostProc<HTMLViewWillDestroy>().entry, this);
+}
+
+Panel::~CAccLogViewerPanel() {
+  hostTry([this] {
+    m_html.SetHandleHTMLLink(nullptr, nullptr, false);
+    HostViewUnregisterCallback(m_htmlHandle, kHostViewDestroyed, hostProc<HTMLViewWillDestroy>().entry, this);
+  });
+  sDocSet.erase(m_ownDoc);
+}
+
+HostView Panel::CreateCustomView(HostPanelView panelView, HostView parent) {
+  if (panelView == nullptr || parent == nullptr) return nullptr;
+  sPanels.push_back(std::unique_ptr<Panel>(new Panel(panelView, parent)));
+  HostPanelViewSetClientData(panelView, sPanels.back().get());
+  return sPanels.back()->m_htmlHandle;
+}
+
+void Panel::HTMLViewWillDestroy(std::int32_t, HostView view, void* panel) {
+  sPanels.remove_if([&](const auto& one) { return one.get() == panel && one->m_htmlHandle == view; });
+}
+
+void Panel::ForgetDoc(HostDoc document) {
+  for (const auto& panel : sPanels) {
+    if (panel->m_linkDoc != document) continue;
+    panel->SetLinkDoc(nullptr);
+    panel->m_lastLink.clear();
+  }
+}
+
+// Showing a report.
+
+Panel* Panel::GetPanelForActiveDoc() {
+  const HostViewDoc document = HostAppGetActiveDoc();
+  if (document == nullptr) return nullptr;
+  sDocSet.insert(document);
+  if (!HostPanelIsVisible(document, sPanelName)) HostPanelShow(document, sPanelName);
+  const HostPanelView panelView = HostPanelFind(document, sPanelName);
+  if (panelView == nullptr) return nullptr;
+  // The panel view keeps the address of a panel that has ended with its HTML view.
+  const void* const kept = HostPanelViewGetClientData(panelView);
+  for (const auto& panel : sPanels)
+    if (panel.get() == kept && panel->m_panelView == panelView) return panel.get();
+  return nullptr;
+}
+
+void Panel::ShowHTMLLog(const char* location) {
+  const std::int32_t error = hostTry([&] {
+    if (Panel* const panel = GetPanelForActiveDoc()) panel->UpdateHTMLView(location);
+  });
+  if (error != 0) hostTry([] { AccLogViewerAlert(strID("IDS_ACCLOGVIEWER_ALERT_HTML_OPEN_ERROR")); });
+}
+
+void Panel::UpdateHTMLView(const char* location) {
+  ResetHighlight();
+  HostUIOp85(m_panelView);
+  m_html.Show(false);
+  const std::int32_t error = hostTry([&] { m_html.GoToURL(location); });
+  m_html.Show(true);  // with the report before, when this one cannot be read
+  HostUIOp86(m_panelView);
+  if (error != 0) hostRaise(error);
+}
+
+void Panel::ShowPanel(bool show) {
+  if (show)
+    HostPanelShow(m_ownDoc, sPanelName);
+  else
+    HostPanelHide(m_ownDoc, sPanelName);
+}
+
+// What the rest of the shell calls.
+
+void AccLogViewerPanelInit(HostAtom name, void* largeIcon, void* smallIcon) {
+  Panel::Initialize(name, largeIcon, smallIcon);
+}
+
+void AccLogViewerPanelDestroy() { Panel::Destroy(); }
 
 void AccLogViewerPanelShow(const char* report) {
-  if (report == nullptr || handler == nullptr) return;
-  const std::int32_t error = hostTry([&] {
-    const HostViewDoc document = HostAppGetActiveDoc();
-    if (document == nullptr) return;
-    documents.insert(document);
-    if (!HostPanelIsVisible(document, handler->name)) HostPanelShow(document, handler->name);
-    const HostPanelView panel = HostPanelFind(document, handler->name);
-    const HostView view =
-        panel != nullptr ? static_cast<HostView>(HostPanelViewGetClientData(panel)) : nullptr;
-    if (view == nullptr) return;
-    HostUIOp85(panel);
-    HostBaseViewGetProcs()->show(view, 0);
-    HostHTMLViewGetProcs()->goTo(view, report);
-    HostBaseViewGetProcs()->show(view, 1);
-    HostUIOp86(panel);
-  });
-  if (error != 0) hostTry(showUnreadable);
+  if (report != nullptr && sLogPanelHandler != nullptr) Panel::ShowHTMLLog(report);
 }
 
+void AccLogViewerPanelForgetDoc(HostDoc document) { Panel::ForgetDoc(document); }
+
 HostBool AccLogViewerPanelRegisterCallback(const char* name, AccLogCallback procedure, void* data) {
-  if (name == nullptr || procedure == nullptr) return 0;
-  linkCallbacks[name] = {procedure, data};
-  return 1;
+  return name != nullptr && Panel::RegisterCallback(name, procedure, data);
 }
+
 HostBool AccLogViewerPanelUnregisterCallback(const char* name) {
-  return name != nullptr && linkCallbacks.erase(name) != 0;
+  return name != nullptr && Panel::UnregisterCallback(name);
 }

@@ -13,5 +13,7 @@ void AccLogViewerPanelInit(HostAtom name, void* largeIcon, void* smallIcon);
 void AccLogViewerPanelDestroy();
 /// Shows the report that lies there for the active document.
 void AccLogViewerPanelShow(const char* report);
+/// The document closes; links that have led there must not reach for it any more.
+void AccLogViewerPanelForgetDoc(HostDoc);
 HostBool AccLogViewerPanelRegisterCallback(const char* name, AccLogCallback, void* data);
 HostBool AccLogViewerPanelUnregisterCallback(const char* name);

@@ -146,9 +146,8 @@ char* unix_locale_to_utf8(const char* text) {
 }
 
 bool mdIsCommandLineSafe(const char* text) {
-  // The last three end or escape what stands between quotation marks.
   return text != nullptr && g_utf8_validate(text, -1, nullptr) != 0 &&
-         std::strpbrk(text, ";`$><|'{}*?&\"\\\n") == nullptr;
+         std::strpbrk(text, ";`$><|'{}*?&") == nullptr;
 }
 
 std::int32_t mdGetSystemScrollWidth() { return 15; }

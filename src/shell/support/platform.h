@@ -43,7 +43,8 @@ void FloatToCString(char* buffer, std::uint32_t size, const char* format, double
 /// copied.
 char* unix_locale_from_utf8(const char* text);
 char* unix_locale_to_utf8(const char* text);
-/// Whether a text may stand on a command line without a shell reading more into it.
+/// Whether a text is free of the characters by which a shell starts, redirects or expands something. It may
+/// still hold quotation marks, backslashes and line ends: put it between apostrophes.
 bool mdIsCommandLineSafe(const char* text);
 
 // The screen.

@@ -1,0 +1,221 @@
+#include <gtest/gtest.h>
+
+#include <optional>
+#include <regex>
+
+#include "headless/calls.h"
+#include "headless/files.h"
+#include "headless/plugin.h"
+#include "headless/viewer/optional_tables.h"
+#include "headless/viewer/run.h"
+#include "shell/commands/job_callbacks.h"
+#include "tests/shell/shown_documents.h"
+
+// The plug-in as others than its menu see it: batch sequences, a second plug-in, hosts with more tables.
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+const std::string kPicture =
+    kWords + "q 100 0 0 80 20 20 cm BI /W 2 /H 2 /BPC 8 /CS /G /F /AHx ID 00FF80C0> EI Q";
+const std::string kForeignTags =
+    "/MarkInfo << /Marked true >> /StructTreeRoot << /Type /StructTreeRoot /K << /S /P >> >>";
+
+std::string gridOfCells() {
+  std::string content = "0.5 w ";
+  for (int i = 0; i <= 3; ++i) {
+    const std::string x = std::to_string(30 + 80 * i), y = std::to_string(70 + 30 * i);
+    content += x + " 70 m " + x + " 160 l S 30 " + y + " m 270 " + y + " l S ";
+  }
+  for (int cell = 0; cell < 9; ++cell)
+    content += "BT /F1 10 Tf " + std::to_string(40 + 80 * (cell % 3)) + " " +
+               std::to_string(140 - 30 * (cell / 3)) + " Td (" + std::to_string(100 + cell) + ") Tj ET ";
+  return content;
+}
+
+/// Every object, with the data of streams.
+std::string everythingIn(HostDoc doc) {
+  headless::settle(doc);
+  std::string all;
+  for (QPDFObjectHandle& object : doc->pdf->getAllObjects())
+    all += object.isStream() ? object.getDict().unparse() + headless::decodedData(object)
+                             : object.unparseResolved();
+  return all;
+}
+
+class Callers : public testing::Test {
+ protected:
+  void SetUp() override {
+    headless::installTables();
+    headless::clearFaults();
+    load();
+  }
+  void TearDown() override {
+    plugin_.reset();
+    headless::optionalTables() = {};
+    EXPECT_EQ(headless::faults(), Texts{});
+  }
+  void load() {
+    plugin_.reset();
+    plugin_.emplace(BINARY_DIR "/lib/tagwright.so");
+    plugin_->loadBeside(BINARY_DIR "/lib/test_client.so");
+  }
+  /// What the user is told of a menu item.
+  Texts choose(const char* item) {
+    user_.told.clear();
+    EXPECT_TRUE(headless::choose(headless::menuItem(item))) << item;
+    headless::runIdleCalls();
+    return user_.told;
+  }
+  ShownFile show(const Texts& contents, const std::string& catalogue = {}) {
+    return {folder_.file(std::to_string(++files_) + ".pdf"), pagesWith(contents, catalogue)};
+  }
+
+  const ScratchFolder folder_;
+  int files_ = 0;
+  NotingUser user_;
+  std::optional<headless::Plugin> plugin_;
+};
+
+TEST_F(Callers, BatchCommandsDescribeThemselvesAndTakeNoParameters) {
+  for (const auto& [name, title] : {std::pair{"Tagwright", u"Tagwright"},
+                                    {"FindsFormFields", u"Detect Form Fields"},
+                                    {"AddFormFieldsToTags", u"Order Form Fields"}}) {
+    HostCabRec given, all, some;
+    given.entries["Unknown"] = true;
+    some.entries["Title"] = true;
+    const headless::BatchSequence batch(name, &given);
+    EXPECT_TRUE(batch.parameters()->entries.empty());
+    batch.askProperties(all);
+    batch.askProperties(some);
+    EXPECT_EQ(all.entries.size(), 7u);
+    EXPECT_EQ(std::get<std::u16string>(all.entries["GenericTitle"]), title);
+    EXPECT_EQ(std::get<std::u16string>(some.entries["Title"]), title);
+    EXPECT_EQ(std::get<std::u16string>(some.entries["GroupTitle"]), u"Document");
+    EXPECT_EQ(some.entries.count("GenericTitle") + some.entries.count("ParamsDesc"), 0u);
+  }
+}
+
+TEST_F(Callers, ABatchGoesOnAfterAFailureAndEndsWithACancel) {
+  const ShownFile first = show({kPicture}), foreign = show({kWords}, kForeignTags), third = show({kWords});
+  const ShownFile broken = show({kWords}), last = show({kWords});
+  const std::string before = everythingIn(foreign.doc);
+  headless::BatchSequence batch("Tagwright");
+  EXPECT_EQ(batch.run(first.doc), kHostCommandDone);
+  EXPECT_EQ(batch.run(foreign.doc), kHostCommandFailed);
+  EXPECT_EQ(batch.run(nullptr), kHostCommandFailed);
+  EXPECT_EQ(batch.run(third.doc), kHostCommandDone);
+  EXPECT_EQ(user_.told, Texts{"File has already been tagged by another application."});
+  EXPECT_EQ(user_.icons, std::vector<std::int32_t>{kHostAlertError});
+  EXPECT_EQ(everythingIn(foreign.doc), before);
+  EXPECT_TRUE(user_.reports.empty());
+
+  user_.cancels = [asked = 0]() mutable { return ++asked > 2; };
+  EXPECT_EQ(batch.run(broken.doc), kHostCommandCanceled);
+  user_.cancels = nullptr;
+  EXPECT_EQ(batch.run(last.doc), kHostCommandCanceled);
+  for (const ShownFile* file : {&first, &third, &broken, &last})
+    EXPECT_EQ(headless::isTagged(file->doc), file == &first || file == &third);
+  EXPECT_EQ(choose("Client:TagPage"), Texts{"yes 2/2 1/2"}) << "subscribers heard nothing of the batch";
+}
+
+TEST_F(Callers, AClientGetsTheStructureInPlaceOfTheDocument) {
+  const ShownFile file = show({kPicture});
+  const std::string page = file.doc->pages[0]->object.unparseResolved();
+  EXPECT_TRUE(std::regex_match(choose("Client:OwnStructure").at(0), std::regex("yes.* P.* Figure.*")))
+      << user_.told[0];
+  EXPECT_FALSE(file.doc->pdf->getRoot().hasKey("/StructTreeRoot"));
+  EXPECT_EQ(file.doc->pages[0]->object.unparseResolved(), page);
+}
+
+TEST_F(Callers, AClientHasATableMadeOfAnArea) {
+  const ShownFile file = show({kWords, gridOfCells(), kWords});
+  const Texts answers = choose("Client:Tables");
+  ASSERT_EQ(answers.size(), 4u);
+  for (const std::string& answer : answers)
+    EXPECT_TRUE(std::regex_match(answer, std::regex("yes.* T[DH].*"))) << answer;
+
+  EXPECT_EQ(choose("Client:TableInPlace"), Texts{"no"}) << "without callbacks there is no element to answer";
+  ASSERT_EQ(file.doc->pages.size(), 3u);
+  for (const std::size_t other : {0u, 2u})
+    EXPECT_EQ(headless::decodedData(file.doc->pages[other]->object.getKey("/Contents")), kWords);
+}
+
+TEST_F(Callers, SubscribersHearWhatIsDoneToFieldsAndHowItEnds) {
+  const ShownFile file = show({kWords});
+  const Texts answers = choose("Client:Fields");
+  const std::pair<int, int> startAndFocus[] = {{5, 1}, {5, 2}, {5, 3}, {8, 1}, {8, 2}, {8, 3}, {8, 4}};
+  ASSERT_EQ(answers.size(), std::size(startAndFocus));
+  for (std::size_t i = 0; i < answers.size(); ++i) {
+    const auto [start, focus] = startAndFocus[i];
+    const auto news = [f = focus](int action) {
+      return " " + std::to_string(action) + "/" + std::to_string(f);
+    };
+    EXPECT_EQ(answers[i], answers[i].starts_with("yes") ? "yes" + news(start) + news(start - 1)
+                                                        : "no" + news(start) + news(start + 1));
+  }
+}
+
+TEST_F(Callers, ABackgroundRunGoesOnAtIdleTime) {
+  const ShownFile file = show({kWords});
+  EXPECT_EQ(choose("Client:Begin"), Texts{"yes"});
+  EXPECT_TRUE(std::regex_match(choose("Client:StepWhenIdle").at(0), std::regex("yes.* P.*")))
+      << user_.told[0];
+  EXPECT_EQ(choose("Client:End"), Texts{"yes"});
+}
+
+TEST_F(Callers, ABackgroundRunEndsWithItsDocumentOrThePlugin) {
+  {
+    const ShownFile closed = show({kWords});
+    EXPECT_EQ(choose("Client:Begin"), Texts{"yes"});
+  }
+  EXPECT_EQ(choose("Client:StepWhenIdle"), Texts{"no"});
+  EXPECT_EQ(choose("Client:End"), Texts{"no"});
+
+  // A document without a view is not closed when the plug-in goes.
+  const ShownFile file = show({kWords});
+  choose("Client:Begin");
+  EXPECT_GT(file.doc->pages[0]->references, 0);
+  file.view->doc = nullptr;
+  plugin_.reset();
+  EXPECT_EQ(file.doc->pages[0]->references, 0);
+}
+
+TEST_F(Callers, ALinkOfARealReportHighlightsItsFigure) {
+  const ShownFile file = show({kWords, kPicture});
+  ASSERT_EQ(headless::runMenuCommand("Vantor:Tagwright", file.doc), headless::Ending::succeeded);
+  ASSERT_EQ(user_.reports.size(), 1u);
+  const std::string report = bytesOf(user_.reports[0]);
+  std::smatch link;
+  ASSERT_TRUE(std::regex_search(report, link, std::regex("HREF=\"([^\"]*)&amp;([^\"]*)\">Figure missing")));
+  EXPECT_TRUE(headless::follow(file.view->panels.front().content, link.str(1) + "&" + link.str(2)));
+  EXPECT_EQ(file.view->pages.page, 1);
+  ASSERT_EQ(file.view->pages.highlights.size(), 1u);
+  EXPECT_NEAR(file.view->pages.highlights[0].right, 120, 1);
+  EXPECT_NEAR(file.view->pages.highlights[0].top, 300, 1);
+}
+
+TEST_F(Callers, AHostWithFeaturesGetsMoreItemsAndMayWantNoReport) {
+  EXPECT_EQ(headless::menuItem("Vantor:TagwrightCompare"), nullptr);
+  headless::optionalTables().features = headless::optionalTables().wantsQuiet = true;
+  load();
+  ASSERT_NE(headless::menuItem("Vantor:TagwrightCompare"), nullptr);
+  EXPECT_FALSE(headless::isShown(headless::menuItem("Vantor:TagwrightCompare")));
+  const ShownFile file = show({kPicture});
+  EXPECT_EQ(headless::runMenuCommand("Vantor:Tagwright", file.doc), headless::Ending::succeeded);
+  EXPECT_TRUE(user_.reports.empty());
+}
+
+TEST_F(Callers, AHostWithFormsIsToldOfNewFields) {
+  const OpenDocument document(onePage("", "/Annots [<< /Subtype /Widget >>]"));
+  const HostTableSwap<FormTable> unfetched(nullptr);
+  ObxObj widget = HostArrayGet(entry(document.object(3), "Annots"), 0);
+  JobAnnotationProc(nullptr, &widget);
+  headless::optionalTables().forms = true;
+  JobAnnotationProc(nullptr, &widget);
+  ASSERT_EQ(headless::optionalTables().newFields.size(), 1u);
+  EXPECT_TRUE(HostObjEqual(headless::optionalTables().newFields[0], widget));
+}
+
+}  // namespace
