@@ -9,6 +9,7 @@
 #include "headless/viewer/optional_tables.h"
 #include "headless/viewer/run.h"
 #include "shell/commands/job_callbacks.h"
+#include "shell/commands/struct_lib_table.h"
 #include "tests/shell/shown_documents.h"
 
 // The plug-in as others than its menu see it: batch sequences, a second plug-in, hosts with more tables.
@@ -131,15 +132,18 @@ TEST_F(Callers, AClientGetsTheStructureInPlaceOfTheDocument) {
 
 TEST_F(Callers, AClientHasATableMadeOfAnArea) {
   const ShownFile file = show({kWords, gridOfCells(), kWords});
-  const Texts answers = choose("Client:Tables");
-  ASSERT_EQ(answers.size(), 4u);
-  for (const std::string& answer : answers)
-    EXPECT_TRUE(std::regex_match(answer, std::regex("yes.* T[DH].*"))) << answer;
+  EXPECT_EQ(choose("Client:Tables"), Texts(2, "yes Table TR TD TD TD TR TD TD TD TR TD TD TD"));
 
   EXPECT_EQ(choose("Client:TableInPlace"), Texts{"no"}) << "without callbacks there is no element to answer";
   ASSERT_EQ(file.doc->pages.size(), 3u);
   for (const std::size_t other : {0u, 2u})
     EXPECT_EQ(headless::decodedData(file.doc->pages[other]->object.getKey("/Contents")), kWords);
+}
+
+TEST_F(Callers, AClientHasTheCellsOfATaggedTableMadeAnew) {
+  const ShownFile file = show({kWords, gridOfCells()});
+  ASSERT_EQ(headless::runCommand("Tagwright", file.doc), kHostCommandDone);
+  EXPECT_EQ(choose("Client:Cells"), Texts(2, "yes"));
 }
 
 TEST_F(Callers, SubscribersHearWhatIsDoneToFieldsAndHowItEnds) {
@@ -173,13 +177,18 @@ TEST_F(Callers, ABackgroundRunEndsWithItsDocumentOrThePlugin) {
   EXPECT_EQ(choose("Client:StepWhenIdle"), Texts{"no"});
   EXPECT_EQ(choose("Client:End"), Texts{"no"});
 
-  // A document without a view is not closed when the plug-in goes.
-  const ShownFile file = show({kWords});
-  choose("Client:Begin");
-  EXPECT_GT(file.doc->pages[0]->references, 0);
-  file.view->doc = nullptr;
-  plugin_.reset();
-  EXPECT_EQ(file.doc->pages[0]->references, 0);
+  // A document without a view is not closed when the plug-in goes, and the module stays in memory.
+  const OpenDocument unseen(headless::openMemory(pagesWith({kWords})));
+  const CSmartPDPage page(HostDocAcquirePage(unseen.doc, 0));
+  const auto table = [] { return HostTableGet(name(StructLibTable::name), kStructLibVersion); };
+  const HostTableSwap<StructLibTable> first(table());
+  StructLibCallerOptions options{};
+  _StructLibCookie* const cookie = StructLibHFTTagwrightPageBkgInit(
+      page.page, &options, [](void*) -> std::uint16_t { return 0; }, nullptr);
+  EXPECT_NE(StructLibHFTGetResultPair(nullptr, cookie, nullptr), nullptr);
+  load();
+  const HostTableSwap<StructLibTable> second(table());
+  EXPECT_EQ(StructLibHFTGetResultPair(nullptr, cookie, nullptr), nullptr);
 }
 
 TEST_F(Callers, ALinkOfARealReportHighlightsItsFigure) {

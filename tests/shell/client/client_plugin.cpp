@@ -40,9 +40,14 @@ StructLibCallerOptions* quiet() {
   return &options;
 }
 
+StructLibCallerOptions* loud() {
+  quiet()->flags &= ~kCallerSilent;
+  return &options;
+}
+
 /// The structure comes to this plug-in, and the document stays as it is.
 StructLibCallerOptions* withOwnStructure() {
-  quiet()->hasProcessCallbacks = 1;
+  loud()->hasProcessCallbacks = 1;
   options.currentContainer = [](const ObxObj*, void*) -> HostElem { return nullptr; };
   options.addContainer = [](const ObxObj*, HostElem, std::int32_t, void*) {};
   options.addObject = [](const ObxObj*, const ObxObj*, std::int32_t, void*) {};
@@ -73,8 +78,10 @@ void ownStructure(void*) { tell(said(StructLibHFTTagwrightPageSilent(page(0).pag
 void tables(void*) {
   tell(said(StructLibHFTMakeTable(page(1).page, &kArea, withOwnStructure())));
   tell(said(StructLibHFTMakeTableAlt(page(1).page, &kPoint, withOwnStructure())));
-  tell(said(StructLibHFTMakeTableCells(page(1).page, &kArea, withOwnStructure())));
-  tell(said(StructLibHFTMakeTableCellsAlt(page(1).page, &kPoint, withOwnStructure())));
+}
+void cells(void*) {
+  tell(said(StructLibHFTMakeTableCells(page(1).page, &kArea, loud())));
+  tell(said(StructLibHFTMakeTableCellsAlt(page(1).page, &kPoint, loud())));
 }
 void tableInPlace(void*) { tell(said(StructLibHFTMakeTable(page(1).page, &kArea, quiet()))); }
 
@@ -119,6 +126,7 @@ HostBool importTables() { return hostImportTables() && hostOffers<StructLibTable
 HostBool initialize() {
   const std::pair<const char*, HostCallback> items[] = {{"Client:TagPage", callback<tagPage>()},
                                                         {"Client:OwnStructure", callback<ownStructure>()},
+                                                        {"Client:Cells", callback<cells>()},
                                                         {"Client:Tables", callback<tables>()},
                                                         {"Client:TableInPlace", callback<tableInPlace>()},
                                                         {"Client:Fields", callback<fields>()},
