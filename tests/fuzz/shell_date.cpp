@@ -2,12 +2,12 @@
 #include <cstring>
 #include <string>
 
-#include "headless/install.h"
 #include "shell/support/encoded/time_text.h"
+#include "small_host.h"
 
 // A date that is read comes back the same from the text that it is written as. Any text serves as a picture.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-  headless::installTables();
+  installSmallHost();
   const std::string input(data, data + size);
   QXTimeRec time, again;
   const bool read = miTimeStringToTimeRec(input.c_str(), &time);

@@ -1,9 +1,9 @@
 #include <cstdlib>
 #include <string>
 
-#include "headless/install.h"
 #include "host/frame.h"
 #include "shell/support/encoded/encoded_string_ops.h"
+#include "small_host.h"
 
 namespace {
 
@@ -36,7 +36,7 @@ void apply(int operation, EStr e, EStr other, std::int8_t number) {
     case 9:
       return static_cast<void>(EStrICmp(e, other) + EStrCharAt(e, number) + EStrHash(EStrFlipBytes(e)));
     case 10:
-      return HostTextDestroy(QXTextFromEStr(e));
+      return EStrReplaceDigits(e, 0x660);
     case 11:
       return e->length < 2000 ? EStrIffyCharsToCharEntities(e) : void();
     case 12:
@@ -56,7 +56,7 @@ void apply(int operation, EStr e, EStr other, std::int8_t number) {
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   constexpr std::size_t kProgram = 12;
   if (size < kProgram) return 0;
-  headless::installTables();
+  installSmallHost();
   const std::string input(data + kProgram, data + size);
   const OwnedEStr e = made(input.substr(0, input.find('\n'))),
                   other = made(input.substr(input.find('\n') + 1));

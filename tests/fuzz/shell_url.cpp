@@ -1,14 +1,14 @@
 #include <cstdlib>
 #include <string>
 
-#include "headless/install.h"
 #include "shell/report/link_url.h"
 #include "shell/support/url/percent.h"
 #include "shell/support/url/url_parts.h"
+#include "small_host.h"
 
 // Two URLs, a line each. The size that a first call tells must do for the second, and a URL equals itself.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-  headless::installTables();
+  installSmallHost();
   const std::string input(data, data + size);
   const std::string base = input.substr(0, input.find('\n')), link = input.substr(input.find('\n') + 1);
   std::int32_t length = 0, error = 0;
@@ -23,7 +23,6 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   delete[] ConvertURLToOSHostNewCopy(input.data(), static_cast<std::int32_t>(size), nullptr, false);
   const CURLObj url(link);
   CHighlightInfo target;
-  target.path = url.GetPathName();
   target.SetHighlightRect(url.GetFragmentAfterEqualSign());
   return 0;
 }

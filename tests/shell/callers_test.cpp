@@ -8,7 +8,6 @@
 #include "headless/plugin.h"
 #include "headless/viewer/optional_tables.h"
 #include "headless/viewer/run.h"
-#include "shell/commands/job_callbacks.h"
 #include "shell/commands/struct_lib_table.h"
 #include "tests/shell/shown_documents.h"
 
@@ -22,6 +21,10 @@ const std::string kPicture =
     kWords + "q 100 0 0 80 20 20 cm BI /W 2 /H 2 /BPC 8 /CS /G /F /AHx ID 00FF80C0> EI Q";
 const std::string kForeignTags =
     "/MarkInfo << /Marked true >> /StructTreeRoot << /Type /StructTreeRoot /K << /S /P >> >>";
+
+const std::string kBlanks =
+    "BT /F1 12 Tf 20 150 Td (Name:) Tj 0 -40 Td (Town:) Tj ET 0.5 w 60 148 m 250 148 l S 60 108 m 250 108 l "
+    "S";
 
 std::string gridOfCells() {
   std::string content = "0.5 w ";
@@ -146,19 +149,11 @@ TEST_F(Callers, AClientHasTheCellsOfATaggedTableMadeAnew) {
   EXPECT_EQ(choose("Client:Cells"), Texts(2, "yes"));
 }
 
-TEST_F(Callers, SubscribersHearWhatIsDoneToFieldsAndHowItEnds) {
-  const ShownFile file = show({kWords});
-  const Texts answers = choose("Client:Fields");
-  const std::pair<int, int> startAndFocus[] = {{5, 1}, {5, 2}, {5, 3}, {8, 1}, {8, 2}, {8, 3}, {8, 4}};
-  ASSERT_EQ(answers.size(), std::size(startAndFocus));
-  for (std::size_t i = 0; i < answers.size(); ++i) {
-    const auto [start, focus] = startAndFocus[i];
-    const auto news = [f = focus](int action) {
-      return " " + std::to_string(action) + "/" + std::to_string(f);
-    };
-    EXPECT_EQ(answers[i], answers[i].starts_with("yes") ? "yes" + news(start) + news(start - 1)
-                                                        : "no" + news(start) + news(start + 1));
-  }
+TEST_F(Callers, SubscribersHearWhatIsDoneToFieldsAndToHowMuch) {
+  const ShownFile file = show({kBlanks});
+  ASSERT_EQ(headless::runCommand("Tagwright", file.doc), kHostCommandDone);
+  EXPECT_EQ(choose("Client:Fields"), (Texts{"yes 5/1 4/1", "yes 5/2 4/2", "yes 5/3 4/3", "yes 8/1 7/1",
+                                            "yes 8/2 7/2", "yes 8/3 7/3", "yes 8/4 7/4"}));
 }
 
 TEST_F(Callers, ABackgroundRunGoesOnAtIdleTime) {
@@ -216,15 +211,18 @@ TEST_F(Callers, AHostWithFeaturesGetsMoreItemsAndMayWantNoReport) {
   EXPECT_TRUE(user_.reports.empty());
 }
 
-TEST_F(Callers, AHostWithFormsIsToldOfNewFields) {
-  const OpenDocument document(onePage("", "/Annots [<< /Subtype /Widget >>]"));
-  const HostTableSwap<FormTable> unfetched(nullptr);
-  ObxObj widget = HostArrayGet(entry(document.object(3), "Annots"), 0);
-  JobAnnotationProc(nullptr, &widget);
+TEST_F(Callers, AHostWithFormsIsToldOfTheFieldsThatABatchFinds) {
   headless::optionalTables().forms = true;
-  JobAnnotationProc(nullptr, &widget);
-  ASSERT_EQ(headless::optionalTables().newFields.size(), 1u);
-  EXPECT_TRUE(HostObjEqual(headless::optionalTables().newFields[0], widget));
+  const ShownFile file = show({kBlanks});
+  EXPECT_EQ(headless::runCommand("FindsFormFields", file.doc), kHostCommandDone);
+  const std::vector<ObxObj>& told = headless::optionalTables().newFields;
+  ASSERT_EQ(told.size(), 2u);
+  const ObxObj widgets = entry(HostPageGetObj(file.doc->pages[0]), "Annots");
+  for (std::int32_t i = 0; i < 2; ++i)
+    EXPECT_TRUE(HostObjEqual(told[static_cast<std::size_t>(i)], HostArrayGet(widgets, i)));
+
+  ASSERT_EQ(headless::runCommand("Tagwright", file.doc), kHostCommandDone);
+  EXPECT_EQ(headless::runCommand("AddFormFieldsToTags", file.doc), kHostCommandDone);
 }
 
 }  // namespace

@@ -86,14 +86,14 @@ void cells(void*) {
 void tableInPlace(void*) { tell(said(StructLibHFTMakeTable(page(1).page, &kArea, quiet()))); }
 
 void fields(void*) {
-  const ObxObj none = HostObjNewNull();
   tell(said(StructLibHFTFindFormFieldsDoc(document(), quiet())));
   tell(said(StructLibHFTFindFormFieldsPage(page(0).page, quiet())));
   tell(said(StructLibHFTFindFormFieldsPageEx(page(0).page, &kArea, quiet())));
   tell(said(StructLibHFTOrderFormFieldsDoc(document(), quiet())));
   tell(said(StructLibHFTOrderFormFieldsPage(page(0).page, quiet())));
   tell(said(StructLibHFTOrderFormFieldsPageEx(page(0).page, &kArea, quiet())));
-  tell(said(StructLibHFTOrderFormFieldsPageEx2(page(0).page, &none, quiet())));
+  const ObxObj field = HostPageGetAnnot(page(0).page, 0);
+  tell(said(StructLibHFTOrderFormFieldsPageEx2(page(0).page, &field, quiet())));
 }
 
 void begin(void*) {
