@@ -25,8 +25,10 @@ bool CoversWholeLinesOnly(const zqGraphicElem& element) {
 
 /// Replaces the candidates that the rectangle divides by their pieces.
 int16_t SubtractOverlappingFigureFromRegions(zqRegionPage& page, const zqRect& figure) {
+  // A piece grows over its underlined lines, and may meet the figure again; it is not cut a second time.
+  const int32_t firstPiece = page.nextRegionNumber;
   for (zqRegCandidate& candidate : zqEnabledCandidates(page.complexList.get())) {
-    if (!(candidate.complex & figure)) continue;
+    if (candidate.number >= firstPiece || !(candidate.complex & figure)) continue;
     zqComplex rest = candidate.complex;
     page.status = rest -= figure;
     if (page.status != zqStatusOK) break;

@@ -5,10 +5,9 @@
 #include "ks/regions/figures/figure_outline.h"
 #include "ks/regions/figures/figure_overlap.h"
 #include "ks/regions/figures/figure_tools.h"
+#include "ks/regions/graphics/shapes.h"
 
 namespace {
-
-int32_t ShorterSide(const zqRect& rect) { return std::min(rect.Width(), rect.Height()); }
 
 /// A large figure that has less than half of the text's width, and stands out of it.
 bool StandsBeyondText(const zqRegionPage& page, const zqGraphicElem& figure) {

@@ -101,10 +101,9 @@ bool FrameItselfIsDrawing(const zqGraphicElem& frame, const zqRect& interior, Ce
 
 /// Whether the figures and pictures in a frame outweigh its text.
 bool PicturesPrevail(const Census& census, int64_t interiorArea, int32_t linesInside, int32_t linesOnRing) {
-  if (census.figures > 0) {
-    return linesInside <= 32 || census.all > 80 || census.figures + census.strokes > 72 ||
-           census.pictureArea + census.figureArea >= interiorArea / 16;
-  }
+  if (census.figures > 0 && (linesInside <= 32 || census.all > 80 || census.figures + census.strokes > 72 ||
+                             census.pictureArea + census.figureArea >= interiorArea / 16))
+    return true;
   if (census.pictureArea == 0) return false;
   return linesOnRing > 2 || (linesInside <= 3 && census.pictureArea >= interiorArea / 8) ||
          (linesInside <= 7 && census.pictureArea >= interiorArea / 3);

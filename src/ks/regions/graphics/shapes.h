@@ -8,6 +8,9 @@
 
 // Small measures that the rules about graphics are written in.
 
+/// The gray level from which on a box is white.
+inline constexpr uint8_t zqWhiteBoxGray = 240;
+
 inline int64_t AreaOf(const zqRect& rect) { return static_cast<int64_t>(rect.Area()); }
 inline int32_t ShorterSide(const zqRect& rect) { return std::min(rect.Width(), rect.Height()); }
 inline int32_t LongerSide(const zqRect& rect) { return std::max(rect.Width(), rect.Height()); }

@@ -201,3 +201,15 @@ TEST(GraphicsStage, TheBarsOfABarcodeAreOneFigure) {
   EXPECT_EQ(p.Process().Kinds(), Counts{zqGrFigure});
   EXPECT_EQ(p.Sizes(), Counts{30});
 }
+
+TEST(GraphicsStage, APictureThatWasPutAsideComesBackWhenItLiesOnThePage) {
+  GraphicsPage p(Lines(1000, 4) + At("Image", {3000, 4000, 600, 2000}, "@photo"));
+  zqCSO* photo = p.tree["photo"];
+  ASSERT_TRUE(photo->Remove());
+  zqList* held = nullptr;
+  ASSERT_TRUE(zqKS::NewGlobalKeeperList(zqKeeperPage, "Tricky Images", held));
+  held->Append(100, nullptr, photo, zqNotOwned);
+  EXPECT_EQ(p.Collect().Kinds(), Counts{zqGrImage});
+  EXPECT_EQ(photo->Parent(), p.page.cso);
+  EXPECT_EQ(held->GetCount(), 0u);
+}

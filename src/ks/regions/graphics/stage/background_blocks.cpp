@@ -9,7 +9,6 @@ namespace {
 
 // Gray levels from which on something is white.
 constexpr uint8_t kPureWhite = 255;
-constexpr uint8_t kWhiteBox = 240;
 constexpr uint8_t kWhiteText = 224;
 
 constexpr int64_t kObstructedPercent = 10;
@@ -20,7 +19,7 @@ bool IsWhiteFill(const zqGraphicElem& element) {
   const bool fill = element.grType == zqGrTextBox ||
                     (element.grType == zqGrOther && IsFilled(element.cso) && !IsStroked(element.cso));
   uint8_t gray;
-  return fill && (!element.cso->m_fillColor.GetGray(gray) || gray >= kWhiteBox);
+  return fill && (!element.cso->m_fillColor.GetGray(gray) || gray >= zqWhiteBoxGray);
 }
 
 /// White on white, with nothing under it to hide, is not seen.
@@ -131,7 +130,7 @@ void FindGraphicsOnBlock(const zqElemIndex& index, zqGraphicElem& box, BlockProp
 BlockProperties BkgrBlockProperties(const zqRegionPage& page, const zqElemIndex& index, zqGraphicElem& box) {
   BlockProperties found;
   if (ShorterSide(box.GetLocationPtr()->BoundRect()) < page.minLineSize) return found;
-  const bool white = box.cso->IsWhite(kWhiteBox, false);
+  const bool white = box.cso->IsWhite(zqWhiteBoxGray, false);
   found.lowest = LowestLayer(page, index, box);
   if (found.lowest && white) return found;
   if (!white && HasText(box)) FindTextOnBlock(page, box, found);
@@ -168,7 +167,7 @@ bool FramesPage(const zqRegionPage& page, zqGraphicElem& box) {
 void ClassifyTextBox(zqRegionPage& page, const zqElemIndex& index, zqGraphicElem& box) {
   if (box.componentCount > 1) GraphicsToTextRelation(page, &box);
   const BlockProperties found = BkgrBlockProperties(page, index, box);
-  if (found.lowest && box.cso->IsWhite(kWhiteBox, false)) {
+  if (found.lowest && box.cso->IsWhite(zqWhiteBoxGray, false)) {
     box.grType = zqGrArtifact;
   } else if (found.whiteText.IsValid() && RectsOverlap(box.rect, page.pageRect)) {
     MakeBackgroundBlock(page, box, found.whiteText);

@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr uint8_t kWhiteBox = 240;
-
 bool ShouldSplit(zqRegionPage& page, zqGraphicElem& element) {
   // One that stands for others would leave them behind.
   if (element.splitFrom >= 0 || element.componentCount != 1 || element.grType == zqGrFrame ||
@@ -75,7 +73,7 @@ class LineGrowth {
       return false;
     const zqSegm across = ExtentAcross(other.rect, m_horizontal);
     if (segm::Length(across) > int64_t{2} * m_thickness || !segm::Overlap(across, m_band)) return false;
-    return !(kind == zqGrTextBox && m_page.lightPage && other.cso->IsWhite(kWhiteBox, false));
+    return !(kind == zqGrTextBox && m_page.lightPage && other.cso->IsWhite(zqWhiteBoxGray, false));
   }
 
   bool Continues(const zqGraphicElem& other) const {
