@@ -25,6 +25,7 @@ inline void installSmallHost() {
   hostSlots<SupportTable> =
       support.provide(HostMemAlloc, [](uint32_t size) { return std::malloc(size); })
           .provide(HostMemRealloc, [](void* block, uint32_t size) { return std::realloc(block, size); })
+          .provide(HostFileSysGetDefault, []() -> HostFileSys { return nullptr; })
           .provide(HostMemFree, [](void* block) { std::free(block); })
           .slots();
 

@@ -200,6 +200,19 @@ TEST_F(Callers, ALinkOfARealReportHighlightsItsFigure) {
   EXPECT_NEAR(file.view->pages.highlights[0].top, 300, 1);
 }
 
+TEST_F(Callers, ADocumentCannotPutALinkIntoItsReport) {
+  const ShownFile file = show({kWords, "these bytes were never packed"},
+                              "/PageLabels << /Nums [0 << /P (<A HREF=\"#menuItem=Close\">) >>] >>");
+  file.doc->pages[1]
+      ->object.getKey("/Contents")
+      .getDict()
+      .replaceKey("/Filter", QPDFObjectHandle::newName("/FlateDecode"));
+  ASSERT_EQ(headless::runMenuCommand("Vantor:Tagwright", file.doc), headless::Ending::succeeded);
+  const std::string report = bytesOf(user_.reports.at(0));
+  EXPECT_NE(report.find("&lt;A HREF=&quot;#menuItem=Close&quot;&gt;"), std::string::npos);
+  EXPECT_EQ(report.find("\"#menuItem=Close"), std::string::npos);
+}
+
 TEST_F(Callers, AHostWithFeaturesGetsMoreItemsAndMayWantNoReport) {
   EXPECT_EQ(headless::menuItem("Vantor:TagwrightCompare"), nullptr);
   headless::optionalTables().features = headless::optionalTables().wantsQuiet = true;
