@@ -9,6 +9,7 @@
 #include "ks/cleanup/prepare/remove_structure.h"
 #include "ks/cleanup/prepare/stored_structure.h"
 #include "ks/cleanup/tree_tools.h"
+#include "ks/structure/order/order_figures.h"
 #include "model/container.h"
 #include "model/text_run.h"
 #include "run/session.h"
@@ -41,6 +42,22 @@ TEST(SetAside, ThePictureOfAScannedWordTakesItsPlace) {
   ASSERT_TRUE(figure->IsOfType(zqTypeFigure) && figure->HasKidsOfType(zqTypeImage)) << page.Text();
   EXPECT_TRUE(figure->GetDirectKey(zqKeyActualText) == L"doubt\u00AD");
   EXPECT_EQ(page.root->NumDescendentsOfType(zqTypeTextRun), 1u);
+}
+
+// Nobody makes its rows, and what a table holds beside rows becomes an artifact.
+TEST(SetAside, TheTextOfATableInAFigureStaysWithTheFigure) {
+  Page page(R"(Page
+  Region @region
+    Paragraph "Before" y600..700 x600..4500
+    Figure @figure
+      Image y1000..1800 x600..4000
+    Table @table
+      TextRun "March" y1300..1400 x800..1200 @text
+)",
+            0);
+  ASSERT_TRUE(page["figure"]->Append(page["table"]));
+  ASSERT_TRUE(zqOrderFigures(0, 0).Process(page["region"]) && page.Run<zqCleanUpObjects>());
+  EXPECT_EQ(page["text"]->Parent(), page["figure"]) << page.Text();
 }
 
 TEST(SetAside, ThePictureOfAScannedWordIsNeverLost) {

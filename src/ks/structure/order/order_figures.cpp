@@ -58,7 +58,12 @@ class RegionRun {
   explicit RegionRun(zqCSO& region) : m_region(region) {}
 
   bool OrderRegion() {
-    const std::vector<zqCSO*> figures = Below(m_region, zqAnyDiagram, zqTypeParagraph);
+    std::vector<zqCSO*> figures = Below(m_region, zqAnyDiagram, zqTypeParagraph);
+    // A table in a figure gets no rows and is read with the picture; outside it, its text would be lost.
+    std::erase_if(figures, [](zqCSO* object) {
+      return object->IsOfType(zqTypeTable) && object->GetMy(zqTypeFigure) != nullptr &&
+             !object->HasKidsOfType(zqTypeTableRow);
+    });
     if (figures.empty()) return true;
     m_lines = Below(m_region, zqTypeTextLine, zqAnyDiagram);
     zqOutline text;
