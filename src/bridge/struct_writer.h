@@ -113,6 +113,7 @@ class VylStructWriter {
   HostElem m_lastPath = nullptr;        ///< the next path may join it
   std::vector<int32_t> m_lastPathData;  ///< what it will hold; stored when it is complete
   bool m_pathGrew = false;
+  HostElem m_lastPiece = nullptr;    ///< the loaded path that was written last; only compared
   HostElem m_lastText = nullptr;     ///< the next text runs may join it
   HostFont m_lastFont = nullptr;     ///< of the last text read
   HostFont m_fontWritten = nullptr;  ///< and what it was written with

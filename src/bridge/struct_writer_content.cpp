@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <iterator>
 #include <string>
+#include <utility>
 
 #include "bridge/made.h"
 #include "bridge/page_content.h"
@@ -366,6 +367,9 @@ bool VylStructWriter::writePath(VylNode* node, HostContent content) {
   if (HostElemGetType(path) != kHostElemPath) return false;
   const HostClip clip = clipOf(node);
   if (clip != m_currentClip) endPath();
+  const VylPDEObj* const cutFrom = node->m_element->m_prevSibling;
+  const HostElem written = std::exchange(m_lastPiece, path);
+  const bool nextPiece = cutFrom != nullptr && cutFrom->m_element == written;
 
   std::vector<int32_t> data;
   const auto read = [](HostElem from, std::vector<int32_t>& words) {
@@ -375,9 +379,10 @@ bool VylStructWriter::writePath(VylNode* node, HostContent content) {
   };
   const auto joins = [&] {
     const uint32_t paint = HostPathElemGetPaintOp(path);
-    if (m_lastPath == nullptr || paint != HostPathElemGetPaintOp(m_lastPath) ||
-        (paint & (kHostFill | kHostEvenOddFill)) != 0)
-      return false;
+    if (m_lastPath == nullptr || paint != HostPathElemGetPaintOp(m_lastPath)) return false;
+    // What was cut from one path is one again: viewers draw thin bars and overlaps differently one by one.
+    if (nextPiece) return true;
+    if ((paint & (kHostFill | kHostEvenOddFill)) != 0) return false;
     HostMatrix matrix, lastMatrix;
     HostElemGetMatrix(path, &matrix);
     HostElemGetMatrix(m_lastPath, &lastMatrix);

@@ -125,7 +125,22 @@ def cells_in_one_run(tag):
                 "0.5 g 100 100 50 50 re 110 110 30 30 re f* 200 100 20 20 re 230 100 20 20 re f\n"])
     assert sorted(re.sub(r"\s", "", page.read)) == sorted("northsoutheastABCName:Smithwide"), page.read
     assert all(piece in page.content for piece in ("(south ", "(B)", "(Smith", "(w  i  d  e"))
-    assert len(re.findall(r"re\sf\s", page.content)) == 2 and len(re.findall(r"re\sf\*", page.content)) == 1
+    assert len(re.findall(r"re\sf\*", page.content)) == 1
+
+
+def pieces_of_a_path(tag):
+    """They are written as one path again: a thin bar by itself is drawn darker."""
+    bars = "".join(f"100 {200.3 + 20 * i} 300 0.3 re " for i in range(8))
+    page = tag([body(3) + f"0.8 g 90 190 320 170 re f 0 g {bars} f\n"])
+    assert re.search(r"(?:(?:[\d.]+ ){4}re\s+){8}f\s", page.content), page.content
+
+
+def underline(tag):
+    page = tag([text(72, 700, "Please read this notice today", 12) + "139.4 698.25 54 0.5 re f\n" + body(3)])
+    assert page.read.startswith("Please read this notice today"), page.read
+    assert re.findall(r'Span.*\n(?:\s*/.*\n)*?\s*/TextDecorationType /Underline\n(?:\s*/.*\n)*\s*"(.*?) ?"',
+                      page.structure) == ["this notice"], page.structure
+    assert page.artifacts("/Layout") == 1 and "Figure" not in page.structure
 
 
 def difficult_pages(tag):
@@ -154,7 +169,8 @@ def unreadable_font(tag):
 
 def main():
     failed = False
-    for check in (running_heads, white_text, covers, line_numbers, cells_in_one_run, difficult_pages, unreadable_font):
+    for check in (running_heads, white_text, covers, line_numbers, cells_in_one_run, pieces_of_a_path, underline,
+                  difficult_pages, unreadable_font):
         with tempfile.TemporaryDirectory() as folder:
             try:
                 check(lambda pages, **more: Tagged(sys.argv[1], pathlib.Path(folder), pages, **more))
