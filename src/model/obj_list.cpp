@@ -78,6 +78,11 @@ bool zqObjList<zqCSO>::MoveUnder(zqCSO* parent, bool keepBounds, bool bySerial) 
   constexpr int32_t kMany = 16;
   KidsBySerial kids(*parent);
   const bool sorted = bySerial && Count() >= kMany && kids.Open();
+  // The exact outline of crossing rules has a piece for each crossing, so many drawings get their rectangle.
+  constexpr int32_t kMostExactDrawings = 256;
+  int32_t drawings = 0;
+  for (auto it = initIterator(); const zqCSO* object = it++;) drawings += object->IsOfType(zqAnyDrawing);
+  const bool exact = drawings <= kMostExactDrawings;
   zqCSO* prev = nullptr;
   for (auto it = initIterator(); zqCSO* object = it++;) {
     const bool placed = sorted     ? kids.Place(object)
@@ -87,8 +92,9 @@ bool zqObjList<zqCSO>::MoveUnder(zqCSO* parent, bool keepBounds, bool bySerial) 
     prev = object;
     if (keepBounds || !IsShown(*object)) continue;
     parent->GetRect(zqPathVisible)->Enclose(*object->GetRect(zqPathVisible));
-    *parent->GetOutline(zqPathVisible) += *object->GetOutline(zqPathVisible);
+    if (exact) *parent->GetOutline(zqPathVisible) += *object->GetOutline(zqPathVisible);
   }
+  if (!keepBounds && !exact) parent->SetOutline(*parent->GetRect(zqPathVisible), zqPathVisible);
   parent->SetKidOrderIndices(false);
   return true;
 }

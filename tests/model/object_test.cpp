@@ -56,6 +56,20 @@ TEST(Object, AMoveKeepsDocumentOrder) {
   EXPECT_EQ(group->m_visRect, zqRect(0, 80, 0, 100));
 }
 
+TEST(Object, AGridOfManyRulesGivesItsNewParentOnePlainOutline) {
+  std::string text = "Page\n  Artifact @to\n";
+  for (int at = 0; at < 2000; at += 10) {
+    const std::string across = std::to_string(at) + ".." + std::to_string(at + 2);
+    text += "  HorzLine x0..2000 y" + across + "\n  VertLine y0..2000 x" + across + "\n";
+  }
+  TestPage page(text);
+  zqObjList<zqCSO> rules;
+  for (zqCSO* rule = page["to"]->Next(); rule != nullptr; rule = rule->Next()) rules.add(*rule);
+  ASSERT_TRUE(rules.MoveUnder(page["to"], false, false));
+  EXPECT_TRUE(page["to"]->m_visOutline.IsRect());
+  EXPECT_EQ(page["to"]->m_visOutline.GetRect(), zqRect(0, 2000, 0, 2000));
+}
+
 TEST(Object, ManyKidsAreSortedByPaintingOrderAsFewAre) {
   for (const int count : {5, 100}) {
     TestPage page("Page\n  Container @from\n  Container @to");

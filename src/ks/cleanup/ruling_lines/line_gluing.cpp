@@ -269,7 +269,8 @@ bool GlueDisconnectedHoriz(zqRulingPage& page) {
     });
   };
   const bool any = GluePairs(
-      page, index, widestGap, 0, [](const zqBeam& line) { return line.horizontal; }, bridged);
+      page, index.OfDirection(true), widestGap, 0, [](const zqBeam& line) { return line.horizontal; },
+      bridged);
   if (any) page.SortRects();
   return any;
 }
@@ -317,7 +318,8 @@ bool GlueDisconnectedVert(zqRulingPage& page) {
     });
   };
   const bool any = GluePairs(
-      page, index, 0, widestGap, [](const zqBeam& line) { return line.vertical; }, bridged);
+      page, index.OfDirection(false), 0, widestGap, [](const zqBeam& line) { return line.vertical; },
+      bridged);
   if (any) page.SortRects();
   return any;
 }

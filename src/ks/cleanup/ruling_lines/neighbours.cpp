@@ -33,6 +33,20 @@ zqLineIndex::zqLineIndex(std::vector<zqBeam*> lines, int32_t (*reach)(const zqBe
   }
 }
 
+zqLineIndex zqLineIndex::OfDirection(bool horizontal) const {
+  zqLineIndex parallels(std::vector<zqBeam*>{});
+  parallels.m_lines = m_lines;
+  for (int32_t i = 0; i < std::ssize(m_lines); ++i) {
+    if (horizontal ? m_lines[i]->horizontal : m_lines[i]->vertical)
+      parallels.m_index.Add(i, m_lines[i]->rect);
+  }
+  return parallels;
+}
+
+bool zqLineIndex::AnyNear(const zqRect& rect, const std::function<bool(const zqBeam&)>& test) const {
+  return m_index.Any(rect, [&](int32_t i) { return test(*m_lines[i]); });
+}
+
 std::vector<zqBeam*> zqLineIndex::Near(const zqRect& rect) const {
   std::vector<zqBeam*> found;
   for (int32_t i : m_index.Near(rect)) found.push_back(m_lines[i]);

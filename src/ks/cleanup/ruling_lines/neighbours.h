@@ -39,8 +39,11 @@ class zqLineIndex {
  public:
   /// The reach of a line is how far beyond its rectangle it is still found.
   explicit zqLineIndex(std::vector<zqBeam*> lines, int32_t (*reach)(const zqBeam&) = nullptr);
+  /// The same numbers, but it finds lines of this direction only, and so pays nothing for their crossings.
+  zqLineIndex OfDirection(bool horizontal) const;
 
   std::vector<zqBeam*> Near(const zqRect& rect) const;
+  bool AnyNear(const zqRect& rect, const std::function<bool(const zqBeam&)>& test) const;
   std::vector<int32_t> NumbersNear(const zqRect& rect) const { return m_index.Near(rect); }
   /// Visits the enabled lines after number i that come within dx and dy of it, until visit answers false.
   /// That may enlarge line i, which then reaches further lines.

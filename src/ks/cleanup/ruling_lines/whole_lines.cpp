@@ -29,12 +29,14 @@ std::optional<Parallels> CloseParallels(const zqRulingPage& page, const zqBeam& 
 /// Calls change for every pair of close parallels; it answers whether it changed them, and so does this.
 template <class Change>
 bool ChangeCloseParallels(zqRulingPage& page, Change change) {
-  const zqLineIndex index = page.IndexOfLines();
+  const zqLineIndex all = page.IndexOfLines(), level = all.OfDirection(true),
+                    upright = all.OfDirection(false);
   const int32_t reach = 2 * page.doubleLineDist;
   bool any = false;
   for (int32_t i = 0; i < page.LineCount() && !page.PingExit(); ++i) {
     zqRawLine& line = page.lines[i];
     if (line.disabled || !(line.horizontal || line.vertical)) continue;
+    const zqLineIndex& index = line.horizontal ? level : upright;
     index.VisitLater(i, line.vertical ? reach : 0, line.horizontal ? reach : 0, [&](int32_t j) {
       if (const std::optional<Parallels> pair = CloseParallels(page, line, page.lines[j]))
         any = change(line, page.lines[j], *pair) || any;
@@ -128,9 +130,9 @@ void MarkIsolatedLines(zqRulingPage& page) {
   const zqLineIndex index = page.IndexOfLines();
   for (zqRawLine& line : page.lines) {
     if (page.PingExit()) return;
-    const bool touched = std::ranges::any_of(
-        index.Near(Inflated(line.rect, kTouchTolerance, kTouchTolerance)),
-        [&](const zqBeam* other) { return !other->disabled && other->horizontal != line.horizontal; });
+    const bool touched = index.AnyNear(
+        Inflated(line.rect, kTouchTolerance, kTouchTolerance),
+        [&](const zqBeam& other) { return !other.disabled && other.horizontal != line.horizontal; });
     line.finderWord = touched ? zqBeamTouched : zqBeamIsolated;
   }
 }

@@ -85,6 +85,15 @@ bool GraphicLinesAreMergable(const zqRegionPage& page, const zqGraphicElem& a, c
   return apart > 0 && CountLinesInRect(page, Enclosing(a.rect, b.rect), kReached) < 2 * apart;
 }
 
+/// A horizontal and a vertical rule that share far less than a real overlap. A grid has millions of such
+/// pairs, so they are told by their rectangles.
+bool MerelyCross(const zqGraphicElem& a, const zqGraphicElem& b) {
+  constexpr uint64_t kTrifleParts = 50;
+  return a.IsLine() && b.IsLine() && a.grType != b.grType && a.componentCount == 1 && b.componentCount == 1 &&
+         (a.csoType | b.csoType) == (zqTypeHorizontalLine | zqTypeVerticalLine) &&
+         a.rect.CommonArea(b.rect) < std::min(a.rect.Area(), b.rect.Area()) / kTrifleParts;
+}
+
 /// Passes over all pairs until none merges.
 class Combiner {
  public:
@@ -129,7 +138,7 @@ class Combiner {
     Size size{RectCountOf(first), IsSmall(first)};
     int32_t merges = 0;
     for (zqGraphicElem* second : m_index.Near(Widened(reach, 1))) {
-      if (second == &first || !second->ContainsSubType(m_grTypes)) continue;
+      if (second == &first || !second->ContainsSubType(m_grTypes) || MerelyCross(first, *second)) continue;
       if (std::max(TimesOf(first).changed, TimesOf(*second).changed) <= lastScan) continue;
       if (m_poll.Cancelled() || m_page.status != zqStatusOK) break;
       if (!RectsOverlap(reach, ReachOf(*second)) || !BelongTogether(first, size, *second)) continue;
