@@ -76,7 +76,7 @@ bool zqCleanUpObjects::Process(zqCSO* page) {
                     CleanUpFigures(page) && CleanUpCaptions(page) && EnsureZOrder(page) &&
                     CleanUpBounds(page) && CleanUpAnnotations(page) && CleanUpLinkAnnots(page) &&
                     CleanUpTextLines(page) && CleanUpImages(page) && CleanUpScanletIpT(page) &&
-                    CleanUpScanletNormal(page) && KeepWordPictures(*page);
+                    CleanUpScanletNormal(page) && KeepWordPictures(*page) && ExpandGraphicGroups(page);
   if (good) NoteZOrder(*page);
   return good;
 }

@@ -38,6 +38,8 @@ class zqCleanUpObjects : public zqKS {
   bool CleanUpScanletIpT(zqCSO* page);
   /// The picture of a word that was not recognised for sure becomes a figure, with the word as its text.
   bool CleanUpScanletNormal(zqCSO* page);
+  /// No group is left by now: "Initial Expand Graphics" has taken them apart.
+  static bool ExpandGraphicGroups(zqCSO*) { return true; }
 
   /// Leaves a figure with its leaves only, in the order in which they were painted.
   static bool OrderBySerialNum(zqCSO* figure);

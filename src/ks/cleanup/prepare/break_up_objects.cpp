@@ -83,7 +83,7 @@ zqBreakUpObjects::zqBreakUpObjects(uint32_t onMask, uint32_t exceptMask) : zqKS(
 
 bool zqBreakUpObjects::Process(zqCSO* page) {
   return BreakUpTextRuns(page) && BreakUpGraphicsByLines(page) && BreakUpGraphicsBySpace(page) &&
-         SetUpZOrder(page);
+         CompressGraphicGroups(page) && SetUpZOrder(page);
 }
 
 bool zqBreakUpObjects::Cancel() {

@@ -28,6 +28,8 @@ class zqBreakUpObjects : public zqKS {
   bool BreakUpGraphicsByLines(zqCSO* page);
   /// Into the groups of sub-paths that white space separates.
   bool BreakUpGraphicsBySpace(zqCSO* page);
+  /// Leaves the pieces as they are: "Compress Graphics" groups them later.
+  static bool CompressGraphicGroups(zqCSO*) { return true; }
   bool SetUpZOrder(zqCSO* page);
 
   /// What counts when asking whether the object overlaps another: the outline, or for text, which has none

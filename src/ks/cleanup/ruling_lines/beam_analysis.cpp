@@ -182,8 +182,11 @@ zqCellSpacing IsHTMLType(zqRulingPage& page, int32_t maxGap) {
 }
 
 void MergeDoubleBeams(zqRulingPage& page, const zqRect& area, const zqCellSpacing& spacing) {
+  // On a form, close rules along the text are lines to write on.
+  const std::vector<bool> directions =
+      page.forForms ? std::vector{!page.mostlyHorizontalText} : std::vector{true, false};
   zqHeights thickness;
-  for (const bool horizontal : {true, false}) {
+  for (const bool horizontal : directions) {
     for (const zqBeam* beam : RefsOf(page, horizontal)) {
       if (!beam->disabled) thickness.Add(LengthAcross(beam->rect, horizontal));
     }
@@ -196,8 +199,8 @@ void MergeDoubleBeams(zqRulingPage& page, const zqRect& area, const zqCellSpacin
       least,
       CalcParallelBeamsToleranceForTheArea(&page.cso, page.beams.get(), std::max(least, middling), nullptr));
   DoubleRules rules(page, area, tolerance);
-  rules.Merge(true, spacing.horizontal);
-  rules.Merge(false, spacing.vertical);
+  for (const bool horizontal : directions)
+    rules.Merge(horizontal, horizontal ? spacing.horizontal : spacing.vertical);
 }
 
 void MarkIsolatedBeams(zqRulingPage& page) {
@@ -208,8 +211,8 @@ void MarkIsolatedBeams(zqRulingPage& page) {
   const zqLineIndex index(beams);
   for (zqBeam* beam : beams) {
     if (page.PingExit()) return;
-    // One is the beam itself.
-    if (index.NumbersNear(Inflated(beam->rect, kTouchTolerance, kTouchTolerance)).size() > 1)
+    if (index.AnyNear(Inflated(beam->rect, kTouchTolerance, kTouchTolerance),
+                      [beam](const zqBeam& other) { return &other != beam; }))
       beam->finderWord = zqBeamTouched;
   }
 }

@@ -48,6 +48,11 @@ class zqOrthogonalLines : public zqKS {
                          const zqRect* within = nullptr, int32_t percent = 100);
   static zqOrtSetProperties GetOrtSetProperties(zqCSO* page, const zqList* list, int32_t mask);
 
+  // The search keeps nothing from run to run and marks no page, so these three have nothing to do.
+  static int16_t StoreOrthLinesParams(int32_t*, int32_t*) { return zqStatusOK; }
+  static int16_t RetrieveOrthLinesParams(int32_t*, int32_t*) { return zqStatusOK; }
+  static void MarkThisPage(const char*, const char*) {}
+
   // Lists of rectangles, which they own, and of objects, which they do not.
   static bool AddRectToList(zqList& list, const zqRect& rect);
   static bool AddCsoToList(zqList& list, zqCSO* object);
