@@ -1,0 +1,167 @@
+#include "ks/tables/white_space/finder/contents_page.h"
+
+#include "ks/links/page_number_util.h"
+#include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/memory.h"
+#include "ks/tables/white_space/verdict.h"
+#include "model/text_line.h"
+
+namespace wst {
+namespace {
+
+/// Whether a text ends with a page number; number receives its last word in any case.
+bool HasPageNumber(std::string_view text, std::string& number) {
+  text = TrimStart(TrimEnd(text, zqCharPunct), zqCharPunct);
+  number = TrimStart(LastToken(text, " ,\n"), zqCharPunct);
+  return !number.empty() && zqPageNumberUtil::IsPageNumber(zqTmpStr<char>(number.c_str()));
+}
+
+bool HasPageNumber(std::string_view text) {
+  std::string number;
+  return HasPageNumber(text, number);
+}
+
+std::string_view GetTheLastWord(std::string_view text) { return LastToken(TrimEnd(text, zqCharPunct), " ."); }
+
+std::string Utf8Of(const zqCSO& line) {
+  zqTmpStr<wchar_t> wide;
+  zqTmpStr<char> text;
+  line.GetUnicodeString(wide);
+  UnicodeToUTF8Str(wide, text);
+  return {text + 0, static_cast<size_t>(text.length())};
+}
+
+/// What a row says, or the part of it in a column.
+std::string RowText(const zqWSTLine& row, bool utf8, const zqSegm* column = nullptr) {
+  std::string text;
+  for (const zqWSTText& line : row.lines)
+    if (!column || InColumn(line.rect, *column)) text += utf8 ? Utf8Of(*line.line) : line.text;
+  return text;
+}
+
+/// How many tenths of so many rows are most of them.
+int32_t Majority(int32_t rows) { return rows > 3 ? 6 : 8; }
+
+/// Roman numbers count as 0.
+bool NumbersAreSorted(const std::vector<std::string>& numbers) {
+  constexpr size_t kTooLong = 16;  // characters
+  const auto value = [&](size_t i) { return static_cast<int>(zqTmpStr<char>(numbers[i].c_str())); };
+  size_t rising = 0;
+  for (size_t i = 0; i + 1 < numbers.size(); ++i) rising += numbers[i].size() < kTooLong && value(i) <= value(i + 1);
+  return 10 * rising >= (numbers.size() > 9 ? 6 : 5) * numbers.size();
+}
+
+/// Whether a third of the entries follow each other in alphabetical order, column after column, and each
+/// column has page numbers.
+bool WordsAreSorted(const zqLineMatrix& matrix, const OneDSet& columns) {
+  std::string previous;
+  int64_t sorted = 0;
+  for (const zqSegm& column : columns) {
+    int32_t numbered = 0;
+    for (const zqWSTLine& row : matrix) {
+      const auto line = std::ranges::find_if(row.lines, [&](const zqWSTText& l) { return InColumn(l.rect, column); });
+      if (line == row.lines.end()) continue;
+      std::string word(GetTheFirstWord(line->text));
+      if (!word.empty() && !IsNumberOnly(word)) {
+        word = LowerCase(word);
+        sorted += previous <= word;
+      }
+      previous = word;
+      numbered += HasPageNumber(line->text);
+    }
+    if (3 * numbered < RowCount(matrix)) return false;
+  }
+  return 3 * sorted >= int64_t{RowCount(matrix)} * columns.Count();
+}
+
+/// Whether half of the entries are a word, a leader and a number.
+bool IsCjkIndexFormat(const zqLineMatrix& matrix, const OneDSet& columns) {
+  int64_t entries = 0;
+  for (const zqSegm& column : columns) {
+    for (const zqWSTLine& row : matrix) {
+      const std::string text = RowText(row, true, &column);
+      const std::string_view first = GetTheFirstWord(text);
+      entries += HasDotLeader(text) && !first.empty() && !HasDotLeader(first) && !IsNumberOnly(first) &&
+                 IsNumberOnly(GetTheLastWord(text));
+    }
+  }
+  return 2 * entries >= int64_t{RowCount(matrix)} * columns.Count();
+}
+
+/// The rows of a page without the first and the last fifth, where titles and footers stand.
+struct MiddleRows {
+  MiddleRows(const zqLineMatrix& matrix, bool utf8) : count(RowCount(matrix) - 2 * (RowCount(matrix) / 5)) {
+    for (const zqWSTLine& row : std::span(matrix).subspan(matrix.size() / 5, count)) {
+      for (const zqWSTText& line : row.lines) bands += line.rect.XProj();
+      leaders += HasDotLeader(RowText(row, utf8));
+      if (std::string number; HasPageNumber(row.lines.back().text, number)) numbers.push_back(number);
+    }
+  }
+  bool Numbered(int32_t tenths) const { return 10 * std::ssize(numbers) >= tenths * count; }
+  bool Led(int32_t tenths) const { return 10 * leaders >= tenths * count; }
+
+  int32_t count;
+  OneDSet bands;
+  int32_t leaders = 0;
+  std::vector<std::string> numbers;
+};
+
+bool IsIndex(const zqWSTPage& page, const zqLineMatrix& matrix, const MiddleRows& rows) {
+  constexpr int32_t kAnyColumn = 10;  // units
+  if (!rows.Numbered(Majority(rows.count)) || !BeSameWidthColumn(rows.bands, kAnyColumn).same) return false;
+  return page.farEastPage ? IsCjkIndexFormat(matrix, rows.bands) : WordsAreSorted(matrix, rows.bands);
+}
+
+bool IsContents(const zqLineMatrix& matrix, const MiddleRows& rows, int32_t columnCount) {
+  const int32_t bands = rows.bands.Count(), most = Majority(rows.count);
+  const bool tableGoesOn = zqKS::PageIndex() > 0 && bands > 3 && VerifyWithPrevPages(rows.bands.Size(), bands, 0);
+  if (tableGoesOn) return false;
+  if (columnCount == 1 && rows.Numbered(most)) return true;
+  if (columnCount == 2 && rows.Numbered(9)) return true;
+  if (columnCount >= 2 && rows.Led(most)) return true;
+  if (bands != 2) return false;
+  const std::vector<zqWSTText>& title = matrix.front().lines;
+  return rows.Led(4) ||
+         (rows.Numbered(5) && title.size() == 1 && LowerCase(TrimEnd(title[0].text, zqCharSpace)) == "table of contents");
+}
+
+}  // namespace
+
+zqPageKind BeTocIndexPage(const zqWSTPage& page, const zqLineMatrix& matrix, int32_t columnCount) {
+  if (matrix.empty()) return zqPageKind::kOrdinary;
+  const MiddleRows rows(matrix, page.farEastPage);
+  if (NumbersAreSorted(rows.numbers))
+    return IsContents(matrix, rows, columnCount) ? zqPageKind::kContents : zqPageKind::kOrdinary;
+  return IsIndex(page, matrix, rows) ? zqPageKind::kIndex : zqPageKind::kOrdinary;
+}
+
+bool BeJapaneseIndexPage(zqWSTPage& page) {
+  const std::vector<zqCSO*> regions = page.objects.Blocks(zqTypeRegion);
+  if (std::ranges::count_if(regions, [](const zqCSO* region) { return IsNumbered(*region); }) != 2) return false;
+  uint32_t leaders = 0, numbered = 0;
+  for (zqCSO* region : regions) {
+    for (const zqTextLine* line : UprightLines(*region)) {
+      const std::string text = Utf8Of(*line);
+      leaders += HasDotLeader(text);
+      numbered += HasPageNumber(text);
+    }
+  }
+  return 3 * leaders > page.cso.NumDescendentsOfType(zqTypeTextLine) && 2 * numbered >= leaders;
+}
+
+bool BeTocRegion(const zqLineMatrix& matrix) {
+  constexpr int32_t kLongContents = 16;  // entries; so many need no leaders
+  int32_t leaders = 0, rising = 0;
+  std::string previous;
+  for (const zqWSTLine& row : matrix) {
+    leaders += HasDotLeader(RowText(row, false));
+    std::string number;
+    rising += HasPageNumber(row.lines.back().text, number) && previous <= number;
+    previous = number;
+  }
+  const int32_t rows = RowCount(matrix);
+  return (10 * leaders > Majority(rows) * rows && 10 * rising > 6 * rows) ||
+         (rising >= kLongContents && 2 * rising >= rows);
+}
+
+}  // namespace wst

@@ -1,0 +1,289 @@
+#include "ks/tables/white_space/finder/partly_ruled.h"
+
+#include "ks/cleanup/ruling_lines/find_underlines.h"
+#include "ks/cleanup/ruling_lines/orthogonal_lines.h"
+#include "ks/tables/white_space/layout_match.h"
+#include "ks/tables/white_space/ruled_grid.h"
+#include "ks/tables/white_space/segments.h"
+#include "model/table.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+namespace wst {
+namespace {
+
+constexpr int32_t kUnderline = 10;  // units; a rule may lie so far up in the row above
+
+struct BeamCount {
+  BeamCount() = default;
+  BeamCount(int32_t type, const zqRect& area) {
+    zqOrthogonalLines::CountBeams(PageBeams(), type, &horizontal, &vertical, &area, 50);
+  }
+  int32_t horizontal = 0, vertical = 0;
+};
+
+/// A table while its grid is completed. The grid stays that of the lines it had before.
+struct PartialTable {
+  zqWSTPage& page;
+  zqTblPrototype& grid;
+  const zqRect place;
+  const zqAreaText text;
+  zqRect area = place;  ///< where column separators go
+  zqRect header = {};   ///< a ruled head over a body of white space, if there is one
+
+  bool InHeader(const zqRect& rect) const { return header.IsValid() && header.Contains(rect, 95); }
+};
+
+// --- Columns
+
+/// Whether the first drawn rule lies well inside the table, so that a heading may stand before it.
+bool BeOpenTable(const PartialTable& table, bool horizontal) {
+  constexpr int32_t kOnBorder = 50;  // units
+  const zqSegm sides = ExtentAcross(table.place, horizontal);
+  for (const zqBeam* beam : table.page.rules.Touching(sides, horizontal))
+    if (beam->type == zqBeamRuling && Overlap(PlaceOf(*beam), table.place))
+      return ExtentAcross(PlaceOf(*beam), horizontal).start - sides.start > kOnBorder;
+  return false;
+}
+
+/// For a table with a line in every gap: the gaps inside its columns too, when each is really two under one
+/// heading.
+std::optional<OneDSet> GapsOfPairedColumns(const PartialTable& table, const zqHistogram& hist, int32_t lines) {
+  constexpr int32_t kRaggedGap = 20;  // units
+  const OneDSet gaps = Gaps(StackedColumns(hist, 1));
+  if (gaps.Count() != 2 * lines || table.page.farEastPage) return std::nullopt;
+  const zqLineMatrix& matrix = table.text.matrix;
+  const OneDSet lowerHalf = GetXSegs(GroupListLines(matrix, RowCount(matrix) / 2 + 1), table.text.meanLineHeight);
+  if (CombineSegments(lowerHalf, kRaggedGap).Count() - 1 != 2 * lines) return std::nullopt;
+  return gaps;
+}
+
+/// Leads a line that stands in a gap over the whole height, and gives the other gaps a separator.
+void AddVerticalBeams(PartialTable& table, const OneDSet& gaps) {
+  zqPageRules& rules = table.page.rules;
+  const zqRect& area = table.area;
+  for (int32_t i = 0; i < gaps.Count(); ++i) {
+    const zqSegm gap = gaps.GetSegm(i);
+    if (const auto line = rules.GetExistingBeamRect(area, gap, false)) {
+      if (line->YProj() != area.YProj()) rules.Add(RectOver(area.YProj(), line->XProj()));
+      continue;
+    }
+    const int32_t left = i > 0 ? gaps.GetSegm(i - 1).end : 0;
+    const int32_t right = i + 1 < gaps.Count() ? gaps.GetSegm(i + 1).start : area.right;
+    if (!BeHeaderOnlyColumn(table.text.matrix, left, Middle(gap), right) && !table.grid.BeamExistsInTable(true, gap))
+      rules.Add(ColumnSeparator(Middle(gap), area));
+  }
+}
+
+// --- Whether the rows are complete
+
+/// Whether the cells below the head hold one line each: in the first column alone, or in nearly all.
+bool BeSingleLineColumns(const PartialTable& table) {
+  const int32_t rows = table.grid.GetNumbOfRows(), columns = table.grid.GetNumbOfCols();
+  if (columns <= 2) return false;
+  int32_t plainColumns = 0, lastPlain = -1;
+  for (int32_t column = 0; column < columns; ++column) {
+    OneDSet lines;
+    int32_t empty = 0, single = 0;
+    for (int32_t row = 1; row < rows; ++row) {
+      const auto cell = CellRect(table.grid, row, column);
+      if (!cell) continue;
+      const OneDSet own = GetDetailSegs(table.text.matrix, *cell).y;
+      lines += own;
+      empty += own.Count() == 0;
+      single += own.Count() == 1;
+    }
+    const int32_t lacking = rows - 1 - lines.Count() - empty;
+    if (lacking == 0 || lacking == 1 || (rows <= single + empty + 3 && columns < 7)) {
+      ++plainColumns;
+      lastPlain = column;
+    }
+  }
+  return lastPlain == 0 || plainColumns + 2 >= columns;
+}
+
+/// Whether the second of two columns is running text.
+bool BeTextColumns(const PartialTable& table) {
+  if (table.grid.GetNumbOfCols() != 2) return false;
+  const int32_t rows = table.grid.GetNumbOfRows();
+  int32_t paragraphs = 0;
+  for (int32_t row = 1; row < rows; ++row) {
+    const auto cell = CellRect(table.grid, row, 1);
+    if (!cell) continue;
+    const auto [x, y] = GetDetailSegs(table.text.matrix, *cell);
+    paragraphs += y.Count() > 1 && x.Size() > table.page.pageRect.Width() / 2;
+  }
+  return paragraphs > 3 && paragraphs >= rows - 3;
+}
+
+/// A table of a few wide columns that doubles its rules has drawn all that it wants.
+bool DoubleHorzOthogonalLines(const PartialTable& table, const OneDSet& columns) {
+  return columns.Count() <= 5 && 5 * columns.MaxSegmSize() > table.page.pageRect.Width() &&
+         std::ranges::any_of(Gaps(table.text.ySegs), [&](const zqSegm& gap) {
+           return Holds(table.area.YProj(), gap) && table.page.rules.RuleRowGap(gap, 2);
+         });
+}
+
+constexpr int32_t kLongBody = 32;  // rows
+
+/// The head, when a few drawn rules stand above a long body of separators; else not valid.
+zqRect ContainsLinedHeader(const zqTblPrototype& grid) {
+  OneDSet drawn, white;
+  for (const zqBeam& beam : grid.depot.beams) {
+    if (beam.disabled || !beam.horizontal || !Overlap(beam.rect, grid.innerRect)) continue;
+    if (beam.type & zqBeamVirtual) white += PlaceOf(beam).YProj();
+    if (beam.type & zqBeamRuling) drawn += PlaceOf(beam).YProj();
+  }
+  if (drawn.Count() <= 3 || white.Count() < kLongBody || 8 * drawn.Count() > white.Count() ||
+      6 * drawn.Size() > white.Size() || drawn.End() >= white.Start())
+    return {};
+  zqRect header = Tamed(grid.outerRect);
+  header.bottom = drawn.End();
+  return header;
+}
+
+/// For a long table whose rows "Find Frames" has read from the text.
+void FindLinedHeader(PartialTable& table, const BeamCount& built) {
+  if (!table.grid.IsValid(true, true) || table.grid.confidence < 90) return;
+  if (built.vertical <= 7 && built.horizontal <= 3) return;
+  const BeamCount white(zqBeamVirtual, table.area), drawn(zqBeamRuling, table.area);
+  if (drawn.vertical > 8 && drawn.horizontal >= 4 && white.vertical == 0) table.header = ContainsLinedHeader(table.grid);
+}
+
+// --- Rows
+
+bool HasSuperscripts(zqTextLine& line) {
+  constexpr float kMuchSmaller = 2.2f;  // points
+  zqTextRun* before = nullptr;
+  for (zqCSO* object : ObjectsUnder(line, zqTypeTextRun)) {
+    auto& run = *static_cast<zqTextRun*>(object);
+    if (BaselineShiftOf(run, line) < 0) {
+      if (run.m_text.length() > 0) return true;
+      continue;
+    }
+    if (before && before->m_vSize - run.m_vSize > kMuchSmaller) {
+      const zqRect base = PlaceOf(*before), own = PlaceOf(run);
+      if (base.Height() > 0 && own.bottom < (base.top + base.bottom) / 2 && own.top + 5 < base.top) return true;
+    }
+    before = &run;
+  }
+  return false;
+}
+
+/// A raised mark must not join its line to the one above.
+zqSegs GetDetailSegsSkipSuperscripts(const zqLineMatrix& matrix, const zqRect& area) {
+  constexpr int32_t kMarkRise = 3;  // units
+  zqSegs segs;
+  for (const zqWSTText* line : LinesIn(matrix, area)) {
+    segs.y += zqSegm(line->rect.top + (HasSuperscripts(*line->line) ? kMarkRise : 0), line->rect.bottom);
+    segs.x += line->rect.XProj();
+  }
+  return segs;
+}
+
+/// Most cells of the row hold one line, so the few others wrap.
+bool TooManySingleTLineY(const zqLineMatrix& matrix, const OneDSet& columns, const zqRect& row) {
+  const auto single = std::ranges::count_if(
+      columns, [&](const zqSegm& column) { return GetColumnAspect(matrix, column, row).maxCount == 1; });
+  return single >= 2 && 2 * single > columns.Count();
+}
+
+/// Gives each gap a separator. A plain line makes no cells beside separators, so one that spans the table
+/// becomes a separator itself, and a shorter one does not count.
+void AddHorizontalBeams(PartialTable& table, const OneDSet& lines, const zqRect& row) {
+  zqPageRules& rules = table.page.rules;
+  for (const zqSegm& gap : Gaps(lines)) {
+    const std::vector<zqBeam*> found = rules.Within(row, {gap.start - kUnderline, gap.end}, true);
+    if (std::ranges::any_of(found, [](const zqBeam* beam) { return IsSeparator(*beam); })) continue;
+    const auto rule = std::ranges::find_if(found, [&](const zqBeam* beam) {
+      return beam->type == zqBeamRuling && SpansTable(*beam, row, table.text.meanLineHeight);
+    });
+    if (rule != found.end())
+      (*rule)->type = zqBeamBuilt;
+    else
+      rules.Add(RowSeparator(Middle(gap), row));
+  }
+}
+
+/// Divides the ruled rows that are really several.
+void DoProtoTypeRows(PartialTable& table) {
+  constexpr int32_t kUsualLine = 50, kLeading = 7;  // units
+  const zqLineMatrix& matrix = table.text.matrix;
+  for (int32_t i = 0; i < table.grid.GetNumbOfRows(); ++i) {
+    const zqRect row = RowRect(table.grid, i);
+    zqSegs segs = GetDetailSegsSkipSuperscripts(matrix, row);
+    const int32_t lines = segs.y.Count(), columns = segs.x.Count();
+    if (lines < 2 || segs.y.MinGapSize() <= kLeading || table.InHeader(row)) continue;
+    if ((columns < 4 || lines < 4) && !BeClearlyAligned(matrix, kUsualLine, row)) continue;
+    if (lines == 2 && TooManySingleTLineY(matrix, segs.x, row)) continue;
+    if (columns > 1) AnalyzeBlockY(matrix, segs.y, segs.x, row, table.page.scanletDoc);
+    AddHorizontalBeams(table, segs.y, row);
+  }
+}
+
+/// Leads the rules that begin after the first column on through it, where they meet a gap between its lines.
+void DoHangingHorzBeams(PartialTable& table) {
+  OneDSet lines;
+  zqRect firstColumn;
+  for (int32_t row = 0; row < table.grid.GetNumbOfRows(); ++row) {
+    if (const auto cell = CellRect(table.grid, row, 0)) {
+      lines += GetDetailSegs(table.text.matrix, *cell).y;
+      firstColumn.Enclose(*cell);
+    }
+  }
+  for (const zqSegm& gap : Gaps(lines))
+    for (zqBeam* beam : table.page.rules.Within(table.place, {gap.start - kUnderline + 1, gap.end - 1}, true))
+      if (beam->rect.left >= firstColumn.right && !table.InHeader(beam->rect)) beam->rect.left = table.place.left;
+}
+
+void CheckPartialTable(zqWSTPage& page, zqTable& object, zqTblPrototype& grid) {
+  PartialTable table{page, grid, PlaceOf(object), LineUpTextLines(page.cso, PlaceOf(object))};
+  const zqAreaText& text = table.text;
+  const int32_t columnLines = page.rules.GetNumExistingBeams(table.place, false, zqInnerTableBeams, false);
+  const int32_t rowLines = page.rules.GetNumExistingBeams(table.place, true, zqInnerTableBeams, false);
+  // A sure table whose rows were read from its text already has the columns it needs.
+  BeamCount white, built;
+  if (page.source.RecognitionMode() == zqModeTag && object.GetConfidence(false, zqTypeTable) > 90 &&
+      IsUpright(object) && columnLines > 1) {
+    white = {zqBeamVirtual, table.place};
+    if (white.horizontal > kLongBody && white.vertical == 0) built = {zqBeamBuilt, table.place};
+  }
+
+  const zqHistogram hist = GroupListLines(text.matrix, 0);
+  const OneDSet columns = GetXSegs(hist, text.meanLineHeight);
+  const OneDSet bodyColumns = GetXSegs(GroupListLines(text.matrix, 1), text.meanLineHeight);
+  bool open = columns.Count() < bodyColumns.Count() && BeOpenTable(table, true);
+  OneDSet gaps = Gaps(open ? bodyColumns : columns);
+  if (gaps.Count() == 0) return;
+
+  if (columnLines == gaps.Count()) {
+    if (const auto paired = GapsOfPairedColumns(table, hist, columnLines)) {
+      gaps = *paired;
+      // In a tall head the upper half holds the common headings.
+      if (const zqSegm head = text.ySegs.GetFirstSegm(); text.ySegs.Count() > 2 && Length(head) > 3 * text.meanLineHeight) {
+        table.area.top = head.start + Length(head) / 2;
+        open = false;
+      }
+    }
+    if (open && RowCount(text.matrix) > 1) table.area.top = text.matrix[0].lines[0].rect.top;
+  }
+  if (columnLines == 0)
+    page.rules.AddFormTableBeams(table.area, gaps, false);
+  else if (white.horizontal <= 4)
+    AddVerticalBeams(table, gaps);
+
+  const bool rowsComplete = ((rowLines > 2 || columnLines > 3) && BeSingleLineColumns(table)) ||
+                            (rowLines > 3 && (open || BeTextColumns(table)));
+  if (page.source.RecognitionMode() == zqModeTag) FindLinedHeader(table, built);
+  if (!rowsComplete && !DoubleHorzOthogonalLines(table, columns)) DoProtoTypeRows(table);
+  DoHangingHorzBeams(table);
+}
+
+}  // namespace
+
+void CheckExistingTables(zqWSTPage& page) {
+  for (zqTable* table : TablesUnder(page.cso))
+    if (zqTblPrototype grid(PlaceOf(*table)); BeDoneRawTable(grid)) CheckPartialTable(page, *table, grid);
+}
+
+}  // namespace wst

@@ -1,0 +1,212 @@
+#include "ks/tables/white_space/finder/side_tables.h"
+
+#include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/finder/text_columns.h"
+#include "ks/tables/white_space/layout_match.h"
+#include "ks/tables/white_space/regions.h"
+#include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/verdict.h"
+#include "model/text_line.h"
+
+namespace wst {
+namespace {
+
+/// Text of any larger size is judged as if it had this height, in units.
+constexpr int32_t kMaxLineHeight = 40;
+
+/// Single lines join no group by themselves, but may be cells of one. Answers whether there were any.
+bool IncludeOneLineRegions(zqWSTPage& page, const zqRect& rect, std::vector<zqCSO*>& regions) {
+  const size_t before = regions.size();
+  for (zqCSO* region : page.objects.Overlapping(rect, zqTypeRegion)) {
+    if (Holds(rect, PlaceOf(*region)) && std::ranges::find(regions, region) == regions.end() &&
+        GetSegsInRegion(*region).y.Count() <= 1)
+      regions.push_back(region);
+  }
+  return regions.size() > before;
+}
+
+bool OverlapWithBigFigures(zqWSTPage& page, const zqRect& rect, const std::vector<zqCSO*>& regions) {
+  constexpr int32_t kBigFigure = 800;  // units
+  return std::ranges::any_of(page.objects.Overlapping(rect, zqAnyDiagram), [&](zqCSO* other) {
+    const zqRect place = PlaceOf(*other);
+    return std::ranges::find(regions, other) == regions.end() &&
+           (other->IsOfType(zqTypeTable) || std::max(place.Height(), place.Width()) > kBigFigure);
+  });
+}
+
+/// Takes in a head above the table and a foot below it: a few rows in its columns, behind a rule.
+void MergeTopBotRegionsToWSTable(zqWSTPage& page, zqRect& table, const OneDSet& columns, OneDSet& rows) {
+  constexpr int32_t kHeadReach = 170, kFootReach = 100;  // units
+  const auto fits = [&](zqCSO& region, int32_t minGap, int32_t tolerance) {
+    const auto [x, y] = GetSegsInRegion(region);
+    return y.Count() <= 3 && BeAlignedWithTextlines(x, columns, minGap, true) && BeLeftCenterRight(x, columns, tolerance);
+  };
+  std::vector<zqRect> taken;
+  bool seekHead = true, seekFoot = true;
+  const zqRect reach(table.top - kHeadReach, table.bottom + kFootReach, table.left, table.right);
+  for (zqCSO* region : page.objects.Overlapping(reach, zqTypeRegion)) {
+    const zqRect place = PlaceOf(*region);
+    if (seekHead && place.bottom < table.top) {
+      if (FindRegionInArray(page, *region)) {
+        seekHead = false;
+      } else if (fits(*region, 50, 80) && page.rules.AcrossOthogonal(place.bottom, table.top, true)) {
+        taken.push_back(place);
+        seekHead = false;
+      }
+    } else if (seekFoot && table.bottom < place.top) {
+      if (FindRegionInArray(page, *region)) break;
+      if (fits(*region, 100, 50) && page.rules.AcrossOthogonal(table.bottom - 2, place.top, true)) {
+        taken.push_back(place);
+        seekFoot = false;
+      }
+    }
+  }
+  for (const zqRect& place : taken) {
+    table.Enclose(place);
+    rows += place.YProj();
+  }
+}
+
+bool VertBeamOverlapPrevTLines(const zqLineMatrix& matrix, int32_t row, const zqRect& separator) {
+  return std::ranges::any_of(std::span(matrix).first(row), [&](const zqWSTLine& above) {
+    return std::ranges::any_of(above.lines, [&](const zqWSTText& line) { return Overlap(line.rect, separator); });
+  });
+}
+
+/// Moves a separator aside for the lines of a row that only reach into its gap. False when one fills the gap.
+bool PassRow(const zqLineMatrix& matrix, const OneDSet& rows, int32_t row, const zqSegm& gap, zqRect& separator) {
+  constexpr int32_t kRoom = 20;  // units
+  for (const zqWSTText& line : matrix[row].lines) {
+    if (!Overlap(line.rect, separator)) continue;
+    const bool roomLeft = gap.start + kRoom < line.rect.left, roomRight = gap.end > line.rect.right + kRoom;
+    if (row == 0 || !(roomLeft || roomRight)) return false;
+    separator = ColumnSeparator((roomLeft ? gap.start + line.rect.left : gap.end + line.rect.right) / 2, separator);
+    if (VertBeamOverlapPrevTLines(matrix, row, separator)) separator.top = Middle(GapAfter(rows, row - 1));
+  }
+  return true;
+}
+
+/// Lays a separator in each gap, in pieces between the rows that cross it.
+void AddBlockedVertBeams(zqWSTPage& page, const zqLineMatrix& matrix, const OneDSet& gaps, const zqRect& table) {
+  OneDSet rows;
+  for (const zqWSTLine& row : matrix)
+    for (const zqWSTText& line : row.lines) rows += line.rect.YProj();
+  const int32_t count = RowCount(matrix);
+  if (rows.Count() != count) return;
+
+  for (const zqSegm& gap : gaps) {
+    zqRect separator = ColumnSeparator(Middle(gap), table);
+    for (int32_t row = 0; row < count; ++row) {
+      if (PassRow(matrix, rows, row, gap, separator)) continue;
+      if (row > 0) {
+        separator.bottom = Middle(GapAfter(rows, row - 1));
+        if (row + 2 >= count) break;  // the last row alone gets no piece
+        page.rules.Add(separator);
+        separator.bottom = table.bottom;
+      }
+      separator.top = Middle(GapAfter(rows, row));
+    }
+    page.rules.Add(separator);
+  }
+}
+
+/// A heading over two columns hides the gap between them.
+void DoBlockedVertBeams(zqWSTPage& page, const zqTextBlock& text, const OneDSet& columns, const zqRect& table) {
+  const OneDSet stacked = StackedColumns(text.xHist, page.scanletDoc ? std::min(RowCount(text.matrix) / 3, 4) : 2);
+  if (stacked.Count() != columns.Count()) AddBlockedVertBeams(page, text.matrix, BlockedGaps(stacked, columns), table);
+}
+
+void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
+  std::vector<zqCSO*> regions = page.objects.Find(group.objects);
+  zqRect table = group.rect;
+  if (regions.size() < 2) return;
+  if (OverlapWithOthers(page, table, regions) && !IncludeOneLineRegions(page, table, regions)) return;
+  if (OverlapWithBigFigures(page, table, regions)) return;
+  page.hasNumberedRegions = std::ranges::any_of(regions, [](const zqCSO* region) { return IsNumbered(*region); });
+  if (CanBeColumns(page, regions) || BePartOfColumns(page, regions)) return;
+
+  // Regions of like width over half the page must show more.
+  const bool strict = HaveLikeWidths(regions) && page.pageRect.Width() <= 2 * table.Width();
+  zqTextBlock text = MapHist(regions);
+  const zqTableVerdict verdict = BeRealWSTable(
+      page, text, {.lineHeight = std::min(text.minLineHeight, kMaxLineHeight), .remap = strict, .mindFigures = true});
+  if (!verdict.isTable) return;
+
+  const OneDSet& columns = verdict.columns;
+  MergeTopBotRegionsToWSTable(page, table, columns, text.ySegs);
+  CommonMarkWSTable(page, table, GetRegionConfidence(regions, 90));
+  if (page.farEastPage) CloseRubyGapsOnY(text.ySegs);
+  AnalyzeBlockY(text.matrix, text.ySegs, columns, table, page.scanletDoc);
+  page.rules.AddFormTableBeams(table, Gaps(text.ySegs), true);
+  page.rules.AddFormTableBeams(table, Gaps(columns), false);
+  if (RowCount(text.matrix) > 5) DoBlockedVertBeams(page, text, columns, table);
+}
+
+// --- Under a bar
+
+std::optional<zqRect> FindHorzBarFigure(const zqWSTPage& page) {
+  constexpr int32_t kThinnest = 201, kThickest = 249, kShort = 3000;  // units
+  for (zqCSO* object : ObjectsUnder(page.cso, zqTypeFigure | zqTypeArtifact)) {
+    const zqRect bar = PlaceOf(*object);
+    if (!TouchesEdge(bar, PlaceOf(page.cso)) && bar.Height() >= kThinnest && bar.Height() <= kThickest &&
+        bar.Width() > kShort && 3 * bar.Width() + 50 > 2 * page.pageRect.Width())
+      return bar;
+  }
+  return std::nullopt;
+}
+
+std::optional<zqRect> FindVertBarNumRegion(zqWSTPage& page, int32_t barRight) {
+  constexpr int32_t kWidest = 249, kShort = 1800, kSameEdge = 100;  // units
+  for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) {
+    const zqRect column = PlaceOf(*region);
+    if (column.Width() > kWidest || column.Height() <= kShort || Apart(column.right, barRight) >= kSameEdge) continue;
+    const auto amounts = std::ranges::count_if(UprightLines(*region),
+                                               [](const zqTextLine* line) { return IsMoneyNumberOnly(TextOf(*line)); });
+    if (region->NumDescendentsOfType(zqTypeTextLine) < amounts + 2) return column;
+  }
+  return std::nullopt;
+}
+
+/// Whether no region fills the gaps between the rows of those before it.
+bool ShareRows(const std::vector<zqCSO*>& regions) {
+  OneDSet rows;
+  return std::ranges::all_of(regions, [&](zqCSO* region) {
+    const int32_t before = rows.Count();
+    rows += GetSegsInRegion(*region).y;
+    return rows.Count() >= before;
+  });
+}
+
+}  // namespace
+
+void MakeTablesOfSideGroups(zqWSTPage& page) {
+  for (const zqWSTRegion& group : page.regionMatrix) MakeTableOfGroup(page, group);
+}
+
+void GrabSmallRegions(zqWSTPage& page) {
+  constexpr int32_t kBelowBar = 200, kHeadings = 100;  // units
+  const auto bar = FindHorzBarFigure(page);
+  const auto amounts = bar ? FindVertBarNumRegion(page, bar->right) : std::nullopt;
+  if (!amounts || amounts->top <= bar->bottom || amounts->top - bar->bottom > kBelowBar) return;
+  zqRect table = *bar;
+  table.Enclose(*amounts);
+  table.top = bar->bottom + 2;
+
+  const std::vector<zqCSO*> regions = page.objects.Overlapping(table, zqTypeRegion);
+  if (regions.size() < 2 || !ShareRows(regions)) return;
+  const zqTextBlock text = MapHist(regions);
+  const zqTableVerdict verdict =
+      BeRealWSTable(page, text, {.lineHeight = std::min(text.minLineHeight, kMaxLineHeight), .remap = true});
+  if (!verdict.isTable) return;
+
+  CommonMarkWSTable(page, table, GetRegionConfidence(regions, 80));
+  page.rules.AddFormTableBeams(table, Gaps(text.ySegs), true);
+  page.rules.AddFormTableBeams(table, Gaps(verdict.columns), false);
+  // A heading may span columns; their separators begin below it.
+  if (const OneDSet stacked = HackHistogram(text.xHist, 1); verdict.columns.Count() < stacked.Count()) {
+    table.top += kHeadings;
+    page.rules.AddFormTableBeams(table, BlockedGaps(stacked, verdict.columns), false);
+  }
+}
+
+}  // namespace wst

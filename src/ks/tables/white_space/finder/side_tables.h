@@ -1,0 +1,13 @@
+#pragma once
+#include "ks/tables/white_space/table_page.h"
+
+namespace wst {
+
+/// Makes a table, with its separators, of each group of the region matrix that is no set of text columns.
+void MakeTablesOfSideGroups(zqWSTPage& page);
+
+/// On a scanned page: makes a table of the small regions below a shaded bar, if a column of amounts stands
+/// under its right end.
+void GrabSmallRegions(zqWSTPage& page);
+
+}  // namespace wst

@@ -1,0 +1,232 @@
+#include "ks/tables/white_space/grouping/boundaries.h"
+
+#include <utility>
+
+#include "ks/tables/white_space/layout_match.h"
+#include "ks/tables/white_space/memory.h"
+#include "ks/tables/white_space/regions.h"
+#include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/separators.h"
+#include "model/region.h"
+
+namespace wst {
+namespace {
+
+OneDSet RuledGaps(zqPageRules& rules, const zqTableLayout& table, int32_t lines) {
+  OneDSet ruled;
+  for (const zqSegm& gap : Gaps(table.rows))
+    if (Holds(table.rect.YProj(), gap) && rules.RuleRowGap(gap, lines)) ruled += gap;
+  return ruled;
+}
+
+/// Gives each gap between rows a separator: the rule that spans the table there, else a new one.
+void AddAndCheckHorzBeams(zqPageRules& rules, const zqTableLayout& table) {
+  for (const zqSegm& gap : Gaps(table.rows)) {
+    if (gap.start <= table.rect.top) continue;
+    const std::vector<zqBeam*> near = rules.Touching(gap, true);
+    const auto rule = std::ranges::find_if(near, [&](const zqBeam* beam) {
+      return Overlap(PlaceOf(*beam), RectOver(gap, table.rect.XProj())) && SpansTable(*beam, table.rect, table.minLineHeight);
+    });
+    if (rule != near.end())
+      (*rule)->type = zqBeamBuilt;
+    else
+      rules.Add(RowSeparator(Middle(gap), table.rect));
+  }
+}
+
+/// The column separators of a table, while they are laid.
+class ColumnLayer {
+ public:
+  ColumnLayer(const zqLineMatrix& matrix, const zqTableLayout& table)
+      : m_matrix(matrix), m_table(table), m_count(table.rows.Count()), m_cells(m_count) {
+    for (const zqWSTLine& line : matrix)
+      if (const int32_t row = RowOf(line); row >= 0) m_cells[row] += GetLineSegs(line);
+  }
+
+  /// One in each gap, from the first row on that reaches over it.
+  void LayFullHeight() {
+    for (const zqSegm& gap : Gaps(m_table.columns)) {
+      zqRect separator = ColumnSeparator(Middle(gap), m_table.rect);
+      const auto row = std::ranges::find_if(m_cells, [&](const OneDSet& cells) {
+        return cells.Count() > 0 && OneDSet::OverlapOrTouch(Extent(cells), separator.XProj());
+      });
+      if (row != m_cells.end()) separator.top = Above(static_cast<int32_t>(row - m_cells.begin()));
+      separators.push_back({separator});
+    }
+  }
+
+  /// More of them in the blocks of rows that have columns of their own.
+  void LayInBlocks() {
+    if (IsLongAndEven()) return;
+    for (int32_t first = 0; first < m_count;) {
+      OneDSet columns = CombineSegments(m_cells[first], m_table.minLineHeight);
+      int32_t end = first + 1;
+      if (m_cells[first].Count() > 1 && !(BeUniqueForm(columns, m_table.columns) &&
+                                         BeLeftCenterRight(columns, m_table.columns, m_table.minLineHeight))) {
+        while (end < m_count && CheckFollowingBlocks(columns, end)) ++end;
+        SetVertBeamsInBlock(columns, {Above(first), Below(end - 1)});
+      }
+      first = end;
+    }
+  }
+
+  /// Cuts them where a cell spans its columns.
+  void RemoveIntersectingVertBeams() {
+    for (const zqWSTLine& line : m_matrix) {
+      const int32_t row = RowOf(line);
+      if (row < 0 || m_count < 2) continue;
+      for (const zqWSTText& text : line.lines) Cut(row, text.rect);
+    }
+  }
+
+  zqSeparators separators;
+
+ private:
+  /// The row of the table that holds a line of the matrix; -1 for none.
+  int32_t RowOf(const zqWSTLine& line) const {
+    const auto row = std::ranges::lower_bound(m_table.rows, line.centerY, {}, &zqSegm::end);
+    return row != m_table.rows.end() && row->start <= line.centerY ? static_cast<int32_t>(row - m_table.rows.begin()) : -1;
+  }
+  int32_t Above(int32_t row) const { return row > 0 ? Middle(GapAfter(m_table.rows, row - 1)) : m_table.rect.top; }
+  int32_t Below(int32_t row) const { return row + 1 < m_count ? Above(row + 1) : m_table.rect.bottom; }
+
+  bool HasPartialVertBeams(int32_t first, int32_t last) const {
+    OneDSet cells;
+    for (int32_t row = first; row <= std::min(last, m_count - 1); ++row) cells += m_cells[row];
+    return cells.Count() > m_table.columns.Count();
+  }
+
+  /// In a long table some row always differs by chance; that counts only when a whole third does.
+  bool IsLongAndEven() const {
+    const bool isLong = m_count >= 40 || (m_count > 20 && m_count + 3 >= RowCount(m_matrix));
+    const int32_t third = m_count / 3;
+    return isLong && !HasPartialVertBeams(0, third) && !HasPartialVertBeams(third, 2 * third) &&
+           !HasPartialVertBeams(2 * third, 3 * third);
+  }
+
+  /// Whether a row goes on with the columns of a block; they then take it in.
+  bool CheckFollowingBlocks(OneDSet& columns, int32_t row) const {
+    const int32_t line = m_table.minLineHeight;
+    const OneDSet cells = CombineSegments(m_cells[row], line + line / 3);
+    if (m_cells[row].Count() <= 1 || !BeUniqueForm(cells, columns) || !BeUniqueForm(columns, cells) ||
+        !BeLeftCenterRight(cells, columns, line))
+      return false;
+    columns += cells;
+    return true;
+  }
+
+  void SetVertBeamsInBlock(const OneDSet& columns, const zqSegm& height) {
+    for (const zqSegm& gap : Gaps(columns))
+      if (const zqRect room = RectOver(height, gap); !IntersectVertBeams(separators, room))
+        separators.push_back({ColumnSeparator(Middle(gap), room)});
+  }
+
+  void Cut(int32_t row, const zqRect& text) {
+    for (zqWSTBeamRect& separator : separators) {
+      zqRect& rect = separator.rect;
+      if (!Overlap(rect, text)) continue;
+      if (row == 0) {
+        rect.top = Below(row);
+        continue;
+      }
+      const zqRect lower = RectOver({Below(row), rect.bottom}, rect.XProj());
+      rect.bottom = Above(row);
+      if (row + 1 < m_count) return separators.push_back({lower, false});
+    }
+  }
+
+  const zqLineMatrix& m_matrix;
+  const zqTableLayout& m_table;
+  int32_t m_count;
+  std::vector<OneDSet> m_cells;  ///< by row of the table
+};
+
+void TakeHeaderIn(zqWSTPage& page, zqCSO& header, zqSeparators& separators) {
+  zqCSO* const table[] = {header.Next()};
+  if (!table[0] || !table[0]->IsOfType(zqTypeTable)) return;
+  zqRect rect = PlaceOf(*table[0]);
+  const int32_t oldTop = std::exchange(rect.top, PlaceOf(header).top);
+  PlaceContainer(*table[0], rect);
+  Dissolve(page, header, table);
+  for (zqWSTBeamRect& separator : separators)
+    if (separator.rect.top == oldTop) separator.rect.top = rect.top;
+}
+
+}  // namespace
+
+bool RegroupByRules(zqPageRules& rules, const zqHistogram& hist, zqTableLayout& table) {
+  const OneDSet ruled = RuledGaps(rules, table, 1);
+  if (ruled.Count() < 2 || !zqColumnHeights(hist, table.columns).HasLabelPerRule(ruled.Count(), 3)) return false;
+  table.rows.CloseSmallGaps(ruled.MinSegmSize() - 1);
+  return true;
+}
+
+void RegroupByDoubleRules(zqPageRules& rules, const zqHistogram& hist, zqTableLayout& table) {
+  const OneDSet ruled = RuledGaps(rules, table, 2);
+  if (ruled.Count() > 0 && zqColumnHeights(hist, table.columns).HasLabelPerRule(ruled.Count(), 0))
+    table.rows.CloseSmallGaps(ruled.SumLength() / ruled.Count() - 1);
+}
+
+bool RegroupWrappedRows(zqPageRules& rules, const zqHistogram& hist, zqTableLayout& table) {
+  constexpr int32_t kWider = 20, kNarrower = 5;  // units, than the mean
+  const OneDSet gaps = Gaps(table.rows);
+  if (table.columns.Count() < 2 || gaps.Count() <= 2) return false;
+  // Two columns of like width are no labels with their text, unless a rule says so.
+  const int32_t first = Length(table.columns.GetSegm(0)), second = Length(table.columns.GetSegm(1));
+  const bool alike = first <= 2 * second && second <= 2 * first;
+  if (alike && !rules.AcrossOthogonal(table.rows.Start(), table.rows.End(), true)) return false;
+
+  const int32_t mean = gaps.SumLength() / gaps.Count();
+  const int32_t wide = GetWSCount(gaps, mean + kWider), narrow = gaps.Count() - GetWSCount(gaps, mean - kNarrower - 1);
+  if (10 * narrow < gaps.Count() || 7 * wide < gaps.Count()) return false;
+  const zqColumnHeights heights(hist, table.columns);
+  if (!alike && 3 * std::ranges::min(heights.lines) > 2 * heights.tallest) return false;
+  table.rows.CloseSmallGaps(mean - 1);
+  return true;
+}
+
+void DoHeaderRegions(zqWSTPage& page, zqCSO& above, zqTableLayout& table) {
+  constexpr int32_t kSetOff = 100, kSameEdge = 3;  // units
+  const zqRect place = PlaceOf(above);
+  if (!page.rules.AcrossOthogonal(place.bottom, table.rect.top, true)) return;
+  OneDSet blocks = GetSegsInRegion(above).y;
+  const auto gaps = GetVariation(Gaps(blocks));
+  if (!gaps || gaps->sumDev < 5 * blocks.Count()) return;
+  blocks.CloseSmallGaps(gaps->mean);
+  if (blocks.Count() < 2 || Length(GapAfter(blocks, blocks.Count() - 2)) < kSetOff) return;
+
+  const zqRect head = RectOver({blocks.GetLastSegm().start, place.bottom}, place.XProj());
+  const auto [x, y] = GetSegsInBlock(above, head);
+  if (y.Count() >= 4 || !ShareEdgeOrMiddle(x, table.columns, kSameEdge)) return;
+  zqRegion* header = SplitOff(page, above, head, false);
+  if (!header) return;
+  page.source.SetConfidence(*header, 90);
+  if (ChangeHorzOthogonalBeamType(page.rules, place.bottom, table.rect.top)) table.header = header;
+}
+
+void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout table) {
+  constexpr int32_t kTouching = 3;  // units
+  table.rows.CloseSmallGaps(kTouching);
+  AddAndCheckHorzBeams(page.rules, table);
+  if (const int32_t blank = table.minLineHeight / 3; table.columns.MinGapSize() < blank)
+    table.columns.CloseSmallGaps(blank);
+  AddWSTableData(page, table.rect, table.columns);
+
+  ColumnLayer columns(matrix, table);
+  columns.LayFullHeight();
+  columns.LayInBlocks();
+  if (table.header) TakeHeaderIn(page, *table.header, columns.separators);
+  if (table.regrouped) columns.RemoveIntersectingVertBeams();
+  ConvertFormTableVertBeams(page.rules, columns.separators);
+}
+
+bool ChangeHorzOthogonalBeamType(zqPageRules& rules, int32_t from, int32_t to) {
+  for (zqBeam* beam : rules.Touching({from, to}, true)) {
+    if (!Holds({from, to}, beam->rect.YProj())) continue;
+    beam->type = zqBeamBuilt;
+    return true;
+  }
+  return false;
+}
+
+}  // namespace wst

@@ -1,0 +1,40 @@
+#pragma once
+#include <cstdint>
+
+#include "ks/tables/white_space/line_matrix.h"
+#include "ks/tables/white_space/table_page.h"
+
+// From the white space of a table that has just been made to its separators.
+namespace wst {
+
+struct zqTableLayout {
+  zqRect rect;
+  OneDSet columns;
+  OneDSet rows;  ///< at first one for each line of text; wrapped cells join several
+  int32_t minLineHeight = 0;
+  bool regrouped = false;  ///< the columns are finer than some of the cells, which span them
+  zqCSO* header = nullptr;  ///< a region right before the table that is to become its head
+};
+
+// Steps that may come first, to join the lines of one row. hist counts the lines over each x.
+
+/// Where there is a rule for each label: gaps narrower than any ruled one part no rows. False for another
+/// table.
+bool RegroupByRules(zqPageRules& rules, const zqHistogram& hist, zqTableLayout& table);
+/// The same where there is a double rule for each label.
+void RegroupByDoubleRules(zqPageRules& rules, const zqHistogram& hist, zqTableLayout& table);
+/// Where the gaps are of two sizes and some column is short: the narrow gaps part no rows. False for another
+/// table.
+bool RegroupWrappedRows(zqPageRules& rules, const zqHistogram& hist, zqTableLayout& table);
+
+/// When the region above ends with the headings of the columns, behind a rule: makes them a region of their
+/// own, and the table's header.
+void DoHeaderRegions(zqWSTPage& page, zqCSO& above, zqTableLayout& table);
+
+/// Adds the separators to the page's beams, takes the header in, and notes the table for later pages.
+void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout table);
+
+/// Makes the first rule between two heights a row separator; false without one.
+bool ChangeHorzOthogonalBeamType(zqPageRules& rules, int32_t from, int32_t to);
+
+}  // namespace wst

@@ -1,0 +1,29 @@
+#include "ks/tables/white_space/grouping/group_ws_table.h"
+
+#include "ks/tables/white_space/grouping/form_tables.h"
+#include "ks/tables/white_space/grouping/joining.h"
+#include "ks/tables/white_space/grouping/stack_tables.h"
+#include "ks/tables/white_space/grouping/stacks.h"
+#include "ks/tables/white_space/memory.h"
+#include "ks/tables/white_space/page_layout_info.h"
+#include "ks/text/lines/line_tools.h"
+
+bool zqGroupWSTableKS::Process(zqCSO* object) {
+  using namespace wst;
+  if (!object->IsOfType(zqTypePage)) return false;
+  zqWSTPage page(*this, *object);
+  if (RecognitionMode() == zqModeForm) {
+    CheckRawFormTables(page);
+    FindFormTables(page);
+    MakeFormTables(page);
+    return page.Finish();
+  }
+
+  const zqPageLayoutInfo* layout = GetPLInfo(page);
+  if (layout && (layout->tocPage || layout->indexPage)) return true;
+  page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);
+  StackRegions(page);
+  MakeTablesOfStacks(page);
+  CombineConsecutiveTables(page);
+  return page.Finish();
+}

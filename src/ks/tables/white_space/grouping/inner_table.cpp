@@ -1,0 +1,261 @@
+#include "ks/tables/white_space/grouping/inner_table.h"
+
+#include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/grouping/boundaries.h"
+#include "ks/tables/white_space/layout_match.h"
+#include "ks/tables/white_space/regions.h"
+#include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/verdict.h"
+#include "model/region.h"
+
+namespace wst {
+namespace {
+
+/// Rows of the matrix; end is not one of them.
+struct RowRange {
+  int32_t first, end;
+  int32_t Count() const { return end - first; }
+};
+
+/// A row that is a typed rule across the page.
+struct DashRow {
+  int32_t row, characters, width;
+};
+
+std::optional<DashRow> CheckDashSeparator(const zqWSTPage& page, const zqLineMatrix& matrix, int32_t row) {
+  constexpr int32_t kShortRule = 65;  // characters
+  const std::vector<zqWSTText>& lines = matrix[row].lines;
+  if (row + 1 == RowCount(matrix) || lines.size() > 2) return std::nullopt;
+  if (lines.size() == 2 && !Overlap(lines[0].rect, lines[1].rect)) return std::nullopt;
+  DashRow dashes{row, 0, matrix[row].bounds.Width()};
+  for (const zqWSTText& line : lines) {
+    if (!IsDashOnly(line.text)) return std::nullopt;
+    dashes.characters += static_cast<int32_t>(line.text.size());
+  }
+  if (dashes.characters <= kShortRule || 4 * page.pageRect.Width() >= 5 * dashes.width + 100) return std::nullopt;
+  return dashes;
+}
+
+/// Finds the three rows with the most columns, and grows the table from them, up and down.
+class BlockSearch {
+ public:
+  BlockSearch(zqWSTPage& page, const zqLineMatrix& matrix, int32_t minLineHeight, zqRegionTestState& state)
+      : m_page(page), m_matrix(matrix), m_count(RowCount(matrix)), m_line(minLineHeight), m_state(state) {
+    for (const zqWSTLine& row : matrix) m_cells.push_back(GetLineSegs(row));
+  }
+
+  std::optional<RowRange> NeedToSplit(int32_t regionGaps) {
+    FindSeed();
+    if (regionGaps >= m_seedGaps) return std::nullopt;
+    const RowRange block{GrowUp(), GrowDown()};
+    if (block.Count() == m_count || block.Count() <= 2) return std::nullopt;
+
+    constexpr int32_t kLongRule = 75, kFullPage = 40;  // characters; rows
+    if (!m_dashes || (m_dashes->characters <= kLongRule && (block.end > m_dashes->row || m_count < kFullPage)))
+      return block;
+    // A typed table reaches from one rule to its twin.
+    for (int32_t row = m_count - 1; row > m_dashes->row; --row) {
+      const auto twin = CheckDashSeparator(m_page, m_matrix, row);
+      if (!twin || Apart(twin->characters, m_dashes->characters) >= 10 || twin->width != m_dashes->width) continue;
+      m_state.dashFramed = true;
+      return RowRange{m_dashes->row, row};
+    }
+    return std::nullopt;
+  }
+
+ private:
+  int32_t GapAbove(int32_t row) const { return m_matrix[row].bounds.top - m_matrix[row - 1].bounds.bottom; }
+  bool Fits(OneDSet& columns, int32_t row) const {
+    return CheckSegs(columns, m_cells[row], m_line, m_seedGaps, m_page.farEastPage);
+  }
+  /// A row without columns at the table's end that stands far off from the text beyond it is dropped.
+  bool IsLoose(int32_t row, int32_t outerGap, int32_t innerGap) const {
+    return WideGaps(m_cells[row], m_line) == 0 && outerGap > 2 * innerGap;
+  }
+
+  void FindSeed() {
+    const int32_t minGap = GetTLThreshold(m_line);
+    for (int32_t row = 0; row + 2 < m_count; ++row) {
+      const bool runningHead = row == 0 && m_matrix[0].bounds.top == m_page.pageRect.top && GapAbove(1) > 3 * minGap;
+      if (runningHead) continue;
+      if (!m_dashes) m_dashes = CheckDashSeparator(m_page, m_matrix, row);
+      if (WideGaps(m_cells[row], minGap) == 0) continue;
+      const OneDSet columns = United(United(m_cells[row], m_cells[row + 1]), m_cells[row + 2]);
+      if (const int32_t gaps = WideGaps(columns, minGap); gaps > m_seedGaps) {
+        m_seed = row;
+        m_seedGaps = gaps;
+        m_seedColumns = columns;
+      }
+    }
+  }
+
+  int32_t GrowUp() const {
+    constexpr int32_t kFarthestHead = 150;  // units
+    OneDSet columns = m_seedColumns;
+    int32_t first = m_seed;
+    for (; first > 0; --first) {
+      if (GapAbove(first) > std::min(3 * m_line, kFarthestHead) && !m_state.manyShortRules) break;
+      if (!Fits(columns, first - 1))
+        return first < m_seed && IsLoose(first, GapAbove(first), GapAbove(first + 1)) ? first + 1 : first;
+    }
+    return first;
+  }
+
+  /// An account goes on after any gap, but for a line of text over all its columns.
+  bool EndsAtGap(const OneDSet& columns, int32_t row) const {
+    constexpr int32_t kAccountRowGap = 60;  // units
+    if (GapAbove(row) <= 3 * m_line) return false;
+    if (!m_state.manyShortRules) return true;
+    return GapAbove(row) > kAccountRowGap && m_cells[row].Count() == 1 && columns.Count() != 1 &&
+           United(columns, m_cells[row]).Count() == 1 &&
+           !m_page.rules.RuleRowGap({m_matrix[row - 1].bounds.bottom, m_matrix[row].bounds.top});
+  }
+
+  int32_t GrowDown() const {
+    constexpr int32_t kLongTable = 100;  // rows
+    OneDSet columns = m_seedColumns;
+    int32_t end = m_seed + 1;
+    for (; end < m_count && !EndsAtGap(columns, end); ++end) {
+      if (Fits(columns, end)) continue;
+      // One piece of text may be a heading inside the table: when it is short, or the columns go on below it.
+      const bool onePiece = m_cells[end].Count() == 1;
+      if (onePiece && m_count > kLongTable && m_cells[end].Size() < m_page.pageRect.Width() / 5) continue;
+      if (!onePiece || end + 2 >= m_count)
+        return end - 1 > m_seed && IsLoose(end - 1, GapAbove(end), GapAbove(end - 1)) ? end - 1 : end;
+      const int32_t next = m_cells[end + 1].Count(), afterNext = m_cells[end + 2].Count();
+      if (std::max(next, afterNext) < 3 && std::min(next, afterNext) < 2) break;
+    }
+    return end;
+  }
+
+  zqWSTPage& m_page;
+  const zqLineMatrix& m_matrix;
+  int32_t m_count;
+  int32_t m_line;
+  zqRegionTestState& m_state;
+  std::vector<OneDSet> m_cells;  ///< by row
+
+  int32_t m_seed = 0;
+  int32_t m_seedGaps = 0;
+  OneDSet m_seedColumns;
+  std::optional<DashRow> m_dashes;  ///< the first
+};
+
+/// Manuals set much in columns that is no table: program text, keys, the heads of a reference, steps.
+struct ManualText {
+  void Read(const zqWSTLine& row) {
+    // Two are listed twice, and weigh so.
+    static constexpr std::string_view kCode[] = {
+        "QXFixed", "void", "Int32", "QXBool", "// sig field", "=",  "+",  " - ", ">",   "<",   "/", "F1",
+        "F2",      "F3",   "F4",    "F5",     "F6",           "F7", "F7", "F9",  "F10", "F11", "F2"};
+    for (const zqWSTText& line : row.lines) {
+      leaders += HasDotLeader(line.text);
+      for (const std::string_view word : kCode) code += Contains(line.text, word);
+    }
+    for (const std::string_view label : {"Syntax:", "Mode:", "Description:"}) labels += Contains(row.lines[0].text, label);
+    steps += Contains(row.lines[0].text, "Step");
+    ++rows;
+  }
+
+  bool IsNoTable(const OneDSet& columns, int32_t allRows) const {
+    const bool stepList = steps > 1 && columns.Count() == 2 && rows <= 4 * steps && 2 * steps < allRows &&
+                          Length(columns.GetSegm(1)) > 10 * Length(columns.GetSegm(0));
+    return 3 * code > 2 * allRows || labels == 3 || stepList;
+  }
+
+  int32_t rows = 0, leaders = 0, code = 0, labels = 0, steps = 0;
+};
+
+struct InnerTable {
+  zqTextBlock text;
+  OneDSet columns;
+};
+
+std::optional<InnerTable> BeWSTableRegion(zqWSTPage& page, const zqLineMatrix& matrix, RowRange block,
+                                          int32_t minLineHeight, const zqRegionTestState& state) {
+  zqTextBlock text;
+  ManualText words;
+  for (int32_t row = block.first; row < block.end; ++row) {
+    text.matrix.push_back(matrix[row]);
+    if (state.dashFramed && CheckDashSeparator(page, matrix, row)) continue;
+    text.xHist += GetLineSegs(matrix[row]);
+    for (const zqWSTText& line : matrix[row].lines) text.ySegs += line.rect.YProj();
+    words.Read(matrix[row]);
+  }
+  const OneDSet cells = Covered(text.xHist);
+  if (words.IsNoTable(cells, block.Count()) || WideGaps(cells, minLineHeight) == 0) return std::nullopt;
+
+  // The strict test is for short blocks of small text that nothing else speaks for.
+  constexpr int32_t kSmallText = 40, kAccountGap = 20;  // units
+  const bool led = words.leaders >= 3 && words.leaders >= block.Count() - 1;
+  const bool account = state.manyShortRules && minLineHeight >= kAccountGap && block.Count() > 15;
+  const bool strict = !led && !account && minLineHeight <= kSmallText && block.Count() <= 80;
+  const zqTableVerdict verdict = BeRealWSTable(page, text, {.lineHeight = minLineHeight, .remap = strict});
+  if (!verdict.isTable) return std::nullopt;
+  return InnerTable{std::move(text), verdict.columns};
+}
+
+/// Answers the table's rectangle.
+std::optional<zqRect> MarkWSTable(zqWSTPage& page, zqCSO& region, const zqSegm& rows) {
+  zqRect table = PlaceOf(region);
+  if (rows.start == table.top || rows.end != table.bottom) table.bottom = rows.end + 1;
+  table.top = rows.start;
+  zqCSO* const alone[] = {&region};
+  const uint16_t confidence = GetRegionConfidence(alone, 100);
+  if (!SplitRegion(page, region, table, rows.start, rows.end)) return std::nullopt;
+  CommonMarkWSTable(page, table, confidence);
+  return table;
+}
+
+/// Finds the columns that a few wide cells hide, and the rows whose cells wrap.
+void RefineGrid(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout& table) {
+  if (table.rows.Count() != RowCount(matrix)) return;
+  const zqHistogram hist = MapHistFromLineArray(matrix);
+  const int32_t known = table.columns.Count();
+  for (int32_t level = std::min(table.rows.Count() / 3, 4); level >= 1; --level) {
+    const OneDSet stacked = HackHistogram(hist, level);
+    if (stacked.Count() == known) break;
+    if (stacked.Count() < known) continue;
+    table.columns = stacked;
+    table.regrouped = true;
+  }
+  RegroupWrappedRows(page.rules, hist, table);
+}
+
+}  // namespace
+
+bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, int32_t gapCount,
+                    int32_t minLineHeight, zqRegionTestState& state) {
+  const auto block = BlockSearch(page, matrix, minLineHeight, state).NeedToSplit(gapCount);
+  const auto found = block ? BeWSTableRegion(page, matrix, *block, minLineHeight, state) : std::nullopt;
+  if (!found) return false;
+  if (const auto rect = MarkWSTable(page, region, Extent(found->text.ySegs))) {
+    zqTableLayout table{*rect, found->columns, found->text.ySegs, minLineHeight};
+    RefineGrid(page, found->text.matrix, table);
+    AnalyzeWSTable(page, found->text.matrix, table);
+  }
+  return true;
+}
+
+zqRegion* SplitRegion(zqWSTPage& page, zqCSO& region, const zqRect& rect, int32_t top, int32_t bottom) {
+  const zqRect old = PlaceOf(region);
+  zqRegion* middle = NewRegion(page, region, rect);
+  if (!middle) return nullptr;
+  page.source.SetConfidence(*middle, 100);
+
+  // A line across a cut goes to the first of these that it overlaps.
+  std::vector<zqCSO*> heirs;
+  const auto rest = [&](int32_t from, int32_t to, bool above) {
+    return NewRegion(page, *middle, RectOver({from, to}, old.XProj()), above);
+  };
+  if (top == old.top || top == 0)
+    heirs = {rest(bottom + 1, old.bottom, false), middle};
+  else if (bottom == old.bottom || bottom == 0)
+    heirs = {rest(old.top, top, true), middle};
+  else
+    heirs = {rest(old.top, top - 1, true), middle, rest(bottom + 1, old.bottom, false)};
+  std::erase(heirs, nullptr);
+  return Dissolve(page, region, heirs) ? middle : nullptr;
+}
+
+}  // namespace wst

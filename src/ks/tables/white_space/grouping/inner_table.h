@@ -1,0 +1,20 @@
+#pragma once
+#include <cstdint>
+
+#include "ks/tables/white_space/grouping/columned_regions.h"
+
+class zqRegion;
+
+// A table that stands close to the text above and below it comes in one region with that text.
+namespace wst {
+
+/// Looks for a run of rows with more wide gaps than the region has as a whole, and makes their table. True
+/// when there was one: the region has then been cut up, and is gone.
+bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, int32_t gapCount,
+                    int32_t minLineHeight, zqRegionTestState& state);
+
+/// Replaces a region by one with this rectangle, and by those for what lies above top and below bottom; 0 is
+/// the region's own edge. Answers the new one, null when the tree refuses.
+zqRegion* SplitRegion(zqWSTPage& page, zqCSO& region, const zqRect& rect, int32_t top, int32_t bottom);
+
+}  // namespace wst

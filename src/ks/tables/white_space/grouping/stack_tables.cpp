@@ -1,0 +1,164 @@
+#include "ks/tables/white_space/grouping/stack_tables.h"
+
+#include "ks/tables/white_space/grouping/boundaries.h"
+#include "ks/tables/white_space/grouping/inner_table.h"
+#include "ks/tables/white_space/grouping/stacks.h"
+#include "ks/tables/white_space/layout_match.h"
+#include "ks/tables/white_space/regions.h"
+#include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/verdict.h"
+#include "model/region.h"
+
+namespace wst {
+namespace {
+
+using Regions = std::vector<zqCSO*>;
+
+/// Takes in the region before the stack when it is a line or two of headings over its columns.
+bool CheckPrevRegion(zqWSTPage& page, Regions& regions, zqRect& rect) {
+  zqCSO* before = regions.front()->Prev();
+  if (!before || !before->IsOfType(zqTypeRegion)) return false;
+  const zqSegs head = GetSegsInRegion(*before);
+  if (head.y.Count() > 2) return false;
+  const zqTextBlock text = MapHist(regions);
+  const OneDSet columns = Covered(text.xHist);
+  if (!Continues(page, PlaceOf(*before), rect, text.minLineHeight, false) || WideGaps(head.x, text.minLineHeight) == 0 ||
+      WideGaps(columns, 2 * text.minLineHeight) == 0 || !BeSameVAlignment(head.x, columns))
+    return false;
+  rect.Enclose(PlaceOf(*before));
+  regions.insert(regions.begin(), before);
+  return true;
+}
+
+void SplitLongRegionMakeColumns(zqWSTPage& page, zqCSO& region, const OneDSet& columns) {
+  Regions heirs;
+  for (const zqSegm& column : columns) {
+    zqRegion* made = NewRegion(page, heirs.empty() ? region : *heirs.back(), RectOver(PlaceOf(region).YProj(), column));
+    if (!made) break;
+    page.source.SetConfidence(*made, 100);
+    heirs.push_back(made);
+  }
+  Dissolve(page, region, heirs);
+}
+
+/// Ends the table before a footer, or before other text that its last region has swallowed.
+bool TrimFoot(zqWSTPage& page, const Regions& regions, zqTableLayout& table) {
+  constexpr int32_t kOutdent = 700, kBlockGap = 200;  // units
+  zqCSO& last = *regions.back();
+  const zqRect place = PlaceOf(last);
+  const bool outdented = regions.size() > 1 && std::all_of(regions.begin(), regions.end() - 1, [&](zqCSO* other) {
+                           return PlaceOf(*other).left - place.left > kOutdent;
+                         });
+  if (!outdented && !BeLastRegion(last, table.minLineHeight)) return false;
+  const OneDSet blocks = BlocksOfRows(last, table.minLineHeight, kBlockGap);
+  const int32_t end = blocks.GetFirstSegm().end + 1;
+  if (blocks.Count() < 2 || !SplitOff(page, last, RectOver({end, place.bottom}, place.XProj()), false)) return false;
+  table.rect.bottom = end;
+  return true;
+}
+
+/// Begins it after the running head of the page.
+bool TrimHead(zqWSTPage& page, zqCSO& first, zqTableLayout& table) {
+  if (!BeFirstRegion(page, first, table.minLineHeight)) return false;
+  const zqRect place = PlaceOf(first);
+  const int32_t start = BlocksOfRows(first, table.minLineHeight, kPageBlockGap).GetLastSegm().start - 2;
+  if (!SplitOff(page, first, RectOver({place.top, start}, place.XProj()), true)) return false;
+  table.rect.top = start;
+  return true;
+}
+
+/// Takes the headings of the columns from the end of a region that stands just above, behind a rule.
+bool TakeHeadFromAbove(zqWSTPage& page, Regions& regions, zqTableLayout& table, bool footTrimmed) {
+  constexpr int32_t kReach = 150, kColumnGap = 100, kTolerance = 50;  // units
+  const int32_t top = table.rect.top;
+  for (zqCSO* above : page.objects.Overlapping(RectOver({top - kReach, top}, table.rect.XProj()), zqTypeRegion)) {
+    const zqRect place = PlaceOf(*above);
+    if (place.bottom >= top || !page.rules.AcrossOthogonal(place.bottom, top, true)) continue;
+    OneDSet blocks = GetSegsInRegion(*above).y;
+    blocks.CloseSmallGaps(std::max(blocks.MinGapSize(), table.minLineHeight));
+    if (blocks.Count() < 2) return false;
+
+    const zqRect area = RectOver({blocks.GetLastSegm().start, top}, place.XProj());
+    const auto [x, y] = GetSegsInBlock(*above, area);
+    if (y.Count() >= 4 || !BeAlignedWithTextlines(x, table.columns, kColumnGap, true)) continue;
+    // The columns still count the text that was trimmed off.
+    if (!BeLeftCenterRight(x, table.columns, kTolerance) &&
+        !(footTrimmed && BeLeftCenterRight(x, GetSegsInRegion(*regions.front()).x, kTolerance)))
+      continue;
+    zqRegion* head = SplitRegion(page, *above, area, area.top - 2, 0);
+    if (!head) return false;
+    regions.push_back(head);
+    table.rect.Enclose(area);
+    return true;
+  }
+  return false;
+}
+
+/// True when the table has another top now, and must be measured again.
+bool SplitAndMergeTopBotRegionsToWSTable(zqWSTPage& page, Regions& regions, zqTableLayout& table) {
+  const bool footTrimmed = TrimFoot(page, regions, table);
+  return TrimHead(page, *regions.front(), table) || TakeHeadFromAbove(page, regions, table, footTrimmed);
+}
+
+/// A long, wide table in which each column is really two under one heading.
+void SplitPairedColumns(const zqLineMatrix& matrix, zqTableLayout& table) {
+  if (table.rows.Count() <= 30 || table.columns.Count() <= 6 || table.rows.Count() != RowCount(matrix)) return;
+  const OneDSet stacked = HackHistogram(MapHistFromLineArray(matrix), 4);
+  if (stacked.Count() != 2 * table.columns.Count()) return;
+  table.columns = stacked;
+  table.regrouped = true;
+}
+
+void MakeTable(zqWSTPage& page, Regions& regions, const zqTextBlock& text, zqTableLayout table, bool strict) {
+  if (SplitAndMergeTopBotRegionsToWSTable(page, regions, table)) {
+    const zqTextBlock changed = MapHist(regions);
+    table.minLineHeight = changed.minLineHeight;
+    table.columns = CombineSegments(Covered(changed.xHist), changed.minLineHeight);
+    table.rows = changed.ySegs;
+    CommonMarkWSTable(page, table.rect, GetRegionConfidence(regions, strict ? 95 : 85));
+    return AnalyzeWSTable(page, changed.matrix, table);
+  }
+
+  std::optional<zqHeldObject> before;
+  if (zqCSO* prev = regions.front()->Prev(); prev && prev->IsOfType(zqTypeRegion)) before.emplace(*prev);
+  CommonMarkWSTable(page, table.rect, GetRegionConfidence(regions, strict ? 100 : 90));
+  if (RegroupByRules(page.rules, text.xHist, table))
+    if (zqCSO* above = before ? page.objects.Find(*before) : nullptr) DoHeaderRegions(page, *above, table);
+  RegroupByDoubleRules(page.rules, text.xHist, table);
+  if (!RegroupWrappedRows(page.rules, text.xHist, table)) SplitPairedColumns(text.matrix, table);
+  AnalyzeWSTable(page, text.matrix, table);
+}
+
+}  // namespace
+
+void MakeTablesOfStacks(zqWSTPage& page) {
+  constexpr int32_t kLargeText = 50, kRuledText = 40;  // units; higher lines are judged as these
+  constexpr size_t kManySlices = 11;
+  // Once anything on the page speaks for tables, the later stacks too are judged leniently.
+  bool strict = true;
+  for (const zqWSTRegion& stack : page.regionMatrix) {
+    Regions regions = page.objects.Find(stack.objects);
+    zqRect rect = stack.rect;
+    if (regions.empty() || OverlapWithOthers(page, rect, regions)) continue;
+    if (CheckPrevRegion(page, regions, rect)) strict = false;
+
+    const zqTextBlock text = MapHist(regions);
+    int32_t line = text.minLineHeight;
+    if (line > kLargeText)
+      line = kLargeText;
+    else if (line > kRuledText && ManyGapsAreRuled(page.rules, Gaps(text.ySegs)))
+      line = kRuledText;
+    if (line != text.minLineHeight || (line <= kRuledText && regions.size() >= kManySlices)) strict = false;
+
+    const bool single = regions.size() == 1;
+    const zqTableVerdict verdict = BeRealWSTable(
+        page, text,
+        {.lineHeight = line, .remap = strict, .mindFigures = true, .tableLikeRegion = single && IsTableLike(regions[0])});
+    if (verdict.isTable)
+      MakeTable(page, regions, text, {rect, verdict.columns, text.ySegs, line}, strict);
+    else if (verdict.isColumns && single)
+      SplitLongRegionMakeColumns(page, *regions[0], verdict.columns);
+  }
+}
+
+}  // namespace wst

@@ -1,0 +1,10 @@
+#pragma once
+#include "ks/tables/white_space/table_page.h"
+
+namespace wst {
+
+/// Makes a table, with its separators, of each stack of the region matrix that is one. A single region that
+/// turns out to hold the columns of the page is cut into them.
+void MakeTablesOfStacks(zqWSTPage& page);
+
+}  // namespace wst

@@ -1,0 +1,18 @@
+#pragma once
+#include <cstdint>
+
+#include "ks/tables/white_space/table_page.h"
+
+// A table with air between its rows comes from region finding in slices. A stack is a group of regions below
+// each other whose text stands in the same columns.
+namespace wst {
+
+/// Fills the page's region matrix with the stacks. A table inside a single region is made on the way.
+void StackRegions(zqWSTPage& page);
+
+/// Whether lower may go on where upper ends: it has an edge in common, and is neither far off nor behind
+/// something else. With a rule between them the edges may differ and the gap be wider.
+bool Continues(zqWSTPage& page, const zqRect& upper, const zqRect& lower, int32_t minLineHeight, bool ruled);
+bool BigGapBetween(const zqRect& upper, const zqRect& lower, int32_t minLineHeight, bool ruled);
+
+}  // namespace wst

@@ -1,0 +1,90 @@
+#include "ks/tables/white_space/memory.h"
+
+#include <memory>
+
+#include "ks/tables/white_space/page_layout_info.h"
+
+namespace wst {
+namespace {
+
+constexpr char kTableKeeper[] = "WSTableData";
+
+const zqList* PageList(const zqWSTPage& page, const char* name) {
+  return static_cast<const zqList*>(page.source.GetKeeper(zqKeeperPage, name));
+}
+
+/// Null, and the page has failed, when the keeper refuses.
+zqList* CreateNewInfoList(zqWSTPage& page, const char* name) {
+  auto* list = static_cast<zqList*>(page.source.GetKeeper(zqKeeperPage, name));
+  if (list || page.source.NewKeeperList(zqKeeperPage, name, list)) return list;
+  page.failure = zqStatusNoObject;
+  page.failureText = "Cannot set page keeper";
+  return nullptr;
+}
+
+zqList* CreateNewWSTableList(zqWSTPage& page) {
+  auto* list = static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperDoc, kTableKeeper));
+  if (list || zqKS::NewGlobalKeeperList(zqKeeperDoc, kTableKeeper, list)) return list;
+  page.failure = zqStatusNoObject;
+  page.failureText = "Cannot set doc keeper";
+  return nullptr;
+}
+
+template <class Record>
+void Keep(zqWSTPage& page, zqList& list, uint32_t key, std::unique_ptr<Record> record) {
+  if (!list.Add(key, nullptr, record.release(), zqOwnedToo)) page.failure = zqStatusNoMemory;
+}
+
+template <class Record, class Test>
+bool AnyRecord(const zqList* list, Test matches) {
+  for (const zqListElement* e = list ? list->Head() : nullptr; e; e = e->Next())
+    if (matches(*static_cast<const Record*>(e->Private()))) return true;
+  return false;
+}
+
+}  // namespace
+
+const zqPageLayoutInfo* GetPLInfo(const zqWSTPage& page) {
+  const zqList* list = PageList(page, kPageLayoutKeeper);
+  return list && list->Head() ? static_cast<const zqPageLayoutInfo*>(list->Head()->Private()) : nullptr;
+}
+
+void SetPLInfo(zqWSTPage& page, bool tocPage, bool indexPage) {
+  auto info = std::make_unique<zqPageLayoutInfo>();
+  info->layoutRect = page.pageRect;
+  info->tocPage = tocPage;
+  info->indexPage = indexPage;
+  if (zqList* list = CreateNewInfoList(page, kPageLayoutKeeper)) Keep(page, *list, 0, std::move(info));
+}
+
+bool GetTocRegionInfo(const zqWSTPage& page, const zqCSO& region) {
+  return AnyRecord<zqTocRegionInfo>(PageList(page, kTocRegionKeeper), [&](const zqTocRegionInfo& info) {
+    return info.region == &region && info.serial == region.m_serial;
+  });
+}
+
+void SetTocRegionInfo(zqWSTPage& page, const zqCSO& region) {
+  auto info = std::make_unique<zqTocRegionInfo>();
+  info->region = &region;
+  info->serial = region.m_serial;
+  if (zqList* list = CreateNewInfoList(page, kTocRegionKeeper)) Keep(page, *list, 0, std::move(info));
+}
+
+void AddWSTableData(zqWSTPage& page, const zqRect& table, const OneDSet& columns) {
+  auto data = std::make_unique<zqWStableData>();
+  data->pageIndex = zqKS::PageIndex();
+  data->tableRect = table;
+  data->columns = columns;
+  if (zqList* list = CreateNewWSTableList(page)) Keep(page, *list, list->GetCount() + 1, std::move(data));
+}
+
+bool VerifyWithPrevPages(int32_t width, int32_t columnCount, int32_t pageIndex) {
+  constexpr int32_t kSameWidth = 50;  // units
+  const auto* tables = static_cast<const zqList*>(zqKS::GetGlobalKeeper(zqKeeperDoc, kTableKeeper));
+  return AnyRecord<zqWStableData>(tables, [&](const zqWStableData& table) {
+    return (pageIndex < 1 || table.pageIndex == pageIndex) && Apart(table.tableRect.Width(), width) <= kSameWidth &&
+           Apart(table.columns.Count(), columnCount) < 2;
+  });
+}
+
+}  // namespace wst

@@ -1,0 +1,152 @@
+#include "ks/tables/white_space/regions.h"
+
+#include <memory>
+
+#include "ks/tables/ruled/raw_table.h"
+#include "model/obj_list.h"
+#include "model/region.h"
+#include "model/table.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+#include "model/walk.h"
+
+namespace wst {
+namespace {
+
+/// What moves from region to region in one piece.
+constexpr uint32_t kPieces = zqTypeTextLine | zqAnyDrawing | zqTypeAnnot | zqTypeFigure | zqTypeArtifact;
+
+void DeleteEmpty(zqCSO& root, zqCSOType kind) {
+  std::vector<zqCSO*> found = ObjectsUnder(root, kind);
+  std::erase_if(found, [](const zqCSO* object) { return object->FirstKid(true) != nullptr; });
+  for (zqCSO* object : found) zqCSO::Delete(object, false);
+}
+
+zqCSO& HeirOf(zqCSO& object, std::span<zqCSO* const> heirs) {
+  const zqRect own = PlaceOf(object);
+  return **std::ranges::min_element(heirs, {}, [&](zqCSO* heir) {
+    const zqRect place = PlaceOf(*heir);
+    return Overlap(own, place) ? -1 : place.XProj().DistFrom(own.XProj()) + place.YProj().DistFrom(own.YProj());
+  });
+}
+
+}  // namespace
+
+bool IntersectWSTable(zqWSTPage& page, zqCSO& object) {
+  return !page.objects.Overlapping(PlaceOf(object), zqTypeTable).empty();
+}
+
+bool IntersectGraphic(zqWSTPage& page, zqCSO& object) {
+  return !page.objects.Overlapping(PlaceOf(object), zqAnyDiagram | zqTypeImage).empty();
+}
+
+bool OverlapWithOthers(zqWSTPage& page, const zqRect& rect, std::span<zqCSO* const> own) {
+  constexpr size_t kManyRegions = 10;  // so many are no chance
+  for (zqCSO* other : page.objects.Overlapping(rect, zqTypeRegion | zqTypeFigure)) {
+    const bool stranger = other->IsOfType(zqTypeRegion) && std::ranges::find(own, other) == own.end();
+    if (Holds(rect, PlaceOf(*other)) ? stranger : own.size() < kManyRegions) return true;
+  }
+  return false;
+}
+
+bool BeIgnorableFigure(const zqWSTPage& page, zqCSO& object) {
+  OneDSet text, all;
+  bool atTop = false;
+  for (zqCSO* part : ObjectsUnder(object, zqTypeTextLine | zqAnyDrawing)) {
+    const zqRect place = PlaceOf(*part);
+    if (part->IsOfType(zqTypeTextLine)) text += place.YProj();
+    all += place.YProj();
+    atTop |= place.IsValid() && place.top <= page.pageRect.top;
+  }
+  if (text.Count() == 0) return false;
+  // Drawings may join rows only in the head of a page-long table.
+  if (all.Count() < text.Count()) return atTop && all.Count() > 50 && text.Count() < all.Count() + 5;
+  return 2 * all.MinSegmSize() <= 3 * text.MinSegmSize();
+}
+
+uint16_t GetRegionConfidence(std::span<zqCSO* const> regions, int32_t percent) {
+  int64_t sum = 0;
+  for (const zqCSO* region : regions)
+    if (region->IsOfType(zqAnyContainer)) sum += static_cast<const zqContainer*>(region)->GetConfidence(false, zqTypeOwn);
+  const int64_t mean = regions.empty() ? 100 : sum / std::ssize(regions);
+  return static_cast<uint16_t>(percent * mean / 100);
+}
+
+void CommonMarkWSTable(zqWSTPage& page, const zqRect& rect, uint16_t confidence) {
+  // After any other refusal the table may exist all the same, and then needs its separators.
+  if (CreateRawTable(&page.cso, rect, confidence) == zqStatusNoMemory) page.failure = zqStatusNoMemory;
+  page.objects.Changed();
+}
+
+zqRegion* NewRegion(zqWSTPage& page, zqCSO& neighbour, const zqRect& rect, bool before) {
+  auto region = std::make_unique<zqRegion>(true);
+  PlaceContainer(*region, rect);
+  page.objects.Changed();
+  const bool placed = before ? neighbour.InsertBefore(region.get()) : neighbour.InsertAfter(region.get());
+  return placed ? region.release() : nullptr;
+}
+
+zqRegion* SplitOff(zqWSTPage& page, zqCSO& region, const zqRect& part, bool upper) {
+  zqRegion* made = NewRegion(page, region, part, upper);
+  if (!made || !MoveObjects(page, GetKidList(region, part), *made)) return nullptr;
+  // A table finds its place in the reading order by the regions that it covers.
+  zqRect rest = PlaceOf(region);
+  (upper ? rest.top : rest.bottom) = upper ? part.bottom + 1 : part.top - 1;
+  PlaceContainer(region, rest);
+  return made;
+}
+
+std::vector<zqCSO*> GetKidList(zqCSO& root, const zqRect& rect) {
+  std::vector<zqCSO*> found;
+  zqTreeWalk walk(&root);
+  for (zqCSO* object = walk.Next(); object; object = walk.Next(!object->IsOfType(kPieces | zqTypeTable)))
+    if (object->IsOfType(kPieces) && Overlap(PlaceOf(*object), rect)) found.push_back(object);
+  return found;
+}
+
+bool MoveObjects(zqWSTPage& page, std::span<zqCSO* const> objects, zqCSO& parent) {
+  page.objects.Changed();
+  const bool moved = std::ranges::all_of(objects, [&](zqCSO* object) { return parent.Append(object); });
+  parent.SetKidOrderIndices(false);
+  return moved;
+}
+
+bool Dissolve(zqWSTPage& page, zqCSO& container, std::span<zqCSO* const> heirs) {
+  if (heirs.empty()) return false;
+  page.objects.Changed();
+  DeleteEmptyKidContainers(container);
+
+  std::vector<zqCSO*> pieces;
+  zqTreeWalk walk(&container, zqAnyDepth, true);
+  for (zqCSO* object = walk.Next(); object;) {
+    const bool whole = object->IsOfType(kPieces | zqTypeTable) || !object->HasDescendentsOfType(kPieces);
+    if (whole) pieces.push_back(object);
+    object = walk.Next(!whole);
+  }
+  const bool moved = std::ranges::all_of(pieces, [&](zqCSO* piece) { return HeirOf(*piece, heirs).Append(piece); });
+  for (zqCSO* heir : heirs) heir->SetKidOrderIndices(false);
+  return moved && zqCSO::Delete(&container, false);
+}
+
+void DeleteEmptyKidContainers(zqCSO& root) { DeleteEmpty(root, zqTypeParagraph); }
+void DeleteEmptyTextLines(zqCSO& root) { DeleteEmpty(root, zqTypeTextLine); }
+
+bool CvtArtifactToTextLine(zqWSTPage& page, zqCSO& artifact) {
+  if (!artifact.IsOfType(zqTypeArtifact)) return true;
+  zqObjList<zqCSO> runs;
+  for (zqCSO* run : ObjectsUnder(artifact, zqTypeTextRun)) runs.add(*run);
+  if (runs.isEmpty()) return true;
+
+  page.objects.Changed();
+  auto line = std::make_unique<zqTextLine>(true);
+  line->m_baseline = static_cast<float>(static_cast<zqTextRun*>(runs.GetEntry(0))->BaseLine(false));
+  if (!artifact.InsertAfter(line.get()) || !runs.MoveUnder(line.release(), false, false)) return false;
+  DeleteEmptyTextLines(artifact);
+  return artifact.FirstKid(true) != nullptr || zqCSO::Delete(&artifact, true);
+}
+
+bool MoveGraphicToTable(zqWSTPage& page, zqCSO& from, zqTable& table) {
+  return MoveObjects(page, ObjectsUnder(from, zqAnyDrawing), table);
+}
+
+}  // namespace wst

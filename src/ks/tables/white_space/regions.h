@@ -1,0 +1,50 @@
+#pragma once
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "ks/tables/white_space/table_page.h"
+
+class zqRegion;
+
+// What the finders ask of regions, and how they cut them and turn them into tables. What leaves the tree
+// vanishes from the page, so no object is deleted here that still holds anything, on any layer.
+namespace wst {
+
+// --- Asking
+
+bool IntersectWSTable(zqWSTPage& page, zqCSO& object);
+/// A table, a figure or an image.
+bool IntersectGraphic(zqWSTPage& page, zqCSO& object);
+/// Whether the rectangle of a group holds a region that is none of its own, or cuts into a region or figure.
+bool OverlapWithOthers(zqWSTPage& page, const zqRect& rect, std::span<zqCSO* const> own);
+/// Whether the drawings in an object are no more than the ornaments of its lines.
+bool BeIgnorableFigure(const zqWSTPage& page, zqCSO& object);
+/// A share of the regions' mean confidence.
+uint16_t GetRegionConfidence(std::span<zqCSO* const> regions, int32_t percent);
+
+// --- Changing
+
+/// Makes a table without rows over the rectangle. Any region near it may be cut or deleted.
+void CommonMarkWSTable(zqWSTPage& page, const zqRect& rect, uint16_t confidence);
+
+/// An empty region after its neighbour, or before it; null when the tree refuses.
+zqRegion* NewRegion(zqWSTPage& page, zqCSO& neighbour, const zqRect& rect, bool before = false);
+/// Moves the lower part of a region, or the upper one, into a new region beside it, and answers that.
+zqRegion* SplitOff(zqWSTPage& page, zqCSO& region, const zqRect& part, bool upper);
+/// The lines, drawings, figures, artifacts and annotations below root that overlap the rectangle, each whole.
+std::vector<zqCSO*> GetKidList(zqCSO& root, const zqRect& rect);
+/// Appends them to a parent, which keeps its rectangle.
+bool MoveObjects(zqWSTPage& page, std::span<zqCSO* const> objects, zqCSO& parent);
+/// Hands all that a container holds to its heirs, in the old order, and deletes it. An object goes to the
+/// first heir that it overlaps, else to the nearest.
+bool Dissolve(zqWSTPage& page, zqCSO& container, std::span<zqCSO* const> heirs);
+
+// Delete the paragraphs, or the lines, below an object that hold nothing.
+void DeleteEmptyKidContainers(zqCSO& root);
+void DeleteEmptyTextLines(zqCSO& root);
+/// Turns an artifact of text back into a line, in its place. What else it holds stays an artifact.
+bool CvtArtifactToTextLine(zqWSTPage& page, zqCSO& artifact);
+bool MoveGraphicToTable(zqWSTPage& page, zqCSO& from, zqTable& table);
+
+}  // namespace wst

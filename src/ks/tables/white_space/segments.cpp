@@ -1,0 +1,249 @@
+#include "ks/tables/white_space/segments.h"
+
+#include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/table_page.h"
+#include "model/text_line.h"
+
+namespace wst {
+namespace {
+
+void Add(zqSegs& segs, const zqRect& rect) {
+  segs.x += rect.XProj();
+  segs.y += rect.YProj();
+}
+
+bool FollowsWithin(const zqRect& left, const zqRect& right, int32_t distance) {
+  return left.right < right.left && right.left - left.right < distance;
+}
+
+/// The label of a list item while a row is read, until its text comes.
+class OpenLabel {
+ public:
+  void Take(const zqRect& label) {
+    if (!m_open)
+      m_rect = label;
+    else if (FollowsWithin(m_rect, label, label.Height()))
+      Grow(m_rect, label);
+    m_open = true;
+  }
+  void JoinTo(zqRect& text, int32_t distance) {
+    if (m_open && FollowsWithin(m_rect, text, distance)) Grow(text, m_rect);
+    m_open = false;
+  }
+
+ private:
+  zqRect m_rect;
+  bool m_open = false;
+};
+
+}  // namespace
+
+zqSegs GetSegsInRegions(std::span<zqCSO* const> regions) {
+  zqSegs segs;
+  for (zqCSO* region : regions)
+    for (zqTextLine* line : UprightLines(*region)) Add(segs, PlaceOf(*line));
+  return segs;
+}
+
+zqSegs GetSegsInRegion(zqCSO& region) {
+  zqCSO* const one[] = {&region};
+  return GetSegsInRegions(one);
+}
+
+zqSegs GetSegsInBlock(zqCSO& region, const zqRect& area) {
+  zqSegs segs;
+  for (zqTextLine* line : UprightLines(region))
+    if (Overlap(PlaceOf(*line), area)) Add(segs, PlaceOf(*line));
+  return segs;
+}
+
+OneDSet GetLineSegs(const zqWSTLine& row) {
+  constexpr int32_t kLabelGap = 80, kPercentGap = 70;  // units
+  const std::vector<zqWSTText>& lines = row.lines;
+  OneDSet cells;
+  OpenLabel label;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    zqRect cell = lines[i].rect;
+    const bool last = i + 1 == lines.size();
+    if (!last && IsListItem(lines[i].text))
+      label.Take(cell);
+    else
+      label.JoinTo(cell, std::max(kLabelGap, 3 * cell.Height() / 2));
+
+    if (!last && IsDollarItem(lines[i].text) && IsMoneyNumberOnly(lines[i + 1].text)) Grow(cell, lines[++i].rect);
+    if (i > 0 && IsPercentageItem(lines[i].text) && IsMoneyNumberOnly(lines[i - 1].text) &&
+        FollowsWithin(lines[i - 1].rect, cell, kPercentGap))
+      Grow(cell, lines[i - 1].rect);
+    cells += cell.XProj();
+  }
+  return cells;
+}
+
+OneDSet GetOneLineXSeg(const zqWSTLine& row) {
+  OneDSet segs;
+  int32_t tallest = 0;
+  for (const zqWSTText& line : row.lines) {
+    segs += line.rect.XProj();
+    tallest = std::max(tallest, line.rect.Height());
+  }
+  return CombineSegments(segs, tallest);
+}
+
+zqSegs GetDetailSegs(const zqLineMatrix& matrix, const zqRect& area) {
+  zqSegs segs;
+  for (const zqWSTText* line : LinesIn(matrix, area)) {
+    segs.y += line->rect.YProj();
+    if (!IsDashOnly(line->text)) segs.x += line->rect.XProj();
+  }
+  return segs;
+}
+
+zqHistogram MapHistFromLineArray(const zqLineMatrix& matrix) {
+  zqHistogram hist;
+  for (const zqWSTLine& row : matrix) hist += GetLineSegs(row);
+  return hist;
+}
+
+zqHistogram GroupListLines(const zqLineMatrix& matrix, int32_t fromRow) {
+  zqHistogram hist;
+  for (int32_t row = fromRow; row < RowCount(matrix); ++row) {
+    OpenLabel label;
+    for (const zqWSTText& line : matrix[row].lines) {
+      zqRect rect = line.rect;
+      if (IsListItem(line.text))
+        label.Take(rect);
+      else
+        label.JoinTo(rect, 2 * rect.Height());
+      hist += rect.XProj();
+    }
+  }
+  return hist;
+}
+
+zqHistogram GetRowXHistogram(const zqLineMatrix& matrix, const zqRect& area) {
+  zqHistogram hist;
+  for (const zqWSTText* line : LinesIn(matrix, area)) hist += line->rect.XProj();
+  return hist;
+}
+
+zqColumnAspect GetColumnAspect(const zqLineMatrix& matrix, const zqSegm& column, const zqRect& area) {
+  zqColumnAspect aspect;
+  zqHistogram hist;
+  for (const zqWSTText* line : LinesIn(matrix, area)) {
+    if (!InColumn(line->rect, column)) continue;
+    hist += line->rect.XProj();
+    if (line->text == "$" || line->text == "$ ") ++aspect.dollars;
+  }
+  aspect.maxCount = hist.GetMax();
+  return aspect;
+}
+
+OneDSet Covered(const zqHistogram& hist) {
+  OneDSet segs;
+  hist.GetSegments(&segs);
+  return segs;
+}
+
+OneDSet HackHistogram(const zqHistogram& hist, int32_t level) {
+  if (level < 1) {
+    // The last point only ends the histogram.
+    level = INT32_MAX;
+    for (int32_t i = 0; i + 1 < hist.Count(); ++i) level = std::min(level, hist.GetPoint(i).value);
+  }
+  OneDSet segs;
+  hist.GetSegments(&segs, level);
+  return segs;
+}
+
+OneDSet StackedColumns(const zqHistogram& hist, int32_t level) {
+  constexpr int32_t kRaggedGap = 20;  // units
+  return CombineSegments(HackHistogram(hist, level), kRaggedGap);
+}
+
+OneDSet GetXSegs(const zqHistogram& hist, int32_t lineHeight) {
+  const OneDSet raw = Covered(hist);
+  OneDSet joined = raw;
+  for (int32_t i = 0; i + 1 < raw.Count(); ++i) {
+    const int32_t left = GetColumnHeight(hist, raw.GetSegm(i)), right = GetColumnHeight(hist, raw.GetSegm(i + 1));
+    const int32_t mean = std::max((left + right) / 2, 1), taller = std::max({left, right, 1});
+    if (Length(GapAfter(raw, i)) <= lineHeight / 3 + int64_t{taller - mean + 1} * lineHeight / taller)
+      joined += GapAfter(raw, i);
+  }
+  return joined.Count() == 1 ? raw : joined;
+}
+
+zqColumnHeights::zqColumnHeights(const zqHistogram& hist, const OneDSet& columns) {
+  for (const zqSegm& column : columns) {
+    lines.push_back(GetColumnHeight(hist, column));
+    tallest = std::max(tallest, lines.back());
+  }
+}
+
+bool zqColumnHeights::HasLabelPerRule(int32_t rules, int32_t slack) const {
+  return std::ranges::any_of(lines, [&](int32_t n) { return 3 * n <= tallest + slack && Apart(n, rules) <= 1; });
+}
+
+int32_t GetWSCount(const OneDSet& set, int32_t minWidth) {
+  return static_cast<int32_t>(std::ranges::count_if(set, [&](const zqSegm& s) { return Length(s) > minWidth; }));
+}
+
+std::optional<zqVariation> GetVariation(const OneDSet& set) {
+  if (set.Count() <= 2) return std::nullopt;
+  zqVariation variation{.mean = set.SumLength() / set.Count()};
+  for (const zqSegm& s : set) {
+    if (const int32_t deviation = Apart(Length(s), variation.mean); deviation > 1) variation.sumDev += deviation;
+    if (Length(s) > variation.mean + 1) ++variation.above;
+  }
+  return variation;
+}
+
+void CloseSingleCharSegs(const zqLineMatrix& matrix, const zqRect& area, OneDSet& xSegs) {
+  std::vector<zqColumnAspect> aspects;
+  int32_t tallest = 0;
+  for (const zqSegm& column : xSegs) {
+    aspects.push_back(GetColumnAspect(matrix, column, area));
+    tallest = std::max(tallest, aspects.back().maxCount);
+  }
+  OneDSet toClose;
+  for (int32_t i = 0; i + 1 < xSegs.Count(); ++i) {
+    const auto [lines, dollars] = aspects[i];
+    if (dollars > 0 && (lines == 1 || 3 * lines <= tallest)) toClose += GapAfter(xSegs, i);
+  }
+  xSegs += toClose;
+}
+
+void AnalyzeBlockY(const zqLineMatrix& matrix, OneDSet& ySegs, const OneDSet& xSegs, const zqRect& area,
+                   bool scanned) {
+  constexpr int32_t kManyLabels = 15;
+  const int32_t labels = GetColumnAspect(matrix, xSegs.GetFirstSegm(), area).maxCount;
+  const auto hasMoreLines = [&](const zqSegm& column) {
+    return GetColumnAspect(matrix, column, area).maxCount > labels + 2;
+  };
+  if (labels >= kManyLabels || std::ranges::none_of(xSegs, hasMoreLines)) return;
+  if (const auto gaps = GetVariation(Gaps(ySegs))) {
+    const int32_t least = ySegs.MinGapSize();
+    ySegs.CloseSmallGaps(scanned ? gaps->mean + least / 2 : (gaps->mean + least) / 2);
+  }
+}
+
+void CloseRubyGapsOnY(OneDSet& ySegs) {
+  if (ySegs.Count() % 2 != 0) return;
+  int32_t widest = 0;
+  for (int32_t ruby = 0; ruby < ySegs.Count(); ruby += 2) {
+    if (Length(ySegs.GetSegm(ruby + 1)) <= 2 * Length(ySegs.GetSegm(ruby))) return;
+    widest = std::max(widest, Length(GapAfter(ySegs, ruby)));
+  }
+  ySegs.CloseSmallGaps(widest);
+}
+
+OneDSet BlockedGaps(const OneDSet& stacked, const OneDSet& columns) {
+  OneDSet rest = stacked;
+  for (const zqSegm& known : Gaps(columns)) {
+    const OneDSet gaps = Gaps(rest);
+    const auto same = std::ranges::find_if(gaps, [&](const zqSegm& gap) { return Overlap(gap, known); });
+    if (same != gaps.end()) rest += zqSegm(std::min(known.start, same->start), std::max(known.end, same->end));
+  }
+  return Gaps(rest);
+}
+
+}  // namespace wst

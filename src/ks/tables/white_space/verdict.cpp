@@ -1,0 +1,341 @@
+#include "ks/tables/white_space/verdict.h"
+
+#include <cmath>
+
+#include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/segments.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+// The order of the rules is part of the result, and their numbers, in engine units, were set against each
+// other.
+namespace wst {
+namespace {
+
+constexpr int32_t kGutter = 200;  // the columns of a page stand closer than this
+
+/// Two rows alone are a table when one of them is really several, which touch a rule between them.
+bool HasTallRuledRow(zqPageRules& rules, const OneDSet& rows) {
+  for (const zqSegm& row : rows)
+    if (rules.AcrossOthogonal(row.start, row.end, true)) return Length(row) > 2 * rows.MinSegmSize();
+  return false;
+}
+
+/// How many rows begin in the column with a line that fails the test.
+template <class Test>
+int32_t CountOthers(const zqLineMatrix& matrix, const zqSegm& column, Test matches) {
+  return static_cast<int32_t>(std::ranges::count_if(matrix, [&](const zqWSTLine& row) {
+    return InColumn(row.lines[0].rect, column) && !matches(row.lines[0].text);
+  }));
+}
+
+bool IsSectionColumn(const zqLineMatrix& matrix, const zqSegm& column) {
+  return CountOthers(matrix, column, IsSecNum) < 2;
+}
+
+bool IsListColumn(const zqLineMatrix& matrix, const zqSegm& column) {
+  const auto isLabel = [](std::string_view text) { return IsListNum(text) || IsWithParentheses(text); };
+  return CountOthers(matrix, column, isLabel) < 2;
+}
+
+/// Line numbers in the margin.
+bool IsArtifactNumberColumn(const zqLineMatrix& matrix, const zqSegm& column) {
+  return CountOthers(matrix, column, IsAllNumbers) == 0;
+}
+
+std::optional<float> GetFontSize(const zqTextLine& line) {
+  const zqTextRun* run = FirstRun(line);
+  return run ? std::optional(run->m_vSize) : std::nullopt;
+}
+
+bool BeConsistentFont(const zqLineMatrix& matrix, float points) {
+  for (const zqWSTLine& row : matrix) {
+    for (size_t i = 1; i < row.lines.size(); ++i) {
+      const auto a = GetFontSize(*row.lines[i - 1].line), b = GetFontSize(*row.lines[i].line);
+      if (!a || !b || std::abs(*a - *b) >= points) return false;
+    }
+  }
+  return true;
+}
+
+/// Whether the last row is as high as the others, and so no footer.
+bool BeConsistentFontSize(const OneDSet& rows) {
+  constexpr int32_t kSameHeight = 10;
+  if (rows.Count() <= 1) return true;
+  const int32_t last = Length(rows.GetLastSegm());
+  return Apart(last, (rows.SumLength() - last) / (rows.Count() - 1)) <= kSameHeight;
+}
+
+/// Labels, headings, and nothing but numbers under them. Running text never is.
+bool IsNumberTable(const zqLineMatrix& matrix, const OneDSet& columns) {
+  if (columns.Count() < 3) return false;
+  const int32_t afterLabels = columns.GetSegm(1).start;
+  for (size_t row = 1; row < matrix.size(); ++row)
+    for (const zqWSTText& line : matrix[row].lines)
+      if (line.rect.left >= afterLabels && !IsAllNumbers(line.text) && !IsMoneyNumberOnly(line.text)) return false;
+  return true;
+}
+
+/// What the widths of the columns say.
+enum class Look { kTable, kDoubtful, kText, kPageColumns };
+
+/// A block with its columns, under judgement.
+class Candidate {
+ public:
+  Candidate(zqWSTPage& page, const zqTextBlock& block, const zqTableQuestion& question, const OneDSet& columns,
+            int32_t threshold)
+      : m_page(page),
+        m_block(block),
+        m_question(question),
+        m_columns(columns),
+        m_count(columns.Count()),
+        m_threshold(threshold),
+        m_heights(block.xHist, columns),
+        m_widths(BeSameWidthColumn(columns, threshold)),
+        m_widestGap(columns.MaxGapSize()),
+        m_narrowestGap(columns.MinGapSize()) {}
+
+  Look ByWidths() const {
+    const auto stacked = std::ranges::count_if(m_heights.lines, [](int32_t lines) { return lines != 1; });
+    if (stacked == 1) return Look::kText;
+    return m_widths.same ? ByEqualWidths() : ByUnequalWidths();
+  }
+
+  bool IsTable(bool plausible) const {
+    if (plausible && m_count != 2) {
+      const zqLineMatrix& matrix = m_block.matrix;
+      plausible = (Rows() > 4 || BeConsistentFont(matrix, 1.5f)) && (m_count != 3 || BeConsistentFont(matrix, 5.0f));
+      if (m_count == 3 && IsNestedList()) return false;
+      if (plausible) return true;
+    }
+    return !(m_count == 2 && IsLabelledText()) && ByRowGaps(plausible);
+  }
+
+ private:
+  int32_t Rows() const { return m_block.ySegs.Count(); }
+  int32_t Width(int32_t column) const { return Length(m_columns.GetSegm(column)); }
+  bool RepeatsPageColumns() const { return m_page.hasNumberedRegions && CheckPossibleColumns(m_page, m_columns); }
+
+  /// Three texts, evenly and well apart, below pictures.
+  bool AreCaptions(int32_t gapSpread) const {
+    constexpr int32_t kWellApart = 180;
+    return m_question.mindFigures && m_count == 3 && m_narrowestGap > kWellApart &&
+           m_widestGap - m_narrowestGap <= gapSpread &&
+           HasBigFigureAbove(m_page, RectOver(Extent(m_block.ySegs), Extent(m_columns)));
+  }
+
+  Look ByUnequalWidths() const {
+    constexpr int32_t kSimilarWidth = 200, kEmptyColumn = 2000;
+    if (m_count == 3 && m_question.mindFigures && m_widths.widest - m_widths.narrowest < kSimilarWidth)
+      return AreCaptions(Rows() <= 5 ? 200 : 99) ? Look::kText : Look::kTable;
+    // The outer columns of a page whose middle one holds no text here.
+    if (m_widestGap > kEmptyColumn && m_columns.MaxSegmSize() < m_widestGap + 500 && RepeatsPageColumns())
+      return Look::kPageColumns;
+    return Look::kTable;
+  }
+
+  Look ByEqualWidths() const {
+    constexpr int32_t kWidestTable = 5900;
+    const int32_t width = m_columns.Size();
+    if (width > kWidestTable && m_count <= 6) return Look::kPageColumns;
+
+    const int32_t range = Length(m_block.xHist.TotalRange());
+    int32_t pitch = range / m_count;
+    // A lone word at the side, such as a page number, is no column.
+    const auto isStray = [&](int32_t i) { return m_heights.lines[i] == 1 && Width(i) < 2 * m_threshold; };
+    if (const int32_t strays = isStray(0) + isStray(m_count - 1); strays > 0 && m_count > 2) {
+      const OneDSet& rows = m_block.ySegs;
+      if (Length(GapAfter(rows, Rows() - 2)) + 10 > m_threshold || !BeConsistentFontSize(rows))
+        pitch = range / (m_count - strays);
+      if (m_widths.widest <= pitch && RepeatsPageColumns()) return Look::kText;
+    }
+
+    const bool fillPitch = m_widths.widest <= pitch && m_widths.widest >= pitch - pitch / 10 - 150;
+    if (fillPitch) return ByGutters();
+    const int32_t pageColumns = m_page.regionXCoverage.Size();
+    return Apart(width, pageColumns) < pageColumns / 20 && RepeatsPageColumns() ? Look::kText : Look::kTable;
+  }
+
+  /// Equal columns that fill their share of the width, as those of running text do.
+  Look ByGutters() const {
+    const int32_t margin = m_page.pageRect.Width() - m_columns.Size();
+    const bool even = m_widestGap < m_narrowestGap + 20;
+    if (m_count == 2) return m_widestGap < kGutter ? Look::kDoubtful : margin < 200 ? Look::kText : Look::kTable;
+    if (m_count > 4) return even && m_widestGap < 150 ? Look::kDoubtful : Look::kTable;
+
+    constexpr int32_t kPageColumn = 2000, kWiderThanAnyCell = 2200;
+    if (AreCaptions(99) || m_widths.narrowest > kWiderThanAnyCell ||
+        (m_widths.narrowest > kPageColumn && CheckPossibleColumns(m_page, m_columns)))
+      return Look::kText;
+    const bool justified = m_widths.widest == m_widths.narrowest && m_widestGap == m_narrowestGap && margin == 0;
+    const bool likeText = (m_widestGap < kGutter && (even || margin < 100)) || (m_widestGap < 2 * kGutter && justified);
+    return likeText ? Look::kDoubtful : Look::kTable;
+  }
+
+  /// Two columns of a few labels, and text over the whole page.
+  bool IsNestedList() const {
+    const int32_t label = 2 * m_question.lineHeight;
+    const std::vector<int32_t>& lines = m_heights.lines;
+    return Width(0) < label && Width(1) < label && 5 * Width(2) > 4 * m_page.pageRect.Width() && lines[0] <= 2 &&
+           lines[1] <= 2 && lines[2] >= 6 && IsListColumn(m_block.matrix, m_columns.GetFirstSegm());
+  }
+
+  /// Of two columns: marginal notes, numbered sections, a list, numbered lines, or the two columns of a page.
+  bool IsLabelledText() const {
+    const zqLineMatrix& matrix = m_block.matrix;
+    const zqSegm first = m_columns.GetFirstSegm();
+    const int32_t labels = m_heights.lines[0], lines = m_heights.tallest;
+    const bool tiny = Width(1) > 20 * Width(0), few = 2 * labels <= lines;
+
+    if (labels * (lines > 24 ? 8 : lines > 14 ? 7 : 6) <= lines) return true;
+    if (IsSectionColumn(matrix, first) && ((lines > 10 && 3 * labels <= lines) || tiny)) return true;
+    const bool wideText = Width(0) < 2 * m_question.lineHeight && 3 * Width(1) > 2 * m_page.pageRect.Width();
+    if (IsListColumn(matrix, first) && (few || wideText)) return true;
+    if (IsArtifactNumberColumn(matrix, first) && few && tiny) return true;
+    return labels == lines && m_page.hasNumberedRegions && Apart(Width(0), Width(1)) < 10 &&
+           labels - m_heights.lines[1] <= 1 && Width(0) > 1300;
+  }
+
+  /// The rows of a table stand farther apart than lines of text, and at one height in all columns. The less
+  /// air there is, the more else must speak for it.
+  bool ByRowGaps(bool plausible) const {
+    const zqLineMatrix& matrix = m_block.matrix;
+    const int32_t line = m_question.lineHeight;
+    const int32_t least = m_block.ySegs.MinGapSize(), most = m_block.ySegs.MaxGapSize();
+    const bool aligned = AreLinesAligned(matrix, line, false);
+    const bool uneven =
+        std::ranges::any_of(m_columns, [&](const zqSegm& c) { return HasSparseColumn(matrix, c, m_threshold); }) ||
+        (aligned && std::ranges::min(m_heights.lines) < 2 * m_heights.tallest / 3);
+    const bool unequal = !m_widths.same, lenient = !m_question.remap;
+    const bool someAir = 2 * least > line / 2 - 3, blankRow = most > 2 * line - 20;
+
+    if (3 * least > line && aligned && uneven) return true;
+    if (unequal && (aligned || uneven)) {
+      if (2 * least > line - 5) return true;
+      if (someAir && (most > 2 * line - 5 || (lenient && blankRow))) return true;
+    }
+    if (unequal && lenient) {
+      if (someAir && least > 15 && aligned) return true;
+      if (least > 4 && blankRow && AreLinesAligned(matrix, line, true)) return true;
+    }
+    if (least > 2 && blankRow) {
+      if (ManyGapsAreRuled(m_page.rules, Gaps(m_block.ySegs)) || (m_page.scanletDoc && least > 30)) return true;
+      return lenient && aligned && (unequal || !BeSameWidthColumn(HackHistogram(m_block.xHist, 2), m_threshold).same);
+    }
+    if ((least > 3 || m_page.scanletDoc) && most > 20 && unequal && aligned)
+      return StackedColumns(m_block.xHist, 2).Count() > 2;
+    if (plausible && least > 8 && most > 20 && unequal && m_columns.MinSegmSize() < 150) return true;
+    return aligned && IsNumberTable(matrix, m_columns);
+  }
+
+  zqWSTPage& m_page;
+  const zqTextBlock& m_block;
+  const zqTableQuestion& m_question;
+  const OneDSet& m_columns;
+  int32_t m_count;
+  int32_t m_threshold;
+  zqColumnHeights m_heights;
+  zqColumnWidths m_widths;
+  int32_t m_widestGap, m_narrowestGap;
+};
+
+}  // namespace
+
+zqTableVerdict BeRealWSTable(zqWSTPage& page, const zqTextBlock& block, const zqTableQuestion& question) {
+  zqTableVerdict verdict;
+  const int32_t rows = block.ySegs.Count();
+  if (rows < 2 || (rows == 2 && !HasTallRuledRow(page.rules, block.ySegs))) return verdict;
+
+  constexpr int32_t kHairGap = 7;
+  const OneDSet raw = Covered(block.xHist);
+  const int32_t narrowest = raw.MinGapSize();
+  const bool everyGap = question.tableLikeRegion && narrowest > kHairGap;
+  int32_t threshold = GetTLThreshold(question.lineHeight);
+  if (everyGap && narrowest < threshold && threshold < 5 * narrowest) threshold = narrowest - 1;
+  if (question.remap && RemapSegments(raw, threshold).Count() < 2) return verdict;
+  verdict.columns = everyGap ? raw : RemapSegments(raw, question.lineHeight);
+  if (verdict.columns.Count() < 2) return verdict;
+
+  const Candidate candidate(page, block, question, verdict.columns, threshold);
+  const Look look = candidate.ByWidths();
+  verdict.isColumns = look == Look::kPageColumns;
+  verdict.isTable = (look == Look::kTable || look == Look::kDoubtful) && candidate.IsTable(look == Look::kTable);
+  return verdict;
+}
+
+int32_t GetTLThreshold(int32_t lineHeight) {
+  // Body text of the common sizes gets one value.
+  const int32_t twice = 2 * lineHeight;
+  return twice > 90 && twice < 125 ? 95 : twice;
+}
+
+OneDSet RemapSegments(const OneDSet& segs, int32_t maxGap) {
+  constexpr int32_t kManyColumns = 8, kTightGap = 30;
+  return CombineSegments(segs, segs.Count() > kManyColumns && segs.MinGapSize() > kTightGap ? kTightGap : maxGap);
+}
+
+zqColumnWidths BeSameWidthColumn(const OneDSet& columns, int32_t minWidth) {
+  constexpr int32_t kRagged = 150, kRaggedWide = 400, kWideColumn = 2000, kTextColumn = 1300;
+  zqColumnWidths widths;
+  bool alike = true, compared = false;
+  int32_t exactPairs = 0, closePairs = 0;
+  for (int32_t i = 0; i + 1 < columns.Count(); ++i) {
+    const int32_t width = Length(columns.GetSegm(i)), next = Length(columns.GetSegm(i + 1));
+    if (width < 2 * minWidth || next < 2 * minWidth) continue;
+    compared = true;
+    widths.widest = std::max(widths.widest, width);
+    widths.narrowest = std::min(widths.narrowest, width);
+    const int32_t difference = Apart(width, next);
+    exactPairs += difference <= 3;
+    closePairs += difference <= 9;
+    if (difference <= kRagged) continue;
+    // After justified columns one may be short, as the last of an article is.
+    const bool justified = (closePairs >= 2 || exactPairs >= 1) && widths.narrowest > kTextColumn;
+    alike &= widths.narrowest >= kWideColumn ? difference <= kRaggedWide : justified;
+  }
+  if (!compared) return widths;
+  const int32_t last = Length(columns.GetLastSegm());
+  widths.widest = std::max(widths.widest, last);
+  if (last > minWidth) widths.narrowest = std::min(widths.narrowest, last);
+  widths.same = alike;
+  return widths;
+}
+
+bool CheckPossibleColumns(const zqWSTPage& page, const OneDSet& columns) {
+  constexpr int32_t kSameGutter = 60;
+  const OneDSet& coverage = page.regionXCoverage;
+  int32_t shared = 0;
+  for (const zqSegm& column : columns)
+    for (const zqSegm& band : coverage) shared += column.start == band.start || column.end == band.end;
+  const bool sameGutter = Apart(columns.MinGapSize(), coverage.MinGapSize()) < kSameGutter;
+  return shared > 0 && coverage.Count() <= shared + (sameGutter ? 2 : 1);
+}
+
+bool ManyGapsAreRuled(zqPageRules& rules, const OneDSet& rowGaps) {
+  const auto ruled = std::ranges::count_if(rowGaps, [&](const zqSegm& gap) { return rules.RuleRowGap(gap); });
+  return (ruled >= 4 && 3 * ruled + 1 >= rowGaps.Count()) || (ruled >= 1 && rowGaps.Count() > 30);
+}
+
+bool HasSparseColumn(const zqLineMatrix& matrix, const zqSegm& column, int32_t gapLimit) {
+  int32_t skips = 0;
+  const zqRect* above = nullptr;
+  for (const zqWSTLine& row : matrix) {
+    const auto line = std::ranges::find_if(row.lines, [&](const zqWSTText& l) { return InColumn(l.rect, column); });
+    if (line == row.lines.end()) continue;
+    if (above && line->rect.top - above->bottom > gapLimit) ++skips;
+    above = &line->rect;
+  }
+  return skips > RowCount(matrix) / 3;
+}
+
+bool HasBigFigureAbove(zqWSTPage& page, const zqRect& text) {
+  constexpr int32_t kCaptionGap = 100, kSameWidth = 150, kBigHeight = 1000;
+  const zqRect reach(text.top - kCaptionGap, text.bottom, text.left, text.right);
+  const std::vector<zqCSO*> pictures = page.objects.Overlapping(reach, zqTypeFigure | zqTypeImage);
+  return pictures.size() == 3 || std::ranges::any_of(pictures, [&](zqCSO* picture) {
+           const zqRect place = PlaceOf(*picture);
+           return Apart(place.Width(), text.Width()) < kSameWidth && place.Height() + kCaptionGap > kBigHeight;
+         });
+}
+
+}  // namespace wst
