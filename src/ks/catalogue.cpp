@@ -90,6 +90,9 @@
 #include "ks/tables/picker/create_table_from_coords.h"
 #include "ks/tables/picker/lift_table.h"
 #include "ks/tables/ruled/find_frames.h"
+#include "ks/tables/white_space/analysis/create_ws_table.h"
+#include "ks/tables/white_space/finder/find_ws_table.h"
+#include "ks/tables/white_space/grouping/group_ws_table.h"
 
 #include "ks/forms/recognize/define_form_data.h"
 #include "ks/forms/recognize/gather_form_data.h"
@@ -215,6 +218,9 @@ constexpr zqKSMaker kSources[] = {
     {"Create Table from Coords", &zqMakeKS<zqCreateTableFromCoords>},
     {"Get Table from Coords", &zqMakeKS<zqGetTableFromCoords>},
     {"Set Table from Coords", &zqMakeKS<zqSetTableFromCoords>},
+    {"Find White Space Table", &zqMakeKS<zqFindWSTableKS>},
+    {"Group White Space Table", &zqMakeKS<zqGroupWSTableKS>},
+    {"Analyze White Space Table", &zqMakeKS<zqCreateWSTableKS>},
     // links
     {"Find TOC Links", &zqMakeKS<zqFindTOCKS>},
     {"Find Page Number Links", &zqMakeKS<zqFindPageNumKS>},

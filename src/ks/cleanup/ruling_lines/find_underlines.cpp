@@ -159,16 +159,19 @@ bool FindAnnotDecorations(zqCSO& region) {
 
 void FindOffset(zqCSO& region) {
   for (zqCSO* line : zqObjectCache::Collect(region, zqTypeTextLine)) {
-    const int64_t baseline = zqClampCoord(std::round(double{static_cast<zqTextLine*>(line)->BaseLine(true)}));
     for (zqCSO* object : zqObjectCache::Collect(*line, zqTypeTextRun)) {
       auto& run = *static_cast<zqTextRun*>(object);
-      const int64_t shift = run.BaseLine(true) - baseline;
-      run.m_baselineShift = std::abs(shift) < kLeastShift ? 0 : zqClampCoord(shift);
+      run.m_baselineShift = BaselineShiftOf(run, *static_cast<zqTextLine*>(line));
     }
   }
 }
 
 }  // namespace
+
+int32_t BaselineShiftOf(zqTextRun& run, zqTextLine& line) {
+  const int64_t shift = int64_t{run.BaseLine(true)} - zqClampCoord(std::round(double{line.BaseLine(true)}));
+  return std::abs(shift) < kLeastShift ? 0 : zqClampCoord(shift);
+}
 
 zqUnderlineKS::zqUnderlineKS(uint32_t on, uint32_t except) : zqKS(on, except) {
   m_process = zqProcessEachLayer;

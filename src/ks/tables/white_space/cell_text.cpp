@@ -21,7 +21,9 @@ bool IsClosing(char c) { return c == ')' || c == ']'; }
 
 std::string_view Trimmed(std::string_view text) { return TrimEnd(text, zqCharSpace); }
 /// Without the first and the last character.
-std::string_view Inner(std::string_view text) { return text.size() > 2 ? text.substr(1, text.size() - 2) : ""; }
+std::string_view Inner(std::string_view text) {
+  return text.size() > 2 ? text.substr(1, text.size() - 2) : "";
+}
 
 /// The bytes of a UTF-8 sequence are of no class, whatever they would mean alone.
 bool IsOfClass(char c, uint8_t classes, std::string_view text) {
@@ -85,7 +87,8 @@ bool IsWithParentheses(std::string_view text) {
   if (text.size() < 2 || !IsClosing(text.back())) return false;
   if (text[0] == '(' || text[0] == '[') {
     const std::string_view label = Inner(text);
-    return !label.empty() && label.size() <= 3 && (std::ranges::all_of(label, IsLetter) || AllOf(label, kDigits));
+    return !label.empty() && label.size() <= 3 &&
+           (std::ranges::all_of(label, IsLetter) || AllOf(label, kDigits));
   }
   return IsLetter(text[0]) ? text.size() == 2 : text.size() == 3 && IsDigit(text[0]) && IsDigit(text[1]);
 }

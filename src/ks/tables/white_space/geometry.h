@@ -61,7 +61,9 @@ inline zqRect ColumnSeparator(int32_t x, const zqRect& along) { return {along.to
 
 inline zqSegm Extent(const OneDSet& set) { return {set.Start(), set.End()}; }
 /// The gap between the segments n and n + 1.
-inline zqSegm GapAfter(const OneDSet& set, int32_t n) { return {set.GetSegm(n).end, set.GetSegm(n + 1).start}; }
+inline zqSegm GapAfter(const OneDSet& set, int32_t n) {
+  return {set.GetSegm(n).end, set.GetSegm(n + 1).start};
+}
 inline OneDSet Gaps(const OneDSet& set) {
   OneDSet gaps;
   set.GetAllGaps(&gaps);

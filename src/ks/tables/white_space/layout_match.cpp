@@ -16,7 +16,8 @@ bool AllPartners(const OneDSet& a, const OneDSet& b, Test agree) {
 /// Whether the test holds for every segment of the set that touches s.
 template <class Test>
 bool AllTouching(const OneDSet& set, const zqSegm& s, Test holds) {
-  for (auto at = std::ranges::lower_bound(set, s.start, {}, &zqSegm::end); at != set.end() && at->start <= s.end; ++at)
+  for (auto at = std::ranges::lower_bound(set, s.start, {}, &zqSegm::end);
+       at != set.end() && at->start <= s.end; ++at)
     if (!holds(*at)) return false;
   return true;
 }
@@ -84,8 +85,8 @@ bool BeLeftCenterRight(const OneDSet& a, const OneDSet& b, int32_t tolerance) {
   const int32_t slack = b.Count() == 1 ? 3 * tolerance / 2 : 2 * tolerance;
   return std::ranges::all_of(a, [&](const zqSegm& p) {
     return AllTouching(b, p, [&](const zqSegm& q) {
-      return Apart(p.start, q.start) <= slack + kFavourLeft || Apart(Middle(p), Middle(q)) <= slack - kFavourLeft ||
-             Apart(p.end, q.end) <= slack;
+      return Apart(p.start, q.start) <= slack + kFavourLeft ||
+             Apart(Middle(p), Middle(q)) <= slack - kFavourLeft || Apart(p.end, q.end) <= slack;
     });
   });
 }
@@ -112,18 +113,22 @@ bool BeLeftRightLines(const zqWSTLine& row, const OneDSet& segs) {
 bool BeCenterLines(const zqWSTLine& row, const OneDSet& segs) {
   return std::ranges::all_of(row.lines, [&](const zqWSTText& line) {
     const zqSegm own = line.rect.XProj();
-    return AllTouching(segs, own,
-                       [&](const zqSegm& s) { return Apart((own.start + own.end) / 2, Middle(s)) <= kSameLineEdge; });
+    return AllTouching(segs, own, [&](const zqSegm& s) {
+      return Apart((own.start + own.end) / 2, Middle(s)) <= kSameLineEdge;
+    });
   });
 }
 
-bool BeIsolatedBlocks(const zqLineMatrix& matrix, const OneDSet& xSegs, const OneDSet& ySegs, int32_t minGap) {
+bool BeIsolatedBlocks(const zqLineMatrix& matrix, const OneDSet& xSegs, const OneDSet& ySegs,
+                      int32_t minGap) {
   zqSegm xGap, yGap;
   if (!Gaps(xSegs).GetMaxSegm(&xGap, true) || !Gaps(ySegs).GetMaxSegm(&yGap, true) || Length(yGap) < minGap)
     return false;
   const zqSegm upper(ySegs.Start(), Middle(yGap)), lower(Middle(yGap) + 1, ySegs.End());
   const zqSegm left(xSegs.Start(), Middle(xGap)), right(Middle(xGap) + 1, xSegs.End());
-  const auto filled = [&](const zqSegm& y, const zqSegm& x) { return !LinesIn(matrix, RectOver(y, x)).empty(); };
+  const auto filled = [&](const zqSegm& y, const zqSegm& x) {
+    return !LinesIn(matrix, RectOver(y, x)).empty();
+  };
   const bool falling = filled(upper, left);
   return filled(lower, right) == falling && filled(lower, left) != falling && filled(upper, right) != falling;
 }

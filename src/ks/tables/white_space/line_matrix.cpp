@@ -136,8 +136,9 @@ zqAreaText LineUpTextLines(zqCSO& page, const zqRect& area) {
 
 bool AreLinesAligned(const zqLineMatrix& matrix, int32_t lineHeight, bool strict) {
   return AllNeighbours(matrix, [&](const zqWSTText& a, const zqWSTText& b) {
-    return PairIsAligned(a, b, strict ? kSameTop : lineHeight / 3,
-                         [&] { return !strict && Apart(CenterY(a.rect), CenterY(b.rect)) <= lineHeight / 2; });
+    return PairIsAligned(a, b, strict ? kSameTop : lineHeight / 3, [&] {
+      return !strict && Apart(CenterY(a.rect), CenterY(b.rect)) <= lineHeight / 2;
+    });
   });
 }
 

@@ -82,7 +82,8 @@ bool VerifyWithPrevPages(int32_t width, int32_t columnCount, int32_t pageIndex) 
   constexpr int32_t kSameWidth = 50;  // units
   const auto* tables = static_cast<const zqList*>(zqKS::GetGlobalKeeper(zqKeeperDoc, kTableKeeper));
   return AnyRecord<zqWStableData>(tables, [&](const zqWStableData& table) {
-    return (pageIndex < 1 || table.pageIndex == pageIndex) && Apart(table.tableRect.Width(), width) <= kSameWidth &&
+    return (pageIndex < 1 || table.pageIndex == pageIndex) &&
+           Apart(table.tableRect.Width(), width) <= kSameWidth &&
            Apart(table.columns.Count(), columnCount) < 2;
   });
 }

@@ -40,7 +40,10 @@ void zqPageRules::AddFormTableBeams(const zqRect& area, const OneDSet& gaps, boo
 
 const zqPageRules::Direction& zqPageRules::Current(bool horizontal) {
   const zqList* list = m_lastSeen ? nullptr : PageBeams();
-  for (const zqListElement* e = m_lastSeen ? m_lastSeen->Next() : list ? list->Head() : nullptr; e; e = e->Next()) {
+  for (const zqListElement* e = m_lastSeen ? m_lastSeen->Next()
+                                : list     ? list->Head()
+                                           : nullptr;
+       e; e = e->Next()) {
     m_lastSeen = e;
     auto* beam = static_cast<zqBeam*>(e->Private());
     if (!beam->horizontal && !beam->vertical) continue;
@@ -127,7 +130,8 @@ int32_t zqPageRules::GetNumExistingBeams(const zqRect& table, bool horizontal, z
     if (!Overlap(PlaceOf(*beam), table)) continue;
     if (!IsSeparator(*beam) && !(withDrawn && beam->type == zqBeamRuling)) continue;
     const zqSegm own = Thickness(*beam);
-    const bool atStart = Apart(own.start, sides.start) <= kOnBorder, atEnd = Apart(own.end, sides.end) <= kOnBorder;
+    const bool atStart = Apart(own.start, sides.start) <= kOnBorder,
+               atEnd = Apart(own.end, sides.end) <= kOnBorder;
     if (which == zqInnerTableBeams && (atStart || atEnd)) continue;
     if (which == zqBorderTableBeams && !(atStart && atEnd)) continue;
     places.emplace(own.start, own.end);

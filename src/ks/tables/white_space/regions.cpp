@@ -26,7 +26,8 @@ zqCSO& HeirOf(zqCSO& object, std::span<zqCSO* const> heirs) {
   const zqRect own = PlaceOf(object);
   return **std::ranges::min_element(heirs, {}, [&](zqCSO* heir) {
     const zqRect place = PlaceOf(*heir);
-    return Overlap(own, place) ? -1 : place.XProj().DistFrom(own.XProj()) + place.YProj().DistFrom(own.YProj());
+    return Overlap(own, place) ? -1
+                               : place.XProj().DistFrom(own.XProj()) + place.YProj().DistFrom(own.YProj());
   });
 }
 
@@ -67,7 +68,8 @@ bool BeIgnorableFigure(const zqWSTPage& page, zqCSO& object) {
 uint16_t GetRegionConfidence(std::span<zqCSO* const> regions, int32_t percent) {
   int64_t sum = 0;
   for (const zqCSO* region : regions)
-    if (region->IsOfType(zqAnyContainer)) sum += static_cast<const zqContainer*>(region)->GetConfidence(false, zqTypeOwn);
+    if (region->IsOfType(zqAnyContainer))
+      sum += static_cast<const zqContainer*>(region)->GetConfidence(false, zqTypeOwn);
   const int64_t mean = regions.empty() ? 100 : sum / std::ssize(regions);
   return static_cast<uint16_t>(percent * mean / 100);
 }
@@ -123,7 +125,8 @@ bool Dissolve(zqWSTPage& page, zqCSO& container, std::span<zqCSO* const> heirs) 
     if (whole) pieces.push_back(object);
     object = walk.Next(!whole);
   }
-  const bool moved = std::ranges::all_of(pieces, [&](zqCSO* piece) { return HeirOf(*piece, heirs).Append(piece); });
+  const bool moved =
+      std::ranges::all_of(pieces, [&](zqCSO* piece) { return HeirOf(*piece, heirs).Append(piece); });
   for (zqCSO* heir : heirs) heir->SetKidOrderIndices(false);
   return moved && zqCSO::Delete(&container, false);
 }

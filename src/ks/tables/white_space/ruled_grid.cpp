@@ -18,13 +18,14 @@ bool BeDoneRawTable(zqTblPrototype& grid) {
   const int32_t most = std::max(grid.GetNumbOfRows(), grid.GetNumbOfCols());
   if (most != 1) return most > 1;
   const zqRect frame = Tamed(grid.outerRect);
-  return std::max({Apart(frame.top, table.top), Apart(frame.bottom, table.bottom), Apart(frame.left, table.left),
-                   Apart(frame.right, table.right)}) > 1;
+  return std::max({Apart(frame.top, table.top), Apart(frame.bottom, table.bottom),
+                   Apart(frame.left, table.left), Apart(frame.right, table.right)}) > 1;
 }
 
 zqTblPrototype* GetTopLogicalTableData(const zqRect& rect) {
   for (const char* keeper : {"HighConfTablesList", "LowConfTablesList"})
-    for (zqTblPrototype* grid : TablePrototypesIn(static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, keeper))))
+    for (zqTblPrototype* grid :
+         TablePrototypesIn(static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, keeper))))
       if (grid->outerRect == rect) return grid;
   return nullptr;
 }

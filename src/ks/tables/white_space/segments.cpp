@@ -70,7 +70,8 @@ OneDSet GetLineSegs(const zqWSTLine& row) {
     else
       label.JoinTo(cell, std::max(kLabelGap, 3 * cell.Height() / 2));
 
-    if (!last && IsDollarItem(lines[i].text) && IsMoneyNumberOnly(lines[i + 1].text)) Grow(cell, lines[++i].rect);
+    if (!last && IsDollarItem(lines[i].text) && IsMoneyNumberOnly(lines[i + 1].text))
+      Grow(cell, lines[++i].rect);
     if (i > 0 && IsPercentageItem(lines[i].text) && IsMoneyNumberOnly(lines[i - 1].text) &&
         FollowsWithin(lines[i - 1].rect, cell, kPercentGap))
       Grow(cell, lines[i - 1].rect);
@@ -164,7 +165,8 @@ OneDSet GetXSegs(const zqHistogram& hist, int32_t lineHeight) {
   const OneDSet raw = Covered(hist);
   OneDSet joined = raw;
   for (int32_t i = 0; i + 1 < raw.Count(); ++i) {
-    const int32_t left = GetColumnHeight(hist, raw.GetSegm(i)), right = GetColumnHeight(hist, raw.GetSegm(i + 1));
+    const int32_t left = GetColumnHeight(hist, raw.GetSegm(i)),
+                  right = GetColumnHeight(hist, raw.GetSegm(i + 1));
     const int32_t mean = std::max((left + right) / 2, 1), taller = std::max({left, right, 1});
     if (Length(GapAfter(raw, i)) <= lineHeight / 3 + int64_t{taller - mean + 1} * lineHeight / taller)
       joined += GapAfter(raw, i);
@@ -180,18 +182,21 @@ zqColumnHeights::zqColumnHeights(const zqHistogram& hist, const OneDSet& columns
 }
 
 bool zqColumnHeights::HasLabelPerRule(int32_t rules, int32_t slack) const {
-  return std::ranges::any_of(lines, [&](int32_t n) { return 3 * n <= tallest + slack && Apart(n, rules) <= 1; });
+  return std::ranges::any_of(lines,
+                             [&](int32_t n) { return 3 * n <= tallest + slack && Apart(n, rules) <= 1; });
 }
 
 int32_t GetWSCount(const OneDSet& set, int32_t minWidth) {
-  return static_cast<int32_t>(std::ranges::count_if(set, [&](const zqSegm& s) { return Length(s) > minWidth; }));
+  return static_cast<int32_t>(
+      std::ranges::count_if(set, [&](const zqSegm& s) { return Length(s) > minWidth; }));
 }
 
 std::optional<zqVariation> GetVariation(const OneDSet& set) {
   if (set.Count() <= 2) return std::nullopt;
   zqVariation variation{.mean = set.SumLength() / set.Count()};
   for (const zqSegm& s : set) {
-    if (const int32_t deviation = Apart(Length(s), variation.mean); deviation > 1) variation.sumDev += deviation;
+    if (const int32_t deviation = Apart(Length(s), variation.mean); deviation > 1)
+      variation.sumDev += deviation;
     if (Length(s) > variation.mean + 1) ++variation.above;
   }
   return variation;
@@ -241,7 +246,8 @@ OneDSet BlockedGaps(const OneDSet& stacked, const OneDSet& columns) {
   for (const zqSegm& known : Gaps(columns)) {
     const OneDSet gaps = Gaps(rest);
     const auto same = std::ranges::find_if(gaps, [&](const zqSegm& gap) { return Overlap(gap, known); });
-    if (same != gaps.end()) rest += zqSegm(std::min(known.start, same->start), std::max(known.end, same->end));
+    if (same != gaps.end())
+      rest += zqSegm(std::min(known.start, same->start), std::max(known.end, same->end));
   }
   return Gaps(rest);
 }

@@ -61,8 +61,8 @@ inline int32_t GetColumnHeight(const zqHistogram& hist, const zqSegm& column) { 
 /// The heights of all columns.
 struct zqColumnHeights {
   zqColumnHeights(const zqHistogram& hist, const OneDSet& columns);
-  /// Whether a column is only a third as high as the tallest, give or take slack / 3 lines, and has a line for
-  /// each rule: the labels of rows that are several lines high.
+  /// Whether a column is only a third as high as the tallest, give or take slack / 3 lines, and has a line
+  /// for each rule: the labels of rows that are several lines high.
   bool HasLabelPerRule(int32_t rules, int32_t slack) const;
 
   std::vector<int32_t> lines;

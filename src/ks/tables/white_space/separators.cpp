@@ -56,8 +56,9 @@ void AccumulateFormTableBeams(const zqRect& band, const OneDSet& gaps, zqSeparat
 bool ExpandFormTableBeams(zqSeparators& separators, const zqRect& band, const OneDSet& xSegs, bool upward) {
   bool grown = false;
   for (const zqSegm& gap : Gaps(xSegs)) {
-    const auto found = std::ranges::find_if(
-        separators, [&](const zqWSTBeamRect& separator) { return separator.open && StandsIn(separator.rect, gap); });
+    const auto found = std::ranges::find_if(separators, [&](const zqWSTBeamRect& separator) {
+      return separator.open && StandsIn(separator.rect, gap);
+    });
     if (found == separators.end()) continue;
     found->rect = LedThrough(found->rect, band, upward);
     grown = true;
@@ -71,7 +72,8 @@ bool ExpandFormTableBeams(zqSeparators& separators, const zqRect& band, const On
   return grown;
 }
 
-void AddNewFormTableVertBeams(zqSeparators& separators, const zqRect& band, const OneDSet& xSegs, bool upward) {
+void AddNewFormTableVertBeams(zqSeparators& separators, const zqRect& band, const OneDSet& xSegs,
+                              bool upward) {
   for (const zqSegm& gap : Gaps(xSegs)) {
     const auto serves = [&](const zqWSTBeamRect& separator) {
       return separator.open && StandsIn(separator.rect, gap) && Reaches(separator.rect, band, upward);
@@ -115,17 +117,18 @@ void ConvertFormTableVertBeams(zqPageRules& rules, const zqSeparators& separator
   for (const zqWSTBeamRect& separator : separators) rules.Add(separator.rect);
 }
 
-void DoShortHorzLines(zqPageRules& rules, const zqLineMatrix& matrix, const zqRect& table, const OneDSet& columns,
-                      const OneDSet& rows) {
+void DoShortHorzLines(zqPageRules& rules, const zqLineMatrix& matrix, const zqRect& table,
+                      const OneDSet& columns, const OneDSet& rows) {
   const int32_t fifth = columns.Size() / 5;
   std::vector<zqRect> missing;
   for (int32_t gap = 0; gap + 1 < rows.Count(); ++gap) {
     for (const zqBeam* beam : rules.Touching(GapAfter(rows, gap), true)) {
       const zqRect rule = PlaceOf(*beam);
-      const bool startsLate = rule.left - columns.Start() > fifth, endsEarly = columns.End() - rule.right > fifth;
+      const bool startsLate = rule.left - columns.Start() > fifth,
+                 endsEarly = columns.End() - rule.right > fifth;
       if (!Holds(GapAfter(rows, gap), rule.YProj()) || !(startsLate || endsEarly)) continue;
-      const zqRect rest =
-          RectOver(rule.YProj(), startsLate ? zqSegm(table.left, rule.left) : zqSegm(rule.right, table.right));
+      const zqRect rest = RectOver(
+          rule.YProj(), startsLate ? zqSegm(table.left, rule.left) : zqSegm(rule.right, table.right));
       if (IsValidSeparator(matrix, gap, rest)) missing.push_back(rest);
     }
   }

@@ -25,7 +25,8 @@ void AccumulateFormTableBeams(const zqRect& band, const OneDSet& gaps, zqSeparat
 /// whether any has grown.
 bool ExpandFormTableBeams(zqSeparators& separators, const zqRect& band, const OneDSet& xSegs, bool upward);
 /// After that: a new one in each gap that none has reached.
-void AddNewFormTableVertBeams(zqSeparators& separators, const zqRect& band, const OneDSet& xSegs, bool upward);
+void AddNewFormTableVertBeams(zqSeparators& separators, const zqRect& band, const OneDSet& xSegs,
+                              bool upward);
 /// Opens those again that begin, or end, at this height.
 void ResetBeamEndFlag(zqSeparators& separators, int32_t y, bool atTop);
 bool IntersectVertBeams(const zqSeparators& separators, const zqRect& area);
@@ -38,7 +39,7 @@ void StretchVertBeamBottoms(zqSeparators& separators, const OneDSet& rows, const
 void ConvertFormTableVertBeams(zqPageRules& rules, const zqSeparators& separators);
 
 /// Leads rules that part only some columns on to the table's edge, where there is text above and below.
-void DoShortHorzLines(zqPageRules& rules, const zqLineMatrix& matrix, const zqRect& table, const OneDSet& columns,
-                      const OneDSet& rows);
+void DoShortHorzLines(zqPageRules& rules, const zqLineMatrix& matrix, const zqRect& table,
+                      const OneDSet& columns, const OneDSet& rows);
 
 }  // namespace wst

@@ -113,7 +113,8 @@ zqRect GetPageRect(zqCSO& page) {
 
 bool FindRegionInArray(const zqWSTPage& page, const zqCSO& object) {
   return std::ranges::any_of(page.regionMatrix, [&](const zqWSTRegion& group) {
-    return group.objects.size() > 1 && std::ranges::count(group.objects, object.m_serial, &zqHeldObject::serial) > 0;
+    return group.objects.size() > 1 &&
+           std::ranges::count(group.objects, object.m_serial, &zqHeldObject::serial) > 0;
   });
 }
 

@@ -72,7 +72,8 @@ bool IsNumberTable(const zqLineMatrix& matrix, const OneDSet& columns) {
   const int32_t afterLabels = columns.GetSegm(1).start;
   for (size_t row = 1; row < matrix.size(); ++row)
     for (const zqWSTText& line : matrix[row].lines)
-      if (line.rect.left >= afterLabels && !IsAllNumbers(line.text) && !IsMoneyNumberOnly(line.text)) return false;
+      if (line.rect.left >= afterLabels && !IsAllNumbers(line.text) && !IsMoneyNumberOnly(line.text))
+        return false;
   return true;
 }
 
@@ -82,8 +83,8 @@ enum class Look { kTable, kDoubtful, kText, kPageColumns };
 /// A block with its columns, under judgement.
 class Candidate {
  public:
-  Candidate(zqWSTPage& page, const zqTextBlock& block, const zqTableQuestion& question, const OneDSet& columns,
-            int32_t threshold)
+  Candidate(zqWSTPage& page, const zqTextBlock& block, const zqTableQuestion& question,
+            const OneDSet& columns, int32_t threshold)
       : m_page(page),
         m_block(block),
         m_question(question),
@@ -104,7 +105,8 @@ class Candidate {
   bool IsTable(bool plausible) const {
     if (plausible && m_count != 2) {
       const zqLineMatrix& matrix = m_block.matrix;
-      plausible = (Rows() > 4 || BeConsistentFont(matrix, 1.5f)) && (m_count != 3 || BeConsistentFont(matrix, 5.0f));
+      plausible =
+          (Rows() > 4 || BeConsistentFont(matrix, 1.5f)) && (m_count != 3 || BeConsistentFont(matrix, 5.0f));
       if (m_count == 3 && IsNestedList()) return false;
       if (plausible) return true;
     }
@@ -114,7 +116,9 @@ class Candidate {
  private:
   int32_t Rows() const { return m_block.ySegs.Count(); }
   int32_t Width(int32_t column) const { return Length(m_columns.GetSegm(column)); }
-  bool RepeatsPageColumns() const { return m_page.hasNumberedRegions && CheckPossibleColumns(m_page, m_columns); }
+  bool RepeatsPageColumns() const {
+    return m_page.hasNumberedRegions && CheckPossibleColumns(m_page, m_columns);
+  }
 
   /// Three texts, evenly and well apart, below pictures.
   bool AreCaptions(int32_t gapSpread) const {
@@ -160,15 +164,18 @@ class Candidate {
   Look ByGutters() const {
     const int32_t margin = m_page.pageRect.Width() - m_columns.Size();
     const bool even = m_widestGap < m_narrowestGap + 20;
-    if (m_count == 2) return m_widestGap < kGutter ? Look::kDoubtful : margin < 200 ? Look::kText : Look::kTable;
+    if (m_count == 2)
+      return m_widestGap < kGutter ? Look::kDoubtful : margin < 200 ? Look::kText : Look::kTable;
     if (m_count > 4) return even && m_widestGap < 150 ? Look::kDoubtful : Look::kTable;
 
     constexpr int32_t kPageColumn = 2000, kWiderThanAnyCell = 2200;
     if (AreCaptions(99) || m_widths.narrowest > kWiderThanAnyCell ||
         (m_widths.narrowest > kPageColumn && CheckPossibleColumns(m_page, m_columns)))
       return Look::kText;
-    const bool justified = m_widths.widest == m_widths.narrowest && m_widestGap == m_narrowestGap && margin == 0;
-    const bool likeText = (m_widestGap < kGutter && (even || margin < 100)) || (m_widestGap < 2 * kGutter && justified);
+    const bool justified =
+        m_widths.widest == m_widths.narrowest && m_widestGap == m_narrowestGap && margin == 0;
+    const bool likeText =
+        (m_widestGap < kGutter && (even || margin < 100)) || (m_widestGap < 2 * kGutter && justified);
     return likeText ? Look::kDoubtful : Look::kTable;
   }
 
@@ -176,8 +183,9 @@ class Candidate {
   bool IsNestedList() const {
     const int32_t label = 2 * m_question.lineHeight;
     const std::vector<int32_t>& lines = m_heights.lines;
-    return Width(0) < label && Width(1) < label && 5 * Width(2) > 4 * m_page.pageRect.Width() && lines[0] <= 2 &&
-           lines[1] <= 2 && lines[2] >= 6 && IsListColumn(m_block.matrix, m_columns.GetFirstSegm());
+    return Width(0) < label && Width(1) < label && 5 * Width(2) > 4 * m_page.pageRect.Width() &&
+           lines[0] <= 2 && lines[1] <= 2 && lines[2] >= 6 &&
+           IsListColumn(m_block.matrix, m_columns.GetFirstSegm());
   }
 
   /// Of two columns: marginal notes, numbered sections, a list, numbered lines, or the two columns of a page.
@@ -204,7 +212,8 @@ class Candidate {
     const int32_t least = m_block.ySegs.MinGapSize(), most = m_block.ySegs.MaxGapSize();
     const bool aligned = AreLinesAligned(matrix, line, false);
     const bool uneven =
-        std::ranges::any_of(m_columns, [&](const zqSegm& c) { return HasSparseColumn(matrix, c, m_threshold); }) ||
+        std::ranges::any_of(m_columns,
+                            [&](const zqSegm& c) { return HasSparseColumn(matrix, c, m_threshold); }) ||
         (aligned && std::ranges::min(m_heights.lines) < 2 * m_heights.tallest / 3);
     const bool unequal = !m_widths.same, lenient = !m_question.remap;
     const bool someAir = 2 * least > line / 2 - 3, blankRow = most > 2 * line - 20;
@@ -219,8 +228,10 @@ class Candidate {
       if (least > 4 && blankRow && AreLinesAligned(matrix, line, true)) return true;
     }
     if (least > 2 && blankRow) {
-      if (ManyGapsAreRuled(m_page.rules, Gaps(m_block.ySegs)) || (m_page.scanletDoc && least > 30)) return true;
-      return lenient && aligned && (unequal || !BeSameWidthColumn(HackHistogram(m_block.xHist, 2), m_threshold).same);
+      if (ManyGapsAreRuled(m_page.rules, Gaps(m_block.ySegs)) || (m_page.scanletDoc && least > 30))
+        return true;
+      return lenient && aligned &&
+             (unequal || !BeSameWidthColumn(HackHistogram(m_block.xHist, 2), m_threshold).same);
     }
     if ((least > 3 || m_page.scanletDoc) && most > 20 && unequal && aligned)
       return StackedColumns(m_block.xHist, 2).Count() > 2;
@@ -259,7 +270,8 @@ zqTableVerdict BeRealWSTable(zqWSTPage& page, const zqTextBlock& block, const zq
   const Candidate candidate(page, block, question, verdict.columns, threshold);
   const Look look = candidate.ByWidths();
   verdict.isColumns = look == Look::kPageColumns;
-  verdict.isTable = (look == Look::kTable || look == Look::kDoubtful) && candidate.IsTable(look == Look::kTable);
+  verdict.isTable =
+      (look == Look::kTable || look == Look::kDoubtful) && candidate.IsTable(look == Look::kTable);
   return verdict;
 }
 
@@ -271,7 +283,8 @@ int32_t GetTLThreshold(int32_t lineHeight) {
 
 OneDSet RemapSegments(const OneDSet& segs, int32_t maxGap) {
   constexpr int32_t kManyColumns = 8, kTightGap = 30;
-  return CombineSegments(segs, segs.Count() > kManyColumns && segs.MinGapSize() > kTightGap ? kTightGap : maxGap);
+  return CombineSegments(segs,
+                         segs.Count() > kManyColumns && segs.MinGapSize() > kTightGap ? kTightGap : maxGap);
 }
 
 zqColumnWidths BeSameWidthColumn(const OneDSet& columns, int32_t minWidth) {
@@ -320,7 +333,8 @@ bool HasSparseColumn(const zqLineMatrix& matrix, const zqSegm& column, int32_t g
   int32_t skips = 0;
   const zqRect* above = nullptr;
   for (const zqWSTLine& row : matrix) {
-    const auto line = std::ranges::find_if(row.lines, [&](const zqWSTText& l) { return InColumn(l.rect, column); });
+    const auto line =
+        std::ranges::find_if(row.lines, [&](const zqWSTText& l) { return InColumn(l.rect, column); });
     if (line == row.lines.end()) continue;
     if (above && line->rect.top - above->bottom > gapLimit) ++skips;
     above = &line->rect;
@@ -334,7 +348,8 @@ bool HasBigFigureAbove(zqWSTPage& page, const zqRect& text) {
   const std::vector<zqCSO*> pictures = page.objects.Overlapping(reach, zqTypeFigure | zqTypeImage);
   return pictures.size() == 3 || std::ranges::any_of(pictures, [&](zqCSO* picture) {
            const zqRect place = PlaceOf(*picture);
-           return Apart(place.Width(), text.Width()) < kSameWidth && place.Height() + kCaptionGap > kBigHeight;
+           return Apart(place.Width(), text.Width()) < kSameWidth &&
+                  place.Height() + kCaptionGap > kBigHeight;
          });
 }
 

@@ -12,8 +12,8 @@ namespace wst {
 /// How a block is to be judged.
 struct zqTableQuestion {
   int32_t lineHeight = 0;
-  bool remap = false;           ///< strictly: one gap must be two lines wide, and the lenient rules are off
-  bool mindFigures = false;     ///< three columns below pictures are their captions
+  bool remap = false;            ///< strictly: one gap must be two lines wide, and the lenient rules are off
+  bool mindFigures = false;      ///< three columns below pictures are their captions
   bool tableLikeRegion = false;  ///< every gap parts two columns, however narrow
 };
 

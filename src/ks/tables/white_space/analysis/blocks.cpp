@@ -23,7 +23,9 @@ bool BeSamePhase(const OneDSet& a, const OneDSet& b, int32_t lineHeight) {
 }
 
 /// Together they make no further column.
-bool BeVoverlapped(const OneDSet& a, const OneDSet& b) { return United(a, b).Count() <= std::max(a.Count(), b.Count()); }
+bool BeVoverlapped(const OneDSet& a, const OneDSet& b) {
+  return United(a, b).Count() <= std::max(a.Count(), b.Count());
+}
 
 bool HasDashColumn(const zqLineMatrix& matrix, zqRowBlock rows, const zqSegm& column) {
   for (int32_t row = rows.first; row < rows.end; ++row)
@@ -41,7 +43,9 @@ bool IsBold(const zqWSTText& line) {
 
 bool ContainsBlocks(const zqPickedTable& table) {
   const int32_t line = table.lineHeight;
-  const auto cellsOf = [&](int32_t row) { return CombineSegments(GetLineSegs(table.matrix[row]), line + line / 3); };
+  const auto cellsOf = [&](int32_t row) {
+    return CombineSegments(GetLineSegs(table.matrix[row]), line + line / 3);
+  };
   for (int32_t row = 0; row < RowCount(table.matrix); ++row) {
     const OneDSet cells = cellsOf(row);
     if (!Crosses(table.columns, cells) && Aligns(table.columns, cells, line)) continue;
@@ -58,8 +62,8 @@ bool ContainsBlocks(const zqPickedTable& table) {
 
 bool IsTitleLine(const zqPickedTable& table, zqRowBlock body) {
   const OneDSet title = GetBlockXYSegs(table, {0, 1}).x, columns = GetBlockXYSegs(table, body).x;
-  return title.Count() < 2 ||
-         (columns.Count() > 1 && United(columns, title).Count() < 2 && std::ranges::any_of(table.matrix[0].lines, IsBold));
+  return title.Count() < 2 || (columns.Count() > 1 && United(columns, title).Count() < 2 &&
+                               std::ranges::any_of(table.matrix[0].lines, IsBold));
 }
 
 zqRowBlocks::zqRowBlocks(const zqPickedTable& table)
@@ -111,7 +115,8 @@ bool zqRowBlocks::EndsBeforeFittingRow(const Step& step) const {
   if (addsColumn && below > 0 && above > 4 * below) return true;
   if (!oneColumn || row + 2 >= m_count) return false;
 
-  const bool goesOn = CheckSegAlignments(cells, next) && CheckSegAlignments(next, m_cells[row + 2]) && LinesUp(next, row);
+  const bool goesOn =
+      CheckSegAlignments(cells, next) && CheckSegAlignments(next, m_cells[row + 2]) && LinesUp(next, row);
   return goesOn && ((addsColumn && above > 2 * below) || (above > 5 * m_line && below > 4 * m_line));
 }
 
@@ -124,21 +129,25 @@ bool zqRowBlocks::EndsBeforeOtherRow(const Step& step) const {
   if (!Crosses(next, cells)) {
     if (next.Count() > 1 ? NewColumnsBegin(step) : PlainTextBegins(step)) return true;
   } else {
-    if (nextLeaves && ((above > 2 * m_line && above > 2 * below) || (above > 3 * m_line && below > 2 * m_line - 5)))
+    if (nextLeaves &&
+        ((above > 2 * m_line && above > 2 * below) || (above > 3 * m_line && below > 2 * m_line - 5)))
       return true;
     if (Crosses(cells, block) && !Aligns(next, block, m_line) && IsStopLine(next)) return true;
   }
-  return (!sameForm && above > m_line && above > 2 * below && nextLeaves) || (setOff && below > 0 && above > 6 * below);
+  return (!sameForm && above > m_line && above > 2 * below && nextLeaves) ||
+         (setOff && below > 0 && above > 6 * below);
 }
 
 /// For a row whose gaps the next one, of several cells, leaves open.
 bool zqRowBlocks::NewColumnsBegin(const Step& step) const {
   const auto& [block, first, row, above, below, setOff, sameForm] = step;
   const OneDSet &cells = m_cells[row], &next = m_cells[row + 1];
-  const bool spans = Crosses(cells, block), onePiece = cells.Count() == 1, samePhase = BeSamePhase(cells, next, m_line);
+  const bool spans = Crosses(cells, block), onePiece = cells.Count() == 1,
+             samePhase = BeSamePhase(cells, next, m_line);
   const bool settled = row > first + 1;
   if (!CheckSegAlignments(block, next)) {
-    const bool heading = onePiece && spans && Crosses(cells, next) && setOff && above > 2 * m_line && below > m_line;
+    const bool heading =
+        onePiece && spans && Crosses(cells, next) && setOff && above > 2 * m_line && below > m_line;
     if (Crosses(block, cells) || (settled && (samePhase || heading))) return true;
   }
   if (SidesWithRow(block, row, row + 1, {first, row})) return true;
@@ -204,7 +213,8 @@ bool zqRowBlocks::LinesUp(const OneDSet& cells, int32_t row) const {
 bool zqRowBlocks::CheckForward(int32_t row, bool withLineUp) const {
   OneDSet columns = m_cells[row];
   while (++row < m_count) {
-    if (!CheckSegAlignments(columns, m_cells[row]) || (withLineUp && !LinesUp(m_cells[row], row - 1))) return false;
+    if (!CheckSegAlignments(columns, m_cells[row]) || (withLineUp && !LinesUp(m_cells[row], row - 1)))
+      return false;
     columns += m_cells[row];
   }
   return true;
@@ -217,11 +227,12 @@ bool zqRowBlocks::SidesWithRow(const OneDSet& block, int32_t row, int32_t beyond
          !BeDashOnlyColumn(block, m_cells[row], dashRows) && m_cells[row].Count() != block.Count();
 }
 
-/// Whether a gap that the cells bridge is only that beside a column of dashes, which stand for missing values.
+/// Whether a gap that the cells bridge is only that beside a column of dashes, which stand for missing
+/// values.
 bool zqRowBlocks::BeDashOnlyColumn(const OneDSet& block, const OneDSet& cells, zqRowBlock rows) const {
   for (int32_t i = 0; i + 1 < block.Count(); ++i) {
-    if (cells.Contains(GapAfter(block, i)) &&
-        (HasDashColumn(m_table.matrix, rows, block.GetSegm(i)) || HasDashColumn(m_table.matrix, rows, block.GetSegm(i + 1))))
+    if (cells.Contains(GapAfter(block, i)) && (HasDashColumn(m_table.matrix, rows, block.GetSegm(i)) ||
+                                               HasDashColumn(m_table.matrix, rows, block.GetSegm(i + 1))))
       return true;
   }
   return false;

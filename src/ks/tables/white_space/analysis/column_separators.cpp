@@ -14,7 +14,8 @@ std::optional<OneDSet> TextAlong(const zqPickedTable& table, const zqRect& strip
     if (strip.left < line->rect.left && line->rect.right < strip.right) return std::nullopt;
     text += line->rect.XProj();
   }
-  if (text.Count() > 2 || (mindRules && text.Count() == 2 && table.page.rules.ExistingBeam(strip, GapAfter(text, 0), false)))
+  if (text.Count() > 2 ||
+      (mindRules && text.Count() == 2 && table.page.rules.ExistingBeam(strip, GapAfter(text, 0), false)))
     return std::nullopt;
   return text;
 }
@@ -28,7 +29,8 @@ std::optional<int32_t> FreePlace(const zqSegm& strip, const OneDSet& text) {
   return (atLeft ? text.End() + strip.end : strip.start + text.Start()) / 2;
 }
 
-void AddPossibleVertBeams(const zqPickedTable& table, zqSeparators& separators, int32_t x, const zqRect& cell) {
+void AddPossibleVertBeams(const zqPickedTable& table, zqSeparators& separators, int32_t x,
+                          const zqRect& cell) {
   zqRect separator = ColumnSeparator(x, cell);
   const auto isFree = [&](const zqWSTLine& row) {
     bool inCell = false;
@@ -44,7 +46,8 @@ void AddPossibleVertBeams(const zqPickedTable& table, zqSeparators& separators, 
   };
   if (std::ranges::find_if(table.matrix, isFree) == table.matrix.end()) return;
   if (separator.top != cell.top) {
-    const auto below = std::ranges::find_if(table.horzBeamRects, [&](const zqRect& r) { return r.top > separator.top; });
+    const auto below =
+        std::ranges::find_if(table.horzBeamRects, [&](const zqRect& r) { return r.top > separator.top; });
     if (below == table.horzBeamRects.end()) return;
     separator.top = below->top;
   }
@@ -72,7 +75,8 @@ int32_t SetVertBeams(const zqPickedTable& table, zqSeparators& separators, zqRow
   return band.bottom;
 }
 
-int32_t SetHeaderVertBeams(const zqPickedTable& table, zqSeparators& separators, zqRowBlock block, int32_t bottom) {
+int32_t SetHeaderVertBeams(const zqPickedTable& table, zqSeparators& separators, zqRowBlock block,
+                           int32_t bottom) {
   const zqSegs segs = GetBlockXYSegs(table, block);
   const zqRect band = RectOver({segs.y.Start(), bottom}, table.rect.XProj());
   ExpandFormTableBeams(separators, band, segs.x, true);
@@ -85,8 +89,9 @@ void AdjustHangingVertBeams(const zqPickedTable& table, zqSeparators& separators
   if (rules.size() <= 2) return;
   for (zqWSTBeamRect& separator : separators) {
     int32_t& bottom = separator.rect.bottom;
-    const auto above = std::ranges::adjacent_find(
-        rules, [&](const zqRect& upper, const zqRect& lower) { return upper.bottom < bottom && bottom < lower.top; });
+    const auto above = std::ranges::adjacent_find(rules, [&](const zqRect& upper, const zqRect& lower) {
+      return upper.bottom < bottom && bottom < lower.top;
+    });
     if (above != rules.end()) bottom = above->bottom;
   }
 }
@@ -102,7 +107,8 @@ void SeparateRemainingCells(const zqPickedTable& table, const OneDSet& rows, zqS
   }
 }
 
-void MergeVertBeams(const zqPickedTable& table, zqSeparators& separators, const zqRect& added, bool mindRules) {
+void MergeVertBeams(const zqPickedTable& table, zqSeparators& separators, const zqRect& added,
+                    bool mindRules) {
   for (zqWSTBeamRect& separator : separators) {
     const zqRect& known = separator.rect;
     const zqSegm between(std::min(known.bottom, added.bottom), std::max(known.top, added.top));
@@ -136,7 +142,8 @@ void StretchOneCellVBeam(const zqPickedTable& table, zqSeparators& separators, c
 }
 
 void FindPossibleVertBeams(const zqPickedTable& table, zqSeparators& separators, const zqRect& cell) {
-  for (const zqSegm& gap : Gaps(RoughColumns(table.matrix, cell))) AddPossibleVertBeams(table, separators, Middle(gap), cell);
+  for (const zqSegm& gap : Gaps(RoughColumns(table.matrix, cell)))
+    AddPossibleVertBeams(table, separators, Middle(gap), cell);
 }
 
 OneDSet RoughColumns(const zqLineMatrix& matrix, const zqRect& area) {

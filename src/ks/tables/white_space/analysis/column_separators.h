@@ -13,7 +13,8 @@ zqSeparators SetBodyVertBeams(const zqPickedTable& table, const zqSegs& body);
 /// For a block below the rows so far, which end at top. Answers where it ends.
 int32_t SetVertBeams(const zqPickedTable& table, zqSeparators& separators, zqRowBlock block, int32_t top);
 /// For a block above them. Answers where it begins.
-int32_t SetHeaderVertBeams(const zqPickedTable& table, zqSeparators& separators, zqRowBlock block, int32_t bottom);
+int32_t SetHeaderVertBeams(const zqPickedTable& table, zqSeparators& separators, zqRowBlock block,
+                           int32_t bottom);
 /// Cuts those that end inside a row back to the row separator above.
 void AdjustHangingVertBeams(const zqPickedTable& table, zqSeparators& separators);
 /// Parts the cells of each row that nothing parts yet. rows has a segment for each row of the matrix.
@@ -23,7 +24,8 @@ void SeparateRemainingCells(const zqPickedTable& table, const OneDSet& rows, zqS
 
 /// Joins a new one with the first above or below it from which no text parts it, else adds it. With
 /// mindRules a line of the page parts them too.
-void MergeVertBeams(const zqPickedTable& table, zqSeparators& separators, const zqRect& added, bool mindRules);
+void MergeVertBeams(const zqPickedTable& table, zqSeparators& separators, const zqRect& added,
+                    bool mindRules);
 /// Leads those from above into a cell, as far as its lines let them.
 void StretchOneCellVBeam(const zqPickedTable& table, zqSeparators& separators, const OneDSet& lines,
                          const zqRect& cell);

@@ -59,8 +59,9 @@ bool BeNumberedList(zqPickedTable& table) {
   for (size_t first = 0, last = 0; first + 1 < numbered.size(); first = ++last) {
     while (last + 1 < numbered.size() && numbered[last + 1] == numbered[last] + 1) ++last;
     const auto rows = std::span(matrix).subspan(numbered[first], last - first + 1);
-    const zqSegm height(std::max(rows.front().centerY - rows.front().height, 0),
-                        last + 1 < numbered.size() ? rows.back().centerY + rows.back().height : table.rect.bottom);
+    const zqSegm height(
+        std::max(rows.front().centerY - rows.front().height, 0),
+        last + 1 < numbered.size() ? rows.back().centerY + rows.back().height : table.rect.bottom);
     table.page.rules.AddFormTableBeams(RectOver(height, table.rect.XProj()), Gaps(SegsOfRuns(rows).x), false);
   }
   return true;
@@ -88,7 +89,8 @@ bool NeedToAddBeams(const zqPickedTable& table, const zqTblPrototype& grid) {
   }
   if (CountSeparators(table, false) < lowerHalf.Count() - 1) return true;
   const int32_t rules = CountSeparators(table, true), lines = RowCount(table.matrix);
-  return (spread < 3 || 2 * spread <= mostLines) && (2 * rules <= lines || mostLines < 5) && rules + 2 < lines;
+  return (spread < 3 || 2 * spread <= mostLines) && (2 * rules <= lines || mostLines < 5) &&
+         rules + 2 < lines;
 }
 
 /// Long rules in the body of a table that has none between its columns.
@@ -103,11 +105,14 @@ bool ManyLongHorzBeams(const zqPickedTable& table) {
 
 /// Whether some column has far fewer lines than another, so that the rules part rows of wrapped cells.
 bool HasWrappedCells(const zqPickedTable& table) {
-  const auto isSparse = [&](const zqSegm& column) { return HasSparseColumn(table.matrix, column, table.lineHeight); };
+  const auto isSparse = [&](const zqSegm& column) {
+    return HasSparseColumn(table.matrix, column, table.lineHeight);
+  };
   if (std::ranges::any_of(table.columns, isSparse)) return true;
   const zqColumnHeights heights(table.xHist, table.columns);
   return (heights.lines.size() > 1 && 3 * heights.lines[0] < heights.tallest) ||
-         heights.HasLabelPerRule(table.page.rules.GetNumExistingBeams(table.rect, true, zqAllTableBeams, true), 3);
+         heights.HasLabelPerRule(
+             table.page.rules.GetNumExistingBeams(table.rect, true, zqAllTableBeams, true), 3);
 }
 
 // --- Adding it
@@ -131,7 +136,8 @@ void CheckProtoTypeRows(zqPickedTable& table, const zqTblPrototype& grid) {
     const zqRect row = RowRect(grid, i);
     zqSegs segs = GetDetailSegs(table.matrix, row);
     if (segs.y.Count() < 2) continue;
-    if ((segs.x.Count() < 4 || segs.y.Count() < 4) && !BeClearlyAligned(table.matrix, kUsualLine, row)) continue;
+    if ((segs.x.Count() < 4 || segs.y.Count() < 4) && !BeClearlyAligned(table.matrix, kUsualLine, row))
+      continue;
     if (!RePackYSegs(table.matrix, segs.y, row)) segs.y.CloseSmallGaps(kLeading);
     AddRowSeparators(table, segs.y, row);
   }

@@ -54,8 +54,9 @@ class RowText {
   bool IsHeaderCellPattern() const {
     if (m_segs.x.Count() != 2) return false;
     const int32_t split = Middle(GapAfter(m_segs.x, 0)), lines = CountNumRows({split, m_area.right});
-    const auto labels =
-        std::ranges::count_if(m_lines, [&](const zqWSTText* line) { return InColumn(line->rect, {m_area.left, split}); });
+    const auto labels = std::ranges::count_if(m_lines, [&](const zqWSTText* line) {
+      return InColumn(line->rect, {m_area.left, split});
+    });
     return labels > 0 && lines > kManyLines && lines >= 3 * labels;
   }
 
@@ -64,15 +65,18 @@ class RowText {
     const zqSegm firstColumn(m_area.left, Middle(GapAfter(columns, 0)));
     std::vector<zqRect> labels;
     for (const zqWSTLine& row : m_matrix) {
-      const bool inside = std::ranges::all_of(row.lines, [&](const zqWSTText& line) { return Overlap(line.rect, m_area); });
-      if (inside && (InColumn(row.bounds, firstColumn) || (row.lines.size() == 1 && row.bounds.left == columns.Start())))
+      const bool inside =
+          std::ranges::all_of(row.lines, [&](const zqWSTText& line) { return Overlap(line.rect, m_area); });
+      if (inside && (InColumn(row.bounds, firstColumn) ||
+                     (row.lines.size() == 1 && row.bounds.left == columns.Start())))
         labels.push_back(row.bounds);
     }
     if (labels.size() < 2) return;
     for (size_t i = 0; i < labels.size(); ++i) {
       const bool last = i + 1 == labels.size();
       const zqSegm between(labels[i].bottom, last ? m_area.bottom : labels[i + 1].top);
-      if (const auto end = AreAllInSecondColumn(between)) ySegs += zqSegm(between.start, last ? between.end : *end);
+      if (const auto end = AreAllInSecondColumn(between))
+        ySegs += zqSegm(between.start, last ? between.end : *end);
     }
   }
 
@@ -84,22 +88,24 @@ class RowText {
       const zqWSTLine& above = m_matrix[i - 1];
       const zqWSTText& line = m_matrix[i].lines[0];
       const zqSegm gap(above.bounds.bottom, line.rect.top);
-      if (m_matrix[i].lines.size() == 1 && Overlap(line.rect, m_area) && line.rect.left >= split && Length(gap) < maxGap &&
-          IsAlignedWithOthers(line.rect) && AreSameFont(*above.lines[0].line, *line.line))
+      if (m_matrix[i].lines.size() == 1 && Overlap(line.rect, m_area) && line.rect.left >= split &&
+          Length(gap) < maxGap && IsAlignedWithOthers(line.rect) &&
+          AreSameFont(*above.lines[0].line, *line.line))
         ySegs += gap;
     }
   }
 
  private:
   int32_t CountNumRows(const zqSegm& column) const {
-    return static_cast<int32_t>(std::ranges::count_if(m_boxes, [&](const zqRect& box) { return InColumn(box, column); }));
+    return static_cast<int32_t>(
+        std::ranges::count_if(m_boxes, [&](const zqRect& box) { return InColumn(box, column); }));
   }
 
   /// Whether most lines begin where this one does.
   bool IsAlignedWithOthers(const zqRect& box) const {
     constexpr int32_t kSameEdge = 3;  // units
-    const auto alike =
-        std::ranges::count_if(m_lines, [&](const zqWSTText* line) { return Apart(line->rect.left, box.left) < kSameEdge; });
+    const auto alike = std::ranges::count_if(
+        m_lines, [&](const zqWSTText* line) { return Apart(line->rect.left, box.left) < kSameEdge; });
     return alike >= 3 && 3 * alike > 2 * m_segs.y.Count();
   }
 
@@ -129,8 +135,8 @@ bool RePackYSegs(const zqLineMatrix& matrix, OneDSet& ySegs, const zqRect& area)
   if (ySegs.Count() == 1) return true;
   const OneDSet gaps = Gaps(ySegs);
   const auto variation = GetVariation(gaps);
-  if (!variation ||
-      !(variation->ShowsTwoKinds(ySegs.Count(), kDeviationPerRow) || AreWhiteSpaceSeparators(gaps, variation->mean)))
+  if (!variation || !(variation->ShowsTwoKinds(ySegs.Count(), kDeviationPerRow) ||
+                      AreWhiteSpaceSeparators(gaps, variation->mean)))
     return false;
 
   const RowText text(matrix, area);

@@ -47,7 +47,8 @@ bool NumbersAreSorted(const std::vector<std::string>& numbers) {
   constexpr size_t kTooLong = 16;  // characters
   const auto value = [&](size_t i) { return static_cast<int>(zqTmpStr<char>(numbers[i].c_str())); };
   size_t rising = 0;
-  for (size_t i = 0; i + 1 < numbers.size(); ++i) rising += numbers[i].size() < kTooLong && value(i) <= value(i + 1);
+  for (size_t i = 0; i + 1 < numbers.size(); ++i)
+    rising += numbers[i].size() < kTooLong && value(i) <= value(i + 1);
   return 10 * rising >= (numbers.size() > 9 ? 6 : 5) * numbers.size();
 }
 
@@ -59,7 +60,8 @@ bool WordsAreSorted(const zqLineMatrix& matrix, const OneDSet& columns) {
   for (const zqSegm& column : columns) {
     int32_t numbered = 0;
     for (const zqWSTLine& row : matrix) {
-      const auto line = std::ranges::find_if(row.lines, [&](const zqWSTText& l) { return InColumn(l.rect, column); });
+      const auto line =
+          std::ranges::find_if(row.lines, [&](const zqWSTText& l) { return InColumn(l.rect, column); });
       if (line == row.lines.end()) continue;
       std::string word(GetTheFirstWord(line->text));
       if (!word.empty() && !IsNumberOnly(word)) {
@@ -114,15 +116,16 @@ bool IsIndex(const zqWSTPage& page, const zqLineMatrix& matrix, const MiddleRows
 
 bool IsContents(const zqLineMatrix& matrix, const MiddleRows& rows, int32_t columnCount) {
   const int32_t bands = rows.bands.Count(), most = Majority(rows.count);
-  const bool tableGoesOn = zqKS::PageIndex() > 0 && bands > 3 && VerifyWithPrevPages(rows.bands.Size(), bands, 0);
+  const bool tableGoesOn =
+      zqKS::PageIndex() > 0 && bands > 3 && VerifyWithPrevPages(rows.bands.Size(), bands, 0);
   if (tableGoesOn) return false;
   if (columnCount == 1 && rows.Numbered(most)) return true;
   if (columnCount == 2 && rows.Numbered(9)) return true;
   if (columnCount >= 2 && rows.Led(most)) return true;
   if (bands != 2) return false;
   const std::vector<zqWSTText>& title = matrix.front().lines;
-  return rows.Led(4) ||
-         (rows.Numbered(5) && title.size() == 1 && LowerCase(TrimEnd(title[0].text, zqCharSpace)) == "table of contents");
+  return rows.Led(4) || (rows.Numbered(5) && title.size() == 1 &&
+                         LowerCase(TrimEnd(title[0].text, zqCharSpace)) == "table of contents");
 }
 
 }  // namespace
@@ -137,7 +140,8 @@ zqPageKind BeTocIndexPage(const zqWSTPage& page, const zqLineMatrix& matrix, int
 
 bool BeJapaneseIndexPage(zqWSTPage& page) {
   const std::vector<zqCSO*> regions = page.objects.Blocks(zqTypeRegion);
-  if (std::ranges::count_if(regions, [](const zqCSO* region) { return IsNumbered(*region); }) != 2) return false;
+  if (std::ranges::count_if(regions, [](const zqCSO* region) { return IsNumbered(*region); }) != 2)
+    return false;
   uint32_t leaders = 0, numbered = 0;
   for (zqCSO* region : regions) {
     for (const zqTextLine* line : UprightLines(*region)) {

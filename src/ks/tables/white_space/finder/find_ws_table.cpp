@@ -24,17 +24,21 @@ int32_t CountPageColumns(zqWSTPage& page) {
   OneDSet columns;
   for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) {
     const zqRect place = PlaceOf(*region);
-    if (place.bottom > content.top + eighth + kTitle && place.top < content.bottom - eighth) columns += place.XProj();
+    if (place.bottom > content.top + eighth + kTitle && place.top < content.bottom - eighth)
+      columns += place.XProj();
   }
   return columns.Count();
 }
 
 zqPageKind CheckPageLayout(zqWSTPage& page) {
   const std::vector<zqCSO*> figures = page.objects.Blocks(zqTypeFigure);
-  if (!figures.empty() && std::ranges::none_of(figures, [&](zqCSO* one) { return BeDecorativeFigure(page, *one); }))
+  if (!figures.empty() &&
+      std::ranges::none_of(figures, [&](zqCSO* one) { return BeDecorativeFigure(page, *one); }))
     return zqPageKind::kOrdinary;
-  const zqPageKind kind = BeTocIndexPage(page, CollectTextLines(UprightLines(page.cso)), CountPageColumns(page));
-  return kind == zqPageKind::kOrdinary && page.farEastPage && BeJapaneseIndexPage(page) ? zqPageKind::kIndex : kind;
+  const zqPageKind kind =
+      BeTocIndexPage(page, CollectTextLines(UprightLines(page.cso)), CountPageColumns(page));
+  return kind == zqPageKind::kOrdinary && page.farEastPage && BeJapaneseIndexPage(page) ? zqPageKind::kIndex
+                                                                                        : kind;
 }
 
 }  // namespace

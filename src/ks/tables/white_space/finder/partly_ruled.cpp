@@ -48,12 +48,14 @@ bool BeOpenTable(const PartialTable& table, bool horizontal) {
 
 /// For a table with a line in every gap: the gaps inside its columns too, when each is really two under one
 /// heading.
-std::optional<OneDSet> GapsOfPairedColumns(const PartialTable& table, const zqHistogram& hist, int32_t lines) {
+std::optional<OneDSet> GapsOfPairedColumns(const PartialTable& table, const zqHistogram& hist,
+                                           int32_t lines) {
   constexpr int32_t kRaggedGap = 20;  // units
   const OneDSet gaps = Gaps(StackedColumns(hist, 1));
   if (gaps.Count() != 2 * lines || table.page.farEastPage) return std::nullopt;
   const zqLineMatrix& matrix = table.text.matrix;
-  const OneDSet lowerHalf = GetXSegs(GroupListLines(matrix, RowCount(matrix) / 2 + 1), table.text.meanLineHeight);
+  const OneDSet lowerHalf =
+      GetXSegs(GroupListLines(matrix, RowCount(matrix) / 2 + 1), table.text.meanLineHeight);
   if (CombineSegments(lowerHalf, kRaggedGap).Count() - 1 != 2 * lines) return std::nullopt;
   return gaps;
 }
@@ -70,7 +72,8 @@ void AddVerticalBeams(PartialTable& table, const OneDSet& gaps) {
     }
     const int32_t left = i > 0 ? gaps.GetSegm(i - 1).end : 0;
     const int32_t right = i + 1 < gaps.Count() ? gaps.GetSegm(i + 1).start : area.right;
-    if (!BeHeaderOnlyColumn(table.text.matrix, left, Middle(gap), right) && !table.grid.BeamExistsInTable(true, gap))
+    if (!BeHeaderOnlyColumn(table.text.matrix, left, Middle(gap), right) &&
+        !table.grid.BeamExistsInTable(true, gap))
       rules.Add(ColumnSeparator(Middle(gap), area));
   }
 }
@@ -147,7 +150,8 @@ void FindLinedHeader(PartialTable& table, const BeamCount& built) {
   if (!table.grid.IsValid(true, true) || table.grid.confidence < 90) return;
   if (built.vertical <= 7 && built.horizontal <= 3) return;
   const BeamCount white(zqBeamVirtual, table.area), drawn(zqBeamRuling, table.area);
-  if (drawn.vertical > 8 && drawn.horizontal >= 4 && white.vertical == 0) table.header = ContainsLinedHeader(table.grid);
+  if (drawn.vertical > 8 && drawn.horizontal >= 4 && white.vertical == 0)
+    table.header = ContainsLinedHeader(table.grid);
 }
 
 // --- Rows
@@ -163,7 +167,8 @@ bool HasSuperscripts(zqTextLine& line) {
     }
     if (before && before->m_vSize - run.m_vSize > kMuchSmaller) {
       const zqRect base = PlaceOf(*before), own = PlaceOf(run);
-      if (base.Height() > 0 && own.bottom < (base.top + base.bottom) / 2 && own.top + 5 < base.top) return true;
+      if (base.Height() > 0 && own.bottom < (base.top + base.bottom) / 2 && own.top + 5 < base.top)
+        return true;
     }
     before = &run;
   }
@@ -233,7 +238,8 @@ void DoHangingHorzBeams(PartialTable& table) {
   }
   for (const zqSegm& gap : Gaps(lines))
     for (zqBeam* beam : table.page.rules.Within(table.place, {gap.start - kUnderline + 1, gap.end - 1}, true))
-      if (beam->rect.left >= firstColumn.right && !table.InHeader(beam->rect)) beam->rect.left = table.place.left;
+      if (beam->rect.left >= firstColumn.right && !table.InHeader(beam->rect))
+        beam->rect.left = table.place.left;
 }
 
 void CheckPartialTable(zqWSTPage& page, zqTable& object, zqTblPrototype& grid) {
@@ -260,7 +266,8 @@ void CheckPartialTable(zqWSTPage& page, zqTable& object, zqTblPrototype& grid) {
     if (const auto paired = GapsOfPairedColumns(table, hist, columnLines)) {
       gaps = *paired;
       // In a tall head the upper half holds the common headings.
-      if (const zqSegm head = text.ySegs.GetFirstSegm(); text.ySegs.Count() > 2 && Length(head) > 3 * text.meanLineHeight) {
+      if (const zqSegm head = text.ySegs.GetFirstSegm();
+          text.ySegs.Count() > 2 && Length(head) > 3 * text.meanLineHeight) {
         table.area.top = head.start + Length(head) / 2;
         open = false;
       }

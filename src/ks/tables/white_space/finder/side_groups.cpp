@@ -24,7 +24,8 @@ bool IsSideBySide(const zqRect& group, zqCSO& region) {
     // Long columns may differ more, if they are too unlike in width to be those of the page.
     if (std::max(atTop, atBottom) > taller / 10 + 10 || !region.Prev()) return false;
     const zqRect before = PlaceOf(*region.Prev());
-    if (!Overlap(before, group) || Apart(before.Width(), own.Width()) < 4 * std::min(before.Width(), own.Width()))
+    if (!Overlap(before, group) ||
+        Apart(before.Width(), own.Width()) < 4 * std::min(before.Width(), own.Width()))
       return false;
   }
   return Apart(own.Height(), group.Height()) <= taller / 4;
@@ -32,7 +33,8 @@ bool IsSideBySide(const zqRect& group, zqCSO& region) {
 
 bool AnyGraphicBetween(zqWSTPage& page, const zqRect& left, const zqRect& right) {
   constexpr uint32_t kPictures = zqAnyDrawing & ~(zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeRect);
-  const zqRect between(std::min(left.top, right.top), std::max(left.bottom, right.bottom), left.right, right.left);
+  const zqRect between(std::min(left.top, right.top), std::max(left.bottom, right.bottom), left.right,
+                       right.left);
   return !page.objects.Overlapping(between, kPictures).empty();
 }
 
@@ -59,10 +61,12 @@ bool GoesOnBelowRule(zqWSTPage& page, zqCSO& region) {
 bool CheckTLineAlignment(zqWSTPage& page, const zqRect& group, zqCSO& region) {
   zqCSO* neighbour = LeftNeighbour(page, group, region);
   if (!neighbour) return false;
-  const OneDSet left = GetSegsInRegion(*neighbour).y, right = GetSegsInRegion(region).y, both = United(left, right);
+  const OneDSet left = GetSegsInRegion(*neighbour).y, right = GetSegsInRegion(region).y,
+                both = United(left, right);
   const bool rowForRow = left.Count() == both.Count() && right.Count() == both.Count();
   const int32_t minGap = rowForRow ? 2 : std::min(left.MinGapSize(), right.MinGapSize()) - 5;
-  const int32_t common = WideGaps(both, minGap), inLeft = WideGaps(left, minGap), inRight = WideGaps(right, minGap);
+  const int32_t common = WideGaps(both, minGap), inLeft = WideGaps(left, minGap),
+                inRight = WideGaps(right, minGap);
   if (common == 0 || inLeft == 0 || inRight == 0) return false;
   if (inLeft <= common && inRight <= common) return both.MinGapSize() + 2 >= minGap;
   // The lines of a scan stand askew, so that some gaps are lost.
@@ -73,7 +77,8 @@ bool CheckTLineAlignment(zqWSTPage& page, const zqRect& group, zqCSO& region) {
 /// Whether the text has the grid of a table by itself.
 bool CanBeTableRegions(std::span<zqCSO* const> regions) {
   const auto [x, y] = GetSegsInRegions(regions);
-  return x.Count() >= 4 && x.MinGapSize() > 30 && y.Count() >= 3 && y.MinGapSize() > 10 && y.MaxGapSize() < 90;
+  return x.Count() >= 4 && x.MinGapSize() > 30 && y.Count() >= 3 && y.MinGapSize() > 10 &&
+         y.MaxGapSize() < 90;
 }
 
 /// The first column of a body under its ruled head, or the rest of a table that was cut in two.
@@ -82,9 +87,10 @@ bool JoinsFromBelow(zqWSTPage& page, const zqWSTRegion& group, zqCSO& region, bo
   const zqRect &above = group.rect, &content = page.pageRect, own = PlaceOf(region);
   const int32_t gap = own.top - above.bottom;
   if (gap <= 0 || gap >= kNear) return false;
-  if (Apart(own.left, above.left) < kNear && 2 * own.Width() < content.Width() && 3 * own.Width() < 2 * above.Width() &&
-      page.rules.AcrossOthogonal(above.bottom, own.top, true)) {
-    const bool footnote = region.NumKids() == 1 && afterLinedHead && own.top > content.top + 2 * content.Height() / 3;
+  if (Apart(own.left, above.left) < kNear && 2 * own.Width() < content.Width() &&
+      3 * own.Width() < 2 * above.Width() && page.rules.AcrossOthogonal(above.bottom, own.top, true)) {
+    const bool footnote =
+        region.NumKids() == 1 && afterLinedHead && own.top > content.top + 2 * content.Height() / 3;
     return !footnote;
   }
   return gap < kNextRow && group.objects.size() == 1 && CanBeTableRegions(page.objects.Find(group.objects));
@@ -107,7 +113,8 @@ void CollectRegions(zqWSTPage& page, zqCSO& region, bool afterLinedHead) {
 }
 
 bool OverlappedWithOtherRegions(const zqWSTPage& page, const zqRect& rect) {
-  return std::ranges::any_of(page.regionMatrix, [&](const zqWSTRegion& group) { return Overlap(group.rect, rect); });
+  return std::ranges::any_of(page.regionMatrix,
+                             [&](const zqWSTRegion& group) { return Overlap(group.rect, rect); });
 }
 
 /// A table with three rules: above and below its head, and at its foot. Makes a group of the head and of what

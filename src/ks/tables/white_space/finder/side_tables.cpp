@@ -39,7 +39,8 @@ void MergeTopBotRegionsToWSTable(zqWSTPage& page, zqRect& table, const OneDSet& 
   constexpr int32_t kHeadReach = 170, kFootReach = 100;  // units
   const auto fits = [&](zqCSO& region, int32_t minGap, int32_t tolerance) {
     const auto [x, y] = GetSegsInRegion(region);
-    return y.Count() <= 3 && BeAlignedWithTextlines(x, columns, minGap, true) && BeLeftCenterRight(x, columns, tolerance);
+    return y.Count() <= 3 && BeAlignedWithTextlines(x, columns, minGap, true) &&
+           BeLeftCenterRight(x, columns, tolerance);
   };
   std::vector<zqRect> taken;
   bool seekHead = true, seekFoot = true;
@@ -69,25 +70,29 @@ void MergeTopBotRegionsToWSTable(zqWSTPage& page, zqRect& table, const OneDSet& 
 
 bool VertBeamOverlapPrevTLines(const zqLineMatrix& matrix, int32_t row, const zqRect& separator) {
   return std::ranges::any_of(std::span(matrix).first(row), [&](const zqWSTLine& above) {
-    return std::ranges::any_of(above.lines, [&](const zqWSTText& line) { return Overlap(line.rect, separator); });
+    return std::ranges::any_of(above.lines,
+                               [&](const zqWSTText& line) { return Overlap(line.rect, separator); });
   });
 }
 
 /// Moves a separator aside for the lines of a row that only reach into its gap. False when one fills the gap.
-bool PassRow(const zqLineMatrix& matrix, const OneDSet& rows, int32_t row, const zqSegm& gap, zqRect& separator) {
+bool PassRow(const zqLineMatrix& matrix, const OneDSet& rows, int32_t row, const zqSegm& gap,
+             zqRect& separator) {
   constexpr int32_t kRoom = 20;  // units
   for (const zqWSTText& line : matrix[row].lines) {
     if (!Overlap(line.rect, separator)) continue;
-    const bool roomLeft = gap.start + kRoom < line.rect.left, roomRight = gap.end > line.rect.right + kRoom;
+    const bool roomLeft = gap.start + kRoom<line.rect.left, roomRight = gap.end> line.rect.right + kRoom;
     if (row == 0 || !(roomLeft || roomRight)) return false;
-    separator = ColumnSeparator((roomLeft ? gap.start + line.rect.left : gap.end + line.rect.right) / 2, separator);
+    separator =
+        ColumnSeparator((roomLeft ? gap.start + line.rect.left : gap.end + line.rect.right) / 2, separator);
     if (VertBeamOverlapPrevTLines(matrix, row, separator)) separator.top = Middle(GapAfter(rows, row - 1));
   }
   return true;
 }
 
 /// Lays a separator in each gap, in pieces between the rows that cross it.
-void AddBlockedVertBeams(zqWSTPage& page, const zqLineMatrix& matrix, const OneDSet& gaps, const zqRect& table) {
+void AddBlockedVertBeams(zqWSTPage& page, const zqLineMatrix& matrix, const OneDSet& gaps,
+                         const zqRect& table) {
   OneDSet rows;
   for (const zqWSTLine& row : matrix)
     for (const zqWSTText& line : row.lines) rows += line.rect.YProj();
@@ -111,9 +116,12 @@ void AddBlockedVertBeams(zqWSTPage& page, const zqLineMatrix& matrix, const OneD
 }
 
 /// A heading over two columns hides the gap between them.
-void DoBlockedVertBeams(zqWSTPage& page, const zqTextBlock& text, const OneDSet& columns, const zqRect& table) {
-  const OneDSet stacked = StackedColumns(text.xHist, page.scanletDoc ? std::min(RowCount(text.matrix) / 3, 4) : 2);
-  if (stacked.Count() != columns.Count()) AddBlockedVertBeams(page, text.matrix, BlockedGaps(stacked, columns), table);
+void DoBlockedVertBeams(zqWSTPage& page, const zqTextBlock& text, const OneDSet& columns,
+                        const zqRect& table) {
+  const OneDSet stacked =
+      StackedColumns(text.xHist, page.scanletDoc ? std::min(RowCount(text.matrix) / 3, 4) : 2);
+  if (stacked.Count() != columns.Count())
+    AddBlockedVertBeams(page, text.matrix, BlockedGaps(stacked, columns), table);
 }
 
 void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
@@ -122,14 +130,16 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   if (regions.size() < 2) return;
   if (OverlapWithOthers(page, table, regions) && !IncludeOneLineRegions(page, table, regions)) return;
   if (OverlapWithBigFigures(page, table, regions)) return;
-  page.hasNumberedRegions = std::ranges::any_of(regions, [](const zqCSO* region) { return IsNumbered(*region); });
+  page.hasNumberedRegions =
+      std::ranges::any_of(regions, [](const zqCSO* region) { return IsNumbered(*region); });
   if (CanBeColumns(page, regions) || BePartOfColumns(page, regions)) return;
 
   // Regions of like width over half the page must show more.
   const bool strict = HaveLikeWidths(regions) && page.pageRect.Width() <= 2 * table.Width();
   zqTextBlock text = MapHist(regions);
   const zqTableVerdict verdict = BeRealWSTable(
-      page, text, {.lineHeight = std::min(text.minLineHeight, kMaxLineHeight), .remap = strict, .mindFigures = true});
+      page, text,
+      {.lineHeight = std::min(text.minLineHeight, kMaxLineHeight), .remap = strict, .mindFigures = true});
   if (!verdict.isTable) return;
 
   const OneDSet& columns = verdict.columns;
@@ -159,9 +169,10 @@ std::optional<zqRect> FindVertBarNumRegion(zqWSTPage& page, int32_t barRight) {
   constexpr int32_t kWidest = 249, kShort = 1800, kSameEdge = 100;  // units
   for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) {
     const zqRect column = PlaceOf(*region);
-    if (column.Width() > kWidest || column.Height() <= kShort || Apart(column.right, barRight) >= kSameEdge) continue;
-    const auto amounts = std::ranges::count_if(UprightLines(*region),
-                                               [](const zqTextLine* line) { return IsMoneyNumberOnly(TextOf(*line)); });
+    if (column.Width() > kWidest || column.Height() <= kShort || Apart(column.right, barRight) >= kSameEdge)
+      continue;
+    const auto amounts = std::ranges::count_if(
+        UprightLines(*region), [](const zqTextLine* line) { return IsMoneyNumberOnly(TextOf(*line)); });
     if (region->NumDescendentsOfType(zqTypeTextLine) < amounts + 2) return column;
   }
   return std::nullopt;

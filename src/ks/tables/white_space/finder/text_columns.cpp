@@ -66,9 +66,11 @@ bool CanBeColumns(zqWSTPage& page, std::span<zqCSO* const> regions) {
 
   const bool acrossAllColumns = count >= 3 && Apart(bands.Size(), page.regionXCoverage.Size()) < 200;
   const bool twoOfThem = count == 2 && spread <= 4 && widths.narrowest > 1300;
-  if (acrossAllColumns || twoOfThem) return CheckPossibleColumns(page, bands) || HasListColumn(text.matrix, bands);
+  if (acrossAllColumns || twoOfThem)
+    return CheckPossibleColumns(page, bands) || HasListColumn(text.matrix, bands);
   if (count != 2) return false;
-  const bool sidebar = widths.widest > 2 * widths.narrowest && widths.narrowest > kWideText && 2 * widths.widest > pageWidth;
+  const bool sidebar =
+      widths.widest > 2 * widths.narrowest && widths.narrowest > kWideText && 2 * widths.widest > pageWidth;
   return sidebar || HasListColumn(text.matrix, bands);
 }
 

@@ -25,7 +25,8 @@ void AddAndCheckHorzBeams(zqPageRules& rules, const zqTableLayout& table) {
     if (gap.start <= table.rect.top) continue;
     const std::vector<zqBeam*> near = rules.Touching(gap, true);
     const auto rule = std::ranges::find_if(near, [&](const zqBeam* beam) {
-      return Overlap(PlaceOf(*beam), RectOver(gap, table.rect.XProj())) && SpansTable(*beam, table.rect, table.minLineHeight);
+      return Overlap(PlaceOf(*beam), RectOver(gap, table.rect.XProj())) &&
+             SpansTable(*beam, table.rect, table.minLineHeight);
     });
     if (rule != near.end())
       (*rule)->type = zqBeamBuilt;
@@ -61,8 +62,9 @@ class ColumnLayer {
     for (int32_t first = 0; first < m_count;) {
       OneDSet columns = CombineSegments(m_cells[first], m_table.minLineHeight);
       int32_t end = first + 1;
-      if (m_cells[first].Count() > 1 && !(BeUniqueForm(columns, m_table.columns) &&
-                                         BeLeftCenterRight(columns, m_table.columns, m_table.minLineHeight))) {
+      if (m_cells[first].Count() > 1 &&
+          !(BeUniqueForm(columns, m_table.columns) &&
+            BeLeftCenterRight(columns, m_table.columns, m_table.minLineHeight))) {
         while (end < m_count && CheckFollowingBlocks(columns, end)) ++end;
         SetVertBeamsInBlock(columns, {Above(first), Below(end - 1)});
       }
@@ -85,9 +87,13 @@ class ColumnLayer {
   /// The row of the table that holds a line of the matrix; -1 for none.
   int32_t RowOf(const zqWSTLine& line) const {
     const auto row = std::ranges::lower_bound(m_table.rows, line.centerY, {}, &zqSegm::end);
-    return row != m_table.rows.end() && row->start <= line.centerY ? static_cast<int32_t>(row - m_table.rows.begin()) : -1;
+    return row != m_table.rows.end() && row->start <= line.centerY
+               ? static_cast<int32_t>(row - m_table.rows.begin())
+               : -1;
   }
-  int32_t Above(int32_t row) const { return row > 0 ? Middle(GapAfter(m_table.rows, row - 1)) : m_table.rect.top; }
+  int32_t Above(int32_t row) const {
+    return row > 0 ? Middle(GapAfter(m_table.rows, row - 1)) : m_table.rect.top;
+  }
   int32_t Below(int32_t row) const { return row + 1 < m_count ? Above(row + 1) : m_table.rect.bottom; }
 
   bool HasPartialVertBeams(int32_t first, int32_t last) const {
@@ -156,7 +162,8 @@ void TakeHeaderIn(zqWSTPage& page, zqCSO& header, zqSeparators& separators) {
 
 bool RegroupByRules(zqPageRules& rules, const zqHistogram& hist, zqTableLayout& table) {
   const OneDSet ruled = RuledGaps(rules, table, 1);
-  if (ruled.Count() < 2 || !zqColumnHeights(hist, table.columns).HasLabelPerRule(ruled.Count(), 3)) return false;
+  if (ruled.Count() < 2 || !zqColumnHeights(hist, table.columns).HasLabelPerRule(ruled.Count(), 3))
+    return false;
   table.rows.CloseSmallGaps(ruled.MinSegmSize() - 1);
   return true;
 }
@@ -177,7 +184,8 @@ bool RegroupWrappedRows(zqPageRules& rules, const zqHistogram& hist, zqTableLayo
   if (alike && !rules.AcrossOthogonal(table.rows.Start(), table.rows.End(), true)) return false;
 
   const int32_t mean = gaps.SumLength() / gaps.Count();
-  const int32_t wide = GetWSCount(gaps, mean + kWider), narrow = gaps.Count() - GetWSCount(gaps, mean - kNarrower - 1);
+  const int32_t wide = GetWSCount(gaps, mean + kWider),
+                narrow = gaps.Count() - GetWSCount(gaps, mean - kNarrower - 1);
   if (10 * narrow < gaps.Count() || 7 * wide < gaps.Count()) return false;
   const zqColumnHeights heights(hist, table.columns);
   if (!alike && 3 * std::ranges::min(heights.lines) > 2 * heights.tallest) return false;

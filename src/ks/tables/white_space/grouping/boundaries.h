@@ -12,7 +12,7 @@ struct zqTableLayout {
   OneDSet columns;
   OneDSet rows;  ///< at first one for each line of text; wrapped cells join several
   int32_t minLineHeight = 0;
-  bool regrouped = false;  ///< the columns are finer than some of the cells, which span them
+  bool regrouped = false;   ///< the columns are finer than some of the cells, which span them
   zqCSO* header = nullptr;  ///< a region right before the table that is to become its head
 };
 

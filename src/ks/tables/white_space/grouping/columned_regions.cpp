@@ -12,7 +12,6 @@ namespace {
 
 constexpr int32_t kHairGap = 5;  // units
 
-
 /// A region with its text, under test.
 struct Tested {
   zqWSTPage& page;
@@ -50,7 +49,8 @@ bool IsList(const Tested& tested) {
 bool ContainsBigText(const zqTextBlock& text, zqTextLine& firstLine) {
   int32_t first = kUnmeasured;
   NoteLineHeight(first, PlaceOf(firstLine).Height());
-  return text.ySegs.Count() != 1 && first >= 3 * text.minLineHeight && text.ySegs.MaxSegmSize() > 5 * text.minLineHeight;
+  return text.ySegs.Count() != 1 && first >= 3 * text.minLineHeight &&
+         text.ySegs.MaxSegmSize() > 5 * text.minLineHeight;
 }
 
 /// Its rows are too far apart to belong together.
@@ -58,7 +58,8 @@ bool ContainsVGaps(const zqWSTPage& page, const zqTextBlock& text) {
   constexpr int32_t kHugeGap = 1000, kBelowRunningHead = 180;  // units
   const int32_t widest = text.ySegs.MaxGapSize(), gaps = text.ySegs.Count() - 1;
   if (widest > kHugeGap) return true;
-  if (gaps == 1 && widest > kBelowRunningHead && widest > 3 * text.minLineHeight && text.ySegs.Start() == page.pageRect.top)
+  if (gaps == 1 && widest > kBelowRunningHead && widest > 3 * text.minLineHeight &&
+      text.ySegs.Start() == page.pageRect.top)
     return true;
   return gaps <= 4 && widest > 6 * text.minLineHeight;
 }
@@ -76,8 +77,8 @@ bool AreTwoTexts(const Tested& tested) {
   const OneDSet& columns = tested.columns;
   const int32_t narrower = columns.MinSegmSize();
   if (!tested.previous && tested.Rows() <= 4) {
-    const bool pageColumns = narrower > tested.page.pageRect.Width() / 3 && columns.MaxSegmSize() - narrower < 250 &&
-                             columns.MaxGapSize() > 500;
+    const bool pageColumns = narrower > tested.page.pageRect.Width() / 3 &&
+                             columns.MaxSegmSize() - narrower < 250 && columns.MaxGapSize() > 500;
     if (pageColumns || narrower < text.minLineHeight) return true;
   }
 
@@ -91,9 +92,11 @@ bool AreTwoTexts(const Tested& tested) {
   }
   constexpr int32_t kOtherSize = 14, kFarOtherSize = 30, kNarrowColumn = 150, kHeadline = 150;  // units
   if (largest - smallest > (narrower > kNarrowColumn ? kOtherSize : kFarOtherSize) &&
-      !BetweenHorzOthogonalLines(tested.page.rules, tested.region) && !BeLastRegion(tested.region, text.minLineHeight))
+      !BetweenHorzOthogonalLines(tested.page.rules, tested.region) &&
+      !BeLastRegion(tested.region, text.minLineHeight))
     return true;
-  return text.minLineHeight > kHeadline && BeIsolatedBlocks(text.matrix, columns, text.ySegs, text.minLineHeight);
+  return text.minLineHeight > kHeadline &&
+         BeIsolatedBlocks(text.matrix, columns, text.ySegs, text.minLineHeight);
 }
 
 /// How wide a gap must be to part two columns.
@@ -101,14 +104,17 @@ int32_t ColumnGap(const Tested& tested) {
   constexpr int32_t kLargeText = 50, kNoGap = 7;  // units
   const int32_t line = tested.text.minLineHeight, narrowest = tested.columns.MinGapSize();
   const int32_t gap = tested.previous || line > kLargeText ? line : GetTLThreshold(line);
-  const bool everyGap = IsTableLike(&tested.region) && narrowest > kNoGap && narrowest < gap && 8 * narrowest > gap;
+  const bool everyGap =
+      IsTableLike(&tested.region) && narrowest > kNoGap && narrowest < gap && 8 * narrowest > gap;
   return everyGap ? narrowest - 1 : gap;
 }
 
 /// Of a region with one gap from top to bottom: whether some of its rows may hold more columns.
 bool MayHideColumns(const zqTextBlock& text, int32_t minGap) {
   const OneDSet& rows = text.ySegs;
-  const auto showsMore = [&](int32_t level) { return GetWSCount(HackHistogram(text.xHist, level), minGap) > 2; };
+  const auto showsMore = [&](int32_t level) {
+    return GetWSCount(HackHistogram(text.xHist, level), minGap) > 2;
+  };
   if (rows.Count() > 40) return showsMore(4);
   if (rows.Count() != 10 && rows.Count() != 11) return false;
   const int32_t widest = rows.MaxGapSize();
@@ -119,21 +125,23 @@ bool MayHideColumns(const zqTextBlock& text, int32_t minGap) {
 /// Without columns it may still be a slice of a table: a heading between rules, or one long column.
 bool IsSliceWithoutColumns(const Tested& tested, const zqTextLine& firstLine) {
   if (tested.Rows() > 3) return tested.Rows() > 30 && tested.BesidePrevious(9);
-  const bool footnote = tested.Rows() == 1 && 3 * PlaceOf(tested.region).Width() + 10 > tested.page.pageRect.Width() &&
+  const bool footnote = tested.Rows() == 1 &&
+                        3 * PlaceOf(tested.region).Width() + 10 > tested.page.pageRect.Width() &&
                         TextOf(firstLine).starts_with('*');
   return !footnote && BetweenHorzOthogonalLines(tested.page.rules, tested.region);
 }
 
 int32_t GetNumberOfShortHorzOthogonal(zqPageRules& rules, int32_t maxLength) {
-  return static_cast<int32_t>(
-      std::ranges::count_if(rules.All(true), [&](const zqBeam* beam) { return beam->rect.Width() < maxLength; }));
+  return static_cast<int32_t>(std::ranges::count_if(
+      rules.All(true), [&](const zqBeam* beam) { return beam->rect.Width() < maxLength; }));
 }
 
 }  // namespace
 
 std::optional<zqColumnedRegion> IsWSRegion(zqWSTPage& page, zqCSO& region, zqRegionTestState& state) {
   const zqRect place = PlaceOf(region);
-  if (std::ranges::any_of(page.regionMatrix, [&](const zqWSTRegion& stack) { return place.Contains(stack.rect, 10); }))
+  if (std::ranges::any_of(page.regionMatrix,
+                          [&](const zqWSTRegion& stack) { return place.Contains(stack.rect, 10); }))
     return std::nullopt;
   zqCSO* const alone[] = {&region};
   Tested tested{page, region, MapHist(alone), state.previous};
@@ -145,7 +153,8 @@ std::optional<zqColumnedRegion> IsWSRegion(zqWSTPage& page, zqCSO& region, zqReg
 
   const bool scattered = ContainsVGaps(page, text);
   if (scattered || IsTableLike(&region)) columns.CloseSmallGaps(kHairGap);
-  if (scattered && (!state.previous || (columns.Count() <= 9 && columns.MinGapSize() < 20))) return std::nullopt;
+  if (scattered && (!state.previous || (columns.Count() <= 9 && columns.MinGapSize() < 20)))
+    return std::nullopt;
   if (!state.previous && tested.Rows() == 1 && IsTableTitle(region, text.minLineHeight)) return std::nullopt;
   if (columns.Count() == 2 && AreTwoTexts(tested)) return std::nullopt;
 
@@ -155,8 +164,9 @@ std::optional<zqColumnedRegion> IsWSRegion(zqWSTPage& page, zqCSO& region, zqReg
 
   // Accounts set their columns closer than any line height would allow.
   constexpr int32_t kAccountGap = 20;  // units
-  state.manyShortRules = state.manyShortRules ||
-                         2 * GetNumberOfShortHorzOthogonal(page.rules, page.pageRect.Width() / 5) > RowCount(text.matrix);
+  state.manyShortRules =
+      state.manyShortRules ||
+      2 * GetNumberOfShortHorzOthogonal(page.rules, page.pageRect.Width() / 5) > RowCount(text.matrix);
   if (state.manyShortRules) answer.minLineHeight = std::min(answer.minLineHeight, kAccountGap);
   if (MakeInnerTable(page, region, text.matrix, gaps, answer.minLineHeight, state)) return std::nullopt;
   if (gaps > 0 || IsSliceWithoutColumns(tested, firstLine)) return answer;
@@ -176,7 +186,8 @@ bool BeLastRegion(zqCSO& region, int32_t minLineHeight) {
 bool BeFirstRegion(const zqWSTPage& page, zqCSO& region, int32_t minLineHeight) {
   constexpr int32_t kAtTop = 30;  // units
   const zqCSO* before = region.Prev();
-  if (before && (before->IsOfType(zqTypeRegion) || PlaceOf(region).top - page.pageRect.top > kAtTop)) return false;
+  if (before && (before->IsOfType(zqTypeRegion) || PlaceOf(region).top - page.pageRect.top > kAtTop))
+    return false;
   return BlocksOfRows(region, minLineHeight, kPageBlockGap).Count() == 2;
 }
 

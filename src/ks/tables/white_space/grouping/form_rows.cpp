@@ -44,7 +44,8 @@ zqFormRows::zqFormRows(std::span<zqCSO* const> objects) {
     NoteLineHeight(minLineHeight, place.Height());
   }
   std::ranges::stable_sort(rows, {}, &zqFormWSTLine::centerY);
-  for (zqFormWSTLine& row : rows) std::ranges::stable_sort(row.objects, {}, [](zqCSO* o) { return PlaceOf(*o).left; });
+  for (zqFormWSTLine& row : rows)
+    std::ranges::stable_sort(row.objects, {}, [](zqCSO* o) { return PlaceOf(*o).left; });
 }
 
 std::vector<zqCSO*> FormFields(zqCSO& root) {
@@ -79,13 +80,16 @@ bool BeLeftRightAlignedAnnots(const zqFormWSTLine& row, int32_t tolerance, const
 void JoinLabelsAndFields(const zqFormWSTLine& row, int32_t maxGap) {
   for (size_t i = 0; i + 1 < row.objects.size(); ++i) {
     zqCSO &first = *row.objects[i], &second = *row.objects[i + 1];
-    const bool pair = first.IsOfType(zqTypeTextLine) ? second.IsOfType(zqTypeAnnot) : IsBox(first) && IsYesOrNo(second);
-    if (pair && PlaceOf(second).left - PlaceOf(first).right < maxGap) VisibleRectOf(first).Enclose(VisibleRectOf(second));
+    const bool pair =
+        first.IsOfType(zqTypeTextLine) ? second.IsOfType(zqTypeAnnot) : IsBox(first) && IsYesOrNo(second);
+    if (pair && PlaceOf(second).left - PlaceOf(first).right < maxGap)
+      VisibleRectOf(first).Enclose(VisibleRectOf(second));
   }
 }
 
 bool ResolveFormTableSections(zqWSTPage& page, std::span<zqCSO* const> sections) {
-  return std::ranges::all_of(sections, [&](zqCSO* section) { return CleanUpFormTableSection(page, *section); });
+  return std::ranges::all_of(sections,
+                             [&](zqCSO* section) { return CleanUpFormTableSection(page, *section); });
 }
 
 }  // namespace wst

@@ -53,7 +53,8 @@ bool IsFormTableAnnotBody(zqCSO& section) {
   const zqFormRows fields(objects);
   int32_t lowest = kUnmeasured;
   for (zqCSO* field : objects) lowest = std::min(lowest, PlaceOf(*field).Height());
-  return WideGaps(fields.x, lowest / 2) > 0 && std::ranges::all_of(fields.rows, [&](const zqFormWSTLine& row) {
+  return WideGaps(fields.x, lowest / 2) > 0 &&
+         std::ranges::all_of(fields.rows, [&](const zqFormWSTLine& row) {
            return BeLeftRightAlignedAnnots(row, lowest / 2, fields.x);
          });
 }
@@ -70,7 +71,8 @@ std::optional<zqFormRows> IsFormTableHeader(zqCSO* section, const OneDSet& colum
   constexpr int32_t kDeepestHeading = 10;  // lines
   if (!section || HasAnnots(*section)) return std::nullopt;
   zqFormRows text(FormTexts(*section));
-  if (text.y.MaxSegmSize() > kDeepestHeading * text.minLineHeight || !EndsInColumns(text, columns)) return std::nullopt;
+  if (text.y.MaxSegmSize() > kDeepestHeading * text.minLineHeight || !EndsInColumns(text, columns))
+    return std::nullopt;
   return text;
 }
 
@@ -91,12 +93,14 @@ void CollectFormSections(zqWSTPage& page, zqCSO& section, int32_t lineHeight) {
 // --- Their tables
 
 /// Leads the separators of the body up through the header, row by row. The header ends at bottom.
-void DivideHeader(zqWSTPage& page, zqCSO& header, const zqRect& table, int32_t bottom, zqSeparators& separators) {
+void DivideHeader(zqWSTPage& page, zqCSO& header, const zqRect& table, int32_t bottom,
+                  zqSeparators& separators) {
   const zqFormRows text(FormTexts(header));
   const OneDSet gaps = Gaps(CombineSegments(text.y, text.minLineHeight));
   page.rules.AddFormTableBeams(table, gaps, true);
   for (int32_t row = gaps.Count(); row >= 0; --row) {
-    const zqRect band(row > 0 ? Middle(gaps.GetSegm(row - 1)) + 1 : table.top, bottom, table.left, table.right);
+    const zqRect band(row > 0 ? Middle(gaps.GetSegm(row - 1)) + 1 : table.top, bottom, table.left,
+                      table.right);
     const OneDSet headings = CombineSegments(GetSegsInBlock(header, band).x, text.minLineHeight);
     ExpandFormTableBeams(separators, band, headings, true);
     AddNewFormTableVertBeams(separators, band, headings, true);

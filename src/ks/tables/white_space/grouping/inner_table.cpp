@@ -32,7 +32,8 @@ std::optional<DashRow> CheckDashSeparator(const zqWSTPage& page, const zqLineMat
     if (!IsDashOnly(line.text)) return std::nullopt;
     dashes.characters += static_cast<int32_t>(line.text.size());
   }
-  if (dashes.characters <= kShortRule || 4 * page.pageRect.Width() >= 5 * dashes.width + 100) return std::nullopt;
+  if (dashes.characters <= kShortRule || 4 * page.pageRect.Width() >= 5 * dashes.width + 100)
+    return std::nullopt;
   return dashes;
 }
 
@@ -51,12 +52,14 @@ class BlockSearch {
     if (block.Count() == m_count || block.Count() <= 2) return std::nullopt;
 
     constexpr int32_t kLongRule = 75, kFullPage = 40;  // characters; rows
-    if (!m_dashes || (m_dashes->characters <= kLongRule && (block.end > m_dashes->row || m_count < kFullPage)))
+    if (!m_dashes ||
+        (m_dashes->characters <= kLongRule && (block.end > m_dashes->row || m_count < kFullPage)))
       return block;
     // A typed table reaches from one rule to its twin.
     for (int32_t row = m_count - 1; row > m_dashes->row; --row) {
       const auto twin = CheckDashSeparator(m_page, m_matrix, row);
-      if (!twin || Apart(twin->characters, m_dashes->characters) >= 10 || twin->width != m_dashes->width) continue;
+      if (!twin || Apart(twin->characters, m_dashes->characters) >= 10 || twin->width != m_dashes->width)
+        continue;
       m_state.dashFramed = true;
       return RowRange{m_dashes->row, row};
     }
@@ -76,7 +79,8 @@ class BlockSearch {
   void FindSeed() {
     const int32_t minGap = GetTLThreshold(m_line);
     for (int32_t row = 0; row + 2 < m_count; ++row) {
-      const bool runningHead = row == 0 && m_matrix[0].bounds.top == m_page.pageRect.top && GapAbove(1) > 3 * minGap;
+      const bool runningHead =
+          row == 0 && m_matrix[0].bounds.top == m_page.pageRect.top && GapAbove(1) > 3 * minGap;
       if (runningHead) continue;
       if (!m_dashes) m_dashes = CheckDashSeparator(m_page, m_matrix, row);
       if (WideGaps(m_cells[row], minGap) == 0) continue;
@@ -152,7 +156,8 @@ struct ManualText {
       leaders += HasDotLeader(line.text);
       for (const std::string_view word : kCode) code += Contains(line.text, word);
     }
-    for (const std::string_view label : {"Syntax:", "Mode:", "Description:"}) labels += Contains(row.lines[0].text, label);
+    for (const std::string_view label : {"Syntax:", "Mode:", "Description:"})
+      labels += Contains(row.lines[0].text, label);
     steps += Contains(row.lines[0].text, "Step");
     ++rows;
   }

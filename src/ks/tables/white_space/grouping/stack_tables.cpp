@@ -22,8 +22,9 @@ bool CheckPrevRegion(zqWSTPage& page, Regions& regions, zqRect& rect) {
   if (head.y.Count() > 2) return false;
   const zqTextBlock text = MapHist(regions);
   const OneDSet columns = Covered(text.xHist);
-  if (!Continues(page, PlaceOf(*before), rect, text.minLineHeight, false) || WideGaps(head.x, text.minLineHeight) == 0 ||
-      WideGaps(columns, 2 * text.minLineHeight) == 0 || !BeSameVAlignment(head.x, columns))
+  if (!Continues(page, PlaceOf(*before), rect, text.minLineHeight, false) ||
+      WideGaps(head.x, text.minLineHeight) == 0 || WideGaps(columns, 2 * text.minLineHeight) == 0 ||
+      !BeSameVAlignment(head.x, columns))
     return false;
   rect.Enclose(PlaceOf(*before));
   regions.insert(regions.begin(), before);
@@ -33,7 +34,8 @@ bool CheckPrevRegion(zqWSTPage& page, Regions& regions, zqRect& rect) {
 void SplitLongRegionMakeColumns(zqWSTPage& page, zqCSO& region, const OneDSet& columns) {
   Regions heirs;
   for (const zqSegm& column : columns) {
-    zqRegion* made = NewRegion(page, heirs.empty() ? region : *heirs.back(), RectOver(PlaceOf(region).YProj(), column));
+    zqRegion* made =
+        NewRegion(page, heirs.empty() ? region : *heirs.back(), RectOver(PlaceOf(region).YProj(), column));
     if (!made) break;
     page.source.SetConfidence(*made, 100);
     heirs.push_back(made);
@@ -46,13 +48,15 @@ bool TrimFoot(zqWSTPage& page, const Regions& regions, zqTableLayout& table) {
   constexpr int32_t kOutdent = 700, kBlockGap = 200;  // units
   zqCSO& last = *regions.back();
   const zqRect place = PlaceOf(last);
-  const bool outdented = regions.size() > 1 && std::all_of(regions.begin(), regions.end() - 1, [&](zqCSO* other) {
-                           return PlaceOf(*other).left - place.left > kOutdent;
-                         });
+  const bool outdented =
+      regions.size() > 1 && std::all_of(regions.begin(), regions.end() - 1, [&](zqCSO* other) {
+        return PlaceOf(*other).left - place.left > kOutdent;
+      });
   if (!outdented && !BeLastRegion(last, table.minLineHeight)) return false;
   const OneDSet blocks = BlocksOfRows(last, table.minLineHeight, kBlockGap);
   const int32_t end = blocks.GetFirstSegm().end + 1;
-  if (blocks.Count() < 2 || !SplitOff(page, last, RectOver({end, place.bottom}, place.XProj()), false)) return false;
+  if (blocks.Count() < 2 || !SplitOff(page, last, RectOver({end, place.bottom}, place.XProj()), false))
+    return false;
   table.rect.bottom = end;
   return true;
 }
@@ -71,7 +75,8 @@ bool TrimHead(zqWSTPage& page, zqCSO& first, zqTableLayout& table) {
 bool TakeHeadFromAbove(zqWSTPage& page, Regions& regions, zqTableLayout& table, bool footTrimmed) {
   constexpr int32_t kReach = 150, kColumnGap = 100, kTolerance = 50;  // units
   const int32_t top = table.rect.top;
-  for (zqCSO* above : page.objects.Overlapping(RectOver({top - kReach, top}, table.rect.XProj()), zqTypeRegion)) {
+  for (zqCSO* above :
+       page.objects.Overlapping(RectOver({top - kReach, top}, table.rect.XProj()), zqTypeRegion)) {
     const zqRect place = PlaceOf(*above);
     if (place.bottom >= top || !page.rules.AcrossOthogonal(place.bottom, top, true)) continue;
     OneDSet blocks = GetSegsInRegion(*above).y;
@@ -102,7 +107,8 @@ bool SplitAndMergeTopBotRegionsToWSTable(zqWSTPage& page, Regions& regions, zqTa
 
 /// A long, wide table in which each column is really two under one heading.
 void SplitPairedColumns(const zqLineMatrix& matrix, zqTableLayout& table) {
-  if (table.rows.Count() <= 30 || table.columns.Count() <= 6 || table.rows.Count() != RowCount(matrix)) return;
+  if (table.rows.Count() <= 30 || table.columns.Count() <= 6 || table.rows.Count() != RowCount(matrix))
+    return;
   const OneDSet stacked = HackHistogram(MapHistFromLineArray(matrix), 4);
   if (stacked.Count() != 2 * table.columns.Count()) return;
   table.columns = stacked;
@@ -151,9 +157,11 @@ void MakeTablesOfStacks(zqWSTPage& page) {
     if (line != text.minLineHeight || (line <= kRuledText && regions.size() >= kManySlices)) strict = false;
 
     const bool single = regions.size() == 1;
-    const zqTableVerdict verdict = BeRealWSTable(
-        page, text,
-        {.lineHeight = line, .remap = strict, .mindFigures = true, .tableLikeRegion = single && IsTableLike(regions[0])});
+    const zqTableVerdict verdict = BeRealWSTable(page, text,
+                                                 {.lineHeight = line,
+                                                  .remap = strict,
+                                                  .mindFigures = true,
+                                                  .tableLikeRegion = single && IsTableLike(regions[0])});
     if (verdict.isTable)
       MakeTable(page, regions, text, {rect, verdict.columns, text.ySegs, line}, strict);
     else if (verdict.isColumns && single)

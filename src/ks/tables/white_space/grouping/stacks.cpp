@@ -18,11 +18,13 @@ bool IsNextTo(const zqRect& upper, const zqRect& lower, bool ruled) {
 }
 
 bool AnyGraphicBetween(zqWSTPage& page, const zqRect& upper, const zqRect& lower) {
-  constexpr uint32_t kObstacles =
-      zqTypeRegion | zqTypeFigure | (zqAnyDrawing & ~(zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeRect));
+  constexpr uint32_t kObstacles = zqTypeRegion | zqTypeFigure |
+                                  (zqAnyDrawing & ~(zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeRect));
   constexpr int32_t kNoRoom = 40, kSameTop = 5;  // units
-  const zqRect gap(upper.bottom, lower.top, std::min(upper.left, lower.left), std::max(upper.right, lower.right));
-  return gap.Height() > kNoRoom && std::ranges::any_of(page.objects.Overlapping(gap, kObstacles), [&](zqCSO* object) {
+  const zqRect gap(upper.bottom, lower.top, std::min(upper.left, lower.left),
+                   std::max(upper.right, lower.right));
+  return gap.Height() > kNoRoom &&
+         std::ranges::any_of(page.objects.Overlapping(gap, kObstacles), [&](zqCSO* object) {
            return !object->IsOfType(zqTypeRegion) || lower.top - PlaceOf(*object).top > kSameTop;
          });
 }
@@ -31,8 +33,10 @@ bool AnyGraphicBetween(zqWSTPage& page, const zqRect& upper, const zqRect& lower
 bool SameAlignment(const zqWSTPage& page, std::span<zqCSO* const> stack, const zqColumnedRegion& region) {
   constexpr int32_t kLargeText = 60, kScannedGap = 30;  // units
   const OneDSet own = GetSegsInRegions(stack).x;
-  int32_t minGap = region.minLineHeight > kLargeText ? region.minLineHeight : GetTLThreshold(region.minLineHeight);
-  if (page.scanletDoc && own.Count() > 4 && region.columns.Count() > 4) minGap = std::min(minGap, kScannedGap);
+  int32_t minGap =
+      region.minLineHeight > kLargeText ? region.minLineHeight : GetTLThreshold(region.minLineHeight);
+  if (page.scanletDoc && own.Count() > 4 && region.columns.Count() > 4)
+    minGap = std::min(minGap, kScannedGap);
 
   const int32_t inStack = WideGaps(own, minGap), inRegion = WideGaps(region.columns, minGap);
   const int32_t common = WideGaps(United(own, region.columns), minGap);
@@ -54,7 +58,8 @@ bool Joins(zqWSTPage& page, const zqWSTRegion& stack, zqCSO& region, const zqCol
   if (!Continues(page, stack.rect, own, text.minLineHeight, ruled)) return stack.rect.Contains(own, 100);
 
   std::vector<zqCSO*> members = page.objects.Find(stack.objects);
-  if (!SameAlignment(page, members, text) && (!ruled || IsFooter(page, stack.rect, region, text.minLineHeight)))
+  if (!SameAlignment(page, members, text) &&
+      (!ruled || IsFooter(page, stack.rect, region, text.minLineHeight)))
     return false;
 
   // A head over the right columns only must have nothing else to its left.
