@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Tags documents with ruled tables, and reads their rows and cells from the result.
+"""Tags documents with tables, ruled or not, and reads their rows and cells from the result.
 
 usage: tables.py HOST FOLDER"""
 import pathlib
@@ -91,6 +91,15 @@ MADE = {
     "unruled_rows": (
         [prose(72, 3) + rules(XS, [200, 220, 450]) + body([214] + [234 + 14 * i for i in range(16)])],
         [piece(17)], "Pier99.19.29.3Pier10"),
+    "white_space_alone": (
+        [prose(100, 4) + "".join(text(x, 165 + 12 * row, f"{row}{col},{7 * row % 10}50" if col else f"Pier{row}")
+                                 for row in range(6) for col, x in enumerate([72, 140, 200, 260])) + prose(250, 4)],
+        [["HHHH"] + ["HDDD"] * 5], "minutes.Pier001,05002,05003,050Pier1"),
+    "text_columns_with_a_hairline": (
+        [rules([306], [], (0, 0), (90, 250), 0.2) +
+         "".join(text(x, 100 + 12 * i, f"{side} {i} {SENTENCE[:42]}") for x, side in [(72, "West"), (316, "East")]
+                 for i in range(12))],
+        [], SENTENCE[:42].replace(" ", "") + "West1T"),
     "squared_paper": (
         [rules(PAPER, PAPER, width=0.1) + "".join(text(110, y, f"Note number {i} on the survey") for i, y in enumerate(NOTES))],
         [], "".join(f"Notenumber{i}onthesurvey" for i in range(16))),

@@ -1,0 +1,216 @@
+#include <gtest/gtest.h>
+
+#include "ks/cleanup/ruling_lines/orthogonal_lines.h"
+#include "ks/tables/cells/make_rows_and_cells.h"
+#include "ks/tables/white_space/analysis/wrapped_rows.h"
+#include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/finder/find_ws_table.h"
+#include "ks/tables/white_space/finder/side_tables.h"
+#include "ks/tables/white_space/grouping/form_rows.h"
+#include "ks/tables/white_space/grouping/group_ws_table.h"
+#include "ks/tables/white_space/memory.h"
+#include "ks/tables/white_space/page_layout_info.h"
+#include "ks/tables/white_space/regions.h"
+#include "ks/tables/white_space/ruled_grid.h"
+#include "ks/tables/white_space/verdict.h"
+#include "ks/text/lines/line_tools.h"
+#include "model/annot.h"
+#include "model/table.h"
+#include "run/session.h"
+#include "tests/model/page_text.h"
+
+namespace wst {
+namespace {
+
+constexpr char kSheet[] = "Page y0..6600 x0..7000\n";
+
+/// Rows of lines, 60 units high, as the kids of a kid of the page. An empty text leaves its cell out.
+std::string Grid(int32_t top, int32_t pitch, int32_t rows, const std::vector<zqSegm>& columns,
+                 const std::vector<std::string>& texts) {
+  std::string lines;
+  for (int32_t y = top; y < top + rows * pitch; y += pitch)
+    for (size_t i = 0; i < columns.size(); ++i)
+      if (const std::string& text = texts[std::min(i, texts.size() - 1)]; !text.empty())
+        lines += "    TextLine \"" + text + "\" y" + std::to_string(y) + ".." + std::to_string(y + 60) +
+                 " x" + std::to_string(columns[i].start) + ".." + std::to_string(columns[i].end) + "\n";
+  return lines;
+}
+
+/// How many cells each row of the page's only table gets.
+std::vector<uint32_t> CellsByRow(TestPage& page) {
+  std::vector<uint32_t> cells;
+  const std::vector<zqTable*> tables = TablesUnder(*page.root);
+  if (tables.size() != 1 || !zqMakeRowsAndCells(0, 0).Process(tables[0])) return cells;
+  for (const zqCSO* row : ObjectsUnder(*tables[0], zqTypeTableRow)) cells.push_back(row->NumKids());
+  return cells;
+}
+
+TEST(WhiteSpaceTables, TellLabelsAndAmountsFromText) {
+  const struct {
+    bool (*test)(std::string_view);
+    std::vector<const char*> yes, no;
+  } cases[] = {
+      {IsSecNum, {"1.2", "A.1 ", "2.3.4"}, {"", "1.", "12", "a.1", "1.x.2"}},
+      {IsListNum, {"1.", "A.", "12. ", "1.2", "123"}, {"", "1", "10", "IV.", "a.", "1234"}},
+      {IsWithParentheses, {"(a)", "[12]", "(iv)", "b)", "12)"}, {"", "()", "(1a)", "(abcd)", "1)", "ab)"}},
+      {IsListItem, {" 3. ", "o", "+", "\x95"}, {"", "oo", "x"}},
+      {IsMoneyNumberOnly, {"$1,234.50", "$ 12", "17"}, {"", "7", "$ 1,234.50", "12a"}},
+      {IsDecorativeLine, {"--------------------"}, {"-------------------", "-------------------x"}},
+  };
+  for (const auto& [test, yes, no] : cases) {
+    for (const char* text : yes) EXPECT_TRUE(test(text)) << text;
+    for (const char* text : no) EXPECT_FALSE(test(text)) << text;
+  }
+}
+
+TEST(WhiteSpaceTables, AreToldFromTextInColumns) {
+  const std::vector<zqSegm> narrowGaps = {{600, 965}, {1090, 1436}, {1561, 2027}, {2152, 2525}};
+  const std::vector<zqSegm> wideGaps = {{600, 965}, {1215, 1561}, {1811, 2277}, {2527, 2900}};
+  const std::vector<zqSegm> labels = {{600, 680}, {900, 4200}}, pairs = {{600, 1000}, {1400, 3400}};
+  enum Answer { kText, kTable, kColumns };
+  const struct {
+    const char* what;
+    std::string lines;
+    Answer answer;
+  } cases[] = {
+      {"words well apart", Grid(1000, 85, 6, wideGaps, {"word"}), kTable},
+      {"words as close as columns of text", Grid(1000, 85, 6, narrowGaps, {"word"}), kText},
+      {"numbers as close",
+       Grid(1000, 85, 1, narrowGaps, {"Year"}) + Grid(1085, 85, 6, narrowGaps, {"Fees", "11,455"}), kTable},
+      {"two rows", Grid(1000, 85, 2, wideGaps, {"word"}), kText},
+      {"one row beside a text",
+       Grid(1000, 85, 1, wideGaps, {"word"}) + Grid(1085, 85, 5, wideGaps, {"word", ""}), kText},
+      {"two columns with air between the rows", Grid(1000, 100, 5, pairs, {"word"}), kTable},
+      {"the same set close", Grid(1000, 64, 5, pairs, {"word"}), kText},
+      {"a numbered list", Grid(1000, 100, 5, labels, {"1.", "text"}), kText},
+      {"the same with other labels", Grid(1000, 100, 5, labels, {"am", "text"}), kTable},
+      {"a wide page", Grid(1000, 100, 5, {{300, 2200}, {2500, 4400}, {4700, 6600}}, {"text"}), kColumns},
+  };
+  for (const auto& [what, lines, answer] : cases) {
+    TestPage made(kSheet + ("  Region @block\n" + lines));
+    zqGroupWSTableKS source(0, 0);
+    zqWSTPage page(source, *made.root);
+    page.pageRect = {600, 6000, 600, 4200};
+    zqCSO* const block[] = {made["block"]};
+    const zqTableVerdict verdict = BeRealWSTable(page, MapHist(block), {.lineHeight = 50});
+    EXPECT_EQ(verdict.isTable ? kTable : verdict.isColumns ? kColumns : kText, answer) << what;
+  }
+}
+
+TEST(WhiteSpaceTables, KeepAllTheirRowsWhenJoined) {
+  const std::vector<zqSegm> columns = {{600, 1100}, {1300, 1700}, {1900, 2400}};
+  TestPage page(kSheet + ("  Table y1000..1300 x600..2400 @upper\n" + Grid(1020, 100, 3, columns, {"a"})) +
+                "  Table y1360..1760 x600..2400\n" + Grid(1380, 100, 4, columns, {"b"}));
+  zqOrthogonalLines::AddBeam({1328, 1332, 600, 2400}, zqBeamRuling);
+  for (const int32_t y : {1100, 1200, 1460, 1560, 1660})
+    zqOrthogonalLines::AddBeam({y, y + 1, 600, 2400}, zqBeamVirtual);
+  for (const int32_t x : {1200, 1800}) {
+    zqOrthogonalLines::AddBeam({1000, 1300, x, x + 1}, zqBeamVirtual);
+    zqOrthogonalLines::AddBeam({1360, 1760, x, x + 1}, zqBeamVirtual);
+  }
+  ASSERT_TRUE(zqGroupWSTableKS(0, 0).Process(page.root.get()));
+  EXPECT_EQ(PlaceOf(*page["upper"]), zqRect(1000, 1760, 600, 2400));
+  EXPECT_EQ((*BeamsOf(PageBeams()).begin()).type, zqBeamBuilt);
+  EXPECT_EQ(CellsByRow(page), std::vector<uint32_t>(7, 3));
+}
+
+TEST(WhiteSpaceTables, NoteWhatKindOfPageItIs) {
+  const std::vector<zqSegm> halves = {{600, 2300}, {2600, 4300}};
+  std::string index, contents;
+  for (int32_t i = 0; i < 10; ++i) {
+    const std::string first(1, static_cast<char>('a' + i)), second(1, static_cast<char>('m' + i));
+    const std::string falling = ", " + std::to_string(90 - i);
+    index += Grid(1000 + 100 * i, 100, 1, halves, {first + "pier" + falling, second + "ship" + falling});
+    contents += Grid(1000 + 100 * i, 100, 1, {{600, 4300}}, {"Piers ........ " + std::to_string(3 + i)});
+  }
+  const struct {
+    std::string lines;
+    bool tocPage, indexPage;
+  } cases[] = {{contents, true, false},
+               {index, false, true},
+               {contents + "  Figure y3000..4000 x600..4300\n", false, false},
+               {"    TextLine \"turned\" angle=90 y1000..3000 x600..660\n", false, false}};
+  for (const auto& [lines, tocPage, indexPage] : cases) {
+    TestPage made(kSheet + ("  Region\n" + lines));
+    zqFindWSTableKS source(0, 0);
+    ASSERT_TRUE(source.Process(made.root.get()));
+    const zqPageLayoutInfo* info = GetPLInfo(zqWSTPage(source, *made.root));
+    ASSERT_NE(info, nullptr);
+    EXPECT_EQ(info->tocPage, tocPage) << lines;
+    EXPECT_EQ(info->indexPage, indexPage) << lines;
+  }
+}
+
+TEST(WhiteSpaceTables, AreFoundUnderTheBarOfAScan) {
+  for (const int32_t barTop : {780, 700}) {  // the second bar is too thick
+    TestPage made(kSheet + ("  Figure y" + std::to_string(barTop) + "..1000 x600..4200\n") + "  Region\n" +
+                  Grid(1100, 100, 20, {{600, 1800}}, {"Fees"}) + "  Region\n" +
+                  Grid(1100, 100, 20, {{3000, 3200}}, {"$12"}) + "  Region\n" +
+                  Grid(1100, 100, 20, {{4000, 4200}}, {"$75"}));
+    made.session->m_process.SetProcessStatus(zqStateScanned, true);
+    zqFindWSTableKS source(0, 0);
+    zqWSTPage page(source, *made.root);
+    EXPECT_TRUE(page.scanletDoc);
+    page.pageRect = GetPageRect(*made.root);
+    GrabSmallRegions(page);
+    EXPECT_EQ(CellsByRow(made), std::vector<uint32_t>(barTop == 780 ? 20 : 0, 3));
+  }
+}
+
+TEST(WhiteSpaceTables, AreMadeOfTheFieldsOfAForm) {
+  const auto at = [](const std::string& y) {
+    return "  Section\n    Annot y" + y + " x600..1400\n    Annot y" + y + " x1600..2400\n";
+  };
+  TestPage page(kSheet + ("  Section\n" + Grid(1000, 100, 1, {{600, 900}, {1600, 1900}}, {"Name", "Pier"})) +
+                at("1100..1180") + at("1220..1300"));
+  uint32_t serial = 40000;  // the sections of a form are made one after the other
+  for (zqCSO* section : ObjectsUnder(*page.root, zqTypeSection)) section->m_serial = ++serial;
+  for (zqCSO* field : ObjectsUnder(*page.root, zqTypeAnnot))
+    static_cast<zqAnnot*>(field)->m_kind = zqAnnotTextField;
+  page.session->m_process.m_mode = zqModeForm;
+  ASSERT_TRUE(zqGroupWSTableKS(0, 0).Process(page.root.get()));
+  EXPECT_EQ(CellsByRow(page), std::vector<uint32_t>(3, 2));
+}
+
+TEST(WhiteSpaceTables, JoinTheLinesOfWrappedCells) {
+  // Three labels, each with five lines of text below it and to its right.
+  std::string lines;
+  for (const int32_t top : {1000, 1500, 2000})
+    lines += Grid(top, 70, 1, {{600, 900}}, {"label"}) + Grid(top + 70, 70, 5, {{1200, 3000}}, {"text"});
+  TestPage page(kSheet + ("  Table\n" + lines));
+  const zqRect area(950, 2500, 550, 3050);
+  zqAreaText text = LineUpTextLines(*page.root, area);
+  ASSERT_EQ(text.ySegs.Count(), 18);
+  ASSERT_TRUE(RePackYSegs(text.matrix, text.ySegs, area));
+  EXPECT_EQ(std::vector(text.ySegs.begin(), text.ySegs.end()),
+            (std::vector<zqSegm>{{1000, 1410}, {1500, 1910}, {2000, 2500}}));
+}
+
+TEST(WhiteSpaceTables, LoseNothingWhenTheyRearrangeAPage) {
+  TestPage made(R"(Page
+  Section @section
+    Paragraph
+    Paragraph
+      TextLine "hidden" layer=1
+    Artifact @artifact
+      TextLine "draft"
+    Image
+  Table @table
+)");
+  made.ShowLayers(1);
+  zqGroupWSTableKS source(0, 0);
+  zqWSTPage page(source, *made.root);
+  zqCSO* const sections[] = {made["section"]};
+  const zqHeldObject section(*sections[0]);
+  EXPECT_TRUE(MoveGraphicToTable(page, *sections[0], made.Get<zqTable>("table")));
+  EXPECT_TRUE(CvtArtifactToTextLine(page, *made["artifact"]));
+  EXPECT_TRUE(ResolveFormTableSections(page, sections));
+  EXPECT_EQ(page.objects.Find(section), nullptr);
+  EXPECT_EQ(GetTopLogicalTableData(PlaceOf(*made["table"])), nullptr);
+  EXPECT_EQ(made["table"]->NumKidsOfType(zqTypeImage), 1u);
+  EXPECT_EQ(made.root->NumKidsOfType(zqTypeTextLine), 1u);
+  EXPECT_TRUE(Contains(made.Text(), "hidden") && Contains(made.Text(), "draft")) << made.Text();
+}
+
+}  // namespace
+}  // namespace wst
