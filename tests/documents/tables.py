@@ -91,6 +91,10 @@ MADE = {
     "unruled_rows": (
         [prose(72, 3) + rules(XS, [200, 220, 450]) + body([214] + [234 + 14 * i for i in range(16)])],
         [piece(17)], "Pier99.19.29.3Pier10"),
+    "text_across_two_columns": (
+        [ruled(100, 3) + rules([72, 308, 426, 540], [160, 180]) + text(78, 174, "All piers of the harbour taken together") +
+         text(314, 174, "3.2") + text(432, 174, "3.3")],
+        [["HHHH", "HDDD", "HDDD", "H2DD"]], "together3.23.3"),
     "white_space_alone": (
         [prose(100, 4) + "".join(text(x, 165 + 12 * row, f"{row}{col},{7 * row % 10}50" if col else f"Pier{row}")
                                  for row in range(6) for col, x in enumerate([72, 140, 200, 260])) + prose(250, 4)],
@@ -104,7 +108,8 @@ MADE = {
         [rules(PAPER, PAPER, width=0.1) + "".join(text(110, y, f"Note number {i} on the survey") for i, y in enumerate(NOTES))],
         [], "".join(f"Notenumber{i}onthesurvey" for i in range(16))),
 }
-TOTAL = ["H2DD"]
+# The word in the wide cell leaves the gap between its columns open, so the rule there is led on through it.
+TOTAL = ["HDDD"]
 CONTINUED = [HEAD, "DDDD"] + piece(8) + TOTAL
 # The second table has an empty row under its repeated head.
 REPORT = [piece(9) + TOTAL, piece(19) + [HEAD] + piece(7) + TOTAL, CONTINUED, CONTINUED]
