@@ -143,6 +143,12 @@ TEST_F(Callers, AClientHasATableMadeOfAnArea) {
     EXPECT_EQ(headless::decodedData(file.doc->pages[other]->object.getKey("/Contents")), kWords);
 }
 
+TEST_F(Callers, AClientHasATableMadeOfAnAreaWithoutRules) {
+  const std::string ruled = gridOfCells();
+  const ShownFile file = show({kWords, ruled.substr(ruled.find("BT"))});
+  EXPECT_EQ(choose("Client:Tables").at(0), "yes Table TR TD TD TD TR TD TD TD TR TD TD TD");
+}
+
 TEST_F(Callers, AClientHasTheCellsOfATaggedTableMadeAnew) {
   const ShownFile file = show({kWords, gridOfCells()});
   ASSERT_EQ(headless::runCommand("Tagwright", file.doc), kHostCommandDone);
