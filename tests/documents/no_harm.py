@@ -154,7 +154,7 @@ class NoHarm(unittest.TestCase):
     def test_actual_text_can_still_be_copied(self):
         self.tag(pdf("BT /F1 12 Tf 20 100 Td (The flag ) Tj /Span<</ActualText(of Spain)>>BDC (X) Tj EMC ( flies.) Tj ET "
                      "BT /F1 12 Tf 20 80 Td (I) Tj /Span<</ActualText(N)>>BDC (n) Tj EMC [450 (FO)] TJ ET"))
-        self.assertRegex(self.text, r"The flag of Spain flies.\s+IN ?FO")
+        self.assertRegex(self.text, r"The flag of Spain flies.\s+IN\s?FO")
 
     def test_names_with_a_number_sign(self):
         self.tag(pdf(LINE, catalog="/Private<</#23Sq[/a#23b]>>"))

@@ -11,7 +11,13 @@ namespace {
 constexpr int64_t kMostShift = 299;     // units: left and right pages differ in their margins
 constexpr int64_t kMostDeviation = 74;  // units, of each grid line after that shift
 
-bool LinesAgree(const zqGridCoords& a, const zqGridCoords& b, int64_t shift) {
+/// Of the grid: the table's own rectangle may take in a caption by now, which only one of two pieces has.
+int64_t MiddleOf(const zqGridCoords& lines) {
+  return (int64_t{lines.Coord(0)} + lines.Coord(lines.Count())) / 2;
+}
+
+bool LinesAgree(const zqGridCoords& a, const zqGridCoords& b) {
+  const int64_t shift = MiddleOf(a) - MiddleOf(b);
   if (a.Count() != b.Count() || std::abs(shift) > kMostShift) return false;
   for (uint32_t i = 0; i <= a.Count(); ++i)
     if (std::abs(int64_t{a.Coord(i)} - b.Coord(i) - shift) > kMostDeviation) return false;
@@ -22,6 +28,12 @@ bool LinesAgree(const zqGridCoords& a, const zqGridCoords& b, int64_t shift) {
 zqCSO* FirstRow(const zqTable& table) {
   zqCSO* row = table.FirstDescendentOfType(zqTypeTableRow);
   return table.NumRows() > 0 && table.NumCols() > 0 && row && row->Parent() == &table ? row : nullptr;
+}
+
+/// In the document's tree only paragraphs know how they are turned, so a piece without a caption may not.
+bool AreTurnedApart(zqTable& first, zqTable& second) {
+  const zqOrientation a = first.Orientation(false), b = second.Orientation(false);
+  return a != b && a != zqOrientUnknown && b != zqOrientUnknown;
 }
 
 /// Running heads and feet stay in the tree until the document is saved.
@@ -72,16 +84,13 @@ bool zqTableCombine::Process(zqCSO* document) {
 
 zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
   zqCSO *firstRow = FirstRow(first), *secondRow = FirstRow(second);
-  if (!firstRow || !secondRow || first.WritingMode() != second.WritingMode() ||
-      first.Orientation(false) != second.Orientation(false))
+  if (!firstRow || !secondRow || first.WritingMode() != second.WritingMode() || AreTurnedApart(first, second))
     return &second;
   const auto ruled = [&](bool rows) {
     return !first.IsWhiteSpace(rows, false) && !second.IsWhiteSpace(rows, false);
   };
-  const bool below = !second.m_noVertJoin && ruled(false) &&
-                     LinesAgree(first.m_cols, second.m_cols, int64_t{first.Center()} - second.Center());
-  const bool beside = !second.m_noHorzJoin && ruled(true) &&
-                      LinesAgree(first.m_rows, second.m_rows, int64_t{first.Middle()} - second.Middle());
+  const bool below = !second.m_noVertJoin && ruled(false) && LinesAgree(first.m_cols, second.m_cols);
+  const bool beside = !second.m_noHorzJoin && ruled(true) && LinesAgree(first.m_rows, second.m_rows);
   if (!below && !beside) return &second;
 
   // Such as a caption.
