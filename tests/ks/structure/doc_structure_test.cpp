@@ -71,6 +71,17 @@ class DocStructure : public testing::Test, public TestPage {
     List("TocIndexPageNumbers").Append(0, nullptr, new zqTocIndexPageInfo(page, zqContentsPage), zqOwned);
   }
 
+  static void AddNoteRecord(const char* keeper, const zqPGData& paragraph, const char* label) {
+    zqLink link;
+    link.sourcePage = 1;
+    link.rect = paragraph.m_rect;
+    link.label = label;
+    List(keeper).Append(0, nullptr, new zqMyLink(link), zqOwned);
+  }
+  static zqContainer& Put(const char* tag, zqCSO& parent) {
+    return *zqPlace(zqNewContainer(tag), parent, &zqCSO::Append);
+  }
+
   /// Tags with what they hold; a paragraph shows its first word.
   std::string Show(const zqCSO& parent) {
     std::string text;
@@ -196,7 +207,7 @@ TEST_F(DocStructure, AListWhoseLastItemIsNotInTheTreeStillEnds) {
   Last().m_pgDataIndex = 0;
   TurnTo(2);
   Add("text");
-  EXPECT_EQ(Analyse(), "L[LI:1. LI:2.] LI:? P:text");
+  EXPECT_EQ(Analyse(), "L[LI:1. LI:2.] P:? P:text");
 }
 
 TEST_F(DocStructure, ContentsNestGetTheirCaptionAndLeaveTheBookAlone) {
@@ -255,21 +266,58 @@ TEST_F(DocStructure, JoiningLeavesNoEmptyContainer) {
 }
 
 TEST_F(DocStructure, AFootnoteGoesToTheEndOfItsSection) {
-  const auto note = [](const char* keeper, const zqPGData& paragraph, const char* label) {
-    zqLink link;
-    link.sourcePage = 1;
-    link.rect = paragraph.m_rect;
-    link.label = label;
-    List(keeper).Append(0, nullptr, new zqMyLink(link), zqOwned);
-  };
   const zqPGData& text = Add("refers");
-  note("FootNoteRefData", text, "1");
-  note("FootNoteDefData", Add("note"), "1");
-  note("FootNoteRefData", text, "2");
-  note("FootNoteDefData", text, "2");
+  AddNoteRecord("FootNoteRefData", text, "1");
+  AddNoteRecord("FootNoteDefData", Add("note"), "1");
+  AddNoteRecord("FootNoteRefData", text, "2");
+  AddNoteRecord("FootNoteDefData", text, "2");
   TurnTo(1);
   Add("more");
   EXPECT_EQ(Analyse(), "P:refers P:more P:note");
+}
+
+TEST_F(DocStructure, FootnotesAreNoItemsAndStayOutOfLists) {
+  AddNoteRecord("FootNoteRefData", Add("1. one", kItem), "7");
+  Add("2. two", kItem);
+  for (const char* label : {"7", "8"}) {
+    AddNoteRecord("FootNoteDefData", Add(label + std::string(". note"), kItem), label);
+    Last().SetType(zqTextBody, false);
+    Put("Link", Put("LI_Title", Put("Note", Last())));
+  }
+  TurnTo(1);
+  Add("3. three", kItem);
+  EXPECT_EQ(Analyse(), "L[LI:1. LI:2. LI:3.] P:8.[Note[Link]] P:7.[Note[Link]]");
+}
+
+TEST_F(DocStructure, WhatTheBodyOfAnItemHoldsLiesInATitle) {
+  Add("1. one", kItem);
+  Add("body", {.left = 700});
+  Put("Link", Last());
+  Put("StyleSpan", Last());
+  Add("2. two", kItem);
+  EXPECT_EQ(Analyse(), "L[L[LI:1. LI:body[LI_Title[Link StyleSpan]]] LI:2.]");
+}
+
+TEST_F(DocStructure, ItemsThatGoOnInTheNextColumnGetAListToo) {
+  Add("1. one", kItem);
+  Add("2. two", kItem);
+  for (const char* text : {"3. three", "4. four"}) Add(text, {.type = zqTextListItem, .left = 640});
+  for (zqCSO* item : {root->LastKid(), root->LastKid()->Prev()}) item->m_visRect.Offset(2000, 0);
+  EXPECT_EQ(Analyse(), "L[LI:1. LI:2.] L[LI:3. LI:4.]");
+}
+
+TEST_F(DocStructure, ColumnsMakeNoSectionInAListNorOneOfRunningText) {
+  Add("Water supply", kLarge);
+  Last().m_visRect.right = 4000;
+  Add("left");
+  top = 900;
+  Add("right", {.left = 2700, .lines = 8});
+  Add("1. narrow", kItem);
+  Add("2. wide", kItem);
+  Last().m_visRect.right = 4000;
+  Add("foot", {});
+  Last().m_convertArtifact = std::make_unique<zqConvertArtifact>();
+  EXPECT_EQ(Analyse(), "Part[H2:Water Sect[P:left P:right] L[LI:1. LI:2.] P:foot]");
 }
 
 struct ClassCase {

@@ -72,16 +72,23 @@ std::span<zqCSO* const> WithFollowingKids(const Kids& kids, size_t index, zqText
 
 // --- Lists
 
+/// The paragraph becomes an item without a label. All that an item says belongs into its title.
+bool MakeItemOfBody(zqParagraph& body) {
+  body.m_isListItem = true;
+  body.SetType(zqTextListItem, true);
+  const Kids content = zqAllKids(body);
+  if (content.empty()) return true;
+  zqContainer* const title = zqWrap(*content[0], "LI_Title");
+  return title != nullptr &&
+         std::all_of(content.begin() + 1, content.end(), [title](zqCSO* kid) { return title->Append(kid); });
+}
+
 bool MakeNewListItem(zqKS& source, std::span<zqCSO* const> parts) {
   zqContainer* const item = zqWrap(*parts[0], "L");
   if (item == nullptr) return false;
   source.SetConfidence(*item, kSure);
   for (zqCSO* part : parts.subspan(1)) {
-    if (IsParagraph(part, zqTextBody)) {
-      auto& body = static_cast<zqParagraph&>(*part);
-      body.m_isListItem = true;
-      body.SetType(zqTextListItem, true);
-    }
+    if (IsParagraph(part, zqTextBody) && !MakeItemOfBody(static_cast<zqParagraph&>(*part))) return false;
     if (!item->Append(part)) return false;
   }
   return true;

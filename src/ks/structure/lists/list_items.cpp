@@ -40,8 +40,7 @@ class ContentsTitles {
 };
 
 /// The item becomes a plain paragraph, without the containers of its label and its text.
-void CvtSingleLItoPG(const zqDocSurvey& doc, uint32_t slot) {
-  zqParagraph* const paragraph = doc.index.ParagraphOf(slot);
+void CvtSingleLItoPG(zqParagraph* paragraph) {
   if (paragraph == nullptr) return;
   if (paragraph->Type() != zqTextBody) paragraph->SetType(zqTextBody, true);
   for (zqCSO* part : zqCollect(*paragraph, zqTypeContainer)) {
@@ -58,6 +57,19 @@ zqTmpStr<char> LabelOf(const zqPGData& record) {
   return {};
 }
 
+zqListedItem ItemOf(uint32_t slot, const zqPGData& record) {
+  if (!IsFarEast(record)) return {slot, &record, LabelOf(record)};
+  zqListedItem item{slot, &record};
+  item.ReadLabelCJK();
+  return item;
+}
+
+/// "Combine Links" has made a note of it. Its record still tells what its page took it for.
+bool IsFootnote(const zqCSO* paragraph) {
+  zqCSO* const content = paragraph != nullptr ? paragraph->FirstKid() : nullptr;
+  return content != nullptr && zqIsTagged(*content, "Note");
+}
+
 zqListedItems FindListItems(zqDocSurvey& doc) {
   const ContentsTitles contents(
       OutlineOf(doc.source.GetKeeper(zqKeeperDoc, "DocStructData"), zqOutlineOfContents));
@@ -65,14 +77,12 @@ zqListedItems FindListItems(zqDocSurvey& doc) {
   for (uint32_t slot = 1; slot < doc.index.NumSlots() && doc.GoOn(); ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);
     if (record == nullptr || record->m_type != zqTextListItem) continue;
+    zqParagraph* const paragraph = doc.index.ParagraphOf(slot);
     if (doc.index.IsItOnTocIndexPage(record->m_page) || IsFooterHeader(doc.index, slot) ||
-        contents.InTOCPageList(*record)) {
-      CvtSingleLItoPG(doc, slot);
-    } else if (IsFarEast(*record)) {
-      items.push_back({slot, record});
-      items.back().ReadLabelCJK();
+        IsFootnote(paragraph) || contents.InTOCPageList(*record)) {
+      CvtSingleLItoPG(paragraph);
     } else {
-      items.push_back({slot, record, LabelOf(*record)});
+      items.push_back(ItemOf(slot, *record));
     }
   }
   return items;
@@ -101,6 +111,15 @@ zqListNumberingType NumberingOf(const zqListedItem& first) {
   }
 }
 
+/// A new list around its first item. Null when the tree refuses it.
+zqContainer* OpenList(zqCSO& first, zqListNumberingType numbering) {
+  zqContainer* const list = zqWrap(first, "L");
+  if (list == nullptr) return nullptr;
+  list->SetListNumberingType(numbering, true);
+  if (numbering == zqNumberNone) list->SetListNumberingIndex(0, true);
+  return list;
+}
+
 bool HasContainerParent(const zqCSO& object) {
   zqCSO* const parent = object.Parent();
   return parent != nullptr && parent->m_type == zqTypeContainer && !zqIsTagged(*parent, "Link");
@@ -122,11 +141,8 @@ class LayerWalk {
   bool MakeList(const zqListedItem& first, const zqListedItem& last) {
     zqCSO* const paragraph = Seek(first);
     if (paragraph == nullptr || HasContainerParent(*paragraph)) return true;
-    zqContainer* const list = zqWrap(*paragraph, "L");
-    if (list == nullptr) return false;
-    list->SetListNumberingType(NumberingOf(first), true);
-    if (list->m_listNumbering == zqNumberNone) list->SetListNumberingIndex(0, true);
-    return Collect(*list, paragraph->m_visRect, last.slot);
+    zqContainer* const list = OpenList(*paragraph, NumberingOf(first));
+    return list != nullptr && Collect(*list, paragraph->m_visRect, last.slot);
   }
 
  private:
@@ -141,7 +157,8 @@ class LayerWalk {
     return nullptr;
   }
 
-  /// Takes all up to the last item, and the inner lists after that one. Running heads and feet stay outside.
+  /// Takes all up to the last item, and the inner lists after that one. Running heads and feet stay outside,
+  /// and so do footnotes.
   bool Collect(zqContainer& list, zqRect box, uint32_t lastSlot) {
     bool reached = false;
     for (; m_at < m_paragraphs.size(); ++m_at) {
@@ -159,7 +176,7 @@ class LayerWalk {
       }
       // The last item may have no paragraph in the tree; the list ends where it would stand.
       if (reached || slot > lastSlot) break;
-      if (slot == 0 ||
+      if (slot == 0 || IsFootnote(&paragraph) ||
           (m_doc.index.CurrPGData(slot)->m_type != zqTextListItem && IsFooterHeader(m_doc.index, slot)))
         continue;
       if (!list.Append(&paragraph)) return false;
@@ -180,11 +197,37 @@ bool OrganizeListItems(const zqDocSurvey& doc, zqListedItems& items, const zqSeg
     const size_t last = FindLastItemByLayer(doc, items, i, layer, {.labels = !IsFarEast(*items[i].record)});
     items[i].taken = true;
     if (last == i) {
-      CvtSingleLItoPG(doc, items[i].slot);
+      CvtSingleLItoPG(doc.index.ParagraphOf(items[i].slot));
     } else if (!walk.MakeList(items[i], items[last])) {
       return false;
     }
     i = last;
+  }
+  return true;
+}
+
+bool IsLooseItem(const zqCSO* object) {
+  return object != nullptr && object->m_type == zqTypeParagraph &&
+         static_cast<const zqParagraph*>(object)->Type() == zqTextListItem &&
+         !zqIsTagged(*object->Parent(), "L");
+}
+
+/// An item may only stand in a list. The runs leave out those in the next column, in a caption, or without a
+/// record: neighbours among them become a list, a single one a paragraph.
+bool SettleLooseItems(const zqDocSurvey& doc) {
+  for (zqCSO* first : zqCollectAll(doc.document, zqTypeParagraph)) {
+    if (!IsLooseItem(first)) continue;
+    if (!IsLooseItem(first->Next())) {
+      CvtSingleLItoPG(static_cast<zqParagraph*>(first));
+      continue;
+    }
+    const zqPGData* const record = doc.index.RecordOf(*first);
+    zqContainer* const list = OpenList(
+        *first, record != nullptr ? NumberingOf(ItemOf(doc.index.SlotOf(*first), *record)) : zqNumberNone);
+    if (list == nullptr) return false;
+    while (IsLooseItem(list->Next())) {
+      if (!list->Append(list->Next())) return false;
+    }
   }
   return true;
 }
@@ -194,13 +237,15 @@ bool OrganizeListItems(const zqDocSurvey& doc, zqListedItems& items, const zqSeg
 bool DoListStructure(zqDocSurvey& doc) {
   constexpr int32_t kLayerWidth = 50;
   zqListedItems items = FindListItems(doc);
-  if (doc.cancelled || items.empty()) return true;
+  if (doc.cancelled) return true;
   OneDSet layers;
   for (const zqListedItem& item : items) layers += zqSegm(item.Start(), item.Start() + kLayerWidth);
   const std::vector<zqCSO*> paragraphs = zqCollect(doc.document, zqTypeParagraph);
   for (int32_t i = layers.Count(); i-- > 0;) {
     if (!OrganizeListItems(doc, items, layers.GetSegm(i), {doc, paragraphs})) return false;
   }
+  if (!SettleLooseItems(doc)) return false;
+  if (items.empty()) return true;
   if (!GroupListItems(doc)) return false;
   CorrectListItemAlignement(doc);
   return true;

@@ -39,5 +39,6 @@ bool zqResolveDocStruct::Process(zqCSO* document) {
   // A new index, for joining has deleted paragraphs.
   if (definitions != nullptr && references != nullptr)
     MoveFootnoteDefParagraph({*records, *document, PageIndex()}, *references, *definitions);
+  DropEmptySections(*document);
   return true;
 }

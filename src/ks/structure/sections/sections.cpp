@@ -1,5 +1,6 @@
 #include "ks/structure/sections/sections.h"
 
+#include <algorithm>
 #include <map>
 #include <unordered_map>
 
@@ -103,7 +104,37 @@ zqParagraph* FindFootnoteParagraph(const zqParagraphIndex& index, const zqLink& 
   return nullptr;
 }
 
+/// The last paragraph beside the referring one; for an item the last after its list, or the list itself.
+zqCSO& PlaceBeforeFootnote(zqCSO& referring) {
+  zqCSO* block = &referring;
+  for (zqCSO* up = referring.Parent(); up != nullptr; up = up->Parent()) {
+    if (HoldsOnlyItems(*up)) block = up;
+  }
+  zqCSO* last = block->Parent()->LastKid();
+  while (last != block && last->m_type != zqTypeParagraph) last = last->Prev();
+  return *last;
+}
+
+bool IsRunningText(const zqCSO* object) {
+  return object->m_type == zqTypeParagraph &&
+         static_cast<const zqParagraph*>(object)->m_convertArtifact != nullptr;
+}
+
 }  // namespace
+
+bool HoldsOnlyItems(zqCSO& object) {
+  return zqIsTagged(object, "L") || zqIsTagged(object, "TOC") || zqIsTagged(object, "TOCI");
+}
+
+void DropEmptySections(zqCSO& document) {
+  std::vector<zqCSO*> containers = zqCollect(document, zqTypeContainer);
+  std::reverse(containers.begin(), containers.end());  // inner ones first
+  for (zqCSO* section : containers) {
+    if (!zqIsTagged(*section, "Sect") || (section->m_flags & VylNodeLoaded) != 0) continue;
+    const std::vector<zqCSO*> kids = zqAllKids(*section);
+    if (std::all_of(kids.begin(), kids.end(), IsRunningText)) zqDissolve(section, false);
+  }
+}
 
 int16_t PlaceUnderStruct(const zqParagraphIndex& index, const zqDblList& headings, zqCSO& document) {
   return SectionBuilder(index, document).Build(headings);
@@ -122,6 +153,6 @@ void MoveFootnoteDefParagraph(const zqParagraphIndex& index, const zqList& refer
     zqParagraph* const referring = FindFootnoteParagraph(index, reference);
     zqParagraph* const text = FindFootnoteParagraph(index, *note->second);
     if (referring == nullptr || text == nullptr || text == referring) continue;
-    if (zqCSO* last = referring->Parent()->LastKidOfType(zqTypeParagraph)) last->InsertAfter(text);
+    if (zqCSO& last = PlaceBeforeFootnote(*referring); &last != text) last.InsertAfter(text);
   }
 }

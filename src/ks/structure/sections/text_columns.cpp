@@ -7,6 +7,7 @@
 #include "foundation/histogram.h"
 #include "foundation/onedset.h"
 #include "ks/cleanup/tree_tools.h"
+#include "ks/structure/sections/sections.h"
 #include "model/paragraph.h"
 
 namespace {
@@ -128,23 +129,25 @@ bool CombineColumns(const Columns& columns, std::span<zqCSO* const> run) {
          CopyColumns(columns, *section);
 }
 
-/// inColumns tells whether all of the object is; else the runs of its kids that are get containers.
+/// inColumns tells whether all of the object is; else the runs of its kids that are get containers,
+/// where it may hold such.
 bool CompactColumns(const Columns& columns, zqCSO& object, bool& inColumns) {
   inColumns = object.IsOfType(kBlocks) && IsInOneColumn(object, columns);
   if (object.IsOfType(kBlocks) || !object.AllowedKids(kBlocks)) return true;
   const std::vector<zqCSO*> kids = zqAllKids(object);
+  const bool divisible = !HoldsOnlyItems(object);
   size_t first = 0;
   for (size_t i = 0; i < kids.size(); ++i) {
     bool extends = false;
     if (!CompactColumns(columns, *kids[i], extends)) return false;
     if (extends) continue;
-    if (!CombineColumns(columns, std::span(kids).subspan(first, i - first))) return false;
+    if (divisible && !CombineColumns(columns, std::span(kids).subspan(first, i - first))) return false;
     first = i + 1;
   }
   const auto run = std::span(kids).subspan(first);
   inColumns = first == 0 && !kids.empty();
   if (inColumns) return CopyColumns(columns, static_cast<zqContainer&>(object));
-  return (run.size() == 1 && run[0]->m_type == zqTypeContainer) || CombineColumns(columns, run);
+  return !divisible || (run.size() == 1 && run[0]->m_type == zqTypeContainer) || CombineColumns(columns, run);
 }
 
 }  // namespace
