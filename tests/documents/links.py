@@ -17,15 +17,24 @@ def run(*command):
 
 
 def document(*contents):
-    """Pages in which /F is a font, /L a layer and /I a picture."""
-    kids = " ".join(f"{6 + 2 * i} 0 R" for i in range(len(contents)))
+    """Pages in which /F is a font, /H and /V are far-east ones that run across and down, /L is a layer and /I a picture."""
+    kids = " ".join(f"{9 + 2 * i} 0 R" for i in range(len(contents)))
+    ranges = "".join(f"1 beginbfrange<{high:02X}00><{high:02X}FF><{high:02X}00>endbfrange\n"
+                     for high in (0, *range(0x30, 0xA0), 0xFF))
+    unicode = f"begincmap 1 begincodespacerange<0000><FFFF>endcodespacerange\n{ranges}endcmap"
     objects = ["<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R]/D<<>>>>>>",
                f"<</Type/Pages/Kids[{kids}]/Count {len(contents)}>>",
                "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>", "<</Type/OCG/Name(Text)>>",
-               "<</Subtype/Image/Width 2/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray/Length 4>>stream\n0z0z\nendstream"]
+               "<</Subtype/Image/Width 2/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray/Length 4>>stream\n0z0z\nendstream",
+               f"<</Length {len(unicode)}>>stream\n{unicode}\nendstream"]
+    objects += [f"<</Type/Font/Subtype/Type0/BaseFont/Mincho/Encoding/Identity-{way}/ToUnicode 6 0 R/DescendantFonts["
+                "<</Type/Font/Subtype/CIDFontType0/BaseFont/Mincho/W[32 126 500]"
+                "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/FontDescriptor<</Type/FontDescriptor"
+                "/FontName/Mincho/Flags 4/FontBBox[0 -120 1000 880]/Ascent 880/Descent -120/CapHeight 700>>>>]>>"
+                for way in "HV"]
     for content in contents:
         objects += [f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents {len(objects) + 2} 0 R"
-                    "/Resources<</Font<</F 3 0 R>>/Properties<</L 4 0 R>>/XObject<</I 5 0 R>>>>>>",
+                    "/Resources<</Font<</F 3 0 R/H 7 0 R/V 8 0 R>>/Properties<</L 4 0 R>>/XObject<</I 5 0 R>>>>>>",
                     f"<</Length {len(content)}>>stream\n{content}\nendstream"]
     file, table = "%PDF-1.5\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
     for number, body in enumerate(objects, 1):
@@ -36,6 +45,18 @@ def document(*contents):
 
 def lines(y, size, *texts, x=72):
     return f"BT /F {size} Tf {size * 1.2} TL {x} {y} Td " + " T* ".join(f"({text}) Tj" for text in texts) + " ET\n"
+
+
+def wide(text):
+    return f"<{text.encode('utf-16-be').hex()}> Tj"
+
+
+def across(y, *texts, x=72):
+    return f"BT /H 10 Tf 15 TL {x} {y} Td " + " T* ".join(map(wide, texts)) + " ET\n"
+
+
+def down(y, *texts):
+    return f"BT /V 10 Tf 540 {y} Td " + " -16 0 Td ".join(map(wide, texts)) + " ET\n"
 
 
 class Tagged:
@@ -92,6 +113,10 @@ NOTED = (lines(700, 10, *TEXT) + lines(200, 10, *TEXT[:3]) +
          " 0 -10 Td (and once in the harbour.) Tj ET\n" + lines(50, 8, "7", x=300))
 ADDRESSES = lines(700, 10, "Write to office@harbour.example today, or see the plan at https://harbour.example/plan.",
                   r"Also \(www.harbour.example\) and http://a.example/\)/S/Launch/F\(x but not javascript:alert\(1\) here.")
+JAPANESE = ["港の事務所は水深と橋の部品の費用について毎年春に議会へ報告することになっている"] * 4
+JAPANESE_NOTED = (across(700, *JAPANESE) + across(220, *JAPANESE[:3]) +
+                  f"BT /H 10 Tf 72 175 Td {wide('橋は議会へ，報告')} /H 6 Tf 4 Ts {wide('1')} /H 10 Tf 0 Ts {wide('された。')} ET\n"
+                  f"BT /H 6 Tf 72 120 Td 4 Ts {wide('1')} /H 8 Tf 0 Ts {wide(' 議会は年に二回開かれる。')} ET\n")
 
 
 def main():
@@ -150,6 +175,25 @@ def main():
                    for x, names, numbers in ((72, "abcdefgh", "11111122"), (340, "jklmnopq", "22223333"))]
         page = made("".join(columns), *(lines(700, 10, *TEXT) + lines(50, 10, n, x=300) for n in (1, 2, 3)))
         expect("contents that look like an index", page.targets(1), [2] * 6 + [3] * 6 + [4] * 4)
+
+        page = made(lines(700, 10, *TEXT[:3], "as the survey [2] and the plan [4] have shown, but not [9] of the list.") +
+                    "BT /F 10 Tf 72 600 Td (It was opened by the council) Tj /F 6 Tf 4 Ts (3) Tj /F 10 Tf 0 Ts ( in spring.) Tj ET\n",
+                    lines(700, 10, *(f"[{n}] The minutes of the council, kept in the old hall." for n in range(1, 6))))
+        expect("endnotes", [(number, page.shown(number, rectangle).replace(" ", ""), target)
+                            for number, rectangle, target in page.links], [(1, "[2]", 2), (1, "[4]", 2), (1, "council3", 2)])
+
+        body = [across(700, *JAPANESE) + across(50, str(n), x=300) for n in range(1, 7)]
+        page = made(across(700, *(f"第{n}章 港の歴史{'・' * 25}{n}" for n in "１２３４５６")), *body)
+        expect("far-east contents", page.targets(1), [2, 3, 4, 5, 6, 7])
+        expect("far-east contents: parts", re.findall(r"TOCI\[Lbl\[(.*?)\]Reference\[港の歴史\]NonStruct", page.tags),
+               [f"第{n}章" for n in "１２３４５６"])
+        page = made(down(720, *(f"1.{n} 港の歴史 {'.' * 35} {n}" for n in range(1, 7))), *body)
+        expect("vertical contents", (page.targets(1), page.tags.count("TOCI[")), ([2, 3, 4, 5, 6, 7], 6))
+        entries = ["運河　５，　６", "岸壁　１，　４", "桟橋　３，　５", "水門　２，　６", "倉庫　１，　３", "灯台　２，　４"]
+        page = made(*body, down(720, *entries) + down(400, *entries))
+        expect("vertical index", page.targets(7), [5, 6, 1, 4, 3, 5, 2, 6, 1, 3, 2, 4] * 2)
+        page = made(JAPANESE_NOTED)
+        expect("far-east footnote", (page.targets(1), "Note[Span[1]議会は年に" in page.tags), ([1], True))
 
         picture = "q 300 0 0 200 72 400 cm /I Do Q\n"
         page = made(lines(700, 10, *TEXT), picture, lines(700, 10, "The last page"))
