@@ -100,7 +100,6 @@ class zqContainer : public zqCSO, public virtual zqModifiableData {
   zqTmpStr<char> m_tag;
   uint16_t m_formConfidence = 0;
   std::array<zqTmpStr<wchar_t>, zqNumDirectKeys> m_directKeys;
-  bool m_textInContent = false;  ///< its actual text came from the page's content, and is written there too
   zqDecoration m_decoration = zqDecorNone;
   int32_t m_glyphOrient = -1;  ///< quarter turns of the glyphs in vertical text, -1 unset
   float m_lineHeight = 0;
