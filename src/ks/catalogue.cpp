@@ -104,7 +104,7 @@
 
 namespace {
 
-// A row gives a source the name that scripts call it by. After adding one, run tools/script_lines.
+// A row gives a source the name that scripts call it by.
 constexpr zqKSMaker kSources[] = {
     // cleanup
     {"Break Up Objects", &zqMakeKS<zqBreakUpObjects>},

@@ -74,21 +74,16 @@ TEST(BuiltInScript, NamesWhatTheCatalogueHas) {
   }
   std::istringstream script(ReadFile(SOURCE_DIR "/src/resources/Script.zqs"));
   std::string whole;
-  std::set<std::string> waiting;
   for (std::string line; std::getline(script, line);) {
-    if (line.rfind("  run ", 0) == 0 || line.rfind("//run ", 0) == 0) {
+    if (line.rfind("  run ", 0) == 0) {
       size_t end = line.size();
       for (const char* clause : {" on ", " containing ", " except "}) end = std::min(end, line.find(clause));
       const std::string name = line.substr(6, end - 6);
-      EXPECT_EQ(line[0] == ' ', known.count(name) != 0) << name << ": run tools/script_lines";
-      if (known.count(name) == 0) waiting.insert(name);
-      line.replace(0, 2, "  ");
+      EXPECT_TRUE(known.contains(name)) << name << " is not in the catalogue";
     }
     whole += line + "\n";
   }
-  std::printf("%zu knowledge sources are still waited for\n", waiting.size());
 
-  // With all its lines.
   zqScriptText text;
   ASSERT_TRUE(text.ReadText(whole, true)) << text.Error();
   EXPECT_EQ(text.NumGroups(), 50u);
