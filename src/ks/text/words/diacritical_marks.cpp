@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "foundation/rect_index.h"
+#include "ks/cleanup/artifacts/page_artifacts.h"
+#include "ks/cleanup/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/text_run.h"
 
@@ -106,14 +108,20 @@ bool zqRestoreDiacriticalMarks::Process(zqCSO* page) {
   auto* marks = static_cast<Marks*>(GetKeeper(zqKeeperPage, kKeeper));
   if (marks == nullptr) return true;
   RunFinder runs(*page);
+  zqArtifact* strays = nullptr;
   for (auto& kept : *marks) {
     if (!page->Append(kept.get())) return SetError(zqStatusNoMemory);
     zqTextRun* mark = kept.release();
     ShiftBack(*mark);
     zqTextRun* letter = runs.GetPrevRun(mark->m_visRect);
-    if (letter != nullptr && !letter->InsertAfter(mark)) return SetError(zqStatusNoMemory);
+    if (letter == nullptr && strays == nullptr)
+      strays = zqPlace(zqNewArtifact(zqArtLayout), *page, &zqCSO::Append);
+    const bool placed =
+        letter != nullptr ? letter->InsertAfter(mark) : strays != nullptr && strays->Append(mark);
+    if (!placed) return SetError(zqStatusNoMemory);
     runs.Add(*mark);
   }
+  if (strays != nullptr) strays->CalculateBounds(false, -1);
   FreeKeeper(zqKeeperPage, kKeeper, false);
   return true;
 }

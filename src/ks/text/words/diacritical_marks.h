@@ -11,7 +11,8 @@ class zqRemoveDiacriticalMarks : public zqKS {
   bool Process(zqCSO* page) override;
 };
 
-/// Puts each mark after the run with its letter. One that stands by no text goes to the end of the page.
+/// Puts each mark after the run with its letter. One that stands by no text goes into an artifact at
+/// the end of the page.
 class zqRestoreDiacriticalMarks : public zqKS {
  public:
   zqRestoreDiacriticalMarks(uint32_t onMask, uint32_t exceptMask);
