@@ -107,8 +107,11 @@ bool zqMarginArtifacts::Process(zqCSO* page) {
     if (object->IsOfType(zqTypeOther)) {
       if (object->m_contentKind == VylCntMarkedPoint && !RemoveKidFromPage(false, artifact, page, object))
         return false;
-    } else if (!(object->m_visOutline & inner) && !RemoveKidFromPage(true, artifact, page, object)) {
-      return false;
+    } else if (!(object->m_visOutline & inner)) {
+      const uint32_t flags = object->m_flags;
+      if (!RemoveKidFromPage(true, artifact, page, object)) return false;
+      // Text that still reaches onto the page is painted as before.
+      if (artifact != nullptr && (object->m_visOutline & page->m_visRect)) object->m_flags = flags;
     }
   }
   if (artifact == nullptr) return true;
