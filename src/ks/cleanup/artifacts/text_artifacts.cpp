@@ -110,8 +110,8 @@ bool zqMarginArtifacts::Process(zqCSO* page) {
     } else if (!(object->m_visOutline & inner)) {
       const uint32_t flags = object->m_flags;
       if (!RemoveKidFromPage(true, artifact, page, object)) return false;
-      // Text that still reaches onto the page is painted as before.
-      if (artifact != nullptr && (object->m_visOutline & page->m_visRect)) object->m_flags = flags;
+      // Text is painted as before: its ink may reach onto the page, even where its outline does not.
+      if (artifact != nullptr) object->m_flags = flags;
     }
   }
   if (artifact == nullptr) return true;
