@@ -14,8 +14,8 @@ namespace {
 
 using Words = std::vector<zqRect>;
 
-/// The words of a dense page: lines of boxes of uneven width and height, some of which touch or overlap. The page grows
-/// with the number, so that the density stays the same.
+/// The words of a dense page: lines of boxes of uneven width and height, some of which touch or overlap. The
+/// page grows with the number, so that the density stays the same.
 Words Page(int64_t words, uint32_t seed) {
   std::mt19937 random(seed);
   const auto below = [&](uint32_t n) { return static_cast<int32_t>(random() % n); };
@@ -31,8 +31,8 @@ Words Page(int64_t words, uint32_t seed) {
   return page;
 }
 
-/// Times work on one page after the other. There are as many small pages as make up a large one: a single small page
-/// would soon be known to the processor by heart.
+/// Times work on one page after the other. There are as many small pages as make up a large one: a single
+/// small page would soon be known to the processor by heart.
 template <class Prepare, class Work>
 void Time(benchmark::State& state, Prepare prepare, Work work) {
   using Prepared = decltype(prepare(Words()));
@@ -54,7 +54,8 @@ zqComplex United(const Words& page) {
 }
 
 void Add(benchmark::State& state) {
-  Time(state, [](Words page) { return page; }, [](const Words& page) { return United(page).Area(); });
+  Time(
+      state, [](Words page) { return page; }, [](const Words& page) { return United(page).Area(); });
 }
 
 void AddInAnyOrder(benchmark::State& state) {
@@ -111,21 +112,25 @@ void UniteOutlines(benchmark::State& state) {
 }
 
 void AskTheGrid(benchmark::State& state) {
-  Time(state, [](Words page) { return page; }, [](const Words& page) {
-    zqRect bound;
-    for (const zqRect& r : page) bound.Enclose(r);
-    zqGrid grid(300, bound, zqGridOutline);
-    int hits = 0;
-    for (const zqRect& r : page) {
-      const zqOutline o(r);
-      hits += grid.CheckOutlineOverlap(o);
-      grid.AddOutline(o);
-    }
-    return hits;
-  });
+  Time(
+      state, [](Words page) { return page; },
+      [](const Words& page) {
+        zqRect bound;
+        for (const zqRect& r : page) bound.Enclose(r);
+        zqGrid grid(300, bound, zqGridOutline);
+        int hits = 0;
+        for (const zqRect& r : page) {
+          const zqOutline o(r);
+          hits += grid.CheckOutlineOverlap(o);
+          grid.AddOutline(o);
+        }
+        return hits;
+      });
 }
 
-void Sizes(benchmark::internal::Benchmark* b) { b->Arg(1000)->Arg(10000)->Arg(50000)->Arg(100000)->Unit(benchmark::kMillisecond); }
+void Sizes(benchmark::internal::Benchmark* b) {
+  b->Arg(1000)->Arg(10000)->Arg(50000)->Arg(100000)->Unit(benchmark::kMillisecond);
+}
 
 BENCHMARK(Add)->Apply(Sizes);
 BENCHMARK(AddInAnyOrder)->Apply(Sizes);

@@ -61,8 +61,8 @@ struct HostDocRec {
   HostObjDocRec objects;
   std::uint32_t number = 0;  ///< The first word of its handles; never used twice.
 
-  // The second word of a handle is a place in handles. Handles stay valid until the document closes. There may
-  // be millions; a vector would stop to copy them each time it grows.
+  // The second word of a handle is a place in handles. Handles stay valid until the document closes. There
+  // may be millions; a vector would stop to copy them each time it grows.
   std::deque<QPDFObjectHandle> handles;
   /// The places of objects that have a handle, by the stretch of memory that the object lies in: millions of
   /// single entries would be sorted anew each time the table grows.
@@ -81,13 +81,13 @@ struct HostDocRec {
   std::unordered_map<const QPDF*, std::unordered_set<int>> copied;  ///< Objects copied from each source.
   std::shared_ptr<struct HostLayersRec> layers;  ///< What is known of its optional content.
   std::map<std::pair<std::uint32_t, std::int32_t>, std::shared_ptr<struct HostMarkRec>>
-      marks;                ///< structure.cpp
+      marks;                                     ///< structure.cpp
   std::unordered_set<std::uint32_t> annotLists;  ///< Places of the "Annots" arrays that were read.
   std::uint64_t annotEdits = 1;  ///< Grows with every change that can alter which annotations a page has.
-  std::unordered_set<std::uint32_t> measured;  ///< Places of fonts and of their lists of widths and glyphs.
-  std::uint64_t measureEdits = 1;              ///< Grows with every change to one of these.
-  std::shared_ptr<headless::OpenedFile> source;   ///< What it is read from; null for a document in memory.
-  bool encryptionHidden = false;                  ///< See locked_attachments.h.
+  std::unordered_set<std::uint32_t> measured;    ///< Places of fonts and of their lists of widths and glyphs.
+  std::uint64_t measureEdits = 1;                ///< Grows with every change to one of these.
+  std::shared_ptr<headless::OpenedFile> source;  ///< What it is read from; null for a document in memory.
+  bool encryptionHidden = false;                 ///< See locked_attachments.h.
   std::shared_ptr<headless::DocContent> content;  ///< What the tables of page content keep for it.
 };
 

@@ -149,7 +149,8 @@ bool VylKvlSrv::UpdateDocument(bool removePageRootMapping) {
     done &= HostGuarded([&] {
       const CSmartPDPage page(HostDocAcquirePage(m_document, i));
       uint32_t revision = 0;
-      if (!complete || !PDPagePreviousProcessed(page.page, revision)) leftovers.AddPage(page.page);
+      if (!complete || !PDPagePreviousProcessed(page.page, revision))
+        leftovers.AddPage(page.page);
       else
         written.push_back(HostPageGetObj(page.page));
       RemoveEmptyNumTreeEntry(HostPageGetObj(page.page), StructParents_K);

@@ -4,8 +4,8 @@
 #include "host/content.h"
 #include "host/frame.h"
 
-/// The one reference that the maker of a page object holds. Released at the end of the scope, also when a host
-/// error passes.
+/// The one reference that the maker of a page object holds. Released at the end of the scope, also when a
+/// host error passes.
 template <class Handle>
 class Made {
  public:

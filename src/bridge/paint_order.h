@@ -9,13 +9,14 @@ class VylNode;
 /// In which order a loaded page was painted.
 ///
 /// The structure writer walks the page in reading order. Written like that, a text could end up under the box
-/// that it stands on. Unless a knowledge source has already seen to it, the page write-back makes one of these:
-/// the writer then joins only what was painted in one go, and the finished content is sorted.
+/// that it stands on. Unless a knowledge source has already seen to it, the page write-back makes one of
+/// these: the writer then joins only what was painted in one go, and the finished content is sorted.
 class PaintOrder {
  public:
   /// Splits the marked-content nodes below the root whose parts were not painted one after the other.
   PaintOrder(HostContent loaded, VylNode* root);
-  /// Whether the node's content was painted right after what was written last, within the same marked content.
+  /// Whether the node's content was painted right after what was written last, within the same marked
+  /// content.
   bool Continues(const VylNode* node) const;
   void Wrote(const VylNode* node, HostElem element);
   void Restore(HostContent written) const;

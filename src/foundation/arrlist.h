@@ -65,8 +65,8 @@ class ArrList {
   }
   int16_t IncreaseSize(int64_t n);
 
-  /// Inserts behind the link with this index, at the front for -1. The index may be one from before a growth that
-  /// this very call causes.
+  /// Inserts behind the link with this index, at the front for -1. The index may be one from before a growth
+  /// that this very call causes.
   int16_t InsertAfterIndex(int32_t index, T v);
   /// Inserts behind the n-th element, at the front for -1.
   int16_t InsertAfter(int32_t n, T v) {
@@ -106,8 +106,12 @@ class ArrList {
   int32_t IndexFromElemNmb(int32_t n) const;
   int32_t NextInd(int32_t index) const { return index < 0 ? -1 : m_links[index].next; }
   int32_t PrevInd(int32_t index) const { return index < 0 ? -1 : m_links[index].prev; }
-  int32_t NextIndCircular(int32_t index) const { return index == m_tail && index >= 0 ? m_head : NextInd(index); }
-  int32_t PrevIndCircular(int32_t index) const { return index == m_head && index >= 0 ? m_tail : PrevInd(index); }
+  int32_t NextIndCircular(int32_t index) const {
+    return index == m_tail && index >= 0 ? m_head : NextInd(index);
+  }
+  int32_t PrevIndCircular(int32_t index) const {
+    return index == m_head && index >= 0 ? m_tail : PrevInd(index);
+  }
 
   zqArrListIterator<T> initIterator() { return zqArrListIterator<T>(this); }
 
@@ -149,9 +153,9 @@ class ArrList {
   int32_t m_increment;
 };
 
-/// Walks an array list by index, in one of two ways that do not mix: `while (T* e = it++)`, which stands on the
-/// successor of what it returned, or `for (e = it.current(); e; e = ++it)`, which stands on the element itself.
-/// DeleteCurrentAndContinue removes the link it stands on.
+/// Walks an array list by index, in one of two ways that do not mix: `while (T* e = it++)`, which stands on
+/// the successor of what it returned, or `for (e = it.current(); e; e = ++it)`, which stands on the element
+/// itself. DeleteCurrentAndContinue removes the link it stands on.
 template <class T>
 class zqArrListIterator {
  public:
@@ -209,7 +213,8 @@ int16_t ArrList<T>::IncreaseSize(int64_t n) {
   try {
     std::vector<ArrLink<T>> links(static_cast<size_t>(capacity));
     int32_t to = 0;
-    for (int32_t from = m_head; from >= 0; from = m_links[from].next) links[to++].value = std::move(m_links[from].value);
+    for (int32_t from = m_head; from >= 0; from = m_links[from].next)
+      links[to++].value = std::move(m_links[from].value);
     m_links.swap(links);
   } catch (const std::bad_alloc&) {
     return m_status = zqStatusNoMemory;
@@ -248,7 +253,8 @@ int16_t ArrList<T>::Set(const ArrList& other) {
     if (grown != zqStatusOK) return grown;
   }
   int32_t to = 0;
-  for (int32_t from = other.m_head; from >= 0; from = other.m_links[from].next) m_links[to++].value = other.m_links[from].value;
+  for (int32_t from = other.m_head; from >= 0; from = other.m_links[from].next)
+    m_links[to++].value = other.m_links[from].value;
   Compact(to);
   return zqStatusOK;
 }

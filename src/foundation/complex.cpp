@@ -38,12 +38,16 @@ void Remainders(const zqRect& r, const zqRect& cut, Add add) {
   if (cut.right < r.right) add(zqRect(top, bottom, cut.right, r.right));
 }
 
-/// Sweeps down the page over rectangles that share no cell, keeping the runs of the current row. What comes out are
-/// the longest runs, each as far down as it stays the same. Holes are left out; each lies within one rectangle.
+/// Sweeps down the page over rectangles that share no cell, keeping the runs of the current row. What comes
+/// out are the longest runs, each as far down as it stays the same. Holes are left out; each lies within one
+/// rectangle.
 class RunSweep {
  public:
   explicit RunSweep(const zqRectStore& rects, std::vector<zqRect> holes = {})
-      : m_rects(rects), m_ends(ByBottom({rects.begin(), rects.end()})), m_holes(std::move(holes)), m_holeEnds(ByBottom(m_holes)) {
+      : m_rects(rects),
+        m_ends(ByBottom({rects.begin(), rects.end()})),
+        m_holes(std::move(holes)),
+        m_holeEnds(ByBottom(m_holes)) {
     std::sort(m_holes.begin(), m_holes.end());
     m_result.reserve(m_ends.size());
   }
@@ -57,7 +61,8 @@ class RunSweep {
       if (hole != m_holes.end()) m_row = std::min(m_row, hole->top);
       if (holeEnd != m_holeEnds.end()) m_row = std::min(m_row, holeEnd->bottom);
       // In this order every rectangle is complete when it begins and when it ends.
-      for (; holeEnd != m_holeEnds.end() && holeEnd->bottom == m_row; ++holeEnd) Add(holeEnd->left, holeEnd->right);
+      for (; holeEnd != m_holeEnds.end() && holeEnd->bottom == m_row; ++holeEnd)
+        Add(holeEnd->left, holeEnd->right);
       for (; end != m_ends.end() && end->bottom == m_row; ++end) Remove(end->left, end->right);
       for (; start != m_rects.end() && start->top == m_row; ++start) Add(start->left, start->right);
       for (; hole != m_holes.end() && hole->top == m_row; ++hole) Remove(hole->left, hole->right);
@@ -124,7 +129,8 @@ class RunSweep {
   void FinishRow() {
     for (const Run& old : m_changed) {
       const auto behind = Behind(old.left);
-      if (behind != m_runs.begin() && std::prev(behind)->left == old.left && std::prev(behind)->right == old.right)
+      if (behind != m_runs.begin() && std::prev(behind)->left == old.left &&
+          std::prev(behind)->right == old.right)
         std::prev(behind)->top = old.top;
       else
         m_result.emplace_back(old.top, m_row, old.left, old.right);
@@ -218,7 +224,8 @@ int16_t zqComplex::Set(const zqRect& r) {
 }
 
 bool zqComplex::IsEmpty() const {
-  return m_rects.Empty() && std::all_of(m_parts.begin(), m_parts.end(), [](const auto& part) { return part->IsEmpty(); });
+  return m_rects.Empty() &&
+         std::all_of(m_parts.begin(), m_parts.end(), [](const auto& part) { return part->IsEmpty(); });
 }
 
 int32_t zqComplex::GetNumberOfEntries() const {
@@ -322,12 +329,13 @@ int16_t zqComplex::Unite(const zqRect& r) {
     const bool listed = meets == Listed || m_rects.ListIn(rest, met);
     const auto next = [&](zqRect& e) {
       if (!listed) return m_rects.FirstIn(rest, e);
-      const auto found = std::find_if(met.begin(), met.end(), [&](const zqRect& m) { return zqRectStore::Overlap(m, rest); });
+      const auto found = std::find_if(met.begin(), met.end(),
+                                      [&](const zqRect& m) { return zqRectStore::Overlap(m, rest); });
       if (found != met.end()) e = *found;
       return found != met.end();
     };
-    // Go down over what is there already. The strips between are new; what lies beside is looked at on its own,
-    // since more may stand there.
+    // Go down over what is there already. The strips between are new; what lies beside is looked at on its
+    // own, since more may stand there.
     above.clear();
     sides.clear();
     bool finished = false;
@@ -394,7 +402,8 @@ int16_t zqComplex::UniteSeparated(const zqComplex& other) {
   return zqStatusOK;
 }
 
-bool zqComplex::SeparateIndependentBlocks(const zqComplex& other, zqComplex& dependent, zqComplex& independent) const {
+bool zqComplex::SeparateIndependentBlocks(const zqComplex& other, zqComplex& dependent,
+                                          zqComplex& independent) const {
   if (m_rects.Empty() || other.m_rects.Empty()) return false;
   HalfOpen mode(*this), otherMode(other);
   dependent.DeleteAllBlocks();
@@ -472,8 +481,8 @@ zqComplex zqComplex::Inside(const zqRect& r) const {
   HalfOpen mode(*this);
   std::vector<zqRect> kept;
   Rects().ForEachIn(area, [&](const zqRect& e) {
-    const zqRect piece(std::max(e.top, area.top), std::min(e.bottom, area.bottom), std::max(e.left, area.left),
-                       std::min(e.right, area.right));
+    const zqRect piece(std::max(e.top, area.top), std::min(e.bottom, area.bottom),
+                       std::max(e.left, area.left), std::min(e.right, area.right));
     if (piece.top < piece.bottom && piece.left < piece.right) kept.push_back(piece);
     return true;
   });

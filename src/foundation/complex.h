@@ -12,19 +12,19 @@
 
 class OneDSet;
 
-/// An area of a page with rectilinear borders: the shape of a region, a column, the white space of a table cell.
-/// It is kept as rectangles that share no cell, in their order (top, left, bottom, right).
+/// An area of a page with rectilinear borders: the shape of a region, a column, the white space of a table
+/// cell. It is kept as rectangles that share no cell, in their order (top, left, bottom, right).
 ///
-/// One area can be cut into rectangles in many ways. The canonical form is the one that counts: every row of cells
-/// is cut into its longest runs, and equal runs on top of each other make one rectangle. Update brings the area
-/// into that form; so does GetNumberOfEntries, which walks by number start with. The single steps of union and
-/// difference leave other cuts behind.
+/// One area can be cut into rectangles in many ways. The canonical form is the one that counts: every row of
+/// cells is cut into its longest runs, and equal runs on top of each other make one rectangle. Update brings
+/// the area into that form; so does GetNumberOfEntries, which walks by number start with. The single steps of
+/// union and difference leave other cuts behind.
 ///
 /// An area can be split into its connected parts (RemoveDisconnectedComplex). Parts that nobody has taken yet
 /// still belong to it, and every question about the whole area joins them again.
 ///
-/// Operations that answer a status give zqStatusCancelled when the abort callback asked for it; the area then holds
-/// part of the result.
+/// Operations that answer a status give zqStatusCancelled when the abort callback asked for it; the area then
+/// holds part of the result.
 class zqComplex {
  public:
   zqComplex() = default;
@@ -87,20 +87,21 @@ class zqComplex {
     return FastAdd(zqRect(top, bottom, left, right));
   }
   int16_t FastCopy(zqComplex& target) const;
-  /// Shares out copies of the rectangles by whether they overlap other. False, with the outputs untouched, when
-  /// either area is empty; else whether any overlaps.
+  /// Shares out copies of the rectangles by whether they overlap other. False, with the outputs untouched,
+  /// when either area is empty; else whether any overlaps.
   bool SeparateIndependentBlocks(const zqComplex& other, zqComplex& dependent, zqComplex& independent) const;
   /// Cuts the area anew, by uniting its rectangles one by one.
   int16_t Renew();
   /// Coarsens to a grid of 2^shift units.
   int16_t Reduce(int16_t shift);
 
-  // Inclusive mode: right and bottom name the last covered column and row, in the rectangles and in those that are
-  // passed in. Differences and intersections with a rectangle refuse it.
+  // Inclusive mode: right and bottom name the last covered column and row, in the rectangles and in those
+  // that are passed in. Differences and intersections with a rectangle refuse it.
   void IncludeRgtBot() const;
   void ExcludeRgtBot() const;
 
-  // Overlap and containment. A percentage of 0 asks for any overlap; the share passed out is that of the argument.
+  // Overlap and containment. A percentage of 0 asks for any overlap; the share passed out is that of the
+  // argument.
   bool operator&(const zqRect& r) const;
   bool operator&(const zqComplex& other) const;
   uint64_t OverlapArea(const zqRect& r) const;

@@ -7,8 +7,8 @@ namespace {
 
 /// The cells around r and r itself: whatever touches r overlaps this.
 zqRect WithSurroundings(const zqRect& r) {
-  return {zqClampCoord(int64_t{r.top} - 1), zqClampCoord(int64_t{r.bottom} + 1), zqClampCoord(int64_t{r.left} - 1),
-          zqClampCoord(int64_t{r.right} + 1)};
+  return {zqClampCoord(int64_t{r.top} - 1), zqClampCoord(int64_t{r.bottom} + 1),
+          zqClampCoord(int64_t{r.left} - 1), zqClampCoord(int64_t{r.right} + 1)};
 }
 
 bool BoxesOverlap(const zqRect& a, const zqRect& b) {
@@ -149,7 +149,8 @@ bool zqComplex::Adjacent(const zqComplex& other, bool corners) const {
   const bool otherHasFewer = other.m_rects.Size() < m_rects.Size();
   const zqComplex& few = otherHasFewer ? other : *this;
   const zqComplex& many = otherHasFewer ? *this : other;
-  return std::any_of(few.m_rects.begin(), few.m_rects.end(), [&](const zqRect& r) { return many.Adjacent(r, corners); });
+  return std::any_of(few.m_rects.begin(), few.m_rects.end(),
+                     [&](const zqRect& r) { return many.Adjacent(r, corners); });
 }
 
 bool zqComplex::IsPointIn(const zqPoint& p) const {
@@ -166,15 +167,16 @@ bool zqComplex::EqualComplexes(const zqComplex& a, const zqComplex& b) {
 
 // ---- Connected parts
 
-/// Numbers the part of each rectangle, by its first rectangle; the area is in canonical form. There, runs of one row
-/// never touch, so contacts are between a lower border and an upper one at the same height.
+/// Numbers the part of each rectangle, by its first rectangle; the area is in canonical form. There, runs of
+/// one row never touch, so contacts are between a lower border and an upper one at the same height.
 std::vector<int32_t> zqComplex::PartNumbers(bool diagonal, int32_t& parts) const {
   const std::vector<zqRect> rects(m_rects.begin(), m_rects.end());
   const auto count = static_cast<int32_t>(rects.size());
   std::vector<int32_t> byBottom(rects.size()), leader(rects.size());
   for (int32_t i = 0; i < count; ++i) byBottom[i] = leader[i] = i;
   std::sort(byBottom.begin(), byBottom.end(), [&](int32_t a, int32_t b) {
-    return rects[a].bottom != rects[b].bottom ? rects[a].bottom < rects[b].bottom : rects[a].left < rects[b].left;
+    return rects[a].bottom != rects[b].bottom ? rects[a].bottom < rects[b].bottom
+                                              : rects[a].left < rects[b].left;
   });
   const auto find = [&](int32_t i) {
     while (leader[i] != i) i = leader[i] = leader[leader[i]];
@@ -185,7 +187,8 @@ std::vector<int32_t> zqComplex::PartNumbers(bool diagonal, int32_t& parts) const
     auto above = std::partition_point(byBottom.begin(), byBottom.end(), [&](int32_t j) {
       return rects[j].bottom != r.top ? rects[j].bottom < r.top : rects[j].right < r.left;
     });
-    for (; above != byBottom.end() && rects[*above].bottom == r.top && rects[*above].left <= r.right; ++above) {
+    for (; above != byBottom.end() && rects[*above].bottom == r.top && rects[*above].left <= r.right;
+         ++above) {
       if (!diagonal && ContactOf(rects[*above], r) == Contact::Corner) continue;
       const int32_t a = find(*above), b = find(i);
       leader[std::max(a, b)] = std::min(a, b);

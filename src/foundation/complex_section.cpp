@@ -44,7 +44,11 @@ int16_t CrossSectComplex(const zqComplex& c, bool horizontal, int32_t v, OneDSet
 
 int32_t zqComplex::NumHorizontalSections(int32_t y) const { return Number(*this, true, y); }
 int32_t zqComplex::NumVerticalSections(int32_t x) const { return Number(*this, false, x); }
-bool zqComplex::NthHorizontalSection(int32_t y, int32_t n, zqSegm& s) const { return Nth(*this, true, y, n, s); }
-bool zqComplex::NthVerticalSection(int32_t x, int32_t n, zqSegm& s) const { return Nth(*this, false, x, n, s); }
+bool zqComplex::NthHorizontalSection(int32_t y, int32_t n, zqSegm& s) const {
+  return Nth(*this, true, y, n, s);
+}
+bool zqComplex::NthVerticalSection(int32_t x, int32_t n, zqSegm& s) const {
+  return Nth(*this, false, x, n, s);
+}
 bool zqComplex::HorizontalSection(int32_t y, zqSegm& s) const { return Hull(*this, true, y, s); }
 bool zqComplex::VerticalSection(int32_t x, zqSegm& s) const { return Hull(*this, false, x, s); }

@@ -92,8 +92,9 @@ int16_t zqComplex::BuildExpanded(zqComplex& out, int32_t dx, int32_t dy) const {
   HalfOpen mode(*this);
   int32_t examined = 0;
   for (const zqRect& r : Rects()) {
-    const int16_t status = out += zqRect(zqClampCoord(FloorTo(r.top, down)), zqClampCoord(-FloorTo(-int64_t{r.bottom}, down)),
-                                         zqClampCoord(FloorTo(r.left, across)), zqClampCoord(-FloorTo(-int64_t{r.right}, across)));
+    const int16_t status = out +=
+        zqRect(zqClampCoord(FloorTo(r.top, down)), zqClampCoord(-FloorTo(-int64_t{r.bottom}, down)),
+               zqClampCoord(FloorTo(r.left, across)), zqClampCoord(-FloorTo(-int64_t{r.right}, across)));
     if (status != zqStatusOK) return status;
     if (++examined % 401 == 0 && CheckAbort()) return zqStatusCancelled;
   }
@@ -130,7 +131,8 @@ int16_t zqComplex::Smooth(int32_t dx, int32_t dy) {
   return CheckAbort() ? zqStatusCancelled : Set(smooth);
 }
 
-int16_t zqComplex::AndWithCells(int32_t cellWidth, int32_t cellHeight, const std::function<bool(const zqRect&)>& keep) {
+int16_t zqComplex::AndWithCells(int32_t cellWidth, int32_t cellHeight,
+                                const std::function<bool(const zqRect&)>& keep) {
   JoinParts();
   if (cellWidth < 1 || cellHeight < 1) return zqStatusRefused;
   if (m_rects.Empty()) return zqStatusOK;

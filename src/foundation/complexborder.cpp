@@ -23,18 +23,23 @@ struct Corner {
 
 using Corners = std::vector<Corner>;
 
-// Where two rectangles meet at a corner only, each keeps its own edges: in a row the corner that ends an edge comes
-// first, and so it does in a column.
+// Where two rectangles meet at a corner only, each keeps its own edges: in a row the corner that ends an edge
+// comes first, and so it does in a column.
 bool ByRow(const Corner& a, const Corner& b) {
-  const auto key = [](const Corner& c) { return std::tuple(c.y, c.x, c.type == TopLeft || c.type == BotLeft); };
+  const auto key = [](const Corner& c) {
+    return std::tuple(c.y, c.x, c.type == TopLeft || c.type == BotLeft);
+  };
   return key(a) < key(b);
 }
 bool ByColumn(const Corner& a, const Corner& b) {
-  const auto key = [](const Corner& c) { return std::tuple(c.x, c.y, c.type == TopLeft || c.type == TopRight); };
+  const auto key = [](const Corner& c) {
+    return std::tuple(c.x, c.y, c.type == TopLeft || c.type == TopRight);
+  };
   return key(a) < key(b);
 }
 
-/// Drops corners where the border does not turn: inside a straight edge and inside the area. Takes them by row.
+/// Drops corners where the border does not turn: inside a straight edge and inside the area. Takes them by
+/// row.
 Corners Turns(const Corners& corners) {
   Corners turns;
   for (auto from = corners.begin(); from != corners.end();) {
@@ -73,10 +78,11 @@ int16_t zqComplexBorder::MakeBorder(const zqComplex& c, int32_t* loops) {
   for (size_t i = 0; i < byRow.size(); ++i) byRow[i].twin = static_cast<int32_t>(i);
   Corners byColumn = byRow;
   std::sort(byColumn.begin(), byColumn.end(), ByColumn);
-  for (size_t i = 0; i < byColumn.size(); ++i) byRow[static_cast<size_t>(byColumn[i].twin)].twin = static_cast<int32_t>(i);
+  for (size_t i = 0; i < byColumn.size(); ++i)
+    byRow[static_cast<size_t>(byColumn[i].twin)].twin = static_cast<int32_t>(i);
 
-  // Neighbours 2k and 2k + 1 are now the ends of an edge, in rows and in columns. So the walk goes to the other end,
-  // changes over to the other order, and goes on from there.
+  // Neighbours 2k and 2k + 1 are now the ends of an edge, in rows and in columns. So the walk goes to the
+  // other end, changes over to the other order, and goes on from there.
   for (size_t first = 0; first < byRow.size(); ++first) {
     if (byRow[first].visited || !byRow[first].StartsHorizontal()) continue;
     bool horizontal = true;
@@ -109,7 +115,8 @@ std::vector<zqBorderPoint> zqComplexBorder::GetPtArray() const {
   std::vector<zqBorderPoint> points;
   points.reserve(m_links.size());
   for (auto from = m_links.begin(); from != m_links.end();) {
-    const auto to = std::find_if(from, m_links.end(), [&](const brdLink& link) { return link.loop != from->loop; });
+    const auto to =
+        std::find_if(from, m_links.end(), [&](const brdLink& link) { return link.loop != from->loop; });
     int32_t before = std::prev(to)->pos;
     for (; from != to; ++from) {
       const bool horizontal = from->side == brdSide::Top || from->side == brdSide::Bottom;

@@ -51,11 +51,13 @@ void zqGrid::AddModes(uint32_t modes) {
 
 void zqGrid::Reset(uint32_t modes) {
   if (modes & zqGridHist) std::fill(m_hist.begin(), m_hist.end(), 0);
-  if (modes & zqGridRect) std::for_each(m_rectStore.begin(), m_rectStore.end(), [](zqComplex& c) { c.DeleteAllBlocks(); });
+  if (modes & zqGridRect)
+    std::for_each(m_rectStore.begin(), m_rectStore.end(), [](zqComplex& c) { c.DeleteAllBlocks(); });
   if (modes & zqGridComplex) {
     std::for_each(m_complexStore.begin(), m_complexStore.end(), [](zqComplex& c) { c.DeleteAllBlocks(); });
   }
-  if (modes & zqGridOutline) std::for_each(m_outlineStore.begin(), m_outlineStore.end(), [](zqOutline& o) { o.Clear(); });
+  if (modes & zqGridOutline)
+    std::for_each(m_outlineStore.begin(), m_outlineStore.end(), [](zqOutline& o) { o.Clear(); });
 }
 
 bool zqGrid::Limits(const zqRect& r, int32_t& c0, int32_t& c1, int32_t& r0, int32_t& r1) const {
@@ -65,7 +67,9 @@ bool zqGrid::Limits(const zqRect& r, int32_t& c0, int32_t& c1, int32_t& r0, int3
   c1 = m_columns - 1;
   r1 = m_rows - 1;
   if (m_cellSize <= 0) return true;
-  const auto cell = [this](int64_t from, int64_t to) { return static_cast<int32_t>((to - from) / m_cellSize); };
+  const auto cell = [this](int64_t from, int64_t to) {
+    return static_cast<int32_t>((to - from) / m_cellSize);
+  };
   c0 = cell(m_area.left, common.left);
   r0 = cell(m_area.top, common.top);
   c1 = cell(m_area.left, int64_t{common.right} - 1);
@@ -77,7 +81,8 @@ zqRect zqGrid::CellRect(int32_t c, int32_t r) const {
   if (m_cellSize <= 0) return m_area;
   const int64_t top = m_area.top + int64_t{r} * m_cellSize, left = m_area.left + int64_t{c} * m_cellSize;
   return {static_cast<int32_t>(top), static_cast<int32_t>(std::min<int64_t>(m_area.bottom, top + m_cellSize)),
-          static_cast<int32_t>(left), static_cast<int32_t>(std::min<int64_t>(m_area.right, left + m_cellSize))};
+          static_cast<int32_t>(left),
+          static_cast<int32_t>(std::min<int64_t>(m_area.right, left + m_cellSize))};
 }
 
 template <class Visit>

@@ -15,11 +15,11 @@ enum zqGridMode : uint32_t {
   zqGridOutline = 8,  ///< the outline of added outlines
 };
 
-/// A page cut into square cells, each with the piece of every added shape that lies in it, so that a question about
-/// a place looks at a few cells only.
+/// A page cut into square cells, each with the piece of every added shape that lies in it, so that a question
+/// about a place looks at a few cells only.
 ///
-/// Coverage asks every cell that the bounding rectangle of a shape reaches. An L-shaped outline that misses one of
-/// them therefore never counts as covered.
+/// Coverage asks every cell that the bounding rectangle of a shape reaches. An L-shaped outline that misses
+/// one of them therefore never counts as covered.
 class zqGrid {
  public:
   /// modes is a set of zqGridMode. A cell size below 1 makes the whole area one cell.
@@ -55,17 +55,29 @@ class zqGrid {
 
   // Shape is zqRect, zqComplex or zqOutline.
   template <class Shape>
-  bool CheckRectOverlap(const Shape& s) const { return Overlaps(m_rectStore, s); }
+  bool CheckRectOverlap(const Shape& s) const {
+    return Overlaps(m_rectStore, s);
+  }
   template <class Shape>
-  bool CheckComplexOverlap(const Shape& s) const { return Overlaps(m_complexStore, s); }
+  bool CheckComplexOverlap(const Shape& s) const {
+    return Overlaps(m_complexStore, s);
+  }
   template <class Shape>
-  bool CheckOutlineOverlap(const Shape& s) const { return Overlaps(m_outlineStore, s); }
+  bool CheckOutlineOverlap(const Shape& s) const {
+    return Overlaps(m_outlineStore, s);
+  }
   template <class Shape>
-  bool CheckRectCoverage(const Shape& s) const { return Covers(m_rectStore, s); }
+  bool CheckRectCoverage(const Shape& s) const {
+    return Covers(m_rectStore, s);
+  }
   template <class Shape>
-  bool CheckComplexCoverage(const Shape& s) const { return Covers(m_complexStore, s); }
+  bool CheckComplexCoverage(const Shape& s) const {
+    return Covers(m_complexStore, s);
+  }
   template <class Shape>
-  bool CheckOutlineCoverage(const Shape& s) const { return Covers(m_outlineStore, s); }
+  bool CheckOutlineCoverage(const Shape& s) const {
+    return Covers(m_outlineStore, s);
+  }
 
  private:
   template <class Store, class Shape>

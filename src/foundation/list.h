@@ -100,9 +100,13 @@ class zqList {
   zqListElement* FindNext(const char* name);
   // A plain 0 is a key, not a missing name.
   template <std::integral Key>
-  zqListElement* Find(Key key) { return Find(static_cast<std::uint32_t>(key)); }
+  zqListElement* Find(Key key) {
+    return Find(static_cast<std::uint32_t>(key));
+  }
   template <std::integral Key>
-  zqListElement* FindNext(Key key) { return FindNext(static_cast<std::uint32_t>(key)); }
+  zqListElement* FindNext(Key key) {
+    return FindNext(static_cast<std::uint32_t>(key));
+  }
 
   void Swap(zqListElement* a, zqListElement* b);
   /// Swaps the references too, so that each names the element now at its old place.

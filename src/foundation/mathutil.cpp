@@ -12,10 +12,12 @@ namespace {
 
 int16_t Low16(int64_t v) { return static_cast<int16_t>(static_cast<uint16_t>(v)); }
 
-int32_t Times(int32_t a, int32_t b) { return static_cast<int32_t>(static_cast<uint32_t>(a) * static_cast<uint32_t>(b)); }
+int32_t Times(int32_t a, int32_t b) {
+  return static_cast<int32_t>(static_cast<uint32_t>(a) * static_cast<uint32_t>(b));
+}
 
-/// Continues a series by the square of the angle until a term vanishes. k is the first factor of the next term.
-/// Products wrap at 32 bits, so angles of many turns end as well, if with no useful sum.
+/// Continues a series by the square of the angle until a term vanishes. k is the first factor of the next
+/// term. Products wrap at 32 bits, so angles of many turns end as well, if with no useful sum.
 int16_t Series(int32_t term, int32_t angle, int32_t scale, int32_t k) {
   int64_t sum = term;
   for (;; k += 2) {
@@ -29,15 +31,16 @@ int16_t From16K(int16_t v) { return Low16(v * 10000 / 16384); }
 
 constexpr uint64_t kUpperFraction = 0xFFFFF;
 
-/// The upper 20 bits of the fraction of the root, for the upper 13 of the argument; then the same for twice the
-/// argument, which serves odd exponents.
+/// The upper 20 bits of the fraction of the root, for the upper 13 of the argument; then the same for twice
+/// the argument, which serves odd exponents.
 const std::array<uint32_t, 16384>& RootTable() {
   static const auto table = [] {
     std::array<uint32_t, 16384> roots{};
     for (uint64_t i = 0; i < 8192; ++i) {
       const double one = std::bit_cast<double>((uint64_t{0x3FF00000} | i << 7) << 32);
       roots[i] = static_cast<uint32_t>(std::bit_cast<uint64_t>(std::sqrt(one)) >> 32 & kUpperFraction);
-      roots[8192 + i] = static_cast<uint32_t>(std::bit_cast<uint64_t>(std::sqrt(2 * one)) >> 32 & kUpperFraction);
+      roots[8192 + i] =
+          static_cast<uint32_t>(std::bit_cast<uint64_t>(std::sqrt(2 * one)) >> 32 & kUpperFraction);
     }
     return roots;
   }();
@@ -119,4 +122,6 @@ int16_t ArcTanRad10000(int16_t a, int16_t b) {
   }
 }
 
-int32_t ArcTanDgr10000(int16_t a, int16_t b) { return a == 0 ? 0 : Rad2Dgr10000(ArcTanRad10000(a, b), 10000); }
+int32_t ArcTanDgr10000(int16_t a, int16_t b) {
+  return a == 0 ? 0 : Rad2Dgr10000(ArcTanRad10000(a, b), 10000);
+}

@@ -6,7 +6,8 @@
 struct zqMathUtil {
   static int16_t MulDiv(int16_t a, int16_t b, int16_t c);
   static int16_t Mul(int16_t a, float f);
-  /// Maps x from [x0, x1] to [y0, y1]; outside it answers the nearer end. Turns a measured size into a tolerance.
+  /// Maps x from [x0, x1] to [y0, y1]; outside it answers the nearer end. Turns a measured size into a
+  /// tolerance.
   static int32_t LinearInterpolate(int32_t x, int32_t x0, int32_t x1, int32_t y0, int32_t y1);
 };
 
@@ -17,8 +18,8 @@ void initSquareRootTable();
 /// The square root rounded to the nearest integer; 0 for a negative number.
 int32_t SQRTLong(int32_t a);
 
-// Angles come as a fraction, angle / scale, in radians or degrees. Results with 16K stand for 1.0 as 16384, those
-// with 10000 as 10000.
+// Angles come as a fraction, angle / scale, in radians or degrees. Results with 16K stand for 1.0 as 16384,
+// those with 10000 as 10000.
 int16_t Dgr2Rad10000(int16_t angle, int16_t scale);
 int32_t Rad2Dgr10000(int16_t angle, int16_t scale);
 int16_t SinRad16K(int16_t angle, int16_t scale);

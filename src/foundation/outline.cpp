@@ -173,13 +173,15 @@ bool zqOutline::Adjacent(const zqOutline& other, bool corners) const {
   if (IsEmpty() || other.IsEmpty()) return false;
   if (!HasPolygon() && !other.HasPolygon()) return m_complex.Adjacent(other.m_complex, corners);
   const zqRect &a = other.GetRect(), &b = GetRect();
-  return std::max(a.top, b.top) == std::min(a.bottom, b.bottom) || std::max(a.left, b.left) == std::min(a.right, b.right);
+  return std::max(a.top, b.top) == std::min(a.bottom, b.bottom) ||
+         std::max(a.left, b.left) == std::min(a.right, b.right);
 }
 
 bool zqOutline::Contains(const zqRect& r, int32_t percent, int32_t* outPercent) const {
   if (outPercent) *outPercent = 0;
   if (IsEmpty() || !r.IsValid() || (percent == 0 && !RectsOverlap(GetRect(), r))) return false;
-  return m_complex.IsEmpty() ? m_polygon->Contains(r, percent, outPercent) : m_complex.Contains(r, percent, outPercent);
+  return m_complex.IsEmpty() ? m_polygon->Contains(r, percent, outPercent)
+                             : m_complex.Contains(r, percent, outPercent);
 }
 
 bool zqOutline::Contains(const zqComplex& c, int32_t percent, int32_t* outPercent) const {
@@ -192,7 +194,8 @@ bool zqOutline::Contains(const zqComplex& c, int32_t percent, int32_t* outPercen
 
 bool zqOutline::Contains(const zqOutline& other, int32_t percent, int32_t* outPercent) const {
   if (outPercent) *outPercent = 0;
-  if (IsEmpty() || other.IsEmpty() || (percent == 0 && !RectsOverlap(GetRect(), other.GetRect()))) return false;
+  if (IsEmpty() || other.IsEmpty() || (percent == 0 && !RectsOverlap(GetRect(), other.GetRect())))
+    return false;
   if (!HasPolygon() && !other.HasPolygon()) return m_complex.Contains(other.m_complex, percent, outPercent);
   bool ok = true, holds;
   if (!HasPolygon()) {
@@ -214,7 +217,8 @@ bool zqOutline::IsContainedBy(const zqRect& r, int32_t percent, int32_t* outPerc
 bool zqOutline::IsContainedBy(const zqComplex& c, int32_t percent, int32_t* outPercent) const {
   if (outPercent) *outPercent = 0;
   if (IsEmpty() || !c.BoundRect().Contains(GetRect(), percent)) return false;
-  return HasPolygon() ? zqOutline(c).Contains(*this, percent, outPercent) : c.Contains(m_complex, percent, outPercent);
+  return HasPolygon() ? zqOutline(c).Contains(*this, percent, outPercent)
+                      : c.Contains(m_complex, percent, outPercent);
 }
 
 bool zqOutline::operator&(const zqOutline& other) const {
@@ -250,7 +254,7 @@ int16_t zqOutline::operator&=(const zqOutline& other) {
     int16_t status = zqStatusOK;
     if (!m_complex.IsEmpty() && !other.m_complex.IsEmpty()) status = m_complex &= other.m_complex;
     if (status == zqStatusOK && HasPolygon()) {
-      status = other.HasPolygon() ? *m_polygon &= *other.m_polygon : *m_polygon &= other.m_complex;
+      status = other.HasPolygon() ? * m_polygon &= * other.m_polygon : * m_polygon &= other.m_complex;
     } else if (status == zqStatusOK) {
       zqPolygon common(*other.m_polygon);
       status = common &= m_complex;
@@ -290,8 +294,10 @@ int16_t zqOutline::operator&=(const zqComplex& c) {
 
 int16_t zqOutline::operator+=(const zqRect& r) {
   zqRect area = r;
-  if (area.top == area.bottom && area.top != zqUnsetCoord) area.bottom = zqClampCoord(int64_t{area.bottom} + 1);
-  if (area.left == area.right && area.left != zqUnsetCoord) area.right = zqClampCoord(int64_t{area.right} + 1);
+  if (area.top == area.bottom && area.top != zqUnsetCoord)
+    area.bottom = zqClampCoord(int64_t{area.bottom} + 1);
+  if (area.left == area.right && area.left != zqUnsetCoord)
+    area.right = zqClampCoord(int64_t{area.right} + 1);
   m_polygon = nullptr;
   return Remember(m_complex += area);
 }
@@ -308,7 +314,8 @@ int16_t zqOutline::operator+=(const zqOutline& other) {
   if (IsEmpty()) return Set(other);
   if (HasPolygon() || other.HasPolygon()) {
     int16_t status = zqStatusImpossible;
-    if (HasPolygon()) status = other.HasPolygon() ? *m_polygon += *other.m_polygon : *m_polygon += other.m_complex;
+    if (HasPolygon())
+      status = other.HasPolygon() ? * m_polygon += * other.m_polygon : * m_polygon += other.m_complex;
     if (status != zqStatusOK) {
       ConvertToComplex();
       Remember(m_complex += AreaOf(other));

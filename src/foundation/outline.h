@@ -22,27 +22,28 @@ struct zqPathProfile {
 
 /// The operations of path data. Each code is followed by its points, y before x, in engine units.
 enum zqPathCode : int32_t {
-  zqPathMove = 0,         ///< p
-  zqPathLine = 1,         ///< p
-  zqPathCurve = 2,        ///< two control points and the end
+  zqPathMove = 0,           ///< p
+  zqPathLine = 1,           ///< p
+  zqPathCurve = 2,          ///< two control points and the end
   zqPathCurveFromHere = 3,  ///< the current point is the first control point: second control point, end
-  zqPathCurveToEnd = 4,   ///< the end is the second control point: first control point, end
-  zqPathRect = 5,         ///< two opposite corners
+  zqPathCurveToEnd = 4,     ///< the end is the second control point: first control point, end
+  zqPathRect = 5,           ///< two opposite corners
   zqPathClose = 6,
 };
 
-/// Counts the parts of a path. count is the number of values, codes included; data that ends within an operation
-/// ends before it.
+/// Counts the parts of a path. count is the number of values, codes included; data that ends within an
+/// operation ends before it.
 bool MakePathProfile(int32_t count, const int32_t* data, bool fill, zqPathProfile& profile);
 
 /// Whether the outline of a filled path is no larger than what it paints. Slants and curves become stairs of
 /// boxes, and the holes between sub-paths may be filled.
 bool zqHasExactOutline(const std::vector<int32_t>& path);
 
-/// The exact shape of a content object: what a graphic paints, what a figure covers, what a clip lets through.
+/// The exact shape of a content object: what a graphic paints, what a figure covers, what a clip lets
+/// through.
 ///
-/// The shape is an area of rectangles; slanted lines and curves become stairs of boxes. Only when allowPolygon is
-/// set, an outline can hold a polygon as well or instead.
+/// The shape is an area of rectangles; slanted lines and curves become stairs of boxes. Only when
+/// allowPolygon is set, an outline can hold a polygon as well or instead.
 class zqOutline {
  public:
   zqOutline();
@@ -108,8 +109,8 @@ class zqOutline {
   int16_t operator^=(const zqComplex& c);
   int16_t operator^=(const zqOutline& other);
 
-  /// Becomes the shape that a path paints. A width below 0 means no pen; a directional pen is as thick as the line
-  /// across it and no longer than the line along it. level only matters to polygons.
+  /// Becomes the shape that a path paints. A width below 0 means no pen; a directional pen is as thick as the
+  /// line across it and no longer than the line along it. level only matters to polygons.
   int16_t CalculateFromData(int32_t count, const int32_t* data, bool fill, float width, bool evenOdd,
                             bool directionalPen, int32_t level = -1);
   int16_t CalculateComplex(int32_t count, const int32_t* data, bool fill, float width, bool evenOdd,

@@ -36,8 +36,8 @@ class PathReader {
 
 constexpr int32_t kEndOfPath = -1;
 
-/// Walks a path and tells the heir what is drawn. Filled subpaths are closed where the path leaves them open; the heir
-/// hears which operation, or the end of the path, made that necessary.
+/// Walks a path and tells the heir what is drawn. Filled subpaths are closed where the path leaves them open;
+/// the heir hears which operation, or the end of the path, made that necessary.
 template <class Heir>
 class PathWalk {
  public:
@@ -173,8 +173,10 @@ class Flattener : public PathWalk<Flattener> {
       Finish();
       return;
     }
-    const zqRect r(std::min(p.y, q.y), std::max<int32_t>(std::max(p.y, q.y), zqClampCoord(std::min(p.y, q.y) + int64_t{1})),
-                   std::min(p.x, q.x), std::max<int32_t>(std::max(p.x, q.x), zqClampCoord(std::min(p.x, q.x) + int64_t{1})));
+    const zqRect r(std::min(p.y, q.y),
+                   std::max<int32_t>(std::max(p.y, q.y), zqClampCoord(std::min(p.y, q.y) + int64_t{1})),
+                   std::min(p.x, q.x),
+                   std::max<int32_t>(std::max(p.x, q.x), zqClampCoord(std::min(p.x, q.x) + int64_t{1})));
     // Rectangles drawn the other way round are holes.
     if (m_evenOdd)
       m_result ^= r;
@@ -189,10 +191,12 @@ class Flattener : public PathWalk<Flattener> {
   }
 
  private:
-  /// Cuts the way into pieces, the more the farther it is from horizontal or vertical, and adds the box of each.
+  /// Cuts the way into pieces, the more the farther it is from horizontal or vertical, and adds the box of
+  /// each.
   template <class At>
   void Cut(int64_t spread, At at) {
-    const int64_t precision = std::max(1, zqOutline::maxPrecision), segments = std::max(1, zqOutline::maxNumSegment);
+    const int64_t precision = std::max(1, zqOutline::maxPrecision),
+                  segments = std::max(1, zqOutline::maxNumSegment);
     if (zqOutline::bPreciseRender) {
       Halve(0, 1, std::max(spread / segments, precision), at);
       return;
@@ -209,7 +213,8 @@ class Flattener : public PathWalk<Flattener> {
     const float middle = (t0 + t1) * 0.5f;
     const zqPoint a = at(t0), b = at(t1), m = at(middle);
     const auto far = [&](const zqPoint& p) {
-      return std::abs(int64_t{p.x} - m.x) > limit && std::abs(int64_t{p.y} - m.y) > limit && t0 < middle && middle < t1;
+      return std::abs(int64_t{p.x} - m.x) > limit && std::abs(int64_t{p.y} - m.y) > limit && t0 < middle &&
+             middle < t1;
     };
     if (far(a))
       Halve(t0, middle, limit, at);
@@ -225,7 +230,8 @@ class Flattener : public PathWalk<Flattener> {
     const bool hasWidth = m_width >= 0.0f;
     int64_t down = hasWidth ? zqClampCoord(m_width + 0.5) : 1, across = down;
     if (m_directional && hasWidth) {
-      const auto dx = static_cast<float>(std::abs(int64_t{q.x} - p.x)), dy = static_cast<float>(std::abs(int64_t{q.y} - p.y));
+      const auto dx = static_cast<float>(std::abs(int64_t{q.x} - p.x)),
+                 dy = static_cast<float>(std::abs(int64_t{q.y} - p.y));
       const auto length = static_cast<float>(std::sqrt(double{dx * dx + dy * dy}));
       if (length > 0) {
         down = zqClampCoord(dx / length * m_width + 0.5);
@@ -233,8 +239,9 @@ class Flattener : public PathWalk<Flattener> {
       }
     }
     const auto after = [](int64_t thickness) { return std::max<int64_t>(1, (thickness + 1) / 2); };
-    m_subpath += zqRect(zqClampCoord(std::min(p.y, q.y) - down / 2), zqClampCoord(std::max(p.y, q.y) + after(down)),
-                        zqClampCoord(std::min(p.x, q.x) - across / 2), zqClampCoord(std::max(p.x, q.x) + after(across)));
+    m_subpath += zqRect(
+        zqClampCoord(std::min(p.y, q.y) - down / 2), zqClampCoord(std::max(p.y, q.y) + after(down)),
+        zqClampCoord(std::min(p.x, q.x) - across / 2), zqClampCoord(std::max(p.x, q.x) + after(across)));
   }
 
   zqComplex& m_result;
@@ -254,7 +261,8 @@ class Corners : public PathWalk<Corners> {
   void Finish() {}
   void Curve(const std::array<zqPoint, 4>&) { valid = false; }
   void Rect(const zqPoint& p, const zqPoint& q) {
-    for (const zqPoint& corner : {p, zqPoint(p.y, q.x), q, zqPoint(q.y, p.x)}) m_result.Append(corner, m_loop);
+    for (const zqPoint& corner : {p, zqPoint(p.y, q.x), q, zqPoint(q.y, p.x)})
+      m_result.Append(corner, m_loop);
     ++m_loop;
   }
 
@@ -302,7 +310,8 @@ int16_t zqOutline::CalculateComplex(int32_t count, const int32_t* data, bool fil
 int16_t zqOutline::CalculateFromData(int32_t count, const int32_t* data, bool fill, float width, bool evenOdd,
                                      bool directionalPen, int32_t level) {
   Clear();
-  if (allowPolygon && CalculatePolygon(count, data, fill, level) == zqStatusOK && HasPolygon()) return m_status;
+  if (allowPolygon && CalculatePolygon(count, data, fill, level) == zqStatusOK && HasPolygon())
+    return m_status;
   m_polygon = nullptr;
   return CalculateComplex(count, data, fill, width, evenOdd, directionalPen);
 }
@@ -312,7 +321,8 @@ int16_t zqOutline::CalculatePolygon(int32_t count, const int32_t* data, bool fil
   zqPathProfile profile;
   MakePathProfile(count, data, fill, profile);
   m_polygon = nullptr;
-  if (profile.subpaths != 1 || profile.slanted == 0 || profile.rects != 0 || profile.curves != 0) return m_status;
+  if (profile.subpaths != 1 || profile.slanted == 0 || profile.rects != 0 || profile.curves != 0)
+    return m_status;
   auto polygon = std::make_unique<zqPolygon>();
   Corners corners(*polygon);
   corners.Walk(count, data, fill);

@@ -11,8 +11,8 @@ inline std::size_t zqNameInPath(std::string_view path) {
   return at == path.npos ? 0 : at + 1;
 }
 
-/// Puts a file name behind a folder with the separator that the folder itself uses: "\" when it has one, else "/".
-/// Without a folder the name stands alone.
+/// Puts a file name behind a folder with the separator that the folder itself uses: "\" when it has one, else
+/// "/". Without a folder the name stands alone.
 inline std::string zqJoinPath(std::string_view folder, std::string_view name) {
   std::string path(folder);
   const char separator = folder.find('\\') != folder.npos ? '\\' : '/';

@@ -50,7 +50,8 @@ class Inside {
 bool zqIterCB::bInCB = false;
 bool zqIterCB::bCancel = false;
 
-std::uint32_t zqIterCB::AddCallback(Tick tick, Cancel cancel, void* data, std::uint32_t intervalMs, bool active) {
+std::uint32_t zqIterCB::AddCallback(Tick tick, Cancel cancel, void* data, std::uint32_t intervalMs,
+                                    bool active) {
   if (bInCB || intervalMs < 100) return 0;
   cbData.push_back({++numID, active, tick, cancel, data,
                     static_cast<std::uint32_t>(std::uint64_t{intervalMs} * 7 / 8), 0, 0});
@@ -90,7 +91,8 @@ bool zqIterCB::NeedToCancel() {
 
 void zqIterCB::Call() {
   if (bInCB) return;
-  for (std::size_t i = 0; i < cbData.size(); ++i) {  // by index: activating from a callback may touch the record
+  for (std::size_t i = 0; i < cbData.size();
+       ++i) {  // by index: activating from a callback may touch the record
     if (!cbData[i].active || cbData[i].tick == nullptr) continue;
     if (cbData[i].cancel != nullptr) {
       const Inside inside(bInCB);

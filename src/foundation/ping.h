@@ -6,7 +6,8 @@
 /// sources pings before each of them. One thread: the guard only keeps a callback from re-entering.
 class zqIterCB {
  public:
-  /// info: elapsed milliseconds in the low 12 bits, the checks factor in bits 12 to 27, the ping count on top.
+  /// info: elapsed milliseconds in the low 12 bits, the checks factor in bits 12 to 27, the ping count on
+  /// top.
   using Tick = void (*)(void* data, std::uint32_t info);
   using Cancel = bool (*)(void* data);
 

@@ -26,9 +26,13 @@ int64_t TriangleDoubleAreaSigned(const zqPoint& p, const zqPoint& q, const zqPoi
   return Clamp(Cross(p, q, p, s));
 }
 
-int32_t OrientedClockwise(const zqPoint& p, const zqPoint& q, const zqPoint& s) { return Sign(Cross(p, q, p, s)); }
+int32_t OrientedClockwise(const zqPoint& p, const zqPoint& q, const zqPoint& s) {
+  return Sign(Cross(p, q, p, s));
+}
 
-int32_t PointLineRelation(const zqPoint& p, const zqPoint& a, const zqPoint& b) { return Sign(Cross(a, b, a, p)); }
+int32_t PointLineRelation(const zqPoint& p, const zqPoint& a, const zqPoint& b) {
+  return Sign(Cross(a, b, a, p));
+}
 int32_t PointLineRelation(const zqPoint& p, const zqEdge& e) { return PointLineRelation(p, *e.from, *e.to); }
 
 int32_t PointIsBetween(const zqPoint& p, const zqPoint& a, const zqPoint& b) {
@@ -42,10 +46,13 @@ int32_t PointInsideEdge(const zqPoint& p, const zqEdge& e) { return PointIsBetwe
 int32_t ThisPointIsAbove(const zqPoint& p, const zqPoint& q) { return p.y < q.y ? 1 : p.y > q.y ? -1 : 0; }
 
 int64_t ScalarProduct(const zqPoint& a, const zqPoint& b, const zqPoint& c, const zqPoint& d) {
-  return Clamp(Wide(int64_t{b.x} - a.x) * (int64_t{d.x} - c.x) + Wide(int64_t{b.y} - a.y) * (int64_t{d.y} - c.y));
+  return Clamp(Wide(int64_t{b.x} - a.x) * (int64_t{d.x} - c.x) +
+               Wide(int64_t{b.y} - a.y) * (int64_t{d.y} - c.y));
 }
 int64_t ScalarProduct(const zqEdge& e, const zqPoint& p) { return ScalarProduct(*e.from, *e.to, *e.to, p); }
-int64_t ScalarProduct(const zqEdge& a, const zqEdge& b) { return ScalarProduct(*a.from, *a.to, *b.from, *b.to); }
+int64_t ScalarProduct(const zqEdge& a, const zqEdge& b) {
+  return ScalarProduct(*a.from, *a.to, *b.from, *b.to);
+}
 
 bool Parallel(const zqEdge& a, const zqEdge& b) { return Cross(*a.from, *a.to, *b.from, *b.to) == 0; }
 
@@ -81,16 +88,26 @@ segmRelation IntersectionGroup(segmRelation relation) {
 
 bool SegmIntersPoint(const zqEdge& a, const zqEdge& b, segmRelation relation, zqPoint& out) {
   switch (relation) {
-    case zqCrossing: return IntersPt(a, b, out);
+    case zqCrossing:
+      return IntersPt(a, b, out);
     case zqP3OnA:
     case zqP1IsP3:
-    case zqP2IsP3: out = *b.from; return true;
+    case zqP2IsP3:
+      out = *b.from;
+      return true;
     case zqP4OnA:
     case zqP1IsP4:
-    case zqP2IsP4: out = *b.to; return true;
-    case zqP1OnB: out = *a.from; return true;
-    case zqP2OnB: out = *a.to; return true;
-    default: return false;
+    case zqP2IsP4:
+      out = *b.to;
+      return true;
+    case zqP1OnB:
+      out = *a.from;
+      return true;
+    case zqP2OnB:
+      out = *a.to;
+      return true;
+    default:
+      return false;
   }
 }
 
@@ -111,7 +128,9 @@ bool IntersPt(int32_t x1, int32_t y1, int32_t x2, int32_t y2, int32_t x3, int32_
 bool IntersPt(const zqPoint& p1, const zqPoint& p2, const zqPoint& p3, const zqPoint& p4, zqPoint& out) {
   return IntersPt(p1.x, p1.y, p2.x, p2.y, p3.x, p3.y, p4.x, p4.y, out.x, out.y);
 }
-bool IntersPt(const zqEdge& a, const zqEdge& b, zqPoint& out) { return IntersPt(*a.from, *a.to, *b.from, *b.to, out); }
+bool IntersPt(const zqEdge& a, const zqEdge& b, zqPoint& out) {
+  return IntersPt(*a.from, *a.to, *b.from, *b.to, out);
+}
 
 int32_t RayIntersects(const zqPoint& p, const zqPoint& a, const zqPoint& b) {
   if (p == a || p == b) return 0;

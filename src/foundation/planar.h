@@ -11,11 +11,12 @@ struct zqEdge {
   int32_t loop = -1;
 };
 
-/// How segment A (p1 to p2) meets segment B (p3 to p4). Each pair has one relation; searches take a mask of them.
+/// How segment A (p1 to p2) meets segment B (p3 to p4). Each pair has one relation; searches take a mask of
+/// them.
 enum segmRelation : int32_t {
   zqApart = 0,
-  zqCrossing = 1,       ///< at one point inside both
-  zqP3OnA = 16,         ///< with p4 off the line of A
+  zqCrossing = 1,  ///< at one point inside both
+  zqP3OnA = 16,    ///< with p4 off the line of A
   zqP4OnA = 32,
   zqP1OnB = 64,
   zqP2OnB = 128,
@@ -23,10 +24,10 @@ enum segmRelation : int32_t {
   zqP1IsP4 = 512,
   zqP2IsP3 = 1024,
   zqP2IsP4 = 2048,
-  zqCollinear = 4096,   ///< on one line, with more than a point in common
-  zqTouching = 240,     ///< group: the end of one inside the other
-  zqSharedEnd = 3840,   ///< group: a common end
-  zqPassing = 2209,     ///< crossings, and meetings at the end of a segment
+  zqCollinear = 4096,  ///< on one line, with more than a point in common
+  zqTouching = 240,    ///< group: the end of one inside the other
+  zqSharedEnd = 3840,  ///< group: a common end
+  zqPassing = 2209,    ///< crossings, and meetings at the end of a segment
   zqAnyContact = 8177,
 };
 

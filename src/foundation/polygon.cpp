@@ -9,7 +9,8 @@
 namespace {
 
 bool Overlap(const zqRect& a, const zqRect& b) {
-  return a.IsValid() && b.IsValid() && a.top < b.bottom && b.top < a.bottom && a.left < b.right && b.left < a.right;
+  return a.IsValid() && b.IsValid() && a.top < b.bottom && b.top < a.bottom && a.left < b.right &&
+         b.left < a.right;
 }
 
 int32_t Share(uint64_t part, uint64_t whole) { return zqClampCoord(double(part) * 100.0 / double(whole)); }
@@ -120,7 +121,8 @@ bool zqPolygon::Canonize() {
   for (int32_t i = Head(); i >= 0; i = NextInd(i)) m_loops = std::max(m_loops, Value(i)->loop + 1);
   const auto dropWhile = [this](int32_t least, auto idle) {
     for (int32_t i = Head(); i >= 0 && Count() > least; i = NextInd(i)) {
-      for (int32_t next = NextIndCirc(i); Count() > least && next != i && idle(i, next); next = NextIndCirc(i)) {
+      for (int32_t next = NextIndCirc(i); Count() > least && next != i && idle(i, next);
+           next = NextIndCirc(i)) {
         RemoveFromList(next, next);
       }
     }
@@ -271,7 +273,8 @@ bool zqPolygon::IsConvex(int32_t loop) const {
 bool zqPolygon::IsOrthogonalRect() const {
   if (Points() != 4) return false;
   const zqPoint &a = *Vertex(0), &b = *Vertex(1), &c = *Vertex(2), &d = *Vertex(3);
-  return (a.x == b.x && c.x == d.x && a.y == d.y && b.y == c.y) || (a.y == b.y && c.y == d.y && a.x == d.x && b.x == c.x);
+  return (a.x == b.x && c.x == d.x && a.y == d.y && b.y == c.y) ||
+         (a.y == b.y && c.y == d.y && a.x == d.x && b.x == c.x);
 }
 
 int32_t zqPolygon::SelfIntersections() {
@@ -365,8 +368,8 @@ bool zqPolygon::ContainsAll(zqPolygon& other) {
   other.Canonize();
   const zqRect& box = other.m_bound;
   const bool convex = IsConvex(-1);
-  if (convex && IsPointIn(box.TopLeft()) >= 0 && IsPointIn(box.TopRight()) >= 0 && IsPointIn(box.BotRight()) >= 0 &&
-      IsPointIn(box.BotLeft()) >= 0) {
+  if (convex && IsPointIn(box.TopLeft()) >= 0 && IsPointIn(box.TopRight()) >= 0 &&
+      IsPointIn(box.BotRight()) >= 0 && IsPointIn(box.BotLeft()) >= 0) {
     return true;
   }
   if (!(*this & other)) return false;
@@ -507,7 +510,8 @@ int16_t zqPolygon::operator+=(const zqComplex& c) {
 int16_t zqPolygon::Enclose(const zqRect& r, bool vertical, const zqSegm* limit) {
   if (IsEmpty()) return zqStatusImpossible;
   if (Overlap(m_bound, r)) return *this += r;
-  const bool besideX = m_bound.XProj().OverlapSize(r.XProj()) > 0, besideY = m_bound.YProj().OverlapSize(r.YProj()) > 0;
+  const bool besideX = m_bound.XProj().OverlapSize(r.XProj()) > 0,
+             besideY = m_bound.YProj().OverlapSize(r.YProj()) > 0;
   const bool down = besideX == besideY ? vertical : besideX;
   const zqSegm a = down ? m_bound.XProj() : m_bound.YProj(), b = down ? r.XProj() : r.YProj();
   zqSegm span(std::max(a.start, b.start), std::min(a.end, b.end));
@@ -559,7 +563,8 @@ bool zqPolygon::ClosestRayInters(const zqPoint& p, bool vertical, zqPoint& at, i
 }
 
 bool zqPolygon::SelectFirstAngle(const zqEdge& e, const zqPoint& p, const zqPoint& q) {
-  const auto a = static_cast<long double>(ScalarProduct(e, p)), b = static_cast<long double>(ScalarProduct(e, q));
+  const auto a = static_cast<long double>(ScalarProduct(e, p)),
+             b = static_cast<long double>(ScalarProduct(e, q));
   if (b <= 0 && a >= 0) return true;
   if (a <= 0 && b >= 0) return false;
   const auto s = static_cast<long double>(ScalarProduct(*e.to, p, *e.to, p));
@@ -573,7 +578,9 @@ void zqPolygon::PrintVertices(std::FILE* f, const char* title) {
                orientation > 0   ? " (CW for Y down)"
                : orientation < 0 ? " (CCW for Y down)"
                                  : " (Collinear)",
-               convexity > 0 ? " Convex" : convexity < 0 ? " Concave" : "");
+               convexity > 0   ? " Convex"
+               : convexity < 0 ? " Concave"
+                               : "");
   int32_t k = 0;
   for (int32_t i = Head(); i >= 0; i = NextInd(i)) {
     std::fprintf(f, "\n [%3d]  (X,Y)=(%4d,%4d)", k++, Value(i)->x, Value(i)->y);

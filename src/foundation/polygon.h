@@ -18,9 +18,9 @@ struct zqVertex : zqPoint {
 
 /// A shape as closed loops of corners, kept loop after loop in one ring.
 ///
-/// It starts as a boundary, a mere line. A polygon made from an area, or turned with MakeFill, is a filled one;
-/// the two kinds do not combine. The canonical form has no doubled or idle corners, starts at the top left corner
-/// and runs clockwise on the page; most questions bring the polygon into it.
+/// It starts as a boundary, a mere line. A polygon made from an area, or turned with MakeFill, is a filled
+/// one; the two kinds do not combine. The canonical form has no doubled or idle corners, starts at the top
+/// left corner and runs clockwise on the page; most questions bring the polygon into it.
 ///
 /// Operations that build a shape leave the polygon as it was when they fail.
 class zqPolygon : public ArrList<zqVertex> {
@@ -62,8 +62,8 @@ class zqPolygon : public ArrList<zqVertex> {
   const zqVertex* GetVertexByInd(int32_t index) const { return Value(index); }
   void GetEdgeByInd(int32_t index, zqEdge& e) const;
   void GetEdge(int32_t k, zqEdge& e) const { GetEdgeByInd(IndexFromElemNmb(CircleNumber(k)), e); }
-  // The neighbour in the same loop. A corner outside any loop leads on to the next corner of whatever loop, so a walk
-  // may never come back to it: count the steps.
+  // The neighbour in the same loop. A corner outside any loop leads on to the next corner of whatever loop,
+  // so a walk may never come back to it: count the steps.
   int32_t NextIndCirc(int32_t index) const;
   int32_t PrevIndCirc(int32_t index) const;
   int32_t TopLeftVertexIndex() const;
@@ -105,17 +105,18 @@ class zqPolygon : public ArrList<zqVertex> {
   int16_t operator+=(zqPolygon& other);
   int16_t operator+=(const zqComplex& c);
   int16_t operator+=(const zqRect& r);
-  /// Joins a rectangle that lies apart by a narrow bridge, vertical or horizontal, within limit if that is given.
+  /// Joins a rectangle that lies apart by a narrow bridge, vertical or horizontal, within limit if that is
+  /// given.
   int16_t Enclose(const zqRect& r, bool vertical, const zqSegm* limit = nullptr);
 
   // The walk along two borders, from one meeting point to the next. Masks are sets of segmRelation.
   segmRelation FirstIntersPoint(const zqEdge& e, zqPoint& at, int32_t* index, int32_t mask) const;
   segmRelation FirstIncomingIntersPoint(const zqPolygon& other, zqPoint& at, bool incoming, int32_t* mine,
                                         int32_t* others, int32_t mask) const;
-  segmRelation NextIntersPoint(const zqPolygon& other, const zqPoint& from, int32_t mine, int32_t others, zqPoint& next,
-                               int32_t* nextMine, int32_t* nextOthers, int32_t mask) const;
-  int16_t WalkOverlappingPoly(const zqPolygon& other, const zqPoint& from, int32_t mine, int32_t others, bool intersect,
-                              zqPolygon& result) const;
+  segmRelation NextIntersPoint(const zqPolygon& other, const zqPoint& from, int32_t mine, int32_t others,
+                               zqPoint& next, int32_t* nextMine, int32_t* nextOthers, int32_t mask) const;
+  int16_t WalkOverlappingPoly(const zqPolygon& other, const zqPoint& from, int32_t mine, int32_t others,
+                              bool intersect, zqPolygon& result) const;
   /// The border point of a loop that is nearest to p along its column or row.
   bool ClosestRayInters(const zqPoint& p, bool vertical, zqPoint& at, int32_t loop) const;
   /// Whether the way from the edge to p turns less than that to q.
@@ -127,9 +128,9 @@ class zqPolygon : public ArrList<zqVertex> {
   void Init();
   void TakeKind(const zqPolygon& other) { m_boundaryOnly = other.m_boundaryOnly; }
   int16_t AppendChain(const zqPolygon& from, int32_t first, int32_t last, const zqPoint& stop);
-  static int16_t ResolveDoubleIntersection(zqPolygon& result, const zqPolygon& x, const zqPolygon& y, int32_t onX,
-                                           const zqPoint& from, const zqPoint& next, int32_t onY, int32_t nextOnY,
-                                           bool followX);
+  static int16_t ResolveDoubleIntersection(zqPolygon& result, const zqPolygon& x, const zqPolygon& y,
+                                           int32_t onX, const zqPoint& from, const zqPoint& next, int32_t onY,
+                                           int32_t nextOnY, bool followX);
   int16_t Combine(zqPolygon& other, bool intersect);
 
   bool m_canonical = false;

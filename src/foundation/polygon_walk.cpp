@@ -1,7 +1,7 @@
 #include "foundation/polygon.h"
 
-// Two polygons are combined by walking along their borders: from one meeting point to the next, always on the border
-// that keeps to the inside (for an intersection) or the outside (for a union).
+// Two polygons are combined by walking along their borders: from one meeting point to the next, always on the
+// border that keeps to the inside (for an intersection) or the outside (for a union).
 
 segmRelation zqPolygon::FirstIntersPoint(const zqEdge& e, zqPoint& at, int32_t* index, int32_t mask) const {
   *index = -1;
@@ -32,8 +32,8 @@ segmRelation zqPolygon::FirstIntersPoint(const zqEdge& e, zqPoint& at, int32_t* 
   return zqApart;
 }
 
-segmRelation zqPolygon::FirstIncomingIntersPoint(const zqPolygon& other, zqPoint& at, bool incoming, int32_t* mine,
-                                                 int32_t* others, int32_t mask) const {
+segmRelation zqPolygon::FirstIncomingIntersPoint(const zqPolygon& other, zqPoint& at, bool incoming,
+                                                 int32_t* mine, int32_t* others, int32_t mask) const {
   const int32_t top = TopLeftVertexIndex();
   int32_t i = top, steps = Points();
   // Whether the border passes to the other side of a line, coming from v and going on to w.
@@ -74,8 +74,9 @@ segmRelation zqPolygon::FirstIncomingIntersPoint(const zqPolygon& other, zqPoint
   return zqApart;
 }
 
-segmRelation zqPolygon::NextIntersPoint(const zqPolygon& other, const zqPoint& from, int32_t mine, int32_t others,
-                                        zqPoint& next, int32_t* nextMine, int32_t* nextOthers, int32_t mask) const {
+segmRelation zqPolygon::NextIntersPoint(const zqPolygon& other, const zqPoint& from, int32_t mine,
+                                        int32_t others, zqPoint& next, int32_t* nextMine, int32_t* nextOthers,
+                                        int32_t mask) const {
   *nextMine = *nextOthers = -1;
   if (Points() < 2 || other.Points() < 2) return zqApart;
   int32_t i = mine, steps = Points();
@@ -115,10 +116,11 @@ int16_t zqPolygon::AppendChain(const zqPolygon& from, int32_t first, int32_t las
   return zqStatusImpossible;
 }
 
-/// Both meeting points lie on one edge of x: either nothing stands between them, or the walk goes all the way round.
-int16_t zqPolygon::ResolveDoubleIntersection(zqPolygon& result, const zqPolygon& x, const zqPolygon& y, int32_t onX,
-                                             const zqPoint& from, const zqPoint& next, int32_t onY, int32_t nextOnY,
-                                             bool followX) {
+/// Both meeting points lie on one edge of x: either nothing stands between them, or the walk goes all the way
+/// round.
+int16_t zqPolygon::ResolveDoubleIntersection(zqPolygon& result, const zqPolygon& x, const zqPolygon& y,
+                                             int32_t onX, const zqPoint& from, const zqPoint& next,
+                                             int32_t onY, int32_t nextOnY, bool followX) {
   if (onX < 0 || onY < 0 || nextOnY < 0 || from == next) return zqStatusImpossible;
   const int32_t between = PointIsBetween(from, *x.Value(onX), next);
   if (between == 0) return zqStatusImpossible;
@@ -126,8 +128,8 @@ int16_t zqPolygon::ResolveDoubleIntersection(zqPolygon& result, const zqPolygon&
   return between > 0 ? zqStatusOK : result.AppendChain(x, x.NextIndCirc(onX), onX, next);
 }
 
-int16_t zqPolygon::WalkOverlappingPoly(const zqPolygon& other, const zqPoint& from, int32_t mine, int32_t others,
-                                       bool intersect, zqPolygon& result) const {
+int16_t zqPolygon::WalkOverlappingPoly(const zqPolygon& other, const zqPoint& from, int32_t mine,
+                                       int32_t others, bool intersect, zqPolygon& result) const {
   result.Clear();
   if (mine < 0 || others < 0 || m_boundaryOnly != other.m_boundaryOnly) return zqStatusImpossible;
   result.TakeKind(*this);
@@ -136,7 +138,8 @@ int16_t zqPolygon::WalkOverlappingPoly(const zqPolygon& other, const zqPoint& fr
   for (int64_t steps = int64_t{Points()} * other.Points(); steps > 0; --steps) {
     if (at == *Value(NextIndCirc(mine))) mine = NextIndCirc(mine);
     if (at == *other.Value(other.NextIndCirc(others))) others = other.NextIndCirc(others);
-    const int32_t turn = OrientedClockwise(at, *Value(NextIndCirc(mine)), *other.Value(other.NextIndCirc(others)));
+    const int32_t turn =
+        OrientedClockwise(at, *Value(NextIndCirc(mine)), *other.Value(other.NextIndCirc(others)));
     if (turn == 0) return zqStatusImpossible;
     const bool followMine = (turn < 0) == intersect;
     zqPoint next;
@@ -147,7 +150,8 @@ int16_t zqPolygon::WalkOverlappingPoly(const zqPolygon& other, const zqPoint& fr
     if (relation == zqApart) return zqStatusImpossible;
     int16_t status;
     if (nextMine == mine)
-      status = ResolveDoubleIntersection(result, *this, other, mine, at, next, others, nextOthers, followMine);
+      status =
+          ResolveDoubleIntersection(result, *this, other, mine, at, next, others, nextOthers, followMine);
     else if (nextOthers == others)
       status = ResolveDoubleIntersection(result, other, *this, others, at, next, mine, nextMine, !followMine);
     else if (followMine)

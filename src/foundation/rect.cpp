@@ -50,7 +50,8 @@ void Center(int32_t& start, int32_t& end, int32_t onStart, int32_t onEnd) {
 /// Above 0 when c lies to the left of the way from a to b, below 0 to the right (y pointing up).
 int Turn(const zqPoint& a, const zqPoint& b, const zqPoint& c) {
   const auto wide = [](int64_t v) { return static_cast<__int128>(v); };
-  const __int128 cross = wide(int64_t{b.x} - a.x) * (int64_t{c.y} - a.y) - wide(int64_t{b.y} - a.y) * (int64_t{c.x} - a.x);
+  const __int128 cross =
+      wide(int64_t{b.x} - a.x) * (int64_t{c.y} - a.y) - wide(int64_t{b.y} - a.y) * (int64_t{c.x} - a.x);
   return cross > 0 ? 1 : cross < 0 ? -1 : 0;
 }
 

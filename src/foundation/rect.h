@@ -11,7 +11,10 @@ constexpr int32_t zqClampCoord(int64_t v) {
 }
 /// The same for a real number, truncated toward zero; 0 for "not a number".
 constexpr int32_t zqClampCoord(double v) {
-  return v != v ? 0 : v <= -2147483648.0 ? INT32_MIN : v >= 2147483647.0 ? INT32_MAX : static_cast<int32_t>(v);
+  return v != v               ? 0
+         : v <= -2147483648.0 ? INT32_MIN
+         : v >= 2147483647.0  ? INT32_MAX
+                              : static_cast<int32_t>(v);
 }
 
 /// A point in engine units (600 to the inch, y grows downward). The vertical coordinate always comes first,
@@ -75,9 +78,9 @@ struct zqSegm {
 
 /// An axis-aligned rectangle, half-open: rows top <= y < bottom, columns left <= x < right.
 ///
-/// Any side may be unset, and a new rectangle has no side set. Three rules go with that: growing, clipping and
-/// moving skip unset sides; measuring takes the rectangle as not valid; corners, projections and the order use
-/// the raw numbers.
+/// Any side may be unset, and a new rectangle has no side set. Three rules go with that: growing, clipping
+/// and moving skip unset sides; measuring takes the rectangle as not valid; corners, projections and the
+/// order use the raw numbers.
 struct zqRect {
   int32_t top = zqUnsetCoord;
   int32_t bottom = zqUnsetCoord;
@@ -98,7 +101,9 @@ struct zqRect {
   int32_t Width() const { return IsExtent(left, right) ? zqClampCoord(int64_t{right} - left) : 0; }
   /// 0 when not valid. Areas are 64 bits wide everywhere: a page-wide object reaches past 32.
   uint64_t Area() const {
-    return IsValid() ? static_cast<uint64_t>(int64_t{bottom} - top) * static_cast<uint64_t>(int64_t{right} - left) : 0;
+    return IsValid()
+               ? static_cast<uint64_t>(int64_t{bottom} - top) * static_cast<uint64_t>(int64_t{right} - left)
+               : 0;
   }
 
   bool operator==(const zqRect&) const = default;
@@ -138,8 +143,8 @@ struct zqRect {
   uint64_t CommonArea(const zqRect& r) const;
   /// The smaller of the vertical and the horizontal overlap; 0 when apart.
   int32_t MinOverlap(const zqRect& r) const;
-  /// Tells whether at least this share of r's area lies in here. 0 asks whether any does, 100 without an output
-  /// whether all does. outPercent receives the truncated share.
+  /// Tells whether at least this share of r's area lies in here. 0 asks whether any does, 100 without an
+  /// output whether all does. outPercent receives the truncated share.
   bool Contains(const zqRect& r, int32_t percent, int32_t* outPercent = nullptr) const;
   bool IsPointIn(const zqPoint& p) const;
   /// -1 outside, 0 on the outermost row or column of cells, 1 further inside.

@@ -36,7 +36,8 @@ bool Holds(const zqRect& box, const zqRect& r) {
 /// How much height and width a box must gain to take r in.
 int64_t Growth(const zqRect& box, const zqRect& r) {
   const auto past = [](int32_t a, int32_t b) { return std::max<int64_t>(0, int64_t{a} - b); };
-  return past(box.top, r.top) + past(r.bottom, box.bottom) + past(box.left, r.left) + past(r.right, box.right);
+  return past(box.top, r.top) + past(r.bottom, box.bottom) + past(box.left, r.left) +
+         past(r.right, box.right);
 }
 
 /// The number of the node that has to grow least to take r in.
@@ -61,7 +62,8 @@ Node SplitOff(Node& node) {
     heights += static_cast<double>(Height(BoxOf(item)));
     widths += static_cast<double>(Width(BoxOf(item)));
   }
-  const bool down = static_cast<double>(Height(node.box)) * widths > static_cast<double>(Width(node.box)) * heights;
+  const bool down =
+      static_cast<double>(Height(node.box)) * widths > static_cast<double>(Width(node.box)) * heights;
   const auto place = [down](const auto& item) {
     const zqRect& r = BoxOf(item);
     return down ? int64_t{r.top} + r.bottom : int64_t{r.left} + r.right;
@@ -249,7 +251,8 @@ bool zqRectStore::FirstIn(const zqRect& area, zqRect& first) const {
   }
   bool any = false;
   const auto mayHold = [&](const zqRect& box) {
-    return Overlap(box, area) && !(any && (first.top < box.top || (first.top == box.top && first.left < box.left)));
+    return Overlap(box, area) &&
+           !(any && (first.top < box.top || (first.top == box.top && first.left < box.left)));
   };
   for (const Group& group : Groups()) {
     if (!mayHold(group.box)) continue;

@@ -47,8 +47,8 @@ class zqRectStore {
   /// Takes rectangles that are in order already.
   void Assign(std::vector<zqRect> sorted);
 
-  /// Calls visit with each rectangle that shares a cell with area, in no order, until it answers false. Nothing may
-  /// change meanwhile. False when visit ended the walk.
+  /// Calls visit with each rectangle that shares a cell with area, in no order, until it answers false.
+  /// Nothing may change meanwhile. False when visit ended the walk.
   template <class Visit>
   bool ForEachIn(const zqRect& area, Visit visit) const {
     if (m_size <= kFew) return Visited(begin(), end(), area, visit);
@@ -71,7 +71,8 @@ class zqRectStore {
 
   static bool Overlap(const zqRect& a, const zqRect& b) {
     // One jump instead of four: most of what a search looks at lies elsewhere, in no foreseeable direction.
-    return static_cast<bool>((a.top < b.bottom) & (b.top < a.bottom) & (a.left < b.right) & (b.left < a.right));
+    return static_cast<bool>((a.top < b.bottom) & (b.top < a.bottom) & (a.left < b.right) &
+                             (b.left < a.right));
   }
 
  private:
@@ -110,7 +111,7 @@ class zqRectStore {
 
   zqRect m_single;  ///< the only one; the row is empty then
   mutable std::vector<zqRect> m_row;
-  mutable std::vector<Group> m_groups;  ///< none when they are few, or when nobody has searched yet
+  mutable std::vector<Group> m_groups;       ///< none when they are few, or when nobody has searched yet
   uint32_t m_lastGroup = 0, m_lastLeaf = 0;  ///< where the last one went, if it still exists
   uint32_t m_size = 0;
   mutable bool m_inRow = true;

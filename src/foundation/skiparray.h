@@ -20,12 +20,14 @@ class zqSkipArray {
     m_count = 0;
   }
 
-  /// Appends copies of n values. False, with nothing appended, without a source, memory or room for the number.
+  /// Appends copies of n values. False, with nothing appended, without a source, memory or room for the
+  /// number.
   bool Add(const T* src, uint32_t n) {
     if (n == 0) return true;
     if (!src || uint64_t{m_count} + n > kMost) return false;
     try {
-      while (uint64_t{m_blocks.size()} * kBlock < uint64_t{m_count} + n) m_blocks.push_back(std::make_unique<T[]>(kBlock));
+      while (uint64_t{m_blocks.size()} * kBlock < uint64_t{m_count} + n)
+        m_blocks.push_back(std::make_unique<T[]>(kBlock));
     } catch (const std::bad_alloc&) {
       return false;
     }

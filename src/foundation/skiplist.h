@@ -77,8 +77,8 @@ class zqSkipListIterator {
 /// An ordered list of pointers with quick search, insertion and removal, and cheap access by number to
 /// neighbours of the element asked for last.
 ///
-/// Elements are found by value: of several equal ones the newest stands first and is the one found and removed.
-/// A new list does not own its elements; set deleteType to change that.
+/// Elements are found by value: of several equal ones the newest stands first and is the one found and
+/// removed. A new list does not own its elements; set deleteType to change that.
 template <class T>
 class zqSkipList : public TShouldDelete {
  public:
@@ -93,8 +93,8 @@ class zqSkipList : public TShouldDelete {
   /// Takes over the elements of other, in its order, without owning them.
   zqSkipList& operator=(const zqSkipList& other);
 
-  /// False when out of memory, or when the list refuses duplicates and holds an equal element. release, if given,
-  /// destroys the element in place of its destructor.
+  /// False when out of memory, or when the list refuses duplicates and holds an equal element. release, if
+  /// given, destroys the element in place of its destructor.
   bool insert(T& e, void (*release)(void*) = nullptr);
   bool add(T& e, void (*release)(void*) = nullptr) { return insert(e, release); }
   /// Removes the first element equal to e.
@@ -112,7 +112,9 @@ class zqSkipList : public TShouldDelete {
   int32_t Count() const { return m_count; }
   bool isEmpty() const { return m_count == 0; }
 
-  zqSkipListIterator<T> initIterator(bool fromFirst = true) const { return zqSkipListIterator<T>(this, fromFirst); }
+  zqSkipListIterator<T> initIterator(bool fromFirst = true) const {
+    return zqSkipListIterator<T>(this, fromFirst);
+  }
   /// A second walk from where the first one stands.
   zqSkipListIterator<T> initIterator(const zqSkipListIterator<T>& it) const { return it; }
 
@@ -136,7 +138,7 @@ class zqSkipList : public TShouldDelete {
 
   Node m_head, m_tail;
   std::array<Node*, Node::kLevels> m_last;  ///< of each level; lists are mostly filled in order
-  Node* m_cached = nullptr;  ///< the element that GetEntry found last
+  Node* m_cached = nullptr;                 ///< the element that GetEntry found last
   int32_t m_cachedIndex = 0;
   int32_t m_count = 0;
   int m_maxLevel;
@@ -193,7 +195,8 @@ zqSkipList<T>& zqSkipList<T>::operator=(const zqSkipList& other) {
   m_duplicates = other.m_duplicates;
   m_maxLevel = other.m_maxLevel;
   deleteType = KeepElements;
-  for (const Node* node = other.m_head.next[0]; node != &other.m_tail; node = node->next[0]) insert(*node->element);
+  for (const Node* node = other.m_head.next[0]; node != &other.m_tail; node = node->next[0])
+    insert(*node->element);
   return *this;
 }
 

@@ -43,8 +43,8 @@ class zqSkipPtrTree : public zqSkipRefTree<T> {
     zqSkipRefTree<T>::Free();
   }
 
-  /// Empties slots, destroying what they hold when owned; the positions stay. False when one of them was empty
-  /// already or lies behind the last; the others are emptied all the same.
+  /// Empties slots, destroying what they hold when owned; the positions stay. False when one of them was
+  /// empty already or lies behind the last; the others are emptied all the same.
   bool Delete(uint32_t first, uint32_t n) {
     const uint32_t count = this->Num();
     if (first >= count) return n == 0;

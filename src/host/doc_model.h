@@ -12,7 +12,7 @@ struct DocModelTable {
 template <unsigned Selector, class Signature>
 using DocModelOp = HostOp<DocModelTable, Selector, Signature>;
 
-using HostOCContext = const void*;     ///< Which optional content of a document is shown.
+using HostOCContext = const void*;  ///< Which optional content of a document is shown.
 
 /// A colour of an annotation: space 0 gray, 1 RGB, 2 CMYK.
 struct HostAnnotColor {

@@ -66,7 +66,8 @@ struct HostProc<Procedure> {
   }
 };
 
-/// The procedure as the host may call it: inside a frame of its own, no exception let out, a zero answer on any.
+/// The procedure as the host may call it: inside a frame of its own, no exception let out, a zero answer on
+/// any.
 template <auto Procedure>
 HostWrapped hostProc() {
   return {reinterpret_cast<HostEntry>(&HostProc<Procedure>::call)};

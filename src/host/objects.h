@@ -11,8 +11,8 @@ struct ObxTable {
 template <unsigned Selector, class Signature>
 using ObxOp = HostOp<ObxTable, Selector, Signature>;
 
-/// Gets each entry of a container; answering 0 stops. May raise: the error ends the enumeration and arrives at
-/// the caller's frame. For an array the key is the null object.
+/// Gets each entry of a container; answering 0 stops. May raise: the error ends the enumeration and arrives
+/// at the caller's frame. For an array the key is the null object.
 using HostObjEnumProc = HostBool (*)(ObxObj key, ObxObj value, void* data);
 
 inline constexpr ObxOp<1, HostBool(ObxObj, ObxObj)> HostObjEqual{};
@@ -42,7 +42,8 @@ inline constexpr ObxOp<19, HostAtom(ObxObj)> HostObjGetName{};
 inline constexpr ObxOp<20, const char*(ObxObj, std::int32_t* length)> HostObjGetString{};
 /// The null object when absent; reads a stream's dictionary too.
 inline constexpr ObxOp<21, ObxObj(ObxObj dict, HostAtom key)> HostDictGet{};
-/// A direct value is shared, not copied; a value of another document is copied; the null object removes the key.
+/// A direct value is shared, not copied; a value of another document is copied; the null object removes the
+/// key.
 inline constexpr ObxOp<22, void(ObxObj dict, HostAtom key, ObxObj value)> HostDictPut{};
 inline constexpr ObxOp<23, void(ObxObj dict, HostAtom key)> HostDictRemove{};
 inline constexpr ObxOp<24, HostBool(ObxObj dict, HostAtom key)> HostDictKnown{};

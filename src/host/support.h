@@ -40,7 +40,8 @@ using HostTableProvider = HostTable (*)(HostTableServer, std::uint32_t version);
 inline constexpr SupportOp<1, void*(std::uint32_t bytes)> HostMemAlloc{};
 inline constexpr SupportOp<2, void*(void* block, std::uint32_t bytes)> HostMemRealloc{};
 inline constexpr SupportOp<3, void(void* block)> HostMemFree{};
-inline constexpr SupportOp<4, void(std::int32_t code, char* buffer, std::uint32_t size)> HostErrorGetMessage{};
+inline constexpr SupportOp<4, void(std::int32_t code, char* buffer, std::uint32_t size)>
+    HostErrorGetMessage{};
 inline constexpr SupportOp<6, HostTableServer(const char* name, HostCallback provider, void*, void*)>
     HostTableServerCreate{};
 inline constexpr SupportOp<8, HostTable(HostTableServer, std::int32_t entries)> HostTableNew{};
@@ -49,7 +50,8 @@ inline constexpr SupportOp<10, void(HostTable, std::int32_t entry, HostCallback,
     HostTableReplaceEntry{};
 inline constexpr SupportOp<13, HostFixed(HostFixed, HostFixed)> HostFixedDiv{};
 inline constexpr SupportOp<14, void(HostFixed, char* buffer, std::int32_t digits)> HostFixedToCString{};
-inline constexpr SupportOp<18, void(HostMatrix* out, const HostMatrix*, const HostMatrix*)> HostMatrixConcat{};
+inline constexpr SupportOp<18, void(HostMatrix* out, const HostMatrix*, const HostMatrix*)>
+    HostMatrixConcat{};
 inline constexpr SupportOp<21, HostFileSys()> HostFileSysGetDefault{};
 inline constexpr SupportOp<22, char*(HostFileSys, HostPath, HostPath base)> HostPathToDIPath{};
 inline constexpr SupportOp<23, HostPath(HostFileSys, const char* text, HostPath base)> HostPathFromDIPath{};
@@ -60,12 +62,14 @@ inline constexpr SupportOp<26, std::int32_t(HostFileSys, HostPath, std::int32_t 
 inline constexpr SupportOp<27, void(HostFileSys, HostPath)> HostFileRemove{};
 inline constexpr SupportOp<29, void(HostFile)> HostFileClose{};
 inline constexpr SupportOp<30, void(HostFile, std::uint32_t position)> HostFileSetPos{};
-inline constexpr SupportOp<34, std::int32_t(void* buffer, std::int32_t itemSize, std::int32_t count, HostFile)>
+inline constexpr SupportOp<34,
+                           std::int32_t(void* buffer, std::int32_t itemSize, std::int32_t count, HostFile)>
     HostFileRead{};
 inline constexpr SupportOp<37, HostPath(HostFile)> HostFileAcquirePath{};
 inline constexpr SupportOp<38, HostFileSys(HostFile)> HostFileGetFileSys{};
 inline constexpr SupportOp<41, HostStream(const char* bytes, std::int32_t length)> HostStreamOpenMemory{};
-inline constexpr SupportOp<43, std::int32_t(void* buffer, std::int32_t itemSize, std::int32_t count, HostStream)>
+inline constexpr SupportOp<43,
+                           std::int32_t(void* buffer, std::int32_t itemSize, std::int32_t count, HostStream)>
     HostStreamRead{};
 inline constexpr SupportOp<45, void(HostStream)> HostStreamClose{};
 inline constexpr SupportOp<52, HostPath(HostFileSys, HostAtom kind, const void* spec, const void* relative)>

@@ -19,9 +19,9 @@
 #include "ks/cleanup/prepare/check_difficulty.h"
 #include "ks/cleanup/prepare/init_bounds.h"
 #include "ks/cleanup/prepare/remove_structure.h"
+#include "ks/cleanup/prepare/stored_structure.h"
 #include "ks/cleanup/ruling_lines/find_underlines.h"
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
-#include "ks/cleanup/prepare/stored_structure.h"
 
 #include "ks/text/lines/break_lines.h"
 #include "ks/text/lines/correct_text_lines.h"

@@ -27,8 +27,9 @@ enum zqAnnotKind : int32_t {
 
 /// An annotation of the page: a link, a note, a markup of text, or a widget of a form field.
 ///
-/// Page import reads it and writes its changes back. Links and notes find their text in the course of the analysis;
-/// widgets get a short description, the name that a screen reader speaks, from the labels around them.
+/// Page import reads it and writes its changes back. Links and notes find their text in the course of the
+/// analysis; widgets get a short description, the name that a screen reader speaks, from the labels around
+/// them.
 class zqAnnot : public zqCSO, public virtual zqModifiableData, public zqQuadPoints {
  public:
   explicit zqAnnot(bool created);
@@ -52,12 +53,13 @@ class zqAnnot : public zqCSO, public virtual zqModifiableData, public zqQuadPoin
   /// Whether one of the quadrilaterals holds the point.
   bool ContainsPoint(const zqPoint& point) const;
 
-  /// Describes the fields of the table cell or form field around this widget; true when there is none. depth is how
-  /// many enclosing containers may add their titles. False when the cell has no place in its table.
+  /// Describes the fields of the table cell or form field around this widget; true when there is none. depth
+  /// is how many enclosing containers may add their titles. False when the cell has no place in its table.
   bool GenerateShortDesc(int32_t depth);
   bool GenerateTableCellSD(zqTmpStr<wchar_t>& text, int32_t depth);
   bool GenerateFieldSD(zqTmpStr<wchar_t>& text, int32_t depth);
-  static void AppendHeaderDesc(zqTmpStr<wchar_t>& text, zqTableCell* cell, const wchar_t* label, int32_t index);
+  static void AppendHeaderDesc(zqTmpStr<wchar_t>& text, zqTableCell* cell, const wchar_t* label,
+                               int32_t index);
   static void SetParentShortDesc(zqCSO* object, zqTmpStr<wchar_t>& text, int32_t depth);
   static void SetAnnotsShortDesc(zqContainer* container, const zqTmpStr<wchar_t>& text);
 

@@ -5,7 +5,8 @@
 
 #include "model/cso.h"
 
-void zqColor::Set(zqColorType kind, int32_t count, const uint8_t* components, int32_t extra, const uint8_t* rgb) {
+void zqColor::Set(zqColorType kind, int32_t count, const uint8_t* components, int32_t extra,
+                  const uint8_t* rgb) {
   m_kind = kind;
   m_extra = IsDeviceColorspace() ? 0 : extra;
   m_count = count;
@@ -66,7 +67,9 @@ bool zqCSO::OneColor() const {
   return !m_fillColor.IsSet() || !m_strokeColor.IsSet() || m_fillColor == m_strokeColor;
 }
 
-bool zqCSO::SameColor(const zqCSO& other, bool fill, bool stroke) const { return SimilarColor(other, 0, fill, stroke); }
+bool zqCSO::SameColor(const zqCSO& other, bool fill, bool stroke) const {
+  return SimilarColor(other, 0, fill, stroke);
+}
 
 bool zqCSO::SimilarColor(const zqCSO& other, uint8_t tolerance, bool fill, bool stroke) const {
   return (!fill || m_fillColor.IsSimilar(other.m_fillColor, tolerance)) &&
@@ -102,7 +105,9 @@ const char* zqCSO::Shade(uint8_t level) {
 std::string zqCSO::GetColorCode(uint8_t r, uint8_t g, uint8_t b) {
   const auto all = [=](auto test) { return test(r) && test(g) && test(b); };
   const auto near = [](uint8_t x, uint8_t y) { return zqColor::InLimit(x, y, 3); };
-  const auto named = [](uint8_t shade, const char* name) { return std::string("<") + Shade(shade) + name + ">"; };
+  const auto named = [](uint8_t shade, const char* name) {
+    return std::string("<") + Shade(shade) + name + ">";
+  };
   if (all([](int c) { return c == 0; })) return "<black>";
   if (all([](int c) { return c <= 4; })) return "<near black>";
   if (all([](int c) { return c == 255; })) return "<white>";

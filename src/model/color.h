@@ -13,8 +13,8 @@ enum zqColorType : uint32_t {
 
 /// A colour as the page gives it, with an RGB form for comparing and showing.
 ///
-/// Two colours are the same when space and components are; a gray and an RGB colour that look alike are not. An
-/// unset colour stands for "not painted" and shows as medium gray.
+/// Two colours are the same when space and components are; a gray and an RGB colour that look alike are not.
+/// An unset colour stands for "not painted" and shows as medium gray.
 class zqColor {
  public:
   zqColor() = default;
@@ -37,7 +37,9 @@ class zqColor {
   bool IsPattern() const { return m_kind == zqColorPattern; }
   bool IsDeviceColorspace() const { return m_kind >= zqColorGray && m_kind <= zqColorCMYK; }
 
-  static bool InLimit(uint8_t a, uint8_t b, uint8_t tolerance) { return (a > b ? a - b : b - a) <= tolerance; }
+  static bool InLimit(uint8_t a, uint8_t b, uint8_t tolerance) {
+    return (a > b ? a - b : b - a) <= tolerance;
+  }
   bool IsSimilar(const zqColor& other, uint8_t tolerance) const;
   bool operator==(const zqColor& other) const { return IsSimilar(other, 0); }
 

@@ -3,9 +3,9 @@
 
 /// Many small drawings held as one: the dots of a halftone, the strokes of a map.
 ///
-/// "Compress Graphics" gathers them, so that the analysis need not look at each, and they are put back before the page
-/// is written. Members stay in the tree until the group closes; from then on, and until they are put back, the group
-/// owns them.
+/// "Compress Graphics" gathers them, so that the analysis need not look at each, and they are put back before
+/// the page is written. Members stay in the tree until the group closes; from then on, and until they are put
+/// back, the group owns them.
 class zqCmprCSO : public zqCSO {
  public:
   explicit zqCmprCSO(bool created);

@@ -14,8 +14,9 @@
 namespace {
 
 zqPageWindow::Clip* ClipOf(const zqCSO& object) {
-  return object.m_clipIndex != 0 && object.m_window != nullptr ? object.m_window->CheckClipCache(object.m_clipIndex)
-                                                               : nullptr;
+  return object.m_clipIndex != 0 && object.m_window != nullptr
+             ? object.m_window->CheckClipCache(object.m_clipIndex)
+             : nullptr;
 }
 
 bool SetsOwn(zqPathType kind) { return kind == zqPathOwn || kind == zqPathBoth || kind == zqPathBothClipped; }
@@ -139,7 +140,8 @@ void zqCSO::CalculateRect(bool deep) {
 void zqCSO::CalculateOutline(bool, int32_t shift) {
   if (shift > 0) {
     const auto coarse = [shift](int32_t& side) {
-      if (side != zqUnsetCoord) side = shift < 31 ? static_cast<int32_t>(static_cast<uint32_t>(side >> shift) << shift) : 0;
+      if (side != zqUnsetCoord)
+        side = shift < 31 ? static_cast<int32_t>(static_cast<uint32_t>(side >> shift) << shift) : 0;
     };
     for (zqRect* rect : {&m_rect, &m_visRect}) {
       for (int32_t* side : {&rect->top, &rect->bottom, &rect->left, &rect->right}) coarse(*side);
@@ -150,7 +152,8 @@ void zqCSO::CalculateOutline(bool, int32_t shift) {
 }
 
 void zqCSO::CalculateBounds(bool deep, int32_t shift) {
-  if (shift < 0) shift = m_session != nullptr ? static_cast<int32_t>(m_session->m_process.m_outlineInaccuracy) : 0;
+  if (shift < 0)
+    shift = m_session != nullptr ? static_cast<int32_t>(m_session->m_process.m_outlineInaccuracy) : 0;
   CalculateRect(deep);
   CalculateOutline(deep, shift);
 }
@@ -179,7 +182,8 @@ bool zqCSO::CheckCreate(bool deep) const {
 }
 
 void zqCSO::SetModifyType(zqModifyType kind, bool set) {
-  if (m_session != nullptr) m_session->m_process.SetModifyData(kind, m_type, IsOptionalContentModifiable(), set);
+  if (m_session != nullptr)
+    m_session->m_process.SetModifyData(kind, m_type, IsOptionalContentModifiable(), set);
 }
 
 bool zqCSO::CheckOptionalContent(bool anyWindow) const {
@@ -221,7 +225,9 @@ void zqCSO::SetTempShort(int16_t value, uint16_t half, bool recurse) {
 void zqCSO::SetTempUnsShort(uint16_t value, uint16_t half, bool recurse) {
   SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetHalf(value, half); });
 }
-void zqCSO::SetTempLong(int32_t value, bool recurse) { SetTempUnsLong(static_cast<uint32_t>(value), recurse); }
+void zqCSO::SetTempLong(int32_t value, bool recurse) {
+  SetTempUnsLong(static_cast<uint32_t>(value), recurse);
+}
 void zqCSO::SetTempUnsLong(uint32_t value, bool recurse) {
   SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetNumber(value); });
 }

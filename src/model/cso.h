@@ -30,8 +30,8 @@ class zqObjList;
 template <>
 class zqObjList<zqCSO>;
 
-/// The objects that overlap another one and are painted on one side of it, over or under. The pairs in which the
-/// upper object covers what is below come first; removing an entry moves the last one into its place.
+/// The objects that overlap another one and are painted on one side of it, over or under. The pairs in which
+/// the upper object covers what is below come first; removing an entry moves the last one into its place.
 class zqZOrderList {
  public:
   uint32_t Size() const { return static_cast<uint32_t>(m_partners.size()); }
@@ -58,29 +58,30 @@ class zqZOrderList {
   std::unique_ptr<std::unordered_multimap<const zqCSO*, uint32_t>> m_index;
 };
 
-/// A content object: anything on a page that the analysis reasons about, from a single text run to a table, and the
-/// page itself.
+/// A content object: anything on a page that the analysis reasons about, from a single text run to a table,
+/// and the page itself.
 ///
-/// Page import makes the leaves, in the order in which they are painted. The knowledge sources group them under text
-/// lines, paragraphs and other containers, move, cut and merge them, and take away what is only decoration; at the
-/// end the bridge writes the tree that is left. An object lives on the heap, in the kid list of its parent, and goes
-/// with it. One that hangs in no tree cannot take kids: insert it first.
+/// Page import makes the leaves, in the order in which they are painted. The knowledge sources group them
+/// under text lines, paragraphs and other containers, move, cut and merge them, and take away what is only
+/// decoration; at the end the bridge writes the tree that is left. An object lives on the heap, in the kid
+/// list of its parent, and goes with it. One that hangs in no tree cannot take kids: insert it first.
 ///
-/// Walks leave out objects whose layer is switched off, unless all is true. Whoever asks "is it empty?" before a
-/// deletion must pass true.
+/// Walks leave out objects whose layer is switched off, unless all is true. Whoever asks "is it empty?"
+/// before a deletion must pass true.
 class zqCSO : public VylNode {
  public:
   /// created reports a new object to the run; page import and the bridge pass false.
   zqCSO(zqCSOType type, bool created);
   zqCSO(const zqCSO&) = delete;
   ~zqCSO() override;
-  /// Takes over shapes, colours, directions and partners in the drawing order, and what VylNode's assignment does; not
-  /// the origin and the scratch word. The kids of this object go.
+  /// Takes over shapes, colours, directions and partners in the drawing order, and what VylNode's assignment
+  /// does; not the origin and the scratch word. The kids of this object go.
   zqCSO& operator=(const zqCSO& other);
 
   // --- What the classes define
 
-  /// The object's line in the dump of a page; with textOnly only its text. Appends to both, the same in two forms.
+  /// The object's line in the dump of a page; with textOnly only its text. Appends to both, the same in two
+  /// forms.
   virtual bool GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t level, bool textOnly);
   /// The same for the dump of the document's structure, at most width characters wide when that is not 0.
   virtual bool GetDocString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t width, bool textOnly);
@@ -123,13 +124,15 @@ class zqCSO : public VylNode {
   virtual void SetWritingMode(zqWritingMode mode, bool modified);
   /// Reports the parts that this object stands for as deleted, unless quiet.
   virtual void MarkCompressedKidsAsDeleted(bool quiet) {}
-  /// Sorts the object into one of the lists: before or after a cut, or straddling it; then its kids are sorted too.
+  /// Sorts the object into one of the lists: before or after a cut, or straddling it; then its kids are
+  /// sorted too.
   virtual bool SplitAmong(int32_t at, bool vertical, bool atWordGap, zqObjList<zqCSO>* straddling,
                           zqObjList<zqCSO>* before, zqObjList<zqCSO>* after);
 
   // --- Shape
 
-  /// The live rectangle of a kind, to read or to change in place; a shared unset one for an object without clip.
+  /// The live rectangle of a kind, to read or to change in place; a shared unset one for an object without
+  /// clip.
   zqRect* GetRect(zqPathType kind);
   int16_t GetFlatness(zqPathType kind);
   void SetRect(const zqRect& rect, zqPathType kind);
@@ -137,8 +140,8 @@ class zqCSO : public VylNode {
   void SetOutline(const zqComplex& area, zqPathType kind);
   void SetOutline(const zqRect& rect, zqPathType kind);
   void ClearOutline(zqPathType kind);
-  /// Rectangle and outline from the kids, or from the object's own data. shift coarsens the outline to a grid of
-  /// 2^shift; below 0 it is the run's default.
+  /// Rectangle and outline from the kids, or from the object's own data. shift coarsens the outline to a grid
+  /// of 2^shift; below 0 it is the run's default.
   void CalculateBounds(bool deep, int32_t shift);
 
   // --- What the run is told
@@ -208,13 +211,17 @@ class zqCSO : public VylNode {
   zqCSO* NextSiblingOfType(uint32_t typeMask, const char* aspect = nullptr) const;
   zqCSO* PrevSiblingOfType(uint32_t typeMask, const char* aspect = nullptr) const;
   // depth counts levels: 1 is the kids only, 0 finds nothing.
-  bool HasDescendentsOfType(uint32_t typeMask, uint32_t depth = zqAnyDepth, const char* aspect = nullptr) const;
-  uint32_t NumDescendentsOfType(uint32_t typeMask, uint32_t depth = zqAnyDepth, const char* aspect = nullptr) const;
+  bool HasDescendentsOfType(uint32_t typeMask, uint32_t depth = zqAnyDepth,
+                            const char* aspect = nullptr) const;
+  uint32_t NumDescendentsOfType(uint32_t typeMask, uint32_t depth = zqAnyDepth,
+                                const char* aspect = nullptr) const;
   zqCSO* NthDescendentOfType(uint32_t typeMask, uint32_t n, uint32_t depth = zqAnyDepth,
                              const char* aspect = nullptr) const;
-  zqCSO* FirstDescendentOfType(uint32_t typeMask, uint32_t depth = zqAnyDepth, const char* aspect = nullptr) const;
+  zqCSO* FirstDescendentOfType(uint32_t typeMask, uint32_t depth = zqAnyDepth,
+                               const char* aspect = nullptr) const;
   /// Prefers a matching kid to what matches inside it.
-  zqCSO* LastDescendentOfType(uint32_t typeMask, uint32_t depth = zqAnyDepth, const char* aspect = nullptr) const;
+  zqCSO* LastDescendentOfType(uint32_t typeMask, uint32_t depth = zqAnyDepth,
+                              const char* aspect = nullptr) const;
 
   // The families of HasAspect. Each answers whether it knows the name.
   bool HasAgeAspect(const char* name, bool& result);
@@ -226,7 +233,8 @@ class zqCSO : public VylNode {
   bool HasOrientationAspect(const char* name, bool& result);
   bool HasLanguageAspect(const char* name, bool& result);
 
-  // --- Moving. a.InsertBefore(b) moves b to just before a. On false nothing has moved, and a new object is still
+  // --- Moving. a.InsertBefore(b) moves b to just before a. On false nothing has moved, and a new object is
+  // still
   // --- the caller's.
 
   bool Remove();
@@ -247,20 +255,21 @@ class zqCSO : public VylNode {
 
   // --- Copying, merging and cutting. vertical cuts at x, else at y.
 
-  /// The same object without kids, in no tree; null for leaves. exact also takes over the identity, and copies pages
-  /// and documents.
+  /// The same object without kids, in no tree; null for leaves. exact also takes over the identity, and
+  /// copies pages and documents.
   std::unique_ptr<zqCSO> Copy(bool exact) const;
   bool SimpleMerge(zqCSO* other);
   bool CanSplit(int32_t at, bool vertical);
   /// Collects the positions at which a cut would touch nothing, keeping this margin.
   bool SplitOK(OneDSet& free, bool vertical, int32_t margin);
-  /// Keeps what lies before the cut; the rest goes into a copy that becomes the next sibling. Null when the cut
-  /// misses, or leaves one side empty.
+  /// Keeps what lies before the cut; the rest goes into a copy that becomes the next sibling. Null when the
+  /// cut misses, or leaves one side empty.
   zqCSO* Split(int32_t at, bool vertical, bool kidsAsIs, bool atWordGap);
   /// The leaves become the kids; what held them goes.
   bool FlattenKids();
 
-  // --- Drawing order. List 0 (false) holds what is painted over this object, list 1 (true) what lies under it.
+  // --- Drawing order. List 0 (false) holds what is painted over this object, list 1 (true) what lies under
+  // it.
   // --- Content is written in document order, so these pairs must keep their order in the tree.
 
   static bool AddZOrderObjects(zqCSO& upper, zqCSO& lower);
@@ -312,9 +321,9 @@ class zqCSO : public VylNode {
   bool HasGlyphType(uint32_t mask, bool recalc = false) { return (GlyphTypes(recalc) & mask) != 0; }
   void SetGlyphTypes(uint32_t mask) { m_glyphTypes = mask; }
 
-  // Edges of a rectangle in this object's direction: before and after from line to line, start and end along the
-  // line. No rectangle is the visible one. mirror counts from the far side of the page where the direction runs
-  // against its axis, so that before < after and start < end in every mode.
+  // Edges of a rectangle in this object's direction: before and after from line to line, start and end along
+  // the line. No rectangle is the visible one. mirror counts from the far side of the page where the
+  // direction runs against its axis, so that before < after and start < end in every mode.
   int32_t Before(const zqRect* rect = nullptr, bool mirror = true);
   int32_t After(const zqRect* rect = nullptr, bool mirror = true);
   int32_t Start(const zqRect* rect = nullptr, bool mirror = true);
@@ -360,7 +369,8 @@ class zqCSO : public VylNode {
   void WritePageStructure(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, uint32_t typeMask, bool textOnly,
                           uint16_t indent, uint16_t level);
   void WriteDocStructure(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, bool nested, uint16_t level);
-  // The record that was kept of a paragraph or diagram, cut to maxLen; false when there is none of this number.
+  // The record that was kept of a paragraph or diagram, cut to maxLen; false when there is none of this
+  // number.
   bool GetParagraphString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t index, int32_t maxLen,
                           bool header) const;
   bool GetDiagramString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t index, int32_t maxLen) const;
@@ -375,8 +385,8 @@ class zqCSO : public VylNode {
   zqWritingMode m_writingMode = zqWriteUnknown;
   zqOrientation m_orientation[2] = {zqOrientUnknown, zqOrientUnknown};  ///< exact; nearest quarter turn
   uint32_t m_glyphTypes = 0;
-  zqRect m_rect;             ///< own bounds
-  zqOutline m_outline;       ///< own outline
+  zqRect m_rect;        ///< own bounds
+  zqOutline m_outline;  ///< own outline
   zqOutline m_visOutline;
   uint32_t m_clipIndex = 0;   ///< number of the clip in the page window's cache, 0 none
   bool m_engineMade = false;  ///< a container that did not come with the document
@@ -384,8 +394,8 @@ class zqCSO : public VylNode {
   zqScratchWord m_temp;
   zqColor m_fillColor;
   zqColor m_strokeColor;
-  int32_t m_origSerial;    ///< serial number of the object that this one was cut from, or its own
-  int32_t m_partNum = 0;   ///< where in that object it began
+  int32_t m_origSerial;       ///< serial number of the object that this one was cut from, or its own
+  int32_t m_partNum = 0;      ///< where in that object it began
   uint64_t m_orderIndex = 0;  ///< grows from sibling to sibling, in wide steps
   HostAtom m_renameType = kHostNoAtom;
   zqZOrderList m_zOrder[2];
@@ -416,8 +426,8 @@ class zqCSO : public VylNode {
 };
 
 // The layout records of an object; null for one that has none, and for no object.
-zqAlignData* AlignDataOf(zqCSO* object);          ///< of a paragraph or table cell
-zqSpaceData* SpaceDataOf(zqCSO* object);          ///< of a paragraph, figure or table, as the next two
+zqAlignData* AlignDataOf(zqCSO* object);  ///< of a paragraph or table cell
+zqSpaceData* SpaceDataOf(zqCSO* object);  ///< of a paragraph, figure or table, as the next two
 zqMarginData* MarginDataOf(zqCSO* object);
 zqPlacementData* PlacementDataOf(zqCSO* object);
-zqLayoutData* LayoutDataOf(zqCSO* object);        ///< of a paragraph
+zqLayoutData* LayoutDataOf(zqCSO* object);  ///< of a paragraph

@@ -29,8 +29,9 @@ bool zqCSO::HasAspect(const char* name) {
   bool result = false;
   if (name == nullptr) return false;
   return (HasAgeAspect(name, result) || HasRelationAspect(name, result) || HasColorAspect(name, result) ||
-          HasDimensionAspect(name, result) || HasZOrderAspect(name, result) || HasDirectionAspect(name, result) ||
-          HasOrientationAspect(name, result) || HasLanguageAspect(name, result)) &&
+          HasDimensionAspect(name, result) || HasZOrderAspect(name, result) ||
+          HasDirectionAspect(name, result) || HasOrientationAspect(name, result) ||
+          HasLanguageAspect(name, result)) &&
          result;
 }
 
@@ -100,7 +101,7 @@ bool zqCSO::HasDirectionAspect(const char* name, bool& result) {
   static constexpr struct {
     const char* name;
     zqWritingMode mode;
-  } known[] = {{"LRTB", zqWriteLrTb}, {"RLTB", zqWriteRlTb}, {"TBRL", zqWriteTbRl}, {"TBLR", zqWriteTbLr},
+  } known[] = {{"LRTB", zqWriteLrTb}, {"RLTB", zqWriteRlTb}, {"TBRL", zqWriteTbRl},  {"TBLR", zqWriteTbLr},
                {"Horz", zqWriteHorz}, {"Vert", zqWriteVert}, {"Mixed", zqWriteMixed}};
   for (const auto& entry : known) {
     if (!Is(name, entry.name)) continue;
@@ -128,7 +129,7 @@ bool zqCSO::HasLanguageAspect(const char* name, bool& result) {
   static constexpr struct {
     const char* name;
     uint32_t glyphs;
-  } known[] = {{"FarEast", zqGlyphsFarEast}, {"Latin", zqGlyphsLatin},         {"MidEast", zqGlyphRightToLeft},
+  } known[] = {{"FarEast", zqGlyphsFarEast}, {"Latin", zqGlyphsLatin},        {"MidEast", zqGlyphRightToLeft},
                {"Asian", zqGlyphIndic},      {"Mongolian", zqGlyphMongolian}, {"Symbolic", zqGlyphSymbol}};
   for (const auto& entry : known) {
     if (!Is(name, entry.name)) continue;

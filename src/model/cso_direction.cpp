@@ -7,9 +7,9 @@
 
 namespace {
 
-/// Folds the values of an object's kids into its own, where the kids may have to ask theirs first. known tells the
-/// value of a kid that need not ask; join takes a kid's value in and answers whether the others still matter; keep
-/// stores what came out.
+/// Folds the values of an object's kids into its own, where the kids may have to ask theirs first. known
+/// tells the value of a kid that need not ask; join takes a kid's value in and answers whether the others
+/// still matter; keep stores what came out.
 template <class T, class Known, class Join, class Keep>
 T Fold(zqCSO& root, T start, Known known, Join join, Keep keep) {
   struct Frame {
@@ -61,13 +61,15 @@ void PageExtent(const zqCSO& object, int32_t& width, int32_t& height) {
 
 }  // namespace
 
-// An object without text would be searched for its direction whenever one of its edges is asked for, so what was not
-// found is remembered until text can have come. Where layers are switched on and off, that says nothing.
+// An object without text would be searched for its direction whenever one of its edges is asked for, so what
+// was not found is remembered until text can have come. Where layers are switched on and off, that says
+// nothing.
 
 bool zqCSO::MayGiveDirection() const {
-  return IsOfType(zqTypeTextRun) || m_orientation[0] != zqOrientUnknown || m_orientation[1] != zqOrientUnknown ||
-         m_writingMode != zqWriteUnknown ||
-         (m_kids.Head() != nullptr && !(IsKnownToLack(kExact) && IsKnownToLack(kNearest) && IsKnownToLack(kMode)));
+  return IsOfType(zqTypeTextRun) || m_orientation[0] != zqOrientUnknown ||
+         m_orientation[1] != zqOrientUnknown || m_writingMode != zqWriteUnknown ||
+         (m_kids.Head() != nullptr &&
+          !(IsKnownToLack(kExact) && IsKnownToLack(kNearest) && IsKnownToLack(kMode)));
 }
 
 zqOrientation zqCSO::Orientation(bool nearest) {
@@ -80,7 +82,9 @@ zqOrientation zqCSO::Orientation(bool nearest) {
         value = kid.IsOfType(zqAnyLeaf) ? kid.Orientation(nearest) : kid.m_orientation[nearest];
         return kid.IsOfType(zqAnyLeaf) || value != zqOrientUnknown || kid.IsKnownToLack(what);
       },
-      [](zqOrientation& all, zqOrientation one) { return JoinEqual(all, one, zqOrientUnknown, zqOrientMixed); },
+      [](zqOrientation& all, zqOrientation one) {
+        return JoinEqual(all, one, zqOrientUnknown, zqOrientMixed);
+      },
       [=, &layers](zqCSO& object, zqOrientation value) {
         object.m_orientation[nearest] = value;
         layers |= object.CheckOptionalContent(true);
@@ -255,8 +259,9 @@ struct Axes {
   bool inlineMirrored;
   bool blockMirrored;
 };
-constexpr Axes kAxes[] = {{true, false, false}, {false, true, false}, {true, true, true}, {false, false, true},
-                          {true, true, false},  {false, false, false}, {true, false, true}, {false, true, true}};
+constexpr Axes kAxes[] = {{true, false, false}, {false, true, false}, {true, true, true},
+                          {false, false, true}, {true, true, false},  {false, false, false},
+                          {true, false, true},  {false, true, true}};
 }  // namespace
 
 void zqCSO::EffectivePosition(int32_t& x, int32_t& y, zqWritingMode mode) const {

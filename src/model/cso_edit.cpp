@@ -158,24 +158,59 @@ std::unique_ptr<zqCSO> zqCSO::Copy(bool exact) const {
   };
   std::unique_ptr<zqCSO> made;
   switch (m_type) {
-    case zqTypeDocument: made = copy(static_cast<zqDoc*>(nullptr)); break;
-    case zqTypePage: made = copy(static_cast<zqPage*>(nullptr)); break;
-    case zqTypeTextLine: made = copy(static_cast<zqTextLine*>(nullptr)); break;
-    case zqTypeContainer: made = copy(static_cast<zqContainer*>(nullptr)); break;
-    case zqTypeParagraph: made = copy(static_cast<zqParagraph*>(nullptr)); break;
-    case zqTypeFigure: made = copy(static_cast<zqFigure*>(nullptr)); break;
-    case zqTypeTable: made = copy(static_cast<zqTable*>(nullptr)); break;
-    case zqTypeTableRow: made = copy(static_cast<zqTableRow*>(nullptr)); break;
-    case zqTypeTableCell: made = copy(static_cast<zqTableCell*>(nullptr)); break;
-    case zqTypeArtifact: made = copy(static_cast<zqArtifact*>(nullptr)); break;
-    case zqTypeRegion: made = copy(static_cast<zqRegion*>(nullptr)); break;
-    case zqTypeID: made = copy(static_cast<zqID*>(nullptr)); break;
-    case zqTypeName: made = copy(static_cast<zqName*>(nullptr)); break;
-    case zqTypeInstruction: made = copy(static_cast<zqInstruction*>(nullptr)); break;
-    case zqTypeField: made = copy(static_cast<zqField*>(nullptr)); break;
-    case zqTypeFieldGroup: made = copy(static_cast<zqFieldGroup*>(nullptr)); break;
-    case zqTypeSection: made = copy(static_cast<zqSection*>(nullptr)); break;
-    default: return nullptr;
+    case zqTypeDocument:
+      made = copy(static_cast<zqDoc*>(nullptr));
+      break;
+    case zqTypePage:
+      made = copy(static_cast<zqPage*>(nullptr));
+      break;
+    case zqTypeTextLine:
+      made = copy(static_cast<zqTextLine*>(nullptr));
+      break;
+    case zqTypeContainer:
+      made = copy(static_cast<zqContainer*>(nullptr));
+      break;
+    case zqTypeParagraph:
+      made = copy(static_cast<zqParagraph*>(nullptr));
+      break;
+    case zqTypeFigure:
+      made = copy(static_cast<zqFigure*>(nullptr));
+      break;
+    case zqTypeTable:
+      made = copy(static_cast<zqTable*>(nullptr));
+      break;
+    case zqTypeTableRow:
+      made = copy(static_cast<zqTableRow*>(nullptr));
+      break;
+    case zqTypeTableCell:
+      made = copy(static_cast<zqTableCell*>(nullptr));
+      break;
+    case zqTypeArtifact:
+      made = copy(static_cast<zqArtifact*>(nullptr));
+      break;
+    case zqTypeRegion:
+      made = copy(static_cast<zqRegion*>(nullptr));
+      break;
+    case zqTypeID:
+      made = copy(static_cast<zqID*>(nullptr));
+      break;
+    case zqTypeName:
+      made = copy(static_cast<zqName*>(nullptr));
+      break;
+    case zqTypeInstruction:
+      made = copy(static_cast<zqInstruction*>(nullptr));
+      break;
+    case zqTypeField:
+      made = copy(static_cast<zqField*>(nullptr));
+      break;
+    case zqTypeFieldGroup:
+      made = copy(static_cast<zqFieldGroup*>(nullptr));
+      break;
+    case zqTypeSection:
+      made = copy(static_cast<zqSection*>(nullptr));
+      break;
+    default:
+      return nullptr;
   }
   if (exact) {
     zqSession::ResetSerialNum(zqSerialNode, zqSession::SerialNumCount(zqSerialNode) - 1);
@@ -239,8 +274,8 @@ bool zqCSO::SplitOK(OneDSet& free, bool vertical, int32_t margin) {
   return free.Size() > 0;
 }
 
-// Only text runs sort themselves in a way of their own, so everything between is walked here instead of by calls
-// that go as deep as the tree.
+// Only text runs sort themselves in a way of their own, so everything between is walked here instead of by
+// calls that go as deep as the tree.
 bool zqCSO::SplitAmong(int32_t at, bool vertical, bool atWordGap, zqObjList<zqCSO>* straddling,
                        zqObjList<zqCSO>* before, zqObjList<zqCSO>* after) {
   zqTreeWalk walk(this);

@@ -19,7 +19,8 @@ zqCSO* zqCSO::FindShown(zqCSO* object, bool forward) {
 uint32_t zqCSO::NumKids(bool all) const {
   if (all || !HasLayers()) return m_kids.GetCount();
   uint32_t n = 0;
-  for (const zqCSO* kid = AsObject(m_kids.Head()); kid != nullptr; kid = AsObject(kid->zqDblListNode::Next())) {
+  for (const zqCSO* kid = AsObject(m_kids.Head()); kid != nullptr;
+       kid = AsObject(kid->zqDblListNode::Next())) {
     n += kid->IsOptionalContentEnabled();
   }
   return n;
@@ -76,13 +77,14 @@ int32_t zqCSO::SerialNumberCompare(const zqCSO& other) const {
   return m_partNum == other.m_partNum ? 0 : m_partNum < other.m_partNum ? -1 : 1;
 }
 
-// Kids of hidden layers are numbered with the others: with an index of its own each keeps its place when its layer
-// comes back.
+// Kids of hidden layers are numbered with the others: with an index of its own each keeps its place when its
+// layer comes back.
 void zqCSO::SetKidOrderIndices(bool recurse) {
   const auto number = [](const zqCSO& parent) {
     const uint64_t step = 0xFFFFFFFF / (uint64_t{parent.NumKids(true)} + 1);
     uint64_t index = 0;
-    for (zqCSO* kid = parent.FirstKid(true); kid != nullptr; kid = kid->Next(true)) kid->m_orderIndex = index += step;
+    for (zqCSO* kid = parent.FirstKid(true); kid != nullptr; kid = kid->Next(true))
+      kid->m_orderIndex = index += step;
   };
   number(*this);
   if (!recurse) return;
@@ -98,8 +100,8 @@ void zqCSO::SetOrderIndex(bool recurse) {
   const uint64_t b = next != nullptr ? next->m_orderIndex : std::max(kEnd, a);
   m_orderIndex = a + (b - a) / 2;
   if (next == nullptr && b - a < 0x10000) {
-    // Halving what is left would soon use it up. Beyond the end there is room for any number of kids that come one
-    // after the other.
+    // Halving what is left would soon use it up. Beyond the end there is room for any number of kids that
+    // come one after the other.
     m_orderIndex = a + 0x10000;
   } else if ((m_orderIndex <= a || m_orderIndex >= b) && Parent() != nullptr) {
     Parent()->SetKidOrderIndices(false);
@@ -140,7 +142,9 @@ zqCSO* zqCSO::NthKidOfType(uint32_t typeMask, uint32_t n, const char* aspect) co
   return kid;
 }
 
-zqCSO* zqCSO::FirstKidOfType(uint32_t typeMask, const char* aspect) const { return NthKidOfType(typeMask, 0, aspect); }
+zqCSO* zqCSO::FirstKidOfType(uint32_t typeMask, const char* aspect) const {
+  return NthKidOfType(typeMask, 0, aspect);
+}
 
 zqCSO* zqCSO::LastKidOfType(uint32_t typeMask, const char* aspect) const {
   zqCSO* kid = LastKid();

@@ -48,7 +48,8 @@ void zqZOrderList::Add(zqCSO* partner, bool covering) {
 int32_t zqZOrderList::Find(const zqCSO* partner) const {
   if (m_index != nullptr) {
     const auto [begin, end] = m_index->equal_range(partner);
-    const auto first = std::min_element(begin, end, [](const auto& a, const auto& b) { return a.second < b.second; });
+    const auto first =
+        std::min_element(begin, end, [](const auto& a, const auto& b) { return a.second < b.second; });
     return first != end ? static_cast<int32_t>(first->second) : -1;
   }
   const auto found = std::find(m_partners.begin(), m_partners.end(), partner);
@@ -122,7 +123,8 @@ bool zqCSO::CopyZOrder(const zqCSO& other, bool list) {
   if (&other == this) return true;
   FreeZOrderList(list);
   std::vector<zqCSO*> partners;
-  for (uint32_t i = 0; i < other.SizeZOrderList(false, list); ++i) partners.push_back(other.GetZOrderObject(i, list));
+  for (uint32_t i = 0; i < other.SizeZOrderList(false, list); ++i)
+    partners.push_back(other.GetZOrderObject(i, list));
   for (zqCSO* partner : partners) partner->AddZOrderObject(*this, !list);
   m_zOrder[list].Set(std::move(partners), other.SizeZOrderList(true, list));
   return true;
@@ -184,7 +186,8 @@ bool zqCSO::CompZOrderOK(const zqCSO* moved, const zqCSO* anchor, bool strict, b
   for (const zqCSO* object = this; object != nullptr; object = walk.Next()) {
     for (uint32_t i = 0; i < object->SizeZOrderList(false, false); ++i) {
       const zqCSO* over = object->GetZOrderObject(i, false);
-      const bool fine = over->IsInTree(moved) || anchor->Compare(*over) < 0 || (!strict && moved->Compare(*over) >= 0);
+      const bool fine =
+          over->IsInTree(moved) || anchor->Compare(*over) < 0 || (!strict && moved->Compare(*over) >= 0);
       if (!fine) return false;
     }
     for (uint32_t i = 0; i < object->SizeZOrderList(false, true); ++i) {

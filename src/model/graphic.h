@@ -7,9 +7,9 @@
 
 /// A vector path of the page: its data, and how it is painted.
 ///
-/// Page import asks CheckPathType what a path is and makes the class for it: a straight line, a rectangle, or a path
-/// of any shape. A generic path that turns out to be simpler later, because it was cut, is replaced by what
-/// CheckConversion gives. Thin bars count as lines, and thick short lines as rectangles.
+/// Page import asks CheckPathType what a path is and makes the class for it: a straight line, a rectangle, or
+/// a path of any shape. A generic path that turns out to be simpler later, because it was cut, is replaced by
+/// what CheckConversion gives. Thin bars count as lines, and thick short lines as rectangles.
 ///
 /// Path data is a sequence of zqPathCode, each followed by its points, y before x.
 class zqGraphic : public zqCSO {
@@ -30,20 +30,20 @@ class zqGraphic : public zqCSO {
 
   void SetData(std::vector<int32_t> data) { m_data = std::move(data); }
   void ReleaseData() { SetData({}); }
-  /// What a path is, as a kind of object. With a graphic, data and paint are brought into the simplest form of that
-  /// kind. lineWidth is below 0 for a path without stroke.
+  /// What a path is, as a kind of object. With a graphic, data and paint are brought into the simplest form
+  /// of that kind. lineWidth is below 0 for a path without stroke.
   static zqCSOType CheckPathType(std::vector<int32_t>& data, bool filled, float lineWidth, bool buttCap,
                                  zqGraphic* graphic);
-  /// This graphic, or a new line or rectangle that has taken over its path; putting that into its place in the tree,
-  /// and deleting this one, is the caller's.
+  /// This graphic, or a new line or rectangle that has taken over its path; putting that into its place in
+  /// the tree, and deleting this one, is the caller's.
   zqGraphic* CheckConversion();
   /// Sets the bounds to what a stroke between two points covers.
   void GetRectForLine(const zqPoint& p1, const zqPoint& p2, bool horizontal, bool vertical, bool buttCap);
   /// Grows own by all points of the path. A path of which nothing is visible loses its data.
   void CalculateEnclosingRects(zqRect& own, zqRect& visible);
   void GenerateOutline(int32_t shift, bool keepRects);
-  /// Cuts the path before a value, where an operation begins. The rest becomes the next sibling; null, and nothing
-  /// changed, when it cannot be cut there.
+  /// Cuts the path before a value, where an operation begins. The rest becomes the next sibling; null, and
+  /// nothing changed, when it cannot be cut there.
   zqGraphic* SplitGrfx(uint32_t index, bool recompute);
 
   /// Longer paths are too costly to follow: their outline is their rectangle.

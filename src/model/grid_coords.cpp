@@ -33,7 +33,8 @@ void zqGridCoords::Clear(uint32_t i) {
 void zqGridCoords::ClearAll() { std::fill(m_borders.begin(), m_borders.end(), Border{}); }
 
 bool zqGridCoords::AreAllSet() const {
-  return !m_borders.empty() && std::all_of(m_borders.begin(), m_borders.end(), [](Border b) { return b.set; });
+  return !m_borders.empty() &&
+         std::all_of(m_borders.begin(), m_borders.end(), [](Border b) { return b.set; });
 }
 
 void zqGridCoords::Reverse() { std::reverse(m_borders.begin(), m_borders.end()); }

@@ -2,8 +2,8 @@
 #include <cstdint>
 #include <vector>
 
-/// The borders of a table's rows, or of its columns: n rows have the borders 0 to n. Each is unset until it is
-/// given a coordinate.
+/// The borders of a table's rows, or of its columns: n rows have the borders 0 to n. Each is unset until it
+/// is given a coordinate.
 class zqGridCoords {
  public:
   /// A table from a damaged file may claim any number of rows; no real one comes near this.
@@ -34,8 +34,8 @@ class zqGridCoords {
   std::vector<Border> m_borders;
 };
 
-/// The grid of a table, or of what is kept of it from page to page. Rows are measured from line to line, columns
-/// along the line, in the table's writing direction.
+/// The grid of a table, or of what is kept of it from page to page. Rows are measured from line to line,
+/// columns along the line, in the table's writing direction.
 class zqTableGrid {
  public:
   bool SetRowSpan(uint32_t n) { return m_rows.SetCount(n); }

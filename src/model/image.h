@@ -5,8 +5,8 @@
 
 /// An image or a shading of the page; or one image made of the strips into which a program had cut it.
 ///
-/// "Compress Images" joins such strips, so that the analysis sees one picture, and "Expand Images" puts them back
-/// before the page is written.
+/// "Compress Images" joins such strips, so that the analysis sees one picture, and "Expand Images" puts them
+/// back before the page is written.
 class zqImage : public zqCSO {
  public:
   explicit zqImage(bool created);

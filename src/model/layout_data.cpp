@@ -36,27 +36,51 @@ bool zqAlignData::IsDefaultHorzAlign(zqAlign align) const {
   return align == zqAlignNone || align == zqAlignStart;
 }
 
-bool zqAlignData::IsDefault() const { return IsDefaultVertAlign(m_vertAlign) && IsDefaultHorzAlign(m_horzAlign); }
+bool zqAlignData::IsDefault() const {
+  return IsDefaultVertAlign(m_vertAlign) && IsDefaultHorzAlign(m_horzAlign);
+}
 
 void zqAlignData::VertAlignName(zqTmpStr<char>& out, zqAlign align) const {
   switch (align == zqAlignOwn ? m_vertAlign : align) {
-    case zqAlignNone: out = "None"; break;
-    case zqAlignBefore: out = "Before"; break;
-    case zqAlignMiddle: out = "Middle"; break;
-    case zqAlignAfter: out = "After"; break;
-    case zqAlignJustify: out = "Justify"; break;
-    default: out = "UnknownAlign";
+    case zqAlignNone:
+      out = "None";
+      break;
+    case zqAlignBefore:
+      out = "Before";
+      break;
+    case zqAlignMiddle:
+      out = "Middle";
+      break;
+    case zqAlignAfter:
+      out = "After";
+      break;
+    case zqAlignJustify:
+      out = "Justify";
+      break;
+    default:
+      out = "UnknownAlign";
   }
 }
 
 void zqAlignData::HorzAlignName(zqTmpStr<char>& out, zqAlign align) const {
   switch (align == zqAlignOwn ? m_horzAlign : align) {
-    case zqAlignNone: out = "None"; break;
-    case zqAlignStart: out = "Start"; break;
-    case zqAlignCenter: out = "Center"; break;
-    case zqAlignEnd: out = "End"; break;
-    case zqAlignJustify: out = "Justify"; break;
-    default: out = "UnknownAlign";
+    case zqAlignNone:
+      out = "None";
+      break;
+    case zqAlignStart:
+      out = "Start";
+      break;
+    case zqAlignCenter:
+      out = "Center";
+      break;
+    case zqAlignEnd:
+      out = "End";
+      break;
+    case zqAlignJustify:
+      out = "Justify";
+      break;
+    default:
+      out = "UnknownAlign";
   }
 }
 
@@ -136,7 +160,8 @@ bool zqLayoutData::IsDefault() const {
 
 bool zqLayoutData::operator==(const zqLayoutData& other) const {
   return zqAlignData::operator==(other) && zqMarginData::operator==(other) &&
-         Close(m_indent, other.m_indent, zqDistTolerance) && Close(m_leading, other.m_leading, zqLeadingTolerance);
+         Close(m_indent, other.m_indent, zqDistTolerance) &&
+         Close(m_leading, other.m_leading, zqLeadingTolerance);
 }
 
 zqPlacementData::zqPlacementData(zqAlign vertical, zqAlign horizontal, float left, float right, float before,
@@ -161,12 +186,19 @@ bool zqPlacementData::IsDefault() const {
 
 const char* zqPlacementData::PlacementName() const {
   switch (m_placement) {
-    case zqPlaceBlock: return "block";
-    case zqPlaceInline: return "inline";
-    case zqPlaceBefore: return "before";
-    case zqPlaceAfter: return "after";
-    case zqPlaceStart: return "start";
-    case zqPlaceEnd: return "end";
-    default: return "none";
+    case zqPlaceBlock:
+      return "block";
+    case zqPlaceInline:
+      return "inline";
+    case zqPlaceBefore:
+      return "before";
+    case zqPlaceAfter:
+      return "after";
+    case zqPlaceStart:
+      return "start";
+    case zqPlaceEnd:
+      return "end";
+    default:
+      return "none";
   }
 }

@@ -2,12 +2,12 @@
 #include "foundation/tmpstr.h"
 #include "model/cso_types.h"
 
-// How an object is laid out, in the terms of the document's layout attributes: "start" and "end" along its lines,
-// "before" and "after" from line to line. Distances are engine units. Paragraphs, figures and tables are a
-// zqPlacementData, table cells a zqAlignData.
+// How an object is laid out, in the terms of the document's layout attributes: "start" and "end" along its
+// lines, "before" and "after" from line to line. Distances are engine units. Paragraphs, figures and tables
+// are a zqPlacementData, table cells a zqAlignData.
 
-/// The mark that the page must be told of a change to this object. An object that is a container and a layout record
-/// at once has one mark for both, so this is a virtual base.
+/// The mark that the page must be told of a change to this object. An object that is a container and a layout
+/// record at once has one mark for both, so this is a virtual base.
 class zqModifiableData {
  public:
   zqModifiableData() = default;

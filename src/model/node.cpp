@@ -177,7 +177,9 @@ bool VylNode::SetOptionalContent(HostOCMD membership, bool on) {
   return true;
 }
 
-HostOCMD VylNode::OptionalContentOCMD() const { return m_window != nullptr ? m_window->GetOCMD(m_ocId) : nullptr; }
+HostOCMD VylNode::OptionalContentOCMD() const {
+  return m_window != nullptr ? m_window->GetOCMD(m_ocId) : nullptr;
+}
 
 bool VylNode::AttachPDEObject(VylPDEObj* element, bool acquire) {
   m_element = element;
@@ -189,7 +191,9 @@ VylPDEObj* VylNode::RemovePDEObject(bool clear) {
   return std::exchange(m_element, nullptr);
 }
 
-bool VylNode::AttachObxObject(ObxObj object, bool acquire) { return AttachObxObject(nullptr, object, acquire); }
+bool VylNode::AttachObxObject(ObxObj object, bool acquire) {
+  return AttachObxObject(nullptr, object, acquire);
+}
 
 bool VylNode::AttachObxObject(HostObjDoc document, ObxObj object, bool acquire) {
   m_object = object;
@@ -223,7 +227,8 @@ bool VylNode::AcquireAttributes(HostObjDoc document) {
     if (have == nullptr) {
       m_attributes.Add(owner, attributes);
     } else if (owner == Table_K || owner == Layout_K || owner == ListAttr_K) {
-      // Other programs spread the attributes of one owner over several dictionaries. They may serve other elements too.
+      // Other programs spread the attributes of one owner over several dictionaries. They may serve other
+      // elements too.
       if (std::find(joined.begin(), joined.end(), owner) == joined.end()) {
         const ObxObj first = *have;
         m_attributes.Detach(owner);
@@ -233,8 +238,8 @@ bool VylNode::AcquireAttributes(HostObjDoc document) {
       ObxDictAddMissing(CreateAttrObj(target, owner), attributes);
     }
   }
-  for (const HostAtom key : {HostAtom{ActualText_K}, HostAtom{AltText_K}, HostAtom{LangText_K}, HostAtom{TitleText_K},
-                             HostAtom{ExpandText_K}}) {
+  for (const HostAtom key : {HostAtom{ActualText_K}, HostAtom{AltText_K}, HostAtom{LangText_K},
+                             HostAtom{TitleText_K}, HostAtom{ExpandText_K}}) {
     ObxObj value{};
     if (!ObxDictGetIfKnown(m_object, key, &value)) continue;
     HostDictPut(CreateAttrObj(target, kHostNoAtom), key, TransferObxObj(value, target));
@@ -290,7 +295,8 @@ bool VylNode::SetAttribute(HostAtom key, ObxObj value, HostAtom owner) {
     HostDictPut(CreateAttrObj(document, owner), key, value);
     return true;
   }
-  if (HostObjGetType(value) >= kHostString && HostObjIsIndirect(value) && document != HostObjGetDoc(*attributes)) {
+  if (HostObjGetType(value) >= kHostString && HostObjIsIndirect(value) &&
+      document != HostObjGetDoc(*attributes)) {
     *attributes = TransferObxObj(*attributes, document);
   }
   HostDictPut(*attributes, key, value);
@@ -306,7 +312,8 @@ bool VylNode::EnumAttrObjs(const std::function<bool(HostAtom owner, ObxObj dicti
   return true;
 }
 
-bool VylNode::EnumAttributes(const std::function<bool(HostAtom key, ObxObj value)>& visit, HostAtom owner) const {
+bool VylNode::EnumAttributes(const std::function<bool(HostAtom key, ObxObj value)>& visit,
+                             HostAtom owner) const {
   ObxObj attributes{};
   if (!visit || !GetAttrObj(owner, attributes)) return true;
   HostObjEnum(

@@ -63,18 +63,18 @@ enum VylNodeFlags : uint32_t {
 /// One node of the tree that holds a document's structure and a page's content.
 ///
 /// The bridge makes nodes when it loads a page, and writes the same tree back in the end; all that happens in
-/// between, happens to content objects, which are nodes. A node knows its place in the tree, what it stands for in
-/// the document, and the piece of page content that it covers, whose text it can edit and split.
+/// between, happens to content objects, which are nodes. A node knows its place in the tree, what it stands
+/// for in the document, and the piece of page content that it covers, whose text it can edit and split.
 ///
-/// A node owns its kids and its page element. Attribute dictionaries and PDF objects belong to the host. Unless
-/// said otherwise, a host error passes through to the caller's frame.
+/// A node owns its kids and its page element. Attribute dictionaries and PDF objects belong to the host.
+/// Unless said otherwise, a host error passes through to the caller's frame.
 class VylNode : public zqDblListNode {
  public:
   VylNode();
   VylNode(const VylNode&) = delete;
   ~VylNode() override;
-  /// Empties this node and takes over roles, kinds, clip, layer and flags, but neither place nor identity, kids,
-  /// attached objects, classes and attributes.
+  /// Empties this node and takes over roles, kinds, clip, layer and flags, but neither place nor identity,
+  /// kids, attached objects, classes and attributes.
   VylNode& operator=(const VylNode& other);
   bool IsLessThan(zqDblListNode* other) override;
   /// Back to a new node without place; deletes kids and page element, keeps classes and attributes.
@@ -132,8 +132,8 @@ class VylNode : public zqDblListNode {
   /// As a new run of its own.
   bool AddChar(HostFont font, uint16_t code, bool atEnd, HostFixed advance, HostFixed hSize, HostFixed vSize);
   bool RemoveChars(bool fromEnd, int32_t count);
-  /// Splits a text before a character code, or a path before a value; other becomes the second part. False, and
-  /// nothing changed, where it cannot be split.
+  /// Splits a text before a character code, or a path before a value; other becomes the second part. False,
+  /// and nothing changed, where it cannot be split.
   bool SplitAt(int32_t index, VylNode& other);
 
   // Pages are walked some sixty times, and the memory that a walk touches is most of its cost: what it looks
@@ -156,14 +156,15 @@ class VylNode : public zqDblListNode {
   VylNodeKind m_nodeKind = VylNodeStruct;
   zqArray<HostAtom> m_classes{4};
   uint32_t m_flags = 0;
-  int32_t m_paintPlace = -1;       ///< of its content among the page's, while the page is written; -1 for none
-  ObxObj m_object{};               ///< structure element, annotation or other object that the node stands for
+  int32_t m_paintPlace = -1;  ///< of its content among the page's, while the page is written; -1 for none
+  ObxObj m_object{};          ///< structure element, annotation or other object that the node stands for
   VylPDEObj* m_element = nullptr;  ///< owned
   HostClip m_clip = nullptr;       ///< handed to the kids of a marked-content container when they are written
   zqMapArray<HostAtom, ObxObj> m_attributes{4};
 
  protected:
-  /// Counts what is hung into any tree. Whatever was not found below a node is not there until this has moved on.
+  /// Counts what is hung into any tree. Whatever was not found below a node is not there until this has moved
+  /// on.
   static uint64_t m_additions;
 
  private:

@@ -95,7 +95,8 @@ bool VylNode::AddChar(uint16_t code, bool atEnd) {
   return true;
 }
 
-bool VylNode::AddChar(HostFont font, uint16_t code, bool atEnd, HostFixed advance, HostFixed hSize, HostFixed vSize) {
+bool VylNode::AddChar(HostFont font, uint16_t code, bool atEnd, HostFixed advance, HostFixed hSize,
+                      HostFixed vSize) {
   Runs runs;
   if (!GetRuns(m_element, runs)) return false;
   const int32_t run = atEnd ? runs.last : runs.first;
@@ -116,14 +117,15 @@ bool VylNode::AddChar(HostFont font, uint16_t code, bool atEnd, HostFixed advanc
     (vertical ? matrix.v : matrix.h) += vertical ? step.v : step.h;
     (vertical ? second.v : second.h) += vertical ? step.v : step.h;
   } else {
-    HostTextElemGetWritingMode(runs.text, kHostByCharOnPage, HostTextElemGetCharOffset(runs.text, run), &step);
+    HostTextElemGetWritingMode(runs.text, kHostByCharOnPage, HostTextElemGetCharOffset(runs.text, run),
+                               &step);
     StepBack(matrix, step, advance);
     StepBack(second, step, advance);
   }
   const char byte = static_cast<char>(code);
   const int32_t before = HostTextElemGetNumRuns(runs.text);
-  HostTextElemAdd(runs.text, kHostByRun, runs.last + 1, &byte, 1, font, &state, sizeof state, &text, sizeof text,
-                  &matrix, &second);
+  HostTextElemAdd(runs.text, kHostByRun, runs.last + 1, &byte, 1, font, &state, sizeof state, &text,
+                  sizeof text, &matrix, &second);
   const int32_t grown = HostTextElemGetNumRuns(runs.text) - before;
   if (m_element->m_last != -1) m_element->m_last += grown;
   ShiftOthers(m_element, runs.first, grown);
@@ -147,7 +149,8 @@ bool VylNode::RemoveChars(bool fromEnd, int32_t count) {
 }
 
 bool VylNode::SplitAt(int32_t index, VylNode& other) {
-  if (index <= 0 || m_element == nullptr || (m_contentKind != VylCntPath && m_contentKind != VylCntText)) return false;
+  if (index <= 0 || m_element == nullptr || (m_contentKind != VylCntPath && m_contentKind != VylCntText))
+    return false;
   const HostElem element = m_element->m_element;
   const int32_t kind = HostElemGetType(element);
   std::unique_ptr<VylPDEObj> second;
@@ -159,11 +162,13 @@ bool VylNode::SplitAt(int32_t index, VylNode& other) {
     if (owner == nullptr || HostElemGetType(owner) != kHostElemContent) return false;
     const HostElem rest = PDEPathSplit(owner, element, index);
     if (rest == nullptr || rest == element) return false;
-    HostElemSetClientData(rest, hostExtension, SL_Atoms::ContentOwner_K, reinterpret_cast<std::uintptr_t>(owner));
+    HostElemSetClientData(rest, hostExtension, SL_Atoms::ContentOwner_K,
+                          reinterpret_cast<std::uintptr_t>(owner));
     second = std::make_unique<VylPDEObj>(rest);
   } else {
     Runs runs;
-    if (kind != kHostElemText || (m_element->m_flags & VylPDERuns) == 0 || !GetRuns(m_element, runs)) return false;
+    if (kind != kHostElemText || (m_element->m_flags & VylPDERuns) == 0 || !GetRuns(m_element, runs))
+      return false;
     const int64_t at = int64_t{HostTextElemGetCharOffset(element, runs.first)} + index;
     const int32_t end =
         HostTextElemGetCharOffset(element, runs.last) + HostTextElemGetRunNumChars(element, runs.last);

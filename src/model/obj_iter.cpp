@@ -18,7 +18,9 @@ bool Matches(zqCSQ* quark, uint32_t mask, const char*) { return (quark->m_type &
 bool HasBelow(zqCSO* object, uint32_t mask, const char* aspect) {
   return object->HasDescendentsOfType(mask, zqAnyDepth, aspect);
 }
-bool HasBelow(zqCSQ* quark, uint32_t mask, const char* aspect) { return quark->HasDescendentsOfType(mask, -1, aspect); }
+bool HasBelow(zqCSQ* quark, uint32_t mask, const char* aspect) {
+  return quark->HasDescendentsOfType(mask, -1, aspect);
+}
 
 bool MayHold(const zqCSO* object, uint32_t mask) { return object->AllowedKids(mask); }
 bool MayHold(const zqCSQ*, uint32_t) { return true; }
@@ -39,8 +41,8 @@ zqCSQ* LastOf(const zqCSQ* q) { return q->m_lastKid; }
 template <class T>
 zqObjBag_It<T>::zqObjBag_It(T& root, uint32_t includeMask, uint32_t excludeMask, bool forward, int32_t depth,
                             Filter filter, void* data)
-    : zqObjBag_It(root, includeMask, nullptr, 0, nullptr, excludeMask, nullptr, 0, nullptr, forward, depth, filter,
-                  data) {}
+    : zqObjBag_It(root, includeMask, nullptr, 0, nullptr, excludeMask, nullptr, 0, nullptr, forward, depth,
+                  filter, data) {}
 
 template <class T>
 zqObjBag_It<T>::zqObjBag_It(T& root, uint32_t includeMask, const char* includeAspect,

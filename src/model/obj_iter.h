@@ -15,28 +15,29 @@ enum zqFilterResponse : int32_t {
 
 enum zqPostOp : int32_t { zqPostNone = 0, zqPostForward = 1, zqPostBackward = 2 };
 
-/// Walks the objects below a root in document order, an object before its kids, and hands out those that pass.
+/// Walks the objects below a root in document order, an object before its kids, and hands out those that
+/// pass.
 ///
-/// An object passes when its kind is in the include mask and not in the exclude mask; whatever is excluded hides its
-/// whole subtree. An aspect narrows a mask to objects that have it, a descendant mask to those that hold such an
-/// object. A depth of 0 is no limit, 1 the kids only. The root is never handed out.
+/// An object passes when its kind is in the include mask and not in the exclude mask; whatever is excluded
+/// hides its whole subtree. An aspect narrows a mask to objects that have it, a descendant mask to those that
+/// hold such an object. A depth of 0 is no limit, 1 the kids only. The root is never handed out.
 ///
 ///     zqObjBag_It<zqCSO> lines(*page, zqTypeTextLine, zqAnyDiagram);
 ///     while (zqCSO* line = lines++) ...
 ///
-/// The iterator already stands on the next match when it hands one out. The object in hand may be moved, and deleted
-/// unless the next match lies below it; nothing ahead may be deleted.
+/// The iterator already stands on the next match when it hands one out. The object in hand may be moved, and
+/// deleted unless the next match lies below it; nothing ahead may be deleted.
 template <class T>
 class zqObjBag_It {
  public:
   using Filter = zqFilterResponse (*)(T* object, void* data);
 
-  explicit zqObjBag_It(T& root, uint32_t includeMask = zqAllTypes, uint32_t excludeMask = 0, bool forward = true,
-                       int32_t depth = 0, Filter filter = nullptr, void* data = nullptr);
+  explicit zqObjBag_It(T& root, uint32_t includeMask = zqAllTypes, uint32_t excludeMask = 0,
+                       bool forward = true, int32_t depth = 0, Filter filter = nullptr, void* data = nullptr);
   zqObjBag_It(T& root, uint32_t includeMask, const char* includeAspect, uint32_t includeDescMask,
-              const char* includeDescAspect, uint32_t excludeMask, const char* excludeAspect, uint32_t excludeDescMask,
-              const char* excludeDescAspect, bool forward = true, int32_t depth = 0, Filter filter = nullptr,
-              void* data = nullptr);
+              const char* includeDescAspect, uint32_t excludeMask, const char* excludeAspect,
+              uint32_t excludeDescMask, const char* excludeDescAspect, bool forward = true, int32_t depth = 0,
+              Filter filter = nullptr, void* data = nullptr);
   virtual ~zqObjBag_It() = default;
 
   /// To the first match, or to the last.
@@ -56,8 +57,8 @@ class zqObjBag_It {
   T* backward(T* object, int32_t n);
   /// How many objects are left, the current one included.
   int32_t count(bool forwards);
-  /// Whether a walk from here meets the object; with fromStart, a forward walk begins at the first match. Backwards
-  /// without that flag the answer is no.
+  /// Whether a walk from here meets the object; with fromStart, a forward walk begins at the first match.
+  /// Backwards without that flag the answer is no.
   bool Contains(T* object, bool forwards, bool fromStart);
 
  private:

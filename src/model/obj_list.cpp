@@ -9,7 +9,9 @@
 namespace {
 
 /// Whether the object's layer is shown, or layers do not matter.
-bool IsShown(const zqCSO& object) { return !object.CheckOptionalContent(true) || object.IsOptionalContentEnabled(); }
+bool IsShown(const zqCSO& object) {
+  return !object.CheckOptionalContent(true) || object.IsOptionalContentEnabled();
+}
 
 /// The kids of an object by the order in which the page painted them.
 class KidsBySerial {
@@ -48,7 +50,8 @@ bool PlaceBySerial(zqCSO* parent, zqCSO* prev, zqCSO* object) {
     const zqCSO* next = side < 0 ? prev->Next() : prev->Prev();
     const int32_t beyond = next != nullptr ? next->SerialNumberCompare(*object) : 2;
     if (next == object) return true;
-    if (next == nullptr || beyond != side) return side < 0 ? prev->InsertAfter(object) : prev->InsertBefore(object);
+    if (next == nullptr || beyond != side)
+      return side < 0 ? prev->InsertAfter(object) : prev->InsertBefore(object);
   }
   zqCSO* front = parent->FirstKid();
   zqCSO* back = parent->LastKid();

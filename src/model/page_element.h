@@ -15,8 +15,8 @@ enum VylPDEObjFlags : uint32_t {
 
 /// A node's hold on the page element that it covers: all of it, or a range of the runs of a text.
 ///
-/// It keeps the element alive. The wrappers of one element form a chain, in the order of their runs; the element's
-/// client data names the first, so that an edit can renumber the runs of all others.
+/// It keeps the element alive. The wrappers of one element form a chain, in the order of their runs; the
+/// element's client data names the first, so that an edit can renumber the runs of all others.
 class VylPDEObj {
  public:
   explicit VylPDEObj(HostElem element);

@@ -18,9 +18,9 @@ class zqQuarkWriter;
 
 /// A quark: a small copy of a content object, with copies of its kids below it.
 ///
-/// A page that serves as a master for others is kept as quarks, in memory or in a file; "Mirror Structure" compares a
-/// later page with them and builds its containers after them. Quarks hold neither host objects nor content objects.
-/// A quark owns its kids, and leaves its parent when it goes.
+/// A page that serves as a master for others is kept as quarks, in memory or in a file; "Mirror Structure"
+/// compares a later page with them and builds its containers after them. Quarks hold neither host objects nor
+/// content objects. A quark owns its kids, and leaves its parent when it goes.
 class zqCSQ : public zqSubClass {
  public:
   explicit zqCSQ(zqCSOType type);
@@ -81,7 +81,8 @@ class zqCSQ : public zqSubClass {
   /// A new object after a container's quark, without bounds and kids; null for other quarks.
   std::unique_ptr<zqCSO> Copy() const;
 
-  // The masters of the run, by number. With a name the master goes to a file, and is read when it is first asked for.
+  // The masters of the run, by number. With a name the master goes to a file, and is read when it is first
+  // asked for.
   static bool ExportObject(const char* name, zqCSO* object, uint32_t id);
   static zqCSQ* ImportObject(uint32_t id);
   /// Deletes the master and its file; true when there is none.
@@ -174,7 +175,8 @@ class zqGraphicQ : public zqCSQ {
   std::vector<int32_t> m_data;
 };
 
-/// An annotation or a form field's widget, with what ties the field together. The quadrilaterals are not in files.
+/// An annotation or a form field's widget, with what ties the field together. The quadrilaterals are not in
+/// files.
 class zqAnnotQ : public zqCSQ, public zqQuadPoints {
  public:
   zqAnnotQ() : zqCSQ(zqTypeAnnot) {}

@@ -1,8 +1,8 @@
 #pragma once
 #include "model/container.h"
 
-/// A block of the page: a column, a text flow, a framed area. "Find Regions" makes regions and "Order Regions" puts
-/// them into reading order; they are never written, their kids go to the region's parent.
+/// A block of the page: a column, a text flow, a framed area. "Find Regions" makes regions and "Order
+/// Regions" puts them into reading order; they are never written, their kids go to the region's parent.
 class zqRegion : public zqContainer {
  public:
   explicit zqRegion(bool created);

@@ -2,8 +2,8 @@
 #include <bit>
 #include <cstdint>
 
-/// One word of an object for whoever works on it at the moment: 32 bits of marks or numbers, or a pointer. All views
-/// share it, so two uses at a time overwrite each other.
+/// One word of an object for whoever works on it at the moment: 32 bits of marks or numbers, or a pointer.
+/// All views share it, so two uses at a time overwrite each other.
 class zqScratchWord {
  public:
   /// Bit 0 to 31; any higher number means all bits.

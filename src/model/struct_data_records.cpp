@@ -62,7 +62,9 @@ void Describe(const zqDocStructData& entry, zqTmpStr<T>& out, int32_t maxLen, in
 
 }  // namespace
 
-zqDocStructData::zqDocStructData(const zqDocStructData& other) : zqSubDblList(), zqDblListNode() { *this = other; }
+zqDocStructData::zqDocStructData(const zqDocStructData& other) : zqSubDblList(), zqDblListNode() {
+  *this = other;
+}
 
 zqDocStructData& zqDocStructData::operator=(const zqDocStructData& other) {
   m_page = other.m_page;
@@ -89,7 +91,8 @@ void zqDocStructData::GetDbgUnicodeString(zqTmpStr<wchar_t>& out, int32_t maxLen
   Describe(*this, out, maxLen, depth, number);
 }
 
-void zqDocStructData::GetDbgStrings(const zqDblList& list, zqTmpStr<char>& out, int32_t maxLen, int32_t depth) {
+void zqDocStructData::GetDbgStrings(const zqDblList& list, zqTmpStr<char>& out, int32_t maxLen,
+                                    int32_t depth) {
   DescribeAll(list, out, maxLen, depth);
 }
 
@@ -103,8 +106,8 @@ bool zqDocStructData::DebugDocumentData(const zqDblList& list, const char* folde
   if (!session) return false;
   std::string name(session->m_doc.m_fileName);
   name.resize(name.size() > 4 ? name.size() - 4 : 0);  // the extension
-  const std::string path = zqJoinPath(folder ? folder : static_cast<const char*>(session->m_doc.m_folder),
-                                      name + "_struct.dbg");
+  const std::string path =
+      zqJoinPath(folder ? folder : static_cast<const char*>(session->m_doc.m_folder), name + "_struct.dbg");
 
   zqTmpStr<char> text;
   if (unicode) {

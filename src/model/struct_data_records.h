@@ -8,9 +8,9 @@
 #include "model/grid_coords.h"
 #include "model/layout_data.h"
 
-// What is kept of a page when its objects go. Pages are analysed one at a time, but reading order, the document's
-// outline and tables that run on need what earlier pages held. Knowledge sources store these records in keepers, which
-// own them; paragraphs and diagrams remember the number of theirs.
+// What is kept of a page when its objects go. Pages are analysed one at a time, but reading order, the
+// document's outline and tables that run on need what earlier pages held. Knowledge sources store these
+// records in keepers, which own them; paragraphs and diagrams remember the number of theirs.
 
 /// A figure; the base of the records of tables and paragraphs.
 class zqDgmData : public zqSubClass {
@@ -43,8 +43,8 @@ struct zqFontData {
   float vSize = 0;
 };
 
-/// A paragraph: its text, its font and where it stands. Stored when its page is done; the document pass tells by it
-/// headings, lists and running heads, which only several pages together show.
+/// A paragraph: its text, its font and where it stands. Stored when its page is done; the document pass tells
+/// by it headings, lists and running heads, which only several pages together show.
 class zqPGData : public zqDgmData {
  public:
   zqTextType m_type = zqTextPlain;
@@ -97,7 +97,8 @@ class zqDocStructData : public zqSubDblList, public zqDblListNode {
   void GetDbgString(zqTmpStr<char>& out, int32_t maxLen, int32_t depth, int32_t number) const;
   void GetDbgUnicodeString(zqTmpStr<wchar_t>& out, int32_t maxLen, int32_t depth, int32_t number) const;
   static void GetDbgStrings(const zqDblList& list, zqTmpStr<char>& out, int32_t maxLen, int32_t depth);
-  static void GetDbgUnicodeStrings(const zqDblList& list, zqTmpStr<wchar_t>& out, int32_t maxLen, int32_t depth);
+  static void GetDbgUnicodeStrings(const zqDblList& list, zqTmpStr<wchar_t>& out, int32_t maxLen,
+                                   int32_t depth);
   /// Writes the outline beside the document, or into a folder.
   static bool DebugDocumentData(const zqDblList& list, const char* folder, bool unicode);
 
@@ -106,7 +107,7 @@ class zqDocStructData : public zqSubDblList, public zqDblListNode {
   zqTmpStr<char> m_title;
   zqTmpStr<wchar_t> m_wlabel;
   zqTmpStr<wchar_t> m_wtitle;
-  int32_t m_kind = -1;  ///< set by the outline finders
+  int32_t m_kind = -1;           ///< set by the outline finders
   zqPGData* m_pgData = nullptr;  ///< the paragraph that the entry stands for
   int32_t m_confidence = 100;
 };

@@ -3,10 +3,11 @@
 
 #include "model/cso.h"
 
-/// A text line: the runs that stand on one baseline, in reading order; a figure or an artifact may stand among them.
+/// A text line: the runs that stand on one baseline, in reading order; a figure or an artifact may stand
+/// among them.
 ///
-/// "Make Text Lines" creates it from loose runs; lines are then merged, cut and moved into paragraphs. The bridge
-/// never writes a line: its runs become the paragraph's content.
+/// "Make Text Lines" creates it from loose runs; lines are then merged, cut and moved into paragraphs. The
+/// bridge never writes a line: its runs become the paragraph's content.
 class zqTextLine : public zqCSO {
  public:
   explicit zqTextLine(bool created);
@@ -22,8 +23,8 @@ class zqTextLine : public zqCSO {
   const char* Nickname() const override { return "TextLine"; }
   /// Keeps the baseline of the line with more text; that of far-east text wins over any other.
   bool Combine(zqCSO& other, bool reorder) override;
-  /// Sorts the kids along the line. In a line from right to left, numbers and words that read the other way keep their
-  /// own order.
+  /// Sorts the kids along the line. In a line from right to left, numbers and words that read the other way
+  /// keep their own order.
   bool Reorder() override;
   bool AllowedKids(uint32_t typeMask) const override {
     return (typeMask & (zqTypeTextRun | zqTypeContainer | zqTypeFigure | zqTypeArtifact)) != 0;

@@ -145,7 +145,8 @@ bool zqCSOAttr::SetContainerData(zqContainer* container) {
     ObxObj dict{};
     return SetDictAttr(c, None_K, dict);
   } else if (tag == "ReversedChars") {
-    c.m_mappedRole = Span_K;  // the standard knows the name as a mark in the content, not as a type of element
+    c.m_mappedRole =
+        Span_K;  // the standard knows the name as a mark in the content, not as a type of element
     return true;
   }
 

@@ -180,8 +180,8 @@ class zqPDFData : public virtual zqPDFBase {
   bool Refuse(const char* reason, HostElem element);
 
   _t_FTData* m_fontData =
-      nullptr;                 ///< the document's record of the font library; the engine opens and closes it
-  int32_t m_fontError = -100;  ///< number of the message for the last font failure, 0 when there was none
+      nullptr;                  ///< the document's record of the font library; the engine opens and closes it
+  int32_t m_fontError = -100;   ///< number of the message for the last font failure, 0 when there was none
   std::string m_fontErrorName;  ///< the font that could not be read, for that message; else empty
   /// Loading a page begins with it: the host may use the handles of the last one again.
   void ForgetHandles() { m_last = {}; }

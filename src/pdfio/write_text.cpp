@@ -152,7 +152,8 @@ bool zqPDFData::SetTextRunData(zqTextRun* run) {
     const int32_t special = lineFeed ? zqSpecialLineFeed : zqSpecialTab;
     if (!codeOf(special, code)) return AddExtraCharSpan(run, special, space);
     const bool inDefaultFont = font->specialCreated[static_cast<size_t>(special)];
-    // After a character of the default font, a space of the run's own would be taken for one of that font too.
+    // After a character of the default font, a space of the run's own would be taken for one of that font
+    // too.
     if (inDefaultFont && space && codeOf(zqSpecialSpace, spaceCode) && !elsewhere) {
       if (!AddTextRun(run, false, spaceCode)) return false;
       space = false;

@@ -13,9 +13,9 @@ using zqResourceProc = void (*)(void* data, std::int32_t index, char* buffer);
 using zqFailureProc = void (*)(zqFailureType, void* data);
 using zqAnnotationProc = void (*)(void*, void*);
 
-/// How a run talks to whoever started it: plain procedures for progress texts, percentages, cancelling and the
-/// texts of the string table. A base of the engine object. Everything is called inside a host frame; a host error
-/// in a procedure is recorded and otherwise ignored.
+/// How a run talks to whoever started it: plain procedures for progress texts, percentages, cancelling and
+/// the texts of the string table. A base of the engine object. Everything is called inside a host frame; a
+/// host error in a procedure is recorded and otherwise ignored.
 class zqStructDataCB {
  public:
   void SetFeedbackCB(zqFeedbackProc proc, void* data, std::uint16_t flags);
@@ -40,7 +40,8 @@ class zqStructDataCB {
   void SetFeedbackString(char* buffer, zqProgCode code, const char* detail);
   void SetFeedbackString(char* buffer, zqProgCode code, std::int32_t a, std::int32_t b);
 
-  /// The text of a message in a buffer of kMessageSize bytes; "<undefined n>" without a caller's string table.
+  /// The text of a message in a buffer of kMessageSize bytes; "<undefined n>" without a caller's string
+  /// table.
   char* GetResourceStr(std::int32_t index, char* buffer);
   char* GetResourceStr(zqConfCode code, char* buffer);
   char* GetResourceStr(zqProgCode code, char* buffer);
@@ -57,7 +58,7 @@ class zqStructDataCB {
   /// The page whose steps are timed, from 1; negative for all pages, 0 for none.
   static std::int32_t TimingInfoEnabled();
 
-  std::uint32_t m_tickId = 0;     ///< The engine's registration in zqIterCB.
+  std::uint32_t m_tickId = 0;       ///< The engine's registration in zqIterCB.
   std::int32_t m_saveDuration = 0;  ///< How long the host said that saving takes.
 
   zqAnnotationProc AnnotationProc() const { return m_annotationProc; }

@@ -84,7 +84,8 @@ bool zqDocSession::GetCharEncoding(std::uint32_t id, std::uint8_t code, const wc
   return true;
 }
 
-bool zqDocSession::SetCharEncoding(std::uint32_t id, std::uint8_t code, const wchar_t* unicode, const char* narrow) {
+bool zqDocSession::SetCharEncoding(std::uint32_t id, std::uint8_t code, const wchar_t* unicode,
+                                   const char* narrow) {
   if (unicode == nullptr) unicode = L"";
   if (narrow == nullptr) narrow = "";
   zqFontAttrsStruct* font = CheckFontCache(id);
@@ -112,7 +113,8 @@ void zqDocSession::ShareTables() {
   const std::size_t hash = hashOf(*font->codes);
   const auto [begin, end] = m_tables.equal_range(hash);
   for (auto it = begin; it != end; ++it) {
-    if (const auto other = it->second.lock(); other != nullptr && std::memcmp(other.get(), font->codes.get(), sizeof *other) == 0) {
+    if (const auto other = it->second.lock();
+        other != nullptr && std::memcmp(other.get(), font->codes.get(), sizeof *other) == 0) {
       font->codes = other;
       return;
     }
@@ -132,7 +134,8 @@ bool zqDocSession::SetDefault(const zqFontAttrsStruct* attrs) {
 
 std::uint16_t zqDocSession::CalculateEffectiveIndex(const zqFontAttrsStruct* attrs) {
   const auto [it, added] = m_effective.try_emplace(
-      {zqFaceName(HostAtomGetString(attrs->host.name)), attrs->host.type, attrs->host.charSet}, std::uint16_t{0});
+      {zqFaceName(HostAtomGetString(attrs->host.name)), attrs->host.type, attrs->host.charSet},
+      std::uint16_t{0});
   if (added) it->second = ++m_effectiveCount;
   return it->second;
 }

@@ -11,8 +11,8 @@
 #include "foundation/tmpstr.h"
 #include "run/font_attrs.h"
 
-/// What a run keeps about its document: the fonts with their glyph counts and character codes, the host's fonts
-/// by dictionary, file and language. Page import fills it, knowledge sources read it.
+/// What a run keeps about its document: the fonts with their glyph counts and character codes, the host's
+/// fonts by dictionary, file and language. Page import fills it, knowledge sources read it.
 class zqDocSession {
  public:
   zqDocSession() = default;
@@ -49,11 +49,11 @@ class zqDocSession {
   std::uint16_t CalculateEffectiveIndex(const zqFontAttrsStruct* attrs);
   std::uint32_t EffectiveCount() const { return m_effectiveCount; }
 
-  /// At the end of a page the fonts stay and their page counts join those of the document; at the start and end of
-  /// a document everything goes.
+  /// At the end of a page the fonts stay and their page counts join those of the document; at the start and
+  /// end of a document everything goes.
   void ClearFontCache(bool keepFonts);
-  /// Lists the fonts with many unknown glyphs: key unknown glyphs, name, payload (a number) all glyphs. False when
-  /// there are some and a tenth or more of the document's glyphs is unknown.
+  /// Lists the fonts with many unknown glyphs: key unknown glyphs, name, payload (a number) all glyphs. False
+  /// when there are some and a tenth or more of the document's glyphs is unknown.
   bool CheckDocFonts(zqList* list);
 
   /// The next call overwrites the text.

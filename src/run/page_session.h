@@ -17,16 +17,17 @@ enum zqPagePropertyFlag : std::uint32_t {
   zqPageUserProperties = 0x2,
   zqPageDifficult = 0x4,
   zqPageGraphicsMoved = 0x8,  ///< Its graphics were moved to an artifact.
-  /// The tree can be written as it stands and nothing gets hidden. Without it the write-back itself keeps the order
-  /// in which the page was painted, at the price of more marked content.
+  /// The tree can be written as it stands and nothing gets hidden. Without it the write-back itself keeps the
+  /// order in which the page was painted, at the price of more marked content.
   zqPageOrderEnsured = 0x10,
 };
 
-/// One page in memory: between its loading and its write-back. The structure bridge keeps the host's page, its
-/// content and the root of the page's tree here.
+/// One page in memory: between its loading and its write-back. The structure bridge keeps the host's page,
+/// its content and the root of the page's tree here.
 class zqPageWindow {
  public:
-  zqPageWindow(std::int32_t page, const char* name) : m_pageIndex(page), m_name(name != nullptr ? name : "") {}
+  zqPageWindow(std::int32_t page, const char* name)
+      : m_pageIndex(page), m_name(name != nullptr ? name : "") {}
   zqPageWindow(const zqPageWindow&) = delete;
   zqPageWindow& operator=(const zqPageWindow&) = delete;
 
@@ -35,7 +36,7 @@ class zqPageWindow {
   VylNode* m_root = nullptr;        ///< Destroyed by the bridge.
   std::int32_t m_pageIndex;         ///< The page count of the document stands for the document itself.
   zqTmpStr<char> m_name;
-  std::uint32_t m_properties = 0;   ///< zqPagePropertyFlag
+  std::uint32_t m_properties = 0;  ///< zqPagePropertyFlag
 
   void SetPageProperty(std::uint32_t bits, bool on) {
     m_properties = on ? m_properties | bits : m_properties & ~bits;
@@ -85,15 +86,17 @@ class zqPageSession {
   /// Never shrinks.
   bool SetPageWindowSize(std::uint32_t count);
   std::uint32_t GetPageWindowSize() const { return m_capacity; }
-  /// Makes the page before the first held one, or after the last, the current window; null when there is no room
-  /// or the page is no neighbour.
+  /// Makes the page before the first held one, or after the last, the current window; null when there is no
+  /// room or the page is no neighbour.
   zqPageWindow* AcquireWindow(std::int32_t page, const char* name);
   /// Only the first and the last page may go.
   bool ReleaseWindow(std::int32_t page);
   /// Page -1 is the current one.
   zqPageWindow* GetPageWindow(std::int32_t page) const;
   zqPageWindow* SetCurrentWindow(std::int32_t page);
-  zqPageWindow* GetNthPageWindow(std::uint32_t n) const { return n < m_windows.size() ? m_windows[n].get() : nullptr; }
+  zqPageWindow* GetNthPageWindow(std::uint32_t n) const {
+    return n < m_windows.size() ? m_windows[n].get() : nullptr;
+  }
   zqPageWindow* GetFirstPageWindow() const { return GetNthPageWindow(0); }
   zqPageWindow* GetLastPageWindow() const { return m_windows.empty() ? nullptr : m_windows.back().get(); }
   std::uint32_t GetCount() const { return static_cast<std::uint32_t>(m_windows.size()); }

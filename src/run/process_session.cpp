@@ -61,7 +61,8 @@ void zqProcessSession::RemoveParameterOverride(const char* name) {
   if (zqListElement* e = m_overrides.Find(name)) m_overrides.Delete(e);
 }
 
-std::uint32_t zqProcessSession::SetModifyData(zqModifyType type, std::uint32_t bits, bool noSummary, bool on) {
+std::uint32_t zqProcessSession::SetModifyData(zqModifyType type, std::uint32_t bits, bool noSummary,
+                                              bool on) {
   m_modified[type] = on ? m_modified[type] | bits : m_modified[type] & ~bits;
   if (!noSummary) m_modified[zqModifySummary] |= bits;
   return m_modified[type];
@@ -99,7 +100,8 @@ bool zqProcessSession::SetOCIndex(std::uint32_t index) {
 }
 
 zqList* zqProcessSession::GetOCList() {
-  return m_optContList != nullptr && m_optContIndex < m_optContSize ? &m_optContList[m_optContIndex] : nullptr;
+  return m_optContList != nullptr && m_optContIndex < m_optContSize ? &m_optContList[m_optContIndex]
+                                                                    : nullptr;
 }
 
 namespace {
@@ -127,14 +129,18 @@ struct Flags {
 }  // namespace
 
 void zqProcessSession::SetOCViz(bool on) { Flags{m_optContData, 0, m_optContSize}.setAll(on); }
-bool zqProcessSession::SetOCViz(std::uint32_t i, bool on) { return Flags{m_optContData, 0, m_optContSize}.set(i, on); }
+bool zqProcessSession::SetOCViz(std::uint32_t i, bool on) {
+  return Flags{m_optContData, 0, m_optContSize}.set(i, on);
+}
 std::uint32_t zqProcessSession::GetOCViz() { return Flags{m_optContData, 0, m_optContSize}.first(); }
 bool zqProcessSession::GetOCViz(std::uint32_t i) { return Flags{m_optContData, 0, m_optContSize}.get(i); }
 void zqProcessSession::SetOCMod(bool on) { Flags{m_optContData, m_optContSize, m_optContSize}.setAll(on); }
 bool zqProcessSession::SetOCMod(std::uint32_t i, bool on) {
   return Flags{m_optContData, m_optContSize, m_optContSize}.set(i, on);
 }
-std::uint32_t zqProcessSession::GetOCMod() { return Flags{m_optContData, m_optContSize, m_optContSize}.first(); }
+std::uint32_t zqProcessSession::GetOCMod() {
+  return Flags{m_optContData, m_optContSize, m_optContSize}.first();
+}
 bool zqProcessSession::GetOCMod(std::uint32_t i) {
   return Flags{m_optContData, m_optContSize, m_optContSize}.get(i);
 }

@@ -12,9 +12,9 @@
 
 class zqSpellInf;
 
-/// The state that knowledge sources share while a run goes: script parameters, options and status, keepers, the
-/// record of modifications, the loop over optional content. One for each run; what is static here is shared by
-/// all runs and counted by its users.
+/// The state that knowledge sources share while a run goes: script parameters, options and status, keepers,
+/// the record of modifications, the loop over optional content. One for each run; what is static here is
+/// shared by all runs and counted by its users.
 class zqProcessSession {
  public:
   zqProcessSession() = default;
@@ -33,10 +33,10 @@ class zqProcessSession {
   const char* const* m_paramNames = nullptr;
   const std::int32_t* m_paramValues = nullptr;
 
-  std::uint32_t m_createdTypes = 0;      ///< Types of which objects were made since the last page load or pass.
-  std::uint32_t m_outlineInaccuracy = 0; ///< The default shift that outlines are calculated with.
-  std::uint32_t m_options = 0;           ///< zqProcessOptionFlag
-  std::uint32_t m_status = 0;            ///< zqProcessStateFlag
+  std::uint32_t m_createdTypes = 0;  ///< Types of which objects were made since the last page load or pass.
+  std::uint32_t m_outlineInaccuracy = 0;         ///< The default shift that outlines are calculated with.
+  std::uint32_t m_options = 0;                   ///< zqProcessOptionFlag
+  std::uint32_t m_status = 0;                    ///< zqProcessStateFlag
   std::array<std::uint32_t, 6> m_permissions{};  ///< Object types that knowledge sources may be triggered by.
   std::array<std::uint32_t, 6> m_modified{};     ///< By zqModifyType: types of the objects changed that way.
   std::array<std::uint32_t, zqSerialCount> m_serials{};
@@ -47,15 +47,17 @@ class zqProcessSession {
   static std::uint32_t KeeperIndex(zqKeeperType type, zqProcessType process);
   static std::uint32_t GlobalKeeperIndex(zqKeeperType type) { return std::uint32_t{type} + zqProcessOnce; }
 
-  /// False, and the value left alone, when neither the overrides nor the script know the name. The script lists
-  /// its names with the value 0, so a caller whose default is another number takes 0 as "not set".
+  /// False, and the value left alone, when neither the overrides nor the script know the name. The script
+  /// lists its names with the value 0, so a caller whose default is another number takes 0 as "not set".
   bool GetParameter(const char* name, std::int32_t& value);
   bool GetParameter(const char* name, bool& flag);
   void SetParameterOverride(const char* name, std::uint32_t value);
   void RemoveParameterOverride(const char* name);
   void RemoveAllParameterOverrides() { m_overrides.Purge(); }
 
-  void SetProcessOption(std::uint32_t bits, bool on) { m_options = on ? m_options | bits : m_options & ~bits; }
+  void SetProcessOption(std::uint32_t bits, bool on) {
+    m_options = on ? m_options | bits : m_options & ~bits;
+  }
   void SetProcessStatus(std::uint32_t bits, bool on) { m_status = on ? m_status | bits : m_status & ~bits; }
 
   void ClearModifyData() { m_modified.fill(0); }

@@ -7,8 +7,8 @@
 /// whoever catches a host error stores the code here, the first one wins, and the engine's error report reads
 /// and clears it. One record for the whole process.
 ///
-/// The layer never opens the host's document services itself, so Open, Close and Save report failure; the host
-/// opens and saves the documents of this system.
+/// The layer never opens the host's document services itself, so Open, Close and Save report failure; the
+/// host opens and saves the documents of this system.
 class QuorUtils {
  public:
   using TermProc = void (*)();

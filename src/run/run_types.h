@@ -76,8 +76,8 @@ enum zqProcessStateFlag : std::uint32_t {
   zqStateInlineTableElems = 0x200000,
 };
 
-/// What happened to an object. The run keeps one mask of object types for each, and one that sums up the changes
-/// to layers that may not be changed.
+/// What happened to an object. The run keeps one mask of object types for each, and one that sums up the
+/// changes to layers that may not be changed.
 enum zqModifyType : std::int32_t {
   zqModifyDeleted = 0,
   zqModifyCreated = 1,

@@ -8,9 +8,9 @@
 #include "host/tools.h"
 
 namespace {
-constexpr const char* langCodes[csoLanguageCount] = {"ca", "da",    "nl", "en", "en-GB", "fi", "fr",
-                                                     "fr-CA", "de", "de-CH", "it", "no",    "nn", "pl",
-                                                     "pt", "pt-BR", "ru", "es", "sv"};
+constexpr const char* langCodes[csoLanguageCount] = {"ca",    "da",    "nl",    "en", "en-GB", "fi", "fr",
+                                                     "fr-CA", "de",    "de-CH", "it", "no",    "nn", "pl",
+                                                     "pt",    "pt-BR", "ru",    "es", "sv"};
 constexpr std::uint32_t kSpellVersion = 0x10003;
 }  // namespace
 
@@ -33,7 +33,8 @@ bool zqSpellInf::InitSpell() {
   hostSlots<SpellTable> = HostTableGet(HostAtomFromString(SpellTable::name), kSpellVersion);
   const char* const* names = nullptr;
   std::int32_t count = 0;
-  if (!HostSpellGetDictionaries || HostSpellGetDictionaries(&names, &count) == 0 || names == nullptr || count <= 0) {
+  if (!HostSpellGetDictionaries || HostSpellGetDictionaries(&names, &count) == 0 || names == nullptr ||
+      count <= 0) {
     return false;
   }
   for (int i = 0; i < csoLanguageCount; ++i) {

@@ -26,8 +26,8 @@ enum csoLanguage : std::int32_t {
   csoLanguageCount,
 };
 
-/// The host's speller, for telling the language of text and whether a joined word is a word. The host may have
-/// none; every check then answers false. One is shared by all runs (zqProcessSession::AcquireSpeller).
+/// The host's speller, for telling the language of text and whether a joined word is a word. The host may
+/// have none; every check then answers false. One is shared by all runs (zqProcessSession::AcquireSpeller).
 class zqSpellInf {
  public:
   /// Remembers the host's active document, which single words are checked for.
@@ -48,8 +48,10 @@ class zqSpellInf {
 
   /// Whether the word is in the dictionary of the language, or with none given in any.
   bool SpellStr(const char* word, csoLanguage language);
-  /// Counts how many words of the text each language knows; answers the index of the best, the first of equals.
-  std::int32_t SpellStrs(const char* text, std::int32_t count, const csoLanguage* languages, std::int32_t* scores);
+  /// Counts how many words of the text each language knows; answers the index of the best, the first of
+  /// equals.
+  std::int32_t SpellStrs(const char* text, std::int32_t count, const csoLanguage* languages,
+                         std::int32_t* scores);
 
  private:
   csoLanguage m_open[csoLanguageCount]{};

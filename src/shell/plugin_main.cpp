@@ -24,8 +24,8 @@ HostCallback callback() {
 }
 
 HostBool ExportHostTables() {
-  return HostTableServerCreate(StructLibTable::name, callback<ProvideStructLibHFTServer>(), nullptr, nullptr) !=
-         nullptr;
+  return HostTableServerCreate(StructLibTable::name, callback<ProvideStructLibHFTServer>(), nullptr,
+                               nullptr) != nullptr;
 }
 
 HostBool ImportHostTables() { return hostImportTables(); }

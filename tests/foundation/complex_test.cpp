@@ -40,13 +40,15 @@ class Bitmap {
   Bitmap Join(const Bitmap& b, const std::function<bool(bool, bool)>& rule) const {
     Bitmap result;
     for (int i = 0; i < kSize * kSize; ++i) {
-      result.m_cells[i / kSize][i % kSize] = rule(m_cells[i / kSize][i % kSize], b.m_cells[i / kSize][i % kSize]);
+      result.m_cells[i / kSize][i % kSize] =
+          rule(m_cells[i / kSize][i % kSize], b.m_cells[i / kSize][i % kSize]);
     }
     return result;
   }
   uint64_t Area() const {
     uint64_t area = 0;
-    for (const auto& row : m_cells) area += static_cast<uint64_t>(std::count(std::begin(row), std::end(row), true));
+    for (const auto& row : m_cells)
+      area += static_cast<uint64_t>(std::count(std::begin(row), std::end(row), true));
     return area;
   }
 
@@ -62,7 +64,8 @@ class Bitmap {
         runs.emplace_back(y, y + 1, left, x);
       }
       for (const zqRect& above : open) {
-        const auto same = std::find_if(runs.begin(), runs.end(), [&](const zqRect& r) { return r.XProj() == above.XProj(); });
+        const auto same = std::find_if(runs.begin(), runs.end(),
+                                       [&](const zqRect& r) { return r.XProj() == above.XProj(); });
         if (same == runs.end())
           result.push_back(above);
         else
@@ -111,7 +114,8 @@ class RandomAreas {
   int Below(int n) { return static_cast<int>(m_random() % static_cast<uint32_t>(n)); }
   zqRect Rect(int most) {
     const int top = Below(Bitmap::kSize - 1), left = Below(Bitmap::kSize - 1);
-    return {top, std::min(Bitmap::kSize, top + 1 + Below(most)), left, std::min(Bitmap::kSize, left + 1 + Below(most))};
+    return {top, std::min(Bitmap::kSize, top + 1 + Below(most)), left,
+            std::min(Bitmap::kSize, left + 1 + Below(most))};
   }
   zqComplex Area(int rects, int most) {
     zqComplex c;
@@ -153,10 +157,14 @@ TEST(Complex, SetOperationsMatchABitmap) {
       std::function<bool(bool, bool)> rule;
     };
     const Case cases[] = {
-        {"+=", [&](auto& a) { return a += other; }, [&](auto& a) { return a += r; }, [](bool a, bool b) { return a || b; }},
-        {"-=", [&](auto& a) { return a -= other; }, [&](auto& a) { return a -= r; }, [](bool a, bool b) { return a && !b; }},
-        {"&=", [&](auto& a) { return a &= other; }, [&](auto& a) { return a &= r; }, [](bool a, bool b) { return a && b; }},
-        {"^=", [&](auto& a) { return a ^= other; }, [&](auto& a) { return a ^= r; }, [](bool a, bool b) { return a != b; }},
+        {"+=", [&](auto& a) { return a += other; }, [&](auto& a) { return a += r; },
+         [](bool a, bool b) { return a || b; }},
+        {"-=", [&](auto& a) { return a -= other; }, [&](auto& a) { return a -= r; },
+         [](bool a, bool b) { return a && !b; }},
+        {"&=", [&](auto& a) { return a &= other; }, [&](auto& a) { return a &= r; },
+         [](bool a, bool b) { return a && b; }},
+        {"^=", [&](auto& a) { return a ^= other; }, [&](auto& a) { return a ^= r; },
+         [](bool a, bool b) { return a != b; }},
     };
     for (const Case& k : cases) {
       zqComplex a(c), b(c);
@@ -214,7 +222,8 @@ TEST(Complex, ConnectedPartsAndHolesMatchABitmap) {
       for (const Bitmap& gap : outside.Parts(diagonal)) {
         zqRect gapBox;
         for (const zqRect& r : gap.Canonical()) gapBox.Enclose(r);
-        const bool hole = gapBox.top > box.top && gapBox.bottom < box.bottom && gapBox.left > box.left && gapBox.right < box.right;
+        const bool hole = gapBox.top > box.top && gapBox.bottom < box.bottom && gapBox.left > box.left &&
+                          gapBox.right < box.right;
         if (hole) expected = expected.Join(gap, [](bool a, bool b) { return a || b; });
       }
       ASSERT_EQ(status, outside.Area() ? zqStatusOK : zqStatusRefused);
@@ -239,7 +248,8 @@ TEST(Complex, ConnectedPartsAndHolesMatchABitmap) {
 TEST(Complex, QuestionsMatchABitmap) {
   RandomAreas random(4);
   for (int round = 0; round < 3000; ++round) {
-    const zqComplex c = random.Area(1 + random.Below(12), 8), other = random.Area(1 + random.Below(round % 2 ? 2 : 40), 4);
+    const zqComplex c = random.Area(1 + random.Below(12), 8),
+                    other = random.Area(1 + random.Below(round % 2 ? 2 : 40), 4);
     const Bitmap cells(c), others(other);
     const Bitmap both = cells.Join(others, [](bool a, bool b) { return a && b; });
     const int32_t share = static_cast<int32_t>(double(both.Area()) * 100.0 / double(others.Area()));
@@ -256,7 +266,8 @@ TEST(Complex, QuestionsMatchABitmap) {
       const int y = i / Bitmap::kSize, x = i % Bitmap::kSize;
       if (!cells.At(y, x)) continue;
       edge = edge || others.At(y - 1, x) || others.At(y + 1, x) || others.At(y, x - 1) || others.At(y, x + 1);
-      corner = corner || others.At(y - 1, x - 1) || others.At(y - 1, x + 1) || others.At(y + 1, x - 1) || others.At(y + 1, x + 1);
+      corner = corner || others.At(y - 1, x - 1) || others.At(y - 1, x + 1) || others.At(y + 1, x - 1) ||
+               others.At(y + 1, x + 1);
     }
     const bool apart = both.Area() == 0;
     EXPECT_EQ(c.Adjacent(other, false), apart && edge);
@@ -384,7 +395,8 @@ TEST(Complex, ShapeOperations) {
   EXPECT_EQ(notched.GetNumberOfEntries(), 1);
 
   zqComplex board = make({{0, 20, 0, 30}});
-  EXPECT_EQ(board.AndWithCells(10, 10, [](const zqRect& cell) { return (cell.top + cell.left) % 20 == 0; }), zqStatusOK);
+  EXPECT_EQ(board.AndWithCells(10, 10, [](const zqRect& cell) { return (cell.top + cell.left) % 20 == 0; }),
+            zqStatusOK);
   board.Update();
   EXPECT_EQ(Rects(board), (std::vector<zqRect>{{0, 10, 0, 10}, {0, 10, 20, 30}, {10, 20, 10, 20}}));
 

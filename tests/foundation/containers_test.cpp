@@ -34,7 +34,8 @@ TEST(SkipList, KeepsOrderNewestOfEqualsFirst) {
   std::vector<Item*> expected;
   zqSkipList<Item> list;
   const auto place = [&](const Item& item) {
-    return std::lower_bound(expected.begin(), expected.end(), &item, [](Item* a, const Item* b) { return *a < *b; });
+    return std::lower_bound(expected.begin(), expected.end(), &item,
+                            [](Item* a, const Item* b) { return *a < *b; });
   };
   for (int i = 0; i < 5000; ++i) {
     items.push_back(std::make_unique<Item>(static_cast<int>(random() % 1000), &alive));
@@ -139,7 +140,8 @@ TEST(ArrList, MatchesAVector) {
   std::vector<int> expected;
   for (int i = 0; i < 4000; ++i) {
     const auto count = static_cast<uint32_t>(expected.size());
-    const uint32_t at = count ? random() % count : 0, to = count ? at + random() % std::min(count - at, 5u) : 0;
+    const uint32_t at = count ? random() % count : 0,
+                   to = count ? at + random() % std::min(count - at, 5u) : 0;
     switch (count ? random() % 8 : 0) {
       case 0:
         EXPECT_EQ(list.Append(i), zqStatusOK);
@@ -155,7 +157,8 @@ TEST(ArrList, MatchesAVector) {
         expected.insert(expected.begin() + at, i);
         break;
       case 4:
-        list.RemoveFromList(list.IndexFromElemNmb(static_cast<int32_t>(at)), list.IndexFromElemNmb(static_cast<int32_t>(to)));
+        list.RemoveFromList(list.IndexFromElemNmb(static_cast<int32_t>(at)),
+                            list.IndexFromElemNmb(static_cast<int32_t>(to)));
         expected.erase(expected.begin() + at, expected.begin() + to + 1);
         break;
       case 5:

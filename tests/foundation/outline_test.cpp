@@ -14,7 +14,9 @@ using Rects = std::vector<zqRect>;
 
 zqOutline Shape(const Path& path, bool fill, float width, bool evenOdd = false, bool directional = true) {
   zqOutline o;
-  EXPECT_EQ(o.CalculateFromData(static_cast<int32_t>(path.size()), path.data(), fill, width, evenOdd, directional), zqStatusOK);
+  EXPECT_EQ(
+      o.CalculateFromData(static_cast<int32_t>(path.size()), path.data(), fill, width, evenOdd, directional),
+      zqStatusOK);
   return o;
 }
 
@@ -36,19 +38,61 @@ TEST(Outline, FlattensPaths) {
   const Path hole = {5, 0, 0, 100, 100, 5, 60, 40, 40, 60};
   const Rects frame = {{0, 40, 0, 100}, {40, 60, 0, 40}, {40, 60, 60, 100}, {60, 100, 0, 100}};
   const Case cases[] = {
-      {"a pen as thick as the line across", {0, 0, 0, 1, 0, 100}, false, 2, false, true, {{-1, 1, 0, 101}}, 0},
+      {"a pen as thick as the line across",
+       {0, 0, 0, 1, 0, 100},
+       false,
+       2,
+       false,
+       true,
+       {{-1, 1, 0, 101}},
+       0},
       {"a square pen", {0, 0, 0, 1, 0, 100}, false, 2, false, false, {{-1, 1, -1, 101}}, 0},
       {"no pen", {0, 5, 5, 1, 5, 9}, false, -1, false, true, {{5, 6, 5, 10}}, 0},
-      {"an elbow", {0, 10, 10, 1, 10, 60, 1, 40, 60}, false, 4, false, true, {{8, 10, 10, 61}, {10, 12, 10, 62}, {12, 41, 58, 62}}, 0},
+      {"an elbow",
+       {0, 10, 10, 1, 10, 60, 1, 40, 60},
+       false,
+       4,
+       false,
+       true,
+       {{8, 10, 10, 61}, {10, 12, 10, 62}, {12, 41, 58, 62}},
+       0},
       {"a hole turned the other way", hole, true, -1, false, true, frame, 0},
       {"a hole by even and odd", hole, true, -1, true, true, frame, 0},
-      {"a frame drawn with the pen", {5, 0, 0, 10, 10}, false, -1, false, true, {{0, 1, 0, 11}, {1, 10, 0, 1}, {1, 10, 10, 11}, {10, 11, 0, 11}}, 0},
+      {"a frame drawn with the pen",
+       {5, 0, 0, 10, 10},
+       false,
+       -1,
+       false,
+       true,
+       {{0, 1, 0, 11}, {1, 10, 0, 1}, {1, 10, 10, 11}, {10, 11, 0, 11}},
+       0},
       {"a line without a beginning", {1, 0, 90, 5, 0, 0, 0, 10}, false, -1, false, true, {{0, 1, 0, 11}}, 0},
-      {"a filled frame without a pen", {0, 0, 0, 1, 0, 10, 1, 10, 10, 1, 10, 0, 6}, true, -1, false, true, {{0, 11, 0, 11}}, 0},
-      {"two subpaths", {0, 0, 0, 1, 0, 9, 0, 5, 0, 1, 5, 9}, false, -1, false, true, {{0, 1, 0, 10}, {5, 6, 0, 10}}, 0},
+      {"a filled frame without a pen",
+       {0, 0, 0, 1, 0, 10, 1, 10, 10, 1, 10, 0, 6},
+       true,
+       -1,
+       false,
+       true,
+       {{0, 11, 0, 11}},
+       0},
+      {"two subpaths",
+       {0, 0, 0, 1, 0, 9, 0, 5, 0, 1, 5, 9},
+       false,
+       -1,
+       false,
+       true,
+       {{0, 1, 0, 10}, {5, 6, 0, 10}},
+       0},
       {"a curve", {0, 0, 0, 2, 0, 0, 0, 9, 0, 9}, false, -1, false, true, {{0, 1, 0, 10}}, -1},
       {"a rectangle without height", {5, 7, 0, 7, 10}, true, -1, false, true, {{7, 8, 0, 10}}, 0},
-      {"data that ends within an operation", {0, 0, 0, 1, 0, 9, 2, 1, 1, 1}, false, -1, false, true, {{0, 1, 0, 10}}, 0},
+      {"data that ends within an operation",
+       {0, 0, 0, 1, 0, 9, 2, 1, 1, 1},
+       false,
+       -1,
+       false,
+       true,
+       {{0, 1, 0, 10}},
+       0},
   };
   for (const Case& c : cases) {
     const zqOutline o = Shape(c.path, c.fill, c.width, c.evenOdd, c.directional);
@@ -75,7 +119,9 @@ TEST(Outline, SurvivesAnyPathData) {
   for (int round = 0; round < 4000; ++round) {
     Path path(random() % 40);
     for (int32_t& v : path) {
-      v = random() % 3 == 0 ? static_cast<int32_t>(random() % 8) : random() % 4 == 0 ? odd[random() % 6] : static_cast<int32_t>(random() % 3000);
+      v = random() % 3 == 0   ? static_cast<int32_t>(random() % 8)
+          : random() % 4 == 0 ? odd[random() % 6]
+                              : static_cast<int32_t>(random() % 3000);
     }
     const float widths[] = {-1, 0, 3, 1e30f, std::numeric_limits<float>::quiet_NaN()};
     const zqOutline o = Shape(path, random() % 2, widths[random() % 5], random() % 2, random() % 2);
@@ -101,7 +147,9 @@ TEST(Outline, CombinesAndCompares) {
   EXPECT_TRUE(o.IsContainedBy(zqRect(0, 20, 0, 10), 100));
   EXPECT_FALSE(o & zqRect(10, 20, 5, 10));
   EXPECT_TRUE(o.Adjacent(zqOutline(zqRect(10, 20, 5, 10)), false));
-  EXPECT_EQ(o.GetBorder(&loops), (std::vector<zqBorderPoint>{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {5, 10, 0}, {5, 20, 0}, {0, 20, 0}}));
+  EXPECT_EQ(
+      o.GetBorder(&loops),
+      (std::vector<zqBorderPoint>{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {5, 10, 0}, {5, 20, 0}, {0, 20, 0}}));
   EXPECT_EQ(loops, 1);
   o ^= zqRect(0, 5, 0, 10);
   EXPECT_EQ(o.GetRect(), zqRect(5, 20, 0, 10));
@@ -151,11 +199,16 @@ TEST(Grid, AnswersByCell) {
   EXPECT_EQ(grid.GetOutlineArea(2, 2), 5000u);
   zqOutline corner(zqRect(60, 240, 60, 90));
   corner += zqRect(60, 90, 60, 240);
-  const zqOutline straight(zqRect(60, 240, 60, 90)), outside(zqRect(0, 50, 0, 300)), across(zqRect(0, 60, 60, 70));
-  EXPECT_TRUE(grid.CheckRectCoverage(straight) && grid.CheckComplexCoverage(straight) && grid.CheckOutlineCoverage(straight));
-  EXPECT_FALSE(grid.CheckRectOverlap(outside) || grid.CheckComplexOverlap(outside) || grid.CheckOutlineOverlap(outside));
-  EXPECT_TRUE(grid.CheckRectOverlap(across) && grid.CheckComplexOverlap(across) && grid.CheckOutlineOverlap(across));
-  EXPECT_FALSE(grid.CheckRectCoverage(across) || grid.CheckComplexCoverage(across) || grid.CheckOutlineCoverage(across));
+  const zqOutline straight(zqRect(60, 240, 60, 90)), outside(zqRect(0, 50, 0, 300)),
+      across(zqRect(0, 60, 60, 70));
+  EXPECT_TRUE(grid.CheckRectCoverage(straight) && grid.CheckComplexCoverage(straight) &&
+              grid.CheckOutlineCoverage(straight));
+  EXPECT_FALSE(grid.CheckRectOverlap(outside) || grid.CheckComplexOverlap(outside) ||
+               grid.CheckOutlineOverlap(outside));
+  EXPECT_TRUE(grid.CheckRectOverlap(across) && grid.CheckComplexOverlap(across) &&
+              grid.CheckOutlineOverlap(across));
+  EXPECT_FALSE(grid.CheckRectCoverage(across) || grid.CheckComplexCoverage(across) ||
+               grid.CheckOutlineCoverage(across));
   EXPECT_FALSE(grid.CheckOutlineCoverage(corner));  // its box reaches a cell that it misses
   EXPECT_TRUE(grid.CheckOutlineCoverage(block));
   EXPECT_TRUE(grid.CheckOutlineCoverage(straight.GetComplex()));

@@ -18,7 +18,9 @@ zqPolygon Square(const zqRect& r) {
 
 TEST(ComplexBorder, WalksRoundEveryEdge) {
   zqComplex ring;
-  for (const zqRect& r : {zqRect(0, 10, 0, 30), zqRect(10, 20, 0, 10), zqRect(10, 20, 20, 30), zqRect(20, 30, 0, 30)}) ring += r;
+  for (const zqRect& r :
+       {zqRect(0, 10, 0, 30), zqRect(10, 20, 0, 10), zqRect(10, 20, 20, 30), zqRect(20, 30, 0, 30)})
+    ring += r;
   zqComplexBorder border;
   int32_t loops;
   ASSERT_EQ(border.MakeBorder(ring, &loops), zqStatusOK);
@@ -33,7 +35,8 @@ TEST(ComplexBorder, WalksRoundEveryEdge) {
     zqComplex c;
     for (uint32_t i = random() % 40 + 1; i > 0; --i) {
       const auto top = static_cast<int32_t>(random() % 30), left = static_cast<int32_t>(random() % 30);
-      c += zqRect(top, top + 1 + static_cast<int32_t>(random() % 6), left, left + 1 + static_cast<int32_t>(random() % 6));
+      c += zqRect(top, top + 1 + static_cast<int32_t>(random() % 6), left,
+                  left + 1 + static_cast<int32_t>(random() % 6));
     }
     ASSERT_EQ(border.MakeBorder(c, &loops), zqStatusOK);
     const auto points = border.GetPtArray();
@@ -59,12 +62,13 @@ TEST(Planar, HowSegmentsMeet) {
   };
   const zqPoint p1(0, 0), p2(10, 10);
   const Case cases[] = {
-      {{0, 10}, {10, 0}, zqCrossing},  {{10, 10}, {20, 20}, zqP2IsP3},  {{5, 5}, {20, 20}, zqCollinear},
-      {{20, 20}, {30, 30}, zqApart},   {{5, 5}, {0, 9}, zqP3OnA},       {{0, 9}, {5, 5}, zqP4OnA},
-      {{-5, 5}, {5, -5}, zqP1OnB},     {{5, 15}, {15, 5}, zqP2OnB},     {{0, 0}, {0, 9}, zqP1IsP3},
-      {{9, 0}, {10, 10}, zqP2IsP4},    {{0, 1}, {0, 9}, zqApart},
+      {{0, 10}, {10, 0}, zqCrossing}, {{10, 10}, {20, 20}, zqP2IsP3}, {{5, 5}, {20, 20}, zqCollinear},
+      {{20, 20}, {30, 30}, zqApart},  {{5, 5}, {0, 9}, zqP3OnA},      {{0, 9}, {5, 5}, zqP4OnA},
+      {{-5, 5}, {5, -5}, zqP1OnB},    {{5, 15}, {15, 5}, zqP2OnB},    {{0, 0}, {0, 9}, zqP1IsP3},
+      {{9, 0}, {10, 10}, zqP2IsP4},   {{0, 1}, {0, 9}, zqApart},
   };
-  for (const Case& c : cases) EXPECT_EQ(SegmRelationType(p1, p2, c.p3, c.p4), c.relation) << c.p3.y << ' ' << c.p3.x;
+  for (const Case& c : cases)
+    EXPECT_EQ(SegmRelationType(p1, p2, c.p3, c.p4), c.relation) << c.p3.y << ' ' << c.p3.x;
   zqPoint at;
   EXPECT_TRUE(IntersPt(zqPoint(0, 0), zqPoint(5, -5), zqPoint(0, -5), zqPoint(5, 0), at));
   EXPECT_EQ(at, zqPoint(3, -3));
@@ -76,7 +80,9 @@ TEST(Planar, HowSegmentsMeet) {
 
 TEST(Polygon, CanonicalForm) {
   zqPolygon p;
-  for (const zqPoint& q : {zqPoint(10, 0), zqPoint(10, 10), zqPoint(0, 10), zqPoint(0, 5), zqPoint(0, 0), zqPoint(0, 0)}) p.Append(q, 0);
+  for (const zqPoint& q :
+       {zqPoint(10, 0), zqPoint(10, 10), zqPoint(0, 10), zqPoint(0, 5), zqPoint(0, 0), zqPoint(0, 0)})
+    p.Append(q, 0);
   EXPECT_TRUE(p.Canonize());
   EXPECT_EQ(p.Points(), 4);
   EXPECT_EQ(*p.Vertex(0), zqPoint(0, 0));
@@ -91,7 +97,8 @@ TEST(Polygon, CanonicalForm) {
   EXPECT_EQ(p.MakeFill(), zqStatusOK);
 
   zqPolygon eight;
-  for (const zqPoint& q : {zqPoint(0, 0), zqPoint(10, 10), zqPoint(10, 0), zqPoint(0, 10)}) eight.Append(q, 0);
+  for (const zqPoint& q : {zqPoint(0, 0), zqPoint(10, 10), zqPoint(10, 0), zqPoint(0, 10)})
+    eight.Append(q, 0);
   EXPECT_EQ(eight.MakeFill(), zqStatusImpossible);
 }
 
@@ -122,7 +129,8 @@ TEST(Polygon, HoldsTheCellsOfItsArea) {
       continue;
     }
     for (int32_t y = -1; y < 60; y += 2) {
-      for (int32_t x = -1; x < 60; x += 2) ASSERT_EQ(p.IsPointIn({y, x}) == 1, c.IsPointIn({y, x})) << y << ' ' << x;
+      for (int32_t x = -1; x < 60; x += 2)
+        ASSERT_EQ(p.IsPointIn({y, x}) == 1, c.IsPointIn({y, x})) << y << ' ' << x;
     }
   }
 }
@@ -203,7 +211,8 @@ TEST(MathUtil, Angles) {
   EXPECT_EQ(fastSquareRoot(4.0), 2.0);
   for (double x : {2.0, 0.3, 1e10, 12345.678}) EXPECT_NEAR(fastSquareRoot(x) / std::sqrt(x), 1, 1e-4);
   for (int32_t a = INT16_MIN; a <= INT16_MAX; a += 97) {
-    for (int16_t scale : {1, 3, 10000}) SinRad10000(static_cast<int16_t>(a), scale), CosDgr16K(static_cast<int16_t>(a), scale);
+    for (int16_t scale : {1, 3, 10000})
+      SinRad10000(static_cast<int16_t>(a), scale), CosDgr16K(static_cast<int16_t>(a), scale);
   }
 }
 

@@ -57,8 +57,9 @@ TEST(Rect, ContainsByShare) {
   };
   const zqRect page(0, 100, 0, 100);
   const Case cases[] = {
-      {{10, 20, 10, 20}, 100, true, 100}, {{90, 101, 0, 10}, 100, false, 90}, {{90, 101, 0, 10}, 90, true, 90},
-      {{99, 300, 0, 10}, 0, true, 0},     {{100, 110, 0, 10}, 0, false, 0},  {{50, 60, kUnset, 10}, 1, false, 0},
+      {{10, 20, 10, 20}, 100, true, 100}, {{90, 101, 0, 10}, 100, false, 90},
+      {{90, 101, 0, 10}, 90, true, 90},   {{99, 300, 0, 10}, 0, true, 0},
+      {{100, 110, 0, 10}, 0, false, 0},   {{50, 60, kUnset, 10}, 1, false, 0},
   };
   for (const Case& c : cases) {
     int32_t share = -1;

@@ -3,7 +3,8 @@
 
 #include "host/core.h"
 
-/// Error frames without a host behind them, for code that only opens frames. Lives as long as the test needs it.
+/// Error frames without a host behind them, for code that only opens frames. Lives as long as the test needs
+/// it.
 class SmallHost {
  public:
   SmallHost()

@@ -72,7 +72,8 @@ std::wstring LettersOf(const zqCSO& root) {
     if (!object->IsOfType(zqTypeTextRun)) continue;
     zqTmpStr<wchar_t> text;
     object->GetUnicodeString(text);
-    std::copy_if(text + 0, text + text.length(), std::back_inserter(letters), [](wchar_t c) { return c != ' '; });
+    std::copy_if(text + 0, text + text.length(), std::back_inserter(letters),
+                 [](wchar_t c) { return c != ' '; });
   }
   std::sort(letters.begin(), letters.end());
   return letters;

@@ -27,16 +27,19 @@ namespace {
 template <class... Classes>
 constexpr bool CanBeMade = (!std::is_abstract_v<Classes> && ...);
 
-static_assert(CanBeMade<zqAnnot, zqArtifact, zqCmprCSO, zqContainer, zqDoc, zqField, zqFieldGroup, zqFigure, zqFormXObj,
-                        zqGraphic, zqGraphicLine, zqGraphicRect, zqID, zqImage, zqInstruction, zqName, zqObject, zqPage,
-                        zqParagraph, zqRegion, zqSection, zqTable, zqTableCell, zqTableRow, zqTextLine, zqTextRun>);
+static_assert(
+    CanBeMade<zqAnnot, zqArtifact, zqCmprCSO, zqContainer, zqDoc, zqField, zqFieldGroup, zqFigure, zqFormXObj,
+              zqGraphic, zqGraphicLine, zqGraphicRect, zqID, zqImage, zqInstruction, zqName, zqObject, zqPage,
+              zqParagraph, zqRegion, zqSection, zqTable, zqTableCell, zqTableRow, zqTextLine, zqTextRun>);
 
 // What zqCSO::Copy copies.
 template <class... Classes>
-constexpr bool CanBeCopied = ((std::is_copy_constructible_v<Classes> && std::is_copy_assignable_v<Classes>) && ...);
+constexpr bool CanBeCopied = ((std::is_copy_constructible_v<Classes> &&
+                               std::is_copy_assignable_v<Classes>)&&...);
 
-static_assert(CanBeCopied<zqArtifact, zqContainer, zqDoc, zqField, zqFieldGroup, zqFigure, zqID, zqInstruction, zqName,
-                          zqPage, zqParagraph, zqRegion, zqSection, zqTable, zqTableCell, zqTableRow, zqTextLine>);
+static_assert(
+    CanBeCopied<zqArtifact, zqContainer, zqDoc, zqField, zqFieldGroup, zqFigure, zqID, zqInstruction, zqName,
+                zqPage, zqParagraph, zqRegion, zqSection, zqTable, zqTableCell, zqTableRow, zqTextLine>);
 
 TEST(ScratchWord, ViewsShareOneWord) {
   zqScratchWord word;

@@ -25,7 +25,8 @@ class Named : public TestPage {
   }
   std::string Kids(const zqCSO* parent) const {
     std::string names;
-    for (const zqCSO* kid = parent->FirstKid(true); kid != nullptr; kid = kid->Next(true)) names += NameOf(kid);
+    for (const zqCSO* kid = parent->FirstKid(true); kid != nullptr; kid = kid->Next(true))
+      names += NameOf(kid);
     return names;
   }
 
@@ -39,7 +40,8 @@ TEST(Object, AMoveKeepsDocumentOrder) {
   TextRun "b" @b x0..100 y20..40
   TextRun "c" @c x0..100 y40..60
   TextRun "d" @d x0..100 y60..80
-)", "abcdk");
+)",
+             "abcdk");
   page.root->SetKidOrderIndices(false);
   ASSERT_TRUE(page["a"]->InsertAfter(page["d"]));
   EXPECT_EQ(page.Kids(page.root.get()), "adbc");
@@ -103,7 +105,8 @@ TEST(Object, WalksHandOutWhatPasses) {
     GraphicRect @g fill=white
   TextLine "e" @e
   GraphicRect @h fill=black
-)", "abcdefghpq");
+)",
+             "abcdefghpq");
   constexpr uint32_t line = zqTypeTextLine, rect = zqTypeRect, region = zqTypeRegion;
   const struct {
     uint32_t include;
@@ -123,8 +126,8 @@ TEST(Object, WalksHandOutWhatPasses) {
       {zqTypeImage, nullptr, 0, 0, 0, ""},
   };
   for (const auto& c : cases) {
-    zqObjBag_It<zqCSO> walk(*page.root, c.include, c.aspect, c.holding, nullptr, c.exclude, nullptr, 0, nullptr, true,
-                            c.depth);
+    zqObjBag_It<zqCSO> walk(*page.root, c.include, c.aspect, c.holding, nullptr, c.exclude, nullptr, 0,
+                            nullptr, true, c.depth);
     std::string forwards, backwards;
     EXPECT_EQ(walk.count(true), static_cast<int32_t>(std::string(c.expected).size()));
     while (const zqCSO* object = walk++) forwards += page.NameOf(object);
@@ -166,7 +169,9 @@ TEST(Object, EdgesFollowTheWritingMode) {
 }
 
 TEST(Object, DirectionComesWithTheText) {
-  TestPage page("Page\n  Container @outer\n    Container @inner\n      Image\n  TextLine \"a\" @line\n  Container @other");
+  TestPage page(
+      "Page\n  Container @outer\n    Container @inner\n      Image\n  TextLine \"a\" @line\n  Container "
+      "@other");
   zqCSO& outer = *page["outer"];
   for (int i = 0; i < 2; ++i) {  // the second answer is remembered
     EXPECT_STREQ(outer.OrientStr(), "<unknown>");
@@ -207,18 +212,19 @@ TEST(Object, PropertiesHaveNames) {
     const char *object, *aspect;
     bool has;
   } cases[] = {
-      {"rect", "Childless", true},    {"rect", "parent", false},    {"rect", "FIRST", true},
-      {"rect", "last", false},        {"rect", "singleton", false}, {"rect", "white80", true},
-      {"rect", "white81", false},     {"rect", "black81", true},    {"rect", "whiteG0", false},
-      {"rect", "blackG0", false},     {"rect", "white", false},     {"rect", "whitesmoke", false},
-      {"rect", "rectangular", true},  {"rect", "nonclipped", true}, {"rect", "uncovered", true},
-      {"box", "Latin", true},         {"box", "FarEast", false},    {"box", "LRTB", true},
-      {"box", "Vert", false},         {"box", "orientStd", true},   {"box", "oreientMixed", false},
-      {"box", "parent", true},        {"line", "sibling", true},    {"line", "no such name", false},
+      {"rect", "Childless", true},   {"rect", "parent", false},    {"rect", "FIRST", true},
+      {"rect", "last", false},       {"rect", "singleton", false}, {"rect", "white80", true},
+      {"rect", "white81", false},    {"rect", "black81", true},    {"rect", "whiteG0", false},
+      {"rect", "blackG0", false},    {"rect", "white", false},     {"rect", "whitesmoke", false},
+      {"rect", "rectangular", true}, {"rect", "nonclipped", true}, {"rect", "uncovered", true},
+      {"box", "Latin", true},        {"box", "FarEast", false},    {"box", "LRTB", true},
+      {"box", "Vert", false},        {"box", "orientStd", true},   {"box", "oreientMixed", false},
+      {"box", "parent", true},       {"line", "sibling", true},    {"line", "no such name", false},
       {"line", nullptr, false},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(page[c.object]->HasAspect(c.aspect), c.has) << c.object << ' ' << (c.aspect ? c.aspect : "null");
+    EXPECT_EQ(page[c.object]->HasAspect(c.aspect), c.has)
+        << c.object << ' ' << (c.aspect ? c.aspect : "null");
   }
   page.root->SetCreate(false, true, zqAllTypes);
   EXPECT_TRUE(page["line"]->HasAspect("old"));
@@ -233,7 +239,8 @@ TEST(Object, AMoveMustKeepThePaintingOrder) {
   Container @k
     GraphicRect @c fill=blue y100..200 x0..100
   GraphicRect @d fill=red y500..600 x0..100
-)", "abcdk");
+)",
+             "abcdk");
   zqCSO &a = *page["a"], &b = *page["b"], &c = *page["c"], &d = *page["d"];
   ASSERT_TRUE(zqCSO::AddZOrderObjects(b, a) && zqCSO::AddZOrderObjects(c, b));
   EXPECT_TRUE(page.root->IsValidZOrder(true));

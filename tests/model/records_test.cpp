@@ -13,8 +13,8 @@ TEST(LayoutData, RoundsToEighthsAndDropsTinyDistances) {
   const struct {
     float value, threshold, result;
   } cases[] = {
-      {0.1f, 18.75f, 0},         {18.7f, 18.75f, 0},    {18.75f, 18.75f, 18.75f}, {20.06f, 18.75f, 20},
-      {-20.06f, 18.75f, -20.0f}, {-18, 18.75f, 0},      {20.07f, 18.75f, 20.125f}, {9.4f, 9.375f, 9.375f},
+      {0.1f, 18.75f, 0},         {18.7f, 18.75f, 0}, {18.75f, 18.75f, 18.75f},  {20.06f, 18.75f, 20},
+      {-20.06f, 18.75f, -20.0f}, {-18, 18.75f, 0},   {20.07f, 18.75f, 20.125f}, {9.4f, 9.375f, 9.375f},
   };
   for (const auto& c : cases) EXPECT_EQ(zqDistData::Approx(c.value, c.threshold), c.result) << c.value;
 }

@@ -310,8 +310,8 @@ TEST(TextRun, LettersAreFittedToTheirShapes) {
   run->GetCharacterExtents(&ascent, &descent, true);
   EXPECT_NEAR(ascent, 100, 0.01);
   EXPECT_NEAR(descent, -20, 0.01);
-  EXPECT_EQ(run->m_charRects[0], zqRect(78, 130, 0, 20));   // up to about half the ascent
-  EXPECT_EQ(run->m_charRects[1], zqRect(78, 149, 20, 40));  // and down to the descender
+  EXPECT_EQ(run->m_charRects[0], zqRect(78, 130, 0, 20));    // up to about half the ascent
+  EXPECT_EQ(run->m_charRects[1], zqRect(78, 149, 20, 40));   // and down to the descender
   EXPECT_EQ(run->m_charRects[2], zqRect(53, 78, 40, 60));    // a quotation mark hangs at the top
   EXPECT_EQ(run->m_charRects[3], zqRect(35, 130, 60, 80));   // an accent stands above the capital
   EXPECT_EQ(run->m_charRects[4], zqRect(53, 130, 80, 100));  // without one

@@ -122,8 +122,11 @@ void connect(zqStructDataCB& cb, Listener& listener, std::int32_t mode) {
         return std::uint16_t{static_cast<Listener*>(d)->cancel};
       },
       &listener);
-  cb.SetFeedbackCB([](void* d, std::int32_t, char* text) { static_cast<Listener*>(d)->text = text; }, &listener, 1);
-  cb.SetResourceCB("", [](void*, std::int32_t i, char* b) { std::strcpy(b, i == 259 ? "page %ld of %ld" : "x"); }, nullptr);
+  cb.SetFeedbackCB([](void* d, std::int32_t, char* text) { static_cast<Listener*>(d)->text = text; },
+                   &listener, 1);
+  cb.SetResourceCB(
+      "", [](void*, std::int32_t i, char* b) { std::strcpy(b, i == 259 ? "page %ld of %ld" : "x"); },
+      nullptr);
   cb.SetProgressCB(
       [](void* d, std::int32_t a, std::int32_t b, std::int32_t c) {
         auto& bars = static_cast<Listener*>(d)->bars;
@@ -168,14 +171,13 @@ TEST(Callbacks, TicksCancelAndGuardAgainstReentry) {
     bool refused = false;
   } state;
   EXPECT_EQ(zqIterCB::AddCallback(nullptr, nullptr, nullptr, 99, true), 0u);
-  state.id = zqIterCB::AddCallback(
-      [](void*, std::uint32_t) {},
-      [](void* d) {
-        auto* s = static_cast<State*>(d);
-        s->refused = !zqIterCB::RemoveCallback(s->id);
-        return true;
-      },
-      &state, 250, true);
+  state.id = zqIterCB::AddCallback([](void*, std::uint32_t) {},
+                                   [](void* d) {
+                                     auto* s = static_cast<State*>(d);
+                                     s->refused = !zqIterCB::RemoveCallback(s->id);
+                                     return true;
+                                   },
+                                   &state, 250, true);
   zqIterCB::Ping(false);
   EXPECT_FALSE(zqIterCB::NeedToCancel());
   zqIterCB::Ping(true);
@@ -189,7 +191,8 @@ TEST(Messages, FormatsKnowOnlyTextsAndNumbers) {
   char out[32];
   const struct {
     const char *format, *result;
-  } cases[] = {{"%ld of %ld", "7 of a"}, {"%2$s, %1$ld%%", "a, 7%"}, {"%n %5d %s %s %s", "%n %5d 7 a "}, {"%", "%"}};
+  } cases[] = {
+      {"%ld of %ld", "7 of a"}, {"%2$s, %1$ld%%", "a, 7%"}, {"%n %5d %s %s %s", "%n %5d 7 a "}, {"%", "%"}};
   for (const auto& c : cases) {
     formatMessage(out, sizeof out, c.format, 7, "a");
     EXPECT_STREQ(out, c.result) << c.format;

@@ -39,7 +39,8 @@ class JobMessages : public testing::Test {
 };
 
 TEST_F(JobMessages, AreWordedByWhatHappened) {
-  const std::string refused = "The document was left as it is. ", failed = "The document could not be processed. ";
+  const std::string refused = "The document was left as it is. ",
+                    failed = "The document could not be processed. ";
   const struct {
     const char* text;
     HostReportKind kind;

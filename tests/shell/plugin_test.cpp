@@ -191,7 +191,8 @@ TEST_F(TagwrightPlugin, WritesNoFurtherThanTheCallersRecord) {
     std::memset(memory, 0xA5, sizeof memory);
     std::memset(memory, 0, length);
     std::memcpy(memory, &length, sizeof length);
-    EXPECT_FALSE(StructLibHFTTagwrightPageSilent(page.page, reinterpret_cast<StructLibCallerOptions*>(memory)));
+    EXPECT_FALSE(
+        StructLibHFTTagwrightPageSilent(page.page, reinterpret_cast<StructLibCallerOptions*>(memory)));
     for (std::size_t i = length; i < sizeof memory; ++i) ASSERT_EQ(memory[i], 0xA5) << length << " " << i;
     const std::string error = "Document permission does not allow modification";
     if (length <= 10) continue;
@@ -259,7 +260,9 @@ TEST_F(TagwrightPlugin, TagsAPageInTheBackground) {
   const CSmartPDPage page(HostDocAcquirePage(letter.doc, 0));
   StructLibCallerOptions record = options(kFlags);
   bool completed = false;
-  const zqBackgroundProc complete = [](void* data) -> std::uint16_t { return *static_cast<bool*>(data) = true; };
+  const zqBackgroundProc complete = [](void* data) -> std::uint16_t {
+    return *static_cast<bool*>(data) = true;
+  };
   EXPECT_EQ(StructLibHFTTagwrightPageBkgInit(page.page, &record, nullptr, nullptr), nullptr);
   EXPECT_EQ(StructLibHFTTagwrightPageBkgInit(page.page, nullptr, complete, &completed), nullptr);
 

@@ -35,7 +35,7 @@ struct zqRegionPage {
 
   int32_t pageIndex = -1;
   const pageEnvGroup* pageGroup = nullptr;  ///< what "Evaluate Environment" knows of it, when pages follow
-  int32_t docColumnCount = 0;  ///< columns that the document has on page after page
+  int32_t docColumnCount = 0;               ///< columns that the document has on page after page
   std::array<zqRect, 6> docColumns;
   zqRect pageRect;
   bool portrait = true;

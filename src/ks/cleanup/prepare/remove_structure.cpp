@@ -328,7 +328,8 @@ bool zqRemoveStruct::RemoveDocStructure(zqCSO* root) {
   for (const Kid& kid : kids) {
     kid.object->SetTempLong(kid.page, true);
     const bool stays = kid.old || RecognitionMode() == zqModeForm;
-    if (stays ? !root->Append(kid.object) : !zqMoveKids(*kid.object, *root) || !zqCSO::Delete(kid.object, false))
+    if (stays ? !root->Append(kid.object)
+              : !zqMoveKids(*kid.object, *root) || !zqCSO::Delete(kid.object, false))
       return false;
   }
   return true;

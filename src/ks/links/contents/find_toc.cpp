@@ -1,5 +1,6 @@
 #include "ks/links/contents/find_toc.h"
 
+#include "foundation/win_ansi.h"
 #include "ks/links/contents/entry_lines.h"
 #include "ks/links/contents/entry_list.h"
 #include "ks/links/contents/entry_reading.h"
@@ -7,7 +8,6 @@
 #include "ks/links/contents/page_verdict.h"
 #include "ks/tables/white_space/page_layout_info.h"
 #include "model/cso.h"
-#include "foundation/win_ansi.h"
 
 using namespace links;
 

@@ -15,9 +15,9 @@ struct zqTxtLn;
 struct zqColSepar {
   static constexpr size_t kMostInTable = 255;
   static constexpr size_t kMostInner = kMostInTable - 2;  ///< leaves room for the borders
-  static constexpr int32_t kNegligible = 8;  ///< confidences up to here
-  static constexpr int32_t kStrong = 50;     ///< and from here on
-  static constexpr int32_t kBeyondDoubt = 90;  ///< and above this
+  static constexpr int32_t kNegligible = 8;               ///< confidences up to here
+  static constexpr int32_t kStrong = 50;                  ///< and from here on
+  static constexpr int32_t kBeyondDoubt = 90;             ///< and above this
 
   zqColSepar() = default;
   /// A valid inner one, of which nothing else is known yet.

@@ -28,7 +28,7 @@ struct pageEnvGroup {
   zqRect pageRect;
   zqRect textRect;
   std::vector<zqRect> lines;  ///< their frames only, for a group outlasts the objects of its page
-  int32_t minLineSize = 0;  ///< across the line
+  int32_t minLineSize = 0;    ///< across the line
   int32_t avgLineSize = 0;
   int32_t maxLineSize = 0;
   int32_t dominantWritingMode = -1;

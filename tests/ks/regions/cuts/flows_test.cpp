@@ -97,8 +97,7 @@ TEST(FlowRegions, AQuotationBetweenTwoRulesIsLiftedOutOfTheColumns) {
                               Lines(3000, 10, 1950, 3150) + Lines(1000, 10, 3300, 4500) +
                               Lines(3000, 10, 3300, 4500);
   for (const int32_t lowerEnd : {4500, 3000}) {
-    CutPage p(columns + Lines(2300, 4, 1950, 4500) +
-              At("HorzLine", {2200, 2206, 1950, 4500}, "@upper") +
+    CutPage p(columns + Lines(2300, 4, 1950, 4500) + At("HorzLine", {2200, 2206, 1950, 4500}, "@upper") +
               At("HorzLine", {2780, 2786, 1950, lowerEnd}, "@lower"));
     const zqGraphicElem &upper = p.Element("upper", zqGrHorzLine), &lower = p.Element("lower", zqGrHorzLine);
     p.Separator({3150, 3300}, {1000, 3980}, 40);
