@@ -120,7 +120,9 @@ def main():
     with tempfile.TemporaryDirectory() as place:
         folder = pathlib.Path(place)
         (folder / "tagged").mkdir()
-        cases = [(pathlib.Path(sys.argv[2]) / "report.pdf", REPORT, "")]
+        cases = [(pathlib.Path(sys.argv[2]) / "report.pdf", REPORT, ""),
+                 # The line above the table is so short that it fits the first column; it stays with its paragraph.
+                 (pathlib.Path(sys.argv[2]) / "statement.pdf", [piece(11)], "Insurance43,72765,83013,322Printing")]
         for name, (pages, *expected) in MADE.items():
             cases.append((folder / f"{name}.pdf", *expected))
             cases[-1][0].write_text(document(*pages))

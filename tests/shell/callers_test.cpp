@@ -48,6 +48,24 @@ std::string everythingIn(HostDoc doc) {
   return all;
 }
 
+/// For each row of a table, how many cells it has. A page that is written again goes to the end of the tags.
+std::vector<int> cellsOfRows(HostDoc doc) {
+  headless::settle(doc);
+  std::vector<int> cells;
+  QPDFObjectHandle top = doc->pdf->getRoot().getKey("/StructTreeRoot").getKey("/K");
+  for (std::vector open{top.isArray() ? top.getArrayAsVector().back() : top}; !open.empty();) {
+    QPDFObjectHandle node = open.back();
+    open.pop_back();
+    if (node.isArray()) {
+      for (const QPDFObjectHandle& kid : node.getArrayAsVector()) open.push_back(kid);
+    } else if (node.isDictionary()) {
+      open.push_back(node.getKey("/K"));
+      if (node.getKey("/S").isNameAndEquals("/TR")) cells.push_back(open.back().getArrayNItems());
+    }
+  }
+  return cells;
+}
+
 class Callers : public testing::Test {
  protected:
   void SetUp() override {
@@ -153,6 +171,28 @@ TEST_F(Callers, AClientHasTheCellsOfATaggedTableMadeAnew) {
   const ShownFile file = show({kWords, gridOfCells()});
   ASSERT_EQ(headless::runCommand("Tagwright", file.doc), kHostCommandDone);
   EXPECT_EQ(choose("Client:Cells"), Texts(2, "yes"));
+}
+
+TEST_F(Callers, AClientGetsTheRowsAndCellsOfAnAccountWithoutRules) {
+  const HostTableSwap<StructLibTable> table(HostTableGet(name(StructLibTable::name), kStructLibVersion));
+  constexpr HostRect kAround{60 * kHostFixedOne, 627 * kHostFixedOne, 320 * kHostFixedOne,
+                             488 * kHostFixedOne};
+  constexpr HostPoint kInside{150 * kHostFixedOne, 560 * kHostFixedOne};
+  StructLibCallerOptions options{};
+  options.length = sizeof options;
+  options.flags = 0x209;
+  const std::vector account(11, 4);
+  {
+    const ShownFile untagged(folder_.file("1.pdf"), bytesOf(TEST_DATA "/statement.pdf"));
+    StructLibHFTMakeTable(untagged.doc->pages[0], &kAround, &options);
+    EXPECT_EQ(cellsOfRows(untagged.doc), account);
+  }
+  const ShownFile tagged(folder_.file("2.pdf"), bytesOf(TEST_DATA "/statement.pdf"));
+  ASSERT_EQ(headless::runCommand("Tagwright", tagged.doc), kHostCommandDone);
+  EXPECT_TRUE(StructLibHFTMakeTableCells(tagged.doc->pages[0], &kAround, &options));
+  EXPECT_EQ(cellsOfRows(tagged.doc), account);
+  EXPECT_TRUE(StructLibHFTMakeTableCellsAlt(tagged.doc->pages[0], &kInside, &options));
+  EXPECT_EQ(cellsOfRows(tagged.doc), account);
 }
 
 TEST_F(Callers, SubscribersHearWhatIsDoneToFieldsAndToHowMuch) {

@@ -71,9 +71,11 @@ class BlockSearch {
   bool Fits(OneDSet& columns, int32_t row) const {
     return CheckSegs(columns, m_cells[row], m_line, m_seedGaps, m_page.farEastPage);
   }
-  /// A row without columns at the table's end that stands far off from the text beyond it is dropped.
+  /// A row without columns at the table's end is dropped when the gaps around it are very unlike: far from
+  /// the text beyond, it is a title or a remark; close to that text, it is the short last line of a
+  /// paragraph.
   bool IsLoose(int32_t row, int32_t outerGap, int32_t innerGap) const {
-    return WideGaps(m_cells[row], m_line) == 0 && outerGap > 2 * innerGap;
+    return WideGaps(m_cells[row], m_line) == 0 && (outerGap > 2 * innerGap || innerGap > 2 * outerGap);
   }
 
   void FindSeed() {
