@@ -196,6 +196,8 @@ HostRect pageBox(QPDFObjectHandle page);
 
 // Documents. These throw std::exception with a message for the user.
 
+/// Among the warnings of a document that lost the branches of its page tree which lead back to themselves.
+inline constexpr char kPageTreeWasCut[] = "the page tree leads back to itself";
 /// Opens a file. Files locked with an empty user password need none.
 HostDoc openDocument(const std::string& path, const std::string& password = {});
 /// Opens a document that stands in memory.

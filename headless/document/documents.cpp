@@ -64,7 +64,10 @@ void flattenPageTree(QPDF& pdf) {
 }
 
 HostDoc enter(std::shared_ptr<QPDF> pdf, const std::string& path) {
-  if (mendPageTree(*pdf)) flattenPageTree(*pdf);
+  if (mendPageTree(*pdf)) {
+    pdf->warn(qpdf_e_pages, "", 0, kPageTreeWasCut);
+    flattenPageTree(*pdf);
+  }
   // First of all: this mends the rest of the page tree and may replace pages.
   const auto& pages = pdf->getAllPages();
   auto doc = std::make_unique<HostDocRec>();

@@ -29,8 +29,11 @@ def pdf(*pages, catalogue=""):
         objects.append(f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents {len(objects) + 2} 0 R"
                        "/Resources<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>")
         objects.append(f"<<{entries}/Length {len(content)}>>stream\n{content}\nendstream")
-    body = "".join(f"{number} 0 obj\n{text}\nendobj\n" for number, text in enumerate(objects, 1))
-    return f"%PDF-1.7\n{body}trailer<</Root 1 0 R>>\n"
+    file, table = "%PDF-1.7\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
+    for number, body in enumerate(objects, 1):
+        table += f"{len(file):010} 00000 n \n"
+        file += f"{number} 0 obj\n{body}\nendobj\n"
+    return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
 
 
 class CommandLine(unittest.TestCase):
@@ -76,6 +79,21 @@ class CommandLine(unittest.TestCase):
         code, said = self.run_host("tag", "gaps.pdf", "--force")
         self.assertEqual(code, 3)
         self.assertIn("pages 2, 4-5 were left without tags", said)
+
+    def test_a_damaged_file_gets_a_result_unless_that_could_be_worse(self):
+        cases = [  # the pages, the damage, and what is said
+            ([TEXT], ("startxref", "lost"), "written to out.pdf\n"),
+            ([BLANK], ("startxref", "lost"), "not written: it is damaged, and nothing"),
+            ([TEXT], ("/Contents 4", "/Contents 9"), "not written: it is damaged, and nothing"),
+            ([TEXT, TEXT], ("[3 0 R 5 0 R]", "[3 0 R 2 0 R]"), "not written: it is so damaged"),
+            ([TEXT], ("stream\nBT", "stream%BT"), "not written: it is so damaged"),
+        ]
+        for pages, damage, line in cases:
+            with self.subTest(damage):
+                (self.folder / "out.pdf").unlink(missing_ok=True)
+                self.put("in.pdf", pdf(*pages).replace(*damage))
+                self.assertIn(line, self.run_host("tag", "in.pdf", "-o", "out.pdf")[1])
+                self.assertEqual((self.folder / "out.pdf").exists(), line.startswith("written"))
 
     def test_the_report_stands_beside_the_result_and_leads_there(self):
         self.put("in.pdf", pdf(PICTURE))

@@ -108,6 +108,21 @@ Signing signingOf(HostDoc doc) {
              : Signing::none;
 }
 
+Damage damageOf(HostDoc doc) {
+  Damage damage = Damage::none;
+  for (const QPDFExc& warning : doc->pdf->getWarnings()) {
+    const std::string& what = warning.getMessageDetail();
+    if (what == headless::kPageTreeWasCut || what == "stream keyword not followed by proper line terminator")
+      return Damage::guessed;
+    damage = Damage::repaired;
+  }
+  // A reference to an object that the file does not list draws no warning; some readers search and find it.
+  for (const HostPage page : doc->pages)
+    if (QPDFObjectHandle content = entry(page->object, "/Contents"); content.isIndirect() && content.isNull())
+      return Damage::repaired;
+  return damage;
+}
+
 bool hasStructure(HostDoc doc) {
   return !each(entry(entry(doc->pdf->getRoot(), "/StructTreeRoot"), "/K")).empty();
 }

@@ -14,6 +14,18 @@ enum class Signing {
 };
 Signing signingOf(HostDoc);
 
+enum class Damage {
+  none,
+  /// The file breaks the rules of the format, and saving writes it as the PDF library understood it.
+  repaired,
+  /// Which pages it has, or where their content begins, could only be guessed. Other readers guess otherwise,
+  /// so that nobody knows what the user saw in it.
+  guessed,
+};
+/// Of the pages as they are, and of what was read since the last call: the library reads objects when they
+/// are needed.
+Damage damageOf(HostDoc);
+
 /// Whether there is a structure tree with anything in it, marked as tags or not.
 bool hasStructure(HostDoc);
 

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstring>
 #include <optional>
 
@@ -80,8 +81,7 @@ std::string pageList(const std::vector<int>& pages) {
 }
 
 /// What a freshly tagged document lacks; empty when it is whole.
-std::string gapsIn(HostDoc doc) {
-  const Coverage coverage = coverageOf(doc);
+std::string gapsIn(const Coverage& coverage) {
   if (!coverage.anything) return "nothing at all was tagged";
   const std::vector<int>& pages = coverage.pagesLeftOut;
   return pages.empty() ? "" : pageList(pages) + (pages.size() == 1 ? " was" : " were") + " left without tags";
@@ -107,10 +107,18 @@ class FileJob {
     const Signing signing = signingOf(shown.doc);
     checkDocument(request_, shown.doc, signing);
     const bool wasTagged = headless::isTagged(shown.doc), hadStructure = hasStructure(shown.doc);
+    Damage damage = damageOf(shown.doc);
     command(shown.doc, batch);
 
+    damage = std::max(damage, damageOf(shown.doc));
+    if (damage == Damage::guessed)
+      throw FileError("it is so damaged that readers show it differently; repair it, and look at it first");
     if (!wasTagged && headless::isTagged(shown.doc)) {
-      gaps_ = gapsIn(shown.doc);
+      const Coverage coverage = coverageOf(shown.doc);
+      // Such a result would gain nothing, and might lose what another reader still finds in the file.
+      if (damage != Damage::none && !coverage.anything)
+        throw FileError("it is damaged, and nothing in it could be tagged");
+      gaps_ = gapsIn(coverage);
       if (hadStructure) heard_.remarks.push_back("The tags that the file had were replaced.");
     }
     if (signing == Signing::signature)
