@@ -95,6 +95,12 @@ class CommandLine(unittest.TestCase):
                 self.assertIn(line, self.run_host("tag", "in.pdf", "-o", "out.pdf")[1])
                 self.assertEqual((self.folder / "out.pdf").exists(), line.startswith("written"))
 
+    def test_every_link_of_a_report_leads_somewhere(self):
+        self.assertEqual(self.run_host("find-fields", DATA / "form.pdf", "-o", "out.pdf")[0], 0)
+        report = (self.folder / "out.htm").read_text()
+        self.assertIn("<H4>", report, "the hints for repair, which end in a link to a tool")
+        self.assertLessEqual(set(re.findall(r'HREF="#([^"]*)', report)), set(re.findall(r'(?i)name="([^"]*)', report)))
+
     def test_the_report_stands_beside_the_result_and_leads_there(self):
         self.put("in.pdf", pdf(PICTURE))
         (self.folder / "in.pdf").chmod(0o600)

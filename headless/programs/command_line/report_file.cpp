@@ -23,6 +23,15 @@ std::string linkTo(const std::string& name) {
   return link;
 }
 
+/// Takes out the links that start a tool of the PDF application: in a browser they lead nowhere.
+void dropToolLinks(std::string& page) {
+  constexpr std::string_view kEnd = "</A>";
+  for (const std::string_view start : {"<A HREF=\"#menuItem=", "<A HREF=\"#toolItem="})
+    for (std::size_t at = 0, end; (at = page.find(start, at)) != std::string::npos &&
+                                  (end = page.find(kEnd, at)) != std::string::npos;)
+      page.erase(at, end + kEnd.size() - at);
+}
+
 }  // namespace
 
 std::string reportPathFor(const std::string& input, const std::string& output) {
@@ -33,8 +42,9 @@ std::string reportPathFor(const std::string& input, const std::string& output) {
 
 void writeReport(const std::string& temporary, const std::string& output, headless::NewFile& to) {
   std::ifstream file(temporary, std::ios::binary);
-  const std::string page{std::istreambuf_iterator<char>(file), {}};
+  std::string page{std::istreambuf_iterator<char>(file), {}};
   if (page.empty()) throw headless::FileError("the report cannot be read");
+  dropToolLinks(page);
 
   // Texts of the document have their quotation marks escaped, so only links look like this.
   constexpr std::string_view kAnchor = "HREF=\"", kFileLink = "HREF=\"file:";

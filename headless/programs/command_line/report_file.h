@@ -9,7 +9,8 @@
 /// The result's name with ".htm"; never the input or the result itself.
 std::string reportPathFor(const std::string& input, const std::string& output);
 
-/// Writes the report anew, with page links that open the result wherever the two are moved together.
+/// Writes the report anew for a browser, with page links that open the result wherever the two are moved
+/// together.
 void writeReport(const std::string& temporary, const std::string& output, headless::NewFile& to);
 
 /// Removes the file if it is a report: it would speak of a result that is no more.
