@@ -318,9 +318,16 @@ ObxObj annotFromObject(ObxObj object) { return kindOf(object) == kHostDict ? obj
 void annotWillChange(ObxObj, HostAtom) {}
 void annotChanged(ObxObj annot, HostAtom, std::int32_t) {
   if (!isField(annot)) return;
-  for (const HostPage page : docOf(annot)->pages)
-    for (std::int32_t i = 0; i < annotCount(page); ++i)
-      if (equal(pageAnnot(page, i), annot) != 0) return notify(kHostPageFieldChanged, &annot, page);
+  // A field need not name its page. Fields are changed page after page, so the search goes on where it ended.
+  HostDocRec& doc = *docOf(annot);
+  for (std::size_t tried = 0; tried < doc.pages.size(); ++tried) {
+    const std::size_t place = (doc.lastFieldPage + tried) % doc.pages.size();
+    if (std::ranges::none_of(annotsOf(doc.pages[place]),
+                             [&](ObxObj other) { return equal(other, annot) != 0; }))
+      continue;
+    doc.lastFieldPage = place;
+    return notify(kHostPageFieldChanged, &annot, doc.pages[place]);
+  }
 }
 
 // Actions and destinations.

@@ -138,11 +138,13 @@ TEST_F(Menus, TellTheReportWhereTheDocumentLies) {
 TEST_F(Menus, EditingMakesTheHostTakeTheMarksAway) {
   const Shown shown(longDocument(3));
   const HostDoc doc = shown.document.doc;
-  const CSmartPDPage page(HostDocAcquirePage(doc, 0));
-  ObxObj field{};
+  const CSmartPDPage page(HostDocAcquirePage(doc, 0)), second(HostDocAcquirePage(doc, 1));
+  ObxObj field{}, later{};
   const std::pair<std::function<void()>, const char*> edits[] = {
       {[&] { HostPageCreateAnnot(page.page, -1, name("Link"), nullptr); }, "detect order"},
       {[&] { field = HostPageCreateAnnot(page.page, -1, name("Widget"), nullptr); }, "detect "},
+      {[&] { later = HostPageCreateAnnot(second.page, -1, name("Widget"), nullptr); }, "detect "},
+      {[&] { HostAnnotNotifyChanged(later, name("Rect"), 0); }, "detect "},
       {[&] { HostAnnotNotifyChanged(field, name("Rect"), 0); }, "detect "},
       {[&] { HostPageRemoveAnnot(page.page, field); }, "detect "},
       {[&] { HostPageNotifyContentsChanged(page.page, 0); }, "order"},
