@@ -50,14 +50,31 @@ Outcome workApart(const Request& request, const std::string& input, headless::Ba
   return Outcome::failed;
 }
 
+/// The same for all names of a file, whether it exists or not.
+fs::path placeOf(const std::string& name) {
+  std::error_code error;
+  const fs::path place = fs::weakly_canonical(fs::absolute(name, error), error);
+  return error ? fs::path(name) : place;
+}
+
 int workOnAll(const Request& request, headless::BatchSequence* batch, Terminal& terminal) {
   terminal.holdRemarks();
   std::map<Outcome, std::size_t> count;
   std::size_t left = request.inputs.size();
+  // "a.pdf", "a.PDF" and "a" have one result, and --force is not meant for what this very call wrote.
+  std::map<fs::path, std::string> writtenFor;
   for (const std::string& input : request.inputs) {
     if (interruption() != 0) break;
-    ++count[workApart(request, input, batch, terminal)];
     --left;
+    const std::string output = request.outputFor(input);
+    if (const auto taken = writtenFor.find(placeOf(output)); taken != writtenFor.end()) {
+      terminal.say(failureLine(input, output + " is the result of " + taken->second));
+      ++count[Outcome::failed];
+      continue;
+    }
+    const Outcome outcome = workApart(request, input, batch, terminal);
+    if (outcome != Outcome::failed) writtenFor.emplace(placeOf(output), input);
+    ++count[outcome];
   }
   std::string sum =
       std::to_string(request.inputs.size()) + " files: " + std::to_string(count[Outcome::done]) + " done";

@@ -43,9 +43,9 @@ class CommandLine(unittest.TestCase):
     def put(self, name, text):
         (self.folder / name).write_text(text)
 
-    def run_host(self, *words):
+    def run_host(self, *words, **variables):
         done = subprocess.run([HOST, *words], cwd=self.folder, capture_output=True, text=True, check=False,
-                              env=os.environ | {"TMPDIR": str(self.scratch)})
+                              env=os.environ | {"TMPDIR": str(self.scratch)} | variables)
         self.assertEqual(os.listdir(self.scratch), [])
         return done.returncode, done.stderr
 
@@ -117,6 +117,35 @@ class CommandLine(unittest.TestCase):
         self.assertFalse(report.exists())
         self.assertEqual(self.run_host("tag", "mine.pdf", "in.pdf", "--force")[0], 0)
         self.assertEqual((self.folder / "mine-tagged.htm").read_text(), "mine")
+
+    def test_no_result_of_a_call_replaces_another(self):
+        self.put("a.pdf", pdf(TEXT))
+        self.put("a.PDF", pdf(BLANK))
+        self.assertEqual(self.run_host("tag", "a.pdf", "./a.PDF", "--force"),
+                         (1, "a.pdf: written to a-tagged.pdf\n"
+                             "./a.PDF: not written: ./a-tagged.pdf is the result of a.pdf\n"
+                             "2 files: 1 done, 1 not written\n"))
+
+    def test_a_command_without_a_report_leaves_that_of_its_input(self):
+        self.put("in.pdf", pdf(PICTURE))
+        report = self.folder / "out.htm"
+        self.assertEqual(self.run_host("tag", "in.pdf", "-o", "out.pdf")[0], 0)
+        self.assertEqual(self.run_host("order-fields", "out.pdf", "-o", "out.pdf", "--force")[0], 0)
+        self.assertTrue(report.exists())
+        (self.folder / "out.pdf").unlink()
+        self.assertEqual(self.run_host("order-fields", "in.pdf", "-o", "out.pdf")[0], 0)
+        self.assertEqual(self.run_host("order-fields", "in.pdf", "-o", "out.pdf", "--force")[0], 0)
+        self.assertFalse(report.exists(), "it spoke of another result")
+
+    def test_a_report_that_cannot_be_made_is_missed_aloud(self):
+        deep = "/".join(["d" * 200] * 3)
+        (self.folder / deep).mkdir(parents=True)
+        for name, variables, reason in ((f"{deep}/in.pdf", {}, "the file's path is too long"),
+                                        ("in.pdf", {"TMPDIR": "/proc"}, "no temporary files can be made")):
+            self.put(name, pdf(PICTURE))
+            code, said = self.run_host("tag", name, **variables)
+            self.assertEqual(code, 0)
+            self.assertIn(f"There is no report: {reason}", said)
 
 
 if __name__ == "__main__":

@@ -101,7 +101,7 @@ class FileJob {
     // What would stop the result from being written is told before the work, not after it.
     checkInput(input_);
     headless::checkWritable(output_, request_.existing);
-    if (batch == nullptr) headless::checkWritable(report_, request_.existing);
+    if (request_.reports) headless::checkWritable(report_, request_.existing);
 
     const ShownDocument shown(input_);
     const Signing signing = signingOf(shown.doc);
@@ -142,9 +142,14 @@ class FileJob {
   }
 
   void write(HostDoc doc) {
+    // A step that only adds to a result leaves true what its report says.
+    std::error_code none;
+    const bool reportHolds = !request_.reports && fs::equivalent(input_, output_, none);
     headless::saveDocument(doc, output_, request_.existing);
     if (heard_.report.empty()) {
-      if (request_.existing == headless::Existing::replace) removeOldReport(report_);
+      if (request_.existing == headless::Existing::replace && !reportHolds) removeOldReport(report_);
+      if (const std::string reason = request_.reports ? whyNoReportOn(input_) : ""; !reason.empty())
+        heard_.remarks.push_back("There is no report: " + reason);
       return;
     }
     try {

@@ -4,6 +4,8 @@
 #include <iterator>
 #include <string_view>
 
+#include "headless/files.h"
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -38,6 +40,17 @@ std::string reportPathFor(const std::string& input, const std::string& output) {
   const fs::path report = fs::path(output).replace_extension(".htm");
   std::error_code none;
   return report == output || fs::equivalent(report, input, none) ? output + ".htm" : report.string();
+}
+
+std::string whyNoReportOn(const std::string& input) {
+  constexpr std::size_t kLongestAddress = 511;  // what the options of a job have room for
+  if (headless::fileUrl(fs::absolute(input)).size() > kLongestAddress) return "the file's path is too long";
+  try {
+    headless::temporaryName();
+  } catch (const std::runtime_error& error) {
+    return error.what();
+  }
+  return "";
 }
 
 void writeReport(const std::string& temporary, const std::string& output, headless::NewFile& to) {

@@ -13,8 +13,8 @@ const char* const kUsage =
     "\n"
     "  tag           adds tags, so that screen readers can read the document\n"
     "  find-fields   finds the fields of a form that has none and adds them\n"
-    "  tag-fields    adds a form's fields to the tags\n"
-    "  order-fields  the same, with the tab order of the pages left alone\n"
+    "  tag-fields    adds a form's fields to the tags, and has the tab key follow the tags\n"
+    "  order-fields  puts a form's fields in the order of reading, and into the tags if there are any\n"
     "\n"
     "Without -o the result stands beside the file, as FILE-tagged.pdf. A single file also gets a report of\n"
     "what deserves a second look, FILE-tagged.htm. A file that exists is only replaced with --force.\n"
@@ -30,12 +30,13 @@ struct Command {
   const char* name;
   const char* item;
   const char* batch;  ///< Does the same to each of several files; empty when none does.
+  bool reports;
 };
 constexpr Command kCommands[] = {
-    {"tag", "Vantor:Tagwright", "Tagwright"},
-    {"find-fields", "Vantor:FindsFormFields", "FindsFormFields"},
-    {"tag-fields", "Vantor:AddFormFieldsToTags", ""},  // only the menu item sets the tab order
-    {"order-fields", "Vantor:OrderFormFields", "AddFormFieldsToTags"},
+    {"tag", "Vantor:Tagwright", "Tagwright", true},
+    {"find-fields", "Vantor:FindsFormFields", "FindsFormFields", true},
+    {"tag-fields", "Vantor:AddFormFieldsToTags", "", false},  // only the menu item sets the tab order
+    {"order-fields", "Vantor:OrderFormFields", "AddFormFieldsToTags", false},
 };
 
 /// Takes the options out; the other words become the inputs.
@@ -77,6 +78,7 @@ void readCommand(Request& request) {
                                   [&](const Command& command) { return request.command == command.name; });
   if (known == std::end(kCommands)) throw WrongCommandLine("there is no command " + request.command);
   request.item = known->item;
+  request.reports = known->reports;
   if (request.inputs.size() > 1) request.batch = known->batch;
 }
 
@@ -94,6 +96,7 @@ Request readRequest(const std::vector<std::string>& words) {
   readOptions(words, request);
   if (request.help) return request;
   readCommand(request);
+  if (!request.batch.empty()) request.reports = false;
   if (request.inputs.empty()) throw WrongCommandLine("no file is named");
   if (std::count(request.inputs.begin(), request.inputs.end(), "") != 0)
     throw WrongCommandLine("the name of a file is empty");

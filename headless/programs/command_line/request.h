@@ -14,6 +14,7 @@ struct Request {
   std::string output;  ///< Empty: beside the input.
   std::string plugin;
   headless::Existing existing = headless::Existing::keep;
+  bool reports = true;  ///< Whether the command can make a report; no batch does.
   bool help = false;
 
   std::string outputFor(const std::string& input) const;
