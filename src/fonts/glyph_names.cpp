@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <vector>
 
 #include "fonts/ft_records.h"
 
@@ -17,6 +18,23 @@ std::int32_t InSortList(const _t_SortList* list, std::string_view name) {
   const char* const* found =
       list->sorted ? std::lower_bound(list->names, end, name) : std::find(list->names, end, name);
   return found != end && *found == name ? static_cast<std::int32_t>(found - list->names) : -1;
+}
+
+std::shared_ptr<const _t_SortList> BuildSortList(const char* buffer, std::int32_t length) {
+  struct Built : _t_SortList {
+    std::vector<const char*> starts;
+  };
+  const auto list = std::make_shared<Built>();
+  for (std::int32_t start = 0, at = 0; at < length; ++at) {
+    if (buffer[at] != 0) continue;
+    list->starts.push_back(buffer + start);
+    start = at + 1;
+  }
+  if (!list->starts.empty()) list->starts.pop_back();  // the last zero ends no name
+  list->count = static_cast<std::int32_t>(list->starts.size());
+  list->names = list->starts.data();
+  CheckSorted(list.get());
+  return list;
 }
 
 std::string_view StripVariant(std::string_view name) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <string_view>
 
 // What glyph names mean. Fonts without a ToUnicode stream are read through them.
@@ -39,6 +40,13 @@ void CheckSorted(_t_SortList*);
 /// The index of a name, -1 when it is absent or the list is null; the first one when a name stands in an
 /// unsorted list more than once.
 std::int32_t InSortList(const _t_SortList*, std::string_view name);
+/// The same search, for callers who don't know whether their list is sorted.
+inline std::int32_t InUnSortList(const _t_SortList* list, std::string_view name) {
+  return InSortList(list, name);
+}
+/// A list of the names in a buffer: each ends with a zero byte, and one more ends them all. The buffer must
+/// outlive the list. The names of a font, which grow and have variant endings, stand in GlyphNames instead.
+std::shared_ptr<const _t_SortList> BuildSortList(const char* buffer, std::int32_t length);
 
 /// The name without its variant ending: "one.oldstyle" is "one", ".notdef" stays. A part of the text given.
 std::string_view StripVariant(std::string_view name);

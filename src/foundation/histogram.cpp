@@ -96,6 +96,46 @@ std::int16_t zqHistogram::operator+=(const zqHistogram& h) {
   return m_status;
 }
 
+zqHistPlace zqHistogram::WhereIsSegm(const zqSegm& s, std::int32_t v) const {
+  using enum zqHistPlace::Start;
+  using enum zqHistPlace::End;
+  zqHistPlace place;
+  const auto& points = Points();
+  if (points.empty()) return place;
+  const std::int32_t last = Count() - 1;
+  const auto stepAt = [&](std::int32_t x) { return static_cast<std::int32_t>(FirstAfter(x)) - 1; };
+  const auto isAt = [&](std::int32_t i, std::int32_t x) { return i >= 0 && GetPoint(i).coordinate == x; };
+  const auto value = [&](std::int32_t i) {
+    return std::int64_t{i >= 0 && i <= last ? GetPoint(i).value : 0};
+  };
+  const std::int32_t a = place.startIndex = stepAt(s.start), b = place.endIndex = stepAt(s.end);
+  place.startOnPoint = isAt(a, s.start);
+  place.endOnPoint = isAt(b, s.end);
+  place.before = s.end <= points.front().coordinate;
+  place.after = s.start >= points.back().coordinate;
+  if (place.before || place.after) return place;
+
+  if (a >= 0) {
+    const std::int64_t previous = value(a - 1), raised = value(a) + v, next = value(a + 1);
+    if (!place.startOnPoint)
+      place.startCode = next == raised  ? kInsideMeetsNext
+                        : next > raised ? kInsideBelowNext
+                                        : kInsideAboveNext;
+    else if (previous == raised)
+      place.startCode = next == raised ? kJoinsBoth : kJoinsBefore;
+    else if (previous > raised)
+      place.startCode = next == raised ? kBelowBeforeMeetsNext : kBelowBefore;
+    else
+      place.startCode = kAboveBefore;
+  }
+  const std::int64_t rise = value(b) - value(b - 1);
+  if (place.endOnPoint)
+    place.endCode = rise <= 0 ? kOnDrop : rise == v ? kOnLevelledRise : kOnRise;
+  else
+    place.endCode = rise < 0 ? kBehindDrop : kBehindRise;
+  return place;
+}
+
 void zqHistogram::Clear() {
   m_points.clear();
   m_changes.clear();

@@ -23,6 +23,41 @@ struct zqHistSegm {
   std::int32_t rightPeak = 0;  ///< the highest value up to the next valley
 };
 
+/// Where a segment falls among the points of a histogram, and what adding to it there does to its two ends.
+struct zqHistPlace {
+  /// The raised value at the start, against its neighbours. A start inside a step becomes a new point.
+  enum Start : std::int16_t {
+    kStartOutside = -1,
+    kInsideMeetsNext = 1,
+    kInsideBelowNext = 2,
+    kInsideAboveNext = 3,
+    kJoinsBoth = 4,    ///< on a point, which goes: the steps before and after are as high
+    kJoinsBefore = 5,  ///< on a point, which goes
+    kBelowBeforeMeetsNext = 7,
+    kAboveBefore = 8,
+    kBelowBefore = 9,
+  };
+  /// The step that holds the end, against the one before it. An end that is on no point becomes one.
+  enum End : std::int16_t {
+    kEndOutside = -1,
+    kBehindDrop = 1,  ///< also behind the last point
+    kBehindRise = 2,
+    kOnDrop = 3,
+    kOnLevelledRise = 4,  ///< the point goes
+    kOnRise = 5,
+  };
+
+  bool before = false;  ///< the segment ends at or before the first point
+  bool after = false;   ///< it starts at or behind the last
+  bool startOnPoint = false;
+  bool endOnPoint = false;
+  std::int32_t startIndex = -1;  ///< the point whose step holds the start; -1 before the first
+  std::int32_t endIndex = -1;
+  Start startCode = kStartOutside;
+  End endCode = kEndOutside;
+  bool operator==(const zqHistPlace&) const = default;
+};
+
 // Orders for the C library's sort as well: by value and then start, and by start.
 int CompareHistPointsByValue(const void* a, const void* b);
 int CompareHistPointsByCoord(const void* a, const void* b);
@@ -58,6 +93,8 @@ class zqHistogram {
   std::int16_t operator+=(const zqSegm& s) { return AddSegm(s, 1); }
   std::int16_t operator+=(const OneDSet& set);
   std::int16_t operator+=(const zqHistogram& h);
+  /// What AddSegm(s, v) would meet.
+  zqHistPlace WhereIsSegm(const zqSegm& s, std::int32_t v) const;
 
   bool operator==(const zqHistogram& h) const { return Points() == h.Points(); }
   /// The number of points; 0 for an empty histogram, else at least 2.

@@ -98,4 +98,18 @@ TEST(GlyphNames, LoseVariantEndingAndSubsetPrefix) {
   EXPECT_EQ(StripSubsetPrefix("ABCDEF+"), "");
 }
 
+TEST(GlyphNames, OfABufferAreFoundSortedOrNot) {
+  constexpr char sorted[] = ".notdef\0A\0b\0", unsorted[] = "b\0A\0b\0\0.notdef\0";
+  const auto first = BuildSortList(sorted, sizeof sorted), second = BuildSortList(unsorted, sizeof unsorted);
+  EXPECT_EQ(first->count, 3);
+  EXPECT_TRUE(first->sorted);
+  EXPECT_EQ(InUnSortList(first.get(), "b"), 2);
+  EXPECT_EQ(InUnSortList(first.get(), ""), -1);
+  EXPECT_EQ(second->count, 5);
+  EXPECT_FALSE(second->sorted);
+  EXPECT_EQ(InUnSortList(second.get(), "b"), 0);
+  EXPECT_EQ(InUnSortList(second.get(), ".notdef"), 4);
+  EXPECT_EQ(InUnSortList(BuildSortList("no end", 6).get(), "no end"), -1);
+}
+
 }  // namespace

@@ -250,4 +250,44 @@ TEST(Histogram, FillsValleys) {
   }
 }
 
+TEST(Histogram, TellsWhereASegmentFalls) {
+  using enum zqHistPlace::Start;
+  using enum zqHistPlace::End;
+  const zqHistogram h = Make({{10, 3}, {20, 1}, {30, 3}, {40, 2}, {50, 0}});
+  const struct {
+    zqSegm segment;
+    int32_t weight;
+    zqHistPlace place;
+  } cases[] = {
+      {{0, 5}, 1, {.before = true}},
+      {{0, 10}, 1, {.before = true, .endOnPoint = true, .endIndex = 0}},
+      {{50, 60}, 1, {.after = true, .startOnPoint = true, .startIndex = 4, .endIndex = 4}},
+      {{0, 60}, 1, {false, false, false, false, -1, 4, kStartOutside, kBehindDrop}},
+      {{10, 50}, 1, {false, false, true, true, 0, 4, kAboveBefore, kOnDrop}},
+      {{20, 30}, 2, {false, false, true, true, 1, 2, kJoinsBoth, kOnLevelledRise}},
+      {{20, 30}, 1, {false, false, true, true, 1, 2, kBelowBefore, kOnRise}},
+      {{25, 35}, 1, {false, false, false, false, 1, 2, kInsideBelowNext, kBehindRise}},
+      {{25, 45}, 2, {false, false, false, false, 1, 3, kInsideMeetsNext, kBehindDrop}},
+      {{40, 45}, 1, {false, false, true, false, 3, 3, kJoinsBefore, kBehindDrop}},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(h.WhereIsSegm(c.segment, c.weight), c.place) << c.segment.start << ' ' << c.segment.end;
+  EXPECT_EQ(zqHistogram().WhereIsSegm({0, 5}, 1), zqHistPlace{});
+
+  // The codes foretell which points come and go.
+  for (int32_t start = 5; start < 50; start += 5) {
+    for (int32_t end = std::max(start + 5, 15); end <= 55; end += 5) {
+      for (const int32_t weight : {1, 2, 3}) {
+        const zqHistPlace place = h.WhereIsSegm({start, end}, weight);
+        const int gone = (place.startCode == kJoinsBoth) + (place.startCode == kJoinsBefore) +
+                         (place.endCode == kOnLevelledRise);
+        zqHistogram raised = h;
+        raised.AddSegm({start, end}, weight);
+        EXPECT_EQ(raised.Count(), h.Count() + !place.startOnPoint + !place.endOnPoint - gone)
+            << start << ' ' << end << ' ' << weight;
+      }
+    }
+  }
+}
+
 }  // namespace
