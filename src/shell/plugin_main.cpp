@@ -51,7 +51,7 @@ HostBool UnloadPlugInShell() {
                                DestroyMenuCallbacks, +[] { ReleaseZStringSuites(); }})
     hostTry(step);
   // The module may stay in memory; the next load asks for the optional tables anew.
-  hostSlots<FeatureTable> = hostSlots<FormTable> = hostSlots<ScriptTable> = nullptr;
+  hostSlots<FeatureTable> = hostSlots<FormTable> = hostSlots<SpellTable> = hostSlots<ScriptTable> = nullptr;
   return 1;
 }
 

@@ -59,11 +59,15 @@ bool mayChange(const zqProcessJob& job) {
 }
 
 std::uint32_t engineFlags(zqRecognitionMode mode, std::uint32_t flags) {
-  flags &= 0x00FFFFFF & ~(kCallerSilent | kCallerWantsTexts | kCallerWantsProgress);
+  constexpr std::uint32_t kEngineBits = 0x00FFFFFF, kNoWhiteSpaceTables = 0x100000,
+                          kNoTableAnalysis = 0x200000;
+  flags &= kEngineBits & ~(kCallerSilent | kCallerWantsTexts | kCallerWantsProgress);
   if (mode != zqModeTable && mode != zqModeTableCells) return flags;
   flags |= zqOptionNoFontEditing | zqOptionUnknownGlyphsWarn;
-  flags &= ~0x1A0800u;
-  if (mode == zqModeTableCells) flags &= ~0x200000u;
+  // Whoever asks for a table cannot switch off what it takes to make one.
+  flags &=
+      ~(zqOptionNoKerningCheck | zqOptionNoLayoutAttributes | zqOptionNoAnnotOrder | kNoWhiteSpaceTables);
+  if (mode == zqModeTableCells) flags &= ~kNoTableAnalysis;
   return flags;
 }
 

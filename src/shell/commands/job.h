@@ -1,4 +1,5 @@
 #pragma once
+#include "run/messages.h"
 #include "shell/commands/caller_options.h"
 #include "shell/commands/job_callbacks.h"
 
@@ -31,6 +32,10 @@ bool TagwrightPageBkgTerm(_StructLibCookie** cookie, char* error);
 bool QueryFeatureTable();
 bool HaveFormsTable();
 bool HaveSpellTable();
+
+// For the texts of the options: what does not fit is cut between two characters, and there is always an end.
+inline void TGW_SafeStrCpy(char* to, const char* from, std::int32_t size) { SL_SafeStrCpy(to, from, size); }
+inline void TGW_SafeStrCat(char* to, const char* from, std::int32_t size) { SL_SafeStrCat(to, from, size); }
 
 /// Raises the host's error 1, which ends at the caller's frame.
 [[noreturn]] void RaiseHostError1();

@@ -63,7 +63,7 @@ StructLibCallerOptions optionsWith(std::uint32_t flags, bool comparison) {
 /// Copies a text that is of no use when cut.
 bool copyWhole(char* to, const std::string& from) {
   const bool fits = !from.empty() && from.size() < kMessageSize;
-  SL_SafeStrCpy(to, fits ? from.c_str() : "");
+  TGW_SafeStrCpy(to, fits ? from.c_str() : "", kMessageSize);
   return fits;
 }
 
@@ -132,7 +132,7 @@ bool PrepareReportPath(HostDoc document, StructLibCallerOptions* options, char* 
   if (path.path() == nullptr) return false;
   CQXText name;
   HostPathGetNameText(path.fileSys(), path.path(), name.text());
-  SL_SafeStrCpy(options->documentName, name.utf8().c_str());
+  TGW_SafeStrCpy(options->documentName, name.utf8().c_str(), sizeof options->documentName);
   CQXText address;
   const std::string bytes = takeBytes(HostSupportOp71(path.fileSys(), path.path()));
   address.set(bytes.c_str(), CQXText::kHostEncoded, 0);
@@ -156,7 +156,7 @@ void ShowReportAlertCallback(void* document, char*) {
     if (view == nullptr) return;
     char text[kMessageSize] = "";
     mdGetString(strID("IDS_CONF_FORM_ANNOT_EDITOR"), text, sizeof text);
-    SL_SafeStrCat(text, ".");
+    TGW_SafeStrCat(text, ".", sizeof text);
     miQVAlert(view, kHostAlertNotice, 1, CQXText::ofUser(text).text(), 1);
   });
 }
