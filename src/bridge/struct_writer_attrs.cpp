@@ -18,7 +18,7 @@ namespace {
 
 /// Moves a text of the element itself out of the node's dictionaries. One that is no object of its own leaves
 /// them, so that the properties of marked content do not repeat it.
-void writeOutKey(ObxObj element, HostObjDoc document, HostAtom key, ObxObj none, ObxObj direct) {
+void WriteOutKey(ObxObj element, HostObjDoc document, HostAtom key, ObxObj none, ObxObj direct) {
   for (const ObxObj dict : {none, direct}) {
     ObxObj value;
     if (!ObxDictGetIfKnown(dict, key, &value)) continue;
@@ -71,7 +71,7 @@ void VylStructWriter::moveAttributes(VylNode* node, ObxObj element) {
     node->GetAttrObj(kHostNoAtom, direct);
     for (const HostAtom key : {HostAtom{AltText_K}, HostAtom{ActualText_K}, HostAtom{LangText_K},
                                HostAtom{TitleText_K}, HostAtom{ExpandText_K}})
-      writeOutKey(element, m_objDoc, key, none, direct);
+      WriteOutKey(element, m_objDoc, key, none, direct);
   });
 }
 

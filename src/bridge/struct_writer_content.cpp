@@ -41,7 +41,7 @@ bool holdsStream(ObxObj dict) {
 
 /// The property list that the node's attributes make; the null object for none. It is the node's own: the
 /// dictionaries of the node may serve others too.
-ObxObj propertiesOf(const VylNode* node, HostObjDoc document) {
+ObxObj GetAttributeDictForDirectAttrs(const VylNode* node, HostObjDoc document) {
   ObxObj properties = HostObjNewNull(), none;
   HostGuarded([&] {
     const bool hasNone = node->GetAttrObj(None_K, none) && hostIs(none, kHostDict);
@@ -161,7 +161,7 @@ void VylStructWriter::wrap(VylNode* node, HostElem container, bool acquire) {
 bool VylStructWriter::createMCContainerForNode(VylNode* node, HostContent content, HostElem* container) {
   *container = nullptr;
   if (content == nullptr) return false;
-  ObxObj properties = propertiesOf(node, m_objDoc);
+  ObxObj properties = GetAttributeDictForDirectAttrs(node, m_objDoc);
   if (node->m_nodeKind == VylNodeStruct && node->m_contentKind == VylCntStructElem &&
       validatePDSElement(node->m_object))
     properties = HostObjNewNull();  // the element has them
@@ -247,7 +247,7 @@ bool VylStructWriter::getNamedContainerForContent(VylNode* ancestor, VylNode* no
     if (isContainer(ancestor->m_element)) *container = ancestor->m_element->m_element;
   }
   if (*container == nullptr || tag == kHostNoAtom) return made;
-  const ObxObj properties = propertiesOf(named, m_objDoc);
+  const ObxObj properties = GetAttributeDictForDirectAttrs(named, m_objDoc);
   const bool isInline = !hostIs(properties, kHostDict) || !holdsStream(properties);
   *container = addContainer(HostContainerGetContent(*container), tag, properties, isInline);
   return true;

@@ -84,7 +84,7 @@ bool RecognizeText(zqTextRun& run, const zqRect& area, const zqRect& page, const
                   std::min(ToPixels(glyph.right - area.left), bitmap.width));
     if (pixels.top >= pixels.bottom || pixels.left >= pixels.right) continue;
     int32_t thickness = 0;
-    const wchar_t sign = zqRecognizeGlyph(bitmap, pixels, thickness);
+    const wchar_t sign = RecognizeChar(bitmap, pixels, thickness);
     char form[8];
     unsigned int length = 0;
     if (sign == kUnknown || !UnicodeCharToWinAnsiStr(sign, form, length) || length != 1) continue;
@@ -123,7 +123,7 @@ bool zqInkBitmap::IsInk(int32_t y, int32_t x) const {
   return (bits[at] & (0x80 >> x % 8)) == 0;
 }
 
-wchar_t zqRecognizeGlyph(const zqInkBitmap& bitmap, zqRect& rect, int32_t& thickness) {
+wchar_t RecognizeChar(const zqInkBitmap& bitmap, zqRect& rect, int32_t& thickness) {
   thickness = 0;
   zqRect ink = rect;
   if (!ShrinkToInk(bitmap, ink)) return L' ';

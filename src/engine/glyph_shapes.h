@@ -19,4 +19,4 @@ struct zqInkBitmap {
 /// The sign that a glyph shows: U+25CB, U+25A1 or U+25CA for a hollow circle, square or diamond, a space
 /// where there is no ink, and U+FFFD for anything else. rect, in pixels, must lie within the bitmap; for the
 /// three shapes it shrinks to the ink, and thickness becomes that of the stroke.
-wchar_t zqRecognizeGlyph(const zqInkBitmap& bitmap, zqRect& rect, int32_t& thickness);
+wchar_t RecognizeChar(const zqInkBitmap& bitmap, zqRect& rect, int32_t& thickness);

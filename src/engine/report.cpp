@@ -259,6 +259,7 @@ bool zqStructData::OutputLogStd(int32_t page, zqCSO* root) {
       text += "</OL>\n</LI>\n";
     }
   } else if (m_formPage != nullptr) {
+    CalculateMaximumFormTypeLength();
     auto fields = zqFormObjects<zqFormField>(*m_formPage, zqFormStrings | zqFormToggles);
     std::erase_if(fields, [](const zqFormField* f) { return !f->m_permitted; });
     std::stable_sort(fields.begin(), fields.end(),

@@ -37,7 +37,7 @@ class Attributes {
       : m_engine(engine), m_bridge(bridge), m_isPage(isPage) {}
 
   bool Run(zqCSO* root) {
-    if (!Visit(root, true)) return false;
+    if (!SyncMain(root, true)) return false;
     constexpr int sweeps = 17;
     for (int n = 0; n < sweeps && !m_again.empty(); ++n) {
       std::vector<zqCSO*> objects = std::exchange(m_again, {});
@@ -45,7 +45,7 @@ class Attributes {
                 [](const zqCSO* a, const zqCSO* b) { return a != b && a->Compare(*b) < 0; });
       objects.erase(std::unique(objects.begin(), objects.end()), objects.end());
       for (zqCSO* object : objects) {
-        if (!Visit(object, false)) return false;
+        if (!SyncMain(object, false)) return false;
       }
     }
     return true;
@@ -69,13 +69,13 @@ class Attributes {
     const bool m_before;
   };
 
-  bool Visit(zqCSO* node, bool recurse) {
+  bool SyncMain(zqCSO* node, bool recurse) {
     const zqCSO* const before = node->Prev();
     const zqCSO* const parent = node->Parent();
     if (recurse) {
       for (zqCSO *kid = node->FirstKid(), *next = nullptr; kid != nullptr; kid = next) {
         next = kid->Next();
-        if (!Visit(kid, true)) return false;
+        if (!SyncMain(kid, true)) return false;
       }
     }
     if (node->m_renameType != kHostNoAtom && !m_bridge.StructNodeRename(node, node->m_renameType))
@@ -181,8 +181,8 @@ bool CheckInlining(zqCSO* node, bool allowStructure, bool allowMarkedContent) {
 // --- Layers. The scratch word of an object is the number of its layer's membership.
 
 /// Takes the memberships off the objects, and moves them as far up as they hold for all kids.
-void MarkLayers(zqCSO* node) {
-  for (zqCSO* kid = node->FirstKid(true); kid != nullptr; kid = kid->Next(true)) MarkLayers(kid);
+void MarkOCElements(zqCSO* node) {
+  for (zqCSO* kid = node->FirstKid(true); kid != nullptr; kid = kid->Next(true)) MarkOCElements(kid);
   const uint32_t id = node->m_ocId;
   node->SetOptionalContent(nullptr, true);
   if (node->IsOfType(zqAnyLeaf)) node->SetTempUnsLong(id);
@@ -197,7 +197,7 @@ void MarkLayers(zqCSO* node) {
 }
 
 /// Moves a membership down again where there is only one kid.
-void MarkSingletons(zqCSO* root) {
+void SetSingletonOC(zqCSO* root) {
   zqTreeWalk walk(root, zqAnyDepth, true);
   for (zqCSO* node = root; node != nullptr; node = walk.Next()) {
     if (node->TempUnsLong() == 0 || node->NumKids(true) != 1) continue;
@@ -207,7 +207,7 @@ void MarkSingletons(zqCSO* root) {
 }
 
 /// Puts neighbours of one layer into a container that has its membership.
-bool CreateLayer(zqCSO* parent, uint32_t id, zqCSO* const* kids, size_t count) {
+bool CreateOCContainer(zqCSO* parent, uint32_t id, zqCSO* const* kids, size_t count) {
   const zqPageWindow* const window = parent->m_window;
   if (window == nullptr) return false;
   const HostOCMD membership = window->GetOCMD(id);
@@ -233,11 +233,11 @@ bool CreateLayer(zqCSO* parent, uint32_t id, zqCSO* const* kids, size_t count) {
   return true;
 }
 
-bool CreateLayers(zqCSO* node) {
+bool CreateOCContainers(zqCSO* node) {
   std::vector<zqCSO*> kids;
   for (zqCSO* kid = node->FirstKid(true); kid != nullptr; kid = kid->Next(true)) kids.push_back(kid);
   for (zqCSO* kid : kids) {
-    if (!CreateLayers(kid)) return false;
+    if (!CreateOCContainers(kid)) return false;
   }
   // An image or form that names its layer itself needs no container, but joins one that it stands amid. What
   // comes after it and its like decides, so it is looked for from the end.
@@ -253,19 +253,19 @@ bool CreateLayers(zqCSO* node) {
   }
   for (size_t begin = 0, end = 0; begin < kids.size(); begin = end) {
     while (end < kids.size() && ids[end] == ids[begin]) ++end;
-    if (ids[begin] != 0 && !CreateLayer(node, ids[begin], &kids[begin], end - begin)) return false;
+    if (ids[begin] != 0 && !CreateOCContainer(node, ids[begin], &kids[begin], end - begin)) return false;
   }
   return true;
 }
 
-bool Finish(zqCSO* root, bool isPage) {
+bool SyncFinal(zqCSO* root, bool isPage) {
   root->SetTempBool(false, 0, true);
   if (!CheckInlining(root, true, isPage)) return false;
   if (!root->CheckOptionalContent(false)) return true;
   root->SetTempUnsLong(0, true);
-  MarkLayers(root);
-  MarkSingletons(root);
-  return CreateLayers(root);
+  MarkOCElements(root);
+  SetSingletonOC(root);
+  return CreateOCContainers(root);
 }
 
 }  // namespace
@@ -281,7 +281,7 @@ bool zqStructData::Synchronize(zqCSO* root, char* error, const char* label) {
     if (page != nullptr) AddBlanksToActualTexts(*page);
     written = Attributes(*this, *m_bridge, label != nullptr).Run(root) &&
               (page == nullptr || RestoreActualTexts(*page, *this));
-    finished = Finish(root, label != nullptr);
+    finished = SyncFinal(root, label != nullptr);
   });
   m_bridge->FinishTiming(kTimer);
   return (noHostError && written && finished) || SetError(error, errCode("IDS_ERR_SYNC_OBJECT"), label);

@@ -41,7 +41,7 @@ TEST(GlyphShapes, AreToldFromTheirInk) {
     }
     zqRect rect(0, size, 0, size);
     int32_t thickness = -1;
-    EXPECT_EQ(zqRecognizeGlyph(bitmap, rect, thickness), c.sign);
+    EXPECT_EQ(RecognizeChar(bitmap, rect, thickness), c.sign);
     EXPECT_EQ(thickness, c.thickness);
     const bool shrunk = c.sign != 0xFFFD && c.sign != L' ';
     EXPECT_EQ(rect, shrunk ? zqRect(9, 30, 9, 30) : zqRect(0, size, 0, size));
