@@ -102,6 +102,27 @@ TEST(MarkedContentManager, ReplacesOnlyTheStreamThatChanged) {
   EXPECT_EQ(pdf.text(1), "/Span <</MCID 5>> BDC n EMC /P <</MCID 6>> BDC n EMC ");
 }
 
+TEST(MarkedContentManager, KeepsTrackThroughOneEditAfterAnother) {
+  const TaggedPdf pdf(
+      {{3, "<< /Type /Page /Parent 2 0 R /Contents 16 0 R >>"},
+       {16, TaggedPdf::stream("/P <</MCID 3>> BDC BT a ET EMC /P <</MCID 4>> BDC BT b ET EMC "
+                              "/P <</Lang (en) /MCID  12>> BDC c EMC /P <</MCID 5>> BDC d EMC")}});
+  MarkedContentManager content(pdf.doc);
+  content.ProcessPageStreams(0);
+  content.RenamePDSMC(3, "/Span");
+  EXPECT_EQ(content.GetPCOrderForMCID(4), 34);
+  EXPECT_FALSE(content.CombinePDSMCs(3, 3));
+  EXPECT_FALSE(content.CombinePDSMCs(3, 99));
+  EXPECT_TRUE(content.CombinePDSMCs(3, 4));
+  EXPECT_TRUE(content.CombinePDSMCs(12, 5));  // whose end is that of the text
+  content.ReplacePDSMC(12, "/Artifact", "/Type /Pagination");
+  content.RenamePDSMC(3, "/H");
+  for (const int32_t gone : {4, 5, 12, 0, -1}) EXPECT_EQ(content.GetPCOrderForMCID(gone), -1) << gone;
+  content.Write();
+  EXPECT_EQ(headless::decodedData(headless::toLibrary(entry(pdf.object(3), "Contents"))),
+            "/H <</MCID 3>> BDC BT a ET BT b ET EMC /Artifact <</Lang (en) /Type /Pagination>> BDC c d EMC");
+}
+
 TEST(MarkedContentManager, LeavesContentThatSomebodyElseWrote) {
   const ThreeStreams pdf;
   MarkedContentManager content(pdf.doc);

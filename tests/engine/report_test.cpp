@@ -154,4 +154,30 @@ TEST_F(Report, TakesOnePageForAWholeRun) {
   ExpectText(Html(), "<P><A name=\"page0\">Page 2: </A></P>");
 }
 
+TEST_F(Report, LinksItsPagesBothWaysAndListsTheLeastSureFirst) {
+  const OpenDocument document(Pages(3));
+  Worker::work = [](Worker& worker, zqCSO* root) {
+    if (!MakeParagraph(worker, root)) return false;
+    if (worker.PassType() != zqPassStandardInitial) return true;
+    auto& paragraph = static_cast<zqParagraph&>(*root->FirstKid());
+    // A source in brackets asks for a look, however sure it is.
+    paragraph.SetConfidence(95, "[Guess]");
+    if (zqKS::PageIndex() != 1) return true;
+    auto* const other = new zqParagraph("P", true);
+    other->SetConfidence(20, "Worker");
+    return paragraph.InsertAfter(other);
+  };
+  EngineRun run(document.doc);
+  ASSERT_TRUE(run.ConvertDoc(run.error, run.warning) && run.SaveDoc(run.error)) << run.error;
+  const std::string html = Html();
+  ExpectSoundLinks(html);
+  const size_t middle =
+      html.find("Page 2: </A><A HREF=\"#page0\">Previous Page</A> | <A HREF=\"#page2\">Next Page</A></P>");
+  const size_t last = html.find("Page 3: </A><A HREF=\"#page1\">Previous Page</A></P>");
+  ASSERT_NE(middle, html.npos) << html;
+  ASSERT_NE(last, html.npos) << html;
+  const size_t low = html.find(">Low confidence<", middle), high = html.find(">High confidence<", middle);
+  EXPECT_TRUE(low < high && high < last) << html;
+}
+
 }  // namespace

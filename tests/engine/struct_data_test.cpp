@@ -8,6 +8,8 @@
 #include "engine/entries.h"
 #include "host/structure.h"
 #include "model/image.h"
+#include "model/table_cell.h"
+#include "model/walk.h"
 #include "tests/engine/engine_run.h"
 #include "tests/model/page_text.h"
 
@@ -345,6 +347,15 @@ class Trees : public Engine {
     run.emplace(document->doc);
     run->m_window = run->m_session->m_page.AcquireWindow(0, "1");
   }
+  /// With its leaves as the bridge gives them: content, not elements.
+  static auto ReadLoaded(const std::string& text, std::map<std::string, zqCSO*>* names) {
+    auto page = ReadPage(text, names);
+    zqTreeWalk walk(page.get());
+    while (zqCSO* object = walk.Next()) {
+      if (object->IsOfType(zqAnyLeaf)) object->m_nodeKind = VylNodeContent;
+    }
+    return page;
+  }
   std::optional<OpenDocument> document;
   std::optional<EngineRun> run;
 };
@@ -367,6 +378,91 @@ TEST_F(Trees, LayersBecomeContainers) {
             "Page\n  Paragraph\n    Container layer=1 tag=OC\n      TextRun \"a\"\n      Image external\n"
             "      TextRun \"c\"\n    Image external\n    TextRun \"e\"\n    Container layer=2 tag=OC\n"
             "      TextRun \"f\"\n");
+}
+
+TEST_F(Trees, OnlyAnImageOfItsOwnCarriesItsLayerItself) {
+  run->m_window->GetOptionalContentID(reinterpret_cast<HostOCMD>(uintptr_t{8}), true);
+  for (const auto& [image, expected] :
+       {std::pair{"Image layer=1 external", "Page\n  Image layer=1 external\n"},
+        {"Image layer=1", "Page\n  Container layer=1 tag=OC\n    Image\n"}}) {
+    const auto page = ReadPage(std::string("Page\n ") + image);
+    ASSERT_TRUE(run->Synchronize(page.get(), run->error, "1")) << run->error;
+    EXPECT_EQ(PrintPage(*page, false), expected);
+  }
+}
+
+TEST_F(Trees, ContainersBecomeElementsOrMarkedContent) {
+  for (const bool inlined : {false, true}) {
+    SCOPED_TRACE(inlined);
+    run->m_session->m_process.SetParameterOverride("Use Inline Elems", inlined);
+    std::map<std::string, zqCSO*> names;
+    const auto page = ReadLoaded(
+        "Page\n Region\n  Paragraph @outer\n   Container tag=Span @inner\n    TextRun \"a\"\n"
+        "   Container tag=ClipSpan @clip\n    TextRun \"b\"\n  Artifact @artifact\n   Image\n  Paragraph "
+        "@empty",
+        &names);
+    for (const char* made : {"outer", "inner", "clip", "artifact"}) {
+      names[made]->m_engineMade = true;
+      static_cast<zqContainer*>(names[made])->SetModified(true);
+    }
+    static_cast<zqContainer*>(names["empty"])->SetModified(false);
+    ASSERT_TRUE(run->Synchronize(page.get(), run->error, "1")) << run->error;
+    EXPECT_EQ(names["outer"]->m_nodeKind, VylNodeStruct);
+    EXPECT_EQ(names["inner"]->m_nodeKind, inlined ? VylNodeInline : VylNodeStruct);
+    EXPECT_EQ(names["clip"]->m_nodeKind, VylNodeInline);
+    EXPECT_EQ(names["artifact"]->m_nodeKind, VylNodeInline);
+    EXPECT_NE(names["empty"]->m_flags & VylNodeNeedsPlace, 0u) << "though nothing has changed it";
+    // The region only grouped.
+    ASSERT_EQ(page->NumKids(), 3u);
+    EXPECT_EQ(page->FirstKid(), names["outer"]);
+    EXPECT_EQ(page->LastKid(), names["empty"]);
+  }
+}
+
+TEST_F(Trees, MarkedContentIsRefusedWhereItCannotBeWritten) {
+  const struct {
+    const char *kid, *label;
+    bool good;
+  } cases[] = {{"Image", "1", true}, {"Paragraph", "1", false}, {"Image", nullptr, false}};
+  for (const auto& c : cases) {
+    std::map<std::string, zqCSO*> names;
+    const auto root = ReadLoaded(std::string("Page\n Container tag=ClipSpan @clip\n  ") + c.kid, &names);
+    static_cast<zqContainer*>(names["clip"])->SetModified(true);
+    *run->error = 0;
+    EXPECT_EQ(run->Synchronize(root.get(), run->error, c.label), c.good) << c.kid;
+    EXPECT_EQ(std::string(run->error).starts_with("IDS_ERR_SYNC_OBJECT"), !c.good) << run->error;
+  }
+}
+
+TEST_F(Trees, EveryCellHasItsOwnBordersHoweverManyKindsThereAre) {
+  constexpr int kCells = 300;
+  std::string text = "Page\n Table\n  TableRow @row";
+  for (int i = 0; i < kCells; ++i) text += "\n   TableCell";
+  std::map<std::string, zqCSO*> names;
+  const auto page = ReadPage(text, &names);
+  std::vector<zqTableCell*> cells;
+  for (zqCSO* kid = names["row"]->FirstKid(); kid != nullptr; kid = kid->Next()) {
+    auto* const cell = static_cast<zqTableCell*>(kid);
+    const auto points = static_cast<int32_t>(cells.size());
+    for (const zqDirection side : {zqDirTop, zqDirBottom, zqDirLeft, zqDirRight})
+      cell->SetBorderWidth(side, static_cast<float>(points) * 600 / 72, true);
+    if (points > 0) cell->SetBorderStyle(zqDirTop, zqLineSolid, true);
+    cell->SetModified(true);
+    cells.push_back(cell);
+  }
+  run->SetPageAspects(0, false);
+  ASSERT_TRUE(run->Synchronize(page.get(), run->error, "1")) << run->error;
+  const auto layout = [&](size_t cell, const char* key) {
+    ObxObj dict{};
+    EXPECT_TRUE(cells[cell]->GetAttrObj(SL_Atoms::Layout_K, dict));
+    return headless::toLibrary(entry(dict, key)).unparse();
+  };
+  EXPECT_EQ(layout(0, "BorderStyle") + layout(0, "BorderThickness"), "nullnull");
+  EXPECT_NE(layout(0, "Width"), "null");
+  for (const size_t cell : {1u, 254u, 255u, 299u}) {
+    EXPECT_EQ(layout(cell, "BorderThickness"), std::to_string(cell));
+    EXPECT_EQ(layout(cell, "BorderStyle"), "[ /Solid /None /None /None ]");
+  }
 }
 
 TEST_F(Trees, LongListsAreGrouped) {

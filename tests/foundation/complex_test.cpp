@@ -6,6 +6,7 @@
 #include <functional>
 #include <queue>
 #include <random>
+#include <utility>
 
 #include "foundation/onedset.h"
 
@@ -303,7 +304,7 @@ TEST(Complex, UnionKeepsWhatIsThereAndCutsTheNewRectangle) {
   EXPECT_EQ(Rects(c), (std::vector<zqRect>{{0, 5, 0, 10}, {5, 10, 0, 15}, {10, 15, 5, 15}}));
   c.Set(c.BoundRect());
   EXPECT_EQ(Rects(c), (std::vector<zqRect>{{0, 15, 0, 15}}));
-  c = c;
+  c = std::as_const(c);
   EXPECT_EQ(c.Area(), 225u);
 }
 

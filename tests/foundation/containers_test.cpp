@@ -117,7 +117,18 @@ TEST(SkipTree, ElementsStayWhereTheyAre) {
     EXPECT_EQ(alive, 295);
     EXPECT_EQ(tree.Num(), 300u);
     EXPECT_EQ(tree.Get(3), nullptr);
-    EXPECT_EQ(tree.Get(5)->key, 5);
+    EXPECT_FALSE(tree.Delete(300, 1));
+    EXPECT_EQ(tree.GetPtr(300), nullptr);
+    EXPECT_EQ(tree.Get(300), nullptr);
+    for (const uint32_t i : {5u, 16u, 255u, 256u, 297u}) EXPECT_EQ(tree.Get(i)->key, static_cast<int>(i));
+
+    zqSkipPtrTree<Item*> borrowed(false);
+    borrowed.Add(tree.Get(0));
+    borrowed.Add(tree.Get(1));
+    EXPECT_TRUE(borrowed.Delete(0, 1));
+    borrowed.Free();
+    EXPECT_EQ(borrowed.Num(), 0u);
+    EXPECT_EQ(alive, 295);
   }
   EXPECT_EQ(alive, 0);
 }

@@ -55,6 +55,34 @@ TEST(ComplexBorder, WalksRoundEveryEdge) {
   }
 }
 
+TEST(ComplexBorder, HasCornersOnlyWhereItTurns) {
+  const struct {
+    const char* name;
+    std::vector<zqRect> rects;
+    std::vector<zqBorderPoint> points;
+  } cases[] = {
+      {"nothing", {}, {}},
+      {"one", {{0, 10, 0, 20}}, {{0, 0, 0}, {20, 0, 0}, {20, 10, 0}, {0, 10, 0}}},
+      {"four around a point",
+       {{0, 5, 0, 10}, {0, 5, 10, 20}, {5, 10, 0, 10}, {5, 10, 10, 20}},
+       {{0, 0, 0}, {20, 0, 0}, {20, 10, 0}, {0, 10, 0}}},
+      {"overlapping", {{0, 10, 0, 15}, {0, 10, 5, 20}}, {{0, 0, 0}, {20, 0, 0}, {20, 10, 0}, {0, 10, 0}}},
+      {"along a straight edge",
+       {{0, 5, 0, 5}, {5, 9, 0, 9}},
+       {{0, 0, 0}, {5, 0, 0}, {5, 5, 0}, {9, 5, 0}, {9, 9, 0}, {0, 9, 0}}},
+      {"corner to corner",
+       {{0, 5, 0, 5}, {5, 9, 5, 9}},
+       {{0, 0, 0}, {5, 0, 0}, {5, 5, 0}, {0, 5, 0}, {5, 5, 1}, {9, 5, 1}, {9, 9, 1}, {5, 9, 1}}},
+  };
+  for (const auto& c : cases) {
+    zqComplex area;
+    for (const zqRect& r : c.rects) area.FastAdd(r);
+    zqComplexBorder border;
+    ASSERT_EQ(border.MakeBorder(area), zqStatusOK) << c.name;
+    EXPECT_EQ(border.GetPtArray(), c.points) << c.name;
+  }
+}
+
 TEST(Planar, HowSegmentsMeet) {
   struct Case {
     zqPoint p3, p4;
