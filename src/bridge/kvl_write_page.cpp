@@ -101,7 +101,12 @@ void VylKvlSrv::SetUpStructureForPages() {
   else if (m_setUp)
     return;
   int32_t end = HostStructTreeRootGetNumKids(m_treeRoot);
+  std::set<ObxObj, ObxObjLess> swept;
   for (int32_t page = 0, count = HostDocGetPageCount(m_document); page < count; ++page) {
+    hostTry([&] {  // a damaged page stops no other
+      const CSmartPDPage held(HostDocAcquirePage(m_document, page));
+      RemoveDeadKeys(HostPageGetObj(held.page), swept);
+    });
     const std::string label = PageRootLabel(page, m_revision);
     ObxObj known;
     if (HostStructTreeRootFindByID(m_treeRoot, label.data(), static_cast<int32_t>(label.size()), &known))

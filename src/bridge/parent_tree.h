@@ -1,4 +1,5 @@
 #pragma once
+#include <set>
 #include <vector>
 
 #include "bridge/struct_objects.h"
@@ -39,6 +40,10 @@ std::int32_t PDNumTreeGetFreeSlot(ObxObj tree, std::int32_t bound);
 /// Makes the parent tree lead back to every element that lists marked content or an object. Some programs
 /// write tags without it, or lose it: readers that go down the structure tree find the tags all the same.
 void RepairParentTree(ObxObj root);
+/// Takes from a page, its annotations and its XObjects the keys for which the parent tree has no entry. They
+/// are left from tags that are gone, and would lead to somebody else's elements once new keys are given out.
+/// Seen gathers the XObjects and their lists, which many pages share.
+void RemoveDeadKeys(ObxObj page, std::set<ObxObj, ObxObjLess>& seen);
 /// Marked content and objects whose element is no longer below the root have no element then. Otherwise the
 /// parent tree would keep the whole old structure in the file.
 void ForgetDeadOwners(ObxObj root);

@@ -3,6 +3,7 @@
 #include <set>
 #include <vector>
 
+#include "bridge/page_content.h"
 #include "bridge/parent_tree.h"
 #include "bridge/struct_kids.h"
 #include "host/atoms.h"
@@ -113,6 +114,47 @@ class Repair {
   KidIndex m_places;
 };
 
+void removeIfDead(ObxObj dict, HostAtom key) {
+  if (HostDictKnown(dict, key) && hostIs(GetParentTreeEntryForContainer(dict, key), kHostNull))
+    HostDictRemove(dict, key);
+}
+
+/// The XObjects that the resources name, and those inside these.
+void ClearXObjectStructure(ObxObj pageResources, std::set<ObxObj, ObxObjLess>& seen) {
+  std::vector<ObxObj> open{pageResources};
+  while (!open.empty()) {
+    const ObxObj resources = open.back();
+    open.pop_back();
+    ObxObj named;
+    if (!ObxDictGetIfKnown(resources, XObject_K, &named) || !hostIs(named, kHostDict) ||
+        !seen.insert(named).second)
+      continue;
+    std::vector<ObxObj> objects;
+    HostObjEnum(
+        named,
+        [](ObxObj, ObxObj value, void* data) -> HostBool {
+          static_cast<std::vector<ObxObj>*>(data)->push_back(value);
+          return 1;
+        },
+        &objects);
+    for (const ObxObj object : objects) {
+      if (!hostIs(object, kHostStreamObj) || !seen.insert(object).second) continue;
+      removeIfDead(object, StructParent_K);
+      removeIfDead(object, StructParents_K);
+      open.push_back(HostDictGet(object, Resources_K));
+    }
+  }
+}
+
 }  // namespace
+
+void RemoveDeadKeys(ObxObj page, std::set<ObxObj, ObxObjLess>& seen) {
+  removeIfDead(page, StructParents_K);
+  const ObxObj annots = HostDictGet(page, Annots_K);
+  for (int32_t i = 0, count = hostArrayLength(annots); i < count; ++i)
+    if (const ObxObj annot = HostArrayGet(annots, i); hostIs(annot, kHostDict))
+      removeIfDead(annot, StructParent_K);
+  ClearXObjectStructure(GetInheritedResources(page), seen);
+}
 
 void RepairParentTree(ObxObj root) { Repair(root).Run(); }

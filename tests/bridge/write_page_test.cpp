@@ -169,6 +169,28 @@ TEST(WritePage, TextsOfElementsAndOfMarkedContentSurvive) {
   EXPECT_EQ(hostString(entry(HostArrayGet(entry(attributes, "P"), 0), "V")), "1:50");
 }
 
+TEST(WritePage, KeysOfTagsThatAreGoneLeadToNoNewElement) {
+  // The tree knows the key 7 alone; the next ones to be given out are those that these objects still have.
+  const std::string form = "<< /Type /XObject /Subtype /Form /BBox [0 0 9 9] /Length 0 ";
+  Writing run(
+      {{3, "<< /Type /Page /Parent 2 0 R /Contents 5 0 R >>"},
+       {4,
+        "<< /Type /Page /Parent 2 0 R /StructParents 8 /Annots [7 0 R] "
+        "/Resources << /XObject << /X 8 0 R /Y 16 0 R >> >> >>"},
+       {7, "<< /Type /Annot /Subtype /Line /Rect [0 0 9 9] /StructParent 8 >>"},
+       {8,
+        form + "/StructParents 8 /Resources << /XObject << /X 8 0 R /Z 9 0 R >> >> >> stream\n\nendstream"},
+       {9, form + "/StructParent 9 >> stream\n\nendstream"},
+       {16, form + "/StructParent 7 >> stream\n\nendstream"},
+       {11, "<< /S /Figure /P 10 0 R /Pg 4 0 R /K << /Type /OBJR /Obj 16 0 R >> >>"},
+       {15, "<< /Nums [7 11 0 R] >>"}});
+  ASSERT_TRUE(run.Write(0));
+  for (const int object : {4, 7, 8, 9})
+    for (const char* key : {"StructParent", "StructParents"})
+      EXPECT_TRUE(isNull(entry(run.object(object), key))) << object << key;
+  EXPECT_EQ(hostInteger(entry(run.object(16), "StructParent")), 7);
+}
+
 TEST(ReplacePage, AParagraphOverTwoPagesKeepsBoth) {
   Writing run;
   const std::string before = run.Structure();
