@@ -119,6 +119,45 @@ TEST(Pagination, TextsThatChangeAreHeadsUnlessTheyAreLarge) {
   }
 }
 
+TEST(Pagination, LinesOfOnePageDoNotRecur) {
+  const struct {
+    int32_t pages, pagesWithText, linesOnEach;
+    size_t templates;
+  } cases[] = {{1, 1, 4, 0}, {4, 3, 2, 0}, {10, 5, 2, 0}, {4, 4, 2, 1}};
+  for (const auto& c : cases) {
+    Document document(c.pages);
+    for (int32_t page = 0; page < c.pagesWithText; ++page) {
+      // Lines of one width: they agree in left and right, and nearly in their top.
+      for (int32_t line = 0; line < c.linesOnEach; ++line)
+        document.Add(page, std::string(static_cast<size_t>(40 + page), 'a'), kTop,
+                     {300 + 20 * line, 318 + 20 * line, 600, 4500});
+      document.AddBody(page);
+    }
+    EXPECT_EQ(document.FindTemplates().size(), c.templates) << &c - cases;
+  }
+}
+
+TEST(Pagination, AHeadOfTwoLinesEndsAtItsSecondBaselineHoweverItIsTurned) {
+  const struct {
+    zqOrientation orientation;
+    float baseline;
+    zqRect effective;
+  } cases[] = {{zqOrientUpright, 1070, {1000, 1170, 1000, 1200}},
+               {zqOrientCCW, 1070, {1000, 1200, 1000, 1170}},
+               {zqOrient180, 1130, {1030, 1200, 1000, 1200}},
+               {zqOrientCW, 1130, {1000, 1200, 1030, 1200}}};
+  for (const auto& c : cases) {
+    zqPGData record;
+    record.m_rect = {1000, 1200, 1000, 1200};
+    record.m_writingMode = zqWriteLrTb;
+    record.m_orientation = c.orientation;
+    record.m_baseline = c.baseline;
+    record.m_lineCount = 2;
+    record.m_placement.m_leading = 100;
+    EXPECT_EQ(zqDocData::EffectiveRect(record), c.effective) << c.orientation;
+  }
+}
+
 TEST(Pagination, HeadsThatNameTheChapterGiveAnOutline) {
   Document document(7);
   for (int32_t page = 0; page < 7; ++page)

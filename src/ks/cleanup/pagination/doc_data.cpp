@@ -153,8 +153,10 @@ void zqDocData::MakeEffectiveRect(const zqPGData* record, zqRect& rect) {
   const zqWritingMode mode = zqCSO::CalcEffectiveWritingMode(record->m_writingMode, record->m_orientation);
   if (!zqEdges::IsDirected(mode)) return;
   const auto laterLines = static_cast<float>(std::max(record->m_lineCount - 1, 0));
-  BaselineSide(rect, mode) =
-      zqClampCoord(double{record->m_baseline + laterLines * record->m_placement.m_leading + 0.5f});
+  int32_t& side = BaselineSide(rect, mode);
+  // Lines that follow each other upwards or to the left do so against the axis.
+  const float leading = (&side == &rect.top || &side == &rect.left ? -1 : 1) * record->m_placement.m_leading;
+  side = zqClampCoord(double{record->m_baseline + laterLines * leading + 0.5f});
 }
 
 zqRect zqDocData::EffectiveRect(const zqPGData& record) {

@@ -55,6 +55,14 @@ int32_t BodySize(const zqPgPtrArray* paragraphs) {
       ->first;
 }
 
+/// Several members may stand on one page, as the first lines of its text do. They do not recur for that.
+size_t CountPages(const Members& members) {
+  size_t pages = 0;
+  for (size_t i = 0; i < members.size(); ++i)
+    pages += i == 0 || members[i].record->m_page != members[i - 1].record->m_page;
+  return pages;
+}
+
 /// Whether half of the texts look like one that stood there on the page before, or on the one before that.
 bool Repeats(const Members& members) {
   constexpr size_t kLookBack = 4, kLeastRepeats = 3;
@@ -76,7 +84,8 @@ bool IsOnMostPages(const Members& members, uint32_t parity, size_t pages, int32_
   const auto large = std::count_if(members.begin(), members.end(), [&](const zqArtCandidate& member) {
     return SizeOf(*member.record) > bodySize;
   });
-  return members.size() >= (parity == zqAllPages ? 4 : 2) * pages / 5 && 2 * large <= std::ssize(members);
+  return CountPages(members) >= (parity == zqAllPages ? 4 : 2) * pages / 5 &&
+         2 * large <= std::ssize(members);
 }
 
 std::unique_ptr<zqArtTemplate> TemplateOf(const zqCandidateGroups::Taken& group) {
@@ -95,6 +104,7 @@ std::unique_ptr<zqArtTemplate> TemplateOf(const zqCandidateGroups::Taken& group)
 bool CreateTemplates(zqCandidateGroups& groups, size_t pages, int32_t bodySize, zqList& templates) {
   const size_t least = std::max<size_t>(pages / 3, 4);
   for (auto group = groups.TakeLargest(); group.members.size() >= least; group = groups.TakeLargest()) {
+    if (CountPages(group.members) < least) continue;
     uint32_t parity = 0;
     for (const zqArtCandidate& member : group.members) parity |= zqParityOf(member.record->m_page);
     if (!Repeats(group.members) && !IsOnMostPages(group.members, parity, pages, bodySize)) continue;
