@@ -313,6 +313,11 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
       std::fabs(paragraph.BaseLine(true) - paragraph.m_leading - LineAt(first, count - 1)) > tolerance)
     return true;
 
+  // The paragraph now begins with the item's label, and is that item.
+  if (first.Type() == zqTextListItem) {
+    paragraph.m_isListItem = true;
+    paragraph.SetType(zqTextListItem, true);
+  }
   while (zqCSO* kid = first.LastKid(true)) {
     if (!paragraph.Prepend(kid)) return false;
   }
