@@ -1,5 +1,6 @@
 #include "ks/links/link_binder.h"
 
+#include <algorithm>
 #include <map>
 #include <unordered_map>
 
@@ -165,9 +166,10 @@ bool zqLinkBinderKS::MarkFootnotes(zqCSO& document) {
   }
   for (const zqLink* note : notes) {
     const std::vector<zqCSO*>& near = paragraphs[note->sourcePage - 1];
-    const auto found = std::find_if(near.begin(), near.end(),
-                                    [&](const zqCSO* p) { return Overlap(p->m_visRect, note->rect); });
-    if (found != near.end() && !MakeNote(static_cast<zqParagraph&>(**found)))
+    // Lines that are set close reach into the paragraph above.
+    const auto shared = [&](const zqCSO* p) { return p->m_visRect.CommonArea(note->rect); };
+    const auto found = std::ranges::max_element(near, {}, shared);
+    if (found != near.end() && shared(*found) > 0 && !MakeNote(static_cast<zqParagraph&>(**found)))
       return SetError(zqStatusNoMemory);
   }
   return true;

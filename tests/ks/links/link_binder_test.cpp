@@ -82,6 +82,24 @@ TEST(LinkBinder, MarksFindTheirNotesWithoutPageNumbers) {
   EXPECT_EQ(test.Targets(), (std::vector{4, 6, 8}));
 }
 
+TEST(LinkBinder, TheParagraphThatAFootnoteTouchesIsNoNote) {
+  Binding test(1, R"(Doc
+  Paragraph "Text" y10..110 x100..200 @text
+  Paragraph "1 Note" y100..200 x100..200 @note
+)");
+  auto* records = new zqPgPtrArray;
+  test.binder.SetKeeper(zqKeeperDoc, "ParagraphData", records, zqOwnedToo);
+  records->Add(static_cast<zqPGData*>(nullptr));
+  for (const char* name : {"text", "note"}) {
+    test.document.Get<zqParagraph>(name).m_pgDataIndex = static_cast<int32_t>(records->Num());
+    records->Add(new zqPGData);
+  }
+  test.Add("FootNoteDefData", zqLinkFootnoteDef, 1, "1");
+  ASSERT_TRUE(test.binder.Process(test.document.root.get()));
+  EXPECT_FALSE(test.document["text"]->HasKidsOfType(zqTypeContainer));
+  EXPECT_TRUE(test.document["note"]->HasKidsOfType(zqTypeContainer));
+}
+
 TEST(LinkBinder, BindsALargeDocument) {
   constexpr int32_t kPages = 5000, kEntries = 20000, kNotes = 10000;
   Binding test(kPages);

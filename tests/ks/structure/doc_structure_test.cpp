@@ -276,6 +276,15 @@ TEST_F(DocStructure, AFootnoteGoesToTheEndOfItsSection) {
   EXPECT_EQ(Analyse(), "P:refers P:more P:note");
 }
 
+TEST_F(DocStructure, TheParagraphThatAFootnoteTouchesStaysInItsPlace) {
+  AddNoteRecord("FootNoteRefData", Add("refers"), "1");
+  top = Add("above").m_rect.bottom - 10;
+  AddNoteRecord("FootNoteDefData", Add("note"), "1");
+  TurnTo(1);
+  Add("more");
+  EXPECT_EQ(Analyse(), "P:refers P:above P:more P:note");
+}
+
 TEST_F(DocStructure, FootnotesAreNoItemsAndStayOutOfLists) {
   AddNoteRecord("FootNoteRefData", Add("1. one", kItem), "7");
   Add("2. two", kItem);

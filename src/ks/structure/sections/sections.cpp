@@ -95,13 +95,19 @@ const zqLink& LinkOf(const zqListElement* element) {
   return *static_cast<const zqMyLink*>(element->Private());
 }
 
+/// The one that holds most of the note's line or mark, which may reach into the paragraph above.
 zqParagraph* FindFootnoteParagraph(const zqParagraphIndex& index, const zqLink& note) {
   const zqParagraphIndex::Page page = index.PageAt(note.sourcePage - 1);
+  zqParagraph* found = nullptr;
+  uint64_t most = 0;
   for (uint32_t slot = page.first; slot <= page.last; ++slot) {
     zqParagraph* const paragraph = index.ParagraphOf(slot);
-    if (paragraph != nullptr && paragraph->m_visRect.CommonArea(note.rect) > 0) return paragraph;
+    const uint64_t shared = paragraph != nullptr ? paragraph->m_visRect.CommonArea(note.rect) : 0;
+    if (shared <= most) continue;
+    most = shared;
+    found = paragraph;
   }
-  return nullptr;
+  return found;
 }
 
 /// The last paragraph beside the referring one; for an item the last after its list, or the list itself.
