@@ -81,13 +81,20 @@ Run::Run(const Run& o)
       text(o.text),
       matrix(o.matrix),
       fine(o.fine),
+      beyond(o.beyond),
       second(o.second ? std::make_unique<HostMatrix>(*o.second) : nullptr),
       characters(o.characters),
       line(o.line),
       order(o.order),
       narrowing(o.narrowing) {}
 
-void Run::setMatrix(const Matrix& m) {
+void Run::setMatrix(const Matrix& given) {
+  const auto excess = [](double place) {
+    constexpr double kNear = 32000;  // leaves callers room to move it
+    return static_cast<std::int32_t>(std::clamp(place - std::clamp(place, -kNear, kNear), -2e9, 2e9));
+  };
+  beyond = {excess(given.h), excess(given.v)};
+  const Matrix m{given.a, given.b, given.c, given.d, given.h - beyond[0], given.v - beyond[1]};
   matrix = toRecord(m);
   const Matrix kept = fromRecord(matrix);
   const double rest[] = {m.a - kept.a, m.b - kept.b, m.c - kept.c, m.d - kept.d, m.h - kept.h, m.v - kept.v};
@@ -102,7 +109,12 @@ void Run::setMatrix(const Matrix& m) {
 Matrix Run::exactMatrix() const {
   const Matrix m = fromRecord(matrix);
   const auto rest = [this](std::size_t i) { return fine[i] / 4294967296.0; };
-  return {m.a + rest(0), m.b + rest(1), m.c + rest(2), m.d + rest(3), m.h + rest(4), m.v + rest(5)};
+  return {m.a + rest(0),
+          m.b + rest(1),
+          m.c + rest(2),
+          m.d + rest(3),
+          m.h + rest(4) + beyond[0],
+          m.v + rest(5) + beyond[1]};
 }
 
 Matrix Run::full() const {

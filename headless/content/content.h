@@ -194,6 +194,9 @@ struct Run {
   HostTextState text{};
   HostMatrix matrix{};
   std::array<std::int16_t, 6> fine{};  ///< What the matrix lacks of the one that was read, in 2^-32.
+  /// What its place lacks, in whole points. Text far beyond every page has a matrix near the end of the
+  /// numbers.
+  std::array<std::int32_t, 2> beyond{};
   std::unique_ptr<HostMatrix> second;  ///< Null is the identity.
   std::int32_t characters = 0;
   /// The line of text that it was read from and its place there. Runs that follow each other are written so

@@ -211,6 +211,7 @@ void textAdd(HostElem element, std::int32_t, std::int32_t position, const char* 
   run.order = state->own[5];
   run.narrowing = state->own[9];
   std::memcpy(run.fine.data(), &state->own[6], sizeof run.fine);
+  std::memcpy(run.beyond.data(), &state->own[10], sizeof run.beyond);
   run.text = {0x3F, 0, 0, 0, kHostFixedOne, kHostFixedOne, 0};
   setTextState(run.text, checked(textState));
   run.matrix = checked(matrix);

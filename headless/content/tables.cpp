@@ -174,6 +174,7 @@ void textState(HostElem text, std::int32_t by, std::int32_t index, HostGState* o
   out->own[5] = run.order;
   out->own[9] = run.narrowing;
   std::memcpy(&out->own[6], run.fine.data(), sizeof run.fine);
+  std::memcpy(&out->own[10], run.beyond.data(), sizeof run.beyond);
 }
 void textTextState(HostElem text, std::int32_t by, std::int32_t index, HostTextState* out,
                    std::int32_t size) {
