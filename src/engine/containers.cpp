@@ -48,19 +48,6 @@ void SetBaselines(zqCSO* root) {
   }
 }
 
-/// What is drawn belongs to the layer of the outermost container that has one.
-void SpreadLayers(zqCSO* root) {
-  std::vector<const zqCSO*> layerOf{root->m_ocId != 0 ? root : nullptr};  // by level
-  zqTreeWalk walk(root, zqAnyDepth, true);
-  while (zqCSO* object = walk.Next()) {
-    layerOf.resize(walk.Level());
-    const zqCSO* const outer = layerOf.back();
-    if (outer != nullptr && object->IsOfType(zqAnyLeaf))
-      object->SetOptionalContent(outer->OptionalContentOCMD(), outer->m_ocOn);
-    layerOf.push_back(outer != nullptr || object->m_ocId == 0 ? outer : object);
-  }
-}
-
 /// What a group of such a node's kids has to be.
 const char* GroupTag(const zqCSO& node) {
   if (node.IsOfType(zqTypeTable)) return "TBody";
@@ -89,7 +76,6 @@ bool zqStructData::InitializeContainers(zqCSO* root, bool whole) {
     }
     root->CalculateBounds(true, -1);
     SetBaselines(root);
-    SpreadLayers(root);
   }
   root->SetOrderIndex(true);
 

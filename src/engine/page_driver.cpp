@@ -5,6 +5,7 @@
 
 #include "bridge/kvl_server.h"
 #include "engine/ks.h"
+#include "engine/nested_layers.h"
 #include "engine/struct_data.h"
 #include "model/page.h"
 #include "run/session.h"
@@ -249,13 +250,14 @@ void zqStructData::ReleaseAllWindows() {
 }
 
 bool zqStructData::NewPage(bool userProperties, bool difficult) {
+  auto* const root = static_cast<zqCSO*>(m_window->m_root);
+  const bool isPage = root != nullptr && root->IsOfType(zqTypePage);
+  if (isPage && m_window->OptionalContentCount() > 0) SpreadLayers(*root);  // may add layers
   if (!zqProcessSession::AcquireOCList(m_window->OptionalContentCount())) return false;
   ++m_layerLists;
   m_window->SetPageProperty(zqPageUserProperties, userProperties);
   m_window->SetPageProperty(zqPageDifficult, difficult);
-  auto* const root = static_cast<zqCSO*>(m_window->m_root);
-  if (root == nullptr || !root->IsOfType(zqTypePage)) return true;
-  return MeasureSpaces(root) && InitializeContainers(root, true);
+  return !isPage || (MeasureSpaces(root) && InitializeContainers(root, true));
 }
 
 void zqStructData::DonePage() {

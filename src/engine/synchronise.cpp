@@ -180,6 +180,15 @@ bool CheckInlining(zqCSO* node, bool allowStructure, bool allowMarkedContent) {
 
 // --- Layers. The scratch word of an object is the number of its layer's membership.
 
+/// The containers that the layers came in have served: what they hold knows its layer, and gets new ones.
+void RetireLayerContainers(zqCSO* root) {
+  zqTreeWalk walk(root, zqAnyDepth, true);
+  while (zqCSO* node = walk.Next()) {
+    if (node->m_nodeKind == VylNodeInline && node->m_storedRole == SL_Atoms::OC_K)
+      node->m_nodeKind = VylNodeGrouping;
+  }
+}
+
 /// Takes the memberships off the objects, and moves them as far up as they hold for all kids.
 void MarkOCElements(zqCSO* node) {
   for (zqCSO* kid = node->FirstKid(true); kid != nullptr; kid = kid->Next(true)) MarkOCElements(kid);
@@ -260,8 +269,10 @@ bool CreateOCContainers(zqCSO* node) {
 
 bool SyncFinal(zqCSO* root, bool isPage) {
   root->SetTempBool(false, 0, true);
+  const bool layered = root->CheckOptionalContent(false);
+  if (layered) RetireLayerContainers(root);
   if (!CheckInlining(root, true, isPage)) return false;
-  if (!root->CheckOptionalContent(false)) return true;
+  if (!layered) return true;
   root->SetTempUnsLong(0, true);
   MarkOCElements(root);
   SetSingletonOC(root);

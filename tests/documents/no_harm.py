@@ -166,6 +166,19 @@ class NoHarm(unittest.TestCase):
         self.assertIn("/OC /", self.source)
         self.assertNotRegex(self.source, r"/ +B[MD]C")
 
+    def test_layers_within_layers_show_as_before(self):
+        """Each kind of membership, within one that shows and one that does not."""
+        kinds = ["/OCGs 6 0 R", "/OCGs 7 0 R", "/VE[/Not 6 0 R]", "/VE[/Not 7 0 R]", "/OCGs[7 0 R]/P/AllOff",
+                 *(f"/OCGs[6 0 R 7 0 R]/P/{rule}" for rule in ("AllOn", "AnyOn", "AnyOff", "AllOff"))]
+        boxes = "".join(f"/OC/{outer} BDC /OC/M{i} BDC {20 + 30 * i} {y} 20 20 re f EMC EMC "
+                        for outer, y in (("On", 20), ("Off", 50), ("M6", 80)) for i in range(len(kinds)))
+        self.tag(pdf(LINE + boxes + "/OC/Off BDC /Own Do EMC", "<</Type/OCG/Name(On)>>", "<</Type/OCG/Name(Off)>>",
+                     stream("20 120 20 20 re f", "/Subtype/Form/BBox[20 120 40 140]/OC 6 0 R"),
+                     *(f"<</Type/OCMD{kind}>>" for kind in kinds),
+                     resources="/XObject<</Own 8 0 R>>/Properties<</On 6 0 R/Off 7 0 R" +
+                     "".join(f"/M{i} {9 + i} 0 R" for i in range(len(kinds))) + ">>",
+                     catalog="/OCProperties<</OCGs[6 0 R 7 0 R]/D<</OFF[7 0 R]>>>>"))
+
     def test_old_numbers_leave_forms(self):
         form = "/Subtype/Form/BBox[0 0 300 200]/Resources<</Font<</F1 5 0 R>>/XObject<</Y 7 0 R>>>>"
         self.tag(pdf(LINE + "/X Do", stream("/P<</MCID 70>>BDC BT /F1 12 Tf 20 100 Td (Outer) Tj ET EMC /Y Do", form),
