@@ -168,7 +168,8 @@ bool zqCheckDifficulty::CreateFigure(zqCSO* page, const zqRect* area) {
   figure->SetPlacement(zqPlaceBlock, true);
   figure->SetHorzAlign(zqAlignCenter, true);
   SetConfidence(*figure, 50);
-  return Fill(*figure, SiblingsFrom(first, zqAllTypes, area));
+  // The artifacts of a layer stand where that layer begins, and are no part of the figure either.
+  return Fill(*figure, SiblingsFrom(first, asItIs ? zqAllTypes : zqAllTypes & ~zqTypeArtifact, area));
 }
 
 bool zqCheckDifficulty::CreateGraphic(zqCSO* page, const zqRect* area) {
