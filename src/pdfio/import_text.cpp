@@ -119,6 +119,14 @@ void Straighten(HostQuad& quad, HostElem text, int32_t run, bool alongH, HostMat
   }
 }
 
+/// A font of drawings often has its glyphs upside down, and is mirrored to set them right.
+bool IsMirrored(HostElem text, int32_t run, const zqFontAttrsStruct* font) {
+  if (font == nullptr || font->host.type == SL_Atoms::Type3_K) return false;
+  HostMatrix m{};
+  HostTextElemGetMatrix(text, kHostByRun, run, &m);
+  return int64_t{m.a} * m.d < int64_t{m.b} * m.c;
+}
+
 }  // namespace
 
 bool zqPDFData::GetTextRunData(zqTextRun* run, HostElem text, int32_t runIndex, int32_t first, int32_t last) {
@@ -488,7 +496,9 @@ bool zqPDFData::GetTextRects(zqTextRun* run, HostElem text, int32_t runIndex, in
       }
     }
     run->CheckForInvalidCharRects();
-    run->GetCharacterExtents(nullptr, nullptr, true);
+    // Fitting the boxes to the letters would put those of mirrored text on the wrong side of their line.
+    if (!IsMirrored(text, runIndex, m_session->m_doc.CheckFontCache(run->m_fontId)))
+      run->GetCharacterExtents(nullptr, nullptr, true);
     zqRect characters;
     for (int32_t i = 0; i < stored; ++i) characters.Enclose(rects[i]);
     if (characters.IsValid()) all = characters;

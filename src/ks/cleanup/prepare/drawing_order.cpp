@@ -42,9 +42,10 @@ class Canvas {
   zqRectIndex m_index;
 };
 
-void Hide(zqCSO& run) {
+/// Text outside its clip is painted as before: the clip hides it, and knows better where the ink lies.
+void Hide(zqCSO& run, bool clippedAway) {
   static_cast<zqTextRun&>(run).m_visible = false;
-  run.m_flags |= VylNodeInvisibleText;
+  if (!clippedAway) run.m_flags |= VylNodeInvisibleText;
 }
 
 }  // namespace
@@ -85,7 +86,7 @@ bool zqBreakUpObjects::SetUpZOrder(zqCSO* page) {
     if (!unseen) {
       if (hasArea) canvas.Add(painted);
     } else if (text) {
-      Hide(*object);
+      Hide(*object, !placed);
     } else if (object->IsOfType(zqAnyDrawing) && !RemoveKidFromPage(false, none, page, object)) {
       return false;
     }
