@@ -184,7 +184,8 @@ bool CheckInlining(zqCSO* node, bool allowStructure, bool allowMarkedContent) {
 void RetireLayerContainers(zqCSO* root) {
   zqTreeWalk walk(root, zqAnyDepth, true);
   while (zqCSO* node = walk.Next()) {
-    if (node->m_nodeKind == VylNodeInline && node->m_storedRole == SL_Atoms::OC_K)
+    // Those that were copied from a template count as made here.
+    if (node->m_storedRole == SL_Atoms::OC_K && (node->m_nodeKind == VylNodeInline || node->m_engineMade))
       node->m_nodeKind = VylNodeGrouping;
   }
 }

@@ -1,336 +1,109 @@
 #!/usr/bin/env python3
-"""Tags documents of random pages. No run may fail or hang, and every glyph must be painted afterwards and stand in
-exactly one tag or artifact. Every other document gets its fields found first.
+"""Runs every pass over documents of random pages. No run may fail or hang, and every glyph must be painted
+afterwards as it was before, and stand in exactly one tag or artifact. Some documents are drawn as well.
 
-A seed always makes the same document. To search beyond the fixed set, name other seeds; --keep leaves the documents
-that show a fault in a folder. Known and open: seeds 45 and 20291, where blanks in a layer become an artifact within a
-figure.
+To search beyond the fixed set, name other seeds. --keep leaves the documents that show a fault in a folder. More pages
+get through with long documents (--pages), few blocks on a page (--blocks), and little drawing (--draw).
 
-usage: odd_pages.py HOST [--seeds FIRST COUNT] [--jobs N] [--keep FOLDER]"""
+usage: odd_pages.py HOST OTHER_PASSES [--seeds FIRST COUNT] [--pages N] [--blocks MOST] [--draw EVERY] [--jobs N] [--keep FOLDER]"""
 import argparse
-import base64
 import collections
 import concurrent.futures
-import json
+import functools
 import pathlib
-import random
 import re
 import shutil
 import subprocess
 import sys
 import tempfile
 
-import painted_glyphs
-from no_harm import stream, to_unicode
+from marked_glyphs import ARTIFACT, INVISIBLE, File, Page
+from odd_documents import Document
 
-PATIENCE = 120  # seconds for one run, under the sanitizers on a busy machine
+# What is done to a document, by its seed.
+ROUTES = [["tag"], ["find-fields", "tag"], ["tag"], ["tag", "find-fields", "tag-fields"], ["pick-tables", "tag", "make-cells"],
+          ["tag"], ["tag", "find-fields", "order-fields"], ["mirror"], ["tag"], ["mirror-form"], ["find-fields", "tag"]]
+OTHER_PASSES = ("pick-tables", "make-cells", "mirror", "mirror-form")  # commands of tests/engine/other_passes.cpp
+# Pages that once did harm, with the resources of the random ones, and what is done to them.
+LINE = "BT /F0 10 Tf 72 700 Td (A line of text) Tj ET "
+KNOWN = {
+    "layer in a layer": (["tag"], f"/OC /Shown BDC {LINE} /OC /Hidden BDC 1 0 0 1 0 -50 cm {LINE} EMC EMC"),
+    "layer of a tagged page": (["tag", "find-fields", "tag-fields"], f"/OC /Shown BDC {LINE} 140 698 m 400 698 l S EMC"),
+    "layer in a template's artifact": (["mirror-form"], f"0 0 9 9 re W n /OC /Shown BDC {LINE} EMC"),
+    "text from far away": (["tag"], "BT /F2 10 Tf -40000 700 Td 3000 Tc (It reaches the page) Tj 0 Tc 0 3000000 Td (Gone) Tj ET"),
+    "mirrored text in a clip": (["tag"], "72 300 200 100 re W n BT /F0 14 Tf 1 0 0 -1 72 400 Tm (Upside down) Tj ET"),
+    "half a column in a clip": (["tag"], "100 300 100 200 re W n BT /F7 40 Tf 199.9 490 Td <00810082> Tj ET"),
+    "blank in a layer of a difficult page": (["tag"], f"{LINE} BT /F0 .05 Tf 9 9 Td [(Far) -900 (too) -900 (small) -900 (text)] TJ ET "
+                                                      "/OC /Shown BDC BT /F0 10 Tf 72 600 Td ( ) Tj ET EMC"),
+}
+PATIENCE = 300  # seconds for one run, under the sanitizers on a busy machine
+TOLERANCE = .1  # points
 SHADE = 100  # of 255; less than this comes of rounded places at the edges of glyphs
 SPECKS = 2  # pixels of a page that may differ by more all the same
-REACH, NEAR = 99999, 20000  # points from the origin within which glyphs are seen, and must keep their places
-
-SCRIPTS = ["これは日本語の文章。、「」（）カナー", "אבגדהוש", "ابتجدرسل", "กานมเ\u0e48\u0e49\u0e34", "한글문서", "Жизнь", "e\u0301ﬁ①■○☐"]
-CODES = {c: 0x80 + i for i, c in enumerate(sorted({c for script in SCRIPTS for c in script if ord(c) > 127}))}
-WORDS = ("the of and a I page Total Name: Date: Signature Yes No in-  co- operation extraordinarily 12 3.50 1,200 $ % (see "
-         "note) end. The Chapter Contents Index * - ... ____ [ ] / http://example.org/a me@example.org").split()
-LABELS = ["{}.", "({})", "{})", "1.{}", "[{}]", "{}", "\x95", "-", "*", "a.", "iv.", "Figure {}:", "Table {}.", "Chapter {}"]
-SIZES = [(612, 792)] * 8 + [(842, 595), (200, 200), (3, 3), (14400, 14400), (40, 3000), (3000, 40)]
-TURNS = ["0 1 -1 0", "-1 0 0 -1", "0 -1 1 0", "-1 0 0 1", "1 0 0 -1", ".8 .6 -.6 .8", "1 .01 -.01 1", "1 0 .3 1",
-         ".05 0 0 .05", "9 0 0 9", "1 0 0 .02"]
+BLANK, HYPHEN = b" -"
+FONT_OF_BLANKS = "/Times-Roman"  # for the blanks, tabs and line feeds that a page's own font cannot give
+WHITE = (1,)
+AROUND = [(across, up) for across in (0, -1, 1) for up in (0, -1, 1)]
 
 
-class Document:
-    """The objects of a file in the making. All pages and forms share the resources, object 3."""
-
-    def __init__(self, seed):
-        self.random = random.Random(seed)
-        self.objects = [""] * 3
-        self.forms = []
-        self.pages = [self.add("") for _ in range(self.random.choice([1, 2, 3, 5, 8]))]
-
-    def add(self, body):
-        self.objects.append(body)
-        return len(self.objects)
-
-    def chance(self, share):
-        return self.random.random() < share
-
-    def usually(self, usual, *odd):
-        return self.random.choice(odd) if self.chance(.12) else usual
-
-    # Each kind of content fills a box of width w and height h, whose top left corner is (x, y).
-
-    def words(self, count, script=None):
-        if script:
-            return " ".join("".join(self.random.choices(script, k=self.random.randint(1, 9))) for _ in range(count))
-        return " ".join(self.random.choices(WORDS, k=count))
-
-    def show(self, x, y, size, text, font=0):
-        if any(c in CODES for c in text):
-            font = self.usually(6, 7)
-        codes = bytes(CODES.get(c) or ord(c) for c in text)
-        shown = f"<{codes.hex()}> Tj"
-        if font == 7:
-            shown = f"<{''.join(f'{code:04x}' for code in codes if code != 32)}> Tj"
-        elif self.chance(.15):
-            shown = "[" + "".join(f"<{word.hex()}> {self.usually(-280, 0, 600, -3000)}" for word in codes.split(b" ")) + "] TJ"
-        return f"BT /F{font} {size:.2f} Tf {x:.2f} {y:.2f} Td {shown} ET\n"
-
-    def size(self):
-        return self.usually(self.random.choice([8, 10, 10, 10, 12]), .05, 1, 4, 24, 90, 900, -10)
-
-    def paragraph(self, x, y, w, h):
-        size, font, script = self.size(), self.usually(0, *range(8)), self.usually(None, *SCRIPTS)
-        step = abs(size) * self.usually(1.2, 0, .5, 1, 2.5)
-        letters = max(1, min(90, int(w / abs(size) * 2)))
-        return "".join(self.show(x + self.usually(0, 18, -9), y - step * (i + 1), size, self.words(20, script)[:letters], font)
-                       for i in range(max(1, min(14, int(h / max(step, 4))))))
-
-    def heading(self, x, y, w, h):
-        label = self.random.choice(LABELS).format(self.random.randint(1, 4))
-        return self.show(x, y - 18, self.random.choice([12, 14, 18]), f"{label} {self.words(2)}", 1) + \
-            self.paragraph(x, y - 26, w, h - 26)
-
-    def items(self, x, y, w, h):
-        label, gap = self.random.choice(LABELS), self.random.choice([0, 8, 20, 60])
-        return "".join(self.show(x + indent, y - 13 * i, 10, label.format(i), self.usually(0, 4, 5)) +
-                       self.show(x + indent + gap, y - 13 * i, 10, self.words(self.random.randint(0, 5)))
-                       for i in range(1, self.random.randint(2, 9)) for indent in [self.usually(0, 20, 40)])
-
-    def contents(self, x, y, w, h):
-        leader = self.random.choice([".", ". ", "_", "-", " "])
-        return self.show(x, y, 14, "Contents", 1) + "".join(
-            self.show(x, y - 14 * i, 10, f"{self.usually('', f'{i}. ')}{self.words(2)} {leader * int(min(w, 400) / 8)}") +
-            self.show(x + w - 12, y - 14 * i, 10, self.usually(str(i), "iv", "0", "99999999999", ""))
-            for i in range(1, self.random.randint(2, 9)))
-
-    def note(self, x, y, w, h):
-        mark = self.random.choice("12*a")
-        return self.show(x, y - 12, 10, "As said", 2) + self.show(x + 42, y - 8, 6, mark) + self.rule(x, 74, 90, 0) + \
-            self.show(x, 65, 5, mark) + self.show(x + 5, 62, 8, self.words(5))
-
-    def scattered(self, x, y, w, h):
-        """Single letters: in a column, in a row, on one spot or anywhere, some with small ones beside them."""
-        script, size = self.random.choice(SCRIPTS + ["abc1.-_ "]), self.size()
-        across, down = self.random.choice([(0, size), (size, 0), (-size, 0), (.3, 0), (0, 0), (size, size), (None, None)])
-        content = ""
-        for i in range(self.random.randint(1, 24)):
-            at = (x + i * across, y - i * down) if across is not None else \
-                (x + self.random.uniform(0, w), y - self.random.uniform(0, h))
-            content += self.show(*at, size, self.random.choice(script))
-            if self.chance(.2):
-                content += self.show(at[0] + (down or 0), at[1] + (across or 0), size / 2, self.words(1, script)[:2])
-        return content
-
-    def rule(self, x, y, w, h):
-        if self.chance(.3):
-            return f"{x:.2f} {y:.2f} {w or .5:.2f} {-h or .5:.2f} re f\n"
-        return f"{x:.2f} {y:.2f} m {x + w:.2f} {y - h:.2f} l S\n"
-
-    def rules(self, x, y, w, h):
-        step = self.random.choice([0, .4, 2, 14])
-        return "".join(self.rule(x + i * step, y - i * step, *self.random.choice([(w, 0), (w, 0), (0, h), (w, h), (0, 0)]))
-                       for i in range(self.random.randint(1, 12)))
-
-    def box(self, x, y, w, h):
-        paint = self.random.choice(["S", "f", "B", "n"])
-        return f"q {self.random.choice([0, .8, 1])} g {x:.2f} {y:.2f} {w:.2f} {-h:.2f} re {paint} Q\n" + \
-            self.block(x + 4, y - 4, w - 8, h - 8)
-
-    def table(self, x, y, w, h):
-        rows, columns = self.random.randint(1, 8), self.random.randint(1, 6)
-        wide, high = w / columns, self.usually(16, 1, 8, h / rows)
-        across, down, filled = (self.random.choice([0, .7, 1, 1]) for _ in range(3))
-        content = ""
-        for row in range(rows + 1):
-            for column in range(columns + 1):
-                left, top = x + column * wide, y - row * high
-                if column < columns and self.chance(across):
-                    content += self.rule(left, top, wide, 0)
-                if row < rows and self.chance(down):
-                    content += self.rule(left, top, 0, high)
-                if row < rows and column < columns and self.chance(filled):
-                    content += self.show(left + 2, top - 11, 8, self.words(self.usually(1, 3, 8)), int(row == 0))
-        return content
-
-    def fields(self, x, y, w, h):
-        content = ""
-        for i in range(1, self.random.randint(2, 6)):
-            top, side = y - 22 * i, self.usually(10, 0, 3, 18)
-            content += self.show(x, top, 9, self.words(1) + self.usually(":", " ______", " __/__/__", " [ ]")) + self.random.choice([
-                self.rule(x + 60, top, w - 60, 0), f"{x + 60:.2f} {top:.2f} {w - 60:.2f} 16 re S\n",
-                "".join(f"{x + 60 + side * k:.2f} {top:.2f} {side} {side} re S\n" for k in range(self.usually(1, 4, 9)))])
-        return content
-
-    def picture(self, x, y, w, h):
-        drawn = self.random.choice(["/Image Do", "/Image Do", "BI /W 1/H 1/BPC 8/CS/G/F/AHx ID 80> EI", "0 0 1 1 re W n /Shade sh",
-                                    "0 0 m .2 1 .8 1 1 0 c f", "0 0 m 1 0 l .5 1 l h f"])
-        return f"q {w:.2f} 0 0 {h * .8:.2f} {x:.2f} {y - h * .8:.2f} cm {drawn} Q\n" + \
-            (self.show(x, y - h * .8 - 12, 9, f"Figure 1: {self.words(3)}") if self.chance(.5) else "")
-
-    def empty(self, x, y, w, h):
-        return self.random.choice(["BT ET\n", "q Q\n", "/Span BMC EMC\n", "BT /F0 9 Tf [] TJ ET\n", f"{x:.2f} {y:.2f} m S\n",
-                                   self.show(x, y, 10, ""), self.show(x, y, 10, "   "), f"{x:.2f} {y:.2f} 0 0 re B\n"])
-
-    def block(self, x, y, w, h):
-        """Some kind of content, perhaps turned, doubled, in a form or in a layer."""
-        kind = self.random.choice([self.paragraph] * 3 + [self.table] * 2 + [
-            self.heading, self.items, self.contents, self.note, self.scattered, self.rules, self.box, self.fields, self.picture,
-            self.empty])
-        if self.chance(.05):
-            x, y, w, h = (self.random.choice([value, value, 0, -value, 32767, -40000, 3e6]) for value in (x, y, w, h))
-        content = kind(x, y, w, h)
-        while self.chance(.3):
-            content = self.wrapped(content, x, y, w, h)
-        return content
-
-    def wrapped(self, content, x, y, w, h):
-        way = self.random.randrange(7)
-        if way == 0:
-            return f"q 1 0 0 1 {x:.2f} {y:.2f} cm {self.random.choice(TURNS)} 0 0 cm 1 0 0 1 {-x:.2f} {-y:.2f} cm\n{content}Q\n"
-        if way == 1:
-            return f"{content}q 1 0 0 1 {self.random.choice([0, .3, 2, 40])} 0 cm\n{content}Q\n"
-        if way == 2:
-            entries = self.usually("", "/Group<</S/Transparency>>", "/Matrix[0 1 -1 0 600 0]")
-            self.forms.append(self.add(stream(content, f"/Subtype/Form/BBox[-900 -900 9000 9000]/Resources 3 0 R{entries}")))
-            return f"/X{self.forms[-1]} Do\n"
-        if way == 3:
-            return f"/OC /{self.usually('Shown', 'Hidden')} BDC\n{content}EMC\n"
-        if way == 4:
-            return self.random.choice(["/Span BMC", "/Artifact BMC", "/Span<</Lang(de)>>BDC"]) + f"\n{content}EMC\n"
-        if way == 5:
-            return f"q {x:.2f} {y:.2f} {w:.2f} {-h:.2f} re W n\n{content}Q\n"
-        state = self.random.choice(["3 Tc", "-4 Tc", "20 Tw", "30 Tz", "400 Tz", "5 Ts", "3 Tr", "2 Tr", "1 g", "0 0 1 rg", "9 w",
-                                    "0 w", "[2 2] 0 d"])
-        return f"q {state}\n{content}Q\n"
-
-    def annotation(self, width, height):
-        x, y = self.random.uniform(0, width), self.random.uniform(0, height)
-        w, h = self.usually(90, 0, -50, 1e5), self.usually(14, 0, -50, 300, 1e5)
-        kind = self.random.choice([
-            "/Link/A<</S/URI/URI(http://example.org)>>", f"/Link/Dest[{self.random.choice(self.pages)} 0 R/Fit]", "/Link",
-            "/Link/Dest(nowhere)", "/Text/Contents(A note)", "/Square", "/Popup", "/Stamp/F 2",
-            "/Highlight/QuadPoints[" + " ".join(f"{v:.2f}" for v in (x, y + h, x + w, y + h, x, y, x + w, y)) + "]"])
-        return self.add(f"<</Type/Annot/Subtype{kind}/Border[0 0 0]/Rect[{x:.2f} {y:.2f} {x + w:.2f} {y + h:.2f}]>>")
-
-    def body(self, width, height):
-        """Blocks in columns, or thrown on top of each other."""
-        if self.chance(.3):
-            return "".join(self.block(*(self.random.uniform(0, side) for side in (width, height, width * .7, height * .4)))
-                           for _ in range(self.random.randint(0, 10)))
-        columns, rows = self.random.randint(1, 3), self.random.randint(1, 4)
-        wide, high = width * .8 / columns, height * .8 / rows
-        return "".join(self.block(width * .1 + column * wide, height * .9 - row * high, wide * .92, high * .92)
-                       for column in range(columns) for row in range(rows))
-
-    def resources(self, layers):
-        fonts = [f"<</Type/Font/Subtype/Type1/BaseFont/{name}/Encoding/WinAnsiEncoding>>"
-                 for name in ("Helvetica", "Helvetica-Bold", "Courier", "Times-Italic")]
-        fonts += [f"<</Type/Font/Subtype/Type1/BaseFont/{name}>>" for name in ("Symbol", "ZapfDingbats")]
-        # Other scripts are drawn as some letter and read as themselves; the last font writes downwards and has
-        # no blank, for which the reader would draw a letter too.
-        meanings = sorted((code, ord(c)) for c, code in CODES.items()) + [(32, 32), (101, 101)]
-        narrow = self.add(to_unicode([f"<{code:02x}> <{c:04x}>" for code, c in meanings]))
-        wide = self.add(to_unicode([f"<{code:04x}> <{c:04x}>" for code, c in meanings if c != 32], "<0000> <FFFF>"))
-        fonts += [f"<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[128{'/x' * 128}]>>/ToUnicode {narrow} 0 R"
-                  f"/FirstChar 32/LastChar 255/Widths[{'600 ' * 96}{'1000 ' * 128}]>>",
-                  f"<</Type/Font/Subtype/Type0/BaseFont/Gothic/Encoding/Identity-V/ToUnicode {wide} 0 R/DescendantFonts[<<"
-                  "/Type/Font/Subtype/CIDFontType0/BaseFont/Gothic/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)"
-                  "/Supplement 2>>/FontDescriptor<</FontName/Gothic/Flags 4/FontBBox[0 -100 1000 900]>>>>]>>"]
-        image = self.add(stream("@\x80\xc0 ", "/Subtype/Image/Width 2/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray"))
-        return (f"<</Font<<{''.join(f'/F{i} {self.add(font)} 0 R' for i, font in enumerate(fonts))}>>"
-                f"/XObject<</Image {image} 0 R{''.join(f'/X{form} {form} 0 R' for form in self.forms)}>>"
-                f"/Properties<</Shown {layers[0]} 0 R/Hidden {layers[1]} 0 R>>/Shading<</Shade<</ShadingType 2"
-                "/ColorSpace/DeviceGray/Coords[0 0 1 0]/Function<</FunctionType 2/Domain[0 1]/N 1>>>>>>>>")
-
-    def file(self):
-        size, content = self.random.choice(SIZES), ""
-        running = self.show(72, size[1] - 36, 9, self.words(3)) + self.rule(72, size[1] - 40, size[0] - 144, 0)
-        repeated = self.random.choice(["", running, running, self.block(72, size[1] - 20, size[0] - 144, 40)])
-        numbering = self.random.choice(["", "{}", "Page {} of 9", "- {} -"])
-        for number, page in enumerate(self.pages, 1):
-            width, height = self.usually(size, *SIZES)
-            content = self.usually(self.body(width, height), content, "")
-            contents = self.add(stream(repeated + content + self.show(width / 2, 30, 9, numbering.format(number))))
-            annotations = " ".join(f"{self.annotation(width, height)} 0 R" for _ in range(self.random.choice([0, 0, 2, 12])))
-            odd = self.usually("", "/Rotate 90", "/Rotate 180", "/Rotate 270", f"/CropBox[1 1 {width / 2} {height / 2}]")
-            self.objects[page - 1] = (f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 {width} {height}]/Resources 3 0 R"
-                                      f"/Contents {contents} 0 R/Annots[{annotations}]{odd}>>")
-        layers = [self.add(f"<</Type/OCG/Name({name})>>") for name in ("Shown", "Hidden")]
-        resources = self.resources(layers)
-        self.objects[:3] = [
-            f"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[{layers[0]} 0 R {layers[1]} 0 R]/D<</OFF[{layers[1]} 0 R]>>>>>>",
-            f"<</Type/Pages/Count {len(self.pages)}/Kids[{' '.join(f'{page} 0 R' for page in self.pages)}]>>", resources]
-        text, count = "%PDF-1.7\n", len(self.objects) + 1
-        table = f"xref\n0 {count}\n0000000000 65535 f \n"
-        for number, body in enumerate(self.objects, 1):
-            table += f"{len(text):010} 00000 n \n"
-            text += f"{number} 0 obj\n{body}\nendobj\n"
-        return f"{text}{table}trailer<</Size {count}/Root 1 0 R>>\nstartxref\n{len(text)}\n%%EOF\n".encode("latin-1")
+def tag_faults(page, claims):
+    for kind, chain in page.marks:
+        # An artifact within an artifact is still one.
+        if set(chain) != {ARTIFACT} and (len(chain) != 1 or claims[chain[0]] != 1):
+            yield f"{kind} within {chain}, named by {[claims[mark] for mark in chain]} tags"
 
 
-TOKEN = re.compile(r"\((?:\\.|[^\\)])*\)|<<|>>|<[^<>]*>|/?[^\s()<>\[\]/]+", re.S)
+@functools.lru_cache(4096)
+def looks_the_same(new, old):
+    return ((new.font, new.layers, new.mode) == (old.font, old.layers, old.mode) and (new.colour == old.colour or old.mode == INVISIBLE)
+            and all(abs(a - b) <= .01 for a, b in zip(new.matrix, old.matrix)))
 
 
-class Tagged:
-    """A result's objects, as qpdf reads them."""
+def glyph_faults(before, after, looks_as_before):
+    """Blanks may come and go, and a hyphen may become a soft one. What nobody saw may become invisible, or go with the
+    form that it is in."""
+    def glyphs(page, other):
+        """Those of the strings that the other page does not have just so."""
+        return [(shown, *glyph) for shown in (collections.Counter(page.shown) - collections.Counter(other.shown)).elements()
+                for glyph in page.glyphs(shown) if glyph[2] != BLANK and shown.look.font != FONT_OF_BLANKS]
+    spots = collections.defaultdict(list)
+    for glyph in glyphs(after, before):
+        spots[round(glyph[1]), round(glyph[2])].append(glyph)
 
-    def __init__(self, path):
-        dump = json.loads(painted_glyphs.run("qpdf", "--json=2", "--json-stream-data=inline", path).stdout)
-        self.objects = dump["qpdf"][1]
-        self.pages = [page["object"] for page in dump["pages"]]
+    def strike_off(glyph, look, any_code):
+        _, x, y, code = glyph
+        for across, up in AROUND:
+            others = spots.get((round(x) + across, round(y) + up), ())
+            for other in others:
+                if (other[3] == code or any_code) and abs(other[1] - x) + abs(other[2] - y) <= TOLERANCE and \
+                        looks_the_same(other[0].look, look):
+                    others.remove(other)
+                    return True
+        return False
+    for glyph in [glyph for glyph in glyphs(before, after) if not strike_off(glyph, glyph[0].look, False)]:
+        look, hyphen = glyph[0].look, glyph[3] == HYPHEN
+        if hyphen and strike_off(glyph, look, True):
+            continue
+        put_away = strike_off(glyph, look._replace(mode=INVISIBLE), hyphen) or glyph[0] in before.in_forms
+        # Where ink lies is only guessed here; in doubt, the page is drawn.
+        if not (put_away and (look.colour == WHITE or not before.exposes(*glyph) or looks_as_before())):
+            return [f"lost {glyph[1:]} of {glyph[0]}"]
+    return [f"added {glyph[1:]} of {glyph[0]}" for others in spots.values() for glyph in others if glyph[0].look.mode != INVISIBLE][:1]
 
-    def get(self, value):
-        found = self.objects.get(f"obj:{value}") if isinstance(value, str) else None
-        return value if found is None else found["stream"]["dict"] if "stream" in found else found["value"]
 
-    def listed(self, value):
-        return self.get(value) if isinstance(self.get(value), list) else [] if value is None else [value]
+def drawn(path, page):
+    return subprocess.run(["pdftoppm", "-gray", "-cropbox", "-scale-to", "2000", "-f", str(page), "-l", str(page), "-aaVector", "no", path],
+                          capture_output=True, check=True).stdout
 
-    def claims(self, kid, page=None):
-        """(page or form, MCID) for all content that the tags name."""
-        kid = self.get(kid)
-        if isinstance(kid, int):
-            yield page, kid
-        elif "/MCID" in kid:
-            yield kid.get("/Stm", kid.get("/Pg", page)), kid["/MCID"]
-        else:
-            for below in self.listed(kid.get("/K")):
-                yield from self.claims(below, kid.get("/Pg", page))
 
-    def texts(self, owner):
-        """For each string that a page or form shows, the marks around it: "artifact" or (page or form, MCID)."""
-        parts = [owner] if "/BBox" in self.get(owner) else self.listed(self.get(owner).get("/Contents"))
-        source = b"\n".join(base64.b64decode(self.objects[f"obj:{part}"]["stream"]["data"]) for part in parts)
-        marks, operands = [], []
-        for token in TOKEN.findall(source.decode("latin-1")):
-            if not token[0].isalpha() or token in ("true", "false", "null"):
-                operands.append(token)
-                continue
-            if token in ("BMC", "BDC"):
-                marks.append((owner, int(operands[operands.index("/MCID") + 1])) if "/MCID" in operands else
-                             "artifact" if operands[0] == "/Artifact" else None)
-            elif token == "EMC":
-                marks.pop()
-            elif token in ("Tj", "TJ") and any(text[0] in "(<" and len(text) > 2 for text in operands):
-                yield [mark for mark in marks if mark]
-            elif token == "Do":
-                drawn = self.get(self.get(self.get(owner)["/Resources"])["/XObject"])[operands[0]]
-                if self.get(drawn)["/Subtype"] == "/Form":
-                    outer = [mark for mark in marks if mark]
-                    for inner in self.texts(drawn):
-                        # A form that is tagged as a whole keeps the artifacts that its author marked in it.
-                        yield outer if outer and set(inner) == {"artifact"} else outer + inner
-            operands = []
-
-    def faults(self):
-        root = self.get(self.objects["trailer"]["value"]["/Root"])
-        claims = collections.Counter(self.claims(root.get("/StructTreeRoot", {})))
-        for number, page in enumerate(self.pages, 1):
-            for marks in self.texts(page):
-                # An artifact within an artifact is still one.
-                if set(marks) != {"artifact"} and (len(marks) != 1 or claims[marks[0]] != 1):
-                    yield f"page {number}: text within {marks}, named by {[claims[mark] for mark in marks]} tags"
-                    break
+def content_faults(source, result, tags):
+    before, after = File(source), File(result)
+    claims = collections.Counter(after.claims(after.root.get("/StructTreeRoot", {})))
+    for number, (old, new) in enumerate(zip(before.pages, after.pages, strict=True), 1):
+        page = Page(after, new)
+        drawn_alike = functools.cache(lambda number=number: drawn(source, number) == drawn(result, number))
+        for fault in [*list(tag_faults(page, claims) if tags else [])[:1], *glyph_faults(Page(before, old), page, drawn_alike)]:
+            yield f"page {number}: {fault}"
 
 
 def edited(path, *edits):
@@ -343,18 +116,10 @@ def edited(path, *edits):
     return copy
 
 
-def places(path, pages):
-    """Where the glyphs of each page stand, the hidden ones too: text outside its clip is written as
-    invisible, and the reader leaves out whole strings that lie outside, wherever they happen to be divided."""
-    copy = edited(path, (rb"(?<=Box )\[\n[^]]*\]", b"[%d %d %d %d]" % (-REACH, -REACH, REACH, REACH)),
-                  (rb"(?<=\s)(W\*?(?=\s+n\s)|/\S+ sh(?=\s)|3 Tr(?=\s))", b""))
-    return [painted_glyphs.painted(copy, page) for page in range(1, pages + 1)]
-
-
 def pictures(path):
     """The width and the gray pixels of each page. Strokes are left out: the reader snaps a lone one to its pixels, but not two that
-    were joined into one path."""
-    data = subprocess.run(["pdftoppm", "-gray", "-cropbox", "-scale-to", "600", edited(path, (rb"(?<=\s)S(?=\s)", b"n"))],
+    were joined into one path. The size is a prime, so that round numbers fall on no border between pixels."""
+    data = subprocess.run(["pdftoppm", "-gray", "-cropbox", "-scale-to", "599", edited(path, (rb"(?<=\s)S(?=\s)", b"n"))],
                           capture_output=True, check=True).stdout
     while head := re.match(rb"P5\s(\d+) (\d+)\s255\s", data):
         end = head.end() + int(head[1]) * int(head[2])
@@ -366,45 +131,61 @@ def changed_pixels(width, before, after):
     """How many pixels differ, and not because an edge has slipped into the next one."""
     def gone(i, old, new):
         around = (i + down + across for down in (-width, 0, width) for across in (-1, 0, 1))
-        return all(abs(old[i] - new[k]) > SHADE for k in around if 0 <= k < len(new))
+        shades = [new[k] for k in around if 0 <= k < len(new)]
+        return not min(shades) - SHADE <= old[i] <= max(shades) + SHADE
     return before != after and sum(gone(i, before, after) or gone(i, after, before)
                                    for i, (a, b) in enumerate(zip(before, after, strict=True)) if a != b)
 
 
-def drawing_faults(source, result, pages):
-    for page, (before, after) in enumerate(zip(places(source, pages), places(result, pages)), 1):
-        # The host's numbers end at 32768, so what stands further out is drawn nearer.
-        near = [place for place in before if max(abs(value - REACH) for value in place) < NEAR]
-        far = any(abs(value - REACH) >= NEAR for place in before + after for value in place)
-        if (lost := painted_glyphs.unmatched(near, after)) or (not far and len(before) != len(after)):
-            yield f"page {page}: {len(before)} glyphs before, {len(after)} after; missing at {lost[:3]}"
+def drawing_faults(source, result):
     for page, ((width, before), (_, after)) in enumerate(zip(pictures(source), pictures(result), strict=True), 1):
         if (changed := changed_pixels(width, before, after)) > SPECKS:
             yield f"page {page}: {changed} pixels differ"
 
 
-def faults_of(host, source, commands, pages):
+def had_nothing_to_do(done, given):
+    """Whether a command says so, and is right."""
+    if done.returncode == 3:
+        return "nothing at all was tagged" in done.stderr  # a fault later on, if there was something
+    file = File(given)
+    if "no page has fonts of its own" in done.stderr:
+        return not any(file.get(page, "/Resources", "/Font") for page in file.pages)
+    return "it has no form fields to add" in done.stderr and not file.get(file.root, "/AcroForm", "/Fields")
+
+
+def faults_of(options, source, commands, draw):
     result = source
     for command in commands:
-        given, result = result, source.with_suffix(f".{command}.pdf")
+        written = source.with_suffix(f".{command}.pdf")
+        program = options.other_passes if command in OTHER_PASSES else options.host
         try:
-            done = subprocess.run([host, command, given, "-o", result], capture_output=True, text=True, errors="replace",
+            done = subprocess.run([program, command, result, "-o", written], capture_output=True, text=True, errors="replace",
                                   timeout=PATIENCE, check=False)
         except subprocess.TimeoutExpired:
             return [f"{command} hangs"]
-        blank = done.returncode == 3 and "nothing at all was tagged" in done.stderr  # a fault below, if there is text
-        if (done.returncode != 0 and not blank) or "runtime error" in done.stderr:
-            return [f"{command} ends with {done.returncode}: {done.stderr.strip()[:1500]}"]
-    return [*Tagged(result).faults(), *drawing_faults(source, result, pages)]
+        if re.search("runtime error|Sanitizer", done.stderr) or (done.returncode != 0 and not had_nothing_to_do(done, result)):
+            return [f"{command} ends with {done.returncode}: {done.stderr.strip()[:3000]}"]
+        if written.exists():
+            result = written
+    tags = not commands[-1].startswith("mirror")  # what a template does not know, it leaves without tags
+    return [*content_faults(source, result, tags), *(drawing_faults(source, result) if draw else [])]
 
 
-def check(seed, options):
-    """The faults of one document, and how many pages it has."""
-    document = Document(seed)
+def check(options, case):
+    """The faults of one document, given by its seed or its name among the known ones, and how many pages it has."""
+    if case in KNOWN:
+        document, (route, content), draw = Document(0, 1), KNOWN[case], True
+        document.page(document.pages[0], content)
+    else:
+        document, route, draw = Document(case, options.pages, options.blocks), ROUTES[case % len(ROUTES)], case % options.draw == 0
+        document.fill()
     with tempfile.TemporaryDirectory() as folder:
-        source = pathlib.Path(folder, f"{seed}.pdf")
+        source = pathlib.Path(folder, f"{case}.pdf")
         source.write_bytes(document.file())
-        faults = faults_of(options.host, source, ["find-fields", "tag"] if seed % 2 else ["tag"], len(document.pages))
+        try:
+            faults = faults_of(options, source, route, draw)
+        except (LookupError, TypeError, ValueError, subprocess.CalledProcessError) as error:
+            faults = [f"the result cannot be read: {error!r}"]
         if faults and options.keep:
             shutil.copytree(folder, options.keep, dirs_exist_ok=True)
     return faults, len(document.pages)
@@ -413,19 +194,23 @@ def check(seed, options):
 def main():
     parser = argparse.ArgumentParser()
     parser.add_argument("host")
-    parser.add_argument("--seeds", type=int, nargs=2, default=[0, 45])
+    parser.add_argument("other_passes")
+    parser.add_argument("--seeds", type=int, nargs=2, default=[0, 44])
+    parser.add_argument("--pages", type=int)
+    parser.add_argument("--blocks", type=int)
+    parser.add_argument("--draw", type=int, default=2)
     parser.add_argument("--jobs", type=int, default=4)
     parser.add_argument("--keep")
     options = parser.parse_args()
-    seeds = range(options.seeds[0], sum(options.seeds))
+    cases = [*range(options.seeds[0], sum(options.seeds)), *(KNOWN if options.seeds[0] == 0 else [])]
     failed = pages = 0
-    with concurrent.futures.ThreadPoolExecutor(options.jobs) as pool:
-        for seed, (faults, count) in zip(seeds, pool.map(lambda seed: check(seed, options), seeds)):
+    with concurrent.futures.ProcessPoolExecutor(options.jobs) as pool:
+        for case, (faults, count) in zip(cases, pool.map(functools.partial(check, options), cases)):
             for fault in faults:
-                print(f"seed {seed}: {fault}", flush=True)
+                print(f"{case}: {fault}", flush=True)
             failed += bool(faults)
             pages += count
-    print(f"{len(seeds)} documents of {pages} pages, {failed} with faults")
+    print(f"{len(cases)} documents of {pages} pages, {failed} with faults")
     return failed > 0
 
 
