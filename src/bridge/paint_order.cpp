@@ -64,14 +64,14 @@ VylNode* makeRest(const VylNode* node) {
   *rest = *node;
   rest->m_window = node->m_window;
   rest->m_session = node->m_session;
-  for (int32_t i = 0; i < node->m_attributes.GetCount(); ++i) {
-    ObxObj attributes = *node->m_attributes.Value(i);
+  for (int32_t i = 0; i < node->AttrObjs().GetCount(); ++i) {
+    ObxObj attributes = *node->AttrObjs().Value(i);
     if (ObxDictGetIfKnown(attributes, ActualText_K, nullptr)) {
       const HostObjDoc document = HostObjGetDoc(attributes);
       attributes = HostObjCopy(attributes, document, 0);
       HostDictPut(attributes, ActualText_K, HostObjNewString(document, 0, "", 0));
     }
-    rest->m_attributes.Add(*node->m_attributes.Key(i), attributes);
+    rest->AddAttrObj(*node->AttrObjs().Key(i), attributes);
   }
   if (node->m_element != nullptr) rest->m_element = new VylPDEObj(node->m_element->m_element);
   return rest;

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <deque>
@@ -80,47 +81,61 @@ struct _t_FTTempFontData {
   bool namedEncoding = false;
 };
 
-/// One value for each 16-bit code, kept in blocks of 256 that exist only where a value was set.
+/// One value for each 16-bit code, kept in blocks by the high byte. A block ends with the last code that was
+/// set in it: a long document has thousands of fonts, and most have few codes.
 template <class Value>
 class CodeTable {
  public:
   explicit CodeTable(Value unset = Value{}) : unset_(unset) {}
-  CodeTable(const CodeTable& from) { *this = from; }
-  CodeTable(CodeTable&&) noexcept = default;
-  CodeTable& operator=(CodeTable&&) noexcept = default;
-  CodeTable& operator=(const CodeTable& from) {
-    if (this == &from) return *this;
-    unset_ = from.unset_;
-    blocks_ = from.blocks_ ? std::make_unique<Blocks>() : nullptr;
-    for (std::size_t i = 0; blocks_ && i < 256; ++i) {
-      if ((*from.blocks_)[i]) (*blocks_)[i] = std::make_unique<Block>(*(*from.blocks_)[i]);
-    }
-    return *this;
-  }
 
   const Value& operator[](std::uint32_t code) const {
-    if (code > 0xFFFF || !blocks_) return unset_;
-    const auto& block = (*blocks_)[code >> 8];
-    return block ? (*block)[code & 0xFF] : unset_;
+    const std::uint32_t high = code >> 8, low = code & 0xFF;
+    return high < blocks_.size() && low < blocks_[high].size() ? blocks_[high][low] : unset_;
   }
-  /// The place of a code below 65,536, to be written.
+  /// The place of a code, to be written; good until the next call.
   Value& at(std::uint16_t code) {
-    if (!blocks_) blocks_ = std::make_unique<Blocks>();
-    auto& block = (*blocks_)[code >> 8];
-    if (!block) {
-      block = std::make_unique<Block>();
-      block->fill(unset_);
-    }
-    return (*block)[code & 0xFF];
+    const std::size_t high = code >> 8, low = code & 0xFF;
+    if (high >= blocks_.size()) blocks_.resize(high + 1);
+    if (low >= blocks_[high].size()) blocks_[high].resize(low + 1, unset_);
+    return blocks_[high][low];
   }
   /// False when no code of the block that begins with this high byte was ever set.
-  bool touched(std::uint32_t high) const { return blocks_ && high < 256 && (*blocks_)[high]; }
+  bool touched(std::uint32_t high) const { return high < blocks_.size() && !blocks_[high].empty(); }
 
  private:
-  using Block = std::array<Value, 256>;
-  using Blocks = std::array<std::unique_ptr<Block>, 256>;
   Value unset_;
-  std::unique_ptr<Blocks> blocks_;
+  std::vector<std::vector<Value>> blocks_;
+};
+
+/// One value for each code of a simple font. Equal ones are kept once: a subset has few that differ.
+template <class Value>
+class ByteTable {
+ public:
+  /// True until it is filled.
+  bool empty() const { return values_.empty(); }
+  std::size_t size() const { return empty() ? 0 : places_.size(); }
+  Value operator[](std::size_t code) const { return values_[places_[code]]; }
+
+  void fill(Value value) {
+    values_.assign(1, value);
+    places_.fill(0);
+  }
+  void set(std::size_t code, Value value) {
+    const auto known = std::find(values_.begin(), values_.end(), value);
+    places_[code] = static_cast<std::uint16_t>(known - values_.begin());
+    if (known == values_.end()) values_.push_back(value);
+  }
+  /// The first code whose value passes the test; size() when there is none.
+  template <class Test>
+  std::size_t find(Test test) const {
+    std::size_t code = 0;
+    while (code < size() && !test((*this)[code])) ++code;
+    return code;
+  }
+
+ private:
+  std::vector<Value> values_;
+  std::array<std::uint16_t, 256> places_{};
 };
 
 /// The Unicode values of one code: the value itself for a count of 1, the start in the pool for more.
@@ -186,6 +201,7 @@ enum FontKind : std::int32_t {
 struct GlyphOfCode {
   const char* name = nullptr;      ///< Without variant ending.
   const char* fullName = nullptr;  ///< As the font program has it.
+  bool operator==(const GlyphOfCode&) const = default;
 };
 
 /// A font as the library keeps it from its first use until the run ends.
@@ -207,10 +223,10 @@ struct _t_FTFontData {
   std::array<std::uint8_t, 256> codeLength{};  ///< Bytes of a code, by its first byte.
 
   // Simple fonts
-  std::vector<GlyphOfCode> glyphs;  ///< 256 entries; empty for Type 0.
-  /// 256 entries in glyph units; empty for Type 0. Whole numbers but for Type 3, whose unit may be the whole
+  ByteTable<GlyphOfCode> glyphs;  ///< Empty for Type 0.
+  /// In glyph units; empty for Type 0. Whole numbers but for Type 3, whose unit may be the whole
   /// text size.
-  std::vector<double> widths;
+  ByteTable<double> widths;
   std::string names;  ///< The texts that glyphs points into.
 
   // Type 0 fonts

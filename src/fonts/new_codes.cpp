@@ -127,11 +127,8 @@ void SetWidthsEntry(_t_FTFontData* font, std::int32_t code, double width) {
   // its dictionary says.
   std::int32_t first = hostInteger(HostDictGet(font->dict, FT_FirstChar_K)).value_or(font->firstCode);
   std::int32_t length = HostArrayGetLength(widths);
-  const auto notdef = std::find_if(font->glyphs.begin(), font->glyphs.end(),
-                                   [](const GlyphOfCode& glyph) { return glyph.name == kNotdef; });
-  const double filler = notdef == font->glyphs.end()
-                            ? 0
-                            : font->widths[static_cast<std::size_t>(notdef - font->glyphs.begin())];
+  const std::size_t notdef = font->glyphs.find([](GlyphOfCode glyph) { return glyph.name == kNotdef; });
+  const double filler = notdef < font->glyphs.size() ? font->widths[notdef] : 0;
   if (length == 0) first = code;
   if (code < first) {
     for (std::int32_t i = code; i < first; ++i) HostArrayInsert(widths, 0, number(filler));
@@ -180,8 +177,7 @@ std::uint16_t InsertCharCodeEx(_t_FTFontData* font, _t_FTData* document, const s
 
   // An embedded subset gives no width to the characters that it left out. Its encoding still names them, but
   // the page would show the font's sign for a missing glyph.
-  const bool hasWidths =
-      std::any_of(font->widths.begin(), font->widths.end(), [](double w) { return w != 0; });
+  const bool hasWidths = font->widths.find([](double w) { return w != 0; }) < font->widths.size();
   std::size_t shown = font->glyphs.size();
   for (std::uint32_t code = font->firstCode; code <= font->lastCode; ++code) {
     if (std::strcmp(font->glyphs[code].name, glyph) != 0 || (hasWidths && font->widths[code] == 0)) continue;
@@ -222,8 +218,8 @@ std::uint16_t InsertCharCodeEx(_t_FTFontData* font, _t_FTData* document, const s
   }
   const auto at = static_cast<std::size_t>(*code);
   AddUniUns16(font, static_cast<std::uint16_t>(*code), values, count);
-  font->glyphs[at] = shownGlyph;
-  font->widths[at] = width;
+  font->glyphs.set(at, shownGlyph);
+  font->widths.set(at, width);
   font->codeLength[at] = font->codeLength[shown];
   font->dictionariesPrivate = true;
   return static_cast<std::uint16_t>(*code);

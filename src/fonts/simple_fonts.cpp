@@ -22,8 +22,8 @@ constexpr std::size_t kCodes = 256;
 
 void AllocSimpleTables(_t_FTFontData* font) {
   font->singleByte = true;
-  font->glyphs.assign(kCodes, {});
-  font->widths.assign(kCodes, 0);
+  font->glyphs.fill({});
+  font->widths.fill(0);
   font->codeLength.fill(1);
 }
 
@@ -147,7 +147,7 @@ void ReadWidths(ObxObj fontDict, _t_FTFontData* font) {
   const ObxObj descriptor = HostDictGet(fontDict, FT_FontDescriptor_K);
   const std::int32_t missing =
       hostIs(descriptor, kHostDict) ? hostInteger(HostDictGet(descriptor, FT_MissingWidth_K)).value_or(0) : 0;
-  std::fill(font->widths.begin(), font->widths.end(), missing);
+  font->widths.fill(missing);
   const auto first = hostInteger(HostDictGet(fontDict, FT_FirstChar_K));
   const ObxObj widths = HostDictGet(fontDict, FT_Widths_K);
   const std::int32_t count = hostArrayLength(widths);
@@ -160,9 +160,9 @@ void ReadWidths(ObxObj fontDict, _t_FTFontData* font) {
   font->lastCode = static_cast<std::uint16_t>(std::min<std::int64_t>(255, std::int64_t{*first} + count - 1));
   for (std::int32_t code = font->firstCode; code <= font->lastCode; ++code) {
     const ObxObj width = HostArrayGet(widths, code - *first);
-    font->widths[static_cast<std::size_t>(code)] = font->kind == kFontType3 && hostIs(width, kHostReal)
-                                                       ? HostObjGetFixed(width) / double{kHostFixedOne}
-                                                       : hostWhole(width).value_or(0);
+    font->widths.set(static_cast<std::size_t>(code), font->kind == kFontType3 && hostIs(width, kHostReal)
+                                                         ? HostObjGetFixed(width) / double{kHostFixedOne}
+                                                         : hostWhole(width).value_or(0));
   }
 }
 
@@ -178,17 +178,17 @@ void SetStandardWidths(std::int32_t standardIndex, const _t_FTTempFontData& temp
   for (std::size_t code = 0; code < kCodes; ++code) {
     const char* const name = temp.names.name(temp.codes[code]);
     if (!data.widths) {
-      font->widths[code] = 600;
+      font->widths.set(code, 600);
     } else if (!name) {
-      font->widths[code] = 0;
+      font->widths.set(code, 0);
     } else if (name == std::string_view("nbspace")) {
-      font->widths[code] = widthOf("space");
+      font->widths.set(code, widthOf("space"));
     } else if (name == std::string_view("shy")) {
-      font->widths[code] = widthOf("hyphen");
+      font->widths.set(code, widthOf("hyphen"));
     } else if (temp.namedEncoding && name == std::string_view("Euro")) {
-      font->widths[code] = data.euroWidth;
+      font->widths.set(code, data.euroWidth);
     } else {
-      font->widths[code] = widthOf(name);
+      font->widths.set(code, widthOf(name));
     }
   }
 }
@@ -326,7 +326,8 @@ void keepGlyphs(const _t_FTTempFontData& temp, _t_FTFontData* font) {
   }
   font->names.shrink_to_fit();
   for (std::size_t code = 0; code < kCodes; ++code) {
-    font->glyphs[code] = {font->names.data() + places[code].name, font->names.data() + places[code].fullName};
+    font->glyphs.set(code,
+                     {font->names.data() + places[code].name, font->names.data() + places[code].fullName});
   }
 }
 

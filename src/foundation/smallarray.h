@@ -13,7 +13,6 @@ class zqArray {
   explicit zqArray(int increment) : m_increment(std::max(increment, 1)) {}
   zqArray(const zqArray&) = delete;
   zqArray& operator=(const zqArray&) = delete;
-  virtual ~zqArray() = default;
 
   /// Appends copies of n elements. False, and nothing changed, for bad arguments or without memory.
   bool Add(const T* src, std::int32_t n) {
@@ -70,9 +69,6 @@ class zqMapItem {
  public:
   zqMapItem() = default;
   zqMapItem(const K& k, const V& v) : key(k), value(v) {}
-  zqMapItem(const zqMapItem&) = default;
-  zqMapItem& operator=(const zqMapItem&) = default;
-  virtual ~zqMapItem() = default;
 
   K key{};
   V value{};
@@ -83,7 +79,6 @@ template <class K, class V>
 class zqMapArray {
  public:
   explicit zqMapArray(int increment) : m_pairs(increment) {}
-  virtual ~zqMapArray() = default;
 
   bool Add(const K& key, const V& value) {
     const zqMapItem<K, V> pair(key, value);

@@ -82,6 +82,15 @@ bool zqTmpStr<T>::SetBuffSize(std::int32_t n, bool keep) {
 }
 
 template <class T>
+void zqTmpStr<T>::ShrinkToFit() {
+  const std::int32_t capacity = std::max(m_length, kShort);
+  if (capacity >= m_capacity) return;
+  T* const buffer = capacity > kShort ? new T[static_cast<std::size_t>(capacity) + 1] : m_short;
+  std::copy_n(m_buffer, m_length + 1, buffer);
+  SetBuffer(buffer, capacity);
+}
+
+template <class T>
 zqTmpStr<T>::zqTmpStr(std::int32_t room) {
   Init(room);
 }

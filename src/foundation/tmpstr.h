@@ -159,6 +159,8 @@ class zqTmpStr {
   /// Makes room for n elements. With keep the text stays, cut to n elements; without it, growing empties the
   /// string.
   bool SetBuffSize(std::int32_t n, bool keep);
+  /// Gives back the room behind the text: for a string that is kept long.
+  void ShrinkToFit();
 
   // Called when an edit may break, or would have broken, a UTF-8 character: places for a breakpoint.
   void GenerateWarning() const {}

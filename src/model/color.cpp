@@ -9,7 +9,7 @@ void zqColor::Set(zqColorType kind, int32_t count, const uint8_t* components, in
                   const uint8_t* rgb) {
   m_kind = kind;
   m_extra = IsDeviceColorspace() ? 0 : extra;
-  m_count = count;
+  m_count = static_cast<uint8_t>(std::clamp(count, 0, UINT8_MAX));
   std::copy_n(components, std::clamp(count, 0, 4), m_components.begin());
   std::copy_n(rgb, 3, m_rgb.begin());
 }
@@ -50,7 +50,7 @@ bool zqColor::IsWhite(uint8_t threshold) const {
 
 bool zqColor::IsSimilar(const zqColor& other, uint8_t tolerance) const {
   if (m_kind != other.m_kind || m_extra != other.m_extra || m_count != other.m_count) return false;
-  for (int32_t i = 0; i < std::min(m_count, 4); ++i) {
+  for (int32_t i = 0; i < std::min<int32_t>(m_count, 4); ++i) {
     if (!InLimit(m_components[i], other.m_components[i], tolerance)) return false;
   }
   return true;

@@ -46,7 +46,7 @@ class zqColor {
  private:
   zqColorType m_kind = zqColorUnset;
   int32_t m_extra = 0;
-  int32_t m_count = 0;
   std::array<uint8_t, 4> m_components{};
   std::array<uint8_t, 3> m_rgb{127, 127, 127};
+  uint8_t m_count = 0;
 };

@@ -74,8 +74,8 @@ bool zqCmprCSO::AddCSO(zqCSO& object) {
       if (!AddZOrderObjects(*this, *partner)) return false;
     }
   }
-  m_outline += object.m_visOutline;
-  m_visOutline += object.m_visOutline;
+  OwnOutline() += object.VisOutline();
+  VisOutline() += object.VisOutline();
   m_rect.Enclose(object.m_visRect);
   m_visRect.Enclose(object.m_visRect);
   return zqTakeZOrder(*this, object);

@@ -152,25 +152,30 @@ bool zqContainer::IsAForm(uint16_t threshold, uint16_t* out) const {
 
 void zqContainer::SetDirectKey(zqDirectKey key, const wchar_t* text, bool modified) {
   if (key < 0 || key >= zqNumDirectKeys) return;
-  m_directKeys[static_cast<size_t>(key)] = text;
+  if (m_directKeys.IsMade() || (text != nullptr && *text != 0)) EditDirectKey(key) = text;
   SetModified(modified);
 }
 
-zqTmpStr<wchar_t>& zqContainer::GetDirectKey(zqDirectKey key) {
-  if (key >= 0 && key < zqNumDirectKeys) return m_directKeys[static_cast<size_t>(key)];
+const zqTmpStr<wchar_t>& zqContainer::GetDirectKey(zqDirectKey key) const {
+  static const zqTmpStr<wchar_t> none;
+  return key >= 0 && key < zqNumDirectKeys ? m_directKeys.Get()[static_cast<size_t>(key)] : none;
+}
+
+zqTmpStr<wchar_t>& zqContainer::EditDirectKey(zqDirectKey key) {
+  if (key >= 0 && key < zqNumDirectKeys) return m_directKeys.Edit()[static_cast<size_t>(key)];
   static zqTmpStr<wchar_t> none;
   return none.Clear();
 }
 
 bool zqContainer::HasDirectKey(zqDirectKey key) const {
   if (key == zqKeyAny)
-    return std::any_of(m_directKeys.begin(), m_directKeys.end(),
+    return std::any_of(m_directKeys.Get().begin(), m_directKeys.Get().end(),
                        [](const auto& text) { return text.length() > 0; });
-  return key >= 0 && key < zqNumDirectKeys && m_directKeys[static_cast<size_t>(key)].length() > 0;
+  return GetDirectKey(key).length() > 0;
 }
 
 bool zqContainer::GetLangStr(zqTmpStr<char>& text) const {
-  UnicodeToUTF8Str(m_directKeys[zqKeyLanguage], text);
+  UnicodeToUTF8Str(GetDirectKey(zqKeyLanguage), text);
   return text.length() > 0;
 }
 
@@ -196,7 +201,7 @@ void zqContainer::SetListNumberingIndex(int32_t index, bool modified) {
 bool zqContainer::SetNumColumns(int32_t n) {
   if (n < 0 || n > kMaxColumns) return false;
   try {
-    m_columns.resize(static_cast<size_t>(n));
+    if (n != NumColumns()) m_columns.Edit().resize(static_cast<size_t>(n));
   } catch (const std::bad_alloc&) {
     return false;
   }
@@ -205,29 +210,29 @@ bool zqContainer::SetNumColumns(int32_t n) {
 
 bool zqContainer::ColumnWidth(int32_t i, int32_t& out) const {
   const bool known = i >= 0 && i < NumColumns();
-  out = known ? m_columns[static_cast<size_t>(i)].width : 0;
+  out = known ? m_columns.Get()[static_cast<size_t>(i)].width : 0;
   return known;
 }
 
 bool zqContainer::SetColumnWidth(int32_t i, int32_t value, bool grow) {
   if (i < 0 || i >= kMaxColumns || (i >= NumColumns() && !(grow && SetNumColumns(i + 1)))) return false;
-  m_columns[static_cast<size_t>(i)].width = value;
+  m_columns.Edit()[static_cast<size_t>(i)].width = value;
   return true;
 }
 
 bool zqContainer::ColumnGap(int32_t i, int32_t& out) const {
   const bool known = i >= 0 && i < NumColumns() - 1;
-  out = known ? m_columns[static_cast<size_t>(i)].gap : 0;
+  out = known ? m_columns.Get()[static_cast<size_t>(i)].gap : 0;
   return known;
 }
 
 bool zqContainer::SetColumnGap(int32_t i, int32_t value, bool grow) {
   if (i < 0 || i >= kMaxColumns || (i >= NumColumns() - 1 && !(grow && SetNumColumns(i + 2)))) return false;
-  m_columns[static_cast<size_t>(i)].gap = value;
+  m_columns.Edit()[static_cast<size_t>(i)].gap = value;
   return true;
 }
 
-void zqContainer::FreeColumnData() { std::vector<Column>().swap(m_columns); }
+void zqContainer::FreeColumnData() { SetNumColumns(0); }
 
 // --- From the kids
 

@@ -62,8 +62,10 @@ class zqContainer : public zqCSO, public virtual zqModifiableData {
   bool IsAForm(uint16_t threshold, uint16_t* out = nullptr) const;
 
   void SetDirectKey(zqDirectKey key, const wchar_t* text, bool modified);
+  /// Empty for no such key.
+  const zqTmpStr<wchar_t>& GetDirectKey(zqDirectKey key) const;
   /// The live text; a shared empty one for no such key.
-  zqTmpStr<wchar_t>& GetDirectKey(zqDirectKey key);
+  zqTmpStr<wchar_t>& EditDirectKey(zqDirectKey key);
   bool HasDirectKey(zqDirectKey key) const;  ///< zqKeyAny asks for all of them
   // The language as UTF-8; false when there is none.
   bool GetLangStr(zqTmpStr<char>& text) const;
@@ -73,7 +75,7 @@ class zqContainer : public zqCSO, public virtual zqModifiableData {
   void SetListNumberingIndex(int32_t index, bool modified);
 
   // Text columns: n widths, and the gaps between them. grow adds the columns that are missing.
-  int32_t NumColumns() const { return static_cast<int32_t>(m_columns.size()); }
+  int32_t NumColumns() const { return static_cast<int32_t>(m_columns.Get().size()); }
   bool SetNumColumns(int32_t n);
   bool ColumnWidth(int32_t i, int32_t& out) const;
   bool SetColumnWidth(int32_t i, int32_t value, bool grow);
@@ -98,12 +100,11 @@ class zqContainer : public zqCSO, public virtual zqModifiableData {
   int32_t IsPage() const;
 
   zqTmpStr<char> m_tag;
-  uint16_t m_formConfidence = 0;
-  std::array<zqTmpStr<wchar_t>, zqNumDirectKeys> m_directKeys;
   zqDecoration m_decoration = zqDecorNone;
   int32_t m_glyphOrient = -1;  ///< quarter turns of the glyphs in vertical text, -1 unset
   float m_lineHeight = 0;
   float m_baselineShift = 0;
+  uint16_t m_formConfidence = 0;
   uint16_t m_area = 0;  ///< the layout area that the container belongs to, from 1; 0 none
   zqListNumberingType m_listNumbering = zqNumberNone;
   int32_t m_listFirstIndex = 1;
@@ -114,5 +115,6 @@ class zqContainer : public zqCSO, public virtual zqModifiableData {
     int32_t gap = 0;  ///< to the next column
   };
   std::vector<zqConfidence> m_confidences;
-  std::vector<Column> m_columns;
+  zqOnDemand<std::vector<Column>> m_columns;
+  zqOnDemand<std::array<zqTmpStr<wchar_t>, zqNumDirectKeys>> m_directKeys;
 };

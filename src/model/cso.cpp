@@ -26,14 +26,14 @@ bool SetsVisible(zqPathType kind) {
 
 void ClipOutline(zqCSO& object, zqPathType kind) {
   if (kind != zqPathBothClipped) return;
-  if (const auto* clip = ClipOf(object)) object.m_visOutline &= clip->outline;
+  if (const auto* clip = ClipOf(object)) object.VisOutline() &= clip->outline;
 }
 
 template <class Shape>
 void SetOutlines(zqCSO& object, const Shape& shape, zqPathType kind) {
   const zqOutline outline(shape);  // the shape may lie in the object
-  if (SetsOwn(kind)) object.m_outline = outline;
-  if (SetsVisible(kind)) object.m_visOutline = outline;
+  if (SetsOwn(kind)) object.OwnOutline() = outline;
+  if (SetsVisible(kind)) object.VisOutline() = outline;
   ClipOutline(object, kind);
 }
 
@@ -57,8 +57,7 @@ zqCSO& zqCSO::operator=(const zqCSO& other) {
   if (&other == this) return *this;
   m_rect = other.m_rect;
   m_visRect = other.m_visRect;
-  m_outline = other.m_outline;
-  m_visOutline = other.m_visOutline;
+  m_outlines = other.m_outlines;
   m_clipIndex = other.m_clipIndex;
   m_type = other.m_type;
   m_engineMade = other.m_engineMade;
@@ -86,8 +85,8 @@ zqRect* zqCSO::GetRect(zqPathType kind) {
 }
 
 zqOutline* zqCSO::GetOutline(zqPathType kind) {
-  if (kind == zqPathOwn) return &m_outline;
-  if (kind == zqPathVisible) return &m_visOutline;
+  if (kind == zqPathOwn) return &OwnOutline();
+  if (kind == zqPathVisible) return &VisOutline();
   auto* clip = kind == zqPathClip ? ClipOf(*this) : nullptr;
   return clip != nullptr ? &clip->outline : zqProcessSession::m_pNullOutln;
 }
@@ -103,8 +102,8 @@ zqPolygon* zqCSO::GetPolygon(zqPathType kind) {
 }
 
 int16_t zqCSO::GetFlatness(zqPathType kind) {
-  if (kind == zqPathOwn) return static_cast<int16_t>(m_outline.GetFlatness());
-  if (kind == zqPathVisible) return static_cast<int16_t>(m_visOutline.GetFlatness());
+  if (kind == zqPathOwn) return static_cast<int16_t>(OwnOutline().GetFlatness());
+  if (kind == zqPathVisible) return static_cast<int16_t>(VisOutline().GetFlatness());
   const auto* clip = kind == zqPathClip ? ClipOf(*this) : nullptr;
   return clip != nullptr ? static_cast<int16_t>(clip->outline.GetFlatness()) : int16_t{0};
 }
@@ -122,14 +121,15 @@ void zqCSO::SetOutline(const zqComplex& area, zqPathType kind) { SetOutlines(*th
 void zqCSO::SetOutline(const zqRect& rect, zqPathType kind) {
   const zqRect shape = rect;  // it may lie in the object
   if (!shape.IsValid()) return ClearOutline(kind);
-  if (SetsOwn(kind)) m_outline = shape;
-  if (SetsVisible(kind)) m_visOutline = shape;
+  if (SetsOwn(kind)) OwnOutline() = shape;
+  if (SetsVisible(kind)) VisOutline() = shape;
   ClipOutline(*this, kind);
 }
 
 void zqCSO::ClearOutline(zqPathType kind) {
-  if (SetsOwn(kind)) m_outline.Clear();
-  if (SetsVisible(kind)) m_visOutline.Clear();
+  if (!m_outlines.IsMade()) return;
+  if (SetsOwn(kind)) OwnOutline().Clear();
+  if (SetsVisible(kind)) VisOutline().Clear();
 }
 
 void zqCSO::CalculateRect(bool deep) {
@@ -147,8 +147,8 @@ void zqCSO::CalculateOutline(bool, int32_t shift) {
       for (int32_t* side : {&rect->top, &rect->bottom, &rect->left, &rect->right}) coarse(*side);
     }
   }
-  m_outline.Set(m_rect);
-  m_visOutline.Set(m_visRect);
+  OwnOutline().Set(m_rect);
+  VisOutline().Set(m_visRect);
 }
 
 void zqCSO::CalculateBounds(bool deep, int32_t shift) {

@@ -1,10 +1,12 @@
 #pragma once
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
+#include "foundation/on_demand.h"
 #include "foundation/outline.h"
 #include "foundation/rect.h"
 #include "foundation/tmpstr.h"
@@ -134,6 +136,10 @@ class zqCSO : public VylNode {
   /// The live rectangle of a kind, to read or to change in place; a shared unset one for an object without
   /// clip.
   zqRect* GetRect(zqPathType kind);
+  zqOutline& OwnOutline() { return m_outlines.Edit().own; }
+  const zqOutline& OwnOutline() const { return m_outlines.Get().own; }
+  zqOutline& VisOutline() { return m_outlines.Edit().visible; }
+  const zqOutline& VisOutline() const { return m_outlines.Get().visible; }
   int16_t GetFlatness(zqPathType kind);
   void SetRect(const zqRect& rect, zqPathType kind);
   void SetOutline(const zqOutline& outline, zqPathType kind);
@@ -285,9 +291,9 @@ class zqCSO : public VylNode {
   bool RecalcZOrder(bool list);
   bool RecalcZOrders();
   uint32_t SizeZOrderList(bool coveringOnly, bool list) const {
-    return coveringOnly ? m_zOrder[list].NumCovering() : m_zOrder[list].Size();
+    return coveringOnly ? m_zOrder.Get()[list].NumCovering() : m_zOrder.Get()[list].Size();
   }
-  zqCSO* GetZOrderObject(uint32_t i, bool list) const { return m_zOrder[list].Get(i); }
+  zqCSO* GetZOrderObject(uint32_t i, bool list) const { return m_zOrder.Get()[list].Get(i); }
   bool IsInZOrder(const zqCSO& object, bool coveringOnly, bool list) const;
   bool IsValidZOrder(const zqCSO* within, bool onlyWithin) const;
   bool IsValidZOrder(bool onlyWithin) const { return IsValidZOrder(this, onlyWithin); }
@@ -385,20 +391,17 @@ class zqCSO : public VylNode {
   zqWritingMode m_writingMode = zqWriteUnknown;
   zqOrientation m_orientation[2] = {zqOrientUnknown, zqOrientUnknown};  ///< exact; nearest quarter turn
   uint32_t m_glyphTypes = 0;
-  zqRect m_rect;        ///< own bounds
-  zqOutline m_outline;  ///< own outline
-  zqOutline m_visOutline;
+  zqRect m_rect;              ///< own bounds
   uint32_t m_clipIndex = 0;   ///< number of the clip in the page window's cache, 0 none
   bool m_engineMade = false;  ///< a container that did not come with the document
   bool m_created = true;      ///< since the end of the last pass
+  HostAtom m_renameType = kHostNoAtom;
   zqScratchWord m_temp;
   zqColor m_fillColor;
   zqColor m_strokeColor;
   int32_t m_origSerial;       ///< serial number of the object that this one was cut from, or its own
   int32_t m_partNum = 0;      ///< where in that object it began
   uint64_t m_orderIndex = 0;  ///< grows from sibling to sibling, in wide steps
-  HostAtom m_renameType = kHostNoAtom;
-  zqZOrderList m_zOrder[2];
 
  private:
   /// The object of a chain of siblings, or the nearest beyond whose layer is shown.
@@ -416,13 +419,26 @@ class zqCSO : public VylNode {
   /// What an object without text is asked for again and again: the two orientations, and the writing mode.
   enum DirectionOf { kExact, kNearest, kMode };
   /// Whether nothing below has an answer, as far as is known.
-  bool IsKnownToLack(DirectionOf what) const { return m_lacks[what] == m_additions; }
-  void NoteLack(DirectionOf what) { m_lacks[what] = m_additions; }
+  bool IsKnownToLack(DirectionOf what) const {
+    return m_lacksAt == m_additions && (m_lacks >> what & 1) != 0;
+  }
+  void NoteLack(DirectionOf what) {
+    m_lacks = (m_lacksAt == m_additions ? m_lacks : 0) | 1u << what;
+    m_lacksAt = m_additions;
+  }
   /// Whether an object above could get its direction from this one.
   bool MayGiveDirection() const;
   bool Placed(uint64_t additionsBefore);
 
-  uint64_t m_lacks[3]{};
+  uint64_t m_lacks : 3 = 0;     // a bit for each DirectionOf
+  uint64_t m_lacksAt : 61 = 0;  // m_additions when they were noted
+
+  // The document pass holds an object for each element of all pages at once, and those have no shape.
+  struct Outlines {
+    zqOutline own, visible;
+  };
+  zqOnDemand<Outlines> m_outlines;
+  zqOnDemand<std::array<zqZOrderList, 2>> m_zOrder;
 };
 
 // The layout records of an object; null for one that has none, and for no object.

@@ -104,37 +104,42 @@ bool zqCSO::RemoveZOrderObjects(zqCSO& upper, zqCSO& lower) {
 }
 
 bool zqCSO::AddZOrderObject(zqCSO& object, bool list) {
-  m_zOrder[list].Add(&object, list ? IsCoveringObject() : object.IsCoveringObject());
+  m_zOrder.Edit()[list].Add(&object, list ? IsCoveringObject() : object.IsCoveringObject());
   return true;
 }
 
-bool zqCSO::RemoveZOrderObject(zqCSO& object, bool list) { return m_zOrder[list].Remove(&object); }
+bool zqCSO::RemoveZOrderObject(zqCSO& object, bool list) {
+  return m_zOrder.IsMade() && m_zOrder.Edit()[list].Remove(&object);
+}
 
 bool zqCSO::AllocateZOrderList(uint32_t n, bool list) {
-  m_zOrder[list].Reserve(n);
+  m_zOrder.Edit()[list].Reserve(n);
   return true;
 }
 
 void zqCSO::FreeZOrderList(bool list) {
-  for (zqCSO* partner : m_zOrder[list].Take()) partner->RemoveZOrderObject(*this, !list);
+  if (!m_zOrder.IsMade()) return;
+  for (zqCSO* partner : m_zOrder.Edit()[list].Take()) partner->RemoveZOrderObject(*this, !list);
 }
 
 bool zqCSO::CopyZOrder(const zqCSO& other, bool list) {
   if (&other == this) return true;
   FreeZOrderList(list);
+  if (!other.m_zOrder.IsMade()) return true;
   std::vector<zqCSO*> partners;
   for (uint32_t i = 0; i < other.SizeZOrderList(false, list); ++i)
     partners.push_back(other.GetZOrderObject(i, list));
   for (zqCSO* partner : partners) partner->AddZOrderObject(*this, !list);
-  m_zOrder[list].Set(std::move(partners), other.SizeZOrderList(true, list));
+  m_zOrder.Edit()[list].Set(std::move(partners), other.SizeZOrderList(true, list));
   return true;
 }
 
 bool zqCSO::CopyZOrders(const zqCSO& other) { return CopyZOrder(other, false) && CopyZOrder(other, true); }
 
 bool zqCSO::RecalcZOrder(bool list) {
-  const uint32_t covering = m_zOrder[list].NumCovering();
-  const std::vector<zqCSO*> partners = m_zOrder[list].Take();
+  if (!m_zOrder.IsMade()) return false;
+  const uint32_t covering = m_zOrder.Get()[list].NumCovering();
+  const std::vector<zqCSO*> partners = m_zOrder.Edit()[list].Take();
   std::vector<zqCSO*> kept;
   uint32_t keptCovering = 0;
   bool known = true;
@@ -147,7 +152,7 @@ bool zqCSO::RecalcZOrder(bool list) {
     }
   }
   const bool dropped = kept.size() < partners.size();
-  m_zOrder[list].Set(std::move(kept), keptCovering);
+  m_zOrder.Edit()[list].Set(std::move(kept), keptCovering);
   return dropped && known;
 }
 
@@ -158,8 +163,8 @@ bool zqCSO::RecalcZOrders() {
 }
 
 bool zqCSO::IsInZOrder(const zqCSO& object, bool coveringOnly, bool list) const {
-  const int32_t i = m_zOrder[list].Find(&object);
-  return i >= 0 && (!coveringOnly || i < static_cast<int32_t>(m_zOrder[list].NumCovering()));
+  const int32_t i = m_zOrder.Get()[list].Find(&object);
+  return i >= 0 && (!coveringOnly || i < static_cast<int32_t>(m_zOrder.Get()[list].NumCovering()));
 }
 
 // --- Whether the order holds

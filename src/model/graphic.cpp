@@ -223,8 +223,8 @@ zqGraphic* zqGraphic::CheckConversion() {
   g.m_outlineShift = -1;
   g.m_rect = m_rect;
   g.m_visRect = m_visRect;
-  g.m_outline = m_outline;
-  g.m_visOutline = m_visOutline;
+  g.OwnOutline() = OwnOutline();
+  g.VisOutline() = VisOutline();
 
   if (CheckPathType(g.m_data, m_filled, width, m_buttCap, &g) != type) return this;
   const std::vector<int32_t>& data = g.m_data;
@@ -300,19 +300,19 @@ void zqGraphic::GenerateOutline(int32_t shift, bool keepRects) {
         outline.Clear();
       }
     };
-    follow(m_outline, m_rect);
-    follow(m_visOutline, m_visRect);
+    follow(OwnOutline(), m_rect);
+    follow(VisOutline(), m_visRect);
     m_outlineShift = -1;
     return;
   }
-  m_outline.CalculateFromData(static_cast<int32_t>(m_data.size()), m_data.data(), m_filled,
-                              m_stroked ? m_lineWidth : -1.0f, m_evenOdd, m_buttCap, 0);
-  m_visOutline = m_outline;
-  if (const auto* clip = ClipOf(*this)) m_visOutline &= clip->outline;
+  OwnOutline().CalculateFromData(static_cast<int32_t>(m_data.size()), m_data.data(), m_filled,
+                                 m_stroked ? m_lineWidth : -1.0f, m_evenOdd, m_buttCap, 0);
+  VisOutline() = OwnOutline();
+  if (const auto* clip = ClipOf(*this)) VisOutline() &= clip->outline;
   if (shift >= 1) {
     const auto steps = static_cast<int16_t>(std::min(shift, 31));
-    m_outline.Reduce(steps);
-    m_visOutline.Reduce(steps);
+    OwnOutline().Reduce(steps);
+    VisOutline().Reduce(steps);
   }
   m_outlineShift = shift;
 }

@@ -22,13 +22,13 @@ zqImage::zqImage(zqObjList<zqCSO>& pieces, zqDirection direction)
       piece.InsertBefore(this);
       m_rect = piece.m_rect;
       m_visRect = piece.m_visRect;
-      m_outline = piece.m_outline;
-      m_visOutline = piece.m_visOutline;
+      OwnOutline() = piece.OwnOutline();
+      VisOutline() = piece.VisOutline();
     } else {
       m_rect.Enclose(piece.m_rect);
       m_visRect.Enclose(piece.m_visRect);
-      m_outline += piece.m_outline;
-      m_visOutline += piece.m_visOutline;
+      OwnOutline() += piece.OwnOutline();
+      VisOutline() += piece.VisOutline();
     }
     int32_t& length = stacked ? m_height : m_width;
     length = zqClampCoord(int64_t{length} + (stacked ? piece.m_height : piece.m_width));

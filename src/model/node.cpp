@@ -156,16 +156,17 @@ VylNode* VylNode::FindRightMostDescendant() {
   return node;
 }
 
-bool VylNode::AddClass(HostAtom name) { return m_classes.Add(&name, 1); }
+bool VylNode::AddClass(HostAtom name) { return m_description.Edit().classes.Add(&name, 1); }
 
 int32_t VylNode::GetNumClasses() const {
-  return m_classes.GetCount() + (IsElement(*this) ? HostStructElemGetNumClasses(m_object) : 0);
+  return m_description.Get().classes.GetCount() +
+         (IsElement(*this) ? HostStructElemGetNumClasses(m_object) : 0);
 }
 
 HostAtom VylNode::GetClass(int32_t i) const {
   const int32_t ofElement = IsElement(*this) ? HostStructElemGetNumClasses(m_object) : 0;
   if (i >= 0 && i < ofElement) return HostStructElemGetClass(m_object, i);
-  const HostAtom* own = m_classes[i - ofElement];
+  const HostAtom* own = m_description.Get().classes[i - ofElement];
   return own != nullptr ? *own : kHostNoAtom;
 }
 
@@ -187,7 +188,7 @@ bool VylNode::AttachPDEObject(VylPDEObj* element, bool acquire) {
 }
 
 VylPDEObj* VylNode::RemovePDEObject(bool clear) {
-  if (clear) m_attributes.Clear();
+  if (clear) ClearAttributes();
   return std::exchange(m_element, nullptr);
 }
 
@@ -201,18 +202,27 @@ bool VylNode::AttachObxObject(HostObjDoc document, ObxObj object, bool acquire) 
 }
 
 ObxObj VylNode::RemoveObxObject(bool clear) {
-  if (clear) m_attributes.Clear();
+  if (clear) ClearAttributes();
   return std::exchange(m_object, nullObject());
 }
 
+bool VylNode::AddAttrObj(HostAtom owner, ObxObj dictionary) {
+  return m_description.Edit().attributes.Add(owner, dictionary);
+}
+
+void VylNode::ClearAttributes() {
+  if (!m_description.IsMade()) return;
+  m_description.Edit().attributes.Clear();
+  m_description.Edit().madeAttributes.Clear();
+}
+
 bool VylNode::AcquireAttributes(HostObjDoc document) {
-  m_attributes.Clear();
-  m_madeAttributes.Clear();
+  ClearAttributes();
   if (m_contentKind >= VylCntContainer && m_contentKind <= 7) {
     if (m_element == nullptr || HostElemGetType(m_element->m_element) != kHostElemContainer) return false;
     ObxObj properties{};
     if (HostContainerGetDict(m_element->m_element, &properties, nullptr) == 0) return false;
-    return m_attributes.Add(kHostNoAtom, properties);
+    return AddAttrObj(kHostNoAtom, properties);
   }
   if (!IsElement(*this)) return false;
   using namespace SL_Atoms;
@@ -223,15 +233,15 @@ bool VylNode::AcquireAttributes(HostObjDoc document) {
     ObxObj attributes{};
     HostStructElemGetAttrObj(m_object, i, &attributes);
     const HostAtom owner = HostStructAttrGetOwner(attributes);
-    ObxObj* have = m_attributes.Find(owner);
+    ObxObj* have = AttrObjs().Find(owner);
     if (have == nullptr) {
-      m_attributes.Add(owner, attributes);
+      AddAttrObj(owner, attributes);
     } else if (owner == Table_K || owner == Layout_K || owner == ListAttr_K) {
       // Other programs spread the attributes of one owner over several dictionaries. They may serve other
       // elements too.
       if (std::find(joined.begin(), joined.end(), owner) == joined.end()) {
         const ObxObj first = *have;
-        m_attributes.Detach(owner);
+        m_description.Edit().attributes.Detach(owner);
         ObxDictAddMissing(CreateAttrObj(target, owner), first);
         joined.push_back(owner);
       }
@@ -248,33 +258,34 @@ bool VylNode::AcquireAttributes(HostObjDoc document) {
 }
 
 ObxObj VylNode::CreateAttrObj(HostObjDoc document, HostAtom owner) {
-  if (const ObxObj* found = m_attributes.Find(owner)) return *found;
+  if (const ObxObj* found = AttrObjs().Find(owner)) return *found;
   const ObxObj made = HostObjNewDict(document, 1, 2);
-  m_attributes.Add(owner, made);
-  m_madeAttributes.Add(&owner, 1);
+  AddAttrObj(owner, made);
+  m_description.Edit().madeAttributes.Add(&owner, 1);
   return made;
 }
 
 bool VylNode::DeleteAttrObj(HostAtom owner) {
-  const ObxObj* found = owner != kHostNoAtom ? m_attributes.Find(owner) : nullptr;
+  const ObxObj* found = owner != kHostNoAtom ? AttrObjs().Find(owner) : nullptr;
   if (found == nullptr) return false;
   // One that came from the document may serve other elements too, so it only leaves this node.
-  for (int32_t i = 0; i < m_madeAttributes.GetCount(); ++i) {
-    if (*m_madeAttributes[i] != owner) continue;
+  zqArray<HostAtom>& made = m_description.Edit().madeAttributes;
+  for (int32_t i = 0; i < made.GetCount(); ++i) {
+    if (*made[i] != owner) continue;
     HostObjDestroy(*found);
-    m_madeAttributes.Detach(i);
+    made.Detach(i);
     break;
   }
-  return m_attributes.Detach(owner);
+  return m_description.Edit().attributes.Detach(owner);
 }
 
 bool VylNode::GetAttrObj(HostAtom owner, ObxObj& out) const {
-  const ObxObj* found = m_attributes.Find(owner);
+  const ObxObj* found = AttrObjs().Find(owner);
   out = found != nullptr ? *found : nullObject();
   return found != nullptr;
 }
 
-bool VylNode::HasAttributeObject(HostAtom owner) const { return m_attributes.Find(owner) != nullptr; }
+bool VylNode::HasAttributeObject(HostAtom owner) const { return AttrObjs().Find(owner) != nullptr; }
 
 bool VylNode::GetAttribute(HostAtom key, ObxObj& out, HostAtom owner) const {
   ObxObj attributes{};
@@ -289,7 +300,7 @@ bool VylNode::DeleteAttribute(HostAtom key, ObxObj, HostAtom owner) {
 }
 
 bool VylNode::SetAttribute(HostAtom key, ObxObj value, HostAtom owner) {
-  ObxObj* attributes = m_attributes.Find(owner);
+  ObxObj* attributes = AttrObjs().Find(owner);
   const HostObjDoc document = HostObjGetDoc(value);
   if (attributes == nullptr) {
     HostDictPut(CreateAttrObj(document, owner), key, value);
@@ -305,9 +316,9 @@ bool VylNode::SetAttribute(HostAtom key, ObxObj value, HostAtom owner) {
 
 bool VylNode::EnumAttrObjs(const std::function<bool(HostAtom owner, ObxObj dictionary)>& visit) const {
   if (!visit) return true;
-  for (int32_t i = 0; i < m_attributes.GetCount(); ++i) {
-    const HostAtom owner = *m_attributes.Key(i);
-    if (owner != kHostNoAtom && !visit(owner, *m_attributes.Value(i))) return false;
+  for (int32_t i = 0; i < AttrObjs().GetCount(); ++i) {
+    const HostAtom owner = *AttrObjs().Key(i);
+    if (owner != kHostNoAtom && !visit(owner, *AttrObjs().Value(i))) return false;
   }
   return true;
 }

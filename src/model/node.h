@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "foundation/dbllist.h"
+#include "foundation/on_demand.h"
 #include "foundation/smallarray.h"
 #include "host/types.h"
 #include "model/cso_types.h"
@@ -113,6 +114,8 @@ class VylNode : public zqDblListNode {
   VylNode* ResetObjects(bool) { return this; }
 
   // Attributes, by owner. No owner (kHostNoAtom) has the texts of the element itself.
+  const zqMapArray<HostAtom, ObxObj>& AttrObjs() const { return m_description.Get().attributes; }
+  bool AddAttrObj(HostAtom owner, ObxObj dictionary);
   bool AcquireAttributes(HostObjDoc document);
   ObxObj CreateAttrObj(HostObjDoc document, HostAtom owner);
   bool DeleteAttrObj(HostAtom owner);
@@ -146,21 +149,19 @@ class VylNode : public zqDblListNode {
   uint32_t m_serial;         ///< identity within the run; grows in the order of creation
   uint32_t m_ocId = 0;       ///< layer: number of the optional-content membership in the window, 0 none
   bool m_ocOn = true;
-  bool m_ocFromObject = false;       ///< the membership came with an image or a form XObject
+  bool m_ocFromObject = false;  ///< the membership came with an image or a form XObject
+  HostAtom m_mappedRole = kHostNoAtom;
+  HostAtom m_storedRole = kHostNoAtom;
   VylNode* m_prevContent = nullptr;  ///< the page's content in the order in which it is painted
   VylNode* m_nextContent = nullptr;
   int32_t m_orderKey = -1;  ///< place among the kids of the parent structure element
   VylCntType m_contentKind = VylCntNone;
-  HostAtom m_mappedRole = kHostNoAtom;
-  HostAtom m_storedRole = kHostNoAtom;
   VylNodeKind m_nodeKind = VylNodeStruct;
-  zqArray<HostAtom> m_classes{4};
   uint32_t m_flags = 0;
   int32_t m_paintPlace = -1;  ///< of its content among the page's, while the page is written; -1 for none
   ObxObj m_object{};          ///< structure element, annotation or other object that the node stands for
   VylPDEObj* m_element = nullptr;  ///< owned
   HostClip m_clip = nullptr;       ///< handed to the kids of a marked-content container when they are written
-  zqMapArray<HostAtom, ObxObj> m_attributes{4};
 
  protected:
   /// Counts what is hung into any tree. Whatever was not found below a node is not there until this has moved
@@ -170,6 +171,13 @@ class VylNode : public zqDblListNode {
  private:
   /// Takes a node in: it gets this parent, and the list has it already.
   void Adopt(VylNode* node);
+  void ClearAttributes();
 
-  zqArray<HostAtom> m_madeAttributes{4};  // owners whose dictionaries the node made itself
+  /// What only the nodes of elements and marked content have, and not all of them.
+  struct Description {
+    zqArray<HostAtom> classes{4};
+    zqMapArray<HostAtom, ObxObj> attributes{4};
+    zqArray<HostAtom> madeAttributes{4};  ///< owners whose dictionaries the node made itself
+  };
+  zqOnDemand<Description> m_description;
 };

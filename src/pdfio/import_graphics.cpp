@@ -201,8 +201,8 @@ bool zqPDFData::GetGraphicData(zqGraphic* graphic, HostElem path) {
     static_cast<zqGraphicRect&>(g).SetPoints(point(1), point(4), point(7), point(10));
   }
   g.GenerateOutline(shift, false);
-  g.SetRect(g.m_outline.GetRect(), zqPathOwn);
-  g.SetRect(g.m_visOutline.GetRect(), zqPathVisible);
+  g.SetRect(g.OwnOutline().GetRect(), zqPathOwn);
+  g.SetRect(g.VisOutline().GetRect(), zqPathVisible);
   ReleaseUnseen(g);
   return true;
 }

@@ -250,7 +250,7 @@ TEST(Graphic, AThinBarCutFromAPathBecomesALine) {
   EXPECT_EQ(static_cast<zqGraphicLine&>(*line).m_length, 600);
   EXPECT_EQ(line->m_visRect, zqRect(100, 105, 50, 651));
   line->GenerateOutline(0, true);
-  EXPECT_EQ(line->m_visOutline.Area(), 3005u);
+  EXPECT_EQ(line->VisOutline().Area(), 3005u);
 }
 
 }  // namespace

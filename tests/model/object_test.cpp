@@ -68,8 +68,8 @@ TEST(Object, AGridOfManyRulesGivesItsNewParentOnePlainOutline) {
   zqObjList<zqCSO> rules;
   for (zqCSO* rule = page["to"]->Next(); rule != nullptr; rule = rule->Next()) rules.add(*rule);
   ASSERT_TRUE(rules.MoveUnder(page["to"], false, false));
-  EXPECT_TRUE(page["to"]->m_visOutline.IsRect());
-  EXPECT_EQ(page["to"]->m_visOutline.GetRect(), zqRect(0, 2000, 0, 2000));
+  EXPECT_TRUE(page["to"]->VisOutline().IsRect());
+  EXPECT_EQ(page["to"]->VisOutline().GetRect(), zqRect(0, 2000, 0, 2000));
 }
 
 TEST(Object, ManyKidsAreSortedByPaintingOrderAsFewAre) {

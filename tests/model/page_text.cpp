@@ -248,7 +248,7 @@ Attribute Key(const char* name, zqDirectKey key) {
   return {name, zqAnyContainer,
           [=](zqCSO& o) { return ToText(static_cast<zqContainer&>(o).GetDirectKey(key)); },
           [=](zqCSO& o, const std::string& text) {
-            return FromText(text, static_cast<zqContainer&>(o).GetDirectKey(key));
+            return FromText(text, static_cast<zqContainer&>(o).EditDirectKey(key));
           }};
 }
 

@@ -79,7 +79,7 @@ TEST(StandIn, AGroupHoldsItsMembersOutOfTheTree) {
   EXPECT_EQ(group->m_typeSet, uint32_t{zqTypeRect});
   EXPECT_TRUE(group->IsWhite(180, false));
   EXPECT_FALSE(group->IsWhite(190, false));
-  EXPECT_EQ(group->m_visOutline.Area(), 60000u);
+  EXPECT_EQ(group->VisOutline().Area(), 60000u);
   EXPECT_EQ(page["below"]->SizeZOrderList(true, false), 1u);
 
   ASSERT_TRUE(group->Expand());

@@ -72,7 +72,7 @@ TEST(Annotations, CoverWhatTheirQuadrilateralsSay) {
                std::to_string(r.right);
       };
       found = std::to_string(annot->m_quads.size()) + ": " + text(annot->m_rect) + ", " +
-              text(annot->m_outline.GetRect());
+              text(annot->OwnOutline().GetRect());
     }
     EXPECT_EQ(found, c.expected) << c.kind << c.entries;
     EXPECT_EQ(page.m_refusal.starts_with("page 1, object 4: "), !annot) << page.m_refusal;

@@ -86,7 +86,7 @@ bool zqCompressGraphics::CompressTouching(zqCSO* page) {
   GetParameter("Compress Graphics Overlap", percent);
   if (percent < 0) return false;
   const auto joins = [percent = std::min(percent, 100)](zqCSO& a, zqCSO& b, const zqRect&) {
-    return IsFilled(&b) && AreAlike(a, b) && Touch(a.m_visOutline, b.m_visOutline, percent);
+    return IsFilled(&b) && AreAlike(a, b) && Touch(a.VisOutline(), b.VisOutline(), percent);
   };
   return CompressRows(objects, zqCompressTouch, 2, joins) && CompressGraphics(page, zqCompressTouch);
 }

@@ -107,7 +107,7 @@ bool zqRmvWhiteGraphics::RemoveByGrid(zqCSO& page, bool retain, zqArtifact*& art
     if (IsCancelled(++count)) return true;
     zqOutline ofText;
     const zqOutline* outline = GetEffectiveOutline(object, ofText);
-    if (outline == nullptr) outline = &object->m_visOutline;  // a hyphen or a dot
+    if (outline == nullptr) outline = &object->VisOutline();  // a hyphen or a dot
     if (!object->IsWhite(kPaperWhite, false) || IsInArtifact(object) ||
         painted->CheckOutlineOverlap(*outline)) {
       painted->AddOutline(*outline);
@@ -150,11 +150,11 @@ bool zqRmvCoveredGraphics::IsCoveredByPartners(zqCSO& object) {
 
   // A background lies under thousands of objects, whose union is costly.
   uint64_t area = 0;
-  for (const zqCSO* cover : covers) area += cover->m_visOutline.Area();
+  for (const zqCSO* cover : covers) area += cover->VisOutline().Area();
   if (area < outline->Area()) return false;
   zqOutline covered;
   for (const zqCSO* cover : covers) {
-    if (PaintsItsOutline(*cover)) covered += cover->m_visOutline;
+    if (PaintsItsOutline(*cover)) covered += cover->VisOutline();
   }
   return covered.Contains(*outline, 100);
 }
@@ -171,7 +171,7 @@ bool zqRmvCoveredGraphics::RemoveByGrid(zqCSO& page, bool retain, zqArtifact*& a
     if (outline != nullptr && covered->CheckOutlineCoverage(*outline)) {
       if (!RemoveKidFromPage(retain, artifact, &page, *at)) return false;
     } else if (PaintsItsOutline(**at)) {
-      covered->AddOutline((*at)->m_visOutline);
+      covered->AddOutline((*at)->VisOutline());
     }
   }
   return true;

@@ -87,10 +87,10 @@ bool zqRemoveGraphics::AddWhatLiesUnder(zqCSO& page, zqObjList<zqCSO>& objects) 
     if (grid != nullptr) {
       if (IsCancelled(++count)) return true;
       grid->ResetOutline();
-      grid->AddOutline(object->m_visOutline);
+      grid->AddOutline(object->VisOutline());
       leaves.reset(object);
       for (zqCSO* under = --leaves; under != nullptr && under != previous; under = --leaves) {
-        if (grid->CheckOutlineOverlap(under->m_visOutline)) add(*under);
+        if (grid->CheckOutlineOverlap(under->VisOutline())) add(*under);
       }
     } else {
       for (zqCSO* under : zqPartners(*object, zqLowerPartners)) {

@@ -107,7 +107,7 @@ bool zqMarginArtifacts::Process(zqCSO* page) {
     if (object->IsOfType(zqTypeOther)) {
       if (object->m_contentKind == VylCntMarkedPoint && !RemoveKidFromPage(false, artifact, page, object))
         return false;
-    } else if (!(object->m_visOutline & inner)) {
+    } else if (!(object->VisOutline() & inner)) {
       const uint32_t flags = object->m_flags;
       if (!RemoveKidFromPage(true, artifact, page, object)) return false;
       // Text is painted as before: its ink may reach onto the page, even where its outline does not.

@@ -129,7 +129,7 @@ bool zqOrderAnnotations::PlaceNearClosestObject(zqAnnot* annot, zqCSO* region) {
   if (!(follows ? near.object->InsertAfter(annot) : near.object->InsertBefore(annot))) return false;
   for (zqCSO* up = annot->Parent(); !up->IsOfType(zqAnyRoot); up = up->Parent()) {
     up->m_visRect.Enclose(place);
-    up->m_visOutline += place;
+    up->VisOutline() += place;
   }
   return true;
 }

@@ -158,7 +158,7 @@ bool LooksAsPainted(const zqCSO& page) {
   int32_t number = 0;
   for (const zqCSO* leaf : leaves) {
     zqRect place = leaf->m_visRect;
-    place.Enclose(leaf->m_visOutline.GetRect());
+    place.Enclose(leaf->VisOutline().GetRect());
     if (latest->SerialNumberCompare(*leaf) <= 0) {
       latest = leaf;
     } else {

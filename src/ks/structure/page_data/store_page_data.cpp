@@ -113,6 +113,8 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
   record.m_placement = paragraph;
   paragraph.GetTextString(record.m_text);
   paragraph.GetUnicodeString(record.m_unicode);
+  record.m_text.ShrinkToFit();  // those of all pages are kept
+  record.m_unicode.ShrinkToFit();
   record.m_lineCount = paragraph.m_lineCount;
   paragraph.GetDominantFont(&record.m_font);
 }

@@ -82,7 +82,7 @@ bool Wrap(zqTextRun& run, const zqTmpStr<wchar_t>& text, std::unordered_set<zqCS
     figure->SetPlacement(zqPlaceInline, true);
     figures.insert(figure);
   }
-  figure->GetDirectKey(zqKeyActualText) += text;
+  figure->EditDirectKey(zqKeyActualText) += text;
   return figure->Append(&run);
 }
 
