@@ -11,6 +11,7 @@
 #include <deque>
 #include <stdexcept>
 
+#include "headless/document/stream_store.h"
 #include "host/core.h"
 
 namespace headless {
@@ -123,18 +124,35 @@ HostDoc latestDocument() {
   return nullptr;
 }
 
+namespace {
+
+auto& placesNear(HostDoc doc, const void* address) {
+  constexpr std::uintptr_t stretch = 4096;
+  return doc->places[reinterpret_cast<std::uintptr_t>(address) / stretch];
+}
+
+QPDFObjectHandle& nullObject() {
+  static QPDFObjectHandle null = QPDFObjectHandle::newNull();
+  return null;
+}
+
+}  // namespace
+
+std::uint32_t enterHandle(HostDoc doc, QPDFObjectHandle handle, std::uint32_t word) {
+  const void* const address = handle.getObjectPtr();
+  const auto place = static_cast<std::uint32_t>(doc->handles.size());
+  doc->handles.push_back(std::move(handle));
+  placesNear(doc, address).emplace_back(address, word != 0 ? word : place);
+  return place;
+}
+
 ObxObj toHost(HostDoc doc, QPDFObjectHandle handle) {
   if (!handle.isInitialized() || handle.isNull()) return {};
   const void* const address = handle.getObjectPtr();
-  constexpr std::uintptr_t stretch = 4096;
-  auto& near = doc->places[reinterpret_cast<std::uintptr_t>(address) / stretch];
-  for (const auto& [known, place] : near) {
-    if (known == address) return {doc->number, place};
+  for (const auto& [known, word] : placesNear(doc, address)) {
+    if (known == address) return {doc->number, word};
   }
-  const auto place = static_cast<std::uint32_t>(doc->handles.size());
-  near.emplace_back(address, place);
-  doc->handles.push_back(std::move(handle));
-  return {doc->number, place};
+  return {doc->number, enterHandle(doc, std::move(handle))};
 }
 
 HostDoc docOf(ObxObj object) {
@@ -144,17 +162,61 @@ HostDoc docOf(ObxObj object) {
   return documents()[object.a];
 }
 
+namespace {
+
+std::uint32_t placeOf(ObxObj object) { return (object.b & kPackedBit) != 0 ? unpack(object) : object.b; }
+
+/// The library object at a place, filled again if it was resting.
+QPDFObjectHandle& awake(HostDoc doc, std::uint32_t place) {
+  QPDFObjectHandle& handle = doc->handles[place];
+  if (handle.isInitialized()) return handle;
+  RestingArray& resting = doc->resting.at(place);
+  std::vector<QPDFObjectHandle> items;
+  for (const std::uint32_t item : resting.items) items.push_back(doc->handles[item]);
+  resting.array.setArrayFromVector(items);
+  handle = resting.array;
+  doc->resting.erase(place);
+  return handle;
+}
+
+}  // namespace
+
 QPDFObjectHandle& peek(ObxObj object) {
-  static QPDFObjectHandle null = QPDFObjectHandle::newNull();
   const HostDoc doc = docOf(object);
-  if (doc == nullptr) return null;
-  if (object.b == 0 || object.b >= doc->handles.size()) raise(kErrorArgument, "not an object");
-  return doc->handles[object.b];
+  if (doc == nullptr) return nullObject();
+  const std::uint32_t place = placeOf(object);
+  if (place == 0 || place >= doc->handles.size()) raise(kErrorArgument, "not an object");
+  return awake(doc, place);
+}
+
+void letRest(ObxObj object) {
+  const HostDoc doc = docOf(object);
+  if (doc == nullptr || packedOf(object) != nullptr) return;
+  settleArrays(doc);
+  const std::uint32_t place = placeOf(object);
+  RestingArray resting{doc->handles[place], {}};
+  if (!resting.array.isInitialized() || !resting.array.isArray()) return;
+  std::vector<QPDFObjectHandle> items = resting.array.getArrayAsVector();
+  resting.items.reserve(items.size());
+  for (QPDFObjectHandle& item : items) {
+    if (!item.isNumber() && !item.isName()) return;
+    resting.items.push_back(toHost(doc, item).b);
+  }
+  doc->resting.emplace(place, std::move(resting)).first->second.array.setArrayFromVector({});
+  doc->handles[place] = QPDFObjectHandle();
+}
+
+void wakeArrays(HostDoc doc) {
+  while (!doc->resting.empty()) awake(doc, doc->resting.begin()->first);
+}
+
+QPDFObjectHandle& peekPlain(ObxObj object) {
+  return packedOf(object) != nullptr ? nullObject() : peek(object);
 }
 
 void settleArrays(HostDoc doc) {
   if (doc->longArrays.empty()) return;
-  for (auto& [place, items] : doc->longArrays) doc->handles[place].setArrayFromVector(items);
+  for (auto& [place, items] : doc->longArrays) peek({doc->number, place}).setArrayFromVector(items);
   doc->longArrays.clear();
 }
 
@@ -238,7 +300,8 @@ QPDFObjectHandle copyTo(HostDoc target, HostDoc source, QPDFObjectHandle value) 
 
 QPDFObjectHandle belongingTo(HostDoc doc, ObxObj value) {
   const HostDoc owner = docOf(value);
-  return owner == nullptr || owner == doc ? peek(value) : copyTo(doc, owner, peek(value));
+  if (owner != nullptr && owner != doc) return copyTo(doc, owner, peek(value));
+  return packedOf(value) != nullptr ? shellOf(value) : peek(value);
 }
 
 // Numbers.
@@ -350,7 +413,7 @@ std::string decodedData(QPDFObjectHandle stream) {
   return std::move(buffer.bytes);
 }
 
-QPDFObjectHandle newStream(HostDoc doc, std::string_view data) {
+std::string deflated(std::string_view data) {
   // Every page that is written passes here: a fifth of the time that the PDF library takes for the same data.
   constexpr int kLevel = 6;
   static const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> compressor(
@@ -359,8 +422,16 @@ QPDFObjectHandle newStream(HostDoc doc, std::string_view data) {
   std::string packed(libdeflate_zlib_compress_bound(compressor.get(), data.size()), '\0');
   packed.resize(
       libdeflate_zlib_compress(compressor.get(), data.data(), data.size(), packed.data(), packed.size()));
+  return packed;
+}
+
+QPDFObjectHandle newStream(HostDoc doc, std::string_view data) {
+  // What an encrypted document holds is not for a temporary file.
+  if (doc->streams == nullptr)
+    doc->streams =
+        std::make_shared<StreamStore>(doc->pdf->isEncrypted() ? SIZE_MAX : StreamStore::kUsualRoom);
   auto stream = doc->pdf->newStream();
-  stream.replaceStreamData(packed, QPDFObjectHandle::newName("/FlateDecode"), QPDFObjectHandle::newNull());
+  doc->streams->keep(stream, deflated(data));
   return stream;
 }
 

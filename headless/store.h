@@ -15,6 +15,7 @@
 #include <utility>
 #include <vector>
 
+#include "headless/packed.h"
 #include "host/op.h"
 
 // What all tables of the headless host stand on: open documents and their handles, atoms, errors, byte
@@ -41,14 +42,21 @@ namespace headless {
 
 class DocContent;
 class OpenedFile;
+class StreamStore;
 
 /// A number or name tree, read whole at its first use and written back when the document is saved.
 struct Tree {
-  QPDFObjectHandle dict;
-  std::map<std::int32_t, QPDFObjectHandle> numbers;
-  std::map<std::string, QPDFObjectHandle> names;
+  ObxObj dict{};
+  std::map<std::int32_t, ObxObj> numbers;
+  std::map<std::string, ObxObj> names;
   bool numbersRead = false, namesRead = false;
   bool numbersChanged = false, namesChanged = false;
+};
+
+/// An array of the library that was emptied to save room, and the second words of its items' handles.
+struct RestingArray {
+  QPDFObjectHandle array;
+  std::vector<std::uint32_t> items;
 };
 
 }  // namespace headless
@@ -61,9 +69,11 @@ struct HostDocRec {
   HostObjDocRec objects;
   std::uint32_t number = 0;  ///< The first word of its handles; never used twice.
 
-  // The second word of a handle is a place in handles. Handles stay valid until the document closes. There
-  // may be millions; a vector would stop to copy them each time it grows.
+  // The second word of a handle is a place in handles, or with kPackedBit one in packed. Handles stay valid
+  // until the document closes. There may be millions; a vector would stop to copy them each time it grows.
   std::deque<QPDFObjectHandle> handles;
+  std::deque<headless::PackedObject> packed;
+  std::vector<ObxObj> shells;  ///< The sealed ones that objects of the library may hold.
   /// The places of objects that have a handle, by the stretch of memory that the object lies in: millions of
   /// single entries would be sorted anew each time the table grows.
   std::unordered_map<std::uintptr_t, std::vector<std::pair<const void*, std::uint32_t>>> places;
@@ -74,8 +84,13 @@ struct HostDocRec {
 
   std::unordered_map<std::uint32_t, headless::Tree> trees;                      ///< By place.
   std::unordered_map<std::uint32_t, std::vector<QPDFObjectHandle>> longArrays;  ///< By place, while edited.
-  std::unordered_map<std::uint32_t, std::unique_ptr<std::string>> strings;      ///< What callers point into.
-  std::unordered_map<std::string, std::uint32_t> names;                         ///< Name objects, by key.
+  std::unordered_map<std::uint32_t, headless::RestingArray> resting;  ///< By place, which is empty meanwhile.
+  std::unordered_map<std::uint32_t, std::unique_ptr<std::string>> strings;  ///< What callers point into.
+  std::unordered_map<std::string, std::uint32_t> names;                     ///< Name objects, by key.
+  // The direct numbers and strings that were made through the tables, by value: equal ones are one object.
+  std::unordered_map<std::int32_t, std::uint32_t> integers, reals;
+  std::unordered_map<std::string, std::uint32_t> texts;
+  std::shared_ptr<headless::StreamStore> streams;  ///< Null until the first is made.
   std::unordered_map<int, int> generations;  ///< Of the objects whose generation is not 0; read when needed.
   std::vector<std::shared_ptr<QPDF>> sources;  ///< Documents that streams were copied from.
   std::unordered_map<const QPDF*, std::unordered_set<int>> copied;  ///< Objects copied from each source.
@@ -153,12 +168,22 @@ const std::string& keyOf(HostAtom);
 
 /// The handle of a library object. One object always gets the same one; any null object gets {0, 0}.
 ObxObj toHost(HostDoc, QPDFObjectHandle);
+/// Gives a library object a new place, and answers it. From now on toHost answers a handle with this second
+/// word for it, or for 0 with the place.
+std::uint32_t enterHandle(HostDoc, QPDFObjectHandle, std::uint32_t word = 0);
 /// The library object behind a handle, safe to read and change: what the host keeps beside the library's
-/// arrays is put back first. Raises for a handle of a closed document.
+/// arrays is put back first. Structure elements that it leads to may be empty shells until `settle`. Raises
+/// for a handle of a closed document.
 QPDFObjectHandle toLibrary(ObxObj);
 /// As toLibrary, but long arrays that are being edited may be out of date. For objects that are no arrays.
 /// The reference stays good until the document closes; nothing may be assigned to it.
 QPDFObjectHandle& peek(ObxObj);
+/// As peek, but a packed array or dictionary stays packed and reads as null. For who expects neither.
+QPDFObjectHandle& peekPlain(ObxObj);
+/// Keeps an array of numbers and names in a tenth of the room, until it is asked for by its handle or the
+/// document is settled. Meanwhile it looks empty to whoever reaches it through the library. Other objects
+/// stay as they are.
+void letRest(ObxObj array);
 /// The document of a handle, null for the null object.
 HostDoc docOf(ObxObj);
 /// The value as it may be stored in the document: itself, or a copy when it belongs to another one.
@@ -183,6 +208,8 @@ QPDFObjectHandle newRect(const HostRect&);
 
 /// The stream's data with all filters undone. Raises when they cannot be read to their end or are too large.
 std::string decodedData(QPDFObjectHandle stream);
+/// The data as FlateDecode stores them.
+std::string deflated(std::string_view data);
 /// A new indirect stream with these data, stored with FlateDecode.
 QPDFObjectHandle newStream(HostDoc, std::string_view data);
 /// The most that decodedData unpacks; 256 MiB unless a test wants less.
@@ -211,8 +238,12 @@ void closeDocument(HostDoc);
 HostDoc latestDocument();
 /// Puts back into the library's objects all that the host keeps beside them.
 void settle(HostDoc);
-/// Arrays only. Pages and their resources hold no trees, and a long document has large ones.
+/// Arrays and trees only; what is packed stays so.
+void settleTrees(HostDoc);
+/// Long arrays only. Pages and their resources hold no trees, and a long document has large ones.
 void settleArrays(HostDoc);
+/// Ends what letRest began.
+void wakeArrays(HostDoc);
 
 // Texts.
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "headless/document/shared_values.h"
+
 namespace headless {
 
 Counted::~Counted() = default;
@@ -182,13 +184,19 @@ const TextElem::Layout& TextElem::layout(std::size_t index) const {
 
 using namespace headless;
 
+namespace {
+
+QPDFObjectHandle differencesOf(QPDFObjectHandle font) {
+  auto encoding = font.getKey("/Encoding");
+  return encoding.isDictionary() ? encoding.getKey("/Differences") : QPDFObjectHandle::newNull();
+}
+
+}  // namespace
+
 const FontMetrics& HostFontRec::metrics() {
   if (metrics_ == nullptr || edit_ != doc->measureEdits) {
-    auto encoding = dict.getKey("/Encoding");
-    auto differences =
-        encoding.isDictionary() ? encoding.getKey("/Differences") : QPDFObjectHandle::newNull();
-    for (auto& object : {dict, dict.getKey("/Widths"), encoding, differences})
-      doc->measured.insert(toHost(doc, object).b);
+    DocContent::of(doc).wake(this);
+    auto differences = differencesOf(dict);
     // Most edits of a font add something else, or belong to another one.
     std::string measures = differences.isArray() ? std::to_string(differences.getArrayNItems()) + " " : "";
     for (const char* key : {"/FirstChar", "/LastChar", "/Widths", "/Encoding"}) {
@@ -207,9 +215,19 @@ const FontMetrics& HostFontRec::metrics() {
   return *metrics_;
 }
 
+void HostFontRec::forgetMetrics() {
+  metrics_.reset();
+  std::string().swap(measures_);
+}
+
 namespace headless {
 
 // What a document's contents share.
+
+DocContent::DocContent(HostDoc doc) : doc_(doc) {
+  shareEqualValues(*doc->pdf);
+  completeAnnotations();
+}
 
 DocContent& DocContent::of(HostDoc doc) {
   if (doc == nullptr) raise(kErrorArgument, "page content without a document");
@@ -238,6 +256,28 @@ const Placement* DocContent::placementOf(std::int32_t line) const {
   return found != nullptr && found->usable ? found : nullptr;
 }
 
+void DocContent::wake(HostFont font) {
+  wakeFonts_.insert(font);
+  for (auto& object : {font->dict, font->dict.getKey("/Encoding")})
+    doc_->measured.insert(toHost(doc_, object).b);
+  for (auto& object : {font->dict.getKey("/Widths"), differencesOf(font->dict)}) {
+    const ObxObj list = toHost(doc_, object);
+    peek(list);
+    doc_->measured.insert(list.b);
+    // A font that stands directly in resources is compared and copied with them.
+    if (font->dict.isIndirect()) wakeLists_.insert(list.b);
+  }
+}
+
+void DocContent::letFontsRest() {
+  constexpr std::size_t kManyFonts = 300;
+  if (wakeFonts_.size() < kManyFonts) return;
+  for (const HostFont font : std::exchange(wakeFonts_, {})) font->forgetMetrics();
+  for (const std::uint32_t list : std::exchange(wakeLists_, {})) letRest(fromWord(doc_, list));
+  doc_->measured.clear();
+  ++doc_->measureEdits;
+}
+
 HostFont DocContent::font(QPDFObjectHandle dict) {
   if (!dict.isDictionary()) raise(kErrorArgument, "a font is no dictionary");
   auto& font = fonts_[toHost(doc_, dict).b];
@@ -245,6 +285,7 @@ HostFont DocContent::font(QPDFObjectHandle dict) {
     font = Ref<HostFontRec>(new HostFontRec);
     font->doc = doc_;
     font->dict = dict;
+    wake(font.get());
   }
   return font.get();
 }

@@ -152,6 +152,8 @@ struct HostFontRec : headless::Counted {
 
   /// Widths and the like; read again after the dictionary was edited.
   const headless::FontMetrics& metrics();
+  /// They are read again when they are needed.
+  void forgetMetrics();
 
  private:
   std::unique_ptr<headless::FontMetrics> metrics_;
@@ -278,7 +280,7 @@ struct ContainerElem : HostElemRec {
   ContainerElem() : HostElemRec(kHostElemContainer) {}
   explicit ContainerElem(std::int32_t k) : HostElemRec(k) {}
   std::string tag;
-  QPDFObjectHandle properties;  ///< Uninitialised when it has none.
+  ObxObj properties{};  ///< Null when it has none.
   bool isInline = false;
   Ref<HostContentRec> content;  ///< Null for a marked point.
 };
@@ -286,11 +288,16 @@ struct ContainerElem : HostElemRec {
 /// What the contents of one document share until it closes. Equal things are one handle.
 class DocContent {
  public:
-  explicit DocContent(HostDoc doc) : doc_(doc) { completeAnnotations(); }
+  explicit DocContent(HostDoc doc);
   static DocContent& of(HostDoc);
 
   /// The font of a dictionary, always the same one.
   HostFont font(QPDFObjectHandle dict);
+  /// Notes that a font is in use, and which objects its measures come from.
+  void wake(HostFont);
+  /// Fonts stay, but a long document has thousands, and a page needs few. Called between two pages: once many
+  /// were used, they drop their metrics, and their lists of widths and glyphs rest.
+  void letFontsRest();
   HostColorSpace space(QPDFObjectHandle object, const DefaultSpaces* defaults = nullptr);
   HostColorSpace device(const char* name, const DefaultSpaces* defaults = nullptr);
   HostColorValue value(QPDFObjectHandle pattern, std::vector<HostFixed> components);
@@ -332,6 +339,8 @@ class DocContent {
   std::unordered_map<std::uint32_t, bool> openClips_;  ///< By the form's handle.
   std::map<QPDFObjGen, QPDFObjectHandle> glyphResources_;
   std::unordered_map<std::uint32_t, Ref<HostFontRec>> fonts_;
+  std::unordered_set<HostFont> wakeFonts_;
+  std::unordered_set<std::uint32_t> wakeLists_;
   std::unordered_map<std::string, std::unique_ptr<HostColorSpaceRec>> spaces_;
   std::unordered_map<std::string, std::unique_ptr<HostColorValueRec>> values_;
   std::unordered_map<std::string, std::unique_ptr<HostExtGStateRec>> extGStates_;

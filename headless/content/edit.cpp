@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "headless/content/access.h"
+#include "headless/document/objects.h"
 
 // Making, changing and writing page content.
 
@@ -319,16 +320,21 @@ void clipAdd(HostClip clip, std::int32_t position, HostElem element) {
 
 // Containers.
 
+HostAtom mcidKey() {
+  static const HostAtom key = atom("MCID");
+  return key;
+}
+
 void setProperties(ContainerElem& container, const ObxObj* given, bool isInline) {
-  container.properties = QPDFObjectHandle();
+  container.properties = {};
   container.isInline = false;
   if (given == nullptr || docOf(*given) == nullptr) return;
-  QPDFObjectHandle dict = toLibrary(*given);
-  if (!dict.isDictionary()) raise(kErrorArgument, "the properties are no dictionary");
+  ObxObj dict = *given;
+  if (kindOf(dict) != kHostDict) raise(kErrorArgument, "the properties are no dictionary");
   if (isInline) {
     // One attribute dictionary serves several containers, and each gets an identifier of its own.
-    dict = dict.unsafeShallowCopy();
-    dict.removeKey("/MCID");
+    dict = shallowCopy(dict);
+    dictRemove(dict, mcidKey());
   }
   container.doc = docOf(*given);
   container.properties = dict;
@@ -353,24 +359,23 @@ void containerSetContent(HostElem container, HostContent content) {
 }
 
 std::int32_t containerMcid(HostElem element) {
-  ContainerElem& container = containerOf(element);
-  if (!container.properties.isInitialized()) return -1;
-  auto mcid = container.properties.getKey("/MCID");
+  QPDFObjectHandle& mcid = peekPlain(dictGet(containerOf(element).properties, mcidKey()));
   return mcid.isInteger() && mcid.getIntValue() >= 0 && mcid.getIntValue() <= INT32_MAX
              ? static_cast<std::int32_t>(mcid.getIntValue())
              : -1;
 }
 void containerSetMcid(HostElem element, std::int32_t mcid) {
   ContainerElem& container = containerOf(element);
-  if (!container.properties.isInitialized()) {
-    container.properties = QPDFObjectHandle::newDictionary();
+  const HostDoc doc = documentOf(container);
+  if (container.properties.a == 0) {
+    container.properties = newPacked(doc, PackedObject::Kind::dictionary, PackedObject::Form::direct);
     container.isInline = true;
   } else if (!container.isInline) {
     // Others go on referring to the dictionary as it is.
     container.properties =
-        documentOf(container)->pdf->makeIndirectObject(container.properties.unsafeShallowCopy());
+        toHost(doc, doc->pdf->makeIndirectObject(toLibrary(container.properties).unsafeShallowCopy()));
   }
-  container.properties.replaceKey("/MCID", QPDFObjectHandle::newInteger(mcid));
+  dictPut(container.properties, mcidKey(), directInteger(doc, mcid));
 }
 
 // A page's own content.

@@ -829,11 +829,11 @@ class Reader {
       if (last().kind == Operand::dictionary) {
         auto dict = propertyList(lexer_.written(last()));
         if (!dict.isDictionary()) fail("a property list cannot be read");
-        element->properties = dict;
+        element->properties = toHost(doc_, dict);
         element->isInline = true;
       } else if (last().kind == Operand::name) {
         auto dict = resource("/Properties", name());
-        if (dict.isDictionary()) element->properties = dict;
+        if (dict.isDictionary()) element->properties = toHost(doc_, dict);
       }
     }
     if (isPoint) {
@@ -854,7 +854,7 @@ class Reader {
     content_ = ended.outer;
     const ContainerElem& element = *ended.element;
     // What only bounds the clip is no content.
-    const bool clipOnly = element.tag == "Clip" && !element.properties.isInitialized() &&
+    const bool clipOnly = element.tag == "Clip" && element.properties.a == 0 &&
                           element.content->elems.empty() && state_.clip != ended.clip;
     if (!clipOnly) add(Ref<HostElemRec>(ended.element.get()));
   }
@@ -899,6 +899,7 @@ class Reader {
 }  // namespace
 
 Ref<HostContentRec> readContent(HostDoc doc, QPDFObjectHandle contents, QPDFObjectHandle resources) {
+  DocContent::of(doc).letFontsRest();
   std::string data;
   const auto append = [&](const QPDFObjectHandle& stream) {
     if (data.size() > mostStreamData()) fail("the page's content unpacks to more than can be held");

@@ -327,8 +327,8 @@ HostAtom containerTag(HostElem container) {
 }
 HostBool containerDict(HostElem element, ObxObj* out, HostBool* isInline) {
   ContainerElem& container = containerOf(element);
-  const bool has = container.properties.isInitialized();
-  if (out != nullptr) *out = has ? toHost(documentOf(container), container.properties) : ObxObj{};
+  const bool has = container.properties.a != 0;
+  if (out != nullptr) *out = container.properties;
   if (isInline != nullptr) *isInline = has && container.isInline;
   return has;
 }

@@ -6,6 +6,7 @@
 #include "headless/content/content.h"
 #include "headless/content/numbers.h"
 #include "headless/document/number_signs.h"
+#include "headless/document/objects.h"
 
 // Elements to a content stream and its resources.
 //
@@ -94,8 +95,7 @@ class Writer {
         }
         markBranches(*container.content);
         lastFont_ = nullptr;
-        const bool replacesText =
-            container.properties.isInitialized() && container.properties.hasKey("/ActualText");
+        const bool replacesText = dictGet(container.properties, atom("ActualText")).a != 0;
         if (replacesText) ++replacing_;
         frames.push_back({container.content.get(), 0, replacesText});
       } else {
@@ -660,14 +660,14 @@ class Writer {
   void openContainer(ContainerElem& element) {
     const bool isPoint = element.kind == kHostElemMark;
     out_ += writtenName("/" + element.tag) + " ";
-    if (!element.properties.isInitialized()) {
+    if (element.properties.a == 0) {
       op(isPoint ? "MP" : "BMC");
       return;
     }
     const std::size_t start = out_.size();
-    if (!element.isInline || !writeValue(import(element.doc, element.properties), 0)) {
+    if (!element.isInline || !writeValue(import(element.doc, viewOf(element.properties)), 0)) {
       out_.resize(start);
-      out_ += nameIn("/Properties", "M", element.doc, element.properties);
+      out_ += nameIn("/Properties", "M", element.doc, peek(element.properties));
     }
     out_ += isPoint ? " DP " : " BDC ";
   }

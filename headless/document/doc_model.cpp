@@ -120,7 +120,7 @@ std::string pageLabel(HostDoc doc, std::int32_t index) {
   auto range = ranges.upper_bound(index);
   if (range == ranges.begin()) return plain;
   --range;
-  QPDFObjectHandle entry = range->second;
+  QPDFObjectHandle entry = peek(range->second);
   if (!entry.isDictionary()) return plain;
   auto prefix = entry.getKey("/P"), style = entry.getKey("/S"), start = entry.getKey("/St");
   std::string text = prefix.isString() ? prefix.getUTF8Value() : std::string();
@@ -187,7 +187,7 @@ ObxObj pageObject(HostPage page) { return toHost(the(page).doc, page->object); }
 std::int32_t indexOfPage(ObxObj object) {
   const HostDoc doc = docOf(object);
   if (doc == nullptr) return -1;
-  const auto found = doc->pageByNumber.find(peek(object).getObjectID());
+  const auto found = doc->pageByNumber.find(peekPlain(object).getObjectID());
   return found != doc->pageByNumber.end() ? found->second->index : -1;
 }
 

@@ -13,6 +13,7 @@
 #include "headless/document/locked_attachments.h"
 #include "headless/document/number_signs.h"
 #include "headless/document/opened_file.h"
+#include "headless/document/packed_structure.h"
 #include "headless/document/saving.h"
 #include "headless/store.h"
 
@@ -103,17 +104,35 @@ std::shared_ptr<QPDF> readPdf(Read&& read) {
   return pdf;
 }
 
-void writeFile(HostDocRec& doc, const std::string& path, std::FILE* file) {
+void writeWith(QPDFWriter& writer, HostDocRec& doc) {
   const EscapedNumberSigns escaped(*doc.pdf, doc.source.get());
-  QPDFWriter writer(*doc.pdf);
   writer.setDecodeLevel(qpdf_dl_none);  // untouched streams stay as they were
-  if (!doc.encryptionHidden) {
+  writer.write();
+}
+
+/// False when the file is of no use, and the document has to be settled and written again.
+bool writeWithPackedStructure(HostDoc doc, const std::string& path, std::FILE* file) {
+  PackedStructure structure(doc);
+  QPDFWriter writer(*doc->pdf, path.c_str(), file, false);
+  writeWith(writer, *doc);
+  return structure.append(writer, file);
+}
+
+void writeFile(HostDoc doc, const std::string& path, std::FILE* file) {
+  settleTrees(doc);
+  if (PackedStructure::applies(doc)) {
+    if (writeWithPackedStructure(doc, path, file)) return;
+    cutFile(file, 0);
+  }
+  settle(doc);
+  QPDFWriter writer(*doc->pdf);
+  if (!doc->encryptionHidden) {
     writer.setOutputFile(path.c_str(), file, false);
-    writer.write();
+    writeWith(writer, *doc);
     return;
   }
   writer.setOutputMemory();
-  writer.write();
+  writeWith(writer, *doc);
   const auto written = writer.getBufferSharedPointer();
   std::string bytes(reinterpret_cast<const char*>(written->getBuffer()), written->getSize());
   showEncryption(bytes);
@@ -155,10 +174,9 @@ void closeDocument(HostDoc doc) {
 }
 
 void saveDocument(HostDoc doc, const std::string& path, Existing existing) {
-  settle(doc);
   NewFile file(path, existing, doc->path);
   try {
-    writeFile(*doc, path, file.stream());
+    writeFile(doc, path, file.stream());
   } catch (const QPDFSystemError& error) {
     throw FileError(path + " cannot be written: " + std::strerror(error.getErrno()));
   }

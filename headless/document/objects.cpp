@@ -12,6 +12,15 @@ namespace headless {
 
 namespace {
 
+using Kind = PackedObject::Kind;
+using Form = PackedObject::Form;
+
+/// Null for an object that is not packed, or of the other kind.
+PackedObject* packedAs(Kind kind, ObxObj object) {
+  PackedObject* const packed = packedOf(object);
+  return packed != nullptr && packed->kind == kind ? packed : nullptr;
+}
+
 // Arrays. The library copies the whole array for each element that is inserted or taken out, so a long one is
 // kept as a vector beside it while it is being edited.
 
@@ -29,6 +38,8 @@ Items* editedItems(ObxObj array) {
 }  // namespace
 
 std::int32_t lengthOf(ObxObj array) {
+  if (const PackedObject* packed = packedOf(array))
+    return packed->kind == Kind::array ? static_cast<std::int32_t>(packed->words().size()) : 0;
   if (const Items* items = editedItems(array)) return static_cast<std::int32_t>(items->size());
   QPDFObjectHandle& handle = peek(array);
   return handle.isArray() ? handle.getArrayNItems() : 0;
@@ -51,7 +62,7 @@ void noteEdit(ObxObj object) {
 }
 
 QPDFObjectHandle& writableArray(ObxObj array) {
-  QPDFObjectHandle& handle = peek(array);
+  QPDFObjectHandle& handle = peekPlain(array);
   if (!handle.isArray()) raise(kErrorArgument, "not an array");
   noteEdit(array);
   return handle;
@@ -61,16 +72,21 @@ QPDFObjectHandle& writableArray(ObxObj array) {
 
 ObxObj arrayGet(ObxObj array, std::int32_t index) {
   if (index < 0 || index >= lengthOf(array)) return {};
+  if (const PackedObject* packed = packedOf(array))
+    return fromWord(docOf(array), packed->words()[static_cast<std::size_t>(index)]);
   if (const Items* items = editedItems(array))
     return toHost(docOf(array), (*items)[static_cast<std::size_t>(index)]);
   return toHost(docOf(array), peek(array).getArrayItem(index));
 }
 
 void arrayInsert(ObxObj array, std::int32_t index, ObxObj value) {
+  if (index < 0) raise(kErrorArgument, "no such place in the array");
+  if (PackedObject* packed = packedAs(Kind::array, array))
+    return packed->insert(static_cast<std::size_t>(std::min(index, lengthOf(array))),
+                          {wordOf(docOf(array), value)});
   QPDFObjectHandle& handle = writableArray(array);
   const auto stored = belongingTo(docOf(array), value);
   const std::int32_t length = lengthOf(array);
-  if (index < 0) raise(kErrorArgument, "no such place in the array");
   Items* items = index >= length ? editedItems(array) : longItems(array);
   if (items != nullptr)
     items->insert(items->begin() + std::min(index, length), stored);
@@ -81,10 +97,16 @@ void arrayInsert(ObxObj array, std::int32_t index, ObxObj value) {
 }
 
 void arrayPut(ObxObj array, std::int32_t index, ObxObj value) {
-  QPDFObjectHandle& handle = writableArray(array);
-  const auto stored = belongingTo(docOf(array), value);
   const std::int32_t length = lengthOf(array);
   if (index < 0 || index - length > kWidestGap) raise(kErrorArgument, "no such place in the array");
+  if (PackedObject* packed = packedAs(Kind::array, array)) {
+    const std::uint32_t word = wordOf(docOf(array), value);
+    for (std::int32_t i = length; i <= index; ++i) packed->insert(static_cast<std::size_t>(i), {0});
+    packed->words()[static_cast<std::size_t>(index)] = word;
+    return;
+  }
+  QPDFObjectHandle& handle = writableArray(array);
+  const auto stored = belongingTo(docOf(array), value);
   if (Items* items = editedItems(array)) {
     if (index >= length) items->resize(static_cast<std::size_t>(index) + 1, QPDFObjectHandle::newNull());
     (*items)[static_cast<std::size_t>(index)] = stored;
@@ -99,6 +121,10 @@ void arrayPut(ObxObj array, std::int32_t index, ObxObj value) {
 }
 
 void arrayRemoveNth(ObxObj array, std::int32_t index) {
+  if (PackedObject* packed = packedAs(Kind::array, array)) {
+    if (index >= 0 && index < lengthOf(array)) packed->erase(static_cast<std::size_t>(index), 1);
+    return;
+  }
   QPDFObjectHandle& handle = writableArray(array);
   if (index < 0 || index >= lengthOf(array)) return;
   if (Items* items = longItems(array))
@@ -107,13 +133,11 @@ void arrayRemoveNth(ObxObj array, std::int32_t index) {
     handle.eraseItem(index);
 }
 
-namespace {
-
 // Kinds and values.
 
-}  // namespace
-
 std::int32_t kindOf(ObxObj object) {
+  if (const PackedObject* packed = packedOf(object))
+    return packed->kind == Kind::array ? kHostArray : kHostDict;
   QPDFObjectHandle& handle = peek(object);
   switch (handle.getTypeCode()) {
     case ::ot_integer:
@@ -141,7 +165,7 @@ HostBool equal(ObxObj x, ObxObj y) {
   if (x.a == y.a && x.b == y.b) return 1;
   const std::int32_t kind = kindOf(x);
   if (kind != kindOf(y)) return 0;
-  QPDFObjectHandle &a = peek(x), &b = peek(y);
+  QPDFObjectHandle &a = peekPlain(x), &b = peekPlain(y);
   switch (kind) {
     case kHostNull:
       return 1;
@@ -160,12 +184,20 @@ HostBool equal(ObxObj x, ObxObj y) {
   }
 }
 
+bool isContainer(ObxObj object) {
+  const std::int32_t kind = kindOf(object);
+  return kind == kHostArray || kind == kHostDict;
+}
+
+HostBool isIndirect(ObxObj object) {
+  const PackedObject* const packed = packedOf(object);
+  return packed != nullptr ? packed->form != Form::direct : peek(object).isIndirect();
+}
+
 namespace {
 
-HostBool isIndirect(ObxObj object) { return peek(object).isIndirect(); }
-
 std::int32_t getInteger(ObxObj object) {
-  QPDFObjectHandle& handle = peek(object);
+  QPDFObjectHandle& handle = peekPlain(object);
   if (handle.isReal()) {
     const double value = std::strtod(handle.getRealValue().c_str(), nullptr);
     return static_cast<std::int32_t>(std::clamp(std::nearbyint(value), -2147483648.0, 2147483647.0));
@@ -175,21 +207,21 @@ std::int32_t getInteger(ObxObj object) {
       std::clamp<long long>(handle.getIntValue(), std::int64_t{INT32_MIN}, std::int64_t{INT32_MAX}));
 }
 
-HostFixed getFixed(ObxObj object) { return fixedOf(peek(object)); }
+HostFixed getFixed(ObxObj object) { return fixedOf(peekPlain(object)); }
 
 HostBool getBoolean(ObxObj object) {
-  QPDFObjectHandle& handle = peek(object);
+  QPDFObjectHandle& handle = peekPlain(object);
   return handle.isBool() && handle.getBoolValue();
 }
 
 HostAtom getName(ObxObj object) {
-  QPDFObjectHandle& handle = peek(object);
+  QPDFObjectHandle& handle = peekPlain(object);
   return handle.isName() ? atom(std::string_view(handle.getName()).substr(1)) : kHostNoAtom;
 }
 
 const char* getString(ObxObj object, std::int32_t* length) {
   if (length != nullptr) *length = 0;
-  QPDFObjectHandle& handle = peek(object);
+  QPDFObjectHandle& handle = peekPlain(object);
   if (!handle.isString()) return nullptr;
   auto& kept = docOf(object)->strings[object.b];
   if (kept == nullptr) kept = std::make_unique<std::string>(handle.getStringValue() + std::string(2, '\0'));
@@ -209,7 +241,10 @@ char* copyString(ObxObj object, std::int32_t* length) {
   return copy;
 }
 
-std::int32_t getId(ObxObj object) { return peek(object).getObjectID(); }
+/// Numbers are the library's to give.
+std::int32_t getId(ObxObj object) {
+  return isIndirect(object) ? belongingTo(docOf(object), object).getObjectID() : 0;
+}
 
 HostObjDoc getDoc(ObxObj object) {
   const HostDoc doc = docOf(object);
@@ -218,9 +253,9 @@ HostObjDoc getDoc(ObxObj object) {
 
 // Dictionaries, and those of streams.
 
-/// Not initialised for any other kind.
+/// Not initialised for any other kind, and for a packed one.
 QPDFObjectHandle dictOf(ObxObj object) {
-  QPDFObjectHandle& handle = peek(object);
+  QPDFObjectHandle& handle = peekPlain(object);
   if (handle.isDictionary()) return handle;
   return handle.isStream() ? handle.getDict() : QPDFObjectHandle();
 }
@@ -228,7 +263,7 @@ QPDFObjectHandle dictOf(ObxObj object) {
 /// Not initialised where there is no dictionary to ask.
 QPDFObjectHandle valueUnder(ObxObj object, HostAtom key) {
   if (key == kHostNoAtom) return {};
-  QPDFObjectHandle& handle = peek(object);
+  QPDFObjectHandle& handle = peekPlain(object);
   if (handle.isDictionary()) return handle.getKey(keyOf(key));
   return handle.isStream() ? handle.getDict().getKey(keyOf(key)) : QPDFObjectHandle();
 }
@@ -244,49 +279,104 @@ QPDFObjectHandle writableDict(ObxObj object, HostAtom key) {
 
 }  // namespace
 
-ObxObj dictGet(ObxObj object, HostAtom key) { return toHost(docOf(object), valueUnder(object, key)); }
-
-void dictPut(ObxObj object, HostAtom key, ObxObj value) {
-  QPDFObjectHandle dict = writableDict(object, key);
-  if (value.a == 0)
-    dict.removeKey(keyOf(key));
-  else
-    dict.replaceKey(keyOf(key), belongingTo(docOf(object), value));
+std::vector<DictEntry> entriesOf(ObxObj object) {
+  std::vector<DictEntry> entries;
+  const HostDoc doc = docOf(object);
+  if (const PackedObject* packed = packedAs(Kind::dictionary, object)) {
+    const auto words = packed->words();
+    entries.reserve(words.size() / 2);
+    for (std::size_t at = 0; at < words.size(); at += 2)
+      entries.push_back({keyOf(static_cast<HostAtom>(words[at])), fromWord(doc, words[at + 1])});
+  } else if (QPDFObjectHandle dict = dictOf(object); dict.isInitialized()) {
+    for (auto& [key, value] : dict.getDictAsMap())
+      if (const ObxObj held = toHost(doc, value); held.a != 0) entries.push_back({key, held});
+  }
+  return entries;
 }
 
-void dictRemove(ObxObj object, HostAtom key) { writableDict(object, key).removeKey(keyOf(key)); }
+ObxObj dictGet(ObxObj object, HostAtom key) {
+  const PackedObject* const packed = packedAs(Kind::dictionary, object);
+  if (packed == nullptr) return toHost(docOf(object), valueUnder(object, key));
+  const std::size_t at = packed->find(key);
+  return at < packed->words().size() ? ObxObj{object.a, packed->words()[at + 1]} : ObxObj{};
+}
+
+void dictPut(ObxObj object, HostAtom key, ObxObj value) {
+  if (value.a == 0) return dictRemove(object, key);
+  const std::string& name = keyOf(key);
+  PackedObject* const packed = packedAs(Kind::dictionary, object);
+  if (packed == nullptr) {
+    QPDFObjectHandle dict = writableDict(object, key);
+    return dict.replaceKey(name, belongingTo(docOf(object), value));
+  }
+  const std::uint32_t word = wordOf(docOf(object), value);
+  if (word == 0) return dictRemove(object, key);
+  const auto words = packed->words();
+  if (const std::size_t known = packed->find(key); known < words.size()) {
+    words[known + 1] = word;
+    return;
+  }
+  std::size_t at = 0;  // keys stand in the order in which the library has them
+  while (at < words.size() && keyOf(static_cast<HostAtom>(words[at])) < name) at += 2;
+  packed->insert(at, {key, word});
+}
+
+void dictRemove(ObxObj object, HostAtom key) {
+  const std::string& name = keyOf(key);
+  PackedObject* const packed = packedAs(Kind::dictionary, object);
+  if (packed == nullptr) return writableDict(object, key).removeKey(name);
+  if (const std::size_t at = packed->find(key); at < packed->words().size()) packed->erase(at, 2);
+}
+
+ObxObj shallowCopy(ObxObj container) {
+  const HostDoc doc = docOf(container);
+  const PackedObject* const packed = packedOf(container);
+  if (packed == nullptr) return toHost(doc, toLibrary(container).unsafeShallowCopy());
+  const ObxObj copy = newPacked(doc, packed->kind, Form::direct);
+  packedOf(copy)->assign(packed->words());
+  return copy;
+}
+
+namespace {
+
+/// The one object of this value; make gives it at the first call.
+template <class Places, class Make>
+ObxObj sharedValue(HostDoc doc, Places& places, const typename Places::key_type& value, Make make) {
+  std::uint32_t& place = places[value];
+  if (place == 0) place = toHost(doc, make(value)).b;
+  return {doc->number, place};
+}
+
+}  // namespace
 
 ObxObj directName(HostDoc doc, const std::string& key) {
-  const auto [name, fresh] = doc->names.try_emplace(key, 0);
-  if (fresh) name->second = toHost(doc, QPDFObjectHandle::newName(key)).b;
-  return {doc->number, name->second};
+  return sharedValue(doc, doc->names, key, QPDFObjectHandle::newName);
+}
+ObxObj directInteger(HostDoc doc, std::int32_t value) {
+  return sharedValue(doc, doc->integers, value, QPDFObjectHandle::newInteger);
+}
+ObxObj directString(HostDoc doc, const std::string& bytes) {
+  return sharedValue(doc, doc->texts, bytes, QPDFObjectHandle::newString);
 }
 
 namespace {
 
 HostBool dictKnown(ObxObj object, HostAtom key) {
+  if (packedOf(object) != nullptr) return dictGet(object, key).a != 0;
   QPDFObjectHandle value = valueUnder(object, key);
   return value.isInitialized() && !value.isNull();
 }
 
 HostBool enumerate(ObxObj container, HostObjEnumProc procedure, void* data) {
-  if (peek(container).isArray()) {
-    for (std::int32_t i = 0; i < lengthOf(container); ++i)
-      if (procedure({}, arrayGet(container, i), data) == 0) return 0;
-    return 1;
-  }
-  QPDFObjectHandle dict = dictOf(container);
-  if (!dict.isInitialized()) return 1;
-  const HostDoc doc = docOf(container);
-  for (const std::string& key : dict.getKeys()) {
-    const ObxObj value = toHost(doc, dict.getKey(key));
-    if (value.a != 0 && procedure(directName(doc, key), value, data) == 0) return 0;
-  }
+  for (std::int32_t i = 0; i < lengthOf(container); ++i)
+    if (procedure({}, arrayGet(container, i), data) == 0) return 0;
+  for (const auto& [key, value] : entriesOf(container))
+    if (procedure(directName(docOf(container), key), value, data) == 0) return 0;
   return 1;
 }
 
 void arrayRemove(ObxObj array, ObxObj value) {
-  writableArray(array);
+  if (kindOf(array) != kHostArray) raise(kErrorArgument, "not an array");
   for (std::int32_t i = 0, length = lengthOf(array); i < length; ++i) {
     if (equal(arrayGet(array, i), value) == 0) continue;
     arrayRemoveNth(array, i);
@@ -296,36 +386,42 @@ void arrayRemove(ObxObj array, ObxObj value) {
 
 // New objects.
 
-ObxObj made(HostObjDoc store, HostBool indirect, QPDFObjectHandle object) {
+HostDoc homeOf(HostObjDoc store) {
   if (store == nullptr) raise(kErrorArgument, "a new object needs a document");
-  if (indirect != 0 && !object.isIndirect()) object = store->doc->pdf->makeIndirectObject(object);
-  return toHost(store->doc, object);
+  return store->doc;
+}
+
+ObxObj made(HostDoc doc, HostBool indirect, QPDFObjectHandle object) {
+  return toHost(doc, indirect != 0 ? doc->pdf->makeIndirectObject(object) : object);
 }
 
 ObxObj newNull() { return {}; }
 ObxObj newInteger(HostObjDoc store, HostBool indirect, std::int32_t value) {
-  return made(store, indirect, QPDFObjectHandle::newInteger(value));
+  if (indirect == 0) return directInteger(homeOf(store), value);
+  return made(homeOf(store), indirect, QPDFObjectHandle::newInteger(value));
 }
 ObxObj newReal(HostObjDoc store, HostBool indirect, HostFixed value) {
-  return made(store, indirect, newFixed(value));
+  const HostDoc doc = homeOf(store);
+  return indirect == 0 ? sharedValue(doc, doc->reals, value, newFixed) : made(doc, indirect, newFixed(value));
 }
 ObxObj newBoolean(HostObjDoc store, HostBool indirect, HostBool value) {
-  return made(store, indirect, QPDFObjectHandle::newBool(value != 0));
+  return made(homeOf(store), indirect, QPDFObjectHandle::newBool(value != 0));
 }
 ObxObj newName(HostObjDoc store, HostBool indirect, HostAtom name) {
-  if (store != nullptr && indirect == 0) return directName(store->doc, keyOf(name));
-  return made(store, indirect, QPDFObjectHandle::newName(keyOf(name)));
+  if (indirect == 0) return directName(homeOf(store), keyOf(name));
+  return made(homeOf(store), indirect, QPDFObjectHandle::newName(keyOf(name)));
 }
 ObxObj newString(HostObjDoc store, HostBool indirect, const char* bytes, std::int32_t length) {
-  const auto size = bytes != nullptr && length > 0 ? static_cast<std::size_t>(length) : 0;
-  return made(store, indirect,
-              QPDFObjectHandle::newString(size != 0 ? std::string(bytes, size) : std::string()));
+  const std::string text =
+      bytes != nullptr && length > 0 ? std::string(bytes, static_cast<std::size_t>(length)) : std::string();
+  if (indirect == 0) return directString(homeOf(store), text);
+  return made(homeOf(store), indirect, QPDFObjectHandle::newString(text));
 }
 ObxObj newArray(HostObjDoc store, HostBool indirect, std::int32_t) {
-  return made(store, indirect, QPDFObjectHandle::newArray());
+  return newPacked(homeOf(store), Kind::array, indirect != 0 ? Form::indirect : Form::direct);
 }
 ObxObj newDict(HostObjDoc store, HostBool indirect, std::int32_t) {
-  return made(store, indirect, QPDFObjectHandle::newDictionary());
+  return newPacked(homeOf(store), Kind::dictionary, indirect != 0 ? Form::indirect : Form::direct);
 }
 
 ObxObj newStreamObject(HostObjDoc store, HostBool, HostStream source, std::int32_t start, HostBool encode,
@@ -346,6 +442,7 @@ ObxObj newStreamObject(HostObjDoc store, HostBool, HostStream source, std::int32
   const HostDoc doc = store->doc;
   QPDFObjectHandle stream = encode != 0 ? newStream(doc, data) : doc->pdf->newStream(data);
   QPDFObjectHandle dict = stream.getDict();
+  if (packedOf(attributes) != nullptr) unpack(attributes);
   if (QPDFObjectHandle from = dictOf(attributes); from.isInitialized()) {
     if (docOf(attributes) != doc) from = copyTo(doc, docOf(attributes), from);
     for (const auto& [key, value] : from.getDictAsMap()) {
@@ -359,30 +456,44 @@ ObxObj newStreamObject(HostObjDoc store, HostBool, HostStream source, std::int32
 
 void destroy(ObxObj) {}  // saving leaves out what nothing refers to
 
+/// With copies of all direct objects in it. Numbers, names and strings never change: they are their own
+/// copies.
+ObxObj deepCopy(ObxObj object, int depth) {
+  constexpr int kDeepest = 500;
+  if (depth > kDeepest) raise(kErrorArgument, "an object is nested too deeply to be copied");
+  if (!isContainer(object))
+    return isIndirect(object) ? toHost(docOf(object), peek(object).shallowCopy()) : object;
+  const ObxObj copy = shallowCopy(object);
+  for (std::int32_t i = 0, length = lengthOf(copy); i < length; ++i)
+    if (const ObxObj item = arrayGet(copy, i); !isIndirect(item) && isContainer(item))
+      arrayPut(copy, i, deepCopy(item, depth + 1));
+  for (const auto& [key, value] : entriesOf(copy))
+    if (!isIndirect(value) && isContainer(value))
+      dictPut(copy, atom(std::string_view(key).substr(1)), deepCopy(value, depth + 1));
+  return copy;
+}
+
 ObxObj copy(ObxObj object, HostObjDoc target, HostBool deep) {
   if (target == nullptr) raise(kErrorArgument, "a copy needs a document");
   const HostDoc doc = target->doc, source = docOf(object);
   if (source == nullptr) return {};
-  if (source->trees.contains(object.b)) settle(source);
+  if (source->trees.contains(object.b)) settleTrees(source);
+  const std::int32_t kind = kindOf(object);
+  if (source == doc) {
+    if (kind == kHostStreamObj) return toHost(doc, toLibrary(object).copyStream());
+    return deep == 0 && isContainer(object) ? shallowCopy(object) : deepCopy(object, 0);
+  }
+  // The object itself becomes direct; what it refers to is copied once.
   QPDFObjectHandle value = toLibrary(object);
-  if (value.isStream()) {
-    if (source == doc) return toHost(doc, value.copyStream());
-    return toHost(doc, copyTo(doc, source, value));
-  }
-  if (source != doc) {
-    // The object itself becomes direct; what it refers to is copied once.
-    if (value.isIndirect())
-      value = value.isArray() || value.isDictionary() ? value.unsafeShallowCopy() : value.shallowCopy();
-    return toHost(doc, copyTo(doc, source, value));
-  }
-  if (deep == 0 && (value.isArray() || value.isDictionary())) return toHost(doc, value.unsafeShallowCopy());
-  return toHost(doc, value.shallowCopy());
+  if (value.isIndirect() && kind != kHostStreamObj)
+    value = isContainer(object) ? value.unsafeShallowCopy() : value.shallowCopy();
+  return toHost(doc, copyTo(doc, source, value));
 }
 
 // Streams and documents.
 
 ObxObj streamDict(ObxObj object) {
-  QPDFObjectHandle& handle = peek(object);
+  QPDFObjectHandle& handle = peekPlain(object);
   return handle.isStream() ? toHost(docOf(object), handle.getDict()) : ObxObj{};
 }
 
@@ -400,7 +511,9 @@ class DecodedBytes : public HostStreamRec {
   std::size_t at_ = 0;
 };
 
-HostStream openDecoded(ObxObj object, std::int32_t) { return new DecodedBytes(decodedData(peek(object))); }
+HostStream openDecoded(ObxObj object, std::int32_t) {
+  return new DecodedBytes(decodedData(peekPlain(object)));
+}
 
 ObxObj root(HostObjDoc store) {
   if (store == nullptr) raise(kErrorArgument, "no document");

@@ -50,25 +50,25 @@ const Names& names() {
 bool isDict(ObxObj object) { return kindOf(object) == kHostDict; }
 
 HostAtom nameAt(ObxObj dict, HostAtom key) {
-  QPDFObjectHandle& value = peek(dictGet(dict, key));
+  QPDFObjectHandle& value = peekPlain(dictGet(dict, key));
   return value.isName() ? atom(std::string_view(value.getName()).substr(1)) : kHostNoAtom;
 }
 
 bool integerAt(ObxObj dict, HostAtom key, std::int32_t* out) {
-  QPDFObjectHandle& value = peek(dictGet(dict, key));
+  QPDFObjectHandle& value = peekPlain(dictGet(dict, key));
   if (!value.isInteger() || value.getIntValue() < INT32_MIN || value.getIntValue() > INT32_MAX) return false;
   *out = static_cast<std::int32_t>(value.getIntValue());
   return true;
 }
 
-ObxObj newObject(HostDoc doc, const QPDFObjectHandle& object) { return toHost(doc, object); }
 ObxObj newDict(HostDoc doc) {
-  return toHost(doc, doc->pdf->makeIndirectObject(QPDFObjectHandle::newDictionary()));
+  return newPacked(doc, PackedObject::Kind::dictionary, PackedObject::Form::sealed);
 }
+ObxObj newDirectDict(HostDoc doc) {
+  return newPacked(doc, PackedObject::Kind::dictionary, PackedObject::Form::direct);
+}
+ObxObj newArray(HostDoc doc) { return newPacked(doc, PackedObject::Kind::array, PackedObject::Form::direct); }
 ObxObj newName(HostDoc doc, HostAtom name) { return directName(doc, keyOf(name)); }
-ObxObj newInteger(HostDoc doc, std::int32_t value) {
-  return newObject(doc, QPDFObjectHandle::newInteger(value));
-}
 
 HostDoc ownerOf(ObxObj object) {
   const HostDoc doc = docOf(object);
@@ -103,7 +103,7 @@ ObxObj valueAt(ObxObj values, std::int32_t index) {
 ObxObj arrayUnder(ObxObj dict, HostAtom key) {
   const ObxObj values = dictGet(dict, key);
   if (values.a == 0 || kindOf(values) == kHostArray) return values;
-  const ObxObj array = newObject(docOf(dict), QPDFObjectHandle::newArray());
+  const ObxObj array = newArray(docOf(dict));
   arrayInsert(array, 0, values);
   dictPut(dict, key, array);
   return array;
@@ -155,7 +155,7 @@ ObxObj pageOfKid(ObxObj element, ObxObj kid) {
 std::int32_t mcidOfKid(ObxObj kid) {
   std::int32_t mcid = -1;
   if (isDict(kid)) return integerAt(kid, names().mcid, &mcid) ? mcid : -1;
-  QPDFObjectHandle& number = peek(kid);
+  QPDFObjectHandle& number = peekPlain(kid);
   return number.isInteger() && number.getIntValue() >= 0 && number.getIntValue() <= INT32_MAX
              ? static_cast<std::int32_t>(number.getIntValue())
              : -1;
@@ -183,13 +183,13 @@ ObxObj parentEntry(ObxObj dict, HostAtom key) {
   if (!isDict(tree)) return {};
   const auto& entries = numbersOf(tree);
   const auto found = entries.find(number);
-  return found != entries.end() ? toHost(doc, found->second) : ObxObj{};
+  return found != entries.end() ? found->second : ObxObj{};
 }
 
 void setParentEntry(HostDoc doc, std::int32_t key, ObxObj value) {
   const ObxObj root = neededRoot(doc);
   if (!isDict(dictGet(root, names().parentTree))) dictPut(root, names().parentTree, newDict(doc));
-  changeNumbers(dictGet(root, names().parentTree)).insert_or_assign(key, peek(value));
+  changeNumbers(dictGet(root, names().parentTree)).insert_or_assign(key, value);
 }
 
 std::int32_t takeParentKey(HostDoc doc) {
@@ -209,7 +209,7 @@ std::int32_t takeParentKey(HostDoc doc) {
   }
   if (key >= INT32_MAX) raise(kErrorArgument, "the parent tree is full");
   const auto taken = static_cast<std::int32_t>(key);
-  dictPut(root, names().nextKey, newInteger(doc, taken + 1));
+  dictPut(root, names().nextKey, directInteger(doc, taken + 1));
   return taken;
 }
 
@@ -230,13 +230,13 @@ void forgetObject(ObxObj element, ObxObj object) {
 }
 
 void forgetId(ObxObj element) {
-  QPDFObjectHandle& id = peek(dictGet(element, names().id));
+  QPDFObjectHandle& id = peekPlain(dictGet(element, names().id));
   const HostDoc doc = docOf(element);
   if (!id.isString()) return;
   const ObxObj tree = dictGet(treeRoot(doc), names().idTree);
   if (!isDict(tree)) return;
   const auto found = namesOf(tree).find(id.getStringValue());
-  if (found != namesOf(tree).end() && equal(toHost(doc, found->second), element) != 0)
+  if (found != namesOf(tree).end() && equal(found->second, element) != 0)
     changeNames(tree).erase(id.getStringValue());
 }
 
@@ -266,7 +266,7 @@ HostBool findById(ObxObj root, const char* id, std::int32_t length, ObxObj* elem
   if (!isDict(tree) || id == nullptr || length < 0) return 0;
   const auto found = namesOf(tree).find(std::string(id, static_cast<std::size_t>(length)));
   if (found == namesOf(tree).end()) return 0;
-  const ObxObj held = toHost(docOf(root), found->second);
+  const ObxObj held = found->second;
   if (isDict(held)) *element = held;
   return element->a != 0;
 }
@@ -306,7 +306,7 @@ std::int32_t countClasses(ObxObj element) {
   return count;
 }
 HostAtom classAt(ObxObj element, std::int32_t index) {
-  QPDFObjectHandle& name = peek(unnumbered(dictGet(element, names().c), index, nullptr));
+  QPDFObjectHandle& name = peekPlain(unnumbered(dictGet(element, names().c), index, nullptr));
   return name.isName() ? atom(std::string_view(name.getName()).substr(1)) : kHostNoAtom;
 }
 
@@ -323,7 +323,7 @@ HostAtom getKid(ObxObj element, std::int32_t index, ObxObj* kid, HostElem* conta
 }
 
 std::int32_t getId(ObxObj element, char* buffer) {
-  QPDFObjectHandle& id = peek(dictGet(element, names().id));
+  QPDFObjectHandle& id = peekPlain(dictGet(element, names().id));
   if (!id.isString() || buffer == nullptr) return 0;
   const std::string bytes = id.getStringValue();
   return static_cast<std::int32_t>(bytes.copy(buffer, 256));
@@ -410,18 +410,18 @@ void addMark(ObxObj element, ObxObj page, HostElem container, std::int32_t after
   ObxObj owners = parentEntry(page, names().structParents);
   if (kindOf(owners) != kHostArray) {
     const std::int32_t key = takeParentKey(doc);
-    owners = newObject(doc, QPDFObjectHandle::newArray());
+    owners = newArray(doc);
     setParentEntry(doc, key, owners);
-    dictPut(page, names().structParents, newInteger(doc, key));
+    dictPut(page, names().structParents, directInteger(doc, key));
   }
   const std::int32_t mcid = lengthOf(owners);
   containerAccess().setMcid(container, mcid);
   arrayInsert(owners, kHostArrayEnd, element);
 
   if (!isDict(dictGet(element, names().pg))) dictPut(element, names().pg, page);
-  ObxObj kid = newInteger(doc, mcid);
+  ObxObj kid = directInteger(doc, mcid);
   if (equal(dictGet(element, names().pg), page) == 0) {
-    const ObxObj reference = newObject(doc, QPDFObjectHandle::newDictionary());
+    const ObxObj reference = newDirectDict(doc);
     dictPut(reference, names().type, newName(doc, names().mcr));
     dictPut(reference, names().pg, page);
     dictPut(reference, names().mcid, kid);
@@ -436,17 +436,17 @@ void addObject(ObxObj element, ObxObj page, ObxObj object, std::int32_t after) {
   const HostDoc doc = docOf(element);
   if (docOf(object) != doc) raise(kErrorArgument, "an object of another document");
   // Made indirect in place: whatever holds it refers to it from now on.
-  if (QPDFObjectHandle& direct = peek(object); !direct.isIndirect()) doc->pdf->makeIndirectObject(direct);
+  if (!isIndirect(object)) doc->pdf->makeIndirectObject(peek(object));
 
   std::int32_t key = 0;
   if (!integerAt(object, names().structParent, &key) || key < 0 ||
       kindOf(parentEntry(object, names().structParent)) == kHostArray) {
     key = takeParentKey(doc);
-    dictPut(object, names().structParent, newInteger(doc, key));
+    dictPut(object, names().structParent, directInteger(doc, key));
   }
   setParentEntry(doc, key, element);
 
-  const ObxObj reference = newObject(doc, QPDFObjectHandle::newDictionary());
+  const ObxObj reference = newDirectDict(doc);
   dictPut(reference, names().type, newName(doc, names().objr));
   dictPut(reference, names().obj, object);
   if (isDict(page)) dictPut(reference, names().pg, page);
@@ -490,11 +490,11 @@ void setId(ObxObj element, const char* id, std::int32_t length) {
   const std::string bytes =
       id != nullptr && length > 0 ? std::string(id, static_cast<std::size_t>(length)) : "";
   forgetId(element);
-  dictPut(element, names().id, newObject(doc, QPDFObjectHandle::newString(bytes)));
+  dictPut(element, names().id, directString(doc, bytes));
   const ObxObj root = treeRoot(doc);
   if (root.a == 0) return;
   if (!isDict(dictGet(root, names().idTree))) dictPut(root, names().idTree, newDict(doc));
-  changeNames(dictGet(root, names().idTree)).insert_or_assign(bytes, peek(element));
+  changeNames(dictGet(root, names().idTree)).insert_or_assign(bytes, element);
 }
 
 void leaveElement(ObxObj) {}

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "headless/document/objects.h"
 #include "host/doc_model.h"
 
 // Number and name trees. They are held in sorted maps beside their dictionaries, because files have them as
@@ -35,56 +36,59 @@ void readNodes(const QPDFObjectHandle& root, const std::string& entries, Take&& 
 }
 
 template <class Map, class NewKey>
-void writeNodes(QPDF& pdf, QPDFObjectHandle root, const std::string& entries, const Map& map,
-                NewKey&& newKey) {
+void writeNodes(ObxObj root, HostAtom entries, const Map& map, NewKey&& newKey) {
+  using enum PackedObject::Kind;
+  using enum PackedObject::Form;
   constexpr std::size_t perNode = 64;
-  root.removeKey("/Kids");
-  root.removeKey("/Limits");
+  const HostDoc doc = docOf(root);
+  const HostAtom kidsKey = atom("Kids"), limitsKey = atom("Limits");
+  dictRemove(root, kidsKey);
+  dictRemove(root, limitsKey);
   const auto pairs = [&](auto from, std::size_t count) {
-    std::vector<QPDFObjectHandle> items;
+    const ObxObj items = newPacked(doc, array, direct);
     for (; count > 0; --count, ++from) {
-      items.push_back(newKey(from->first));
-      items.push_back(from->second);
+      arrayInsert(items, kHostArrayEnd, newKey(doc, from->first));
+      arrayInsert(items, kHostArrayEnd, from->second);
     }
-    return QPDFObjectHandle::newArray(items);
+    return items;
   };
   if (map.size() <= perNode) {
-    root.replaceKey(entries, pairs(map.begin(), map.size()));
+    dictPut(root, entries, pairs(map.begin(), map.size()));
     return;
   }
-  root.removeKey(entries);
-  std::vector<QPDFObjectHandle> kids;
+  dictRemove(root, entries);
+  const ObxObj kids = newPacked(doc, array, direct);
   std::size_t left = map.size();
   for (auto at = map.begin(); left > 0;) {
     const std::size_t count = std::min(left, perNode);
     const auto first = at;
     std::advance(at, static_cast<std::ptrdiff_t>(count));
-    auto kid = QPDFObjectHandle::newDictionary();
-    kid.replaceKey("/Limits",
-                   QPDFObjectHandle::newArray({newKey(first->first), newKey(std::prev(at)->first)}));
-    kid.replaceKey(entries, pairs(first, count));
-    kids.push_back(pdf.makeIndirectObject(kid));
+    const ObxObj kid = newPacked(doc, dictionary, indirect), limits = newPacked(doc, array, direct);
+    arrayInsert(limits, kHostArrayEnd, newKey(doc, first->first));
+    arrayInsert(limits, kHostArrayEnd, newKey(doc, std::prev(at)->first));
+    dictPut(kid, limitsKey, limits);
+    dictPut(kid, entries, pairs(first, count));
+    arrayInsert(kids, kHostArrayEnd, kid);
     left -= count;
   }
-  root.replaceKey("/Kids", QPDFObjectHandle::newArray(kids));
+  dictPut(root, kidsKey, kids);
 }
 
 Tree& treeOf(ObxObj handle) {
-  QPDFObjectHandle dict = peek(handle);
-  if (!dict.isDictionary()) raise(kErrorArgument, "not a tree");
+  if (kindOf(handle) != kHostDict) raise(kErrorArgument, "not a tree");
   Tree& tree = docOf(handle)->trees[handle.b];
-  tree.dict = dict;
+  tree.dict = handle;
   return tree;
 }
 
 Tree& numberTree(ObxObj handle) {
   Tree& tree = treeOf(handle);
   if (!tree.numbersRead) {
-    readNodes(tree.dict, "/Nums", [&](QPDFObjectHandle key, const QPDFObjectHandle& value) {
+    readNodes(viewOf(handle), "/Nums", [&](QPDFObjectHandle key, const QPDFObjectHandle& value) {
       if (!key.isInteger()) return;
       const long long number = key.getIntValue();
       if (number >= INT32_MIN && number <= INT32_MAX)
-        tree.numbers.emplace(static_cast<std::int32_t>(number), value);
+        tree.numbers.emplace(static_cast<std::int32_t>(number), toHost(docOf(handle), value));
     });
     tree.numbersRead = true;
   }
@@ -94,8 +98,8 @@ Tree& numberTree(ObxObj handle) {
 Tree& nameTree(ObxObj handle) {
   Tree& tree = treeOf(handle);
   if (!tree.namesRead) {
-    readNodes(tree.dict, "/Names", [&](QPDFObjectHandle key, const QPDFObjectHandle& value) {
-      if (key.isString()) tree.names.emplace(key.getStringValue(), value);
+    readNodes(viewOf(handle), "/Names", [&](QPDFObjectHandle key, const QPDFObjectHandle& value) {
+      if (key.isString()) tree.names.emplace(key.getStringValue(), toHost(docOf(handle), value));
     });
     tree.namesRead = true;
   }
@@ -104,37 +108,39 @@ Tree& nameTree(ObxObj handle) {
 
 }  // namespace
 
-std::map<std::int32_t, QPDFObjectHandle>& numbersOf(ObxObj dict) { return numberTree(dict).numbers; }
-std::map<std::string, QPDFObjectHandle>& namesOf(ObxObj dict) { return nameTree(dict).names; }
+std::map<std::int32_t, ObxObj>& numbersOf(ObxObj dict) { return numberTree(dict).numbers; }
+std::map<std::string, ObxObj>& namesOf(ObxObj dict) { return nameTree(dict).names; }
 
-std::map<std::int32_t, QPDFObjectHandle>& changeNumbers(ObxObj dict) {
+std::map<std::int32_t, ObxObj>& changeNumbers(ObxObj dict) {
   Tree& tree = numberTree(dict);
   tree.numbersChanged = true;
   return tree.numbers;
 }
 
-std::map<std::string, QPDFObjectHandle>& changeNames(ObxObj dict) {
+std::map<std::string, ObxObj>& changeNames(ObxObj dict) {
   Tree& tree = nameTree(dict);
   tree.namesChanged = true;
   return tree.names;
 }
 
-void settle(HostDoc doc) {
+void settleTrees(HostDoc doc) {
   settleArrays(doc);
+  wakeArrays(doc);
   for (auto& [place, tree] : doc->trees) {
-    if (tree.numbersChanged)
-      writeNodes(*doc->pdf, tree.dict, "/Nums", tree.numbers,
-                 [](std::int32_t key) { return QPDFObjectHandle::newInteger(key); });
-    if (tree.namesChanged)
-      writeNodes(*doc->pdf, tree.dict, "/Names", tree.names,
-                 [](const std::string& key) { return QPDFObjectHandle::newString(key); });
+    if (tree.numbersChanged) writeNodes(tree.dict, atom("Nums"), tree.numbers, directInteger);
+    if (tree.namesChanged) writeNodes(tree.dict, atom("Names"), tree.names, directString);
     tree.numbersChanged = tree.namesChanged = false;
   }
 }
 
+void settle(HostDoc doc) {
+  settleTrees(doc);
+  unpackShells(doc);
+}
+
 namespace {
 
-bool isTree(ObxObj handle) { return peek(handle).isDictionary(); }
+bool isTree(ObxObj handle) { return kindOf(handle) == kHostDict; }
 
 std::string nameText(const char* bytes, std::int32_t length) {
   return bytes != nullptr && length > 0 ? std::string(bytes, static_cast<std::size_t>(length))
@@ -150,7 +156,7 @@ HostBool nameTreeGet(ObxObj tree, const char* name, std::int32_t length, ObxObj*
   if (!isTree(tree)) return 0;
   const auto& names = namesOf(tree);
   const auto found = names.find(nameText(name, length));
-  if (found != names.end()) *out = toHost(docOf(tree), found->second);
+  if (found != names.end()) *out = found->second;
   return out->a != 0;
 }
 
@@ -160,8 +166,8 @@ void nameTreeRemove(ObxObj tree, const char* name, std::int32_t length) {
 }
 
 void numTreePut(ObxObj tree, std::int32_t key, ObxObj value) {
-  const auto stored = belongingTo(docOf(tree), value);
-  changeNumbers(tree).insert_or_assign(key, stored);
+  auto& numbers = changeNumbers(tree);
+  numbers.insert_or_assign(key, fromWord(docOf(tree), wordOf(docOf(tree), value)));
 }
 
 HostBool numTreeGet(ObxObj tree, std::int32_t key, ObxObj* out) {
@@ -169,7 +175,7 @@ HostBool numTreeGet(ObxObj tree, std::int32_t key, ObxObj* out) {
   if (!isTree(tree)) return 0;
   const auto& numbers = numbersOf(tree);
   const auto found = numbers.find(key);
-  if (found != numbers.end()) *out = toHost(docOf(tree), found->second);
+  if (found != numbers.end()) *out = found->second;
   return out->a != 0;
 }
 
@@ -182,7 +188,7 @@ void numTreeEnum(ObxObj tree, HostObjEnumProc procedure, void* data) {
   const auto numbers = numbersOf(tree);  // a copy: the procedure may call anything
   const HostDoc doc = docOf(tree);
   for (const auto& [key, value] : numbers)
-    if (procedure(toHost(doc, QPDFObjectHandle::newInteger(key)), toHost(doc, value), data) == 0) return;
+    if (procedure(directInteger(doc, key), value, data) == 0) return;
 }
 
 std::int32_t noTreeAnswer(ObxObj) { return 0; }

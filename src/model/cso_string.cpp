@@ -175,7 +175,7 @@ bool zqCSO::GetParagraphString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, in
     }
   }
   line += record->m_text;
-  wideLine += record->m_unicode;
+  wideLine += record->m_unicode.Get();
   CutBoth(line, wideLine, maxLen);
   text += line;
   wide += wideLine;

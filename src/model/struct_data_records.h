@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 
+#include "foundation/kept_text.h"
 #include "foundation/rect.h"
 #include "foundation/skiptree.h"
 #include "foundation/subclass.h"
@@ -51,7 +52,7 @@ class zqPGData : public zqDgmData {
   zqTmpStr<char> m_lang;
   float m_baseline = 0;
   zqTmpStr<char> m_text;
-  zqTmpStr<wchar_t> m_unicode;
+  zqKeptText m_unicode;
   zqFontData m_font;
   zqPlacementData m_placement{zqAlignNone, zqAlignNone, 0, 0, 0, 0, zqPlaceNone};
   zqOrientation m_orientation = zqOrientUnknown;

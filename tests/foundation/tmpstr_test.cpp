@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/kept_text.h"
 #include "foundation/utf8.h"
 
 namespace {
@@ -81,6 +82,23 @@ TEST(TmpStr, GrowsInPowersOfTwo) {
   EXPECT_EQ(steps, (std::vector<std::int32_t>{31, 63, 127, 255, 511, 1023}));
   EXPECT_EQ(s.Clear().capacity(), 1023);
   EXPECT_FALSE(s.SetBuffSize(INT32_MAX, true));
+}
+
+TEST(TmpStr, ShrinksToItsTextAndGrowsAgain) {
+  for (const std::int32_t length : {0, 15, 16, 70}) {
+    const std::string text(static_cast<std::size_t>(length), 'x');
+    Str s(200);
+    s += text.c_str();
+    s.ShrinkToFit();
+    EXPECT_EQ(s.capacity(), std::max(length, 15));
+    EXPECT_STREQ(s += 'y', (text + 'y').c_str());
+  }
+}
+
+TEST(KeptText, GivesBackEveryElement) {
+  const wchar_t odd[] = {0x7F, 0x80, 0x3FFF, 0x4000, 0xD835, L'a', 0x10FFFF, -1, 0};
+  zqKeptText kept;
+  for (const wchar_t* text : {L"plain", &odd[0], L""}) EXPECT_STREQ((kept = text).Get(), text);
 }
 
 TEST(TmpStr, ComparesSignedElements) {

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "headless/calls.h"
+#include "headless/document/objects.h"
 
 namespace {
 
@@ -46,6 +47,10 @@ bool hasSignedField(QPDFObjectHandle form) {
     }
   }
   return false;
+}
+
+ObxObj structureRoot(HostDoc doc) {
+  return headless::toHost(doc, entry(doc->pdf->getRoot(), "/StructTreeRoot"));
 }
 
 bool paints(std::string_view operation) {
@@ -124,31 +129,40 @@ Damage damageOf(HostDoc doc) {
 }
 
 bool hasStructure(HostDoc doc) {
-  return !each(entry(entry(doc->pdf->getRoot(), "/StructTreeRoot"), "/K")).empty();
+  const ObxObj kids = headless::dictGet(structureRoot(doc), headless::atom("K"));
+  return headless::kindOf(kids) == kHostArray ? headless::lengthOf(kids) > 0 : kids.a != 0;
 }
 
 Coverage coverageOf(HostDoc doc) {
-  headless::settle(doc);
+  using namespace headless;
+  const HostAtom pageKey = atom("Pg"), kidsKey = atom("K"), mcidKey = atom("MCID"), objectKey = atom("Obj");
   Coverage coverage;
   std::unordered_set<int> tagged;  // the pages' object numbers
-  Seen seen;
-  std::vector<std::pair<QPDFObjectHandle, int>> open{{entry(doc->pdf->getRoot(), "/StructTreeRoot"), 0}};
+  std::unordered_set<std::uint32_t> seen;
+  std::vector<std::pair<ObxObj, int>> open{{structureRoot(doc), 0}};
   while (!open.empty()) {
-    auto [node, page] = std::move(open.back());
+    auto [node, page] = open.back();
     open.pop_back();
-    if (!node.isInteger() && !seen.first(node)) continue;
-    if (QPDFObjectHandle own = entry(node, "/Pg"); own.isIndirect()) page = own.getObjectID();
-    if (node.isArray()) {
-      for (QPDFObjectHandle& kid : node.getArrayAsVector()) open.emplace_back(kid, page);
-    } else if (QPDFObjectHandle kids = entry(node, "/K"); !kids.isNull()) {
+    const std::int32_t kind = kindOf(node);
+    if (kind != kHostInteger && isIndirect(node) && !seen.insert(node.b).second) continue;
+    const auto valueAt = [dict = kind == kHostDict ? node : ObxObj{}](HostAtom key) {
+      return dictGet(dict, key);
+    };
+    if (const int own = peekPlain(valueAt(pageKey)).getObjectID(); own != 0) page = own;
+    if (kind == kHostArray) {
+      for (std::int32_t i = 0, count = lengthOf(node); i < count; ++i)
+        open.emplace_back(arrayGet(node, i), page);
+    } else if (const ObxObj kids = valueAt(kidsKey); kids.a != 0) {
       open.emplace_back(kids, page);
-    } else if (node.isInteger() || entry(node, "/MCID").isInteger() || entry(node, "/Obj").isStream()) {
+    } else if (kind == kHostInteger || kindOf(valueAt(mcidKey)) == kHostInteger ||
+               kindOf(valueAt(objectKey)) == kHostStreamObj) {
       tagged.insert(page);
       coverage.anything = true;
-    } else if (!entry(node, "/Obj").isNull()) {
+    } else if (valueAt(objectKey).a != 0) {
       coverage.anything = true;
     }
   }
+  settleArrays(doc);
   for (const HostPage page : doc->pages)
     if (tagged.count(page->object.getObjectID()) == 0 && needsTags(page->object))
       coverage.pagesLeftOut.push_back(page->index + 1);

@@ -19,7 +19,7 @@ int32_t zqCandidateGroups::ShapeOf(const zqTmpStr<wchar_t>& text) {
 }
 
 void zqCandidateGroups::AddDataToLists(uint32_t edges, const zqPGData& record) {
-  const zqArtCandidate candidate{&record, zqDocData::EffectiveRect(record), ShapeOf(record.m_unicode)};
+  const zqArtCandidate candidate{&record, zqDocData::EffectiveRect(record), ShapeOf(record.m_unicode.Get())};
   const int32_t shape = zqArtTemplate::IsMultiLine(record.m_lineCount) ? candidate.shape : -1;
   for (const zqDirection edge : {zqDirTop, zqDirBottom, zqDirLeft, zqDirRight}) {
     if ((edges & edge) == 0) continue;

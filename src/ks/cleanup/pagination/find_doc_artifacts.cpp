@@ -48,7 +48,7 @@ int32_t SizeOf(const zqPGData& record) { return zqClampCoord(std::round(10.0 * r
 int32_t BodySize(const zqPgPtrArray* paragraphs) {
   std::map<int32_t, int64_t> characters{{0, 0}};
   ForEachRecord(paragraphs, [&](const zqPGData& record) {
-    characters[SizeOf(record)] += int64_t{record.m_unicode.length()} * record.m_font.count;
+    characters[SizeOf(record)] += int64_t{record.m_unicode.Get().length()} * record.m_font.count;
   });
   return std::max_element(characters.begin(), characters.end(),
                           [](const auto& a, const auto& b) { return a.second < b.second; })

@@ -213,7 +213,7 @@ bool Judge::IsHeading(std::unordered_set<uint32_t>& notes) const {
   const zqTmpStr<char>& text = m_record.m_text;
   const std::string_view word = GetFirstWord(text);
   if (GetTrueLength(text) <= 3 || word.empty() || HasLeaders(text) || IsAllDigDotSpace(TextView(text)) ||
-      IsAllDotSpaceCJK(m_record.m_unicode))
+      IsAllDotSpaceCJK(m_record.m_unicode.Get()))
     return false;
 
   const zqFontStatType type = GetFontType(m_record.m_font);
@@ -231,14 +231,14 @@ bool Judge::IsHeading(std::unordered_set<uint32_t>& notes) const {
 
 bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
   if (text.length() <= 1 || HasLeaders(text) || IsAllDigDotSpace(TextView(text)) ||
-      IsAllDotSpaceCJK(m_record.m_unicode))
+      IsAllDotSpaceCJK(m_record.m_unicode.Get()))
     return false;
   const zqFontStatType type = GetFontType(m_record.m_font);
   const bool heavy = type == zqFontBold || type == zqFontGothic;
   if (m_doc.fonts.BeBodyFont(m_record.m_font)) {
     if (m_lines > kMostBodyFontLines || !labelled || !heavy || BelongToOtherPG()) return false;
   } else {
-    if (zqKS::IsBulletCJK(m_record.m_unicode) || m_record.m_font.count <= kMixedFontShare ||
+    if (zqKS::IsBulletCJK(m_record.m_unicode.Get()) || m_record.m_font.count <= kMixedFontShare ||
         (type != zqFontBold && IsEquation(TextView(text))))
       return false;
     if (AtMost(kHardlyLarger) && (m_lines > kMostSmallHeadingLines || (!labelled && CloseToOtherPGs())))
@@ -263,12 +263,12 @@ std::unique_ptr<zqDocStructure> Candidate(const Judge& judge, const zqPGData& re
 }
 
 std::unique_ptr<zqDocStructure> CandidateCJK(const Judge& judge, const zqPGData& record) {
-  const zqTmpStr<char> text = Utf8Of(record.m_unicode);
-  const zqWideLabel label = GetLabelWordCJK(record.m_unicode);
+  const zqTmpStr<char> text = Utf8Of(record.m_unicode.Get());
+  const zqWideLabel label = GetLabelWordCJK(record.m_unicode.Get());
   if (!judge.IsHeadingCJK(text, label.kind != zqIdNone)) return nullptr;
   auto candidate = std::make_unique<zqDocStructure>();
   candidate->m_title = text;
-  candidate->m_wtitle = record.m_unicode;
+  candidate->m_wtitle = record.m_unicode.Get();
   candidate->m_wlabel = label.text;
   candidate->m_kind = label.kind;
   if (label.kind == zqIdRoman) {

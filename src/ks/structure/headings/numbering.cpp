@@ -59,7 +59,7 @@ zqTmpStr<char> Utf8Of(const zqTmpStr<wchar_t>& text) {
 }
 
 zqTmpStr<char> ReadableText(const zqPGData& record) {
-  return (record.m_glyphTypes & zqGlyphsFarEast) != 0 ? Utf8Of(record.m_unicode) : record.m_text;
+  return (record.m_glyphTypes & zqGlyphsFarEast) != 0 ? Utf8Of(record.m_unicode.Get()) : record.m_text;
 }
 
 int64_t NumberOf(std::string_view text) { return static_cast<int>(TextOf(text)); }

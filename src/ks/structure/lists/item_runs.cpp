@@ -82,8 +82,9 @@ struct Run {
     if (number != (item.idType == zqIdNumber) || DiffersInSize(item, kSimilarThickness)) return false;
     if (bool falls = false; number && (!CompareJapaneseNumber(first.id, item.id, falls) || falls))
       return false;
-    const wchar_t *const a = first.record->m_unicode, *const b = item.record->m_unicode;
-    return !zqKS::IsBulletCJK(a) || !zqKS::IsBulletCJK(b) || *a == *b;
+    const zqTmpStr<wchar_t> a = first.record->m_unicode.Get(), b = item.record->m_unicode.Get();
+    return !zqKS::IsBulletCJK(a) || !zqKS::IsBulletCJK(b) ||
+           *static_cast<const wchar_t*>(a) == *static_cast<const wchar_t*>(b);
   }
 
   bool GoesOnWith(size_t index) {
@@ -108,7 +109,7 @@ struct Run {
 }  // namespace
 
 void zqListedItem::ReadLabelCJK() {
-  zqTmpStr<wchar_t> text = record->m_unicode;
+  zqTmpStr<wchar_t> text = record->m_unicode.Get();
   text.StripLeadingSpaces();
   const zqWideLabel label = GetLabelWordCJK(text);
   id = Utf8Of(label.text);

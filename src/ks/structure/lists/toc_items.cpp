@@ -23,7 +23,7 @@ struct Contents {
 
 zqTmpStr<char> TitleOf(const zqDocSurvey& doc, const zqListedItem& item) {
   if (!doc.farEast) return item.record->m_text;
-  zqTmpStr<wchar_t> text = item.record->m_unicode;
+  zqTmpStr<wchar_t> text = item.record->m_unicode.Get();
   text.StripLeadingSpaces();
   return Utf8Of(text);
 }

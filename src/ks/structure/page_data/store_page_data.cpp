@@ -112,9 +112,10 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
   paragraph.GetLangStr(record.m_lang);
   record.m_placement = paragraph;
   paragraph.GetTextString(record.m_text);
-  paragraph.GetUnicodeString(record.m_unicode);
   record.m_text.ShrinkToFit();  // those of all pages are kept
-  record.m_unicode.ShrinkToFit();
+  zqTmpStr<wchar_t> unicode;
+  paragraph.GetUnicodeString(unicode);
+  record.m_unicode = unicode;
   record.m_lineCount = paragraph.m_lineCount;
   paragraph.GetDominantFont(&record.m_font);
 }
