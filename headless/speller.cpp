@@ -91,7 +91,8 @@ struct Speller {
   }
 };
 Speller& speller() {
-  static Speller one;
+  // Never ended: a dictionary would give back its words one by one, just before the process ends anyway.
+  static Speller& one = *new Speller;
   return one;
 }
 

@@ -37,7 +37,7 @@ mode_t mostRights(int descriptor, const std::string& source) {
 }  // namespace
 
 NewFile::NewFile(const std::string& path, Existing existing, const std::string& madeFrom)
-    : path_(path), existing_(existing), target_(path) {
+    : path_(path), existing_(existing), target_(path), buffer_(1 << 17) {
   std::error_code none;
   const fs::path folder = target_.has_parent_path() ? target_.parent_path() : fs::path(".");
   if (!fs::is_directory(folder, none)) throw FileError(folder.string() + ": no such folder");
@@ -66,6 +66,7 @@ NewFile::NewFile(const std::string& path, Existing existing, const std::string& 
     throw std::bad_alloc();
   }
   hidden_ = std::move(hidden);
+  std::setvbuf(stream_, buffer_.data(), _IOFBF, buffer_.size());
 }
 
 NewFile::~NewFile() {

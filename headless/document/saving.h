@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 #include "host/types.h"
 
@@ -39,6 +40,7 @@ class NewFile {
   const Existing existing_;
   std::filesystem::path target_;
   std::string hidden_;
+  std::vector<char> buffer_;  ///< Of the stream, whose own would go to the system every 4 kB.
   std::FILE* stream_ = nullptr;
 };
 
