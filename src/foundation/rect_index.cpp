@@ -71,8 +71,20 @@ bool zqRectIndex::Search(const Box& box, Test test) const {
 }
 
 std::vector<int32_t> zqRectIndex::Near(const zqRect& rect) const {
+  const Box box = BoxOf(rect);
   std::vector<int32_t> found;
-  Search(BoxOf(rect), [&found](int32_t number) { return found.push_back(number), false; });
+  // Sorting an object in costs about as much as looking at sixteen, and a large one is met in many cells.
+  // When that many turn up, one look at all is cheaper.
+  const size_t most = std::max<size_t>(m_boxes.size() / 16, 16);
+  const bool many = Search(box, [&](int32_t number) { return found.push_back(number), found.size() > most; });
+  if (many) {
+    found.clear();
+    for (size_t number = 0; number < m_boxes.size(); ++number) {
+      if (m_boxes[number].Touches(box) && !m_boxes[number].IsEmpty())
+        found.push_back(static_cast<int32_t>(number));
+    }
+    return found;
+  }
   if (!std::ranges::is_sorted(found)) std::ranges::sort(found);
   found.erase(std::unique(found.begin(), found.end()), found.end());
   return found;
