@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <tuple>
+#include <utility>
 
 #include "model/artifact.h"
 #include "model/obj_iter.h"
@@ -99,15 +100,11 @@ bool zqTextlineMergerKS::Process(zqCSO* region) {
 bool zqTextlineMergerKS::ProcessGroups(zqCSO& region, bool& classify, Groups& groups) {
   groups.clear();
   zqObjBag_It<zqCSO> lines(region, zqTypeTextLine, zqTypeArtifact);
-  while (zqCSO* object = lines++) {
-    auto* line = static_cast<zqTextLine*>(object);
-    groups.push_back({line, FontSize(*line), kInText, {}});
-  }
+  while (zqCSO* line = lines++) groups.emplace_back(*static_cast<zqTextLine*>(line));
   if (classify) classify = Classify(region, groups);
   FindCandidates(groups);
   while (MergeCandidates(groups)) {
     if (!Ping()) return SetError(zqStatusCancelled);
-    groups.remove_if([](const zqTextLineGroup& group) { return group.line == nullptr; });
   }
   return true;
 }
@@ -224,39 +221,100 @@ bool zqTextlineMergerKS::MakeArtifacts(zqCSO& region, const Groups& groups, bool
   return true;
 }
 
+// --- Lines and their candidates
+
+zqTextlineMergerKS::zqTextLineGroup::zqTextLineGroup(zqTextLine& ofLine)
+    : line(&ofLine), size(FontSize(ofLine)), edges(ofLine.Edges()) {
+  Measure();
+}
+
+void zqTextlineMergerKS::zqTextLineGroup::Measure() {
+  rect = line->m_visRect;
+  edges = line->Edges();
+  baseline = line->BaseLine(true);
+  glyphTypes = line->GlyphTypes();
+  mode = line->EffectiveWritingMode();
+  parent = line->Parent();
+  zqObjBag_It<zqCSO> runs(*line, zqTypeTextRun, zqTypeArtifact);
+  modeOfRuns = runs ? runs.current()->WritingMode() : zqWriteMixed;
+  while (zqCSO* run = runs++) {
+    if (run->WritingMode() != modeOfRuns) modeOfRuns = zqWriteMixed;
+  }
+}
+
+bool zqTextlineMergerKS::zqTextLineGroup::CanCombine(const zqTextLineGroup& other) const {
+  // Text that all runs one way need not be asked run by run.
+  const bool alike = parent == other.parent && mode == other.mode && modeOfRuns == other.modeOfRuns &&
+                     modeOfRuns != zqWriteMixed && modeOfRuns != zqWriteOther;
+  return alike || line->CanCombine(*other.line);
+}
+
+namespace {
+constexpr auto kComesLater = [](const auto& a, const auto& b) {
+  return std::tie(a.cost, a.serial) > std::tie(b.cost, b.serial);
+};
+}  // namespace
+
+bool zqTextlineMergerKS::Candidates::HasLapsed(const Entry& entry) {
+  return entry.partnerJoins != entry.partner->joins;
+}
+
+void zqTextlineMergerKS::Candidates::DropLapsed() {
+  if (std::erase_if(m_heap, HasLapsed) > 0) std::ranges::make_heap(m_heap, kComesLater);
+}
+
+void zqTextlineMergerKS::Candidates::Add(int32_t cost, zqTextLineGroup& partner) {
+  if (m_heap.size() == m_heap.capacity()) {
+    DropLapsed();
+    m_heap.reserve(m_heap.size() * 3 / 2);  // or the next entry would have to look at all again
+  }
+  m_heap.push_back({cost, m_added++, &partner, partner.joins});
+  std::ranges::push_heap(m_heap, kComesLater);
+}
+
+void zqTextlineMergerKS::Candidates::Remove(const zqTextLineGroup& partner) {
+  std::erase_if(m_heap, [&partner](const Entry& entry) { return entry.partner == &partner; });
+  std::ranges::make_heap(m_heap, kComesLater);
+}
+
+const zqTextlineMergerKS::Candidates::Entry* zqTextlineMergerKS::Candidates::Best() {
+  while (!m_heap.empty() && HasLapsed(m_heap.front())) {
+    std::ranges::pop_heap(m_heap, kComesLater);
+    m_heap.pop_back();
+  }
+  return m_heap.empty() ? nullptr : &m_heap.front();
+}
+
+std::vector<zqTextlineMergerKS::Candidates::Entry> zqTextlineMergerKS::Candidates::Take() {
+  std::erase_if(m_heap, HasLapsed);
+  std::sort(m_heap.rbegin(), m_heap.rend(), kComesLater);
+  return std::exchange(m_heap, {});
+}
+
 // --- Merging
 
 void zqTextlineMergerKS::FindCandidates(Groups& groups) const {
-  // Lines farther apart than this are never one.
-  struct Entry {
-    float baseline;
-    size_t place;
-    zqTextLineGroup* group;
-  };
-  std::vector<Entry> entries;
-  float reach = 0;
+  float reach = 0;  // lines farther apart than this are never one
+  std::vector<zqTextLineGroup*> byBaseline;
   for (zqTextLineGroup& group : groups) {
-    entries.push_back({group.line->BaseLine(true), entries.size(), &group});
-    reach = std::max({reach, 2.0f * static_cast<float>(group.line->Block()), 12.0f * group.size + 2});
+    byBaseline.push_back(&group);
+    reach =
+        std::max({reach, 2.0f * static_cast<float>(group.edges.Block(group.rect)), 12.0f * group.size + 2});
   }
-  std::vector<Entry> sorted = entries;
-  std::sort(sorted.begin(), sorted.end(),
-            [](const Entry& a, const Entry& b) { return a.baseline < b.baseline; });
-  std::vector<Entry> partners;
-  for (const Entry& entry : entries) {
+  std::ranges::sort(byBaseline, {}, &zqTextLineGroup::baseline);
+  std::vector<std::pair<zqTextLineGroup*, int32_t>> partners;
+  for (zqTextLineGroup& group : groups) {
     partners.clear();
-    const auto from = std::lower_bound(sorted.begin(), sorted.end(), entry.baseline - reach,
-                                       [](const Entry& e, float value) { return e.baseline < value; });
-    for (auto e = from; e != sorted.end() && e->baseline <= entry.baseline + reach; ++e) {
-      if (e->place > entry.place) partners.push_back(*e);
+    auto near = std::ranges::lower_bound(byBaseline, group.baseline - reach, {}, &zqTextLineGroup::baseline);
+    for (; near != byBaseline.end() && (*near)->baseline <= group.baseline + reach; ++near) {
+      if (*near <= &group) continue;  // each pair once
+      if (const int32_t cost = MergeTest(group, **near, true); cost < m_threshold)
+        partners.emplace_back(*near, cost);
     }
-    std::sort(partners.begin(), partners.end(),
-              [](const Entry& a, const Entry& b) { return a.place < b.place; });
-    for (const Entry& partner : partners) {
-      const int32_t cost = MergeTest(*entry.group, *partner.group, true);
-      if (cost >= m_threshold) continue;
-      entry.group->candidates.emplace(cost, partner.group);
-      partner.group->candidates.emplace(cost, entry.group);
+    std::ranges::sort(partners);  // into the order of the lines
+    for (const auto& [partner, cost] : partners) {
+      group.candidates.Add(cost, *partner);
+      partner->candidates.Add(cost, group);
     }
   }
 }
@@ -267,19 +325,20 @@ bool zqTextlineMergerKS::MergeCandidates(Groups& groups) const {
   bool any = false;
   for (zqTextLineGroup& group : groups) {
     zqTextLineGroup* kept = &group;
-    while (kept->line != nullptr && !kept->candidates.empty()) {
-      const auto [cost, partner] = *kept->candidates.begin();
-      if (cost >= m_threshold) break;
+    while (const Candidates::Entry* const best = kept->candidates.Best()) {
+      if (best->cost >= m_threshold) break;
+      zqTextLineGroup* const partner = best->partner;
       // The partner may have a better one of its own. It is the one to go on from: on the way to the right a
       // letter comes before its sign, and keeps its baseline.
-      if (partner->candidates.begin()->first < cost) {
+      if (partner->candidates.Best()->cost < best->cost) {
         kept = partner;
         continue;
       }
       if (Combine(*kept, *partner)) {
         any = true;
       } else {
-        kept->candidates.erase(kept->candidates.begin());
+        kept->candidates.Remove(*partner);
+        partner->candidates.Remove(*kept);
       }
     }
   }
@@ -288,9 +347,10 @@ bool zqTextlineMergerKS::MergeCandidates(Groups& groups) const {
 
 int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bool ordered) const {
   zqTextLine &first = *a.line, &second = *b.line;
-  zqTextLine& m = second.EffectiveWritingMode() == zqWriteLrTb ? first : second;
-  const zqRect &r1 = first.m_visRect, &r2 = second.m_visRect;
-  const zqEdges edges = m.Edges();
+  const zqTextLineGroup& measure = b.mode == zqWriteLrTb ? a : b;
+  zqTextLine& m = *measure.line;
+  const zqRect &r1 = a.rect, &r2 = b.rect;
+  const zqEdges& edges = measure.edges;
   const int32_t before1 = edges.Before(r1), before2 = edges.Before(r2);
   const int32_t after1 = edges.After(r1), after2 = edges.After(r2);
   const int32_t start1 = edges.Start(r1), start2 = edges.Start(r2), end1 = edges.End(r1),
@@ -305,19 +365,20 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   if (!sizesMatch && a.size > 0 && b.size > 0) {
     size1 = zqClampCoord(double{a.size} * 6 + 0.5);
     size2 = zqClampCoord(double{b.size} * 6 + 0.5);
-    const auto onlySigns = [](zqTextLine& line) {
-      return line.GlyphTypes() == zqGlyphPunct || line.GlyphTypes() == zqGlyphSymbol;
+    const auto onlySigns = [](const zqTextLineGroup& group) {
+      return group.glyphTypes == zqGlyphPunct || group.glyphTypes == zqGlyphSymbol;
     };
-    tolerance = (size1 + size2) / (onlySigns(first) || onlySigns(second) ? 2 : 3);
+    tolerance = (size1 + size2) / (onlySigns(a) || onlySigns(b) ? 2 : 3);
     sizesMatch = std::abs(size1 - size2) < tolerance;
   }
   const int32_t larger = std::max(size1, size2);
-  const float apart = std::abs(first.BaseLine(true) - second.BaseLine(true));
+  const float apart = std::abs(a.baseline - b.baseline);
   const bool baselinesAgree = apart < static_cast<float>(tolerance);
   const bool topsAgree = std::abs(int64_t{before1} - before2) < tolerance;
   if (!sizesMatch && !baselinesAgree && !topsAgree) return kNever;
 
-  const bool farEast1 = first.HasGlyphType(zqGlyphsFarEast), farEast2 = second.HasGlyphType(zqGlyphsFarEast);
+  const bool farEast1 = (a.glyphTypes & zqGlyphsFarEast) != 0,
+             farEast2 = (b.glyphTypes & zqGlyphsFarEast) != 0;
   const auto isSign = [](const zqTextLine& line, bool farEast, int32_t size, int32_t other) {
     if (farEast || int64_t{100} * size >= int64_t{67} * other) return false;
     const int32_t length = BareText(line).length();
@@ -327,7 +388,8 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   if ((sign1 || sign2) && apart > static_cast<float>(larger / 4)) {
     // Raised signs reach from a little above the line's letters, lowered ones to a little below them.
     const auto raised = [&](int32_t top, int32_t signBefore, int32_t signAfter) {
-      return top >= (int64_t{125} * signBefore - int64_t{25} * signAfter + 50) / 100 && top <= m.After();
+      return top >= (int64_t{125} * signBefore - int64_t{25} * signAfter + 50) / 100 &&
+             top <= edges.After(measure.rect);
     };
     const auto lowered = [&](int32_t foot, int32_t signBefore, int32_t signAfter) {
       return signBefore <= foot && foot <= (int64_t{125} * signAfter - int64_t{25} * signBefore + 50) / 100;
@@ -341,10 +403,10 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
     return kNever;
   }
 
-  if (!first.CanCombine(second)) return kNever;  // last of these, for it asks all runs
+  if (!a.CanCombine(b)) return kNever;
 
   // A page number keeps away from text that is much longer.
-  const int64_t gap = int64_t{start2} - end1, length1 = m.Inline(&r1), length2 = m.Inline(&r2);
+  const int64_t gap = int64_t{start2} - end1, length1 = edges.Inline(r1), length2 = edges.Inline(r2);
   const auto staysApart = [](const zqTextLineGroup& number, int64_t distance, int64_t own, int64_t other) {
     return number.place != kInText && distance > 2 * own && 4 * own < other;
   };
@@ -365,35 +427,25 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
 }
 
 bool zqTextlineMergerKS::Combine(zqTextLineGroup& kept, zqTextLineGroup& merged) const {
-  const auto forget = [](zqTextLineGroup& from, const zqTextLineGroup* what) {
-    const auto found = std::find_if(from.candidates.begin(), from.candidates.end(),
-                                    [what](const auto& candidate) { return candidate.second == what; });
-    if (found != from.candidates.end()) from.candidates.erase(found);
-  };
-  if (!kept.line->Combine(*merged.line, true)) {
-    forget(merged, &kept);
-    return false;
-  }
+  if (!kept.line->Combine(*merged.line, true)) return false;
   zqCSO::Delete(merged.line, false);
   merged.line = nullptr;
   kept.line->CalculateBounds(false, -1);
   kept.place = kInText;
   if (kept.size != merged.size) kept.size = FontSize(*kept.line);
+  kept.Measure();
 
   // The line takes over the partners of both, and what it costs to join them is another now.
-  std::vector<zqTextLineGroup*> partners;
-  for (zqTextLineGroup* group : {&kept, &merged}) {
-    for (const auto& [cost, partner] : group->candidates) {
-      if (partner == &kept || partner == &merged) continue;
-      forget(*partner, group);
-      if (std::find(partners.begin(), partners.end(), partner) == partners.end()) partners.push_back(partner);
-    }
-    group->candidates.clear();
-  }
-  for (zqTextLineGroup* partner : partners) {
-    const int32_t cost = MergeTest(kept, *partner, true);  // may be too high now, and fall again
-    kept.candidates.emplace(cost, partner);
-    partner->candidates.emplace(cost, &kept);
+  ++kept.joins;
+  ++merged.joins;
+  std::vector<Candidates::Entry> former = kept.candidates.Take();
+  std::ranges::copy(merged.candidates.Take(), std::back_inserter(former));
+  for (const Candidates::Entry& entry : former) {
+    zqTextLineGroup& partner = *entry.partner;
+    if (std::exchange(partner.handedOverBy, &merged) == &merged) continue;  // a partner of both
+    const int32_t cost = MergeTest(kept, partner, true);  // may be too high now, and fall again
+    kept.candidates.Add(cost, partner);
+    partner.candidates.Add(cost, kept);
   }
   return true;
 }

@@ -1,11 +1,10 @@
 #pragma once
-#include <list>
-#include <map>
 #include <vector>
 
 #include "engine/ks.h"
 #include "ks/text/lines/line_obstacles.h"
 #include "model/cso_types.h"
+#include "model/edges.h"
 
 class zqTextLine;
 
@@ -35,17 +34,57 @@ class zqTextlineMergerKS : public zqKS {
     kPlaces,
     kInText = kPlaces,
   };
-  /// A line while its region is merged, and those that it could be joined with, the cheapest first.
-  struct zqTextLineGroup {
-    zqTextLine* line;
-    float size;  ///< of most of its text
-    Place place = kInText;
-    std::multimap<int32_t, zqTextLineGroup*> candidates;
+  struct zqTextLineGroup;
+  /// The lines that a line could be joined with: the cheapest first, and of equal ones the earliest. An entry
+  /// lapses when its partner is joined with anything, so that nobody has to look for it then.
+  class Candidates {
+   public:
+    struct Entry {
+      int32_t cost;
+      uint32_t serial;
+      zqTextLineGroup* partner;
+      uint32_t partnerJoins;  ///< as it was when the cost was found
+    };
+    void Add(int32_t cost, zqTextLineGroup& partner);
+    void Remove(const zqTextLineGroup& partner);
+    /// Null when there is none.
+    const Entry* Best();
+    /// All in their order; none is left.
+    std::vector<Entry> Take();
 
+   private:
+    static bool HasLapsed(const Entry& entry);
+    void DropLapsed();
+
+    std::vector<Entry> m_heap;
+    uint32_t m_added = 0;
+  };
+  /// A line while its region is merged. Every line of a row is tried with every other, so what the test asks
+  /// of it is kept at hand.
+  struct zqTextLineGroup {
+    explicit zqTextLineGroup(zqTextLine& ofLine);
+    void Measure();
+
+    zqTextLine* line;  ///< null once it is part of another
+    float size;        ///< of most of its text
+    zqRect rect;
+    zqEdges edges;
+    float baseline = 0;
+    uint32_t glyphTypes = 0;
+    zqWritingMode mode = zqWriteUnknown;
+    zqWritingMode modeOfRuns = zqWriteUnknown;  ///< mixed unless all have the same
+    const zqCSO* parent = nullptr;
+    Place place = kInText;
+    uint32_t joins = 0;
+    const zqTextLineGroup* handedOverBy = nullptr;  ///< the last of its partners that went into another line
+    Candidates candidates;
+
+    bool CanCombine(const zqTextLineGroup& other) const;
     bool AtStart() const { return place == kTopStart || place == kMiddleStart || place == kBottomStart; }
     bool AtEnd() const { return place == kTopEnd || place == kMiddleEnd || place == kBottomEnd; }
   };
-  using Groups = std::list<zqTextLineGroup>;
+  /// They point at each other, so none is added or taken out while lines are merged.
+  using Groups = std::vector<zqTextLineGroup>;
 
   bool ProcessGroups(zqCSO& region, bool& classify, Groups& groups);
   /// Whether there is something to take out of the text.
