@@ -1,42 +1,58 @@
 #!/usr/bin/env python3
-"""What tagging costs: seconds and most memory for growing documents, beside reading the words with their places
-(pdftotext -bbox-layout) and a plain rewrite (qpdf) of the same file in the same run.
+"""What tagging costs: processor seconds and most memory for documents of tests/data, as they are and repeated to
+growing lengths, beside reading the words with their places (pdftotext -bbox-layout) and a plain rewrite (qpdf) of
+the same file in the same run.
 
-  bench/tag.py [FOLDER WITH THE PROGRAMS]      build/release/bin unless given
+  bench/tag.py [FOLDER WITH THE PROGRAMS [PAGES...]]      build/release/bin, 100 and 1000 unless given
 """
 import os
 import pathlib
+import shutil
 import subprocess
 import sys
 import tempfile
-import time
 
-from long_documents import write
-
-PROGRAMS = pathlib.Path(sys.argv[1] if len(sys.argv) > 1 else "build/release/bin")
+TOP = pathlib.Path(__file__).resolve().parent.parent
+PROGRAMS = pathlib.Path(sys.argv[1]) if len(sys.argv) > 1 else TOP / "build/release/bin"
+LENGTHS = [int(pages) for pages in sys.argv[2:]] or [100, 1000]
+DOCUMENTS = ["report", "article", "book", "statement", "slides", "japanese"]
 
 
 def run(*command):
-    """Seconds and megabytes of one command."""
-    start = time.perf_counter()
+    """Processor seconds and megabytes of one command."""
     with subprocess.Popen(command, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL) as child:
         _, status, usage = os.wait4(child.pid, 0)
         child.returncode = os.waitstatus_to_exitcode(status)
     if child.returncode != 0:
         sys.exit(f"{command[0]} failed")
-    return time.perf_counter() - start, usage.ru_maxrss / 1024
+    return usage.ru_utime + usage.ru_stime, usage.ru_maxrss / 1024
 
 
-with tempfile.TemporaryDirectory() as folder:
-    source, target = f"{folder}/in.pdf", f"{folder}/out.pdf"
-    commands = {
-        "tag": (str(PROGRAMS / "tagwright_host"), "tag", source, "-o", target, "--force"),
-        "pdftotext": ("pdftotext", "-bbox-layout", source, f"{folder}/words.html"),
-        "qpdf": ("qpdf", source, f"{folder}/plain.pdf"),
-    }
-    print("pages  " + "".join(f"{name:>10}   per page   memory" for name in commands) + "   tag / (others)")
-    for pages in (100, 1000, 5000):
-        write(source, pages)
-        figures = [run(*command) for command in commands.values()]
-        row = "".join(f"{s:8.2f} s  {1000 * s / pages:6.2f} ms  {mb:4.0f} MB" for s, mb in figures)
-        print(f"{pages:5}  {row}   {figures[0][0] / (figures[1][0] + figures[2][0]):.2f}", flush=True)
+def page_count(path):
+    return int(subprocess.check_output(["qpdf", "--show-npages", path]))
+
+
+def lengthened(path, pages, folder):
+    """At least that many pages. Every copy is a file of its own, or all would share their fonts and streams."""
+    copies = [shutil.copyfile(path, f"{folder}/{i}.pdf") for i in range(-(-pages // page_count(path)))]
+    subprocess.check_call(["qpdf", "--keep-files-open=n", "--empty", "--pages", *copies, "--", f"{folder}/long.pdf"])
+    return f"{folder}/long.pdf"
+
+
+def measure(name, source, folder):
+    pages = page_count(source)
+    figures = [run(PROGRAMS / "tagwright_host", "tag", source, "-o", f"{folder}/out.pdf", "--force"),
+               run("pdftotext", "-bbox-layout", source, f"{folder}/words.html"),
+               run("qpdf", source, f"{folder}/plain.pdf")]
+    row = "".join(f"{s:8.2f} s {1000 * s / pages:7.2f} ms  {mb:4.0f} MB" for s, mb in figures)
+    print(f"{name:10} {pages:5}  {row}   {figures[0][0] / (figures[1][0] + figures[2][0]):.2f}", flush=True)
+
+
+heads = "".join(f"{name:>10}   per page   memory" for name in ("tag", "pdftotext", "qpdf"))
+print(f"{'':10} pages  {heads}   tag / (others)")
+for name in DOCUMENTS:
+    document = TOP / f"tests/data/{name}.pdf"
+    with tempfile.TemporaryDirectory() as folder:
+        measure(name, document, folder)
+        for length in LENGTHS:
+            measure(name, lengthened(document, length, folder), folder)
