@@ -85,11 +85,17 @@ const zqOneTxLine* FindBigTitle(const zqTocPage& page) {
   return nullptr;
 }
 
-/// The numbered entry in the first row with a leader; null when there is none.
-const Entry* GetFirstTOCI(const zqTocPage& page) {
+/// Null when no row has a leader.
+const zqOneTxLine* FindFirstDotLeaderLine(const zqTocPage& page) {
   const auto row = std::find_if(page.lineMatrix.begin(), page.lineMatrix.end(),
                                 [](const zqOneTxLine& r) { return HasFiveDots(r.text); });
-  if (row == page.lineMatrix.end()) return nullptr;
+  return row != page.lineMatrix.end() ? &*row : nullptr;
+}
+
+/// The numbered entry in the first row with a leader; null when there is none.
+const Entry* GetFirstTOCI(const zqTocPage& page) {
+  const zqOneTxLine* const row = FindFirstDotLeaderLine(page);
+  if (row == nullptr) return nullptr;
   for (const Entry& entry : page.tocEntries) {
     if (HasId(entry) && Overlap(entry.m_rect, row->rect)) return &entry;
   }

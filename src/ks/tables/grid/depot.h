@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <list>
+#include <utility>
 #include <vector>
 
 #include "ks/cleanup/ruling_lines/beam.h"
@@ -106,8 +107,8 @@ class zqTblDepot {
   zqTblComponent FindTableParams(int32_t n) const;
   /// The rectangle inside the border lines.
   zqRect InnerRect(const zqTblComponent& component) const;
-  /// The number of rows (between horizontal lines) or columns; at least 1.
-  int32_t ComponentSlices(const zqTblComponent& component, zqLineAxis axis) const;
+  /// How many rows and columns lie between its lines; at least 1 of each.
+  std::pair<int32_t, int32_t> ComponentRowsAndCols(const zqTblComponent& component) const;
   /// The others keep their numbers.
   void RemoveTable(const zqTblComponent& component);
   /// Whether the sides have corners at their ends, and only knots between that point into the table. Outputs

@@ -141,13 +141,16 @@ zqRect zqTblDepot::InnerRect(const zqTblComponent& component) const {
   return inner;
 }
 
-int32_t zqTblDepot::ComponentSlices(const zqTblComponent& component, zqLineAxis axis) const {
-  int32_t groups = 0, last = -1;
-  for (const int32_t i : component.Of(axis).knotted) {
-    groups += Lines(axis)[i].group != last;
-    last = Lines(axis)[i].group;
-  }
-  return std::max(groups - 1, 1);
+std::pair<int32_t, int32_t> zqTblDepot::ComponentRowsAndCols(const zqTblComponent& component) const {
+  const auto between = [&](zqLineAxis axis) {
+    int32_t groups = 0, last = -1;
+    for (const int32_t i : component.Of(axis).knotted) {
+      groups += Lines(axis)[i].group != last;
+      last = Lines(axis)[i].group;
+    }
+    return std::max(groups - 1, 1);
+  };
+  return {between(zqHorzLines), between(zqVertLines)};
 }
 
 void zqTblDepot::RemoveTable(const zqTblComponent& component) {
@@ -191,7 +194,7 @@ int16_t zqTblDepot::ExtractNthTableComponent(int32_t n, zqTblPrototype& prototyp
       if (line.IsUsable()) prototype.AddBeam(line, false);
     }
   }
-  return prototype.RecalculateTable(nullptr);
+  return prototype.MakeTableFromBeamList(nullptr);
 }
 
 void zqTblDepot::StoreTableBeams(int32_t n, zqList& out) const {

@@ -1,6 +1,7 @@
 // Sorting out the components of a page that are no tables. Every filter answers whether it changed anything.
 #include <algorithm>
 #include <memory>
+#include <tuple>
 
 #include "foundation/complex.h"
 #include "foundation/histogram.h"
@@ -15,14 +16,13 @@ constexpr auto Interpolate = &zqMathUtil::LinearInterpolate;
 
 /// A component with its rows and columns.
 struct Candidate : zqTblComponent {
-  Candidate(const zqTblDepot& depot, int32_t n)
-      : zqTblComponent(depot.FindTableParams(n)),
-        rows(depot.ComponentSlices(*this, zqHorzLines)),
-        cols(depot.ComponentSlices(*this, zqVertLines)) {}
+  Candidate(const zqTblDepot& depot, int32_t n) : zqTblComponent(depot.FindTableParams(n)) {
+    std::tie(rows, cols) = depot.ComponentRowsAndCols(*this);
+  }
 
   int64_t Cells() const { return int64_t{rows} * cols; }
 
-  int32_t rows, cols;
+  int32_t rows = 0, cols = 0;
 };
 
 struct Spread {

@@ -208,7 +208,7 @@ bool zqTblDepot::FixIsolatedTIntersections() {
   bool changed = false;
   for (int32_t n = 0; n < compCount; ++n) {
     const zqTblComponent component = FindTableParams(n);
-    if (ComponentSlices(component, zqHorzLines) < 2 || ComponentSlices(component, zqVertLines) < 2) continue;
+    if (const auto [rows, cols] = ComponentRowsAndCols(component); rows < 2 || cols < 2) continue;
     const auto level = FindIsolatedTIntersections(*this, component, zqHorzLines);
     const auto upright = FindIsolatedTIntersections(*this, component, zqVertLines);
     if (level.empty() == upright.empty()) continue;

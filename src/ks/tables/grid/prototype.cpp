@@ -130,9 +130,13 @@ void zqTblPrototype::LoadBeamsIntoTable(const zqList* list, int32_t* horzCount, 
 }
 
 int16_t zqTblPrototype::RecalculateTable(const zqRect* area) {
+  depot.ReleaseBeamArrays();
+  return MakeTableFromBeamList(area);
+}
+
+int16_t zqTblPrototype::MakeTableFromBeamList(const zqRect* area) {
   // The area may be one of the rectangles that are made anew here.
   const zqRect least = area ? *area : zqEnclosesNothing();
-  depot.ReleaseBeamArrays();
   depot.oneTable = true;
   horzLineCount = vertLineCount = 0;
   if (const int16_t status = depot.ForceOneTable(area); status != zqStatusOK) return status;

@@ -44,6 +44,8 @@ class zqTblPrototype : public zqSubClass {
   // --- The grid, as it lies on the page
 
   /// Builds it from the beams, over at least the area if one is given. Refused without beams.
+  int16_t MakeTableFromBeamList(const zqRect* area);
+  /// The same for a prototype that has a grid already: that is dropped first.
   int16_t RecalculateTable(const zqRect* area);
   int32_t GetNumbOfRows() const { return depot.HasMatrix() ? horzLineCount - 1 : 0; }
   int32_t GetNumbOfCols() const { return depot.HasMatrix() ? vertLineCount - 1 : 0; }

@@ -124,7 +124,7 @@ int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
   table->SetFormConfidence(grid->formConfidence);
   if (m_start.tagging) {
     RuleTextRows(&m_page, *grid, params, &m_beams);
-    m_memory.AddTable(m_page, zqKS::PageIndex(), *grid);
+    m_memory.UpdateXMLTree(m_page, zqKS::PageIndex(), *grid);
     StoreTablePrototypeInList(std::move(grid), high);
   }
   return zqStatusOK;
@@ -149,7 +149,7 @@ int16_t PageSearch::ReevaluateContinuationOfPrevTable() {
 int16_t PageSearch::Run() {
   const zqHeights& lines = m_start.heights.lines;
   if (lines.count == 0) return zqStatusOK;
-  m_unfinished = m_memory.FindUnfinishedTable(zqKS::PageIndex());
+  m_unfinished = m_memory.FindUnfinishedTables(zqKS::PageIndex());
   ForgetDeletedOwners(m_page, &m_beams);
 
   zqTableBaker baker;
@@ -171,7 +171,7 @@ int16_t PageSearch::Run() {
     if (status == zqStatusOK) status = Decide(std::move(grid));
   }
   if (status == zqStatusOK) status = ReevaluateContinuationOfPrevTable();
-  m_memory.Save();
+  m_memory.UpdateXMLKeeper();
   return status;
 }
 

@@ -112,7 +112,7 @@ zqTableMemory::zqTableMemory() {
   zqXmlStore::GetXmlTreeFromKeeperList(kept, &m_tree, &m_text);
 }
 
-std::optional<zqUnfinishedTable> zqTableMemory::FindUnfinishedTable(int32_t pageNumber) const {
+std::optional<zqUnfinishedTable> zqTableMemory::FindUnfinishedTables(int32_t pageNumber) const {
   const zqXmlStore* tables = m_tree ? m_tree->Item(1, "tables") : nullptr;
   if (!tables || pageNumber <= 0) return std::nullopt;
   for (auto item = tables->Items().rbegin(); item != tables->Items().rend(); ++item) {
@@ -126,7 +126,7 @@ std::optional<zqUnfinishedTable> zqTableMemory::FindUnfinishedTable(int32_t page
   return std::nullopt;
 }
 
-void zqTableMemory::AddTable(zqCSO& page, int32_t pageNumber, const zqTblPrototype& grid) {
+void zqTableMemory::UpdateXMLTree(zqCSO& page, int32_t pageNumber, const zqTblPrototype& grid) {
   if (!m_tree || m_tree->Type() != zqXmlContainer) return;
   zqXmlStore* tables = m_tree->Item(1, "tables");
   if (tables && tables->Type() != zqXmlContainer) *tables = zqXmlStore("tables", zqXmlContainer);
@@ -154,7 +154,7 @@ void zqTableMemory::AddTable(zqCSO& page, int32_t pageNumber, const zqTblPrototy
   m_changed = true;
 }
 
-void zqTableMemory::Save() {
+void zqTableMemory::UpdateXMLKeeper() {
   if (!m_changed || !m_text) return;
   constexpr uint32_t kIndent = 4;
   const zqXmlStore* tree = m_tree.get();

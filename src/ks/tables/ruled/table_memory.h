@@ -33,9 +33,9 @@ class zqTableMemory {
   zqTableMemory();
 
   /// Only one with several columns can be told again.
-  std::optional<zqUnfinishedTable> FindUnfinishedTable(int32_t pageNumber) const;
-  void AddTable(zqCSO& page, int32_t pageNumber, const zqTblPrototype& grid);
-  void Save();
+  std::optional<zqUnfinishedTable> FindUnfinishedTables(int32_t pageNumber) const;
+  void UpdateXMLTree(zqCSO& page, int32_t pageNumber, const zqTblPrototype& grid);
+  void UpdateXMLKeeper();
 
  private:
   std::unique_ptr<zqXmlStore> m_tree;

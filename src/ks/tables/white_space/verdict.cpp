@@ -228,7 +228,8 @@ class Candidate {
       if (least > 4 && blankRow && AreLinesAligned(matrix, line, true)) return true;
     }
     if (least > 2 && blankRow) {
-      if (ManyGapsAreRuled(m_page.rules, Gaps(m_block.ySegs)) || (m_page.scanletDoc && least > 30))
+      if (CheckAcrossHorzOthogonalLines(m_page.rules, Gaps(m_block.ySegs)) ||
+          (m_page.scanletDoc && least > 30))
         return true;
       return lenient && aligned &&
              (unequal || !BeSameWidthColumn(HackHistogram(m_block.xHist, 2), m_threshold).same);
@@ -324,7 +325,7 @@ bool CheckPossibleColumns(const zqWSTPage& page, const OneDSet& columns) {
   return shared > 0 && coverage.Count() <= shared + (sameGutter ? 2 : 1);
 }
 
-bool ManyGapsAreRuled(zqPageRules& rules, const OneDSet& rowGaps) {
+bool CheckAcrossHorzOthogonalLines(zqPageRules& rules, const OneDSet& rowGaps) {
   const auto ruled = std::ranges::count_if(rowGaps, [&](const zqSegm& gap) { return rules.RuleRowGap(gap); });
   return (ruled >= 4 && 3 * ruled + 1 >= rowGaps.Count()) || (ruled >= 1 && rowGaps.Count() > 30);
 }

@@ -40,7 +40,7 @@ zqColumnWidths BeSameWidthColumn(const OneDSet& columns, int32_t minWidth);
 /// Whether the segments repeat the columns of the page.
 bool CheckPossibleColumns(const zqWSTPage& page, const OneDSet& columns);
 /// Whether a good part of the gaps between rows hold a rule.
-bool ManyGapsAreRuled(zqPageRules& rules, const OneDSet& rowGaps);
+bool CheckAcrossHorzOthogonalLines(zqPageRules& rules, const OneDSet& rowGaps);
 /// Whether the column skips lines again and again, as one of labels beside wrapped text does.
 bool HasSparseColumn(const zqLineMatrix& matrix, const zqSegm& column, int32_t gapLimit);
 /// Whether the text is the caption of one picture as wide as it is, or of three side by side.

@@ -56,8 +56,8 @@ bool zqFindWSTableKS::Process(zqCSO* object) {
   if (kind == zqPageKind::kOrdinary) {
     CheckExistingTables(page);
     if (page.scanletDoc) GrabSmallRegions(page);
-    GroupRegionsSideBySide(page);
-    MakeTablesOfSideGroups(page);
+    side_by_side::MakeRegMatrix(page);
+    side_by_side::CheckRegMatrix(page);
   }
   return page.Finish();
 }

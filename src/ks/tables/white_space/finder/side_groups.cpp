@@ -158,7 +158,7 @@ bool IsListRegion(const zqWSTPage& page, zqCSO& region, const zqLineMatrix& matr
 
 }  // namespace
 
-void GroupRegionsSideBySide(zqWSTPage& page) {
+void side_by_side::MakeRegMatrix(zqWSTPage& page) {
   bool afterLinedHead = false;
   const zqCSO* takenUpTo = nullptr;
   for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) {

@@ -3,8 +3,10 @@
 
 namespace wst {
 
+namespace side_by_side {
 /// Fills the page's region matrix with groups of regions that may be the columns of one table. Lists and
 /// blocks of contents entries join none; the latter are noted.
-void GroupRegionsSideBySide(zqWSTPage& page);
+void MakeRegMatrix(zqWSTPage& page);
+}  // namespace side_by_side
 
 }  // namespace wst

@@ -190,7 +190,7 @@ bool ShareRows(const std::vector<zqCSO*>& regions) {
 
 }  // namespace
 
-void MakeTablesOfSideGroups(zqWSTPage& page) {
+void side_by_side::CheckRegMatrix(zqWSTPage& page) {
   for (const zqWSTRegion& group : page.regionMatrix) MakeTableOfGroup(page, group);
 }
 

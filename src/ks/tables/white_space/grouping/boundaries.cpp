@@ -160,37 +160,40 @@ void TakeHeaderIn(zqWSTPage& page, zqCSO& header, zqSeparators& separators) {
 
 }  // namespace
 
-bool RegroupByRules(zqPageRules& rules, const zqHistogram& hist, zqTableLayout& table) {
-  const OneDSet ruled = RuledGaps(rules, table, 1);
-  if (ruled.Count() < 2 || !zqColumnHeights(hist, table.columns).HasLabelPerRule(ruled.Count(), 3))
-    return false;
-  table.rows.CloseSmallGaps(ruled.MinSegmSize() - 1);
-  return true;
+bool HasAcrossHorzOthogonalLines(zqPageRules& rules, const zqHistogram& hist, const zqTableLayout& table) {
+  const int32_t ruled = RuledGaps(rules, table, 1).Count();
+  return ruled >= 2 && zqColumnHeights(hist, table.columns).HasLabelPerRule(ruled, 3);
 }
 
-void RegroupByDoubleRules(zqPageRules& rules, const zqHistogram& hist, zqTableLayout& table) {
+void ReDoYSegsByHorzLines(zqPageRules& rules, zqTableLayout& table) {
+  table.rows.CloseSmallGaps(rules.ShortestRuledGap(table.rows, table.rect) - 1);
+}
+
+std::optional<int32_t> AcrossDoubleHorzOthogonalLines(zqPageRules& rules, const zqHistogram& hist,
+                                                      const zqTableLayout& table) {
   const OneDSet ruled = RuledGaps(rules, table, 2);
-  if (ruled.Count() > 0 && zqColumnHeights(hist, table.columns).HasLabelPerRule(ruled.Count(), 0))
-    table.rows.CloseSmallGaps(ruled.SumLength() / ruled.Count() - 1);
+  if (ruled.Count() == 0 || !zqColumnHeights(hist, table.columns).HasLabelPerRule(ruled.Count(), 0))
+    return std::nullopt;
+  return ruled.SumLength() / ruled.Count();
 }
 
-bool RegroupWrappedRows(zqPageRules& rules, const zqHistogram& hist, zqTableLayout& table) {
+std::optional<int32_t> NeedRegroupYSegs(zqPageRules& rules, const zqHistogram& hist,
+                                        const zqTableLayout& table) {
   constexpr int32_t kWider = 20, kNarrower = 5;  // units, than the mean
   const OneDSet gaps = Gaps(table.rows);
-  if (table.columns.Count() < 2 || gaps.Count() <= 2) return false;
+  if (table.columns.Count() < 2 || gaps.Count() <= 2) return std::nullopt;
   // Two columns of like width are no labels with their text, unless a rule says so.
   const int32_t first = Length(table.columns.GetSegm(0)), second = Length(table.columns.GetSegm(1));
   const bool alike = first <= 2 * second && second <= 2 * first;
-  if (alike && !rules.AcrossOthogonal(table.rows.Start(), table.rows.End(), true)) return false;
+  if (alike && !rules.AcrossOthogonal(table.rows.Start(), table.rows.End(), true)) return std::nullopt;
 
   const int32_t mean = gaps.SumLength() / gaps.Count();
   const int32_t wide = GetWSCount(gaps, mean + kWider),
                 narrow = gaps.Count() - GetWSCount(gaps, mean - kNarrower - 1);
-  if (10 * narrow < gaps.Count() || 7 * wide < gaps.Count()) return false;
+  if (10 * narrow < gaps.Count() || 7 * wide < gaps.Count()) return std::nullopt;
   const zqColumnHeights heights(hist, table.columns);
-  if (!alike && 3 * std::ranges::min(heights.lines) > 2 * heights.tallest) return false;
-  table.rows.CloseSmallGaps(mean - 1);
-  return true;
+  if (!alike && 3 * std::ranges::min(heights.lines) > 2 * heights.tallest) return std::nullopt;
+  return mean;
 }
 
 void DoHeaderRegions(zqWSTPage& page, zqCSO& above, zqTableLayout& table) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 
 #include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/table_page.h"
@@ -18,14 +19,18 @@ struct zqTableLayout {
 
 // Steps that may come first, to join the lines of one row. hist counts the lines over each x.
 
-/// Where there is a rule for each label: gaps narrower than any ruled one part no rows. False for another
-/// table.
-bool RegroupByRules(zqPageRules& rules, const zqHistogram& hist, zqTableLayout& table);
-/// The same where there is a double rule for each label.
-void RegroupByDoubleRules(zqPageRules& rules, const zqHistogram& hist, zqTableLayout& table);
-/// Where the gaps are of two sizes and some column is short: the narrow gaps part no rows. False for another
-/// table.
-bool RegroupWrappedRows(zqPageRules& rules, const zqHistogram& hist, zqTableLayout& table);
+/// Whether there is a rule for each label.
+bool HasAcrossHorzOthogonalLines(zqPageRules& rules, const zqHistogram& hist, const zqTableLayout& table);
+/// For such a table: gaps narrower than any ruled one part no rows.
+void ReDoYSegsByHorzLines(zqPageRules& rules, zqTableLayout& table);
+
+// These two answer the narrowest gap that parts rows, and nothing for a table of another kind.
+/// There is a double rule for each label.
+std::optional<int32_t> AcrossDoubleHorzOthogonalLines(zqPageRules& rules, const zqHistogram& hist,
+                                                      const zqTableLayout& table);
+/// The gaps are of two sizes and some column is short: cells are wrapped.
+std::optional<int32_t> NeedRegroupYSegs(zqPageRules& rules, const zqHistogram& hist,
+                                        const zqTableLayout& table);
 
 /// When the region above ends with the headings of the columns, behind a rule: makes them a region of their
 /// own, and the table's header.

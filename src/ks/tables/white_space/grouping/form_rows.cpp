@@ -30,6 +30,18 @@ bool CleanUpFormTableSection(zqWSTPage& page, zqCSO& section) {
   return Dissolve(page, section, heir);
 }
 
+bool FollowsClosely(zqCSO& object, zqCSO& next, int32_t maxGap) {
+  return PlaceOf(next).left - PlaceOf(object).right < maxGap;
+}
+
+bool IsNextToAnnot(zqCSO& label, zqCSO& next, int32_t maxGap) {
+  return next.IsOfType(zqTypeAnnot) && FollowsClosely(label, next, maxGap);
+}
+
+bool IsNextToText(zqCSO& box, zqCSO& next, int32_t maxGap) {
+  return IsYesOrNo(next) && FollowsClosely(box, next, maxGap);
+}
+
 }  // namespace
 
 zqFormRows::zqFormRows(std::span<zqCSO* const> objects) {
@@ -80,9 +92,8 @@ bool BeLeftRightAlignedAnnots(const zqFormWSTLine& row, int32_t tolerance, const
 void JoinLabelsAndFields(const zqFormWSTLine& row, int32_t maxGap) {
   for (size_t i = 0; i + 1 < row.objects.size(); ++i) {
     zqCSO &first = *row.objects[i], &second = *row.objects[i + 1];
-    const bool pair =
-        first.IsOfType(zqTypeTextLine) ? second.IsOfType(zqTypeAnnot) : IsBox(first) && IsYesOrNo(second);
-    if (pair && PlaceOf(second).left - PlaceOf(first).right < maxGap)
+    if (first.IsOfType(zqTypeTextLine) ? IsNextToAnnot(first, second, maxGap)
+                                       : IsBox(first) && IsNextToText(first, second, maxGap))
       VisibleRectOf(first).Enclose(VisibleRectOf(second));
   }
 }

@@ -22,8 +22,8 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   const zqPageLayoutInfo* layout = GetPLInfo(page);
   if (layout && (layout->tocPage || layout->indexPage)) return true;
   page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);
-  StackRegions(page);
-  MakeTablesOfStacks(page);
+  stacks::MakeRegMatrix(page);
+  stacks::CheckRegMatrix(page);
   CombineConsecutiveTables(page);
   return page.Finish();
 }

@@ -226,7 +226,7 @@ void RefineGrid(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout& tabl
     table.columns = stacked;
     table.regrouped = true;
   }
-  RegroupWrappedRows(page.rules, hist, table);
+  if (const auto rowGap = NeedRegroupYSegs(page.rules, hist, table)) table.rows.CloseSmallGaps(*rowGap - 1);
 }
 
 }  // namespace

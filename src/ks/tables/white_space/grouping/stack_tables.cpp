@@ -128,16 +128,22 @@ void MakeTable(zqWSTPage& page, Regions& regions, const zqTextBlock& text, zqTab
   std::optional<zqHeldObject> before;
   if (zqCSO* prev = regions.front()->Prev(); prev && prev->IsOfType(zqTypeRegion)) before.emplace(*prev);
   CommonMarkWSTable(page, table.rect, GetRegionConfidence(regions, strict ? 100 : 90));
-  if (RegroupByRules(page.rules, text.xHist, table))
+  if (HasAcrossHorzOthogonalLines(page.rules, text.xHist, table)) {
+    ReDoYSegsByHorzLines(page.rules, table);
     if (zqCSO* above = before ? page.objects.Find(*before) : nullptr) DoHeaderRegions(page, *above, table);
-  RegroupByDoubleRules(page.rules, text.xHist, table);
-  if (!RegroupWrappedRows(page.rules, text.xHist, table)) SplitPairedColumns(text.matrix, table);
+  }
+  if (const auto rowGap = AcrossDoubleHorzOthogonalLines(page.rules, text.xHist, table))
+    table.rows.CloseSmallGaps(*rowGap - 1);
+  if (const auto rowGap = NeedRegroupYSegs(page.rules, text.xHist, table))
+    table.rows.CloseSmallGaps(*rowGap - 1);
+  else
+    SplitPairedColumns(text.matrix, table);
   AnalyzeWSTable(page, text.matrix, table);
 }
 
 }  // namespace
 
-void MakeTablesOfStacks(zqWSTPage& page) {
+void stacks::CheckRegMatrix(zqWSTPage& page) {
   constexpr int32_t kLargeText = 50, kRuledText = 40;  // units; higher lines are judged as these
   constexpr size_t kManySlices = 11;
   // Once anything on the page speaks for tables, the later stacks too are judged leniently.
@@ -152,7 +158,7 @@ void MakeTablesOfStacks(zqWSTPage& page) {
     int32_t line = text.minLineHeight;
     if (line > kLargeText)
       line = kLargeText;
-    else if (line > kRuledText && ManyGapsAreRuled(page.rules, Gaps(text.ySegs)))
+    else if (line > kRuledText && CheckAcrossHorzOthogonalLines(page.rules, Gaps(text.ySegs)))
       line = kRuledText;
     if (line != text.minLineHeight || (line <= kRuledText && regions.size() >= kManySlices)) strict = false;
 

@@ -84,7 +84,7 @@ bool MayHoldTable(zqWSTPage& page, zqCSO& region) {
 
 }  // namespace
 
-void StackRegions(zqWSTPage& page) {
+void stacks::MakeRegMatrix(zqWSTPage& page) {
   std::vector<zqHeldObject> regions;
   for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) regions.emplace_back(*region);
 

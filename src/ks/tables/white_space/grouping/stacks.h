@@ -7,8 +7,10 @@
 // each other whose text stands in the same columns.
 namespace wst {
 
+namespace stacks {
 /// Fills the page's region matrix with the stacks. A table inside a single region is made on the way.
-void StackRegions(zqWSTPage& page);
+void MakeRegMatrix(zqWSTPage& page);
+}  // namespace stacks
 
 /// Whether lower may go on where upper ends: it has an edge in common, and is neither far off nor behind
 /// something else. With a rule between them the edges may differ and the gap be wider.
