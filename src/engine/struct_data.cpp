@@ -1,8 +1,10 @@
 #include "engine/struct_data.h"
 
 #include <string>
+#include <utility>
 
 #include "bridge/kvl_server.h"
+#include "bridge/link_places.h"
 #include "engine/current_session.h"
 #include "engine/script.h"
 #include "fonts/font_lib.h"
@@ -245,6 +247,8 @@ bool zqStructData::FinalizeDoc(bool freeMasters, char* error) {
     if ((finished && done) || !good) return;
     good = SetError(error, finished ? errCode("IDS_ERR_DOC_KEEPER") : errCode("IDS_ERR_CLOSE_DOC"));
   };
+  for (const auto& [where, link] : std::exchange(m_linkPlaces, {}))
+    step([&kept = link] { return SettleLinkPlace(kept.place, kept.annot), true; });
   step([&] { return m_session->m_process.m_keeper.FreeAll(zqAllTypes, kMasterList); });
   if (freeMasters) step([&] { return FreeAllMasters(); });
   step([&] { return ReleaseAllPasses(), true; });

@@ -7,6 +7,7 @@
 #include "host/page_holder.h"
 #include "model/annot.h"
 #include "model/link_records.h"
+#include "model/object.h"
 #include "pdfio/pdf_data.h"
 #include "pdfio/struct_service.h"
 #include "run/quor_utils.h"
@@ -50,6 +51,7 @@ bool Overlap(const zqRect& a, const zqRect& b) {
 
 bool zqPDFData::SetPageLinks(int32_t page) {
   const Timed timed(m_service, "Set Page Links (structLib)");
+  if (!KeepLinkPlaces(page + 1)) return false;
   const zqList* const links =
       m_session != nullptr ? KeptList(*m_session, zqKeeperPage, "URLEmailDef") : nullptr;
   if (links == nullptr) return true;
@@ -102,6 +104,28 @@ ObxObj zqPDFData::CreateUrlLink(int32_t page, const zqRect& rect, const zqTmpStr
 
 // --- Links within the document
 
+bool zqPDFData::KeepLinkPlaces(int32_t page) {
+  const zqList* const sources =
+      m_session != nullptr ? KeptList(*m_session, zqKeeperPage, "LinkSources") : nullptr;
+  if (sources == nullptr) return true;
+  const CSmartPDPage holder(HostDocAcquirePage(m_doc, page - 1));
+  for (const zqListElement* e = sources->Head(); e != nullptr; e = e->Next()) {
+    const auto& source = *static_cast<const zqLink*>(e->Private());
+    if (source.annotObject == nullptr) continue;
+    const ObxObj place = HostObjNewDict(HostDocGetObjDoc(m_doc), 1, 2);
+    HostDictPut(place, SL_Atoms::Page_K, HostPageGetObj(holder.page));
+    auto reference = std::make_unique<zqObject>(true);
+    if (!source.annotObject->Prepend(reference.get())) return false;
+    zqObject* const placed = reference.release();
+    placed->AttachObxObject(place, false);
+    placed->m_kind = zqObjectRef;
+    placed->m_nodeKind = VylNodeObjRef;
+    placed->m_contentKind = VylCntObject;
+    m_linkPlaces.emplace(std::pair(page, source.rect), LinkPlace{place, HostObjNewNull()});
+  }
+  return true;
+}
+
 bool zqPDFData::SetDocLinks() {
   const Timed timed(m_service, "Set Document Links (structLib)");
   if (m_session == nullptr) return true;
@@ -145,6 +169,10 @@ bool zqPDFData::ResolveDocLinks(zqList* pairs) {
 bool zqPDFData::CreateDocLink(int32_t page, const zqRect& rect, int32_t targetPage, const zqRect& targetRect,
                               bool fitPage) {
   const ObxObj annot = CreateAnnot(page, rect, targetPage != 0 ? kGreen : kRed);
+  const auto [first, end] = m_linkPlaces.equal_range({page, rect});
+  const auto free =
+      std::find_if(first, end, [](const auto& kept) { return hostIs(kept.second.annot, kHostNull); });
+  if (free != end) free->second.annot = HostAnnotGetObj(annot);
   if (targetPage == 0) return true;
 
   const CSmartPDPage target(HostDocAcquirePage(m_doc, targetPage - 1));

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -173,6 +174,14 @@ class zqPDFData : public virtual zqPDFBase {
   bool CreateDocLink(int32_t page, const zqRect& rect, int32_t targetPage, const zqRect& targetRect,
                      bool fitPage);
 
+  /// Where a link within the document stands in the structure. Its page is written long before the link is
+  /// made, so an empty object keeps the place; the engine exchanges the two when it closes the document.
+  struct LinkPlace {
+    ObxObj place;
+    ObxObj annot;  ///< the null object as long as the text leads nowhere
+  };
+  std::multimap<std::pair<int32_t, zqRect>, LinkPlace> m_linkPlaces;  ///< by page and rectangle
+
   /// Why an object was refused last, and which one; for the log. Empty until one is.
   std::string m_refusal;
   /// Keeps the reason and answers false. The object is named by its number, or by its place on the page.
@@ -187,6 +196,8 @@ class zqPDFData : public virtual zqPDFBase {
   void ForgetHandles() { m_last = {}; }
 
  private:
+  bool KeepLinkPlaces(int32_t page);
+
   /// What the last run had. A line of text comes in many runs, and most of them share its font and colour.
   struct LastRead {
     HostElem text = nullptr;

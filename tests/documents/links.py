@@ -79,6 +79,19 @@ class Tagged:
                 self.links.append((number, get(annotation["/Rect"]), target))
         self.tags = structure(self.path)
 
+        def kids(element):
+            found = element.get("/K", [])
+            return [get(kid) for kid in (found if isinstance(found, list) else [found]) if not isinstance(kid, int)]
+
+        def referred(element):
+            return [(element.get("/S"), kid["/Obj"]) for kid in kids(element) if "/Obj" in kid] + [
+                pair for kid in kids(element) for pair in referred(kid)]
+
+        held = referred(get(get(objects["trailer"]["value"]["/Root"])["/StructTreeRoot"]))
+        annotations = [("/Link", name) for page in pages for name in get(get(page).get("/Annots", []))]
+        # Annotations that no link of the structure holds, and references to anything else.
+        self.unmatched = sorted(set(held) ^ set(annotations))
+
     def targets(self, page):
         return [target for number, _, target in self.links if number == page]
 
@@ -91,6 +104,16 @@ class Tagged:
         return [(float(y1), float(x1), word) for x0, y0, x1, y1, word in boxes
                 if left - 1 <= (float(x0) + float(x1)) / 2 <= right + 1
                 and bottom - 1 <= height - (float(y0) + float(y1)) / 2 <= top + 1]
+
+    def linked(self):
+        """The texts of the links that a screen reader finds, without dots."""
+        texts = []
+        for found in re.finditer(r"Link\[", self.tags):
+            end = found.end()
+            while self.tags.count("[", found.start(), end) > self.tags.count("]", found.start(), end):
+                end += 1
+            texts.append(re.sub(r"(Link|Object|Lbl|Reference|NonStruct|Span)\[|[].]", "", self.tags[found.start():end]))
+        return texts
 
     def shown(self, page, rectangle):
         return " ".join(word for _, _, word in sorted(self.words(page, rectangle), key=lambda word: word[1]))
@@ -106,6 +129,7 @@ class Tagged:
                 and re.findall(r"\d+", self.shown(page, rectangle))[-1] not in printed(target)]
 
 
+LINKED_ITEM = r"TOCI\[Link\[Object\[\]"
 TEXT = ["The harbour office reports the depth of the basin and the cost of the spare parts for the"] * 4
 NOTED = (lines(700, 10, *TEXT) + lines(200, 10, *TEXT[:3]) +
          "BT /F 10 Tf 72 164 Td (bridge since 1991 to the council) Tj /F 6 Tf 4 Ts (1) Tj /F 10 Tf 0 Ts ( in spring.) Tj ET\n"
@@ -138,14 +162,18 @@ def main():
         expect("report: contents", report.targets(1), [3, 3, 4, 5, 5, 6, 7, 7, 8, 9, 9, 10])
         expect("report: astray", report.astray(), [])
         expect("report: items", report.tags.count("TOCI["), 12)
-        expect("report: labels", re.findall(r"TOCI\[Lbl\[(.*?)\]", report.tags),
+        expect("report: labels", re.findall(LINKED_ITEM + r"Lbl\[(.*?)\]", report.tags),
                [f"{chapter}.{section}" for chapter in "1234" for section in "12"])
-        expect("report: parts", "TOCI[Lbl[1.1]Reference[Presentstate]NonStruct[" in report.tags, True)
+        expect("report: parts", "TOCI[Link[Object[]Lbl[1.1]Reference[Presentstate]NonStruct[" in report.tags, True)
+        expect("report: links in the structure", (report.unmatched, len(report.linked())), ([], 20))
 
         book = Tagged(host, data / "book.pdf", folder)
         expect("book: contents", book.targets(1), [3, 3, 4, 6, 9, 9, 10, 12, 15, 15, 17, 18])
         expect("book: index", len(book.targets(21)), 48)
         expect("book: basin", book.targets(21)[:9], [4, 5, 7, 10, 11, 13, 16, 17, 19])
+        expect("book: links in the structure", (book.unmatched, len(book.linked())), ([], 60))
+        expect("book: links on dots, which are read as a blank", re.findall(r"NonStruct\[(?:Span\[)?Link", book.tags), [])
+        expect("book: texts of the index", book.linked()[12:16], ["basin,2", "3", "5", "8"])
         expect("book: astray", book.astray(), [])
 
         expect("letter: links that it had", len(Tagged(host, data / "letter.pdf", folder).links), 2)
@@ -163,29 +191,35 @@ def main():
             expect(what + ": text", bool(re.search(r"Note\[.*Thecouncilmeets.*onceintheharbour\.\]", page.tags)), True)
             expect(what + ": link", [(page.shown(1, rectangle).replace(" ", ""), target)
                                      for _, rectangle, target in page.links], [("council1", 1)])
+            expect(what + ": link in the structure", (page.unmatched, page.linked()), ([], ["council1"]))
             expect(what + ": stamp", run("pdfinfo", "-struct-text", page.path).count("DRAFT"), content.count("DRAFT"))
 
         page = made(lines(700, 10, *(f"1.{n} Locks {'.' * 60} {n}" for n in range(1, 5))) + lines(50, 10, "i", x=300),
                     *(lines(700, 10, *TEXT) + lines(50, 10, n, x=540) for n in (1, 2, 3)))
-        expect("entries drawn in one piece", re.findall(r"TOCI\[Lbl\[(.*?)\]Reference\[(\w*)\]NonStruct", page.tags),
+        expect("entries drawn in one piece",
+               re.findall(r"TOCI\[(?:Link\[Object\[\])?Lbl\[(.*?)\]Reference\[(\w*)\]NonStruct", page.tags),
                [(f"1.{n}", "Locks") for n in range(1, 5)])
         expect("no link to a page that is not there", page.targets(1), [2, 3, 4])
+        expect("nor in the structure", (page.unmatched, len(page.linked()), "TOCI[Lbl[1.4]" in page.tags), ([], 3, True))
 
         columns = [lines(700, 10, *(f"Lock {c} and its keeper {n}" for c, n in zip(names, numbers)), x=x)
                    for x, names, numbers in ((72, "abcdefgh", "11111122"), (340, "jklmnopq", "22223333"))]
         page = made("".join(columns), *(lines(700, 10, *TEXT) + lines(50, 10, n, x=300) for n in (1, 2, 3)))
         expect("contents that look like an index", page.targets(1), [2] * 6 + [3] * 6 + [4] * 4)
+        expect("each is one link", (page.unmatched, len(page.linked())), ([], 16))
 
         page = made(lines(700, 10, *TEXT[:3], "as the survey [2] and the plan [4] have shown, but not [9] of the list.") +
                     "BT /F 10 Tf 72 600 Td (It was opened by the council) Tj /F 6 Tf 4 Ts (3) Tj /F 10 Tf 0 Ts ( in spring.) Tj ET\n",
                     lines(700, 10, *(f"[{n}] The minutes of the council, kept in the old hall." for n in range(1, 6))))
         expect("endnotes", [(number, page.shown(number, rectangle).replace(" ", ""), target)
                             for number, rectangle, target in page.links], [(1, "[2]", 2), (1, "[4]", 2), (1, "council3", 2)])
+        expect("a mark without a note is no link", (page.unmatched, page.linked()), ([], ["2", "4", "council3"]))
+        expect("and keeps its place", "butnot[9]ofthelist." in page.tags, True)
 
         body = [across(700, *JAPANESE) + across(50, str(n), x=300) for n in range(1, 7)]
         page = made(across(700, *(f"第{n}章 港の歴史{'・' * 25}{n}" for n in "１２３４５６")), *body)
         expect("far-east contents", page.targets(1), [2, 3, 4, 5, 6, 7])
-        expect("far-east contents: parts", re.findall(r"TOCI\[Lbl\[(.*?)\]Reference\[港の歴史\]NonStruct", page.tags),
+        expect("far-east contents: parts", re.findall(LINKED_ITEM + r"Lbl\[(.*?)\]Reference\[港の歴史\]NonStruct", page.tags),
                [f"第{n}章" for n in "１２３４５６"])
         page = made(down(720, *(f"1.{n} 港の歴史 {'.' * 35} {n}" for n in range(1, 7))), *body)
         expect("vertical contents", (page.targets(1), page.tags.count("TOCI[")), ([2, 3, 4, 5, 6, 7], 6))

@@ -43,6 +43,13 @@ bool IsItem(const zqCSO& object) {
   return type == zqTextCaption || type == zqTextListItem || type == zqTextTocItem;
 }
 
+/// Whether a reader gets another text in place of the container's, and so nothing of what is inside.
+bool HidesKids(const zqCSO& object) {
+  if (object.m_type != zqTypeContainer) return false;
+  const auto& container = static_cast<const zqContainer&>(object);
+  return container.HasDirectKey(zqKeyAlternateText) || container.HasDirectKey(zqKeyActualText);
+}
+
 int32_t Middle(int32_t from, int32_t to) { return static_cast<int32_t>((int64_t{from} + to) / 2); }
 int32_t Middle(const zqSegm& s) { return Middle(s.start, s.end); }
 
@@ -188,7 +195,7 @@ bool zqFindSLandDEContainers::Process(zqCSO* page) {
   const zqList* const notes = PageList("NoteAnnots");
   const zqList* const links = PageList("LinkAnnots");
   const zqList* const texts = PageList("DirectKeys");
-  if (notes == nullptr && links == nullptr && texts == nullptr) return true;
+  if (notes == nullptr && links == nullptr && texts == nullptr && LinkSources().empty()) return true;
   if (!difficult) {
     // All cuts come first: they may replace a run that has been found.
     if (links != nullptr && !SplitRuns(*links, *page)) return false;
@@ -200,7 +207,7 @@ bool zqFindSLandDEContainers::Process(zqCSO* page) {
     if (links != nullptr && !SetAnnots(*links, *page, true)) return false;
     if (texts != nullptr && !SetDirectEntries(*texts)) return false;
   }
-  return CheckFigureLinks(*page) && RemoveUnnecessarySpans(*page);
+  return CheckFigureLinks(*page) && (difficult || SetLinkSources(*page)) && RemoveUnnecessarySpans(*page);
 }
 
 // --- Rows of dots, and addresses
@@ -344,10 +351,14 @@ uint64_t zqFindSLandDEContainers::SetOverlaps(zqCSO& node, const zqRect& rect, u
     auto& run = static_cast<zqTextRun&>(node);
     const zqSegm part = CheckTextRun(run, rect);
     if (part.start < part.end) score = GetTextRunRect(run).CommonArea(rect);
+  } else if (kind == Kind::kSource && HidesKids(node)) {
+    // Mostly a row of dots. It belongs to the link, but would be a poor one by itself.
+    score = Overlap(node.m_visRect, rect);
+    descend = false;
   } else {
     score = node.m_visRect.CommonArea(rect);
-    // A link may take a whole cell. A text must not replace more than it did.
-    if (node.IsOfType(zqTypeTableCell)) descend &= kind == Kind::kText;
+    // A link may take a whole cell. A text must not replace more than it did, nor the mark of a note.
+    if (node.IsOfType(zqTypeTableCell)) descend &= kind != Kind::kLink;
     descend &= score > 0;
   }
   if (descend && !node.IsOfType(zqTypeTextRun)) {
@@ -411,8 +422,11 @@ bool zqFindSLandDEContainers::BestNode(zqCSO& page, const Scores& scores, Kind k
       node = single;
       continue;
     }
-    const bool nested = std::any_of(best.kids.begin(), best.kids.end(),
-                                    [](const zqCSO* kid) { return kid->FirstKid() != nullptr; });
+    // The rectangle of a source is no author's guess: within a paragraph all that it covers is meant.
+    constexpr uint32_t kText = zqTypeParagraph | zqTypeTableCell;
+    const bool exact = kind == Kind::kSource && (node->IsOfType(kText) || node->GetMy(kText) != nullptr);
+    const bool nested = !exact && std::any_of(best.kids.begin(), best.kids.end(),
+                                              [](const zqCSO* kid) { return kid->FirstKid() != nullptr; });
     if (nested && static_cast<double>(best.score) * 100 < static_cast<double>(node->m_visRect.Area()) * 35 &&
         static_cast<double>(singleScore) * 100 > static_cast<double>(best.score) * 65) {
       node = single;
@@ -461,10 +475,14 @@ bool zqFindSLandDEContainers::PlaceAnnotUnderElement(zqCSO& node) {
                          "LI_Title"});
 }
 
+zqContainer* zqFindSLandDEContainers::WrapInLink(zqCSO& node) {
+  return PlaceAnnotUnderElement(node) ? WrapKids(node, "Link") : zqWrap(node, "Link");
+}
+
 zqContainer* zqFindSLandDEContainers::MakeLink(zqCSO& node, bool links, bool after) {
   zqContainer* link = nullptr;
   if (links) {
-    link = PlaceAnnotUnderElement(node) ? WrapKids(node, "Link") : zqWrap(node, "Link");
+    link = WrapInLink(node);
     if (link == nullptr) return nullptr;
     // What leads somewhere is no running head.
     if (zqCSO* paragraph = link->GetMy(zqTypeParagraph))
@@ -530,6 +548,58 @@ bool zqFindSLandDEContainers::SetAnnots(const zqList& list, zqCSO& page, bool li
     link->CalculateBounds(false, -1);
   }
   return true;
+}
+
+// --- Links within the document
+
+std::vector<const zqLink*> zqFindSLandDEContainers::LinkSources() const {
+  std::vector<const zqLink*> sources;
+  const zqProcessSession& run = m_session->m_process;
+  if ((run.m_options & zqOptionNoLinks) != 0 || (run.m_status & zqStateProcessCallbacks) != 0) return sources;
+  std::vector<zqRect> covered;
+  if (const zqList* const links = PageList("LinkAnnots")) {
+    for (const zqListElement* e = links->Head(); e != nullptr; e = e->Next())
+      covered.push_back(static_cast<const zqAnnotData*>(e->Private())->rect);
+  }
+  for (const char* keeper : {"TocLinkData", "IndexLinkData", "FootNoteRefData", "EndNoteRefData"}) {
+    const auto* const list = static_cast<const zqList*>(GetKeeper(zqKeeperDoc, keeper));
+    for (const zqListElement* e = list != nullptr ? list->Tail() : nullptr; e != nullptr; e = e->Prev()) {
+      const auto* const source = static_cast<const zqMyLink*>(e->Private());
+      if (source->sourcePage != PageIndex() + 1) break;
+      if (std::ranges::none_of(covered, [&](const zqRect& rect) { return Overlap(rect, source->rect); }))
+        sources.push_back(source);
+    }
+  }
+  return sources;
+}
+
+bool zqFindSLandDEContainers::SetLinkSources(zqCSO& page) {
+  const std::vector<const zqLink*> sources = LinkSources();
+  if (sources.empty()) return true;
+  zqList* kept = nullptr;
+  if (!NewGlobalKeeperList(zqKeeperPage, "LinkSources", kept)) return SetError(zqStatusNoMemory);
+  zqList places;
+  for (const zqLink* source : sources) {
+    auto* const copy = new zqMyLink(*source);
+    if (!kept->Append(kept->GetCount(), nullptr, copy, zqOwnedToo)) return SetError(zqStatusNoMemory);
+    auto* const place = new zqAnnotData;
+    place->rect = copy->rect;
+    place->found = copy;
+    if (!places.Append(places.GetCount(), nullptr, place, zqOwnedToo)) return SetError(zqStatusNoMemory);
+  }
+  if (!SplitRuns(places, page) || !IterateList(places, page, Kind::kSource)) return false;
+
+  Made made;
+  return ForEach(places, [&](const zqListElement& e) {
+    const auto& place = *static_cast<const zqAnnotData*>(e.Private());
+    if (place.match == nullptr) return true;
+    zqContainer*& link = made[place.match];
+    if (link == nullptr)
+      link = HidesKids(*place.match) ? zqWrap(*place.match, "Link") : WrapInLink(*place.match);
+    if (link == nullptr) return SetError(zqStatusNoMemory);
+    static_cast<zqMyLink*>(place.found)->annotObject = link;
+    return true;
+  });
 }
 
 // --- Texts

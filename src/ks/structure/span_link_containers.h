@@ -7,6 +7,7 @@
 #include "foundation/rect.h"
 
 class zqContainer;
+class zqLink;
 class zqList;
 class zqTextRun;
 struct zqRectData;
@@ -19,7 +20,9 @@ struct zqRectData;
 /// texts into the object itself or a "DirectEntrySpan" around it.
 ///
 /// It also lets rows of dots be read as a space, and makes "Link" containers for the addresses in
-/// "URLEmailDef" that no link covers; the links themselves are made when the page is written.
+/// "URLEmailDef" that no link covers; the links themselves are made when the page is written. The same
+/// for entries of contents and index and for the marks of notes, which it lists in the global page keeper
+/// "LinkSources"; whether they lead anywhere is known only at the end of the document.
 class zqFindSLandDEContainers : public zqKS {
  public:
   zqFindSLandDEContainers(uint32_t onMask, uint32_t exceptMask);
@@ -27,7 +30,7 @@ class zqFindSLandDEContainers : public zqKS {
   bool Process(zqCSO* page) override;
 
  private:
-  enum class Kind { kNote, kLink, kText };
+  enum class Kind { kNote, kLink, kText, kSource };
   /// How well the objects match a rectangle: the area they share, for notes the distance. Those that take no
   /// part are missing.
   using Scores = std::unordered_map<const zqCSO*, uint64_t>;
@@ -42,15 +45,19 @@ class zqFindSLandDEContainers : public zqKS {
   bool SetAnnots(const zqList& list, zqCSO& page, bool links);
   bool SetDirectEntries(const zqList& list);
   bool CheckFigureLinks(zqCSO& page);
+  bool SetLinkSources(zqCSO& page);
   bool RemoveUnnecessarySpans(zqCSO& page);
 
+  /// What on this page may become a link within the document, and is no link yet.
+  std::vector<const zqLink*> LinkSources() const;
   bool AddDotLeaders(std::vector<zqTextRun*>& line, bool formatted);
   static uint64_t SetOverlaps(zqCSO& node, const zqRect& rect, uint32_t key, Kind kind, Scores& scores,
                               int depth);
   /// False when a container cannot be made.
   bool BestNode(zqCSO& page, const Scores& scores, Kind kind, zqCSO*& found);
   static bool PlaceAnnotUnderElement(zqCSO& node);
-  /// Null when it cannot be placed.
+  // Null when it cannot be placed.
+  static zqContainer* WrapInLink(zqCSO& node);
   zqContainer* MakeLink(zqCSO& node, bool links, bool after);
   zqList* PageList(const char* name) const;
 };
