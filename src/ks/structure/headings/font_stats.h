@@ -18,6 +18,10 @@ enum zqFontStatType : int32_t {
 
 zqFontStatType GetFontType(const zqFontData& font);
 inline bool IsBoldFont(const zqFontData& font) { return GetFontType(font) == zqFontBold; }
+inline bool IsBlackFont(const zqFontData& font) { return GetFontType(font) == zqFontBlack; }
+inline bool IsItalicFont(const zqFontData& font) { return GetFontType(font) == zqFontItalic; }
+inline bool IsGothicFont(const zqFontData& font) { return GetFontType(font) == zqFontGothic; }
+inline bool IsDemiFont(const zqFontData& font) { return GetFontType(font) == zqFontDemi; }
 
 /// One face at one size. Sizes are compared exactly.
 using zqFontKey = uint64_t;

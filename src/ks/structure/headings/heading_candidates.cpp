@@ -233,13 +233,12 @@ bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
   if (text.length() <= 1 || HasLeaders(text) || IsAllDigDotSpace(TextView(text)) ||
       IsAllDotSpaceCJK(m_record.m_unicode.Get()))
     return false;
-  const zqFontStatType type = GetFontType(m_record.m_font);
-  const bool heavy = type == zqFontBold || type == zqFontGothic;
+  const bool bold = IsBoldFont(m_record.m_font), heavy = bold || IsGothicFont(m_record.m_font);
   if (m_doc.fonts.BeBodyFont(m_record.m_font)) {
     if (m_lines > kMostBodyFontLines || !labelled || !heavy || BelongToOtherPG()) return false;
   } else {
     if (zqKS::IsBulletCJK(m_record.m_unicode.Get()) || m_record.m_font.count <= kMixedFontShare ||
-        (type != zqFontBold && IsEquation(TextView(text))))
+        (!bold && IsEquation(TextView(text))))
       return false;
     if (AtMost(kHardlyLarger) && (m_lines > kMostSmallHeadingLines || (!labelled && CloseToOtherPGs())))
       return false;

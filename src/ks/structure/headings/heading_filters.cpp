@@ -230,9 +230,9 @@ class Filter {
 
   /// Where few headings have numbers, a number does not make one of what looks like body text.
   bool IsPlainText(const zqDocStructure& c) const {
-    const zqFontStatType type = GetFontType(c.Font());
     return 5 * int64_t{m_candidates.numberedCount} < m_candidates.list.GetCount() && AtMost(c, 0) &&
-           type != zqFontBold && type != zqFontBlack && type != zqFontDemi && !IsAllUpperCase(c.m_title);
+           !IsBoldFont(c.Font()) && !IsBlackFont(c.Font()) && !IsDemiFont(c.Font()) &&
+           !IsAllUpperCase(c.m_title);
   }
 
   /// Small, and begins where few others do, or far left of them.

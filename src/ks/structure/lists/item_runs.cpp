@@ -8,10 +8,7 @@ namespace {
 constexpr int32_t kWideGap = 500;
 constexpr int32_t kMostBetweenItems = 2;  // paragraphs
 
-bool IsHeavy(const zqFontData& font) {
-  const zqFontStatType type = GetFontType(font);
-  return type == zqFontBold || type == zqFontBlack;
-}
+bool IsHeavy(const zqFontData& font) { return IsBoldFont(font) || IsBlackFont(font); }
 
 bool IsInLaterColumn(const zqRect& rect, const zqRect& of) {
   constexpr int32_t kTwoColumns = 3000;

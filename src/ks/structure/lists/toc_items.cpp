@@ -104,7 +104,7 @@ bool ShouldBeOneLayer(const zqListedItems& items) {
   for (size_t i = 1; i < items.size(); ++i) {
     const zqListedItem &title = items[i - 1], &text = items[i];
     const int32_t indent = text.record->m_rect.left - title.record->m_rect.left;
-    count += GetFontType(title.Font()) != zqFontItalic && GetFontType(text.Font()) == zqFontItalic &&
+    count += !IsItalicFont(title.Font()) && IsItalicFont(text.Font()) &&
              title.Font().vSize < text.Font().vSize + 3 && indent > 70 && indent < 100 &&
              title.Id().empty() && text.Id().empty() && title.record->m_lineCount == 1 &&
              text.record->m_lineCount == 3;
