@@ -208,8 +208,7 @@ class ColumnSearch {
     if (m_wideWereSplit && ColumnsFitTestSepars()) {
       m_internal = Separators(m_valleys);
     } else {
-      for (size_t gap = 0; gap < std::min(m_columns->GapCount(), zqColSepar::kMostInner); ++gap)
-        m_internal.push_back(m_columns->SeparatorIn(gap));
+      MakeInternalSeparatorsFromColSet(page, *m_columns);
     }
     if (std::ssize(m_internal) <= m_white) return;
     // Some gaps were too slight to be valleys at all.

@@ -66,6 +66,11 @@ void NoteInPage(zqRegionPage& page) {
 
 }  // namespace
 
+void MakeInternalSeparatorsFromColSet(zqRegionPage& page, const columnSet& columns) {
+  for (size_t gap = 0; gap < std::min(columns.GapCount(), zqColSepar::kMostInner); ++gap)
+    page.internalSeparators.push_back(columns.SeparatorIn(gap));
+}
+
 void MakeGraphicsBasedInternalSeparators(zqRegionPage& page, const zqRegCandidate& candidate) {
   constexpr int32_t kFewestLines = 3, kConfidence = 70;
   const zqAxes axes{AreLinesHorizontal(page, candidate)};
