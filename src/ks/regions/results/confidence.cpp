@@ -74,14 +74,14 @@ int32_t EvalConfidenceReg(const zqRegionPage& page, zqRegCandidate& candidate, i
 
 int32_t EvalConfidenceFig(zqGraphicElem& element) {
   switch (element.figureOrigin) {
-    case 17:
+    case zqFigTableLike:
       element.figureConfidence = 80;
       return element.tableConfidence = 20;
-    case 18:
+    case zqFigFromTable:
       element.figureConfidence = 60;
       return element.tableConfidence = 40;
     default:
-      element.figureConfidence = element.figureOrigin == 1 ? 100 : 95;
+      element.figureConfidence = element.figureOrigin == zqFigPlain ? 100 : 95;
       return element.figureOrigin;
   }
 }

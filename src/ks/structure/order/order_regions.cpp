@@ -104,7 +104,7 @@ void zqOrderRegions::InitPage(zqCSO* page) {
     element.zone = SetGroupType(figure.headerFooterSide, figure.columnNumber);
     element.column = figure.columnNumber;
     element.number = figure.id;
-    element.standAlone = figure.figureOrigin == 9 || figure.figureOrigin == 15;
+    element.standAlone = figure.figureOrigin == zqFigCaptioned || figure.figureOrigin == zqFigTextTakenOut;
     add(figure.figureCso, element);
   });
   MakeSeparList(page);
