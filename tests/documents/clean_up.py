@@ -14,7 +14,7 @@ FONT = "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEn
 SENTENCE = "The harbour office keeps the timetable of the ferry and sends it to all who ask"
 
 
-def write_pdf(path, pages, font=FONT, extra=()):
+def write_pdf(path, pages, font=FONT, extra=(), trailer=""):
     """Object 3 is the font /F; extra objects are numbered from 4."""
     first = 4 + len(extra)
     kids = " ".join(f"{first + 2 * i} 0 R" for i in range(len(pages)))
@@ -27,7 +27,7 @@ def write_pdf(path, pages, font=FONT, extra=()):
         table.append(f"{size:010} 00000 n \n")
         parts.append(f"{number} 0 obj\n{body}\nendobj\n")
         size += len(parts[-1])
-    parts.append(f"xref\n0 {len(table)}\n{''.join(table)}trailer\n<< /Root 1 0 R /Size {len(table)} >>\n"
+    parts.append(f"xref\n0 {len(table)}\n{''.join(table)}trailer\n<< /Root 1 0 R /Size {len(table)} {trailer}>>\n"
                  f"startxref\n{size}\n%%EOF\n")
     path.write_bytes("".join(parts).encode("latin-1"))
 
@@ -167,10 +167,41 @@ def unreadable_font(tag):
     assert "&lt;b&gt;Odd" in page.report and "<b>Odd" not in page.report, page.report
 
 
+def scanned_word(tag):
+    """A word that the recogniser doubted is a picture with hidden text, which becomes what the picture says."""
+    picture = "q 40 0 0 12 106 597 cm BI /W 1 /H 1 /IM true /BPC 1 /F /AHx ID 00> EI Q\n"
+    content = body(3) + text(106, 600, "suspect", state="3 Tr") + picture + text(150, 600, SENTENCE[:50])
+
+    def says_it(producer):
+        page = tag([content], extra=[f"<< /Producer ({producer}) >>"], trailer="/Info 4 0 R ")
+        return f"/ActualText <feff{'suspect'.encode('utf-16-be').hex()}>" in page.content
+    assert says_it("Quorvel  Scanlet 3")
+    assert not says_it("Another program")
+
+
+def vertical_writing(tag):
+    """Columns are read downwards and from the right, in whatever order their characters were drawn."""
+    font = ("<< /Type /Font /Subtype /Type0 /BaseFont /Mincho /Encoding /Identity-V /DescendantFonts [4 0 R] "
+            "/ToUnicode 6 0 R >>")
+    extra = ["<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Mincho /FontDescriptor 5 0 R /DW 1000 "
+             "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>",
+             "<< /Type /FontDescriptor /FontName /Mincho /Flags 4 /FontBBox [0 -120 1000 880] /Ascent 880 /Descent -120 "
+             "/CapHeight 700 /ItalicAngle 0 /StemV 80 >>",
+             stream("begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange "
+                    "1 beginbfrange <0000> <00FF> <4E00> endbfrange endcmap")]
+    columns, rows = 5, 16
+    signs = [f"BT /F 12 Tf {520 - 24 * (n // rows)} {700 - 12 * (n % rows)} Td <{n + 1:04X}> Tj ET\n"
+             for n in range(columns * rows)]
+    by_rows = [sign for row in range(rows) for sign in signs[row::rows]]
+    for drawn in (signs, by_rows):
+        page = tag(["".join(drawn)], font=font, extra=extra)
+        assert page.read.replace(" ", "") == "".join(chr(0x4E01 + n) for n in range(len(signs))), page.read
+
+
 def main():
     failed = False
     for check in (running_heads, white_text, covers, line_numbers, cells_in_one_run, pieces_of_a_path, underline,
-                  difficult_pages, unreadable_font):
+                  difficult_pages, unreadable_font, scanned_word, vertical_writing):
         with tempfile.TemporaryDirectory() as folder:
             try:
                 check(lambda pages, **more: Tagged(sys.argv[1], pathlib.Path(folder), pages, **more))
