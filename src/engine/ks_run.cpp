@@ -24,8 +24,11 @@ class zqKS::Layers {
   Layers(zqPageWindow& window, zqProcessType own, bool pageStates)
       : m_window(window),
         m_type(pageStates ? zqProcessPageStates : own),
-        m_count(own == zqProcessEachLayer || own == zqProcessLayerAndBase ? window.OptionalContentCount() + 1
-                                                                          : 1) {}
+        // Where the page shows as it is, a further loop would do the same work again: a table within the
+        // table.
+        m_count(m_type == zqProcessEachLayer || m_type == zqProcessLayerAndBase
+                    ? window.OptionalContentCount() + 1
+                    : 1) {}
 
   uint32_t Count() const { return m_count; }
   bool EachAlone() const { return m_type == zqProcessEachLayer; }

@@ -62,6 +62,7 @@ TEST(KnowledgeSource, MeetsLayersAsItWishes) {
       {zqProcessLayerAndBase, eachLoop, zqModeTag, "<ad><abd><acd>"},
       {zqProcessPageStates, 0, zqModeTag, "<abd>"},
       {zqProcessOnce, 0, zqModeTable, "<abd>"},
+      {zqProcessEachLayer, 0, zqModeTable, "<abd>"},
   };
   for (const auto& [process, options, mode, log] : cases) {
     TestPage page(text);
