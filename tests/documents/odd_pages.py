@@ -10,6 +10,7 @@ import argparse
 import collections
 import concurrent.futures
 import functools
+import math
 import pathlib
 import re
 import shutil
@@ -72,14 +73,13 @@ def glyph_faults(before, after, looks_as_before):
 
     def strike_off(glyph, look, any_code):
         _, x, y, code = glyph
-        for across, up in AROUND:
-            others = spots.get((round(x) + across, round(y) + up), ())
-            for other in others:
-                if (other[3] == code or any_code) and abs(other[1] - x) + abs(other[2] - y) <= TOLERANCE and \
-                        looks_the_same(other[0].look, look):
-                    others.remove(other)
-                    return True
-        return False
+        fitting = [(abs(other[1] - x) + abs(other[2] - y), others, other)
+                   for across, up in AROUND for others in [spots.get((round(x) + across, round(y) + up), ())] for other in others
+                   if (other[3] == code or any_code) and looks_the_same(other[0].look, look)]
+        distance, others, other = min(fitting, key=lambda found: found[0], default=(math.inf, None, None))
+        if distance <= TOLERANCE:
+            others.remove(other)
+        return distance <= TOLERANCE
     for glyph in [glyph for glyph in glyphs(before, after) if not strike_off(glyph, glyph[0].look, False)]:
         look, hyphen = glyph[0].look, glyph[3] == HYPHEN
         if hyphen and strike_off(glyph, look, True):
@@ -101,6 +101,9 @@ def content_faults(source, result, tags):
     claims = collections.Counter(after.claims(after.root.get("/StructTreeRoot", {})))
     for number, (old, new) in enumerate(zip(before.pages, after.pages, strict=True), 1):
         page = Page(after, new)
+        for annotation in after.listed(after.get(new).get("/Annots")) if tags else []:
+            if after.get(annotation, "/Subtype") == "/Widget" and claims[annotation] != 1:
+                yield f"page {number}: the field at {after.get(annotation, '/Rect')} is named by {claims[annotation]} tags"
         drawn_alike = functools.cache(lambda number=number: drawn(source, number) == drawn(result, number))
         for fault in [*list(tag_faults(page, claims) if tags else [])[:1], *glyph_faults(Page(before, old), page, drawn_alike)]:
             yield f"page {number}: {fault}"
