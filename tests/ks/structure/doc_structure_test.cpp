@@ -147,6 +147,22 @@ TEST_F(DocStructure, NumbersRankHeadingsOfOneFont) {
       "Part[H3:3. P:text Sect[H3:3.1 P:text Sect[H3:3.1.4 P:text]] Sect[H3:3.2 P:text]] Part[H3:4. P:text]");
 }
 
+TEST_F(DocStructure, ANumberFindsNoParentInAnEarlierChapter) {
+  constexpr Style kSmall{"Serif-Bold", 12};
+  for (const auto& [title, style] : {std::pair("2. Soil", kMedium),
+                                     {"2.1. Clay", kSmall},
+                                     {"3. Water", kMedium},
+                                     {"3.6.1. Wells", kSmall},
+                                     {"3.6.2. Pumps", kSmall}}) {
+    Add(title, style);
+    Add("text");
+    TurnTo(page + 1);
+  }
+  EXPECT_EQ(Analyse(),
+            "Part[H3:2. P:text Sect[H4:2.1. P:text]] "
+            "Part[H3:3. P:text Sect[H4:3.6.1. P:text Sect[H4:3.6.2. P:text]]]");
+}
+
 TEST_F(DocStructure, AHeadingThatIsNotInTheTreeCostsNoOtherItsSection) {
   Add("before");
   Add("Water supply", kLarge);

@@ -101,6 +101,11 @@ class TreeBuilder {
     return nullptr;
   }
 
+  bool IsWithin(const Heading* heading, const Heading* section) const {
+    while (heading != nullptr && heading != section) heading = m_places[heading->m_sequence].parent;
+    return heading != nullptr;
+  }
+
   /// Whether a candidate's number goes with those of the run.
   bool Fits(const Heading& c, const Heading& seed, const Heading& last, int32_t kind) const {
     if (!m_numbered) return true;
@@ -118,7 +123,9 @@ class TreeBuilder {
     if (parent == nullptr) parent = FindNodeReverse(m_tree, seed, limit);
     if (m_numbered && !m_farEast && parent != nullptr &&
         (IsKidIdFormat(seed.Id(), parent->Id()) || SameFormatIds(seed.Id(), parent->Id()))) {
-      if (Heading* better = FindParentNode(m_tree, seed)) parent = better;
+      // Under one whose section has ended, the seed would stand before the headings between them, and the
+      // sections, which are made in the order of the tree, would pass those over.
+      if (Heading* better = FindParentNode(m_tree, seed); IsWithin(parent, better)) parent = better;
     }
     if (limit <= seed.m_sequence) limit = m_end;
 
