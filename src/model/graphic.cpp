@@ -58,6 +58,8 @@ zqCSOType Settle(const Box& box, const zqPoint& p, const zqPoint& q, bool stroke
       data = {zqPathMove, y, left, zqPathLine, y, right};
     }
     g.m_lineWidth = static_cast<float>(vertical ? width : height);
+    // A narrow frame passes for a line, but what lies in its hole shows.
+    g.m_transparent |= !stroke && !g.m_filled && g.m_lineWidth > 2 * lineWidth;
     if (g.m_filled && lineWidth < 0) {
       g.m_stroked = true;
       g.m_dashStyle = zqLineSolid;
