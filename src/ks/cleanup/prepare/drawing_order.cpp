@@ -42,10 +42,11 @@ class Canvas {
   zqRectIndex m_index;
 };
 
-/// Text outside its clip is painted as before: the clip hides it, and knows better where the ink lies.
-void Hide(zqCSO& run, bool clippedAway) {
+/// Only white text on bare paper is made invisible. The rest is painted as before: a clip knows better where
+/// the ink lies, and what was set aside as blanks may be letters of a font that tells lies.
+void Hide(zqCSO& run) {
+  if (run.IsVisible() && run.m_visRect.IsValid()) run.m_flags |= VylNodeInvisibleText;
   static_cast<zqTextRun&>(run).m_visible = false;
-  if (!clippedAway) run.m_flags |= VylNodeInvisibleText;
 }
 
 }  // namespace
@@ -86,7 +87,7 @@ bool zqBreakUpObjects::SetUpZOrder(zqCSO* page) {
     if (!unseen) {
       if (hasArea) canvas.Add(painted);
     } else if (text) {
-      Hide(*object, !placed);
+      Hide(*object);
     } else if (object->IsOfType(zqAnyDrawing) && !RemoveKidFromPage(false, none, page, object)) {
       return false;
     }
