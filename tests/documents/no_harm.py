@@ -140,6 +140,21 @@ class NoHarm(unittest.TestCase):
                      "/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[1/hyphen/a/space]>>>>", fonts="/F2 6 0 R"))
         self.assertEqual(self.text.strip(), "a-a a")
 
+    def test_letters_that_claim_to_be_blanks_stay_painted(self):
+        self.tag(pdf(LINE + "BT /F2 12 Tf 20 100 Td (abba) Tj ET",
+                     "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 7 0 R>>",
+                     to_unicode(["<61> <00A0>", "<62> <00A0>"]), fonts="/F2 6 0 R"))
+
+    def test_narrow_bars_keep_their_fill_under_their_frames(self):
+        bars = [f"{1700 + 52.6 * i} 360 42.1133 {600 + 100 * i} re" for i in range(6)]
+        self.tag(pdf(LINE + f"0.1 0 0 0.1 0 0 cm 5 w 0 0 1 rg {' f '.join(bars)} f {' S '.join(bars)} S"))
+
+    def test_a_raised_accent_stays_in_its_word(self):
+        self.tag(pdf("BT /F2 12 Tf 20 100 Td (Die neue) Tj 52.7 2.4 Td (\\250) Tj -2.3 -2.4 Td (Ubung kommt.) Tj ET",
+                     "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>", fonts="/F2 6 0 R"))
+        self.assertEqual(self.text.split(), ["Die", "neue", "U\u0308bung", "kommt."])
+        self.assertEqual(len(re.findall(r"/S /P\b", self.source)), 1)
+
     def test_glyph_names_that_only_begin_like_numbers(self):
         self.tag(pdf("BT /F2 12 Tf 20 100 Td (!\"#) Tj ET",
                      type3([("space", 7), ("a", 8), ("unit", 8), ("uniontext", 8)], "/Resources<<>>"), NOTHING, BLOCK,

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "foundation/rect_index.h"
@@ -14,7 +16,12 @@
 namespace {
 
 constexpr const char* kKeeper = "Diacritical Marks";
-using Marks = std::vector<std::unique_ptr<zqTextRun>>;
+struct Mark {
+  std::unique_ptr<zqTextRun> run;
+  zqRect
+      letter;  ///< the middle of the letter that an accent goes before; unset for marks, which follow theirs
+};
+using Marks = std::vector<Mark>;
 
 struct Range {
   wchar_t first, last;
@@ -37,6 +44,30 @@ bool IsMark(const zqTextRun& run) {
     });
   };
   return allIn(kOverlay) || allIn(kAbove) || allIn(kBelow) || allIn(kAttached);
+}
+
+/// Typesetters without accented letters draw the accent, step back and draw the letter. When they shift the
+/// accent, as over a capital, it is a run of its own, at which the line would end. Answers the letter's
+/// middle.
+std::optional<zqRect> LetterUnderAccent(const zqTextRun& run) {
+  constexpr std::wstring_view kAccents =
+      L"`\u00A8\u00AF\u00B4\u00B8\u02C6\u02C7\u02D8\u02D9\u02DA\u02DB\u02DC\u02DD";
+  const zqCSO* const next = run.Next();
+  if (run.Length(true) != 1 || next == nullptr || !next->IsOfType(zqTypeTextRun)) return std::nullopt;
+  const auto& word = static_cast<const zqTextRun&>(*next);
+  const zqRect &accent = run.m_visRect, *const letter = word.LetterBox(0);
+  if (letter == nullptr || !letter->IsValid() || !accent.IsValid() || word.m_ocId != run.m_ocId)
+    return std::nullopt;
+  zqTmpStr<wchar_t> text;
+  run.GetUnicodeString(text);
+  if (kAccents.find(*(text + 0)) == kAccents.npos) return std::nullopt;
+
+  // The accent's box is its ink or a whole letter's, as the font tells.
+  const zqPoint middle = letter->Center();
+  zqRect reach = *letter;
+  reach.Inflate(0, letter->Height());
+  if (!reach.IsPointIn(accent.Center())) return std::nullopt;
+  return zqRect(middle.y, middle.y + 1, middle.x, middle.x + 1);
 }
 
 /// A mark is drawn after its letter, and may reach over the next one. Moved back, it meets the right one
@@ -87,13 +118,14 @@ zqRemoveDiacriticalMarks::zqRemoveDiacriticalMarks(uint32_t onMask, uint32_t exc
 }
 
 bool zqRemoveDiacriticalMarks::Process(zqCSO* page) {
-  if (!page->HasGlyphType(zqGlyphIndic)) return true;
+  const bool indic = page->HasGlyphType(zqGlyphIndic);
   auto* marks = static_cast<Marks*>(GetKeeper(zqKeeperPage, kKeeper));
   for (zqTextRun* run : zqRunsOf(*page)) {
-    if (!IsMark(*run)) continue;
+    const std::optional<zqRect> letter = LetterUnderAccent(*run);
+    if (!letter && !(indic && IsMark(*run))) continue;
     if ((marks == nullptr && !SetKeeper(zqKeeperPage, kKeeper, marks = new Marks, zqOwned)) || !run->Remove())
       return SetError(zqStatusNoMemory);
-    marks->emplace_back(run);
+    marks->push_back({std::unique_ptr<zqTextRun>(run), letter.value_or(zqRect())});
   }
   return true;
 }
@@ -110,14 +142,16 @@ bool zqRestoreDiacriticalMarks::Process(zqCSO* page) {
   RunFinder runs(*page);
   zqArtifact* strays = nullptr;
   for (auto& kept : *marks) {
-    if (!page->Append(kept.get())) return SetError(zqStatusNoMemory);
-    zqTextRun* mark = kept.release();
-    ShiftBack(*mark);
-    zqTextRun* letter = runs.GetPrevRun(mark->m_visRect);
+    if (!page->Append(kept.run.get())) return SetError(zqStatusNoMemory);
+    zqTextRun* mark = kept.run.release();
+    const bool accent = kept.letter.IsValid();
+    if (!accent) ShiftBack(*mark);
+    zqTextRun* letter = runs.GetPrevRun(accent ? kept.letter : mark->m_visRect);
     if (letter == nullptr && strays == nullptr)
       strays = zqPlace(zqNewArtifact(zqArtLayout), *page, &zqCSO::Append);
-    const bool placed =
-        letter != nullptr ? letter->InsertAfter(mark) : strays != nullptr && strays->Append(mark);
+    const bool placed = letter == nullptr ? strays != nullptr && strays->Append(mark)
+                        : accent          ? letter->InsertBefore(mark)
+                                          : letter->InsertAfter(mark);
     if (!placed) return SetError(zqStatusNoMemory);
     runs.Add(*mark);
   }
