@@ -137,7 +137,7 @@ void takeElement(const _t_StmToken& token, CMapParseState* state) {
         for (std::uint32_t code = state->low; code <= std::min(state->high, 0xFFFFu); ++code) {
           if (state->budget->stores <= 0) break;
           StoreUniEntry(unicode, code, text, state->budget);
-          if (!text.empty()) ++text.back();
+          AdvanceRangeText(text);
         }
       }
       state->state = 5;

@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include <string_view>
 
 #include "fonts/ft_records.h"
@@ -56,3 +57,9 @@ void ParseCMapStream(_t_FTData*, ObxObj stream, EncodingMap*, CMapBudget*, std::
 
 /// The built-in "Identity-H" and "Identity-V"; null for any other name.
 std::shared_ptr<const EncodingMap> SetIdentityCMap(std::string_view name);
+
+/// From the text of one code of a range to that of the next. The standard forbids ranges that run past a last
+/// byte of 255, but the published CMaps have them, and mean the next character.
+inline void AdvanceRangeText(std::string& bytes) {
+  if (!bytes.empty() && ++bytes.back() == 0 && bytes.size() > 1) ++bytes[bytes.size() - 2];
+}

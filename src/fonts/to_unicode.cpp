@@ -190,7 +190,7 @@ std::int32_t ParseToUnicodeText(StmReadProc read, void* context, _t_FTFontData* 
           break;
         case kRangeText:
           for (std::uint32_t code = low; code <= high && store(code, token.text); ++code) {
-            if (!token.text.empty()) ++token.text.back();
+            AdvanceRangeText(token.text);
           }
           state = kRangeLow;
           break;

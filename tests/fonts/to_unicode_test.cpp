@@ -25,8 +25,8 @@ TEST(ToUnicode, TheStreamOverridesGlyphNames) {
                      "2 beginbfchar <41> <0066 0069> <43><> endbfchar\n1 beginbfrange <44><46>[<0031><0032>] "
                      "<45> <47> <00ff> endbfrange beginbfchar <42 endbfchar")});
   ASSERT_TRUE(file.font()) << file.err;
-  EXPECT_EQ(file.read("ABCDEFG"), "00660069 0042  0031 00FF 0000 FFFD")
-      << "the last byte wraps; G is outside the font";
+  EXPECT_EQ(file.read("ABCDEFG"), "00660069 0042  0031 00FF 0100 FFFD")
+      << "a range runs on past 00FF; G is outside the font";
 }
 
 TEST(ToUnicode, AFontIsCompleteWhenItsStreamCoversWhatIsKnown) {
