@@ -93,18 +93,28 @@ void zqCSO::SetKidOrderIndices(bool recurse) {
 }
 
 void zqCSO::SetOrderIndex(bool recurse) {
-  constexpr uint64_t kEnd = 0xFFFFFFFF;
+  constexpr uint64_t kEnd = 0xFFFFFFFF, kStep = 0x10000;
   const zqCSO* prev = Prev(true);
   const zqCSO* next = Next(true);
   const uint64_t a = prev != nullptr ? prev->m_orderIndex : 0;
   const uint64_t b = next != nullptr ? next->m_orderIndex : std::max(kEnd, a);
   m_orderIndex = a + (b - a) / 2;
-  if (next == nullptr && b - a < 0x10000) {
+  if (next == nullptr && b - a < kStep) {
     // Halving what is left would soon use it up. Beyond the end there is room for any number of kids that
     // come one after the other.
-    m_orderIndex = a + 0x10000;
-  } else if ((m_orderIndex <= a || m_orderIndex >= b) && Parent() != nullptr) {
-    Parent()->SetKidOrderIndices(false);
+    m_orderIndex = a + kStep;
+  } else if (b <= a) {
+    if (Parent() != nullptr) Parent()->SetKidOrderIndices(false);
+  } else if (m_orderIndex == a) {
+    // No room is left. Only as many followers move apart as it takes to find some, and the more they are, the
+    // more they must find: numbering all anew would be done again a few kids later.
+    uint64_t count = 1;
+    const zqCSO* end = next;
+    for (; end != nullptr && end->m_orderIndex <= a + (count + 1) * (count + 1); end = end->Next(true))
+      ++count;
+    const uint64_t step = end != nullptr ? (end->m_orderIndex - a) / (count + 1) : kStep;
+    uint64_t index = a;
+    for (zqCSO* each = this; each != end; each = each->Next(true)) each->m_orderIndex = index += step;
   }
   if (recurse) SetKidOrderIndices(true);
 }

@@ -58,6 +58,25 @@ TEST(Object, AMoveKeepsDocumentOrder) {
   EXPECT_EQ(group->m_visRect, zqRect(0, 80, 0, 100));
 }
 
+TEST(Object, ManyKidsPutInAtOnePlaceStayInOrderAndLeaveFarOnesAlone) {
+  for (const bool forwards : {true, false}) {
+    Named page(R"(Page
+  TextRun "a" @a x0..100 y0..20
+  TextRun "b" @b x0..100 y20..40
+  TextRun "c" @c x0..100 y40..60
+)",
+               "abc");
+    page.root->SetKidOrderIndices(false);
+    const uint64_t ofLast = page["c"]->m_orderIndex;
+    for (int32_t i = 0; i < 300; ++i) {
+      auto* kid = new zqContainer("Div", zqTypeContainer, true);
+      ASSERT_TRUE(forwards ? page["b"]->InsertBefore(kid) : page["a"]->InsertAfter(kid));
+      ASSERT_TRUE(page.root->CheckKidOrderIndices(false)) << i;
+    }
+    EXPECT_EQ(page["c"]->m_orderIndex, ofLast);
+  }
+}
+
 TEST(Object, AGridOfManyRulesGivesItsNewParentOnePlainOutline) {
   std::string text = "Page\n  Artifact @to\n";
   for (int at = 0; at < 2000; at += 10) {
