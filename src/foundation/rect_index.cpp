@@ -78,11 +78,16 @@ std::vector<int32_t> zqRectIndex::Near(const zqRect& rect) const {
   const size_t most = std::max<size_t>(m_boxes.size() / 16, 16);
   const bool many = Search(box, [&](int32_t number) { return found.push_back(number), found.size() > most; });
   if (many) {
-    found.clear();
+    found.resize(m_boxes.size());
+    size_t count = 0;
     for (size_t number = 0; number < m_boxes.size(); ++number) {
-      if (m_boxes[number].Touches(box) && !m_boxes[number].IsEmpty())
-        found.push_back(static_cast<int32_t>(number));
+      // Without a branch: which of them touch cannot be foreseen.
+      const Box& b = m_boxes[number];
+      found[count] = static_cast<int32_t>(number);
+      count += (b.top <= box.bottom) & (box.top <= b.bottom) & (b.left <= box.right) & (box.left <= b.right) &
+               !b.IsEmpty();
     }
+    found.resize(count);
     return found;
   }
   if (!std::ranges::is_sorted(found)) std::ranges::sort(found);

@@ -235,11 +235,20 @@ void zqTextlineMergerKS::zqTextLineGroup::Measure() {
   glyphTypes = line->GlyphTypes();
   mode = line->EffectiveWritingMode();
   parent = line->Parent();
+  asShortAsASign.reset();
   zqObjBag_It<zqCSO> runs(*line, zqTypeTextRun, zqTypeArtifact);
   modeOfRuns = runs ? runs.current()->WritingMode() : zqWriteMixed;
   while (zqCSO* run = runs++) {
     if (run->WritingMode() != modeOfRuns) modeOfRuns = zqWriteMixed;
   }
+}
+
+bool zqTextlineMergerKS::zqTextLineGroup::IsAsShortAsASign() {
+  if (!asShortAsASign) {
+    const int32_t length = BareText(*line).length();
+    asShortAsASign = length >= 1 && length <= 4;
+  }
+  return *asShortAsASign;
 }
 
 bool zqTextlineMergerKS::zqTextLineGroup::CanCombine(const zqTextLineGroup& other) const {
@@ -379,12 +388,10 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
 
   const bool farEast1 = (a.glyphTypes & zqGlyphsFarEast) != 0,
              farEast2 = (b.glyphTypes & zqGlyphsFarEast) != 0;
-  const auto isSign = [](const zqTextLine& line, bool farEast, int32_t size, int32_t other) {
-    if (farEast || int64_t{100} * size >= int64_t{67} * other) return false;
-    const int32_t length = BareText(line).length();
-    return length >= 1 && length <= 4;
+  const auto isSign = [](zqTextLineGroup& group, bool farEast, int32_t size, int32_t other) {
+    return !farEast && int64_t{100} * size < int64_t{67} * other && group.IsAsShortAsASign();
   };
-  const bool sign1 = isSign(first, farEast1, size1, size2), sign2 = isSign(second, farEast2, size2, size1);
+  const bool sign1 = isSign(a, farEast1, size1, size2), sign2 = isSign(b, farEast2, size2, size1);
   if ((sign1 || sign2) && apart > static_cast<float>(larger / 4)) {
     // Raised signs reach from a little above the line's letters, lowered ones to a little below them.
     const auto raised = [&](int32_t top, int32_t signBefore, int32_t signAfter) {

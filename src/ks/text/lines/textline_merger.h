@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "engine/ks.h"
@@ -74,11 +75,13 @@ class zqTextlineMergerKS : public zqKS {
     zqWritingMode mode = zqWriteUnknown;
     zqWritingMode modeOfRuns = zqWriteUnknown;  ///< mixed unless all have the same
     const zqCSO* parent = nullptr;
+    std::optional<bool> asShortAsASign;  ///< found when first asked for
     Place place = kInText;
     uint32_t joins = 0;
     const zqTextLineGroup* handedOverBy = nullptr;  ///< the last of its partners that went into another line
     Candidates candidates;
 
+    bool IsAsShortAsASign();
     bool CanCombine(const zqTextLineGroup& other) const;
     bool AtStart() const { return place == kTopStart || place == kMiddleStart || place == kBottomStart; }
     bool AtEnd() const { return place == kTopEnd || place == kMiddleEnd || place == kBottomEnd; }
