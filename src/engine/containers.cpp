@@ -74,7 +74,7 @@ bool zqStructData::InitializeContainers(zqCSO* root, bool whole) {
         !DeleteEmpty(root, zqTypeTextRun, &zqTextRun::m_loaded)) {
       return false;
     }
-    root->CalculateBounds(true, -1);
+    root->CalculateBounds(true, zqDefaultShift);
     SetBaselines(root);
   }
   root->SetOrderIndex(true);

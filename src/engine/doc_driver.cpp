@@ -10,9 +10,8 @@ bool zqStructData::DocPass(bool tagPagesFirst, char* error) {
   if (m_session == nullptr) return SetError(error, errCode("IDS_ERR_IMPORT_DOC_GENERAL"));
   return Guarded(error, errCode("IDS_ERR_CONVERT_DOC"), nullptr, [&] {
     if (tagPagesFirst && !CheckForTaggedPDF(true) && !PagePass(-2, error)) return false;
-    constexpr int32_t formDocument = 2;
     const zqKSPassType pass =
-        m_session->m_process.m_mode == formDocument ? zqPassFormDocument : zqPassStandardDocument;
+        m_session->m_process.m_mode == zqModeForm ? zqPassFormDocument : zqPassStandardDocument;
     zqDoc* document = nullptr;
     const bool passed = InitializeDocPass(document, error) && PerformPass(error, document, pass);
     // A failed pass keeps its message.

@@ -6,6 +6,7 @@
 #include "host/atoms.h"
 #include "host/page_holder.h"
 #include "host/structure.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 using namespace SL_Atoms;
@@ -160,9 +161,9 @@ int32_t zqStructData::GetNumAnnots(HostDoc document, int32_t index) {
 }
 
 bool zqStructData::CheckDifficultPages(zqTmpStr<char>& names) const {
-  return !ListNames(DocumentList("DifficultPages", false), names);
+  return !ListNames(DocumentList(kDifficultPagesKeeper, false), names);
 }
 
 bool zqStructData::CheckFailedToLoadPages(zqTmpStr<char>& names) const {
-  return !ListNames(DocumentList("FailedToLoadPages", false), names);
+  return !ListNames(DocumentList(kFailedToLoadPagesKeeper, false), names);
 }

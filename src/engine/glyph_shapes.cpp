@@ -12,6 +12,7 @@
 #include "model/page.h"
 #include "model/text_run.h"
 #include "model/walk.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 namespace {
@@ -203,7 +204,7 @@ bool zqStructData::PerformRecognition(HostPage hostPage, zqPage* page) {
 
   zqList* enclosures = nullptr;
   if (!m_session->m_process.m_keeper.NewList(zqProcessSession::GlobalKeeperIndex(zqKeeperPage),
-                                             "Enc Thickness", enclosures)) {
+                                             kEncThicknessKeeper, enclosures)) {
     return false;
   }
   const zqRect pixels(ToPixels(area.top), ToPixels(area.bottom), ToPixels(area.left), ToPixels(area.right));

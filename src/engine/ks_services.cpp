@@ -4,6 +4,7 @@
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
 #include "model/text_run.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 // --- Parameters and keepers
@@ -159,8 +160,8 @@ static bool IsListed(const char* keeper) {
   return list != nullptr && list->Find(static_cast<uint32_t>(zqKS::PageIndex())) != nullptr;
 }
 
-bool zqKS::PageFailedToLoad() { return IsListed("FailedToLoadPages"); }
-bool zqKS::PageWasDifficult() { return IsListed("DifficultPages"); }
+bool zqKS::PageFailedToLoad() { return IsListed(kFailedToLoadPagesKeeper); }
+bool zqKS::PageWasDifficult() { return IsListed(kDifficultPagesKeeper); }
 
 // --- Compressed drawings
 

@@ -24,8 +24,7 @@ bool zqStructData::ProcessTemplate(char* error) {
     return SetError(error, errCode("IDS_ERR_PROCESS_TEMPLATE"));
   bool good = InitializeDocInt(true, error);
   good = good && Guarded(error, errCode("IDS_ERR_PROCESS_TEMPLATE"), nullptr, [&] {
-           constexpr int32_t formDocument = 2;
-           const zqKSPassType pass = mode == formDocument ? zqPassFormReload : zqPassStandardReload;
+           const zqKSPassType pass = mode == zqModeForm ? zqPassFormReload : zqPassStandardReload;
            const int32_t count = HostDocGetPageCount(m_doc);
            for (int32_t index = 0; index < count; ++index) {
              zqPage* page = nullptr;

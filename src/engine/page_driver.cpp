@@ -8,6 +8,7 @@
 #include "engine/nested_layers.h"
 #include "engine/struct_data.h"
 #include "model/page.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 namespace {
@@ -125,8 +126,8 @@ bool zqStructData::RunStep(zqPage* page, int32_t step, char* error) {
 void zqStructData::NoteFailedPage(int32_t index) {
   zqKeeper& keeper = m_session->m_process.m_keeper;
   const uint32_t document = zqProcessSession::GlobalKeeperIndex(zqKeeperDoc);
-  auto* list = static_cast<zqList*>(keeper.Get(document, "FailedToLoadPages"));
-  if (list == nullptr && !keeper.NewList(document, "FailedToLoadPages", list)) return;
+  auto* list = static_cast<zqList*>(keeper.Get(document, kFailedToLoadPagesKeeper));
+  if (list == nullptr && !keeper.NewList(document, kFailedToLoadPagesKeeper, list)) return;
   const auto key = static_cast<uint32_t>(index);
   if (list->Tail() == nullptr || list->Tail()->Numeric() != key)
     list->Append(key, LabelOf(index).c_str(), nullptr, zqNotOwned);
@@ -360,7 +361,6 @@ bool zqStructData::ClosePage(zqPage* page, int32_t, char* error) {
 
 bool zqStructData::StepPass(zqPage* page, zqKSPassType standard, zqKSPassType form, char* error) {
   if (m_session == nullptr) return SetError(error, errCode("IDS_ERR_CONVERT_PAGE"));
-  constexpr int32_t formDocument = 2;  // the mode whose document pass is one of the form passes, too
   return !HasStatus(zqStatePageOpen) ||
-         PerformPass(error, page, m_session->m_process.m_mode == formDocument ? form : standard);
+         PerformPass(error, page, m_session->m_process.m_mode == zqModeForm ? form : standard);
 }

@@ -290,4 +290,6 @@ int32_t zqStructData::Parameter(const char* name) const {
   return value;
 }
 
-bool zqStructData::IsFormFamily() const { return m_session != nullptr && m_session->m_process.m_mode > 1; }
+bool zqStructData::IsFormFamily() const {
+  return m_session != nullptr && m_session->m_process.m_mode >= zqModeForm;
+}

@@ -235,7 +235,7 @@ bool zqCSO::SimpleMerge(zqCSO* other) {
     if (!Append(kid)) return false;
   }
   if (!Delete(other, false)) return false;
-  CalculateBounds(false, -1);
+  CalculateBounds(false, zqDefaultShift);
   return true;
 }
 
@@ -326,8 +326,8 @@ zqCSO* zqCSO::Split(int32_t at, bool vertical, bool kidsAsIs, bool atWordGap) {
   for (auto it = straddling.initIterator(); zqCSO* object = it++;) {
     if (!DeleteFromSplit(object)) return nullptr;
   }
-  CalculateBounds(false, -1);
-  second->CalculateBounds(false, -1);
+  CalculateBounds(false, zqDefaultShift);
+  second->CalculateBounds(false, zqDefaultShift);
   return second;
 }
 

@@ -10,6 +10,7 @@
 #include "model/struct_data_records.h"
 #include "model/text_run.h"
 #include "model/walk.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 namespace {
@@ -154,7 +155,7 @@ void zqCSO::WriteDocStructure(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, boo
 
 bool zqCSO::GetParagraphString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t index, int32_t maxLen,
                                bool header) const {
-  const zqPGData* record = FindRecord<zqPGData>(m_session, "ParagraphData", index);
+  const zqPGData* record = FindRecord<zqPGData>(m_session, kParagraphDataKeeper, index);
   if (!record) return false;
   zqTmpStr<char> line;
   zqTmpStr<wchar_t> wideLine;
@@ -184,7 +185,7 @@ bool zqCSO::GetParagraphString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, in
 
 bool zqCSO::GetDiagramString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int32_t index,
                              int32_t maxLen) const {
-  const zqDgmData* record = FindRecord<zqDgmData>(m_session, "DiagramData", index);
+  const zqDgmData* record = FindRecord<zqDgmData>(m_session, kDiagramDataKeeper, index);
   if (!record) return false;
   zqTmpStr<char> line;
   zqTmpStr<wchar_t> wideLine;

@@ -50,6 +50,8 @@ inline constexpr uint32_t zqAnyContainer = 0x3FFF0000;
 
 /// Where a query takes a number of levels: no limit.
 inline constexpr uint32_t zqAnyDepth = 0xFFFFFFFF;
+/// Where an outline is coarsened to a grid of 2^shift units: as much as the run does by default.
+inline constexpr int32_t zqDefaultShift = -1;
 
 /// Which of an object's shapes is meant.
 enum zqPathType : int32_t {

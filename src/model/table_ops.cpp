@@ -164,8 +164,8 @@ bool zqTable::SetCellBounds() {
     SetStart(ColCoord(static_cast<uint32_t>(cell->m_colIndex)), rect);
     SetEnd(ColCoord(static_cast<uint32_t>(EndCol(*cell))), rect);
   }
-  for (zqTableRow* row : RowsOf(*this)) row->CalculateBounds(false, -1);
-  CalculateBounds(false, -1);
+  for (zqTableRow* row : RowsOf(*this)) row->CalculateBounds(false, zqDefaultShift);
+  CalculateBounds(false, zqDefaultShift);
   return true;
 }
 
@@ -335,7 +335,7 @@ bool zqTable::ReorderTable(uint32_t oldRowCount) {
     rows.pop_back();
     if (!MoveKids(*row, *rows.back()) || !Delete(row, false)) return false;
   }
-  for (zqTableRow* row : rows) row->CalculateBounds(false, -1);
+  for (zqTableRow* row : rows) row->CalculateBounds(false, zqDefaultShift);
   return true;
 }
 

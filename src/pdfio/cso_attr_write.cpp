@@ -13,6 +13,7 @@
 #include "model/walk.h"
 #include "pdfio/cso_attr.h"
 #include "pdfio/struct_service.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 using namespace SL_Atoms;
@@ -99,7 +100,7 @@ bool SetTextStyle(const zqPDFAttr& attr, zqContainer& span) {
 bool SetFieldRole(const zqPDFAttr& attr, zqContainer& form) {
   if (attr.m_session == nullptr) return true;
   auto* const fields = static_cast<zqList*>(attr.m_session->m_process.m_keeper.Get(
-      zqProcessSession::GlobalKeeperIndex(zqKeeperPage), "PrintFields"));
+      zqProcessSession::GlobalKeeperIndex(zqKeeperPage), kPrintFieldsKeeper));
   const zqListElement* const found = fields != nullptr ? fields->Find(form.m_serial) : nullptr;
   if (found == nullptr || found->Private() == nullptr) return true;
   const uint32_t kind = static_cast<const zqPrintField*>(found->Private())->kind;

@@ -10,6 +10,7 @@
 #include "model/object.h"
 #include "pdfio/pdf_data.h"
 #include "pdfio/struct_service.h"
+#include "run/keeper_names.h"
 #include "run/quor_utils.h"
 #include "run/session.h"
 
@@ -53,7 +54,7 @@ bool zqPDFData::SetPageLinks(int32_t page) {
   const Timed timed(m_service, "Set Page Links (structLib)");
   if (!KeepLinkPlaces(page + 1)) return false;
   const zqList* const links =
-      m_session != nullptr ? KeptList(*m_session, zqKeeperPage, "URLEmailDef") : nullptr;
+      m_session != nullptr ? KeptList(*m_session, zqKeeperPage, kURLEmailDefKeeper) : nullptr;
   if (links == nullptr) return true;
   // Each becomes the first kid of its object, so the last one comes first.
   for (const zqListElement* e = links->Tail(); e != nullptr; e = e->Prev()) {
@@ -131,11 +132,11 @@ bool zqPDFData::SetDocLinks() {
   if (m_session == nullptr) return true;
   const uint32_t options = m_session->m_process.m_options;
   if ((options & zqOptionNoLinks) == 0) {
-    zqList* const pairs = KeptList(*m_session, zqKeeperDoc, "LinkPairData");
+    zqList* const pairs = KeptList(*m_session, zqKeeperDoc, kLinkPairDataKeeper);
     if (pairs != nullptr && !ResolveDocLinks(pairs)) return false;
   }
   if ((options & zqOptionNoPageLabels) == 0) {
-    zqList* const labels = KeptList(*m_session, zqKeeperDoc, "PageLabelData");
+    zqList* const labels = KeptList(*m_session, zqKeeperDoc, kPageLabelDataKeeper);
     if (labels != nullptr && !ResolvePageLabels(labels)) return false;
   }
   return true;

@@ -25,9 +25,11 @@ enum zqKSPassType : std::int32_t {
   zqPassCount = 17,
 };
 
-/// What a run is for. Modes from 2 up use the form passes.
+/// What a run is for. Modes from zqModeForm up use the form passes.
 enum zqRecognitionMode : std::int32_t {
   zqModeTag = 0,
+  zqModePageByPage = 1,  ///< tags without a look at the whole document; no command asks for it
+  zqModeForm = 2,        ///< a form as a whole, from its look to its structure; no command either
   zqModeTable = 3,
   zqModeTableCells = 4,
   zqModeFindFields = 5,
@@ -45,6 +47,7 @@ enum zqProcessOptionFlag : std::uint32_t {
   zqOptionNoPageLabels = 0x200,
   zqOptionNoLinks = 0x400,
   zqOptionNoKerningCheck = 0x800,        ///< letter spacing that hardly shows is kept
+  zqOptionNoClassMaps = 0x800,           ///< the same bit: paragraphs share no attribute classes
   zqOptionNoDocStructure = 0x1000,       ///< no headings, lists and sections, and no tables joined over pages
   zqOptionNoPageData = 0x2000,           ///< nothing is prepared or kept for the document pass
   zqOptionNoLanguage = 0x4000,           ///< the language of paragraphs is not looked for
@@ -52,7 +55,9 @@ enum zqProcessOptionFlag : std::uint32_t {
   zqOptionNoLabels = 0x10000,            ///< nor the labels of captions
   zqOptionNoLayoutAttributes = 0x20000,  ///< no alignment, indents and spacing
   zqOptionNoAnnotOrder = 0x80000,        ///< annotations stay where they are among the text
-  zqOptionNoParagraphRepair = 0x400000,  ///< paragraphs are neither cut nor joined once they are made
+  zqOptionNoWhiteSpaceTables = 0x100000,  ///< tables without rules are not looked for
+  zqOptionNoTableAnalysis = 0x200000,     ///< tables get no rows and cells
+  zqOptionNoParagraphRepair = 0x400000,   ///< paragraphs are neither cut nor joined once they are made
   zqOptionNoPermissionCheck = 0x800000,
 };
 

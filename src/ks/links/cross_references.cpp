@@ -2,7 +2,9 @@
 
 #include <cstdlib>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/find_link_std.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/text_run.h"
@@ -44,7 +46,7 @@ bool StandsInText(const zqRect& run, zqCSO& page, const Surroundings& around, in
   bool neighbour = false;
   for (const zqCSO* other : zqCollect(page, zqTypeParagraph)) {
     const zqRect& rect = other->m_visRect;
-    if (other == &around.paragraph || !Overlap(rect, reach)) continue;
+    if (other == &around.paragraph || !RectsOverlap(rect, reach)) continue;
     const bool otherWidth = std::abs(rect.Width() - own.Width()) > std::max(rect.Width(), own.Width()) / 5;
     if (otherWidth && around.EndsShort(own) && std::abs(rect.left - own.left) > kSameMargin) {
       confidence = 50;
@@ -84,7 +86,8 @@ bool CheckLinkLabel(zqTextRun& run, const zqRect& area, bool above) {
   if (page == nullptr) return false;
   for (zqCSO* paragraph : zqCollect(*page, zqTypeParagraph)) {
     const zqRect& rect = paragraph->m_visRect;
-    if (!Overlap(rect, area) || (above ? rect.top > run.m_visRect.bottom : rect.bottom < run.m_visRect.top))
+    if (!RectsOverlap(rect, area) ||
+        (above ? rect.top > run.m_visRect.bottom : rect.bottom < run.m_visRect.top))
       continue;
     int32_t index = 0;
     for (const zqTextRun* other : zqRunsOf(*paragraph)) {
@@ -115,10 +118,10 @@ bool CheckArea(zqTextRun& run, const zqRect& pageRect, int16_t& confidence) {
       continue;
     }
     const bool image = object->IsOfType(zqTypeImage);
-    if (Overlap(rect, band(kTouching))) return false;
-    if (Overlap(rect, band(kNear)) && around.EndsShort(line->m_visRect, image ? kShortOfMargin : 150))
+    if (RectsOverlap(rect, band(kTouching))) return false;
+    if (RectsOverlap(rect, band(kNear)) && around.EndsShort(line->m_visRect, image ? kShortOfMargin : 150))
       return belongs(80);
-    if (!Overlap(rect, band(kInSight))) continue;
+    if (!RectsOverlap(rect, band(kInSight))) continue;
     if (image) {
       // A picture that has its label already needs no second one.
       return CheckLinkLabel(run, band(kInSight), rect.top < band(kInSight).top) ||

@@ -1,8 +1,11 @@
 #include "ks/links/find_addresses.h"
 
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/words.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/text_line.h"
+#include "run/keeper_names.h"
 
 using namespace links;
 
@@ -85,7 +88,7 @@ zqFindUrlEmailKS::zqFindUrlEmailKS(uint32_t onMask, uint32_t exceptMask)
   SetProcessingOption(zqOptionNoLinks);
   m_changes[zqModifyCreated] = zqTypeAnnot;
   m_keeperType = zqKeeperPage;
-  m_keeperName = "URLEmailDef";
+  m_keeperName = kURLEmailDefKeeper;
   m_globalKeeper = true;
 }
 

@@ -1,6 +1,7 @@
 #include "ks/links/find_link_std.h"
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/page_rows.h"
 
 using namespace links;

@@ -2,10 +2,13 @@
 
 #include <cstdlib>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/artifact.h"
 #include "model/text_line.h"
+#include "run/keeper_names.h"
 
 using namespace links;
 
@@ -63,7 +66,7 @@ zqFindPageNumKS::zqFindPageNumKS(uint32_t onMask, uint32_t exceptMask) : zqFindL
   m_process = zqProcessEachLayer;
   m_changes[zqModifyCreated] = zqTypeAnnot;
   m_changes[zqModifyContainer] = zqAllTypes;
-  m_keeperName = "PageNumberDef";
+  m_keeperName = kPageNumberDefKeeper;
   m_useColumnData = true;
 }
 
@@ -193,9 +196,9 @@ bool zqFindPageNumKS::IsTableCell(const Line& line, const Candidate& number) con
 }
 
 bool zqFindPageNumKS::IsTocItems(const zqRect& area) const {
-  const std::vector<zqLink*> items = zqLinksOf(GetKeeper(zqKeeperPage, "TocItemsOnThisPage"));
+  const std::vector<zqLink*> items = zqLinksOf(GetKeeper(zqKeeperPage, kTocItemsOnThisPageKeeper));
   return std::any_of(items.begin(), items.end(),
-                     [&](const zqLink* item) { return Overlap(item->rect, area); });
+                     [&](const zqLink* item) { return RectsOverlap(item->rect, area); });
 }
 
 // Whether the word beside the number is nearer than so many times the number's height.
@@ -225,5 +228,5 @@ bool zqFindPageNumKS::CloseToGraphic(const zqRect& line) const {
   reach.left = std::max(reach.left, 0);
   const std::vector<zqCSO*> drawings = zqCollect(*m_page, zqAnyDrawing);
   return std::any_of(drawings.begin(), drawings.end(),
-                     [&](const zqCSO* drawing) { return Overlap(drawing->m_visRect, reach); });
+                     [&](const zqCSO* drawing) { return RectsOverlap(drawing->m_visRect, reach); });
 }

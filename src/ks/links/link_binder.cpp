@@ -4,12 +4,16 @@
 #include <map>
 #include <unordered_map>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/contents/toc_tree.h"
 #include "ks/links/link_text.h"
 #include "ks/links/link_util.h"
 #include "ks/links/page_labels.h"
 #include "model/paragraph.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 using namespace links;
@@ -46,7 +50,7 @@ bool zqLinkBinderKS::Process(zqCSO* document) {
   const auto& permitted = m_session->m_process.m_permissions;
   const bool makesStructure =
       (permitted[zqModifyCreated] & zqTypeContainer) != 0 && (permitted[zqModifyMoved] & zqAnyContainer) != 0;
-  return !makesStructure || DoStructure("TocStructureRawData");
+  return !makesStructure || DoStructure(kTocStructureRawDataKeeper);
 }
 
 zqLinkBinderKS::Links zqLinkBinderKS::Kept(const char* name) const {
@@ -54,15 +58,15 @@ zqLinkBinderKS::Links zqLinkBinderKS::Kept(const char* name) const {
 }
 
 zqList* zqLinkBinderKS::DocumentList(const char* name) {
-  auto* list = static_cast<zqList*>(GetGlobalKeeper(zqKeeperDoc, name));
-  if (list != nullptr || NewGlobalKeeperList(zqKeeperDoc, name, list)) return list;
+  zqList* const list = OpenGlobalKeeperList(zqKeeperDoc, name);
+  if (list != nullptr) return list;
   SetError(zqStatusNoMemory);
   return nullptr;
 }
 
 bool zqLinkBinderKS::DoLinks(zqCSO& document) {
   const uint32_t options = m_session->m_process.m_options;
-  zqList* const pairs = DocumentList("LinkPairData");
+  zqList* const pairs = DocumentList(kLinkPairDataKeeper);
   if (pairs == nullptr || !CheckPageDefinitions() || !MarkFootnotes(document)) return false;
   if ((options & zqOptionNoLinks) == 0 && (!ResolveDocLinks(*pairs) || !ResolveNoteLinks(*pairs)))
     return false;
@@ -72,7 +76,7 @@ bool zqLinkBinderKS::DoLinks(zqCSO& document) {
 // --- Pages
 
 bool zqLinkBinderKS::CheckPageDefinitions() {
-  zqList* const list = DocumentList("PageNumberDef");
+  zqList* const list = DocumentList(kPageNumberDefKeeper);
   if (list == nullptr) return false;
   for (const zqLink& made : AddMissingPages(RemoveBadPages(zqLinksOf(list)), m_pageCount)) {
     if (!list->Append(list->GetCount(), nullptr, new zqMyLink(made), zqOwnedToo))
@@ -82,9 +86,9 @@ bool zqLinkBinderKS::CheckPageDefinitions() {
 }
 
 bool zqLinkBinderKS::ResolvePageLabels() {
-  zqList* const list = DocumentList("PageLabelData");
+  zqList* const list = DocumentList(kPageLabelDataKeeper);
   if (list == nullptr) return false;
-  for (const zqPageLabel& range : ProcessPageLabels(Kept("PageNumberDef"), m_pageCount)) {
+  for (const zqPageLabel& range : ProcessPageLabels(Kept(kPageNumberDefKeeper), m_pageCount)) {
     if (!list->Append(list->GetCount(), nullptr, new zqPageLabel(range), zqOwnedToo))
       return SetError(zqStatusNoMemory);
   }
@@ -108,14 +112,14 @@ bool zqLinkBinderKS::StoreDocLink(zqList& pairs, const zqLink& source, const zqL
 // By the text of the number, not by its value. Numbers that were read come before those that were made.
 bool zqLinkBinderKS::ResolveDocLinks(zqList& pairs) {
   std::unordered_map<std::string_view, const zqLink*> pages;
-  for (const zqLink* number : Kept("PageNumberDef")) pages.emplace(View(number->label), number);
-  Links entries = Kept("TocLinkData");
+  for (const zqLink* number : Kept(kPageNumberDefKeeper)) pages.emplace(View(number->label), number);
+  Links entries = Kept(kTocLinkDataKeeper);
   // Contents in columns may pass for an index as well. One link to an entry is enough.
   std::map<std::pair<int32_t, std::string_view>, std::vector<zqRect>> rows;
   for (const zqLink* entry : entries) rows[{entry->sourcePage, View(entry->label)}].push_back(entry->rect);
-  for (zqLink* entry : Kept("IndexLinkData")) {
+  for (zqLink* entry : Kept(kIndexLinkDataKeeper)) {
     const auto same = rows.find({entry->sourcePage, View(entry->label)});
-    const auto covers = [entry](const zqRect& row) { return Overlap(row, entry->rect); };
+    const auto covers = [entry](const zqRect& row) { return RectsOverlap(row, entry->rect); };
     if (same == rows.end() || std::none_of(same->second.begin(), same->second.end(), covers))
       entries.push_back(entry);
   }
@@ -131,9 +135,9 @@ bool zqLinkBinderKS::ResolveDocLinks(zqList& pairs) {
 bool zqLinkBinderKS::ResolveNoteLinks(zqList& pairs) {
   // A footnote stands on the page of its mark, or on the next one.
   std::map<std::pair<std::string_view, int32_t>, const zqLink*> footnotes;
-  for (const zqLink* note : Kept("FootNoteDefData"))
+  for (const zqLink* note : Kept(kFootNoteDefDataKeeper))
     footnotes.emplace(std::pair(View(note->label), note->sourcePage), note);
-  for (const zqLink* mark : Kept("FootNoteRefData")) {
+  for (const zqLink* mark : Kept(kFootNoteRefDataKeeper)) {
     auto note = footnotes.find({View(mark->label), mark->sourcePage});
     if (note == footnotes.end()) note = footnotes.find({View(mark->label), mark->sourcePage + 1});
     if (note != footnotes.end() && !StoreDocLink(pairs, *mark, *note->second)) return false;
@@ -141,8 +145,8 @@ bool zqLinkBinderKS::ResolveNoteLinks(zqList& pairs) {
 
   // An endnote is the last of its number in the document.
   std::unordered_map<std::string_view, const zqLink*> endnotes;
-  for (const zqLink* note : Kept("EndNoteDefData")) endnotes[View(note->label)] = note;
-  for (const zqLink* mark : Kept("EndNoteRefData")) {
+  for (const zqLink* note : Kept(kEndNoteDefDataKeeper)) endnotes[View(note->label)] = note;
+  for (const zqLink* mark : Kept(kEndNoteRefDataKeeper)) {
     const auto note = endnotes.find(View(mark->label));
     if (note == endnotes.end() || note->second->sourcePage < mark->sourcePage) continue;
     if (!StoreDocLink(pairs, *mark, *note->second)) return false;
@@ -154,7 +158,7 @@ bool zqLinkBinderKS::ResolveNoteLinks(zqList& pairs) {
 
 bool zqLinkBinderKS::MarkFootnotes(zqCSO& document) {
   FindDocKeepers();
-  const Links notes = Kept("FootNoteDefData");
+  const Links notes = Kept(kFootNoteDefDataKeeper);
   if (notes.empty()) return true;
   std::unordered_map<int32_t, std::vector<zqCSO*>> paragraphs;  // by the index of their page
   int32_t page = 0;
@@ -178,12 +182,12 @@ bool zqLinkBinderKS::MarkFootnotes(zqCSO& document) {
 bool zqLinkBinderKS::DoStructure(const char* rawName) {
   auto* const raw = static_cast<zqSubDblList*>(GetKeeper(zqKeeperDoc, rawName));
   if (raw == nullptr) return true;
-  zqList* const outlines = DocumentList("DocStructData");
+  zqList* const outlines = DocumentList(kDocStructDataKeeper);
   if (outlines == nullptr) return false;
   auto* const root = new zqSubDblList;
   if (!outlines->Append(zqOutlineOfContents, nullptr, root, zqOwnedToo)) return SetError(zqStatusNoMemory);
 
-  const Links numbers = Kept("PageNumberDef");
+  const Links numbers = Kept(kPageNumberDefKeeper);
   if (m_farEastDocument && !BothPageNumDashFormatCJK(*raw, numbers)) {
     MapPageNumberCJK(*raw, numbers);
   } else {

@@ -1,5 +1,7 @@
 #include "ks/links/link_text.h"
 
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/page_number_util.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/text_line.h"
@@ -9,18 +11,6 @@ namespace links {
 
 bool ContainsAny(const Text& text, std::initializer_list<const char*> patterns) {
   return std::any_of(patterns.begin(), patterns.end(), [&](const char* p) { return Contains(text, p); });
-}
-
-Text ToUTF8(const WideText& text) {
-  Text out;
-  UnicodeToUTF8Str(text, out);
-  return out;
-}
-
-WideText FromUTF8(const Text& text) {
-  WideText out;
-  UTF8ToUnicodeStr(text, out);
-  return out;
 }
 
 Text ToNarrow(const WideText& text) {
@@ -33,18 +23,6 @@ Text DbgUnicodeStr(const WideText& text) { return ToUTF8(text); }
 
 bool IsFarEastPage(zqCSO& page) { return page.HasGlyphType(zqGlyphsFarEast); }
 
-Text NarrowTextOf(const zqCSO& object) {
-  Text text;
-  object.GetTextString(text);
-  return text;
-}
-
-WideText WideTextOf(const zqCSO& object) {
-  WideText text;
-  object.GetUnicodeString(text);
-  return text;
-}
-
 Text TextOf(const zqCSO& object, bool farEast) {
   return farEast ? ToUTF8(WideTextOf(object)) : NarrowTextOf(object);
 }
@@ -54,8 +32,6 @@ zqRect TextBox(zqTextLine& line, int32_t start, int32_t count, bool unicode) {
   return count > 0 && line.CalculateTextBBox(box, start, count, unicode) ? box : zqRect();
 }
 
-bool IsUpright(zqCSO& object) { return object.Orientation(false) == zqOrientUpright; }
-
 bool IsInParagraph(const zqCSO& line) {
   return line.Parent() != nullptr && line.Parent()->IsOfType(zqTypeParagraph);
 }
@@ -64,14 +40,6 @@ std::vector<zqTextLine*> ParagraphLines(zqCSO& page) {
   std::vector<zqTextLine*> lines = zqLinesOf(page);
   std::erase_if(lines, [](zqTextLine* line) { return !IsInParagraph(*line) || !IsUpright(*line); });
   return lines;
-}
-
-zqTextLine* FirstLineOf(const zqCSO& object) {
-  return static_cast<zqTextLine*>(object.FirstDescendentOfType(zqTypeTextLine));
-}
-
-zqTextRun* FirstRunOf(const zqCSO& object) {
-  return static_cast<zqTextRun*>(object.FirstDescendentOfType(zqTypeTextRun));
 }
 
 Font::Font(const zqTextRun* run) {

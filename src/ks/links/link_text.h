@@ -7,6 +7,7 @@
 
 #include "foundation/rect.h"
 #include "foundation/tmpstr.h"
+#include "ks/common/texts.h"
 
 class zqCSO;
 class zqTextLine;
@@ -21,10 +22,6 @@ using Text = zqTmpStr<char>;
 using WideText = zqTmpStr<wchar_t>;
 
 template <class T>
-std::basic_string_view<T> View(const zqTmpStr<T>& text) {
-  return {static_cast<const T*>(text), static_cast<size_t>(text.length())};
-}
-template <class T>
 bool IsEmpty(const zqTmpStr<T>& text) {
   return text.length() == 0;
 }
@@ -32,12 +29,6 @@ bool IsEmpty(const zqTmpStr<T>& text) {
 template <class T>
 zqTmpStr<T> Part(const zqTmpStr<T>& text, int32_t from, int32_t to = INT32_MAX) {
   return from < std::min(to, text.length()) ? zqTmpStr<T>(text, from, to) : zqTmpStr<T>();
-}
-template <class T>
-zqTmpStr<T> Trimmed(zqTmpStr<T> text) {
-  text.StripLeadingSpaces();
-  text.StripTrailingSpaces();
-  return text;
 }
 
 // Searches take no notice of case. They answer a position, or -1.
@@ -57,36 +48,21 @@ bool Contains(const zqTmpStr<T>& text, const std::type_identity_t<zqTmpStr<T>>& 
   return Find(text, pattern) >= 0;
 }
 bool ContainsAny(const Text& text, std::initializer_list<const char*> patterns);
-/// True for an empty text.
-inline bool ConsistsOf(std::string_view text, std::string_view set) {
-  return text.find_first_not_of(set) == text.npos;
-}
-inline bool IsOneOf(char c, std::string_view set) { return set.find(c) != set.npos; }
 
-Text ToUTF8(const WideText& text);
-WideText FromUTF8(const Text& text);
 /// The 8-bit form, in which full-width digits are plain ones.
 Text ToNarrow(const WideText& text);
 /// For a look at wide text in the debugger.
 Text DbgUnicodeStr(const WideText& text);
 
 bool IsFarEastPage(zqCSO& page);
-Text NarrowTextOf(const zqCSO& object);
-WideText WideTextOf(const zqCSO& object);
 Text TextOf(const zqCSO& object, bool farEast);
 
 /// The box of some characters of the line; unset when they have none.
 zqRect TextBox(zqTextLine& line, int32_t start, int32_t count, bool unicode = false);
-/// Whether both are valid and share some area.
-inline bool Overlap(const zqRect& a, const zqRect& b) { return a.CommonArea(b) > 0; }
 
-bool IsUpright(zqCSO& object);
 bool IsInParagraph(const zqCSO& line);
 /// The upright text lines that are kids of a paragraph, in document order.
 std::vector<zqTextLine*> ParagraphLines(zqCSO& page);
-/// At any depth; null when there is none.
-zqTextLine* FirstLineOf(const zqCSO& object);
-zqTextRun* FirstRunOf(const zqCSO& object);
 
 struct Font {
   Font() = default;

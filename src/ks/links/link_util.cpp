@@ -1,5 +1,8 @@
 #include "ks/links/link_util.h"
 
+#include "ks/common/keeper_lists.h"
+#include "run/keeper_names.h"
+
 std::vector<zqLink*> zqLinksOf(const void* keeper) {
   std::vector<zqLink*> links;
   if (keeper == nullptr) return links;
@@ -30,9 +33,8 @@ zqLink zqLinkUtilKS::NewLink(zqLinkType type, const zqTmpStr<char>& label, const
 }
 
 zqList* zqLinkUtilKS::KeeperList(zqKeeperType scope, const char* name, bool global) {
-  auto* list = static_cast<zqList*>(global ? GetGlobalKeeper(scope, name) : GetKeeper(scope, name));
-  if (list != nullptr || (global ? NewGlobalKeeperList(scope, name, list) : NewKeeperList(scope, name, list)))
-    return list;
+  zqList* const list = global ? OpenGlobalKeeperList(scope, name) : OpenKeeperList(*this, scope, name);
+  if (list != nullptr) return list;
   SetError(zqStatusNoObject, scope == zqKeeperDoc ? "Cannot set doc keeper" : "Cannot set page keeper");
   return nullptr;
 }
@@ -61,12 +63,12 @@ zqColumnInfo* zqLinkUtilKS::GetColumnInfo() const {
 }
 
 bool zqLinkUtilKS::SaveTocIndexPageNumbers(int32_t pageIndex, zqTocIndexPageType type) {
-  zqList* const list = KeeperList(zqKeeperDoc, "TocIndexPageNumbers");
+  zqList* const list = KeeperList(zqKeeperDoc, kTocIndexPageNumbersKeeper);
   return list != nullptr && (list->Append(0, nullptr, new zqTocIndexPageInfo(pageIndex, type), zqOwnedToo) ||
                              SetError(zqStatusNoMemory));
 }
 
 void* zqLinkUtilKS::FirstItem(const char* name) const {
-  const auto* const list = static_cast<const zqList*>(GetKeeper(zqKeeperPage, name));
+  const zqList* const list = FindKeeperList(*this, zqKeeperPage, name);
   return list != nullptr && list->Head() != nullptr ? list->Head()->Private() : nullptr;
 }

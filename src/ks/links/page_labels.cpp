@@ -4,6 +4,7 @@
 #include <set>
 #include <tuple>
 
+#include "ks/common/texts.h"
 #include "ks/links/link_text.h"
 
 namespace links {

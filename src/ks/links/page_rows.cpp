@@ -2,6 +2,10 @@
 
 #include "foundation/onedset.h"
 #include "foundation/rect_index.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/page_number_util.h"
 #include "ks/links/words.h"
 #include "ks/text/lines/line_tools.h"
@@ -27,7 +31,7 @@ class RowIndex {
  public:
   RowIndex(std::vector<zqOneTxLine>& rows, bool horizontal) : m_rows(rows), m_horizontal(horizontal) {}
 
-  zqSegm Across(const zqRect& rect) const { return m_horizontal ? rect.YProj() : rect.XProj(); }
+  zqSegm Across(const zqRect& rect) const { return ExtentAcross(rect, m_horizontal); }
 
   std::vector<int32_t> At(int32_t position) const {
     std::vector<int32_t> found = m_index.Near({position, position, 0, 0});
@@ -157,7 +161,7 @@ void zqPageRows::AlignTLines(const std::vector<zqRect>& areas) {
   for (const zqRect& area : areas) {
     RowIndex index(lineMatrix, horizontalPage);  // knows the rows of this area only
     for (zqTextLine* line : lines) {
-      if (!Overlap(area, line->m_visRect) || (!horizontalPage && !RunsDown(*line))) continue;
+      if (!RectsOverlap(area, line->m_visRect) || (!horizontalPage && !RunsDown(*line))) continue;
       zqTextRun* const run = FirstRunOf(*line);
       const Text text = TextOf(*line, farEastPage);
       if ((run == nullptr || IsUpright(*run)) && !IsAllSpaceCh(text))
@@ -194,9 +198,9 @@ bool zqPageRows::FindColumn(std::vector<zqRect>& columns) const {
   OneDSet ofBody, ofMiddle;
   for (const zqTextLine* line : ColumnLines()) {
     const zqRect& rect = line->m_visRect;
-    if (!rect.IsValid() || Overlap(rect, head) || Overlap(rect, foot)) continue;
-    ofBody += vertical ? rect.YProj() : rect.XProj();
-    if (!vertical && Overlap(rect, middle)) ofMiddle += rect.XProj();
+    if (!rect.IsValid() || RectsOverlap(rect, head) || RectsOverlap(rect, foot)) continue;
+    ofBody += ExtentAcross(rect, vertical);
+    if (!vertical && RectsOverlap(rect, middle)) ofMiddle += rect.XProj();
   }
   ofBody.CloseSmallGaps(kNoColumnGap);
   ofMiddle.CloseSmallGaps(kNoColumnGap);
@@ -216,7 +220,7 @@ bool zqPageRows::PreCheckColumns(int32_t& columnCount, int32_t& dotLineCount) co
   dotLineCount = 0;
   for (const zqTextLine* line : ColumnLines()) {
     if (HasDotLeader(NarrowTextOf(*line))) ++dotLineCount;
-    columns += vertical ? line->m_visRect.YProj() : line->m_visRect.XProj();
+    columns += ExtentAcross(line->m_visRect, vertical);
   }
   columns.CloseSmallGaps(kNoColumnGap);
   columnCount = columns.Count();

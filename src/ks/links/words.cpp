@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "ks/common/texts.h"
 #include "ks/links/page_number_util.h"
 
 namespace links {

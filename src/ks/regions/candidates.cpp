@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ks/common/directions.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
 #include "model/cso.h"
@@ -86,7 +87,7 @@ int16_t EvalSubregionYProjs(zqRegionPage& page, bool vertical, const zqTxtLnSele
   for (int32_t i = from; i <= to && page.status == zqStatusOK; ++i) {
     if (!SelectTextlineFromArray(page, i, selector)) continue;
     const zqRect frame = page.lines[static_cast<size_t>(i)].CombinedFrame();
-    page.status = *out += vertical ? frame.YProj() : frame.XProj();
+    page.status = *out += ExtentAcross(frame, vertical);
   }
   return page.status;
 }
@@ -106,7 +107,7 @@ int16_t MakeRegXHistogram(zqRegionPage& page, const zqRegCandidate& candidate, z
         (extra != nullptr && !SelectTextlineFromArray(page, i, *extra)))
       continue;
     const zqRect frame = line.CombinedFrame();
-    const int16_t status = histogram += horizontal ? frame.XProj() : frame.YProj();
+    const int16_t status = histogram += ExtentAlong(frame, horizontal);
     if (status != zqStatusOK) return page.status = status;
   }
   return page.status;
@@ -151,7 +152,7 @@ bool AreLinesHorizontal(const zqRegionPage& page, const zqRegCandidate& candidat
 }
 
 bool AreLinesHorizontal(int32_t orientation, int32_t writingMode) {
-  const bool upright = orientation == 0 || orientation == 2;
+  const bool upright = IsLevel(orientation);
   const bool even = writingMode >= 0 && writingMode <= 6 && writingMode % 2 == 0;
   return even ? upright : !upright;
 }
@@ -168,8 +169,7 @@ std::vector<tlRef> MakeTextLineRefs(const zqRegionPage& page, const zqTxtLnSelec
   // Lines of different directions can make CmpLines disagree with itself, which a library sort need not
   // survive.
   const bool sameDirection = std::all_of(refs.begin(), refs.end(), [&](const tlRef& r) {
-    return (r.orientation == 0 || r.orientation == 2) ==
-           (refs[0].orientation == 0 || refs[0].orientation == 2);
+    return IsLevel(r.orientation) == IsLevel(refs[0].orientation);
   });
   const tlRef lead = refs.empty() ? tlRef() : refs[0];
   std::stable_sort(refs.begin(), refs.end(), [&](tlRef a, const tlRef& b) {
@@ -180,8 +180,8 @@ std::vector<tlRef> MakeTextLineRefs(const zqRegionPage& page, const zqTxtLnSelec
 }
 
 int CmpLines(const tlRef& a, const tlRef& b) {
-  const zqRect &r = *a.cso->GetRect(zqPathVisible), &s = *b.cso->GetRect(zqPathVisible);
-  const bool upright = a.orientation == 0 || a.orientation == 2;
+  const zqRect &r = a.cso->m_visRect, &s = b.cso->m_visRect;
+  const bool upright = IsLevel(a.orientation);
   const auto one = upright ? std::pair(r.top, r.left) : std::pair(r.left, r.top);
   const auto two = upright ? std::pair(s.top, s.left) : std::pair(s.left, s.top);
   return one < two ? -1 : two < one;
@@ -272,7 +272,7 @@ int16_t CalcRegProperties(zqRegionPage& page, zqRegCandidate& c, zqTxtLnSelector
   if (!RangeOf(page, selector, from, to)) return page.status;
 
   const auto project = [&c](const zqRect& r, bool horizontal) {
-    const zqSegm along = horizontal ? r.XProj() : r.YProj();
+    const zqSegm along = ExtentAlong(r, horizontal);
     for (const int16_t status :
          {c.alongProjs += along, c.hist += along, c.crossProjs += horizontal ? r.YProj() : r.XProj()}) {
       if (status != zqStatusOK) return status;
@@ -303,7 +303,8 @@ int16_t CalcRegProperties(zqRegionPage& page, zqRegCandidate& c, zqTxtLnSelector
     bounds.Enclose(frame);
 
     int32_t size = line.fontHeight;
-    if (line.orientation >= 0 && line.orientation <= 5 && line.writingMode >= 0 && line.writingMode <= 11) {
+    if (line.orientation >= 0 && line.orientation <= zqOrientMixed && line.writingMode >= 0 &&
+        line.writingMode <= zqWriteMixed) {
       ++orientations[static_cast<size_t>(line.orientation)];
       ++modes[static_cast<size_t>(line.writingMode)];
       share(c.commonOrientation, line.orientation, zqOrientMixed);
@@ -315,7 +316,7 @@ int16_t CalcRegProperties(zqRegionPage& page, zqRegCandidate& c, zqTxtLnSelector
       (horizontal ? someHorizontal : someVertical) = true;
       const int16_t status = project(frame, horizontal);
       if (status != zqStatusOK) return page.status = status;
-      size = horizontal ? frame.Height() : frame.Width();
+      size = LengthAcross(frame, horizontal);
     } else {
       someOdd = true;
     }
@@ -356,7 +357,7 @@ int16_t CalcRegProperties(zqRegionPage& page, zqRegCandidate& c, zqTxtLnSelector
       line.GetDirection(&horizontal, &vertical);
       const bool odd = !horizontal && !vertical;
       if (!odd && (!both || horizontal != dominant)) continue;
-      const int16_t status = project(*line.cso->GetRect(zqPathVisible), dominant);
+      const int16_t status = project(line.cso->m_visRect, dominant);
       if (status != zqStatusOK) return page.status = status;
     }
   }

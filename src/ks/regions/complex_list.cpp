@@ -4,6 +4,8 @@
 #include <array>
 
 #include "foundation/rect_index.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/sidebars.h"
 #include "ks/regions/cuts/wide_separators.h"
@@ -20,10 +22,6 @@
 
 namespace {
 
-zqRegCandidate& CandidateOf(const zqListElement* e) { return *static_cast<zqRegCandidate*>(e->Private()); }
-
-const zqRect& VisibleRect(const tlRef& ref) { return *ref.cso->GetRect(zqPathVisible); }
-
 zqTxtLnSelector SelectorOf(const zqUniformPart& part) {
   zqTxtLnSelector selector;
   selector.rectToCheck = part.frame;
@@ -37,7 +35,7 @@ zqTxtLnSelector SelectorOf(const zqUniformPart& part) {
 
 int16_t InitSeveralParts(zqRegionPage& page) {
   uint32_t most = 0;
-  for (int32_t orientation = 0; orientation <= 4; ++orientation) {
+  for (int32_t orientation = 0; orientation <= zqOrientOther; ++orientation) {
     for (int32_t mode = 0; mode <= 7; ++mode) {
       zqUniformPart& part = *GetPagePart(page, mode, orientation);
       if (part.count == 0) continue;
@@ -90,7 +88,7 @@ int16_t CutAtPagewideElems(zqRegionPage& page) {
 int32_t CountHomogeneousParts(zqRegionPage& page, zqUniformPart** first, zqUniformPart** other) {
   *first = *other = nullptr;
   int32_t n = 0;
-  for (int32_t orientation = 0; orientation <= 4; ++orientation) {
+  for (int32_t orientation = 0; orientation <= zqOrientOther; ++orientation) {
     for (int32_t mode = 0; mode <= 7; ++mode) {
       zqUniformPart& part = *GetPagePart(page, mode, orientation);
       if (part.count == 0) continue;
@@ -176,15 +174,14 @@ int16_t InitOrientedRegions(zqRegionPage& page, zqUniformPart& part) {
 bool IsContinuousRegion(zqRegionPage& page, const zqUniformPart& part, zqComplex& area) {
   if (part.count < 2 || page.pagePartCount == 1) return true;
   area = part.frame;
-  for (int32_t orientation = 0; orientation <= 5; ++orientation) {
+  for (int32_t orientation = 0; orientation <= zqOrientMixed; ++orientation) {
     for (int32_t mode = 0; mode <= 7; ++mode) {
       const zqUniformPart& other = *GetPagePart(page, mode, orientation);
       if (&other == &part || other.count == 0 || other.processed || !(area & other.frame)) continue;
       if (!EdgeRectRemoved(page, part, area, other.frame) || page.status != zqStatusOK) return false;
     }
   }
-  for (zqListElement* e = page.complexList->Head(); e != nullptr; e = e->Next()) {
-    const zqRegCandidate& candidate = CandidateOf(e);
+  for (const zqRegCandidate& candidate : zqCandidates(page.complexList.get())) {
     if (candidate.lineCount > 0 && !candidate.IsDisabled() && (area & candidate.complex)) return false;
   }
   return true;
@@ -282,7 +279,7 @@ int16_t InitNonContinuousRegs(zqRegionPage& page, const zqUniformPart& part) {
   findForeign(0, page.LineCount() - 1);
   const bool horizontal = AreLinesHorizontal(part.orientation, part.writingMode);
   const auto rowOf = [&](size_t k) {
-    return horizontal ? VisibleRect(refs[k]).YProj() : VisibleRect(refs[k]).XProj();
+    return horizontal ? refs[k].cso->m_visRect.YProj() : refs[k].cso->m_visRect.XProj();
   };
   const auto make = [&](const zqRect& rect) {
     block.rectToCheck = rect;
@@ -295,7 +292,7 @@ int16_t InitNonContinuousRegs(zqRegionPage& page, const zqUniformPart& part) {
   size_t start = 0, lastRestart = refs.size();
   for (size_t k = 0; k < refs.size(); ++k) {
     if (!bounds.IsValid()) start = k;
-    bounds.Enclose(VisibleRect(refs[k]));
+    bounds.Enclose(refs[k].cso->m_visRect);
     const zqSegm row = rowOf(k);
     const bool conflict = std::ranges::any_of(foreign.Near(bounds), [&](int32_t i) {
       return RectsOverlap(page.lines[static_cast<size_t>(i)].CombinedFrame(), bounds);
@@ -321,7 +318,7 @@ int16_t InitNonContinuousRegs(zqRegionPage& page, const zqUniformPart& part) {
       size_t first = start;
       while (first < k && rowOf(first).OverlapSize(reached) <= 0) ++first;
       zqRect shorter;
-      for (size_t i = start; i < first; ++i) shorter.Enclose(VisibleRect(refs[i]));
+      for (size_t i = start; i < first; ++i) shorter.Enclose(refs[i].cso->m_visRect);
       if (shorter.IsValid()) {
         accepted = shorter;
         back = k - first + 1;
@@ -340,8 +337,7 @@ int16_t InitNonContinuousRegs(zqRegionPage& page, const zqUniformPart& part) {
 }
 
 int16_t CopyFramedRegsToComplexList(zqRegionPage& page, const zqUniformPart& part) {
-  for (const zqListElement* e = page.framedList->Head(); e != nullptr; e = e->Next()) {
-    const zqRegCandidate& framed = CandidateOf(e);
+  for (const zqRegCandidate& framed : zqCandidates(page.framedList.get())) {
     if (framed.lineCount == 0 || framed.domOrientation != part.orientation ||
         framed.domWritingMode != part.writingMode)
       continue;
@@ -361,20 +357,18 @@ int16_t CopyFramedRegsToComplexList(zqRegionPage& page, const zqUniformPart& par
 /// Single lines of another direction that stand in the rows of a candidate, such as a number or a word.
 int32_t MergeEmbeddedParts(zqRegionPage& page) {
   int32_t merged = 0;
-  for (zqListElement* e = page.complexList->Head(); e != nullptr; e = e->Next()) {
-    zqRegCandidate& c = CandidateOf(e);
-    if (c.IsDisabled() || c.lineCount < 2 || c.commonOrientation < 0 || c.commonOrientation > 3) continue;
+  for (zqRegCandidate& c : zqEnabledCandidates(page.complexList.get())) {
+    if (c.lineCount < 2 || !IsQuarterTurn(c.commonOrientation)) continue;
     const bool horizontal = IsHorizontalText(c.commonOrientation, c.commonWritingMode);
     const zqRect bounds = c.complex.BoundRect();
-    const auto along = [horizontal](const zqRect& r) { return horizontal ? r.XProj() : r.YProj(); };
-    for (zqListElement* f = page.complexList->Head(); f != nullptr; f = f->Next()) {
-      zqRegCandidate& d = CandidateOf(f);
+    const auto along = [horizontal](const zqRect& r) { return ExtentAlong(r, horizontal); };
+    for (zqRegCandidate& d : zqCandidates(page.complexList.get())) {
       if (&d == &c || d.IsDisabled() || d.lineCount > 1) continue;
       if (d.commonOrientation == c.commonOrientation || d.commonWritingMode == c.commonWritingMode) continue;
       if (IsHorizontalText(d.commonOrientation, d.commonWritingMode) != horizontal) continue;
       const zqRect inner = d.complex.BoundRect();
       if (d.avgThickness > 4 * c.avgThickness || !bounds.Contains(inner, 40)) continue;
-      const int32_t extent = horizontal ? inner.Width() : inner.Height();
+      const int32_t extent = LengthAlong(inner, horizontal);
       zqRect window = inner;
       window.Inflate(horizontal ? 2 * extent : 0, horizontal ? 0 : 2 * extent);
       OneDSet row(along(inner));
@@ -394,12 +388,10 @@ int32_t MergeEmbeddedParts(zqRegionPage& page) {
 
 bool ReconnectAdjacentParts(zqRegionPage& page) {
   bool merged = false;
-  for (zqListElement* e = page.complexList->Head(); e != nullptr; e = e->Next()) {
-    zqRegCandidate& c = CandidateOf(e);
-    if (c.IsDisabled() || c.lineCount < 32) continue;
+  for (zqRegCandidate& c : zqEnabledCandidates(page.complexList.get())) {
+    if (c.lineCount < 32) continue;
     const zqComplex area = c.complex;
-    for (zqListElement* f = page.complexList->Head(); f != nullptr; f = f->Next()) {
-      zqRegCandidate& d = CandidateOf(f);
+    for (zqRegCandidate& d : zqCandidates(page.complexList.get())) {
       if (&d == &c || d.IsDisabled() || d.lineCount > 2 || !area.Contains(d.complex.BoundRect(), 10))
         continue;
       if (d.domOrientation != c.domOrientation || d.domWritingMode != c.domWritingMode) continue;
@@ -415,7 +407,7 @@ int32_t ExtractStampLayers(zqRegionPage& page) {
   if (page.partLines[4] == 0 || regular == 0) return 0;
   zqTxtLn* stamp = nullptr;
   for (zqTxtLn& line : page.lines) {
-    if (!line.IsFree() || !line.IsTxtLine() || (line.orientation >= 0 && line.orientation <= 3)) continue;
+    if (!line.IsFree() || !line.IsTxtLine() || IsQuarterTurn(line.orientation)) continue;
     if (line.fontHeight < page.avgLineSize + page.minLineSize || line.overlapCount == 0) continue;
     if (stamp != nullptr) return 0;  // two are no stamp
     stamp = &line;

@@ -1,7 +1,7 @@
 #include "ks/regions/find_regions.h"
 
+#include "ks/common/directions.h"
 #include "ks/regions/captions/captions.h"
-#include "ks/regions/columns/axes.h"
 #include "ks/regions/columns/page_bands.h"
 #include "ks/regions/columns/page_columns.h"
 #include "ks/regions/columns/region_columns.h"
@@ -74,7 +74,7 @@ class PageDriver {
     if (Ok()) Store(MakeTextLineArray(page));
     if (Ok()) Store(GetPageInfo(page));
     if (Ok()) Store(ExtractTables(page));
-    if (!Ok() || !HasLines() || page.pageOrientation < 0 || page.pageOrientation >= zqOrientOther) return;
+    if (!Ok() || !HasLines() || !IsQuarterTurn(page.pageOrientation)) return;
     Store(MakeDominantTextXHist(page, zqTxtLnSelector(), page.dominantTextHist, nullptr, nullptr));
     if (Ok()) MakeSeparators();
     if (Ok()) EvaluateSeparators();
@@ -233,8 +233,8 @@ class PageDriver {
   static constexpr int32_t kTakeText = kFigures | zqGrDifficult;
 
   void MakeSeparators() {
-    MakePageSeparators(ProfileSettingOf(page), page.dominantTextHist,
-                       zqAxes::OfOrientation(page.pageOrientation).horizontal, page.pageSeparators);
+    MakePageSeparators(ProfileSettingOf(page), page.dominantTextHist, AxesOf(page.pageOrientation).horizontal,
+                       page.pageSeparators);
   }
   void EvaluateSeparators() {
     EvaluateMinBasedSepars(page, page.dominantTextHist, page.pageSeparators, nullptr, false);

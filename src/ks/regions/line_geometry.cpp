@@ -4,6 +4,9 @@
 #include <bitset>
 
 #include "foundation/outline.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/page_setup.h"
 #include "ks/regions/region_candidate.h"
@@ -13,8 +16,6 @@
 namespace {
 
 using Sectors = std::bitset<9>;
-
-const zqRect& VisibleRect(zqCSO& object) { return *object.GetRect(zqPathVisible); }
 
 /// Lowers the distances in the sectors where `other` is nearer than all before it, and answers these sectors.
 Sectors UpdateDistArrays(const zqRect& rect, const zqRect& other, bool separatedOnly,
@@ -47,13 +48,13 @@ Sectors UpdateDistArrays(const zqRect& rect, const zqRect& other, bool separated
 
 }  // namespace
 
-bool IsLineInside(const zqRect& area, zqCSO& line) { return area.Contains(VisibleRect(line), 100); }
+bool IsLineInside(const zqRect& area, zqCSO& line) { return area.Contains(line.m_visRect, 100); }
 
 bool IsLineInside(const zqRect& area, const zqTxtLn& line) { return IsLineInside(area, *line.cso); }
 
 bool IsLineInside(const zqComplex& area, zqCSO& line) {
   if (area.GetNumberOfEntries() == 1) return IsLineInside(area.BoundRect(), line);
-  const zqRect& rect = VisibleRect(line);
+  const zqRect& rect = line.m_visRect;
   return RectsOverlap(area.BoundRect(), rect) && area.OverlapArea(rect) == rect.Area();
 }
 
@@ -62,11 +63,11 @@ bool IsLineInside(const zqComplex& area, const zqTxtLn& line) { return IsLineIns
 bool IsLineInside(zqOutline& area, zqCSO& line) { return IsLineInside(area.GetComplex(), line); }
 
 int64_t LineOverlapArea(const zqRect& area, zqCSO& line) {
-  return static_cast<int64_t>(area.CommonArea(VisibleRect(line)));
+  return static_cast<int64_t>(area.CommonArea(line.m_visRect));
 }
 
 int64_t LineOverlapArea(const zqComplex& area, zqCSO& line) {
-  return static_cast<int64_t>(area.OverlapArea(VisibleRect(line)));
+  return static_cast<int64_t>(area.OverlapArea(line.m_visRect));
 }
 
 int64_t LineOverlapArea(const zqComplex& area, const zqTxtLn& line) {
@@ -80,9 +81,9 @@ bool OverlappingLineFound(zqRegionPage& page, const zqRect& area) {
       const zqUniformPart& part = *GetPagePart(page, mode, orientation);
       if (part.count == 0 || part.firstLine < 0 || part.lastLine >= page.LineCount()) continue;
       if (orientation < zqOrientOther) {
-        const bool upright = orientation % 2 == 0;
-        if (!(part.crossProjs & (upright ? area.YProj() : area.XProj())) &&
-            !(part.alongProjs & (upright ? area.XProj() : area.YProj())))
+        const bool upright = CountsAsLevel(orientation);
+        if (!(part.crossProjs & ExtentAcross(area, upright)) &&
+            !(part.alongProjs & ExtentAlong(area, upright)))
           continue;
       }
       for (int32_t i = part.firstLine; i <= part.lastLine; ++i) {
@@ -104,9 +105,8 @@ bool OverlappingLineFound(zqRegionPage& page, const zqComplex& area) {
 
 void CheckAboveAndBelow(zqRegionPage& page) {
   std::vector<zqRect> text, graphics;
-  zqObjBag_It<zqCSO> leaves(*page.cso, zqAnyDrawing | zqTypeTextLine | zqTypeTextRun, zqTypeArtifact);
-  while (zqCSO* leaf = leaves++)
-    (leaf->IsOfType(zqAnyDrawing) ? graphics : text).push_back(VisibleRect(*leaf));
+  zqObjBag_It<zqCSO> leaves(*page.cso, zqAnyDrawing | zqAnyText, zqTypeArtifact);
+  while (zqCSO* leaf = leaves++) (leaf->IsOfType(zqAnyDrawing) ? graphics : text).push_back(leaf->m_visRect);
 
   for (zqRegCandidate& candidate : zqEnabledCandidates(page.complexList.get())) {
     const zqRect bounds = candidate.complex.BoundRect();

@@ -4,29 +4,31 @@
 
 #include "engine/ks.h"
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/object_kinds.h"
 #include "ks/regions/columns/page_environment.h"
 #include "ks/regions/complex_list.h"
 #include "ks/regions/region_candidate.h"
 #include "model/artifact.h"
 #include "model/cso.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 namespace {
 
 constexpr int32_t kPingInterval = 10000;
 
-const zqRect& VisibleRect(const zqTxtLn& line) { return *line.cso->GetRect(zqPathVisible); }
-
 size_t OrientationSlot(int32_t orientation) {
-  return orientation >= 0 && orientation <= 3 ? static_cast<size_t>(orientation) : 4;
+  return IsQuarterTurn(orientation) ? static_cast<size_t>(orientation) : 4;
 }
 
 int16_t CopyRulingLines(zqRegionPage& page) {
-  const auto* found = static_cast<const zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, "OrthogonalLines"));
+  const zqList* found = FindGlobalKeeperList(zqKeeperPage, kOrthogonalLinesKeeper);
   if (found == nullptr || found->GetCount() == 0) return page.status;
   page.rulingLines = std::make_unique<zqList>();
-  for (const zqListElement* e = found->Head(); e != nullptr; e = e->Next()) {
-    const auto& beam = *static_cast<const zqBeam*>(e->Private());
+  for (const zqBeam& beam : BeamsOf(found)) {
     if (beam.disabled || beam.ocIndex != zqProcessSession::GetOCIndex()) continue;
     auto copy = std::make_unique<zqBeam>();
     copy->Set(beam);
@@ -95,9 +97,9 @@ int16_t InitPage(zqRegionPage& page) {
         &page.flowList, &page.backgroundList, &page.graphicList, &page.figureList})
     *list = std::make_unique<zqList>();
   page.tablePrototypes.reset();
-  page.frameList = static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, "FrameList"));
-  page.lowConfTables = static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, "LowConfTablesList"));
-  page.highConfTables = static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, "HighConfTablesList"));
+  page.frameList = FindGlobalKeeperList(zqKeeperPage, kFrameListKeeper);
+  page.lowConfTables = FindGlobalKeeperList(zqKeeperPage, kLowConfTablesListKeeper);
+  page.highConfTables = FindGlobalKeeperList(zqKeeperPage, kHighConfTablesListKeeper);
   page.nextRegionNumber = page.nextColumnNumber = 0;
   page.highestLevel = -1;
 
@@ -112,10 +114,9 @@ int16_t InitPage(zqRegionPage& page) {
 }
 
 int16_t MakeTextLineArray(zqRegionPage& page) {
-  constexpr uint32_t kText = zqTypeTextLine | zqTypeAnnot;
-  page.lines.assign(zqPageEnvironment::CountTextLines(page.cso, kText), zqTxtLn());
+  page.lines.assign(zqPageEnvironment::CountTextLines(page.cso, zqLinesAndAnnots), zqTxtLn());
   if (!page.lines.empty())
-    page.status = zqPageEnvironment::FillTextLineArray(page.cso, kText, page.lines, true);
+    page.status = zqPageEnvironment::FillTextLineArray(page.cso, zqLinesAndAnnots, page.lines, true);
   if (page.status == zqStatusOK) page.status = EvaluateLineArray(page);
   if (page.status != zqStatusOK || page.LineCount() <= 32 || page.writingModeCount < 2) return page.status;
 
@@ -139,7 +140,7 @@ int16_t EvaluateLineArray(zqRegionPage& page) {
 
   std::vector<zqTxtLn*> free;
   for (zqTxtLn& line : page.lines) {
-    page.lineArea += static_cast<int64_t>(VisibleRect(line).Area());
+    page.lineArea += static_cast<int64_t>(line.cso->m_visRect.Area());
     if (!line.IsFree()) continue;
     free.push_back(&line);
     page.glyphClassLines[0] += line.cso->HasGlyphType(zqGlyphsLatin);
@@ -155,14 +156,14 @@ int16_t EvaluateLineArray(zqRegionPage& page) {
   // Lines that overlap: from top to bottom, each looks only at those that begin before it ends.
   std::vector<zqTxtLn*> byTop = free;
   std::stable_sort(byTop.begin(), byTop.end(), [](const zqTxtLn* a, const zqTxtLn* b) {
-    return VisibleRect(*a).top < VisibleRect(*b).top;
+    return a->cso->m_visRect.top < b->cso->m_visRect.top;
   });
   uint32_t steps = 0;
   for (size_t j = 0; j < byTop.size(); ++j) {
-    const zqRect& rect = VisibleRect(*byTop[j]);
-    for (size_t k = j + 1; k < byTop.size() && VisibleRect(*byTop[k]).top < rect.bottom; ++k) {
+    const zqRect& rect = byTop[j]->cso->m_visRect;
+    for (size_t k = j + 1; k < byTop.size() && byTop[k]->cso->m_visRect.top < rect.bottom; ++k) {
       if (++steps % kPingInterval == 0 && !zqKS::Ping()) return zqStatusCancelled;
-      if (!RectsOverlap(rect, VisibleRect(*byTop[k]))) continue;
+      if (!RectsOverlap(rect, byTop[k]->cso->m_visRect)) continue;
       ++byTop[j]->overlapCount;
       ++byTop[k]->overlapCount;
     }
@@ -180,8 +181,8 @@ int16_t EvaluateLineArray(zqRegionPage& page) {
     ++page.textLineCount;
     const size_t slot = OrientationSlot(line->orientation);
     ++page.orientationLines[slot];
-    page.orientationRects[slot].Enclose(VisibleRect(*line));
-    page.textRect.Enclose(VisibleRect(*line));
+    page.orientationRects[slot].Enclose(line->cso->m_visRect);
+    page.textRect.Enclose(line->cso->m_visRect);
     zqSegm along, cross;
     if (!line->EffSizes(along, cross) || cross.end <= cross.start) continue;
     const int32_t size = cross.end - cross.start;
@@ -205,7 +206,7 @@ int32_t SmoothExtraneousText(zqRegionPage& page) {
   int32_t changed = 0;
   for (zqTxtLn& line : page.lines) {
     if (line.writingMode == page.pageWritingMode || line.overlapCount > 1) continue;
-    const zqRect rect = VisibleRect(line);
+    const zqRect rect = line.cso->m_visRect;
     struct {
       int32_t gap = 0x3FFFFFFF;
       const zqTxtLn* line = nullptr;
@@ -213,7 +214,7 @@ int32_t SmoothExtraneousText(zqRegionPage& page) {
     bool alone = false;
     for (const zqTxtLn& other : page.lines) {
       if (&other == &line || !other.IsFree()) continue;
-      const zqRect& r = VisibleRect(other);
+      const zqRect& r = other.cso->m_visRect;
       const bool x = rect.left < r.right && r.left < rect.right,
                  y = rect.top < r.bottom && r.top < rect.bottom;
       if (x && y) {
@@ -249,7 +250,7 @@ int32_t SmoothExtraneousText(zqRegionPage& page) {
 
 int16_t GetPageInfo(zqRegionPage& page) {
   page.boxRuleCount = 0;
-  page.pageRect = *page.cso->GetRect(zqPathVisible);
+  page.pageRect = page.cso->m_visRect;
   uint8_t gray = 0;
   page.lightPage = !page.cso->m_fillColor.GetGray(gray) || gray >= page.lightThreshold;
   page.status = CopyRulingLines(page);
@@ -264,7 +265,7 @@ int16_t GetPageInfo(zqRegionPage& page) {
   ExtractStampLayers(page);
   MakeHomogeneousParts(page);
 
-  const bool upright = page.pageOrientation == 0 || page.pageOrientation == 2;
+  const bool upright = IsLevel(page.pageOrientation);
   page.portrait =
       !upright || page.pageRect.Width() <= static_cast<int32_t>(int64_t{5} * page.pageRect.Height() / 4);
   page.headerFooterMargin =
@@ -273,8 +274,8 @@ int16_t GetPageInfo(zqRegionPage& page) {
 }
 
 void InitPageParts(zqRegionPage& page) {
-  for (int32_t mode = -1; mode <= 11; ++mode) {
-    for (int32_t orientation = -1; orientation <= 5; ++orientation) {
+  for (int32_t mode = -1; mode <= zqWriteMixed; ++mode) {
+    for (int32_t orientation = -1; orientation <= zqOrientMixed; ++orientation) {
       zqUniformPart& part = *GetPagePart(page, mode, orientation);
       part.Clear();
       part.writingMode = mode;
@@ -284,7 +285,8 @@ void InitPageParts(zqRegionPage& page) {
 }
 
 zqUniformPart* GetPagePart(zqRegionPage& page, int32_t writingMode, int32_t orientation) {
-  if (writingMode < -1 || writingMode > 11 || orientation < -1 || orientation > 5) return nullptr;
+  if (writingMode < -1 || writingMode > zqWriteMixed || orientation < -1 || orientation > zqOrientMixed)
+    return nullptr;
   return &page.pageParts[static_cast<size_t>(writingMode + 1)][static_cast<size_t>(orientation + 1)];
 }
 
@@ -305,13 +307,13 @@ int16_t MakeHomogeneousParts(zqRegionPage& page) {
                                 : line.frameOrientation >= 0 ? line.frameOrientation
                                                              : line.orientation;
     const int32_t mode = plain ? 0 : line.frameWritingMode >= 0 ? line.frameWritingMode : line.writingMode;
-    page.textRect.Enclose(VisibleRect(line));
-    if (orientation != -1 && mode != -1) {
+    page.textRect.Enclose(line.cso->m_visRect);
+    if (orientation != zqOrientUnknown && mode != -1) {
       if (zqUniformPart* part = GetPagePart(page, mode, orientation)) part->AddTxtLine(line);
     }
     if (orientation == zqOrientOther) {
       ++page.partLines[4];
-      page.orientationRects[4].Enclose(VisibleRect(line));
+      page.orientationRects[4].Enclose(line.cso->m_visRect);
     }
     if ((orientation != zqOrientUnknown && orientation != zqOrientMixed) || annotation) continue;
     // Letters strewn over the page are decoration. The record names the artifact from now on, so that nobody
@@ -324,8 +326,8 @@ int16_t MakeHomogeneousParts(zqRegionPage& page) {
   }
 
   int32_t most = 0;
-  for (int32_t orientation = 0; orientation <= 5; ++orientation) {
-    for (int32_t mode = 0; mode <= 11; ++mode) {
+  for (int32_t orientation = 0; orientation <= zqOrientMixed; ++orientation) {
+    for (int32_t mode = 0; mode <= zqWriteMixed; ++mode) {
       zqUniformPart& part = *GetPagePart(page, mode, orientation);
       if (part.count == 0) continue;
       ++page.pagePartCount;
@@ -350,20 +352,21 @@ int16_t MakeHomogeneousParts(zqRegionPage& page) {
     }
   }
   GetPagePart(page, -1, -1)->CalcAvgHeight();
-  for (int32_t mode = 0; mode <= 11; ++mode) {
+  for (int32_t mode = 0; mode <= zqWriteMixed; ++mode) {
     zqUniformPart& sum = *GetPagePart(page, mode, -1);
     page.writingModeCount += sum.count > 0;
     sum.CalcAvgHeight();
   }
-  for (int32_t orientation = 0; orientation <= 5; ++orientation) {
+  for (int32_t orientation = 0; orientation <= zqOrientMixed; ++orientation) {
     zqUniformPart& sum = *GetPagePart(page, -1, orientation);
     page.orientationCount += sum.count > 0;
     sum.CalcAvgHeight();
-    if (orientation > 3 || page.pagePartCount == 0) continue;
+    if (orientation > zqOrientCW || page.pagePartCount == 0) continue;
     page.partLines[static_cast<size_t>(orientation)] = sum.count;
     if (sum.count > 0) page.orientationRects[static_cast<size_t>(orientation)] = sum.frame;
   }
-  page.forceHorizontal = page.pagePartCount == 1 && page.pageWritingMode == 0 && page.pageOrientation == 0;
+  page.forceHorizontal =
+      page.pagePartCount == 1 && page.pageWritingMode == 0 && page.pageOrientation == zqOrientUpright;
   page.pageOrientationLines = page.partLines[OrientationSlot(page.pageOrientation)];
   return page.status;
 }

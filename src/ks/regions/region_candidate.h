@@ -6,6 +6,7 @@
 #include "foundation/list.h"
 #include "foundation/onedset.h"
 #include "foundation/subclass.h"
+#include "ks/common/payloads.h"
 
 class zqCSO;
 class zqGraphicElem;
@@ -51,6 +52,7 @@ enum zqRegOrigin : int32_t {
 class zqRegCandidate : public zqSubClass {
  public:
   bool IsDisabled() const { return state == zqRegDisabled; }
+  bool IsEnabled() const { return !IsDisabled(); }
   /// Maps a rectangle of a page into the coordinates in which its text runs from left to right and top to
   /// bottom.
   static void EffRect(const zqRect& rect, const zqRect& frame, int32_t writingMode, zqRect& out);
@@ -117,28 +119,9 @@ class zqRegCandidate : public zqSubClass {
   int32_t sourceFigure = -1;
 };
 
-/// The candidates of a list: `for (zqRegCandidate& c : zqCandidates(list))`. Those that are appended on the
-/// way are met too; the one in hand must stay in the list.
-template <bool kEnabledOnly>
-class zqCandidateWalk {
- public:
-  explicit zqCandidateWalk(const zqList* list) : m_list(list) {}
-
-  struct Iterator {
-    const zqListElement* at;
-    zqRegCandidate& operator*() const { return *static_cast<zqRegCandidate*>(at->Private()); }
-    void operator++() { *this = From(at->Next()); }
-    bool operator==(const Iterator&) const = default;
-  };
-  Iterator begin() const { return From(m_list != nullptr ? m_list->Head() : nullptr); }
-  Iterator end() const { return {nullptr}; }
-
- private:
-  static Iterator From(const zqListElement* e) {
-    while (kEnabledOnly && e != nullptr && (*Iterator{e}).IsDisabled()) e = e->Next();
-    return {e};
-  }
-  const zqList* m_list;
-};
-using zqCandidates = zqCandidateWalk<false>;
-using zqEnabledCandidates = zqCandidateWalk<true>;
+/// The candidates of a list: `for (zqRegCandidate& c : zqCandidates(list))`.
+using zqCandidates = PayloadsOf<zqRegCandidate>;
+using zqEnabledCandidates = PayloadsOf<zqRegCandidate, &zqRegCandidate::IsEnabled>;
+inline zqRegCandidate& CandidateOf(const zqListElement* element) {
+  return PayloadOf<zqRegCandidate>(element);
+}

@@ -3,8 +3,9 @@
 #include <algorithm>
 
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
-#include "ks/regions/columns/axes.h"
 #include "ks/regions/figures/figure_tables.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/frame_figures.h"
@@ -106,9 +107,7 @@ bool MakeFramedRegion(zqRegionPage& page, const zqComplex& frame) {
     if (line.writingMode != made->domWritingMode) line.frameWritingMode = made->domWritingMode;
   }
   // Its rules part no columns.
-  for (zqListElement* e = page.rulingLines != nullptr ? page.rulingLines->Head() : nullptr; e != nullptr;
-       e = e->Next()) {
-    auto& rule = *static_cast<zqBeam*>(e->Private());
+  for (zqBeam& rule : BeamsOf(page.rulingLines.get())) {
     if (rule.disabled || !frame.Contains(rule.rect, 100)) continue;
     rule.disabled = true;
     ProcessUncoveredFrameBeam(page, rule.rect, zqGrArtifact);
@@ -122,7 +121,7 @@ int16_t ExtractTables(zqRegionPage& page) {
   zqObjBag_It<zqCSO> tables(*page.cso, zqTypeTable, zqTypeArtifact);
   while (zqCSO* table = tables++) {
     zqTxtLnSelector selector;
-    selector.rectToCheck = *table->GetRect(zqPathVisible);
+    selector.rectToCheck = table->m_visRect;
     selector.checkMode = 10;
     selector.skipTableLines = false;
     if (!selector.rectToCheck.IsValid()) continue;
@@ -161,8 +160,7 @@ int16_t InitFrames(zqRegionPage& page) {
 }
 
 bool MixedFramesExist(const zqRegionPage& page) {
-  for (const zqListElement* e = page.framedList->Head(); e != nullptr; e = e->Next()) {
-    const auto& framed = *static_cast<const zqRegCandidate*>(e->Private());
+  for (const zqRegCandidate& framed : zqCandidates(page.framedList.get())) {
     if (framed.lineCount > 1 &&
         (framed.commonOrientation == zqOrientMixed || framed.commonWritingMode == zqWriteMixed))
       return true;
@@ -177,13 +175,13 @@ int16_t MakeDominantTextXHist(zqRegionPage& page, const zqTxtLnSelector& selecto
   const std::vector<zqTxtLnSelector> apart = LinesApart(page);
   zqTxtLnSelector anyOrientation = selector;
   anyOrientation.orientation = -1;
-  const bool upright = page.pageOrientation == 0 || page.pageOrientation == 2;
+  const bool upright = IsLevel(page.pageOrientation);
   for (int32_t i = 0; i < page.LineCount(); ++i) {
     if (all != nullptr) picked += SelectTextlineFromArray(page, i, anyOrientation);
     const auto picks = [&](const zqTxtLnSelector& s) { return SelectTextlineFromArray(page, i, s); };
     if (!picks(selector) || std::ranges::any_of(apart, picks)) continue;
     const zqRect frame = page.lines[static_cast<size_t>(i)].CombinedFrame();
-    const int16_t status = histogram += upright ? frame.XProj() : frame.YProj();
+    const int16_t status = histogram += ExtentAlong(frame, upright);
     if (status != zqStatusOK) return status;
     ++taken;
   }

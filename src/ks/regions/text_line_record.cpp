@@ -1,12 +1,12 @@
 #include "ks/regions/text_line_record.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "model/annot.h"
 #include "model/text_line.h"
 
 namespace {
-
-const zqRect& VisibleRect(const zqTxtLn& line) { return *line.cso->GetRect(zqPathVisible); }
 
 bool IsTextAnnot(zqCSO* object) {
   return object->IsOfType(zqTypeAnnot) && static_cast<zqAnnot*>(object)->m_kind == zqAnnotText;
@@ -16,12 +16,7 @@ bool IsTextAnnot(zqCSO* object) {
 
 bool IsHorizontalText(int32_t orientation, int32_t writingMode) {
   const bool odd = (writingMode & 1) != 0;
-  return odd ? orientation == 1 || orientation == 3 : orientation == 0 || orientation == 2;
-}
-
-bool RectsOverlap(const zqRect& a, const zqRect& b) {
-  return a.IsValid() && b.IsValid() && a.top < b.bottom && b.top < a.bottom && a.left < b.right &&
-         b.left < a.right;
+  return odd ? IsSideways(orientation) : IsLevel(orientation);
 }
 
 bool zqTxtLn::IsTxtLine() const { return cso->IsOfType(zqTypeTextLine); }
@@ -36,20 +31,20 @@ int32_t zqTxtLn::UpdateIntersFigure(int32_t figure, int32_t overlap) {
 }
 
 bool zqTxtLn::SignificantOverlap(const zqRect& rect, int32_t percent) const {
-  if (!RectsOverlap(VisibleRect(*this), rect)) return false;
-  if (orientation < 0 || orientation > 3) return true;
+  if (!RectsOverlap(cso->m_visRect, rect)) return false;
+  if (!IsQuarterTurn(orientation)) return true;
   zqRect frame = CombinedFrame();
   if (IsTxtLine()) {
     const int32_t base = zqClampCoord(double{static_cast<zqTextLine*>(cso)->BaseLine(false)});
-    const bool turned = orientation == 1 || orientation == 3;
+    const bool turned = IsSideways(orientation);
     int32_t& from = turned ? frame.left : frame.top;
     int32_t& to = turned ? frame.right : frame.bottom;
-    if (from < base && base < to) (orientation < 2 ? to : from) = base;
+    if (from < base && base < to) (orientation < zqOrient180 ? to : from) = base;
   }
   if (!RectsOverlap(frame, rect)) return false;
   if (percent == 0) return true;
-  return orientation == 0 || orientation == 2 ? rect.YProj().Contains(frame.YProj(), percent)
-                                              : rect.XProj().Contains(frame.XProj(), percent);
+  return IsLevel(orientation) ? rect.YProj().Contains(frame.YProj(), percent)
+                              : rect.XProj().Contains(frame.XProj(), percent);
 }
 
 bool zqTxtLn::OwnsGraphBullet() const {
@@ -58,15 +53,15 @@ bool zqTxtLn::OwnsGraphBullet() const {
 
 void zqTxtLn::SetCombinedFrameForTxtAnnot(int32_t size) {
   if (size <= 0 || !IsTextAnnot(cso)) return;
-  combinedFrame = VisibleRect(*this);
-  if (orientation == 0) combinedFrame.bottom = combinedFrame.top + size;
-  if (orientation == 1) combinedFrame.right = combinedFrame.left + size;
-  if (orientation == 2) combinedFrame.top = combinedFrame.bottom - size;
-  if (orientation == 3) combinedFrame.left = combinedFrame.right - size;
+  combinedFrame = cso->m_visRect;
+  if (orientation == zqOrientUpright) combinedFrame.bottom = combinedFrame.top + size;
+  if (orientation == zqOrientCCW) combinedFrame.right = combinedFrame.left + size;
+  if (orientation == zqOrient180) combinedFrame.top = combinedFrame.bottom - size;
+  if (orientation == zqOrientCW) combinedFrame.left = combinedFrame.right - size;
 }
 
 zqRect zqTxtLn::CombinedFrame() const {
-  zqRect frame = VisibleRect(*this);
+  zqRect frame = cso->m_visRect;
   if (!IsTxtLine()) return IsTextAnnot(cso) && combinedFrame.IsValid() ? combinedFrame : frame;
   if (frameElem != nullptr) frame.Enclose(frameElem->rect);
   if (OwnsGraphBullet()) {
@@ -77,17 +72,17 @@ zqRect zqTxtLn::CombinedFrame() const {
   return frame;
 }
 
-void zqTxtLn::InitCombinedFrame() { combinedFrame = VisibleRect(*this); }
+void zqTxtLn::InitCombinedFrame() { combinedFrame = cso->m_visRect; }
 
 void zqTxtLn::AddCharBullet(zqTxtLn& bulletRecord) {
   charBulletLine = bulletRecord.index;
   bulletRecord.bulletOwner = index;
-  charBulletRect = VisibleRect(bulletRecord);
+  charBulletRect = bulletRecord.cso->m_visRect;
 }
 
 void zqTxtLn::OrientedFrame(int32_t* before, int32_t* after, int32_t* start, int32_t* end,
                             bool combined) const {
-  const zqRect r = !combined && IsTxtLine() ? VisibleRect(*this) : CombinedFrame();
+  const zqRect r = !combined && IsTxtLine() ? cso->m_visRect : CombinedFrame();
   switch (orientation) {
     case 1:
       *before = r.left, *after = r.right, *start = r.bottom, *end = r.top;
@@ -105,7 +100,7 @@ void zqTxtLn::OrientedFrame(int32_t* before, int32_t* after, int32_t* start, int
 }
 
 void zqTxtLn::GetDirection(bool* horizontal, bool* vertical) const {
-  const bool known = writingMode >= 0 && writingMode <= 7 && orientation >= 0 && orientation <= 3;
+  const bool known = IsDirectedMode(writingMode) && IsQuarterTurn(orientation);
   *horizontal = known && IsHorizontalText(orientation, writingMode);
   *vertical = known && !*horizontal;
 }
@@ -117,8 +112,8 @@ bool zqTxtLn::EffSizes(zqSegm& along, zqSegm& cross) const {
   GetDirection(&horizontal, &vertical);
   if (!horizontal && !vertical) return false;
   const zqRect frame = CombinedFrame();
-  along = horizontal ? frame.XProj() : frame.YProj();
-  cross = horizontal ? frame.YProj() : frame.XProj();
+  along = ExtentAlong(frame, horizontal);
+  cross = ExtentAcross(frame, horizontal);
   return true;
 }
 
@@ -139,7 +134,8 @@ bool zqTxtLn::SelectIt(const zqTxtLnSelector& s) const {
   if (!s.directionOfTextOnly || IsTxtLine()) {
     if (s.writingMode != -1 && s.writingMode != (frameWritingMode != -1 ? frameWritingMode : writingMode))
       return false;
-    if (s.orientation != -1 && s.orientation != (frameOrientation != -1 ? frameOrientation : orientation))
+    if (s.orientation != zqOrientUnknown &&
+        s.orientation != (frameOrientation != zqOrientUnknown ? frameOrientation : orientation))
       return false;
   }
 
@@ -148,7 +144,7 @@ bool zqTxtLn::SelectIt(const zqTxtLnSelector& s) const {
     if (inComplex || inRect) {
       // A bullet, and a line that has one, is then judged by its text alone.
       const zqRect frame =
-          s.ownRecordOnly && IsTxtLine() && charBulletLine >= 0 ? VisibleRect(*this) : CombinedFrame();
+          s.ownRecordOnly && IsTxtLine() && charBulletLine >= 0 ? cso->m_visRect : CombinedFrame();
       if (inComplex &&
           !(s.checkMode == 0 ? s.complexToCheck & frame : s.complexToCheck.Contains(frame, s.checkMode)))
         return false;

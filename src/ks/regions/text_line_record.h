@@ -115,5 +115,3 @@ struct tlRef {
 
 /// Whether text of this direction runs along the x axis.
 bool IsHorizontalText(int32_t orientation, int32_t writingMode);
-/// Both valid, and they share more than a side.
-bool RectsOverlap(const zqRect& a, const zqRect& b);

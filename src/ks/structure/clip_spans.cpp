@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "ks/common/tree_tools.h"
 #include "model/container.h"
 #include "model/obj_list.h"
 #include "model/walk.h"
@@ -47,7 +48,7 @@ bool zqCreateClipSpans::CreateClipNode(zqObjList<zqCSO>& objects, uint32_t clipI
   if (clipId == 0) return true;
   zqPageWindow* window = zqSession::GetPageWindow();
   if (window == nullptr) return SetError(zqStatusNoObject);
-  auto made = std::make_unique<zqContainer>("ClipSpan", zqTypeContainer, true);
+  auto made = zqNewContainer("ClipSpan");
   if (!objects.GetEntry(0)->InsertBefore(made.get())) return SetError(zqStatusNoMemory);
   zqContainer& span = *made.release();
   if (!objects.MoveUnder(&span, true, false)) return SetError(zqStatusNoMemory);
@@ -56,7 +57,7 @@ bool zqCreateClipSpans::CreateClipNode(zqObjList<zqCSO>& objects, uint32_t clipI
   if (PageWasDifficult()) {
     span.CalculateRect(false);
   } else {
-    span.CalculateBounds(false, -1);
+    span.CalculateBounds(false, zqDefaultShift);
   }
   objects.flush(objects.KeepElements);
   if (const zqPageWindow::Clip* clip = window->CheckClipCache(clipId)) span.m_clip = clip->clip;

@@ -11,13 +11,17 @@
 
 #include "foundation/list.h"
 #include "ks/cleanup/page_records.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/tree_tools.h"
 #include "model/annot.h"
 #include "model/container.h"
 #include "model/link_records.h"
 #include "model/paragraph.h"
 #include "model/text_run.h"
 #include "model/walk.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 namespace {
@@ -52,8 +56,6 @@ bool HidesKids(const zqCSO& object) {
 
 int32_t Middle(int32_t from, int32_t to) { return static_cast<int32_t>((int64_t{from} + to) / 2); }
 int32_t Middle(const zqSegm& s) { return Middle(s.start, s.end); }
-
-bool Overlap(const zqRect& a, const zqRect& b) { return a.CommonArea(b) > 0; }
 
 template <class Action>
 bool ForEach(const zqList& list, Action action) {
@@ -110,8 +112,8 @@ bool IsVertical(const zqTextRun& run) {
 zqSegm CheckTextRun(const zqTextRun& run, const zqRect& rect) {
   if (!run.m_visRect.IsValid() || !rect.IsValid()) return {};
   const bool vertical = IsVertical(run);
-  const auto along = [vertical](const zqRect& r) { return vertical ? r.YProj() : r.XProj(); };
-  const auto across = [vertical](const zqRect& r) { return vertical ? r.XProj() : r.YProj(); };
+  const auto along = [vertical](const zqRect& r) { return ExtentAcross(r, vertical); };
+  const auto across = [vertical](const zqRect& r) { return ExtentAlong(r, vertical); };
   if (!across(rect).IsValInside(Middle(across(run.m_visRect)))) return {};
   const int32_t length = run.m_text.length();
   int32_t first = length, last = -1;
@@ -169,7 +171,7 @@ zqContainer* WrapKids(zqCSO& object, const char* tag) {
   while (zqCSO* kid = container->Next(true)) {
     if (!container->Append(kid)) return nullptr;
   }
-  container->CalculateBounds(false, -1);
+  container->CalculateBounds(false, zqDefaultShift);
   return container;
 }
 
@@ -182,7 +184,7 @@ zqFindSLandDEContainers::zqFindSLandDEContainers(uint32_t onMask, uint32_t excep
 }
 
 zqList* zqFindSLandDEContainers::PageList(const char* name) const {
-  auto* list = static_cast<zqList*>(GetKeeper(zqKeeperPage, name));
+  zqList* list = FindKeeperList(*this, zqKeeperPage, name);
   return list != nullptr && list->GetCount() > 0 ? list : nullptr;
 }
 
@@ -192,9 +194,9 @@ bool zqFindSLandDEContainers::Process(zqCSO* page) {
   // What was taken out of a difficult page stays out, and goes with its records.
   const bool difficult = (window->m_properties & zqPageDifficult) != 0;
   if (!difficult && (!CheckDotLiters(*page) || !PrepLinkData())) return false;
-  const zqList* const notes = PageList("NoteAnnots");
-  const zqList* const links = PageList("LinkAnnots");
-  const zqList* const texts = PageList("DirectKeys");
+  const zqList* const notes = PageList(kNoteAnnotsKeeper);
+  const zqList* const links = PageList(kLinkAnnotsKeeper);
+  const zqList* const texts = PageList(kDirectKeysKeeper);
   if (notes == nullptr && links == nullptr && texts == nullptr && LinkSources().empty()) return true;
   if (!difficult) {
     // All cuts come first: they may replace a run that has been found.
@@ -271,9 +273,8 @@ bool zqFindSLandDEContainers::AddDotLeaders(std::vector<zqTextRun*>& line, bool 
     if (data->rect.IsValid()) {
       data->key = zqKeyAlternateText;
       data->text = L" ";
-      auto* list = static_cast<zqList*>(GetKeeper(zqKeeperPage, "DirectKeys"));
-      if (list == nullptr && !NewKeeperList(zqKeeperPage, "DirectKeys", list))
-        return SetError(zqStatusNoMemory);
+      zqList* const list = OpenKeeperList(*this, zqKeeperPage, kDirectKeysKeeper);
+      if (list == nullptr) return SetError(zqStatusNoMemory);
       if (!list->Append(list->GetCount() + 1, nullptr, data.release(), zqOwnedToo))
         return SetError(zqStatusNoMemory);
     }
@@ -283,11 +284,10 @@ bool zqFindSLandDEContainers::AddDotLeaders(std::vector<zqTextRun*>& line, bool 
 }
 
 bool zqFindSLandDEContainers::PrepLinkData() {
-  auto* addresses = static_cast<zqList*>(GetGlobalKeeper(zqKeeperPage, "URLEmailDef"));
+  zqList* addresses = FindGlobalKeeperList(zqKeeperPage, kURLEmailDefKeeper);
   if (addresses == nullptr) return true;
-  auto* links = static_cast<zqList*>(GetKeeper(zqKeeperPage, "LinkAnnots"));
-  if (links == nullptr && !NewKeeperList(zqKeeperPage, "LinkAnnots", links))
-    return SetError(zqStatusNoMemory);
+  zqList* const links = OpenKeeperList(*this, zqKeeperPage, kLinkAnnotsKeeper);
+  if (links == nullptr) return SetError(zqStatusNoMemory);
   std::vector<zqRect> covered;
   ForEach(*links, [&](const zqListElement& e) {
     covered.push_back(static_cast<const zqAnnotData*>(e.Private())->rect);
@@ -300,7 +300,7 @@ bool zqFindSLandDEContainers::PrepLinkData() {
         link != nullptr &&
         (link->linkType == zqLinkUrl || link->linkType == zqLinkWebAddress || link->linkType == zqLinkEmail);
     if (!address || std::any_of(covered.begin(), covered.end(),
-                                [&](const zqRect& rect) { return Overlap(rect, link->rect); })) {
+                                [&](const zqRect& rect) { return RectsOverlap(rect, link->rect); })) {
       addresses->Delete(e);
       continue;
     }
@@ -323,7 +323,7 @@ bool zqFindSLandDEContainers::SplitRuns(const zqList& list, zqCSO& page) {
     zqTreeWalk walk(&page);
     bool enter = true;
     while (zqCSO* object = walk.Next(enter)) {
-      enter = !object->IsOfType(zqTypeArtifact) && Overlap(object->m_visRect, rect);
+      enter = !object->IsOfType(zqTypeArtifact) && RectsOverlap(object->m_visRect, rect);
       if (enter && object->IsOfType(zqTypeTextRun)) runs.push_back(static_cast<zqTextRun*>(object));
     }
     for (zqTextRun* run : runs) {
@@ -444,8 +444,7 @@ bool zqFindSLandDEContainers::BestNode(zqCSO& page, const Scores& scores, Kind k
       if (!span->Append(kid)) return SetError(zqStatusNoMemory);
       rect.Enclose(kid->m_visRect);
     }
-    span->SetRect(rect, zqPathBoth);
-    span->SetOutline(rect, zqPathBoth);
+    PlaceContainer(*span, rect);
     found = span;
     return true;
   }
@@ -545,7 +544,7 @@ bool zqFindSLandDEContainers::SetAnnots(const zqList& list, zqCSO& page, bool li
     }
     if (data.match != &page) made[data.match] = link;
     if (data.found != nullptr) static_cast<zqMyLink*>(data.found)->annotObject = link;
-    link->CalculateBounds(false, -1);
+    link->CalculateBounds(false, zqDefaultShift);
   }
   return true;
 }
@@ -557,7 +556,7 @@ std::vector<const zqLink*> zqFindSLandDEContainers::LinkSources() const {
   const zqProcessSession& run = m_session->m_process;
   if ((run.m_options & zqOptionNoLinks) != 0 || (run.m_status & zqStateProcessCallbacks) != 0) return sources;
   std::vector<zqRect> covered;
-  if (const zqList* const links = PageList("LinkAnnots")) {
+  if (const zqList* const links = PageList(kLinkAnnotsKeeper)) {
     for (const zqListElement* e = links->Head(); e != nullptr; e = e->Next())
       covered.push_back(static_cast<const zqAnnotData*>(e->Private())->rect);
   }
@@ -650,7 +649,7 @@ bool zqFindSLandDEContainers::CheckFigureLinks(zqCSO& page) {
         object->HasKidsOfType(zqTypeFigure))
       links.push_back(object);
   }
-  const auto* addresses = static_cast<const zqList*>(GetGlobalKeeper(zqKeeperPage, "URLEmailDef"));
+  const zqList* addresses = FindGlobalKeeperList(zqKeeperPage, kURLEmailDefKeeper);
   for (zqCSO* link : links) {
     for (zqCSO *kid = link->FirstKid(true), *next = nullptr; kid != nullptr; kid = next) {
       next = kid->Next(true);

@@ -5,7 +5,7 @@
 #include "ks/cleanup/artifacts/compress_graphics.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
 #include "ks/cleanup/prepare/break_up_objects.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "run/session.h"
 #include "tests/model/page_text.h"
 

@@ -3,7 +3,7 @@
 #include "ks/cleanup/pagination/apply_doc_artifacts.h"
 #include "ks/cleanup/pagination/check_page_artifacts.h"
 #include "ks/cleanup/pagination/find_doc_artifacts.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/page_data/page_data.h"
 #include "model/artifact.h"
 #include "model/paragraph.h"
@@ -180,7 +180,7 @@ TEST(Pagination, WithoutADocumentPassEarlierPagesTell) {
     Paragraph "The body" y3000 x600
     Paragraph "Page 2" y6200 x2400
 )");
-  document.session->m_process.m_mode = zqRecognitionMode{1};
+  document.session->m_process.m_mode = zqModePageByPage;
   zqCheckPageArtifacts source(0, 0);
   ASSERT_TRUE(zqStoreArtifactData(0, 0).Process(document.root.get()) &&
               source.Initialize(document.root.get()) && source.Process(document["region"]));

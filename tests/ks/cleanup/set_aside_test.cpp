@@ -8,7 +8,7 @@
 #include "ks/cleanup/prepare/break_up_objects.h"
 #include "ks/cleanup/prepare/remove_structure.h"
 #include "ks/cleanup/prepare/stored_structure.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/order/order_figures.h"
 #include "model/container.h"
 #include "model/text_run.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/headings/find_doc_structure.h"
 #include "ks/structure/headings/numbering.h"
 #include "ks/structure/page_data/class_maps.h"

@@ -5,7 +5,7 @@
 #include <sstream>
 
 #include "engine/entries.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "model/quark.h"
 #include "tests/engine/engine_run.h"
 #include "tests/model/page_text.h"

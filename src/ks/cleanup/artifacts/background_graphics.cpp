@@ -4,11 +4,13 @@
 
 #include "foundation/rect_index.h"
 #include "foundation/subrect.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/tree_tools.h"
 #include "model/diagram.h"
 #include "model/graphic.h"
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 namespace {
@@ -61,11 +63,6 @@ class Words {
   zqRectIndex m_index;
 };
 
-zqList* PageList(const char* name) {
-  auto* list = static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, name));
-  return list != nullptr || zqKS::NewGlobalKeeperList(zqKeeperPage, name, list) ? list : nullptr;
-}
-
 }  // namespace
 
 zqRmvBkgdGraphics::zqRmvBkgdGraphics(uint32_t onMask, uint32_t exceptMask)
@@ -108,7 +105,7 @@ bool zqRmvBkgdGraphics::FindBackgroundImages(zqCSO* page) {
 
 bool zqRmvBkgdGraphics::SetAside(zqObjList<zqCSO>& tricky) {
   constexpr uint32_t kConfidence = 100;
-  zqList* const list = PageList("Tricky Images");
+  zqList* const list = OpenGlobalKeeperList(zqKeeperPage, kTrickyImagesKeeper);
   if (list == nullptr) return false;
   for (auto it = tricky.initIterator(); zqCSO* object = it++;) {
     if (!list->Append(kConfidence, nullptr, object, zqNotOwned) || !object->Remove()) return false;
@@ -118,7 +115,7 @@ bool zqRmvBkgdGraphics::SetAside(zqObjList<zqCSO>& tricky) {
 
 bool zqRmvBkgdGraphics::MoveToBackground(zqCSO& page, zqObjList<zqCSO>& objects) {
   if (objects.isEmpty()) return true;
-  zqList* const list = PageList("Background Objects");
+  zqList* const list = OpenGlobalKeeperList(zqKeeperPage, kBackgroundObjectsKeeper);
   if (list == nullptr || !CreatePageArtifacts(&page, objects, zqArtBackground, true)) return false;
   for (auto it = objects.initIterator(); zqCSO* object = it++;) {
     if (!list->Append(object->m_serial, nullptr, object, zqNotOwned)) return false;
@@ -153,16 +150,16 @@ zqRecoverComplexImages::zqRecoverComplexImages(uint32_t onMask, uint32_t exceptM
 }
 
 bool zqRecoverComplexImages::Process(zqCSO* page) {
-  const auto* const images = static_cast<const zqList*>(GetGlobalKeeper(zqKeeperPage, "Tricky Images"));
+  const zqList* const images = FindGlobalKeeperList(zqKeeperPage, kTrickyImagesKeeper);
   if (images == nullptr) return true;
   for (const zqListElement* e = images->Head(); e != nullptr; e = e->Next()) {
     zqFigure* const figure = zqPlace(std::make_unique<zqFigure>(), *page, &zqCSO::Append);
     if (figure == nullptr || !figure->Append(static_cast<zqCSO*>(e->Private())))
       return SetError(zqStatusNoMemory);
-    figure->CalculateBounds(false, -1);
+    figure->CalculateBounds(false, zqDefaultShift);
     SetConfidence(*figure, static_cast<uint16_t>(e->Numeric()));
   }
-  return FreeKeeper(zqKeeperPage, "Tricky Images", false);
+  return FreeKeeper(zqKeeperPage, kTrickyImagesKeeper, false);
 }
 
 zqRecoverHiddenObjects::zqRecoverHiddenObjects(uint32_t onMask, uint32_t exceptMask)
@@ -174,7 +171,7 @@ zqRecoverHiddenObjects::zqRecoverHiddenObjects(uint32_t onMask, uint32_t exceptM
 bool zqRecoverHiddenObjects::Process(zqCSO* page) {
   // The pictures of scanned words have no other way back in these passes. A group was put aside before the
   // others were expanded.
-  auto* const pictures = static_cast<zqList*>(GetKeeper(zqKeeperPage, "ScanletSuspects"));
+  zqList* const pictures = FindKeeperList(*this, zqKeeperPage, kScanletSuspectsKeeper);
   return RetrieveKidsFromPage(page) && (pictures == nullptr || zqPutBackAll(*pictures, *page)) &&
          ExpandGraphics(page, zqCompressTouch);
 }

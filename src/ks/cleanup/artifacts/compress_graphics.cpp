@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <span>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "model/compressed.h"
 #include "model/graphic.h"
 #include "model/image.h"
@@ -11,7 +13,6 @@
 
 namespace {
 
-constexpr uint32_t kRules = zqTypeHorizontalLine | zqTypeVerticalLine;
 constexpr size_t kManyPieces = 32;  ///< fewer make no blend, and no local group
 
 bool CompressObjects(std::span<zqCSO* const> objects, zqCompressType kind) {
@@ -40,7 +41,7 @@ bool CompressRows(const std::vector<zqCSO*>& objects, zqCompressType kind, size_
 
 /// Rules and boxes may be the cells of a table, and join only their like.
 bool AreAlike(const zqCSO& a, const zqCSO& b) {
-  constexpr uint32_t kBoxes = kRules | zqTypeRect;
+  constexpr uint32_t kBoxes = zqAnyRule | zqTypeRect;
   if (!a.IsOfType(kBoxes) && !b.IsOfType(kBoxes)) return true;
   return a.m_type == b.m_type && a.SameColor(b, true, true);
 }
@@ -53,7 +54,7 @@ bool AreStepsOfABlend(zqCSO& a, zqCSO& b) {
   constexpr int32_t kShared = 90;  // percent
   if (a.m_type != b.m_type || zqCompressGraphics::IsFilled(&a) != zqCompressGraphics::IsFilled(&b))
     return false;
-  if (!a.IsOfType(kRules))
+  if (!a.IsOfType(zqAnyRule))
     return a.m_visRect.Contains(b.m_visRect, kShared) && b.m_visRect.Contains(a.m_visRect, kShared);
   const auto length = [&](const zqRect& r) -> int64_t {
     return a.IsOfType(zqTypeHorizontalLine) ? r.Width() : r.Height();
@@ -93,16 +94,16 @@ bool zqCompressGraphics::CompressTouching(zqCSO* page) {
 
 bool zqCompressGraphics::CompressBlends(zqCSO* page) {
   const auto joins = [](zqCSO& a, zqCSO& b, const zqRect&) { return AreStepsOfABlend(a, b); };
-  return CompressRows(zqCollect(*page, kRules | zqTypeRect | zqTypeParallelogram | zqTypeImage),
+  return CompressRows(zqCollect(*page, zqAnyRule | zqTypeRect | zqTypeParallelogram | zqTypeImage),
                       zqCompressBlend, kManyPieces, joins) &&
          CompressGraphics(page, zqCompressBlend);
 }
 
 bool zqCompressGraphics::CompressLocals(zqCSO* page) {
   const auto joins = [](zqCSO& a, zqCSO& b, zqRect row) {
-    constexpr int32_t kInch = 600;
     row.Enclose(b.m_visRect);
-    return a.m_visRect.CommonArea(b.m_visRect) > 0 && row.Width() <= kInch && row.Height() <= kInch;
+    return RectsOverlap(a.m_visRect, b.m_visRect) && row.Width() <= zqUnitsPerInch &&
+           row.Height() <= zqUnitsPerInch;
   };
   return CompressRows(zqCollect(*page, zqTypeGraphic), zqCompressLocal, kManyPieces, joins) &&
          CompressGraphics(page, zqCompressLocal);

@@ -5,10 +5,11 @@
 
 #include "engine/sub_grid.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "model/compressed.h"
 #include "model/graphic.h"
 #include "model/image.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -56,7 +57,7 @@ zqRmvInvGraphics::zqRmvInvGraphics(uint32_t onMask, uint32_t exceptMask)
 }
 
 bool zqRmvInvGraphics::Process(zqCSO* page) {
-  if (GetKeeper(zqKeeperPage, "ScanletImage") != nullptr) return true;
+  if (GetKeeper(zqKeeperPage, kScanletImageKeeper) != nullptr) return true;
   const bool retain = IsSet("Retain Invisible Graphics");
   // Else the drawings went when they got their partners.
   const uint32_t types = retain || GetZOrderMode() == zqZOrderByGrid ? kPainted : zqTypeTextRun;

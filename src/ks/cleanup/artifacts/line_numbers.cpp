@@ -6,7 +6,9 @@
 #include <map>
 #include <string>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "model/obj_list.h"
 #include "model/text_run.h"
 
@@ -31,9 +33,7 @@ using Column = std::vector<const Number*>;
 /// Those that belong to no column yet, by value, equal ones in the order of the page.
 using Pool = std::map<uint32_t, std::list<const Number*>>;
 
-std::string_view TextOf(const zqTextRun& run) {
-  return {run.m_text, static_cast<size_t>(run.m_text.length())};
-}
+std::string_view TextOf(const zqTextRun& run) { return View(run.m_text); }
 
 std::vector<Number> FindNumbers(zqCSO& page) {
   const std::vector<zqCSO*> runs = zqCollect(page, zqTypeTextRun, zqTypeArtifact);
@@ -118,8 +118,7 @@ bool IsRuled(zqCSO& page, const Column& column, const zqRect& place, const zqEdg
   const int32_t first = edges.Middle(column.front()->First().m_visRect);
   const int32_t last = edges.Middle(column.back()->First().m_visRect);
   const auto between = [&](int32_t at) { return first < at && at < last; };
-  const std::vector<zqCSO*> rules =
-      zqCollect(page, zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeRect, zqTypeArtifact);
+  const std::vector<zqCSO*> rules = zqCollect(page, zqAnyRule | zqTypeRect, zqTypeArtifact);
   return std::any_of(rules.begin(), rules.end(), [&](const zqCSO* rule) {
     const zqRect& r = rule->m_visRect;
     return edges.Start(r) <= edges.Start(place) && edges.End(r) >= edges.End(place) &&

@@ -1,6 +1,6 @@
 #include "ks/cleanup/artifacts/page_artifacts.h"
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 
 std::unique_ptr<zqArtifact> zqNewArtifact(zqArtType kind) {
   auto artifact = std::make_unique<zqArtifact>();

@@ -7,7 +7,8 @@
 
 #include "engine/sub_grid.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "model/artifact.h"
 #include "model/graphic.h"
 #include "model/image.h"
@@ -16,8 +17,6 @@
 #include "model/text_run.h"
 
 namespace {
-
-constexpr uint32_t kSettled = zqTypeArtifact | zqAnyDiagram;  ///< what lies in these has its place
 
 /// Text that shows stays to be read, whatever tint is painted over it.
 bool MayGoAlong(const zqCSO& object) {
@@ -80,7 +79,7 @@ bool zqRemoveGraphics::AddWhatLiesUnder(zqCSO& page, zqObjList<zqCSO>& objects) 
   zqSubGrid* grid = nullptr;
   if (GetZOrderMode() == zqZOrderByGrid && (grid = FindGrid(&page, zqGridOutline, 0)) == nullptr)
     return false;
-  zqObjBag_It<zqCSO> leaves(page, zqAnyLeaf, kSettled);
+  zqObjBag_It<zqCSO> leaves(page, zqAnyLeaf, zqBesideText);
   const zqCSO* previous = nullptr;
   uint32_t count = 0;
   for (zqCSO* object : listed) {
@@ -96,7 +95,7 @@ bool zqRemoveGraphics::AddWhatLiesUnder(zqCSO& page, zqObjList<zqCSO>& objects) 
       for (zqCSO* under : zqPartners(*object, zqLowerPartners)) {
         const bool between =
             (previous == nullptr || previous->Compare(*under) <= 0) && under->Compare(*object) <= 0;
-        if (under->IsInTree(&page) && between && under->GetMy(kSettled) == nullptr) add(*under);
+        if (under->IsInTree(&page) && between && under->GetMy(zqBesideText) == nullptr) add(*under);
       }
     }
     previous = object;
@@ -121,7 +120,7 @@ bool zqRemoveGraphics::CreatePageArtifacts(zqCSO* page, zqObjList<zqCSO>& object
   if (!objects.MoveUnder(artifact, true, false)) return false;
   for (zqCSO* parent : parents) {
     if (parent->FirstKid(true) != nullptr) {
-      parent->CalculateBounds(false, -1);
+      parent->CalculateBounds(false, zqDefaultShift);
     } else if (!zqCSO::Delete(parent, true)) {
       return false;
     }

@@ -5,23 +5,23 @@
 
 #include "foundation/list.h"
 #include "ks/cleanup/page_records.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/payloads.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "model/artifact.h"
 #include "model/object.h"
 #include "model/text_run.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 namespace {
-
-constexpr wchar_t kUnknownCharacter = 0xFFFD;
 
 /// What the runs of a line tell about whether it is an ornament.
 class Ornament {
  public:
   /// Raises the counts of the font, if there is one.
   void Add(const zqTextRun& run, zqFontAttrsStruct* font) {
-    zqTmpStr<wchar_t> text;
-    run.GetUnicodeString(text);
+    zqTmpStr<wchar_t> text = WideTextOf(run);
     text.StripLeadingSpaces();
     text.StripTrailingSpaces();
     const int32_t withPunctuation = text.length();
@@ -125,9 +125,8 @@ bool zqFixFontChanges::Process(zqCSO* page) {
   // A blank that has an actual text for itself, such as a soft hyphen, is part of its word.
   std::set<zqRect> spoken;
   const auto* texts = static_cast<const zqList*>(m_session->m_process.m_keeper.Get(
-      zqProcessSession::KeeperIndex(zqKeeperPage, zqProcessOnce), "DirectKeys"));
-  for (const zqListElement* e = texts != nullptr ? texts->Head() : nullptr; e != nullptr; e = e->Next()) {
-    const auto& data = *static_cast<const zqDirectKeyData*>(e->Private());
+      zqProcessSession::KeeperIndex(zqKeeperPage, zqProcessOnce), kDirectKeysKeeper));
+  for (const zqDirectKeyData& data : PayloadsOf<zqDirectKeyData>(texts)) {
     if (data.key == zqKeyActualText && data.letters == 0) spoken.insert(data.rect);
   }
 

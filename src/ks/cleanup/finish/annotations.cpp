@@ -7,9 +7,12 @@
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
 #include "ks/cleanup/page_records.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/directions.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/tree_tools.h"
 #include "model/annot.h"
 #include "model/text_line.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -80,7 +83,7 @@ int32_t BestShift(const std::vector<zqRect>& lines, const std::vector<zqRect*>& 
   int32_t lowest = INT32_MAX, number = 0;
   zqRectIndex index;
   for (const zqRect& line : lines) {
-    lowest = std::min(lowest, vertical ? line.Height() : line.Width());
+    lowest = std::min(lowest, LengthAcross(line, vertical));
     index.Add(number++, line);
   }
   int32_t step = std::max(lowest / 6, kLeastFirstStep);
@@ -102,7 +105,8 @@ int32_t BestShift(const std::vector<zqRect>& lines, const std::vector<zqRect*>& 
 
 bool zqCleanUpObjects::CleanUpAnnotations(zqCSO* page) {
   if (RecognitionMode() == zqModeTableCells) return true;
-  const bool tidy = RecognitionMode() != kPageByPage && RecognitionMode() != zqModeForm;
+  // These two keep the empty containers that ask to stay.
+  const bool tidy = RecognitionMode() != zqModePageByPage && RecognitionMode() != zqModeForm;
   for (zqCSO* object : zqCollectAll(*page, zqTypeAnnot)) {
     auto& annot = static_cast<zqAnnot&>(*object);
     if (zqCSO* const artifact = annot.GetMy(zqTypeArtifact)) {
@@ -112,7 +116,7 @@ bool zqCleanUpObjects::CleanUpAnnotations(zqCSO* page) {
       continue;
     } else if (zqCSO* const row = RowToJoin(annot)) {
       if (!row->Append(&annot)) return false;
-      row->CalculateBounds(false, -1);
+      row->CalculateBounds(false, zqDefaultShift);
     } else if (WrapSurely(annot, TagFor(annot)) == nullptr) {
       return false;
     }
@@ -121,7 +125,7 @@ bool zqCleanUpObjects::CleanUpAnnotations(zqCSO* page) {
 }
 
 bool zqCleanUpObjects::CleanUpLinkAnnots(zqCSO* page) {
-  const auto* const records = static_cast<const zqList*>(GetKeeper(zqKeeperPage, "LinkAnnots"));
+  const zqList* const records = FindKeeperList(*this, zqKeeperPage, kLinkAnnotsKeeper);
   if (records == nullptr) return true;
   std::vector<zqRect*> links;
   for (const zqListElement* e = records->Head(); e != nullptr; e = e->Next()) {

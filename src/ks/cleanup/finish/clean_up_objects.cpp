@@ -6,7 +6,8 @@
 #include <array>
 
 #include "ks/cleanup/artifacts/page_artifacts.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "model/diagram.h"
 #include "model/obj_list.h"
 #include "run/session.h"
@@ -175,7 +176,7 @@ bool zqCleanUpObjects::MergeArtifacts(zqCSO& page, ArtifactGroup& group) {
 
 bool zqCleanUpObjects::CleanUpBounds(zqCSO* page) {
   if (RecognitionMode() == zqModeTableCells) return true;
-  for (zqCSO* object : zqCollect(*page, zqAnyDiagram | zqTypeArtifact)) {
+  for (zqCSO* object : zqCollect(*page, zqBesideText)) {
     // Printer's marks lie outside the page.
     if (object->IsOfType(zqTypeArtifact) && static_cast<zqArtifact*>(object)->m_kind == zqArtPrint) continue;
     object->m_visRect.Intersection(page->m_visRect);

@@ -50,9 +50,6 @@ class zqCleanUpObjects : public zqKS {
 
  private:
   struct ArtifactGroup;
-  /// A run that tags without a look at the whole document. It keeps empty containers that ask to stay.
-  static constexpr zqRecognitionMode kPageByPage{1};
-
   /// Whether the run is about one table, or about one form, and not about the page.
   bool IsTableRun() const;
   bool IsTableOrFormRun() const;

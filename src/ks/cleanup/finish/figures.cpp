@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "ks/cleanup/finish/clean_up_objects.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "model/diagram.h"
 #include "model/paragraph.h"
 #include "model/region.h"
@@ -56,8 +56,8 @@ bool AttachCaption(zqCSO* region, zqFigure& figure, bool beside) {
     }
   }
   if (!zqMoveKids(*region, *caption)) return false;
-  caption->CalculateBounds(false, -1);
-  caption->Parent()->CalculateBounds(false, -1);
+  caption->CalculateBounds(false, zqDefaultShift);
+  caption->Parent()->CalculateBounds(false, zqDefaultShift);
   return zqCSO::Delete(region, true);
 }
 

@@ -1,7 +1,8 @@
 // "Clean Up Objects": the label and the title of a list item.
 
 #include "ks/cleanup/finish/clean_up_objects.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
 
@@ -95,8 +96,7 @@ bool IsCJKListLabel(zqTmpStr<wchar_t> text) {
 
 ItemStart GetCJKLebelTextLine(zqTextLine& line) {
   constexpr int32_t kLongestLabel = 9;  // characters
-  zqTmpStr<wchar_t> text;
-  line.GetUnicodeString(text);
+  zqTmpStr<wchar_t> text = WideTextOf(line);
   const int32_t last = text.length() - 1;
   text.StripTrailingSpaces();
   int32_t length = 0;
@@ -143,7 +143,7 @@ bool zqCleanUpObjects::ShapeListItem(zqParagraph& item, bool farEast) {
   if (start.label != nullptr) {
     zqContainer* const label = WrapSurely(*start.label, "LI_Label");
     if (label == nullptr) return false;
-    label->CalculateBounds(true, -1);
+    label->CalculateBounds(true, zqDefaultShift);
   }
   if (start.text == nullptr) return true;
   zqContainer* const title = WrapSurely(*start.text, "LI_Title");
@@ -151,6 +151,6 @@ bool zqCleanUpObjects::ShapeListItem(zqParagraph& item, bool farEast) {
   for (zqCSO* kid : zqAllKids(item)) {
     if (kid->IsOfType(zqTypeTextLine) && !title->Append(kid)) return false;
   }
-  title->CalculateBounds(true, -1);
+  title->CalculateBounds(true, zqDefaultShift);
   return true;
 }

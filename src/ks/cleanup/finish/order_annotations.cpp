@@ -3,7 +3,8 @@
 #include <cstdlib>
 #include <optional>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "model/annot.h"
 
 namespace {
@@ -26,8 +27,7 @@ uint32_t LabelSides(zqAnnotKind kind) {
 }
 
 std::vector<zqCSO*> CandidatesIn(zqCSO& region) {
-  std::vector<zqCSO*> candidates =
-      zqCollect(region, zqTypeTextLine | zqTypeAnnot, zqAnyDiagram | zqTypeArtifact);
+  std::vector<zqCSO*> candidates = zqCollect(region, zqLinesAndAnnots, zqBesideText);
   std::erase_if(candidates, [](const zqCSO* object) {
     return object->IsOfType(zqTypeAnnot) && !object->TempBool(kPlaced);
   });

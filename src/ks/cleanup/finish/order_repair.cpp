@@ -7,7 +7,7 @@
 #include "foundation/rect_index.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "model/image.h"
 #include "model/obj_list.h"
 #include "model/text_run.h"
@@ -80,7 +80,7 @@ class Misplaced {
     if (pass.own == kPictures && moved->NumKids() > 1) {
       moved = zqPlace(zqNewArtifact(zqArtLayout), *object, &zqCSO::InsertBefore);
       if (moved == nullptr || !moved->Append(object)) return false;
-      moved->CalculateBounds(false, -1);
+      moved->CalculateBounds(false, zqDefaultShift);
     }
     zqCSO* const target = m_partner->GetMy(pass.partner);
     if (moved == target) return (m_partner->*beside)(object);

@@ -6,11 +6,14 @@
 #include "foundation/list.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "model/diagram.h"
 #include "model/image.h"
 #include "model/obj_list.h"
 #include "model/text_run.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -32,8 +35,7 @@ BySerial ImagesOf(const zqCSO& page) {
 
 /// The text of a word as it would have been written, with what the analysis has added to it.
 std::wstring ActualTextOf(const zqTextRun& word) {
-  zqTmpStr<wchar_t> unicode;
-  word.GetUnicodeString(unicode);
+  zqTmpStr<wchar_t> unicode = WideTextOf(word);
   std::wstring text(unicode, static_cast<size_t>(unicode.length()));
   if (text.ends_with(L' ')) text.pop_back();
   if (word.m_softHyphen) {
@@ -49,8 +51,8 @@ std::wstring ActualTextOf(const zqTextRun& word) {
 bool zqCleanUpObjects::CleanUpImages(zqCSO* page) {
   if (IsTableRun()) return true;
   for (const bool encloses : {true, false}) {
-    const auto* const descriptions = static_cast<const zqList*>(
-        GetKeeper(zqKeeperPage, encloses ? "PlacedGraphicDesc" : "PlacedGraphicNext"));
+    const zqList* const descriptions =
+        FindKeeperList(*this, zqKeeperPage, encloses ? kPlacedGraphicDescKeeper : kPlacedGraphicNextKeeper);
     if (descriptions == nullptr) continue;
     const BySerial images = ImagesOf(*page);
     for (zqListElement* e = descriptions->Head(); e != nullptr; e = e->Next()) {
@@ -69,13 +71,13 @@ bool zqCleanUpObjects::CleanUpImages(zqCSO* page) {
 }
 
 bool zqCleanUpObjects::CleanUpScanletIpT(zqCSO* page) {
-  if (IsTableOrFormRun() || GetKeeper(zqKeeperPage, "ScanletImage") == nullptr) return true;
+  if (IsTableOrFormRun() || GetKeeper(zqKeeperPage, kScanletImageKeeper) == nullptr) return true;
   for (zqCSO* run : zqCollect(*page, zqTypeTextRun)) static_cast<zqTextRun*>(run)->m_visible = false;
   return true;
 }
 
 bool zqCleanUpObjects::CleanUpScanletNormal(zqCSO* page) {
-  auto* const pictures = static_cast<zqList*>(GetKeeper(zqKeeperPage, "ScanletSuspects"));
+  zqList* const pictures = FindKeeperList(*this, zqKeeperPage, kScanletSuspectsKeeper);
   if (IsTableOrFormRun() || pictures == nullptr) return true;
   BySerial words;
   for (zqCSO* run : zqCollect(*page, zqTypeTextRun)) {
@@ -108,10 +110,10 @@ bool zqCleanUpObjects::ReplaceByPicture(zqTextRun& word, zqImage& picture) {
 }
 
 bool zqCleanUpObjects::KeepWordPictures(zqCSO& page) {
-  auto* const pictures = static_cast<zqList*>(GetKeeper(zqKeeperPage, "ScanletSuspects"));
+  zqList* const pictures = FindKeeperList(*this, zqKeeperPage, kScanletSuspectsKeeper);
   if (pictures == nullptr || pictures->GetCount() == 0) return true;
   zqArtifact* const artifact = zqLeadingArtifact(page, zqArtLayout);
   if (artifact == nullptr || !zqPutBackAll(*pictures, *artifact)) return false;
-  artifact->CalculateBounds(false, -1);
+  artifact->CalculateBounds(false, zqDefaultShift);
   return true;
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "ks/cleanup/finish/clean_up_objects.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "model/diagram.h"
 #include "model/paragraph.h"
 #include "model/text_run.h"
@@ -104,7 +104,7 @@ bool zqCleanUpObjects::ReplaceRaisedCapitals(zqCSO& page) {
     zqContainer* const span = zqPlace(NewStyleSpan({}), *figure, &zqCSO::InsertBefore);
     if (span == nullptr || !zqMoveKids(*figure, *span) || !zqCSO::Delete(figure, false)) return false;
     SetConfidence(*span, 100);
-    span->CalculateBounds(false, -1);
+    span->CalculateBounds(false, zqDefaultShift);
     const zqCSO* const paragraph = span->GetMy(zqTypeParagraph);
     zqCSO* const line = paragraph != nullptr ? paragraph->FirstDescendentOfType(zqTypeTextLine) : nullptr;
     if (line == nullptr) continue;
@@ -151,7 +151,7 @@ bool zqCleanUpObjects::CreateTextSpans(zqCSO* paragraph) {
   // The inner ones first.
   for (auto span = spans.rbegin(); span != spans.rend(); ++span) {
     SetConfidence(**span, 100);
-    (*span)->CalculateBounds(false, -1);
+    (*span)->CalculateBounds(false, zqDefaultShift);
   }
   return true;
 }

@@ -4,8 +4,10 @@
 #include <utility>
 
 #include "ks/cleanup/pagination/find_doc_artifacts.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/tree_tools.h"
 #include "model/paragraph.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -149,9 +151,9 @@ bool zqStructFromArtifacts::Process(zqCSO*) {
     if (second.score > best.score) std::swap(best, second);
   }
   if (best.score == 0) return true;
-  auto* outlines = static_cast<zqList*>(GetKeeper(zqKeeperDoc, "DocStructData"));
+  zqList* const outlines = OpenKeeperList(*this, zqKeeperDoc, kDocStructDataKeeper);
   const bool stored =
-      (outlines != nullptr || NewKeeperList(zqKeeperDoc, "DocStructData", outlines)) &&
+      outlines != nullptr &&
       outlines->Append(kFromRunningHeads, nullptr, AnalyzeStructureLists(best, second).release(), zqOwnedToo);
   return stored || SetError(zqStatusNoMemory);
 }

@@ -3,18 +3,20 @@
 #include <algorithm>
 #include <bit>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/payloads.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/page_data/page_data.h"
 #include "model/artifact.h"
 #include "model/paragraph.h"
+#include "run/keeper_names.h"
 
 namespace {
 
 /// How sure the earlier pages are of an artifact in this place.
 uint16_t KnownConfidence(const zqList* earlier, const zqRect& rect) {
   uint16_t best = 0;
-  for (const zqListElement* e = earlier != nullptr ? earlier->Head() : nullptr; e != nullptr; e = e->Next()) {
-    const auto& known = *static_cast<const zqPageArt*>(e->Private());
+  for (const zqPageArt& known : PayloadsOf<zqPageArt>(earlier)) {
     if (zqDocData::GetMatchDir(rect, known.m_rect, known.m_edges, false) != zqMatchNone)
       best = std::max(best, known.m_confidence);
   }
@@ -66,7 +68,7 @@ uint32_t zqCheckPageArtifacts::BestLocation(const zqRect& rect, uint16_t known) 
 
 bool zqCheckPageArtifacts::Process(zqCSO* region) {
   if (RecognitionMode() == zqModeTag) return true;
-  const auto* const earlier = static_cast<const zqList*>(GetKeeper(zqKeeperDoc, "DocArtifactData"));
+  const zqList* const earlier = FindKeeperList(*this, zqKeeperDoc, kDocArtifactDataKeeper);
   for (zqCSO* object : zqCollect(*region, zqTypeParagraph)) {
     auto& paragraph = static_cast<zqParagraph&>(*object);
     const uint16_t known = KnownConfidence(earlier, paragraph.m_visRect);
@@ -77,7 +79,7 @@ bool zqCheckPageArtifacts::Process(zqCSO* region) {
     if (artifact == nullptr) return SetError(zqStatusNoMemory);
     artifact->m_edges = edges;
     artifact->SetModified(true);
-    artifact->CalculateBounds(false, -1);
+    artifact->CalculateBounds(false, zqDefaultShift);
     SetConfidence(*artifact, 90);
     if (!zqDissolve(&paragraph, false)) return false;
   }

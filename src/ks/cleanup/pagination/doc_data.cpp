@@ -5,8 +5,11 @@
 #include <cstdlib>
 #include <optional>
 
+#include "ks/common/directions.h"
+#include "ks/common/keeper_lists.h"
 #include "model/diagram.h"
 #include "model/paragraph.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -22,7 +25,7 @@ int32_t& BaselineSide(zqRect& rect, int32_t turns) {
 
 zqRect ToFirstBaseline(const zqPGData& record) {
   zqRect rect = record.m_rect;
-  if (record.m_orientation >= zqOrientUpright && record.m_orientation <= zqOrientCW)
+  if (IsQuarterTurn(record.m_orientation))
     BaselineSide(rect, record.m_orientation) = zqClampCoord(record.m_baseline + 0.5);
   return rect;
 }
@@ -42,9 +45,9 @@ double Along(int32_t low, int32_t high, bool atLow, bool atHigh) {
 }  // namespace
 
 void zqDocData::FindDocKeepers() {
-  m_paragraphData = static_cast<zqPgPtrArray*>(GetKeeper(zqKeeperDoc, "ParagraphData"));
-  m_diagramData = static_cast<zqDgmPtrArray*>(GetKeeper(zqKeeperDoc, "DiagramData"));
-  m_artifactData = static_cast<zqList*>(GetKeeper(zqKeeperDoc, "ArtifactData"));
+  m_paragraphData = static_cast<zqPgPtrArray*>(GetKeeper(zqKeeperDoc, kParagraphDataKeeper));
+  m_diagramData = static_cast<zqDgmPtrArray*>(GetKeeper(zqKeeperDoc, kDiagramDataKeeper));
+  m_artifactData = FindKeeperList(*this, zqKeeperDoc, kArtifactDataKeeper);
 }
 
 zqDgmData* zqDocData::RecordOf(const zqCSO& object) const {

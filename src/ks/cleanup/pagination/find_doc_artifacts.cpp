@@ -7,8 +7,12 @@
 #include <memory>
 
 #include "ks/cleanup/pagination/candidate_groups.h"
+#include "ks/common/directions.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/payloads.h"
 #include "ks/structure/page_data/page_data.h"
 #include "model/cso.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -23,9 +27,7 @@ void ForEachRecord(const zqRecordStore<Record>* records, Action action) {
 
 /// What the pages have made artifacts already counts as paragraphs of one line, which are kept in made.
 void AddCurrentPageArtifacts(const zqList* artifacts, std::deque<zqPGData>& made, zqCandidateGroups& groups) {
-  for (const zqListElement* e = artifacts != nullptr ? artifacts->Head() : nullptr; e != nullptr;
-       e = e->Next()) {
-    const auto& artifact = *static_cast<const zqPageArt*>(e->Private());
+  for (const zqPageArt& artifact : PayloadsOf<zqPageArt>(artifacts)) {
     for (const zqPageArtData& item : artifact.m_items) {
       zqPGData& record = made.emplace_back();
       record.m_lineCount = 1;
@@ -121,7 +123,7 @@ zqRect WithLeading(const zqPGData& record) {
   zqRect rect = record.m_rect;
   if (!zqEdges::IsDirected(mode)) return rect;
   const bool horizontal = mode % 2 == 0;
-  const int32_t extent = horizontal ? rect.Height() : rect.Width();
+  const int32_t extent = LengthAcross(rect, horizontal);
   const double leading = record.m_placement.m_leading;
   const int32_t room = leading > 0 ? zqClampCoord(record.m_lineCount * leading + 0.5) - extent : extent / 5;
   rect.Inflate(horizontal ? 0 : room, horizontal ? room : 0);
@@ -150,12 +152,11 @@ bool zqFindDocArtifacts::Process(zqCSO* document) {
   FindDocKeepers();
   if (m_paragraphData == nullptr) return true;
   if (m_artifactData != nullptr) return SetError(zqStatusNoObject, "ArtifactData already exists");
-  if (!NewKeeperList(zqKeeperDoc, "ArtifactData", m_artifactData)) return SetError(zqStatusNoObject);
+  if (!NewKeeperList(zqKeeperDoc, kArtifactDataKeeper, m_artifactData)) return SetError(zqStatusNoObject);
 
   std::deque<zqPGData> ofArtifacts;
   zqCandidateGroups groups;
-  AddCurrentPageArtifacts(static_cast<const zqList*>(GetKeeper(zqKeeperDoc, "DocArtifactData")), ofArtifacts,
-                          groups);
+  AddCurrentPageArtifacts(FindKeeperList(*this, zqKeeperDoc, kDocArtifactDataKeeper), ofArtifacts, groups);
   ForEachRecord(m_paragraphData, [&](const zqPGData& record) {
     if (zqIsPageLocation(record.m_artifactLocation))
       groups.AddDataToLists(zqPageLocations[static_cast<size_t>(record.m_artifactLocation)], record);

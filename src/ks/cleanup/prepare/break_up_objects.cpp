@@ -5,7 +5,7 @@
 #include <string>
 
 #include "foundation/grid.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "model/artifact.h"
 #include "model/text_run.h"
 
@@ -118,7 +118,7 @@ bool zqBreakUpObjects::BreakUpTextRuns(zqCSO* page) {
 bool zqBreakUpObjects::MakeMarkerArtifact(zqCSO& page, zqTextRun& marker, const zqGrid& text) {
   zqArtifact* const artifact = CreateArtifact(marker, zqArtLayout, false);
   if (artifact == nullptr) return SetError(zqStatusNoMemory);
-  artifact->CalculateBounds(false, -1);
+  artifact->CalculateBounds(false, zqDefaultShift);
   const zqRect place = marker.m_visRect;
   if (!place.IsValid()) return true;
 

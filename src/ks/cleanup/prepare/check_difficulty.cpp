@@ -6,10 +6,12 @@
 
 #include "foundation/ping.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/tree_tools.h"
 #include "model/diagram.h"
 #include "model/obj_iter.h"
 #include "model/text_run.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 namespace {
@@ -30,12 +32,6 @@ bool HasMostlyOddLetters(const zqTextRun& run) {
 
 int32_t CountOutsideArtifacts(zqCSO& page, uint32_t types) {
   return zqObjBag_It<zqCSO>(page, types, zqTypeArtifact).count(true);
-}
-
-zqCSO* FirstKidButArtifacts(const zqCSO& page) {
-  zqCSO* kid = page.FirstKid();
-  while (kid != nullptr && kid->IsOfType(zqTypeArtifact)) kid = kid->Next();
-  return kid;
 }
 
 std::vector<zqCSO*> SiblingsFrom(zqCSO* first, uint32_t types, const zqRect* area) {
@@ -152,9 +148,9 @@ bool zqCheckDifficulty::Fill(zqContainer& container, const std::vector<zqCSO*>& 
 }
 
 bool zqCheckDifficulty::NoteDifficultPage() {
-  auto* pages = static_cast<zqList*>(GetGlobalKeeper(zqKeeperDoc, "DifficultPages"));
-  const bool noted = (pages != nullptr || NewGlobalKeeperList(zqKeeperDoc, "DifficultPages", pages)) &&
-                     pages->Append(static_cast<uint32_t>(PageIndex()), PageName(), nullptr, zqNotOwned);
+  zqList* const pages = OpenGlobalKeeperList(zqKeeperDoc, kDifficultPagesKeeper);
+  const bool noted =
+      pages != nullptr && pages->Append(static_cast<uint32_t>(PageIndex()), PageName(), nullptr, zqNotOwned);
   return noted || SetError(zqStatusNoMemory);
 }
 

@@ -3,8 +3,10 @@
 #include "foundation/rect_index.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/prepare/break_up_objects.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/geometry.h"
+#include "ks/common/tree_tools.h"
 #include "model/text_run.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -17,7 +19,7 @@ struct Painted {
   bool Overlaps(const Painted& other) const {
     if (outline != nullptr)
       return other.outline != nullptr ? *outline & *other.outline : *outline & other.rect;
-    return other.outline != nullptr ? *other.outline & rect : rect.CommonArea(other.rect) > 0;
+    return other.outline != nullptr ? *other.outline & rect : RectsOverlap(rect, other.rect);
   }
 };
 
@@ -62,7 +64,7 @@ bool zqBreakUpObjects::GetEffectiveArea(zqCSO& object, zqRect& rect, zqOutline*&
 
 bool zqBreakUpObjects::SetUpZOrder(zqCSO* page) {
   if (!zqHasPartners(GetZOrderMode(), RecognitionMode())) return true;
-  bool retainInvisible = GetKeeper(zqKeeperPage, "ScanletImage") != nullptr, retainWhite = false;
+  bool retainInvisible = GetKeeper(zqKeeperPage, kScanletImageKeeper) != nullptr, retainWhite = false;
   if (!retainInvisible) GetParameter("Retain Invisible Graphics", retainInvisible);
   GetParameter("Retain White Bkgd Graphics", retainWhite);
 

@@ -1,6 +1,6 @@
 #include "ks/cleanup/prepare/init_bounds.h"
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "model/table.h"
 
 zqInitBounds::zqInitBounds(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
@@ -10,7 +10,8 @@ zqInitBounds::zqInitBounds(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, 
 }
 
 bool zqInitBounds::Process(zqCSO* page) {
-  for (zqCSO* kid = page->FirstKid(); kid != nullptr; kid = kid->Next()) kid->CalculateBounds(true, -1);
+  for (zqCSO* kid = page->FirstKid(); kid != nullptr; kid = kid->Next())
+    kid->CalculateBounds(true, zqDefaultShift);
   if (RecognitionMode() != zqModeTableCells) {
     bool cellBounds = false;
     GetParameter("Calculate Cell Bounds", cellBounds);
@@ -19,6 +20,6 @@ bool zqInitBounds::Process(zqCSO* page) {
       if (table.SetCellIndices() && cellBounds) table.SetCellBounds();
     }
   }
-  page->CalculateBounds(false, -1);
+  page->CalculateBounds(false, zqDefaultShift);
   return true;
 }

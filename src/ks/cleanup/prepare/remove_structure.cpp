@@ -12,18 +12,19 @@
 #include "host/object_read.h"
 #include "host/objects.h"
 #include "ks/cleanup/page_records.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/annot.h"
 #include "model/container.h"
-#include "model/obj_iter.h"
 #include "model/text_run.h"
 #include "model/walk.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 namespace {
-
-constexpr uint32_t kStructure = zqAnyContainer | zqTypeTextLine;
 
 bool HasTag(zqCSO* container, std::initializer_list<std::string_view> tags) {
   return std::find(tags.begin(), tags.end(), static_cast<zqContainer*>(container)->GetTag()) != tags.end();
@@ -87,14 +88,13 @@ zqDetachedAnnot::~zqDetachedAnnot() {
 }
 
 int32_t zqCountLetters(const zqCSO& object) {
-  zqTmpStr<wchar_t> text;
-  object.GetUnicodeString(text);
+  zqTmpStr<wchar_t> text = WideTextOf(object);
   return static_cast<int32_t>(std::count_if(text + 0, text + text.length(),
                                             [](wchar_t c) { return c != L' ' && c != 0xA0 && c != L'\t'; }));
 }
 
 zqRemoveStruct::zqRemoveStruct(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
-  m_changes[zqModifyDeleted] = kStructure;
+  m_changes[zqModifyDeleted] = zqAnyGrouping;
   SetProcessingOption(zqRunOnUserProperties | zqRunOnDifficult);
 }
 
@@ -132,8 +132,8 @@ bool zqRemoveStruct::Process(zqCSO* root) {
 }
 
 zqList* zqRemoveStruct::PageList(const char* name) {
-  auto* list = static_cast<zqList*>(GetKeeper(zqKeeperPage, name));
-  if (list == nullptr && !NewKeeperList(zqKeeperPage, name, list)) SetError(zqStatusNoMemory);
+  zqList* const list = OpenKeeperList(*this, zqKeeperPage, name);
+  if (list == nullptr) SetError(zqStatusNoMemory);
   return list;
 }
 
@@ -153,7 +153,7 @@ bool zqRemoveStruct::DetachAnnots(zqCSO* root) {
     if (!annot->Remove()) return false;
     const auto detached = std::make_shared<zqDetachedAnnot>(annot);
     if (!keep) continue;
-    zqList* list = PageList(link ? "LinkAnnots" : "NoteAnnots");
+    zqList* list = PageList(link ? kLinkAnnotsKeeper : kNoteAnnotsKeeper);
     if (list == nullptr) return false;
     for (const zqRect& rect : annot->GetOutline(zqPathVisible)->GetComplex()) {
       auto* data = new zqAnnotData;
@@ -207,7 +207,7 @@ bool zqRemoveStruct::GetContainerInformation(zqCSO* root) {
       if (!container->HasDirectKey(key)) continue;
       // Ordinary files name the language with every piece of content.
       if (key == zqKeyLanguage && container->m_nodeKind == VylNodeInline) continue;
-      zqList* list = PageList("DirectKeys");
+      zqList* list = PageList(kDirectKeysKeeper);
       if (list == nullptr) return false;
       auto* data = new zqDirectKeyData;
       data->rect = container->m_visRect;
@@ -229,7 +229,7 @@ bool zqRemoveStruct::KeepGraphicDescription(zqCSO* container) {
   if (image == nullptr) return true;
   // The image may be cut or deleted before it is asked for.
   container->SetTempLong(image->m_origSerial);
-  zqList* list = PageList(holds ? "PlacedGraphicDesc" : "PlacedGraphicNext");
+  zqList* list = PageList(holds ? kPlacedGraphicDescKeeper : kPlacedGraphicNextKeeper);
   if (list == nullptr || !zqMoveKidsBefore(*container) || !container->Remove()) return false;
   return list->Append(list->GetCount() + 1, nullptr, container, zqOwned) || SetError(zqStatusNoMemory);
 }
@@ -238,11 +238,11 @@ bool zqRemoveStruct::KeepGraphicDescription(zqCSO* container) {
 
 bool zqRemoveStruct::RemovePageStructure(zqCSO* root) {
   if (PassType() == zqPassTablePickerPage && root->CheckOptionalContent(false)) return RemoveForTables(root);
-  const std::vector<zqCSO*> containers = zqCollectAll(*root, kStructure);
+  const std::vector<zqCSO*> containers = zqCollectAll(*root, zqAnyGrouping);
   if (containers.empty()) return true;
   if (!Ping(1, 4)) return SetError(zqStatusCancelled);
 
-  std::vector<zqCSO*> leaves = zqCollectAll(*root, ~kStructure);
+  std::vector<zqCSO*> leaves = zqCollectAll(*root, ~zqAnyGrouping);
   std::stable_sort(leaves.begin(), leaves.end(),
                    [](const zqCSO* a, const zqCSO* b) { return a->SerialNumberCompare(*b) < 0; });
   for (zqCSO* leaf : leaves) {
@@ -261,7 +261,7 @@ bool zqRemoveStruct::RemovePageStructure(zqCSO* root) {
 
 /// A table may lie in one layer only, so containers that belong to a layer stay with what they hold.
 bool zqRemoveStruct::RemoveForTables(zqCSO* root) {
-  const std::vector<zqCSO*> containers = zqCollectAll(*root, kStructure);
+  const std::vector<zqCSO*> containers = zqCollectAll(*root, zqAnyGrouping);
   for (auto at = containers.rbegin(); at != containers.rend(); ++at) {
     if (((*at)->IsOfType(zqTypeTextLine) || (*at)->m_ocId == 0) && !zqDissolve(*at, true)) return false;
   }
@@ -305,7 +305,7 @@ bool zqRemoveStruct::RemoveDocStructure(zqCSO* root) {
     int32_t page;
     bool old;
   };
-  auto* unloaded = static_cast<zqList*>(GetGlobalKeeper(zqKeeperDoc, "FailedToLoadPages"));
+  zqList* unloaded = FindGlobalKeeperList(zqKeeperDoc, kFailedToLoadPagesKeeper);
   std::vector<Kid> kids;
   for (zqCSO* object : zqAllKids(*root)) {
     Kid kid{object, PageNumber(*object), false};

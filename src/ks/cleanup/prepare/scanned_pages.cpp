@@ -5,11 +5,13 @@
 
 #include "foundation/list.h"
 #include "ks/cleanup/prepare/remove_structure.h"
+#include "ks/common/tree_tools.h"
 #include "model/artifact.h"
 #include "model/image.h"
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
 #include "model/text_run.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 namespace {
@@ -29,10 +31,7 @@ void IgnoreClip(zqCSO& object) {
 }
 
 std::vector<zqImage*> ImagesOutsideArtifacts(zqCSO& root) {
-  std::vector<zqImage*> images;
-  zqObjBag_It<zqCSO> walk(root, zqTypeImage, zqTypeArtifact);
-  while (zqCSO* image = walk++) images.push_back(static_cast<zqImage*>(image));
-  return images;
+  return zqCollect<zqImage>(root, zqTypeImage, zqTypeArtifact);
 }
 
 }  // namespace
@@ -95,18 +94,18 @@ bool zqRemoveStruct::ModifyScanletIpT(zqCSO* root, bool testResolution) {
     for (zqImage* image : images) {
       if (!background->Append(image)) return false;
     }
-    background->CalculateBounds(false, -1);
+    background->CalculateBounds(false, zqDefaultShift);
   }
 
   zqObjBag_It<zqCSO> paths(*root, zqAnyPath);
   while (zqCSO* path = paths++) IgnoreClip(*path);
   zqObjBag_It<zqCSO> runs(*root, zqTypeTextRun);
   while (zqCSO* run = runs++) MakeVisible(static_cast<zqTextRun&>(*run));
-  return background == nullptr || SetKeeper(zqKeeperPage, "ScanletImage", background, zqNotOwned);
+  return background == nullptr || SetKeeper(zqKeeperPage, kScanletImageKeeper, background, zqNotOwned);
 }
 
 bool zqRemoveStruct::ModifyScanletNormal(zqCSO* root) {
-  zqList* suspects = PageList("ScanletSuspects");
+  zqList* suspects = PageList(kScanletSuspectsKeeper);
   if (suspects == nullptr) return false;
 
   std::vector<zqCSO*> objects;

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "ks/cleanup/prepare/break_up_objects.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "model/graphic.h"
 #include "run/session.h"
 

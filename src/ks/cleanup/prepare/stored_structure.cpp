@@ -4,13 +4,13 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "model/annot.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 namespace {
-
-constexpr uint32_t kStructure = zqAnyContainer | zqTypeTextLine;
 
 /// An object that the page had, where it stood. The places are listed in document order.
 struct Place {
@@ -35,10 +35,10 @@ bool StoreKids(zqCSO& page, StructureTree& places) {
   const std::vector<zqCSO*> objects = zqCollectAll(page, zqAllTypes);
   for (zqCSO* object : objects) places.push_back({object->m_origSerial, object->Parent(), nullptr});
   for (zqCSO* object : objects) {
-    if (!object->IsOfType(kStructure) && !page.Append(object)) return false;
+    if (!object->IsOfType(zqAnyGrouping) && !page.Append(object)) return false;
   }
   for (size_t i = 0; i < objects.size(); ++i) {
-    if (!objects[i]->IsOfType(kStructure)) continue;
+    if (!objects[i]->IsOfType(zqAnyGrouping)) continue;
     if (!objects[i]->Remove()) return false;
     places[i].container.reset(objects[i]);
   }
@@ -102,7 +102,7 @@ bool RetrieveKids(StructureTree& places, ContentMap content) {
 // --- Before the search
 
 zqStoreStructData::zqStoreStructData(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
-  m_changes[zqModifyMoved] = kStructure;
+  m_changes[zqModifyMoved] = zqAnyGrouping;
   SetProcessingOption(zqRunOnUserProperties | zqRunOnDifficult);
 }
 
@@ -116,7 +116,7 @@ bool zqStoreStructData::Process(zqCSO* page) {
 }
 
 bool zqStoreStructData::RemoveSEs(zqCSO* page) {
-  const std::vector<zqCSO*> objects = zqCollectAll(*page, kStructure);
+  const std::vector<zqCSO*> objects = zqCollectAll(*page, zqAnyGrouping);
   return std::all_of(objects.rbegin(), objects.rend(), [](zqCSO* object) {
     return object->m_nodeKind != VylNodeStruct || HoldsContent(*object) || zqDissolve(object, true);
   });
@@ -131,7 +131,7 @@ bool zqStoreStructData::ReorderKids(zqCSO* page) {
 
 bool zqStoreStructData::SaveTaggedAnnots(zqCSO* page) {
   zqList* tagged = nullptr;
-  if (!NewKeeperList(zqKeeperPage, "TaggedAnnots", tagged)) return false;
+  if (!NewKeeperList(zqKeeperPage, kTaggedAnnotsKeeper, tagged)) return false;
   for (zqCSO* object : zqCollectAll(*page, zqTypeAnnot)) {
     zqCSO* form = object->GetMy(zqTypeContainer);
     while (form != nullptr && !zqIsTagged(*form, "Form")) form = form->GetMy(zqTypeContainer);
@@ -146,7 +146,7 @@ bool zqStoreStructData::SaveTaggedAnnots(zqCSO* page) {
 // --- After it
 
 zqRetrieveStructData::zqRetrieveStructData(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
-  m_changes[zqModifyMoved] = kStructure;
+  m_changes[zqModifyMoved] = zqAnyGrouping;
   SetProcessingOption(zqRunOnUserProperties | zqRunOnDifficult);
 }
 
@@ -183,6 +183,6 @@ bool zqRetrieveStructData::RestorePageOrder(zqCSO* page) {
     holder->m_nodeKind = VylNodePlaceholder;
     holders.push_back(holder);
   }
-  for (zqContainer* holder : holders) holder->CalculateBounds(false, -1);
+  for (zqContainer* holder : holders) holder->CalculateBounds(false, zqDefaultShift);
   return true;
 }

@@ -5,6 +5,8 @@
 #include "foundation/complex.h"
 #include "foundation/histogram.h"
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/directions.h"
+#include "ks/common/object_kinds.h"
 #include "model/annot.h"
 #include "model/obj_iter.h"
 #include "model/text_line.h"
@@ -13,7 +15,6 @@
 
 namespace {
 
-constexpr uint32_t kTexts = zqTypeTextLine | zqTypeTextRun;
 constexpr uint32_t kHoldersOfLooseText = zqTypePage | zqTypeSection | zqTypeTable;
 
 constexpr int32_t kLeastTextHeight = 24;  // units; what is lower is a leader or a dash
@@ -24,7 +25,7 @@ bool IsKidOf(const zqCSO& object, uint32_t types) {
 }
 
 int32_t HeightAcrossText(zqCSO& object) {
-  const zqRect& rect = *object.GetRect(zqPathVisible);
+  const zqRect& rect = object.m_visRect;
   switch (object.Orientation(false)) {
     case zqOrientUpright:
     case zqOrient180:
@@ -43,7 +44,7 @@ zqAreaHeights Measure(zqCSO& root, const zqRect* area, uint32_t texts, uint32_t 
   while (zqCSO* object = objects++) {
     const bool widget = IsOneLineWidget(*object);
     if (!widget && !(object->IsOfType(texts) && IsKidOf(*object, holders))) continue;
-    if (area != nullptr && !AreaHolds(*area, *object->GetRect(zqPathVisible))) continue;
+    if (area != nullptr && !AreaHolds(*area, object->m_visRect)) continue;
     (widget ? heights.annots : heights.lines).Add(HeightAcrossText(*object));
   }
   return heights;
@@ -54,7 +55,7 @@ void CutDescenders(zqCSO& text) {
   const int32_t baseline = text.IsOfType(zqTypeTextLine)
                                ? zqClampCoord(double{static_cast<zqTextLine&>(text).BaseLine(true)})
                                : static_cast<zqTextRun&>(text).BaseLine(true);
-  zqRect& rect = *text.GetRect(zqPathVisible);
+  zqRect& rect = text.m_visRect;
   if (baseline > rect.Center().y && baseline < rect.bottom) rect.bottom = baseline;
 }
 
@@ -90,7 +91,7 @@ bool IsOneLineWidget(const zqCSO& object) {
 }
 
 zqAreaHeights EvalTextLines(zqCSO* root, const zqRect* area) {
-  return Measure(*root, area, kTexts, kHoldersOfLooseText | zqTypeAnnot);
+  return Measure(*root, area, zqAnyText, kHoldersOfLooseText | zqTypeAnnot);
 }
 
 zqHeights EvalTextRuns(zqCSO* root) {
@@ -101,9 +102,9 @@ zqHeights EvalTextRuns(zqCSO* root) {
 
 std::vector<zqCSO*> LooseTexts(zqCSO* root) {
   std::vector<zqCSO*> loose;
-  zqObjBag_It<zqCSO> texts(*root, kTexts);
+  zqObjBag_It<zqCSO> texts(*root, zqAnyText);
   while (zqCSO* text = texts++) {
-    if (IsKidOf(*text, kHoldersOfLooseText) && text->GetRect(zqPathVisible)->IsValid()) loose.push_back(text);
+    if (IsKidOf(*text, kHoldersOfLooseText) && text->m_visRect.IsValid()) loose.push_back(text);
   }
   return loose;
 }
@@ -119,15 +120,15 @@ int32_t EvalTextElemsInsideRect(zqCSO* root, const zqRect* area, zqHistogram* hi
   int32_t count = 0, level = 0, upright = 0;
   for (zqCSO* text : LooseTexts(root)) {
     if (cutDescenders) CutDescenders(*text);
-    const zqRect& rect = *text->GetRect(zqPathVisible);
+    const zqRect& rect = text->m_visRect;
     if (area != nullptr && !AreaHolds(*area, rect)) continue;
     ++count;
     if (histY == nullptr && histX == nullptr) continue;
 
     const zqOrientation orientation = text->Orientation(false);
-    if (orientation == zqOrientUpright || orientation == zqOrient180)
+    if (IsLevel(orientation))
       ++level;
-    else if (orientation == zqOrientCCW || orientation == zqOrientCW)
+    else if (IsSideways(orientation))
       ++upright;
     else
       continue;
@@ -143,13 +144,13 @@ int32_t EvalTextElemsInsideRect(zqCSO* root, const zqRect* area, zqHistogram* hi
 }
 
 void PageRectWithoutMargins(zqCSO* page, zqRect& r) {
-  constexpr uint32_t kContent = kTexts | zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeOpaque |
-                                zqTypeAnnot | zqTypeOther | zqAnyContainer;
+  constexpr uint32_t kContent =
+      zqAnyText | zqAnyRule | zqTypeOpaque | zqTypeAnnot | zqTypeOther | zqAnyContainer;
   r = zqRect();
   if (page == nullptr || !page->IsOfType(zqTypePage)) return;
-  const zqRect& paper = *page->GetRect(zqPathVisible);
+  const zqRect& paper = page->m_visRect;
   for (zqCSO* kid = page->FirstKid(); kid != nullptr; kid = kid->Next()) {
-    const zqRect& rect = *kid->GetRect(zqPathVisible);
+    const zqRect& rect = kid->m_visRect;
     if (kid->IsOfType(kContent) && rect.IsValid() && paper.Contains(rect, 100)) r.Enclose(rect);
   }
 }
@@ -172,6 +173,4 @@ int32_t CalcParallelBeamsToleranceForTheArea(zqCSO* page, const zqList* beams, i
                   zqBeam::ParallelBeamsTolerance(false, &lower, bound, beams));
 }
 
-bool LineIsInside(const zqRect& r, zqTextLine* line) {
-  return r.Contains(*line->GetRect(zqPathVisible), 100);
-}
+bool LineIsInside(const zqRect& r, zqTextLine* line) { return r.Contains(line->m_visRect, 100); }

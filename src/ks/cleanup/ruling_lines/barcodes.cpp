@@ -5,6 +5,10 @@
 #include "foundation/histogram.h"
 #include "foundation/onedset.h"
 #include "ks/cleanup/ruling_lines/ruling_page.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "model/cso.h"
 
 namespace {
@@ -12,8 +16,6 @@ namespace {
 constexpr int32_t kLeastBars = 25;
 constexpr int32_t kOtherLines = 8;   // so many may run beside the bars without belonging to them
 constexpr int32_t kLengthSlack = 4;  // units
-
-int64_t Length(const zqSegm& s) { return int64_t{s.end} - s.start; }
 
 /// Where the bars lie, along their direction.
 struct Band {
@@ -47,8 +49,8 @@ std::optional<Band> FindBand(const zqRulingPage& page, const zqHistogram& lines)
   // A barcode of another size shows when there is nothing else,
   zqSegm peak;
   lines.GetMax(nullptr, &peak);
-  if (atStart == most || atEnd == most || Length(peak) >= Length(all) - kLengthSlack)
-    return Band{all, Length(all)};
+  if (atStart == most || atEnd == most || segm::WideLength(peak) >= segm::WideLength(all) - kLengthSlack)
+    return Band{all, segm::WideLength(all)};
 
   // or hardly more than a frame around it.
   const int32_t floor = std::min(atStart, atEnd);
@@ -59,14 +61,14 @@ std::optional<Band> FindBand(const zqRulingPage& page, const zqHistogram& lines)
   if (raised.Count() != 1 || lines.GetMax(&band) < most - 2 ||
       lines.GetHistValue(zqClampCoord(int64_t{band.start} - 1)) > 2 || lines.GetHistValue(band.end) > 2)
     return std::nullopt;
-  return Band{band, Length(band)};
+  return Band{band, segm::WideLength(band)};
 }
 
 }  // namespace
 
 void FindBarcodes(zqRulingPage& page, bool horizontal) {
-  const std::vector<zqCSO*> lines = zqObjectCache::Collect(
-      page.cso, horizontal ? zqTypeHorizontalLine : zqTypeVerticalLine, zqTypeArtifact);
+  const std::vector<zqCSO*> lines =
+      zqCollect(page.cso, horizontal ? zqTypeHorizontalLine : zqTypeVerticalLine, zqTypeArtifact);
   zqHistogram sideBySide;
   for (const zqCSO* line : lines) sideBySide += ExtentAlong(line->m_visRect, horizontal);
   const std::optional<Band> band = FindBand(page, sideBySide);
@@ -79,7 +81,7 @@ void FindBarcodes(zqRulingPage& page, bool horizontal) {
     const zqRect& rect = line->m_visRect;
     const zqSegm along = ExtentAlong(rect, horizontal);
     if (!rect.IsValid() || !band->extent.Contains(along, 100) ||
-        Length(along) < band->barLength - kLengthSlack)
+        segm::WideLength(along) < band->barLength - kLengthSlack)
       continue;
     bars += ExtentAcross(rect, horizontal);
     ink += LengthAcross(rect, horizontal);
@@ -99,7 +101,7 @@ void FindBarcodes(zqRulingPage& page, bool horizontal) {
 }
 
 bool BarcodeLine(const zqRulingPage& page, const zqCSO& object) {
-  if (!object.IsOfType(zqTypeHorizontalLine | zqTypeVerticalLine)) return false;
+  if (!object.IsOfType(zqAnyRule)) return false;
   const int32_t kind = object.IsOfType(zqTypeHorizontalLine) ? zqBeamBarcodeHorz : zqBeamBarcodeVert;
   for (const zqBeam& beam : BeamsOf(page.beams.get())) {
     if (beam.type == kind && beam.rect.Contains(object.m_visRect, 90)) return true;

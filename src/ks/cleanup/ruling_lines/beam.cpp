@@ -2,6 +2,8 @@
 
 #include "engine/ks.h"
 #include "foundation/onedset.h"
+#include "ks/common/directions.h"
+#include "ks/common/keeper_lists.h"
 
 void zqBeam::Set(const zqBeam& other) {
   const bool keptActive = active;
@@ -57,6 +59,4 @@ int32_t zqBeam::ParallelBeamsTolerance(bool horizontal, const int32_t* lower, co
   return ParallelBeamsTolerance(lower, upper, &extents);
 }
 
-zqList* PageBeams() {
-  return static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, kOrthogonalLinesKeeper));
-}
+zqList* PageBeams() { return FindGlobalKeeperList(zqKeeperPage, kOrthogonalLinesKeeper); }

@@ -5,6 +5,7 @@
 #include "foundation/rect.h"
 #include "foundation/subclass.h"
 #include "ks/cleanup/ruling_lines/rect_relations.h"
+#include "ks/common/payloads.h"
 #include "model/cso_types.h"
 
 class OneDSet;
@@ -118,20 +119,4 @@ inline constexpr char kOrthogonalLinesKeeper[] = "OrthogonalLines";
 zqList* PageBeams();
 
 /// The beams of a list, which may be null, for a loop: `for (zqBeam& beam : BeamsOf(list))`.
-class BeamsOf {
- public:
-  struct Iterator {
-    const zqListElement* element;
-
-    zqBeam& operator*() const { return *static_cast<zqBeam*>(element->Private()); }
-    void operator++() { element = element->Next(); }
-    bool operator==(const Iterator&) const = default;
-  };
-
-  explicit BeamsOf(const zqList* list) : m_list(list) {}
-  Iterator begin() const { return {m_list != nullptr ? m_list->Head() : nullptr}; }
-  Iterator end() const { return {nullptr}; }
-
- private:
-  const zqList* m_list;
-};
+using BeamsOf = PayloadsOf<zqBeam>;

@@ -6,6 +6,9 @@
 #include "foundation/histogram.h"
 #include "ks/cleanup/ruling_lines/area_text.h"
 #include "ks/cleanup/ruling_lines/ruling_page.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_cache.h"
 #include "model/cso.h"
 
 namespace {

@@ -5,6 +5,8 @@
 #include "foundation/histogram.h"
 #include "ks/cleanup/ruling_lines/area_text.h"
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
+#include "ks/common/directions.h"
+#include "ks/common/keeper_lists.h"
 #include "model/cso.h"
 #include "run/session.h"
 
@@ -44,9 +46,8 @@ int16_t zqOrthogonalLines::AddBeam(const zqRect& rect, int32_t type) {
 
 int16_t zqOrthogonalLines::AddBeam(const zqBeam& beam) {
   if (zqSession::GetSessionData() == nullptr) return zqStatusNoObject;
-  zqList* list = PageBeams();
-  if (list == nullptr && !NewGlobalKeeperList(zqKeeperPage, kOrthogonalLinesKeeper, list))
-    return zqStatusNoMemory;
+  zqList* list = OpenGlobalKeeperList(zqKeeperPage, kOrthogonalLinesKeeper);
+  if (list == nullptr) return zqStatusNoMemory;
   auto copy = std::make_unique<zqBeam>();
   copy->Set(beam);
   copy->horizontal = copy->rect.Height() < copy->rect.Width();

@@ -6,6 +6,10 @@
 #include "ks/cleanup/ruling_lines/line_sources.h"
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 #include "ks/cleanup/ruling_lines/ruling_page.h"
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "model/annot.h"
 #include "model/graphic.h"
 #include "model/text_run.h"
@@ -16,9 +20,8 @@ constexpr char kBoxCharacter = '\x8F';  // in 8-bit text: any white square or ba
 constexpr int32_t kWidgetMarginPercent = 35;
 
 void RecordCheckbox(const zqRect& rect) {
-  auto* list = static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, kCheckboxLocationsKeeper));
-  if (list != nullptr || zqKS::NewGlobalKeeperList(zqKeeperPage, kCheckboxLocationsKeeper, list))
-    zqOrthogonalLines::AddRectToList(*list, rect);
+  zqList* const list = OpenGlobalKeeperList(zqKeeperPage, kCheckboxLocationsKeeper);
+  if (list != nullptr) zqOrthogonalLines::AddRectToList(*list, rect);
 }
 
 /// Answers how many were still enabled.
@@ -60,7 +63,7 @@ bool HasFreeCorner(const zqLineIndex& lines, const zqGraphic& graphic) {
 }
 
 bool TextRunLooksLikeCheckbox(zqTextRun& run) {
-  const std::string_view text(run.m_text + 0, static_cast<size_t>(run.m_text.length()));
+  const std::string_view text = View(run.m_text);
   return run.IsVisible() && run.HasGlyphType(zqGlyphSymbol) && text.find(kBoxCharacter) != text.npos;
 }
 
@@ -71,7 +74,7 @@ void ExtractCheckboxRects(zqRulingPage& page) {
   const zqLineIndex lines = page.IndexOfLines();
   std::vector<zqRect> boxes;
   int32_t removed = 0;
-  for (const zqCSO* object : zqObjectCache::Collect(page.cso, zqTypeRect, zqTypeArtifact)) {
+  for (const zqCSO* object : zqCollect(page.cso, zqTypeRect, zqTypeArtifact)) {
     if (page.PingExit()) return;
     const auto& graphic = *static_cast<const zqGraphic*>(object);
     if (!LooksLikeCheckbox(page, graphic) || !HasFreeCorner(lines, graphic)) continue;
@@ -114,6 +117,6 @@ void ExtractCheckboxSymbols(zqRulingPage& page) {
     if (element->IsOfType(zqTypeTextRun))
       examine(element);
     else
-      std::ranges::for_each(zqObjectCache::Collect(*element, zqTypeTextRun), examine);
+      std::ranges::for_each(zqCollect(*element, zqTypeTextRun), examine);
   }
 }

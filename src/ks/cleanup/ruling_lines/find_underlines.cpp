@@ -6,6 +6,10 @@
 
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/cleanup/ruling_lines/neighbours.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_cache.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "model/annot.h"
 #include "model/artifact.h"
 #include "model/obj_list.h"
@@ -17,9 +21,6 @@ namespace {
 constexpr int32_t kLineSlack = 37;    // units, a sixteenth of an inch: how far a line may be off its place
 constexpr int32_t kMarkupInset = 18;  // units; a markup that only grazes a text is not meant for it
 constexpr int32_t kLeastShift = 18;   // units; a run that is less off the baseline stands on it
-
-/// The drawings in these are accounted for.
-constexpr uint32_t kSettled = zqTypeArtifact | zqAnyDiagram;
 
 // --- Decorating runs
 
@@ -69,7 +70,7 @@ bool CheckOverlap(zqTextRun*& first, zqTextRun*& last, Covers covers) {
 template <class Meant, class Covers>
 bool Decorate(zqCSO& line, zqDecoration decoration, Meant meant, Covers covers) {
   zqTextRun *first = nullptr, *last = nullptr;
-  for (zqCSO* object : zqObjectCache::Collect(line, zqTypeTextRun)) {
+  for (zqCSO* object : zqCollect(line, zqTypeTextRun)) {
     auto* run = static_cast<zqTextRun*>(object);
     if (!meant(*run)) continue;
     if (first == nullptr) first = run;
@@ -78,7 +79,7 @@ bool Decorate(zqCSO& line, zqDecoration decoration, Meant meant, Covers covers) 
   if (first == nullptr || !CheckOverlap(first, last, covers)) return false;
 
   bool within = false;
-  for (zqCSO* run : zqObjectCache::Collect(line, zqTypeTextRun)) {
+  for (zqCSO* run : zqCollect(line, zqTypeTextRun)) {
     within = within || run == first;
     if (within) static_cast<zqTextRun*>(run)->m_decoration = decoration;
     if (run == last) break;
@@ -138,7 +139,7 @@ std::vector<zqCSO*> FindGraphics(const zqCSO& region, const zqObjectCache& drawi
 
 bool FindAnnotDecorations(zqCSO& region) {
   std::optional<zqObjectCache> lines;
-  for (zqCSO* object : zqObjectCache::Collect(region, zqTypeAnnot, kSettled | zqTypeTextLine)) {
+  for (zqCSO* object : zqCollect(region, zqTypeAnnot, zqBesideText | zqTypeTextLine)) {
     auto& markup = *static_cast<zqAnnot*>(object);
     if (markup.m_kind != zqAnnotUnderline && markup.m_kind != zqAnnotStrikeOut) continue;
     const zqDecoration decoration = markup.m_kind == zqAnnotUnderline ? zqDecorUnderline : zqDecorLineThrough;
@@ -147,7 +148,7 @@ bool FindAnnotDecorations(zqCSO& region) {
     };
     const auto covers = [&](zqTextRun&, const zqRect& box) { return markup.ContainsPoint(box.Center()); };
 
-    if (!lines) lines.emplace(zqObjectCache::Collect(region, zqTypeTextLine));
+    if (!lines) lines.emplace(zqCollect(region, zqTypeTextLine));
     for (zqCSO* line : lines->Near(markup.GetComplex(zqPathVisible)->BoundRect())) {
       if (meant(*line)) Decorate(*line, decoration, meant, covers);
     }
@@ -158,8 +159,8 @@ bool FindAnnotDecorations(zqCSO& region) {
 }
 
 void FindOffset(zqCSO& region) {
-  for (zqCSO* line : zqObjectCache::Collect(region, zqTypeTextLine)) {
-    for (zqCSO* object : zqObjectCache::Collect(*line, zqTypeTextRun)) {
+  for (zqCSO* line : zqCollect(region, zqTypeTextLine)) {
+    for (zqCSO* object : zqCollect(*line, zqTypeTextRun)) {
       auto& run = *static_cast<zqTextRun*>(object);
       run.m_baselineShift = BaselineShiftOf(run, *static_cast<zqTextLine*>(line));
     }
@@ -194,8 +195,8 @@ bool zqUnderlineKS::FindGraphicLineDecorations(zqCSO& region) {
   zqCSO* page = region.GetMy(zqTypePage);
   if (beams.empty() || page == nullptr) return true;
 
-  const zqObjectCache drawings(zqObjectCache::Collect(region, zqAnyDrawing, kSettled));
-  const zqObjectCache lines(zqObjectCache::Collect(region, zqTypeTextLine));
+  const zqObjectCache drawings(zqCollect(region, zqAnyDrawing, zqBesideText));
+  const zqObjectCache lines(zqCollect(region, zqTypeTextLine));
   for (const zqBeam* beam : beams) {
     const std::vector<zqCSO*> graphics = FindGraphics(region, drawings, beam->rect);
     if (graphics.empty()) continue;
@@ -210,7 +211,7 @@ bool zqUnderlineKS::FindGraphicLineDecorations(zqCSO& region) {
 }
 
 bool zqUnderlineKS::Finalize(zqCSO* page) {
-  const std::vector<zqCSO*> loose = zqObjectCache::Collect(*page, zqAnyDrawing, kSettled);
+  const std::vector<zqCSO*> loose = zqCollect(*page, zqAnyDrawing, zqBesideText);
   return loose.empty() || MakeLayoutArtifact(loose) != nullptr;
 }
 

@@ -6,6 +6,8 @@
 
 #include "foundation/onedset.h"
 #include "ks/cleanup/ruling_lines/ruling_page.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "model/cso.h"
 
 namespace {
@@ -83,7 +85,7 @@ bool FillGapsBetweenLines(zqRulingPage& page, const zqRect& before, const zqRect
   for (const zqCSO* fill : page.Cache(kFilledLineCache).Near(hole)) {
     if (page.IsBlank(*fill) || fill->IsOfType(horizontal ? zqTypeHorizontalLine : zqTypeVerticalLine))
       continue;
-    if (fill->m_visRect.CommonArea(hole) > 0) open -= ExtentAlong(fill->m_visRect, horizontal);
+    if (RectsOverlap(fill->m_visRect, hole)) open -= ExtentAlong(fill->m_visRect, horizontal);
   }
   return open.MaxSegmSize() <= kUnseenGap;
 }

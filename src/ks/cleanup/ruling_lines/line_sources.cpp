@@ -4,12 +4,13 @@
 
 #include "ks/cleanup/ruling_lines/barcodes.h"
 #include "ks/cleanup/ruling_lines/ruling_page.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "model/graphic.h"
 #include "model/image.h"
 
 namespace {
-
-constexpr uint32_t kLineObjects = zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeGraphicLine;
 
 constexpr int32_t kLeastFrameSize = 12;      // units; a flatter stroked rectangle is one line
 constexpr int32_t kMaxSlantThickness = 32;   // units, of the box of a line that is slightly askew
@@ -19,10 +20,6 @@ constexpr int32_t kLeastShadeContrast = 64;  // squared distance of two colours
 constexpr int32_t kMuchText = 64;            // text elements
 
 using Sides = std::array<zqRect, 4>;
-
-int32_t ShorterSide(const zqRect& r) { return std::min(r.Width(), r.Height()); }
-int32_t LongerSide(const zqRect& r) { return std::max(r.Width(), r.Height()); }
-bool Overlap(const zqRect& a, const zqRect& b) { return a.CommonArea(b) > 0; }
 
 // --- Shaded blocks
 
@@ -93,7 +90,7 @@ bool RectIsAFigureFrame(zqRulingPage& page, const zqCSO& frame) {
   }
   return 8 * pictures > 7 * static_cast<double>(rect.Area()) &&
          std::ranges::none_of(page.textElems.Near(rect),
-                              [&](const zqCSO* text) { return Overlap(text->m_visRect, rect); });
+                              [&](const zqCSO* text) { return RectsOverlap(text->m_visRect, rect); });
 }
 
 /// What the path paints, when that is four rectangles: from the top, left before right.
@@ -132,7 +129,7 @@ zqRawLine& AddLine(zqRulingPage& page, zqCSO& object, const zqRect& rect) {
   line.rect = rect;
   line.owner = &object;
   line.fromObject = line.visible = true;
-  if (object.IsOfType(kLineObjects)) line.lineStyle = static_cast<zqGraphic&>(object).m_dashStyle;
+  if (object.IsOfType(zqAnyStraightLine)) line.lineStyle = static_cast<zqGraphic&>(object).m_dashStyle;
   return line;
 }
 
@@ -197,7 +194,7 @@ void ConvertLine(zqRulingPage& page, zqCSO& object) {
   const auto& graphic = static_cast<zqGraphic&>(object);
   const zqRect& rect = object.m_visRect;
   const zqLineShape shape = IsOrthogCSO(object);
-  const bool painted = object.IsOfType(kLineObjects)
+  const bool painted = object.IsOfType(zqAnyStraightLine)
                            ? graphic.m_dashStyle >= zqLineDotted && graphic.m_dashStyle <= zqLineDouble
                            : graphic.m_filled;
   zqRect onPage;
@@ -211,7 +208,7 @@ void ConvertLine(zqRulingPage& page, zqCSO& object) {
 }
 
 void ConvertCSOToRawLines(zqRulingPage& page, uint32_t types, void (*convert)(zqRulingPage&, zqCSO&)) {
-  for (zqCSO* object : zqObjectCache::Collect(page.cso, types, zqTypeArtifact)) {
+  for (zqCSO* object : zqCollect(page.cso, types, zqTypeArtifact)) {
     if (page.PingExit()) return;
     if (object->IsVisible() && object->m_visRect.IsValid() && !page.IsBlank(*object)) convert(page, *object);
   }
@@ -225,6 +222,6 @@ void MakeRectArray(zqRulingPage& page) {
   // In this order: of lines in the same place the last survives.
   ConvertCSOToRawLines(page, zqTypeRect | zqTypeImage, ConvertRectOrImage);
   ConvertCSOToRawLines(page, zqTypeGraphic, ConvertPath);
-  ConvertCSOToRawLines(page, kLineObjects, ConvertLine);
+  ConvertCSOToRawLines(page, zqAnyStraightLine, ConvertLine);
   ConvertCSOToRawLines(page, zqTypeParallelogram, ConvertLine);
 }

@@ -3,27 +3,8 @@
 #include <queue>
 
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/geometry.h"
 #include "model/cso.h"
-#include "model/obj_iter.h"
-
-zqObjectCache::zqObjectCache(std::vector<zqCSO*> objects) : m_objects(std::move(objects)) {
-  for (size_t i = 0; i < m_objects.size(); ++i) {
-    if (m_objects[i]->m_visRect.IsValid()) m_index.Add(static_cast<int32_t>(i), m_objects[i]->m_visRect);
-  }
-}
-
-std::vector<zqCSO*> zqObjectCache::Collect(zqCSO& root, uint32_t types, uint32_t excluded) {
-  std::vector<zqCSO*> found;
-  zqObjBag_It<zqCSO> objects(root, types, excluded);
-  while (zqCSO* object = objects++) found.push_back(object);
-  return found;
-}
-
-std::vector<zqCSO*> zqObjectCache::Near(const zqRect& rect) const {
-  std::vector<zqCSO*> found;
-  for (int32_t i : m_index.Near(rect)) found.push_back(m_objects[i]);
-  return found;
-}
 
 zqLineIndex::zqLineIndex(std::vector<zqBeam*> lines, int32_t (*reach)(const zqBeam&))
     : m_lines(std::move(lines)) {

@@ -6,33 +6,9 @@
 #include "foundation/rect_index.h"
 
 class zqBeam;
-class zqCSO;
 
-// Nearly every rule about lines compares one thing with those close to it. These two answer in list order, so
-// a rule reads, and decides, as if it went through the whole list.
-
-inline zqRect Inflated(zqRect rect, int32_t dx, int32_t dy) {
-  rect.Inflate(dx, dy);
-  return rect;
-}
-
-/// Objects of the page by their visible rectangles. Those of which nothing can be seen are near nothing.
-class zqObjectCache {
- public:
-  zqObjectCache() = default;
-  explicit zqObjectCache(std::vector<zqCSO*> objects);
-  /// Of these kinds below root, without what lies in the excluded kinds.
-  static std::vector<zqCSO*> Collect(zqCSO& root, uint32_t types, uint32_t excluded = 0);
-
-  const std::vector<zqCSO*>& Objects() const { return m_objects; }
-  // Those that overlap or touch the rectangle.
-  std::vector<int32_t> NumbersNear(const zqRect& rect) const { return m_index.Near(rect); }
-  std::vector<zqCSO*> Near(const zqRect& rect) const;
-
- private:
-  std::vector<zqCSO*> m_objects;
-  zqRectIndex m_index;
-};
+// Nearly every rule about lines compares one thing with those close to it. The index answers in list order,
+// so a rule reads, and decides, as if it went through the whole list.
 
 /// Lines, disabled ones too, by the places they had when it was made: it serves one pass over them.
 class zqLineIndex {

@@ -7,6 +7,7 @@
 #include "ks/cleanup/ruling_lines/ruling_page.h"
 #include "ks/cleanup/ruling_lines/underline_marks.h"
 #include "ks/cleanup/ruling_lines/whole_lines.h"
+#include "ks/common/keeper_lists.h"
 #include "run/process_session.h"
 
 namespace {
@@ -43,8 +44,8 @@ bool PutIntoPageKeeper(std::unique_ptr<zqList> beams) {
   const uint32_t layer = zqProcessSession::GetOCIndex();
   for (zqBeam& beam : BeamsOf(beams.get())) beam.ocIndex = layer;
 
-  zqList* kept = PageBeams();
-  if (kept == nullptr && !zqKS::NewGlobalKeeperList(zqKeeperPage, kOrthogonalLinesKeeper, kept)) return false;
+  zqList* kept = OpenGlobalKeeperList(zqKeeperPage, kOrthogonalLinesKeeper);
+  if (kept == nullptr) return false;
   if (layer == 0) kept->Purge();
   return kept->Append(beams.get());
 }

@@ -1,5 +1,7 @@
 #include "ks/cleanup/ruling_lines/rect_relations.h"
 
+#include "ks/common/geometry.h"
+
 zqLineShape IsRectALine(const zqRect& r, int32_t ratio) {
   const int64_t height = r.Height(), width = r.Width();
   if (height > ratio * width) return zqShapeVertical;

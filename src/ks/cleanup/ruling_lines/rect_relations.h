@@ -6,32 +6,6 @@
 
 // How the thin rectangles of ruling lines lie to each other.
 
-// The length that two rectangles share along an axis; negative, the gap between them. Unset sides count as
-// the numbers they are.
-inline int32_t zqXProjOverlap(const zqRect& a, const zqRect& b) {
-  return zqClampCoord(int64_t{std::min(a.right, b.right)} - std::max(a.left, b.left));
-}
-inline int32_t zqYProjOverlap(const zqRect& a, const zqRect& b) {
-  return zqClampCoord(int64_t{std::min(a.bottom, b.bottom)} - std::max(a.top, b.top));
-}
-
-// For rules that hold for horizontal and vertical lines alike: the extent of a rectangle along a line of that
-// direction, and across it.
-inline zqSegm ExtentAlong(const zqRect& r, bool horizontal) { return horizontal ? r.XProj() : r.YProj(); }
-inline zqSegm ExtentAcross(const zqRect& r, bool horizontal) { return horizontal ? r.YProj() : r.XProj(); }
-inline zqRect RectOfLine(const zqSegm& along, const zqSegm& across, bool horizontal) {
-  const zqSegm &x = horizontal ? along : across, &y = horizontal ? across : along;
-  return {y.start, y.end, x.start, x.end};
-}
-inline int32_t LengthAlong(const zqRect& r, bool horizontal) { return horizontal ? r.Width() : r.Height(); }
-inline int32_t LengthAcross(const zqRect& r, bool horizontal) { return horizontal ? r.Height() : r.Width(); }
-inline int32_t OverlapAlong(const zqRect& a, const zqRect& b, bool horizontal) {
-  return horizontal ? zqXProjOverlap(a, b) : zqYProjOverlap(a, b);
-}
-inline int32_t OverlapAcross(const zqRect& a, const zqRect& b, bool horizontal) {
-  return OverlapAlong(a, b, !horizontal);
-}
-
 enum zqLineShape : int32_t { zqShapeNoLine = 0, zqShapeHorizontal = 1, zqShapeVertical = 2 };
 
 /// A line is more than ratio times as long as it is thick.

@@ -4,15 +4,17 @@
 
 #include "engine/ks.h"
 #include "ks/cleanup/ruling_lines/area_text.h"
+#include "ks/common/directions.h"
+#include "ks/common/object_cache.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "model/annot.h"
 #include "model/graphic.h"
 
 namespace {
 
 constexpr uint32_t kPingStep = 1000;
-constexpr auto kModeFormLayout = static_cast<zqRecognitionMode>(2);  // no command runs it
 
-bool IsTurned(zqOrientation orientation) { return orientation == zqOrientCCW || orientation == zqOrientCW; }
 bool IsFilled(const zqCSO* path) { return static_cast<const zqGraphic*>(path)->m_filled; }
 
 template <class Wanted>
@@ -36,7 +38,7 @@ zqRulingPage::zqRulingPage(zqCSO& page, zqRecognitionMode mode, zqKSPassType pas
     : cso(page),
       mode(mode),
       pass(pass),
-      forForms(mode == kModeFormLayout || mode == zqModeFindFields || mode == zqModeOrderFields),
+      forForms(mode == zqModeForm || mode == zqModeFindFields || mode == zqModeOrderFields),
       pageRect(page.m_visRect) {
   if (uint8_t grey = 0; page.m_fillColor.GetGray(grey)) whitePage = grey >= kWhiteLimit;
   MakeTextElemArray();
@@ -48,11 +50,10 @@ void zqRulingPage::MakeTextElemArray() {
     if (object->IsOfType(zqTypeTextRun) && object->Parent()->IsOfType(zqTypeTextLine)) return false;
     return forForms || object->Parent() == &cso;
   };
-  textElems = zqObjectCache(
-      Only(zqObjectCache::Collect(cso, zqTypeTextLine | zqTypeTextRun | zqTypeAnnot), isElement));
+  textElems = zqObjectCache(Only(zqCollect(cso, zqAnyText | zqTypeAnnot), isElement));
   const std::vector<zqCSO*>& elements = textElems.Objects();
   const auto turned =
-      std::ranges::count_if(elements, [](zqCSO* e) { return IsTurned(e->Orientation(false)); });
+      std::ranges::count_if(elements, [](zqCSO* e) { return IsSideways(e->Orientation(false)); });
   mostlyHorizontalText = turned <= std::ssize(elements) / 2;
 }
 
@@ -67,8 +68,7 @@ void zqRulingPage::EvalTextElemArray() {
     ++textCount;
     // The box of slanted text says nothing of its size.
     const zqOrientation orientation = element->Orientation(false);
-    if (orientation >= zqOrientUpright && orientation <= zqOrientCW)
-      texts.Add(LengthAcross(rect, !IsTurned(orientation)));
+    if (IsQuarterTurn(orientation)) texts.Add(LengthAcross(rect, !IsSideways(orientation)));
   }
   textCount += widgets.count;
   if (textCount == 0) return;
@@ -80,27 +80,25 @@ void zqRulingPage::EvalTextElemArray() {
 }
 
 std::vector<zqCSO*> zqRulingPage::ObjectsOfCache(zqOrthLineCacheType type) {
-  constexpr uint32_t kLines = zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeGraphicLine;
-  const auto shown = [this](uint32_t types) { return zqObjectCache::Collect(cso, types, zqTypeArtifact); };
+  const auto shown = [this](uint32_t types) { return zqCollect(cso, types, zqTypeArtifact); };
   switch (type) {
     case kTextCache:
-      return Only(zqObjectCache::Collect(cso, zqTypeTextLine | zqTypeTextRun),
-                  [](zqCSO* text) { return GetColor(*text, true).has_value(); });
+      return Only(zqCollect(cso, zqAnyText), [](zqCSO* text) { return GetColor(*text, true).has_value(); });
     case kAnnotCache:
       if (pass == zqPassFormFields || pass == zqPassFormOrder) return {};
-      return Only(zqObjectCache::Collect(cso, zqTypeAnnot), [](zqCSO* object) {
+      return Only(zqCollect(cso, zqTypeAnnot), [](zqCSO* object) {
         const auto* annot = static_cast<zqAnnot*>(object);
         return annot->IsWidget() || annot->m_kind == zqAnnotText;
       });
     case kRasterCache:
-      return zqObjectCache::Collect(cso, zqTypeImage | zqTypeFormXObj | zqTypeCompressed);
+      return zqCollect(cso, zqAnyPicture);
     case kVectorCache:
       return Only(shown(zqAnyPath), [](zqCSO* path) { return IsFilled(path) && path->m_fillColor.IsSet(); });
     case kGraphicCache:
-      return shown(zqAnyLeaf & ~(kLines | zqTypeTextRun));
+      return shown(zqAnyLeaf & ~(zqAnyStraightLine | zqTypeTextRun));
     case kLineCache:
     case kFilledLineCache:
-      return Only(shown(kLines | zqTypeRect), [&](zqCSO* path) {
+      return Only(shown(zqAnyStraightLine | zqTypeRect), [&](zqCSO* path) {
         return path->IsVisible() && (type == kLineCache || IsFilled(path)) && !IsPartOfAnnot(*path);
       });
     case kCacheCount:
@@ -124,7 +122,7 @@ bool zqRulingPage::IsBlank(const zqCSO& object) const {
 }
 
 bool zqRulingPage::IsPartOfAnnot(const zqCSO& object) {
-  if (object.IsOfType(zqTypeHorizontalLine | zqTypeVerticalLine)) return false;
+  if (object.IsOfType(zqAnyRule)) return false;
   const zqRect& rect = object.m_visRect;
   return std::ranges::any_of(Cache(kAnnotCache).Near(rect), [&](const zqCSO* annot) {
     int32_t share = 0;

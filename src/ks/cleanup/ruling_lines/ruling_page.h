@@ -7,6 +7,7 @@
 
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/cleanup/ruling_lines/neighbours.h"
+#include "ks/common/object_cache.h"
 #include "run/run_types.h"
 
 inline constexpr uint8_t kWhiteLimit = 216;        // grey level; what is lighter does not show on white paper

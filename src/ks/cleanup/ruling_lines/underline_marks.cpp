@@ -5,13 +5,14 @@
 
 #include "foundation/onedset.h"
 #include "ks/cleanup/ruling_lines/ruling_page.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/tree_tools.h"
 #include "model/struct_data_records.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
 namespace {
-
-int64_t Length(const zqSegm& s) { return int64_t{s.end} - s.start; }
 
 /// A text element, as a beam of one direction sees it.
 struct Text {
@@ -21,21 +22,20 @@ struct Text {
         orientation(object->IsOfType(zqTypeAnnot) ? zqOrientUpright : object->Orientation(false)),
         along(ExtentAlong(rect, horizontal)),
         across(ExtentAcross(rect, horizontal)),
-        fits(rect.IsValid() && (horizontal ? orientation == zqOrientUpright || orientation == zqOrient180
-                                           : orientation == zqOrientCCW || orientation == zqOrientCW)) {}
+        fits(rect.IsValid() && (horizontal ? IsLevel(orientation) : IsSideways(orientation))) {}
 
-  int64_t Height() const { return Length(across); }
+  int64_t Height() const { return segm::WideLength(across); }
   int64_t Middle() const { return (int64_t{across.start} + across.end) / 2; }
-  bool Overlaps(const zqRect& area) const { return rect.CommonArea(area) > 0; }
+  bool Overlaps(const zqRect& area) const { return RectsOverlap(rect, area); }
   /// The heads of its letters point up, or to the left.
-  bool HeadsFirst() const { return orientation == zqOrientUpright || orientation == zqOrientCCW; }
+  bool HeadsFirst() const { return ReadsForwards(orientation); }
 
   /// In units; 0 when not known.
   int64_t FontHeight() const {
     zqFontData font;
     if (!object->GetDominantFont(&font)) return 0;
-    const bool level = orientation == zqOrientUpright || orientation == zqOrient180;
-    return zqClampCoord(double{level ? font.vSize : font.hSize} * 600 / 72 + 0.5);
+    const bool level = IsLevel(orientation);
+    return zqClampCoord(double{level ? font.vSize : font.hSize} * zqUnitsPerInch / zqPointsPerInch + 0.5);
   }
   int32_t BaseLine() const {
     if (object->IsOfType(zqTypeTextRun)) return static_cast<zqTextRun*>(object)->BaseLine(true);
@@ -183,7 +183,7 @@ bool CanItBeUnderline(const zqRulingPage& page, Candidate& c) {
 
 /// The stretch of whole runs of a text line that matches the line best; none for a text of one run.
 std::optional<zqSegm> FindBestTextrunSet(zqCSO& text, const Candidate& c) {
-  const std::vector<zqCSO*> runs = zqObjectCache::Collect(text, zqTypeTextRun);
+  const std::vector<zqCSO*> runs = zqCollect(text, zqTypeTextRun);
   if (runs.size() < 2) return std::nullopt;
   std::optional<zqSegm> inside, atStart, atEnd;
   const auto narrow = [](std::optional<zqSegm>& s, const zqSegm& run) {
@@ -242,7 +242,7 @@ struct Measures {
     beyondHigh = std::max(beyondHigh, int64_t{text.along.end} - c.along.end);
     if (c.place != Place::kAround) {
       const int64_t font = text.FontHeight();
-      if (font > 3 * Length(c.AreaAcross()) / 2) return;  // a dot or dash of a much larger font
+      if (font > 3 * segm::WideLength(c.AreaAcross()) / 2) return;  // a dot or dash of a much larger font
       largestFont = std::max(largestFont, font);
       if (const int32_t baseline = text.BaseLine(); baseline > 0) {
         if (!baselines) baselines = zqSegm(baseline, baseline);
@@ -276,14 +276,16 @@ Fit TestPossibleUnderline(const zqRulingPage& page, const Candidate& c) {
   }
   // Underlines are drawn more freely than the other two.
   const int64_t slack = c.decoration == zqBeamUnderText ? 2 * size : size;
-  if (Length(c.along) - measures.covered >= 4 * slack) return Fit::kNone;
+  if (segm::WideLength(c.along) - measures.covered >= 4 * slack) return Fit::kNone;
   if (std::min(measures.beyondLow, measures.beyondHigh) < -slack) return Fit::kNone;
 
   if (std::max(measures.beyondLow, measures.beyondHigh) > slack &&
       (measures.lastText == nullptr || !EndsWithRuns(*measures.lastText, c, slack)))
     return Fit::kDoubtful;
-  const int64_t rowHeight = measures.largestFont > 0 ? measures.largestFont : Length(c.AreaAcross());
-  return measures.baselines && Length(*measures.baselines) > rowHeight / 4 ? Fit::kDoubtful : Fit::kGood;
+  const int64_t rowHeight =
+      measures.largestFont > 0 ? measures.largestFont : segm::WideLength(c.AreaAcross());
+  return measures.baselines && segm::WideLength(*measures.baselines) > rowHeight / 4 ? Fit::kDoubtful
+                                                                                     : Fit::kGood;
 }
 
 int32_t Thickness(const zqBeam& beam) { return LengthAcross(beam.rect, beam.horizontal); }

@@ -7,6 +7,8 @@
 #include "ks/cleanup/ruling_lines/check_boxes.h"
 #include "ks/cleanup/ruling_lines/line_gluing.h"
 #include "ks/cleanup/ruling_lines/ruling_page.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "model/cso.h"
 
 namespace {

@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "foundation/complex.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "model/forms/form_iter.h"
 
 namespace {
@@ -15,10 +17,10 @@ void RecordCrossings(const zqFormBands& lines, const zqFormBands& others) {
   for (const zqFormBand& band : lines) {
     const int32_t reach = band.line->Tolerance();
     const int32_t dx = band.line->IsHorizontal() ? reach : 0, dy = reach - dx;
-    const zqRect a = zqFormGrown(band.rect, dx, dy);
+    const zqRect a = Inflated(band.rect, dx, dy);
     if (!a.IsValid()) continue;
     for (const zqFormBand& other : others.Near(a)) {
-      const zqRect b = zqFormGrown(other.rect, dy, dx);
+      const zqRect b = Inflated(other.rect, dy, dx);
       if (a.top <= b.bottom && b.top <= a.bottom && a.left <= b.right && b.left <= a.right && b.IsValid())
         band.line->AddCrossPoint(*other.line);
     }
@@ -55,11 +57,11 @@ void zqFormBands::Add(const zqRect& rect, zqOrthLine* line) {
   const int32_t position = m_horizontal ? rect.Center().y : rect.Center().x;
   m_bands.insert(std::ranges::upper_bound(m_bands, position, {}, &zqFormBand::position),
                  {rect, position, line});
-  m_thickest = std::max(m_thickest, m_horizontal ? rect.Height() : rect.Width());
+  m_thickest = std::max(m_thickest, LengthAcross(rect, m_horizontal));
 }
 
 std::span<const zqFormBand> zqFormBands::Near(const zqRect& area) const {
-  const zqSegm across = m_horizontal ? area.YProj() : area.XProj();
+  const zqSegm across = ExtentAcross(area, m_horizontal);
   const auto first = std::partition_point(
       begin(), end(), [&](const zqFormBand& b) { return b.position + m_thickest < across.start; });
   return {first, std::partition_point(first, end(), [&](const zqFormBand& b) {

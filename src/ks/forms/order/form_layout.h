@@ -62,17 +62,6 @@ void CreateOrthsLists(zqOrderFormField& layout);  ///< also records the crossing
 void CreateLinesLists(zqOrderFormField& layout);
 void CreateSpaceLists(zqOrderFormField& layout);
 
-/// Both have an area, and share some of it.
-inline bool zqFormOverlap(const zqRect& a, const zqRect& b) {
-  return a.top < b.bottom && b.top < a.bottom && a.left < b.right && b.left < a.right && a.IsValid() &&
-         b.IsValid();
-}
-
-inline zqRect zqFormGrown(zqRect rect, int32_t dx, int32_t dy) {
-  rect.Inflate(dx, dy);
-  return rect;
-}
-
 /// The objects of some kinds by their places, for one stage that neither resizes nor destroys them.
 class zqFormIndex {
  public:

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "ks/cleanup/ruling_lines/rect_relations.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 
 namespace {
 
@@ -18,7 +20,7 @@ bool HaveObstruction(const zqOrderFormField& layout, const zqFormObject& a, cons
   if (one.end > other.start && other.end > one.start)
     one = other = {std::max(one.start, other.start), std::min(one.end, other.end)};
   const zqRect first = RectOfLine(one, gap, horizontal), second = RectOfLine(other, gap, horizontal);
-  const auto hits = [&](const zqRect& r) { return zqFormOverlap(r, first) && zqFormOverlap(r, second); };
+  const auto hits = [&](const zqRect& r) { return RectsOverlap(r, first) && RectsOverlap(r, second); };
   const auto isThird = [&](const zqFormObject* object) { return object != &a && object != &b; };
   const auto anyOf = [&](const zqFormBands& bands) {
     return std::ranges::any_of(bands.Near(first), [&](const zqFormBand& band) {

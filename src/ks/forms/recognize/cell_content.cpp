@@ -4,6 +4,8 @@
 #include <cstdlib>
 
 #include "ks/cleanup/ruling_lines/rect_relations.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "model/forms/form_iter.h"
 
 namespace {
@@ -62,8 +64,8 @@ void GetCellLimits(zqRecFormField& rec, zqFormCell& cell) {
   for (const zqFormObject* object : rec.LinesAndTexts().Near(cell.m_rect)) {
     if (std::ranges::find(cell.m_lines, object) != cell.m_lines.end()) continue;
     const bool isText = object->IsOfType(zqFormStaticText);
-    const zqRect core = zqFormGrown(object->m_rect, isText ? -2 * hair : -hair, -hair);
-    if (!zqFormOverlap(core, cell.m_rect)) continue;
+    const zqRect core = Inflated(object->m_rect, isText ? -2 * hair : -hair, -hair);
+    if (!RectsOverlap(core, cell.m_rect)) continue;
     if (isText && cell.m_rect.Contains(core, 100)) {
       if (text.length() > 0) text += L' ';
       text += static_cast<const zqStaticText*>(object)->m_wtext;

@@ -4,6 +4,8 @@
 #include <cstdlib>
 
 #include "ks/cleanup/ruling_lines/rect_relations.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/forms/recognize/cell_content.h"
 
 namespace {
@@ -70,7 +72,7 @@ zqRect RoomAbove(const zqRecFormField& rec, const zqOrthLine& line, const zqForm
   for (const zqFormObject* object : near) {
     zqRect label = object->m_rect;
     label.top += rec.Inch(32);
-    if (!object->IsOfType(zqFormStaticText) || !zqFormOverlap(label, room)) continue;
+    if (!object->IsOfType(zqFormStaticText) || !RectsOverlap(label, room)) continue;
     if (label.right < room.right) {
       room.left = label.right;
     } else if (room.left < label.left) {

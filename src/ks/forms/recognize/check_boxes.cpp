@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "ks/common/geometry.h"
 #include "ks/forms/recognize/toggles.h"
 #include "model/forms/form_iter.h"
 
@@ -17,16 +18,16 @@ bool IsLabelOf(const zqRecFormField& rec, const zqRect& text, const zqRect& box)
 
 bool HasLabel(zqRecFormField& rec, const zqRect& box) {
   return std::ranges::any_of(
-      rec.LinesAndTexts().Near(zqFormGrown(box, 2 * box.Height(), 2)), [&](const zqFormObject* object) {
+      rec.LinesAndTexts().Near(Inflated(box, 2 * box.Height(), 2)), [&](const zqFormObject* object) {
         return object->IsOfType(zqFormStaticText) && IsLabelOf(rec, object->m_rect, box);
       });
 }
 
 bool IsEmptyCheckBox(const zqRecFormField& rec, const zqFormObject& box, const zqFormIndex& objects,
                      const std::vector<zqFormObject*>& made) {
-  const zqRect inside = zqFormGrown(box.m_rect, -rec.Inch(64), -rec.Inch(64));
+  const zqRect inside = Inflated(box.m_rect, -rec.Inch(64), -rec.Inch(64));
   const auto isInside = [&](const zqFormObject* object) {
-    return object != &box && zqFormOverlap(object->m_rect, inside);
+    return object != &box && RectsOverlap(object->m_rect, inside);
   };
   return std::ranges::none_of(objects.Near(inside), isInside) && std::ranges::none_of(made, isInside);
 }

@@ -5,6 +5,7 @@
 #include <set>
 #include <span>
 
+#include "ks/common/geometry.h"
 #include "model/forms/form_iter.h"
 
 namespace {
@@ -118,7 +119,7 @@ void BuildASpacedComb(zqRecFormField& rec, std::span<const SpacedBox> run) {
   std::vector<zqFormObject*> boxes;
   for (const SpacedBox& spaced : run) {
     const int32_t pen = AsCell(spaced.box) != nullptr ? 0 : spaced.thickness;
-    const zqRect inside = zqFormGrown(spaced.box->m_rect, -pen, -pen);
+    const zqRect inside = Inflated(spaced.box->m_rect, -pen, -pen);
     rect.Enclose(inside);
     widths += inside.Width();
     boxes.push_back(spaced.box);
@@ -160,7 +161,7 @@ void BuildATouchingComb(zqRecFormField& rec, const std::vector<zqFormObject*>& c
     r.top = std::max(r.top, closed ? cell->m_rect.top : cell->m_rect.bottom - height);
   }
   for (const zqFormBand& band : rec.horzOrths.Near(r)) {
-    if (closed || band.line == first.m_lines[zqHeadingBottom] || !zqFormOverlap(band.rect, r)) continue;
+    if (closed || band.line == first.m_lines[zqHeadingBottom] || !RectsOverlap(band.rect, r)) continue;
     r.top = band.rect.bottom;
     comb.ceiling = band.line;
   }

@@ -2,12 +2,15 @@
 
 #include <unordered_set>
 
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
 #include "ks/forms/order/form_order.h"
 #include "ks/forms/recognize/gather_form_data.h"
 #include "ks/forms/recognize/rec_form_field.h"
 #include "ks/forms/recognize/stages.h"
 #include "ks/forms/tagging/place_fields.h"
 #include "model/forms/form_iter.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 namespace {
@@ -20,7 +23,7 @@ struct Restriction {
   bool IsNone() const { return !bounds && widget == 0; }
   bool Admits(const zqFormObject& object) const {
     if (widget != 0) return object.IsOfType(zqFormFields) && object.m_source == widget;
-    return !bounds || zqFormOverlap(object.m_rect, *bounds);
+    return !bounds || RectsOverlap(object.m_rect, *bounds);
   }
 };
 
@@ -73,7 +76,7 @@ bool zqDefineFormData::Conclude(zqCSO& page, zqFormPage& formPage, bool allowId)
   if ((m_session->m_process.m_status & zqStateTagged) == 0) return true;
 
   std::unordered_set<uint32_t> tagged;
-  const auto* const annots = static_cast<zqList*>(GetKeeper(zqKeeperPage, "TaggedAnnots"));
+  const zqList* const annots = FindKeeperList(*this, zqKeeperPage, kTaggedAnnotsKeeper);
   for (const zqListElement* e = annots != nullptr ? annots->Head() : nullptr; e != nullptr; e = e->Next())
     tagged.insert(e->Numeric());
   std::vector<zqFormField*> fields = zqFormObjects<zqFormField>(formPage, zqFormFields);

@@ -9,13 +9,17 @@
 #include "engine/spied.h"
 #include "foundation/path.h"
 #include "ks/cleanup/ruling_lines/beam.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/forms/order/form_layout.h"
 #include "ks/forms/recognize/text_marks.h"
 #include "model/annot.h"
 #include "model/graphic.h"
 #include "model/struct_data_records.h"
 #include "model/text_line.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 namespace {
@@ -167,7 +171,7 @@ bool zqGatherFormData::Process(zqCSO* page) {
   if (io == kLoadFile) return m_formPage->Load(file.c_str()) && m_formPage->IsPlausible();
 
   m_formPage->SetRect(page->m_visRect);
-  m_formPage->m_resolution = 600;
+  m_formPage->m_resolution = zqUnitsPerInch;
   zqFormObject::SetStrings(m_formPage->m_wpageName, m_formPage->m_pageName, L"<internal>");
   GetTextLines(*page);
   GetOrthLines(*page);
@@ -202,7 +206,7 @@ void zqGatherFormData::GetTextLines(zqCSO& page) {
     if (line->Orientation(false) == zqOrientOther || line->Orientation(false) == zqOrientMixed) continue;
     for (const auto& [piece, mark] : ExtractAsciiArt(static_cast<zqTextLine&>(*line))) {
       zqFontData font;
-      if (!zqFormOverlap(piece->m_visRect, page.m_visRect) || !piece->GetDominantFont(&font)) continue;
+      if (!RectsOverlap(piece->m_visRect, page.m_visRect) || !piece->GetDominantFont(&font)) continue;
       if (mark.kind == zqFormStaticText) CreateText(*piece, font);
       if (mark.kind == zqFormOrthLine) CreateLine(*piece, mark.line, typed);
       if (mark.kind == zqFormEnclosure) CreateEnclosure(*piece, mark.shape);
@@ -223,8 +227,7 @@ void zqGatherFormData::CreateText(zqTextLine& piece, const zqFontData& font) {
   const bool upright =
       piece.EffectiveWritingMode() == zqWriteLrTb || piece.EffectiveWritingMode() == zqWriteRlTb;
   text.SetBaseline(upright ? zqClampCoord(piece.BaseLine(true)) : piece.m_visRect.bottom);
-  zqTmpStr<wchar_t> words;
-  piece.GetUnicodeString(words);
+  zqTmpStr<wchar_t> words = WideTextOf(piece);
   words.StripLeadingSpaces();
   words.StripTrailingSpaces();
   zqFormObject::SetStrings(text.m_wtext, text.m_text, words);
@@ -238,7 +241,7 @@ void zqGatherFormData::CreateLine(zqTextLine& piece, zqLineType type, std::vecto
   const zqFormColor color = InkOf(piece);
   const int32_t slack = m_formPage->m_resolution / 256;
   const auto same = std::ranges::find_if(typed, [&](const zqOrthLine* line) {
-    return zqFormOverlap(line->m_rect, r) && std::abs(line->m_rect.top - r.top) <= slack &&
+    return RectsOverlap(line->m_rect, r) && std::abs(line->m_rect.top - r.top) <= slack &&
            std::abs(line->m_rect.bottom - r.bottom) <= slack && line->m_lineType == type &&
            line->m_color == color;
   });
@@ -252,7 +255,7 @@ void zqGatherFormData::CreateLine(zqTextLine& piece, zqLineType type, std::vecto
 void zqGatherFormData::CreateEnclosure(zqTextLine& piece, zqBoxShape shape) {
   int32_t thickness = (piece.m_visRect.Width() + 5) / 10;
   // Where the character's outline has been measured, that is known by its place on the page.
-  if (auto* measured = static_cast<zqList*>(GetGlobalKeeper(zqKeeperPage, "Enc Thickness"))) {
+  if (zqList* measured = FindGlobalKeeperList(zqKeeperPage, kEncThicknessKeeper)) {
     const zqPoint at = piece.m_visRect.Center() - m_formPage->m_rect.TopLeft();
     const auto y = static_cast<uint32_t>(at.y), x = static_cast<uint32_t>(at.x);
     const zqListElement* const known = std::max(x, y) <= 0xFFFF ? measured->Find(y << 16 | x) : nullptr;
@@ -287,13 +290,13 @@ void zqGatherFormData::GetOrthLines(zqCSO& page) {
 void zqGatherFormData::GetBoxes(zqCSO& page) {
   std::vector<zqRect> known;
   for (const zqBeam& beam : BeamsOf(PageBeams())) {
-    if (!beam.disabled && (beam.horizontal || beam.vertical)) known.push_back(zqFormGrown(beam.rect, 1, 1));
+    if (!beam.disabled && (beam.horizontal || beam.vertical)) known.push_back(Inflated(beam.rect, 1, 1));
   }
   for (zqCSO* object : zqCollect(page, zqTypeGraphic | zqTypeRect | zqTypeParallelogram)) {
     const auto& graphic = static_cast<zqGraphic&>(*object);
     const std::optional<zqFormColor> color = ColorOf(graphic.m_strokeColor);
     const zqRect& r = graphic.m_visRect;
-    if (!color || !zqFormOverlap(r, page.m_visRect) || !HasSizeOfCheckBox(*object)) continue;
+    if (!color || !RectsOverlap(r, page.m_visRect) || !HasSizeOfCheckBox(*object)) continue;
     const zqBoxShape shape = ShapeOf(graphic);
     const int32_t pen = RoundedSize(graphic.m_lineWidth);
     if (shape == zqBoxOval || shape == zqBoxDiamond) AddEnclosure(r, shape, pen, *color);
@@ -318,7 +321,7 @@ void zqGatherFormData::GetAnnots(zqCSO& page) {
   std::map<int32_t, zqFormGroup*> parents;
   for (zqCSO* object : zqCollect(page, zqTypeAnnot)) {
     const auto& widget = static_cast<zqAnnot&>(*object);
-    if (!widget.IsWidget() || !zqFormOverlap(widget.m_rect, page.m_visRect)) continue;
+    if (!widget.IsWidget() || !RectsOverlap(widget.m_rect, page.m_visRect)) continue;
     OldField old = FieldOf(widget);
     SetFormName(*old.field, old.naming);
     old.field->SetDescription(widget.m_shortDesc->text);

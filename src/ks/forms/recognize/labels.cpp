@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "ks/common/geometry.h"
 #include "ks/forms/order/obstruction.h"
 #include "model/forms/form_iter.h"
 
@@ -82,10 +83,9 @@ class LabelFinder {
     const zqRect box = BoxAround(object);
     // The lines of the object itself, and those of the box around it, keep no label away.
     const int32_t margin = m_rec.Inch(32);
-    const zqRect own = zqFormGrown(object.m_rect, margin, margin),
-                 inside = zqFormGrown(box, -margin, -margin);
+    const zqRect own = Inflated(object.m_rect, margin, margin), inside = Inflated(box, -margin, -margin);
     const auto counts = [&](const zqOrthLine& line) {
-      return zqFormOverlap(line.m_rect, inside) && !zqFormOverlap(line.m_rect, own);
+      return RectsOverlap(line.m_rect, inside) && !RectsOverlap(line.m_rect, own);
     };
     const zqFormObstacles obstacles{counts, false, true, &m_obstacles};
 
@@ -96,13 +96,13 @@ class LabelFinder {
     }
     Candidates found;
     const zqRect reach =
-        zqFormGrown(object.m_rect, Reach(zqHeadingLeft, m_largestText), Reach(zqHeadingTop, m_largestText));
+        Inflated(object.m_rect, Reach(zqHeadingLeft, m_largestText), Reach(zqHeadingTop, m_largestText));
     for (zqFormObject* near : m_obstacles.Near(reach)) {
       if (!IsFreeText(*near)) continue;
       auto& text = static_cast<zqStaticText&>(*near);
       for (const zqHeading side : zqHeadings) {
         const zqRect &t = text.m_rect, &area = areas[side];
-        if (!zqFormOverlap(t, area)) continue;
+        if (!RectsOverlap(t, area)) continue;
         const int32_t gaps[] = {area.bottom - t.bottom, t.top - area.top, area.right - t.right,
                                 t.left - area.left};
         const int32_t distance = std::max(gaps[side], 0);

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <tuple>
 
+#include "ks/common/geometry.h"
 #include "ks/forms/recognize/labels.h"
 #include "model/forms/form_iter.h"
 
@@ -108,7 +109,7 @@ std::vector<Start> FindStarts(const zqRecFormField& rec) {
 bool HasDistantCaption(zqRecFormField& rec, const LineField& line, const LineField& first) {
   const zqRect row = LabelArea(rec, *line.field, zqHeadingLeft);
   return std::ranges::any_of(rec.LinesAndTexts().Near(row), [&](const zqFormObject* text) {
-    return IsFreeText(*text) && zqFormOverlap(text->m_rect, row) &&
+    return IsFreeText(*text) && RectsOverlap(text->m_rect, row) &&
            (first.label == nullptr || text->m_rect.right >= first.label->m_rect.left);
   });
 }
@@ -167,12 +168,12 @@ void SepMultiFields(zqRecFormField& rec) {
   const int32_t size = rec.TextSpread();
   for (const LineField& line : LineFields(rec)) {
     if (!HasCaptionBelow(rec, line)) continue;
-    const zqRect extent = zqFormGrown(FieldGroupOf(*line.field)->m_rect, -size / 2, -size / 2);
+    const zqRect extent = Inflated(FieldGroupOf(*line.field)->m_rect, -size / 2, -size / 2);
     std::vector<zqStaticText*> captions;
     const int32_t baseline = line.label->m_baseline;
     for (auto text = free.lower_bound(baseline - size / 4);
          text != free.end() && text->first <= baseline + size / 4;) {
-      const bool under = zqFormOverlap(text->second->m_rect, extent);
+      const bool under = RectsOverlap(text->second->m_rect, extent);
       if (under) captions.push_back(text->second);
       text = under ? free.erase(text) : std::next(text);
     }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 
+#include "ks/common/geometry.h"
 #include "ks/forms/recognize/cell_content.h"
 #include "model/forms/form_iter.h"
 
@@ -21,7 +22,7 @@ bool IsPieceOfLeader(const zqRecFormField& rec, const zqFormCell& cell) {
   const zqRect after(top, bottom, cell.m_rect.right - size / 8, cell.m_rect.right + 2 * size);
   return std::ranges::any_of(rec.horzOrths.Near(before), [&](const zqFormBand& other) {
     return other.line != &line && other.line->m_lineType == zqLineType::kDotted &&
-           (zqFormOverlap(other.rect, before) || zqFormOverlap(other.rect, after));
+           (RectsOverlap(other.rect, before) || RectsOverlap(other.rect, after));
   });
 }
 
@@ -141,7 +142,7 @@ void FilterFalseFields(zqRecFormField& rec) {
       return false;
     const zqFormNode* const own = field->SibNodeOfType(zqFormFormCell);
     return std::ranges::none_of(cells.Near(r), [&](const zqFormObject* cell) {
-      return cell != own && zqFormOverlap(cell->m_rect, r);
+      return cell != own && RectsOverlap(cell->m_rect, r);
     });
   };
   std::vector<zqStringField*> fields = LineFieldsByHeight(rec);

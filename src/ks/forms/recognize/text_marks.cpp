@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
@@ -69,7 +70,7 @@ zqTextLine* PerformSplit(zqTextLine& line, size_t length) {
   if (rest == nullptr) return nullptr;
   while (kid != nullptr) rest->Append(std::exchange(kid, kid->Next(true)));
   for (zqTextLine* part : {&line, rest}) {
-    part->CalculateBounds(false, -1);
+    part->CalculateBounds(false, zqDefaultShift);
     part->CalculateBaseLine();
   }
   return rest;
@@ -98,8 +99,7 @@ std::vector<zqMarkedPiece> ExtractAsciiArt(zqTextLine& whole) {
   std::vector<zqMarkedPiece> pieces;
   zqTextMark mark;
   for (zqTextLine* line = &whole; line != nullptr;) {
-    zqTmpStr<char> text;
-    line->GetTextString(text);
+    zqTmpStr<char> text = NarrowTextOf(*line);
     size_t length = 0;
     const bool more = ClassifyAsciiArt(static_cast<const char*>(text), length, mark);
     zqTextLine* const rest = more ? PerformSplit(*line, length) : nullptr;

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "ks/common/texts.h"
 #include "ks/forms/order/obstruction.h"
 #include "ks/forms/recognize/toggles.h"
 #include "model/forms/form_iter.h"

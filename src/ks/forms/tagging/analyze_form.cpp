@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 
 std::optional<zqItemID> zqAnalyzeForm::IsValidID(std::string_view text) {
   const auto behindBlanks = [&](size_t from) {
@@ -21,8 +22,7 @@ std::optional<zqItemID> zqAnalyzeForm::IsValidID(std::string_view text) {
 }
 
 std::optional<zqItemID> zqAnalyzeForm::IsValidID(const zqCSO& object) {
-  zqTmpStr<char> text;
-  object.GetTextString(text);
+  zqTmpStr<char> text = NarrowTextOf(object);
   return IsValidID(std::string_view(text));
 }
 

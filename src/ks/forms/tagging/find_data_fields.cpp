@@ -6,7 +6,9 @@
 
 #include "foundation/onedset.h"
 #include "ks/cleanup/ruling_lines/rect_relations.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/tree_tools.h"
 #include "ks/forms/order/form_layout.h"
 #include "ks/forms/tagging/analyze_form.h"
 #include "model/annot.h"
@@ -14,13 +16,12 @@
 
 namespace {
 
-bool IsAboveOrBelow(zqDirection side) { return side == zqDirTop || side == zqDirBottom; }
 bool ComesFirst(zqDirection side) { return side == zqDirTop || side == zqDirLeft; }
 
 /// The place of the rule in an area on this side of a field that is nearest to the field, and crosses more
 /// than so many per cent of the area.
 std::optional<int32_t> FindLine(zqCSO& page, const zqRect& area, zqDirection side, int64_t percent) {
-  const bool horizontal = IsAboveOrBelow(side);
+  const bool horizontal = IsTopOrBottom(side);
   std::map<int32_t, OneDSet> rules;
   for (const zqCSO* line :
        zqCollect(page, horizontal ? zqTypeHorizontalLine : zqTypeVerticalLine, zqTypeTable)) {
@@ -39,7 +40,7 @@ std::optional<int32_t> FindLine(zqCSO& page, const zqRect& area, zqDirection sid
 
 /// The nearest upright text on a side, if the gap is under a quarter of that text's extent.
 zqCSO* FindClosestText(zqCSO& section, zqDirection side, const zqRect& widget) {
-  const bool stacked = IsAboveOrBelow(side);
+  const bool stacked = IsTopOrBottom(side);
   zqCSO* closest = nullptr;
   int64_t least = 0;
   for (zqCSO* line : zqCollect(section, zqTypeTextLine, zqTypeTable | zqTypeArtifact)) {
@@ -79,7 +80,7 @@ bool PairWithLabel(zqCSO& section, zqCSO& page, zqAnnot& widget) {
       field->m_labelSide = side;
       field->SetTempBool(true, kFieldIsNew);
     }
-    field->CalculateBounds(false, -1);
+    field->CalculateBounds(false, zqDefaultShift);
     break;
   }
   return true;
@@ -93,10 +94,10 @@ int32_t AdjustRectLimits(zqCSO& section, zqCSO& page, const zqField& field, zqDi
   zqRect area(r.top + kRowTolerance, r.bottom - kRowTolerance, left ? page.m_visRect.left : r.right,
               left ? r.left : page.m_visRect.right);
   int32_t& limit = left ? area.left : area.right;
-  if (!IsAboveOrBelow(field.m_labelSide)) {
+  if (!IsTopOrBottom(field.m_labelSide)) {
     for (const zqCSO* object :
          zqCollect(section, field.m_labelSide == side ? zqTypeAnnot : zqTypeTextLine, zqTypeTable)) {
-      if (zqFormOverlap(object->m_visRect, area))
+      if (RectsOverlap(object->m_visRect, area))
         limit = left ? object->m_visRect.right : object->m_visRect.left;
     }
   }
@@ -136,7 +137,7 @@ bool GrowField(zqCSO& section, zqCSO& page, zqField& field) {
     }
   }
   if (!grown) return true;
-  field.CalculateBounds(false, -1);
+  field.CalculateBounds(false, zqDefaultShift);
   return SortKidsOfType(field, zqTypeTextLine) && SortKidsOfType(field, zqTypeAnnot);
 }
 

@@ -5,7 +5,7 @@
 #include <cstdlib>
 
 #include "foundation/histogram.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "model/artifact.h"
 #include "model/form_containers.h"
 #include "model/text_line.h"
@@ -78,7 +78,7 @@ bool MakeArtifactOf(Item& repeated) {
   if (artifact == nullptr || !artifact->Append(repeated.object)) return false;
   artifact->m_kind = zqArtLayout;
   artifact->SetModified(true);
-  artifact->CalculateBounds(false, -1);
+  artifact->CalculateBounds(false, zqDefaultShift);
   repeated.object = artifact;
   return true;
 }
@@ -98,7 +98,7 @@ bool CreateLineItems(Items& row) {
     if (field == nullptr ||
         !std::all_of(first, end, [&](const Item& item) { return field->Append(item.object); }))
       return false;
-    field->CalculateBounds(false, -1);
+    field->CalculateBounds(false, zqDefaultShift);
     field->SetTempBool(true, kFieldIsNew);
   }
   return true;

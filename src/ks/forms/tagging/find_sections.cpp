@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/geometry.h"
+#include "ks/common/tree_tools.h"
 #include "ks/forms/order/form_layout.h"
 #include "model/annot.h"
 #include "model/form_containers.h"
@@ -11,11 +12,7 @@ namespace {
 
 constexpr uint64_t kMost = 75;  // per cent: of the page's width, and of the strongest rule
 
-zqCSO* GetSectionStart(const zqCSO& page) {
-  zqCSO* kid = page.FirstKid();
-  while (kid != nullptr && kid->IsOfType(zqTypeArtifact)) kid = kid->Next();
-  return kid;
-}
+zqCSO* GetSectionStart(zqCSO& page) { return FirstKidButArtifacts(page); }
 
 /// Around all text and widgets.
 zqRect GatherPageRect(zqCSO& page) {
@@ -45,7 +42,7 @@ std::vector<zqRect> FindSeparatorLines(zqCSO& page, const zqRect& area) {
 void FilterLineListByOverlap(std::vector<zqRect>& lines) {
   for (auto line = lines.begin(); line != lines.end(); ++line) {
     for (auto other = line + 1; other != lines.end();) {
-      const bool same = zqFormOverlap(*line, *other);
+      const bool same = RectsOverlap(*line, *other);
       if (same) line->Enclose(*other);
       other = same ? lines.erase(other) : other + 1;
     }
@@ -74,7 +71,7 @@ bool CreateSections(zqCSO& start, const std::vector<int32_t>& bottoms) {
   }
   for (zqSection* section : sections) {
     if (section->NumKids(true) != 0) {
-      section->CalculateBounds(false, -1);
+      section->CalculateBounds(false, zqDefaultShift);
     } else if (!zqCSO::Delete(section, true)) {
       return false;
     }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "model/annot.h"
 #include "model/form_containers.h"
 #include "model/table.h"
@@ -32,7 +32,7 @@ zqTextLine* CutOffNumber(zqTextLine& line, const zqItemID& id) {
   if (number == nullptr) return nullptr;
   for (zqTextRun* run : runs) number->Append(run);
   for (zqTextLine* part : {number, &line}) {
-    part->CalculateBounds(false, -1);
+    part->CalculateBounds(false, zqDefaultShift);
     part->CalculateBaseLine();
   }
   return number;
@@ -45,7 +45,7 @@ bool Wrap(const std::vector<zqCSO*>& lines) {
   if (container == nullptr ||
       !std::ranges::all_of(lines, [&](zqCSO* line) { return container->Append(line); }))
     return false;
-  container->CalculateBounds(false, -1);
+  container->CalculateBounds(false, zqDefaultShift);
   return true;
 }
 

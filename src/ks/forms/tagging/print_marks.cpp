@@ -3,17 +3,18 @@
 #include <algorithm>
 
 #include "host/atoms.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/forms/recognize/gather_form_data.h"
 #include "ks/forms/recognize/text_marks.h"
 #include "ks/forms/tagging/place_fields.h"
 #include "model/container.h"
 #include "model/forms/form_iter.h"
 #include "model/link_records.h"
+#include "run/keeper_names.h"
 
 namespace {
-
-constexpr char kPrintFieldsKeeper[] = "PrintFields";
 
 bool IsOneLine(const zqTmpStr<char>& text) {
   size_t length = 0;
@@ -58,8 +59,7 @@ bool zqExtractFormArtifacts::Process(zqCSO* page) {
   const std::vector<zqCSO*> runs = zqCollect(*page, zqTypeTextRun, zqTypeArtifact);
   for (auto next = runs.begin(); next != runs.end();) {
     zqCSO& first = **next++;
-    zqTmpStr<char> text;
-    first.GetTextString(text);
+    zqTmpStr<char> text = NarrowTextOf(first);
     if (!IsOneLine(text) || zqIsTagged(*first.Parent(), "ArtifactSpan") || IsInMarkedContent(first)) continue;
     zqContainer* const span = zqWrap(first, "ArtifactSpan");
     if (span == nullptr) return SetError(zqStatusNoMemory);
@@ -71,7 +71,7 @@ bool zqExtractFormArtifacts::Process(zqCSO* page) {
       if (!IsOneLine(text)) break;
       if (!span->Append(&run)) return SetError(zqStatusNoMemory);
     }
-    span->CalculateBounds(false, -1);
+    span->CalculateBounds(false, zqDefaultShift);
   }
   return true;
 }
@@ -101,7 +101,7 @@ bool zqFindPrintFieldForms::Initialize(zqCSO* page) {
 bool zqFindPrintFieldForms::Process(zqCSO* page) {
   const zqFormPage* const formPage = zqGatherFormData::FormPage();
   if (!IsWanted() || formPage == nullptr) return true;
-  auto* const printFields = static_cast<zqList*>(GetGlobalKeeper(zqKeeperPage, kPrintFieldsKeeper));
+  zqList* const printFields = FindGlobalKeeperList(zqKeeperPage, kPrintFieldsKeeper);
   if (printFields == nullptr) return false;
   const std::vector<zqCSO*> runs = zqCollect(*page, zqTypeTextRun), paths = zqCollect(*page, zqAnyPath);
   for (const zqFormField* field : zqFormObjects<zqFormField>(*formPage, zqFormStrings | zqFormToggles)) {
@@ -117,8 +117,7 @@ bool zqFindPrintFieldForms::Process(zqCSO* page) {
         zqPlace(zqNewContainer("Form"), *anchor, leads ? &zqCSO::InsertBefore : &zqCSO::InsertAfter);
     if (form == nullptr) return false;
     const zqRect area = PrintedArea(*field);
-    form->SetRect(area, zqPathBoth);
-    form->SetOutline(area, zqPathBoth);
+    PlaceContainer(*form, area);
     for (zqCSO* path : paths) {
       if (area.Contains(path->m_visRect, 80) && !form->Append(path)) return false;
     }

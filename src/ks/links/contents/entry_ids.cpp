@@ -3,6 +3,8 @@
 #include <array>
 
 #include "engine/ks.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/page_number_util.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/text_line.h"
@@ -128,12 +130,8 @@ zqTmpStr<T> CutTitle(zqTmpStr<T> title, const zqTmpStr<T>& head, const zqTmpStr<
 
 // --- Identifiers of far-east rows
 
-bool IsIn(wchar_t c, std::wstring_view set) { return set.find(c) != set.npos; }
 bool IsWideDigit(wchar_t c) { return zqKS::IsDigitCJK(&c); }
 bool IsWideNumeral(wchar_t c) { return IsWideDigit(c) || zqKS::IsRomanNumberCJK(&c); }
-bool IsWideBlank(wchar_t c) { return IsIn(c, L" \u00A0\u3000"); }
-bool IsWideStop(wchar_t c) { return IsIn(c, L".\uFF0E"); }
-bool IsWideDash(wchar_t c) { return IsIn(c, L"-\u2010\u2011\u2012\u2013\u2014\u2015\uFF0D"); }
 
 bool IsAlphabetCharCJK(wchar_t c) {
   return (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z') || (c >= L'\uFF21' && c <= L'\uFF3A') ||
@@ -192,7 +190,7 @@ std::optional<WideId> GetIDWordCJK(const WideText& row) {
   int32_t at = 1, numerals = 0;
   for (; IsWideNumeral(row[at]) || IsWideBlank(row[at]); ++at) numerals += !IsWideBlank(row[at]);
   if (numerals >= 3) return std::nullopt;
-  if (IsIn(row[at], kMarkers)) return UpTo(row, at, zqIdChapterMark);
+  if (IsOneOf(row[at], kMarkers)) return UpTo(row, at, zqIdChapterMark);
   if (IsWideStop(row[at])) return UpTo(row, at, IsWideDigit(row[0]) ? zqIdNumber : zqIdRoman);
   return std::nullopt;
 }

@@ -4,7 +4,9 @@
 #include <deque>
 
 #include "foundation/onedset.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/contents/item_paragraphs.h"
 #include "ks/links/page_number_util.h"
 #include "ks/links/words.h"
@@ -29,7 +31,7 @@ std::vector<zqTextLine*> LooseLinesIn(zqCSO& page, const zqRect& rect) {
   zqTreeWalk walk(&page);
   bool enter = true;
   while (zqCSO* object = walk.Next(enter)) {
-    const bool near = Overlap(object->m_visRect, rect), line = object->IsOfType(zqTypeTextLine);
+    const bool near = RectsOverlap(object->m_visRect, rect), line = object->IsOfType(zqTypeTextLine);
     if (line && near && IsInParagraph(*object) && IsUpright(*object))
       lines.push_back(static_cast<zqTextLine*>(object));
     enter = !line && (near || !object->IsOfType(zqTypeParagraph));
@@ -67,19 +69,20 @@ Lines CollectTLines(zqTocPage& page, const zqRect& entryRect, bool& multiRow) {
 
 /// A new line, in the place of the first, with the text of all. Figures and artifacts stay where they are.
 zqTextLine* MakeOneTextLine(const Lines& lines) {
-  zqTextLine* const joined = zqInsertBefore(*lines.front(), std::make_unique<zqTextLine>(true));
+  zqTextLine* const joined =
+      zqPlace(std::make_unique<zqTextLine>(true), *lines.front(), &zqCSO::InsertBefore);
   if (joined == nullptr) return nullptr;
   for (const zqTextLine* line : lines) {
     for (zqCSO* kid : zqAllKids(*line)) {
       if (kid->IsOfType(zqTypeTextRun | zqTypeContainer)) joined->Append(kid);
     }
   }
-  joined->CalculateBounds(false, -1);
+  joined->CalculateBounds(false, zqDefaultShift);
   joined->CalculateWritingMode();
   joined->CalculateBaseLine();
   joined->SetOrientation(zqOrientUpright, true);
   joined->SetOrientation(zqOrientUpright, false);
-  joined->Parent()->CalculateBounds(false, -1);
+  joined->Parent()->CalculateBounds(false, zqDefaultShift);
   return joined;
 }
 
@@ -89,9 +92,9 @@ void PurgeOldTextLines(const Lines& lines) {
     if (line->NumKids(true) == 0) {
       zqCSO::Delete(line, false);
     } else {
-      line->CalculateBounds(false, -1);
+      line->CalculateBounds(false, zqDefaultShift);
     }
-    if (paragraph->NumKids() > 0) paragraph->CalculateBounds(false, -1);
+    if (paragraph->NumKids() > 0) paragraph->CalculateBounds(false, zqDefaultShift);
   }
 }
 
@@ -116,7 +119,7 @@ void GatherBetween(zqTocPage& page, zqParagraph& first, zqParagraph& second, con
   std::vector<zqCSO*> objects;
   for (const zqParagraph* paragraph : {&first, &second}) {
     for (zqCSO* kid = paragraph->FirstKid(); kid != nullptr; kid = kid->Next()) {
-      if (kid->IsOfType(zqTypeTextLine | zqAnyPath) && Overlap(kid->m_visRect, entryRect))
+      if (kid->IsOfType(zqTypeTextLine | zqAnyPath) && RectsOverlap(kid->m_visRect, entryRect))
         objects.push_back(kid);
     }
   }
@@ -125,7 +128,7 @@ void GatherBetween(zqTocPage& page, zqParagraph& first, zqParagraph& second, con
   zqTextLine* const line = FirstLineOf(second);
   second.m_baseline = line != nullptr ? line->BaseLine(true) : 0;
   second.SetSpaceBefore(0, true);
-  second.CalculateBounds(false, -1);
+  second.CalculateBounds(false, zqDefaultShift);
   item->CalculateAspects(true);
   MarkAsTocItem(page, *item, 90);
 }
@@ -231,7 +234,7 @@ void WrapParts(zqTocPage& page, const zqTocStructure& entry, Lines& lines) {
   zqContainer* const title = zqPlace(zqNewContainer(kTocTitle), *last, &zqCSO::InsertBefore);
   if (title == nullptr) return;
   for (zqTextLine* line : lines) title->Append(line);
-  title->CalculateBounds(false, -1);
+  title->CalculateBounds(false, zqDefaultShift);
   page.source.SetConfidence(*title, 100);
 }
 

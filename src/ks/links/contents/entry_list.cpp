@@ -4,8 +4,12 @@
 
 #include "engine/ks.h"
 #include "ks/cleanup/page_records.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/contents/entry_ids.h"
+#include "run/keeper_names.h"
 
 namespace links {
 namespace {
@@ -30,10 +34,10 @@ Style GetIdDotFlags(const std::vector<Entry>& entries) {
 }
 
 bool GetExistingLinkRects(const zqRect& a, const zqRect& b) {
-  const auto* const list = static_cast<const zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, "LinkAnnots"));
+  const zqList* const list = FindGlobalKeeperList(zqKeeperPage, kLinkAnnotsKeeper);
   for (const zqListElement* e = list != nullptr ? list->Head() : nullptr; e != nullptr; e = e->Next()) {
     const zqRect& link = static_cast<const zqAnnotData*>(e->Private())->rect;
-    if (Overlap(link, a) && Overlap(link, b)) return true;
+    if (RectsOverlap(link, a) && RectsOverlap(link, b)) return true;
   }
   return false;
 }
@@ -97,7 +101,7 @@ const Entry* GetFirstTOCI(const zqTocPage& page) {
   const zqOneTxLine* const row = FindFirstDotLeaderLine(page);
   if (row == nullptr) return nullptr;
   for (const Entry& entry : page.tocEntries) {
-    if (HasId(entry) && Overlap(entry.m_rect, row->rect)) return &entry;
+    if (HasId(entry) && RectsOverlap(entry.m_rect, row->rect)) return &entry;
   }
   return nullptr;
 }
@@ -154,7 +158,7 @@ void DeleteMultiColFalseTocItems(zqTocPage& page) {
   if (entries.size() < 2 || HasPageText(entries[0])) return;
   zqRect reach = entries[0].m_rect;
   reach.bottom += 3 * reach.Height();
-  if (!Overlap(reach, entries[1].m_rect)) entries.erase(entries.begin());
+  if (!RectsOverlap(reach, entries[1].m_rect)) entries.erase(entries.begin());
 }
 
 void FilterOut(zqTocPage& page) {

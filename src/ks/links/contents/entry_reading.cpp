@@ -2,6 +2,9 @@
 
 #include <cstdlib>
 
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/contents/entry_ids.h"
 #include "ks/links/link_util.h"
 #include "ks/text/lines/line_tools.h"
@@ -79,7 +82,7 @@ void EncloseUpperTextRects(const zqTocPage& page, size_t row, size_t stopRow, zq
     const int64_t width = rect.Width(), widthAbove = above.Width();
     if (rect.top <= above.bottom) return;
     above.bottom = rect.top + 1;
-    if (!Overlap(above, rect) || above.left > rect.left + kMostIndent || 2 * width < widthAbove ||
+    if (!RectsOverlap(above, rect) || above.left > rect.left + kMostIndent || 2 * width < widthAbove ||
         width > 2 * widthAbove)
       return;
     rect.Enclose(above);

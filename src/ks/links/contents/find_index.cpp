@@ -1,8 +1,11 @@
 #include "ks/links/contents/find_index.h"
 
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/words.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
+#include "run/keeper_names.h"
 
 using namespace links;
 
@@ -42,7 +45,7 @@ bool zqFindIndexKS::SearchPage(zqCSO& page) {
   zqColumnInfo* const info = GetColumnInfo();
   if (info != nullptr && IsRunningText(*info)) info->layoutOk = false;  // for the finders of notes too
   if (info == nullptr || !info->layoutOk ||
-      (info->columnCount == 0 && GetKeeper(zqKeeperPage, "TocItemsOnThisPage") != nullptr))
+      (info->columnCount == 0 && GetKeeper(zqKeeperPage, kTocItemsOnThisPageKeeper) != nullptr))
     return SetError(zqStatusNothingToDo);
 
   const bool farEast = IsFarEastPage(page);
@@ -54,7 +57,7 @@ bool zqFindIndexKS::SearchPage(zqCSO& page) {
   FilterOutFalseLink(info->rect);
   if (!IsIndexPage(*info, farEast)) return SetError(zqStatusNothingToDo);
   for (zqLink& link : m_links) link.extraText.Clear();
-  if (!AddLinkData(zqKeeperDoc, "IndexLinkData", m_links)) return false;
+  if (!AddLinkData(zqKeeperDoc, kIndexLinkDataKeeper, m_links)) return false;
   MarkParagraphsAsFormatted();
   return SaveTocIndexPageNumbers(PageIndex(), zqIndexPage);
 }

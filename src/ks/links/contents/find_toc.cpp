@@ -1,6 +1,7 @@
 #include "ks/links/contents/find_toc.h"
 
 #include "foundation/win_ansi.h"
+#include "ks/common/keeper_lists.h"
 #include "ks/links/contents/entry_lines.h"
 #include "ks/links/contents/entry_list.h"
 #include "ks/links/contents/entry_reading.h"
@@ -8,6 +9,7 @@
 #include "ks/links/contents/page_verdict.h"
 #include "ks/tables/white_space/page_layout_info.h"
 #include "model/cso.h"
+#include "run/keeper_names.h"
 
 using namespace links;
 
@@ -32,8 +34,8 @@ bool zqFindTOCKS::SearchPage(zqCSO& cso) {
   if (!CheckUpFields(page, refused)) return false;
   if (refused || m_links.empty() || !IsTOC(page, IsExpected())) return SetError(zqStatusNothingToDo);
 
-  if (!AddLinkData(zqKeeperDoc, "TocLinkData", m_links) ||
-      !AddLinkData(zqKeeperPage, "TocItemsOnThisPage", m_links))
+  if (!AddLinkData(zqKeeperDoc, kTocLinkDataKeeper, m_links) ||
+      !AddLinkData(zqKeeperPage, kTocItemsOnThisPageKeeper, m_links))
     return false;
   MarkParagraphsAsFormatted();
   if (!page.dotLeaders && IsRepeatLabel(page)) return true;
@@ -72,12 +74,12 @@ bool zqFindTOCKS::CheckUpFields(zqTocPage& page, bool& refused) {
 }
 
 bool zqFindTOCKS::IsExpected() const {
-  const auto* const layout = static_cast<const zqPageLayoutInfo*>(FirstItem("WSTPageLayoutData"));
+  const auto* const layout = static_cast<const zqPageLayoutInfo*>(FirstItem(kPageLayoutKeeper));
   return (layout != nullptr && (layout->tocPage || layout->indexPage)) || RetrievePrevTOCData();
 }
 
 bool zqFindTOCKS::RetrievePrevTOCData() const {
-  const auto* const list = static_cast<const zqList*>(GetKeeper(zqKeeperDoc, "TocLinkData"));
+  const zqList* const list = FindKeeperList(*this, zqKeeperDoc, kTocLinkDataKeeper);
   if (m_links.empty() || list == nullptr || list->Tail() == nullptr) return false;
   const zqLink& last = *static_cast<const zqMyLink*>(list->Tail()->Private());
   const zqLink& first = m_links.front();
@@ -86,10 +88,10 @@ bool zqFindTOCKS::RetrievePrevTOCData() const {
 }
 
 bool zqFindTOCKS::AddStructData(zqTocPage& page) {
-  auto* list = static_cast<zqSubDblList*>(GetKeeper(zqKeeperDoc, "TocStructureRawData"));
+  auto* list = static_cast<zqSubDblList*>(GetKeeper(zqKeeperDoc, kTocStructureRawDataKeeper));
   if (list == nullptr) {
     list = new zqSubDblList;
-    if (!SetKeeper(zqKeeperDoc, "TocStructureRawData", list, zqOwnedToo))
+    if (!SetKeeper(zqKeeperDoc, kTocStructureRawDataKeeper, list, zqOwnedToo))
       return SetError(zqStatusNoObject, "Cannot set doc keeper");
   }
   for (zqTocStructure& entry : page.tocEntries) {

@@ -5,7 +5,9 @@
 #include <utility>
 
 #include "foundation/onedset.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/contents/entry_ids.h"
 #include "ks/links/contents/entry_list.h"
 #include "ks/text/lines/line_tools.h"
@@ -16,12 +18,7 @@
 namespace links {
 namespace {
 
-std::vector<zqParagraph*> ParagraphsOf(zqCSO& root) {
-  std::vector<zqParagraph*> paragraphs;
-  for (zqCSO* object : zqCollect(root, zqTypeParagraph))
-    paragraphs.push_back(static_cast<zqParagraph*>(object));
-  return paragraphs;
-}
+std::vector<zqParagraph*> ParagraphsOf(zqCSO& root) { return zqCollect<zqParagraph>(root, zqTypeParagraph); }
 
 std::vector<zqCSO*> Tagged(zqParagraph& paragraph, const char* tag) {
   std::vector<zqCSO*> containers = zqCollect(paragraph, zqTypeContainer);
@@ -73,7 +70,7 @@ zqParagraph* SplitParagraph(zqTocPage& page, zqParagraph& paragraph, int32_t y, 
   zone.top = y;
   std::vector<zqCSO*> objects;
   for (zqCSO* kid = paragraph.FirstKid(); kid != nullptr; kid = kid->Next()) {
-    if (!Overlap(kid->m_visRect, zone)) continue;
+    if (!RectsOverlap(kid->m_visRect, zone)) continue;
     // Lines after the first entry that moves go with it, or they would be read before it.
     const bool moves = what == Move::kLooseLines        ? kid->IsOfType(zqTypeTextLine)
                        : kid->IsOfType(zqTypeContainer) ? !(page.collectedFlag && Grazes(*kid, zone))
@@ -117,7 +114,7 @@ void SplitTopMixedParagraphs(zqTocPage& page) {
   zqRect topThird = page.pageRect;
   topThird.bottom = topThird.top + topThird.Height() / 3;
   for (zqCSO* region : zqCollect(page.cso, zqTypeRegion)) {
-    if (!Overlap(region->m_visRect, topThird)) return;
+    if (!RectsOverlap(region->m_visRect, topThird)) return;
     for (zqParagraph* paragraph : ParagraphsOf(*region)) {
       const std::vector<zqTextLine*> loose = LooseLines(*paragraph);
       if (loose.size() != 1 || !paragraph->HasKidsOfType(zqTypeContainer)) continue;
@@ -138,7 +135,7 @@ void SplitTopMixedParagraphs(zqTocPage& page) {
 zqParagraph* OverlapWithOtherParagraphs(zqCSO& page, const zqParagraph& paragraph) {
   zqParagraph* lowest = nullptr;
   for (zqParagraph* other : ParagraphsOf(page)) {
-    if (other != &paragraph && Overlap(other->m_visRect, paragraph.m_visRect) &&
+    if (other != &paragraph && RectsOverlap(other->m_visRect, paragraph.m_visRect) &&
         (lowest == nullptr || other->m_visRect.top > lowest->m_visRect.top))
       lowest = other;
   }
@@ -173,7 +170,7 @@ void MoveIntoTitle(const std::vector<zqTextLine*>& lines, zqCSO& title, zqParagr
   for (zqTextLine* line : lines) list.add(*line);
   if (lines.empty() || !list.MoveUnder(&title, false, true)) return;
   item.m_baseline = lines.front()->BaseLine(true);
-  item.CalculateBounds(false, -1);
+  item.CalculateBounds(false, zqDefaultShift);
   item.CalculateAspects(true);
 }
 
@@ -250,7 +247,7 @@ bool ConvertToItem(zqTocPage& page, zqParagraph& paragraph) {
   zqContainer* const title = lines.empty() ? nullptr : zqWrap(*lines.front(), kTocTitle);
   if (title == nullptr) return false;
   for (zqTextLine* line : lines) title->Append(line);
-  title->CalculateBounds(false, -1);
+  title->CalculateBounds(false, zqDefaultShift);
   page.source.SetConfidence(*title, 80);
   paragraph.m_isListItem = true;
   paragraph.SetType(zqTextTocItem, true);
@@ -349,13 +346,13 @@ zqParagraph* SplitOff(zqParagraph& paragraph, const std::vector<zqCSO*>& objects
     return o->IsOfType(zqTypeTextLine) || FirstLineOf(*o) != nullptr;
   };
   if (std::none_of(objects.begin(), objects.end(), hasLine)) return nullptr;
-  zqParagraph* const lower = zqInsertAfter(after, std::make_unique<zqParagraph>("P", true));
+  zqParagraph* const lower = zqPlace(std::make_unique<zqParagraph>("P", true), after, &zqCSO::InsertAfter);
   if (lower == nullptr) return nullptr;
   for (zqCSO* object : objects) lower->Append(object);
-  lower->CalculateBounds(false, -1);
+  lower->CalculateBounds(false, zqDefaultShift);
   if (zqTextLine* line = FirstLineOf(*lower)) lower->m_baseline = line->BaseLine(true);
   paragraph.SetSpaceAfter(0, true);
-  paragraph.CalculateBounds(false, -1);
+  paragraph.CalculateBounds(false, zqDefaultShift);
   return lower;
 }
 

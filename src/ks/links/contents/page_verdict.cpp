@@ -4,6 +4,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "ks/common/texts.h"
 #include "ks/links/contents/entry_ids.h"
 #include "ks/links/link_util.h"
 #include "ks/links/words.h"

@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "ks/common/texts.h"
 #include "ks/links/words.h"
 
 namespace links {

@@ -2,7 +2,10 @@
 
 #include <optional>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/labels/label_info.h"
 #include "ks/links/words.h"
 #include "model/text_line.h"
@@ -55,11 +58,11 @@ std::optional<Side> SideOf(const zqRect& text, const zqRect& diagram, const zqRe
                       std::min(diagram.bottom + height / 4, page.bottom), diagram.left, diagram.right);
   const zqRect row(diagram.top, diagram.bottom, std::max(diagram.left - width / 4, 0),
                    std::min(diagram.right + width / 4, page.right));
-  if (Overlap(text, column)) {
+  if (RectsOverlap(text, column)) {
     if (text.top >= diagram.bottom) return Side{zqLabelBelow, text.top - diagram.bottom};
     const bool runningText = text.Width() > width + kOverhang && text.Width() > page.Width() / 2;
     if (text.bottom <= diagram.top && !runningText) return Side{zqLabelAbove, diagram.top - text.bottom};
-  } else if (Overlap(text, row)) {
+  } else if (RectsOverlap(text, row)) {
     if (text.left >= diagram.right) return Side{zqLabelRight, text.left - diagram.right};
     if (text.right <= diagram.left) return Side{zqLabelLeft, diagram.left - text.right};
   }
@@ -120,9 +123,8 @@ bool zqParseLabelKS::Process(zqCSO* page) {
     return diagram->m_visRect.Height() < kLeastHeight || diagram->m_visRect.Width() < kLeastWidth;
   });
   if (diagrams.empty()) return true;
-  auto* list = static_cast<zqList*>(GetKeeper(zqKeeperDoc, zqLabelInfo::kKeeper));
-  if (list == nullptr && !NewKeeperList(zqKeeperDoc, zqLabelInfo::kKeeper, list))
-    return SetError(zqStatusNoObject, "Cannot set doc keeper");
+  zqList* const list = OpenKeeperList(*this, zqKeeperDoc, zqLabelInfo::kKeeper);
+  if (list == nullptr) return SetError(zqStatusNoObject, "Cannot set doc keeper");
 
   const std::vector<zqLabelInfo> paragraphs = ShortParagraphs(*page);
   for (const zqCSO* diagram : diagrams) {

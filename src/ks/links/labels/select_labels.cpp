@@ -6,7 +6,10 @@
 #include <unordered_map>
 #include <utility>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/labels/label_info.h"
 #include "ks/links/link_text.h"
 #include "ks/links/page_number_util.h"
@@ -107,7 +110,7 @@ bool zqSelectLabelKS::IsLabel(const Text& captionWord, const Text& labelNumber) 
 
 bool zqSelectLabelKS::Process(zqCSO* document) {
   FindDocKeepers();
-  const auto* const labels = static_cast<const zqList*>(GetKeeper(zqKeeperDoc, zqLabelInfo::kKeeper));
+  const zqList* const labels = FindKeeperList(*this, zqKeeperDoc, zqLabelInfo::kKeeper);
   if (!document->IsOfType(zqTypeDocument) || PageIndex() == 0 || labels == nullptr ||
       m_paragraphData == nullptr)
     return SetError(zqStatusNothingToDo);
@@ -136,7 +139,7 @@ zqModifyLabelKS::zqModifyLabelKS(uint32_t onMask, uint32_t exceptMask) : zqDocDa
 
 bool zqModifyLabelKS::Process(zqCSO* document) {
   FindDocKeepers();
-  auto* const labels = static_cast<zqList*>(GetKeeper(zqKeeperDoc, zqLabelInfo::kKeeper));
+  zqList* const labels = FindKeeperList(*this, zqKeeperDoc, zqLabelInfo::kKeeper);
   if (labels == nullptr || m_paragraphData == nullptr || m_diagramData == nullptr) return true;
 
   const auto byPlace = [&](uint32_t types, uint32_t except) {
@@ -147,7 +150,7 @@ bool zqModifyLabelKS::Process(zqCSO* document) {
     }
     return objects;
   };
-  auto paragraphs = byPlace(zqTypeParagraph, zqAnyDiagram | zqTypeArtifact);
+  auto paragraphs = byPlace(zqTypeParagraph, zqBesideText);
   auto diagrams = byPlace(zqAnyDiagram, zqTypeParagraph);
 
   for (const zqListElement* e = labels->Head(); e != nullptr; e = e->Next()) {

@@ -2,12 +2,13 @@
 
 #include <cmath>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/words.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
+#include "run/keeper_names.h"
 
 using namespace links;
 
@@ -57,11 +58,11 @@ bool zqfindNoteDefKS::SearchPage(zqCSO& page) {
   if (const zqColumnInfo* info = GetColumnInfo()) m_lineCount = info->lineCount;
   CheckFootNotes(page, IsContentsPage());
   if (!m_links.empty()) {
-    return AddLinkData(zqKeeperDoc, "FootNoteDefData", m_links) &&
-           AddLinkData(zqKeeperPage, "FootNoteDefsOnThisPage", m_links);
+    return AddLinkData(zqKeeperDoc, kFootNoteDefDataKeeper, m_links) &&
+           AddLinkData(zqKeeperPage, kFootNoteDefsOnThisPageKeeper, m_links);
   }
   if (!IsContentsPage()) CheckEndNotes(page);
-  return IsEndNotePage() ? AddLinkData(zqKeeperDoc, "EndNoteDefData", m_links)
+  return IsEndNotePage() ? AddLinkData(zqKeeperDoc, kEndNoteDefDataKeeper, m_links)
                          : SetError(zqStatusNothingToDo);
 }
 

@@ -1,9 +1,13 @@
 #include "ks/links/notes/note_refs.h"
 
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/links/words.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
+#include "run/keeper_names.h"
 
 using namespace links;
 
@@ -42,7 +46,8 @@ bool IsRaised(zqTextRun& run, zqTextLine& line) {
 }
 
 bool IsFootNoteDef(const std::vector<zqLink*>& defs, const zqRect& rect) {
-  return std::any_of(defs.begin(), defs.end(), [&](const zqLink* def) { return Overlap(def->rect, rect); });
+  return std::any_of(defs.begin(), defs.end(),
+                     [&](const zqLink* def) { return RectsOverlap(def->rect, rect); });
 }
 
 /// The box of the word that holds a mark of this run: the mark alone is too small to hit. The first mark of a
@@ -57,7 +62,8 @@ zqRect GetTheWord(zqTextLine& line, const zqTextRun& run, const Text& mark, bool
     int32_t start = end - word.length();
     if (numeric) word.StripTrailingPuncs();
     end = start + word.length();
-    if (!Overlap(TextBox(line, start, end - start), run.m_visRect)) continue;  // the same digits elsewhere
+    if (!RectsOverlap(TextBox(line, start, end - start), run.m_visRect))
+      continue;  // the same digits elsewhere
     if (firstMark && word == mark && i > 0 && words[i - 1].position + words[i - 1].text.length() + 1 == start)
       start = words[i - 1].position;
     return TextBox(line, start, end - start);
@@ -70,14 +76,14 @@ zqRect GetTheWord(zqTextLine& line, const zqTextRun& run, const Text& mark, bool
 bool zqfindNoteRefKS::SearchPage(zqCSO& page) {
   if (IsContentsPage()) return SetError(zqStatusNothingToDo);
   m_farEastPage = IsFarEastPage(page);
-  const std::vector<zqLink*> defs = zqLinksOf(GetKeeper(zqKeeperPage, "FootNoteDefsOnThisPage"));
+  const std::vector<zqLink*> defs = zqLinksOf(GetKeeper(zqKeeperPage, kFootNoteDefsOnThisPageKeeper));
   for (zqTextLine* line : zqLinesOf(page)) {
     if (!line->Parent()->IsOfType(zqTypeParagraph | zqTypeTableCell) || !IsUpright(*line)) continue;
     CheckFootNotes(*line, defs);
     if (IsInParagraph(*line)) CheckEndNotes(*line);
   }
-  return AddNoteRefData("FootNoteRefData", zqLinkFootnoteRef) &&
-         AddNoteRefData("EndNoteRefData", zqLinkEndnoteRef);
+  return AddNoteRefData(kFootNoteRefDataKeeper, zqLinkFootnoteRef) &&
+         AddNoteRefData(kEndNoteRefDataKeeper, zqLinkEndnoteRef);
 }
 
 bool zqfindNoteRefKS::AddNoteRefData(const char* keeper, zqLinkType type) {

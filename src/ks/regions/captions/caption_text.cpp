@@ -3,6 +3,8 @@
 #include <optional>
 
 #include "foundation/polygon.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/figures/figure_outline.h"
 #include "ks/regions/figures/figure_text.h"

@@ -1,5 +1,7 @@
 #include "ks/regions/captions/captions.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/captions/caption_text.h"
 #include "ks/regions/captions/column_captions.h"
@@ -19,8 +21,6 @@ constexpr int32_t kMostRowsOfSecondCaption = 2;
 constexpr int32_t kMostRowsOfStackedCaptions = 31;
 
 using Figures = std::vector<zqGraphicElem*>;
-
-zqRegCandidate& FlowOf(const zqListElement* e) { return *static_cast<zqRegCandidate*>(e->Private()); }
 
 /// Makes a flow of the selected lines of another; null when there are none.
 zqRegCandidate* SplitOffFlow(zqRegionPage& page, const zqRegCandidate& flow, zqTxtLnSelector selector) {
@@ -84,8 +84,8 @@ zqListElement* FindCaption(zqRegionPage& page, const zqGraphicElem& figure, int3
   if (!CheckTextBelow(page, figure, edge, distance, page.pageOrientation) || distance > 2 * int64_t{lineSize})
     return nullptr;
   zqListElement* found = FindPotentialCaptionFlow(page, figure, zqMostCaptionRows, distance, true);
-  if (found == nullptr || PagewidePair(page, figure, FlowOf(found)) ||
-      GraphicSeparatesTheseElements(page, figure.rect, FlowOf(found).complex.BoundRect(),
+  if (found == nullptr || PagewidePair(page, figure, CandidateOf(found)) ||
+      GraphicSeparatesTheseElements(page, figure.rect, CandidateOf(found).complex.BoundRect(),
                                     AxesOf(page.pageOrientation).horizontal, &figure))
     return nullptr;
   return found;
@@ -93,7 +93,7 @@ zqListElement* FindCaption(zqRegionPage& page, const zqGraphicElem& figure, int3
 
 /// Answers how many lines went; the flow is then gone.
 int32_t TakeCaption(zqRegionPage& page, zqGraphicElem& figure, zqListElement* flow) {
-  const int32_t moved = MoveFlowTextToFigure(page, FlowOf(flow), figure);
+  const int32_t moved = MoveFlowTextToFigure(page, CandidateOf(flow), figure);
   if (moved == 0) return 0;
   GraphicsToTextRelation(page, &figure);
   page.flowList->Delete(flow);
@@ -105,7 +105,7 @@ int32_t TakeCaption(zqRegionPage& page, zqGraphicElem& figure, zqListElement* fl
 int32_t AttachCaptionOf(zqRegionPage& page, zqGraphicElem& figure, int32_t lineSize) {
   zqListElement* flow = FindCaption(page, figure, lineSize);
   if (flow == nullptr) return 0;
-  const bool oneRow = FlowOf(flow).lineBands <= 1;
+  const bool oneRow = CandidateOf(flow).lineBands <= 1;
   int32_t moved = TakeCaption(page, figure, flow);
   if (moved == 0) return 0;
   const int32_t gutters = RectObstructsSeparators(page, figure.rect, page.pageSeparators);
@@ -113,7 +113,7 @@ int32_t AttachCaptionOf(zqRegionPage& page, zqGraphicElem& figure, int32_t lineS
   // Across two columns a single row may be the picture's credit, with the caption after it.
   if (oneRow && gutters == 1) {
     flow = FindCaption(page, figure, lineSize);
-    if (flow != nullptr && FlowOf(flow).lineBands <= kMostRowsOfSecondCaption)
+    if (flow != nullptr && CandidateOf(flow).lineBands <= kMostRowsOfSecondCaption)
       moved += TakeCaption(page, figure, flow);
   }
   return moved;
@@ -198,7 +198,7 @@ zqListElement* FindPotentialCaptionFlow(const zqRegionPage& page, const zqGraphi
   zqListElement* found = nullptr;
   for (zqListElement* e = page.flowList != nullptr ? page.flowList->Head() : nullptr; e != nullptr;
        e = e->Next()) {
-    const zqRegCandidate& flow = FlowOf(e);
+    const zqRegCandidate& flow = CandidateOf(e);
     if (flow.IsDisabled() || flow.lineBands > maxRows) continue;
     if (flow.commonOrientation == page.pageOrientation
             ? !FollowsFigure(page, figure, flow, maxDistance, needOverlap)

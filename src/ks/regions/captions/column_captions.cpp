@@ -1,5 +1,7 @@
 #include "ks/regions/captions/column_captions.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/captions/caption_text.h"
 #include "ks/regions/captions/captions.h"
 #include "ks/regions/figures/figure_columns.h"

@@ -1,5 +1,7 @@
 #include "ks/regions/captions/region_captions.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/figures/figure_outline.h"
 #include "ks/regions/figures/figure_parent.h"

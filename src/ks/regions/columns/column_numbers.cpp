@@ -3,8 +3,9 @@
 #include <unordered_map>
 
 #include "engine/ks.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
-#include "ks/regions/columns/axes.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/region_candidate.h"
 #include "model/text_line.h"
@@ -46,7 +47,7 @@ class ColumnsContents {
 
   ColumnsContents(const zqRegionPage& page, const std::vector<Member>& members)
       : m_contents(static_cast<size_t>(std::min(page.nextColumnNumber, kMostColumns) + 1)) {
-    const bool horizontal = zqAxes::OfOrientation(page.pageOrientation).horizontal;
+    const bool horizontal = AxesOf(page.pageOrientation).horizontal;
     for (const Member& member : members) {
       const auto place = static_cast<size_t>(std::max(*member.column, -1) + 1);
       if (place < m_contents.size()) m_contents[place].AddElem(horizontal, member.rect, member.kind);
@@ -61,14 +62,14 @@ class ColumnsContents {
 
 /// Whether a rectangle is read wholly after a place on the flow axis.
 bool LiesBeyond(const zqRect& rect, int32_t place, int32_t orientation) {
-  const zqSegm extent = zqAxes::OfOrientation(orientation).Flow(rect);
-  return orientation == zqOrient180 || orientation == zqOrientCW ? extent.end < place : extent.start > place;
+  const zqSegm extent = AxesOf(orientation).Flow(rect);
+  return ReadsBackwards(orientation) ? extent.end < place : extent.start > place;
 }
 
 /// Looks for a member of the other column in a gap of this one, which is `width` wide, and acts on it.
 int32_t SeparateColumns(zqRegionPage& page, const std::vector<Member>& members, int32_t column, int32_t other,
                         const zqSegm& width, const zqSegm& gap) {
-  const zqAxes axes = zqAxes::OfOrientation(page.pageOrientation);
+  const zqAxes axes = AxesOf(page.pageOrientation);
   const auto intruder = std::ranges::find_if(members, [&](const Member& m) {
     return std::max(*m.column, -1) == other && Covers(gap, axes.Flow(m.rect)) &&
            width.Contains(axes.Column(m.rect), 60);
@@ -99,7 +100,7 @@ int32_t CorrectOneColumn(zqRegionPage& page, const std::vector<Member>& members)
   for (int32_t column = 0; column < contents.Count(); ++column) {
     const zqColContent& own = contents.Of(column);
     if (own.projections.Count() < 2) continue;
-    const zqSegm width = zqAxes::OfOrientation(page.pageOrientation).Column(own.bounds);
+    const zqSegm width = AxesOf(page.pageOrientation).Column(own.bounds);
     const int32_t widestGap = own.projections.MaxGapSize();
     for (int32_t other = -1; other < contents.Count(); ++other) {
       const zqColContent& foreign = contents.Of(other);
@@ -119,8 +120,8 @@ int32_t CorrectOneColumn(zqRegionPage& page, const std::vector<Member>& members)
 // --- Regions that continue each other
 
 bool MayBeReconnected(const zqRegCandidate& c) {
-  return !c.IsDisabled() && c.commonOrientation >= 0 && c.commonOrientation < zqOrientOther &&
-         c.headerFooter == 0 && c.complex.GetNumberOfEntries() == 1;
+  return !c.IsDisabled() && IsQuarterTurn(c.commonOrientation) && c.headerFooter == 0 &&
+         c.complex.GetNumberOfEntries() == 1;
 }
 
 /// Within five percent of each other.
@@ -151,7 +152,7 @@ bool TextRunsOn(const zqRegionPage& page, const zqRegCandidate& earlier, const z
 
 /// Whether a rule that is clearly longer than the two rectangles are wide runs between them.
 bool RuleSeparates(const zqRegionPage& page, const zqRect& a, const zqRect& b) {
-  const zqAxes axes = zqAxes::OfOrientation(page.pageOrientation);
+  const zqAxes axes = AxesOf(page.pageOrientation);
   const zqSegm gap = Between(axes.Flow(a), axes.Flow(b));
   zqSegm both = axes.Column(a);
   both.Enclose(axes.Column(b));
@@ -178,9 +179,9 @@ bool ThirdRegionIn(const zqRegionPage& page, const zqRect& area, const zqRegCand
 
 /// Whether the first rectangle is read wholly before the second.
 bool Precedes(const zqRect& a, const zqRect& b, int32_t orientation) {
-  const zqAxes axes = zqAxes::OfOrientation(orientation);
-  return orientation == zqOrient180 || orientation == zqOrientCW ? axes.Flow(b).end <= axes.Flow(a).start
-                                                                 : axes.Flow(a).end <= axes.Flow(b).start;
+  const zqAxes axes = AxesOf(orientation);
+  return ReadsBackwards(orientation) ? axes.Flow(b).end <= axes.Flow(a).start
+                                     : axes.Flow(a).end <= axes.Flow(b).start;
 }
 
 /// Joins two regions, or puts them into one column; answers whether it did the latter.

@@ -1,7 +1,8 @@
 #include "ks/regions/columns/column_regions.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
-#include "ks/regions/columns/axes.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/line_geometry.h"
@@ -126,7 +127,7 @@ int32_t OutOfRows(const OneDSet& rows, int32_t place) {
 /// For a record that lies nearly inside the column. Only text may stick out.
 bool BelongsToColumn(const zqTxtLn& line, const zqRegCandidate& candidate, const zqRect& column,
                      zqAxes axes) {
-  const zqRect& rect = *line.cso->GetRect(zqPathVisible);
+  const zqRect& rect = line.cso->m_visRect;
   if (IsLineInside(column, line)) return true;
   if (!line.IsTxtLine() || !RectsOverlap(rect, column)) return false;
   return line.orientation != candidate.commonOrientation

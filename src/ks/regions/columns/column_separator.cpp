@@ -4,7 +4,7 @@
 #include <tuple>
 
 #include "foundation/mathutil.h"
-#include "ks/regions/columns/axes.h"
+#include "ks/common/directions.h"
 #include "ks/regions/text_line_record.h"
 #include "model/cso.h"
 
@@ -50,7 +50,7 @@ int32_t CountValidSeparators(std::vector<zqColSepar>& separators) {
 }
 
 int16_t zqColContent::AddElem(bool yAxis, const zqRect& rect, int32_t kind) {
-  const zqSegm extent = yAxis ? rect.YProj() : rect.XProj();
+  const zqSegm extent = ExtentAcross(rect, yAxis);
   const int32_t length = extent.end - extent.start;
   bounds.Enclose(rect);
   if (minExtent <= 0 || length < minExtent) minExtent = length;

@@ -1,6 +1,8 @@
 #include "ks/regions/columns/column_set.h"
 
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 
 using namespace segm;
@@ -14,8 +16,7 @@ void RaiseMuch(int32_t& score) { score = score / 5 + 80; }
 void RaiseHalf(int32_t& score) { score = score / 2 + 50; }
 
 bool DecoratesText(const zqBeam& rule) {
-  return rule.type == (zqBeamRuling | zqBeamUnderline) || rule.type == (zqBeamRuling | zqBeamOverline) ||
-         rule.type == (zqBeamRuling | zqBeamLineThrough);
+  return rule.type == zqBeamUnderText || rule.type == zqBeamOverText || rule.type == zqBeamThroughText;
 }
 
 }  // namespace
@@ -89,9 +90,7 @@ void columnSet::ScoreWidths(bool wholeCandidate) {
 bool columnSet::RuleStandsIn(size_t gap, const zqList* rulingLines) const {
   const zqSegm flow = m_axes.Flow(m_rect);
   const zqRect rect = m_axes.Rect(Gap(gap), flow);
-  for (const zqListElement* e = rulingLines != nullptr ? rulingLines->Head() : nullptr; e != nullptr;
-       e = e->Next()) {
-    const auto& rule = *static_cast<const zqBeam*>(e->Private());
+  for (const zqBeam& rule : BeamsOf(rulingLines)) {
     if (!rule.disabled && (m_axes.horizontal ? rule.vertical : rule.horizontal) && !DecoratesText(rule) &&
         RectsOverlap(rule.rect, rect) && flow.OverlapSize(m_axes.Flow(rule.rect)) >= Length(flow) / 4)
       return true;

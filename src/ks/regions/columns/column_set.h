@@ -3,7 +3,8 @@
 
 #include "foundation/histogram.h"
 #include "foundation/onedset.h"
-#include "ks/regions/columns/axes.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/columns/column_separator.h"
 
 class zqList;

@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
-#include "ks/regions/columns/axes.h"
 #include "ks/regions/cuts/cut_candidates.h"
 #include "ks/regions/cuts/cut_choice.h"
 #include "ks/regions/cuts/cutting.h"
@@ -43,10 +44,10 @@ int16_t SeparatePageHeaderFooter(zqRegionPage& page) {
         candidate->headerFooter != 0 || (candidate->origin == zqRegFramed && candidates.size() > 1) ||
         !ReachesIntoBand(page, *candidate, allText.frame))
       continue;
-    const bool alongSeparators = endsCount &&
-                                 zqAxes::OfOrientation(page.pageOrientation).horizontal ==
-                                     zqAxes::OfOrientation(candidate->commonOrientation).horizontal &&
-                                 RectsOverlap(candidate->complex.BoundRect(), separatorBounds);
+    const bool alongSeparators =
+        endsCount &&
+        AxesOf(page.pageOrientation).horizontal == AxesOf(candidate->commonOrientation).horizontal &&
+        RectsOverlap(candidate->complex.BoundRect(), separatorBounds);
     int32_t cuts = FindYSlicePtCandidates(page, *candidate, lowConfidence, spread,
                                           alongSeparators ? &ends : nullptr, true);
     if (cuts > 0) cuts = SelectYSlicePtFromCandidates(page, *candidate, kCutPriority, true);
@@ -64,8 +65,8 @@ int16_t SeparatePageHeaderFooter(zqRegionPage& page) {
 
 bool PossibleDoublePage(const zqRegionPage& page, bool withSeparators) {
   const bool horizontal = AreLinesHorizontal(page.pageOrientation, page.pageWritingMode);
-  const int64_t along = horizontal ? page.pageRect.Width() : page.pageRect.Height();
-  const int64_t across = horizontal ? page.pageRect.Height() : page.pageRect.Width();
+  const int64_t along = LengthAlong(page.pageRect, horizontal);
+  const int64_t across = LengthAcross(page.pageRect, horizontal);
   if (11 * along < 17 * across) return false;  // two sheets of letter paper side by side
   if (!withSeparators) return true;
   const zqPoint centre = page.pageRect.Center();
@@ -91,8 +92,8 @@ bool CalcSeparatorsEnds(const zqRegionPage& page, zqRect& bounds, zqHistogram& l
     }
   }
   if (count == 0) {
-    const bool upright = page.pageOrientation == 0 || page.pageOrientation == 2;
-    ends = upright ? page.pageRect.YProj() : page.pageRect.XProj();
+    const bool upright = IsLevel(page.pageOrientation);
+    ends = ExtentAcross(page.pageRect, upright);
     return false;
   }
   // The columns end where the farthest of the separators that were cut short does.

@@ -1,20 +1,21 @@
 #include "ks/regions/columns/page_columns.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
-#include "ks/regions/columns/axes.h"
 #include "ks/regions/region_candidate.h"
 
 using namespace segm;
 
 namespace {
 
-zqAxes AxesOf(const zqRegionPage& page) {
+zqAxes PageAxes(const zqRegionPage& page) {
   return {AreLinesHorizontal(page.pageOrientation, page.pageWritingMode)};
 }
 
 /// How far along the page an inner separator may be stretched.
 zqSegm RoomFor(const zqRegionPage& page, const zqColSepar& separator) {
-  const zqAxes axes = AxesOf(page);
+  const zqAxes axes = PageAxes(page);
   zqSegm room = axes.Flow(page.pageRect);
   const zqRect band = axes.Rect(separator.position, room);
   for (const zqRegCandidate& region : zqCandidates(page.regionList.get())) {
@@ -86,7 +87,7 @@ bool IsBlocked(const zqRegionPage& page, const std::vector<Placed>& all, const P
   if (Length(gap) <= int64_t{2} * page.avgLineSize) return false;
   zqRect both = own.bounds;
   both.Enclose(neighbor.bounds);
-  const zqAxes axes = AxesOf(page);
+  const zqAxes axes = PageAxes(page);
   const zqRect between = axes.Rect(axes.Column(both), gap);
   return std::ranges::any_of(all, [&](const Placed& other) {
     return &other != &own && other.region->columnNumb != neighbor.region->columnNumb &&
@@ -112,7 +113,7 @@ int32_t CountAllColumns(const zqRegionPage& page, const zqList* list, int32_t* f
 
 void ExtendUsedSeparators(zqRegionPage& page) {
   if (page.orientationCount != 1 || page.writingModeCount != 1) return;
-  const zqSegm whole = AxesOf(page).Flow(page.pageRect);
+  const zqSegm whole = PageAxes(page).Flow(page.pageRect);
   for (zqColSepar& separator : page.completeSeparators) {
     const bool border = separator.borderSide != 0;
     const zqSegm room = border ? whole : RoomFor(page, separator);
@@ -126,7 +127,8 @@ int32_t AttachRegionsToColumns(zqRegionPage& page) {
   for (zqRegCandidate& region : zqEnabledCandidates(page.regionList.get())) {
     const zqRect& bounds = region.complex.BoundRect();
     if (region.hierLevel == 0)
-      all.push_back({&region, bounds, AxesOf(page).Flow(bounds), FindLimitingSeparators(page, bounds, 0, 0)});
+      all.push_back(
+          {&region, bounds, PageAxes(page).Flow(bounds), FindLimitingSeparators(page, bounds, 0, 0)});
   }
   const zqLimitingSeparators wholePage{0, static_cast<int32_t>(page.completeSeparators.size()) - 1};
   int32_t attached = 0;
@@ -147,7 +149,7 @@ zqLimitingSeparators FindLimitingSeparators(const zqRegionPage& page, const zqRe
   zqLimitingSeparators limits;
   const std::vector<zqColSepar>& separators = page.completeSeparators;
   if (separators.size() <= 2) return limits;  // no more than the borders
-  const zqAxes axes = AxesOf(page);
+  const zqAxes axes = PageAxes(page);
   const zqSegm width = axes.Column(rect);
   const int32_t eighth = axes.FlowSize(rect) / 8;
   const zqSegm core(axes.Flow(rect).start + eighth, axes.Flow(rect).end - eighth);

@@ -5,7 +5,9 @@
 
 #include "foundation/list.h"
 #include "ks/cleanup/ruling_lines/beam.h"
-#include "ks/regions/columns/axes.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
 #include "ks/regions/columns/separators/profile_separators.h"
 #include "ks/regions/region_page.h"
 #include "model/cso.h"
@@ -18,11 +20,11 @@ bool IsOnPageOrInTable(const zqCSO& object) { return object.Parent()->IsOfType(z
 
 std::vector<zqCSO*> LinesOnPage(zqCSO* page, uint32_t typeMask) {
   std::vector<zqCSO*> lines;
-  const zqRect& pageRect = *page->GetRect(zqPathVisible);
+  const zqRect& pageRect = page->m_visRect;
   zqObjBag_It<zqCSO> objects(*page, typeMask);
   while (zqCSO* object = objects++) {
     if (!IsOnPageOrInTable(*object)) continue;
-    const zqRect& rect = *object->GetRect(zqPathVisible);
+    const zqRect& rect = object->m_visRect;
     if (rect.IsValid() && pageRect.Contains(rect, 100)) lines.push_back(object);
   }
   return lines;
@@ -32,8 +34,8 @@ std::vector<zqCSO*> LinesOnPage(zqCSO* page, uint32_t typeMask) {
 int32_t FontHeight(zqCSO& object, int32_t orientation) {
   zqFontData font;
   if (!object.GetDominantFont(&font)) return 0;
-  const float size = orientation == 1 || orientation == 3 ? font.hSize : font.vSize;
-  return zqClampCoord(double{size} * 600 / 72 + 0.501);
+  const float size = IsSideways(orientation) ? font.hSize : font.vSize;
+  return zqClampCoord(double{size} * zqUnitsPerInch / zqPointsPerInch + 0.501);
 }
 
 /// Fills the valleys that are high, shallow or near a side of the profile. Answers whether any is left.
@@ -87,12 +89,11 @@ int16_t zqPageEnvironment::ProjectRulingLines(const zqList* beams, bool vertical
                                               const zqRect& within, zqHistogram* histogram, OneDSet* set) {
   if (histogram != nullptr) histogram->Clear();
   if (set != nullptr) set->Clear();
-  for (const zqListElement* e = beams != nullptr ? beams->Head() : nullptr; e != nullptr; e = e->Next()) {
-    const auto& beam = *static_cast<const zqBeam*>(e->Private());
+  for (const zqBeam& beam : BeamsOf(beams)) {
     if (beam.disabled || beam.type != zqBeamRuling) continue;
     if (within != zqRect() && !RectsOverlap(beam.rect, within)) continue;
     if (!(vertical ? beam.vertical : beam.horizontal)) continue;
-    const zqSegm extent = yProjection ? beam.rect.YProj() : beam.rect.XProj();
+    const zqSegm extent = ExtentAcross(beam.rect, yProjection);
     int16_t status = zqStatusOK;
     if (histogram != nullptr) status = *histogram += extent;
     if (status == zqStatusOK && set != nullptr) status = *set += extent;
@@ -136,7 +137,7 @@ void zqPageEnvironment::ReleasePage() {
 
 int16_t zqPageEnvironment::CollectPageInfo(zqCSO* page, pageEnvGroup& group) {
   if (page == nullptr) return zqStatusNoObject;
-  group.pageRect = m_pageRect = *page->GetRect(zqPathVisible);
+  group.pageRect = m_pageRect = page->m_visRect;
   for (const auto step : {&zqPageEnvironment::EvalTextElems, &zqPageEnvironment::FindPageSeparCandidates,
                           &zqPageEnvironment::EvalGraphics, &zqPageEnvironment::EvalPageHeader,
                           &zqPageEnvironment::EvalPageFooter}) {
@@ -147,7 +148,7 @@ int16_t zqPageEnvironment::CollectPageInfo(zqCSO* page, pageEnvGroup& group) {
 }
 
 int16_t zqPageEnvironment::EvalTextElems(zqCSO* page, pageEnvGroup& group) {
-  constexpr uint32_t kText = zqTypeTextLine | zqTypeTextRun | zqTypeAnnot;
+  constexpr uint32_t kText = zqAnyText | zqTypeAnnot;
   constexpr size_t kFewestForProfile = 5;  // lines
   group.ClearText();
   m_minLineSize = m_avgLineSize = m_maxLineSize = 0;
@@ -178,9 +179,9 @@ int16_t zqPageEnvironment::EvalTextElems(zqCSO* page, pageEnvGroup& group) {
 
 void zqPageEnvironment::MeasureLine(const zqTxtLn& line, const zqRect& frame, int64_t& sumOfSizes) {
   int32_t size = std::min(frame.Height(), frame.Width());
-  if (line.orientation >= 0 && line.orientation < zqOrientOther) {
+  if (IsQuarterTurn(line.orientation)) {
     ++m_orientationCounts[static_cast<size_t>(line.orientation)];
-    size = zqAxes::OfOrientation(line.orientation).FlowSize(frame);
+    size = AxesOf(line.orientation).FlowSize(frame);
   }
   if (line.writingMode >= 0 && line.writingMode <= zqWriteMixed)
     ++m_writingModeCounts[static_cast<size_t>(line.writingMode)];
@@ -191,10 +192,10 @@ void zqPageEnvironment::MeasureLine(const zqTxtLn& line, const zqRect& frame, in
 }
 
 int16_t zqPageEnvironment::MakeDominantTextHistograms(pageEnvGroup& group) const {
-  const bool upright = m_dominantOrientation % 2 == 0;
+  const bool upright = CountsAsLevel(m_dominantOrientation);
   for (const zqRect& frame : group.lines) {
-    int16_t status = group.columnProfile += upright ? frame.XProj() : frame.YProj();
-    if (status == zqStatusOK) status = group.lineProfile += upright ? frame.YProj() : frame.XProj();
+    int16_t status = group.columnProfile += ExtentAlong(frame, upright);
+    if (status == zqStatusOK) status = group.lineProfile += ExtentAcross(frame, upright);
     if (status != zqStatusOK) return status;
   }
   return zqStatusOK;
@@ -221,7 +222,7 @@ int16_t zqPageEnvironment::FindPageSeparCandidates(zqCSO*, pageEnvGroup& group) 
                                  .hasHorzRules = m_horzRulesHist.Count() > 0,
                                  .hasVertRules = m_vertRulesHist.Count() > 0,
                                  .textRect = m_textRect};
-  MakePageSeparators(setting, profile, zqAxes::OfOrientation(m_dominantOrientation).horizontal, group.separs);
+  MakePageSeparators(setting, profile, AxesOf(m_dominantOrientation).horizontal, group.separs);
   return zqStatusOK;
 }
 
@@ -230,7 +231,7 @@ int16_t zqPageEnvironment::EvalGraphics(zqCSO* page, pageEnvGroup&) {
   zqObjBag_It<zqCSO> graphics(*page, zqAnyDrawing);
   while (zqCSO* graphic = graphics++) {
     [[maybe_unused]] const bool onPage =
-        IsOnPageOrInTable(*graphic) && m_pageRect.Contains(*graphic->GetRect(zqPathVisible), 50);
+        IsOnPageOrInTable(*graphic) && m_pageRect.Contains(graphic->m_visRect, 50);
   }
   return zqStatusOK;
 }

@@ -2,6 +2,8 @@
 
 #include <optional>
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/column_regions.h"
 #include "ks/regions/columns/column_set.h"
@@ -279,8 +281,8 @@ class ColumnSearch {
 
 bool IsMainText(const zqRegionPage& page, const zqRegCandidate& c) {
   return c.headerFooter == 0 && c.domOrientation == page.pageOrientation &&
-         c.domWritingMode == page.pageWritingMode && c.domOrientation >= 0 &&
-         c.domOrientation < zqOrientOther && c.domWritingMode >= 0 && c.domWritingMode < zqWriteHorz;
+         c.domWritingMode == page.pageWritingMode && IsQuarterTurn(c.domOrientation) &&
+         IsDirectedMode(c.domWritingMode);
 }
 
 /// The columns of the page flow round the figures that lie across them.

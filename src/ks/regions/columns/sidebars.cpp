@@ -1,5 +1,7 @@
 #include "ks/regions/columns/sidebars.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/column_regions.h"
 #include "ks/regions/columns/column_set.h"
@@ -14,16 +16,13 @@ using namespace segm;
 namespace {
 
 /// A sidebar is looked for where the lines begin.
-bool SidebarComesFirst(const zqRegionPage& page) {
-  return page.pageOrientation == zqOrientUpright || page.pageOrientation == zqOrientCW;
-}
+bool SidebarComesFirst(const zqRegionPage& page) { return LinesRunWithAxis(page.pageOrientation); }
 
 /// The outermost separator of a well filled page, when it is its cleanest and has few lines outside and many
 /// inside.
 const zqColSepar* PossibleSidebarPageSeparator(const zqRegionPage& page) {
-  if (page.pageSeparators.empty() || page.pageOrientation < 0 || page.pageOrientation >= zqOrientOther)
-    return nullptr;
-  const zqAxes axes = zqAxes::OfOrientation(page.pageOrientation);
+  if (page.pageSeparators.empty() || !IsQuarterTurn(page.pageOrientation)) return nullptr;
+  const zqAxes axes = AxesOf(page.pageOrientation);
   const int32_t text = axes.ColumnSize(page.orientationRects[static_cast<size_t>(page.pageOrientation)]);
   if (text < zqScaled(axes.ColumnSize(page.pageRect), 5, 6)) return nullptr;
 
@@ -77,7 +76,7 @@ bool PageSidebarFound(zqRegionPage& page) {
   zqRegCandidate* whole = separator != nullptr ? OnlyMainCandidate(page) : nullptr;
   zqHistogram profile;
   if (whole == nullptr || MakeRegXHistogram(page, *whole, profile, nullptr, -1) != zqStatusOK) return false;
-  const zqAxes axes = zqAxes::OfOrientation(page.pageOrientation);
+  const zqAxes axes = AxesOf(page.pageOrientation);
   const zqRect bounds = whole->complex.BoundRect();
   columnSet columns(std::move(profile), bounds, axes, separator->valley);
   if (SidebarColumnInsideRegion(page, *whole, columns) == 0) return false;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ks/common/geometry.h"
 #include "ks/regions/text_line_record.h"
 
 void zqComplexEmbedding::Clear() {

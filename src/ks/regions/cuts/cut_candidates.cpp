@@ -1,5 +1,7 @@
 #include "ks/regions/cuts/cut_candidates.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/cuts/gap_graphics.h"
@@ -24,7 +26,7 @@ int32_t EndOfHead(const zqRegionPage& page, int32_t orientation) {
   if (!IsQuarterTurn(orientation)) return 0;
   const zqSegm text = AxesOf(orientation).Flow(page.orientationRects[static_cast<size_t>(orientation)]);
   const int32_t depth = zqScaled(LengthOf(text), TOP_PRCNT, 100);
-  return orientation < 2 ? text.start + depth : text.end - depth;
+  return orientation < zqOrient180 ? text.start + depth : text.end - depth;
 }
 
 bool IsFlushOnOneSide(const txtProjProp& row) {
@@ -49,7 +51,7 @@ void MarkEndOfCentredTitle(zqRegionPage& page, const zqRegCandidate& candidate) 
   std::vector<txtProjProp>& rows = page.yGapProps;
   const int32_t limit = EndOfHead(page, candidate.commonOrientation);
   if (limit <= 0 || rows.size() < kLong) return;
-  const bool backwards = candidate.commonOrientation >= 2;
+  const bool backwards = candidate.commonOrientation >= zqOrient180;
   const auto nth = [&](size_t k) -> txtProjProp& { return rows[backwards ? rows.size() - 1 - k : k]; };
   if (nth(0).centerAlign <= kWellCentred) return;
 

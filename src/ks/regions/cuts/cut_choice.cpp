@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "ks/regions/columns/axes.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/cuts/gap_rows.h"
 #include "ks/regions/cuts/measures.h"
@@ -122,7 +123,7 @@ void WeighGapsWithKnownBands(const Choice& choice) {
   KnownBand head, foot;
   if (choice.candidate.columnNumb < 0 && (page.headerZone.IsValid() || page.footerZone.IsValid())) {
     const pageEnvGroup& group = zqDocEnvironment::PageGrpArr(zqDocEnvironment::CyclicIndex(page.pageIndex));
-    const zqAxes axes = zqAxes::OfOrientation(page.pageOrientation);
+    const zqAxes axes = AxesOf(page.pageOrientation);
     if (page.headerZone.IsValid()) head = {true, axes.Flow(page.headerZone).end + 2, group.headerScore};
     if (page.footerZone.IsValid()) foot = {true, axes.Flow(page.footerZone).start - 2, group.footerScore};
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ks/common/directions.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/gap_rows.h"
 #include "ks/regions/cuts/measures.h"

@@ -1,5 +1,7 @@
 #include "ks/regions/cuts/decomposition.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/region_columns.h"
 #include "ks/regions/cuts/cut_candidates.h"

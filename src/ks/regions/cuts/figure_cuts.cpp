@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/cuts/measures.h"
@@ -80,7 +82,7 @@ bool IsLabelOf(const zqRegionPage& page, const zqRegCandidate& candidate, const 
   if (!segm::Overlap(axes.Flow(bounds), axes.Flow(figure))) return false;
   if (std::max(figure.Width(), figure.Height()) < reach) return false;
   zqRect near = axes.Rect(Widened(axes.Column(figure), reach), axes.Flow(figure));
-  near.ClipTo(*page.cso->GetRect(zqPathVisible));
+  near.ClipTo(page.cso->m_visRect);
   return near.Contains(bounds, 50) && !TextStandsBetween(page, candidate, figure, axes);
 }
 

@@ -1,6 +1,8 @@
 #include "ks/regions/cuts/framed_regions.h"
 
 #include "engine/ks.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/cuts/measures.h"
@@ -14,7 +16,7 @@ bool HasFrames(const zqRegionPage& page) {
   return page.framedList != nullptr && page.framedList->GetCount() > 0;
 }
 
-zqRegCandidate& FirstOf(const zqList& list) { return *static_cast<zqRegCandidate*>(list.Head()->Private()); }
+zqRegCandidate& FirstOf(const zqList& list) { return CandidateOf(list.Head()); }
 
 /// Makes a candidate of the selected lines that lie in the rectangle by half, as a piece of the parent.
 zqRegCandidate* MakePiece(zqRegionPage& page, const zqRegCandidate& parent, zqTxtLnSelector selector,
@@ -38,10 +40,10 @@ zqRect TextWithoutDescenders(const zqRegCandidate& framed) {
   zqRect text = GetRegTextRect(framed);
   if (!text.IsValid()) return text;
   const int32_t descent = framed.minThickness / 3;
-  if (framed.commonOrientation == 0) text.bottom -= descent;
-  if (framed.commonOrientation == 1) text.right -= descent;
-  if (framed.commonOrientation == 2) text.top += descent;
-  if (framed.commonOrientation == 3) text.left += descent;
+  if (framed.commonOrientation == zqOrientUpright) text.bottom -= descent;
+  if (framed.commonOrientation == zqOrientCCW) text.right -= descent;
+  if (framed.commonOrientation == zqOrient180) text.top += descent;
+  if (framed.commonOrientation == zqOrientCW) text.left += descent;
   return text;
 }
 
@@ -76,10 +78,10 @@ bool MayBeOneOfTwoColumns(zqRegionPage& page, const zqRegCandidate& candidate, c
 void NumberTwoColumns(zqRegionPage& page, zqRegCandidate& framed, const zqPoint& frame,
                       zqRegCandidate& beside, const zqPoint& text) {
   const int32_t orientation = page.pageOrientation;
-  const bool frameFirst = orientation == 0   ? frame.x < text.x
-                          : orientation == 2 ? frame.x > text.x
-                          : orientation == 1 ? frame.y < text.y
-                                             : frame.y > text.y;
+  const bool frameFirst = orientation == zqOrientUpright ? frame.x < text.x
+                          : orientation == zqOrient180   ? frame.x > text.x
+                          : orientation == zqOrientCCW   ? frame.y < text.y
+                                                         : frame.y > text.y;
   (frameFirst ? framed : beside).columnNumb = page.nextColumnNumber++;
   (frameFirst ? beside : framed).columnNumb = page.nextColumnNumber++;
 }
@@ -214,7 +216,7 @@ int16_t SeparateRegionByRegSizeFrames(zqRegionPage& page, zqRegCandidate& candid
 
   for (zqListElement *e = page.framedList->Head(), *next; e != nullptr; e = next) {
     next = e->Next();
-    auto& frame = *static_cast<zqRegCandidate*>(e->Private());
+    zqRegCandidate& frame = CandidateOf(e);
     if (frame.IsDisabled()) continue;
     const int32_t formConfidence = frame.CalculateTableFormConfidence(page.lowConfTables);
     if (formConfidence != 0) frame.formConf = formConfidence;

@@ -4,6 +4,8 @@
 #include <cstdlib>
 
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/figures/figure_columns.h"
 #include "ks/regions/graphics/graphic_element.h"

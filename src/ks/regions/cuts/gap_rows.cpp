@@ -4,6 +4,8 @@
 #include <cstdlib>
 #include <span>
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/separators/profile_separators.h"
 #include "ks/regions/cuts/cutting.h"
@@ -20,9 +22,8 @@ constexpr int32_t kInZone = 32;
 
 /// A graphic that takes room between rows: no rule, frame or background.
 bool TakesRoom(const zqGraphicElem& element) {
-  constexpr int32_t kDrawing = 32;
   const int32_t type = element.grType;
-  return element.IsGrFigure() || type == kDrawing || type == zqGrImage || type == zqGrOther ||
+  return element.IsGrFigure() || type == zqGrReserved || type == zqGrImage || type == zqGrOther ||
          type == zqGrAnnotFrame || type == zqGrFrame;
 }
 
@@ -79,7 +80,7 @@ int16_t PrepareYGapsPropertiesArray(zqRegionPage& page, const zqRegCandidate& ca
     }
     rows.push_back(row);
   }
-  const bool crossIsY = candidate.commonOrientation != 1 && candidate.commonOrientation != 3;
+  const bool crossIsY = !IsSideways(candidate.commonOrientation);
   int32_t lineCount = 0;
   return SetYPropTxtLinesInfo(page, SelectorFor(candidate), crossIsY, candidate.crossProjs.Count() - 1,
                               &lineCount);
@@ -122,8 +123,8 @@ void WeighHeadAndFootRows(zqRegionPage& page, const zqRegCandidate& candidate) {
 
   const int32_t halfZone = zqScaled(LengthOf(sheet), TOP_PRCNT, 200);
   const int32_t orientation = candidate.commonOrientation;
-  int32_t headEnd = body.start + (orientation == 0 || orientation == 1 ? 2 : 1) * halfZone;
-  int32_t footStart = body.end - (orientation == 2 || orientation == 3 ? 2 : 1) * halfZone;
+  int32_t headEnd = body.start + (ReadsForwards(orientation) ? 2 : 1) * halfZone;
+  int32_t footStart = body.end - (ReadsBackwards(orientation) ? 2 : 1) * halfZone;
   if (rows.size() > kMostRowsInZone + 1) {
     headEnd = std::min(headEnd, rows[kMostRowsInZone - 1].end);
     footStart = std::max(footStart, rows[rows.size() - kMostRowsInZone].start);

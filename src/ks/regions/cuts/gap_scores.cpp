@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/cuts/gap_rows.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/flows/boxed_flows.h"
@@ -87,7 +89,7 @@ bool FewGapsStandOut(const zqHistogram& longerThan, int32_t longest) {
 void HintAtRunningHead(zqRegionPage& page, const zqRegCandidate& candidate) {
   const int32_t orientation = candidate.commonOrientation;
   if (!IsQuarterTurn(orientation)) return;
-  const bool backwards = orientation >= 2;
+  const bool backwards = orientation >= zqOrient180;
   const zqSegm sheet = AxesOf(orientation).Flow(page.pageRect);
   const int32_t depth = zqScaled(LengthOf(sheet), TOP_PRCNT, 100);
   const zqSegm zone =
@@ -210,7 +212,7 @@ void MarkFlowBreaks(zqRegionPage& page, const zqRegCandidate& candidate) {
   if (covered.Count() < 2 || lineCount != candidate.lineCount) return;
   covered.GetAllGaps(&breaks);
 
-  const auto& lastFlow = *static_cast<const zqRegCandidate*>(page.flowList->Tail()->Private());
+  const zqRegCandidate& lastFlow = CandidateOf(page.flowList->Tail());
   const int32_t least = lastFlow.headerFooter != 0 ? 60 : 50;
   Rows& rows = page.yGapProps;
   for (size_t i = 1; i < rows.size(); ++i) {

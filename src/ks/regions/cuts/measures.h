@@ -1,13 +1,8 @@
 #pragma once
-#include "ks/regions/columns/axes.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 
 // Measures that cuts and flows share. Rows of lines follow each other on the flow axis.
-
-inline bool IsQuarterTurn(int32_t orientation) { return orientation >= 0 && orientation <= 3; }
-/// Upright or upside down.
-inline bool IsLevel(int32_t orientation) { return orientation == 0 || orientation == 2; }
-/// For text that is written in rows.
-inline zqAxes AxesOf(int32_t orientation) { return {IsLevel(orientation)}; }
 
 /// The rectangle with another extent on the flow axis.
 inline zqRect BandOf(const zqRect& r, const zqSegm& flow, zqAxes axes) {

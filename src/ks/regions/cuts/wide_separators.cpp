@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/cuts/measures.h"
@@ -270,7 +272,7 @@ int16_t CalcPagewideYProjs(zqRegionPage& page) {
 
 int16_t SeparateByPagewideElems(zqRegionPage& page, zqRegCandidate& candidate, bool* made) {
   *made = false;
-  if (candidate.commonOrientation != 0 || candidate.crossGaps.Count() == 0) return zqStatusOK;
+  if (candidate.commonOrientation != zqOrientUpright || candidate.crossGaps.Count() == 0) return zqStatusOK;
   InitCutPoints(page, true);
   // No cut goes through a box of text.
   OneDSet framed;
@@ -287,7 +289,7 @@ int16_t SeparateByPagewideElems(zqRegionPage& page, zqRegCandidate& candidate, b
   for (const zqRegCandidate& table : zqCandidates(page.tableList.get()))
     cutAt(table, candidate.minThickness / 4);
   for (const zqRegCandidate& other : zqCandidates(page.complexList.get())) {
-    if (other.commonOrientation != 0) cutAt(other, 0);
+    if (other.commonOrientation != zqOrientUpright) cutAt(other, 0);
   }
 
   for (int32_t n = 0; n < candidate.crossGaps.Count() && !rules.horizontal.empty(); ++n) {
@@ -309,7 +311,7 @@ int16_t SeparateAllByRegionwideElems(zqRegionPage& page, zqList* list, int32_t t
   zqListElement* next = list->Head();
   for (uint32_t left = list->GetCount(); left > 0 && page.status == zqStatusOK; --left) {
     zqListElement* element = std::exchange(next, next->Next());
-    auto& candidate = *static_cast<zqRegCandidate*>(element->Private());
+    zqRegCandidate& candidate = CandidateOf(element);
     if (candidate.IsDisabled()) continue;
     // Figures may have taken some of its lines, or given it some.
     zqTxtLnSelector selector;

@@ -3,6 +3,8 @@
 #include <optional>
 
 #include "engine/ks.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/gap_rows.h"
 #include "ks/regions/figures/figure_outline.h"
@@ -74,7 +76,7 @@ class BirdsEye {
       : m_page(page),
         m_axes(AxesOf(page.pageOrientation)),
         m_limit(limit),
-        m_area(limit != nullptr ? *limit : *page.cso->GetRect(zqPathVisible)) {
+        m_area(limit != nullptr ? *limit : page.cso->m_visRect) {
     for (const zqRegCandidate& region : zqEnabledCandidates(page.regionList.get())) {
       if (region.columnNumb >= 0 && InView(region.complex.BoundRect())) m_columns.push_back(&region);
     }

@@ -2,6 +2,8 @@
 
 #include <unordered_map>
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/figures/figure_columns.h"
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/figures/reconcile.h"
@@ -91,8 +93,7 @@ bool JoinsTwoRegions(const zqRegionPage& page, const zqGraphicElem& figure) {
   const zqRegCandidate* met = nullptr;
   for (int32_t i : LinesNear(page, outline.BoundRect())) {
     const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-    if (!line.IsFree() || line.regCandidate == nullptr || !(outline & *line.cso->GetRect(zqPathVisible)))
-      continue;
+    if (!line.IsFree() || line.regCandidate == nullptr || !(outline & line.cso->m_visRect)) continue;
     if (met != nullptr && met != line.regCandidate) return true;
     met = line.regCandidate;
   }

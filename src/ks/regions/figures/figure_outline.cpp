@@ -1,5 +1,6 @@
 #include "ks/regions/figures/figure_outline.h"
 
+#include "ks/common/geometry.h"
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "model/cso.h"
@@ -34,7 +35,7 @@ zqRect ShapeRect(const zqGraphicElem& element) {
 }
 
 zqRect VisibleRect(const zqGraphicElem& element) {
-  return element.cso != nullptr ? *element.cso->GetRect(zqPathVisible) : element.rect;
+  return element.cso != nullptr ? element.cso->m_visRect : element.rect;
 }
 
 /// Whether a good part of the page's text, whoever has it, lies in the figure's rectangle.

@@ -1,5 +1,7 @@
 #include "ks/regions/figures/figure_overlap.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/figures/figure_outline.h"
@@ -166,7 +168,7 @@ int32_t MoveTextIntoFigure(zqRegionPage& page, zqRegCandidate& candidate, zqGrap
     NoteLineOfFigure(figure, line->index);
     line->regionNumb = -1;
     line->figureNumb = figure.id;
-    Succeeded(page, GrowOverLine(figure, *line->cso->GetRect(zqPathVisible)));
+    Succeeded(page, GrowOverLine(figure, line->cso->m_visRect));
   }
   const auto moved = static_cast<int32_t>(picked.size());
   candidate.lineCount = std::max(0, candidate.lineCount - moved);

@@ -1,5 +1,7 @@
 #include "ks/regions/figures/figure_parent.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/figures/figure_columns.h"
 #include "ks/regions/figures/figure_outline.h"

@@ -4,6 +4,9 @@
 
 #include "engine/ks.h"
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/separators/profile_separators.h"
 #include "ks/regions/columns/separators/separator_evaluation.h"
@@ -17,6 +20,7 @@
 #include "ks/regions/tables_and_frames.h"
 #include "ks/tables/grid/prototype.h"
 #include "model/obj_list.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -36,7 +40,7 @@ int16_t AddFrame(zqRegionPage& page, const zqTblPrototype& table) {
   ring->Set(table.outerRect);
   if (table.innerRect.IsValid()) *ring -= table.innerRect;
   if (ring->GetNumberOfEntries() < 4) ring->Set(table.outerRect);
-  if (page.frameList == nullptr && !zqKS::NewGlobalKeeperList(zqKeeperPage, "FrameList", page.frameList))
+  if (page.frameList == nullptr && !zqKS::NewGlobalKeeperList(zqKeeperPage, kFrameListKeeper, page.frameList))
     return zqStatusNoMemory;
   for (const zqListElement* e = page.frameList->Head(); e != nullptr; e = e->Next()) {
     if (zqComplex::EqualComplexes(*static_cast<const zqComplex*>(e->Private()), *ring)) return zqStatusOK;
@@ -105,11 +109,11 @@ int32_t RecalcTableConfidence(zqRegionPage& page, const zqRegCandidate& table, s
 /// Makes one element of the drawings in a table object, and puts all that it holds back on the page. Null
 /// when it has no drawings.
 zqGraphicElem* UnpackTable(zqRegionPage& page, zqCSO& table) {
-  const zqRect bounds = *table.GetRect(zqPathVisible);
+  const zqRect bounds = table.m_visRect;
   zqGraphicElem* figure = nullptr;
   zqObjList<zqCSO> text, drawings;
   for (zqCSO* kid = table.FirstKid(); kid != nullptr; kid = kid->Next()) {
-    if (kid->IsOfType(zqTypeTextLine | zqTypeAnnot)) text.add(*kid);
+    if (kid->IsOfType(zqLinesAndAnnots)) text.add(*kid);
     if (!kid->IsOfType(zqAnyDrawing)) continue;
     drawings.add(*kid);
     zqGraphicElem* element = nullptr;
@@ -300,7 +304,7 @@ int16_t ReevaluateTables(zqRegionPage& page, int32_t& convertedCount, int32_t& a
   convertedCount = attachedLines = 0;
   for (zqListElement *e = page.tableList->Head(), *next; e != nullptr; e = next) {
     next = e->Next();
-    auto& table = *static_cast<zqRegCandidate*>(e->Private());
+    zqRegCandidate& table = CandidateOf(e);
     if (table.hierParentType != 0 || table.cso == nullptr) continue;
     std::vector<int32_t> labels;
     const int32_t confidence = RecalcTableConfidence(page, table, labels);

@@ -1,5 +1,7 @@
 #include "ks/regions/figures/figure_text.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/figures/figure_columns.h"
@@ -75,7 +77,7 @@ class LineMatcher {
   }
 
   bool Takes(const zqTxtLn& line) const {
-    const zqRect& rect = *line.cso->GetRect(zqPathVisible);
+    const zqRect& rect = line.cso->m_visRect;
     if (!RectsOverlap(rect, m_bounds) || !(m_byBounds || (m_area & rect))) return false;
     bool horizontal, vertical;
     line.GetDirection(&horizontal, &vertical);
@@ -118,8 +120,7 @@ void CompleteByRectangle(zqRegionPage& page, zqGraphicElem& figure, bool force, 
   for (int32_t i : LinesNear(page, attached)) {
     const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
     int32_t share = 0;
-    if (!IsAvailable(line, figure, force) || !attached.Contains(*line.cso->GetRect(zqPathVisible), 6, &share))
-      continue;
+    if (!IsAvailable(line, figure, force) || !attached.Contains(line.cso->m_visRect, 6, &share)) continue;
     if (share < 95) return;
     amid.push_back(i);
   }
@@ -150,7 +151,7 @@ int32_t MoveRegionsIntoFigure(zqRegionPage& page, zqGraphicElem& figure, const z
 
 /// The turned labels of a chart may have outnumbered the text of an upright page.
 void CorrectPageOrientation(zqRegionPage& page) {
-  if (page.pageOrientation == zqOrientUpright || page.pageOrientation == zqOrient180) return;
+  if (IsLevel(page.pageOrientation)) return;
   int32_t all = 0, upright = 0, upsideDown = 0;
   for (const zqTxtLn& line : page.lines) {
     if (!line.IsFree() || line.figureNumb >= 0) continue;
@@ -208,11 +209,11 @@ int32_t AttachTextLinesToThisFigure(zqRegionPage& page, zqGraphicElem& figure, b
     const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
     if (!IsAvailable(line, figure, force) || !matcher.Takes(line)) continue;
     AttachOneTextLineToFigure(page, figure, i, count);
-    attached.Enclose(*line.cso->GetRect(zqPathVisible));
+    attached.Enclose(line.cso->m_visRect);
     agree(writingMode, line.writingMode, zqWriteMixed);
     agree(orientation, line.orientation, zqOrientMixed);
   }
-  if (count > 1 && writingMode != -1 && orientation != -1)
+  if (count > 1 && writingMode != -1 && orientation != zqOrientUnknown)
     CompleteByRectangle(page, figure, force, attached, count);
   return count;
 }

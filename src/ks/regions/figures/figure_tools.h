@@ -10,14 +10,6 @@
 
 // The few words that all rules about figures and captions use.
 
-/// Rows follow each other against their axis: upwards, or to the left.
-inline bool ReadsBackwards(int32_t orientation) {
-  return orientation == zqOrient180 || orientation == zqOrientCW;
-}
-inline bool IsSideways(int32_t orientation) {
-  return orientation == zqOrientCCW || orientation == zqOrientCW;
-}
-
 /// The lines that lie in the element wholly, in part, or in one of its holes.
 inline int32_t CoveredLineCount(const zqGraphicElem& element) {
   return element.crossedLineCount + element.partlyCoveredLineCount + element.enclosedLineCount;

@@ -1,5 +1,7 @@
 #include "ks/regions/figures/post_process.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/captions/region_captions.h"
 #include "ks/regions/cuts/cutting.h"

@@ -1,5 +1,6 @@
 #include "ks/regions/figures/reconcile.h"
 
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/figures/figure_outline.h"
@@ -105,7 +106,7 @@ class FigureAgainstText {
     bool goOn = true;
     for (zqListElement *e = m_page.regionList->Head(), *next; e != nullptr && goOn; e = next) {
       next = e->Next();
-      auto& region = *static_cast<zqRegCandidate*>(e->Private());
+      zqRegCandidate& region = CandidateOf(e);
       if (region.IsDisabled() || region.stampLayer != 0 || !FigOverlapsReg(m_page, m_figure, region, true))
         continue;
       if (IsFarEastCharacter(region)) {

@@ -1,5 +1,7 @@
 #include "ks/regions/figures/surroundings.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/page_setup.h"
@@ -14,7 +16,7 @@ bool TextStandsBeside(zqRegionPage& page, const zqRect& rect, const zqAxes& axes
       !(part->crossProjs & band))
     return false;
   return std::ranges::any_of(page.lines, [&](const zqTxtLn& line) {
-    const zqRect& place = *line.cso->GetRect(zqPathVisible);
+    const zqRect& place = line.cso->m_visRect;
     return line.IsTxtLine() && segm::Overlap(axes.Flow(place), band) && !rect.Contains(place, 40);
   });
 }

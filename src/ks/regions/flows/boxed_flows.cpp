@@ -1,5 +1,7 @@
 #include "ks/regions/flows/boxed_flows.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/graphics/graphic_element.h"
@@ -40,7 +42,7 @@ int32_t MarkGraphicSupportedFlows(zqRegionPage& page) {
   while (zqCSO* artifact = artifacts++) {
     zqCSO* block = artifact->FirstKid();
     if (block != nullptr && block->Next() == nullptr && block->IsOfType(zqTypeRect))
-      mark(*block->GetRect(zqPathVisible), true);
+      mark(block->m_visRect, true);
   }
   for (const zqGraphicElem& element : zqPrincipals(page.graphicList.get())) {
     if (element.grType == zqGrTextBox || element.grType == zqGrFrame) mark(element.rect, false);

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "foundation/tmpstr.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/text_relation.h"
@@ -19,7 +21,7 @@ constexpr int32_t kReachInLineHeights = 8;
 zqTxtLn& LineAt(zqRegionPage& page, int32_t i) { return page.lines[static_cast<size_t>(i)]; }
 
 /// Whether the lines of the page run towards larger coordinates.
-bool RunsForward(const zqRegionPage& page) { return page.pageOrientation == 0 || page.pageOrientation == 3; }
+bool RunsForward(const zqRegionPage& page) { return LinesRunWithAxis(page.pageOrientation); }
 
 int32_t CentreAcross(const zqRegionPage& page, const zqRect& rect) {
   return IsLevel(page.pageOrientation) ? rect.Center().y : rect.Center().x;
@@ -36,7 +38,7 @@ int32_t FindTextlineForBullet(zqRegionPage& page, const zqRect& bullet) {
     const zqTxtLn& line = LineAt(page, i);
     if (!line.IsFree() || line.figureNumb >= 0 || line.movedToFigure || !line.IsTxtLine()) continue;
     if (line.orientation != page.pageOrientation || line.OwnsGraphBullet()) continue;
-    const zqRect& rect = *line.cso->GetRect(zqPathVisible);
+    const zqRect& rect = line.cso->m_visRect;
     const zqSegm along = axes.Column(rect);
     const int64_t gap = RunsForward(page) ? int64_t{along.start} - own.end : int64_t{own.start} - along.end;
     if (gap <= 0 || gap >= nearest || !axes.Flow(rect).IsValInside(centre)) continue;
@@ -96,7 +98,7 @@ ShortRun FirstShortRun(const zqTxtLn& line) {
   zqCSO* run = runs++;
   if (run == nullptr) return first;
   first.more = static_cast<bool>(runs);
-  first.rect = *run->GetRect(zqPathVisible);
+  first.rect = run->m_visRect;
   run->GetTextString(first.text);
   if (first.text.length() <= 2) first.length = first.text.length();
   return first;

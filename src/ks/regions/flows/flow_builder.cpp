@@ -4,6 +4,8 @@
 #include <set>
 
 #include "foundation/rect_index.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/flows/boxed_flows.h"
@@ -15,7 +17,6 @@ namespace {
 
 constexpr int32_t kMostFlows = 32;
 
-const zqRect& VisibleRect(const zqTxtLn& line) { return *line.cso->GetRect(zqPathVisible); }
 bool CanFlow(const zqTxtLn& line) { return line.IsFree() && line.IsTxtLine(); }
 
 /// The candidate whose flows are looked for. Meanwhile the flowNumb of its lines counts its flows from 0.
@@ -45,7 +46,7 @@ bool AreTextlinesConsequtive(const zqRegionPage& page, const zqRect& flowRect, c
     zqRegCandidate::EffRect(rect, page.pageRect, mode, turned);
     return turned;
   };
-  const zqRect before = asRead(VisibleRect(previous)), next = asRead(VisibleRect(line)),
+  const zqRect before = asRead(previous.cso->m_visRect), next = asRead(line.cso->m_visRect),
                flow = asRead(flowRect);
   if (next.bottom <= before.top) return false;
   if (next.top < before.bottom) return true;
@@ -78,7 +79,7 @@ class Bystanders {
   /// Whether the flow would have to step over another line to take this one.
   bool TextlinesAreSeparated(const zqTxtLn& line) {
     zqRect grown = m_flow;
-    grown.Enclose(VisibleRect(line));
+    grown.Enclose(line.cso->m_visRect);
     GrowTo(grown);
     std::erase_if(m_near, [this](int32_t i) { return m_search.Holds(m_flow, m_search.Line(i)); });
     const int32_t orientation = line.cso->Orientation(false);
@@ -86,7 +87,7 @@ class Bystanders {
       const zqTxtLn& other = m_search.Line(i);
       const zqRect frame = other.CombinedFrame();
       return RectsOverlap(frame, grown) &&
-             (other.orientation != orientation || ComesBefore(frame, VisibleRect(line), orientation));
+             (other.orientation != orientation || ComesBefore(frame, line.cso->m_visRect, orientation));
     });
   }
 
@@ -226,9 +227,8 @@ void LabelLines(const Search& search, int32_t first, int32_t last, int32_t flowN
 int16_t MakeRegTextFlows(const Search& search) {
   zqRegionPage& page = search.page;
   const zqRegCandidate& candidate = search.candidate;
-  if (candidate.commonWritingMode < 0 || candidate.commonWritingMode > 7 ||
-      !IsQuarterTurn(candidate.commonOrientation) || candidate.state == zqRegFinal ||
-      candidate.firstLine < 0 || candidate.lastLine >= page.LineCount())
+  if (!IsDirectedMode(candidate.commonWritingMode) || !IsQuarterTurn(candidate.commonOrientation) ||
+      candidate.state == zqRegFinal || candidate.firstLine < 0 || candidate.lastLine >= page.LineCount())
     return page.status;
 
   flowSet& flows = page.candidateFlows;

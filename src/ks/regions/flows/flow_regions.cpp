@@ -5,6 +5,8 @@
 #include <optional>
 #include <unordered_map>
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/page_bands.h"
 #include "ks/regions/columns/page_environment.h"
@@ -24,7 +26,7 @@ int32_t ConvertFlows(zqRegionPage& page, Convert convert) {
   if (page.flowList->GetCount() < 2) return 0;
   for (zqListElement *e = page.flowList->Head(), *next; e != nullptr && page.status == zqStatusOK; e = next) {
     next = e->Next();
-    auto& flow = *static_cast<zqRegCandidate*>(e->Private());
+    zqRegCandidate& flow = CandidateOf(e);
     if (flow.IsDisabled() || !convert(flow)) continue;
     page.flowList->Delete(e);
     ++converted;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/separators/separator_evidence.h"
 #include "ks/regions/cuts/measures.h"
@@ -197,7 +199,7 @@ int16_t OverlapRegs(const zqRegionPage& page, const zqRegCandidate& a, const zqR
     if (*group == nullptr) *group = std::make_unique<zqRegCandidate>();
     zqRegCandidate& made = **group;
     zqRect bounds = made.complex.BoundRect();
-    bounds.Enclose(*line.cso->GetRect(zqPathVisible));
+    bounds.Enclose(line.cso->m_visRect);
     if (const int16_t status = made.complex.Set(bounds); status != zqStatusOK) return status;
     made.minSerial = std::min(made.minSerial, SerialOf(line));
     made.maxSerial = std::max(made.maxSerial, SerialOf(line));
@@ -206,7 +208,7 @@ int16_t OverlapRegs(const zqRegionPage& page, const zqRegCandidate& a, const zqR
   for (const zqTxtLn& line : page.lines) {
     if (!MayBeShared(line)) continue;
     const auto* own = GroupOf(out, HasLine(a, line), HasLine(b, line));
-    const zqRect& rect = *line.cso->GetRect(zqPathVisible);
+    const zqRect& rect = line.cso->m_visRect;
     for (const auto* group : {&out.onlyFirst, &out.onlySecond, &out.both}) {
       if (group == own || *group == nullptr || !RectsOverlap((*group)->complex.BoundRect(), rect)) continue;
       if (const int16_t status = (*group)->complex -= rect; status != zqStatusOK) return status;

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/payloads.h"
 #include "ks/regions/captions/captions.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/graphics/elements.h"
@@ -102,8 +105,7 @@ int32_t EvaluateInlineGraphics(zqRegionPage& page) {
   text.Inflate(line / 2, line / 2);
   int32_t count = 0;
   // Components are scored too.
-  for (const zqListElement* e = page.graphicList->Head(); e != nullptr; e = e->Next()) {
-    zqGraphicElem& element = *zqGraphicElem::Of(e);
+  for (zqGraphicElem& element : PayloadsOf<zqGraphicElem>(page.graphicList.get())) {
     if (element.rectArea > 2 * int64_t{line} * line || !text.Contains(element.rect, 100)) continue;
     if (element.crossedLineArea > 0 || element.overlappedLineCount > 0) continue;
     const int32_t score = InlineScore(page, element);

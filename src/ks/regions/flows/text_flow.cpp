@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <vector>
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/text_line_record.h"
 #include "model/cso.h"
 
 namespace {
-
-const zqRect& VisibleRect(const zqTxtLn& line) { return *line.cso->GetRect(zqPathVisible); }
 
 /// Lengths of one kind: how many, and their sum.
 struct Tally {
@@ -36,7 +36,7 @@ bool SameRhythm(const Tally& segms, const Tally& gaps, const Tally& otherSegms, 
 }  // namespace
 
 void zqFlow::AddLine(zqTxtLn& line, int32_t at) {
-  const zqRect& rect = VisibleRect(line);
+  const zqRect& rect = line.cso->m_visRect;
   if (lineCount == 0) {
     static_cast<zqRect&>(*this) = rect;
     orientation = line.orientation;
@@ -106,12 +106,12 @@ int16_t flowSet::Validate(bool* changed, int32_t margin) {
 int16_t flowSet::GetFlowTextProjs(const zqFlow* flow, OneDSet* out) {
   out->Clear();
   if (flow->firstLine < 0) return zqStatusOK;
-  const bool upright = m_candidate->commonOrientation == 0 || m_candidate->commonOrientation == 2;
+  const bool upright = IsLevel(m_candidate->commonOrientation);
   for (int32_t i = flow->firstLine; i <= flow->lastLine && i < m_lineCount; ++i) {
     if (!Has(*flow, m_lines[i])) continue;
-    const zqRect& rect = VisibleRect(m_lines[i]);
+    const zqRect& rect = m_lines[i].cso->m_visRect;
     if (!RectsOverlap(rect, *flow)) continue;
-    m_status = *out += upright ? rect.YProj() : rect.XProj();
+    m_status = *out += ExtentAcross(rect, upright);
     if (m_status != zqStatusOK) break;
   }
   return m_status;
@@ -142,7 +142,7 @@ template <class Test>
 int32_t flowSet::SplitOff(const zqFlow& flow, Test test) {
   std::vector<int32_t> picked;
   for (int32_t i = flow.firstLine; i <= flow.lastLine && i < m_lineCount; ++i) {
-    if (Has(flow, m_lines[i]) && test(VisibleRect(m_lines[i]))) picked.push_back(i);
+    if (Has(flow, m_lines[i]) && test(m_lines[i].cso->m_visRect)) picked.push_back(i);
   }
   // When all lines go, there is nothing to split.
   if (picked.empty() || static_cast<int32_t>(picked.size()) == flow.lineCount) return 0;
@@ -181,18 +181,18 @@ int16_t flowSet::SplitOneFlow(zqFlow* flow, bool* split) {
   int32_t moved = 0;
   if (before) {
     moved += SplitOff(*flow, [=](const zqRect& r) {
-      return orientation == 0   ? r.bottom < x
-             : orientation == 1 ? r.right < x
-             : orientation == 2 ? x < r.top
-                                : x < r.left;
+      return orientation == zqOrientUpright ? r.bottom < x
+             : orientation == zqOrientCCW   ? r.right < x
+             : orientation == zqOrient180   ? x < r.top
+                                            : x < r.left;
     });
   }
   if (after) {
     moved += SplitOff(*flow, [=](const zqRect& r) {
-      return orientation == 0   ? y < r.top
-             : orientation == 1 ? y < r.left
-             : orientation == 2 ? r.bottom < y
-                                : r.right < y;
+      return orientation == zqOrientUpright ? y < r.top
+             : orientation == zqOrientCCW   ? y < r.left
+             : orientation == zqOrient180   ? r.bottom < y
+                                            : r.right < y;
     });
   }
   const zqFlow old = *flow;
@@ -211,7 +211,7 @@ int16_t flowSet::FindSplitPoints(const zqFlow* flow, bool* before, bool* after, 
   int32_t a, b, ignored;
   m_lines[flow->firstLine].OrientedFrame(&ignored, &a, &ignored, &ignored, false);
   m_lines[flow->lastLine].OrientedFrame(&b, &ignored, &ignored, &ignored, false);
-  const bool forward = m_candidate->commonOrientation < 2;
+  const bool forward = m_candidate->commonOrientation < zqOrient180;
   if (forward ? b <= a : b >= a) return zqStatusOK;
   *x = b;
   *y = a;

@@ -2,6 +2,9 @@
 
 #include "engine/ks.h"
 #include "foundation/polygon.h"
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/object_kinds.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/frames.h"
 #include "ks/regions/graphics/predefined_figures.h"
@@ -9,10 +12,9 @@
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "model/obj_list.h"
+#include "run/keeper_names.h"
 
 namespace {
-
-constexpr uint32_t kPictures = zqTypeImage | zqTypeFormXObj | zqTypeCompressed;
 
 bool HasEntries(const zqList* list) { return list != nullptr && list->GetCount() > 0; }
 
@@ -39,11 +41,11 @@ void DiscardShapeUnder(zqRegionPage& page, zqCSO& image) {
 
 /// The clean-up has put pictures aside that would have hindered the search for lines and tables.
 int16_t BringBackTrickyImages(zqRegionPage& page) {
-  auto* held = static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, "Tricky Images"));
+  zqList* held = FindGlobalKeeperList(zqKeeperPage, kTrickyImagesKeeper);
   for (zqListElement *e = held != nullptr ? held->Head() : nullptr, *next; e != nullptr; e = next) {
     next = e->Next();
     zqCSO& image = *static_cast<zqCSO*>(e->Private());
-    if (!RectsOverlap(*image.GetRect(zqPathVisible), page.pageRect)) continue;
+    if (!RectsOverlap(image.m_visRect, page.pageRect)) continue;
     zqObjList<zqCSO> one;
     one.add(image);
     if (!one.MoveUnder(page.cso, false, false)) return page.status = zqStatusRefused;
@@ -73,7 +75,7 @@ bool IsLineLike(zqGraphicElem& element) {
 int32_t KindOfFilledRectangle(const zqRegionPage& page, const zqGraphicElem& element) {
   const int32_t bySize = GraphLineAbsSizeTest(page, element.rect);
   if (bySize != zqGrOther) return bySize;
-  if (element.cso->IsOfType(kPictures) && !element.SignifTextOverlapping()) return zqGrImage;
+  if (element.cso->IsOfType(zqAnyPicture) && !element.SignifTextOverlapping()) return zqGrImage;
   return element.cso->IsOfType(zqTypeRect) ? zqGrTextBox : zqGrOther;
 }
 
@@ -113,7 +115,7 @@ int16_t MakeGraphicElem(zqRegionPage& page, zqCSO& object, zqGraphicElem** out) 
   element->id = page.nextGraphicId++;
   element->cso = &object;
   element->csoType = object.m_type;
-  element->rect = *object.GetRect(zqPathVisible);
+  element->rect = object.m_visRect;
   element->rectArea = AreaOf(element->rect);
   const zqOutline& shape = *object.GetOutline(zqPathVisible);
   element->area = shape.IsEmpty() ? element->rectArea : static_cast<int64_t>(shape.Area());
@@ -143,7 +145,7 @@ int16_t CollectAllGraphics(zqRegionPage& page) {
   int64_t rectCount = 0;
   zqCancelPoll poll(page);
   for (zqCSO* kid = page.cso->FirstKid(); kid != nullptr; kid = kid->Next()) {
-    if (!kid->IsOfType(zqAnyDrawing) || !RectsOverlap(*kid->GetRect(zqPathVisible), page.pageRect)) continue;
+    if (!kid->IsOfType(zqAnyDrawing) || !RectsOverlap(kid->m_visRect, page.pageRect)) continue;
     if (poll.Cancelled() || MakeGraphicElem(page, *kid, nullptr) != zqStatusOK) return page.status;
     rectCount += std::max(1, kid->GetComplex(zqPathVisible)->GetNumberOfEntries());
   }

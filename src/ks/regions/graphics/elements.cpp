@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "engine/ks.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/region_candidate.h"
 #include "model/cso.h"
@@ -233,8 +234,7 @@ bool LowestLayer(const zqRegionPage& page, const zqElemIndex& index, zqGraphicEl
 
 bool DisableParentRegion(const zqGraphicElem& element, const zqList* regions) {
   bool found = false;
-  for (const zqListElement* e = regions != nullptr ? regions->Head() : nullptr; e != nullptr; e = e->Next()) {
-    auto& candidate = *static_cast<zqRegCandidate*>(e->Private());
+  for (zqRegCandidate& candidate : zqCandidates(regions)) {
     if (!(candidate.complex & element.rect)) continue;
     candidate.state = zqRegDisabled;
     found = true;

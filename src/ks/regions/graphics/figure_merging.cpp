@@ -2,6 +2,8 @@
 
 #include <unordered_set>
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/figures/figure_outline.h"
 #include "ks/regions/figures/figure_text.h"
 #include "ks/regions/graphics/elements.h"
@@ -26,7 +28,7 @@ zqRect WorkingRect(zqGraphicElem& figure) {
 template <class Test>
 bool AnyRegion(const zqRegionPage& page, Test test) {
   for (const zqListElement* e = page.regionList->Head(); e != nullptr; e = e->Next()) {
-    if (test(*static_cast<const zqRegCandidate*>(e->Private()))) return true;
+    if (test(CandidateOf(e))) return true;
   }
   return false;
 }
@@ -150,7 +152,7 @@ class Merger {
   /// Where a partner must reach into.
   zqRect Reach(zqGraphicElem& figure, Lying lying) const {
     const zqRect own = WorkingRect(figure);
-    if (m_tight) return Widened(own, kTightGap);
+    if (m_tight) return Inflated(own, kTightGap);
     zqRect reach(INT32_MIN, INT32_MAX, INT32_MIN, INT32_MAX);
     if (!own.IsValid()) return reach;
     if (lying == Lying::kStacked) reach.left = own.left, reach.right = own.right;
@@ -195,7 +197,7 @@ class Merger {
     const zqRect whole = pair.Whole(), gap = pair.Gap();
     const bool labelled = a.overlappedLineCount != 0 || b.overlappedLineCount != 0;
     const auto isSwallowed = [&](const zqTxtLn& line) {
-      const zqRect& place = *line.cso->GetRect(zqPathVisible);
+      const zqRect& place = line.cso->m_visRect;
       return line.IsFree() && line.figureNumb != a.id && line.figureNumb != b.id &&
              RectsOverlap(place, whole) && !(labelled && pair.EitherOverlaps(place));
     };

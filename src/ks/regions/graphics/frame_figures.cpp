@@ -1,5 +1,7 @@
 #include "ks/regions/graphics/frame_figures.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/object_kinds.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/figures/figure_outline.h"
@@ -57,8 +59,8 @@ struct Census {
 /// Less than half as wide as the text, along its lines.
 bool IsNarrow(const zqRegionPage& page, const zqRect& rect) {
   if (!IsQuarterTurn(page.pageOrientation) || !rect.IsValid()) return false;
-  return page.pageOrientation % 2 == 0 ? rect.Width() < page.textRect.Width() / 2
-                                       : rect.Height() < page.textRect.Height() / 2;
+  return CountsAsLevel(page.pageOrientation) ? rect.Width() < page.textRect.Width() / 2
+                                             : rect.Height() < page.textRect.Height() / 2;
 }
 
 bool IsPageBorder(const zqRegionPage& page, const zqComplex& frame, const zqRect& interior) {
@@ -76,7 +78,7 @@ bool IsLargeFrame(const zqGraphicElem& element) {
 /// No text stands beside it.
 bool SpansText(const zqRegionPage& page, const zqGraphicElem& frame) {
   if (!IsQuarterTurn(page.pageOrientation)) return false;
-  const bool horizontal = page.pageOrientation % 2 == 0;
+  const bool horizontal = CountsAsLevel(page.pageOrientation);
   const zqSegm free = ExtentAlong(frame.FreeSpace(), horizontal),
                text = ExtentAlong(page.textRect, horizontal);
   return free.start <= text.start && free.end >= text.end;
@@ -90,7 +92,7 @@ bool FrameItselfIsDrawing(const zqGraphicElem& frame, const zqRect& interior, Ce
     const zqComplex& shape = *part.cso->GetComplex(zqPathVisible);
     if (shape.IsEmpty() || interior.MinOverlap(shape.BoundRect()) <= 1) return;
     paths += part.cso->IsOfType(zqAnyPath);
-    lines += part.cso->IsOfType(zqTypeHorizontalLine | zqTypeVerticalLine);
+    lines += part.cso->IsOfType(zqAnyRule);
     if (part.cso->IsOfType(zqTypeImage))
       census.pictureArea += static_cast<int64_t>(part.rect.CommonArea(interior));
   };
@@ -253,7 +255,7 @@ zqFrameText EvaluateTextInsideFrame(const zqRegionPage& page, const zqRect& rect
   zqFrameText text;
   for (int32_t i : LinesNear(page, rect)) {
     const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-    const zqRect& place = *line.cso->GetRect(zqPathVisible);
+    const zqRect& place = line.cso->m_visRect;
     if (!line.IsFree() || !rect.Contains(place, 25)) continue;
     const bool known = IsQuarterTurn(page.pageOrientation) && IsQuarterTurn(line.orientation);
     zqFrameText::Group& group = !known                                             ? text.none
@@ -271,10 +273,10 @@ bool IrregularTextInsideFrame(const zqRegionPage& page, const zqRect& rect, int3
   bool fillsHalf = false;
   for (int32_t i : LinesNear(page, rect)) {
     const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-    const zqRect& place = *line.cso->GetRect(zqPathVisible);
+    const zqRect& place = line.cso->m_visRect;
     if (!line.IsFree() || !rect.Contains(place, 100)) continue;
     ++count;
-    const bool horizontal = line.orientation != 1 && line.orientation != 3;
+    const bool horizontal = !IsSideways(line.orientation);
     fillsHalf = LengthAcross(place, horizontal) > LengthAcross(rect, horizontal) / 2;
   }
   return count == 1 && fillsHalf;

@@ -4,11 +4,13 @@
 
 #include "engine/ks.h"
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/frame_figures.h"
 #include "ks/regions/graphics/ruling_lines.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/text_relation.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -41,7 +43,7 @@ int32_t KindDrawnBy(const zqRegionPage& page, const zqBeam& beam) {
 /// A frame round much of the page, or round much text, is no content.
 bool ReevaluateGrFrame(zqRegionPage& page, const zqComplex& frame) {
   const zqRect& bounds = frame.BoundRect();
-  const int64_t pageArea = AreaOf(*page.cso->GetRect(zqPathVisible));
+  const int64_t pageArea = AreaOf(page.cso->m_visRect);
   if (AreaOf(bounds) >= pageArea / 8) return true;
   const int32_t lines = CountLinesInRect(page, bounds, 0);
   return lines >= 5 || (lines >= 3 && AreaOf(bounds) >= pageArea / 16);
@@ -56,13 +58,13 @@ class FrameDrawing {
     int32_t thickness = 0;
     for (const zqRect& side : frame) thickness = std::max(thickness, ShorterSide(side));
     if (thickness < ShorterSide(m_bounds) / 128 && thickness < page.minLineSize / 2)
-      m_insideHairline = Widened(m_bounds, -thickness);
+      m_insideHairline = Inflated(m_bounds, -thickness);
   }
 
   void Offer(zqGraphicElem& element) {
     if (!m_bounds.Contains(element.rect, 99)) return;
     if (!IsStroked(element.cso) && element.csoType == zqTypeRect) {
-      NoteFilledBox(*element.cso->GetRect(zqPathVisible));
+      NoteFilledBox(element.cso->m_visRect);
     } else if (DrawsFrame(element)) {
       m_element == nullptr ? Begin(element) : Add(element);
     }
@@ -100,7 +102,7 @@ class FrameDrawing {
   bool DrawsFrame(const zqGraphicElem& element) const {
     if (!IsStroked(element.cso)) return m_frame.Contains(*element.cso->GetComplex(zqPathVisible), 100);
     if (IsFilled(element.cso) || m_rectCount == 1) return false;
-    const zqRect hole = Widened(element.rect, -std::max(1, PenWidth(element.cso)));
+    const zqRect hole = Inflated(element.rect, -std::max(1, PenWidth(element.cso)));
     if (!hole.IsValid()) return false;
     zqComplex ring;
     ring.Set(element.rect);
@@ -218,10 +220,11 @@ int16_t SaveNewFramesAsPageFrames(zqRegionPage& page) {
       continue;
     auto ring = std::make_unique<zqComplex>();
     ring->Set(element.rect);
-    const zqRect hole = Widened(element.rect, -(page.minLineSize / 2 + 1));
+    const zqRect hole = Inflated(element.rect, -(page.minLineSize / 2 + 1));
     if (hole.IsValid() && !Succeeded(page, *ring -= hole)) break;
     // The keeper owns the list, as it does when "Find Frames" has made it.
-    if (page.frameList == nullptr && !zqKS::NewGlobalKeeperList(zqKeeperPage, "FrameList", page.frameList))
+    if (page.frameList == nullptr &&
+        !zqKS::NewGlobalKeeperList(zqKeeperPage, kFrameListKeeper, page.frameList))
       return page.status = zqStatusNoMemory;
     if (!page.frameList->Append(0, nullptr, ring.release(), zqOwned)) return page.status = zqStatusNoMemory;
   }

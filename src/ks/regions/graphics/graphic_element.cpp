@@ -1,5 +1,6 @@
 #include "ks/regions/graphics/graphic_element.h"
 
+#include "ks/common/directions.h"
 #include "model/cso.h"
 
 bool zqGraphicElem::SignifTextOverlapping() const {
@@ -23,7 +24,7 @@ int32_t zqGraphicElem::DistFromEdgeToRect(zqDirection side, const zqRect& other)
 
 int32_t zqGraphicElem::EffectiveDistFromEdgeToRect(int32_t orientation, zqDirection side,
                                                    const zqRect& other) const {
-  if (orientation < 0 || orientation > 3) return INT32_MAX;
+  if (!IsQuarterTurn(orientation)) return INT32_MAX;
   // Each quarter turn of the text moves a side one place on.
   constexpr zqDirection kSides[] = {zqDirTop, zqDirLeft, zqDirBottom, zqDirRight};
   const int32_t place = side == zqDirTop ? 0 : side == zqDirLeft ? 1 : side == zqDirRight ? 3 : 2;

@@ -6,6 +6,7 @@
 #include "foundation/list.h"
 #include "foundation/outline.h"
 #include "foundation/subclass.h"
+#include "ks/common/payloads.h"
 #include "model/cso_types.h"
 
 class zqCSO;
@@ -144,19 +145,4 @@ class zqGraphicElem : public zqSubClass {
 
 /// The principal elements of a list, which may be null: `for (zqGraphicElem& e : zqPrincipals(list))`.
 /// Elements may be merged and appended on the way, but the one in hand must stay in the list.
-class zqPrincipals {
- public:
-  explicit zqPrincipals(const zqList* list) : m_list(list) {}
-
-  struct Iterator {
-    const zqListElement* at;
-    zqGraphicElem& operator*() const { return *zqGraphicElem::Of(at); }
-    void operator++() { at = zqGraphicElem::NextPrincipal(at); }
-    bool operator==(const Iterator&) const = default;
-  };
-  Iterator begin() const { return {zqGraphicElem::FirstPrincipal(m_list)}; }
-  Iterator end() const { return {nullptr}; }
-
- private:
-  const zqList* m_list;
-};
+using zqPrincipals = PayloadsOf<zqGraphicElem, &zqGraphicElem::IsPrincipal>;

@@ -3,6 +3,9 @@
 #include <optional>
 
 #include "engine/ks.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/tree_tools.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/frame_figures.h"
 #include "ks/regions/graphics/shapes.h"
@@ -17,35 +20,28 @@ constexpr int32_t kMostLabelsInAColumn = 23;
 constexpr int32_t kMostTurnedLabels = 16;
 constexpr int32_t kFewestRowsToCut = 17;
 
-const zqRect& PlaceOf(zqCSO& object) { return *object.GetRect(zqPathVisible); }
-
-void Resize(zqCSO& figure, const zqRect& rect) {
-  figure.SetRect(rect, zqPathBoth);
-  figure.SetOutline(rect, zqPathBoth);
-}
-
 std::vector<zqCSO*> PartsOnPage(const zqRegionPage& page, const zqCSO& figure) {
   std::vector<zqCSO*> parts;
   for (zqCSO* kid = figure.FirstKid(); kid != nullptr; kid = kid->Next()) {
-    if (!kid->IsOfType(zqTypeArtifact) && RectsOverlap(PlaceOf(*kid), page.pageRect)) parts.push_back(kid);
+    if (!kid->IsOfType(zqTypeArtifact) && RectsOverlap(kid->m_visRect, page.pageRect)) parts.push_back(kid);
   }
   return parts;
 }
 
 /// The lines leave region finding for good.
 int16_t AttachTextLinesToCSOFigure(zqRegionPage& page, zqCSO& figure, bool turnedOnly) {
-  const zqRect inside = PlaceOf(figure);
+  const zqRect inside = figure.m_visRect;
   zqRect grown = inside;
   zqObjList<zqCSO> taken;
   for (zqTxtLn& line : page.lines) {
     if (!line.IsFree() || (turnedOnly && line.orientation == page.pageOrientation) ||
-        !inside.Contains(PlaceOf(*line.cso), 25))
+        !inside.Contains(line.cso->m_visRect, 25))
       continue;
     line.containerCSO = &figure;
     taken.add(*line.cso);
-    grown.Enclose(PlaceOf(*line.cso));
+    grown.Enclose(line.cso->m_visRect);
   }
-  Resize(figure, grown);
+  PlaceContainer(figure, grown);
   if (!taken.isEmpty() && !taken.MoveUnder(&figure, true, false)) page.status = zqStatusNoMemory;
   return page.status;
 }
@@ -53,8 +49,8 @@ int16_t AttachTextLinesToCSOFigure(zqRegionPage& page, zqCSO& figure, bool turne
 void PredefinedFigureProjs(const zqRegionPage& page, const zqCSO& figure, OneDSet& xProjs, OneDSet& yProjs) {
   for (zqCSO* part : PartsOnPage(page, figure)) {
     if (part->IsOfType(zqTypeTextLine)) continue;
-    xProjs += PlaceOf(*part).XProj();
-    yProjs += PlaceOf(*part).YProj();
+    xProjs += part->m_visRect.XProj();
+    yProjs += part->m_visRect.YProj();
   }
 }
 
@@ -63,7 +59,7 @@ bool DetachCSOFigure(zqRegionPage& page, zqFigure& figure, bool yCut, int32_t cu
   zqRect kept, moved;
   zqObjList<zqCSO> parts;
   for (zqCSO* part : PartsOnPage(page, figure)) {
-    const zqRect& place = PlaceOf(*part);
+    const zqRect& place = part->m_visRect;
     const bool stays = (yCut ? place.top : place.left) < cut;
     (stays ? kept : moved).Enclose(place);
     if (!stays) parts.add(*part);
@@ -72,10 +68,10 @@ bool DetachCSOFigure(zqRegionPage& page, zqFigure& figure, bool yCut, int32_t cu
 
   auto made = std::make_unique<zqFigure>();
   page.source.SetConfidence(*made, figure.GetConfidence(false, zqTypeOwn));
-  zqFigure* second = page.cso->Append(made.get()) ? made.release() : nullptr;
+  zqFigure* second = zqPlace(std::move(made), *page.cso, &zqCSO::Append);
   if (second == nullptr || !parts.MoveUnder(second, true, false)) return Succeeded(page, zqStatusNoMemory);
-  Resize(figure, kept);
-  Resize(*second, moved);
+  PlaceContainer(figure, kept);
+  PlaceContainer(*second, moved);
   return true;
 }
 
@@ -116,7 +112,7 @@ bool SplitCSOFigure(zqRegionPage& page, zqFigure& figure, const zqFrameText::Gro
 /// Answers whether the figure was split.
 bool ExamineFigure(zqRegionPage& page, zqFigure& figure, bool splitBefore) {
   const zqComplex& area = *figure.GetComplex(zqPathVisible);
-  if (!RectsOverlap(PlaceOf(figure), page.pageRect) || area.IsEmpty()) return false;
+  if (!RectsOverlap(figure.m_visRect, page.pageRect) || area.IsEmpty()) return false;
   const bool rectangular = area.GetNumberOfEntries() == 1;
   const zqFrameText text = EvaluateTextInsideFrame(page, area.BoundRect());
   if (text.Total() == 0) return false;
@@ -125,7 +121,7 @@ bool ExamineFigure(zqRegionPage& page, zqFigure& figure, bool splitBefore) {
     return false;
   }
 
-  const bool horizontal = page.pageOrientation % 2 == 0;
+  const bool horizontal = CountsAsLevel(page.pageOrientation);
   const int32_t turned = text.other.count + text.none.count;
   if ((horizontal ? text.same.x : text.same.y).GetMax() <= kMostLabelsInAColumn || turned > kMostTurnedLabels)
     return false;

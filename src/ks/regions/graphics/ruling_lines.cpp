@@ -3,6 +3,8 @@
 #include <cstdlib>
 
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/columns/separators/separator_evidence.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
@@ -80,7 +82,7 @@ int16_t OrthogLinesProjSegms(zqRegionPage& page, bool vertical, bool yProj, cons
     if (!IsPlainAndInForce(beam) || !(vertical ? beam.vertical : beam.horizontal) ||
         !RectsOverlap(beam.rect, rect))
       continue;
-    if (!Succeeded(page, set += yProj ? beam.rect.YProj() : beam.rect.XProj())) break;
+    if (!Succeeded(page, set += ExtentAcross(beam.rect, yProj))) break;
   }
   return page.status;
 }

@@ -3,7 +3,7 @@
 
 #include "foundation/rect.h"
 #include "ks/cleanup/ruling_lines/rect_relations.h"
-#include "ks/regions/columns/axes.h"
+#include "ks/common/directions.h"
 #include "model/graphic.h"
 
 // Small measures that the rules about graphics are written in.
@@ -12,20 +12,6 @@
 inline constexpr uint8_t zqWhiteBoxGray = 240;
 
 inline int64_t AreaOf(const zqRect& rect) { return static_cast<int64_t>(rect.Area()); }
-inline int32_t ShorterSide(const zqRect& rect) { return std::min(rect.Width(), rect.Height()); }
-inline int32_t LongerSide(const zqRect& rect) { return std::max(rect.Width(), rect.Height()); }
-/// Negative when they overlap.
-inline int64_t GapBetween(const zqSegm& a, const zqSegm& b) {
-  return int64_t{std::max(a.start, b.start)} - std::min(a.end, b.end);
-}
-inline zqRect Widened(zqRect rect, int32_t by) {
-  rect.Inflate(by, by);
-  return rect;
-}
-inline zqRect Enclosing(zqRect a, const zqRect& b) {
-  a.Enclose(b);
-  return a;
-}
 
 /// Null for pictures and other objects that have neither pen nor fill.
 inline const zqGraphic* PathOf(const zqCSO* object) {

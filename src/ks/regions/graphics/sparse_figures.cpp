@@ -1,5 +1,7 @@
 #include "ks/regions/graphics/sparse_figures.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/figures/figure_text.h"
 #include "ks/regions/graphics/elements.h"
@@ -26,7 +28,7 @@ class SparseSearch {
   SparseSearch(zqRegionPage& page, const zqRect& area)
       : m_page(page),
         m_area(area),
-        m_horizontal(page.pageOrientation % 2 == 0),
+        m_horizontal(CountsAsLevel(page.pageOrientation)),
         m_textWidth(LengthAlong(page.textRect, m_horizontal)) {}
 
   /// The band that is a figure, as wide as the text; unset when there is none.
@@ -189,14 +191,14 @@ bool FindSparseFiguresInsideElement(zqRegionPage& page, const zqRect& area, cons
 
 int16_t DetectSparseFigures(zqRegionPage& page, int32_t& count, bool inRegions) {
   count = 0;
-  if (page.pageOrientation < 0 || page.pageOrientation > 3) return page.status;
+  if (!IsQuarterTurn(page.pageOrientation)) return page.status;
   if (!inRegions) {
-    FindSparseFiguresInsideElement(page, *page.cso->GetRect(zqPathVisible), kOnPage);
+    FindSparseFiguresInsideElement(page, page.cso->m_visRect, kOnPage);
     return page.status;
   }
   for (const zqListElement* e = page.complexList->Head(); e != nullptr && page.status == zqStatusOK;
        e = e->Next()) {
-    const auto& candidate = *static_cast<const zqRegCandidate*>(e->Private());
+    const zqRegCandidate& candidate = CandidateOf(e);
     if (!candidate.IsDisabled() && candidate.columnNumb >= 0)
       count += FindSparseFiguresInsideElement(page, candidate.complex.BoundRect(), kInRegion);
   }

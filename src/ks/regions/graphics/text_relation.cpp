@@ -5,6 +5,7 @@
 
 #include "foundation/polygon.h"
 #include "foundation/rect_index.h"
+#include "ks/common/directions.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "model/text_line.h"
@@ -22,7 +23,7 @@ struct zqRecordIndex {
 
   explicit zqRecordIndex(const std::vector<zqTxtLn>& lines) : lineCount(lines.size()) {
     for (int32_t i = 0; i < static_cast<int32_t>(lines.size()); ++i) {
-      const zqRect& r = *lines[static_cast<size_t>(i)].cso->GetRect(zqPathVisible);
+      const zqRect& r = lines[static_cast<size_t>(i)].cso->m_visRect;
       if (!r.IsValid()) continue;
       places.Add(i, r);
       xProjs += r.XProj();
@@ -84,12 +85,12 @@ int32_t BaseLineOf(const zqTxtLn& line, bool mirrored) {
 
 /// Whether a small graphic stands at the height of the line's letters, as one within a long line does.
 bool StandsInBand(const zqTxtLn& line, const zqRect& frame, const zqRect& rect) {
-  if (!line.IsTxtLine() || line.orientation < 0 || line.orientation > 3) return true;
-  const bool turned = line.orientation % 2 == 1;
-  zqSegm band = turned ? frame.XProj() : frame.YProj();
+  if (!line.IsTxtLine() || !IsQuarterTurn(line.orientation)) return true;
+  const bool turned = IsSideways(line.orientation);
+  zqSegm band = ExtentAlong(frame, turned);
   const int32_t base = BaseLineOf(line, true);
-  if (band.IsValInside(base)) (line.orientation < 2 ? band.end : band.start) = base;
-  return band.OverlapSize(turned ? rect.XProj() : rect.YProj()) > (int64_t{band.end} - band.start) / 4;
+  if (band.IsValInside(base)) (line.orientation < zqOrient180 ? band.end : band.start) = base;
+  return band.OverlapSize(ExtentAlong(rect, turned)) > (int64_t{band.end} - band.start) / 4;
 }
 
 /// Measures one element against the lines.
@@ -123,7 +124,7 @@ class Relation {
     m_element.crossedLineArea = m_element.textOverlapArea = 0;
     const zqComplex filled = FilledShape();
     for (auto [line, inside] : m_overlapped) {
-      zqRect body = *line->cso->GetRect(zqPathVisible);
+      zqRect body = line->cso->m_visRect;
       if (inside && line->IsTxtLine() && OwnShare(*line) <= kCovered) {
         body = BodyOf(*line);
         inside = MeasureBody(*line, body);
@@ -227,13 +228,13 @@ void ClearTextFigureOverlapFlags(zqRegionPage& page, int32_t first, int32_t last
 }
 
 zqRect BodyOf(const zqTxtLn& line) {
-  zqRect body = *line.cso->GetRect(zqPathVisible);
-  if (!line.IsTxtLine() || line.orientation < 0 || line.orientation > 3) return body;
-  const bool turned = line.orientation % 2 == 1;
+  zqRect body = line.cso->m_visRect;
+  if (!line.IsTxtLine() || !IsQuarterTurn(line.orientation)) return body;
+  const bool turned = IsSideways(line.orientation);
   int32_t& from = turned ? body.left : body.top;
   int32_t& to = turned ? body.right : body.bottom;
   const int32_t base = BaseLineOf(line, false);
-  if (from < base && base < to) (line.orientation < 2 ? to : from) = base;
+  if (from < base && base < to) (line.orientation < zqOrient180 ? to : from) = base;
   return body;
 }
 

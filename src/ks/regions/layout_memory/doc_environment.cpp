@@ -1,7 +1,10 @@
 #include "ks/regions/layout_memory/doc_environment.h"
 
 #include "foundation/xmlstore.h"
-#include "ks/regions/columns/axes.h"
+#include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
 #include "ks/regions/layout_memory/layout_record.h"
 #include "ks/regions/layout_memory/running_heads.h"
 #include "model/cso.h"
@@ -53,7 +56,7 @@ bool zqDocEnvironment::Process(zqCSO* page) {
     pageEnvGroup& group = GroupOf(number + i);
     groups.push_back(group.pageNumber >= 0 ? &group : nullptr);
   }
-  const auto record = StartXmlTree(number, *page->GetRect(zqPathVisible), GetXmlTreeFromKeeper().get());
+  const auto record = StartXmlTree(number, page->m_visRect, GetXmlTreeFromKeeper().get());
   for (const bool header : {true, false}) {
     for (const zqPagePattern& pattern : FindRunningHeads(groups, number, header))
       Store_H_F_Pattern(*record, header ? zqHeaderPatternTag : zqFooterPatternTag, pattern);
@@ -66,7 +69,7 @@ bool zqDocEnvironment::Process(zqCSO* page) {
 /// The current page and the one that has just come in; at the beginning of the document all.
 void zqDocEnvironment::MeasurePages(const std::vector<zqCSO*>& window, int32_t firstPage) {
   const bool inLayer = zqProcessSession::GetOCIndex() != 0;
-  const auto* rulingLines = static_cast<const zqList*>(GetGlobalKeeper(zqKeeperPage, "OrthogonalLines"));
+  const zqList* rulingLines = FindGlobalKeeperList(zqKeeperPage, kOrthogonalLinesKeeper);
   zqPageEnvironment environment;
   for (size_t i = 0; i < window.size(); ++i) {
     const bool newest = i + 1 == m_session->m_page.GetPageWindowSize();

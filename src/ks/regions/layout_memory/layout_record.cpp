@@ -4,11 +4,11 @@
 
 #include "engine/ks.h"
 #include "foundation/xmlstore.h"
+#include "ks/common/keeper_lists.h"
 #include "ks/regions/columns/column_separator.h"
+#include "run/keeper_names.h"
 
 namespace {
-
-constexpr const char* kKeeper = "DocXmlTree";
 
 template <class Value>
 zqXmlStore& Add(zqXmlStore& parent, const char* tag, Value value) {
@@ -96,15 +96,15 @@ int16_t StoreInDocKeeper(const zqXmlStore& record) {
   auto text = std::make_unique<zqTmpStr<char>>();
   const zqXmlStore* top = &record;
   if (!zqXmlStore::Save(*text, 1, &top, kIndent, 0, false)) return zqStatusNoMemory;
-  auto* list = static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperDoc, kKeeper));
-  if (list == nullptr && !zqKS::NewGlobalKeeperList(zqKeeperDoc, kKeeper, list)) return zqStatusNoObject;
+  zqList* const list = OpenGlobalKeeperList(zqKeeperDoc, kDocXmlTreeKeeper);
+  if (list == nullptr) return zqStatusNoObject;
   list->Purge();
   return list->Append(0, nullptr, text.release(), zqOwnedToo) ? zqStatusOK : zqStatusNoObject;
 }
 
 std::unique_ptr<zqXmlStore> GetXmlTreeFromKeeper() {
   std::unique_ptr<zqXmlStore> record;
-  const auto* list = static_cast<const zqList*>(zqKS::GetGlobalKeeper(zqKeeperDoc, kKeeper));
+  const zqList* list = FindGlobalKeeperList(zqKeeperDoc, kDocXmlTreeKeeper);
   if (!zqXmlStore::GetXmlTreeFromKeeperList(list, &record, nullptr)) record.reset();
   return record;
 }

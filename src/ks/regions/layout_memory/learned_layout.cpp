@@ -1,7 +1,8 @@
 #include "ks/regions/layout_memory/learned_layout.h"
 
 #include "foundation/xmlstore.h"
-#include "ks/regions/columns/axes.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/columns/page_bands.h"
 #include "ks/regions/layout_memory/doc_environment.h"
 #include "ks/regions/layout_memory/layout_record.h"
@@ -10,7 +11,7 @@
 namespace {
 
 std::vector<zqRect> ColumnsBetween(const zqRegionPage& page, const std::vector<zqRect>& separators) {
-  const zqAxes axes = zqAxes::OfOrientation(page.pageOrientation);
+  const zqAxes axes = AxesOf(page.pageOrientation);
   std::vector<zqSegm> gutters;
   for (const zqRect& learned : separators) {
     const auto own = std::ranges::find_if(
@@ -36,19 +37,19 @@ std::vector<zqRect> ColumnsBetween(const zqRegionPage& page, const std::vector<z
 }  // namespace
 
 std::vector<zqRect> GetDocConsistentColumns(const zqRegionPage& page, const zqXmlStore* set) {
-  const bool wantVertical = zqAxes::OfOrientation(page.pageOrientation).horizontal;
+  const bool wantVertical = AxesOf(page.pageOrientation).horizontal;
   return ColumnsBetween(page, GetDocSeparsFromXmlTree(set, wantVertical));
 }
 
 std::vector<zqRect> GetDocColumns(const zqRegionPage& page, const zqXmlStore& record) {
   const zqXmlStore* layout = record.Item(1, "layout");
-  if (layout == nullptr || page.pageOrientation < 0 || page.pageOrientation >= zqOrientOther) return {};
-  const bool wantVertical = zqAxes::OfOrientation(page.pageOrientation).horizontal;
+  if (layout == nullptr || !IsQuarterTurn(page.pageOrientation)) return {};
+  const bool wantVertical = AxesOf(page.pageOrientation).horizontal;
   return ColumnsBetween(page, GetLayoutSeparsFromXmlTree(*layout, wantVertical));
 }
 
 void GetDocEnvironment(zqRegionPage& page) {
-  if (page.pageOrientation < 0 || page.pageOrientation >= zqOrientOther) return;
+  if (!IsQuarterTurn(page.pageOrientation)) return;
   const std::unique_ptr<zqXmlStore> record = GetXmlTreeFromKeeper();
   if (record == nullptr) return;
   const bool lastPage = page.cso->Next() == nullptr;

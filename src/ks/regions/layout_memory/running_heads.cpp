@@ -2,7 +2,8 @@
 
 #include <cstdlib>
 
-#include "ks/regions/columns/axes.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/columns/page_environment.h"
 
 using namespace segm;
@@ -22,7 +23,7 @@ struct Zone {
 
 Zone GetPotentialHeaderFooterLocation(const pageEnvGroup& page, bool header) {
   constexpr int32_t kDepth = 15;  // percent of the page
-  const zqAxes axes = zqAxes::OfOrientation(page.dominantOrientation);
+  const zqAxes axes = AxesOf(page.dominantOrientation);
   const zqSegm whole = axes.Flow(page.pageRect);
   const int32_t depth = zqScaled(Length(whole), kDepth, 100);
   const zqPoint centre = page.pageRect.Center();

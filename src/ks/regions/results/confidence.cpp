@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "foundation/mathutil.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
 
@@ -18,9 +20,7 @@ namespace {
 int32_t EvalFigureOverlap(const zqRegionPage& page, const zqRegCandidate& candidate) {
   const uint64_t area = candidate.complex.Area();
   uint64_t covered = 0;
-  for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
-       e = zqGraphicElem::NextPrincipal(e)) {
-    const zqGraphicElem& figure = *zqGraphicElem::Of(e);
+  for (const zqGraphicElem& figure : zqPrincipals(page.graphicList.get())) {
     if (figure.grType != zqGrFigure && figure.grType != zqGrBackground) continue;
     if (!RectsOverlap(figure.rect, candidate.complex.BoundRect()) || figure.outline.IsEmpty()) continue;
     covered += figure.outline.GetComplex().OverlapArea(candidate.complex);
@@ -40,14 +40,14 @@ int32_t TextCapacityCompon(const zqRegionPage& page, const zqRegCandidate& candi
   int32_t result = 100;
   if (candidate.headerFooter == 0 && candidate.lineCount < 20)
     result = Map(candidate.lineCount, 0, capacity, 40, 100);
-  if (result > 89 || candidate.commonOrientation != page.pageOrientation || page.pageOrientation < 0 ||
-      page.pageOrientation > 3)
+  if (result > 89 || candidate.commonOrientation != page.pageOrientation ||
+      !IsQuarterTurn(page.pageOrientation))
     return result;
   const zqRect& bounds = candidate.complex.BoundRect();
-  const bool upright = page.pageOrientation % 2 == 0;
-  const int64_t pageWidth = upright ? page.pageRect.Width() : page.pageRect.Height();
+  const bool upright = CountsAsLevel(page.pageOrientation);
+  const int64_t pageWidth = LengthAlong(page.pageRect, upright);
   const int32_t width =
-      Map(upright ? bounds.Width() : bounds.Height(), 0, static_cast<int32_t>(80 * pageWidth / 100), 40, 100);
+      Map(LengthAlong(bounds, upright), 0, static_cast<int32_t>(80 * pageWidth / 100), 40, 100);
   return width > 50 ? Map(width, 0, 100, result, 95) : result;
 }
 

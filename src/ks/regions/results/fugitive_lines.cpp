@@ -1,6 +1,7 @@
 #include "ks/regions/results/fugitive_lines.h"
 
 #include "foundation/rect_index.h"
+#include "ks/common/directions.h"
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/line_geometry.h"
 #include "model/cso.h"
@@ -20,7 +21,7 @@ class Homes {
   /// The first region of the line's orientation that holds half of it takes it. Else the one that holds most
   /// grows over it.
   int16_t AttachFugitiveLine(zqTxtLn& line) {
-    const zqRect& rect = *line.cso->GetRect(zqPathVisible);
+    const zqRect& rect = line.cso->m_visRect;
     int32_t best = -1, bestShare = 0;
     for (int32_t i : m_places.Near(rect)) {
       const zqRegCandidate& region = *m_regions[static_cast<size_t>(i)];

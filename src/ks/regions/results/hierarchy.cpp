@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/ks.h"
+#include "ks/common/directions.h"
 #include "ks/regions/columns/column_numbers.h"
 #include "ks/regions/figures/figure_parent.h"
 #include "ks/regions/figures/reconcile.h"
@@ -15,8 +16,6 @@
 // From working candidates to results: the lists of final regions and figures, and what lies in what.
 
 namespace {
-
-zqRegCandidate& CandidateOf(const zqListElement* e) { return *static_cast<zqRegCandidate*>(e->Private()); }
 
 void Move(zqListElement* element, zqList& from, zqList& to) {
   from.Detach(element);
@@ -89,9 +88,8 @@ int32_t MoveLayersToFinalList(zqRegionPage& page, zqList* list) {
 int32_t CountValidRegions(const zqList* list, int32_t* lineSum, bool withHeaderFooter, int32_t origin) {
   int32_t count = 0;
   *lineSum = 0;
-  for (const zqListElement* e = list->Head(); e != nullptr; e = e->Next()) {
-    const zqRegCandidate& candidate = CandidateOf(e);
-    if (candidate.IsDisabled() || (!withHeaderFooter && candidate.headerFooter != 0)) continue;
+  for (const zqRegCandidate& candidate : zqEnabledCandidates(list)) {
+    if ((!withHeaderFooter && candidate.headerFooter != 0)) continue;
     if (origin != zqRegPlain && candidate.origin != origin) continue;
     ++count;
     *lineSum += candidate.lineCount;
@@ -122,17 +120,14 @@ int16_t CreateHierarchy(zqRegionPage& page) {
 
 void ClearHierarchy(zqRegionPage& page) {
   for (const zqList* list : {page.regionList.get(), page.tableList.get()}) {
-    for (zqListElement* e = list->Head(); e != nullptr; e = e->Next()) {
-      zqRegCandidate& candidate = CandidateOf(e);
+    for (zqRegCandidate& candidate : zqCandidates(list)) {
       candidate.hierParentType = 0;
       candidate.hierParentFig = nullptr;
       candidate.hierParentReg = nullptr;
       candidate.hierLevel = -1;
     }
   }
-  for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
-       e = zqGraphicElem::NextPrincipal(e)) {
-    zqGraphicElem& element = *zqGraphicElem::Of(e);
+  for (zqGraphicElem& element : zqPrincipals(page.graphicList.get())) {
     element.hierParentType = 0;
     element.parentRegion = nullptr;
     element.hierLevel = -1;
@@ -174,15 +169,12 @@ void MakeHierLevels(zqRegionPage& page) {
   };
   for (bool changed = true; changed;) {
     changed = false;
-    for (zqListElement* e = page.regionList->Head(); e != nullptr; e = e->Next()) {
-      zqRegCandidate& region = CandidateOf(e);
-      if (region.IsDisabled() || region.hierLevel != -1 || region.hierParentType != 0) continue;
+    for (zqRegCandidate& region : zqEnabledCandidates(page.regionList.get())) {
+      if (region.hierLevel != -1 || region.hierParentType != 0) continue;
       region.hierParentType = zqTypePage;
       changed = setLevel(region.hierLevel, 0);
     }
-    for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
-         e = zqGraphicElem::NextPrincipal(e)) {
-      zqGraphicElem& figure = *zqGraphicElem::Of(e);
+    for (zqGraphicElem& figure : zqPrincipals(page.graphicList.get())) {
       if (!figure.MakesFigure() || figure.hierLevel != -1) continue;
       if (figure.hierParentType == 0) {
         figure.hierParentType = zqTypePage;
@@ -191,9 +183,8 @@ void MakeHierLevels(zqRegionPage& page) {
         changed = setLevel(figure.hierLevel, figure.parentRegion->hierLevel + 1);
       }
     }
-    for (zqListElement* e = page.tableList->Head(); e != nullptr; e = e->Next()) {
-      zqRegCandidate& table = CandidateOf(e);
-      if (table.IsDisabled() || table.hierLevel != -1) continue;
+    for (zqRegCandidate& table : zqEnabledCandidates(page.tableList.get())) {
+      if (table.hierLevel != -1) continue;
       if (table.hierParentType == 0) {
         table.hierParentType = zqTypePage;
         changed = setLevel(table.hierLevel, 0);
@@ -219,8 +210,8 @@ int16_t MakeFiguresList(zqRegionPage& page) {
 }
 
 int32_t InsideHeaderFooterMargin(const zqRegionPage& page, const zqRect& rect) {
-  const bool sideways = page.pageOrientation == 1 || page.pageOrientation == 3;
-  const int32_t head = page.pageOrientation == 2 || page.pageOrientation == 3 ? 1 : -1;
+  const bool sideways = IsSideways(page.pageOrientation);
+  const int32_t head = ReadsBackwards(page.pageOrientation) ? 1 : -1;
   const int32_t before = sideways ? rect.right - page.pageRect.left : rect.bottom - page.pageRect.top;
   const int32_t after = sideways ? page.pageRect.right - rect.left : page.pageRect.bottom - rect.top;
   return before < page.headerFooterMargin ? head : after < page.headerFooterMargin ? -head : 0;

@@ -6,6 +6,9 @@
 #include <vector>
 
 #include "engine/ks.h"
+#include "ks/common/directions.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
@@ -14,20 +17,13 @@
 #include "model/cso.h"
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 
 // The end of a page: everything that still lies loose on it finds a home, and the results go to "Order
 // Regions".
 
 namespace {
-
-std::vector<zqCSO*> KidsOf(zqCSO* page, uint32_t types) {
-  std::vector<zqCSO*> kids;
-  for (zqCSO* kid = page->FirstKid(); kid != nullptr; kid = kid->Next()) {
-    if (kid->IsOfType(types)) kids.push_back(kid);
-  }
-  return kids;
-}
 
 /// Moves stray objects into containers. Lines go where the order in which the page painted them puts them.
 class Placing {
@@ -44,7 +40,7 @@ class Placing {
     if (!(before != nullptr ? before->InsertBefore(object) : home->Append(object))) return false;
     if (object->IsOfType(zqTypeTextLine)) known->second = std::max(known->second, object->m_serial);
     *home->GetOutline(zqPathVisible) += *object->GetOutline(zqPathVisible);
-    home->GetRect(zqPathVisible)->Enclose(*object->GetRect(zqPathVisible));
+    home->m_visRect.Enclose(object->m_visRect);
     return true;
   }
 
@@ -65,9 +61,9 @@ int16_t MakeRegionOfStrays(zqRegionPage& page, zqObjList<zqCSO>& lines) {
   zqRect bounds;
   int32_t orientation = -1;
   for (auto it = lines.initIterator(); zqCSO* line = it++;) {
-    bounds.Enclose(*line->GetRect(zqPathVisible));
+    bounds.Enclose(line->m_visRect);
     const int32_t own = line->Orientation(false);
-    orientation = orientation == -1 || orientation == own ? own : int32_t{zqOrientMixed};
+    orientation = orientation == zqOrientUnknown || orientation == own ? own : int32_t{zqOrientMixed};
   }
   std::unique_ptr<zqRegCandidate> made;
   if (MakeNewRegion(page, bounds, orientation, made) != zqStatusOK) return page.status;
@@ -85,8 +81,8 @@ int16_t MakeRegionOfStrays(zqRegionPage& page, zqObjList<zqCSO>& lines) {
 }  // namespace
 
 int16_t PageCleanUp(zqRegionPage& page) {
-  std::vector<zqCSO*> regions = KidsOf(page.cso, zqTypeRegion);
-  const std::vector<zqCSO*> figures = KidsOf(page.cso, zqTypeFigure);
+  std::vector<zqCSO*> regions = zqKids(*page.cso, zqTypeRegion);
+  const std::vector<zqCSO*> figures = zqKids(*page.cso, zqTypeFigure);
   Placing placing;
   const auto homeFor = [&](zqCSO* object) {
     int32_t regionScore = 0, figureScore = 0;
@@ -97,7 +93,7 @@ int16_t PageCleanUp(zqRegionPage& page) {
   };
 
   zqObjList<zqCSO> homeless;
-  for (zqCSO* stray : KidsOf(page.cso, zqTypeTextLine | zqTypeAnnot)) {
+  for (zqCSO* stray : zqKids(*page.cso, zqLinesAndAnnots)) {
     if (zqCSO* home = homeFor(stray)) {
       if (!placing.Put(home, stray)) return zqStatusNoMemory;
     } else if (stray->IsOfType(zqTypeTextLine)) {
@@ -110,20 +106,20 @@ int16_t PageCleanUp(zqRegionPage& page) {
       // page whose lines nobody could divide.
       page.status = MakeRegionOfStrays(page, homeless);
       if (page.status != zqStatusOK) return page.status;
-      regions = KidsOf(page.cso, zqTypeRegion);
+      regions = zqKids(*page.cso, zqTypeRegion);
     } else {
       zqArtifact* artifact = page.source.CreateArtifacts(&homeless, zqArtLayout, 100);
       if (artifact == nullptr || !page.cso->Prepend(artifact)) return zqStatusNoMemory;
     }
   }
   // A link or field in an artifact could not be reached. What has no home even now stays on the page.
-  for (zqCSO* annotation : KidsOf(page.cso, zqTypeAnnot)) {
+  for (zqCSO* annotation : zqKids(*page.cso, zqTypeAnnot)) {
     zqCSO* home = homeFor(annotation);
     if (home != nullptr && !placing.Put(home, annotation)) return zqStatusNoMemory;
   }
 
   zqObjList<zqCSO> decoration;
-  for (zqCSO* drawing : KidsOf(page.cso, zqAnyDrawing)) {
+  for (zqCSO* drawing : zqKids(*page.cso, zqAnyDrawing)) {
     int32_t score;
     zqCSO* home = FindBestParent(page, figures, drawing, &score);
     if (home == nullptr) {
@@ -142,7 +138,7 @@ zqCSO* FindBestParent(const zqRegionPage& page, const std::vector<zqCSO*>& homes
   zqCSO* best = nullptr;
   *score = -100;
   const int32_t side = std::max(page.pageRect.Width(), page.pageRect.Height());
-  const zqRect rect = *object->GetRect(zqPathVisible);
+  const zqRect rect = object->m_visRect;
   if (side <= 0 || !rect.IsValid()) return nullptr;
   const int32_t orientation = object->Orientation(false);
 
@@ -153,12 +149,12 @@ zqCSO* FindBestParent(const zqRegionPage& page, const std::vector<zqCSO*>& homes
     return -static_cast<int32_t>(std::ceil(-50.0 * double(shared) / side));
   };
   for (zqCSO* home : homes) {
-    const zqRect place = *home->GetRect(zqPathVisible);
+    const zqRect place = home->m_visRect;
     if (!place.IsValid()) continue;
     int32_t v = term(rect.YProj(), place.YProj()), h = term(rect.XProj(), place.XProj());
     const int32_t other = home->Orientation(false);
-    const bool horizontal = (orientation == 0 || orientation == 2) && (other == 0 || other == 2);
-    const bool vertical = (orientation == 1 || orientation == 3) && (other == 1 || other == 3);
+    const bool horizontal = IsLevel(orientation) && IsLevel(other);
+    const bool vertical = IsSideways(orientation) && IsSideways(other);
     int32_t now;
     if (v > 0 && h > 0) {
       // Being beside the same lines counts more than being in the same column.
@@ -182,7 +178,7 @@ void RemoveDependentsFromList(zqRegionPage& page, zqList* list) {
   if (list != page.tableList.get()) return;
   for (zqListElement *e = list->Head(), *next; e != nullptr; e = next) {
     next = e->Next();
-    const auto& candidate = *static_cast<const zqRegCandidate*>(e->Private());
+    const zqRegCandidate& candidate = CandidateOf(e);
     if (candidate.IsDisabled() || candidate.hierLevel != 0) list->Delete(e);
   }
 }
@@ -192,9 +188,9 @@ void ReleasePage(zqRegionPage& page) {
   const struct {
     const char* keeper;
     std::unique_ptr<zqList>& list;
-  } results[] = {{"InternRegList", page.regionList},
-                 {"InternTblList", page.tableList},
-                 {"InternFigList", page.figureList}};
+  } results[] = {{kInternRegListKeeper, page.regionList},
+                 {kInternTblListKeeper, page.tableList},
+                 {kInternFigListKeeper, page.figureList}};
   for (const auto& result : results) {
     page.source.FreeKeeper(zqKeeperPage, result.keeper, false);
     if (page.status == zqStatusOK && result.list != nullptr) {
@@ -215,7 +211,7 @@ void ReleasePage(zqRegionPage& page) {
   page.frameList = page.lowConfTables = page.highConfTables = nullptr;
   const zqPageWindow* window = zqSession::GetPageWindow();
   if (window == nullptr || zqProcessSession::GetOCIndex() != window->OptionalContentCount()) return;
-  for (const char* name : {"FrameList", "LowConfTablesList", "HighConfTablesList"})
+  for (const char* name : {kFrameListKeeper, kLowConfTablesListKeeper, kHighConfTablesListKeeper})
     zqSession::GetSessionData()->m_process.m_keeper.Free(zqProcessSession::GlobalKeeperIndex(zqKeeperPage),
                                                          name, false);
 }

@@ -6,6 +6,11 @@
 
 #include "bridge/form_text.h"
 #include "engine/ks.h"
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/payloads.h"
+#include "ks/common/tree_tools.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/figures/figure_outline.h"
 #include "ks/regions/figures/figure_tools.h"
@@ -17,6 +22,7 @@
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
 #include "model/region.h"
+#include "run/keeper_names.h"
 
 // Results become objects of the page: containers from the top level down, so that each finds its parent, then
 // their content from the deepest level up, so that what belongs into an inner container is not taken by the
@@ -24,17 +30,7 @@
 
 namespace {
 
-constexpr uint32_t kLinesAndAnnots = zqTypeTextLine | zqTypeAnnot;
-
-zqRegCandidate& CandidateOf(const zqListElement* e) { return *static_cast<zqRegCandidate*>(e->Private()); }
-
 uint16_t Percent(int32_t value) { return static_cast<uint16_t>(std::clamp(value, 0, 100)); }
-
-/// On false a new object is still the caller's.
-template <class T>
-T* AppendNew(zqCSO* parent, std::unique_ptr<T> made) {
-  return parent->Append(made.get()) ? made.release() : nullptr;
-}
 
 /// Adds the objects below a container that match, first copied out of the tree, which will change.
 std::vector<zqCSO*> Below(zqCSO* root, uint32_t include, uint32_t exclude = 0, int32_t depth = 0) {
@@ -55,8 +51,8 @@ int16_t CreateFigure(zqRegionPage& page, zqGraphicElem& element) {
     made->SetConfidence(Percent(element.tableConfidence), page.source.Name(), zqTypeTable);
   made->SetFormConfidence(Percent(element.formConfidence));
   const zqRegCandidate* outer = element.hierParentType != zqTypePage ? element.parentRegion : nullptr;
-  zqFigure* figure =
-      AppendNew(outer != nullptr && outer->cso != nullptr ? outer->cso : page.cso, std::move(made));
+  zqFigure* figure = zqPlace(
+      std::move(made), outer != nullptr && outer->cso != nullptr ? *outer->cso : *page.cso, &zqCSO::Append);
   if (figure == nullptr) return zqStatusNoMemory;
   element.figureCso = figure;
   zqOutline& outline = *figure->GetOutline(zqPathVisible);
@@ -73,9 +69,9 @@ int16_t GrowContainers(zqRegionPage& page) {
     for (zqCSO* object : Below(container, held)) {
       const int16_t status = *container->GetOutline(zqPathVisible) += *object->GetOutline(zqPathVisible);
       if (status != zqStatusOK) return status;
-      zqRect rect = *container->GetRect(zqPathVisible);
-      if (rect.Contains(*object->GetRect(zqPathVisible), 100)) continue;
-      rect.Enclose(*object->GetRect(zqPathVisible));
+      zqRect rect = container->m_visRect;
+      if (rect.Contains(object->m_visRect, 100)) continue;
+      rect.Enclose(object->m_visRect);
       container->SetRect(rect, zqPathBoth);
     }
   }
@@ -85,15 +81,12 @@ int16_t GrowContainers(zqRegionPage& page) {
 /// A region without text of its own. Figures and tables move up, loose drawings were decoration.
 bool DissolveRegion(zqRegionPage& page, zqRegCandidate& candidate) {
   zqCSO* region = candidate.cso;
-  for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
-       e = zqGraphicElem::NextPrincipal(e)) {
-    zqGraphicElem& figure = *zqGraphicElem::Of(e);
+  for (zqGraphicElem& figure : zqPrincipals(page.graphicList.get())) {
     if (figure.figureCso == nullptr || figure.figureCso->Parent() != region) continue;
     if (!region->Parent()->Append(figure.figureCso)) return false;
     --figure.hierLevel;
   }
-  for (zqListElement* e = page.tableList->Head(); e != nullptr; e = e->Next()) {
-    zqRegCandidate& table = CandidateOf(e);
+  for (zqRegCandidate& table : zqCandidates(page.tableList.get())) {
     if (table.cso == nullptr || table.cso->Parent() != region) continue;
     if (!region->Parent()->Append(table.cso)) return false;
     --table.hierLevel;
@@ -113,12 +106,11 @@ bool DissolveRegion(zqRegionPage& page, zqRegCandidate& candidate) {
 class LooseObjects {
  public:
   explicit LooseObjects(const zqRegionPage& page) : m_page(page.cso) {
-    for (zqCSO* kid : Below(page.cso, kLinesAndAnnots | zqTypeTable, 0, 1)) {
+    for (zqCSO* kid : Below(page.cso, zqLinesAndAnnots | zqTypeTable, 0, 1)) {
       m_kidPlaces.Add(static_cast<int32_t>(m_kids.size()), kid->GetOutline(zqPathVisible)->GetRect());
       m_kids.push_back(kid);
     }
-    for (const zqListElement* e = page.graphicList->Head(); e != nullptr; e = e->Next()) {
-      const zqGraphicElem& element = *zqGraphicElem::Of(e);
+    for (const zqGraphicElem& element : PayloadsOf<zqGraphicElem>(page.graphicList.get())) {
       if (element.grType != zqGrBox || element.figureCso != nullptr) continue;
       m_boxPlaces.Add(static_cast<int32_t>(m_boxes.size()), element.rect);
       m_boxes.push_back(&element);
@@ -138,7 +130,8 @@ class LooseObjects {
     for (int32_t i : m_kidPlaces.Near(area)) {
       zqCSO* kid = m_kids[static_cast<size_t>(i)];
       if (kid->Parent() != m_page || !kid->IsOfType(types) ||
-          (orientation != -1 && kid->IsOfType(zqTypeTextLine) && kid->Orientation(false) != orientation))
+          (orientation != zqOrientUnknown && kid->IsOfType(zqTypeTextLine) &&
+           kid->Orientation(false) != orientation))
         continue;
       const zqOutline& shape = *kid->GetOutline(zqPathVisible);
       if (byRect ? area.Contains(shape.GetRect(), 50)
@@ -177,7 +170,7 @@ bool FillUpRegion(const zqRegionPage& page, const zqRegCandidate& candidate, con
   // Its own lines may stand further out than the outline says.
   zqObjList<zqCSO> content;
   MoveRegTextlinesIntoCSO(page, candidate, content);
-  loose.SelectKidCSOs(*region.GetOutline(zqPathVisible), candidate.commonOrientation, kLinesAndAnnots, false,
+  loose.SelectKidCSOs(*region.GetOutline(zqPathVisible), candidate.commonOrientation, zqLinesAndAnnots, false,
                       content);
   return content.MoveUnder(&region, true, false);
 }
@@ -220,8 +213,8 @@ bool CreateRegion(zqRegionPage& page, zqRegCandidate& candidate) {
     made->SetConfidence(Percent(candidate.tableConf), page.source.Name(), zqTypeTable);
   made->SetFormConfidence(Percent(candidate.formConf));
   const zqRegCandidate* outer = candidate.hierParentType != zqTypePage ? candidate.hierParentReg : nullptr;
-  zqRegion* region =
-      AppendNew(outer != nullptr && outer->cso != nullptr ? outer->cso : page.cso, std::move(made));
+  zqRegion* region = zqPlace(
+      std::move(made), outer != nullptr && outer->cso != nullptr ? *outer->cso : *page.cso, &zqCSO::Append);
   if (region == nullptr) return false;
   candidate.cso = region;
   region->SetOutline(candidate.complex, zqPathVisible);
@@ -231,8 +224,7 @@ bool CreateRegion(zqRegionPage& page, zqRegCandidate& candidate) {
 
 int16_t CreateEmptyCSOs(zqRegionPage& page) {
   for (int32_t level = 0; level <= std::max(0, page.highestLevel); ++level) {
-    for (zqListElement* e = page.regionList->Head(); e != nullptr; e = e->Next()) {
-      zqRegCandidate& candidate = CandidateOf(e);
+    for (zqRegCandidate& candidate : zqCandidates(page.regionList.get())) {
       if (candidate.lineCount == 0) candidate.state = zqRegDisabled;
       if (candidate.IsDisabled() || candidate.hierLevel != level) continue;
       if (level > 0) candidate.columnNumb = -1;
@@ -252,9 +244,7 @@ int16_t CreateEmptyCSOs(zqRegionPage& page) {
         return zqStatusRefused;
       }
     }
-    for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
-         e = zqGraphicElem::NextPrincipal(e)) {
-      zqGraphicElem& element = *zqGraphicElem::Of(e);
+    for (zqGraphicElem& element : zqPrincipals(page.graphicList.get())) {
       if (element.hierLevel != level || !element.MakesFigure()) continue;
       const int16_t status = CreateFigure(page, element);
       if (status != zqStatusOK) return status;
@@ -280,16 +270,16 @@ int16_t FillUpCSOs(zqRegionPage& page) {
 
 int16_t KeepFormsWithText(zqRegionPage& page) {
   // What the clean-up took for the page's background has its serial number there.
-  auto* backgrounds = static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, "Background Objects"));
+  zqList* backgrounds = FindGlobalKeeperList(zqKeeperPage, kBackgroundObjectsKeeper);
   for (zqCSO* artifact : Below(page.cso, zqTypeArtifact, 0, 1)) {
     const char* maker = static_cast<zqContainer*>(artifact)->GetConfidKS(zqTypeOwn);
     const bool madeHere = maker != nullptr && std::string_view(maker) == page.source.Name();
     for (zqCSO* form : Below(artifact, zqTypeFormXObj, 0, 1)) {
       if (!madeHere && (backgrounds == nullptr || backgrounds->Find(form->m_serial) == nullptr)) continue;
-      if (!RectsOverlap(*form->GetRect(zqPathVisible), page.pageRect) || !IsFormWithText(*form)) continue;
+      if (!RectsOverlap(form->m_visRect, page.pageRect) || !IsFormWithText(*form)) continue;
       if (!Succeeded(page, MakeFigureOf(page, *form))) return page.status;
       if (artifact->NumKids(true) > 0) {
-        artifact->CalculateBounds(false, -1);
+        artifact->CalculateBounds(false, zqDefaultShift);
       } else {
         zqCSO::Delete(artifact, false);
       }
@@ -301,9 +291,7 @@ int16_t KeepFormsWithText(zqRegionPage& page) {
 int16_t RemoveEmptyRegs(zqRegionPage& page) {
   for (bool changed = true; changed;) {
     changed = false;
-    for (auto* e = zqGraphicElem::FirstPrincipal(page.graphicList.get()); e != nullptr;
-         e = zqGraphicElem::NextPrincipal(e)) {
-      zqGraphicElem& element = *zqGraphicElem::Of(e);
+    for (zqGraphicElem& element : zqPrincipals(page.graphicList.get())) {
       if (element.figureCso == nullptr || element.figureCso->NumKids(true) > 0) continue;
       zqCSO::Delete(element.figureCso, false);
       element.figureCso = nullptr;
@@ -321,10 +309,8 @@ int16_t RemoveEmptyRegs(zqRegionPage& page) {
       page.complexList->Append(e);
       changed = true;
     }
-    for (zqListElement* e = page.regionList->Head(); e != nullptr; e = e->Next()) {
-      zqRegCandidate& candidate = CandidateOf(e);
-      if (candidate.IsDisabled() || candidate.cso == nullptr || candidate.cso->HasKidsOfType(kLinesAndAnnots))
-        continue;
+    for (zqRegCandidate& candidate : zqEnabledCandidates(page.regionList.get())) {
+      if (candidate.cso == nullptr || candidate.cso->HasKidsOfType(zqLinesAndAnnots)) continue;
       if (!DissolveRegion(page, candidate)) return zqStatusNoMemory;
       changed = true;
     }

@@ -1,11 +1,13 @@
 #include "ks/structure/headings/find_doc_structure.h"
 
 #include "foundation/histogram.h"
+#include "ks/common/keeper_lists.h"
 #include "ks/structure/headings/doc_survey.h"
 #include "ks/structure/headings/heading_tree.h"
 #include "ks/structure/lists/list_items.h"
 #include "ks/structure/lists/toc_items.h"
 #include "model/cso.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -41,10 +43,10 @@ zqFindDocStructKS::zqFindDocStructKS(uint32_t onMask, uint32_t exceptMask) : zqK
 }
 
 bool zqFindDocStructKS::Process(zqCSO* document) {
-  const auto* const records = static_cast<const zqPgPtrArray*>(GetKeeper(zqKeeperDoc, "ParagraphData"));
+  const auto* const records = static_cast<const zqPgPtrArray*>(GetKeeper(zqKeeperDoc, kParagraphDataKeeper));
   if (records == nullptr) return SetError(zqStatusNothingToDo);
   zqDocSurvey doc{*this, *document, {*records, *document, PageIndex()}};
-  if (!doc.index.MarkTocIndexPages(static_cast<const zqList*>(GetKeeper(zqKeeperDoc, "TocIndexPageNumbers"))))
+  if (!doc.index.MarkTocIndexPages(FindKeeperList(*this, zqKeeperDoc, kTocIndexPageNumbersKeeper)))
     return SetError(zqStatusNothingToDo);
   doc.farEast = document->HasGlyphType(zqGlyphsFarEast);
   SurveyFontsAndColumns(doc);

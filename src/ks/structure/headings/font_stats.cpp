@@ -1,13 +1,13 @@
 #include "ks/structure/headings/font_stats.h"
 
 #include "foundation/tolerant_sort.h"
+#include "host/content.h"
 
 zqFontStatType GetFontType(const zqFontData& font) {
-  constexpr uint32_t kItalicFlag = 0x40;
   const auto named = [&font](const char* word) { return font.name.ContainsStr(word, 0, nullptr, false); };
   if (named("bold")) return zqFontBold;
   if (named("black")) return zqFontBlack;
-  if ((font.flags & kItalicFlag) != 0) return zqFontItalic;
+  if ((font.flags & kHostFontItalic) != 0) return zqFontItalic;
   if (named("gothic")) return zqFontGothic;
   return named("-demi") ? zqFontDemi : zqFontRegular;
 }

@@ -6,6 +6,8 @@
 #include <unordered_set>
 
 #include "foundation/win_ansi.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
 
 namespace {
 
@@ -16,7 +18,7 @@ constexpr float kHardlyLarger = 0.4f;     // points above the body size
 constexpr int32_t kFarApart = 10;         // line heights
 constexpr int32_t kUnconfirmed = 1;       // the confidence of a heading until the table of contents names it
 
-bool HasLeaders(const zqTmpStr<char>& text) { return TextView(text).find(".....") != std::string_view::npos; }
+bool HasLeaders(const zqTmpStr<char>& text) { return View(text).find(".....") != std::string_view::npos; }
 
 /// The tests of one paragraph. Their order matters, and so do their numbers, which are points above the size
 /// of the body text where nothing else is said.
@@ -128,7 +130,7 @@ bool Judge::IsPartialPG() const {
   if (m_after == nullptr) return false;
   const zqFontData &own = m_record.m_font, &next = m_after->m_font;
   return m_after->m_writingMode == m_record.m_writingMode && m_after->m_baseline == m_record.m_baseline &&
-         m_rect.CommonArea(m_after->m_rect) > 0 &&
+         RectsOverlap(m_rect, m_after->m_rect) &&
          (FontKey(own) != FontKey(next) || own.hSize != next.hSize) && own.vSize >= 2 * next.vSize;
 }
 
@@ -179,8 +181,7 @@ bool Judge::StandsOutInBodyFont(Style& style, std::unordered_set<uint32_t>& note
 
 bool Judge::StandsOutByFont(Style& style) const {
   const zqTmpStr<char>& text = m_record.m_text;
-  if (IsBullet(text) || m_record.m_font.count <= kMixedFontShare ||
-      (!style.bold && IsEquation(TextView(text))))
+  if (IsBullet(text) || m_record.m_font.count <= kMixedFontShare || (!style.bold && IsEquation(View(text))))
     return false;
   if (!AtMost(kHardlyLarger)) return true;
   style.bold = style.bold && !BeSpecialBoldFont();
@@ -212,7 +213,7 @@ bool Judge::IsHeading(std::unordered_set<uint32_t>& notes) const {
   constexpr float kAsGoodAsBold = 32;  // points
   const zqTmpStr<char>& text = m_record.m_text;
   const std::string_view word = GetFirstWord(text);
-  if (GetTrueLength(text) <= 3 || word.empty() || HasLeaders(text) || IsAllDigDotSpace(TextView(text)) ||
+  if (GetTrueLength(text) <= 3 || word.empty() || HasLeaders(text) || IsAllDigDotSpace(View(text)) ||
       IsAllDotSpaceCJK(m_record.m_unicode.Get()))
     return false;
 
@@ -230,7 +231,7 @@ bool Judge::IsHeading(std::unordered_set<uint32_t>& notes) const {
 // --- Far-east text, where a gothic face does what bold does
 
 bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
-  if (text.length() <= 1 || HasLeaders(text) || IsAllDigDotSpace(TextView(text)) ||
+  if (text.length() <= 1 || HasLeaders(text) || IsAllDigDotSpace(View(text)) ||
       IsAllDotSpaceCJK(m_record.m_unicode.Get()))
     return false;
   const bool bold = IsBoldFont(m_record.m_font), heavy = bold || IsGothicFont(m_record.m_font);
@@ -238,7 +239,7 @@ bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
     if (m_lines > kMostBodyFontLines || !labelled || !heavy || BelongToOtherPG()) return false;
   } else {
     if (zqKS::IsBulletCJK(m_record.m_unicode.Get()) || m_record.m_font.count <= kMixedFontShare ||
-        (!bold && IsEquation(TextView(text))))
+        (!bold && IsEquation(View(text))))
       return false;
     if (AtMost(kHardlyLarger) && (m_lines > kMostSmallHeadingLines || (!labelled && CloseToOtherPGs())))
       return false;
@@ -262,7 +263,7 @@ std::unique_ptr<zqDocStructure> Candidate(const Judge& judge, const zqPGData& re
 }
 
 std::unique_ptr<zqDocStructure> CandidateCJK(const Judge& judge, const zqPGData& record) {
-  const zqTmpStr<char> text = Utf8Of(record.m_unicode.Get());
+  const zqTmpStr<char> text = ToUTF8(record.m_unicode.Get());
   const zqWideLabel label = GetLabelWordCJK(record.m_unicode.Get());
   if (!judge.IsHeadingCJK(text, label.kind != zqIdNone)) return nullptr;
   auto candidate = std::make_unique<zqDocStructure>();
@@ -271,7 +272,7 @@ std::unique_ptr<zqDocStructure> CandidateCJK(const Judge& judge, const zqPGData&
   candidate->m_wlabel = label.text;
   candidate->m_kind = label.kind;
   if (label.kind == zqIdRoman) {
-    candidate->m_label = Utf8Of(label.text);
+    candidate->m_label = ToUTF8(label.text);
   } else if (label.kind != zqIdNone) {
     UnicodeToWinAnsi(label.text, candidate->m_label);
   }

@@ -1,4 +1,5 @@
 #pragma once
+#include "ks/common/texts.h"
 #include "ks/structure/headings/doc_survey.h"
 #include "ks/structure/headings/numbering.h"
 
@@ -7,7 +8,7 @@ class zqDocStructure : public zqDocStructData {
  public:
   const zqFontData& Font() const { return m_pgData->m_font; }
   const zqRect& Rect() const { return m_pgData->m_rect; }
-  std::string_view Id() const { return TextView(m_label); }
+  std::string_view Id() const { return View(m_label); }
 
   uint32_t m_slot = 0;      ///< of its paragraph's record
   uint32_t m_sequence = 0;  ///< its place among the candidates that were left after filtering

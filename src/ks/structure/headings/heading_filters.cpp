@@ -9,6 +9,8 @@
 #include <string>
 #include <utility>
 
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
 #include "ks/structure/outline_entries.h"
 
 namespace {
@@ -23,7 +25,7 @@ constexpr int32_t kSimilarTop = 100;
 
 bool IsSimilarPos(const zqRect& a, const zqRect& b) {
   constexpr int32_t kSimilarHeight = 100, kSimilarWidth = 200;
-  return a.CommonArea(b) > 0 && std::abs(a.Height() - b.Height()) < kSimilarHeight &&
+  return RectsOverlap(a, b) && std::abs(a.Height() - b.Height()) < kSimilarHeight &&
          std::abs(a.top - b.top) < kSimilarTop && std::abs(a.Width() - b.Width()) < kSimilarWidth &&
          std::abs(a.left - b.left) < kSimilarWidth;
 }
@@ -142,7 +144,7 @@ class PhraseFinder {
   void Collect(const std::string& word, Followers& followers) {
     for (auto slot = static_cast<uint32_t>(m_texts.size()); slot < m_index.NumSlots(); ++slot) {
       const zqPGData* const record = m_index.CurrPGData(slot);
-      m_texts.push_back(record != nullptr ? Small(TextView(ReadableText(*record))) : "");
+      m_texts.push_back(record != nullptr ? Small(View(ReadableText(*record))) : "");
     }
     for (uint32_t slot = 1; slot < m_texts.size(); ++slot) {
       const std::string& text = m_texts[slot];
@@ -258,7 +260,7 @@ class Filter {
     }
     zqRect reach = c.Rect();
     reach.bottom += kReachInLines * LineHeight(*c.m_pgData);
-    if (reach.CommonArea(next->Rect()) == 0 || GetFontType(c.Font()) != GetFontType(next->Font()))
+    if (!RectsOverlap(reach, next->Rect()) || GetFontType(c.Font()) != GetFontType(next->Font()))
       return false;
     zqTmpStr<char> title = c.m_title;
     title += ' ';
@@ -272,7 +274,7 @@ class Filter {
     const zqDocRepeatID* const entry = m_repeats.FindWord(c);
     if (entry == nullptr || entry->count == 0) return false;
     if (3 * entry->count > m_numPages && entry->similarCount > entry->count / 3)
-      return entry->rect.CommonArea(c.Rect()) > 0;
+      return RectsOverlap(entry->rect, c.Rect());
     const std::string_view number = GetNthWord(c.m_title, 2);
     return CheckFigNum(number) && AtMost(c, 10.0f) && IsLeftAligned(c) && !IsJargon(c, number);
   }

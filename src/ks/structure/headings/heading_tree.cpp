@@ -5,8 +5,11 @@
 #include <memory>
 #include <utility>
 
+#include "ks/common/keeper_lists.h"
+#include "ks/common/texts.h"
 #include "ks/structure/headings/heading_filters.h"
 #include "ks/structure/outline_entries.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -50,7 +53,7 @@ class TreeBuilder {
     Heading* parent = nullptr;
   };
 
-  zqTmpStr<char> LabelOf(const Heading& c) const { return m_farEast ? Utf8Of(c.m_wlabel) : c.m_label; }
+  zqTmpStr<char> LabelOf(const Heading& c) const { return m_farEast ? ToUTF8(c.m_wlabel) : c.m_label; }
 
   /// The first of all waiting candidates, if it has the seed's font and its number is as deep or one deeper.
   const Heading* GetNextAtThisFont(const Heading& seed) const {
@@ -58,8 +61,7 @@ class TreeBuilder {
     if (!m_numbered || seed.Id().empty() || next == nullptr || FontKey(next->Font()) != FontKey(seed.Font()))
       return nullptr;
     const zqTmpStr<char> a = LabelOf(seed), b = LabelOf(*next);
-    return SameFormatIds(TextView(a), TextView(b)) || IsKidIdFormat(TextView(a), TextView(b)) ? next
-                                                                                              : nullptr;
+    return SameFormatIds(View(a), View(b)) || IsKidIdFormat(View(a), View(b)) ? next : nullptr;
   }
 
   /// The heading just before the seed, if it has its place. limit becomes the sequence of what follows it.
@@ -191,7 +193,6 @@ bool DoDocStructure(zqDocSurvey& doc) {
   builder.OrganizeStructure(doc.fonts.SortFontList());
   if (builder.NumInCapitals() > kFewInCapitals) ReDoAllUpperItems(*tree);
 
-  auto* outlines = static_cast<zqList*>(doc.source.GetKeeper(zqKeeperDoc, "DocStructData"));
-  return (outlines != nullptr || doc.source.NewKeeperList(zqKeeperDoc, "DocStructData", outlines)) &&
-         outlines->Append(zqOutlineOfHeadings, nullptr, tree.release(), zqOwnedToo);
+  zqList* const outlines = OpenKeeperList(doc.source, zqKeeperDoc, kDocStructDataKeeper);
+  return outlines != nullptr && outlines->Append(zqOutlineOfHeadings, nullptr, tree.release(), zqOwnedToo);
 }

@@ -5,13 +5,13 @@
 
 #include "engine/ks.h"
 #include "foundation/win_ansi.h"
+#include "ks/common/texts.h"
 
 namespace {
 
 constexpr auto npos = std::string_view::npos;
 
-bool Is(char c, uint8_t classes) { return (zqTmpStr<char>::GetCharType(c) & classes) != 0; }
-bool IsDigit(char c) { return Is(c, zqCharDigit); }
+bool IsDigit(char c) { return IsOfCharClass(c, zqCharDigit); }
 bool IsDigitOrStop(char c) { return IsDigit(c) || c == '.'; }
 char Small(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
 bool IsSmall(char c) { return c >= 'a' && c <= 'z'; }
@@ -25,7 +25,7 @@ int64_t NumStops(std::string_view id) { return std::count(id.begin(), id.end(), 
 std::string_view WithoutTrailing(const zqTmpStr<char>& text, uint8_t classes) {
   int32_t length = text.length();
   while (length > 0 && text.CharIsOfType(length - 1, classes)) --length;
-  return TextView(text).substr(0, static_cast<size_t>(length));
+  return View(text).substr(0, static_cast<size_t>(length));
 }
 
 /// Takes the next token off the text.
@@ -43,29 +43,20 @@ std::string_view WithoutColons(std::string_view word) {
 /// Begins with a digit and has a full stop further on.
 bool IsDottedNumber(std::string_view id) { return !id.empty() && IsDigit(id[0]) && id.find('.', 1) != npos; }
 
-bool IsOneOf(wchar_t c, std::wstring_view set) { return set.find(c) != set.npos; }
-bool IsWideStop(wchar_t c) { return IsOneOf(c, L".\uFF0E"); }
-bool IsWideDash(wchar_t c) { return IsOneOf(c, L"-\uFF0D") || (c >= 0x2010 && c <= 0x2015); }
 constexpr int32_t kMostFurtherDigits = 2;
 
 }  // namespace
 
 zqTmpStr<char> TextOf(std::string_view view) { return std::string(view).c_str(); }
 
-zqTmpStr<char> Utf8Of(const zqTmpStr<wchar_t>& text) {
-  zqTmpStr<char> utf8;
-  UnicodeToUTF8Str(text, utf8);
-  return utf8;
-}
-
 zqTmpStr<char> ReadableText(const zqPGData& record) {
-  return (record.m_glyphTypes & zqGlyphsFarEast) != 0 ? Utf8Of(record.m_unicode.Get()) : record.m_text;
+  return (record.m_glyphTypes & zqGlyphsFarEast) != 0 ? ToUTF8(record.m_unicode.Get()) : record.m_text;
 }
 
 int64_t NumberOf(std::string_view text) { return static_cast<int>(TextOf(text)); }
 
 std::string_view WithoutTrailingSpaces(std::string_view text) {
-  while (!text.empty() && Is(text.back(), zqCharSpace)) text.remove_suffix(1);
+  while (!text.empty() && IsOfCharClass(text.back(), zqCharSpace)) text.remove_suffix(1);
   return text;
 }
 
@@ -89,7 +80,7 @@ std::string_view GetNthWord(const zqTmpStr<char>& text, int32_t n) {
 
 int32_t CountWords(const zqTmpStr<char>& text) {
   int32_t count = 0;
-  for (std::string_view rest = TextView(text); !TakeToken(rest).empty();) ++count;
+  for (std::string_view rest = View(text); !TakeToken(rest).empty();) ++count;
   return count;
 }
 
@@ -133,7 +124,7 @@ bool BeginWithAppendix(const zqTmpStr<char>& text) {
 }
 
 bool IsFormatSubSec(const zqTmpStr<char>& text) {
-  std::string_view rest = TextView(text);
+  std::string_view rest = View(text);
   if (!CheckSecNum(TakeToken(rest)) || TakeToken(rest) != "-") return false;
   const std::string_view third = TakeToken(rest);
   return IsSubSecNum(third) || CheckSecNum(third);
@@ -157,7 +148,7 @@ bool IsSimilarLabel(const zqTmpStr<char>& a, const zqTmpStr<char>& b) {
 // --- Labels
 
 bool BeAllAlpha(std::string_view word) {
-  return !word.empty() && All(word, [](char c) { return Is(c, zqCharUpper | zqCharLower); });
+  return !word.empty() && All(word, [](char c) { return IsOfCharClass(c, zqCharUpper | zqCharLower); });
 }
 
 bool IsNumberOnly(std::string_view word) {
@@ -175,14 +166,14 @@ bool CheckSecNum(std::string_view word) {
 
 bool IsSubSecNum(std::string_view word) {
   word = WithoutTrailingSpaces(word);
-  if (word.size() < 3 || !(Is(word[0], zqCharUpper) || IsDigitOrStop(word[0]))) return false;
+  if (word.size() < 3 || !(IsOfCharClass(word[0], zqCharUpper) || IsDigitOrStop(word[0]))) return false;
   const std::string_view inner = word.substr(1, word.size() - 2);
   return All(inner, IsDigitOrStop) && inner.find('.') != npos;
 }
 
 bool CheckFigNum(std::string_view word) {
   word = WithoutTrailingSpaces(word);
-  return !word.empty() && Is(word[0], zqCharUpper | zqCharDigit) && !BeAllAlpha(word) &&
+  return !word.empty() && IsOfCharClass(word[0], zqCharUpper | zqCharDigit) && !BeAllAlpha(word) &&
          All(word.substr(1),
              [](char c) { return IsDigit(c) || std::string_view(".-()abcdef").find(c) != npos; });
 }

@@ -8,11 +8,7 @@
 // The small grammar of labels. Headings, list items and contents entries are largely known by their first
 // word: "2.3", "(a)", a bullet. Words are views of the text that they were taken from; empty is none.
 
-inline std::string_view TextView(const zqTmpStr<char>& text) {
-  return {text, static_cast<size_t>(text.length())};
-}
 zqTmpStr<char> TextOf(std::string_view view);
-zqTmpStr<char> Utf8Of(const zqTmpStr<wchar_t>& text);
 /// The 8-bit text of a paragraph; UTF-8 for far-east text, of which the other says nothing.
 zqTmpStr<char> ReadableText(const zqPGData& record);
 /// The number that the text begins with, 0 when there is none.

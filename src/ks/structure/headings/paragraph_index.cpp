@@ -3,7 +3,8 @@
 #include <algorithm>
 
 #include "foundation/list.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/payloads.h"
+#include "ks/common/tree_tools.h"
 #include "model/link_records.h"
 #include "model/paragraph.h"
 
@@ -23,8 +24,7 @@ zqParagraphIndex::zqParagraphIndex(const zqPgPtrArray& records, zqCSO& document,
 }
 
 bool zqParagraphIndex::MarkTocIndexPages(const zqList* pages) {
-  for (const zqListElement* e = pages != nullptr ? pages->Head() : nullptr; e != nullptr; e = e->Next()) {
-    const auto& info = *static_cast<const zqTocIndexPageInfo*>(e->Private());
+  for (const zqTocIndexPageInfo& info : PayloadsOf<zqTocIndexPageInfo>(pages)) {
     if (info.pageIndex < 0 || info.pageIndex >= std::ssize(m_pages)) return false;
     if (info.pageType == zqContentsPage) m_lastTocPage = std::max(m_lastTocPage, info.pageIndex);
     m_pages[static_cast<size_t>(info.pageIndex)].tocOrIndex = true;

@@ -6,9 +6,11 @@
 #include <span>
 
 #include "foundation/histogram.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/headings/numbering.h"
 #include "model/paragraph.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -224,7 +226,7 @@ bool GroupListItems(zqDocSurvey& doc) {
 
 void CorrectListItemAlignement(zqDocSurvey& doc) {
   const auto* const places =
-      static_cast<const zqLiPtrArray*>(doc.source.GetKeeper(zqKeeperDoc, "ListItemData"));
+      static_cast<const zqLiPtrArray*>(doc.source.GetKeeper(zqKeeperDoc, kListItemDataKeeper));
   if (places == nullptr) return;
   for (const zqContainer* list : ContainersTagged(doc.document, "L")) AlignItems(doc, *places, *list);
 }
@@ -261,7 +263,7 @@ bool FindTOCCaption(zqDocSurvey& doc, const zqFontStat& body) {
   if (first == nullptr || title == nullptr || title->m_page != first->m_page || !IsBoldFont(title->m_font) ||
       title->m_font.vSize < body.size)
     return true;
-  const std::string_view text = WithoutTrailingSpaces(TextView(title->m_text));
+  const std::string_view text = WithoutTrailingSpaces(View(title->m_text));
   if (title->m_font.vSize <= body.size + kClearlyLarger && !IsSameWord(text, "table of contents") &&
       !IsSameWord(text, "contents"))
     return true;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ks/common/texts.h"
+
 namespace {
 
 constexpr int32_t kWideGap = 500;
@@ -17,7 +19,7 @@ bool IsInLaterColumn(const zqRect& rect, const zqRect& of) {
 
 /// More than two thirds of the names agree, letter by letter.
 bool BeSameFontFamily(const zqFontData& a, const zqFontData& b) {
-  const std::string_view x = TextView(a.name), y = TextView(b.name);
+  const std::string_view x = View(a.name), y = View(b.name);
   const size_t length = std::min(x.size(), y.size());
   size_t same = 0;
   for (size_t i = 0; i < length; ++i) same += x[i] == y[i];
@@ -109,7 +111,7 @@ void zqListedItem::ReadLabelCJK() {
   zqTmpStr<wchar_t> text = record->m_unicode.Get();
   text.StripLeadingSpaces();
   const zqWideLabel label = GetLabelWordCJK(text);
-  id = Utf8Of(label.text);
+  id = ToUTF8(label.text);
   idType = label.kind;
 }
 

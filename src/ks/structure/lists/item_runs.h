@@ -1,6 +1,8 @@
 #pragma once
 #include <vector>
 
+#include "ks/common/directions.h"
+#include "ks/common/texts.h"
 #include "ks/structure/headings/doc_survey.h"
 #include "ks/structure/headings/numbering.h"
 
@@ -10,11 +12,11 @@
 
 /// A paragraph that its page took for an item of a list, or for an entry of a table of contents.
 struct zqListedItem {
-  std::string_view Id() const { return TextView(id); }
+  std::string_view Id() const { return View(id); }
   const zqFontData& Font() const { return record->m_font; }
   bool IsVertical() const { return record->m_writingMode == zqWriteTbRl; }
   int32_t Start() const { return IsVertical() ? record->m_rect.top : record->m_rect.left; }
-  int32_t Thickness() const { return IsVertical() ? record->m_rect.Width() : record->m_rect.Height(); }
+  int32_t Thickness() const { return LengthAlong(record->m_rect, IsVertical()); }
   bool IsIn(const zqSegm& layer) const { return layer.start <= Start() && Start() <= layer.end; }
   /// Takes the label from the Unicode text.
   void ReadLabelCJK();

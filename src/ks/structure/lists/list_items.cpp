@@ -4,11 +4,13 @@
 #include <map>
 
 #include "host/atoms.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/lists/item_groups.h"
 #include "ks/structure/lists/item_runs.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -31,7 +33,7 @@ class ContentsTitles {
  private:
   void Add(const zqDblList& list) {
     for (const zqDocStructData* entry = FirstEntry(list); entry != nullptr; entry = NextEntry(entry)) {
-      if (entry->m_title.length() > 0) m_entries.emplace(TextView(entry->m_label), entry);
+      if (entry->m_title.length() > 0) m_entries.emplace(View(entry->m_label), entry);
       Add(*entry);
     }
   }
@@ -72,7 +74,7 @@ bool IsFootnote(const zqCSO* paragraph) {
 
 zqListedItems FindListItems(zqDocSurvey& doc) {
   const ContentsTitles contents(
-      OutlineOf(doc.source.GetKeeper(zqKeeperDoc, "DocStructData"), zqOutlineOfContents));
+      OutlineOf(doc.source.GetKeeper(zqKeeperDoc, kDocStructDataKeeper), zqOutlineOfContents));
   zqListedItems items;
   for (uint32_t slot = 1; slot < doc.index.NumSlots() && doc.GoOn(); ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);

@@ -4,7 +4,9 @@
 #include <cmath>
 #include <optional>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/directions.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/lists/item_groups.h"
 #include "ks/structure/lists/item_runs.h"
 #include "model/paragraph.h"
@@ -25,7 +27,7 @@ zqTmpStr<char> TitleOf(const zqDocSurvey& doc, const zqListedItem& item) {
   if (!doc.farEast) return item.record->m_text;
   zqTmpStr<wchar_t> text = item.record->m_unicode.Get();
   text.StripLeadingSpaces();
-  return Utf8Of(text);
+  return ToUTF8(text);
 }
 
 void ReadLabel(zqListedItem& item) {
@@ -84,7 +86,7 @@ void GetTOCItemLayers(const zqDocSurvey& doc, Contents& toc, int32_t width) {
 OneDSet CentreBands(const Contents& toc, int32_t halfWidth) {
   OneDSet bands;
   for (const zqListedItem& item : toc.items) {
-    const zqSegm extent = item.IsVertical() ? item.record->m_rect.YProj() : item.record->m_rect.XProj();
+    const zqSegm extent = ExtentAcross(item.record->m_rect, item.IsVertical());
     const int32_t centre = (extent.start + extent.end) / 2;
     bands += zqSegm(centre - halfWidth, centre + halfWidth);
   }

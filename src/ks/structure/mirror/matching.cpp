@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 
+#include "ks/common/texts.h"
 #include "model/annot.h"
 #include "model/graphic.h"
 #include "model/quark.h"
@@ -17,8 +18,6 @@ constexpr uint32_t kAllAttributes = 0x3F;  // of which the upper four are a zqMa
 constexpr int32_t kAttributeCount = 6;
 
 int32_t Rounded(float baseline) { return zqClampCoord(std::floor(double{baseline} + 0.5)); }
-
-bool Is(char c, uint8_t classes) { return (zqTmpStr<char>::GetCharType(c) & classes) != 0; }
 
 template <class Object>
 std::string TemplateString(const Object& object) {
@@ -111,7 +110,7 @@ zqMatchType MatchText(const std::string& a, const std::string& b) {
   if (OneHoldsTheOther(a, b)) return zqTextContained;
   std::array letters{a, b};
   for (std::string& text : letters)
-    std::erase_if(text, [](char c) { return Is(c, zqCharSpace | zqCharPunct); });
+    std::erase_if(text, [](char c) { return IsOfCharClass(c, zqCharSpace | zqCharPunct); });
   if (letters[0].empty() || letters[1].empty()) return zqTextsDiffer;
   if (letters[0] == letters[1]) return zqLettersEqual;
   return OneHoldsTheOther(letters[0], letters[1]) ? zqLettersContained : zqTextsDiffer;

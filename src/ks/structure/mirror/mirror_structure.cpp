@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "foundation/complex.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/mirror/matching.h"
 #include "model/annot.h"
 #include "model/artifact.h"
@@ -339,7 +339,7 @@ bool Assimilate(zqCSO& page, zqCSQ& master) {
   if (!mirror.PlaceGraphics()) return false;
   mirror.EnvelopElements();
   CopyAnnotData(page);
-  page.CalculateBounds(true, -1);
+  page.CalculateBounds(true, zqDefaultShift);
   return true;
 }
 

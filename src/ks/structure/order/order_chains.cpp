@@ -1,3 +1,5 @@
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/structure/order/order_regions.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
@@ -8,12 +10,6 @@ namespace {
 /// Above this many blocks a page is a drawing full of labels, and searching pairs takes too long: corners
 /// decide.
 constexpr size_t kMaxSearched = 1000;
-
-zqRect Union(const zqRect& a, const zqRect& b) {
-  zqRect all = a;
-  all.Enclose(b);
-  return all;
-}
 
 zqRect Shrunken(zqRect rect) {
   const int32_t by = std::min(rect.Height(), rect.Width()) / 50;
@@ -26,7 +22,7 @@ zqRect Shrunken(zqRect rect) {
 void zqOrderRegions::MakeSeparList(zqCSO* page) {
   m_separators.clear();
   zqObjBag_It<zqCSO> drawings(*page, zqAnyDrawing, zqTypeArtifact, true, 1);
-  while (zqCSO* drawing = drawings++) m_separators.push_back(*drawing->GetRect(zqPathVisible));
+  while (zqCSO* drawing = drawings++) m_separators.push_back(drawing->m_visRect);
 }
 
 void zqOrderRegions::ConnectChains(int32_t i, int32_t j, int32_t direction) {
@@ -129,7 +125,7 @@ int32_t zqOrderRegions::StronglyConnectedPair(zqCSO* page, int32_t group, int32_
 
 bool zqOrderRegions::ExtraneousRegion(int32_t i, int32_t j, int32_t group, int32_t& between) const {
   const zqOrderElem &a = Elem(i), &b = Elem(j);
-  const zqRect both = Union(a.rect, b.rect);
+  const zqRect both = Enclosing(a.rect, b.rect);
   const bool all = IsAllGroups(group);
   // Between two columns only the gap counts.
   const zqAxes axes = PageAxes();

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <vector>
 
+#include "ks/common/directions.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "model/cso.h"
 #include "model/layout_data.h"
 #include "model/obj_iter.h"
@@ -18,22 +21,16 @@ constexpr int32_t kBesideTolerance = 9;
 /// By how much a figure may stand out from its neighbour and still be aligned with it: an eighth of an inch.
 constexpr int32_t kOverhang = 75;
 
-std::vector<zqCSO*> Below(zqCSO& root, uint32_t include, uint32_t exclude) {
-  std::vector<zqCSO*> found;
-  for (Walk walk(root, include, exclude); zqCSO* object = walk++;) found.push_back(object);
-  return found;
-}
-
 /// The line's rectangle, shorter on two opposite sides by a tenth of lineSize, so that mere touching does not
 /// count: at its ends, or else at its top and foot.
 zqRect Trimmed(zqCSO& line, int32_t lineSize, bool atEnds) {
   const int32_t extent = atEnds ? line.Inline() : lineSize;
   const int32_t by = std::max(zqClampCoord(double{-0.1f * static_cast<float>(lineSize) - 0.5f}),
                               zqClampCoord((int64_t{1} - extent) / 2));
-  zqRect rect = *line.GetRect(zqPathVisible);
+  zqRect rect = line.m_visRect;
   const zqOrientation orientation = line.Orientation(true);
-  if (orientation < zqOrientUpright || orientation > zqOrientCW) return rect;
-  const bool horizontally = (orientation % 2 == 0) == atEnds;
+  if (!IsQuarterTurn(orientation)) return rect;
+  const bool horizontally = CountsAsLevel(orientation) == atEnds;
   rect.Inflate(horizontally ? by : 0, horizontally ? 0 : by);
   return rect;
 }
@@ -58,18 +55,18 @@ class RegionRun {
   explicit RegionRun(zqCSO& region) : m_region(region) {}
 
   bool OrderRegion() {
-    std::vector<zqCSO*> figures = Below(m_region, zqAnyDiagram, zqTypeParagraph);
+    std::vector<zqCSO*> figures = zqCollect(m_region, zqAnyDiagram, zqTypeParagraph);
     // A table in a figure gets no rows and is read with the picture; outside it, its text would be lost.
     std::erase_if(figures, [](zqCSO* object) {
       return object->IsOfType(zqTypeTable) && object->GetMy(zqTypeFigure) != nullptr &&
              !object->HasKidsOfType(zqTypeTableRow);
     });
     if (figures.empty()) return true;
-    m_lines = Below(m_region, zqTypeTextLine, zqAnyDiagram);
+    m_lines = zqCollect(m_region, zqTypeTextLine, zqAnyDiagram);
     zqOutline text;
     for (zqCSO* line : m_lines) text += Trimmed(*line, line->Block(), true);
     for (zqCSO* figure : figures) figure->SetTempBool(false, kPlaced);
-    for (zqCSO* paragraph : Below(m_region, zqTypeParagraph, zqAnyDiagram))
+    for (zqCSO* paragraph : zqCollect(m_region, zqTypeParagraph, zqAnyDiagram))
       paragraph->SetTempBool(true, kPlaced);
 
     for (zqCSO* figure : figures) {
@@ -81,7 +78,7 @@ class RegionRun {
       figure->SetTempBool(true, kPlaced);
     }
 
-    for (zqCSO* figure : Below(m_region, zqAnyDiagram, zqTypeParagraph)) {
+    for (zqCSO* figure : zqCollect(m_region, zqAnyDiagram, zqTypeParagraph)) {
       zqPlacementData* data = PlacementDataOf(figure);
       if (figure->IsOptionalContentModifiable() && data != nullptr && data->m_placement != zqPlaceInline)
         SetPlacementData(*figure, *data);
@@ -91,8 +88,8 @@ class RegionRun {
 
  private:
   zqCSO* FirstLineOver(const zqOutline& outline) const {
-    const auto found = std::find_if(m_lines.begin(), m_lines.end(),
-                                    [&](zqCSO* line) { return outline & *line->GetRect(zqPathVisible); });
+    const auto found =
+        std::find_if(m_lines.begin(), m_lines.end(), [&](zqCSO* line) { return outline & line->m_visRect; });
     return found != m_lines.end() ? *found : nullptr;
   }
 
@@ -105,7 +102,7 @@ class RegionRun {
       if (up->IsOfType(zqAnyDiagram)) run = up;
     }
     if (!(run != nullptr ? run->InsertBefore(&figure) : line.Append(&figure))) return false;
-    line.CalculateBounds(true, -1);
+    line.CalculateBounds(true, zqDefaultShift);
     m_moved.push_back(&figure);
     return true;
   }
@@ -121,25 +118,25 @@ class RegionRun {
 
   /// What is read after the figure; null when it is the last of the region.
   zqCSO* FindFollower(zqCSO& figure) {
-    const zqRect rect = *figure.GetRect(zqPathVisible);
+    const zqRect rect = figure.m_visRect;
     for (zqCSO* other = figure.Parent()->FirstKid(); other != nullptr; other = other->Next()) {
-      if (other == &figure || !other->IsOfType(kBlocks) || !other->TempBool(kPlaced)) continue;
+      if (other == &figure || !other->IsOfType(zqAnyBlock) || !other->TempBool(kPlaced)) continue;
       const zqEdges edges = other->Edges();
-      const zqRect& place = *other->GetRect(zqPathVisible);
+      const zqRect& place = other->m_visRect;
       if (edges.After(place) <= edges.Before(rect)) continue;
 
       if (other->IsOfType(zqAnyDiagram)) {
         const int64_t shared = int64_t{std::min(edges.After(rect), edges.After(place))} -
                                std::max(edges.Before(rect), edges.Before(place));
         const bool sideBySide = 200 * shared > 75 * (int64_t{edges.Block(place)} + edges.Block(rect));
-        return sideBySide && edges.Start(rect) > edges.Start(place) ? other->NextSiblingOfType(kBlocks)
+        return sideBySide && edges.Start(rect) > edges.Start(place) ? other->NextSiblingOfType(zqAnyBlock)
                                                                     : other;
       }
       if (edges.After(rect) <= edges.Before(place)) return other;
 
       zqCSO* first = other->FirstKid();
       if (first == nullptr) return nullptr;
-      const zqRect& line = *first->GetRect(zqPathVisible);
+      const zqRect& line = first->m_visRect;
       if (int64_t{edges.After(line)} + kBesideTolerance < edges.Before(rect) ||
           int64_t{edges.Start(line)} + kBesideTolerance < edges.End(rect))
         continue;
@@ -154,7 +151,7 @@ class RegionRun {
     SetPlacement(figure, zqPlaceStart);
     LayoutDataOf(&paragraph)->SetIndent(0, true);
     const zqEdges edges = paragraph.Edges();
-    const zqRect rect = *figure.GetRect(zqPathVisible);
+    const zqRect rect = figure.m_visRect;
     const int32_t textStart = StartOfTextBeside(paragraph, edges.After(rect));
     figure.SetEnd(textStart);
 
@@ -167,7 +164,7 @@ class RegionRun {
 
   /// Where the first of the lines begins that stand beside a figure, which ends at figureAfter.
   int32_t StartOfTextBeside(zqCSO& paragraph, int32_t figureAfter) const {
-    const zqRect first = *paragraph.FirstKid()->GetRect(zqPathVisible);
+    const zqRect first = paragraph.FirstKid()->m_visRect;
     const int32_t lineSize = paragraph.Block(&first);
     int32_t start = paragraph.Start(&first);
     for (zqCSO* beside : ParagraphsFrom(paragraph)) {
@@ -183,7 +180,7 @@ class RegionRun {
   /// The paragraph and those that follow it, up to the next figure or table.
   std::vector<zqCSO*> ParagraphsFrom(zqCSO& paragraph) const {
     std::vector<zqCSO*> paragraphs;
-    Walk walk(m_region, kBlocks);
+    Walk walk(m_region, zqAnyBlock);
     walk.reset(&paragraph);
     for (zqCSO* next; (next = walk++) != nullptr && next->IsOfType(zqTypeParagraph);)
       paragraphs.push_back(next);
@@ -193,14 +190,15 @@ class RegionRun {
   /// Of the whole region once; from then on only the ancestors of what has moved change.
   void RenewBounds() {
     if (!m_measured) {
-      m_region.CalculateBounds(true, -1);
+      m_region.CalculateBounds(true, zqDefaultShift);
       m_measured = true;
     } else {
       for (zqCSO* figure : m_moved) {
-        figure->CalculateBounds(true, -1);
-        for (zqCSO* up = figure->Parent(); up != &m_region; up = up->Parent()) up->CalculateBounds(false, -1);
+        figure->CalculateBounds(true, zqDefaultShift);
+        for (zqCSO* up = figure->Parent(); up != &m_region; up = up->Parent())
+          up->CalculateBounds(false, zqDefaultShift);
       }
-      m_region.CalculateBounds(false, -1);
+      m_region.CalculateBounds(false, zqDefaultShift);
     }
     m_moved.clear();
   }
@@ -210,8 +208,6 @@ class RegionRun {
     margins.SetLeftMargin(static_cast<float>(int64_t{m_region.Start(rect)} - m_region.Start()), true);
     margins.SetRightMargin(static_cast<float>(int64_t{m_region.End()} - m_region.End(rect)), true);
   }
-
-  static constexpr uint32_t kBlocks = zqTypeParagraph | zqAnyDiagram;
 
   zqCSO& m_region;
   std::vector<zqCSO*> m_lines;  ///< of its own text
@@ -223,7 +219,7 @@ void GetAlignment(zqCSO& figure, zqAlignData& data) {
   zqCSO* parent = figure.Parent();
   if (parent == nullptr) return;
   const zqEdges edges = parent->Edges();
-  const zqRect& rect = *figure.GetRect(zqPathVisible);
+  const zqRect& rect = figure.m_visRect;
   const auto roomBefore = [&](zqCSO& in) { return int64_t{edges.Start(rect)} - edges.Start(in.m_visRect); };
   const auto roomAfter = [&](zqCSO& in) { return int64_t{edges.End(in.m_visRect)} - edges.End(rect); };
   int64_t gapStart = roomBefore(*parent), gapEnd = roomAfter(*parent);

@@ -1,5 +1,6 @@
 #pragma once
 #include "foundation/rect.h"
+#include "ks/common/directions.h"
 #include "model/cso_types.h"
 
 /// How two rectangles lie to each other, for text of some direction.
@@ -19,8 +20,8 @@ class zqOrderFrame {
   zqOrderFrame(int32_t writingMode, int32_t orientation);
 
   int32_t WritingMode() const { return m_mode; }
-  zqSegm Inline(const zqRect& r) const { return HasLevelLines() ? r.XProj() : r.YProj(); }
-  zqSegm Block(const zqRect& r) const { return HasLevelLines() ? r.YProj() : r.XProj(); }
+  zqSegm Inline(const zqRect& r) const { return ExtentAlong(r, HasLevelLines()); }
+  zqSegm Block(const zqRect& r) const { return ExtentAcross(r, HasLevelLines()); }
   bool InlineInverted() const;
   bool BlockInverted() const;
 

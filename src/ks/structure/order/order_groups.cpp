@@ -1,4 +1,5 @@
 #include "foundation/tolerant_sort.h"
+#include "ks/common/directions.h"
 #include "ks/structure/order/order_regions.h"
 #include "model/artifact.h"
 #include "model/graphic.h"
@@ -76,7 +77,7 @@ void zqOrderRegions::FindSideBlocks(zqCSO* page, int32_t& startCount, int32_t& e
         (kind != zqArtLayout && kind != zqArtBackground) || !static_cast<zqGraphic*>(kid)->m_filled ||
         !kid->IsVisible() || kid->IsWhite(255, false))
       continue;
-    const zqRect& block = *kid->GetRect(zqPathVisible);
+    const zqRect& block = kid->m_visRect;
     bool atStart = false, atEnd = false;
     const int32_t count = TestForEdgeBackgroundBlock(block, atStart, atEnd);
     if (atStart && startCount == 0) {

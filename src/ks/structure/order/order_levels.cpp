@@ -3,6 +3,7 @@
 
 #include "foundation/complex.h"
 #include "foundation/tolerant_sort.h"
+#include "ks/common/directions.h"
 #include "ks/structure/order/order_regions.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
@@ -74,7 +75,7 @@ int zqOrderRegions::CompareFramesCorners(const zqOrderElem& a, const zqOrderElem
         return p.left < q.left - 8 && p.top < q.top - 8;
       };
       bool contradicted = false;
-      if (m_orientation % 2 == 0) {
+      if (CountsAsLevel(m_orientation)) {
         contradicted = ya.DistFrom(yb) > 1 && shareMuch(xa, xb);
         if (std::min({a.rect.left, a.rect.top, b.rect.left, b.rect.top}) >= 0)
           contradicted |= a.column > b.column ? isTopLeft(a.rect, b.rect) : isTopLeft(b.rect, a.rect);

@@ -3,14 +3,17 @@
 #include <array>
 
 #include "foundation/list.h"
+#include "ks/common/directions.h"
+#include "ks/common/keeper_lists.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
 #include "model/cso.h"
 #include "model/region.h"
+#include "run/keeper_names.h"
 
 namespace {
 
-constexpr const char* kKeepers[] = {"InternRegList", "InternTblList", "InternFigList"};
+constexpr const char* kKeepers[] = {kInternRegListKeeper, kInternTblListKeeper, kInternFigListKeeper};
 
 constexpr int32_t kOrientations = 6, kModes = 12;
 using Combinations = std::array<int32_t, kOrientations * kModes>;
@@ -61,15 +64,15 @@ void zqOrderRegions::InitPage(zqCSO* page) {
     if (object == nullptr) return;
     element.object = object;
     element.type = object->m_type;
-    element.rect = *object->GetRect(zqPathVisible);
+    element.rect = object->m_visRect;
     m_elements.push_back(element);
   };
   const auto each = [this](const char* keeper, auto visit) {
-    const auto* list = static_cast<const zqList*>(GetKeeper(zqKeeperPage, keeper));
+    const zqList* list = FindKeeperList(*this, zqKeeperPage, keeper);
     for (auto* e = list != nullptr ? list->Head() : nullptr; e != nullptr; e = e->Next()) visit(e);
   };
   each(kKeepers[0], [&](const zqListElement* e) {
-    const auto& region = *static_cast<const zqRegCandidate*>(e->Private());
+    const zqRegCandidate& region = CandidateOf(e);
     zqOrderElem element;
     if (region.fromFigure) {
       if (!page->HasGlyphType(zqGlyphsFarEast)) {
@@ -89,7 +92,7 @@ void zqOrderRegions::InitPage(zqCSO* page) {
     add(region.cso, element);
   });
   each(kKeepers[1], [&](const zqListElement* e) {
-    const auto& table = *static_cast<const zqRegCandidate*>(e->Private());
+    const zqRegCandidate& table = CandidateOf(e);
     if (table.IsDisabled()) return;
     zqOrderElem element;
     element.zone = SetGroupType(table.headerFooter, table.columnNumb);
@@ -154,15 +157,15 @@ void zqOrderRegions::EvaluatePageOrientAndMode(zqCSO* page) {
   }
   for (zqOrderElem& element : m_elements) {
     const int32_t orientation = element.object->Orientation(false), mode = element.object->WritingMode();
-    const bool known = orientation >= 0 && orientation < 4 && mode >= 0 && mode < 8;
+    const bool known = IsQuarterTurn(orientation) && IsDirectedMode(mode);
     element.combination = 1;
     if (known && !IsElemDominant(element) && !ForceDominantCombination(element))
       element.combination = numbers[static_cast<size_t>(orientation * kModes + mode)];
   }
 
-  const zqRect& rect = *page->GetRect(zqPathVisible);
+  const zqRect& rect = page->m_visRect;
   const int64_t width = rect.Width(), height = rect.Height();
-  m_spread = m_dominantOrientation % 2 == 0 ? width > 2 * height : height > 2 * width;
+  m_spread = CountsAsLevel(m_dominantOrientation) ? width > 2 * height : height > 2 * width;
 }
 
 bool zqOrderRegions::IsElemDominant(const zqOrderElem& element) const {
@@ -174,7 +177,7 @@ bool zqOrderRegions::IsElemDominant(const zqOrderElem& element) const {
 /// with one of about its size.
 bool zqOrderRegions::ForceDominantCombination(const zqOrderElem& element) const {
   const auto along = [this](const zqRect& rect) {
-    return m_dominantOrientation % 2 == 0 ? rect.XProj() : rect.YProj();
+    return CountsAsLevel(m_dominantOrientation) ? rect.XProj() : rect.YProj();
   };
   const zqSegm own = along(element.rect);
   return std::any_of(m_elements.begin(), m_elements.end(), [&](const zqOrderElem& other) {

@@ -5,7 +5,7 @@
 
 #include "engine/ks.h"
 #include "foundation/rect.h"
-#include "ks/regions/columns/axes.h"
+#include "ks/common/directions.h"
 #include "ks/structure/order/order_frame.h"
 
 /// Where on the page a block is read.
@@ -124,7 +124,7 @@ class zqOrderRegions : public zqKS {
   const zqOrderElem& Elem(int32_t i) const { return m_elements[static_cast<size_t>(i)]; }
   int32_t ElemCount() const { return static_cast<int32_t>(m_elements.size()); }
   /// Columns are looked for side by side on the sheet as its text is turned, whatever the writing mode.
-  zqAxes PageAxes() const { return zqAxes::OfOrientation(m_dominantOrientation); }
+  zqAxes PageAxes() const { return AxesOf(m_dominantOrientation); }
 
   // All of it is about one page.
   std::vector<zqOrderElem> m_elements;

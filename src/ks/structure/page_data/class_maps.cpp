@@ -5,7 +5,9 @@
 #include <set>
 #include <string>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "model/paragraph.h"
 #include "run/session.h"
 
@@ -13,7 +15,6 @@ namespace {
 
 constexpr const char* kLayoutKeeper = "ClassMapLayoutData";
 constexpr const char* kSpaceKeeper = "ClassMapSpaceData";
-constexpr uint32_t kNoClassMaps = 0x800;  ///< an option of the run
 
 /// Two distances in steps of their tolerance. Values that match lie in the same cell or in neighbours.
 using Cell = std::pair<int64_t, int64_t>;
@@ -117,7 +118,7 @@ using SpaceClasses = Classes<zqSpaceData, zqSubSpaceData>;
 
 zqFindClassMaps::zqFindClassMaps(uint32_t onMask, uint32_t exceptMask) : zqDocData(onMask, exceptMask) {
   m_changes[zqModifyContainer] = zqTypeParagraph;
-  SetProcessingOption(kNoClassMaps);
+  SetProcessingOption(zqOptionNoClassMaps);
 }
 
 bool zqFindClassMaps::NewClassList(const char* name, zqList*& list) {
@@ -147,16 +148,16 @@ bool zqFindClassMaps::Process(zqCSO*) {
 
 zqCreateClassMaps::zqCreateClassMaps(uint32_t onMask, uint32_t exceptMask) : zqDocData(onMask, exceptMask) {
   m_changes[zqModifyContainer] = zqTypeParagraph;
-  SetProcessingOption(kNoClassMaps);
+  SetProcessingOption(zqOptionNoClassMaps);
 }
 
 bool zqCreateClassMaps::Process(zqCSO* document) {
-  m_classMapLayoutData = static_cast<zqList*>(GetGlobalKeeper(zqKeeperDoc, kLayoutKeeper));
-  m_classMapSpaceData = static_cast<zqList*>(GetGlobalKeeper(zqKeeperDoc, kSpaceKeeper));
+  m_classMapLayoutData = FindGlobalKeeperList(zqKeeperDoc, kLayoutKeeper);
+  m_classMapSpaceData = FindGlobalKeeperList(zqKeeperDoc, kSpaceKeeper);
   if (m_classMapLayoutData == nullptr || m_classMapSpaceData == nullptr) return true;
   const LayoutClasses layouts(*m_classMapLayoutData);
   const SpaceClasses spacings(*m_classMapSpaceData);
-  for (zqCSO* paragraph : zqCollect(*document, zqTypeParagraph, zqTypeArtifact | zqAnyDiagram)) {
+  for (zqCSO* paragraph : zqCollect(*document, zqTypeParagraph, zqBesideText)) {
     layouts.Apply(static_cast<zqParagraph&>(*paragraph), 0);
     spacings.Apply(static_cast<zqParagraph&>(*paragraph), 1);
   }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "model/paragraph.h"
 #include "run/session.h"
 

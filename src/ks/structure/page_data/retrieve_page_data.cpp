@@ -2,10 +2,11 @@
 
 #include <map>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/page_data/page_data.h"
 #include "model/paragraph.h"
 #include "model/table.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -67,7 +68,7 @@ zqRetrieveParagraphData::zqRetrieveParagraphData(uint32_t onMask, uint32_t excep
 bool zqRetrieveParagraphData::Process(zqCSO* document) {
   FindDocKeepers();
   if (m_paragraphData == nullptr) return true;
-  if (GetKeeper(zqKeeperDoc, "ListItemData") == nullptr) return SetError(zqStatusNoObject);
+  if (GetKeeper(zqKeeperDoc, kListItemDataKeeper) == nullptr) return SetError(zqStatusNoObject);
 
   // Counted over the records, so that a page that is left out shifts nothing.
   std::vector<int32_t> itemNumbers(m_paragraphData->Num());

@@ -3,22 +3,19 @@
 #include <algorithm>
 #include <memory>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/page_data/page_data.h"
 #include "model/artifact.h"
 #include "model/paragraph.h"
 #include "model/table.h"
 #include "model/text_run.h"
+#include "run/keeper_names.h"
 
 namespace {
 
 /// Runs over a table or a form have no use for records.
-bool KeepsRecords(const zqKS& source) { return source.RecognitionMode() <= 1; }
-
-zqList* DocumentList(zqKS& source, const char* name) {
-  auto* list = static_cast<zqList*>(source.GetKeeper(zqKeeperDoc, name));
-  return list != nullptr || source.NewKeeperList(zqKeeperDoc, name, list) ? list : nullptr;
-}
+bool KeepsRecords(const zqKS& source) { return source.RecognitionMode() < zqModeForm; }
 
 template <class Record>
 zqRecordStore<Record>* DocumentStore(zqKS& source, const char* name) {
@@ -70,9 +67,9 @@ zqStoreParagraphData::zqStoreParagraphData(uint32_t onMask, uint32_t exceptMask)
 
 bool zqStoreParagraphData::Process(zqCSO* page) {
   if (!KeepsRecords(*this)) return true;
-  zqList* const regions = DocumentList(*this, "RegionData");
-  zqPgPtrArray* const paragraphs = DocumentStore<zqPGData>(*this, "ParagraphData");
-  zqLiPtrArray* const items = DocumentStore<zqLIData>(*this, "ListItemData");
+  zqList* const regions = OpenKeeperList(*this, zqKeeperDoc, kRegionDataKeeper);
+  zqPgPtrArray* const paragraphs = DocumentStore<zqPGData>(*this, kParagraphDataKeeper);
+  zqLiPtrArray* const items = DocumentStore<zqLIData>(*this, kListItemDataKeeper);
   if (regions == nullptr || paragraphs == nullptr || items == nullptr) return SetError(zqStatusNoMemory);
 
   for (const zqCSO* region : zqCollect(*page, zqTypeRegion)) {
@@ -136,7 +133,7 @@ zqStoreDiagramData::zqStoreDiagramData(uint32_t onMask, uint32_t exceptMask) : z
 
 bool zqStoreDiagramData::Process(zqCSO* page) {
   if (!KeepsRecords(*this)) return true;
-  zqDgmPtrArray* const diagrams = DocumentStore<zqDgmData>(*this, "DiagramData");
+  zqDgmPtrArray* const diagrams = DocumentStore<zqDgmData>(*this, kDiagramDataKeeper);
   if (diagrams == nullptr) return SetError(zqStatusNoMemory);
   for (zqCSO* diagram : ElementsOf(*page, zqAnyDiagram)) {
     auto record = diagram->IsOfType(zqTypeTable) ? TableRecord(static_cast<zqTable&>(*diagram))
@@ -156,7 +153,7 @@ zqStoreArtifactData::zqStoreArtifactData(uint32_t onMask, uint32_t exceptMask)
 
 bool zqStoreArtifactData::Process(zqCSO* page) {
   if (!KeepsRecords(*this)) return true;
-  zqList* const groups = DocumentList(*this, "DocArtifactData");
+  zqList* const groups = OpenKeeperList(*this, zqKeeperDoc, kDocArtifactDataKeeper);
   if (groups == nullptr) return SetError(zqStatusNoMemory);
   for (zqCSO* object : zqCollect(*page, zqTypeArtifact)) {
     auto& artifact = static_cast<zqArtifact&>(*object);

@@ -9,6 +9,8 @@
 #include <utility>
 
 #include "engine/ks.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
 #include "ks/structure/headings/numbering.h"
 #include "ks/structure/outline_entries.h"
 
@@ -94,10 +96,10 @@ int32_t CheckTOCData(const zqDblList& contents, const zqDblList& headings) {
 
 /// Not when it looks like a confirmed heading before it in its list.
 bool CanBeMoved(const Heading& node) {
-  const std::string_view own = TextView(node.m_label);
+  const std::string_view own = View(node.m_label);
   const auto dotted = [](std::string_view id) { return id.find('.') != id.npos; };
   for (const Heading* other = PrevEntry(&node); other != nullptr; other = PrevEntry(other)) {
-    const std::string_view id = TextView(other->m_label);
+    const std::string_view id = View(other->m_label);
     if (IsVerified(*other) && SameFont(*other->m_pgData, *node.m_pgData) && id.size() == own.size() &&
         (own.empty() || (dotted(own) && dotted(id))))
       return false;
@@ -257,7 +259,7 @@ Heading* FindInsertListReverse(const zqDblList& list, const Heading& node, int32
 
 void AddToTop(zqDblList& headings, std::unique_ptr<Heading> node) {
   const auto overlaps = [&node](const Heading& member) {
-    return member.m_page == node->m_page && RectOf(member).CommonArea(RectOf(*node)) > 0;
+    return member.m_page == node->m_page && RectsOverlap(RectOf(member), RectOf(*node));
   };
   const Heading* const next = FindIn(
       headings, [&](const Heading& member) { return ComesAfterNew(member, *node) || overlaps(member); });
@@ -379,7 +381,7 @@ zqTmpStr<char> RemoveMultiSpaces(std::string_view text) {
 }  // namespace
 
 bool CompareLabels(const zqTmpStr<char>& entry, const zqTmpStr<char>& heading) {
-  const zqTmpStr<char> text = RemoveMultiSpaces(TextView(heading));
+  const zqTmpStr<char> text = RemoveMultiSpaces(View(heading));
   if (text.length() == 0 ||
       2 * std::abs(text.length() - entry.length()) > std::max(text.length(), entry.length()))
     return false;

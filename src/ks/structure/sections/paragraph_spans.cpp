@@ -4,7 +4,8 @@
 
 #include "engine/ks.h"
 #include "host/atoms.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "model/paragraph.h"
 
 namespace {
@@ -28,7 +29,7 @@ bool IsPlaceToGoOn(const Piece& before, const Piece& piece) {
 std::vector<Piece> FindPieces(const zqParagraphIndex& index, zqCSO& document) {
   std::vector<Piece> pieces;
   bool interrupted = true;
-  for (zqCSO* object : zqCollect(document, zqTypeParagraph, zqTypeArtifact | zqAnyDiagram)) {
+  for (zqCSO* object : zqCollect(document, zqTypeParagraph, zqBesideText)) {
     Piece piece{static_cast<zqParagraph*>(object), index.RecordOf(*object)};
     if (piece.record == nullptr) {
       // Running heads and feet have lost their records, and are no interruption.

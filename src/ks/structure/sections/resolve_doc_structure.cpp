@@ -1,12 +1,14 @@
 #include "ks/structure/sections/resolve_doc_structure.h"
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/headings/paragraph_index.h"
 #include "ks/structure/outline_entries.h"
 #include "ks/structure/sections/outline_check.h"
 #include "ks/structure/sections/paragraph_spans.h"
 #include "ks/structure/sections/sections.h"
 #include "ks/structure/sections/text_columns.h"
+#include "run/keeper_names.h"
 
 zqResolveDocStruct::zqResolveDocStruct(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
   m_changes[zqModifyCreated] = zqTypeContainer;
@@ -15,18 +17,18 @@ zqResolveDocStruct::zqResolveDocStruct(uint32_t onMask, uint32_t exceptMask) : z
 }
 
 bool zqResolveDocStruct::Process(zqCSO* document) {
-  const auto* const records = static_cast<const zqPgPtrArray*>(GetKeeper(zqKeeperDoc, "ParagraphData"));
+  const auto* const records = static_cast<const zqPgPtrArray*>(GetKeeper(zqKeeperDoc, kParagraphDataKeeper));
   if (document->FirstKid() == nullptr || records == nullptr) return true;
   const zqParagraphIndex index(*records, *document, PageIndex());
 
   int16_t status = zqStatusOK;
-  void* const outlines = GetKeeper(zqKeeperDoc, "DocStructData");
+  void* const outlines = GetKeeper(zqKeeperDoc, kDocStructDataKeeper);
   if (zqDblList* headings = OutlineOf(outlines, zqOutlineOfHeadings)) {
     if (zqDblList* contents = OutlineOf(outlines, zqOutlineOfContents))
       status = VerifyByTOC(index, *contents, *headings);
     if (status == zqStatusOK) status = PlaceUnderStruct(index, *headings, *document);
   }
-  if (status != zqStatusOK || GetKeeper(zqKeeperDoc, "RegionData") == nullptr) return SetError(status);
+  if (status != zqStatusOK || GetKeeper(zqKeeperDoc, kRegionDataKeeper) == nullptr) return SetError(status);
 
   for (zqCSO* kid : zqAllKids(*document)) {
     if (!MarkTextColumns(*kid)) return SetError(zqStatusNoMemory);
@@ -34,8 +36,8 @@ bool zqResolveDocStruct::Process(zqCSO* document) {
   status = CombineParagraphs(index, *document);
   if (status != zqStatusOK) return SetError(status);
 
-  const auto* const definitions = static_cast<const zqList*>(GetKeeper(zqKeeperDoc, "FootNoteDefData"));
-  const auto* const references = static_cast<const zqList*>(GetKeeper(zqKeeperDoc, "FootNoteRefData"));
+  const zqList* const definitions = FindKeeperList(*this, zqKeeperDoc, kFootNoteDefDataKeeper);
+  const zqList* const references = FindKeeperList(*this, zqKeeperDoc, kFootNoteRefDataKeeper);
   // A new index, for joining has deleted paragraphs.
   if (definitions != nullptr && references != nullptr)
     MoveFootnoteDefParagraph({*records, *document, PageIndex()}, *references, *definitions);

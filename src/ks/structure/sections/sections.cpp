@@ -5,7 +5,9 @@
 #include <unordered_map>
 
 #include "engine/ks.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/headings/numbering.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
@@ -150,11 +152,11 @@ void MoveFootnoteDefParagraph(const zqParagraphIndex& index, const zqList& refer
                               const zqList& definitions) {
   std::map<std::pair<int16_t, std::string_view>, const zqLink*> notes;
   for (const zqListElement* e = definitions.Head(); e != nullptr; e = e->Next())
-    notes.try_emplace({LinkOf(e).sourcePage, TextView(LinkOf(e).label)}, &LinkOf(e));
+    notes.try_emplace({LinkOf(e).sourcePage, View(LinkOf(e).label)}, &LinkOf(e));
 
   for (const zqListElement* e = references.Head(); e != nullptr; e = e->Next()) {
     const zqLink& reference = LinkOf(e);
-    const auto note = notes.find({reference.sourcePage, TextView(reference.label)});
+    const auto note = notes.find({reference.sourcePage, View(reference.label)});
     if (note == notes.end()) continue;
     zqParagraph* const referring = FindFootnoteParagraph(index, reference);
     zqParagraph* const text = FindFootnoteParagraph(index, *note->second);

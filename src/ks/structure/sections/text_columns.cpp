@@ -6,14 +6,14 @@
 
 #include "foundation/histogram.h"
 #include "foundation/onedset.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/sections/sections.h"
 #include "model/paragraph.h"
 
 namespace {
 
-constexpr uint32_t kBlocks = zqTypeParagraph | zqAnyDiagram;
-constexpr int32_t kInch = 600;
 constexpr int32_t kSlack = 18;  // by which a block may miss the edge of its column
 
 struct Columns {
@@ -34,7 +34,7 @@ bool ShowsColumn(zqCSO& block) {
 std::vector<zqSegm> FindPeaks(const zqHistogram& starts) {
   OneDSet clusters;
   starts.GetSegments(&clusters, starts.GetMax() / 4);
-  clusters.CloseSmallGaps(kInch);
+  clusters.CloseSmallGaps(zqUnitsPerInch);
   std::vector<zqSegm> peaks;
   for (const zqSegm& cluster : clusters) starts.RangeOfMax(&peaks.emplace_back(), &cluster);
   return peaks;
@@ -61,11 +61,11 @@ void EvenOut(std::vector<int32_t>& lengths, int64_t percent) {
 Columns SetUpColumns(zqCSO& container) {
   std::vector<zqSegm> blocks;
   zqHistogram starts;
-  for (zqCSO* block : zqCollect(container, kBlocks)) {
+  for (zqCSO* block : zqCollect(container, zqAnyBlock)) {
     if (!ShowsColumn(*block) || !block->m_visRect.IsValid()) continue;
     const zqSegm& extent = blocks.emplace_back(block->Start(), block->End());
     starts.AddSegm({extent.start - kSlack, extent.start + kSlack},
-                   zqClampCoord(int64_t{block->Block()} * 16 / kInch));
+                   zqClampCoord(int64_t{block->Block()} * 16 / zqUnitsPerInch));
   }
   if (blocks.size() < 2) return {};
   std::vector<zqSegm> peaks = FindPeaks(starts);
@@ -132,8 +132,8 @@ bool CombineColumns(const Columns& columns, std::span<zqCSO* const> run) {
 /// inColumns tells whether all of the object is; else the runs of its kids that are get containers,
 /// where it may hold such.
 bool CompactColumns(const Columns& columns, zqCSO& object, bool& inColumns) {
-  inColumns = object.IsOfType(kBlocks) && IsInOneColumn(object, columns);
-  if (object.IsOfType(kBlocks) || !object.AllowedKids(kBlocks)) return true;
+  inColumns = object.IsOfType(zqAnyBlock) && IsInOneColumn(object, columns);
+  if (object.IsOfType(zqAnyBlock) || !object.AllowedKids(zqAnyBlock)) return true;
   const std::vector<zqCSO*> kids = zqAllKids(object);
   const bool divisible = !HoldsOnlyItems(object);
   size_t first = 0;
@@ -153,7 +153,7 @@ bool CompactColumns(const Columns& columns, zqCSO& object, bool& inColumns) {
 }  // namespace
 
 bool MarkTextColumns(zqCSO& object) {
-  if (!object.IsOfType(zqAnyContainer & ~kBlocks)) return true;
+  if (!object.IsOfType(zqAnyContainer & ~zqAnyBlock)) return true;
   const Columns columns = SetUpColumns(object);
   bool inColumns = false;
   return columns.widths.empty() || CompactColumns(columns, object, inColumns);

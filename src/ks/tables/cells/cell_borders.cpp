@@ -5,6 +5,8 @@
 
 #include "foundation/onedset.h"
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/tables/table_content.h"
 #include "model/graphic.h"
 #include "model/table_cell.h"
@@ -12,8 +14,6 @@
 namespace {
 
 constexpr zqDirection kSides[] = {zqDirTop, zqDirBottom, zqDirLeft, zqDirRight};
-
-bool IsHorizontal(zqDirection side) { return side == zqDirTop || side == zqDirBottom; }
 
 bool HoldsMiddle(const zqRect& band, const zqRect& rect, bool horizontal) {
   const zqSegm room = ExtentAcross(band, horizontal), own = ExtentAcross(rect, horizontal);
@@ -54,7 +54,7 @@ void SetBorderProperties(zqTableCell& cell, zqDirection side, const std::vector<
   const zqBeam* longest = nullptr;
   OneDSet lines;
   for (const zqBeam* beam : beams) {
-    if (strip.CommonArea(beam->rect) == 0) continue;
+    if (!RectsOverlap(strip, beam->rect)) continue;
     lines += ExtentAcross(beam->rect, horizontal);
     if (!longest || LengthAlong(beam->rect, horizontal) > LengthAlong(longest->rect, horizontal))
       longest = beam;
@@ -90,10 +90,10 @@ zqCellBorders::zqCellBorders(zqCSO& page) {
     const zqCSO* table = cell->GetMy(zqTypeTable);
     for (const zqDirection side : kSides) {
       const zqRect strip = GetOverlapRect(*cell, side);
-      if (Band* band = FindBand(table, strip, IsHorizontal(side)))
+      if (Band* band = FindBand(table, strip, IsTopOrBottom(side)))
         band->rect.Enclose(strip);
       else
-        m_bands[IsHorizontal(side)].push_back({table, strip, {}});
+        m_bands[IsTopOrBottom(side)].push_back({table, strip, {}});
     }
   }
 
@@ -102,7 +102,7 @@ zqCellBorders::zqCellBorders(zqCSO& page) {
     if ((beam.type & (zqBeamBuilt | zqBeamVirtual)) != zqBeamBuilt) continue;
     std::vector<Band>& bands = m_bands[beam.horizontal];
     const auto band = std::ranges::find_if(bands, [&](const Band& b) {
-      return HoldsMiddle(b.rect, beam.rect, beam.horizontal) && b.rect.CommonArea(beam.rect) > 0;
+      return HoldsMiddle(b.rect, beam.rect, beam.horizontal) && RectsOverlap(b.rect, beam.rect);
     });
     if (band != bands.end()) band->beams.push_back(&beam);
   }
@@ -110,7 +110,7 @@ zqCellBorders::zqCellBorders(zqCSO& page) {
 
 zqRect zqCellBorders::GetOverlapRect(zqTableCell& cell, zqDirection side) const {
   zqRect strip = VisibleRectOf(cell);
-  if (IsHorizontal(side)) {
+  if (IsTopOrBottom(side)) {
     strip.top = strip.bottom = side == zqDirTop ? strip.top : strip.bottom;
     strip.Inflate(-m_toleranceX, m_toleranceY);
   } else {
@@ -129,8 +129,8 @@ zqCellBorders::Band* zqCellBorders::FindBand(const zqCSO* table, const zqRect& s
 void zqCellBorders::GetBorders(zqTableCell& cell, zqCSO& table) {
   for (const zqDirection side : kSides) {
     const zqRect strip = GetOverlapRect(cell, side);
-    if (const Band* band = FindBand(&table, strip, IsHorizontal(side)))
+    if (const Band* band = FindBand(&table, strip, IsTopOrBottom(side)))
       SetBorderProperties(cell, GetDirectionRelativeToTable(side, table), band->beams, strip,
-                          IsHorizontal(side));
+                          IsTopOrBottom(side));
   }
 }

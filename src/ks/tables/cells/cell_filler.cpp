@@ -8,7 +8,11 @@
 #include "foundation/mathutil.h"
 #include "foundation/onedset.h"
 #include "ks/cleanup/ruling_lines/beam.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_cache.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "ks/tables/grid/knots.h"
 #include "ks/tables/table_content.h"
 #include "model/graphic.h"
@@ -17,7 +21,7 @@
 
 namespace {
 
-constexpr uint32_t kCellContent = zqTypeTextLine | zqTypeAnnot | zqTypeArtifact;
+constexpr uint32_t kCellContent = zqLinesAndAnnots | zqTypeArtifact;
 
 /// It shades cells, and is no content of any.
 bool IsFilledRect(const zqCSO& object) {
@@ -48,11 +52,11 @@ std::optional<Cut> FindCut(const OneDSet* gaps, int32_t edge, const zqSegm& unit
   return cut;
 }
 
-zqCSO* CellHoldingMost(const zqRect& rect, const zqPlacedObjects& cells, bool inOverlappedRow) {
+zqCSO* CellHoldingMost(const zqRect& rect, const zqObjectCache& cells, bool inOverlappedRow) {
   zqCSO* best = nullptr;
   int32_t bestShare = -1;
   for (zqCSO* cell : cells.In(rect, 0)) {
-    if (inOverlappedRow && VisibleRectOf(*cell->Parent()).CommonArea(rect) == 0) continue;
+    if (inOverlappedRow && !RectsOverlap(VisibleRectOf(*cell->Parent()), rect)) continue;
     int32_t share = 0;
     VisibleRectOf(*cell).Contains(rect, 0, &share);
     if (share >= 50) return cell;
@@ -80,7 +84,7 @@ zqCellFiller::zqCellFiller(zqTable& table, const char* source) : m_table(table),
   }
   for (const zqBeam& beam : BeamsOf(PageBeams())) {
     if (!beam.disabled && beam.type == zqBeamRuling && beam.horizontal != beam.vertical &&
-        reach.CommonArea(beam.rect) > 0)
+        RectsOverlap(reach, beam.rect))
       m_rules[beam.horizontal].push_back(beam.rect);
   }
 }
@@ -93,7 +97,7 @@ void zqCellFiller::Note(zqCSO& object) {
 
 bool zqCellFiller::FitText(zqCSO& text, const zqRect& cell) {
   const zqOrientation orientation = text.Orientation(false);
-  const zqLineAxis axis{orientation != zqOrientCCW && orientation != zqOrientCW};
+  const zqLineAxis axis{!IsSideways(orientation)};
   const zqRect rect = VisibleRectOf(text);
   const int32_t thickness = axis.Thickness(rect), half = thickness / 2;
   if (OverlapAcross(rect, cell, axis.horizontal) < half) return false;
@@ -118,12 +122,12 @@ bool zqCellFiller::FitText(zqCSO& text, const zqRect& cell) {
     if (cut->distance > 0) {
       const zqRect probe = axis.Rect(beyond(half), axis.Across(rect));
       const bool ruled = std::ranges::any_of(m_rules[!axis.horizontal],
-                                             [&](const zqRect& rule) { return probe.CommonArea(rule) > 0; });
+                                             [&](const zqRect& rule) { return RectsOverlap(probe, rule); });
       if (!ruled && cut->distance < 2 * int64_t{thickness}) continue;
       if (ruled && cut->inGap) cut->at -= outward * cut->distance;
     }
     if (zqCSO* rest = text.Split(cut->at, axis.horizontal, true, false)) Note(*rest);
-    text.CalculateBounds(false, -1);
+    text.CalculateBounds(false, zqDefaultShift);
     return cell.Contains(VisibleRectOf(text), 50);
   }
   return true;
@@ -147,7 +151,7 @@ bool zqCellFiller::FillUpCell(zqTableCell& cell, bool singleCell) {
   if (!rect.IsValid()) return true;
   std::vector<zqCSO*> touched;
   for (const int32_t i : m_index.Near(rect))
-    if (m_content[i]->Parent() == &m_table && rect.CommonArea(VisibleRectOf(*m_content[i])) > 0)
+    if (m_content[i]->Parent() == &m_table && RectsOverlap(rect, VisibleRectOf(*m_content[i])))
       touched.push_back(m_content[i]);
   std::ranges::sort(touched, [](const zqCSO* a, const zqCSO* b) { return a->Compare(*b) < 0; });
 
@@ -170,7 +174,7 @@ bool zqCellFiller::CatchFugitives() {
     if (kid->IsOfType(kCellContent)) fugitives.push_back(kid);
   if (fugitives.empty()) return true;
   const std::vector<zqCSO*> cells = ObjectsUnder(m_table, zqTypeTableCell);
-  const zqPlacedObjects placed(cells);
+  const zqObjectCache placed(cells);
 
   for (const bool last : {false, true}) {
     for (zqCSO* object : fugitives) {

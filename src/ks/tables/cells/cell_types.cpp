@@ -5,6 +5,7 @@
 #include <string_view>
 #include <tuple>
 
+#include "ks/common/texts.h"
 #include "ks/tables/table_content.h"
 #include "model/struct_data_records.h"
 #include "model/table.h"
@@ -54,8 +55,7 @@ class Neighbours {
 /// Digits without letters, but not with a row of dots as in a table of contents. A field stands for a number.
 bool CheckIfNumber(zqTableCell& cell) {
   if (cell.HasDescendentsOfType(zqTypeAnnot)) return true;
-  zqTmpStr<char> text;
-  cell.GetTextString(text);
+  zqTmpStr<char> text = NarrowTextOf(cell);
   if ((text.GetCharacterTypes() & (zqCharDigit | zqCharUpper | zqCharLower)) != zqCharDigit) return false;
   bool afterDot = false;
   for (const char c : std::string_view(text, static_cast<size_t>(text.length()))) {

@@ -5,7 +5,10 @@
 #include <set>
 
 #include "foundation/onedset.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/directions.h"
+#include "ks/common/object_cache.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "ks/tables/table_content.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/annot.h"
@@ -45,7 +48,7 @@ bool IsAlone(const zqCSO& object) {
 struct Content {
   Content(zqTable& table, const zqEdges& edges) {
     double area = 0, length = 0;
-    for (zqCSO* object : ObjectsUnder(table, zqTypeTextLine | zqTypeAnnot)) {
+    for (zqCSO* object : ObjectsUnder(table, zqLinesAndAnnots)) {
       const zqRect place = AsRead(edges, VisibleRectOf(*object));
       if (!place.IsValid() || (object->IsOfType(zqTypeAnnot) && !static_cast<zqAnnot*>(object)->IsWidget()))
         continue;
@@ -64,8 +67,8 @@ struct Content {
 /// narrower ones will do when there are no such.
 std::set<int32_t> FindBreaksFromGroups(const Content& content, const zqRect& table, bool columns) {
   OneDSet covered, gaps;
-  for (const zqRect& place : content.places) covered += columns ? place.XProj() : place.YProj();
-  covered &= columns ? table.XProj() : table.YProj();
+  for (const zqRect& place : content.places) covered += ExtentAlong(place, columns);
+  covered &= ExtentAlong(table, columns);
   covered.GetAllGaps(&gaps);
   std::set<int32_t> wide, all;
   for (const zqSegm& gap : gaps) {
@@ -101,8 +104,8 @@ std::vector<zqSegm> Divide(const zqSegm& extent, const std::set<int32_t>& breaks
 
 /// Moves each text line and annotation into the cell that holds its centre.
 bool PlaceElements(zqCSO& container, const zqEdges& edges) {
-  const zqPlacedObjects cells(ObjectsUnder(container, zqTypeTableCell));
-  for (zqCSO* object : ObjectsUnder(container, zqTypeTextLine | zqTypeAnnot)) {
+  const zqObjectCache cells(ObjectsUnder(container, zqTypeTableCell));
+  for (zqCSO* object : ObjectsUnder(container, zqLinesAndAnnots)) {
     const zqRect& rect = VisibleRectOf(*object);
     const zqPoint centre(edges.Middle(rect), edges.Center(rect));
     for (zqCSO* cell : cells.In(rect, 0)) {

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdlib>
 
+#include "ks/common/tree_tools.h"
 #include "ks/tables/table_content.h"
 #include "model/table.h"
 #include "model/table_cell.h"
@@ -95,6 +96,6 @@ bool zqFindSpans::Process(zqCSO* object) {
   }
   const zqEdges edges = table.Edges();
   for (zqTableCell* cell : CellsUnder(table)) SnapToGrid(*cell, table, edges);
-  for (zqTableRow* row : RowsUnder(table)) row->CalculateBounds(false, -1);
+  for (zqTableRow* row : RowsUnder(table)) row->CalculateBounds(false, zqDefaultShift);
   return true;
 }

@@ -6,7 +6,8 @@
 
 #include "foundation/histogram.h"
 #include "ks/cleanup/ruling_lines/area_text.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "ks/tables/cells/cell_filler.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/table_content.h"

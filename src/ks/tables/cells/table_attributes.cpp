@@ -5,6 +5,7 @@
 #include <map>
 
 #include "foundation/complex.h"
+#include "ks/common/object_cache.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/graphic.h"
 #include "model/table.h"
@@ -62,7 +63,7 @@ void GetAlignment(zqTableCell& cell) {
 }
 
 /// The colour that shows on three quarters of the cell when all fills are painted.
-void GetBackground(zqTableCell& cell, const zqPlacedObjects& fills) {
+void GetBackground(zqTableCell& cell, const zqObjectCache& fills) {
   const zqRect rect = VisibleRectOf(cell);
   std::map<std::array<uint8_t, 3>, zqComplex> showing;
   for (zqCSO* fill : fills.In(rect, 0)) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "ks/common/object_cache.h"
 #include "ks/tables/cells/cell_borders.h"
 #include "ks/tables/cells/table_ks.h"
 #include "ks/tables/table_content.h"
@@ -18,5 +19,5 @@ class zqTableAttrKS : public zqTableKS {
  private:
   // From Initialize to Finalize.
   std::optional<zqCellBorders> m_borders;
-  std::optional<zqPlacedObjects> m_fills;
+  std::optional<zqObjectCache> m_fills;
 };

@@ -7,9 +7,6 @@ class zqTableKS : public zqKS {
  public:
   zqTableKS(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
     m_process = zqProcessEachLayer;
-    SetProcessingOption(kOptionNoTableAnalysis);
+    SetProcessingOption(zqOptionNoTableAnalysis);
   }
-
- private:
-  static constexpr uint32_t kOptionNoTableAnalysis = 0x200000;
 };

@@ -6,6 +6,8 @@
 
 #include "foundation/onedset.h"
 #include "foundation/tolerant_sort.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 
 namespace {
 
@@ -147,7 +149,7 @@ void zqTblDepot::SubtractRect(bool horizontal, const zqRect& rect, int32_t minLe
   std::list<zqBeam> tails;
   for (zqBeam& beam : beams) {
     if (!beam.IsUsable() || !(horizontal ? beam.horizontal : beam.vertical)) continue;
-    if (beam.rect.CommonArea(rect) == 0) continue;
+    if (!RectsOverlap(beam.rect, rect)) continue;
     const zqSegm extent = axis.Along(beam.rect);
     const bool head = int64_t{cut.start} - extent.start > minLength;
     const bool tail = int64_t{extent.end} - cut.end > minLength;

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "ks/common/geometry.h"
 #include "ks/tables/grid/depot.h"
 #include "ks/tables/grid/prototype.h"
 
@@ -229,7 +230,7 @@ int16_t zqTblDepot::ForceOneTable(const zqRect* rect) {
   const bool limited = rect != nullptr || area.IsValid();
   if (!limited) area = zqEnclosesNothing();
   for (zqBeam& beam : beams) {
-    if (!CanRuleTable(beam) || (limited && area.CommonArea(beam.rect) == 0)) continue;
+    if (!CanRuleTable(beam) || (limited && !RectsOverlap(area, beam.rect))) continue;
     area.Enclose(beam.rect);
     if (!beam.horizontal && !beam.vertical) DirectByShape(beam);
   }

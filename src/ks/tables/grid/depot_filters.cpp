@@ -6,6 +6,8 @@
 #include "foundation/complex.h"
 #include "foundation/histogram.h"
 #include "foundation/mathutil.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/tables/grid/depot.h"
 #include "ks/tables/grid/prototype.h"
 #include "model/cso.h"
@@ -157,7 +159,7 @@ int32_t LikenessToOthers(const zqTblDepot& depot, const Candidate& candidate, co
 
   const bool landscape = depot.area.IsValid() && depot.area.Width() > depot.area.Height();
   const Spread& sizes = landscape ? others.heights : others.widths;
-  const int32_t size = landscape ? candidate.outer.Height() : candidate.outer.Width();
+  const int32_t size = LengthAcross(candidate.outer, landscape);
   const int32_t bySize =
       int64_t{sizes.most} - sizes.least <= sizes.most / 16 ? 100 : Interpolate(size, 0, sizes.most, 0, 100);
   return (byRows + byCols + bySize) / 3;
@@ -213,7 +215,7 @@ bool RemoveOverlappingComponents(zqTblDepot& depot) {
   };
   for (int32_t a = 0; a < depot.compCount; ++a) {
     for (int32_t b = a + 1; b < depot.compCount && rects[a].IsValid(); ++b) {
-      if (zqYProjOverlap(rects[a], rects[b]) <= 0 || rects[a].CommonArea(rects[b]) == 0) continue;
+      if (zqYProjOverlap(rects[a], rects[b]) <= 0 || !RectsOverlap(rects[a], rects[b])) continue;
       const bool holdsB = rects[a].Contains(rects[b], 100), liesInB = rects[b].Contains(rects[a], 100);
       if (holdsB || !liesInB) remove(b);
       if (!holdsB) remove(a);

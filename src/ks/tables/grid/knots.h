@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "ks/cleanup/ruling_lines/rect_relations.h"
+#include "ks/common/directions.h"
 
 // A knot is a place where a horizontal and a vertical beam meet. Its code is its arms: a zqIntersType.
 
@@ -27,8 +28,7 @@ struct zqLineAxis {
   int32_t& Start(zqRect& r) const { return horizontal ? r.left : r.top; }
   int32_t& End(zqRect& r) const { return horizontal ? r.right : r.bottom; }
   zqRect Rect(const zqSegm& along, const zqSegm& across) const {
-    return horizontal ? zqRect(across.start, across.end, along.start, along.end)
-                      : zqRect(along.start, along.end, across.start, across.end);
+    return RectOfLine(along, across, horizontal);
   }
 };
 inline constexpr zqLineAxis zqHorzLines{true}, zqVertLines{false};

@@ -5,6 +5,9 @@
 #include <array>
 #include <cstdlib>
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+
 namespace {
 
 /// A side of the table while beams are loaded: a hairline at first, which grows over the beams that lie on
@@ -62,7 +65,7 @@ bool OfferToEdges(Edges& edges, zqBeam& beam, const zqRect& table) {
   }
   bool grown = false;
   for (Edge& edge : edges) {
-    if (edge.axis.horizontal != (rect.Height() < rect.Width()) || edge.line.CommonArea(rect) == 0) continue;
+    if (edge.axis.horizontal != (rect.Height() < rect.Width()) || !RectsOverlap(edge.line, rect)) continue;
     grown |= !edge.line.Contains(rect, 100);
     edge.Take(beam, rect);
   }
@@ -72,7 +75,7 @@ bool OfferToEdges(Edges& edges, zqBeam& beam, const zqRect& table) {
 std::vector<zqBeam*> BeamsInTable(const zqList* list, const zqRect& table, bool ownBeamsFirst) {
   std::vector<zqBeam*> beams;
   for (zqBeam& beam : BeamsOf(list))
-    if (CanRuleTable(beam) && table.CommonArea(beam.rect) > 0) beams.push_back(&beam);
+    if (CanRuleTable(beam) && RectsOverlap(table, beam.rect)) beams.push_back(&beam);
   const auto isDrawn = [](const zqBeam* beam) {
     return beam->type != zqBeamBuilt && beam->type != zqBeamVirtual;
   };

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "foundation/histogram.h"
+#include "ks/common/directions.h"
 #include "ks/tables/grid/prototype.h"
 
 namespace {

@@ -4,7 +4,9 @@
 #include <cstdlib>
 #include <memory>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/grid/table_baker.h"
 #include "ks/tables/picker/pick.h"
@@ -37,7 +39,7 @@ void BuildLinedTables(zqCSO& page, const zqTablePick& pick, zqTableBaker& baker)
   for (zqBeam& beam : BeamsOf(PageBeams())) {
     if (beam.finderWord >= zqBeamIsolated) continue;
     if (pick.IsRect()) {
-      if (area.CommonArea(beam.rect) == 0) continue;
+      if (!RectsOverlap(area, beam.rect)) continue;
       // What was taken for an underline is a rule when it runs through the whole pick.
       const bool atText = beam.type == zqBeamUnderText || beam.type == zqBeamOverText;
       if (atText && zqXProjOverlap(beam.rect, pick.rect) > 4 * (pick.rect.Width() / 5))
@@ -62,7 +64,7 @@ zqRect FindLineTableForPoint(const zqTblDepot& depot, const zqPoint& point) {
 zqRect TightenTestRect(zqCSO& page, const zqRect& picked) {
   zqRect tight;
   for (zqCSO* leaf : LeavesOf(page))
-    if (picked.CommonArea(VisibleRectOf(*leaf)) > 0) tight.Enclose(VisibleRectOf(*leaf));
+    if (RectsOverlap(picked, VisibleRectOf(*leaf))) tight.Enclose(VisibleRectOf(*leaf));
   tight.ClipTo(picked);
   return tight.IsValid() ? tight : picked;
 }
@@ -73,7 +75,7 @@ bool FitsPick(zqCSO& page, const zqRect& table, const zqRect& picked) {
     return std::min(std::abs(int64_t{picked.*side} - table.*side),
                     std::abs(int64_t{tight.*side} - table.*side)) <= SlackOf(length);
   };
-  return picked.CommonArea(table) > 0 && near(&zqRect::top, picked.Height()) &&
+  return RectsOverlap(picked, table) && near(&zqRect::top, picked.Height()) &&
          near(&zqRect::bottom, picked.Height()) && near(&zqRect::left, picked.Width()) &&
          near(&zqRect::right, picked.Width());
 }

@@ -4,7 +4,7 @@
 #include <memory>
 #include <unordered_set>
 
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 #include "ks/tables/picker/pick.h"
 #include "ks/tables/table_content.h"
 #include "model/table.h"

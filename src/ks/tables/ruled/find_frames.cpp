@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/mathutil.h"
+#include "ks/common/keeper_lists.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/grid/table_baker.h"
 #include "ks/tables/ruled/rating.h"
@@ -11,6 +12,7 @@
 #include "ks/tables/ruled/virtual_beams.h"
 #include "ks/tables/table_content.h"
 #include "model/table.h"
+#include "run/keeper_names.h"
 #include "run/process_session.h"
 
 namespace {
@@ -187,14 +189,13 @@ bool zqFindFrames::Process(zqCSO* page) {
   if (!beams || beams->GetCount() == 0) return true;
   PageSearch search(*page, *beams);
   if (const int16_t status = search.Run(); status != zqStatusOK) return SetError(status);
-  return Publish(search.frames, "FrameList") && Publish(search.low, "LowConfTablesList") &&
-         Publish(search.high, "HighConfTablesList");
+  return Publish(search.frames, kFrameListKeeper) && Publish(search.low, kLowConfTablesListKeeper) &&
+         Publish(search.high, kHighConfTablesListKeeper);
 }
 
 bool zqFindFrames::Publish(zqList& list, const char* keeper) {
   if (list.GetCount() == 0) return true;
-  auto* kept = static_cast<zqList*>(GetGlobalKeeper(zqKeeperPage, keeper));
-  if (!kept && !NewGlobalKeeperList(zqKeeperPage, keeper, kept))
-    return SetError(zqStatusNoObject, "Cannot set region keeper");
+  zqList* const kept = OpenGlobalKeeperList(zqKeeperPage, keeper);
+  if (kept == nullptr) return SetError(zqStatusNoObject, "Cannot set region keeper");
   return kept->Append(&list) || SetError(zqStatusNoObject, "Cannot Append region keeper");
 }

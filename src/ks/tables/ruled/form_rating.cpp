@@ -4,6 +4,7 @@
 #include "foundation/histogram.h"
 #include "foundation/mathutil.h"
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
+#include "ks/common/keeper_lists.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/ruled/rating.h"
 
@@ -12,8 +13,7 @@ namespace {
 constexpr auto Interpolate = &zqMathUtil::LinearInterpolate;
 
 int32_t CalcCheckboxConf(const zqRect& rect) {
-  const auto* boxes =
-      static_cast<const zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, kCheckboxLocationsKeeper));
+  const zqList* boxes = FindGlobalKeeperList(zqKeeperPage, kCheckboxLocationsKeeper);
   const int32_t count = boxes ? zqOrthogonalLines::ExploreRectList(boxes, &rect) : 0;
   return count <= 2 ? Interpolate(count, 0, 2, 0, 55) : Interpolate(count, 3, 10, 60, 100);
 }

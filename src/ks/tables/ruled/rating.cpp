@@ -4,6 +4,7 @@
 
 #include "foundation/histogram.h"
 #include "foundation/mathutil.h"
+#include "ks/common/object_kinds.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/table_content.h"
 
@@ -107,7 +108,7 @@ int32_t RateOneColumn(int32_t confidence, zqCSO& page, const zqTblPrototype& gri
   if (confidence > 95) return confidence;
   if (confidence < zqTableThreshold && params.ContentCount() > grid.GetNumbOfRows()) confidence += 10;
   zqHistogram across;
-  for (zqCSO* object : ObjectsUnder(page, zqTypeTextLine | zqTypeAnnot))
+  for (zqCSO* object : ObjectsUnder(page, zqLinesAndAnnots))
     if (grid.innerRect.Contains(VisibleRectOf(*object), 50)) across += VisibleRectOf(*object).XProj();
   const Valleys gutters(across);
   if (gutters.count == 0 || 4 * gutters.lowest > gutters.peak) return confidence;

@@ -4,6 +4,10 @@
 #include <memory>
 
 #include "foundation/onedset.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "ks/tables/table_content.h"
 #include "model/artifact.h"
 #include "model/obj_iter.h"
@@ -66,13 +70,13 @@ bool MakeLayoutArtifact(zqObjList<zqCSO>& drawings) {
 
 /// Cuts a region or section where the table has left a gap right through it.
 bool SplitAround(zqCSO& block, const zqRect& rect) {
-  if (VisibleRectOf(block).CommonArea(rect) == 0) return false;
+  if (!RectsOverlap(VisibleRectOf(block), rect)) return false;
   if (block.IsOfType(zqTypeSection)) block.CalculateRect(true);
-  if (VisibleRectOf(block).CommonArea(rect) == 0 || VisibleRectOf(block).Contains(rect, 100)) return false;
+  if (!RectsOverlap(VisibleRectOf(block), rect) || VisibleRectOf(block).Contains(rect, 100)) return false;
 
   constexpr int32_t kWordMargin = 5;  // units
   for (const bool vertical : {false, true}) {
-    const zqSegm extent = vertical ? rect.XProj() : rect.YProj();
+    const zqSegm extent = ExtentAlong(rect, vertical);
     OneDSet gaps;
     if (block.SplitOK(gaps, vertical, vertical ? kWordMargin : 0) && gaps.Contains(extent))
       return block.Split(zqClampCoord((int64_t{extent.start} + extent.end + 1) / 2), vertical, true, true) !=

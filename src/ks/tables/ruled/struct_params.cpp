@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "ks/common/geometry.h"
+#include "ks/common/object_cache.h"
+#include "ks/common/object_kinds.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/table_content.h"
 #include "run/session.h"
@@ -30,10 +33,10 @@ void CountFilledCells(const zqTablePageText& text, const zqTblPrototype& grid, z
       ObjectsUnder(text.page, (text.tagging ? uint32_t{zqTypeTextLine} : zqAnyText) | zqTypeAnnot,
                    zqTypePage | zqTypeTable);
   std::erase_if(objects,
-                [&](zqCSO* object) { return grid.outerRect.CommonArea(VisibleRectOf(*object)) == 0; });
+                [&](zqCSO* object) { return !RectsOverlap(grid.outerRect, VisibleRectOf(*object)); });
   OneDSet heights;
   for (zqCSO* object : objects) heights += VisibleRectOf(*object).YProj();
-  const zqPlacedObjects content(std::move(objects));
+  const zqObjectCache content(std::move(objects));
 
   for (int32_t row = 0; row < params.rows; ++row) {
     zqRect reach;

@@ -4,8 +4,11 @@
 
 #include "engine/ks.h"
 #include "foundation/histogram.h"
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/table_content.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -72,7 +75,7 @@ bool zqUnfinishedTable::OpenTableExtendsPrevTable(std::span<zqBeam* const> beams
   if (heights.Count() == 0 || (count * 100 / (numbCols - 1) + levelPercent / count) / 2 < 50) return false;
 
   const auto crosses = [&](const zqBeam* beam) {
-    return beam->horizontal && around.CommonArea(beam->rect) > 0;
+    return beam->horizontal && RectsOverlap(around, beam->rect);
   };
   if (std::ranges::any_of(beams, crosses)) return true;
   zqSegm first, last;
@@ -108,7 +111,7 @@ int32_t zqUnfinishedTable::IsCompatibleWithPrevPageTable(const zqTblPrototype& g
 }
 
 zqTableMemory::zqTableMemory() {
-  const auto* kept = static_cast<const zqList*>(zqKS::GetGlobalKeeper(zqKeeperDoc, "DocXmlTree"));
+  const zqList* kept = FindGlobalKeeperList(zqKeeperDoc, kDocXmlTreeKeeper);
   zqXmlStore::GetXmlTreeFromKeeperList(kept, &m_tree, &m_text);
 }
 

@@ -6,6 +6,10 @@
 
 #include "foundation/histogram.h"
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/object_cache.h"
+#include "ks/common/object_kinds.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/table_content.h"
 
@@ -16,8 +20,6 @@ constexpr char kMarkedTablesKeeper[] = "MarkedTablesList";
 // Indents are measured in tenths of a line's height.
 constexpr int32_t kSlightIndent = 20;
 constexpr int32_t kRaggedIndent = 50;
-
-int32_t LengthOf(const zqSegm& s) { return zqClampCoord(int64_t{s.end} - s.start); }
 
 int32_t CountInside(const OneDSet& set, const zqSegm& range, OneDSet* inside = nullptr,
                     int32_t* mean = nullptr) {
@@ -82,7 +84,7 @@ CellText EvaluateCellContent(zqCSO* page, const zqRect& cell, int32_t lineHeight
   histX.GetMax(nullptr, &firstPeak, &lastPeak);
   text.leftIndent = zqClampCoord((int64_t{firstPeak.start} - range.start) * 10 / lineHeight);
   text.rightIndent = zqClampCoord((int64_t{range.end} - lastPeak.end) * 10 / lineHeight);
-  text.narrow = text.leftIndent <= 15 && text.rightIndent <= 15 && LengthOf(range) / lineHeight <= 5;
+  text.narrow = text.leftIndent <= 15 && text.rightIndent <= 15 && segm::Length(range) / lineHeight <= 5;
   return text;
 }
 
@@ -134,7 +136,7 @@ class RowRuler {
   const zqTblPrototype& m_grid;
   const zqTableTextRows& m_rows;
   const int32_t m_lineHeight;
-  const zqPlacedObjects m_texts;
+  const zqObjectCache m_texts;
   // The cell of the whole table, so far, whose lines start most unevenly.
   int32_t m_mostLeft = 0;
   int32_t m_rightAtMostLeft = 0;
@@ -231,7 +233,7 @@ bool NumbersPart(const TallRow& row, const zqSegm& below) {
 bool SpacingParts(const TallRow& row, int32_t n) {
   if (row.gaps.Count() <= 6) return false;
   const zqSegm gap = row.gaps.GetSegm(n);
-  const int64_t period = row.period, mean = row.meanGap, height = LengthOf(gap);
+  const int64_t period = row.period, mean = row.meanGap, height = segm::Length(gap);
   if (n == 0) {
     const int64_t toNext = int64_t{row.gaps.GetSegm(1).start} - gap.start;
     if (toNext > 2 * period || (height >= 3 * mean && 2 * toNext > 3 * period)) return true;
@@ -328,7 +330,7 @@ int32_t AddHorzBeams(zqCSO* page, const zqTblPrototype& grid, const zqTableTextR
   const int64_t slack = 2 * int64_t{rows.lineGap};
   std::vector<zqBeam*> rules;
   for (zqBeam& beam : BeamsOf(beams)) {
-    if (!beam.disabled && beam.horizontal && area.CommonArea(beam.rect) > 0 &&
+    if (!beam.disabled && beam.horizontal && RectsOverlap(area, beam.rect) &&
         beam.rect.left <= area.left + slack && area.right <= beam.rect.right + slack)
       rules.push_back(&beam);
   }
@@ -390,7 +392,7 @@ int32_t AddVertBeams(const zqTblPrototype& grid, const zqRect& area, const OneDS
 }
 
 bool MarkProcessedMixedTable(const zqRect& rect) {
-  auto* marks = static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, kMarkedTablesKeeper));
+  zqList* marks = FindGlobalKeeperList(zqKeeperPage, kMarkedTablesKeeper);
   if (!rect.IsValid() || (!marks && !zqKS::NewGlobalKeeperList(zqKeeperPage, kMarkedTablesKeeper, marks)))
     return false;
   auto mark = std::make_unique<zqBeam>();
@@ -400,14 +402,13 @@ bool MarkProcessedMixedTable(const zqRect& rect) {
 }
 
 bool MixedTableWasProcessed(const zqRect& rect) {
-  for (const zqBeam& mark :
-       BeamsOf(static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, kMarkedTablesKeeper))))
+  for (const zqBeam& mark : BeamsOf(FindGlobalKeeperList(zqKeeperPage, kMarkedTablesKeeper)))
     if (mark.type == zqBeamTableMark && rect.IsValid() && rect.Contains(mark.rect, 100)) return true;
   return false;
 }
 
 bool BeginsWithNumber(zqCSO* page, const zqRect& rect, bool* empty) {
-  const std::vector<zqCSO*> texts = zqPlacedObjects(TextsOf(page)).In(rect, 50);
+  const std::vector<zqCSO*> texts = zqObjectCache(TextsOf(page)).In(rect, 50);
   *empty = texts.empty();
   if (*empty) return false;
   zqCSO* first = std::ranges::min(texts, {}, [](zqCSO* text) { return VisibleRectOf(*text).left; });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ks/common/texts.h"
 #include "ks/tables/white_space/table_page.h"
 #include "model/cso.h"
 
@@ -13,8 +14,6 @@ using Narrow = zqTmpStr<char>;
 constexpr std::string_view kDigits = "0123456789";
 constexpr std::string_view kDigitsAndStop = "0123456789.";
 
-bool AllOf(std::string_view text, std::string_view set) { return text.find_first_not_of(set) == text.npos; }
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsCapital(char c) { return c >= 'A' && c <= 'Z'; }
 bool IsLetter(char c) { return IsCapital(c) || (c >= 'a' && c <= 'z'); }
 bool IsClosing(char c) { return c == ')' || c == ']'; }
@@ -72,14 +71,14 @@ std::string_view LastToken(std::string_view text, std::string_view separators) {
 
 bool IsSecNum(std::string_view text) {
   text = Trimmed(text);
-  return Contains(Inner(text), ".") && AllOf(Inner(text), kDigitsAndStop) &&
-         (IsCapital(text[0]) || AllOf(text.substr(0, 1), kDigitsAndStop));
+  return Contains(Inner(text), ".") && ConsistsOf(Inner(text), kDigitsAndStop) &&
+         (IsCapital(text[0]) || ConsistsOf(text.substr(0, 1), kDigitsAndStop));
 }
 
 bool IsListNum(std::string_view text) {
   text = Trimmed(text);
-  if (text.empty() || text.size() > 3 || !(IsCapital(text[0]) || IsDigit(text[0]))) return false;
-  return (text.back() == '.' || text.size() > 2) && AllOf(Inner(text), kDigitsAndStop);
+  if (text.empty() || text.size() > 3 || !(IsCapital(text[0]) || IsAsciiDigit(text[0]))) return false;
+  return (text.back() == '.' || text.size() > 2) && ConsistsOf(Inner(text), kDigitsAndStop);
 }
 
 bool IsWithParentheses(std::string_view text) {
@@ -88,27 +87,28 @@ bool IsWithParentheses(std::string_view text) {
   if (text[0] == '(' || text[0] == '[') {
     const std::string_view label = Inner(text);
     return !label.empty() && label.size() <= 3 &&
-           (std::ranges::all_of(label, IsLetter) || AllOf(label, kDigits));
+           (std::ranges::all_of(label, IsLetter) || ConsistsOf(label, kDigits));
   }
-  return IsLetter(text[0]) ? text.size() == 2 : text.size() == 3 && IsDigit(text[0]) && IsDigit(text[1]);
+  return IsLetter(text[0]) ? text.size() == 2
+                           : text.size() == 3 && IsAsciiDigit(text[0]) && IsAsciiDigit(text[1]);
 }
 
 bool IsListItem(std::string_view text) {
   // Dashes, the bullet, what symbol fonts give for theirs, and the marks of notes.
   constexpr std::string_view kBullets = "-\xAD\x97\x96\x95\x81\x7F\x8F\x8D\x90\x9D\x1Ao+*\x86\x87\xF3";
   text = TrimStart(Trimmed(text), zqCharSpace);
-  return IsListNum(text) || (text.size() == 1 && AllOf(text, kBullets));
+  return IsListNum(text) || (text.size() == 1 && ConsistsOf(text, kBullets));
 }
 
-bool IsAllNumbers(std::string_view text) { return !text.empty() && AllOf(text, "0123456789 "); }
+bool IsAllNumbers(std::string_view text) { return !text.empty() && ConsistsOf(text, "0123456789 "); }
 
 bool IsNumberOnly(std::string_view text) {
-  return !text.empty() && AllOf(text.substr(0, text.size() - 1), "0123456789,");
+  return !text.empty() && ConsistsOf(text.substr(0, text.size() - 1), "0123456789,");
 }
 
 bool IsMoneyNumberOnly(std::string_view text) {
   text = Trimmed(text);
-  if (text.size() < 2 || !AllOf(text.substr(1), "0123456789,. ")) return false;
+  if (text.size() < 2 || !ConsistsOf(text.substr(1), "0123456789,. ")) return false;
   // Blanks pass only as the padding between a sign and its number.
   const auto blanks = std::ranges::count(text.substr(1), ' ');
   return blanks == 0 || 2 * blanks + 3 >= std::ssize(text);
@@ -116,16 +116,15 @@ bool IsMoneyNumberOnly(std::string_view text) {
 
 bool IsDecorativeLine(std::string_view text) {
   constexpr size_t kLeastCharacters = 20;
-  return text.size() >= kLeastCharacters && AllOf(text, " -*.");
+  return text.size() >= kLeastCharacters && ConsistsOf(text, " -*.");
 }
 
-bool IsDashOnly(std::string_view text) { return !text.empty() && AllOf(text, "-_ "); }
+bool IsDashOnly(std::string_view text) { return !text.empty() && ConsistsOf(text, "-_ "); }
 bool IsDollarItem(std::string_view text) { return Trimmed(text) == "$"; }
 bool IsPercentageItem(std::string_view text) { return Trimmed(text) == "%"; }
 
 bool IsAllDotSpaceUnicode(const zqCSO& line) {
-  zqTmpStr<wchar_t> text;
-  line.GetUnicodeString(text);
+  zqTmpStr<wchar_t> text = WideTextOf(line);
   return std::all_of(text + 0, text + text.length(),
                      [](wchar_t c) { return c == 0x3000 || c == '.' || c == 0xFF0E; });
 }

@@ -5,6 +5,7 @@
 
 #include "foundation/onedset.h"
 #include "foundation/rect.h"
+#include "ks/common/geometry.h"
 
 // The words in which the rules about white space speak of rectangles and projections. All lengths are engine
 // units.
@@ -24,20 +25,15 @@ inline zqRect Tamed(const zqRect& r) {
 }
 
 inline int32_t Apart(int32_t a, int32_t b) { return std::abs(a - b); }
-inline int32_t Length(const zqSegm& s) { return s.end - s.start; }
-/// Where the separator of a gap stands.
-inline int32_t Middle(const zqSegm& s) { return (s.start + s.end + 1) / 2; }
+using segm::Length;
+using segm::Middle;  // where the separator of a gap stands
 
 /// Touching is no overlap, and an empty rectangle overlaps nothing.
 inline bool Overlap(const zqSegm& a, const zqSegm& b) {
   return std::max(a.start, b.start) < std::min(a.end, b.end);
 }
-inline bool Overlap(const zqRect& a, const zqRect& b) {
-  return Overlap(a.YProj(), b.YProj()) && Overlap(a.XProj(), b.XProj()) && a.IsValid() && b.IsValid();
-}
-inline bool Holds(const zqSegm& outer, const zqSegm& inner) {
-  return outer.start <= inner.start && inner.end <= outer.end;
-}
+inline bool Overlap(const zqRect& a, const zqRect& b) { return RectsOverlap(a, b); }
+inline bool Holds(const zqSegm& outer, const zqSegm& inner) { return segm::Covers(outer, inner); }
 inline bool Holds(const zqRect& outer, const zqRect& inner) {
   return Holds(outer.YProj(), inner.YProj()) && Holds(outer.XProj(), inner.XProj());
 }

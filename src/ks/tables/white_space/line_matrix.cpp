@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/line_matrix.h"
 
+#include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/table_page.h"
 #include "model/obj_iter.h"
@@ -62,10 +63,6 @@ std::vector<zqTextLine*> UprightLines(zqCSO& root) {
   while (zqCSO* line = walk++)
     if (IsUpright(*line)) lines.push_back(static_cast<zqTextLine*>(line));
   return lines;
-}
-
-zqTextRun* FirstRun(const zqCSO& line) {
-  return static_cast<zqTextRun*>(line.FirstDescendentOfType(zqTypeTextRun));
 }
 
 zqLineMatrix CollectTextLines(std::span<zqTextLine* const> lines) {

@@ -50,8 +50,6 @@ class zqRowFinder {
 
 /// The upright text lines below an object, in the tree's order.
 std::vector<zqTextLine*> UprightLines(zqCSO& root);
-/// Null for a line without text.
-zqTextRun* FirstRun(const zqCSO& line);
 
 /// Puts the lines into rows, and the rows from the top down.
 zqLineMatrix CollectTextLines(std::span<zqTextLine* const> lines);

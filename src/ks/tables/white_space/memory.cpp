@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "ks/common/keeper_lists.h"
 #include "ks/tables/white_space/page_layout_info.h"
 
 namespace wst {
@@ -10,21 +11,21 @@ namespace {
 constexpr char kTableKeeper[] = "WSTableData";
 
 const zqList* PageList(const zqWSTPage& page, const char* name) {
-  return static_cast<const zqList*>(page.source.GetKeeper(zqKeeperPage, name));
+  return FindKeeperList(page.source, zqKeeperPage, name);
 }
 
 /// Null, and the page has failed, when the keeper refuses.
 zqList* CreateNewInfoList(zqWSTPage& page, const char* name) {
-  auto* list = static_cast<zqList*>(page.source.GetKeeper(zqKeeperPage, name));
-  if (list || page.source.NewKeeperList(zqKeeperPage, name, list)) return list;
+  zqList* const list = OpenKeeperList(page.source, zqKeeperPage, name);
+  if (list != nullptr) return list;
   page.failure = zqStatusNoObject;
   page.failureText = "Cannot set page keeper";
   return nullptr;
 }
 
 zqList* CreateNewWSTableList(zqWSTPage& page) {
-  auto* list = static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperDoc, kTableKeeper));
-  if (list || zqKS::NewGlobalKeeperList(zqKeeperDoc, kTableKeeper, list)) return list;
+  zqList* const list = OpenGlobalKeeperList(zqKeeperDoc, kTableKeeper);
+  if (list != nullptr) return list;
   page.failure = zqStatusNoObject;
   page.failureText = "Cannot set doc keeper";
   return nullptr;
@@ -80,7 +81,7 @@ void AddWSTableData(zqWSTPage& page, const zqRect& table, const OneDSet& columns
 
 bool VerifyWithPrevPages(int32_t width, int32_t columnCount, int32_t pageIndex) {
   constexpr int32_t kSameWidth = 50;  // units
-  const auto* tables = static_cast<const zqList*>(zqKS::GetGlobalKeeper(zqKeeperDoc, kTableKeeper));
+  const zqList* tables = FindGlobalKeeperList(zqKeeperDoc, kTableKeeper);
   return AnyRecord<zqWStableData>(tables, [&](const zqWStableData& table) {
     return (pageIndex < 1 || table.pageIndex == pageIndex) &&
            Apart(table.tableRect.Width(), width) <= kSameWidth &&

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
+#include "ks/common/directions.h"
 #include "ks/tables/white_space/table_page.h"
 #include "model/cso.h"
 

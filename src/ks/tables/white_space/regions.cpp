@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "ks/common/tree_tools.h"
 #include "ks/tables/ruled/raw_table.h"
 #include "model/obj_list.h"
 #include "model/region.h"

@@ -1,7 +1,9 @@
 #include "ks/tables/white_space/ruled_grid.h"
 
 #include "engine/ks.h"
+#include "ks/common/keeper_lists.h"
 #include "ks/tables/white_space/geometry.h"
+#include "run/keeper_names.h"
 
 namespace wst {
 
@@ -23,9 +25,8 @@ bool BeDoneRawTable(zqTblPrototype& grid) {
 }
 
 zqTblPrototype* GetTopLogicalTableData(const zqRect& rect) {
-  for (const char* keeper : {"HighConfTablesList", "LowConfTablesList"})
-    for (zqTblPrototype* grid :
-         TablePrototypesIn(static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperPage, keeper))))
+  for (const char* keeper : {kHighConfTablesListKeeper, kLowConfTablesListKeeper})
+    for (zqTblPrototype* grid : TablePrototypesIn(FindGlobalKeeperList(zqKeeperPage, keeper)))
       if (grid->outerRect == rect) return grid;
   return nullptr;
 }

@@ -5,10 +5,9 @@
 #include "run/session.h"
 
 zqWSTUtil::zqWSTUtil(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
-  constexpr uint32_t kOptionNoWhiteSpaceTables = 0x100000;
   m_process = zqProcessEachLayer;
   m_changes[zqModifyCreated] = zqTypeTable;
-  SetProcessingOption(kOptionNoWhiteSpaceTables);
+  SetProcessingOption(zqOptionNoWhiteSpaceTables);
 }
 
 bool zqWSTUtil::IsScanletDoc() const {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/ks.h"
+#include "ks/common/object_cache.h"
 #include "ks/tables/table_content.h"
 #include "ks/tables/white_space/page_rules.h"
 
@@ -27,7 +28,6 @@ class zqWSTUtil : public zqKS {
 namespace wst {
 
 inline zqRect PlaceOf(zqCSO& object) { return Tamed(VisibleRectOf(object)); }
-inline bool IsUpright(zqCSO& object) { return object.Orientation(false) == zqOrientUpright; }
 /// Region finding numbers the regions that are the columns of a page.
 bool IsNumbered(const zqCSO& object);
 /// A region that region finding kept in one piece because it looked like a table.
@@ -62,7 +62,7 @@ class zqPageObjects {
   zqCSO& m_page;
   bool m_changed = false;
   std::optional<std::vector<zqCSO*>> m_blocks;
-  std::optional<zqPlacedObjects> m_placedBlocks, m_placedDrawings;
+  std::optional<zqObjectCache> m_placedBlocks, m_placedDrawings;
   std::unordered_set<const zqCSO*> m_present;
 };
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/segments.h"
 #include "model/text_line.h"
@@ -44,7 +45,7 @@ bool IsArtifactNumberColumn(const zqLineMatrix& matrix, const zqSegm& column) {
 }
 
 std::optional<float> GetFontSize(const zqTextLine& line) {
-  const zqTextRun* run = FirstRun(line);
+  const zqTextRun* run = FirstRunOf(line);
   return run ? std::optional(run->m_vSize) : std::nullopt;
 }
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -41,8 +43,7 @@ zqBreakLines::zqBreakLines(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, 
 
 bool zqBreakLines::Initialize(zqCSO* page) {
   m_textArea = {};
-  for (const zqTextLine* line : zqLinesOf(*page, zqAnyDiagram | zqTypeArtifact))
-    m_textArea.Enclose(line->m_visRect);
+  for (const zqTextLine* line : zqLinesOf(*page, zqBesideText)) m_textArea.Enclose(line->m_visRect);
   return true;
 }
 
@@ -106,24 +107,24 @@ bool zqBreakLines::Process(zqCSO* object) {
   if (!MoveOut(atStart, *line, *paragraph, true) || !MoveOut(atEnd, *line, *paragraph, false)) return false;
 
   if (line->NumKids(true) != 0) {
-    line->CalculateBounds(false, -1);
+    line->CalculateBounds(false, zqDefaultShift);
   } else if (!zqCSO::Delete(line, false)) {
     return false;
   }
   if (paragraph->NumKids(true) == 0) return zqCSO::Delete(paragraph, false);
-  paragraph->CalculateBounds(false, -1);
+  paragraph->CalculateBounds(false, zqDefaultShift);
   return true;
 }
 
 bool zqBreakLines::MoveOut(const Runs& runs, zqTextLine& line, zqCSO& paragraph, bool before) {
   if (runs.empty()) return true;
-  zqTextLine* piece = zqInsertBefore(line, std::make_unique<zqTextLine>(true));
+  zqTextLine* piece = zqPlace(std::make_unique<zqTextLine>(true), line, &zqCSO::InsertBefore);
   if (piece == nullptr) return false;
   for (zqTextRun* run : runs) {
     if (!piece->Append(run)) return false;
   }
   piece->m_baseline = line.BaseLine(false);
-  piece->CalculateBounds(false, -1);
+  piece->CalculateBounds(false, zqDefaultShift);
   zqParagraph* made = zqMakeParagraph({piece}, &paragraph);
   if (made == nullptr) return false;
   SetConfidence(*made, 100);

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "ks/common/directions.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_list.h"
 #include "model/text_line.h"
@@ -40,9 +43,9 @@ zqTextLine* JoinRuns(const Lines& lines) {
   for (zqTextLine* line : lines) {
     for (zqTextRun* run : zqRunsOf(*line)) runs.add(*run);
   }
-  zqTextLine* made = zqInsertBefore(*lines.front(), std::make_unique<zqTextLine>(true));
+  zqTextLine* made = zqPlace(std::make_unique<zqTextLine>(true), *lines.front(), &zqCSO::InsertBefore);
   if (made == nullptr || !runs.MoveUnder(made, false, false)) return nullptr;
-  made->CalculateBounds(false, -1);
+  made->CalculateBounds(false, zqDefaultShift);
   return made;
 }
 
@@ -125,14 +128,14 @@ void zqCorrectTextLine::ClearColumns() {
 
 bool zqCorrectTextLine::IsSingleCharTextLine(zqTextLine* line) {
   const std::vector<zqTextRun*> runs = zqRunsOf(*line);
-  return runs.size() == 1 && zqStrippedText(*runs.front()).length() == 1;
+  return runs.size() == 1 && Trimmed(WideTextOf(*runs.front())).length() == 1;
 }
 
 bool zqCorrectTextLine::GetFontSize(zqTextLine* line, float& size) {
   const auto* run = static_cast<const zqTextRun*>(line->FirstDescendentOfType(zqTypeTextRun));
   if (run == nullptr) return false;
   const zqOrientation orientation = line->Orientation(false);
-  size = orientation == zqOrientCCW || orientation == zqOrientCW ? run->m_hSize : run->m_vSize;
+  size = IsSideways(orientation) ? run->m_hSize : run->m_vSize;
   return true;
 }
 
@@ -227,7 +230,7 @@ bool zqCorrectTextLine::MoveTextRuns(zqTextLine* from, zqTextLine* to, bool befo
   for (zqTextRun* run : runs) {
     if (!(before ? to->Prepend(run) : to->Append(run))) return false;
   }
-  to->CalculateBounds(false, -1);
+  to->CalculateBounds(false, zqDefaultShift);
   return zqSortAlongLine(*to);
 }
 

@@ -7,43 +7,11 @@
 #include <utility>
 #include <vector>
 
-#include "model/obj_iter.h"
+#include "ks/common/texts.h"
 #include "model/obj_list.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
-#include "model/walk.h"
-
-std::vector<zqTextRun*> zqRunsOf(zqCSO& object, uint32_t excludeMask) {
-  std::vector<zqTextRun*> runs;
-  zqObjBag_It<zqCSO> walk(object, zqTypeTextRun, excludeMask);
-  while (zqCSO* run = walk++) runs.push_back(static_cast<zqTextRun*>(run));
-  return runs;
-}
-
-std::vector<zqTextRun*> zqAllRunsOf(zqCSO& object) {
-  std::vector<zqTextRun*> runs;
-  zqTreeWalk walk(&object, zqAnyDepth, true);
-  while (zqCSO* below = walk.Next()) {
-    if (below->IsOfType(zqTypeTextRun)) runs.push_back(static_cast<zqTextRun*>(below));
-  }
-  return runs;
-}
-
-std::vector<zqTextLine*> zqLinesOf(zqCSO& object, uint32_t excludeMask) {
-  std::vector<zqTextLine*> lines;
-  zqObjBag_It<zqCSO> walk(object, zqTypeTextLine, excludeMask);
-  while (zqCSO* line = walk++) lines.push_back(static_cast<zqTextLine*>(line));
-  return lines;
-}
-
-zqTmpStr<wchar_t> zqStrippedText(const zqCSO& object) {
-  zqTmpStr<wchar_t> text;
-  object.GetUnicodeString(text);
-  text.StripTrailingSpaces();
-  text.StripLeadingSpaces();
-  return text;
-}
 
 bool zqSortAlongLine(zqTextLine& line) {
   std::vector<std::pair<int32_t, zqCSO*>> kids;
@@ -71,8 +39,7 @@ bool zqSortAlongLine(zqTextLine& line) {
 bool zqEndsEarly(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {
   int32_t length = 0;
   for (const zqCSO* kid = next.FirstKid(); kid != nullptr; kid = kid->Next()) {
-    zqTmpStr<char> text;
-    kid->GetTextString(text);
+    zqTmpStr<char> text = NarrowTextOf(*kid);
     const int32_t letters = text.Strcspn(" ");
     length += letters;
     if (letters < text.length()) break;
@@ -84,8 +51,7 @@ bool zqEndsEarly(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {
 }
 
 bool zqEndsSentence(const zqTextLine& line) {
-  zqTmpStr<char> text;
-  line.GetTextString(text);
+  zqTmpStr<char> text = NarrowTextOf(line);
   text.StripTrailingSpaces();
   // The last are what closes a quotation or a remark.
   return text.length() > 0 && std::strchr(".:;!?\x85\"')]\x92\x94\xBB\x9B", *text.LastChar()) != nullptr;
@@ -99,7 +65,7 @@ zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after
   const bool moved = list.MoveUnder(made.get(), true, false);  // they are calculated below
   zqParagraph* paragraph = made->Parent() != nullptr ? made.release() : nullptr;
   if (!moved || paragraph == nullptr) return nullptr;
-  paragraph->CalculateBounds(false, -1);
+  paragraph->CalculateBounds(false, zqDefaultShift);
   paragraph->m_baseline = lines.front()->BaseLine(false);
   return paragraph;
 }

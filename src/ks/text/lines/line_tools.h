@@ -11,32 +11,9 @@ class zqParagraph;
 class zqTextLine;
 class zqTextRun;
 
-/// A form as a whole, from its look to its structure. No command asks for it.
-inline constexpr auto zqModeForm = static_cast<zqRecognitionMode>(2);
-
 /// For a source that puts text back: it runs whatever has been found out about the page since the text was
 /// taken away.
 inline constexpr uint32_t zqRunOnEveryPage = zqRunOnPartlyLoaded | zqRunOnUserProperties | zqRunOnDifficult;
-
-/// The text runs below an object in document order, without those inside objects of the excluded kinds.
-std::vector<zqTextRun*> zqRunsOf(zqCSO& object, uint32_t excludeMask = 0);
-/// Every one of them, whatever holds it and whichever layers are shown: for who puts text back.
-std::vector<zqTextRun*> zqAllRunsOf(zqCSO& object);
-/// The same as zqRunsOf for text lines.
-std::vector<zqTextLine*> zqLinesOf(zqCSO& object, uint32_t excludeMask = 0);
-
-/// The Unicode text without white space at its ends.
-zqTmpStr<wchar_t> zqStrippedText(const zqCSO& object);
-
-// These hand a new object over to the tree, and answer it. Null, and the object gone, when it finds no place.
-template <class T>
-T* zqInsertBefore(zqCSO& place, std::unique_ptr<T> made) {
-  return place.InsertBefore(made.get()) ? made.release() : nullptr;
-}
-template <class T>
-T* zqInsertAfter(zqCSO& place, std::unique_ptr<T> made) {
-  return place.InsertAfter(made.get()) ? made.release() : nullptr;
-}
 
 /// Sorts a line's kids by where they start along it; kids that start together keep their order. False when
 /// one cannot be moved.

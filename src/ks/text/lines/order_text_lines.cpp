@@ -5,6 +5,7 @@
 #include <limits>
 #include <vector>
 
+#include "ks/common/object_kinds.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
@@ -75,7 +76,7 @@ bool zqOrderTextLines::OrderTextLines(zqCSO* container) {
   std::vector<Candidate> all;
   zqObjBag_It<zqCSO> walk(*container,
                           form ? zqTypeTextLine | zqTypeField | zqTypeArtifact | zqTypeAnnot : zqTypeTextLine,
-                          form ? zqAnyDiagram : zqAnyDiagram | zqTypeArtifact);
+                          form ? zqAnyDiagram : zqBesideText);
   while (zqCSO* object = walk++) {
     if (GetOrderObject(object) == object) all.push_back({object, BaseLine(object), all.size()});
   }
@@ -108,7 +109,7 @@ bool zqOrderTextLines::SetBaseLines(zqCSO* object) {
   paragraph->m_firstLine = m_lineCount;
   m_lineCount += static_cast<int32_t>(paragraph->NumDescendentsOfType(zqTypeTextLine));
   if (!OrderTextLines(paragraph)) return false;
-  zqObjBag_It<zqCSO> lines(*paragraph, zqTypeTextLine, zqAnyDiagram | zqTypeArtifact);
+  zqObjBag_It<zqCSO> lines(*paragraph, zqTypeTextLine, zqBesideText);
   if (lines) paragraph->m_baseline = static_cast<zqTextLine*>(lines.current())->BaseLine(false);
   return true;
 }

@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "ks/common/texts.h"
 #include "model/artifact.h"
 
 namespace {
@@ -23,11 +24,10 @@ zqFindTextSeparators::zqFindTextSeparators(uint32_t onMask, uint32_t exceptMask)
 }
 
 bool zqFindTextSeparators::Process(zqCSO* line) {
-  zqTmpStr<char> text;
-  line->GetTextString(text);
+  zqTmpStr<char> text = NarrowTextOf(*line);
   if (!DrawsARule(text)) return true;
   zqArtifact* artifact = CreateArtifact(*line, zqArtLayout, true);
   if (artifact == nullptr) return false;
-  artifact->CalculateBounds(false, -1);
+  artifact->CalculateBounds(false, zqDefaultShift);
   return line->NumKids(true) != 0 || zqCSO::Delete(line, false);
 }

@@ -183,7 +183,7 @@ bool zqTextlineFinderKS::CreateTextLine(zqObjList<zqCSO>& runs) {
   zqTextLine* line = made->Parent() != nullptr ? made.release() : nullptr;
   if (!moved || line == nullptr) return false;
   runs.freeList(TShouldDelete::KeepElements);
-  line->CalculateBounds(false, -1);
+  line->CalculateBounds(false, zqDefaultShift);
   line->CalculateWritingMode();
   if (!zqSortAlongLine(*line)) return false;
   line->CalculateBaseLine();

@@ -5,6 +5,8 @@
 #include <tuple>
 #include <utility>
 
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "model/artifact.h"
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
@@ -17,21 +19,6 @@ namespace {
 /// For the region of a document that is tagged: any two pieces that may be joined are.
 constexpr int32_t kAnyCost = 0x3FFFFFFF;
 
-std::vector<zqTextRun*> RunsOf(zqTextLine& line) {
-  std::vector<zqTextRun*> runs;
-  zqObjBag_It<zqCSO> walk(line, zqTypeTextRun, zqTypeArtifact);
-  while (zqCSO* run = walk++) runs.push_back(static_cast<zqTextRun*>(run));
-  return runs;
-}
-
-zqTmpStr<char> BareText(const zqTextLine& line) {
-  zqTmpStr<char> text;
-  line.GetTextString(text);
-  text.StripLeadingSpaces();
-  text.StripTrailingSpaces();
-  return text;
-}
-
 float FontSize(zqTextLine& line) {
   zqFontData font;
   return line.GetDominantFont(&font) ? font.vSize : 0;
@@ -42,7 +29,7 @@ float FontSize(zqTextLine& line) {
 int64_t OverlapCost(zqCSO& measure, zqTextLine& first, zqTextLine& second) {
   const auto start = [&](const zqTextRun* run) { return measure.Start(&run->m_visRect); };
   const auto end = [&](const zqTextRun* run) { return measure.End(&run->m_visRect); };
-  const std::vector<zqTextRun*> runs = RunsOf(first);
+  const std::vector<zqTextRun*> runs = zqRunsOf(first, zqTypeArtifact);
   int64_t cost = 0;
   const auto fits = [&](zqTextRun* left, zqTextRun* right) {
     const int64_t overlap = int64_t{end(left)} - start(right);
@@ -51,7 +38,7 @@ int64_t OverlapCost(zqCSO& measure, zqTextLine& first, zqTextLine& second) {
     cost += overlap;
     return static_cast<double>(overlap / (farEast ? 4 : 3)) <= double{left->m_hSize} + right->m_hSize;
   };
-  for (zqTextRun* run : RunsOf(second)) {
+  for (zqTextRun* run : zqRunsOf(second, zqTypeArtifact)) {
     const auto next =
         std::find_if(runs.begin(), runs.end(), [&](const zqTextRun* r) { return start(r) >= start(run); });
     if (next == runs.begin() || !fits(*(next - 1), run) || (next != runs.end() && !fits(run, *next)))
@@ -85,7 +72,7 @@ bool zqTextlineMergerKS::Finalize(zqCSO* page) {
 }
 
 bool zqTextlineMergerKS::Process(zqCSO* region) {
-  const bool isPage = region->IsOfType(zqTypePage), document = RecognitionMode() < 2;
+  const bool isPage = region->IsOfType(zqTypePage), document = RecognitionMode() < zqModeForm;
   m_threshold = isPage ? 25 : document ? kAnyCost : 100;
   bool classify = !isPage && document;
   Groups groups;
@@ -134,7 +121,7 @@ bool zqTextlineMergerKS::Classify(zqCSO& region, Groups& groups) const {
 zqTextlineMergerKS::Place zqTextlineMergerKS::Classify(zqTextLine& line, const zqRect& text,
                                                        const zqRect& page, bool& atEdge) const {
   if (line.Orientation(false) == zqOrientOther) return kOddAngle;
-  if (!IsPageNumberString(BareText(line))) return kInText;
+  if (!IsPageNumberString(Trimmed(NarrowTextOf(line)))) return kInText;
   const int32_t quarter = line.Block(&page) / 4, middle = line.Middle(&page);
   const float baseline = line.BaseLine(true);
   const int row = baseline < static_cast<float>(middle - quarter)   ? 0
@@ -245,7 +232,7 @@ void zqTextlineMergerKS::zqTextLineGroup::Measure() {
 
 bool zqTextlineMergerKS::zqTextLineGroup::IsAsShortAsASign() {
   if (!asShortAsASign) {
-    const int32_t length = BareText(*line).length();
+    const int32_t length = Trimmed(NarrowTextOf(*line)).length();
     asShortAsASign = length >= 1 && length <= 4;
   }
   return *asShortAsASign;
@@ -437,7 +424,7 @@ bool zqTextlineMergerKS::Combine(zqTextLineGroup& kept, zqTextLineGroup& merged)
   if (!kept.line->Combine(*merged.line, true)) return false;
   zqCSO::Delete(merged.line, false);
   merged.line = nullptr;
-  kept.line->CalculateBounds(false, -1);
+  kept.line->CalculateBounds(false, zqDefaultShift);
   kept.place = kInText;
   if (kept.size != merged.size) kept.size = FontSize(*kept.line);
   kept.Measure();

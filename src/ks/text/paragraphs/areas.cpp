@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "foundation/rect_index.h"
+#include "ks/common/geometry.h"
 #include "ks/text/paragraphs/paragraph_ks.h"
 #include "model/paragraph.h"
 
@@ -111,7 +112,7 @@ class PageText {
     if (!strip.IsValid()) return false;
     const std::vector<int32_t> near = m_index.Near(strip);
     return std::any_of(near.begin(), near.end(), [&](int32_t i) {
-      return m_paragraphs[static_cast<size_t>(i)]->m_visRect.CommonArea(strip) > 0;
+      return RectsOverlap(m_paragraphs[static_cast<size_t>(i)]->m_visRect, strip);
     });
   }
 

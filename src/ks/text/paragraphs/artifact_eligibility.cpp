@@ -5,6 +5,8 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "ks/cleanup/pagination/doc_data.h"
+#include "ks/common/texts.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/struct_data_records.h"
@@ -19,9 +21,7 @@ constexpr float kFarApart = 2048;       // more room than between the paragraphs
 constexpr float kLargestFont = 150;
 constexpr float kLargestTurnedFont = 300;
 
-bool IsEligible(const zqParagraph* paragraph) {
-  return paragraph->m_artifactLocation >= 0 && paragraph->m_artifactLocation <= 7;
-}
+bool IsEligible(const zqParagraph* paragraph) { return zqIsPageLocation(paragraph->m_artifactLocation); }
 
 /// The nearest corner or middle of an edge, counted row by row from the top left, without the centre.
 int16_t NearestLocation(const zqRect& page, const zqRect& r) {
@@ -64,8 +64,7 @@ bool zqCheckArtifactEligibility::Initialize(zqCSO* page) {
   for (zqParagraph* paragraph : ParagraphsOf(*page)) {
     const zqWritingMode mode = paragraph->EffectiveWritingMode();
     if (!zqEdges::IsDirected(mode)) continue;
-    zqTmpStr<char> text;
-    paragraph->GetTextString(text);
+    zqTmpStr<char> text = NarrowTextOf(*paragraph);
     characters[mode] += text.length();
     if (characters[mode] > characters[m_mainWritingMode]) m_mainWritingMode = mode;
   }

@@ -47,7 +47,7 @@ class zqCombineParagraphs::Group {
     count += next.count;
     for (const int32_t end : {next.ends.low, next.ends.high}) ends.Add(end);
     for (const int32_t centre : {next.centres.low, next.centres.high}) centres.Add(centre);
-    paragraph->CalculateBounds(false, -1);
+    paragraph->CalculateBounds(false, zqDefaultShift);
     return zqCSO::Delete(next.paragraph, false);
   }
 

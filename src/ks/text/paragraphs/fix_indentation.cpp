@@ -139,7 +139,7 @@ bool zqFixIndentation::Process(zqCSO* region) {
 bool zqFixIndentation::Measure(zqParagraph& paragraph) {
   const std::vector<zqTextLine*> lines = LinesOf(paragraph);
   if (!lines.empty()) paragraph.m_baseline = lines.front()->BaseLine(false);
-  paragraph.CalculateBounds(false, -1);
+  paragraph.CalculateBounds(false, zqDefaultShift);
   return paragraph.CalculateAspects(AllowRightJust());
 }
 

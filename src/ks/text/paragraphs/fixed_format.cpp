@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/paragraph.h"
 #include "model/struct_data_records.h"
@@ -15,8 +17,7 @@ constexpr int64_t kLeaderLinesPercent = 75;
 constexpr float kNoIndent = 5;
 
 bool HasLeader(const zqTextLine* line) {
-  zqTmpStr<char> text;
-  line->GetTextString(text);
+  zqTmpStr<char> text = NarrowTextOf(*line);
   return text.ContainsStr(".......");
 }
 

@@ -4,6 +4,10 @@
 #include <cstdlib>
 #include <vector>
 
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
@@ -14,7 +18,7 @@ namespace {
 
 constexpr const char* kKeeper = "NegativeIndents";
 constexpr int32_t kLeastJump = 37;  // a sixteenth of an inch
-constexpr int32_t kWideGap = 600;   // an inch
+constexpr int32_t kWideGap = zqUnitsPerInch;
 
 using Runs = std::vector<zqTextRun*>;
 
@@ -96,15 +100,14 @@ bool zqIndentTab::Process(zqCSO* object) {
       paragraph.m_indent < 0 && (paragraph.m_isListItem || atMargin) ? FindJump(paragraph) : nullptr;
   if (run == nullptr) return true;
   run->AppendTab(true);
-  auto* found = static_cast<zqList*>(GetGlobalKeeper(zqKeeperPage, kKeeper));
+  zqList* const found = OpenGlobalKeeperList(zqKeeperPage, kKeeper);
   const auto hang = static_cast<uint32_t>(zqClampCoord(-double{paragraph.m_indent}));
-  return ((found != nullptr || NewGlobalKeeperList(zqKeeperPage, kKeeper, found)) &&
-          found->Append(hang, nullptr, &paragraph, zqNotOwned)) ||
+  return (found != nullptr && found->Append(hang, nullptr, &paragraph, zqNotOwned)) ||
          SetError(zqStatusNoMemory);
 }
 
 bool zqIndentTab::Finalize(zqCSO* root) {
-  const auto* found = static_cast<const zqList*>(GetGlobalKeeper(zqKeeperPage, kKeeper));
+  const zqList* found = FindGlobalKeeperList(zqKeeperPage, kKeeper);
   if (found == nullptr) return true;
   std::vector<Hang> hangs;
   for (const zqListElement* e = found->Head(); e != nullptr; e = e->Next()) {
@@ -113,7 +116,7 @@ bool zqIndentTab::Finalize(zqCSO* root) {
     if (std::find(hangs.begin(), hangs.end(), hang) == hangs.end()) hangs.push_back(hang);
   }
 
-  zqObjBag_It<zqCSO> paragraphs(*root, zqTypeParagraph, zqAnyDiagram | zqTypeArtifact);
+  zqObjBag_It<zqCSO> paragraphs(*root, zqTypeParagraph, zqBesideText);
   while (auto* paragraph = static_cast<zqParagraph*>(paragraphs++)) {
     const std::vector<zqTextLine*> lines = zqLinesOf(*paragraph);
     if (lines.size() > 1) continue;

@@ -6,6 +6,8 @@
 #include <limits>
 #include <vector>
 
+#include "ks/common/geometry.h"
+#include "ks/common/tree_tools.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -67,10 +69,7 @@ void Centre(zqParagraph& p) {
 }
 
 std::vector<zqParagraph*> ParagraphsBelow(zqCSO& container) {
-  std::vector<zqParagraph*> found;
-  zqObjBag_It<zqCSO> walk(container, zqTypeParagraph, zqAnyDiagram | zqTypeTextLine);
-  while (zqCSO* object = walk++) found.push_back(static_cast<zqParagraph*>(object));
-  return found;
+  return zqCollect<zqParagraph>(container, zqTypeParagraph, zqAnyDiagram | zqTypeTextLine);
 }
 
 /// The paragraphs of a region that holds more than one.
@@ -289,7 +288,8 @@ void DecideAlone(Entry e) {
   zqParagraph& p = *e.paragraph;
   if (e.lines == 0 || !p.IsOptionalContentModifiable()) return;
   e.tolerance = std::max(e.tolerance, (e.left + e.right) / 20);
-  constexpr uint32_t kBeyondLatin = 0x17F0;
+  constexpr uint32_t kBeyondLatin =
+      zqGlyphsFarEast | zqGlyphIndic | zqGlyphRightToLeft | zqGlyphMongolian | zqGlyphEthiopic;
   if (!p.m_linesCentred || p.HasGlyphType(kBeyondLatin)) {
     SetMargins(p, e.left, e.right);
     return;
@@ -354,7 +354,7 @@ bool zqAverageMarginAspects::Process(zqCSO* page) {
   if (!inner.IsValid()) return true;
   inner.Inflate(-(inner.Height() / 10), -2 * (inner.Width() / 20));
   if (!inner.IsValid()) return true;
-  const auto isInside = [&inner](const zqParagraph& p) { return inner.CommonArea(p.m_visRect) > 0; };
+  const auto isInside = [&inner](const zqParagraph& p) { return RectsOverlap(inner, p.m_visRect); };
 
   zqRect main;
   double leadings = 0;

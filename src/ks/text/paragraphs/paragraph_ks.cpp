@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
@@ -24,7 +25,7 @@ zqParagraph* zqParagraphKS::CreateNewParagraph(zqParagraph* paragraph, int32_t l
     front.add(*line);
   }
   if (!walk) {
-    paragraph->CalculateBounds(false, -1);
+    paragraph->CalculateBounds(false, zqDefaultShift);
     paragraph->m_baseline = baseline;
     return paragraph;
   }
@@ -37,16 +38,13 @@ zqParagraph* zqParagraphKS::CreateNewParagraph(zqParagraph* paragraph, int32_t l
   const bool moved = front.MoveUnder(made.get(), true, false);  // they are calculated below
   zqParagraph* piece = made->Parent() != nullptr ? made.release() : nullptr;
   if (!moved) return nullptr;
-  if (measureRest) paragraph->CalculateBounds(false, -1);
-  piece->CalculateBounds(false, -1);
+  if (measureRest) paragraph->CalculateBounds(false, zqDefaultShift);
+  piece->CalculateBounds(false, zqDefaultShift);
   return piece;
 }
 
 std::vector<zqParagraph*> zqParagraphKS::ParagraphsOf(zqCSO& container) {
-  std::vector<zqParagraph*> found;
-  zqObjBag_It<zqCSO> walk(container, zqTypeParagraph, zqTypeTextLine);
-  while (zqCSO* paragraph = walk++) found.push_back(static_cast<zqParagraph*>(paragraph));
-  return found;
+  return zqCollect<zqParagraph>(container, zqTypeParagraph, zqTypeTextLine);
 }
 
 std::vector<zqTextLine*> zqParagraphKS::LinesOf(zqParagraph& paragraph) { return zqLinesOf(paragraph); }

@@ -6,6 +6,9 @@
 #include <string_view>
 #include <utility>
 
+#include "ks/common/object_kinds.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
@@ -33,8 +36,7 @@ int32_t SpacingClass(zqTextLine& previous, zqTextLine& line) {
 bool IsLatinLetter(wchar_t c) { return (c >= 0x41 && c <= 0x7A) || (c >= 0xFF21 && c <= 0xFF5A); }
 
 bool IsAllLatin(const zqTextLine& line) {
-  zqTmpStr<wchar_t> text;
-  line.GetUnicodeString(text);
+  zqTmpStr<wchar_t> text = WideTextOf(line);
   return std::all_of(text + 0, text + text.length(), IsLatinLetter);
 }
 
@@ -87,8 +89,7 @@ bool BeSameBaseLine(zqTextLine& previous, zqTextLine& line) {
 
 /// "2.1. Scope"
 bool HasSecNumber(const zqTextLine& line) {
-  zqTmpStr<char> text;
-  line.GetTextString(text);
+  zqTmpStr<char> text = NarrowTextOf(line);
   const int32_t length = text.Strcspn(" ");
   return length > 0 && text.Strspn("0123456789.") >= length && text[length - 1] == '.';
 }
@@ -118,9 +119,7 @@ bool zqSortLines::IsTitleFont(zqTextLine* line) {
 
 bool zqSortLines::Process(zqCSO* region) {
   if (!RemoveLinesFromFigures(region)) return false;
-  std::vector<zqTextLine*> lines;
-  zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine, zqAnyDiagram | zqTypeArtifact | zqTypeParagraph);
-  while (zqCSO* line = walk++) lines.push_back(static_cast<zqTextLine*>(line));
+  std::vector<zqTextLine*> lines = zqLinesOf(*region, zqBesideText | zqTypeParagraph);
   for (zqTextLine* line : lines) line->SetTempFloat(line->AverageScaleY());
   SetBinData(lines);
   SetBinExtrema();

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/list.h"
+#include "ks/common/keeper_lists.h"
 #include "ks/tables/white_space/page_layout_info.h"
 #include "ks/text/ruby/ruby_records.h"
 #include "model/obj_iter.h"
@@ -178,7 +179,7 @@ bool zqSplitAlignParagraphs::Initialize(zqCSO* page) {
   std::unordered_map<uint32_t, zqCSO*> runs;
   const uint32_t loop = zqProcessSession::GetOCIndex();
   for (uint32_t i = 0; zqProcessSession::SetOCIndex(i); ++i) {
-    const auto* rubies = static_cast<const zqList*>(GetKeeper(zqKeeperPage, zqRubyKeeper));
+    const zqList* rubies = FindKeeperList(*this, zqKeeperPage, zqRubyKeeper);
     if (rubies == nullptr) continue;
     if (runs.empty()) {
       zqObjBag_It<zqCSO> all(*page, zqTypeTextRun);
@@ -200,7 +201,7 @@ bool zqSplitAlignParagraphs::Initialize(zqCSO* page) {
 
 bool zqSplitAlignParagraphs::ShouldProcess(zqCSO* object) {
   if (object == nullptr) return true;
-  const auto* list = static_cast<const zqList*>(GetKeeper(zqKeeperPage, "WSTPageLayoutData"));
+  const zqList* list = FindKeeperList(*this, zqKeeperPage, kPageLayoutKeeper);
   if (list == nullptr || list->Head() == nullptr) return true;
   const auto* page = static_cast<const zqPageLayoutInfo*>(list->Head()->Private());
   return !page->tocPage && !page->indexPage;

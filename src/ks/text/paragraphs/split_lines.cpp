@@ -3,23 +3,17 @@
 #include <vector>
 
 #include "foundation/onedset.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
-#include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
 
 namespace {
 
-std::vector<zqCSO*> Below(zqCSO& object, uint32_t types) {
-  std::vector<zqCSO*> found;
-  zqObjBag_It<zqCSO> walk(object, types);
-  while (zqCSO* o = walk++) found.push_back(o);
-  return found;
-}
-
 /// Where most lines of the paragraph leave a gap in its middle third; false when there is no such place.
 bool FindGutter(zqParagraph& paragraph, int32_t& position) {
-  const std::vector<zqCSO*> lines = Below(paragraph, zqTypeTextLine), runs = Below(paragraph, zqTypeTextRun);
+  const std::vector<zqCSO*> lines = zqCollect(paragraph, zqTypeTextLine),
+                            runs = zqCollect(paragraph, zqTypeTextRun);
   if (lines.size() < 3) return false;
   const int64_t start = paragraph.Start(), end = paragraph.End();
   const int32_t from = zqClampCoord((2 * start + end) / 3), to = zqClampCoord((start + 2 * end) / 3);
@@ -56,7 +50,7 @@ zqSplitLines::zqSplitLines(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS
 }
 
 bool zqSplitLines::Process(zqCSO* container) {
-  for (zqCSO* object : Below(*container, zqTypeParagraph)) {
+  for (zqCSO* object : zqCollect(*container, zqTypeParagraph)) {
     auto* paragraph = static_cast<zqParagraph*>(object);
     const zqWritingMode mode = paragraph->EffectiveWritingMode();
     if (mode < zqWriteLrTb || mode > zqWriteBtRl || paragraph->Type() != zqTextBody) continue;
@@ -76,7 +70,7 @@ bool zqSplitLines::SplitVert(zqParagraph* paragraph, int32_t position) {
   paragraph->ActualPosition(x, y, mode);
 
   std::vector<zqTextLine*> second;
-  for (zqCSO* object : Below(*paragraph, zqTypeTextLine)) {
+  for (zqCSO* object : zqCollect(*paragraph, zqTypeTextLine)) {
     auto* line = static_cast<zqTextLine*>(object);
     if (paragraph->End(&line->m_visRect) <= position) continue;
     if (paragraph->Start(&line->m_visRect) < position) {
@@ -96,6 +90,6 @@ bool zqSplitLines::SplitVert(zqParagraph* paragraph, int32_t position) {
     made->m_isListItem = true;
     made->SetType(zqTextListItem, true);
   }
-  paragraph->CalculateBounds(false, -1);
+  paragraph->CalculateBounds(false, zqDefaultShift);
   return true;
 }

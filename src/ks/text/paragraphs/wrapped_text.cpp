@@ -5,6 +5,9 @@
 #include <string_view>
 #include <vector>
 
+#include "ks/common/object_kinds.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "model/diagram.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
@@ -37,9 +40,7 @@ zqWrapText::zqWrapText(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(onM
 }
 
 bool zqWrapText::Process(zqCSO* region) {
-  std::vector<zqParagraph*> paragraphs;
-  zqObjBag_It<zqCSO> walk(*region, zqTypeParagraph, zqTypeArtifact | zqAnyDiagram);
-  while (zqCSO* paragraph = walk++) paragraphs.push_back(static_cast<zqParagraph*>(paragraph));
+  std::vector<zqParagraph*> paragraphs = zqCollect<zqParagraph>(*region, zqTypeParagraph, zqBesideText);
   std::vector<const zqCSO*> figures;
   zqObjBag_It<zqCSO> diagrams(*region, zqAnyDiagram);
   while (const zqCSO* figure = diagrams++) figures.push_back(figure);
@@ -162,7 +163,7 @@ bool zqWrapText::MoveKids(zqParagraph& from, zqParagraph& to, bool append) {
   while (zqCSO* kid = append ? from.FirstKid(true) : from.LastKid(true)) {
     if (!(append ? to.Append(kid) : to.Prepend(kid))) return false;
   }
-  to.CalculateBounds(false, -1);
+  to.CalculateBounds(false, zqDefaultShift);
   return zqCSO::Delete(&from, false);
 }
 
@@ -176,8 +177,7 @@ bool zqLastLineDone::Process(zqCSO* object) {
   const std::vector<zqTextLine*> lines = LinesOf(paragraph);
   if (lines.empty()) return true;
 
-  zqTmpStr<char> text;
-  paragraph.GetTextString(text);
+  zqTmpStr<char> text = NarrowTextOf(paragraph);
   text.StripTrailingSpaces();
   const std::string_view all(text, static_cast<size_t>(text.length()));
   const size_t blank = all.rfind(' ');

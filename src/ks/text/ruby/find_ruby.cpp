@@ -5,6 +5,10 @@
 #include <optional>
 #include <unordered_set>
 
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/ruby/japanese_text.h"
 #include "ks/text/ruby/line_matrix.h"
@@ -87,7 +91,7 @@ zqTextLine* CheckWithBaseText(const zqLineMatrix& matrix, const zqTextLine& ruby
 }
 
 bool IsRealRuby(const zqTextLine& line) {
-  const zqTmpStr<wchar_t> text = zqStrippedText(line);
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
   return !line.Parent()->IsOfType(zqTypeFigure) && text.length() > 0 &&
          (IsAllHiragana(text) || IsAllKatagana(text) || IsAllAlphabetLatin(text));
 }
@@ -123,7 +127,7 @@ std::vector<Letter> LettersOf(zqTextLine& line, const zqRect& ruby) {
       zqRect box;
       if (run->m_unicode[i] == L' ' || !run->CalculateTextBBox(box, i, 1, false) || !box.IsValid()) continue;
       box.top = ruby.top;
-      letters.push_back({run->m_unicode[i], box.left, box.right, box.CommonArea(ruby) > 0});
+      letters.push_back({run->m_unicode[i], box.left, box.right, RectsOverlap(box, ruby)});
     }
   }
   return letters;
@@ -177,9 +181,9 @@ zqTextLine* BreakBaseTLineVert(const zqRect& ruby, zqTextLine*& base) {
 
 /// Whether the base is such that somebody may need to be told how to read it.
 bool NeedsRuby(const zqTextLine& base, const zqTextLine& ruby, bool shared) {
-  const zqTmpStr<wchar_t> text = zqStrippedText(base);
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(base));
   return (text.length() > 0 && (shared || IsAllKanji(text) || IsAllKatagana(text))) ||
-         IsAllHiraganaAndKanji(text) || (IsAllHiragana(text) && !IsAllHiragana(zqStrippedText(ruby)));
+         IsAllHiraganaAndKanji(text) || (IsAllHiragana(text) && !IsAllHiragana(Trimmed(WideTextOf(ruby))));
 }
 
 /// Takes the ruby out of the tree. False when memory has run out.
@@ -214,8 +218,8 @@ bool zqFindRubyWarichu::Process(zqCSO* region) {
 }
 
 zqList* zqFindRubyWarichu::CreateNewInfoList(const char* name) {
-  auto* list = static_cast<zqList*>(GetKeeper(zqKeeperPage, name));
-  if (list != nullptr || NewKeeperList(zqKeeperPage, name, list)) return list;
+  zqList* const list = OpenKeeperList(*this, zqKeeperPage, name);
+  if (list != nullptr) return list;
   SetError(zqStatusNoObject, "Cannot set page keeper");
   return nullptr;
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "ks/common/geometry.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/ruby/find_ruby.h"
 #include "ks/text/ruby/japanese_text.h"
@@ -105,7 +107,7 @@ bool GetWarichuLeadingTLine(const zqLineMatrix& matrix, const zqRect& area, size
     line->AppendUnicodeString(text);
     if (!matrix.horizontal && area.Contains(line->m_visRect, 100)) continue;
     const zqSegm extent = matrix.Along(line->m_visRect);
-    if (area.CommonArea(line->m_visRect) > 0 && extent.start < start && extent.end > start + kOverEdge) {
+    if (RectsOverlap(area, line->m_visRect) && extent.start < start && extent.end > start + kOverEdge) {
       lead = line;
       zqCutLine(*line, start, matrix.horizontal);
       return true;
@@ -121,7 +123,7 @@ zqTextLine* GetWarichuFollowTLine(const zqLineMatrix& matrix, const zqRect& area
   const int64_t end = matrix.Along(area).end;
   for (zqTextLine* line : matrix.rows[row].lines) {
     const zqSegm extent = matrix.Along(line->m_visRect);
-    if (area.CommonArea(line->m_visRect) > 0 && extent.end > end + kOverEdge) {
+    if (RectsOverlap(area, line->m_visRect) && extent.end > end + kOverEdge) {
       zqTextLine* rest = zqCutLine(*line, end, matrix.horizontal);
       return rest != nullptr ? rest : line;
     }
@@ -133,10 +135,10 @@ zqTextLine* GetWarichuFollowTLine(const zqLineMatrix& matrix, const zqRect& area
 /// Whether the row after this one begins with that note.
 bool IsConsecutiveWarichu(const zqLineMatrix& matrix, const zqRect& next, size_t row) {
   return row + 1 < matrix.rows.size() && !matrix.rows[row + 1].lines.empty() &&
-         matrix.rows[row + 1].lines.front()->m_visRect.CommonArea(next) > 0;
+         RectsOverlap(matrix.rows[row + 1].lines.front()->m_visRect, next);
 }
 
-uint32_t FirstRunOf(const zqTextLine* line) {
+uint32_t SerialOfFirstRun(const zqTextLine* line) {
   const zqCSO* run = line != nullptr ? line->FirstDescendentOfType(zqTypeTextRun) : nullptr;
   return run != nullptr ? run->m_serial : 0;
 }
@@ -153,7 +155,7 @@ uint32_t GetWarichuLeadingPuncTRun(const zqLineMatrix& matrix, zqTextLine* lead)
   run->CalculateTextBBox(box, last, 1, false);
   const int64_t start = matrix.Along(box).start;
   const bool alone = matrix.Along(lead->m_visRect).start >= start - kBeyond;
-  return box.IsValid() ? FirstRunOf(alone ? lead : zqCutLine(*lead, start, matrix.horizontal)) : 0;
+  return box.IsValid() ? SerialOfFirstRun(alone ? lead : zqCutLine(*lead, start, matrix.horizontal)) : 0;
 }
 
 uint32_t GetWarichuFollowPuncTRun(const zqLineMatrix& matrix, zqTextLine* follow) {
@@ -165,7 +167,7 @@ uint32_t GetWarichuFollowPuncTRun(const zqLineMatrix& matrix, zqTextLine* follow
   const int64_t end = matrix.Along(box).end;
   const bool alone = end + kBeyond >= matrix.Along(follow->m_visRect).end;
   return box.IsValid() && (alone || zqCutLine(*follow, end, matrix.horizontal) != nullptr)
-             ? FirstRunOf(follow)
+             ? SerialOfFirstRun(follow)
              : 0;
 }
 
@@ -192,7 +194,7 @@ bool GetWarichuTRuns(zqLineMatrix& matrix, const zqRect& area, size_t row, bool 
     for (zqRubyLine& other : matrix.rows) other.DelTxLine(*line);
     if (!zqCSO::Delete(*line, false)) return false;
   }
-  note.CalculateBounds(false, -1);
+  note.CalculateBounds(false, zqDefaultShift);
   note.m_baseline = static_cast<float>(matrix.horizontal ? area.bottom : area.left);
   return true;
 }

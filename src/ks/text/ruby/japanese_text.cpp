@@ -3,24 +3,24 @@
 #include <algorithm>
 #include <string_view>
 
+#include "ks/common/texts.h"
+
 namespace {
 
 constexpr wchar_t kRepeatMark = 0x3005;  // stands for the kanji before it
 
 bool Within(wchar_t c, wchar_t first, wchar_t last) { return first <= c && c <= last; }
-bool IsOneOf(wchar_t c, std::wstring_view set) { return set.find(c) != set.npos; }
 
 template <class Test>
 int64_t CountOthers(const zqTmpStr<wchar_t>& text, Test test) {
   return text.length() - std::count_if(text + 0, text + text.length(), test);
 }
 
-bool IsBlank(wchar_t c) { return IsOneOf(c, L" \u00A0\u3000"); }
-bool IsNumber(wchar_t c) { return Within(c, L'0', L'9') || Within(c, 0xFF10, 0xFF19) || IsBlank(c); }
+bool IsNumber(wchar_t c) { return Within(c, L'0', L'9') || Within(c, 0xFF10, 0xFF19) || IsWideBlank(c); }
 bool IsHiraganaOrNumber(wchar_t c) { return Within(c, 0x3041, 0x3094) || IsNumber(c); }
 
 bool IsJapaneseSymbol(wchar_t c) {
-  return Within(c, L'!', L'/') || Within(c, 0xFF01, 0xFF0F) || IsBlank(c) ||
+  return Within(c, L'!', L'/') || Within(c, 0xFF01, 0xFF0F) || IsWideBlank(c) ||
          IsOneOf(c, L"\u3001\u3002\uFF11\u25A1\u25A2");
 }
 
@@ -43,14 +43,14 @@ bool IsAllHiraganaAndKanji(const zqTmpStr<wchar_t>& text) {
 
 bool IsAllKatagana(const zqTmpStr<wchar_t>& text) {
   const auto isKatakana = [](wchar_t c) {
-    return Within(c, 0x30A1, 0x30FA) || Within(c, 0xFF66, 0xFF9D) || IsBlank(c);
+    return Within(c, 0x30A1, 0x30FA) || Within(c, 0xFF66, 0xFF9D) || IsWideBlank(c);
   };
   return CountOthers(text, isKatakana) <= 1;
 }
 
 bool IsAllAlphabetLatin(const zqTmpStr<wchar_t>& text) {
   const auto isLatin = [](wchar_t c) {
-    return Within(c, L'A', L'z') || Within(c, 0xFF21, 0xFF5A) || IsBlank(c);
+    return Within(c, L'A', L'z') || Within(c, 0xFF21, 0xFF5A) || IsWideBlank(c);
   };
   return CountOthers(text, isLatin) == 0;
 }

@@ -4,6 +4,9 @@
 #include <cstdlib>
 
 #include "foundation/rect_index.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/ruby/japanese_text.h"
 #include "model/text_line.h"
@@ -11,22 +14,19 @@
 
 namespace {
 
-int32_t Middle(const zqSegm& s) { return zqClampCoord((int64_t{s.start} + s.end) / 2); }
 /// An extent across the rows, as the index knows it.
 zqRect Strip(const zqSegm& s) { return {s.start, s.end, 0, 1}; }
 
 /// A sign or two that nobody can read, such as an ornament.
 bool IsUnknownSign(const zqTextLine& line) {
-  zqTmpStr<wchar_t> text;
-  line.GetUnicodeString(text);
-  return text.length() <= 2 && text[0] == 0xFFFD;
+  zqTmpStr<wchar_t> text = WideTextOf(line);
+  return text.length() <= 2 && text[0] == kUnknownCharacter;
 }
 
 float GetMaxFontSize(zqTextLine& line) {
   float largest = 0;
   for (zqTextRun* run : zqRunsOf(line)) {
-    zqTmpStr<wchar_t> text;
-    run->GetUnicodeString(text);
+    zqTmpStr<wchar_t> text = WideTextOf(*run);
     if (run->Orientation(false) == zqOrientUpright && !IsAllDotBullets(text))
       largest = std::max(largest, run->m_vSize);
   }
@@ -47,7 +47,7 @@ zqLineMatrix::zqLineMatrix(zqCSO& r)
 bool zqLineMatrix::BelongsTo(const zqRubyLine& row, const zqSegm& extent) const {
   const int32_t half = row.size / 2;
   if ((extent.start <= row.center && row.center <= extent.end) ||
-      std::abs(int64_t{Middle(extent)} - row.center) < half)
+      std::abs(int64_t{segm::LowMiddle(extent)} - row.center) < half)
     return true;
   zqSegm both(row.center - half, row.center + half);
   if (!horizontal || !OneDSet::OverlapOrTouch(both, extent)) return false;
@@ -68,7 +68,7 @@ OneDSet zqLineMatrix::GetTextLineAspect() {
         near.begin(), near.end(), [&](int32_t i) { return BelongsTo(rows[static_cast<size_t>(i)], extent); });
     if (found == near.end()) {
       index.Add(static_cast<int32_t>(rows.size()), Strip(extent));
-      rows.push_back({Middle(extent), zqClampCoord(Thickness(line->m_visRect)), 0, {}});
+      rows.push_back({segm::LowMiddle(extent), zqClampCoord(Thickness(line->m_visRect)), 0, {}});
     }
     Add(found != near.end() ? rows[static_cast<size_t>(*found)] : rows.back(), *line);
   }

@@ -4,6 +4,7 @@
 
 #include "foundation/onedset.h"
 #include "foundation/rect.h"
+#include "ks/common/directions.h"
 
 class zqCSO;
 class zqTextLine;
@@ -33,9 +34,9 @@ class zqLineMatrix {
   /// The first row made from a band whose middle lies in the area.
   bool GetTextRow(size_t& row, const zqRect& area) const;
 
-  zqSegm Across(const zqRect& r) const { return horizontal ? r.YProj() : r.XProj(); }
-  zqSegm Along(const zqRect& r) const { return horizontal ? r.XProj() : r.YProj(); }
-  int64_t Thickness(const zqRect& r) const { return horizontal ? r.Height() : r.Width(); }
+  zqSegm Across(const zqRect& r) const { return ExtentAcross(r, horizontal); }
+  zqSegm Along(const zqRect& r) const { return ExtentAlong(r, horizontal); }
+  int64_t Thickness(const zqRect& r) const { return LengthAcross(r, horizontal); }
 
   zqCSO& region;
   const bool horizontal;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "ks/common/keeper_lists.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/paragraphs/paragraph_ks.h"
 #include "ks/text/ruby/line_matrix.h"
@@ -16,14 +18,9 @@ constexpr uint16_t kConfidence = 90;
 constexpr int64_t kSameEdge = 5;  // so little of a line beyond the base text is not cut off
 constexpr int64_t kMargin = 800;  // what stands this close to the page's side ends or begins its line
 
-std::unique_ptr<zqContainer> NewContainer(const char* tag) {
-  return std::make_unique<zqContainer>(tag, zqTypeContainer, true);
-}
-
 /// A new container at the end of another; null when it finds no place.
 zqContainer* AppendPart(zqContainer& whole, const char* tag) {
-  std::unique_ptr<zqContainer> part = NewContainer(tag);
-  return whole.Append(part.get()) ? part.release() : nullptr;
+  return zqPlace(zqNewContainer(tag), whole, &zqCSO::Append);
 }
 
 zqCSO& RegionOr(zqCSO& page, uint32_t serial) {
@@ -64,7 +61,7 @@ bool zqSaveRubyWarichu::Process(zqCSO* page) {
 
 std::vector<zqRubyWarichuStruct*> zqSaveRubyWarichu::RecordsOf(const char* keeper) const {
   std::vector<zqRubyWarichuStruct*> records;
-  const auto* list = static_cast<const zqList*>(GetKeeper(zqKeeperPage, keeper));
+  const zqList* list = FindKeeperList(*this, zqKeeperPage, keeper);
   for (const zqListElement* e = list != nullptr ? list->Head() : nullptr; e != nullptr; e = e->Next())
     records.push_back(static_cast<zqRubyWarichuStruct*>(e->Private()));
   return records;
@@ -90,14 +87,14 @@ bool zqSaveRubyWarichu::SaveRuby(zqCSO& page, zqRubyWarichuStruct& record) {
     return true;
   }
 
-  zqContainer* ruby = zqInsertBefore(*base, NewContainer("Ruby"));
+  zqContainer* ruby = zqPlace(zqNewContainer("Ruby"), *base, &zqCSO::InsertBefore);
   zqContainer* baseText = ruby != nullptr ? AppendPart(*ruby, "RB") : nullptr;
   if (baseText == nullptr || !baseText->Append(base)) return false;
   zqContainer* rubyText = AppendPart(*ruby, "RT");
   if (rubyText == nullptr || !rubyText->Append(record.rubyLine.get())) return false;
   static_cast<void>(record.rubyLine.release());
   SetConfidence(*ruby, kConfidence);
-  ruby->CalculateBounds(true, -1);
+  ruby->CalculateBounds(true, zqDefaultShift);
   return true;
 }
 
@@ -152,7 +149,8 @@ void zqSaveRubyWarichu::CombineWarichus(const std::vector<zqRubyWarichuStruct*>&
 
 bool zqSaveRubyWarichu::SaveWarichu(const zqRubyWarichuStruct& note) {
   if (!IsWhole(note)) return true;
-  zqContainer* warichu = zqInsertBefore(*FindRun(note.runs.front()), NewContainer("Warichu"));
+  zqContainer* warichu =
+      zqPlace(zqNewContainer("Warichu"), *FindRun(note.runs.front()), &zqCSO::InsertBefore);
   const auto add = [&](const char* tag, const std::vector<uint32_t>& runs) {
     if (runs.front() == 0) return true;
     zqContainer* part = AppendPart(*warichu, tag);
@@ -163,7 +161,7 @@ bool zqSaveRubyWarichu::SaveWarichu(const zqRubyWarichuStruct& note) {
       !add("WP", {note.closingRun}))
     return false;
   SetConfidence(*warichu, kConfidence);
-  warichu->CalculateBounds(true, -1);
+  warichu->CalculateBounds(true, zqDefaultShift);
   return true;
 }
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "model/obj_iter.h"
+#include "ks/common/tree_tools.h"
 #include "model/text_run.h"
 
 namespace {
@@ -27,9 +27,7 @@ zqCheckKerning::zqCheckKerning(uint32_t onMask, uint32_t exceptMask) : zqKS(onMa
 }
 
 bool zqCheckKerning::Process(zqCSO* page) {
-  std::vector<zqTextRun*> runs;
-  zqObjBag_It<zqCSO> walk(*page, zqTypeTextRun);
-  while (zqCSO* run = walk++) runs.push_back(static_cast<zqTextRun*>(run));
+  std::vector<zqTextRun*> runs = zqRunsOf(*page);
   MarkStretches(runs, &zqTextRun::m_charSpacing, &zqTextRun::CanModifyCharSpacing,
                 &zqTextRun::ModifyCharSpacing);
   MarkStretches(runs, &zqTextRun::m_wordSpacing, &zqTextRun::CanModifyWordSpacing,

@@ -9,7 +9,9 @@
 
 #include "foundation/rect_index.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/text_run.h"
 
@@ -35,8 +37,7 @@ constexpr Range kAttached[] = {{0x31B, 0x31B}, {0x322, 0x322}, {0x360, 0x362}};
 
 /// Nothing but marks of one kind; a run without text counts too.
 bool IsMark(const zqTextRun& run) {
-  zqTmpStr<wchar_t> text;
-  run.GetUnicodeString(text);
+  zqTmpStr<wchar_t> text = WideTextOf(run);
   const auto allIn = [&](std::span<const Range> kind) {
     return std::all_of(text + 0, text + text.length(), [&](wchar_t c) {
       return std::any_of(kind.begin(), kind.end(),
@@ -98,7 +99,7 @@ class RunFinder {
     for (const int32_t i : m_index.Near(box)) {
       zqTextRun* run = m_runs[static_cast<size_t>(i)];
       const zqCSO* at = run;
-      while (at != &m_page && at->m_visRect.CommonArea(box) > 0) at = at->Parent();
+      while (at != &m_page && RectsOverlap(at->m_visRect, box)) at = at->Parent();
       if (at == &m_page && (first == nullptr || run->Compare(*first) < 0)) first = run;
     }
     return first;
@@ -155,7 +156,7 @@ bool zqRestoreDiacriticalMarks::Process(zqCSO* page) {
     if (!placed) return SetError(zqStatusNoMemory);
     runs.Add(*mark);
   }
-  if (strays != nullptr) strays->CalculateBounds(false, -1);
+  if (strays != nullptr) strays->CalculateBounds(false, zqDefaultShift);
   FreeKeeper(zqKeeperPage, kKeeper, false);
   return true;
 }

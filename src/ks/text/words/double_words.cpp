@@ -6,6 +6,9 @@
 #include <unordered_set>
 
 #include "foundation/list.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/diagram.h"
 #include "model/text_run.h"
@@ -13,7 +16,7 @@
 namespace {
 
 constexpr int32_t kOverlapPercent = 50;
-constexpr int32_t kCellSize = 600;  // an inch
+constexpr int32_t kCellSize = zqUnitsPerInch;
 // Character spacing, in font sizes, that takes the pen back to about where the letter began.
 constexpr float kPenBackFrom = -1.3333334f, kPenBackTo = -0.75f;
 
@@ -26,8 +29,7 @@ using DoubleWords = std::vector<DoubleWord>;
 /// One letter, struck several times by a single run.
 bool RepeatsOneLetter(const zqTextRun& run) {
   if (!(run.m_charSpacing >= kPenBackFrom && run.m_charSpacing <= kPenBackTo)) return false;
-  zqTmpStr<wchar_t> text;
-  run.GetUnicodeString(text);
+  zqTmpStr<wchar_t> text = WideTextOf(run);
   return text.length() >= 2 && text.NumOf(text[0]) == text.length();
 }
 
@@ -37,7 +39,7 @@ bool AreCopies(zqTextRun& a, zqTextRun& b) {
   return a.m_ocId == b.m_ocId && a.Orientation(false) == b.Orientation(false) &&
          a.WritingMode() == b.WritingMode() && r.Contains(s, kOverlapPercent) &&
          s.Contains(r, kOverlapPercent) &&
-         zqCompressDoubleWords::CheckMatchingStrings(zqStrippedText(a), zqStrippedText(b));
+         zqCompressDoubleWords::CheckMatchingStrings(Trimmed(WideTextOf(a)), Trimmed(WideTextOf(b)));
 }
 
 /// The runs that the copies go back to, by serial number; null for one that is gone. Those that have become
@@ -59,8 +61,7 @@ std::unordered_map<uint32_t, zqTextRun*> FindStayed(zqCSO& page, const DoubleWor
 
 /// What is read for all copies: the shortest of their texts, and a blank where the word ends with one.
 zqTmpStr<wchar_t> TextOf(const DoubleWord& word, const zqTextRun& stayed) {
-  zqTmpStr<wchar_t> text;
-  stayed.GetUnicodeString(text);
+  zqTmpStr<wchar_t> text = WideTextOf(stayed);
   const int32_t length = text.length();
   text.StripTrailingSpaces();
   const bool blank = text.length() < length;
@@ -77,7 +78,7 @@ zqTmpStr<wchar_t> TextOf(const DoubleWord& word, const zqTextRun& stayed) {
 bool Wrap(zqTextRun& run, const zqTmpStr<wchar_t>& text, std::unordered_set<zqCSO*>& figures) {
   auto* figure = static_cast<zqFigure*>(figures.contains(run.Prev()) ? run.Prev() : nullptr);
   if (figure == nullptr) {
-    figure = zqInsertBefore(run, std::make_unique<zqFigure>());
+    figure = zqPlace(std::make_unique<zqFigure>(), run, &zqCSO::InsertBefore);
     if (figure == nullptr) return false;
     figure->SetPlacement(zqPlaceInline, true);
     figures.insert(figure);
@@ -218,7 +219,7 @@ bool zqExpandDoubleWords::Process(zqCSO* page) {
   }
   // A figure has no blank after it, so its box takes in the room of one.
   for (zqCSO* figure : figures) {
-    figure->CalculateBounds(false, -1);
+    figure->CalculateBounds(false, zqDefaultShift);
     const auto* run = static_cast<const zqTextRun*>(figure->FirstDescendentOfType(zqTypeTextRun));
     figure->SetEnd(zqClampCoord(int64_t{figure->End()} + run->m_spaceWidth));
   }

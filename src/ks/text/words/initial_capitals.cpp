@@ -4,6 +4,9 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "ks/common/object_kinds.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/paragraphs/wrapped_text.h"
 #include "model/diagram.h"
@@ -13,7 +16,6 @@
 
 namespace {
 
-constexpr uint32_t kNoRunningText = zqAnyDiagram | zqTypeArtifact;
 constexpr int32_t kMostLetters =
     3;                          // of a capital that is a line of its own: a quotation mark may go with it
 constexpr int32_t kLevel = 19;  // a baseline this far below another is still level with it
@@ -26,9 +28,6 @@ zqParagraph* ParagraphOf(const zqCSO& object) {
 }
 zqTextRun* NextRun(const zqTextRun& run) {
   return static_cast<zqTextRun*>(run.NextSiblingOfType(zqTypeTextRun));
-}
-zqTextRun* FirstRun(const zqCSO& object) {
-  return static_cast<zqTextRun*>(object.FirstDescendentOfType(zqTypeTextRun));
 }
 int32_t RoundedScale(zqTextLine& line) { return zqClampCoord(double{line.AverageScaleY()} + 0.5); }
 
@@ -54,8 +53,7 @@ bool MakeFigure(zqParagraph& paragraph, const std::vector<zqCSO*>& parts, int32_
   for (zqCSO* part : parts) {
     if (!figure.Append(part)) return false;
   }
-  zqTmpStr<wchar_t> text;
-  figure.GetUnicodeString(text);
+  zqTmpStr<wchar_t> text = WideTextOf(figure);
   if (text.length() > 0) figure.SetDirectKey(zqKeyActualText, text, true);
   figure.CalculateRect(false);
   figure.SetAfter(baseline, nullptr, false);
@@ -69,10 +67,10 @@ bool MakeFigure(zqParagraph& paragraph, const std::vector<zqCSO*>& parts, int32_
 /// room.
 void Settle(zqTextLine& line, zqParagraph& paragraph) {
   line.CalculateBaseLine();
-  line.CalculateBounds(false, -1);
+  line.CalculateBounds(false, zqDefaultShift);
   SetMark(line, true);
   SetMark(paragraph, true);
-  paragraph.CalculateBounds(false, -1);
+  paragraph.CalculateBounds(false, zqDefaultShift);
   paragraph.SetIndent(0, true);
 }
 
@@ -99,7 +97,7 @@ bool zqInitCapKS::ShouldProcess(zqCSO* region) {
 
 bool zqInitCapKS::Process(zqCSO* region) {
   SetFlags(region);
-  for (zqTextLine* line : zqLinesOf(*region, kNoRunningText)) {
+  for (zqTextLine* line : zqLinesOf(*region, zqBesideText)) {
     if (!CheckTextLine(line)) return false;
   }
   return CheckFontSizes(region) && CheckReorder(region) && CheckWrap(region);
@@ -157,7 +155,7 @@ bool zqInitCapKS::CheckAcrossLine(zqTextRun* first, zqTextRun* text) const {
 // --- A capital that is a line of its own
 
 bool zqInitCapKS::CheckFontSizes(zqCSO* region) const {
-  std::vector<zqTextLine*> lines = zqLinesOf(*region, kNoRunningText);
+  std::vector<zqTextLine*> lines = zqLinesOf(*region, zqBesideText);
   std::vector<int32_t> scales;
   for (zqTextLine* line : lines) scales.push_back(RoundedScale(*line));
   if (lines.empty()) return true;
@@ -197,13 +195,13 @@ zqTextLine* zqInitCapKS::FindLineOf(zqTextLine& capital, const std::vector<zqTex
 bool zqInitCapKS::JoinCapital(zqTextLine& capital, zqTextLine& text) const {
   zqParagraph &from = *ParagraphOf(capital), &to = *ParagraphOf(text);
   if (auto* last = static_cast<zqTextRun*>(capital.LastDescendentOfType(zqTypeTextRun))) {
-    zqTextRun* next = FirstRun(text);
+    zqTextRun* next = FirstRunOf(text);
     if (last->m_appendSpace && next != nullptr && !last->ShouldNeedSpace(*next, 1)) last->AppendSpace(false);
     last->AppendLineFeed(false);
   }
 
   if (m_capType == zqCapDrop) {
-    zqTextRun* letter = FirstRun(capital);
+    zqTextRun* letter = FirstRunOf(capital);
     const int32_t baseline =
         letter != nullptr ? letter->BaseLine(false) : zqClampCoord(text.BaseLine(false) + 0.5);
     if (!MakeFigure(to, {&capital}, baseline)) return false;
@@ -276,7 +274,7 @@ bool zqInitCapKS::Continues(zqParagraph& first, zqParagraph& second) const {
   };
   if (m_capType == zqCapMid) return startTogether(*lines.front(), *following.front(), lines.front());
   // An indented line goes on only where it still stands beside the capital.
-  return startTogether(first, second, FirstRun(first)) &&
+  return startTogether(first, second, FirstRunOf(first)) &&
          (second.m_indent == 0 || second.Before() <= first.After());
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/container.h"
 #include "model/text_line.h"

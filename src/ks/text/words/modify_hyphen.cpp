@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "ks/common/texts.h"
 #include "model/container.h"
 #include "model/obj_iter.h"
 #include "model/text_line.h"
@@ -14,11 +15,7 @@
 
 namespace {
 
-bool IsWordChar(char c) {
-  return (zqTmpStr<char>::GetCharType(c) & (zqCharDigit | zqCharUpper | zqCharLower)) != 0;
-}
-
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+bool IsWordChar(char c) { return IsOfCharClass(c, zqCharDigit | zqCharUpper | zqCharLower); }
 
 bool IsCapital(char c) {
   const auto byte = static_cast<unsigned char>(c);
@@ -56,8 +53,7 @@ zqModifyHyphen::zqModifyHyphen(uint32_t onMask, uint32_t exceptMask) : zqKS(onMa
 bool zqModifyHyphen::Process(zqCSO* page) {
   zqObjBag_It<zqCSO> lines(*page, zqTypeTextLine, zqTypeArtifact);
   while (zqCSO* line = lines++) {
-    zqTmpStr<char> text;
-    line->GetTextString(text);
+    zqTmpStr<char> text = NarrowTextOf(*line);
     if (text.length() < 2 || *text.LastChar() != '-') continue;
     if (!IsSoft(text, static_cast<const zqTextLine*>(lines.current()))) continue;
     auto* run = static_cast<zqTextRun*>(line->LastDescendentOfType(zqTypeTextRun));
@@ -71,15 +67,14 @@ bool zqModifyHyphen::IsSoft(const zqTmpStr<char>& text, const zqTextLine* next) 
   const auto begin = std::find_if_not(line.rbegin(), line.rend(), IsWordChar).base();
   const std::string first(begin, line.end());
   // A dash, or a range of numbers.
-  if (first.empty() || IsDigit(first.back())) return false;
+  if (first.empty() || IsAsciiDigit(first.back())) return false;
   if (next == nullptr) return true;
 
-  zqTmpStr<char> following;
-  next->GetTextString(following);
+  zqTmpStr<char> following = NarrowTextOf(*next);
   following.StripLeadingSpaces();
   const std::string_view rest(following, static_cast<size_t>(following.length()));
   const std::string second(rest.begin(), std::find_if_not(rest.begin(), rest.end(), IsWordChar));
-  if (!second.empty() && IsDigit(second.front())) return false;
+  if (!second.empty() && IsAsciiDigit(second.front())) return false;
   if (IsKnown(first + second)) return true;
   if (!second.empty() && (IsCapital(second.front()) || IsAnd(second))) return false;
   return JoinsWords(*next) || !IsKnown(first) || !IsKnown(second);

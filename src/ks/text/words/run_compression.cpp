@@ -1,8 +1,8 @@
 #include "ks/text/words/run_compression.h"
 
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/words/double_words.h"
-#include "model/obj_iter.h"
 #include "model/page.h"
 #include "model/text_run.h"
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "foundation/rect.h"
-#include "model/obj_iter.h"
+#include "ks/common/tree_tools.h"
 #include "model/text_run.h"
 
 namespace {
@@ -115,9 +115,7 @@ zqTitleSpaceRemover::zqTitleSpaceRemover(uint32_t onMask, uint32_t exceptMask) :
 }
 
 bool zqTitleSpaceRemover::Process(zqCSO* line) {
-  std::vector<zqTextRun*> runs;
-  zqObjBag_It<zqCSO> walk(*line, zqTypeTextRun);
-  while (zqCSO* run = walk++) runs.push_back(static_cast<zqTextRun*>(run));
+  std::vector<zqTextRun*> runs = zqRunsOf(*line);
 
   for (size_t from = 0, to = 0; from < runs.size(); from = to) {
     while (to < runs.size() && runs[to]->m_fontIndex == runs[from]->m_fontIndex) ++to;

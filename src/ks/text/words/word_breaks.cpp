@@ -5,18 +5,12 @@
 #include <vector>
 
 #include "foundation/rect.h"
+#include "ks/common/tree_tools.h"
 #include "model/container.h"
-#include "model/obj_iter.h"
 #include "model/text_run.h"
+#include "run/keeper_names.h"
 
 namespace {
-
-std::vector<zqTextRun*> RunsOf(zqCSO& page) {
-  std::vector<zqTextRun*> runs;
-  zqObjBag_It<zqCSO> walk(page, zqTypeTextRun, zqTypeArtifact);
-  while (zqCSO* run = walk++) runs.push_back(static_cast<zqTextRun*>(run));
-  return runs;
-}
 
 /// Whether b can go on where a ends. The next line's letters may reach up into this one, and another column
 /// has lines at the same height, but both begin further back than an accent or a raised sign.
@@ -77,7 +71,7 @@ zqAddWordBreaks::zqAddWordBreaks(uint32_t onMask, uint32_t exceptMask) : zqKS(on
 }
 
 bool zqAddWordBreaks::Process(zqCSO* page) {
-  const std::vector<zqTextRun*> runs = RunsOf(*page);
+  const std::vector<zqTextRun*> runs = zqRunsOf(*page, zqTypeArtifact);
   const zqEdges edges = page->Edges();
   for (size_t i = 0; i < runs.size(); ++i) {
     zqTextRun& run = *runs[i];
@@ -104,7 +98,7 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
 
   // Recognised text lies over the picture of a scanned page, and only roughly so: its blanks tell more than
   // its gaps.
-  const bool recognised = GetKeeper(zqKeeperPage, "ScanletImage") != nullptr;
+  const bool recognised = GetKeeper(zqKeeperPage, kScanletImageKeeper) != nullptr;
 
   const auto close = [&](zqTextRun* next) {
     const bool oneLine = before != nullptr && next != nullptr && SameLine(edges, *before, *next);
@@ -130,7 +124,7 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
     blanks.clear();
   };
 
-  for (zqTextRun* run : RunsOf(*page)) {
+  for (zqTextRun* run : zqRunsOf(*page, zqTypeArtifact)) {
     if (StandsForOtherText(*run)) continue;
     if (run->m_contentChars == 0 && run->m_leadBlanks + run->m_trailBlanks > 0) {
       blanks.push_back(run);

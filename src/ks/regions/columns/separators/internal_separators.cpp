@@ -1,7 +1,8 @@
 #include "ks/regions/columns/separators/internal_separators.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
-#include "ks/regions/columns/axes.h"
 #include "ks/regions/columns/separators/merge_separators.h"
 #include "ks/regions/columns/separators/separator_evidence.h"
 #include "ks/regions/columns/separators/trim_separators.h"

@@ -1,6 +1,7 @@
 #include "ks/regions/columns/separators/merge_separators.h"
 
-#include "ks/regions/columns/axes.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/columns/separators/separator_evidence.h"
 #include "ks/regions/page_setup.h"
 #include "ks/regions/region_candidate.h"

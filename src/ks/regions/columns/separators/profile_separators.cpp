@@ -3,7 +3,8 @@
 #include <algorithm>
 
 #include "ks/cleanup/ruling_lines/beam.h"
-#include "ks/regions/columns/axes.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/region_page.h"
 #include "run/process_session.h"
 
@@ -124,8 +125,7 @@ bool GraphicLineSeparator(const zqProfileSetting& setting, const zqRect& gap, zq
   const int64_t length = Length(axes.Flow(gap)), line = setting.minLineSize;
   const int64_t needed = std::max(length - 4 * line, 7 * length / 8);
   if (needed < line * kMinLines) return false;
-  for (const zqListElement* e = setting.rulingLines->Head(); e != nullptr; e = e->Next()) {
-    const auto& rule = *static_cast<const zqBeam*>(e->Private());
+  for (const zqBeam& rule : BeamsOf(setting.rulingLines)) {
     if (rule.disabled || rule.type != zqBeamRuling || rule.ocIndex != zqProcessSession::GetOCIndex())
       continue;
     if ((axes.horizontal ? rule.vertical : rule.horizontal) &&

@@ -1,5 +1,7 @@
 #include "ks/regions/columns/separators/region_strips.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/column_set.h"
 #include "ks/regions/cuts/cutting.h"
@@ -102,7 +104,7 @@ class RegionStrips {
     zqHistogram profile;
     for (int32_t i = m_candidate.firstLine; i >= 0 && i <= m_candidate.lastLine; ++i) {
       if (SelectTextlineFromArray(m_page, i, selector))
-        profile += m_axes.Column(*m_page.lines[static_cast<size_t>(i)].cso->GetRect(zqPathVisible));
+        profile += m_axes.Column(m_page.lines[static_cast<size_t>(i)].cso->m_visRect);
     }
     return profile;
   }
@@ -147,7 +149,7 @@ class RegionStrips {
 }  // namespace
 
 zqStripSize CalcStripSize(zqRegionPage& page) {
-  constexpr int64_t kInch = 600;
+  constexpr int64_t kInch = zqUnitsPerInch;
   const zqRect& text = GetPagePart(page, -1, -1)->frame;
   const int32_t extent = std::max(text.Height(), text.Width());
   if (extent <= 1 || page.avgLineSize <= 0) return {};

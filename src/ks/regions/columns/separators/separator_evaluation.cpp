@@ -1,7 +1,8 @@
 #include "ks/regions/columns/separators/separator_evaluation.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
-#include "ks/regions/columns/axes.h"
 #include "ks/regions/columns/separators/profile_separators.h"
 #include "ks/regions/columns/separators/separator_evidence.h"
 #include "ks/regions/columns/separators/separator_geometry.h"
@@ -99,13 +100,13 @@ int32_t BulletsAtColumnEdge(const zqRegionPage& page, const zqRegCandidate& cand
                             const zqColSepar& separator, const zqColSepar* next) {
   const int32_t orientation = candidate.commonOrientation;
   const zqAxes axes{separator.vertical};
-  if (orientation < 0 || orientation >= zqOrientOther || axes.horizontal != (orientation % 2 == 0)) return 0;
+  if (!IsQuarterTurn(orientation) || axes.horizontal != CountsAsLevel(orientation)) return 0;
   const auto centreOf = [](const zqColSepar& s) {
     const zqPoint centre = s.Rect().Center();
     return s.vertical ? centre.x : centre.y;
   };
   const zqRect& bounds = candidate.complex.BoundRect();
-  const bool ascending = orientation == zqOrientUpright || orientation == zqOrientCW;
+  const bool ascending = LinesRunWithAxis(orientation);
   const int32_t centre = centreOf(separator);
   const int32_t width = next != nullptr ? std::abs(Length({centre, centreOf(*next)}))
                         : ascending     ? Length({centre, axes.Column(bounds).end})

@@ -1,7 +1,8 @@
 #include "ks/regions/columns/separators/separator_evidence.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
-#include "ks/regions/columns/axes.h"
 #include "ks/regions/columns/page_environment.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/region_candidate.h"
@@ -27,7 +28,7 @@ Rows GetFontAndLinesProjs(const zqRegionPage& page, zqAxes axes, const zqTxtLnSe
   for (const zqTxtLn& line : page.lines) {
     if (!SelectTextlineFromArray(page, line.index, selector) || !line.IsTxtLine()) continue;
     const int32_t base = zqClampCoord(static_cast<zqTextLine*>(line.cso)->BaseLine(true) + 0.5);
-    const bool glyphsBefore = line.orientation == zqOrientUpright || line.orientation == zqOrientCCW;
+    const bool glyphsBefore = ReadsForwards(line.orientation);
     rows.bodies += glyphsBefore ? zqSegm(zqClampCoord(int64_t{base} - line.fontHeight), base)
                                 : zqSegm(base, zqClampCoord(int64_t{base} + line.fontHeight));
     rows.frames += axes.Flow(line.CombinedFrame());
@@ -98,9 +99,8 @@ int32_t JuxtaposeNeighborColumnsProjections(const zqRegionPage& page, const zqRe
 int32_t CheckVertLinesInsideSeparators(const zqRegionPage& page, const zqRegCandidate* candidate,
                                        std::vector<zqColSepar>& separators) {
   if (page.rulingLines == nullptr || page.rulingLines->GetCount() == 0) return 0;
-  const int64_t needed = candidate != nullptr
-                             ? int64_t{2} * candidate->minThickness
-                             : zqAxes::OfOrientation(page.pageOrientation).FlowSize(page.textRect) / 2;
+  const int64_t needed = candidate != nullptr ? int64_t{2} * candidate->minThickness
+                                              : AxesOf(page.pageOrientation).FlowSize(page.textRect) / 2;
   int32_t ruled = 0;
   for (zqColSepar& separator : separators) {
     if (!separator.IsInner()) continue;
@@ -119,9 +119,8 @@ zqFlowVerdict SeparatorAgreesWithFlows(const zqRegionPage& page, const zqRegCand
                                        const zqColSepar& separator, const zqSegm& span) {
   zqFlowVerdict verdict;
   if (page.flowList->GetCount() == 0) return verdict;
-  const zqAxes axes{candidate != nullptr
-                        ? AreLinesHorizontal(page, *candidate)
-                        : page.pageOrientation != zqOrientCCW && page.pageOrientation != zqOrientCW};
+  const zqAxes axes{candidate != nullptr ? AreLinesHorizontal(page, *candidate)
+                                         : !IsSideways(page.pageOrientation)};
   const auto concerned = [&](const zqRect& r) {
     return (candidate == nullptr || RectsOverlap(r, candidate->complex.BoundRect())) &&
            Overlap(axes.Flow(r), separator.extent) && Overlap(axes.Column(r), span);

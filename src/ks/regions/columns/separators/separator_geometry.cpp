@@ -2,8 +2,9 @@
 
 #include <numeric>
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
-#include "ks/regions/columns/axes.h"
 #include "ks/regions/columns/page_bands.h"
 #include "ks/regions/columns/separators/profile_separators.h"
 #include "ks/regions/graphics/elements.h"

@@ -3,6 +3,9 @@
 #include <array>
 
 #include "engine/ks.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/stage/crop_marks.h"
@@ -11,7 +14,6 @@
 
 namespace {
 
-constexpr uint32_t kStraightLines = zqTypeHorizontalLine | zqTypeVerticalLine;
 constexpr uint32_t kMayBeBig = zqTypeGraphic | zqTypeRect | zqTypeImage | zqTypeFormXObj;
 constexpr int32_t kAtEdge = 2;  ///< engine units
 
@@ -25,7 +27,7 @@ bool IsEdgeLine(const zqRegionPage& page, const zqGraphicElem& element) {
       element.cso->IsOfType(zqTypeVerticalLine) || (slanted && rect.Height() > int64_t{64} * rect.Width());
   if (!horizontal && !vertical) return false;
 
-  const zqRect inner = Widened(page.pageRect, -kAtEdge);
+  const zqRect inner = Inflated(page.pageRect, -kAtEdge);
   const zqSegm place = ExtentAcross(rect, horizontal), room = ExtentAcross(inner, horizontal);
   if (place.start <= room.start || place.end >= room.end) return true;
   const int32_t turns = page.pageOrientation;
@@ -90,13 +92,13 @@ class EdgeFilter {
   bool IsPageSized(const zqGraphicElem& element) const {
     if (element.cso->IsOfType(zqTypeRect))
       return IsStroked(element.cso) && element.rect.Contains(m_bounds, 100);
-    return element.cso->IsOfType(kStraightLines) && !m_bounds.Contains(element.rect, 100) &&
+    return element.cso->IsOfType(zqAnyRule) && !m_bounds.Contains(element.rect, 100) &&
            !RectsOverlap(element.rect, m_page.textRect);
   }
 
   /// A rule between the text that runs into one large picture, and meets nothing else.
   bool IsLineOnBigGraphic(const zqGraphicElem& line) const {
-    if (!m_hasBigGraphic || line.componentCount != 1 || !line.cso->IsOfType(kStraightLines) ||
+    if (!m_hasBigGraphic || line.componentCount != 1 || !line.cso->IsOfType(zqAnyRule) ||
         line.overlappedLineCount != 0 || !RectsOverlap(line.rect, m_page.textRect))
       return false;
     zqRect big;
@@ -216,7 +218,7 @@ int32_t MarkAnnotFrames(zqRegionPage& page) {
   for (const zqTxtLn& annotation : page.lines) {
     if (!annotation.IsFree() || annotation.IsTxtLine()) continue;
     const zqRect frame = annotation.CombinedFrame();
-    const zqRect around = Widened(frame, static_cast<int32_t>(int64_t{35} * ShorterSide(frame) / 100));
+    const zqRect around = Inflated(frame, static_cast<int32_t>(int64_t{35} * ShorterSide(frame) / 100));
     zqGraphicElem* first = nullptr;
     for (zqGraphicElem& element : Principals(page)) {
       if (!around.Contains(element.rect, 100)) continue;

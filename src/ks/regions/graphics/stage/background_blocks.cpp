@@ -1,5 +1,6 @@
 #include "ks/regions/graphics/stage/background_blocks.h"
 
+#include "ks/common/geometry.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/stage/artifacts.h"
@@ -91,7 +92,7 @@ void FindTextOnBlock(const zqRegionPage& page, zqGraphicElem& box, BlockProperti
   const zqComplex& shape = *box.GetLocationPtr();
   for (int32_t i : LinesNear(page, box.rect)) {
     const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-    const zqRect& place = *line.cso->GetRect(zqPathVisible);
+    const zqRect& place = line.cso->m_visRect;
     if (!line.IsFree() || !line.IsTxtLine() || !line.SignificantOverlap(shape.BoundRect(), 10) ||
         line.cso->SerialNumberCompare(*box.cso) < 0 || !RectsOverlap(place, box.rect) || !(shape & place))
       continue;
@@ -120,8 +121,7 @@ void FindGraphicsOnBlock(const zqElemIndex& index, zqGraphicElem& box, BlockProp
     }
     if (found.firstLine == nullptr && found.obstructed) return;
     coveredBounds.Enclose(common.BoundRect());
-    if (found.firstLine != nullptr && (common & *found.firstLine->cso->GetRect(zqPathVisible)))
-      lineCovered = true;
+    if (found.firstLine != nullptr && (common & found.firstLine->cso->m_visRect)) lineCovered = true;
   }
   found.textInOverlap =
       found.obstructed && lineCovered && found.firstLine->SignificantOverlap(coveredBounds, 10);

@@ -1,5 +1,7 @@
 #include "ks/regions/graphics/stage/check_boxes.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
 
@@ -8,9 +10,7 @@ namespace {
 constexpr int32_t kMostStrokes = 6;
 constexpr int64_t kFarthestFromText = 8;  ///< lines
 
-bool HasHorizontalLines(const zqRegionPage& page) {
-  return page.pageOrientation != 1 && page.pageOrientation != 3;
-}
+bool HasHorizontalLines(const zqRegionPage& page) { return !IsSideways(page.pageOrientation); }
 
 bool IsCheckboxCandidate(const zqRegionPage& page, const zqGraphicElem& box, const OneDSet& rows) {
   for (int32_t kind : {zqGrVertLine, zqGrHorzLine, zqGrBox, zqGrTextBox, zqGrReserved, zqGrImage,

@@ -1,5 +1,7 @@
 #include "ks/regions/graphics/stage/combining.h"
 
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
 #include "ks/regions/figures/figure_outline.h"
 #include "ks/regions/figures/figure_overlap.h"
 #include "ks/regions/graphics/elements.h"
@@ -12,7 +14,7 @@ constexpr int32_t kMergesUnsimplified = 16;
 
 /// Graphics that touch belong together, but boxes must overlap by more than a pen's width.
 zqRect ReachOf(const zqGraphicElem& element) {
-  return Widened(element.rect, element.grType == zqGrTextBox ? -2 : 1);
+  return Inflated(element.rect, element.grType == zqGrTextBox ? -2 : 1);
 }
 
 int32_t RectCountOf(zqGraphicElem& element) { return element.GetLocationPtr()->GetNumberOfEntries(); }
@@ -90,7 +92,7 @@ bool GraphicLinesAreMergable(const zqRegionPage& page, const zqGraphicElem& a, c
 bool MerelyCross(const zqGraphicElem& a, const zqGraphicElem& b) {
   constexpr uint64_t kTrifleParts = 50;
   return a.IsLine() && b.IsLine() && a.grType != b.grType && a.componentCount == 1 && b.componentCount == 1 &&
-         (a.csoType | b.csoType) == (zqTypeHorizontalLine | zqTypeVerticalLine) &&
+         (a.csoType | b.csoType) == zqAnyRule &&
          a.rect.CommonArea(b.rect) < std::min(a.rect.Area(), b.rect.Area()) / kTrifleParts;
 }
 
@@ -137,7 +139,7 @@ class Combiner {
     const zqRect reach = ReachOf(first);
     Size size{RectCountOf(first), IsSmall(first)};
     int32_t merges = 0;
-    for (zqGraphicElem* second : m_index.Near(Widened(reach, 1))) {
+    for (zqGraphicElem* second : m_index.Near(Inflated(reach, 1))) {
       if (second == &first || !second->ContainsSubType(m_grTypes) || MerelyCross(first, *second)) continue;
       if (std::max(TimesOf(first).changed, TimesOf(*second).changed) <= lastScan) continue;
       if (m_poll.Cancelled() || m_page.status != zqStatusOK) break;

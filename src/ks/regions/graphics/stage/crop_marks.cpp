@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/stage/artifacts.h"
@@ -59,7 +60,7 @@ bool AreCongruent(const Arms& arms) {
   const auto fits = [&](Corner corner, Corner other, int32_t byX, int32_t byY) {
     zqRect moved = arms[other];
     moved.Offset(byX, byY);
-    return Widened(arms[corner], kTolerance).Contains(moved, 100);
+    return Inflated(arms[corner], kTolerance).Contains(moved, 100);
   };
   return fits(kTopLeft, kTopRight, -dx, 0) && fits(kTopRight, kBottomLeft, dx, -dy) &&
          fits(kBottomLeft, kBottomRight, -dx, 0) && fits(kBottomRight, kTopLeft, dx, dy);
@@ -83,7 +84,7 @@ bool FindArms(const zqRegionPage& page, Arms& horizontal, Arms& vertical) {
 bool MayBeTrimBox(const zqRegionPage& page, const zqRect& box) {
   if (!box.IsValid()) return false;
   const auto inside = std::ranges::count_if(
-      page.lines, [&](const zqTxtLn& line) { return box.Contains(*line.cso->GetRect(zqPathVisible), 50); });
+      page.lines, [&](const zqTxtLn& line) { return box.Contains(line.cso->m_visRect, 50); });
   return 2 * box.Area() >= page.pageRect.Area() || 2 * inside >= page.LineCount();
 }
 

@@ -1,5 +1,7 @@
 #include "ks/regions/graphics/stage/dense_figures.h"
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/text_relation.h"
@@ -25,7 +27,7 @@ std::vector<zqSegm> CrowdedBands(const zqHistogram& elements) {
 
 int16_t ProcessDenseFigureCandidate(zqRegionPage& page, const zqRect& place) {
   if (RectsOverlap(place, page.textRect) &&
-      CountLinesInRect(page, Widened(place, page.minLineSize / 2), 5) > 0)
+      CountLinesInRect(page, Inflated(place, page.minLineSize / 2), 5) > 0)
     return page.status;
   std::vector<zqGraphicElem*> inside;
   for (zqGraphicElem& element : Principals(page)) {
@@ -62,7 +64,7 @@ int16_t DetectGraphicIntensiveSmallFigures(zqRegionPage& page) {
   uint32_t small = 0;
   for (const zqGraphicElem& element : Principals(page)) {
     if (element.IsArtifact() || (element.rect.Height() > highest && element.rect.Width() > widest)) continue;
-    const zqRect around = Widened(element.rect, page.minLineSize / 2);
+    const zqRect around = Inflated(element.rect, page.minLineSize / 2);
     x += around.XProj();
     y += around.YProj();
     ++small;

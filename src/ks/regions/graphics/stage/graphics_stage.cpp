@@ -35,7 +35,7 @@ int16_t GrowOverCrossedLines(zqRegionPage& page) {
   for (const zqTxtLn& line : page.lines) {
     if (poll.Cancelled()) break;
     if (!line.IsFree() || !line.IsTxtLine()) continue;
-    const zqRect place = *line.cso->GetRect(zqPathVisible);
+    const zqRect place = line.cso->m_visRect;
     zqGraphicElem* best = nullptr;
     int64_t most = 0;
     for (zqGraphicElem* figure : index.Near(place)) {

@@ -2,6 +2,9 @@
 
 #include <optional>
 
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/payloads.h"
 #include "ks/regions/cuts/complex_embedding.h"
 #include "ks/regions/graphics/collecting.h"
 #include "ks/regions/graphics/elements.h"
@@ -22,7 +25,7 @@ bool ShouldSplit(zqRegionPage& page, zqGraphicElem& element) {
   // The shape of curves is only roughly known, and is trusted only where it would otherwise swallow text.
   GraphicsToTextRelation(page, &element);
   return element.enclosedLineCount == 0 && element.crossedLineCount > 0 &&
-         OverlappingLineFound(page, *object.GetRect(zqPathVisible));
+         OverlappingLineFound(page, object.m_visRect);
 }
 
 int16_t AddPiece(zqRegionPage& page, const zqGraphicElem& whole, zqComplexEmbedding& parts, int32_t number) {
@@ -51,11 +54,11 @@ class LineGrowth {
         m_horizontal(line.grType == zqGrHorzLine),
         m_start(line.rect),
         m_thickness(LengthAcross(m_start, m_horizontal)),
-        m_band(ExtentAcross(Widened(m_start, m_thickness), m_horizontal)) {}
+        m_band(ExtentAcross(Inflated(m_start, m_thickness), m_horizontal)) {}
 
   void Run(const zqElemIndex& index, zqCancelPoll& poll) {
     // A gap may be as long as the line is thick by then.
-    const auto reach = [&] { return Widened(m_line.rect, LengthAcross(m_line.rect, m_horizontal)); };
+    const auto reach = [&] { return Inflated(m_line.rect, LengthAcross(m_line.rect, m_horizontal)); };
     for (int32_t before = 0; before != m_line.componentCount && m_page.status == zqStatusOK;) {
       before = m_line.componentCount;
       index.WalkNear(reach, [&](zqGraphicElem& other) {
@@ -98,8 +101,7 @@ class LineGrowth {
   const std::vector<zqSegm>& Crossings() {
     if (m_crossings) return *m_crossings;
     m_crossings.emplace();
-    for (const zqListElement* e = m_page.graphicList->Head(); e != nullptr; e = e->Next()) {
-      const zqGraphicElem& rule = *zqGraphicElem::Of(e);
+    for (const zqGraphicElem& rule : PayloadsOf<zqGraphicElem>(m_page.graphicList.get())) {
       if (rule.IsLine() && rule.grType != m_line.grType &&
           segm::Overlap(ExtentAcross(rule.rect, m_horizontal), m_band))
         m_crossings->push_back(ExtentAlong(rule.rect, m_horizontal));

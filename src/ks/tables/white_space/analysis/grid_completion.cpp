@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/analysis/grid_completion.h"
 
+#include "ks/common/tree_tools.h"
 #include "ks/tables/ruled/virtual_beams.h"
 #include "ks/tables/white_space/analysis/column_separators.h"
 #include "ks/tables/white_space/analysis/wrapped_rows.h"
@@ -29,7 +30,7 @@ int32_t CountSeparators(const zqPickedTable& table, bool horizontal) {
 /// A list number that is a run of its own, with text after it.
 bool IsNumberedRow(const zqWSTLine& row) {
   for (const zqWSTText& line : row.lines)
-    if (const zqTextRun* run = FirstRun(*line.line))
+    if (const zqTextRun* run = FirstRunOf(*line.line))
       return IsListNum(TextOf(*run)) && (line.line->NumKids() > 1 || row.lines.size() == 2);
   return false;
 }

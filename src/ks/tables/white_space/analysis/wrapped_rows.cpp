@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/analysis/wrapped_rows.h"
 
+#include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/analysis/column_separators.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
@@ -21,7 +22,7 @@ bool AreWhiteSpaceSeparators(const OneDSet& gaps, int32_t meanGap) {
 }
 
 bool AreSameFont(const zqTextLine& a, const zqTextLine& b) {
-  const zqTextRun *first = FirstRun(a), *second = FirstRun(b);
+  const zqTextRun *first = FirstRunOf(a), *second = FirstRunOf(b);
   return second && second->m_fontIndex == (first ? first->m_fontIndex : 0);
 }
 

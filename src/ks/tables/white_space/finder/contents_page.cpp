@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/finder/contents_page.h"
 
+#include "ks/common/texts.h"
 #include "ks/links/page_number_util.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/memory.h"
@@ -23,13 +24,7 @@ bool HasPageNumber(std::string_view text) {
 
 std::string_view GetTheLastWord(std::string_view text) { return LastToken(TrimEnd(text, zqCharPunct), " ."); }
 
-std::string Utf8Of(const zqCSO& line) {
-  zqTmpStr<wchar_t> wide;
-  zqTmpStr<char> text;
-  line.GetUnicodeString(wide);
-  UnicodeToUTF8Str(wide, text);
-  return {text + 0, static_cast<size_t>(text.length())};
-}
+std::string Utf8Of(const zqCSO& line) { return std::string(View(ToUTF8(WideTextOf(line)))); }
 
 /// What a row says, or the part of it in a column.
 std::string RowText(const zqWSTLine& row, bool utf8, const zqSegm* column = nullptr) {

@@ -2,6 +2,8 @@
 
 #include "ks/cleanup/ruling_lines/find_underlines.h"
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
+#include "ks/common/directions.h"
+#include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/ruled_grid.h"
 #include "ks/tables/white_space/segments.h"

@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/finder/side_groups.h"
 
+#include "ks/common/object_kinds.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/finder/contents_page.h"
 #include "ks/tables/white_space/memory.h"
@@ -32,7 +33,7 @@ bool IsSideBySide(const zqRect& group, zqCSO& region) {
 }
 
 bool AnyGraphicBetween(zqWSTPage& page, const zqRect& left, const zqRect& right) {
-  constexpr uint32_t kPictures = zqAnyDrawing & ~(zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeRect);
+  constexpr uint32_t kPictures = zqAnyDrawing & ~(zqAnyRule | zqTypeRect);
   const zqRect between(std::min(left.top, right.top), std::max(left.bottom, right.bottom), left.right,
                        right.left);
   return !page.objects.Overlapping(between, kPictures).empty();

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/regions.h"

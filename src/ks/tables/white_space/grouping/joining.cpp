@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/grouping/joining.h"
 
+#include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/grouping/boundaries.h"
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/regions.h"

@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/grouping/stacks.h"
 
+#include "ks/common/object_kinds.h"
 #include "ks/tables/white_space/grouping/columned_regions.h"
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/memory.h"
@@ -18,8 +19,7 @@ bool IsNextTo(const zqRect& upper, const zqRect& lower, bool ruled) {
 }
 
 bool AnyGraphicBetween(zqWSTPage& page, const zqRect& upper, const zqRect& lower) {
-  constexpr uint32_t kObstacles = zqTypeRegion | zqTypeFigure |
-                                  (zqAnyDrawing & ~(zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeRect));
+  constexpr uint32_t kObstacles = zqTypeRegion | zqTypeFigure | (zqAnyDrawing & ~(zqAnyRule | zqTypeRect));
   constexpr int32_t kNoRoom = 40, kSameTop = 5;  // units
   const zqRect gap(upper.bottom, lower.top, std::min(upper.left, lower.left),
                    std::max(upper.right, lower.right));

@@ -5,19 +5,44 @@
 #include <vector>
 
 #include "model/cso.h"
+#include "model/obj_iter.h"
 
 class zqContainer;
 class zqList;
+class zqTextLine;
+class zqTextRun;
 
-// Small edits and walks that the steps before and after the analysis have in common.
+// Small walks and edits that the knowledge sources of all subjects have in common.
 
 /// The objects of these kinds below root, in document order, as the iterator finds them: without hidden
 /// layers, and without what lies in objects of the excepted kinds. For loops that change the tree.
-std::vector<zqCSO*> zqCollect(zqCSO& root, uint32_t types, uint32_t except = 0);
+template <class T = zqCSO>
+std::vector<T*> zqCollect(zqCSO& root, uint32_t types, uint32_t except = 0) {
+  std::vector<T*> found;
+  zqObjBag_It<zqCSO> objects(root, types, except);
+  while (zqCSO* object = objects++) found.push_back(static_cast<T*>(object));
+  return found;
+}
+std::vector<zqTextRun*> zqRunsOf(zqCSO& root, uint32_t except = 0);
+std::vector<zqTextLine*> zqLinesOf(zqCSO& root, uint32_t except = 0);
 /// The same with what hidden layers hold, and wherever it lies: nothing may be lost with its container.
 std::vector<zqCSO*> zqCollectAll(const zqCSO& root, uint32_t types);
-/// Also those of hidden layers.
+/// Every run, for who puts text back.
+std::vector<zqTextRun*> zqAllRunsOf(const zqCSO& root);
+
+/// The kids of these kinds.
+std::vector<zqCSO*> zqKids(const zqCSO& object, uint32_t types);
+/// Of any kind, also those of hidden layers.
 std::vector<zqCSO*> zqAllKids(const zqCSO& object);
+
+// At any depth; null when there is none.
+zqTextLine* FirstLineOf(const zqCSO& object);
+zqTextRun* FirstRunOf(const zqCSO& object);
+/// The first kid behind the artifacts that a page begins with; null when there is none.
+zqCSO* FirstKidButArtifacts(const zqCSO& page);
+
+/// Exactly, not to the nearest quarter turn.
+inline bool IsUpright(zqCSO& object) { return object.Orientation(false) == zqOrientUpright; }
 
 // The two lists of partners in the drawing order.
 inline constexpr bool zqUpperPartners = false;  ///< painted over the object
@@ -40,6 +65,9 @@ bool zqPutBackAll(zqList& objects, zqCSO& parent);
 std::unique_ptr<zqContainer> zqNewContainer(const char* tag);
 /// A plain container in the place of an object, which moves into it. Null when that is not possible.
 zqContainer* zqWrap(zqCSO& object, const char* tag);
+
+/// Gives a container its place: rectangle and outline, own and visible.
+void PlaceContainer(zqCSO& container, const zqRect& rect);
 
 /// Hangs a new object into the tree, which owns it from then on: zqPlace(std::move(made), line,
 /// &zqCSO::InsertBefore). Null, and the object deleted, when the tree refuses it.

@@ -1,15 +1,17 @@
-#include "ks/cleanup/tree_tools.h"
+#include "ks/common/tree_tools.h"
 
 #include "foundation/list.h"
 #include "model/container.h"
-#include "model/obj_iter.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
 #include "model/walk.h"
 
-std::vector<zqCSO*> zqCollect(zqCSO& root, uint32_t types, uint32_t except) {
-  std::vector<zqCSO*> found;
-  zqObjBag_It<zqCSO> objects(root, types, except);
-  while (zqCSO* object = objects++) found.push_back(object);
-  return found;
+std::vector<zqTextRun*> zqRunsOf(zqCSO& root, uint32_t except) {
+  return zqCollect<zqTextRun>(root, zqTypeTextRun, except);
+}
+
+std::vector<zqTextLine*> zqLinesOf(zqCSO& root, uint32_t except) {
+  return zqCollect<zqTextLine>(root, zqTypeTextLine, except);
 }
 
 std::vector<zqCSO*> zqCollectAll(const zqCSO& root, uint32_t types) {
@@ -21,10 +23,38 @@ std::vector<zqCSO*> zqCollectAll(const zqCSO& root, uint32_t types) {
   return found;
 }
 
+std::vector<zqTextRun*> zqAllRunsOf(const zqCSO& root) {
+  std::vector<zqTextRun*> runs;
+  for (zqCSO* run : zqCollectAll(root, zqTypeTextRun)) runs.push_back(static_cast<zqTextRun*>(run));
+  return runs;
+}
+
+std::vector<zqCSO*> zqKids(const zqCSO& object, uint32_t types) {
+  std::vector<zqCSO*> kids;
+  for (zqCSO* kid = object.FirstKid(); kid != nullptr; kid = kid->Next()) {
+    if (kid->IsOfType(types)) kids.push_back(kid);
+  }
+  return kids;
+}
+
 std::vector<zqCSO*> zqAllKids(const zqCSO& object) {
   std::vector<zqCSO*> kids;
   for (zqCSO* kid = object.FirstKid(true); kid != nullptr; kid = kid->Next(true)) kids.push_back(kid);
   return kids;
+}
+
+zqTextLine* FirstLineOf(const zqCSO& object) {
+  return static_cast<zqTextLine*>(object.FirstDescendentOfType(zqTypeTextLine));
+}
+
+zqTextRun* FirstRunOf(const zqCSO& object) {
+  return static_cast<zqTextRun*>(object.FirstDescendentOfType(zqTypeTextRun));
+}
+
+zqCSO* FirstKidButArtifacts(const zqCSO& page) {
+  zqCSO* kid = page.FirstKid();
+  while (kid != nullptr && kid->IsOfType(zqTypeArtifact)) kid = kid->Next();
+  return kid;
 }
 
 std::vector<zqCSO*> zqPartners(const zqCSO& object, bool list, bool coveringOnly) {
@@ -71,6 +101,11 @@ std::unique_ptr<zqContainer> zqNewContainer(const char* tag) {
 zqContainer* zqWrap(zqCSO& object, const char* tag) {
   zqContainer* const container = zqPlace(zqNewContainer(tag), object, &zqCSO::InsertBefore);
   if (container == nullptr || !container->Append(&object)) return nullptr;
-  container->CalculateBounds(false, -1);
+  container->CalculateBounds(false, zqDefaultShift);
   return container;
+}
+
+void PlaceContainer(zqCSO& container, const zqRect& rect) {
+  container.SetRect(rect, zqPathBoth);
+  container.SetOutline(rect, zqPathBoth);
 }

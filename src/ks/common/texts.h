@@ -1,0 +1,48 @@
+#pragma once
+#include <cstdint>
+#include <string_view>
+
+#include "foundation/tmpstr.h"
+
+class zqCSO;
+
+// The text of an object, and the small tests of characters that the readers of labels, numbers and leaders
+// share. What makes a label or a leader differs from reader to reader, and stays with each.
+
+/// Windows-1252.
+zqTmpStr<char> NarrowTextOf(const zqCSO& object);
+zqTmpStr<wchar_t> WideTextOf(const zqCSO& object);
+zqTmpStr<char> ToUTF8(const zqTmpStr<wchar_t>& text);
+zqTmpStr<wchar_t> FromUTF8(const zqTmpStr<char>& text);
+
+template <class T>
+std::basic_string_view<T> View(const zqTmpStr<T>& text) {
+  return {static_cast<const T*>(text), static_cast<size_t>(text.length())};
+}
+
+/// Without white space at its ends.
+template <class T>
+zqTmpStr<T> Trimmed(zqTmpStr<T> text) {
+  text.StripLeadingSpaces();
+  text.StripTrailingSpaces();
+  return text;
+}
+
+/// What a glyph reads as when its font does not tell.
+inline constexpr wchar_t kUnknownCharacter = 0xFFFD;
+
+inline bool IsOneOf(char c, std::string_view set) { return set.find(c) != set.npos; }
+inline bool IsOneOf(wchar_t c, std::wstring_view set) { return set.find(c) != set.npos; }
+/// True for an empty text.
+inline bool ConsistsOf(std::string_view text, std::string_view set) {
+  return text.find_first_not_of(set) == text.npos;
+}
+/// classes is a mask of zqCharClass.
+inline bool IsOfCharClass(char c, uint8_t classes) { return (zqTmpStr<char>::GetCharType(c) & classes) != 0; }
+/// Unlike zqCharDigit, no superscript and no fraction.
+inline bool IsAsciiDigit(char c) { return c >= '0' && c <= '9'; }
+
+// The plain character, or one of its full-width and typographic forms.
+inline bool IsWideBlank(wchar_t c) { return IsOneOf(c, L" \u00A0\u3000"); }
+inline bool IsWideStop(wchar_t c) { return IsOneOf(c, L".\uFF0E"); }
+inline bool IsWideDash(wchar_t c) { return IsOneOf(c, L"-\u2010\u2011\u2012\u2013\u2014\u2015\uFF0D"); }
