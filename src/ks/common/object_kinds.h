@@ -3,7 +3,7 @@
 
 #include "model/cso_types.h"
 
-// The sets of kinds that several knowledge sources ask for, beside those of the model.
+// What several knowledge sources ask of objects: sets of kinds beside those of the model, and whiteness.
 
 inline constexpr uint32_t zqAnyText = zqTypeTextLine | zqTypeTextRun;
 /// What is read, one after the other, once there are text lines.
@@ -20,3 +20,6 @@ inline constexpr uint32_t zqAnyGrouping = zqAnyContainer | zqTypeTextLine;
 inline constexpr uint32_t zqAnyBlock = zqTypeParagraph | zqAnyDiagram;
 /// What lies in these has its place, and is no part of the running text.
 inline constexpr uint32_t zqBesideText = zqAnyDiagram | zqTypeArtifact;
+
+/// The gray level from which on a colour does not show on white paper.
+inline constexpr uint8_t zqWhiteLimit = 216;

@@ -223,8 +223,7 @@ bool zqFindPageNumKS::IsFirstLineOrLastLine(const zqRect& line) const {
 }
 
 bool zqFindPageNumKS::CloseToGraphic(const zqRect& line) const {
-  zqRect reach = line;
-  reach.Inflate(2 * line.Height(), 0);
+  zqRect reach = Inflated(line, 2 * line.Height(), 0);
   reach.left = std::max(reach.left, 0);
   const std::vector<zqCSO*> drawings = zqCollect(*m_page, zqAnyDrawing);
   return std::any_of(drawings.begin(), drawings.end(),

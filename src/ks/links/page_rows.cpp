@@ -23,7 +23,7 @@ constexpr uint32_t kManyArtifacts = 1000;  // on a far-east page: its leaders we
 bool RunsDown(zqTextLine& line) { return line.EffectiveWritingMode() == zqWriteTbRl; }
 
 int32_t Middle(const zqSegm& s) {
-  return zqRect::IsExtent(s.start, s.end) ? zqClampCoord((int64_t{s.start} + s.end) / 2) : kNoPosition;
+  return zqRect::IsExtent(s.start, s.end) ? segm::LowMiddle(s) : kNoPosition;
 }
 
 /// Finds the rows that reach over a position, in their order, however many rows a page has.

@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/regions/columns/page_environment.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
 #include "model/cso.h"
@@ -153,7 +155,7 @@ bool AreLinesHorizontal(const zqRegionPage& page, const zqRegCandidate& candidat
 
 bool AreLinesHorizontal(int32_t orientation, int32_t writingMode) {
   const bool upright = IsLevel(orientation);
-  const bool even = writingMode >= 0 && writingMode <= 6 && writingMode % 2 == 0;
+  const bool even = IsDirectedMode(writingMode) && writingMode % 2 == 0;
   return even ? upright : !upright;
 }
 
@@ -252,7 +254,9 @@ int16_t MakeRegAndPutInList(zqRegionPage& page, zqList* list, zqTxtLnSelector& s
 
 // --- Measuring
 
-int16_t CalcRegProperties(zqRegionPage& page, zqRegCandidate& c, zqTxtLnSelector& selector) {
+namespace {
+
+void ForgetMeasures(zqRegCandidate& c) {
   c.commonOrientation = c.commonWritingMode = c.domOrientation = c.domWritingMode = -1;
   c.lineCount = c.lineBands = 0;
   c.firstLine = c.lastLine = -1;
@@ -261,89 +265,61 @@ int16_t CalcRegProperties(zqRegionPage& page, zqRegCandidate& c, zqTxtLnSelector
   c.maxThickness = c.avgThickness = c.maxFontHeight = c.avgFontHeight = 0;
   for (OneDSet* set : {&c.alongProjs, &c.crossProjs, &c.alongGaps, &c.crossGaps}) set->Clear();
   c.hist.Clear();
-  if (c.complex.IsEmpty()) {
-    // Nothing is left of it, which is no reason to give up the page.
-    c.state = zqRegDisabled;
-    return page.status;
-  }
-  const bool oneRect = c.complex.GetNumberOfEntries() == 1;
-  if (c.stampLayer != 0) selector.includeStampLines = true;
-  int32_t from, to;
-  if (!RangeOf(page, selector, from, to)) return page.status;
+}
 
-  const auto project = [&c](const zqRect& r, bool horizontal) {
-    const zqSegm along = ExtentAlong(r, horizontal);
-    for (const int16_t status :
-         {c.alongProjs += along, c.hist += along, c.crossProjs += horizontal ? r.YProj() : r.XProj()}) {
-      if (status != zqStatusOK) return status;
-    }
-    return zqStatusOK;
-  };
-  const auto share = [](int32_t& common, int32_t value, int32_t mixed) {
-    common = common == -1 || common == value ? value : mixed;
-  };
+/// Sums up in a candidate what its lines are like, while CalcRegProperties goes through them.
+class LineMeasure {
+ public:
+  explicit LineMeasure(zqRegCandidate& candidate) : c(candidate) {}
 
-  zqRect bounds;
-  std::array<int32_t, 6> orientations{};
-  std::array<int32_t, 12> modes{};
-  int64_t thickness = 0, fontHeight = 0;
-  bool someHorizontal = false, someVertical = false, someOdd = false;
-  for (int32_t i = from; i <= to; ++i) {
-    if (!SelectTextlineFromArray(page, i, selector)) continue;
-    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+  /// With growOutline the outline takes in the rule that decorates the line.
+  int16_t Add(const zqTxtLn& line, int32_t index, bool growOutline) {
     const zqRect frame = line.CombinedFrame();
-    if (c.lineCount++ == 0) c.firstLine = i;
-    c.lastLine = i;
+    if (c.lineCount++ == 0) c.firstLine = index;
+    c.lastLine = index;
     c.minSerial = std::min(c.minSerial, static_cast<int32_t>(line.cso->m_serial));
     c.maxSerial = std::max(c.maxSerial, static_cast<int32_t>(line.cso->m_serial));
-    if (line.frameElem != nullptr && !oneRect) {
-      const int16_t status = c.complex += frame;
-      if (status != zqStatusOK) return page.status = status;
+    if (line.frameElem != nullptr && growOutline) {
+      if (const int16_t status = c.complex += frame; status != zqStatusOK) return status;
     }
-    bounds.Enclose(frame);
+    m_bounds.Enclose(frame);
+    CountDirection(line);
 
     int32_t size = line.fontHeight;
-    if (line.orientation >= 0 && line.orientation <= zqOrientMixed && line.writingMode >= 0 &&
-        line.writingMode <= zqWriteMixed) {
-      ++orientations[static_cast<size_t>(line.orientation)];
-      ++modes[static_cast<size_t>(line.writingMode)];
-      share(c.commonOrientation, line.orientation, zqOrientMixed);
-      share(c.commonWritingMode, line.writingMode, zqWriteMixed);
-    }
     bool horizontal, vertical;
     line.GetDirection(&horizontal, &vertical);
     if (horizontal || vertical) {
-      (horizontal ? someHorizontal : someVertical) = true;
-      const int16_t status = project(frame, horizontal);
-      if (status != zqStatusOK) return page.status = status;
+      (horizontal ? m_someHorizontal : m_someVertical) = true;
+      if (const int16_t status = Project(frame, horizontal); status != zqStatusOK) return status;
       size = LengthAcross(frame, horizontal);
     } else {
-      someOdd = true;
+      m_someOdd = true;
     }
     c.minThickness = std::min(c.minThickness, size);
     c.maxThickness = std::max(c.maxThickness, size);
-    thickness += size;
+    m_thickness += size;
     c.minFontHeight = std::min(c.minFontHeight, line.fontHeight);
     c.maxFontHeight = std::max(c.maxFontHeight, line.fontHeight);
-    fontHeight += line.fontHeight;
-  }
-  if (c.lineCount > 0) {
-    c.avgThickness = static_cast<int32_t>(thickness / c.lineCount);
-    c.avgFontHeight = static_cast<int32_t>(fontHeight / c.lineCount);
+    m_fontHeight += line.fontHeight;
+    return zqStatusOK;
   }
 
-  const bool mixed = c.commonOrientation == zqOrientMixed || c.commonWritingMode == zqWriteMixed;
-  const auto mostOf = [](const auto& counts, int32_t n) {
-    const auto most = std::max_element(counts.begin(), counts.begin() + n);
-    return *most > 0 ? static_cast<int32_t>(most - counts.begin()) : -1;
-  };
-  c.domOrientation = mixed ? mostOf(orientations, 4) : c.commonOrientation;
-  c.domWritingMode = mixed ? mostOf(modes, 7) : c.commonWritingMode;
+  /// The means, and the direction of most lines.
+  void Conclude() {
+    if (c.lineCount > 0) {
+      c.avgThickness = static_cast<int32_t>(m_thickness / c.lineCount);
+      c.avgFontHeight = static_cast<int32_t>(m_fontHeight / c.lineCount);
+    }
+    c.domOrientation =
+        IsMixed() ? zqPageEnvironment::IndexOfMost(m_orientations, zqOrientOther) : c.commonOrientation;
+    c.domWritingMode = IsMixed() ? zqPageEnvironment::IndexOfMost(m_modes, zqWriteBtRl) : c.commonWritingMode;
+  }
 
-  if (mixed || someOdd) {
-    // Lines of one direction only make rows and columns. Where there are both, the rarer ones are left out;
-    // lines that have none go with the others.
-    const bool both = someHorizontal && someVertical;
+  /// Lines of one direction only make rows and columns. Where there are both, the rarer ones are left out;
+  /// lines that have none go with the others.
+  int16_t ProjectTheRest(const zqRegionPage& page, const zqTxtLnSelector& selector, int32_t from) {
+    if (!IsMixed() && !m_someOdd) return zqStatusOK;
+    const bool both = m_someHorizontal && m_someVertical;
     if (both) {
       c.alongProjs.Clear();
       c.crossProjs.Clear();
@@ -357,10 +333,71 @@ int16_t CalcRegProperties(zqRegionPage& page, zqRegCandidate& c, zqTxtLnSelector
       line.GetDirection(&horizontal, &vertical);
       const bool odd = !horizontal && !vertical;
       if (!odd && (!both || horizontal != dominant)) continue;
-      const int16_t status = project(line.cso->m_visRect, dominant);
-      if (status != zqStatusOK) return page.status = status;
+      if (const int16_t status = Project(line.cso->m_visRect, dominant); status != zqStatusOK) return status;
     }
+    return zqStatusOK;
   }
+
+  const zqRect& Bounds() const { return m_bounds; }
+
+ private:
+  bool IsMixed() const { return c.commonOrientation == zqOrientMixed || c.commonWritingMode == zqWriteMixed; }
+
+  void CountDirection(const zqTxtLn& line) {
+    if (line.orientation < 0 || line.orientation > zqOrientMixed || line.writingMode < 0 ||
+        line.writingMode > zqWriteMixed)
+      return;
+    const auto share = [](int32_t& common, int32_t value, int32_t mixed) {
+      common = common == -1 || common == value ? value : mixed;
+    };
+    ++m_orientations[static_cast<size_t>(line.orientation)];
+    ++m_modes[static_cast<size_t>(line.writingMode)];
+    share(c.commonOrientation, line.orientation, zqOrientMixed);
+    share(c.commonWritingMode, line.writingMode, zqWriteMixed);
+  }
+
+  int16_t Project(const zqRect& r, bool horizontal) {
+    const zqSegm along = ExtentAlong(r, horizontal);
+    for (const int16_t status :
+         {c.alongProjs += along, c.hist += along, c.crossProjs += ExtentAcross(r, horizontal)}) {
+      if (status != zqStatusOK) return status;
+    }
+    return zqStatusOK;
+  }
+
+  zqRegCandidate& c;
+  zqRect m_bounds;
+  std::array<int32_t, zqOrientMixed + 1> m_orientations{};
+  std::array<int32_t, zqWriteMixed + 1> m_modes{};
+  int64_t m_thickness = 0, m_fontHeight = 0;  // sums
+  bool m_someHorizontal = false, m_someVertical = false, m_someOdd = false;
+};
+
+}  // namespace
+
+int16_t CalcRegProperties(zqRegionPage& page, zqRegCandidate& c, zqTxtLnSelector& selector) {
+  ForgetMeasures(c);
+  if (c.complex.IsEmpty()) {
+    // Nothing is left of it, which is no reason to give up the page.
+    c.state = zqRegDisabled;
+    return page.status;
+  }
+  const bool oneRect = c.complex.GetNumberOfEntries() == 1;
+  if (c.stampLayer != 0) selector.includeStampLines = true;
+  int32_t from, to;
+  if (!RangeOf(page, selector, from, to)) return page.status;
+
+  LineMeasure measure(c);
+  for (int32_t i = from; i <= to; ++i) {
+    if (!SelectTextlineFromArray(page, i, selector)) continue;
+    const int16_t status = measure.Add(page.lines[static_cast<size_t>(i)], i, !oneRect);
+    if (status != zqStatusOK) return page.status = status;
+  }
+  measure.Conclude();
+  if (const int16_t status = measure.ProjectTheRest(page, selector, from); status != zqStatusOK)
+    return page.status = status;
+  const zqRect& bounds = measure.Bounds();
+
   if (c.alongProjs.Count() > 1) c.alongProjs.GetAllGaps(&c.alongGaps);
   if (c.crossProjs.Count() > 1) c.crossProjs.GetAllGaps(&c.crossGaps);
   c.lineBands = c.crossProjs.Count();
@@ -374,6 +411,7 @@ int16_t CalcRegProperties(zqRegionPage& page, zqRegCandidate& c, zqTxtLnSelector
 }
 
 int32_t CalcAlignment(const zqHistogram& histogram, int32_t total, int32_t* left, int32_t* right) {
+  constexpr double kRightAngle = 1.58;  // radians, rounded up
   *left = *right = 0;
   zqSegm range;
   const int32_t most = histogram.MaxAndRange(&range, nullptr, nullptr);
@@ -396,7 +434,7 @@ int32_t CalcAlignment(const zqHistogram& histogram, int32_t total, int32_t* left
       y += static_cast<double>(int64_t{value} * total / most);
       if (value == most) break;
     }
-    return y < 1 && x < 0 ? 0 : static_cast<int32_t>(std::atan2(y, x) * 100 / 1.58);
+    return y < 1 && x < 0 ? 0 : static_cast<int32_t>(std::atan2(y, x) * 100 / kRightAngle);
   };
   *left = climb(true);
   *right = climb(false);
@@ -415,12 +453,10 @@ int16_t CombineRegns(zqRegionPage& page, zqRegCandidate& kept, zqRegCandidate& a
   selector.regionNumb = absorbed.number;
   if (AttachTextLinesToReg(page, kept.number, selector) == 0) return zqStatusOK;
 
-  const bool x = first.left < second.right && second.left < first.right;
-  const bool y = first.top < second.bottom && second.top < first.bottom;
+  const bool x = segm::Overlap(first.XProj(), second.XProj());
+  const bool y = segm::Overlap(first.YProj(), second.YProj());
   if (asRect || (!x && !y)) {
-    zqRect both = first;
-    both.Enclose(second);
-    page.status = kept.complex.Set(both);
+    page.status = kept.complex.Set(Enclosing(first, second));
   } else {
     // The other piece is stretched until the two touch.
     if (y) {

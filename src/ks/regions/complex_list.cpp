@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 
 #include "foundation/rect_index.h"
 #include "ks/common/directions.h"
@@ -22,10 +23,13 @@
 
 namespace {
 
+/// So much of a line lies in the area that it belongs to, in percent.
+constexpr int32_t kMostlyInside = 50;
+
 zqTxtLnSelector SelectorOf(const zqUniformPart& part) {
   zqTxtLnSelector selector;
   selector.rectToCheck = part.frame;
-  selector.checkMode = 50;
+  selector.checkMode = kMostlyInside;
   selector.orientation = part.orientation;
   selector.writingMode = part.writingMode;
   selector.firstLine = part.firstLine;
@@ -36,7 +40,7 @@ zqTxtLnSelector SelectorOf(const zqUniformPart& part) {
 int16_t InitSeveralParts(zqRegionPage& page) {
   uint32_t most = 0;
   for (int32_t orientation = 0; orientation <= zqOrientOther; ++orientation) {
-    for (int32_t mode = 0; mode <= 7; ++mode) {
+    for (int32_t mode = 0; mode <= zqWriteBtRl; ++mode) {
       zqUniformPart& part = *GetPagePart(page, mode, orientation);
       if (part.count == 0) continue;
       const uint32_t before = page.complexList->GetCount();
@@ -89,7 +93,7 @@ int32_t CountHomogeneousParts(zqRegionPage& page, zqUniformPart** first, zqUnifo
   *first = *other = nullptr;
   int32_t n = 0;
   for (int32_t orientation = 0; orientation <= zqOrientOther; ++orientation) {
-    for (int32_t mode = 0; mode <= 7; ++mode) {
+    for (int32_t mode = 0; mode <= zqWriteBtRl; ++mode) {
       zqUniformPart& part = *GetPagePart(page, mode, orientation);
       if (part.count == 0) continue;
       int32_t from, to;
@@ -142,6 +146,7 @@ int16_t InitializeComplexList(zqRegionPage& page) {
 }
 
 int16_t InitOrientedRegions(zqRegionPage& page, zqUniformPart& part) {
+  constexpr int32_t kInItsFrame = 80;  // percent
   if (part.orientation != zqOrientOther) {
     zqComplex area;
     if (!IsContinuousRegion(page, part, area))
@@ -149,7 +154,7 @@ int16_t InitOrientedRegions(zqRegionPage& page, zqUniformPart& part) {
     zqTxtLnSelector selector = SelectorOf(part);
     if (area.GetNumberOfEntries() > 1) {
       selector.rectToCheck = zqRect();
-      selector.SetComplexToCheck(&area, 50);
+      selector.SetComplexToCheck(&area, kMostlyInside);
     }
     return AddPartRegion(page, selector, nullptr);
   }
@@ -160,7 +165,7 @@ int16_t InitOrientedRegions(zqRegionPage& page, zqUniformPart& part) {
     if (line.regionNumb >= 0 && line.figureNumb >= 0) continue;
     zqTxtLnSelector selector;
     selector.rectToCheck = line.CombinedFrame();
-    selector.checkMode = 80;
+    selector.checkMode = kInItsFrame;
     selector.firstLine = selector.lastLine = i;
     zqRegCandidate* candidate;
     if (AddPartRegion(page, selector, &candidate) != zqStatusOK) return page.status;
@@ -175,7 +180,7 @@ bool IsContinuousRegion(zqRegionPage& page, const zqUniformPart& part, zqComplex
   if (part.count < 2 || page.pagePartCount == 1) return true;
   area = part.frame;
   for (int32_t orientation = 0; orientation <= zqOrientMixed; ++orientation) {
-    for (int32_t mode = 0; mode <= 7; ++mode) {
+    for (int32_t mode = 0; mode <= zqWriteBtRl; ++mode) {
       const zqUniformPart& other = *GetPagePart(page, mode, orientation);
       if (&other == &part || other.count == 0 || other.processed || !(area & other.frame)) continue;
       if (!EdgeRectRemoved(page, part, area, other.frame) || page.status != zqStatusOK) return false;
@@ -187,44 +192,62 @@ bool IsContinuousRegion(zqRegionPage& page, const zqUniformPart& part, zqComplex
   return true;
 }
 
-bool EdgeRectRemoved(zqRegionPage& page, const zqUniformPart& part, zqComplex& area, const zqRect& rect) {
-  if (area.IsEmpty()) return false;
+namespace {
+
+/// How many of the part's lines in the area reach into each sector round the rectangle.
+zqVicinity::Numbers LinesAround(const zqRegionPage& page, const zqUniformPart& part, const zqComplex& area,
+                                const zqRect& rect) {
+  constexpr int32_t kInside = 90;  // percent
   const zqRect b = area.BoundRect();
-  // Nine cells in rows: the rectangle is the one in the middle.
   const std::array<int32_t, 4> y{b.top, rect.top, rect.bottom, b.bottom},
       x{b.left, rect.left, rect.right, b.right};
-  std::array<int32_t, 9> lines{};
+  zqVicinity::Numbers lines{};
   zqTxtLnSelector selector;
   if (area.GetNumberOfEntries() == 1) {
     selector.rectToCheck = b;
-    selector.checkMode = 90;
+    selector.checkMode = kInside;
   } else {
-    selector.SetComplexToCheck(&area, 90);
+    selector.SetComplexToCheck(&area, kInside);
   }
   selector.orientation = part.orientation;
   selector.writingMode = part.writingMode;
   for (int32_t i = 0; i < page.LineCount(); ++i) {
     if (!SelectTextlineFromArray(page, i, selector)) continue;
     const zqRect frame = page.lines[static_cast<size_t>(i)].CombinedFrame();
-    for (size_t cell = 0; cell < 9; ++cell) {
+    for (size_t cell = 0; cell < lines.size(); ++cell) {
       const size_t row = cell / 3, column = cell % 3;
       lines[cell] += RectsOverlap(frame, zqRect(y[row], y[row + 1], x[column], x[column + 1]));
     }
   }
+  return lines;
+}
+
+}  // namespace
+
+bool EdgeRectRemoved(zqRegionPage& page, const zqUniformPart& part, zqComplex& area, const zqRect& rect) {
+  if (area.IsEmpty()) return false;
+  const zqRect b = area.BoundRect();
+  using enum zqVicinity::Sector;
+  const zqVicinity::Numbers lines = LinesAround(page, part, area, rect);
   const auto free = [&](std::initializer_list<size_t> cells) {
     return std::all_of(cells.begin(), cells.end(), [&](size_t cell) { return lines[cell] == 0; });
   };
-  if (!free({4}) || (lines[1] > 0 && lines[3] > 0 && lines[5] > 0 && lines[7] > 0)) return false;
+  if (!free({kItself}) || (lines[kAbove] > 0 && lines[kLeft] > 0 && lines[kRight] > 0 && lines[kBelow] > 0))
+    return false;
   const auto remove = [&](const zqRect& r) {
     page.status = area -= r;
     return page.status == zqStatusOK;
   };
 
   // A whole band at an edge goes first, then the smallest corner, then the smallest piece from one side.
-  if (free({0, 1, 2, 3, 5})) return remove({b.top, rect.bottom, b.left, b.right});
-  if (free({3, 5, 6, 7, 8})) return remove({rect.top, b.bottom, b.left, b.right});
-  if (free({0, 3, 6, 1, 7})) return remove({b.top, b.bottom, b.left, rect.right});
-  if (free({1, 7, 2, 5, 8})) return remove({b.top, b.bottom, rect.left, b.right});
+  if (free({kAboveLeft, kAbove, kAboveRight, kLeft, kRight}))
+    return remove({b.top, rect.bottom, b.left, b.right});
+  if (free({kLeft, kRight, kBelowLeft, kBelow, kBelowRight}))
+    return remove({rect.top, b.bottom, b.left, b.right});
+  if (free({kAboveLeft, kLeft, kBelowLeft, kAbove, kBelow}))
+    return remove({b.top, b.bottom, b.left, rect.right});
+  if (free({kAbove, kBelow, kAboveRight, kRight, kBelowRight}))
+    return remove({b.top, b.bottom, rect.left, b.right});
   struct Piece {
     bool possible;
     zqRect rect;
@@ -239,19 +262,70 @@ bool EdgeRectRemoved(zqRegionPage& page, const zqUniformPart& part, zqComplex& a
     return smallest != nullptr;
   };
   bool removed = false;
-  if (removeSmallest({{free({0, 1, 3}), {b.top, rect.bottom, b.left, rect.right}},
-                      {free({1, 2, 5}), {b.top, rect.bottom, rect.left, b.right}},
-                      {free({5, 8, 7}), {rect.top, b.bottom, rect.left, b.right}},
-                      {free({3, 6, 7}), {rect.top, b.bottom, b.left, rect.right}}},
+  if (removeSmallest({{free({kAboveLeft, kAbove, kLeft}), {b.top, rect.bottom, b.left, rect.right}},
+                      {free({kAbove, kAboveRight, kRight}), {b.top, rect.bottom, rect.left, b.right}},
+                      {free({kRight, kBelowRight, kBelow}), {rect.top, b.bottom, rect.left, b.right}},
+                      {free({kLeft, kBelowLeft, kBelow}), {rect.top, b.bottom, b.left, rect.right}}},
                      removed))
     return removed;
-  removeSmallest({{free({3}), {rect.top, rect.bottom, b.left, rect.right}},
-                  {free({5}), {rect.top, rect.bottom, rect.left, b.right}},
-                  {free({1}), {b.top, rect.bottom, rect.left, rect.right}},
-                  {free({7}), {rect.top, b.bottom, rect.left, rect.right}}},
+  removeSmallest({{free({kLeft}), {rect.top, rect.bottom, b.left, rect.right}},
+                  {free({kRight}), {rect.top, rect.bottom, rect.left, b.right}},
+                  {free({kAbove}), {b.top, rect.bottom, rect.left, rect.right}},
+                  {free({kBelow}), {rect.top, b.bottom, rect.left, rect.right}}},
                  removed);
   return removed;
 }
+
+namespace {
+
+/// The lines that a selector does not pick, by place. Finished blocks are foreign to the next ones as well.
+class ForeignLines {
+ public:
+  ForeignLines(const zqRegionPage& page, const zqTxtLnSelector& own)
+      : m_page(page), m_own(own), m_known(page.lines.size()) {
+    Update(0, page.LineCount() - 1);
+  }
+
+  void Update(int32_t first, int32_t last) {
+    for (int32_t i = first; i <= last; ++i) {
+      if (m_known[static_cast<size_t>(i)] || SelectTextlineFromArray(m_page, i, m_own)) continue;
+      m_known[static_cast<size_t>(i)] = true;
+      m_places.Add(i, FrameOf(i));
+    }
+  }
+
+  bool AnyIn(const zqRect& area) const {
+    return std::ranges::any_of(m_places.Near(area),
+                               [&](int32_t i) { return RectsOverlap(FrameOf(i), area); });
+  }
+
+ private:
+  zqRect FrameOf(int32_t i) const { return m_page.lines[static_cast<size_t>(i)].CombinedFrame(); }
+
+  const zqRegionPage& m_page;
+  const zqTxtLnSelector& m_own;
+  std::vector<bool> m_known;
+  zqRectIndex m_places;
+};
+
+/// Lines beside the row that begins the next block belong to that one. Takes them out of the bounds, and
+/// answers how many lines the block keeps.
+size_t EndBlockAboveRow(std::span<const tlRef> block, const OneDSet& rows, const zqSegm& row, bool horizontal,
+                        zqRect& bounds) {
+  zqSegm reached;
+  if (rows.Count() <= 1 || !rows.GetParentSegm(row, &reached)) return block.size();
+  size_t kept = 0;
+  zqRect shorter;
+  for (;
+       kept < block.size() && ExtentAcross(block[kept].cso->m_visRect, horizontal).OverlapSize(reached) <= 0;
+       ++kept)
+    shorter.Enclose(block[kept].cso->m_visRect);
+  if (!shorter.IsValid()) return block.size();
+  bounds = shorter;
+  return kept;
+}
+
+}  // namespace
 
 /// Walks the lines by position and closes a block whenever the next line would draw foreign text into it.
 int16_t InitNonContinuousRegs(zqRegionPage& page, const zqUniformPart& part) {
@@ -267,23 +341,11 @@ int16_t InitNonContinuousRegs(zqRegionPage& page, const zqUniformPart& part) {
   const std::vector<tlRef> refs = MakeTextLineRefs(page, own);
   own.firstLine = own.lastLine = -1;
 
-  zqRectIndex foreign;  // finished blocks are foreign to the next ones as well
-  std::vector<bool> isForeign(page.lines.size());
-  const auto findForeign = [&](int32_t first, int32_t last) {
-    for (int32_t i = first; i <= last; ++i) {
-      if (isForeign[static_cast<size_t>(i)] || SelectTextlineFromArray(page, i, own)) continue;
-      isForeign[static_cast<size_t>(i)] = true;
-      foreign.Add(i, page.lines[static_cast<size_t>(i)].CombinedFrame());
-    }
-  };
-  findForeign(0, page.LineCount() - 1);
+  ForeignLines foreign(page, own);
   const bool horizontal = AreLinesHorizontal(part.orientation, part.writingMode);
-  const auto rowOf = [&](size_t k) {
-    return horizontal ? refs[k].cso->m_visRect.YProj() : refs[k].cso->m_visRect.XProj();
-  };
   const auto make = [&](const zqRect& rect) {
     block.rectToCheck = rect;
-    block.checkMode = 50;
+    block.checkMode = kMostlyInside;
     return AddPartRegion(page, block, nullptr) == zqStatusOK;
   };
 
@@ -293,11 +355,8 @@ int16_t InitNonContinuousRegs(zqRegionPage& page, const zqUniformPart& part) {
   for (size_t k = 0; k < refs.size(); ++k) {
     if (!bounds.IsValid()) start = k;
     bounds.Enclose(refs[k].cso->m_visRect);
-    const zqSegm row = rowOf(k);
-    const bool conflict = std::ranges::any_of(foreign.Near(bounds), [&](int32_t i) {
-      return RectsOverlap(page.lines[static_cast<size_t>(i)].CombinedFrame(), bounds);
-    });
-    if (!conflict) {
+    const zqSegm row = ExtentAcross(refs[k].cso->m_visRect, horizontal);
+    if (!foreign.AnyIn(bounds)) {
       block.firstLine = accepted.IsValid() ? std::min(block.firstLine, refs[k].index) : refs[k].index;
       block.lastLine = accepted.IsValid() ? std::max(block.lastLine, refs[k].index) : refs[k].index;
       accepted = bounds;
@@ -311,22 +370,11 @@ int16_t InitNonContinuousRegs(zqRegionPage& page, const zqUniformPart& part) {
       rows.Clear();
       continue;
     }
-    size_t back = 1;
-    zqSegm reached;
-    if (rows.Count() > 1 && rows.GetParentSegm(row, &reached) && rowOf(start).OverlapSize(reached) <= 0) {
-      // Lines beside the present one belong to the next block, with it.
-      size_t first = start;
-      while (first < k && rowOf(first).OverlapSize(reached) <= 0) ++first;
-      zqRect shorter;
-      for (size_t i = start; i < first; ++i) shorter.Enclose(refs[i].cso->m_visRect);
-      if (shorter.IsValid()) {
-        accepted = shorter;
-        back = k - first + 1;
-      }
-    }
+    const size_t next =
+        EndBlockAboveRow(std::span(refs).subspan(start, k - start), rows, row, horizontal, accepted) + start;
     if (!make(accepted)) return page.status;
-    findForeign(block.firstLine, block.lastLine);
-    const size_t restart = k - back;  // the last line of the block; the next one begins a new block
+    foreign.Update(block.firstLine, block.lastLine);
+    const size_t restart = next - 1;  // the last line of the block; the next one begins a new block
     if (restart == lastRestart) break;
     lastRestart = restart;
     bounds = accepted = zqRect();
@@ -356,6 +404,8 @@ int16_t CopyFramedRegsToComplexList(zqRegionPage& page, const zqUniformPart& par
 
 /// Single lines of another direction that stand in the rows of a candidate, such as a number or a word.
 int32_t MergeEmbeddedParts(zqRegionPage& page) {
+  constexpr int32_t kMostThickness = 4;  // times that of the lines around
+  constexpr int32_t kInside = 40;        // percent
   int32_t merged = 0;
   for (zqRegCandidate& c : zqEnabledCandidates(page.complexList.get())) {
     if (c.lineCount < 2 || !IsQuarterTurn(c.commonOrientation)) continue;
@@ -367,10 +417,9 @@ int32_t MergeEmbeddedParts(zqRegionPage& page) {
       if (d.commonOrientation == c.commonOrientation || d.commonWritingMode == c.commonWritingMode) continue;
       if (IsHorizontalText(d.commonOrientation, d.commonWritingMode) != horizontal) continue;
       const zqRect inner = d.complex.BoundRect();
-      if (d.avgThickness > 4 * c.avgThickness || !bounds.Contains(inner, 40)) continue;
+      if (d.avgThickness > kMostThickness * c.avgThickness || !bounds.Contains(inner, kInside)) continue;
       const int32_t extent = LengthAlong(inner, horizontal);
-      zqRect window = inner;
-      window.Inflate(horizontal ? 2 * extent : 0, horizontal ? 0 : 2 * extent);
+      zqRect window = Inflated(inner, horizontal ? 2 * extent : 0, horizontal ? 0 : 2 * extent);
       OneDSet row(along(inner));
       for (int32_t i = c.firstLine; i <= c.lastLine; ++i) {
         const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
@@ -387,12 +436,15 @@ int32_t MergeEmbeddedParts(zqRegionPage& page) {
 }
 
 bool ReconnectAdjacentParts(zqRegionPage& page) {
+  constexpr int32_t kLong = 32, kShort = 2;  // lines
+  constexpr int32_t kInside = 10;            // percent
   bool merged = false;
   for (zqRegCandidate& c : zqEnabledCandidates(page.complexList.get())) {
-    if (c.lineCount < 32) continue;
+    if (c.lineCount < kLong) continue;
     const zqComplex area = c.complex;
     for (zqRegCandidate& d : zqCandidates(page.complexList.get())) {
-      if (&d == &c || d.IsDisabled() || d.lineCount > 2 || !area.Contains(d.complex.BoundRect(), 10))
+      if (&d == &c || d.IsDisabled() || d.lineCount > kShort ||
+          !area.Contains(d.complex.BoundRect(), kInside))
         continue;
       if (d.domOrientation != c.domOrientation || d.domWritingMode != c.domWritingMode) continue;
       CombineRegns(page, c, d, true);
@@ -403,8 +455,9 @@ bool ReconnectAdjacentParts(zqRegionPage& page) {
 }
 
 int32_t ExtractStampLayers(zqRegionPage& page) {
-  const int32_t regular = page.partLines[0] + page.partLines[1] + page.partLines[2] + page.partLines[3];
-  if (page.partLines[4] == 0 || regular == 0) return 0;
+  const int32_t regular = page.partLines[zqOrientUpright] + page.partLines[zqOrientCCW] +
+                          page.partLines[zqOrient180] + page.partLines[zqOrientCW];
+  if (page.partLines[zqOrientOther] == 0 || regular == 0) return 0;
   zqTxtLn* stamp = nullptr;
   for (zqTxtLn& line : page.lines) {
     if (!line.IsFree() || !line.IsTxtLine() || IsQuarterTurn(line.orientation)) continue;

@@ -125,6 +125,8 @@ void CheckAboveAndBelow(zqRegionPage& page) {
 }
 
 zqVicinity CheckVicinity(const zqRegionPage& page, const zqRect& rect) {
+  // What lies in the rectangle by so much is part of it.
+  constexpr int32_t kGraphicInside = 95, kLineInside = 50;  // percent
   zqVicinity vicinity;
   const auto record = [](Sectors sectors, auto& nearest, auto what) {
     for (size_t i = 0; i < sectors.size(); ++i) {
@@ -132,7 +134,8 @@ zqVicinity CheckVicinity(const zqRegionPage& page, const zqRect& rect) {
     }
   };
   for (zqGraphicElem& element : zqPrincipals(page.graphicList.get())) {
-    if (element.grType == zqGrBackground || !element.rect.IsValid() || rect.Contains(element.rect, 95))
+    if (element.grType == zqGrBackground || !element.rect.IsValid() ||
+        rect.Contains(element.rect, kGraphicInside))
       continue;
     const zqComplex& location = element.outline.GetComplex();
     Sectors nearer;
@@ -142,7 +145,7 @@ zqVicinity CheckVicinity(const zqRegionPage& page, const zqRect& rect) {
   }
   for (const zqTxtLn& line : page.lines) {
     const zqRect frame = line.CombinedFrame();
-    if (!frame.IsValid() || rect.Contains(frame, 50)) continue;
+    if (!frame.IsValid() || rect.Contains(frame, kLineInside)) continue;
     record(UpdateDistArrays(rect, frame, true, vicinity.lineDist), vicinity.line, line.index);
   }
   return vicinity;

@@ -21,7 +21,7 @@ namespace {
 constexpr int32_t kPingInterval = 10000;
 
 size_t OrientationSlot(int32_t orientation) {
-  return IsQuarterTurn(orientation) ? static_cast<size_t>(orientation) : 4;
+  return IsQuarterTurn(orientation) ? static_cast<size_t>(orientation) : size_t{zqOrientOther};
 }
 
 int16_t CopyRulingLines(zqRegionPage& page) {
@@ -58,12 +58,110 @@ int16_t MeasureRulingLines(zqRegionPage& page) {
 /// Form fields and notes have no text to tell their direction.
 void OrientAnnotations(zqRegionPage& page) {
   const int32_t most =
-      page.forceHorizontal ? 0 : std::max(0, zqPageEnvironment::IndexOfMost(page.orientationLines, 4));
-  const bool allUpright = page.forceHorizontal && page.orientationLines[0] > 3 * page.LineCount() / 4;
+      page.forceHorizontal
+          ? 0
+          : std::max(0, zqPageEnvironment::IndexOfMost(page.orientationLines, zqOrientOther));
+  const bool allUpright =
+      page.forceHorizontal && page.orientationLines[zqOrientUpright] > 3 * page.LineCount() / 4;
   for (zqTxtLn& line : page.lines) {
     if (!line.IsFree() || line.IsTxtLine()) continue;
     const zqRect frame = line.CombinedFrame();
     line.orientation = !allUpright && frame.Height() > int64_t{4} * frame.Width() ? most : 0;
+  }
+}
+
+/// Tells each line how many others overlap it. From top to bottom, each looks only at those that begin before
+/// it ends. False when the user has cancelled.
+bool CountOverlaps(std::vector<zqTxtLn*> byTop) {
+  std::stable_sort(byTop.begin(), byTop.end(), [](const zqTxtLn* a, const zqTxtLn* b) {
+    return a->cso->m_visRect.top < b->cso->m_visRect.top;
+  });
+  uint32_t steps = 0;
+  for (size_t j = 0; j < byTop.size(); ++j) {
+    const zqRect& rect = byTop[j]->cso->m_visRect;
+    for (size_t k = j + 1; k < byTop.size() && byTop[k]->cso->m_visRect.top < rect.bottom; ++k) {
+      if (++steps % kPingInterval == 0 && !zqKS::Ping()) return false;
+      if (!RectsOverlap(rect, byTop[k]->cso->m_visRect)) continue;
+      ++byTop[j]->overlapCount;
+      ++byTop[k]->overlapCount;
+    }
+  }
+  return true;
+}
+
+/// How many lines there are of each orientation, where they are, and how large.
+void MeasureLines(zqRegionPage& page, const std::vector<zqTxtLn*>& free) {
+  page.minLineSize = INT32_MAX;
+  page.maxLineSize = page.avgLineSize = 0;
+  int64_t sum = 0;
+  int32_t sizes = 0;
+  for (const zqTxtLn* line : free) {
+    if (!line->IsTxtLine()) {
+      ++page.annotLineCount;
+      continue;
+    }
+    ++page.textLineCount;
+    const size_t slot = OrientationSlot(line->orientation);
+    ++page.orientationLines[slot];
+    page.orientationRects[slot].Enclose(line->cso->m_visRect);
+    page.textRect.Enclose(line->cso->m_visRect);
+    zqSegm along, cross;
+    if (!line->EffSizes(along, cross) || cross.end <= cross.start) continue;
+    const int32_t size = cross.end - cross.start;
+    page.minLineSize = std::min(page.minLineSize, size);
+    page.maxLineSize = std::max(page.maxLineSize, size);
+    sum += size;
+    ++sizes;
+  }
+  if (sizes > 0) page.avgLineSize = static_cast<int32_t>(sum / sizes);
+}
+
+/// Adds each part to the sums of its mode, of its orientation and of all. The largest gives the page its
+/// direction.
+void SumUpParts(zqRegionPage& page) {
+  int32_t most = 0;
+  for (int32_t orientation = 0; orientation <= zqOrientMixed; ++orientation) {
+    for (int32_t mode = 0; mode <= zqWriteMixed; ++mode) {
+      zqUniformPart& part = *GetPagePart(page, mode, orientation);
+      if (part.count == 0) continue;
+      ++page.pagePartCount;
+      part.CalcAvgHeight();
+      if (part.count > most) {
+        most = part.count;
+        page.pageWritingMode = mode;
+        page.pageOrientation = orientation;
+      }
+      for (zqUniformPart* sum :
+           {GetPagePart(page, -1, -1), GetPagePart(page, -1, orientation), GetPagePart(page, mode, -1)}) {
+        sum->count += part.count;
+        sum->frame.Enclose(part.frame);
+        sum->minSerial = std::min(sum->minSerial, part.minSerial);
+        sum->maxSerial = std::max(sum->maxSerial, part.maxSerial);
+        sum->firstLine = std::min(sum->firstLine, part.firstLine);
+        sum->lastLine = std::max(sum->lastLine, part.lastLine);
+        sum->minSize = std::min(sum->minSize, part.minSize);
+        sum->maxSize = std::max(sum->maxSize, part.maxSize);
+        sum->sizeSum += part.sizeSum;
+      }
+    }
+  }
+}
+
+/// From those sums.
+void CountDirections(zqRegionPage& page) {
+  GetPagePart(page, -1, -1)->CalcAvgHeight();
+  for (int32_t mode = 0; mode <= zqWriteMixed; ++mode) {
+    zqUniformPart& sum = *GetPagePart(page, mode, -1);
+    page.writingModeCount += sum.count > 0;
+    sum.CalcAvgHeight();
+  }
+  for (int32_t orientation = 0; orientation <= zqOrientMixed; ++orientation) {
+    zqUniformPart& sum = *GetPagePart(page, -1, orientation);
+    page.orientationCount += sum.count > 0;
+    sum.CalcAvgHeight();
+    if (orientation > zqOrientCW || page.pagePartCount == 0) continue;
+    page.partLines[static_cast<size_t>(orientation)] = sum.count;
+    if (sum.count > 0) page.orientationRects[static_cast<size_t>(orientation)] = sum.frame;
   }
 }
 
@@ -75,7 +173,7 @@ int16_t InitPage(zqRegionPage& page) {
   page.portrait = page.lightPage = true;
   page.orientationCount = page.writingModeCount = page.pagePartCount = 0;
   page.pageWritingMode = page.pageOrientation = -1;
-  page.lightThreshold = 216;
+  page.lightThreshold = zqWhiteLimit;
   InitPageParts(page);
 
   page.rulingLines.reset();
@@ -108,25 +206,28 @@ int16_t InitPage(zqRegionPage& page) {
     separators->clear();
   page.spanningFigureCount = 0;
   page.nextGraphicId = page.graphicsComplexity = page.inlineGraphicCount = 0;
-  page.inlineThreshold = 50;
+  page.inlineThreshold = zqRegionPage::kUsualInlineThreshold;
   // A page that was cancelled or failed must not keep the next ones from being looked at.
   return page.status = zqStatusOK;
 }
 
 int16_t MakeTextLineArray(zqRegionPage& page) {
+  constexpr int32_t kFewLines = 32;
+  constexpr int32_t kStrayShare = 8;  // one line in so many
   page.lines.assign(zqPageEnvironment::CountTextLines(page.cso, zqLinesAndAnnots), zqTxtLn());
   if (!page.lines.empty())
     page.status = zqPageEnvironment::FillTextLineArray(page.cso, zqLinesAndAnnots, page.lines, true);
   if (page.status == zqStatusOK) page.status = EvaluateLineArray(page);
-  if (page.status != zqStatusOK || page.LineCount() <= 32 || page.writingModeCount < 2) return page.status;
+  if (page.status != zqStatusOK || page.LineCount() <= kFewLines || page.writingModeCount < 2)
+    return page.status;
 
   int32_t classes = 0, others = 0;
   for (const uint32_t glyphs :
        {uint32_t{zqGlyphsLatin}, uint32_t{zqGlyphsFarEast}, uint32_t{zqGlyphRightToLeft}})
     classes += page.cso->HasGlyphType(glyphs);
-  for (int32_t mode = 0; mode < 12; ++mode)
+  for (int32_t mode = 0; mode <= zqWriteMixed; ++mode)
     others += mode != page.pageWritingMode ? page.writingModeLines[mode] : 0;
-  if (classes >= 2 && others < page.LineCount() / 8) SmoothExtraneousText(page);
+  if (classes >= 2 && others < page.LineCount() / kStrayShare) SmoothExtraneousText(page);
   return page.status;
 }
 
@@ -147,52 +248,15 @@ int16_t EvaluateLineArray(zqRegionPage& page) {
     page.glyphClassLines[1] += line.cso->HasGlyphType(zqGlyphsFarEast);
     page.glyphClassLines[2] += line.cso->HasGlyphType(zqGlyphRightToLeft);
     const int32_t mode = line.cso->WritingMode();
-    if (mode >= 0 && mode < 12) ++page.writingModeLines[mode];
+    if (mode >= 0 && mode <= zqWriteMixed) ++page.writingModeLines[mode];
   }
   page.pageWritingMode = zqPageEnvironment::IndexOfMost(page.writingModeLines);
   page.writingModeCount = static_cast<int32_t>(std::count_if(
       page.writingModeLines.begin(), page.writingModeLines.end(), [](int32_t n) { return n > 0; }));
 
-  // Lines that overlap: from top to bottom, each looks only at those that begin before it ends.
-  std::vector<zqTxtLn*> byTop = free;
-  std::stable_sort(byTop.begin(), byTop.end(), [](const zqTxtLn* a, const zqTxtLn* b) {
-    return a->cso->m_visRect.top < b->cso->m_visRect.top;
-  });
-  uint32_t steps = 0;
-  for (size_t j = 0; j < byTop.size(); ++j) {
-    const zqRect& rect = byTop[j]->cso->m_visRect;
-    for (size_t k = j + 1; k < byTop.size() && byTop[k]->cso->m_visRect.top < rect.bottom; ++k) {
-      if (++steps % kPingInterval == 0 && !zqKS::Ping()) return zqStatusCancelled;
-      if (!RectsOverlap(rect, byTop[k]->cso->m_visRect)) continue;
-      ++byTop[j]->overlapCount;
-      ++byTop[k]->overlapCount;
-    }
-  }
+  if (!CountOverlaps(free)) return zqStatusCancelled;
 
-  page.minLineSize = INT32_MAX;
-  page.maxLineSize = page.avgLineSize = 0;
-  int64_t sum = 0;
-  int32_t sizes = 0;
-  for (const zqTxtLn* line : free) {
-    if (!line->IsTxtLine()) {
-      ++page.annotLineCount;
-      continue;
-    }
-    ++page.textLineCount;
-    const size_t slot = OrientationSlot(line->orientation);
-    ++page.orientationLines[slot];
-    page.orientationRects[slot].Enclose(line->cso->m_visRect);
-    page.textRect.Enclose(line->cso->m_visRect);
-    zqSegm along, cross;
-    if (!line->EffSizes(along, cross) || cross.end <= cross.start) continue;
-    const int32_t size = cross.end - cross.start;
-    page.minLineSize = std::min(page.minLineSize, size);
-    page.maxLineSize = std::max(page.maxLineSize, size);
-    sum += size;
-    ++sizes;
-  }
-  if (sizes > 0) page.avgLineSize = static_cast<int32_t>(sum / sizes);
-
+  MeasureLines(page, free);
   for (zqTxtLn* line : free) {
     line->InitCombinedFrame();
     if (!line->IsTxtLine()) line->SetCombinedFrameForTxtAnnot(page.avgLineSize);
@@ -208,15 +272,14 @@ int32_t SmoothExtraneousText(zqRegionPage& page) {
     if (line.writingMode == page.pageWritingMode || line.overlapCount > 1) continue;
     const zqRect rect = line.cso->m_visRect;
     struct {
-      int32_t gap = 0x3FFFFFFF;
+      int32_t gap = INT32_MAX / 2;
       const zqTxtLn* line = nullptr;
     } nearest[4];  // above, below, left, right
     bool alone = false;
     for (const zqTxtLn& other : page.lines) {
       if (&other == &line || !other.IsFree()) continue;
       const zqRect& r = other.cso->m_visRect;
-      const bool x = rect.left < r.right && r.left < rect.right,
-                 y = rect.top < r.bottom && r.top < rect.bottom;
+      const bool x = segm::Overlap(rect.XProj(), r.XProj()), y = segm::Overlap(rect.YProj(), r.YProj());
       if (x && y) {
         if (line.overlapCount != 1 || other.writingMode == page.pageWritingMode) continue;
         alone = true;
@@ -230,8 +293,7 @@ int32_t SmoothExtraneousText(zqRegionPage& page) {
       if (gap >= 0 && gap < side.gap) side.gap = gap, side.line = &other;
     }
     if (alone) continue;
-    const int32_t limit =
-        std::max(line.fontHeight, std::min(rect.Width(), rect.Height())) + page.avgLineSize / 2;
+    const int32_t limit = std::max(line.fontHeight, ShorterSide(rect)) + page.avgLineSize / 2;
     int32_t sides = 0, close = 0;
     bool foreign = false;
     for (const auto& side : nearest) {
@@ -249,6 +311,7 @@ int32_t SmoothExtraneousText(zqRegionPage& page) {
 }
 
 int16_t GetPageInfo(zqRegionPage& page) {
+  constexpr int32_t kMargin = 15;  // percent of the longer side
   page.boxRuleCount = 0;
   page.pageRect = page.cso->m_visRect;
   uint8_t gray = 0;
@@ -257,9 +320,9 @@ int16_t GetPageInfo(zqRegionPage& page) {
   if (page.status == zqStatusOK) page.status = MeasureRulingLines(page);
   if (page.status != zqStatusOK) return page.status;
 
-  page.forceHorizontal = page.orientationLines[4] == 0 &&
+  page.forceHorizontal = page.orientationLines[zqOrientOther] == 0 &&
                          std::none_of(page.lines.begin(), page.lines.end(), [](const zqTxtLn& l) {
-                           return l.IsFree() && l.IsTxtLine() && l.writingMode != 0;
+                           return l.IsFree() && l.IsTxtLine() && l.writingMode != zqWriteLrTb;
                          });
   if (page.annotLineCount > 0) OrientAnnotations(page);
   ExtractStampLayers(page);
@@ -268,8 +331,7 @@ int16_t GetPageInfo(zqRegionPage& page) {
   const bool upright = IsLevel(page.pageOrientation);
   page.portrait =
       !upright || page.pageRect.Width() <= static_cast<int32_t>(int64_t{5} * page.pageRect.Height() / 4);
-  page.headerFooterMargin =
-      static_cast<int32_t>(int64_t{std::max(page.pageRect.Width(), page.pageRect.Height())} * 15 / 100);
+  page.headerFooterMargin = static_cast<int32_t>(int64_t{LongerSide(page.pageRect)} * kMargin / 100);
   return page.status;
 }
 
@@ -298,7 +360,7 @@ int16_t MakeHomogeneousParts(zqRegionPage& page) {
   page.pageWritingMode = page.pageOrientation = -1;
   page.pagePartCount = page.writingModeCount = page.orientationCount = 0;
   InitPageParts(page);
-  page.partLines[4] = 0;
+  page.partLines[zqOrientOther] = 0;
   for (zqTxtLn& line : page.lines) {
     if (!line.IsFree() || line.figureNumb >= 0) continue;
     const bool annotation = !line.IsTxtLine();
@@ -312,8 +374,8 @@ int16_t MakeHomogeneousParts(zqRegionPage& page) {
       if (zqUniformPart* part = GetPagePart(page, mode, orientation)) part->AddTxtLine(line);
     }
     if (orientation == zqOrientOther) {
-      ++page.partLines[4];
-      page.orientationRects[4].Enclose(line.cso->m_visRect);
+      ++page.partLines[zqOrientOther];
+      page.orientationRects[zqOrientOther].Enclose(line.cso->m_visRect);
     }
     if ((orientation != zqOrientUnknown && orientation != zqOrientMixed) || annotation) continue;
     // Letters strewn over the page are decoration. The record names the artifact from now on, so that nobody
@@ -325,48 +387,10 @@ int16_t MakeHomogeneousParts(zqRegionPage& page) {
     if (emptied->NumKids(true) == 0 && !zqCSO::Delete(emptied, false)) return page.status = zqStatusNoMemory;
   }
 
-  int32_t most = 0;
-  for (int32_t orientation = 0; orientation <= zqOrientMixed; ++orientation) {
-    for (int32_t mode = 0; mode <= zqWriteMixed; ++mode) {
-      zqUniformPart& part = *GetPagePart(page, mode, orientation);
-      if (part.count == 0) continue;
-      ++page.pagePartCount;
-      part.CalcAvgHeight();
-      if (part.count > most) {
-        most = part.count;
-        page.pageWritingMode = mode;
-        page.pageOrientation = orientation;
-      }
-      for (zqUniformPart* sum :
-           {GetPagePart(page, -1, -1), GetPagePart(page, -1, orientation), GetPagePart(page, mode, -1)}) {
-        sum->count += part.count;
-        sum->frame.Enclose(part.frame);
-        sum->minSerial = std::min(sum->minSerial, part.minSerial);
-        sum->maxSerial = std::max(sum->maxSerial, part.maxSerial);
-        sum->firstLine = std::min(sum->firstLine, part.firstLine);
-        sum->lastLine = std::max(sum->lastLine, part.lastLine);
-        sum->minSize = std::min(sum->minSize, part.minSize);
-        sum->maxSize = std::max(sum->maxSize, part.maxSize);
-        sum->sizeSum += part.sizeSum;
-      }
-    }
-  }
-  GetPagePart(page, -1, -1)->CalcAvgHeight();
-  for (int32_t mode = 0; mode <= zqWriteMixed; ++mode) {
-    zqUniformPart& sum = *GetPagePart(page, mode, -1);
-    page.writingModeCount += sum.count > 0;
-    sum.CalcAvgHeight();
-  }
-  for (int32_t orientation = 0; orientation <= zqOrientMixed; ++orientation) {
-    zqUniformPart& sum = *GetPagePart(page, -1, orientation);
-    page.orientationCount += sum.count > 0;
-    sum.CalcAvgHeight();
-    if (orientation > zqOrientCW || page.pagePartCount == 0) continue;
-    page.partLines[static_cast<size_t>(orientation)] = sum.count;
-    if (sum.count > 0) page.orientationRects[static_cast<size_t>(orientation)] = sum.frame;
-  }
-  page.forceHorizontal =
-      page.pagePartCount == 1 && page.pageWritingMode == 0 && page.pageOrientation == zqOrientUpright;
+  SumUpParts(page);
+  CountDirections(page);
+  page.forceHorizontal = page.pagePartCount == 1 && page.pageWritingMode == zqWriteLrTb &&
+                         page.pageOrientation == zqOrientUpright;
   page.pageOrientationLines = page.partLines[OrientationSlot(page.pageOrientation)];
   return page.status;
 }

@@ -9,6 +9,7 @@
 #include "foundation/onedset.h"
 #include "foundation/rect.h"
 #include "foundation/status.h"
+#include "ks/common/object_kinds.h"
 #include "ks/regions/columns/column_separator.h"
 #include "ks/regions/cuts/cut_point.h"
 #include "ks/regions/cuts/gap_properties.h"
@@ -47,7 +48,7 @@ struct zqRegionPage {
   int32_t pageWritingMode = -1;  ///< that of most lines
   int32_t pageOrientation = -1;
   int32_t headerFooterMargin = 0;
-  int32_t lightThreshold = 216;  ///< gray from which a colour counts as white
+  int32_t lightThreshold = zqWhiteLimit;  ///< gray from which a colour counts as white
   bool lightPage = true;
 
   // Ruling lines of this layer, and where they are
@@ -121,7 +122,8 @@ struct zqRegionPage {
   /// So many that shapes are coarsened.
   bool HasHeavyGraphics() const { return graphicsComplexity > 3; }
   int32_t inlineGraphicCount = 0;
-  int32_t inlineThreshold = 50;
+  static constexpr int32_t kUsualInlineThreshold = 50;
+  int32_t inlineThreshold = kUsualInlineThreshold;  ///< the inlineScore from which a graphic stands in a line
 
   flowSet candidateFlows;
   int16_t status = zqStatusOK;

@@ -5,6 +5,7 @@
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/payloads.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/figures/figure_tables.h"
 #include "ks/regions/graphics/elements.h"
@@ -21,6 +22,8 @@ namespace {
 
 /// Makes a figure of a frame that holds a drawing, and tells whether it did.
 bool MakeFigureOfFrame(zqRegionPage& page, const zqComplex& frame) {
+  constexpr int32_t kLeastDoubt = 5, kMostDoubt = 49;  // percent
+  constexpr int32_t kMuchText = 128;                   // lines
   int32_t linesInside = 0, linesOnRing = 0;
   zqGraphicElem* figure = nullptr;
   if (!EvalGraphicsInsideFrame(page, frame, linesInside, linesOnRing) ||
@@ -30,7 +33,7 @@ bool MakeFigureOfFrame(zqRegionPage& page, const zqComplex& frame) {
   constexpr int32_t kLabelsAtMost = 32;  // lines
   const int32_t lines = linesInside - linesOnRing;
   if (lines > kLabelsAtMost) {
-    const int32_t doubt = zqRamp(lines, {kLabelsAtMost, 5}, {128, 49});
+    const int32_t doubt = zqRamp(lines, {kLabelsAtMost, kLeastDoubt}, {kMuchText, kMostDoubt});
     figure->figureConfidence = 100 - doubt;
     (figure->figureOrigin == zqFigTableLike ? figure->tableConfidence : figure->regionConfidence) = doubt;
   }
@@ -69,12 +72,10 @@ zqTxtLnSelector LinesIn(const std::vector<zqRect>& rects) {
 
 /// Selectors for the lines that say nothing about the page's columns.
 std::vector<zqTxtLnSelector> LinesApart(const zqRegionPage& page) {
-  const auto head = [](const zqList* list) { return list != nullptr ? list->Head() : nullptr; };
   std::vector<zqRect> frames, tables;
-  for (const zqListElement* e = head(page.frameList); e != nullptr; e = e->Next())
-    frames.push_back(static_cast<const zqComplex*>(e->Private())->BoundRect());
-  for (const zqListElement* e = head(page.tablePrototypes.get()); e != nullptr; e = e->Next())
-    static_cast<const zqTblPrototype*>(e->Private())->GetTableRect(&tables.emplace_back(), nullptr);
+  for (const zqComplex& frame : PayloadsOf<zqComplex>(page.frameList)) frames.push_back(frame.BoundRect());
+  for (const zqTblPrototype* table : TablePrototypesIn(page.tablePrototypes.get()))
+    table->GetTableRect(&tables.emplace_back(), nullptr);
   // A single frame with most lines of the page holds its main text.
   if (frames.size() == 1 &&
       int64_t{3} * CountSelectedTxtLines(page, LinesIn(frames), nullptr, nullptr, nullptr) >=
@@ -118,11 +119,12 @@ bool MakeFramedRegion(zqRegionPage& page, const zqComplex& frame) {
 }  // namespace
 
 int16_t ExtractTables(zqRegionPage& page) {
+  constexpr int32_t kLineInside = 10, kLeastFormConfidence = 10;  // percent
   zqObjBag_It<zqCSO> tables(*page.cso, zqTypeTable, zqTypeArtifact);
   while (zqCSO* table = tables++) {
     zqTxtLnSelector selector;
     selector.rectToCheck = table->m_visRect;
-    selector.checkMode = 10;
+    selector.checkMode = kLineInside;
     selector.skipTableLines = false;
     if (!selector.rectToCheck.IsValid()) continue;
     zqRegCandidate* candidate;
@@ -130,7 +132,7 @@ int16_t ExtractTables(zqRegionPage& page) {
       return page.status;
     candidate->cso = table;
     uint16_t form = 0;
-    if (static_cast<zqContainer*>(table)->IsAForm(10, &form)) candidate->formConf = form;
+    if (static_cast<zqContainer*>(table)->IsAForm(kLeastFormConfidence, &form)) candidate->formConf = form;
     MarkHeaderFooter(page, *candidate);
   }
   // One by one: tables that overlap share lines.

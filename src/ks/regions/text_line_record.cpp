@@ -43,8 +43,7 @@ bool zqTxtLn::SignificantOverlap(const zqRect& rect, int32_t percent) const {
   }
   if (!RectsOverlap(frame, rect)) return false;
   if (percent == 0) return true;
-  return IsLevel(orientation) ? rect.YProj().Contains(frame.YProj(), percent)
-                              : rect.XProj().Contains(frame.XProj(), percent);
+  return AxesOf(orientation).Flow(rect).Contains(AxesOf(orientation).Flow(frame), percent);
 }
 
 bool zqTxtLn::OwnsGraphBullet() const {
@@ -84,13 +83,13 @@ void zqTxtLn::OrientedFrame(int32_t* before, int32_t* after, int32_t* start, int
                             bool combined) const {
   const zqRect r = !combined && IsTxtLine() ? cso->m_visRect : CombinedFrame();
   switch (orientation) {
-    case 1:
+    case zqOrientCCW:
       *before = r.left, *after = r.right, *start = r.bottom, *end = r.top;
       break;
-    case 2:
+    case zqOrient180:
       *before = r.bottom, *after = r.top, *start = r.right, *end = r.left;
       break;
-    case 3:
+    case zqOrientCW:
       *before = r.right, *after = r.left, *start = r.top, *end = r.bottom;
       break;
     default:

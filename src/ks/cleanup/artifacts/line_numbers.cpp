@@ -6,6 +6,7 @@
 #include <map>
 #include <string>
 
+#include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -148,8 +149,7 @@ bool zqRmvLineNumbers::Initialize(zqCSO* page) {
   const std::vector<zqCSO*> runs = zqCollect(*page, zqTypeTextRun, zqTypeArtifact);
   m_text = m_body = zqRect();
   for (const zqCSO* run : runs) m_text.Enclose(run->m_visRect);
-  zqRect inner = m_text;
-  inner.Inflate(0, -kOuterLine);
+  zqRect inner = Inflated(m_text, 0, -kOuterLine);
   for (const zqCSO* run : runs) {
     if (inner.Contains(run->m_visRect, 100)) m_body.Enclose(run->m_visRect);
   }

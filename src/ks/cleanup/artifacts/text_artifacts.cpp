@@ -5,6 +5,7 @@
 
 #include "foundation/list.h"
 #include "ks/cleanup/page_records.h"
+#include "ks/common/geometry.h"
 #include "ks/common/payloads.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -99,8 +100,7 @@ bool zqMarginArtifacts::Process(zqCSO* page) {
     GetParameter(parameter, width);
     return width != 0 ? width : kUsual;
   };
-  zqRect inner = page->m_visRect;
-  inner.Inflate(-margin("Artifact Margin X"), -margin("Artifact Margin Y"));
+  zqRect inner = Inflated(page->m_visRect, -margin("Artifact Margin X"), -margin("Artifact Margin Y"));
 
   zqArtifact* artifact = nullptr;
   for (zqCSO* object : zqCollect(*page, kPainted | zqTypeOther, zqTypeArtifact)) {

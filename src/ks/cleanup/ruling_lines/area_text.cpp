@@ -6,6 +6,7 @@
 #include "foundation/histogram.h"
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "model/annot.h"
 #include "model/obj_iter.h"
@@ -34,7 +35,7 @@ int32_t HeightAcrossText(zqCSO& object) {
     case zqOrientCW:
       return rect.Width();
     default:
-      return std::min(rect.Height(), rect.Width());
+      return ShorterSide(rect);
   }
 }
 

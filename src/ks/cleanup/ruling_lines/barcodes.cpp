@@ -27,7 +27,7 @@ struct Band {
 bool IsBarLength(const zqRulingPage& page, int64_t length) {
   if (!page.textElems.Objects().empty())
     return page.avgTextHeight <= length && length <= 6 * int64_t{page.avgTextHeight};
-  const int64_t unit = std::max(64, std::max(page.pageRect.Width(), page.pageRect.Height()) / 128);
+  const int64_t unit = std::max(64, LongerSide(page.pageRect) / 128);
   return unit <= length && length <= 4 * unit;
 }
 

@@ -3,6 +3,7 @@
 #include "engine/ks.h"
 #include "foundation/onedset.h"
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 
 void zqBeam::Set(const zqBeam& other) {
@@ -28,8 +29,8 @@ void zqBeam::Classify(int32_t ratio) {
 bool zqBeam::LineLengthAndWidth(int32_t* length, int32_t* width) const {
   *length = *width = 0;
   if (disabled || !(horizontal || vertical)) return false;
-  *length = std::max(rect.Height(), rect.Width());
-  *width = std::min(rect.Height(), rect.Width());
+  *length = LongerSide(rect);
+  *width = ShorterSide(rect);
   return true;
 }
 

@@ -38,9 +38,7 @@ bool HoldsText(const zqObjectCache& texts, const zqRect& area) {
 
 // --- The edges of shaded blocks
 
-int32_t Reach(const zqBeam& beam) {
-  return std::max(kTouchTolerance, std::min(beam.rect.Width(), beam.rect.Height()));
-}
+int32_t Reach(const zqBeam& beam) { return std::max(kTouchTolerance, ShorterSide(beam.rect)); }
 
 void DropLooseBlockSides(const std::vector<zqBeam*>& beams) {
   const zqLineIndex index(beams, Reach);

@@ -38,7 +38,7 @@ int32_t DisableLinesIn(const zqLineIndex& lines, const zqRect& box) {
 /// Stroked, about square, and about as large as the text.
 bool LooksLikeCheckbox(zqRulingPage& page, const zqGraphic& graphic) {
   const zqRect& box = graphic.m_visRect;
-  const int64_t longer = std::max(box.Width(), box.Height()), shorter = std::min(box.Width(), box.Height());
+  const int64_t longer = LongerSide(box), shorter = ShorterSide(box);
   const int64_t largest =
       std::max(2 * int64_t{page.minTextHeight}, (int64_t{page.avgTextHeight} + page.maxTextHeight) / 2);
   return graphic.m_stroked && box.IsValid() && longer <= largest && longer <= 2 * shorter &&
@@ -95,8 +95,7 @@ void ExtractCheckboxFrames(zqRulingPage& page) {
     const zqAnnotKind kind = static_cast<const zqAnnot*>(object)->m_kind;
     if (kind == zqAnnotText || kind == zqAnnotPushButton || kind == zqAnnotSignature) continue;
     const zqRect& rect = object->m_visRect;
-    const int32_t margin =
-        zqClampCoord(int64_t{std::min(rect.Width(), rect.Height())} * kWidgetMarginPercent / 100);
+    const int32_t margin = zqClampCoord(int64_t{ShorterSide(rect)} * kWidgetMarginPercent / 100);
     const zqRect box = Inflated(rect, margin, margin);
     if (!page.forForms && kind == zqAnnotCheckBox) {
       const int32_t sides = DisableLinesIn(lines, box);

@@ -103,7 +103,7 @@ bool IsPlacedAt(const zqBeam& beam, zqTextLine& line) {
   const zqOrientation turn = line.Orientation(false);
   const bool parallel = beam.horizontal ? turn == zqOrientUpright || turn == zqOrient180
                                         : turn == zqOrientCCW || turn == zqOrientCW;
-  const int64_t thickness = std::min(beam.rect.Width(), beam.rect.Height());
+  const int64_t thickness = ShorterSide(beam.rect);
   if (!parallel || line.Block() < 2 * thickness) return false;
 
   const double height = line.Middle(&beam.rect), top = line.Before(), baseline = line.BaseLine(true);

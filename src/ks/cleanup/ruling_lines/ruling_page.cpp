@@ -5,6 +5,7 @@
 #include "engine/ks.h"
 #include "ks/cleanup/ruling_lines/area_text.h"
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/tree_tools.h"
@@ -40,7 +41,7 @@ zqRulingPage::zqRulingPage(zqCSO& page, zqRecognitionMode mode, zqKSPassType pas
       pass(pass),
       forForms(mode == zqModeForm || mode == zqModeFindFields || mode == zqModeOrderFields),
       pageRect(page.m_visRect) {
-  if (uint8_t grey = 0; page.m_fillColor.GetGray(grey)) whitePage = grey >= kWhiteLimit;
+  if (uint8_t grey = 0; page.m_fillColor.GetGray(grey)) whitePage = grey >= zqWhiteLimit;
   MakeTextElemArray();
   EvalTextElemArray();
 }
@@ -62,7 +63,7 @@ void zqRulingPage::EvalTextElemArray() {
   for (zqCSO* element : textElems.Objects()) {
     const zqRect& rect = element->m_visRect;
     if (element->IsOfType(zqTypeAnnot)) {
-      if (IsOneLineWidget(*element)) widgets.Add(std::min(rect.Width(), rect.Height()));
+      if (IsOneLineWidget(*element)) widgets.Add(ShorterSide(rect));
       continue;
     }
     ++textCount;
@@ -118,7 +119,7 @@ bool zqRulingPage::PingExit() {
 }
 
 bool zqRulingPage::IsBlank(const zqCSO& object) const {
-  return whitePage && object.IsWhite(kWhiteLimit, false);
+  return whitePage && object.IsWhite(zqWhiteLimit, false);
 }
 
 bool zqRulingPage::IsPartOfAnnot(const zqCSO& object) {

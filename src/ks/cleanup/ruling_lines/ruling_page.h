@@ -10,7 +10,6 @@
 #include "ks/common/object_cache.h"
 #include "run/run_types.h"
 
-inline constexpr uint8_t kWhiteLimit = 216;        // grey level; what is lighter does not show on white paper
 inline constexpr int32_t kTouchTolerance = 4;      // units; lines so close touch
 inline constexpr int32_t kMaxDoubleLineDist = 32;  // units
 inline constexpr int32_t kLineRatio = 3;           // a line is more than so many times as long as thick

@@ -25,7 +25,7 @@ struct Text {
         fits(rect.IsValid() && (horizontal ? IsLevel(orientation) : IsSideways(orientation))) {}
 
   int64_t Height() const { return segm::WideLength(across); }
-  int64_t Middle() const { return (int64_t{across.start} + across.end) / 2; }
+  int64_t Middle() const { return segm::LowMiddle(across); }
   bool Overlaps(const zqRect& area) const { return RectsOverlap(rect, area); }
   /// The heads of its letters point up, or to the left.
   bool HeadsFirst() const { return ReadsForwards(orientation); }
@@ -141,7 +141,7 @@ bool CanItBeUnderline(const zqRulingPage& page, Candidate& c) {
                   std::min<int64_t>(int64_t{c.across.end} + page.maxTextHeight, paper.end));
 
   std::optional<Text> nearest;
-  int64_t least = std::max(page.pageRect.Width(), page.pageRect.Height());
+  int64_t least = LongerSide(page.pageRect);
   int32_t firstHit = -1, lastHit = -1;
   for (int32_t k : page.textElems.NumbersNear(c.area)) {
     const Text text(page, k, c.horizontal);
@@ -209,7 +209,7 @@ std::optional<zqSegm> FindBestTextrunSet(zqCSO& text, const Candidate& c) {
     return inside;
   }
   if (!atStart || !atEnd) return atStart ? atStart : atEnd;
-  const int32_t middle = zqClampCoord((int64_t{c.along.start} + c.along.end + 1) / 2);
+  const int32_t middle = segm::Middle(c.along);
   if (atStart->IsValInside(middle)) return atStart;
   return atEnd->IsValInside(middle) ? atEnd : zqSegm(atStart->start, atEnd->end);
 }

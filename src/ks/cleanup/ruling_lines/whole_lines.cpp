@@ -9,6 +9,7 @@
 #include "ks/cleanup/ruling_lines/ruling_page.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
 #include "model/cso.h"
 
 namespace {
@@ -95,7 +96,7 @@ bool HasTwoStripes(zqRulingPage& page, const zqBeam& line) {
     if (part->IsOfType(line.horizontal ? zqTypeHorizontalLine : zqTypeVerticalLine) ||
         !line.rect.Contains(part->m_visRect, 100))
       continue;
-    const bool white = part->IsWhite(kWhiteLimit, false);
+    const bool white = part->IsWhite(zqWhiteLimit, false);
     (white == page.whitePage ? paper : ink) += ExtentAcross(part->m_visRect, line.horizontal);
   }
   if (ink.Count() == 1) ink -= paper;

@@ -111,7 +111,7 @@ void GetCellNeighbors(zqRecFormField& rec) {
     }
   }
   for (zqFormCell* cell : cells) {
-    const bool small = std::min(cell->m_rect.Width(), cell->m_rect.Height()) < rec.TextSpread();
+    const bool small = ShorterSide(cell->m_rect) < rec.TextSpread();
     const bool ofOpenComb = !cell->HasLine(zqHeadingTop) && cell->StandsBetweenLines();
     if (small && !ofOpenComb && cell->CellID(zqHeadingBottom) != nullptr) DeleteCell(rec, *cell);
   }

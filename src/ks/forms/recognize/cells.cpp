@@ -17,7 +17,7 @@ using Borders = std::array<zqOrthLine*, 4>;
 
 /// A cell has room for a character. The boxes of a comb, and check boxes, may be smaller.
 void CreateCell(zqRecFormField& rec, const zqRect& rect, const Borders& lines, int32_t boxBorder = 0) {
-  const int32_t least = MinCellSize(rec), shorter = std::min(rect.Width(), rect.Height());
+  const int32_t least = MinCellSize(rec), shorter = ShorterSide(rect);
   const bool standsLikeU = lines[zqHeadingBottom] && lines[zqHeadingLeft] && lines[zqHeadingRight];
   const bool smallBox = standsLikeU && shorter >= least / 4 && rect.Height() <= 3 * rect.Width();
   if (!rect.IsValid() || (shorter < least && !smallBox)) return;

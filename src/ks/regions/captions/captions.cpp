@@ -170,8 +170,7 @@ int32_t AttachCaptions(zqRegionPage& page, zqList* regions) {
   for (zqGraphicElem& element : Principals(page)) {
     if (!element.ContainsSubType(kCaptionKinds)) continue;
     any = true;
-    if (std::min(element.rect.Width(), element.rect.Height()) >= kSmallestFigure * page.avgLineSize)
-      figures.push_back(&element);
+    if (ShorterSide(element.rect) >= kSmallestFigure * page.avgLineSize) figures.push_back(&element);
   }
   if (!any) return 0;
 

@@ -93,8 +93,7 @@ int32_t SeparateColumns(zqRegionPage& page, const std::vector<Member>& members, 
 int32_t CorrectOneColumn(zqRegionPage& page, const std::vector<Member>& members) {
   const ColumnsContents contents(page, members);
   const auto coreOf = [&](const zqColContent& content) {
-    zqRect core = content.bounds;
-    core.Inflate(-page.minLineSize, -page.minLineSize);
+    zqRect core = Inflated(content.bounds, -page.minLineSize, -page.minLineSize);
     return core;
   };
   for (int32_t column = 0; column < contents.Count(); ++column) {

@@ -5,6 +5,7 @@
 
 #include "foundation/mathutil.h"
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/text_line_record.h"
 #include "model/cso.h"
 
@@ -34,7 +35,7 @@ void zqColSepar::MoveEnd(int32_t to) {
 void zqColSepar::ReevaluatePosition() {
   if (positionAdjust == 0) return;
   const int32_t target = positionAdjust > 0 ? 100 : 0;
-  confidence = zqMathUtil::LinearInterpolate(std::abs(positionAdjust), 0, 100, baseConfidence, target);
+  confidence = zqRamp(std::abs(positionAdjust), {0, baseConfidence}, {100, target});
 }
 
 int CompareSepars(const zqColSepar& a, const zqColSepar& b) {

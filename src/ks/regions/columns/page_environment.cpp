@@ -178,7 +178,7 @@ int16_t zqPageEnvironment::EvalTextElems(zqCSO* page, pageEnvGroup& group) {
 }
 
 void zqPageEnvironment::MeasureLine(const zqTxtLn& line, const zqRect& frame, int64_t& sumOfSizes) {
-  int32_t size = std::min(frame.Height(), frame.Width());
+  int32_t size = ShorterSide(frame);
   if (IsQuarterTurn(line.orientation)) {
     ++m_orientationCounts[static_cast<size_t>(line.orientation)];
     size = AxesOf(line.orientation).FlowSize(frame);

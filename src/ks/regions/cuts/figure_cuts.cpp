@@ -80,7 +80,7 @@ bool IsLabelOf(const zqRegionPage& page, const zqRegCandidate& candidate, const 
   const zqRect& bounds = candidate.complex.BoundRect();
   const int32_t reach = Times(candidate.minFontHeight, kReachInTypeSizes);
   if (!segm::Overlap(axes.Flow(bounds), axes.Flow(figure))) return false;
-  if (std::max(figure.Width(), figure.Height()) < reach) return false;
+  if (LongerSide(figure) < reach) return false;
   zqRect near = axes.Rect(Widened(axes.Column(figure), reach), axes.Flow(figure));
   near.ClipTo(page.cso->m_visRect);
   return near.Contains(bounds, 50) && !TextStandsBetween(page, candidate, figure, axes);

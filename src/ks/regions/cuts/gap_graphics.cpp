@@ -67,7 +67,7 @@ bool IsNearSide(const zqGraphicElem& element, const zqRegCandidate& candidate, z
   const zqRect& bounds = candidate.complex.BoundRect();
   const zqSegm width = axes.Column(bounds), own = axes.Column(element.rect);
   const zqSegm room = axes.Column(element.FreeSpace());
-  int64_t distance = std::max(bounds.Width(), bounds.Height());
+  int64_t distance = LongerSide(bounds);
   if (room.start <= width.start) distance = std::min(distance, int64_t{own.start} - width.start);
   if (room.end >= width.end) distance = std::min(distance, int64_t{width.end} - own.end);
   return distance < Times(candidate.avgThickness, kNearInLineHeights);

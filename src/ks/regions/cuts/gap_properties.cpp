@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "foundation/mathutil.h"
+#include "ks/common/geometry.h"
 
 int32_t txtProjProp::CalcCutPriority(const txtProjProp* other, bool reduceA, bool reduceB) {
   if (blocked) return priority = 0;
@@ -16,7 +17,7 @@ int32_t txtProjProp::CalcCutPriority(const txtProjProp* other, bool reduceA, boo
   }
 
   const int32_t span = graphicSpanFrom >= 0 ? graphicSpanFrom : graphicSpanTo;
-  int32_t spanned = span < 0 ? 0 : zqMathUtil::LinearInterpolate(span, 3, 10, 40, 100);
+  int32_t spanned = span < 0 ? 0 : zqRamp(span, {3, 40}, {10, 100});
   if (spanned > 0 && spanned < 100 && sizeChange + gapChange + layoutChange + alignChange + flowBreak > 10)
     spanned = 100;
 
@@ -73,5 +74,5 @@ int32_t txtProjProp::SizeDifferRate(int32_t a, int32_t b, int32_t low, int32_t h
   const auto [smaller, larger] = std::minmax(a, b);
   if (low >= high || smaller < 1) return 0;
   const auto percent = static_cast<int32_t>((int64_t{larger} - smaller) * 100 / larger);
-  return zqMathUtil::LinearInterpolate(percent, low, high, 0, 100);
+  return zqRamp(percent, {low, 0}, {high, 100});
 }

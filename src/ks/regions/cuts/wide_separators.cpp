@@ -64,7 +64,7 @@ int32_t FindGapToCut(const Rules& rules, const zqRegCandidate& candidate, const 
 }
 
 bool HasTextBeside(const zqRegionPage& page, const zqRect& object) {
-  const zqRect& text = page.orientationRects[0];
+  const zqRect& text = page.orientationRects[zqOrientUpright];
   for (const zqRect& strip : {zqRect(object.top, object.bottom, text.left, object.left),
                               zqRect(object.top, object.bottom, object.right, text.right)}) {
     if (!strip.IsValid()) continue;
@@ -80,7 +80,7 @@ bool HasTextBeside(const zqRegionPage& page, const zqRect& object) {
 bool GrLineInsideGap(const zqRegionPage& page, const Rules& rules, const zqRegCandidate& candidate,
                      const zqSegm& gap) {
   constexpr int32_t GR_LINE_SHARE_PRCNT = 30;
-  const zqSegm text = page.orientationRects[0].XProj();
+  const zqSegm text = page.orientationRects[zqOrientUpright].XProj();
   const int32_t width = LengthOf(text);
   if (width == 0) return false;
   const zqSegm middle = Widened({segm::Middle(text), segm::Middle(text)}, zqScaled(width, 5, 200));

@@ -80,7 +80,7 @@ void DropFiguresThatAreRules(zqRegionPage& page) {
   const int64_t lineSize = (int64_t{page.minLineSize} + page.avgLineSize) / 2;
   for (zqGraphicElem& figure : Principals(page)) {
     if (!figure.IsGrFigure() || figure.inlineScore >= page.inlineThreshold || figure.IsHorzArrow() ||
-        figure.IsVertArrow() || std::min(figure.rect.Width(), figure.rect.Height()) > lineSize)
+        figure.IsVertArrow() || ShorterSide(figure.rect) > lineSize)
       continue;
     const int32_t kind = GraphLinePreTest(page, figure);
     if (kind == zqGrHorzLine || kind == zqGrVertLine) figure.grType = zqGrArtifact;

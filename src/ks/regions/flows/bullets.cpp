@@ -210,7 +210,7 @@ bool CanBeGrBullet(const zqRegionPage& page, const zqGraphicElem& element) {
 bool CertifyGrBullet(zqRegionPage& page, zqElemIndex& index, zqGraphicElem& bullet) {
   constexpr size_t kMostParts = 2;
   zqRect surroundings = bullet.rect;
-  const int32_t margin = std::max(bullet.rect.Width(), bullet.rect.Height()) / 2;
+  const int32_t margin = LongerSide(bullet.rect) / 2;
   surroundings.Inflate(margin, margin);
   std::vector<zqGraphicElem*> parts;
   for (zqGraphicElem* other : index.Near(surroundings)) {

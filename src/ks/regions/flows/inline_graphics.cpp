@@ -47,7 +47,7 @@ int32_t InlineScore(const zqRegionPage& page, const zqGraphicElem& element) {
         !candidate.complex.BoundRect().Contains(element.rect, 100))
       continue;
     const zqAxes axes = AxesOf(candidate.commonOrientation);
-    const int32_t line = candidate.avgThickness, size = std::max(element.rect.Width(), element.rect.Height());
+    const int32_t line = candidate.avgThickness, size = LongerSide(element.rect);
     const int32_t sizeScore = zqRamp(size, {line, 100}, {Times(line, 4), 0});
     return (GapScore(element, candidate, axes) + RowScore(element, candidate, axes) + sizeScore) / 3;
   }
@@ -101,8 +101,7 @@ bool AreTwins(const zqElemIndex& index, const zqGraphicElem& first, const zqGrap
 int32_t EvaluateInlineGraphics(zqRegionPage& page) {
   if (page.lines.empty() || page.graphicList == nullptr) return 0;
   const int32_t line = page.avgLineSize;
-  zqRect text = page.textRect;
-  text.Inflate(line / 2, line / 2);
+  zqRect text = Inflated(page.textRect, line / 2, line / 2);
   int32_t count = 0;
   // Components are scored too.
   for (zqGraphicElem& element : PayloadsOf<zqGraphicElem>(page.graphicList.get())) {

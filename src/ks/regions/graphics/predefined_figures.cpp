@@ -87,7 +87,7 @@ std::optional<int32_t> FindCut(const OneDSet& text, const OneDSet& graphics) {
     OneDSet white = graphicGaps;
     white &= textGap;
     gap = white.GetFirstSegm();
-    if (segm::Length(gap) >= 2) return static_cast<int32_t>((int64_t{gap.start} + gap.end) / 2);
+    if (segm::Length(gap) >= 2) return segm::LowMiddle(gap);
   }
   return std::nullopt;
 }

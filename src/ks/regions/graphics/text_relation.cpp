@@ -6,6 +6,7 @@
 #include "foundation/polygon.h"
 #include "foundation/rect_index.h"
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "model/text_line.h"
@@ -90,7 +91,7 @@ bool StandsInBand(const zqTxtLn& line, const zqRect& frame, const zqRect& rect) 
   zqSegm band = ExtentAlong(frame, turned);
   const int32_t base = BaseLineOf(line, true);
   if (band.IsValInside(base)) (line.orientation < zqOrient180 ? band.end : band.start) = base;
-  return band.OverlapSize(ExtentAlong(rect, turned)) > (int64_t{band.end} - band.start) / 4;
+  return band.OverlapSize(ExtentAlong(rect, turned)) > segm::WideLength(band) / 4;
 }
 
 /// Measures one element against the lines.
@@ -189,7 +190,7 @@ class Relation {
   /// The shape with its holes filled, where it has some that could hold a line; else empty.
   zqComplex FilledShape() const {
     if (m_polygon != nullptr || m_overlapped.empty() || !m_element.outline.GetComplex().IsEmpty() ||
-        std::min(m_rect.Width(), m_rect.Height()) <= m_page.minLineSize)
+        ShorterSide(m_rect) <= m_page.minLineSize)
       return {};
     const int32_t rects = m_shape.GetNumberOfEntries();
     if (rects <= 3 || rects > (m_page.HasHeavyGraphics() ? 15 : 127)) return {};

@@ -12,10 +12,6 @@
 // the page, is a sure one; figures over it and the looks of a table speak against it.
 
 namespace {
-constexpr auto Map = &zqMathUtil::LinearInterpolate;
-}
-
-namespace {
 
 int32_t EvalFigureOverlap(const zqRegionPage& page, const zqRegCandidate& candidate) {
   const uint64_t area = candidate.complex.Area();
@@ -26,50 +22,55 @@ int32_t EvalFigureOverlap(const zqRegionPage& page, const zqRegCandidate& candid
     covered += figure.outline.GetComplex().OverlapArea(candidate.complex);
   }
   const auto percent = area == 0 ? 0 : static_cast<int32_t>(std::min<uint64_t>(100, 100 * covered / area));
-  return percent == 0 ? 0 : Map(percent, 5, 100, 0, 50);
+  return percent == 0 ? 0 : zqRamp(percent, {5, 0}, {100, 50});
 }
 
 }  // namespace
 
 int32_t EvalStandardTextCapacity(const zqRegionPage& page, int32_t regionCount) {
+  constexpr int32_t kFewLines = 16;
   const int32_t lines = regionCount > 1 ? page.LineCount() / regionCount : page.LineCount();
-  return lines > 16 ? 2 * lines / 3 : lines;
+  return lines > kFewLines ? 2 * lines / 3 : lines;
 }
 
 int32_t TextCapacityCompon(const zqRegionPage& page, const zqRegCandidate& candidate, int32_t capacity) {
+  constexpr int32_t kLongRegion = 20;                                        // lines
+  constexpr int32_t kLeast = 40, kSure = 89, kWide = 50, kMostByWidth = 95;  // percent
+  constexpr int32_t kFullWidth = 80;                                         // percent of the page
   int32_t result = 100;
-  if (candidate.headerFooter == 0 && candidate.lineCount < 20)
-    result = Map(candidate.lineCount, 0, capacity, 40, 100);
-  if (result > 89 || candidate.commonOrientation != page.pageOrientation ||
+  if (candidate.headerFooter == 0 && candidate.lineCount < kLongRegion)
+    result = zqRamp(candidate.lineCount, {0, kLeast}, {capacity, 100});
+  if (result > kSure || candidate.commonOrientation != page.pageOrientation ||
       !IsQuarterTurn(page.pageOrientation))
     return result;
   const zqRect& bounds = candidate.complex.BoundRect();
   const bool upright = CountsAsLevel(page.pageOrientation);
   const int64_t pageWidth = LengthAlong(page.pageRect, upright);
-  const int32_t width =
-      Map(LengthAlong(bounds, upright), 0, static_cast<int32_t>(80 * pageWidth / 100), 40, 100);
-  return width > 50 ? Map(width, 0, 100, result, 95) : result;
+  const int32_t width = zqRamp(LengthAlong(bounds, upright), {0, kLeast},
+                               {static_cast<int32_t>(kFullWidth * pageWidth / 100), 100});
+  return width > kWide ? zqRamp(width, {0, result}, {100, kMostByWidth}) : result;
 }
 
 int32_t ColumnCapacityCompon(const zqRegCandidate& candidate, int32_t capacity) {
-  return candidate.columnNumb < 0 ? 0 : Map(candidate.lineCount, 0, capacity, 50, 100);
+  return candidate.columnNumb < 0 ? 0 : zqRamp(candidate.lineCount, {0, 50}, {capacity, 100});
 }
 
 int32_t EvalConfidenceReg(const zqRegionPage& page, zqRegCandidate& candidate, int32_t regionCount) {
+  constexpr int32_t kLikeTable = 70;  // percent
   const int32_t capacity = EvalStandardTextCapacity(page, regionCount);
   const int32_t column = ColumnCapacityCompon(candidate, capacity);
   const int32_t text = TextCapacityCompon(page, candidate, capacity);
   const int32_t figures = EvalFigureOverlap(page, candidate);
   int32_t sure = std::max(0, candidate.confidence);
-  if (sure < 100 && column > 0) sure = Map(column, 0, 100, sure, 100);
-  if (sure < 100 && text > 0) sure = Map(text, 0, 100, sure, 100);
-  if (figures > 0) sure = Map(figures, 0, 100, sure, sure / 4);
+  if (sure < 100 && column > 0) sure = zqRamp(column, {0, sure}, {100, 100});
+  if (sure < 100 && text > 0) sure = zqRamp(text, {0, sure}, {100, 100});
+  if (figures > 0) sure = zqRamp(figures, {0, sure}, {100, sure / 4});
   if (candidate.tableLike) {
-    sure = Map(70, 0, 100, sure, sure / 2);
+    sure = zqRamp(kLikeTable, {0, sure}, {100, sure / 2});
     candidate.tableConf = sure / 2;
   }
   candidate.confidence = sure;
-  return candidate.tableLike ? 70 : 0;
+  return candidate.tableLike ? kLikeTable : 0;
 }
 
 int32_t EvalConfidenceFig(zqGraphicElem& element) {

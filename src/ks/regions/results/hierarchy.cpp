@@ -45,8 +45,9 @@ int16_t NestTableAndFigures(const zqRegionPage& page, zqRegCandidate& table) {
 }
 
 void FindRegionAroundTable(const zqRegionPage& page, zqRegCandidate& table) {
+  constexpr int32_t kInside = 80;  // percent
   for (zqRegCandidate& region : zqEnabledCandidates(page.regionList.get())) {
-    if (!region.complex.Contains(table.complex.BoundRect(), 80)) continue;
+    if (!region.complex.Contains(table.complex.BoundRect(), kInside)) continue;
     table.hierParentType = zqTypeRegion;
     table.hierParentReg = &region;
     return;

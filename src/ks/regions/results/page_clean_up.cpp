@@ -7,6 +7,7 @@
 
 #include "engine/ks.h"
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/tree_tools.h"
 #include "ks/regions/candidates.h"
@@ -58,6 +59,7 @@ class Placing {
 };
 
 int16_t MakeRegionOfStrays(zqRegionPage& page, zqObjList<zqCSO>& lines) {
+  constexpr int32_t kUndecided = 50;  // percent
   zqRect bounds;
   int32_t orientation = -1;
   for (auto it = lines.initIterator(); zqCSO* line = it++;) {
@@ -70,7 +72,7 @@ int16_t MakeRegionOfStrays(zqRegionPage& page, zqObjList<zqCSO>& lines) {
   zqRegCandidate& candidate = *made;
   candidate.state = zqRegFinal;
   candidate.lineCount = lines.Count();
-  candidate.confidence = 50;
+  candidate.confidence = kUndecided;
   candidate.hierParentType = zqTypePage;
   candidate.hierLevel = 0;
   if (AddRegToList(page, page.regionList.get(), std::move(made)) != zqStatusOK) return page.status;
@@ -135,9 +137,13 @@ int16_t PageCleanUp(zqRegionPage& page) {
 
 zqCSO* FindBestParent(const zqRegionPage& page, const std::vector<zqCSO*>& homes, zqCSO* object,
                       int32_t* score) {
+  // Points on each axis: for lying wholly beside the container, and off for a whole page of distance.
+  constexpr double kShared = 10.0, kApart = 50.0;
+  constexpr int32_t kOtherColumn = 25;  // off for being apart along the lines
+  constexpr int32_t kGoodEnough = 65;
   zqCSO* best = nullptr;
   *score = -100;
-  const int32_t side = std::max(page.pageRect.Width(), page.pageRect.Height());
+  const int32_t side = LongerSide(page.pageRect);
   const zqRect rect = object->m_visRect;
   if (side <= 0 || !rect.IsValid()) return nullptr;
   const int32_t orientation = object->Orientation(false);
@@ -145,8 +151,8 @@ zqCSO* FindBestParent(const zqRegionPage& page, const std::vector<zqCSO*>& homes
   // Positive for what they share, negative for how far they are apart.
   const auto term = [side](const zqSegm& own, const zqSegm& other) {
     const int64_t shared = int64_t{std::min(own.end, other.end)} - std::max(own.start, other.start);
-    if (shared > 0) return static_cast<int32_t>(std::ceil(10.0 * double(shared) / (own.end - own.start)));
-    return -static_cast<int32_t>(std::ceil(-50.0 * double(shared) / side));
+    if (shared > 0) return static_cast<int32_t>(std::ceil(kShared * double(shared) / (own.end - own.start)));
+    return -static_cast<int32_t>(std::ceil(-kApart * double(shared) / side));
   };
   for (zqCSO* home : homes) {
     const zqRect place = home->m_visRect;
@@ -162,14 +168,14 @@ zqCSO* FindBestParent(const zqRegionPage& page, const std::vector<zqCSO*>& homes
       if (vertical) v /= 2, h *= 2;
       now = std::min(100, v * h);
     } else {
-      if (horizontal) h -= h < 0 ? 25 : 0, v = v < 0 ? v / 2 : v;
-      if (vertical) h = h < 0 ? h / 2 : h, v -= v < 0 ? 25 : 0;
+      if (horizontal) h -= h < 0 ? kOtherColumn : 0, v = v < 0 ? v / 2 : v;
+      if (vertical) h = h < 0 ? h / 2 : h, v -= v < 0 ? kOtherColumn : 0;
       now = h <= 0 && v >= 0 ? h : v <= 0 && h >= 0 ? v : v + h;
     }
     if (best != nullptr && now <= *score) continue;
     best = home;
     *score = now;
-    if (now >= 65) break;
+    if (now >= kGoodEnough) break;
   }
   return best;
 }

@@ -1,6 +1,7 @@
 #include "ks/structure/headings/find_doc_structure.h"
 
 #include "foundation/histogram.h"
+#include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/structure/headings/doc_survey.h"
 #include "ks/structure/headings/heading_tree.h"
@@ -17,7 +18,7 @@ OneDSet CheckColumnHist(const zqHistogram& extents) {
   extents.GetSegments(&columns, extents.GetMin() / 2);
   if (columns.Count() != 2 && columns.Count() != 3) return sides;
   const zqSegm whole = extents.TotalRange();
-  const int64_t band = (int64_t{whole.end} - whole.start) / 5;
+  const int64_t band = segm::WideLength(whole) / 5;
   if (columns.GetFirstSegm().end < whole.start + band) sides += columns.GetFirstSegm();
   if (columns.GetLastSegm().start > whole.end - band) sides += columns.GetLastSegm();
   return sides;

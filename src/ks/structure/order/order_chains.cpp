@@ -12,7 +12,7 @@ namespace {
 constexpr size_t kMaxSearched = 1000;
 
 zqRect Shrunken(zqRect rect) {
-  const int32_t by = std::min(rect.Height(), rect.Width()) / 50;
+  const int32_t by = ShorterSide(rect) / 50;
   rect.Inflate(-by, -by);
   return rect;
 }

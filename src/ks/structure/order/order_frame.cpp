@@ -3,13 +3,14 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "ks/common/geometry.h"
 #include "model/cso.h"
 
 namespace {
 
 int32_t Percent(const zqSegm& a, const zqSegm& b) {
   const int64_t overlap = a.OverlapSize(b);
-  const int64_t shorter = std::min(int64_t{a.end} - a.start, int64_t{b.end} - b.start);
+  const int64_t shorter = std::min(int64_t{a.end} - a.start, segm::WideLength(b));
   return overlap > 0 ? static_cast<int32_t>(overlap * 100 / shorter) : 0;
 }
 

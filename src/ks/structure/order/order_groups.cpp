@@ -1,5 +1,6 @@
 #include "foundation/tolerant_sort.h"
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/structure/order/order_regions.h"
 #include "model/artifact.h"
 #include "model/graphic.h"
@@ -94,7 +95,7 @@ void zqOrderRegions::FindSideBlocks(zqCSO* page, int32_t& startCount, int32_t& e
 int32_t zqOrderRegions::TestForEdgeBackgroundBlock(const zqRect& block, bool& atStart, bool& atEnd) const {
   const zqAxes axes = PageAxes();
   const zqSegm height = axes.Flow(block), width = axes.Column(block);
-  const int64_t margin = std::min(block.Height(), block.Width()) / 32;
+  const int64_t margin = ShorterSide(block) / 32;
   int32_t inside = 0, regionsInside = 0, regionsOutside = 0, before = 0, after = 0;
   for (const zqOrderElem& element : m_elements) {
     const zqRect& r = element.rect;

@@ -4,6 +4,7 @@
 #include "foundation/complex.h"
 #include "foundation/tolerant_sort.h"
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/structure/order/order_regions.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
@@ -69,7 +70,7 @@ int zqOrderRegions::CompareFramesCorners(const zqOrderElem& a, const zqOrderElem
       // The column numbers hold unless the blocks plainly stand otherwise.
       const zqSegm xa = a.rect.XProj(), xb = b.rect.XProj(), ya = a.rect.YProj(), yb = b.rect.YProj();
       const auto shareMuch = [](const zqSegm& p, const zqSegm& q) {
-        return p.OverlapSize(q) > std::min(int64_t{p.end} - p.start, int64_t{q.end} - q.start) / 4;
+        return p.OverlapSize(q) > std::min(int64_t{p.end} - p.start, segm::WideLength(q)) / 4;
       };
       const auto isTopLeft = [](const zqRect& p, const zqRect& q) {
         return p.left < q.left - 8 && p.top < q.top - 8;

@@ -17,7 +17,7 @@ constexpr zqDirection kSides[] = {zqDirTop, zqDirBottom, zqDirLeft, zqDirRight};
 
 bool HoldsMiddle(const zqRect& band, const zqRect& rect, bool horizontal) {
   const zqSegm room = ExtentAcross(band, horizontal), own = ExtentAcross(rect, horizontal);
-  const int64_t middle = (int64_t{own.start} + own.end) / 2;
+  const int64_t middle = segm::LowMiddle(own);
   return room.start <= middle && middle <= room.end;
 }
 

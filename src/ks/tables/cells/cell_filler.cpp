@@ -137,8 +137,7 @@ bool zqCellFiller::MakeFigure(const std::vector<zqCSO*>& drawings, zqTableCell& 
   zqRect rect;
   for (zqCSO* drawing : drawings) rect.Enclose(VisibleRectOf(*drawing));
   auto made = std::make_unique<zqFigure>();
-  const int32_t confidence =
-      zqMathUtil::LinearInterpolate(static_cast<int32_t>(drawings.size()), 2, 5, 80, 100);
+  const int32_t confidence = zqRamp(static_cast<int32_t>(drawings.size()), {2, 80}, {5, 100});
   made->SetConfidence(static_cast<uint16_t>(confidence), m_source);
   PlaceContainer(*made, rect);
   zqFigure* figure = zqPlace(std::move(made), cell, &zqCSO::Append);

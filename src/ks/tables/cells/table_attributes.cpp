@@ -5,6 +5,7 @@
 #include <map>
 
 #include "foundation/complex.h"
+#include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/graphic.h"
@@ -29,7 +30,7 @@ zqRect GetTextRect(zqTableCell& cell) {
 /// To which of three places text keeps, by the room that it leaves at both ends. Text that fills the cell
 /// starts it.
 zqAlign AlignByMargins(const zqSegm& cell, const zqSegm& text, const std::array<zqAlign, 3>& places) {
-  const int64_t slack = (int64_t{cell.end} - cell.start) / 20;
+  const int64_t slack = segm::WideLength(cell) / 20;
   const auto margin = [slack](int64_t room) { return room < slack ? 0 : room; };
   const int64_t leading = margin(int64_t{text.start} - cell.start),
                 trailing = margin(int64_t{cell.end} - text.end);

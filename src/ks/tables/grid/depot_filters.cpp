@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr auto Interpolate = &zqMathUtil::LinearInterpolate;
-
 /// A component with its rows and columns.
 struct Candidate : zqTblComponent {
   Candidate(const zqTblDepot& depot, int32_t n) : zqTblComponent(depot.FindTableParams(n)) {
@@ -82,9 +80,10 @@ bool BordersOnBlock(const zqTblDepot& depot, const zqTblComponent& component) {
 
 /// A tall, narrow strip of a few boxes beside the text, such as a thumb index.
 bool IsMarginStrip(const Candidate& candidate, const zqRect& area) {
+  constexpr int32_t kFewBoxes = 5;
   const zqRect& outer = candidate.outer;
   const int32_t margin = area.Width() / 16;
-  return candidate.cols == 1 && candidate.rows <= 5 &&
+  return candidate.cols == 1 && candidate.rows <= kFewBoxes &&
          10 * int64_t{outer.Height()} > 8 * int64_t{area.Height()} &&
          6 * int64_t{outer.Width()} < area.Width() &&
          (int64_t{outer.left} - area.left <= margin || int64_t{area.right} - outer.right <= margin);
@@ -148,37 +147,43 @@ bool RemoveShortTables(zqTblDepot& depot, zqList* frames, zqList* tables) {
 
 /// How well a component stands comparison with the page's others, 0 to 100.
 int32_t LikenessToOthers(const zqTblDepot& depot, const Candidate& candidate, const Statistics& others) {
-  if (depot.compCount <= 2) return 50;
+  constexpr int32_t kUndecided = 50, kFewestRows = 20, kOtherColumns = 25;
+  if (depot.compCount <= 2) return kUndecided;
   const int32_t mean = others.MeanRows();
   const int32_t byRows = candidate.rows >= others.rows.most - 1 ? 100
                          : candidate.rows < mean
-                             ? Interpolate(candidate.rows, others.rows.least, mean, 20, 50)
-                             : Interpolate(candidate.rows, mean, others.rows.most, 50, 100);
-  const int32_t byCols =
-      others.cols.least == others.cols.most ? Interpolate(candidate.cols, 1, 4, 50, 100) : 25;
+                             ? zqRamp(candidate.rows, {others.rows.least, kFewestRows}, {mean, kUndecided})
+                             : zqRamp(candidate.rows, {mean, kUndecided}, {others.rows.most, 100});
+  const int32_t byCols = others.cols.least == others.cols.most
+                             ? zqRamp(candidate.cols, {1, kUndecided}, {4, 100})
+                             : kOtherColumns;
 
   const bool landscape = depot.area.IsValid() && depot.area.Width() > depot.area.Height();
   const Spread& sizes = landscape ? others.heights : others.widths;
   const int32_t size = LengthAcross(candidate.outer, landscape);
   const int32_t bySize =
-      int64_t{sizes.most} - sizes.least <= sizes.most / 16 ? 100 : Interpolate(size, 0, sizes.most, 0, 100);
+      int64_t{sizes.most} - sizes.least <= sizes.most / 16 ? 100 : zqRamp(size, {0, 0}, {sizes.most, 100});
   return (byRows + byCols + bySize) / 3;
 }
 
 bool IsSmall(const zqTblDepot& depot, const Candidate& candidate) {
+  constexpr int32_t kWide = 60, kNarrow = 40;  // percent of the area
+  constexpr int32_t kFewCells = 5, kMostCellsOfStrip = 8;
+  constexpr int32_t kVeryThin = 80, kStrip = 9, kThin = 60;  // percent
   const int32_t limit = depot.minTableSize;
   const int32_t width = candidate.outer.Width(), height = candidate.outer.Height();
   const int32_t shorter = std::min(width, height), longer = std::max(width, height);
   const int64_t widthPercent = depot.area.Width() > 0 ? 100 * int64_t{width} / depot.area.Width() : 0;
-  if (widthPercent > 60 && candidate.Cells() > 5) return false;
+  if (widthPercent > kWide && candidate.Cells() > kFewCells) return false;
   if (longer <= std::max(limit, 0)) return true;
 
-  const int32_t thinness = Interpolate(shorter, limit, zqClampCoord(3 * int64_t{limit}), 100, 0);
-  const bool strip = thinness > 80 && 100 * int64_t{shorter} / longer <= 9 && candidate.Cells() <= 8;
+  const int32_t thinness = zqRamp(shorter, {limit, 100}, {zqClampCoord(3 * int64_t{limit}), 0});
+  const bool strip = thinness > kVeryThin && 100 * int64_t{shorter} / longer <= kStrip &&
+                     candidate.Cells() <= kMostCellsOfStrip;
   if (strip) return true;
-  if (thinness > 60 && candidate.rows <= 2 && candidate.cols <= 2)
-    return candidate.rows <= 1 || candidate.cols <= 1 || widthPercent < 40 || !candidate.IsClosed();
-  return candidate.Cells() <= 5 && int64_t{shorter} + longer < 4 * int64_t{limit};
+  if (thinness > kThin && candidate.rows <= 2 && candidate.cols <= 2)
+    return candidate.rows <= 1 || candidate.cols <= 1 || widthPercent < kNarrow || !candidate.IsClosed();
+  return candidate.Cells() <= kFewCells && int64_t{shorter} + longer < 4 * int64_t{limit};
 }
 
 bool RemoveSmallComponents(zqTblDepot& depot, const Statistics& others, zqList* tables) {
@@ -267,8 +272,9 @@ int16_t MoveFrameToFrameList(const zqRect& outer, const zqRect& inner, zqList& f
 }
 
 void zqTblDepot::MakeAllComponents(zqList* frames, zqList* tables, int32_t maxWidth) {
+  constexpr int32_t kLeastTolerance = 8;  // units
   minRows = minCols = 2;
-  const int32_t tolerance = std::max(intersTol, 8), ruleGap = (tolerance - 1) / 2;
+  const int32_t tolerance = std::max(intersTol, kLeastTolerance), ruleGap = (tolerance - 1) / 2;
   MakeLineRelations(maxWidth, ruleGap, tolerance);
 
   // Every round but the last takes lines away, or cuts the one line between two tables.

@@ -51,7 +51,7 @@ Edges MakeEdges(const zqRect& table, const std::vector<zqBeam*>& beams) {
 /// Gives a beam to the sides that it lies on. True when one has grown, so that it may touch further beams.
 bool OfferToEdges(Edges& edges, zqBeam& beam, const zqRect& table) {
   constexpr int32_t kThickestBorder = 20;  // units; a bar stays a line of its own
-  if (std::min(beam.rect.Height(), beam.rect.Width()) > kThickestBorder) return false;
+  if (ShorterSide(beam.rect) > kThickestBorder) return false;
   zqRect rect = beam.rect;
   rect.ClipTo(table);
 

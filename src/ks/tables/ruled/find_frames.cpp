@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/mathutil.h"
+#include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/grid/table_baker.h"
@@ -48,7 +49,7 @@ class PageSearch {
 };
 
 uint16_t RaisedBy(int32_t percent, uint16_t confidence) {
-  return static_cast<uint16_t>(zqMathUtil::LinearInterpolate(percent, 0, 100, confidence, 100));
+  return static_cast<uint16_t>(zqRamp(percent, {0, confidence}, {100, 100}));
 }
 
 std::vector<zqBeam*> PageSearch::CandidateBeams() const {

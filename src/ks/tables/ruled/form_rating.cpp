@@ -4,18 +4,19 @@
 #include "foundation/histogram.h"
 #include "foundation/mathutil.h"
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
+#include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/ruled/rating.h"
 
 namespace {
 
-constexpr auto Interpolate = &zqMathUtil::LinearInterpolate;
-
 int32_t CalcCheckboxConf(const zqRect& rect) {
+  constexpr int32_t kFewBoxes = 2, kManyBoxes = 10;
   const zqList* boxes = FindGlobalKeeperList(zqKeeperPage, kCheckboxLocationsKeeper);
   const int32_t count = boxes ? zqOrthogonalLines::ExploreRectList(boxes, &rect) : 0;
-  return count <= 2 ? Interpolate(count, 0, 2, 0, 55) : Interpolate(count, 3, 10, 60, 100);
+  return count <= kFewBoxes ? zqRamp(count, {0, 0}, {kFewBoxes, 55})
+                            : zqRamp(count, {3, 60}, {kManyBoxes, 100});
 }
 
 /// An invoice leaves out the borders at its lower left corner, beside the lines for the totals.
@@ -31,16 +32,18 @@ int32_t LftBotConfidence(const zqTblPrototype& grid, const zqTblStructParams& pa
     if (row + rowSpan != rows) continue;
     const zqRect& table = grid.outerRect;
     if (!cell.IsValid() || !table.IsValid()) return 0;
-    const int32_t byWidth = Interpolate(cell.Width(), 0, table.Width(), 0, 100);
-    const int32_t byRows = Interpolate(rowSpan, 1, cols - 1, 20, 100);
-    return Interpolate(cell.Height(), table.Height() / 4, table.Height(),
-                       Interpolate(byRows, 0, 100, byWidth, 100), 0);
+    const int32_t byWidth = zqRamp(cell.Width(), {0, 0}, {table.Width(), 100});
+    const int32_t byRows = zqRamp(rowSpan, {1, 20}, {cols - 1, 100});
+    return zqRamp(cell.Height(), {table.Height() / 4, zqRamp(byRows, {0, byWidth}, {100, 100})},
+                  {table.Height(), 0});
   }
   return 0;
 }
 
 /// Free lines to write on, the more so when they stand below or beside each other.
 int32_t GrLineFieldsConf(const zqTblPrototype& grid, const zqTblStructParams& params, const zqList* beams) {
+  constexpr int32_t kManyAligned = 10, kMany = 20;  // lines
+  constexpr int32_t kMostScore = 80;
   const int32_t lineHeight = params.lines.Mean();
   int32_t count = 0;
   zqHistogram histX, histY;
@@ -58,32 +61,33 @@ int32_t GrLineFieldsConf(const zqTblPrototype& grid, const zqTblStructParams& pa
   }
   if (count <= 1) return count;
   const auto aligned = [](const zqHistogram& lines) {
-    return lines.GetMax() > 1 ? Interpolate(lines.GetMax(), 0, 10, 1, 80) : 0;
+    return lines.GetMax() > 1 ? zqRamp(lines.GetMax(), {0, 1}, {kManyAligned, kMostScore}) : 0;
   };
-  const int32_t byCount = Interpolate(count, 0, 20, 1, 80);
-  return Interpolate(aligned(histX) + aligned(histY), 0, 80, byCount, (byCount + 100) / 2);
+  const int32_t byCount = zqRamp(count, {0, 1}, {kMany, kMostScore});
+  return zqRamp(aligned(histX) + aligned(histY), {0, byCount}, {kMostScore, (byCount + 100) / 2});
 }
 
 /// Forms tend to fill their page.
 int32_t SizeConf(const zqRect& table, const zqRect& page) {
-  const int32_t byWidth = Interpolate(table.Width(), page.Width() / 2, page.Width(), 4, 32);
-  if (byWidth <= 15) return byWidth;
+  constexpr int32_t kNarrow = 15;  // a score
+  const int32_t byWidth = zqRamp(table.Width(), {page.Width() / 2, 4}, {page.Width(), 32});
+  if (byWidth <= kNarrow) return byWidth;
   uint64_t area = table.Area(), pageArea = page.Area();
   while (std::max(area, pageArea) > INT32_MAX) area /= 2, pageArea /= 2;
   const auto whole = static_cast<int32_t>(pageArea);
-  return byWidth +
-         Interpolate(static_cast<int32_t>(area), whole / 2, whole, byWidth, (3 * byWidth + 100) / 4);
+  return byWidth + zqRamp(static_cast<int32_t>(area), {whole / 2, byWidth}, {whole, (3 * byWidth + 100) / 4});
 }
 
 }  // namespace
 
 uint16_t CalculateFormConfidence(const zqTblPrototype& grid, const zqTblStructParams& params,
                                  const zqRect& pageRect, const zqList* beams) {
-  int32_t form = Interpolate(LftBotConfidence(grid, params), 0, 100, CalcCheckboxConf(grid.outerRect), 100);
+  constexpr int32_t kClearSign = 50, kOneStrip = 16;
+  int32_t form = zqRamp(LftBotConfidence(grid, params), {0, CalcCheckboxConf(grid.outerRect)}, {100, 100});
   // A sign at its strongest takes the confidence three fifths of the way to certainty.
-  const auto raise = [&form](int32_t sign) { form = Interpolate(sign, 0, 100, form, (2 * form + 300) / 5); };
-  if (const int32_t fillIns = GrLineFieldsConf(grid, params, beams); fillIns > 50) raise(fillIns);
+  const auto raise = [&form](int32_t sign) { form = zqRamp(sign, {0, form}, {100, (2 * form + 300) / 5}); };
+  if (const int32_t fillIns = GrLineFieldsConf(grid, params, beams); fillIns > kClearSign) raise(fillIns);
   raise(16 * (grid.GetNumbOfCols() == 1) + 16 * (grid.GetNumbOfRows() == 1));
-  if (form > 16) raise(SizeConf(grid.outerRect, pageRect));
+  if (form > kOneStrip) raise(SizeConf(grid.outerRect, pageRect));
   return static_cast<uint16_t>(form);
 }

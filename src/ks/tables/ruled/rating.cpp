@@ -4,14 +4,15 @@
 
 #include "foundation/histogram.h"
 #include "foundation/mathutil.h"
+#include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/table_content.h"
 
 namespace {
 
-constexpr auto Interpolate = &zqMathUtil::LinearInterpolate;
-
+/// The scores of what is hardly a table, and of what is surely none.
+constexpr int32_t kUnlikely = 10, kNoTable = 5;
 /// A score up to this is not worth a closer look.
 constexpr int32_t kHopeless = 15;
 /// From this white-space score on, the text is laid out as a table whatever the lines say.
@@ -40,12 +41,13 @@ int32_t WeighByGridColumns(int32_t score, const zqHistogram& along, int32_t floo
   const int32_t rows = grid.GetNumbOfRows();
   if (floor > 0 && most <= 3 * floor) return score / 3;
   if (fewest < rows)
-    return (score + Interpolate(fewest, 0, rows, 0, 100) + Interpolate(most, 0, rows, 0, 100)) / 3;
-  return (score + 2 * Interpolate(3 * floor, 0, fewest, 100, 0)) / 3;
+    return (score + zqRamp(fewest, {0, 0}, {rows, 100}) + zqRamp(most, {0, 0}, {rows, 100})) / 3;
+  return (score + 2 * zqRamp(3 * floor, {0, 100}, {fewest, 0})) / 3;
 }
 
 /// How clearly white space alone parts the text inside the grid into columns and rows.
 int32_t EvalWSTConf(zqCSO& page, const zqTblPrototype& grid) {
+  constexpr int32_t kManyColumns = 5, kManyRows = 8, kPoorScore = 50;
   zqHistogram histY, histX;
   bool horizontal = true;
   int32_t lines = 0;
@@ -63,29 +65,32 @@ int32_t EvalWSTConf(zqCSO& page, const zqTblPrototype& grid) {
       along.GetSegments(&tops, depth - 1);
       columns = tops.Count();
     }
-    byColumns = (Interpolate(columns, 0, 5, 0, 100) + Interpolate(depth, 0, 8, 0, 100)) / 2;
+    byColumns = (zqRamp(columns, {0, 0}, {kManyColumns, 100}) + zqRamp(depth, {0, 0}, {kManyRows, 100})) / 2;
   }
-  if (byColumns < 50 && horizontal) byColumns = WeighByGridColumns(byColumns, along, gutters.lowest, grid);
+  if (byColumns < kPoorScore && horizontal)
+    byColumns = WeighByGridColumns(byColumns, along, gutters.lowest, grid);
   if (byColumns == 0) return 0;
 
   const Valleys leading(horizontal ? histY : histX);
   int32_t byRows = 0;
   if (leading.highest == 0 && columns > 1)
     byRows =
-        (Interpolate(leading.count + 1, 0, 8, 0, 100) + Interpolate(leading.peak, 0, columns, 0, 100)) / 2;
+        (zqRamp(leading.count + 1, {0, 0}, {kManyRows, 100}) + zqRamp(leading.peak, {0, 0}, {columns, 100})) /
+        2;
   return (byRows + byColumns) / 2;
 }
 
 /// What the lines alone say.
 int32_t StructureScore(const zqTblPrototype& grid, const zqTblStructParams& params) {
+  constexpr int32_t kFewBoxes = 9;
   const int32_t rows = grid.GetNumbOfRows(), cols = grid.GetNumbOfCols();
-  if (rows <= 2 && cols <= 3) return 10;
+  if (rows <= 2 && cols <= 3) return kUnlikely;
   // A few boxes that are open towards the end of the page are more likely a running head or foot.
   if ((params.onPageTop && params.OpenTop()) || (params.onPageBottom && params.OpenBottom())) {
-    if ((params.OpenLeft() || params.OpenRight()) && grid.GetNumbOfCells() <= 9)
-      return params.OpenLeft() && params.OpenRight() ? 10 : 15;
-    if (rows <= 2 && params.maxColSpan == rows) return 10;
-    return rows <= 1 ? 5 : 100;
+    if ((params.OpenLeft() || params.OpenRight()) && grid.GetNumbOfCells() <= kFewBoxes)
+      return params.OpenLeft() && params.OpenRight() ? kUnlikely : kHopeless;
+    if (rows <= 2 && params.maxColSpan == rows) return kUnlikely;
+    return rows <= 1 ? kNoTable : 100;
   }
   const bool flat = rows <= 3 && cols > 2 * rows;
   return flat ? 400 * rows / (cols + 2 * rows) : 100;
@@ -93,51 +98,62 @@ int32_t StructureScore(const zqTblPrototype& grid, const zqTblStructParams& para
 
 /// What the filling of the cells says.
 int32_t ContentScore(int32_t rows, int32_t cols, const zqTblStructParams& params) {
+  constexpr int32_t kAllRowsEmpty = 60;
   const int32_t filledRows = params.rowsWithContent;
-  if ((rows <= 3 && cols <= 3 && params.cellsWithText < std::min(rows, cols)) || filledRows == 0) return 10;
+  if ((rows <= 3 && cols <= 3 && params.cellsWithText < std::min(rows, cols)) || filledRows == 0)
+    return kUnlikely;
   if (filledRows >= rows) return 100;
-  const int32_t best = Interpolate(filledRows, 0, rows, 60, 100);
+  const int32_t best = zqRamp(filledRows, {0, kAllRowsEmpty}, {rows, 100});
   const int64_t filledCells = int64_t{params.cellsWithText} + params.cellsWithAnnots;
-  return Interpolate(zqClampCoord(100 * filledCells / filledRows / std::max(cols, 1)), 0, 100, 2 * best / 3,
-                     best);
+  return zqRamp(zqClampCoord(100 * filledCells / filledRows / std::max(cols, 1)), {0, 2 * best / 3},
+                {100, best});
 }
 
 /// A stack of boxes is a table when its text stands in columns of its own.
 int32_t RateOneColumn(int32_t confidence, zqCSO& page, const zqTblPrototype& grid,
                       const zqTblStructParams& params) {
-  if (confidence > 95) return confidence;
-  if (confidence < zqTableThreshold && params.ContentCount() > grid.GetNumbOfRows()) confidence += 10;
+  constexpr int32_t kSure = 95, kWellFilled = 10, kManyGutters = 5;
+  constexpr int32_t kInside = 50;  // percent
+  if (confidence > kSure) return confidence;
+  if (confidence < zqTableThreshold && params.ContentCount() > grid.GetNumbOfRows())
+    confidence += kWellFilled;
   zqHistogram across;
   for (zqCSO* object : ObjectsUnder(page, zqLinesAndAnnots))
-    if (grid.innerRect.Contains(VisibleRectOf(*object), 50)) across += VisibleRectOf(*object).XProj();
+    if (grid.innerRect.Contains(VisibleRectOf(*object), kInside)) across += VisibleRectOf(*object).XProj();
   const Valleys gutters(across);
   if (gutters.count == 0 || 4 * gutters.lowest > gutters.peak) return confidence;
-  return Interpolate(gutters.count, 1, 5, confidence, 100);
+  return zqRamp(gutters.count, {1, confidence}, {kManyGutters, 100});
 }
 
 /// Lines around nearly a whole page of text that make no proper grid are its layout.
 bool IsPageLayout(const zqTablePageText& text, zqTblPrototype& grid, int32_t rowsAndCols) {
+  constexpr int32_t kFewRowsAndCols = 10;
+  constexpr int32_t kPageOfText = 50;  // lines
   const uint64_t pageArea = VisibleRectOf(text.page).Area();
   return grid.innerRect.Area() > pageArea - (pageArea + 7) / 8 && !grid.IsValid(true, false) &&
-         rowsAndCols <= 10 && text.looseTexts > 50;
+         rowsAndCols <= kFewRowsAndCols && text.looseTexts > kPageOfText;
 }
 
 }  // namespace
 
 uint16_t CalcTblConfidence(const zqTablePageText& text, zqTblPrototype& grid,
                            const zqTblStructParams& params) {
+  constexpr int32_t kWeakGrid = 25, kLow = 31, kHigh = 63;  // scores
+  constexpr int32_t kFullBox = 15;                          // lines
+  constexpr int32_t kWide = 60;                             // percent of the page
+  constexpr int32_t kFewCells = 5, kMostTextsPerCell = 7;
   const auto result = [](int32_t confidence) { return static_cast<uint16_t>(confidence); };
   const int32_t rows = grid.GetNumbOfRows(), cols = grid.GetNumbOfCols();
   const int32_t pageWidth = VisibleRectOf(text.page).Width();
   if (rows <= 0 || cols <= 0 || pageWidth == 0) return 0;
-  if (IsPageLayout(text, grid, rows + cols)) return 5;
+  if (IsPageLayout(text, grid, rows + cols)) return kNoTable;
 
   int32_t structure = StructureScore(grid, params), whiteSpace = 0;
-  const bool fewLines = structure <= 25 && text.tagging && !text.page.HasGlyphType(zqGlyphsFarEast) &&
+  const bool fewLines = structure <= kWeakGrid && text.tagging && !text.page.HasGlyphType(zqGlyphsFarEast) &&
                         text.looseTexts > rows + cols;
-  const bool fullBox = rows <= 2 && cols <= 2 && params.lines.count > 15;
+  const bool fullBox = rows <= 2 && cols <= 2 && params.lines.count > kFullBox;
   if (fewLines || fullBox) whiteSpace = EvalWSTConf(text.page, grid);
-  if (whiteSpace > 10) structure = (structure + 2 * whiteSpace) / 3;
+  if (whiteSpace > kUnlikely) structure = (structure + 2 * whiteSpace) / 3;
 
   // Few cells are enough when they are closed all round and hold text.
   const bool open = params.OpenTop() || params.OpenBottom() || params.OpenLeft() || params.OpenRight();
@@ -159,11 +175,12 @@ uint16_t CalcTblConfidence(const zqTablePageText& text, zqTblPrototype& grid,
 
   // A closed grid gets the benefit of the doubt when it is wide, or when it is most of what the page has.
   const int64_t cells = int64_t{rows} * cols;
-  if (confidence <= 31 && 100 * int64_t{grid.innerRect.Width()} / pageWidth > 60 && cells > 5)
+  if (confidence <= kLow && 100 * int64_t{grid.innerRect.Width()} / pageWidth > kWide && cells > kFewCells)
     return result(confidence * (params.cellsWithText > 0 ? 2 : 1) + content / 10);
-  if (confidence > 63) return result(confidence);
+  if (confidence > kHigh) return result(confidence);
   const int64_t textsPerCell = text.looseTexts / cells;
-  if (params.cellsWithText > 0 && textsPerCell > 0 && textsPerCell <= 7) confidence = (confidence + 200) / 3;
+  if (params.cellsWithText > 0 && textsPerCell > 0 && textsPerCell <= kMostTextsPerCell)
+    confidence = (confidence + 200) / 3;
   return result(confidence + content / 10);
 }
 
@@ -172,8 +189,7 @@ bool ValidateTableSize(const zqTablePageText& text, const zqTblPrototype& grid) 
   const zqHeights& lines = text.heights.lines;
   const int64_t line = lines.count > 0 ? lines.smallest : kUsualLine, meanLine = lines.Mean();
   const zqRect &outer = grid.outerRect, &inner = grid.innerRect;
-  const int64_t shorter = std::min(inner.Height(), inner.Width()),
-                longer = std::max(inner.Height(), inner.Width());
+  const int64_t shorter = ShorterSide(inner), longer = LongerSide(inner);
   if (longer < 4 * line || shorter < line || shorter * longer < 16 * line) return false;
 
   const auto borderIsThick = [&](zqLineAxis axis) {
@@ -187,10 +203,13 @@ bool ValidateTableSize(const zqTablePageText& text, const zqTblPrototype& grid) 
 }
 
 bool InterruptsText(zqCSO& page, const zqRect& rect) {
+  constexpr int32_t kInside = 95;  // percent
+  constexpr int32_t kSomeLines = 4;
+  constexpr int32_t kRunningText = 8;  // lines
   int32_t inside = 0, beside = 0, aboveOrBelow = 0;
   for (zqCSO* text : LooseTexts(&page)) {
     const zqRect& own = VisibleRectOf(*text);
-    const int32_t slack = std::min(own.Width(), own.Height()) / 8;
+    const int32_t slack = ShorterSide(own) / 8;
     // Before the rectangle, level with it, or behind it.
     const auto zone = [slack](int64_t at, const zqSegm& of) {
       return (at + slack >= of.start) + (at + slack >= of.end);
@@ -201,12 +220,13 @@ bool InterruptsText(zqCSO& page, const zqRect& rect) {
         beside += row == 1 && col != 1;
       }
     }
-    inside += rect.Contains(own, 95);
+    inside += rect.Contains(own, kInside);
   }
-  return inside > 4 && beside == 0 && aboveOrBelow > 8;
+  return inside > kSomeLines && beside == 0 && aboveOrBelow > kRunningText;
 }
 
 bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params) {
+  constexpr int32_t kVast = 10'000;  // cells
   const int32_t cells = grid.GetNumbOfCells();
-  return cells > 10'000 && 100 * int64_t{params.cellsWithText} < cells;
+  return cells > kVast && 100 * int64_t{params.cellsWithText} < cells;
 }

@@ -79,8 +79,7 @@ bool SplitAround(zqCSO& block, const zqRect& rect) {
     const zqSegm extent = ExtentAlong(rect, vertical);
     OneDSet gaps;
     if (block.SplitOK(gaps, vertical, vertical ? kWordMargin : 0) && gaps.Contains(extent))
-      return block.Split(zqClampCoord((int64_t{extent.start} + extent.end + 1) / 2), vertical, true, true) !=
-             nullptr;
+      return block.Split(segm::Middle(extent), vertical, true, true) != nullptr;
   }
   return false;
 }

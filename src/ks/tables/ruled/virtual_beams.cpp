@@ -20,6 +20,8 @@ constexpr char kMarkedTablesKeeper[] = "MarkedTablesList";
 // Indents are measured in tenths of a line's height.
 constexpr int32_t kSlightIndent = 20;
 constexpr int32_t kRaggedIndent = 50;
+/// So much of a text lies in the cell that it belongs to, in percent.
+constexpr int32_t kInCell = 50;
 
 int32_t CountInside(const OneDSet& set, const zqSegm& range, OneDSet* inside = nullptr,
                     int32_t* mean = nullptr) {
@@ -73,6 +75,7 @@ struct CellText {
 };
 
 CellText EvaluateCellContent(zqCSO* page, const zqRect& cell, int32_t lineHeight) {
+  constexpr int32_t kNarrow = 5;  // line heights
   CellText text;
   zqHistogram histY, histX;
   EvalTextElemsInsideRect(page, &cell, &histY, &histX, nullptr, nullptr, nullptr, &text.digits);
@@ -84,7 +87,8 @@ CellText EvaluateCellContent(zqCSO* page, const zqRect& cell, int32_t lineHeight
   histX.GetMax(nullptr, &firstPeak, &lastPeak);
   text.leftIndent = zqClampCoord((int64_t{firstPeak.start} - range.start) * 10 / lineHeight);
   text.rightIndent = zqClampCoord((int64_t{range.end} - lastPeak.end) * 10 / lineHeight);
-  text.narrow = text.leftIndent <= 15 && text.rightIndent <= 15 && segm::Length(range) / lineHeight <= 5;
+  text.narrow =
+      text.leftIndent <= 15 && text.rightIndent <= 15 && segm::Length(range) / lineHeight <= kNarrow;
   return text;
 }
 
@@ -151,7 +155,7 @@ bool RowRuler::HasRowSpan(int32_t row) const {
 int32_t RowRuler::FirstNonemptyCell(int32_t row) const {
   zqRect cell;
   for (int32_t col = 0; col < m_grid.GetNumbOfCols(); ++col)
-    if (m_grid.GetCell(row, col, nullptr, nullptr, nullptr, &cell, 0) && !m_texts.In(cell, 50).empty())
+    if (m_grid.GetCell(row, col, nullptr, nullptr, nullptr, &cell, 0) && !m_texts.In(cell, kInCell).empty())
       return col;
   return -1;
 }
@@ -166,6 +170,8 @@ zqRect RowRuler::CellRect(int32_t row, int32_t col) const {
 }
 
 void RowRuler::Note(TallRow& row, const CellText& cell, bool first) {
+  constexpr int32_t kUneven = 11;               // tenths of a line
+  constexpr int32_t kLong = 12, kMiddling = 8;  // lines
   const int32_t gaps = row.gaps.Count(), lines = cell.lines.Count();
   row.lastLeft = cell.leftIndent;
   row.lastRight = cell.rightIndent;
@@ -180,10 +186,10 @@ void RowRuler::Note(TallRow& row, const CellText& cell, bool first) {
     row.firstLeft = cell.leftIndent;
     row.firstRight = cell.rightIndent;
   }
-  if (!first && cell.leftIndent < kSlightIndent && cell.rightIndent > 11 && lines > 2 && lines >= gaps)
+  if (!first && cell.leftIndent < kSlightIndent && cell.rightIndent > kUneven && lines > 2 && lines >= gaps)
     row.raggedCell = true;
   // The longer a column is, the more lines it may lack.
-  const int32_t mayLack = lines >= 12 ? 3 : lines >= 8 ? 1 : 0;
+  const int32_t mayLack = lines >= kLong ? 3 : lines >= kMiddling ? 1 : 0;
   if (cell.narrow && lines > 3 && lines >= gaps - mayLack) row.narrowCell = true;
   if (!row.numberInEach && cell.leftIndent > m_mostLeft) {
     m_mostLeft = cell.leftIndent;
@@ -231,7 +237,8 @@ bool NumbersPart(const TallRow& row, const zqSegm& below) {
 
 /// Among many gaps, one that is far wider than the others does.
 bool SpacingParts(const TallRow& row, int32_t n) {
-  if (row.gaps.Count() <= 6) return false;
+  constexpr int32_t kFewGaps = 6;
+  if (row.gaps.Count() <= kFewGaps) return false;
   const zqSegm gap = row.gaps.GetSegm(n);
   const int64_t period = row.period, mean = row.meanGap, height = segm::Length(gap);
   if (n == 0) {
@@ -272,11 +279,12 @@ bool RowRuler::PartsRows(const TallRow& row, int32_t gap) const {
 
 bool RuleTextRows(zqCSO* page, const zqTblPrototype& grid, const zqTblStructParams& params,
                   const zqList* beams) {
+  constexpr int32_t kFewRules = 4;
   zqTableTextRows rows;
   if (!WellDefinedLinedTable(page, grid, params, rows)) return false;
   OneDSet colGaps;
   zqRect area;
-  if (!rows.done && AddHorzBeams(page, grid, rows, beams) > 4 &&
+  if (!rows.done && AddHorzBeams(page, grid, rows, beams) > kFewRules &&
       TableNeedsMoreVertBeams(page, grid, rows.bands, colGaps, area))
     AddVertBeams(grid, area, colGaps);
   return true;
@@ -284,14 +292,16 @@ bool RuleTextRows(zqCSO* page, const zqTblPrototype& grid, const zqTblStructPara
 
 bool WellDefinedLinedTable(zqCSO* page, const zqTblPrototype& grid, const zqTblStructParams& params,
                            zqTableTextRows& text) {
+  constexpr int32_t kLittleText = 16, kFewUnruled = 12, kLowRow = 3, kOneParagraph = 6;  // lines
+  constexpr int32_t kEnoughIfWide = 11, kEnough = 15;                                    // rows
   text = {};
   text.done = MixedTableWasProcessed(grid.innerRect);
   if (text.done) return true;
   const int32_t rows = grid.GetNumbOfRows(), cols = grid.GetNumbOfCols();
-  if (page->HasGlyphType(zqGlyphsFarEast) || params.ContentCount() <= 16 || params.cellsWithText < 3 ||
-      rows <= 0)
+  if (page->HasGlyphType(zqGlyphsFarEast) || params.ContentCount() <= kLittleText ||
+      params.cellsWithText < 3 || rows <= 0)
     return false;
-  text.done = (cols > 3 && rows > 11) || (cols > 2 && rows > 15);
+  text.done = (cols > 3 && rows > kEnoughIfWide) || (cols > 2 && rows > kEnough);
   if (text.done) return true;
   if (params.ContentCount() / params.cellsWithText <= 2) return false;
 
@@ -301,18 +311,18 @@ bool WellDefinedLinedTable(zqCSO* page, const zqTblPrototype& grid, const zqTblS
   OneDSet lines;
   histY.GetSegments(&lines);
   if (lines.MaxSegmSize() > 5 * int64_t{lines.MinSegmSize()}) lines.CloseSmallGaps(1);
-  if (lines.Count() - rows + params.maxRowSpan <= 12) return false;
+  if (lines.Count() - rows + params.maxRowSpan <= kFewUnruled) return false;
 
   OneDSet tallRows;
   int32_t mostLines = 0;
   for (int32_t row = 0; row < rows; ++row) {
     const zqSegm extent = InnerRow(grid, row).YProj();
     const int32_t count = CountInside(lines, extent);
-    if (count <= 3) continue;
+    if (count <= kLowRow) continue;
     mostLines = std::max(mostLines, count);
     tallRows += extent;
   }
-  if (tallRows.Count() <= 1 && mostLines <= 6) return true;
+  if (tallRows.Count() <= 1 && mostLines <= kOneParagraph) return true;
 
   lines.GetAllGaps(&text.gaps);
   if (cols > 2 && tallRows.Count() > 3 && OneColumnPrevails(page, grid, BandedArea(grid, tallRows)))
@@ -346,7 +356,7 @@ int32_t AddHorzBeams(zqCSO* page, const zqTblPrototype& grid, const zqTableTextR
       if (drawn != rules.end()) {
         (*drawn)->type = zqBeamBuilt;
       } else if (ruler.PartsRows(*row, n)) {
-        const int32_t middle = zqClampCoord((int64_t{gap.start} + gap.end + 1) / 2);
+        const int32_t middle = segm::Middle(gap);
         added += zqOrthogonalLines::AddBeam({middle, middle + 1, area.left, area.right}, zqBeamVirtual) ==
                  zqStatusOK;
       }
@@ -380,11 +390,12 @@ bool TableNeedsMoreVertBeams(zqCSO* page, const zqTblPrototype& grid, const OneD
 }
 
 int32_t AddVertBeams(const zqTblPrototype& grid, const zqRect& area, const OneDSet& colGaps) {
+  constexpr int32_t kInBody = 30;  // percent
   int32_t added = 0;
   for (const zqBeam& rule : grid.depot.vertBeams) {
     const zqRect rest(rule.rect.bottom, area.bottom, rule.rect.left, rule.rect.right);
-    if (rule.type == zqBeamVirtual || area.Contains(rule.rect, 30) || !colGaps.Contains(rule.rect.XProj()) ||
-        !rest.IsValid())
+    if (rule.type == zqBeamVirtual || area.Contains(rule.rect, kInBody) ||
+        !colGaps.Contains(rule.rect.XProj()) || !rest.IsValid())
       continue;
     added += zqOrthogonalLines::AddBeam(rest, zqBeamVirtual) == zqStatusOK;
   }
@@ -408,7 +419,7 @@ bool MixedTableWasProcessed(const zqRect& rect) {
 }
 
 bool BeginsWithNumber(zqCSO* page, const zqRect& rect, bool* empty) {
-  const std::vector<zqCSO*> texts = zqObjectCache(TextsOf(page)).In(rect, 50);
+  const std::vector<zqCSO*> texts = zqObjectCache(TextsOf(page)).In(rect, kInCell);
   *empty = texts.empty();
   if (*empty) return false;
   zqCSO* first = std::ranges::min(texts, {}, [](zqCSO* text) { return VisibleRectOf(*text).left; });

@@ -13,7 +13,9 @@
 namespace wst {
 namespace {
 
-constexpr int32_t kGutter = 200;  // the columns of a page stand closer than this
+constexpr int32_t kGutter = 200;       // the columns of a page stand closer than this
+constexpr int32_t kEvenGaps = 99;      // gaps between captions differ by no more
+constexpr int32_t kTextColumn = 1300;  // a column of running text is wider
 
 /// Two rows alone are a table when one of them is really several, which touch a rule between them.
 bool HasTallRuledRow(zqPageRules& rules, const OneDSet& rows) {
@@ -104,10 +106,12 @@ class Candidate {
   }
 
   bool IsTable(bool plausible) const {
+    constexpr int32_t kFewRows = 4;
+    constexpr float kSameSize = 1.5f, kSimilarSize = 5.0f;  // points
     if (plausible && m_count != 2) {
       const zqLineMatrix& matrix = m_block.matrix;
-      plausible =
-          (Rows() > 4 || BeConsistentFont(matrix, 1.5f)) && (m_count != 3 || BeConsistentFont(matrix, 5.0f));
+      plausible = (Rows() > kFewRows || BeConsistentFont(matrix, kSameSize)) &&
+                  (m_count != 3 || BeConsistentFont(matrix, kSimilarSize));
       if (m_count == 3 && IsNestedList()) return false;
       if (plausible) return true;
     }
@@ -130,19 +134,24 @@ class Candidate {
   }
 
   Look ByUnequalWidths() const {
+    constexpr int32_t kShortCaption = 5;                           // rows
+    constexpr int32_t kRoughlyEvenGaps = 200, kWiderColumn = 500;  // units
     constexpr int32_t kSimilarWidth = 200, kEmptyColumn = 2000;
     if (m_count == 3 && m_question.mindFigures && m_widths.widest - m_widths.narrowest < kSimilarWidth)
-      return AreCaptions(Rows() <= 5 ? 200 : 99) ? Look::kText : Look::kTable;
+      return AreCaptions(Rows() <= kShortCaption ? kRoughlyEvenGaps : kEvenGaps) ? Look::kText : Look::kTable;
     // The outer columns of a page whose middle one holds no text here.
-    if (m_widestGap > kEmptyColumn && m_columns.MaxSegmSize() < m_widestGap + 500 && RepeatsPageColumns())
+    if (m_widestGap > kEmptyColumn && m_columns.MaxSegmSize() < m_widestGap + kWiderColumn &&
+        RepeatsPageColumns())
       return Look::kPageColumns;
     return Look::kTable;
   }
 
   Look ByEqualWidths() const {
+    constexpr int32_t kMostPageColumns = 6;
+    constexpr int32_t kSlack = 10, kRagged = 150;  // units
     constexpr int32_t kWidestTable = 5900;
     const int32_t width = m_columns.Size();
-    if (width > kWidestTable && m_count <= 6) return Look::kPageColumns;
+    if (width > kWidestTable && m_count <= kMostPageColumns) return Look::kPageColumns;
 
     const int32_t range = Length(m_block.xHist.TotalRange());
     int32_t pitch = range / m_count;
@@ -150,12 +159,12 @@ class Candidate {
     const auto isStray = [&](int32_t i) { return m_heights.lines[i] == 1 && Width(i) < 2 * m_threshold; };
     if (const int32_t strays = isStray(0) + isStray(m_count - 1); strays > 0 && m_count > 2) {
       const OneDSet& rows = m_block.ySegs;
-      if (Length(GapAfter(rows, Rows() - 2)) + 10 > m_threshold || !BeConsistentFontSize(rows))
+      if (Length(GapAfter(rows, Rows() - 2)) + kSlack > m_threshold || !BeConsistentFontSize(rows))
         pitch = range / (m_count - strays);
       if (m_widths.widest <= pitch && RepeatsPageColumns()) return Look::kText;
     }
 
-    const bool fillPitch = m_widths.widest <= pitch && m_widths.widest >= pitch - pitch / 10 - 150;
+    const bool fillPitch = m_widths.widest <= pitch && m_widths.widest >= pitch - pitch / 10 - kRagged;
     if (fillPitch) return ByGutters();
     const int32_t pageColumns = m_page.regionXCoverage.Size();
     return Apart(width, pageColumns) < pageColumns / 20 && RepeatsPageColumns() ? Look::kText : Look::kTable;
@@ -163,51 +172,60 @@ class Candidate {
 
   /// Equal columns that fill their share of the width, as those of running text do.
   Look ByGutters() const {
+    constexpr int32_t kSameGap = 20, kSmallMargin = 200, kNarrowGutter = 150, kNoMargin = 100;  // units
     const int32_t margin = m_page.pageRect.Width() - m_columns.Size();
-    const bool even = m_widestGap < m_narrowestGap + 20;
+    const bool even = m_widestGap < m_narrowestGap + kSameGap;
     if (m_count == 2)
-      return m_widestGap < kGutter ? Look::kDoubtful : margin < 200 ? Look::kText : Look::kTable;
-    if (m_count > 4) return even && m_widestGap < 150 ? Look::kDoubtful : Look::kTable;
+      return m_widestGap < kGutter ? Look::kDoubtful : margin < kSmallMargin ? Look::kText : Look::kTable;
+    if (m_count > 4) return even && m_widestGap < kNarrowGutter ? Look::kDoubtful : Look::kTable;
 
     constexpr int32_t kPageColumn = 2000, kWiderThanAnyCell = 2200;
-    if (AreCaptions(99) || m_widths.narrowest > kWiderThanAnyCell ||
+    if (AreCaptions(kEvenGaps) || m_widths.narrowest > kWiderThanAnyCell ||
         (m_widths.narrowest > kPageColumn && CheckPossibleColumns(m_page, m_columns)))
       return Look::kText;
     const bool justified =
         m_widths.widest == m_widths.narrowest && m_widestGap == m_narrowestGap && margin == 0;
     const bool likeText =
-        (m_widestGap < kGutter && (even || margin < 100)) || (m_widestGap < 2 * kGutter && justified);
+        (m_widestGap < kGutter && (even || margin < kNoMargin)) || (m_widestGap < 2 * kGutter && justified);
     return likeText ? Look::kDoubtful : Look::kTable;
   }
 
   /// Two columns of a few labels, and text over the whole page.
   bool IsNestedList() const {
+    constexpr int32_t kLongText = 6;  // lines
     const int32_t label = 2 * m_question.lineHeight;
     const std::vector<int32_t>& lines = m_heights.lines;
     return Width(0) < label && Width(1) < label && 5 * Width(2) > 4 * m_page.pageRect.Width() &&
-           lines[0] <= 2 && lines[1] <= 2 && lines[2] >= 6 &&
+           lines[0] <= 2 && lines[1] <= 2 && lines[2] >= kLongText &&
            IsListColumn(m_block.matrix, m_columns.GetFirstSegm());
   }
 
   /// Of two columns: marginal notes, numbered sections, a list, numbered lines, or the two columns of a page.
   bool IsLabelledText() const {
+    constexpr int32_t kTiny = 20;                               // times as narrow
+    constexpr int32_t kLong = 24, kMiddling = 14, kShort = 10;  // lines
+    constexpr int32_t kSameWidth = 10;                          // units
     const zqLineMatrix& matrix = m_block.matrix;
     const zqSegm first = m_columns.GetFirstSegm();
     const int32_t labels = m_heights.lines[0], lines = m_heights.tallest;
-    const bool tiny = Width(1) > 20 * Width(0), few = 2 * labels <= lines;
+    const bool tiny = Width(1) > kTiny * Width(0), few = 2 * labels <= lines;
 
-    if (labels * (lines > 24 ? 8 : lines > 14 ? 7 : 6) <= lines) return true;
-    if (IsSectionColumn(matrix, first) && ((lines > 10 && 3 * labels <= lines) || tiny)) return true;
+    const int32_t linesPerNote = lines > kLong ? 8 : lines > kMiddling ? 7 : 6;
+    if (labels * linesPerNote <= lines) return true;
+    if (IsSectionColumn(matrix, first) && ((lines > kShort && 3 * labels <= lines) || tiny)) return true;
     const bool wideText = Width(0) < 2 * m_question.lineHeight && 3 * Width(1) > 2 * m_page.pageRect.Width();
     if (IsListColumn(matrix, first) && (few || wideText)) return true;
     if (IsArtifactNumberColumn(matrix, first) && few && tiny) return true;
-    return labels == lines && m_page.hasNumberedRegions && Apart(Width(0), Width(1)) < 10 &&
-           labels - m_heights.lines[1] <= 1 && Width(0) > 1300;
+    return labels == lines && m_page.hasNumberedRegions && Apart(Width(0), Width(1)) < kSameWidth &&
+           labels - m_heights.lines[1] <= 1 && Width(0) > kTextColumn;
   }
 
   /// The rows of a table stand farther apart than lines of text, and at one height in all columns. The less
   /// air there is, the more else must speak for it.
   bool ByRowGaps(bool plausible) const {
+    constexpr int32_t kHair = 3, kRoughly = 20, kNearly = 5;  // units that a gap may fall short
+    constexpr int32_t kClearGap = 15, kScannedGap = 30, kWideGap = 20, kSmallGap = 8,
+                      kNarrowColumn = 150;  // units
     const zqLineMatrix& matrix = m_block.matrix;
     const int32_t line = m_question.lineHeight;
     const int32_t least = m_block.ySegs.MinGapSize(), most = m_block.ySegs.MaxGapSize();
@@ -217,27 +235,29 @@ class Candidate {
                             [&](const zqSegm& c) { return HasSparseColumn(matrix, c, m_threshold); }) ||
         (aligned && std::ranges::min(m_heights.lines) < 2 * m_heights.tallest / 3);
     const bool unequal = !m_widths.same, lenient = !m_question.remap;
-    const bool someAir = 2 * least > line / 2 - 3, blankRow = most > 2 * line - 20;
+    const bool someAir = 2 * least > line / 2 - kHair, blankRow = most > 2 * line - kRoughly;
 
     if (3 * least > line && aligned && uneven) return true;
     if (unequal && (aligned || uneven)) {
-      if (2 * least > line - 5) return true;
-      if (someAir && (most > 2 * line - 5 || (lenient && blankRow))) return true;
+      if (2 * least > line - kNearly) return true;
+      if (someAir && (most > 2 * line - kNearly || (lenient && blankRow))) return true;
     }
     if (unequal && lenient) {
-      if (someAir && least > 15 && aligned) return true;
+      if (someAir && least > kClearGap && aligned) return true;
       if (least > 4 && blankRow && AreLinesAligned(matrix, line, true)) return true;
     }
     if (least > 2 && blankRow) {
       if (CheckAcrossHorzOthogonalLines(m_page.rules, Gaps(m_block.ySegs)) ||
-          (m_page.scanletDoc && least > 30))
+          (m_page.scanletDoc && least > kScannedGap))
         return true;
       return lenient && aligned &&
              (unequal || !BeSameWidthColumn(HackHistogram(m_block.xHist, 2), m_threshold).same);
     }
-    if ((least > 3 || m_page.scanletDoc) && most > 20 && unequal && aligned)
+    if ((least > 3 || m_page.scanletDoc) && most > kWideGap && unequal && aligned)
       return StackedColumns(m_block.xHist, 2).Count() > 2;
-    if (plausible && least > 8 && most > 20 && unequal && m_columns.MinSegmSize() < 150) return true;
+    if (plausible && least > kSmallGap && most > kWideGap && unequal &&
+        m_columns.MinSegmSize() < kNarrowColumn)
+      return true;
     return aligned && IsNumberTable(matrix, m_columns);
   }
 
@@ -278,9 +298,10 @@ zqTableVerdict BeRealWSTable(zqWSTPage& page, const zqTextBlock& block, const zq
 }
 
 int32_t GetTLThreshold(int32_t lineHeight) {
+  constexpr int32_t kSmallBody = 90, kLargeBody = 125, kForBody = 95;  // units
   // Body text of the common sizes gets one value.
   const int32_t twice = 2 * lineHeight;
-  return twice > 90 && twice < 125 ? 95 : twice;
+  return twice > kSmallBody && twice < kLargeBody ? kForBody : twice;
 }
 
 OneDSet RemapSegments(const OneDSet& segs, int32_t maxGap) {
@@ -290,7 +311,8 @@ OneDSet RemapSegments(const OneDSet& segs, int32_t maxGap) {
 }
 
 zqColumnWidths BeSameWidthColumn(const OneDSet& columns, int32_t minWidth) {
-  constexpr int32_t kRagged = 150, kRaggedWide = 400, kWideColumn = 2000, kTextColumn = 1300;
+  constexpr int32_t kExact = 3, kClose = 9;  // units
+  constexpr int32_t kRagged = 150, kRaggedWide = 400, kWideColumn = 2000;
   zqColumnWidths widths;
   bool alike = true, compared = false;
   int32_t exactPairs = 0, closePairs = 0;
@@ -301,8 +323,8 @@ zqColumnWidths BeSameWidthColumn(const OneDSet& columns, int32_t minWidth) {
     widths.widest = std::max(widths.widest, width);
     widths.narrowest = std::min(widths.narrowest, width);
     const int32_t difference = Apart(width, next);
-    exactPairs += difference <= 3;
-    closePairs += difference <= 9;
+    exactPairs += difference <= kExact;
+    closePairs += difference <= kClose;
     if (difference <= kRagged) continue;
     // After justified columns one may be short, as the last of an article is.
     const bool justified = (closePairs >= 2 || exactPairs >= 1) && widths.narrowest > kTextColumn;
@@ -327,8 +349,11 @@ bool CheckPossibleColumns(const zqWSTPage& page, const OneDSet& columns) {
 }
 
 bool CheckAcrossHorzOthogonalLines(zqPageRules& rules, const OneDSet& rowGaps) {
+  constexpr int32_t kSeveralRules = 4;
+  constexpr int32_t kLongTable = 30;  // gaps
   const auto ruled = std::ranges::count_if(rowGaps, [&](const zqSegm& gap) { return rules.RuleRowGap(gap); });
-  return (ruled >= 4 && 3 * ruled + 1 >= rowGaps.Count()) || (ruled >= 1 && rowGaps.Count() > 30);
+  return (ruled >= kSeveralRules && 3 * ruled + 1 >= rowGaps.Count()) ||
+         (ruled >= 1 && rowGaps.Count() > kLongTable);
 }
 
 bool HasSparseColumn(const zqLineMatrix& matrix, const zqSegm& column, int32_t gapLimit) {

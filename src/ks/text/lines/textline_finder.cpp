@@ -34,7 +34,10 @@ struct Tally {
   int32_t own = 0, test = 0, pairs = 0;
 
   bool Turn() const {
-    return test >= kLeast && test >= own && int64_t{100} * test >= int64_t{pairs} * (pairs > 10 ? 25 : 50);
+    constexpr int32_t kFewPairs = 10;
+    constexpr int32_t kShareOfMany = 25, kShareOfFew = 50;  // percent
+    return test >= kLeast && test >= own &&
+           int64_t{100} * test >= int64_t{pairs} * (pairs > kFewPairs ? kShareOfMany : kShareOfFew);
   }
 };
 

@@ -18,6 +18,8 @@ namespace {
 
 /// For the region of a document that is tagged: any two pieces that may be joined are.
 constexpr int32_t kAnyCost = 0x3FFFFFFF;
+/// More lines at an odd angle are text.
+constexpr int32_t kMostSlanted = 3;
 
 float FontSize(zqTextLine& line) {
   zqFontData font;
@@ -72,8 +74,9 @@ bool zqTextlineMergerKS::Finalize(zqCSO* page) {
 }
 
 bool zqTextlineMergerKS::Process(zqCSO* region) {
+  constexpr int32_t kOnPage = 25, kInForm = 100;  // units of cost
   const bool isPage = region->IsOfType(zqTypePage), document = RecognitionMode() < zqModeForm;
-  m_threshold = isPage ? 25 : document ? kAnyCost : 100;
+  m_threshold = isPage ? kOnPage : document ? kAnyCost : kInForm;
   bool classify = !isPage && document;
   Groups groups;
   if (!ProcessGroups(*region, classify, groups)) return false;
@@ -115,11 +118,12 @@ bool zqTextlineMergerKS::Classify(zqCSO& region, Groups& groups) const {
   if (numbers > 1) {
     for (zqTextLineGroup& group : groups) group.place = kInText;
   }
-  return numbers == 1 || (slanted >= 1 && slanted <= 3);
+  return numbers == 1 || (slanted >= 1 && slanted <= kMostSlanted);
 }
 
 zqTextlineMergerKS::Place zqTextlineMergerKS::Classify(zqTextLine& line, const zqRect& text,
                                                        const zqRect& page, bool& atEdge) const {
+  constexpr int32_t kAtEdge = 15, kNearEdge = 5;  // the outermost of so many parts
   if (line.Orientation(false) == zqOrientOther) return kOddAngle;
   if (!IsPageNumberString(Trimmed(NarrowTextOf(line)))) return kInText;
   const int32_t quarter = line.Block(&page) / 4, middle = line.Middle(&page);
@@ -134,8 +138,8 @@ zqTextlineMergerKS::Place zqTextlineMergerKS::Classify(zqTextLine& line, const z
     return start || end;
   };
   bool start = false, end = false;
-  atEdge = near(15, start, end);
-  if (!atEdge && (row == 1 || !near(5, start, end))) return kInText;
+  atEdge = near(kAtEdge, start, end);
+  if (!atEdge && (row == 1 || !near(kNearEdge, start, end))) return kInText;
   if (IsLabel(line)) {
     atEdge = false;
     return kInText;
@@ -192,7 +196,7 @@ bool zqTextlineMergerKS::MakeArtifacts(zqCSO& region, const Groups& groups, bool
       ++count;
     }
     left |= count > 1;
-    if (count == 0 || count > (kind.place == kOddAngle ? 3 : 1)) continue;
+    if (count == 0 || count > (kind.place == kOddAngle ? kMostSlanted : 1)) continue;
     zqArtifact* artifact = CreateArtifacts(&lines, zqArtPagination, kind.confidence);
     if (artifact == nullptr) return false;
     artifact->SetModified(true);
@@ -342,6 +346,8 @@ bool zqTextlineMergerKS::MergeCandidates(Groups& groups) const {
 }
 
 int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bool ordered) const {
+  constexpr int32_t kUnitsPerPoint = 6;  // of the height of letters
+  constexpr int32_t kSignSize = 67;      // percent of the other line
   zqTextLine &first = *a.line, &second = *b.line;
   const zqTextLineGroup& measure = b.mode == zqWriteLrTb ? a : b;
   zqTextLine& m = *measure.line;
@@ -359,8 +365,8 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   int32_t tolerance = (size1 + size2) / 3;
   bool sizesMatch = std::abs(size1 - size2) < tolerance;
   if (!sizesMatch && a.size > 0 && b.size > 0) {
-    size1 = zqClampCoord(double{a.size} * 6 + 0.5);
-    size2 = zqClampCoord(double{b.size} * 6 + 0.5);
+    size1 = zqClampCoord(double{a.size} * kUnitsPerPoint + 0.5);
+    size2 = zqClampCoord(double{b.size} * kUnitsPerPoint + 0.5);
     const auto onlySigns = [](const zqTextLineGroup& group) {
       return group.glyphTypes == zqGlyphPunct || group.glyphTypes == zqGlyphSymbol;
     };
@@ -376,7 +382,7 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   const bool farEast1 = (a.glyphTypes & zqGlyphsFarEast) != 0,
              farEast2 = (b.glyphTypes & zqGlyphsFarEast) != 0;
   const auto isSign = [](zqTextLineGroup& group, bool farEast, int32_t size, int32_t other) {
-    return !farEast && int64_t{100} * size < int64_t{67} * other && group.IsAsShortAsASign();
+    return !farEast && int64_t{100} * size < int64_t{kSignSize} * other && group.IsAsShortAsASign();
   };
   const bool sign1 = isSign(a, farEast1, size1, size2), sign2 = isSign(b, farEast2, size2, size1);
   if ((sign1 || sign2) && apart > static_cast<float>(larger / 4)) {

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "foundation/onedset.h"
+#include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/paragraph.h"
@@ -26,7 +27,7 @@ bool FindGutter(zqParagraph& paragraph, int32_t& position) {
   white -= text;
   for (const zqSegm& gap : white) {
     if (gap.end - gap.start < height || gap.start < from || gap.end > to) continue;
-    const int32_t middle = zqClampCoord((int64_t{gap.start} + gap.end) / 2);
+    const int32_t middle = segm::LowMiddle(gap);
     size_t across = 0;
     int32_t previousEnd = from;
     for (const zqCSO* run : runs) {

@@ -54,12 +54,12 @@ bool MayHoldRuby(const OneDSet& bands, const Variation& rows) {
   bands.GetAllGaps(&gaps);
   if (gaps.Count() != 1) return GetVariation(gaps).meanDeviation >= 2;
   const zqSegm first = bands.GetFirstSegm();
-  return rows.meanDeviation > 9 || gaps.SumLength() <= int64_t{first.end} - first.start;
+  return rows.meanDeviation > 9 || gaps.SumLength() <= segm::WideLength(first);
 }
 
 /// Whether the middle of a ruby lies along its base, give or take a unit.
 bool MiddleMeets(const zqSegm& ruby, const zqSegm& base) {
-  const int64_t middle = (int64_t{ruby.start} + ruby.end) / 2;
+  const int64_t middle = segm::LowMiddle(ruby);
   return middle - 1 < base.end && base.start < middle + 1;
 }
 

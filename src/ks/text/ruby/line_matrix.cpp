@@ -82,10 +82,7 @@ OneDSet zqLineMatrix::GetTextLineAspect() {
 void zqLineMatrix::CollectTLinesAlongSegs(const OneDSet& bands) {
   rows.clear();
   for (const zqSegm& band : bands) {
-    rows.push_back({zqClampCoord((int64_t{band.start} + band.end + 1) / 2),
-                    zqClampCoord(int64_t{band.end} - band.start),
-                    0,
-                    {}});
+    rows.push_back({segm::Middle(band), segm::Length(band), 0, {}});
   }
   if (!horizontal) std::reverse(rows.begin(), rows.end());
   const auto reachOf = [](const zqRubyLine& row) {

@@ -9,21 +9,17 @@
 #include "run/font_attrs.h"
 #include "run/session.h"
 
-zqAverageSpacing::zqAverageSpacing(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
-  m_process = zqProcessEachLayer;
-  m_changes[zqModifyContainer] = zqTypeTextRun;
-}
+namespace {
 
-bool zqAverageSpacing::Process(zqCSO* page) {
-  if (m_session == nullptr) return SetError(zqStatusNoObject);
-  const bool bySize = RecognitionMode() == zqModeFindFields || RecognitionMode() == zqModeOrderFields;
+/// By font, how often it has a gap, in tenths of its size. There are few different ones.
+using Gaps = std::unordered_map<uint32_t, std::unordered_map<int32_t, int32_t>>;
 
-  // How often a font has a gap, in tenths of its size. There are few different ones.
-  std::unordered_map<uint32_t, std::unordered_map<int32_t, int32_t>> gaps;
+Gaps MeasureGaps(zqCSO& page, bool bySize) {
+  Gaps gaps;
   zqTextRun* previous = nullptr;  // the run of the character before
   zqRect before;
   char letter = 0;  // that character
-  zqObjBag_It<zqCSO> runs(*page, zqTypeTextRun, zqTypeArtifact);
+  zqObjBag_It<zqCSO> runs(page, zqTypeTextRun, zqTypeArtifact);
   while (zqCSO* object = runs++) {
     auto* run = static_cast<zqTextRun*>(object);
     if (previous != nullptr && !previous->ShouldCombineInTextLine(*run, true, false, true, bySize)) {
@@ -59,6 +55,21 @@ bool zqAverageSpacing::Process(zqCSO* page) {
       previous = run;
     }
   }
+  return gaps;
+}
+
+}  // namespace
+
+zqAverageSpacing::zqAverageSpacing(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_process = zqProcessEachLayer;
+  m_changes[zqModifyContainer] = zqTypeTextRun;
+}
+
+bool zqAverageSpacing::Process(zqCSO* page) {
+  if (m_session == nullptr) return SetError(zqStatusNoObject);
+  const bool bySize = RecognitionMode() == zqModeFindFields || RecognitionMode() == zqModeOrderFields;
+
+  const Gaps gaps = MeasureGaps(*page, bySize);
 
   // Only the first loop speaks for the fonts that the page does not use; the layers add what they have.
   const bool first = zqProcessSession::GetOCIndex() == 0;

@@ -76,7 +76,7 @@ std::optional<zqRect> LetterUnderAccent(const zqTextRun& run) {
 void ShiftBack(zqTextRun& mark) {
   constexpr int32_t kLeast = 4;
   if (!mark.m_visRect.IsValid()) return;
-  const int64_t by = std::max(std::max(mark.m_visRect.Height(), mark.m_visRect.Width()) / 4, kLeast);
+  const int64_t by = std::max(LongerSide(mark.m_visRect) / 4, kLeast);
   mark.SetStart(zqClampCoord(mark.Start() - by));
   mark.SetEnd(zqClampCoord(mark.End() - by / 2));
 }

@@ -151,7 +151,7 @@ class RegionStrips {
 zqStripSize CalcStripSize(zqRegionPage& page) {
   constexpr int64_t kInch = zqUnitsPerInch;
   const zqRect& text = GetPagePart(page, -1, -1)->frame;
-  const int32_t extent = std::max(text.Height(), text.Width());
+  const int32_t extent = LongerSide(text);
   if (extent <= 1 || page.avgLineSize <= 0) return {};
   const int64_t byLines =
       std::clamp<int64_t>(extent / (int64_t{page.avgLineSize} * kMinLines), 1, kMostStrips);

@@ -56,8 +56,7 @@ class EdgeFilter {
   explicit EdgeFilter(zqRegionPage& page)
       : m_page(page), m_bounds(page.pageRect), m_bigArea(AreaOf(m_bounds) / 16) {
     // The margin is the outer eighth of the page, as far as it has no text.
-    zqRect centre = m_bounds;
-    centre.Inflate(-(m_bounds.Width() / 8), -(m_bounds.Height() / 8));
+    zqRect centre = Inflated(m_bounds, -(m_bounds.Width() / 8), -(m_bounds.Height() / 8));
     centre.Enclose(page.textRect);
     if (centre.Area() >= m_bounds.Area()) return;
     m_margin.Set(m_bounds);
@@ -82,8 +81,7 @@ class EdgeFilter {
  private:
   bool LiesBeyond(const zqGraphicElem& element) const {
     if (!RectsOverlap(element.rect, m_bounds)) return true;
-    zqRect bleed = m_bounds;
-    bleed.Inflate(m_bounds.Width() / 50, m_bounds.Height() / 50);
+    zqRect bleed = Inflated(m_bounds, m_bounds.Width() / 50, m_bounds.Height() / 50);
     if (bleed.Contains(element.rect, 100) && m_bounds.Contains(element.rect, 90)) return false;
     if (element.grType == zqGrTextBox && element.crossedLineCount > 0) return false;
     return element.grType != zqGrImage || element.rect.Contains(m_bounds, 100);

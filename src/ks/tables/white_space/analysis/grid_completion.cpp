@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/analysis/grid_completion.h"
 
+#include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/ruled/virtual_beams.h"
 #include "ks/tables/white_space/analysis/column_separators.h"
@@ -97,8 +98,7 @@ bool NeedToAddBeams(const zqPickedTable& table, const zqTblPrototype& grid) {
 /// Long rules in the body of a table that has none between its columns.
 bool ManyLongHorzBeams(const zqPickedTable& table) {
   if (CountSeparators(table, false) > 0) return false;
-  zqRect body = table.rect;
-  body.Inflate(0, -(table.rect.Height() / 5));
+  zqRect body = Inflated(table.rect, 0, -(table.rect.Height() / 5));
   return std::ranges::count_if(table.page.rules.Touching(body.YProj(), true), [&](const zqBeam* beam) {
            return Overlap(PlaceOf(*beam), body) && 3 * PlaceOf(*beam).Width() > 2 * table.rect.Width();
          }) >= 2;

@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/finder/side_tables.h"
 
+#include "ks/common/geometry.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/finder/text_columns.h"
 #include "ks/tables/white_space/layout_match.h"
@@ -30,7 +31,7 @@ bool OverlapWithBigFigures(zqWSTPage& page, const zqRect& rect, const std::vecto
   return std::ranges::any_of(page.objects.Overlapping(rect, zqAnyDiagram), [&](zqCSO* other) {
     const zqRect place = PlaceOf(*other);
     return std::ranges::find(regions, other) == regions.end() &&
-           (other->IsOfType(zqTypeTable) || std::max(place.Height(), place.Width()) > kBigFigure);
+           (other->IsOfType(zqTypeTable) || LongerSide(place) > kBigFigure);
   });
 }
 

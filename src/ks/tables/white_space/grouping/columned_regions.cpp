@@ -29,8 +29,11 @@ struct Tested {
 
 /// Labels with their text; unless there are so many numbers that the labels are rather a column of these.
 bool IsList(const Tested& tested) {
+  constexpr int32_t kFewColumns = 4, kFewRows = 9, kFewNumbers = 5, kManyNumbers = 15;
+  constexpr int32_t kLong = 30;     // rows
+  constexpr int32_t kSameTop = 10;  // units
   const int32_t rows = RowCount(tested.text.matrix);
-  if (tested.columns.Count() > 4 && rows > 9) return false;
+  if (tested.columns.Count() > kFewColumns && rows > kFewRows) return false;
   bool labelled = false;
   int32_t numbers = 0;
   for (const zqWSTLine& row : tested.text.matrix) {
@@ -40,28 +43,32 @@ bool IsList(const Tested& tested) {
     }
   }
   if (!labelled) return false;
-  if (!tested.previous) return rows <= 30 || numbers <= rows;
-  if ((rows > 29 && tested.BesidePrevious(10)) || numbers > std::max(rows, 5)) return false;
-  return !(tested.page.farEastPage && tested.page.hasNumberedRegions && numbers > 15);
+  if (!tested.previous) return rows <= kLong || numbers <= rows;
+  if ((rows >= kLong && tested.BesidePrevious(kSameTop)) || numbers > std::max(rows, kFewNumbers))
+    return false;
+  return !(tested.page.farEastPage && tested.page.hasNumberedRegions && numbers > kManyNumbers);
 }
 
 /// It begins with a headline or a large initial.
 bool ContainsBigText(const zqTextBlock& text, zqTextLine& firstLine) {
+  constexpr int32_t kHeadline = 3, kInitial = 5;  // times the least line
   int32_t first = kUnmeasured;
   NoteLineHeight(first, PlaceOf(firstLine).Height());
-  return text.ySegs.Count() != 1 && first >= 3 * text.minLineHeight &&
-         text.ySegs.MaxSegmSize() > 5 * text.minLineHeight;
+  return text.ySegs.Count() != 1 && first >= kHeadline * text.minLineHeight &&
+         text.ySegs.MaxSegmSize() > kInitial * text.minLineHeight;
 }
 
 /// Its rows are too far apart to belong together.
 bool ContainsVGaps(const zqWSTPage& page, const zqTextBlock& text) {
+  constexpr int32_t kFewGaps = 4;
+  constexpr int32_t kFarApart = 6;                             // lines
   constexpr int32_t kHugeGap = 1000, kBelowRunningHead = 180;  // units
   const int32_t widest = text.ySegs.MaxGapSize(), gaps = text.ySegs.Count() - 1;
   if (widest > kHugeGap) return true;
   if (gaps == 1 && widest > kBelowRunningHead && widest > 3 * text.minLineHeight &&
       text.ySegs.Start() == page.pageRect.top)
     return true;
-  return gaps <= 4 && widest > 6 * text.minLineHeight;
+  return gaps <= kFewGaps && widest > kFarApart * text.minLineHeight;
 }
 
 /// "Table 3" and its title, above something much wider.
@@ -73,12 +80,14 @@ bool IsTableTitle(zqCSO& region, int32_t minLineHeight) {
 
 /// Of two columns: the rest of a page's columns, a mark before a text, or two texts of different size.
 bool AreTwoTexts(const Tested& tested) {
+  constexpr int32_t kSameWidth = 250, kEmptyColumn = 500;  // units
   const zqTextBlock& text = tested.text;
   const OneDSet& columns = tested.columns;
   const int32_t narrower = columns.MinSegmSize();
   if (!tested.previous && tested.Rows() <= 4) {
     const bool pageColumns = narrower > tested.page.pageRect.Width() / 3 &&
-                             columns.MaxSegmSize() - narrower < 250 && columns.MaxGapSize() > 500;
+                             columns.MaxSegmSize() - narrower < kSameWidth &&
+                             columns.MaxGapSize() > kEmptyColumn;
     if (pageColumns || narrower < text.minLineHeight) return true;
   }
 
@@ -111,22 +120,27 @@ int32_t ColumnGap(const Tested& tested) {
 
 /// Of a region with one gap from top to bottom: whether some of its rows may hold more columns.
 bool MayHideColumns(const zqTextBlock& text, int32_t minGap) {
+  constexpr int32_t kLong = 40;                    // rows
+  constexpr int32_t kSlack = 10, kSmallGap = 100;  // units
   const OneDSet& rows = text.ySegs;
   const auto showsMore = [&](int32_t level) {
     return GetWSCount(HackHistogram(text.xHist, level), minGap) > 2;
   };
-  if (rows.Count() > 40) return showsMore(4);
+  if (rows.Count() > kLong) return showsMore(4);
   if (rows.Count() != 10 && rows.Count() != 11) return false;
   const int32_t widest = rows.MaxGapSize();
-  const bool evenRows = widest < 5 * rows.MinGapSize() || widest <= rows.MaxSegmSize() + 10 || widest <= 100;
+  const bool evenRows =
+      widest < 5 * rows.MinGapSize() || widest <= rows.MaxSegmSize() + kSlack || widest <= kSmallGap;
   return evenRows || showsMore(1);
 }
 
 /// Without columns it may still be a slice of a table: a heading between rules, or one long column.
 bool IsSliceWithoutColumns(const Tested& tested, const zqTextLine& firstLine) {
-  if (tested.Rows() > 3) return tested.Rows() > 30 && tested.BesidePrevious(9);
+  constexpr int32_t kLong = 30;                 // rows
+  constexpr int32_t kSameTop = 9, kSlack = 10;  // units
+  if (tested.Rows() > 3) return tested.Rows() > kLong && tested.BesidePrevious(kSameTop);
   const bool footnote = tested.Rows() == 1 &&
-                        3 * PlaceOf(tested.region).Width() + 10 > tested.page.pageRect.Width() &&
+                        3 * PlaceOf(tested.region).Width() + kSlack > tested.page.pageRect.Width() &&
                         TextOf(firstLine).starts_with('*');
   return !footnote && BetweenHorzOthogonalLines(tested.page.rules, tested.region);
 }
@@ -139,9 +153,12 @@ int32_t GetNumberOfShortHorzOthogonal(zqPageRules& rules, int32_t maxLength) {
 }  // namespace
 
 std::optional<zqColumnedRegion> IsWSRegion(zqWSTPage& page, zqCSO& region, zqRegionTestState& state) {
+  constexpr int32_t kTouched = 10;  // percent
+  constexpr int32_t kManyColumns = 9;
+  constexpr int32_t kNarrowGap = 20;  // units
   const zqRect place = PlaceOf(region);
   if (std::ranges::any_of(page.regionMatrix,
-                          [&](const zqWSTRegion& stack) { return place.Contains(stack.rect, 10); }))
+                          [&](const zqWSTRegion& stack) { return place.Contains(stack.rect, kTouched); }))
     return std::nullopt;
   zqCSO* const alone[] = {&region};
   Tested tested{page, region, MapHist(alone), state.previous};
@@ -153,7 +170,8 @@ std::optional<zqColumnedRegion> IsWSRegion(zqWSTPage& page, zqCSO& region, zqReg
 
   const bool scattered = ContainsVGaps(page, text);
   if (scattered || IsTableLike(&region)) columns.CloseSmallGaps(kHairGap);
-  if (scattered && (!state.previous || (columns.Count() <= 9 && columns.MinGapSize() < 20)))
+  if (scattered &&
+      (!state.previous || (columns.Count() <= kManyColumns && columns.MinGapSize() < kNarrowGap)))
     return std::nullopt;
   if (!state.previous && tested.Rows() == 1 && IsTableTitle(region, text.minLineHeight)) return std::nullopt;
   if (columns.Count() == 2 && AreTwoTexts(tested)) return std::nullopt;
