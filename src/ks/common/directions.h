@@ -36,6 +36,8 @@ inline bool LinesRunWithAxis(int32_t orientation) {
 
 /// Whether a zqWritingMode says which way both the letters and the lines go.
 inline bool IsDirectedMode(int32_t mode) { return mode >= zqWriteLrTb && mode <= zqWriteBtRl; }
+/// Its lines are level while the text stands upright.
+inline bool IsModeOfRows(int32_t mode) { return IsDirectedMode(mode) && mode % 2 == 0; }
 
 inline bool IsTopOrBottom(zqDirection side) { return side == zqDirTop || side == zqDirBottom; }
 

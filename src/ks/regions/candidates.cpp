@@ -155,8 +155,7 @@ bool AreLinesHorizontal(const zqRegionPage& page, const zqRegCandidate& candidat
 
 bool AreLinesHorizontal(int32_t orientation, int32_t writingMode) {
   const bool upright = IsLevel(orientation);
-  const bool even = IsDirectedMode(writingMode) && writingMode % 2 == 0;
-  return even ? upright : !upright;
+  return IsModeOfRows(writingMode) ? upright : !upright;
 }
 
 std::vector<tlRef> MakeTextLineRefs(const zqRegionPage& page, const zqTxtLnSelector& selector) {

@@ -149,7 +149,7 @@ int16_t InitFrames(zqRegionPage& page) {
   Succeeded(page, ReclassifyEnclosedFrames(page));
   for (const zqListElement* e = page.frameList->Head(); e != nullptr && page.status == zqStatusOK;
        e = e->Next()) {
-    const auto& frame = *static_cast<const zqComplex*>(e->Private());
+    const zqComplex& frame = PayloadOf<zqComplex>(e);
     if (MakeFigureOfFrame(page, frame) || page.status != zqStatusOK) continue;
     zqGraphicElem* drawing = DrawingOf(page, frame);
     if (drawing != nullptr && IsPageFrame(page, frame.BoundRect())) {

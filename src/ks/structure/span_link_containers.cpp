@@ -14,6 +14,7 @@
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/payloads.h"
 #include "ks/common/tree_tools.h"
 #include "model/annot.h"
 #include "model/container.h"
@@ -499,7 +500,7 @@ bool zqFindSLandDEContainers::SetAnnots(const zqList& list, zqCSO& page, bool li
   Made made;
   const zqAnnot* previous = nullptr;
   for (const zqListElement* e = list.Tail(); e != nullptr; e = e->Prev()) {
-    auto& data = *static_cast<zqAnnotData*>(e->Private());
+    zqAnnotData& data = PayloadOf<zqAnnotData>(e);
     // An annotation that gets no container at all goes with its records.
     if (data.match == nullptr) continue;
     zqAnnot* const annot = data.annot != nullptr ? data.annot->Get() : nullptr;

@@ -138,7 +138,7 @@ bool zqCleanUpObjects::CleanUpArtifacts(zqCSO* page) {
                           : MergeArtifacts(*page, group);
     if (!done) return false;
   }
-  return zqCSO::CleanUpTree(page, RecognitionMode() != kPageByPage, true);
+  return zqCSO::CleanUpTree(page, RecognitionMode() != zqModePageByPage, true);
 }
 
 bool zqCleanUpObjects::MakePageFigure(zqCSO& page, zqFigure& figure, ArtifactGroup& group) {

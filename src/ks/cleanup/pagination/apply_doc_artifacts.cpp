@@ -5,6 +5,7 @@
 
 #include "ks/cleanup/pagination/find_doc_artifacts.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/payloads.h"
 #include "ks/common/tree_tools.h"
 #include "model/paragraph.h"
 #include "run/keeper_names.h"
@@ -105,7 +106,7 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
 bool zqCreateDocArtifacts::CreateTheArtifacts(zqParagraph& paragraph, const zqPGData& record) {
   if (!zqIsPageLocation(record.m_artifactLocation)) return false;
   for (const zqListElement* e = m_artifactData->Head(); e != nullptr; e = e->Next()) {
-    auto& place = *static_cast<zqArtTemplate*>(e->Private());
+    zqArtTemplate& place = PayloadOf<zqArtTemplate>(e);
     if (place.m_writingMode != paragraph.WritingMode() ||
         place.m_orientation != paragraph.Orientation(false) ||
         !StandsAt(*e, record, zqArtTemplate::IsMultiLine(record.m_lineCount)))

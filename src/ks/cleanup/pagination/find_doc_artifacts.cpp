@@ -171,7 +171,7 @@ bool zqFindDocArtifacts::Process(zqCSO* document) {
 
 void zqFindDocArtifacts::FixupTemplates(const zqRect& page) {
   for (zqListElement* e = m_artifactData->Head(); e != nullptr; e = e->Next()) {
-    auto& found = *static_cast<zqArtTemplate*>(e->Private());
+    zqArtTemplate& found = PayloadOf<zqArtTemplate>(e);
     uint32_t edges = zqArtTemplate::EdgesOf(e->Numeric());
     if (CheckIfBetterDirection(page, found.m_rect, edges, found.m_match))
       e->Numeric(zqArtTemplate::Key(edges, e->Numeric() & zqAllPages));

@@ -61,6 +61,13 @@ class zqBeam : public zqSubClass {
 
   void GetParentTableNmbs(int32_t* first, int32_t* last) const { *first = firstTable, *last = lastTable; }
   bool IsUsable() const { return !disabled && active; }
+  /// Runs under, over or through a text, and belongs to that.
+  bool DecoratesText() const {
+    return type == zqBeamUnderText || type == zqBeamOverText || type == zqBeamThroughText;
+  }
+  /// A table finder has put it there.
+  bool IsMadeUp() const { return type == zqBeamVirtual || type == zqBeamBuilt; }
+  bool Runs(bool horizontally) const { return horizontally ? horizontal : vertical; }
   /// Enabled, and with one of these bits.
   bool Matches(int32_t mask) const { return !disabled && (type & mask) != 0; }
 

@@ -7,6 +7,7 @@
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 #include "ks/common/directions.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/payloads.h"
 #include "model/cso.h"
 #include "run/session.h"
 
@@ -14,7 +15,7 @@ namespace {
 
 constexpr int32_t kLeastMaxThickness = 8;  // units
 
-zqBeam& BeamOf(const zqListElement* element) { return *static_cast<zqBeam*>(element->Private()); }
+zqBeam& BeamOf(const zqListElement* element) { return PayloadOf<zqBeam>(element); }
 
 template <class RectOf>
 int32_t Explore(const zqList* list, RectOf rectOf, const zqRect* limit, zqRect* bounds, zqHistogram* xHist,

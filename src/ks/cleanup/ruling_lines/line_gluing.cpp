@@ -36,7 +36,7 @@ std::vector<Band> FindBands(zqRulingPage& page, bool horizontal) {
   Band all;
   OneDSet extents;
   for (zqRawLine& line : page.lines) {
-    if (line.disabled || !(horizontal ? line.horizontal : line.vertical)) continue;
+    if (line.disabled || !line.Runs(horizontal)) continue;
     all.push_back(&line);
     extents += ExtentAcross(line.rect, horizontal);
   }
@@ -240,7 +240,7 @@ bool GluePairs(zqRulingPage& page, const zqLineIndex& index, int32_t dx, int32_t
 int32_t Thickest(const zqRulingPage& page, bool horizontal) {
   int32_t thickest = 0;
   for (const zqRawLine& line : page.lines) {
-    if (!line.disabled && (horizontal ? line.horizontal : line.vertical))
+    if (!line.disabled && line.Runs(horizontal))
       thickest = std::max(thickest, LengthAcross(line.rect, horizontal));
   }
   return thickest;

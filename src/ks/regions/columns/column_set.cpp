@@ -15,10 +15,6 @@ constexpr int32_t kGapToClose = 1;  // a gap score
 void RaiseMuch(int32_t& score) { score = score / 5 + 80; }
 void RaiseHalf(int32_t& score) { score = score / 2 + 50; }
 
-bool DecoratesText(const zqBeam& rule) {
-  return rule.type == zqBeamUnderText || rule.type == zqBeamOverText || rule.type == zqBeamThroughText;
-}
-
 }  // namespace
 
 columnSet::columnSet(zqHistogram profile, const zqRect& rect, zqAxes axes, int32_t threshold)
@@ -69,17 +65,20 @@ void columnSet::EvaluateColumns(const zqRect& bounds, const zqList* rulingLines)
 }
 
 void columnSet::ScoreWidths(bool wholeCandidate) {
+  constexpr int32_t kLeastWidth = 75, kMostWidth = 150;  // percent of an equal share
+  constexpr int32_t kFarTooWide = 90, kTooWide = 95;     // scores
   constexpr int32_t kMostRegularColumns = 6;
   const auto count = static_cast<int32_t>(m_columns.size());
   const int32_t whole = m_axes.ColumnSize(m_rect), mean = SumOfWidths() / count, density10 = Density10();
   const int32_t parts = wholeCandidate ? std::min(count + 1, kMostRegularColumns) : kMostRegularColumns;
-  const int64_t narrowest = zqScaled(whole / parts, 75, 100), widest = zqScaled(whole / count, 150, 100);
+  const int64_t narrowest = zqScaled(whole / parts, kLeastWidth, 100),
+                widest = zqScaled(whole / count, kMostWidth, 100);
   for (columnCand& column : m_columns) {
     const int64_t width = column.Width();
     int32_t& score = column.widthScore;
     score = width < narrowest    ? zqScaled(width, 100, narrowest)
-            : width > 2 * widest ? 90
-            : width > widest     ? 95
+            : width > 2 * widest ? kFarTooWide
+            : width > widest     ? kTooWide
                                  : 100;
     if (5 * std::abs(width - mean) < mean) RaiseMuch(score);
     if (wholeCandidate && column.peak * 10 < density10 / 2) score = score * 8 / 10;
@@ -91,7 +90,7 @@ bool columnSet::RuleStandsIn(size_t gap, const zqList* rulingLines) const {
   const zqSegm flow = m_axes.Flow(m_rect);
   const zqRect rect = m_axes.Rect(Gap(gap), flow);
   for (const zqBeam& rule : BeamsOf(rulingLines)) {
-    if (!rule.disabled && (m_axes.horizontal ? rule.vertical : rule.horizontal) && !DecoratesText(rule) &&
+    if (!rule.disabled && rule.Runs(!m_axes.horizontal) && !rule.DecoratesText() &&
         RectsOverlap(rule.rect, rect) && flow.OverlapSize(m_axes.Flow(rule.rect)) >= Length(flow) / 4)
       return true;
   }
@@ -99,6 +98,7 @@ bool columnSet::RuleStandsIn(size_t gap, const zqList* rulingLines) const {
 }
 
 void columnSet::ScoreGaps(const zqRect& bounds) {
+  constexpr int32_t kFarTooNarrow = 90, kTooNarrow = 95;  // scores
   const auto gaps = static_cast<int32_t>(GapCount());
   const int32_t meanGap =
       zqScaled(Length({m_columns.front().range.start, m_columns.back().range.end}) - SumOfWidths(), 1, gaps);
@@ -111,10 +111,10 @@ void columnSet::ScoreGaps(const zqRect& bounds) {
       RaiseMuch(column.widthScore);
       RaiseMuch(next.widthScore);
     } else if (shortfall > meanGap / 2) {
-      column.gapScore = 90;
+      column.gapScore = kFarTooNarrow;
       BackRegularGap(i, bounds);
     } else if (shortfall > meanGap / 5) {
-      column.gapScore = 95;
+      column.gapScore = kTooNarrow;
     }
   }
 }

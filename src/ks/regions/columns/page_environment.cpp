@@ -92,7 +92,7 @@ int16_t zqPageEnvironment::ProjectRulingLines(const zqList* beams, bool vertical
   for (const zqBeam& beam : BeamsOf(beams)) {
     if (beam.disabled || beam.type != zqBeamRuling) continue;
     if (within != zqRect() && !RectsOverlap(beam.rect, within)) continue;
-    if (!(vertical ? beam.vertical : beam.horizontal)) continue;
+    if (!beam.Runs(!vertical)) continue;
     const zqSegm extent = ExtentAcross(beam.rect, yProjection);
     int16_t status = zqStatusOK;
     if (histogram != nullptr) status = *histogram += extent;

@@ -32,12 +32,13 @@ constexpr int32_t kSureOfSidebar = 80;  // above this confidence
 
 /// Whether a picture or frame fills half the width of a separator.
 bool HoldsGraphics(const zqRegionPage& page, const zqColSepar& s) {
+  constexpr int32_t kAlongIt = 50;  // percent
   const zqAxes axes{s.vertical};
   for (const zqGraphicElem& element : Principals(page)) {
     const zqSegm width = axes.Column(element.rect);
     if (element.ContainsSubType(zqGrImage | zqGrFigure | zqGrBackground | zqGrFrame) &&
         RectsOverlap(element.rect, s.Rect()) && Covers(s.position, width) &&
-        Length(width) >= Length(s.position) / 2 && s.extent.Contains(axes.Flow(element.rect), 50))
+        Length(width) >= Length(s.position) / 2 && s.extent.Contains(axes.Flow(element.rect), kAlongIt))
       return true;
   }
   return false;
@@ -68,12 +69,15 @@ bool SplitWideSeparators(const zqRegionPage& page, const zqRegCandidate& candida
 
 /// Two equal columns that each have their page numbers behind a separator, at the same place.
 bool LooksLikeMultiColumnTOC(const Separators& separators, const columnSet& set) {
+  constexpr int32_t kUnequal = 10, kSamePlace = 2, kOtherPlace = 50;  // percent of the width
+  constexpr int32_t kLikely = 50;
   if (separators.size() != 3 || set.Columns().size() != 2 || separators[1].valley != 0) return false;
   const auto [narrower, wider] = std::minmax({set.Columns()[0].Width(), set.Columns()[1].Width()});
-  if (zqScaled(wider - narrower, 100, wider) >= 10) return false;
+  if (zqScaled(wider - narrower, 100, wider) >= kUnequal) return false;
   const int64_t inFirst = int64_t{wider} - Length({separators[0].position.end, separators[1].position.start});
   const int64_t inSecond = Length({separators[1].position.end, separators[2].position.end});
-  return zqRamp(zqScaled(std::abs(inFirst - inSecond), 100, wider), {2, 100}, {50, 10}) > 50;
+  return zqRamp(zqScaled(std::abs(inFirst - inSecond), 100, wider), {kSamePlace, 100}, {kOtherPlace, 10}) >
+         kLikely;
 }
 
 /// Only the separators between the columns of the set stay.
@@ -183,14 +187,19 @@ class ColumnSearch {
 
   /// Many gutters along many rows are a table's; the more of both, the less other evidence it takes.
   bool LooksLikeTable() const {
+    constexpr int32_t kLikely = 70, kVeryLikely = 80, kUndecided = 50;  // confidences
+    constexpr int32_t kManyGutters = 7, kSeveralGutters = 4;
+    constexpr int32_t kManyRows = 24, kFullColumns = 32, kSomeRows = 16, kVeryFullColumns = 48;  // lines
     const int32_t confidence = m_tableConfidence;
-    if (confidence == 100 || (confidence >= 70 && m_strong >= 7 && m_peak >= 24 && m_manyBesideWhite >= 32))
+    if (confidence == 100 || (confidence >= kLikely && m_strong >= kManyGutters && m_peak >= kManyRows &&
+                              m_manyBesideWhite >= kFullColumns))
       return true;
     if (!m_pageLevel) return false;
-    const int32_t gutters = page.portrait ? 5 : confidence >= 80 ? 6 : 8;
-    if (confidence > 50 && m_peak >= 16 && m_strong >= gutters) return true;
-    return m_white >= 4 && ((m_strong == 0 && m_fewestBesideWhite >= 24 && page.flowList->GetCount() > 0) ||
-                            (m_strong >= 4 && m_manyBesideWhite >= 48));
+    const int32_t gutters = page.portrait ? 5 : confidence >= kVeryLikely ? 6 : 8;
+    if (confidence > kUndecided && m_peak >= kSomeRows && m_strong >= gutters) return true;
+    return m_white >= kSeveralGutters &&
+           ((m_strong == 0 && m_fewestBesideWhite >= kManyRows && page.flowList->GetCount() > 0) ||
+            (m_strong >= kSeveralGutters && m_manyBesideWhite >= kVeryFullColumns));
   }
 
   bool ColumnsFitTestSepars() const {
@@ -220,9 +229,10 @@ class ColumnSearch {
 
   /// Two columns with a heading or a footnote across them: the flows say where the gutter ends.
   void TakeSeparatorThatFlowsConfirm() {
+    constexpr int32_t kLeastAgreement = 50;  // percent
     constexpr int32_t kFewestLines = 32;
     zqColSepar s = m_valleys.front();
-    if (m_candidate.lineCount < kFewestLines || s.flowAgreement < 50) return;
+    if (m_candidate.lineCount < kFewestLines || s.flowAgreement < kLeastAgreement) return;
     const zqFlowVerdict verdict = SeparatorAgreesWithFlows(page, &m_candidate, s, m_axes.Column(m_bounds));
     if (verdict.agreement <= zqColSepar::kBeyondDoubt || verdict.flowCount < 3 ||
         verdict.flowExtents.Count() != 2)
@@ -326,6 +336,8 @@ int16_t SeparateRegionColumns(zqRegionPage& page, zqRegCandidate& candidate, boo
 }
 
 int32_t SidebarColumnInsideRegion(zqRegionPage& page, const zqRegCandidate& candidate, columnSet& columns) {
+  constexpr int32_t kLikely = 75;                      // confidence
+  constexpr int32_t kFarMoreLines = 7, kFarWider = 6;  // times
   constexpr int32_t kFewestLines = 30, kTimesLarger = 4, kFlush = 64, kRegularWidth = 80;
   const zqRect bounds = candidate.complex.BoundRect();
   if (candidate.commonOrientation != page.pageOrientation || candidate.lineCount < kFewestLines ||
@@ -347,8 +359,8 @@ int32_t SidebarColumnInsideRegion(zqRegionPage& page, const zqRegCandidate& cand
   const auto times = [](int32_t large, int32_t small) {
     return zqScaled(int64_t{large} + small / 2, 1, small);
   };
-  return (zqRamp(times(wide.peak, narrow.peak), {kTimesLarger, 75}, {7, 100}) +
-          zqRamp(times(wide.Width(), narrow.Width()), {kTimesLarger, 75}, {6, 100}) + wide.leadSteepness +
-          wide.widthScore) /
+  return (zqRamp(times(wide.peak, narrow.peak), {kTimesLarger, kLikely}, {kFarMoreLines, 100}) +
+          zqRamp(times(wide.Width(), narrow.Width()), {kTimesLarger, kLikely}, {kFarWider, 100}) +
+          wide.leadSteepness + wide.widthScore) /
          4;
 }

@@ -30,14 +30,16 @@ int32_t EndOfHead(const zqRegionPage& page, int32_t orientation) {
 }
 
 bool IsFlushOnOneSide(const txtProjProp& row) {
-  return row.centerAlign <= 5 &&
-         ((row.startAlign > 94 && row.endAlign <= 5) || (row.endAlign > 94 && row.startAlign <= 5));
+  constexpr int32_t kNotAtAll = 5, kFlush = 94;  // percent
+  return row.centerAlign <= kNotAtAll && ((row.startAlign > kFlush && row.endAlign <= kNotAtAll) ||
+                                          (row.endAlign > kFlush && row.startAlign <= kNotAtAll));
 }
 
 /// Whether a row of a title is centred well enough for the title to go on.
 bool ContinuesTitle(const txtProjProp& row, const zqRowMeasure& measure) {
+  constexpr int32_t kNotCentred = 30;
   constexpr int32_t kCentred = 60;
-  if (row.centerAlign < 30) return false;
+  if (row.centerAlign < kNotCentred) return false;
   const int32_t disbalance = TextlineDisbalance(measure.extent, row), slight = measure.rowHeight / 4;
   const int32_t centring = measure.Centring(disbalance);
   return centring <= kCentred || disbalance >= slight ||
@@ -72,10 +74,12 @@ void MarkEndOfCentredTitle(zqRegionPage& page, const zqRegCandidate& candidate) 
 
 /// The records of a candidate's lines in a band.
 struct Written {
+  static constexpr int32_t kInBand = 90;  // percent
+
   Written(const zqRegionPage& page, const zqRegCandidate& candidate, const zqRect& band) : page(page) {
     selector.regionNumb = candidate.number;
     selector.rectToCheck = band;
-    selector.checkMode = 90;
+    selector.checkMode = kInBand;
     any = CountSelectedTxtLines(page, selector, nullptr, &first, &last) > 0;
   }
   /// Whether some were written after all of one band and before all of another.
@@ -121,10 +125,11 @@ void CheckHeaderFooterFlows(zqRegionPage& page, const zqRegCandidate& candidate)
 /// Evidence for the gap in which a separator ends, and less of it when the end lies in the nearer half of a
 /// row beside the gap.
 void MarkSeparatorEnd(const txtProjProp& previous, txtProjProp& row, int32_t end) {
+  constexpr int32_t kInMidRow = 30;  // evidence
   const int32_t from = segm::Middle(previous.Row()), to = segm::Middle(row.Row());
   if (end < from || end > to) return;
-  row.headerFooter = end < row.gapStart ? zqRamp(end, {from, 30}, {row.gapStart, 100})
-                     : end > row.gapEnd ? zqRamp(end, {to, 30}, {row.gapEnd, 100})
+  row.headerFooter = end < row.gapStart ? zqRamp(end, {from, kInMidRow}, {row.gapStart, 100})
+                     : end > row.gapEnd ? zqRamp(end, {to, kInMidRow}, {row.gapEnd, 100})
                                         : 100;
 }
 
@@ -157,9 +162,7 @@ int32_t FindYSlicePtCandidates(zqRegionPage& page, const zqRegCandidate& candida
                                const zqHistogram& separatorHistogram, bool possibleDoublePage,
                                const zqSegm* separator, bool headerFooterMode) {
   InitCutPoints(page, true);
-  const int32_t mode = candidate.commonWritingMode;
-  const bool writtenInRows = mode >= 0 && mode <= 6 && mode % 2 == 0;
-  if (!CanDescribeRows(candidate) || !writtenInRows) return 0;
+  if (!CanDescribeRows(candidate) || !IsModeOfRows(candidate.commonWritingMode)) return 0;
 
   zqGapRules rules;
   rules.atSide = headerFooterMode && !page.pageSeparators.empty();

@@ -6,6 +6,7 @@
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/payloads.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/figures/figure_columns.h"
 #include "ks/regions/graphics/graphic_element.h"
@@ -28,8 +29,7 @@ bool AllGapsBlocked(const Rows& rows) {
 
 /// Not those that a table finder made up, nor those that decorate text.
 bool MayPartRows(const zqBeam& beam) {
-  return !beam.disabled && beam.type != zqBeamBuilt && beam.type != zqBeamVirtual &&
-         beam.type != zqBeamUnderText && beam.type != zqBeamThroughText;
+  return !beam.disabled && !beam.IsMadeUp() && beam.type != zqBeamUnderText && beam.type != zqBeamThroughText;
 }
 
 /// A rule in a gap that is half as long as the candidate is wide; nearly as long, if it may be an overline.
@@ -200,12 +200,12 @@ int16_t GrLineDefinedCutPoints(zqRegionPage& page, const zqRegCandidate& candida
   const std::vector<zqRect> sides = SidesAndGutters(page, bounds, axes);
   for (const zqListElement* e = page.rulingLines->Head(); e != nullptr && page.status == zqStatusOK;
        e = e->Next()) {
-    const auto& beam = *static_cast<const zqBeam*>(e->Private());
+    const zqBeam& beam = PayloadOf<zqBeam>(e);
     if (!MayPartRows(beam) || !RectsOverlap(beam.rect, bounds)) continue;
-    if (axes.horizontal ? beam.horizontal : beam.vertical) {
+    if (beam.Runs(axes.horizontal)) {
       if (DividesRows(beam, candidate, axes.Column(bounds), axes))
         page.status = rules.along += axes.Flow(beam.rect);
-    } else if (axes.horizontal ? beam.vertical : beam.horizontal) {
+    } else if (beam.Runs(!axes.horizontal)) {
       rules.atSide = rules.atSide || std::any_of(sides.begin(), sides.end(), [&](const zqRect& side) {
                        return RectsOverlap(side, beam.rect);
                      });

@@ -7,6 +7,8 @@
 #include "ks/common/geometry.h"
 
 int32_t txtProjProp::CalcCutPriority(const txtProjProp* other, bool reduceA, bool reduceB) {
+  constexpr int32_t kFewSpanned = 3, kManySpanned = 10;                                  // rows
+  constexpr int32_t kLeastSpanned = 40, kSome = 10, kNearEdge = 9, kSurelyAtEdge = 149;  // evidence
   if (blocked) return priority = 0;
   int32_t top = topNearness, bottom = bottomNearness;
   if (other != nullptr) {
@@ -17,15 +19,15 @@ int32_t txtProjProp::CalcCutPriority(const txtProjProp* other, bool reduceA, boo
   }
 
   const int32_t span = graphicSpanFrom >= 0 ? graphicSpanFrom : graphicSpanTo;
-  int32_t spanned = span < 0 ? 0 : zqRamp(span, {3, 40}, {10, 100});
-  if (spanned > 0 && spanned < 100 && sizeChange + gapChange + layoutChange + alignChange + flowBreak > 10)
+  int32_t spanned = span < 0 ? 0 : zqRamp(span, {kFewSpanned, kLeastSpanned}, {kManySpanned, 100});
+  if (spanned > 0 && spanned < 100 && sizeChange + gapChange + layoutChange + alignChange + flowBreak > kSome)
     spanned = 100;
 
   const int32_t nearness = topNearness + bottomNearness;
   const struct {
     int32_t weight, value;
   } evidence[] = {{30, sizeChange},
-                  {nearness > 9 ? 75 : 50, gapChange},
+                  {nearness > kNearEdge ? 75 : 50, gapChange},
                   {30, layoutChange},
                   {30, alignChange},
                   {20, flowBreak},
@@ -34,7 +36,7 @@ int32_t txtProjProp::CalcCutPriority(const txtProjProp* other, bool reduceA, boo
                   {90, graphSeparator},
                   {90, figureEdge},
                   {70, spanned},
-                  {headerFooter > 0 && flowBreak + nearness > 149 ? 80 : 60, headerFooter}};
+                  {headerFooter > 0 && flowBreak + nearness > kSurelyAtEdge ? 80 : 60, headerFooter}};
   // Each piece takes its share of what the ones before have left.
   double sure = 0;
   for (const auto& piece : evidence) {
@@ -46,13 +48,14 @@ int32_t txtProjProp::CalcCutPriority(const txtProjProp* other, bool reduceA, boo
 }
 
 void txtProjProp::CompareAlignment(const txtProjProp& other, int32_t& same, int32_t& differ) const {
+  constexpr int32_t kFlush = 95;
   const auto [s1, l1] = std::minmax({startAlign, other.startAlign});
   const auto [s2, l2] = std::minmax({endAlign, other.endAlign});
   const auto [s3, l3] = std::minmax({centerAlign, other.centerAlign});
   int32_t d1 = l1 - s1, d2 = l2 - s2;
   const int32_t d3 = l3 - s3;
-  if (s2 > 95 && l3 == 0) d1 /= 2;
-  if (s1 > 95 && l2 > 95) d2 /= 2;
+  if (s2 > kFlush && l3 == 0) d1 /= 2;
+  if (s1 > kFlush && l2 > kFlush) d2 /= 2;
   const auto [low, high] = std::minmax({(100 - d1) * s1 / 100, (100 - d2) * s2 / 100, (100 - d3) * s3 / 100});
   const auto [least, most] = std::minmax({d1, d2, d3});
   same = (high + low - (high > most ? most : 0)) / 2;

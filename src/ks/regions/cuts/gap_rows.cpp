@@ -36,6 +36,7 @@ struct GapFillers {
 /// Between the two columns of a page, a picture in one of them does not fill the gap of the other. That holds
 /// while the pictures leave the gutter open.
 GapFillers FindGapFillers(const zqRegionPage& page, const zqRegCandidate& candidate, bool useColumns) {
+  constexpr int32_t kInside = 50;  // percent
   constexpr int32_t kSureSeparator = 60;
   const zqAxes axes = AxesOf(candidate.commonOrientation);
   const zqRect bounds = candidate.complex.BoundRect();
@@ -48,7 +49,8 @@ GapFillers FindGapFillers(const zqRegionPage& page, const zqRegCandidate& candid
   GapFillers fillers;
   for (const zqGraphicElem& element : zqPrincipals(page.graphicList.get())) {
     if (!TakesRoom(element) || !RectsOverlap(element.rect, bounds)) continue;
-    if (!(oneRect ? bounds.Contains(element.rect, 50) : candidate.complex.Contains(element.rect, 50)))
+    if (!(oneRect ? bounds.Contains(element.rect, kInside)
+                  : candidate.complex.Contains(element.rect, kInside)))
       continue;
     fillers.across += axes.Flow(element.rect);
     if (!twoColumns) continue;
@@ -87,6 +89,7 @@ int16_t PrepareYGapsPropertiesArray(zqRegionPage& page, const zqRegCandidate& ca
 }
 
 void CalcGapArrayAlgnment(zqRegionPage& page, const zqRegCandidate& candidate) {
+  constexpr int32_t kSlightly = 10;  // percent
   const zqRowMeasure measure = CalcDisbalanceEvalParams(page, candidate);
   const int32_t tolerance = measure.edgeTolerance;
   if (tolerance <= 0) return;
@@ -106,7 +109,8 @@ void CalcGapArrayAlgnment(zqRegionPage& page, const zqRegCandidate& candidate) {
     row.centerAlign = centred ? measure.Centring(disbalance) : 0;
     // A row that fills the width is justified rather than centred.
     const int32_t justified = std::min(row.startAlign, row.endAlign);
-    if (justified > 10 && row.centerAlign > 10) row.centerAlign = row.centerAlign * (100 - justified) / 100;
+    if (justified > kSlightly && row.centerAlign > kSlightly)
+      row.centerAlign = row.centerAlign * (100 - justified) / 100;
   }
 }
 
@@ -146,14 +150,17 @@ void MarkFarApartPair(std::vector<txtProjProp>& rows) {
 }
 
 bool BodyHasCutEvidence(const std::vector<txtProjProp>& rows) {
+  constexpr int32_t kGapChanges = 31, kAlignmentChanges = 19;  // evidence
   return std::any_of(rows.begin() + 1, rows.end(), [](const txtProjProp& row) {
-    return row.topNearness + row.bottomNearness < kInZone && (row.gapChange > 31 || row.alignChange > 19);
+    return row.topNearness + row.bottomNearness < kInZone &&
+           (row.gapChange > kGapChanges || row.alignChange > kAlignmentChanges);
   });
 }
 
 /// Where a clear gutter runs through the whole candidate, white gaps that its columns happen to share count
 /// for less: the columns should be parted first.
 int16_t WeakenGapsAcrossColumns(zqRegionPage& page, const zqRegCandidate& candidate) {
+  constexpr int32_t kLostInBody = 50, kLostAtEdge = 20;  // percent
   constexpr int32_t kStrongSeparator = 33;
   if (FindGutters(page, candidate, true) != zqStatusOK) return page.status;
   const bool columns =
@@ -162,7 +169,8 @@ int16_t WeakenGapsAcrossColumns(zqRegionPage& page, const zqRegCandidate& candid
   if (!columns) return page.status;
   for (txtProjProp& row : std::span(page.yGapProps).subspan(1)) {
     if (row.graphSeparator + row.figureEdge > 0) continue;
-    const int32_t kept = 100 - zqRamp(row.topNearness + row.bottomNearness, {kInZone, 50}, {100, 20});
+    const int32_t kept =
+        100 - zqRamp(row.topNearness + row.bottomNearness, {kInZone, kLostInBody}, {100, kLostAtEdge});
     for (int32_t* evidence : {&row.gapChange, &row.alignChange, &row.sizeChange})
       *evidence = *evidence * kept / 100;
   }

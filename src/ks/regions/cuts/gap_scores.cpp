@@ -31,15 +31,20 @@ int32_t SamenessOf(const txtProjProp& a, const txtProjProp& b) {
 }
 
 void MarkAlignmentChanges(Rows& rows) {
+  constexpr int32_t kBlockLines = 20;
+  constexpr int32_t kPlain = 50, kSure = 90, kSlight = 25;  // evidence
+  constexpr int32_t kCentred = 80, kNotCentred = 20;        // percent
   // Lines of neighbouring columns that interlock make one row, whose alignment says little.
-  const auto isBlock = [](const txtProjProp& row) { return LengthOf(row.Row()) > Times(row.lineSize, 20); };
+  const auto isBlock = [](const txtProjProp& row) {
+    return LengthOf(row.Row()) > Times(row.lineSize, kBlockLines);
+  };
   for (size_t i = 1; i < rows.size(); ++i) {
     txtProjProp& row = rows[i];
     if (row.blocked) continue;
     int32_t same = 0;
     row.CompareAlignment(rows[i - 1], same, row.alignChange);
     if (isBlock(row) || isBlock(rows[i - 1])) row.alignChange /= 2;
-    if (row.alignChange <= 50 || row.alignChange >= 90) continue;
+    if (row.alignChange <= kPlain || row.alignChange >= kSure) continue;
     // A change is surer when the rows on either side agree among themselves.
     const int32_t ceiling = (row.alignChange + 100) / 2;
     if (i > 1) txtProjProp::EnforceConf(row.alignChange, SamenessOf(rows[i - 1], rows[i - 2]), ceiling);
@@ -48,16 +53,21 @@ void MarkAlignmentChanges(Rows& rows) {
 
   int32_t& belowFirst = rows[1].alignChange;
   if (!IsSingleLine(rows[0])) {
-    belowFirst = belowFirst < 25 ? 0 : belowFirst / 2;
-  } else if (rows.size() >= kRowsForRhythm && rows[0].centerAlign > 80 && rows[1].centerAlign < 20) {
+    belowFirst = belowFirst < kSlight ? 0 : belowFirst / 2;
+  } else if (rows.size() >= kRowsForRhythm && rows[0].centerAlign > kCentred &&
+             rows[1].centerAlign < kNotCentred) {
     belowFirst = std::max(belowFirst, kHint);
   }
 }
 
-int32_t SizeDifference(int32_t a, int32_t b) { return txtProjProp::SizeDifferRate(a, b, 20, 75); }
+int32_t SizeDifference(int32_t a, int32_t b) {
+  constexpr int32_t kSame = 20, kOther = 75;  // percent
+  return txtProjProp::SizeDifferRate(a, b, kSame, kOther);
+}
 
 /// Type of twice the usual row's height, beside smaller type.
 void MarkSizeChanges(Rows& rows, int32_t rowHeight) {
+  constexpr int32_t kSameLeading = 20;  // percent
   const auto sameSize = [&rows](size_t a, size_t b) {
     return SizeDifference(rows[a].lineSize, rows[b].lineSize) == 0;
   };
@@ -66,7 +76,7 @@ void MarkSizeChanges(Rows& rows, int32_t rowHeight) {
     const auto [smaller, larger] = std::minmax({row.lineSize, rows[i - 1].lineSize});
     if (row.blocked || larger < Times(rowHeight, 2)) continue;
     row.sizeChange = SizeDifference(larger, std::max(rowHeight, smaller));
-    if (i < 3 || row.ProjPlusGapDiffPercent(rows[i - 1]) <= 20) continue;
+    if (i < 3 || row.ProjPlusGapDiffPercent(rows[i - 1]) <= kSameLeading) continue;
     // The leading changes too; each side that keeps its size makes it surer.
     if (sameSize(i - 1, i - 2)) txtProjProp::EnforceConf(row.sizeChange, row.sizeChange, 100);
     if (i + 1 < rows.size() && sameSize(i, i + 1))
@@ -135,12 +145,16 @@ void MarkLargeGaps(zqRegionPage& page, const zqRegCandidate& candidate, const zq
 
 /// In a long candidate of uneven rows or gaps, a wide gap at which both flow and alignment change.
 void MarkChangesOfLayout(Rows& rows, const zqRegCandidate& candidate) {
+  constexpr int32_t kLeastWidest = 16, kLeastMean = 4;         // units
+  constexpr int32_t kFlowBreaks = 64, kAlignmentChanges = 29;  // evidence
   const OneDSet &bands = candidate.crossProjs, &gaps = candidate.crossGaps;
   const int32_t meanGap = gaps.SumLength() / std::max(1, gaps.Count());
-  const int32_t unevenness = gaps.MaxSegmSize() > 16 && meanGap > 4 ? gaps.MaxSegmSize() / meanGap : 1;
+  const int32_t unevenness =
+      gaps.MaxSegmSize() > kLeastWidest && meanGap > kLeastMean ? gaps.MaxSegmSize() / meanGap : 1;
   if (unevenness <= 4 && bands.MaxSegmSize() < Times(bands.SumLength() / bands.Count(), 2)) return;
   for (txtProjProp& row : rows) {
-    if (row.blocked || FreeLength(row) < Times(meanGap, 4) || row.flowBreak <= 64 || row.alignChange <= 29)
+    if (row.blocked || FreeLength(row) < Times(meanGap, 4) || row.flowBreak <= kFlowBreaks ||
+        row.alignChange <= kAlignmentChanges)
       continue;
     if (unevenness > 3 && row.gapChange == 0) row.gapChange = zqRamp(unevenness, {4, 20}, {8, 80});
     if (row.layoutChange == 0) row.layoutChange = (row.flowBreak + row.alignChange) / 2;
@@ -150,6 +164,7 @@ void MarkChangesOfLayout(Rows& rows, const zqRegCandidate& candidate) {
 /// A line at the head or foot of the page, next to a body that graphics hold together, from which it differs
 /// in size or distance.
 void MarkLoneEdgeLine(Rows& rows) {
+  constexpr int32_t kAlike = 50;  // percent
   constexpr int32_t kNearEdge = 32;
   const size_t n = rows.size();
   if (n <= 3 || rows.front().topNearness + rows.back().bottomNearness < kNearEdge) return;
@@ -165,7 +180,7 @@ void MarkLoneEdgeLine(Rows& rows) {
   };
   const auto [least, most] = std::minmax(
       {likeness(line.lineSize, neighbour.lineSize), likeness(LengthOf(edge.Gap()), LengthOf(inner.Gap()))});
-  if (least > 50) return;
+  if (least > kAlike) return;
   const int32_t difference = (300 - most - 2 * least) / 3;
   edge.gapChange = (foot ? line.bottomNearness : line.topNearness) * difference / 100;
 }
@@ -193,6 +208,8 @@ int16_t CalcGapArrayIrregularities(zqRegionPage& page, const zqRegCandidate& can
 }
 
 void MarkFlowBreaks(zqRegionPage& page, const zqRegCandidate& candidate) {
+  constexpr int32_t kWithRunningHead = 60, kWithout = 50;  // evidence
+  constexpr int32_t kManyFlows = 5;
   if (page.flowList == nullptr || page.flowList->GetCount() < 2) return;
   const zqRect bounds = candidate.complex.BoundRect();
   zqHistogram flows;  // how many run at each place across the lines
@@ -213,7 +230,7 @@ void MarkFlowBreaks(zqRegionPage& page, const zqRegCandidate& candidate) {
   covered.GetAllGaps(&breaks);
 
   const zqRegCandidate& lastFlow = CandidateOf(page.flowList->Tail());
-  const int32_t least = lastFlow.headerFooter != 0 ? 60 : 50;
+  const int32_t least = lastFlow.headerFooter != 0 ? kWithRunningHead : kWithout;
   Rows& rows = page.yGapProps;
   for (size_t i = 1; i < rows.size(); ++i) {
     txtProjProp& row = rows[i];
@@ -221,7 +238,7 @@ void MarkFlowBreaks(zqRegionPage& page, const zqRegCandidate& candidate) {
     // The more flows end and begin here, the surer.
     const zqSegm before = rows[i - 1].Row(), after = row.Row();
     const int32_t meeting = flows.GetMax(&before) + flows.GetMax(&after);
-    txtProjProp::EnforceConf(row.flowBreak, zqRamp(meeting, {2, least}, {5, 100}), 100);
+    txtProjProp::EnforceConf(row.flowBreak, zqRamp(meeting, {2, least}, {kManyFlows, 100}), 100);
   }
 }
 

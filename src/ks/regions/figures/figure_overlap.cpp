@@ -35,15 +35,16 @@ int16_t GrowOverLine(zqGraphicElem& figure, const zqRect& line) {
   if (figure.location.IsEmpty()) figure.location = *figure.GetLocationPtr();
   if (figure.location.Contains(line, 100)) return zqStatusOK;
   if (figure.location & line) return figure.location += line;
-  zqRect both = figure.location.BoundRect();
-  both.Enclose(line);
-  return figure.location.Set(both);
+  return figure.location.Set(Enclosing(figure.location.BoundRect(), line));
 }
 
 }  // namespace
 
 bool FigOverlapsReg(zqRegionPage& page, zqGraphicElem& figure, const zqRegCandidate& candidate,
                     bool useOutline) {
+  constexpr int32_t kSurelyWraps = 80, kMayWrap = 50;  // confidence
+  constexpr int32_t kLittle = 20, kMuch = 40;          // percent of the text
+  constexpr int32_t kInText = 25;                      // percent of the figure
   const zqRect text = candidate.complex.BoundRect();
   if (candidate.lineCount <= 0 || !RectsOverlap(figure.rect, text)) return false;
   if (page.HasHeavyGraphics()) return true;
@@ -60,31 +61,34 @@ bool FigOverlapsReg(zqRegionPage& page, zqGraphicElem& figure, const zqRegCandid
 
   int32_t covered = 0;
   const int32_t wrapping = L_ShapedFigureAroundTextReg(page, *shape, candidate, covered);
-  if (wrapping > 80 && covered < 20) return false;
-  return wrapping <= 50 || covered >= 40 || candidate.complex.Contains(*shape, 25);
+  if (wrapping > kSurelyWraps && covered < kLittle) return false;
+  return wrapping <= kMayWrap || covered >= kMuch || candidate.complex.Contains(*shape, kInText);
 }
 
 int32_t L_ShapedFigureAroundTextReg(const zqRegionPage& page, const zqComplex& figureArea,
                                     const zqRegCandidate& candidate, int32_t& percent) {
+  constexpr int32_t kMostCovered = 50;            // percent
+  constexpr int32_t kSure = 90, kUndecided = 50;  // confidence
   constexpr int32_t kFewestRows = 7;
   int32_t sides = 0;
   if (!L_ShapedFigureAroundComplex(page, figureArea, candidate.complex, percent, sides) || sides < 1 ||
-      !SpansHalfThePage(page, figureArea) || candidate.lineBands < kFewestRows || percent > 50)
+      !SpansHalfThePage(page, figureArea) || candidate.lineBands < kFewestRows || percent > kMostCovered)
     return 0;
   percent /= sides;
-  return zqRamp(percent, {0, 90}, {50, 50});
+  return zqRamp(percent, {0, kSure}, {kMostCovered, kUndecided});
 }
 
 bool L_ShapedFigureAroundComplex(const zqRegionPage& page, const zqComplex& figureArea,
                                  const zqComplex& textArea, int32_t& percent, int32_t& sides) {
+  constexpr int32_t kInBounds = 10, kSolid = 50, kMostCoveredByLarge = 50, kMostCovered = 25;  // percent
   percent = sides = 0;
   const zqRect figure = figureArea.BoundRect(), text = textArea.BoundRect();
-  if (figureArea.BoundArea() == 0 || textArea.Area() == 0 || !figure.Contains(text, 10)) return false;
+  if (figureArea.BoundArea() == 0 || textArea.Area() == 0 || !figure.Contains(text, kInBounds)) return false;
   int32_t compactness = 0;
   ComplexIsCompact(figureArea, compactness);
-  if (compactness > 50) return false;
+  if (compactness > kSolid) return false;
   percent = Percent(figureArea.OverlapArea(textArea), textArea.Area());
-  if (percent > (SpansHalfThePage(page, figureArea) ? 50 : 25) ||
+  if (percent > (SpansHalfThePage(page, figureArea) ? kMostCoveredByLarge : kMostCovered) ||
       figureArea.GetNumberOfEntries() > kMostRectsOfLShape)
     return false;
 
@@ -101,20 +105,23 @@ bool L_ShapedFigureAroundComplex(const zqRegionPage& page, const zqComplex& figu
 }
 
 bool ComplexIsCompact(const zqComplex& area, int32_t& percent) {
+  constexpr int32_t kCompact = 60;  // percent
   percent = area.BoundArea() > 0 ? Percent(area.Area(), area.BoundArea()) : 100;
-  return percent > 60;
+  return percent > kCompact;
 }
 
 int32_t FigurePenetratesTextReg(const zqRegionPage& page, const zqComplex& figureArea,
                                 const zqRegCandidate& candidate, int32_t& percent, bool wantRest,
                                 zqComplex& rest) {
+  constexpr int32_t kSolid = 85, kArm = 10, kBody = 75;  // percent
+  constexpr int32_t kSure = 90, kUnlikely = 5;           // confidence
   percent = 0;
   rest.DeleteAllBlocks();
   if (candidate.complex.GetNumberOfEntries() <= 1) return 0;
   int32_t compactness = 0;
   ComplexIsCompact(figureArea, compactness);
   // A solid figure has no arm to poke with.
-  if (compactness > 85) return (100 - compactness) / 2;
+  if (compactness > kSolid) return (100 - compactness) / 2;
   const zqRect figure = figureArea.BoundRect(), text = candidate.complex.BoundRect();
   if (!IsQuarterTurn(page.pageOrientation) ||
       figure.CommonArea(text) < std::min(figure.Area(), text.Area()) / 8)
@@ -126,14 +133,15 @@ int32_t FigurePenetratesTextReg(const zqRegionPage& page, const zqComplex& figur
     rest.Set(text);
     rest -= inside;
   }
-  return zqRamp(percent, {10, 90}, {75, 5});
+  return zqRamp(percent, {kArm, kSure}, {kBody, kUnlikely});
 }
 
 int32_t TextlinesInsideFigure(zqRegionPage& page, zqGraphicElem& figure, const zqRegCandidate* candidate) {
+  constexpr int32_t kInside = 50;  // percent
   const zqComplex* outline = OutlineOf(page, figure);
   if (outline == nullptr || outline->IsEmpty()) return 0;
   zqTxtLnSelector selector = candidate != nullptr ? SelectorFor(*candidate) : zqTxtLnSelector();
-  SetAreaToCheck(selector, *outline, 50);
+  SetAreaToCheck(selector, *outline, kInside);
   const auto inRegion = [&page](int32_t i) { return page.lines[static_cast<size_t>(i)].regionNumb >= 0; };
   if (selector.rectToCheck.IsValid())
     return static_cast<int32_t>(std::ranges::count_if(SelectLinesInRect(page, selector), inRegion));

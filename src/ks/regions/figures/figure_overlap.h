@@ -14,6 +14,11 @@ bool L_ShapedFigureAroundComplex(const zqRegionPage& page, const zqComplex& figu
                                  const zqComplex& textArea, int32_t& percent, int32_t& sides);
 /// Whether the area fills more than 60 percent of its bounds; passes out how much.
 bool ComplexIsCompact(const zqComplex& area, int32_t& percent);
+/// A figure that fills more of its bounds, or has more of itself in those of a text, does not just poke into
+/// it. Percent.
+inline constexpr int32_t zqMostCompactnessToPoke = 70, zqMostInsideToPoke = 80;
+/// Above this answer of L_ShapedFigureAroundTextReg, or of the next, the figure is taken to do so.
+inline constexpr int32_t zqWrapsOrPokes = 60;
 /// 90 when the figure only pokes into the candidate's bounds, 5 when most of it lies there; passes out that
 /// share, and with wantRest what it leaves of the bounds.
 int32_t FigurePenetratesTextReg(const zqRegionPage& page, const zqComplex& figureArea,

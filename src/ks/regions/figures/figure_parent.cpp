@@ -13,25 +13,28 @@ namespace {
 
 /// A large figure that has less than half of the text's width, and stands out of it.
 bool StandsBeyondText(const zqRegionPage& page, const zqGraphicElem& figure) {
+  constexpr int32_t kInText = 90;  // percent
   if (!IsQuarterTurn(page.pageOrientation) || figure.rect.Area() <= page.pageRect.Area() / 8) return false;
   const zqAxes axes = AxesOf(page.pageOrientation);
   const zqSegm text = axes.Column(page.textRect), own = axes.Column(figure.rect);
-  return !text.Contains(own, 90) && text.OverlapSize(own) <= segm::Length(text) / 2;
+  return !text.Contains(own, kInText) && text.OverlapSize(own) <= segm::Length(text) / 2;
 }
 
 /// A picture in a long text that covers no more than a few characters of it.
 bool CoversFewCharacters(const zqGraphicElem& figure, const zqRegCandidate& region) {
+  constexpr int32_t kLongText = 12;  // lines
+  constexpr int32_t kFewLines = 4;
   const double side = 2.0 * region.minThickness;
-  return figure.csoType == zqTypeImage && region.lineCount > 12 &&
-         figure.partlyCoveredLineCount + figure.crossedLineCount <= 4 && figure.crossedLineArea > 0 &&
+  return figure.csoType == zqTypeImage && region.lineCount > kLongText &&
+         figure.partlyCoveredLineCount + figure.crossedLineCount <= kFewLines && figure.crossedLineArea > 0 &&
          static_cast<double>(figure.crossedLineArea) <= side * side;
 }
 
 bool WrapsOrPokes(const zqRegionPage& page, const zqComplex& shape, const zqRegCandidate& region) {
   int32_t percent = 0;
   zqComplex rest;
-  return L_ShapedFigureAroundTextReg(page, shape, region, percent) > 60 ||
-         FigurePenetratesTextReg(page, shape, region, percent, false, rest) > 60;
+  return L_ShapedFigureAroundTextReg(page, shape, region, percent) > zqWrapsOrPokes ||
+         FigurePenetratesTextReg(page, shape, region, percent, false, rest) > zqWrapsOrPokes;
 }
 
 /// A narrow picture at one side of a text that is nearly as wide as the page's.
@@ -53,8 +56,8 @@ bool BigImageStandsAlone(zqRegionPage& page, zqGraphicElem& figure, const zqComp
   if (overlap.beyondText) return true;
   int32_t compactness = 0;
   ComplexIsCompact(shape, compactness);
-  if (compactness <= 70 && overlap.withLines == 0 &&
-      !overlap.region->complex.BoundRect().Contains(figure.rect, 80) &&
+  if (compactness <= zqMostCompactnessToPoke && overlap.withLines == 0 &&
+      !overlap.region->complex.BoundRect().Contains(figure.rect, zqMostInsideToPoke) &&
       WrapsOrPokes(page, shape, *overlap.region))
     return true;
   return !keepInset && IsInset(page, figure, *overlap.region);

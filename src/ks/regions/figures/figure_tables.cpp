@@ -7,6 +7,7 @@
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/payloads.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/separators/profile_separators.h"
 #include "ks/regions/columns/separators/separator_evaluation.h"
@@ -31,7 +32,9 @@ constexpr int32_t kUndecided = 50;
 
 /// Whether a doubtful table may be a form; of one with many cells less is asked.
 bool EvaluateLowConfTable(const zqTblPrototype& table) {
-  return table.formConfidence > (table.GetNumbOfCells() > 8 ? 40 : 50);
+  constexpr int32_t kFewCells = 8;
+  constexpr int32_t kWithMany = 40;  // confidence
+  return table.formConfidence > (table.GetNumbOfCells() > kFewCells ? kWithMany : kUndecided);
 }
 
 /// The list of frames serves all layers of the page, so it may have this one already.
@@ -42,8 +45,8 @@ int16_t AddFrame(zqRegionPage& page, const zqTblPrototype& table) {
   if (ring->GetNumberOfEntries() < 4) ring->Set(table.outerRect);
   if (page.frameList == nullptr && !zqKS::NewGlobalKeeperList(zqKeeperPage, kFrameListKeeper, page.frameList))
     return zqStatusNoMemory;
-  for (const zqListElement* e = page.frameList->Head(); e != nullptr; e = e->Next()) {
-    if (zqComplex::EqualComplexes(*static_cast<const zqComplex*>(e->Private()), *ring)) return zqStatusOK;
+  for (const zqComplex& frame : PayloadsOf<zqComplex>(page.frameList)) {
+    if (zqComplex::EqualComplexes(frame, *ring)) return zqStatusOK;
   }
   return page.frameList->Append(0, nullptr, ring.release(), zqOwned) ? zqStatusOK : zqStatusNoMemory;
 }
@@ -82,12 +85,14 @@ int32_t VicinityScore(const zqRegionPage& page, const zqRegCandidate& table, con
 
 /// From the table's grid, its surroundings and its share of the text's width.
 int32_t RecalcTableConfidence(zqRegionPage& page, const zqRegCandidate& table, std::vector<int32_t>& labels) {
+  constexpr int32_t kInside = 90;  // percent
+  constexpr int32_t kHopeless = 10;
   const zqRect bounds = table.complex.BoundRect();
   if (bounds.Height() <= 1 || bounds.Width() <= 0) return 0;
   const zqAxes axes = AxesOf(table.domOrientation);
   int32_t rows = 1, columns = 1, grid = 100;
   for (const zqTblPrototype* prototype : TablePrototypesIn(page.highConfTables)) {
-    if (!bounds.Contains(prototype->outerRect, 90)) continue;
+    if (!bounds.Contains(prototype->outerRect, kInside)) continue;
     rows = prototype->GetNumbOfRows();
     columns = prototype->GetNumbOfCols();
     if (!axes.horizontal) std::swap(rows, columns);
@@ -95,7 +100,7 @@ int32_t RecalcTableConfidence(zqRegionPage& page, const zqRegCandidate& table, s
     break;
   }
   const int32_t structure = StructureScore(table, rows, columns);
-  if (structure < 10) return structure;
+  if (structure < kHopeless) return structure;
   const int32_t vicinity = VicinityScore(page, table, axes, labels);
   int32_t size = 100;
   if (page.textRect.IsValid()) {
@@ -163,8 +168,9 @@ zqGraphicElem* ConvertTableCsoIntoFigurePrototype(zqRegionPage& page, zqRegCandi
 
 /// What the table finder thought of the place: at most 25.
 int32_t DoubtfulTableEvidence(const zqRegionPage& page, const zqRect& figure) {
+  constexpr int32_t kInside = 90;  // percent
   for (const zqTblPrototype* table : TablePrototypesIn(page.lowConfTables)) {
-    if (!RectsOverlap(table->innerRect, figure) || !table->outerRect.Contains(figure, 90)) continue;
+    if (!RectsOverlap(table->innerRect, figure) || !table->outerRect.Contains(figure, kInside)) continue;
     const uint64_t whole = table->outerRect.Area();
     return static_cast<int32_t>(table->confidence / 4u * std::min(figure.Area(), whole) / whole);
   }
@@ -198,14 +204,15 @@ struct Ruling {
 };
 
 Ruling RulingIn(const zqRegionPage& page, const zqRect& figure) {
+  constexpr int32_t kInside = 95, kMostMissing = 10;  // percent
   Ruling ruling;
   for (const zqBeam& beam : BeamsOf(page.rulingLines.get())) {
     if ((beam.type != zqBeamRuling && beam.type != zqBeamDouble) || beam.horizontal == beam.vertical ||
-        !figure.Contains(beam.rect, 95))
+        !figure.Contains(beam.rect, kInside))
       continue;
     const zqAxes axes{beam.horizontal};
     const int32_t room = axes.ColumnSize(figure);
-    ruling.fullLine |= zqScaled(room - axes.ColumnSize(beam.rect), 100, room) < 10;
+    ruling.fullLine |= zqScaled(room - axes.ColumnSize(beam.rect), 100, room) < kMostMissing;
     ruling.area += beam.rect;
   }
   return ruling;
@@ -214,11 +221,12 @@ Ruling RulingIn(const zqRegionPage& page, const zqRect& figure) {
 /// Lowers a score by what the figure draws besides its ruling lines.
 int32_t WeighOtherDrawings(const zqGraphicElem& figure, const zqComplex& rules, int32_t score,
                            bool foundAsTable) {
+  constexpr int32_t kOnRules = 90;  // percent
   constexpr int32_t kFew = 3, kMost = 7;
   int32_t count = 0;
   zqComplex drawn;
   const auto add = [&](const zqGraphicElem& part) {
-    if (count > kMost || rules.Contains(VisibleShape(part), 90)) return;
+    if (count > kMost || rules.Contains(VisibleShape(part), kOnRules)) return;
     ++count;
     drawn += VisibleShape(part);
   };
@@ -231,6 +239,8 @@ int32_t WeighOtherDrawings(const zqGraphicElem& figure, const zqComplex& rules, 
 
 /// 0 to 100.
 int32_t ThisFigureLooksLikeTable(zqRegionPage& page, const zqGraphicElem& figure) {
+  constexpr int32_t kHopeless = 10, kWeak = 20, kRuled = 60;  // scores
+  constexpr int32_t kOnRules = 90;                            // percent
   if (!figure.rect.IsValid() || figure.figureOrigin == zqFigWeakTable || page.rulingLines == nullptr ||
       page.rulingLines->GetCount() == 0)
     return 0;
@@ -239,13 +249,13 @@ int32_t ThisFigureLooksLikeTable(zqRegionPage& page, const zqGraphicElem& figure
   const int32_t doubtful = DoubtfulTableEvidence(page, figure.rect);
   const auto raised = [doubtful](int32_t score) { return zqRamp(doubtful, {0, score}, {100, 100}); };
   const int32_t columns = raised(*gutters);
-  if (columns < 10) return 0;
+  if (columns < kHopeless) return 0;
   const Ruling ruling = RulingIn(page, figure.rect);
-  if (ruling.area.IsEmpty() || (!ruling.fullLine && columns < 20)) return 0;
+  if (ruling.area.IsEmpty() || (!ruling.fullLine && columns < kWeak)) return 0;
 
-  const int32_t score = std::max(columns, 60);
+  const int32_t score = std::max(columns, kRuled);
   const zqComplex& outline = figure.outline.GetComplex();
-  if (!outline.IsEmpty() && ruling.area.Contains(outline, 90)) return score;
+  if (!outline.IsEmpty() && ruling.area.Contains(outline, kOnRules)) return score;
   return raised(WeighOtherDrawings(figure, ruling.area, score, doubtful > 0));
 }
 
@@ -275,7 +285,7 @@ int16_t ConvertLowConfTables(zqRegionPage& page, int32_t& framesMade, int32_t& k
   if (page.lowConfTables == nullptr) return page.status;
   for (zqListElement *e = page.lowConfTables->Head(), *next; e != nullptr; e = next) {
     next = e->Next();
-    const auto& table = *static_cast<const zqTblPrototype*>(e->Private());
+    const zqTblPrototype& table = PayloadOf<zqTblPrototype>(e);
     if (EvaluateLowConfTable(table)) {
       if (page.tablePrototypes == nullptr) page.tablePrototypes = std::make_unique<zqList>();
       page.lowConfTables->Detach(e);
@@ -291,9 +301,10 @@ int16_t ConvertLowConfTables(zqRegionPage& page, int32_t& framesMade, int32_t& k
 }
 
 int32_t DisableFrameTableBeam(zqRegionPage& page, const zqRect& rect) {
+  constexpr int32_t kInside = 50;  // percent
   int32_t count = 0;
   for (zqBeam& beam : BeamsOf(page.rulingLines.get())) {
-    if (beam.disabled || !rect.Contains(beam.rect, 50)) continue;
+    if (beam.disabled || !rect.Contains(beam.rect, kInside)) continue;
     beam.disabled = true;
     ++count;
   }

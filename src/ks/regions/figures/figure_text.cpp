@@ -50,10 +50,11 @@ bool IsIsolatedImage(const zqRegionPage& page, const zqGraphicElem& e) {
 
 /// A large drawing of many thin parts, whose few labels stand between them.
 bool IsLineDrawing(const zqRegionPage& page, const zqGraphicElem& figure, const zqComplex& area) {
-  return area.GetNumberOfEntries() > 32 && area.BoundArea() > page.pageRect.Area() / 32 &&
-         2 * area.Area() < area.BoundArea() && figure.overlappedLineCount <= 8 &&
-         figure.partlyCoveredLineCount == 0 && figure.componentCount > 16 && figure.headerFooterSide == 0 &&
-         figure.IsGrFigure() && figure.obstructedSeparators <= 0;
+  constexpr int32_t kManyRects = 32, kFewLabels = 8, kManyParts = 16;
+  return area.GetNumberOfEntries() > kManyRects && area.BoundArea() > page.pageRect.Area() / 32 &&
+         2 * area.Area() < area.BoundArea() && figure.overlappedLineCount <= kFewLabels &&
+         figure.partlyCoveredLineCount == 0 && figure.componentCount > kManyParts &&
+         figure.headerFooterSide == 0 && figure.IsGrFigure() && figure.obstructedSeparators <= 0;
 }
 
 /// Tells which lines lie well enough in an area to belong to a figure. A picture asks for more than a
@@ -68,7 +69,7 @@ class LineMatcher {
         m_image(figure.grType == zqGrImage),
         m_byBounds(area.GetNumberOfEntries() == 1 || IsLineDrawing(page, figure, area)) {
     m_selector.skipFigureLines = false;
-    m_selector.checkMode = m_image ? 80 : 20;
+    m_selector.checkMode = m_image ? kInPicture : kInDrawing;
     if (m_byBounds) {
       m_selector.rectToCheck = m_bounds;
     } else {
@@ -77,6 +78,7 @@ class LineMatcher {
   }
 
   bool Takes(const zqTxtLn& line) const {
+    constexpr int32_t kCovered = 50, kInCore = 90;  // percent
     const zqRect& rect = line.cso->m_visRect;
     if (!RectsOverlap(rect, m_bounds) || !(m_byBounds || (m_area & rect))) return false;
     bool horizontal, vertical;
@@ -85,18 +87,21 @@ class LineMatcher {
         (Core(m_bounds.XProj()).OverlapSize(rect.XProj()) < rect.Width() / 4 ||
          m_bounds.YProj().OverlapSize(rect.YProj()) < rect.Height() / 4))
       return false;
-    if (CoversOneLineInPart(m_figure) && line.intersFigureOverlap < 50 &&
+    if (CoversOneLineInPart(m_figure) && line.intersFigureOverlap < kCovered &&
         IsTitle(m_page, rect, line.fontHeight))
       return false;
     const zqAxes axes{horizontal};
     return line.SelectIt(m_selector) &&
-           (!m_image || Core(axes.Column(m_bounds)).Contains(axes.Column(rect), 90));
+           (!m_image || Core(axes.Column(m_bounds)).Contains(axes.Column(rect), kInCore));
   }
 
  private:
+  static constexpr int32_t kInPicture = 80, kInDrawing = 20;  // percent of a line
+
   /// The rim of a picture does not count.
   zqSegm Core(zqSegm extent) const {
-    if (m_image) extent.Shrink(95);
+    constexpr int32_t kCore = 95;  // percent
+    if (m_image) extent.Shrink(kCore);
     return extent;
   }
 
@@ -116,12 +121,14 @@ bool IsAvailable(const zqTxtLn& line, const zqGraphicElem& figure, bool force) {
 /// The lines amid those that were attached follow them, provided that no line reaches out of their rectangle.
 void CompleteByRectangle(zqRegionPage& page, zqGraphicElem& figure, bool force, const zqRect& attached,
                          int32_t& count) {
+  constexpr int32_t kTouched = 6, kInside = 95;  // percent
   std::vector<int32_t> amid;
   for (int32_t i : LinesNear(page, attached)) {
     const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
     int32_t share = 0;
-    if (!IsAvailable(line, figure, force) || !attached.Contains(line.cso->m_visRect, 6, &share)) continue;
-    if (share < 95) return;
+    if (!IsAvailable(line, figure, force) || !attached.Contains(line.cso->m_visRect, kTouched, &share))
+      continue;
+    if (share < kInside) return;
     amid.push_back(i);
   }
   for (int32_t i : amid) AttachOneTextLineToFigure(page, figure, i, count);
@@ -224,6 +231,7 @@ int32_t ExtendFigure(zqRegionPage& page, zqGraphicElem& figure, const zqRect& re
 
 int32_t AttachTextLinesToAllFigures(zqRegionPage& page, zqList* elements, int32_t kindMask, bool force,
                                     zqList* regions) {
+  constexpr int32_t kFewLabels = 4;
   int32_t total = 0;
   for (zqGraphicElem& figure : zqPrincipals(elements)) {
     if (!figure.ContainsSubType(kindMask)) continue;
@@ -236,6 +244,6 @@ int32_t AttachTextLinesToAllFigures(zqRegionPage& page, zqList* elements, int32_
     if (attached > 0 && !figure.IsFigureOrBlock()) figure.grType = zqGrFigure;
     total += attached;
   }
-  if (total > 4) CorrectPageOrientation(page);
+  if (total > kFewLabels) CorrectPageOrientation(page);
   return total;
 }

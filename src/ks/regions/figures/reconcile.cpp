@@ -65,6 +65,7 @@ class FigureAgainstText {
   enum class Verdict { kLeaveAlone, kDemote, kReconcile };
 
   Verdict Judge(uint64_t textArea) {
+    constexpr int32_t kLeastPicture = 256;  // square units for each unit of the lines' size
     const uint64_t area = m_figure.rect.Area(), amidText = m_figure.rect.CommonArea(m_page.textRect);
     const bool big = ItIsBigImage(m_page, m_figure);
     // A large picture that the lines flow round.
@@ -88,7 +89,7 @@ class FigureAgainstText {
 
     // A picture takes no text for a slight overlap.
     const bool picture = m_figure.csoType == zqTypeImage &&
-                         static_cast<int64_t>(m_outline.Area()) > 256 * int64_t{m_page.avgLineSize};
+                         static_cast<int64_t>(m_outline.Area()) > kLeastPicture * int64_t{m_page.avgLineSize};
     const bool slight =
         m_overlap.area == 0 || (m_overlap.count == 1 && m_overlap.area < static_cast<int64_t>(area / 8));
     if (picture && slight) return inColumn || holdsLines ? Verdict::kLeaveAlone : Verdict::kDemote;
@@ -125,27 +126,33 @@ class FigureAgainstText {
 
   /// Far-east text draws the characters that its fonts lack.
   bool IsFarEastCharacter(const zqRegCandidate& region) const {
+    constexpr int32_t kMostSquares = 8;  // of a line's size
+    constexpr int32_t kInside = 90;      // percent
     const double lineSize = m_page.avgLineSize;
-    return m_overlap.count == 1 && static_cast<double>(m_outline.Area()) <= 8 * lineSize * lineSize &&
-           region.complex.GetNumberOfEntries() == 1 && region.complex.BoundRect().Contains(m_bounds, 90) &&
+    return m_overlap.count == 1 &&
+           static_cast<double>(m_outline.Area()) <= kMostSquares * lineSize * lineSize &&
+           region.complex.GetNumberOfEntries() == 1 &&
+           region.complex.BoundRect().Contains(m_bounds, kInside) &&
            m_page.cso->HasGlyphType(zqGlyphsFarEast);
   }
 
   // These two answer whether further regions are to be looked at.
 
   bool TakeTextIntoDifficultFigure(zqRegCandidate& region) {
+    constexpr int32_t kInside = 95;  // percent
     const bool holdsRegion = m_outline.GetNumberOfEntries() == 1
-                                 ? m_bounds.Contains(region.complex.BoundRect(), 95)
-                                 : m_outline.Contains(region.complex, 95);
+                                 ? m_bounds.Contains(region.complex.BoundRect(), kInside)
+                                 : m_outline.Contains(region.complex, kInside);
     if (!holdsRegion && !SplitsCleanly(region)) return TakeAllText(region);
     TakeText(region, holdsRegion ? SelectorFor(region) : LinesIn(region, m_bounds, 0));
     return --m_overlap.count > 0;
   }
 
   bool ShareWith(zqRegCandidate& region) {
+    constexpr int32_t kInside = 50;  // percent
     const bool detachable = IsRegionEasilyDetachableFromFigure(m_figure, region);
     const bool mostlyInside = m_bounds.Contains(region.complex.BoundRect(), 100) ||
-                              Count(LinesIn(region, m_bounds, 50)) > zqScaled(region.lineCount, 7, 8);
+                              Count(LinesIn(region, m_bounds, kInside)) > zqScaled(region.lineCount, 7, 8);
     if (mostlyInside && !detachable) return TakeAllText(region);
 
     const uint64_t inRegion = m_outline.OverlapArea(region.complex);
@@ -157,7 +164,7 @@ class FigureAgainstText {
                                        m_figure.componentCount == 1 && region.columnNumb >= 0;
       if (!pictureBesideColumn && !CutOutPokingFigure(region)) {
         zqTxtLnSelector covered = SelectorFor(region);
-        SetAreaToCheck(covered, m_outline, 50);
+        SetAreaToCheck(covered, m_outline, kInside);
         TakeText(region, covered);
       }
     }
@@ -183,9 +190,9 @@ class FigureAgainstText {
     int32_t compactness = 0, share = 0;
     ComplexIsCompact(m_outline, compactness);
     zqComplex rest;
-    if (compactness > 70 || m_overlap.region == nullptr || m_overlap.withLines > 0 ||
-        m_overlap.region->complex.BoundRect().Contains(m_bounds, 80) ||
-        FigurePenetratesTextReg(m_page, m_outline, *m_overlap.region, share, true, rest) <= 60)
+    if (compactness > zqMostCompactnessToPoke || m_overlap.region == nullptr || m_overlap.withLines > 0 ||
+        m_overlap.region->complex.BoundRect().Contains(m_bounds, zqMostInsideToPoke) ||
+        FigurePenetratesTextReg(m_page, m_outline, *m_overlap.region, share, true, rest) <= zqWrapsOrPokes)
       return false;
     if (!rest.IsEmpty()) region.complex = std::move(rest);
     return true;
@@ -245,6 +252,7 @@ int16_t ReconcileRegsAndFigures(zqRegionPage& page, bool& changed) {
 }
 
 void UpdateEnclosedFigures(zqRegionPage& page, int32_t& figures, int32_t& lines) {
+  constexpr int32_t kOnDrawing = 50;  // percent
   figures = lines = 0;
   for (zqGraphicElem& figure : Principals(page)) {
     zqRegCandidate* parent = figure.parentRegion;
@@ -255,7 +263,8 @@ void UpdateEnclosedFigures(zqRegionPage& page, int32_t& figures, int32_t& lines)
     if (drawn.IsEmpty()) continue;
     const int32_t before = lines;
     for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
-      if (line.figureNumb != figure.id || line.movedToFigure || drawn.Contains(line.CombinedFrame(), 50))
+      if (line.figureNumb != figure.id || line.movedToFigure ||
+          drawn.Contains(line.CombinedFrame(), kOnDrawing))
         continue;
       line.figureNumb = -1;
       line.regionNumb = parent->number;

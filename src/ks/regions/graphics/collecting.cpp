@@ -5,6 +5,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/payloads.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/frames.h"
 #include "ks/regions/graphics/predefined_figures.h"
@@ -44,7 +45,7 @@ int16_t BringBackTrickyImages(zqRegionPage& page) {
   zqList* held = FindGlobalKeeperList(zqKeeperPage, kTrickyImagesKeeper);
   for (zqListElement *e = held != nullptr ? held->Head() : nullptr, *next; e != nullptr; e = next) {
     next = e->Next();
-    zqCSO& image = *static_cast<zqCSO*>(e->Private());
+    zqCSO& image = PayloadOf<zqCSO>(e);
     if (!RectsOverlap(image.m_visRect, page.pageRect)) continue;
     zqObjList<zqCSO> one;
     one.add(image);

@@ -27,8 +27,8 @@ zqRect WorkingRect(zqGraphicElem& figure) {
 
 template <class Test>
 bool AnyRegion(const zqRegionPage& page, Test test) {
-  for (const zqListElement* e = page.regionList->Head(); e != nullptr; e = e->Next()) {
-    if (test(CandidateOf(e))) return true;
+  for (const zqRegCandidate& region : zqCandidates(page.regionList.get())) {
+    if (test(region)) return true;
   }
   return false;
 }

@@ -2,6 +2,7 @@
 
 #include "ks/common/directions.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/payloads.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/figures/figure_outline.h"
@@ -20,7 +21,8 @@ const zqRect& BoundsOfFrame(const zqListElement* e) {
 /// The graphics in a frame or a ruled structure, by kind.
 struct Census {
   static bool Reaches(const zqGraphicElem& element, const zqRect& area) {
-    return element.rect.CommonArea(area) > 4;
+    constexpr int32_t kSpeck = 4;  // square units
+    return element.rect.CommonArea(area) > kSpeck;
   }
 
   void Add(const zqGraphicElem& element) {
@@ -42,7 +44,8 @@ struct Census {
   }
   int32_t Graphics() const { return lines + strokes + images + figures; }
   bool IsStronglyGraphic() const {
-    return (Graphics() > 64 && Graphics() - strokes > 8) || (Graphics() > 32 && tints > 32);
+    constexpr int32_t kMany = 64, kSome = 8, kDozens = 32;
+    return (Graphics() > kMany && Graphics() - strokes > kSome) || (Graphics() > kDozens && tints > kDozens);
   }
 
   int32_t all = 0;
@@ -59,16 +62,17 @@ struct Census {
 /// Less than half as wide as the text, along its lines.
 bool IsNarrow(const zqRegionPage& page, const zqRect& rect) {
   if (!IsQuarterTurn(page.pageOrientation) || !rect.IsValid()) return false;
-  return CountsAsLevel(page.pageOrientation) ? rect.Width() < page.textRect.Width() / 2
-                                             : rect.Height() < page.textRect.Height() / 2;
+  const zqAxes axes = AxesOf(page.pageOrientation);
+  return axes.ColumnSize(rect) < axes.ColumnSize(page.textRect) / 2;
 }
 
 bool IsPageBorder(const zqRegionPage& page, const zqComplex& frame, const zqRect& interior) {
+  constexpr int32_t kMostOfPage = 74, kThinRing = 2, kMostOfText = 90;  // percent
   const int64_t pageArea = AreaOf(page.pageRect);
-  return SafePercentCalc(AreaOf(interior), pageArea) > 74 &&
-         SafePercentCalc(static_cast<int64_t>(frame.Area()), pageArea) <= 2 &&
+  return SafePercentCalc(AreaOf(interior), pageArea) > kMostOfPage &&
+         SafePercentCalc(static_cast<int64_t>(frame.Area()), pageArea) <= kThinRing &&
          SafePercentCalc(static_cast<int64_t>(interior.CommonArea(page.textRect)), AreaOf(page.textRect)) >
-             90;
+             kMostOfText;
 }
 
 bool IsLargeFrame(const zqGraphicElem& element) {
@@ -87,6 +91,7 @@ bool SpansText(const zqRegionPage& page, const zqGraphicElem& frame) {
 /// What was taken for the frame may reach into it. Answers whether that is a drawing; its pictures are
 /// counted.
 bool FrameItselfIsDrawing(const zqGraphicElem& frame, const zqRect& interior, Census& census) {
+  constexpr int32_t kFewPaths = 7;
   int32_t paths = 0, lines = census.lines;
   const auto count = [&](const zqGraphicElem& part) {
     const zqComplex& shape = *part.cso->GetComplex(zqPathVisible);
@@ -98,17 +103,20 @@ bool FrameItselfIsDrawing(const zqGraphicElem& frame, const zqRect& interior, Ce
   };
   count(frame);
   for (const zqGraphicElem* component : frame.components) count(*component);
-  return paths > 7 && paths > lines;
+  return paths > kFewPaths && paths > lines;
 }
 
 /// Whether the figures and pictures in a frame outweigh its text.
 bool PicturesPrevail(const Census& census, int64_t interiorArea, int32_t linesInside, int32_t linesOnRing) {
-  if (census.figures > 0 && (linesInside <= 32 || census.all > 80 || census.figures + census.strokes > 72 ||
+  constexpr int32_t kLabels = 32, kShortCaption = 3, kLongCaption = 7;  // lines
+  constexpr int32_t kManyGraphics = 80, kManyStrokes = 72;
+  if (census.figures > 0 && (linesInside <= kLabels || census.all > kManyGraphics ||
+                             census.figures + census.strokes > kManyStrokes ||
                              census.pictureArea + census.figureArea >= interiorArea / 16))
     return true;
   if (census.pictureArea == 0) return false;
-  return linesOnRing > 2 || (linesInside <= 3 && census.pictureArea >= interiorArea / 8) ||
-         (linesInside <= 7 && census.pictureArea >= interiorArea / 3);
+  return linesOnRing > 2 || (linesInside <= kShortCaption && census.pictureArea >= interiorArea / 8) ||
+         (linesInside <= kLongCaption && census.pictureArea >= interiorArea / 3);
 }
 
 /// The same question for a ruled structure, whose own lines say nothing.
@@ -188,6 +196,10 @@ int16_t ReclassifyEnclosedFrames(zqRegionPage& page) {
 
 bool EvalGraphicsInsideFrame(zqRegionPage& page, const zqComplex& frame, int32_t& linesInside,
                              int32_t& linesOnRing) {
+  constexpr int32_t kInside = 90, kOnRing = 60, kMostOfPage = 80;  // percent
+  constexpr int32_t kFewLines = 8;
+  constexpr int32_t kMostGraphics = 62, kMostTints = 31;  // in a frame of text
+  constexpr int32_t kMuchText = 64;                       // lines
   if (frame.GetNumberOfEntries() <= 1) return false;
   const zqRect outer = frame.BoundRect();
   zqComplex hole;
@@ -196,9 +208,9 @@ bool EvalGraphicsInsideFrame(zqRegionPage& page, const zqComplex& frame, int32_t
   const zqRect interior = hole.BoundRect();
   if (IsPageBorder(page, frame, interior)) return false;
 
-  linesInside = CountLinesInRect(page, interior, 90);
+  linesInside = CountLinesInRect(page, interior, kInside);
   zqTxtLnSelector onRing;
-  onRing.SetComplexToCheck(&frame, 60);
+  onRing.SetComplexToCheck(&frame, kOnRing);
   linesOnRing = CountSelectedTxtLines(page, onRing, nullptr, nullptr, nullptr);
 
   Census census;
@@ -215,16 +227,17 @@ bool EvalGraphicsInsideFrame(zqRegionPage& page, const zqComplex& frame, int32_t
   }
 
   const bool large = drawingCount == 1 && IsLargeFrame(*drawing);
-  const bool pageBackground = large && page.LineCount() > 8 &&
+  const bool pageBackground = large && page.LineCount() > kFewLines &&
                               drawing->enclosedLineCount >= page.LineCount() - 1 &&
-                              outer.Contains(page.pageRect, 80);
+                              outer.Contains(page.pageRect, kMostOfPage);
   if (pageBackground) return false;
   const bool pictureBesideText = !(large && SpansText(page, *drawing)) && IsNarrow(page, outer) &&
                                  census.pictureArea + census.figureArea > AreaOf(interior) / 4;
   if (pictureBesideText) return true;
 
   const bool isDrawing = drawing != nullptr && FrameItselfIsDrawing(*drawing, interior, census);
-  const bool textFrame = census.Graphics() <= 62 && census.tints <= 31 && linesInside - linesOnRing > 64;
+  const bool textFrame = census.Graphics() <= kMostGraphics && census.tints <= kMostTints &&
+                         linesInside - linesOnRing > kMuchText;
   if (textFrame) return false;
   return isDrawing || census.IsStronglyGraphic() ||
          PicturesPrevail(census, AreaOf(interior), linesInside, linesOnRing);
@@ -235,7 +248,7 @@ int16_t ConvertDenseIrregularStructsToFigures(zqRegionPage& page, int32_t& count
   zqList* tables = page.tablePrototypes.get();
   for (zqListElement *e = tables != nullptr ? tables->Head() : nullptr, *next; e != nullptr; e = next) {
     next = e->Next();
-    const auto& table = *static_cast<const zqTblPrototype*>(e->Private());
+    const zqTblPrototype& table = PayloadOf<zqTblPrototype>(e);
     const bool form = table.confidence < table.formConfidence;
     if (!form && !EvalGraphicsInsideTable(page, table)) continue;
     zqGraphicElem* figure;
@@ -252,15 +265,16 @@ int16_t ConvertDenseIrregularStructsToFigures(zqRegionPage& page, int32_t& count
 }
 
 zqFrameText EvaluateTextInsideFrame(const zqRegionPage& page, const zqRect& rect) {
+  constexpr int32_t kInside = 25;  // percent
   zqFrameText text;
   for (int32_t i : LinesNear(page, rect)) {
     const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
     const zqRect& place = line.cso->m_visRect;
-    if (!line.IsFree() || !rect.Contains(place, 25)) continue;
+    if (!line.IsFree() || !rect.Contains(place, kInside)) continue;
     const bool known = IsQuarterTurn(page.pageOrientation) && IsQuarterTurn(line.orientation);
-    zqFrameText::Group& group = !known                                             ? text.none
-                                : line.orientation % 2 == page.pageOrientation % 2 ? text.same
-                                                                                   : text.other;
+    zqFrameText::Group& group = !known                                                       ? text.none
+                                : IsLevel(line.orientation) == IsLevel(page.pageOrientation) ? text.same
+                                                                                             : text.other;
     ++group.count;
     group.x += place.XProj();
     group.y += place.YProj();

@@ -5,6 +5,7 @@
 #include "engine/ks.h"
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/common/geometry.h"
+#include "ks/common/payloads.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/frame_figures.h"
 #include "ks/regions/graphics/ruling_lines.h"
@@ -17,8 +18,6 @@ namespace {
 constexpr int32_t kNoKind = 0;
 constexpr int32_t kRectsOfARing = 4;
 
-const zqComplex& FrameOf(const zqListElement* e) { return *static_cast<const zqComplex*>(e->Private()); }
-
 bool HoldsWholeLinesOnly(const zqGraphicElem& element) {
   return element.crossedLineCount + element.enclosedLineCount != 0 && element.partlyCoveredLineCount <= 0;
 }
@@ -29,11 +28,10 @@ bool HoldsWholeLinesOnly(const zqGraphicElem& element) {
 int32_t KindDrawnBy(const zqRegionPage& page, const zqBeam& beam) {
   if (!beam.disabled) {
     if (beam.type == zqBeamBarcodeVert || beam.type == zqBeamBarcodeHorz) return zqGrFigure;
-    const bool decorates =
-        beam.type == zqBeamUnderText || beam.type == zqBeamOverText || beam.type == zqBeamThroughText;
-    return decorates ? zqGrBox : kNoKind;
+    return beam.DecoratesText() ? zqGrBox : kNoKind;
   }
-  if (beam.finderWord >= 0 || page.maxLineSize <= 0 || beam.type != zqBeamRuling) return zqGrArtifact;
+  if (beam.finderWord != zqBeamTouched || page.maxLineSize <= 0 || beam.type != zqBeamRuling)
+    return zqGrArtifact;
   // A short stroke that meets others belongs to a small drawing.
   return LongerSide(beam.rect) < 2 * (int64_t{page.avgLineSize} + page.maxLineSize) ? zqGrFigure : kNoKind;
 }
@@ -42,11 +40,12 @@ int32_t KindDrawnBy(const zqRegionPage& page, const zqBeam& beam) {
 
 /// A frame round much of the page, or round much text, is no content.
 bool ReevaluateGrFrame(zqRegionPage& page, const zqComplex& frame) {
+  constexpr int32_t kMuchText = 5, kSomeText = 3;  // lines
   const zqRect& bounds = frame.BoundRect();
   const int64_t pageArea = AreaOf(page.cso->m_visRect);
   if (AreaOf(bounds) >= pageArea / 8) return true;
   const int32_t lines = CountLinesInRect(page, bounds, 0);
-  return lines >= 5 || (lines >= 3 && AreaOf(bounds) >= pageArea / 16);
+  return lines >= kMuchText || (lines >= kSomeText && AreaOf(bounds) >= pageArea / 16);
 }
 
 /// Gathers the elements that draw one frame.
@@ -62,7 +61,8 @@ class FrameDrawing {
   }
 
   void Offer(zqGraphicElem& element) {
-    if (!m_bounds.Contains(element.rect, 99)) return;
+    constexpr int32_t kInside = 99;  // percent
+    if (!m_bounds.Contains(element.rect, kInside)) return;
     if (!IsStroked(element.cso) && element.csoType == zqTypeRect) {
       NoteFilledBox(element.cso->m_visRect);
     } else if (DrawsFrame(element)) {
@@ -72,17 +72,19 @@ class FrameDrawing {
 
   /// Answers the element that stands for the frame, if there is one.
   zqGraphicElem* Finish() {
+    constexpr int32_t kManyBoxes = 32, kManyStrokes = 8;
     const auto boxArea = static_cast<int64_t>(m_boxes.Area());
     const int64_t area = AreaOf(m_bounds);
     if (m_element == nullptr) {
       // Nothing draws the ring, but boxes fill it: a mosaic.
-      if (m_boxCount > 32 && boxArea > area / 2)
+      if (m_boxCount > kManyBoxes && boxArea > area / 2)
         ConvertAllGraphicsInsideToFigure(m_page, m_bounds, m_element);
       return m_element;
     }
     const bool pageBorder = m_insideHairline.IsValid() && m_insideHairline.Contains(m_page.textRect, 100);
     const int32_t strokes = m_element->componentCount;
-    const bool chart = m_rectCount != kRectsOfARing && (strokes > 8 || (strokes >= 3 && boxArea >= area / 4));
+    const bool chart =
+        m_rectCount != kRectsOfARing && (strokes > kManyStrokes || (strokes >= 3 && boxArea >= area / 4));
     if (!pageBorder && (10 * boxArea >= 8 * area || chart)) m_element->grType = zqGrFigure;
     if (m_element->grType == zqGrFrame && ReevaluateGrFrame(m_page, m_frame)) {
       m_element->figureOrigin = zqFigLargeFrame;
@@ -100,6 +102,7 @@ class FrameDrawing {
   }
 
   bool DrawsFrame(const zqGraphicElem& element) const {
+    constexpr int32_t kOnFrame = 90;  // percent
     if (!IsStroked(element.cso)) return m_frame.Contains(*element.cso->GetComplex(zqPathVisible), 100);
     if (IsFilled(element.cso) || m_rectCount == 1) return false;
     const zqRect hole = Inflated(element.rect, -std::max(1, PenWidth(element.cso)));
@@ -107,7 +110,7 @@ class FrameDrawing {
     zqComplex ring;
     ring.Set(element.rect);
     ring -= hole;
-    return !ring.IsEmpty() && m_frame.Contains(ring, 90);
+    return !ring.IsEmpty() && m_frame.Contains(ring, kOnFrame);
   }
 
   /// The element keeps the ring as its outline: as a rectangle it would swallow the text inside.
@@ -124,8 +127,9 @@ class FrameDrawing {
   }
 
   void Add(zqGraphicElem& element) {
+    constexpr int32_t kInside = 90;  // percent
     if (MergeGrElems(m_page, element, *m_element) == zqStatusOK && m_insideHairline.IsValid() &&
-        m_insideHairline.Contains(element.rect, 90))
+        m_insideHairline.Contains(element.rect, kInside))
       m_element->grType = zqGrFigure;
   }
 
@@ -161,6 +165,7 @@ zqGraphicElem* ProcessUncoveredFrameBeam(zqRegionPage& page, const zqRect& rect,
 }
 
 void UtilizeOrthogLines(zqRegionPage& page) {
+  constexpr int32_t kDecorated = 80;  // percent of the line
   page.boxRuleCount = 0;
   if (page.graphicList->GetCount() == 0) return;
   zqElemIndex index(page);
@@ -172,7 +177,7 @@ void UtilizeOrthogLines(zqRegionPage& page) {
     if (element == nullptr || (beam.type != zqBeamUnderText && beam.type != zqBeamOverText)) continue;
     for (int32_t i : LinesNear(page, beam.extraRect)) {
       zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-      if (beam.extraRect.Contains(line.CombinedFrame(), 80)) line.frameElem = element;
+      if (beam.extraRect.Contains(line.CombinedFrame(), kDecorated)) line.frameElem = element;
     }
   }
 }
@@ -182,7 +187,7 @@ int16_t GrabAllFramesComponents(zqRegionPage& page) {
   zqElemIndex index(page);
   for (const zqListElement* e = page.frameList->Head(); e != nullptr && page.status == zqStatusOK;
        e = e->Next()) {
-    const zqComplex& frame = FrameOf(e);
+    const zqComplex& frame = PayloadOf<zqComplex>(e);
     if (frame.IsEmpty()) continue;
     FrameDrawing drawing(page, frame);
     for (zqGraphicElem* element : index.Near(frame.BoundRect())) drawing.Offer(*element);
@@ -192,14 +197,15 @@ int16_t GrabAllFramesComponents(zqRegionPage& page) {
 }
 
 bool IrregularFrameDetected(const zqRegionPage& page, const zqGraphicElem& element) {
+  constexpr int32_t kWhite = 255;  // gray
   uint8_t stroke, fill, paper;
   if (element.componentCount != 1 || !HoldsWholeLinesOnly(element) || !element.stroked ||
       !element.cso->m_strokeColor.GetGray(stroke))
     return false;
   if (element.filled) {
     // The stroke must stand out from the fill and from the page.
-    if (!page.cso->m_fillColor.GetGray(paper)) paper = 255;
-    const int32_t contrast = 255 - page.lightThreshold;
+    if (!page.cso->m_fillColor.GetGray(paper)) paper = kWhite;
+    const int32_t contrast = kWhite - page.lightThreshold;
     if (!element.cso->m_fillColor.GetGray(fill) || std::abs(stroke - fill) < contrast ||
         std::abs(stroke - paper) < contrast)
       return false;
@@ -209,9 +215,7 @@ bool IrregularFrameDetected(const zqRegionPage& page, const zqGraphicElem& eleme
 
 int16_t SaveNewFramesAsPageFrames(zqRegionPage& page) {
   std::vector<zqRect> known;
-  for (const zqListElement* e = page.frameList != nullptr ? page.frameList->Head() : nullptr; e != nullptr;
-       e = e->Next())
-    known.push_back(FrameOf(e).BoundRect());
+  for (const zqComplex& frame : PayloadsOf<zqComplex>(page.frameList)) known.push_back(frame.BoundRect());
 
   for (const zqGraphicElem& element : Principals(page)) {
     if (element.grType != zqGrFrame || !HoldsWholeLinesOnly(element) ||

@@ -79,9 +79,7 @@ int16_t OrthogLinesProjSegms(zqRegionPage& page, bool vertical, bool yProj, cons
                              OneDSet& set) {
   set.Clear();
   for (const zqBeam& beam : BeamsOf(page.rulingLines.get())) {
-    if (!IsPlainAndInForce(beam) || !(vertical ? beam.vertical : beam.horizontal) ||
-        !RectsOverlap(beam.rect, rect))
-      continue;
+    if (!IsPlainAndInForce(beam) || !beam.Runs(!vertical) || !RectsOverlap(beam.rect, rect)) continue;
     if (!Succeeded(page, set += ExtentAcross(beam.rect, yProj))) break;
   }
   return page.status;

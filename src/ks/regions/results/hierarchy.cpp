@@ -68,8 +68,7 @@ int16_t CreateFinalList(zqRegionPage& page) {
   }
   int32_t lines = 0;
   const int32_t count = CountValidRegions(page.regionList.get(), &lines, true, zqRegPlain);
-  for (zqListElement* e = page.regionList->Head(); e != nullptr; e = e->Next())
-    EvalConfidenceReg(page, CandidateOf(e), count);
+  for (zqRegCandidate& region : zqCandidates(page.regionList.get())) EvalConfidenceReg(page, region, count);
   return page.status;
 }
 

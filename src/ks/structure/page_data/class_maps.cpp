@@ -7,6 +7,7 @@
 
 #include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/payloads.h"
 #include "ks/common/tree_tools.h"
 #include "model/paragraph.h"
 #include "run/session.h"
@@ -45,7 +46,7 @@ class Classes {
   Classes() = default;
   explicit Classes(const zqList& kept) {
     for (const zqListElement* e = kept.Head(); e != nullptr; e = e->Next())
-      Open(*static_cast<const Kept*>(e->Private()), e->String());
+      Open(PayloadOf<Kept>(e), e->String());
   }
 
   void Count(const Values& values) {

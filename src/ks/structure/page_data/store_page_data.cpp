@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "ks/common/keeper_lists.h"
+#include "ks/common/payloads.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/page_data/page_data.h"
 #include "model/artifact.h"
@@ -180,7 +181,7 @@ bool zqStoreArtifactData::Store(zqArtifact& artifact, zqTextRun& first, zqList& 
 
   const zqDirection edge = GetBestDirection(own->m_edges, own->m_rect);
   for (const zqListElement* e = groups.Head(); e != nullptr; e = e->Next()) {
-    auto& group = *static_cast<zqPageArt*>(e->Private());
+    zqPageArt& group = PayloadOf<zqPageArt>(e);
     if (e->Numeric() != edge || group.m_orientation != own->m_orientation ||
         group.m_writingMode != own->m_writingMode ||
         GetMatchDir(own->m_rect, group.m_rect, group.m_edges | own->m_edges, false) == zqMatchNone)

@@ -6,6 +6,7 @@
 
 #include "engine/ks.h"
 #include "ks/common/geometry.h"
+#include "ks/common/payloads.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/headings/numbering.h"
@@ -93,9 +94,7 @@ class SectionBuilder {
   int16_t m_status = zqStatusOK;
 };
 
-const zqLink& LinkOf(const zqListElement* element) {
-  return *static_cast<const zqMyLink*>(element->Private());
-}
+const zqLink& LinkOf(const zqListElement* element) { return PayloadOf<zqMyLink>(element); }
 
 /// The one that holds most of the note's line or mark, which may reach into the paragraph above.
 zqParagraph* FindFootnoteParagraph(const zqParagraphIndex& index, const zqLink& note) {

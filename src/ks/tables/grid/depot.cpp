@@ -148,7 +148,7 @@ void zqTblDepot::SubtractRect(bool horizontal, const zqRect& rect, int32_t minLe
   const zqSegm cut = axis.Along(rect);
   std::list<zqBeam> tails;
   for (zqBeam& beam : beams) {
-    if (!beam.IsUsable() || !(horizontal ? beam.horizontal : beam.vertical)) continue;
+    if (!beam.IsUsable() || !beam.Runs(horizontal)) continue;
     if (!RectsOverlap(beam.rect, rect)) continue;
     const zqSegm extent = axis.Along(beam.rect);
     const bool head = int64_t{cut.start} - extent.start > minLength;

@@ -60,7 +60,7 @@ bool HasUniformBorders(const zqTblDepot& depot, const zqTblComponent& component)
   for (const zqLineAxis axis : zqBothLineAxes) {
     for (const int32_t i : component.Of(axis).knotted) {
       const zqBeam& line = depot.Lines(axis)[i];
-      if (line.type == zqBeamVirtual || line.type == zqBeamBuilt) continue;
+      if (line.IsMadeUp()) continue;
       if (line.type != zqBeamBlockSide) return false;
       if (!line.owner || !line.owner->m_fillColor.IsValid()) continue;
       if (!first) first = &line.owner->m_fillColor;

@@ -129,8 +129,6 @@ bool LShapedIntersectionsRepaired(zqTblDepot& depot, const zqTblComponent& compo
 
 // --- Stray lines
 
-bool IsDrawn(const zqBeam& beam) { return beam.type != zqBeamVirtual && beam.type != zqBeamBuilt; }
-
 /// A line whose only knot is a T at one of its ends.
 struct StrayLine {
   int32_t line, crossing;
@@ -143,12 +141,12 @@ std::vector<StrayLine> FindIsolatedTIntersections(const zqTblDepot& depot, const
       WithoutSides(component.Of(axis.Other()), [](zqEdgeState s) { return s == zqEdgePartly; });
   std::vector<StrayLine> strays;
   for (const int32_t line : component.Of(axis).knotted) {
-    if (!lines.Has(line) || !IsDrawn(depot.Lines(axis)[line])) continue;
+    if (!lines.Has(line) || depot.Lines(axis)[line].IsMadeUp()) continue;
     const auto knots = depot.knots.On(axis, line, crossing.first, crossing.last);
     if (knots.size() != 1) continue;
     const zqTblKnot only = knots.front();
     if ((only.Code() == axis.StartT() || only.Code() == axis.EndT()) &&
-        IsDrawn(depot.Lines(axis.Other())[only.At()]))
+        !depot.Lines(axis.Other())[only.At()].IsMadeUp())
       strays.push_back({line, only.At()});
   }
   return strays;

@@ -76,9 +76,7 @@ std::vector<zqBeam*> BeamsInTable(const zqList* list, const zqRect& table, bool 
   std::vector<zqBeam*> beams;
   for (zqBeam& beam : BeamsOf(list))
     if (CanRuleTable(beam) && RectsOverlap(table, beam.rect)) beams.push_back(&beam);
-  const auto isDrawn = [](const zqBeam* beam) {
-    return beam->type != zqBeamBuilt && beam->type != zqBeamVirtual;
-  };
+  const auto isDrawn = [](const zqBeam* beam) { return !beam->IsMadeUp(); };
   if (ownBeamsFirst && !std::ranges::all_of(beams, isDrawn)) std::erase_if(beams, isDrawn);
   for (zqBeam* beam : beams)
     if (!beam->horizontal && !beam->vertical) DirectByShape(*beam);

@@ -5,6 +5,7 @@
 #include "foundation/mathutil.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/payloads.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/grid/table_baker.h"
 #include "ks/tables/ruled/rating.h"
@@ -136,7 +137,7 @@ int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
 int16_t PageSearch::ReevaluateContinuationOfPrevTable() {
   for (zqListElement *element = low.Head(), *next; element; element = next) {
     next = element->Next();
-    auto& grid = *static_cast<zqTblPrototype*>(element->Private());
+    zqTblPrototype& grid = PayloadOf<zqTblPrototype>(element);
     const int32_t compatibility = Compatibility(grid);
     if (compatibility < 50) continue;
     const zqTblStructParams params = CalcTblStructParams(Text(), grid);

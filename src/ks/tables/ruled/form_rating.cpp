@@ -87,7 +87,7 @@ uint16_t CalculateFormConfidence(const zqTblPrototype& grid, const zqTblStructPa
   // A sign at its strongest takes the confidence three fifths of the way to certainty.
   const auto raise = [&form](int32_t sign) { form = zqRamp(sign, {0, form}, {100, (2 * form + 300) / 5}); };
   if (const int32_t fillIns = GrLineFieldsConf(grid, params, beams); fillIns > kClearSign) raise(fillIns);
-  raise(16 * (grid.GetNumbOfCols() == 1) + 16 * (grid.GetNumbOfRows() == 1));
+  raise(kOneStrip * (grid.GetNumbOfCols() == 1) + kOneStrip * (grid.GetNumbOfRows() == 1));
   if (form > kOneStrip) raise(SizeConf(grid.outerRect, pageRect));
   return static_cast<uint16_t>(form);
 }

@@ -75,6 +75,7 @@ struct CellText {
 };
 
 CellText EvaluateCellContent(zqCSO* page, const zqRect& cell, int32_t lineHeight) {
+  constexpr int32_t kFlush = 15;  // tenths of a line
   constexpr int32_t kNarrow = 5;  // line heights
   CellText text;
   zqHistogram histY, histX;
@@ -88,7 +89,7 @@ CellText EvaluateCellContent(zqCSO* page, const zqRect& cell, int32_t lineHeight
   text.leftIndent = zqClampCoord((int64_t{firstPeak.start} - range.start) * 10 / lineHeight);
   text.rightIndent = zqClampCoord((int64_t{range.end} - lastPeak.end) * 10 / lineHeight);
   text.narrow =
-      text.leftIndent <= 15 && text.rightIndent <= 15 && segm::Length(range) / lineHeight <= kNarrow;
+      text.leftIndent <= kFlush && text.rightIndent <= kFlush && segm::Length(range) / lineHeight <= kNarrow;
   return text;
 }
 
@@ -403,9 +404,8 @@ int32_t AddVertBeams(const zqTblPrototype& grid, const zqRect& area, const OneDS
 }
 
 bool MarkProcessedMixedTable(const zqRect& rect) {
-  zqList* marks = FindGlobalKeeperList(zqKeeperPage, kMarkedTablesKeeper);
-  if (!rect.IsValid() || (!marks && !zqKS::NewGlobalKeeperList(zqKeeperPage, kMarkedTablesKeeper, marks)))
-    return false;
+  zqList* const marks = rect.IsValid() ? OpenGlobalKeeperList(zqKeeperPage, kMarkedTablesKeeper) : nullptr;
+  if (marks == nullptr) return false;
   auto mark = std::make_unique<zqBeam>();
   mark->type = zqBeamTableMark;
   mark->rect.Enclose(rect.Center());

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "ks/common/keeper_lists.h"
+#include "ks/common/payloads.h"
 #include "ks/tables/white_space/page_layout_info.h"
 
 namespace wst {
@@ -39,7 +40,7 @@ void Keep(zqWSTPage& page, zqList& list, uint32_t key, std::unique_ptr<Record> r
 template <class Record, class Test>
 bool AnyRecord(const zqList* list, Test matches) {
   for (const zqListElement* e = list ? list->Head() : nullptr; e; e = e->Next())
-    if (matches(*static_cast<const Record*>(e->Private()))) return true;
+    if (matches(PayloadOf<Record>(e))) return true;
   return false;
 }
 

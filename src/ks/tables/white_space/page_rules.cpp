@@ -58,7 +58,7 @@ const zqPageRules::Direction& zqPageRules::Current(bool horizontal) {
 std::vector<zqBeam*> zqPageRules::All(bool horizontal) {
   std::vector<zqBeam*> found;
   for (zqBeam& beam : BeamsOf(PageBeams()))
-    if (!beam.disabled && (horizontal ? beam.horizontal : beam.vertical)) found.push_back(&beam);
+    if (!beam.disabled && beam.Runs(horizontal)) found.push_back(&beam);
   return found;
 }
 

@@ -71,7 +71,7 @@ class zqPageRules {
 };
 
 /// Whether a table finder has put it there. Only these make cells in a table that has any.
-inline bool IsSeparator(const zqBeam& beam) { return beam.type == zqBeamVirtual || beam.type == zqBeamBuilt; }
+inline bool IsSeparator(const zqBeam& beam) { return beam.IsMadeUp(); }
 
 /// Whether a horizontal line is long enough to part the rows of a table.
 inline bool SpansTable(const zqBeam& beam, const zqRect& table, int32_t lineHeight) {

@@ -102,14 +102,15 @@ bool IsDentTowards(const Landscape& land, const Valley& valley, int32_t depth, c
 }
 
 bool IsNoise(const Landscape& land, size_t i) {
+  constexpr int32_t kDeep = 9, kHigh = 7;  // lines
   const Valley& valley = land.valleys[i];
   const Valley* before = land.Before(i);
   if (IsDentTowards(land, valley, valley.rightDepth, land.After(i)) ||
       IsDentTowards(land, valley, valley.leftDepth, before))
     return true;
   if (valley.SmallerDepth() == 1) {
-    if (valley.value > 3 && valley.LargerDepth() > 9) return true;   // at the foot of a column
-    if (valley.value > 7 && valley.LargerDepth() <= 2) return true;  // on its top
+    if (valley.value > 3 && valley.LargerDepth() > kDeep) return true;   // at the foot of a column
+    if (valley.value > kHigh && valley.LargerDepth() <= 2) return true;  // on its top
   }
   // A single mark at the far side of a wide gutter, close before the next column.
   return land.peak > kTallProfile && before != nullptr && valley.value == 0 && valley.leftDepth == 1 &&
@@ -128,8 +129,7 @@ bool GraphicLineSeparator(const zqProfileSetting& setting, const zqRect& gap, zq
   for (const zqBeam& rule : BeamsOf(setting.rulingLines)) {
     if (rule.disabled || rule.type != zqBeamRuling || rule.ocIndex != zqProcessSession::GetOCIndex())
       continue;
-    if ((axes.horizontal ? rule.vertical : rule.horizontal) &&
-        Covers(axes.Column(gap), axes.Column(rule.rect)) &&
+    if (rule.Runs(!axes.horizontal) && Covers(axes.Column(gap), axes.Column(rule.rect)) &&
         axes.Flow(gap).OverlapSize(axes.Flow(rule.rect)) >= needed)
       return true;
   }
@@ -138,6 +138,7 @@ bool GraphicLineSeparator(const zqProfileSetting& setting, const zqRect& gap, zq
 
 /// The tests of a valley's depths. `best` is the valley whose smaller depth is largest.
 bool IsDeepEnough(const Landscape& land, size_t i, const Valley& best, int32_t minLineSize) {
+  constexpr int32_t kManyAcross = 8;  // lines
   const Valley& v = land.valleys[i];
   const int32_t smaller = v.SmallerDepth(), larger = v.LargerDepth();
   const bool narrow = Length(v.range) < minLineSize / 2;
@@ -149,7 +150,7 @@ bool IsDeepEnough(const Landscape& land, size_t i, const Valley& best, int32_t m
   };
   if (leadsDown(v.rightDepth, land.After(i)) || leadsDown(v.leftDepth, land.Before(i))) return false;
   const bool poorBesideBest = smaller < best.SmallerDepth() / 4 && v.value > 4 * best.value &&
-                              v.value > best.SmallerDepth() / 2 && v.value > 8;
+                              v.value > best.SmallerDepth() / 2 && v.value > kManyAcross;
   return !poorBesideBest;
 }
 
@@ -252,11 +253,12 @@ int32_t EvaluateHistogramMins(const zqProfileSetting& setting, const zqHistogram
 }
 
 void EvaluateOneMinBasedSeparator(zqColSepar& s, int32_t peak) {
+  constexpr int32_t kSteep = 60;  // steepness
   // A profile of few lines proves little, however clean its valley is.
   const zqRampEnd fullDepth{peak - peak / kMinLines, zqRamp(peak, {2 * kMinLines, 50}, {8 * kMinLines, 100})};
   const auto ofSide = [&](int32_t depth, int32_t steepness) {
     const int32_t byDepth = zqRamp(depth, {kMinLines, 0}, fullDepth);
-    return zqRamp(steepness, {60, byDepth}, {100, (byDepth + 100) / 2});
+    return zqRamp(steepness, {kSteep, byDepth}, {100, (byDepth + 100) / 2});
   };
   const int32_t depthBefore = s.peakBefore - s.valley, depthAfter = s.peakAfter - s.valley;
   s.confBefore = ofSide(depthBefore, s.steepBefore);

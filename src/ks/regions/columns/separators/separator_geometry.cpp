@@ -21,10 +21,11 @@ namespace {
 struct PictureColumn {
   /// False when it has too few rows to tell their distance.
   bool Measure(zqRegionPage& page, zqAxes axes) {
+    constexpr int32_t kInColumn = 90;    // percent
     constexpr int32_t kLeastPitch = 16;  // engine units
     zqTxtLnSelector selector;
     selector.orientation = axes.horizontal ? zqOrientUpright : zqOrientCCW;
-    selector.checkMode = 90;
+    selector.checkMode = kInColumn;
     selector.rectToCheck = area;
     OneDSet rows;
     if (EvalSubregionYProjs(page, axes.horizontal, selector, &rows) != zqStatusOK || rows.Count() < 2)
@@ -44,8 +45,10 @@ struct PictureColumn {
 
 /// The widths that a column has when the text is divided into so many equal ones.
 struct WidthRange {
+  static constexpr int32_t kLeast = 85, kMost = 105;  // percent of an equal share
+
   WidthRange(int32_t text, int32_t columns)
-      : low(zqScaled(text, 85, 100 * columns)), high(zqScaled(text, 105, 100 * columns)) {}
+      : low(zqScaled(text, kLeast, 100 * columns)), high(zqScaled(text, kMost, 100 * columns)) {}
   int32_t DistanceOf(int32_t width) const { return zqSegm(low, high).DistFrom(width); }
   bool SizeIsInRange(int32_t width) const { return DistanceOf(width) == 0; }
 
@@ -55,10 +58,12 @@ struct WidthRange {
 
 /// From how many separators on a text begins to look like a table. narrowness: see TestSeparatorsForWST.
 int32_t SeparatorsOfATable(const zqRegionPage& page, zqAxes axes, int32_t narrowness) {
-  const int32_t onePage = narrowness < 20 && !page.portrait ? 4 : 3;
+  constexpr int32_t kFullWidth = 20;                  // percent
+  constexpr int32_t kTwoPages = 17, kOneHeight = 11;  // inches of a sheet of two letter pages
+  const int32_t onePage = narrowness < kFullWidth && !page.portrait ? 4 : 3;
   if (!PossibleDoublePage(page, true)) return onePage;
   const int32_t height = axes.FlowSize(page.pageRect);
-  return zqRamp(axes.ColumnSize(page.pageRect), {zqScaled(height, 17, 11), 2 * onePage - 1},
+  return zqRamp(axes.ColumnSize(page.pageRect), {zqScaled(height, kTwoPages, kOneHeight), 2 * onePage - 1},
                 {zqScaled(height, 2, 1), 2 * onePage + 2});
 }
 
@@ -122,6 +127,8 @@ bool MarkRegularGutters(const zqRegionPage& page, std::vector<zqColSepar>& separ
 
 /// Those that are much stronger than all that were backed suffer a little less.
 void WeakenIrregularGutters(std::vector<zqColSepar>& separators) {
+  constexpr int32_t kFarAhead = 50, kAhead = 25;     // confidence
+  constexpr int32_t kWeaken = 50, kWeakenLess = 40;  // percent
   int32_t bestBacked = 0, bestOther = 0;
   for (const zqColSepar& s : separators) {
     int32_t& best = s.positionAdjust > 0 ? bestBacked : bestOther;
@@ -130,7 +137,9 @@ void WeakenIrregularGutters(std::vector<zqColSepar>& separators) {
   for (zqColSepar& s : separators) {
     if (s.positionAdjust > 0) continue;
     const int32_t lead = s.baseConfidence - bestBacked;
-    s.positionAdjust = bestOther - bestBacked <= 50 || lead <= 25 ? -50 : -zqRamp(lead, {0, 50}, {100, 40});
+    s.positionAdjust = bestOther - bestBacked <= kFarAhead || lead <= kAhead
+                           ? -kWeaken
+                           : -zqRamp(lead, {0, kWeaken}, {100, kWeakenLess});
   }
 }
 
@@ -179,13 +188,14 @@ bool LookForSeparatedMarginalText(const zqRegionPage& page, std::vector<zqColSep
 }
 
 bool CheckImagePositionsInsideColumns(zqRegionPage& page, zqColSepar& separator, const zqRect& area) {
+  constexpr int32_t kCore = 50, kInColumn = 90;  // percent
   const zqAxes axes{separator.vertical};
   const zqSegm whole = axes.Column(area);
   if (std::min(Length({whole.start, separator.position.start}), Length({separator.position.end, whole.end})) <
       Length(whole) / 4)
     return false;
   zqSegm core = separator.position;
-  core.Shrink(50);
+  core.Shrink(kCore);
   PictureColumn before, after;
   before.area = axes.Rect({whole.start, core.start}, axes.Flow(area));
   after.area = axes.Rect({core.end, whole.end}, axes.Flow(area));
@@ -198,7 +208,8 @@ bool CheckImagePositionsInsideColumns(zqRegionPage& page, zqColSepar& separator,
     if (RectsOverlap(rect, before.area) && RectsOverlap(rect, after.area)) return false;
     if (axes.FlowSize(rect) < 2 * twoRows || axes.ColumnSize(rect) < 4 * twoRows) continue;
     for (PictureColumn* column : {&before, &after}) {
-      if (axes.Column(column->area).Contains(axes.Column(rect), 90) && column->gaps.Contains(axes.Flow(rect)))
+      if (axes.Column(column->area).Contains(axes.Column(rect), kInColumn) &&
+          column->gaps.Contains(axes.Flow(rect)))
         column->pictures += axes.Flow(rect);
     }
   }
@@ -215,6 +226,8 @@ bool CheckImagePositionsInsideColumns(zqRegionPage& page, zqColSepar& separator,
 
 int32_t TestSeparatorsForWST(const zqRegionPage& page, std::vector<zqColSepar>& separators,
                              const zqRegCandidate* candidate, bool& reeval) {
+  constexpr int32_t kJustEnough = 25;                   // confidence
+  constexpr int32_t kMoreForCertain = 5;                // separators
   constexpr int32_t kSettled = 90, kWorthTelling = 30;  // confidences
   constexpr int32_t kNoticeable = 20;                   // percent
   reeval = false;
@@ -227,7 +240,8 @@ int32_t TestSeparatorsForWST(const zqRegionPage& page, std::vector<zqColSepar>& 
   const int32_t narrowness = zqScaled(std::max(0, textWidth - axes.ColumnSize(area)), 100, textWidth);
 
   const int32_t needed = SeparatorsOfATable(page, axes, narrowness), count = WeighedCount(separators);
-  int32_t confidence = count < needed ? 0 : zqRamp(count, {needed, 25}, {needed + 5, 100});
+  int32_t confidence =
+      count < needed ? 0 : zqRamp(count, {needed, kJustEnough}, {needed + kMoreForCertain, 100});
   const auto raiseBy = [&](int32_t percent) {
     if (confidence > 0 && confidence < kSettled) confidence = zqRamp(percent, {0, confidence}, {100, 100});
   };
@@ -252,12 +266,14 @@ int32_t TestSeparatorsForWST(const zqRegionPage& page, std::vector<zqColSepar>& 
 }
 
 bool EvaluateWSTSeparators(std::vector<zqColSepar>& separators, int32_t wstConfidence) {
+  constexpr int32_t kLikely = 50;  // confidence
+  constexpr int32_t kWeaken = 80;  // percent
   const auto strongAndWhite = [](const zqColSepar& s) {
     return s.baseConfidence >= zqColSepar::kStrong && s.valley == 0;
   };
-  if (wstConfidence < 50 || std::ranges::all_of(separators, strongAndWhite)) return false;
+  if (wstConfidence < kLikely || std::ranges::all_of(separators, strongAndWhite)) return false;
   for (zqColSepar& s : separators) {
-    if (s.positionAdjust <= 0) s.positionAdjust = -80;
+    if (s.positionAdjust <= 0) s.positionAdjust = -kWeaken;
   }
   return true;
 }

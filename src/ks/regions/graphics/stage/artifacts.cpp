@@ -16,22 +16,23 @@ namespace {
 
 constexpr uint32_t kMayBeBig = zqTypeGraphic | zqTypeRect | zqTypeImage | zqTypeFormXObj;
 constexpr int32_t kAtEdge = 2;  ///< engine units
+constexpr int32_t kManyGraphics = 32;
 
 /// A rule along an edge of the page, or one from edge to edge through its text.
 bool IsEdgeLine(const zqRegionPage& page, const zqGraphicElem& element) {
+  constexpr int32_t kNearlyStraight = 64;  // times as long as it is slanted
   const zqRect& rect = element.rect;
   const bool slanted = element.cso->IsOfType(zqTypeGraphicLine);
-  const bool horizontal =
-      element.cso->IsOfType(zqTypeHorizontalLine) || (slanted && rect.Width() > int64_t{64} * rect.Height());
-  const bool vertical =
-      element.cso->IsOfType(zqTypeVerticalLine) || (slanted && rect.Height() > int64_t{64} * rect.Width());
+  const bool horizontal = element.cso->IsOfType(zqTypeHorizontalLine) ||
+                          (slanted && rect.Width() > int64_t{kNearlyStraight} * rect.Height());
+  const bool vertical = element.cso->IsOfType(zqTypeVerticalLine) ||
+                        (slanted && rect.Height() > int64_t{kNearlyStraight} * rect.Width());
   if (!horizontal && !vertical) return false;
 
   const zqRect inner = Inflated(page.pageRect, -kAtEdge);
   const zqSegm place = ExtentAcross(rect, horizontal), room = ExtentAcross(inner, horizontal);
   if (place.start <= room.start || place.end >= room.end) return true;
-  const int32_t turns = page.pageOrientation;
-  const bool acrossText = horizontal ? turns == 1 || turns == 3 : turns == 0 || turns == 2;
+  const bool acrossText = horizontal ? IsSideways(page.pageOrientation) : IsLevel(page.pageOrientation);
   const zqSegm length = ExtentAlong(rect, horizontal), span = ExtentAlong(inner, horizontal);
   return acrossText && length.start <= span.start && length.end >= span.end &&
          element.overlappedLineCount > 1;
@@ -61,8 +62,9 @@ class EdgeFilter {
     if (centre.Area() >= m_bounds.Area()) return;
     m_margin.Set(m_bounds);
     Succeeded(page, m_margin -= centre);
-    m_hasBigGraphic = CountPrincipalElems(page, zqAnyGrType, 0, zqAnyDrawing, nullptr, nullptr) < 32 &&
-                      CountPrincipalElems(page, zqAnyGrType, m_bigArea, kMayBeBig, nullptr, nullptr) > 0;
+    m_hasBigGraphic =
+        CountPrincipalElems(page, zqAnyGrType, 0, zqAnyDrawing, nullptr, nullptr) < kManyGraphics &&
+        CountPrincipalElems(page, zqAnyGrType, m_bigArea, kMayBeBig, nullptr, nullptr) > 0;
   }
 
   const std::vector<zqGraphicElem*>& Find() {
@@ -80,9 +82,11 @@ class EdgeFilter {
 
  private:
   bool LiesBeyond(const zqGraphicElem& element) const {
+    constexpr int32_t kBleed = 50;   // one part in so many
+    constexpr int32_t kOnPage = 90;  // percent
     if (!RectsOverlap(element.rect, m_bounds)) return true;
-    zqRect bleed = Inflated(m_bounds, m_bounds.Width() / 50, m_bounds.Height() / 50);
-    if (bleed.Contains(element.rect, 100) && m_bounds.Contains(element.rect, 90)) return false;
+    zqRect bleed = Inflated(m_bounds, m_bounds.Width() / kBleed, m_bounds.Height() / kBleed);
+    if (bleed.Contains(element.rect, 100) && m_bounds.Contains(element.rect, kOnPage)) return false;
     if (element.grType == zqGrTextBox && element.crossedLineCount > 0) return false;
     return element.grType != zqGrImage || element.rect.Contains(m_bounds, 100);
   }
@@ -96,6 +100,7 @@ class EdgeFilter {
 
   /// A rule between the text that runs into one large picture, and meets nothing else.
   bool IsLineOnBigGraphic(const zqGraphicElem& line) const {
+    constexpr int32_t kInside = 95, kSamePlace = 98;  // percent
     if (!m_hasBigGraphic || line.componentCount != 1 || !line.cso->IsOfType(zqAnyRule) ||
         line.overlappedLineCount != 0 || !RectsOverlap(line.rect, m_page.textRect))
       return false;
@@ -103,9 +108,10 @@ class EdgeFilter {
     for (const zqGraphicElem& other : Principals(m_page)) {
       if (&other == &line || !RectsOverlap(other.rect, line.rect) || std::ranges::count(m_found, &other) > 0)
         continue;
-      if (other.rect.Contains(line.rect, 95)) break;
+      if (other.rect.Contains(line.rect, kInside)) break;
       if ((other.csoType & kMayBeBig) == 0 || AreaOf(other.rect) <= m_bigArea) return false;
-      if (big.IsValid() && !(big.Contains(other.rect, 98) && other.rect.Contains(big, 98))) return false;
+      if (big.IsValid() && !(big.Contains(other.rect, kSamePlace) && other.rect.Contains(big, kSamePlace)))
+        return false;
       big.Enclose(other.rect);
     }
     return big.IsValid();
@@ -212,11 +218,12 @@ int16_t ConvertGrElemWithComponentsIntoArtifact(zqRegionPage& page, zqArtType ki
 }
 
 int32_t MarkAnnotFrames(zqRegionPage& page) {
+  constexpr int32_t kAround = 35;  // percent of its shorter side
   int32_t merges = 0;
   for (const zqTxtLn& annotation : page.lines) {
     if (!annotation.IsFree() || annotation.IsTxtLine()) continue;
     const zqRect frame = annotation.CombinedFrame();
-    const zqRect around = Inflated(frame, static_cast<int32_t>(int64_t{35} * ShorterSide(frame) / 100));
+    const zqRect around = Inflated(frame, static_cast<int32_t>(int64_t{kAround} * ShorterSide(frame) / 100));
     zqGraphicElem* first = nullptr;
     for (zqGraphicElem& element : Principals(page)) {
       if (!around.Contains(element.rect, 100)) continue;
