@@ -19,6 +19,7 @@ bool zqLinkUtilKS::Process(zqCSO* page) {
 }
 
 zqLink zqLinkUtilKS::NewLink(zqLinkType type, const zqTmpStr<char>& label, const zqRect& rect) {
+  constexpr int32_t kUnsure = 10, kLikely = 90;  // confidence
   const bool footnote = type == zqLinkFootnoteRef || type == zqLinkFootnoteDef;
   const bool endnote = type == zqLinkEndnoteRef || type == zqLinkEndnoteDef;
   zqLink link;
@@ -28,7 +29,7 @@ zqLink zqLinkUtilKS::NewLink(zqLinkType type, const zqTmpStr<char>& label, const
   link.rect = rect;
   link.label = label;
   link.kindName = link.targetsPage ? "page" : footnote ? "FootNote" : endnote ? "EndNote" : "";
-  link.confidence = footnote || endnote ? 10 : 90;
+  link.confidence = footnote || endnote ? kUnsure : kLikely;
   return link;
 }
 

@@ -176,6 +176,53 @@ zqContainer* WrapKids(zqCSO& object, const char* tag) {
   return container;
 }
 
+/// From the key of a zqAnnotData.
+uint32_t AnnotKindOf(uint32_t key) { return key & 0xF; }
+
+/// Kids that follow each other and all have a score, and its sum.
+struct Row {
+  std::vector<zqCSO*> kids;
+  uint64_t score = 0;
+};
+
+struct BestKids {
+  Row row;        ///< empty for a note
+  zqCSO* single;  ///< null when no kid has a score
+  uint64_t singleScore;
+};
+
+/// For a note the lowest score is the best.
+BestKids BestKidsOf(const zqCSO& node, const std::unordered_map<const zqCSO*, uint64_t>& scores, bool note) {
+  Row best, row;
+  std::vector<zqCSO*> blanks;
+  zqCSO* single = nullptr;
+  uint64_t singleScore = 0;
+  for (zqCSO* kid = node.FirstKid(); kid != nullptr; kid = kid->Next()) {
+    const auto at = scores.find(kid);
+    if (at == scores.end()) {
+      // Blanks between words may have no place of their own.
+      if (IsBlank(*kid) && !row.kids.empty()) {
+        blanks.push_back(kid);
+      } else {
+        row = {};
+        blanks.clear();
+      }
+      continue;
+    }
+    if (single == nullptr || (note ? at->second < singleScore : at->second > singleScore)) {
+      single = kid;
+      singleScore = at->second;
+    }
+    if (note) continue;
+    row.kids.insert(row.kids.end(), blanks.begin(), blanks.end());
+    blanks.clear();
+    row.kids.push_back(kid);
+    row.score += at->second;
+    if (row.score > best.score) best = row;
+  }
+  return {std::move(best), single, singleScore};
+}
+
 }  // namespace
 
 zqFindSLandDEContainers::zqFindSLandDEContainers(uint32_t onMask, uint32_t exceptMask)
@@ -345,8 +392,8 @@ uint64_t zqFindSLandDEContainers::SetOverlaps(zqCSO& node, const zqRect& rect, u
   uint64_t score = 0;
   bool descend = depth < kMaxDepth;
   if (note) {
-    score = Distance(node.m_visRect, rect, key & 15);
-    if (node.IsOfType(zqTypeParagraph | zqTypeTableCell)) descend &= (key & 15) == zqAnnotCaret;
+    score = Distance(node.m_visRect, rect, AnnotKindOf(key));
+    if (node.IsOfType(zqTypeParagraph | zqTypeTableCell)) descend &= AnnotKindOf(key) == zqAnnotCaret;
     descend &= !node.IsOfType(zqTypeFigure);
   } else if (node.IsOfType(zqTypeTextRun)) {
     auto& run = static_cast<zqTextRun&>(node);
@@ -354,7 +401,7 @@ uint64_t zqFindSLandDEContainers::SetOverlaps(zqCSO& node, const zqRect& rect, u
     if (part.start < part.end) score = GetTextRunRect(run).CommonArea(rect);
   } else if (kind == Kind::kSource && HidesKids(node)) {
     // Mostly a row of dots. It belongs to the link, but would be a poor one by itself.
-    score = Overlap(node.m_visRect, rect);
+    score = RectsOverlap(node.m_visRect, rect);
     descend = false;
   } else {
     score = node.m_visRect.CommonArea(rect);
@@ -373,41 +420,13 @@ uint64_t zqFindSLandDEContainers::SetOverlaps(zqCSO& node, const zqRect& rect, u
 }
 
 bool zqFindSLandDEContainers::BestNode(zqCSO& page, const Scores& scores, Kind kind, zqCSO*& found) {
-  struct Row {
-    std::vector<zqCSO*> kids;
-    uint64_t score = 0;
-  };
+  // Kids that cover little of their parent give way to the one that has most of their score.
+  constexpr int32_t kLittle = 35, kMost = 65;  // percent
   const bool note = kind == Kind::kNote;
   zqCSO* const none = note ? &page : nullptr;
   zqCSO* node = &page;
   for (;;) {
-    Row best, row;
-    std::vector<zqCSO*> blanks;
-    zqCSO* single = nullptr;
-    uint64_t singleScore = 0;
-    for (zqCSO* kid = node->FirstKid(); kid != nullptr; kid = kid->Next()) {
-      const auto at = scores.find(kid);
-      if (at == scores.end()) {
-        // Blanks between words may have no place of their own.
-        if (IsBlank(*kid) && !row.kids.empty()) {
-          blanks.push_back(kid);
-        } else {
-          row = {};
-          blanks.clear();
-        }
-        continue;
-      }
-      if (single == nullptr || (note ? at->second < singleScore : at->second > singleScore)) {
-        single = kid;
-        singleScore = at->second;
-      }
-      if (note) continue;
-      row.kids.insert(row.kids.end(), blanks.begin(), blanks.end());
-      blanks.clear();
-      row.kids.push_back(kid);
-      row.score += at->second;
-      if (row.score > best.score) best = row;
-    }
+    const auto [best, single, singleScore] = BestKidsOf(*node, scores, note);
     if (single == nullptr) {
       found = node == &page ? none : node;
       return true;
@@ -428,8 +447,9 @@ bool zqFindSLandDEContainers::BestNode(zqCSO& page, const Scores& scores, Kind k
     const bool exact = kind == Kind::kSource && (node->IsOfType(kText) || node->GetMy(kText) != nullptr);
     const bool nested = !exact && std::any_of(best.kids.begin(), best.kids.end(),
                                               [](const zqCSO* kid) { return kid->FirstKid() != nullptr; });
-    if (nested && static_cast<double>(best.score) * 100 < static_cast<double>(node->m_visRect.Area()) * 35 &&
-        static_cast<double>(singleScore) * 100 > static_cast<double>(best.score) * 65) {
+    if (nested &&
+        static_cast<double>(best.score) * 100 < static_cast<double>(node->m_visRect.Area()) * kLittle &&
+        static_cast<double>(singleScore) * 100 > static_cast<double>(best.score) * kMost) {
       node = single;
       continue;
     }
@@ -504,7 +524,7 @@ bool zqFindSLandDEContainers::SetAnnots(const zqList& list, zqCSO& page, bool li
     // An annotation that gets no container at all goes with its records.
     if (data.match == nullptr) continue;
     zqAnnot* const annot = data.annot != nullptr ? data.annot->Get() : nullptr;
-    const bool last = (e->Numeric() & 15) == zqAnnotCaret;
+    const bool last = AnnotKindOf(e->Numeric()) == zqAnnotCaret;
     const auto known = made.find(data.match);
     zqContainer* link = known != made.end() ? known->second : nullptr;
     const bool isNew = link == nullptr;
@@ -566,7 +586,7 @@ std::vector<const zqLink*> zqFindSLandDEContainers::LinkSources() const {
     for (const zqListElement* e = list != nullptr ? list->Tail() : nullptr; e != nullptr; e = e->Prev()) {
       const auto* const source = static_cast<const zqMyLink*>(e->Private());
       if (source->sourcePage != PageIndex() + 1) break;
-      if (std::ranges::none_of(covered, [&](const zqRect& rect) { return Overlap(rect, source->rect); }))
+      if (std::ranges::none_of(covered, [&](const zqRect& rect) { return RectsOverlap(rect, source->rect); }))
         sources.push_back(source);
     }
   }

@@ -67,6 +67,7 @@ uint32_t zqCheckPageArtifacts::BestLocation(const zqRect& rect, uint16_t known) 
 }
 
 bool zqCheckPageArtifacts::Process(zqCSO* region) {
+  constexpr int32_t kLikely = 90;  // confidence
   if (RecognitionMode() == zqModeTag) return true;
   const zqList* const earlier = FindKeeperList(*this, zqKeeperDoc, kDocArtifactDataKeeper);
   for (zqCSO* object : zqCollect(*region, zqTypeParagraph)) {
@@ -80,7 +81,7 @@ bool zqCheckPageArtifacts::Process(zqCSO* region) {
     artifact->m_edges = edges;
     artifact->SetModified(true);
     artifact->CalculateBounds(false, zqDefaultShift);
-    SetConfidence(*artifact, 90);
+    SetConfidence(*artifact, kLikely);
     if (!zqDissolve(&paragraph, false)) return false;
   }
   return true;

@@ -116,6 +116,7 @@ bool zqBreakUpObjects::BreakUpTextRuns(zqCSO* page) {
 }
 
 bool zqBreakUpObjects::MakeMarkerArtifact(zqCSO& page, zqTextRun& marker, const zqGrid& text) {
+  constexpr int32_t kFirstQuarter = 25, kLastQuarter = 75;  // percent
   zqArtifact* const artifact = CreateArtifact(marker, zqArtLayout, false);
   if (artifact == nullptr) return SetError(zqStatusNoMemory);
   artifact->CalculateBounds(false, zqDefaultShift);
@@ -126,10 +127,10 @@ bool zqBreakUpObjects::MakeMarkerArtifact(zqCSO& page, zqTextRun& marker, const 
   const zqEdges edges = page.Edges();
   const zqRect& whole = page.m_visRect;
   uint32_t sides = zqDirNone;
-  if (edges.Middle(place) < edges.PosBlock(25, whole)) sides |= zqDirTop;
-  if (edges.Middle(place) > edges.PosBlock(75, whole)) sides |= zqDirBottom;
-  if (edges.Center(place) < edges.PosInline(25, whole)) sides |= zqDirLeft;
-  if (edges.Center(place) > edges.PosInline(75, whole)) sides |= zqDirRight;
+  if (edges.Middle(place) < edges.PosBlock(kFirstQuarter, whole)) sides |= zqDirTop;
+  if (edges.Middle(place) > edges.PosBlock(kLastQuarter, whole)) sides |= zqDirBottom;
+  if (edges.Center(place) < edges.PosInline(kFirstQuarter, whole)) sides |= zqDirLeft;
+  if (edges.Center(place) > edges.PosInline(kLastQuarter, whole)) sides |= zqDirRight;
 
   // Only the outermost text is a running head or foot.
   zqRect outwards = place;

@@ -101,14 +101,16 @@ bool zqCheckDifficulty::HasBogusFonts(zqCSO* page) {
 
 bool zqCheckDifficulty::HasTooManyObjects(zqCSO* page, bool testing, int32_t& complexCount,
                                           int32_t& totalCount) {
+  constexpr int32_t kMostComplex = 1000, kMostInAll = 5000;  // objects
   complexCount = CountOutsideArtifacts(*page, kComplex);
-  if (!testing && complexCount > Limit("Maximum Complex Graphic Objects", 1000)) return true;
+  if (!testing && complexCount > Limit("Maximum Complex Graphic Objects", kMostComplex)) return true;
   totalCount = CountOutsideArtifacts(*page, zqAnyDrawing);
-  return !testing && totalCount > Limit("Maximum Total Graphic Objects", 5000);
+  return !testing && totalCount > Limit("Maximum Total Graphic Objects", kMostInAll);
 }
 
 bool zqCheckDifficulty::DrawTakesTooLong(zqCSO* page, bool testing, double& seconds) {
-  const double limit = Limit("Maximum Time To Draw Graphics", 1000) / 1000.0;
+  constexpr int32_t kLongest = 1000;  // milliseconds
+  const double limit = Limit("Maximum Time To Draw Graphics", kLongest) / 1000.0;
   const uint32_t start = zqIterCB::TimeInMilliSecs();
   const auto elapsed = [&] { return seconds = (zqIterCB::TimeInMilliSecs() - start) / 1000.0; };
   zqOutline drawn;
@@ -155,6 +157,7 @@ bool zqCheckDifficulty::NoteDifficultPage() {
 }
 
 bool zqCheckDifficulty::CreateFigure(zqCSO* page, const zqRect* area) {
+  constexpr int32_t kUndecided = 50;  // confidence
   const zqPageWindow* const window = zqSession::GetPageWindow();
   const bool asItIs = window == nullptr || (window->m_properties & zqPageUserProperties) != 0;
   zqCSO* const first = asItIs ? page->FirstKid() : FirstKidButArtifacts(*page);
@@ -163,12 +166,13 @@ bool zqCheckDifficulty::CreateFigure(zqCSO* page, const zqRect* area) {
   if (figure == nullptr) return SetError(zqStatusNoMemory);
   figure->SetPlacement(zqPlaceBlock, true);
   figure->SetHorzAlign(zqAlignCenter, true);
-  SetConfidence(*figure, 50);
+  SetConfidence(*figure, kUndecided);
   // The artifacts of a layer stand where that layer begins, and are no part of the figure either.
   return Fill(*figure, SiblingsFrom(first, asItIs ? zqAllTypes : zqAllTypes & ~zqTypeArtifact, area));
 }
 
 bool zqCheckDifficulty::CreateGraphic(zqCSO* page, const zqRect* area) {
+  constexpr int32_t kOfDifficultPage = 70;  // confidence
   zqCSO* const first = FirstKidButArtifacts(*page);
   const std::vector<zqCSO*> graphics = SiblingsFrom(first, zqAnyDrawing | zqTypeOther, area);
   if (graphics.empty()) return true;
@@ -181,7 +185,7 @@ bool zqCheckDifficulty::CreateGraphic(zqCSO* page, const zqRect* area) {
     artifact = zqPlace(zqNewArtifact(zqArtBackground), *first, &zqCSO::InsertBefore);
     if (artifact == nullptr) return SetError(zqStatusNoMemory);
   }
-  SetConfidence(*artifact, 70);  // by this the report names the page
+  SetConfidence(*artifact, kOfDifficultPage);  // by this the report names the page
   if (!Fill(*artifact, graphics)) return false;
   if (zqPageWindow* const window = zqSession::GetPageWindow()) {
     window->SetPageProperty(zqPageDifficult, false);

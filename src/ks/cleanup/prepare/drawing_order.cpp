@@ -63,6 +63,8 @@ bool zqBreakUpObjects::GetEffectiveArea(zqCSO& object, zqRect& rect, zqOutline*&
 }
 
 bool zqBreakUpObjects::SetUpZOrder(zqCSO* page) {
+  constexpr int32_t kObjectsPerPing = 1000;
+  constexpr int32_t kPureWhite = 255;  // gray
   if (!zqHasPartners(GetZOrderMode(), RecognitionMode())) return true;
   bool retainInvisible = GetKeeper(zqKeeperPage, kScanletImageKeeper) != nullptr, retainWhite = false;
   if (!retainInvisible) GetParameter("Retain Invisible Graphics", retainInvisible);
@@ -72,9 +74,9 @@ bool zqBreakUpObjects::SetUpZOrder(zqCSO* page) {
   zqArtifact* none = nullptr;
   uint32_t count = 0;
   for (zqCSO* object : zqCollect(*page, zqAnyLeaf)) {
-    if (++count % 1000 == 0 && !Ping()) return Cancel();
+    if (++count % kObjectsPerPing == 0 && !Ping()) return Cancel();
     const bool text = object->IsOfType(zqTypeTextRun), placed = object->m_visRect.IsValid();
-    const bool white = !retainWhite && object->IsWhite(255, false);
+    const bool white = !retainWhite && object->IsWhite(kPureWhite, false);
     Painted painted{object, {}};
     bool hasArea = placed && object->IsVisible() && GetEffectiveArea(*object, painted.rect, painted.outline);
     if (!hasArea && text && white && placed && object->IsVisible()) {

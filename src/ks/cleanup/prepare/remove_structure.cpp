@@ -140,6 +140,7 @@ zqList* zqRemoveStruct::PageList(const char* name) {
 // --- Annotations
 
 bool zqRemoveStruct::DetachAnnots(zqCSO* root) {
+  constexpr int32_t kObjectsPerPing = 1000;
   if (root == nullptr) return false;
   const bool keep = (m_session->m_process.m_options & zqOptionNoAnnotOrder) == 0;
   uint32_t handled = 0;
@@ -149,7 +150,7 @@ bool zqRemoveStruct::DetachAnnots(zqCSO* root) {
     if (!link && annot->m_kind != zqAnnotNote && annot->m_kind != zqAnnotCaret &&
         annot->m_kind != zqAnnotCircle)
       continue;
-    if (++handled % 1000 == 0 && !Ping()) return SetError(zqStatusCancelled);
+    if (++handled % kObjectsPerPing == 0 && !Ping()) return SetError(zqStatusCancelled);
     if (!annot->Remove()) return false;
     const auto detached = std::make_shared<zqDetachedAnnot>(annot);
     if (!keep) continue;

@@ -25,14 +25,16 @@ struct Band {
 
 /// Bars are a few lines of text long.
 bool IsBarLength(const zqRulingPage& page, int64_t length) {
+  constexpr int32_t kUsualLine = 64;  // units
   if (!page.textElems.Objects().empty())
     return page.avgTextHeight <= length && length <= 6 * int64_t{page.avgTextHeight};
-  const int64_t unit = std::max(64, LongerSide(page.pageRect) / 128);
+  const int64_t unit = std::max(kUsualLine, LongerSide(page.pageRect) / 128);
   return unit <= length && length <= 4 * unit;
 }
 
 /// The bars make a plateau in the count of lines that lie side by side.
 std::optional<Band> FindBand(const zqRulingPage& page, const zqHistogram& lines) {
+  constexpr int32_t kWithGuards = 125;  // percent
   zqSegm all;
   int32_t atStart = 0, atEnd = 0;
   const int32_t most = lines.MaxAndRange(&all, &atStart, &atEnd);
@@ -42,7 +44,7 @@ std::optional<Band> FindBand(const zqRulingPage& page, const zqHistogram& lines)
   lines.GetSegments(&plateau, most - kOtherLines);
   if (plateau.Count() == 1 && IsBarLength(page, plateau.Size())) {
     zqSegm band = plateau.GetFirstSegm();
-    band.Shrink(125);  // the guard bars are longer
+    band.Shrink(kWithGuards);  // the guard bars are longer
     return Band{band, plateau.Size()};
   }
 
@@ -101,10 +103,11 @@ void FindBarcodes(zqRulingPage& page, bool horizontal) {
 }
 
 bool BarcodeLine(const zqRulingPage& page, const zqCSO& object) {
+  constexpr int32_t kInside = 90;  // percent
   if (!object.IsOfType(zqAnyRule)) return false;
   const int32_t kind = object.IsOfType(zqTypeHorizontalLine) ? zqBeamBarcodeHorz : zqBeamBarcodeVert;
   for (const zqBeam& beam : BeamsOf(page.beams.get())) {
-    if (beam.type == kind && beam.rect.Contains(object.m_visRect, 90)) return true;
+    if (beam.type == kind && beam.rect.Contains(object.m_visRect, kInside)) return true;
   }
   return false;
 }

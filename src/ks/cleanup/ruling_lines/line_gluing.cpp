@@ -52,7 +52,8 @@ std::vector<Band> FindBands(zqRulingPage& page, bool horizontal) {
 
 /// Two long hairlines, the second beginning where the first ends.
 bool Abuts(const zqRect& before, const zqRect& after, bool horizontal, int32_t slack) {
-  const int64_t ratio = horizontal ? 128 : 64;
+  constexpr int32_t kHorizontalHair = 128, kVerticalHair = 64;  // times as long as thick
+  const int64_t ratio = horizontal ? kHorizontalHair : kVerticalHair;
   const int32_t thickBefore = LengthAcross(before, horizontal), thickAfter = LengthAcross(after, horizontal);
   const zqSegm first = ExtentAlong(before, horizontal), second = ExtentAlong(after, horizontal);
   return (!horizontal || thickBefore <= kMaxHairline) &&

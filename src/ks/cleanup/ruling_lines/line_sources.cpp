@@ -51,19 +51,21 @@ zqRect ExtendableFillRect(zqRulingPage& page, const zqGraphic& graphic) {
 }
 
 bool TextOnTopFound(zqRulingPage& page, const zqGraphic& graphic) {
+  constexpr int32_t kOnIt = 25;  // percent of the text
   return std::ranges::any_of(page.Cache(kTextCache).Near(graphic.m_visRect), [&](const zqCSO* text) {
     return GetColor(*text, true) != GetColor(graphic, false) && text->SerialNumberCompare(graphic) >= 0 &&
-           graphic.m_visRect.Contains(text->m_visRect, 25);
+           graphic.m_visRect.Contains(text->m_visRect, kOnIt);
   });
 }
 
 bool GraphicsOnTopFound(zqRulingPage& page, const zqGraphic& graphic) {
+  constexpr int32_t kOnIt = 10;  // percent of either
   const zqRect& rect = graphic.m_visRect;
   return std::ranges::any_of(page.Cache(kGraphicCache).Near(rect), [&](const zqCSO* other) {
     const zqRect& its = other->m_visRect;
     const bool ground =
         other->IsOfType(zqTypeRect) && other->SerialNumberCompare(graphic) < 0 && its.Contains(rect, 100);
-    return other != &graphic && !ground && (rect.Contains(its, 10) || its.Contains(rect, 10));
+    return other != &graphic && !ground && (rect.Contains(its, kOnIt) || its.Contains(rect, kOnIt));
   });
 }
 

@@ -123,11 +123,13 @@ bool zqRulingPage::IsBlank(const zqCSO& object) const {
 }
 
 bool zqRulingPage::IsPartOfAnnot(const zqCSO& object) {
+  constexpr int32_t kInside = 90, kMostlyInside = 70;  // percent
   if (object.IsOfType(zqAnyRule)) return false;
   const zqRect& rect = object.m_visRect;
   return std::ranges::any_of(Cache(kAnnotCache).Near(rect), [&](const zqCSO* annot) {
     int32_t share = 0;
-    return annot->m_visRect.Contains(rect, 90, &share) || (share > 70 && rect.Contains(annot->m_visRect, 90));
+    return annot->m_visRect.Contains(rect, kInside, &share) ||
+           (share > kMostlyInside && rect.Contains(annot->m_visRect, kInside));
   });
 }
 

@@ -101,10 +101,11 @@ bool SelectTexts(const zqRulingPage& page, Candidate& c, int32_t from, int32_t t
 
 /// Cuts the area down to the row of text next to the line; answers whether it did.
 bool NarrowToRow(Candidate& c, const OneDSet& rows) {
+  constexpr int32_t kInside = 80;  // percent
   zqSegm row = c.place == Place::kAboveOrLeft ? rows.GetLastSegm() : rows.GetFirstSegm();
   if (c.place == Place::kAround && !rows.GetParentSegm(zqClampCoord(c.middle), &row)) return false;
   const zqSegm before = c.AreaAcross();
-  if (!before.Contains(row, 80)) return false;
+  if (!before.Contains(row, kInside)) return false;
 
   const auto inside = [&](int32_t edge) { return before.start < edge && edge < before.end; };
   zqSegm after = before;
@@ -136,6 +137,7 @@ void FaceText(Candidate& c, const Text& nearest) {
 
 /// Whether text lies within its own height of the line, and which.
 bool CanItBeUnderline(const zqRulingPage& page, Candidate& c) {
+  constexpr int32_t kInside = 80;  // percent
   const zqSegm paper = ExtentAcross(page.pageRect, c.horizontal);
   c.SetAreaAcross(std::max<int64_t>(int64_t{c.across.start} - page.maxTextHeight, paper.start),
                   std::min<int64_t>(int64_t{c.across.end} + page.maxTextHeight, paper.end));
@@ -168,7 +170,7 @@ bool CanItBeUnderline(const zqRulingPage& page, Candidate& c) {
   }
   OneDSet rows;
   const bool found = SelectTexts(page, c, firstHit, lastHit, [&](const Text& text) {
-    if (!c.GoesWith(text) || !c.AreaAcross().Contains(text.across, 80)) return false;
+    if (!c.GoesWith(text) || !c.AreaAcross().Contains(text.across, kInside)) return false;
     rows += text.across;
     return true;
   });
@@ -317,8 +319,11 @@ void Mark(const zqRulingPage& page, zqBeam& beam, const Candidate& c) {
 }  // namespace
 
 void MarkUnderlines(zqRulingPage& page) {
+  constexpr int32_t kManyRules = 64;
+  constexpr int32_t kRulesOfGrid = 16;  // each way
   // Among many lines a doubtful one is rather a rule.
-  const bool manyLines = page.horzCount > 64 || (page.horzCount > 16 && page.vertCount > 16);
+  const bool manyLines =
+      page.horzCount > kManyRules || (page.horzCount > kRulesOfGrid && page.vertCount > kRulesOfGrid);
   std::vector<zqBeam*> plain;
   for (zqBeam& beam : BeamsOf(page.beams.get())) {
     if (!beam.disabled && beam.type == zqBeamRuling && beam.horizontal != beam.vertical)

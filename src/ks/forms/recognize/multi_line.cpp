@@ -34,10 +34,11 @@ std::vector<LineField> LineFields(const zqRecFormField& rec) {
 // --- Captions under a line
 
 bool HasCaptionBelow(const zqRecFormField& rec, const LineField& line) {
+  constexpr int32_t kLeastDrop = 50, kMostDrop = 150;  // percent of its size
   if (line.label == nullptr || rec.TextSize(*line.label) == 0) return false;
   const int32_t drop =
       (line.label->m_baseline - line.Line().bottom) * 100 / rec.TextSize(*line.label);  // per cent
-  return drop >= 50 && drop <= 150;
+  return drop >= kLeastDrop && drop <= kMostDrop;
 }
 
 /// Gives each caption the line from its own left edge to the next caption.

@@ -68,8 +68,9 @@ Place FindByClosestObj(const zqRect& field, const Anchors& anchors) {
 }
 
 Place FindByClosestCell(const zqRect& field, const std::vector<zqCSO*>& cells) {
+  constexpr int32_t kInField = 75;  // percent of the cell
   const auto cell =
-      std::ranges::find_if(cells, [&](const zqCSO* c) { return field.Contains(c->m_visRect, 75); });
+      std::ranges::find_if(cells, [&](const zqCSO* c) { return field.Contains(c->m_visRect, kInField); });
   if (cell == cells.end()) return {};
   const Place inside = FindByClosestObj(field, AnchorsBelow(**cell));
   return inside.at != nullptr ? inside : Place{*cell, &zqCSO::Append};

@@ -41,9 +41,10 @@ zqRect PrintedArea(const zqFormField& field) {
 
 /// The first or the last run of a label.
 zqCSO* RunOf(const zqFormObject& label, const std::vector<zqCSO*>& runs, bool first) {
+  constexpr int32_t kInLabel = 65;  // percent
   zqCSO* found = nullptr;
   for (zqCSO* run : runs) {
-    if (label.m_rect.Contains(run->m_visRect, 65) && (found == nullptr || !first)) found = run;
+    if (label.m_rect.Contains(run->m_visRect, kInLabel) && (found == nullptr || !first)) found = run;
   }
   return found;
 }

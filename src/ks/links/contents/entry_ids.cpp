@@ -211,7 +211,8 @@ bool IsIDFormat(const Text& word) {
 }
 
 bool IsRomanIdNumber(const Text& word, bool needFullStop) {
-  return word.length() < 7 && ConsistsOf(AllButLast(word), "IVXivx") &&
+  constexpr int32_t kTooLong = 7;  // characters
+  return word.length() < kTooLong && ConsistsOf(AllButLast(word), "IVXivx") &&
          (!needFullStop || View(word).ends_with('.'));
 }
 

@@ -116,6 +116,7 @@ void MergeInto(zqParagraph& from, zqParagraph& to, bool bySerial) {
 
 /// The entry's share of two paragraphs becomes a third between them.
 void GatherBetween(zqTocPage& page, zqParagraph& first, zqParagraph& second, const zqRect& entryRect) {
+  constexpr int32_t kLikely = 90;  // confidence
   std::vector<zqCSO*> objects;
   for (const zqParagraph* paragraph : {&first, &second}) {
     for (zqCSO* kid = paragraph->FirstKid(); kid != nullptr; kid = kid->Next()) {
@@ -130,7 +131,7 @@ void GatherBetween(zqTocPage& page, zqParagraph& first, zqParagraph& second, con
   second.SetSpaceBefore(0, true);
   second.CalculateBounds(false, zqDefaultShift);
   item->CalculateAspects(true);
-  MarkAsTocItem(page, *item, 90);
+  MarkAsTocItem(page, *item, kLikely);
 }
 
 void ReDoParagraphs(zqTocPage& page, const zqRect& entryRect, const Lines& lines) {
@@ -220,11 +221,12 @@ bool WrapPart(zqTocPage& page, const Cut& cut, zqTextLine*& line, const char* ta
 }
 
 void WrapParts(zqTocPage& page, const zqTocStructure& entry, Lines& lines) {
+  constexpr int32_t kLikely = 90;  // confidence
   const bool wide = page.farEastPage;
   zqTextLine *&first = lines.front(), *&last = lines.back();
   Cut cut = wide ? GetFirstPartOfTextLine(*first, WideTextOf(*first), entry.m_wlabel)
                  : GetFirstPartOfTextLine(*first, NarrowTextOf(*first), entry.m_label);
-  if (!WrapPart(page, cut, first, kTocLabel, 90)) return;
+  if (!WrapPart(page, cut, first, kTocLabel, kLikely)) return;
   cut = wide ? GetPageNumTextLine(*last, WideTextOf(*last), entry.m_wpageText)
              : GetPageNumTextLine(*last, NarrowTextOf(*last), entry.m_pageText);
   if (!WrapPart(page, cut, last, kTocPage, 100)) return;

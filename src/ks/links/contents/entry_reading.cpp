@@ -169,9 +169,11 @@ class Reader {
   }
 
   bool MeansNoPage(const Text& word, int16_t pattern) const {
+    constexpr int32_t kPhoneLength = 8;  // characters
     const size_t k = m_words.size() - 1;
     const zqRect& rect = Row().rect;
-    const bool phone = pattern == zqPatternChapterPage && word.length() >= 8 && IsPhoneNumber(m_words, k);
+    const bool phone =
+        pattern == zqPatternChapterPage && word.length() >= kPhoneLength && IsPhoneNumber(m_words, k);
     if (IsDate(m_words, k) || phone || FollowPunc(word) || !ValidatePageNumber(m_page, m_row, pattern))
       return true;
     const bool year = pattern == zqPatternArabic && ((word.length() > 3 && IsNearBottom(m_page, rect)) ||

@@ -65,6 +65,7 @@ bool zqFindIndexKS::SearchPage(zqCSO& page) {
 template <class T>
 void zqFindIndexKS::AddNumber(zqTextLine& line, const zqTmpStr<T>& word, int32_t position, bool range,
                               const Text& entryText) {
+  constexpr int32_t kUnsure = 10;  // confidence
   constexpr bool wide = std::is_same_v<T, wchar_t>;
   const auto add = [&](int32_t from, int32_t to) {
     zqLink link = NewLink(zqLinkContents, Text(), line.m_visRect);
@@ -75,7 +76,7 @@ void zqFindIndexKS::AddNumber(zqTextLine& line, const zqTmpStr<T>& word, int32_t
     } else {
       link.label = Part(word, from, to);
     }
-    link.confidence = 10;
+    link.confidence = kUnsure;
     link.extraText = entryText;
     link.textLine = &line;
     // The first link of a line takes in the words of the entry.
@@ -152,7 +153,8 @@ void zqFindIndexKS::FilterOutFalseLink(const zqRect& pageRect) {
 }
 
 bool zqFindIndexKS::IsIndexPage(const zqColumnInfo& info, bool farEast) const {
-  int32_t pairs = 0, ordered = 0, rising = 0;  // of links that follow each other in a column
+  constexpr int32_t kShortPage = 10, kHeadRows = 5;  // rows
+  int32_t pairs = 0, ordered = 0, rising = 0;        // of links that follow each other in a column
   for (size_t i = 1; i < m_links.size(); ++i) {
     const zqLink &a = m_links[i - 1], &b = m_links[i];
     const int64_t height = a.rect.Height();
@@ -163,8 +165,9 @@ bool zqFindIndexKS::IsIndexPage(const zqColumnInfo& info, bool farEast) const {
     }
     rising += a.label <= b.label;
   }
-  const int32_t rowsPerLink = info.lineCount <= 10 ? 3 : 2;
-  const bool enough = rowsPerLink * pairs > info.lineCount - 5 || rowsPerLink * rising >= info.lineCount - 1;
+  const int32_t rowsPerLink = info.lineCount <= kShortPage ? 3 : 2;
+  const bool enough =
+      rowsPerLink * pairs > info.lineCount - kHeadRows || rowsPerLink * rising >= info.lineCount - 1;
   return pairs > 0 && enough && 2 * ordered >= pairs &&
          (!farEast || info.columnCount != 0 || info.dotLeaders);
 }

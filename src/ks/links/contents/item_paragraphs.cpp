@@ -66,6 +66,7 @@ enum class Move { kEntries, kLooseLines };
 /// there is nothing to move.
 zqParagraph* SplitParagraph(zqTocPage& page, zqParagraph& paragraph, int32_t y, Move what,
                             zqCSO* after = nullptr) {
+  constexpr int32_t kLikely = 80;  // confidence
   zqRect zone = paragraph.m_visRect;
   zone.top = y;
   std::vector<zqCSO*> objects;
@@ -85,8 +86,8 @@ zqParagraph* SplitParagraph(zqTocPage& page, zqParagraph& paragraph, int32_t y, 
   lower->SetRightMargin(paragraph.m_rightMargin, true);
   lower->SetLeading(paragraph.m_leading, true);
   lower->SetHorzAlign(paragraph.m_horzAlign, true);
-  page.source.SetConfidence(paragraph, 80);
-  MarkAsTocItem(page, *lower, 80);
+  page.source.SetConfidence(paragraph, kLikely);
+  MarkAsTocItem(page, *lower, kLikely);
   return lower;
 }
 
@@ -243,12 +244,13 @@ bool IsItem(const zqParagraph* paragraph) { return paragraph->Type() == zqTextTo
 
 /// Makes an item that is all title.
 bool ConvertToItem(zqTocPage& page, zqParagraph& paragraph) {
+  constexpr int32_t kLikely = 80;  // confidence
   const std::vector<zqTextLine*> lines = LooseLines(paragraph);
   zqContainer* const title = lines.empty() ? nullptr : zqWrap(*lines.front(), kTocTitle);
   if (title == nullptr) return false;
   for (zqTextLine* line : lines) title->Append(line);
   title->CalculateBounds(false, zqDefaultShift);
-  page.source.SetConfidence(*title, 80);
+  page.source.SetConfidence(*title, kLikely);
   paragraph.m_isListItem = true;
   paragraph.SetType(zqTextTocItem, true);
   return true;

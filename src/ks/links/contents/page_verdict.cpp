@@ -116,12 +116,13 @@ Steps CountSteps(const zqTocPage& page) {
 }  // namespace
 
 bool PreCheckPageLayout(zqTocPage& page, bool& arabicNumbers) {
+  constexpr int32_t kFewRows = 10;
   constexpr int32_t kFrontMatter =
       20;  // the last index of a page on which contents are likelier than a table
   const size_t quarter = page.lineMatrix.size() / 4;
   const auto middle = std::span(page.lineMatrix).subspan(quarter, page.lineMatrix.size() - 2 * quarter);
   const RowCounts counts = page.farEastPage ? CountRowsCJK(middle) : CountRows(middle);
-  const int32_t half = page.LineCount() / 2, rowsPerNumber = page.farEastPage && half > 10 ? 4 : 3;
+  const int32_t half = page.LineCount() / 2, rowsPerNumber = page.farEastPage && half > kFewRows ? 4 : 3;
   if (rowsPerNumber * counts.numbered < half) return page.dotLeaders = counts.leaderWithNumber;
   if (zqKS::PageIndex() > kFrontMatter && CheckTableFormat(page)) return false;
   page.dotLeaders = rowsPerNumber * counts.leaders > half;
@@ -153,9 +154,10 @@ bool CheckTOCFormat(zqTocPage& page) {
 }
 
 bool IsTOC(const zqTocPage& page, bool known) {
+  constexpr int32_t kManyLinks = 20, kFewLinks = 10;
   const int32_t links = static_cast<int32_t>(page.links.size()), rows = page.LineCount();
   const int32_t rowsPerLink = page.farEastPage ? 4 : 3;
-  const bool manyColumns = page.dotLeaders && page.columns.size() >= 3 && links >= 20;
+  const bool manyColumns = page.dotLeaders && page.columns.size() >= 3 && links >= kManyLinks;
   if (links * rowsPerLink < rows && !known && !manyColumns) {
     known = page.farEastPage && page.dotLeaders && links * (rowsPerLink + 1) > rows;
     if (!known) return false;
@@ -165,7 +167,7 @@ bool IsTOC(const zqTocPage& page, bool known) {
   if (steps.drops > (page.dotLeaders ? 2 : 0)) return false;
   if (page.columns.size() == 2 && 3 * steps.rises < rows + 3) return false;
   if (page.repeatCount > 2) steps.rises -= page.repeatCount;
-  const int32_t tenths = links < 10 || known ? 5 : 6;
+  const int32_t tenths = links < kFewLinks || known ? 5 : 6;
   return links > 0 && 10 * steps.rises >= tenths * links;
 }
 

@@ -35,6 +35,7 @@ Text ChapterOf(const Entry& entry) { return Part(entry.m_label, 0, entry.m_label
 
 /// Whether a list of its own begins with this entry.
 bool OnSamePage(const Entry& entry) {
+  constexpr int32_t kFewEntries = 5;
   constexpr int32_t kSameMargin = 100;  // units
   constexpr float kSameSize = 0.5f;     // points
   const Entry* const previous = AsEntry(entry.Prev());
@@ -50,7 +51,7 @@ bool OnSamePage(const Entry& entry) {
               std::abs(b->m_fontSize - a->m_fontSize) >= kSameSize;
     if (b->m_page != a->m_page) break;
   }
-  return counted > 5 && uneven <= 3;
+  return counted > kFewEntries && uneven <= 3;
 }
 
 // --- Levels

@@ -17,6 +17,7 @@ namespace {
 /// stretch along the caption's lines.
 std::optional<zqSegm> FindCaptionConnectionCorridor(const zqRegionPage& page, const zqPolygon& figure,
                                                     const zqRect& caption, const zqAxes& axes) {
+  constexpr int32_t kMiddlePart = 50;  // percent
   const zqRect& bounds = figure.BoundRect();
   const zqSegm common = segm::Common(axes.Column(bounds), axes.Column(caption));
   if (RectsOverlap(bounds, caption) || segm::Length(common) <= page.minLineSize) return std::nullopt;
@@ -30,7 +31,7 @@ std::optional<zqSegm> FindCaptionConnectionCorridor(const zqRegionPage& page, co
   }
   zqSegm corridor;
   if (!free.GetMaxSegm(&corridor, true)) return std::nullopt;
-  corridor.Shrink(50);
+  corridor.Shrink(kMiddlePart);
   return corridor;
 }
 

@@ -150,12 +150,13 @@ bool FollowsFigure(const zqRegionPage& page, const zqGraphicElem& figure, const 
 /// The photographer's name, turned along a side of the picture.
 bool RunsAlongFigure(const zqRegionPage& page, const zqGraphicElem& figure, const zqRegCandidate& flow,
                      int32_t maxDistance) {
+  constexpr int32_t kBeside = 90;  // percent of its length
   if (page.pageOrientation != zqOrientUpright || flow.lineBands > 2 || !IsSideways(flow.commonOrientation))
     return false;
   const zqRect& box = flow.complex.BoundRect();
   const int32_t gap =
       figure.DistFromEdgeToRect(flow.commonOrientation == zqOrientCCW ? zqDirLeft : zqDirRight, box);
-  return figure.rect.YProj().Contains(box.YProj(), 90) && gap >= -(page.minLineSize / 4) &&
+  return figure.rect.YProj().Contains(box.YProj(), kBeside) && gap >= -(page.minLineSize / 4) &&
          gap <= maxDistance / 2;
 }
 

@@ -27,6 +27,7 @@ bool IsNextText(const zqRegionPage& page, const zqGraphicElem& figure, const zqR
 /// The figure across columns whose caption the flow is, or null. first is the first such figure.
 zqGraphicElem* FlowLooksLikeCaption(const zqRegionPage& page, const zqRegCandidate& flow,
                                     zqListElement* first) {
+  constexpr int32_t kUnderFigure = 30;  // percent of its width
   const zqAxes axes = AxesOf(page.pageOrientation);
   const zqRect& box = flow.complex.BoundRect();
   int32_t left = page.spanningFigureCount;
@@ -35,7 +36,7 @@ zqGraphicElem* FlowLooksLikeCaption(const zqRegionPage& page, const zqRegCandida
     if (!figure.IsPrincipal() || !figure.spansColumns) continue;
     --left;
     if (figure.grType == zqGrFigure && IsPictureWithRoomForCaption(page, figure) &&
-        IsNextText(page, figure, box) && axes.Column(figure.rect).Contains(axes.Column(box), 30) &&
+        IsNextText(page, figure, box) && axes.Column(figure.rect).Contains(axes.Column(box), kUnderFigure) &&
         !GraphicSeparatesTheseElements(page, figure.rect, box, axes.horizontal, nullptr))
       return &figure;
   }
@@ -44,14 +45,15 @@ zqGraphicElem* FlowLooksLikeCaption(const zqRegionPage& page, const zqRegCandida
 
 /// A caption that runs on under other pictures of the same row makes one figure of them all.
 int32_t CombineFlowWithFigures(zqRegionPage& page, const zqRegCandidate& flow, zqGraphicElem& figure) {
+  constexpr int32_t kMostOfIt = 51, kSameRow = 95, kOverCaption = 20;  // percent
   const zqAxes axes = AxesOf(page.pageOrientation);
   const zqSegm caption = axes.Column(flow.complex.BoundRect());
-  if (axes.Column(figure.rect).Contains(caption, 51)) return MoveFlowTextToFigure(page, flow, figure);
+  if (axes.Column(figure.rect).Contains(caption, kMostOfIt)) return MoveFlowTextToFigure(page, flow, figure);
   for (zqGraphicElem& other : Principals(page)) {
     const zqSegm row = axes.Flow(figure.rect), height = axes.Flow(other.rect);
     if (&other == &figure || (other.grType != zqGrImage && other.grType != zqGrFigure) ||
-        !IsPictureWithRoomForCaption(page, other) || !row.Contains(height, 95) || !height.Contains(row, 95) ||
-        !caption.Contains(axes.Column(other.rect), 20) ||
+        !IsPictureWithRoomForCaption(page, other) || !row.Contains(height, kSameRow) ||
+        !height.Contains(row, kSameRow) || !caption.Contains(axes.Column(other.rect), kOverCaption) ||
         GraphicSeparatesTheseElements(page, other.rect, figure.rect, axes.horizontal, nullptr))
       continue;
     int32_t labels = 0;

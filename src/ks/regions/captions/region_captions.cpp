@@ -36,6 +36,7 @@ bool BeginsWithCaption(const zqRegionPage& page, const zqRegCandidate& region, i
 
 /// The region just after the figure, and as wide, that begins with its caption; or null.
 const zqRegCandidate* FindCaptionHoldingRegion(const zqRegionPage& page, const zqGraphicElem& figure) {
+  constexpr int32_t kSameWidth = 90;  // percent
   const zqAxes axes = AxesOf(page.pageOrientation);
   const zqSegm width = axes.Column(figure.rect), height = axes.Flow(figure.rect);
   const zqSegm window = StretchAfter(page, height, kCaptionReach * page.avgLineSize);
@@ -45,8 +46,8 @@ const zqRegCandidate* FindCaptionHoldingRegion(const zqRegionPage& page, const z
       continue;
     const zqSegm lines = axes.Column(region.complex.BoundRect()),
                  rows = axes.Flow(region.complex.BoundRect());
-    if (segm::Overlap(rows, window) && !segm::Overlap(rows, height) && width.Contains(lines, 90) &&
-        lines.Contains(width, 90) && BeginsWithCaption(page, region, rows.DistFrom(height)))
+    if (segm::Overlap(rows, window) && !segm::Overlap(rows, height) && width.Contains(lines, kSameWidth) &&
+        lines.Contains(width, kSameWidth) && BeginsWithCaption(page, region, rows.DistFrom(height)))
       return &region;
   }
   return nullptr;
@@ -61,6 +62,7 @@ const zqRegCandidate* RegionWithCaptionOf(zqRegionPage& page, zqGraphicElem& fig
 
 /// The only line of the region just after the figure, if it keeps to the figure's width; else -1.
 int32_t FindCaptionLine(const zqRegionPage& page, const zqGraphicElem& figure, const zqRegCandidate& region) {
+  constexpr int32_t kInside = 90;  // percent
   if (region.commonOrientation != page.pageOrientation || region.lineCount < kFewestLines ||
       region.complex.GetNumberOfEntries() != 1)
     return -1;
@@ -79,10 +81,10 @@ int32_t FindCaptionLine(const zqRegionPage& page, const zqGraphicElem& figure, c
   }
   zqTxtLnSelector selector = SelectorFor(region);
   selector.rectToCheck = axes.Rect(lines, after);
-  selector.checkMode = 90;
+  selector.checkMode = kInside;
   const std::vector<int32_t> found = SelectLinesInRect(page, selector);
   if (found.size() != 1) return -1;
-  return axes.Rect(width, after).Contains(page.lines[static_cast<size_t>(found[0])].CombinedFrame(), 90)
+  return axes.Rect(width, after).Contains(page.lines[static_cast<size_t>(found[0])].CombinedFrame(), kInside)
              ? found[0]
              : -1;
 }

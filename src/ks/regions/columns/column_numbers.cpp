@@ -69,10 +69,11 @@ bool LiesBeyond(const zqRect& rect, int32_t place, int32_t orientation) {
 /// Looks for a member of the other column in a gap of this one, which is `width` wide, and acts on it.
 int32_t SeparateColumns(zqRegionPage& page, const std::vector<Member>& members, int32_t column, int32_t other,
                         const zqSegm& width, const zqSegm& gap) {
+  constexpr int32_t kInColumn = 60;  // percent
   const zqAxes axes = AxesOf(page.pageOrientation);
   const auto intruder = std::ranges::find_if(members, [&](const Member& m) {
     return std::max(*m.column, -1) == other && Covers(gap, axes.Flow(m.rect)) &&
-           width.Contains(axes.Column(m.rect), 60);
+           width.Contains(axes.Column(m.rect), kInColumn);
   });
   if (intruder == members.end()) return 0;
   if (other < 0) {
@@ -91,6 +92,7 @@ int32_t SeparateColumns(zqRegionPage& page, const std::vector<Member>& members, 
 
 /// Makes the first correction that there is to make.
 int32_t CorrectOneColumn(zqRegionPage& page, const std::vector<Member>& members) {
+  constexpr int32_t kInGap = 80;  // percent
   const ColumnsContents contents(page, members);
   const auto coreOf = [&](const zqColContent& content) {
     zqRect core = Inflated(content.bounds, -page.minLineSize, -page.minLineSize);
@@ -107,7 +109,7 @@ int32_t CorrectOneColumn(zqRegionPage& page, const std::vector<Member>& members)
         continue;
       for (const zqSegm& extent : foreign.projections) {
         zqSegm gap;
-        if (!own.projections.GetParentGap(Middle(extent), &gap) || !gap.Contains(extent, 80)) continue;
+        if (!own.projections.GetParentGap(Middle(extent), &gap) || !gap.Contains(extent, kInGap)) continue;
         if (const int32_t renumbered = SeparateColumns(page, members, column, other, width, gap))
           return renumbered;
       }
@@ -170,8 +172,9 @@ bool RuleSeparates(const zqRegionPage& page, const zqRect& a, const zqRect& b) {
 
 bool ThirdRegionIn(const zqRegionPage& page, const zqRect& area, const zqRegCandidate& a,
                    const zqRegCandidate& b) {
+  constexpr int32_t kReachesIn = 25;  // percent
   for (const zqRegCandidate& other : zqEnabledCandidates(page.regionList.get())) {
-    if (&other != &a && &other != &b && area.Contains(other.complex.BoundRect(), 25)) return true;
+    if (&other != &a && &other != &b && area.Contains(other.complex.BoundRect(), kReachesIn)) return true;
   }
   return false;
 }

@@ -43,6 +43,7 @@ int32_t EndOfStretch(const std::vector<zqColSepar>& separators, const zqColSepar
 
 /// Gives the figures and tables in a column its number; answers whether there were any.
 bool MarkFiguresAndTablesInsideCol(zqRegionPage& page, const zqRect& column, zqAxes axes, int32_t number) {
+  constexpr int32_t kAlongColumn = 80;  // percent
   const zqSegm width = axes.Column(column), length = axes.Flow(column), text = axes.Column(page.textRect);
   const auto inside = [&](const zqRect& r) {
     return RectsOverlap(r, column) && width.Contains(axes.Column(r), kNearlyInside) &&
@@ -52,7 +53,7 @@ bool MarkFiguresAndTablesInsideCol(zqRegionPage& page, const zqRect& column, zqA
   const auto isBarAtSide = [&](const zqRect& r) {
     constexpr int32_t kAtSide = 4;  // engine units
     const zqSegm own = axes.Column(r);
-    return Length(own) < Length(width) / 3 && axes.Flow(r).Contains(length, 80) &&
+    return Length(own) < Length(width) / 3 && axes.Flow(r).Contains(length, kAlongColumn) &&
            std::min(Length({text.start, own.start}), Length({own.end, text.end})) <= kAtSide;
   };
   bool any = false;
@@ -97,6 +98,7 @@ zqRegCandidate* MakeStretch(zqRegionPage& page, const zqRegCandidate& candidate,
 /// Columns of one size with a rule between each two need no further look.
 void FinalizeHighConfColumns(const zqRegionPage& page, const std::vector<zqRegCandidate*>& regions,
                              int32_t stretches) {
+  constexpr int32_t kSure = 90;  // confidence
   int32_t ruled = 0;
   for (const zqColSepar& s : page.internalSeparators) {
     if (s.IsInner() && !s.rulingLine) return;
@@ -113,7 +115,7 @@ void FinalizeHighConfColumns(const zqRegionPage& page, const std::vector<zqRegCa
     if (most == 0 || zqScaled(most - least, 100, most) > kAlike) return;
   }
   for (zqRegCandidate* region : regions) {
-    region->confidence = 90;
+    region->confidence = kSure;
     region->state = zqRegFinal;
   }
 }

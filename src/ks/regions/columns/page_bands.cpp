@@ -77,14 +77,16 @@ bool PossibleDoublePage(const zqRegionPage& page, bool withSeparators) {
 }
 
 bool CalcSeparatorsEnds(const zqRegionPage& page, zqRect& bounds, zqHistogram& lowConfidence, zqSegm& ends) {
+  constexpr int32_t kBacked = 50;  // percent
+  constexpr int32_t kFewSeparators = 7;
   lowConfidence.Clear();
-  const auto unsure = [](const zqColSepar& s) { return s.positionAdjust < 50; };
+  const auto unsure = [](const zqColSepar& s) { return s.positionAdjust < kBacked; };
   const auto cutShort = [](const zqColSepar& s) { return s.correctedEnds != s.extent; };
   const auto count = std::ssize(page.pageSeparators);
   const auto most = [&](auto test) {
     return std::count_if(page.pageSeparators.begin(), page.pageSeparators.end(), test) > count / 2;
   };
-  if (count > 7 && most(unsure) && most(cutShort)) {
+  if (count > kFewSeparators && most(unsure) && most(cutShort)) {
     for (const zqColSepar& s : page.pageSeparators) {
       if (!unsure(s) || (lowConfidence += s.correctedEnds) == zqStatusOK) continue;
       lowConfidence.Clear();

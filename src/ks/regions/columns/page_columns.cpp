@@ -83,6 +83,7 @@ const Placed* NeighborToJoin(const zqRegionPage& page, const std::vector<Placed>
 /// Whether a region that is not of the neighbour's column stands between the two.
 bool IsBlocked(const zqRegionPage& page, const std::vector<Placed>& all, const Placed& own,
                const Placed& neighbor) {
+  constexpr int32_t kBetween = 60;  // percent
   const zqSegm gap = Between(own.extent, neighbor.extent);
   if (Length(gap) <= int64_t{2} * page.avgLineSize) return false;
   zqRect both = own.bounds;
@@ -91,7 +92,7 @@ bool IsBlocked(const zqRegionPage& page, const std::vector<Placed>& all, const P
   const zqRect between = axes.Rect(axes.Column(both), gap);
   return std::ranges::any_of(all, [&](const Placed& other) {
     return &other != &own && other.region->columnNumb != neighbor.region->columnNumb &&
-           between.Contains(other.bounds, 60);
+           between.Contains(other.bounds, kBetween);
   });
 }
 

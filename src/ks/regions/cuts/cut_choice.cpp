@@ -39,6 +39,7 @@ struct Conflict {
 };
 
 Conflict FindColumnConflict(const Choice& choice) {
+  constexpr int32_t kSlack = 10;  // confidence
   const zqAxes axes = AxesOf(choice.candidate.commonOrientation);
   const zqRect& bounds = choice.candidate.complex.BoundRect();
   const zqSegm height = axes.Flow(bounds), width = axes.Column(bounds);
@@ -46,7 +47,8 @@ Conflict FindColumnConflict(const Choice& choice) {
   Conflict conflict;
   for (const zqColSepar& separator : choice.page.pageSeparators) {
     const zqSegm span = SpanOf(separator);
-    if (separator.confidence < choice.asked - 10 || !segm::Covers(middleHalf, separator.position)) continue;
+    if (separator.confidence < choice.asked - kSlack || !segm::Covers(middleHalf, separator.position))
+      continue;
     if (LengthOf(segm::Common(span, height)) < LengthOf(height) / 4) continue;
     conflict.all.Enclose(span.start);
     conflict.all.Enclose(span.end);
@@ -72,8 +74,9 @@ bool BelongsAtFlowBreak(const txtProjProp& from, const txtProjProp& to, int32_t 
 }
 
 bool SimilarSizes(const txtProjProp& a, const txtProjProp& b) {
+  constexpr int32_t kOtherSize = 20;  // percent
   const auto [smaller, larger] = std::minmax(a.lineSize, b.lineSize);
-  return larger > 1 && zqScaled(larger - smaller, 100, larger) < 20;
+  return larger > 1 && zqScaled(larger - smaller, 100, larger) < kOtherSize;
 }
 
 void AdjustGapConfidenceForColumns(const Choice& choice, const Conflict& conflict) {
@@ -144,6 +147,7 @@ void WeighGapsWithKnownBands(const Choice& choice) {
 /// The priority that the gap before row i must exceed. atEdge: it lies near the head or foot of the page,
 /// where less is needed, unless the candidate is itself a running head or foot.
 int32_t ThresholdAt(const Choice& choice, size_t i, bool atEdge) {
+  constexpr int32_t kMore = 20, kMost = 90;  // priority
   constexpr int32_t kReadily = 35;
   constexpr size_t kRowsOfAPage = 7;
   const Rows& rows = choice.page.yGapProps;
@@ -159,16 +163,18 @@ int32_t ThresholdAt(const Choice& choice, size_t i, bool atEdge) {
   }
   if (!atEdge) return usual;
   if (rows.size() == 2 && LengthOf(rows[i].Gap()) > Times(choice.page.maxLineSize, 2)) return lowered;
-  return inHead || inFoot ? std::min(usual + 20, 90) : std::min(usual, kReadily);
+  return inHead || inFoot ? std::min(usual + kMore, kMost) : std::min(usual, kReadily);
 }
 
 }  // namespace
 
 int32_t SelectYSlicePtFromCandidates(zqRegionPage& page, const zqRegCandidate& candidate, int32_t threshold,
                                      bool useColumns) {
+  constexpr int32_t kUsualThreshold = 50;
   constexpr int32_t kAtEdge = 30;
   InitCutPoints(page, true);
-  const Choice choice{page, candidate, threshold, threshold >= 1 && threshold <= 99 ? threshold : 50,
+  const Choice choice{page, candidate, threshold,
+                      threshold >= 1 && threshold <= 99 ? threshold : kUsualThreshold,
                       page.cso->HasGlyphType(zqGlyphsFarEast)};
   const Conflict conflict =
       useColumns && page.pageSeparators.size() > 1 ? FindColumnConflict(choice) : Conflict();

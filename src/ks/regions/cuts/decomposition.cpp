@@ -55,8 +55,10 @@ bool MayHaveColumns(zqRegionPage& page, const zqRegCandidate& candidate) {
 
 /// The priority that a gap needs: a little less in long text, much more in a short box of one type size.
 int32_t CutThreshold(const zqRegCandidate& candidate, int32_t gaps) {
-  constexpr int32_t kShortBox = 24;  // rows
-  const int32_t threshold = zqRamp(gaps, {20, 45}, {10, 55});
+  constexpr int32_t kLong = 20, kShort = 10;              // gaps
+  constexpr int32_t kInLongText = 45, kInShortText = 55;  // priority
+  constexpr int32_t kShortBox = 24;                       // rows
+  const int32_t threshold = zqRamp(gaps, {kLong, kInLongText}, {kShort, kInShortText});
   const bool plainBox = candidate.origin == zqRegFramed && candidate.lineBands <= kShortBox &&
                         candidate.minFontHeight > zqScaled(candidate.maxFontHeight, 7, 8);
   return plainBox ? (threshold + 100) / 2 : threshold;

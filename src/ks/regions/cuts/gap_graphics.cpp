@@ -34,10 +34,11 @@ bool MayPartRows(const zqBeam& beam) {
 
 /// A rule in a gap that is half as long as the candidate is wide; nearly as long, if it may be an overline.
 bool DividesRows(const zqBeam& beam, const zqRegCandidate& candidate, const zqSegm& width, zqAxes axes) {
+  constexpr int32_t kNearlyAll = 90;  // percent
   if (!candidate.crossGaps.Contains(axes.Flow(beam.rect))) return false;
   const int32_t shared = LengthOf(segm::Common(axes.Column(beam.rect), width));
   const bool overline = beam.type == zqBeamOverText;
-  return shared >= LengthOf(width) / 2 && (!overline || shared >= zqScaled(LengthOf(width), 90, 100));
+  return shared >= LengthOf(width) / 2 && (!overline || shared >= zqScaled(LengthOf(width), kNearlyAll, 100));
 }
 
 /// The places where a rule through the rows is a border or parts columns: the outer twentieths of the

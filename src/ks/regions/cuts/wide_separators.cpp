@@ -155,13 +155,14 @@ bool IsLargeEnough(const zqRegionPage& page, const zqRegCandidate& candidate, co
 /// Records a pair of cuts round each gap that a graphic or table has for itself; tells whether there are any.
 bool FindRegionwideCutPoints(zqRegionPage& page, const zqList* list, const zqRegCandidate& candidate,
                              int32_t typeMask, bool useTables) {
+  constexpr int32_t kInside = 80;  // percent
   const zqRect bounds = candidate.complex.BoundRect();
   OpenGaps gaps(page, candidate);
   if (gaps.Any()) gaps.CloseAlongRules(bounds);
   if (!gaps.Any()) return false;
   InitCutPoints(page, gaps.Axes().horizontal);
   const auto inColumn = [&](const zqRect& rect) {
-    return candidate.columnNumb >= 0 && bounds.Contains(rect, 80);
+    return candidate.columnNumb >= 0 && bounds.Contains(rect, kInside);
   };
 
   zqSegm gap;
@@ -334,12 +335,13 @@ int16_t SeparateAllByRegionwideElems(zqRegionPage& page, zqList* list, int32_t t
 // --- Between columns
 
 bool FindXSlicePts(zqRegionPage& page, const zqRegCandidate& candidate) {
+  constexpr int32_t kWideInLines = 8;
   constexpr int32_t PRIOR_INCREM = 10;
   constexpr int32_t kMostGaps = 4;
   InitCutPoints(page, false);
   // Between a few rows only a very wide gap is a gutter.
   const bool fewRows = candidate.lineBands < zqRegionPage::kMinLinesInColumn;
-  const int32_t wide = Times(candidate.maxThickness, 8);
+  const int32_t wide = Times(candidate.maxThickness, kWideInLines);
   if (candidate.columnNumb >= 0 || (!fewRows && candidate.alongGaps.Count() > kMostGaps)) return false;
   for (int32_t k = 0; k < candidate.alongGaps.Count(); ++k) {
     const int32_t width = LengthOf(candidate.alongGaps.GetSegm(k));

@@ -109,7 +109,10 @@ class BirdsEye {
   }
 
  private:
-  bool InView(const zqRect& rect) const { return m_limit == nullptr || m_limit->Contains(rect, 95); }
+  bool InView(const zqRect& rect) const {
+    constexpr int32_t kInside = 95;  // percent
+    return m_limit == nullptr || m_limit->Contains(rect, kInside);
+  }
 
   /// The rows of the text that no figure has.
   void CollectPageTxtlineInfo() {
@@ -154,13 +157,14 @@ class BirdsEye {
   /// The edge of a band that has this room before it, or after it: it takes in the nearest row when that is a
   /// row of labels, far closer to the band than the other rows are to each other.
   int32_t ExtendFigureYCoord(bool toStart, const zqSegm& room) const {
+    constexpr int32_t kInRoom = 70;  // percent
     const int32_t edge = toStart ? room.end : room.start;
     const txtProjProp *first = nullptr, *last = nullptr, *closest = nullptr;
     int32_t used = 0, leastHeight = INT32_MAX, leastGap = INT32_MAX;
     int64_t heights = 0, gaps = 0;
     for (size_t i = 0; i < m_rows.size() && m_rows[i].start <= room.end; ++i) {
       const txtProjProp& row = m_rows[i];
-      if (!room.Contains(row.Row(), 70)) continue;
+      if (!room.Contains(row.Row(), kInRoom)) continue;
       // Towards the band.
       const int32_t next = i + 1 < m_rows.size() ? std::min(m_rows[i + 1].start, room.end) : room.end;
       const int32_t previous = i > 0 ? std::max(m_rows[i - 1].end, room.start) : room.start;
@@ -273,9 +277,10 @@ class BirdsEye {
   /// Whether this stretch of the band has text that may belong to its figures. Turned text out in the margin,
   /// and longer than they are high, does not.
   bool MergableTextFound(const zqRect& band, const zqSegm& stretch) const {
+    constexpr int32_t kReachesIn = 20, kInBand = 95;  // percent
     zqTxtLnSelector selector;
     selector.rectToCheck = m_axes.Rect(stretch, m_axes.Flow(band));
-    selector.checkMode = 20;
+    selector.checkMode = kReachesIn;
     const std::vector<int32_t> found = SelectLinesInRect(m_page, selector);
     if (found.empty()) return false;
     const zqTxtLn& first = m_page.lines[static_cast<size_t>(found.front())];
@@ -289,7 +294,7 @@ class BirdsEye {
       const zqRect& box = region.complex.BoundRect();
       return RectsOverlap(box, m_page.orientationRects[static_cast<size_t>(m_page.pageOrientation)]) ||
              (m_axes.FlowSize(box) <= m_axes.FlowSize(m_page.pageRect) / 2 &&
-              m_axes.Flow(band).Contains(m_axes.Flow(box), 95));
+              m_axes.Flow(band).Contains(m_axes.Flow(box), kInBand));
     }
     return true;
   }

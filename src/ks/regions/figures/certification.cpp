@@ -33,8 +33,9 @@ bool KeepsItsClass(const zqGraphicElem& element) {
 
 /// A watermark: a single picture under many lines, across the gutter.
 bool IsImageBehindColumns(const zqRegionPage& page, const zqGraphicElem& element) {
+  constexpr int32_t kFewLines = 8;
   return element.grType == zqGrOther && element.csoType == zqTypeImage && element.componentCount == 1 &&
-         element.overlappedLineCount > 8 && element.figureOrigin == zqFigPlain &&
+         element.overlappedLineCount > kFewLines && element.figureOrigin == zqFigPlain &&
          element.headerFooterSide == 0 && element.columnNumber < 0 &&
          RectObstructsSeparators(page, element.rect, page.pageSeparators) > 0;
 }
@@ -116,6 +117,7 @@ bool RejectDifficultFigures(zqRegionPage& page) {
 /// A single thin stroke as wide as the text and many lines high only frames it. Answers whether there was
 /// one.
 bool ConvertWeirdFiguresToArtifacts(zqRegionPage& page) {
+  constexpr int32_t kNearlyAll = 95;  // percent
   if (!IsQuarterTurn(page.pageOrientation) || page.nextColumnNumber <= 0) return false;
   const zqAxes axes = AxesOf(page.pageOrientation);
   bool changed = false;
@@ -127,7 +129,7 @@ bool ConvertWeirdFiguresToArtifacts(zqRegionPage& page) {
     const int64_t pen = zqClampCoord(double{path.m_lineWidth});
     if (!path.m_stroked || pen <= 0 || 2 * pen > page.minLineSize ||
         axes.Flow(element.rect).OverlapSize(axes.Flow(page.textRect)) < 8 * int64_t{page.avgLineSize} ||
-        !axes.Column(element.rect).Contains(axes.Column(page.textRect), 95))
+        !axes.Column(element.rect).Contains(axes.Column(page.textRect), kNearlyAll))
       continue;
     element.grType = zqGrArtifact;
     changed = true;

@@ -178,13 +178,14 @@ void AttachFiguresToColumns(zqRegionPage& page, int32_t typeMask, int32_t& count
 }
 
 bool IsColumnSizeFigure(const zqRegionPage& page, const zqGraphicElem& element, zqRect& columnRect) {
+  constexpr int32_t kInside = 95;  // percent
   constexpr int32_t kFewestComponents = 16;
   if (page.docColumnCount < 2 || !element.IsGrFigure() || element.componentCount < kFewestComponents)
     return false;
   const auto columns = std::span(page.docColumns)
                            .first(std::min(page.docColumns.size(), static_cast<size_t>(page.docColumnCount)));
   const auto column =
-      std::ranges::find_if(columns, [&](const zqRect& rect) { return rect.Contains(element.rect, 95); });
+      std::ranges::find_if(columns, [&](const zqRect& rect) { return rect.Contains(element.rect, kInside); });
   columnRect = column != columns.end() ? *column : zqRect();
   const zqAxes axes = AxesOf(page.pageOrientation);
   if (column == columns.end() ||

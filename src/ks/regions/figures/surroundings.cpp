@@ -10,6 +10,7 @@
 namespace {
 
 bool TextStandsBeside(zqRegionPage& page, const zqRect& rect, const zqAxes& axes) {
+  constexpr int32_t kInside = 40;  // percent
   const zqSegm band = axes.Flow(rect);
   const zqUniformPart* part = GetPagePart(page, page.pageWritingMode, page.pageOrientation);
   if (page.pagePartCount == 1 && part != nullptr && part->crossProjs.Count() > 0 &&
@@ -17,14 +18,15 @@ bool TextStandsBeside(zqRegionPage& page, const zqRect& rect, const zqAxes& axes
     return false;
   return std::ranges::any_of(page.lines, [&](const zqTxtLn& line) {
     const zqRect& place = line.cso->m_visRect;
-    return line.IsTxtLine() && segm::Overlap(axes.Flow(place), band) && !rect.Contains(place, 40);
+    return line.IsTxtLine() && segm::Overlap(axes.Flow(place), band) && !rect.Contains(place, kInside);
   });
 }
 
 bool GraphicsStandBeside(const zqRegionPage& page, const zqRect& rect, const zqAxes& axes) {
+  constexpr int32_t kInside = 95;  // percent
   for (const zqGraphicElem& element : Principals(page)) {
     if (!element.IsArtifact() && segm::Overlap(axes.Flow(element.rect), axes.Flow(rect)) &&
-        !rect.Contains(element.rect, 95))
+        !rect.Contains(element.rect, kInside))
       return true;
   }
   return false;

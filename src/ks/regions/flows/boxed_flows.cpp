@@ -67,7 +67,8 @@ zqFlowCounts CountGraphicSupportedFlows(const zqRegionPage& page, const zqRegCan
 }
 
 void ReinforceGraphicSupportedFlows(zqRegionPage& page) {
+  constexpr int32_t kNearlyARule = 80;  // evidence
   for (txtProjProp& row : page.yGapProps) {
-    if (row.flowBreak == 100) row.graphSeparator = 80;
+    if (row.flowBreak == 100) row.graphSeparator = kNearlyARule;
   }
 }

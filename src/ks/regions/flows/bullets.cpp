@@ -56,7 +56,8 @@ OneDSet ColumnsOf(const zqHistogram& bullets) {
 }
 
 bool FitsColumn(const zqSegm& bullet, const zqSegm& column) {
-  return column.Contains(bullet, 80) && bullet.Contains(column, 80);
+  constexpr int32_t kSameWidth = 80;  // percent
+  return column.Contains(bullet, kSameWidth) && bullet.Contains(column, kSameWidth);
 }
 
 /// The bullets of one column. They make a list when all stand at the same height of their lines.

@@ -113,6 +113,7 @@ class Bystanders {
 
 /// Whether a foreign line begins in the midst of the flow; passes out what comes before that line.
 bool FlowMustBeCut(const Search& search, const zqFlow& flow, zqRect& kept) {
+  constexpr int32_t kReachesIn = 10;  // percent of its height
   constexpr int32_t kSlack = 4;
   enum Side { kAbove, kLeft, kBelow, kRight };
   const auto side = Side((search.candidate.commonWritingMode + search.candidate.commonOrientation) % 4);
@@ -124,7 +125,7 @@ bool FlowMustBeCut(const Search& search, const zqFlow& flow, zqRect& kept) {
     const zqRect frame = line.CombinedFrame();
     const int32_t edge = keepsStart ? zqAxes{level}.Flow(frame).start : zqAxes{level}.Flow(frame).end;
     if (edge <= inside.start || edge >= inside.end) continue;
-    if (!RectsOverlap(frame, flow) || !line.SignificantOverlap(flow, 10)) continue;
+    if (!RectsOverlap(frame, flow) || !line.SignificantOverlap(flow, kReachesIn)) continue;
     kept = BandOf(flow, keepsStart ? zqSegm(extent.start, edge) : zqSegm(edge, extent.end), zqAxes{level});
     return true;
   }
@@ -133,6 +134,7 @@ bool FlowMustBeCut(const Search& search, const zqFlow& flow, zqRect& kept) {
 
 /// Keeps the flow's first lines as long as they lie in the rectangle, and frees the others.
 void RestrictFlow(const Search& search, zqFlow& flow, const zqRect& kept) {
+  constexpr int32_t kInside = 90;  // percent
   const zqFlow whole = flow;
   flow.Clear();
   flow.number = whole.number;
@@ -140,7 +142,7 @@ void RestrictFlow(const Search& search, zqFlow& flow, const zqRect& kept) {
   for (int32_t i = whole.firstLine; i <= whole.lastLine; ++i) {
     zqTxtLn& line = search.Line(i);
     if (!search.Holds(whole, line)) continue;
-    dropping = dropping || !kept.Contains(line.CombinedFrame(), 90);
+    dropping = dropping || !kept.Contains(line.CombinedFrame(), kInside);
     if (dropping) {
       line.flowNumb = -1;
     } else {

@@ -134,8 +134,9 @@ bool RulesFrameFlow(const zqSegm& a, const zqSegm& b, const zqSegm& flow) {
 
 /// Whether the two rules are some among many in both directions, as those of a table or form are.
 bool RulesArePartOfGrid(zqRegionPage& page, const zqRegCandidate& parent, zqSegm shared) {
+  constexpr int32_t kWithoutEnds = 90;  // percent
   constexpr int32_t kFewRules = 4;
-  shared.Shrink(90);
+  shared.Shrink(kWithoutEnds);
   const auto many = [&shared](const zqHistogram& rules) {
     return rules.Count() > 0 && rules.GetMin(&shared) > kFewRules;
   };

@@ -83,11 +83,13 @@ bool RowsOutOfStep(const zqRegionPage& page, const zqRegCandidate& parent, const
 
 int32_t SeparationAt(const zqRegionPage& page, const zqRegCandidate& flow, const zqRegCandidate& parent,
                      const Side& side, bool before) {
+  constexpr int32_t kSameSize = 5, kOtherSize = 40;  // percent
+  constexpr int32_t kLeastScore = 20;
   if (side.size <= 0) return 0;
   const int32_t ownSpread = flow.maxFontHeight - flow.minFontHeight;
   const int32_t percent =
       zqScaled(std::max(0, std::abs(side.size - flow.avgFontHeight) - ownSpread), 100, flow.avgFontHeight);
-  const int32_t bySize = zqRamp(percent, {5, 20}, {40, 100});
+  const int32_t bySize = zqRamp(percent, {kSameSize, kLeastScore}, {kOtherSize, 100});
   const int32_t byGap =
       zqRamp(side.distance, {Times(flow.maxFontHeight, 2), bySize}, {Times(flow.maxFontHeight, 8), 100});
   const int32_t sure = (3 * byGap + bySize) / 4;

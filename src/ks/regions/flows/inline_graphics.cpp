@@ -30,6 +30,7 @@ int32_t GapScore(const zqGraphicElem& element, const zqRegCandidate& candidate, 
 
 /// How well it keeps to one row.
 int32_t RowScore(const zqGraphicElem& element, const zqRegCandidate& candidate, zqAxes axes) {
+  constexpr int32_t kNearlyInRow = 75;  // a score
   const zqSegm own = axes.Flow(element.rect);
   const auto meets = [&own](const zqSegm& row) { return segm::Overlap(row, own); };
   const auto end = candidate.crossProjs.end();
@@ -37,8 +38,8 @@ int32_t RowScore(const zqGraphicElem& element, const zqRegCandidate& candidate, 
                                         [&own](const zqSegm& r) { return r.end <= own.start; });
   if (row == end || !meets(*row) || (row + 1 != end && meets(row[1]))) return 0;
   const int32_t size = LengthOf(own), outside = size - LengthOf(segm::Common(own, *row));
-  if (Times(outside, 4) <= size) return zqRamp(outside, {0, 100}, {size / 4, 75});
-  return zqRamp(outside, {LengthOf(*row) / 2, 75}, {Times(LengthOf(*row), 2), 0});
+  if (Times(outside, 4) <= size) return zqRamp(outside, {0, 100}, {size / 4, kNearlyInRow});
+  return zqRamp(outside, {LengthOf(*row) / 2, kNearlyInRow}, {Times(LengthOf(*row), 2), 0});
 }
 
 int32_t InlineScore(const zqRegionPage& page, const zqGraphicElem& element) {
@@ -76,11 +77,12 @@ const zqRegCandidate* CaptionOfPicture(const zqRegionPage& page, const zqGraphic
 /// nothing between them.
 bool AreTwins(const zqElemIndex& index, const zqGraphicElem& first, const zqGraphicElem& second,
               const zqRegCandidate& caption) {
+  constexpr int32_t kWithinReach = 90;  // percent
   const zqAxes axes = AxesOf(caption.commonOrientation);
   const zqSegm one = axes.Column(first.rect), two = axes.Column(second.rect);
   zqSegm reach = Widened(axes.Column(caption.complex.BoundRect()), Times(caption.avgThickness, 2));
   reach.Enclose(one);
-  if (!axes.Rect(reach, axes.Flow(first.rect)).Contains(second.rect, 90)) return false;
+  if (!axes.Rect(reach, axes.Flow(first.rect)).Contains(second.rect, kWithinReach)) return false;
 
   const auto [lower, higher] =
       std::minmax({LengthOf(axes.Flow(first.rect)), LengthOf(axes.Flow(second.rect))});

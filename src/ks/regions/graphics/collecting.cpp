@@ -20,8 +20,14 @@ namespace {
 bool HasEntries(const zqList* list) { return list != nullptr && list->GetCount() > 0; }
 
 int32_t ComplexityOf(int32_t elements, int64_t rects) {
-  if (elements > 1024 || (elements > 216 && rects > 8192)) return 5;
-  return elements > 64 && rects > 512 ? 3 : 0;
+  constexpr int32_t kVeryMany = 216;             // elements
+  constexpr int32_t kVeryIntricate = 8192;       // rectangles
+  constexpr int32_t kHeavy = 5;                  // complexity
+  constexpr int32_t kMasses = 1024, kMany = 64;  // elements
+  constexpr int32_t kIntricate = 512;            // rectangles
+  constexpr int32_t kMiddling = 3;               // complexity
+  if (elements > kMasses || (elements > kVeryMany && rects > kVeryIntricate)) return kHeavy;
+  return elements > kMany && rects > kIntricate ? kMiddling : 0;
 }
 
 /// A picture with an outline of its own hides the filled shape that was painted in its place.

@@ -201,6 +201,7 @@ int64_t CalcCombinedArea(zqGraphicElem& a, zqGraphicElem& b, bool* exact) {
 }
 
 int16_t SimplifyElemLocation(zqRegionPage& page, zqGraphicElem& element, int32_t* rectCount) {
+  constexpr int32_t kFinestGrain = 16;  // units
   int32_t ignored;
   int32_t& count = rectCount != nullptr ? *rectCount : ignored;
   count = 0;
@@ -215,7 +216,7 @@ int16_t SimplifyElemLocation(zqRegionPage& page, zqGraphicElem& element, int32_t
     Succeeded(page, element.location.Set(element.rect));
   } else if (count > kMostRectsUnsmoothed) {
     if (shape != &element.location) Succeeded(page, element.location.Set(*shape));
-    const int32_t grain = std::max(page.avgLineSize, 16);
+    const int32_t grain = std::max(page.avgLineSize, kFinestGrain);
     Succeeded(page, element.location.Smooth(grain, grain));
   }
   return page.status;

@@ -94,11 +94,12 @@ bool MissesBlock(const zqGraphicElem& block, const zqRect& blockRect, const zqGr
 }
 
 bool CutsConfidentRegion(const zqRegionPage& page, const Pair& pair) {
+  constexpr int32_t kReachesIn = 20, kInside = 90;  // percent
   const zqRect whole = pair.Whole();
   return AnyRegion(page, [&](const zqRegCandidate& region) {
     const zqRect& bounds = region.complex.BoundRect();
-    return region.confidence >= kConfidentRegion && whole.Contains(bounds, 20) &&
-           !pair.ra.Contains(bounds, 90) && !pair.rb.Contains(bounds, 90);
+    return region.confidence >= kConfidentRegion && whole.Contains(bounds, kReachesIn) &&
+           !pair.ra.Contains(bounds, kInside) && !pair.rb.Contains(bounds, kInside);
   });
 }
 
@@ -226,9 +227,10 @@ class Merger {
 }  // namespace
 
 bool RealCaptionAttached(const zqGraphicElem& figure) {
+  constexpr int32_t kMostRects = 64;
   if (figure.grType != zqGrFigure || figure.captionLineCount <= 0) return false;
   const int32_t rects = figure.location.GetNumberOfEntries();
-  return rects < 2 || (rects <= 64 && figure.location.Area() >= figure.location.BoundArea() / 3);
+  return rects < 2 || (rects <= kMostRects && figure.location.Area() >= figure.location.BoundArea() / 3);
 }
 
 int16_t DoFigureMerging(zqRegionPage& page, zqGraphicElem& from, zqGraphicElem& into, int32_t& lineCount) {

@@ -30,12 +30,13 @@ std::vector<zqCSO*> PartsOnPage(const zqRegionPage& page, const zqCSO& figure) {
 
 /// The lines leave region finding for good.
 int16_t AttachTextLinesToCSOFigure(zqRegionPage& page, zqCSO& figure, bool turnedOnly) {
+  constexpr int32_t kReachesIn = 25;  // percent
   const zqRect inside = figure.m_visRect;
   zqRect grown = inside;
   zqObjList<zqCSO> taken;
   for (zqTxtLn& line : page.lines) {
     if (!line.IsFree() || (turnedOnly && line.orientation == page.pageOrientation) ||
-        !inside.Contains(line.cso->m_visRect, 25))
+        !inside.Contains(line.cso->m_visRect, kReachesIn))
       continue;
     line.containerCSO = &figure;
     taken.add(*line.cso);

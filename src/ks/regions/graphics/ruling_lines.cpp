@@ -19,13 +19,14 @@ bool IsPlainAndInForce(const zqBeam& beam) { return !beam.disabled && beam.type 
 
 /// A shape that sits on the ruling line, is fat in its middle and as thin as the line at its ends.
 bool IsArrowOn(const zqBeam& carrier, zqGraphicElem& element, bool horizontal) {
+  constexpr int32_t kFatEnough = 128;  // units
   if (element.location.IsEmpty() || element.GetLocationPtr()->GetNumberOfEntries() < 2) return false;
   const zqRect bounds = element.location.BoundRect();
   const zqSegm own = ExtentAcross(bounds, horizontal), line = ExtentAcross(carrier.rect, horizontal);
   const int64_t thickness = segm::Length(line);
   const bool sitsOnLine = line.IsValInside(segm::Middle(own)) ||
                           std::abs(int64_t{segm::Middle(own)} - segm::Middle(line)) < thickness / 2;
-  if (!sitsOnLine || segm::Length(own) <= std::min(4 * thickness, thickness + 128)) return false;
+  if (!sitsOnLine || segm::Length(own) <= std::min(4 * thickness, thickness + kFatEnough)) return false;
 
   const zqSegm length = ExtentAlong(bounds, horizontal);
   const int32_t quarter = segm::Length(length) / 4;
@@ -113,11 +114,12 @@ int32_t CountGraphicBeams(const zqRegionPage& page) {
 
 int32_t DisableFrameOrthLines(zqRegionPage& page, const zqGraphicElem& frame, const zqGraphicElem& image,
                               bool rolesKnown) {
+  constexpr int32_t kInFrame = 90;  // percent
   if (!rolesKnown) {
     if (IsDiscardedBorder(frame) && IsPicture(image)) return DisableFrameOrthLines(page, frame, image, true);
     return IsDiscardedBorder(image) && IsPicture(frame) ? DisableFrameOrthLines(page, image, frame, true) : 0;
   }
-  if (!frame.rect.Contains(image.rect, 90)) return 0;
+  if (!frame.rect.Contains(image.rect, kInFrame)) return 0;
   // Each of the four sides passes through one of two opposite corners.
   const zqRect& r = frame.rect;
   const int32_t dy = r.Height() / 16, dx = r.Width() / 16;

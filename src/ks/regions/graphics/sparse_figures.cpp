@@ -74,19 +74,22 @@ class SparseSearch {
 
   /// What is large by itself, or lies outside the text, is no part of a sparse figure.
   bool IsBig(const zqGraphicElem& element) const {
+    constexpr int32_t kInText = 90;  // percent
     const int64_t area = AreaOf(element.rect), textArea = AreaOf(m_page.textRect);
     const int32_t kind = element.grType;
     if ((kind == zqGrTextBox || kind == zqGrReserved || kind == zqGrImage) && area >= textArea / 64)
       return true;
-    return (kind == zqGrBackground && area >= textArea / 128) || !m_page.textRect.Contains(element.rect, 90);
+    return (kind == zqGrBackground && area >= textArea / 128) ||
+           !m_page.textRect.Contains(element.rect, kInText);
   }
 
   /// Answers the number of elements.
   int32_t WeightedGraphicsHist(zqHistogram& profile) const {
+    constexpr int32_t kInside = 95;  // percent
     int32_t count = 0;
     for (const zqGraphicElem& element : Principals(m_page)) {
       if (element.IsArtifact() || element.grType == zqGrBox || !element.rect.IsValid() ||
-          !m_area.Contains(element.rect, 95) || IsBig(element))
+          !m_area.Contains(element.rect, kInside) || IsBig(element))
         continue;
       const zqSegm across = ExtentAcross(element.rect, m_horizontal);
       const auto covered = static_cast<int64_t>(element.location.Area());

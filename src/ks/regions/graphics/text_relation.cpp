@@ -165,11 +165,12 @@ class Relation {
   }
 
   bool LiesInside(const zqTxtLn& line, const zqRect& frame, int32_t& share) const {
+    constexpr int32_t kMostRects = 99;
     if (!m_rect.Contains(frame, kTouched, &share) && !StandsInBand(line, frame, m_rect)) return false;
     if (m_polygon != nullptr) return m_polygon->Contains(frame, kTouched, &share);
     // A very intricate shape counts as its rectangle.
     const int32_t rects = m_shape.GetNumberOfEntries();
-    if (rects < 2 || rects > 99) return true;
+    if (rects < 2 || rects > kMostRects) return true;
     share = ShareCovered(m_shape, frame);
     return share > kTouched;
   }
@@ -189,11 +190,12 @@ class Relation {
 
   /// The shape with its holes filled, where it has some that could hold a line; else empty.
   zqComplex FilledShape() const {
+    constexpr int32_t kMostRectsAmongMany = 15, kMostRects = 127;
     if (m_polygon != nullptr || m_overlapped.empty() || !m_element.outline.GetComplex().IsEmpty() ||
         ShorterSide(m_rect) <= m_page.minLineSize)
       return {};
     const int32_t rects = m_shape.GetNumberOfEntries();
-    if (rects <= 3 || rects > (m_page.HasHeavyGraphics() ? 15 : 127)) return {};
+    if (rects <= 3 || rects > (m_page.HasHeavyGraphics() ? kMostRectsAmongMany : kMostRects)) return {};
     zqComplex filled = m_shape;
     filled.Fill(true);
     if (filled.Area() <= m_shape.Area()) return {};

@@ -112,17 +112,20 @@ bool Judge::GapsToBodyText(bool vertical, int32_t& above, int32_t& below) const 
 
 /// Spaced like a line of the text around it, or small print that smaller print follows at once.
 bool Judge::CloseToOtherPGs() const {
+  constexpr int32_t kSlack = 5, kAtOnce = 34;                         // units
+  constexpr int32_t kBodySize = 10, kSmallPrint = 9, kTinyPrint = 5;  // points
   int32_t above = 0, below = 0;
   if (!GapsToBodyText(false, above, below)) return false;
-  if (std::abs(above - below) <= m_lineHeight / 4) return std::min(above, below) <= m_lineHeight - 5;
-  return m_before->m_font.vSize >= 10 && m_record.m_font.vSize <= 9 && m_after->m_font.vSize <= 5 &&
-         below <= 34;
+  if (std::abs(above - below) <= m_lineHeight / 4) return std::min(above, below) <= m_lineHeight - kSlack;
+  return m_before->m_font.vSize >= kBodySize && m_record.m_font.vSize <= kSmallPrint &&
+         m_after->m_font.vSize <= kTinyPrint && below <= kAtOnce;
 }
 
 bool Judge::BelongToOtherPG() const {
+  constexpr int32_t kSlack = 10;  // units
   int32_t above = 0, below = 0;
   return GapsToBodyText(m_record.m_writingMode == zqWriteTbRl, above, below) &&
-         std::abs(above - below) < m_lineHeight && std::max(above, below) < m_lineHeight + 10;
+         std::abs(above - below) < m_lineHeight && std::max(above, below) < m_lineHeight + kSlack;
 }
 
 /// The large beginning of the line that follows.
@@ -193,6 +196,8 @@ bool Judge::StandsOutByFont(Style& style) const {
 
 /// What speaks against a paragraph without a number.
 bool Judge::IsTooWeak(const Style& style) const {
+  constexpr int32_t kFlush = 100, kFullLine = 4000, kIndented = 300, kFarIn = 1000;  // units
+  constexpr int32_t kSmallPrint = 8;                                                 // points
   const bool heavy = style.bold || style.black;
   if (AtMost(-0.1f) && !(heavy && IsAllUpperCase(m_record.m_text)) && !(style.bold && m_lines == 1))
     return true;
@@ -201,11 +206,12 @@ bool Judge::IsTooWeak(const Style& style) const {
   if (!heavy && !style.demi && AtMost(2.0f)) return true;
 
   const int32_t indent = m_rect.left - m_found.minLeft;
-  const bool fullWidth =
-      std::abs(indent) < 100 && std::abs(m_rect.right - m_found.maxRight) < 100 && m_rect.Width() > 4000;
+  const bool fullWidth = std::abs(indent) < kFlush && std::abs(m_rect.right - m_found.maxRight) < kFlush &&
+                         m_rect.Width() > kFullLine;
   const bool italicLead = style.italic && AtMost(4.0f) && m_lines > kMostSmallHeadingLines && fullWidth;
-  const bool smallPrint = style.bold && AtMost(-2.0f) && indent > 300 && m_record.m_font.vSize <= 8;
-  const bool italicAside = style.italic && AtMost(2.5f) && indent > 1000;
+  const bool smallPrint =
+      style.bold && AtMost(-2.0f) && indent > kIndented && m_record.m_font.vSize <= kSmallPrint;
+  const bool italicAside = style.italic && AtMost(2.5f) && indent > kFarIn;
   return italicLead || smallPrint || italicAside;
 }
 

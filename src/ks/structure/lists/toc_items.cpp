@@ -102,12 +102,13 @@ bool ListsMostlyParts(const zqDocSurvey& doc, const Contents& toc) {
 
 /// Every other entry is no entry, but an indented description in italics of the one before it.
 bool ShouldBeOneLayer(const zqListedItems& items) {
+  constexpr int32_t kLeastIndent = 70, kMostIndent = 100;  // units
   size_t count = 0;
   for (size_t i = 1; i < items.size(); ++i) {
     const zqListedItem &title = items[i - 1], &text = items[i];
     const int32_t indent = text.record->m_rect.left - title.record->m_rect.left;
     count += !IsItalicFont(title.Font()) && IsItalicFont(text.Font()) &&
-             title.Font().vSize < text.Font().vSize + 3 && indent > 70 && indent < 100 &&
+             title.Font().vSize < text.Font().vSize + 3 && indent > kLeastIndent && indent < kMostIndent &&
              title.Id().empty() && text.Id().empty() && title.record->m_lineCount == 1 &&
              text.record->m_lineCount == 3;
   }
@@ -116,17 +117,20 @@ bool ShouldBeOneLayer(const zqListedItems& items) {
 
 /// Some ways of setting a table of contents show more indents than it has ranks; wider layers join those.
 void ChooseLayers(const zqDocSurvey& doc, Contents& toc) {
+  constexpr int32_t kManyLayers = 6, kFewEntries = 5;
+  constexpr int32_t kSameCentre = 10;     // units
+  constexpr int32_t kShortContents = 10;  // entries
   constexpr int32_t kExact = 15, kRomanNumbers = 50, kDescriptions = 100, kCentred = 1000;
   GetTOCItemLayers(doc, toc, kExact);
-  if (toc.layers.Count() >= 6 && toc.roman) {
+  if (toc.layers.Count() >= kManyLayers && toc.roman) {
     GetTOCItemLayers(doc, toc, kRomanNumbers);
   } else if (toc.layers.Count() == 2 && !toc.roman && ShouldBeOneLayer(toc.items)) {
     GetTOCItemLayers(doc, toc, kDescriptions);
   }
-  if (toc.layers.Count() == 3 && toc.items.size() <= 5 && CentreBands(toc, 10).Count() == 1 &&
-      ListsMostlyParts(doc, toc))
+  if (toc.layers.Count() == 3 && toc.items.size() <= kFewEntries &&
+      CentreBands(toc, kSameCentre).Count() == 1 && ListsMostlyParts(doc, toc))
     GetTOCItemLayers(doc, toc, kCentred);
-  if (toc.layers.Count() != 1 || toc.items.size() > 10) return;
+  if (toc.layers.Count() != 1 || toc.items.size() > kShortContents) return;
   if (const OneDSet bands = CentreBands(toc, 1); bands.Count() == 1) {
     toc.layers = bands;
     toc.layers += zqSegm(0, bands.End() + kCentred);

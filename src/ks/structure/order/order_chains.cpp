@@ -124,6 +124,7 @@ int32_t zqOrderRegions::StronglyConnectedPair(zqCSO* page, int32_t group, int32_
 }
 
 bool zqOrderRegions::ExtraneousRegion(int32_t i, int32_t j, int32_t group, int32_t& between) const {
+  constexpr int32_t kHolds = 90;  // percent
   const zqOrderElem &a = Elem(i), &b = Elem(j);
   const zqRect both = Enclosing(a.rect, b.rect);
   const bool all = IsAllGroups(group);
@@ -141,7 +142,7 @@ bool zqOrderRegions::ExtraneousRegion(int32_t i, int32_t j, int32_t group, int32
     if (rect.MinOverlap(both) == 0) return false;
     if (columns) return other.column != a.column && other.column != b.column && rect.MinOverlap(gap) > 0;
     const bool inColumns = all && a.zone == zqZoneColumn && b.zone == zqZoneColumn;
-    return !inColumns || (!other.standAlone && !rect.Contains(both, 90));
+    return !inColumns || (!other.standAlone && !rect.Contains(both, kHolds));
   };
   if (between >= 0 && liesBetween(between)) return true;
   for (between = 0; between < ElemCount(); ++between) {

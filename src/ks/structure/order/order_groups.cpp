@@ -70,13 +70,14 @@ int zqOrderRegions::CompareGroupElems(const zqOrderElem& a, const zqOrderElem& b
 
 void zqOrderRegions::FindSideBlocks(zqCSO* page, int32_t& startCount, int32_t& endCount, zqRect& start,
                                     zqRect& end) const {
+  constexpr int32_t kPureWhite = 255;  // gray
   zqObjBag_It<zqCSO> artifacts(*page, zqTypeArtifact);
   while (zqCSO* object = artifacts++) {
     const zqArtType kind = static_cast<zqArtifact*>(object)->m_kind;
     zqCSO* kid = object->FirstKid();
     if (object->NumKids() != 1 || !kid->IsOfType(zqTypeRect) ||
         (kind != zqArtLayout && kind != zqArtBackground) || !static_cast<zqGraphic*>(kid)->m_filled ||
-        !kid->IsVisible() || kid->IsWhite(255, false))
+        !kid->IsVisible() || kid->IsWhite(kPureWhite, false))
       continue;
     const zqRect& block = kid->m_visRect;
     bool atStart = false, atEnd = false;
@@ -183,6 +184,7 @@ int32_t zqOrderRegions::ExtendColumns() {
 }
 
 int32_t zqOrderRegions::ClosestTopElem(const zqRect& rect, const zqOrderElem& element) const {
+  constexpr int32_t kInside = 75;  // percent
   const int64_t top = m_pageFrame.EffectTop(element.rect);
   int64_t nearest = INT16_MAX;
   int32_t found = -1;
@@ -190,7 +192,7 @@ int32_t zqOrderRegions::ClosestTopElem(const zqRect& rect, const zqOrderElem& el
     const zqOrderElem& other = Elem(i);
     if (&other == &element || other.zone != zqZoneColumn || other.column < 0) continue;
     const int64_t distance = top - m_pageFrame.EffectBot(other.rect);
-    if (distance < -2 || distance >= nearest || !rect.Contains(other.rect, 75)) continue;
+    if (distance < -2 || distance >= nearest || !rect.Contains(other.rect, kInside)) continue;
     nearest = distance;
     found = i;
   }

@@ -57,6 +57,7 @@ void zqOrderRegions::ConnectOrderedFactors() {
 }
 
 int zqOrderRegions::CompareFramesCorners(const zqOrderElem& a, const zqOrderElem& b) const {
+  constexpr int32_t kSlack = 8;  // units
   if (a.group != b.group) {
     const auto place = [](int32_t zone) {
       return zone == zqZoneLeading || zone == zqZoneHeader ? zone
@@ -73,7 +74,7 @@ int zqOrderRegions::CompareFramesCorners(const zqOrderElem& a, const zqOrderElem
         return p.OverlapSize(q) > std::min(int64_t{p.end} - p.start, segm::WideLength(q)) / 4;
       };
       const auto isTopLeft = [](const zqRect& p, const zqRect& q) {
-        return p.left < q.left - 8 && p.top < q.top - 8;
+        return p.left < q.left - kSlack && p.top < q.top - kSlack;
       };
       bool contradicted = false;
       if (CountsAsLevel(m_orientation)) {
@@ -95,6 +96,8 @@ void zqOrderRegions::CalcZOrderLevels(zqCSO*) {
 }
 
 zqOrderRegions::Relations zqOrderRegions::MakeRelationList() const {
+  constexpr int32_t kGrazing = 8;  // units
+  constexpr int32_t kMostRects = 256;
   std::unordered_map<const zqCSO*, int32_t> places;
   for (int32_t i = 0; i < ElemCount(); ++i) places[Elem(i).object] = i;
   // The block that an object lies in, at most three levels up.
@@ -114,10 +117,10 @@ zqOrderRegions::Relations zqOrderRegions::MakeRelationList() const {
     const zqOrderElem& lower = Elem(i);
     const zqComplex* area = lower.object->GetComplex(zqPathVisible);
     const auto overlaps = [&](const zqOrderElem& other) {
-      if (lower.rect.MinOverlap(other.rect) <= 8) return false;
+      if (lower.rect.MinOverlap(other.rect) <= kGrazing) return false;
       const zqComplex* otherArea = other.object->GetComplex(zqPathVisible);
       if (area == nullptr || otherArea == nullptr ||
-          (area->GetNumberOfEntries() <= 256 && otherArea->GetNumberOfEntries() <= 256))
+          (area->GetNumberOfEntries() <= kMostRects && otherArea->GetNumberOfEntries() <= kMostRects))
         return true;
       return *area & *otherArea;
     };

@@ -131,7 +131,7 @@ void zqOrderRegions::ReleasePage() {
 void zqOrderRegions::EvaluatePageOrientAndMode(zqCSO* page) {
   Combinations counts{};
   std::array<int32_t, 4> orientations{};
-  std::array<int32_t, 8> modes{};
+  std::array<int32_t, zqWriteBtRl + 1> modes{};
   for (const zqOrderElem& element : m_elements) {
     const int32_t index = CombinationIndex(*element.object);
     if (index < 0) continue;
@@ -176,6 +176,7 @@ bool zqOrderRegions::IsElemDominant(const zqOrderElem& element) const {
 /// A block in another direction belongs to the page's text when it touches a block of it, or stands in line
 /// with one of about its size.
 bool zqOrderRegions::ForceDominantCombination(const zqOrderElem& element) const {
+  constexpr int32_t kInside = 75;  // percent
   const auto along = [this](const zqRect& rect) {
     return CountsAsLevel(m_dominantOrientation) ? rect.XProj() : rect.YProj();
   };
@@ -184,7 +185,7 @@ bool zqOrderRegions::ForceDominantCombination(const zqOrderElem& element) const 
     if (&other == &element || !IsElemDominant(other)) return false;
     if (other.rect.MinOverlap(element.rect) > 0) return true;
     const zqSegm s = along(other.rect);
-    return 4 * (int64_t{s.end} - s.start) > 3 * (int64_t{own.end} - own.start) && s.Contains(own, 75);
+    return 4 * (int64_t{s.end} - s.start) > 3 * (int64_t{own.end} - own.start) && s.Contains(own, kInside);
   });
 }
 

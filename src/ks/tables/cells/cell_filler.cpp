@@ -134,10 +134,13 @@ bool zqCellFiller::FitText(zqCSO& text, const zqRect& cell) {
 }
 
 bool zqCellFiller::MakeFigure(const std::vector<zqCSO*>& drawings, zqTableCell& cell) {
+  constexpr int32_t kLikely = 80;  // confidence
+  constexpr int32_t kManyDrawings = 5;
   zqRect rect;
   for (zqCSO* drawing : drawings) rect.Enclose(VisibleRectOf(*drawing));
   auto made = std::make_unique<zqFigure>();
-  const int32_t confidence = zqRamp(static_cast<int32_t>(drawings.size()), {2, 80}, {5, 100});
+  const int32_t confidence =
+      zqRamp(static_cast<int32_t>(drawings.size()), {2, kLikely}, {kManyDrawings, 100});
   made->SetConfidence(static_cast<uint16_t>(confidence), m_source);
   PlaceContainer(*made, rect);
   zqFigure* figure = zqPlace(std::move(made), cell, &zqCSO::Append);
@@ -146,6 +149,7 @@ bool zqCellFiller::MakeFigure(const std::vector<zqCSO*>& drawings, zqTableCell& 
 }
 
 bool zqCellFiller::FillUpCell(zqTableCell& cell, bool singleCell) {
+  constexpr int32_t kDrawingInside = 75, kWhollyInside = 98;  // percent
   const zqRect rect = VisibleRectOf(cell);
   if (!rect.IsValid()) return true;
   std::vector<zqCSO*> touched;
@@ -158,8 +162,8 @@ bool zqCellFiller::FillUpCell(zqTableCell& cell, bool singleCell) {
   for (zqCSO* object : touched) {
     const zqRect& own = VisibleRectOf(*object);
     if (object->IsOfType(zqAnyDrawing)) {
-      if (rect.Contains(own, 75)) drawings.push_back(object);
-    } else if (singleCell || rect.Contains(own, 98) ||
+      if (rect.Contains(own, kDrawingInside)) drawings.push_back(object);
+    } else if (singleCell || rect.Contains(own, kWhollyInside) ||
                (object->IsOfType(zqTypeTextLine) && FitText(*object, rect))) {
       if (!cell.Append(object)) return false;
     }

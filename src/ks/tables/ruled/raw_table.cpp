@@ -29,6 +29,7 @@ struct Drawings {
 };
 
 void SortDrawings(zqCSO& page, const zqRect& rect, Drawings& drawings) {
+  constexpr int32_t kPartly = 20;  // percent
   zqObjBag_It<zqCSO> walk(page, zqAnyDrawing, zqTypeArtifact);
   while (zqCSO* drawing = walk++) {
     if (!drawing->Parent()->IsOfType(zqTypePage | kTextBlocks | zqTypeFigure)) continue;
@@ -36,7 +37,7 @@ void SortDrawings(zqCSO& page, const zqRect& rect, Drawings& drawings) {
     int32_t share = 0;
     if (rect.Contains(VisibleRectOf(*drawing), kMostlyInside, &share))
       drawings.inside.add(*drawing);
-    else if (share > 20)
+    else if (share > kPartly)
       drawings.partly.add(*drawing);
   }
 }
@@ -98,11 +99,12 @@ void MoveIntoBlock(zqCSO& block, zqTable& table, const zqRect& rect, int32_t sla
 
 /// Sees to the regions and sections from which the table has taken text.
 void MendBlocks(zqCSO& page, zqTable& table, const zqRect& rect, int32_t slack) {
+  constexpr int32_t kInside = 95;  // percent
   bool housed = false;
   for (zqCSO* block = page.FirstKidOfType(kTextBlocks); block;) {
     // Both parts of a block that was cut are looked at again.
     if (!IsEmpty(*block) && SplitAround(*block, rect)) continue;
-    if (!IsEmpty(*block) && !housed && VisibleRectOf(*block).Contains(rect, 95)) {
+    if (!IsEmpty(*block) && !housed && VisibleRectOf(*block).Contains(rect, kInside)) {
       MoveIntoBlock(*block, table, rect, slack);
       housed = true;
       block = page.FirstKidOfType(kTextBlocks);  // the table may have left another one empty
@@ -126,7 +128,8 @@ void DeleteEmptyContainers(zqCSO& parent, const zqTable& table, int32_t levels) 
 }  // namespace
 
 int16_t CreateRawTable(zqCSO* page, const zqRect& area, uint16_t confidence, zqTable** out) {
-  const zqRect rect = area;  // it may be that of an object which goes
+  constexpr int32_t kLeastSlack = 8;  // units
+  const zqRect rect = area;           // it may be that of an object which goes
   if (out) *out = nullptr;
   auto made = std::make_unique<zqTable>();
   made->SetConfidence(confidence, kSource);
@@ -154,7 +157,7 @@ int16_t CreateRawTable(zqCSO* page, const zqRect& area, uint16_t confidence, zqT
     content.add(*object);
     smallest = std::min({smallest, own.Height(), own.Width()});
   }
-  const int32_t slack = content.isEmpty() ? 8 : std::max(smallest, 8);
+  const int32_t slack = content.isEmpty() ? kLeastSlack : std::max(smallest, kLeastSlack);
   if (!content.MoveUnder(&table, true, false)) return zqStatusRefused;
   if (out) *out = &table;
 

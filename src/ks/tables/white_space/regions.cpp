@@ -52,6 +52,7 @@ bool OverlapWithOthers(zqWSTPage& page, const zqRect& rect, std::span<zqCSO* con
 }
 
 bool BeIgnorableFigure(const zqWSTPage& page, zqCSO& object) {
+  constexpr int32_t kPageLong = 50, kHeadRows = 5;  // rows
   OneDSet text, all;
   bool atTop = false;
   for (zqCSO* part : ObjectsUnder(object, zqTypeTextLine | zqAnyDrawing)) {
@@ -62,7 +63,8 @@ bool BeIgnorableFigure(const zqWSTPage& page, zqCSO& object) {
   }
   if (text.Count() == 0) return false;
   // Drawings may join rows only in the head of a page-long table.
-  if (all.Count() < text.Count()) return atTop && all.Count() > 50 && text.Count() < all.Count() + 5;
+  if (all.Count() < text.Count())
+    return atTop && all.Count() > kPageLong && text.Count() < all.Count() + kHeadRows;
   return 2 * all.MinSegmSize() <= 3 * text.MinSegmSize();
 }
 

@@ -48,10 +48,11 @@ bool zqBreakLines::Initialize(zqCSO* page) {
 }
 
 int32_t zqBreakLines::PctDistanceFromEdge(zqTextLine* line, const zqRect& area) {
+  constexpr int32_t kMiddle = 50, kOutermost = 10, kAtEdge = 5;  // percent
   const int64_t extent = line->Block(&area), middle = line->Middle();
-  if (extent < 1) return 50;
+  if (extent < 1) return kMiddle;
   const int64_t percent = std::min(middle - line->Before(&area), line->After(&area) - middle) * 100 / extent;
-  return percent < 10 ? 5 : static_cast<int32_t>(percent);
+  return percent < kOutermost ? kAtEdge : static_cast<int32_t>(percent);
 }
 
 bool zqBreakLines::CheckSubOrSuper(zqTextRun* previous, zqTextRun* current) {

@@ -76,6 +76,7 @@ float zqGetObjSpacing::GetSpacing(const Entry& a, const Entry& b) {
 }
 
 void zqGetObjSpacing::SetSimpleSpacing(std::vector<Entry>& entries) {
+  constexpr int32_t kBeside = 150;  // units
   const Entry* previous = nullptr;
   const zqParagraph* lastParagraph = nullptr;
   for (Entry& entry : entries) {
@@ -109,7 +110,7 @@ void zqGetObjSpacing::SetSimpleSpacing(std::vector<Entry>& entries) {
     const bool paragraphs = before->paragraph != nullptr && entry.paragraph != nullptr;
     float gap = GetSpacing(*before, entry);
     // What begins a quarter of an inch higher stands beside the other one, not below it.
-    if (!(paragraphs && sameArea) && gap < -150) continue;
+    if (!(paragraphs && sameArea) && gap < -kBeside) continue;
     const bool turned =
         object.Orientation(false) == zqOrientOther && before->object->Orientation(false) == zqOrientOther;
     if (turned || (paragraphs && std::fabs(gap) < zqDistTolerance)) gap = 0;

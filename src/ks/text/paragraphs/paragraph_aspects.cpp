@@ -285,6 +285,7 @@ void RegionText::SetLeadings() {
 /// Text alone in its region is centred when its lines share a centre, and that is the centre of the flow.
 /// With nothing beside it to mistake it for, all the room around the text counts for how exact that must be.
 void DecideAlone(Entry e) {
+  constexpr int32_t kTitleSize = 14;  // points
   zqParagraph& p = *e.paragraph;
   if (e.lines == 0 || !p.IsOptionalContentModifiable()) return;
   e.tolerance = std::max(e.tolerance, (e.left + e.right) / 20);
@@ -294,10 +295,23 @@ void DecideAlone(Entry e) {
     SetMargins(p, e.left, e.right);
     return;
   }
-  const bool title = p.IsTitleText(14);
+  const bool title = p.IsTitleText(kTitleSize);
   if (std::fabs(e.offCentre) <= e.tolerance && (title || !e.IsLongJustified()) &&
       !p.IsFormattedText(zqFormatFixed))
     Centre(p);
+}
+
+/// Whether a single line stands over or under the middle of the main text, short of both its sides, and is
+/// set otherwise than its neighbour.
+bool IsCentredOver(zqCSO& page, const zqRect& main, const zqParagraph& line, const zqParagraph* other) {
+  constexpr int32_t kSameIndent = 5;  // units
+  const bool differs = other == nullptr || std::fabs(line.m_indent - other->m_indent) > kSameIndent ||
+                       line.m_horzAlign != other->m_horzAlign || other->m_horzAlign == zqAlignNone;
+  const zqRect* const own = &line.m_visRect;
+  const double height = page.Block(own);
+  const auto apart = [](double a, double b) { return std::fabs(a - b); };
+  return differs && apart(page.Center(own), page.Center(&main)) < height &&
+         apart(page.Start(own), page.Start(&main)) > height && apart(page.End(own), page.End(&main)) > height;
 }
 
 }  // namespace
@@ -372,7 +386,7 @@ bool zqAverageMarginAspects::Process(zqCSO* page) {
   }
   if (!main.IsValid()) return true;
   const double halfLeading = advances > 0 ? leadings / advances / 2 : 0;
-  const double mainStart = page->Start(&main), mainEnd = page->End(&main), mainCentre = page->Center(&main);
+  const double mainStart = page->Start(&main), mainEnd = page->End(&main);
   const double width = page->Inline(&main);
 
   for (size_t i = 0; i < paragraphs.size(); ++i) {
@@ -385,23 +399,16 @@ bool zqAverageMarginAspects::Process(zqCSO* page) {
     };
     if (countLines(p) == 1) {
       SetMargins(p, 0, 0);
-      const double height = page->Block(&p.m_visRect), centre = page->Center(&p.m_visRect);
       const zqParagraph* other = i + 1 < paragraphs.size() ? paragraphs[i + 1]
                                  : i > 0                   ? paragraphs[i - 1]
                                                            : nullptr;
-      const bool differs = other == nullptr || std::fabs(p.m_indent - other->m_indent) > 5 ||
-                           p.m_horzAlign != other->m_horzAlign || other->m_horzAlign == zqAlignNone;
-      if (centre < mainStart) {
-        settle(zqAlignStart);
-        continue;
-      }
-      if (centre > mainEnd && AllowRightJust()) {
-        settle(zqAlignEnd);
-        continue;
-      }
-      if (differs && std::fabs(centre - mainCentre) < height && std::fabs(start - mainStart) > height &&
-          std::fabs(end - mainEnd) > height) {
-        settle(zqAlignCenter);
+      const double centre = page->Center(&p.m_visRect);
+      const zqAlign align = centre < mainStart                     ? zqAlignStart
+                            : centre > mainEnd && AllowRightJust() ? zqAlignEnd
+                            : IsCentredOver(*page, main, p, other) ? zqAlignCenter
+                                                                   : zqAlignNone;
+      if (align != zqAlignNone) {
+        settle(align);
         continue;
       }
     }

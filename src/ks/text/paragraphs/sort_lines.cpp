@@ -79,10 +79,11 @@ bool KanjiMixedAlphabet(zqTextLine& previous, zqTextLine& line) {
 
 /// Two pieces of one line, a little apart.
 bool BeSameBaseLine(zqTextLine& previous, zqTextLine& line) {
+  constexpr int32_t kMostApart = 200;  // units
   LineFont font, other;
   return previous.HasGlyphType(zqGlyphsFarEast) && line.HasGlyphType(zqGlyphsFarEast) &&
          previous.BaseLine(true) == line.BaseLine(true) &&
-         std::abs(int64_t{line.Start()} - line.End(&previous.m_visRect)) <= 200 &&
+         std::abs(int64_t{line.Start()} - line.End(&previous.m_visRect)) <= kMostApart &&
          GetFontInfo(line, true, font) && GetFontInfo(previous, true, other) && font.size == other.size &&
          font.name == other.name;
 }

@@ -146,16 +146,17 @@ bool RunFinder::Continues() {
 }
 
 void RunFinder::Finish(bool hasLabel) {
+  constexpr int32_t kUnaligned = 55, kAligned = 85;  // confidence
   const size_t window = m_seen - m_skipped;
   const bool small = window <= 2 && !hasLabel;
   front.lines = static_cast<int32_t>(small ? m_seen : m_skipped);
   front.isItem = hasLabel && m_skipped > 0;
-  front.confidence = front.isItem || m_align != zqAlignNone ? 100 : 55;
+  front.confidence = front.isItem || m_align != zqAlignNone ? 100 : kUnaligned;
   if (small) return;
   run.lines = static_cast<int32_t>(window);
   run.isItem = hasLabel && m_skipped == 0;
   run.isRun = true;
-  run.confidence = run.isItem ? 100 : 85;
+  run.confidence = run.isItem ? 100 : kAligned;
   run.align = m_align;
   if (m_align == zqAlignJustify || m_align == zqAlignStart) run.indent = m_indent;
 }

@@ -48,13 +48,14 @@ Variation GetVariation(const OneDSet& set) {
 
 /// With ruby, rows are unequally thick and stand unequally far apart.
 bool MayHoldRuby(const OneDSet& bands, const Variation& rows) {
+  constexpr int32_t kEven = 9;  // units
   if (rows.meanDeviation == 1 || (rows.meanDeviation == 0 && 2 * rows.maxDeviation <= rows.meanLength))
     return false;
   OneDSet gaps;
   bands.GetAllGaps(&gaps);
   if (gaps.Count() != 1) return GetVariation(gaps).meanDeviation >= 2;
   const zqSegm first = bands.GetFirstSegm();
-  return rows.meanDeviation > 9 || gaps.SumLength() <= segm::WideLength(first);
+  return rows.meanDeviation > kEven || gaps.SumLength() <= segm::WideLength(first);
 }
 
 /// Whether the middle of a ruby lies along its base, give or take a unit.
@@ -65,21 +66,24 @@ bool MiddleMeets(const zqSegm& ruby, const zqSegm& base) {
 
 /// Close above a line of about twice its height, into which it reaches by less than a third.
 bool StandsOver(const zqRect& ruby, const zqRect& base) {
+  constexpr int32_t kSlack = 8;  // units
   const int64_t height = ruby.Height(), gap = int64_t{base.top} - ruby.bottom;
   return ruby.top < base.top && height <= kTallestRuby && gap <= height + 2 &&
-         base.Height() > 2 * height - 8 && base.left < ruby.right &&
+         base.Height() > 2 * height - kSlack && base.left < ruby.right &&
          base.right > (int64_t{ruby.left} + ruby.right) / 2 &&
          (gap > 0 || (MiddleMeets(ruby.XProj(), base.XProj()) && -3 * gap < height));
 }
 
 /// The same to the right of a vertical line.
 bool StandsBeside(const zqRect& ruby, const zqRect& base) {
+  constexpr int32_t kGapSlack = 20, kWidthSlack = 5;  // units
   const int64_t width = ruby.Width(), gap = int64_t{ruby.left} - base.right;
-  const bool close =
-      (width <= kWidestRuby && gap < width) ||
-      (width <= kWidestDistantRuby && gap < int64_t{base.Width()} + 20 && ruby.Height() < base.Height());
-  return ruby.right > base.left && close && base.Width() > 2 * width - 5 && ruby.top < base.bottom &&
-         ruby.bottom > base.top && MiddleMeets(ruby.YProj(), base.YProj()) && -3 * gap < width;
+  const bool close = (width <= kWidestRuby && gap < width) ||
+                     (width <= kWidestDistantRuby && gap < int64_t{base.Width()} + kGapSlack &&
+                      ruby.Height() < base.Height());
+  return ruby.right > base.left && close && base.Width() > 2 * width - kWidthSlack &&
+         ruby.top < base.bottom && ruby.bottom > base.top && MiddleMeets(ruby.YProj(), base.YProj()) &&
+         -3 * gap < width;
 }
 
 /// The line of the next row that this one is the ruby of; null when it is none.

@@ -128,13 +128,14 @@ bool zqSaveRubyWarichu::IsWhole(const zqRubyWarichuStruct& note) const {
 }
 
 void zqSaveRubyWarichu::CombineWarichus(const std::vector<zqRubyWarichuStruct*>& notes) const {
+  constexpr int32_t kSlack = 20;  // units
   const auto goesOn = [this](const zqRubyWarichuStruct& note, const zqRubyWarichuStruct& next) {
     if (note.closingRun != 0 || next.openingRun != 0 || !IsWhole(next)) return false;
     const zqRect &last = FindRun(note.runs.back())->m_visRect, &first = FindRun(next.runs.front())->m_visRect;
     const int64_t gap = int64_t{first.top} - last.bottom;
     return int64_t{m_pageRect.right} - last.right <= kMargin &&
            int64_t{first.left} - m_pageRect.left <= kMargin && gap > 0 &&
-           gap <= 2 * int64_t{first.Height()} + 20;
+           gap <= 2 * int64_t{first.Height()} + kSlack;
   };
   for (auto at = notes.begin(); at != notes.end();) {
     zqRubyWarichuStruct& note = **at++;

@@ -66,6 +66,7 @@ bool Measure(zqCSO& line, Piece& piece, Letter& last, std::vector<int32_t>& gaps
 /// Gaps from here on separate words. The share of narrower gaps rises with the letters' own and stands still
 /// where there are none; the first such level above 59 per cent parts letters from words.
 int32_t WordGap(const std::vector<int32_t>& gaps) {
+  constexpr int32_t kMostGaps = 59;  // percent
   const auto [least, most] = std::minmax_element(gaps.begin() + 1, gaps.end());
   const int32_t min = std::max(*least, 0), max = *most;
   if (int64_t{max} - 1 < int64_t{min} + 1) return zqClampCoord(int64_t{max} + 2);
@@ -76,7 +77,7 @@ int32_t WordGap(const std::vector<int32_t>& gaps) {
     return 4 * (25 * below / static_cast<std::ptrdiff_t>(sorted.size()));
   };
   const auto level = [&](int64_t limit) {
-    return limit > min && limit < max && share(limit) > 59 && share(limit) == share(limit - 1);
+    return limit > min && limit < max && share(limit) > kMostGaps && share(limit) == share(limit - 1);
   };
   // The share changes only right above a gap, so it first stands still one further on.
   if (level(int64_t{min} + 1)) return min + 1;

@@ -19,6 +19,7 @@ constexpr int32_t kFairAgreement = 50;  // percent
 
 /// Whether all text on one side of a separator was written before all text on the other.
 bool SidesWrittenInTurn(const zqRegionPage& page, const zqColSepar& separator, const zqRect& area) {
+  constexpr int32_t kOnItsSide = 95;  // percent of a line
   struct Serials {
     uint32_t first = 0, last = 0;
   };
@@ -26,7 +27,7 @@ bool SidesWrittenInTurn(const zqRegionPage& page, const zqColSepar& separator, c
   const auto written = [&](const zqSegm& side, Serials& serials) {
     zqTxtLnSelector selector;
     selector.rectToCheck = axes.Rect(side, Common(axes.Flow(area), separator.extent));
-    selector.checkMode = 95;
+    selector.checkMode = kOnItsSide;
     int32_t first, last;
     if (!selector.rectToCheck.IsValid() || CountSelectedTxtLines(page, selector, nullptr, &first, &last) == 0)
       return false;
@@ -43,6 +44,7 @@ bool SidesWrittenInTurn(const zqRegionPage& page, const zqColSepar& separator, c
 /// How far to follow flows that confirm only some separators: far when the columns between these alone are
 /// more even than all columns.
 int32_t EvaluateFlowSyncedSeparators(const Separators& separators, const zqRect& area) {
+  constexpr int32_t kUneven = 30, kEven = 50, kLeastBacking = 10;  // percent
   const zqColumnWidths columns = CalcColumnWidths(separators, area);
   int32_t narrowestGroup = columns.sumWidth, widestGroup = 0, group = 0;
   for (size_t i = 0; i < columns.widths.size(); ++i) {
@@ -61,7 +63,8 @@ int32_t EvaluateFlowSyncedSeparators(const Separators& separators, const zqRect&
   const int32_t ofColumns = evenness(columns.minWidth, columns.maxWidth);
   const int32_t ofGroups = evenness(narrowestGroup, widestGroup);
   if (ofColumns == 0 || ofGroups == 0) return 0;
-  return ofGroups < 30 || ofColumns > 50 ? ofGroups / 2 : std::max(10, (ofGroups - ofColumns) / 2);
+  return ofGroups < kUneven || ofColumns > kEven ? ofGroups / 2
+                                                 : std::max(kLeastBacking, (ofGroups - ofColumns) / 2);
 }
 
 void AskFlows(const zqRegionPage& page, Separators& separators, const zqRegCandidate* candidate,
@@ -145,6 +148,7 @@ bool IsStrongAndCrossed(const zqColSepar& s) {
 
 /// Finds the longest stretch of each strong separator in which no line crosses its middle.
 void CalcSeparatorsCorrectedEnds(const zqRegionPage& page, Separators& separators) {
+  constexpr int32_t kCrosses = 10;  // percent of its height
   for (zqColSepar& s : separators) {
     if (s.valley == 0 && !s.endsCorrected) {
       s.endsCorrected = true;
@@ -156,7 +160,7 @@ void CalcSeparatorsCorrectedEnds(const zqRegionPage& page, Separators& separator
     const zqRect core = axes.Rect({s.position.start + quarter, s.position.end - quarter}, s.extent);
     OneDSet crossing;
     for (const zqTxtLn& line : page.lines) {
-      if (line.SignificantOverlap(core, 10)) crossing += axes.Flow(line.CombinedFrame());
+      if (line.SignificantOverlap(core, kCrosses)) crossing += axes.Flow(line.CombinedFrame());
     }
     OneDSet free(s.extent);
     free -= crossing;

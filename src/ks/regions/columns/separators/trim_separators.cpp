@@ -128,6 +128,7 @@ bool MeetsSeparator(const zqGraphicElem& element, const zqRegCandidate& candidat
 
 /// Whether an element that meets a separator really lies across it.
 bool LiesAcross(const zqGraphicElem& element, const zqRegCandidate& candidate, const zqColSepar& s) {
+  constexpr int32_t kMostRects = 256;
   const zqRect& bounds = candidate.complex.BoundRect();
   const int64_t line = candidate.minThickness, width = Length(s.position);
   const zqSegm breadth = zqAxes{s.vertical}.Column(element.rect);
@@ -137,8 +138,8 @@ bool LiesAcross(const zqGraphicElem& element, const zqRegCandidate& candidate, c
   if (overhang < 0 && (width > 16 * line || breadth.OverlapSize(s.position) <= 3 * width / 4)) return false;
 
   // A scatter of strokes must cover about as much of the candidate as one of its lines does.
-  const bool scattered =
-      element.componentCount - element.crossedLineCount > 4 && element.location.GetNumberOfEntries() < 256;
+  const bool scattered = element.componentCount - element.crossedLineCount > 4 &&
+                         element.location.GetNumberOfEntries() < kMostRects;
   const int32_t percent = candidate.lineCount > 8 ? 100 / candidate.lineCount + 1 : 5;
   if (scattered && !element.location.Contains(bounds, percent)) return false;
 

@@ -89,11 +89,12 @@ struct BlockProperties {
 };
 
 void FindTextOnBlock(const zqRegionPage& page, zqGraphicElem& box, BlockProperties& found) {
+  constexpr int32_t kReachesIn = 10;  // percent of its height
   const zqComplex& shape = *box.GetLocationPtr();
   for (int32_t i : LinesNear(page, box.rect)) {
     const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
     const zqRect& place = line.cso->m_visRect;
-    if (!line.IsFree() || !line.IsTxtLine() || !line.SignificantOverlap(shape.BoundRect(), 10) ||
+    if (!line.IsFree() || !line.IsTxtLine() || !line.SignificantOverlap(shape.BoundRect(), kReachesIn) ||
         line.cso->SerialNumberCompare(*box.cso) < 0 || !RectsOverlap(place, box.rect) || !(shape & place))
       continue;
     if (found.firstLine == nullptr) found.firstLine = &line;
@@ -102,6 +103,7 @@ void FindTextOnBlock(const zqRegionPage& page, zqGraphicElem& box, BlockProperti
 }
 
 void FindGraphicsOnBlock(const zqElemIndex& index, zqGraphicElem& box, BlockProperties& found) {
+  constexpr int32_t kReachesIn = 10;  // percent of its height
   const zqComplex& shape = *box.GetLocationPtr();
   zqComplex covered;  // only until it is enough
   zqRect coveredBounds;
@@ -124,7 +126,7 @@ void FindGraphicsOnBlock(const zqElemIndex& index, zqGraphicElem& box, BlockProp
     if (found.firstLine != nullptr && (common & found.firstLine->cso->m_visRect)) lineCovered = true;
   }
   found.textInOverlap =
-      found.obstructed && lineCovered && found.firstLine->SignificantOverlap(coveredBounds, 10);
+      found.obstructed && lineCovered && found.firstLine->SignificantOverlap(coveredBounds, kReachesIn);
 }
 
 BlockProperties BkgrBlockProperties(const zqRegionPage& page, const zqElemIndex& index, zqGraphicElem& box) {
@@ -183,6 +185,7 @@ void ClassifyTextBox(zqRegionPage& page, const zqElemIndex& index, zqGraphicElem
 }  // namespace
 
 int16_t ProcessGrBlocks(zqRegionPage& page) {
+  constexpr int32_t kWholePage = 99;  // percent
   if (RemoveUnderlyingWhiteBlocks(page) != zqStatusOK) return page.status;
   zqElemIndex index(page);
   if (!CombineAdjacentBlocks(page, index)) return page.status;
@@ -191,7 +194,7 @@ int16_t ProcessGrBlocks(zqRegionPage& page) {
     if (poll.Cancelled() || page.status != zqStatusOK) break;
     if (element.grType == zqGrTextBox) {
       ClassifyTextBox(page, index, element);
-    } else if (element.grType == zqGrOther && element.rect.Contains(page.pageRect, 99)) {
+    } else if (element.grType == zqGrOther && element.rect.Contains(page.pageRect, kWholePage)) {
       element.grType = zqGrArtifact;
     }
   }
@@ -199,6 +202,7 @@ int16_t ProcessGrBlocks(zqRegionPage& page) {
 }
 
 int16_t AddFramesToGrBlocks(zqRegionPage& page, int32_t& count) {
+  constexpr int32_t kTight = 95;  // percent
   count = 0;
   for (zqGraphicElem& box : Principals(page)) {
     if (box.grType != zqGrTextBox || box.GetLocationPtr()->GetNumberOfEntries() != 1) continue;
@@ -206,7 +210,7 @@ int16_t AddFramesToGrBlocks(zqRegionPage& page, int32_t& count) {
     for (zqGraphicElem& border : Principals(page)) {
       if (border.grType != zqGrOther || border.csoType != zqTypeRect || border.componentCount != 1 ||
           !border.stroked || border.filled || border.enclosedLineCount <= 0 ||
-          !border.rect.Contains(box.rect, 100) || !box.rect.Contains(border.rect, 95))
+          !border.rect.Contains(box.rect, 100) || !box.rect.Contains(border.rect, kTight))
         continue;
       if (MergeGrElems(page, border, box) != zqStatusOK) return page.status;
       ++count;

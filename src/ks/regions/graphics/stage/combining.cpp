@@ -25,6 +25,8 @@ bool OneHoldsOther(const zqRect& a, const zqRect& b, int32_t percent) {
 
 /// Whether the shapes overlap, not just their rectangles, and by more than a trifle.
 bool IsGraphicOverlapReal(zqGraphicElem& a, zqGraphicElem& b, bool loose) {
+  constexpr int32_t kManyRects = 64, kManyParts = 15, kFewRects = 8;
+  constexpr int32_t kInside = 95;  // percent
   const zqComplex &first = *a.GetLocationPtr(), &second = *b.GetLocationPtr();
   const zqRect firstBounds = first.BoundRect(), secondBounds = second.BoundRect();
   if (!RectsOverlap(firstBounds, secondBounds)) return false;
@@ -33,10 +35,10 @@ bool IsGraphicOverlapReal(zqGraphicElem& a, zqGraphicElem& b, bool loose) {
     return false;
   // Intricate shapes are judged by their bounds.
   const int32_t firstRects = first.GetNumberOfEntries(), secondRects = second.GetNumberOfEntries();
-  if (loose && firstRects + secondRects > 64 && a.componentCount + b.componentCount > 15 &&
-      OneHoldsOther(firstBounds, secondBounds, 95))
+  if (loose && firstRects + secondRects > kManyRects && a.componentCount + b.componentCount > kManyParts &&
+      OneHoldsOther(firstBounds, secondBounds, kInside))
     return true;
-  if (firstRects > 8 && secondRects > 8) return OneHoldsOther(firstBounds, secondBounds, 100);
+  if (firstRects > kFewRects && secondRects > kFewRects) return OneHoldsOther(firstBounds, secondBounds, 100);
   return first.Area() >= second.Area() ? first.Contains(second, 4) : second.Contains(first, 4);
 }
 
@@ -55,11 +57,12 @@ bool WrapsRoundPicture(const zqRegionPage& page, zqGraphicElem& a, zqGraphicElem
 
 /// What is drawn on a picture or a box, or tight round a picture.
 bool Carries(const zqGraphicElem& ground, const zqGraphicElem& other) {
+  constexpr int32_t kOnIt = 90;  // percent
   if (ground.grType != zqGrImage && ground.grType != zqGrTextBox) return false;
   if (ground.rect.Contains(other.rect, 100)) return true;
   return ground.grType == zqGrImage && other.grType == zqGrOther && other.componentCount == 1 &&
          other.csoType == zqTypeRect && IsStroked(other.cso) && other.rect.Contains(ground.rect, 100) &&
-         ground.rect.Contains(other.rect, 90);
+         ground.rect.Contains(other.rect, kOnIt);
 }
 
 bool MergableGraphTypes(const zqRegionPage& page, zqGraphicElem& a, zqGraphicElem& b, bool realOverlap) {
@@ -154,11 +157,12 @@ class Combiner {
   }
 
   bool BelongTogether(zqGraphicElem& first, const Size& size, zqGraphicElem& second) {
+    constexpr int32_t kFewRects = 16;
     const bool overlap = RectsOverlap(first.rect, second.rect);
     if (m_page.graphicsComplexity > 2) {
       if (!overlap) return false;
       // Small intricate shapes, such as letters drawn as paths, are not worth a closer look.
-      if (size.small && IsSmall(second) && size.rects + RectCountOf(second) > 16) return true;
+      if (size.small && IsSmall(second) && size.rects + RectCountOf(second) > kFewRects) return true;
     }
     if (!overlap && !first.GetLocationPtr()->Adjacent(*second.GetLocationPtr(), true)) return false;
     const bool real = overlap && IsGraphicOverlapReal(first, second, m_loose);
@@ -169,8 +173,9 @@ class Combiner {
   }
 
   bool AreIntricateWithoutText(zqGraphicElem& a, zqGraphicElem& b) const {
+    constexpr int32_t kFewRects = 32;
     if (m_page.graphicsComplexity < 3 || m_page.graphicsComplexity > 4 ||
-        RectCountOf(a) + RectCountOf(b) <= 32)
+        RectCountOf(a) + RectCountOf(b) <= kFewRects)
       return false;
     return a.overlappedLineCount == 0 || b.overlappedLineCount == 0 ||
            (a.crossedLineCount + b.crossedLineCount <= 1 &&

@@ -26,8 +26,9 @@ std::vector<zqSegm> CrowdedBands(const zqHistogram& elements) {
 }
 
 int16_t ProcessDenseFigureCandidate(zqRegionPage& page, const zqRect& place) {
+  constexpr int32_t kTouches = 5;  // percent of a line
   if (RectsOverlap(place, page.textRect) &&
-      CountLinesInRect(page, Inflated(place, page.minLineSize / 2), 5) > 0)
+      CountLinesInRect(page, Inflated(place, page.minLineSize / 2), kTouches) > 0)
     return page.status;
   std::vector<zqGraphicElem*> inside;
   for (zqGraphicElem& element : Principals(page)) {

@@ -124,6 +124,7 @@ bool zqRowBlocks::EndsBeforeFittingRow(const Step& step) const {
 /// A row that does not fit stays all the same, unless the next one or a wide gap says that it begins
 /// something.
 bool zqRowBlocks::EndsBeforeOtherRow(const Step& step) const {
+  constexpr int32_t kSlack = 5;  // units
   const auto& [block, first, row, above, below, setOff, sameForm] = step;
   const OneDSet &cells = m_cells[row], &next = m_cells[row + 1];
   const bool nextLeaves = Crosses(next, block);
@@ -131,7 +132,7 @@ bool zqRowBlocks::EndsBeforeOtherRow(const Step& step) const {
     if (next.Count() > 1 ? NewColumnsBegin(step) : PlainTextBegins(step)) return true;
   } else {
     if (nextLeaves &&
-        ((above > 2 * m_line && above > 2 * below) || (above > 3 * m_line && below > 2 * m_line - 5)))
+        ((above > 2 * m_line && above > 2 * below) || (above > 3 * m_line && below > 2 * m_line - kSlack)))
       return true;
     if (Crosses(cells, block) && !Aligns(next, block, m_line) && IsStopLine(next)) return true;
   }
@@ -223,7 +224,8 @@ bool zqRowBlocks::CheckForward(int32_t row, bool withLineUp) const {
 
 /// Whether the row beyond aligns with a row and not with the block, and that row has other columns.
 bool zqRowBlocks::SidesWithRow(const OneDSet& block, int32_t row, int32_t beyond, zqRowBlock dashRows) const {
-  const int32_t tolerance = m_line + 20;
+  constexpr int32_t kSlack = 20;  // units
+  const int32_t tolerance = m_line + kSlack;
   return !Aligns(m_cells[beyond], block, tolerance) && Aligns(m_cells[beyond], m_cells[row], tolerance) &&
          !BeDashOnlyColumn(block, m_cells[row], dashRows) && m_cells[row].Count() != block.Count();
 }

@@ -33,7 +33,10 @@ struct PartialTable {
   zqRect area = place;  ///< where column separators go
   zqRect header = {};   ///< a ruled head over a body of white space, if there is one
 
-  bool InHeader(const zqRect& rect) const { return header.IsValid() && header.Contains(rect, 95); }
+  bool InHeader(const zqRect& rect) const {
+    constexpr int32_t kInside = 95;  // percent
+    return header.IsValid() && header.Contains(rect, kInside);
+  }
 };
 
 // --- Columns
@@ -84,6 +87,7 @@ void AddVerticalBeams(PartialTable& table, const OneDSet& gaps) {
 
 /// Whether the cells below the head hold one line each: in the first column alone, or in nearly all.
 bool BeSingleLineColumns(const PartialTable& table) {
+  constexpr int32_t kManyColumns = 7;
   const int32_t rows = table.grid.GetNumbOfRows(), columns = table.grid.GetNumbOfCols();
   if (columns <= 2) return false;
   int32_t plainColumns = 0, lastPlain = -1;
@@ -99,7 +103,7 @@ bool BeSingleLineColumns(const PartialTable& table) {
       single += own.Count() == 1;
     }
     const int32_t lacking = rows - 1 - lines.Count() - empty;
-    if (lacking == 0 || lacking == 1 || (rows <= single + empty + 3 && columns < 7)) {
+    if (lacking == 0 || lacking == 1 || (rows <= single + empty + 3 && columns < kManyColumns)) {
       ++plainColumns;
       lastPlain = column;
     }
@@ -123,7 +127,8 @@ bool BeTextColumns(const PartialTable& table) {
 
 /// A table of a few wide columns that doubles its rules has drawn all that it wants.
 bool DoubleHorzOthogonalLines(const PartialTable& table, const OneDSet& columns) {
-  return columns.Count() <= 5 && 5 * columns.MaxSegmSize() > table.page.pageRect.Width() &&
+  constexpr int32_t kFewColumns = 5;
+  return columns.Count() <= kFewColumns && 5 * columns.MaxSegmSize() > table.page.pageRect.Width() &&
          std::ranges::any_of(Gaps(table.text.ySegs), [&](const zqSegm& gap) {
            return Holds(table.area.YProj(), gap) && table.page.rules.RuleRowGap(gap, 2);
          });
@@ -149,7 +154,8 @@ zqRect ContainsLinedHeader(const zqTblPrototype& grid) {
 
 /// For a long table whose rows "Find Frames" has read from the text.
 void FindLinedHeader(PartialTable& table, const BeamCount& built) {
-  if (!table.grid.IsValid(true, true) || table.grid.confidence < 90) return;
+  constexpr int32_t kSure = 90;  // confidence
+  if (!table.grid.IsValid(true, true) || table.grid.confidence < kSure) return;
   if (built.vertical <= 7 && built.horizontal <= 3) return;
   const BeamCount white(zqBeamVirtual, table.area), drawn(zqBeamRuling, table.area);
   if (drawn.vertical > 8 && drawn.horizontal >= 4 && white.vertical == 0)
@@ -159,6 +165,7 @@ void FindLinedHeader(PartialTable& table, const BeamCount& built) {
 // --- Rows
 
 bool HasSuperscripts(zqTextLine& line) {
+  constexpr int32_t kRaised = 5;        // units
   constexpr float kMuchSmaller = 2.2f;  // points
   zqTextRun* before = nullptr;
   for (zqCSO* object : ObjectsUnder(line, zqTypeTextRun)) {
@@ -169,7 +176,7 @@ bool HasSuperscripts(zqTextLine& line) {
     }
     if (before && before->m_vSize - run.m_vSize > kMuchSmaller) {
       const zqRect base = PlaceOf(*before), own = PlaceOf(run);
-      if (base.Height() > 0 && own.bottom < (base.top + base.bottom) / 2 && own.top + 5 < base.top)
+      if (base.Height() > 0 && own.bottom < (base.top + base.bottom) / 2 && own.top + kRaised < base.top)
         return true;
     }
     before = &run;
@@ -245,13 +252,14 @@ void DoHangingHorzBeams(PartialTable& table) {
 }
 
 void CheckPartialTable(zqWSTPage& page, zqTable& object, zqTblPrototype& grid) {
+  constexpr int32_t kSure = 90;  // confidence
   PartialTable table{page, grid, PlaceOf(object), LineUpTextLines(page.cso, PlaceOf(object))};
   const zqAreaText& text = table.text;
   const int32_t columnLines = page.rules.GetNumExistingBeams(table.place, false, zqInnerTableBeams, false);
   const int32_t rowLines = page.rules.GetNumExistingBeams(table.place, true, zqInnerTableBeams, false);
   // A sure table whose rows were read from its text already has the columns it needs.
   BeamCount white, built;
-  if (page.source.RecognitionMode() == zqModeTag && object.GetConfidence(false, zqTypeTable) > 90 &&
+  if (page.source.RecognitionMode() == zqModeTag && object.GetConfidence(false, zqTypeTable) > kSure &&
       IsUpright(object) && columnLines > 1) {
     white = {zqBeamVirtual, table.place};
     if (white.horizontal > kLongBody && white.vertical == 0) built = {zqBeamBuilt, table.place};

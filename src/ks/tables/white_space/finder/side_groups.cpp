@@ -14,6 +14,7 @@ constexpr int32_t kNear = 100;  // units; edges closer than this belong together
 
 /// Whether the region stands to the right of the group, at about its height.
 bool IsSideBySide(const zqRect& group, zqCSO& region) {
+  constexpr int32_t kSlack = 10;        // units
   constexpr int32_t kSameHeight = 200;  // units
   const zqRect own = PlaceOf(region);
   if (own.left <= group.right) return false;
@@ -23,7 +24,7 @@ bool IsSideBySide(const zqRect& group, zqCSO& region) {
   const int32_t taller = std::max(group.Height(), own.Height());
   if (atTop != kSameHeight || atBottom != kSameHeight) {
     // Long columns may differ more, if they are too unlike in width to be those of the page.
-    if (std::max(atTop, atBottom) > taller / 10 + 10 || !region.Prev()) return false;
+    if (std::max(atTop, atBottom) > taller / 10 + kSlack || !region.Prev()) return false;
     const zqRect before = PlaceOf(*region.Prev());
     if (!Overlap(before, group) ||
         Apart(before.Width(), own.Width()) < 4 * std::min(before.Width(), own.Width()))
@@ -41,10 +42,12 @@ bool AnyGraphicBetween(zqWSTPage& page, const zqRect& left, const zqRect& right)
 
 /// The column of the group with which a region to its right is compared.
 zqCSO* LeftNeighbour(zqWSTPage& page, const zqRect& group, zqCSO& region) {
+  constexpr int32_t kOtherTop = 10, kOtherBottom = 20;  // units
   zqCSO* before = region.Prev();
   if (!before || Overlap(PlaceOf(*before), group)) return before;
   const zqRect own = PlaceOf(region);
-  if (Apart(group.top, own.top) >= 10 || Apart(group.bottom, own.bottom) >= 20) return nullptr;
+  if (Apart(group.top, own.top) >= kOtherTop || Apart(group.bottom, own.bottom) >= kOtherBottom)
+    return nullptr;
   if (page.rules.AcrossOthogonal(group.right, own.left, false))
     while (before && !Overlap(PlaceOf(*before), group)) before = before->Prev();
   return before;
@@ -52,34 +55,38 @@ zqCSO* LeftNeighbour(zqWSTPage& page, const zqRect& group, zqCSO& region) {
 
 /// Whether the next region goes on with the same column, below a rule.
 bool GoesOnBelowRule(zqWSTPage& page, zqCSO& region) {
+  constexpr int32_t kSameLeft = 150;  // units
   if (!region.Next()) return false;
   const zqRect own = PlaceOf(region), next = PlaceOf(*region.Next());
-  return next.top > own.bottom && Apart(next.left, own.left) < 150 && Apart(next.right, own.right) < kNear &&
-         page.rules.RuleRowGap({own.bottom, next.top});
+  return next.top > own.bottom && Apart(next.left, own.left) < kSameLeft &&
+         Apart(next.right, own.right) < kNear && page.rules.RuleRowGap({own.bottom, next.top});
 }
 
 /// Whether the gaps between the region's rows are also those of its neighbour.
 bool CheckTLineAlignment(zqWSTPage& page, const zqRect& group, zqCSO& region) {
+  constexpr int32_t kSlack = 5;  // units
+  constexpr int32_t kEnoughGaps = 6;
   zqCSO* neighbour = LeftNeighbour(page, group, region);
   if (!neighbour) return false;
   const OneDSet left = GetSegsInRegion(*neighbour).y, right = GetSegsInRegion(region).y,
                 both = United(left, right);
   const bool rowForRow = left.Count() == both.Count() && right.Count() == both.Count();
-  const int32_t minGap = rowForRow ? 2 : std::min(left.MinGapSize(), right.MinGapSize()) - 5;
+  const int32_t minGap = rowForRow ? 2 : std::min(left.MinGapSize(), right.MinGapSize()) - kSlack;
   const int32_t common = WideGaps(both, minGap), inLeft = WideGaps(left, minGap),
                 inRight = WideGaps(right, minGap);
   if (common == 0 || inLeft == 0 || inRight == 0) return false;
   if (inLeft <= common && inRight <= common) return both.MinGapSize() + 2 >= minGap;
   // The lines of a scan stand askew, so that some gaps are lost.
-  return page.scanletDoc && common >= 6 && 2 * PlaceOf(region).Width() < page.pageRect.Width() &&
+  return page.scanletDoc && common >= kEnoughGaps && 2 * PlaceOf(region).Width() < page.pageRect.Width() &&
          !GoesOnBelowRule(page, region);
 }
 
 /// Whether the text has the grid of a table by itself.
 bool CanBeTableRegions(std::span<zqCSO* const> regions) {
+  constexpr int32_t kColumnGap = 30, kLeastRowGap = 10, kMostRowGap = 90;  // units
   const auto [x, y] = GetSegsInRegions(regions);
-  return x.Count() >= 4 && x.MinGapSize() > 30 && y.Count() >= 3 && y.MinGapSize() > 10 &&
-         y.MaxGapSize() < 90;
+  return x.Count() >= 4 && x.MinGapSize() > kColumnGap && y.Count() >= 3 && y.MinGapSize() > kLeastRowGap &&
+         y.MaxGapSize() < kMostRowGap;
 }
 
 /// The first column of a body under its ruled head, or the rest of a table that was cut in two.

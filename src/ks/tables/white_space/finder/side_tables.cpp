@@ -126,6 +126,8 @@ void DoBlockedVertBeams(zqWSTPage& page, const zqTextBlock& text, const OneDSet&
 }
 
 void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
+  constexpr int32_t kTrust = 90;  // percent of their confidence
+  constexpr int32_t kFewRows = 5;
   std::vector<zqCSO*> regions = page.objects.Find(group.objects);
   zqRect table = group.rect;
   if (regions.size() < 2) return;
@@ -145,22 +147,23 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
 
   const OneDSet& columns = verdict.columns;
   MergeTopBotRegionsToWSTable(page, table, columns, text.ySegs);
-  CommonMarkWSTable(page, table, GetRegionConfidence(regions, 90));
+  CommonMarkWSTable(page, table, GetRegionConfidence(regions, kTrust));
   if (page.farEastPage) CloseRubyGapsOnY(text.ySegs);
   AnalyzeBlockY(text.matrix, text.ySegs, columns, table, page.scanletDoc);
   page.rules.AddFormTableBeams(table, Gaps(text.ySegs), true);
   page.rules.AddFormTableBeams(table, Gaps(columns), false);
-  if (RowCount(text.matrix) > 5) DoBlockedVertBeams(page, text, columns, table);
+  if (RowCount(text.matrix) > kFewRows) DoBlockedVertBeams(page, text, columns, table);
 }
 
 // --- Under a bar
 
 std::optional<zqRect> FindHorzBarFigure(const zqWSTPage& page) {
+  constexpr int32_t kSlack = 50;                                      // units
   constexpr int32_t kThinnest = 201, kThickest = 249, kShort = 3000;  // units
   for (zqCSO* object : ObjectsUnder(page.cso, zqTypeFigure | zqTypeArtifact)) {
     const zqRect bar = PlaceOf(*object);
     if (!TouchesEdge(bar, PlaceOf(page.cso)) && bar.Height() >= kThinnest && bar.Height() <= kThickest &&
-        bar.Width() > kShort && 3 * bar.Width() + 50 > 2 * page.pageRect.Width())
+        bar.Width() > kShort && 3 * bar.Width() + kSlack > 2 * page.pageRect.Width())
       return bar;
   }
   return std::nullopt;
@@ -196,6 +199,7 @@ void side_by_side::CheckRegMatrix(zqWSTPage& page) {
 }
 
 void GrabSmallRegions(zqWSTPage& page) {
+  constexpr int32_t kTrust = 80;                       // percent of their confidence
   constexpr int32_t kBelowBar = 200, kHeadings = 100;  // units
   const auto bar = FindHorzBarFigure(page);
   const auto amounts = bar ? FindVertBarNumRegion(page, bar->right) : std::nullopt;
@@ -211,7 +215,7 @@ void GrabSmallRegions(zqWSTPage& page) {
       BeRealWSTable(page, text, {.lineHeight = std::min(text.minLineHeight, kMaxLineHeight), .remap = true});
   if (!verdict.isTable) return;
 
-  CommonMarkWSTable(page, table, GetRegionConfidence(regions, 80));
+  CommonMarkWSTable(page, table, GetRegionConfidence(regions, kTrust));
   page.rules.AddFormTableBeams(table, Gaps(text.ySegs), true);
   page.rules.AddFormTableBeams(table, Gaps(verdict.columns), false);
   // A heading may span columns; their separators begin below it.

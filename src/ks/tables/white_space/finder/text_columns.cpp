@@ -32,6 +32,7 @@ bool HasListColumn(const zqLineMatrix& matrix, const OneDSet& bands) {
 
 /// For a group as wide as the page: whether its bands are equally wide, and no heading hides a further gap.
 bool BandsAreAlike(const zqHistogram& hist, const OneDSet& bands) {
+  constexpr int32_t kAlike = 220;  // units
   if (bands.Count() != 2) return bands.Count() < 2 || 2 * bands.MinSegmSize() > bands.MaxSegmSize();
   const auto spread = [](const OneDSet& set) { return set.MaxSegmSize() - set.MinSegmSize(); };
   const OneDSet stacked = StackedColumns(hist, 1);
@@ -39,12 +40,14 @@ bool BandsAreAlike(const zqHistogram& hist, const OneDSet& bands) {
   if (spread(stacked) <= 100) return true;
   if (stacked.MinSegmSize() <= kWideText) return false;
   const OneDSet body = StackedColumns(hist, hist.GetMax() / 3);
-  return body.Count() <= 2 && spread(body) <= 220;
+  return body.Count() <= 2 && spread(body) <= kAlike;
 }
 
 }  // namespace
 
 bool CanBeColumns(zqWSTPage& page, std::span<zqCSO* const> regions) {
+  constexpr int32_t kNoMargin = 10, kJustified = 5, kSmallMargin = 200, kVeryRagged = 400, kWideMargin = 600,
+                    kRagged = 200, kNarrowText = 1200, kSameWidth = 200, kTextColumn = 1300;  // units
   if (regions.size() > kMostColumns) return false;
   if (std::ranges::all_of(regions, [&](zqCSO* region) { return HasBigFigureAbove(page, PlaceOf(*region)); }))
     return true;
@@ -58,14 +61,16 @@ bool CanBeColumns(zqWSTPage& page, std::span<zqCSO* const> regions) {
   const int32_t spread = widths.widest - widths.narrowest, pageWidth = page.pageRect.Width();
   const int32_t margin = Apart(bands.Size(), pageWidth);
   // Justified text is equally wide to the unit.
-  if (spread <= 1 && count <= 4) return margin <= 10 || (count == 2 && 5 * bands.Size() > 4 * pageWidth);
-  if (spread <= 5 && count >= 3) return HasListColumn(text.matrix, bands);
+  if (spread <= 1 && count <= 4)
+    return margin <= kNoMargin || (count == 2 && 5 * bands.Size() > 4 * pageWidth);
+  if (spread <= kJustified && count >= 3) return HasListColumn(text.matrix, bands);
   // Ragged text fills the page.
-  if ((margin < 200 && spread <= 400) || (margin < 600 && spread < 200 && widths.narrowest > 1200))
+  if ((margin < kSmallMargin && spread <= kVeryRagged) ||
+      (margin < kWideMargin && spread < kRagged && widths.narrowest > kNarrowText))
     return BandsAreAlike(text.xHist, bands);
 
-  const bool acrossAllColumns = count >= 3 && Apart(bands.Size(), page.regionXCoverage.Size()) < 200;
-  const bool twoOfThem = count == 2 && spread <= 4 && widths.narrowest > 1300;
+  const bool acrossAllColumns = count >= 3 && Apart(bands.Size(), page.regionXCoverage.Size()) < kSameWidth;
+  const bool twoOfThem = count == 2 && spread <= 4 && widths.narrowest > kTextColumn;
   if (acrossAllColumns || twoOfThem)
     return CheckPossibleColumns(page, bands) || HasListColumn(text.matrix, bands);
   if (count != 2) return false;

@@ -105,7 +105,8 @@ class ColumnLayer {
 
   /// In a long table some row always differs by chance; that counts only when a whole third does.
   bool IsLongAndEven() const {
-    const bool isLong = m_count >= 40 || (m_count > 20 && m_count + 3 >= RowCount(m_matrix));
+    constexpr int32_t kLong = 40, kFairlyLong = 20;  // rows
+    const bool isLong = m_count >= kLong || (m_count > kFairlyLong && m_count + 3 >= RowCount(m_matrix));
     const int32_t third = m_count / 3;
     return isLong && !HasPartialVertBeams(0, third) && !HasPartialVertBeams(third, 2 * third) &&
            !HasPartialVertBeams(2 * third, 3 * third);
@@ -198,6 +199,7 @@ std::optional<int32_t> NeedRegroupYSegs(zqPageRules& rules, const zqHistogram& h
 }
 
 void DoHeaderRegions(zqWSTPage& page, zqCSO& above, zqTableLayout& table) {
+  constexpr int32_t kSure = 90;                    // confidence
   constexpr int32_t kSetOff = 100, kSameEdge = 3;  // units
   const zqRect place = PlaceOf(above);
   if (!page.rules.AcrossOthogonal(place.bottom, table.rect.top, true)) return;
@@ -212,7 +214,7 @@ void DoHeaderRegions(zqWSTPage& page, zqCSO& above, zqTableLayout& table) {
   if (y.Count() >= 4 || !ShareEdgeOrMiddle(x, table.columns, kSameEdge)) return;
   zqRegion* header = SplitOff(page, above, head, false);
   if (!header) return;
-  page.source.SetConfidence(*header, 90);
+  page.source.SetConfidence(*header, kSure);
   if (ChangeHorzOthogonalBeamType(page.rules, place.bottom, table.rect.top)) table.header = header;
 }
 

@@ -46,6 +46,7 @@ class BlockSearch {
   }
 
   std::optional<RowRange> NeedToSplit(int32_t regionGaps) {
+    constexpr int32_t kOtherLength = 10;  // characters
     FindSeed();
     if (regionGaps >= m_seedGaps) return std::nullopt;
     const RowRange block{GrowUp(), GrowDown()};
@@ -58,7 +59,8 @@ class BlockSearch {
     // A typed table reaches from one rule to its twin.
     for (int32_t row = m_count - 1; row > m_dashes->row; --row) {
       const auto twin = CheckDashSeparator(m_page, m_matrix, row);
-      if (!twin || Apart(twin->characters, m_dashes->characters) >= 10 || twin->width != m_dashes->width)
+      if (!twin || Apart(twin->characters, m_dashes->characters) >= kOtherLength ||
+          twin->width != m_dashes->width)
         continue;
       m_state.dashFramed = true;
       return RowRange{m_dashes->row, row};
@@ -180,6 +182,7 @@ struct InnerTable {
 
 std::optional<InnerTable> BeWSTableRegion(zqWSTPage& page, const zqLineMatrix& matrix, RowRange block,
                                           int32_t minLineHeight, const zqRegionTestState& state) {
+  constexpr int32_t kLongAccount = 15, kVeryLong = 80;  // rows
   zqTextBlock text;
   ManualText words;
   for (int32_t row = block.first; row < block.end; ++row) {
@@ -195,8 +198,8 @@ std::optional<InnerTable> BeWSTableRegion(zqWSTPage& page, const zqLineMatrix& m
   // The strict test is for short blocks of small text that nothing else speaks for.
   constexpr int32_t kSmallText = 40, kAccountGap = 20;  // units
   const bool led = words.leaders >= 3 && words.leaders >= block.Count() - 1;
-  const bool account = state.manyShortRules && minLineHeight >= kAccountGap && block.Count() > 15;
-  const bool strict = !led && !account && minLineHeight <= kSmallText && block.Count() <= 80;
+  const bool account = state.manyShortRules && minLineHeight >= kAccountGap && block.Count() > kLongAccount;
+  const bool strict = !led && !account && minLineHeight <= kSmallText && block.Count() <= kVeryLong;
   const zqTableVerdict verdict = BeRealWSTable(page, text, {.lineHeight = minLineHeight, .remap = strict});
   if (!verdict.isTable) return std::nullopt;
   return InnerTable{std::move(text), verdict.columns};

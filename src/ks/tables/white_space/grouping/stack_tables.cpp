@@ -107,7 +107,9 @@ bool SplitAndMergeTopBotRegionsToWSTable(zqWSTPage& page, Regions& regions, zqTa
 
 /// A long, wide table in which each column is really two under one heading.
 void SplitPairedColumns(const zqLineMatrix& matrix, zqTableLayout& table) {
-  if (table.rows.Count() <= 30 || table.columns.Count() <= 6 || table.rows.Count() != RowCount(matrix))
+  constexpr int32_t kLong = 30;  // rows
+  constexpr int32_t kWide = 6;   // columns
+  if (table.rows.Count() <= kLong || table.columns.Count() <= kWide || table.rows.Count() != RowCount(matrix))
     return;
   const OneDSet stacked = HackHistogram(MapHistFromLineArray(matrix), 4);
   if (stacked.Count() != 2 * table.columns.Count()) return;

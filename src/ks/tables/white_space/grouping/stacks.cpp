@@ -111,9 +111,10 @@ bool Continues(zqWSTPage& page, const zqRect& upper, const zqRect& lower, int32_
 }
 
 bool BigGapBetween(const zqRect& upper, const zqRect& lower, int32_t minLineHeight, bool ruled) {
+  constexpr int32_t kSlack = 10;         // units
   constexpr int32_t kRoomForRule = 100;  // units
   int32_t limit = minLineHeight > 0 ? 4 * minLineHeight : std::min(upper.Height(), lower.Height());
-  if (ruled) limit = std::max(limit, kRoomForRule) + 10;
+  if (ruled) limit = std::max(limit, kRoomForRule) + kSlack;
   const int32_t gap = lower.top - upper.bottom;
   return gap > limit && !(ruled && Apart(upper.Width(), lower.Width()) < limit && gap < 8 * minLineHeight);
 }
