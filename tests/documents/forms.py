@@ -50,7 +50,8 @@ def document(content, page="", catalog="", objects=()):
     """One page, which is object 3; further objects count from 6."""
     size = "" if "/MediaBox" in page else "/MediaBox[0 0 612 792]"
     objects = [f"<</Type/Catalog/Pages 2 0 R{catalog}>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-               f"<</Type/Page/Parent 2 0 R{size}{page}/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>",
+               f"<</Type/Page/Parent 2 0 R{size}{page}/Contents 4 0 R/Resources<</Font<</F 5 0 R"
+               "/Signs<</Type/Font/Subtype/Type1/BaseFont/ZapfDingbats>>>>>>>>",
                f"<</Length {len(content)}>>stream\n{content}\nendstream",
                "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>", *objects]
     file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
@@ -129,6 +130,9 @@ FORMS = {
     "check_boxes": (
         document(text(72, 700, "Tick what you like") + "".join(box(80, 670 - 20 * i, 10, 10) + text(96, 671 - 20 * i, w) for i, w in enumerate(["Tea", "Milk", "Rum"]))),
         [("Tea", (79.5, 669.5, 90.5, 680.5), {"/FT": "/Btn", "/Ff": None}), ("Milk",), ("Rum",)]),
+    "boxes_that_are_characters": (
+        document("".join(f"BT /Signs 12 Tf 80 {y} Td ({sign}) Tj ET\n" + text(96, y, word) for y, sign, word in ((670, "o", "Square"), (570, "m", "Round"), (470, "n", "Filled")))),
+        [("Square", None, {"/FT": "/Btn"}), ("Round", None, {"/FT": "/Btn"})]),
     "two_in_a_row": (document(text(72, 700, "From") + line(105, 698, 200, 698) + text(205, 700, "to") + line(220, 698, 300, 698)),
                      [("From",), ("to",)]),
     "typed_lines": (document(text(72, 700, "Name ______________ Date ________") + text(72, 600, "Chapter one .............. 12")),
