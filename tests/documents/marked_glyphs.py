@@ -190,6 +190,8 @@ class Page:
 
     def read_form(self, form, state, marks, layers):
         state["matrix"] = times(self.file.get(form, "/Matrix") or IDENTITY, state["matrix"])
+        left, bottom, right, top = self.file.get(form, "/BBox")
+        state["clip"] = narrowed(state["clip"], area(left, bottom, right - left, top - bottom, state["matrix"]))
         outside, self.marks, first = self.marks, set(), len(self.shown)
         self.read(form, state, [], layers)
         self.in_forms.update(self.shown[first:])

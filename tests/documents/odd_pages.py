@@ -31,6 +31,7 @@ KNOWN = {
     "layer in a layer": (["tag"], f"/OC /Shown BDC {LINE} /OC /Hidden BDC 1 0 0 1 0 -50 cm {LINE} EMC EMC"),
     "layer of a tagged page": (["tag", "find-fields", "tag-fields"], f"/OC /Shown BDC {LINE} 140 698 m 400 698 l S EMC"),
     "layer in a template's artifact": (["mirror-form"], f"0 0 9 9 re W n /OC /Shown BDC {LINE} EMC"),
+    "table in a layer": (["pick-tables", "tag"], f"/OC /Shown BDC {LINE} 72 660 m 200 660 l S EMC"),
     "text from far away": (["tag"], "BT /F2 10 Tf -40000 700 Td 3000 Tc (It reaches the page) Tj 0 Tc 0 3000000 Td (Gone) Tj ET"),
     "mirrored text in a clip": (["tag"], "72 300 200 100 re W n BT /F0 14 Tf 1 0 0 -1 72 400 Tm (Upside down) Tj ET"),
     "half a column in a clip": (["tag"], "100 300 100 200 re W n BT /F7 40 Tf 199.9 490 Td <00810082> Tj ET"),
