@@ -25,13 +25,14 @@ from odd_documents import Document
 ROUTES = [["tag"], ["find-fields", "tag"], ["tag"], ["tag", "find-fields", "tag-fields"], ["pick-tables", "tag", "make-cells"],
           ["tag"], ["tag", "find-fields", "order-fields"], ["mirror"], ["tag"], ["mirror-form"], ["find-fields", "tag"]]
 OTHER_PASSES = ("pick-tables", "make-cells", "mirror", "mirror-form")  # commands of tests/engine/other_passes.cpp
-# Pages that once did harm, with the resources of the random ones, and what is done to them.
+# Documents that once did harm: what is done to them, and their pages, which have the resources of the random ones.
 LINE = "BT /F0 10 Tf 72 700 Td (A line of text) Tj ET "
 KNOWN = {
     "layer in a layer": (["tag"], f"/OC /Shown BDC {LINE} /OC /Hidden BDC 1 0 0 1 0 -50 cm {LINE} EMC EMC"),
     "layer of a tagged page": (["tag", "find-fields", "tag-fields"], f"/OC /Shown BDC {LINE} 140 698 m 400 698 l S EMC"),
     "layer in a template's artifact": (["mirror-form"], f"0 0 9 9 re W n /OC /Shown BDC {LINE} EMC"),
     "table in a layer": (["pick-tables", "tag"], f"/OC /Shown BDC {LINE} 72 660 m 200 660 l S EMC"),
+    "field in a running head": (["find-fields", "tag"], *["BT /F0 9 Tf 72 756 Td (Name:) Tj ET 110 754 m 300 754 l S"] * 6),
     "text from far away": (["tag"], "BT /F2 10 Tf -40000 700 Td 3000 Tc (It reaches the page) Tj 0 Tc 0 3000000 Td (Gone) Tj ET"),
     "mirrored text in a clip": (["tag"], "72 300 200 100 re W n BT /F0 14 Tf 1 0 0 -1 72 400 Tm (Upside down) Tj ET"),
     "half a column in a clip": (["tag"], "100 300 100 200 re W n BT /F7 40 Tf 199.9 490 Td <00810082> Tj ET"),
@@ -178,8 +179,10 @@ def faults_of(options, source, commands, draw):
 def check(options, case):
     """The faults of one document, given by its seed or its name among the known ones, and how many pages it has."""
     if case in KNOWN:
-        document, (route, content), draw = Document(0, 1), KNOWN[case], True
-        document.page(document.pages[0], content)
+        (route, *contents), draw = KNOWN[case], True
+        document = Document(0, len(contents))
+        for page, content in zip(document.pages, contents):
+            document.page(page, content)
     else:
         document, route, draw = Document(case, options.pages, options.blocks), ROUTES[case % len(ROUTES)], case % options.draw == 0
         document.fill()

@@ -1,5 +1,6 @@
 #include "ks/cleanup/pagination/apply_doc_artifacts.h"
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 
@@ -18,6 +19,12 @@ bool StandsAt(const zqListElement& element, const zqPGData& record, bool exact) 
          zqDocData::LocationsClose(static_cast<const zqArtTemplate*>(element.Private())->m_location,
                                    zqDocData::GetLocationIndex(zqMatchAll, zqDocData::EffectiveRect(record)),
                                    zqArtTemplate::EdgesOf(key), exact);
+}
+
+/// In an artifact a field would lose its tag, and whoever cannot see the page could not find it.
+bool HoldsField(zqParagraph& paragraph) {
+  return std::ranges::any_of(zqCollectAll(paragraph, zqTypeContainer),
+                             [](zqCSO* container) { return zqIsTagged(*container, "Form"); });
 }
 
 /// One level of an outline.
@@ -104,7 +111,7 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
 }
 
 bool zqCreateDocArtifacts::CreateTheArtifacts(zqParagraph& paragraph, const zqPGData& record) {
-  if (!zqIsPageLocation(record.m_artifactLocation)) return false;
+  if (!zqIsPageLocation(record.m_artifactLocation) || HoldsField(paragraph)) return false;
   for (const zqListElement* e = m_artifactData->Head(); e != nullptr; e = e->Next()) {
     zqArtTemplate& place = PayloadOf<zqArtTemplate>(e);
     if (place.m_writingMode != paragraph.WritingMode() ||
