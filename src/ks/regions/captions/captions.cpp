@@ -151,7 +151,9 @@ bool FollowsFigure(const zqRegionPage& page, const zqGraphicElem& figure, const 
 bool RunsAlongFigure(const zqRegionPage& page, const zqGraphicElem& figure, const zqRegCandidate& flow,
                      int32_t maxDistance) {
   constexpr int32_t kBeside = 90;  // percent of its length
-  if (page.pageOrientation != zqOrientUpright || flow.lineBands > 2 || !IsSideways(flow.commonOrientation))
+  constexpr int32_t kMostRows = 2;
+  if (page.pageOrientation != zqOrientUpright || flow.lineBands > kMostRows ||
+      !IsSideways(flow.commonOrientation))
     return false;
   const zqRect& box = flow.complex.BoundRect();
   const int32_t gap =

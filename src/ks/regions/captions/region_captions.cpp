@@ -92,7 +92,8 @@ int32_t FindCaptionLine(const zqRegionPage& page, const zqGraphicElem& figure, c
 }  // namespace
 
 int32_t AttachCaptionsToFinalRegions(zqRegionPage& page) {
-  const uint64_t smallest = page.textRect.Area() / 10;
+  constexpr uint64_t kPartOfText = 10;
+  const uint64_t smallest = page.textRect.Area() / kPartOfText;
   if (!IsQuarterTurn(page.pageOrientation) ||
       CountPrincipalElems(page, zqGrFigure, static_cast<int64_t>(smallest), zqAnyDrawing, nullptr, nullptr) ==
           0)

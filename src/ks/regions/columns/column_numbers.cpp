@@ -95,8 +95,7 @@ int32_t CorrectOneColumn(zqRegionPage& page, const std::vector<Member>& members)
   constexpr int32_t kInGap = 80;  // percent
   const ColumnsContents contents(page, members);
   const auto coreOf = [&](const zqColContent& content) {
-    zqRect core = Inflated(content.bounds, -page.minLineSize, -page.minLineSize);
-    return core;
+    return Inflated(content.bounds, -page.minLineSize);
   };
   for (int32_t column = 0; column < contents.Count(); ++column) {
     const zqColContent& own = contents.Of(column);
@@ -194,8 +193,7 @@ bool Reconnect(zqRegionPage& page, zqRegCandidate& a, zqRegCandidate& b) {
   zqRegCandidate &earlier = a.lastLine + 1 == b.firstLine ? a : b, &later = &earlier == &a ? b : a;
   if (!TextRunsOn(page, earlier, later)) return false;
   const zqRect first = a.complex.BoundRect(), second = b.complex.BoundRect();
-  zqRect both = first;
-  both.Enclose(second);
+  const zqRect both = Enclosing(first, second);
   if (ThirdRegionIn(page, both, a, b)) return false;
 
   int32_t distance = 0, offset = 0;

@@ -14,7 +14,7 @@ using namespace segm;
 
 namespace {
 
-constexpr int32_t kNearlyInside = 90;  // percent
+constexpr int32_t kNearlyInside = 90, kHalfInside = 50;  // percent
 
 /// The nearest separator after `left` that runs at this place of the flow axis. Of those that begin later the
 /// one that begins first.
@@ -47,7 +47,7 @@ bool MarkFiguresAndTablesInsideCol(zqRegionPage& page, const zqRect& column, zqA
   const zqSegm width = axes.Column(column), length = axes.Flow(column), text = axes.Column(page.textRect);
   const auto inside = [&](const zqRect& r) {
     return RectsOverlap(r, column) && width.Contains(axes.Column(r), kNearlyInside) &&
-           length.Contains(axes.Flow(r), 50);
+           length.Contains(axes.Flow(r), kHalfInside);
   };
   // A bar that runs down the side of the text belongs to the page.
   const auto isBarAtSide = [&](const zqRect& r) {
@@ -133,7 +133,7 @@ bool BelongsToColumn(const zqTxtLn& line, const zqRegCandidate& candidate, const
   if (IsLineInside(column, line)) return true;
   if (!line.IsTxtLine() || !RectsOverlap(rect, column)) return false;
   return line.orientation != candidate.commonOrientation
-             ? column.Contains(rect, 50)
+             ? column.Contains(rect, kHalfInside)
              : axes.Flow(column).IsValInside(Middle(axes.Flow(rect)));
 }
 
@@ -169,7 +169,7 @@ zqRegCandidate* MakeOneColumn(zqRegionPage& page, const zqRegCandidate& candidat
   const zqAxes axes{AreLinesHorizontal(page, candidate)};
   zqTxtLnSelector selector = SelectorFor(candidate);
   selector.rectToCheck = rect;
-  selector.checkMode = 50;
+  selector.checkMode = kHalfInside;
   OneDSet rows;
   if (EvalSubregionYProjs(page, axes.horizontal, selector, &rows) != zqStatusOK) return nullptr;
   rect = axes.Rect(axes.Column(rect),

@@ -48,6 +48,7 @@ struct Neighbor {
 /// The nearest region that has a column and stands between the same separators, with no page-wide rule before
 /// it. A running head or foot must be close to it.
 const Placed* NeighborToJoin(const zqRegionPage& page, const std::vector<Placed>& all, const Placed& own) {
+  constexpr int64_t kCloseInTypeSizes = 4;
   Neighbor before, after;
   const OneDSet& rules = page.pagewideProjs;
   if (zqSegm gap; rules.Count() > 0) {
@@ -72,7 +73,7 @@ const Placed* NeighborToJoin(const zqRegionPage& page, const std::vector<Placed>
   }
 
   const auto whenClose = [](const Neighbor& n) {
-    return n.distance <= int64_t{4} * n.placed->region->maxFontHeight ? n.placed : nullptr;
+    return n.distance <= kCloseInTypeSizes * n.placed->region->maxFontHeight ? n.placed : nullptr;
   };
   if (own.region->headerFooter < 0 && after.placed != nullptr) return whenClose(after);
   if (own.region->headerFooter > 0 && before.placed != nullptr) return whenClose(before);
@@ -86,10 +87,8 @@ bool IsBlocked(const zqRegionPage& page, const std::vector<Placed>& all, const P
   constexpr int32_t kBetween = 60;  // percent
   const zqSegm gap = Between(own.extent, neighbor.extent);
   if (Length(gap) <= int64_t{2} * page.avgLineSize) return false;
-  zqRect both = own.bounds;
-  both.Enclose(neighbor.bounds);
   const zqAxes axes = PageAxes(page);
-  const zqRect between = axes.Rect(axes.Column(both), gap);
+  const zqRect between = axes.Rect(axes.Column(Enclosing(own.bounds, neighbor.bounds)), gap);
   return std::ranges::any_of(all, [&](const Placed& other) {
     return &other != &own && other.region->columnNumb != neighbor.region->columnNumb &&
            between.Contains(other.bounds, kBetween);

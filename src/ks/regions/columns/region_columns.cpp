@@ -190,12 +190,16 @@ class ColumnSearch {
     constexpr int32_t kLikely = 70, kVeryLikely = 80, kUndecided = 50;  // confidences
     constexpr int32_t kManyGutters = 7, kSeveralGutters = 4;
     constexpr int32_t kManyRows = 24, kFullColumns = 32, kSomeRows = 16, kVeryFullColumns = 48;  // lines
+    // So many gutters are more than the columns of a page have.
+    constexpr int32_t kOnPortrait = 5, kOnLandscapeIfVeryLikely = 6, kOnLandscape = 8;
     const int32_t confidence = m_tableConfidence;
     if (confidence == 100 || (confidence >= kLikely && m_strong >= kManyGutters && m_peak >= kManyRows &&
                               m_manyBesideWhite >= kFullColumns))
       return true;
     if (!m_pageLevel) return false;
-    const int32_t gutters = page.portrait ? 5 : confidence >= kVeryLikely ? 6 : 8;
+    const int32_t gutters = page.portrait               ? kOnPortrait
+                            : confidence >= kVeryLikely ? kOnLandscapeIfVeryLikely
+                                                        : kOnLandscape;
     if (confidence > kUndecided && m_peak >= kSomeRows && m_strong >= gutters) return true;
     return m_white >= kSeveralGutters &&
            ((m_strong == 0 && m_fewestBesideWhite >= kManyRows && page.flowList->GetCount() > 0) ||

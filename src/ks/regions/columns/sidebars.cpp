@@ -66,7 +66,7 @@ const zqTxtLn* OnlyCrossingLine(const zqRegionPage& page, const zqRegCandidate& 
 int32_t SidebarSeparLimit(const zqTxtLn& line, const zqColSepar& s) {
   constexpr int32_t kHair = 2;  // engine units
   const zqSegm row = zqAxes{s.vertical}.Flow(line.CombinedFrame());
-  return Middle(row) >= (int64_t{s.extent.start} + s.extent.end) / 2 ? row.start - kHair : row.end + kHair;
+  return Middle(row) >= LowMiddle(s.extent) ? row.start - kHair : row.end + kHair;
 }
 
 }  // namespace
@@ -98,7 +98,7 @@ bool PageSidebarFound(zqRegionPage& page) {
     }
   }
 
-  const int32_t middle = zqScaled(int64_t{separator->position.start} + separator->position.end, 1, 2);
+  const int32_t middle = LowMiddle(separator->position);
   const auto columnOn = [&](bool firstSide) {
     const zqSegm width = axes.Column(bounds);
     return MakeOneColumn(

@@ -26,7 +26,7 @@ int32_t EndOfHead(const zqRegionPage& page, int32_t orientation) {
   if (!IsQuarterTurn(orientation)) return 0;
   const zqSegm text = AxesOf(orientation).Flow(page.orientationRects[static_cast<size_t>(orientation)]);
   const int32_t depth = zqScaled(LengthOf(text), TOP_PRCNT, 100);
-  return orientation < zqOrient180 ? text.start + depth : text.end - depth;
+  return ReadsForwards(orientation) ? text.start + depth : text.end - depth;
 }
 
 bool IsFlushOnOneSide(const txtProjProp& row) {
@@ -98,6 +98,7 @@ struct Written {
 
 /// Running heads and feet are not written together with the row next to them.
 void CheckHeaderFooterFlows(zqRegionPage& page, const zqRegCandidate& candidate) {
+  constexpr int32_t kBelowHead = 50, kAboveFoot = 100;  // evidence
   const zqAxes axes = AxesOf(candidate.commonOrientation);
   const zqRect bounds = candidate.complex.BoundRect();
   const zqSegm whole = axes.Flow(bounds);
@@ -113,9 +114,9 @@ void CheckHeaderFooterFlows(zqRegionPage& page, const zqRegCandidate& candidate)
 
     Written above(page, candidate, upper), row(page, candidate, middle), below(page, candidate, lower);
     if (belowHead) {
-      if (below.Between(above, row)) rows[i].flowBreak = 50;
+      if (below.Between(above, row)) rows[i].flowBreak = kBelowHead;
     } else if (above.Between(row, below) || above.Between(below, row)) {
-      rows[i + 1].flowBreak = 100;
+      rows[i + 1].flowBreak = kAboveFoot;
     }
   }
 }

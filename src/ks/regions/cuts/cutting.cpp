@@ -6,6 +6,7 @@
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/gap_rows.h"
 #include "ks/regions/cuts/measures.h"
+#include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/hierarchy.h"
 
@@ -48,12 +49,7 @@ int32_t ColumnOfSlice(const zqRegCandidate& parent, const zqRegCandidate& slice,
 
 zqTxtLnSelector SelectorForPiece(const zqRegCandidate& candidate, const zqComplex& piece) {
   zqTxtLnSelector selector = SelectorFor(candidate);
-  if (piece.GetNumberOfEntries() == 1) {
-    selector.rectToCheck = piece.BoundRect();
-    selector.checkMode = kHalfInside;
-  } else {
-    selector.SetComplexToCheck(&piece, kHalfInside);
-  }
+  SetAreaToCheck(selector, piece, kHalfInside);
   return selector;
 }
 
@@ -94,7 +90,7 @@ void AddCutPoint(zqRegionPage& page, bool isY, const zqRegCandidate& candidate, 
     return;
   }
   const int32_t from = projections.GetSegm(gapIndex).end, to = projections.GetSegm(gapIndex + 1).start;
-  const auto middle = static_cast<int32_t>((int64_t{from} + to) / 2);
+  const int32_t middle = segm::LowMiddle({from, to});
   const int32_t position = place == zqCutAtStart ? from + 1 : place == zqCutAtEnd ? to - 2 : middle;
   SetNextCutPoint(page, isY, position, weight, gapIndex, true, true);
 }

@@ -17,6 +17,8 @@
 
 namespace {
 
+constexpr int32_t kHalfInside = 50;  // percent
+
 const zqComplex& AreaOf(zqGraphicElem& element) {
   return element.outline.IsEmpty() ? *element.GetLocationPtr() : element.outline.GetComplex();
 }
@@ -40,7 +42,7 @@ int16_t SubtractOverlappingFigureFromRegions(zqRegionPage& page, const zqRect& f
     zqTxtLnSelector selector = SelectorFor(candidate);
     zqRegCandidate* made = nullptr;
     for (const zqComplex& piece : pieces) {
-      selector.SetComplexToCheck(&piece, 50);
+      selector.SetComplexToCheck(&piece, kHalfInside);
       page.status = MakeRegAndPutInList(page, page.complexList.get(), selector, &made, true);
       if (page.status != zqStatusOK) return page.status;
       if (made == nullptr) continue;
@@ -63,7 +65,7 @@ bool TextStandsBetween(const zqRegionPage& page, const zqRegCandidate& candidate
                        zqAxes axes) {
   const zqRect& bounds = candidate.complex.BoundRect();
   const zqSegm own = axes.Column(bounds), other = axes.Column(figure);
-  if (own.start <= other.end && own.end >= other.start) return false;
+  if (segm::Meet(own, other)) return false;
   zqTxtLnSelector selector;
   selector.checkMode = 0;
   selector.rectToCheck = axes.Rect(
@@ -83,7 +85,7 @@ bool IsLabelOf(const zqRegionPage& page, const zqRegCandidate& candidate, const 
   if (LongerSide(figure) < reach) return false;
   zqRect near = axes.Rect(Widened(axes.Column(figure), reach), axes.Flow(figure));
   near.ClipTo(page.cso->m_visRect);
-  return near.Contains(bounds, 50) && !TextStandsBetween(page, candidate, figure, axes);
+  return near.Contains(bounds, kHalfInside) && !TextStandsBetween(page, candidate, figure, axes);
 }
 
 int32_t AttachNonDominantRegsToThisFigure(zqRegionPage& page, zqGraphicElem& figure,

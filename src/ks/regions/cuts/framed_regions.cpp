@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr int32_t kHalfInside = 50;  // percent of a line
+
 bool HasFrames(const zqRegionPage& page) {
   return page.framedList != nullptr && page.framedList->GetCount() > 0;
 }
@@ -23,7 +25,7 @@ zqRegCandidate* MakePiece(zqRegionPage& page, const zqRegCandidate& parent, zqTx
                           const zqRect& rect, zqRegOrigin origin) {
   if (page.status != zqStatusOK || !rect.IsValid()) return nullptr;
   selector.rectToCheck = rect;
-  selector.checkMode = 50;
+  selector.checkMode = kHalfInside;
   zqRegCandidate* piece = nullptr;
   page.status = MakeRegAndPutInList(page, page.complexList.get(), selector, &piece, true);
   if (piece == nullptr) return nullptr;
@@ -185,7 +187,7 @@ int16_t SplitRegIntoSetOfFramedRegs(zqRegionPage& page, zqRegCandidate& candidat
   for (zqRegCandidate& framed : zqEnabledCandidates(page.framedList.get())) {
     zqTxtLnSelector selector;
     selector.rectToCheck = GetRegTextRect(framed);
-    selector.checkMode = 50;
+    selector.checkMode = kHalfInside;
     if (!RectsOverlap(selector.rectToCheck, bounds)) continue;
     if (!bounds.Contains(selector.rectToCheck, 100)) return zqStatusOK;
     framedLines += CountSelectedTxtLines(page, selector, nullptr, nullptr, nullptr);

@@ -199,9 +199,8 @@ int16_t GrLineDefinedCutPoints(zqRegionPage& page, const zqRegCandidate& candida
   const zqAxes axes = AxesOf(candidate.commonOrientation);
   const zqRect bounds = candidate.complex.BoundRect();
   const std::vector<zqRect> sides = SidesAndGutters(page, bounds, axes);
-  for (const zqListElement* e = page.rulingLines->Head(); e != nullptr && page.status == zqStatusOK;
-       e = e->Next()) {
-    const zqBeam& beam = PayloadOf<zqBeam>(e);
+  for (const zqBeam& beam : PayloadsOf<zqBeam>(page.rulingLines.get())) {
+    if (page.status != zqStatusOK) break;
     if (!MayPartRows(beam) || !RectsOverlap(beam.rect, bounds)) continue;
     if (beam.Runs(axes.horizontal)) {
       if (DividesRows(beam, candidate, axes.Column(bounds), axes))

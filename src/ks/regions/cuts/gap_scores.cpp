@@ -99,7 +99,7 @@ bool FewGapsStandOut(const zqHistogram& longerThan, int32_t longest) {
 void HintAtRunningHead(zqRegionPage& page, const zqRegCandidate& candidate) {
   const int32_t orientation = candidate.commonOrientation;
   if (!IsQuarterTurn(orientation)) return;
-  const bool backwards = orientation >= zqOrient180;
+  const bool backwards = ReadsBackwards(orientation);
   const zqSegm sheet = AxesOf(orientation).Flow(page.pageRect);
   const int32_t depth = zqScaled(LengthOf(sheet), TOP_PRCNT, 100);
   const zqSegm zone =
@@ -210,6 +210,7 @@ int16_t CalcGapArrayIrregularities(zqRegionPage& page, const zqRegCandidate& can
 void MarkFlowBreaks(zqRegionPage& page, const zqRegCandidate& candidate) {
   constexpr int32_t kWithRunningHead = 60, kWithout = 50;  // evidence
   constexpr int32_t kManyFlows = 5;
+  constexpr int32_t kBoxedCountsAs = 3;  // flows
   if (page.flowList == nullptr || page.flowList->GetCount() < 2) return;
   const zqRect bounds = candidate.complex.BoundRect();
   zqHistogram flows;  // how many run at each place across the lines
@@ -221,7 +222,7 @@ void MarkFlowBreaks(zqRegionPage& page, const zqRegCandidate& candidate) {
         flow.commonWritingMode != candidate.commonWritingMode)
       continue;
     const zqSegm extent = Widened({flow.crossProjs.Start(), flow.crossProjs.End()}, -2);
-    if (flows.AddSegm(extent, flow.graphSupport >= zqBoxedFlow ? 3 : 1) != zqStatusOK) return;
+    if (flows.AddSegm(extent, flow.graphSupport >= zqBoxedFlow ? kBoxedCountsAs : 1) != zqStatusOK) return;
     lineCount += flow.lineCount;
   }
   OneDSet covered, breaks;

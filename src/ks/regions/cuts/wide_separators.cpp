@@ -195,9 +195,10 @@ bool FindRegionwideCutPoints(zqRegionPage& page, const zqList* list, const zqReg
 /// Appends a slice of the candidate to the list; tells whether it has lines.
 bool MakeSlice(zqRegionPage& page, zqList* list, const zqRegCandidate& candidate, const zqRect& rect,
                bool textAbove) {
+  constexpr int32_t kHalfInside = 50;  // percent of a line
   zqTxtLnSelector selector = SelectorFor(candidate);
   selector.rectToCheck = rect;
-  selector.checkMode = 50;
+  selector.checkMode = kHalfInside;
   zqRegCandidate* slice = nullptr;
   page.status = MakeRegAndPutInList(page, list, selector, &slice, true);
   if (page.status != zqStatusOK || slice == nullptr) return false;

@@ -258,17 +258,20 @@ class BirdsEye {
 
   /// A wide gap between the figures, or a gutter of the page.
   bool FiguresStandApart(const BandContent& figures, const zqRect& band) const {
+    constexpr int32_t kMiddlePart = 50;  // percent
+    constexpr int32_t kLikely = 50;      // confidence
+    constexpr int64_t kWideInLines = 8;
     const OneDSet& extents = figures.extents;
     if (extents.Count() < 2) return false;
     const int64_t widestGap = std::min((int64_t{extents.MinSegmSize()} + extents.MaxSegmSize()) / 3,
-                                       8 * int64_t{m_page.avgLineSize});
+                                       kWideInLines * m_page.avgLineSize);
     if (extents.MaxGapSize() > widestGap) return true;
     OneDSet gaps;
     extents.GetAllGaps(&gaps);
     return std::ranges::any_of(m_page.pageSeparators, [&](const zqColSepar& separator) {
       zqSegm middle = separator.position;
-      middle.Shrink(50);
-      return separator.baseConfidence >= 50 &&
+      middle.Shrink(kMiddlePart);
+      return separator.baseConfidence >= kLikely &&
              separator.extent.OverlapSize(m_axes.Flow(band)) >= m_axes.FlowSize(band) / 4 &&
              gaps.Contains(middle);
     });
@@ -313,9 +316,10 @@ class BirdsEye {
 std::vector<zqGraphicElem*> FiguresInBirdsEyeView(zqRegionPage& page) {
   constexpr int32_t kWholeByThemselves =
       zqGrImage | zqGrBackground | zqGrFrame | zqGrAnnotFrame | zqGrCheckBox;
+  constexpr int64_t kLeastPhotograph = 128;  // square units for each unit of the lines' size
   const auto isPhotograph = [&page](const zqGraphicElem& e) {
     return e.csoType == zqTypeImage && ((e.componentCount <= 2 && static_cast<int64_t>(e.location.Area()) >
-                                                                      128 * int64_t{page.avgLineSize}) ||
+                                                                      kLeastPhotograph * page.avgLineSize) ||
                                         (ItIsBigImage(page, e) && IsPagewide(page, e.rect, true, true)));
   };
   std::vector<zqGraphicElem*> figures;

@@ -118,6 +118,7 @@ bool RejectDifficultFigures(zqRegionPage& page) {
 /// one.
 bool ConvertWeirdFiguresToArtifacts(zqRegionPage& page) {
   constexpr int32_t kNearlyAll = 95;  // percent
+  constexpr int64_t kManyLines = 8;
   if (!IsQuarterTurn(page.pageOrientation) || page.nextColumnNumber <= 0) return false;
   const zqAxes axes = AxesOf(page.pageOrientation);
   bool changed = false;
@@ -128,7 +129,7 @@ bool ConvertWeirdFiguresToArtifacts(zqRegionPage& page) {
     const auto& path = static_cast<const zqGraphic&>(*element.cso);
     const int64_t pen = zqClampCoord(double{path.m_lineWidth});
     if (!path.m_stroked || pen <= 0 || 2 * pen > page.minLineSize ||
-        axes.Flow(element.rect).OverlapSize(axes.Flow(page.textRect)) < 8 * int64_t{page.avgLineSize} ||
+        axes.Flow(element.rect).OverlapSize(axes.Flow(page.textRect)) < kManyLines * page.avgLineSize ||
         !axes.Column(element.rect).Contains(axes.Column(page.textRect), kNearlyAll))
       continue;
     element.grType = zqGrArtifact;

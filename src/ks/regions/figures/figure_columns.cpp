@@ -22,8 +22,7 @@ struct SeparatorBand {
 SeparatorBand BandOfSeparators(const zqRegionPage& page, const zqAxes& axes) {
   SeparatorBand band;
   for (const zqColSepar& separator : page.pageSeparators) {
-    zqRect rect;
-    separator.GetRect(&rect);
+    const zqRect rect = separator.Rect();
     const int32_t middle = segm::Middle(axes.Column(rect));
     band.bounds.Enclose(axes.Rect({middle, middle + 1}, axes.Flow(rect)));
     band.shared = segm::Common(band.shared, axes.Flow(rect));
@@ -85,7 +84,8 @@ struct Neighbour {
   const zqRegCandidate* region = nullptr;
   int32_t distance = INT32_MAX;
 
-  bool IsClose() const { return distance <= 4 * int64_t{region->maxFontHeight}; }
+  static constexpr int64_t kCloseInTypeSizes = 4;
+  bool IsClose() const { return distance <= kCloseInTypeSizes * region->maxFontHeight; }
 };
 
 /// Whether a narrow element stands in the margin beside the text, and so in no column.

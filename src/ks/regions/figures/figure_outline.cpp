@@ -40,9 +40,10 @@ zqRect VisibleRect(const zqGraphicElem& element) {
 
 /// Whether a good part of the page's text, whoever has it, lies in the figure's rectangle.
 bool HoldsManyLines(const zqRegionPage& page, const zqGraphicElem& figure) {
+  constexpr int32_t kHalfInside = 50;  // percent of a line
   zqTxtLnSelector selector;
   selector.rectToCheck = figure.rect;
-  selector.checkMode = 50;
+  selector.checkMode = kHalfInside;
   selector.skipFigureLines = selector.skipTableLines = false;
   const std::vector<int32_t> lines = SelectLinesInRect(page, selector);
   int64_t area = 0;
@@ -221,6 +222,7 @@ int16_t ExtendWhtTxtFigures(zqRegionPage& page, bool& changed) {
 }
 
 bool ItIsBigImage(const zqRegionPage& page, const zqGraphicElem& element, const int32_t* unitSize) {
+  constexpr double kSideInLines = 8;
   uint64_t area = 0;
   if (element.csoType == zqTypeImage || element.componentCount > kMostComponentsOfPicture) {
     area = element.rect.Area();
@@ -229,11 +231,13 @@ bool ItIsBigImage(const zqRegionPage& page, const zqGraphicElem& element, const 
       if (component->csoType == zqTypeImage) area = std::max(area, component->rect.Area());
     }
   }
-  const double side = 8.0 * (unitSize != nullptr ? *unitSize : page.avgLineSize);
+  const double side = kSideInLines * (unitSize != nullptr ? *unitSize : page.avgLineSize);
   return page.LineCount() > 0 && static_cast<double>(area) > side * side;
 }
 
 void MakeComplexToMatch(const zqRegionPage& page, zqGraphicElem& figure, zqComplex& match) {
+  constexpr int32_t kFewComponents = 8;
+  constexpr int32_t kTinyLine = 10;  // engine units
   match = *figure.GetLocationPtr();
   if (match.IsEmpty()) return;
   match.Fill(true);
@@ -241,8 +245,8 @@ void MakeComplexToMatch(const zqRegionPage& page, zqGraphicElem& figure, zqCompl
   const int32_t rects = match.GetNumberOfEntries();
   const int32_t strangers = figure.overlappedLineCount - figure.captionLineCount - CoveredLineCount(figure);
   const bool compact = match.Area() > match.BoundArea() / (rects > 8 ? 8 : 4);
-  if (rects > 2 && figure.overlappedLineCount > 0 && figure.componentCount > 8 && page.minLineSize > 10 &&
-      strangers <= 1 && compact)
+  if (rects > 2 && figure.overlappedLineCount > 0 && figure.componentCount > kFewComponents &&
+      page.minLineSize > kTinyLine && strangers <= 1 && compact)
     match.Set(zqRect(match.BoundRect()));
 }
 

@@ -179,13 +179,14 @@ int32_t DoubtfulTableEvidence(const zqRegionPage& page, const zqRect& figure) {
 
 /// How sure it is that the figure's text stands in columns; nothing when it has too little, or no gutter.
 std::optional<int32_t> ColumnEvidence(zqRegionPage& page, const zqGraphicElem& figure) {
-  if (CountAttachedTxtLines(page, figure) <= 3) return std::nullopt;
+  constexpr int32_t kTooFewLines = 3;
+  if (CountAttachedTxtLines(page, figure) <= kTooFewLines) return std::nullopt;
   zqTxtLnSelector selector;
   selector.figureNumb = figure.id;
   selector.orientation = page.pageOrientation;
   zqHistogram profile;
   int32_t taken = 0, all = 0;
-  if (MakeDominantTextXHist(page, selector, profile, &taken, &all) != zqStatusOK || taken <= 3 ||
+  if (MakeDominantTextXHist(page, selector, profile, &taken, &all) != zqStatusOK || taken <= kTooFewLines ||
       taken <= all / 2 + 1)
     return std::nullopt;
   std::vector<zqColSepar>& gutters = page.regionSeparators;

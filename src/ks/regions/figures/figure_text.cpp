@@ -33,8 +33,9 @@ bool IsTitle(const zqRegionPage& page, const zqRect& line, int32_t fontHeight) {
 
 /// A picture with a few lines over its edge, and no other text close by.
 bool IsIsolatedImage(const zqRegionPage& page, const zqGraphicElem& e) {
+  constexpr int32_t kFewLines = 4;
   if (e.csoType != zqTypeImage || e.grType != zqGrImage || e.componentCount != 1 ||
-      e.area * 10 <= e.rectArea * 9 || e.partlyCoveredLineCount < 1 || e.partlyCoveredLineCount > 4)
+      e.area * 10 <= e.rectArea * 9 || e.partlyCoveredLineCount < 1 || e.partlyCoveredLineCount > kFewLines)
     return false;
   // Going outward: the picture's side, the end of its free space, and the page's edge.
   const auto textWithin = [](int64_t distance, int64_t side, int64_t free, int64_t edge) {

@@ -210,9 +210,7 @@ bool CanBeGrBullet(const zqRegionPage& page, const zqGraphicElem& element) {
 /// part of it.
 bool CertifyGrBullet(zqRegionPage& page, zqElemIndex& index, zqGraphicElem& bullet) {
   constexpr size_t kMostParts = 2;
-  zqRect surroundings = bullet.rect;
-  const int32_t margin = LongerSide(bullet.rect) / 2;
-  surroundings.Inflate(margin, margin);
+  const zqRect surroundings = Inflated(bullet.rect, LongerSide(bullet.rect) / 2);
   std::vector<zqGraphicElem*> parts;
   for (zqGraphicElem* other : index.Near(surroundings)) {
     if (other == &bullet || other->IsArtifact() || !RectsOverlap(other->rect, surroundings)) continue;

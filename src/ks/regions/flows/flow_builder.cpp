@@ -57,13 +57,13 @@ bool AreTextlinesConsequtive(const zqRegionPage& page, const zqRect& flowRect, c
 
 bool ComesBefore(const zqRect& other, const zqRect& line, int32_t orientation) {
   switch (orientation) {
-    case 0:
+    case zqOrientUpright:
       return other.bottom < line.top;
-    case 1:
+    case zqOrientCCW:
       return other.right < line.left;
-    case 2:
+    case zqOrient180:
       return other.top > line.bottom;
-    case 3:
+    case zqOrientCW:
       return other.left > line.right;
     default:
       return false;
@@ -78,8 +78,7 @@ class Bystanders {
 
   /// Whether the flow would have to step over another line to take this one.
   bool TextlinesAreSeparated(const zqTxtLn& line) {
-    zqRect grown = m_flow;
-    grown.Enclose(line.cso->m_visRect);
+    const zqRect grown = Enclosing(m_flow, line.cso->m_visRect);
     GrowTo(grown);
     std::erase_if(m_near, [this](int32_t i) { return m_search.Holds(m_flow, m_search.Line(i)); });
     const int32_t orientation = line.cso->Orientation(false);
@@ -248,16 +247,16 @@ int16_t MakeRegTextFlows(const Search& search) {
 
   // Flows that overlapped others are gone with their lines. The rest is worth keeping when few lines are
   // missing.
-  const auto flowOf = [](const zqListElement* e) { return static_cast<const zqRegCandidate*>(e->Private()); };
   int64_t inFlows = 0;
-  for (const zqListElement* e : made) inFlows += flowOf(e)->lineCount;
+  for (const zqListElement* e : made) inFlows += CandidateOf(e).lineCount;
   const bool keep = inFlows == candidate.lineCount ||
                     (page.flowList->GetCount() > 1 && 10 * inFlows > 9 * int64_t{candidate.lineCount});
   // No line may keep a working number, which could be taken for that of a flow.
   LabelLines(search, candidate.firstLine, candidate.lastLine, -1);
   for (zqListElement* e : made) {
     if (keep) {
-      LabelLines(search, flowOf(e)->firstLine, flowOf(e)->lastLine, flowOf(e)->number);
+      const zqRegCandidate& flow = CandidateOf(e);
+      LabelLines(search, flow.firstLine, flow.lastLine, flow.number);
     } else {
       page.flowList->Delete(e);
     }

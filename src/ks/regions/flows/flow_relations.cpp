@@ -72,13 +72,14 @@ Neighbours EvaluateFlowRelations(const zqRegionPage& page, const zqRegCandidate&
 /// Whether the rows of two areas of a candidate, the first of which comes first, are out of step.
 bool RowsOutOfStep(const zqRegionPage& page, const zqRegCandidate& parent, const zqRect& first,
                    const zqRect& second, int32_t* likeness) {
+  constexpr int32_t kInStep = 50;  // likeness
   zqTxtLnSelector one, two;
   one.regionNumb = two.regionNumb = parent.number;
   one.checkMode = two.checkMode = 0;
   one.rectToCheck = first;
   two.rectToCheck = second;
   *likeness = JuxtaposeNeighborColumnsProjections(page, parent, one, two);
-  return *likeness < 50;
+  return *likeness < kInStep;
 }
 
 int32_t SeparationAt(const zqRegionPage& page, const zqRegCandidate& flow, const zqRegCandidate& parent,
@@ -200,8 +201,7 @@ int16_t OverlapRegs(const zqRegionPage& page, const zqRegCandidate& a, const zqR
     if (group == nullptr) continue;
     if (*group == nullptr) *group = std::make_unique<zqRegCandidate>();
     zqRegCandidate& made = **group;
-    zqRect bounds = made.complex.BoundRect();
-    bounds.Enclose(line.cso->m_visRect);
+    const zqRect bounds = Enclosing(made.complex.BoundRect(), line.cso->m_visRect);
     if (const int16_t status = made.complex.Set(bounds); status != zqStatusOK) return status;
     made.minSerial = std::min(made.minSerial, SerialOf(line));
     made.maxSerial = std::max(made.maxSerial, SerialOf(line));

@@ -70,7 +70,7 @@ const zqRegCandidate* CaptionOfPicture(const zqRegionPage& page, const zqGraphic
     return nullptr;
   const zqListElement* flow =
       FindPotentialCaptionFlow(page, element, kMostRows, Times(page.avgLineSize, 2), false);
-  return flow != nullptr ? static_cast<const zqRegCandidate*>(flow->Private()) : nullptr;
+  return flow != nullptr ? &CandidateOf(flow) : nullptr;
 }
 
 /// Whether the second picture is as high as the first and stands close beside it, over the caption, with
@@ -86,13 +86,11 @@ bool AreTwins(const zqElemIndex& index, const zqGraphicElem& first, const zqGrap
 
   const auto [lower, higher] =
       std::minmax({LengthOf(axes.Flow(first.rect)), LengthOf(axes.Flow(second.rect))});
-  zqRect both = first.rect;
-  both.Enclose(second.rect);
+  const zqRect both = Enclosing(first.rect, second.rect);
   if (higher - lower > higher / 16 || first.rect.Area() + second.rect.Area() < both.Area() * 7 / 8)
     return false;
 
-  const zqRect between =
-      axes.Rect({std::min(one.end, two.end), std::max(one.start, two.start)}, axes.Flow(both));
+  const zqRect between = axes.Rect(segm::Between(one, two), axes.Flow(both));
   return !between.IsValid() || std::ranges::none_of(index.Near(between), [&](const zqGraphicElem* other) {
     return other != &first && other != &second && RectsOverlap(other->rect, between);
   });
@@ -103,7 +101,7 @@ bool AreTwins(const zqElemIndex& index, const zqGraphicElem& first, const zqGrap
 int32_t EvaluateInlineGraphics(zqRegionPage& page) {
   if (page.lines.empty() || page.graphicList == nullptr) return 0;
   const int32_t line = page.avgLineSize;
-  zqRect text = Inflated(page.textRect, line / 2, line / 2);
+  const zqRect text = Inflated(page.textRect, line / 2);
   int32_t count = 0;
   // Components are scored too.
   for (zqGraphicElem& element : PayloadsOf<zqGraphicElem>(page.graphicList.get())) {

@@ -84,14 +84,11 @@ void flowSet::Merge(zqFlow* from, zqFlow* into) {
 int16_t flowSet::Validate(bool* changed, int32_t margin) {
   *changed = false;
   for (int32_t a = Head(); a >= 0;) {
-    zqRect first = *Value(a);
-    first.Inflate(-margin, -margin);
+    const zqRect first = Inflated(*Value(a), -margin);
     bool grown = false;
     for (int32_t b = NextInd(a); b >= 0;) {
       const int32_t next = NextInd(b);
-      zqRect second = *Value(b);
-      second.Inflate(-margin, -margin);
-      if (RectsOverlap(first, second)) {
+      if (RectsOverlap(first, Inflated(*Value(b), -margin))) {
         Merge(Value(b), Value(a));
         RemoveFromList(b, b);
         grown = *changed = true;

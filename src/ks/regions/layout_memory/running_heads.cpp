@@ -117,6 +117,7 @@ class Relations {
   /// False at a page of another size, where another part of the document begins.
   bool CompareWithLaterPages(size_t i) {
     constexpr int32_t kSameSize = 8;  // engine units
+    constexpr int32_t kPartOfSide = 128;
     const pageEnvGroup* own = m_pages[i].group;
     if (own == nullptr || own->lineBands.Count() == 0) return true;
     const Zone zone = GetPotentialHeaderFooterLocation(*own, m_header);
@@ -125,7 +126,8 @@ class Relations {
       const pageEnvGroup* other = m_pages[j].group;
       if (other == nullptr) continue;
       const zqRect& sheet = own->pageRect;
-      if (SizesDiffer(sheet, other->pageRect, sheet.Height() / 128, sheet.Width() / 128)) return false;
+      if (SizesDiffer(sheet, other->pageRect, sheet.Height() / kPartOfSide, sheet.Width() / kPartOfSide))
+        return false;
       if (other->dominantOrientation != own->dominantOrientation ||
           other->dominantWritingMode != own->dominantWritingMode ||
           SizesDiffer(sheet, other->pageRect, kSameSize, kSameSize))
