@@ -128,6 +128,10 @@ bool VylStructWriter::createStructureForNodes(VylNode* node, VylNode*, ObxObj pa
   }
   if (node->m_nodeKind == VylNodeInline) endMerging();
   if (node->m_nodeKind == VylNodeStruct) m_currentContainer = nullptr;
+  // The nodes of all pages are the largest thing that a run holds: what is written makes room for the new
+  // tree.
+  if (m_state.m_mode == VylWriteDocument)
+    while (VylNode* kid = firstKid(node)) delete kid;
   return made;
 }
 
