@@ -4,6 +4,7 @@
 
 #include "foundation/rect_index.h"
 #include "foundation/subrect.h"
+#include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/tree_tools.h"
 #include "model/diagram.h"
@@ -22,9 +23,10 @@ enum class Role { kNone, kBackground, kTricky, kUnderSomeText };
 
 /// Narrow, nearly as high as the page, and at its left or right edge.
 bool IsSideBand(const zqRect& band, const zqRect& page) {
+  constexpr int64_t kWidest = 40, kLowest = 80;  // percent of the page
   const int64_t width = page.Width();
-  return 100 * int64_t{band.Width()} < 40 * width &&
-         100 * int64_t{band.Height()} > 80 * int64_t{page.Height()} &&
+  return 100 * int64_t{band.Width()} < kWidest * width &&
+         100 * int64_t{band.Height()} > kLowest * int64_t{page.Height()} &&
          (band.left < page.left + width / 10 || band.right > page.right - width / 10);
 }
 
@@ -126,7 +128,7 @@ bool zqRmvBkgdGraphics::MoveToBackground(zqCSO& page, zqObjList<zqCSO>& objects)
 bool zqRmvBkgdGraphics::FindFullPageRects(zqCSO* page) {
   const zqRect& paper = page->m_visRect;
   zqRect whole = paper, left = paper, right = paper;
-  left.right = right.left = static_cast<int32_t>((int64_t{paper.left} + paper.right) / 2);
+  left.right = right.left = segm::LowMiddle(paper.XProj());
   for (zqRect* part : {&whole, &left, &right}) part->Inflate(-paper.Width() / 20, -paper.Height() / 20);
 
   zqObjList<zqCSO> background;

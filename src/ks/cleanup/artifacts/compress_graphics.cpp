@@ -59,8 +59,7 @@ bool AreStepsOfABlend(zqCSO& a, zqCSO& b) {
   const auto length = [&](const zqRect& r) -> int64_t {
     return a.IsOfType(zqTypeHorizontalLine) ? r.Width() : r.Height();
   };
-  zqRect both = a.m_visRect;
-  both.Enclose(b.m_visRect);
+  const zqRect both = Enclosing(a.m_visRect, b.m_visRect);
   return length(both) * kShared <= 100 * std::min(length(a.m_visRect), length(b.m_visRect));
 }
 

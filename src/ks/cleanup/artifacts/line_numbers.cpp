@@ -137,7 +137,7 @@ zqRmvLineNumbers::zqRmvLineNumbers(uint32_t onMask, uint32_t exceptMask)
 bool zqRmvLineNumbers::GetCountingNumber(std::string_view text, bool allowZero, uint32_t& number) {
   constexpr size_t kMostDigits = 9;
   size_t at = std::min(text.find_first_not_of(' '), text.size()), digits = 0;
-  for (number = 0; at < text.size() && text[at] >= '0' && text[at] <= '9'; ++at) {
+  for (number = 0; at < text.size() && IsAsciiDigit(text[at]); ++at) {
     if (++digits > kMostDigits) return false;
     number = number * 10 + static_cast<uint32_t>(text[at] - '0');
   }
@@ -145,7 +145,7 @@ bool zqRmvLineNumbers::GetCountingNumber(std::string_view text, bool allowZero, 
 }
 
 bool zqRmvLineNumbers::Initialize(zqCSO* page) {
-  constexpr int32_t kOuterLine = 75;
+  constexpr int32_t kOuterLine = zqUnitsPerInch / 8;
   const std::vector<zqCSO*> runs = zqCollect(*page, zqTypeTextRun, zqTypeArtifact);
   m_text = m_body = zqRect();
   for (const zqCSO* run : runs) m_text.Enclose(run->m_visRect);

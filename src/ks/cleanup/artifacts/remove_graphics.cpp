@@ -46,7 +46,7 @@ bool AreStripsOfOnePicture(const zqImage& a, const zqImage& b, uint32_t sides) {
 bool IsStamp(const zqCSO& line) {
   constexpr float kSmallestSize = 24;                  // points
   constexpr double kLeastSlant = 10, kMostSlant = 80;  // degrees
-  const auto* run = static_cast<const zqTextRun*>(line.FirstDescendentOfType(zqTypeTextRun));
+  const zqTextRun* run = FirstRunOf(line);
   if (run == nullptr || run->m_hSize < kSmallestSize || run->m_vSize < kSmallestSize) return false;
   const double slant = std::abs(run->m_angle * 180 / std::numbers::pi);
   return slant >= kLeastSlant && slant <= kMostSlant;

@@ -22,9 +22,7 @@ class Ornament {
  public:
   /// Raises the counts of the font, if there is one.
   void Add(const zqTextRun& run, zqFontAttrsStruct* font) {
-    zqTmpStr<wchar_t> text = WideTextOf(run);
-    text.StripLeadingSpaces();
-    text.StripTrailingSpaces();
+    zqTmpStr<wchar_t> text = Trimmed(WideTextOf(run));
     const int32_t withPunctuation = text.length();
     text.StripLeadingPuncs();
     text.StripTrailingPuncs();
@@ -76,10 +74,8 @@ zqDecorativeText::zqDecorativeText(uint32_t onMask, uint32_t exceptMask)
 bool zqDecorativeText::Process(zqCSO* line) {
   if (m_session == nullptr) return SetError(zqStatusNoObject);
   Ornament ornament;
-  for (zqCSO* object : zqCollect(*line, zqTypeTextRun)) {
-    const auto& run = static_cast<zqTextRun&>(*object);
-    ornament.Add(run, m_session->m_doc.CheckFontCache(run.m_fontId));
-  }
+  for (const zqTextRun* run : zqRunsOf(*line))
+    ornament.Add(*run, m_session->m_doc.CheckFontCache(run->m_fontId));
   if (!ornament.IsOne()) return true;
   zqArtifact* const artifact = CreateArtifact(*line, zqArtLayout, false);
   if (artifact == nullptr) return false;

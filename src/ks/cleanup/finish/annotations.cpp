@@ -38,16 +38,13 @@ zqCSO* RowToJoin(const zqAnnot& annot) {
 /// The lines that run across the page, or those that run down it, without what hangs below the baseline.
 std::vector<zqRect> LinesToBaseline(zqCSO& page, bool across) {
   std::vector<zqRect> lines;
-  for (zqCSO* line : zqCollect(page, zqTypeTextLine)) {
+  for (zqTextLine* line : zqLinesOf(page)) {
     const zqOrientation turned = line->Orientation(false);
-    if (across ? turned != zqOrientUpright && turned != zqOrient180
-               : turned != zqOrientCCW && turned != zqOrientCW)
-      continue;
+    if (across ? !IsLevel(turned) : !IsSideways(turned)) continue;
     zqRect rect = line->m_visRect;
     int32_t &low = across ? rect.top : rect.left, &high = across ? rect.bottom : rect.right;
-    const int32_t baseline = zqClampCoord(static_cast<zqTextLine*>(line)->BaseLine(false) + 0.5);
-    if (low < baseline && baseline < high)
-      (turned == zqOrientUpright || turned == zqOrientCCW ? high : low) = baseline;
+    const int32_t baseline = zqClampCoord(line->BaseLine(false) + 0.5);
+    if (low < baseline && baseline < high) (ReadsForwards(turned) ? high : low) = baseline;
     lines.push_back(rect);
   }
   return lines;
@@ -90,9 +87,7 @@ int32_t BestShift(const std::vector<zqRect>& lines, const std::vector<zqRect*>& 
 
   std::vector<Meeting> meetings;
   for (const zqRect* link : links) {
-    zqRect reach = *link;
-    reach.Inflate(2 * step, 2 * step);
-    for (const int32_t near : index.Near(reach))
+    for (const int32_t near : index.Near(Inflated(*link, 2 * step)))
       meetings.push_back({*link, lines[static_cast<size_t>(near)]});
   }
   int32_t delta = 0;

@@ -1,6 +1,7 @@
 // "Clean Up Objects": the label and the title of a list item.
 
 #include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/common/directions.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/paragraph.h"
@@ -33,8 +34,7 @@ ItemStart CutOffLabel(zqTextLine& line, const zqRect& box, bool swapBackwards) {
   constexpr int64_t kNearTheEnd = 10;
   if (line.End(&box) + kNearTheEnd >= line.End()) return {&line, nullptr};
   const zqWritingMode mode = line.EffectiveWritingMode();
-  const bool horizontal =
-      mode == zqWriteLrTb || mode == zqWriteRlBt || mode == zqWriteRlTb || mode == zqWriteLrBt;
+  const bool horizontal = IsModeOfRows(mode);
   auto* const rest = static_cast<zqTextLine*>(line.Split(line.End(&box, false), horizontal, true, false));
   if (rest == nullptr) return {};
   if (swapBackwards && RunsBackwards(mode)) SwapKids(line, *rest);
@@ -72,7 +72,7 @@ ItemStart GetLebelTextLine(zqTextLine& line) {
 /// Before the first blank that follows something else.
 bool GetCJKLabelWordBySpace(const zqTmpStr<wchar_t>& text, int32_t& length) {
   constexpr std::wstring_view kBlanks = L" \u00A0\u3000";
-  const std::wstring_view all(text, static_cast<size_t>(text.length()));
+  const std::wstring_view all = View(text);
   const size_t blank = all.find_first_of(kBlanks, all.find_first_not_of(kBlanks));
   length = blank != all.npos ? static_cast<int32_t>(blank) : 0;
   return blank != all.npos;

@@ -35,8 +35,7 @@ BySerial ImagesOf(const zqCSO& page) {
 
 /// The text of a word as it would have been written, with what the analysis has added to it.
 std::wstring ActualTextOf(const zqTextRun& word) {
-  zqTmpStr<wchar_t> unicode = WideTextOf(word);
-  std::wstring text(unicode, static_cast<size_t>(unicode.length()));
+  std::wstring text(View(WideTextOf(word)));
   if (text.ends_with(L' ')) text.pop_back();
   if (word.m_softHyphen) {
     if (text.ends_with(L'-')) text.pop_back();
@@ -72,7 +71,7 @@ bool zqCleanUpObjects::CleanUpImages(zqCSO* page) {
 
 bool zqCleanUpObjects::CleanUpScanletIpT(zqCSO* page) {
   if (IsTableOrFormRun() || GetKeeper(zqKeeperPage, kScanletImageKeeper) == nullptr) return true;
-  for (zqCSO* run : zqCollect(*page, zqTypeTextRun)) static_cast<zqTextRun*>(run)->m_visible = false;
+  for (zqTextRun* run : zqRunsOf(*page)) run->m_visible = false;
   return true;
 }
 
@@ -80,9 +79,9 @@ bool zqCleanUpObjects::CleanUpScanletNormal(zqCSO* page) {
   zqList* const pictures = FindKeeperList(*this, zqKeeperPage, kScanletSuspectsKeeper);
   if (IsTableOrFormRun() || pictures == nullptr) return true;
   BySerial words;
-  for (zqCSO* run : zqCollect(*page, zqTypeTextRun)) {
+  for (zqTextRun* run : zqRunsOf(*page)) {
     // A compressed run holds other words as well.
-    if (static_cast<zqTextRun*>(run)->m_compressed == nullptr) words.emplace(run->m_origSerial, run);
+    if (run->m_compressed == nullptr) words.emplace(run->m_origSerial, run);
   }
   for (zqListElement *e = pictures->Head(), *next = nullptr; e != nullptr; e = next) {
     next = e->Next();

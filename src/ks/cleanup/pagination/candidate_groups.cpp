@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "ks/cleanup/pagination/find_doc_artifacts.h"
+#include "ks/common/geometry.h"
 
 /// A number of any length counts as one sign, and every other character as another.
 int32_t zqCandidateGroups::ShapeOf(const zqTmpStr<wchar_t>& text) {
@@ -43,9 +44,7 @@ bool zqCandidateGroups::CanMerge(const Group& a, const Group& b, bool exact) con
   };
   if (exact && oneLine(a) != oneLine(b)) return false;
   // Else a group could creep over the page, one neighbour at a time.
-  zqRect both = a.rect;
-  both.Enclose(b.rect);
-  const uint32_t merged = zqDocData::GetLocationIndex(a.kind, both);
+  const uint32_t merged = zqDocData::GetLocationIndex(a.kind, Enclosing(a.rect, b.rect));
   return close(merged, a.location) && close(merged, b.location);
 }
 

@@ -122,7 +122,7 @@ zqRect WithLeading(const zqPGData& record) {
   const zqWritingMode mode = zqCSO::CalcEffectiveWritingMode(record.m_writingMode, record.m_orientation);
   zqRect rect = record.m_rect;
   if (!zqEdges::IsDirected(mode)) return rect;
-  const bool horizontal = mode % 2 == 0;
+  const bool horizontal = IsModeOfRows(mode);
   const int32_t extent = LengthAcross(rect, horizontal);
   const double leading = record.m_placement.m_leading;
   const int32_t room = leading > 0 ? zqClampCoord(record.m_lineCount * leading + 0.5) - extent : extent / 5;

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "foundation/grid.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/artifact.h"
 #include "model/text_run.h"
@@ -41,7 +42,7 @@ int32_t GapOfSpacedWord(std::string_view text, int32_t at) {
 
 /// Before which characters a run is to be cut, from the last to the first.
 std::vector<int32_t> CutsOf(const zqTextRun& run) {
-  const std::string_view text(run.m_text, static_cast<size_t>(run.m_text.length()));
+  const std::string_view text = View(run.m_text);
   const int32_t lead = run.m_leadBlanks;
   const int32_t last = std::min(lead + run.m_contentChars, run.m_text.length()) - 1;
   std::vector<int32_t> cuts;
@@ -94,8 +95,7 @@ bool zqBreakUpObjects::Cancel() {
 bool zqBreakUpObjects::BreakUpTextRuns(zqCSO* page) {
   std::vector<zqRect> places;
   std::vector<zqTextRun*> markers;
-  for (zqCSO* object : zqCollect(*page, zqTypeTextRun)) {
-    auto* run = static_cast<zqTextRun*>(object);
+  for (zqTextRun* run : zqRunsOf(*page)) {
     places.push_back(run->m_visRect);
     if (IsPageMarker(*run)) {
       markers.push_back(run);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "foundation/list.h"
+#include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/prepare/remove_structure.h"
 #include "ks/common/tree_tools.h"
 #include "model/artifact.h"
@@ -84,12 +85,9 @@ bool zqRemoveStruct::ModifyScanletIpT(zqCSO* root, bool testResolution) {
   std::for_each(dots, images.end(), [](zqImage* image) { IgnoreClip(*image); });
   images.erase(dots, images.end());
   if (!images.empty()) {
-    auto made = std::make_unique<zqArtifact>();
-    made->m_kind = zqArtBackground;
-    made->m_edges = kAllEdges;
-    made->SetModified(true);
-    if (!images.front()->InsertBefore(made.get())) return false;
-    background = made.release();
+    background = zqPlace(zqNewArtifact(zqArtBackground), *images.front(), &zqCSO::InsertBefore);
+    if (background == nullptr) return false;
+    background->m_edges = kAllEdges;
     SetConfidence(*background, 100);
     for (zqImage* image : images) {
       if (!background->Append(image)) return false;
@@ -105,13 +103,14 @@ bool zqRemoveStruct::ModifyScanletIpT(zqCSO* root, bool testResolution) {
 }
 
 bool zqRemoveStruct::ModifyScanletNormal(zqCSO* root) {
+  constexpr uint16_t kTaken = 0;  // a bit of an image's scratch word
   zqList* suspects = PageList(kScanletSuspectsKeeper);
   if (suspects == nullptr) return false;
 
   std::vector<zqCSO*> objects;
   zqObjBag_It<zqCSO> walk(*root, zqTypeTextRun | zqTypeImage);
   while (zqCSO* object = walk++) {
-    object->SetTempBool(false, 0);
+    object->SetTempBool(false, kTaken);
     objects.push_back(object);
   }
   for (size_t i = 1; i < objects.size(); ++i) {
@@ -120,14 +119,14 @@ bool zqRemoveStruct::ModifyScanletNormal(zqCSO* root) {
     zqCSO* patch = nullptr;
     uint64_t most = 0;
     for (zqCSO* near : {objects[i - 1], i + 1 < objects.size() ? objects[i + 1] : nullptr}) {
-      if (near == nullptr || !near->IsOfType(zqTypeImage) || near->TempBool(0)) continue;
+      if (near == nullptr || !near->IsOfType(zqTypeImage) || near->TempBool(kTaken)) continue;
       const uint64_t area = run->m_visRect.CommonArea(near->m_visRect);
       if (area <= most) continue;
       most = area;
       patch = near;
     }
     if (patch == nullptr) continue;
-    patch->SetTempBool(true, 0);
+    patch->SetTempBool(true, kTaken);
     MakeVisible(static_cast<zqTextRun&>(*run));
     if (!patch->Remove()) return false;
     if (!suspects->Append(run->m_serial, nullptr, patch, zqOwned)) return SetError(zqStatusNoMemory);

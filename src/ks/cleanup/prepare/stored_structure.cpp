@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr const char* kStructureTreeKeeper = "Structure Tree";
+
 /// An object that the page had, where it stood. The places are listed in document order.
 struct Place {
   int32_t serial = 0;                ///< the pieces of a cut keep it
@@ -112,7 +114,8 @@ bool zqStoreStructData::Process(zqCSO* page) {
   if (!RemoveSEs(page) || !ReorderKids(page) || !SaveTaggedAnnots(page)) return false;
   page->SetTempUnsLong(0, true);
   auto places = std::make_unique<StructureTree>();
-  return StoreKids(*page, *places) && SetKeeper(zqKeeperPage, "Structure Tree", places.release(), zqOwned);
+  return StoreKids(*page, *places) &&
+         SetKeeper(zqKeeperPage, kStructureTreeKeeper, places.release(), zqOwned);
 }
 
 bool zqStoreStructData::RemoveSEs(zqCSO* page) {
@@ -151,7 +154,7 @@ zqRetrieveStructData::zqRetrieveStructData(uint32_t onMask, uint32_t exceptMask)
 }
 
 bool zqRetrieveStructData::Process(zqCSO* page) {
-  auto* const places = static_cast<StructureTree*>(GetKeeper(zqKeeperPage, "Structure Tree"));
+  auto* const places = static_cast<StructureTree*>(GetKeeper(zqKeeperPage, kStructureTreeKeeper));
   if (places == nullptr) return true;
   const std::vector<zqCSO*> lines = zqCollectAll(*page, zqTypeTextLine);
   if (!RetrieveKids(*places, MapContent(*page, *places))) return false;

@@ -49,7 +49,7 @@ void DropLooseBlockSides(const std::vector<zqBeam*>& beams) {
     for (const zqBeam* other : index.Near(side->rect)) {
       if (other->type == zqBeamBlockSide || other->horizontal == side->horizontal) continue;
       const zqSegm its = ExtentAlong(other->rect, side->horizontal);
-      const int64_t middle = (int64_t{its.start} + its.end + 1) / 2;
+      const int64_t middle = segm::Middle(its);
       startMet = startMet || std::abs(along.start - middle) <= Reach(*other);
       endMet = endMet || std::abs(along.end - middle) <= Reach(*other);
     }
@@ -138,12 +138,11 @@ class DoubleRules {
     constexpr int64_t kHalfCovered = 500;  // thousandths
     const zqSegm gap(ExtentAcross(first, horizontal).end, ExtentAcross(second, horizontal).start);
     const int64_t textHeight = m_page.minTextHeight;
-    if (textHeight == 0 || 4 * (int64_t{gap.end} - gap.start) < 3 * textHeight) return false;
+    if (textHeight == 0 || 4 * segm::WideLength(gap) < 3 * textHeight) return false;
     const zqHistogram& text = horizontal ? m_textY : m_textX;
     if (text.Count() == 0 || text.GetAverage1000(gap) < kHalfCovered) return false;
     const zqSegm a = ExtentAlong(first, horizontal), b = ExtentAlong(second, horizontal);
-    return HoldsText(m_texts,
-                     RectOfLine({std::max(a.start, b.start), std::min(a.end, b.end)}, gap, horizontal));
+    return HoldsText(m_texts, RectOfLine(segm::Common(a, b), gap, horizontal));
   }
 
   zqRulingPage& m_page;

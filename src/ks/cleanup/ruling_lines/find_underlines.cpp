@@ -6,6 +6,7 @@
 
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/cleanup/ruling_lines/neighbours.h"
+#include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
@@ -70,8 +71,7 @@ bool CheckOverlap(zqTextRun*& first, zqTextRun*& last, Covers covers) {
 template <class Meant, class Covers>
 bool Decorate(zqCSO& line, zqDecoration decoration, Meant meant, Covers covers) {
   zqTextRun *first = nullptr, *last = nullptr;
-  for (zqCSO* object : zqCollect(line, zqTypeTextRun)) {
-    auto* run = static_cast<zqTextRun*>(object);
+  for (zqTextRun* run : zqRunsOf(line)) {
     if (!meant(*run)) continue;
     if (first == nullptr) first = run;
     last = run;
@@ -79,9 +79,9 @@ bool Decorate(zqCSO& line, zqDecoration decoration, Meant meant, Covers covers) 
   if (first == nullptr || !CheckOverlap(first, last, covers)) return false;
 
   bool within = false;
-  for (zqCSO* run : zqCollect(line, zqTypeTextRun)) {
+  for (zqTextRun* run : zqRunsOf(line)) {
     within = within || run == first;
-    if (within) static_cast<zqTextRun*>(run)->m_decoration = decoration;
+    if (within) run->m_decoration = decoration;
     if (run == last) break;
   }
   return true;
@@ -101,8 +101,7 @@ zqDecoration DecorationOf(const zqBeam& beam) {
 /// Whether the beam runs along the line, at the height where its decoration belongs.
 bool IsPlacedAt(const zqBeam& beam, zqTextLine& line) {
   const zqOrientation turn = line.Orientation(false);
-  const bool parallel = beam.horizontal ? turn == zqOrientUpright || turn == zqOrient180
-                                        : turn == zqOrientCCW || turn == zqOrientCW;
+  const bool parallel = beam.horizontal ? IsLevel(turn) : IsSideways(turn);
   const int64_t thickness = ShorterSide(beam.rect);
   if (!parallel || line.Block() < 2 * thickness) return false;
 
@@ -159,11 +158,8 @@ bool FindAnnotDecorations(zqCSO& region) {
 }
 
 void FindOffset(zqCSO& region) {
-  for (zqCSO* line : zqCollect(region, zqTypeTextLine)) {
-    for (zqCSO* object : zqCollect(*line, zqTypeTextRun)) {
-      auto& run = *static_cast<zqTextRun*>(object);
-      run.m_baselineShift = BaselineShiftOf(run, *static_cast<zqTextLine*>(line));
-    }
+  for (zqTextLine* line : zqLinesOf(region)) {
+    for (zqTextRun* run : zqRunsOf(*line)) run->m_baselineShift = BaselineShiftOf(*run, *line);
   }
 }
 

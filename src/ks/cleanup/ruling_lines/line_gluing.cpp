@@ -78,9 +78,9 @@ void ConnectAbutting(const Band& band, bool horizontal, int32_t slack, OneDSet& 
 /// Whether fills, such as the dot that a table paints at each crossing, leave nothing of the gap to be seen.
 bool FillGapsBetweenLines(zqRulingPage& page, const zqRect& before, const zqRect& after, bool horizontal) {
   const zqSegm gap(ExtentAlong(before, horizontal).end, ExtentAlong(after, horizontal).start);
-  if (gap.end - gap.start <= kUnseenGap) return true;
+  if (segm::WideLength(gap) <= kUnseenGap) return true;
   const zqSegm a = ExtentAcross(before, horizontal), b = ExtentAcross(after, horizontal);
-  const zqRect hole = RectOfLine(gap, {std::max(a.start, b.start), std::min(a.end, b.end)}, horizontal);
+  const zqRect hole = RectOfLine(gap, segm::Common(a, b), horizontal);
 
   OneDSet open(gap);
   for (const zqCSO* fill : page.Cache(kFilledLineCache).Near(hole)) {
@@ -109,7 +109,7 @@ void ConnectOverGaps(zqRulingPage& page, const Band& band, bool horizontal, cons
 
   for (int32_t i = 1; i < pieces.Count() && !page.PingExit(); ++i) {
     const zqSegm gap(pieces.GetSegm(i - 1).end, pieces.GetSegm(i).start);
-    if (int64_t{gap.end} - gap.start > kMaxPaintedGap) continue;
+    if (segm::WideLength(gap) > kMaxPaintedGap) continue;
     zqBeam *before = lineAt(ends, gap.start), *after = lineAt(starts, gap.end);
     if (before == nullptr || after == nullptr ||
         !FillGapsBetweenLines(page, before->rect, after->rect, horizontal))

@@ -59,7 +59,7 @@ struct Candidate {
       : horizontal(beam.horizontal),
         along(ExtentAlong(beam.rect, horizontal)),
         across(ExtentAcross(beam.rect, horizontal)),
-        middle((int64_t{across.start} + across.end) / 2) {}
+        middle(segm::LowMiddle(across)) {}
 
   zqSegm AreaAcross() const { return ExtentAcross(area, horizontal); }
   void SetAreaAcross(int64_t start, int64_t end) {
@@ -189,7 +189,7 @@ std::optional<zqSegm> FindBestTextrunSet(zqCSO& text, const Candidate& c) {
   if (runs.size() < 2) return std::nullopt;
   std::optional<zqSegm> inside, atStart, atEnd;
   const auto narrow = [](std::optional<zqSegm>& s, const zqSegm& run) {
-    s = s ? zqSegm(std::max(s->start, run.start), std::min(s->end, run.end)) : run;
+    s = s ? segm::Common(*s, run) : run;
   };
   for (const zqCSO* object : runs) {
     const zqSegm run = ExtentAlong(object->m_visRect, c.horizontal);

@@ -132,7 +132,7 @@ bool zqCorrectTextLine::IsSingleCharTextLine(zqTextLine* line) {
 }
 
 bool zqCorrectTextLine::GetFontSize(zqTextLine* line, float& size) {
-  const auto* run = static_cast<const zqTextRun*>(line->FirstDescendentOfType(zqTypeTextRun));
+  const zqTextRun* run = FirstRunOf(*line);
   if (run == nullptr) return false;
   const zqOrientation orientation = line->Orientation(false);
   size = IsSideways(orientation) ? run->m_hSize : run->m_vSize;

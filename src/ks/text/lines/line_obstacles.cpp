@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ks/common/directions.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
 
@@ -27,8 +28,7 @@ zqLineObstacles::Obstacles zqLineObstacles::Find(zqCSO& page, uint32_t types) {
 
 bool zqLineObstacles::StandsBetween(zqCSO& measure, const zqRect& a, const zqRect& b) const {
   const zqWritingMode mode = measure.EffectiveWritingMode();
-  const bool horizontal = mode == zqWriteLrTb || mode == zqWriteRlBt || mode == zqWriteRlTb ||
-                          mode == zqWriteLrBt || mode == zqWriteHorz;
+  const bool horizontal = IsModeOfRows(mode) || mode == zqWriteHorz;
   return StandsBetween(m_blocks, measure, a, b) ||
          StandsBetween(horizontal ? m_verticalRules : m_horizontalRules, measure, a, b);
 }

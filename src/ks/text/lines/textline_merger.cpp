@@ -5,6 +5,7 @@
 #include <tuple>
 #include <utility>
 
+#include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/artifact.h"
@@ -161,10 +162,9 @@ bool zqTextlineMergerKS::IsLabel(zqTextLine& line) const {
 
 /// Whether there is no other text around a line, as far as its letters are high.
 bool zqTextlineMergerKS::StandsAlone(zqTextLine& line) const {
-  const int32_t ascent = static_cast<int32_t>(line.BaseLine(true)) - line.Before();
-  zqRect around = line.m_visRect, own = around;
-  around.Inflate(ascent, ascent);
-  own.Inflate(2, 2);
+  constexpr int32_t kOwnMargin = 2;  // units
+  const int32_t ascent = zqClampCoord(int64_t{zqClampCoord(double{line.BaseLine(true)})} - line.Before());
+  const zqRect around = Inflated(line.m_visRect, ascent), own = Inflated(line.m_visRect, kOwnMargin);
   return std::none_of(m_lineRects.begin(), m_lineRects.end(), [&](const zqRect& other) {
     zqRect common;
     return zqRect::Intersection(other, around, common) && !own.Contains(common, 100);

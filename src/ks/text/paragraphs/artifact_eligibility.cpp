@@ -6,6 +6,7 @@
 #include <cstdlib>
 
 #include "ks/cleanup/pagination/doc_data.h"
+#include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
@@ -27,7 +28,7 @@ bool IsEligible(const zqParagraph* paragraph) { return zqIsPageLocation(paragrap
 int16_t NearestLocation(const zqRect& page, const zqRect& r) {
   const auto distances = [](const zqSegm& a, const zqSegm& b) {
     return std::array{std::abs(int64_t{a.start} - b.start),
-                      std::abs((int64_t{a.start} + a.end) / 2 - (int64_t{b.start} + b.end) / 2),
+                      std::abs(int64_t{segm::LowMiddle(a)} - segm::LowMiddle(b)),
                       std::abs(int64_t{a.end} - b.end)};
   };
   const auto dy = distances(page.YProj(), r.YProj()), dx = distances(page.XProj(), r.XProj());

@@ -6,6 +6,7 @@
 #include <limits>
 #include <vector>
 
+#include "ks/common/tree_tools.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -40,9 +41,7 @@ class zqCombineParagraphs::Group {
   /// Takes over the lines of the paragraph that follows, which is gone afterwards.
   bool Absorb(const Group& next) {
     if (next.paragraph->IsFormattedText(zqFormatLayout)) paragraph->MarkAsFormattedText(zqFormatLayout);
-    while (zqCSO* kid = next.paragraph->FirstKid(true)) {
-      if (!paragraph->Append(kid)) return false;
-    }
+    if (!zqMoveKids(*next.paragraph, *paragraph)) return false;
     last = next.last;
     count += next.count;
     for (const int32_t end : {next.ends.low, next.ends.high}) ends.Add(end);
@@ -66,6 +65,7 @@ zqCombineParagraphs::zqCombineParagraphs(uint32_t onMask, uint32_t exceptMask)
 }
 
 bool zqCombineParagraphs::Process(zqCSO* region) {
+  constexpr int64_t kLineSlack = 15, kAlignSlack = 35;  // percent of a line's height
   zqObjBag_It<zqCSO> walk(*region, zqTypeParagraph);
   const auto paragraphAt = [](zqCSO* object) {
     return object != nullptr && object->IsOfType(zqTypeParagraph) ? static_cast<zqParagraph*>(object)
@@ -79,8 +79,8 @@ bool zqCombineParagraphs::Process(zqCSO* region) {
     // A single line has no distance at which others could follow.
     if (group.count < 2 || start->m_leading == 0) continue;
     const int64_t height = start->Block(&group.first->m_visRect);
-    const auto lineTolerance = static_cast<int32_t>(height * 15 / 100);
-    const auto alignTolerance = static_cast<int32_t>(height * 35 / 100);
+    const auto lineTolerance = static_cast<int32_t>(height * kLineSlack / 100);
+    const auto alignTolerance = static_cast<int32_t>(height * kAlignSlack / 100);
 
     bool joined = false;
     while (zqParagraph* previous = paragraphAt(group.paragraph->Prev())) {

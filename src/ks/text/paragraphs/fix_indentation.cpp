@@ -22,7 +22,7 @@ bool HasDropCap(zqParagraph& paragraph) {
   auto* run = static_cast<zqTextRun*>(runs.current());
   if (run == nullptr || run->EffectiveWritingMode() != line->EffectiveWritingMode()) return false;
   return int64_t{run->BaseLine(true)} - run->Before() >
-         2 * (int64_t{static_cast<int32_t>(line->BaseLine(true))} - line->Before());
+         2 * (int64_t{zqClampCoord(double{line->BaseLine(true)})} - line->Before());
 }
 
 bool AreAlike(zqParagraph& a, zqParagraph& b) {

@@ -50,9 +50,10 @@ std::vector<zqParagraph*> zqParagraphKS::ParagraphsOf(zqCSO& container) {
 std::vector<zqTextLine*> zqParagraphKS::LinesOf(zqParagraph& paragraph) { return zqLinesOf(paragraph); }
 
 bool zqParagraphKS::HaveSameFont(zqParagraph& a, zqParagraph& b) {
+  constexpr float kSameSize = 3;  // points
   zqFontData font, other;
   if (!a.GetDominantFont(&font) || !b.GetDominantFont(&other)) return true;
-  return font.fontIndex == other.fontIndex && std::fabs(font.vSize - other.vSize) <= 3;
+  return font.fontIndex == other.fontIndex && std::fabs(font.vSize - other.vSize) <= kSameSize;
 }
 
 bool zqParagraphKS::IsSingleIndent(zqParagraph* paragraph, int32_t start) {

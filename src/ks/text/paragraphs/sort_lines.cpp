@@ -136,10 +136,7 @@ bool zqSortLines::RemoveLinesFromFigures(zqCSO* region) {
   while (zqCSO* figure = figures++) {
     zqObjBag_It<zqCSO> lines(*figure, zqTypeTextLine);
     while (zqCSO* line = lines++) {
-      while (zqCSO* kid = line->FirstKid(true)) {
-        if (!line->InsertBefore(kid)) return false;
-      }
-      if (!zqCSO::Delete(line, true)) return false;
+      if (!zqDissolve(line, true)) return false;
     }
   }
   return true;

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "foundation/onedset.h"
+#include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
@@ -13,6 +14,7 @@ namespace {
 
 /// Where most lines of the paragraph leave a gap in its middle third; false when there is no such place.
 bool FindGutter(zqParagraph& paragraph, int32_t& position) {
+  constexpr size_t kMostLines = 75;  // percent
   const std::vector<zqCSO*> lines = zqCollect(paragraph, zqTypeTextLine),
                             runs = zqCollect(paragraph, zqTypeTextRun);
   if (lines.size() < 3) return false;
@@ -26,7 +28,7 @@ bool FindGutter(zqParagraph& paragraph, int32_t& position) {
     text += zqSegm(paragraph.Start(&run->m_visRect), paragraph.End(&run->m_visRect));
   white -= text;
   for (const zqSegm& gap : white) {
-    if (gap.end - gap.start < height || gap.start < from || gap.end > to) continue;
+    if (segm::WideLength(gap) < height || gap.start < from || gap.end > to) continue;
     const int32_t middle = segm::LowMiddle(gap);
     size_t across = 0;
     int32_t previousEnd = from;
@@ -36,7 +38,7 @@ bool FindGutter(zqParagraph& paragraph, int32_t& position) {
           runStart > middle && previousEnd < middle && int64_t{runStart} - previousEnd > int64_t{3} * height;
       previousEnd = paragraph.End(&run->m_visRect);
     }
-    if (across * 100 < 75 * lines.size()) continue;
+    if (across * 100 < kMostLines * lines.size()) continue;
     position = middle;
     return true;
   }
@@ -54,7 +56,7 @@ bool zqSplitLines::Process(zqCSO* container) {
   for (zqCSO* object : zqCollect(*container, zqTypeParagraph)) {
     auto* paragraph = static_cast<zqParagraph*>(object);
     const zqWritingMode mode = paragraph->EffectiveWritingMode();
-    if (mode < zqWriteLrTb || mode > zqWriteBtRl || paragraph->Type() != zqTextBody) continue;
+    if (!IsDirectedMode(mode) || paragraph->Type() != zqTextBody) continue;
     int32_t gutter = 0;
     if (FindGutter(*paragraph, gutter) && !SplitVert(paragraph, gutter)) return false;
   }
@@ -63,16 +65,14 @@ bool zqSplitLines::Process(zqCSO* container) {
 
 bool zqSplitLines::SplitVert(zqParagraph* paragraph, int32_t position) {
   const zqWritingMode mode = paragraph->EffectiveWritingMode();
-  const bool horizontal =
-      mode == zqWriteLrTb || mode == zqWriteRlBt || mode == zqWriteRlTb || mode == zqWriteLrBt;
+  const bool horizontal = IsModeOfRows(mode);
   const bool reversed =
       mode == zqWriteBtLr || mode == zqWriteRlBt || mode == zqWriteRlTb || mode == zqWriteBtRl;
   int32_t x = position, y = 0;
   paragraph->ActualPosition(x, y, mode);
 
   std::vector<zqTextLine*> second;
-  for (zqCSO* object : zqCollect(*paragraph, zqTypeTextLine)) {
-    auto* line = static_cast<zqTextLine*>(object);
+  for (zqTextLine* line : zqLinesOf(*paragraph)) {
     if (paragraph->End(&line->m_visRect) <= position) continue;
     if (paragraph->Start(&line->m_visRect) < position) {
       auto* rest = static_cast<zqTextLine*>(line->Split(horizontal ? x : y, horizontal, true, false));

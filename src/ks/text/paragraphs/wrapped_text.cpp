@@ -41,9 +41,7 @@ zqWrapText::zqWrapText(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(onM
 
 bool zqWrapText::Process(zqCSO* region) {
   std::vector<zqParagraph*> paragraphs = zqCollect<zqParagraph>(*region, zqTypeParagraph, zqBesideText);
-  std::vector<const zqCSO*> figures;
-  zqObjBag_It<zqCSO> diagrams(*region, zqAnyDiagram);
-  while (const zqCSO* figure = diagrams++) figures.push_back(figure);
+  const std::vector<const zqCSO*> figures = zqCollect<const zqCSO>(*region, zqAnyDiagram);
 
   zqParagraph* previous = nullptr;
   for (size_t i = 0; i < paragraphs.size();) {
@@ -179,7 +177,7 @@ bool zqLastLineDone::Process(zqCSO* object) {
 
   zqTmpStr<char> text = NarrowTextOf(paragraph);
   text.StripTrailingSpaces();
-  const std::string_view all(text, static_cast<size_t>(text.length()));
+  const std::string_view all = View(text);
   const size_t blank = all.rfind(' ');
   const size_t sign = all.substr(blank == all.npos ? 0 : blank).find_first_of(".!?\x85");
   const bool terminated = sign != all.npos && sign != 0;

@@ -38,7 +38,7 @@ Variation GetVariation(const OneDSet& set) {
   if (set.Count() < 2) return v;
   v.meanLength = set.SumLength() / set.Count();
   for (const zqSegm& s : set) {
-    const int64_t deviation = std::abs(int64_t{s.end} - s.start - v.meanLength);
+    const int64_t deviation = std::abs(segm::WideLength(s) - v.meanLength);
     v.maxDeviation = std::max(v.maxDeviation, deviation);
     if (deviation > 1) v.meanDeviation += deviation;
   }
@@ -70,7 +70,7 @@ bool StandsOver(const zqRect& ruby, const zqRect& base) {
   const int64_t height = ruby.Height(), gap = int64_t{base.top} - ruby.bottom;
   return ruby.top < base.top && height <= kTallestRuby && gap <= height + 2 &&
          base.Height() > 2 * height - kSlack && base.left < ruby.right &&
-         base.right > (int64_t{ruby.left} + ruby.right) / 2 &&
+         base.right > segm::LowMiddle(ruby.XProj()) &&
          (gap > 0 || (MiddleMeets(ruby.XProj(), base.XProj()) && -3 * gap < height));
 }
 

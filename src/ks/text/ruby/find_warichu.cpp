@@ -159,8 +159,7 @@ uint32_t GetWarichuLeadingPuncTRun(const zqLineMatrix& matrix, zqTextLine* lead)
 }
 
 uint32_t GetWarichuFollowPuncTRun(const zqLineMatrix& matrix, zqTextLine* follow) {
-  auto* run =
-      static_cast<zqTextRun*>(follow != nullptr ? follow->FirstDescendentOfType(zqTypeTextRun) : nullptr);
+  zqTextRun* run = follow != nullptr ? FirstRunOf(*follow) : nullptr;
   if (run == nullptr || !IsClosingBracket(run->m_unicode[0])) return 0;
   zqRect box;
   run->CalculateTextBBox(box, 0, 1, false);

@@ -52,7 +52,7 @@ bool zqLineMatrix::BelongsTo(const zqRubyLine& row, const zqSegm& extent) const 
   zqSegm both(row.center - half, row.center + half);
   if (!horizontal || !OneDSet::OverlapOrTouch(both, extent)) return false;
   both.Enclose(extent);
-  return int64_t{both.end} - both.start < 2 * int64_t{row.size};
+  return segm::WideLength(both) < 2 * int64_t{row.size};
 }
 
 OneDSet zqLineMatrix::GetTextLineAspect() {
@@ -95,7 +95,7 @@ void zqLineMatrix::CollectTLinesAlongSegs(const OneDSet& bands) {
     const zqSegm extent = Across(line->m_visRect);
     for (const int32_t i : index.Near(Strip(extent))) {
       zqRubyLine& row = rows[static_cast<size_t>(i)];
-      if (extent.start < reachOf(row).start || extent.end > reachOf(row).end) continue;
+      if (!segm::Covers(reachOf(row), extent)) continue;
       Add(row, *line);
       break;
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ks/common/keeper_lists.h"
+#include "ks/common/payloads.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/paragraphs/paragraph_ks.h"
@@ -61,9 +62,8 @@ bool zqSaveRubyWarichu::Process(zqCSO* page) {
 
 std::vector<zqRubyWarichuStruct*> zqSaveRubyWarichu::RecordsOf(const char* keeper) const {
   std::vector<zqRubyWarichuStruct*> records;
-  const zqList* list = FindKeeperList(*this, zqKeeperPage, keeper);
-  for (const zqListElement* e = list != nullptr ? list->Head() : nullptr; e != nullptr; e = e->Next())
-    records.push_back(static_cast<zqRubyWarichuStruct*>(e->Private()));
+  for (auto& record : PayloadsOf<zqRubyWarichuStruct>(FindKeeperList(*this, zqKeeperPage, keeper)))
+    records.push_back(&record);
   return records;
 }
 

@@ -35,7 +35,7 @@ bool RepeatsOneLetter(const zqTextRun& run) {
 
 bool AreCopies(zqTextRun& a, zqTextRun& b) {
   const zqRect &r = a.m_visRect, &s = b.m_visRect;
-  if (r.right <= s.left || s.right <= r.left || r.bottom <= s.top || s.bottom <= r.top) return false;
+  if (!segm::Overlap(r.XProj(), s.XProj()) || !segm::Overlap(r.YProj(), s.YProj())) return false;
   return a.m_ocId == b.m_ocId && a.Orientation(false) == b.Orientation(false) &&
          a.WritingMode() == b.WritingMode() && r.Contains(s, kOverlapPercent) &&
          s.Contains(r, kOverlapPercent) &&
@@ -185,8 +185,8 @@ bool zqCompressDoubleWords::CompressDoubleWords(zqCSO& page) {
     word.stayed = group.back()->m_serial;
     group.pop_back();
     for (zqTextRun* copy : group) {
-      copy->FreeZOrderList(false);
-      copy->FreeZOrderList(true);
+      copy->FreeZOrderList(zqUpperPartners);
+      copy->FreeZOrderList(zqLowerPartners);
       if (!copy->Remove()) return SetError(zqStatusNoMemory);
       word.copies.emplace_back(copy);
     }
@@ -220,7 +220,7 @@ bool zqExpandDoubleWords::Process(zqCSO* page) {
   // A figure has no blank after it, so its box takes in the room of one.
   for (zqCSO* figure : figures) {
     figure->CalculateBounds(false, zqDefaultShift);
-    const auto* run = static_cast<const zqTextRun*>(figure->FirstDescendentOfType(zqTypeTextRun));
+    const zqTextRun* run = FirstRunOf(*figure);
     figure->SetEnd(zqClampCoord(int64_t{figure->End()} + run->m_spaceWidth));
   }
   FreeKeeper(zqKeeperPage, zqDoubleWordKeeper, false);

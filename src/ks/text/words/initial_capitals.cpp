@@ -16,8 +16,8 @@
 
 namespace {
 
-constexpr int32_t kMostLetters =
-    3;                          // of a capital that is a line of its own: a quotation mark may go with it
+/// Of a capital that is a line of its own: a quotation mark may go with it.
+constexpr int32_t kMostLetters = 3;
 constexpr int32_t kLevel = 19;  // a baseline this far below another is still level with it
 
 bool IsMarked(const zqCSO& object) { return object.TempBool(0); }
@@ -215,11 +215,7 @@ bool zqInitCapKS::JoinCapital(zqTextLine& capital, zqTextLine& text) const {
   }
   Settle(text, to);
 
-  if (from.HasDescendentsOfType(zqTypeTextLine)) return true;
-  while (zqCSO* kid = from.FirstKid(true)) {
-    if (!from.InsertBefore(kid)) return false;
-  }
-  return zqCSO::Delete(&from, false);
+  return from.HasDescendentsOfType(zqTypeTextLine) || zqDissolve(&from, false);
 }
 
 // --- What the capital has upset

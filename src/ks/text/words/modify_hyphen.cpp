@@ -72,7 +72,7 @@ bool zqModifyHyphen::IsSoft(const zqTmpStr<char>& text, const zqTextLine* next) 
 
   zqTmpStr<char> following = NarrowTextOf(*next);
   following.StripLeadingSpaces();
-  const std::string_view rest(following, static_cast<size_t>(following.length()));
+  const std::string_view rest = View(following);
   const std::string second(rest.begin(), std::find_if_not(rest.begin(), rest.end(), IsWordChar));
   if (!second.empty() && IsAsciiDigit(second.front())) return false;
   if (IsKnown(first + second)) return true;
