@@ -1,13 +1,18 @@
 #include "ks/links/link_util.h"
 
 #include "ks/common/keeper_lists.h"
+#include "ks/common/payloads.h"
 #include "run/keeper_names.h"
+
+namespace {
+
+constexpr char kPageColumnDataKeeper[] = "PageColumnData";
+
+}  // namespace
 
 std::vector<zqLink*> zqLinksOf(const void* keeper) {
   std::vector<zqLink*> links;
-  if (keeper == nullptr) return links;
-  for (const zqListElement* e = static_cast<const zqList*>(keeper)->Head(); e != nullptr; e = e->Next())
-    links.push_back(static_cast<zqMyLink*>(e->Private()));
+  for (zqMyLink& link : PayloadsOf<zqMyLink>(static_cast<const zqList*>(keeper))) links.push_back(&link);
   return links;
 }
 
@@ -54,13 +59,13 @@ bool zqLinkUtilKS::AddLinkData(zqKeeperType scope, const char* name, std::span<c
 }
 
 bool zqLinkUtilKS::SetColumnInfo(const zqColumnInfo& info) {
-  zqList* const list = KeeperList(zqKeeperPage, "PageColumnData");
+  zqList* const list = KeeperList(zqKeeperPage, kPageColumnDataKeeper);
   return list != nullptr &&
          (list->Append(0, nullptr, new zqColumnInfo(info), zqOwnedToo) || SetError(zqStatusNoMemory));
 }
 
 zqColumnInfo* zqLinkUtilKS::GetColumnInfo() const {
-  return static_cast<zqColumnInfo*>(FirstItem("PageColumnData"));
+  return static_cast<zqColumnInfo*>(FirstItem(kPageColumnDataKeeper));
 }
 
 bool zqLinkUtilKS::SaveTocIndexPageNumbers(int32_t pageIndex, zqTocIndexPageType type) {

@@ -15,6 +15,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/payloads.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/annot.h"
 #include "model/container.h"
@@ -54,9 +55,6 @@ bool HidesKids(const zqCSO& object) {
   const auto& container = static_cast<const zqContainer&>(object);
   return container.HasDirectKey(zqKeyAlternateText) || container.HasDirectKey(zqKeyActualText);
 }
-
-int32_t Middle(int32_t from, int32_t to) { return static_cast<int32_t>((int64_t{from} + to) / 2); }
-int32_t Middle(const zqSegm& s) { return Middle(s.start, s.end); }
 
 template <class Action>
 bool ForEach(const zqList& list, Action action) {
@@ -115,19 +113,19 @@ zqSegm CheckTextRun(const zqTextRun& run, const zqRect& rect) {
   const bool vertical = IsVertical(run);
   const auto along = [vertical](const zqRect& r) { return ExtentAcross(r, vertical); };
   const auto across = [vertical](const zqRect& r) { return ExtentAlong(r, vertical); };
-  if (!across(rect).IsValInside(Middle(across(run.m_visRect)))) return {};
+  if (!across(rect).IsValInside(segm::LowMiddle(across(run.m_visRect)))) return {};
   const int32_t length = run.m_text.length();
   int32_t first = length, last = -1;
   for (int32_t i = 0; i < std::min(length, run.m_numCharRects); ++i) {
     const zqRect& box = run.m_charRects[static_cast<size_t>(i)];
-    if (!box.IsValid() || !along(rect).IsValInside(Middle(along(box)))) continue;
+    if (!box.IsValid() || !along(rect).IsValInside(segm::LowMiddle(along(box)))) continue;
     first = std::min(first, i);
     last = i;
   }
   if (last >= 0) return {first, last + 1};
   // A blank, or a rectangle within one character. A neighbour that only touches the rectangle is not meant.
-  const bool meant = along(rect).IsValInside(Middle(along(run.m_visRect))) ||
-                     along(run.m_visRect).IsValInside(Middle(along(rect)));
+  const bool meant = along(rect).IsValInside(segm::LowMiddle(along(run.m_visRect))) ||
+                     along(run.m_visRect).IsValInside(segm::LowMiddle(along(rect)));
   return {0, meant ? std::max(length, 1) : 0};
 }
 
@@ -155,20 +153,19 @@ zqCSO* ReadNext(const zqCSO& object, std::vector<zqCSO*>& blanks) {
 uint64_t Distance(const zqRect& node, const zqRect& note, uint32_t kind) {
   int64_t dx = int64_t{node.left} - note.left, dy = int64_t{node.top} - note.top;
   if (kind == zqAnnotCaret) {
-    dx = int64_t{node.right} - Middle(note.XProj());
-    dy = int64_t{Middle(node.YProj())} - note.top;
+    dx = int64_t{node.right} - segm::LowMiddle(note.XProj());
+    dy = int64_t{segm::LowMiddle(node.YProj())} - note.top;
   } else if (kind == zqAnnotCircle) {
-    dx = int64_t{Middle(node.XProj())} - Middle(note.XProj());
-    dy = int64_t{Middle(node.YProj())} - Middle(note.YProj());
+    dx = int64_t{segm::LowMiddle(node.XProj())} - segm::LowMiddle(note.XProj());
+    dy = int64_t{segm::LowMiddle(node.YProj())} - segm::LowMiddle(note.YProj());
   }
   return static_cast<uint64_t>(std::hypot(static_cast<double>(dx), static_cast<double>(dy)));
 }
 
 /// A container for all that an object holds, inside of it.
 zqContainer* WrapKids(zqCSO& object, const char* tag) {
-  auto made = zqNewContainer(tag);
-  if (!object.Prepend(made.get())) return nullptr;
-  zqContainer* const container = made.release();
+  zqContainer* const container = zqPlace(zqNewContainer(tag), object, &zqCSO::Prepend);
+  if (container == nullptr) return nullptr;
   while (zqCSO* kid = container->Next(true)) {
     if (!container->Append(kid)) return nullptr;
   }
@@ -176,8 +173,10 @@ zqContainer* WrapKids(zqCSO& object, const char* tag) {
   return container;
 }
 
-/// From the key of a zqAnnotData.
-uint32_t AnnotKindOf(uint32_t key) { return key & 0xF; }
+/// The key of a zqAnnotData is its number times this, plus its kind.
+constexpr uint32_t kKindsPerKey = 16;
+
+uint32_t AnnotKindOf(uint32_t key) { return key % kKindsPerKey; }
 
 /// Kids that follow each other and all have a score, and its sum.
 struct Row {
@@ -294,8 +293,7 @@ bool zqFindSLandDEContainers::CheckDotLiters(zqCSO& page) {
 
 bool zqFindSLandDEContainers::AddDotLeaders(std::vector<zqTextRun*>& line, bool formatted) {
   std::string text;
-  for (const zqTextRun* run : line)
-    text.append(static_cast<const char*>(run->m_text), static_cast<size_t>(run->m_text.length()));
+  for (const zqTextRun* run : line) text += View(run->m_text);
   const auto find = [&](size_t from) {
     size_t at = text.npos;
     for (const char* leader :
@@ -337,10 +335,7 @@ bool zqFindSLandDEContainers::PrepLinkData() {
   zqList* const links = OpenKeeperList(*this, zqKeeperPage, kLinkAnnotsKeeper);
   if (links == nullptr) return SetError(zqStatusNoMemory);
   std::vector<zqRect> covered;
-  ForEach(*links, [&](const zqListElement& e) {
-    covered.push_back(static_cast<const zqAnnotData*>(e.Private())->rect);
-    return true;
-  });
+  for (const zqAnnotData& annot : PayloadsOf<zqAnnotData>(links)) covered.push_back(annot.rect);
   for (zqListElement *e = addresses->Head(), *next = nullptr; e != nullptr; e = next) {
     next = e->Next();
     auto* link = static_cast<zqMyLink*>(e->Private());
@@ -355,7 +350,7 @@ bool zqFindSLandDEContainers::PrepLinkData() {
     auto* data = new zqAnnotData;
     data->rect = link->rect;
     data->found = link;
-    if (!links->Append((links->GetCount() + 1) * 16 + zqAnnotLink, nullptr, data, zqOwnedToo))
+    if (!links->Append((links->GetCount() + 1) * kKindsPerKey + zqAnnotLink, nullptr, data, zqOwnedToo))
       return SetError(zqStatusNoMemory);
   }
   return true;
@@ -457,9 +452,8 @@ bool zqFindSLandDEContainers::BestNode(zqCSO& page, const Scores& scores, Kind k
       found = node == &page ? none : node;
       return true;
     }
-    auto made = zqNewContainer("Span");
-    if (!best.kids[0]->InsertBefore(made.get())) return SetError(zqStatusNoMemory);
-    zqContainer* const span = made.release();
+    zqContainer* const span = zqPlace(zqNewContainer("Span"), *best.kids[0], &zqCSO::InsertBefore);
+    if (span == nullptr) return SetError(zqStatusNoMemory);
     zqRect rect;
     for (zqCSO* kid : best.kids) {
       if (!span->Append(kid)) return SetError(zqStatusNoMemory);
@@ -547,9 +541,7 @@ bool zqFindSLandDEContainers::SetAnnots(const zqList& list, zqCSO& page, bool li
           for (zqCSO* blank : after) {
             if (!home->Append(blank)) return SetError(zqStatusNoMemory);
           }
-          while (zqCSO* kid = link->FirstKid(true)) {
-            if (!home->Append(kid)) return SetError(zqStatusNoMemory);
-          }
+          if (!zqMoveKids(*link, *home)) return SetError(zqStatusNoMemory);
         } else if (!zqMoveKidsBefore(*link)) {
           return SetError(zqStatusNoMemory);
         }
@@ -577,12 +569,11 @@ std::vector<const zqLink*> zqFindSLandDEContainers::LinkSources() const {
   const zqProcessSession& run = m_session->m_process;
   if ((run.m_options & zqOptionNoLinks) != 0 || (run.m_status & zqStateProcessCallbacks) != 0) return sources;
   std::vector<zqRect> covered;
-  if (const zqList* const links = PageList(kLinkAnnotsKeeper)) {
-    for (const zqListElement* e = links->Head(); e != nullptr; e = e->Next())
-      covered.push_back(static_cast<const zqAnnotData*>(e->Private())->rect);
-  }
-  for (const char* keeper : {"TocLinkData", "IndexLinkData", "FootNoteRefData", "EndNoteRefData"}) {
-    const auto* const list = static_cast<const zqList*>(GetKeeper(zqKeeperDoc, keeper));
+  for (const zqAnnotData& annot : PayloadsOf<zqAnnotData>(PageList(kLinkAnnotsKeeper)))
+    covered.push_back(annot.rect);
+  for (const char* keeper :
+       {kTocLinkDataKeeper, kIndexLinkDataKeeper, kFootNoteRefDataKeeper, kEndNoteRefDataKeeper}) {
+    const zqList* const list = FindKeeperList(*this, zqKeeperDoc, keeper);
     for (const zqListElement* e = list != nullptr ? list->Tail() : nullptr; e != nullptr; e = e->Prev()) {
       const auto* const source = static_cast<const zqMyLink*>(e->Private());
       if (source->sourcePage != PageIndex() + 1) break;
@@ -645,7 +636,7 @@ bool zqFindSLandDEContainers::SetDirectEntries(const zqList& list) {
                                                     : zqWrap(*data.match, "DirectEntrySpan");
       if (target == nullptr) return SetError(zqStatusNoMemory);
     }
-    std::wstring text(static_cast<const wchar_t*>(data.text), static_cast<size_t>(data.text.length()));
+    std::wstring text(View(data.text));
     if (target->HasDirectKey(data.key)) {
       if (data.key == zqKeyLanguage) return true;  // there is only one
       text = static_cast<const wchar_t*>(target->GetDirectKey(data.key)) + (L"\n" + text);
@@ -677,12 +668,8 @@ bool zqFindSLandDEContainers::CheckFigureLinks(zqCSO& page) {
       const bool goes = kid->IsOfType(zqTypeAnnot) && static_cast<zqAnnot*>(kid)->m_kind == zqAnnotLink;
       if (!(goes ? zqCSO::Delete(kid, true) : link->InsertBefore(kid))) return SetError(zqStatusNoMemory);
     }
-    if (addresses != nullptr) {
-      ForEach(*addresses, [&](const zqListElement& e) {
-        auto* address = static_cast<zqMyLink*>(e.Private());
-        if (address->annotObject == link) address->annotObject = nullptr;
-        return true;
-      });
+    for (zqMyLink& address : PayloadsOf<zqMyLink>(addresses)) {
+      if (address.annotObject == link) address.annotObject = nullptr;
     }
     if (!zqCSO::Delete(link, true)) return SetError(zqStatusNoMemory);
   }

@@ -21,7 +21,7 @@ void RecordCrossings(const zqFormBands& lines, const zqFormBands& others) {
     if (!a.IsValid()) continue;
     for (const zqFormBand& other : others.Near(a)) {
       const zqRect b = Inflated(other.rect, dy, dx);
-      if (a.top <= b.bottom && b.top <= a.bottom && a.left <= b.right && b.left <= a.right && b.IsValid())
+      if (segm::Meet(a.YProj(), b.YProj()) && segm::Meet(a.XProj(), b.XProj()) && b.IsValid())
         band.line->AddCrossPoint(*other.line);
     }
   }
@@ -106,7 +106,7 @@ void CreateTextLists(zqOrderFormField& layout) {
   }
   const double mean = characters > 0 ? sum / characters : 0;
   const double variance = characters > 1 ? (squares - characters * mean * mean) / (characters - 1) : 0;
-  const double scale = layout.page.m_resolution / 720.0;
+  const double scale = layout.page.m_resolution / (10.0 * zqPointsPerInch);  // sizes are tenths of points
   layout.textSize = zqClampCoord(scale * mean + 0.5);
   layout.textDev = zqClampCoord(scale * std::sqrt(std::max(variance, 0.0)) + 0.5);
 }

@@ -11,7 +11,7 @@ namespace {
 int64_t StrongOverlap(const zqSegm& a, const zqSegm& b) {
   constexpr int64_t kStrong = 65;  // per cent
   const int64_t shared = std::min(int64_t{b.end} - a.start, int64_t{a.end} - b.start);
-  const int64_t shorter = std::max(std::min(int64_t{a.end} - a.start, segm::WideLength(b)), int64_t{0});
+  const int64_t shorter = std::max(std::min(segm::WideLength(a), segm::WideLength(b)), int64_t{0});
   if (shared <= 0 || 100 * shared <= kStrong * shorter) return 0;
   return shorter != 0 ? 100 * shared / shorter : 100;
 }

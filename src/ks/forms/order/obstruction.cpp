@@ -12,13 +12,12 @@ namespace {
 bool HaveObstruction(const zqOrderFormField& layout, const zqFormObject& a, const zqFormObject& b,
                      const zqFormObstacles& obstacles, bool horizontal) {
   const zqSegm acrossA = ExtentAcross(a.m_rect, horizontal), acrossB = ExtentAcross(b.m_rect, horizontal);
-  const zqSegm gap(std::min(acrossA.end, acrossB.end), std::max(acrossA.start, acrossB.start));
+  const zqSegm gap = segm::Between(acrossA, acrossB);
   if (gap.start >= gap.end) return false;
 
   // The gap where the two face each other; when they do not, the gap beside the one and beside the other.
   zqSegm one = ExtentAlong(a.m_rect, horizontal), other = ExtentAlong(b.m_rect, horizontal);
-  if (one.end > other.start && other.end > one.start)
-    one = other = {std::max(one.start, other.start), std::min(one.end, other.end)};
+  if (segm::Overlap(one, other)) one = other = segm::Common(one, other);
   const zqRect first = RectOfLine(one, gap, horizontal), second = RectOfLine(other, gap, horizontal);
   const auto hits = [&](const zqRect& r) { return RectsOverlap(r, first) && RectsOverlap(r, second); };
   const auto isThird = [&](const zqFormObject* object) { return object != &a && object != &b; };

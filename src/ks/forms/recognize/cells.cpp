@@ -101,8 +101,7 @@ void FindBucket(zqRecFormField& rec, zqOrthLine& base, zqOrthLine* first, zqCros
       Beside(second, outward, &base, zqCrossBefore) != nullptr) {
     return;
   }
-  zqRect arms = first->m_rect;
-  arms.Enclose(second->m_rect);
+  const zqRect arms = Enclosing(first->m_rect, second->m_rect);
   const zqSegm width(ExtentAlong(first->m_rect, horizontal).end,
                      ExtentAlong(second->m_rect, horizontal).start);
   const zqSegm reach = ExtentAcross(arms, horizontal), floor = ExtentAcross(base.m_rect, horizontal);

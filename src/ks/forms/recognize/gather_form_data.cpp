@@ -227,10 +227,7 @@ void zqGatherFormData::CreateText(zqTextLine& piece, const zqFontData& font) {
   const bool upright =
       piece.EffectiveWritingMode() == zqWriteLrTb || piece.EffectiveWritingMode() == zqWriteRlTb;
   text.SetBaseline(upright ? zqClampCoord(piece.BaseLine(true)) : piece.m_visRect.bottom);
-  zqTmpStr<wchar_t> words = WideTextOf(piece);
-  words.StripLeadingSpaces();
-  words.StripTrailingSpaces();
-  zqFormObject::SetStrings(text.m_wtext, text.m_text, words);
+  zqFormObject::SetStrings(text.m_wtext, text.m_text, Trimmed(WideTextOf(piece)));
 }
 
 void zqGatherFormData::CreateLine(zqTextLine& piece, zqLineType type, std::vector<zqOrthLine*>& typed) {

@@ -11,7 +11,7 @@ std::optional<zqItemID> zqAnalyzeForm::IsValidID(std::string_view text) {
   };
   zqItemID id;
   size_t at = behindBlanks(0);
-  for (; at < text.size() && text[at] >= '0' && text[at] <= '9'; ++at)
+  for (; at < text.size() && IsAsciiDigit(text[at]); ++at)
     id.number = zqClampCoord(int64_t{10} * id.number + (text[at] - '0'));
   if (at < text.size() && text[at] >= 'a' && text[at] <= 'z') id.index = text[at++] - 'a';
   if (at < text.size() && text[at] != ' ') return {};

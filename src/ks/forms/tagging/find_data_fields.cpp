@@ -56,6 +56,7 @@ zqCSO* FindClosestText(zqCSO& section, zqDirection side, const zqRect& widget) {
 
 /// False only when the tree refuses.
 bool PairWithLabel(zqCSO& section, zqCSO& page, zqAnnot& widget) {
+  constexpr int64_t kParting = 10;  // percent that a rule must cross to part the two
   const bool button = widget.m_kind >= zqAnnotPushButton && widget.m_kind <= zqAnnotRadioButton;
   const uint32_t sides = button                              ? zqDirRight
                          : widget.m_kind == zqAnnotTextField ? zqDirTop | zqDirLeft
@@ -63,10 +64,8 @@ bool PairWithLabel(zqCSO& section, zqCSO& page, zqAnnot& widget) {
   for (const zqDirection side : {zqDirTop, zqDirBottom, zqDirLeft, zqDirRight}) {
     zqCSO* const label = (sides & side) != 0 ? FindClosestText(section, side, widget.m_visRect) : nullptr;
     if (label == nullptr) continue;
-    zqRect both = widget.m_visRect;
-    both.Enclose(label->m_visRect);
-    both.Inflate(0, -kRowTolerance);
-    if (!both.IsValid() || (!button && FindLine(page, both, side, 10))) continue;
+    const zqRect both = Inflated(Enclosing(widget.m_visRect, label->m_visRect), 0, -kRowTolerance);
+    if (!both.IsValid() || (!button && FindLine(page, both, side, kParting))) continue;
 
     auto* field = dynamic_cast<zqField*>(label->Parent());
     if (field != nullptr) {

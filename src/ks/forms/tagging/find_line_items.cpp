@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "foundation/histogram.h"
+#include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
 #include "model/artifact.h"
 #include "model/form_containers.h"
@@ -45,7 +46,7 @@ void MakeGridOfTextList(Items& texts, const zqSegm& idRange) {
   constexpr int32_t kPitch = 2 * kRowTolerance + 1;
   const auto steps = [](int32_t distance) { return kPitch * ((distance + kRowTolerance) / kPitch); };
   const auto isAnchor = [&](const Item& text) {
-    return text.id && idRange.start < text.Rect().right && text.Rect().left < idRange.end;
+    return text.id && segm::Overlap(idRange, text.Rect().XProj());
   };
   const Item* above = nullptr;
   auto below = std::ranges::find_if(texts, isAnchor);

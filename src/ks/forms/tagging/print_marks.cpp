@@ -119,8 +119,9 @@ bool zqFindPrintFieldForms::Process(zqCSO* page) {
     if (form == nullptr) return false;
     const zqRect area = PrintedArea(*field);
     PlaceContainer(*form, area);
+    constexpr int32_t kInArea = 80;  // percent
     for (zqCSO* path : paths) {
-      if (area.Contains(path->m_visRect, 80) && !form->Append(path)) return false;
+      if (area.Contains(path->m_visRect, kInArea) && !form->Append(path)) return false;
     }
     if (!printFields->Add(form->m_serial, nullptr, new zqPrintField{field->m_type}, zqOwned)) return false;
   }

@@ -6,6 +6,7 @@
 #include "ks/cleanup/page_records.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/payloads.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/links/contents/entry_ids.h"
@@ -35,9 +36,8 @@ Style GetIdDotFlags(const std::vector<Entry>& entries) {
 
 bool GetExistingLinkRects(const zqRect& a, const zqRect& b) {
   const zqList* const list = FindGlobalKeeperList(zqKeeperPage, kLinkAnnotsKeeper);
-  for (const zqListElement* e = list != nullptr ? list->Head() : nullptr; e != nullptr; e = e->Next()) {
-    const zqRect& link = static_cast<const zqAnnotData*>(e->Private())->rect;
-    if (RectsOverlap(link, a) && RectsOverlap(link, b)) return true;
+  for (const zqAnnotData& link : PayloadsOf<zqAnnotData>(list)) {
+    if (RectsOverlap(link.rect, a) && RectsOverlap(link.rect, b)) return true;
   }
   return false;
 }

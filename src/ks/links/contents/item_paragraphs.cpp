@@ -124,7 +124,7 @@ void SplitTopMixedParagraphs(zqTocPage& page) {
       if (rows.Count() < 2 || header.bottom > rows.GetFirstSegm().end ||
           paragraph->m_visRect.right > header.left + kWidestHeader)
         continue;
-      const int32_t firstGap = (rows.GetSegm(0).end + rows.GetSegm(1).start + 1) / 2;
+      const int32_t firstGap = segm::Middle({rows.GetSegm(0).end, rows.GetSegm(1).start});
       SplitParagraph(page, *paragraph, firstGap, Move::kEntries);
       paragraph->m_isListItem = false;
       paragraph->SetType(zqTextBody, true);

@@ -104,7 +104,7 @@ bool GetFormattedLabelNumCJK(const WideText& text, Text& labelNumber) {
     ++at;
     if (digits() > 2) return false;
   }
-  if (at >= last || (text[at] != L'.' && text[at] != L'\uFF0E')) return false;
+  if (at >= last || !IsWideStop(text[at])) return false;
   labelNumber = ToUTF8(Part(text, 0, at));
   return true;
 }

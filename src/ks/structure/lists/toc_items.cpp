@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/lists/item_groups.h"
@@ -87,7 +88,7 @@ OneDSet CentreBands(const Contents& toc, int32_t halfWidth) {
   OneDSet bands;
   for (const zqListedItem& item : toc.items) {
     const zqSegm extent = ExtentAcross(item.record->m_rect, item.IsVertical());
-    const int32_t centre = (extent.start + extent.end) / 2;
+    const int32_t centre = segm::LowMiddle(extent);
     bands += zqSegm(centre - halfWidth, centre + halfWidth);
   }
   return bands;

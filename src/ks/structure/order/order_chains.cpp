@@ -11,10 +11,9 @@ namespace {
 /// decide.
 constexpr size_t kMaxSearched = 1000;
 
-zqRect Shrunken(zqRect rect) {
-  const int32_t by = ShorterSide(rect) / 50;
-  rect.Inflate(-by, -by);
-  return rect;
+zqRect Shrunken(const zqRect& rect) {
+  constexpr int32_t kMarginsPerSide = 50;
+  return Inflated(rect, -(ShorterSide(rect) / kMarginsPerSide));
 }
 
 }  // namespace

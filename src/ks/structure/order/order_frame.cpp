@@ -10,7 +10,7 @@ namespace {
 
 int32_t Percent(const zqSegm& a, const zqSegm& b) {
   const int64_t overlap = a.OverlapSize(b);
-  const int64_t shorter = std::min(int64_t{a.end} - a.start, segm::WideLength(b));
+  const int64_t shorter = std::min(segm::WideLength(a), segm::WideLength(b));
   return overlap > 0 ? static_cast<int32_t>(overlap * 100 / shorter) : 0;
 }
 
@@ -55,7 +55,7 @@ const char* WrMode2Str(int32_t mode) {
   return mode >= 0 && mode <= zqWriteMixed ? kNames[mode] : "<unkn.>";
 }
 
-int64_t zqMiddle(const zqSegm& s) { return (int64_t{s.start} + s.end + 1) / 2; }
+int64_t zqMiddle(const zqSegm& s) { return segm::Middle(s); }
 
 regOverlapType zqOrderFrame::FrameRelation(const zqRect& a, const zqRect& b, int32_t& inlineOverlap,
                                            int32_t& blockOverlap, int32_t& direction) const {

@@ -23,8 +23,7 @@ void zqOrderRegions::CalcYTolerance() {
       const bool first = heads[i].top < heads[j].top;
       const zqRect &upper = heads[first ? i : j], &lower = heads[first ? j : i];
       if (upper.top == lower.top || lower.left >= upper.left ||
-          upper.YProj().OverlapSize(lower.YProj()) == 0 ||
-          lower.top >= (int64_t{upper.top} + upper.bottom) / 2)
+          upper.YProj().OverlapSize(lower.YProj()) == 0 || lower.top >= segm::LowMiddle(upper.YProj()))
         continue;
       const int64_t value = int64_t{upper.bottom} - lower.top - 1;
       smallest = pairs++ == 0 ? value : std::min(smallest, value);
@@ -71,7 +70,7 @@ int zqOrderRegions::CompareFramesCorners(const zqOrderElem& a, const zqOrderElem
       // The column numbers hold unless the blocks plainly stand otherwise.
       const zqSegm xa = a.rect.XProj(), xb = b.rect.XProj(), ya = a.rect.YProj(), yb = b.rect.YProj();
       const auto shareMuch = [](const zqSegm& p, const zqSegm& q) {
-        return p.OverlapSize(q) > std::min(int64_t{p.end} - p.start, segm::WideLength(q)) / 4;
+        return p.OverlapSize(q) > std::min(segm::WideLength(p), segm::WideLength(q)) / 4;
       };
       const auto isTopLeft = [](const zqRect& p, const zqRect& q) {
         return p.left < q.left - kSlack && p.top < q.top - kSlack;

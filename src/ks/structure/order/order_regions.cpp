@@ -4,6 +4,7 @@
 
 #include "foundation/list.h"
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
@@ -71,7 +72,7 @@ void zqOrderRegions::InitPage(zqCSO* page) {
     const zqList* list = FindKeeperList(*this, zqKeeperPage, keeper);
     for (auto* e = list != nullptr ? list->Head() : nullptr; e != nullptr; e = e->Next()) visit(e);
   };
-  each(kKeepers[0], [&](const zqListElement* e) {
+  each(kInternRegListKeeper, [&](const zqListElement* e) {
     const zqRegCandidate& region = CandidateOf(e);
     zqOrderElem element;
     if (region.fromFigure) {
@@ -91,7 +92,7 @@ void zqOrderRegions::InitPage(zqCSO* page) {
                          (region.origin == zqRegColumn && region.headerFooter != 0) || region.fromFigure;
     add(region.cso, element);
   });
-  each(kKeepers[1], [&](const zqListElement* e) {
+  each(kInternTblListKeeper, [&](const zqListElement* e) {
     const zqRegCandidate& table = CandidateOf(e);
     if (table.IsDisabled()) return;
     zqOrderElem element;
@@ -101,7 +102,7 @@ void zqOrderRegions::InitPage(zqCSO* page) {
     element.standAlone = false;
     add(table.cso, element);
   });
-  each(kKeepers[2], [&](const zqListElement* e) {
+  each(kInternFigListKeeper, [&](const zqListElement* e) {
     const zqGraphicElem& figure = *zqGraphicElem::Of(e);
     zqOrderElem element;
     element.zone = SetGroupType(figure.headerFooterSide, figure.columnNumber);
@@ -178,14 +179,14 @@ bool zqOrderRegions::IsElemDominant(const zqOrderElem& element) const {
 bool zqOrderRegions::ForceDominantCombination(const zqOrderElem& element) const {
   constexpr int32_t kInside = 75;  // percent
   const auto along = [this](const zqRect& rect) {
-    return CountsAsLevel(m_dominantOrientation) ? rect.XProj() : rect.YProj();
+    return ExtentAlong(rect, CountsAsLevel(m_dominantOrientation));
   };
   const zqSegm own = along(element.rect);
   return std::any_of(m_elements.begin(), m_elements.end(), [&](const zqOrderElem& other) {
     if (&other == &element || !IsElemDominant(other)) return false;
     if (other.rect.MinOverlap(element.rect) > 0) return true;
     const zqSegm s = along(other.rect);
-    return 4 * (int64_t{s.end} - s.start) > 3 * (int64_t{own.end} - own.start) && s.Contains(own, kInside);
+    return 4 * segm::WideLength(s) > 3 * segm::WideLength(own) && s.Contains(own, kInside);
   });
 }
 

@@ -16,6 +16,7 @@ namespace {
 
 constexpr const char* kLayoutKeeper = "ClassMapLayoutData";
 constexpr const char* kSpaceKeeper = "ClassMapSpaceData";
+constexpr int32_t kLayoutName = 0, kSpaceName = 1;  // of a paragraph's two class names
 
 /// Two distances in steps of their tolerance. Values that match lie in the same cell or in neighbours.
 using Cell = std::pair<int64_t, int64_t>;
@@ -159,8 +160,8 @@ bool zqCreateClassMaps::Process(zqCSO* document) {
   const LayoutClasses layouts(*m_classMapLayoutData);
   const SpaceClasses spacings(*m_classMapSpaceData);
   for (zqCSO* paragraph : zqCollect(*document, zqTypeParagraph, zqBesideText)) {
-    layouts.Apply(static_cast<zqParagraph&>(*paragraph), 0);
-    spacings.Apply(static_cast<zqParagraph&>(*paragraph), 1);
+    layouts.Apply(static_cast<zqParagraph&>(*paragraph), kLayoutName);
+    spacings.Apply(static_cast<zqParagraph&>(*paragraph), kSpaceName);
   }
   return true;
 }

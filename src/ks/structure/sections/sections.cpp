@@ -94,8 +94,6 @@ class SectionBuilder {
   int16_t m_status = zqStatusOK;
 };
 
-const zqLink& LinkOf(const zqListElement* element) { return PayloadOf<zqMyLink>(element); }
-
 /// The one that holds most of the note's line or mark, which may reach into the paragraph above.
 zqParagraph* FindFootnoteParagraph(const zqParagraphIndex& index, const zqLink& note) {
   const zqParagraphIndex::Page page = index.PageAt(note.sourcePage - 1);
@@ -150,11 +148,10 @@ int16_t PlaceUnderStruct(const zqParagraphIndex& index, const zqDblList& heading
 void MoveFootnoteDefParagraph(const zqParagraphIndex& index, const zqList& references,
                               const zqList& definitions) {
   std::map<std::pair<int16_t, std::string_view>, const zqLink*> notes;
-  for (const zqListElement* e = definitions.Head(); e != nullptr; e = e->Next())
-    notes.try_emplace({LinkOf(e).sourcePage, View(LinkOf(e).label)}, &LinkOf(e));
+  for (const zqLink& note : PayloadsOf<zqMyLink>(&definitions))
+    notes.try_emplace({note.sourcePage, View(note.label)}, &note);
 
-  for (const zqListElement* e = references.Head(); e != nullptr; e = e->Next()) {
-    const zqLink& reference = LinkOf(e);
+  for (const zqLink& reference : PayloadsOf<zqMyLink>(&references)) {
     const auto note = notes.find({reference.sourcePage, View(reference.label)});
     if (note == notes.end()) continue;
     zqParagraph* const referring = FindFootnoteParagraph(index, reference);

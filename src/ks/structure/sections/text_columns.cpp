@@ -80,7 +80,7 @@ Columns SetUpColumns(zqCSO& container) {
   }
   if (peaks.size() < 2) return {};
 
-  const auto startOf = [&peaks](size_t i) { return (peaks[i].start + peaks[i].end + 1) / 2; };
+  const auto startOf = [&peaks](size_t i) { return segm::Middle(peaks[i]); };
   Columns columns;
   columns.start = startOf(0);
   for (size_t i = 0; i < peaks.size(); ++i) {
@@ -91,8 +91,9 @@ Columns SetUpColumns(zqCSO& container) {
     columns.widths.push_back(end - startOf(i));
     if (i + 1 < peaks.size()) columns.gaps.push_back(startOf(i + 1) - end);
   }
-  EvenOut(columns.widths, 5);
-  EvenOut(columns.gaps, 10);
+  constexpr int64_t kSameWidth = 5, kSameGap = 10;  // percent
+  EvenOut(columns.widths, kSameWidth);
+  EvenOut(columns.gaps, kSameGap);
   return columns;
 }
 
