@@ -64,13 +64,13 @@ bool LiesBeyondCaption(const zqRegionPage& page, const zqGraphicElem& figure, co
   if (!RealCaptionAttached(figure)) return false;
   const zqPoint centre = own.Center();
   switch (page.pageOrientation) {
-    case 0:
+    case zqOrientUpright:
       return other.bottom > centre.y;
-    case 1:
+    case zqOrientCCW:
       return other.right > centre.x;
-    case 2:
+    case zqOrient180:
       return other.top < centre.y;
-    case 3:
+    case zqOrientCW:
       return other.left < centre.x;
     default:
       return false;

@@ -1,6 +1,7 @@
 #include "ks/regions/graphics/frame_figures.h"
 
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/payloads.h"
 #include "ks/regions/candidates.h"
@@ -13,10 +14,6 @@
 #include "ks/tables/grid/prototype.h"
 
 namespace {
-
-const zqRect& BoundsOfFrame(const zqListElement* e) {
-  return static_cast<const zqComplex*>(e->Private())->BoundRect();
-}
 
 /// The graphics in a frame or a ruled structure, by kind.
 struct Census {
@@ -83,9 +80,7 @@ bool IsLargeFrame(const zqGraphicElem& element) {
 bool SpansText(const zqRegionPage& page, const zqGraphicElem& frame) {
   if (!IsQuarterTurn(page.pageOrientation)) return false;
   const bool horizontal = CountsAsLevel(page.pageOrientation);
-  const zqSegm free = ExtentAlong(frame.FreeSpace(), horizontal),
-               text = ExtentAlong(page.textRect, horizontal);
-  return free.start <= text.start && free.end >= text.end;
+  return segm::Covers(ExtentAlong(frame.FreeSpace(), horizontal), ExtentAlong(page.textRect, horizontal));
 }
 
 /// What was taken for the frame may reach into it. Answers whether that is a drawing; its pictures are
@@ -174,15 +169,15 @@ int16_t ConvertFrameIntoFigure(zqRegionPage& page, const zqComplex& frame, zqGra
 int16_t ReclassifyEnclosedFrames(zqRegionPage& page) {
   if (page.frameList == nullptr) return page.status;
   const auto isEnclosed = [&](const zqRect& rect) {
-    for (const zqListElement* e = page.frameList->Head(); e != nullptr; e = e->Next()) {
-      if (BoundsOfFrame(e) != rect && BoundsOfFrame(e).Contains(rect, 100)) return true;
+    for (const zqComplex& frame : PayloadsOf<zqComplex>(page.frameList)) {
+      if (frame.BoundRect() != rect && frame.BoundRect().Contains(rect, 100)) return true;
     }
     return false;
   };
   zqElemIndex index(page);
   for (zqListElement *e = page.frameList->Head(), *next; e != nullptr; e = next) {
     next = e->Next();
-    const zqRect rect = BoundsOfFrame(e);
+    const zqRect rect = PayloadOf<zqComplex>(e).BoundRect();
     const auto drawsIt = [&](const zqGraphicElem& x) {
       return x.grType == zqGrFrame && rect.Contains(x.rect, 100);
     };

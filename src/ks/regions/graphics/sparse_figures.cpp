@@ -142,6 +142,7 @@ class SparseSearch {
   /// Whether there is text on both sides of the band, and much less of it inside. The band grows over labels
   /// that stick out a little.
   bool ConfirmFigureProj(const zqHistogram& potential, zqSegm& band) const {
+    constexpr int64_t kLeastContrast = 70;  // percent of the text's width, of both sides together
     OneDSet blocks;
     potential.GetSegments(&blocks);
     if (blocks.Count() < 2 || blocks.GetFirstSegm().end >= band.start ||
@@ -160,8 +161,8 @@ class SparseSearch {
     }
     inside.length = segm::Length(grown);
     const int64_t slack = int64_t{4} * m_page.avgLineSize;
-    if (before.Density() + after.Density() < 2 * inside.Density() + 70 || grown.start < band.start - slack ||
-        grown.end > band.end + slack)
+    if (before.Density() + after.Density() < 2 * inside.Density() + kLeastContrast ||
+        grown.start < band.start - slack || grown.end > band.end + slack)
       return false;
     band = grown;
     return true;

@@ -48,8 +48,7 @@ struct zqRecordIndex {
     const int32_t end = outward(limit);
     for (auto e = std::ranges::lower_bound(sorted, outward(from), {}, &Edge::at);
          e != sorted.end() && e->at < end; ++e) {
-      if (e->extent.start < extent.end && extent.start < e->extent.end &&
-          lines[static_cast<size_t>(e->line)].IsFree())
+      if (segm::Overlap(e->extent, extent) && lines[static_cast<size_t>(e->line)].IsFree())
         return outward(e->at);
     }
     return limit;

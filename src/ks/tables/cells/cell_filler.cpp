@@ -172,9 +172,7 @@ bool zqCellFiller::FillUpCell(zqTableCell& cell, bool singleCell) {
 }
 
 bool zqCellFiller::CatchFugitives() {
-  std::vector<zqCSO*> fugitives;
-  for (zqCSO* kid = m_table.FirstKid(); kid; kid = kid->Next())
-    if (kid->IsOfType(kCellContent)) fugitives.push_back(kid);
+  const std::vector<zqCSO*> fugitives = zqKids(m_table, kCellContent);
   if (fugitives.empty()) return true;
   const std::vector<zqCSO*> cells = ObjectsUnder(m_table, zqTypeTableCell);
   const zqObjectCache placed(cells);

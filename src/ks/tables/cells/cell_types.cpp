@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <string_view>
 #include <tuple>
 
 #include "ks/common/texts.h"
@@ -58,7 +57,7 @@ bool CheckIfNumber(zqTableCell& cell) {
   zqTmpStr<char> text = NarrowTextOf(cell);
   if ((text.GetCharacterTypes() & (zqCharDigit | zqCharUpper | zqCharLower)) != zqCharDigit) return false;
   bool afterDot = false;
-  for (const char c : std::string_view(text, static_cast<size_t>(text.length()))) {
+  for (const char c : View(text)) {
     if (c == '.' && afterDot) return false;
     if (c != ' ') afterDot = c == '.';
   }

@@ -6,6 +6,7 @@
 
 #include "foundation/onedset.h"
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/tree_tools.h"
@@ -35,8 +36,6 @@ void PlaceAsRead(zqCSO& container, const zqEdges& edges, const zqRect& place) {
   edges.SetEnd(place.right, rect);
   PlaceContainer(container, rect);
 }
-
-int32_t Between(int64_t a, int64_t b) { return zqClampCoord((a + b + 1) / 2); }
 
 /// The table's own ruling lines and shading, which lie beside its rows, are no company.
 bool IsAlone(const zqCSO& object) {
@@ -72,22 +71,22 @@ std::set<int32_t> FindBreaksFromGroups(const Content& content, const zqRect& tab
   covered.GetAllGaps(&gaps);
   std::set<int32_t> wide, all;
   for (const zqSegm& gap : gaps) {
-    all.insert(Between(gap.start, gap.end));
-    if (2 * (int64_t{gap.end} - gap.start) >= 3 * int64_t{content.lineHeight})
-      wide.insert(Between(gap.start, gap.end));
+    all.insert(segm::Middle(gap));
+    if (2 * segm::WideLength(gap) >= 3 * int64_t{content.lineHeight}) wide.insert(segm::Middle(gap));
   }
   return columns && wide.empty() ? all : wide;
 }
 
 /// Between lines whose middles are more than half a line apart.
 std::set<int32_t> FindBreaksFromCenters(const Content& content) {
-  std::vector<int64_t> middles;
-  for (const zqRect& place : content.places) middles.push_back((int64_t{place.top} + place.bottom) / 2);
+  std::vector<int32_t> middles;
+  for (const zqRect& place : content.places) middles.push_back(segm::LowMiddle(place.YProj()));
   std::ranges::sort(middles);
   std::set<int32_t> breaks;
-  for (size_t i = 1; i < middles.size(); ++i)
-    if (middles[i] - middles[i - 1] > content.lineHeight / 2)
-      breaks.insert(Between(middles[i - 1], middles[i]));
+  for (size_t i = 1; i < middles.size(); ++i) {
+    const zqSegm step(middles[i - 1], middles[i]);
+    if (segm::WideLength(step) > content.lineHeight / 2) breaks.insert(segm::Middle(step));
+  }
   return breaks;
 }
 

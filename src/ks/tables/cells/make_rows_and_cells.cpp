@@ -75,8 +75,8 @@ bool zqMakeRowsAndCells::Process(zqCSO* object) {
   if (!object->IsOfType(zqTypeTable)) return false;
   if (!VisibleRectOf(*object).IsValid()) {
     zqRect content;
-    for (zqCSO* kid = object->FirstKid(); kid; kid = kid->Next())
-      if (kid->IsOfType(zqAnyText | zqTypeAnnot | zqTypeArtifact)) content.Enclose(VisibleRectOf(*kid));
+    for (zqCSO* kid : zqKids(*object, zqAnyText | zqTypeAnnot | zqTypeArtifact))
+      content.Enclose(VisibleRectOf(*kid));
     if (!content.IsValid()) return true;
     PlaceContainer(*object, content);
   }

@@ -57,8 +57,7 @@ bool Absorb(zqBeam& line, zqBeam& other, zqLineAxis axis, const MergeLimits& lim
   if (OverlapAlong(line.rect, other.rect, axis.horizontal) < -limits.pieceGap ||
       OverlapAcross(line.rect, other.rect, axis.horizontal) < -limits.gap)
     return false;
-  zqRect both = line.rect;
-  both.Enclose(other.rect);
+  const zqRect both = Enclosing(line.rect, other.rect);
   if (limits.maxWidth > 0 && axis.Thickness(both) > limits.maxWidth) return false;
 
   line.rect = both;

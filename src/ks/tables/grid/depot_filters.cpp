@@ -171,8 +171,8 @@ bool IsSmall(const zqTblDepot& depot, const Candidate& candidate) {
   constexpr int32_t kFewCells = 5, kMostCellsOfStrip = 8;
   constexpr int32_t kVeryThin = 80, kStrip = 9, kThin = 60;  // percent
   const int32_t limit = depot.minTableSize;
-  const int32_t width = candidate.outer.Width(), height = candidate.outer.Height();
-  const int32_t shorter = std::min(width, height), longer = std::max(width, height);
+  const int32_t width = candidate.outer.Width();
+  const int32_t shorter = ShorterSide(candidate.outer), longer = LongerSide(candidate.outer);
   const int64_t widthPercent = depot.area.Width() > 0 ? 100 * int64_t{width} / depot.area.Width() : 0;
   if (widthPercent > kWide && candidate.Cells() > kFewCells) return false;
   if (longer <= std::max(limit, 0)) return true;

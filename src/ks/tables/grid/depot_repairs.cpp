@@ -186,9 +186,10 @@ bool zqTblDepot::LineAlternationsAreValid(const zqTblComponent& component, zqLin
 }
 
 bool zqTblDepot::InternalIntersectionsAreValid(const zqTblComponent& component) {
+  constexpr int64_t kKnotsPerCorner = 8, kFewKnots = 5;
   // With many corners inside it is a drawing, and not worth mending.
   const auto [all, corners] = CountLShapedIntersections(*this, component);
-  if (all < 8 * corners && !(corners == 1 && all > 5)) return false;
+  if (all < kKnotsPerCorner * corners && !(corners == 1 && all > kFewKnots)) return false;
 
   for (const zqLineAxis axis : zqBothLineAxes) {
     const zqLineRange interior = InteriorLines(*this, component, axis);

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "foundation/list.h"
+#include "ks/common/payloads.h"
 #include "ks/tables/grid/prototype.h"
 
 namespace {
@@ -191,7 +192,6 @@ void StoreTablePrototypeInList(std::unique_ptr<zqTblPrototype> prototype, zqList
 
 std::vector<zqTblPrototype*> TablePrototypesIn(const zqList* list) {
   std::vector<zqTblPrototype*> prototypes;
-  for (const zqListElement* e = list ? list->Head() : nullptr; e; e = e->Next())
-    prototypes.push_back(static_cast<zqTblPrototype*>(e->Private()));
+  for (zqTblPrototype& prototype : PayloadsOf<zqTblPrototype>(list)) prototypes.push_back(&prototype);
   return prototypes;
 }

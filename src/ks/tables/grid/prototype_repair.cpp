@@ -3,6 +3,7 @@
 
 #include "foundation/histogram.h"
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/tables/grid/prototype.h"
 
 namespace {
@@ -79,7 +80,7 @@ bool ShouldExtend(const zqSegm& piece, const zqSegm& gap, const zqHistogram* tex
     if (besidePiece > kFarMore * besideGap) return true;
     if (besideGap > kFarMore * besidePiece) return false;
   }
-  return int64_t{gap.end} - gap.start < int64_t{piece.end} - piece.start;
+  return segm::WideLength(gap) < segm::WideLength(piece);
 }
 
 bool LineRepair::FixBeam(const zqHistogram* textRows) {

@@ -30,11 +30,8 @@ std::vector<zqCSO*> LeavesOf(zqCSO& page) { return zqCollect(page, zqAnyLeaf, zq
 void BuildLinedTables(zqCSO& page, const zqTablePick& pick, zqTableBaker& baker) {
   zqRect& area = baker.depot.area;
   area = VisibleRectOf(page);
-  if (pick.IsRect()) {
-    zqRect around = pick.rect;
-    around.Inflate(SlackOf(around.Width()), SlackOf(around.Height()));
-    area.ClipTo(around);
-  }
+  if (pick.IsRect())
+    area.ClipTo(Inflated(pick.rect, SlackOf(pick.rect.Width()), SlackOf(pick.rect.Height())));
   ForgetDeletedOwners(page, PageBeams());
   for (zqBeam& beam : BeamsOf(PageBeams())) {
     if (beam.finderWord >= zqBeamIsolated) continue;

@@ -104,7 +104,7 @@ int16_t PageSearch::MakeTable(const zqTblPrototype& grid, zqTable** table) {
 }
 
 int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
-  constexpr uint16_t kSureEnough = 75;
+  constexpr uint16_t kSureEnough = 75, kAmidText = 48;  // confidence
   if (!m_pageRect.Contains(grid->innerRect, 100)) return zqStatusOK;
   const zqTblStructParams params = Rate(*grid);
   uint16_t& confidence = grid->confidence;
@@ -113,7 +113,7 @@ int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
   const bool sound = ValidateTableSize(m_start, *grid) &&
                      grid->ValidateEdges(nullptr, nullptr, nullptr, nullptr) && grid->GetNumbOfCells() > 0;
   if (sound && m_start.tagging && confidence < zqTableThreshold && InterruptsText(m_page, grid->innerRect))
-    confidence = static_cast<uint16_t>(confidence / 2 + 48);
+    confidence = static_cast<uint16_t>(confidence / 2 + kAmidText);
   if (confidence >= zqTableThreshold && IsSquaredPaper(*grid, params)) confidence = zqTableThreshold - 1;
 
   if (!sound || confidence < zqTableThreshold) {
@@ -151,6 +151,8 @@ int16_t PageSearch::ReevaluateContinuationOfPrevTable() {
 }
 
 int16_t PageSearch::Run() {
+  constexpr int32_t kLeastTolerance = 8;  // units
+  constexpr int64_t kSmallestTable = 8;   // times the tolerance
   const zqHeights& lines = m_start.heights.lines;
   if (lines.count == 0) return zqStatusOK;
   m_unfinished = m_memory.FindUnfinishedTables(zqKS::PageIndex());
@@ -158,8 +160,8 @@ int16_t PageSearch::Run() {
 
   zqTableBaker baker;
   baker.depot.area = m_pageRect;
-  baker.depot.intersTol = std::max(8, lines.smallest / 2);
-  baker.depot.minTableSize = zqClampCoord(8 * int64_t{baker.depot.intersTol});
+  baker.depot.intersTol = std::max(kLeastTolerance, lines.smallest / 2);
+  baker.depot.minTableSize = zqClampCoord(kSmallestTable * baker.depot.intersTol);
   if (!MoveBeamsToBakery(baker)) return zqStatusOK;
   // What is thicker than a line of text is a bar.
   if (m_start.tagging)

@@ -212,7 +212,7 @@ std::optional<TallRow> RowRuler::Examine(int32_t number) {
   const int32_t first = cols == 1 ? 0 : FirstNonemptyCell(number);
   if (first < 0) return std::nullopt;
   const zqSegm text = TextAcross(m_page, rect).TotalRange(), firstCell = CellRect(number, first).XProj();
-  if (firstCell.start <= text.start && text.end <= firstCell.end) return std::nullopt;
+  if (segm::Covers(firstCell, text)) return std::nullopt;
 
   for (int32_t col = first; col < cols && !row.numberInEach; ++col)
     Note(row, EvaluateCellContent(m_page, CellRect(number, col), m_lineHeight), col == first);

@@ -36,11 +36,7 @@ bool SortsBefore(std::string_view a, std::string_view b) {
 
 }  // namespace
 
-std::string TextOf(const zqCSO& object) {
-  Narrow text;
-  object.GetTextString(text);
-  return {text + 0, static_cast<size_t>(text.length())};
-}
+std::string TextOf(const zqCSO& object) { return std::string(View(NarrowTextOf(object))); }
 
 std::string_view TrimStart(std::string_view text, uint8_t classes) {
   while (!text.empty() && IsOfClass(text.front(), classes, text)) text.remove_prefix(1);
@@ -55,7 +51,7 @@ std::string_view TrimEnd(std::string_view text, uint8_t classes) {
 std::string LowerCase(std::string_view text) {
   Narrow lower(std::string(text).c_str());
   lower.ToLower();
-  return {lower + 0, static_cast<size_t>(lower.length())};
+  return std::string(View(lower));
 }
 
 std::string_view GetTheFirstWord(std::string_view text) {
@@ -124,9 +120,9 @@ bool IsDollarItem(std::string_view text) { return Trimmed(text) == "$"; }
 bool IsPercentageItem(std::string_view text) { return Trimmed(text) == "%"; }
 
 bool IsAllDotSpaceUnicode(const zqCSO& line) {
-  zqTmpStr<wchar_t> text = WideTextOf(line);
-  return std::all_of(text + 0, text + text.length(),
-                     [](wchar_t c) { return c == 0x3000 || c == '.' || c == 0xFF0E; });
+  constexpr wchar_t kIdeographicSpace = 0x3000;
+  return std::ranges::all_of(View(WideTextOf(line)),
+                             [](wchar_t c) { return c == kIdeographicSpace || IsWideStop(c); });
 }
 
 bool BeMultiListItems(zqCSO& line) {

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int32_t kSameTop = 5;  // units
 
-int32_t CenterY(const zqRect& r) { return (r.top + r.bottom) / 2; }
+int32_t CenterY(const zqRect& r) { return segm::LowMiddle(r.YProj()); }
 int32_t BandOf(int32_t y) { return y >> 7; }
 
 /// Two neighbours pass when one holds the other or their bottoms agree. A leader has no height to speak of,
@@ -58,10 +58,8 @@ size_t zqRowFinder::RowOf(const zqRect& rect) {
 }
 
 std::vector<zqTextLine*> UprightLines(zqCSO& root) {
-  std::vector<zqTextLine*> lines;
-  zqObjBag_It<zqCSO> walk(root, zqTypeTextLine);
-  while (zqCSO* line = walk++)
-    if (IsUpright(*line)) lines.push_back(static_cast<zqTextLine*>(line));
+  std::vector<zqTextLine*> lines = zqLinesOf(root);
+  std::erase_if(lines, [](zqTextLine* line) { return !IsUpright(*line); });
   return lines;
 }
 

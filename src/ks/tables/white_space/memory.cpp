@@ -39,8 +39,8 @@ void Keep(zqWSTPage& page, zqList& list, uint32_t key, std::unique_ptr<Record> r
 
 template <class Record, class Test>
 bool AnyRecord(const zqList* list, Test matches) {
-  for (const zqListElement* e = list ? list->Head() : nullptr; e; e = e->Next())
-    if (matches(PayloadOf<Record>(e))) return true;
+  for (const Record& record : PayloadsOf<Record>(list))
+    if (matches(record)) return true;
   return false;
 }
 
@@ -48,7 +48,7 @@ bool AnyRecord(const zqList* list, Test matches) {
 
 const zqPageLayoutInfo* GetPLInfo(const zqWSTPage& page) {
   const zqList* list = PageList(page, kPageLayoutKeeper);
-  return list && list->Head() ? static_cast<const zqPageLayoutInfo*>(list->Head()->Private()) : nullptr;
+  return list && list->Head() ? &PayloadOf<zqPageLayoutInfo>(list->Head()) : nullptr;
 }
 
 void SetPLInfo(zqWSTPage& page, bool tocPage, bool indexPage) {

@@ -34,8 +34,7 @@ bool IsEdgeLine(const zqRegionPage& page, const zqGraphicElem& element) {
   if (place.start <= room.start || place.end >= room.end) return true;
   const bool acrossText = horizontal ? IsSideways(page.pageOrientation) : IsLevel(page.pageOrientation);
   const zqSegm length = ExtentAlong(rect, horizontal), span = ExtentAlong(inner, horizontal);
-  return acrossText && length.start <= span.start && length.end >= span.end &&
-         element.overlappedLineCount > 1;
+  return acrossText && segm::Covers(length, span) && element.overlappedLineCount > 1;
 }
 
 int16_t ProcessArtifactGraphicLines(zqRegionPage& page) {

@@ -17,6 +17,8 @@ zqRect ReachOf(const zqGraphicElem& element) {
   return Inflated(element.rect, element.grType == zqGrTextBox ? -2 : 1);
 }
 
+bool HasSimpleGraphics(const zqRegionPage& page) { return page.graphicsComplexity == 0; }
+
 int32_t RectCountOf(zqGraphicElem& element) { return element.GetLocationPtr()->GetNumberOfEntries(); }
 
 bool OneHoldsOther(const zqRect& a, const zqRect& b, int32_t percent) {
@@ -26,7 +28,7 @@ bool OneHoldsOther(const zqRect& a, const zqRect& b, int32_t percent) {
 /// Whether the shapes overlap, not just their rectangles, and by more than a trifle.
 bool IsGraphicOverlapReal(zqGraphicElem& a, zqGraphicElem& b, bool loose) {
   constexpr int32_t kManyRects = 64, kManyParts = 15, kFewRects = 8;
-  constexpr int32_t kInside = 95;  // percent
+  constexpr int32_t kInside = 95, kTrifle = 4;  // percent
   const zqComplex &first = *a.GetLocationPtr(), &second = *b.GetLocationPtr();
   const zqRect firstBounds = first.BoundRect(), secondBounds = second.BoundRect();
   if (!RectsOverlap(firstBounds, secondBounds)) return false;
@@ -39,7 +41,7 @@ bool IsGraphicOverlapReal(zqGraphicElem& a, zqGraphicElem& b, bool loose) {
       OneHoldsOther(firstBounds, secondBounds, kInside))
     return true;
   if (firstRects > kFewRects && secondRects > kFewRects) return OneHoldsOther(firstBounds, secondBounds, 100);
-  return first.Area() >= second.Area() ? first.Contains(second, 4) : second.Contains(first, 4);
+  return first.Area() >= second.Area() ? first.Contains(second, kTrifle) : second.Contains(first, kTrifle);
 }
 
 /// A large picture in the corner that another figure leaves free is one of its own.
@@ -159,7 +161,7 @@ class Combiner {
   bool BelongTogether(zqGraphicElem& first, const Size& size, zqGraphicElem& second) {
     constexpr int32_t kFewRects = 16;
     const bool overlap = RectsOverlap(first.rect, second.rect);
-    if (m_page.graphicsComplexity > 2) {
+    if (!HasSimpleGraphics(m_page)) {
       if (!overlap) return false;
       // Small intricate shapes, such as letters drawn as paths, are not worth a closer look.
       if (size.small && IsSmall(second) && size.rects + RectCountOf(second) > kFewRects) return true;
@@ -174,7 +176,7 @@ class Combiner {
 
   bool AreIntricateWithoutText(zqGraphicElem& a, zqGraphicElem& b) const {
     constexpr int32_t kFewRects = 32;
-    if (m_page.graphicsComplexity < 3 || m_page.graphicsComplexity > 4 ||
+    if (HasSimpleGraphics(m_page) || m_page.HasHeavyGraphics() ||
         RectCountOf(a) + RectCountOf(b) <= kFewRects)
       return false;
     return a.overlappedLineCount == 0 || b.overlappedLineCount == 0 ||

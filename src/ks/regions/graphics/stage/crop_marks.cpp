@@ -25,17 +25,16 @@ struct ArmEnds {
 
   /// 0 or 1 for a line that lies at one of them.
   std::optional<size_t> EndOf(const zqSegm& line) const {
-    if (line.IsValInside(Middle(near.start, near.end))) return 0;
-    if (line.IsValInside(Middle(far.start, far.end))) return 1;
+    if (line.IsValInside(segm::LowMiddle(near))) return 0;
+    if (line.IsValInside(segm::LowMiddle(far))) return 1;
     return std::nullopt;
   }
   /// The same for the half of the page in which a line of the other direction lies.
   std::optional<size_t> HalfOf(int32_t centre) const {
-    if (centre < Middle(near.start, far.start)) return 0;
-    if (centre > Middle(near.end, far.end)) return 1;
+    if (centre < segm::LowMiddle({near.start, far.start})) return 0;
+    if (centre > segm::LowMiddle({near.end, far.end})) return 1;
     return std::nullopt;
   }
-  static int32_t Middle(int32_t a, int32_t b) { return static_cast<int32_t>((int64_t{a} + b) / 2); }
 };
 
 std::optional<ArmEnds> FindArmEnds(const zqHistogram& rules) {

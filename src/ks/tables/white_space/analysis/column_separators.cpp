@@ -23,7 +23,7 @@ std::optional<OneDSet> TextAlong(const zqPickedTable& table, const zqRect& strip
 /// The middle of what the text leaves of a strip; none when it leaves nothing.
 std::optional<int32_t> FreePlace(const zqSegm& strip, const OneDSet& text) {
   if (text.Count() == 2) return Middle(GapAfter(text, 0));
-  if (text.Count() == 0) return Length(strip) <= 2 ? strip.start : (strip.start + strip.end) / 2;
+  if (text.Count() == 0) return Length(strip) <= 2 ? strip.start : segm::LowMiddle(strip);
   const bool atLeft = text.Start() <= strip.start, atRight = text.End() >= strip.end;
   if (atLeft == atRight) return std::nullopt;
   return (atLeft ? text.End() + strip.end : strip.start + text.Start()) / 2;
@@ -111,10 +111,9 @@ void MergeVertBeams(const zqPickedTable& table, zqSeparators& separators, const 
                     bool mindRules) {
   for (zqWSTBeamRect& separator : separators) {
     const zqRect& known = separator.rect;
-    const zqSegm between(std::min(known.bottom, added.bottom), std::max(known.top, added.top));
+    const zqSegm between = segm::Between(known.YProj(), added.YProj());
     if (Length(between) < 0) continue;  // they stand side by side
-    zqRect strip = known;
-    strip.Enclose(added);
+    const zqRect strip = Enclosing(known, added);
     if (TextLinesBetweenBeams(table, RectOver(between, strip.XProj()))) continue;
     const auto text = TextAlong(table, strip, mindRules);
     if (!text) continue;

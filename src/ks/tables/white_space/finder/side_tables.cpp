@@ -37,7 +37,9 @@ bool OverlapWithBigFigures(zqWSTPage& page, const zqRect& rect, const std::vecto
 
 /// Takes in a head above the table and a foot below it: a few rows in its columns, behind a rule.
 void MergeTopBotRegionsToWSTable(zqWSTPage& page, zqRect& table, const OneDSet& columns, OneDSet& rows) {
-  constexpr int32_t kHeadReach = 170, kFootReach = 100;  // units
+  constexpr int32_t kHeadReach = 170, kFootReach = 100;        // units
+  constexpr int32_t kHeadGap = 50, kFootGap = 100;             // units, between their columns
+  constexpr int32_t kHeadTolerance = 80, kFootTolerance = 50;  // units
   const auto fits = [&](zqCSO& region, int32_t minGap, int32_t tolerance) {
     const auto [x, y] = GetSegsInRegion(region);
     return y.Count() <= 3 && BeAlignedWithTextlines(x, columns, minGap, true) &&
@@ -51,13 +53,15 @@ void MergeTopBotRegionsToWSTable(zqWSTPage& page, zqRect& table, const OneDSet& 
     if (seekHead && place.bottom < table.top) {
       if (FindRegionInArray(page, *region)) {
         seekHead = false;
-      } else if (fits(*region, 50, 80) && page.rules.AcrossOthogonal(place.bottom, table.top, true)) {
+      } else if (fits(*region, kHeadGap, kHeadTolerance) &&
+                 page.rules.AcrossOthogonal(place.bottom, table.top, true)) {
         taken.push_back(place);
         seekHead = false;
       }
     } else if (seekFoot && table.bottom < place.top) {
       if (FindRegionInArray(page, *region)) break;
-      if (fits(*region, 100, 50) && page.rules.AcrossOthogonal(table.bottom - 2, place.top, true)) {
+      if (fits(*region, kFootGap, kFootTolerance) &&
+          page.rules.AcrossOthogonal(table.bottom - 2, place.top, true)) {
         taken.push_back(place);
         seekFoot = false;
       }
@@ -82,7 +86,8 @@ bool PassRow(const zqLineMatrix& matrix, const OneDSet& rows, int32_t row, const
   constexpr int32_t kRoom = 20;  // units
   for (const zqWSTText& line : matrix[row].lines) {
     if (!Overlap(line.rect, separator)) continue;
-    const bool roomLeft = gap.start + kRoom<line.rect.left, roomRight = gap.end> line.rect.right + kRoom;
+    const bool roomLeft = gap.start + kRoom < line.rect.left;
+    const bool roomRight = gap.end > line.rect.right + kRoom;
     if (row == 0 || !(roomLeft || roomRight)) return false;
     separator =
         ColumnSeparator((roomLeft ? gap.start + line.rect.left : gap.end + line.rect.right) / 2, separator);

@@ -32,12 +32,12 @@ bool HasListColumn(const zqLineMatrix& matrix, const OneDSet& bands) {
 
 /// For a group as wide as the page: whether its bands are equally wide, and no heading hides a further gap.
 bool BandsAreAlike(const zqHistogram& hist, const OneDSet& bands) {
-  constexpr int32_t kAlike = 220;  // units
+  constexpr int32_t kAlike = 220, kSameWidth = 100;  // units
   if (bands.Count() != 2) return bands.Count() < 2 || 2 * bands.MinSegmSize() > bands.MaxSegmSize();
   const auto spread = [](const OneDSet& set) { return set.MaxSegmSize() - set.MinSegmSize(); };
   const OneDSet stacked = StackedColumns(hist, 1);
   if (stacked.Count() != 2) return stacked.Count() < 2;
-  if (spread(stacked) <= 100) return true;
+  if (spread(stacked) <= kSameWidth) return true;
   if (stacked.MinSegmSize() <= kWideText) return false;
   const OneDSet body = StackedColumns(hist, hist.GetMax() / 3);
   return body.Count() <= 2 && spread(body) <= kAlike;

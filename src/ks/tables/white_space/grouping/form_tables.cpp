@@ -33,6 +33,7 @@ RowContent GetDetailRowSegs(std::span<zqCSO* const> objects, const zqRect& row) 
 }
 
 void SyncWithProtoType(zqWSTPage& page, zqCSO* table, const zqTblPrototype& grid) {
+  constexpr int32_t kGapsPerRule = 4, kManyFields = 8;  // the fields of one column
   const std::vector<zqCSO*> objects = FormFieldsAndTexts({&table, 1});
   for (int32_t i = 0; i < grid.GetNumbOfRows(); ++i) {
     const zqRect row = RowRect(grid, i);
@@ -40,7 +41,8 @@ void SyncWithProtoType(zqWSTPage& page, zqCSO* table, const zqTblPrototype& grid
     if (content.fields == 0) continue;
     const OneDSet gaps = Gaps(content.lines);
     const auto drawn = std::ssize(page.objects.Overlapping(row, zqTypeHorizontalLine));
-    const bool divided = gaps.Count() <= 4 * drawn && content.fields / (grid.GetNumbOfCols() + 1) < 8;
+    const bool divided =
+        gaps.Count() <= kGapsPerRule * drawn && content.fields / (grid.GetNumbOfCols() + 1) < kManyFields;
     if (!divided) page.rules.AddFormTableBeams(row, gaps, true);
   }
 }

@@ -32,8 +32,7 @@ bool ReDoConsecutiveTables(zqWSTPage& page, zqCSO& upper, zqCSO& lower) {
   constexpr int32_t kBorder = 2;  // units
   if (!AreOneTable(page.rules, upper, lower)) return false;
   const zqRect a = PlaceOf(upper), b = PlaceOf(lower);
-  zqRect both = a;
-  both.Enclose(b);
+  const zqRect both = Enclosing(a, b);
   PlaceContainer(upper, both);
   ChangeHorzOthogonalBeamType(page.rules, a.bottom - kBorder, b.top + kBorder);
   InvalidateAllBeams(page.rules, b);

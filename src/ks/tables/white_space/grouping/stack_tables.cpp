@@ -118,18 +118,20 @@ void SplitPairedColumns(const zqLineMatrix& matrix, zqTableLayout& table) {
 }
 
 void MakeTable(zqWSTPage& page, Regions& regions, const zqTextBlock& text, zqTableLayout table, bool strict) {
+  constexpr int32_t kIfLenient = 10, kIfRecut = 5;  // percent of the regions' confidence that is lost
+  const int32_t trust = strict ? 100 : 100 - kIfLenient;
   if (SplitAndMergeTopBotRegionsToWSTable(page, regions, table)) {
     const zqTextBlock changed = MapHist(regions);
     table.minLineHeight = changed.minLineHeight;
     table.columns = CombineSegments(Covered(changed.xHist), changed.minLineHeight);
     table.rows = changed.ySegs;
-    CommonMarkWSTable(page, table.rect, GetRegionConfidence(regions, strict ? 95 : 85));
+    CommonMarkWSTable(page, table.rect, GetRegionConfidence(regions, trust - kIfRecut));
     return AnalyzeWSTable(page, changed.matrix, table);
   }
 
   std::optional<zqHeldObject> before;
   if (zqCSO* prev = regions.front()->Prev(); prev && prev->IsOfType(zqTypeRegion)) before.emplace(*prev);
-  CommonMarkWSTable(page, table.rect, GetRegionConfidence(regions, strict ? 100 : 90));
+  CommonMarkWSTable(page, table.rect, GetRegionConfidence(regions, trust));
   if (HasAcrossHorzOthogonalLines(page.rules, text.xHist, table)) {
     ReDoYSegsByHorzLines(page.rules, table);
     if (zqCSO* above = before ? page.objects.Find(*before) : nullptr) DoHeaderRegions(page, *above, table);

@@ -65,10 +65,8 @@ bool Joins(zqWSTPage& page, const zqWSTRegion& stack, zqCSO& region, const zqCol
   // A head over the right columns only must have nothing else to its left.
   constexpr int32_t kMuchWider = 1000;  // units
   if (stack.rect.left - own.left <= kMuchWider || own.Width() - stack.rect.Width() <= kMuchWider) return true;
-  zqRect both = stack.rect;
-  both.Enclose(own);
   members.push_back(&region);
-  return !OverlapWithOthers(page, both, members);
+  return !OverlapWithOthers(page, Enclosing(stack.rect, own), members);
 }
 
 void CollectRegions(zqWSTPage& page, zqCSO& region, const zqColumnedRegion& text) {
