@@ -152,17 +152,17 @@ bool zqContainer::IsAForm(uint16_t threshold, uint16_t* out) const {
 
 void zqContainer::SetDirectKey(zqDirectKey key, const wchar_t* text, bool modified) {
   if (key < 0 || key >= zqNumDirectKeys) return;
-  if (m_directKeys.IsMade() || (text != nullptr && *text != 0)) EditDirectKey(key) = text;
+  if (GetDirectKey(key).length() > 0 || (text != nullptr && *text != 0)) EditDirectKey(key) = text;
   SetModified(modified);
 }
 
 const zqTmpStr<wchar_t>& zqContainer::GetDirectKey(zqDirectKey key) const {
   static const zqTmpStr<wchar_t> none;
-  return key >= 0 && key < zqNumDirectKeys ? m_directKeys.Get()[static_cast<size_t>(key)] : none;
+  return key >= 0 && key < zqNumDirectKeys ? m_directKeys.Get()[static_cast<size_t>(key)].Get() : none;
 }
 
 zqTmpStr<wchar_t>& zqContainer::EditDirectKey(zqDirectKey key) {
-  if (key >= 0 && key < zqNumDirectKeys) return m_directKeys.Edit()[static_cast<size_t>(key)];
+  if (key >= 0 && key < zqNumDirectKeys) return m_directKeys.Edit()[static_cast<size_t>(key)].Edit();
   static zqTmpStr<wchar_t> none;
   return none.Clear();
 }
@@ -170,7 +170,7 @@ zqTmpStr<wchar_t>& zqContainer::EditDirectKey(zqDirectKey key) {
 bool zqContainer::HasDirectKey(zqDirectKey key) const {
   if (key == zqKeyAny)
     return std::any_of(m_directKeys.Get().begin(), m_directKeys.Get().end(),
-                       [](const auto& text) { return text.length() > 0; });
+                       [](const auto& text) { return text.Get().length() > 0; });
   return GetDirectKey(key).length() > 0;
 }
 

@@ -116,5 +116,5 @@ class zqContainer : public zqCSO, public virtual zqModifiableData {
   };
   std::vector<zqConfidence> m_confidences;
   zqOnDemand<std::vector<Column>> m_columns;
-  zqOnDemand<std::array<zqTmpStr<wchar_t>, zqNumDirectKeys>> m_directKeys;
+  zqOnDemand<std::array<zqOnDemand<zqTmpStr<wchar_t>>, zqNumDirectKeys>> m_directKeys;
 };
