@@ -6,6 +6,7 @@
 #include <cstring>
 #include <optional>
 
+#include "headless/programs/command_line/allocator.h"
 #include "headless/programs/command_line/inspection.h"
 #include "headless/programs/command_line/report_file.h"
 #include "headless/viewer/run.h"
@@ -104,6 +105,7 @@ class FileJob {
     if (request_.reports) headless::checkWritable(report_, request_.existing);
 
     const ShownDocument shown(input_);
+    fitAllocatorTo(shown.doc->pages.size());
     const Signing signing = signingOf(shown.doc);
     checkDocument(request_, shown.doc, signing);
     const bool wasTagged = headless::isTagged(shown.doc), hadStructure = hasStructure(shown.doc);

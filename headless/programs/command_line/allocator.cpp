@@ -1,3 +1,6 @@
+#include "headless/programs/command_line/allocator.h"
+
+#ifdef TAGWRIGHT_MIMALLOC
 #include <mimalloc.h>
 
 // A run is short and all its memory is fresh. Taking that from the system 4 kB at a time costs a third of the
@@ -13,3 +16,13 @@ using StartProc = void (*)(int, char**, char**);
 [[gnu::used, gnu::section(".preinit_array")]] const StartProc beforeAllLibraries = askForLargePages;
 
 }  // namespace
+
+// A long run uses its memory many times over. It gains little by large pages, and they are never quite full.
+void fitAllocatorTo(std::size_t pages) {
+  constexpr std::size_t kLongDocument = 500;
+  if (pages >= kLongDocument) mi_option_disable(mi_option_large_os_pages);
+}
+
+#else
+void fitAllocatorTo(std::size_t) {}
+#endif
