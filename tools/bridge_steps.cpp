@@ -83,8 +83,8 @@ void print(const VylNode& node, int depth) {
   if (node.m_nodeKind == VylNodeInline) std::printf(" (inline)");
   if (hostIs(node.m_object, kHostDict)) std::printf(" object %d", HostObjGetID(node.m_object));
   if (node.m_contentKind == VylCntText && node.m_element != nullptr) printText(*node.m_element);
-  for (int32_t i = 0; i < node.m_attributes.GetCount(); ++i) {
-    const HostAtom owner = *node.m_attributes.Key(i);
+  for (int32_t i = 0; i < node.AttrObjs().GetCount(); ++i) {
+    const HostAtom owner = *node.AttrObjs().Key(i);
     std::printf(" %s", owner == kHostNoAtom ? "with texts" : hostAtomText(owner));
   }
   std::printf("\n");
