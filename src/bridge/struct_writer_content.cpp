@@ -62,43 +62,6 @@ ObxObj GetAttributeDictForDirectAttrs(const VylNode* node, HostObjDoc document) 
   return properties;
 }
 
-bool sameColor(const HostColorSpec& a, const HostColorSpec& b) {
-  return a.value == b.value && std::equal(std::begin(a.components), std::end(a.components), b.components);
-}
-
-bool sameDash(const HostDashPattern& a, const HostDashPattern& b) {
-  const auto count = std::clamp<int32_t>(a.count, 0, std::size(a.lengths));
-  return a.count == b.count && a.phase == b.phase && std::equal(a.lengths, a.lengths + count, b.lengths);
-}
-
-bool sameState(const HostGState& a, const HostGState& b) {
-  if (a.flags != b.flags) return false;
-  const auto differ = [&](uint32_t flag, bool same) { return (a.flags & flag) != 0 && !same; };
-  return !differ(kHostFillSpace, a.fill.space == b.fill.space) &&
-         !differ(kHostFillColor, sameColor(a.fill, b.fill)) &&
-         !differ(kHostStrokeSpace, a.stroke.space == b.stroke.space) &&
-         !differ(kHostStrokeColor, sameColor(a.stroke, b.stroke)) &&
-         !differ(kHostDash, sameDash(a.dash, b.dash)) &&
-         !differ(kHostLineWidth, a.lineWidth == b.lineWidth) &&
-         !differ(kHostMiterLimit, a.miterLimit == b.miterLimit) &&
-         !differ(kHostFlatness, a.flatness == b.flatness) && !differ(kHostLineCap, a.lineCap == b.lineCap) &&
-         !differ(kHostLineJoin, a.lineJoin == b.lineJoin) && !differ(kHostIntent, a.intent == b.intent) &&
-         !differ(kHostExtGState, a.extGState == b.extGState);
-}
-
-/// Where strokes shine through, two that cross look different from one.
-bool strokesCover(const HostGState& state) {
-  static const HostAtom normal = HostAtomFromString("Normal");
-  if ((state.flags & kHostExtGState) == 0 || state.extGState == nullptr) return true;
-  const HostAtom blend = HostExtGStateGetBlendMode(state.extGState);
-  return HostContentReadOp100(state.extGState) == kHostFixedOne && !HostContentReadOp97(state.extGState) &&
-         (blend == kHostNoAtom || blend == normal);
-}
-
-bool sameMatrix(const HostMatrix& a, const HostMatrix& b) {
-  return a.a == b.a && a.b == b.b && a.c == b.c && a.d == b.d && a.h == b.h && a.v == b.v;
-}
-
 /// The layer's dictionary under the XObject that the element draws.
 bool carriesLayer(HostElem element, ObxObj membership) {
   ObxObj drawn = HostObjNewNull();
@@ -377,21 +340,10 @@ bool VylStructWriter::writePath(VylNode* node, HostContent content) {
     words.resize(static_cast<std::size_t>(std::max(bytes, 0)) / sizeof(int32_t));
     HostPathElemGetData(from, words.data(), static_cast<int32_t>(words.size() * sizeof(int32_t)));
   };
-  const auto joins = [&] {
-    const uint32_t paint = HostPathElemGetPaintOp(path);
-    if (m_lastPath == nullptr || paint != HostPathElemGetPaintOp(m_lastPath)) return false;
-    // What was cut from one path is one again: viewers draw thin bars and overlaps differently one by one.
-    if (nextPiece) return true;
-    if ((paint & (kHostFill | kHostEvenOddFill)) != 0) return false;
-    HostMatrix matrix, lastMatrix;
-    HostElemGetMatrix(path, &matrix);
-    HostElemGetMatrix(m_lastPath, &lastMatrix);
-    HostGState state, lastState;
-    HostElemGetGState(path, &state, sizeof state);
-    HostElemGetGState(m_lastPath, &lastState, sizeof lastState);
-    return sameMatrix(matrix, lastMatrix) && sameState(state, lastState) && strokesCover(state);
-  };
-  if (joins()) {
+  // What was cut from one path is one again, and nothing else is joined: viewers draw thin lines and overlaps
+  // differently one by one.
+  if (nextPiece && m_lastPath != nullptr &&
+      HostPathElemGetPaintOp(path) == HostPathElemGetPaintOp(m_lastPath)) {
     if (!m_pathGrew) read(m_lastPath, m_lastPathData);
     read(path, data);
     constexpr std::size_t most = INT32_MAX / sizeof(int32_t);

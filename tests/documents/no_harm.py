@@ -145,6 +145,9 @@ class NoHarm(unittest.TestCase):
                      "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 7 0 R>>",
                      to_unicode(["<61> <00A0>", "<62> <00A0>"]), fonts="/F2 6 0 R"))
 
+    def test_strokes_that_were_drawn_one_by_one_stay_so(self):
+        self.tag(pdf(LINE + "0.3 w " + "".join(f"50 20 m {60 + i / 2} 140 l S " for i in range(40))))
+
     def test_narrow_bars_keep_their_fill_under_their_frames(self):
         bars = [f"{1700 + 52.6 * i} 360 42.1133 {600 + 100 * i} re" for i in range(6)]
         self.tag(pdf(LINE + f"0.1 0 0 0.1 0 0 cm 5 w 0 0 1 rg {' f '.join(bars)} f {' S '.join(bars)} S"))
