@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdint>
 #include <cstdlib>
 #include <optional>
 #include <set>
@@ -206,15 +207,16 @@ void PackedStructure::writeTable(const std::string& id) {
 void PackedStructure::writeTableStream(const std::string& id) {
   const std::size_t number = table_.size();
   table_.push_back({kPlain, position(), 0});
+  const int placeSize = position() <= UINT32_MAX ? 4 : 8;  // bytes; some readers take no sizes between these
   std::string fields;
   for (const Entry& entry : table_) {
     appendBigEndian(fields, entry.type, 1);
-    appendBigEndian(fields, entry.place, 5);
+    appendBigEndian(fields, entry.place, placeSize);
     appendBigEndian(fields, entry.index, 4);
   }
   const std::string data = deflated(fields);
   text_ += std::to_string(number) + " 0 obj\n<< /Type /XRef /Length " + std::to_string(data.size()) +
-           " /Filter /FlateDecode /W [ 1 5 4 ] ";
+           " /Filter /FlateDecode /W [ 1 " + std::to_string(placeSize) + " 4 ] ";
   writeTrailerEntries(id);
   text_ += "stream\n" + data + "\nendstream\nendobj\n";
 }

@@ -95,6 +95,12 @@ class CommandLine(unittest.TestCase):
                 self.assertIn(line, self.run_host("tag", "in.pdf", "-o", "out.pdf")[1])
                 self.assertEqual((self.folder / "out.pdf").exists(), line.startswith("written"))
 
+    def test_a_packed_table_of_objects_has_fields_that_all_readers_take(self):
+        self.put("plain.pdf", pdf(TEXT))
+        subprocess.run(["qpdf", "--object-streams=generate", "plain.pdf", "in.pdf"], cwd=self.folder, check=True)
+        self.assertEqual(self.run_host("tag", "in.pdf", "-o", "out.pdf")[0], 0)
+        self.assertRegex((self.folder / "out.pdf").read_bytes(), rb"/W \[( [124]){3} \]")
+
     def test_every_link_of_a_report_leads_somewhere(self):
         self.assertEqual(self.run_host("find-fields", DATA / "form.pdf", "-o", "out.pdf")[0], 0)
         report = (self.folder / "out.htm").read_text()
