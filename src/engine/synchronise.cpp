@@ -154,6 +154,10 @@ class Attributes {
 /// Dissolves what only grouped. False where marked content would hold a structure element, or the document's
 /// tree marked content.
 bool CheckInlining(zqCSO* node, bool allowStructure, bool allowMarkedContent) {
+  // An element that has got into an artifact is read by nobody; it need not cost the document.
+  if (!allowStructure && node->m_nodeKind == VylNodeStruct && node->IsOfType(zqAnyContainer) &&
+      node->GetMy(zqTypeArtifact) != nullptr)
+    node->m_nodeKind = VylNodeGrouping;
   switch (node->m_nodeKind) {
     case VylNodeGrouping:
       while (zqCSO* kid = node->LastKid(true)) {

@@ -31,6 +31,7 @@ KNOWN = {
     "layer in a layer": (["tag"], f"/OC /Shown BDC {LINE} /OC /Hidden BDC 1 0 0 1 0 -50 cm {LINE} EMC EMC"),
     "layer of a tagged page": (["tag", "find-fields", "tag-fields"], f"/OC /Shown BDC {LINE} 140 698 m 400 698 l S EMC"),
     "layer in a template's artifact": (["mirror-form"], f"0 0 9 9 re W n /OC /Shown BDC {LINE} EMC"),
+    "actual text in an artifact": (["mirror-form"], f"{LINE} /Span <</ActualText(said)>> BDC BT 3 Tr /F0 8 Tf 31 489 Td (1) Tj ET EMC"),
     "table in a layer": (["pick-tables", "tag"], f"/OC /Shown BDC {LINE} 72 660 m 200 660 l S EMC"),
     "field in a running head": (["find-fields", "tag"], *["BT /F0 9 Tf 72 756 Td (Name:) Tj ET 110 754 m 300 754 l S"] * 6),
     "text from far away": (["tag"], "BT /F2 10 Tf -40000 700 Td 3000 Tc (It reaches the page) Tj 0 Tc 0 3000000 Td (Gone) Tj ET"),
