@@ -107,7 +107,7 @@ bool AddStructure(zqCSO& page, const std::vector<zqFormField*>& fields) {
     Place place = field->IsOfType(zqFormFillInTbl) ? FindByClosestCell(field->m_rect, cells)
                                                    : FindByDescription(*field, lines);
     if (place.at == nullptr) place = FindByClosestObj(field->m_rect, anchors);
-    if (place.at == nullptr) continue;
+    if (place.at == nullptr) place = {&page, &zqCSO::Append};  // a page without text
     zqContainer* const form = zqPlace(zqNewContainer("Form"), *place.at, place.how);
     if (form == nullptr) return false;
     form->SetRect(field->m_rect, zqPathBoth);
