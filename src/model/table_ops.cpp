@@ -354,6 +354,7 @@ bool zqTable::CombineHorz(zqTable& other) {
   if (&other == this || rows.size() != otherRows.size() || !JoinAxis(m_cols, other.m_cols)) return false;
   for (size_t i = 0; i < rows.size(); ++i)
     if (!MoveKids(*otherRows[i], *rows[i]) || !Delete(otherRows[i], false)) return false;
+  if (!MoveKids(other, *this)) return false;  // a caption below its rows
   m_regular = m_regular && other.m_regular;
   uint32_t numRows, numCols;
   const bool numbered = PlaceCells(*this, numRows, numCols);

@@ -32,6 +32,15 @@ KNOWN = {
     "layer of a tagged page": (["tag", "find-fields", "tag-fields"], f"/OC /Shown BDC {LINE} 140 698 m 400 698 l S EMC"),
     "layer in a template's artifact": (["mirror-form"], f"0 0 9 9 re W n /OC /Shown BDC {LINE} EMC"),
     "actual text in an artifact": (["mirror-form"], f"{LINE} /Span <</ActualText(said)>> BDC BT 3 Tr /F0 8 Tf 31 489 Td (1) Tj ET EMC"),
+    "field on a page without text": (["tag", "find-fields", "tag-fields"], "121.2 690.8 m 211.2 690.8 l S " + "".join(
+        f"{x} 696.8 m {x} 690.8 l S " for x in (181.2, 196.2, 211.2)) + "BT /F0 9 Tf -90 668 Td (Gone) Tj ET"),
+    "caption below a table that goes on sideways": (
+        ["tag"],
+        "540 772 m 540 756 l S 72 756 m 540 756 l S 72 756 m 72 740 l S q .8 g 72 740 468 -16 re f Q "
+        "BT /F0 8 Tf 74 729 Td (Date:) Tj ET 540 724 m 540 708 l S 72 708 m 540 708 l S",
+        "q .8 g 72 772 468 -16 re f Q 540 756 .5 -16 re f q .8 g 72 740 468 -16 re f Q BT /F0 8 Tf 74 713 Td (-) Tj ET "
+        "540 724 m 540 708 l S 72 708 m 540 708 l S BT /F1 14 Tf 61.2 694.8 Td (Figure 3: the caption) Tj ET "
+        "BT /F0 4 Tf 61.2 677.2 Td (Some small words follow it, and fill more of their line than the caption does.) Tj ET"),
     "table in a layer": (["pick-tables", "tag"], f"/OC /Shown BDC {LINE} 72 660 m 200 660 l S EMC"),
     "field in a running head": (["find-fields", "tag"], *["BT /F0 9 Tf 72 756 Td (Name:) Tj ET 110 754 m 300 754 l S"] * 6),
     "text from far away": (["tag"], "BT /F2 10 Tf -40000 700 Td 3000 Tc (It reaches the page) Tj 0 Tc 0 3000000 Td (Gone) Tj ET"),
