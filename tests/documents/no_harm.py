@@ -141,7 +141,7 @@ class NoHarm(unittest.TestCase):
         self.assertEqual(self.text.strip(), "a-a a")
 
     def test_letters_that_claim_to_be_blanks_stay_painted(self):
-        self.tag(pdf(LINE + "BT /F2 12 Tf 20 100 Td (abba) Tj ET",
+        self.tag(pdf(LINE + "q 1 0 0 rg 10 90 m 90 80 l 50 150 l f Q BT /F2 12 Tf 30 100 Td (abba) Tj ET",
                      "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 7 0 R>>",
                      to_unicode(["<61> <00A0>", "<62> <00A0>"]), fonts="/F2 6 0 R"))
 

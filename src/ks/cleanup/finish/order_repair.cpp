@@ -128,6 +128,14 @@ std::vector<zqCSO*> ObjectsWithPartners(zqCSO& page) {
 
 // --- Whether it has worked
 
+/// Blanks are set aside as if nobody saw them. But a font may call all its letters blanks: true ones are
+/// written with one code, of two bytes at most.
+bool AreFalseBlanks(const zqTextRun& run) {
+  const uint8_t* const codes = run.m_bytes.get();
+  return run.m_trailBlanks >= run.Length(false) && run.m_numBytes > 2 &&
+         !std::equal(codes + 2, codes + run.m_numBytes, codes);
+}
+
 /// The leaves as the page will have them, in the order of the tree: merged images and runs in their parts.
 std::vector<const zqCSO*> WrittenLeaves(const zqCSO& page) {
   std::vector<const zqCSO*> leaves;
@@ -139,7 +147,7 @@ std::vector<const zqCSO*> WrittenLeaves(const zqCSO& page) {
         leaves.push_back(static_cast<const zqTextRun*>(e->Private()));
     } else if (image != nullptr && image->m_pieces != nullptr) {
       for (auto it = image->m_pieces->initIterator(); const zqCSO* piece = it++;) leaves.push_back(piece);
-    } else if (leaf->IsVisible()) {
+    } else if (leaf->IsVisible() || (run != nullptr && AreFalseBlanks(*run))) {
       leaves.push_back(leaf);
     }
   }
