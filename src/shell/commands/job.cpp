@@ -59,15 +59,14 @@ bool mayChange(const zqProcessJob& job) {
 }
 
 std::uint32_t engineFlags(zqRecognitionMode mode, std::uint32_t flags) {
-  constexpr std::uint32_t kEngineBits = 0x00FFFFFF, kNoWhiteSpaceTables = 0x100000,
-                          kNoTableAnalysis = 0x200000;
+  constexpr std::uint32_t kEngineBits = 0x00FFFFFF;
   flags &= kEngineBits & ~(kCallerSilent | kCallerWantsTexts | kCallerWantsProgress);
   if (mode != zqModeTable && mode != zqModeTableCells) return flags;
   flags |= zqOptionNoFontEditing | zqOptionUnknownGlyphsWarn;
   // Whoever asks for a table cannot switch off what it takes to make one.
-  flags &=
-      ~(zqOptionNoKerningCheck | zqOptionNoLayoutAttributes | zqOptionNoAnnotOrder | kNoWhiteSpaceTables);
-  if (mode == zqModeTableCells) flags &= ~kNoTableAnalysis;
+  flags &= ~(zqOptionNoKerningCheck | zqOptionNoLayoutAttributes | zqOptionNoAnnotOrder |
+             zqOptionNoWhiteSpaceTables);
+  if (mode == zqModeTableCells) flags &= ~zqOptionNoTableAnalysis;
   return flags;
 }
 

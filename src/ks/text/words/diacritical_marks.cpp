@@ -20,8 +20,8 @@ namespace {
 constexpr const char* kKeeper = "Diacritical Marks";
 struct Mark {
   std::unique_ptr<zqTextRun> run;
-  zqRect
-      letter;  ///< the middle of the letter that an accent goes before; unset for marks, which follow theirs
+  /// The middle of the letter that an accent goes before; unset for marks, which follow theirs.
+  zqRect letter;
 };
 using Marks = std::vector<Mark>;
 
@@ -59,8 +59,7 @@ std::optional<zqRect> LetterUnderAccent(const zqTextRun& run) {
   const zqRect &accent = run.m_visRect, *const letter = word.LetterBox(0);
   if (letter == nullptr || !letter->IsValid() || !accent.IsValid() || word.m_ocId != run.m_ocId)
     return std::nullopt;
-  zqTmpStr<wchar_t> text;
-  run.GetUnicodeString(text);
+  zqTmpStr<wchar_t> text = WideTextOf(run);
   if (kAccents.find(*(text + 0)) == kAccents.npos) return std::nullopt;
 
   // The accent's box is its ink or a whole letter's, as the font tells.
