@@ -80,7 +80,8 @@ class Result:
         expect(f"{name}: looks as before", drawn[0] == drawn[1], True)
         file = json.loads(output("qpdf", "--json", "--json-key=qpdf", "--json-key=pages", self.path))
         self.objects = file["qpdf"][1]
-        self.annots = [self.get(a) for a in self.get(self.get(file["pages"][0]["object"]).get("/Annots", []))]
+        self.page = self.get(file["pages"][0]["object"])
+        self.annots = [self.get(a) for a in self.get(self.page.get("/Annots", []))]
         self.form = self.get(self.get(self.objects["trailer"]["value"]["/Root"]).get("/AcroForm", {}))
 
     def get(self, value):
@@ -227,8 +228,22 @@ def partly_tagged(folder):
     expect("text around marked content", output("pdftotext", result.path, "-").split()[-2:], [b"one", b"Loose"])
 
 
+def names_in_groups(folder):
+    """No field has its name to itself, as in many official forms."""
+    catalog = "/MarkInfo<</Marked true>>/StructTreeRoot 6 0 R/AcroForm<</Fields[8 0 R]>>"
+    objects = ["<</Type/StructTreeRoot/K 7 0 R/ParentTree<</Nums[0[7 0 R]]>>/ParentTreeNextKey 1>>", "<</S/P/P 6 0 R/Pg 3 0 R/K 0>>",
+               "<</T(form)/Kids[9 0 R]>>", "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/Parent 8 0 R/Rect[110 698 300 715]>>"]
+    source = document(f"/P<</MCID 0>>BDC {text(72, 700, 'Name:')} EMC", "/StructParents 0/Annots[9 0 R]", catalog, objects)
+    result = Result(folder, "names_in_groups", source, "tag-fields")
+    tags = output("pdfinfo", "-struct-text", result.path).decode().split()
+    expect("the field has its element, and the tab key follows the tags", (tags.count("Object"), result.page.get("/Tabs")), (1, "/S"))
+    (folder / "empty.pdf").write_bytes(source.replace(b"/Annots[9 0 R]", b""))
+    refused = subprocess.run([HOST, "tag-fields", folder / "empty.pdf"], capture_output=True, text=True)
+    expect("a form without any field", (refused.returncode, "it has no form fields to add" in refused.stderr), (1, True))
+
+
 with tempfile.TemporaryDirectory() as scratch:
-    for case in (small_forms, whole_form, radio_group, order, tagged, partly_tagged):
+    for case in (small_forms, whole_form, radio_group, order, tagged, partly_tagged, names_in_groups):
         case(pathlib.Path(scratch))
 print("\n".join(faults))
 sys.exit(bool(faults))

@@ -128,6 +128,19 @@ Damage damageOf(HostDoc doc) {
   return damage;
 }
 
+bool hasFields(HostDoc doc) {
+  for (const HostPage page : doc->pages)
+    for (QPDFObjectHandle& annotation : each(entry(page->object, "/Annots")))
+      if (entry(annotation, "/Subtype").isNameAndEquals("/Widget")) return true;
+  return false;
+}
+
+void followTags(HostDoc doc) {
+  for (const HostPage page : doc->pages)
+    headless::dictPut(headless::toHost(doc, page->object), headless::atom("Tabs"),
+                      headless::directName(doc, "/S"));
+}
+
 bool hasStructure(HostDoc doc) {
   const ObxObj kids = headless::dictGet(structureRoot(doc), headless::atom("K"));
   return headless::kindOf(kids) == kHostArray ? headless::lengthOf(kids) > 0 : kids.a != 0;

@@ -26,6 +26,11 @@ enum class Damage {
 /// are needed.
 Damage damageOf(HostDoc);
 
+/// Whether there is a form field on any page.
+bool hasFields(HostDoc);
+/// Has the tab key go through all pages by their tags.
+void followTags(HostDoc);
+
 /// Whether there is a structure tree with anything in it, marked as tags or not.
 bool hasStructure(HostDoc);
 

@@ -60,14 +60,24 @@ std::string whyDisabled(const Request& request, HostDoc doc) {
   return "the command does not apply to it";
 }
 
-/// Throws why the document is not to be worked on.
-void checkDocument(const Request& request, HostDoc doc, Signing signing) {
+/// The menu offers to add fields to the tags only where one has its name in no group, as in many official
+/// forms none has. This hidden item takes them all, but leaves the tab order.
+constexpr const char* kAddsGroupedFields = "Vantor:OrderFormFields";
+
+/// The plug-in's item that does the work. Throws why the document is not to be worked on.
+std::string itemFor(const Request& request, HostDoc doc, Signing signing) {
   if (doc->pages.empty()) throw FileError("it has no pages that can be read");
+  std::string item = request.item;
   // The menu item is asked for a batch as well: a file fares the same alone and among others.
-  if (!request.item.empty() && !headless::isEnabled(headless::menuItem(request.item)))
-    throw FileError(whyDisabled(request, doc));
+  if (!item.empty() && !headless::isEnabled(headless::menuItem(item))) {
+    if (request.command != "tag-fields" || !headless::refusal(doc).empty() || !headless::isTagged(doc) ||
+        !hasFields(doc))
+      throw FileError(whyDisabled(request, doc));
+    item = kAddsGroupedFields;
+  }
   if (signing == Signing::certification)
     throw FileError("it is certified, and its certification allows no such change");
+  return item;
 }
 
 /// Such as "pages 2, 5-7".
@@ -107,10 +117,11 @@ class FileJob {
     const ShownDocument shown(input_);
     fitAllocatorTo(shown.doc->pages.size());
     const Signing signing = signingOf(shown.doc);
-    checkDocument(request_, shown.doc, signing);
+    const std::string item = itemFor(request_, shown.doc, signing);
     const bool wasTagged = headless::isTagged(shown.doc), hadStructure = hasStructure(shown.doc);
     Damage damage = damageOf(shown.doc);
-    command(shown.doc, batch);
+    command(shown.doc, item, batch);
+    if (item != request_.item) followTags(shown.doc);
 
     damage = std::max(damage, damageOf(shown.doc));
     if (damage == Damage::guessed)
@@ -133,10 +144,9 @@ class FileJob {
   }
 
  private:
-  void command(HostDoc doc, headless::BatchSequence* batch) {
-    const bool done = batch != nullptr
-                          ? batch->run(doc) == kHostCommandDone
-                          : headless::runMenuCommand(request_.item, doc) == headless::Ending::succeeded;
+  void command(HostDoc doc, const std::string& item, headless::BatchSequence* batch) {
+    const bool done = batch != nullptr ? batch->run(doc) == kHostCommandDone
+                                       : headless::runMenuCommand(item, doc) == headless::Ending::succeeded;
     heard_ = terminal_.heard();
     if (interruption() != 0) throw FileError("interrupted");
     if (!done) throw FileError(heard_.errors.empty() ? "the command did not succeed" : heard_.errors.front());
