@@ -220,6 +220,14 @@ void HostFontRec::forgetMetrics() {
   std::string().swap(measures_);
 }
 
+const headless::Function* HostColorSpaceRec::tint() {
+  if (!tint_) {
+    const bool inks = (family == "Separation" || family == "DeviceN") && object.isArray();
+    tint_ = inks && object.getArrayNItems() > 3 ? Function::read(object.getArrayItem(3)) : nullptr;
+  }
+  return tint_->get();
+}
+
 namespace headless {
 
 // What a document's contents share.

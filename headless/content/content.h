@@ -2,6 +2,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -10,6 +11,7 @@
 #include <vector>
 
 #include "headless/content/font_metrics.h"
+#include "headless/content/functions.h"
 #include "headless/store.h"
 #include "host/content.h"
 
@@ -130,6 +132,13 @@ struct HostColorSpaceRec {
   std::int32_t components = 1;      ///< 0 for a pattern without colour of its own.
   std::int32_t baseComponents = 0;  ///< Of the colour that a pattern is painted in.
   const headless::DefaultSpaces* defaults = nullptr;
+
+  /// Makes a colour of the space behind it from amounts of ink. Null for a function that cannot be read, and
+  /// for spaces without one.
+  const headless::Function* tint();
+
+ private:
+  std::optional<std::unique_ptr<const headless::Function>> tint_;  ///< Read when first asked for.
 };
 
 /// A pattern, or a colour of more components than the record has room for.

@@ -106,27 +106,18 @@ struct Rgb {
   double r, g, b;
 };
 
-/// Only the functions that nearly all spot colours have: a line or curve between two colours.
-bool interpolated(QPDFObjectHandle function, double tint, std::vector<double>& out) {
-  if (!function.isDictionary() || valueOf(function.getKey("/FunctionType")) != 2) return false;
-  auto from = function.getKey("/C0"), to = function.getKey("/C1");
-  if (!from.isArray() || !to.isArray() || from.getArrayNItems() != to.getArrayNItems()) return false;
-  const double share = std::pow(std::clamp(tint, 0.0, 1.0), std::max(0.01, valueOf(function.getKey("/N"))));
-  for (int i = 0; i < from.getArrayNItems(); ++i) {
-    const double low = valueOf(from.getArrayItem(i));
-    out.push_back(low + share * (valueOf(to.getArrayItem(i)) - low));
-  }
-  return true;
-}
+/// For a colour that cannot be told. Never white: text in white on bare paper is hidden.
+constexpr Rgb kUnknown{0.5, 0.5, 0.5};
 
-Rgb toRgb(QPDFObjectHandle space, std::vector<double> v, int depth) {
-  const std::string family =
-      nameOf(space.isArray() && space.getArrayNItems() > 0 ? space.getArrayItem(0) : space);
+Rgb toRgb(HostColorSpace space, std::vector<double> v, int depth = 0) {
+  if (space == nullptr || space->family == "Pattern" || depth > 4 || v.empty()) return kUnknown;
+  const std::string& family = space->family;
   const auto item = [&](int i) {
-    return space.isArray() && i < space.getArrayNItems() ? space.getArrayItem(i)
-                                                         : QPDFObjectHandle::newNull();
+    return space->object.isArray() && i < space->object.getArrayNItems() ? space->object.getArrayItem(i)
+                                                                         : QPDFObjectHandle::newNull();
   };
-  if (family == "Pattern" || depth > 4 || v.empty()) return {0.5, 0.5, 0.5};
+  // The space that this one is made of.
+  const auto base = [&](int i) { return DocContent::of(space->doc).space(item(i)); };
   if (family == "Lab" && v.size() >= 3) {
     const double y = (v[0] + 16) / 116, x = y + v[1] / 500, z = y - v[2] / 200;
     const auto cube = [](double t) { return t > 6.0 / 29 ? t * t * t : 3 * 36.0 / 841 * (t - 4.0 / 29); };
@@ -138,26 +129,31 @@ Rgb toRgb(QPDFObjectHandle space, std::vector<double> v, int depth) {
             gamma(0.0557 * X - 0.204 * Y + 1.057 * Z)};
   }
   if (family == "Indexed" || family == "I") {
-    const HostColorSpaceRec* base = DocContent::of(latestDocument()).space(item(1));
+    const HostColorSpace under = base(1);
     auto table = item(3);
     const std::string bytes = table.isString()   ? table.getStringValue()
                               : table.isStream() ? decodedData(table)
                                                  : "";
-    const std::size_t count = base != nullptr ? static_cast<std::size_t>(base->components) : 0;
+    const std::size_t count = under != nullptr ? static_cast<std::size_t>(under->components) : 0;
     const auto at = static_cast<std::size_t>(std::max(0.0, v[0])) * count;
-    if (count == 0 || at + count > bytes.size()) return {0.5, 0.5, 0.5};
+    if (count == 0 || at + count > bytes.size()) return kUnknown;
     std::vector<double> color;
     for (std::size_t i = 0; i < count; ++i)
       color.push_back(static_cast<unsigned char>(bytes[at + i]) / 255.0);
-    if (base->family == "Lab") color = {color[0] * 100, color[1] * 255 - 128, color[2] * 255 - 128};
-    return toRgb(item(1), color, depth + 1);
+    if (under->family == "Lab") color = {color[0] * 100, color[1] * 255 - 128, color[2] * 255 - 128};
+    return toRgb(under, color, depth + 1);
   }
   if (family == "Separation" || family == "DeviceN") {
-    std::vector<double> color;
-    if (v.size() == 1 && interpolated(item(3), v[0], color)) return toRgb(item(2), color, depth + 1);
-    double light = 1;  // inks darken each other
-    for (const double tint : v) light *= 1 - std::clamp(tint, 0.0, 1.0);
-    return {light, light, light};
+    const HostColorSpace under = base(2);
+    const std::vector<double> color = space->tint() != nullptr ? space->tint()->at(v) : std::vector<double>();
+    const bool fits = under != nullptr && color.size() == static_cast<std::size_t>(under->components);
+    return fits ? toRgb(under, color, depth + 1) : kUnknown;
+  }
+  if (family == "ICCBased" && item(1).isStream()) {
+    // A profile with a scale of its own, such as Lab's, tells nothing by its numbers alone.
+    if (auto range = item(1).getDict().getKey("/Range"); range.isArray())
+      for (auto& limit : range.getArrayAsVector())
+        if (valueOf(limit) != 0 && valueOf(limit) != 1) return kUnknown;
   }
   if (v.size() >= 4) {
     const auto mix = [&](double ink) {
@@ -179,7 +175,7 @@ void colorToRgb(const HostColorSpec* color, HostFixed* out) {
                      : i < 8 ? fromFixed(color->components[i])
                              : 0);
   }
-  const Rgb rgb = toRgb(color->space->object, values, 0);
+  const Rgb rgb = toRgb(color->space, values);
   out[0] = toFixed(std::clamp(rgb.r, 0.0, 1.0));
   out[1] = toFixed(std::clamp(rgb.g, 0.0, 1.0));
   out[2] = toFixed(std::clamp(rgb.b, 0.0, 1.0));

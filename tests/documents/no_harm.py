@@ -217,6 +217,14 @@ class NoHarm(unittest.TestCase):
         for kept in (secret, "/Encrypt ", "/Crypt", "/EFF /StdCF", "cd" * 48, "/StructTreeRoot"):
             self.assertIn(kept.encode("latin-1"), self.written)
 
+    def test_text_in_an_ink_of_which_none_is_black_stays_painted(self):
+        """As a table says it, and a program."""
+        entries = "/Domain[0 1]/Range[0 1 0 1 0 1 0 1]"
+        self.tag(pdf("/Table cs 0 scn " + LINE + "/Program cs 0 scn BT /F1 12 Tf 20 100 Td (And another one.) Tj ET",
+                     stream("000000ff00000000>", f"/FunctionType 0/Size[2]/BitsPerSample 8/Filter/ASCIIHexDecode{entries}"),
+                     stream("{1 exch sub 0 0 0 4 3 roll}", f"/FunctionType 4{entries}"),
+                     resources="/ColorSpace<</Table[/Separation/A/DeviceCMYK 6 0 R]/Program[/Separation/B/DeviceCMYK 7 0 R]>>"))
+
     def test_a_missing_font_costs_only_its_page(self):
         document = pdf(LINE, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents 7 0 R/Resources<<>>>>",
                        stream("BT /Gone 12 Tf 20 100 Td (Lost font) Tj ET"))

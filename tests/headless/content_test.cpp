@@ -304,15 +304,25 @@ TEST_F(PageText, ANewFontHasWidthsAndItsRunsAreWritten) {
 }
 
 TEST_F(PageText, ColoursAreToldApartAsLightOrDark) {
-  read("/Spot cs 0.25 scn 0 0 1 1 re f 0 0 0 0.5 k 0 0 1 1 re f");
-  const HostFixed expected[][3] = {{65536, 49152, 49152}, {32768, 32768, 32768}};
-  for (std::int32_t i = 0; i < 2; ++i) {
+  const auto expect = [&](std::int32_t element, const std::array<HostFixed, 3>& expected) {
     HostGState state;
     HostFixed rgb[3];
-    HostElemGetGState(HostContentGetElem(content_, i), &state, sizeof state);
+    HostElemGetGState(HostContentGetElem(content_, element), &state, sizeof state);
     HostEditPrivateOp18(&state.fill, rgb);
-    for (int c = 0; c < 3; ++c) EXPECT_NEAR(rgb[c], expected[i][c], 2) << i;
-  }
+    for (std::size_t c = 0; c < 3; ++c) EXPECT_NEAR(rgb[c], expected[c], 2) << element;
+  };
+  read("/Spot cs 0.25 scn 0 0 1 1 re f 0 0 0 0.5 k 0 0 1 1 re f");
+  expect(0, {65536, 49152, 49152});
+  expect(1, {32768, 32768, 32768});
+
+  // An ink that nobody can tell is never white, whatever amount of it there is.
+  auto objects = pageWith("/Spot cs 0 scn 0 0 1 1 re f 1 scn 0 0 1 1 re f");
+  objects[8] = "<< /FunctionType 7 >>";
+  HostElemRelease(std::exchange(content_, nullptr));
+  HostPageRelease(std::exchange(page_, nullptr));
+  open(objects);
+  content_ = headless::readPage(page_);
+  for (const std::int32_t element : {0, 1}) expect(element, {32768, 32768, 32768});
 }
 
 // Clips and containers.
