@@ -909,16 +909,22 @@ std::unique_ptr<zqCSO> ReadPage(std::string_view text, std::map<std::string, zqC
   return Reader(names != nullptr ? *names : unused).Read(text);
 }
 
-std::string PrintPage(zqCSO& root, bool places) {
+std::string PrintPage(zqCSO& root, bool places) { return PrintPage(root, {places, {}, {}}); }
+
+std::string PrintPage(zqCSO& root, const PagePart& part) {
+  const auto shown = [&](zqCSO* object) {
+    while (object != nullptr && part.shows && !part.shows(*object)) object = object->Next(true);
+    return object;
+  };
   std::string out;
   size_t level = 0;
   for (zqCSO* at = &root; at != nullptr;) {
-    zqCSO* kid = at->FirstKid(true);
+    zqCSO* kid = shown(at->FirstKid(true));
     zqCSO* run = at->IsOfType(zqTypeTextRun) ? at : kid != nullptr && SaysItAll(*at, *kid) ? kid : nullptr;
     out.append(2 * level, ' ');
     out += at->Nickname();
     if (run != nullptr) out += ' ' + Quoted(ToText(static_cast<zqTextRun&>(*run).m_unicode));
-    if (places) {
+    if (part.places) {
       zqRect standard = at->IsOfType(zqTypePage) ? kPageRect : zqRect();
       for (zqCSO* k = standard.IsValid() || run != nullptr ? nullptr : kid; k != nullptr; k = k->Next(true)) {
         standard.Enclose(k->m_visRect);
@@ -931,6 +937,8 @@ std::string PrintPage(zqCSO& root, bool places) {
       out += AttributesOf(*run, zqTypeTextLine);
       kid = nullptr;
     }
+    if (const std::string remark = part.remark ? part.remark(*at) : ""; !remark.empty())
+      out += "  # " + remark;
     out += '\n';
 
     if (kid != nullptr) {
@@ -938,11 +946,12 @@ std::string PrintPage(zqCSO& root, bool places) {
       ++level;
       continue;
     }
-    while (at != &root && at->Next(true) == nullptr) {
+    zqCSO* next = nullptr;
+    while (at != &root && (next = shown(at->Next(true))) == nullptr) {
       at = at->Parent();
       --level;
     }
-    at = at != &root ? at->Next(true) : nullptr;
+    at = at != &root ? next : nullptr;
   }
   return out;
 }

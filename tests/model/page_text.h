@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <stdexcept>
@@ -46,6 +47,14 @@ std::unique_ptr<zqCSO> ReadPage(std::string_view text, std::map<std::string, zqC
 
 /// The object with all below it, also what hidden layers hold. Without places only what the objects are.
 std::string PrintPage(zqCSO& root, bool places = true);
+
+/// The same for a part of a large tree.
+struct PagePart {
+  bool places = true;
+  std::function<bool(const zqCSO&)> shows;    ///< false leaves out an object with all below it
+  std::function<std::string(zqCSO&)> remark;  ///< stands as a comment behind the object, unless empty
+};
+std::string PrintPage(zqCSO& root, const PagePart& part);
 
 struct PageTextError : std::runtime_error {
   PageTextError(int line, const std::string& what)
