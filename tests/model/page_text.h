@@ -26,16 +26,13 @@ class zqSessionData;
 /// One object stands on a line, its kids below it and further in. First comes its kind, by the name that
 /// dumps use, in any case; then, in any order:
 ///  - "a text". Lines get a run for it, all other containers get a text line for each of its lines. The
-///  escapes are \n, \t, \" and \\ .
-///    are known.
+///    escapes \n, \t, \" and \\ are known.
 ///  - a place: y200 is the top, y200..240 top and bottom, x the same from left to right, 300x40 width and
-///  height. What
-///    is left out follows from the kids; else objects flow downwards, runs and cells to the right. "nowhere"
-///    is what it says: bounds that nobody has set.
+///    height. What is left out follows from the kids; else objects flow downwards, runs and cells to the
+///    right. "nowhere" is what it says: bounds that nobody has set.
 ///  - @name, by which a test finds the object.
 ///  - attributes, key=value, or the key alone for a mark. They stand in one table in page_text.cpp; put there
-///  what a test
-///    needs. Those of runs may stand with the text that makes the runs.
+///    what a test needs. Those of runs may stand with the text that makes the runs.
 ///
 /// Everything left out has a sensible value: black text of 12 points, each character as wide as the others,
 /// paths that fit their place. A comment begins with # after a blank. The printer leaves out what the reader
