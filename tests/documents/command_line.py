@@ -16,6 +16,7 @@ DATA = pathlib.Path(__file__).parent.parent / "data"
 
 TEXT = "", "BT /F1 12 Tf 20 150 Td (Some words on a page.) Tj ET"
 PICTURE = "", TEXT[1] + " 100 0 0 80 20 20 cm BI /W 2/H 2/BPC 8/CS/G/F/AHx ID 00FF80C0> EI"
+SCAN = "", "300 0 0 200 0 0 cm BI /W 2/H 2/BPC 8/CS/G/F/AHx ID 00FF80C0> EI"
 BLANK = "", ""
 UNREADABLE = "/Filter/FlateDecode", "these bytes were never packed"
 OLD_TAGS = "/StructTreeRoot<</Type/StructTreeRoot/K<</S/P>>>>"
@@ -58,9 +59,11 @@ class CommandLine(unittest.TestCase):
                      "written to gaps-tagged.pdf, but pages 2, 4-5 were left without tags\n"),
             "good": (pdf(TEXT, BLANK), "written to good-tagged.pdf\n"),
             "old": (pdf(TEXT, catalogue=OLD_TAGS), "written to old-tagged.pdf\n  The tags that the file had were replaced"),
+            "scan": (pdf(SCAN, SCAN), "written to scan-tagged.pdf, but pages 1-2 are pictures without text; run"),
+            "partly": (pdf(TEXT, SCAN), "written to partly-tagged.pdf\n  Page 2 is a picture without text; run"),
             "signed": (pdf(TEXT, catalogue=SIGNED), "written to signed-tagged.pdf\n  The file is signed"),
             "tagged": (pdf(TEXT, catalogue=OLD_TAGS + "/MarkInfo<</Marked true>>"), "not written: it is tagged already"),
-            "unreadable": (pdf(UNREADABLE), "not written: Bad PDF"),
+            "unreadable": (pdf(UNREADABLE), "not written: The document could not be processed. Bad PDF"),
         }
         for name, (text, _) in cases.items():
             self.put(f"{name}.pdf", text)
@@ -72,7 +75,7 @@ class CommandLine(unittest.TestCase):
             self.assertIn(f"{name}.pdf: {line}", said)
             self.assertEqual((self.folder / f"{name}-tagged.pdf").exists(), line.startswith("written"), name)
         self.assertNotRegex(said, "inflate|offset|object \\d")
-        self.assertTrue(said.endswith("10 files: 1 done, 2 done with remarks, 2 written but not whole, 5 not written\n"), said)
+        self.assertTrue(said.endswith("12 files: 1 done, 3 done with remarks, 3 written but not whole, 5 not written\n"), said)
 
         self.assertEqual(self.run_host("tag", "good.pdf", "gaps.pdf", "--force")[0], 3)
         self.assertEqual(self.run_host("tag", "good.pdf", "signed.pdf", "--force")[0], 0)
@@ -82,7 +85,7 @@ class CommandLine(unittest.TestCase):
 
     def test_a_damaged_file_gets_a_result_unless_that_could_be_worse(self):
         cases = [  # the pages, the damage, and what is said
-            ([TEXT], ("startxref", "lost"), "written to out.pdf\n"),
+            ([TEXT], ("startxref", "lost"), "written to out.pdf\n  The file is damaged"),
             ([BLANK], ("startxref", "lost"), "not written: it is damaged, and nothing"),
             ([TEXT], ("/Contents 4", "/Contents 9"), "not written: it is damaged, and nothing"),
             ([TEXT, TEXT], ("[3 0 R 5 0 R]", "[3 0 R 2 0 R]"), "not written: it is so damaged"),
@@ -94,6 +97,16 @@ class CommandLine(unittest.TestCase):
                 self.put("in.pdf", pdf(*pages).replace(*damage))
                 self.assertIn(line, self.run_host("tag", "in.pdf", "-o", "out.pdf")[1])
                 self.assertEqual((self.folder / "out.pdf").exists(), line.startswith("written"))
+
+    def test_a_result_without_tags_is_no_reason_to_think_the_work_done(self):
+        self.put("in.pdf", pdf(TEXT))
+        self.assertEqual(self.run_host("order-fields", "in.pdf"),
+                         (0, "in.pdf: written to in-tagged.pdf\n  There are no form fields in it.\n"))
+        self.assertEqual(self.run_host("tag", "in.pdf"),
+                         (1, "in.pdf: not written: in-tagged.pdf exists already, but has no tags; "
+                             "tag that one, or name a new one with -o\n"))
+        self.assertEqual(self.run_host("tag", "in.pdf", "--force")[0], 0)
+        self.assertIn("exists already; --force replaces it", self.run_host("tag", "in.pdf")[1])
 
     def test_a_packed_table_of_objects_has_fields_that_all_readers_take(self):
         self.put("plain.pdf", pdf(TEXT))
@@ -111,18 +124,36 @@ class CommandLine(unittest.TestCase):
         self.put("in.pdf", pdf(PICTURE))
         (self.folder / "in.pdf").chmod(0o600)
         self.assertEqual(self.run_host("tag", "in.pdf", "-o", "a#b c.pdf"),
-                         (0, "in.pdf: written to a#b c.pdf\n  Report: a#b c.htm\n"))
+                         (0, "in.pdf: written to a#b c.pdf\n"
+                             "  Report: a#b c.htm (1 picture without alternate text)\n"))
         result, report = self.folder / "a#b c.pdf", self.folder / "a#b c.htm"
         self.assertEqual(set(re.findall(r'HREF="([^"#]+#page=\d+)', report.read_text())), {"a%23b%20c.pdf#page=1"})
         self.assertEqual([file.stat().st_mode & 0o777 for file in (result, report)], [0o600, 0o600])
 
-        # A result without a report takes the old one with it, but no page of the user's own.
-        self.put("mine.pdf", pdf(TEXT))
-        self.put("mine-tagged.htm", "mine")
-        self.assertEqual(self.run_host("tag", "mine.pdf", "-o", result, "--force")[0], 0)
+        # A result without a report takes the old one with it.
+        self.put("plain.pdf", pdf(TEXT))
+        self.assertEqual(self.run_host("tag", "plain.pdf", "-o", result, "--force")[0], 0)
         self.assertFalse(report.exists())
-        self.assertEqual(self.run_host("tag", "mine.pdf", "in.pdf", "--force")[0], 0)
-        self.assertEqual((self.folder / "mine-tagged.htm").read_text(), "mine")
+
+    def test_a_web_page_of_the_users_own_stays(self):
+        self.put("out.htm", "mine")
+        for page in PICTURE, TEXT, PICTURE:
+            self.put("in.pdf", pdf(page))
+            said = self.run_host("tag", "in.pdf", "-o", "out.pdf", "--force")[1]
+            self.assertEqual("Report: out.pdf.htm" in said, page == PICTURE)
+            self.assertEqual((self.folder / "out.pdf.htm").exists(), page == PICTURE)
+            self.assertEqual((self.folder / "out.htm").read_text(), "mine")
+
+    def test_each_of_several_files_gets_the_report_that_it_gets_alone(self):
+        for name in "ab":
+            self.put(f"{name}.pdf", pdf(PICTURE, PICTURE))
+        code, said = self.run_host("tag", "a.pdf", "b.pdf")
+        self.assertEqual(code, 0)
+        for name in "ab":
+            self.assertIn(f"{name}.pdf: written to {name}-tagged.pdf\n"
+                          f"  Report: {name}-tagged.htm (2 pictures without alternate text)\n", said)
+            self.assertIn(f"{name}-tagged.pdf#page=2", (self.folder / f"{name}-tagged.htm").read_text())
+        self.assertTrue(said.endswith("2 files: 0 done, 2 done with remarks\n"), said)
 
     def test_no_result_of_a_call_replaces_another(self):
         self.put("a.pdf", pdf(TEXT))

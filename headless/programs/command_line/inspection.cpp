@@ -1,26 +1,10 @@
 #include "headless/programs/command_line/inspection.h"
 
-#include <qpdf/BufferInputSource.hh>
-#include <qpdf/QPDFTokenizer.hh>
-
-#include <set>
-#include <string_view>
-
-#include "headless/calls.h"
 #include "headless/document/objects.h"
+#include "headless/programs/command_line/pdf_objects.h"
+#include "headless/programs/command_line/shown_page.h"
 
 namespace {
-
-/// The entry, or null for whatever is no dictionary.
-QPDFObjectHandle entry(QPDFObjectHandle dict, const char* key) {
-  return dict.isDictionary() ? dict.getKey(key) : QPDFObjectHandle::newNull();
-}
-
-/// The elements of an array, or the one object that stands in its place.
-std::vector<QPDFObjectHandle> each(QPDFObjectHandle list) {
-  if (list.isArray()) return list.getArrayAsVector();
-  return list.isNull() ? std::vector<QPDFObjectHandle>{} : std::vector{list};
-}
 
 /// Lets every indirect object pass once.
 class Seen {
@@ -51,55 +35,6 @@ bool hasSignedField(QPDFObjectHandle form) {
 
 ObxObj structureRoot(HostDoc doc) {
   return headless::toHost(doc, entry(doc->pdf->getRoot(), "/StructTreeRoot"));
-}
-
-bool paints(std::string_view operation) {
-  static const std::set<std::string_view> all = {"Tj", "TJ", "'", "\"", "Do", "BI", "sh", "S",
-                                                 "s",  "f",  "F", "f*", "B",  "B*", "b",  "b*"};
-  return all.count(operation) != 0;
-}
-
-/// Whether the content paints anything that it does not declare as decoration, or is no content at all.
-bool needsTags(const std::string& content) {
-  const auto input = std::make_shared<BufferInputSource>("page", content);
-  QPDFTokenizer tokenizer;
-  tokenizer.allowEOF();
-  std::string tag;                        // the first name since the last operation
-  std::size_t depth = 0, decoration = 0;  // of marked content, and where the outermost decoration began
-  for (;;) {
-    const QPDFTokenizer::Token token = tokenizer.readToken(input, "page", true);
-    if (token.getType() == QPDFTokenizer::tt_eof) return false;
-    if (token.getType() == QPDFTokenizer::tt_bad) return true;
-    if (token.getType() == QPDFTokenizer::tt_name && tag.empty()) tag = token.getValue();
-    if (token.getType() != QPDFTokenizer::tt_word) continue;
-    const std::string& operation = token.getValue();
-    if (operation == "BMC" || operation == "BDC") {
-      ++depth;
-      if (decoration == 0 && tag == "/Artifact") decoration = depth;
-    } else if (operation == "EMC" && depth > 0) {
-      if (depth-- == decoration) decoration = 0;
-    } else if (operation == "ID") {
-      input->seek(1, SEEK_CUR);
-      tokenizer.expectInlineImage(input);
-    } else if (decoration == 0 && paints(operation)) {
-      return true;
-    }
-    tag.clear();
-  }
-}
-
-bool needsTags(QPDFObjectHandle page) {
-  bool needs = true;  // also when it cannot be read
-  headless::intoPlugin("reading a page", [&] {
-    std::string content;
-    for (QPDFObjectHandle& stream : each(entry(page, "/Contents"))) {
-      if (stream.isNull()) continue;
-      if (!stream.isStream() || content.size() > headless::mostStreamData()) return;
-      content += headless::decodedData(stream) + "\n";
-    }
-    needs = needsTags(content);
-  });
-  return needs;
 }
 
 }  // namespace
@@ -149,12 +84,19 @@ bool hasStructure(HostDoc doc) {
 Coverage coverageOf(HostDoc doc) {
   using namespace headless;
   const HostAtom pageKey = atom("Pg"), kidsKey = atom("K"), mcidKey = atom("MCID"), objectKey = atom("Obj");
+  const HostAtom typeKey = atom("S");
   Coverage coverage;
-  std::unordered_set<int> tagged;  // the pages' object numbers
+  // The pages' object numbers. Whatever is tagged but not as part of a figure is text.
+  std::unordered_set<int> tagged, heard;
   std::unordered_set<std::uint32_t> seen;
-  std::vector<std::pair<ObxObj, int>> open{{structureRoot(doc), 0}};
+  struct Node {
+    ObxObj object;
+    int page;
+    bool inFigure;
+  };
+  std::vector<Node> open{{structureRoot(doc), 0, false}};
   while (!open.empty()) {
-    auto [node, page] = open.back();
+    auto [node, page, inFigure] = open.back();
     open.pop_back();
     const std::int32_t kind = kindOf(node);
     if (kind != kHostInteger && isIndirect(node) && !seen.insert(node.b).second) continue;
@@ -164,20 +106,35 @@ Coverage coverageOf(HostDoc doc) {
     if (const int own = peekPlain(valueAt(pageKey)).getObjectID(); own != 0) page = own;
     if (kind == kHostArray) {
       for (std::int32_t i = 0, count = lengthOf(node); i < count; ++i)
-        open.emplace_back(arrayGet(node, i), page);
+        open.push_back({arrayGet(node, i), page, inFigure});
     } else if (const ObxObj kids = valueAt(kidsKey); kids.a != 0) {
-      open.emplace_back(kids, page);
-    } else if (kind == kHostInteger || kindOf(valueAt(mcidKey)) == kHostInteger ||
-               kindOf(valueAt(objectKey)) == kHostStreamObj) {
+      open.push_back({kids, page, inFigure || peekPlain(valueAt(typeKey)).isNameAndEquals("/Figure")});
+    } else if (kind == kHostInteger || kindOf(valueAt(mcidKey)) == kHostInteger) {
+      coverage.anything = true;
       tagged.insert(page);
+      if (!inFigure) heard.insert(page);
+    } else if (const ObxObj object = valueAt(objectKey); object.a != 0) {
       coverage.anything = true;
-    } else if (valueAt(objectKey).a != 0) {
-      coverage.anything = true;
+      if (kindOf(object) == kHostStreamObj) tagged.insert(page);
     }
   }
   settleArrays(doc);
-  for (const HostPage page : doc->pages)
-    if (tagged.count(page->object.getObjectID()) == 0 && needsTags(page->object))
-      coverage.pagesLeftOut.push_back(page->index + 1);
+  for (const HostPage page : doc->pages) {
+    const int object = page->object.getObjectID(), number = page->index + 1;
+    if (heard.count(object) != 0) {
+      coverage.text = true;
+      continue;
+    }
+    constexpr double kMostOfThePage = 0.5;
+    const ShownPage shown = lookAt(page);
+    if (tagged.count(object) == 0 && (shown.loose || !shown.readable))
+      coverage.leftOut.push_back(number);
+    else if (shown.taggedText)
+      coverage.text = true;
+    else if (shown.untaggedText)
+      coverage.silent.push_back(number);
+    else if (shown.pictures > kMostOfThePage)
+      coverage.pictures.push_back(number);
+  }
   return coverage;
 }

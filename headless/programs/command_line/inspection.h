@@ -34,9 +34,13 @@ void followTags(HostDoc);
 /// Whether there is a structure tree with anything in it, marked as tags or not.
 bool hasStructure(HostDoc);
 
+/// How much of a tagged document reaches somebody who listens. Pages are counted from 1, and each is in one
+/// list at most.
 struct Coverage {
-  bool anything = false;  ///< Some content or annotation is in the tags.
-  /// From 1. Pages that show something, and have none of it in the tags or declared as decoration.
-  std::vector<int> pagesLeftOut;
+  bool anything = false;      ///< Some content or annotation is in the tags.
+  bool text = false;          ///< Some page has text in them.
+  std::vector<int> leftOut;   ///< Show something, and have none of it in the tags or declared as decoration.
+  std::vector<int> silent;    ///< Show text, all of which was declared as decoration.
+  std::vector<int> pictures;  ///< Are pictures without any text.
 };
 Coverage coverageOf(HostDoc);

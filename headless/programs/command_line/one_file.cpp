@@ -49,6 +49,15 @@ class ShownDocument {
   }
 };
 
+/// Whether it is a document without tags, such as one in which fields were found.
+bool isUntagged(const std::string& path) {
+  try {
+    return !headless::isTagged(ShownDocument(path).doc);
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
 std::string whyDisabled(const Request& request, HostDoc doc) {
   if (const std::string reason = headless::refusal(doc); !reason.empty()) return reason;
   const bool tagged = headless::isTagged(doc);
@@ -68,7 +77,6 @@ constexpr const char* kAddsGroupedFields = "Vantor:OrderFormFields";
 std::string itemFor(const Request& request, HostDoc doc, Signing signing) {
   if (doc->pages.empty()) throw FileError("it has no pages that can be read");
   std::string item = request.item;
-  // The menu item is asked for a batch as well: a file fares the same alone and among others.
   if (!item.empty() && !headless::isEnabled(headless::menuItem(item))) {
     if (request.command != "tag-fields" || !headless::refusal(doc).empty() || !headless::isTagged(doc) ||
         !hasFields(doc))
@@ -80,39 +88,43 @@ std::string itemFor(const Request& request, HostDoc doc, Signing signing) {
   return item;
 }
 
-/// Such as "pages 2, 5-7".
-std::string pageList(const std::vector<int>& pages) {
+/// Such as "pages 2, 5-7", and what is said of them.
+std::string pageList(const std::vector<int>& pages, const char* ofOne = "", const char* ofSeveral = "") {
   std::string list = pages.size() == 1 ? "page " : "pages ";
   for (std::size_t first = 0, last = 0; first < pages.size(); first = ++last) {
     while (last + 1 < pages.size() && pages[last + 1] == pages[last] + 1) ++last;
     list += (first > 0 ? ", " : "") + std::to_string(pages[first]);
-    if (last > first) list += "-" + std::to_string(pages[last]);
+    if (last > first) list.append("-").append(std::to_string(pages[last]));
   }
-  return list;
+  return list + (pages.size() == 1 ? ofOne : ofSeveral);
+}
+
+std::string withoutText(const std::vector<int>& pictures) {
+  return pageList(pictures, " is a picture", " are pictures") + " without text; run text recognition first";
 }
 
 /// What a freshly tagged document lacks; empty when it is whole.
 std::string gapsIn(const Coverage& coverage) {
-  if (!coverage.anything) return "nothing at all was tagged";
-  const std::vector<int>& pages = coverage.pagesLeftOut;
-  return pages.empty() ? "" : pageList(pages) + (pages.size() == 1 ? " was" : " were") + " left without tags";
+  if (!coverage.anything && coverage.silent.empty() && coverage.pictures.empty())
+    return "nothing at all was tagged";
+  std::string gaps;
+  const auto add = [&](const std::string& gap) { gaps += (gaps.empty() ? "" : ", and ") + gap; };
+  if (!coverage.leftOut.empty()) add(pageList(coverage.leftOut, " was", " were") + " left without tags");
+  if (!coverage.silent.empty()) add("no text is read on " + pageList(coverage.silent));
+  if (!coverage.pictures.empty() && !coverage.text) add(withoutText(coverage.pictures));
+  return gaps;
 }
 
 /// The way of one file, from its name to its result.
 class FileJob {
  public:
   FileJob(const Request& request, const std::string& input, Terminal& terminal)
-      : request_(request),
-        input_(input),
-        output_(request.outputFor(input)),
-        report_(reportPathFor(input, output_)),
-        terminal_(terminal) {}
+      : request_(request), input_(input), output_(request.outputFor(input)), terminal_(terminal) {}
 
   Outcome run(headless::BatchSequence* batch) {
     // What would stop the result from being written is told before the work, not after it.
     checkInput(input_);
-    headless::checkWritable(output_, request_.existing);
-    if (request_.reports) headless::checkWritable(report_, request_.existing);
+    checkOutput();
 
     const ShownDocument shown(input_);
     fitAllocatorTo(shown.doc->pages.size());
@@ -127,13 +139,14 @@ class FileJob {
     if (damage == Damage::guessed)
       throw FileError("it is so damaged that readers show it differently; repair it, and look at it first");
     if (!wasTagged && headless::isTagged(shown.doc)) {
-      const Coverage coverage = coverageOf(shown.doc);
-      // Such a result would gain nothing, and might lose what another reader still finds in the file.
-      if (damage != Damage::none && !coverage.anything)
-        throw FileError("it is damaged, and nothing in it could be tagged");
-      gaps_ = gapsIn(coverage);
+      inspectTags(shown.doc, damage);
       if (hadStructure) heard_.remarks.push_back("The tags that the file had were replaced.");
     }
+    if (damage == Damage::repaired)
+      heard_.remarks.push_back(
+          "The file is damaged and was mended on the way; look whether all of it is there.");
+    if (request_.command == "order-fields" && !hasFields(shown.doc))
+      heard_.remarks.push_back("There are no form fields in it.");
     if (signing == Signing::signature)
       heard_.remarks.push_back("The file is signed; in the result the signature is no longer valid.");
 
@@ -144,6 +157,16 @@ class FileJob {
   }
 
  private:
+  void checkOutput() const {
+    try {
+      headless::checkWritable(output_, request_.existing);
+    } catch (const FileError&) {
+      if (request_.command != "tag" || !isUntagged(output_)) throw;
+      throw FileError(output_ + " exists already, but has no tags; tag that one, or name a new one with -o");
+    }
+    if (request_.reports) headless::checkWritable(reportPathFor(output_), request_.existing);
+  }
+
   void command(HostDoc doc, const std::string& item, headless::BatchSequence* batch) {
     const bool done = batch != nullptr ? batch->run(doc) == kHostCommandDone
                                        : headless::runMenuCommand(item, doc) == headless::Ending::succeeded;
@@ -153,20 +176,31 @@ class FileJob {
     heard_.remarks.insert(heard_.remarks.end(), heard_.errors.begin(), heard_.errors.end());
   }
 
+  void inspectTags(HostDoc doc, Damage damage) {
+    const Coverage coverage = coverageOf(doc);
+    // Such a result would gain nothing, and might lose what another reader still finds in the file.
+    if (damage != Damage::none && !coverage.anything)
+      throw FileError("it is damaged, and nothing in it could be tagged");
+    gaps_ = gapsIn(coverage);
+    if (coverage.text && !coverage.pictures.empty())
+      heard_.remarks.push_back("P" + withoutText(coverage.pictures).substr(1) + ".");
+  }
+
   void write(HostDoc doc) {
     // A step that only adds to a result leaves true what its report says.
     std::error_code none;
     const bool reportHolds = !request_.reports && fs::equivalent(input_, output_, none);
     headless::saveDocument(doc, output_, request_.existing);
+    report_ = reportPathFor(output_);
     if (heard_.report.empty()) {
-      if (request_.existing == headless::Existing::replace && !reportHolds) removeOldReport(report_);
+      if (request_.existing == headless::Existing::replace && !reportHolds) removeReport(report_);
       if (const std::string reason = request_.reports ? whyNoReportOn(input_) : ""; !reason.empty())
         heard_.remarks.push_back("There is no report: " + reason);
       return;
     }
     try {
       headless::NewFile file(report_, request_.existing, output_);
-      writeReport(heard_.report, output_, file);
+      toCheck_ = writeReport(heard_.report, output_, file);
       file.finish();
     } catch (const FileError& error) {  // the result stands all the same
       heard_.report.clear();
@@ -177,16 +211,17 @@ class FileJob {
   Outcome tell() {
     terminal_.say(input_ + ": written to " + output_ + (gaps_.empty() ? "" : ", but " + gaps_));
     for (const std::string& remark : heard_.remarks) terminal_.say("  " + remark);
-    if (!heard_.report.empty()) terminal_.say("  Report: " + report_);
+    if (!heard_.report.empty())
+      terminal_.say("  Report: " + report_ + (toCheck_.empty() ? "" : " (" + toCheck_ + ")"));
     if (!gaps_.empty()) return Outcome::incomplete;
-    return heard_.remarks.empty() ? Outcome::done : Outcome::remarked;
+    return heard_.remarks.empty() && heard_.report.empty() ? Outcome::done : Outcome::remarked;
   }
 
   const Request& request_;
-  const std::string input_, output_, report_;
+  const std::string input_, output_;
   Terminal& terminal_;
   Terminal::Heard heard_;
-  std::string gaps_;
+  std::string gaps_, report_, toCheck_;
 };
 
 }  // namespace

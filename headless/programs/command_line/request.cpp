@@ -16,10 +16,12 @@ const char* const kUsage =
     "  tag-fields    adds a form's fields to the tags, and has the tab key follow the tags\n"
     "  order-fields  puts a form's fields in the order of reading, and into the tags if there are any\n"
     "\n"
-    "Without -o the result stands beside the file, as FILE-tagged.pdf. A single file also gets a report of\n"
-    "what deserves a second look, FILE-tagged.htm. A file that exists is only replaced with --force.\n"
+    "Without -o the result stands beside the file, as FILE-tagged.pdf, and with it a report of what "
+    "deserves\n"
+    "a second look, FILE-tagged.htm. A file that exists is only replaced with --force.\n"
     "\n"
-    "Exit code: 0 done; 3 written, but pages were left without tags; 1 a file failed; 2 wrong command line.\n"
+    "Exit code: 0 done; 3 written, but there are pages that nobody hears; 1 a file failed; 2 wrong command "
+    "line.\n"
     "\n"
     "In place of COMMAND, --menu ITEM or --batch NAME runs any menu item or batch command of the plug-in by\n"
     "its own name, and --plugin FILE loads another plug-in.\n";
@@ -29,14 +31,13 @@ namespace {
 struct Command {
   const char* name;
   const char* item;
-  const char* batch;  ///< Does the same to each of several files; empty when none does.
   bool reports;
 };
 constexpr Command kCommands[] = {
-    {"tag", "Vantor:Tagwright", "Tagwright", true},
-    {"find-fields", "Vantor:FindsFormFields", "FindsFormFields", true},
-    {"tag-fields", "Vantor:AddFormFieldsToTags", "", false},  // only the menu item sets the tab order
-    {"order-fields", "Vantor:OrderFormFields", "AddFormFieldsToTags", false},
+    {"tag", "Vantor:Tagwright", true},
+    {"find-fields", "Vantor:FindsFormFields", true},
+    {"tag-fields", "Vantor:AddFormFieldsToTags", false},
+    {"order-fields", "Vantor:OrderFormFields", false},
 };
 
 /// Takes the options out; the other words become the inputs.
@@ -79,7 +80,6 @@ void readCommand(Request& request) {
   if (known == std::end(kCommands)) throw WrongCommandLine("there is no command " + request.command);
   request.item = known->item;
   request.reports = known->reports;
-  if (request.inputs.size() > 1) request.batch = known->batch;
 }
 
 }  // namespace

@@ -8,13 +8,13 @@
 /// What the command line asks for.
 struct Request {
   std::string command;  ///< As the user calls it.
-  std::string item;  ///< The plug-in's menu item, which knows the documents that it applies to; may be empty.
-  std::string batch;  ///< The plug-in's batch command. When there is one, it does the work.
+  std::string item;     ///< The plug-in's menu item that does the work, or
+  std::string batch;    ///< its batch command; the other is empty.
   std::vector<std::string> inputs;
   std::string output;  ///< Empty: beside the input.
   std::string plugin;
   headless::Existing existing = headless::Existing::keep;
-  bool reports = true;  ///< Whether the command can make a report; no batch does.
+  bool reports = true;  ///< Whether the command can make a report; no batch command does.
   bool help = false;
 
   std::string outputFor(const std::string& input) const;

@@ -60,6 +60,12 @@ void mark(void*) {
   HostDictPut(root, HostAtomFromString("TestMark"), HostObjNewInteger(objects, 0, 7));
   monitor->end(data);
 }
+void markTagged(void*) {
+  const HostObjDoc objects = HostDocGetObjDoc(document());
+  const ObxObj info = HostObjNewDict(objects, 0, 1);
+  HostDictPut(info, HostAtomFromString("Marked"), HostObjNewBoolean(objects, 0, 1));
+  HostDictPut(HostObjDocGetRoot(objects), HostAtomFromString("MarkInfo"), info);
+}
 void fail(void*) { tell("no fields here", kHostAlertError); }
 void waitForCancel(void*) {
   void* data = nullptr;
@@ -125,6 +131,7 @@ HostBool initialize() {
   addItem(menu, "Vantor:FindsFormFields", callback<fail>(), "yes");
   addItem(menu, "Vantor:AddFormFieldsToTags", callback<mark>(), "no");
   addItem(menu, "Vantor:OrderFormFields", callback<waitForCancel>(), "yes");
+  addItem(menu, "Test:MarkTagged", callback<markTagged>(), "yes");
   addItem(menu, "Test:LeaveError", reinterpret_cast<HostCallback>(&leaveError), "yes");
   addItem(menu, "Test:LeaveFrame", reinterpret_cast<HostCallback>(&leaveFrame), "yes");
   addItem(menu, "Test:ThrowOut", reinterpret_cast<HostCallback>(&throwOut), "yes");
