@@ -13,6 +13,7 @@
 #include "ks/tables/ruled/table_memory.h"
 #include "ks/tables/ruled/virtual_beams.h"
 #include "ks/tables/table_content.h"
+#include "model/graphic.h"
 #include "model/table.h"
 #include "run/keeper_names.h"
 #include "run/process_session.h"
@@ -38,6 +39,11 @@ class PageSearch {
   int32_t Compatibility(const zqTblPrototype& grid) const;
   int16_t Decide(std::unique_ptr<zqTblPrototype> grid);
   int16_t MakeTable(const zqTblPrototype& grid, zqTable** table);
+  /// Makes a table that has been rated, rules its rows, and remembers it for the next page.
+  int16_t Accept(const zqTblPrototype& grid, const zqTblStructParams& params);
+  bool LiesInChart(const zqTblPrototype& grid) const;
+  bool IsTableAllTheSame(const zqTblPrototype& grid, const zqTblStructParams& params) const;
+  int16_t AcceptSortedOut();
   int16_t ReevaluateContinuationOfPrevTable();
 
   zqCSO& m_page;
@@ -103,6 +109,16 @@ int16_t PageSearch::MakeTable(const zqTblPrototype& grid, zqTable** table) {
   return CreateRawTable(&m_page, grid.outerRect, grid.confidence, table);
 }
 
+int16_t PageSearch::Accept(const zqTblPrototype& grid, const zqTblStructParams& params) {
+  zqTable* table = nullptr;
+  if (const int16_t status = MakeTable(grid, &table); status != zqStatusOK) return status;
+  table->SetFormConfidence(grid.formConfidence);
+  if (!m_start.tagging) return zqStatusOK;
+  RuleTextRows(&m_page, grid, params, &m_beams);
+  m_memory.UpdateXMLTree(m_page, zqKS::PageIndex(), grid);
+  return zqStatusOK;
+}
+
 int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
   constexpr uint16_t kSureEnough = 75, kAmidText = 48;  // confidence
   if (!m_pageRect.Contains(grid->innerRect, 100)) return zqStatusOK;
@@ -123,13 +139,50 @@ int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
     return zqStatusOK;
   }
 
-  zqTable* table = nullptr;
-  if (const int16_t status = MakeTable(*grid, &table); status != zqStatusOK) return status;
-  table->SetFormConfidence(grid->formConfidence);
-  if (m_start.tagging) {
-    RuleTextRows(&m_page, *grid, params, &m_beams);
-    m_memory.UpdateXMLTree(m_page, zqKS::PageIndex(), *grid);
-    StoreTablePrototypeInList(std::move(grid), high);
+  const int16_t status = Accept(*grid, params);
+  if (status == zqStatusOK && m_start.tagging) StoreTablePrototypeInList(std::move(grid), high);
+  return status;
+}
+
+/// Whether curves or slanted lines run across the grid, or past it on both sides of a rule: it is a chart, or
+/// the legend in one. A stroke through one cell is none, nor is a frame with round corners.
+bool PageSearch::LiesInChart(const zqTblPrototype& grid) const {
+  const auto passes = [](const OneDSet& rules, const zqSegm& stroke) {
+    return std::ranges::any_of(
+        rules, [&](const zqSegm& rule) { return stroke.start < rule.start && rule.end < stroke.end; });
+  };
+  return std::ranges::any_of(ObjectsUnder(m_page, zqTypeGraphic | zqTypeGraphicLine), [&](zqCSO* drawing) {
+    const auto& path = static_cast<const zqGraphic&>(*drawing);
+    const zqRect& rect = VisibleRectOf(*drawing);
+    const bool closed = !path.m_data.empty() && path.m_data.back() == zqPathClose;
+    return path.m_stroked && !path.m_filled && !closed && RectsOverlap(grid.innerRect, rect) &&
+           (passes(grid.horzLines, rect.YProj()) || passes(grid.vertLines, rect.XProj()));
+  });
+}
+
+/// The baker sorts out grids that are small or have a loose line, by their lines alone. One that rates as a
+/// table is one all the same, unless it is a row of boxes, a form's, in a chart, or lines that merely cross.
+bool PageSearch::IsTableAllTheSame(const zqTblPrototype& grid, const zqTblStructParams& params) const {
+  constexpr uint16_t kMayBeForm = 40;  // confidence
+  const auto overlaps = [&](const zqTblPrototype* table) {
+    return RectsOverlap(table->outerRect, grid.outerRect);
+  };
+  const bool noSide = params.OpenTop() && params.OpenBottom() && params.OpenLeft() && params.OpenRight();
+  return grid.GetNumbOfRows() > 1 && grid.formConfidence <= kMayBeForm && !noSide &&
+         !IsSquaredPaper(grid, params) && std::ranges::none_of(TablePrototypesIn(&high), overlaps) &&
+         !LiesInChart(grid);
+}
+
+int16_t PageSearch::AcceptSortedOut() {
+  for (zqListElement *element = low.Head(), *next; element; element = next) {
+    next = element->Next();
+    zqTblPrototype& grid = PayloadOf<zqTblPrototype>(element);
+    if (grid.confidence < zqTableThreshold) continue;
+    const zqTblStructParams params = CalcTblStructParams(Text(), grid);
+    if (!IsTableAllTheSame(grid, params)) continue;
+    if (const int16_t status = Accept(grid, params); status != zqStatusOK) return status;
+    low.Detach(element);
+    high.Append(element);
   }
   return zqStatusOK;
 }
@@ -176,6 +229,7 @@ int16_t PageSearch::Run() {
     status = baker.depot.ExtractNthTableComponent(n, *grid);
     if (status == zqStatusOK) status = Decide(std::move(grid));
   }
+  if (status == zqStatusOK) status = AcceptSortedOut();
   if (status == zqStatusOK) status = ReevaluateContinuationOfPrevTable();
   m_memory.UpdateXMLKeeper();
   return status;
