@@ -161,7 +161,10 @@ bool zqStructData::FinalizeConvert(char* error, char* warning) {
   if (!CheckFailedToLoadPages(pages)) {
     SetError(warning, warnCode("IDS_WARN_PAGE_FAILED_TO_LOAD"), pages);
   } else if (!CheckDifficultPages(pages)) {
-    SetError(warning, warnCode("IDS_WARN_PAGE_DIFFICULT"), pages);
+    char remark[kMessageSize];
+    SetError(remark, warnCode("IDS_WARN_PAGE_DIFFICULT"), pages);
+    AddToReport(remark);
+    if (warning != nullptr) SL_SafeStrCpy(warning, remark);
   } else if (fonts.GetCount() > 0) {
     SetError(warning, warnCode("IDS_WARN_FONT_ENCODING"), detail);
   }

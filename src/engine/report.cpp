@@ -9,6 +9,7 @@
 #include <fstream>
 #include <iterator>
 #include <map>
+#include <sstream>
 #include <vector>
 
 #include "engine/struct_data.h"
@@ -422,6 +423,17 @@ bool zqStructData::OutputLogFinal(int32_t page) {
       << "</P></BODY>\n</HTML>\n";
   out.close();
   return !out.fail();
+}
+
+void zqStructData::AddToReport(const char* remark) {
+  if (m_reportFile.empty()) return;
+  std::stringstream html;
+  html << std::ifstream(m_reportFile).rdbuf();
+  std::string text = html.str();
+  const size_t end = text.find("</UL>");
+  if (end == text.npos) return;
+  text.insert(end, "<LI>" + Escape(remark) + "</LI>\n");
+  std::ofstream(m_reportFile, std::ios::trunc) << text;
 }
 
 void zqStructData::DropLog() {

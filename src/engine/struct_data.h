@@ -199,6 +199,8 @@ class zqStructData : public zqCSOAttr, public zqStructDataCB, public zqPDFData, 
   bool OutputLogErr(int32_t page, const char* message);
   /// After a page: the last one of the run makes the report of all sections.
   bool OutputLogFinal(int32_t page);
+  /// Puts a remark at the end of the summary of the report, if there is one.
+  void AddToReport(const char* remark);
   /// Removes the report, or what there is of it.
   void DropLog();
   void DrawContainerBoxes(zqCSO* root, int32_t page);

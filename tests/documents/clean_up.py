@@ -55,7 +55,7 @@ class Tagged:
         before, after = folder / "before.pdf", folder / "after.pdf"
         write_pdf(before, pages, **more)
         result = run(host, "tag", before, "-o", after, "--force", env={**os.environ, "TMPDIR": str(folder)})
-        report = re.search(r"Report: (.*)", (result.stdout + result.stderr).decode())
+        report = re.search(r"Report: (.*?\.htm)", (result.stdout + result.stderr).decode())
         self.report = pathlib.Path(report[1]).read_text() if report else ""
         self.structure = run("pdfinfo", "-struct-text", after).stdout.decode()
         self.read = " ".join("".join(re.findall(r'^\s*"(.*)"$', self.structure, re.M)).split())
@@ -153,6 +153,7 @@ def difficult_pages(tag):
         page = tag([body(1) + drawing])
         assert page.read == SENTENCE and page.artifacts("/Background") == 1, page.structure[:500]
         assert "Page 1" in page.report and "Artifacts to check" in page.report, page.report
+        assert "too difficult" in page.report, page.report
     assert tag([body(1) + triangles(1000)]).artifacts("/Background") == 0
 
 

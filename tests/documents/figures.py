@@ -115,7 +115,7 @@ def main():
             path.write_text(file)
             run = subprocess.run([sys.argv[1], "tag", path, "-o", tagged], check=True, capture_output=True, text=True,
                                  env=os.environ | {"TMPDIR": place})
-            reports = re.findall(r"Report: (.*)", run.stdout + run.stderr)  # none when there is nothing to say
+            reports = re.findall(r"Report: (.*?\.htm)", run.stdout + run.stderr)  # none when there is nothing to say
             report = "".join(pathlib.Path(page).read_text() for page in reports)
             found = reading(structure(tagged)), drawings(tagged), report.count("Figure missing AltText")
             good = found == (expected, (decoration, 0), expected.count("F"))

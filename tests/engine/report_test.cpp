@@ -1,6 +1,7 @@
 #include <map>
 #include <set>
 
+#include "ks/common/tree_tools.h"
 #include "model/diagram.h"
 #include "tests/engine/engine_run.h"
 
@@ -105,6 +106,29 @@ TEST_F(Report, TellsWhatToCheckAndHowToMendIt) {
   ExpectText(html, "Figures without it: 1.");
   ExpectText(html, "<H4>How To Fix Paragraph Tagging</H4>");
   EXPECT_EQ(html.find("How To Fix Figure"), html.npos);
+}
+
+TEST_F(Report, NamesAPageThatTheDocumentPassCannotMatch) {
+  const OpenDocument document(Pages(3));
+  Worker::work = [](Worker& worker, zqCSO* page) {
+    if (!MakeParagraph(worker, page)) return false;
+    if (worker.PassType() == zqPassStandardInitial)
+      worker.SetConfidence(static_cast<zqParagraph&>(*page->FirstKid()), 60);
+    if (worker.PassType() != zqPassStandardFinal || zqKS::PageIndex() != 1) return true;
+    return zqDissolve(page->FirstKid(), true);  // after the page has left a record of it
+  };
+  const std::string script =
+      "start Standard Initial pass\n run Worker\nstart Standard Interactive pass\n run Worker\n"
+      "start Standard Final pass\n run Store Paragraph Data\n run Worker\n"
+      "start Standard Document pass\n run Remove Structure\n run Retrieve Paragraph Data\n";
+  EngineRun run(document.doc, zqModeTag, 0x209, script.c_str());
+  ASSERT_TRUE(run.ConvertDoc(run.error, run.warning) && run.SaveDoc(run.error)) << run.error;
+  EXPECT_STREQ(
+      run.warning,
+      "Some pages were too difficult to be recognized in full. Check their figures, headings and lists. [2]");
+  const std::string html = Html();
+  ExpectSoundLinks(html);
+  ExpectText(html.substr(0, html.find("</UL>")), std::string("<LI>") + run.warning + "</LI>");
 }
 
 TEST_F(Report, IsThereOnlyWhenThereIsSomethingToTell) {

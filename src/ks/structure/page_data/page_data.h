@@ -70,7 +70,8 @@ class zqStoreArtifactData : public zqDocData {
 };
 
 // The next two match objects and records page by page, and need the page numbers that "Remove Structure" has
-// just left in the scratch words. Where a page has more or fewer objects than records, none of them gets one.
+// just left in the scratch words. Where a page has more or fewer objects than records, none of them gets one,
+// and the page counts as a difficult one.
 
 /// "Retrieve Paragraph Data": each paragraph of the document gets its record's number, and its layout back.
 class zqRetrieveParagraphData : public zqDocData {

@@ -1,7 +1,9 @@
 // The objects of the document's tree get their records back.
 
 #include <map>
+#include <string>
 
+#include "ks/common/keeper_lists.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/page_data/page_data.h"
 #include "model/paragraph.h"
@@ -9,6 +11,14 @@
 #include "run/keeper_names.h"
 
 namespace {
+
+/// Without records nothing on the page can become a heading, a list item or a running head. The user is told.
+void NotePageWithoutRecords(int32_t page) {
+  zqList* const pages = OpenGlobalKeeperList(zqKeeperDoc, kDifficultPagesKeeper);
+  const auto key = static_cast<uint32_t>(page);
+  if (pages != nullptr && pages->Find(key) == nullptr)
+    pages->Append(key, std::to_string(page + 1).c_str(), nullptr, zqNotOwned);
+}
 
 /// Calls restore with each object of these kinds and the number of its record.
 template <class Record, class Restore>
@@ -23,7 +33,10 @@ void MatchByPage(zqCSO& document, uint32_t types, const zqRecordStore<Record>& r
     if (const Record* record = records.Get(i)) pages[record->m_page].records.push_back(i);
   }
   for (const auto& [index, page] : pages) {
-    if (page.objects.size() != page.records.size()) continue;
+    if (page.objects.size() != page.records.size()) {
+      NotePageWithoutRecords(index);
+      continue;
+    }
     for (size_t i = 0; i < page.objects.size(); ++i) restore(*page.objects[i], page.records[i]);
   }
 }
