@@ -4,6 +4,7 @@
 #include "bridge/marked_content_manager.h"
 #include "bridge/objr_manager.h"
 #include "bridge/page_content.h"
+#include "bridge/page_loader.h"
 #include "bridge/page_marks.h"
 #include "bridge/role_map.h"
 #include "bridge/struct_kids.h"
@@ -60,6 +61,7 @@ bool VylKvlSrv::FlushPage(int32_t page, bool resetObjects) {
   if (window->m_hostPage.page != nullptr && window->m_content != nullptr) {
     const CSmartPDPage held = window->m_hostPage;
     const HostContent content = std::exchange(window->m_content, nullptr);
+    const VylTimed timed(*this, "PDPageReleasePDEContent (vylarium)");
     HostGuarded([&] { PDPageFreePDEContent(held.page, content); });
   }
   if (VylNode* const root = std::exchange(window->m_root, nullptr)) {

@@ -90,6 +90,7 @@ class VylKvlSrv : public VylStructService {
   void SetUpStructureForPages();
   /// Takes the page's content and objects out of all structure.
   void ScrubPageStructure(HostPage page);
+  bool AcquireForWriting(HostPage page, _t_VylPDEPage& content);
   bool StorePage(HostPage page, const _t_VylPDEPage& written, const PaintOrder* order);
   bool EndPageWrite(int32_t page, bool done);
   /// Null without a session, and for a page that no window holds.

@@ -130,6 +130,11 @@ bool VylKvlSrv::EndPageWrite(int32_t page, bool done) {
   return done;
 }
 
+bool VylKvlSrv::AcquireForWriting(HostPage page, _t_VylPDEPage& content) {
+  const VylTimed timed(*this, "PDPageAcquirePDEPage (vylarium)");
+  return PDPageAcquirePDEPage(page, &content, true, m_callbacks);
+}
+
 bool VylKvlSrv::StorePage(HostPage page, const _t_VylPDEPage& written, const PaintOrder* order) {
   const VylTimed timed(*this, "PDPageSetFromPDEPage (vylarium)");
   return (order == nullptr || HostGuarded([&] { order->Restore(written.content); })) &&
@@ -158,7 +163,7 @@ bool VylKvlSrv::UpdatePage(int32_t page, uint32_t flags) {
   bool stored = false;
   const bool written = HostGuarded([&] {
     Written content;
-    if (!PDPageAcquirePDEPage(held.page, &content, true, m_callbacks)) return;
+    if (!AcquireForWriting(held.page, content)) return;
     tags.SetAside(held.page, m_objectRefs.get());
     pageRoot = newPageRoot(m_document);
     HostDictPut(pageRoot, Parent_K, m_treeRoot);
@@ -242,7 +247,7 @@ bool VylKvlSrv::ReplacePage(int32_t page) {
   bool stored = false, scrubbed = false;
   const bool written = HostGuarded([&] {
     Written content;
-    if (!PDPageAcquirePDEPage(held.page, &content, true, m_callbacks)) return;
+    if (!AcquireForWriting(held.page, content)) return;
     const auto order = paintOrderOf(*window);
     scrubbed = true;
     ScrubPageStructure(held.page);
@@ -279,7 +284,7 @@ bool VylKvlSrv::UpdatePageInMem(int32_t page) {
   bool done = false;
   const bool written = HostGuarded([&] {
     Written content;
-    if (!PDPageAcquirePDEPage(held.page, &content, true, m_callbacks)) return;
+    if (!AcquireForWriting(held.page, content)) return;
     const auto order = paintOrderOf(*window);
     _t_CreateStruct record = recordFor(*window, m_document, m_callbacks->pageParent(m_callbacks->client),
                                        content, order.get(), used);

@@ -6,6 +6,7 @@
 
 #include "bridge/annot_helpers.h"
 #include "bridge/objr_manager.h"
+#include "bridge/page_loader.h"
 #include "bridge/paint_order.h"
 #include "bridge/parent_tree.h"
 #include "bridge/struct_kids.h"
@@ -29,6 +30,17 @@ VylNode* previousKid(const VylNode* node) { return static_cast<VylNode*>(node->P
 
 bool isExistingElement(ObxObj object) {
   return hostIs(object, kHostDict) && ObxDictGetTypeEntry(object) == StructElem_K;
+}
+
+/// Where the branch that the element stands on leaves the parent; -1 when it is on none. There can be
+/// elements in between that the nodes lack.
+int32_t placeOfBranch(ObxObj parent, ObxObj element) {
+  for (int32_t depth = 0; depth < kDeepestPageNode && isExistingElement(element); ++depth) {
+    const ObxObj above = HostDictGet(element, Parent_K);
+    if (HostObjEqual(above, parent)) return PDSElementGetKidID(parent, element);
+    element = above;
+  }
+  return -1;
 }
 
 int32_t pageNumber(ObxObj page) { return hostIs(page, kHostDict) ? HostModelOp141(page) : -1; }
@@ -91,7 +103,9 @@ bool VylStructWriter::createStructureForNodes(VylNode* node, VylNode*, ObxObj pa
       kidParent = createElementNode(node, parent);
       made = !hostIs(kidParent, kHostNull);
       m_currentContainer = m_lastMark = nullptr;
-      if (made && (node->m_flags & VylNodeNeedsPlace) != 0 && m_page != nullptr) {
+      // An element that stays where it is needs nothing to lead the document pass there.
+      if (made && (node->m_flags & VylNodeNeedsPlace) != 0 && m_state.m_mode == VylWriteNew &&
+          m_page != nullptr) {
         const ObxObj page = HostPageGetObj(m_page);
         const ObxObj place = HostObjNewDict(m_objDoc, 1, 3);
         HostDictPut(place, PDSPage_K, page);
@@ -200,7 +214,7 @@ bool VylStructWriter::validatePDSElement(ObxObj object) { return ObxObjIsPDSElem
 int32_t VylStructWriter::placeOf(ObxObj parent, VylNode* sibling) {
   switch (sibling->m_nodeKind) {
     case VylNodeStruct:
-      return isExistingElement(sibling->m_object) ? PDSElementGetKidID(parent, sibling->m_object) : -1;
+      return placeOfBranch(parent, sibling->m_object);
     case VylNodeObjRef:
       return hostIs(sibling->m_object, kHostNull) ? -1 : OBJRGetKidID(parent, sibling->m_object);
     case VylNodeInline:

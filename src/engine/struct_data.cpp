@@ -230,7 +230,11 @@ bool zqStructData::ConvertDoc(char* error, char* warning) {
 bool zqStructData::SaveDoc(char* error) {
   return Guarded(error, errCode("IDS_ERR_SAVE_DOC"), nullptr, [&] {
     if (!ShowMessage(1, progCode("IDS_PROG_SAVE_DOC"), nullptr)) return SetError(error, zqErrUserCancel);
-    if (!WriteToUnicodeStreams()) return SetError(error, errCode("IDS_ERR_UNICODE_WRITE"));
+    constexpr const char* kTimer = "Write ToUnicode Streams (fontedText)";
+    if (m_bridge != nullptr) m_bridge->StartTiming(kTimer);
+    const bool readable = WriteToUnicodeStreams();
+    if (m_bridge != nullptr) m_bridge->FinishTiming(kTimer);
+    if (!readable) return SetError(error, errCode("IDS_ERR_UNICODE_WRITE"));
     if (!SetLanguage()) return SetError(error, errCode("IDS_ERR_SET_LANGUAGE"));
     if (!SetDocLinks()) return SetError(error, errCode("IDS_ERR_CREATE_LINKS"));
     return FinalizeDoc(true, error);

@@ -186,8 +186,8 @@ class zqStructData : public zqCSOAttr, public zqStructDataCB, public zqPDFData, 
   bool SaveTable(zqPage* page, int32_t index, char* error);
   bool SaveFields(zqPage* page, int32_t index, char* error);
   bool SaveOrder(zqPage* page, int32_t index, char* error);
-  bool CreateAnnotRefs(zqPage* page);
-  bool PlaceAnnotRefs(zqPage* page);
+  /// Ties the written fields into the elements that were made for them.
+  bool TagNewFields(zqPage* page);
   void RemovePagesExcept(int32_t page);
 
   // --- The report, and boxes drawn for looking at a result (report.cpp, container_boxes.cpp)

@@ -56,20 +56,6 @@ zqTextFontType FontType(zqPage& page) {
   return zqFieldFontHelvetica;
 }
 
-std::vector<zqCSO*> All(zqCSO& root, uint32_t kind) {
-  std::vector<zqCSO*> found;
-  zqTreeWalk walk(&root);
-  while (zqCSO* object = walk.Next()) {
-    if (object->IsOfType(kind)) found.push_back(object);
-  }
-  return found;
-}
-
-bool IsForm(zqCSO& object) {
-  return object.IsOfType(zqTypeContainer) &&
-         std::string_view(static_cast<zqContainer&>(object).GetTag()) == "Form";
-}
-
 }  // namespace
 
 // --- Tables
@@ -232,9 +218,8 @@ bool zqStructData::SaveForm(zqPage* page, int32_t index, bool orderOnly, char* e
         writer.ProcessList(*m_formPage, orderOnly ? zqFormProcessOrder : zqFormProcessFields, hostPage.page);
     if (!orderOnly) {
       DrawContainerBoxes(m_formPage, index);
-      good = good && (!tagged || CreateAnnotRefs(page));
     }
-    good = good && (!tagged || PlaceAnnotRefs(page));
+    good = good && (!tagged || TagNewFields(page));
     if (good && !orderOnly && !OutputLogStd(index, page)) DropLog();
     good = good && (!tagged || Synchronize(page, error, label.c_str()));
   }
@@ -249,54 +234,30 @@ bool zqStructData::SaveForm(zqPage* page, int32_t index, bool orderOnly, char* e
   });
 }
 
-// --- New fields in the structure
+// --- Fields in the structure
 
-bool zqStructData::CreateAnnotRefs(zqPage* page) {
-  if (page == nullptr || m_formPage == nullptr) return false;
-  std::vector<int32_t> known;
-  for (const zqCSO* annot : All(*page, zqTypeAnnot))
-    known.push_back(static_cast<const zqAnnot*>(annot)->m_objectNumber);
-  std::sort(known.begin(), known.end());
-  for (const zqFormObject* field : zqFormObjects(*m_formPage, zqFormFields)) {
+bool zqStructData::TagNewFields(zqPage* page) {
+  for (const zqFormField* field : zqFormObjects<zqFormField>(*m_formPage, zqFormFields)) {
+    zqContainer* const element = field->m_element;
+    if (element == nullptr || element->FirstKid(true) != nullptr) continue;
     const auto number = static_cast<int32_t>(field->m_source);
-    if (!field->m_permitted || number == 0 || std::binary_search(known.begin(), known.end(), number))
-      continue;
-    bool made = false;
-    HostGuarded([&] {
+    bool made = number != 0;
+    const bool read = HostGuarded([&] {
+      if (!made) return;
       const ObxObj widget = HostObjDocGetObjByID(m_objDoc, number);
       auto annot = std::make_unique<zqAnnot>(true);
       annot->AttachObxObject(widget, true);
       annot->m_contentKind = VylCntWidget;
       annot->m_nodeKind = VylNodeObjRef;
-      made = GetAnnotData(annot.get(), widget, VylCntWidget) && page->Append(annot.get());
+      made = GetAnnotData(annot.get(), widget, VylCntWidget) && element->Append(annot.get());
       if (made) annot.release();
     });
-    if (!made) return false;
+    if (!read || (number != 0 && !made) || (!made && !zqCSO::Delete(element, true))) return false;
   }
-  return true;
-}
-
-bool zqStructData::PlaceAnnotRefs(zqPage* page) {
-  if (page == nullptr) return false;
-  std::vector<zqCSO*> forms;
-  for (zqCSO* container : All(*page, zqTypeContainer)) {
-    if (IsForm(*container)) forms.push_back(container);
-  }
-  constexpr int32_t most = 95;  // per cent
-  for (zqCSO* annot : All(*page, zqTypeAnnot)) {
-    zqCSO* const parent = annot->Parent();
-    if (parent == nullptr) return false;
-    if (IsForm(*parent)) continue;
-    const zqRect& rect = *annot->GetRect(zqPathVisible);
-    const auto home = std::find_if(forms.begin(), forms.end(), [&](zqCSO* form) {
-      const zqRect& area = *form->GetRect(zqPathVisible);
-      return area.Contains(rect, most) || rect.Contains(area, most);
-    });
-    if (home != forms.end()) {
-      if (!(*home)->Append(annot)) return false;
-    } else if (parent == page && !zqCSO::Delete(annot, true)) {
-      return false;
-    }
+  // What is in no tag stays so.
+  for (zqCSO *kid = page->FirstKid(true), *next = nullptr; kid != nullptr; kid = next) {
+    next = kid->Next(true);
+    if (kid->IsOfType(zqTypeAnnot) && !zqCSO::Delete(kid, true)) return false;
   }
   return true;
 }

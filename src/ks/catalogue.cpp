@@ -100,6 +100,7 @@
 #include "ks/forms/tagging/find_line_items.h"
 #include "ks/forms/tagging/find_sections.h"
 #include "ks/forms/tagging/item_info.h"
+#include "ks/forms/tagging/place_fields.h"
 #include "ks/forms/tagging/print_marks.h"
 
 namespace {
@@ -237,6 +238,7 @@ constexpr zqKSMaker kSources[] = {
     {"Recognize Form Data", &zqMakeKS<zqRecognizeFormData>},
     {"Group Form Data", &zqMakeKS<zqGroupFormData>},
     {"Order Form Data", &zqMakeKS<zqOrderFormData>},
+    {"Tag Form Fields", &zqMakeKS<zqTagFormFields>},
     {"Extract Form Artifacts", &zqMakeKS<zqExtractFormArtifacts>},
     {"Find PrintField Forms", &zqMakeKS<zqFindPrintFieldForms>},
     {"Find Sections", &zqMakeKS<zqFindSections>},

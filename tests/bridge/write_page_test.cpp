@@ -201,6 +201,23 @@ TEST(ReplacePage, AParagraphOverTwoPagesKeepsBoth) {
   EXPECT_EQ(run.Structure(), before);
 }
 
+TEST(ReplacePage, TextKeepsItsPlaceBesideAnElementThatOnlyTheDocumentHas) {
+  Writing run({{11, "<< /S /Document /P 10 0 R /K [12 0 R 14 0 R] >>"},
+               {12, "<< /S /P /P 11 0 R /Pg 3 0 R /K [0 16 0 R << /Type /MCR /Pg 4 0 R /MCID 0 >>] >>"},
+               {13, "<< /S /Link /P 16 0 R /Pg 3 0 R /K [1 << /Type /OBJR /Obj 7 0 R >>] >>"},
+               {16, "<< /S /Span /P 12 0 R /K 13 0 R >>"}});
+  const std::string before = run.Structure();
+  EXPECT_EQ(before, "Document(P(0 Span(Link(1 @7)) 4:0) P(1))");
+  VylNode* const root = run.Load(0);
+  ASSERT_NE(root, nullptr);
+  auto* const paragraph = static_cast<VylNode*>(static_cast<VylNode*>(root->m_kids.Head())->m_kids.Head());
+  auto* span = static_cast<VylNode*>(paragraph->m_kids.Tail());
+  ASSERT_EQ(span->GetLabel(false), name("Span"));
+  paragraph->MergeKid(span);
+  ASSERT_TRUE(run.service->ReplacePage(0));
+  EXPECT_EQ(run.Structure(), before);
+}
+
 TEST(WriteDocument, PutsThePagesTogether) {
   Writing run;
   ASSERT_TRUE(run.Write(0));

@@ -228,6 +228,22 @@ def partly_tagged(folder):
     expect("text around marked content", output("pdftotext", result.path, "-").split()[-2:], [b"one", b"Loose"])
 
 
+def tags_stay(folder):
+    """A text beside elements that hold only elements, a word printed twice, an empty cell."""
+    words = ["Fruit", "Apples", "Pears", "Total", "Total"]
+    content = "".join(f"/P<</MCID {i}>>BDC {text(72, 700 - 30 * min(i, 3), word)} EMC\n" for i, word in enumerate(words)) + line(72, 500, 300, 500)
+    tree = ["<</Type/StructTreeRoot/K[7 0 R 13 0 R 14 0 R]/ParentTree<</Nums[0[7 0 R 10 0 R 12 0 R 13 0 R 13 0 R]]>>/ParentTreeNextKey 1>>",
+            "<</S/P/P 6 0 R/Pg 3 0 R/K[0 8 0 R]>>", "<</S/L/P 7 0 R/K[9 0 R 11 0 R]>>", "<</S/LI/P 8 0 R/K 10 0 R>>", "<</S/LBody/P 9 0 R/Pg 3 0 R/K 1>>",
+            "<</S/LI/P 8 0 R/K 12 0 R>>", "<</S/LBody/P 11 0 R/Pg 3 0 R/K 2>>", "<</S/P/P 6 0 R/Pg 3 0 R/K[3 4]>>",
+            "<</S/Table/P 6 0 R/K 15 0 R>>", "<</S/TR/P 14 0 R/K 16 0 R>>", "<</S/TD/P 15 0 R/ActualText(none)>>"]
+    source = document(content, "/StructParents 0", "/MarkInfo<</Marked true>>/StructTreeRoot 6 0 R", tree)
+    (folder / "tags.pdf").write_bytes(source)
+    before = output("pdfinfo", "-struct-text", folder / "tags.pdf").decode().split()
+    for command in ("find-fields", "order-fields"):
+        after = output("pdfinfo", "-struct-text", Result(folder, "tags_stay", source, command).path).decode().split()
+        expect(f"{command} leaves the tags", [word for word in after if word not in ("Form", "Object")], before)
+
+
 def names_in_groups(folder):
     """No field has its name to itself, as in many official forms."""
     catalog = "/MarkInfo<</Marked true>>/StructTreeRoot 6 0 R/AcroForm<</Fields[8 0 R]>>"
@@ -243,7 +259,7 @@ def names_in_groups(folder):
 
 
 with tempfile.TemporaryDirectory() as scratch:
-    for case in (small_forms, whole_form, radio_group, order, tagged, partly_tagged, names_in_groups):
+    for case in (small_forms, whole_form, radio_group, order, tagged, partly_tagged, tags_stay, names_in_groups):
         case(pathlib.Path(scratch))
 print("\n".join(faults))
 sys.exit(bool(faults))

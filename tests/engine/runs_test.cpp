@@ -157,10 +157,10 @@ TEST_F(FormRuns, TieNewFieldsIntoTheStructure) {
   }
   Worker::work = [](Worker& worker, zqCSO* root) {
     auto* const form = new zqContainer("Form", zqTypeContainer, true);
-    if (!root->Append(form)) return false;
-    form->SetRect(*root->GetRect(zqPathVisible), zqPathBoth);
-    form->m_flags |= VylNodeKeepEmpty;
-    return Recognize(worker, root);
+    if (!root->Append(form) || !Recognize(worker, root)) return false;
+    auto* const page = static_cast<zqFormPage*>(Worker::GetGlobalKeeper(zqKeeperPage, kFormObjectsKeeper));
+    static_cast<zqFormField*>(page->FirstKid())->m_element = form;
+    return true;
   };
   EngineRun run(document.doc, zqModeFindFields, 9, kRunScript);
   ASSERT_TRUE(run.FindFormFields(document.doc, -1, nullptr, run.error, run.warning)) << run.error;
@@ -215,22 +215,6 @@ TEST_F(FormRuns, StopAtEveryMessage) {
     }
     EXPECT_GT(stops, 8) << c.name;
   }
-}
-
-TEST_F(FormRuns, PutFieldsIntoTheFirstFormThatHoldsThem) {
-  const OpenDocument document(Pages(1));
-  EngineRun run(document.doc);
-  run.m_window = run.m_session->m_page.AcquireWindow(0, "1");
-  std::map<std::string, zqCSO*> names;
-  const auto page = ReadPage(
-      "Page\n Container tag=Form y0..500 x0..500 @outer\n Container tag=Form y0..400 x0..400 @inner\n"
-      " Annot y10..20 x10..90 @inside\n Annot y600..620 x10..90\n Region y700..900\n  Annot y800..820 "
-      "x10..90 @kept",
-      &names);
-  ASSERT_TRUE(run.PlaceAnnotRefs(static_cast<zqPage*>(page.get())));
-  EXPECT_EQ(names["inside"]->Parent(), names["outer"]);
-  EXPECT_EQ(page->NumDescendentsOfType(zqTypeAnnot), 2u) << "a field in no form goes";
-  EXPECT_NE(names["kept"]->Parent(), page.get());
 }
 
 }  // namespace

@@ -265,10 +265,12 @@ TEST_F(Engine, TimesItsSteps) {
                    std::string(kScript))
                       .c_str());
     run.m_session->m_doc.SetFileInfo(folder.file("").c_str(), "a.b.pdf");
-    ASSERT_TRUE(run.ConvertDoc(run.error, run.warning)) << run.error;
+    ASSERT_TRUE(run.ConvertDoc(run.error, run.warning) && run.SaveDoc(run.error)) << run.error;
   }
   const std::string times = bytesOf(folder.file("a.b_eta.txt"));
-  EXPECT_NE(times.find("Worker (ks)"), times.npos) << times;
+  for (const char* step : {"Worker (ks)", "PDPageAcquirePDEPage (vylarium)",
+                           "PDPageReleasePDEContent (vylarium)", "Write ToUnicode Streams (fontedText)"})
+    EXPECT_NE(times.find(step), times.npos) << step << " is not in\n" << times;
 }
 
 TEST_F(Engine, MakesObjectsOfTheDocumentsStructure) {

@@ -6,6 +6,8 @@
 #include "foundation/tmpstr.h"
 #include "model/forms/form_node.h"
 
+class zqContainer;
+
 /// Anything that form recognition knows of a page: what is printed there (ruling lines, small boxes, texts),
 /// the cells that the lines make, fields, and groups of these.
 ///
@@ -70,6 +72,8 @@ class zqFormGroup : public zqNamedFormObject {
 class zqFormField : public zqNamedFormObject {
  public:
   using zqNamedFormObject::zqNamedFormObject;
+
+  zqContainer* m_element = nullptr;  ///< in the page's tree: what its widget goes into; null without tags
 };
 
 /// A field for text, or for a signature.

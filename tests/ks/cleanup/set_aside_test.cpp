@@ -126,26 +126,28 @@ TEST(SetAside, ATaggedPageKeepsItsStructureThroughASearchForFields) {
   EXPECT_EQ(static_cast<zqList*>(store.GetKeeper(zqKeeperPage, "TaggedAnnots"))->Find(12)->Private(),
             page["old"]);
 
-  // The search makes a line with a run that no place claims, and finds a field after the marked word.
+  // The search makes a line with a run that no place claims, and groups a word that was printed twice.
   zqCSO* const line = ReadPage("Page\n TextLine \"new\"")->FirstKid()->Copy(false).release();
   ASSERT_TRUE(page["first"]->InsertBefore(line) && line->Append(page["first"]) && line->Append(page["name"]));
   auto* const added = new zqTextRun(true);
   added->SetText("new", 3, false);
   added->SetUnicodeText(L"new", 3);
-  ASSERT_TRUE(line->Prepend(added) && line->InsertAfter(zqNewContainer("Form").release()));
+  ASSERT_TRUE(line->Prepend(added));
+  zqWrap(*page["name"], "Span")->SetDirectKey(zqKeyActualText, L"name", true);
   ASSERT_TRUE(page.Run<zqRetrieveStructData>());
   EXPECT_EQ(added->Parent(), page.root.get());
   zqCSO::Delete(added, true);
   EXPECT_EQ(page.Text(), R"(Page
   Artifact kind=Pagination
     TextRun "Head"
-  Paragraph
-    TextRun "Your "
-    Container tag=Span
-      TextRun "name"
-    Container tag=Form
+  Container tag=Sect
+    Paragraph
+      TextRun "Your "
+      Container tag=Span
+        TextRun "name"
   Container tag=Form
     Annot kind=TextField number=12
+  Annot kind=Note
 )");
 }
 

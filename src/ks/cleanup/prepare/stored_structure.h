@@ -4,7 +4,7 @@
 // Form fields are looked for in bare content, but a page that is tagged must keep its structure. So that is
 // taken apart before the search and put together after it.
 
-/// "Store Structure Data" leaves only the content under a tagged page.
+/// "Store Structure Data" leaves only the content under a tagged page, in the order in which it is painted.
 ///
 /// Page keepers:
 ///  - "Structure Tree": the containers, which it owns while they are out of the tree, and what each held.
@@ -15,15 +15,11 @@ class zqStoreStructData : public zqKS {
   const char* Name() override { return "Store Structure Data"; }
   bool Process(zqCSO* page) override;
 
-  /// Dissolves the structure elements that hold only other elements.
-  static bool RemoveSEs(zqCSO* page);
-  /// Into the order of their serial numbers.
-  static bool ReorderKids(zqCSO* page);
   bool SaveTaggedAnnots(zqCSO* page);
 };
 
 /// "Retrieve Structure Data" puts the containers back, and the content into them, also what has been cut
-/// since. A new "Form" container follows the tagged content that it followed in the search.
+/// since. What the search has grouped goes with its content: an actual text that stayed would be read twice.
 class zqRetrieveStructData : public zqKS {
  public:
   zqRetrieveStructData(uint32_t onMask, uint32_t exceptMask);

@@ -8,7 +8,6 @@
 #include "ks/forms/recognize/gather_form_data.h"
 #include "ks/forms/recognize/rec_form_field.h"
 #include "ks/forms/recognize/stages.h"
-#include "ks/forms/tagging/place_fields.h"
 #include "model/forms/form_iter.h"
 #include "run/keeper_names.h"
 #include "run/session.h"
@@ -27,8 +26,9 @@ struct Restriction {
   }
 };
 
-/// None when the parameters describe no rectangle, or no annotation.
-std::optional<Restriction> GetPermissionMode(const zqKS& source, bool allowId) {
+/// None when the parameters describe no rectangle, or no annotation. Only fields that are there can be asked
+/// for by their annotation.
+std::optional<Restriction> GetPermissionMode(const zqKS& source) {
   enum Mode : int32_t { kRectangle = 1, kAnnotation = 2 };
   const auto parameter = [&](const char* name) {
     int32_t value = 0;
@@ -41,7 +41,7 @@ std::optional<Restriction> GetPermissionMode(const zqKS& source, bool allowId) {
     restriction.bounds = zqRect(parameter("Annot Process Minimum Y"), parameter("Annot Process Maximum Y"),
                                 parameter("Annot Process Minimum X"), parameter("Annot Process Maximum X"));
     if (!restriction.bounds->IsValid()) return {};
-  } else if (mode == kAnnotation && allowId) {
+  } else if (mode == kAnnotation && source.RecognitionMode() == zqModeOrderFields) {
     const int32_t number = parameter("Annot Process ID");
     if (number <= 0) return {};
     restriction.widget = static_cast<uint32_t>(number);
@@ -69,28 +69,31 @@ bool zqDefineFormData::Recognize(zqFormPage& formPage, bool createFields) {
   return (stages && ExecuteScript(rec, *stages)) || SetError(zqStatusNoObject);
 }
 
-bool zqDefineFormData::Conclude(zqCSO& page, zqFormPage& formPage, bool allowId) {
-  const std::optional<Restriction> restriction = GetPermissionMode(*this, allowId);
-  if (!restriction || m_session == nullptr) return SetError(zqStatusNoObject);
+bool zqDefineFormData::Conclude(zqFormPage& formPage) {
+  const std::optional<Restriction> restriction = GetPermissionMode(*this);
+  if (!restriction) return SetError(zqStatusNoObject);
   for (zqFormIter it(formPage); it; ++it) it.current()->m_permitted &= restriction->Admits(*it.current());
-  if ((m_session->m_process.m_status & zqStateTagged) == 0) return true;
+  return true;
+}
 
+std::vector<zqFormField*> zqDefineFormData::FieldsToTag(const zqFormPage& formPage) {
+  const std::optional<Restriction> restriction = GetPermissionMode(*this);
   std::unordered_set<uint32_t> tagged;
   const zqList* const annots = FindKeeperList(*this, zqKeeperPage, kTaggedAnnotsKeeper);
   for (const zqListElement* e = annots != nullptr ? annots->Head() : nullptr; e != nullptr; e = e->Next())
     tagged.insert(e->Numeric());
   std::vector<zqFormField*> fields = zqFormObjects<zqFormField>(formPage, zqFormFields);
   std::erase_if(fields, [&](const zqFormField* field) {
-    return !(field->m_permitted || restriction->IsNone()) ||
+    return !(field->m_permitted || (restriction && restriction->IsNone())) ||
            (field->m_source != 0 && tagged.contains(field->m_source));
   });
-  return AddStructure(page, fields);
+  return fields;
 }
 
-bool zqRecognizeFormData::Process(zqCSO* page) {
+bool zqRecognizeFormData::Process(zqCSO*) {
   if (!zqGatherFormData::IsWanted(*this)) return true;
   zqFormPage* const formPage = zqGatherFormData::FormPage();
-  return formPage != nullptr && Recognize(*formPage, true) && Conclude(*page, *formPage, false);
+  return formPage != nullptr && Recognize(*formPage, true) && Conclude(*formPage);
 }
 
 bool zqGroupFormData::Process(zqCSO*) {
@@ -100,10 +103,10 @@ bool zqGroupFormData::Process(zqCSO*) {
   return true;
 }
 
-bool zqOrderFormData::Process(zqCSO* page) {
+bool zqOrderFormData::Process(zqCSO*) {
   zqFormPage* const formPage = zqGatherFormData::FormPage();
   if (formPage == nullptr) return false;
   zqOrderFormField layout(*formPage);
   OrderPage(layout);
-  return Conclude(*page, *formPage, true);
+  return Conclude(*formPage);
 }

@@ -1,6 +1,9 @@
 #pragma once
+#include <vector>
+
 #include "engine/ks.h"
 
+class zqFormField;
 class zqFormPage;
 
 /// The base of the sources that work on the form page which "Gather Form Data" has left. They decide by
@@ -13,10 +16,11 @@ class zqDefineFormData : public zqKS {
  protected:
   static void SetPermissions(zqFormPage& formPage, bool permitted);
   bool Recognize(zqFormPage& formPage, bool createFields);
-  /// Takes the permission from what the caller has not asked for. In a tagged document the fields that are
-  /// left get their places in the structure; and when the caller has asked for everything, so do the old
+  /// Takes the permission from what the caller has not asked for.
+  bool Conclude(zqFormPage& formPage);
+  /// The fields that the caller has asked for and that have no tag yet; when that is everything, so the old
   /// ones.
-  bool Conclude(zqCSO& page, zqFormPage& formPage, bool allowId);
+  std::vector<zqFormField*> FieldsToTag(const zqFormPage& formPage);
 };
 
 /// "Recognize Form Data" finds the fields of a printed form. Only new ones are permitted afterwards.

@@ -1,13 +1,16 @@
 #pragma once
-#include <vector>
+#include "ks/forms/recognize/define_form_data.h"
 
-class zqCSO;
-class zqFormField;
-
-/// Gives each field a "Form" container in the page's tree: beside its label, in its table cell, or beside the
-/// nearest text. The widget of an old field moves into it; that of a new one follows when it has been
-/// written.
-bool AddStructure(zqCSO& page, const std::vector<zqFormField*>& fields);
-
-/// Whether the object lies in marked content that is no structure element, and so can hold none.
-bool IsInMarkedContent(const zqCSO& object);
+/// "Tag Form Fields" gives each field of a tagged page that has no tag yet a "Form" element of its own, where
+/// a listener expects it: in its table's cell, and there or elsewhere beside its label, else beside the
+/// nearest text. The description is read with it. It works on the page's own structure, so that must be whole
+/// again.
+///
+/// The widget of an old field moves into the element. That of a new one follows when it has been written
+/// (zqFormField::m_element).
+class zqTagFormFields : public zqDefineFormData {
+ public:
+  using zqDefineFormData::zqDefineFormData;
+  const char* Name() override { return "Tag Form Fields"; }
+  bool Process(zqCSO* page) override;
+};

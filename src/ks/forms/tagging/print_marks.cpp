@@ -8,13 +8,19 @@
 #include "ks/common/tree_tools.h"
 #include "ks/forms/recognize/gather_form_data.h"
 #include "ks/forms/recognize/text_marks.h"
-#include "ks/forms/tagging/place_fields.h"
 #include "model/container.h"
 #include "model/forms/form_iter.h"
 #include "model/link_records.h"
 #include "run/keeper_names.h"
 
 namespace {
+
+/// Whether the object lies in marked content that is no structure element, and so can hold none.
+bool IsInMarkedContent(const zqCSO& object) {
+  const zqCSO* above = object.Parent();
+  while (above != nullptr && above->m_nodeKind != VylNodeInline) above = above->Parent();
+  return above != nullptr;
+}
 
 bool IsOneLine(const zqTmpStr<char>& text) {
   size_t length = 0;
