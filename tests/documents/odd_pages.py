@@ -178,7 +178,9 @@ def faults_of(options, source, commands, draw):
                                   timeout=PATIENCE, check=False)
         except subprocess.TimeoutExpired:
             return [f"{command} hangs"]
-        if re.search("runtime error|Sanitizer", done.stderr) or (done.returncode != 0 and not had_nothing_to_do(done, result)):
+        # Random pages paint over all their text now and then; what a listener then misses, nobody sees either.
+        whole = done.returncode == 0 or (done.returncode == 3 and "no text is read on page" in done.stderr)
+        if re.search("runtime error|Sanitizer", done.stderr) or not (whole or had_nothing_to_do(done, result)):
             return [f"{command} ends with {done.returncode}: {done.stderr.strip()[:3000]}"]
         if written.exists():
             result = written
