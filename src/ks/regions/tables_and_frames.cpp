@@ -113,6 +113,11 @@ bool MakeFramedRegion(zqRegionPage& page, const zqComplex& frame) {
     rule.disabled = true;
     ProcessUncoveredFrameBeam(page, rule.rect, zqGrArtifact);
   }
+  for (zqGraphicElem& element : Principals(page)) {
+    if (element.IsGrFigure() && frame.BoundRect().Contains(element.rect, 100) &&
+        PartsFrame(element, frame.BoundRect()))
+      element.grType = zqGrArtifact;
+  }
   return true;
 }
 

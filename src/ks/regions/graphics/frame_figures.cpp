@@ -1,5 +1,7 @@
 #include "ks/regions/graphics/frame_figures.h"
 
+#include <algorithm>
+
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
@@ -22,13 +24,13 @@ struct Census {
     return element.rect.CommonArea(area) > kSpeck;
   }
 
-  void Add(const zqGraphicElem& element) {
+  void Add(const zqGraphicElem& element, const zqRect& frame) {
     ++all;
     const int64_t area = AreaOf(element.rect);
-    if (element.IsGrFigure()) {
-      ++figures, figureArea += area;
-    } else if (element.IsLine()) {
+    if (element.IsLine() || PartsFrame(element, frame)) {
       ++lines;
+    } else if (element.IsGrFigure()) {
+      ++figures, figureArea += area;
     } else if (element.grType == zqGrImage) {
       ++images, pictureArea += area;
     } else if (element.grType == zqGrTextBox) {
@@ -120,7 +122,7 @@ bool EvalGraphicsInsideTable(const zqRegionPage& page, const zqTblPrototype& tab
   table.GetTableRect(nullptr, &inside);
   Census census;
   for (const zqGraphicElem& element : Principals(page)) {
-    if (!element.IsLine() && Census::Reaches(element, inside)) census.Add(element);
+    if (!element.IsLine() && Census::Reaches(element, inside)) census.Add(element, inside);
   }
   const int64_t area = AreaOf(inside);
   if (census.pictureArea + census.figureArea + census.textBoxArea > area / 4 && IsNarrow(page, inside))
@@ -130,6 +132,16 @@ bool EvalGraphicsInsideTable(const zqRegionPage& page, const zqTblPrototype& tab
 }
 
 }  // namespace
+
+bool PartsFrame(const zqGraphicElem& element, const zqRect& frame) {
+  constexpr int32_t kAcross = 90;  // percent
+  const auto isRule = [](const zqGraphicElem* part) { return (part->csoType & zqAnyRule) != 0; };
+  const auto crosses = [](const zqSegm& rule, const zqSegm& room) {
+    return 100 * segm::WideLength(segm::Common(rule, room)) >= kAcross * segm::WideLength(room);
+  };
+  return isRule(&element) && std::ranges::all_of(element.components, isRule) &&
+         (crosses(element.rect.XProj(), frame.XProj()) || crosses(element.rect.YProj(), frame.YProj()));
+}
 
 zqGraphicElem* MergeAllInside(zqRegionPage& page, const zqRect& rect, bool rectIsOutline, int32_t& merged,
                               zqRect& bounds) {
@@ -217,7 +229,7 @@ bool EvalGraphicsInsideFrame(zqRegionPage& page, const zqComplex& frame, int32_t
       drawing = &element;
       ++drawingCount;
     } else if (Census::Reaches(element, interior)) {
-      census.Add(element);
+      census.Add(element, interior);
     }
   }
 

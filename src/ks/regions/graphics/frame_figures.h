@@ -3,6 +3,9 @@
 
 // A frame holds a drawing with its labels, or ordinary text. The first kind becomes a figure.
 
+/// Whether it is a rule from side to side of the frame. Short ones pass for drawings elsewhere, but here they
+/// part the cells of a small table.
+bool PartsFrame(const zqGraphicElem& element, const zqRect& frame);
 /// Frames inside other frames become figures at once, and leave the list of frames.
 int16_t ReclassifyEnclosedFrames(zqRegionPage& page);
 /// Whether the frame holds a figure. Passes out the lines inside it and on its ring, where it gets to count.
