@@ -70,6 +70,19 @@ Matrix fromRecord(const HostMatrix& m) {
   return {fromFixed(m.a), fromFixed(m.b), fromFixed(m.c), fromFixed(m.d), fromFixed(m.h), fromFixed(m.v)};
 }
 
+Matrix matrixOf(QPDFObjectHandle array) {
+  double v[6] = {1, 0, 0, 1, 0, 0};
+  if (array.isArray() && array.getArrayNItems() == 6)
+    for (int i = 0; i < 6; ++i)
+      if (array.getArrayItem(i).isNumber()) v[i] = array.getArrayItem(i).getNumericValue();
+  return {v[0], v[1], v[2], v[3], v[4], v[5]};
+}
+
+void Box::add(const Matrix& m, double x1, double y1, double x2, double y2) {
+  for (const double x : {x1, x2})
+    for (const double y : {y1, y2}) add(m.x(x, y), m.y(x, y));
+}
+
 HostRect Box::record() const {
   return empty() ? HostRect{} : HostRect{toFixed(left), toFixed(top), toFixed(right), toFixed(bottom)};
 }
@@ -284,6 +297,17 @@ void DocContent::letFontsRest() {
   for (const std::uint32_t list : std::exchange(wakeLists_, {})) letRest(fromWord(doc_, list));
   doc_->measured.clear();
   ++doc_->measureEdits;
+}
+
+QPDFObjectHandle DocContent::pageWith(QPDFObjectHandle contents) {
+  // Only pages have streams without a subtype, and a form would be looked for on all of them.
+  if (contents.isNull() || (contents.isStream() && contents.getDict().hasKey("/Subtype"))) return {};
+  for (std::size_t i = 0; i < doc_->pages.size(); ++i, ++lastPage_) {
+    if (lastPage_ >= doc_->pages.size()) lastPage_ = 0;
+    auto& page = doc_->pages[lastPage_]->object;
+    if (page.getKey("/Contents").isSameObjectAs(contents)) return page;
+  }
+  return {};
 }
 
 HostFont DocContent::font(QPDFObjectHandle dict) {

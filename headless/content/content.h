@@ -95,6 +95,8 @@ inline constexpr HostMatrix kIdentity{kHostFixedOne, 0, 0, kHostFixedOne, 0, 0};
 Matrix operator*(const Matrix& first, const Matrix& then);
 HostMatrix toRecord(const Matrix&);
 Matrix fromRecord(const HostMatrix&);
+/// The identity for what is no matrix.
+Matrix matrixOf(QPDFObjectHandle array);
 
 /// The transformations in force where text was read, the outermost first. Text is written under the same
 /// ones: where a letter falls between two pixels, or two words stand equally far left, the last bit of a
@@ -326,6 +328,8 @@ class DocContent {
   QPDFObjectHandle glyphResources(QPDFObjectHandle font) const;
   /// The resources that a form, font or pattern without any of its own was given, by its handle.
   std::unordered_map<std::uint32_t, std::uint32_t> adopted;
+  /// Forms as large as a page that are no text, by their handles.
+  std::unordered_set<std::uint32_t> drawings;
   /// Copies of soft masks, and of forms drawn with the resources of several pages.
   std::unordered_map<std::string, QPDFObjectHandle> copies;
   /// Numbers of lines, for all pages together.
@@ -335,6 +339,9 @@ class DocContent {
   /// Null when there is none, or none that can be used.
   const Placement* placementOf(std::int32_t line) const;
 
+  /// The page that has these contents; not initialized when none has.
+  QPDFObjectHandle pageWith(QPDFObjectHandle contents);
+
   /// What HostPageAcquireContent gave out.
   std::unordered_map<HostPage, Ref<HostContentRec>> pages;
 
@@ -343,6 +350,7 @@ class DocContent {
 
   HostDoc doc_;
   std::int32_t lines_ = 0;
+  std::size_t lastPage_ = 0;  ///< That was looked for. Pages are read one after the other.
   std::vector<std::pair<std::int32_t, std::shared_ptr<const Placement>>> placements_;  ///< By first line.
   std::set<std::uint32_t> complete_;
   std::unordered_map<std::uint32_t, bool> openClips_;  ///< By the form's handle.
@@ -383,6 +391,8 @@ struct Box {
     bottom = y < bottom ? y : bottom;
     top = y > top ? y : top;
   }
+  /// An area within a transformation.
+  void add(const Matrix&, double x1, double y1, double x2, double y2);
   bool empty() const { return left > right; }
   HostRect record() const;
 };

@@ -31,18 +31,13 @@ void elemRelease(HostCounted object) {
 
 // Boxes.
 
-void addCorners(Box& box, const Matrix& m, double left, double bottom, double right, double top) {
-  for (const double x : {left, right})
-    for (const double y : {bottom, top}) box.add(m.x(x, y), m.y(x, y));
-}
-
 Box pathBox(const PathElem& path) {
   Box box;
   const Matrix m = fromRecord(path.matrix);
   visitPath(path.words, [&](std::int32_t op, const std::int32_t* p) {
     if (op == kHostRectangle) {
       const double x = fromFixed(p[0]), y = fromFixed(p[1]);
-      addCorners(box, m, x, y, x + fromFixed(p[2]), y + fromFixed(p[3]));
+      box.add(m, x, y, x + fromFixed(p[2]), y + fromFixed(p[3]));
       return;
     }
     for (int i = 0; i + 1 < kHostPathWords[op]; i += 2)
@@ -101,14 +96,6 @@ Box clipBox(HostClip clip) {
   return box;
 }
 
-Matrix matrixOf(QPDFObjectHandle array) {
-  double v[6] = {1, 0, 0, 1, 0, 0};
-  if (array.isArray() && array.getArrayNItems() == 6)
-    for (int i = 0; i < 6; ++i)
-      if (array.getArrayItem(i).isNumber()) v[i] = array.getArrayItem(i).getNumericValue();
-  return {v[0], v[1], v[2], v[3], v[4], v[5]};
-}
-
 void elemBox(HostElem element, HostRect* out) {
   Box box;
   switch (checked(element).kind) {
@@ -119,7 +106,7 @@ void elemBox(HostElem element, HostRect* out) {
       box = pathBox(pathOf(element));
       break;
     case kHostElemImage:
-      addCorners(box, objectOf(element).matrix, 0, 0, 1, 1);
+      box.add(objectOf(element).matrix, 0, 0, 1, 1);
       break;
     case kHostElemShading:
       box = clipBox(element->clip.get());
@@ -128,8 +115,8 @@ void elemBox(HostElem element, HostRect* out) {
       auto dict = objectOf(element).object.getDict();
       HostRect own;
       if (rectOf(dict.getKey("/BBox"), &own))
-        addCorners(box, matrixOf(dict.getKey("/Matrix")) * objectOf(element).matrix, fromFixed(own.left),
-                   fromFixed(own.bottom), fromFixed(own.right), fromFixed(own.top));
+        box.add(matrixOf(dict.getKey("/Matrix")) * objectOf(element).matrix, fromFixed(own.left),
+                fromFixed(own.bottom), fromFixed(own.right), fromFixed(own.top));
       break;
     }
     default:

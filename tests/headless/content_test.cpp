@@ -145,6 +145,46 @@ TEST_F(PageContent, AFormThatUsesNamesOfThePageKeepsThem) {
   EXPECT_EQ(HostObjGetID(entry(fonts, "F1")), 5);
 }
 
+TEST_F(PageContent, AFormThatDrawsThePageIsReadInItsPlace) {
+  const std::string text = "BT /F1 9 Tf 20 50 Td (Words to be read) Tj ET ", whole = "/BBox [0 0 200 100] ";
+  const struct {
+    std::string page, entries, form;
+    bool opened;
+  } kCases[] = {
+      {"/X Do", whole, text, true},
+      {"0.5 0 0 0.5 0 0 cm /X Do", "/BBox [0 0 200 100] /Matrix [2 0 0 2 0 0]", text, true},
+      {"/X Do", whole + "/Group << /S /Transparency /CS /DeviceRGB >>", text, true},
+      {"/X Do", whole, text + "Q Q EMC 0 0 5 5 re f /X Do", true},
+      // Less than the page, or referred to as a whole.
+      {"0.5 0 0 0.5 0 0 cm /X Do", whole, text, false},
+      {"/X Do", whole + "/OC 8 0 R", text, false},
+      {"/X Do", whole + "/StructParents 1", text, false},
+      {"/P << /MCID 0 >> BDC /X Do EMC", whole, text, false},
+      // Could look different.
+      {"/Half gs /X Do", whole + "/Group << /S /Transparency >>", text, false},
+      {"/X Do", whole + "/Group << /S /Transparency /K true >>", text, false},
+      {"/X Do", whole + "/Group << /S /Transparency /CS /DeviceCMYK >>", text, false},
+      {"/X Do",
+       whole + "/Group << /S /Transparency >> /Resources << /Font << /F1 5 0 R >>"
+               " /ExtGState << /M << /BM /Multiply >> >> >>",
+       text, false},
+      // A drawing with a label, a stamp on a page with text, and what nobody can read.
+      {"/X Do", whole, text + "0 0 m 9 9 l S 0 0 m 8 9 l S 0 0 m 7 9 l S 0 0 m 6 9 l S", false},
+      {"BT /F1 9 Tf 20 50 Td (The page has a text of its own) Tj ET /X Do", whole, text, false},
+      {"/X Do", whole, text + "(lost) '' 1 Td", false},
+  };
+  for (const auto& one : kCases) {
+    auto objects = pageWith(one.page);
+    objects[6] = streamObject(one.form, "/Subtype /Form " + one.entries);
+    open(objects);
+    const std::string content = rebuilt();
+    EXPECT_EQ(content.find("Words to be read") != std::string::npos, one.opened)
+        << one.page << one.entries << one.form << "\n"
+        << content;
+    HostPageRelease(std::exchange(page_, nullptr));
+  }
+}
+
 TEST_F(PageContent, ASoftMaskStaysWhereItWasPut) {
   auto objects = pageWith("2 0 0 2 0 0 cm /Mask gs 0 0 1 1 re f");
   objects[2] =

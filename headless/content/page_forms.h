@@ -1,0 +1,21 @@
+#pragma once
+#include "headless/content/content.h"
+
+// Some programs draw a whole page as one form, for instance to put a cover sheet before a paper. Such a form
+// is read as if its content stood on the page. Whoever else draws it still has the form.
+
+namespace headless {
+
+/// Whether the form may be taken apart: it fills most of the page, nothing refers to it as a whole, and its
+/// content looks the same outside it. The state is the one in force where it is drawn.
+bool isPageForm(QPDFObjectHandle page, QPDFObjectHandle form, const Matrix& ctm, const GraphicsState&);
+
+/// How much there is on a page, or in a form.
+struct Amount {
+  std::size_t letters = 0, shapes = 0;
+  /// Whether it is there to be read. A drawing has few words, and many strokes round them.
+  bool isText() const;
+};
+Amount amountOf(const HostContentRec&);
+
+}  // namespace headless
