@@ -7,6 +7,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "headless/content/lexer.h"
 #include "headless/content/standard_widths.h"
 #include "headless/store.h"
 
@@ -76,7 +77,56 @@ double valueOf(QPDFObjectHandle object, double otherwise = 0) {
   return object.isNumber() ? object.getNumericValue() : otherwise;
 }
 
+/// The boxes that the glyphs themselves state, together. Empty when none does.
+GlyphBox drawnBox(QPDFObjectHandle glyphs) {
+  constexpr int kMostGlyphs = 500;
+  GlyphBox box;
+  if (!glyphs.isDictionary()) return box;
+  int left = kMostGlyphs;
+  for (auto& [name, glyph] : glyphs.getDictAsMap()) {
+    if (--left < 0) break;
+    try {
+      const std::string data = decodedData(glyph);
+      ContentLexer lexer(data);
+      if (!lexer.next() || lexer.op() != "d1" || lexer.operands().size() < 6) continue;
+      const Operand* const side = &lexer.operands()[lexer.operands().size() - 4];
+      if (side[0].value != side[2].value && side[1].value != side[3].value)
+        box.add(side[0].value, side[1].value, side[2].value, side[3].value);
+    } catch (...) {  // nobody can draw it
+    }
+  }
+  return box;
+}
+
+/// Of a font whose glyphs are page content. Some programs write any box that comes to mind: one that is far
+/// narrower or wider than the widest letter tells nothing.
+GlyphBox type3Box(QPDFObjectHandle dict) {
+  constexpr double kFar = 4;  // true ones are about as wide
+  const GlyphBox box = GlyphBox::of(dict.getKey("/FontBBox"));
+  double widest = 0;
+  if (auto widths = dict.getKey("/Widths"); widths.isArray())
+    for (auto& width : widths.getArrayAsVector()) widest = std::max(widest, std::abs(valueOf(width)));
+  const double width = std::abs(box.right - box.left);
+  if (widest == 0 || (width * kFar > widest && width < widest * kFar)) return box;
+  const GlyphBox drawn = drawnBox(dict.getKey("/CharProcs"));
+  return drawn.empty() ? box : drawn;
+}
+
 }  // namespace
+
+GlyphBox GlyphBox::of(QPDFObjectHandle array) {
+  if (!array.isArray() || array.getArrayNItems() != 4) return {};
+  return {valueOf(array.getArrayItem(0)), valueOf(array.getArrayItem(1)), valueOf(array.getArrayItem(2)),
+          valueOf(array.getArrayItem(3))};
+}
+
+void GlyphBox::add(double x1, double y1, double x2, double y2) {
+  const bool first = empty();
+  left = first ? std::min(x1, x2) : std::min({left, x1, x2});
+  right = first ? std::max(x1, x2) : std::max({right, x1, x2});
+  bottom = first ? std::min(y1, y2) : std::min({bottom, y1, y2});
+  top = first ? std::max(y1, y2) : std::max({top, y1, y2});
+}
 
 std::shared_ptr<const CMap> CMap::named(const std::string& name) {
   static std::unordered_map<std::string, std::shared_ptr<const CMap>> known;
@@ -206,10 +256,10 @@ void FontMetrics::readSimple(QPDFObjectHandle dict, QPDFObjectHandle descriptor)
       scale = valueOf(matrix.getArrayItem(0));
       across = valueOf(matrix.getArrayItem(3));
     }
-    HostRect box;
-    const bool boxed = rectOf(dict.getKey("/FontBBox"), &box) && box.top > box.bottom;
-    ascent_ = boxed ? std::max(fromFixed(box.top) * across, fromFixed(box.bottom) * across) : 1;
-    descent_ = boxed ? std::min(fromFixed(box.top) * across, fromFixed(box.bottom) * across) : 0;
+    box_ = type3Box(dict);
+    const bool boxed = box_.top != box_.bottom;
+    ascent_ = boxed ? std::max(box_.top * across, box_.bottom * across) : 1;
+    descent_ = boxed ? std::min(box_.top * across, box_.bottom * across) : 0;
   }
   if (standard != nullptr) {
     ascent_ = standard->ascent();

@@ -45,6 +45,14 @@ struct Glyph {
   double advance;      ///< In ems, along the line; downwards is negative.
 };
 
+/// What the glyphs of a font cover, in their own units. A file may give the sides in any order.
+struct GlyphBox {
+  double left = 0, bottom = 0, right = 0, top = 0;
+  static GlyphBox of(QPDFObjectHandle array);
+  bool empty() const { return left == right && bottom == top; }
+  void add(double x1, double y1, double x2, double y2);
+};
+
 /// The measures of a font as its dictionary gives them, in ems.
 class FontMetrics {
  public:
@@ -61,6 +69,8 @@ class FontMetrics {
   bool singleByte() const { return cmap_ == nullptr; }
   /// Its glyphs are page content of their own.
   bool isType3() const { return type3_; }
+  /// Of such a font.
+  const GlyphBox& box() const { return box_; }
   double ascent() const { return ascent_; }
   double descent() const { return descent_; }
 
@@ -71,6 +81,7 @@ class FontMetrics {
   double width(std::uint32_t cid) const;
 
   bool type3_ = false;
+  GlyphBox box_;
   std::array<float, 256> widths_{};
   std::shared_ptr<const CMap> cmap_;
   std::vector<float> cidWidths_;  ///< Below 0: the default.

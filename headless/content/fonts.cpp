@@ -35,13 +35,13 @@ void fontAttrs(HostFont font, HostFontAttrs* out, std::int32_t size) {
   out->encoding = atom(nameOf(encoding));
   out->vertical = font->metrics().vertical();
   auto descriptor = described.getKey("/FontDescriptor");
-  QPDFObjectHandle box = dict.getKey("/FontBBox");
+  GlyphBox box = font->metrics().box();
   if (descriptor.isDictionary()) {
     out->flags = static_cast<std::uint32_t>(whole(valueOf(descriptor.getKey("/Flags"))));
     out->capHeight = whole(valueOf(descriptor.getKey("/CapHeight")));
     out->italicAngle = whole(valueOf(descriptor.getKey("/ItalicAngle")));
     out->stemWidth = whole(valueOf(descriptor.getKey("/StemV")));
-    if (type != "Type3") box = descriptor.getKey("/FontBBox");
+    if (type != "Type3") box = GlyphBox::of(descriptor.getKey("/FontBBox"));
   }
   out->ascent = whole(font->metrics().ascent() * 1000);
   out->descent = whole(font->metrics().descent() * 1000);
@@ -52,12 +52,10 @@ void fontAttrs(HostFont font, HostFontAttrs* out, std::int32_t size) {
     across = given ? valueOf(matrix.getArrayItem(0)) * 1000 : 1;
     up = given ? valueOf(matrix.getArrayItem(3)) * 1000 : 1;
   }
-  if (box.isArray() && box.getArrayNItems() == 4) {
-    out->left = whole(valueOf(box.getArrayItem(0)) * across);
-    out->bottom = whole(valueOf(box.getArrayItem(1)) * up);
-    out->right = whole(valueOf(box.getArrayItem(2)) * across);
-    out->top = whole(valueOf(box.getArrayItem(3)) * up);
-  }
+  out->left = whole(box.left * across);
+  out->bottom = whole(box.bottom * up);
+  out->right = whole(box.right * across);
+  out->top = whole(box.top * up);
   if (out->left == 0 && out->bottom == 0 && out->right == 0 && out->top == 0) out->right = out->top = 1000;
 }
 
