@@ -332,6 +332,10 @@ class DocContent {
   std::unordered_set<std::uint32_t> drawings;
   /// Copies of soft masks, and of forms drawn with the resources of several pages.
   std::unordered_map<std::string, QPDFObjectHandle> copies;
+  /// The copy of an object for a transformation; not initialized before it is made.
+  QPDFObjectHandle& copyAt(std::string kind, QPDFObjectHandle object, const Matrix&);
+  /// A form or pattern that has the transformation in its own matrix.
+  QPDFObjectHandle placed(QPDFObjectHandle object, const Matrix&);
   /// Numbers of lines, for all pages together.
   std::int32_t newLine(LineStart);
   /// Text of this line and those after it stands under the placement.

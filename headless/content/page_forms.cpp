@@ -91,4 +91,18 @@ Amount amountOf(const HostContentRec& content) {
   return amount;
 }
 
+void openForms(HostContentRec& page, const std::vector<PageForm>& forms) {
+  std::size_t letters = 0;
+  for (const PageForm& form : forms) letters += form.letters;
+  if (letters <= amountOf(page).letters) return;
+  for (auto form = forms.rbegin(); form != forms.rend(); ++form) {
+    auto& elems = form->owner->elems;
+    const auto& own = form->content->elems;
+    const auto& clips = form->content->clips;
+    const auto at = elems.erase(elems.begin() + static_cast<std::ptrdiff_t>(form->index));
+    elems.insert(at, own.begin(), own.end());
+    page.clips.insert(page.clips.end(), clips.begin(), clips.end());
+  }
+}
+
 }  // namespace headless

@@ -18,4 +18,15 @@ struct Amount {
 };
 Amount amountOf(const HostContentRec&);
 
+/// A form that could be the page, as it was read, and where its element stands.
+struct PageForm {
+  Ref<HostContentRec> owner;
+  std::size_t index;
+  Ref<HostContentRec> content;
+  std::size_t letters;
+};
+/// Puts the forms' content in their places. A page that says more by itself has them as a background or a
+/// stamp, and they stay whole. The forms stand in the order of the page.
+void openForms(HostContentRec& page, const std::vector<PageForm>&);
+
 }  // namespace headless

@@ -121,6 +121,27 @@ bool DocContent::leavesClipOpen(QPDFObjectHandle form) {
   return known->second;
 }
 
+QPDFObjectHandle& DocContent::copyAt(std::string kind, QPDFObjectHandle object, const Matrix& m) {
+  kind += " " + std::to_string(toHost(doc_, object).b);
+  for (const double value : {m.a, m.b, m.c, m.d, m.h, m.v}) kind += " " + std::to_string(value);
+  return copies[kind];
+}
+
+QPDFObjectHandle DocContent::placed(QPDFObjectHandle object, const Matrix& transformation) {
+  if (transformation.isIdentity()) return object;
+  auto& copy = copyAt("placed", object, transformation);
+  if (copy.isInitialized()) return copy;
+  const bool isStream = object.isStream();
+  copy = isStream ? object.copyStream() : doc_->pdf->makeIndirectObject(object.shallowCopy());
+  auto dict = isStream ? copy.getDict() : copy;
+  const Matrix matrix = matrixOf(dict.getKey("/Matrix")) * transformation;
+  auto values = QPDFObjectHandle::newArray();
+  for (const double value : {matrix.a, matrix.b, matrix.c, matrix.d, matrix.h, matrix.v})
+    values.appendItem(QPDFObjectHandle::newReal(value, 9));
+  dict.replaceKey("/Matrix", values);
+  return copy;
+}
+
 void DocContent::noteGlyphResources(QPDFObjectHandle font, QPDFObjectHandle resources) {
   glyphResources_.try_emplace(firstGlyphOf(font), resources);
 }
