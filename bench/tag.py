@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
 """What tagging costs: processor seconds and most memory for documents of tests/data, as they are and repeated to
 growing lengths, beside reading the words with their places (pdftotext -bbox-layout) and a plain rewrite (qpdf) of
-the same file in the same run.
+the same file in the same run; and what many files cost in one call, beside a call for each.
 
   bench/tag.py [FOLDER WITH THE PROGRAMS [PAGES...]]      build/release/bin, 100 and 1000 unless given
 """
@@ -11,6 +11,7 @@ import shutil
 import subprocess
 import sys
 import tempfile
+import time
 
 TOP = pathlib.Path(__file__).resolve().parent.parent
 PROGRAMS = pathlib.Path(sys.argv[1]) if len(sys.argv) > 1 else TOP / "build/release/bin"
@@ -48,6 +49,22 @@ def measure(name, source, folder):
     print(f"{name:10} {pages:5}  {row}   {figures[0][0] / (figures[1][0] + figures[2][0]):.2f}", flush=True)
 
 
+def measure_batch(copies):
+    """The same files in one call and one after another: seconds until all are done, and of processors."""
+    with tempfile.TemporaryDirectory() as folder:
+        files = [shutil.copyfile(TOP / f"tests/data/{name}.pdf", f"{folder}/{name}{i}.pdf")
+                 for i in range(copies) for name in DOCUMENTS]
+        tag = PROGRAMS / "tagwright_host", "tag", "--force"
+        rows = []
+        for calls in [[file] for file in files], [files]:
+            start = time.monotonic()
+            used = sum(run(*tag, *call)[0] for call in calls)
+            rows.append((time.monotonic() - start, used))
+    for name, (wall, used) in zip(("one by one", "in one call"), rows):
+        print(f"{len(files)} files {name:12}{wall:7.2f} s, processors {used:.2f} s")
+    print(f"{'':21}ratio {rows[1][0] / rows[0][0]:.2f}, processors {rows[1][1] / rows[0][1]:.2f}")
+
+
 heads = "".join(f"{name:>10}   per page   memory" for name in ("tag", "pdftotext", "qpdf"))
 print(f"{'':10} pages  {heads}   tag / (others)")
 for name in DOCUMENTS:
@@ -56,3 +73,4 @@ for name in DOCUMENTS:
         measure(name, document, folder)
         for length in LENGTHS:
             measure(name, lengthened(document, length, folder), folder)
+measure_batch(7)

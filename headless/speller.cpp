@@ -1,9 +1,12 @@
+#include "headless/speller.h"
+
 #include <unistd.h>
 #include <hunspell.hxx>
 
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <map>
 #include <memory>
 #include <optional>
@@ -48,20 +51,30 @@ std::optional<std::string> installed(const Language& language) {
   return {};
 }
 
-/// A dictionary, read at its first word. It remembers its answers: the same words are asked for again and
-/// again.
+/// The same for dictionaries that are links to the same files.
+std::string filesOf(const std::string& base) {
+  std::error_code none;
+  return std::filesystem::canonical(base + ".aff", none).string() + ":" +
+         std::filesystem::canonical(base + ".dic", none).string();
+}
+
+/// A dictionary, read at its first word at the latest. It remembers its answers: the same words are asked for
+/// again and again.
 class Dictionary {
  public:
   explicit Dictionary(std::string base) : base_(std::move(base)) {}
+
+  void read() {
+    if (speller_ != nullptr) return;
+    speller_ = std::make_unique<Hunspell>((base_ + ".aff").c_str(), (base_ + ".dic").c_str());
+    encoding_ = encodingNamed(speller_->get_dict_encoding());
+  }
 
   /// The word is in Windows-1252.
   bool knows(const std::string& word) {
     const auto [answer, fresh] = answers_.try_emplace(word, false);
     if (!fresh) return answer->second;
-    if (speller_ == nullptr) {
-      speller_ = std::make_unique<Hunspell>((base_ + ".aff").c_str(), (base_ + ".dic").c_str());
-      encoding_ = encodingNamed(speller_->get_dict_encoding());
-    }
+    read();
     bool loss = false;
     const std::string own = toEncoded(fromEncoded(word, encodingNamed("CP1252")), encoding_, &loss);
     return answer->second = !loss && !own.empty() && speller_->spell(own);
@@ -75,19 +88,20 @@ class Dictionary {
 };
 
 struct Speller {
-  std::map<std::string, Dictionary, std::less<>> dictionaries;
+  std::map<std::string, Dictionary> dictionaries;  ///< By their files: Canada may have those of France.
+  std::map<std::string, Dictionary*, std::less<>> languages;
   std::vector<const char*> codes;
 
   Speller() {
     for (const Language& language : kLanguages)
-      if (auto base = installed(language)) {
-        dictionaries.emplace(language.code, std::move(*base));
+      if (const auto base = installed(language)) {
+        languages[language.code] = &dictionaries.try_emplace(filesOf(*base), *base).first->second;
         codes.push_back(language.code);
       }
   }
   bool knows(const char* code, const std::string& word) {
-    const auto found = code != nullptr ? dictionaries.find(std::string_view(code)) : dictionaries.end();
-    return found != dictionaries.end() && found->second.knows(word);
+    const auto found = code != nullptr ? languages.find(std::string_view(code)) : languages.end();
+    return found != languages.end() && found->second->knows(word);
   }
 };
 Speller& speller() {
@@ -141,5 +155,9 @@ struct SpellerTable {
 } const spellerTable;
 
 }  // namespace
+
+void readDictionaries() {
+  for (auto& [files, dictionary] : speller().dictionaries) dictionary.read();
+}
 
 }  // namespace headless

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <sched.h>
 #include <signal.h>
 #include <spawn.h>
 #include <sys/wait.h>
@@ -47,6 +48,7 @@ class Program : public WholeHost {
     if (::pipe(ends) != 0) return {-1, "no pipe"};
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
+    posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
     posix_spawn_file_actions_adddup2(&actions, ends[1], STDERR_FILENO);
     posix_spawn_file_actions_addclose(&actions, ends[0]);
     posix_spawn_file_actions_addclose(&actions, ends[1]);
@@ -240,12 +242,51 @@ TEST_F(Program, NoFileOfABatchStopsAnother) {
   EXPECT_EQ(files(), expected);
 }
 
+TEST_F(Program, FilesOfABatchGoSideBySideAndAreToldInOrder) {
+  cpu_set_t processors;
+  if (::sched_getaffinity(0, sizeof processors, &processors) != 0 || CPU_COUNT(&processors) < 2)
+    GTEST_SKIP() << "there is one processor";
+  put("first.pdf", writtenPdf(onePage("/TestAwaitLast true")));
+  put("last.pdf", get("in.pdf"));
+  const Ran ran = run("--batch Test first.pdf last.pdf ./first.pdf");
+  EXPECT_EQ(ran.code, 0);
+  EXPECT_NE(ran.messages.find("first.pdf: written to first-tagged.pdf\n  batch\n"
+                              "last.pdf: written to last-tagged.pdf\n  batch\n"
+                              "2 files: 0 done, 2 done with remarks\n"),
+            std::string::npos)
+      << ran.messages;
+}
+
+TEST_F(Program, AFileThatTheSystemEndedGetsAnotherTry) {
+  put("large.pdf", writtenPdf(onePage("/TestCrashOnce true")));
+  const Ran ran = run("--batch Test large.pdf in.pdf");
+  EXPECT_EQ(ran.code, 0) << ran.messages;
+  EXPECT_EQ(files(),
+            (std::set<std::string>{"crashed", "in.pdf", "in-tagged.pdf", "large.pdf", "large-tagged.pdf"}));
+}
+
+TEST_F(Program, AnInterruptionStopsAllFilesOfABatch) {
+  for (const char* const name : {"1.pdf", "2.pdf", "3.pdf"}) put(name, writtenPdf(onePage("/TestWait true")));
+  const auto before = files();
+  const Ran ran = run("--batch Test 1.pdf 2.pdf 3.pdf", SIGINT);
+  EXPECT_EQ(ran.code, 128 + SIGINT) << ran.messages;
+  EXPECT_NE(ran.messages.find("1.pdf: not written: interrupted\n"), std::string::npos) << ran.messages;
+  EXPECT_EQ(files(), before);
+}
+
 TEST_F(Program, AnInterruptedBatchKeepsWhatIsDone) {
+  cpu_set_t all, one;
+  ASSERT_EQ(::sched_getaffinity(0, sizeof all, &all), 0);
+  CPU_ZERO(&one);
+  for (int i = 0; CPU_COUNT(&one) == 0; ++i)
+    if (CPU_ISSET(i, &all)) CPU_SET(i, &one);
   put("slow.pdf", writtenPdf(onePage("/TestWait true")));
   put("last.pdf", get("in.pdf"));
   auto expected = files();
   expected.insert("in-tagged.pdf");
+  ::sched_setaffinity(0, sizeof one, &one);
   const Ran ran = run("--batch Test in.pdf slow.pdf last.pdf", SIGTERM);
+  ::sched_setaffinity(0, sizeof all, &all);
   EXPECT_EQ(ran.code, 128 + SIGTERM) << ran.messages;
   EXPECT_NE(ran.messages.find("1 not written, 1 not begun"), std::string::npos) << ran.messages;
   EXPECT_EQ(files(), expected);

@@ -23,6 +23,13 @@ void fitAllocatorTo(std::size_t pages) {
   if (pages >= kLongDocument) mi_option_disable(mi_option_large_os_pages);
 }
 
+SharedMemory::SharedMemory() : before_(mi_heap_set_default(mi_heap_new())) {}
+SharedMemory::~SharedMemory() { mi_heap_set_default(static_cast<mi_heap_t*>(before_)); }
+void leaveSharedMemory() { mi_heap_set_default(mi_heap_new()); }
+
 #else
 void fitAllocatorTo(std::size_t) {}
+SharedMemory::SharedMemory() : before_(nullptr) {}
+SharedMemory::~SharedMemory() = default;
+void leaveSharedMemory() {}
 #endif

@@ -183,7 +183,7 @@ class FileJob {
       throw FileError("it is damaged, and nothing in it could be tagged");
     gaps_ = gapsIn(coverage);
     if (coverage.text && !coverage.pictures.empty())
-      heard_.remarks.push_back("P" + withoutText(coverage.pictures).substr(1) + ".");
+      heard_.remarks.push_back(std::string("P").append(withoutText(coverage.pictures), 1) + ".");
   }
 
   void write(HostDoc doc) {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 namespace fs = std::filesystem;
 
@@ -31,13 +32,13 @@ namespace {
 struct Command {
   const char* name;
   const char* item;
-  bool reports;
+  bool reports, readsWords;
 };
 constexpr Command kCommands[] = {
-    {"tag", "Vantor:Tagwright", true},
-    {"find-fields", "Vantor:FindsFormFields", true},
-    {"tag-fields", "Vantor:AddFormFieldsToTags", false},
-    {"order-fields", "Vantor:OrderFormFields", false},
+    {"tag", "Vantor:Tagwright", true, true},
+    {"find-fields", "Vantor:FindsFormFields", true, false},
+    {"tag-fields", "Vantor:AddFormFieldsToTags", false, false},
+    {"order-fields", "Vantor:OrderFormFields", false, false},
 };
 
 /// Takes the options out; the other words become the inputs.
@@ -80,6 +81,7 @@ void readCommand(Request& request) {
   if (known == std::end(kCommands)) throw WrongCommandLine("there is no command " + request.command);
   request.item = known->item;
   request.reports = known->reports;
+  request.readsWords = known->readsWords;
 }
 
 }  // namespace
@@ -91,6 +93,12 @@ std::string Request::outputFor(const std::string& input) const {
   return beside.replace_filename((pdf ? beside.stem() : beside.filename()).string() + "-tagged.pdf");
 }
 
+fs::path placeOf(const std::string& name) {
+  std::error_code error;
+  const fs::path place = fs::weakly_canonical(fs::absolute(name, error), error);
+  return error ? fs::path(name) : place;
+}
+
 Request readRequest(const std::vector<std::string>& words) {
   Request request;
   readOptions(words, request);
@@ -100,6 +108,11 @@ Request readRequest(const std::vector<std::string>& words) {
   if (request.inputs.empty()) throw WrongCommandLine("no file is named");
   if (std::count(request.inputs.begin(), request.inputs.end(), "") != 0)
     throw WrongCommandLine("the name of a file is empty");
+  // "*.pdf a.pdf" names a file twice.
+  std::set<std::pair<fs::path, fs::path>> named;
+  std::erase_if(request.inputs, [&](const std::string& input) {
+    return !named.emplace(placeOf(input), placeOf(request.outputFor(input))).second;
+  });
   if (request.inputs.size() > 1 && !request.output.empty())
     throw WrongCommandLine("-o names one result, but there are several files");
   if (request.plugin.empty()) {

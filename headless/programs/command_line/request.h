@@ -1,4 +1,5 @@
 #pragma once
+#include <filesystem>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -15,10 +16,14 @@ struct Request {
   std::string plugin;
   headless::Existing existing = headless::Existing::keep;
   bool reports = true;  ///< Whether the command can make a report; no batch command does.
+  bool readsWords = false;  ///< The command asks for the language of what it finds.
   bool help = false;
 
   std::string outputFor(const std::string& input) const;
 };
+
+/// The same for all names of a file, whether it exists or not.
+std::filesystem::path placeOf(const std::string& name);
 
 struct WrongCommandLine : std::runtime_error {
   using std::runtime_error::runtime_error;

@@ -58,7 +58,7 @@ Role roleOf(const ContentLexer& lexer, QPDFObjectHandle resources, Role outside)
   if (operands.back().kind == Operand::dictionary)
     properties = QPDFObjectHandle::parse(std::string(lexer.written(operands.back())), "property list");
   else if (operands.size() > 1)
-    properties = entry(entry(resources, "/Properties"), "/" + std::string(lexer.text(operands.back())));
+    properties = entry(entry(resources, "/Properties"), std::string("/").append(lexer.text(operands.back())));
   if (lexer.text(operands.front()) != "Artifact")
     return entry(properties, "/MCID").isInteger() ? Role::tagged : outside;
   QPDFObjectHandle type = entry(properties, "/Type");
@@ -114,7 +114,7 @@ bool Looker::read(const std::string& content, QPDFObjectHandle resources, Role o
         if (end == content.npos) return false;
         lexer.moveTo(end + 2);
       } else if (operation == "Do" && !operands.empty()) {
-        const std::string name = "/" + std::string(lexer.text(operands.back()));
+        const std::string name = std::string("/").append(lexer.text(operands.back()));
         draw(entry(entry(resources, "/XObject"), name), resources, role, scales.back(), depth);
       } else if (role != Role::runningHead) {
         (role == Role::tagged ? tagged : untagged).add(lexer);

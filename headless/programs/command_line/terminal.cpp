@@ -7,7 +7,8 @@
 
 namespace {
 
-volatile sig_atomic_t interrupted = 0, workerId = 0;
+volatile sig_atomic_t interrupted = 0;
+std::vector<pid_t> workerIds;      ///< Changes only while interruptions wait.
 constexpr unsigned kPatience = 5;  // seconds
 constexpr std::size_t kProgressWidth = 76;
 
@@ -20,10 +21,8 @@ void interrupt(int signal) {
   static volatile sig_atomic_t times = 0;
   if (signal != kPassedOn) times = times + 1;
   if (interrupted == 0) interrupted = signal == kPassedOn ? SIGTERM : signal;
-  if (workerId != 0) {
-    ::kill(workerId, kPassedOn);
-    return;
-  }
+  for (const pid_t worker : workerIds) ::kill(worker, kPassedOn);
+  if (!workerIds.empty()) return;
   if (signal == SIGALRM || times > 1) ::_exit(128 + interrupted);
   ::alarm(kPatience);
 }
@@ -57,8 +56,11 @@ std::int32_t Terminal::answer(const Message& message) {
 }
 
 void Terminal::progress(std::int32_t percent, const std::string& text) {
+  show(std::to_string(percent) + " % " + text);
+}
+
+void Terminal::show(std::string line) {
   if (!watches_) return;
-  std::string line = std::to_string(percent) + " % " + text;
   line.erase(std::find_if(line.begin(), line.end(), [](unsigned char c) { return c < ' '; }), line.end());
   if (line.size() > kProgressWidth) {
     std::size_t end = kProgressWidth;
@@ -87,7 +89,10 @@ void catchInterruptions() {
 
 int interruption() { return interrupted; }
 
-void passInterruptionsTo(pid_t worker) { workerId = worker; }
+void passInterruptionsTo(std::vector<pid_t> workers) {
+  const Undisturbed whileItChanges;
+  workerIds.swap(workers);
+}
 
 Undisturbed::Undisturbed() {
   sigset_t all;

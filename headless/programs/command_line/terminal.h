@@ -21,6 +21,8 @@ class Terminal : public headless::User {
 
   /// One line on standard error.
   void say(const std::string& line);
+  /// A line that the next one takes the place of, for somebody who watches.
+  void show(std::string line);
   /// From now on remarks wait for `heard`, like errors: among many files they need the name of theirs.
   void holdRemarks() { holds_ = true; }
   Heard heard() { return std::exchange(heard_, {}); }
@@ -44,8 +46,8 @@ class Terminal : public headless::User {
 void catchInterruptions();
 /// The signal that interrupted, or 0.
 int interruption();
-/// While there is such a process, interruptions are its matter; 0 for none.
-void passInterruptionsTo(pid_t worker);
+/// While there are such processes, interruptions are their matter.
+void passInterruptionsTo(std::vector<pid_t> workers);
 
 /// Interruptions wait while this lives, so that nothing is left half done.
 class Undisturbed {

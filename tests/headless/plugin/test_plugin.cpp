@@ -1,5 +1,9 @@
+#include <unistd.h>
+
 #include <csignal>
 #include <cstdio>
+#include <filesystem>
+#include <fstream>
 #include <stdexcept>
 #include <string>
 
@@ -88,9 +92,20 @@ std::int32_t work(HostCommand command) {
   HostCabDestroy(props);
   if (doc == nullptr) return kHostCommandFailed;
   const ObxObj root = HostObjDocGetRoot(HostDocGetObjDoc(doc));
-  if (HostDictKnown(root, HostAtomFromString("TestCrash"))) std::raise(SIGKILL);
-  if (HostDictKnown(root, HostAtomFromString("TestWait"))) {
-    std::fputs("waiting\n", stderr);
+  const auto test = [&](const char* key) { return HostDictKnown(root, HostAtomFromString(key)) != 0; };
+  if (test("TestCrash")) std::raise(SIGKILL);
+  if (test("TestCrashOnce") && !std::filesystem::exists("crashed")) {
+    std::ofstream("crashed") << "once";
+    std::raise(SIGKILL);
+  }
+  if (test("TestAwaitLast")) {
+    for (int i = 0; i < 1000 && !std::filesystem::exists("last-tagged.pdf"); ++i) ::usleep(10000);
+    if (!std::filesystem::exists("last-tagged.pdf")) return kHostCommandFailed;
+  }
+  if (test("TestWait")) {
+    // Messages of a worker are told at its end.
+    std::puts("waiting");
+    std::fflush(stdout);
     while (!HostViewerOp325(command)(command)) {
     }
     return kHostCommandFailed;

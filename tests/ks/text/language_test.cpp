@@ -40,4 +40,26 @@ TEST(Language, IsThatOfMostWords) {
   }
 }
 
+TEST(Language, OtherDictionariesRestWhereOneKnowsEveryWord) {
+  const struct {
+    const char *text, *document;
+    std::set<std::string> asked;
+  } cases[] = {
+      {"fish well", "", {"en"}},
+      {"hafen fisch", "de", {"de"}},
+      {"hafen fisch zzzz", "de", {"de", "en"}},
+      {"winter", "de", {"de"}},
+  };
+  for (const auto& c : cases) {
+    TestPage page(std::string("Page\n Paragraph \"") + c.text + "\" @text\n");
+    const SmallSpeller speller;
+    SmallSpeller::asked.clear();
+    page.session->m_doc.m_language = c.document;
+    zqLanguageKS source(0, 0);
+    source.Initialize(page.root.get());
+    source.Process(page["text"]);
+    EXPECT_EQ(SmallSpeller::asked, c.asked) << c.text;
+  }
+}
+
 }  // namespace

@@ -30,6 +30,7 @@ class SmallSpeller {
                  [](const char* text, auto count, const char* const* languages, std::int32_t* known) {
                    for (int i = 0; i < count; ++i) {
                      known[i] = 0;
+                     asked.insert(languages[i]);
                      std::istringstream words(text);
                      for (std::string word; words >> word;) known[i] += Knows(languages[i], word);
                    }
@@ -40,6 +41,9 @@ class SmallSpeller {
     zqProcessSession::AcquireSpeller(nullptr)->InitDoc();
   }
   ~SmallSpeller() { zqProcessSession::ReleaseSpeller(); }
+
+  /// The languages that texts were looked up in.
+  static inline std::set<std::string> asked;
 
  private:
   static bool Knows(const std::string& language, const std::string& word) {

@@ -1,6 +1,7 @@
 #include "ks/text/words/language.h"
 
 #include <algorithm>
+#include <span>
 
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
@@ -91,11 +92,22 @@ csoLanguage zqLanguageKS::TestAllLanguages(const Words& words) const {
 }
 
 csoLanguage zqLanguageKS::FindBest(const std::string& text, int32_t count) const {
-  int32_t known[csoLanguageCount]{};
-  const int32_t best = m_speller->SpellStrs(text.c_str(), m_languageCount, m_languages, known);
-  if (best < 0 || best >= m_languageCount || 5 * known[best] < 3 * count) return csoNoLanguage;
-  for (int32_t i = 0; i < m_languageCount; ++i) {
-    if (m_languages[i] == m_preferred && known[i] == known[best]) return m_preferred;
+  csoLanguage best = csoNoLanguage;
+  int32_t most = 0;
+  const auto ask = [&](csoLanguage language) {
+    int32_t known = 0;
+    m_speller->SpellStrs(text.c_str(), 1, &language, &known);
+    if (known > most) {
+      best = language;
+      most = known;
+    }
+  };
+  const std::span<const csoLanguage> all(m_languages, static_cast<size_t>(m_languageCount));
+  if (std::find(all.begin(), all.end(), m_preferred) != all.end()) ask(m_preferred);
+  // Reading a dictionary takes as long as a few pages do, and where one language knows every word, no other
+  // can know more.
+  for (const csoLanguage language : all) {
+    if (language != m_preferred && most < count) ask(language);
   }
-  return m_languages[best];
+  return 5 * most >= 3 * count ? best : csoNoLanguage;
 }

@@ -22,19 +22,25 @@ bool IsCapital(char c) {
   return (byte >= 'A' && byte <= 'Z') || (byte >= 0xC0 && byte <= 0xDD);
 }
 
-bool IsKnown(const std::string& word) {
+csoLanguage LanguageOf(const zqTextLine& line) {
+  const auto* paragraph = static_cast<const zqContainer*>(line.GetMy(zqTypeParagraph));
+  zqTmpStr<char> code;
+  return paragraph != nullptr && paragraph->GetLangStr(code) ? zqSpellInf::LanguageCode(code) : csoNoLanguage;
+}
+
+/// Whether any dictionary has the word. That of the text's own language is asked first, for mostly the others
+/// need not even be read then.
+bool IsKnown(const std::string& word, csoLanguage own) {
   zqSpellInf* const speller = zqProcessSession::m_pSpeller;
-  return speller != nullptr && speller->SpellStr(word.c_str(), csoNoLanguage);
+  return speller != nullptr && ((own != csoNoLanguage && speller->SpellStr(word.c_str(), own)) ||
+                                speller->SpellStr(word.c_str(), csoNoLanguage));
 }
 
 /// Such a language writes compounds as one word, so two words that it knows say nothing against a third.
-bool JoinsWords(const zqTextLine& line) {
+bool JoinsWords(csoLanguage language) {
   constexpr std::array languages{csoDanish,    csoDutch,   csoFinnish, csoGerman,  csoGermanCH,
                                  csoNorwegian, csoNynorsk, csoPolish,  csoRussian, csoSwedish};
-  const auto* paragraph = static_cast<const zqContainer*>(line.GetMy(zqTypeParagraph));
-  zqTmpStr<char> code;
-  return paragraph != nullptr && paragraph->GetLangStr(code) &&
-         std::find(languages.begin(), languages.end(), zqSpellInf::LanguageCode(code)) != languages.end();
+  return std::find(languages.begin(), languages.end(), language) != languages.end();
 }
 
 /// Between halves that share what follows the hyphen, as in "Vor- und Nachteile", it stands for a word.
@@ -75,7 +81,8 @@ bool zqModifyHyphen::IsSoft(const zqTmpStr<char>& text, const zqTextLine* next) 
   const std::string_view rest = View(following);
   const std::string second(rest.begin(), std::find_if_not(rest.begin(), rest.end(), IsWordChar));
   if (!second.empty() && IsAsciiDigit(second.front())) return false;
-  if (IsKnown(first + second)) return true;
+  const csoLanguage language = LanguageOf(*next);
+  if (IsKnown(first + second, language)) return true;
   if (!second.empty() && (IsCapital(second.front()) || IsAnd(second))) return false;
-  return JoinsWords(*next) || !IsKnown(first) || !IsKnown(second);
+  return JoinsWords(language) || !IsKnown(first, language) || !IsKnown(second, language);
 }
