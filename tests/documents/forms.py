@@ -127,17 +127,30 @@ FORMS = {
     "spaced_comb": (document(text(72, 604, "Zip") + "".join(box(108 + 18 * i, 600, 14.4, 16) for i in range(5))),
                     [("Zip", (106.2, 600.5, 196.2, 615.5), {"/MaxLen": 5})]),
     "combs_under_one_rule": (document(line(60, 612, 560, 612) + ticks(100, 4) + ticks(300, 1) + ticks(400, 1) + text(72, 700, "Title")),
-                             [("undefined", None, {"/MaxLen": 4}), ("undefined_2", None, {"/MaxLen": 1}), ("undefined_3", None, {"/MaxLen": 1})]),
+                             [("Field 1", None, {"/MaxLen": 4}), ("Field 2", None, {"/MaxLen": 1}), ("Field 3", None, {"/MaxLen": 1})]),
+    "combs_of_one_date": (
+        document(text(72, 604, "Born") + "0.87 G " + "".join(line(x, 600, x, 618, 1.5) for first, count in ((108, 2), (151.2, 2), (194.4, 4)) for x in [first + 14.4 * i for i in range(count + 1)])
+                 + "".join(line(x, y, x + 14.4 * count, y, 1.5) for x, count in ((108, 2), (151.2, 2), (194.4, 4)) for y in (600, 618)) + text(141, 604, "/") + text(184, 604, "/")),
+        [("Born", None, {"/MaxLen": 10})]),
     "check_boxes": (
         document(text(72, 700, "Tick what you like") + "".join(box(80, 670 - 20 * i, 10, 10) + text(96, 671 - 20 * i, w) for i, w in enumerate(["Tea", "Milk", "Rum"]))),
         [("Tea", (79.5, 669.5, 90.5, 680.5), {"/FT": "/Btn", "/Ff": None}), ("Milk",), ("Rum",)]),
     "boxes_that_are_characters": (
         document("".join(f"BT /Signs 12 Tf 80 {y} Td ({sign}) Tj ET\n" + text(96, y, word) for y, sign, word in ((670, "o", "Square"), (570, "m", "Round"), (470, "n", "Filled")))),
         [("Square", None, {"/FT": "/Btn"}), ("Round", None, {"/FT": "/Btn"})]),
+    "boxes_in_a_cell": (
+        document(grid([72, 300], [600, 620]) + "".join(box(x, 605, 9, 9) + text(x + 13, 606, word, 9) for x, word in ((80, "Tea"), (140, "Milk")))),
+        [("Tea", None, {"/FT": "/Btn"}), ("Milk", None, {"/FT": "/Btn"})]),
+    "decimal_points": (document(text(72, 600, "$ 5") + "92.5 600 2 2 re S\n" + text(96, 600, "00")), []),
     "two_in_a_row": (document(text(72, 700, "From") + line(105, 698, 200, 698) + text(205, 700, "to") + line(220, 698, 300, 698)),
                      [("From",), ("to",)]),
     "typed_lines": (document(text(72, 700, "Name ______________ Date ________") + text(72, 600, "Chapter one .............. 12")),
                     [("Name",), ("Date",)]),
+    "typed_and_drawn": (document(text(72, 600, "Amount: __________") + line(119, 599.5, 185, 599.5, 0.5)), [("Amount",)]),
+    "dots": (document(text(72, 700, "I was born on ................ in the town of ................") + text(72, 600, "Total of all lines ..............") + text(200, 600, "12a")
+                      + text(72, 500, "List them: ..............") + text(172, 500, "12b")),
+             [("I was born on",), ("in the town of",), ("List them",)]),
+    "rule_above_a_heading": (document(line(60, 650, 552, 650) + text(60, 630, "Second part", 16) + NAME), [("Name",)]),
     "no_fields": (document(text(72, 700, "These words are underlined here", 10) + line(101, 698.5, 146, 698.5, 0.5) + text(72, 600, "Sum:") + line(105, 598, 122, 598)), []),
     "captions": (document(line(72, 600, 540, 600) + text(72, 588, "First name", 10) + text(250, 588, "Middle name", 10) + text(420, 588, "Last name", 10) + line(20, 100, 30, 100) + line(580, 100, 590, 100)),
                  [("First name", (72, 600.5, 245, 636.5)), ("Middle name", (250, 600.5, 415, 636.5)), ("Last name", (420, 600.5, 540, 636.5))]),
@@ -166,10 +179,10 @@ def small_forms(folder):
 
 def whole_form(folder):
     result = Result(folder, "form", DATA / "form.pdf")
-    lines = ["Name of the boat", "undefined", "Street and number", "undefined_2", "undefined_3"]
+    lines = ["Name of the boat", "Owner", "Street and number", "Town", "Telephone"]
     seasons = ["Spring", "Summer", "Autumn", "Winter"]
     result.has([*((name, (190, 732.4 - 26 * i, 490, 757.4 - 26 * i), {"/FT": "/Tx"}) for i, name in enumerate(lines)),
-                ("undefined_4", (190, 600.4, 318, 615.6), {"/Ff": COMB, "/MaxLen": 8, "/DA": "u:/Cour  0 Tf 0 g"}),
+                ("Date of birth", (190, 600.4, 318, 615.6), {"/Ff": COMB, "/MaxLen": 8, "/DA": "u:/Cour  0 Tf 0 g"}),
                 *((name, (189.5 + 90 * i, 570.5, 200.5 + 90 * i, 581.5), {"/AS": "/Off"}) for i, name in enumerate(["Sail", "Motor", "Rowing"])),
                 ("Season", (109, 513.5, 201, 532)),
                 *((f"({column}, {season}", (x, 493.5 - 20 * i, x + 148, 512 - 20 * i), {"/Q": 1})
@@ -185,11 +198,15 @@ def whole_form(folder):
     expect("old fields among new ones", ([name for name in names if name in old], len(names)), (old, 20))
 
 
-def radio_group(folder):
-    result = Result(folder, "radio", document(text(72, 500, "Are you a resident?") + box(190, 498, 10, 10) + box(250, 498, 10, 10) + text(205, 500, "Yes") + text(265, 500, "No")))
-    result.has([("Are you a resident", (x, 497.5, x + 11, 508.5), {"/T": None, "/AS": "/Off"}) for x in (189.5, 249.5)])
-    expect("one field", [result.get(field)["/Ff"] for field in result.get(result.form["/Fields"])], [RADIO])
-    expect("states", [sorted(a["/AP"]["/N"]) for a in result.annots], [["/Off", "/On"], ["/Off", "/On2"]])
+def radio_groups(folder):
+    questions = ["Do you sail?", "Do you row?", "Do you swim?", "Do you dive?", "Do you fish?"]
+    content = "".join(text(72, y, question) + "".join(box(x, y - 2, 10, 10) + text(x + 15, y, word) for x, word in ((190, "Yes"), (250, "No")))
+                      for y, question in zip(range(500, 350, -30), questions))
+    result = Result(folder, "radio", document(content))
+    fields = [result.get(field) for field in result.get(result.form["/Fields"])]
+    expect("a field for each question", [(field["/TU"], field["/Ff"], len(field["/Kids"])) for field in fields], [(f"u:{question[:-1]}", RADIO, 2) for question in questions])
+    expect("answers", result.names("/TU"), ["Yes", "No"] * len(questions))
+    expect("states", [sorted(a["/AP"]["/N"]) for a in result.annots], [["/Off", "/On"], ["/Off", "/On2"]] * len(questions))
 
 
 def order(folder):
@@ -224,7 +241,7 @@ def partly_tagged(folder):
                f"/Span<</ActualText(one)>>BDC {text(72, 500, '1')} EMC {text(72, 400, 'Loose')}")
     tree = ["<</Type/StructTreeRoot/K 7 0 R/ParentTree<</Nums[0[7 0 R]]>>/ParentTreeNextKey 1>>", "<</S/P/P 6 0 R/Pg 3 0 R/K 0>>"]
     result = Result(folder, "marked_content", document(content, "/StructParents 0", catalog, tree))
-    result.has([*NAME_FIELD, ("undefined",)])
+    result.has([*NAME_FIELD, ("Name_2",)])
     expect("text around marked content", output("pdftotext", result.path, "-").split()[-2:], [b"one", b"Loose"])
 
 
@@ -259,7 +276,7 @@ def names_in_groups(folder):
 
 
 with tempfile.TemporaryDirectory() as scratch:
-    for case in (small_forms, whole_form, radio_group, order, tagged, partly_tagged, tags_stay, names_in_groups):
+    for case in (small_forms, whole_form, radio_groups, order, tagged, partly_tagged, tags_stay, names_in_groups):
         case(pathlib.Path(scratch))
 print("\n".join(faults))
 sys.exit(bool(faults))

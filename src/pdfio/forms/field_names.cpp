@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr wchar_t kUndefined[] = L"undefined";
-
 std::string AsUTF8(const zqTmpStr<wchar_t>& text) {
   zqTmpStr<char> bytes;
   UnicodeToUTF8Str(text, bytes);
@@ -28,13 +26,12 @@ bool Enter(zqList& names, ObxObj field, const std::string& name) {
 }
 
 zqTmpStr<wchar_t> RootOfName(zqNamedFormObject& object) {
-  if (object.m_wname.length() == 0) object.SetName(kUndefined);
-  if (object.m_wdesc.length() == 0) object.SetDescription(kUndefined);
+  if (object.m_wname.length() == 0) object.SetName(L"field");
+  if (object.m_wdesc.length() == 0) object.SetDescription(object.m_wname);
   zqTmpStr<wchar_t> root = object.m_wdesc;
   root.Remove(L".");  // a point would make the rest the name of a kid
   while (root.length() > 0 && !root.CharIsOfType(root.length() - 1, zqCharDigit | zqCharUpper | zqCharLower))
     root.DeleteChar(root.length() - 1);
-  if (root.length() == 0) object.SetDescription(kUndefined);
   zqTmpStr<char> bytes;
   return root.length() > 0 && zqObjectMaker::ToPDFDocEnc(root, bytes) ? root : object.m_wname;
 }

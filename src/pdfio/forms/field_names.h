@@ -24,7 +24,7 @@ class zqFieldNamer {
   explicit zqFieldNamer(zqList& names) : m_names(names) {}
 
   /// Made of the description, with "_2", "_3" when that is taken, and entered in the list. An object without
-  /// a description is given "undefined".
+  /// a description is given its own name.
   zqTmpStr<wchar_t> UniqueFieldName(ObxObj dict, zqNamedFormObject& object);
 
  private:

@@ -145,7 +145,10 @@ ObxObj zqAddFormPDF::GenerateToggleAnnot(zqToggleField& toggle, const RadioGroup
   m_make.AddDictObj(widget, "AS", m_make.Name("Off"));
   if (radio != nullptr) {
     m_namer.UniqueFieldName(widget, toggle);  // taken, although the widget carries none
-    m_make.AddDictObjs(widget, {{"Parent", radio->field}, {"BS", m_make.Dict({{"W", m_make.Long(0)}})}});
+    m_make.AddDictObjs(widget,
+                       {{"Parent", radio->field},
+                        {"TU", m_make.Text(toggle.m_wdesc)},  // its own answer; the field has the question
+                        {"BS", m_make.Dict({{"W", m_make.Long(0)}})}});
   } else {
     NameField(widget, "Btn", toggle);
     m_make.AddDictObj(widget, "DA", m_make.String(kButtonFont));

@@ -90,7 +90,7 @@ TEST(FormRecognition, MakesFieldsOnlyWhenItMay) {
   ASSERT_TRUE(Recognize(found));
   EXPECT_EQ(Fields(found),
             "FillInUL:Gr\xF6\xDF"
-            "e CloseComb: RadioBtn1:Yes RadioBtn1:No ");
+            "e CloseComb:Field 1 RadioBtn1:Yes RadioBtn1:No ");
   ASSERT_TRUE(Recognize(grouped, BuiltInStages(), false));
   EXPECT_EQ(Fields(grouped), "");
 }

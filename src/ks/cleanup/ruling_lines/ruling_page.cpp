@@ -119,7 +119,10 @@ bool zqRulingPage::PingExit() {
 }
 
 bool zqRulingPage::IsBlank(const zqCSO& object) const {
-  return whitePage && object.IsWhite(zqWhiteLimit, false);
+  // The boxes of forms are often drawn so palely that what is written in them stands out.
+  constexpr uint8_t kPaper = 250;
+  const bool drawn = object.IsOfType(zqAnyPath) && !static_cast<const zqGraphic&>(object).m_filled;
+  return whitePage && object.IsWhite(forForms && drawn ? kPaper : zqWhiteLimit, false);
 }
 
 bool zqRulingPage::IsPartOfAnnot(const zqCSO& object) {

@@ -30,12 +30,14 @@ bool ShouldSwap(const zqOrderFormField& layout, const zqFormObject& a, const zqF
   const bool byTop = rb.top < ra.top, byLeft = rb.left < ra.left;
   if (byTop == byLeft) return byTop;
 
-  static const zqFormObstacles kSeparators{nullptr, true, true};
+  // What stands beside a few fields is often empty. Only a gap through half of the page parts it into
+  // columns.
+  const zqFormObstacles separators{nullptr, true, layout.page.m_rect.Height() / 2};
   const int64_t vertical = StrongOverlap(ra.YProj(), rb.YProj()),
                 horizontal = StrongOverlap(ra.XProj(), rb.XProj());
   const bool sideBySide = inRows ? vertical > horizontal : horizontal == 0 || vertical >= horizontal;
-  if (sideBySide) return Obstruction(layout, a, b, kSeparators) == zqPartedInRows ? byTop : byLeft;
-  return ArePartedInColumns(layout, a, b, kSeparators) ? byLeft : byTop;
+  if (sideBySide) return Obstruction(layout, a, b, separators) == zqPartedInRows ? byTop : byLeft;
+  return ArePartedInColumns(layout, a, b, separators) ? byLeft : byTop;
 }
 
 /// A selection, for the result depends on who is compared with whom.

@@ -21,13 +21,14 @@ bool HaveObstruction(const zqOrderFormField& layout, const zqFormObject& a, cons
   const zqRect first = RectOfLine(one, gap, horizontal), second = RectOfLine(other, gap, horizontal);
   const auto hits = [&](const zqRect& r) { return RectsOverlap(r, first) && RectsOverlap(r, second); };
   const auto isThird = [&](const zqFormObject* object) { return object != &a && object != &b; };
-  const auto anyOf = [&](const zqFormBands& bands) {
+  const auto anyOf = [&](const zqFormBands& bands, int32_t least = 0) {
     return std::ranges::any_of(bands.Near(first), [&](const zqFormBand& band) {
-      return hits(band.rect) && (band.line == nullptr || (isThird(band.line) && obstacles.orths(*band.line)));
+      return hits(band.rect) && LengthAlong(band.rect, horizontal) >= least &&
+             (band.line == nullptr || (isThird(band.line) && obstacles.orths(*band.line)));
     });
   };
   return (obstacles.orths && anyOf(horizontal ? layout.horzOrths : layout.vertOrths)) ||
-         (obstacles.spaces && anyOf(horizontal ? layout.horzSpaces : layout.vertSpaces)) ||
+         anyOf(horizontal ? layout.horzSpaces : layout.vertSpaces, obstacles.spaces) ||
          (obstacles.lines && anyOf(horizontal ? layout.horzLines : layout.vertLines)) ||
          (obstacles.objects != nullptr &&
           std::ranges::any_of(obstacles.objects->Near(first), [&](const zqFormObject* object) {

@@ -7,7 +7,7 @@
 struct zqFormObstacles {
   std::function<bool(const zqOrthLine&)> orths;  ///< the ruling lines that pass; none without a test
   bool lines = false;                            ///< ruling lines that meet no other
-  bool spaces = false;
+  int32_t spaces = INT32_MAX;                    ///< from which length on empty bands count
   const zqFormIndex* objects = nullptr;
 };
 

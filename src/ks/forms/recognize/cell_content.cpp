@@ -25,8 +25,10 @@ zqBorderType AreCellsNeighbors(const zqRecFormField& rec, const zqFormCell& cell
   if (theirs.end - mine.start < leastShared || mine.end - theirs.start < leastShared) return zqBorderNone;
 
   const int32_t gaps[] = {c.top - n.bottom, n.top - c.bottom, c.left - n.right, n.left - c.right};
-  const int32_t part = stacked ? 16 : 20;
-  if (gaps[side] < 0 || gaps[side] > LengthAcross(c, stacked) / part + LengthAcross(n, stacked) / part)
+  // The line between them is no gap, however thickly it parts small boxes.
+  const int32_t part = stacked ? 16 : 20, shared = zqThickness(cell.m_lines[side]);
+  if (gaps[side] < 0 ||
+      gaps[side] > std::max(shared, LengthAcross(c, stacked) / part + LengthAcross(n, stacked) / part))
     return zqBorderNone;
 
   const auto liesIn = [slack = rec.Inch(64)](const zqSegm& a, const zqSegm& b) {
@@ -64,7 +66,11 @@ void GetCellLimits(zqRecFormField& rec, zqFormCell& cell) {
   for (const zqFormObject* object : rec.LinesAndTexts().Near(cell.m_rect)) {
     if (std::ranges::find(cell.m_lines, object) != cell.m_lines.end()) continue;
     const bool isText = object->IsOfType(zqFormStaticText);
-    const zqRect core = Inflated(object->m_rect, isText ? -2 * hair : -hair, -hair);
+    // What only touches the cell is not in it; but the thinnest line keeps its middle.
+    const auto inset = [&](int32_t extent, int32_t most) { return -std::clamp((extent - 1) / 2, 0, most); };
+    const zqRect& whole = object->m_rect;
+    const zqRect core =
+        Inflated(whole, inset(whole.Width(), isText ? 2 * hair : hair), inset(whole.Height(), hair));
     if (!RectsOverlap(core, cell.m_rect)) continue;
     if (isText && cell.m_rect.Contains(core, 100)) {
       if (text.length() > 0) text += L' ';
@@ -135,8 +141,8 @@ zqFormType GetStringType(const zqRecFormField& rec, const zqFormCell& cell, zqTm
   // A text above that reaches over the row's heading as well is the title of the whole.
   if (ofColumn != nullptr &&
       (ofRow == nullptr || ofRow->m_rect.right - ofColumn->m_rect.left <= rec.Inch(128))) {
-    const std::wstring rowName =
-        ofRow != nullptr ? std::wstring(UseAsLabel(*ofRow)) : L"<Row " + std::to_wstring(row) + L">";
+    std::wstring rowName = ofRow != nullptr ? std::wstring(UseAsLabel(*ofRow)) : L"";
+    if (rowName.empty()) rowName = L"<Row " + std::to_wstring(row) + L">";
     label = (L"(" + std::wstring(UseAsLabel(*ofColumn)) + L", " + rowName + L")").c_str();
     return zqFormFillInTbl;
   }

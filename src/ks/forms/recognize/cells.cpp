@@ -112,7 +112,8 @@ void FindBucket(zqRecFormField& rec, zqOrthLine& base, zqOrthLine* first, zqCros
       horizontal ? Borders{nearBase, farBase, first, second} : Borders{first, second, nearBase, farBase});
 }
 
-/// The line width of a box that could be a check box: alone, no wider than high, drawn with one pen. Else 0.
+/// The line width of a box that could be a check box: alone, hardly wider than high, drawn with one pen. Else
+/// 0.
 int32_t BoxBorder(const zqRect& inside, const Borders& lines) {
   constexpr int32_t kSamePen = 2;  // units
   const int32_t top = lines[zqHeadingTop]->Thickness(), bottom = lines[zqHeadingBottom]->Thickness();
@@ -121,9 +122,8 @@ int32_t BoxBorder(const zqRect& inside, const Borders& lines) {
       std::ranges::all_of(lines, [](const zqOrthLine* line) { return line->NumCrossPoint() == 2; });
   const bool onePen =
       std::max({std::abs(top - bottom), std::abs(left - right), std::abs(top - right)}) <= kSamePen;
-  return alone && onePen && 100 * inside.Height() >= 90 * inside.Width()
-             ? (top + bottom + left + right + 2) / 4
-             : 0;
+  return alone && onePen && 3 * inside.Height() >= 2 * inside.Width() ? (top + bottom + left + right + 2) / 4
+                                                                      : 0;
 }
 
 }  // namespace

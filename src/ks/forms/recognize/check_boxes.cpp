@@ -6,17 +6,21 @@
 
 namespace {
 
-/// Whether a text stands close beside the box, at its height, and is not much smaller.
+/// Whether a text stands close beside the box, at its height, and is neither much smaller nor much larger: a
+/// point between figures can be square, too.
 bool IsLabelOf(const zqRecFormField& rec, const zqRect& text, const zqRect& box) {
   const int32_t slack = rec.Inch(64);
   const bool level =
       text.bottom >= 2 * (box.top / 3) + box.bottom / 3 && text.top <= box.top / 3 + 2 * (box.bottom / 3);
   const bool beside = text.left + slack >= box.right || text.right - slack <= box.left;
   const int32_t gap = text.Center().x > box.Center().x ? text.left - box.right : box.left - text.right;
-  return level && beside && 2 * box.Height() <= 5 * text.Height() && 2 * gap < 3 * box.Height();
+  const bool alike = 2 * box.Height() <= 5 * text.Height() && 2 * text.Height() <= 5 * box.Height();
+  return level && beside && alike && 2 * gap < 3 * box.Height();
 }
 
+/// A box that is wider than high is rather one for a letter or two, unless an answer follows it.
 bool HasLabel(zqRecFormField& rec, const zqRect& box) {
+  if (10 * box.Height() < 9 * box.Width()) return HasAnswerBehind(rec, box);
   return std::ranges::any_of(
       rec.LinesAndTexts().Near(Inflated(box, 2 * box.Height(), 2)), [&](const zqFormObject* object) {
         return object->IsOfType(zqFormStaticText) && IsLabelOf(rec, object->m_rect, box);
@@ -33,6 +37,15 @@ bool IsEmptyCheckBox(const zqRecFormField& rec, const zqFormObject& box, const z
 }
 
 }  // namespace
+
+bool HasAnswerBehind(zqRecFormField& rec, const zqRect& box) {
+  return std::ranges::any_of(
+      rec.LinesAndTexts().Near(Inflated(box, 2 * box.Height(), 2)), [&](const zqFormObject* object) {
+        return object->IsOfType(zqFormStaticText) && object->m_rect.Center().x > box.right &&
+               static_cast<const zqStaticText*>(object)->m_wtext.length() > 1 &&
+               IsLabelOf(rec, object->m_rect, box);
+      });
+}
 
 void CreateCheckBoxes(zqRecFormField& rec) {
   const zqFormIndex objects(rec, zqFormFields | zqFormMarks);

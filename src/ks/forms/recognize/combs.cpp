@@ -4,8 +4,10 @@
 #include <cstdlib>
 #include <set>
 #include <span>
+#include <utility>
 
 #include "ks/common/geometry.h"
+#include "ks/forms/recognize/toggles.h"
 #include "model/forms/form_iter.h"
 
 namespace {
@@ -48,9 +50,10 @@ struct Comb {
 void MakeComb(zqRecFormField& rec, const Comb& comb) {
   zqFormField* field = nullptr;
   if (rec.matchFields) {
-    // A comb that has got its end caps is wider than the row of boxes that is found again.
+    // A comb that has got its end caps, or has been joined with others, is wider than the row of boxes that
+    // is found again, and perhaps a little lower.
     field = LocateObject(rec, comb.rect, true);
-    if (field == nullptr) field = LocateObject(rec, comb.rect, false);
+    if (field == nullptr) field = LocateObject(rec, comb.rect, false, 2 * kSamePlace / 3);
   }
   if (field != nullptr) {
     if (field->IsOfType(zqFormToggles)) return;  // it is yet to be grouped with its box
@@ -206,6 +209,23 @@ void BuildASingletonComb(zqRecFormField& rec, zqFormObject* box, zqFormType kind
   MakeComb(rec, comb);
 }
 
+// --- Combs in groups
+
+/// Whether the next comb carries on the first, behind a place for a sign such as the stroke in a date.
+bool CarriesOn(const zqRecFormField& rec, const zqStringField& comb, const zqStringField& next,
+               const zqFormIndex& texts) {
+  const zqRect &a = comb.m_rect, &b = next.m_rect;
+  const int32_t place = a.Width() / comb.m_maxLength;
+  if (std::abs(a.top - b.top) > rec.Inch(64) || std::abs(a.bottom - b.bottom) > rec.Inch(64) ||
+      !AboutEqual(place, b.Width() / next.m_maxLength) || !AboutEqual(place, b.left - a.right))
+    return false;
+  const zqRect gap(a.top, a.bottom, a.right, b.left);
+  const std::vector<zqFormObject*> between = texts.Near(gap);
+  return std::ranges::all_of(between, [&](const zqFormObject* text) {
+    return !RectsOverlap(text->m_rect, gap) || static_cast<const zqStaticText*>(text)->m_wtext.length() == 1;
+  });
+}
+
 // --- End caps
 
 /// A closed box whose lines meet nothing outside it. Only its bottom may carry more.
@@ -320,11 +340,34 @@ void FindSingletonCombs(zqRecFormField& rec) {
     const int32_t size = sizeOf(box);
     if (OwnerOf(box) != nullptr || size == 0 ||
         (cell != nullptr && !(cell->IsComb() && StandsAlone(*cell))) ||
-        !HasCombDimensions(box->m_rect, cell == nullptr || cell->HasLine(zqHeadingTop)))
+        !HasCombDimensions(box->m_rect, cell == nullptr || cell->HasLine(zqHeadingTop)) ||
+        HasAnswerBehind(rec, box->m_rect))
       continue;
     const zqStringField* model = nullptr;
     for (const int32_t similar : {size - 1, size, size + 1}) keepLonger(model, longest[similar]);
     if (model != nullptr) BuildASingletonComb(rec, box, model->m_type);
+  }
+}
+
+void JoinCombs(zqRecFormField& rec) {
+  std::vector<zqStringField*> combs = zqFormObjects<zqStringField>(rec.page, zqFormCloseComb);
+  std::erase_if(combs, [](const zqStringField* comb) { return !comb->m_permitted || comb->m_maxLength < 1; });
+  std::ranges::stable_sort(combs, {}, [](const zqStringField* comb) { return comb->m_rect.left; });
+  const zqFormIndex texts(rec, zqFormStaticText);
+  const std::vector<zqFormObject*> boxes = zqFormObjects(rec.page, zqFormBoxes);
+  for (auto first = combs.begin(); first != combs.end(); ++first) {
+    if (*first == nullptr) continue;
+    zqStringField& comb = **first;
+    for (auto other = first + 1; other != combs.end(); ++other) {
+      if (*other == nullptr || !CarriesOn(rec, comb, **other, texts)) continue;
+      zqStringField& next = *std::exchange(*other, nullptr);
+      for (zqFormObject* box : boxes) {
+        if (OwnerOf(box) == &next) OwnerOf(box) = &comb;
+      }
+      comb.m_maxLength += 1 + next.m_maxLength;
+      comb.m_rect.Enclose(next.m_rect);
+      Discard(rec, next);
+    }
   }
 }
 

@@ -10,5 +10,7 @@ void FindSpacedCombs(zqRecFormField& rec);
 void FindTouchingCombs(zqRecFormField& rec);
 /// Lone boxes as wide as those of a comb.
 void FindSingletonCombs(zqRecFormField& rec);
+/// Combs that only the sign between the groups of a number or a date parts, in place of one box, become one.
+void JoinCombs(zqRecFormField& rec);
 /// Ticks inside a closed box: the box adds a place at each end of their comb, and one tick alone makes two.
 void FindOpenCombEndCaps(zqRecFormField& rec);

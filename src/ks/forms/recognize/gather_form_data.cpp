@@ -2,13 +2,16 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <map>
 #include <optional>
 #include <unordered_set>
 
 #include "engine/spied.h"
 #include "foundation/path.h"
+#include "foundation/rect_index.h"
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/texts.h"
@@ -16,6 +19,7 @@
 #include "ks/forms/order/form_layout.h"
 #include "ks/forms/recognize/text_marks.h"
 #include "model/annot.h"
+#include "model/forms/form_iter.h"
 #include "model/graphic.h"
 #include "model/struct_data_records.h"
 #include "model/text_line.h"
@@ -88,6 +92,38 @@ bool HasSizeOfCheckBox(zqCSO& graphic) {
   const int64_t wide = graphic.Inline(), high = graphic.Block();
   return 2 * wide <= 3 * high && 2 * high <= 5 * wide && graphic.m_visRect.Area() <= kLargest;
 }
+
+// --- Ruling lines
+
+/// The lines of a page, so that none is taken twice: what is drawn along another one, or on a typed one, is a
+/// part of it.
+class KnownLines {
+ public:
+  void Add(const zqRect& rect, bool horizontal) {
+    m_index.Add(static_cast<int32_t>(m_lines.size()), rect);
+    m_lines.push_back({rect, horizontal});
+  }
+  /// Whether another line touches this one along most of its length.
+  bool Have(const zqRect& rect, bool horizontal) const {
+    constexpr int32_t kAlong = 80;    // percent
+    constexpr int32_t kTouching = 4;  // units
+    const zqRect near = Inflated(rect, horizontal ? 0 : kTouching, horizontal ? kTouching : 0);
+    return m_index.Any(near, [&](int32_t number) {
+      const Line& line = m_lines[static_cast<size_t>(number)];
+      return line.horizontal == horizontal && RectsOverlap(near, line.rect) &&
+             100 * int64_t{OverlapAlong(near, line.rect, horizontal)} >=
+                 kAlong * int64_t{LengthAlong(near, horizontal)};
+    });
+  }
+
+ private:
+  struct Line {
+    zqRect rect;
+    bool horizontal;
+  };
+  std::vector<Line> m_lines;
+  zqRectIndex m_index;
+};
 
 // --- Fields
 
@@ -174,8 +210,7 @@ bool zqGatherFormData::Process(zqCSO* page) {
   m_formPage->m_resolution = zqUnitsPerInch;
   zqFormObject::SetStrings(m_formPage->m_wpageName, m_formPage->m_pageName, L"<internal>");
   GetTextLines(*page);
-  GetOrthLines(*page);
-  GetBoxes(*page);
+  GetLines(*page);
   GetAnnots(*page);
   return io != kSaveFile || m_formPage->Save(file.c_str());
 }
@@ -263,32 +298,49 @@ void zqGatherFormData::CreateEnclosure(zqTextLine& piece, zqBoxShape shape) {
 
 // --- What is drawn
 
-void zqGatherFormData::GetOrthLines(zqCSO& page) {
-  const std::vector<zqCSO*> paths = zqCollectAll(page, zqAnyPath);
-  const std::unordered_set<const zqCSO*> inTree(paths.begin(), paths.end());
+void zqGatherFormData::GetLines(zqCSO& page) {
+  KnownLines known;
+  for (const zqFormObject* line : zqFormObjects(*m_formPage, zqFormOrthLine)) {
+    // The characters stand above the room of their line.
+    const zqRect& r = line->m_rect;
+    known.Add({r.top - 2 * r.Height(), r.bottom, r.left, r.right}, true);
+  }
+  std::vector<const zqBeam*> beams;
   for (const zqBeam& beam : BeamsOf(PageBeams())) {
     const bool drawn = (beam.type & zqBeamVirtual) == 0 && (beam.type & zqBeamBlockSide) != zqBeamBlockSide;
-    zqRect rect;
-    if (beam.disabled || !drawn || beam.horizontal == beam.vertical ||
-        !zqRect::Intersection(beam.rect, page.m_visRect, rect))
-      continue;
-    const bool dotted = (beam.type & zqBeamDotted) != 0 || beam.lineStyle == zqLineDotted;
-    const bool dashed = (beam.type & zqBeamDashed) != 0 || beam.lineStyle == zqLineDashed;
+    if (!beam.disabled && drawn && beam.horizontal != beam.vertical &&
+        RectsOverlap(beam.rect, page.m_visRect))
+      beams.push_back(&beam);
+  }
+  std::vector<const zqBeam*> byLength = beams;
+  std::ranges::stable_sort(byLength, std::greater(),
+                           [](const zqBeam* beam) { return LengthAlong(beam->rect, beam->horizontal); });
+  std::unordered_set<const zqBeam*> parts;
+  for (const zqBeam* beam : byLength) {
+    if (known.Have(beam->rect, beam->horizontal)) {
+      parts.insert(beam);
+    } else {
+      known.Add(beam->rect, beam->horizontal);
+    }
+  }
+
+  const std::vector<zqCSO*> paths = zqCollectAll(page, zqAnyPath);
+  const std::unordered_set<const zqCSO*> inTree(paths.begin(), paths.end());
+  for (const zqBeam* beam : beams) {
+    if (parts.contains(beam)) continue;
+    const bool dotted = (beam->type & zqBeamDotted) != 0 || beam->lineStyle == zqLineDotted;
+    const bool dashed = (beam->type & zqBeamDashed) != 0 || beam->lineStyle == zqLineDashed;
     const std::optional<zqFormColor> color =
-        inTree.contains(beam.owner) ? ColorOf(beam.owner->m_strokeColor) : std::nullopt;
+        inTree.contains(beam->owner) ? ColorOf(beam->owner->m_strokeColor) : std::nullopt;
+    zqRect rect = beam->rect;
+    rect.ClipTo(page.m_visRect);
     AddLine(rect,
             dotted   ? zqLineType::kDotted
             : dashed ? zqLineType::kDashed
                      : zqLineType::kSolid,
             color.value_or(zqFormColor()));
   }
-}
 
-void zqGatherFormData::GetBoxes(zqCSO& page) {
-  std::vector<zqRect> known;
-  for (const zqBeam& beam : BeamsOf(PageBeams())) {
-    if (!beam.disabled && (beam.horizontal || beam.vertical)) known.push_back(Inflated(beam.rect, 1, 1));
-  }
   for (zqCSO* object : zqCollect(page, zqTypeGraphic | zqTypeRect | zqTypeParallelogram)) {
     const auto& graphic = static_cast<zqGraphic&>(*object);
     const std::optional<zqFormColor> color = ColorOf(graphic.m_strokeColor);
@@ -302,13 +354,14 @@ void zqGatherFormData::GetBoxes(zqCSO& page) {
     const auto inward = [&](int32_t side) {
       return zqClampCoord(static_cast<double>(side) - graphic.m_lineWidth + 0.5);
     };
-    for (const zqRect& side :
-         {zqRect(r.top, r.top + pen, r.left, r.right), zqRect(inward(r.bottom), r.bottom, r.left, r.right),
-          zqRect(r.top, r.bottom, r.left, r.left + pen), zqRect(r.top, r.bottom, inward(r.right), r.right)}) {
-      if (side.IsValid() &&
-          std::ranges::none_of(known, [&](const zqRect& beam) { return beam.Contains(side, 100); }))
-        AddLine(side, zqLineType::kSolid, *color);
-    }
+    const auto add = [&](const zqRect& side, bool horizontal) {
+      if (!side.IsValid() || known.Have(side, horizontal)) return;
+      AddLine(side, zqLineType::kSolid, *color);
+    };
+    add({r.top, r.top + pen, r.left, r.right}, true);
+    add({inward(r.bottom), r.bottom, r.left, r.right}, true);
+    add({r.top, r.bottom, r.left, r.left + pen}, false);
+    add({r.top, r.bottom, inward(r.right), r.right}, false);
   }
 }
 

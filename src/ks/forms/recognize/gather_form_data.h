@@ -33,8 +33,7 @@ class zqGatherFormData : public zqKS, private zqFormFieldCount {
   void CreateText(zqTextLine& piece, const zqFontData& font);
   void CreateLine(zqTextLine& piece, zqLineType type, std::vector<zqOrthLine*>& typed);
   void CreateEnclosure(zqTextLine& piece, zqBoxShape shape);
-  void GetOrthLines(zqCSO& page);
-  void GetBoxes(zqCSO& page);
+  void GetLines(zqCSO& page);
   void GetAnnots(zqCSO& page);
 
   zqOrthLine& AddLine(const zqRect& rect, zqLineType type, zqFormColor color);

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <numeric>
+#include <optional>
+#include <string>
+#include <utility>
 
 #include "ks/common/geometry.h"
 #include "ks/forms/order/obstruction.h"
@@ -20,6 +23,18 @@ struct Candidates {
 
 /// For each direction, 255 for a text that touches, down to 0 for one an inch away or none.
 using Closeness = std::array<uint32_t, 4>;
+
+/// The text from its first letter or digit to the last.
+zqTmpStr<wchar_t> WordsOf(zqTmpStr<wchar_t> text) {
+  constexpr uint8_t kWordy = zqCharDigit | zqCharUpper | zqCharLower;
+  for (int32_t i = 0; i < text.length(); ++i) {
+    if (text.CharIsOfType(i, zqCharControl | zqCharSpace)) text.Replace(i, L' ');
+  }
+  while (text.length() > 0 && !text.CharIsOfType(text.length() - 1, kWordy))
+    text.DeleteChar(text.length() - 1);
+  while (text.length() > 0 && !text.CharIsOfType(0, kWordy)) text.DeleteChar(0);
+  return text;
+}
 
 /// Finds the labels of one stage.
 class LabelFinder {
@@ -47,7 +62,7 @@ class LabelFinder {
     const Candidates found = GrabFormTextCandidates(object, direction);
     if (found.nearest == zqHeadingAny) return;
     zqStaticText& text = *found.texts[found.nearest];
-    zqTmpStr<wchar_t> label = Trimmed(text.m_wtext);
+    zqTmpStr<wchar_t> label = WordsOf(text.m_wtext);
     object.SetDescription(label);
     if (object.IsOfType(zqFormStrings) && label.ToLower().ContainsStr(L"signature"))
       object.m_type = zqFormDigSig;
@@ -55,18 +70,6 @@ class LabelFinder {
   }
 
  private:
-  /// From the first letter or digit to the last.
-  static zqTmpStr<wchar_t> Trimmed(zqTmpStr<wchar_t> text) {
-    constexpr uint8_t kWordy = zqCharDigit | zqCharUpper | zqCharLower;
-    for (int32_t i = 0; i < text.length(); ++i) {
-      if (text.CharIsOfType(i, zqCharControl | zqCharSpace)) text.Replace(i, L' ');
-    }
-    while (text.length() > 0 && !text.CharIsOfType(text.length() - 1, kWordy))
-      text.DeleteChar(text.length() - 1);
-    while (text.length() > 0 && !text.CharIsOfType(0, kWordy)) text.DeleteChar(0);
-    return text;
-  }
-
   /// A label lies in the same box: the smallest cell around the object that is not its own, or the page.
   zqRect BoxAround(const zqFormObject& object) const {
     zqRect box = m_rec.page.m_rect;
@@ -87,7 +90,7 @@ class LabelFinder {
     const auto counts = [&](const zqOrthLine& line) {
       return RectsOverlap(line.m_rect, inside) && !RectsOverlap(line.m_rect, own);
     };
-    const zqFormObstacles obstacles{counts, false, true, &m_obstacles};
+    const zqFormObstacles obstacles{counts, false, 0, &m_obstacles};
 
     std::array<zqRect, 4> areas;
     for (const zqHeading side : zqHeadings) {
@@ -100,6 +103,7 @@ class LabelFinder {
     for (zqFormObject* near : m_obstacles.Near(reach)) {
       if (!IsFreeText(*near)) continue;
       auto& text = static_cast<zqStaticText&>(*near);
+      if (WordsOf(text.m_wtext).length() == 0) continue;  // a sign between two fields
       for (const zqHeading side : zqHeadings) {
         const zqRect &t = text.m_rect, &area = areas[side];
         if (!RectsOverlap(t, area)) continue;
@@ -177,7 +181,55 @@ void GetFormDesc(zqRecFormField& rec, uint32_t kinds) {
   }
 }
 
+/// Where a text stands to a field that it is not the label of, the likeliest to name it first.
+enum Bearing { kInFront, kOver, kBehind, kUnder };
+
+/// With the distance; none for a text that is neither in the field's row nor in its column.
+std::optional<std::pair<Bearing, int64_t>> BearingOf(const zqRect& text, const zqRect& field) {
+  constexpr int32_t kFarthestBehind = zqUnitsPerInch / 2;
+  const int64_t left = int64_t{field.left} - text.right, above = int64_t{field.top} - text.bottom,
+                right = int64_t{text.left} - field.right, below = int64_t{text.top} - field.bottom;
+  if (-2 * std::max(above, below) > std::min(text.Height(), field.Height()))
+    return left > right               ? std::optional(std::pair(kInFront, left))
+           : right <= kFarthestBehind ? std::optional(std::pair(kBehind, right))
+                                      : std::nullopt;
+  if (left >= 0 || right >= 0) return {};
+  return above > below              ? std::optional(std::pair(kOver, above))
+         : below <= kFarthestBehind ? std::optional(std::pair(kUnder, below))
+                                    : std::nullopt;
+}
+
+/// Its kind, and the number that it has among these.
+std::wstring KindAndNumber(const zqNamedFormObject& object) {
+  const wchar_t* const kind = object.IsOfType(zqFormToggles)        ? L"Check box"
+                              : object.IsOfType(zqFormToggleGroups) ? L"Choice"
+                              : object.IsOfType(zqFormDigSig)       ? L"Signature"
+                                                                    : L"Field";
+  const std::wstring name(object.m_wname);
+  return kind + (L' ' + name.substr(name.find_last_of(L'_') + 1));
+}
+
 }  // namespace
+
+void NameTheRest(zqRecFormField& rec) {
+  std::vector<std::pair<const zqStaticText*, zqTmpStr<wchar_t>>> texts;
+  for (const zqStaticText* text : zqFormObjects<zqStaticText>(rec.page, zqFormStaticText)) {
+    if (zqTmpStr<wchar_t> words = WordsOf(text->m_wtext); words.length() > 0) texts.emplace_back(text, words);
+  }
+  for (zqNamedFormObject* object :
+       zqFormObjects<zqNamedFormObject>(rec.page, zqFormFields | zqFormToggleGroups)) {
+    if (WordsOf(object->m_wdesc).length() > 0) continue;
+    object->SetDescription(L"");
+    std::optional<std::pair<Bearing, int64_t>> best;
+    for (const auto& [text, words] : texts) {
+      const auto bearing = BearingOf(text->m_rect, object->m_rect);
+      if (!bearing || (best && *bearing >= *best) || object->HasDesc(*text, zqFormNode::kAnyDepth)) continue;
+      best = bearing;
+      object->SetDescription(words);
+    }
+    if (object->m_wdesc.length() == 0) object->SetDescription(KindAndNumber(*object).c_str());
+  }
+}
 
 zqRect LabelArea(const zqRecFormField& rec, const zqFormObject& object, zqHeading side) {
   const zqRect &r = object.m_rect, &page = rec.page.m_rect;

@@ -115,6 +115,25 @@ bool HasDistantCaption(zqRecFormField& rec, const LineField& line, const LineFie
   });
 }
 
+/// The text with which the row of a line begins; null without one.
+const zqFormObject* HeadingOfRow(zqRecFormField& rec, const LineField& line) {
+  const zqRect row = LabelArea(rec, *line.field, zqHeadingLeft);
+  const zqFormObject* heading = nullptr;
+  for (const zqFormObject* text : rec.LinesAndTexts().Near(row)) {
+    if (text->IsOfType(zqFormStaticText) && RectsOverlap(text->m_rect, row) &&
+        (heading == nullptr || text->m_rect.left < heading->m_rect.left))
+      heading = text;
+  }
+  return heading;
+}
+
+/// Whether both are rows of a table: each has its own heading, below the other's.
+bool AreRowsOfTable(zqRecFormField& rec, const LineField& a, const LineField& b) {
+  const zqFormObject *one = HeadingOfRow(rec, a), *other = HeadingOfRow(rec, b);
+  return one != nullptr && other != nullptr &&
+         std::abs(one->m_rect.left - other->m_rect.left) <= rec.textSize;
+}
+
 /// The lines that carry on the first of these.
 std::vector<Start*> FindContinuations(zqRecFormField& rec, std::span<Start> starts) {
   const int32_t closest = (rec.textSize + rec.textDev) / (2 * StepOf(rec.page.m_rect.Height())),
@@ -128,7 +147,8 @@ std::vector<Start*> FindContinuations(zqRecFormField& rec, std::span<Start> star
     if (down > farthest) break;
     if ((pitch != 0 && std::abs(down - pitch) > rec.textSize / 16) ||
         std::abs(next.x - last->x) > rec.textSize / 8 || (next.label & ~kBelow) != 0 ||
-        HasDistantCaption(rec, next.line, starts.front().line))
+        HasDistantCaption(rec, next.line, starts.front().line) ||
+        AreRowsOfTable(rec, starts.front().line, next.line))
       continue;
     if (next.line.field->Parent()->NumKidsOfType(zqFormStrings) > 1) break;  // split by its captions
     block.push_back(&next);

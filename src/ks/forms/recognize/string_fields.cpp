@@ -6,6 +6,7 @@
 
 #include "ks/common/geometry.h"
 #include "ks/forms/recognize/cell_content.h"
+#include "ks/forms/recognize/text_marks.h"
 #include "model/forms/form_iter.h"
 
 namespace {
@@ -13,17 +14,28 @@ namespace {
 /// A cell's own text labels it only when no other cell has taken that text, so those cells come last.
 enum Pass { kLinesAndTables, kBoxesBesideLabels, kBoxesWithLabels };
 
-/// Whether another dotted line carries this one on: together they lead the eye, and ask for nothing.
-bool IsPieceOfLeader(const zqRecFormField& rec, const zqFormCell& cell) {
+/// Whether a dotted line only leads the eye: from a text that asks for nothing here to the number of the
+/// line, or on to another dotted line.
+bool IsLeader(zqRecFormField& rec, const zqFormCell& cell) {
   const zqOrthLine& line = *cell.m_lines[zqHeadingBottom];
   if (line.m_lineType != zqLineType::kDotted) return false;
   const int32_t size = rec.textSize, top = line.m_rect.top - size / 3, bottom = line.m_rect.bottom + size / 3;
   const zqRect before(top, bottom, cell.m_rect.left - 2 * size, cell.m_rect.left + size / 8);
   const zqRect after(top, bottom, cell.m_rect.right - size / 8, cell.m_rect.right + 2 * size);
-  return std::ranges::any_of(rec.horzOrths.Near(before), [&](const zqFormBand& other) {
-    return other.line != &line && other.line->m_lineType == zqLineType::kDotted &&
-           (RectsOverlap(other.rect, before) || RectsOverlap(other.rect, after));
-  });
+  const auto texts = [&](const zqRect& area, const std::function<bool(const std::string&)>& test) {
+    return std::ranges::any_of(rec.LinesAndTexts().Near(area), [&](const zqFormObject* object) {
+      return object->IsOfType(zqFormStaticText) && RectsOverlap(object->m_rect, area) &&
+             test(std::string(static_cast<const zqStaticText*>(object)->m_text));
+    });
+  };
+  const auto asksNothing = [](const std::string& text) { return !AsksForAnswer(text); };
+  const zqRect row(cell.m_rect.top, top, before.left, after.right + size);
+  return (texts({row.top, row.bottom, row.left, before.right}, asksNothing) &&
+          texts({row.top, row.bottom, after.left, row.right}, IsNumberLedTo)) ||
+         std::ranges::any_of(rec.horzOrths.Near(before), [&](const zqFormBand& other) {
+           return other.line != &line && other.line->m_lineType == zqLineType::kDotted &&
+                  (RectsOverlap(other.rect, before) || RectsOverlap(other.rect, after));
+         });
 }
 
 /// Where the field of a cell lies. Much room makes it a field of several lines.
@@ -66,13 +78,19 @@ void GroupWithTextsIn(zqRecFormField& rec, zqFormField& field, const zqRect& are
   for (zqFormObject* text : texts) AddLogicalGroup(field, *text);
 }
 
+/// Whether it is answered by a tick: its texts belong to the boxes in it.
+bool HoldsToggle(const zqFormCell& cell, const std::vector<zqFormObject*>& toggles) {
+  return std::ranges::any_of(
+      toggles, [&](const zqFormObject* toggle) { return cell.m_rect.Contains(toggle->m_rect, 100); });
+}
+
 void FillCell(zqRecFormField& rec, zqFormCell& cell, Pass pass, zqCellFill cornerLabels) {
   zqTmpStr<wchar_t> label;
   zqFormType kind = GetStringType(rec, cell, label);
   if (kind == zqFormNone ||
       (kind == zqFormFillInSL && pass != (cell.IsEmpty() ? kBoxesBesideLabels : kBoxesWithLabels)))
     return;
-  if (kind == zqFormFillInUL && (!cell.HasLine(zqHeadingBottom) || IsPieceOfLeader(rec, cell))) return;
+  if (kind == zqFormFillInUL && (!cell.HasLine(zqHeadingBottom) || IsLeader(rec, cell))) return;
   if (cell.m_fill == zqCellLabelTopLeft) cell.m_fill = cornerLabels;
   const zqRect area = FieldArea(rec, cell, kind);
   if (!cell.IsEmpty() && area.Width() < rec.Inch(8)) return;
@@ -123,12 +141,27 @@ void CreateStrings(zqRecFormField& rec) {
   }
   // A label in the corner is read as most of the page's others stand.
   const zqCellFill cornerLabels = topsOverLefts >= 0 ? zqCellLabelTop : zqCellLabelLeft;
+  const std::vector<zqFormObject*> toggles = zqFormObjects(rec.page, zqFormToggles);
   for (const Pass pass : {kLinesAndTables, kBoxesBesideLabels, kBoxesWithLabels}) {
     for (zqFormCell* cell : zqFormObjects<zqFormCell>(rec.page, zqFormFormCell)) {
-      if (cell->m_owner == nullptr && !(pass == kBoxesWithLabels && cell->TempBool(kServesAsLabel)))
+      if (cell->m_owner == nullptr && !(pass == kBoxesWithLabels && cell->TempBool(kServesAsLabel)) &&
+          !HoldsToggle(*cell, toggles))
         FillCell(rec, *cell, pass, cornerLabels);
     }
   }
+}
+
+/// Whether the text under a line opens what follows: it is larger than a caption, or has its own place to
+/// fill in.
+bool OpensNextPart(const zqRecFormField& rec, const zqStaticText& text, const zqFormField& line,
+                   const zqFormIndex& places) {
+  const zqRect& r = text.m_rect;
+  if (r.Center().y < line.m_rect.bottom) return false;
+  const zqRect under(r.bottom, r.bottom + rec.textSize, r.left, r.right);
+  return rec.TextSize(text) > rec.textSize ||
+         std::ranges::any_of(places.Near(under), [&](const zqFormObject* place) {
+           return place != &line && !line.HasSibling(*place) && RectsOverlap(place->m_rect, under);
+         });
 }
 
 void FilterFalseFields(zqRecFormField& rec) {
@@ -148,9 +181,13 @@ void FilterFalseFields(zqRecFormField& rec) {
   std::vector<zqStringField*> fields = LineFieldsByHeight(rec);
   const int32_t cramped = CrampedHeight(rec, fields);
   std::erase_if(fields, std::not_fn(isSeparator));
+  const zqFormIndex places(rec, zqFormFields | zqFormFormCell);
   for (zqStringField* field : fields) {
     const bool gone = !rec.page.HasDesc(*field, zqFormNode::kAnyDepth);
-    if (gone || (field->HasSiblingOfType(zqFormStaticText) && field->m_rect.Height() > cramped)) continue;
+    if (gone) continue;
+    const auto* const label = static_cast<const zqStaticText*>(field->SibNodeOfType(zqFormStaticText));
+    if (label != nullptr && field->m_rect.Height() > cramped && !OpensNextPart(rec, *label, *field, places))
+      continue;
     zqFormObject* const group = FieldGroupOf(*field);
     Discard(rec, group != nullptr ? *group : *field);
   }

@@ -78,6 +78,18 @@ zqTextLine* PerformSplit(zqTextLine& line, size_t length) {
 
 }  // namespace
 
+bool AsksForAnswer(std::string_view text) {
+  return text.substr(0, text.find_last_not_of(' ') + 1).ends_with(':');
+}
+
+bool IsNumberLedTo(std::string_view text) {
+  constexpr size_t kMost = 24;  // characters, as of "see page 12"
+  text = text.substr(0, text.find_last_not_of(' ') + 1);
+  return !text.empty() && text.size() <= kMost &&
+         (text.find_first_of("0123456789") != text.npos ||
+          text.find_first_not_of(" ivxlcIVXLC.)$") == text.npos);
+}
+
 bool ClassifyAsciiArt(std::string_view text, size_t& length, zqTextMark& mark) {
   const auto behind = [&](size_t from, const char* set) {
     return std::min(text.find_first_not_of(set, from), text.size());
@@ -107,8 +119,11 @@ std::vector<zqMarkedPiece> ExtractAsciiArt(zqTextLine& whole) {
     if (mark.kind != zqFormNone) pieces.push_back({line, mark});
     line = rest;
   }
-  for (zqMarkedPiece& piece : pieces) {
-    if (piece.mark == kDotted && mark != kDotted) piece.mark = kText;  // they lead to what follows
+  for (size_t i = 0; i + 1 < pieces.size(); ++i) {
+    const auto textOf = [&](size_t piece) { return std::string(NarrowTextOf(*pieces[piece].line)); };
+    if (pieces[i].mark == kDotted && IsNumberLedTo(textOf(i + 1)) &&
+        (i == 0 || !AsksForAnswer(textOf(i - 1))))
+      pieces[i].mark = kText;
   }
   return pieces;
 }

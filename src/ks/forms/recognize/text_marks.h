@@ -23,11 +23,17 @@ struct zqTextMark {
 /// belong to that. True when another piece follows.
 bool ClassifyAsciiArt(std::string_view text, size_t& length, zqTextMark& mark);
 
+/// Whether a text is little more than a number, as of a page or a line: dots before it may only lead the eye
+/// there.
+bool IsNumberLedTo(std::string_view text);
+/// Unless the text in front of them does this: then they are a place to write in.
+bool AsksForAnswer(std::string_view text);
+
 struct zqMarkedPiece {
   zqTextLine* line;
   zqTextMark mark;
 };
 
-/// Cuts a text line of the page into lines of one piece each. Dots are a fill-in line only at the end; and
-/// what cannot be cut is text.
+/// Cuts a text line of the page into lines of one piece each. Dots before a number are no
+/// fill-in line; and what cannot be cut is text.
 std::vector<zqMarkedPiece> ExtractAsciiArt(zqTextLine& line);

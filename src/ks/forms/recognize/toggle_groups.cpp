@@ -1,6 +1,9 @@
 #include <algorithm>
+#include <string>
 #include <string_view>
+#include <utility>
 
+#include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/forms/order/obstruction.h"
 #include "ks/forms/recognize/toggles.h"
@@ -9,7 +12,71 @@
 namespace {
 
 /// The toggles of a row or a column, in their order.
-using Series = std::vector<zqFormObject*>;
+using Series = std::vector<zqFormField*>;
+
+/// What stands at a toggle, as it is compared.
+std::wstring AnswerOf(const zqNamedFormObject& object) {
+  zqTmpStr<wchar_t> text = object.m_wdesc;
+  text.StripLeadingSpaces();
+  text.StripLeadingPuncs();
+  text.StripTrailingSpaces();
+  text.StripTrailingPuncs();
+  return std::wstring(text.ToLower());
+}
+
+/// Answers of which only one can hold.
+const struct Choice {
+  zqFormType kind;
+  const wchar_t* description;
+  std::vector<std::wstring_view> answers;
+} kChoices[] = {
+    {zqFormRadioGrp1, nullptr, {L"yes", L"no"}},
+    {zqFormRadioGrp1, nullptr, {L"m", L"f"}},
+    {zqFormRadioGrp1, nullptr, {L"male", L"female"}},
+    {zqFormRadioGrp0, L"suffix", {L"jr", L"sr"}},
+    {zqFormRadioGrp1, L"salutation", {L"mr", L"dr", L"miss", L"ms", L"mrs"}},
+};
+
+/// The choice that most of the toggles are answers of. None when an answer occurs twice: those belong to
+/// several questions.
+const Choice* ChoiceOf(const Series& toggles) {
+  constexpr int64_t kMost = 65;  // per cent of the toggles
+  std::vector<std::wstring> texts;
+  for (const zqFormField* toggle : toggles) texts.push_back(AnswerOf(*toggle));
+  const auto isMeant = [&](const Choice& choice) {
+    int64_t answers = 0;
+    for (const std::wstring_view answer : choice.answers) {
+      const auto times = std::ranges::count(texts, answer);
+      if (times > 1) return false;
+      answers += times;
+    }
+    return 100 * answers > kMost * std::ssize(toggles);
+  };
+  const auto* const found = std::ranges::find_if(kChoices, isMeant);
+  return found != std::end(kChoices) ? found : nullptr;
+}
+
+/// Whether both stand for the same answer, which a question has once.
+bool AnswerAlike(const zqFormField& a, const zqFormField& b) {
+  const std::wstring text = AnswerOf(a);
+  return !text.empty() && text == AnswerOf(b);
+}
+
+bool IsKnownAnswer(const zqFormField& toggle) {
+  return std::ranges::any_of(kChoices, [text = AnswerOf(toggle)](const Choice& choice) {
+    return std::ranges::find(choice.answers, text) != choice.answers.end();
+  });
+}
+
+/// Whether the answers to another question begin with the second of two toggles in a row: between them stands
+/// more than the first one's own text.
+bool BeginsQuestion(zqRecFormField& rec, const zqFormField& toggle, const zqFormField& next) {
+  if (IsKnownAnswer(toggle) || !IsKnownAnswer(next)) return false;
+  const zqRect &a = toggle.m_rect, &b = next.m_rect, gap(a.top, a.bottom, a.right, b.left);
+  return std::ranges::count_if(rec.LinesAndTexts().Near(gap), [&](const zqFormObject* object) {
+           return object->IsOfType(zqFormStaticText) && RectsOverlap(object->m_rect, gap);
+         }) > 1;
+}
 
 bool BordersBoxOf(const zqOrthLine& line, const zqFormObject& toggle) {
   const zqFormGroup* const group = FieldGroupOf(toggle);
@@ -18,26 +85,31 @@ bool BordersBoxOf(const zqOrthLine& line, const zqFormObject& toggle) {
   return box != nullptr && std::ranges::find(box->m_lines, &line) != box->m_lines.end();
 }
 
-/// Adds the rows, or the columns, cut where a ruling line parts them; a column is also cut by a text.
-void FindSeries(const zqRecFormField& rec, const Series& toggles, bool rows, std::vector<Series>& found) {
-  std::map<int32_t, std::map<int32_t, zqFormObject*>> lined;
-  for (zqFormObject* toggle : toggles) {
+/// Adds the rows, or the columns, cut where a ruling line parts them and where the next question's answers
+/// begin; a column is also cut by a text.
+void FindSeries(zqRecFormField& rec, const Series& toggles, bool rows, std::vector<Series>& found) {
+  std::map<int32_t, std::map<int32_t, zqFormField*>> lined;
+  for (zqFormField* toggle : toggles) {
     const zqPoint bucket = toggle->m_rect.Center() / rec.Inch(64);
     lined[rows ? bucket.y : bucket.x].emplace(rows ? bucket.x : bucket.y, toggle);
   }
   const zqFormIndex texts(rec, rows ? zqFormNone : zqFormStaticText);
   const bool ruled = !(rows ? rec.vertOrths : rec.horzOrths).IsEmpty();
-  const auto areParted = [&](const zqFormObject& a, const zqFormObject& b) {
+  const auto areParted = [&](const zqFormField& a, const zqFormField& b) {
+    if (rows && BeginsQuestion(rec, a, b)) return true;
     // The sides of a box can stick out of its toggle by a rounding.
     const auto counts = [&](const zqOrthLine& line) {
       return !a.m_permitted || !b.m_permitted || !(BordersBoxOf(line, a) || BordersBoxOf(line, b));
     };
-    return ruled && Obstruction(rec, a, b, {counts, false, false, &texts}) != zqUnobstructed;
+    return ruled && Obstruction(rec, a, b, {counts, false, INT32_MAX, &texts}) != zqUnobstructed;
   };
   for (const auto& [across, members] : lined) {
     found.emplace_back();
     for (const auto& [along, toggle] : members) {
-      if (!found.back().empty() && areParted(*found.back().back(), *toggle)) found.emplace_back();
+      const Series& last = found.back();
+      const bool isNext =
+          std::ranges::any_of(last, [&](const zqFormField* other) { return AnswerAlike(*other, *toggle); });
+      if (isNext || (!last.empty() && areParted(*last.back(), *toggle))) found.emplace_back();
       found.back().push_back(toggle);
     }
   }
@@ -62,39 +134,21 @@ void MakeToggleGroup(zqRecFormField& rec, const Series& toggles) {
   SetToggleKidTypes(group);
 }
 
-bool IsOneOf(const zqNamedFormObject& object, std::initializer_list<std::wstring_view> words) {
-  zqTmpStr<wchar_t> text = object.m_wdesc;
-  text.StripLeadingSpaces();
-  text.StripLeadingPuncs();
-  text.StripTrailingSpaces();
-  text.StripTrailingPuncs();
-  return std::ranges::find(words, std::wstring_view(text.ToLower())) != words.end();
-}
-
-/// Answers of which only one can hold.
-const struct Choice {
-  zqFormType kind;
-  const wchar_t* description;
-  std::initializer_list<std::wstring_view> answers;
-} kChoices[] = {
-    {zqFormRadioGrp1, nullptr, {L"yes", L"no"}},
-    {zqFormRadioGrp1, nullptr, {L"m", L"f"}},
-    {zqFormRadioGrp1, nullptr, {L"male", L"female"}},
-    {zqFormRadioGrp0, L"suffix", {L"jr", L"sr"}},
-    {zqFormRadioGrp1, L"salutation", {L"mr", L"dr", L"miss", L"ms", L"mrs"}},
-};
-
 }  // namespace
 
 void GroupToggles(zqRecFormField& rec) {
-  Series toggles = zqFormObjects(rec.page, zqFormToggles);
+  Series toggles = zqFormObjects<zqFormField>(rec.page, zqFormToggles);
   const auto isGrouped = [](const zqFormObject* toggle) { return toggle->HasAscOfType(zqFormToggleGroups); };
   std::erase_if(toggles, isGrouped);
   std::vector<Series> series;
   FindSeries(rec, toggles, true, series);
   FindSeries(rec, toggles, false, series);
   while (!series.empty()) {
-    Series& longest = *std::ranges::max_element(series, {}, [](const Series& s) { return s.size(); });
+    // The answers to one question stay together, however many stand below each other.
+    const auto rank = [](const Series& s) {
+      return std::pair(s.size() > 1 && ChoiceOf(s) != nullptr, s.size());
+    };
+    Series& longest = *std::ranges::max_element(series, {}, rank);
     if (longest.size() < 2) break;
     MakeToggleGroup(rec, longest);
     longest.clear();
@@ -103,25 +157,21 @@ void GroupToggles(zqRecFormField& rec) {
 }
 
 void CheckRadioToggles(zqRecFormField& rec) {
-  constexpr int64_t kMost = 65;  // per cent of the toggles
   for (zqFormGroup* group : zqFormObjects<zqFormGroup>(rec.page, zqFormToggleGroups)) {
-    if (!group->m_permitted) continue;
-    const auto toggles = zqFormObjects<zqFormField>(*group, zqFormToggles);
-    for (const Choice& choice : kChoices) {
-      const auto answers = std::ranges::count_if(
-          toggles, [&](const zqFormField* toggle) { return IsOneOf(*toggle, choice.answers); });
-      if (100 * answers <= kMost * std::ssize(toggles)) continue;
-      group->m_type = choice.kind;
-      SetToggleKidTypes(*group);
-      if (choice.description != nullptr) group->SetDescription(choice.description);
-      break;
-    }
+    const Choice* const choice =
+        group->m_permitted ? ChoiceOf(zqFormObjects<zqFormField>(*group, zqFormToggles)) : nullptr;
+    if (choice == nullptr) continue;
+    group->m_type = choice->kind;
+    SetToggleKidTypes(*group);
+    if (choice->description != nullptr) group->SetDescription(choice->description);
   }
 }
 
 void CheckRadioGroup(zqRecFormField& rec) {
   for (zqFormGroup* group : zqFormObjects<zqFormGroup>(rec.page, zqFormToggleGroups)) {
-    if (!group->m_permitted || !IsOneOf(*group, {L"salutation", L"sex", L"occupation"})) continue;
+    const std::wstring title = AnswerOf(*group);
+    if (!group->m_permitted || (title != L"salutation" && title != L"sex" && title != L"occupation"))
+      continue;
     group->m_type = zqFormRadioGrp1;
     SetToggleKidTypes(*group);
   }

@@ -9,3 +9,6 @@ void GroupToggles(zqRecFormField& rec);
 void CheckRadioToggles(zqRecFormField& rec);
 /// or when its own label is a known question.
 void CheckRadioGroup(zqRecFormField& rec);
+
+/// Whether a word stands close behind a box, as what is ticked with it does.
+bool HasAnswerBehind(zqRecFormField& rec, const zqRect& box);
