@@ -51,6 +51,17 @@ def ruled(top, rows, first=0):
     return rules(XS, ys) + body([y + 14 for y in ys[:-1]], first)
 
 
+def filled(xs, cells):
+    """A full grid; in each cell stand so many lines of text, or those with the numbers given."""
+    ys, content = [100], ""
+    for row in cells:
+        rows = [range(lines) if isinstance(lines, int) else lines for lines in row]
+        content += "".join(text(x + 4, ys[-1] + 12 + 12 * line, f"rope number {line}")
+                           for x, lines in zip(xs, rows) for line in lines)
+        ys.append(ys[-1] + 12 * max(max(lines) for lines in rows) + 18)
+    return rules(xs, ys) + content
+
+
 def prose(top, lines):
     return "".join(text(72, top + 13 * i, SENTENCE) for i in range(lines))
 
@@ -91,6 +102,12 @@ MADE = {
     "unruled_rows": (
         [prose(72, 3) + rules(XS, [200, 220, 450]) + body([214] + [234 + 14 * i for i in range(16)])],
         [piece(17)], "Pier99.19.29.3Pier10"),
+    "text_that_wraps": (
+        [filled([72, 165, 258, 351, 444, 537], [[1] * 5, [2, 4, 1, 3, 2], [1, 2, 3, 1, 4], [3, 1, 2, 4, 1], [2, 2, 1, 1, 3]])],
+        [["DDDDD"] * 5], ""),
+    "rules_between_groups_of_rows": (
+        [filled(XS, [[1] * 4, [10, 10, [0, 1, 3, 4, 8], [0, 2, 5, 6, 9]], [1] * 4])],
+        [["DDDD"] * 12], ""),
     "text_across_two_columns": (
         [ruled(100, 3) + rules([72, 308, 426, 540], [160, 180]) + text(78, 174, "All piers of the harbour taken together") +
          text(314, 174, "3.2") + text(432, 174, "3.3")],

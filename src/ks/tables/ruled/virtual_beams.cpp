@@ -278,11 +278,39 @@ bool RowRuler::PartsRows(const TallRow& row, int32_t gap) const {
 
 }  // namespace
 
+bool IsRuledRowByRow(zqCSO& page, const zqTblPrototype& grid) {
+  const int32_t rows = grid.GetNumbOfRows(), cols = grid.GetNumbOfCols();
+  if (rows <= 2) return false;  // nothing but a head and a body
+  const zqObjectCache texts(TextsOf(&page));
+  int32_t wrapped = 0, several = 0;
+  for (int32_t row = 0; row < rows; ++row) {
+    std::vector<OneDSet> filled;  // the lines of each cell that has any
+    for (int32_t col = 0; col < cols; ++col) {
+      zqRect cell;
+      if (!grid.GetCell(row, col, nullptr, nullptr, nullptr, &cell, 0)) continue;
+      OneDSet lines;
+      for (zqCSO* text : texts.In(cell, kInCell)) lines += VisibleRectOf(*text).YProj();
+      if (lines.Count() > 0) filled.push_back(std::move(lines));
+    }
+    if (filled.empty()) continue;
+    const OneDSet& fullest = *std::ranges::max_element(filled, {}, &OneDSet::Count);
+    if (fullest.Count() == 1) continue;
+    const auto keepsStep = [&](const OneDSet& lines) {
+      OneDSet gaps;
+      lines.GetAllGaps(&gaps);
+      return lines.Count() == fullest.Count() ||
+             std::ranges::any_of(fullest, [&](const zqSegm& line) { return gaps.Contains(line); });
+    };
+    ++(2 * std::ranges::count_if(filled, keepsStep) > std::ssize(filled) ? several : wrapped);
+  }
+  return wrapped > several;
+}
+
 bool RuleTextRows(zqCSO* page, const zqTblPrototype& grid, const zqTblStructParams& params,
                   const zqList* beams) {
   constexpr int32_t kFewRules = 4;
   zqTableTextRows rows;
-  if (!WellDefinedLinedTable(page, grid, params, rows)) return false;
+  if (IsRuledRowByRow(*page, grid) || !WellDefinedLinedTable(page, grid, params, rows)) return false;
   OneDSet colGaps;
   zqRect area;
   if (!rows.done && AddHorzBeams(page, grid, rows, beams) > kFewRules &&

@@ -4,6 +4,7 @@
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 #include "ks/common/directions.h"
 #include "ks/common/tree_tools.h"
+#include "ks/tables/ruled/virtual_beams.h"
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/ruled_grid.h"
 #include "ks/tables/white_space/segments.h"
@@ -290,7 +291,8 @@ void CheckPartialTable(zqWSTPage& page, zqTable& object, zqTblPrototype& grid) {
     AddVerticalBeams(table, gaps);
 
   const bool rowsComplete = ((rowLines > 2 || columnLines > 3) && BeSingleLineColumns(table)) ||
-                            (rowLines > 3 && (open || BeTextColumns(table)));
+                            (rowLines > 3 && (open || BeTextColumns(table))) ||
+                            IsRuledRowByRow(page.cso, grid);
   if (page.source.RecognitionMode() == zqModeTag) FindLinedHeader(table, built);
   if (!rowsComplete && !DoubleHorzOthogonalLines(table, columns)) DoProtoTypeRows(table);
   DoHangingHorzBeams(table);
