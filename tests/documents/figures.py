@@ -13,7 +13,7 @@ import tempfile
 from small_text import structure
 
 
-def document(content, form="", scale=1):
+def document(content, form="", scale=1, group=""):
     """A letter page, or a multiple of one, that knows the font /F, the image /I and the form /X."""
     content = f"{scale} 0 0 {scale} 0 0 cm\n{content}"
     fonts = "/Font<</F 5 0 R>>"
@@ -24,7 +24,7 @@ def document(content, form="", scale=1):
                "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/FirstChar 32"
                f"/LastChar 127/Widths[{'600 ' * 96}]>>",
                "<</Subtype/Image/Width 2/Height 2/ColorSpace/DeviceGray/BitsPerComponent 8/Length 4>>stream\n0Az5\nendstream",
-               f"<</Subtype/Form/BBox[-20 -20 632 812]/Resources<<{fonts}>>/Length {len(form)}>>stream\n{form}\nendstream"]
+               f"<</Subtype/Form{group}/BBox[-20 -20 632 812]/Resources<<{fonts}>>/Length {len(form)}>>stream\n{form}\nendstream"]
     file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
     for number, body in enumerate(objects, 1):
         table += f"{len(file):010} 00000 n \n"
@@ -58,6 +58,7 @@ BARS = "".join(polygon(150 + 40 * i, 445, 25, 30 + 10 * i) for i in range(8)) + 
 DOTS = "".join(polygon(270 + 6 * i, 355 + 6 * row, 4, 4) + ("f\n" if row or i == 9 else "")
                for row in range(15) for i in range(10))
 BARCODE = "1.2 w\n" + "".join(f"{250 + 3 * i} 380 m {250 + 3 * i} 410 l S\n" for i in range(30))
+KNOCKOUT = "/Group<</S/Transparency/K true>>"  # its content would look different outside it
 BORDER = "20 20 572 752 re S\n"
 
 # What is read, as the number of lines in each stretch of text and F for a figure; and how many paths and images are
@@ -73,8 +74,9 @@ PAGES = {
                                "40", 2),
     "sheet": (document(lines(84, 20) + image(340, 740)), "20 F", 0),
     "large_sheet": (document(lines(84, 20) + image(340, 740), scale=2), "20 F", 0),
-    "form_of_text": (document("/X Do\n", lines(84, 40)), "F", 0),
-    "form_of_text_under_a_line": (document("/X Do\n" + lines(700, 1), lines(84, 40)), "F 1", 0),
+    "form_of_text": (document("/X Do\n", lines(84, 40)), "40", 0),
+    "group_of_text": (document("/X Do\n", lines(84, 40), group=KNOCKOUT), "F", 0),
+    "group_of_text_under_a_line": (document("/X Do\n" + lines(700, 1), lines(84, 40), group=KNOCKOUT), "F 1", 0),
     "form_of_a_border": (document("/X Do\n" + lines(84, 30), BORDER), "30", 1),
 }
 
