@@ -63,10 +63,10 @@ def main():
     checks = {
         "headings of the report": (
             numbered_headings(report),
-            [h for n in "1234" for h in ((0, "H2", n), (1, "H3", n + ".1"), (1, "H3", n + ".2"))]),
+            [h for n in "1234" for h in ((0, "H1", n), (1, "H2", n + ".1"), (1, "H2", n + ".2"))]),
         "items of its first list": (
             [text[:2] for _, tag, text in report[first_list:] if tag == "LI"][:5], ["1.", "2.", "a)", "b)", "3."]),
-        "twelve chapters": (numbered_headings(book), [(0, "H2", str(n)) for n in range(1, 13)]),
+        "twelve chapters": (numbered_headings(book), [(0, "H1", str(n)) for n in range(1, 13)]),
         "their parts": ([tag for depth, tag, _ in book if depth == 0], ["Part"] * 12),
     }
     wrong = {what: pair for what, pair in checks.items() if pair[0] != pair[1]}

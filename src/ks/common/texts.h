@@ -20,6 +20,14 @@ std::basic_string_view<T> View(const zqTmpStr<T>& text) {
   return {static_cast<const T*>(text), static_cast<size_t>(text.length())};
 }
 
+/// A row of dots, as leads from an entry of the contents to its page.
+inline bool HasFiveDots(const zqTmpStr<char>& text) {
+  return View(text).find(".....") != std::string_view::npos ||
+         View(text).find(". . . . .") != std::string_view::npos;
+}
+/// Numbers in it are no marks of notes, and it heads no section.
+bool IsEquation(const zqTmpStr<wchar_t>& text);
+
 /// Without white space at its ends.
 template <class T>
 zqTmpStr<T> Trimmed(zqTmpStr<T> text) {

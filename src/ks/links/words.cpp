@@ -88,7 +88,6 @@ bool IsAllBulletDotsUnicode(const Text& word) {
 }
 
 bool HasDotLeader(const Text& text) { return ContainsAny(text, {"......", ". . . ."}); }
-bool HasFiveDots(const Text& text) { return ContainsAny(text, {".....", ". . . . ."}); }
 
 bool HasDashCJK(const WideText& text, int32_t& position) {
   position = text.Strcspn(L"-\u2010\u2011\u2012\u2013\u2014\u2015\uFF0D");

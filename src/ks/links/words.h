@@ -39,8 +39,6 @@ bool BeginWithDot(const Text& word);
 bool IsAllBulletDotsUnicode(const Text& word);
 /// Whether the text has a row of dots that leads from a title to its page number.
 bool HasDotLeader(const Text& text);
-/// The same with one dot less, or one more when they stand apart.
-bool HasFiveDots(const Text& text);
 bool HasDashCJK(const WideText& text, int32_t& position);
 
 // What the neighbours of a word tell about it.

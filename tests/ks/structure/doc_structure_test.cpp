@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/headings/find_doc_structure.h"
 #include "ks/structure/headings/numbering.h"
@@ -117,6 +118,26 @@ TEST(Numbering, WhichNumberMayFollowWhich) {
   for (const auto& c : cases) EXPECT_EQ(CompareNumberedIds(c.a, c.b), c.follows) << c.a << " " << c.b;
 }
 
+TEST(Numbering, TitlesThatRecurHaveAWordInCommon) {
+  const struct {
+    const char *a, *b;
+    bool similar;
+  } cases[] = {{"Chapter 1", "Chapter 2", true},
+               {"Chapter1", "Chapter2", true},
+               {"Our harbour", "New boats", false},
+               {"Plan for the harbour", "Cost of the harbour", true},
+               {"\xE6\xB8\xAF", "\xE8\x88\xB9", false}};
+  for (const auto& c : cases) EXPECT_EQ(IsSimilarLabel(c.a, c.b), c.similar) << c.a << ", " << c.b;
+}
+
+TEST(Numbering, OnlySignsOfArithmeticMakeAnEquation) {
+  for (const auto& [text, equation] : {std::pair(L"E = mc", true),
+                                       {L"3 \u00D7 4", true},
+                                       {L"Ha\u00EFti", false},
+                                       {L"\uFF11\uFF1A\u6599\u91D1", false}})
+    EXPECT_EQ(IsEquation(text), equation) << text;
+}
+
 TEST(Numbering, FarEastLabels) {
   const struct {
     const wchar_t *text, *label;
@@ -144,7 +165,7 @@ TEST_F(DocStructure, NumbersRankHeadingsOfOneFont) {
   }
   EXPECT_EQ(
       Analyse(),
-      "Part[H3:3. P:text Sect[H3:3.1 P:text Sect[H3:3.1.4 P:text]] Sect[H3:3.2 P:text]] Part[H3:4. P:text]");
+      "Part[H1:3. P:text Sect[H1:3.1 P:text Sect[H1:3.1.4 P:text]] Sect[H1:3.2 P:text]] Part[H1:4. P:text]");
 }
 
 TEST_F(DocStructure, ANumberFindsNoParentInAnEarlierChapter) {
@@ -159,9 +180,56 @@ TEST_F(DocStructure, ANumberFindsNoParentInAnEarlierChapter) {
     TurnTo(page + 1);
   }
   EXPECT_EQ(Analyse(),
-            "Part[H3:2. P:text Sect[H4:2.1. P:text]] "
-            "Part[H3:3. P:text Sect[H4:3.6.1. P:text Sect[H4:3.6.2. P:text]]]");
+            "Part[H1:2. P:text Sect[H2:2.1. P:text]] "
+            "Part[H1:3. P:text Sect[H2:3.6.1. P:text Sect[H2:3.6.2. P:text]]]");
 }
+
+class HeadingLevels : public DocStructure,
+                      public testing::WithParamInterface<std::pair<const char*, const char*>> {};
+
+TEST_P(HeadingLevels, NoneIsSkippedOnTheWayDown) {
+  const std::map<char, float> sizes{{'A', 22}, {'B', 17}, {'C', 14}, {'D', 12}};
+  const auto& [order, levels] = GetParam();
+  for (const char letter : std::string_view(order)) {
+    Add("Title", {"Serif-Bold", sizes.at(letter)});
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  std::string found;
+  for (zqParagraph* paragraph : zqCollect<zqParagraph>(*root, zqTypeParagraph)) {
+    if (paragraph->Type() > zqTextHeading) found += std::to_string(paragraph->Type() - zqTextHeading);
+  }
+  EXPECT_EQ(found, levels);
+}
+
+INSTANTIATE_TEST_SUITE_P(All, HeadingLevels,
+                         testing::Values(std::pair("CC", "11"), std::pair("DAB", "112"),
+                                         std::pair("BDBCD", "12123"), std::pair("ADDCBD", "122223"),
+                                         std::pair("ABCDAD", "123412")));
+
+struct SecondLine {
+  int32_t gap;
+  Style style;
+  int32_t page;
+  const char* result;
+};
+class HeadingLines : public DocStructure, public testing::WithParamInterface<SecondLine> {};
+
+TEST_P(HeadingLines, OnlyTheNextLineInTheSameFontGoesOnWithAHeading) {
+  Add("Water supply", kLarge);
+  if (GetParam().page != 0) TurnTo(GetParam().page);
+  top += GetParam().gap;
+  Add("and roads", GetParam().style);
+  Add("text");
+  EXPECT_EQ(Analyse(), GetParam().result);
+}
+
+INSTANTIATE_TEST_SUITE_P(All, HeadingLines,
+                         testing::Values(SecondLine{0, kLarge, 0, "Part[H1:Water P:text]"},
+                                         SecondLine{300, kLarge, 0, "Part[H1:Water] Part[H1:and P:text]"},
+                                         SecondLine{0, kLarge, 1, "Part[H1:Water] Part[H1:and P:text]"},
+                                         SecondLine{0, kMedium, 0, "Part[H1:Water Sect[H2:and P:text]]"}));
 
 TEST_F(DocStructure, AHeadingThatIsNotInTheTreeCostsNoOtherItsSection) {
   Add("before");
@@ -174,7 +242,7 @@ TEST_F(DocStructure, AHeadingThatIsNotInTheTreeCostsNoOtherItsSection) {
   TurnTo(2);
   Add("Roads in winter", kLarge);
   Add("text");
-  EXPECT_EQ(Analyse(), "P:before P:? P:text Part[H3:Wells P:text] Part[H2:Roads P:text]");
+  EXPECT_EQ(Analyse(), "P:before P:? P:text Part[H1:Wells P:text] Part[H1:Roads P:text]");
 }
 
 TEST_F(DocStructure, TheContentsAddWhatTheyNameAndDropWhatDoesNotFit) {
@@ -199,7 +267,47 @@ TEST_F(DocStructure, TheContentsAddWhatTheyNameAndDropWhatDoesNotFit) {
   TurnTo(3);
   Add("Buy our pumps", {"Sans-Bold", 18});
   Add("text");
-  EXPECT_EQ(Analyse(), "P:before Part[H2:Water P:text Sect[H5:Wells P:text P:Buy P:text]]");
+  EXPECT_EQ(Analyse(), "P:before Part[H1:Water P:text Sect[H2:Wells P:text P:Buy P:text]]");
+}
+
+TEST_F(DocStructure, ContentsInAnotherScriptNameTheirHeadings) {
+  constexpr const char* kNoLetterHasANarrowForm = "\x1A\x1A\x1A\x1A\x1A";
+  auto* const contents = new zqSubDblList;
+  List("DocStructData").Append(zqOutlineOfContents, nullptr, contents, zqOwned);
+  Add("before");
+  TurnTo(1);
+  zqDblList* list = contents;
+  for (const wchar_t* title : {L"\u0412\u043E\u0434\u0430", L"\u0418\u0442\u043E\u0433"}) {
+    auto* const entry = new zqTocStructure;
+    entry->m_title = kNoLetterHasANarrowForm;
+    entry->m_wtitle = title;
+    entry->m_targetPage = list == contents ? 1 : 2;
+    list->Append(entry);
+    list = entry;
+  }
+  Add("water", kLarge).m_unicode = L"\u0412\u043E\u0434\u0430";
+  Add("text");
+  TurnTo(2);
+  Add("moscow", {}).m_unicode = L"\u041C\u043E\u0441\u043A";
+  Add("results", {}).m_unicode = L"\u0418\u0442\u043E\u0433";
+  for (uint32_t slot = 2; slot < records->Num(); ++slot) records->Get(slot)->m_text = kNoLetterHasANarrowForm;
+  Add("text");
+  Analyse();
+  std::wstring headings;
+  for (zqParagraph* paragraph : zqCollect<zqParagraph>(*root, zqTypeParagraph)) {
+    if (paragraph->Type() > zqTextHeading)
+      headings += records->Get(static_cast<uint32_t>(paragraph->m_pgDataIndex))->m_unicode.Get();
+  }
+  EXPECT_EQ(headings, L"\u0412\u043E\u0434\u0430\u0418\u0442\u043E\u0433");
+}
+
+TEST_F(DocStructure, ASingleLetterIsANumberBesideItsNeighbour) {
+  for (const char* title : {"The harbour", "A boat for all", "Repairs", "Our plan"}) {
+    Add(title, kMedium);
+    Add("text");
+    TurnTo(page + 1);
+  }
+  EXPECT_EQ(Analyse(), "Part[H1:The P:text] Part[H1:A P:text] Part[H1:Repairs P:text] Part[H1:Our P:text]");
 }
 
 TEST_F(DocStructure, ListsNestAndEndWhereTheirNumbersDo) {
@@ -265,7 +373,7 @@ TEST_F(DocStructure, WhatLiesInColumnsCarriesThem) {
   top = 900;
   Add("right", {.left = 2700, .lines = 8});
   Last().m_visRect.right += 20;
-  ASSERT_EQ(Analyse(), "Part[H2:Water Sect[P:left P:right]]");
+  ASSERT_EQ(Analyse(), "Part[H1:Water Sect[P:left P:right]]");
   const auto& section = static_cast<zqContainer&>(*root->FirstKid()->LastKid());
   int32_t width = 0, gap = 0;
   EXPECT_TRUE(section.NumColumns() == 2 && section.ColumnWidth(1, width) && section.ColumnGap(0, gap));
@@ -342,7 +450,7 @@ TEST_F(DocStructure, ColumnsMakeNoSectionInAListNorOneOfRunningText) {
   Last().m_visRect.right = 4000;
   Add("foot", {});
   Last().m_convertArtifact = std::make_unique<zqConvertArtifact>();
-  EXPECT_EQ(Analyse(), "Part[H2:Water Sect[P:left P:right] L[LI:1. LI:2.] P:foot]");
+  EXPECT_EQ(Analyse(), "Part[H1:Water Sect[P:left P:right] L[LI:1. LI:2.] P:foot]");
 }
 
 struct ClassCase {

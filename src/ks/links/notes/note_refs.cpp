@@ -13,13 +13,6 @@ using namespace links;
 
 namespace {
 
-/// Raised numbers in a formula are exponents.
-bool IsEquation(const zqTextLine& line, bool farEast) {
-  const Text text = TextOf(line, farEast);
-  return ContainsAny(text, {" = ", " + ", "++", "-+", "+-"}) ||
-         (farEast ? Contains(text, "\xC3\x97") : ContainsAny(text, {"\xD7", "\xEF"}));  // times
-}
-
 Words SplitWords(const Text& text, bool strip) {
   Words words = Tokens(text, " ,");
   if (!strip) return words;
@@ -102,7 +95,7 @@ void zqfindNoteRefKS::CheckFootNotes(zqTextLine& line, const std::vector<zqLink*
     if (run.m_appendSpace) text.StripTrailingSpaces();
     bool numeric = false;
     if (!CheckWordRight(text, numeric)) continue;
-    if (IsEquation(line, m_farEastPage)) return;
+    if (IsEquation(WideTextOf(line))) return;
 
     const zqLinkType type = numeric && defs.empty() ? zqLinkEndnoteRef : zqLinkFootnoteRef;
     bool firstMark = true;
@@ -118,7 +111,7 @@ void zqfindNoteRefKS::CheckFootNotes(zqTextLine& line, const std::vector<zqLink*
 
 void zqfindNoteRefKS::CheckEndNotes(zqTextLine& line) {
   const Text text = NarrowTextOf(line);
-  if (!Contains(text, "]") || IsEquation(line, m_farEastPage)) return;
+  if (!Contains(text, "]") || IsEquation(WideTextOf(line))) return;
   Words words = SplitWords(text, true);
   for (size_t i = 1; i < words.size(); ++i) {  // the first word would open the note itself
     Text& mark = words[i].text;

@@ -8,6 +8,7 @@
 #include "foundation/win_ansi.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
+#include "ks/structure/outline_entries.h"
 
 namespace {
 
@@ -17,8 +18,6 @@ constexpr uint32_t kMixedFontShare = 40;  // per cent of the characters; with no
 constexpr float kHardlyLarger = 0.4f;     // points above the body size
 constexpr int32_t kFarApart = 10;         // line heights
 constexpr int32_t kUnconfirmed = 1;       // the confidence of a heading until the table of contents names it
-
-bool HasLeaders(const zqTmpStr<char>& text) { return View(text).find(".....") != std::string_view::npos; }
 
 /// The tests of one paragraph. Their order matters, and so do their numbers, which are points above the size
 /// of the body text where nothing else is said.
@@ -184,7 +183,8 @@ bool Judge::StandsOutInBodyFont(Style& style, std::unordered_set<uint32_t>& note
 
 bool Judge::StandsOutByFont(Style& style) const {
   const zqTmpStr<char>& text = m_record.m_text;
-  if (IsBullet(text) || m_record.m_font.count <= kMixedFontShare || (!style.bold && IsEquation(View(text))))
+  if (IsBullet(text) || m_record.m_font.count <= kMixedFontShare ||
+      (!style.bold && IsEquation(m_record.m_unicode.Get())))
     return false;
   if (!AtMost(kHardlyLarger)) return true;
   style.bold = style.bold && !BeSpecialBoldFont();
@@ -219,7 +219,7 @@ bool Judge::IsHeading(std::unordered_set<uint32_t>& notes) const {
   constexpr float kAsGoodAsBold = 32;  // points
   const zqTmpStr<char>& text = m_record.m_text;
   const std::string_view word = GetFirstWord(text);
-  if (GetTrueLength(text) <= 3 || word.empty() || HasLeaders(text) || IsAllDigDotSpace(View(text)) ||
+  if (GetTrueLength(text) <= 3 || word.empty() || HasFiveDots(text) || IsAllDigDotSpace(View(text)) ||
       IsAllDotSpaceCJK(m_record.m_unicode.Get()))
     return false;
 
@@ -237,7 +237,7 @@ bool Judge::IsHeading(std::unordered_set<uint32_t>& notes) const {
 // --- Far-east text, where a gothic face does what bold does
 
 bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
-  if (text.length() <= 1 || HasLeaders(text) || IsAllDigDotSpace(View(text)) ||
+  if (text.length() <= 1 || HasFiveDots(text) || IsAllDigDotSpace(View(text)) ||
       IsAllDotSpaceCJK(m_record.m_unicode.Get()))
     return false;
   const bool bold = IsBoldFont(m_record.m_font), heavy = bold || IsGothicFont(m_record.m_font);
@@ -245,7 +245,7 @@ bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
     if (m_lines > kMostBodyFontLines || !labelled || !heavy || BelongToOtherPG()) return false;
   } else {
     if (zqKS::IsBulletCJK(m_record.m_unicode.Get()) || m_record.m_font.count <= kMixedFontShare ||
-        (!bold && IsEquation(View(text))))
+        (!bold && IsEquation(m_record.m_unicode.Get())))
       return false;
     if (AtMost(kHardlyLarger) && (m_lines > kMostSmallHeadingLines || (!labelled && CloseToOtherPGs())))
       return false;
@@ -290,6 +290,23 @@ bool MayBeHeading(const zqPGData& record, bool farEast) {
   return !atPageEdge && record.m_lineCount != 0 && (farEast || record.m_orientation == zqOrientUpright);
 }
 
+/// "A boat for everyone" has no number; "A Tables" has one where "B Figures" follows.
+void DropLoneLetters(zqHeadingCandidates& candidates) {
+  std::unordered_set<char> letters;
+  const auto isLetter = [](const zqDocStructure& c) { return c.Id().size() == 1 && BeAllAlpha(c.Id()); };
+  for (const auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr; c = NextEntry(c)) {
+    if (isLetter(*c)) letters.insert(c->Id()[0]);
+  }
+  for (auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr; c = NextEntry(c)) {
+    if (!isLetter(*c)) continue;
+    const char letter = c->Id()[0];
+    if (letters.contains(static_cast<char>(letter - 1)) || letters.contains(static_cast<char>(letter + 1)))
+      continue;
+    c->m_label.Clear();
+    --candidates.numberedCount;
+  }
+}
+
 }  // namespace
 
 void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
@@ -314,6 +331,7 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
       candidates.list.Append(candidate.release());
     }
   }
+  if (!doc.farEast) DropLoneLetters(candidates);
   candidates.mostlyNumbered = (doc.farEast || candidates.numberedCount > 0) &&
                               3 * int64_t{candidates.numberedCount} > int64_t{candidates.list.GetCount()} - 2;
 }

@@ -21,7 +21,7 @@ zqDocStructure* First(const zqHeadingCandidates& candidates) {
 
 // --- Titles that recur
 
-constexpr int32_t kSimilarTop = 100;
+constexpr int32_t kSimilarTop = 200;
 
 bool IsSimilarPos(const zqRect& a, const zqRect& b) {
   constexpr int32_t kSimilarHeight = 100, kSimilarWidth = 200;
@@ -246,12 +246,21 @@ class Filter {
             AtMost(c, -0.001f));
   }
 
+  /// "Chapter 4", "Part II", "7". A title above its subtitle says more.
+  static bool IsNumberAlone(const zqTmpStr<char>& title) {
+    const int32_t words = CountWords(title);
+    const std::string_view number = GetNthWord(title, words);
+    return words <= 2 && (CheckSecNum(number) || ConsistsOf(number, "IVXLC"));
+  }
+
   /// A line such as "Chapter 4" just above a heading. Its words go to the front of that one's title.
   bool IsChapter(const zqDocStructure& c) const {
     constexpr float kSmallLabel = 11;  // points
     constexpr int32_t kFarRight = 2000, kReachInLines = 5;
     zqDocStructure* const next = NextEntry(&c);
-    if (next == nullptr || next->m_page != c.m_page || next->Font().vSize < c.Font().vSize) return false;
+    if (!IsNumberAlone(c.m_title) || next == nullptr || next->m_page != c.m_page ||
+        next->Font().vSize < c.Font().vSize)
+      return false;
     const zqPGData* const following = m_doc.index.NextPGData(c.m_slot);
     if (following == nullptr || following->m_rect != next->Rect()) return false;
     if (next->Rect().left == m_candidates.minLeft) {

@@ -34,10 +34,9 @@ bool IsAllDotSpaceCJK(const zqTmpStr<wchar_t>& text);
 /// No small letter near the beginning; a text of digits passes.
 bool IsAllUpperCase(const zqTmpStr<char>& text);
 bool IsBullet(const zqTmpStr<char>& text);
-bool IsEquation(std::string_view text);
 bool BeginWithAppendix(const zqTmpStr<char>& text);
 bool IsFormatSubSec(const zqTmpStr<char>& text);  ///< begins like "3 - 2"
-/// Apart from their first words, the two differ in one word at most.
+/// Apart from their first words, the two differ in one word at most, and they have one in common.
 bool IsSimilarLabel(const zqTmpStr<char>& a, const zqTmpStr<char>& b);
 
 // --- Labels

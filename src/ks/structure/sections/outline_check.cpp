@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "engine/ks.h"
+#include "foundation/win_ansi.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/structure/headings/numbering.h"
@@ -26,8 +27,15 @@ constexpr int32_t kVerified = 100;
 bool IsVerified(const Heading& heading) { return heading.m_confidence == kVerified; }
 float SizeOf(const Heading& heading) { return heading.m_pgData->m_font.vSize; }
 const zqRect& RectOf(const Heading& heading) { return heading.m_pgData->m_rect; }
+
+/// 8-bit text has no Greek or Cyrillic letters.
+bool Names(const Entry& entry, const zqTmpStr<char>& title, const zqPGData& record) {
+  if (View(entry.m_title).find(zqNoNarrowForm) == std::string_view::npos || entry.m_wtitle.length() == 0)
+    return CompareLabels(entry.m_title, title);
+  return CompareLabels(ToUTF8(entry.m_wtitle), ToUTF8(record.m_unicode.Get()));
+}
 bool Names(const Entry& entry, const Heading& heading) {
-  return CompareLabels(entry.m_title, heading.m_title);
+  return Names(entry, heading.m_title, *heading.m_pgData);
 }
 
 bool SameFont(const zqPGData& a, const zqPGData& b) {
@@ -206,7 +214,7 @@ zqPGData* FindPGData(const zqParagraphIndex& index, const Entry& entry) {
   const zqParagraphIndex::Page page = index.PageAt(entry.m_targetPage);
   for (uint32_t slot = page.first; slot <= page.last; ++slot) {
     zqPGData* const record = index.CurrPGData(slot);
-    if (record != nullptr && CompareLabels(entry.m_title, ReadableText(*record))) return record;
+    if (record != nullptr && Names(entry, ReadableText(*record), *record)) return record;
   }
   return nullptr;
 }

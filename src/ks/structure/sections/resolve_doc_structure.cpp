@@ -19,11 +19,12 @@ zqResolveDocStruct::zqResolveDocStruct(uint32_t onMask, uint32_t exceptMask) : z
 bool zqResolveDocStruct::Process(zqCSO* document) {
   const auto* const records = static_cast<const zqPgPtrArray*>(GetKeeper(zqKeeperDoc, kParagraphDataKeeper));
   if (document->FirstKid() == nullptr || records == nullptr) return true;
-  const zqParagraphIndex index(*records, *document, PageIndex());
 
+  // Each step that joins paragraphs leaves the next a new index.
   int16_t status = zqStatusOK;
   void* const outlines = GetKeeper(zqKeeperDoc, kDocStructDataKeeper);
   if (zqDblList* headings = OutlineOf(outlines, zqOutlineOfHeadings)) {
+    const zqParagraphIndex index(*records, *document, PageIndex());
     if (zqDblList* contents = OutlineOf(outlines, zqOutlineOfContents))
       status = VerifyByTOC(index, *contents, *headings);
     if (status == zqStatusOK) status = PlaceUnderStruct(index, *headings, *document);
@@ -33,12 +34,11 @@ bool zqResolveDocStruct::Process(zqCSO* document) {
   for (zqCSO* kid : zqAllKids(*document)) {
     if (!MarkTextColumns(*kid)) return SetError(zqStatusNoMemory);
   }
-  status = CombineParagraphs(index, *document);
+  status = CombineParagraphs({*records, *document, PageIndex()}, *document);
   if (status != zqStatusOK) return SetError(status);
 
   const zqList* const definitions = FindKeeperList(*this, zqKeeperDoc, kFootNoteDefDataKeeper);
   const zqList* const references = FindKeeperList(*this, zqKeeperDoc, kFootNoteRefDataKeeper);
-  // A new index, for joining has deleted paragraphs.
   if (definitions != nullptr && references != nullptr)
     MoveFootnoteDefParagraph({*records, *document, PageIndex()}, *references, *definitions);
   DropEmptySections(*document);

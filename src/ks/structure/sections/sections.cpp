@@ -9,13 +9,19 @@
 #include "ks/common/payloads.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/structure/headings/font_stats.h"
 #include "ks/structure/headings/numbering.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
 
 namespace {
 
-/// The level goes by the size alone, so a document may begin with any.
+bool IsRunningText(const zqCSO* object) {
+  return object->m_type == zqTypeParagraph &&
+         static_cast<const zqParagraph*>(object)->m_convertArtifact != nullptr;
+}
+
+/// By the size alone. CloseLevelGaps makes levels of this that a document may have.
 zqTextType HeadingType(float points) {
   constexpr float kLeastSizes[] = {21, 16, 13, 11, 9};
   int32_t type = zqTextHeading1;
@@ -24,6 +30,44 @@ zqTextType HeadingType(float points) {
     ++type;
   }
   return static_cast<zqTextType>(type);
+}
+
+/// Who finds the way by headings takes a missing level for a missed heading. So the levels that occur are
+/// numbered from 1, the first heading has level 1, and none is more than one below the one before it.
+void CloseLevelGaps(zqCSO& document) {
+  std::vector<zqParagraph*> headings;
+  std::map<zqTextType, int32_t> ranks;
+  for (auto* paragraph : zqCollect<zqParagraph>(document, zqTypeParagraph)) {
+    const zqTextType type = paragraph->Type();
+    if (type < zqTextHeading1 || type > zqTextHeading6 || IsRunningText(paragraph)) continue;
+    headings.push_back(paragraph);
+    ranks.emplace(type, 0);
+  }
+  int32_t next = 1;
+  for (auto& [type, rank] : ranks) rank = next++;
+  int32_t level = 0, rankBefore = 0;
+  for (zqParagraph* heading : headings) {
+    const int32_t rank = ranks.at(heading->Type());
+    level = std::min(rank, rank > rankBefore ? level + 1 : level);
+    rankBefore = rank;
+    heading->SetType(static_cast<zqTextType>(zqTextHeading + level), true);
+  }
+}
+
+/// Whether a line goes on with the heading above it. A title and its subtitle are two headings.
+bool GoesOnWith(const zqPGData& above, const zqDocStructData& heading) {
+  constexpr int32_t kWholeLine = 100;  // percent; with less the line has words in other fonts
+  const zqPGData& line = *heading.m_pgData;
+  if (heading.m_label.length() != 0 || above.m_page != line.m_page ||
+      above.m_font.vSize != line.m_font.vSize || above.m_writingMode != line.m_writingMode)
+    return false;
+  if (above.m_font.fontIndex != line.m_font.fontIndex &&
+      std::min(above.m_font.count, line.m_font.count) == kWholeLine)
+    return false;
+  const bool vertical = line.m_writingMode == zqWriteTbRl;
+  const int32_t gap =
+      vertical ? above.m_rect.left - line.m_rect.right : line.m_rect.top - above.m_rect.bottom;
+  return std::abs(gap) * zqPointsPerInch < line.m_font.vSize * zqUnitsPerInch;
 }
 
 /// Deals out the kids of the document, in their order, to the section that is open.
@@ -37,30 +81,28 @@ class SectionBuilder {
   }
 
   int16_t Build(const zqDblList& headings) {
-    size_t afterHeading = kNowhere;
-    if (Place(headings, m_document, afterHeading)) FillUpTo(m_objects.size());
+    if (Place(headings, m_document)) FillUpTo(m_objects.size());
     return m_status;
   }
 
  private:
-  static constexpr size_t kNowhere = SIZE_MAX;
-
-  /// afterHeading is the place that follows the last heading of this rank.
-  bool Place(const zqDblList& headings, zqCSO& parent, size_t& afterHeading) {
+  bool Place(const zqDblList& headings, zqCSO& parent) {
     for (const zqDocStructData* heading = FirstEntry(headings); heading != nullptr;
          heading = NextEntry(heading)) {
       const auto place = m_places.find(heading->m_pgData);
       if (place == m_places.end() || place->second < m_next) {
         // It stands in a list, say. The headings below it take its rank.
-        if (!Place(*heading, parent, afterHeading)) return false;
+        if (!Place(*heading, parent)) return false;
         continue;
       }
       if (!FillUpTo(place->second)) return false;
-      // One that follows a heading of its rank at once is the second line of that one.
-      if (m_next != afterHeading && !OpenSection(parent, *heading->m_pgData)) return false;
-      afterHeading = m_next + 1;
-      size_t afterSubheading = kNowhere;
-      if (!FillUpTo(afterHeading) || !Place(*heading, *m_open, afterSubheading)) return false;
+      const zqPGData& record = *heading->m_pgData;
+      const bool goesOn =
+          m_lastLine != nullptr && m_next == m_afterHeading && GoesOnWith(*m_lastLine, *heading);
+      if (!(goesOn ? AddLine() : OpenSection(parent, record))) return false;
+      m_lastLine = &record;
+      m_afterHeading = m_next;
+      if (!Place(*heading, *m_open)) return false;
     }
     return true;
   }
@@ -68,8 +110,17 @@ class SectionBuilder {
   bool OpenSection(zqCSO& parent, const zqPGData& heading) {
     m_open = zqPlace(zqNewContainer(&parent == &m_document ? "Part" : "Sect"), parent, &zqCSO::Append);
     if (m_open == nullptr) return Fail(zqStatusNoMemory);
-    static_cast<zqParagraph*>(m_objects[m_next])->SetType(HeadingType(heading.m_font.vSize), true);
-    return true;
+    m_heading = static_cast<zqParagraph*>(m_objects[m_next]);
+    m_heading->SetType(HeadingType(heading.m_font.vSize), true);
+    return FillUpTo(m_next + 1);
+  }
+
+  bool AddLine() {
+    auto& line = static_cast<zqParagraph&>(*m_objects[m_next++]);
+    if (!zqMoveKids(line, *m_heading)) return Fail(zqStatusNoMemory);
+    m_heading->SetSpaceAfter(line.m_spaceAfter, true);
+    m_heading->m_lineCount += line.m_lineCount;
+    return zqCSO::Delete(&line, false) || Fail(zqStatusNoMemory);
   }
 
   bool FillUpTo(size_t end) {
@@ -91,6 +142,9 @@ class SectionBuilder {
   std::unordered_map<const zqPGData*, size_t> m_places;
   zqCSO* m_open;
   size_t m_next = 0;
+  zqParagraph* m_heading = nullptr;      // the last
+  const zqPGData* m_lastLine = nullptr;  // of it
+  size_t m_afterHeading = 0;
   int16_t m_status = zqStatusOK;
 };
 
@@ -120,11 +174,6 @@ zqCSO& PlaceBeforeFootnote(zqCSO& referring) {
   return *last;
 }
 
-bool IsRunningText(const zqCSO* object) {
-  return object->m_type == zqTypeParagraph &&
-         static_cast<const zqParagraph*>(object)->m_convertArtifact != nullptr;
-}
-
 }  // namespace
 
 bool HoldsOnlyItems(zqCSO& object) {
@@ -142,7 +191,9 @@ void DropEmptySections(zqCSO& document) {
 }
 
 int16_t PlaceUnderStruct(const zqParagraphIndex& index, const zqDblList& headings, zqCSO& document) {
-  return SectionBuilder(index, document).Build(headings);
+  const int16_t status = SectionBuilder(index, document).Build(headings);
+  CloseLevelGaps(document);
+  return status;
 }
 
 void MoveFootnoteDefParagraph(const zqParagraphIndex& index, const zqList& references,

@@ -2,7 +2,8 @@
 #include "ks/structure/headings/paragraph_index.h"
 
 /// Gives each heading of the outline its level, and a container with all up to the next heading of its rank:
-/// "Part" for the highest, "Sect" below. Answers a status.
+/// "Part" for the highest, "Sect" below. Lines of one heading are joined: the index no longer knows them.
+/// Answers a status.
 int16_t PlaceUnderStruct(const zqParagraphIndex& index, const zqDblList& headings, zqCSO& document);
 
 /// A list or a table of contents, or an entry of one: it has no room for a section or a footnote.
