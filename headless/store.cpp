@@ -102,24 +102,21 @@ HostEncoding encodingNamed(std::string_view name) {
 
 namespace {
 
-std::vector<HostDoc>& documents() {
-  static std::vector<HostDoc> all{nullptr};
-  return all;
-}
+std::vector<HostDoc> documents{nullptr};  ///< By number; closed ones are null.
 
 }  // namespace
 
 /// Gives an opened document its number, or takes it off the list.
 void enrol(HostDoc doc) {
-  doc->number = static_cast<std::uint32_t>(documents().size());
-  documents().push_back(doc);
+  doc->number = static_cast<std::uint32_t>(documents.size());
+  documents.push_back(doc);
   doc->objects.doc = doc;
   doc->handles.resize(1);
 }
-void strike(HostDoc doc) { documents()[doc->number] = nullptr; }
+void strike(HostDoc doc) { documents[doc->number] = nullptr; }
 
 HostDoc latestDocument() {
-  for (auto doc = documents().rbegin(); doc != documents().rend(); ++doc)
+  for (auto doc = documents.rbegin(); doc != documents.rend(); ++doc)
     if (*doc != nullptr) return *doc;
   return nullptr;
 }
@@ -157,9 +154,9 @@ ObxObj toHost(HostDoc doc, QPDFObjectHandle handle) {
 
 HostDoc docOf(ObxObj object) {
   if (object.a == 0) return nullptr;
-  if (object.a >= documents().size() || documents()[object.a] == nullptr)
-    raise(kErrorArgument, "an object of a document that is closed");
-  return documents()[object.a];
+  const HostDoc doc = object.a < documents.size() ? documents[object.a] : nullptr;
+  if (doc == nullptr) raise(kErrorArgument, "an object of a document that is closed");
+  return doc;
 }
 
 namespace {
@@ -399,6 +396,11 @@ class BoundedBuffer : public Pipeline {
 std::string decodedData(QPDFObjectHandle stream) {
   if (!stream.isStream()) raise(kErrorArgument, "not a stream");
   const QPDF* pdf = stream.getOwningQPDF();
+  for (const HostDoc doc : documents) {
+    const bool owns = doc != nullptr && doc->pdf.get() == pdf && doc->streams != nullptr;
+    if (const std::string* data = owns ? doc->streams->plain(stream.getObjectID()) : nullptr)
+      if (data->size() <= mostStreamData()) return *data;
+  }
   const std::size_t warnings = pdf != nullptr ? pdf->numWarnings() : 0;
   BoundedBuffer buffer;
   bool filtered = false;
@@ -431,7 +433,7 @@ QPDFObjectHandle newStream(HostDoc doc, std::string_view data) {
     doc->streams =
         std::make_shared<StreamStore>(doc->pdf->isEncrypted() ? SIZE_MAX : StreamStore::kUsualRoom);
   auto stream = doc->pdf->newStream();
-  doc->streams->keep(stream, deflated(data));
+  doc->streams->keep(stream, data);
   return stream;
 }
 

@@ -7,23 +7,42 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include "headless/store.h"
+
 namespace headless {
 
 StreamStore::~StreamStore() {
   if (descriptor_ >= 0) ::close(descriptor_);
 }
 
-void StreamStore::keep(QPDFObjectHandle stream, const std::string& data) {
-  const auto filter = QPDFObjectHandle::newName("/FlateDecode");
-  const off_t start = end_;
-  if (data.size() > room_ && write(data)) {
+void StreamStore::keep(QPDFObjectHandle stream, std::string_view data) {
+  plain_.push_back({stream.getObjectID(), std::string(data)});
+  plainByNumber_[plain_.back().number] = std::prev(plain_.end());
+  plainSize_ += data.size();
+  while (plainSize_ > plainRoom_) pack(plain_.begin());
+  stream.replaceStreamData(shared_from_this(), QPDFObjectHandle::newName("/FlateDecode"),
+                           QPDFObjectHandle::newNull());
+}
+
+const std::string* StreamStore::plain(int number) const {
+  const auto found = plainByNumber_.find(number);
+  return found != plainByNumber_.end() ? &found->second->data : nullptr;
+}
+
+void StreamStore::pack(std::list<Plain>::iterator stream) {
+  Packed packed{deflated(stream->data)};
+  packed.size = packed.data.size();
+  if (packed.size > room_ && write(packed.data)) {
     room_ = 0;
-    stretches_[stream.getObjectID()] = {start, data.size()};
-    stream.replaceStreamData(shared_from_this(), filter, QPDFObjectHandle::newNull());
-    return;
+    packed.start = end_ - static_cast<off_t>(packed.size);
+    packed.data = {};
+  } else {
+    room_ -= std::min(room_, packed.size);
   }
-  room_ -= std::min(room_, data.size());
-  stream.replaceStreamData(data, filter, QPDFObjectHandle::newNull());
+  packed_[stream->number] = std::move(packed);
+  plainSize_ -= stream->data.size();
+  plainByNumber_.erase(stream->number);
+  plain_.erase(stream);
 }
 
 bool StreamStore::write(const std::string& data) {
@@ -39,10 +58,15 @@ bool StreamStore::write(const std::string& data) {
 }
 
 void StreamStore::provideStreamData(const QPDFObjGen& stream, Pipeline* pipeline) {
-  const Stretch stretch = stretches_.at(stream.getObj());
-  std::string data(stretch.size, '\0');
-  if (::pread(descriptor_, data.data(), data.size(), stretch.start) != static_cast<ssize_t>(data.size()))
-    throw std::runtime_error("a temporary file cannot be read again");
+  if (const auto plain = plainByNumber_.find(stream.getObj()); plain != plainByNumber_.end())
+    pack(plain->second);
+  const Packed& packed = packed_.at(stream.getObj());
+  std::string data = packed.data;
+  if (data.size() != packed.size) {
+    data.resize(packed.size);
+    if (::pread(descriptor_, data.data(), data.size(), packed.start) != static_cast<ssize_t>(data.size()))
+      throw std::runtime_error("a temporary file cannot be read again");
+  }
   pipeline->write(reinterpret_cast<const unsigned char*>(data.data()), data.size());
   pipeline->finish();
 }

@@ -69,8 +69,8 @@ MarkedContentManager& VylKvlSrv::MarkedContent() {
   return *m_markedContent;
 }
 
-void VylKvlSrv::WriteStreamEdits() {
-  if (m_markedContent != nullptr) HostGuarded([&] { m_markedContent->Write(); });
+bool VylKvlSrv::WriteStreamEdits() {
+  return m_markedContent == nullptr || HostGuarded([&] { m_markedContent->Write(); });
 }
 
 bool VylKvlSrv::StructNodeRename(VylNode* node, HostAtom type) {
@@ -124,10 +124,7 @@ bool VylKvlSrv::StructNodeToArtifact(VylNode* node, const char* properties) {
     }
     for (const VylNode* const each : nodes)
       if (!isMark(each->m_object)) StructElementRemoveAllKids(each->m_object);
-    if (!mcids.empty()) {
-      rewriteAsArtifacts(MarkedContent(), mcids, properties);
-      MarkedContent().Write();
-    }
+    if (!mcids.empty()) rewriteAsArtifacts(MarkedContent(), mcids, properties);
     converted = true;
   });
   if (!done) m_status |= VylInternalFailure;

@@ -96,7 +96,8 @@ class VylKvlSrv : public VylStructService {
   /// Null without a session, and for a page that no window holds.
   zqPageWindow* Window(int32_t page) const;
   /// Renamed marked content waits in memory: to be called before the content of any page is read or replaced.
-  void WriteStreamEdits();
+  /// What cannot be written waits on.
+  bool WriteStreamEdits();
   MarkedContentManager& MarkedContent();
   /// What the pages need to know of the whole structure; read once for each tree.
   void ReadStructure();

@@ -114,7 +114,11 @@ bool VylKvlSrv::UpdateDocument(bool removePageRootMapping) {
     m_status = VylInternalFailure;
     return false;
   }
-  WriteStreamEdits();
+  // A page that still shows what the tree no longer has would be left without sense.
+  if (!WriteStreamEdits()) {
+    m_status = VylInternalFailure;
+    return false;
+  }
   m_status = VylStatusOK;
   const ObxObj old = m_treeRoot;
   StartTiming("StructTreeRootMerge (vylarium)");

@@ -65,12 +65,14 @@ void MarkedContentManager::ProcessPageStreams(int32_t page) {
 void MarkedContentManager::Write() {
   for (std::size_t i = 0; i < m_streams.size(); ++i) {
     StreamObj& stream = m_streams[i];
-    if (!std::exchange(stream.m_changed, false)) continue;
+    if (!stream.m_changed) continue;
     const std::vector<ObxObj> now = PageStreams();
-    if (now.size() != m_streams.size() || !HostObjEqual(now[i], stream.m_object)) continue;
-    const ObxObj written = WriteContentToNewStream(stream.m_object, stream.Text());
-    PDPageReplaceStream(i, written);
-    stream.m_object = written;
+    if (now.size() == m_streams.size() && HostObjEqual(now[i], stream.m_object)) {
+      const ObxObj written = WriteContentToNewStream(stream.m_object, stream.Text());
+      PDPageReplaceStream(i, written);
+      stream.m_object = written;
+    }
+    stream.m_changed = false;
   }
 }
 

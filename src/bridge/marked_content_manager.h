@@ -22,7 +22,7 @@ class MarkedContentManager {
 
   /// Reads the page unless it is the one it knows, with the streams that it knows.
   void ProcessPageStreams(int32_t page);
-  /// Puts the edited streams into the page.
+  /// Puts the edited streams into the page. After an error the others still wait.
   void Write();
   /// Forgets the page, with the edits that were not written.
   void Reset();

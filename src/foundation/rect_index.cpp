@@ -28,11 +28,14 @@ void zqRectIndex::Add(int32_t number, const zqRect& rect) {
   if (number < 0) return;
   if (static_cast<size_t>(number) >= m_boxes.size()) m_boxes.resize(static_cast<size_t>(number) + 1);
   Box& box = m_boxes[number];
-  const Box before = CellsOf(box), added = BoxOf(rect);
+  const Box before = box, added = BoxOf(rect);
   box = {std::min(box.top, added.top), std::max(box.bottom, added.bottom), std::min(box.left, added.left),
          std::max(box.right, added.right)};
+  if (number < m_entered) Enter(number, before);
+}
 
-  const Box cells = CellsOf(box);
+void zqRectIndex::Enter(int32_t number, const Box& outgrown) const {
+  const Box before = CellsOf(outgrown), cells = CellsOf(m_boxes[number]);
   if (cells.Size() > kMostCellsOfAnObject) {
     if (before.Size() <= kMostCellsOfAnObject) m_large.push_back(number);
     return;
@@ -60,6 +63,8 @@ bool zqRectIndex::Search(const Box& box, Test test) const {
     }
     return false;
   }
+  for (const auto end = static_cast<int32_t>(m_boxes.size()); m_entered < end; ++m_entered)
+    Enter(m_entered, {});
   if (std::ranges::any_of(m_large, passes)) return true;
   for (int64_t row = cells.top; row <= cells.bottom; ++row) {
     for (int64_t column = cells.left; column <= cells.right; ++column) {
@@ -103,4 +108,5 @@ void zqRectIndex::Clear() {
   m_boxes.clear();
   m_cells.clear();
   m_large.clear();
+  m_entered = 0;
 }

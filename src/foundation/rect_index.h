@@ -43,11 +43,15 @@ class zqRectIndex {
 
   static Box BoxOf(const zqRect& rect);
   Box CellsOf(const Box& box) const;
+  /// Puts the number into the cells that its box covers and did not cover before.
+  void Enter(int32_t number, const Box& before) const;
   template <class Test>
   bool Search(const Box& box, Test test) const;
 
   int32_t m_cellSize;
   std::vector<Box> m_boxes;  ///< by number
-  std::unordered_map<uint64_t, std::vector<int32_t>> m_cells;
-  std::vector<int32_t> m_large;  ///< those that would fill too many cells
+  // Most indexes are small and never need their cells: they are filled at the first question that does.
+  mutable std::unordered_map<uint64_t, std::vector<int32_t>> m_cells;
+  mutable std::vector<int32_t> m_large;  ///< those that would fill too many cells
+  mutable int32_t m_entered = 0;         ///< numbers below this are in the cells
 };

@@ -219,6 +219,7 @@ TEST(Artifacts, NeighboursBecomeOne) {
     group.AddToBack(pdf.paragraph(13));
     group.AddToBack(pdf.paragraph(14));
     EXPECT_TRUE(run.service.StructNodeToArtifact(&group, kFooter));
+    run.service.RemoveArtifactIDs(-1);
     EXPECT_EQ(pdf.content(), test.content);
     EXPECT_EQ(pdf.parents(), "0:[12 - -]");
     EXPECT_EQ(pdf.shape(11), "Document(P(0) P P)");
@@ -234,10 +235,32 @@ TEST(Artifacts, AreMadeOfWhatTheNodeHolds) {
   VylNode *const from = pdf.paragraph(13), *const to = pdf.paragraph(14);
   to->AddToBack(static_cast<VylNode*>(from->m_kids.Head()));
   EXPECT_TRUE(run.service.StructNodeToArtifact(to, kFooter));
+  run.service.RemoveArtifactIDs(-1);
   EXPECT_EQ(pdf.content().find("MCID 2"), std::string::npos);
   EXPECT_EQ(pdf.parents(), "0:[12 - -]");
   delete from;
   delete to;
+}
+
+TEST(Artifacts, ThatCannotBeWrittenFailTheDocument) {
+  const Footer pdf;
+  TaggingRun run(pdf.doc);
+  run.session.data->m_page.AcquireWindow(HostDocGetPageCount(pdf.doc), "document")->m_root = new VylNode;
+  VylNode* const node = pdf.paragraph(13);
+  EXPECT_TRUE(run.service.StructNodeToArtifact(node, kFooter));
+  HostTableImpl<ObxTable> failing(hostSlots<ObxTable>);
+  failing.provide(HostObjNewStream, [](auto...) {
+    HostErrorRaise(7);
+    return ObxObj{};
+  });
+  {
+    const HostTableSwap<ObxTable> swap(failing.slots());
+    EXPECT_FALSE(run.service.UpdateDocument(false));
+  }
+  EXPECT_EQ(pdf.content().find("Artifact"), std::string::npos);
+  EXPECT_TRUE(run.service.UpdateDocument(false));
+  EXPECT_NE(pdf.content().find("Artifact"), std::string::npos);
+  delete node;
 }
 
 TEST(Artifacts, OfTwoPagesAreRefused) {

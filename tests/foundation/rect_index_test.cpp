@@ -20,6 +20,7 @@ TEST(RectIndex, AnswersWhatALookAtAllWould) {
     const zqRect rect = any();
     rects[i % 2000].Enclose(rect);
     index.Add(i % 2000, rect);
+    if (i == 500) index.Near(rect);  // it still learns of what comes later
   }
   for (int32_t i = 0; i < 300; ++i) {
     const zqRect asked = any();
