@@ -31,25 +31,20 @@ bool IsFilledRect(const zqCSO& object) {
 /// Where a line of text that reaches out of a cell can be cut.
 struct Cut {
   int32_t at;
-  int32_t distance;  ///< from the cell's edge; without a gap, how far the text reaches out
-  bool inGap = false;
+  int32_t distance;  ///< from the cell's edge
 };
 
-/// gaps is null for a text that has none. unit is the first step beyond the edge.
-std::optional<Cut> FindCut(const OneDSet* gaps, int32_t edge, const zqSegm& unit, int32_t overhang) {
-  if (!gaps) return Cut{edge, overhang};
-  if (gaps->Contains(unit)) return Cut{edge, 0, true};
-  std::optional<Cut> cut;
-  for (const zqSegm& gap : *gaps) {
-    const int32_t best = cut ? cut->distance : overhang;
-    if (gap.start > edge && int64_t{gap.start} - edge < best)
-      cut = Cut{gap.start, gap.start - edge, true};
-    else if (gap.end < edge && int64_t{edge} - gap.end < best)
-      cut = Cut{gap.end, edge - gap.end, true};
-    else
-      return Cut{edge, 0, true};
+/// At the gap between words that is nearest to the edge, if it is nearer than the end of the text.
+std::optional<Cut> FindCut(const OneDSet& gaps, int32_t edge, const zqSegm& beyond, int32_t overhang) {
+  if (gaps.Contains(beyond)) return Cut{edge, 0};
+  std::optional<Cut> nearest;
+  for (const zqSegm& gap : gaps) {
+    const int32_t at = gap.start > edge ? gap.start : gap.end;
+    const int64_t distance = std::abs(int64_t{at} - edge);
+    if (distance < (nearest ? nearest->distance : overhang))
+      nearest = Cut{at, static_cast<int32_t>(distance)};
   }
-  return cut;
+  return nearest;
 }
 
 zqCSO* CellHoldingMost(const zqRect& rect, const zqObjectCache& cells, bool inOverlappedRow) {
@@ -107,7 +102,7 @@ bool zqCellFiller::FitText(zqCSO& text, const zqRect& cell) {
                                zqClampCoord(int64_t{extent.end} - room.end)};
   if (std::ranges::max(overhangs) <= half) return true;
   OneDSet gaps;
-  const bool anyGaps = text.SplitOK(gaps, axis.horizontal, 0);
+  text.SplitOK(gaps, axis.horizontal, 0);
 
   for (const bool high : {false, true}) {
     if (overhangs[high] <= half) continue;
@@ -116,21 +111,20 @@ bool zqCellFiller::FitText(zqCSO& text, const zqRect& cell) {
       const int32_t far = zqClampCoord(edge + int64_t{outward} * length);
       return zqSegm(std::min(edge, far), std::max(edge, far));
     };
-    std::optional<Cut> cut = FindCut(anyGaps ? &gaps : nullptr, edge, beyond(1), overhangs[high]);
-    if (!cut || cut->at < 0) continue;
+    const std::optional<Cut> cut = FindCut(gaps, edge, beyond(1), overhangs[high]);
+    if (!cut) continue;
     // Text is cut at a drawn line in any case; where there is none, a little may hang over.
-    if (cut->distance > 0) {
+    if (cut->distance > 0 && cut->distance < 2 * int64_t{thickness}) {
       const zqRect probe = axis.Rect(beyond(half), axis.Across(rect));
-      const bool ruled = std::ranges::any_of(m_rules[!axis.horizontal],
-                                             [&](const zqRect& rule) { return RectsOverlap(probe, rule); });
-      if (!ruled && cut->distance < 2 * int64_t{thickness}) continue;
-      if (ruled && cut->inGap) cut->at -= outward * cut->distance;
+      if (std::ranges::none_of(m_rules[!axis.horizontal],
+                               [&](const zqRect& rule) { return RectsOverlap(probe, rule); }))
+        continue;
     }
     if (zqCSO* rest = text.Split(cut->at, axis.horizontal, true, false)) Note(*rest);
     text.CalculateBounds(false, zqDefaultShift);
     return cell.Contains(VisibleRectOf(text), 50);
   }
-  return true;
+  return cell.Contains(rect, 50);
 }
 
 bool zqCellFiller::MakeFigure(const std::vector<zqCSO*>& drawings, zqTableCell& cell) {
