@@ -184,10 +184,11 @@ void zqTable::CalculateCellTypes(bool headerTopRow, bool headerLeftColumn, bool 
 
   for (zqTableCell* cell : cells) {
     if (cell->m_typeFixed) continue;
+    const bool body = cell->m_rowIndex != 0 && cell->m_colIndex != 0;
+    if (body && !form && !dataElsewhere) continue;
     const bool header =
         form ? !hasField(cell)
              : (headerTopRow && cell->m_rowIndex == 0) || (headerLeftColumn && cell->m_colIndex == 0);
-    if (!header && !form && !dataElsewhere) continue;
     cell->m_header = header;
     cell->m_tag = header ? "TH" : "TD";
     cell->SetModified(true);

@@ -108,6 +108,16 @@ MADE = {
     "rules_between_groups_of_rows": (
         [filled(XS, [[1] * 4, [10, 10, [0, 1, 3, 4, 8], [0, 2, 5, 6, 9]], [1] * 4])],
         [["DDDD"] * 12], ""),
+    "thick_rule_under_the_head": (
+        [rules([72, 200, 310, 430], [100, 142, 166, 190]) + rules([], [118], (72, 430), (0, 0), 2) +
+         "".join(text(x, 114 + 22 * row, word) for row, words in enumerate(["Ship Cargo Berth", "Heron wood North", "Gull salt West", "Tern fish East"])
+                 for x, word in zip([76, 204, 314], words.split()))],
+        [["HHH", "DDD", "DDD", "DDD"]], ""),
+    "word_over_the_edge": (
+        [rules([72, 200, 310, 430], [100, 120, 160, 180]) + text(76, 114, "Ship") + text(204, 114, "Aim") + text(314, 114, "Berth") +
+         text(324, 134, "North") + text(76, 134, "Heron") + text(204, 134, "for") + text(207, 148, "international cooperation") +
+         text(76, 174, "Gull") + text(204, 174, "trade") + text(314, 174, "West")],
+        [["DDD"] * 3], "internationalcooperationNorth"),
     "text_across_two_columns": (
         [ruled(100, 3) + rules([72, 308, 426, 540], [160, 180]) + text(78, 174, "All piers of the harbour taken together") +
          text(314, 174, "3.2") + text(432, 174, "3.3")],

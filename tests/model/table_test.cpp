@@ -248,6 +248,20 @@ TEST(Table, InAFormTheCellsWithoutFieldsAreHeaders) {
   }
 }
 
+TEST(Table, TheFirstRowAndColumnAreDecidedEvenWhereTheBodyIsNot) {
+  TestPage page(
+      "Page\n  Table @table\n    TableRow\n      TableCell @corner header\n      TableCell @top\n"
+      "    TableRow\n      TableCell @left header\n      TableCell @body header\n");
+  auto& table = page.Get<zqTable>("table");
+  ASSERT_TRUE(table.SetCellIndices());
+  for (const char* name : {"corner", "top", "left", "body"}) page.Get<zqTableCell>(name).m_typeFixed = false;
+  table.CalculateCellTypes(true, false, false);
+  std::string headers;
+  for (const char* name : {"corner", "top", "left", "body"})
+    if (page.Get<zqTableCell>(name).m_header) headers += name + std::string(" ");
+  EXPECT_EQ(headers, "corner top body ");
+}
+
 TEST(Table, LinesComeFromTheCells) {
   TestPage page(kSpans);
   auto& table = page.Get<zqTable>("table");

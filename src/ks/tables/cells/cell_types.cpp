@@ -208,8 +208,7 @@ bool CellBorderMatch(const zqTableCell& a, zqDirection sideOfA, const zqTableCel
          a.BorderWidth(sideOfA) == b.BorderWidth(sideOfB);
 }
 
-/// All inner borders are like the corner cell's, but for the rest of the line behind the first row, or
-/// column.
+/// The line behind the first row, or column, is drawn like the corner cell's part of it, and no other is.
 Vote CheckCellBorders(const zqTable& table, const Cells& cells) {
   Vote vote = RoomForContrast(table);
   const zqTableCell& corner = *cells.front();
@@ -218,7 +217,7 @@ Vote CheckCellBorders(const zqTable& table, const Cells& cells) {
   for (size_t i = 1; i < cells.size() && (vote.row || vote.column); ++i) {
     const auto fits = [&](zqDirection side, int32_t line, int32_t lastLine, zqDirection cornerSide) {
       return line == 0 || line >= lastLine ||
-             CellBorderMatch(*cells[i], side, corner, cornerSide) != (line == 1);
+             CellBorderMatch(*cells[i], side, corner, cornerSide) == (line == 1);
     };
     const zqRect slots = SlotsOf(*cells[i]);
     vote.row &=
