@@ -57,6 +57,12 @@ zqLinkBinderKS::Links zqLinkBinderKS::Kept(const char* name) const {
   return zqLinksOf(GetKeeper(zqKeeperDoc, name));
 }
 
+zqLinkBinderKS::Links zqLinkBinderKS::PageNumbers() const {
+  Links numbers = Kept(kPageNumberDefKeeper);
+  std::erase_if(numbers, [](const zqLink* number) { return !number->resolved; });
+  return numbers;
+}
+
 zqList* zqLinkBinderKS::DocumentList(const char* name) {
   zqList* const list = OpenGlobalKeeperList(zqKeeperDoc, name);
   if (list != nullptr) return list;
@@ -88,7 +94,7 @@ bool zqLinkBinderKS::CheckPageDefinitions() {
 bool zqLinkBinderKS::ResolvePageLabels() {
   zqList* const list = DocumentList(kPageLabelDataKeeper);
   if (list == nullptr) return false;
-  for (const zqPageLabel& range : ProcessPageLabels(Kept(kPageNumberDefKeeper), m_pageCount)) {
+  for (const zqPageLabel& range : ProcessPageLabels(PageNumbers(), m_pageCount)) {
     if (!list->Append(list->GetCount(), nullptr, new zqPageLabel(range), zqOwnedToo))
       return SetError(zqStatusNoMemory);
   }
@@ -112,7 +118,7 @@ bool zqLinkBinderKS::StoreDocLink(zqList& pairs, const zqLink& source, const zqL
 // By the text of the number, not by its value. Numbers that were read come before those that were made.
 bool zqLinkBinderKS::ResolveDocLinks(zqList& pairs) {
   std::unordered_map<std::string_view, const zqLink*> pages;
-  for (const zqLink* number : Kept(kPageNumberDefKeeper)) pages.emplace(View(number->label), number);
+  for (const zqLink* number : PageNumbers()) pages.emplace(View(number->label), number);
   Links entries = Kept(kTocLinkDataKeeper);
   // Contents in columns may pass for an index as well. One link to an entry is enough.
   std::map<std::pair<int32_t, std::string_view>, std::vector<zqRect>> rows;
@@ -187,7 +193,7 @@ bool zqLinkBinderKS::DoStructure(const char* rawName) {
   auto* const root = new zqSubDblList;
   if (!outlines->Append(zqOutlineOfContents, nullptr, root, zqOwnedToo)) return SetError(zqStatusNoMemory);
 
-  const Links numbers = Kept(kPageNumberDefKeeper);
+  const Links numbers = PageNumbers();
   if (m_farEastDocument && !BothPageNumDashFormatCJK(*raw, numbers)) {
     MapPageNumberCJK(*raw, numbers);
   } else {

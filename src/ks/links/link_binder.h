@@ -19,6 +19,8 @@ class zqLinkBinderKS : public zqDocData {
   using Links = std::vector<zqLink*>;
 
   Links Kept(const char* name) const;
+  /// Without those that were refused, such as the number of an issue in its running heads.
+  Links PageNumbers() const;
   /// Null, and the error set, when there is none and none can be made.
   zqList* DocumentList(const char* name);
 

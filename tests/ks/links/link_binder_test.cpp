@@ -56,7 +56,7 @@ TEST(LinkBinder, PagesWithoutANumberCountOnFromTheirNeighbours) {
   test.Print(5, "3");
   test.Print(6, "4090");  // out of step: nothing counts on from it
   test.Print(7, "5");
-  for (const char* number : {"i", "1", "4", "8", "9", "4091"}) test.Cite(number);
+  for (const char* number : {"i", "1", "4", "8", "9", "4090", "4091"}) test.Cite(number);
   EXPECT_EQ(test.Targets(), (std::vector{1, 3, 6, 10}));
 }
 

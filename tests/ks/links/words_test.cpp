@@ -104,6 +104,8 @@ TEST(LinkWords, EntriesFallIntoIdentifierAndTitle) {
       {"Chapter IV. Locks 14", "Chapter IV.", "Locks"},
       {"Chapter 7      Locks 14", "Chapter 7", "Locks"},
       {"II Weirs and locks ........ 14", "II", "Weirs and locks"},
+      {"In the old harbour ........ 14", "", "In the old harbour"},
+      {"St. Mary and the sea 14", "", "St. Mary and the sea"},
       {"Preface      again 14", "", "Preface      again"}};
   for (const auto& [row, id, title] : cases) {
     TestPage page(std::string("Page\n  TextLine \"") + row + "\" @line\n");

@@ -37,6 +37,12 @@ bool IsSingleIDFormat(const Text& word) {
          ConsistsOf(head.substr(1), kDigits);
 }
 
+/// "12.", "B-3." and "iv.", but neither "St." nor "U.S."
+bool IsNumberWithStop(const Text& word) {
+  return word.length() == 2 || View(word).find_first_of(kDigits) != std::string_view::npos ||
+         IsRomanIdNumber(word, true);
+}
+
 // --- Identifiers of 8-bit rows
 
 /// "Chapter 3: ..." in bold, or "3: ...". A colon before a date is that of a field.
@@ -67,7 +73,7 @@ std::optional<Id> IdByPunctuation(const Words& words, const zqTextLine& line, co
     if (k < 2 && head.length() == stop + 1 && IsRomanIdNumber(head, true))
       return Id{Text(before) += head, zqIdRoman};
     if (k == 0 && (IsIDFormat(word) || IsSingleIDFormat(word))) return Id{id};
-    if (!CheckDots(row, word)) break;
+    if (!CheckDots(row, word) || (k == 0 && !IsNumberWithStop(word))) break;
     if (k == 0 || (k == 1 && first == "Exhibit" && IsIDFormat(word))) return Id{id};
   }
   return std::nullopt;
@@ -212,8 +218,11 @@ bool IsIDFormat(const Text& word) {
 
 bool IsRomanIdNumber(const Text& word, bool needFullStop) {
   constexpr int32_t kTooLong = 7;  // characters
-  return word.length() < kTooLong && ConsistsOf(AllButLast(word), "IVXivx") &&
-         (!needFullStop || View(word).ends_with('.'));
+  constexpr std::string_view kNumerals = "IVXivx";
+  if (IsEmpty(word) || word.length() >= kTooLong || !ConsistsOf(AllButLast(word), kNumerals)) return false;
+  const char last = View(word).back();
+  return needFullStop ? last == '.'
+                      : IsOneOf(last, kNumerals) || !IsOfCharClass(last, zqCharUpper | zqCharLower);
 }
 
 bool IsLessThan(const Text& a, const Text& b) {

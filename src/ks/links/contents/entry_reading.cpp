@@ -204,9 +204,10 @@ class Reader {
       entry.m_wpageText = wideNumber;
     }
     ReadIdentifier(entry, number);
-    ReadTitle(entry, number, number);
+    // Set before the title is read, which is what the identifier leaves.
     if (heading && !m_page.farEastPage && IsEmpty(entry.m_label) && !IsSection(Row().text))
       entry.m_label = Row().text;
+    ReadTitle(entry, number, number);
     if (m_page.columns.size() > 1 && m_previous)
       EncloseUpperTextRects(m_page, m_row, m_previous->row, entry.m_rect);
     m_page.tocEntries.push_back(entry);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "ks/common/tree_tools.h"
+#include "ks/links/page_rows.h"
 #include "ks/links/words.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/paragraph.h"
@@ -55,7 +56,7 @@ bool SetFootnoteNdx(const zqTextLine& line, int32_t number) {
 
 bool zqfindNoteDefKS::SearchPage(zqCSO& page) {
   m_farEastPage = IsFarEastPage(page);
-  if (const zqColumnInfo* info = GetColumnInfo()) m_lineCount = info->lineCount;
+  m_lineCount = CountRows(page);
   CheckFootNotes(page, IsContentsPage());
   if (!m_links.empty()) {
     return AddLinkData(zqKeeperDoc, kFootNoteDefDataKeeper, m_links) &&
@@ -64,6 +65,14 @@ bool zqfindNoteDefKS::SearchPage(zqCSO& page) {
   if (!IsContentsPage()) CheckEndNotes(page);
   return IsEndNotePage() ? AddLinkData(zqKeeperDoc, kEndNoteDefDataKeeper, m_links)
                          : SetError(zqStatusNothingToDo);
+}
+
+/// A page with a table has no record of its columns.
+int32_t zqfindNoteDefKS::CountRows(zqCSO& page) const {
+  if (const zqColumnInfo* info = GetColumnInfo()) return info->lineCount;
+  zqPageRows rows(page);
+  if (rows.pageRect.IsValid()) rows.AlignTLines();
+  return rows.LineCount();
 }
 
 void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {

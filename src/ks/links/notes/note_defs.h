@@ -13,6 +13,7 @@ class zqfindNoteDefKS : public zqNoteKS {
   void CheckFootNotes(zqCSO& page, bool contentsPage);
   void CheckEndNotes(zqCSO& page);
   bool IsEndNotePage() const;
+  int32_t CountRows(zqCSO& page) const;
 
-  int32_t m_lineCount = 0;  ///< of the last page whose rows were counted
+  int32_t m_lineCount = 0;
 };

@@ -177,7 +177,7 @@ bool MakeTOC(const zqDocSurvey& doc, const zqListedItem& first, const zqListedIt
   doc.source.SetConfidence(*toc, linked ? linkConfidence : kOneEntry);
 
   const zqCSO* inner = toc;
-  bool reached = false;
+  bool reached = first.slot == last.slot;
   for (uint32_t slot = doc.index.NextSlot(first.slot); slot != 0; slot = doc.index.NextSlot(slot)) {
     // A run that never meets its last entry must not fetch entries from the body of the book.
     const zqPGData& record = *doc.index.CurrPGData(slot);
