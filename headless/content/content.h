@@ -319,6 +319,8 @@ class DocContent {
   /// Gives a form, pattern or mask the entries that it takes from the resources around it, the innermost
   /// last.
   void complete(QPDFObjectHandle stream, std::vector<QPDFObjectHandle> outer);
+  /// Whether a form is drawn again by its own content, which viewers leave out. True where that is not clear.
+  bool drawsItself(QPDFObjectHandle form);
   /// Whether a form ends with a clip operator that no path has used.
   bool leavesClipOpen(QPDFObjectHandle form);
   /// The glyphs of a Type 3 font without resources are drawn with those of the page. They are kept by the

@@ -121,6 +121,24 @@ bool DocContent::leavesClipOpen(QPDFObjectHandle form) {
   return known->second;
 }
 
+bool DocContent::drawsItself(QPDFObjectHandle form) {
+  constexpr std::size_t kMostForms = 200;
+  std::set<QPDFObjGen> seen;
+  for (std::vector<QPDFObjectHandle> open{form}; !open.empty();) {
+    QPDFObjectHandle next = open.back();
+    open.pop_back();
+    auto resources = next.getDict().getKey("/Resources");
+    for (const Use& use : tiesOf(next).uses) {
+      auto entries = resources.isDictionary() ? resources.getKey(use.kind) : QPDFObjectHandle::newNull();
+      auto object = entries.isDictionary() ? entries.getKey(use.name) : QPDFObjectHandle::newNull();
+      if (!object.isStream() || object.getDict().getKey("/Subtype").unparse() == "/Image") continue;
+      if (object.isSameObjectAs(form) || seen.size() > kMostForms) return true;
+      if (seen.insert(object.getObjGen()).second) open.push_back(object);
+    }
+  }
+  return false;
+}
+
 QPDFObjectHandle& DocContent::copyAt(std::string kind, QPDFObjectHandle object, const Matrix& m) {
   kind += " " + std::to_string(toHost(doc_, object).b);
   for (const double value : {m.a, m.b, m.c, m.d, m.h, m.v}) kind += " " + std::to_string(value);

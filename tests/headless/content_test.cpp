@@ -154,7 +154,7 @@ TEST_F(PageContent, AFormThatDrawsThePageIsReadInItsPlace) {
       {"/X Do", whole, text, true},
       {"0.5 0 0 0.5 0 0 cm /X Do", "/BBox [0 0 200 100] /Matrix [2 0 0 2 0 0]", text, true},
       {"/X Do", whole + "/Group << /S /Transparency /CS /DeviceRGB >>", text, true},
-      {"/X Do", whole, text + "Q Q EMC 0 0 5 5 re f /X Do", true},
+      {"/X Do", whole, text + "Q Q EMC 0 0 5 5 re f", true},
       // Less than the page, or referred to as a whole.
       {"0.5 0 0 0.5 0 0 cm /X Do", whole, text, false},
       {"/X Do", whole + "/OC 8 0 R", text, false},
@@ -168,6 +168,8 @@ TEST_F(PageContent, AFormThatDrawsThePageIsReadInItsPlace) {
        whole + "/Group << /S /Transparency >> /Resources << /Font << /F1 5 0 R >>"
                " /ExtGState << /M << /BM /Multiply >> >> >>",
        text, false},
+      {"/X Do", whole + "/Resources << /Font << /F1 5 0 R >> /XObject << /X 7 0 R >> >>", text + "/X Do",
+       false},
       // A drawing with a label, a stamp on a page with text, and what nobody can read.
       {"/X Do", whole, text + "0 0 m 9 9 l S 0 0 m 8 9 l S 0 0 m 7 9 l S 0 0 m 6 9 l S", false},
       {"BT /F1 9 Tf 20 50 Td (The page has a text of its own) Tj ET /X Do", whole, text, false},
