@@ -59,7 +59,7 @@ void zqDocSession::SetFileInfo(const char* path, const char* name) {
 
 std::uint32_t zqDocSession::AddToFontCache(const zqFontAttrsStruct* attrs) {
   if (attrs == nullptr) return 0;
-  const std::uint16_t index = CalculateEffectiveIndex(attrs);
+  const std::uint32_t index = CalculateEffectiveIndex(attrs);
   m_fonts.push_back(std::make_unique<zqFontAttrsStruct>(InitFontAttrs(*attrs)));
   m_fonts.back()->effectiveIndex = index;
   m_fonts.back()->spaceWidth = 0;
@@ -132,10 +132,10 @@ bool zqDocSession::SetDefault(const zqFontAttrsStruct* attrs) {
   return true;
 }
 
-std::uint16_t zqDocSession::CalculateEffectiveIndex(const zqFontAttrsStruct* attrs) {
+std::uint32_t zqDocSession::CalculateEffectiveIndex(const zqFontAttrsStruct* attrs) {
   const auto [it, added] = m_effective.try_emplace(
       {zqFaceName(HostAtomGetString(attrs->host.name)), attrs->host.type, attrs->host.charSet},
-      std::uint16_t{0});
+      std::uint32_t{0});
   if (added) it->second = ++m_effectiveCount;
   return it->second;
 }
@@ -170,7 +170,7 @@ bool zqDocSession::CheckDocFonts(zqList* list) {
     bool flagged = false;
     HostAtom name = kHostNoAtom;
   };
-  std::vector<Face> faces(m_effectiveCount + 1u);
+  std::vector<Face> faces(m_effectiveCount + std::size_t{1});
   std::uint64_t glyphs = 0, unknown = 0;
   bool flagged = false;
   for (const auto& font : m_fonts) {

@@ -46,7 +46,7 @@ class zqDocSession {
   zqFontAttrsStruct* GetDefault() const { return m_default.get(); }
 
   /// Subsets of one face share an index, and with it their statistics.
-  std::uint16_t CalculateEffectiveIndex(const zqFontAttrsStruct* attrs);
+  std::uint32_t CalculateEffectiveIndex(const zqFontAttrsStruct* attrs);
   std::uint32_t EffectiveCount() const { return m_effectiveCount; }
 
   /// At the end of a page the fonts stay and their page counts join those of the document; at the start and
@@ -67,8 +67,8 @@ class zqDocSession {
  private:
   std::vector<std::unique_ptr<zqFontAttrsStruct>> m_fonts;
   std::unique_ptr<zqFontAttrsStruct> m_default;
-  std::uint16_t m_effectiveCount = 0;
-  std::map<std::tuple<std::string, HostAtom, HostAtom>, std::uint16_t> m_effective;
+  std::uint32_t m_effectiveCount = 0;
+  std::map<std::tuple<std::string, HostAtom, HostAtom>, std::uint32_t> m_effective;
   std::map<ObxObj, std::uint32_t, ObxObjLess> m_fontIds;
   std::map<ObxObj, HostFont, ObxObjLess> m_hostFonts;
   std::unordered_multimap<std::size_t, std::weak_ptr<const zqCodeTables>> m_tables;

@@ -36,7 +36,7 @@ struct zqFontAttrsStruct {
   ObxObj fontDict{};
   ObxObj editDict{};  ///< The dictionary that text write-back edits.
   bool modifiable = false;
-  std::uint16_t effectiveIndex = 0;  ///< Shared by the subsets of one face.
+  std::uint32_t effectiveIndex = 0;  ///< Shared by the subsets of one face.
   _t_FTFontData* program = nullptr;  ///< The font library's record.
   std::uint32_t pageGlyphs = 0;
   std::uint32_t pageUnknown = 0;

@@ -230,6 +230,28 @@ TEST(Fonts, WriteBackGetsOneCopyOfAFontThatMayChange) {
   EXPECT_TRUE(HostObjEqual(direct.editDict, direct.fontDict));
 }
 
+TEST(Fonts, TheSeventyThousandthIsCountedLikeTheFirst) {
+  const Base run(pageOf(100, 100));
+  zqDocSession& fonts = run.m_session->m_doc;
+  zqFontAttrsStruct font;
+  for (int i = 1; i <= 17'500; ++i) {
+    font.host.name = HostAtomFromString(("F" + std::to_string(i)).c_str());
+    for (const char* type : {"Type0", "Type1", "TrueType", "Type3"}) {
+      font.host.type = HostAtomFromString(type);
+      fonts.AddToFontCache(&font);
+    }
+  }
+  zqFontAttrsStruct& last = *fonts.CheckFontCache(fonts.FontCount());
+  last.docGlyphs = 100;
+  last.docUnknown = 9;
+  last.manyUnknown = true;
+  zqList odd;
+  EXPECT_TRUE(fonts.CheckDocFonts(&odd));
+  ASSERT_EQ(odd.GetCount(), 1u);
+  EXPECT_STREQ(odd.Head()->String(), "F17500");
+  EXPECT_EQ(odd.Head()->Numeric(), 9u);
+}
+
 TEST(Fonts, TheUserMayForbidEditing) {
   Base run(pageOf(100, 100, {"<< /BaseFont /F >>"}));
   zqFontAttrsStruct font;
