@@ -144,7 +144,7 @@ bool zqPDFData::SetDocLinks() {
 
 bool zqPDFData::ResolveDocLinks(zqList* pairs) {
   int32_t page = 0;
-  std::vector<zqRect> taken;  // by the annotations that the page had
+  std::vector<zqRect> taken;  // by the page's annotations, old and new
   for (const zqListElement* e = pairs->Head(); e != nullptr; e = e->Next()) {
     const auto* const pair = static_cast<const zqLinkPair*>(e->Private());
     if (pair == nullptr) return false;
@@ -163,6 +163,7 @@ bool zqPDFData::ResolveDocLinks(zqList* pairs) {
     if (std::any_of(taken.begin(), taken.end(), covers)) continue;
     if (!CreateDocLink(page, pair->sourceRect, pair->targetPage, pair->targetRect, pair->contentsLink))
       return false;
+    taken.push_back(pair->sourceRect);
   }
   return true;
 }

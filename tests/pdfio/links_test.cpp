@@ -69,7 +69,7 @@ TEST(Links, OfAPageBecomeTheFirstKidsOfTheirObjects) {
 }
 
 TEST(Links, AndLabelsOfADocument) {
-  // The first page has a link already, from 72 to 144 points.
+  // The first page has a link already, from 72 to 144 points, and one text is to lead to two places.
   auto objects = pages(3);
   objects[2].insert(objects[2].size() - 2, "/Annots [<< /Subtype /Link /Rect [72 700 144 720] >>]");
   for (const std::uint32_t options :
@@ -81,7 +81,8 @@ TEST(Links, AndLabelsOfADocument) {
     const std::uint32_t index = zqProcessSession::GlobalKeeperIndex(zqKeeperDoc);
     ASSERT_TRUE(process.m_keeper.NewList(index, "LinkPairData", pairs));
     ASSERT_TRUE(process.m_keeper.NewList(index, "PageLabelData", labels));
-    for (const auto& [left, target, fit] : {std::tuple{1100, 2, true}, {1300, 3, false}, {1900, 0, false}}) {
+    for (const auto& [left, target, fit] :
+         {std::tuple{1100, 2, true}, {1300, 3, false}, {1300, 2, false}, {1900, 0, false}}) {
       auto* const pair = new zqLinkPair;
       pair->sourcePage = 1;
       pair->sourceRect = zqRect(600, 650, left, left + 500);
