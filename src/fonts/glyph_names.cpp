@@ -94,6 +94,26 @@ const char* valueText(std::string_view fontName, std::string_view glyphName) {
   return replaced < 0 ? text : PrivateUseUVs()->names[replaced];
 }
 
+/// "u1D400": one character, also from beyond the first 65,536.
+bool byNumber(std::string_view glyphName, _t_UVs* out) {
+  const std::string_view digits = glyphName.substr(std::min<std::size_t>(1, glyphName.size()));
+  if (!glyphName.starts_with('u') || digits.size() < 4 || digits.size() > 6 ||
+      digits.find_first_not_of("0123456789ABCDEF") != digits.npos)
+    return false;
+  std::uint32_t value = 0;
+  for (const char c : digits)
+    value = value << 4 | static_cast<std::uint32_t>(c <= '9' ? c - '0' : c - 'A' + 10);
+  if (value > 0x10FFFF || (value >= 0xD800 && value < 0xE000)) return false;
+  if (value < 0x10000) {
+    *out = {1, {static_cast<std::uint16_t>(value)}};
+  } else {
+    *out = {2,
+            {static_cast<std::uint16_t>(0xD7C0 + (value >> 10)),
+             static_cast<std::uint16_t>(0xDC00 | (value & 0x3FF))}};
+  }
+  return true;
+}
+
 /// The values of a name that is no ligature of others.
 bool oneGlyph(std::string_view fontName, std::string_view glyphName, _t_UVs* out) {
   if (const char* text = valueText(fontName, glyphName)) {
@@ -108,7 +128,7 @@ bool oneGlyph(std::string_view fontName, std::string_view glyphName, _t_UVs* out
     HexToUVs(out, glyphName.substr(3));
     return true;
   }
-  return false;
+  return byNumber(glyphName, out);
 }
 
 }  // namespace

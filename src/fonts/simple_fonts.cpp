@@ -35,8 +35,21 @@ void FreeTempFontData(_t_FTTempFontData* temp) {
   temp->namedEncoding = false;
 }
 
-/// What a font program leaves open is taken from the standard encoding.
-void takeDefaults(_t_FTTempFontData* temp) {
+/// What a font program leaves open is taken from the standard encoding, or from that of a font that has its
+/// own.
+void takeDefaults(const _t_FTFontData& font, _t_FTTempFontData* temp) {
+  constexpr struct {
+    std::string_view begins;
+    std::int32_t index;
+  } kOwnEncoding[] = {{"Symbol", 12}, {"ZapfDingbats", 13}};
+  for (const auto& [begins, index] : kOwnEncoding) {
+    if (temp->hasCodes || !temp->names.empty() || !StripSubsetPrefix(font.baseFontName).starts_with(begins))
+      continue;
+    temp->names.use(*StandardFontData(index).glyphs);
+    std::copy_n(StandardFontData(index).codes, kCodes, temp->codes.begin());
+    temp->hasCodes = true;
+    return;
+  }
   if (temp->names.empty()) {
     temp->names.use(*CFFStdStrings());
     temp->hasCodes = false;
@@ -47,7 +60,7 @@ void takeDefaults(_t_FTTempFontData* temp) {
   }
 }
 
-void LoadFontProgram(ObxObj fontDict, _t_FTTempFontData* temp, std::int32_t* err) {
+void LoadFontProgram(ObxObj fontDict, const _t_FTFontData& font, _t_FTTempFontData* temp, std::int32_t* err) {
   const ObxObj descriptor = HostDictGet(fontDict, FT_FontDescriptor_K);
   if (!hostIs(descriptor, kHostDict)) {
     *err = kFontBadType1;
@@ -63,7 +76,7 @@ void LoadFontProgram(ObxObj fontDict, _t_FTTempFontData* temp, std::int32_t* err
       // text.
       *err = 0;
       FreeTempFontData(temp);
-      takeDefaults(temp);
+      takeDefaults(font, temp);
     }
   } else if (const ObxObj other = HostDictGet(descriptor, FT_FontFile3_K); hostIs(other, kHostStreamObj)) {
     const HostAtom subtype = hostName(HostDictGet(HostStreamGetDict(other), FT_Subtype_K));
@@ -77,12 +90,12 @@ void LoadFontProgram(ObxObj fontDict, _t_FTTempFontData* temp, std::int32_t* err
       _t_CFFFont record;
       if (ParseCFF1Ex(&record, program.get(), length, temp, err) != 0 && *err == 0) *err = kFontNoMemory;
     } else if (subtype == FT_OpenType_K) {
-      takeDefaults(temp);
+      takeDefaults(font, temp);
     } else {
       *err = kFontBad;
     }
   } else {
-    takeDefaults(temp);
+    takeDefaults(font, temp);
   }
   if (*err == 0 && temp->names.empty()) *err = kFontBad;
   if (*err == 0 && !temp->hasCodes) *err = kFontNoMemory;
@@ -358,7 +371,7 @@ void parseDescribedFont(_t_FTFontData* font, _t_FTTempFontData* temp, ObxObj fon
   if (font->kind == kFontType3) {
     if (!BuildType3GlyphList(fontDict, temp)) *err = kFontNoMemory;
   } else {
-    LoadFontProgram(fontDict, temp, err);
+    LoadFontProgram(fontDict, *font, temp, err);
   }
   if (*err == 0) ApplyEncoding(fontDict, temp, err);
   if (*err < 0) return;

@@ -20,9 +20,27 @@ std::uint16_t codeOf(const std::string& bytes) {
   return static_cast<std::uint16_t>(code);
 }
 
-/// Whether somebody can know the text of the code: not the marker, and not a glyph number taken for a letter.
+/// Whether somebody can know the text of the code: not the marker, not a glyph number taken for a letter, and
+/// no control character. Old fonts number their glyphs by names such as CR and FF, which mean nothing of the
+/// kind.
 bool known(const UniView& text) {
-  return !text.guessed && !(text.count == 1 && *text.values == kUnknownUnicode);
+  if (text.guessed) return false;
+  const bool isControl = *text.values < ' ' && *text.values != '\t' && *text.values != '\n';
+  return text.count != 1 || (*text.values != kUnknownUnicode && !isControl);
+}
+
+/// The text as it is published: ligatures are letters to whoever searches or listens.
+std::u16string published(const UniView& text) {
+  constexpr std::u16string_view kLigatures[] = {u"ff", u"fi", u"fl", u"ffi", u"ffl", u"st", u"st"};
+  std::u16string letters;
+  for (std::int32_t i = 0; i < text.count; ++i) {
+    const std::uint16_t value = text.values[i];
+    if (value >= 0xFB00 && value <= 0xFB06)
+      letters += kLigatures[value - 0xFB00];
+    else
+      letters += static_cast<char16_t>(value);
+  }
+  return letters;
 }
 
 /// Calls each(code) for the codes of the font's range that may have text of their own or of a collection.
@@ -113,24 +131,23 @@ bool writeMappings(const _t_FTFontData& font, std::string* text) {
     if (code < written) return;
     const UniView view = unicodeOf(font, code);
     if (!known(view)) return;  // a reader may know what this code says, or guess it better
-    const std::uint16_t value = view.count == 1 ? *view.values : 0;
+    const std::u16string letters = published(view);
+    const char16_t value = letters.size() == 1 ? letters[0] : u'\0';
     std::uint32_t last = code;
-    while (view.count == 1 && last < font.lastCode && last >> 8 == (last + 1) >> 8) {
+    while (letters.size() == 1 && last < font.lastCode && last >> 8 == (last + 1) >> 8) {
       const UniView next = unicodeOf(font, static_cast<std::uint16_t>(last + 1));
       const std::uint32_t expected = value + (last + 1 - code);
-      if (next.guessed || next.count != 1 || *next.values != expected || expected >> 8 != value >> 8) break;
+      if (!known(next) || next.count != 1 || *next.values != expected || expected >> 8 != value >> 8 ||
+          published(next).size() != 1)
+        break;
       ++last;
     }
     if (!block) block.emplace(text, "bfrange");
     append(text, code > 0xFF || font.codeLength[code] != 1 ? "<%04x> <%04x>" : "<%02x> <%02x>",
            unsigned{code}, last);
-    if (view.count == 1) {
-      append(text, " <%04x>\r", unsigned{value});
-    } else {
-      text->append(" <");
-      for (std::int32_t i = 0; i < view.count; ++i) append(text, "%04x", unsigned{view.values[i]});
-      text->append(">\r");
-    }
+    text->append(" <");
+    for (const char16_t letter : letters) append(text, "%04x", unsigned{letter});
+    text->append(">\r");
     block->entry();
     any = true;
     written = last + 1;
@@ -230,8 +247,11 @@ void ReadToUnicode(ObxObj fontDict, _t_FTTempFontData*, _t_FTFontData* font, std
   if (!hostIs(map, kHostStreamObj)) return;
   CMapBudget budget;
   const std::int32_t mappings = ParseToUnicodeStream(map, font, &budget, err);
+  // A collection knows thousands of characters that the font never shows.
   std::int32_t withText = 0;
-  eachCode(*font, [&](std::uint16_t code) { withText += known(unicodeOf(*font, code)); });
+  eachCode(*font, [&](std::uint16_t code) {
+    withText += font->unicode.entries[code].set && known(unicodeOf(*font, code));
+  });
   font->unicodeIncomplete = withText > mappings;
 }
 

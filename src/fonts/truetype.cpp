@@ -142,7 +142,6 @@ void ReadPostNames(const Bytes& post, std::uint16_t glyphCount, GlyphNames& name
   names.clear();
   switch (post.u32(0)) {
     case 0x00010000:
-    case 0x00030000:
       names.use(*WGL4GlyphNames());
       break;
     case 0x00020000:
@@ -168,7 +167,8 @@ void ParseType2Bytes(const std::uint8_t* data, std::int32_t length, _t_FTTempFon
     const TTDirectory directory = ReadTTDirectory({data, static_cast<std::uint32_t>(std::max(length, 0))});
     Bytes table = FindCmapSubtable(directory, 1, 0);
     if (table.size == 0) table = FindCmapSubtable(directory, 3, 1);
-    if (table.size == 0 || directory.post.size == 0) {
+    constexpr std::uint32_t kNoNames = 0x00030000;  // a version
+    if (table.size == 0 || directory.post.size == 0 || directory.post.u32(0) == kNoNames) {
       *err = kFontUnsupportedType2;
       return;
     }

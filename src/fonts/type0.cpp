@@ -172,6 +172,12 @@ void ParseType0UniCMap(_t_FTData* document, _t_FTFontData* font, ObxObj cidFont,
     const auto table = std::make_shared<UniTable>();
     CMapBudget budget;
     ParseCMapFile(document, name, {nullptr, table.get()}, &budget, err);
+    if (*err == kFontNoCMap && hostIs(HostDictGet(font->dict, FT_ToUnicode_K), kHostStreamObj)) {
+      // A collection of the producer's own: the font says itself what its codes mean.
+      *err = 0;
+      font->identityCollection = true;
+      return;
+    }
     if (*err < 0) return;
     known = table;
   }

@@ -164,6 +164,25 @@ class NoHarm(unittest.TestCase):
                      fonts="/F2 6 0 R"))
         self.assert_same_letters()
 
+    def test_glyph_names_that_mean_something_else(self):
+        """Old fonts of drawings call the letters b, c and d so."""
+        self.tag(pdf("BT /F2 12 Tf 20 100 Td (abcd dcb) Tj ET",
+                     "<</Type/Font/Subtype/Type3/FontBBox[0 0 1000 1000]/FontMatrix[.001 0 0 .001 0 0]/CharProcs<</a 7 0 R"
+                     "/FF 7 0 R/CR 7 0 R/ESC 7 0 R>>/Encoding<</Differences[97/a/FF/CR/ESC]>>/FirstChar 97/LastChar 100"
+                     "/Widths[600 600 600 600]>>", BLOCK, fonts="/F2 6 0 R"))
+        self.assert_same_letters()
+
+    def test_greek_stays_greek(self):
+        self.tag(pdf(LINE + "BT /F2 12 Tf 20 100 Td (abgd SDWP) Tj ET",
+                     f"<</Type/Font/Subtype/Type1/BaseFont/Symbol/FirstChar 32/LastChar 126/Widths[{'500 ' * 95}]"
+                     "/FontDescriptor<</FontName/Symbol/Flags 4/FontBBox[0 -200 1000 900]>>>>", fonts="/F2 6 0 R"))
+        self.assert_same_letters()
+
+    def test_a_word_with_a_ligature_is_found(self):
+        self.tag(pdf("BT /F2 12 Tf 20 100 Td (\\1gures and con\\1gurations) Tj ET",
+                     "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[1/fi]>>>>", fonts="/F2 6 0 R"))
+        self.assertIn("configurations", self.text)
+
     def test_a_blank_that_stands_for_a_soft_hyphen_stays(self):
         self.tag(pdf("BT /F1 12 Tf 20 100 Td (Some hy) Tj /Span<</ActualText<FEFF00AD>>>BDC ( ) Tj EMC "
                      "[278 (phenated words)] TJ ET"))

@@ -182,7 +182,8 @@ TEST(TrueTypeProgram, GivesCodesAndNames) {
   const std::string segments =
       words({4, 0, 0, 8, 0, 0, 0, 33, 66, 0x300, 0xFFFF, 0, 32, 64, 0x200, 0xFFFF, 0xFFFF - 31 + 3,
              1, 0, 1, 0, 6, 0, 0, 4,  0,  7});
-  const std::string standard = big(0x30000, 4) + std::string(28, '\0');
+  const std::string standard = big(0x10000, 4) + std::string(28, '\0');
+  const std::string none = big(0x30000, 4) + std::string(28, '\0');
   const std::string names =
       big(0x20000, 4) + std::string(28, '\0') + words({5, 0, 258, 259, 65535, 65534}) + "\5x.alt\1y"s;
   const std::string byOffset = big(0x25000, 4) + std::string(28, '\0') + words({3}) + "\0\x23\x7f"s;
@@ -196,7 +197,8 @@ TEST(TrueTypeProgram, GivesCodesAndNames) {
        ttProgram({{"cmap", cmapOf({{3, 1, other}, {1, 0, trimmed}})}, {"post", standard}}), "65=A 66=B", 0},
       {"segments", ttProgram({{"cmap", cmapOf({{3, 1, segments}})}, {"post", standard}}),
        "32=space 33=exclam 64=quotedbl 66=percent", 0},
-      {"no names", ttProgram({{"cmap", cmapOf({{1, 0, trimmed}})}}), "", -9},
+      {"no table of names", ttProgram({{"cmap", cmapOf({{1, 0, trimmed}})}}), "", -9},
+      {"a table without names", ttProgram({{"cmap", cmapOf({{1, 0, trimmed}})}, {"post", none}}), "", -9},
       {"symbol codes only", ttProgram({{"cmap", cmapOf({{3, 0, trimmed}})}, {"post", standard}}), "", -9},
       {"own names",
        ttProgram({{"cmap", cmapOf({{1, 0, words({6, 0, 0, 10, 5, 1, 2, 3, 4, 5})}})}, {"post", names}}),

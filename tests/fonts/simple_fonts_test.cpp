@@ -4,10 +4,11 @@ namespace {
 
 const std::string kDescriptor = "/FontDescriptor<</FontBBox[0 -200 1000 800]>>";
 
-std::string described(const std::string& entries, int first = 0, int count = 256) {
+std::string described(const std::string& entries, int first = 0, int count = 256,
+                      const std::string& name = "Thing") {
   std::string widths;
   for (int i = 0; i < count; ++i) widths += "500 ";
-  return "<</Type/Font /Subtype/Type1 /BaseFont/ABCDEF+Thing" + kDescriptor + "/FirstChar " +
+  return "<</Type/Font /Subtype/Type1 /BaseFont/ABCDEF+" + name + kDescriptor + "/FirstChar " +
          std::to_string(first) + "/LastChar " + std::to_string(first + count - 1) + "/Widths[" + widths +
          "]" + entries + ">>";
 }
@@ -32,6 +33,12 @@ TEST(SimpleFonts, CodesReadByEncodingAndGlyphName) {
       {helvetica + ">>", "A\xE1", "0041 00C6"},
       {helvetica + "/Encoding<</Differences[128/Euro]>> >>", "\x80", "20AC"},
       {"<</Subtype/Type1 /BaseFont/Symbol>>", "Aa", "0391 03B1"},
+      {described("", 0, 256, "SymbolMT"), "Aa^", "0391 03B1 22A5"},
+      {described("/Encoding<</Differences[1/arrowright]>>", 0, 256, "Symbol"),
+       "\x01"
+       "b",
+       "2192 03B2"},
+      {described("", 0, 256, "ZapfDingbats"), "!", "2701"},
       {"<</Subtype/Type1 /BaseFont/ZapfDingbats>>", "!", "2701"},
   };
   for (const Case& test : cases) {

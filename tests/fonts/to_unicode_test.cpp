@@ -86,6 +86,19 @@ TEST(ToUnicode, ASimpleFontWritesEveryCodeUnderAnEscapedName) {
             "endcmap\rCMapName currentdict /CMap defineresource pop\rend end\r\r");
 }
 
+TEST(ToUnicode, SaysWhatPeopleSearchAndHear) {
+  // Ligatures are letters, and the glyph that somebody called CR is no end of a line.
+  FontFile file(
+      {"<</Subtype/Type1 /BaseFont/Thing /FontDescriptor<</FontBBox[0 0 1 1]>> /FirstChar 1 /LastChar 9 "
+       "/Widths["
+       "5 5 5 5 5 5 5 5 5] /Encoding<</Differences[1/fl/ffi/CQ/CR/CS/quotesingle/f_fi/tab/nonmarkingreturn]>>"
+       ">>"});
+  const std::string text = ToUnicodeText(*file.font());
+  const std::size_t from = text.find("beginbfrange\r") + 13;
+  EXPECT_EQ(text.substr(from, text.find("endbfrange") - from),
+            "<01> <01> <0066006c>\r<02> <02> <006600660069>\r<06> <06> <0027>\r<07> <07> <006600660069>\r");
+}
+
 TEST(ToUnicode, AFontWithoutKnownTextStaysAsItIs) {
   // Readers make their own guess at such text; a stream of markers would take it from them.
   const std::string drawings =

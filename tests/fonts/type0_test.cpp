@@ -57,6 +57,18 @@ TEST(Type0Fonts, CodesOfMixedLengthReadThroughTheirCollection) {
   EXPECT_EQ(file.advance(0x8140).first, 1000);
 }
 
+TEST(Type0Fonts, WhatTheirOwnStreamSaysIsEnough) {
+  const CMapFolder folder;
+  // One of many characters that the collection knows, and a collection that nobody else knows.
+  for (const char* ordering : {"Letters", "Unheard"}) {
+    FontFile file(composite("/Identity-H", ordering, "", "beginbfchar <0022> <0041> endbfchar"),
+                  folder.c_str());
+    ASSERT_TRUE(file.font()) << ordering << file.err;
+    EXPECT_EQ(file.read(std::string("\0\x22", 2)), "0041") << ordering;
+    EXPECT_TRUE(HasToUni(file.font(), file.library)) << ordering;
+  }
+}
+
 TEST(Type0Fonts, AVerticalEncodingBuildsOnTheHorizontalOne) {
   const CMapFolder folder;
   FontFile file(
