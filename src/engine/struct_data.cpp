@@ -5,6 +5,7 @@
 
 #include "bridge/kvl_server.h"
 #include "bridge/link_places.h"
+#include "bridge/tab_order.h"
 #include "engine/current_session.h"
 #include "engine/script.h"
 #include "fonts/font_lib.h"
@@ -237,6 +238,7 @@ bool zqStructData::SaveDoc(char* error) {
     if (!readable) return SetError(error, errCode("IDS_ERR_UNICODE_WRITE"));
     if (!SetLanguage()) return SetError(error, errCode("IDS_ERR_SET_LANGUAGE"));
     if (!SetDocLinks()) return SetError(error, errCode("IDS_ERR_CREATE_LINKS"));
+    OrderWidgetsByTags(m_doc, false);
     return FinalizeDoc(true, error);
   });
 }

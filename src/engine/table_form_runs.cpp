@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "bridge/kvl_server.h"
+#include "bridge/tab_order.h"
 #include "engine/struct_data.h"
 #include "host/atoms.h"
 #include "host/object_read.h"
@@ -169,6 +170,8 @@ bool zqStructData::RunForm(HostDoc document, int32_t page, const HostRect* area,
           if (!FinishPage(tree, index, passed, false, error)) return false;
           found |= GetNumAnnots(m_doc, index) > before;
         }
+        if (HasStatus(zqStateTagged) && page < 0 && area == nullptr && annotation == nullptr)
+          OrderWidgetsByTags(m_doc, pass == zqPassFormOrder);
         return true;
       });
   return FinalizeDoc(true, good ? error : nullptr) && good;

@@ -213,8 +213,10 @@ def order(folder):
     places = {"c": (72, 500), "b": (300, 600), "a": (72, 600)}
     widgets = [f"<</Type/Annot/Subtype/Widget/FT/Tx/T({name})/Rect[{x} {y} {x + 100} {y + 20}]>>" for name, (x, y) in places.items()]
     link = "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Border[0 0 0]>>"
-    source = document(NAME, "/Annots[6 0 R 9 0 R 7 0 R 8 0 R 6 0 R]", "/AcroForm<</Fields[6 0 R 7 0 R 8 0 R]>>", [*widgets, link])
+    labels = text(72, 630, "First") + text(300, 630, "Second") + text(72, 530, "Third")
+    source = document(labels, "/Annots[6 0 R 9 0 R 7 0 R 8 0 R 6 0 R]", "/AcroForm<</Fields[6 0 R 7 0 R 8 0 R]>>", [*widgets, link])
     expect("order, with a widget listed twice", Result(folder, "order", source, "order-fields").names(), ["", "a", "b", "c", "c"])
+    expect("the tab key goes by the tags", Result(folder, "order", source, "tag").names(), ["a", "", "b", "c", "c"])
 
 
 def tagged(folder):

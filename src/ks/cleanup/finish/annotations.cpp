@@ -1,6 +1,8 @@
 // "Clean Up Objects": the elements of annotations, and the places of links.
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 #include "foundation/list.h"
 #include "foundation/rect_index.h"
@@ -8,10 +10,13 @@
 #include "ks/cleanup/finish/clean_up_objects.h"
 #include "ks/cleanup/page_records.h"
 #include "ks/common/directions.h"
+#include "ks/common/field_places.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/annot.h"
 #include "model/text_line.h"
+#include "model/text_run.h"
 #include "run/keeper_names.h"
 
 namespace {
@@ -20,17 +25,31 @@ const char* TagFor(const zqAnnot& annot) {
   return annot.IsWidget() ? "Form" : annot.m_kind == zqAnnotLink ? "Link" : "Annot";
 }
 
-/// The container before a button or a one-line field, when that ends with a widget of the same kind.
-zqCSO* RowToJoin(const zqAnnot& annot) {
-  const bool inRows = annot.m_kind == zqAnnotPushButton || annot.m_kind == zqAnnotCheckBox ||
-                      annot.m_kind == zqAnnotRadioButton ||
-                      (annot.m_kind == zqAnnotTextField && annot.m_maxLength != zqAnnot::kMultiLine);
-  zqCSO* const row = annot.Prev();
-  if (!inRows || row == nullptr || !row->IsOfType(zqTypeContainer)) return nullptr;
-  const zqCSO* const last = row->LastKid();
-  const bool same = last != nullptr && last->IsOfType(zqTypeAnnot) &&
-                    static_cast<const zqAnnot*>(last)->m_kind == annot.m_kind;
-  return same ? row : nullptr;
+// --- Fields
+
+/// Moves the elements to the texts that the fields are read with, and gives them what the fields are called.
+void PlaceFields(zqCSO& page, std::vector<zqContainer*> fields) {
+  if (fields.empty()) return;
+  const auto widgetOf = [](const zqContainer* field) -> zqAnnot& {
+    return static_cast<zqAnnot&>(*field->FirstKid(true));
+  };
+  // In the order of the page's annotations, which is that of the tab key.
+  std::ranges::sort(fields, {}, [&](const zqContainer* field) { return widgetOf(field).m_serial; });
+  const std::vector<zqTextRun*> all = ReadRuns(page);
+  std::vector<zqTextRun*> outside = all;
+  std::erase_if(outside, [](const zqTextRun* run) { return run->GetMy(zqTypeTableCell) != nullptr; });
+  zqFieldPlaces places;
+  for (zqContainer* field : fields) {
+    const zqAnnot& widget = widgetOf(field);
+    const bool button = widget.m_kind == zqAnnotCheckBox || widget.m_kind == zqAnnotRadioButton;
+    zqTmpStr<wchar_t> name = widget.m_shortDesc->text;
+    if (const zqTextRun* text = name.length() == 0 ? TextOfField(all, widget.m_visRect, button) : nullptr)
+      name = Trimmed(WideTextOf(*text));
+    field->SetDirectKey(zqKeyAlternateText, name, true);
+    // One in an empty cell stays there.
+    zqCSO* const cell = field->GetMy(zqTypeTableCell);
+    places.AddToText(cell != nullptr ? ReadRuns(*cell) : outside, widget.m_visRect, button, *field);
+  }
 }
 
 // --- Links. Some programs set all of them a little too high or too low, where they touch the wrong lines.
@@ -102,6 +121,7 @@ bool zqCleanUpObjects::CleanUpAnnotations(zqCSO* page) {
   if (RecognitionMode() == zqModeTableCells) return true;
   // These two keep the empty containers that ask to stay.
   const bool tidy = RecognitionMode() != zqModePageByPage && RecognitionMode() != zqModeForm;
+  std::vector<zqContainer*> fields;
   for (zqCSO* object : zqCollectAll(*page, zqTypeAnnot)) {
     auto& annot = static_cast<zqAnnot&>(*object);
     if (zqCSO* const artifact = annot.GetMy(zqTypeArtifact)) {
@@ -109,13 +129,13 @@ bool zqCleanUpObjects::CleanUpAnnotations(zqCSO* page) {
       if (!zqCSO::Delete(&annot, true) || (tidy && !zqCSO::CleanUpTree(artifact, true, true))) return false;
     } else if (zqIsTagged(*annot.Parent(), TagFor(annot))) {
       continue;
-    } else if (zqCSO* const row = RowToJoin(annot)) {
-      if (!row->Append(&annot)) return false;
-      row->CalculateBounds(false, zqDefaultShift);
-    } else if (WrapSurely(annot, TagFor(annot)) == nullptr) {
+    } else if (zqContainer* const element = WrapSurely(annot, TagFor(annot)); element == nullptr) {
       return false;
+    } else if (annot.IsWidget()) {
+      fields.push_back(element);
     }
   }
+  if (RecognitionMode() != zqModeForm) PlaceFields(*page, std::move(fields));
   return true;
 }
 

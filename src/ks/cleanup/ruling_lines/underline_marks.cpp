@@ -292,8 +292,9 @@ Fit TestPossibleUnderline(const zqRulingPage& page, const Candidate& c) {
 
 int32_t Thickness(const zqBeam& beam) { return LengthAcross(beam.rect, beam.horizontal); }
 
-/// Whether both ends of the beam stop at a plain line across it.
-bool CheckUnderlineIntersections(const zqLineIndex& beams, const zqBeam& beam) {
+/// Whether both ends of the beam stop at a plain line across it. Under fields, any such line that meets it
+/// tells that it rules a row of them.
+bool CheckUnderlineIntersections(const zqLineIndex& beams, const zqBeam& beam, bool underFields) {
   const int32_t towardsLow = beam.horizontal ? zqArmLeft : zqArmUp;
   const int32_t towardsHigh = beam.horizontal ? zqArmRight : zqArmDown;
   bool lowEnd = false, highEnd = false;
@@ -302,6 +303,7 @@ bool CheckUnderlineIntersections(const zqLineIndex& beams, const zqBeam& beam) {
     const int32_t tolerance = zqClampCoord(int64_t{Thickness(beam)} + Thickness(*other));
     const int32_t arms = beam.horizontal ? CalcIntersType(beam.rect, other->rect, tolerance)
                                          : CalcIntersType(other->rect, beam.rect, tolerance);
+    if (underFields && arms != 0) return true;
     const int32_t ownArms = arms & (towardsLow | towardsHigh);
     lowEnd = lowEnd || ownArms == towardsHigh;
     highEnd = highEnd || ownArms == towardsLow;
@@ -336,6 +338,7 @@ void MarkUnderlines(zqRulingPage& page) {
     if (!CanItBeUnderline(page, candidate)) continue;
     const Fit fit = TestPossibleUnderline(page, candidate);
     if (fit == Fit::kNone || (fit == Fit::kDoubtful && manyLines)) continue;
-    if (!CheckUnderlineIntersections(index, *beam)) Mark(page, *beam, candidate);
+    const bool underFields = page.textElems.Objects()[candidate.last]->IsOfType(zqTypeAnnot);
+    if (!CheckUnderlineIntersections(index, *beam, underFields)) Mark(page, *beam, candidate);
   }
 }

@@ -131,6 +131,8 @@ zqFormType GetStringType(const zqRecFormField& rec, const zqFormCell& cell, zqTm
   if (!cell.IsEmpty()) {
     if (IsHeading(cell, zqHeadingTop, zqHeadingBottom) || IsHeading(cell, zqHeadingLeft, zqHeadingRight))
       return zqFormNone;
+    constexpr int32_t kLongestLabel = 200;  // characters; more is a text to be read
+    if (cell.m_wtext.length() > kLongestLabel) return zqFormNone;
     label = cell.m_wtext;
     return zqFormFillInSL;
   }

@@ -14,7 +14,7 @@ bool IsLabelOf(const zqRecFormField& rec, const zqRect& text, const zqRect& box)
       text.bottom >= 2 * (box.top / 3) + box.bottom / 3 && text.top <= box.top / 3 + 2 * (box.bottom / 3);
   const bool beside = text.left + slack >= box.right || text.right - slack <= box.left;
   const int32_t gap = text.Center().x > box.Center().x ? text.left - box.right : box.left - text.right;
-  const bool alike = 2 * box.Height() <= 5 * text.Height() && 2 * text.Height() <= 5 * box.Height();
+  const bool alike = 2 * box.Height() <= 5 * text.Height() && text.Height() <= 2 * box.Height();
   return level && beside && alike && 2 * gap < 3 * box.Height();
 }
 

@@ -2,11 +2,8 @@
 
 #include <algorithm>
 #include <map>
-#include <optional>
-#include <utility>
 
-#include "ks/common/geometry.h"
-#include "ks/common/texts.h"
+#include "ks/common/field_places.h"
 #include "ks/common/tree_tools.h"
 #include "ks/forms/recognize/gather_form_data.h"
 #include "ks/forms/tagging/cell_areas.h"
@@ -17,55 +14,8 @@
 
 namespace {
 
-/// Where an element goes.
-struct Place {
-  zqCSO* at = nullptr;
-  bool (zqCSO::*how)(zqCSO*) = nullptr;
-};
-
-/// Marked content can hold no element, and one inside an element that is read by its own text would not be
-/// heard.
-bool HidesElements(zqCSO& object) {
-  if (object.m_nodeKind == VylNodeInline) return true;
-  if (!object.IsOfType(zqAnyContainer)) return false;
-  const auto& container = static_cast<const zqContainer&>(object);
-  return container.HasDirectKey(zqKeyActualText) || container.HasDirectKey(zqKeyAlternateText) ||
-         zqIsTagged(object, "Form") || zqIsTagged(object, "Link") || zqIsTagged(object, "Formula");
-}
-
-bool IsBlank(const zqCSO& run) { return Trimmed(WideTextOf(run)).length() == 0; }
-
-/// The run with the blanks behind it, or the outermost object around it that can hold no field.
-zqCSO* PlaceableAt(zqCSO& run, bool end) {
-  zqCSO* at = &run;
-  while (end && at->Next() != nullptr && at->Next()->IsOfType(zqTypeTextRun) && IsBlank(*at->Next()))
-    at = at->Next();
-  for (zqCSO* up = run.Parent(); up != nullptr && !up->IsOfType(zqAnyRoot); up = up->Parent()) {
-    if (HidesElements(*up)) at = up;
-  }
-  return at;
-}
-
-/// Whether a listener is told of it.
-bool IsRead(const zqCSO& run) {
-  bool tagged = false;
-  for (const zqCSO* up = run.Parent(); up != nullptr; up = up->Parent()) {
-    if (up->IsOfType(zqTypeArtifact) || up->m_nodeKind == VylNodePlaceholder) return false;
-    tagged |= up->m_nodeKind == VylNodeStruct && !up->IsOfType(zqAnyRoot);
-  }
-  return tagged;
-}
-
-using Runs = std::vector<zqTextRun*>;
-
-Runs ReadRuns(zqCSO& root) {
-  Runs runs = zqRunsOf(root);
-  std::erase_if(runs, [](const zqTextRun* run) { return IsBlank(*run) || !IsRead(*run); });
-  return runs;
-}
-
 /// The first or the last run of a label, or the one that it is a part of.
-zqTextRun* RunOf(const zqRect& label, const Runs& runs, bool last) {
+zqTextRun* RunOf(const zqRect& label, const std::vector<zqTextRun*>& runs, bool last) {
   constexpr int32_t kInLabel = 65;  // percent
   zqTextRun *found = nullptr, *around = nullptr;
   for (zqTextRun* run : runs) {
@@ -78,44 +28,6 @@ zqTextRun* RunOf(const zqRect& label, const Runs& runs, bool last) {
   return found != nullptr ? found : around;
 }
 
-/// How a text stands to a field, as the text is read.
-struct Relation {
-  enum Side {
-    kLeft,
-    kRight,
-    kAbove,
-    kBelow,
-    kBefore,
-    kBehind
-  } side;  ///< the last two: neither in its row nor column
-  int64_t distance;
-
-  bool Follows() const { return side == kLeft || side == kAbove || side == kBefore; }
-};
-
-Relation RelationOf(const zqEdges& edges, const zqRect& text, const zqRect& field) {
-  const int64_t above = int64_t{edges.Before(field)} - edges.After(text),
-                below = int64_t{edges.Before(text)} - edges.After(field),
-                left = int64_t{edges.Start(field)} - edges.End(text),
-                right = int64_t{edges.Start(text)} - edges.End(field);
-  const int64_t lower = std::min(edges.Block(text), edges.Block(field));
-  if (-2 * std::max(above, below) > lower) {
-    const bool begins = edges.Center(text) < edges.Center(field);
-    return {begins ? Relation::kLeft : Relation::kRight, std::max<int64_t>(begins ? left : right, 0)};
-  }
-  const bool begins = edges.Middle(text) < edges.Middle(field), inColumn = left < 0 && right < 0;
-  return {begins ? (inColumn ? Relation::kAbove : Relation::kBefore)
-                 : (inColumn ? Relation::kBelow : Relation::kBehind),
-          std::max<int64_t>(begins ? above : below, 0)};
-}
-
-/// Who is likelier to be read with a field comes first: the text in front of it, or the word behind a box;
-/// then what stands over it.
-auto RankOf(const Relation& relation, bool button) {
-  constexpr int32_t kRanks[2][6] = {{0, 2, 1, 3, 4, 5}, {1, 0, 2, 3, 4, 5}};  // by side
-  return std::pair(kRanks[button][relation.side], relation.distance);
-}
-
 /// Finds the places of a page's fields, one after the other in their order.
 class Places {
  public:
@@ -126,41 +38,26 @@ class Places {
     const zqPoint middle = field.m_rect.Center();
     const auto cell =
         std::ranges::find_if(m_cells, [&](const zqCellArea& c) { return c.area.IsPointIn(middle); });
-    if (cell == m_cells.end()) return AddBeside(field, m_runs, element) || m_page.Append(&element);
-    return AddBeside(field, ReadRuns(*cell->cell), element) || cell->cell->Append(&element);
+    if (cell == m_cells.end()) return AddToText(field, m_runs, element) || m_page.Append(&element);
+    return AddToText(field, ReadRuns(*cell->cell), element) || cell->cell->Append(&element);
   }
 
  private:
-  bool AddBeside(const zqFormField& field, const Runs& runs, zqCSO& element) {
-    const auto* const label = static_cast<const zqStaticText*>(field.SibNodeOfType(zqFormStaticText));
-    zqTextRun* run = nullptr;
-    bool follows = true;
-    if (label != nullptr) {
-      const zqRect& r = label->m_fullRect;
-      follows = RelationOf(m_page.Edges(), r, field.m_rect).Follows();
-      run = RunOf(r, runs, follows);
-    }
+  /// Beside its label, else beside the likeliest text.
+  bool AddToText(const zqFormField& field, const std::vector<zqTextRun*>& runs, zqCSO& element) {
     const bool button = field.IsOfType(zqFormToggles);
-    std::optional<Relation> nearest;
-    for (zqTextRun* other : run != nullptr ? Runs() : runs) {
-      const Relation relation = RelationOf(other->Edges(), other->m_visRect, field.m_rect);
-      if (!nearest || RankOf(relation, button) < RankOf(*nearest, button)) nearest = relation, run = other;
+    if (const auto* const label = static_cast<const zqStaticText*>(field.SibNodeOfType(zqFormStaticText))) {
+      const zqRect& r = label->m_fullRect;
+      const bool follows = RelationToField(m_page.Edges(), r, field.m_rect, button).follows;
+      if (zqTextRun* const run = RunOf(r, runs, follows)) return m_places.AddBeside(*run, follows, element);
     }
-    if (nearest) follows = nearest->Follows();
-    if (run == nullptr) return false;
-    zqCSO* at = PlaceableAt(*run, follows);
-    if (!follows) return at->InsertBefore(&element);
-    zqCSO*& last = m_last[at];  // behind the fields that came before
-    if (last == nullptr) last = at;
-    if (!last->InsertAfter(&element)) return false;
-    last = &element;
-    return true;
+    return m_places.AddToText(runs, field.m_rect, button, element);
   }
 
   zqCSO& m_page;
-  const Runs m_runs;
+  const std::vector<zqTextRun*> m_runs;
   const std::vector<zqCellArea> m_cells;
-  std::map<const zqCSO*, zqCSO*> m_last;  ///< of the fields that follow an object
+  zqFieldPlaces m_places;
 };
 
 }  // namespace

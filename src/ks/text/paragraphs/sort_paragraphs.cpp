@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "foundation/tolerant_sort.h"
+#include "ks/common/geometry.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -47,7 +48,9 @@ bool zqSortParagraphs::Process(zqCSO* region) {
     while (to < paragraphs.size() && paragraphs[to]->Parent() == paragraphs[from]->Parent()) ++to;
     std::vector<size_t> order(to - from);
     std::iota(order.begin(), order.end(), from);
-    zqTolerantSort(order, [&](size_t a, size_t b) { return baselines[a] < baselines[b]; });
+    // Those of one row keep their order, though one may be set a little higher.
+    constexpr float kOneRow = float{zqUnitsPerInch} / zqPointsPerInch;
+    zqTolerantSort(order, [&](size_t a, size_t b) { return baselines[a] + kOneRow < baselines[b]; });
     for (const size_t next : order) {
       while (placed[from]) ++from;
       if (!paragraphs[from]->InsertBefore(paragraphs[next])) return false;
