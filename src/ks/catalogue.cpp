@@ -11,6 +11,7 @@
 #include "ks/cleanup/artifacts/remove_graphics.h"
 #include "ks/cleanup/artifacts/text_artifacts.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/cleanup/finish/dot_leaders.h"
 #include "ks/cleanup/finish/order_annotations.h"
 #include "ks/cleanup/pagination/apply_doc_artifacts.h"
 #include "ks/cleanup/pagination/check_page_artifacts.h"
@@ -136,6 +137,7 @@ constexpr zqKSMaker kSources[] = {
     {"Check Pagination Artifacts", &zqMakeKS<zqCheckPageArtifacts>},
     {"Find Pagination Artifacts", &zqMakeKS<zqFindDocArtifacts>},
     {"Clean Up Objects", &zqMakeKS<zqCleanUpObjects>},
+    {"Remove Dot Leaders", &zqMakeKS<zqRemoveDotLeaders>},
     {"Order Annotations", &zqMakeKS<zqOrderAnnotations>},
     {"Find Underlines", &zqMakeKS<zqUnderlineKS>},
     // text

@@ -164,7 +164,8 @@ def main():
         expect("report: items", report.tags.count("TOCI["), 12)
         expect("report: labels", re.findall(LINKED_ITEM + r"Lbl\[(.*?)\]", report.tags),
                [f"{chapter}.{section}" for chapter in "1234" for section in "12"])
-        expect("report: parts", "TOCI[Link[Object[]Lbl[1.1]Reference[Presentstate]NonStruct[" in report.tags, True)
+        expect("report: parts, without the dots",
+               "TOCI[Link[Object[]Lbl[1.1]Reference[Presentstate]Reference[" in report.tags, True)
         expect("report: links in the structure", (report.unmatched, len(report.linked())), ([], 20))
 
         book = Tagged(host, data / "book.pdf", folder)

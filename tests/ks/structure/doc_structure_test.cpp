@@ -390,6 +390,7 @@ TEST_F(DocStructure, JoiningLeavesNoEmptyContainer) {
 }
 
 TEST_F(DocStructure, AFootnoteGoesToTheEndOfItsSection) {
+  Add("Water supply", kLarge);
   const zqPGData& text = Add("refers");
   AddNoteRecord("FootNoteRefData", text, "1");
   AddNoteRecord("FootNoteDefData", Add("note"), "1");
@@ -397,7 +398,18 @@ TEST_F(DocStructure, AFootnoteGoesToTheEndOfItsSection) {
   AddNoteRecord("FootNoteDefData", text, "2");
   TurnTo(1);
   Add("more");
-  EXPECT_EQ(Analyse(), "P:refers P:more P:note");
+  EXPECT_EQ(Analyse(), "Part[H1:Water P:refers P:more P:note]");
+}
+
+TEST_F(DocStructure, WithoutHeadingsAFootnoteStaysOnItsPage) {
+  for (const char* label : {"1", "2"}) {
+    AddNoteRecord("FootNoteRefData", Add("refers"), label);
+    AddNoteRecord("FootNoteDefData", Add(label), label);
+  }
+  Add("end");
+  TurnTo(1);
+  Add("more");
+  EXPECT_EQ(Analyse(), "P:refers P:refers P:end P:1 P:2 P:more");
 }
 
 TEST_F(DocStructure, TheParagraphThatAFootnoteTouchesStaysInItsPlace) {
@@ -406,7 +418,7 @@ TEST_F(DocStructure, TheParagraphThatAFootnoteTouchesStaysInItsPlace) {
   AddNoteRecord("FootNoteDefData", Add("note"), "1");
   TurnTo(1);
   Add("more");
-  EXPECT_EQ(Analyse(), "P:refers P:above P:more P:note");
+  EXPECT_EQ(Analyse(), "P:refers P:above P:note P:more");
 }
 
 TEST_F(DocStructure, FootnotesAreNoItemsAndStayOutOfLists) {

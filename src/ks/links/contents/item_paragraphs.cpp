@@ -91,6 +91,13 @@ zqParagraph* SplitParagraph(zqTocPage& page, zqParagraph& paragraph, int32_t y, 
   return lower;
 }
 
+/// Leaves a first row that is no entry, such as "Contents", in a paragraph of its own.
+void SplitOffHeader(zqTocPage& page, zqParagraph& paragraph, int32_t below) {
+  SplitParagraph(page, paragraph, below, Move::kEntries);
+  paragraph.m_isListItem = false;
+  paragraph.SetType(zqTextBody, true);
+}
+
 /// Splits between every two titles.
 void DoParagraph(zqTocPage& page) {
   bool firstSplit = true;
@@ -125,9 +132,7 @@ void SplitTopMixedParagraphs(zqTocPage& page) {
           paragraph->m_visRect.right > header.left + kWidestHeader)
         continue;
       const int32_t firstGap = segm::Middle({rows.GetSegm(0).end, rows.GetSegm(1).start});
-      SplitParagraph(page, *paragraph, firstGap, Move::kEntries);
-      paragraph->m_isListItem = false;
-      paragraph->SetType(zqTextBody, true);
+      SplitOffHeader(page, *paragraph, firstGap);
     }
   }
 }
@@ -179,14 +184,19 @@ void CombineTOCITitle(zqParagraph& paragraph) {
   if (zqCSO* title = OpenTitle(paragraph)) MoveIntoTitle(LooseLines(paragraph), *title, paragraph);
 }
 
-/// A loose first row begins the title; a loose last row begins the next one.
+/// A loose first row begins the title, unless a label has opened the entry; a loose last row begins the next
+/// one.
 void SplitMixedParagraphs(zqTocPage& page) {
   for (zqParagraph* paragraph : ParagraphsOf(page.cso)) {
     const MixedRows rows(*paragraph);
     const bool first = rows.FirstIsLoose(), last = rows.LastIsLoose();
     if (rows.loose.Count() != first + last) continue;
     if (last) SplitParagraph(page, *paragraph, rows.loose.GetLastSegm().start - 1, Move::kLooseLines);
-    if (first) CombineTOCITitle(*paragraph);
+    if (first && !Tagged(*paragraph, kTocLabel).empty()) {
+      SplitOffHeader(page, *paragraph, rows.all.GetFirstSegm().end + 1);
+    } else if (first) {
+      CombineTOCITitle(*paragraph);
+    }
   }
 }
 

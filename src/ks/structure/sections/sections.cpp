@@ -164,13 +164,20 @@ zqParagraph* FindFootnoteParagraph(const zqParagraphIndex& index, const zqLink& 
 }
 
 /// The last paragraph beside the referring one; for an item the last after its list, or the list itself.
-zqCSO& PlaceBeforeFootnote(zqCSO& referring) {
+/// Outside of all sections the last of the page, or the notes would gather at the end of the document.
+zqCSO& PlaceBeforeFootnote(const zqParagraphIndex& index, zqCSO& referring, int32_t page) {
   zqCSO* block = &referring;
   for (zqCSO* up = referring.Parent(); up != nullptr; up = up->Parent()) {
     if (HoldsOnlyItems(*up)) block = up;
   }
+  const bool inSection = !block->Parent()->IsOfType(zqAnyRoot);
+  const auto isCandidate = [&](const zqCSO& object) {
+    if (inSection) return object.m_type == zqTypeParagraph;
+    const zqPGData* const record = index.RecordOf(object);
+    return record != nullptr && record->m_page <= page;
+  };
   zqCSO* last = block->Parent()->LastKid();
-  while (last != block && last->m_type != zqTypeParagraph) last = last->Prev();
+  while (last != block && !isCandidate(*last)) last = last->Prev();
   return *last;
 }
 
@@ -208,6 +215,7 @@ void MoveFootnoteDefParagraph(const zqParagraphIndex& index, const zqList& refer
     zqParagraph* const referring = FindFootnoteParagraph(index, reference);
     zqParagraph* const text = FindFootnoteParagraph(index, *note->second);
     if (referring == nullptr || text == nullptr || text == referring) continue;
-    if (zqCSO& last = PlaceBeforeFootnote(*referring); &last != text) last.InsertAfter(text);
+    if (zqCSO& last = PlaceBeforeFootnote(index, *referring, reference.sourcePage - 1); &last != text)
+      last.InsertAfter(text);
   }
 }

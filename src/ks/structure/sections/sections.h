@@ -13,7 +13,8 @@ bool HoldsOnlyItems(zqCSO& object);
 /// the structure when it is saved.
 void DropEmptySections(zqCSO& document);
 
-/// Moves the text of each footnote behind the paragraphs around its reference, to the end of their section.
-/// The lists are those of the keepers "FootNoteRefData" and "FootNoteDefData".
+/// Moves the text of each footnote behind the paragraphs around its reference, to the end of their section,
+/// or of the page where there is none. The lists are those of the keepers "FootNoteRefData" and
+/// "FootNoteDefData".
 void MoveFootnoteDefParagraph(const zqParagraphIndex& index, const zqList& references,
                               const zqList& definitions);
