@@ -92,9 +92,10 @@ Amount amountOf(const HostContentRec& content) {
 }
 
 void openForms(HostContentRec& page, const std::vector<PageForm>& forms) {
+  constexpr std::size_t kFarMore = 4;  // times
   std::size_t letters = 0;
   for (const PageForm& form : forms) letters += form.letters;
-  if (letters <= amountOf(page).letters) return;
+  if (kFarMore * letters <= amountOf(page).letters) return;
   for (auto form = forms.rbegin(); form != forms.rend(); ++form) {
     auto& elems = form->owner->elems;
     const auto& own = form->content->elems;

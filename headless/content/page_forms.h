@@ -25,7 +25,7 @@ struct PageForm {
   Ref<HostContentRec> content;
   std::size_t letters;
 };
-/// Puts the forms' content in their places. A page that says more by itself has them as a background or a
+/// Puts the forms' content in their places. A page that says far more by itself has them as a background or a
 /// stamp, and they stay whole. The forms stand in the order of the page.
 void openForms(HostContentRec& page, const std::vector<PageForm>&);
 

@@ -172,7 +172,9 @@ TEST_F(PageContent, AFormThatDrawsThePageIsReadInItsPlace) {
        false},
       // A drawing with a label, a stamp on a page with text, and what nobody can read.
       {"/X Do", whole, text + "0 0 m 9 9 l S 0 0 m 8 9 l S 0 0 m 7 9 l S 0 0 m 6 9 l S", false},
-      {"BT /F1 9 Tf 20 50 Td (The page has a text of its own) Tj ET /X Do", whole, text, false},
+      {"BT /F1 9 Tf 20 50 Td (The page has a text of its own, which goes on for some lines like this one) Tj "
+       "ET /X Do",
+       whole, text, false},
       {"/X Do", whole, text + "(lost) '' 1 Td", false},
   };
   for (const auto& one : kCases) {
