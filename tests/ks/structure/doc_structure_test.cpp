@@ -208,6 +208,16 @@ INSTANTIATE_TEST_SUITE_P(All, HeadingLevels,
                                          std::pair("BDBCD", "12123"), std::pair("ADDCBD", "122223"),
                                          std::pair("ABCDAD", "123412")));
 
+TEST_F(DocStructure, ATitleMayNameABookInItalics) {
+  for (const float size : {24.0f, 14.0f}) {
+    Add("Water", {"Serif-Bold", size});
+    Add("reviewed", {"Serif-BoldItalic", size});
+    Add("text");
+    TurnTo(page + 1);
+  }
+  EXPECT_EQ(Analyse(), "Part[H1:Water P:text Sect[H2:Water Sect[H2:reviewed P:text]]]");
+}
+
 struct SecondLine {
   int32_t gap;
   Style style;

@@ -21,9 +21,11 @@ bool IsRunningText(const zqCSO* object) {
          static_cast<const zqParagraph*>(object)->m_convertArtifact != nullptr;
 }
 
+constexpr float kTitleSize = 21;  // points
+
 /// By the size alone. CloseLevelGaps makes levels of this that a document may have.
 zqTextType HeadingType(float points) {
-  constexpr float kLeastSizes[] = {21, 16, 13, 11, 9};
+  constexpr float kLeastSizes[] = {kTitleSize, 16, 13, 11, 9};
   int32_t type = zqTextHeading1;
   for (const float least : kLeastSizes) {
     if (points >= least) break;
@@ -54,15 +56,20 @@ void CloseLevelGaps(zqCSO& document) {
   }
 }
 
+/// Whether two lines of one size may belong to one heading. A title may name a book in italics; among smaller
+/// headings another face is another rank, unless the faces change within a line.
+bool MayShareHeading(const zqFontData& a, const zqFontData& b) {
+  constexpr int32_t kWholeLine = 100;  // percent of the characters
+  return a.fontIndex == b.fontIndex || std::min(a.count, b.count) < kWholeLine ||
+         (a.vSize >= kTitleSize && GetFontType(a) == GetFontType(b));
+}
+
 /// Whether a line goes on with the heading above it. A title and its subtitle are two headings.
 bool GoesOnWith(const zqPGData& above, const zqDocStructData& heading) {
-  constexpr int32_t kWholeLine = 100;  // percent; with less the line has words in other fonts
   const zqPGData& line = *heading.m_pgData;
   if (heading.m_label.length() != 0 || above.m_page != line.m_page ||
-      above.m_font.vSize != line.m_font.vSize || above.m_writingMode != line.m_writingMode)
-    return false;
-  if (above.m_font.fontIndex != line.m_font.fontIndex &&
-      std::min(above.m_font.count, line.m_font.count) == kWholeLine)
+      above.m_font.vSize != line.m_font.vSize || above.m_writingMode != line.m_writingMode ||
+      !MayShareHeading(above.m_font, line.m_font))
     return false;
   const bool vertical = line.m_writingMode == zqWriteTbRl;
   const int32_t gap =
