@@ -144,12 +144,14 @@ bool zqPDFData::SetDocLinks() {
 
 bool zqPDFData::ResolveDocLinks(zqList* pairs) {
   int32_t page = 0;
-  std::vector<zqRect> taken;  // by the page's annotations, old and new
+  std::vector<zqRect> taken;  // by the annotations that the page had
+  std::vector<zqRect> linked;  // texts of the page that have got their link
   for (const zqListElement* e = pairs->Head(); e != nullptr; e = e->Next()) {
     const auto* const pair = static_cast<const zqLinkPair*>(e->Private());
     if (pair == nullptr) return false;
     if (pair->sourcePage != page) {
       page = pair->sourcePage;
+      linked.clear();
       SetPageAspects(page - 1, true);
       const CSmartPDPage holder(HostDocAcquirePage(m_doc, page - 1));
       taken.resize(static_cast<size_t>(std::max(HostPageGetAnnotCount(holder.page), 0)));
@@ -161,9 +163,10 @@ bool zqPDFData::ResolveDocLinks(zqList* pairs) {
     }
     const auto covers = [&](const zqRect& rect) { return Overlap(pair->sourceRect, rect); };
     if (std::any_of(taken.begin(), taken.end(), covers)) continue;
+    if (std::find(linked.begin(), linked.end(), pair->sourceRect) != linked.end()) continue;
     if (!CreateDocLink(page, pair->sourceRect, pair->targetPage, pair->targetRect, pair->contentsLink))
       return false;
-    taken.push_back(pair->sourceRect);
+    linked.push_back(pair->sourceRect);
   }
   return true;
 }

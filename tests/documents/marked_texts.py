@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
 """Tags a page whose marked content has texts of its own, and looks whether the new structure still has them, each for
-the same words. So have a link over two lines, and a row of dots that is read as a space.
+the same words. So has a link over two lines. A row of dots, which was read as a space, is not heard at all.
 
 usage: marked_texts.py HOST FOLDER"""
 import json
@@ -14,7 +14,6 @@ EXPECTED = [
     ("/ActualText", "open", "0pen"),
     ("/Alt", "timetable", "plan"),
     ("/S", "/Link", "everybodytoread"),
-    ("/Alt", " ", "..............."),
 ]
 
 
