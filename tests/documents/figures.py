@@ -14,17 +14,19 @@ from small_text import structure
 
 
 def document(content, form="", scale=1, group=""):
-    """A letter page, or a multiple of one, that knows the font /F, the image /I and the form /X."""
+    """A letter page, or a multiple of one, that knows the font /F, the image /I, one that shines through as /W, and
+    the form /X."""
     content = f"{scale} 0 0 {scale} 0 0 cm\n{content}"
     fonts = "/Font<</F 5 0 R>>"
     objects = ["<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 {612 * scale} {792 * scale}]/Contents 4 0 R"
-               f"/Resources<<{fonts}/XObject<</I 6 0 R/X 7 0 R>>>>>>",
+               f"/Resources<<{fonts}/XObject<</I 6 0 R/X 7 0 R/W 8 0 R>>>>>>",
                f"<</Length {len(content)}>>stream\n{content}\nendstream",
                "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/FirstChar 32"
                f"/LastChar 127/Widths[{'600 ' * 96}]>>",
                "<</Subtype/Image/Width 2/Height 2/ColorSpace/DeviceGray/BitsPerComponent 8/Length 4>>stream\n0Az5\nendstream",
-               f"<</Subtype/Form{group}/BBox[-20 -20 632 812]/Resources<<{fonts}>>/Length {len(form)}>>stream\n{form}\nendstream"]
+               f"<</Subtype/Form{group}/BBox[-20 -20 632 812]/Resources<<{fonts}>>/Length {len(form)}>>stream\n{form}\nendstream",
+               "<</Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8/SMask 6 0 R/Length 1>>stream\nZ\nendstream"]
     file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
     for number, body in enumerate(objects, 1):
         table += f"{len(file):010} 00000 n \n"
@@ -61,6 +63,21 @@ BARCODE = "1.2 w\n" + "".join(f"{250 + 3 * i} 380 m {250 + 3 * i} 410 l S\n" for
 KNOCKOUT = "/Group<</S/Transparency/K true>>"  # its content would look different outside it
 BORDER = "20 20 572 752 re S\n"
 
+
+def round_box(top, bottom, paint):
+    """From x 60 to 552, with corners of 12 points."""
+    low, high = 792 - bottom, 792 - top
+    return (f"72 {low} m 540 {low} l 546 {low} 552 {low + 6} 552 {low + 12} c 552 {high - 12} l 552 {high - 6} 546 {high} 540 {high} c "
+            f"72 {high} l 66 {high} 60 {high - 6} 60 {high - 12} c 60 {low + 12} l 60 {low + 6} 66 {low} 72 {low} c h {paint}\n")
+
+
+FILL = "0.85 g {} f 0 g\n"
+NOTE = "".join(FILL.format(f"66 {y} 480 16.25 re") + text(788 - y, "line" + " word" * 15)
+               for y in (493.75, 477.5, 461.25)) + "".join(
+    f"{box} re f\n" for box in ("65.5 460.75 481 0.5", "65.5 510 481 0.5", "65.5 461.25 0.5 48.75", "546 461.25 0.5 48.75"))
+DRAWN_WORD = "0.9 g\n" + "".join(f"{x} {x + 70} m {x + 140} {x} l {x + 70} {x + 140} l f\n" for x in range(100, 400, 65)) + "0 g\n"
+GRID = "0.9 G 0.9 g 0 740 612 52 re f\n" + "".join(f"0 {i} m 612 {i} l S\n{i} 0 m {i} 792 l S\n" for i in range(6, 792, 18)) + "0 G 0 g\n"
+
 # What is read, as the number of lines in each stretch of text and F for a figure; and how many paths and images are
 # decoration.
 PAGES = {
@@ -72,6 +89,15 @@ PAGES = {
     "border": (document(BORDER + lines(84, 10) + lines(216, 10) + lines(348, 10)), "30", 1),
     "underline_over_an_edge": (document("0.8 g 150 440 300 200 re f 0 g\n" + lines(84, 40) + "100 550.5 200 0.5 re f\n"),
                                "40", 2),
+    # What lies behind running text or round it.
+    "watermark": (document(lines(84, 20) + "q 612 0 0 792 0 0 cm /W Do Q\n"), "20", 1),
+    "shape_under_the_page": (document(FILL.format("0 0 m 612 0 l 612 700 l 300 792 l 0 792 l h") + lines(84, 40)), "40", 1),
+    "note_with_border": (document(lines(84, 14) + NOTE + lines(492, 14)), "31", 7),
+    "round_frame": (document(lines(84, 10) + round_box(240, 340, "S") + lines(252, 7) + lines(372, 10)), "27", 1),
+    "round_panel": (document(lines(84, 10) + FILL.format(round_box(240, 340, "f 0.9 g")) + lines(252, 7) + lines(372, 10)), "27", 1),
+    "drawn_word": (document(DRAWN_WORD + lines(84, 2) + "".join(text(228 + 12 * i, "line" + " word" * 6) for i in range(10)) +
+                            lines(400, 3) + "".join(text(454 + 12 * i, "line" + " word" * 6) for i in range(15))), "30", 5),
+    "squared_paper": (document(GRID + lines(84, 40)), "40", 89),
     "sheet": (document(lines(84, 20) + image(340, 740)), "20 F", 0),
     "large_sheet": (document(lines(84, 20) + image(340, 740), scale=2), "20 F", 0),
     "form_of_text": (document("/X Do\n", lines(84, 40)), "40", 0),

@@ -38,6 +38,7 @@
 #include "ks/regions/results/hierarchy.h"
 #include "ks/regions/results/page_clean_up.h"
 #include "ks/regions/results/page_objects.h"
+#include "ks/regions/running_text.h"
 #include "ks/regions/tables_and_frames.h"
 #include "model/cso.h"
 #include "run/session.h"
@@ -74,6 +75,7 @@ class PageDriver {
     if (Ok()) Store(MakeTextLineArray(page));
     if (Ok()) Store(GetPageInfo(page));
     if (Ok()) Store(ExtractTables(page));
+    if (Ok()) MarkRunningText(page);
     if (!Ok() || !HasLines() || !IsQuarterTurn(page.pageOrientation)) return;
     Store(MakeDominantTextXHist(page, zqTxtLnSelector(), page.dominantTextHist, nullptr, nullptr));
     if (Ok()) MakeSeparators();

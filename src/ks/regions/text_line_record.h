@@ -39,6 +39,9 @@ struct zqTxtLn {
   /// Belongs to no table, so regions may have it.
   bool IsFree() const { return containerCSO == nullptr && tableNumb < 0; }
 
+  /// No label, so no drawing takes it.
+  bool IsRunningText() const { return runningRow >= 0; }
+
   int32_t index = 0;
   zqCSO* cso = nullptr;
   zqRegCandidate* regCandidate = nullptr;  ///< the final region; set late, when all flows are done
@@ -66,6 +69,7 @@ struct zqTxtLn {
   int32_t frameWritingMode = -1;
   int32_t intersFigure = -1;
   int32_t intersFigureOverlap = 0;
+  int32_t runningRow = -1;     ///< the row of running text that it stands in
   bool flowBreak = false;      ///< a flow ends here
   bool movedToFigure = false;  ///< went into a figure together with its flow
   zqRect combinedFrame;        ///< of text annotations only; ask CombinedFrame()

@@ -12,6 +12,7 @@
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/figures/surroundings.h"
 #include "ks/regions/graphics/text_relation.h"
+#include "ks/regions/running_text.h"
 #include "model/cso.h"
 
 namespace {
@@ -33,8 +34,9 @@ struct BandWidth {
 };
 
 /// Makes the rectangle one figure, with all that lies in it. False, and nothing changed, when it cuts through
-/// a drawing or gains nothing.
+/// a drawing, holds more running text than a caption, or gains nothing.
 bool ExtendFiguresToThisRect(zqRegionPage& page, const zqRect& rect, int32_t& count) {
+  constexpr int32_t kLongestCaption = 6;  // rows
   zqGraphicElem* target = nullptr;
   std::vector<zqGraphicElem*> others;
   for (zqGraphicElem& element : Principals(page)) {
@@ -47,7 +49,7 @@ bool ExtendFiguresToThisRect(zqRegionPage& page, const zqRect& rect, int32_t& co
       others.push_back(&element);
     }
   }
-  if (target == nullptr) return false;
+  if (target == nullptr || CountRunningRows(page, rect) > kLongestCaption) return false;
 
   const zqOutline oldOutline = std::exchange(target->outline, zqOutline(rect));
   const zqRect oldRect = std::exchange(target->rect, rect);

@@ -170,7 +170,7 @@ int32_t MoveTextIntoFigure(zqRegionPage& page, zqRegCandidate& candidate, zqGrap
   // All are picked before any moves, for a bullet is picked by its line.
   std::vector<zqTxtLn*> picked;
   for (zqTxtLn& line : LinesBetween(page, candidate.firstLine, candidate.lastLine)) {
-    if (SelectTextlineFromArray(page, line.index, selector)) picked.push_back(&line);
+    if (!line.IsRunningText() && SelectTextlineFromArray(page, line.index, selector)) picked.push_back(&line);
   }
   for (zqTxtLn* line : picked) {
     NoteLineOfFigure(figure, line->index);

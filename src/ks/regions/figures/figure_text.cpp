@@ -116,7 +116,8 @@ class LineMatcher {
 };
 
 bool IsAvailable(const zqTxtLn& line, const zqGraphicElem& figure, bool force) {
-  return line.IsFree() && line.figureNumb != figure.id && (force || line.figureNumb < 0);
+  return line.IsFree() && !line.IsRunningText() && line.figureNumb != figure.id &&
+         (force || line.figureNumb < 0);
 }
 
 /// The lines amid those that were attached follow them, provided that no line reaches out of their rectangle.
@@ -152,7 +153,7 @@ int32_t MoveRegionsIntoFigure(zqRegionPage& page, zqGraphicElem& figure, const z
     const int32_t inside = CountSelectedTxtLines(page, selector, nullptr, nullptr, nullptr);
     if (inside == 0 || inside != region.lineCount) continue;
     moved += MoveTextIntoFigure(page, region, figure, selector);
-    region.state = zqRegDisabled;
+    if (region.lineCount == 0) region.state = zqRegDisabled;
   }
   return moved;
 }

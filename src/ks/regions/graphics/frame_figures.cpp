@@ -13,6 +13,7 @@
 #include "ks/regions/graphics/ruling_lines.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/text_relation.h"
+#include "ks/regions/running_text.h"
 #include "ks/tables/grid/prototype.h"
 
 namespace {
@@ -147,11 +148,14 @@ zqGraphicElem* MergeAllInside(zqRegionPage& page, const zqRect& rect, bool rectI
                               zqRect& bounds) {
   merged = 0;
   bounds = zqRect();
+  for (const zqGraphicElem& element : Principals(page)) {
+    if (rect.Contains(element.rect, 100)) bounds.Enclose(element.rect);
+  }
+  if (CountRunningRows(page, bounds) > 0) return nullptr;
   int32_t beamsLeft = CountGraphicBeams(page);
   zqGraphicElem* figure = nullptr;
   for (zqGraphicElem& element : Principals(page)) {
     if (!rect.Contains(element.rect, 100)) continue;
-    bounds.Enclose(element.rect);
     if (element.grType == zqGrBullet) continue;
     if (figure == nullptr) {
       figure = &element;
@@ -196,7 +200,7 @@ int16_t ReclassifyEnclosedFrames(zqRegionPage& page) {
     if (!index.AnyNear(rect, drawsIt) || !isEnclosed(rect)) continue;
     zqGraphicElem* figure;
     if (ConvertAllGraphicsInsideToFigure(page, rect, figure) != zqStatusOK) break;
-    page.frameList->Delete(e);
+    if (figure != nullptr) page.frameList->Delete(e);
   }
   return page.status;
 }

@@ -11,7 +11,7 @@ int16_t ReclassifyEnclosedFrames(zqRegionPage& page);
 /// Whether the frame holds a figure. Passes out the lines inside it and on its ring, where it gets to count.
 bool EvalGraphicsInsideFrame(zqRegionPage& page, const zqComplex& frame, int32_t& linesInside,
                              int32_t& linesOnRing);
-/// Merges the elements in the frame into one figure; null when there are none.
+/// Merges the elements in the frame into one figure; null when there are none, or running text among them.
 int16_t ConvertFrameIntoFigure(zqRegionPage& page, const zqComplex& frame, zqGraphicElem*& figure);
 int16_t ConvertAllGraphicsInsideToFigure(zqRegionPage& page, const zqRect& rect, zqGraphicElem*& figure);
 /// The same for a figure whose outline is still to be found. Bullets stay with their lines. Passes out how

@@ -110,7 +110,8 @@ void FindGraphicsOnBlock(const zqElemIndex& index, zqGraphicElem& box, BlockProp
   bool lineCovered = false;
   int32_t count = 0;
   for (zqGraphicElem* other : index.Near(box.rect)) {
-    if (other == &box || other->grType == zqGrBox || !RectsOverlap(other->rect, box.rect)) continue;
+    if (other == &box || other->ground || other->grType == zqGrBox || !RectsOverlap(other->rect, box.rect))
+      continue;
     const zqComplex& otherShape = *other->GetLocationPtr();
     if (!(otherShape & shape)) continue;
     found.unobstructed = false;
@@ -192,6 +193,7 @@ int16_t ProcessGrBlocks(zqRegionPage& page) {
   zqCancelPoll poll(page);
   for (zqGraphicElem& element : Principals(page)) {
     if (poll.Cancelled() || page.status != zqStatusOK) break;
+    if (element.ground) continue;
     if (element.grType == zqGrTextBox) {
       ClassifyTextBox(page, index, element);
     } else if (element.grType == zqGrOther && element.rect.Contains(page.pageRect, kWholePage)) {

@@ -118,7 +118,7 @@ class Combiner {
       before = m_merges;
       for (zqGraphicElem& first : Principals(m_page)) {
         if (m_page.status != zqStatusOK) return m_merges > 0;
-        if (first.ContainsSubType(m_grTypes)) Scan(first);
+        if (first.ContainsSubType(m_grTypes) && !first.ground) Scan(first);
       }
     }
     return m_merges > 0;
@@ -145,7 +145,9 @@ class Combiner {
     Size size{RectCountOf(first), IsSmall(first)};
     int32_t merges = 0;
     for (zqGraphicElem* second : m_index.Near(Inflated(reach, 1))) {
-      if (second == &first || !second->ContainsSubType(m_grTypes) || MerelyCross(first, *second)) continue;
+      if (second == &first || second->ground || !second->ContainsSubType(m_grTypes) ||
+          MerelyCross(first, *second))
+        continue;
       if (std::max(TimesOf(first).changed, TimesOf(*second).changed) <= lastScan) continue;
       if (m_poll.Cancelled() || m_page.status != zqStatusOK) break;
       if (!RectsOverlap(reach, ReachOf(*second)) || !BelongTogether(first, size, *second)) continue;

@@ -7,6 +7,7 @@
 #include "ks/regions/graphics/stage/check_boxes.h"
 #include "ks/regions/graphics/stage/combining.h"
 #include "ks/regions/graphics/stage/dense_figures.h"
+#include "ks/regions/graphics/stage/grounds.h"
 #include "ks/regions/graphics/stage/splitting.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/line_geometry.h"
@@ -57,6 +58,7 @@ int16_t GrowOverCrossedLines(zqRegionPage& page) {
 int16_t ProcessGraphics(zqRegionPage& page) {
   if (FilterOutArtifacts(page) != zqStatusOK || page.graphicList->GetCount() == 0) return page.status;
   MarkApparentArtifacts(page);
+  SetGroundsAside(page);
   for (auto* step :
        {DetectGraphicIntensiveSmallFigures, SplitDisconnectedGraphics, ExtendGrLines, ProcessGrBlocks}) {
     if (step(page) != zqStatusOK) return page.status;

@@ -1,0 +1,206 @@
+#include "ks/regions/running_text.h"
+
+#include <algorithm>
+#include <map>
+#include <numeric>
+#include <set>
+#include <vector>
+
+#include "foundation/rect_index.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/regions/candidates.h"
+#include "ks/regions/cuts/measures.h"
+#include "ks/regions/graphics/text_relation.h"
+#include "model/cso.h"
+
+namespace {
+
+/// Numbers that belong together; each group goes by one of them.
+class Groups {
+ public:
+  explicit Groups(size_t count) : m_parent(count) { std::iota(m_parent.begin(), m_parent.end(), 0); }
+  int32_t Of(int32_t i) {
+    while (Parent(i) != i) i = Parent(i) = Parent(Parent(i));
+    return i;
+  }
+  void Join(int32_t a, int32_t b) { Parent(Of(a)) = Of(b); }
+
+ private:
+  int32_t& Parent(int32_t i) { return m_parent[static_cast<size_t>(i)]; }
+  std::vector<int32_t> m_parent;
+};
+
+/// What stands on one baseline with no more than spaces between. Wide spaces and formulas cut a line of text
+/// into several records.
+struct Row {
+  zqRect rect;
+  zqAxes axes;
+  int32_t orientation = 0;
+  int32_t typeSize = 0;
+  int32_t baseline = 0;
+  std::vector<int32_t> lines;
+
+  int32_t Length() const { return axes.ColumnSize(rect); }
+};
+
+/// Rows of one size that follow each other like those of a paragraph.
+struct Block {
+  int32_t rows = 0;
+  int32_t typeSize = 0;
+  int64_t length = 0;  ///< of all rows
+
+  bool HasRows(int32_t count) const {
+    constexpr int64_t kLeastLength = 14;  // times the type size, on average
+    return rows >= count && length >= kLeastLength * typeSize * rows;
+  }
+};
+
+bool IsText(const zqTxtLn& line) {
+  return line.IsFree() && line.IsTxtLine() && IsQuarterTurn(line.orientation);
+}
+
+zqAxes AxesOf(const zqTxtLn& line) { return {AreLinesHorizontal(line.orientation, line.writingMode)}; }
+
+int32_t TypeSizeOf(const zqTxtLn& line) {
+  return line.fontHeight > 0 ? line.fontHeight : AxesOf(line).FlowSize(line.cso->m_visRect);
+}
+
+int32_t BaselineOf(const zqTxtLn& line) {
+  const zqSegm body = AxesOf(line).Flow(BodyOf(line));
+  return line.orientation < zqOrient180 ? body.end : body.start;
+}
+
+/// Converted files round their type sizes.
+bool AreOfOneSize(int32_t a, int32_t b) {
+  constexpr int32_t kRounding = 5;  // percent
+  return std::abs(a - b) * 100 <= std::max(a, b) * kRounding;
+}
+
+std::vector<Row> FindRows(const zqRegionPage& page) {
+  Groups groups(page.lines.size());
+  for (const zqTxtLn& line : page.lines) {
+    if (!IsText(line)) continue;
+    const zqAxes axes = AxesOf(line);
+    const zqRect& own = line.cso->m_visRect;
+    const int32_t space = TypeSizeOf(line);
+    for (int32_t i : LinesNear(page, axes.Rect(Widened(axes.Column(own), space), axes.Flow(own)))) {
+      const zqTxtLn& other = page.lines[static_cast<size_t>(i)];
+      if (i <= line.index || !IsText(other) || other.orientation != line.orientation) continue;
+      const zqSegm a = axes.Flow(own), b = axes.Flow(other.cso->m_visRect);
+      if (2 * a.OverlapSize(b) > std::min(segm::Length(a), segm::Length(b))) groups.Join(i, line.index);
+    }
+  }
+  std::map<int32_t, Row> rows;
+  for (const zqTxtLn& line : page.lines) {
+    if (!IsText(line)) continue;
+    Row& row = rows[groups.Of(line.index)];
+    if (row.lines.empty()) {
+      row.axes = AxesOf(line);
+      row.orientation = line.orientation;
+      row.baseline = BaselineOf(line);
+    }
+    row.rect.Enclose(line.cso->m_visRect);
+    row.typeSize = std::max(row.typeSize, TypeSizeOf(line));
+    row.lines.push_back(line.index);
+  }
+  std::vector<Row> result;
+  for (auto& [group, row] : rows) {
+    // Not the dots that lead to a page number.
+    if (row.Length() > row.typeSize) result.push_back(std::move(row));
+  }
+  return result;
+}
+
+/// The way from a row to the next of its size, up or down the page; there may be several of these side by
+/// side.
+struct Step {
+  int32_t distance = 0;  ///< from baseline to baseline; 0 when none is near
+  std::vector<int32_t> to;
+};
+
+Step NextRows(const std::vector<Row>& rows, const zqRectIndex& places, const Row& row) {
+  const zqAxes axes = row.axes;
+  const int32_t farthest = 5 * row.typeSize / 2;
+  Step step;
+  for (int32_t i : places.Near(axes.Rect(axes.Column(row.rect), Widened(axes.Flow(row.rect), farthest)))) {
+    const Row& other = rows[static_cast<size_t>(i)];
+    const int32_t distance = other.baseline - row.baseline;
+    if (other.orientation != row.orientation || distance <= row.typeSize / 2 || distance > farthest) continue;
+    const zqSegm a = axes.Column(row.rect), b = axes.Column(other.rect);
+    if (2 * a.OverlapSize(b) < std::min(segm::Length(a), segm::Length(b))) continue;
+    if (step.distance == 0 || distance < step.distance) step.distance = distance;
+    step.to.push_back(i);
+  }
+  std::erase_if(step.to, [&](int32_t i) {
+    const Row& other = rows[static_cast<size_t>(i)];
+    return other.baseline - row.baseline > step.distance + row.typeSize / 4 ||
+           !AreOfOneSize(row.typeSize, other.typeSize);
+  });
+  return step;
+}
+
+/// Joins the rows of a paragraph. Those that stand further apart must do so before and after as well.
+Groups FindBlocks(const std::vector<Row>& rows) {
+  zqRectIndex places;
+  for (size_t i = 0; i < rows.size(); ++i) places.Add(static_cast<int32_t>(i), rows[i].rect);
+  std::vector<Step> steps;
+  std::vector<int32_t> before(rows.size());  // the distance from the row before
+  for (const Row& row : rows) {
+    const Step& step = steps.emplace_back(NextRows(rows, places, row));
+    for (int32_t i : step.to) before[static_cast<size_t>(i)] = step.distance;
+  }
+  Groups blocks(rows.size());
+  for (size_t i = 0; i < rows.size(); ++i) {
+    const int32_t distance = steps[i].distance, size = rows[i].typeSize;
+    const auto isRegular = [&](int32_t other) {
+      return other == 0 || std::abs(other - distance) <= size / 8;
+    };
+    for (int32_t next : steps[i].to) {
+      const int32_t after = steps[static_cast<size_t>(next)].distance;
+      const bool close = 5 * distance <= 8 * size;
+      if (close || (before[i] + after > 0 && isRegular(before[i]) && isRegular(after)))
+        blocks.Join(next, static_cast<int32_t>(i));
+    }
+  }
+  return blocks;
+}
+
+}  // namespace
+
+void MarkRunningText(zqRegionPage& page) {
+  constexpr int32_t kFewestRows = 4, kFewestRowsInMainSize = 2;
+  const std::vector<Row> rows = FindRows(page);
+  Groups groups = FindBlocks(rows);
+  std::map<int32_t, Block> blocks;
+  const auto blockOf = [&](size_t row) -> Block& { return blocks[groups.Of(static_cast<int32_t>(row))]; };
+  for (size_t i = 0; i < rows.size(); ++i) {
+    Block& block = blockOf(i);
+    ++block.rows;
+    block.typeSize = std::max(block.typeSize, rows[i].typeSize);
+    block.length += rows[i].Length();
+  }
+  std::map<int32_t, int64_t> lengths;  // of the text in each size
+  for (const auto& [group, block] : blocks) {
+    if (block.HasRows(kFewestRowsInMainSize)) lengths[block.typeSize] += block.length;
+  }
+  const auto mainSize = std::ranges::max_element(lengths, {}, [](const auto& size) { return size.second; });
+  for (size_t i = 0; i < rows.size(); ++i) {
+    const Block& block = blockOf(i);
+    const bool inMainSize = mainSize != lengths.end() && AreOfOneSize(block.typeSize, mainSize->first);
+    if (!block.HasRows(inMainSize ? kFewestRowsInMainSize : kFewestRows)) continue;
+    for (int32_t line : rows[i].lines)
+      page.lines[static_cast<size_t>(line)].runningRow = static_cast<int32_t>(i);
+  }
+}
+
+int32_t CountRunningRows(const zqRegionPage& page, const zqRect& rect) {
+  constexpr int32_t kInside = 50;  // percent
+  std::set<int32_t> rows;
+  for (int32_t i : LinesNear(page, rect)) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    if (line.IsRunningText() && line.IsFree() && rect.Contains(line.cso->m_visRect, kInside))
+      rows.insert(line.runningRow);
+  }
+  return static_cast<int32_t>(rows.size());
+}

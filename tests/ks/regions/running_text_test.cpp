@@ -1,0 +1,43 @@
+#include "ks/regions/running_text.h"
+
+#include "tests/ks/regions/cuts/cut_page.h"
+
+namespace {
+
+std::string Text(int32_t y, int32_t from, int32_t to, int32_t size = 12) {
+  return Line({y, y + 70, from, to}, "size=" + std::to_string(size));
+}
+
+TEST(RunningText, IsSeveralLongRowsOfOneSize) {
+  const std::string paragraph = Text(1000, 600, 3000) + Text(1120, 600, 3000) + Text(1240, 600, 900);
+  const struct {
+    const char* what;
+    std::string text;
+    std::string running;  // R for each line that is, in the order of the page
+  } cases[] = {
+      {"a paragraph", paragraph, "RRR"},
+      {"one line", Text(1000, 600, 3000), "."},
+      {"the labels at an axis",
+       Text(1000, 600, 900) + Text(1120, 600, 900) + Text(1240, 600, 900) + Text(1360, 600, 900), "...."},
+      {"labels below a paragraph, further apart than its lines",
+       paragraph + Text(1470, 600, 900) + Text(1700, 600, 900) + Text(1930, 600, 900), "RRR..."},
+      {"double spacing", Text(1000, 600, 3000) + Text(1240, 600, 3000) + Text(1480, 600, 2400), "RRR"},
+      {"a row that spaces cut into words",
+       Text(1000, 600, 1400) + Text(1000, 1460, 3000) + Text(1120, 600, 3000), "RRR"},
+      {"two rows in a size of their own", paragraph + Text(2000, 600, 3000, 8) + Text(2080, 600, 3000, 8),
+       "RRR.."},
+      {"rows with dots that lead to a number",
+       Text(1000, 600, 2400) + Text(1000, 2550, 2570) + Text(1000, 2700, 2720) + Text(1120, 600, 2400) +
+           Text(1120, 2550, 2570),
+       "R..R."},
+  };
+  for (const auto& c : cases) {
+    CutPage page(c.text);
+    MarkRunningText(page.page);
+    std::string running;
+    for (const zqTxtLn& line : page.page.lines) running += line.IsRunningText() ? 'R' : '.';
+    EXPECT_EQ(running, c.running) << c.what;
+  }
+}
+
+}  // namespace
