@@ -1,4 +1,5 @@
 #include <cstring>
+#include <algorithm>
 #include <string>
 #include <string_view>
 
@@ -143,9 +144,12 @@ bool zqPDFBase::UniStringValue(ObxObj string, zqTmpStr<wchar_t>& out) {
 }
 
 bool zqPDFBase::IsWingdings(const zqFontAttrsStruct& font) {
-  std::string_view name = hostAtomText(font.host.name);
-  if (name.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ") == 6 && name[6] == '+') name.remove_prefix(7);
-  return name == "Webdings" || name == "Wingdings" || name == "Wingdings 2" || name == "Wingdings 3";
+  std::string name(hostAtomText(font.host.name));
+  if (name.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ") == 6 && name[6] == '+') name.erase(0, 7);
+  // Files write "Wingdings 3" without the blank, and the style or the encoding behind a hyphen.
+  name.resize(std::min(name.find('-'), name.size()));
+  std::erase(name, ' ');
+  return name == "Webdings" || name == "Wingdings" || name == "Wingdings2" || name == "Wingdings3";
 }
 
 bool zqPDFBase::CanModifyFont(const zqFontAttrsStruct& font, bool edited) {

@@ -183,6 +183,8 @@ TEST(Fonts, PictureFontsAndEmbeddedCodeMapsCannotBeChanged) {
       {"ABCDE+Wingdings", 4, false, true},
       {"Wingdings,Bold", 4, false, true},
       {"Wingdings 3", 4, true, false},
+      {"Wingdings2", 4, true, false},
+      {"ABCDEF+Wingdings-Regular", 4, true, false},
       {"Times", 4, false, true},
       {"Times", 5, false, false},
   };

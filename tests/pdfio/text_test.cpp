@@ -160,9 +160,9 @@ TEST(TextImport, PicturesAndPrivateLettersReadAsWhatTheyShow) {
                 " /FontDescriptor /FontName /X /Flags 4 /FontBBox [0 0 900 900] >> >>"}));
   ASSERT_TRUE(import.Load());
   EXPECT_EQ(import.Text(), L"\u2022");
-  uint16_t values[] = {0xF70A, 0x41, 0xF71A, 0xF71B};
-  EXPECT_TRUE(zqPDFData::FixPrivateUseString(values, 4));
-  EXPECT_EQ(std::wstring(values, values + 4), L"\u0E48A\u0E3A\uF71B");
+  uint16_t values[] = {0xF70A, 0x41, 0xF71A, 0xF71B, 0xF0B7};
+  EXPECT_TRUE(zqPDFData::FixPrivateUseString(values, 5));
+  EXPECT_EQ(std::wstring(values, values + 5), L"\u0E48A\u0E3A\uF71B\u2022");
 }
 
 TEST(TextImport, AFontThatCannotBeReadRefusesItsTextAndNamesTheError) {
