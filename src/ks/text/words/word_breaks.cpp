@@ -28,14 +28,13 @@ bool EndsInBlank(const zqTextRun& run) {
 }
 
 /// Whether the run's word goes on after a hyphen, on the next line as a rule. Where a gap follows on the same
-/// line ("pre- and post-war"), and where a blank comes before ("one - two"), it ends there. A dash at the
-/// start of a line may be a list's label, which is known by what follows it at once.
-bool EndsInHyphen(const zqEdges& page, zqTextRun* before, bool afterBlank, zqTextRun& run, zqTextRun* next) {
+/// line ("pre- and post-war"), and where a blank comes before ("one - two"), it ends there. So
+/// does a dash that is the label of a list's item, and not the sign of a number.
+bool EndsInHyphen(const zqEdges& page, bool afterBlank, zqTextRun& run, zqTextRun* next) {
   int32_t last = run.m_text.length() - 1;
   while (last >= 0 && run.m_text[last] == ' ') --last;
   if (last < 0) return false;
   if (run.m_text[last] != '-') return run.m_text[last] == '\xAD';
-  if (last == 0 && (before == nullptr || !SameLine(page, *before, run))) return true;
   if (last > 0 ? run.m_text[last - 1] == ' ' : afterBlank) return false;
   return next == nullptr || !SameLine(page, run, *next) || !run.ShouldNeedSpace(*next, 1);
 }
@@ -77,7 +76,7 @@ bool zqAddWordBreaks::Process(zqCSO* page) {
     zqTextRun& run = *runs[i];
     zqTextRun* before = i > 0 ? runs[i - 1] : nullptr;
     zqTextRun* next = i + 1 < runs.size() ? runs[i + 1] : nullptr;
-    const bool space = !EndsInHyphen(edges, before, before != nullptr && EndsInBlank(*before), run, next) &&
+    const bool space = !EndsInHyphen(edges, before != nullptr && EndsInBlank(*before), run, next) &&
                        IsWordBreak(edges, run, next);
     // A run that stays as it is must not count as changed, or its text is written anew.
     if (run.m_appendSpace != space) run.AppendSpace(space);
@@ -90,8 +89,7 @@ zqRemoveExtraSpaces::zqRemoveExtraSpaces(uint32_t onMask, uint32_t exceptMask) :
 }
 
 bool zqRemoveExtraSpaces::Process(zqCSO* page) {
-  zqTextRun* earlier = nullptr;    // the last run with letters but one
-  zqTextRun* before = nullptr;     // the last one
+  zqTextRun* before = nullptr;     // the last run with letters
   std::vector<zqTextRun*> blanks;  // the runs of blanks behind it, which are part of the gap
   bool afterBlank = false;         // whether one was left before it on its line
   const zqEdges edges = page->Edges();
@@ -103,7 +101,7 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
   const auto close = [&](zqTextRun* next) {
     const bool oneLine = before != nullptr && next != nullptr && SameLine(edges, *before, *next);
     const bool joined = (oneLine && !recognised && !before->ShouldNeedSpace(*next, 1)) ||
-                        (before != nullptr && EndsInHyphen(edges, earlier, afterBlank, *before, next));
+                        (before != nullptr && EndsInHyphen(edges, afterBlank, *before, next));
     int32_t kept = joined ? 0 : 1;
     bool left = false;
     const auto trim = [&](int32_t count) {
@@ -119,7 +117,6 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
     }
     if (next != nullptr) next->RemovePrecedingSpaces(trim(next->m_leadBlanks));
     afterBlank = left && oneLine;
-    earlier = before;
     before = next;
     blanks.clear();
   };
