@@ -4,6 +4,7 @@
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/region_columns.h"
+#include "ks/regions/cuts/blocks_beside.h"
 #include "ks/regions/cuts/cut_candidates.h"
 #include "ks/regions/cuts/cut_choice.h"
 #include "ks/regions/cuts/cutting.h"
@@ -98,6 +99,9 @@ int16_t DecomposeRegion(zqRegionPage& page, zqRegCandidate& candidate) {
     if (done) RetireCandidate(page, candidate);
     return page.status;
   }
+
+  // A cut between rows would run through both blocks.
+  if (ends(SeparateBlocksSideBySide(page, candidate, &done))) return page.status;
 
   // Slices are not cut between rows again, but may still have columns and frames.
   const int32_t sliceState = candidate.state & ~zqRegTryCuts;

@@ -1,0 +1,12 @@
+#pragma once
+#include <cstdint>
+
+/// What the living alphabets know of upper and lower case. Most scripts have letters of one kind only.
+enum class zqLetterCase : std::uint8_t { kNoLetter, kCapital, kSmall, kWithoutCase };
+
+zqLetterCase CaseOf(wchar_t c);
+
+inline bool IsLetter(wchar_t c) { return CaseOf(c) != zqLetterCase::kNoLetter; }
+inline bool IsSmallLetter(wchar_t c) { return CaseOf(c) == zqLetterCase::kSmall; }
+/// A letter that no text in capitals has.
+inline bool IsNoCapital(wchar_t c) { return IsLetter(c) && CaseOf(c) != zqLetterCase::kCapital; }

@@ -1,0 +1,324 @@
+#include "ks/regions/cuts/blocks_beside.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "foundation/letter_case.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/regions/candidates.h"
+#include "ks/regions/cuts/cutting.h"
+#include "ks/regions/cuts/measures.h"
+#include "ks/regions/region_candidate.h"
+#include "model/text_line.h"
+
+// Tables and tabulated text look much like blocks side by side. What tells them apart is, first, the order of
+// writing: a block was written as a whole, where a table's rows run across the gutter. Some tables were
+// written column by column, though. So the lines of the two blocks must not stand in rows either, or a
+// sentence goes on from line to line in both.
+
+namespace {
+
+using Lines = std::vector<const zqTxtLn*>;  // as they were written
+
+float BaselineOf(const zqTxtLn& line) { return static_cast<zqTextLine*>(line.cso)->BaseLine(true); }
+
+// --- One block
+
+/// Lines below each other.
+struct Block {
+  void Add(const zqTxtLn& line, zqAxes axes) {
+    constexpr float kNextRow = 0.75F;  // of the letters' height
+    const zqRect frame = line.CombinedFrame();
+    for (const zqTxtLn* other : lines) {
+      // A change of font can begin a line in the midst of one, and a raised or lowered sign does.
+      const int32_t height = std::max(line.fontHeight, other->fontHeight);
+      if (std::abs(BaselineOf(line) - BaselineOf(*other)) > kNextRow * static_cast<float>(height)) continue;
+      const bool goesOn =
+          GapBetween(axes.Column(frame), axes.Column(other->CombinedFrame())) < line.fontHeight;
+      isColumn = isColumn && goesOn;
+      return;
+    }
+    lines.push_back(&line);
+  }
+
+  Lines lines;  ///< the first of each row
+  bool isColumn = true;
+};
+
+/// Whether the lines of the block with fewer are all equally far from the nearest line of the other.
+bool StandInRows(const Block& a, const Block& b) {
+  constexpr float kEquallyFar = 0.1F;  // of the letters' height
+  const bool aIsShorter = a.lines.size() <= b.lines.size();
+  const Lines &shorter = aIsShorter ? a.lines : b.lines, &longer = aIsShorter ? b.lines : a.lines;
+  float least = std::numeric_limits<float>::max(), most = std::numeric_limits<float>::lowest();
+  for (const zqTxtLn* line : shorter) {
+    const auto distance = [&](const zqTxtLn* other) { return BaselineOf(*other) - BaselineOf(*line); };
+    const float nearest = distance(*std::ranges::min_element(
+        longer, {}, [&](const zqTxtLn* other) { return std::abs(distance(other)); }));
+    least = std::min(least, nearest);
+    most = std::max(most, nearest);
+  }
+  return most - least <= kEquallyFar * static_cast<float>(shorter.front()->fontHeight);
+}
+
+/// Whether a sentence goes on from a line of some words to the next one.
+bool IsRunningText(const Block& block) {
+  for (size_t i = 1; i < block.lines.size(); ++i) {
+    const zqTmpStr<wchar_t> before = Trimmed(WideTextOf(*block.lines[i - 1]->cso));
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*block.lines[i]->cso));
+    if (IsSmallLetter(text[0]) && View(before).find(L' ') != std::wstring_view::npos) return true;
+  }
+  return false;
+}
+
+/// Not so the numbers and single letters of a drawing or a table.
+bool IsOfWords(const Block& block) {
+  constexpr int32_t kShortestWord = 3;
+  const auto words = std::ranges::count_if(block.lines, [](const zqTxtLn* line) {
+    const zqTmpStr<wchar_t> text = WideTextOf(*line->cso);
+    const wchar_t *begin = text, *end = begin + text.length();
+    return std::search_n(begin, end, kShortestWord, true,
+                         [](wchar_t c, bool letter) { return IsLetter(c) == letter; }) != end;
+  });
+  return 2 * words > std::ssize(block.lines);
+}
+
+/// A bullet that was written apart from its text, or a mark.
+bool IsSign(const zqTxtLn& line) {
+  constexpr int32_t kLongest = 2;
+  return Trimmed(WideTextOf(*line.cso)).length() <= kLongest;
+}
+
+// --- The rows of a candidate
+
+struct SideBySide {
+  int32_t first;  ///< rows
+  int32_t last;
+  zqSegm gutter;
+};
+
+class BlockSearch {
+ public:
+  BlockSearch(const zqRegionPage& page, const zqRegCandidate& candidate)
+      : m_candidate(candidate),
+        m_axes{AreLinesHorizontal(page, candidate)},
+        m_width(m_axes.Column(candidate.complex.BoundRect())),
+        m_rows(static_cast<size_t>(candidate.crossProjs.Count())) {
+    for (int32_t i = candidate.firstLine; i <= candidate.lastLine; ++i) {
+      const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+      if (line.regionNumb != candidate.number || !line.IsTxtLine()) continue;
+      m_written.push_back(&line);
+      if (IsSign(line)) continue;
+      zqSegm extent;
+      int32_t row;
+      if (candidate.crossProjs.GetParentSegm(segm::Middle(m_axes.Flow(line.CombinedFrame())), &extent, &row))
+        m_rows[static_cast<size_t>(row)].push_back(&line);
+    }
+  }
+
+  /// The first blocks from the top, with all that goes on below them.
+  std::optional<SideBySide> Find() const {
+    for (int32_t first = 0; first < RowCount(); ++first) {
+      if (const auto found = FindFrom(first)) return found;
+    }
+    return {};
+  }
+
+  /// The place for a cut. What stands in the gutter, such as bullets or a column of dates, belongs to the
+  /// side with which it was written.
+  int32_t GapIn(const SideBySide& rows) const {
+    int32_t best = -1;
+    std::pair<size_t, int32_t> least;
+    for (int32_t i = 0; i < m_candidate.alongGaps.Count(); ++i) {
+      const zqSegm gap = m_candidate.alongGaps.GetSegm(i);
+      if (!segm::Covers(rows.gutter, gap)) continue;
+      const std::pair cost(TurnsRound({rows.first, rows.last, gap}).size(), -segm::Length(gap));
+      if (best < 0 || cost < least) best = i, least = cost;
+    }
+    return best;
+  }
+
+ private:
+  int32_t RowCount() const { return static_cast<int32_t>(m_rows.size()); }
+  const Lines& Row(int32_t i) const { return m_rows[static_cast<size_t>(i)]; }
+  zqSegm PlaceOf(const zqTxtLn& line) const { return m_axes.Column(line.CombinedFrame()); }
+  bool StandsBefore(const zqTxtLn& line, const zqSegm& gutter) const {
+    return PlaceOf(line).end <= gutter.start;
+  }
+  int32_t GapAfter(int32_t row) const { return LengthOf(m_candidate.crossGaps.GetSegm(row)); }
+  bool EndsAtBlankLine(int32_t row) const {
+    return row < 0 || row + 1 >= RowCount() || GapAfter(row) > m_candidate.avgFontHeight;
+  }
+
+  /// The stretches of the candidate's width that the text leaves free.
+  std::vector<zqSegm> GuttersIn(const OneDSet& text) const {
+    std::vector<zqSegm> gutters;
+    int32_t end = m_width.start;
+    const auto add = [&](int32_t start) {
+      if (start - end > m_candidate.avgFontHeight / 2) gutters.push_back({end, start});
+    };
+    for (const zqSegm& s : text) {
+      add(s.start);
+      end = s.end;
+    }
+    add(m_width.end);
+    return gutters;
+  }
+
+  /// Follows the gutters that begin in a row down to where text closes them. Blocks end there or at a blank
+  /// line.
+  std::optional<SideBySide> FindFrom(int32_t first) const {
+    const auto guttersWith = [this](OneDSet& text, int32_t row) {
+      for (const zqTxtLn* line : Row(row)) text += PlaceOf(*line);
+      return GuttersIn(text);
+    };
+    OneDSet text, textAbove;
+    OneDSet useless;  ///< gutters that come from further up, or across which the text was written
+    if (!EndsAtBlankLine(first - 1)) {
+      for (const zqSegm& gutter : guttersWith(textAbove, first - 1)) useless += gutter;
+    }
+    std::optional<SideBySide> found;
+    std::vector<zqSegm> gutters = guttersWith(text, first);
+    for (int32_t last = first;; ++last) {
+      const zqSegm filled(text.Start(), text.End());
+      std::vector<zqSegm> next;
+      if (last + 1 < RowCount()) next = guttersWith(text, last + 1);
+      bool any = false;
+      for (const zqSegm& gutter : gutters) {
+        if (useless & gutter) continue;
+        any = true;
+        if (filled.start >= gutter.start || filled.end <= gutter.end) continue;  // a margin, up to now
+        const SideBySide rows = WithoutNeighbours({first, last, gutter});
+        const std::vector<int32_t> turns = TurnsRound(rows);
+        // One side may have been written between two parts of the other.
+        constexpr size_t kMostTurns = 3;
+        constexpr int32_t kSurelyABlock = 3;  // lines
+        if (turns.size() > kMostTurns) {
+          useless += gutter;
+          continue;
+        }
+        const bool ends = EndsAtBlankLine(last) || std::ranges::none_of(next, [&](const zqSegm& s) {
+                            return segm::Overlap(s, gutter);
+                          });
+        if (ends && (turns.size() == 2 || (turns.size() == kMostTurns && turns[1] >= kSurelyABlock)) &&
+            (!found || found->last != rows.last || segm::Length(gutter) > segm::Length(found->gutter)) &&
+            PartsBlocks(rows, gutters))
+          found = rows;
+      }
+      if (!any) return found;
+      gutters = std::move(next);
+    }
+  }
+
+  /// Short lines above and below, such as the last one of a paragraph, leave a gutter open without being part
+  /// of a block.
+  SideBySide WithoutNeighbours(SideBySide rows) const {
+    const auto isOnOneSide = [&](int32_t row) {
+      const auto before = std::ranges::count_if(
+          Row(row), [&](const zqTxtLn* line) { return StandsBefore(*line, rows.gutter); });
+      return before == 0 || before == std::ssize(Row(row));
+    };
+    while (rows.first > 0 && rows.first < rows.last && isOnOneSide(rows.first) &&
+           GapAfter(rows.first - 1) <= GapAfter(rows.first))
+      ++rows.first;
+    while (rows.last + 1 < RowCount() && rows.first < rows.last && isOnOneSide(rows.last) &&
+           GapAfter(rows.last) <= GapAfter(rows.last - 1))
+      --rows.last;
+    return rows;
+  }
+
+  Lines LinesOf(const SideBySide& rows) const {
+    Lines lines;
+    for (int32_t i = rows.first; i <= rows.last; ++i) lines.insert(lines.end(), Row(i).begin(), Row(i).end());
+    std::ranges::sort(lines, {}, &zqTxtLn::index);
+    return lines;
+  }
+
+  /// How many lines were written on one side before the text went on at the other, time after time. What
+  /// stands in the gutter does not count.
+  std::vector<int32_t> TurnsRound(const SideBySide& rows) const {
+    const zqSegm height(m_candidate.crossProjs.GetSegm(rows.first).start,
+                        m_candidate.crossProjs.GetSegm(rows.last).end);
+    std::vector<int32_t> turns;
+    bool wasBefore = false;
+    for (const zqTxtLn* line : m_written) {
+      const zqSegm place = PlaceOf(*line);
+      const bool before = place.start < rows.gutter.start;
+      if (!segm::Overlap(m_axes.Flow(line->CombinedFrame()), height) ||
+          (!before && place.end <= rows.gutter.end))
+        continue;
+      if (turns.empty() || before != wasBefore) turns.push_back(0);
+      ++turns.back();
+      wasBefore = before;
+    }
+    return turns;
+  }
+
+  /// Only the blocks next to the gutter are compared: behind one of them there may be others.
+  bool PartsBlocks(const SideBySide& rows, const std::vector<zqSegm>& gutters) const {
+    const Lines lines = LinesOf(rows);
+    const zqSegm& gutter = rows.gutter;
+    zqSegm both = m_width;
+    for (const zqSegm& other : gutters) {
+      if (other.end <= gutter.start) both.start = other.end;
+      if (other.start >= gutter.end) both.end = std::min(both.end, other.start);
+    }
+    zqSegm height[2];
+    for (const zqTxtLn* line : lines) {
+      if (segm::Covers(both, PlaceOf(*line)))
+        height[StandsBefore(*line, gutter)].Enclose(m_axes.Flow(line->CombinedFrame()));
+    }
+    const zqSegm shared = segm::Common(height[0], height[1]);
+    Block before, after;
+    for (const zqTxtLn* line : lines) {
+      if (segm::Covers(both, PlaceOf(*line)) && segm::Overlap(m_axes.Flow(line->CombinedFrame()), shared))
+        (StandsBefore(*line, gutter) ? before : after).Add(*line, m_axes);
+    }
+    // Heads of a table's columns are written like that, too, but they are no sentences.
+    const bool mayBeHeads =
+        !std::ranges::all_of(lines, [&](const zqTxtLn* line) { return segm::Covers(both, PlaceOf(*line)); });
+    const size_t fewest = mayBeHeads ? 3 : 2;
+    if (std::min(before.lines.size(), after.lines.size()) < fewest || !before.isColumn || !after.isColumn)
+      return false;
+    const int running = IsRunningText(before) + IsRunningText(after);
+    if (running == 2 || StandInRows(before, after)) return running == 2;
+    return running == 1 || (!mayBeHeads && IsOfWords(before) && IsOfWords(after));
+  }
+
+  const zqRegCandidate& m_candidate;
+  const zqAxes m_axes;
+  const zqSegm m_width;
+  Lines m_written;
+  std::vector<Lines> m_rows;  ///< without signs
+};
+
+}  // namespace
+
+int16_t SeparateBlocksSideBySide(zqRegionPage& page, zqRegCandidate& candidate, bool* made) {
+  *made = false;
+  const BlockSearch search(page, candidate);
+  const std::optional<SideBySide> found = search.Find();
+  if (!found) return zqStatusOK;
+
+  // Rows with blocks come back as a candidate of their own.
+  const bool isAll = found->first == 0 && found->last + 1 == candidate.crossProjs.Count();
+  InitCutPoints(page, !isAll);
+  const auto cutIn = [&](int32_t gap) {
+    constexpr int32_t kSure = 100;
+    AddCutPoint(page, !isAll, candidate, gap, kSure, zqCutInMiddle);
+  };
+  if (isAll) {
+    cutIn(search.GapIn(*found));
+  } else {
+    cutIn(found->first - 1);
+    cutIn(found->last);
+  }
+  return MakeAllCuts(page, !isAll, candidate, isAll ? zqRegTryCuts | zqRegClassifyAgain : zqRegClassifyAgain,
+                     made);
+}

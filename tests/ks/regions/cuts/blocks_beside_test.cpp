@@ -1,0 +1,89 @@
+#include "ks/regions/cuts/blocks_beside.h"
+
+#include "tests/ks/regions/cuts/cut_page.h"
+
+namespace {
+
+/// Lines below each other, from a top on, in the order of writing.
+std::string Block(int32_t left, int32_t top, int32_t leading, const std::vector<std::string>& lines) {
+  std::string text;
+  for (const std::string& line : lines) {
+    text += At("TextLine \"" + line + "\" font=Times",
+               {top, top + 80, left, left + 40 * static_cast<int32_t>(line.size())});
+    top += leading;
+  }
+  return text;
+}
+
+const std::vector<std::string> kSender{"Harbour Trading Company", "Quay Street 664", "3012 CN Rotterdam",
+                                       "The Netherlands", "Telephone 010 555 0100"};
+const std::vector<std::string> kCustomer{"Ann Lee", "Garden Street 32", "1025 RX Amsterdam"};
+const std::vector<std::string> kArticle{"The harbour was built in the", "year 1402 and burned down",
+                                        "twice. Today it is used by", "small boats only."};
+
+TEST(BlocksSideBySide, AreReadOneAfterTheOther) {
+  const auto rows = [](int32_t top, const std::vector<std::string>& left,
+                       const std::vector<std::string>& right) {
+    std::string text;
+    for (size_t i = 0; i < left.size(); ++i, top += 120)
+      text += Block(600, top, 0, {left[i]}) + Block(2400, top, 0, {right[i]});
+    return text;
+  };
+  const struct {
+    const char* what;
+    std::string page;
+    Counts lines;
+  } cases[] = {
+      {"two addresses", Block(2400, 500, 100, kSender) + Block(600, 590, 120, kCustomer), {3, 5}},
+      {"two columns of text in step",
+       Block(600, 500, 120, kArticle) + Block(2400, 500, 120, kArticle),
+       {4, 4}},
+      {"an article, and dates with events",
+       Block(600, 500, 105, kArticle) + Block(2400, 540, 0, {"6/27"}) + Block(2800, 540, 0, {"No meeting"}) +
+           Block(2400, 680, 0, {"7/11"}) + Block(2800, 680, 0, {"Club assembly"}) +
+           Block(2400, 820, 0, {"7/18"}) + Block(2800, 820, 0, {"Installation banquet"}),
+       {4, 6}},
+      {"text beside a list whose bullets were written apart",
+       Block(600, 500, 120, kArticle) + Block(2400, 500, 0, {"*"}) + Block(2560, 500, 120, kArticle),
+       {4, 5}},
+      {"tabulated text", rows(500, kCustomer, {"Invoice", "Date", "Customer"}), {6}},
+      {"a table written column by column",
+       Block(600, 500, 120, {"France", "Italy", "Spain"}) +
+           Block(2400, 500, 120, {"Paris", "Rome", "Madrid"}),
+       {6}},
+      {"labels of a drawing", Block(600, 500, 100, {"N", "S"}) + Block(2400, 530, 150, {"D0", "D1"}), {4}},
+      {"numbers beside the bars of a chart",
+       Block(600, 500, 100, {"8.4", "10.2"}) + Block(2400, 530, 150, {"Any disability", "Severe disability"}),
+       {4}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    CutPage p(c.page);
+    bool made = false;
+    ASSERT_EQ(SeparateBlocksSideBySide(p.page, p.Candidate(), &made), zqStatusOK);
+    EXPECT_EQ(p.LinesOfEach(), c.lines);
+    EXPECT_EQ(made, c.lines.size() > 1);
+  }
+}
+
+TEST(BlocksSideBySide, FirstGetTheirRowsForThemselves) {
+  const std::string text = Lines(200, 2) + Block(2400, 600, 100, kSender) + Block(600, 690, 120, kCustomer);
+  const struct {
+    const char* what;
+    std::string below;
+    int32_t after;
+  } cases[] = {{"above a text", Lines(1300, 3), 3},
+               {"above a table",
+                Block(600, 1300, 0, {"Rope"}) + Block(2000, 1300, 0, {"14.00"}) +
+                    Block(600, 1420, 0, {"Anchor"}) + Block(2000, 1420, 0, {"80.00"}),
+                4}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    CutPage p(text + c.below);
+    bool made = false;
+    ASSERT_EQ(SeparateBlocksSideBySide(p.page, p.Candidate(), &made), zqStatusOK);
+    EXPECT_EQ(p.LinesOfEach(), (Counts{2, 8, c.after}));
+  }
+}
+
+}  // namespace
