@@ -35,8 +35,8 @@ def document(content, form="", scale=1, group=""):
 
 
 # Heights count from the top of the page.
-def text(y, words):
-    return f"BT /F 9 Tf 72 {792 - y} Td ({words}) Tj ET\n"
+def text(y, words, x=72):
+    return f"BT /F 9 Tf {x} {792 - y} Td ({words}) Tj ET\n"
 
 
 def lines(first, count):
@@ -45,6 +45,14 @@ def lines(first, count):
 
 def image(top, bottom):
     return f"q 468 0 0 {bottom - top} 72 {792 - bottom} cm /I Do Q\n"
+
+
+def steps_beside_image():
+    """A title, and four steps of three lines right of a picture, of which one comes nearer to it."""
+    title = "BT /F 14 Tf 72 700 Td (Bread and butter) Tj ET\n"
+    steps = [text(150 + 60 * step + 12 * line, (f"Step {step + 1} " if line == 0 else "") + "line" + " word" * 7,
+                  260 if step == 2 else 320) for step in range(4) for line in range(3)]
+    return title + f"q 160 0 0 300 72 {792 - 440} cm /I Do Q\n" + "".join(steps)
 
 
 def polygon(x, foot, width, height):
@@ -86,6 +94,7 @@ PAGES = {
     "barcode": (document(in_gap(BARCODE)), "16 F 16", 0),
     "caption": (document(lines(84, 22) + image(350, 510) + text(522, "caption" + " word" * 7) + lines(552, 18)),
                 "22 F(caption) 18", 0),
+    "steps_beside_a_picture": (document(steps_beside_image()), "F 12", 0),
     "border": (document(BORDER + lines(84, 10) + lines(216, 10) + lines(348, 10)), "30", 1),
     "underline_over_an_edge": (document("0.8 g 150 440 300 200 re f 0 g\n" + lines(84, 40) + "100 550.5 200 0.5 re f\n"),
                                "40", 2),

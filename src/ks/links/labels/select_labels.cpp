@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
@@ -56,7 +57,7 @@ class FontUse {
 
   /// Whether the paragraph at this place has a font that is used less than the average.
   bool IsRare(const Place& place) const {
-    const auto found = m_countAt.lower_bound({place.first, {INT32_MIN, INT32_MIN, INT32_MIN, INT32_MIN}});
+    const auto found = FirstOn(place.first);
     if (found == m_countAt.end() || found->first.first != place.first)
       return false;  // nothing known of the page
     const auto own = m_countAt.find(place);
@@ -64,7 +65,24 @@ class FontUse {
     return (own != m_countAt.end() ? *own->second : 0) < average;
   }
 
+  /// Whether text of the same font goes on above or below the paragraph, all along a figure beside it.
+  bool IsPartOfColumn(const Place& place, const zqRect& figure) const {
+    const auto own = m_countAt.find(place);
+    if (own == m_countAt.end()) return false;
+    for (auto at = FirstOn(place.first); at != m_countAt.end() && at->first.first == place.first; ++at) {
+      const zqRect& other = at->first.second;
+      if (at != own && at->second == own->second && segm::Overlap(other.XProj(), place.second.XProj()) &&
+          segm::Overlap(other.YProj(), figure.YProj()))
+        return true;
+    }
+    return false;
+  }
+
  private:
+  std::map<Place, const int32_t*>::const_iterator FirstOn(int32_t page) const {
+    return m_countAt.lower_bound({page, {INT32_MIN, INT32_MIN, INT32_MIN, INT32_MIN}});
+  }
+
   std::map<std::tuple<uint16_t, float, float>, int32_t> m_counts;
   std::map<Place, const int32_t*> m_countAt;
   int32_t m_paragraphs = 0;
@@ -123,9 +141,11 @@ bool zqSelectLabelKS::Process(zqCSO* document) {
 
   for (zqListElement* e = labels->Head(); e != nullptr; e = e->Next()) {
     const zqLabelInfo& info = InfoOf(*e);
+    const Place place(PageOf(*e), info.captionRect);
+    const bool beside = info.direction == zqLabelLeft || info.direction == zqLabelRight;
     if (IsLabel(info.item.captionWord, info.item.labelNumber) &&
-        (wordUse[View(info.item.captionWord)] > wordThreshold ||
-         fonts.IsRare({PageOf(*e), info.captionRect})))
+        (wordUse[View(info.item.captionWord)] > wordThreshold || fonts.IsRare(place)) &&
+        !(beside && fonts.IsPartOfColumn(place, info.diagramRect)))
       e->String(zqLabelInfo::kSelected);
   }
   return true;
