@@ -27,6 +27,16 @@ const char* TagFor(const zqAnnot& annot) {
 
 // --- Fields
 
+/// Deletes what held nothing but the field that has left it, such as the figure of its box.
+void DeleteEmptied(zqCSO* left) {
+  while (left != nullptr && left->IsOfType(zqAnyContainer) && !left->IsOfType(zqAnyRoot | zqTypeTableCell) &&
+         left->NumKids(true) == 0) {
+    zqCSO* const up = left->Parent();
+    if (!zqCSO::Delete(left, true)) return;
+    left = up;
+  }
+}
+
 /// Moves the elements to the texts that the fields are read with, and gives them what the fields are called.
 void PlaceFields(zqCSO& page, std::vector<zqContainer*> fields) {
   if (fields.empty()) return;
@@ -48,7 +58,9 @@ void PlaceFields(zqCSO& page, std::vector<zqContainer*> fields) {
     field->SetDirectKey(zqKeyAlternateText, name, true);
     // One in an empty cell stays there.
     zqCSO* const cell = field->GetMy(zqTypeTableCell);
-    places.AddToText(cell != nullptr ? ReadRuns(*cell) : outside, widget.m_visRect, button, *field);
+    zqCSO* const before = field->Parent();
+    if (places.AddToText(cell != nullptr ? ReadRuns(*cell) : outside, widget.m_visRect, button, *field))
+      DeleteEmptied(before);
   }
 }
 
