@@ -187,6 +187,8 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   zqTmpStr<char> m_codeTextCounts;
   zqTmpStr<char> m_codeByteCounts;
   bool m_visible = false;
+  /// Hidden on the page and read all the same, as the text of a scan. It is visible to the analysis alone.
+  bool m_recognised = false;
   bool m_fixedPitch = false;
   // Sizes in points: of the text space, and as used for measuring, which differs for fonts made of drawings.
   // A page that is scaled down to fit the engine's units scales them with it.

@@ -14,7 +14,6 @@ inline constexpr char kNoteAnnotsKeeper[] = "NoteAnnots";
 inline constexpr char kDirectKeysKeeper[] = "DirectKeys";
 inline constexpr char kPlacedGraphicDescKeeper[] = "PlacedGraphicDesc";
 inline constexpr char kPlacedGraphicNextKeeper[] = "PlacedGraphicNext";
-inline constexpr char kScanletImageKeeper[] = "ScanletImage";
 inline constexpr char kScanletSuspectsKeeper[] = "ScanletSuspects";
 inline constexpr char kTaggedAnnotsKeeper[] = "TaggedAnnots";
 

@@ -180,6 +180,32 @@ def scanned_word(tag):
     assert not says_it("Another program")
 
 
+def scans(tag):
+    """The recognised text of a page is read, and stays hidden in its picture, whatever else is drawn. So is hidden text
+    over letters that were drawn as shapes."""
+    def picture(x, y, width, height):
+        return f"q {width} 0 0 {height} {x} {y} cm BI /W 2 /H 1 /CS /G /BPC 8 /F /AHx ID EEDD> EI Q\n"
+    scan, white = picture(0, 0, 612, 792), "q 1 g 0 0 612 792 re f Q\n"
+    rule, stamp = "50 300 500 2 re f\n", text(40, 20, "Received in May")
+    hidden = body(3).replace("Tf ", "Tf 3 Tr ")
+    letters = "".join(f"{106 + 6 * n} {680 - 14 * line} 4 6 re f\n" for line in range(3) for n in range(60))
+    recognised = [SENTENCE] * 3
+    for name, content, expected in (
+            ("a white page below", white + scan + hidden, recognised),
+            ("text under the picture", hidden + white + scan + rule, recognised),
+            ("a stamp", scan + hidden + stamp, recognised + ["Received in May"]),
+            ("a stamp on text under the picture", hidden + scan + stamp, recognised + ["Received in May"]),
+            ("text that was painted over", body(3) + scan, recognised),
+            ("drawn letters", letters + hidden, recognised),
+            ("a hidden copy of shown text", scan + body(3) + hidden, recognised),
+            ("words on a photo", picture(106, 300, 200, 150) + text(120, 400, "EXIT", state="3 Tr") + body(3), recognised)):
+        page = tag([content])
+        assert page.read == " ".join(expected), f"{name}: {page.read}"
+    # This program also makes pictures of single words, and the page is none.
+    page = tag([scan + hidden + stamp], extra=["<< /Producer (Quorvel Scanlet 3) >>"], trailer="/Info 4 0 R ")
+    assert page.read == " ".join(recognised + ["Received in May"]), page.read
+
+
 def vertical_writing(tag):
     """Columns are read downwards and from the right, in whatever order their characters were drawn."""
     font = ("<< /Type /Font /Subtype /Type0 /BaseFont /Mincho /Encoding /Identity-V /DescendantFonts [4 0 R] "
@@ -202,7 +228,7 @@ def vertical_writing(tag):
 def main():
     failed = False
     for check in (running_heads, white_text, covers, line_numbers, cells_in_one_run, pieces_of_a_path, underline,
-                  difficult_pages, unreadable_font, scanned_word, vertical_writing):
+                  difficult_pages, unreadable_font, scanned_word, scans, vertical_writing):
         with tempfile.TemporaryDirectory() as folder:
             try:
                 check(lambda pages, **more: Tagged(sys.argv[1], pathlib.Path(folder), pages, **more))

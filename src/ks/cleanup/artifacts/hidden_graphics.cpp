@@ -9,11 +9,16 @@
 #include "model/compressed.h"
 #include "model/graphic.h"
 #include "model/image.h"
-#include "run/keeper_names.h"
+#include "model/text_run.h"
 
 namespace {
 
 constexpr uint8_t kPaperWhite = 255;
+
+/// The blanks of recognised text have no place, and yet they part its words.
+bool IsRecognised(const zqCSO& object) {
+  return object.IsOfType(zqTypeTextRun) && static_cast<const zqTextRun&>(object).m_recognised;
+}
 
 bool IsInArtifact(const zqCSO* object) { return object->GetMy(zqTypeArtifact) != nullptr; }
 
@@ -57,13 +62,12 @@ zqRmvInvGraphics::zqRmvInvGraphics(uint32_t onMask, uint32_t exceptMask)
 }
 
 bool zqRmvInvGraphics::Process(zqCSO* page) {
-  if (GetKeeper(zqKeeperPage, kScanletImageKeeper) != nullptr) return true;
   const bool retain = IsSet("Retain Invisible Graphics");
   // Else the drawings went when they got their partners.
   const uint32_t types = retain || GetZOrderMode() == zqZOrderByGrid ? kPainted : zqTypeTextRun;
   zqArtifact* artifact = nullptr;
   for (zqCSO* object : zqCollect(*page, types, zqTypeArtifact)) {
-    if (object->IsVisible() && object->m_visRect.IsValid()) continue;
+    if (object->IsVisible() && (object->m_visRect.IsValid() || IsRecognised(*object))) continue;
     if (!RemoveKidFromPage(retain, artifact, page, object)) return false;
   }
   if (artifact != nullptr) artifact->CalculateRect(false);

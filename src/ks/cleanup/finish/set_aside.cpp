@@ -70,8 +70,8 @@ bool zqCleanUpObjects::CleanUpImages(zqCSO* page) {
 }
 
 bool zqCleanUpObjects::CleanUpScanletIpT(zqCSO* page) {
-  if (IsTableOrFormRun() || GetKeeper(zqKeeperPage, kScanletImageKeeper) == nullptr) return true;
-  for (zqTextRun* run : zqRunsOf(*page)) run->m_visible = false;
+  if (IsTableOrFormRun()) return true;
+  for (zqTextRun* run : zqRunsOf(*page)) run->m_visible = run->m_visible && !run->m_recognised;
   return true;
 }
 

@@ -175,7 +175,12 @@ bool zqCheckDifficulty::CreateGraphic(zqCSO* page, const zqRect* area) {
   constexpr int32_t kOfDifficultPage = 70;  // confidence
   zqCSO* const first = FirstKidButArtifacts(*page);
   const std::vector<zqCSO*> graphics = SiblingsFrom(first, zqAnyDrawing | zqTypeOther, area);
-  if (graphics.empty()) return true;
+  zqPageWindow* const window = zqSession::GetPageWindow();
+  if (graphics.empty()) {
+    // They are the ground of a scan, maybe, and the text is as easy as any.
+    if (window != nullptr) window->SetPageProperty(zqPageDifficult, false);
+    return true;
+  }
 
   zqArtifact* artifact = nullptr;
   for (zqCSO* kid = page->FirstKid(); kid != first; kid = kid->Next()) {
@@ -187,7 +192,7 @@ bool zqCheckDifficulty::CreateGraphic(zqCSO* page, const zqRect* area) {
   }
   SetConfidence(*artifact, kOfDifficultPage);  // by this the report names the page
   if (!Fill(*artifact, graphics)) return false;
-  if (zqPageWindow* const window = zqSession::GetPageWindow()) {
+  if (window != nullptr) {
     window->SetPageProperty(zqPageDifficult, false);
     window->SetPageProperty(zqPageGraphicsMoved, true);
   }

@@ -6,7 +6,6 @@
 #include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
 #include "model/text_run.h"
-#include "run/keeper_names.h"
 
 namespace {
 
@@ -46,9 +45,10 @@ class Canvas {
 
 /// Only white text on bare paper is made invisible. The rest is painted as before: a clip knows better where
 /// the ink lies, and what was set aside as blanks may be letters of a font that tells lies.
-void Hide(zqCSO& run) {
+void Hide(zqTextRun& run) {
+  if (run.m_recognised) return;  // a blank without a place; the page hides it anyway
   if (run.IsVisible() && run.m_visRect.IsValid()) run.m_flags |= VylNodeInvisibleText;
-  static_cast<zqTextRun&>(run).m_visible = false;
+  run.m_visible = false;
 }
 
 }  // namespace
@@ -66,8 +66,8 @@ bool zqBreakUpObjects::SetUpZOrder(zqCSO* page) {
   constexpr int32_t kObjectsPerPing = 1000;
   constexpr int32_t kPureWhite = 255;  // gray
   if (!zqHasPartners(GetZOrderMode(), RecognitionMode())) return true;
-  bool retainInvisible = GetKeeper(zqKeeperPage, kScanletImageKeeper) != nullptr, retainWhite = false;
-  if (!retainInvisible) GetParameter("Retain Invisible Graphics", retainInvisible);
+  bool retainInvisible = false, retainWhite = false;
+  GetParameter("Retain Invisible Graphics", retainInvisible);
   GetParameter("Retain White Bkgd Graphics", retainWhite);
 
   Canvas canvas;
@@ -91,7 +91,7 @@ bool zqBreakUpObjects::SetUpZOrder(zqCSO* page) {
     if (!unseen) {
       if (hasArea) canvas.Add(painted);
     } else if (text) {
-      Hide(*object);
+      Hide(static_cast<zqTextRun&>(*object));
     } else if (object->IsOfType(zqAnyDrawing) && !RemoveKidFromPage(false, none, page, object)) {
       return false;
     }

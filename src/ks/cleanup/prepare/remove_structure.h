@@ -11,15 +11,15 @@ class zqTextRun;
 /// follows each other.
 ///
 /// Pages that were scanned are prepared, too: their picture becomes a background, and the recognised text
-/// behind it becomes visible to the analysis.
+/// behind it becomes visible to the analysis. Where a page shows no text, its hidden text is all that there
+/// is to read, whatever else is drawn.
 ///
 /// Page keepers, beside those of page_records.h:
 ///  - "PlacedGraphicDesc", "PlacedGraphicNext": old containers with the description of an image, which stands
 ///  in them or after them. Each is out of the tree, and has the image's m_origSerial as its scratch number.
 ///  - "ScanletSuspects": pictures of single words, by the serial number of the run that has the word as text.
 ///  They are out of the tree until "Clean Up Objects" or "Recover Hidden Objects" puts them back.
-///  - "ScanletImage": the artifact with the picture of a scanned page.
-/// The first three lists own their objects: whoever puts one back says zqNotOwned to its element.
+/// The lists own their objects: whoever puts one back says zqNotOwned to its element.
 ///
 /// After the document pass the scratch number of an object tells its page, from 1.
 class zqRemoveStruct : public zqKS {
@@ -48,8 +48,12 @@ class zqRemoveStruct : public zqKS {
   zqList* PageList(const char* name);
   bool KeepGraphicDescription(zqCSO* container);
   bool RemoveForTables(zqCSO* root);
+  /// The recognised text of a scan, and what else a page has to read when it shows no text.
+  bool ReadHiddenText(zqCSO& page);
   /// The picture of the whole page, with all its text behind it.
-  bool ModifyScanletIpT(zqCSO* root, bool testResolution);
+  bool ModifyScanletIpT(zqCSO* root);
+  /// Makes a background of the picture, and hidden text visible to the analysis.
+  bool ReadBehind(const std::vector<zqCSO*>& picture, const std::vector<zqTextRun*>& text, zqCSO& page);
   /// Visible text, with pictures of the words that were not recognised for sure.
   bool ModifyScanletNormal(zqCSO* root);
   /// A picture too coarse to be read becomes a background.

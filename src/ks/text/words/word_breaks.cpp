@@ -8,7 +8,6 @@
 #include "ks/common/tree_tools.h"
 #include "model/container.h"
 #include "model/text_run.h"
-#include "run/keeper_names.h"
 
 namespace {
 
@@ -94,13 +93,11 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
   bool afterBlank = false;         // whether one was left before it on its line
   const zqEdges edges = page->Edges();
 
-  // Recognised text lies over the picture of a scanned page, and only roughly so: its blanks tell more than
-  // its gaps.
-  const bool recognised = GetKeeper(zqKeeperPage, kScanletImageKeeper) != nullptr;
-
   const auto close = [&](zqTextRun* next) {
     const bool oneLine = before != nullptr && next != nullptr && SameLine(edges, *before, *next);
-    const bool joined = (oneLine && !recognised && !before->ShouldNeedSpace(*next, 1)) ||
+    // Recognised text lies over the picture of a scanned page, and only roughly so: its blanks tell more than
+    // its gaps.
+    const bool joined = (oneLine && !before->m_recognised && !before->ShouldNeedSpace(*next, 1)) ||
                         (before != nullptr && EndsInHyphen(edges, afterBlank, *before, next));
     int32_t kept = joined ? 0 : 1;
     bool left = false;
