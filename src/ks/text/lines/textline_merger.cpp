@@ -61,14 +61,17 @@ zqTextlineMergerKS::zqTextlineMergerKS(uint32_t onMask, uint32_t exceptMask) : z
 bool zqTextlineMergerKS::Initialize(zqCSO* page) {
   m_obstacles.Find(*page);
   m_lineRects.clear();
-  zqObjBag_It<zqCSO> lines(*page, zqTypeTextLine);
-  while (const zqCSO* line = lines++) m_lineRects.push_back(line->m_visRect);
+  m_straightRects.clear();
+  for (zqTextLine* line : zqLinesOf(*page)) {
+    m_lineRects.push_back(line->m_visRect);
+    if (line->Orientation(false) != zqOrientOther) m_straightRects.push_back(line->m_visRect);
+  }
   return true;
 }
 
 bool zqTextlineMergerKS::Finalize(zqCSO* page) {
   m_obstacles.Clear();
-  m_lineRects = {};
+  m_lineRects = m_straightRects = {};
   zqObjBag_It<zqCSO> lines(*page, zqTypeTextLine);
   while (zqCSO* line = lines++) line->GlyphTypes(true);
   return true;
@@ -119,13 +122,16 @@ bool zqTextlineMergerKS::Classify(zqCSO& region, Groups& groups) const {
   if (numbers > 1) {
     for (zqTextLineGroup& group : groups) group.place = kInText;
   }
+  for (zqTextLineGroup& group : groups) {
+    if (group.place < kOddAngle && IsBetweenRows(*group.line)) group.place = kInText;
+  }
   return numbers == 1 || (slanted >= 1 && slanted <= kMostSlanted);
 }
 
 zqTextlineMergerKS::Place zqTextlineMergerKS::Classify(zqTextLine& line, const zqRect& text,
                                                        const zqRect& page, bool& atEdge) const {
   constexpr int32_t kAtEdge = 15, kNearEdge = 5;  // the outermost of so many parts
-  if (line.Orientation(false) == zqOrientOther) return kOddAngle;
+  if (line.Orientation(false) == zqOrientOther) return CrossesText(line) ? kOddAngle : kInText;
   if (!IsPageNumberString(Trimmed(NarrowTextOf(line)))) return kInText;
   const int32_t quarter = line.Block(&page) / 4, middle = line.Middle(&page);
   const float baseline = line.BaseLine(true);
@@ -147,6 +153,47 @@ zqTextlineMergerKS::Place zqTextlineMergerKS::Classify(zqTextLine& line, const z
   }
   if ((row == 1 || !atEdge) && !StandsAlone(line)) return kInText;
   return static_cast<Place>(2 * row + (start ? 0 : 1));
+}
+
+/// As a stamp does. A slanted line that keeps clear of the others is one to be read, on a flyer maybe.
+bool zqTextlineMergerKS::CrossesText(zqTextLine& line) const {
+  for (const zqTextRun* run : zqRunsOf(line)) {
+    for (int32_t i = 0; i < run->Length(false); ++i) {
+      const zqRect* const letter = run->LetterBox(i);
+      if (letter != nullptr && std::any_of(m_straightRects.begin(), m_straightRects.end(),
+                                           [&](const zqRect& other) { return RectsOverlap(*letter, other); }))
+        return true;
+    }
+  }
+  return false;
+}
+
+/// A page number stands in the first or the last row of the page, or in the inner row of a running head or
+/// foot of two rows, which follow each other closely and keep away from the text.
+bool zqTextlineMergerKS::IsBetweenRows(zqTextLine& line) const {
+  struct Side {
+    int32_t nearest = INT32_MAX;
+    zqSegm common{INT32_MIN, INT32_MAX};  ///< what all lines share, if they are one row
+
+    void Add(int32_t distance, const zqSegm& row) {
+      nearest = std::min(nearest, distance);
+      common = segm::Common(common, row);
+    }
+    bool IsEmpty() const { return nearest == INT32_MAX; }
+    bool IsOneRow() const { return common.start < common.end; }
+  };
+  const zqEdges edges = line.Edges();
+  const int32_t middle = line.Middle(), close = 2 * line.Block();
+  Side above, below;
+  for (const zqRect& other : m_lineRects) {
+    const zqSegm row(edges.Before(other), edges.After(other));
+    if (row.end <= middle) above.Add(middle - row.end, row);
+    if (row.start >= middle) below.Add(row.start - middle, row);
+  }
+  const auto isOuter = [close](const Side& side, const Side& other) {
+    return side.IsEmpty() || (side.IsOneRow() && side.nearest <= close && other.nearest > close);
+  };
+  return !isOuter(above, below) && !isOuter(below, above);
 }
 
 /// Whether text follows a line closely on its row, as it does the number of a footnote.

@@ -93,6 +93,8 @@ class zqTextlineMergerKS : public zqKS {
   /// Whether there is something to take out of the text.
   bool Classify(zqCSO& region, Groups& groups) const;
   Place Classify(zqTextLine& line, const zqRect& text, const zqRect& page, bool& atEdge) const;
+  bool CrossesText(zqTextLine& line) const;
+  bool IsBetweenRows(zqTextLine& line) const;
   bool IsLabel(zqTextLine& line) const;
   bool StandsAlone(zqTextLine& line) const;
   void FindCandidates(Groups& groups) const;
@@ -106,5 +108,6 @@ class zqTextlineMergerKS : public zqKS {
 
   int32_t m_threshold = 0;
   zqLineObstacles m_obstacles;
-  std::vector<zqRect> m_lineRects;  ///< of all lines of the page
+  std::vector<zqRect> m_lineRects;      ///< of all lines of the page
+  std::vector<zqRect> m_straightRects;  ///< of those that are not askew
 };
