@@ -63,6 +63,29 @@ TEST(DrawingOrder, ABoxLeavesItsFigureToGoUnderItsText) {
   EXPECT_TRUE(IsEnsured(page));
 }
 
+// What lies in an artifact is not read.
+TEST(DrawingOrder, TextStaysInItsFigureWhateverLiesOverIt) {
+  TestPage page(R"(Page
+  Figure
+    Image y1000..2000 x500..2000
+    TextRun "Costs" y2530..2580 x600..900
+  Artifact kind=Layout @decoration
+    GraphicRect y900..950 x500..4000 fill=red
+    GraphicRect y2500..2600 x500..4000 fill=blue
+)");
+  ASSERT_TRUE(zqBreakUpObjects(0, 0).Process(page.root.get()));
+  page.root->Prepend(page["decoration"]);
+  ASSERT_TRUE(zqCleanUpObjects(0, 0).Process(page.root.get()));
+  EXPECT_EQ(page.Text(), R"(Page
+  Artifact kind=Layout
+    GraphicRect fill=red
+  Figure placement=block
+    Image
+    TextRun "Costs"
+    GraphicRect fill=blue
+)");
+}
+
 // The members of a group have forgotten each other, so nothing moves; the bridge must then keep the order.
 TEST(DrawingOrder, IsNotCalledEnsuredWhenItIsNot) {
   TestPage page(R"(Page

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <list>
 
+#include "bridge/form_text.h"
 #include "foundation/rect_index.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
@@ -60,7 +61,7 @@ class Misplaced {
         m_at = m_entries.erase(m_at);
         continue;
       }
-      if (m_partner->GetMy(pass.partner) != nullptr &&
+      if (m_partner->GetMy(pass.partner) != nullptr && !FallsSilent(*m_at->object, pass) &&
           (m_list == zqUpperPartners ? m_partner->InsertBeforeZOrderOK(&object, false, false)
                                      : m_partner->InsertAfterZOrderOK(&object, false, false)))
         return true;
@@ -88,6 +89,17 @@ class Misplaced {
   }
 
  private:
+  /// Text of a figure is read, and in an artifact it would not be. The bridge then keeps the order of
+  /// painting.
+  bool FallsSilent(const zqCSO& object, const Pass& pass) const {
+    const zqCSO* const figure = pass.own == kPictures ? object.GetMy(kPictures) : nullptr;
+    if (figure == nullptr || !figure->IsOfType(zqTypeFigure)) return false;
+    const bool intoArtifact = pass.partner == kPictures
+                                  ? m_partner->GetMy(kPictures)->IsOfType(zqTypeArtifact)
+                                  : figure->NumKids() > 1;
+    return intoArtifact && (object.IsOfType(zqTypeTextRun) || IsFormWithText(object));
+  }
+
   struct Entry {
     zqCSO* object;
     uint32_t wrong;
