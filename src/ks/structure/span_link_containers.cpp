@@ -380,6 +380,13 @@ bool zqFindSLandDEContainers::SplitRuns(const zqList& list, zqCSO& page) {
   });
 }
 
+/// The common area, by the share of the picture that lies in the rectangle: a ground that fills the page is not what
+/// a link on its text means.
+static uint64_t ScoreOfPicture(const zqRect& picture, const zqRect& rect) {
+  const auto common = static_cast<double>(picture.CommonArea(rect));
+  return static_cast<uint64_t>(common * common / static_cast<double>(picture.Area()));
+}
+
 uint64_t zqFindSLandDEContainers::SetOverlaps(zqCSO& node, const zqRect& rect, uint32_t key, Kind kind,
                                               Scores& scores, int depth) {
   if (node.IsOfType(kNoMatch) || !node.m_visRect.IsValid()) return 0;
@@ -408,7 +415,11 @@ uint64_t zqFindSLandDEContainers::SetOverlaps(zqCSO& node, const zqRect& rect, u
     uint64_t sum = 0;
     for (zqCSO* kid = node.FirstKid(); kid != nullptr; kid = kid->Next())
       sum += SetOverlaps(*kid, rect, key, kind, scores, depth + 1);
-    if (!note && (sum > 0 || !node.IsOfType(zqTypeFigure))) score = sum;
+    if (!note && (sum > 0 || !node.IsOfType(zqTypeFigure))) {
+      score = sum;
+    } else if (!note) {
+      score = std::max<uint64_t>(ScoreOfPicture(node.m_visRect, rect), 1);
+    }
   }
   if (note || score > 0) scores[&node] = score;
   return score;

@@ -1,3 +1,4 @@
+#include "ks/common/tree_tools.h"
 #include "ks/structure/span_link_containers.h"
 
 #include <gtest/gtest.h>
@@ -57,6 +58,20 @@ TEST(SpanLinkContainers, ALinkOverSeveralLinesStaysOne) {
       TextRun "and quay"
     TextRun " today."
 )");
+}
+
+TEST(SpanLinkContainers, ALinkMeansTheTextAndNotAPictureBehindIt) {
+  Containers test(R"(Page
+  Figure
+    Image y0..6600 x0..5100
+  Paragraph
+    TextRun "Look at " y1000..1100 x600..900
+    TextRun "the map" y1000..1100 x900..1200 @map
+  Annot kind=Link @link
+)");
+  test.Detach("link", {{980, 1120, 890, 1210}});
+  ASSERT_TRUE(test.source.Process(test.page.root.get()));
+  EXPECT_TRUE(zqIsTagged(*test.page["map"]->Parent(), "Link")) << test.page.Text();
 }
 
 // An address in the text waits for its link, unless it has one.
