@@ -66,9 +66,13 @@ def prose(top, lines):
     return "".join(text(72, top + 13 * i, SENTENCE) for i in range(lines))
 
 
+def tags_of(path):
+    return subprocess.run(["pdfinfo", "-struct-text", path], capture_output=True, text=True, check=True).stdout
+
+
 def tables_of(path):
     """Each table as its rows, each row as the tags and spans of its cells; and all text in the order of the tags."""
-    lines = subprocess.run(["pdfinfo", "-struct-text", path], capture_output=True, text=True, check=True).stdout
+    lines = tags_of(path)
     tables = []
     for tag, span in re.findall(r"^ *(?:(Table|TR|TH|TD)\b|/ColSpan (\d+))", lines, re.M):
         if tag == "Table":
@@ -102,6 +106,7 @@ MADE = {
     "unruled_rows": (
         [prose(72, 3) + rules(XS, [200, 220, 450]) + body([214] + [234 + 14 * i for i in range(16)])],
         [piece(17)], "Pier99.19.29.3Pier10"),
+    "dotted_rules": (["[1 3] 0 d\n" + ruled(100, 3)], [piece(3)], ""),
     "text_that_wraps": (
         [filled([72, 165, 258, 351, 444, 537], [[1] * 5, [2, 4, 1, 3, 2], [1, 2, 3, 1, 4], [3, 1, 2, 4, 1], [2, 2, 1, 1, 3]])],
         [["DDDDD"] * 5], ""),
@@ -158,6 +163,9 @@ def main():
             if not faults:
                 found, read = tables_of(folder / "tagged" / path.name)
                 faults += [f"tables {found}, not {tables}"] * (found != tables) + [f"no {words} in {read}"] * (words not in read)
+                if path.stem == "dotted_rules":
+                    borders = re.findall(r"/BorderStyle /(\w+)", tags_of(folder / "tagged" / path.name))
+                    faults += [f"borders {borders}"] * (borders != ["Dotted"] * 12)
             print(path.name, *faults, sep="\n  ")
             failed |= bool(faults)
     return failed

@@ -21,8 +21,6 @@ enum zqBeamType : int32_t {
   zqBeamUnderline = 0x10,
   zqBeamOverline = 0x20,
   zqBeamLineThrough = 0x40,
-  zqBeamDotted = 0x100,
-  zqBeamDashed = 0x200,
   zqBeamBuilt = 0x1000,      ///< made by table finding from drawn lines: a union, a closed edge, a border
   zqBeamTableMark = 0x2000,  ///< no line: the centre of a table that the picker has built
   zqBeamBarcodeVert = 0x4000000,  ///< all bars of a barcode in one rectangle, which has no direction

@@ -328,16 +328,14 @@ void zqGatherFormData::GetLines(zqCSO& page) {
   const std::unordered_set<const zqCSO*> inTree(paths.begin(), paths.end());
   for (const zqBeam* beam : beams) {
     if (parts.contains(beam)) continue;
-    const bool dotted = (beam->type & zqBeamDotted) != 0 || beam->lineStyle == zqLineDotted;
-    const bool dashed = (beam->type & zqBeamDashed) != 0 || beam->lineStyle == zqLineDashed;
     const std::optional<zqFormColor> color =
         inTree.contains(beam->owner) ? ColorOf(beam->owner->m_strokeColor) : std::nullopt;
     zqRect rect = beam->rect;
     rect.ClipTo(page.m_visRect);
     AddLine(rect,
-            dotted   ? zqLineType::kDotted
-            : dashed ? zqLineType::kDashed
-                     : zqLineType::kSolid,
+            beam->lineStyle == zqLineDotted   ? zqLineType::kDotted
+            : beam->lineStyle == zqLineDashed ? zqLineType::kDashed
+                                              : zqLineType::kSolid,
             color.value_or(zqFormColor()));
   }
 

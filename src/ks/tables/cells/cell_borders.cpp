@@ -45,8 +45,8 @@ Rgb ColorOf(const zqBeam& beam) {
 
 zqLineStyle StyleOf(const zqBeam& beam) {
   if (beam.type & zqBeamDouble) return zqLineDouble;
-  if (beam.type & zqBeamDotted) return zqLineDotted;
-  return beam.type & zqBeamDashed ? zqLineDashed : zqLineSolid;
+  const bool broken = beam.lineStyle == zqLineDotted || beam.lineStyle == zqLineDashed;
+  return broken ? beam.lineStyle : zqLineSolid;
 }
 
 void SetBorderProperties(zqTableCell& cell, zqDirection side, const std::vector<const zqBeam*>& beams,

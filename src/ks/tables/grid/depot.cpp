@@ -89,11 +89,7 @@ void CombineBeams(std::vector<zqBeam>& lines, zqLineAxis axis, const MergeLimits
 
 }  // namespace
 
-bool CanRuleTable(const zqBeam& beam) {
-  constexpr int32_t kSetAside[] = {zqBeamUnderText, zqBeamOverText, zqBeamThroughText, zqBeamDotted,
-                                   zqBeamDashed};
-  return beam.IsUsable() && std::ranges::count(kSetAside, beam.type) == 0;
-}
+bool CanRuleTable(const zqBeam& beam) { return beam.IsUsable() && !beam.DecoratesText(); }
 
 void DirectByShape(zqBeam& beam) {
   beam.horizontal = beam.rect.Height() < beam.rect.Width();

@@ -216,6 +216,7 @@ void zqTblDepot::StoreTableBeams(int32_t n, zqList& out) const {
           segment->vertical = !axis.horizontal;
           segment->type = zqBeamBuilt;
           segment->owner = line.owner;
+          segment->lineStyle = line.lineStyle;
           out.Append(0, nullptr, segment.release(), zqOwned);
           start = nullptr;
         }
