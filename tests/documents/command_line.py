@@ -23,18 +23,19 @@ OLD_TAGS = "/StructTreeRoot<</Type/StructTreeRoot/K<</S/P>>>>"
 SIGNED = "/AcroForm<</Fields[<</T(a)/Kids[<</FT/Sig/T(b)/V<</ByteRange[0 1 2 3]>>>>]>>]>>"
 
 
-def pdf(*pages, catalogue=""):
+def pdf(*pages, catalogue="", info=""):
     kids = " ".join(f"{3 + 2 * i} 0 R" for i in range(len(pages)))
     objects = [f"<</Type/Catalog/Pages 2 0 R{catalogue}>>", f"<</Type/Pages/Count {len(pages)}/Kids[{kids}]>>"]
     for entries, content in pages:
         objects.append(f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents {len(objects) + 2} 0 R"
                        "/Resources<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>")
         objects.append(f"<<{entries}/Length {len(content)}>>stream\n{content}\nendstream")
+    objects.append(f"<<{info}>>")
     file, table = "%PDF-1.7\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
     for number, body in enumerate(objects, 1):
         table += f"{len(file):010} 00000 n \n"
         file += f"{number} 0 obj\n{body}\nendobj\n"
-    return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
+    return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R/Info {len(objects)} 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
 
 
 class CommandLine(unittest.TestCase):
@@ -57,7 +58,8 @@ class CommandLine(unittest.TestCase):
             "certified": (pdf(TEXT, catalogue="/Perms<</DocMDP<<>>>>"), "not written: it is certified"),
             "gaps": (pdf(TEXT, UNREADABLE, BLANK, UNREADABLE, UNREADABLE),
                      "written to gaps-tagged.pdf, but pages 2, 4-5 were left without tags\n"),
-            "good": (pdf(TEXT, BLANK), "written to good-tagged.pdf\n"),
+            # That an entry about the document stands there twice is no damage worth a word.
+            "good": (pdf(TEXT, BLANK, info="/Producer(a)/Producer(b)"), "written to good-tagged.pdf\n"),
             "old": (pdf(TEXT, catalogue=OLD_TAGS), "written to old-tagged.pdf\n  The tags that the file had were replaced"),
             "scan": (pdf(SCAN, SCAN), "written to scan-tagged.pdf, but pages 1-2 are pictures without text; run"),
             "partly": (pdf(TEXT, SCAN), "written to partly-tagged.pdf\n  Page 2 is a picture without text; run"),

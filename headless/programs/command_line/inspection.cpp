@@ -50,7 +50,11 @@ Signing signingOf(HostDoc doc) {
 
 Damage damageOf(HostDoc doc) {
   Damage damage = Damage::none;
+  // Title, author and the like show on no page. Some programs write one of them twice.
+  const QPDFObjectHandle info = doc->pdf->getTrailer().getKey("/Info");
+  const std::string aboutItself = "object " + std::to_string(info.getObjectID()) + " ";
   for (const QPDFExc& warning : doc->pdf->getWarnings()) {
+    if (info.isIndirect() && warning.getObject().rfind(aboutItself, 0) == 0) continue;
     const std::string& what = warning.getMessageDetail();
     if (what == headless::kPageTreeWasCut || what == "stream keyword not followed by proper line terminator")
       return Damage::guessed;
