@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -11,14 +12,11 @@ namespace {
 
 /// Whether the line's first letter is a capital.
 bool BeginsWithCapital(const zqTextLine& line) {
-  zqTmpStr<char> text;
-  line.GetTextString(text);
+  zqTmpStr<wchar_t> text;
+  line.GetUnicodeString(text);
   text.StripLeadingSpaces();
   text.StripLeadingPuncs();
-  if (!text.length()) return false;
-  text.TruncateTo(std::max(text.NumUTF8Char(*text.FirstChar()), 1));
-  zqTmpStr<char> lower(text);
-  return !(lower.ToLower() == text);
+  return text.length() != 0 && CaseOf(text[0]) == zqLetterCase::kCapital;
 }
 
 }  // namespace
@@ -58,10 +56,10 @@ bool zqParagraph::IsTitleText(int32_t minimumSize) {
     const zqFontAttrsStruct* font = m_session->m_doc.CheckFontCache(run->m_fontId);
     if (!font) return false;
     // Capitals and fonts for display need less size to stand out.
-    zqTmpStr<char> capitals(run->m_text);
+    const zqTmpStr<wchar_t>& text = run->m_unicode;
     const bool standsOut =
         (font->host.flags & (kHostFontSymbolic | kHostFontScript | kHostFontAllCap)) != 0 ||
-        capitals.ToUpper() == run->m_text;
+        std::none_of(text + 0, text + text.length(), IsNoCapital);
     if (run->m_vSize < static_cast<float>(standsOut ? minimumSize * 75 / 100 : minimumSize)) return false;
   }
   MarkAsFormattedText(zqFormatTitle);

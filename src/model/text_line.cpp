@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "model/describe.h"
 #include "model/obj_iter.h"
 #include "model/text_run.h"
@@ -40,18 +41,18 @@ int32_t LengthOf(const zqCSO& object, void (zqCSO::*append)(zqTmpStr<T>&) const)
 int32_t TextLength(const zqCSO& object) { return LengthOf(object, &zqCSO::AppendTextString); }
 int32_t UnicodeLength(const zqCSO& object) { return LengthOf(object, &zqCSO::AppendUnicodeString); }
 
-bool HasLowerCase(const zqTextLine& line) {
-  zqTmpStr<char> text;
-  for (const zqCSO* kid = line.FirstKid(); kid; kid = kid->Next()) {
-    kid->GetTextString(text);
-    if (text.HasCharsOfType(zqCharLower)) return true;
-  }
-  return false;
+/// Whether there is a letter that a text in capitals would not have.
+bool HasSmallLetter(const zqTmpStr<wchar_t>& text) {
+  return std::any_of(text + 0, text + text.length(), IsNoCapital);
 }
 
-bool IsLowerCase(char c) {
-  const auto code = static_cast<uint8_t>(c);
-  return (code >= 'a' && code <= 'z') || code == 0x9A || code == 0x9C || code == 0x9E || code >= 0xE0;
+bool HasSmallLetter(const zqTextLine& line) {
+  zqTmpStr<wchar_t> text;
+  for (const zqCSO* kid = line.FirstKid(); kid; kid = kid->Next()) {
+    kid->GetUnicodeString(text);
+    if (HasSmallLetter(text)) return true;
+  }
+  return false;
 }
 
 /// Sorts neighbours by where they start, and moves those that stand elsewhere.
@@ -304,17 +305,17 @@ void zqTextLine::GetLargeSpaces(uint16_t spaces) {
 
 float zqTextLine::AverageScaleY() {
   double sum = 0, length = 0;
-  bool lowerCase = false;
+  bool small = false;
   Runs runs(*this);
   while (zqTextRun* run = runs.Next()) {
     const double chars = run->Length(false);
     sum += chars * run->m_vSize;
     length += chars;
-    lowerCase = lowerCase || std::any_of(run->m_text + 0, run->m_text + run->m_text.length(), IsLowerCase);
+    small = small || HasSmallLetter(run->m_unicode);
   }
   const auto average = static_cast<float>(length > 0 ? sum / length : 0);
   float size = average;
-  if (!lowerCase) {
+  if (!small) {
     // Small capitals are as high as lower-case letters; an initial much larger than the rest does not count.
     for (Runs again(*this); const zqTextRun* run = again.Next();) {
       const float s = run->m_vSize;
@@ -347,54 +348,50 @@ bool zqTextLine::ColorDiffersFrom(zqTextLine* other) {
   return true;
 }
 
-uint16_t zqTextLine::ConsistentFont(uint16_t n, uint32_t* fontIds, uint32_t* fontFlags, float* sizes) {
+uint16_t zqTextLine::ConsistentFont(uint16_t n, uint32_t* faces, float* sizes) {
   struct Font {
-    uint32_t id, flags;
+    uint32_t face;
     double chars, size;  // the size is a sum until all are counted
   };
-  std::fill_n(fontIds, n, 0u);
-  std::fill_n(fontFlags, n, 0u);
+  std::fill_n(faces, n, 0u);
   std::fill_n(sizes, n, 0.0f);
   std::vector<Font> fonts;
   Runs runs(*this);
   while (const zqTextRun* run = runs.Next()) {
     const double chars = run->m_unicode.length();
     if (chars == 0) continue;
-    auto font =
-        std::find_if(fonts.begin(), fonts.end(), [run](const Font& f) { return f.id == run->m_fontId; });
+    auto font = std::ranges::find(fonts, run->m_fontIndex, &Font::face);
     if (font == fonts.end()) {
-      const zqFontAttrsStruct* record = run->FontRecord();
-      if (!record) continue;
-      font = fonts.insert(font, {run->m_fontId, record->host.flags, 0, 0});
+      if (!run->FontRecord()) continue;
+      font = fonts.insert(font, {run->m_fontIndex, 0, 0});
     }
     font->chars += chars;
     font->size += chars * run->m_vSize;
   }
   std::sort(fonts.begin(), fonts.end(), [](const Font& a, const Font& b) {
-    return a.chars != b.chars ? a.chars > b.chars : a.id < b.id;
+    return a.chars != b.chars ? a.chars > b.chars : a.face < b.face;
   });
   const auto count = static_cast<uint16_t>(std::min<std::size_t>(n, fonts.size()));
   for (uint16_t i = 0; i < count; ++i) {
-    fontIds[i] = fonts[i].id;
-    fontFlags[i] = fonts[i].flags;
+    faces[i] = fonts[i].face;
     sizes[i] = static_cast<float>(fonts[i].size / fonts[i].chars);
   }
   return count;
 }
 
 bool zqTextLine::FontDiffersFrom(zqTextLine* other, bool checkCase) {
-  if (checkCase && HasLowerCase(*this) != HasLowerCase(*other)) return true;
+  if (checkCase && HasSmallLetter(*this) != HasSmallLetter(*other)) return true;
   struct Fonts {
-    explicit Fonts(zqTextLine& line) : count(line.ConsistentFont(3, ids, flags, sizes)) {}
-    uint32_t ids[3], flags[3];
+    explicit Fonts(zqTextLine& line) : count(line.ConsistentFont(3, faces, sizes)) {}
+    uint32_t faces[3];
     float sizes[3];
     uint16_t count;
   };
   const Fonts a(*this), b(*other);
   for (uint16_t i = 0; i < a.count; ++i) {
     for (uint16_t j = 0; j < b.count; ++j) {
-      const bool sameFont = a.ids[i] == b.ids[j] && a.flags[i] == b.flags[j];
-      if (sameFont && std::abs(a.sizes[i] - b.sizes[j]) < 0.15f * (a.sizes[i] + b.sizes[j])) return false;
+      if (a.faces[i] == b.faces[j] && std::abs(a.sizes[i] - b.sizes[j]) < 0.15f * (a.sizes[i] + b.sizes[j]))
+        return false;
     }
   }
   return true;

@@ -47,7 +47,7 @@ class zqTextLine : public zqCSO {
   float AverageScaleY();
   // Up to n different fill colours, or fonts, most used first; the answer is how many.
   uint16_t ConsistentColor(uint16_t n, zqColor* colours);
-  uint16_t ConsistentFont(uint16_t n, uint32_t* fontIds, uint32_t* fontFlags, float* sizes);
+  uint16_t ConsistentFont(uint16_t n, uint32_t* faces, float* sizes);
   /// No colour, or font of about the same size, is common to both lines.
   bool ColorDiffersFrom(zqTextLine* other);
   bool FontDiffersFrom(zqTextLine* other, bool checkCase);

@@ -133,8 +133,12 @@ bool zqDocSession::SetDefault(const zqFontAttrsStruct* attrs) {
 }
 
 std::uint32_t zqDocSession::CalculateEffectiveIndex(const zqFontAttrsStruct* attrs) {
+  // Programs write one face in several fonts, of one type for most letters and of another for the rest. Only
+  // fonts without a name are told apart by more.
+  const std::string name = zqFaceName(HostAtomGetString(attrs->host.name));
+  const bool named = !name.empty();
   const auto [it, added] = m_effective.try_emplace(
-      {zqFaceName(HostAtomGetString(attrs->host.name)), attrs->host.type, attrs->host.charSet},
+      {name, named ? kHostNoAtom : attrs->host.type, named ? kHostNoAtom : attrs->host.charSet},
       std::uint32_t{0});
   if (added) it->second = ++m_effectiveCount;
   return it->second;

@@ -113,9 +113,9 @@ TEST(TextLine, SizesFontsAndColours) {
   zqTextLine *line = AddLine(page), *other = AddLine(page);
   page.Add("abcdefghij", 0, "", false, line)->m_vSize = 12;
   page.Add("abcdefghijabcdefghijabcdefghij", 0, "", false, line)->m_vSize = 8;
-  uint32_t id = 0, flags = 0;
+  uint32_t face = 0;
   float size = 0;
-  EXPECT_EQ(line->ConsistentFont(1, &id, &flags, &size), 1);
+  EXPECT_EQ(line->ConsistentFont(1, &face, &size), 1);
   EXPECT_EQ(size, 9);
   EXPECT_TRUE(line->ColorDiffersFrom(other));
   EXPECT_TRUE(line->FontDiffersFrom(other, false));

@@ -12,6 +12,7 @@
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
+#include "model/text_run.h"
 #include "run/session.h"
 
 namespace {
@@ -20,6 +21,7 @@ struct Line {
   int32_t baseline;
   int32_t ruby;  ///< the room that small text above the line takes
   int32_t start, end, height;
+  int32_t lastBlank;  ///< by which its end may miss the border
 
   int32_t Centre() const { return zqClampCoord((int64_t{start} + end) / 2); }
 };
@@ -120,15 +122,18 @@ bool RunFinder::Continues() {
   const auto isNear = [tolerance](int64_t value, int64_t mean) {
     return std::abs(value - mean) <= tolerance;
   };
+  const auto endsNear = [tolerance, end](const Line& l) {
+    return std::abs(l.end - end) <= tolerance + l.lastBlank;
+  };
   if (count == 3) {
     m_sameStart = m_sameCentre = m_sameEnd = m_sameEndsBefore = true;
     m_firstCentre = isNear(At(0).Centre(), centre);
-    m_firstEnd = isNear(At(0).end, end);
+    m_firstEnd = endsNear(At(0));
   }
   m_sameStart &= isNear(line.start, start);
   m_sameCentre &= isNear(line.Centre(), centre);
-  m_sameEnd &= isNear(line.end, end);
-  m_sameEndsBefore &= isNear(At(-2).end, end);
+  m_sameEnd &= endsNear(line);
+  m_sameEndsBefore &= endsNear(At(-2));
 
   const bool endsMeet = m_sameEndsBefore && m_firstEnd && !m_single;
   zqAlign align = zqAlignNone;
@@ -142,6 +147,8 @@ bool RunFinder::Continues() {
   if (align == zqAlignNone) return false;
   if (m_align == zqAlignNone) m_align = align;
   if (m_align == zqAlignJustify && align == zqAlignStart) m_align = align;
+  // Lines of one length are centred by chance.
+  if (m_align == zqAlignCenter && align == zqAlignEnd) m_align = align;
   return align == m_align || align == zqAlignJustify;
 }
 
@@ -222,9 +229,12 @@ bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
     const zqRect& r = line->m_visRect;
     const int32_t baseline = zqClampCoord(double{line->BaseLine(true)});
     const bool farEast = line->HasGlyphType(zqGlyphsFarEast);
-    lines.push_back(
-        {baseline, line->TempLong(), paragraph->Start(&r), paragraph->End(&r),
-         farEast ? paragraph->Block(&r) : zqClampCoord(int64_t{baseline} - paragraph->Before(&r))});
+    // Text from right to left that is set flush left has the last blank of a line before the border.
+    const zqCSO* run =
+        line->EffectiveWritingMode() == zqWriteRlTb ? line->FirstDescendentOfType(zqTypeTextRun) : nullptr;
+    lines.push_back({baseline, line->TempLong(), paragraph->Start(&r), paragraph->End(&r),
+                     farEast ? paragraph->Block(&r) : zqClampCoord(int64_t{baseline} - paragraph->Before(&r)),
+                     run != nullptr ? static_cast<const zqTextRun*>(run)->m_spaceWidth : 0});
     if (type == zqSplitByList)
       labels.push_back(CheckListItem(line, false) || HasDrawnBullet(line, m_figures));
   }
