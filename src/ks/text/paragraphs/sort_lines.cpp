@@ -183,10 +183,8 @@ bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line) const {
 }
 
 bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, bool afterItem) const {
-  if (line.FontDiffersFrom(&previous, true)) {
-    if (BeSameBaseLine(previous, line)) return true;
-    if (!KanjiMixedAlphabet(previous, line)) return false;
-  }
+  if (BeSameBaseLine(previous, line)) return true;
+  if (line.FontDiffersFrom(&previous, true) && !KanjiMixedAlphabet(previous, line)) return false;
   return IsAccepted(previous, line) && !(afterItem && IsHeadingAfterItem(previous, line));
 }
 
