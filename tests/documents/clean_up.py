@@ -144,17 +144,31 @@ def underline(tag):
 
 
 def difficult_pages(tag):
-    def triangles(count):
-        return "".join(f"{72 + i % 40 * 10} {100 + i // 40 * 10} m {78 + i % 40 * 10} {100 + i // 40 * 10} l "
-                       f"{75 + i % 40 * 10} {106 + i // 40 * 10} l f\n" for i in range(count))
-    strokes = "".join(f"{72 + i % 100 * 4} {100 + i // 100 * 6} m {74 + i % 100 * 4} {104 + i // 100 * 6} l S\n"
-                      for i in range(5100))
-    for drawing in (triangles(1001), strokes):
-        page = tag([body(1) + drawing])
-        assert page.read == SENTENCE and page.artifacts("/Background") == 1, page.structure[:500]
-        assert "Page 1" in page.report and "Artifacts to check" in page.report, page.report
-        assert "too difficult" in page.report, page.report
-    assert tag([body(1) + triangles(1000)]).artifacts("/Background") == 0
+    """Their drawings and photos are figures like those of other pages. Too many rules and boxes are decoration."""
+    def rows(count, columns, shape):
+        return "".join(shape(72 + i % columns * 400 / columns, 100 + i // columns * 10) for i in range(count))
+
+    def triangle(x, y):
+        return f"{x} {y} m {x + 6} {y} l {x + 3} {y + 6} l f\n"
+
+    def stroke(x, y):
+        return f"{x} {y} m {x + 2} {y + 4} l S\n"
+
+    def box(x, y):
+        return f"{x} {y} 2 4 re f\n"
+    photo = "q 200 0 0 150 106 480 cm BI /W 2 /H 1 /CS /G /BPC 8 /F /AHx ID 80DD> EI Q\n"
+    for drawing in (rows(1001, 40, triangle), rows(5100, 200, stroke)):
+        page = tag([body(1) + photo + drawing])
+        assert page.read == SENTENCE and page.structure.count("Figure") == 2, page.structure[:500]
+    page = tag([body(1) + rows(5100, 200, box)])
+    assert page.read == SENTENCE and page.artifacts("/Background") == 1, page.structure[:500]
+    assert "Page 1" in page.report and "Artifacts to check" in page.report, page.report
+    assert "too difficult" in page.report
+    # An ornament round a page is no figure of its text.
+    ornament = "".join(triangle(x, y) for x in range(30, 580, 6) for y in (30, 37, 750, 757)) + "".join(
+        triangle(x, y) for y in range(30, 760, 6) for x in (30, 37, 560, 567))
+    page = tag([ornament * 2 + text(180, 600, "Certificate", 24) + text(180, 500, "Thirty years of service")])
+    assert "Certificate" in page.structure and "Figure" not in page.structure, page.structure
 
 
 def unreadable_font(tag):

@@ -6,10 +6,16 @@
 
 #include "foundation/ping.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
+#include "ks/cleanup/prepare/break_up_objects.h"
+#include "ks/cleanup/prepare/dense_drawings.h"
+#include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/tree_tools.h"
 #include "model/diagram.h"
+#include "model/image.h"
 #include "model/obj_iter.h"
+#include "model/obj_list.h"
+#include "model/stand_in.h"
 #include "model/text_run.h"
 #include "run/keeper_names.h"
 #include "run/session.h"
@@ -18,6 +24,7 @@ namespace {
 
 /// Paths whose outlines are costly.
 constexpr uint32_t kComplex = zqTypeGraphic | zqTypeGraphicLine | zqTypeParallelogram;
+constexpr int32_t kMostComplex = 1000, kMostInAll = 5000;  ///< objects
 
 bool HasMostlyOddLetters(const zqTextRun& run) {
   constexpr int64_t kOddRatio = 16;
@@ -32,6 +39,28 @@ bool HasMostlyOddLetters(const zqTextRun& run) {
 
 int32_t CountOutsideArtifacts(zqCSO& page, uint32_t types) {
   return zqObjBag_It<zqCSO>(page, types, zqTypeArtifact).count(true);
+}
+
+/// An ornament that leaves the page to the text.
+bool IsRoundThePage(const zqDenseDrawing& drawing, const zqCSO& page) {
+  const uint64_t within = drawing.shape.BoundArea();
+  return 2 * within > page.m_visRect.Area() && 2 * drawing.shape.Area() < within;
+}
+
+/// An image of all strokes, which take its place before the page is written.
+bool MakePicture(const zqDenseDrawing& drawing) {
+  zqImage* const picture =
+      zqPlace(std::make_unique<zqImage>(true), *drawing.strokes.front(), &zqCSO::InsertBefore);
+  if (picture == nullptr) return false;
+  picture->m_transparent = true;
+  picture->m_pieces = std::make_unique<zqObjList<zqCSO>>();
+  for (zqCSO* stroke : drawing.strokes) {
+    if (!picture->m_pieces->add(*stroke) || !zqTakeZOrder(*picture, *stroke) || !stroke->Remove())
+      return false;
+  }
+  picture->SetRect(drawing.shape.BoundRect(), zqPathBoth);
+  picture->SetOutline(drawing.shape, zqPathBoth);
+  return true;
 }
 
 std::vector<zqCSO*> SiblingsFrom(zqCSO* first, uint32_t types, const zqRect* area) {
@@ -68,8 +97,13 @@ bool zqCheckDifficulty::Process(zqCSO* page) {
                          DrawTakesTooLong(page, testing, seconds);
   if (testing) WriteStats(complexCount, totalCount, seconds);
   if (!difficult) return true;
+  const bool sinceLoaded = (window->m_properties & zqPageDifficult) != 0;
   window->SetPageProperty(zqPageDifficult, true);
-  return IsStrict() ? CreateFigure(page, nullptr) : CreateGraphic(page, nullptr);
+  if (IsStrict()) return CreateFigure(page, nullptr);
+  if (!CreateGraphic(page, nullptr)) return false;
+  // Such a page was spared this source, and is as easy as any now.
+  const bool easy = (window->m_properties & (zqPageDifficult | zqPageGraphicsMoved)) == 0;
+  return !sinceLoaded || !easy || zqBreakUpObjects(0, 0).Process(page);
 }
 
 // --- The tests
@@ -101,7 +135,6 @@ bool zqCheckDifficulty::HasBogusFonts(zqCSO* page) {
 
 bool zqCheckDifficulty::HasTooManyObjects(zqCSO* page, bool testing, int32_t& complexCount,
                                           int32_t& totalCount) {
-  constexpr int32_t kMostComplex = 1000, kMostInAll = 5000;  // objects
   complexCount = CountOutsideArtifacts(*page, kComplex);
   if (!testing && complexCount > Limit("Maximum Complex Graphic Objects", kMostComplex)) return true;
   totalCount = CountOutsideArtifacts(*page, zqAnyDrawing);
@@ -173,15 +206,18 @@ bool zqCheckDifficulty::CreateFigure(zqCSO* page, const zqRect* area) {
 
 bool zqCheckDifficulty::CreateGraphic(zqCSO* page, const zqRect* area) {
   constexpr int32_t kOfDifficultPage = 70;  // confidence
-  zqCSO* const first = FirstKidButArtifacts(*page);
-  const std::vector<zqCSO*> graphics = SiblingsFrom(first, zqAnyDrawing | zqTypeOther, area);
-  zqPageWindow* const window = zqSession::GetPageWindow();
-  if (graphics.empty()) {
-    // They are the ground of a scan, maybe, and the text is as easy as any.
-    if (window != nullptr) window->SetPageProperty(zqPageDifficult, false);
-    return true;
+  std::vector<zqCSO*> graphics = SiblingsFrom(FirstKidButArtifacts(*page), zqAnyDrawing | zqTypeOther, area);
+  // A page without text becomes one picture in the end.
+  bool easy = graphics.empty();
+  if (!easy && !zqRunsOf(*page, zqTypeArtifact).empty() && !PutDrawingsTogether(*page, graphics, easy))
+    return false;
+  if (zqPageWindow* const window = zqSession::GetPageWindow()) {
+    window->SetPageProperty(zqPageDifficult, false);
+    window->SetPageProperty(zqPageGraphicsMoved, !easy);
   }
+  if (graphics.empty()) return true;
 
+  zqCSO* const first = FirstKidButArtifacts(*page);
   zqArtifact* artifact = nullptr;
   for (zqCSO* kid = page->FirstKid(); kid != first; kid = kid->Next()) {
     if (static_cast<zqArtifact*>(kid)->m_kind == zqArtLayout) artifact = static_cast<zqArtifact*>(kid);
@@ -191,10 +227,22 @@ bool zqCheckDifficulty::CreateGraphic(zqCSO* page, const zqRect* area) {
     if (artifact == nullptr) return SetError(zqStatusNoMemory);
   }
   SetConfidence(*artifact, kOfDifficultPage);  // by this the report names the page
-  if (!Fill(*artifact, graphics)) return false;
-  if (window != nullptr) {
-    window->SetPageProperty(zqPageDifficult, false);
-    window->SetPageProperty(zqPageGraphicsMoved, true);
+  return Fill(*artifact, graphics);
+}
+
+bool zqCheckDifficulty::PutDrawingsTogether(zqCSO& page, std::vector<zqCSO*>& graphics, bool& easy) {
+  constexpr int32_t kSmallestPicture = zqUnitsPerInch / 2;  // what is smaller decorates the text
+  const auto others = std::stable_partition(graphics.begin(), graphics.end(), [](const zqCSO* object) {
+    return object->IsOfType(kComplex) ||
+           (object->IsOfType(zqTypeOther) && object->m_contentKind == VylCntComplexPath);
+  });
+  const std::vector<zqCSO*> strokes(graphics.begin(), others);
+  easy = graphics.end() - others <= Limit("Maximum Total Graphic Objects", kMostInAll);
+  if (easy) graphics.erase(others, graphics.end());
+  for (const zqDenseDrawing& drawing : FindDenseDrawings(strokes, page.m_visRect)) {
+    if (ShorterSide(drawing.shape.BoundRect()) < kSmallestPicture || IsRoundThePage(drawing, page)) continue;
+    if (!MakePicture(drawing)) return SetError(zqStatusNoMemory);
   }
+  std::erase_if(graphics, [](const zqCSO* object) { return object->Parent() == nullptr; });
   return true;
 }
