@@ -30,13 +30,14 @@ const std::string* StreamStore::plain(int number) const {
 }
 
 void StreamStore::pack(std::list<Plain>::iterator stream) {
-  Packed packed{deflated(stream->data)};
-  packed.size = packed.data.size();
-  if (packed.size > room_ && write(packed.data)) {
+  const std::string data = deflated(stream->data);
+  Packed packed;
+  packed.size = data.size();
+  packed.start = end_;
+  if (packed.size > room_ && write(data)) {
     room_ = 0;
-    packed.start = end_ - static_cast<off_t>(packed.size);
-    packed.data = {};
   } else {
+    packed.data = data;  // a copy: the string itself has room for all that was not packed
     room_ -= std::min(room_, packed.size);
   }
   packed_[stream->number] = std::move(packed);
