@@ -84,6 +84,8 @@ NOTE = "".join(FILL.format(f"66 {y} 480 16.25 re") + text(788 - y, "line" + " wo
                for y in (493.75, 477.5, 461.25)) + "".join(
     f"{box} re f\n" for box in ("65.5 460.75 481 0.5", "65.5 510 481 0.5", "65.5 461.25 0.5 48.75", "546 461.25 0.5 48.75"))
 DRAWN_WORD = "0.9 g\n" + "".join(f"{x} {x + 70} m {x + 140} {x} l {x + 70} {x + 140} l f\n" for x in range(100, 400, 65)) + "0 g\n"
+CAPITAL = "0 0.7 0 rg 72 664 42 44 re f 1 g\nBT /F 60 Tf 75 670 Td (T) Tj ET\n0 g\n" + "".join(
+    text(91 + 12 * i, ("he " if i == 0 else "") + "line" + " word" * 13 + "s.", 122) for i in range(4)) + lines(139, 16)
 GRID = "0.9 G 0.9 g 0 740 612 52 re f\n" + "".join(f"0 {i} m 612 {i} l S\n{i} 0 m {i} 792 l S\n" for i in range(6, 792, 18)) + "0 G 0 g\n"
 
 # What is read, as the number of lines in each stretch of text and F for a figure; and how many paths and images are
@@ -107,6 +109,7 @@ PAGES = {
     "drawn_word": (document(DRAWN_WORD + lines(84, 2) + "".join(text(228 + 12 * i, "line" + " word" * 6) for i in range(10)) +
                             lines(400, 3) + "".join(text(454 + 12 * i, "line" + " word" * 6) for i in range(15))), "30", 5),
     "squared_paper": (document(GRID + lines(84, 40)), "40", 89),
+    "capital_on_a_box": (document(CAPITAL), "20", 1),
     "sheet": (document(lines(84, 20) + image(340, 740)), "20 F", 0),
     "large_sheet": (document(lines(84, 20) + image(340, 740), scale=2), "20 F", 0),
     "form_of_text": (document("/X Do\n", lines(84, 40)), "40", 0),

@@ -6,9 +6,11 @@
 #include <set>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "foundation/rect_index.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/texts.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/graphics/text_relation.h"
@@ -49,6 +51,7 @@ struct Block {
   int32_t rows = 0;
   int32_t typeSize = 0;
   int64_t length = 0;  ///< of all rows
+  bool capital = false;  ///< begins with a dropped one, as no label does
 
   bool HasRows(int32_t count) const {
     constexpr int64_t kLeastLength = 14;  // times the type size, on average
@@ -77,23 +80,60 @@ bool AreOfOneSize(int32_t a, int32_t b) {
   return std::abs(a - b) * 100 <= std::max(a, b) * kRounding;
 }
 
-std::vector<Row> FindRows(const zqRegionPage& page) {
+/// The line whose first word begins with this dropped capital: the first of those that begin beside it, at
+/// one edge. Null when the line is none.
+const zqTxtLn* LineOfCapital(const zqRegionPage& page, const zqTxtLn& capital) {
+  constexpr int32_t kMostLetters = 3;  // a quotation mark may go with it
+  if (!IsText(capital) ||
+      AxesOf(capital).ColumnSize(capital.cso->m_visRect) > kMostLetters * TypeSizeOf(capital))
+    return nullptr;
+  const zqTmpStr<wchar_t> text = WideTextOf(*capital.cso);
+  if (text.length() > kMostLetters || std::ranges::none_of(View(text), IsLetter)) return nullptr;
+  const zqRect& own = capital.cso->m_visRect;
+  const zqEdges edges = capital.cso->Edges();
+  const int32_t farthest = TypeSizeOf(capital) / 3;
+  const zqTxtLn* first = nullptr;
+  int32_t beside = 0;
+  for (int32_t i : LinesNear(page, Inflated(own, farthest))) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    if (!IsText(line) || line.orientation != capital.orientation) continue;
+    const zqRect& rect = line.cso->m_visRect;
+    const int64_t gap = int64_t{edges.Start(rect)} - edges.End(own);
+    const int32_t size = TypeSizeOf(line), middle = edges.Middle(rect);
+    if (edges.Center(rect) < edges.End(own) || gap > farthest || middle < edges.Before(own) ||
+        middle > edges.After(own))
+      continue;
+    if (2 * size > TypeSizeOf(capital)) return nullptr;
+    if (first != nullptr &&
+        std::abs(int64_t{edges.Start(rect)} - edges.Start(first->cso->m_visRect)) > size / 4)
+      return nullptr;
+    if (first == nullptr || edges.Before(rect) < edges.Before(first->cso->m_visRect)) first = &line;
+    ++beside;
+  }
+  return beside > 1 ? first : nullptr;
+}
+
+/// The dropped capitals of a page, and the lines that they begin.
+using Capitals = std::map<int32_t, int32_t>;
+
+std::vector<Row> FindRows(const zqRegionPage& page, const Capitals& capitals) {
+  const auto isInRow = [&](const zqTxtLn& line) { return IsText(line) && !capitals.contains(line.index); };
   Groups groups(page.lines.size());
   for (const zqTxtLn& line : page.lines) {
-    if (!IsText(line)) continue;
+    if (!isInRow(line)) continue;
     const zqAxes axes = AxesOf(line);
     const zqRect& own = line.cso->m_visRect;
     const int32_t space = TypeSizeOf(line);
     for (int32_t i : LinesNear(page, axes.Rect(Widened(axes.Column(own), space), axes.Flow(own)))) {
       const zqTxtLn& other = page.lines[static_cast<size_t>(i)];
-      if (i <= line.index || !IsText(other) || other.orientation != line.orientation) continue;
+      if (i <= line.index || !isInRow(other) || other.orientation != line.orientation) continue;
       const zqSegm a = axes.Flow(own), b = axes.Flow(other.cso->m_visRect);
       if (2 * a.OverlapSize(b) > std::min(segm::Length(a), segm::Length(b))) groups.Join(i, line.index);
     }
   }
   std::map<int32_t, Row> rows;
   for (const zqTxtLn& line : page.lines) {
-    if (!IsText(line)) continue;
+    if (!isInRow(line)) continue;
     Row& row = rows[groups.Of(line.index)];
     if (row.lines.empty()) {
       row.axes = AxesOf(line);
@@ -170,7 +210,15 @@ Groups FindBlocks(const std::vector<Row>& rows) {
 
 void MarkRunningText(zqRegionPage& page) {
   constexpr int32_t kFewestRows = 4, kFewestRowsInMainSize = 2;
-  const std::vector<Row> rows = FindRows(page);
+  Capitals capitals;
+  std::set<int32_t> begun;
+  for (const zqTxtLn& line : page.lines) {
+    const zqTxtLn* const first = LineOfCapital(page, line);
+    if (first == nullptr) continue;
+    capitals.emplace(line.index, first->index);
+    begun.insert(first->index);
+  }
+  const std::vector<Row> rows = FindRows(page, capitals);
   Groups groups = FindBlocks(rows);
   std::map<int32_t, Block> blocks;
   const auto blockOf = [&](size_t row) -> Block& { return blocks[groups.Of(static_cast<int32_t>(row))]; };
@@ -179,6 +227,7 @@ void MarkRunningText(zqRegionPage& page) {
     ++block.rows;
     block.typeSize = std::max(block.typeSize, rows[i].typeSize);
     block.length += rows[i].Length();
+    block.capital |= std::ranges::any_of(rows[i].lines, [&](int32_t line) { return begun.contains(line); });
   }
   std::map<int32_t, int64_t> lengths;  // of the text in each size
   for (const auto& [group, block] : blocks) {
@@ -188,9 +237,12 @@ void MarkRunningText(zqRegionPage& page) {
   for (size_t i = 0; i < rows.size(); ++i) {
     const Block& block = blockOf(i);
     const bool inMainSize = mainSize != lengths.end() && AreOfOneSize(block.typeSize, mainSize->first);
-    if (!block.HasRows(inMainSize ? kFewestRowsInMainSize : kFewestRows)) continue;
+    if (!block.capital && !block.HasRows(inMainSize ? kFewestRowsInMainSize : kFewestRows)) continue;
     for (int32_t line : rows[i].lines)
       page.lines[static_cast<size_t>(line)].runningRow = static_cast<int32_t>(i);
+  }
+  for (const auto& [capital, line] : capitals) {
+    page.lines[static_cast<size_t>(capital)].runningRow = page.lines[static_cast<size_t>(line)].runningRow;
   }
 }
 

@@ -10,6 +10,10 @@ std::string Text(int32_t y, int32_t from, int32_t to, int32_t size = 12) {
 
 TEST(RunningText, IsSeveralLongRowsOfOneSize) {
   const std::string paragraph = Text(1000, 600, 3000) + Text(1120, 600, 3000) + Text(1240, 600, 900);
+  const auto capital = [](const char* letter, int32_t right) {
+    return At("TextLine \"" + std::string(letter) + "\"", {980, 1310, 600, right}, "size=40");
+  };
+  const std::string beside = Text(1000, 900, 3000) + Text(1120, 900, 3000) + Text(1240, 900, 3000);
   const struct {
     const char* what;
     std::string text;
@@ -30,6 +34,8 @@ TEST(RunningText, IsSeveralLongRowsOfOneSize) {
        Text(1000, 600, 2400) + Text(1000, 2550, 2570) + Text(1000, 2700, 2720) + Text(1120, 600, 2400) +
            Text(1120, 2550, 2570),
        "R..R."},
+      {"a paragraph with its dropped capital", capital("T", 850) + beside, "RRRR"},
+      {"a short one", capital("T", 850) + Text(1000, 900, 1500) + Text(1120, 900, 1300), "RRR"},
   };
   for (const auto& c : cases) {
     CutPage page(c.text);

@@ -4,12 +4,17 @@
 
 #include <algorithm>
 #include <array>
+#include <string>
+#include <string_view>
 
 #include "ks/cleanup/artifacts/page_artifacts.h"
+#include "ks/common/dictionaries.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/diagram.h"
 #include "model/obj_list.h"
+#include "model/text_run.h"
 #include "run/session.h"
 
 /// The artifacts of a page that become one.
@@ -60,6 +65,19 @@ zqAlign AlignmentOnPage(zqFigure& figure, const zqRect& page) {
   return start + end > 5 * tolerance ? zqAlignCenter : zqAlignStart;
 }
 
+/// Whether a capital is a word like "I" or "A", and not the first letter of one. The room behind it is always
+/// the same, so only the dictionaries tell.
+bool IsWordOfItsOwn(const zqTextRun& capital, const zqTextRun& text) {
+  constexpr std::string_view kVowels = "AEIOUY\xC0\xC8\xC9\xD3";
+  if (capital.m_text.length() == 0 || !IsOneOf(*capital.m_text.LastChar(), kVowels)) return false;
+  const std::string_view rest = View(text.m_text);
+  const auto isSmall = [](char c) { return IsOfCharClass(c, zqCharLower); };
+  const std::string word(rest.begin(), std::ranges::find_if_not(rest, isSmall));
+  const csoLanguage language = zqLanguageOf(text);
+  return !word.empty() && zqIsKnownWord(word, language) &&
+         !zqIsKnownWord(*capital.m_text.LastChar() + word, language);
+}
+
 }  // namespace
 
 zqCleanUpObjects::zqCleanUpObjects(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
@@ -73,11 +91,12 @@ bool zqCleanUpObjects::Process(zqCSO* page) {
   if (window != nullptr && (window->m_properties & (zqPageUserProperties | zqPageDifficult)) != 0)
     return KeepWordPictures(*page) && CleanUpBounds(page);
 
-  const bool good = DoListItems(page) && CleanUpTables(page) && CleanUpArtifacts(page) &&
-                    CleanUpFigures(page) && CleanUpCaptions(page) && EnsureZOrder(page) &&
-                    CleanUpBounds(page) && CleanUpAnnotations(page) && CleanUpLinkAnnots(page) &&
-                    CleanUpTextLines(page) && CleanUpImages(page) && CleanUpScanletIpT(page) &&
-                    CleanUpScanletNormal(page) && KeepWordPictures(*page) && ExpandGraphicGroups(page);
+  const bool good = DoListItems(page) && CleanUpTables(page) && CleanUpInitialCapitals(page) &&
+                    CleanUpArtifacts(page) && CleanUpFigures(page) && CleanUpCaptions(page) &&
+                    EnsureZOrder(page) && CleanUpBounds(page) && CleanUpAnnotations(page) &&
+                    CleanUpLinkAnnots(page) && CleanUpTextLines(page) && CleanUpImages(page) &&
+                    CleanUpScanletIpT(page) && CleanUpScanletNormal(page) && KeepWordPictures(*page) &&
+                    ExpandGraphicGroups(page);
   if (good) NoteZOrder(*page);
   return good;
 }
@@ -108,6 +127,35 @@ bool zqCleanUpObjects::CleanUpTables(zqCSO* page) {
     SetConfidence(*artifact, 100);
     artifact->CalculateRect(true);
     artifact->SetOutline(artifact->m_visRect, zqPathBoth);
+  }
+  return true;
+}
+
+bool zqCleanUpObjects::CleanUpInitialCapitals(zqCSO* page) {
+  for (zqCSO* object : zqCollect(*page, zqTypeFigure)) {
+    auto& figure = static_cast<zqFigure&>(*object);
+    if (!figure.m_initialCapital) continue;
+    const std::vector<zqTextRun*> letters = zqAllRunsOf(figure);
+    zqCSO* const paragraph = figure.GetMy(zqTypeParagraph);
+    const std::vector<zqTextRun*> words =
+        paragraph != nullptr ? zqRunsOf(*paragraph, zqTypeFigure) : std::vector<zqTextRun*>();
+    if (letters.empty() || words.empty()) continue;
+    zqTextRun* const word = words.front();
+    if (letters.back()->m_appendLineFeed) letters.back()->AppendLineFeed(false);
+    letters.back()->AppendSpace(IsWordOfItsOwn(*letters.back(), *word));
+    for (zqTextRun* letter : letters) {
+      if (!word->InsertBefore(letter)) return false;
+      letter->SetCheckLineHeight(true);
+    }
+    zqObjList<zqCSO> drawn;
+    for (zqCSO* leaf : zqCollectAll(figure, ~(zqAnyContainer | zqTypeTextLine))) drawn.add(*leaf);
+    if (!drawn.isEmpty()) {
+      zqArtifact* const artifact = zqPlace(zqNewArtifact(zqArtLayout), *page, &zqCSO::Prepend);
+      if (artifact == nullptr || !drawn.MoveUnder(artifact, true, true)) return false;
+      SetConfidence(*artifact, 100);
+    }
+    if (!zqCSO::Delete(&figure, true)) return false;
+    word->Parent()->CalculateBounds(false, zqDefaultShift);
   }
   return true;
 }

@@ -21,6 +21,9 @@ class zqCleanUpObjects : public zqKS {
   bool DoListItems(zqCSO* page);
   /// What a table holds beside its rows, its rules and shades, becomes an artifact.
   bool CleanUpTables(zqCSO* page);
+  /// A dropped capital goes back into its word, and what is drawn behind it becomes an artifact: as a figure
+  /// it would be read apart from its word.
+  bool CleanUpInitialCapitals(zqCSO* page);
   /// One artifact of each kind at the front of the page, and one for running feet at its end. A page of
   /// nothing but artifacts is a picture.
   bool CleanUpArtifacts(zqCSO* page);
@@ -62,7 +65,6 @@ class zqCleanUpObjects : public zqKS {
   zqContainer* WrapSurely(zqCSO& object, const char* tag);
   bool MakePageFigure(zqCSO& page, zqFigure& figure, ArtifactGroup& group);
   bool MergeArtifacts(zqCSO& page, ArtifactGroup& group);
-  bool ReplaceRaisedCapitals(zqCSO& page);
   bool ReplaceByPicture(zqTextRun& word, zqImage& picture);
   /// The pictures of words that have found no other place go into an artifact: they are all that shows.
   bool KeepWordPictures(zqCSO& page);

@@ -83,10 +83,6 @@ bool zqCleanUpObjects::CleanUpTextLines(zqCSO* page) {
   for (zqCSO* line : lines) {
     for (zqCSO* run : zqCollect(*line, zqTypeTextRun)) SetLineHeight(*run, GetLineHeight(line, run));
   }
-  bool raisedCapitals = (m_session->m_process.m_options & zqOptionRaisedCapitals) != 0;
-  if (!raisedCapitals) GetParameter("Use Raised Caps", raisedCapitals);
-  if (raisedCapitals && !ReplaceRaisedCapitals(*page)) return false;
-
   for (zqCSO* line : lines) {
     if (zqCSO* const paragraph = line->GetMy(zqTypeParagraph))
       ++static_cast<zqParagraph*>(paragraph)->m_lineCount;
@@ -94,26 +90,6 @@ bool zqCleanUpObjects::CleanUpTextLines(zqCSO* page) {
   }
   for (zqCSO* paragraph : zqCollect(*page, zqTypeParagraph)) {
     if (!CreateTextSpans(paragraph)) return false;
-  }
-  return true;
-}
-
-bool zqCleanUpObjects::ReplaceRaisedCapitals(zqCSO& page) {
-  for (zqCSO* figure : zqCollect(page, zqTypeFigure)) {
-    if (!static_cast<zqFigure*>(figure)->m_initialCapital) continue;
-    zqContainer* const span = zqPlace(NewStyleSpan({}), *figure, &zqCSO::InsertBefore);
-    if (span == nullptr || !zqMoveKids(*figure, *span) || !zqCSO::Delete(figure, false)) return false;
-    SetConfidence(*span, 100);
-    span->CalculateBounds(false, zqDefaultShift);
-    const zqCSO* const paragraph = span->GetMy(zqTypeParagraph);
-    zqCSO* const line = paragraph != nullptr ? paragraph->FirstDescendentOfType(zqTypeTextLine) : nullptr;
-    if (line == nullptr) continue;
-    for (zqCSO* run : zqCollect(*span, zqTypeTextRun)) {
-      static_cast<zqTextRun*>(run)->SetCheckLineHeight(true);
-      const float height = GetLineHeight(line, run);
-      SetLineHeight(*run, height);
-      span->m_lineHeight = std::max(span->m_lineHeight, height);
-    }
   }
   return true;
 }

@@ -5,13 +5,11 @@
 #include <string>
 #include <string_view>
 
+#include "ks/common/dictionaries.h"
 #include "ks/common/texts.h"
-#include "model/container.h"
 #include "model/obj_iter.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
-#include "run/process_session.h"
-#include "run/speller.h"
 
 namespace {
 
@@ -20,20 +18,6 @@ bool IsWordChar(char c) { return IsOfCharClass(c, zqCharDigit | zqCharUpper | zq
 bool IsCapital(char c) {
   const auto byte = static_cast<unsigned char>(c);
   return (byte >= 'A' && byte <= 'Z') || (byte >= 0xC0 && byte <= 0xDD);
-}
-
-csoLanguage LanguageOf(const zqTextLine& line) {
-  const auto* paragraph = static_cast<const zqContainer*>(line.GetMy(zqTypeParagraph));
-  zqTmpStr<char> code;
-  return paragraph != nullptr && paragraph->GetLangStr(code) ? zqSpellInf::LanguageCode(code) : csoNoLanguage;
-}
-
-/// Whether any dictionary has the word. That of the text's own language is asked first, for mostly the others
-/// need not even be read then.
-bool IsKnown(const std::string& word, csoLanguage own) {
-  zqSpellInf* const speller = zqProcessSession::m_pSpeller;
-  return speller != nullptr && ((own != csoNoLanguage && speller->SpellStr(word.c_str(), own)) ||
-                                speller->SpellStr(word.c_str(), csoNoLanguage));
 }
 
 /// Such a language writes compounds as one word, so two words that it knows say nothing against a third.
@@ -81,8 +65,8 @@ bool zqModifyHyphen::IsSoft(const zqTmpStr<char>& text, const zqTextLine* next) 
   const std::string_view rest = View(following);
   const std::string second(rest.begin(), std::find_if_not(rest.begin(), rest.end(), IsWordChar));
   if (!second.empty() && IsAsciiDigit(second.front())) return false;
-  const csoLanguage language = LanguageOf(*next);
-  if (IsKnown(first + second, language)) return true;
+  const csoLanguage language = zqLanguageOf(*next);
+  if (zqIsKnownWord(first + second, language)) return true;
   if (!second.empty() && (IsCapital(second.front()) || IsAnd(second))) return false;
-  return JoinsWords(language) || !IsKnown(first, language) || !IsKnown(second, language);
+  return JoinsWords(language) || !zqIsKnownWord(first, language) || !zqIsKnownWord(second, language);
 }

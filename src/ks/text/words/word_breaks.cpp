@@ -96,8 +96,10 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
   const auto close = [&](zqTextRun* next) {
     const bool oneLine = before != nullptr && next != nullptr && SameLine(edges, *before, *next);
     // Recognised text lies over the picture of a scanned page, and only roughly so: its blanks tell more than
-    // its gaps.
-    const bool joined = (oneLine && !before->m_recognised && !before->ShouldNeedSpace(*next, 1)) ||
+    // its gaps. So does the blank that a large capital has got, which stands as near to any text.
+    const bool byBlanks =
+        before != nullptr && (before->m_recognised || (before->m_checkLineHeight && before->m_appendSpace));
+    const bool joined = (oneLine && !byBlanks && !before->ShouldNeedSpace(*next, 1)) ||
                         (before != nullptr && EndsInHyphen(edges, afterBlank, *before, next));
     int32_t kept = joined ? 0 : 1;
     bool left = false;

@@ -1,0 +1,16 @@
+#include "ks/common/dictionaries.h"
+
+#include "model/container.h"
+#include "run/process_session.h"
+
+csoLanguage zqLanguageOf(const zqCSO& object) {
+  const auto* paragraph = static_cast<const zqContainer*>(object.GetMy(zqTypeParagraph));
+  zqTmpStr<char> code;
+  return paragraph != nullptr && paragraph->GetLangStr(code) ? zqSpellInf::LanguageCode(code) : csoNoLanguage;
+}
+
+bool zqIsKnownWord(const std::string& word, csoLanguage own) {
+  zqSpellInf* const speller = zqProcessSession::m_pSpeller;
+  return speller != nullptr && ((own != csoNoLanguage && speller->SpellStr(word.c_str(), own)) ||
+                                speller->SpellStr(word.c_str(), csoNoLanguage));
+}
