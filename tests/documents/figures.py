@@ -105,9 +105,13 @@ PAGES = {
     "shape_under_the_page": (document(FILL.format("0 0 m 612 0 l 612 700 l 300 792 l 0 792 l h") + lines(84, 40)), "40", 1),
     "note_with_border": (document(lines(84, 14) + NOTE + lines(492, 14)), "31", 7),
     "round_frame": (document(lines(84, 10) + round_box(240, 340, "S") + lines(252, 7) + lines(372, 10)), "27", 1),
+    "drawing_in_a_frame": (document(round_box(60, 640, "S") + lines(84, 10) + lines(432, 10) + "".join(
+        f"{x} 420 m {x + 60} 620 {x + 120} 380 {x + 180} 540 c S\n" for x in range(140, 300, 20))), "10 F 10", 1),
     "round_panel": (document(lines(84, 10) + FILL.format(round_box(240, 340, "f 0.9 g")) + lines(252, 7) + lines(372, 10)), "27", 1),
     "drawn_word": (document(DRAWN_WORD + lines(84, 2) + "".join(text(228 + 12 * i, "line" + " word" * 6) for i in range(10)) +
                             lines(400, 3) + "".join(text(454 + 12 * i, "line" + " word" * 6) for i in range(15))), "30", 5),
+    "accounts_under_a_drawn_word": (document(DRAWN_WORD + "".join(
+        text(200 + 14 * i, "line") + text(200 + 14 * i, "1,234", 300) + text(200 + 14 * i, "5,678", 420) for i in range(30))), "30", 5),
     "squared_paper": (document(GRID + lines(84, 40)), "40", 89),
     "capital_on_a_box": (document(CAPITAL), "20", 1),
     "sheet": (document(lines(84, 20) + image(340, 740)), "20 F", 0),

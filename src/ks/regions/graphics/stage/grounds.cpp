@@ -1,6 +1,9 @@
 #include "ks/regions/graphics/stage/grounds.h"
 
 #include <algorithm>
+#include <cmath>
+#include <set>
+#include <span>
 #include <vector>
 
 #include "ks/common/directions.h"
@@ -50,12 +53,78 @@ bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
           2 * text.CommonArea(element.rect) >= element.rect.Area());
 }
 
-/// Stripes, the lines of a grid, the letters of a drawn word.
+/// Stripes, the lines of a grid, the letters of a drawn word, frames of text in a frame. A drawing within a
+/// frame is none of these.
 bool AreOfOnePattern(const zqGraphicElem& a, const zqGraphicElem& b) {
   if (a.csoType != b.csoType || !a.cso->SameColor(*b.cso, true, true)) return false;
-  if (!a.IsLine()) return RectsOverlap(Inflated(a.rect, 1), b.rect);
+  if (!a.IsLine()) {
+    const bool holdsText = b.crossedLineCount + b.enclosedLineCount > 0;
+    return RectsOverlap(Inflated(a.rect, 1), b.rect) && (holdsText || !a.rect.Contains(b.rect, 100));
+  }
   const bool horizontal = a.grType == zqGrHorzLine;
   return a.grType == b.grType && ExtentAlong(a.rect, horizontal) == ExtentAlong(b.rect, horizontal);
+}
+
+/// A filled shape much higher than a line, as the letters of a word drawn across the page are.
+bool MayBeDrawnLetter(const zqRegionPage& page, const zqGraphicElem& element) {
+  constexpr int32_t kHigh = 4;  // lines
+  return element.csoType == zqTypeGraphic && element.filled && !element.stroked &&
+         ShorterSide(element.rect) > int64_t{kHigh} * page.avgLineSize;
+}
+
+/// Whether shapes stand in a row, be it aslant: none lies far from the line through the first and the last.
+bool StandInRow(std::span<zqGraphicElem* const> shapes) {
+  const zqPoint first = shapes.front()->rect.Center(), last = shapes.back()->rect.Center();
+  const double dx = last.x - first.x, dy = last.y - first.y, length = std::hypot(dx, dy);
+  double before = -1;
+  return std::ranges::all_of(shapes, [&](const zqGraphicElem* shape) {
+    const zqPoint centre = shape->rect.Center();
+    const double x = centre.x - first.x, y = centre.y - first.y;
+    const double along = (x * dx + y * dy) / length;
+    return along > std::exchange(before, along) &&
+           std::abs(x * dy - y * dx) <= length * ShorterSide(shape->rect) / 4;
+  });
+}
+
+/// Whether text pays no heed to shapes of one colour: several lines stand half on them, or on shapes that run
+/// into each other and so are no boxes for labels.
+bool ArePassedOver(const zqRegionPage& page, std::span<zqGraphicElem* const> shapes) {
+  constexpr size_t kFewestLines = 3;
+  constexpr int32_t kTouched = 10, kInside = 90;  // percent
+  std::set<int32_t> touching, halfOn;
+  for (const zqGraphicElem* shape : shapes) {
+    for (int32_t i : LinesNear(page, shape->rect)) {
+      const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+      int32_t share = 0;
+      const bool inside = shape->rect.Contains(line.cso->m_visRect, kInside, &share);
+      if (!line.IsFree() || !line.IsTxtLine() || share < kTouched) continue;
+      touching.insert(i);
+      if (!inside) halfOn.insert(i);
+    }
+  }
+  const bool boxes = std::ranges::adjacent_find(shapes, [](const zqGraphicElem* a, const zqGraphicElem* b) {
+                       return !RectsOverlap(a->rect, b->rect);
+                     }) != shapes.end();
+  return (boxes ? halfOn : touching).size() >= kFewestLines;
+}
+
+/// Moves the letters of a word that is drawn across the text, such as "Draft", to the grounds.
+void FindDrawnWords(const zqRegionPage& page, std::vector<zqGraphicElem*>& others,
+                    std::vector<zqGraphicElem*>& grounds) {
+  constexpr ptrdiff_t kFewestLetters = 3;
+  for (auto first = others.begin(); first != others.end();) {
+    auto end = first;
+    while (end != others.end() && MayBeDrawnLetter(page, **end) &&
+           (*end)->cso->SameColor(*(*first)->cso, true, true))
+      ++end;
+    const std::span<zqGraphicElem* const> letters(first, end);
+    if (std::ssize(letters) >= kFewestLetters && StandInRow(letters) && ArePassedOver(page, letters)) {
+      grounds.insert(grounds.end(), first, end);
+      first = others.erase(first, end);
+    } else {
+      first = end == first ? first + 1 : end;
+    }
+  }
 }
 
 }  // namespace
@@ -66,6 +135,7 @@ void SetGroundsAside(zqRegionPage& page) {
     if (element.IsArtifact() || element.grType == zqGrBox || element.grType == zqGrBullet) continue;
     (IsGround(page, element) ? grounds : others).push_back(&element);
   }
+  FindDrawnWords(page, others, grounds);
   for (size_t i = 0; i < grounds.size(); ++i) {
     const auto rest = std::ranges::partition(
         others, [&](const zqGraphicElem* other) { return !AreOfOnePattern(*grounds[i], *other); });
