@@ -79,6 +79,10 @@ def round_box(top, bottom, paint):
             f"72 {high} l 66 {high} 60 {high - 6} 60 {high - 12} c 60 {low + 12} l 60 {low + 6} 66 {low} 72 {low} c h {paint}\n")
 
 
+def bar(gray):
+    return f"{gray} g 72 380 468 20 re f 0 g\n"
+
+
 FILL = "0.85 g {} f 0 g\n"
 NOTE = "".join(FILL.format(f"66 {y} 480 16.25 re") + text(788 - y, "line" + " word" * 15)
                for y in (493.75, 477.5, 461.25)) + "".join(
@@ -86,6 +90,9 @@ NOTE = "".join(FILL.format(f"66 {y} 480 16.25 re") + text(788 - y, "line" + " wo
 DRAWN_WORD = "0.9 g\n" + "".join(f"{x} {x + 70} m {x + 140} {x} l {x + 70} {x + 140} l f\n" for x in range(100, 400, 65)) + "0 g\n"
 CAPITAL = "0 0.7 0 rg 72 664 42 44 re f 1 g\nBT /F 60 Tf 75 670 Td (T) Tj ET\n0 g\n" + "".join(
     text(91 + 12 * i, ("he " if i == 0 else "") + "line" + " word" * 13 + "s.", 122) for i in range(4)) + lines(139, 16)
+# A tinted panel of a form: labels, and white boxes with a border to write in.
+PANEL = FILL.format("60 500 492 200 re") + "".join(
+    text(112 + 45 * i, "line") + f"1 g 72 {658 - 45 * i} 300 16 re f 0 g 72 {658 - 45 * i} 300 16 re S\n" for i in range(4))
 GRID = "0.9 G 0.9 g 0 740 612 52 re f\n" + "".join(f"0 {i} m 612 {i} l S\n{i} 0 m {i} 792 l S\n" for i in range(6, 792, 18)) + "0 G 0 g\n"
 
 # What is read, as the number of lines in each stretch of text and F for a figure; and how many paths and images are
@@ -114,6 +121,11 @@ PAGES = {
         text(200 + 14 * i, "line") + text(200 + 14 * i, "1,234", 300) + text(200 + 14 * i, "5,678", 420) for i in range(30))), "30", 5),
     "squared_paper": (document(GRID + lines(84, 40)), "40", 89),
     "capital_on_a_box": (document(CAPITAL), "20", 1),
+    # A heading on a bar, with a rule at its foot, in a border, and in light type.
+    "heading_over_a_rule": (document(in_gap(bar(0.8) + "72 379.5 468 1 re f\n" + text(403, "line"))), "33", 2),
+    "heading_in_a_border": (document(in_gap(bar(0.8) + "72 380 468 20 re S\n" + text(403, "line"))), "33", 2),
+    "form_panel": (document(PANEL + lines(320, 10)), "14", 9),
+    "light_heading": (document(in_gap(bar(0) + "1 g " + text(403, "line") + "0 g\n")), "33", 1),
     "sheet": (document(lines(84, 20) + image(340, 740)), "20 F", 0),
     "large_sheet": (document(lines(84, 20) + image(340, 740), scale=2), "20 F", 0),
     "form_of_text": (document("/X Do\n", lines(84, 40)), "40", 0),

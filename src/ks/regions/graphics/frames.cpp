@@ -85,7 +85,10 @@ class FrameDrawing {
     const int32_t strokes = m_element->componentCount;
     const bool chart =
         m_rectCount != kRectsOfARing && (strokes > kManyStrokes || (strokes >= 3 && boxArea >= area / 4));
-    if (!pageBorder && (10 * boxArea >= 8 * area || chart)) m_element->grType = zqGrFigure;
+    const bool filled = 10 * boxArea >= 8 * area;
+    // One tint that fills the frame of a heading is its ground; several, or one without text, are a drawing.
+    const bool tinted = filled && m_boxCount == 1 && CountLinesInRect(m_page, m_bounds, 0) > 0;
+    if (!pageBorder && !tinted && (filled || chart)) m_element->grType = zqGrFigure;
     if (m_element->grType == zqGrFrame && ReevaluateGrFrame(m_page, m_frame)) {
       m_element->figureOrigin = zqFigLargeFrame;
       m_element->grType = zqGrArtifact;

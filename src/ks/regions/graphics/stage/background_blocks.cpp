@@ -1,10 +1,13 @@
 #include "ks/regions/graphics/stage/background_blocks.h"
 
+#include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/regions/candidates.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/stage/artifacts.h"
 #include "ks/regions/graphics/text_relation.h"
+#include "ks/regions/region_candidate.h"
 
 namespace {
 
@@ -86,6 +89,7 @@ struct BlockProperties {
   const zqTxtLn* firstLine = nullptr;
   bool textInOverlap = false;  ///< that line lies in the covered part
   zqRect whiteText;            ///< round the light lines on it
+  std::vector<zqGraphicElem*> borders;  ///< and the boxes on it that one writes in
 };
 
 void FindTextOnBlock(const zqRegionPage& page, zqGraphicElem& box, BlockProperties& found) {
@@ -102,7 +106,49 @@ void FindTextOnBlock(const zqRegionPage& page, zqGraphicElem& box, BlockProperti
   }
 }
 
-void FindGraphicsOnBlock(const zqElemIndex& index, zqGraphicElem& box, BlockProperties& found) {
+/// By how much a border may lie further in or out than its box.
+int32_t PenOf(const zqRegionPage& page) { return page.minLineSize / 4; }
+
+/// A border, or the rule above or below a heading.
+bool RunsAlongEdge(const zqRegionPage& page, zqGraphicElem& line, const zqRect& box) {
+  const int32_t pen = PenOf(page);
+  const zqRect inside = Inflated(box, -pen);
+  if (*line.GetLocationPtr() & inside) return false;
+  const bool horizontal = line.rect.Width() > line.rect.Height();
+  return Inflated(box, pen).Contains(line.rect, 100) ||
+         (ShorterSide(line.rect) <= 2 * pen &&
+          !segm::Overlap(ExtentAcross(line.rect, horizontal), ExtentAcross(inside, horizontal)));
+}
+
+/// Whether the head of an arrow ends at the box, as in a diagram.
+bool IsPointedAt(const zqRegionPage& page, const zqElemIndex& index, const zqRect& box) {
+  const int32_t pen = PenOf(page);
+  return std::ranges::any_of(index.Near(Inflated(box, pen)), [&](zqGraphicElem* tip) {
+    return tip->grType == zqGrOther && LongerSide(tip->rect) < page.avgLineSize &&
+           RectsOverlap(tip->rect, Inflated(box, pen)) && !(*tip->GetLocationPtr() & Inflated(box, -pen)) &&
+           !RunsAlongEdge(page, *tip, box);
+  });
+}
+
+/// A white box on a tinted block, as forms have them to write in, or what draws its border and divides it.
+bool IsBoxToWriteIn(const zqRegionPage& page, const zqElemIndex& index, zqGraphicElem& element,
+                    const zqRect& block) {
+  constexpr int32_t kSamePlace = 90;  // percent
+  if (!block.Contains(element.rect, 100) || element.cso->IsOfType(zqAnyPicture) ||
+      element.cso->GetOutline(zqPathVisible)->GetFlatness() != 0)
+    return false;
+  const auto isWhite = [](const zqGraphicElem& e) {
+    return e.filled && e.cso->IsWhite(zqWhiteBoxGray, false);
+  };
+  if (element.filled) return isWhite(element);
+  return index.AnyNear(element.rect, [&](const zqGraphicElem& box) {
+    return isWhite(box) && Inflated(box.rect, PenOf(page)).Contains(element.rect, 100) &&
+           (element.cso->IsOfType(zqAnyRule) || element.rect.Contains(box.rect, kSamePlace));
+  });
+}
+
+void FindGraphicsOnBlock(const zqRegionPage& page, const zqElemIndex& index, zqGraphicElem& box,
+                         BlockProperties& found) {
   constexpr int32_t kReachesIn = 10;  // percent of its height
   const zqComplex& shape = *box.GetLocationPtr();
   zqComplex covered;  // only until it is enough
@@ -114,6 +160,14 @@ void FindGraphicsOnBlock(const zqElemIndex& index, zqGraphicElem& box, BlockProp
       continue;
     const zqComplex& otherShape = *other->GetLocationPtr();
     if (!(otherShape & shape)) continue;
+    if (RunsAlongEdge(page, *other, box.rect)) {
+      if (!other->IsLine()) found.borders.push_back(other);
+      continue;
+    }
+    if (HasText(box) && IsBoxToWriteIn(page, index, *other, box.rect)) {
+      found.borders.push_back(other);
+      continue;
+    }
     found.unobstructed = false;
     zqComplex common = otherShape.Inside(shape.BoundRect());
     common &= shape;
@@ -137,7 +191,7 @@ BlockProperties BkgrBlockProperties(const zqRegionPage& page, const zqElemIndex&
   found.lowest = LowestLayer(page, index, box);
   if (found.lowest && white) return found;
   if (!white && HasText(box)) FindTextOnBlock(page, box, found);
-  FindGraphicsOnBlock(index, box, found);
+  FindGraphicsOnBlock(page, index, box, found);
   return found;
 }
 
@@ -167,11 +221,38 @@ bool FramesPage(const zqRegionPage& page, zqGraphicElem& box) {
          (bounds.Height() > 3 * (sheet.Height() / 4) && atSide);
 }
 
+/// Sets what stands on a panel, or is light on a bar such as that of a running head, apart from the text
+/// round it like the text in a frame.
+void SetTextApart(zqRegionPage& page, const zqGraphicElem& box) {
+  constexpr int32_t kHalfInside = 50;  // percent of a line
+  if (box.rect.Contains(page.textRect, 100)) return;
+  zqTxtLnSelector selector;
+  selector.rectToCheck = box.rect;
+  selector.checkMode = kHalfInside;
+  zqRegCandidate* framed = nullptr;
+  if (!Succeeded(page, MakeRegAndPutInList(page, page.framedList.get(), selector, &framed, false)) ||
+      framed == nullptr)
+    return;
+  framed->origin = zqRegFramed;
+  Succeeded(page, framed->complex.Set(box.rect));
+}
+
+/// Whole lines and nothing else stand on it, as on the bar of a heading.
+bool HoldsOnlyText(const zqRegionPage& page, const zqElemIndex& index, const zqGraphicElem& box,
+                   const BlockProperties& found) {
+  return found.unobstructed && box.crossedLineCount > 0 && box.partlyCoveredLineCount == 0 &&
+         !IsPointedAt(page, index, box.rect);
+}
+
 void ClassifyTextBox(zqRegionPage& page, const zqElemIndex& index, zqGraphicElem& box) {
   if (box.componentCount > 1) GraphicsToTextRelation(page, &box);
   const BlockProperties found = BkgrBlockProperties(page, index, box);
   if (found.lowest && box.cso->IsWhite(zqWhiteBoxGray, false)) {
     box.grType = zqGrArtifact;
+  } else if (HoldsOnlyText(page, index, box, found)) {
+    box.ground = true;
+    for (zqGraphicElem* border : found.borders) border->grType = zqGrArtifact;
+    if (found.whiteText.IsValid() || box.crossedLineCount > 1) SetTextApart(page, box);
   } else if (found.whiteText.IsValid() && RectsOverlap(box.rect, page.pageRect)) {
     MakeBackgroundBlock(page, box, found.whiteText);
   } else if (found.unobstructed) {
@@ -190,15 +271,15 @@ int16_t ProcessGrBlocks(zqRegionPage& page) {
   if (RemoveUnderlyingWhiteBlocks(page) != zqStatusOK) return page.status;
   zqElemIndex index(page);
   if (!CombineAdjacentBlocks(page, index)) return page.status;
+  for (zqGraphicElem& element : Principals(page)) {
+    if (element.grType != zqGrOther || !element.rect.Contains(page.pageRect, kWholePage)) continue;
+    element.grType = zqGrArtifact;
+    element.ground = true;  // lies on no block
+  }
   zqCancelPoll poll(page);
   for (zqGraphicElem& element : Principals(page)) {
     if (poll.Cancelled() || page.status != zqStatusOK) break;
-    if (element.ground) continue;
-    if (element.grType == zqGrTextBox) {
-      ClassifyTextBox(page, index, element);
-    } else if (element.grType == zqGrOther && element.rect.Contains(page.pageRect, kWholePage)) {
-      element.grType = zqGrArtifact;
-    }
+    if (!element.ground && element.grType == zqGrTextBox) ClassifyTextBox(page, index, element);
   }
   return page.status;
 }
