@@ -126,6 +126,14 @@ PAGES = {
     "heading_in_a_border": (document(in_gap(bar(0.8) + "72 380 468 20 re S\n" + text(403, "line"))), "33", 2),
     "form_panel": (document(PANEL + lines(320, 10)), "14", 9),
     "light_heading": (document(in_gap(bar(0) + "1 g " + text(403, "line") + "0 g\n")), "33", 1),
+    "dotted_underline": (document(lines(84, 40) + "".join(
+        f"{x} 561 m {x} 562.3 {x + 1} 562.3 {x + 1} 561 c f\n" for x in range(72, 252, 3))), "40", 60),
+    "square_bullets": (document(lines(84, 10) + "".join(
+        f"84 {585 - 15 * i} 4 4 re f\n" + text(209 + 15 * i, "line" + " word" * 4, 100) for i in range(3)) + lines(300, 20)),
+        "10 F 1 F 1 F 21", 0),
+    "check_boxes_in_two_places": (document(lines(84, 10) + "".join(
+        f"{x} {582 - 16 * i} 8 8 re S\n" + text(210 + 16 * i, "line" + " word" * 4, x + 16)
+        for i in range(3) for x in (80, 300)) + lines(300, 20)), "10 " + "F 1 " * 5 + "F 21", 0),
     "sheet": (document(lines(84, 20) + image(340, 740)), "20 F", 0),
     "large_sheet": (document(lines(84, 20) + image(340, 740), scale=2), "20 F", 0),
     "form_of_text": (document("/X Do\n", lines(84, 40)), "40", 0),

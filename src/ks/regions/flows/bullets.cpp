@@ -7,6 +7,7 @@
 #include "ks/common/geometry.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/graphics/elements.h"
+#include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
@@ -187,10 +188,19 @@ void LinkCharBullets(zqRegionPage& page, const std::vector<CharBullet>& bullets,
 constexpr int32_t kPossibleBullet = -1;
 constexpr int32_t kNoBullet = -2;
 
+/// Too small for text, it was taken for decoration.
+bool IsFilledSquare(const zqGraphicElem& element) {
+  const int32_t width = element.rect.Width(), height = element.rect.Height();
+  return element.csoType == zqTypeRect && element.filled && !element.ground && element.componentCount == 1 &&
+         4 * std::min(width, height) >= 3 * std::max(width, height) &&
+         !element.cso->IsWhite(zqWhiteBoxGray, true);
+}
+
 /// Small, compact, beside the text, and with text after it.
 bool CanBeGrBullet(const zqRegionPage& page, const zqGraphicElem& element) {
   const int32_t type = element.grType;
-  if (element.IsLine() || type == zqGrTextBox || type == zqGrFrame || type == zqGrArtifact ||
+  if (element.IsLine() || type == zqGrTextBox || type == zqGrFrame ||
+      (type == zqGrArtifact && !IsFilledSquare(element)) ||
       element.ContainsSubType(zqGrCheckBox | zqGrHorzArrow | zqGrVertArrow | zqGrAnnotFrame))
     return false;
   const auto [shorter, longer] = std::minmax({element.rect.Width(), element.rect.Height()});

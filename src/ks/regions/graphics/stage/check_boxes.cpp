@@ -44,36 +44,63 @@ int32_t DistanceToText(const zqRegionPage& page, const zqRect& boxes, const zqRe
                    free.right < text.right ? free.right - boxes.right : width});
 }
 
+/// Check boxes stand together where no text crosses; a single row or column of them stands near its text.
+bool StandTogether(const zqRegionPage& page, const std::vector<zqGraphicElem*>& boxes) {
+  if (boxes.empty()) return false;
+  zqRect all, free = boxes.front()->FreeSpace();
+  OneDSet x, y;
+  for (const zqGraphicElem* box : boxes) {
+    free.Intersection(box->FreeSpace());
+    all.Enclose(box->rect);
+    x += box->rect.XProj();
+    y += box->rect.YProj();
+  }
+  if (!free.IsValid() || !free.Contains(all, 100)) return false;
+  if (x.Count() != 1 && y.Count() != 1) return true;
+  const int32_t distance = DistanceToText(page, all, free);
+  return distance <= kFarthestFromText * page.avgLineSize &&
+         (boxes.size() == 1 || LongerSide(all) >= distance);
+}
+
+/// The boxes that stand below each other, for each of the places where some do.
+std::vector<std::vector<zqGraphicElem*>> ColumnsOf(const std::vector<zqGraphicElem*>& boxes,
+                                                   bool horizontal) {
+  OneDSet places;
+  for (const zqGraphicElem* box : boxes) places += ExtentAlong(box->rect, horizontal);
+  std::vector<std::vector<zqGraphicElem*>> columns;
+  for (const zqSegm& place : places) {
+    auto& column = columns.emplace_back();
+    std::ranges::copy_if(boxes, std::back_inserter(column), [&](const zqGraphicElem* box) {
+      return segm::Overlap(place, ExtentAlong(box->rect, horizontal));
+    });
+  }
+  return columns;
+}
+
+int32_t Mark(const std::vector<zqGraphicElem*>& boxes) {
+  for (zqGraphicElem* box : boxes)
+    box->grType = (box->grType == zqGrOther ? zqGrFigure : box->grType) | zqGrCheckBox;
+  return static_cast<int32_t>(boxes.size());
+}
+
 }  // namespace
 
 int32_t DetectCheckboxes(zqRegionPage& page) {
   if (page.lineArea <= 3) return 0;
+  const bool horizontal = HasHorizontalLines(page);
   OneDSet rows;
   for (const zqTxtLn& line : page.lines) {
     if (line.IsTxtLine() && line.orientation == page.pageOrientation)
-      rows += ExtentAcross(line.CombinedFrame(), HasHorizontalLines(page));
+      rows += ExtentAcross(line.CombinedFrame(), horizontal);
   }
-
   std::vector<zqGraphicElem*> boxes;
-  zqRect all, free;
-  OneDSet x, y;
   for (zqGraphicElem& box : Principals(page)) {
-    if (!IsCheckboxCandidate(page, box, rows)) continue;
-    if (boxes.empty()) free = box.FreeSpace();
-    free.Intersection(box.FreeSpace());
-    all.Enclose(box.rect);
-    x += box.rect.XProj();
-    y += box.rect.YProj();
-    boxes.push_back(&box);
+    if (IsCheckboxCandidate(page, box, rows)) boxes.push_back(&box);
   }
-  // They stand together where no text crosses; a single row or column of them stands near its text.
-  if (!free.IsValid() || !free.Contains(all, 100)) return 0;
-  if (x.Count() == 1 || y.Count() == 1) {
-    const int32_t distance = DistanceToText(page, all, free);
-    if (distance > kFarthestFromText * page.avgLineSize || (boxes.size() > 1 && LongerSide(all) < distance))
-      return 0;
+  if (StandTogether(page, boxes)) return Mark(boxes);
+  int32_t count = 0;
+  for (const auto& column : ColumnsOf(boxes, horizontal)) {
+    if (column.size() > 1 && StandTogether(page, column)) count += Mark(column);
   }
-  for (zqGraphicElem* box : boxes)
-    box->grType = (box->grType == zqGrOther ? zqGrFigure : box->grType) | zqGrCheckBox;
-  return static_cast<int32_t>(boxes.size());
+  return count;
 }

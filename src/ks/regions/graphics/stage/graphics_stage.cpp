@@ -58,6 +58,7 @@ int16_t GrowOverCrossedLines(zqRegionPage& page) {
 int16_t ProcessGraphics(zqRegionPage& page) {
   if (FilterOutArtifacts(page) != zqStatusOK || page.graphicList->GetCount() == 0) return page.status;
   MarkApparentArtifacts(page);
+  MarkDottedRules(page);
   SetGroundsAside(page);
   for (auto* step :
        {DetectGraphicIntensiveSmallFigures, SplitDisconnectedGraphics, ExtendGrLines, ProcessGrBlocks}) {
