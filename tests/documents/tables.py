@@ -107,6 +107,8 @@ MADE = {
         [prose(72, 3) + rules(XS, [200, 220, 450]) + body([214] + [234 + 14 * i for i in range(16)])],
         [piece(17)], "Pier99.19.29.3Pier10"),
     "dotted_rules": (["[1 3] 0 d\n" + ruled(100, 3)], [piece(3)], ""),
+    "white_rules_on_a_tint": (
+        [prose(72, 6) + "0.8 0.9 1 rg 72 472 468 120 re f 0 g 1 G\n" + ruled(200, 6) + "0 G\n" + prose(360, 6)], [piece(6)], ""),
     "text_that_wraps": (
         [filled([72, 165, 258, 351, 444, 537], [[1] * 5, [2, 4, 1, 3, 2], [1, 2, 3, 1, 4], [3, 1, 2, 4, 1], [2, 2, 1, 1, 3]])],
         [["DDDDD"] * 5], ""),

@@ -15,6 +15,7 @@
 namespace {
 
 constexpr uint32_t kPingStep = 1000;
+constexpr uint8_t kPaper = 250;  // gray; the palest tints are darker
 
 bool IsFilled(const zqCSO* path) { return static_cast<const zqGraphic*>(path)->m_filled; }
 
@@ -118,11 +119,29 @@ bool zqRulingPage::PingExit() {
   return cancelled;
 }
 
+bool zqRulingPage::StandsOutFromBelow(const zqCSO& object) const {
+  const std::optional<uint32_t> color = GetColor(object, true);
+  // Along its middle: between two tints the paper shows, and their edges reach a little under the line.
+  const zqRect& rect = object.m_visRect;
+  const bool level = rect.Width() > rect.Height();
+  const int32_t middle = segm::Middle(level ? rect.YProj() : rect.XProj());
+  const zqRect core = RectOfLine(level ? rect.XProj() : rect.YProj(), {middle, middle + 1}, level);
+  uint64_t onColor = 0;
+  for (const zqCSO* below : zqPartners(object, zqLowerPartners)) {
+    if (below->IsOfType(zqAnyDrawing) && !below->IsWhite(kPaper, false) && GetColor(*below, false) != color)
+      onColor += core.CommonArea(below->m_visRect);
+  }
+  // It may cross tinted and bare rows in turn.
+  return onColor > core.Area() / 4;
+}
+
 bool zqRulingPage::IsBlank(const zqCSO& object) const {
-  // The boxes of forms are often drawn so palely that what is written in them stands out.
-  constexpr uint8_t kPaper = 250;
+  if (!whitePage) return false;
   const bool drawn = object.IsOfType(zqAnyPath) && !static_cast<const zqGraphic&>(object).m_filled;
-  return whitePage && object.IsWhite(forForms && drawn ? kPaper : zqWhiteLimit, false);
+  // The boxes of forms are often drawn so palely that what is written in them stands out.
+  if (forForms) return object.IsWhite(drawn ? kPaper : zqWhiteLimit, false);
+  const bool line = drawn || object.IsOfType(zqAnyRule);
+  return object.IsWhite(zqWhiteLimit, false) && !(line && StandsOutFromBelow(object));
 }
 
 bool zqRulingPage::IsPartOfAnnot(const zqCSO& object) {

@@ -46,7 +46,7 @@ struct zqRulingPage {
   const zqObjectCache& Cache(zqOrthLineCacheType type);
   /// For every step of a long loop: true once the user has cancelled.
   bool PingExit();
-  /// White on white paper.
+  /// White on white paper. The white rules of a shaded table can be seen.
   bool IsBlank(const zqCSO& object) const;
   /// Whether it draws the box of a widget. Straight lines never do.
   bool IsPartOfAnnot(const zqCSO& object);
@@ -83,6 +83,8 @@ struct zqRulingPage {
   std::vector<zqBeam*> horzRefs, vertRefs;
 
  private:
+  /// Whether a good part of a line runs over other colours.
+  bool StandsOutFromBelow(const zqCSO& object) const;
   void MakeTextElemArray();
   void EvalTextElemArray();
   std::vector<zqCSO*> ObjectsOfCache(zqOrthLineCacheType type);
