@@ -93,7 +93,9 @@ bool zqStructData::SaveDocument(zqDoc* document, char* error) {
   return Guarded(error, errCode("IDS_ERR_EXPORT_DOC_EXC"), nullptr, [&] {
     if (!show(progCode("IDS_PROG_LARGE_ARRAY"))) return false;
     m_bridge->StartTiming("Break Arrays (structLib)");
-    const bool broken = BreakArrays(document);
+    // Who searches or orders fields leaves the tables as they are.
+    const bool tagging = m_session->m_process.m_mode == zqModeTag;
+    const bool broken = (!tagging || NameTableHeads(document)) && BreakArrays(document);
     m_bridge->FinishTiming("Break Arrays (structLib)");
     if (!broken) return SetError(error, errCode("IDS_ERR_BREAK_ARRAYS"));
     m_bridge->StartTiming("Build Inheritance (structLib)");

@@ -153,10 +153,12 @@ class zqStructData : public zqCSOAttr, public zqStructDataCB, public zqPDFData, 
   static bool GetTextRunOffsets(zqTextRun* run, HostElem text, uint32_t part, int32_t& runIndex,
                                 int32_t& first, int32_t& last);
 
-  // --- Trees between loading and saving (containers.cpp, synchronise.cpp)
+  // --- Trees between loading and saving (containers.cpp, table_heads.cpp, synchronise.cpp)
 
   /// After loading; whole also completes text and layers, which the document's tree doesn't have.
   bool InitializeContainers(zqCSO* root, bool whole);
+  /// Says of each header cell what it heads, and parts the head of a table from its body.
+  bool NameTableHeads(zqCSO* document);
   /// Groups the kids of nodes that have too many.
   bool BreakArrays(zqCSO* node);
   bool CheckPageValidity(zqPage* page, char* error);

@@ -37,6 +37,8 @@ class zqCSOAttr : public zqPDFAttr {
   bool SetInheritableCellData(zqCSO* object);
   /// Spans, size and background. What else the document says of the cell, "Scope" and "Headers", stays.
   bool SetTableCellData(zqTableCell* cell);
+  /// What a header cell heads, unless the document says so.
+  bool SetHeaderScope(zqTableCell& cell, HostAtom scope);
 
   // --- Artifacts that stayed paragraphs until the document is saved: neighbours become one artifact.
 

@@ -29,21 +29,22 @@ class TablePlace {
   const bool m_general;
 };
 
-/// Takes the spans out of the cell's table attributes. A dictionary that came with the document may serve
-/// other cells too, so the cell gets one of its own.
-void DropSpans(zqTableCell& cell, HostObjDoc document) {
+/// Gives the cell table attributes of its own: a dictionary that came with the document may serve other cells
+/// too. The spans can be left out.
+void MakeOwnTableAttrs(zqTableCell& cell, HostObjDoc document, bool withSpans) {
   ObxObj old{};
   if (!cell.GetAttrObj(Table_K, old)) return;
   std::vector<std::pair<HostAtom, ObxObj>> rest;
   HostObjEnum(
       old,
       [](ObxObj key, ObxObj value, void* data) -> HostBool {
-        const HostAtom name = HostObjGetName(key);
-        if (name != RowSpan_K && name != ColSpan_K)
-          static_cast<decltype(rest)*>(data)->emplace_back(name, value);
+        static_cast<decltype(rest)*>(data)->emplace_back(HostObjGetName(key), value);
         return 1;
       },
       &rest);
+  if (!withSpans)
+    std::erase_if(rest,
+                  [](const auto& entry) { return entry.first == RowSpan_K || entry.first == ColSpan_K; });
   cell.DeleteAttrObj(Table_K);
   if (std::all_of(rest.begin(), rest.end(), [](const auto& entry) { return entry.first == Owner_K; })) return;
   const ObxObj own = cell.CreateAttrObj(document, Table_K);
@@ -91,7 +92,7 @@ bool zqCSOAttr::SetInheritableCellData(zqCSO* object) {
 
 bool zqCSOAttr::SetTableCellData(zqTableCell* cell) {
   zqTableCell& c = *cell;
-  DropSpans(c, TargetDoc());
+  MakeOwnTableAttrs(c, TargetDoc(), false);
   const TablePlace place(*this);
   const auto length = [](int32_t units) { return static_cast<float>(std::max(units, 0)); };
   zqColor background;
@@ -100,6 +101,14 @@ bool zqCSOAttr::SetTableCellData(zqTableCell* cell) {
          SetDistAttr(c, Layout_K, Width_K, length(c.CellWidth()), kEighths) &&
          SetDistAttr(c, Layout_K, Height_K, length(c.CellHeight()), kEighths) &&
          (!c.BackgroundColor(background) || SetColorAttr(c, Layout_K, BackgroundColor_K, background));
+}
+
+bool zqCSOAttr::SetHeaderScope(zqTableCell& cell, HostAtom scope) {
+  ObxObj known{};
+  if (cell.GetAttribute(Scope_K, known, Table_K) || cell.GetAttribute(Headers_K, known, Table_K)) return true;
+  MakeOwnTableAttrs(cell, TargetDoc(), true);
+  const TablePlace place(*this);
+  return SetNameAttr(cell, Table_K, Scope_K, scope);
 }
 
 void zqCSOAttr::GetTableCellData(zqTableCell* cell, ObxObj layout, ObxObj table) {

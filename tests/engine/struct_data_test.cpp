@@ -6,6 +6,7 @@
 
 #include "engine/background.h"
 #include "engine/entries.h"
+#include "host/object_read.h"
 #include "host/structure.h"
 #include "model/image.h"
 #include "model/table_cell.h"
@@ -493,6 +494,54 @@ TEST_F(Trees, LongListsAreGrouped) {
       EXPECT_STREQ(static_cast<zqContainer*>(kid)->GetTag(), c.tag);
     }
     EXPECT_EQ(groups, c.groups) << c.count;
+  }
+}
+
+/// The rows of a table by their cells: H for a header, T for one that reaches into the next row, D for data.
+std::string TableOf(const std::string& rows) {
+  std::string text = "Page\n Table @table\n  TableRow";
+  for (const char cell : rows) {
+    text += cell == ' ' ? "\n  TableRow" : "\n   TableCell";
+    text += cell == 'H' ? " header" : cell == 'T' ? " header rowspan=2" : "";
+  }
+  return text;
+}
+
+TEST_F(Trees, TablesSayWhoHeadsWhom) {
+  std::string many = "HH", manyRows = "THead:CC";
+  for (int i = 0; i < 1500; ++i) {
+    many += " HD";
+    manyRows += i % 1000 == 0 ? " TBody:RD" : " RD";
+  }
+  const struct {
+    std::string rows;
+    std::string written;  // C heads its column, R its row
+  } cases[] = {{"HHH HDD HDD", "THead:CCC TBody:RDD RDD"},
+               {"HDD HDD", "TBody:RDD RDD"},
+               {"HHH HDD HHH HDD", "THead:CCC TBody:RDD CCC RDD"},
+               {"THH HH HDD", "THead:CCC CC TBody:RDD"},
+               {"THH DD HDD", "TBody:CCC DD RDD"},
+               {"HH HH", "CC CC"},
+               {"DD DD", "DD DD"},
+               {many, manyRows}};
+  for (const auto& c : cases) {
+    std::map<std::string, zqCSO*> names;
+    const auto page = ReadPage(TableOf(c.rows), &names);
+    ASSERT_TRUE(run->NameTableHeads(page.get()) && run->BreakArrays(page.get()));
+    std::string written;
+    zqTreeWalk walk(names["table"]);
+    for (bool inSection = false; zqCSO* object = walk.Next();) {
+      if (object->IsOfType(zqTypeTableCell)) {
+        ObxObj scope{};
+        const bool heads = object->GetAttribute(SL_Atoms::Scope_K, scope, SL_Atoms::Table_K);
+        written += heads ? hostAtomText(HostObjGetName(scope))[0] : 'D';
+      } else {
+        if (!written.empty() && !inSection) written += ' ';
+        inSection = object->IsOfType(zqTypeContainer);
+        if (inSection) written += static_cast<zqContainer*>(object)->GetTag() + std::string(":");
+      }
+    }
+    EXPECT_EQ(written, c.written) << c.rows.substr(0, 20);
   }
 }
 
