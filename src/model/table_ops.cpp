@@ -346,8 +346,8 @@ bool zqTable::CombineVert(zqTable& other) {
   if (&other == this || !JoinAxis(m_rows, other.m_rows) || !MoveKids(other, *this)) return false;
   m_regular = m_regular && other.m_regular;
   uint32_t rows, cols;
-  const bool numbered = PlaceCells(*this, rows, cols);
-  return Delete(&other, false) && numbered;
+  PlaceCells(*this, rows, cols);  // joined tables may have holes
+  return Delete(&other, false);
 }
 
 bool zqTable::CombineHorz(zqTable& other) {
@@ -358,6 +358,6 @@ bool zqTable::CombineHorz(zqTable& other) {
   if (!MoveKids(other, *this)) return false;  // a caption below its rows
   m_regular = m_regular && other.m_regular;
   uint32_t numRows, numCols;
-  const bool numbered = PlaceCells(*this, numRows, numCols);
-  return Delete(&other, false) && numbered;
+  PlaceCells(*this, numRows, numCols);
+  return Delete(&other, false);
 }

@@ -226,6 +226,11 @@ TEST(Table, AContinuationIsJoinedWithAllItHolds) {
   ASSERT_TRUE(left.CombineHorz(beside.Get<zqTable>("second")));
   EXPECT_EQ(Grid(left), "a00c01 / b10d11e12");
   EXPECT_EQ(left.NumCols(), 3u);
+
+  TestPage holed(
+      "Page\n  Table @first\n    TableRow\n      TableCell\n      TableCell\n"
+      "  Table @second\n    TableRow\n      TableCell\n");
+  EXPECT_TRUE(holed.Get<zqTable>("first").CombineVert(holed.Get<zqTable>("second"))) << "joined, with a hole";
 }
 
 TEST(Table, InAFormTheCellsWithoutFieldsAreHeaders) {
