@@ -46,7 +46,7 @@ uint16_t zqRegCandidate::CalculateTableFormConfidence(const zqList* tables) cons
   int64_t sum = 0;
   for (const zqTblPrototype* table : TablePrototypesIn(tables)) {
     int32_t inside = 0;
-    if (table->formConfidence > 0 && bounds.Contains(table->outerRect, kInside, &inside))
+    if (table->formConfidence > 0 && bounds.Contains(table->innerRect, kInside, &inside))
       sum += int64_t{table->formConfidence} * inside;
   }
   return static_cast<uint16_t>(std::min<int64_t>(sum / 100, UINT16_MAX));

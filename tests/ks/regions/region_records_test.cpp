@@ -107,7 +107,10 @@ TEST(RegionCandidate, RectanglesInReadingCoordinates) {
 TEST(RegionCandidate, FormConfidenceCountsTablesInside) {
   zqRegCandidate candidate;
   candidate.complex = zqRect(0, 100, 0, 100);
-  zqTblPrototype inside({10, 20, 10, 20}), mostlyOutside({0, 100, 21, 121}), noForm({0, 50, 0, 50});
+  zqTblPrototype inside({5, 25, 5, 121}), mostlyOutside({0, 100, 0, 100}), noForm({0, 50, 0, 50});
+  inside.innerRect = {10, 20, 10, 20};  // only the border reaches beyond
+  mostlyOutside.innerRect = {0, 100, 21, 121};
+  noForm.innerRect = noForm.outerRect;
   inside.formConfidence = mostlyOutside.formConfidence = 90;
   zqList tables;
   for (zqTblPrototype* table : {&inside, &mostlyOutside, &noForm})
