@@ -329,7 +329,7 @@ TEST_F(DocStructure, ListsNestAndEndWhereTheirNumbersDo) {
   Add("3. three", kItem);
   Add("5. five", kItem);
   Add("text");
-  EXPECT_EQ(Analyse(), "L[L[LI:1. LI:body] L[LI:2. L[LI:a) LI:b)]] LI:3.] P:5. P:text");
+  EXPECT_EQ(Analyse(), "L[LI:1.[LI_Title[P:body]] LI:2.[LI_Title[L[LI:a) LI:b)]]] LI:3.] P:5. P:text");
   EXPECT_EQ(static_cast<zqContainer*>(root->FirstKid())->m_listNumbering, zqNumberDecimal);
 }
 
@@ -444,13 +444,33 @@ TEST_F(DocStructure, FootnotesAreNoItemsAndStayOutOfLists) {
   EXPECT_EQ(Analyse(), "L[LI:1. LI:2. LI:3.] P:8.[Note[Link]] P:7.[Note[Link]]");
 }
 
-TEST_F(DocStructure, WhatTheBodyOfAnItemHoldsLiesInATitle) {
+TEST_F(DocStructure, WhatStandsBelowAnItemGoesOnWithItsText) {
   Add("1. one", kItem);
+  Put("LI_Label", Last());
+  Put("LI_Title", Last());
   Add("body", {.left = 700});
   Put("Link", Last());
-  Put("StyleSpan", Last());
   Add("2. two", kItem);
-  EXPECT_EQ(Analyse(), "L[L[LI:1. LI:body[LI_Title[Link StyleSpan]]] LI:2.]");
+  Put("LI_Label", Last());
+  Put("StyleSpan", Last());
+  Add("body", {.left = 700});
+  Add("3. three", kItem);
+  EXPECT_EQ(Analyse(),
+            "L[LI:1.[LI_Label LI_Title[P:body[Link]]] LI:2.[LI_Label LI_Title[StyleSpan P:body]] LI:3.]");
+}
+
+TEST_F(DocStructure, ASlideEndsTheListOfTheOneBefore) {
+  constexpr Style kTitle{"Serif", 14, zqTextBody, 500}, kFoot{"Sans", 6, zqTextListItem};
+  for (const char* title : {"Wells", "Roads"}) {
+    Add(title, kTitle);
+    top += 600;
+    for (const char* item : {"* one", "* two"}) Add(item, kItem);
+    top += 600;
+    Add("A. Keeper", kFoot);
+    TurnTo(page + 1);
+  }
+  Add("end", {});
+  EXPECT_EQ(Analyse(), "Part[H1:Wells L[LI:* LI:*] P:A.] Part[H1:Roads L[LI:* LI:*] P:A. P:end]");
 }
 
 TEST_F(DocStructure, ItemsThatGoOnInTheNextColumnGetAListToo) {

@@ -41,30 +41,6 @@ void Rename(zqContainer& container, const char* tag) {
   container.SetModified(true);
 }
 
-/// What a list or a table of contents holds.
-struct Census {
-  bool IsMixed() const { return items > 0 ? others > 0 || nested > 0 : others > 0 && nested > 0; }
-
-  int32_t items = 0;
-  int32_t others = 0;
-  int32_t nested = 0;
-};
-
-Census Count(const Kids& kids, zqTextType itemType) {
-  const bool contents = itemType == zqTextTocItem;
-  Census census;
-  for (zqCSO* kid : kids) {
-    if (IsParagraph(kid, itemType)) {
-      ++census.items;
-    } else if (kid->m_type == zqTypeParagraph || (contents && zqIsTagged(*kid, "Link"))) {
-      ++census.others;
-    } else if (zqIsTagged(*kid, contents ? "TOC" : "L")) {
-      ++census.nested;
-    }
-  }
-  return census;
-}
-
 /// The kid at an index and those after it, up to the next item.
 std::span<zqCSO* const> WithFollowingKids(const Kids& kids, size_t index, zqTextType itemType) {
   size_t end = index + 1;
@@ -74,26 +50,19 @@ std::span<zqCSO* const> WithFollowingKids(const Kids& kids, size_t index, zqText
 
 // --- Lists
 
-/// The paragraph becomes an item without a label. All that an item says belongs into its title.
-bool MakeItemOfBody(zqParagraph& body) {
-  body.m_isListItem = true;
-  body.SetType(zqTextListItem, true);
-  const Kids content = zqAllKids(body);
-  if (content.empty()) return true;
-  zqContainer* const title = zqWrap(*content[0], "LI_Title");
-  return title != nullptr &&
-         std::all_of(content.begin() + 1, content.end(), [title](zqCSO* kid) { return title->Append(kid); });
-}
-
-bool MakeNewListItem(zqKS& source, std::span<zqCSO* const> parts) {
-  zqContainer* const item = zqWrap(*parts[0], "L");
-  if (item == nullptr) return false;
-  source.SetConfidence(*item, kSure);
-  for (zqCSO* part : parts.subspan(1)) {
-    if (IsParagraph(part, zqTextBody) && !MakeItemOfBody(static_cast<zqParagraph&>(*part))) return false;
-    if (!item->Append(part)) return false;
-  }
-  return true;
+/// The container of what an item says. Null when the tree refuses one.
+zqContainer* BodyOf(zqKS& source, zqCSO& item) {
+  Kids content = zqAllKids(item);
+  const auto body =
+      std::find_if(content.begin(), content.end(), [](zqCSO* kid) { return zqIsTagged(*kid, "LI_Title"); });
+  if (body != content.end()) return static_cast<zqContainer*>(*body);
+  std::erase_if(content, [](zqCSO* kid) { return zqIsTagged(*kid, "LI_Label"); });
+  zqContainer* const made = zqPlace(zqNewContainer("LI_Title"), item, &zqCSO::Append);
+  if (made == nullptr) return nullptr;
+  source.SetConfidence(*made, kSure);
+  const bool moved =
+      std::all_of(content.begin(), content.end(), [made](zqCSO* kid) { return made->Append(kid); });
+  return moved ? made : nullptr;
 }
 
 /// A place on which most items of a list agree.
@@ -146,6 +115,29 @@ void AlignItems(const zqDocSurvey& doc, const zqLiPtrArray& places, const zqCont
 
 // --- Contents
 
+/// What a table of contents holds.
+struct Census {
+  bool IsMixed() const { return entries > 0 ? others > 0 || nested > 0 : others > 0 && nested > 0; }
+
+  int32_t entries = 0;
+  int32_t others = 0;
+  int32_t nested = 0;
+};
+
+Census Count(const Kids& kids) {
+  Census census;
+  for (zqCSO* kid : kids) {
+    if (IsParagraph(kid, zqTextTocItem)) {
+      ++census.entries;
+    } else if (kid->m_type == zqTypeParagraph || zqIsTagged(*kid, "Link")) {
+      ++census.others;
+    } else if (zqIsTagged(*kid, "TOC")) {
+      ++census.nested;
+    }
+  }
+  return census;
+}
+
 /// Whether what follows an entry belongs to it: a line that continues it, or the entries below it.
 bool ShouldMakeNewTOCItem(std::span<zqCSO* const> parts) {
   return std::any_of(parts.begin() + 1, parts.end(),
@@ -154,8 +146,8 @@ bool ShouldMakeNewTOCItem(std::span<zqCSO* const> parts) {
 
 bool MakeNewTOCItems(const zqContainer& toc) {
   const Kids kids = KidsOf(toc);
-  const Census census = Count(kids, zqTextTocItem);
-  if (!census.IsMixed() || (census.items == 1 && census.nested <= 1)) return true;
+  const Census census = Count(kids);
+  if (!census.IsMixed() || (census.entries == 1 && census.nested <= 1)) return true;
   const auto isEntry = [](zqCSO* kid) { return IsParagraph(kid, zqTextTocItem) || zqIsTagged(*kid, "Link"); };
   for (size_t i = 0; i < kids.size(); ++i) {
     if (!isEntry(kids[i])) continue;
@@ -209,17 +201,14 @@ bool GroupListItems(zqDocSurvey& doc) {
     const Kids kids = KidsOf(*list);
     for (size_t i = 0; i < kids.size(); ++i) {
       if (!IsParagraph(kids[i], zqTextListItem)) continue;
-      const auto parts = WithFollowingKids(kids, i, zqTextListItem);
-      i += parts.size() - 1;
-      const bool hasBody =
-          parts.size() > 1 && (parts[1]->m_type == zqTypeParagraph || zqIsTagged(*parts[1], "L"));
-      if (hasBody && !MakeNewListItem(doc.source, parts)) return false;
+      const auto below = WithFollowingKids(kids, i, zqTextListItem).subspan(1);
+      if (below.empty()) continue;
+      zqContainer* const body = BodyOf(doc.source, *kids[i]);
+      if (body == nullptr ||
+          !std::all_of(below.begin(), below.end(), [body](zqCSO* part) { return body->Append(part); }))
+        return false;
+      i += below.size();
     }
-  }
-  for (zqContainer* item : ContainersTagged(doc.document, "LI")) {
-    if (!Count(KidsOf(*item), zqTextListItem).IsMixed()) continue;
-    Rename(*item, "L");
-    doc.source.SetConfidence(*item, kSure);
   }
   return true;
 }
@@ -236,7 +225,7 @@ bool GroupTOCItems(zqDocSurvey& doc) {
     if (!MakeNewTOCItems(*toc)) return false;
   }
   for (zqContainer* item : ContainersTagged(doc.document, "TOCI")) {
-    if (Count(KidsOf(*item), zqTextTocItem).IsMixed()) Rename(*item, "TOC");
+    if (Count(KidsOf(*item)).IsMixed()) Rename(*item, "TOC");
   }
   const std::vector<Kids> runs = KidsOnContentsPages(doc);
   return std::all_of(runs.begin(), runs.end(), WrapLooseEntries);

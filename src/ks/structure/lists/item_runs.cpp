@@ -26,6 +26,12 @@ bool BeSameFontFamily(const zqFontData& a, const zqFontData& b) {
   return x == y || 2 * length < 3 * same;
 }
 
+/// A title is, beside what follows it; a running head or a part of the text is not.
+bool IsSetLarger(const zqPGData& line, const zqPGData& text) {
+  constexpr float kClearlyLarger = 1;  // point
+  return line.m_font.vSize > text.m_font.vSize + kClearlyLarger;
+}
+
 /// Whether what stands between two items is the body of the first: little, near, and not further out.
 bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
   constexpr int32_t kLeastIndent = 10;
@@ -36,7 +42,7 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
     const zqPGData& body = *doc.index.CurrPGData(slot);
     if ((body.m_rect.left != first.left && body.m_rect.left < first.left + kLeastIndent) ||
         ++count > kMostBetweenItems || body.m_rect.top - first.bottom > kWideGap ||
-        (!doc.farEast && FontKey(body.m_font) != FontKey(item.Font())))
+        IsSetLarger(body, *item.record) || (!doc.farEast && FontKey(body.m_font) != FontKey(item.Font())))
       return false;
   }
   return true;
@@ -198,5 +204,6 @@ bool IsFooterHeader(const zqParagraphIndex& index, uint32_t slot) {
   };
   if (before->m_page == record->m_page) return apartFrom(*before, record->m_rect.top - before->m_rect.bottom);
   const int32_t gap = after->m_rect.top - record->m_rect.bottom;
-  return after->m_page == record->m_page && (gap > kWideGap || apartFrom(*after, gap));
+  return after->m_page == record->m_page && !IsSetLarger(*record, *after) &&
+         (gap > kWideGap || apartFrom(*after, gap));
 }

@@ -178,9 +178,7 @@ class LayerWalk {
       }
       // The last item may have no paragraph in the tree; the list ends where it would stand.
       if (reached || slot > lastSlot) break;
-      if (slot == 0 || IsFootnote(&paragraph) ||
-          (m_doc.index.CurrPGData(slot)->m_type != zqTextListItem && IsFooterHeader(m_doc.index, slot)))
-        continue;
+      if (slot == 0 || IsFootnote(&paragraph) || IsFooterHeader(m_doc.index, slot)) continue;
       if (!list.Append(&paragraph)) return false;
       reached = slot == lastSlot;
       box.Enclose(paragraph.m_visRect);
