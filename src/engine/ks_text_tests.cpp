@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "engine/ks.h"
+#include "foundation/list_labels.h"
 #include "model/obj_iter.h"
 #include "model/text_line.h"
 
@@ -20,28 +21,6 @@ bool IsLetter(char c) { return (zqTmpStr<char>::GetCharType(c) & (zqCharUpper | 
 
 std::string_view View(const zqTmpStr<char>& text) {
   return {static_cast<const char*>(text), static_cast<size_t>(text.length())};
-}
-
-/// Of letters in one case, all of them Roman.
-bool IsRomanNumeral(std::string_view letters) {
-  constexpr std::string_view kTokens[] = {"c", "xc", "l", "xl", "x", "ix", "v", "iv", "i"};
-  size_t last = 0;
-  int times = 0;
-  while (!letters.empty()) {
-    // A pair wins over the single letter that it begins with.
-    size_t token = std::size(kTokens);
-    for (size_t i = 0; i < std::size(kTokens); ++i) {
-      const std::string_view t = kTokens[i];
-      if (letters.substr(0, t.size()) == t && (token == std::size(kTokens) || t.size() == 2)) token = i;
-    }
-    if (token == std::size(kTokens) || token < last) return false;
-    times = token == last ? times + 1 : 1;
-    if (times > (kTokens[token] == "c" || kTokens[token] == "x" || kTokens[token] == "i" ? 3 : 1))
-      return false;
-    last = token;
-    letters.remove_prefix(kTokens[token].size());
-  }
-  return true;
 }
 
 /// A stretch of a label or page number between separators: one letter, a Roman numeral in one case, or
@@ -153,6 +132,38 @@ bool IsDrawnBullet(zqTextLine& line, zqCSO& figure) {
          end <= start + block / 2 && middle >= line.Before() && middle <= line.After();
 }
 
+/// "1)", "b)" or "iv)" at the beginning of a text.
+std::string LabelWithoutOpening(zqTextLine& line) {
+  zqTmpStr<char> text;
+  line.GetTextString(text);
+  text.StripLeadingSpaces();
+  const std::string_view all = View(text), label = all.substr(0, all.find(' '));
+  const bool found =
+      label.size() < all.size() && label.ends_with(')') && CountOfLabel(label).size() + 1 == label.size();
+  return std::string(found ? label : std::string_view());
+}
+
+/// Running text may break before "b) the harbour". In a list the label before or after this one stands at
+/// the same edge.
+bool IsOneOfCountedItems(zqTextLine& line) {
+  const std::string label = LabelWithoutOpening(line);
+  zqCSO* const region = label.empty() ? nullptr : line.GetMy(zqTypeRegion);
+  if (region == nullptr) return false;
+  zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine);
+  const auto neighbour = [&](auto step) {
+    walk.reset(&line);
+    while (zqCSO* object = step()) {
+      // Numbers may be set flush at their end.
+      if (std::abs(line.Start(&object->m_visRect) - line.Start()) > line.Block() / 2) continue;
+      if (std::string other = LabelWithoutOpening(static_cast<zqTextLine&>(*object)); !other.empty())
+        return other;
+    }
+    return std::string();
+  };
+  return IsNextLabel(label, neighbour([&] { return ++walk; })) ||
+         IsNextLabel(neighbour([&] { return --walk; }), label);
+}
+
 bool IsBulletChar(char c) {
   return zqTmpStr<char>::GetCharType(c) == zqCharUnassigned || c == '\x86' || c == '\x87';
 }
@@ -164,7 +175,8 @@ bool zqKS::CheckRoman(const zqTmpStr<char>& text) {
   lower.ToLower();
   std::string_view letters = View(lower);
   letters.remove_prefix(std::min(letters.find_first_of(kLowerRoman), letters.size()));
-  return IsRomanNumeral(letters.substr(0, letters.find_first_not_of(kLowerRoman)));
+  letters = letters.substr(0, letters.find_first_not_of(kLowerRoman));
+  return letters.empty() || RomanValue(letters) != 0;
 }
 
 bool zqKS::IsPageNumberString(const zqTmpStr<char>& text) {
@@ -293,7 +305,8 @@ bool zqKS::CheckListItem(zqTextLine* line, bool withGraphics) {
   text.StripTrailingSpaces();
   const std::string_view all = View(text);
   const LabelChar* label = FindLabel(all.begin(), all.end(), nullptr);
-  return label != nullptr && FindLabel(all.rbegin(), all.rend(), label) == nullptr;
+  return label != nullptr ? FindLabel(all.rbegin(), all.rend(), label) == nullptr
+                          : IsOneOfCountedItems(*line);
 }
 
 bool zqKS::CheckNumberPeriod(const zqTmpStr<wchar_t>& text, int16_t& length) {

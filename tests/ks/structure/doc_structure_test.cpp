@@ -7,6 +7,7 @@
 #include "ks/structure/page_data/class_maps.h"
 #include "ks/structure/page_data/doc_language.h"
 #include "ks/structure/sections/resolve_doc_structure.h"
+#include "model/diagram.h"
 #include "model/paragraph.h"
 #include "run/session.h"
 #include "tests/model/page_text.h"
@@ -333,6 +334,31 @@ TEST_F(DocStructure, ListsNestAndEndWhereTheirNumbersDo) {
   EXPECT_EQ(static_cast<zqContainer*>(root->FirstKid())->m_listNumbering, zqNumberDecimal);
 }
 
+struct Labels {
+  std::array<const char*, 3> labels;
+  zqListNumberingType numbering;
+};
+class ListsByLabels : public DocStructure, public testing::WithParamInterface<Labels> {};
+
+TEST_P(ListsByLabels, GoOnWithTheNextOfTheirForm) {
+  std::string items;
+  for (const std::string label : GetParam().labels) {
+    Add(label + " words", kItem);
+    items += (items.empty() ? "LI:" : " LI:") + label;
+  }
+  Add("text");
+  EXPECT_EQ(Analyse(), "L[" + items + "] P:text");
+  EXPECT_EQ(static_cast<zqContainer*>(root->FirstKid())->m_listNumbering, GetParam().numbering);
+}
+
+INSTANTIATE_TEST_SUITE_P(All, ListsByLabels,
+                         testing::Values(Labels{{"A.", "B.", "C."}, zqNumberUpperAlpha},
+                                         Labels{{"I.", "II.", "III."}, zqNumberUpperRoman},
+                                         Labels{{"(i)", "(ii)", "(iii)"}, zqNumberLowerRoman},
+                                         Labels{{"c)", "d)", "e)"}, zqNumberLowerAlpha},
+                                         Labels{{"[9]", "[10]", "[11]"}, zqNumberDecimal},
+                                         Labels{{"1)", "2)", "3)"}, zqNumberDecimal}));
+
 TEST_F(DocStructure, AListWhoseLastItemIsNotInTheTreeStillEnds) {
   Add("1. one", kItem);
   Add("2. two", kItem);
@@ -457,6 +483,15 @@ TEST_F(DocStructure, WhatStandsBelowAnItemGoesOnWithItsText) {
   Add("3. three", kItem);
   EXPECT_EQ(Analyse(),
             "L[LI:1.[LI_Label LI_Title[P:body[Link]]] LI:2.[LI_Label LI_Title[StyleSpan P:body]] LI:3.]");
+}
+
+TEST_F(DocStructure, APictureBetweenTwoStepsKeepsItsPlace) {
+  Add("1. open", kItem);
+  zqPlace(std::make_unique<zqFigure>("Figure", true), *root, &zqCSO::Append);
+  Add("2. close", kItem);
+  zqPlace(std::make_unique<zqFigure>("Figure", true), *root, &zqCSO::Append);
+  Add("text");
+  EXPECT_EQ(Analyse(), "L[LI:1.[LI_Title[Figure]] LI:2.] Figure P:text");
 }
 
 TEST_F(DocStructure, ASlideEndsTheListOfTheOneBefore) {

@@ -198,7 +198,7 @@ std::vector<Kids> KidsOnContentsPages(const zqDocSurvey& doc) {
 
 bool GroupListItems(zqDocSurvey& doc) {
   for (const zqContainer* list : ContainersTagged(doc.document, "L")) {
-    const Kids kids = KidsOf(*list);
+    const Kids kids = zqAllKids(*list);
     for (size_t i = 0; i < kids.size(); ++i) {
       if (!IsParagraph(kids[i], zqTextListItem)) continue;
       const auto below = WithFollowingKids(kids, i, zqTextListItem).subspan(1);

@@ -4,8 +4,8 @@
 // What is done inside the containers of lists and contents, once the runs have made them. False when the tree
 // refuses a move; what has been made stays.
 
-/// What stands in a list between two items, paragraphs and inner lists, goes into the body of the first: who
-/// listens hears one list, as long as it is on the page.
+/// What stands in a list between two items, such as a paragraph, a picture or an inner list, goes into the
+/// body of the first: who listens hears one list, as long as it is on the page.
 bool GroupListItems(zqDocSurvey& doc);
 /// The items of a list get the alignment, margins and indent that most of them have.
 void CorrectListItemAlignement(zqDocSurvey& doc);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/list_labels.h"
 #include "ks/common/texts.h"
 
 namespace {
@@ -92,10 +93,15 @@ struct Run {
            *static_cast<const wchar_t*>(a) == *static_cast<const wchar_t*>(b);
   }
 
+  bool IsNext(std::string_view id) const {
+    return rules.labels && !rules.contents && IsNextLabel(previousId.empty() ? first.Id() : previousId, id);
+  }
+
   bool GoesOnWith(size_t index) {
     const zqListedItem& item = items[index];
     if (!FontFits(item)) return false;
-    if (numbered ? !NumberFits(index) : !LabelFits(item.Id()) || (doc.farEast && !FitsCJK(item)))
+    if (!IsNext(item.Id()) &&
+        (numbered ? !NumberFits(index) : !LabelFits(item.Id()) || (doc.farEast && !FitsCJK(item))))
       return false;
     bottom = item.record->m_rect.bottom;
     previousId = item.Id();
@@ -172,7 +178,8 @@ bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t 
 
   const int32_t pagesOn = doc.index.CurrPGData(slot)->m_page - before.record->m_page;
   if (pagesOn != 0 && pagesOn != 1) return false;
-  if ((numbered || IsAlphabeticalID(item.Id())) && NumberOf(item.Id()) != NumberOf(before.Id()) + 1)
+  if ((numbered || IsAlphabeticalID(item.Id())) && NumberOf(item.Id()) != NumberOf(before.Id()) + 1 &&
+      !IsNextLabel(before.Id(), item.Id()))
     return false;
   return std::abs(before.record->m_rect.left - rect.left) <= kAligned &&
          CheckFollowingPGData(doc, before, item);

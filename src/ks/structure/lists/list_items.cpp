@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "foundation/list_labels.h"
 #include "host/atoms.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -90,14 +91,20 @@ zqListedItems FindListItems(zqDocSurvey& doc) {
   return items;
 }
 
-zqListNumberingType NumberingOf(const zqListedItem& first) {
+/// Whether letters are Roman numerals shows in a later item: a list may begin with "c." or with "i.".
+zqListNumberingType NumberingOf(const zqListedItem& first, const zqListedItem& later) {
   const zqListNumberingType letters = IsAllUpperCase(first.id) ? zqNumberUpperAlpha : zqNumberLowerAlpha;
   if (IsFarEast(*first.record)) {
     if (first.idType == zqIdLetter) return letters;
     return first.idType == zqIdNone || first.idType == zqIdRoman ? zqNumberNone : zqNumberDecimal;
   }
-  if (BeAllAlpha(first.Id())) return letters;
-  if (IsAllDigDotSpace(first.Id()) || IsSubSecNum(first.Id())) return zqNumberDecimal;
+  const std::string_view count = CountOfLabel(first.Id());
+  if (BeAllAlpha(count)) {
+    const int32_t value = RomanValue(count), valueLater = RomanValue(CountOfLabel(later.Id()));
+    if (value == 0 || valueLater <= value) return letters;
+    return letters == zqNumberUpperAlpha ? zqNumberUpperRoman : zqNumberLowerRoman;
+  }
+  if (!count.empty() || IsAllDigDotSpace(first.Id()) || IsSubSecNum(first.Id())) return zqNumberDecimal;
   switch (*first.id) {  // the shapes of foundation/win_ansi.h
     case '\x95':
     case '\x90':
@@ -143,7 +150,7 @@ class LayerWalk {
   bool MakeList(const zqListedItem& first, const zqListedItem& last) {
     zqCSO* const paragraph = Seek(first);
     if (paragraph == nullptr || HasContainerParent(*paragraph)) return true;
-    zqContainer* const list = OpenList(*paragraph, NumberingOf(first));
+    zqContainer* const list = OpenList(*paragraph, NumberingOf(first, last));
     return list != nullptr && Collect(*list, paragraph->m_visRect, last.slot);
   }
 
@@ -173,17 +180,28 @@ class LayerWalk {
       }
       if (paragraph.IsInTree(&list)) continue;
       if (zqCSO* inner = FindTopListContainer(paragraph)) {
-        if (!list.Append(inner)) return false;
+        if (!Take(list, *inner)) return false;
         continue;
       }
       // The last item may have no paragraph in the tree; the list ends where it would stand.
       if (reached || slot > lastSlot) break;
       if (slot == 0 || IsFootnote(&paragraph) || IsFooterHeader(m_doc.index, slot)) continue;
-      if (!list.Append(&paragraph)) return false;
+      if (!Take(list, paragraph)) return false;
       reached = slot == lastSlot;
       box.Enclose(paragraph.m_visRect);
     }
     return true;
+  }
+
+  /// With the pictures and tables between, which would else be read after the list.
+  static bool Take(zqContainer& list, zqCSO& object) {
+    std::vector<zqCSO*> taken{&object};
+    zqCSO* before = object.Prev();
+    for (; before != nullptr && before != &list; before = before->Prev()) {
+      if (before->IsOfType(zqAnyDiagram)) taken.push_back(before);
+    }
+    if (before == nullptr) taken.resize(1);
+    return std::all_of(taken.rbegin(), taken.rend(), [&list](zqCSO* kid) { return list.Append(kid); });
   }
 
   const zqDocSurvey& m_doc;
@@ -221,9 +239,12 @@ bool SettleLooseItems(const zqDocSurvey& doc) {
       CvtSingleLItoPG(static_cast<zqParagraph*>(first));
       continue;
     }
-    const zqPGData* const record = doc.index.RecordOf(*first);
-    zqContainer* const list = OpenList(
-        *first, record != nullptr ? NumberingOf(ItemOf(doc.index.SlotOf(*first), *record)) : zqNumberNone);
+    const auto itemOf = [&doc](const zqCSO& object) {
+      return ItemOf(doc.index.SlotOf(object), *doc.index.RecordOf(object));
+    };
+    const bool known = doc.index.RecordOf(*first) != nullptr && doc.index.RecordOf(*first->Next()) != nullptr;
+    zqContainer* const list =
+        OpenList(*first, known ? NumberingOf(itemOf(*first), itemOf(*first->Next())) : zqNumberNone);
     if (list == nullptr) return false;
     while (IsLooseItem(list->Next())) {
       if (!list->Append(list->Next())) return false;

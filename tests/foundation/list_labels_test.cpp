@@ -1,0 +1,16 @@
+#include "foundation/list_labels.h"
+
+#include <gtest/gtest.h>
+
+TEST(ListLabels, TheNextHasTheSameFormAndTheNextValue) {
+  const struct {
+    const char *label, *next;
+    bool follows;
+  } cases[] = {{"a.", "b.", true},    {"(h)", "(i)", true},     {"(i)", "(ii)", true}, {"(i)", "(j)", true},
+               {"iv)", "v)", true},   {"XXXIX.", "XL.", true},  {"[9]", "[10]", true}, {"9:", "10:", true},
+               {"a.", "c.", false},   {"a.", "b)", false},      {"a.", "B.", false},   {"(a)", "b)", false},
+               {"i.", "iii.", false}, {"iii.", "iiii.", false}, {"1.1", "1.2", false}, {"a", "b", false},
+               {"so.", "sp.", false}, {"1.", "b.", false},      {"Ix.", "X.", false},  {"", "", false},
+               {"1.", "", false},     {"z.", "{.", false},      {"(", ")", false}};
+  for (const auto& c : cases) EXPECT_EQ(IsNextLabel(c.label, c.next), c.follows) << c.label << " " << c.next;
+}
