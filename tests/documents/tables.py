@@ -138,6 +138,11 @@ MADE = {
          "".join(text(x, 100 + 12 * i, f"{side} {i} {SENTENCE[:42]}") for x, side in [(72, "West"), (316, "East")]
                  for i in range(12))],
         [], SENTENCE[:42].replace(" ", "") + "West1T"),
+    "texts_in_frames_of_their_own": (
+        [rules([72, 290], [90, 270]) + rules([297, 540], [90, 270]) +
+         "".join(text(x, 106 + 13 * i, f"{side} {i} {SENTENCE[:length]}") for x, side, lines, length in [(78, "West", 11, 30), (303, "East", 12, 46)]
+                 for i in range(lines))],
+        [], "West1" + SENTENCE[:30].replace(" ", "") + "West2"),
     "squared_paper": (
         [rules(PAPER, PAPER, width=0.1) + "".join(text(110, y, f"Note number {i} on the survey") for i, y in enumerate(NOTES))],
         [], "".join(f"Notenumber{i}onthesurvey" for i in range(16))),
