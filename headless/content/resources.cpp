@@ -72,7 +72,7 @@ Ties tiesOf(QPDFObjectHandle stream) {
 /// One of the font's glyph procedures, always the same.
 QPDFObjGen firstGlyphOf(QPDFObjectHandle font) {
   auto glyphs = font.getKey("/CharProcs");
-  if (glyphs.isIndirect() || !glyphs.isDictionary()) return glyphs.getObjGen();
+  if (!glyphs.isDictionary()) return {};
   for (auto& [name, glyph] : glyphs.ditems()) return glyph.getObjGen();
   return {};
 }

@@ -77,6 +77,12 @@ std::uint16_t InsertCharCodeEx(_t_FTFontData*, _t_FTData*, const std::uint16_t* 
 std::uint16_t InsertCharCode(_t_FTFontData*, _t_FTData*, const std::uint16_t* values, std::int32_t count,
                              const char* glyph, std::int16_t* existed);
 
+/// How wide a new blank is, in thousandths of the text size.
+inline constexpr std::int16_t kNewBlankWidth = 250;
+/// A code that reads as the value, a blank of some kind, in a font that has none. Its glyph may be missing,
+/// so it is to be drawn invisibly. 0 where the font has no room, or does not tell what its other codes say.
+std::uint16_t InsertBlankCode(_t_FTFontData*, _t_FTData*, std::uint16_t value);
+
 /// Whether the file itself tells the text of all codes.
 bool HasToUni(_t_FTFontData*, _t_FTData*);
 /// Writes the text of all codes into the font dictionary, as "ToUnicode".

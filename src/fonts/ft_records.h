@@ -218,6 +218,7 @@ struct _t_FTFontData {
   bool noWidths = true;
   std::uint16_t firstCode = 0xFFFF;
   std::uint16_t lastCode = 0xFFFF;
+  bool hasOwnMap = false;            ///< The file's own map tells the text of all codes of a composite font.
   bool unicodeIncomplete = false;    ///< Some code's text is unknown, guessed, or missing in the file.
   bool dictionariesPrivate = false;  ///< "Encoding" and "Widths" are this font's own copies.
   std::array<std::uint8_t, 256> codeLength{};  ///< Bytes of a code, by its first byte.

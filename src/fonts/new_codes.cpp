@@ -6,12 +6,14 @@
 #include "fonts/font_atoms.h"
 #include "fonts/font_lib.h"
 #include "fonts/ft_records.h"
+#include "fonts/streams.h"
+#include "fonts/to_unicode.h"
 #include "host/frame.h"
 #include "host/object_read.h"
 
 // New character codes: a code that shows a glyph of the font and reads as something else, such as a hyphen
-// that reads as a soft hyphen. The font dictionary is edited through copies of its own, because producers
-// share "Encoding" and "Widths" between fonts.
+// that reads as a soft hyphen, or one that shows nothing and reads as a blank. The font dictionary is edited
+// through copies of its own, because producers share "Encoding" and "Widths" between fonts.
 
 namespace {
 
@@ -111,7 +113,7 @@ void SetWidthsEntry(_t_FTFontData* font, std::int32_t code, double width) {
   ObxObj widths = HostDictGet(font->dict, FT_Widths_K);
   if (!hostIs(widths, kHostArray)) {
     // Readers know the widths of a standard font by the glyphs' names. Given a list, some draw another font.
-    if (font->kind == kFontStandard) return;
+    if (font->kind == kFontStandard || font->kind == kFontStandardTrueType) return;
     widths = HostObjNewArray(document, 1, font->lastCode - font->firstCode + 1);
     for (std::int32_t at = font->firstCode; at <= font->lastCode; ++at) {
       HostArrayInsert(widths, kHostArrayEnd, number(font->widths[static_cast<std::size_t>(at)]));
@@ -143,25 +145,139 @@ void SetWidthsEntry(_t_FTFontData* font, std::int32_t code, double width) {
   font->lastCode = static_cast<std::uint16_t>(std::max<std::int32_t>(font->lastCode, code));
 }
 
+/// A code that no text uses: one beyond the list of widths, or else one without a glyph. TrueType fonts need
+/// not name the glyphs that they have.
 std::optional<std::int32_t> freeCode(const _t_FTFontData& font) {
-  const auto search = [&](std::int32_t from, std::int32_t to,
-                          std::int32_t step) -> std::optional<std::int32_t> {
-    for (std::int32_t code = from; step > 0 ? code <= to : code >= to; code += step) {
-      if (code > 0 && font.glyphs[static_cast<std::size_t>(code)].name == kNotdef) return code;
-    }
-    return {};
-  };
+  if (font.lastCode < 255) return font.lastCode + 1;
+  if (font.firstCode > 1) return font.firstCode - 1;
+  if (font.kind == kFontTrueType) return {};
   constexpr std::int32_t kAfterHyphen = 46;
-  const std::int32_t first = font.firstCode;
-  const std::int32_t last = font.lastCode;
-  auto code = search(kAfterHyphen, last, 1);
-  if (!code) code = search(first, kAfterHyphen - 1, 1);
-  if (!code) code = search(last + 1, 255, 1);
-  if (!code) code = search(first - 1, 1, -1);
-  return code;
+  for (std::int32_t i = 0; i < 256; ++i) {
+    const std::int32_t code = (kAfterHyphen + i) % 256;
+    if (code > 0 && font.glyphs[static_cast<std::size_t>(code)].name == kNotdef &&
+        unicodeOf(font, static_cast<std::uint16_t>(code)).unknown())
+      return code;
+  }
+  return {};
+}
+
+/// The width of a new blank in glyph units; 0 where these cannot be told.
+double blankWidth(const _t_FTFontData& font) {
+  if (font.kind != kFontType3) return kNewBlankWidth;
+  const double across = std::hypot(font.matrix[0], font.matrix[1]) / kHostFixedOne;
+  return across > 0 ? kNewBlankWidth / 1000.0 / across : 0;
+}
+
+/// Gives a font of drawn glyphs one that draws nothing, and answers its name. It stands behind all others: a
+/// font without resources of its own is known by its first glyph.
+std::string addEmptyGlyph(const _t_FTFontData& font, double width) {
+  const HostObjDoc document = HostObjGetDoc(font.dict);
+  const ObxObj glyphs = CopyObject(document, HostDictGet(font.dict, FT_CharProcs_K), true);
+  std::string name;
+  HostObjEnum(
+      glyphs,
+      [](ObxObj key, ObxObj, void* data) -> HostBool {
+        auto& last = *static_cast<std::string*>(data);
+        last = std::max<std::string>(last, hostAtomText(hostName(key)));
+        return 1;
+      },
+      &name);
+  name = name < "space" ? "space" : name + "x";
+  const std::string drawing = std::to_string(width) + " 0 d0";
+  HostDictPut(glyphs, HostAtomFromString(name.c_str()),
+              CharToStream(document, reinterpret_cast<const std::uint8_t*>(drawing.data()),
+                           static_cast<std::int32_t>(drawing.size()), false));
+  HostDictPut(font.dict, FT_CharProcs_K, glyphs);
+  return name;
+}
+
+std::uint16_t insertSimpleBlank(_t_FTFontData* font) {
+  const auto code = freeCode(*font);
+  const double width = blankWidth(*font);
+  if (!code || width == 0) return 0;
+  const bool isDrawn = font->kind == kFontType3;
+  const std::string glyph = isDrawn ? addEmptyGlyph(*font, width) : "space";
+  // TrueType glyphs are found by code, and an encoding may change which.
+  const bool isNamed = font->kind != kFontTrueType && font->kind != kFontStandardTrueType;
+  if (isNamed) SetDifferencesEntry(*font, *code, glyph.c_str());
+  SetWidthsEntry(font, *code, width);
+  font->dictionariesPrivate = true;
+  const auto at = static_cast<std::size_t>(*code);
+  font->widths.set(at, width);
+  font->glyphs.set(at, {"space", "space"});
+  font->codeLength[at] = 1;
+  return static_cast<std::uint16_t>(*code);
+}
+
+/// The glyph number behind all that a composite font tells a measure or a text of.
+std::optional<std::uint16_t> freeGlyph(const _t_FTFontData& font) {
+  std::uint32_t last = font.metrics.widths.empty() ? 0 : font.metrics.widths.back().last;
+  if (!font.metrics.verticals.empty())
+    last = std::max<std::uint32_t>(last, font.metrics.verticals.back().last);
+  for (std::uint32_t code = 0xFFFF; code > last; --code) {
+    if (font.unicode.entries.touched(code >> 8) && font.unicode.entries[code].set) last = code;
+  }
+  if (last >= 0xFFFF) return {};
+  return static_cast<std::uint16_t>(last + 1);
+}
+
+std::uint16_t insertCompositeBlank(_t_FTFontData* font, std::uint16_t value) {
+  for (std::uint32_t code = 1; code < 0xFFFF; ++code) {
+    const UniEntry& text = font->unicode.entries[code];
+    if (text.set && text.count == 1 && text.value == value && font->codeLength[code >> 8] == 2 &&
+        font->encoding && font->metrics.width(font->encoding->cid(static_cast<std::uint16_t>(code))) != 0)
+      return static_cast<std::uint16_t>(code);
+  }
+  const auto code = freeGlyph(*font);
+  if (!code || !font->encoding || font->encoding->cid(*code) != *code || font->codeLength[*code >> 8] != 2)
+    return 0;
+  const HostObjDoc document = HostObjGetDoc(font->dict);
+  const auto integer = [&](std::int32_t number) { return HostObjNewInteger(document, 0, number); };
+  // The fonts below are shared with the dictionary that this one was copied from.
+  ObxObj glyphs = HostObjNewDict(document, 1, 10);
+  HostObjEnum(
+      HostArrayGet(HostDictGet(font->dict, FT_DescendantFonts_K), 0),
+      [](ObxObj key, ObxObj entry, void* data) -> HostBool {
+        HostDictPut(*static_cast<ObxObj*>(data), hostName(key), entry);
+        return 1;
+      },
+      &glyphs);
+  const auto extend = [&](HostAtom key, std::initializer_list<std::int32_t> values) {
+    const ObxObj old = HostDictGet(glyphs, key);
+    const ObxObj list =
+        hostIs(old, kHostArray) ? CopyObject(document, old, true) : HostObjNewArray(document, 0, 2);
+    const ObxObj entry = HostObjNewArray(document, 0, 3);
+    for (const std::int32_t number : values) HostArrayInsert(entry, kHostArrayEnd, integer(number));
+    HostArrayInsert(list, kHostArrayEnd, integer(*code));
+    HostArrayInsert(list, kHostArrayEnd, entry);
+    HostDictPut(glyphs, key, list);
+  };
+  extend(FT_W_K, {kNewBlankWidth});
+  font->metrics.widths.push_back({*code, *code, kNewBlankWidth});
+  if (font->writingMode == 1) {
+    const CidMetrics::Verticals usual = font->metrics.vertical(*code);
+    extend(FT_W2_K, {-kNewBlankWidth, usual.vx, usual.vy});
+    font->metrics.verticals.push_back({*code, *code, -kNewBlankWidth, usual.vx, usual.vy});
+  }
+  const ObxObj descendants = HostObjNewArray(document, 0, 1);
+  HostArrayInsert(descendants, 0, glyphs);
+  HostDictPut(font->dict, FT_DescendantFonts_K, descendants);
+  return *code;
 }
 
 }  // namespace
+
+std::uint16_t InsertBlankCode(_t_FTFontData* font, _t_FTData* document, std::uint16_t value) {
+  if (!font || !document) return 0;
+  std::uint16_t code = 0;
+  const std::int32_t error = hostTry([&] {
+    if (HasReadableGlyphs(*font))
+      code = font->singleByte ? insertSimpleBlank(font) : insertCompositeBlank(font, value);
+  });
+  if (error != 0 || code == 0) return 0;
+  AddUniUns16(font, code, &value, 1);
+  return code;
+}
 
 std::uint16_t InsertCharCodeEx(_t_FTFontData* font, _t_FTData* document, const std::uint16_t* values,
                                std::int32_t count, const char* glyph, std::int16_t* existed,

@@ -47,11 +47,11 @@ std::u16string published(const UniView& text) {
 template <class Each>
 void eachCode(const _t_FTFontData& font, Each each) {
   for (std::uint32_t code = font.firstCode; code <= font.lastCode; ++code) {
-    if (font.identityCollection && !font.unicode.entries.touched(code >> 8)) {
+    if ((font.identityCollection || font.hasOwnMap) && !font.unicode.entries.touched(code >> 8)) {
       code |= 0xFF;
       continue;
     }
-    each(static_cast<std::uint16_t>(code));
+    if (!font.hasOwnMap || font.unicode.entries[code].set) each(static_cast<std::uint16_t>(code));
   }
 }
 
@@ -253,6 +253,17 @@ void ReadToUnicode(ObxObj fontDict, _t_FTTempFontData*, _t_FTFontData* font, std
     withText += font->unicode.entries[code].set && known(unicodeOf(*font, code));
   });
   font->unicodeIncomplete = withText > mappings;
+  font->hasOwnMap = !font->singleByte && mappings > 0;
+}
+
+bool HasReadableGlyphs(const _t_FTFontData& font) {
+  if (!font.singleByte) return font.hasOwnMap;
+  std::int32_t more = 0;
+  for (std::uint32_t code = font.firstCode; code <= font.lastCode; ++code) {
+    if (std::strcmp(font.glyphs[code].name, ".notdef") == 0) continue;
+    more += known(unicodeOf(font, static_cast<std::uint16_t>(code))) ? 1 : -1;
+  }
+  return more > 0;
 }
 
 std::string ToUnicodeText(const _t_FTFontData& font) {

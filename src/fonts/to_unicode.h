@@ -17,5 +17,8 @@ std::int32_t ParseToUnicodeStream(ObxObj stream, _t_FTFontData*, CMapBudget*, st
 /// The same for text from any source, without what it refers to.
 std::int32_t ParseToUnicodeText(StmReadProc, void* context, _t_FTFontData*, CMapBudget*);
 
+/// Whether the text of most glyphs is known. Where it is not, readers guess it from all glyphs' names
+/// together, and one more glyph, or a map that tells of few, would mislead them.
+bool HasReadableGlyphs(const _t_FTFontData&);
 /// The CMap that maps the font's codes to their text; empty when no code has text that is known.
 std::string ToUnicodeText(const _t_FTFontData&);

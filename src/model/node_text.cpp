@@ -105,6 +105,8 @@ bool VylNode::AddChar(HostFont font, uint16_t code, bool atEnd, HostFixed advanc
   HostTextState text{};
   HostTextElemGetTextState(runs.text, kHostByRun, run, &text, sizeof text);
   text.horizontalScaling = kHostFixedOne;
+  text.flags |= kHostRenderMode;
+  text.renderMode = kHostInvisibleText;
   HostMatrix matrix{}, second{};
   HostTextElemGetMatrix(runs.text, kHostByRun, run, &matrix);
   HostTextElemGetTextMatrix(runs.text, kHostByRun, run, &second);

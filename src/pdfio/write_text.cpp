@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "fonts/font_lib.h"
+#include "fonts/streams.h"
 #include "host/atoms.h"
 #include "model/container.h"
 #include "model/page_element.h"
@@ -72,6 +73,42 @@ bool EndsInOwnCode(const zqTextRun& run) {
 bool HasUnknownText(const zqTextRun& run) {
   return std::wstring_view(run.m_unicode, static_cast<size_t>(run.m_unicode.length())).find(L'\uFFFD') !=
          std::wstring_view::npos;
+}
+
+/// A font whose one glyph is an empty drawing a quarter of the text size wide: it needs no font program.
+ObxObj NewFontOfBlanks(HostObjDoc document) {
+  const auto name = [&](const char* text) { return HostObjNewName(document, 0, HostAtomFromString(text)); };
+  const auto put = [](ObxObj dict, const char* key, ObxObj value) {
+    HostDictPut(dict, HostAtomFromString(key), value);
+  };
+  const auto numbers = [&](std::initializer_list<HostFixed> values) {
+    const ObxObj list = HostObjNewArray(document, 0, static_cast<int32_t>(values.size()));
+    for (const HostFixed value : values)
+      HostArrayInsert(list, kHostArrayEnd, HostObjNewFixed(document, 0, value));
+    return list;
+  };
+  constexpr HostFixed kOne = kHostFixedOne, kWide = kOne * kNewBlankWidth / 1000;
+  const ObxObj font = HostObjNewDict(document, 1, 10), glyphs = HostObjNewDict(document, 0, 1),
+               encoding = HostObjNewDict(document, 0, 2), codes = HostObjNewArray(document, 0, 2);
+  constexpr std::string_view kNothing = "0.25 0 d0";
+  put(glyphs, "space",
+      CharToStream(document, reinterpret_cast<const uint8_t*>(kNothing.data()),
+                   static_cast<int32_t>(kNothing.size()), false));
+  HostArrayInsert(codes, kHostArrayEnd, HostObjNewInteger(document, 0, ' '));
+  HostArrayInsert(codes, kHostArrayEnd, name("space"));
+  put(encoding, "Type", name("Encoding"));
+  put(encoding, "Differences", codes);
+  put(font, "Type", name("Font"));
+  put(font, "Subtype", name("Type3"));
+  put(font, "FontBBox", numbers({0, 0, kWide, kOne}));
+  put(font, "FontMatrix", numbers({kOne, 0, 0, kOne, 0, 0}));
+  put(font, "CharProcs", glyphs);
+  put(font, "Encoding", encoding);
+  put(font, "FirstChar", HostObjNewInteger(document, 0, ' '));
+  put(font, "LastChar", HostObjNewInteger(document, 0, ' '));
+  put(font, "Widths", numbers({kWide}));
+  put(font, "Resources", HostObjNewDict(document, 0, 1));
+  return font;
 }
 
 bool IsInRuby(const zqTextRun& run) {
@@ -181,8 +218,10 @@ bool zqPDFData::CreateNewChar(zqFontAttrsStruct& font, int32_t special, uint16_t
     int16_t existed = 0;
     int32_t error = 0;
     uint16_t made = 0;
-    HostGuarded(
-        [&] { made = InsertCharCodeEx(font.program, m_fontData, &value, 1, glyph, &existed, &error); });
+    HostGuarded([&] {
+      made = InsertCharCodeEx(font.program, m_fontData, &value, 1, glyph, &existed, &error);
+      if (made == 0 && useDefault) made = InsertBlankCode(font.program, m_fontData, value);
+    });
     zqFontAttrsStruct* standIn = nullptr;
     if (made == 0 && (!useDefault || !CreateDefaultFont(standIn))) return false;
     font.specialCodes[i] = made != 0 ? made : standIn->specialCodes[i];
@@ -205,13 +244,10 @@ bool zqPDFData::CreateDefaultFont(zqFontAttrsStruct*& out) {
   int32_t error = 0;
   bool edited = false;
   HostGuarded([&] {
-    record.host.name = HostAtomFromString("Times-Roman");
-    record.host.type = HostAtomFromString("Type1");
-    record.host.charSet = HostAtomFromString("");
-    record.host.encoding = HostAtomFromString("WinAnsiEncoding");
-    record.contentFont = HostFontNewFromAttrs(&record.host, sizeof record.host, 0, 255, nullptr);
+    record.host.name = HostAtomFromString("Blanks");
+    record.fontDict = NewFontOfBlanks(TargetDoc());
+    record.contentFont = HostContentWriteOp35(record.fontDict);
     if (record.contentFont == nullptr) return;
-    HostFontGetObj(record.contentFont, &record.fontDict);
     edited = ProcessPDEFont(record, false);
     if (edited) {
       record.program =
@@ -344,17 +380,19 @@ bool zqPDFData::InitializeFontSpaceWidths() {
     font->spaceWidth = static_cast<int16_t>(std::clamp(font->host.right / 4, INT16_MIN, INT16_MAX));
     if (font->specialCodes[zqSpecialSpace] == 0) {
       // Only its width is asked for here: a font whose new space no page uses is written as it was.
+      if (!CanEditTheFont(*font, zqSpecialSpace)) continue;
       const bool added = font->charactersAdded;
       uint16_t code = 0;
-      const bool made =
-          CanEditTheFont(*font, zqSpecialSpace) && CreateNewChar(*font, zqSpecialSpace, code, true);
+      const bool made = CreateNewChar(*font, zqSpecialSpace, code, false);
       font->charactersAdded = added;
-      if (!made) continue;
+      if (!made) {
+        font->spaceWidth = kNewBlankWidth;
+        continue;
+      }
     }
-    _t_FTFontData* const program =
-        font->specialCreated[zqSpecialSpace] ? fonts.GetDefault()->program : font->program;
     HostGuarded([&] {
-      font->spaceWidth = Width(program, m_fontData, font->specialCodes[zqSpecialSpace], font->spaceWidth);
+      font->spaceWidth =
+          Width(font->program, m_fontData, font->specialCodes[zqSpecialSpace], font->spaceWidth);
     });
   }
   return true;

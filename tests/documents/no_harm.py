@@ -93,6 +93,13 @@ class NoHarm(unittest.TestCase):
                      BLOCK, fonts="/F2 6 0 R"))
         self.assertEqual(self.text.split(), ["aaa", "aa"])
 
+    def test_added_blanks_take_no_other_font(self):
+        # Browsers end a piece of text where the font changes.
+        self.tag(pdf("BT /F2 12 Tf 20 100 Td [(!!!) -700 (!!)] TJ ET", type3([("a", 7), ("b", 7)]), BLOCK, fonts="/F2 6 0 R"))
+        self.assertEqual(self.text.split(), ["bbb", "bb"])
+        self.assertIn("3 Tr", self.source)
+        self.assertEqual(self.source.count(" Tf"), 1)
+
     def test_a_blank_before_right_to_left_text_moves_nothing(self):
         self.tag(pdf("0 Tc BT /F2 12 Tf 2 Tc 20 100 Td [(!!!) -900 (!!)] TJ ET",
                      type3([("space", 7), ("a", 8)], "/Resources<<>>/ToUnicode 9 0 R"), NOTHING, BLOCK,

@@ -54,7 +54,6 @@ TOLERANCE = .1  # points
 SHADE = 100  # of 255; less than this comes of rounded places at the edges of glyphs
 SPECKS = 2  # pixels of a page that may differ by more all the same
 BLANK, HYPHEN = b" -"
-FONT_OF_BLANKS = "/Times-Roman"  # for the blanks, tabs and line feeds that a page's own font cannot give
 WHITE = (1,)
 AROUND = [(across, up) for across in (0, -1, 1) for up in (0, -1, 1)]
 
@@ -78,7 +77,7 @@ def glyph_faults(before, after, looks_as_before):
     def glyphs(page, other):
         """Those of the strings that the other page does not have just so."""
         return [(shown, *glyph) for shown in (collections.Counter(page.shown) - collections.Counter(other.shown)).elements()
-                for glyph in page.glyphs(shown) if glyph[2] != BLANK and shown.look.font != FONT_OF_BLANKS]
+                for glyph in page.glyphs(shown) if glyph[2] != BLANK]
     spots = collections.defaultdict(list)
     for glyph in glyphs(after, before):
         spots[round(glyph[1]), round(glyph[2])].append(glyph)

@@ -108,4 +108,64 @@ TEST(NewCodes, RefusalsLeaveTheFontAlone) {
   }
 }
 
+// A blank that a font lacks is a code that no text uses, with a width and a text.
+TEST(NewCodes, EveryKindOfFontCanHaveABlank) {
+  const std::string map = FontFile::stream(
+      "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange 1 beginbfchar <0041> <0041> endbfchar "
+      "endcmap");
+  const std::string composite =
+      "<</Subtype/Type0 /BaseFont/Thing /Encoding/Identity-H /ToUnicode 3 0 R /DescendantFonts[4 0 R]>>";
+  const std::string glyphs =
+      "<</Subtype/CIDFontType2 /CIDSystemInfo<</Registry(Adobe) /Ordering(Identity) /Supplement 0>> /DW 600 "
+      "/W[65[700]] /FontDescriptor<</FontBBox[0 0 900 900]>> >>";
+  struct Case {
+    std::vector<std::string> objects;
+    std::uint16_t code;
+    const char* text;
+  };
+  const Case cases[] = {
+      {{font("Type1", 65, 26, "/Encoding/StandardEncoding")}, 91, "[A"},
+      {{font("TrueType", 65, 26, "/Encoding/WinAnsiEncoding")}, 91, "[A"},
+      {{"<</Subtype/Type3 /FontBBox[0 0 1 1] /FontMatrix[.01 0 0 .01 0 0] /CharProcs<</A 3 0 R>> /FirstChar "
+        "65 "
+        "/Widths[75] /Encoding<</Differences[65/A]>> >>",
+        FontFile::stream("0 0 d0")},
+       66,
+       "BA"},
+      {{composite, map, glyphs}, 0x42, "\0B\0A"},
+  };
+  for (const Case& test : cases) {
+    SCOPED_TRACE(test.objects[0]);
+    FontFile file(test.objects);
+    _t_FTFontData* const made = file.font();
+    ASSERT_TRUE(made) << file.err;
+    const std::string shared = file.document->pdf->getObjectByID(4, 0).unparseResolved();
+    ASSERT_EQ(InsertBlankCode(made, file.library, ' '), test.code);
+    ASSERT_TRUE(WriteToUni(made, file.library));
+    EXPECT_EQ(file.document->pdf->getObjectByID(4, 0).unparseResolved(), shared);
+    ASSERT_TRUE(file.font()) << file.err;
+    const std::string codes(test.text, test.objects.size() == 3 ? 4 : 2);
+    EXPECT_EQ(file.read(codes), "0020 0041");
+    EXPECT_EQ(file.advance(test.code).first, kNewBlankWidth);
+  }
+}
+
+// Text that only readers can guess, and codes that may be in use.
+TEST(NewCodes, SomeFontsTakeNoBlank) {
+  const std::vector<std::string> cases[] = {
+      {"<</Subtype/Type0 /BaseFont/Thing /Encoding/Identity-H /DescendantFonts[3 0 R]>>",
+       "<</Subtype/CIDFontType2 /CIDSystemInfo<</Registry(Adobe) /Ordering(Identity) /Supplement 0>> "
+       "/W[65[700]] /FontDescriptor<</FontBBox[0 0 900 900]>> >>"},
+      {font("Type1", 65, 4, "/Encoding<</Differences[65/99/111/100/1]>>")},
+      {font("TrueType", 0, 256, "/ToUnicode 3 0 R"),
+       FontFile::stream("begincmap 1 beginbfrange <21> <7E> <0021> endbfrange endcmap")},
+  };
+  for (const auto& objects : cases) {
+    SCOPED_TRACE(objects[0]);
+    FontFile file(objects);
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(InsertBlankCode(file.font(), file.library, ' '), 0);
+  }
+}
+
 }  // namespace

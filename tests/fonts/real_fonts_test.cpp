@@ -36,13 +36,13 @@ TEST(RealFonts, AHyphenThatReadsAsASoftOne) {
   ASSERT_TRUE(font) << file.err;
   const std::uint16_t softHyphen = 0xAD;
   std::int16_t existed = 9;
-  EXPECT_EQ(InsertCharCodeEx(font, file.library, &softHyphen, 1, "hyphen", &existed, &file.err), 46);
+  EXPECT_EQ(InsertCharCodeEx(font, file.library, &softHyphen, 1, "hyphen", &existed, &file.err), 117);
   EXPECT_EQ(existed, 0);
   QPDFObjectHandle dict = file.document->pdf->getObjectByID(object, 0);
-  EXPECT_EQ(dict.getKey("/Widths").getArrayItem(35).getIntValue(), 333);
-  EXPECT_EQ(dict.getKey("/Encoding").getKey("/Differences").unparseResolved(), "[ 46 /hyphen ]");
+  EXPECT_EQ(dict.getKey("/Widths").getArrayItem(117 - 11).getIntValue(), 333);
+  EXPECT_EQ(dict.getKey("/Encoding").getKey("/Differences").unparseResolved(), "[ 117 /hyphen ]");
   const std::string text = ToUnicodeText(*font);
-  EXPECT_NE(text.find("<2e> <2e> <00ad>"), std::string::npos);
+  EXPECT_NE(text.find("<75> <75> <00ad>"), std::string::npos);
   EXPECT_EQ(text.find("fffd"), std::string::npos) << "readers keep their own reading of what we cannot read";
 }
 

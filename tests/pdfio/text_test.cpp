@@ -245,17 +245,24 @@ TEST(TextWriteBack, ASpaceOfTheFontStaysReadableBesideALineFeedOfAnother) {
   EXPECT_EQ(import.Text(), L"aa \n");
 }
 
-TEST(TextWriteBack, ACharacterThatASubsetLeftOutIsNotAskedOfIt) {
-  std::string font = kWinAnsi;
-  font.replace(font.find("[500 "), 5, "[0 ");  // the space, at code 32
-  TextImport import(pageWith("/F 12 Tf 99 300 Td (ab) Tj", {font}));
-  ASSERT_TRUE(import.Load());
-  import.runs.at(0)->AppendSpace(true);
-  ASSERT_TRUE(import.SetTextRunData(import.runs[0]));
-  import.Write();
-  ASSERT_TRUE(import.Load());
-  ASSERT_EQ(import.Text(), L"ab ");
-  EXPECT_NE(import.runs.back()->m_fontId, import.runs[0]->m_fontId);
+TEST(TextWriteBack, ABlankThatASubsetLeftOutIsANewCodeOfItOrAnotherFont) {
+  std::string subset = simpleFont(32, 126, "/Encoding /WinAnsiEncoding"),
+              full = "/Encoding << /Differences [0";
+  subset.replace(subset.find("[500 "), 5, "[0 ");  // the space, at code 32
+  for (int i = 0; i < 256; ++i) full += i == 97 ? " /a" : " /b";
+  for (const bool hasRoom : {true, false}) {
+    TextImport import(
+        pageWith("/F 12 Tf 99 300 Td (ab) Tj", {hasRoom ? subset : simpleFont(0, 255, full + "] >>")}));
+    ASSERT_TRUE(import.Load());
+    import.runs.at(0)->AppendSpace(true);
+    import.runs[0]->AppendLineFeed(true);
+    ASSERT_TRUE(import.SetTextRunData(import.runs[0]));
+    import.Write();
+    ASSERT_TRUE(import.Load());
+    EXPECT_EQ(import.Text(), L"ab\n ");
+    EXPECT_EQ(import.runs.back()->m_fontId == import.runs[0]->m_fontId, hasRoom);
+    EXPECT_FALSE(import.runs.back()->m_visible);
+  }
 }
 
 TEST(TextWriteBack, WhatAFontCannotTakeIsToldBesideTheText) {
@@ -337,14 +344,15 @@ TEST(TextWriteBack, ACompleteMapIsOnlyWrittenForCodesThatAPageUses) {
   }
 }
 
-TEST(TextWriteBack, TheDefaultFontHasTheSpecialCharacters) {
+TEST(TextWriteBack, TheDefaultFontHasTheBlanksAndNeedsNoProgram) {
   TextImport import(pageWith("/F 12 Tf 99 300 Td (ab) Tj"));
   zqFontAttrsStruct *font = nullptr, *again = nullptr;
   ASSERT_TRUE(import.CreateDefaultFont(font));
-  EXPECT_EQ(font->specialCodes, (std::array<uint16_t, 4>{32, 1, 2, 3}));
+  EXPECT_EQ(font->specialCodes[zqSpecialSpace], 32);
+  EXPECT_NE(font->specialCodes[zqSpecialLineFeed], 0);
+  EXPECT_NE(font->specialCodes[zqSpecialTab], 0);
   EXPECT_EQ(font->spaceWidth, 250);
-  EXPECT_EQ(written(entry(entry(font->editDict, "Encoding"), "Differences")),
-            "[ 1 /hyphen 2 /space 3 /space ]");
+  EXPECT_EQ(written(entry(font->editDict, "Subtype")), "/Type3");
   ASSERT_TRUE(import.CreateDefaultFont(again));
   EXPECT_EQ(font, again);
 }
