@@ -55,6 +55,9 @@ TEST(WhiteSpaceTables, TellLabelsAndAmountsFromText) {
       {IsWithParentheses, {"(a)", "[12]", "(iv)", "b)", "12)"}, {"", "()", "(1a)", "(abcd)", "1)", "ab)"}},
       {IsListItem, {" 3. ", "o", "+", "\x95"}, {"", "oo", "x"}},
       {IsMoneyNumberOnly, {"$1,234.50", "$ 12", "17"}, {"", "7", "$ 1,234.50", "12a"}},
+      {IsValue,
+       {"17", "4.5 ", "-0.01", "15 %", "(1,234)", "2019/20", "<0.05", "\x86", "-"},
+       {"", "......", "16.", "12 kg", "A1", "o"}},
       {IsDecorativeLine, {"--------------------"}, {"-------------------", "-------------------x"}},
   };
   for (const auto& [test, yes, no] : cases) {

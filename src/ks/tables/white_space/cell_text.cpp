@@ -110,6 +110,17 @@ bool IsMoneyNumberOnly(std::string_view text) {
   return blanks == 0 || 2 * blanks + 3 >= std::ssize(text);
 }
 
+bool IsValue(std::string_view text) {
+  // In Windows-1252: the dashes, the daggers, and the signs of money and measure.
+  constexpr std::string_view kNone = "-\x96\x97\xAD*#\x86\x87";
+  constexpr std::string_view kSigns =
+      "0123456789.,:'/()+-\x96\x97\xAD\xB1<>=%\x89\xB0$\x80\xA3\xA5*\x86\x87 \xA0";
+  text = TrimStart(Trimmed(text), zqCharSpace);
+  if (text.empty() || text.back() == '.') return false;  // 16. is a label
+  return (text.size() == 1 && ConsistsOf(text, kNone)) ||
+         (std::ranges::any_of(text, IsAsciiDigit) && ConsistsOf(text, kSigns));
+}
+
 bool IsDecorativeLine(std::string_view text) {
   constexpr size_t kLeastCharacters = 20;
   return text.size() >= kLeastCharacters && ConsistsOf(text, " -*.");
@@ -129,7 +140,8 @@ bool BeMultiListItems(zqCSO& line) {
   constexpr int32_t kSameEdge = 2, kLongestItem = 800;  // units
   zqCSO* next = line.Next();
   const zqRect own = PlaceOf(line);
-  if (!next || !next->IsOfType(zqTypeTextLine) || PlaceOf(*next).top > own.bottom) return false;
+  if (!next || !next->IsOfType(zqTypeTextLine) || PlaceOf(*next).top > own.bottom || IsValue(TextOf(*next)))
+    return false;
   const std::string label(GetTheFirstWord(TextOf(line)));
   if (label.empty()) return false;
 

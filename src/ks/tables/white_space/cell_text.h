@@ -29,14 +29,18 @@ bool IsListItem(std::string_view text);         ///< a list number or a bullet, 
 bool IsAllNumbers(std::string_view text);       ///< digits and blanks
 bool IsNumberOnly(std::string_view text);       ///< digits and commas; the last character may be any
 bool IsMoneyNumberOnly(std::string_view text);  ///< an amount; the first character may be any
-bool IsDecorativeLine(std::string_view text);   ///< a typed rule
+/// What a cell holds in place of words: a number with its signs, such as -4.5, 15 % or 2019/20, or the mark
+/// for none.
+bool IsValue(std::string_view text);
+bool IsDecorativeLine(std::string_view text);  ///< a typed rule
 bool IsDashOnly(std::string_view text);
 bool IsDollarItem(std::string_view text);
 bool IsPercentageItem(std::string_view text);
 /// A leader of far-east text, or no text at all.
 bool IsAllDotSpaceUnicode(const zqCSO& line);
 
-/// Whether a label has text beside it, and the next label of its list below it.
+/// Whether a label has text beside it, and the next label of its list below it. A number beside it tells that
+/// both are cells of a table.
 bool BeMultiListItems(zqCSO& line);
 
 }  // namespace wst
