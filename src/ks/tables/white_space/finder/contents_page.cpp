@@ -34,6 +34,12 @@ std::string RowText(const zqWSTLine& row, bool utf8, const zqSegm* column = null
   return text;
 }
 
+/// A table may end its rows in rising numbers as a contents does, but there a number stands before the last,
+/// and here the entry.
+bool EndsInNumbers(const zqWSTLine& row) {
+  return row.lines.size() > 1 && IsValue(row.lines[row.lines.size() - 2].text);
+}
+
 /// How many tenths of so many rows are most of them.
 int32_t Majority(int32_t rows) { return rows > 3 ? 6 : 8; }
 
@@ -90,16 +96,20 @@ struct MiddleRows {
   MiddleRows(const zqLineMatrix& matrix, bool utf8) : count(RowCount(matrix) - 2 * (RowCount(matrix) / 5)) {
     for (const zqWSTLine& row : std::span(matrix).subspan(matrix.size() / 5, count)) {
       for (const zqWSTText& line : row.lines) bands += line.rect.XProj();
-      leaders += HasDotLeader(RowText(row, utf8));
-      if (std::string number; HasPageNumber(row.lines.back().text, number)) numbers.push_back(number);
+      const bool entry = !EndsInNumbers(row);
+      leaders += entry && HasDotLeader(RowText(row, utf8));
+      if (std::string number; HasPageNumber(row.lines.back().text, number)) {
+        numbers.push_back(number);
+        numberedEntries += entry;
+      }
     }
   }
-  bool Numbered(int32_t tenths) const { return 10 * std::ssize(numbers) >= tenths * count; }
+  bool Numbered(int32_t tenths) const { return 10 * numberedEntries >= tenths * count; }
   bool Led(int32_t tenths) const { return 10 * leaders >= tenths * count; }
 
   int32_t count;
   OneDSet bands;
-  int32_t leaders = 0;
+  int32_t leaders = 0, numberedEntries = 0;
   std::vector<std::string> numbers;
 };
 
@@ -155,7 +165,7 @@ bool BeTocRegion(const zqLineMatrix& matrix) {
   for (const zqWSTLine& row : matrix) {
     leaders += HasDotLeader(RowText(row, false));
     std::string number;
-    rising += HasPageNumber(row.lines.back().text, number) && previous <= number;
+    rising += HasPageNumber(row.lines.back().text, number) && previous <= number && !EndsInNumbers(row);
     previous = number;
   }
   const int32_t rows = RowCount(matrix);
