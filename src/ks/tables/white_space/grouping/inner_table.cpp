@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/grouping/inner_table.h"
 
+#include "ks/common/texts.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/grouping/boundaries.h"
 #include "ks/tables/white_space/layout_match.h"
@@ -149,6 +150,17 @@ class BlockSearch {
   std::optional<DashRow> m_dashes;  ///< the first
 };
 
+/// A number, or a word with strokes inside: 12/05/2023, RR/BP/01, n/a.
+bool IsNumberOrReference(std::string_view text) {
+  text = TrimEnd(text, zqCharSpace);
+  const size_t stroke = text.find('/');
+  const bool parted = stroke != text.npos && stroke > 0 && text.back() != '/';
+  return IsValue(text) || (parted && std::ranges::all_of(text, [](char c) {
+                             return IsOfCharClass(c, zqCharUpper | zqCharLower | zqCharDigit) ||
+                                    IsOneOf(c, "/-.");
+                           }));
+}
+
 /// Manuals set much in columns that is no table: program text, keys, the heads of a reference, steps.
 struct ManualText {
   void Read(const zqWSTLine& row) {
@@ -158,6 +170,7 @@ struct ManualText {
         "F2",      "F3",   "F4",    "F5",     "F6",           "F7", "F7", "F9",  "F10", "F11", "F2"};
     for (const zqWSTText& line : row.lines) {
       leaders += HasDotLeader(line.text);
+      if (IsNumberOrReference(line.text)) continue;  // its signs are not those of a program
       for (const std::string_view word : kCode) code += Contains(line.text, word);
     }
     for (const std::string_view label : {"Syntax:", "Mode:", "Description:"})
