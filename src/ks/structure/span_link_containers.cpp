@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <cwctype>
 #include <initializer_list>
 #include <memory>
 #include <string>
@@ -54,6 +55,13 @@ bool HidesKids(const zqCSO& object) {
   if (object.m_type != zqTypeContainer) return false;
   const auto& container = static_cast<const zqContainer&>(object);
   return container.HasDirectKey(zqKeyAlternateText) || container.HasDirectKey(zqKeyActualText);
+}
+
+/// A text of blanks parts words, and has nothing to tell of a picture: in its place it would silence it.
+bool SilencesPicture(const zqDirectKeyData& data, const zqCSO& match) {
+  const std::wstring_view text = View(data.text);
+  return std::all_of(text.begin(), text.end(), [](wchar_t c) { return std::iswspace(c) != 0; }) &&
+         (match.IsOfType(zqTypeFigure) || match.FirstDescendentOfType(zqTypeFigure) != nullptr);
 }
 
 template <class Action>
@@ -634,8 +642,8 @@ bool zqFindSLandDEContainers::SetDirectEntries(const zqList& list) {
     if (data.match == nullptr) return true;
     // A text that would replace more than it did hides words from the reader; less, and they are read twice.
     // A language replaces nothing.
-    if (data.key != zqKeyLanguage && !data.match->IsOfType(zqTypeFigure) &&
-        zqCountLetters(*data.match) != data.letters) {
+    const bool sameText = data.match->IsOfType(zqTypeFigure) || zqCountLetters(*data.match) == data.letters;
+    if (data.key != zqKeyLanguage && (!sameText || SilencesPicture(data, *data.match))) {
       if (IsTagged(*data.match, {"Span"}) &&
           std::find(refused.begin(), refused.end(), data.match) == refused.end())
         refused.push_back(data.match);
