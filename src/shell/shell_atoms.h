@@ -18,6 +18,7 @@ inline NameAtom Resources_K{"Resources"};
 inline NameAtom S_K{"S"};
 inline NameAtom Tabs_K{"Tabs"};
 inline NameAtom TGW_K{"Tagwright"};
+inline NameAtom XObject_K{"XObject"};
 
 }  // namespace TGW_Atoms
 

@@ -49,9 +49,9 @@ def ticks(left, count, y=600, pitch=15):
 def document(content, page="", catalog="", objects=()):
     """One page, which is object 3; further objects count from 6."""
     size = "" if "/MediaBox" in page else "/MediaBox[0 0 612 792]"
+    fonts = "" if "/Resources" in page else "/Resources<</Font<</F 5 0 R/Signs<</Type/Font/Subtype/Type1/BaseFont/ZapfDingbats>>>>>>"
     objects = [f"<</Type/Catalog/Pages 2 0 R{catalog}>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-               f"<</Type/Page/Parent 2 0 R{size}{page}/Contents 4 0 R/Resources<</Font<</F 5 0 R"
-               "/Signs<</Type/Font/Subtype/Type1/BaseFont/ZapfDingbats>>>>>>>>",
+               f"<</Type/Page/Parent 2 0 R{size}{page}/Contents 4 0 R{fonts}>>",
                f"<</Length {len(content)}>>stream\n{content}\nendstream",
                "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>", *objects]
     file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
@@ -107,6 +107,7 @@ class Result:
 
 NAME = text(72, 700, "Name:") + line(110, 698, 300, 698)
 NAME_FIELD = [("Name", (110, 698.5, 300, 727.3))]
+LONG = NAME + "".join(text(72, 500 - 20 * i, "Write clearly, and in capital letters only. " * 2) for i in range(5))
 
 FORMS = {
     "beside_its_label": (document(grid([72, 172, 372], [600, 624]) + text(76, 608, "City")),
@@ -135,6 +136,9 @@ FORMS = {
     "check_boxes": (
         document(text(72, 700, "Tick what you like") + "".join(box(80, 670 - 20 * i, 10, 10) + text(96, 671 - 20 * i, w) for i, w in enumerate(["Tea", "Milk", "Rum"]))),
         [("Tea", (79.5, 669.5, 90.5, 680.5), {"/FT": "/Btn", "/Ff": None}), ("Milk",), ("Rum",)]),
+    "days": (
+        document(text(72, 700, "Open on") + "".join(box(130 + 50 * i, 699, 10, 10) + text(146 + 50 * i, 700, day) for i, day in enumerate("MWF"))),
+        [("M", None, {"/FT": "/Btn", "/Ff": None}), ("W",), ("F",)]),
     "boxes_that_are_characters": (
         document("".join(f"BT /Signs 12 Tf 80 {y} Td ({sign}) Tj ET\n" + text(96, y, word) for y, sign, word in ((670, "o", "Square"), (570, "m", "Round"), (470, "n", "Filled")))),
         [("Square", None, {"/FT": "/Btn"}), ("Round", None, {"/FT": "/Btn"})]),
@@ -158,6 +162,10 @@ FORMS = {
                         [(f"Comments [{i}", None, {"/TU": f"u:Comments [{i}]"}) for i in (1, 2, 3, 4)]),
     "huge_stamp": (document(NAME + "".join(text(72, 500 - 10 * i, "small print " * 5, 8) for i in range(5)) + text(50, 100, "VOID", 200)), NAME_FIELD),
     "cropped": (document(NAME, "/CropBox[576 756 36 36]"), NAME_FIELD),
+    "page_in_a_form": (
+        document("/Page Do", "/Resources<</XObject<</Page 6 0 R>>>>",
+                 objects=[f"<</Type/XObject/Subtype/Form/BBox[0 0 612 792]/Resources<</Font<</F 5 0 R>>>>/Length {len(LONG)}>>stream\n{LONG}\nendstream"]),
+        NAME_FIELD),
     "very_wide": (document("1 0 0 1 1000 0 cm " + NAME, "/MediaBox[0 0 5000 792]"), [("Name", (1110, 698.5, 1300, 756))]),
     "turned": (document("0 1 -1 0 612 0 cm " + text(72, 500, "Name:") + line(110, 498, 300, 498), "/Rotate 90"),
                [("Name", (84.7, 110, 113.5, 300), {"/MK": {"/R": 90}})]),

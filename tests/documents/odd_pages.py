@@ -162,7 +162,7 @@ def had_nothing_to_do(done, given):
     if done.returncode == 3:
         return "nothing at all was tagged" in done.stderr  # a fault later on, if there was something
     file = File(given)
-    if "no page has fonts of its own" in done.stderr:
+    if "no page has fonts" in done.stderr:
         return not any(file.get(page, "/Resources", "/Font") for page in file.pages)
     return "it has no form fields to add" in done.stderr and not file.get(file.root, "/AcroForm", "/Fields")
 

@@ -64,8 +64,7 @@ std::string whyDisabled(const Request& request, HostDoc doc) {
   if (request.command == "tag" && tagged) return "it is tagged already";
   if (request.command == "tag-fields")
     return tagged ? "it has no form fields to add" : "it has no tags yet: tag it first";
-  if (request.command == "find-fields")
-    return "no page has fonts of its own; text in pictures and form XObjects is not read";
+  if (request.command == "find-fields") return "no page has fonts; text in pictures is not read";
   return "the command does not apply to it";
 }
 

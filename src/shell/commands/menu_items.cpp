@@ -87,11 +87,29 @@ bool FindSolitaryField(ObxObj field, FieldWalk& walk, int depth) {
   return false;
 }
 
+bool haveFonts(ObxObj resources) {
+  ObxObj fonts;
+  return get(resources, Font_K, kHostDict, &fonts);
+}
+
+/// Some programs draw a whole page as one form, which has the fonts then.
+bool haveFormWithFonts(ObxObj resources) {
+  ObxObj objects;
+  if (!get(resources, XObject_K, kHostDict, &objects)) return false;
+  const auto isOther = [](ObxObj, ObxObj object, void*) -> HostBool {
+    ObxObj own;
+    return !hostIs(object, kHostStreamObj) || !get(HostStreamGetDict(object), Resources_K, kHostDict, &own) ||
+           !haveFonts(own);
+  };
+  return HostObjEnum(objects, isOther, nullptr) == 0;
+}
+
 bool hasFonts(ObxObj page) {
-  ObxObj resources, fonts;
+  ObxObj resources;
   for (int depth = 0; depth <= kMostDepth && hostIs(page, kHostDict);
        ++depth, page = HostDictGet(page, Parent_K))
-    if (get(page, Resources_K, kHostDict, &resources)) return get(resources, Font_K, kHostDict, &fonts);
+    if (get(page, Resources_K, kHostDict, &resources))
+      return haveFonts(resources) || haveFormWithFonts(resources);
   return false;
 }
 

@@ -29,9 +29,10 @@ const struct Choice {
   zqFormType kind;
   const wchar_t* description;
   std::vector<std::wstring_view> answers;
+  bool alone = false;  ///< a single letter can mean a day as well: it answers only beside its like
 } kChoices[] = {
     {zqFormRadioGrp1, nullptr, {L"yes", L"no"}},
-    {zqFormRadioGrp1, nullptr, {L"m", L"f"}},
+    {zqFormRadioGrp1, nullptr, {L"m", L"f"}, true},
     {zqFormRadioGrp1, nullptr, {L"male", L"female"}},
     {zqFormRadioGrp0, L"suffix", {L"jr", L"sr"}},
     {zqFormRadioGrp1, L"salutation", {L"mr", L"dr", L"miss", L"ms", L"mrs"}},
@@ -40,7 +41,7 @@ const struct Choice {
 /// The choice that most of the toggles are answers of. None when an answer occurs twice: those belong to
 /// several questions.
 const Choice* ChoiceOf(const Series& toggles) {
-  constexpr int64_t kMost = 65;  // per cent of the toggles
+  constexpr int64_t kMost = 65, kNearlyAll = 99;  // per cent of the toggles
   std::vector<std::wstring> texts;
   for (const zqFormField* toggle : toggles) texts.push_back(AnswerOf(*toggle));
   const auto isMeant = [&](const Choice& choice) {
@@ -50,7 +51,7 @@ const Choice* ChoiceOf(const Series& toggles) {
       if (times > 1) return false;
       answers += times;
     }
-    return 100 * answers > kMost * std::ssize(toggles);
+    return 100 * answers > (choice.alone ? kNearlyAll : kMost) * std::ssize(toggles);
   };
   const auto* const found = std::ranges::find_if(kChoices, isMeant);
   return found != std::end(kChoices) ? found : nullptr;
