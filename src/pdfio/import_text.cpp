@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cwctype>
 #include <iterator>
 #include <string>
 #include <utility>
@@ -318,7 +319,8 @@ bool zqPDFData::Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t
       FixPrivateUseString(values, count);
       if (count == 1 && pictures) {
         const zqRecognitionMode mode = m_session != nullptr ? m_session->m_process.m_mode : zqModeTag;
-        values[0] = mode == zqModeFindFields || mode == zqModeOrderFields ? 0xFFFD : 0x2022;
+        if (std::iswspace(values[0]) == 0)  // their blanks part words like any others
+          values[0] = mode == zqModeFindFields || mode == zqModeOrderFields ? 0xFFFD : 0x2022;
       } else if (count == 1) {
         for (int32_t i = 0; i < zqSpecialCount; ++i) {
           uint16_t special = 0;

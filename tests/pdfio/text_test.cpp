@@ -153,13 +153,11 @@ TEST(TextImport, WritingModeFollowsScriptAndAdvance) {
 }
 
 TEST(TextImport, PicturesAndPrivateLettersReadAsWhatTheyShow) {
-  TextImport import(
-      pageWith("/F 9 Tf 9 9 Td (a) Tj",
-               {"<< /Type /Font /Subtype /Type1 /BaseFont /ABCDEF+Wingdings /FirstChar 97"
-                " /LastChar 97 /Widths [900] /Encoding /WinAnsiEncoding /FontDescriptor << /Type"
-                " /FontDescriptor /FontName /X /Flags 4 /FontBBox [0 0 900 900] >> >>"}));
+  std::string font = kWinAnsi;
+  font.replace(font.find("/Thing"), 6, "/ABCDEF+Wingdings");
+  TextImport import(pageWith("/F 9 Tf 9 9 Td (a a) Tj", {font}));
   ASSERT_TRUE(import.Load());
-  EXPECT_EQ(import.Text(), L"\u2022");
+  EXPECT_EQ(import.Text(), L"\u2022 \u2022");
   uint16_t values[] = {0xF70A, 0x41, 0xF71A, 0xF71B, 0xF0B7};
   EXPECT_TRUE(zqPDFData::FixPrivateUseString(values, 5));
   EXPECT_EQ(std::wstring(values, values + 5), L"\u0E48A\u0E3A\uF71B\u2022");
