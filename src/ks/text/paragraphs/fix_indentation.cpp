@@ -240,6 +240,15 @@ bool zqFixIndentation::FindStrays(zqParagraph* previous, zqParagraph& paragraph,
     strays.last =
         (!beside || below) && !linesOfNext.empty() && standsIn(linesOfNext.front()) == style.hanging;
   }
+  // Where only the first line stands in, the others go on with it, however far out other text begins.
+  const auto start = [&](const zqTextLine* line) {
+    return static_cast<float>(paragraph.Start(&line->m_visRect));
+  };
+  const float edge = start(lines[1]);
+  if (!style.hanging && start(lines.front()) - edge > tolerance &&
+      std::all_of(lines.begin() + 2, lines.end(),
+                  [&](const zqTextLine* line) { return meet(start(line), edge); }))
+    return false;
   for (size_t i = 1; i < lines.size(); ++i) {
     const auto in = static_cast<float>(int64_t{paragraph.Start(&lines[i]->m_visRect)} - flow);
     if ((in < tolerance) != style.hanging) return false;
