@@ -302,7 +302,7 @@ int32_t SmoothExtraneousText(zqRegionPage& page) {
       ++sides;
       close += side.gap <= limit;
     }
-    if (!foreign && ((sides == 3 && close >= 1) || (sides == 2 && close == 2))) {
+    if (!foreign && ((sides >= 3 && close >= 1) || (sides == 2 && close == 2))) {
       line.writingMode = page.pageWritingMode;
       ++changed;
     }

@@ -38,10 +38,11 @@ struct Search {
 /// somewhere below the flow.
 bool AreTextlinesConsequtive(const zqRegionPage& page, const zqRect& flowRect, const zqTxtLn& previous,
                              const zqTxtLn& line) {
-  if (previous.cso->Orientation(false) != line.cso->Orientation(false) ||
-      previous.cso->WritingMode() != line.cso->WritingMode())
-    return false;
-  const auto asRead = [&, mode = line.cso->EffectiveWritingMode()](const zqRect& rect) {
+  // By the records, a foreign word in a row has the direction of the row.
+  if (previous.orientation != line.orientation || previous.writingMode != line.writingMode) return false;
+  const zqWritingMode mode = zqCSO::CalcEffectiveWritingMode(static_cast<zqWritingMode>(line.writingMode),
+                                                             static_cast<zqOrientation>(line.orientation));
+  const auto asRead = [&](const zqRect& rect) {
     zqRect turned;
     zqRegCandidate::EffRect(rect, page.pageRect, mode, turned);
     return turned;

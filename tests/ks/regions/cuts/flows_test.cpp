@@ -46,6 +46,21 @@ TEST(Flows, FollowTheOrderOfWriting) {
   }
 }
 
+TEST(Flows, GoOnBehindAWordThatReadsTheOtherWay) {
+  const auto hebrew = [](int32_t top, int32_t count, int32_t left, int32_t right) {
+    std::string text;
+    for (int32_t y = top; y < top + 100 * count; y += 100)
+      text += At("TextLine \"שורה\" font=Times", {y, y + 80, left, right});
+    return text;
+  };
+  CutPage p(hebrew(1000, 20, 600, 4500) + hebrew(3000, 1, 2600, 4500) +
+            At("TextLine \"Windows\" font=Times", {3000, 3080, 2000, 2580}) + hebrew(3000, 1, 600, 1980) +
+            hebrew(3100, 20, 600, 4500));
+  p.Candidate();
+  MakeFlows(p);
+  EXPECT_EQ(p.LinesOfEach(p.page.flowList.get()), Counts{43});
+}
+
 TEST(Flows, PassOverALineOfAnotherCandidate) {
   CutPage p(Lines(1000, 5, 600, 2400) + Lines(1500, 1, 100, 400) + Lines(1500, 5, 600, 2400) +
             Lines(1000, 10, 2700, 4500));
