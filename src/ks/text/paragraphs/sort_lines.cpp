@@ -88,6 +88,14 @@ bool BeSameBaseLine(zqTextLine& previous, zqTextLine& line) {
          font.name == other.name;
 }
 
+/// With a full-width blank, which far-east text has in place of an indent, a paragraph begins. Where every
+/// line has one, the text as a whole stands in.
+bool IsIndentedByBlank(const zqTextLine& previous, const zqTextLine& line) {
+  constexpr wchar_t kWideBlank = 0x3000;
+  const auto begins = [](const zqTextLine& l) { return View(WideTextOf(l)).starts_with(kWideBlank); };
+  return begins(line) && !begins(previous);
+}
+
 /// "2.1. Scope"
 bool HasSecNumber(const zqTextLine& line) {
   zqTmpStr<char> text = NarrowTextOf(line);
@@ -185,6 +193,7 @@ bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line) const {
 bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, bool afterItem) const {
   if (BeSameBaseLine(previous, line)) return true;
   if (line.FontDiffersFrom(&previous, true) && !KanjiMixedAlphabet(previous, line)) return false;
+  if (line.HasGlyphType(zqGlyphsFarEast) && IsIndentedByBlank(previous, line)) return false;
   return IsAccepted(previous, line) && !(afterItem && IsHeadingAfterItem(previous, line));
 }
 
