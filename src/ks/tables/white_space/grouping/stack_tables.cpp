@@ -71,6 +71,46 @@ bool TrimHead(zqWSTPage& page, zqCSO& first, zqTableLayout& table) {
   return true;
 }
 
+/// Where the rows with columns of a region stand, and what belongs to them. Text belongs to them unless it
+/// stands much farther from them than any two of them from each other.
+std::optional<zqSegm> FindTableRows(zqCSO& region, int32_t minLineHeight) {
+  const zqLineMatrix rows = CollectTextLines(UprightLines(region));
+  const auto hasColumns = [&](int32_t row) { return WideGaps(GetLineSegs(rows[row]), minLineHeight) > 0; };
+  const auto gapAbove = [&](int32_t row) { return rows[row].bounds.top - rows[row - 1].bounds.bottom; };
+  int32_t first = 0, last = RowCount(rows) - 1;
+  while (first < last && !hasColumns(first)) ++first;
+  while (first < last && !hasColumns(last)) --last;
+  if (first >= last) return std::nullopt;
+
+  int32_t apart = minLineHeight;
+  for (int32_t row = first + 1; row <= last; ++row) apart = std::max(apart, 2 * gapAbove(row));
+  while (first > 0 && gapAbove(first) <= apart) --first;
+  while (last + 1 < RowCount(rows) && gapAbove(last + 1) <= apart) ++last;
+  return zqSegm(rows[first].bounds.top, rows[last].bounds.bottom);
+}
+
+/// Leaves out the end of the paragraph above it, or the beginning of one below.
+bool TrimText(zqWSTPage& page, const Regions& regions, zqTableLayout& table) {
+  constexpr int32_t kEdge = 2;  // units
+  const auto isBeyond = [](const OneDSet& text, int32_t y) { return text.Start() < y && y < text.End(); };
+  bool trimmed = false;
+  zqCSO &first = *regions.front(), &last = *regions.back();
+  if (const auto rows = FindTableRows(first, table.minLineHeight);
+      rows && isBeyond(GetSegsInRegion(first).y, rows->start)) {
+    const zqRect place = PlaceOf(first);
+    table.rect.top = rows->start - kEdge;
+    trimmed = SplitOff(page, first, RectOver({place.top, table.rect.top}, place.XProj()), true) != nullptr;
+  }
+  if (const auto rows = FindTableRows(last, table.minLineHeight);
+      rows && isBeyond(GetSegsInRegion(last).y, rows->end)) {
+    const zqRect place = PlaceOf(last);
+    table.rect.bottom = rows->end + kEdge;
+    trimmed |=
+        SplitOff(page, last, RectOver({table.rect.bottom, place.bottom}, place.XProj()), false) != nullptr;
+  }
+  return trimmed;
+}
+
 /// Takes the headings of the columns from the end of a region that stands just above, behind a rule.
 bool TakeHeadFromAbove(zqWSTPage& page, Regions& regions, zqTableLayout& table, bool footTrimmed) {
   constexpr int32_t kReach = 150, kColumnGap = 100, kTolerance = 50;  // units
@@ -102,7 +142,9 @@ bool TakeHeadFromAbove(zqWSTPage& page, Regions& regions, zqTableLayout& table, 
 /// True when the table has another top now, and must be measured again.
 bool SplitAndMergeTopBotRegionsToWSTable(zqWSTPage& page, Regions& regions, zqTableLayout& table) {
   const bool footTrimmed = TrimFoot(page, regions, table);
-  return TrimHead(page, *regions.front(), table) || TakeHeadFromAbove(page, regions, table, footTrimmed);
+  const bool textTrimmed = TrimText(page, regions, table);
+  return textTrimmed || TrimHead(page, *regions.front(), table) ||
+         TakeHeadFromAbove(page, regions, table, footTrimmed);
 }
 
 /// A long, wide table in which each column is really two under one heading.
