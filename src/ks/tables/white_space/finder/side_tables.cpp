@@ -130,7 +130,8 @@ void DoBlockedVertBeams(zqWSTPage& page, const zqTextBlock& text, const OneDSet&
     AddBlockedVertBeams(page, text.matrix, BlockedGaps(stacked, columns), table);
 }
 
-/// Whether each text has a frame of its own, with paper between the frames: boxes side by side are no columns.
+/// Whether each text has a frame of its own, with paper between the frames: boxes side by side are no
+/// columns.
 bool HaveOwnFrames(zqWSTPage& page, const zqRect& group, const std::vector<zqCSO*>& regions) {
   OneDSet columns;
   for (zqCSO* region : regions) columns += PlaceOf(*region).XProj();
@@ -138,7 +139,8 @@ bool HaveOwnFrames(zqWSTPage& page, const zqRect& group, const std::vector<zqCSO
   const auto partsFrames = [&](const zqSegm& gap) {
     std::vector<zqRect> sides;
     for (const zqBeam* side : page.rules.Within(group, gap, false))
-      if (const zqRect rule = PlaceOf(*side); !IsSeparator(*side) && segm::Covers(rule.YProj(), group.YProj()))
+      if (const zqRect rule = PlaceOf(*side);
+          !IsSeparator(*side) && segm::Covers(rule.YProj(), group.YProj()))
         sides.push_back(rule);
     if (sides.size() != 2) return false;
     const zqSegm height = segm::Common(sides[0].YProj(), sides[1].YProj());
