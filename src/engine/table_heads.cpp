@@ -10,6 +10,7 @@
 #include "model/obj_iter.h"
 #include "model/table.h"
 #include "model/table_cell.h"
+#include "model/walk.h"
 
 namespace {
 
@@ -64,8 +65,9 @@ bool PutIntoSections(const char* tag, const Row* first, const Row* end) {
 
 bool zqStructData::NameTableHeads(zqCSO* document) {
   std::vector<zqTable*> tables;
-  zqObjBag_It<zqCSO> walk(*document, zqTypeTable);
-  while (zqCSO* table = walk++) tables.push_back(static_cast<zqTable*>(table));
+  zqTreeWalk walk(document, zqAnyDepth, true);
+  while (zqCSO* object = walk.Next())
+    if (object->IsOfType(zqTypeTable)) tables.push_back(static_cast<zqTable*>(object));
 
   for (zqTable* table : tables) {
     const std::vector<Row> rows = RowsOf(*table);

@@ -499,7 +499,7 @@ TEST_F(Trees, LongListsAreGrouped) {
 
 /// The rows of a table by their cells: H for a header, T for one that reaches into the next row, D for data.
 std::string TableOf(const std::string& rows) {
-  std::string text = "Page\n Table @table\n  TableRow";
+  std::string text = "Page\n Paragraph @item\n Table @table\n  TableRow";
   for (const char cell : rows) {
     text += cell == ' ' ? "\n  TableRow" : "\n   TableCell";
     text += cell == 'H' ? " header" : cell == 'T' ? " header rowspan=2" : "";
@@ -527,6 +527,7 @@ TEST_F(Trees, TablesSayWhoHeadsWhom) {
   for (const auto& c : cases) {
     std::map<std::string, zqCSO*> names;
     const auto page = ReadPage(TableOf(c.rows), &names);
+    ASSERT_TRUE(names["item"]->Append(names["table"])) << "as in a list";
     ASSERT_TRUE(run->NameTableHeads(page.get()) && run->BreakArrays(page.get()));
     std::string written;
     zqTreeWalk walk(names["table"]);
