@@ -120,6 +120,11 @@ MADE = {
          "".join(text(x, 114 + 22 * row, word) for row, words in enumerate(["Ship Cargo Berth", "Heron wood North", "Gull salt West", "Tern fish East"])
                  for x, word in zip([76, 204, 314], words.split()))],
         [["HHH", "DDD", "DDD", "DDD"]], ""),
+    "headings_under_a_heading": (
+        [rules([72, 190, 540], [100, 140, 160, 180]) + rules([308, 426], [], (0, 0), (120, 180)) + rules([], [120], (190, 540), (0, 0)) +
+         text(78, 124, "Pier") + text(196, 114, "Tons landed by all ships that called at the pier in the year") + text(196, 134, "2019") + text(314, 134, "2020") + text(432, 134, "2021") +
+         body([154, 174], 1)],
+        [["HH3", "HHH", "HDDD", "HDDD"]], "intheyear201920202021Pier1"),
     "word_over_the_edge": (
         [rules([72, 200, 310, 430], [100, 120, 160, 180]) + text(76, 114, "Ship") + text(204, 114, "Aim") + text(314, 114, "Berth") +
          text(324, 134, "North") + text(76, 134, "Heron") + text(204, 134, "for") + text(207, 148, "international cooperation") +

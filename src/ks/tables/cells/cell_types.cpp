@@ -248,6 +248,23 @@ void EnsureDataFollowsData(const Cells& cells, const Neighbours& neighbours) {
   }
 }
 
+/// Under a heading that spans columns stand their own headings, down to the foot of the cells beside it. They
+/// may be numbers, such as years.
+void HeadSubheadings(const zqTable& table, const Cells& cells) {
+  int32_t foot = 1;
+  bool spansColumns = false;
+  for (const zqTableCell* cell : cells) {
+    if (cell->m_rowIndex != 0) continue;
+    if (!cell->m_header) return;
+    foot = std::max(foot, SlotsOf(*cell).bottom);
+    spansColumns |= cell->m_colSpan > 1 && cell->m_rowSpan <= 1;
+  }
+  if (!spansColumns || foot >= static_cast<int32_t>(table.NumRows())) return;
+  for (zqTableCell* cell : cells)
+    if (!cell->m_header && SlotsOf(*cell).bottom <= foot && !cell->HasDescendentsOfType(zqTypeAnnot))
+      SetHeader(*cell, true);
+}
+
 void Classify(zqTable& table) {
   const Cells cells = CellsUnder(table);
   if (cells.empty()) return;
@@ -257,6 +274,7 @@ void Classify(zqTable& table) {
   else
     RunSimpleChecks(table, cells);
   EnsureDataFollowsData(cells, neighbours);
+  HeadSubheadings(table, cells);
   table.CalculateBorderInfo();
 }
 
