@@ -51,11 +51,17 @@ struct Block {
   int32_t rows = 0;
   int32_t typeSize = 0;
   int64_t length = 0;  ///< of all rows
-  bool capital = false;  ///< begins with a dropped one, as no label does
+  int32_t continued = 0;  ///< rows in which a sentence goes on
+  bool capital = false;   ///< begins with a dropped one, as no label does
 
   bool HasRows(int32_t count) const {
     constexpr int64_t kLeastLength = 14;  // times the type size, on average
     return rows >= count && length >= kLeastLength * typeSize * rows;
+  }
+  /// Its rows may be as short as labels, but the sentences of these end sooner.
+  bool IsNarrowColumn() const {
+    constexpr int32_t kFewestRows = 6;
+    return rows >= kFewestRows && 2 * continued >= rows;
   }
 };
 
@@ -115,6 +121,13 @@ const zqTxtLn* LineOfCapital(const zqRegionPage& page, const zqTxtLn& capital) {
 
 /// The dropped capitals of a page, and the lines that they begin.
 using Capitals = std::map<int32_t, int32_t>;
+
+/// Whether a row begins in the midst of a sentence. Two words may be a label, such as "run 2".
+bool ContinuesSentence(const zqRegionPage& page, const Row& row) {
+  constexpr ptrdiff_t kFewestWords = 3;
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*page.lines[static_cast<size_t>(row.lines.front())].cso));
+  return IsSmallLetter(text[0]) && std::ranges::count(View(text), L' ') + 1 >= kFewestWords;
+}
 
 std::vector<Row> FindRows(const zqRegionPage& page, const Capitals& capitals) {
   const auto isInRow = [&](const zqTxtLn& line) { return IsText(line) && !capitals.contains(line.index); };
@@ -227,6 +240,7 @@ void MarkRunningText(zqRegionPage& page) {
     ++block.rows;
     block.typeSize = std::max(block.typeSize, rows[i].typeSize);
     block.length += rows[i].Length();
+    block.continued += ContinuesSentence(page, rows[i]);
     block.capital |= std::ranges::any_of(rows[i].lines, [&](int32_t line) { return begun.contains(line); });
   }
   std::map<int32_t, int64_t> lengths;  // of the text in each size
@@ -237,7 +251,9 @@ void MarkRunningText(zqRegionPage& page) {
   for (size_t i = 0; i < rows.size(); ++i) {
     const Block& block = blockOf(i);
     const bool inMainSize = mainSize != lengths.end() && AreOfOneSize(block.typeSize, mainSize->first);
-    if (!block.capital && !block.HasRows(inMainSize ? kFewestRowsInMainSize : kFewestRows)) continue;
+    if (!block.capital && !block.IsNarrowColumn() &&
+        !block.HasRows(inMainSize ? kFewestRowsInMainSize : kFewestRows))
+      continue;
     for (int32_t line : rows[i].lines)
       page.lines[static_cast<size_t>(line)].runningRow = static_cast<int32_t>(i);
   }

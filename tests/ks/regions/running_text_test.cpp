@@ -14,6 +14,12 @@ TEST(RunningText, IsSeveralLongRowsOfOneSize) {
     return At("TextLine \"" + std::string(letter) + "\"", {980, 1310, 600, right}, "size=40");
   };
   const std::string beside = Text(1000, 900, 3000) + Text(1120, 900, 3000) + Text(1240, 900, 3000);
+  const auto column = [](const char* words) {
+    std::string text;
+    for (int32_t y = 1000; y < 1720; y += 120)
+      text += At("TextLine \"" + std::string(words) + "\"", {y, y + 70, 600, 1100}, "size=12");
+    return text;
+  };
   const struct {
     const char* what;
     std::string text;
@@ -35,6 +41,8 @@ TEST(RunningText, IsSeveralLongRowsOfOneSize) {
            Text(1120, 2550, 2570),
        "R..R."},
       {"a paragraph with its dropped capital", capital("T", 850) + beside, "RRRR"},
+      {"a narrow column, in which sentences go on", column("and so on"), "RRRRRR"},
+      {"as many labels", column("run 2"), "......"},
       {"a short one", capital("T", 850) + Text(1000, 900, 1500) + Text(1120, 900, 1300), "RRR"},
   };
   for (const auto& c : cases) {
