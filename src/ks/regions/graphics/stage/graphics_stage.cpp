@@ -9,6 +9,7 @@
 #include "ks/regions/graphics/stage/dense_figures.h"
 #include "ks/regions/graphics/stage/grounds.h"
 #include "ks/regions/graphics/stage/splitting.h"
+#include "ks/regions/graphics/stage/text_frames.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/line_geometry.h"
 #include "model/cso.h"
@@ -67,6 +68,7 @@ int16_t ProcessGraphics(zqRegionPage& page) {
   for (const bool loose : {false, true}) {
     if (CombineGraphics(page, kCombinable, loose) != zqStatusOK) return page.status;
   }
+  SetTextFramesAside(page);
   DetectCheckboxes(page);
   return page.status;
 }

@@ -1,0 +1,92 @@
+#include "ks/regions/graphics/stage/text_frames.h"
+
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
+#include "ks/regions/figures/figure_tools.h"
+#include "ks/regions/graphics/elements.h"
+#include "ks/regions/graphics/shapes.h"
+#include "ks/regions/graphics/text_relation.h"
+#include "model/cso.h"
+
+namespace {
+
+/// A box with square or round corners.
+bool IsBox(const zqGraphicElem& element) {
+  constexpr uint64_t kFull = 95;  // percent of its rectangle; the corners lack the rest
+  if (element.csoType == zqTypeRect) return true;
+  if (element.csoType != zqTypeGraphic) return false;
+  zqComplex shape = VisibleShape(element);
+  if (shape.GetNumberOfEntries() < 2) return false;  // or its path is too long to know
+  shape.Fill(true);
+  return 100 * shape.Area() >= kFull * shape.BoundRect().Area();
+}
+
+/// The bar of a chart: a coloured box without text on it.
+bool IsBar(const zqRegionPage& page, const zqGraphicElem& element) {
+  return IsFilled(element.cso) && !element.cso->IsWhite(zqWhiteBoxGray, false) &&
+         ShorterSide(element.cso->m_visRect) > page.minLineSize / 2 &&
+         CountLinesInRect(page, element.cso->m_visRect, 0) == 0;
+}
+
+/// Rules and boxes, and nothing else.
+bool OnlyDivides(const zqRegionPage& page, const zqGraphicElem& element) {
+  const auto divides = [&](const zqGraphicElem* part) {
+    return part->cso->IsOfType(zqAnyRule) || (IsBox(*part) && !IsBar(page, *part));
+  };
+  return divides(&element) && std::ranges::all_of(element.components, divides);
+}
+
+/// Whether a rule or arrow near a box leads to it, as in a diagram.
+bool LeadsTo(const zqGraphicElem& line, const zqRect& box) {
+  if (!line.cso->IsOfType(zqAnyPath)) return false;
+  const bool beside = segm::Overlap(line.rect.YProj(), box.YProj()),
+             above = segm::Overlap(line.rect.XProj(), box.XProj());
+  if (line.grType == zqGrHorzLine) return beside && !above;
+  if (line.grType == zqGrVertLine) return above && !beside;
+  return !IsBox(line);
+}
+
+/// Whether something is drawn in the box, or it is one of several that are connected.
+bool IsPartOfDrawing(const zqRegionPage& page, const zqElemIndex& index, const zqGraphicElem& element) {
+  constexpr int32_t kInside = 50;             // percent
+  const int32_t mark = 2 * page.avgLineSize;  // the longest side of a bullet or check box
+  return std::ranges::any_of(index.Near(Inflated(element.rect, page.avgLineSize)), [&](zqGraphicElem* other) {
+    if (other == &element || other->ground || other->IsArtifact() || other->grType == zqGrBox) return false;
+    if (element.rect.Contains(other->rect, kInside))
+      return LongerSide(other->rect) > mark && !OnlyDivides(page, *other);
+    return element.componentCount == 1 && LeadsTo(*other, element.rect);
+  });
+}
+
+/// A drawing has a stroke for each of its few words. Rules and boxes with more lines of text than strokes
+/// only set the text apart.
+bool HasMoreTextThanStrokes(const zqRegionPage& page, const zqGraphicElem& element) {
+  constexpr int32_t kInside = 90;  // percent of a line
+  return element.componentCount < CountLinesInRect(page, element.rect, kInside);
+}
+
+bool LookAlike(const zqGraphicElem& a, const zqGraphicElem& b) {
+  return a.componentCount == b.componentCount && a.csoType == b.csoType && a.filled == b.filled &&
+         a.stroked == b.stroked && a.cso->SameColor(*b.cso, true, true);
+}
+
+}  // namespace
+
+void SetTextFramesAside(zqRegionPage& page) {
+  constexpr int32_t kMayFrame = zqGrOther | zqGrFigure | zqGrFrame;
+  const zqElemIndex index(page);
+  std::vector<zqGraphicElem*> frames, drawn;
+  for (zqGraphicElem& element : Principals(page)) {
+    if ((element.grType & ~kMayFrame) != 0 || !HasMoreTextThanStrokes(page, element) ||
+        !OnlyDivides(page, element))
+      continue;
+    (IsPartOfDrawing(page, index, element) ? drawn : frames).push_back(&element);
+  }
+  for (zqGraphicElem* frame : frames) {
+    // The boxes of a diagram look alike, though not all may be connected.
+    if (std::ranges::any_of(drawn, [&](const zqGraphicElem* other) { return LookAlike(*frame, *other); }))
+      continue;
+    frame->grType = zqGrArtifact;
+    frame->ground = true;
+  }
+}
