@@ -114,11 +114,15 @@ const Block kUnevenBlocks[] = {{"R", {2000, 3000, 2700, 4500}, -1, 0}, {"L", {22
 const Block kShortLowColumn[] = {{"L", {700, 1700, 600, 2400}, 0, 0},
                                  {"R1", {500, 2000, 2700, 4500}, 1, 0},
                                  {"R2", {2100, 3100, 2700, 4500}, 2, 0}};
+// Row labels at the left of a table became one block with the text below it.
+const Block kAroundATable[] = {{"Around", {2200, 3600, 400, 4100}, -1, 0},
+                               {"Table", {1700, 3300, 600, 4700}, -1, 0}};
 
 TEST_F(OrderRegionsTest, ColumnsAreReadInTurnInEveryDirection) {
   using Case = std::pair<std::span<const Block>, const char*>;
-  for (const auto& [blocks, order] : {Case(kBlocks, kReadingOrder), Case(kUnevenColumns, "L R"),
-                                      Case(kUnevenBlocks, "L R"), Case(kShortLowColumn, "L R1 R2")}) {
+  for (const auto& [blocks, order] :
+       {Case(kBlocks, kReadingOrder), Case(kUnevenColumns, "L R"), Case(kUnevenBlocks, "L R"),
+        Case(kShortLowColumn, "L R1 R2"), Case(kAroundATable, "Table Around")}) {
     for (int32_t mode = 0; mode < 8; ++mode) {
       SCOPED_TRACE(mode);
       Start(PageInMode(blocks, mode));

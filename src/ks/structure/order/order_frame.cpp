@@ -43,8 +43,11 @@ zqRect zqOrderFrame::AsRead(const zqRect& r) const {
 }
 
 int zqOrderFrame::Compare(const zqRect& a, const zqRect& b, int32_t tolerance) const {
+  constexpr int32_t kSameColumn = 50;  // percent
   const int64_t lead = int64_t{AsRead(b).top} - AsRead(a).top;
-  if (Block(a).OverlapSize(Block(b)) == 0 || std::abs(lead) > tolerance) return lead > 0 ? -1 : 1;
+  // What covers the same part of the lines stands above or below, though the two may overlap.
+  const bool beside = Block(a).OverlapSize(Block(b)) != 0 && Percent(Inline(a), Inline(b)) <= kSameColumn;
+  if (lead != 0 && (!beside || std::abs(lead) > tolerance)) return lead > 0 ? -1 : 1;
   const int32_t startA = Inline(a).start, startB = Inline(b).start;
   return (InlineInverted() ? startA > startB : startA < startB) ? -1 : 1;
 }
