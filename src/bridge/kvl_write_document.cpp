@@ -22,6 +22,8 @@ using namespace SL_Atoms;
 
 namespace {
 
+const NameAtom Document_K{"Document"};
+
 using Elements = std::set<ObxObj, ObxObjLess>;
 
 /// Finds what is left of the old tree: elements that still own content or objects of the given pages.
@@ -38,24 +40,24 @@ class Leftovers {
     }
   }
 
-  /// Hangs them into the new tree, in page order.
-  void MoveTo(ObxObj root) {
+  /// Hangs them into the new "Document", in page order.
+  void MoveTo(ObxObj document) {
     if (m_elements.empty()) return;
+    for (const ObxObj element : m_elements) Prune(element);
     std::vector<ObxObj> tops;
     for (int32_t i = 0, count = StructElemGetNumKids(m_oldRoot); i < count; ++i)
       if (const ObxObj kid = PDSElementGetKidPrivate(m_oldRoot, i); m_elements.contains(kid))
-        tops.push_back(kid);
-    for (const ObxObj element : m_elements) Prune(element);
+        AddTop(kid, tops);
 
-    std::vector<int32_t> pages;  // the furthest page up to each kid of the new root
-    for (int32_t i = 0, count = StructElemGetNumKids(root); i < count; ++i)
-      pages.push_back(std::max(PDSElementGetFirstPageNum(PDSElementGetKidPrivate(root, i)),
+    std::vector<int32_t> pages;  // the furthest page up to each kid of the new element
+    for (int32_t i = 0, count = StructElemGetNumKids(document); i < count; ++i)
+      pages.push_back(std::max(PDSElementGetFirstPageNum(PDSElementGetKidPrivate(document, i)),
                                pages.empty() ? -1 : pages.back()));
     int32_t moved = 0;
     for (const ObxObj top : tops) {
       const int32_t page = PDSElementGetFirstPageNum(top);
       const auto before = std::upper_bound(pages.begin(), pages.end(), page == -1 ? INT32_MAX : page);
-      HostStructTreeRootInsertKid(root, top, static_cast<int32_t>(before - pages.begin()) + moved++ - 1);
+      HostStructElemAddKid(document, top, static_cast<int32_t>(before - pages.begin()) + moved++ - 1);
     }
     for (const ObxObj element : m_elements)
       if (const auto id = hostString(HostDictGet(element, ID_K)))
@@ -74,6 +76,19 @@ class Leftovers {
       element = HostDictGet(element, Parent_K);
     }
     if (hostIs(element, kHostDict)) m_elements.insert(chain.begin(), chain.end());
+  }
+
+  /// An old "Document" gives way to the new one, unless it has content of its own.
+  void AddTop(ObxObj element, std::vector<ObxObj>& tops) {
+    std::vector<ObxObj> kids;
+    for (int32_t i = 0, count = StructElemGetNumKids(element); i < count; ++i)
+      kids.push_back(PDSElementGetKidPrivate(element, i));
+    if (HostStructElemGetType(element) != Document_K || !std::ranges::all_of(kids, ObxObjIsPDSElement)) {
+      tops.push_back(element);
+      return;
+    }
+    tops.insert(tops.end(), kids.begin(), kids.end());
+    m_elements.erase(element);
   }
 
   /// Leaves the element those kids that nobody else has now.
@@ -104,6 +119,43 @@ class Leftovers {
   Elements m_elements;
 };
 
+/// The element that stands round all others: some readers fail when the root has several kids.
+ObxObj newDocumentElement(HostDoc document, ObxObj root) {
+  ObxObj element;
+  HostStructWriteOp10(document, &element);
+  HostStructElemSetType(element, Document_K);
+  HostStructTreeRootInsertKid(root, element, -1);
+  return element;
+}
+
+/// What goes into it. An old "Document" gives way to the new one.
+std::vector<VylNode*> topNodes(const VylNode& root) {
+  std::vector<VylNode*> nodes;
+  for (auto* kid = root.m_kids.Head(); kid != nullptr; kid = kid->Next()) {
+    auto* const node = static_cast<VylNode*>(kid);
+    if (node->GetLabel(false) != Document_K) {
+      nodes.push_back(node);
+      continue;
+    }
+    for (auto* inner = node->m_kids.Head(); inner != nullptr; inner = inner->Next())
+      nodes.push_back(static_cast<VylNode*>(inner));
+  }
+  return nodes;
+}
+
+/// Readers find a note by its ID.
+void nameNotes(const std::vector<ObxObj>& notes, ObxObj root) {
+  int32_t number = 0;
+  for (const ObxObj note : notes) {
+    if (HostDictKnown(note, ID_K)) continue;
+    std::string id;
+    ObxObj other;
+    do id = "Note" + std::to_string(++number);
+    while (HostStructTreeRootFindByID(root, id.data(), static_cast<int32_t>(id.size()), &other));
+    HostStructElemSetID(note, id.data(), static_cast<int32_t>(id.size()));
+  }
+}
+
 }  // namespace
 
 bool VylKvlSrv::UpdateDocument(bool removePageRootMapping) {
@@ -122,10 +174,12 @@ bool VylKvlSrv::UpdateDocument(bool removePageRootMapping) {
   m_status = VylStatusOK;
   const ObxObj old = m_treeRoot;
   StartTiming("StructTreeRootMerge (vylarium)");
+  ObxObj top = HostObjNewNull();
   bool done = HostGuarded([&] {
     HostStructTreeRootRemove(m_document);
     HostStructTreeRootCreate(m_document, &m_treeRoot);
     StructTreeRootMerge(m_treeRoot, old);
+    top = newDocumentElement(m_document, m_treeRoot);
   });
   FinishTiming("StructTreeRootMerge (vylarium)");
   Kids().Clear();
@@ -134,12 +188,14 @@ bool VylKvlSrv::UpdateDocument(bool removePageRootMapping) {
   VylRoleEntries roles;
   VylClassSet classes;
   _t_CreateStruct record;
-  record.parent = m_treeRoot;
+  record.parent = top;
   record.document = m_document;
   record.roles = &roles;
   record.classes = &classes;
-  for (auto* kid = window->m_root->m_kids.Head(); kid != nullptr; kid = kid->Next()) {
-    record.node = static_cast<VylNode*>(kid);
+  std::vector<ObxObj> notes;
+  record.notes = &notes;
+  for (VylNode* node : topNodes(*window->m_root)) {
+    record.node = node;
     done = CreateDocStructureForNodes(record) && done;
   }
   FinishTiming("CreateDocStructureForNodes (vylarium)");
@@ -162,7 +218,11 @@ bool VylKvlSrv::UpdateDocument(bool removePageRootMapping) {
       HostPageNotifyContentsChanged(page.page, 0);
     });
   }
-  done &= HostGuarded([&] { leftovers.MoveTo(m_treeRoot); });
+  done &= HostGuarded([&] {
+    leftovers.MoveTo(top);
+    if (StructElemGetNumKids(top) == 0) HostStructTreeRootRemoveKid(m_treeRoot, top);
+    nameNotes(notes, m_treeRoot);
+  });
   if (done) done = HostGuarded([&] { ForgetDeadOwners(m_treeRoot); });
   if (done) RemoveDeadFormMarks(written);
   FlushPage(pages, !done);

@@ -63,6 +63,7 @@ VylStructWriter::VylStructWriter(const _t_CreateStruct& record, bool recordArtif
       m_objectRefs(record.objectRefs),
       m_order(record.order),
       m_replaced(record.replaced),
+      m_notes(record.notes),
       m_document(record.document),
       m_page(record.page) {
   m_state.m_recordArtifacts = recordArtifacts;
@@ -175,7 +176,9 @@ ObxObj VylStructWriter::createElementNode(VylNode* node, ObxObj parent) {
     HostStructWriteOp10(m_document, &element);
   }
   if (node->GetNumClasses() > 0) moveClasses(node, element);
-  HostStructElemSetType(element, node->GetLabel(false));
+  const HostAtom type = node->GetLabel(false);
+  HostStructElemSetType(element, type);
+  if (m_notes != nullptr && type == Note_K) m_notes->push_back(element);
   moveAttributes(node, element);
   const int32_t place = PDSElementGetInsertPoint(parent, node);
   if (ObxObjIsPDSTreeRoot(parent))

@@ -25,6 +25,7 @@ struct _t_CreateStruct {
   OBJRManager* objectRefs = nullptr;  ///< may be null
   PaintOrder* order = nullptr;        ///< null when the tree already keeps the order of painting
   VylReplaced* replaced = nullptr;    ///< receives the elements that new ones stand for; may be null
+  std::vector<ObxObj>* notes = nullptr;  ///< receives the elements of notes; may be null
   zqStructLibProcessCallbacks callbacks{};
 };
 
@@ -107,6 +108,7 @@ class VylStructWriter {
   OBJRManager* m_objectRefs;
   PaintOrder* m_order;
   VylReplaced* m_replaced;
+  std::vector<ObxObj>* m_notes;
   HostObjDoc m_objDoc = nullptr;
   HostDoc m_document;
   HostPage m_page;

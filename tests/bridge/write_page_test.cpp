@@ -223,8 +223,23 @@ TEST(WriteDocument, PutsThePagesTogether) {
   ASSERT_TRUE(run.Write(0));
   ASSERT_TRUE(run.Write(1));
   ASSERT_TRUE(run.WriteDocument());
-  EXPECT_EQ(run.Structure(), "Document(P(0) Link(1 @7)) Document(P(0) P(1))");
+  EXPECT_EQ(run.Structure(), "Document(P(0) Link(1 @7) P(0) P(1))");
   EXPECT_TRUE(isNull(entry(run.object(3), "PieceInfo")));
+}
+
+TEST(WriteDocument, GivesEachNoteAnIdOfItsOwn) {
+  Writing run({{12, "<< /S /Note /P 11 0 R /Pg 3 0 R /K [0 << /Type /MCR /Pg 4 0 R /MCID 0 >>] >>"},
+               {14, "<< /S /Note /P 11 0 R /Pg 4 0 R /K 1 /ID (Note2) >>"}});
+  ASSERT_TRUE(run.Write(0) && run.Write(1) && run.WriteDocument());
+  ObxObj root;
+  ASSERT_TRUE(HostStructTreeGetRoot(run.doc, &root));
+  const ObxObj document = PDSElementGetKidPrivate(root, 0);
+  for (const auto& [kid, id] : {std::pair{0, "Note1"}, {2, "Note3"}, {3, "Note2"}}) {
+    const ObxObj note = PDSElementGetKidPrivate(document, kid);
+    EXPECT_EQ(hostString(entry(note, "ID")), id);
+    ObxObj found;
+    EXPECT_TRUE(HostStructTreeRootFindByID(root, id, 5, &found) && HostObjEqual(found, note)) << id;
+  }
 }
 
 TEST(WriteDocument, KeepsTagsOfWhatNoPageHasANodeFor) {
@@ -273,7 +288,7 @@ TEST(WriteDocument, APageThatWasNotWrittenKeepsItsTagsInTheirPlace) {
   Writing run;
   ASSERT_TRUE(run.Write(1));
   ASSERT_TRUE(run.WriteDocument());
-  EXPECT_EQ(run.Structure(), "Document(P(0) Link(1 @7)) Document(P(0) P(1))");
+  EXPECT_EQ(run.Structure(), "Document(P(0) Link(1 @7) P(0) P(1))");
   EXPECT_TRUE(HostObjEqual(OwnerOf(run.object(3), 0), run.object(12)));
 }
 

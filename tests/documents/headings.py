@@ -67,7 +67,7 @@ def main():
         "items of its first list": (
             [text[:2] for _, tag, text in report[first_list:] if tag == "LI"][:5], ["1.", "2.", "a)", "b)", "3."]),
         "twelve chapters": (numbered_headings(book), [(0, "H1", str(n)) for n in range(1, 13)]),
-        "their parts": ([tag for depth, tag, _ in book if depth == 0], ["Part"] * 12),
+        "their parts": ([tag for depth, tag, _ in book if depth == 1], ["Part"] * 12),
     }
     wrong = {what: pair for what, pair in checks.items() if pair[0] != pair[1]}
     for what, (found, expected) in wrong.items():

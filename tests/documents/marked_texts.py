@@ -33,7 +33,7 @@ def inline_texts(document):
     """What the elements within paragraphs enclose, in reading order."""
     lines = subprocess.run(["pdfinfo", "-struct-text", document], capture_output=True, text=True, check=True).stdout
     found = []
-    for block in re.findall(r"^  \w+ \(inline\)[^\n]*\n((?:    .*\n)+)", lines, re.M):
+    for block in re.findall(r"^    \w+ \(inline\)[^\n]*\n((?:      .*\n)+)", lines, re.M):
         found.append(re.sub(r"\s", "", "".join(re.findall(r'"(.*)"', block))))
     return found
 
@@ -44,7 +44,7 @@ def check(host, document, tagged):
     objects = json.loads(subprocess.run(["qpdf", "--json=2", "--json-key=qpdf", tagged], capture_output=True,
                                         check=True).stdout)["qpdf"][1]
     root = objects["obj:" + objects["trailer"]["value"]["/Root"]]["value"]["/StructTreeRoot"]
-    spans = [e for e in elements(objects, root, set()) if e.get("/S", "/P") != "/P"]
+    spans = [e for e in elements(objects, root, set()) if e.get("/S", "/P") not in ("/Document", "/P")]
     texts = inline_texts(tagged)
     found = [(key, span.get(key, "").removeprefix("u:"), text)
              for (key, _, _), span, text in zip(EXPECTED, spans, texts)]

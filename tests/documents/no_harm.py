@@ -233,7 +233,7 @@ class NoHarm(unittest.TestCase):
                      stream(f"{lines}/Pattern cs /T scn 20 20 300 40 re f q 2 0 0 2 0 0 cm",
                             "/Subtype/Form/BBox[5 5 280 190]/Matrix[1 0 0 1 3 2]"
                             "/Resources<</Font<</F1 5 0 R>>/Pattern<</T 7 0 R>>>>"), tile, resources="/XObject<</X 6 0 R>>"))
-        self.assertEqual(re.findall(r"/S /(\w+)", self.source), ["P"])
+        self.assertEqual(re.findall(r"/S /(\w+)", self.source), ["Document", "P"])
         self.assertIn("Line 3", self.text)
 
     def test_old_numbers_leave_forms(self):

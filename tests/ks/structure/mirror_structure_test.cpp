@@ -120,7 +120,7 @@ TEST_F(Templates, ADocumentIsTaggedAfterItsTemplateThroughTheMasterFiles) {
 
   ASSERT_TRUE(run.InitializeDoc(document.doc, run.error) && run.ConvertDoc(run.error, run.warning))
       << run.error;
-  EXPECT_EQ(TagsBelow(entry(document.object(1), "StructTreeRoot")), "/H5/H5");
+  EXPECT_EQ(TagsBelow(entry(document.object(1), "StructTreeRoot")), "/Document/H5/H5");
   EXPECT_TRUE(std::filesystem::is_empty(folder));
 }
 
