@@ -65,7 +65,11 @@ zqCSOType zqStructData::GetCSOType(VylCntType type, void* object, const char* ta
   if (IsContainer(type) || type == VylCntStructElem) return GetContainerType(tag);
   if (IsAnnotation(type)) return zqTypeAnnot;
   switch (type) {
-    case VylCntImage:
+    case VylCntImage: {
+      zqCSOType kind = zqTypeImage;
+      HostGuarded([&] { kind = GetImageType(static_cast<HostElem>(object)); });
+      return kind;
+    }
     case VylCntShading:
       return zqTypeImage;
     case VylCntPath:

@@ -23,6 +23,10 @@ HostGState StateOf(HostElem element) {
 
 constexpr uint32_t kAnyFill = kHostFill | kHostEvenOddFill;
 
+uint32_t PaintOf(HostElem element) {
+  return HostElemGetType(element) == kHostElemImage ? uint32_t{kHostFill} : HostPathElemGetPaintOp(element);
+}
+
 /// What the shape of a stroke depends on.
 struct Pen {
   float width = -1;  ///< engine units; below 0 without a stroke
@@ -123,7 +127,7 @@ zqCSOType zqPDFData::GetContainerType(const char* tag) {
 }
 
 zqCSOType zqPDFData::GetPathType(HostElem path, bool inObject) {
-  const uint32_t paint = HostPathElemGetPaintOp(path);
+  const uint32_t paint = PaintOf(path);
   const Pen pen = PenOf(*this, StateOf(path), (paint & kHostStroke) != 0);
   std::vector<int32_t> words = ReadPath(path);
   bool empty = true;
@@ -137,10 +141,18 @@ zqCSOType zqPDFData::GetPathType(HostElem path, bool inObject) {
   return inObject && !simple ? zqTypeOther : type;
 }
 
+zqCSOType zqPDFData::GetImageType(HostElem image) {
+  HostImageAttrs attrs{};
+  HostImageElemGetAttrs(image, &attrs, sizeof attrs);
+  if (attrs.width != 1 || attrs.height != 1 || (attrs.flags & kHostImageIsMask) == 0) return zqTypeImage;
+  const zqCSOType type = GetPathType(image, false);
+  return (type & (zqTypeHorizontalLine | zqTypeVerticalLine)) != 0 ? type : zqTypeImage;
+}
+
 bool zqPDFData::GetGraphicData(zqGraphic* graphic, HostElem path) {
   if (graphic == nullptr) return false;
   zqGraphic& g = *graphic;
-  const uint32_t paint = HostPathElemGetPaintOp(path);
+  const uint32_t paint = PaintOf(path);
   g.m_stroked = (paint & kHostStroke) != 0;
   g.m_filled = (paint & kAnyFill) != 0;
   g.m_evenOdd = (paint & kHostEvenOddFill) != 0;

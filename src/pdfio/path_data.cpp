@@ -28,6 +28,7 @@ HostBool Collect(HostElem element, void* data) {
 }  // namespace
 
 std::vector<int32_t> zqPDFData::ReadPath(HostElem path) {
+  if (HostElemGetType(path) == kHostElemImage) return {kHostRectangle, 0, 0, kHostFixedOne, kHostFixedOne};
   std::vector<int32_t> words(static_cast<size_t>(std::max(HostPathElemGetData(path, nullptr, 0), 0)) / 4);
   if (!words.empty()) HostPathElemGetData(path, words.data(), static_cast<int32_t>(words.size() * 4));
   return words;

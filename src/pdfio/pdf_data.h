@@ -39,6 +39,8 @@ class zqPDFData : public virtual zqPDFBase {
   static zqCSOType GetContainerType(const char* tag);  ///< null for no tag
   /// In an object only lines and rectangles are told apart.
   zqCSOType GetPathType(HostElem path, bool inObject);
+  /// Some programs draw every rule, down to the bars of fractions, as an image of one pixel: that is a line.
+  zqCSOType GetImageType(HostElem image);
 
   // --- Text (import_text.cpp)
 

@@ -134,6 +134,8 @@ PAGES = {
     "check_boxes_in_two_places": (document(lines(84, 10) + "".join(
         f"{x} {582 - 16 * i} 8 8 re S\n" + text(210 + 16 * i, "line" + " word" * 4, x + 16)
         for i in range(3) for x in (80, 300)) + lines(300, 20)), "10 " + "F 1 " * 5 + "F 21", 0),
+    "rule_of_one_pixel": (document(lines(84, 20) + "q 40 0 0 0.5 90 462 cm BI /IM true /W 1 /H 1 ID 0 EI Q\n" + lines(348, 20)),
+                          "40", 0),
     "sheet": (document(lines(84, 20) + image(340, 740)), "20 F", 0),
     "large_sheet": (document(lines(84, 20) + image(340, 740), scale=2), "20 F", 0),
     "form_of_text": (document("/X Do\n", lines(84, 40)), "40", 0),
