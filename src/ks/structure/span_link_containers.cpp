@@ -413,6 +413,9 @@ uint64_t zqFindSLandDEContainers::SetOverlaps(zqCSO& node, const zqRect& rect, u
     // Mostly a row of dots. It belongs to the link, but would be a poor one by itself.
     score = RectsOverlap(node.m_visRect, rect);
     descend = false;
+  } else if (kind == Kind::kLink && IsTagged(node, {"Span"}) && HidesKids(node)) {
+    score = node.m_visRect.CommonArea(rect);
+    descend = false;
   } else {
     score = node.m_visRect.CommonArea(rect);
     // A link may take a whole cell. A text must not replace more than it did, nor the mark of a note.
@@ -509,7 +512,7 @@ bool zqFindSLandDEContainers::PlaceAnnotUnderElement(zqCSO& node) {
 }
 
 zqContainer* zqFindSLandDEContainers::WrapInLink(zqCSO& node) {
-  return PlaceAnnotUnderElement(node) ? WrapKids(node, "Link") : zqWrap(node, "Link");
+  return PlaceAnnotUnderElement(node) && !HidesKids(node) ? WrapKids(node, "Link") : zqWrap(node, "Link");
 }
 
 zqContainer* zqFindSLandDEContainers::MakeLink(zqCSO& node, bool links, bool after) {
@@ -624,8 +627,7 @@ bool zqFindSLandDEContainers::SetLinkSources(zqCSO& page) {
     const auto& place = *static_cast<const zqAnnotData*>(e.Private());
     if (place.match == nullptr) return true;
     zqContainer*& link = made[place.match];
-    if (link == nullptr)
-      link = HidesKids(*place.match) ? zqWrap(*place.match, "Link") : WrapInLink(*place.match);
+    if (link == nullptr) link = WrapInLink(*place.match);
     if (link == nullptr) return SetError(zqStatusNoMemory);
     static_cast<zqMyLink*>(place.found)->annotObject = link;
     return true;

@@ -95,8 +95,8 @@ bool zqCleanUpObjects::Process(zqCSO* page) {
                     CleanUpArtifacts(page) && CleanUpFigures(page) && CleanUpCaptions(page) &&
                     EnsureZOrder(page) && CleanUpBounds(page) && CleanUpAnnotations(page) &&
                     CleanUpLinkAnnots(page) && CleanUpTextLines(page) && CleanUpImages(page) &&
-                    CleanUpScanletIpT(page) && CleanUpScanletNormal(page) && KeepWordPictures(*page) &&
-                    ExpandGraphicGroups(page);
+                    CleanUpScanletIpT(page) && CleanUpScanletNormal(page) && ReadWordsAsText(page) &&
+                    KeepWordPictures(*page) && ExpandGraphicGroups(page);
   if (good) NoteZOrder(*page);
   return good;
 }

@@ -41,6 +41,7 @@ class zqCleanUpObjects : public zqKS {
   bool CleanUpScanletIpT(zqCSO* page);
   /// The picture of a word that was not recognised for sure becomes a figure, with the word as its text.
   bool CleanUpScanletNormal(zqCSO* page);
+  bool ReadWordsAsText(zqCSO* page);
   /// No group is left by now: "Initial Expand Graphics" has taken them apart.
   static bool ExpandGraphicGroups(zqCSO*) { return true; }
 

@@ -108,6 +108,24 @@ bool zqCleanUpObjects::ReplaceByPicture(zqTextRun& word, zqImage& picture) {
   return zqCSO::Delete(&word, true);
 }
 
+/// Words that were struck twice, and pictures of words, are figures up to here. A reader would hear of a
+/// picture in the middle of the sentence.
+bool zqCleanUpObjects::ReadWordsAsText(zqCSO* page) {
+  if (IsTableOrFormRun()) return true;
+  for (zqCSO* object : zqCollectAll(*page, zqTypeFigure)) {
+    auto& figure = static_cast<zqFigure&>(*object);
+    if (!figure.HasDirectKey(zqKeyActualText) || figure.GetMy(zqTypeParagraph | zqTypeTableCell) == nullptr)
+      continue;
+    zqContainer* const span = zqPlace(zqNewContainer("Span"), figure, &zqCSO::InsertBefore);
+    if (span == nullptr) return false;
+    SetConfidence(*span, 100);
+    span->SetDirectKey(zqKeyActualText, figure.GetDirectKey(zqKeyActualText), true);
+    PlaceContainer(*span, figure.m_visRect);
+    if (!zqMoveKids(figure, *span) || !zqCSO::Delete(&figure, false)) return false;
+  }
+  return true;
+}
+
 bool zqCleanUpObjects::KeepWordPictures(zqCSO& page) {
   zqList* const pictures = FindKeeperList(*this, zqKeeperPage, kScanletSuspectsKeeper);
   if (pictures == nullptr || pictures->GetCount() == 0) return true;
