@@ -59,9 +59,9 @@ bool ContainsAtMarkCJK(const WideText& word) {
 
 bool IsEmail(const Text& word, bool farEast) {
   const int32_t at = word.Find('@');
-  if (at < 0 || word.Find('.') < at || (farEast && !ContainsAtMarkCJK(FromUTF8(word)))) return false;
+  if (at < 1 || (farEast && !ContainsAtMarkCJK(FromUTF8(word)))) return false;
   const Text domain = Part(word, at + 1);
-  return FindEnding(domain) < 0 || domain.AllCharsOfType(kLetterOrDigit, ".");
+  return domain.Find('.') > 0 && domain.AllCharsOfType(kLetterOrDigit, ".-");
 }
 
 /// Without a prefix the name of the host must speak for itself: it ends in a known ending, or in the two
