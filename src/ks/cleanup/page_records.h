@@ -28,6 +28,7 @@ class zqDetachedAnnot {
   zqAnnot* Get() const { return m_annot; }
   /// Call it when the annotation is in a tree again, which owns it from then on.
   void SetReturned() { m_returned = true; }
+  bool IsReturned() const { return m_returned; }
 
  private:
   zqAnnot* const m_annot;

@@ -93,6 +93,13 @@ int32_t CutAt(std::vector<zqTextRun*>& runs, int32_t at, int32_t step, int32_t l
   return limit;
 }
 
+/// Behind the blank that was added after a word, which is no character of the page and stays with the word.
+int32_t BehindAddedBlank(const zqTextRun& run, int32_t end) {
+  const bool added = end > 0 && end < run.m_text.length() && run.m_text[end] == ' ' &&
+                     !run.CanSplitRun(static_cast<uint32_t>(end));
+  return added ? end + 1 : end;
+}
+
 /// The run without what hangs below its baseline, which often reaches into the next line's rectangle.
 zqRect GetTextRunRect(zqTextRun& run) {
   zqRect rect = run.m_visRect;
@@ -261,7 +268,7 @@ bool zqFindSLandDEContainers::Process(zqCSO* page) {
     if (links != nullptr && !IterateList(*links, *page, Kind::kLink)) return false;
     if (texts != nullptr && !IterateList(*texts, *page, Kind::kText)) return false;
     if (notes != nullptr && !SetAnnots(*notes, *page, false)) return false;
-    if (links != nullptr && !SetAnnots(*links, *page, true)) return false;
+    if (links != nullptr && (!SetAnnots(*links, *page, true) || !KeepLooseLinks(*links, *page))) return false;
     if (texts != nullptr && !SetDirectEntries(*texts)) return false;
   }
   return CheckFigureLinks(*page) && (difficult || SetLinkSources(*page)) && RemoveUnnecessarySpans(*page);
@@ -381,7 +388,7 @@ bool zqFindSLandDEContainers::SplitRuns(const zqList& list, zqCSO& page) {
       const zqSegm part = CheckTextRun(*run, rect);
       if (part.start >= part.end) continue;
       std::vector<zqTextRun*> pieces{run};
-      const int32_t end = CutAt(pieces, part.end, -1, part.start);
+      const int32_t end = CutAt(pieces, BehindAddedBlank(*run, part.end), -1, part.start);
       CutAt(pieces, part.start, 1, end);
     }
     return true;
@@ -537,7 +544,7 @@ bool zqFindSLandDEContainers::SetAnnots(const zqList& list, zqCSO& page, bool li
   const zqAnnot* previous = nullptr;
   for (const zqListElement* e = list.Tail(); e != nullptr; e = e->Prev()) {
     zqAnnotData& data = PayloadOf<zqAnnotData>(e);
-    // An annotation that gets no container at all goes with its records.
+    // A note that gets no container at all goes with its records.
     if (data.match == nullptr) continue;
     zqAnnot* const annot = data.annot != nullptr ? data.annot->Get() : nullptr;
     const bool last = AnnotKindOf(e->Numeric()) == zqAnnotCaret;
@@ -580,6 +587,41 @@ bool zqFindSLandDEContainers::SetAnnots(const zqList& list, zqCSO& page, bool li
     if (data.match != &page) made[data.match] = link;
     if (data.found != nullptr) static_cast<zqMyLink*>(data.found)->annotObject = link;
     link->CalculateBounds(false, zqDefaultShift);
+  }
+  return true;
+}
+
+/// The tab key stops at links on decorations and on bare paper too. They stand beside what lies nearest.
+bool zqFindSLandDEContainers::KeepLooseLinks(const zqList& links, zqCSO& page) {
+  std::vector<zqCSO*> blocks = zqAllKids(page);
+  std::erase_if(blocks,
+                [](const zqCSO* kid) { return kid->IsOfType(kNoMatch) || !kid->m_visRect.IsValid(); });
+  std::unordered_map<zqCSO*, zqCSO*> firstBefore;  // of the links before a block
+  for (const zqListElement* e = links.Tail(); e != nullptr; e = e->Prev()) {
+    const auto& data = PayloadOf<zqAnnotData>(e);
+    if (data.annot == nullptr || data.annot->IsReturned() || data.annot->Get()->m_hidden) continue;
+    auto made = zqNewContainer("Link");
+    const auto gap = [&](const zqCSO* block) {
+      const zqRect& rect = block->m_visRect;
+      return std::max<int64_t>(GapBetween(rect.XProj(), data.rect.XProj()), 0) +
+             std::max<int64_t>(GapBetween(rect.YProj(), data.rect.YProj()), 0);
+    };
+    const auto nearest = std::ranges::min_element(blocks, {}, gap);
+    bool placed = false;
+    if (nearest == blocks.end()) {
+      placed = page.Append(made.get());
+    } else if (segm::LowMiddle(data.rect.YProj()) > (*nearest)->m_visRect.top) {
+      placed = (*nearest)->InsertAfter(made.get());
+    } else {
+      zqCSO*& next = firstBefore.try_emplace(*nearest, *nearest).first->second;
+      placed = next->InsertBefore(made.get());
+      next = made.get();
+    }
+    if (!placed) return SetError(zqStatusNoMemory);
+    zqContainer* const link = made.release();
+    if (!link->Append(data.annot->Get())) return SetError(zqStatusNoMemory);
+    data.annot->SetReturned();
+    PlaceContainer(*link, data.rect);
   }
   return true;
 }
@@ -682,17 +724,18 @@ bool zqFindSLandDEContainers::CheckFigureLinks(zqCSO& page) {
         object->HasKidsOfType(zqTypeFigure))
       links.push_back(object);
   }
-  const zqList* addresses = FindGlobalKeeperList(zqKeeperPage, kURLEmailDefKeeper);
+  // The first link keeps the picture, the others stand behind it.
   for (zqCSO* link : links) {
-    for (zqCSO *kid = link->FirstKid(true), *next = nullptr; kid != nullptr; kid = next) {
-      next = kid->Next(true);
-      const bool goes = kid->IsOfType(zqTypeAnnot) && static_cast<zqAnnot*>(kid)->m_kind == zqAnnotLink;
-      if (!(goes ? zqCSO::Delete(kid, true) : link->InsertBefore(kid))) return SetError(zqStatusNoMemory);
+    zqCSO* last = link;
+    bool first = true;
+    for (zqCSO* kid : zqAllKids(*link)) {
+      if (!kid->IsOfType(zqTypeAnnot) || static_cast<zqAnnot*>(kid)->m_kind != zqAnnotLink) continue;
+      if (std::exchange(first, false)) continue;
+      zqContainer* const own = zqPlace(zqNewContainer("Link"), *last, &zqCSO::InsertAfter);
+      if (own == nullptr || !own->Append(kid)) return SetError(zqStatusNoMemory);
+      own->CalculateBounds(false, zqDefaultShift);
+      last = own;
     }
-    for (zqMyLink& address : PayloadsOf<zqMyLink>(addresses)) {
-      if (address.annotObject == link) address.annotObject = nullptr;
-    }
-    if (!zqCSO::Delete(link, true)) return SetError(zqStatusNoMemory);
   }
   return true;
 }

@@ -43,6 +43,7 @@ class zqFindSLandDEContainers : public zqKS {
   bool SplitRuns(const zqList& list, zqCSO& page);
   bool IterateList(const zqList& list, zqCSO& page, Kind kind);
   bool SetAnnots(const zqList& list, zqCSO& page, bool links);
+  bool KeepLooseLinks(const zqList& links, zqCSO& page);
   bool SetDirectEntries(const zqList& list);
   bool CheckFigureLinks(zqCSO& page);
   bool SetLinkSources(zqCSO& page);
