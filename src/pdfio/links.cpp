@@ -6,8 +6,10 @@
 #include "host/object_read.h"
 #include "host/page_holder.h"
 #include "model/annot.h"
+#include "model/container.h"
 #include "model/link_records.h"
 #include "model/object.h"
+#include "model/text_run.h"
 #include "pdfio/pdf_data.h"
 #include "pdfio/struct_service.h"
 #include "run/keeper_names.h"
@@ -46,7 +48,39 @@ bool Overlap(const zqRect& a, const zqRect& b) {
          b.top < a.bottom;
 }
 
+/// What is read in the object. Some containers have another text for what they show.
+void AppendReadText(const zqCSO& object, zqTmpStr<wchar_t>& text) {
+  if (object.IsOfType(zqTypeArtifact)) return;
+  if (!object.IsOfType(zqAnyContainer)) {
+    object.AppendUnicodeString(text);
+    // The page gets its added blanks only when it is written.
+    if (object.IsOfType(zqTypeTextRun) && static_cast<const zqTextRun&>(object).m_appendSpace) text += L' ';
+    return;
+  }
+  const auto& container = static_cast<const zqContainer&>(object);
+  for (const zqDirectKey key : {zqKeyActualText, zqKeyAlternateText}) {
+    if (container.HasDirectKey(key)) {
+      text += container.GetDirectKey(key);
+      return;
+    }
+  }
+  for (const zqCSO* kid = object.FirstKid(true); kid != nullptr; kid = kid->Next(true))
+    AppendReadText(*kid, text);
+}
+
 }  // namespace
+
+/// Some readers say this in place of the address or the page that the link leads to.
+void zqPDFData::DescribeLink(ObxObj annot, const zqTmpStr<wchar_t>& read) const {
+  zqTmpStr<wchar_t> text;
+  for (int32_t i = 0; i < read.length(); ++i) {
+    // One blank between two words, and none around them.
+    if (read[i] != L' ' || (text.length() > 0 && *text.LastChar() != L' ')) text += read[i];
+  }
+  text.StripTrailingSpaces();
+  ObxObj contents{};
+  if (text.length() > 0 && UniStringToObj(text, contents)) HostDictPut(annot, SL_Atoms::Contents_K, contents);
+}
 
 // --- Addresses on a page
 
@@ -100,6 +134,10 @@ ObxObj zqPDFData::CreateUrlLink(int32_t page, const zqRect& rect, const zqTmpStr
               HostObjNewString(objects, 0, text, static_cast<int32_t>(std::strlen(text))));
   HostDictPut(dict, SL_Atoms::Type_K, HostObjNewName(objects, 0, HostAtomFromString("Action")));
   HostLinkAnnotSetAction(annot, action);
+  constexpr std::string_view kMail = "mailto:";
+  zqTmpStr<wchar_t> read;
+  UTF8ToUnicodeStr(std::string_view(text).starts_with(kMail) ? text + kMail.size() : text, read);
+  DescribeLink(HostAnnotGetObj(annot), read);
   return annot;
 }
 
@@ -122,7 +160,9 @@ bool zqPDFData::KeepLinkPlaces(int32_t page) {
     placed->m_kind = zqObjectRef;
     placed->m_nodeKind = VylNodeObjRef;
     placed->m_contentKind = VylCntObject;
-    m_linkPlaces.emplace(std::pair(page, source.rect), LinkPlace{place, HostObjNewNull()});
+    zqTmpStr<wchar_t> text;
+    AppendReadText(*source.annotObject, text);
+    m_linkPlaces.emplace(std::pair(page, source.rect), LinkPlace{place, HostObjNewNull(), text});
   }
   return true;
 }
@@ -177,7 +217,10 @@ bool zqPDFData::CreateDocLink(int32_t page, const zqRect& rect, int32_t targetPa
   const auto [first, end] = m_linkPlaces.equal_range({page, rect});
   const auto free =
       std::find_if(first, end, [](const auto& kept) { return hostIs(kept.second.annot, kHostNull); });
-  if (free != end) free->second.annot = HostAnnotGetObj(annot);
+  if (free != end) {
+    free->second.annot = HostAnnotGetObj(annot);
+    DescribeLink(free->second.annot, free->second.text);
+  }
   if (targetPage == 0) return true;
 
   const CSmartPDPage target(HostDocAcquirePage(m_doc, targetPage - 1));

@@ -181,6 +181,7 @@ class zqPDFData : public virtual zqPDFBase {
   struct LinkPlace {
     ObxObj place;
     ObxObj annot;  ///< the null object as long as the text leads nowhere
+    zqTmpStr<wchar_t> text;
   };
   std::multimap<std::pair<int32_t, zqRect>, LinkPlace> m_linkPlaces;  ///< by page and rectangle
 
@@ -199,6 +200,7 @@ class zqPDFData : public virtual zqPDFBase {
 
  private:
   bool KeepLinkPlaces(int32_t page);
+  void DescribeLink(ObxObj annot, const zqTmpStr<wchar_t>& read) const;
 
   /// What the last run had. A line of text comes in many runs, and most of them share its font and colour.
   struct LastRead {

@@ -16,8 +16,9 @@ def run(*command):
     return subprocess.run(command, capture_output=True, text=True, check=True).stdout
 
 
-def document(*contents):
-    """Pages in which /F is a font, /H and /V are far-east ones that run across and down, /L is a layer and /I a picture."""
+def document(*contents, links=""):
+    """Pages in which /F is a font, /H and /V are far-east ones that run across and down, /L is a layer and /I a picture.
+    The links are annotations of each page."""
     kids = " ".join(f"{9 + 2 * i} 0 R" for i in range(len(contents)))
     ranges = "".join(f"1 beginbfrange<{high:02X}00><{high:02X}FF><{high:02X}00>endbfrange\n"
                      for high in (0, *range(0x30, 0xA0), 0xFF))
@@ -33,7 +34,7 @@ def document(*contents):
                 "/FontName/Mincho/Flags 4/FontBBox[0 -120 1000 880]/Ascent 880/Descent -120/CapHeight 700>>>>]>>"
                 for way in "HV"]
     for content in contents:
-        objects += [f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents {len(objects) + 2} 0 R"
+        objects += [f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[{links}]/Contents {len(objects) + 2} 0 R"
                     "/Resources<</Font<</F 3 0 R/H 7 0 R/V 8 0 R>>/Properties<</L 4 0 R>>/XObject<</I 5 0 R>>>>>>",
                     f"<</Length {len(content)}>>stream\n{content}\nendstream"]
     file, table = "%PDF-1.5\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
@@ -70,11 +71,13 @@ class Tagged:
             return objects["obj:" + value]["value"] if isinstance(value, str) else value
 
         self.links = []  # page, rectangle, and the page or the address that it leads to
+        self.names = []  # what is said of them
         for number, page in enumerate(pages, 1):
             for annotation in map(get, get(get(page).get("/Annots", []))):
                 if "/A" not in annotation:
                     continue  # the author's own
                 action = get(annotation["/A"])
+                self.names.append(annotation.get("/Contents", "")[2:])
                 target = action["/URI"][2:] if "/URI" in action else pages.index(get(action["/D"])[0]) + 1
                 self.links.append((number, get(annotation["/Rect"]), target))
         self.tags = structure(self.path)
@@ -154,13 +157,14 @@ def main():
     with tempfile.TemporaryDirectory() as name:
         folder = pathlib.Path(name)
 
-        def made(*contents):
-            (folder / "made.pdf").write_text(document(*contents))
+        def made(*contents, **more):
+            (folder / "made.pdf").write_text(document(*contents, **more))
             return Tagged(host, folder / "made.pdf", folder)
 
         report = Tagged(host, data / "report.pdf", folder)
         expect("report: contents", report.targets(1), [3, 3, 4, 5, 5, 6, 7, 7, 8, 9, 9, 10])
         expect("report: astray", report.astray(), [])
+        expect("report: names", report.names[:2], ["1 Water 3", "1.1 Present state 3"])
         expect("report: items", report.tags.count("TOCI["), 12)
         expect("report: labels", re.findall(LINKED_ITEM + r"Lbl\[(.*?)\]", report.tags),
                [f"{chapter}.{section}" for chapter in "1234" for section in "12"])
@@ -184,6 +188,14 @@ def main():
                                                       "https://harbour.example/plan", "mailto:office@harbour.example"])
         for _, rectangle, target in page.links:
             expect("words under " + target, target.endswith(page.shown(1, rectangle).strip("().") or "?"), True)
+
+        expect("what is said of them", sorted(page.names), ["http://a.example/)/S/Launch/F(x", "http://www.harbour.example",
+                                                            "https://harbour.example/plan", "office@harbour.example"])
+
+        # The gaps between the words are blanks only to the reader; the link covers the number.
+        page = made("BT /F 10 Tf 72 700 Td [(Section)-321(1)-321(tells)-321(of)-321(the)-321(lock)]TJ ET\n" + lines(680, 10, *TEXT),
+                    links="<</Type/Annot/Subtype/Link/Rect[108 698 115 709]/Dest[9 0 R/Fit]>>")
+        expect("a link on one word", (page.unmatched, page.linked()), ([], ["1"]))
 
         layered = f"/OC /L BDC\n{NOTED}EMC\n" + lines(400, 30, "DRAFT", x=250)
         for what, content in ("footnote", NOTED), ("footnote in a layer", layered):
