@@ -82,23 +82,11 @@ int16_t CountDigits(const wchar_t* p) {
   return n < 3 ? n : 0;
 }
 
-struct LabelChar {
-  char c;
-  int repeat;
-  bool needsBlank;
-};
-constexpr LabelChar kLabelChars[] = {
-    {'*', 1, true},     {'+', 1, true},     {'-', 1, true},     {'o', 1, true},
-    {'\x7F', 1, false}, {'\x81', 1, false}, {'\x86', 3, false}, {'\x87', 3, false},
-    {'\x8D', 1, false}, {'\x8F', 1, false}, {'\x90', 1, false}, {'\x95', 1, false},
-    {'\x9D', 1, false}, {'\x96', 1, true},  {'\x97', 1, true},  {'\xAD', 1, true},
-};
-
 /// The label at the beginning of a range of characters; null when there is none. Only one kind counts, if
 /// given.
 template <class Iterator>
-const LabelChar* FindLabel(Iterator at, Iterator end, const LabelChar* only) {
-  const LabelChar* kind = nullptr;
+const zqListSign* FindLabel(Iterator at, Iterator end, const zqListSign* only) {
+  const zqListSign* kind = nullptr;
   int count = 0;
   bool blank = false;
   for (; at != end; ++at) {
@@ -106,10 +94,7 @@ const LabelChar* FindLabel(Iterator at, Iterator end, const LabelChar* only) {
       blank = true;
       continue;
     }
-    const LabelChar* label = nullptr;
-    for (const LabelChar& known : kLabelChars) {
-      if (known.c == *at) label = &known;
-    }
+    const zqListSign* label = FindListSign(*at);
     // "- one" has one label: the "o" begins a word.
     if (blank && label != nullptr && label->needsBlank) {
       const Iterator next = std::next(at);
@@ -118,7 +103,7 @@ const LabelChar* FindLabel(Iterator at, Iterator end, const LabelChar* only) {
     if (label == nullptr) return kind != nullptr && (blank || !kind->needsBlank) ? kind : nullptr;
     if (blank || (kind != nullptr && label != kind) || (only != nullptr && label != only)) return nullptr;
     kind = label;
-    if (++count > kind->repeat) return nullptr;
+    if (++count > kind->times) return nullptr;
   }
   return nullptr;
 }
@@ -165,7 +150,8 @@ bool IsOneOfCountedItems(zqTextLine& line) {
 }
 
 bool IsBulletChar(char c) {
-  return zqTmpStr<char>::GetCharType(c) == zqCharUnassigned || c == '\x86' || c == '\x87';
+  const zqListSign* const sign = FindListSign(c);
+  return sign != nullptr && !sign->needsBlank;
 }
 
 }  // namespace
@@ -304,7 +290,7 @@ bool zqKS::CheckListItem(zqTextLine* line, bool withGraphics) {
   text.StripLeadingSpaces();
   text.StripTrailingSpaces();
   const std::string_view all = View(text);
-  const LabelChar* label = FindLabel(all.begin(), all.end(), nullptr);
+  const zqListSign* label = FindLabel(all.begin(), all.end(), nullptr);
   return label != nullptr ? FindLabel(all.rbegin(), all.rend(), label) == nullptr
                           : IsOneOfCountedItems(*line);
 }
@@ -354,7 +340,10 @@ bool zqKS::IsParenthesizedNumber(const zqTmpStr<wchar_t>& text, int16_t& length)
   return true;
 }
 
-bool zqKS::IsBulletCJK(const wchar_t* c) { return IsIn(L"*\u00B7\u203B\u2217\u22C6\u30FB\uFF0A\uFF65", *c); }
+bool zqKS::IsBulletCJK(const wchar_t* c) {
+  const zqListSign* const sign = FindListSign(*c);
+  return sign != nullptr && sign->farEast;
+}
 
 bool zqKS::IsBulletCJK(zqTextLine* line) { return IsBulletCJK(LineText(line)); }
 

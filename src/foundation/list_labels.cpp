@@ -5,6 +5,43 @@
 
 namespace {
 
+using enum zqListSign::Shape;
+
+// clang-format off
+constexpr zqListSign kSigns[] = {
+    // sign  narrow  times  blank  farEast   common  shape
+    {0x2022, '\x95', 1,     false, false,    true,   kDisc},
+    {0x25C7, '\x90', 1,     false, false,    false,  kDisc},  // a diamond
+    {0x2192, '\x9D', 1,     false, false,    false,  kDisc},  // an arrow
+    {0x25B6, '\x8D', 1,     false, false,    false,  kOtherShape},  // a triangle
+    {0x25CB, '\x81', 1,     false, false,    false,  kCircle},
+    {0x25A0, '\x7F', 1,     false, false,    false,  kSquare},  // filled
+    {0x25A1, '\x8F', 1,     false, false,    false,  kSquare},  // hollow
+    {0x2020, '\x86', 3,     false, false,    false,  kNoShape},  // the daggers
+    {0x2021, '\x87', 3,     false, false,    false,  kNoShape},
+    {L'*',   '*',    1,     true,  true,     true,   kNoShape},
+    {L'+',   '+',    1,     true,  false,    false,  kNoShape},
+    {L'o',   'o',    1,     true,  false,    false,  kNoShape},
+    {L'-',   '-',    1,     true,  false,    false,  kNoShape},
+    {0x00AD, '\xAD', 1,     true,  false,    false,  kNoShape},  // the soft hyphen
+    {0x2013, '\x96', 1,     true,  false,    false,  kNoShape},  // the dashes
+    {0x2014, '\x97', 1,     true,  false,    false,  kNoShape},
+    {0x00B7, 0,      0,     true,  true,     false,  kNoShape},  // middle dots
+    {0x30FB, 0,      0,     true,  true,     false,  kNoShape},
+    {0xFF65, 0,      0,     true,  true,     false,  kNoShape},
+    {0x203B, 0,      0,     true,  true,     false,  kNoShape},  // the reference mark
+    {0x2217, 0,      0,     true,  true,     false,  kNoShape},  // asterisks
+    {0x22C6, 0,      0,     true,  true,     false,  kNoShape},
+    {0xFF0A, 0,      0,     true,  true,     false,  kNoShape},
+};
+// clang-format on
+
+template <class Test>
+const zqListSign* Find(Test test) {
+  const auto* const found = std::find_if(std::begin(kSigns), std::end(kSigns), test);
+  return found != std::end(kSigns) ? found : nullptr;
+}
+
 constexpr std::string_view kOpening = "([{<\xAB", kClosing = ")]}>\xBB.:";
 
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
@@ -24,6 +61,22 @@ int32_t DecimalValueOf(std::string_view count) {
 }
 
 }  // namespace
+
+const zqListSign* FindListSign(char narrow) {
+  return narrow != 0 ? Find([narrow](const zqListSign& known) { return known.narrow == narrow; }) : nullptr;
+}
+
+const zqListSign* FindListSign(wchar_t sign) {
+  return Find([sign](const zqListSign& known) { return known.sign == sign; });
+}
+
+bool IsAllDotBullets(std::wstring_view text) {
+  constexpr std::wstring_view kOthers = L".\uFF0E\u2022\u3000";
+  return !text.empty() && std::all_of(text.begin(), text.end(), [&](wchar_t c) {
+    const zqListSign* const sign = FindListSign(c);
+    return (sign != nullptr && sign->farEast) || kOthers.find(c) != kOthers.npos;
+  });
+}
 
 int32_t RomanValue(std::string_view numeral) {
   std::string small(numeral);

@@ -2,7 +2,34 @@
 #include <cstdint>
 #include <string_view>
 
-// What stands before an item of a list.
+// What stands before an item of a list: a sign, or a label that counts.
+
+/// Those who read signs differ on purpose, so each question has its column.
+struct zqListSign {
+  enum Shape : uint8_t { kNoShape, kOtherShape, kDisc, kCircle, kSquare };
+
+  wchar_t sign;
+  /// Its byte in the narrow text (foundation/win_ansi.h), which gives other signs of this shape the same;
+  /// 0 for signs that only the Unicode text tells.
+  char narrow;
+  int8_t times;     ///< how often it may stand before an item; 0: it begins none outside far-east text
+  bool needsBlank;  ///< before the item, else it belongs to a word
+  bool farEast;     ///< begins items of far-east text; rows of it lead to page numbers there
+  bool common;      ///< a line that begins with it is no heading, a number behind it no page number
+  Shape shape;      ///< as a list tells its numbering; kNoShape for signs of writing
+};
+
+/// The bullet proper, in the narrow text.
+inline constexpr char zqNarrowBullet = '\x95';
+
+/// Null for what is no sign of a list.
+const zqListSign* FindListSign(char narrow);
+const zqListSign* FindListSign(wchar_t sign);
+
+/// Bullets and full stops of far-east text, as leaders and marks of emphasis are; false for no text.
+bool IsAllDotBullets(std::wstring_view text);
+
+// --- Labels that count
 
 /// Of a Roman numeral in letters of one case; 0 when it is none.
 int32_t RomanValue(std::string_view numeral);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/win_ansi.h"
+
 TEST(ListLabels, TheNextHasTheSameFormAndTheNextValue) {
   const struct {
     const char *label, *next;
@@ -13,4 +15,19 @@ TEST(ListLabels, TheNextHasTheSameFormAndTheNextValue) {
                {"so.", "sp.", false}, {"1.", "b.", false},      {"Ix.", "X.", false},  {"", "", false},
                {"1.", "", false},     {"z.", "{.", false},      {"(", ")", false}};
   for (const auto& c : cases) EXPECT_EQ(IsNextLabel(c.label, c.next), c.follows) << c.label << " " << c.next;
+}
+
+TEST(ListLabels, SignsHaveTheirByteOfTheNarrowText) {
+  int32_t narrowSigns = 0;
+  for (wchar_t c = 1; c <= 0xFFFF; ++c) {
+    const zqListSign* const sign = FindListSign(c);
+    if (sign == nullptr || sign->narrow == 0) continue;
+    char narrow[8];
+    unsigned int count = 0;
+    ++narrowSigns;
+    EXPECT_TRUE(UnicodeCharToWinAnsiStr(c, narrow, count) && count == 1 && narrow[0] == sign->narrow)
+        << "U+" << std::hex << static_cast<uint32_t>(c);
+    EXPECT_EQ(FindListSign(sign->narrow), sign);
+  }
+  EXPECT_GT(narrowSigns, 0);
 }

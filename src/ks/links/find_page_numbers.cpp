@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "foundation/list_labels.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -18,7 +19,10 @@ constexpr size_t kMaxLinks = 10;  // of a page
 
 int64_t Distance(int32_t a, int32_t b) { return std::abs(int64_t{a} - b); }
 
-bool IsBullet(const Text& word) { return word == "*" || word == "\x95"; }
+bool IsBullet(const Text& word) {
+  const zqListSign* const sign = word.length() == 1 ? FindListSign(word[0]) : nullptr;
+  return sign != nullptr && sign->common;
+}
 
 }  // namespace
 

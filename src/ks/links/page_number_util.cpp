@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/list_labels.h"
 #include "foundation/win_ansi.h"
 
 namespace {
@@ -96,14 +97,15 @@ bool zqPageNumberUtil::SplitWordBySpace(zqTmpStr<wchar_t>& text, zqTmpStr<wchar_
 }
 
 bool zqPageNumberUtil::ContainsDotLeaderCJK(const zqTmpStr<wchar_t>& text, int16_t& start) {
-  constexpr std::wstring_view kLeaders = L".\uFF0E*\u00B7\u203B\u2026\u2025\u2217\u22C6\u30FB\uFF0A\uFF65";
+  constexpr std::wstring_view kStops = L".\uFF0E\u2026\u2025";
   constexpr int32_t kEnoughRepeats = 4;
   int32_t repeats = 0;
   bool inRun = false;
   for (int32_t i = 0; i < text.length(); ++i) {
     if (repeats >= kEnoughRepeats) return true;
     if (text[i] == kIdeographicSpace) continue;
-    const bool leader = kLeaders.find(text[i]) != kLeaders.npos;
+    const zqListSign* const sign = FindListSign(text[i]);
+    const bool leader = (sign != nullptr && sign->farEast) || kStops.find(text[i]) != kStops.npos;
     if (leader && inRun) ++repeats;
     if (leader && !inRun) start = static_cast<int16_t>(i);
     inRun = leader;

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "foundation/list_labels.h"
 #include "ks/common/texts.h"
 #include "ks/links/page_number_util.h"
 
@@ -82,9 +83,7 @@ bool IsAllDotSpaceCJK(const WideText& text) { return text.Strspn(L".\uFF0E\u3000
 bool BeginWithDot(const Text& word) { return View(word).starts_with('.'); }
 
 bool IsAllBulletDotsUnicode(const Text& word) {
-  const WideText wide = FromUTF8(word);
-  return !IsEmpty(word) &&
-         wide.Strspn(L".\uFF0E*\u00B7\u2022\u203B\u2217\u22C6\u30FB\uFF0A\uFF65\u3000") == wide.length();
+  return !IsEmpty(word) && IsAllDotBullets(View(FromUTF8(word)));
 }
 
 bool HasDotLeader(const Text& text) { return ContainsAny(text, {"......", ". . . ."}); }

@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <string>
 
+#include "foundation/list_labels.h"
 #include "foundation/win_ansi.h"
 #include "model/forms/form_cell.h"
 #include "model/forms/form_iter.h"
@@ -17,10 +18,11 @@
 namespace {
 
 bool IsShape(wchar_t c) {
-  constexpr std::string_view kShapes = "\x7F\x81\x8D\x8F\x90\x95\x9D";
   char narrow[8];
   unsigned int count = 0;
-  return UnicodeCharToWinAnsiStr(c, narrow, count) && kShapes.find(narrow[0]) != kShapes.npos;
+  if (!UnicodeCharToWinAnsiStr(c, narrow, count)) return false;
+  const zqListSign* const sign = FindListSign(narrow[0]);
+  return sign != nullptr && sign->shape != zqListSign::kNoShape;
 }
 
 std::string Details(const zqFormObject& object) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/list_labels.h"
 #include "foundation/tmpstr.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
@@ -107,13 +108,12 @@ ShortRun FirstShortRun(const zqTxtLn& line) {
 }
 
 bool CanBeCharBullet(const zqTxtLn& line, const ShortRun& run) {
-  constexpr uint8_t kBullet = 0x95;
   if (run.length == 0) return false;
   if (line.bulletOwner >= 0) return true;
   const int32_t at = run.length == 2 && run.IsBlank(0) ? 1 : 0;
   const bool last = at + 1 == run.length;
   // Before text only the bullet proper counts; alone, also the codes that symbol fonts put theirs on.
-  if (run.more) return last && run.At(at) == kBullet;
+  if (run.more) return last && run.text[at] == zqNarrowBullet;
   return (last || run.IsBlank(1)) && run.text.CharIsOfType(at, zqCharUnassigned);
 }
 

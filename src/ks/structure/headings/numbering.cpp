@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/ks.h"
+#include "foundation/list_labels.h"
 #include "foundation/win_ansi.h"
 #include "ks/common/texts.h"
 
@@ -117,7 +118,8 @@ bool IsAllUpperCase(const zqTmpStr<char>& text) {
 
 bool IsBullet(const zqTmpStr<char>& text) {
   const std::string_view word = GetFirstWord(text);
-  return word.starts_with('*') || word.starts_with('\x95');
+  const zqListSign* const sign = word.empty() ? nullptr : FindListSign(word[0]);
+  return sign != nullptr && sign->common;
 }
 
 bool BeginWithAppendix(const zqTmpStr<char>& text) {

@@ -105,16 +105,14 @@ zqListNumberingType NumberingOf(const zqListedItem& first, const zqListedItem& l
     return letters == zqNumberUpperAlpha ? zqNumberUpperRoman : zqNumberLowerRoman;
   }
   if (!count.empty() || IsAllDigDotSpace(first.Id()) || IsSubSecNum(first.Id())) return zqNumberDecimal;
-  switch (*first.id) {  // the shapes of foundation/win_ansi.h
-    case '\x95':
-    case '\x90':
-    case '\x9D':
+  const zqListSign* const sign = FindListSign(*first.id);
+  switch (sign != nullptr ? sign->shape : zqListSign::kNoShape) {
+    case zqListSign::kDisc:
       return zqNumberDisc;
-    case '\x7F':
-    case '\x8F':
-      return zqNumberSquare;
-    case '\x81':
+    case zqListSign::kCircle:
       return zqNumberCircle;
+    case zqListSign::kSquare:
+      return zqNumberSquare;
     default:
       return zqNumberNone;
   }

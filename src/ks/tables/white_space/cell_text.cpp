@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/list_labels.h"
+#include "foundation/win_ansi.h"
 #include "ks/common/texts.h"
 #include "ks/tables/white_space/table_page.h"
 #include "model/cso.h"
@@ -90,10 +92,11 @@ bool IsWithParentheses(std::string_view text) {
 }
 
 bool IsListItem(std::string_view text) {
-  // Dashes, the bullet, what symbol fonts give for theirs, and the marks of notes.
-  constexpr std::string_view kBullets = "-\xAD\x97\x96\x95\x81\x7F\x8F\x8D\x90\x9D\x1Ao+*\x86\x87\xF3";
+  // Symbol fonts also give other characters for their bullets.
+  constexpr char kSymbolBullet = '\xF3';
   text = TrimStart(Trimmed(text), zqCharSpace);
-  return IsListNum(text) || (text.size() == 1 && ConsistsOf(text, kBullets));
+  return IsListNum(text) || (text.size() == 1 && (FindListSign(text[0]) != nullptr ||
+                                                  text[0] == zqNoNarrowForm || text[0] == kSymbolBullet));
 }
 
 bool IsAllNumbers(std::string_view text) { return !text.empty() && ConsistsOf(text, "0123456789 "); }

@@ -55,12 +55,5 @@ bool IsAllAlphabetLatin(const zqTmpStr<wchar_t>& text) {
   return CountOthers(text, isLatin) == 0;
 }
 
-bool IsAllDotBullets(const zqTmpStr<wchar_t>& text) {
-  const auto isDot = [](wchar_t c) {
-    return IsOneOf(c, L".*\uFF0E\u00B7\u2022\u203B\u2217\u22C6\u30FB\uFF0A\uFF65\u3000");
-  };
-  return text.length() > 0 && CountOthers(text, isDot) == 0;
-}
-
 bool IsOpeningBracket(wchar_t c) { return IsOneOf(c, L"(<[{\u3008\uFF08\uFF3B\uFF5B"); }
 bool IsClosingBracket(wchar_t c) { return IsOneOf(c, L")>]}\u3009\uFF09\uFF3D\uFF5D"); }

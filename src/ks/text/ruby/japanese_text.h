@@ -13,8 +13,6 @@ bool IsAllHiraganaAndKanji(const zqTmpStr<wchar_t>& text);
 /// With at most one other character, such as the mark of a long vowel.
 bool IsAllKatagana(const zqTmpStr<wchar_t>& text);
 bool IsAllAlphabetLatin(const zqTmpStr<wchar_t>& text);
-/// Dots and stars, as leaders and marks of emphasis are; false for no text.
-bool IsAllDotBullets(const zqTmpStr<wchar_t>& text);
 
 bool IsOpeningBracket(wchar_t c);
 bool IsClosingBracket(wchar_t c);

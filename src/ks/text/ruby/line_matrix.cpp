@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "foundation/list_labels.h"
 #include "foundation/rect_index.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -27,7 +28,7 @@ float GetMaxFontSize(zqTextLine& line) {
   float largest = 0;
   for (zqTextRun* run : zqRunsOf(line)) {
     zqTmpStr<wchar_t> text = WideTextOf(*run);
-    if (run->Orientation(false) == zqOrientUpright && !IsAllDotBullets(text))
+    if (run->Orientation(false) == zqOrientUpright && !IsAllDotBullets(View(text)))
       largest = std::max(largest, run->m_vSize);
   }
   return largest;
