@@ -358,10 +358,12 @@ bool zqKS::IsRomanNumberCJK(const wchar_t* c) {
 
 bool zqKS::IsListLabel(const zqTmpStr<char>& label, int16_t& bullets) {
   if (label.length() == 0) return false;
+  // Word processors draw a hollow bullet with the letter o.
+  const bool sign = label.length() == 1 && FindListSign(label[0]) != nullptr;
   const int32_t plain = label.NumCharsOfType(zqCharDigit | zqCharUpper | zqCharLower);
   bullets = 0;
   for (const char c : View(label)) bullets = static_cast<int16_t>(bullets + IsBulletChar(c));
-  return plain != label.length() && (plain == 0 || bullets == 0);
+  return sign || (plain != label.length() && (plain == 0 || bullets == 0));
 }
 
 bool zqKS::GetBulletLabel(zqTmpStr<char>& text) {

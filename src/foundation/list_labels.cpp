@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <string>
 
+#include "foundation/win_ansi.h"
+
 namespace {
 
 using enum zqListSign::Shape;
@@ -68,6 +70,17 @@ const zqListSign* FindListSign(char narrow) {
 
 const zqListSign* FindListSign(wchar_t sign) {
   return Find([sign](const zqListSign& known) { return known.sign == sign; });
+}
+
+bool IsBulletShape(char narrow) {
+  const zqListSign* const sign = FindListSign(narrow);
+  return sign != nullptr && sign->shape != kNoShape;
+}
+
+bool IsBulletShape(wchar_t c) {
+  char narrow[8];
+  unsigned int count = 0;
+  return UnicodeCharToWinAnsiStr(c, narrow, count) && IsBulletShape(narrow[0]);
 }
 
 bool IsAllDotBullets(std::wstring_view text) {

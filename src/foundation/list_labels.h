@@ -26,6 +26,9 @@ inline constexpr char zqNarrowBullet = '\x95';
 const zqListSign* FindListSign(char narrow);
 const zqListSign* FindListSign(wchar_t sign);
 
+/// A bullet, box, arrow or the like, which stands for no word in any text.
+bool IsBulletShape(char narrow);
+bool IsBulletShape(wchar_t c);
 /// Bullets and full stops of far-east text, as leaders and marks of emphasis are; false for no text.
 bool IsAllDotBullets(std::wstring_view text);
 

@@ -307,8 +307,10 @@ TEST(TextTests, LabelsOfLists) {
     int16_t bullets;
     const char* leading;  // bullets; null when there are none
   } cases[] = {
-      {"\x95", true, 1, "\x95"},          {"1.", true, 0, nullptr},     {"1a", false, 0, nullptr},
-      {"\x86\x87 ", true, 2, "\x86\x87"}, {"\x95 1", false, 1, "\x95"}, {"", false, 0, nullptr},
+      {"\x95", true, 1, "\x95"},    {"1.", true, 0, nullptr},
+      {"1a", false, 0, nullptr},    {"\x86\x87 ", true, 2, "\x86\x87"},
+      {"\x95 1", false, 1, "\x95"}, {"", false, 0, nullptr},
+      {"o", true, 0, nullptr},      {"a", false, 0, nullptr},
   };
   for (const auto& [text, label, bullets, leading] : cases) {
     int16_t count = 0;

@@ -17,14 +17,6 @@
 
 namespace {
 
-bool IsShape(wchar_t c) {
-  char narrow[8];
-  unsigned int count = 0;
-  if (!UnicodeCharToWinAnsiStr(c, narrow, count)) return false;
-  const zqListSign* const sign = FindListSign(narrow[0]);
-  return sign != nullptr && sign->shape != zqListSign::kNoShape;
-}
-
 std::string Details(const zqFormObject& object) {
   if (object.IsOfType(zqFormFormCell)) {
     std::string lines;
@@ -77,7 +69,7 @@ void zqFormObject::GenValidName(zqTmpStr<wchar_t>& wide, zqTmpStr<char>& ansi, c
   constexpr wchar_t kUnknown = 0xFFFD;
   zqTmpStr<wchar_t> name;
   for (; text != nullptr && *text != 0; ++text) {
-    if (*text != kUnknown && !IsShape(*text)) name += *text;
+    if (*text != kUnknown && !IsBulletShape(*text)) name += *text;
   }
   name.StripLeadingSpaces();
   name.StripTrailingSpaces();

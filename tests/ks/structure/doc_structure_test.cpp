@@ -485,6 +485,14 @@ TEST_F(DocStructure, WhatStandsBelowAnItemGoesOnWithItsText) {
             "L[LI:1.[LI_Label LI_Title[P:body[Link]]] LI:2.[LI_Label LI_Title[StyleSpan P:body]] LI:3.]");
 }
 
+TEST_F(DocStructure, OnlyABulletMakesALoneItem) {
+  Add("\x95 alone", kItem).m_unicode = L"\u2022 alone";
+  Add("text");
+  Add("1. Water", kItem);
+  Add("text");
+  EXPECT_EQ(Analyse(), "L[LI:\x95] P:text P:1. P:text");
+}
+
 TEST_F(DocStructure, APictureBetweenTwoStepsKeepsItsPlace) {
   Add("1. open", kItem);
   zqPlace(std::make_unique<zqFigure>("Figure", true), *root, &zqCSO::Append);

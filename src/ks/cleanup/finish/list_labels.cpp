@@ -1,5 +1,6 @@
 // "Clean Up Objects": the label and the title of a list item.
 
+#include "foundation/list_labels.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
 #include "ks/common/directions.h"
 #include "ks/common/texts.h"
@@ -81,7 +82,7 @@ bool GetCJKLabelWordBySpace(const zqTmpStr<wchar_t>& text, int32_t& length) {
 bool GetCJKLabelWordNoSpace(const zqTmpStr<wchar_t>& text, int32_t& length) {
   if (text.length() == 0) return false;
   int16_t found = 1;
-  const bool label = zqKS::IsBulletCJK(static_cast<const wchar_t*>(text)) ||
+  const bool label = zqKS::IsBulletCJK(static_cast<const wchar_t*>(text)) || IsBulletShape(text[0]) ||
                      zqKS::CheckNumberPeriod(text, found) || zqKS::IsParenthesizedNumber(text, found) ||
                      zqKS::IsFormattedListItemCJK(text, found);
   length = found;

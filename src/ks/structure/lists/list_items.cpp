@@ -207,12 +207,18 @@ class LayerWalk {
   size_t m_at = 0;
 };
 
+/// An item all the same when it stands alone. A number or a letter may as well begin a heading.
+bool HasBullet(const zqPGData& record) {
+  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
+  return text.length() > 0 && IsBulletShape(text[0]);
+}
+
 bool OrganizeListItems(const zqDocSurvey& doc, zqListedItems& items, const zqSegm& layer, LayerWalk walk) {
   for (size_t i = 0; i < items.size(); ++i) {
     if (!items[i].IsIn(layer)) continue;
     const size_t last = FindLastItemByLayer(doc, items, i, layer, {.labels = !IsFarEast(*items[i].record)});
     items[i].taken = true;
-    if (last == i) {
+    if (last == i && !HasBullet(*items[i].record)) {
       CvtSingleLItoPG(doc.index.ParagraphOf(items[i].slot));
     } else if (!walk.MakeList(items[i], items[last])) {
       return false;
@@ -233,16 +239,19 @@ bool IsLooseItem(const zqCSO* object) {
 bool SettleLooseItems(const zqDocSurvey& doc) {
   for (zqCSO* first : zqCollectAll(doc.document, zqTypeParagraph)) {
     if (!IsLooseItem(first)) continue;
-    if (!IsLooseItem(first->Next())) {
+    const zqPGData* const record = doc.index.RecordOf(*first);
+    const bool alone = !IsLooseItem(first->Next());
+    if (alone && (record == nullptr || !HasBullet(*record))) {
       CvtSingleLItoPG(static_cast<zqParagraph*>(first));
       continue;
     }
     const auto itemOf = [&doc](const zqCSO& object) {
       return ItemOf(doc.index.SlotOf(object), *doc.index.RecordOf(object));
     };
-    const bool known = doc.index.RecordOf(*first) != nullptr && doc.index.RecordOf(*first->Next()) != nullptr;
+    const zqCSO& second = alone ? *first : *first->Next();
+    const bool known = record != nullptr && doc.index.RecordOf(second) != nullptr;
     zqContainer* const list =
-        OpenList(*first, known ? NumberingOf(itemOf(*first), itemOf(*first->Next())) : zqNumberNone);
+        OpenList(*first, known ? NumberingOf(itemOf(*first), itemOf(second)) : zqNumberNone);
     if (list == nullptr) return false;
     while (IsLooseItem(list->Next())) {
       if (!list->Append(list->Next())) return false;

@@ -304,6 +304,11 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
   const std::vector<zqTextLine*> linesBefore = LinesOf(first), lines = LinesOf(paragraph);
   if (linesBefore.empty() || lines.empty()) return true;
 
+  // An item that ends early is over. Its label stands in, as the first line of a paragraph may.
+  if (!style.hanging && first.Type() == zqTextListItem &&
+      zqEndsEarly(*linesBefore.back(), *lines.front(), std::max(first.End(), paragraph.End())))
+    return true;
+
   const int32_t flow = FlowStart(paragraph);
   const float tolerance = static_cast<float>(paragraph.Block(&linesBefore.front()->m_visRect)) / 12;
   const auto distance = [&](const zqTextLine* line) {

@@ -110,6 +110,15 @@ bool IsHeadingAfterItem(zqTextLine& item, zqTextLine& line) {
   return indent <= int64_t{3} * line.Block(&item.m_visRect) && gap > line.Block() && HasSecNumber(line);
 }
 
+/// The text goes on further out than the item began, though the item's last line had room for more words.
+/// The lines of a centred title do so, too.
+bool IsTextAfterItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t textEnd) {
+  const int64_t offCentre =
+      int64_t{line.Start()} + line.End() - line.Start(&last.m_visRect) - line.End(&last.m_visRect);
+  return line.Start() + int64_t{line.Block()} / 2 < line.Start(&item.m_visRect) &&
+         std::abs(offCentre) > line.Block() && zqEndsEarly(last, line, textEnd);
+}
+
 }  // namespace
 
 zqSortLines::zqSortLines(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(onMask, exceptMask) {
@@ -201,13 +210,18 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
                                                               bool farEast) const {
   std::vector<std::vector<zqTextLine*>> lists;
   zqTextLine* previous = nullptr;
+  zqTextLine* item = nullptr;  // that the paragraph began with
   bool previousIsItem = false;
+  int32_t textEnd = INT32_MIN;
+  for (zqTextLine* line : lines) textEnd = std::max(textEnd, line->End());
   for (zqTextLine* line : lines) {
     const bool isItem = CheckListItem(line, false);
     if (previous == nullptr || isItem || !GoesWith(*previous, *line, previousIsItem && !farEast) ||
+        (item != nullptr && IsTextAfterItem(*item, *previous, *line, textEnd)) ||
         line->Orientation(false) != previous->Orientation(false) ||
         line->WritingMode() != previous->WritingMode() || line->ColorDiffersFrom(previous))
       lists.emplace_back();
+    if (lists.back().empty()) item = isItem ? line : nullptr;
     lists.back().push_back(line);
     previous = line;
     previousIsItem = isItem;
