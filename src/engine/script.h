@@ -67,9 +67,10 @@ struct zqScriptParm {
 /// The recognition script: which knowledge sources run in which pass, in which order, on which objects, and
 /// the parameters they ask for.
 ///
-/// The built-in script is made from resources/Script.zqs when the program is built. A file "Script.zqs" in
-/// the program's folder that is newer than the program replaces it as a whole; the tables made from it are
-/// then written beside it. The notation is explained at the top of that file.
+/// The built-in script is made from resources/Script.zqs when the program is built; the notation is explained
+/// at the top of that file. A caller can name a folder: a file "Script.zqs" in it that is newer than the
+/// program then replaces the script as a whole, and the tables made from it are written beside it. The shell
+/// names none.
 class zqScript {
  public:
   zqScript(const char* folder, const char* programName);
