@@ -138,6 +138,11 @@ MADE = {
         [prose(100, 4) + "".join(text(x, 165 + 12 * row, f"{row}{col},{7 * row % 10}50" if col else f"Pier{row}")
                                  for row in range(6) for col, x in enumerate([72, 140, 200, 260])) + prose(250, 4)],
         [["HHHH"] + ["HDDD"] * 5], "minutes.Pier001,05002,05003,050Pier1"),
+    "columns_of_numbers_as_wide_as_the_page": (
+        [prose(72, 3) + text(72, 111, "Its members come.") +
+         "".join(text(x, 160 + 16 * row, f"{row}{col},{7 * row % 10}50" if col else f"Pier{row}")
+                 for row in range(12) for col, x in enumerate([72, 240, 340, 440]))],
+        [["HHHH"] + ["HDDD"] * 11], "Itsmemberscome.Pier001,050"),
     "text_columns_with_a_hairline": (
         [rules([306], [], (0, 0), (90, 250), 0.2) +
          "".join(text(x, 100 + 12 * i, f"{side} {i} {SENTENCE[:42]}") for x, side in [(72, "West"), (316, "East")]

@@ -4,6 +4,7 @@
 
 #include "ks/common/tree_tools.h"
 #include "ks/tables/ruled/raw_table.h"
+#include "ks/tables/white_space/segments.h"
 #include "model/obj_list.h"
 #include "model/region.h"
 #include "model/table.h"
@@ -99,6 +100,14 @@ zqRegion* SplitOff(zqWSTPage& page, zqCSO& region, const zqRect& part, bool uppe
   (upper ? rest.top : rest.bottom) = upper ? part.bottom + 1 : part.top - 1;
   PlaceContainer(region, rest);
   return made;
+}
+
+bool SplitOffText(zqWSTPage& page, zqCSO& region, int32_t y, bool above) {
+  const OneDSet text = GetSegsInRegion(region).y;
+  if (y <= text.Start() || y >= text.End()) return false;
+  const zqRect place = PlaceOf(region);
+  const zqSegm part = above ? zqSegm(place.top, y) : zqSegm(y, place.bottom);
+  return SplitOff(page, region, RectOver(part, place.XProj()), above) != nullptr;
 }
 
 std::vector<zqCSO*> GetKidList(zqCSO& root, const zqRect& rect) {

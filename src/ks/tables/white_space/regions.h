@@ -32,6 +32,8 @@ void CommonMarkWSTable(zqWSTPage& page, const zqRect& rect, uint16_t confidence)
 zqRegion* NewRegion(zqWSTPage& page, zqCSO& neighbour, const zqRect& rect, bool before = false);
 /// Moves the lower part of a region, or the upper one, into a new region beside it, and answers that.
 zqRegion* SplitOff(zqWSTPage& page, zqCSO& region, const zqRect& part, bool upper);
+/// The same of its text above y, or below it; false when none or all of it stands there.
+bool SplitOffText(zqWSTPage& page, zqCSO& region, int32_t y, bool above);
 /// The lines, drawings, figures, artifacts and annotations below root that overlap the rectangle, each whole.
 std::vector<zqCSO*> GetKidList(zqCSO& root, const zqRect& rect);
 /// Appends them to a parent, which keeps its rectangle.

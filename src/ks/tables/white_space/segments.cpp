@@ -99,6 +99,22 @@ zqSegs GetDetailSegs(const zqLineMatrix& matrix, const zqRect& area) {
   return segs;
 }
 
+std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineHeight) {
+  constexpr int32_t kEdge = 2;  // units
+  const auto hasColumns = [&](int32_t row) { return WideGaps(GetLineSegs(matrix[row]), minLineHeight) > 0; };
+  const auto gapAbove = [&](int32_t row) { return matrix[row].bounds.top - matrix[row - 1].bounds.bottom; };
+  int32_t first = 0, last = RowCount(matrix) - 1;
+  while (first < last && !hasColumns(first)) ++first;
+  while (first < last && !hasColumns(last)) --last;
+  if (first >= last) return std::nullopt;
+
+  int32_t apart = minLineHeight;
+  for (int32_t row = first + 1; row <= last; ++row) apart = std::max(apart, 2 * gapAbove(row));
+  while (first > 0 && gapAbove(first) <= apart) --first;
+  while (last + 1 < RowCount(matrix) && gapAbove(last + 1) <= apart) ++last;
+  return zqSegm(matrix[first].bounds.top - kEdge, matrix[last].bounds.bottom + kEdge);
+}
+
 zqHistogram MapHistFromLineArray(const zqLineMatrix& matrix) {
   zqHistogram hist;
   for (const zqWSTLine& row : matrix) hist += GetLineSegs(row);

@@ -31,6 +31,10 @@ OneDSet GetOneLineXSeg(const zqWSTLine& row);
 /// Of the lines that overlap an area. Dashes span columns, so they count for y only.
 zqSegs GetDetailSegs(const zqLineMatrix& matrix, const zqRect& area);
 
+/// Where the rows with columns stand, and what belongs to them. Text does unless it stands much farther from
+/// them than any two of them from each other.
+std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineHeight);
+
 /// How many rows have a cell over each x.
 zqHistogram MapHistFromLineArray(const zqLineMatrix& matrix);
 /// How many lines stand over each x, from a row on; the text after a label reaches back to it.

@@ -69,17 +69,6 @@ bool BeConsistentFontSize(const OneDSet& rows) {
   return Apart(last, (rows.SumLength() - last) / (rows.Count() - 1)) <= kSameHeight;
 }
 
-/// Labels, headings, and nothing but numbers under them. Running text never is.
-bool IsNumberTable(const zqLineMatrix& matrix, const OneDSet& columns) {
-  if (columns.Count() < 3) return false;
-  const int32_t afterLabels = columns.GetSegm(1).start;
-  for (size_t row = 1; row < matrix.size(); ++row)
-    for (const zqWSTText& line : matrix[row].lines)
-      if (line.rect.left >= afterLabels && !IsAllNumbers(line.text) && !IsMoneyNumberOnly(line.text))
-        return false;
-  return true;
-}
-
 /// What the widths of the columns say.
 enum class Look { kTable, kDoubtful, kText, kPageColumns };
 
@@ -122,7 +111,8 @@ class Candidate {
   int32_t Rows() const { return m_block.ySegs.Count(); }
   int32_t Width(int32_t column) const { return Length(m_columns.GetSegm(column)); }
   bool RepeatsPageColumns() const {
-    return m_page.hasNumberedRegions && CheckPossibleColumns(m_page, m_columns);
+    return m_page.hasNumberedRegions && CheckPossibleColumns(m_page, m_columns) &&
+           !IsNumberTable(m_block.matrix, m_columns);
   }
 
   /// Three texts, evenly and well apart, below pictures.
@@ -295,6 +285,16 @@ zqTableVerdict BeRealWSTable(zqWSTPage& page, const zqTextBlock& block, const zq
   verdict.isTable =
       (look == Look::kTable || look == Look::kDoubtful) && candidate.IsTable(look == Look::kTable);
   return verdict;
+}
+
+bool IsNumberTable(const zqLineMatrix& matrix, const OneDSet& columns) {
+  if (columns.Count() < 3) return false;
+  const int32_t afterLabels = columns.GetSegm(1).start;
+  for (size_t row = 1; row < matrix.size(); ++row)
+    for (const zqWSTText& line : matrix[row].lines)
+      if (line.rect.left >= afterLabels && !IsAllNumbers(line.text) && !IsMoneyNumberOnly(line.text))
+        return false;
+  return true;
 }
 
 int32_t GetTLThreshold(int32_t lineHeight) {

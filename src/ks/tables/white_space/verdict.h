@@ -37,6 +37,8 @@ struct zqColumnWidths {
 };
 /// Compares the neighbours that are both at least twice minWidth wide.
 zqColumnWidths BeSameWidthColumn(const OneDSet& columns, int32_t minWidth);
+/// Labels, headings, and nothing but numbers under them. Running text never is.
+bool IsNumberTable(const zqLineMatrix& matrix, const OneDSet& columns);
 /// Whether the segments repeat the columns of the page.
 bool CheckPossibleColumns(const zqWSTPage& page, const OneDSet& columns);
 /// Whether a good part of the gaps between rows hold a rule.

@@ -151,6 +151,22 @@ bool HaveOwnFrames(zqWSTPage& page, const zqRect& group, const std::vector<zqCSO
   return gaps.Count() > 0 && std::ranges::all_of(gaps, partsFrames);
 }
 
+/// Leaves out the end of the paragraph above the table, which its first column has swallowed, or the
+/// beginning of one below.
+bool TrimText(zqWSTPage& page, std::span<zqCSO* const> regions, zqTextBlock& text, zqRect& table) {
+  const auto rows = FindTableRows(text.matrix, text.minLineHeight);
+  if (!rows) return false;
+  bool above = false, below = false;
+  for (zqCSO* region : regions) {
+    above |= SplitOffText(page, *region, rows->start, true);
+    below |= SplitOffText(page, *region, rows->end, false);
+  }
+  if (above) table.top = rows->start;
+  if (below) table.bottom = rows->end;
+  if (above || below) text = MapHist(regions);
+  return above || below;
+}
+
 void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   constexpr int32_t kTrust = 90;  // percent of their confidence
   constexpr int32_t kFewRows = 5;
@@ -171,7 +187,9 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
       {.lineHeight = std::min(text.minLineHeight, kMaxLineHeight), .remap = strict, .mindFigures = true});
   if (!verdict.isTable) return;
 
-  const OneDSet& columns = verdict.columns;
+  OneDSet columns = verdict.columns;
+  if (TrimText(page, regions, text, table))
+    columns = CombineSegments(Covered(text.xHist), text.minLineHeight);
   MergeTopBotRegionsToWSTable(page, table, columns, text.ySegs);
   CommonMarkWSTable(page, table, GetRegionConfidence(regions, kTrust));
   if (page.farEastPage) CloseRubyGapsOnY(text.ySegs);

@@ -55,7 +55,7 @@ bool CanBeColumns(zqWSTPage& page, std::span<zqCSO* const> regions) {
   const zqTextBlock text = MapHist(regions);
   const OneDSet bands = Covered(text.xHist);
   const int32_t count = bands.Count();
-  if (count == 0) return false;
+  if (count == 0 || IsNumberTable(text.matrix, bands)) return false;
 
   const RegionWidths widths(regions);
   const int32_t spread = widths.widest - widths.narrowest, pageWidth = page.pageRect.Width();

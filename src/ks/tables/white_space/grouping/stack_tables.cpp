@@ -71,42 +71,21 @@ bool TrimHead(zqWSTPage& page, zqCSO& first, zqTableLayout& table) {
   return true;
 }
 
-/// Where the rows with columns of a region stand, and what belongs to them. Text belongs to them unless it
-/// stands much farther from them than any two of them from each other.
-std::optional<zqSegm> FindTableRows(zqCSO& region, int32_t minLineHeight) {
-  const zqLineMatrix rows = CollectTextLines(UprightLines(region));
-  const auto hasColumns = [&](int32_t row) { return WideGaps(GetLineSegs(rows[row]), minLineHeight) > 0; };
-  const auto gapAbove = [&](int32_t row) { return rows[row].bounds.top - rows[row - 1].bounds.bottom; };
-  int32_t first = 0, last = RowCount(rows) - 1;
-  while (first < last && !hasColumns(first)) ++first;
-  while (first < last && !hasColumns(last)) --last;
-  if (first >= last) return std::nullopt;
-
-  int32_t apart = minLineHeight;
-  for (int32_t row = first + 1; row <= last; ++row) apart = std::max(apart, 2 * gapAbove(row));
-  while (first > 0 && gapAbove(first) <= apart) --first;
-  while (last + 1 < RowCount(rows) && gapAbove(last + 1) <= apart) ++last;
-  return zqSegm(rows[first].bounds.top, rows[last].bounds.bottom);
-}
-
 /// Leaves out the end of the paragraph above it, or the beginning of one below.
 bool TrimText(zqWSTPage& page, const Regions& regions, zqTableLayout& table) {
-  constexpr int32_t kEdge = 2;  // units
-  const auto isBeyond = [](const OneDSet& text, int32_t y) { return text.Start() < y && y < text.End(); };
+  const auto rowsOf = [&](zqCSO& region) {
+    return FindTableRows(CollectTextLines(UprightLines(region)), table.minLineHeight);
+  };
   bool trimmed = false;
-  zqCSO &first = *regions.front(), &last = *regions.back();
-  if (const auto rows = FindTableRows(first, table.minLineHeight);
-      rows && isBeyond(GetSegsInRegion(first).y, rows->start)) {
-    const zqRect place = PlaceOf(first);
-    table.rect.top = rows->start - kEdge;
-    trimmed = SplitOff(page, first, RectOver({place.top, table.rect.top}, place.XProj()), true) != nullptr;
+  if (const auto rows = rowsOf(*regions.front());
+      rows && SplitOffText(page, *regions.front(), rows->start, true)) {
+    table.rect.top = rows->start;
+    trimmed = true;
   }
-  if (const auto rows = FindTableRows(last, table.minLineHeight);
-      rows && isBeyond(GetSegsInRegion(last).y, rows->end)) {
-    const zqRect place = PlaceOf(last);
-    table.rect.bottom = rows->end + kEdge;
-    trimmed |=
-        SplitOff(page, last, RectOver({table.rect.bottom, place.bottom}, place.XProj()), false) != nullptr;
+  if (const auto rows = rowsOf(*regions.back());
+      rows && SplitOffText(page, *regions.back(), rows->end, false)) {
+    table.rect.bottom = rows->end;
+    trimmed = true;
   }
   return trimmed;
 }
