@@ -169,6 +169,57 @@ TEST_F(DocStructure, NumbersRankHeadingsOfOneFont) {
       "Part[H1:3. P:text Sect[H1:3.1 P:text Sect[H1:3.1.4 P:text]] Sect[H1:3.2 P:text]] Part[H1:4. P:text]");
 }
 
+TEST_F(DocStructure, PapersSetTheirHeadingsInSmallCapitalsAndItalics) {
+  constexpr Style kSmallCapitals{.size = 8}, kItalics{"Serif-Italic"};
+  for (const auto& [title, style] : {std::pair("I. METHODS", kSmallCapitals),
+                                     {"A. Data", kItalics},
+                                     {"B. Tools", kItalics},
+                                     {"II. RESULTS", kSmallCapitals},
+                                     {"A. Speed", kItalics},
+                                     {"Small print", kSmallCapitals},
+                                     {"REFERENCES", kSmallCapitals}}) {
+    Add(title, style).m_font.count = style.size < 10 ? 75 : 100;  // initials are larger
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  std::string found;
+  for (zqParagraph* paragraph : zqCollect<zqParagraph>(*root, zqTypeParagraph)) {
+    if (paragraph->Type() > zqTextHeading) found += std::to_string(paragraph->Type() - zqTextHeading);
+  }
+  EXPECT_EQ(found, "122121");
+}
+
+TEST_F(DocStructure, ARowOfStrokesIsNoHeading) {
+  Add("Water supply", kLarge);
+  Add("////////////", kLarge);
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Water P: P:text]");
+}
+
+TEST_F(DocStructure, SlidesMayGoOnUnderOneTitle) {
+  for (const char* title : {"The plan of this year", "The plan of this year", "The plan of this year",
+                            "The boats", "Crew", "Costs", "Outlook"}) {
+    Add(title, kLarge);
+    Add("text");
+    TurnTo(page + 1);
+  }
+  EXPECT_EQ(Analyse(),
+            "Part[H1:The P:text] Part[H1:The P:text] Part[H1:The P:text] Part[H1:The P:text] "
+            "Part[H1:Crew P:text] Part[H1:Costs P:text] Part[H1:Outlook P:text]");
+}
+
+TEST_F(DocStructure, ALineALittleLargerThanItsTextHeadsIt) {
+  constexpr Style kPlain{.size = 12};
+  Add("Water supply", kLarge);
+  for (const char* line : {"Ann Lee", "Step 1", "This line ends a sentence."}) {
+    top += 100;
+    Add(line, kPlain);
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(), "Part[H1:Water P:Ann P:text Sect[H2:Step P:text P:This P:text]]");
+}
+
 TEST_F(DocStructure, ANumberFindsNoParentInAnEarlierChapter) {
   constexpr Style kSmall{"Serif-Bold", 12};
   for (const auto& [title, style] : {std::pair("2. Soil", kMedium),

@@ -7,7 +7,7 @@ zqFontStatType GetFontType(const zqFontData& font) {
   const auto named = [&font](const char* word) { return font.name.ContainsStr(word, 0, nullptr, false); };
   if (named("bold")) return zqFontBold;
   if (named("black")) return zqFontBlack;
-  if ((font.flags & kHostFontItalic) != 0) return zqFontItalic;
+  if ((font.flags & kHostFontItalic) != 0 || named("italic") || named("oblique")) return zqFontItalic;
   if (named("gothic")) return zqFontGothic;
   return named("-demi") ? zqFontDemi : zqFontRegular;
 }
@@ -43,4 +43,14 @@ std::vector<zqFontStat> zqFontStats::SortFontList() const {
 bool zqFontStats::BeBodyFont(const zqFontData& font) const {
   const auto place = m_places.find(FontKey(font));
   return place != m_places.end() && m_fonts[place->second].body;
+}
+
+std::optional<float> zqFontStats::SizeOfSmallCapitals(const zqFontData& font) const {
+  constexpr float kLeast = 0.7f, kMost = 0.85f;  // of the full size
+  for (const zqFontStat& stat : m_fonts) {
+    if (stat.body && stat.key >> 32 == font.fontIndex && font.vSize > kLeast * stat.size &&
+        font.vSize < kMost * stat.size)
+      return stat.size;
+  }
+  return {};
 }

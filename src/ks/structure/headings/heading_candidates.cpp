@@ -5,6 +5,7 @@
 #include <memory>
 #include <unordered_set>
 
+#include "foundation/letter_case.h"
 #include "foundation/win_ansi.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -18,6 +19,11 @@ constexpr uint32_t kMixedFontShare = 40;  // per cent of the characters; with no
 constexpr float kHardlyLarger = 0.4f;     // points above the body size
 constexpr int32_t kFarApart = 10;         // line heights
 constexpr int32_t kUnconfirmed = 1;       // the confidence of a heading until the table of contents names it
+
+/// A row of strokes or stars parts sections; it names none.
+bool HasLetters(const zqPGData& record) {
+  return std::ranges::any_of(View(record.m_unicode.Get()), IsLetter);
+}
 
 /// The tests of one paragraph. Their order matters, and so do their numbers, which are points above the size
 /// of the body text where nothing else is said.
@@ -37,6 +43,9 @@ class Judge {
   /// notes receives the slots of a numbered list that begins with the paragraph.
   bool IsHeading(std::unordered_set<uint32_t>& notes) const;
   bool IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const;
+  bool IsSmallCapitals() const;
+  /// As papers have them: "IV. RESULTS" in small capitals, "B. Data Preparation" in italics.
+  bool IsTitleInBodyFont() const { return IsSmallCapitals() || IsItalicTitle(); }
 
  private:
   struct Style {
@@ -61,6 +70,8 @@ class Judge {
   bool IsPartialPG() const;
   bool BeListNote(std::unordered_set<uint32_t>& notes) const;
   bool BeSpecialBoldFont() const;
+  bool IsItalicTitle() const;
+  bool IsLineApart() const;
   bool FallInSideColumns() const { return m_rect.Width() > 0 && m_doc.sideColumns.Contains(m_rect.XProj()); }
 
   const zqDocSurvey& m_doc;
@@ -167,6 +178,35 @@ bool Judge::BeSpecialBoldFont() const {
          at + suffix.length() == GetTrueLength(m_record.m_text);
 }
 
+/// A line in small capitals of a body font. Those are capitals of a smaller size, behind initials of the full
+/// one.
+bool Judge::IsSmallCapitals() const {
+  return m_lines <= kMostBodyFontLines && m_record.m_font.count < 100 &&
+         m_doc.fonts.SizeOfSmallCapitals(m_record.m_font).has_value() &&
+         std::ranges::none_of(View(m_record.m_unicode.Get()), IsNoCapital);
+}
+
+/// A line larger than the text that follows it, that ends no sentence and stands apart from the text above
+/// it.
+bool Judge::IsLineApart() const {
+  constexpr float kLarger = 1;  // points
+  if (m_lines > 1 || AtMost(kLarger) || m_before == nullptr || m_after == nullptr ||
+      m_before->m_font.vSize > m_record.m_font.vSize)
+    return false;
+  const zqTmpStr<char> text = Trimmed(m_record.m_text);
+  const bool apart =
+      m_before->m_page != m_record.m_page || m_rect.top - m_before->m_rect.bottom > m_lineHeight / 2;
+  return apart && m_after->m_page == m_record.m_page && m_after->m_font.vSize < m_record.m_font.vSize &&
+         !IsOneOf(*text.LastChar(), ".,;");
+}
+
+/// "B. Data Preparation", in the italics of the body text.
+bool Judge::IsItalicTitle() const {
+  return m_lines <= kMostBodyFontLines && IsItalicFont(m_record.m_font) && AtMost(kHardlyLarger) &&
+         !AtMost(-kHardlyLarger) && IsLetteredNumber(GetFirstWord(m_record.m_text)) &&
+         CountWords(m_record.m_text) > 1;
+}
+
 // --- Latin text
 
 /// Only a number or capitals can make it a heading.
@@ -203,7 +243,7 @@ bool Judge::IsTooWeak(const Style& style) const {
     return true;
   if (!style.bold && AtMost(0.2f) && !IsGoodIndent()) return true;
   if (style.capitals) return false;
-  if (!heavy && !style.demi && AtMost(2.0f)) return true;
+  if (!heavy && !style.demi && AtMost(2.0f) && !IsLineApart()) return true;
 
   const int32_t indent = m_rect.left - m_found.minLeft;
   const bool fullWidth = std::abs(indent) < kFlush && std::abs(m_rect.right - m_found.maxRight) < kFlush &&
@@ -220,8 +260,9 @@ bool Judge::IsHeading(std::unordered_set<uint32_t>& notes) const {
   const zqTmpStr<char>& text = m_record.m_text;
   const std::string_view word = GetFirstWord(text);
   if (GetTrueLength(text) <= 3 || word.empty() || HasFiveDots(text) || IsAllDigDotSpace(View(text)) ||
-      IsAllDotSpaceCJK(m_record.m_unicode.Get()))
+      IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record))
     return false;
+  if (IsTitleInBodyFont()) return m_after != nullptr && (IsLetteredNumber(word) || !HeadsNothing());
 
   const zqFontStatType type = GetFontType(m_record.m_font);
   Style style{type == zqFontBold, type == zqFontBlack, type == zqFontItalic, type == zqFontDemi,
@@ -263,7 +304,8 @@ std::unique_ptr<zqDocStructure> Candidate(const Judge& judge, const zqPGData& re
   if (!judge.IsHeading(notes)) return nullptr;
   auto candidate = std::make_unique<zqDocStructure>();
   candidate->m_title = record.m_text;
-  if (const std::string_view word = GetFirstWord(record.m_text); CheckSecNum(word))
+  if (const std::string_view word = GetFirstWord(record.m_text);
+      CheckSecNum(word) || (judge.IsTitleInBodyFont() && IsLetteredNumber(word)))
     candidate->m_label = TextOf(word);
   return candidate;
 }
@@ -323,6 +365,8 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
       const Judge judge(doc, candidates, slot);
       auto candidate = doc.farEast ? CandidateCJK(judge, *record) : Candidate(judge, *record, notes);
       if (candidate == nullptr) continue;
+      // They count as letters of the size that their initials have.
+      if (judge.IsSmallCapitals()) record->m_font.vSize = *doc.fonts.SizeOfSmallCapitals(record->m_font);
       candidate->m_page = record->m_page;
       candidate->m_pgData = record;
       candidate->m_slot = slot;

@@ -195,6 +195,8 @@ bool InOrder(std::string_view a, std::string_view b) {
 bool CheckIdOrder(const zqDocStructure& c) {
   const zqDocStructure *const before = PrevEntry(&c), *const after = NextEntry(&c);
   if (before == nullptr || after == nullptr || FontKey(before->Font()) != FontKey(after->Font())) return true;
+  // Letters begin anew in each section, and Roman numbers look like letters.
+  if (IsLetteredNumber(c.Id())) return true;
   const std::string_view low = GetFirstPartID(before->Id()), high = GetFirstPartID(after->Id());
   if (low.empty() || high.empty()) return true;
   if (c.Id().empty()) return c.Font().vSize > after->Font().vSize + 0.2f;
@@ -278,12 +280,11 @@ class Filter {
     return true;
   }
 
-  /// Its first word recurs: on every third page at this place, or before the number of a caption.
+  /// It recurs on every third page at this place, or its first word does before the number of a caption.
   bool IsRepeatID(const zqDocStructure& c) {
     const zqDocRepeatID* const entry = m_repeats.FindWord(c);
     if (entry == nullptr || entry->count == 0) return false;
-    if (3 * entry->count > m_numPages && entry->similarCount > entry->count / 3)
-      return RectsOverlap(entry->rect, c.Rect());
+    if (3 * entry->similarCount > m_numPages) return RectsOverlap(entry->rect, c.Rect());
     const std::string_view number = GetNthWord(c.m_title, 2);
     return CheckFigNum(number) && AtMost(c, 10.0f) && IsLeftAligned(c) && !IsJargon(c, number);
   }

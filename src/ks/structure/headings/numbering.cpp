@@ -194,6 +194,10 @@ bool IsRomanIdNumber(std::string_view word) {
   return word.ends_with('.') && word.size() <= 6 && word.find_first_not_of("IVXivx") == word.size() - 1;
 }
 
+bool IsLetteredNumber(std::string_view word) {
+  return (IsRomanIdNumber(word) || IsAlphabeticalID(word)) && word[0] >= 'A' && word[0] <= 'Z';
+}
+
 bool IsEmDashRomanIdNumber(std::string_view& word) {
   const std::string_view number = word.substr(0, word.find('\x97'));
   if (!IsRomanIdNumber(number)) return false;

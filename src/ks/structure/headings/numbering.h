@@ -50,6 +50,8 @@ bool CheckFigNum(std::string_view word);        ///< 3, 4.2, 2-1, 3(b), A1
 bool IsAlphabeticalID(std::string_view word);   ///< a.
 bool IsParenthesizedID(std::string_view word);  ///< (a), (12), b)
 bool IsRomanIdNumber(std::string_view word);    ///< IV.
+/// "IV." or "B.", as the sections of papers are numbered.
+bool IsLetteredNumber(std::string_view word);
 /// A Roman number that a dash joins to the next word, which is then cut off.
 bool IsEmDashRomanIdNumber(std::string_view& word);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <unordered_map>
 
 #include "engine/ks.h"
@@ -34,22 +35,38 @@ zqTextType HeadingType(float points) {
   return static_cast<zqTextType>(type);
 }
 
+/// Of headings of one size, those with letters stand below those with Roman numbers.
+enum zqNumbering : int32_t { kRomanOrNone, kLetter };
+
+zqNumbering NumberingOf(const zqPGData* record) {
+  if (record == nullptr) return kRomanOrNone;
+  const std::string_view word = GetFirstWord(record->m_text);
+  return IsLetteredNumber(word) && !IsRomanIdNumber(word) ? kLetter : kRomanOrNone;
+}
+
 /// Who finds the way by headings takes a missing level for a missed heading. So the levels that occur are
 /// numbered from 1, the first heading has level 1, and none is more than one below the one before it.
-void CloseLevelGaps(zqCSO& document) {
-  std::vector<zqParagraph*> headings;
-  std::map<zqTextType, int32_t> ranks;
+void CloseLevelGaps(const zqParagraphIndex& index, zqCSO& document) {
+  using Kind = std::pair<zqTextType, zqNumbering>;
+  std::vector<std::pair<zqParagraph*, Kind>> headings;
+  std::map<Kind, int32_t> ranks;
+  std::set<zqTextType> roman;
   for (auto* paragraph : zqCollect<zqParagraph>(document, zqTypeParagraph)) {
     const zqTextType type = paragraph->Type();
     if (type < zqTextHeading1 || type > zqTextHeading6 || IsRunningText(paragraph)) continue;
-    headings.push_back(paragraph);
-    ranks.emplace(type, 0);
+    const zqPGData* const record = index.RecordOf(*paragraph);
+    if (record != nullptr && IsRomanIdNumber(GetFirstWord(record->m_text))) roman.insert(type);
+    headings.push_back({paragraph, {type, NumberingOf(record)}});
+  }
+  for (auto& [heading, kind] : headings) {
+    if (!roman.contains(kind.first)) kind.second = kRomanOrNone;
+    ranks.emplace(kind, 0);
   }
   int32_t next = 1;
-  for (auto& [type, rank] : ranks) rank = next++;
+  for (auto& [kind, rank] : ranks) rank = next++;
   int32_t level = 0, rankBefore = 0;
-  for (zqParagraph* heading : headings) {
-    const int32_t rank = ranks.at(heading->Type());
+  for (const auto& [heading, kind] : headings) {
+    const int32_t rank = ranks.at(kind);
     level = std::min(rank, rank > rankBefore ? level + 1 : level);
     rankBefore = rank;
     heading->SetType(static_cast<zqTextType>(zqTextHeading + level), true);
@@ -206,7 +223,7 @@ void DropEmptySections(zqCSO& document) {
 
 int16_t PlaceUnderStruct(const zqParagraphIndex& index, const zqDblList& headings, zqCSO& document) {
   const int16_t status = SectionBuilder(index, document).Build(headings);
-  CloseLevelGaps(document);
+  CloseLevelGaps(index, document);
   return status;
 }
 
