@@ -59,7 +59,8 @@ bool ContainsAtMarkCJK(const WideText& word) {
 
 bool IsEmail(const Text& word, bool farEast) {
   const int32_t at = word.Find('@');
-  if (at < 1 || (farEast && !ContainsAtMarkCJK(FromUTF8(word)))) return false;
+  // "{ann,lee}@harbour.com" is short for several.
+  if (at < 1 || word.Strcspn("{},") < at || (farEast && !ContainsAtMarkCJK(FromUTF8(word)))) return false;
   const Text domain = Part(word, at + 1);
   return domain.Find('.') > 0 && domain.AllCharsOfType(kLetterOrDigit, ".-");
 }

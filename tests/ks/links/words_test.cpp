@@ -88,6 +88,7 @@ TEST(LinkWords, AddressesGetASchemeAndScriptsNoLink) {
       {"ann.lee@harbour.com", "mailto:ann.lee@harbour.com"},
       {"info@old-harbour.org", "mailto:info@old-harbour.org"},
       {"ann.lee@harbour", ""},
+      {"ann,lee}@harbour.com", ""},
       {"harbour.network", ""},
       {"12.05.2004", ""},
       {"finished.It", ""},
