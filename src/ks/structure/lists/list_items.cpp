@@ -193,9 +193,11 @@ class LayerWalk {
 
   /// With the pictures and tables between, which would else be read after the list.
   static bool Take(zqContainer& list, zqCSO& object) {
+    // Running heads stay behind the list, and in a long document there are thousands.
+    constexpr int32_t kExamined = 100;
     std::vector<zqCSO*> taken{&object};
     zqCSO* before = object.Prev();
-    for (; before != nullptr && before != &list; before = before->Prev()) {
+    for (int32_t i = 0; i < kExamined && before != nullptr && before != &list; ++i, before = before->Prev()) {
       if (before->IsOfType(zqAnyDiagram)) taken.push_back(before);
     }
     if (before == nullptr) taken.resize(1);
