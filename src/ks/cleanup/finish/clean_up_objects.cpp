@@ -92,11 +92,11 @@ bool zqCleanUpObjects::Process(zqCSO* page) {
     return KeepWordPictures(*page) && CleanUpBounds(page);
 
   const bool good = DoListItems(page) && CleanUpTables(page) && CleanUpInitialCapitals(page) &&
-                    CleanUpArtifacts(page) && CleanUpFigures(page) && CleanUpCaptions(page) &&
-                    EnsureZOrder(page) && CleanUpBounds(page) && CleanUpAnnotations(page) &&
-                    CleanUpLinkAnnots(page) && CleanUpTextLines(page) && CleanUpImages(page) &&
-                    CleanUpScanletIpT(page) && CleanUpScanletNormal(page) && ReadWordsAsText(page) &&
-                    KeepWordPictures(*page) && ExpandGraphicGroups(page);
+                    PutBlanksBack(page) && CleanUpArtifacts(page) && CleanUpFigures(page) &&
+                    CleanUpCaptions(page) && EnsureZOrder(page) && CleanUpBounds(page) &&
+                    CleanUpAnnotations(page) && CleanUpLinkAnnots(page) && CleanUpTextLines(page) &&
+                    CleanUpImages(page) && CleanUpScanletIpT(page) && CleanUpScanletNormal(page) &&
+                    ReadWordsAsText(page) && KeepWordPictures(*page) && ExpandGraphicGroups(page);
   if (good) NoteZOrder(*page);
   return good;
 }

@@ -24,6 +24,9 @@ class zqCleanUpObjects : public zqKS {
   /// A dropped capital goes back into its word, and what is drawn behind it becomes an artifact: as a figure
   /// it would be read apart from its word.
   bool CleanUpInitialCapitals(zqCSO* page);
+  /// Blanks that were drawn by themselves, and set aside for the analysis, go back between their words. An
+  /// added one is needed there no more, and nothing of another kind stands between the words.
+  bool PutBlanksBack(zqCSO* page);
   /// One artifact of each kind at the front of the page, and one for running feet at its end. A page of
   /// nothing but artifacts is a picture.
   bool CleanUpArtifacts(zqCSO* page);
