@@ -260,8 +260,10 @@ bool HasReadableGlyphs(const _t_FTFontData& font) {
   if (!font.singleByte) return font.hasOwnMap;
   std::int32_t more = 0;
   for (std::uint32_t code = font.firstCode; code <= font.lastCode; ++code) {
-    if (std::strcmp(font.glyphs[code].name, ".notdef") == 0) continue;
-    more += known(unicodeOf(font, static_cast<std::uint16_t>(code))) ? 1 : -1;
+    if (known(unicodeOf(font, static_cast<std::uint16_t>(code))))
+      ++more;
+    else if (std::strcmp(font.glyphs[code].name, ".notdef") != 0)
+      --more;
   }
   return more > 0;
 }

@@ -194,7 +194,9 @@ bool zqTextRun::Mark(bool zqTextRun::*mark, bool on) {
   return true;
 }
 
-bool zqTextRun::EndsWith(char c) const { return m_text.length() && m_text[m_text.length() - 1] == c; }
+bool zqTextRun::EndsWith(char c) const {
+  return m_text.length() && m_text[m_reversedChars ? 0 : m_text.length() - 1] == c;
+}
 
 bool zqTextRun::AppendTab(bool on) { return !EndsWith('\t') && Mark(&zqTextRun::m_appendTab, on); }
 

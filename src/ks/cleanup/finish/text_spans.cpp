@@ -53,6 +53,36 @@ void SetLineHeight(zqCSO& object, float height) {
   if (run.m_lineHeight != height) run.SetLineHeight(height);
 }
 
+/// Letters that are read from the right, but drawn from the left one by one, stay as they were drawn. Viewers
+/// begin a new piece of text wherever the page jumps back. Digits and words of other scripts between them
+/// keep their places, and part them.
+bool KeepDrawnOrder(zqCSO& line) {
+  const std::vector<zqCSO*> kids = zqAllKids(line);
+  const auto runAt = [&](size_t i) {
+    return i < kids.size() && kids[i]->IsOfType(zqTypeTextRun) ? static_cast<zqTextRun*>(kids[i]) : nullptr;
+  };
+  for (size_t first = 0, end = 0; first < kids.size(); first = std::max(end, first + 1)) {
+    end = first;
+    for (size_t i = first; zqTextRun* const run = runAt(i); ++i) {
+      if (run->m_reversedChars)
+        end = i + 1;
+      else if (i == first || (run->GlyphTypes() & ~uint32_t{zqGlyphPunct | zqGlyphSymbol}) != 0)
+        break;
+    }
+    if (end < first + 2) continue;
+    std::vector<zqCSO*> drawn(kids.begin() + static_cast<ptrdiff_t>(first),
+                              kids.begin() + static_cast<ptrdiff_t>(end));
+    zqCSO* const next = drawn.back()->Next();
+    std::stable_sort(drawn.begin(), drawn.end(),
+                     [](const zqCSO* a, const zqCSO* b) { return a->m_visRect.left < b->m_visRect.left; });
+    for (zqCSO* run : drawn) {
+      static_cast<zqTextRun*>(run)->m_reversedChars = true;
+      if (!(next != nullptr ? next->InsertBefore(run) : line.Append(run))) return false;
+    }
+  }
+  return true;
+}
+
 }  // namespace
 
 float zqCleanUpObjects::GetLineHeight(zqCSO* line, zqCSO* run) {
@@ -86,7 +116,7 @@ bool zqCleanUpObjects::CleanUpTextLines(zqCSO* page) {
   for (zqCSO* line : lines) {
     if (zqCSO* const paragraph = line->GetMy(zqTypeParagraph))
       ++static_cast<zqParagraph*>(paragraph)->m_lineCount;
-    if (!zqDissolve(line, true)) return false;
+    if (!KeepDrawnOrder(*line) || !zqDissolve(line, true)) return false;
   }
   for (zqCSO* paragraph : zqCollect(*page, zqTypeParagraph)) {
     if (!CreateTextSpans(paragraph)) return false;

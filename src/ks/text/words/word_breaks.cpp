@@ -21,10 +21,13 @@ bool SameLine(const zqEdges& page, zqTextRun& a, zqTextRun& b) {
   return beside && a.DistFromAlign(b, 0) >= -std::max(page.Block(ra), page.Block(rb));
 }
 
-bool EndsInBlank(const zqTextRun& run) {
+/// Whether the first character as it is read, or the last, is a blank.
+bool HasBlank(const zqTextRun& run, bool atEnd) {
   const int32_t length = run.m_text.length();
-  return run.m_appendSpace || (length > 0 && run.m_text[length - 1] == ' ');
+  return length > 0 && run.m_text[atEnd != run.m_reversedChars ? length - 1 : 0] == ' ';
 }
+
+bool EndsInBlank(const zqTextRun& run) { return run.m_appendSpace || HasBlank(run, true); }
 
 /// Whether the run's word goes on after a hyphen, on the next line as a rule. Where a gap follows on the same
 /// line ("pre- and post-war"), and where a blank comes before ("one - two"), it ends there. So
@@ -52,7 +55,7 @@ bool HasWordSpaces(zqTextRun& run) {
 
 bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
   if (next == nullptr) return HasWordSpaces(run);
-  if (next->m_text.length() > 0 && next->m_text[0] == ' ') return false;
+  if (HasBlank(*next, false)) return false;
   if (run.HasGlyphType(zqGlyphsFarEast) != next->HasGlyphType(zqGlyphsFarEast)) return HasWordSpaces(*next);
   if (!SameLine(page, run, *next) || page.End(next->m_visRect) < page.Start(run.m_visRect) ||
       !HasWordSpaces(*next)) {
@@ -109,12 +112,18 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
       kept -= count - extra;
       return extra;
     };
-    if (before != nullptr) before->RemoveTrailingSpaces(trim(before->m_trailBlanks));
+    const auto trimAt = [&](zqTextRun& run, bool end) {
+      // An added blank ends a run whatever the order of its letters.
+      const bool inFront = run.m_reversedChars ? end : !end;
+      if (inFront) run.RemovePrecedingSpaces(trim(run.m_leadBlanks));
+      if (!inFront || (end && run.m_appendSpace)) run.RemoveTrailingSpaces(trim(run.m_trailBlanks));
+    };
+    if (before != nullptr) trimAt(*before, true);
     for (zqTextRun* run : blanks) {
       run->RemovePrecedingSpaces(trim(run->m_leadBlanks));
       run->RemoveTrailingSpaces(trim(run->m_trailBlanks));
     }
-    if (next != nullptr) next->RemovePrecedingSpaces(trim(next->m_leadBlanks));
+    if (next != nullptr) trimAt(*next, false);
     afterBlank = left && oneLine;
     before = next;
     blanks.clear();
