@@ -122,10 +122,12 @@ class BlockSearch {
     }
   }
 
-  /// The first blocks from the top, with all that goes on below them.
+  /// The first blocks from the top, with all that goes on below them. Where rows stand far apart, each of
+  /// them may begin a block and end one; after so many vain tries it is a long table.
   std::optional<SideBySide> Find() const {
-    for (int32_t first = 0; first < RowCount(); ++first) {
-      if (const auto found = FindFrom(first)) return found;
+    int32_t triesLeft = 500;
+    for (int32_t first = 0; first < RowCount() && triesLeft > 0; ++first) {
+      if (const auto found = FindFrom(first, triesLeft)) return found;
     }
     return {};
   }
@@ -173,7 +175,7 @@ class BlockSearch {
 
   /// Follows the gutters that begin in a row down to where text closes them. Blocks end there or at a blank
   /// line.
-  std::optional<SideBySide> FindFrom(int32_t first) const {
+  std::optional<SideBySide> FindFrom(int32_t first, int32_t& triesLeft) const {
     const auto guttersWith = [this](OneDSet& text, int32_t row) {
       for (const zqTxtLn* line : Row(row)) text += PlaceOf(*line);
       return GuttersIn(text);
@@ -208,10 +210,10 @@ class BlockSearch {
                           });
         if (ends && (turns.size() == 2 || (turns.size() == kMostTurns && turns[1] >= kSurelyABlock)) &&
             (!found || found->last != rows.last || segm::Length(gutter) > segm::Length(found->gutter)) &&
-            PartsBlocks(rows, gutters))
+            triesLeft-- > 0 && PartsBlocks(rows, gutters))
           found = rows;
       }
-      if (!any) return found;
+      if (!any || triesLeft <= 0) return found;
       gutters = std::move(next);
     }
   }

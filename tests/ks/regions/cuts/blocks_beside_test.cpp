@@ -1,5 +1,7 @@
 #include "ks/regions/cuts/blocks_beside.h"
 
+#include <ctime>
+
 #include "tests/ks/regions/cuts/cut_page.h"
 
 namespace {
@@ -64,6 +66,17 @@ TEST(BlocksSideBySide, AreReadOneAfterTheOther) {
     EXPECT_EQ(p.LinesOfEach(), c.lines);
     EXPECT_EQ(made, c.lines.size() > 1);
   }
+}
+
+TEST(BlocksSideBySide, AreSoonGivenUpInALongTable) {
+  const std::vector<std::string> countries(200, "France");
+  CutPage p(Block(600, 500, 240, countries) + Block(2400, 500, 240, countries), "y0..50000 x0..5100");
+  zqRegCandidate& table = p.Candidate();
+  const std::clock_t start = std::clock();
+  bool made = false;
+  ASSERT_EQ(SeparateBlocksSideBySide(p.page, table, &made), zqStatusOK);
+  EXPECT_FALSE(made);
+  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);  // it took longer than that for all tries
 }
 
 TEST(BlocksSideBySide, FirstGetTheirRowsForThemselves) {
