@@ -395,6 +395,11 @@ bool zqFindSLandDEContainers::SplitRuns(const zqList& list, zqCSO& page) {
   });
 }
 
+static bool CoversAllText(zqCSO& cell, const zqRect& rect) {
+  return std::ranges::all_of(zqRunsOf(cell),
+                             [&rect](const zqTextRun* run) { return RectsOverlap(run->m_visRect, rect); });
+}
+
 /// The common area, by the share of the picture that lies in the rectangle: a ground that fills the page is not what
 /// a link on its text means.
 static uint64_t ScoreOfPicture(const zqRect& picture, const zqRect& rect) {
@@ -425,8 +430,9 @@ uint64_t zqFindSLandDEContainers::SetOverlaps(zqCSO& node, const zqRect& rect, u
     descend = false;
   } else {
     score = node.m_visRect.CommonArea(rect);
-    // A link may take a whole cell. A text must not replace more than it did, nor the mark of a note.
-    if (node.IsOfType(zqTypeTableCell)) descend &= kind != Kind::kLink;
+    // A link that reaches over all text of a cell takes the whole cell. A text must not replace more than it
+    // did, nor the mark of a note.
+    if (node.IsOfType(zqTypeTableCell) && kind == Kind::kLink) descend &= !CoversAllText(node, rect);
     descend &= score > 0;
   }
   if (descend && !node.IsOfType(zqTypeTextRun)) {

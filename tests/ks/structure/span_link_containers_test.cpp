@@ -74,6 +74,25 @@ TEST(SpanLinkContainers, ALinkMeansTheTextAndNotAPictureBehindIt) {
   EXPECT_TRUE(zqIsTagged(*test.page["map"]->Parent(), "Link")) << test.page.Text();
 }
 
+TEST(SpanLinkContainers, ALinkTakesACellOnlyWithAllItsText) {
+  for (const bool all : {true, false}) {
+    Containers test(R"(Page
+  Table
+    TableRow
+      TableCell y1000..1300 x600..2000 @cell
+        TextRun "More about it: " y1000..1100 x600..1200
+        TextRun "one.example" y1150..1250 x600..1200 @address
+      TableCell "Price" y1000..1300 x2000..3000
+  Annot kind=Link @link
+)");
+    test.Detach("link", {{all ? 1000 : 1150, 1250, 600, 1200}});
+    ASSERT_TRUE(test.source.Process(test.page.root.get()));
+    zqCSO* const link = test.page["address"]->Parent();
+    EXPECT_TRUE(zqIsTagged(*link, "Link")) << test.page.Text();
+    EXPECT_EQ(link->NumDescendentsOfType(zqTypeTextRun), all ? 2U : 1U) << test.page.Text();
+  }
+}
+
 // An address in the text waits for its link, unless it has one.
 TEST(SpanLinkContainers, AddressesGetAPlaceForTheirLink) {
   Containers test(R"(Page
