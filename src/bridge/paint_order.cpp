@@ -12,10 +12,10 @@
 
 using namespace SL_Atoms;
 
-namespace {
-
 VylNode* firstKid(const VylNode* node) { return static_cast<VylNode*>(node->m_kids.Head()); }
 VylNode* nextKid(const VylNode* node) { return static_cast<VylNode*>(node->Next()); }
+
+namespace {
 
 bool hasContent(const VylNode* node) {
   return node->m_element != nullptr && (node->m_element->m_flags & VylPDEEmptied) == 0 &&

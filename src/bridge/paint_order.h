@@ -6,6 +6,10 @@
 
 class VylNode;
 
+// The nodes below one, in their order; null behind the last.
+VylNode* firstKid(const VylNode* node);
+VylNode* nextKid(const VylNode* node);
+
 /// In which order a loaded page was painted.
 ///
 /// The structure writer walks the page in reading order. Written like that, a text could end up under the box

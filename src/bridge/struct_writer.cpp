@@ -24,8 +24,6 @@ using namespace SL_Atoms;
 
 namespace {
 
-VylNode* firstKid(const VylNode* node) { return static_cast<VylNode*>(node->m_kids.Head()); }
-VylNode* nextKid(const VylNode* node) { return static_cast<VylNode*>(node->Next()); }
 VylNode* previousKid(const VylNode* node) { return static_cast<VylNode*>(node->Prev()); }
 
 bool isExistingElement(ObxObj object) {

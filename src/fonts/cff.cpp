@@ -18,7 +18,6 @@ namespace {
 constexpr std::uint16_t kStandardStrings = 391;
 constexpr std::uint16_t kInsertedAt = 379, kInserted = 3;  // Names that CFFStdStrings has in addition.
 constexpr std::uint32_t kLongestName = 255;
-constexpr std::string_view kNotdef = ".notdef";
 
 // ---- INDEXes ----
 

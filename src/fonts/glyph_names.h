@@ -8,6 +8,8 @@
 struct _t_SortList;
 struct _t_UVs;
 
+constexpr std::string_view kNotdef = ".notdef";  ///< The glyph of codes that have none.
+
 // The built-in name lists. Their sorted flags are set; nothing needs to be prepared.
 // A list of values runs in step with its list of names and holds four hexadecimal digits for each UTF-16
 // unit.

@@ -6,6 +6,7 @@
 #include "fonts/font_atoms.h"
 #include "fonts/font_lib.h"
 #include "fonts/ft_records.h"
+#include "fonts/glyph_names.h"
 #include "fonts/streams.h"
 #include "fonts/to_unicode.h"
 #include "host/frame.h"
@@ -16,8 +17,6 @@
 // through copies of its own, because producers share "Encoding" and "Widths" between fonts.
 
 namespace {
-
-constexpr std::string_view kNotdef = ".notdef";
 
 /// A copy of an object; deep 0 leaves indirect objects as they are.
 ObxObj CopyObject(HostObjDoc document, ObxObj object, bool deep) {

@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr std::string_view kNotdef = ".notdef";
 constexpr std::size_t kCodes = 256;
 
 void AllocSimpleTables(_t_FTFontData* font) {

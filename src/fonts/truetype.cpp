@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr std::uint32_t kCodes = 256;
+constexpr std::uint32_t kMacCodes = 256;
 constexpr std::int32_t kStandardNames = 258;
 
 constexpr std::uint32_t tag(const char (&name)[5]) {
@@ -63,11 +63,11 @@ Bytes FindCmapSubtable(const TTDirectory& directory, std::uint16_t platform, std
   return {};
 }
 
-void readSegments(const Bytes& table, std::array<std::uint16_t, kCodes>& codes) {
+void readSegments(const Bytes& table, std::array<std::uint16_t, kMacCodes>& codes) {
   const std::uint32_t size = table.u16(6) & 0xFFFEu;
   const std::uint32_t ends = 14, starts = ends + size + 2, deltas = starts + size, offsets = deltas + size;
   for (std::uint32_t i = 0; i < size && table.has(offsets + i, 2); i += 2) {
-    const std::uint32_t last = std::min<std::uint32_t>(table.u16(ends + i), kCodes - 1);
+    const std::uint32_t last = std::min<std::uint32_t>(table.u16(ends + i), kMacCodes - 1);
     const std::uint32_t first = table.u16(starts + i), delta = table.u16(deltas + i),
                         offset = table.u16(offsets + i);
     for (std::uint32_t code = first; code <= last; ++code) {
@@ -82,19 +82,19 @@ void readSegments(const Bytes& table, std::array<std::uint16_t, kCodes>& codes) 
   }
 }
 
-void ReadCmapSubtable(const Bytes& table, std::array<std::uint16_t, kCodes>& codes) {
+void ReadCmapSubtable(const Bytes& table, std::array<std::uint16_t, kMacCodes>& codes) {
   codes.fill(0);
   switch (table.u16(0)) {
     case 0:
-      for (std::uint32_t code = 0; code < kCodes; ++code) codes[code] = table.u8(6 + code);
+      for (std::uint32_t code = 0; code < kMacCodes; ++code) codes[code] = table.u8(6 + code);
       break;
     case 2: {
       // Codes of one byte are those of the subheader with key 0.
-      const std::uint32_t header = 6 + 2 * kCodes;
+      const std::uint32_t header = 6 + 2 * kMacCodes;
       const std::uint32_t first = table.u16(header), count = table.u16(header + 2),
                           delta = table.u16(header + 4);
       const std::uint32_t glyphs = header + 6 + table.u16(header + 6);
-      for (std::uint32_t j = 0; j < count && first + j < kCodes; ++j) {
+      for (std::uint32_t j = 0; j < count && first + j < kMacCodes; ++j) {
         const std::uint32_t glyph = table.u16(glyphs + 2 * j);
         if (glyph != 0) codes[first + j] = static_cast<std::uint16_t>(glyph + delta);
       }
@@ -105,7 +105,7 @@ void ReadCmapSubtable(const Bytes& table, std::array<std::uint16_t, kCodes>& cod
       break;
     case 6: {
       const std::uint32_t first = table.u16(6), count = table.u16(8);
-      for (std::uint32_t j = 0; j < count && first + j < kCodes; ++j)
+      for (std::uint32_t j = 0; j < count && first + j < kMacCodes; ++j)
         codes[first + j] = table.u16(10 + 2 * j);
       break;
     }

@@ -17,6 +17,8 @@ constexpr HostFixed ZQFixedMul(HostFixed a, HostFixed b) {
   return zqClampCoord((product + 0x8000 - (product < 0 ? 1 : 0)) >> 16);
 }
 
+constexpr HostFixed Sum(HostFixed a, HostFixed b) { return zqClampCoord(int64_t{a} + b); }
+
 /// Adds one half and cuts toward zero.
 inline int32_t ZQFixedWhole(HostFixed value) {
   return zqClampCoord(int64_t{value} + kHostFixedOne / 2) / kHostFixedOne;

@@ -4,6 +4,7 @@
 #include "foundation/outline.h"
 #include "host/support.h"
 #include "model/cso.h"
+#include "pdfio/fixed.h"
 #include "pdfio/pdf_data.h"
 #include "run/session.h"
 
@@ -17,8 +18,6 @@ size_t WordsAt(const std::vector<int32_t>& words, size_t i) {
 }
 
 constexpr HostFixed kNudge = 256;  ///< 1/256 of a point.
-
-HostFixed Sum(HostFixed a, HostFixed b) { return zqClampCoord(int64_t{a} + b); }
 
 HostBool Collect(HostElem element, void* data) {
   static_cast<std::vector<HostElem>*>(data)->push_back(element);

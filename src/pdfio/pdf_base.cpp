@@ -14,7 +14,6 @@ constexpr HostFixed kPointsPerInch = 72 * kHostFixedOne;
 constexpr HostFixed kLargestPage = 3600 * kHostFixedOne;
 
 HostFixed Difference(HostFixed a, HostFixed b) { return zqClampCoord(int64_t{a} - b); }
-HostFixed Sum(HostFixed a, HostFixed b) { return zqClampCoord(int64_t{a} + b); }
 
 /// Adds one half and cuts toward zero, in single precision: -1.7 becomes -1.
 int32_t Rounded(HostFixed value) {

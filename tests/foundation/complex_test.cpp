@@ -128,7 +128,7 @@ class RandomAreas {
   std::mt19937 m_random;
 };
 
-std::vector<zqRect> Rects(const zqComplex& c) { return {c.begin(), c.end()}; }
+std::vector<zqRect> RectsOf(const zqComplex& c) { return {c.begin(), c.end()}; }
 
 TEST(Complex, SetOperationsMatchABitmap) {
   RandomAreas random(1);
@@ -174,7 +174,7 @@ TEST(Complex, SetOperationsMatchABitmap) {
       ASSERT_EQ(k.withRect(b), zqStatusOK) << k.name;
       ASSERT_EQ(Bitmap(b), expected.Join(box, k.rule)) << k.name << " a rectangle, round " << round;
       a.GetNumberOfEntries();
-      ASSERT_EQ(Rects(a), expected.Join(others, k.rule).Canonical()) << k.name << " round " << round;
+      ASSERT_EQ(RectsOf(a), expected.Join(others, k.rule).Canonical()) << k.name << " round " << round;
       ASSERT_EQ(a.Area(), expected.Join(others, k.rule).Area());
       zqRect bound;
       for (const zqRect& e : a) bound.Enclose(e);
@@ -196,11 +196,11 @@ TEST(Complex, UncheckedRectanglesAreSortedOutByTheCanonicalForm) {
     const zqComplex copy(c);
     ASSERT_EQ(Bitmap(copy), expected);
     ASSERT_EQ(c.GetNumberOfEntries(), static_cast<int32_t>(expected.Canonical().size()));
-    ASSERT_EQ(Rects(c), expected.Canonical());
+    ASSERT_EQ(RectsOf(c), expected.Canonical());
     ASSERT_EQ(c.Area(), expected.Area());
-    int32_t n = static_cast<int32_t>(Rects(c).size());
+    int32_t n = static_cast<int32_t>(RectsOf(c).size());
     ASSERT_EQ(c.GetEntry(n), nullptr);
-    const std::vector<zqRect> rects = Rects(c);
+    const std::vector<zqRect> rects = RectsOf(c);
     while (n-- > 0) ASSERT_EQ(*c.GetEntry(n), rects[static_cast<size_t>(n)]);
   }
 }
@@ -298,12 +298,12 @@ TEST(Complex, UnionKeepsWhatIsThereAndCutsTheNewRectangle) {
   c += zqRect(0, 10, 0, 10);
   c += zqRect(5, 15, 5, 15);
   c += zqRect(5, 5, 0, 90);
-  EXPECT_EQ(Rects(c), (std::vector<zqRect>{{0, 10, 0, 10}, {5, 10, 10, 15}, {10, 15, 5, 15}}));
+  EXPECT_EQ(RectsOf(c), (std::vector<zqRect>{{0, 10, 0, 10}, {5, 10, 10, 15}, {10, 15, 5, 15}}));
   EXPECT_EQ(c.Area(), 175u);
   EXPECT_EQ(c.GetNumberOfEntries(), 3);
-  EXPECT_EQ(Rects(c), (std::vector<zqRect>{{0, 5, 0, 10}, {5, 10, 0, 15}, {10, 15, 5, 15}}));
+  EXPECT_EQ(RectsOf(c), (std::vector<zqRect>{{0, 5, 0, 10}, {5, 10, 0, 15}, {10, 15, 5, 15}}));
   c.Set(c.BoundRect());
-  EXPECT_EQ(Rects(c), (std::vector<zqRect>{{0, 15, 0, 15}}));
+  EXPECT_EQ(RectsOf(c), (std::vector<zqRect>{{0, 15, 0, 15}}));
   c = std::as_const(c);
   EXPECT_EQ(c.Area(), 225u);
 }
@@ -314,11 +314,11 @@ TEST(Complex, WhatIsLeftOfAnAreaIsCanonical) {
   steps += zqRect(0, 2, 0, 5);
   steps += zqRect(2, 4, 0, 4);
   c -= steps;
-  EXPECT_EQ(Rects(c), (std::vector<zqRect>{{0, 2, 5, 10}, {2, 4, 4, 10}, {4, 10, 0, 10}}));
+  EXPECT_EQ(RectsOf(c), (std::vector<zqRect>{{0, 2, 5, 10}, {2, 4, 4, 10}, {4, 10, 0, 10}}));
   steps += zqRect(2, 4, 4, 5);
   c -= steps;
   c += zqRect(0, 4, 0, 2);  // a union cuts what comes in, and leaves it so
-  EXPECT_EQ(Rects(c), (std::vector<zqRect>{{0, 4, 0, 2}, {0, 4, 5, 10}, {4, 10, 0, 10}}));
+  EXPECT_EQ(RectsOf(c), (std::vector<zqRect>{{0, 4, 0, 2}, {0, 4, 5, 10}, {4, 10, 0, 10}}));
 }
 
 TEST(Complex, ThinBarOverManyDots) {
@@ -359,12 +359,12 @@ TEST(Complex, InclusiveModeNamesTheLastCells) {
   zqComplex c;
   c += zqRect(0, 10, 0, 10);
   c.IncludeRgtBot();
-  EXPECT_EQ(Rects(c), (std::vector<zqRect>{{0, 9, 0, 9}}));
+  EXPECT_EQ(RectsOf(c), (std::vector<zqRect>{{0, 9, 0, 9}}));
   EXPECT_EQ(c.BoundArea(), 100u);
   EXPECT_EQ(c -= zqRect(0, 1, 0, 1), zqStatusRefused);
   EXPECT_EQ(c += zqRect(0, 9, 10, 19), zqStatusOK);
   c.Update();
-  EXPECT_EQ(Rects(c), (std::vector<zqRect>{{0, 9, 0, 19}}));
+  EXPECT_EQ(RectsOf(c), (std::vector<zqRect>{{0, 9, 0, 19}}));
   zqComplex corner;
   corner += zqRect(0, 5, 0, 5);
   EXPECT_EQ(c -= corner, zqStatusOK);
@@ -381,14 +381,14 @@ TEST(Complex, ShapeOperations) {
   zqComplex steps = make({{0, 10, 0, 10}, {20, 30, 30, 40}}), out;
   EXPECT_FALSE(steps.IsHorizontallyConvex());
   EXPECT_EQ(steps.HorizontallyConvexClosure(out), zqStatusOK);
-  EXPECT_EQ(Rects(out), (std::vector<zqRect>{{0, 20, 0, 30}, {20, 30, 30, 40}}));
+  EXPECT_EQ(RectsOf(out), (std::vector<zqRect>{{0, 20, 0, 30}, {20, 30, 30, 40}}));
   EXPECT_TRUE(out.IsHorizontallyConvex());
   EXPECT_EQ(steps.VerticallyConvexClosure(), zqStatusOK);
   EXPECT_TRUE(steps.IsVerticallyConvex());
 
   out.DeleteAllBlocks();
   EXPECT_EQ(make({{-3, 7, -12, 18}}).BuildExpanded(out, 10, 10), zqStatusOK);
-  EXPECT_EQ(Rects(out), (std::vector<zqRect>{{-10, 10, -20, 20}}));
+  EXPECT_EQ(RectsOf(out), (std::vector<zqRect>{{-10, 10, -20, 20}}));
   EXPECT_EQ(make({{0, 1, 0, 1}}).BuildExpanded(out, -1, 1), zqStatusRefused);
 
   zqComplex notched = make({{0, 20, 0, 50}, {20, 23, 0, 20}, {20, 23, 22, 50}, {23, 40, 0, 50}});
@@ -399,7 +399,7 @@ TEST(Complex, ShapeOperations) {
   EXPECT_EQ(board.AndWithCells(10, 10, [](const zqRect& cell) { return (cell.top + cell.left) % 20 == 0; }),
             zqStatusOK);
   board.Update();
-  EXPECT_EQ(Rects(board), (std::vector<zqRect>{{0, 10, 0, 10}, {0, 10, 20, 30}, {10, 20, 10, 20}}));
+  EXPECT_EQ(RectsOf(board), (std::vector<zqRect>{{0, 10, 0, 10}, {0, 10, 20, 30}, {10, 20, 10, 20}}));
 
   std::unique_ptr<zqComplex> copy;
   EXPECT_EQ(board.CopyScaled(40, false, copy), zqStatusOK);

@@ -10,20 +10,20 @@
 
 namespace {
 
-constexpr int kCells = 40;
-using Cells = std::bitset<kCells>;
+constexpr int kPlaces = 40;
+using Cells = std::bitset<kPlaces>;
 
 // The places where segments begin and end: ordinary ones, and others that leave 32 bits when subtracted.
 std::vector<std::int32_t> Places(bool extreme) {
   std::vector<std::int32_t> places;
-  for (int i = 0; i <= kCells; ++i)
-    places.push_back(extreme ? zqClampCoord(INT32_MIN + i * ((std::int64_t{1} << 32) / kCells + 1)) : i - 7);
+  for (int i = 0; i <= kPlaces; ++i)
+    places.push_back(extreme ? zqClampCoord(INT32_MIN + i * ((std::int64_t{1} << 32) / kPlaces + 1)) : i - 7);
   return places;
 }
 
 std::vector<zqSegm> Runs(const Cells& cells, const std::vector<std::int32_t>& places) {
   std::vector<zqSegm> runs;
-  for (int i = 0; i < kCells; ++i) {
+  for (int i = 0; i < kPlaces; ++i) {
     if (!cells[i]) continue;
     if (i == 0 || !cells[i - 1]) runs.emplace_back(places[i], 0);
     runs.back().end = places[i + 1];
@@ -39,7 +39,8 @@ TEST(OneDSet, AgreesWithABitmap) {
   for (const bool extreme : {false, true}) {
     const auto places = Places(extreme);
     const auto segment = [&](Cells& cells) {
-      const int a = static_cast<int>(random() % (kCells + 1)), b = static_cast<int>(random() % (kCells + 1));
+      const int a = static_cast<int>(random() % (kPlaces + 1)),
+                b = static_cast<int>(random() % (kPlaces + 1));
       cells.reset();
       for (int i = a; i < b; ++i) cells.set(i);
       return zqSegm(places[a], places[b]);  // often without extent
@@ -78,10 +79,10 @@ TEST(OneDSet, AgreesWithABitmap) {
       }
       ASSERT_EQ(set & other, (cells[0] & cells[1]).any());
       ASSERT_EQ(set.Contains(other), (cells[1 - k] & ~cells[k]).none());
-      const int cell = random() % kCells;
+      const int cell = random() % kPlaces;
       ASSERT_EQ(set & places[cell], cells[k][cell]);
       OneDSet rest, gaps;
-      ASSERT_EQ(set.GetComplement(places[0], places[kCells], &rest), zqStatusOK);
+      ASSERT_EQ(set.GetComplement(places[0], places[kPlaces], &rest), zqStatusOK);
       ASSERT_EQ(Segms(rest), Runs(~cells[k], places));
       ASSERT_EQ(set.GetAllGaps(&gaps), zqStatusOK);
       ASSERT_EQ(gaps.Count(), std::max(set.Count() - 1, 0));

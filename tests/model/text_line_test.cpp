@@ -12,7 +12,7 @@ zqTextLine* AddLine(TextPage& page) {
   return line;
 }
 
-std::string TextOf(const zqCSO& object) {
+std::string LineText(const zqCSO& object) {
   zqTmpStr<char> text;
   object.GetTextString(text);
   return static_cast<const char*>(text);
@@ -29,7 +29,7 @@ TEST(TextLine, RunsStandInReadingOrder) {
   blank->SetRect(zqRect(), zqPathBoth);
   line->FirstKid()->InsertAfter(blank);
   ASSERT_TRUE(line->Reorder());
-  EXPECT_EQ(TextOf(*line), "abc d");
+  EXPECT_EQ(LineText(*line), "abc d");
 
   // Right to left, but a number and the words around it keep their own direction.
   zqTextLine* mixed = AddLine(page);
@@ -42,7 +42,7 @@ TEST(TextLine, RunsStandInReadingOrder) {
   }
   ASSERT_TRUE(mixed->Reorder());
   EXPECT_EQ(mixed->WritingMode(), zqWriteRlTb);
-  EXPECT_EQ(TextOf(*mixed), "R)N-1(L");
+  EXPECT_EQ(LineText(*mixed), "R)N-1(L");
 }
 
 TEST(TextLine, MergedLinesKeepTheBaselineOfMoreText) {
@@ -57,7 +57,7 @@ TEST(TextLine, MergedLinesKeepTheBaselineOfMoreText) {
   EXPECT_FALSE(first->Combine(*longer, true));
   ASSERT_TRUE(first->Combine(*second, true));
   EXPECT_TRUE(zqCSO::Delete(second, true));
-  EXPECT_EQ(TextOf(*first), "abcdefg");
+  EXPECT_EQ(LineText(*first), "abcdefg");
   EXPECT_EQ(first->BaseLine(false), 128);
   EXPECT_EQ(page.page->LastKid(), elsewhere);
 }
@@ -74,9 +74,9 @@ TEST(TextLine, HiddenTextSurvivesAMerge) {
   zqProcessSession::SetOCViz(1, false);
   EXPECT_TRUE(first->Combine(*second, true));
   zqCSO::Delete(second, true);
-  EXPECT_EQ(TextOf(*first), "ab");
+  EXPECT_EQ(LineText(*first), "ab");
   zqProcessSession::SetOCViz(1, true);
-  EXPECT_EQ(TextOf(*first), "abc");
+  EXPECT_EQ(LineText(*first), "abc");
   zqProcessSession::ReleaseOCList();
 }
 

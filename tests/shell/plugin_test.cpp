@@ -20,10 +20,10 @@ constexpr const char* kPlugin = BINARY_DIR "/lib/tagwright.so";
 constexpr const char* kLetter = TEST_DATA "/letter.pdf";
 constexpr const char* kLocked = TEST_DATA "/locked.pdf";
 
-class Recorder : public headless::User {
+class ProgressRecorder : public headless::User {
  public:
-  Recorder() { headless::setUser(this); }
-  ~Recorder() override { headless::setUser(nullptr); }
+  ProgressRecorder() { headless::setUser(this); }
+  ~ProgressRecorder() override { headless::setUser(nullptr); }
   std::int32_t answer(const Message& message) override {
     told.push_back(message);
     return 1;
@@ -76,7 +76,7 @@ class TagwrightPlugin : public testing::Test {
     ASSERT_NE(hostSlots<StructLibTable>, nullptr);
   }
 
-  Recorder user_;
+  ProgressRecorder user_;
   std::unique_ptr<headless::Plugin> plugin_;
 };
 

@@ -18,7 +18,7 @@ constexpr int32_t kOtherLines = 8;   // so many may run beside the bars without 
 constexpr int32_t kLengthSlack = 4;  // units
 
 /// Where the bars lie, along their direction.
-struct Band {
+struct BarBand {
   zqSegm extent;
   int64_t barLength;
 };
@@ -33,7 +33,7 @@ bool IsBarLength(const zqRulingPage& page, int64_t length) {
 }
 
 /// The bars make a plateau in the count of lines that lie side by side.
-std::optional<Band> FindBand(const zqRulingPage& page, const zqHistogram& lines) {
+std::optional<BarBand> FindBand(const zqRulingPage& page, const zqHistogram& lines) {
   constexpr int32_t kWithGuards = 125;  // percent
   zqSegm all;
   int32_t atStart = 0, atEnd = 0;
@@ -45,14 +45,14 @@ std::optional<Band> FindBand(const zqRulingPage& page, const zqHistogram& lines)
   if (plateau.Count() == 1 && IsBarLength(page, plateau.Size())) {
     zqSegm band = plateau.GetFirstSegm();
     band.Shrink(kWithGuards);  // the guard bars are longer
-    return Band{band, plateau.Size()};
+    return BarBand{band, plateau.Size()};
   }
 
   // A barcode of another size shows when there is nothing else,
   zqSegm peak;
   lines.GetMax(nullptr, &peak);
   if (atStart == most || atEnd == most || segm::WideLength(peak) >= segm::WideLength(all) - kLengthSlack)
-    return Band{all, segm::WideLength(all)};
+    return BarBand{all, segm::WideLength(all)};
 
   // or hardly more than a frame around it.
   const int32_t floor = std::min(atStart, atEnd);
@@ -63,7 +63,7 @@ std::optional<Band> FindBand(const zqRulingPage& page, const zqHistogram& lines)
   if (raised.Count() != 1 || lines.GetMax(&band) < most - 2 ||
       lines.GetHistValue(zqClampCoord(int64_t{band.start} - 1)) > 2 || lines.GetHistValue(band.end) > 2)
     return std::nullopt;
-  return Band{band, segm::WideLength(band)};
+  return BarBand{band, segm::WideLength(band)};
 }
 
 }  // namespace
@@ -73,7 +73,7 @@ void FindBarcodes(zqRulingPage& page, bool horizontal) {
       zqCollect(page.cso, horizontal ? zqTypeHorizontalLine : zqTypeVerticalLine, zqTypeArtifact);
   zqHistogram sideBySide;
   for (const zqCSO* line : lines) sideBySide += ExtentAlong(line->m_visRect, horizontal);
-  const std::optional<Band> band = FindBand(page, sideBySide);
+  const std::optional<BarBand> band = FindBand(page, sideBySide);
   if (!band) return;
 
   OneDSet bars;

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr auto kForward = zqOrthLine::kForward, kBackward = zqOrthLine::kBackward;
-
 /// Top, bottom, left, right.
 using Borders = std::array<zqOrthLine*, 4>;
 

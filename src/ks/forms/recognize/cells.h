@@ -1,6 +1,9 @@
 #pragma once
 #include "ks/forms/recognize/rec_form_field.h"
 
+// The two ways along a line, from crossing to crossing.
+constexpr auto kForward = zqOrthLine::kForward, kBackward = zqOrthLine::kBackward;
+
 // The stages that make cells of the ruling lines.
 
 /// The room above a line that meets no other and underlines nothing.

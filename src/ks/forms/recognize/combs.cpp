@@ -7,12 +7,11 @@
 #include <utility>
 
 #include "ks/common/geometry.h"
+#include "ks/forms/recognize/cells.h"
 #include "ks/forms/recognize/toggles.h"
 #include "model/forms/form_iter.h"
 
 namespace {
-
-constexpr auto kForward = zqOrthLine::kForward, kBackward = zqOrthLine::kBackward;
 
 /// A closed box is about as wide as a character is.
 bool HasCombDimensions(const zqRect& r, bool closed) {

@@ -14,7 +14,7 @@ using namespace segm;
 
 namespace {
 
-constexpr int32_t kNearlyInside = 90, kHalfInside = 50;  // percent
+constexpr int32_t kNearlyInside = 90;  // percent
 
 /// The nearest separator after `left` that runs at this place of the flow axis. Of those that begin later the
 /// one that begins first.

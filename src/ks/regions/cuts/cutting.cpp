@@ -14,8 +14,6 @@ namespace {
 
 constexpr size_t kMaxCutPoints = 64;
 constexpr int32_t kMaxPieces = 15;
-/// A line belongs to the slice that has this share of it, in percent.
-constexpr int32_t kHalfInside = 50;
 
 std::vector<zqCutPoint>& CutsOf(zqRegionPage& page, bool isY) {
   return isY ? page.yCutPoints : page.xCutPoints;

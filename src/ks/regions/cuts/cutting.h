@@ -6,6 +6,9 @@
 // A step calls InitCutPoints, records cuts, and hands the candidate to MakeAllCuts. isY chooses the cuts
 // between rows of lines, else those between columns, whichever way the lines run.
 
+/// A line belongs to the slice that has this share of it, in percent.
+constexpr int32_t kHalfInside = 50;
+
 /// Where in its gap a cut is noted.
 enum zqCutPlace : int32_t { zqCutAtStart = -1, zqCutInMiddle = 0, zqCutAtEnd = 1 };
 

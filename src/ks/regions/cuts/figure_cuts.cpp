@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int32_t kHalfInside = 50;  // percent
-
 const zqComplex& AreaOf(zqGraphicElem& element) {
   return element.outline.IsEmpty() ? *element.GetLocationPtr() : element.outline.GetComplex();
 }

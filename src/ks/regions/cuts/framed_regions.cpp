@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int32_t kHalfInside = 50;  // percent of a line
-
 bool HasFrames(const zqRegionPage& page) {
   return page.framedList != nullptr && page.framedList->GetCount() > 0;
 }

@@ -13,7 +13,6 @@ using namespace segm;
 
 namespace {
 
-constexpr int32_t kMinLines = zqRegionPage::kMinLinesInColumn;
 constexpr int32_t kMostStrips = 16;
 
 struct zqRegnStrip {
@@ -121,8 +120,9 @@ class RegionStrips {
     const int32_t peak = sum.GetMax();
     int32_t valleys, lowest;
     sum.GetLocalMins(valleys, nullptr, nullptr, &lowest, nullptr, nullptr, nullptr);
-    if (peak < kMinLines || valleys == 0) return false;
-    const bool shallow = lowest >= 3 && lowest >= peak / 8 && peak - lowest <= 2 * kMinLines;
+    if (peak < zqRegionPage::kMinLinesInColumn || valleys == 0) return false;
+    const bool shallow =
+        lowest >= 3 && lowest >= peak / 8 && peak - lowest <= 2 * zqRegionPage::kMinLinesInColumn;
     return !shallow;
   }
 
@@ -153,8 +153,8 @@ zqStripSize CalcStripSize(zqRegionPage& page) {
   const zqRect& text = GetPagePart(page, -1, -1)->frame;
   const int32_t extent = LongerSide(text);
   if (extent <= 1 || page.avgLineSize <= 0) return {};
-  const int64_t byLines =
-      std::clamp<int64_t>(extent / (int64_t{page.avgLineSize} * kMinLines), 1, kMostStrips);
+  const int64_t byLines = std::clamp<int64_t>(
+      extent / (int64_t{page.avgLineSize} * zqRegionPage::kMinLinesInColumn), 1, kMostStrips);
   const int64_t byInches = std::min<int64_t>((extent + kInch - 1) / kInch, kMostStrips);
   const auto count = static_cast<int32_t>((byLines + byInches + 1) / 2);
   return {count, extent / count};
