@@ -553,6 +553,17 @@ TEST_F(DocStructure, APictureBetweenTwoStepsKeepsItsPlace) {
   EXPECT_EQ(Analyse(), "L[LI:1.[LI_Title[Figure]] LI:2.] Figure P:text");
 }
 
+TEST_F(DocStructure, ANoteBelowTheTableOfEachPageMakesNoList) {
+  for (const char* note : {"* not yet audited", "* not yet audited", "* not yet audited. ** changed since"}) {
+    Put("Table", *root);
+    Add(note, kItem);
+    TurnTo(page + 1);
+  }
+  const std::string found = Analyse();
+  EXPECT_EQ(found.find("Table"), 0U) << found;
+  EXPECT_EQ(found.find("Table]"), std::string::npos) << found;
+}
+
 TEST_F(DocStructure, ASlideEndsTheListOfTheOneBefore) {
   constexpr Style kTitle{"Serif", 14, zqTextBody, 500}, kFoot{"Sans", 6, zqTextListItem};
   for (const char* title : {"Wells", "Roads"}) {

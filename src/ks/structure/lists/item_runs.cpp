@@ -50,6 +50,13 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
 }
 
 /// What the items of a run are held against: its first, and how far it has come.
+/// A note below the table of each page, say. It may grow by a sentence.
+bool IsToldAgain(const zqPGData& before, const zqPGData& later) {
+  const zqTmpStr<wchar_t> a = before.m_unicode.Get(), b = later.m_unicode.Get();
+  const std::wstring_view first = static_cast<const wchar_t*>(a), second = static_cast<const wchar_t*>(b);
+  return before.m_page != later.m_page && (first.starts_with(second) || second.starts_with(first));
+}
+
 struct Run {
   bool DiffersInSize(const zqListedItem& item, int32_t thickness) const {
     return std::abs(item.Font().vSize - first.Font().vSize) > 1.0f &&
@@ -157,6 +164,7 @@ bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t 
   if (index == 0 || index >= items.size()) return false;
   const zqListedItem &before = items[index - 1], &item = items[index];
   const zqRect& rect = item.record->m_rect;
+  if (!contents && IsToldAgain(*before.record, *item.record)) return false;
 
   // Running heads and feet between the two are no interruption, unless something heavy begins after them.
   bool onlyRunning = true, heavy = false;
