@@ -132,9 +132,15 @@ bool zqCleanUpObjects::CleanUpTables(zqCSO* page) {
 }
 
 bool zqCleanUpObjects::CleanUpInitialCapitals(zqCSO* page) {
+  std::vector<zqFigure*> capitals;
   for (zqCSO* object : zqCollect(*page, zqTypeFigure)) {
-    auto& figure = static_cast<zqFigure&>(*object);
-    if (!figure.m_initialCapital) continue;
+    auto* const figure = static_cast<zqFigure*>(object);
+    // The box below a letter can be a figure in its figure.
+    if (figure->m_initialCapital && (capitals.empty() || !figure->IsInTree(capitals.back())))
+      capitals.push_back(figure);
+  }
+  for (zqFigure* capital : capitals) {
+    zqFigure& figure = *capital;
     const std::vector<zqTextRun*> letters = zqAllRunsOf(figure);
     zqCSO* const paragraph = figure.GetMy(zqTypeParagraph);
     const std::vector<zqTextRun*> words =

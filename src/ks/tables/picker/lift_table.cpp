@@ -39,6 +39,11 @@ bool zqGetTableFromCoords::Process(zqCSO* page) {
       tables, [&](zqTable* table) { return VisibleRectOf(*table).IsPointIn(pick->point); });
   if (picked == tables.end()) return SetError(zqStatusNoObject);
 
+  for (zqCSO* kid : zqAllKids(**picked)) {
+    const bool isSection = zqIsTagged(*kid, "THead") || zqIsTagged(*kid, "TBody") || zqIsTagged(*kid, "TFoot");
+    if (isSection && !zqDissolve(kid, true)) return SetError(zqStatusNoMemory);
+  }
+
   auto* lifted = new LiftedTable;
   if (!SetKeeper(zqKeeperPage, kKeeper, lifted, zqOwned)) return SetError(zqStatusNoMemory);
   for (const zqCSO* kid : zqAllKids(**picked)) lifted->kids.insert(kid);
