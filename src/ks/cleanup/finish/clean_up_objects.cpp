@@ -121,7 +121,8 @@ bool zqCleanUpObjects::CleanUpTables(zqCSO* page) {
     for (zqCSO* kid = table->FirstKid(); kid != nullptr; kid = kid->Next()) {
       if (!kid->IsOfType(zqTypeTableRow)) drawn.add(*kid);
     }
-    if (drawn.isEmpty()) continue;
+    // Without rows all of its text lies in it bare.
+    if (drawn.isEmpty() || zqKids(*table, zqTypeTableRow).empty()) continue;
     zqArtifact* const artifact = zqPlace(zqNewArtifact(zqArtLayout), *table, &zqCSO::Prepend);
     if (artifact == nullptr || !drawn.MoveUnder(artifact, true, true)) return false;
     SetConfidence(*artifact, 100);
