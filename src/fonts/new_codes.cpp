@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <cstring>
 #include <optional>
@@ -128,15 +129,13 @@ void SetWidthsEntry(_t_FTFontData* font, std::int32_t code, double width) {
   // its dictionary says.
   std::int32_t first = hostInteger(HostDictGet(font->dict, FT_FirstChar_K)).value_or(font->firstCode);
   std::int32_t length = HostArrayGetLength(widths);
-  const std::size_t notdef = font->glyphs.find([](GlyphOfCode glyph) { return glyph.name == kNotdef; });
-  const double filler = notdef < font->glyphs.size() ? font->widths[notdef] : 0;
+  // Codes that the list did not tell keep the width that they had.
+  const auto usual = [&](std::int32_t at) {
+    return number(at >= 0 && at < 256 ? font->widths[static_cast<std::size_t>(at)] : 0);
+  };
   if (length == 0) first = code;
-  if (code < first) {
-    for (std::int32_t i = code; i < first; ++i) HostArrayInsert(widths, 0, number(filler));
-    length += first - code;
-    first = code;
-  }
-  for (; first + length <= code; ++length) HostArrayInsert(widths, kHostArrayEnd, number(filler));
+  for (; first > code; ++length) HostArrayInsert(widths, 0, usual(--first));
+  for (; first + length <= code; ++length) HostArrayInsert(widths, kHostArrayEnd, usual(first + length));
   HostArrayPut(widths, code - first, number(width));
   HostDictPut(font->dict, FT_FirstChar_K, integer(first));
   HostDictPut(font->dict, FT_LastChar_K, integer(first + length - 1));
@@ -144,18 +143,35 @@ void SetWidthsEntry(_t_FTFontData* font, std::int32_t code, double width) {
   font->lastCode = static_cast<std::uint16_t>(std::max<std::int32_t>(font->lastCode, code));
 }
 
-/// A code that no text uses: one beyond the list of widths, or else one without a glyph. TrueType fonts need
-/// not name the glyphs that they have.
+/// Whether the file itself brings the glyphs of the font.
+bool isEmbedded(const _t_FTFontData& font) {
+  if (font.kind == kFontType3) return true;
+  const ObxObj descriptor = HostDictGet(font.dict, FT_FontDescriptor_K);
+  if (!hostIs(descriptor, kHostDict)) return false;
+  const HostAtom programs[] = {FT_FontFile_K, FT_FontFile2_K, FT_FontFile3_K};
+  return std::any_of(std::begin(programs), std::end(programs), [&](HostAtom program) {
+    return hostIs(HostDictGet(descriptor, program), kHostStreamObj);
+  });
+}
+
+/// A code that no text uses: the next one beside the list of widths, or else one without a glyph. A font that
+/// is not embedded may show more than it lists. TrueType fonts need not name the glyphs that they have.
 std::optional<std::int32_t> freeCode(const _t_FTFontData& font) {
-  if (font.lastCode < 255) return font.lastCode + 1;
-  if (font.firstCode > 1) return font.firstCode - 1;
+  const auto showsNothing = [&](std::int32_t code) {
+    return font.glyphs[static_cast<std::size_t>(code)].name == kNotdef &&
+           unicodeOf(font, static_cast<std::uint16_t>(code)).unknown();
+  };
+  const bool listsAll = isEmbedded(font);
+  for (std::int32_t away = 1; away < 256; ++away) {
+    for (const std::int32_t code : {font.lastCode + away, font.firstCode - away}) {
+      if (code > 0 && code < 256 && (listsAll || showsNothing(code))) return code;
+    }
+  }
   if (font.kind == kFontTrueType) return {};
   constexpr std::int32_t kAfterHyphen = 46;
   for (std::int32_t i = 0; i < 256; ++i) {
     const std::int32_t code = (kAfterHyphen + i) % 256;
-    if (code > 0 && font.glyphs[static_cast<std::size_t>(code)].name == kNotdef &&
-        unicodeOf(font, static_cast<std::uint16_t>(code)).unknown())
-      return code;
+    if (code > 0 && showsNothing(code)) return code;
   }
   return {};
 }
@@ -182,7 +198,8 @@ std::string addEmptyGlyph(const _t_FTFontData& font, double width) {
       },
       &name);
   name = name < "space" ? "space" : name + "x";
-  const std::string drawing = std::to_string(width) + " 0 d0";
+  char digits[32];
+  const std::string drawing(digits, std::to_chars(digits, std::end(digits), width).ptr);
   HostDictPut(glyphs, HostAtomFromString(name.c_str()),
               CharToStream(document, reinterpret_cast<const std::uint8_t*>(drawing.data()),
                            static_cast<std::int32_t>(drawing.size()), false));

@@ -124,8 +124,8 @@ TEST(NewCodes, EveryKindOfFontCanHaveABlank) {
     const char* text;
   };
   const Case cases[] = {
-      {{font("Type1", 65, 26, "/Encoding/StandardEncoding")}, 91, "[A"},
-      {{font("TrueType", 65, 26, "/Encoding/WinAnsiEncoding")}, 91, "[A"},
+      {{font("Type1", 65, 26, "/Encoding/StandardEncoding")}, 31, "\37A"},
+      {{font("TrueType", 65, 26, "/Encoding/WinAnsiEncoding")}, 31, "\37A"},
       {{"<</Subtype/Type3 /FontBBox[0 0 1 1] /FontMatrix[.01 0 0 .01 0 0] /CharProcs<</A 3 0 R>> /FirstChar "
         "65 "
         "/Widths[75] /Encoding<</Differences[65/A]>> >>",
@@ -147,6 +147,20 @@ TEST(NewCodes, EveryKindOfFontCanHaveABlank) {
     const std::string codes(test.text, test.objects.size() == 3 ? 4 : 2);
     EXPECT_EQ(file.read(codes), "0020 0041");
     EXPECT_EQ(file.advance(test.code).first, kNewBlankWidth);
+  }
+}
+
+// Texts use more of a font that is not embedded than its list of widths tells.
+TEST(NewCodes, ABlankTakesNoLetterOfAFontThatIsNotEmbedded) {
+  for (const char* const subtype : {"Type1", "TrueType"}) {
+    SCOPED_TRACE(subtype);
+    FontFile file({"<</Subtype/" + std::string(subtype) +
+                   "/BaseFont/Thing /FontDescriptor<</FontBBox[0 0 900 900] /MissingWidth 750>> "
+                   "/FirstChar 34 /LastChar 34 /Widths[278] /Encoding/WinAnsiEncoding>>"});
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(InsertBlankCode(file.font(), file.library, ' '), 31);
+    EXPECT_EQ(file.entry("/FirstChar"), "31");
+    EXPECT_EQ(file.entry("/Widths"), "[ 250 750 750 278 ]");
   }
 }
 
