@@ -65,11 +65,14 @@ bool Measure(zqCSO& line, Piece& piece, Letter& last, std::vector<int32_t>& gaps
 
 /// Gaps from here on separate words. The share of narrower gaps rises with the letters' own and stands still
 /// where there are none; the first such level above 59 per cent parts letters from words.
-int32_t WordGap(const std::vector<int32_t>& gaps) {
+int32_t WordGap(const std::vector<int32_t>& gaps, bool hangul) {
   constexpr int32_t kMostGaps = 59;  // percent
   const auto [least, most] = std::minmax_element(gaps.begin() + 1, gaps.end());
   const int32_t min = std::max(*least, 0), max = *most;
   if (int64_t{max} - 1 < int64_t{min} + 1) return zqClampCoord(int64_t{max} + 2);
+  // Korean words of two letters have as many gaps around them as within. Where letters touch, none are set
+  // apart.
+  if (hangul && min == 0) return 1;
   std::vector<int32_t> sorted(gaps.begin() + 2, gaps.end());
   std::sort(sorted.begin(), sorted.end());
   const auto share = [&sorted](int64_t limit) {
@@ -89,7 +92,9 @@ int32_t WordGap(const std::vector<int32_t>& gaps) {
 
 /// Takes the spaces out of a group whose letters stand as far apart as words.
 void JoinLetters(std::vector<Piece>& pieces, const std::vector<int32_t>& gaps) {
-  const int32_t limit = WordGap(gaps);
+  const bool hangul = std::any_of(pieces.begin(), pieces.end(),
+                                  [](const Piece& p) { return p.run->HasGlyphType(zqGlyphHangul); });
+  const int32_t limit = WordGap(gaps, hangul);
   std::vector<zqTextRun*> changed;  // compressed runs whose parts have lost a space
   size_t at = 0;
   for (size_t i = 0; i + 1 < pieces.size(); ++i) {
