@@ -638,4 +638,17 @@ TEST_F(DocStructure, TheLanguageOfMostLinesIsTheDocuments) {
   EXPECT_TRUE(static_cast<zqParagraph*>(root->FirstKid())->GetLangStr(own));
 }
 
+TEST_F(DocStructure, OneEnglishLineMakesNoEnglishDocument) {
+  Add("Jaarverslag", {.lines = 3});
+  Add("2021", {.lines = 9});
+  Add("text", {.lines = 2});
+  Last().SetLangStr("en", false);
+  ASSERT_TRUE(zqFindDocLanguage(0, 0).Process(root.get()));
+  EXPECT_STREQ(session->m_doc.m_language, "");
+  Add("text", {.lines = 2});
+  Last().SetLangStr("en", false);
+  ASSERT_TRUE(zqFindDocLanguage(0, 0).Process(root.get()));
+  EXPECT_STREQ(session->m_doc.m_language, "en");  // numbers have no vote
+}
+
 }  // namespace

@@ -40,6 +40,34 @@ TEST(Language, IsThatOfMostWords) {
   }
 }
 
+TEST(Language, IsThatOfTheScriptWhereOnlyOneHasIt) {
+  const struct {
+    const char *text, *expected;
+  } cases[] = {
+      {"港の年次報告です harbour", "ja"},
+      {"항구 연례 보고서 (2021)", "ko"},
+      {"รายงานประจำปี", "th"},
+      {"הדוח השנתי harbour", "he"},
+      {"Ετήσια έκθεση", "el"},
+      // Several languages have these, and English words among them don't make them English.
+      {"港口年度報告書的全文 harbour", ""},
+      {"港口年度報告書的全文及附錄 の", ""},
+      {"التقرير السنوي harbour", ""},
+      {"αβ, γ: fish well", "en"},
+      {"α = β", ""},
+  };
+  for (const auto& c : cases) {
+    TestPage page(std::string("Page\n Paragraph \"") + c.text + "\" @text\n");
+    const SmallSpeller speller;
+    zqLanguageKS source(0, 0);
+    source.Initialize(page.root.get());
+    EXPECT_TRUE(source.Process(page["text"]));
+    zqTmpStr<char> language;
+    page.Get<zqContainer>("text").GetLangStr(language);
+    EXPECT_STREQ(language, c.expected) << c.text;
+  }
+}
+
 TEST(Language, OtherDictionariesRestWhereOneKnowsEveryWord) {
   const struct {
     const char *text, *document;

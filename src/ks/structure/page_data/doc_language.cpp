@@ -2,9 +2,25 @@
 
 #include <algorithm>
 
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/paragraph.h"
 #include "run/session.h"
+
+namespace {
+
+/// Numbers are in any language.
+bool HasLetters(const zqPGData& record) {
+  const zqTmpStr<wchar_t> text = record.m_unicode.Get();
+  const auto all = View(text);
+  return std::any_of(all.begin(), all.end(), [](wchar_t c) {
+    constexpr wchar_t kFirstAccented = 0xC0, kFirstDash = 0x2010, kLastSymbol = 0x2BFF;
+    if (c < kFirstAccented) return IsOfCharClass(static_cast<char>(c), zqCharUpper | zqCharLower);
+    return c < kFirstDash || c > kLastSymbol;
+  });
+}
+
+}  // namespace
 
 zqFindDocLanguage::zqFindDocLanguage(uint32_t onMask, uint32_t exceptMask) : zqDocData(onMask, exceptMask) {
   m_changes[zqModifyContainer] = zqTypeDocument;
@@ -20,11 +36,16 @@ zqTmpStr<char> zqFindDocLanguage::CommonestLanguage(const std::vector<zqCSO*>& p
   for (const zqCSO* paragraph : paragraphs) {
     zqTmpStr<char> language;
     // A layer may hold a translation, and has no vote.
-    if (paragraph->m_ocId != 0 || !static_cast<const zqParagraph*>(paragraph)->GetLangStr(language)) continue;
+    if (paragraph->m_ocId != 0) continue;
+    const auto* const record = static_cast<const zqPGData*>(RecordOf(*paragraph));
+    // Text in a language that nobody knows votes for none: a document is not English for one English line.
+    if (!static_cast<const zqParagraph*>(paragraph)->GetLangStr(language) &&
+        (record == nullptr || !HasLetters(*record))) {
+      continue;
+    }
     auto tally =
         std::find_if(tallies.begin(), tallies.end(), [&](const Tally& t) { return t.language == language; });
     if (tally == tallies.end()) tally = tallies.insert(tally, {language, 0});
-    const auto* const record = static_cast<const zqPGData*>(RecordOf(*paragraph));
     tally->lines += record != nullptr ? record->m_lineCount : 1;
   }
   const auto winner = std::max_element(tallies.begin(), tallies.end(),

@@ -12,6 +12,6 @@ class zqFindDocLanguage : public zqDocData {
   bool Process(zqCSO* document) override;
 
  private:
-  /// Of equals the one met first; empty when no paragraph has one.
+  /// Of equals the one met first; empty when most text has none.
   zqTmpStr<char> CommonestLanguage(const std::vector<zqCSO*>& paragraphs) const;
 };
