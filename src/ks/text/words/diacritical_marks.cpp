@@ -80,6 +80,12 @@ void ShiftBack(zqTextRun& mark) {
   mark.SetEnd(zqClampCoord(mark.End() - by / 2));
 }
 
+/// The blank and the line feed behind a letter stand behind its mark.
+void TakeEnding(zqTextRun& letter, zqTextRun& mark) {
+  if (letter.m_appendSpace && letter.AppendSpace(false)) mark.AppendSpace(true);
+  if (letter.m_appendLineFeed && letter.AppendLineFeed(false)) mark.AppendLineFeed(true);
+}
+
 /// The runs of a page by their places, with the marks that have come back.
 class RunFinder {
  public:
@@ -141,6 +147,7 @@ bool zqRestoreDiacriticalMarks::Process(zqCSO* page) {
   if (marks == nullptr) return true;
   RunFinder runs(*page);
   zqArtifact* strays = nullptr;
+  zqTextRun *last = nullptr, *lastLetter = nullptr;  // the last mark that went behind its letter, and that
   for (auto& kept : *marks) {
     if (!page->Append(kept.run.get())) return SetError(zqStatusNoMemory);
     zqTextRun* mark = kept.run.release();
@@ -149,11 +156,18 @@ bool zqRestoreDiacriticalMarks::Process(zqCSO* page) {
     zqTextRun* letter = runs.GetPrevRun(accent ? kept.letter : mark->m_visRect);
     if (letter == nullptr && strays == nullptr)
       strays = zqPlace(zqNewArtifact(zqArtLayout), *page, &zqCSO::Append);
+    // A tone stands above a vowel of the same letter, and is read after it.
+    zqTextRun* const owner = letter;
+    if (!accent && letter != nullptr && letter == lastLetter) letter = last;
     const bool placed = letter == nullptr ? strays != nullptr && strays->Append(mark)
                         : accent          ? letter->InsertBefore(mark)
                                           : letter->InsertAfter(mark);
     if (!placed) return SetError(zqStatusNoMemory);
     runs.Add(*mark);
+    if (accent || letter == nullptr) continue;
+    TakeEnding(*letter, *mark);
+    last = mark;
+    lastLetter = owner;
   }
   if (strays != nullptr) strays->CalculateBounds(false, zqDefaultShift);
   FreeKeeper(zqKeeperPage, kKeeper, false);
