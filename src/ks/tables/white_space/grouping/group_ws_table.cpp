@@ -2,6 +2,7 @@
 
 #include "ks/tables/white_space/grouping/form_tables.h"
 #include "ks/tables/white_space/grouping/joining.h"
+#include "ks/tables/white_space/grouping/lists_beside.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
 #include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/memory.h"
@@ -22,6 +23,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   const zqPageLayoutInfo* layout = GetPLInfo(page);
   if (layout && (layout->tocPage || layout->indexPage)) return true;
   page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);
+  SeparateListsSideBySide(page);
   stacks::MakeRegMatrix(page);
   stacks::CheckRegMatrix(page);
   CombineConsecutiveTables(page);
