@@ -176,9 +176,24 @@ std::optional<std::int32_t> freeCode(const _t_FTFontData& font) {
   return {};
 }
 
+/// The one width of all letters that a font lists; 0 where they differ.
+double onlyWidth(const _t_FTFontData& font) {
+  double only = 0;
+  for (std::size_t code = font.firstCode; code <= font.lastCode; ++code) {
+    const double width = font.widths[code];
+    if (width != 0 && only != 0 && width != only) return 0;
+    if (width != 0) only = width;
+  }
+  return only;
+}
+
 /// The width of a new blank in glyph units; 0 where these cannot be told.
 double blankWidth(const _t_FTFontData& font) {
-  if (font.kind != kFontType3) return kNewBlankWidth;
+  if (font.kind != kFontType3) {
+    // In place of a font that is not embedded readers take one whose letters are equally wide, if these are.
+    const double only = isEmbedded(font) ? 0 : onlyWidth(font);
+    return only > 0 ? only : kNewBlankWidth;
+  }
   const double across = std::hypot(font.matrix[0], font.matrix[1]) / kHostFixedOne;
   return across > 0 ? kNewBlankWidth / 1000.0 / across : 0;
 }

@@ -160,7 +160,7 @@ TEST(NewCodes, ABlankTakesNoLetterOfAFontThatIsNotEmbedded) {
     ASSERT_TRUE(file.font()) << file.err;
     EXPECT_EQ(InsertBlankCode(file.font(), file.library, ' '), 31);
     EXPECT_EQ(file.entry("/FirstChar"), "31");
-    EXPECT_EQ(file.entry("/Widths"), "[ 250 750 750 278 ]");
+    EXPECT_EQ(file.entry("/Widths"), "[ 278 750 750 278 ]");
   }
 }
 
