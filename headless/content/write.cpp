@@ -870,13 +870,23 @@ class Writer {
       pen_ = gap = 0;
       placed_ = true;
     }
-    if (!showing_) out_ += '[';
-    showing_ = true;
+    std::string distance;
     if (gap != 0 && size != 0) {
       const double units = rounded(-gap / size * 1000, std::max(0.0005, 0.002 / size));
-      if (units != 0) appendNumber(out_, units, 0);
+      if (units != 0) appendNumber(distance, units, 0);
       pen_ -= units / 1000 * size;
     }
+    // Some viewers add the letter spacing to a distance that no letter stands before, and part the text
+    // there.
+    constexpr std::string_view kOtherMode = "]TJ 0 Tr ";
+    if (const std::size_t end = out_.size() - std::min(out_.size(), kOtherMode.size());
+        !showing_ && out_.compare(end, 4, kOtherMode, 0, 4) == 0 && out_.ends_with(" Tr ")) {
+      out_.insert(end, distance);
+      distance.clear();
+    }
+    if (!showing_) out_ += '[';
+    showing_ = true;
+    out_ += distance;
     writeString(run.codes, metrics.singleByte());
     lineNumber_ = run.line;
     order_ = run.order;

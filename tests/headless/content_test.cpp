@@ -69,6 +69,9 @@ TEST_F(PageContent, IsWrittenAsItWasRead) {
       // Text keeps its kerning, its place and its spacing.
       {"BT /F1 12 Tf 0.5 Tc 72 700.2 Td [(A\\(B) -250 (C) 10.5 (D)] TJ 0 -14 Td (E) Tj ET",
        "q BT 0 g /F0 12 Tf 0.5 Tc 72 700.2 Td [(A\\050B)-250(C)10.5(D)]TJ 0 -14 Td [(E)]TJ ET Q "},
+      // A distance stands behind a letter, where all viewers take it for the same.
+      {"BT /F1 12 Tf 0.5 Tc 72 700 Td (A) Tj 3 Tr [-250 (B)] TJ ET",
+       "q BT 0 g /F0 12 Tf 0.5 Tc 72 700 Td [(A)-250]TJ 3 Tr [(B)]TJ ET Q "},
       {"BT /F1 10 Tf 80 Tz 3 Tr 5 Ts 1 0 0 1 5 5 Tm (A) Tj ET",
        "q BT /F0 10 Tf 3 Tr 0.8 0 0 1 5 10 Tm [(A)]TJ ET Q "},
       // Containers are complete in themselves and follow each other at once.
