@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <string_view>
 
+#include "ks/common/texts.h"
+#include "ks/structure/headings/numbering.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
@@ -37,6 +40,25 @@ bool IsListLike(zqParagraph* paragraph) {
 /// Whether the text of a line need not go on in the next.
 bool Ends(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {
   return zqEndsSentence(line) || zqEndsEarly(line, next, flowEnd);
+}
+
+bool BeginsWithLabel(const zqTextLine& line) {
+  const zqTmpStr<char> text = NarrowTextOf(line);
+  const std::string_view word = GetFirstWord(text);
+  return IsBullet(text) || CheckFigNum(word) || IsAlphabeticalID(word) || IsParenthesizedID(word);
+}
+
+/// Whether running text goes on from each line to the next: it fills its lines. Program lines and formulas
+/// end where they like, and the entries of a form or a list begin with labels.
+bool IsRunningText(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines) {
+  if (BeginsWithLabel(*lines[1])) return false;
+  zqRect flow;
+  paragraph.GetThreadRect(flow);
+  const int32_t flowEnd = paragraph.End(&flow);
+  for (size_t i = 1; i < lines.size(); ++i) {
+    if (zqEndsEarly(*lines[i - 1], *lines[i], flowEnd)) return false;
+  }
+  return true;
 }
 
 int32_t FlowStart(zqParagraph& paragraph) {
@@ -240,14 +262,16 @@ bool zqFixIndentation::FindStrays(zqParagraph* previous, zqParagraph& paragraph,
     strays.last =
         (!beside || below) && !linesOfNext.empty() && standsIn(linesOfNext.front()) == style.hanging;
   }
-  // Where only the first line stands in, the others go on with it, however far out other text begins.
+  // Where only the first line of running text stands in, the others go on with it, however far out other text
+  // begins.
   const auto start = [&](const zqTextLine* line) {
     return static_cast<float>(paragraph.Start(&line->m_visRect));
   };
   const float edge = start(lines[1]);
   if (!style.hanging && start(lines.front()) - edge > tolerance &&
       std::all_of(lines.begin() + 2, lines.end(),
-                  [&](const zqTextLine* line) { return meet(start(line), edge); }))
+                  [&](const zqTextLine* line) { return meet(start(line), edge); }) &&
+      IsRunningText(paragraph, lines))
     return false;
   for (size_t i = 1; i < lines.size(); ++i) {
     const auto in = static_cast<float>(int64_t{paragraph.Start(&lines[i]->m_visRect)} - flow);
