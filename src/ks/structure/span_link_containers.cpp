@@ -291,7 +291,8 @@ bool zqFindSLandDEContainers::CheckDotLiters(zqCSO& page) {
     zqTreeWalk inside(paragraph);
     enter = true;
     while (zqCSO* object = inside.Next(enter)) {
-      enter = !object->IsOfType(zqTypeFigure | zqTypeArtifact);
+      // Dots that end a replaced text belong to it, and not to the row behind them.
+      enter = !object->IsOfType(zqTypeFigure | zqTypeArtifact) && !HidesKids(*object);
       if (!object->IsOfType(zqTypeTextRun)) continue;
       auto* run = static_cast<zqTextRun*>(object);
       const int64_t before = std::exchange(baseline, run->BaseLine(false));

@@ -12,10 +12,11 @@ namespace {
 
 bool IsDotted(const zqCSO& object) { return ConsistsOf(View(NarrowTextOf(object)), ". "); }
 
-/// "Find SL and DE Containers" has put the row into a span that reads as a blank.
+/// "Find SL and DE Containers" has put the row into a span that reads as a blank, of its own kind where the
+/// row is a single run.
 bool IsLeader(zqContainer& span) {
-  return zqIsTagged(span, "DirectEntrySpan") && View(span.GetDirectKey(zqKeyAlternateText)) == L" " &&
-         IsDotted(span);
+  return (zqIsTagged(span, "DirectEntrySpan") || zqIsTagged(span, "Span")) &&
+         View(span.GetDirectKey(zqKeyAlternateText)) == L" " && IsDotted(span);
 }
 
 /// The words on both sides of the row stay apart.
