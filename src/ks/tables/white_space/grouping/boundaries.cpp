@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "ks/common/tree_tools.h"
+#include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/regions.h"
@@ -149,6 +150,22 @@ class ColumnLayer {
   std::vector<OneDSet> m_cells;  ///< by row of the table
 };
 
+/// A name with nothing but numbers beside it.
+bool NamesItsNumbers(const zqWSTLine& line) {
+  return line.lines.size() > 2 && !IsValue(line.lines[0].text) &&
+         std::all_of(line.lines.begin() + 1, line.lines.end(),
+                     [](const zqWSTText& text) { return IsValue(text.text); });
+}
+
+/// Whether gaps narrower than the given one part such lines. Each is a row of its own, however close they
+/// stand.
+bool HasCloseNamedRows(const zqLineMatrix& matrix, int32_t gap) {
+  return std::ranges::adjacent_find(matrix, [&](const zqWSTLine& above, const zqWSTLine& below) {
+           return below.bounds.top - above.bounds.bottom < gap && NamesItsNumbers(above) &&
+                  NamesItsNumbers(below);
+         }) != matrix.end();
+}
+
 void TakeHeaderIn(zqWSTPage& page, zqCSO& header, zqSeparators& separators) {
   zqCSO* const table[] = {header.Next()};
   if (!table[0] || !table[0]->IsOfType(zqTypeTable)) return;
@@ -179,8 +196,8 @@ std::optional<int32_t> AcrossDoubleHorzOthogonalLines(zqPageRules& rules, const 
   return ruled.SumLength() / ruled.Count();
 }
 
-std::optional<int32_t> NeedRegroupYSegs(zqPageRules& rules, const zqHistogram& hist,
-                                        const zqTableLayout& table) {
+std::optional<int32_t> NeedRegroupYSegs(zqPageRules& rules, const zqLineMatrix& matrix,
+                                        const zqHistogram& hist, const zqTableLayout& table) {
   constexpr int32_t kWider = 20, kNarrower = 5;  // units, than the mean
   const OneDSet gaps = Gaps(table.rows);
   if (table.columns.Count() < 2 || gaps.Count() <= 2) return std::nullopt;
@@ -193,6 +210,7 @@ std::optional<int32_t> NeedRegroupYSegs(zqPageRules& rules, const zqHistogram& h
   const int32_t wide = GetWSCount(gaps, mean + kWider),
                 narrow = gaps.Count() - GetWSCount(gaps, mean - kNarrower - 1);
   if (10 * narrow < gaps.Count() || 7 * wide < gaps.Count()) return std::nullopt;
+  if (HasCloseNamedRows(matrix, mean)) return std::nullopt;
   const zqColumnHeights heights(hist, table.columns);
   if (!alike && 3 * std::ranges::min(heights.lines) > 2 * heights.tallest) return std::nullopt;
   return mean;

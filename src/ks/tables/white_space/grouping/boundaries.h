@@ -28,9 +28,10 @@ void ReDoYSegsByHorzLines(zqPageRules& rules, zqTableLayout& table);
 /// There is a double rule for each label.
 std::optional<int32_t> AcrossDoubleHorzOthogonalLines(zqPageRules& rules, const zqHistogram& hist,
                                                       const zqTableLayout& table);
-/// The gaps are of two sizes and some column is short: cells are wrapped.
-std::optional<int32_t> NeedRegroupYSegs(zqPageRules& rules, const zqHistogram& hist,
-                                        const zqTableLayout& table);
+/// The gaps are of two sizes and some column is short: cells are wrapped. Not where close lines name their
+/// own numbers.
+std::optional<int32_t> NeedRegroupYSegs(zqPageRules& rules, const zqLineMatrix& matrix,
+                                        const zqHistogram& hist, const zqTableLayout& table);
 
 /// When the region above ends with the headings of the columns, behind a rule: makes them a region of their
 /// own, and the table's header.

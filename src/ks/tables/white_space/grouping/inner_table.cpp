@@ -242,7 +242,8 @@ void RefineGrid(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout& tabl
     table.columns = stacked;
     table.regrouped = true;
   }
-  if (const auto rowGap = NeedRegroupYSegs(page.rules, hist, table)) table.rows.CloseSmallGaps(*rowGap - 1);
+  if (const auto rowGap = NeedRegroupYSegs(page.rules, matrix, hist, table))
+    table.rows.CloseSmallGaps(*rowGap - 1);
 }
 
 }  // namespace

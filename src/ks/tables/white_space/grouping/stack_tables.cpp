@@ -159,7 +159,7 @@ void MakeTable(zqWSTPage& page, Regions& regions, const zqTextBlock& text, zqTab
   }
   if (const auto rowGap = AcrossDoubleHorzOthogonalLines(page.rules, text.xHist, table))
     table.rows.CloseSmallGaps(*rowGap - 1);
-  if (const auto rowGap = NeedRegroupYSegs(page.rules, text.xHist, table))
+  if (const auto rowGap = NeedRegroupYSegs(page.rules, text.matrix, text.xHist, table))
     table.rows.CloseSmallGaps(*rowGap - 1);
   else
     SplitPairedColumns(text.matrix, table);
