@@ -220,6 +220,18 @@ TEST_F(DocStructure, ALineALittleLargerThanItsTextHeadsIt) {
   EXPECT_EQ(Analyse(), "Part[H1:Water P:Ann P:text Sect[H2:Step P:text P:This P:text]]");
 }
 
+TEST_F(DocStructure, TheFontsOfACoverDoNotMakeBoldTitlesBodyText) {
+  for (const float size : {4.0f, 5.0f, 6.0f}) Add("cover", {.size = size});
+  for (const char* title : {"Income tax", "Cash", "Leases", "Provisions"}) {
+    TurnTo(page + 1);
+    Add(title, {"Serif-Bold"});
+    Add("text", {.lines = 3});
+  }
+  EXPECT_EQ(Analyse(),
+            "P:cover P:cover P:cover Part[H1:Income P:text] Part[H1:Cash P:text] Part[H1:Leases P:text] "
+            "Part[H1:Provisions P:text]");
+}
+
 TEST_F(DocStructure, ANumberFindsNoParentInAnEarlierChapter) {
   constexpr Style kSmall{"Serif-Bold", 12};
   for (const auto& [title, style] : {std::pair("2. Soil", kMedium),

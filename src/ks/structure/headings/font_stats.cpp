@@ -1,5 +1,7 @@
 #include "ks/structure/headings/font_stats.h"
 
+#include <algorithm>
+
 #include "foundation/tolerant_sort.h"
 #include "host/content.h"
 
@@ -15,16 +17,29 @@ zqFontStatType GetFontType(const zqFontData& font) {
 void zqFontStats::CollectFonts(const zqPGData& paragraph) {
   const zqFontData& font = paragraph.m_font;
   const auto [place, isNew] = m_places.try_emplace(FontKey(font), m_fonts.size());
-  if (isNew) m_fonts.push_back({FontKey(font), font.vSize, GetFontType(font)});
-  m_fonts[place->second].lineCount += paragraph.m_lineCount;
+  if (isNew) m_fonts.push_back({FontKey(font), font.vSize, GetFontType(font), paragraph.m_page});
+  zqFontStat& stat = m_fonts[place->second];
+  stat.lineCount += paragraph.m_lineCount;
+  stat.recurs |= paragraph.m_page != stat.firstPage;
+}
+
+int64_t zqFontStats::AverageLines() const {
+  int64_t lines = 0, recurringLines = 0, recurring = 0;
+  for (const zqFontStat& font : m_fonts) {
+    lines += font.lineCount;
+    if (!font.recurs) continue;
+    recurringLines += font.lineCount;
+    ++recurring;
+  }
+  const int64_t average = lines / std::ssize(m_fonts);
+  // Where each page has a text font of its own, only the titles may recur.
+  return recurring == 0 ? average : std::max(average, recurringLines / recurring);
 }
 
 bool zqFontStats::CalculateBodyTextFont(bool boldNeedsMore) {
   constexpr int64_t kMoreBoldLines = 20;
   if (m_fonts.empty()) return false;
-  int64_t lines = 0;
-  for (const zqFontStat& font : m_fonts) lines += font.lineCount;
-  const int64_t average = lines / std::ssize(m_fonts);
+  const int64_t average = AverageLines();
   bool marked = false;
   for (zqFontStat& font : m_fonts) {
     if (font.lineCount < average + (boldNeedsMore && font.type == zqFontBold ? kMoreBoldLines : 0)) continue;

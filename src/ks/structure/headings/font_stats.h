@@ -38,6 +38,8 @@ struct zqFontStat {
   zqFontKey key = 0;
   float size = 0;  ///< points
   zqFontStatType type = zqFontRegular;
+  int32_t firstPage = 0;
+  bool recurs = false;  ///< on another page
   bool body = false;
   int64_t lineCount = 0;
 };
@@ -61,6 +63,9 @@ class zqFontStats {
   }
 
  private:
+  /// Of the fonts that recur: the few words that a cover sets in fonts of its own say nothing of the text.
+  int64_t AverageLines() const;
+
   std::vector<zqFontStat> m_fonts;
   std::unordered_map<zqFontKey, size_t> m_places;
   std::optional<float> m_largestBody;
