@@ -556,6 +556,13 @@ TEST_F(DocStructure, OnlyABulletMakesALoneItem) {
   EXPECT_EQ(Analyse(), "L[LI:\x95] P:text P:1. P:text");
 }
 
+TEST_F(DocStructure, ABoldLineWithABulletAboveItsTextIsNoItem) {
+  Add("text");
+  Add("\x95 New boats", {.font = "Serif-Bold", .type = zqTextListItem}).m_unicode = L"\u2022 New boats";
+  Add("text");
+  EXPECT_EQ(Analyse().find("L["), std::string::npos);
+}
+
 TEST_F(DocStructure, APictureBetweenTwoStepsKeepsItsPlace) {
   Add("1. open", kItem);
   zqPlace(std::make_unique<zqFigure>("Figure", true), *root, &zqCSO::Append);

@@ -209,10 +209,22 @@ class LayerWalk {
   size_t m_at = 0;
 };
 
-/// An item all the same when it stands alone. A number or a letter may as well begin a heading.
-bool HasBullet(const zqPGData& record) {
-  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
-  return text.length() > 0 && IsBulletShape(text[0]);
+/// Bold above plain text that is no larger, and that has no label itself.
+bool IsBoldTitle(const zqParagraphIndex& index, uint32_t slot) {
+  constexpr int32_t kMostLines = 2;
+  const zqPGData &title = *index.CurrPGData(slot), *const text = index.NextPGData(slot);
+  return text != nullptr && text->m_page == title.m_page && text->m_type != zqTextListItem &&
+         text->m_rect.top >= title.m_rect.bottom && title.m_lineCount <= kMostLines &&
+         IsBoldFont(title.m_font) && !IsBoldFont(text->m_font) && text->m_font.vSize <= title.m_font.vSize;
+}
+
+/// An item all the same when it stands alone. A number or a letter may as well begin a heading, and so may
+/// the bullet of a bold line.
+bool IsItemAlone(const zqParagraphIndex& index, uint32_t slot) {
+  const zqPGData* const record = index.CurrPGData(slot);
+  if (record == nullptr) return false;
+  const zqTmpStr<wchar_t> text = Trimmed(record->m_unicode.Get());
+  return text.length() > 0 && IsBulletShape(text[0]) && !IsBoldTitle(index, slot);
 }
 
 bool OrganizeListItems(const zqDocSurvey& doc, zqListedItems& items, const zqSegm& layer, LayerWalk walk) {
@@ -220,7 +232,7 @@ bool OrganizeListItems(const zqDocSurvey& doc, zqListedItems& items, const zqSeg
     if (!items[i].IsIn(layer)) continue;
     const size_t last = FindLastItemByLayer(doc, items, i, layer, {.labels = !IsFarEast(*items[i].record)});
     items[i].taken = true;
-    if (last == i && !HasBullet(*items[i].record)) {
+    if (last == i && !IsItemAlone(doc.index, items[i].slot)) {
       CvtSingleLItoPG(doc.index.ParagraphOf(items[i].slot));
     } else if (!walk.MakeList(items[i], items[last])) {
       return false;
@@ -243,7 +255,7 @@ bool SettleLooseItems(const zqDocSurvey& doc) {
     if (!IsLooseItem(first)) continue;
     const zqPGData* const record = doc.index.RecordOf(*first);
     const bool alone = !IsLooseItem(first->Next());
-    if (alone && (record == nullptr || !HasBullet(*record))) {
+    if (alone && !IsItemAlone(doc.index, doc.index.SlotOf(*first))) {
       CvtSingleLItoPG(static_cast<zqParagraph*>(first));
       continue;
     }
