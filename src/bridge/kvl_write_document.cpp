@@ -6,6 +6,7 @@
 #include "bridge/form_marks.h"
 #include "bridge/kvl_server.h"
 #include "bridge/page_marks.h"
+#include "bridge/paint_order.h"
 #include "bridge/parent_tree.h"
 #include "bridge/struct_kids.h"
 #include "bridge/struct_writer.h"
@@ -131,14 +132,12 @@ ObxObj newDocumentElement(HostDoc document, ObxObj root) {
 /// What goes into it. An old "Document" gives way to the new one.
 std::vector<VylNode*> topNodes(const VylNode& root) {
   std::vector<VylNode*> nodes;
-  for (auto* kid = root.m_kids.Head(); kid != nullptr; kid = kid->Next()) {
-    auto* const node = static_cast<VylNode*>(kid);
+  for (VylNode* node = firstKid(&root); node != nullptr; node = nextKid(node)) {
     if (node->GetLabel(false) != Document_K) {
       nodes.push_back(node);
       continue;
     }
-    for (auto* inner = node->m_kids.Head(); inner != nullptr; inner = inner->Next())
-      nodes.push_back(static_cast<VylNode*>(inner));
+    for (VylNode* inner = firstKid(node); inner != nullptr; inner = nextKid(inner)) nodes.push_back(inner);
   }
   return nodes;
 }

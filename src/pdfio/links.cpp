@@ -184,7 +184,7 @@ bool zqPDFData::SetDocLinks() {
 
 bool zqPDFData::ResolveDocLinks(zqList* pairs) {
   int32_t page = 0;
-  std::vector<zqRect> taken;  // by the annotations that the page had
+  std::vector<zqRect> taken;   // by the annotations that the page had
   std::vector<zqRect> linked;  // texts of the page that have got their link
   for (const zqListElement* e = pairs->Head(); e != nullptr; e = e->Next()) {
     const auto* const pair = static_cast<const zqLinkPair*>(e->Private());

@@ -50,7 +50,7 @@ struct Row {
 struct Block {
   int32_t rows = 0;
   int32_t typeSize = 0;
-  int64_t length = 0;  ///< of all rows
+  int64_t length = 0;     ///< of all rows
   int32_t continued = 0;  ///< rows in which a sentence goes on
   bool capital = false;   ///< begins with a dropped one, as no label does
 

@@ -401,8 +401,8 @@ static bool CoversAllText(zqCSO& cell, const zqRect& rect) {
                              [&rect](const zqTextRun* run) { return RectsOverlap(run->m_visRect, rect); });
 }
 
-/// The common area, by the share of the picture that lies in the rectangle: a ground that fills the page is not what
-/// a link on its text means.
+/// The common area, by the share of the picture that lies in the rectangle: a ground that fills the page is
+/// not what a link on its text means.
 static uint64_t ScoreOfPicture(const zqRect& picture, const zqRect& rect) {
   const auto common = static_cast<double>(picture.CommonArea(rect));
   return static_cast<uint64_t>(common * common / static_cast<double>(picture.Area()));

@@ -98,6 +98,15 @@ class DocStructure : public testing::Test, public TestPage {
     return text;
   }
 
+  /// Of all headings in a row.
+  std::string HeadingLevelsFound() {
+    std::string found;
+    for (zqParagraph* paragraph : zqCollect<zqParagraph>(*root, zqTypeParagraph)) {
+      if (paragraph->Type() > zqTextHeading) found += std::to_string(paragraph->Type() - zqTextHeading);
+    }
+    return found;
+  }
+
   std::string Analyse() {
     window->m_pageIndex = page + 1;
     EXPECT_TRUE(zqFindDocStructKS(0, 0).Process(root.get()));
@@ -183,11 +192,7 @@ TEST_F(DocStructure, PapersSetTheirHeadingsInSmallCapitalsAndItalics) {
     TurnTo(page + 1);
   }
   Analyse();
-  std::string found;
-  for (zqParagraph* paragraph : zqCollect<zqParagraph>(*root, zqTypeParagraph)) {
-    if (paragraph->Type() > zqTextHeading) found += std::to_string(paragraph->Type() - zqTextHeading);
-  }
-  EXPECT_EQ(found, "122121");
+  EXPECT_EQ(HeadingLevelsFound(), "122121");
 }
 
 TEST_F(DocStructure, ARowOfStrokesIsNoHeading) {
@@ -260,11 +265,7 @@ TEST_P(HeadingLevels, NoneIsSkippedOnTheWayDown) {
     TurnTo(page + 1);
   }
   Analyse();
-  std::string found;
-  for (zqParagraph* paragraph : zqCollect<zqParagraph>(*root, zqTypeParagraph)) {
-    if (paragraph->Type() > zqTextHeading) found += std::to_string(paragraph->Type() - zqTextHeading);
-  }
-  EXPECT_EQ(found, levels);
+  EXPECT_EQ(HeadingLevelsFound(), levels);
 }
 
 INSTANTIATE_TEST_SUITE_P(All, HeadingLevels,

@@ -1,5 +1,5 @@
-#include "ks/common/tree_tools.h"
 #include "ks/structure/span_link_containers.h"
+#include "ks/common/tree_tools.h"
 
 #include <gtest/gtest.h>
 

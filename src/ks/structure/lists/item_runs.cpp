@@ -49,7 +49,6 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
   return true;
 }
 
-/// What the items of a run are held against: its first, and how far it has come.
 /// A note below the table of each page, say. It may grow by a sentence.
 bool IsToldAgain(const zqPGData& before, const zqPGData& later) {
   const zqTmpStr<wchar_t> a = before.m_unicode.Get(), b = later.m_unicode.Get();
@@ -57,6 +56,7 @@ bool IsToldAgain(const zqPGData& before, const zqPGData& later) {
   return before.m_page != later.m_page && (first.starts_with(second) || second.starts_with(first));
 }
 
+/// What the items of a run are held against: its first, and how far it has come.
 struct Run {
   bool DiffersInSize(const zqListedItem& item, int32_t thickness) const {
     return std::abs(item.Font().vSize - first.Font().vSize) > 1.0f &&

@@ -2,25 +2,11 @@
 
 #include <algorithm>
 
+#include "foundation/letter_case.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/paragraph.h"
 #include "run/session.h"
-
-namespace {
-
-/// Numbers are in any language.
-bool HasLetters(const zqPGData& record) {
-  const zqTmpStr<wchar_t> text = record.m_unicode.Get();
-  const auto all = View(text);
-  return std::any_of(all.begin(), all.end(), [](wchar_t c) {
-    constexpr wchar_t kFirstAccented = 0xC0, kFirstDash = 0x2010, kLastSymbol = 0x2BFF;
-    if (c < kFirstAccented) return IsOfCharClass(static_cast<char>(c), zqCharUpper | zqCharLower);
-    return c < kFirstDash || c > kLastSymbol;
-  });
-}
-
-}  // namespace
 
 zqFindDocLanguage::zqFindDocLanguage(uint32_t onMask, uint32_t exceptMask) : zqDocData(onMask, exceptMask) {
   m_changes[zqModifyContainer] = zqTypeDocument;
@@ -39,8 +25,9 @@ zqTmpStr<char> zqFindDocLanguage::CommonestLanguage(const std::vector<zqCSO*>& p
     if (paragraph->m_ocId != 0) continue;
     const auto* const record = static_cast<const zqPGData*>(RecordOf(*paragraph));
     // Text in a language that nobody knows votes for none: a document is not English for one English line.
+    // Numbers are in any language.
     if (!static_cast<const zqParagraph*>(paragraph)->GetLangStr(language) &&
-        (record == nullptr || !HasLetters(*record))) {
+        (record == nullptr || std::ranges::none_of(View(record->m_unicode.Get()), IsLetter))) {
       continue;
     }
     auto tally =

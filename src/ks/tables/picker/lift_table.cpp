@@ -40,7 +40,8 @@ bool zqGetTableFromCoords::Process(zqCSO* page) {
   if (picked == tables.end()) return SetError(zqStatusNoObject);
 
   for (zqCSO* kid : zqAllKids(**picked)) {
-    const bool isSection = zqIsTagged(*kid, "THead") || zqIsTagged(*kid, "TBody") || zqIsTagged(*kid, "TFoot");
+    const bool isSection =
+        zqIsTagged(*kid, "THead") || zqIsTagged(*kid, "TBody") || zqIsTagged(*kid, "TFoot");
     if (isSection && !zqDissolve(kid, true)) return SetError(zqStatusNoMemory);
   }
 

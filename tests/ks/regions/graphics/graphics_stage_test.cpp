@@ -91,8 +91,7 @@ TEST(GraphicsStage, TellsDecorationFromContent) {
       {"an empty tint", Box({2800, 3600, 600, 2000}, "fill=gray200 @it"), zqGrArtifact},
       {"a tint under text", Box({900, 2700, 500, 4600}, "fill=gray200 @it"), zqGrTextBox},
       {"the ground of white text",
-       Box({2900, 3300, 500, 4600}, "fill=black @it") + Lines(3000, 2, 600, 4500, "fill=white"),
-       zqGrTextBox},
+       Box({2900, 3300, 500, 4600}, "fill=black @it") + Lines(3000, 2, 600, 4500, "fill=white"), zqGrTextBox},
       {"the ground of a drawing",
        Box({2800, 3600, 600, 2000}, "fill=gray200 @it") +
            At("Graphic", {2900, 3500, 700, 1900}, "fill=black"),
