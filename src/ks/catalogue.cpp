@@ -14,6 +14,7 @@
 #include "ks/cleanup/finish/dot_leaders.h"
 #include "ks/cleanup/finish/order_annotations.h"
 #include "ks/cleanup/pagination/apply_doc_artifacts.h"
+#include "ks/cleanup/pagination/artifact_eligibility.h"
 #include "ks/cleanup/pagination/check_page_artifacts.h"
 #include "ks/cleanup/pagination/find_doc_artifacts.h"
 #include "ks/cleanup/prepare/break_up_objects.h"
@@ -31,7 +32,6 @@
 #include "ks/text/lines/textline_finder.h"
 #include "ks/text/lines/textline_merger.h"
 #include "ks/text/paragraphs/areas.h"
-#include "ks/text/paragraphs/artifact_eligibility.h"
 #include "ks/text/paragraphs/combine_paragraphs.h"
 #include "ks/text/paragraphs/fix_indentation.h"
 #include "ks/text/paragraphs/fixed_format.h"
@@ -62,11 +62,12 @@
 #include "ks/links/contents/find_toc.h"
 #include "ks/links/find_addresses.h"
 #include "ks/links/find_page_numbers.h"
-#include "ks/links/labels/parse_labels.h"
-#include "ks/links/labels/select_labels.h"
 #include "ks/links/link_binder.h"
 #include "ks/links/notes/note_defs.h"
 #include "ks/links/notes/note_refs.h"
+
+#include "ks/regions/captions/parse_labels.h"
+#include "ks/regions/captions/select_labels.h"
 #include "ks/regions/find_regions.h"
 #include "ks/regions/layout_memory/doc_environment.h"
 
@@ -134,6 +135,7 @@ constexpr zqKSMaker kSources[] = {
     {"Fix Font Changes", &zqMakeKS<zqFixFontChanges>},
     {"Create Pagination Artifacts", &zqMakeKS<zqCreateDocArtifacts>},
     {"Get Structure from Artifacts", &zqMakeKS<zqStructFromArtifacts>},
+    {"Check Artifact Eligibility", &zqMakeKS<zqCheckArtifactEligibility>},
     {"Check Pagination Artifacts", &zqMakeKS<zqCheckPageArtifacts>},
     {"Find Pagination Artifacts", &zqMakeKS<zqFindDocArtifacts>},
     {"Clean Up Objects", &zqMakeKS<zqCleanUpObjects>},
@@ -170,7 +172,6 @@ constexpr zqKSMaker kSources[] = {
     {"Order Standard Areas", &zqMakeKS<zqOrderStdAreas>},
     {"Order Form Areas", &zqMakeKS<zqOrderFormAreas>},
     {"Group Areas", &zqMakeKS<zqGroupAreas>},
-    {"Check Artifact Eligibility", &zqMakeKS<zqCheckArtifactEligibility>},
     {"Compress Text Runs", &zqMakeKS<zqCompressTextRuns>},
     {"Initial Expand Text Runs", &zqMakeKS<zqInitialExpandTextRuns>},
     {"Final Expand Text Runs", &zqMakeKS<zqFinalExpandTextRuns>},
@@ -193,6 +194,9 @@ constexpr zqKSMaker kSources[] = {
     // regions
     {"Evaluate Environment", &zqMakeKS<zqDocEnvironment>},
     {"Find Regions", &zqMakeKS<zqFindRegions>},
+    {"Parse Labels", &zqMakeKS<zqParseLabelKS>},
+    {"Select Labels", &zqMakeKS<zqSelectLabelKS>},
+    {"Modify Labels", &zqMakeKS<zqModifyLabelKS>},
     // structure
     {"Fix Folioset Structure", &zqMakeKS<zqFixFolioset>},
     {"Order Regions", &zqMakeKS<zqOrderRegions>},
@@ -231,9 +235,6 @@ constexpr zqKSMaker kSources[] = {
     {"Find Index Links", &zqMakeKS<zqFindIndexKS>},
     {"Find Footnote Defs", &zqMakeKS<zqfindNoteDefKS>},
     {"Find Footnote Refs", &zqMakeKS<zqfindNoteRefKS>},
-    {"Parse Labels", &zqMakeKS<zqParseLabelKS>},
-    {"Select Labels", &zqMakeKS<zqSelectLabelKS>},
-    {"Modify Labels", &zqMakeKS<zqModifyLabelKS>},
     {"Combine Links", &zqMakeKS<zqLinkBinderKS>},
     // forms
     {"Gather Form Data", &zqMakeKS<zqGatherFormData>},

@@ -5,8 +5,6 @@
 #include "ks/links/contents/entry_ids.h"
 #include "ks/links/cross_references.h"
 #include "ks/links/find_addresses.h"
-#include "ks/links/labels/parse_labels.h"
-#include "ks/links/labels/select_labels.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 #include "tests/model/page_text.h"
@@ -122,21 +120,6 @@ TEST(LinkWords, EntriesFallIntoIdentifierAndTitle) {
   EXPECT_EQ(chapter->text.length(), 3);
   EXPECT_EQ(chapter->kind, zqIdChapterMark);
   EXPECT_FALSE(GetIDWordCJK(L"\u7B2C2004\u7AE0\u3000\u6982\u8981"));
-}
-
-TEST(LinkWords, ACaptionBeginsWithAWordAndANumber) {
-  const std::pair<const char*, bool> cases[] = {{"Figure 1 A lock", true}, {"Fig. 1.2: A lock", true},
-                                                {"Table B: Costs", true},  {"Plan A fails", false},
-                                                {"Since 1999 we", false},  {"June 1-2 at noon", false},
-                                                {"12 13 14", false}};
-  Text word, number;
-  for (const auto& [text, expected] : cases) {
-    ASSERT_TRUE(zqParseLabelKS::GetCaptionWords(text, word, number));
-    EXPECT_EQ(zqSelectLabelKS::IsLabel(word, number), expected) << text;
-  }
-  ASSERT_TRUE(zqParseLabelKS::GetCaptionWordsCJK(L"\u56F31-2\uFF0E\u6C34", word, number));
-  EXPECT_EQ(Str(number), "1-2");
-  EXPECT_FALSE(zqParseLabelKS::GetCaptionWordsCJK(L"\u56F31-2\uFF0E", word, number));
 }
 
 TEST(LinkWords, AShortLineUnderAPictureBelongsToIt) {

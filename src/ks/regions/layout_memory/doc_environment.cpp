@@ -1,12 +1,12 @@
 #include "ks/regions/layout_memory/doc_environment.h"
 
 #include "foundation/xmlstore.h"
+#include "ks/cleanup/pagination/running_heads.h"
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/regions/layout_memory/layout_record.h"
-#include "ks/regions/layout_memory/running_heads.h"
 #include "model/cso.h"
 #include "run/session.h"
 

@@ -3,6 +3,8 @@
 #include "foundation/polygon.h"
 #include "ks/regions/captions/caption_text.h"
 #include "ks/regions/captions/captions.h"
+#include "ks/regions/captions/parse_labels.h"
+#include "ks/regions/captions/select_labels.h"
 #include "ks/regions/figures/birds_eye.h"
 #include "ks/regions/figures/certification.h"
 #include "ks/regions/figures/figure_columns.h"
@@ -210,6 +212,21 @@ TEST(FigureText, OnlyForceTakesALineFromAnotherFigure) {
   EXPECT_EQ(LinesIn(p, first), 1);
   EXPECT_EQ(AttachTextLinesToThisFigure(p.page, second, true), 0);
   EXPECT_EQ(LinesIn(p, second), 1);
+}
+
+TEST(Captions, BeginWithAWordAndANumber) {
+  const std::pair<const char*, bool> cases[] = {{"Figure 1 A lock", true}, {"Fig. 1.2: A lock", true},
+                                                {"Table B: Costs", true},  {"Plan A fails", false},
+                                                {"Since 1999 we", false},  {"June 1-2 at noon", false},
+                                                {"12 13 14", false}};
+  zqTmpStr<char> word, number;
+  for (const auto& [text, expected] : cases) {
+    ASSERT_TRUE(zqParseLabelKS::GetCaptionWords(text, word, number));
+    EXPECT_EQ(zqSelectLabelKS::IsLabel(word, number), expected) << text;
+  }
+  ASSERT_TRUE(zqParseLabelKS::GetCaptionWordsCJK(L"\u56F31-2\uFF0E\u6C34", word, number));
+  EXPECT_STREQ(number, "1-2");
+  EXPECT_FALSE(zqParseLabelKS::GetCaptionWordsCJK(L"\u56F31-2\uFF0E", word, number));
 }
 
 TEST(Captions, AreTheOnlyShortFlowJustUnderAFigure) {

@@ -1,4 +1,4 @@
-#include "ks/regions/layout_memory/running_heads.h"
+#include "ks/cleanup/pagination/running_heads.h"
 
 #include <cstdlib>
 

@@ -1,4 +1,4 @@
-#include "ks/text/paragraphs/artifact_eligibility.h"
+#include "ks/cleanup/pagination/artifact_eligibility.h"
 
 #include <algorithm>
 #include <array>

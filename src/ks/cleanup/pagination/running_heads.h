@@ -6,7 +6,9 @@
 
 struct pageEnvGroup;
 
-/// A running head is a band of text that stands apart from the body, at the same height on several pages.
+/// Where region finding may expect a running head: a band of text that stands apart from the body, at the
+/// same height on several pages. "Evaluate Environment" asks for it while pages are read; what leaves the
+/// text is decided later, by "Find Pagination Artifacts".
 ///
 /// Compares consecutive pages in pairs, notes in each how sure its head (or foot) is and where it stands, and
 /// answers the patterns that they form: every page, or every other one. A page of which nothing is known is

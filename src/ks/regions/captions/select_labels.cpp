@@ -1,4 +1,4 @@
-#include "ks/links/labels/select_labels.h"
+#include "ks/regions/captions/select_labels.h"
 
 #include <map>
 #include <string>
@@ -11,9 +11,9 @@
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
-#include "ks/links/labels/label_info.h"
 #include "ks/links/link_text.h"
 #include "ks/links/page_number_util.h"
+#include "ks/regions/captions/label_info.h"
 #include "model/diagram.h"
 #include "model/paragraph.h"
 

@@ -1,4 +1,4 @@
-#include "ks/links/labels/parse_labels.h"
+#include "ks/regions/captions/parse_labels.h"
 
 #include <optional>
 
@@ -6,8 +6,8 @@
 #include "ks/common/keeper_lists.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
-#include "ks/links/labels/label_info.h"
 #include "ks/links/words.h"
+#include "ks/regions/captions/label_info.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
