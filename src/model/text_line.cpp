@@ -195,13 +195,23 @@ float zqTextLine::BaseLine(bool mirrored) {
 }
 
 void zqTextLine::CalculateBaseLine() {
+  constexpr int32_t kSignLength = 4;
+  constexpr float kSignSize = 0.67f;  // of the largest letters
   int32_t longest[2] = {0,
                         0};  // of other text, and of far-east text, whose baseline counts when there is any
+  float largest = 0;
   const auto runOf = [](zqCSO* kid) {
     return kid->IsOfType(zqTypeTextRun) ? static_cast<zqTextRun*>(kid) : nullptr;
   };
   for (zqCSO* kid = FirstKid(); kid; kid = kid->Next()) {
-    if (const zqTextRun* run = runOf(kid)) {
+    if (const zqTextRun* run = runOf(kid)) largest = std::max(largest, run->m_vSize);
+  }
+  // The letters of "3rd" and "10th" that are raised stand on no line, though they are more than the others.
+  const auto isSign = [largest](const zqTextRun& run) {
+    return run.m_text.length() <= kSignLength && run.m_vSize < kSignSize * largest;
+  };
+  for (zqCSO* kid = FirstKid(); kid; kid = kid->Next()) {
+    if (const zqTextRun* run = runOf(kid); run != nullptr && !isSign(*run)) {
       int32_t& most = longest[run->m_glyphTypes & zqGlyphsFarEast ? 1 : 0];
       most = std::max(most, run->m_text.length());
     }
@@ -212,7 +222,7 @@ void zqTextLine::CalculateBaseLine() {
   double sum = 0, weight = 0;
   for (zqCSO* kid = FirstKid(); kid; kid = kid->Next()) {
     zqTextRun* run = runOf(kid);
-    if (!run || ((run->m_glyphTypes & zqGlyphsFarEast) != 0) != farEast) continue;
+    if (!run || isSign(*run) || ((run->m_glyphTypes & zqGlyphsFarEast) != 0) != farEast) continue;
     const int32_t length = run->m_text.length();
     if (length < longest[farEast]) continue;
     sum += double(length) * run->BaseLine(false);
