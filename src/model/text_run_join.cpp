@@ -239,9 +239,12 @@ bool zqTextRun::ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bot
   zqRect a = m_visRect, b = other.m_visRect;
   edges.SetAfter(base, a);
   edges.SetAfter(otherBase, b);
-  for (const zqRect* r : {&a, &b}) {
-    if (edges.Block(*r) > int64_t{4} * edges.Inline(*r)) return false;
-  }
+  // Many letters of these scripts are much narrower than their lines are high.
+  constexpr uint32_t kSlimLetters = zqGlyphIndic | zqGlyphRightToLeft;
+  const auto isUpright = [&](zqTextRun& run, const zqRect& r) {
+    return !run.HasGlyphType(kSlimLetters) && edges.Block(r) > int64_t{4} * edges.Inline(r);
+  };
+  if (isUpright(*this, a) || isUpright(other, b)) return false;
   const auto overlap = [&] {
     const int32_t band = HasGlyphType(zqGlyphsFarEast) || other.HasGlyphType(zqGlyphsFarEast) ? 50 : 75;
     return edges.PosBlock(100 - band, b) > edges.Before(a) && edges.PosBlock(band, b) < edges.After(a);

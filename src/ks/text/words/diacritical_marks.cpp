@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 #include <optional>
+#include <set>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -70,6 +71,42 @@ std::optional<zqRect> LetterUnderAccent(const zqTextRun& run) {
   return zqRect(middle.y, middle.y + 1, middle.x, middle.x + 1);
 }
 
+/// A glyph that does not carry the text on stands over a letter, whatever character it says.
+bool CarriesOn(zqTextRun& run) { return run.Inline() > 1; }
+
+bool StandsOverLetter(zqTextRun& mark, zqTextRun& letter) {
+  if (mark.m_contentChars == 0 || !mark.m_visRect.IsValid() || CarriesOn(mark)) return false;
+  if (letter.m_contentChars == 0 || !letter.m_visRect.IsValid() || !CarriesOn(letter) ||
+      letter.m_ocId != mark.m_ocId || letter.Parent() != mark.Parent() ||
+      letter.Orientation(false) != mark.Orientation(false)) {
+    return false;
+  }
+  const zqEdges edges = letter.Edges();
+  const zqRect &at = mark.m_visRect, &text = letter.m_visRect;
+  const int32_t reach = edges.Block(text) / 2;
+  return edges.Start(at) >= edges.Start(text) - reach && edges.End(at) <= edges.End(text) + reach &&
+         edges.Before(at) <= edges.After(text) + reach && edges.After(at) >= edges.Before(text) - reach;
+}
+
+/// Gives the mark a place at the end of its letter, on the same line. As it was drawn, it would end the line,
+/// or be sorted behind the next letter.
+void StandWith(zqTextRun& letter, zqTextRun& mark) {
+  const zqEdges edges = letter.Edges();
+  zqRect place = letter.m_visRect;
+  const int32_t end = edges.End(place), narrow = edges.Block(place) / 4 + 1;
+  edges.SetStart(std::max(edges.Start(place), end - narrow) + 1, place);
+  edges.SetEnd(end + 1, place);
+  mark.SetRect(place, zqPathBothClipped);
+  for (int32_t i = 0; i < mark.m_numCharRects; ++i) {
+    if (mark.m_charRects[i].IsValid()) mark.m_charRects[i] = place;
+  }
+  mark.m_baseline = letter.m_baseline;
+  mark.m_reversedChars = letter.m_reversedChars;
+  mark.m_advance = letter.m_advance;
+  mark.m_spaceWidth = letter.m_spaceWidth;
+  mark.SetWritingMode(letter.WritingMode(), true);
+}
+
 /// A mark is drawn after its letter, and may reach over the next one. Moved back, it meets the right one
 /// first.
 void ShiftBack(zqTextRun& mark) {
@@ -78,6 +115,21 @@ void ShiftBack(zqTextRun& mark) {
   const int64_t by = std::max(LongerSide(mark.m_visRect) / 4, kLeast);
   mark.SetStart(zqClampCoord(mark.Start() - by));
   mark.SetEnd(zqClampCoord(mark.End() - by / 2));
+}
+
+/// Marks that are drawn next to their letters stay there: behind them, or before those that are read from the
+/// right, but drawn from the left. Answers these marks.
+std::set<const zqTextRun*> KeepWithLetters(const std::vector<zqTextRun*>& runs) {
+  std::set<const zqTextRun*> kept;
+  const auto tryPair = [&](zqTextRun& letter, zqTextRun& mark, bool reversed) {
+    if (letter.m_reversedChars != reversed || !StandsOverLetter(mark, letter)) return;
+    StandWith(letter, mark);
+    kept.insert(&mark);
+  };
+  // From the letter on, so that a second mark finds the first.
+  for (size_t i = runs.size(); i > 1; --i) tryPair(*runs[i - 1], *runs[i - 2], true);
+  for (size_t i = 1; i < runs.size(); ++i) tryPair(*runs[i - 1], *runs[i], false);
+  return kept;
 }
 
 /// The blank and the line feed behind a letter stand behind its mark.
@@ -125,8 +177,12 @@ zqRemoveDiacriticalMarks::zqRemoveDiacriticalMarks(uint32_t onMask, uint32_t exc
 
 bool zqRemoveDiacriticalMarks::Process(zqCSO* page) {
   const bool indic = page->HasGlyphType(zqGlyphIndic);
+  const std::vector<zqTextRun*> runs = zqRunsOf(*page);
+  std::set<const zqTextRun*> kept;
+  if (indic || page->HasGlyphType(zqGlyphRightToLeft)) kept = KeepWithLetters(runs);
   auto* marks = static_cast<Marks*>(GetKeeper(zqKeeperPage, kKeeper));
-  for (zqTextRun* run : zqRunsOf(*page)) {
+  for (zqTextRun* run : runs) {
+    if (kept.contains(run)) continue;
     const std::optional<zqRect> letter = LetterUnderAccent(*run);
     if (!letter && !(indic && IsMark(*run))) continue;
     if ((marks == nullptr && !SetKeeper(zqKeeperPage, kKeeper, marks = new Marks, zqOwned)) || !run->Remove())

@@ -1,9 +1,10 @@
 #pragma once
 #include "engine/ks.h"
 
-/// Indic and Thai pages often draw vowel signs and tone marks as runs of their own, over or under their
-/// letters, where they would break up words and lines; so do Latin pages with some accents. This takes such
-/// runs out of the tree; a page keeper owns them until the source below puts them back.
+/// Vowel signs, points and tone marks are often runs of their own, over or under their letters, where they
+/// would break up words and lines; so are accents on some Latin pages. Those that Indic and right-to-left
+/// scripts draw next to their letters get a place there. This takes the others out of the tree; a page keeper
+/// owns them until the source below puts them back.
 class zqRemoveDiacriticalMarks : public zqKS {
  public:
   zqRemoveDiacriticalMarks(uint32_t onMask, uint32_t exceptMask);
