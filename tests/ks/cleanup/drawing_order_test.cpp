@@ -86,6 +86,21 @@ TEST(DrawingOrder, TextStaysInItsFigureWhateverLiesOverIt) {
 )");
 }
 
+// A field that was put beside the wrong line is drawn over all text all the same.
+TEST(DrawingOrder, FieldsMoveNoText) {
+  TestPage page(R"(Page
+  Paragraph @first
+    TextRun "1. Quantity" y1000..1100 x600..1100
+  Paragraph
+    TextRun "2. Format" y1200..1300 x600..1100
+  Annot kind=TextField y1190..1310 x900..2000 @field
+)");
+  ASSERT_TRUE(zqBreakUpObjects(0, 0).Process(page.root.get()));
+  page["first"]->Append(page["field"]);
+  ASSERT_TRUE(zqCleanUpObjects(0, 0).Process(page.root.get()));
+  EXPECT_LT(page.Text().find("Quantity"), page.Text().find("Format"));
+}
+
 // The members of a group have forgotten each other, so nothing moves; the bridge must then keep the order.
 TEST(DrawingOrder, IsNotCalledEnsuredWhenItIsNot) {
   TestPage page(R"(Page

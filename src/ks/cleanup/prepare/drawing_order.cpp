@@ -73,7 +73,8 @@ bool zqBreakUpObjects::SetUpZOrder(zqCSO* page) {
   Canvas canvas;
   zqArtifact* none = nullptr;
   uint32_t count = 0;
-  for (zqCSO* object : zqCollect(*page, zqAnyLeaf)) {
+  // Fields and links are drawn over all content of the page, wherever they stand.
+  for (zqCSO* object : zqCollect(*page, zqAnyLeaf & ~uint32_t{zqTypeAnnot})) {
     if (++count % kObjectsPerPing == 0 && !Ping()) return Cancel();
     const bool text = object->IsOfType(zqTypeTextRun), placed = object->m_visRect.IsValid();
     const bool white = !retainWhite && object->IsWhite(kPureWhite, false);
