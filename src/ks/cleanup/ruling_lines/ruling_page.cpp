@@ -135,13 +135,23 @@ bool zqRulingPage::StandsOutFromBelow(const zqCSO& object) const {
   return onColor > core.Area() / 4;
 }
 
-bool zqRulingPage::IsBlank(const zqCSO& object) const {
+bool zqRulingPage::IsPaleRule(const zqCSO& object) {
+  if (!object.IsOfType(zqAnyRule) || object.IsWhite(kPaper, false)) return false;
+  const zqRect& rect = object.m_visRect;
+  const bool level = rect.Width() > rect.Height();
+  if (segm::Covers(ExtentAlong(rect, level), ExtentAlong(pageRect, level))) return false;  // squared paper
+  return std::ranges::none_of(Cache(kVectorCache).Near(Inflated(rect, kTouchTolerance)), [&](const zqCSO* fill) {
+    return !fill->IsOfType(zqAnyRule) && GetColor(*fill, false) == GetColor(object, true);
+  });
+}
+
+bool zqRulingPage::IsBlank(const zqCSO& object) {
   if (!whitePage) return false;
   const bool drawn = object.IsOfType(zqAnyPath) && !static_cast<const zqGraphic&>(object).m_filled;
   // The boxes of forms are often drawn so palely that what is written in them stands out.
   if (forForms) return object.IsWhite(drawn ? kPaper : zqWhiteLimit, false);
   const bool line = drawn || object.IsOfType(zqAnyRule);
-  return object.IsWhite(zqWhiteLimit, false) && !(line && StandsOutFromBelow(object));
+  return object.IsWhite(zqWhiteLimit, false) && !(line && StandsOutFromBelow(object)) && !IsPaleRule(object);
 }
 
 bool zqRulingPage::IsPartOfAnnot(const zqCSO& object) {

@@ -47,7 +47,9 @@ struct zqRulingPage {
   /// For every step of a long loop: true once the user has cancelled.
   bool PingExit();
   /// White on white paper. The white rules of a shaded table can be seen.
-  bool IsBlank(const zqCSO& object) const;
+  bool IsBlank(const zqCSO& object);
+  /// Web pages rule their tables in the palest gray. A line of that colour at a tint is a piece of the tint.
+  bool IsPaleRule(const zqCSO& object);
   /// Whether it draws the box of a widget. Straight lines never do.
   bool IsPartOfAnnot(const zqCSO& object);
 
