@@ -249,10 +249,12 @@ bool zqTextRun::ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bot
     const int32_t band = HasGlyphType(zqGlyphsFarEast) || other.HasGlyphType(zqGlyphsFarEast) ? 50 : 75;
     return edges.PosBlock(100 - band, b) > edges.Before(a) && edges.PosBlock(band, b) < edges.After(a);
   };
-  const auto sizeOf = [=](const zqTextRun& run) {
-    return bySize ? zqClampCoord(double{run.m_vSize} * 8.333333 + 0.5) : edges.Block(run.m_visRect);
+  // A lone hyphen is as flat as a rule; how far it stands above the baseline tells its size.
+  const auto sizeOf = [=](const zqTextRun& run, const zqRect& toBaseline) {
+    return bySize ? zqClampCoord(double{run.m_vSize} * 8.333333 + 0.5)
+                  : std::max(edges.Block(run.m_visRect), edges.Block(toBaseline));
   };
-  const int32_t size = std::min(sizeOf(*this), sizeOf(other));
+  const int32_t size = std::min(sizeOf(*this, a), sizeOf(other, b));
   if (std::abs(int64_t{base} - otherBase) > size / 8 && !overlap()) return false;
 
   const int64_t gap = GapTo(other), gapBack = bothWays ? other.GapTo(*this) : 0;
