@@ -133,6 +133,7 @@ class Flattener : public PathWalk<Flattener> {
       };
       return zqPoint(mix(p.y, q.y), mix(p.x, q.x));
     };
+    Turn(p, q, p.x == q.x || p.y == q.y);
     Cut(std::min(std::abs(int64_t{q.x} - p.x), std::abs(int64_t{q.y} - p.y)), at);
   }
 
@@ -148,6 +149,7 @@ class Flattener : public PathWalk<Flattener> {
     };
     const auto [top, bottom] = std::minmax({c[0].y, c[1].y, c[2].y, c[3].y});
     const auto [left, right] = std::minmax({c[0].x, c[1].x, c[2].x, c[3].x});
+    Turn(c[0], c[3], false);
     Cut(std::min(int64_t{bottom} - top, int64_t{right} - left), at);
   }
 
@@ -155,15 +157,18 @@ class Flattener : public PathWalk<Flattener> {
 
   void Finish() {
     if (m_fill) m_subpath.Fill(false);
+    // What is drawn the other way round is a hole. The boxes of a slanted edge are too coarse to cut one.
     if (m_evenOdd)
       m_result ^= m_subpath;
-    else
+    else if (!m_fill || m_turn >= 0)
       m_result += m_subpath;
-    m_subpath.DeleteAllBlocks();
+    else
+      (m_slanted ? m_uncut : m_holes) += m_subpath;
+    BeginSubpath();
   }
 
   void Rect(const zqPoint& p, const zqPoint& q) {
-    m_subpath.DeleteAllBlocks();  // lines that no move began
+    BeginSubpath();  // without the lines that no move began
     if (!m_fill) {
       const zqPoint corner1(p.y, q.x), corner2(q.y, p.x);
       Line(p, corner1);
@@ -177,7 +182,6 @@ class Flattener : public PathWalk<Flattener> {
                    std::max<int32_t>(std::max(p.y, q.y), zqClampCoord(std::min(p.y, q.y) + int64_t{1})),
                    std::min(p.x, q.x),
                    std::max<int32_t>(std::max(p.x, q.x), zqClampCoord(std::min(p.x, q.x) + int64_t{1})));
-    // Rectangles drawn the other way round are holes.
     if (m_evenOdd)
       m_result ^= r;
     else if ((p.y < q.y) == (p.x < q.x))
@@ -187,10 +191,28 @@ class Flattener : public PathWalk<Flattener> {
   }
 
   void CutHoles() {
-    if (!m_holes.IsEmpty()) m_result ^= m_holes;
+    if (!m_holes.IsEmpty()) {
+      zqComplex cut = m_result;
+      cut ^= m_holes;
+      // A frame that is thinner than a unit would vanish.
+      m_result = cut.IsEmpty() ? m_holes : cut;
+    }
+    if (!m_uncut.IsEmpty()) m_result += m_uncut;
   }
 
  private:
+  void BeginSubpath() {
+    m_subpath.DeleteAllBlocks();
+    m_turn = 0;
+    m_slanted = false;
+  }
+
+  /// Sums up twice the area that the subpath goes round, negative for one that turns left.
+  void Turn(const zqPoint& p, const zqPoint& q, bool straight) {
+    m_turn += static_cast<double>(p.x) * q.y - static_cast<double>(q.x) * p.y;
+    m_slanted = m_slanted || !straight;
+  }
+
   /// Cuts the way into pieces, the more the farther it is from horizontal or vertical, and adds the box of
   /// each.
   template <class At>
@@ -246,9 +268,12 @@ class Flattener : public PathWalk<Flattener> {
 
   zqComplex& m_result;
   zqComplex m_subpath, m_holes;
+  zqComplex m_uncut;  ///< slanted subpaths that turn left
   bool m_fill;
   float m_width;
   bool m_evenOdd, m_directional;
+  double m_turn = 0;
+  bool m_slanted = false;
 };
 
 /// Takes the corners of a path as they are.
