@@ -1,67 +1,120 @@
-#include "ks/tables/white_space/grouping/lists_beside.h"
+#include "ks/tables/white_space/lists_beside.h"
 
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/regions.h"
 #include "model/region.h"
-#include "model/text_line.h"
 
 namespace wst {
 namespace {
 
+using Texts = std::vector<const zqWSTText*>;
+
 struct PricedList {
   zqRect heading;
   zqRect body;
-  std::vector<zqTextLine*> lines;  ///< of the body
 
   zqSegm Width() const { return Enclosing(heading, body).XProj(); }
 };
 
-/// Whether most rows are a name and its value; a dish may have a line of description, too.
-bool NamesHaveValues(const PricedList& list) {
-  const zqLineMatrix rows = CollectTextLines(list.lines);
-  const auto pairs = std::ranges::count_if(rows, [](const zqWSTLine& row) {
-    const auto [first, last] =
-        std::ranges::minmax_element(row.lines, {}, [](const zqWSTText& line) { return line.rect.left; });
-    return !IsValue(first->text) && !IsDollarItem(first->text) && IsValue(last->text);
-  });
-  return pairs >= 2 && 2 * pairs >= std::ssize(rows);
+/// What stands in a column of the page, row by row and from left to right.
+std::vector<Texts> RowsIn(std::span<const zqWSTLine> rows, const zqSegm& column) {
+  std::vector<Texts> found;
+  for (const zqWSTLine& row : rows) {
+    Texts texts;
+    for (const zqWSTText& text : row.lines)
+      if (InColumn(text.rect, column)) texts.push_back(&text);
+    std::ranges::sort(texts, {}, [](const zqWSTText* text) { return text->rect.left; });
+    if (!texts.empty()) found.push_back(std::move(texts));
+  }
+  return found;
 }
 
-/// The lists from left to right, or nothing when the region is something else. A table with such a head was
-/// written row by row; in it each heading is followed by the next one. One that was written column by column
-/// has a heading over the values as well.
-std::vector<PricedList> ListsIn(zqCSO& region) {
-  const std::vector<zqTextLine*> written = UprightLines(region);
-  const zqLineMatrix rows = CollectTextLines(written);
-  if (rows.size() < 3 || rows.front().lines.size() < 2) return {};
+bool IsPrice(const zqWSTText& text) { return IsValue(text.text) || IsDollarItem(text.text); }
+
+/// A dish may have a line of description, too.
+template <class Test>
+bool AreTrueOfHalf(const std::vector<Texts>& rows, Test test) {
+  return 2 * std::ranges::count_if(rows, test) >= std::ssize(rows);
+}
+bool EndsWithPrices(const std::vector<Texts>& rows) {
+  return AreTrueOfHalf(rows, [](const Texts& row) { return IsPrice(*row.back()); });
+}
+bool BeginsWithNames(const std::vector<Texts>& rows) {
+  return AreTrueOfHalf(rows, [](const Texts& row) { return !IsPrice(*row.front()); });
+}
+
+/// The columns of the page between which names follow prices.
+std::vector<zqSegm> FindListColumns(std::span<const zqWSTLine> rows) {
+  OneDSet columns;
+  for (const zqWSTLine& row : rows)
+    for (const zqWSTText& text : row.lines) columns += text.rect.XProj();
+  std::vector<zqSegm> lists;
+  bool ended = true;
+  for (const zqSegm& column : columns) {
+    const std::vector<Texts> inside = RowsIn(rows, column);
+    if (ended && BeginsWithNames(inside))
+      lists.push_back(column);
+    else if (!lists.empty())
+      lists.back().end = column.end;
+    else
+      return {};
+    ended = EndsWithPrices(inside);
+  }
+  return lists;
+}
+
+/// Whether the list has names with prices, and the heading stands over the names. Where one stands over the
+/// prices, the rows are those of a table.
+bool IsPricedList(std::span<const zqWSTLine> rows, const zqSegm& column, const zqRect& heading) {
+  const std::vector<Texts> inside = RowsIn(rows, column);
+  int32_t firstPrice = column.end;
+  int64_t pairs = 0;
+  for (const Texts& row : inside) {
+    if (row.size() < 2 || IsPrice(*row.front()) || !IsPrice(*row.back())) continue;
+    firstPrice = std::min(firstPrice, row.back()->rect.left);
+    ++pairs;
+  }
+  return pairs >= 2 && 2 * pairs >= std::ssize(inside) && heading.left < firstPrice &&
+         Overlap(heading.XProj(), column);
+}
+
+/// The lists from left to right, or nothing when the text is something else.
+std::vector<PricedList> ListsIn(std::span<zqTextLine* const> lines) {
+  zqLineMatrix matrix = CollectTextLines(lines);
+  if (matrix.size() < 3 || matrix.front().lines.size() < 2) return {};
+  std::vector<zqWSTText>& headings = matrix.front().lines;
+  std::ranges::sort(headings, {}, [](const zqWSTText& text) { return text.rect.left; });
+  const std::span<const zqWSTLine> rows(matrix.begin() + 1, matrix.end());
+  const std::vector<zqSegm> columns = FindListColumns(rows);
+  if (columns.size() != headings.size()) return {};
 
   std::vector<PricedList> lists;
-  for (zqTextLine* line : written) {
-    const zqRect place = PlaceOf(*line);
-    if (std::ranges::find(rows.front().lines, line, &zqWSTText::line) != rows.front().lines.end()) {
-      lists.push_back({place, {}, {}});
-    } else if (lists.empty()) {
-      return {};
-    } else {
-      Grow(lists.back().body, place);
-      lists.back().lines.push_back(line);
-    }
+  for (size_t i = 0; i < columns.size(); ++i) {
+    if (IsPrice(headings[i]) || !IsPricedList(rows, columns[i], headings[i].rect)) return {};
+    PricedList& list = lists.emplace_back(headings[i].rect, zqRect());
+    for (const Texts& row : RowsIn(rows, columns[i]))
+      for (const zqWSTText* text : row) Grow(list.body, text->rect);
+    if (i > 0 && lists[i - 1].Width().end >= list.Width().start) return {};
   }
-  if (!std::ranges::all_of(lists, NamesHaveValues)) return {};
-  std::ranges::sort(lists, {}, [](const PricedList& list) { return list.Width().start; });
-  const bool apart = std::ranges::adjacent_find(lists, [](const PricedList& left, const PricedList& right) {
-                       return left.Width().end >= right.Width().start;
-                     }) == lists.end();
-  return apart ? lists : std::vector<PricedList>();
+  return lists;
 }
 
 }  // namespace
 
+bool AreListsSideBySide(std::span<zqCSO* const> regions) {
+  std::vector<zqTextLine*> lines;
+  for (zqCSO* region : regions) {
+    const std::vector<zqTextLine*> own = UprightLines(*region);
+    lines.insert(lines.end(), own.begin(), own.end());
+  }
+  return !ListsIn(lines).empty();
+}
+
 void SeparateListsSideBySide(zqWSTPage& page) {
   for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) {
     std::vector<zqCSO*> heirs;
-    for (const PricedList& list : ListsIn(*region)) {
+    for (const PricedList& list : ListsIn(UprightLines(*region))) {
       // A heading that filled its region would seem to go on in the next one.
       for (const zqRect& part : {list.heading, list.body}) {
         zqRegion* made =

@@ -1,10 +1,14 @@
 #pragma once
+#include <span>
+
 #include "ks/tables/white_space/table_page.h"
 
+// Lists side by side, as a menu has them: each under a heading of its own, with a price beside each dish. Their
+// rows are often at one height, but no row runs across.
 namespace wst {
 
-/// Cuts up the regions that hold lists side by side, as a menu does: each has a heading of its own and a
-/// price beside each dish. Their rows are often at one height, but no row runs across.
+bool AreListsSideBySide(std::span<zqCSO* const> regions);
+/// Cuts up the regions that hold such lists.
 void SeparateListsSideBySide(zqWSTPage& page);
 
 }  // namespace wst

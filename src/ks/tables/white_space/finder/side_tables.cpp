@@ -4,6 +4,7 @@
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/finder/text_columns.h"
 #include "ks/tables/white_space/layout_match.h"
+#include "ks/tables/white_space/lists_beside.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/verdict.h"
@@ -177,7 +178,7 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   if (OverlapWithBigFigures(page, table, regions) || HaveOwnFrames(page, table, regions)) return;
   page.hasNumberedRegions =
       std::ranges::any_of(regions, [](const zqCSO* region) { return IsNumbered(*region); });
-  if (CanBeColumns(page, regions) || BePartOfColumns(page, regions)) return;
+  if (CanBeColumns(page, regions) || BePartOfColumns(page, regions) || AreListsSideBySide(regions)) return;
 
   // Regions of like width over half the page must show more.
   const bool strict = HaveLikeWidths(regions) && page.pageRect.Width() <= 2 * table.Width();

@@ -2,7 +2,7 @@
 
 #include "ks/tables/white_space/grouping/form_tables.h"
 #include "ks/tables/white_space/grouping/joining.h"
-#include "ks/tables/white_space/grouping/lists_beside.h"
+#include "ks/tables/white_space/lists_beside.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
 #include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/memory.h"
