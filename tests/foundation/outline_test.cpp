@@ -59,8 +59,8 @@ TEST(Outline, FlattensPaths) {
       {"a hole turned the other way", hole, true, -1, false, true, frame, 0},
       {"a hole by even and odd", hole, true, -1, true, true, frame, 0},
       {"a hole of lines turned the other way",
-       {0, 0, 0,  1, 0,  100, 1, 100, 100, 1, 100, 0,  6,  // clockwise
-        0, 40, 40, 1, 60, 40, 1, 60, 60, 1, 40, 60, 6},
+       {0, 0,  0,  1, 0,  100, 1, 100, 100, 1, 100, 0,  6,  // clockwise
+        0, 40, 40, 1, 60, 40,  1, 60,  60,  1, 40,  60, 6},
        true,
        -1,
        false,

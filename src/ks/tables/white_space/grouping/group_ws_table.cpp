@@ -2,9 +2,9 @@
 
 #include "ks/tables/white_space/grouping/form_tables.h"
 #include "ks/tables/white_space/grouping/joining.h"
-#include "ks/tables/white_space/lists_beside.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
 #include "ks/tables/white_space/grouping/stacks.h"
+#include "ks/tables/white_space/lists_beside.h"
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/page_layout_info.h"
 #include "ks/text/lines/line_tools.h"
