@@ -274,19 +274,50 @@ TEST_F(Program, AnInterruptionStopsAllFilesOfABatch) {
   EXPECT_EQ(files(), before);
 }
 
+/// While it lives, this process and those that it starts have one processor.
+class OneProcessor {
+ public:
+  OneProcessor() {
+    ::sched_getaffinity(0, sizeof all_, &all_);
+    cpu_set_t one;
+    CPU_ZERO(&one);
+    for (int i = 0; CPU_COUNT(&one) == 0; ++i)
+      if (CPU_ISSET(i, &all_)) CPU_SET(i, &one);
+    ::sched_setaffinity(0, sizeof one, &one);
+  }
+  ~OneProcessor() { ::sched_setaffinity(0, sizeof all_, &all_); }
+  OneProcessor(const OneProcessor&) = delete;
+  OneProcessor& operator=(const OneProcessor&) = delete;
+
+ private:
+  cpu_set_t all_;
+};
+
+TEST_F(Program, WhatFilesLeaveInAProcessHarmsNoOther) {
+  put("later.pdf", writtenPdf(onePage("/TestCrashLater true")));
+  put("last.pdf", get("in.pdf"));
+  const OneProcessor forAll;
+  const Ran ran = run("--batch Test in.pdf later.pdf last.pdf");
+  EXPECT_EQ(ran.code, 0) << ran.messages;
+  EXPECT_NE(ran.messages.find("later.pdf: written to later-tagged.pdf\n  batch\n"
+                              "last.pdf: written to last-tagged.pdf\n  batch\n"),
+            std::string::npos)
+      << ran.messages;
+}
+
+TEST_F(Program, AFileOfABatchThatAnotherWritesIsReadBeforeOrAfter) {
+  put("in-tagged.pdf", writtenPdf(onePage("/TestCrash true")));
+  const Ran ran = run("--batch Test in.pdf in-tagged.pdf --force");
+  EXPECT_EQ(ran.code, 0) << ran.messages;
+}
+
 TEST_F(Program, AnInterruptedBatchKeepsWhatIsDone) {
-  cpu_set_t all, one;
-  ASSERT_EQ(::sched_getaffinity(0, sizeof all, &all), 0);
-  CPU_ZERO(&one);
-  for (int i = 0; CPU_COUNT(&one) == 0; ++i)
-    if (CPU_ISSET(i, &all)) CPU_SET(i, &one);
   put("slow.pdf", writtenPdf(onePage("/TestWait true")));
   put("last.pdf", get("in.pdf"));
   auto expected = files();
   expected.insert("in-tagged.pdf");
-  ::sched_setaffinity(0, sizeof one, &one);
+  const OneProcessor forAll;
   const Ran ran = run("--batch Test in.pdf slow.pdf last.pdf", SIGTERM);
-  ::sched_setaffinity(0, sizeof all, &all);
   EXPECT_EQ(ran.code, 128 + SIGTERM) << ran.messages;
   EXPECT_NE(ran.messages.find("1 not written, 1 not begun"), std::string::npos) << ran.messages;
   EXPECT_EQ(files(), expected);

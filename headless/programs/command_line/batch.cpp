@@ -1,8 +1,7 @@
 #include "headless/programs/command_line/batch.h"
 
-#include <sys/mman.h>
+#include <poll.h>
 #include <sys/wait.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <map>
@@ -10,91 +9,39 @@
 #include <optional>
 #include <sstream>
 
-#include "headless/files.h"
 #include "headless/programs/command_line/allocator.h"
 #include "headless/programs/command_line/machine.h"
+#include "headless/programs/command_line/worker.h"
 #include "headless/speller.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-/// A worker ends with this plus its outcome, which no accident does.
-constexpr int kWorkerEnd = 100;
-
-/// What a document of 2,000 pages takes.
-constexpr std::size_t kMemoryOfWorker = std::size_t{256} << 20;
-
-/// What a process has to say, for another to read once it has ended.
-class Messages {
- public:
-  Messages() : descriptor_(::memfd_create("messages", MFD_CLOEXEC)) {}
-  ~Messages() {
-    if (descriptor_ >= 0) ::close(descriptor_);
-  }
-  Messages(const Messages&) = delete;
-  Messages& operator=(const Messages&) = delete;
-
-  /// From now on this process speaks here.
-  void take() const { ::dup2(descriptor_, STDERR_FILENO); }
-  std::string all() const {
-    std::string text;
-    char part[4096];
-    for (ssize_t got; (got = ::pread(descriptor_, part, sizeof part, static_cast<off_t>(text.size()))) > 0;)
-      text.append(part, static_cast<std::size_t>(got));
-    return text;
-  }
-
- private:
-  const int descriptor_;
-};
-
-/// A folder for the temporary files of a process, which may end without removing them.
-class Scratch {
- public:
-  Scratch() {
-    try {
-      name_ = headless::temporaryName();
-      fs::create_directory(name_);
-    } catch (const std::runtime_error&) {  // whoever needs a temporary file says so
-      name_.clear();
-    }
-  }
-  ~Scratch() {
-    std::error_code none;
-    if (!name_.empty()) fs::remove_all(name_, none);
-  }
-  Scratch(const Scratch&) = delete;
-  Scratch& operator=(const Scratch&) = delete;
-
-  void take() const {
-    if (!name_.empty()) headless::keepTemporariesIn(name_);
-  }
-
- private:
-  std::string name_;
-};
-
-/// A file on its way: not begun, worked on by a process of its own, or ended with an outcome. One that brings
-/// the program down or eats all memory so stops no other, and leaves nothing behind.
 struct File {
   std::string input, output;
-  fs::path place;      ///< Of the output.
-  bool alone = false;  ///< No other is to be worked on meanwhile.
-
-  struct Work {
-    pid_t process = 0;
-    Messages messages;
-    Scratch scratch;
-  };
-  std::unique_ptr<Work> work = nullptr;
-
+  fs::path source, place;  ///< Where these are.
+  bool begun = false;
+  /// What it needs at its next try, after a worker broke down over it.
+  enum class Needs {
+    anyWorker,
+    newWorker,  ///< Others before it may have spoiled the last one.
+    machine,    ///< No other is to be worked on meanwhile.
+  } needs = Needs::anyWorker;
   std::optional<Outcome> outcome = {};
   std::string said = {};
+
   void end(Outcome how, std::string saying) {
     outcome = how;
     said = std::move(saying);
-    work.reset();
+  }
+  void tryAgain(Needs with) {
+    needs = with;
+    begun = false;
+  }
+  /// Whether one of the two writes what the other reads or writes.
+  bool meets(const File& other) const {
+    return place == other.place || place == other.source || source == other.place;
   }
 };
 
@@ -104,7 +51,7 @@ class Batch {
       : request_(request), sequence_(sequence), terminal_(terminal) {
     for (const std::string& input : request.inputs) {
       const std::string output = request.outputFor(input);
-      files_.push_back({input, output, placeOf(output).string()});
+      files_.push_back({input, output, placeOf(input), placeOf(output)});
     }
   }
 
@@ -112,92 +59,131 @@ class Batch {
     for (;;) {
       while (File* const next = nextFile()) begin(*next);
       tell();
-      if (workers().empty()) return sum();
+      if (running() == 0) break;
       awaitOne();
     }
+    dismissIdle();
+    return sum();
   }
 
  private:
-  std::vector<pid_t> workers() const {
-    std::vector<pid_t> all;
-    for (const File& file : files_)
-      if (file.work != nullptr && file.work->process > 0) all.push_back(file.work->process);
-    return all;
+  std::size_t running() const {
+    return static_cast<std::size_t>(
+        std::count_if(workers_.begin(), workers_.end(), [](const auto& worker) { return worker->file(); }));
   }
 
   /// The first file that is left, if it can be begun now.
   File* nextFile() {
     if (interruption() != 0) return nullptr;
-    const auto next = std::find_if(files_.begin(), files_.end(),
-                                   [](const File& file) { return file.work == nullptr && !file.outcome; });
+    const auto next =
+        std::find_if(files_.begin(), files_.end(), [](const File& file) { return !file.begun; });
     if (next == files_.end()) return nullptr;
-    const std::size_t running = workers().size();
-    if (running == 0) return &*next;
-    const auto inTheWay = [&](const File& file) {
-      return file.work != nullptr && (file.alone || file.place == next->place);
+    const std::size_t now = running();
+    if (now == 0) return &*next;
+    const auto inTheWay = [&](const auto& worker) {
+      if (!worker->file()) return false;
+      const File& file = files_[*worker->file()];
+      return file.needs == File::Needs::machine || file.meets(*next);
     };
-    if (next->alone || std::any_of(files_.begin(), files_.end(), inTheWay)) return nullptr;
+    if (next->needs == File::Needs::machine || std::any_of(workers_.begin(), workers_.end(), inTheWay))
+      return nullptr;
     // Those that run may still need all that is theirs.
-    return running < mostWorkers_ && running < freeMemory() / kMemoryOfWorker ? &*next : nullptr;
+    return now < mostWorkers_ && now < freeMemory() / kMemoryOfWorker ? &*next : nullptr;
   }
 
   void begin(File& file) {
+    file.begun = true;
     // "a.pdf", "a.PDF" and "a" have one result, and --force is not meant for what this very call wrote.
     for (const File& other : files_)
       if (other.outcome.value_or(Outcome::failed) != Outcome::failed && other.place == file.place)
         return file.end(Outcome::failed,
                         failureLine(file.input, file.output + " is the result of " + other.input));
 
-    file.work = std::make_unique<File::Work>();
-    {
-      const Undisturbed untilKnown;
-      file.work->process = ::fork();
-      passInterruptionsTo(file.work->process != 0 ? workers() : std::vector<pid_t>());
-    }
-    if (file.work->process == 0) {
-      leaveSharedMemory();
-      file.work->messages.take();
-      file.work->scratch.take();
-      Terminal terminal;
-      terminal.holdRemarks();
-      ::_exit(kWorkerEnd + static_cast<int>(workOnFile(request_, file.input, sequence_, terminal)));
-    }
-    if (file.work->process > 0) return;
+    if (file.needs != File::Needs::anyWorker) dismissIdle();
+    if (Worker* const worker = idleWorker())
+      return worker->give(static_cast<std::size_t>(&file - files_.data()));
     // There is no room for another process.
-    file.work.reset();
-    mostWorkers_ = workers().size();
-    if (mostWorkers_ > 0) return;
+    mostWorkers_ = running();
+    if (mostWorkers_ > 0) {
+      file.begun = false;
+      return;
+    }
     tell();
     terminal_.holdRemarks();
     file.end(workOnFile(request_, file.input, sequence_, terminal_), {});
   }
 
+  /// One that waits for a file, or a new one. Null when there is none.
+  Worker* idleWorker() {
+    for (const auto& worker : workers_)
+      if (!worker->file()) return worker.get();
+    auto worker = std::make_unique<Worker>();
+    if (begin(*worker))
+      worker->serve([this](std::size_t number, Terminal& terminal) {
+        return workOnFile(request_, files_[number].input, sequence_, terminal);
+      });
+    if (worker->process() == 0) return nullptr;
+    return workers_.emplace_back(std::move(worker)).get();
+  }
+
+  /// True in the new process, which has nothing to do with the others.
+  bool begin(Worker& worker) {
+    const Undisturbed untilKnown;
+    const bool inIt = worker.begin();
+    if (inIt)
+      for (const auto& other : workers_) other->hangUp();
+    passInterruptionsTo(inIt ? std::vector<pid_t>() : processes(worker.process()));
+    return inIt;
+  }
+
+  std::vector<pid_t> processes(pid_t another = 0) const {
+    std::vector<pid_t> all;
+    if (another != 0) all.push_back(another);
+    for (const auto& worker : workers_) all.push_back(worker->process());
+    return all;
+  }
+
+  int dismiss(Worker& worker) {
+    const Undisturbed untilForgotten;  // its number may soon be another's
+    const int status = worker.dismiss();
+    std::erase_if(workers_, [&](const auto& one) { return one.get() == &worker; });
+    passInterruptionsTo(processes());
+    return status;
+  }
+
+  void dismissIdle() {
+    const Undisturbed untilForgotten;
+    std::erase_if(workers_, [](const auto& worker) { return !worker->file(); });
+    passInterruptionsTo(processes());
+  }
+
   void awaitOne() {
-    siginfo_t ended{};
-    if (::waitid(P_ALL, 0, &ended, WEXITED | WNOWAIT) != 0) throw std::runtime_error("the workers are lost");
-    const auto file = std::find_if(files_.begin(), files_.end(), [&](const File& one) {
-      return one.work != nullptr && one.work->process == ended.si_pid;
-    });
-    int status = 0;
-    {
-      const Undisturbed untilForgotten;  // its number may soon be another's
-      ::waitpid(ended.si_pid, &status, 0);
-      if (file == files_.end()) return;  // a process that was there before the program
-      file->work->process = 0;
-      passInterruptionsTo(workers());
+    std::vector<pollfd> lines;
+    for (const auto& worker : workers_) lines.push_back({worker->file() ? worker->line() : -1, POLLIN, 0});
+    if (::poll(lines.data(), lines.size(), -1) < 0) return;  // interrupted
+    for (std::size_t i = lines.size(); i-- > 0;)
+      if (lines[i].revents != 0) end(*workers_[i]);
+  }
+
+  /// Of the file that the worker has ended, or broken down over.
+  void end(Worker& worker) {
+    File& file = files_[*worker.file()];
+    if (const auto answer = worker.answer()) {
+      file.end(answer->outcome, worker.messages());
+      if (answer->leaves) dismiss(worker);
+      return;
     }
-    const int outcome = WIFEXITED(status) ? WEXITSTATUS(status) - kWorkerEnd : -1;
-    if (outcome >= 0 && outcome <= static_cast<int>(Outcome::failed)) {
-      file->end(static_cast<Outcome>(outcome), file->work->messages.all());
-    } else if (interruption() != 0) {
-      file->end(Outcome::failed, failureLine(file->input, "interrupted"));
-    } else if (!file->alone && WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL) {
+    const bool wasNew = worker.isNew();
+    const int status = dismiss(worker);
+    if (interruption() != 0)
+      file.end(Outcome::failed, failureLine(file.input, "interrupted"));
+    else if (!wasNew)
+      file.tryAgain(File::Needs::newWorker);
+    else if (file.needs != File::Needs::machine && WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL)
       // So the system ends who takes the most, when there is too little memory for all.
-      file->alone = true;
-      file->work.reset();
-    } else {
-      file->end(Outcome::failed, failureLine(file->input, "the program broke down over it"));
-    }
+      file.tryAgain(File::Needs::machine);
+    else
+      file.end(Outcome::failed, failureLine(file.input, "the program broke down over it"));
   }
 
   void tell() {
@@ -233,6 +219,7 @@ class Batch {
   headless::BatchSequence* const sequence_;
   Terminal& terminal_;
   std::vector<File> files_;
+  std::vector<std::unique_ptr<Worker>> workers_;
   std::size_t mostWorkers_ = usableProcessors();
   std::size_t told_ = 0;  ///< So many of the first files.
 };

@@ -67,7 +67,9 @@ std::size_t freeMemory() {
   for (const fs::path& group : controlGroups()) {
     for (const auto& [limit, used] :
          {std::pair{"memory.max", "anon"}, {"memory.limit_in_bytes", "total_rss"}}) {
-      const double left = numberIn(group / limit) - numberIn(group / "memory.stat", used);
+      const double most = numberIn(group / limit);
+      if (std::isnan(most)) continue;  // as in nearly every group
+      const double left = most - numberIn(group / "memory.stat", used);
       if (!std::isnan(left)) free = std::min(free, std::max(left, 0.0));
     }
   }

@@ -93,7 +93,9 @@ std::int32_t work(HostCommand command) {
   if (doc == nullptr) return kHostCommandFailed;
   const ObxObj root = HostObjDocGetRoot(HostDocGetObjDoc(doc));
   const auto test = [&](const char* key) { return HostDictKnown(root, HostAtomFromString(key)) != 0; };
-  if (test("TestCrash")) std::raise(SIGKILL);
+  static int before = 0;  // files of this process
+  if (test("TestCrash") || (test("TestCrashLater") && before > 0)) std::raise(SIGKILL);
+  ++before;
   if (test("TestCrashOnce") && !std::filesystem::exists("crashed")) {
     std::ofstream("crashed") << "once";
     std::raise(SIGKILL);
