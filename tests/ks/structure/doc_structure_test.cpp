@@ -225,6 +225,18 @@ TEST_F(DocStructure, ALineALittleLargerThanItsTextHeadsIt) {
   EXPECT_EQ(Analyse(), "Part[H1:Water P:Ann P:text Sect[H2:Step P:text P:This P:text]]");
 }
 
+TEST_F(DocStructure, ARunningFootHeadsNothing) {
+  constexpr Style kFoot{"Serif-Bold", 9};
+  Add("Wells", kLarge);
+  Add("text");
+  top = 6000;
+  Add("Yearbook of water", kFoot);
+  Add("12", kFoot);
+  TurnTo(1);
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Wells P:text P:Yearbook P:12 P:text]");
+}
+
 TEST_F(DocStructure, TheFontsOfACoverDoNotMakeBoldTitlesBodyText) {
   for (const float size : {4.0f, 5.0f, 6.0f}) Add("cover", {.size = size});
   for (const char* title : {"Income tax", "Cash", "Leases", "Provisions"}) {

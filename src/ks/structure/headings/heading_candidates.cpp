@@ -106,8 +106,15 @@ bool Judge::BeIsolated(int32_t lineHeights) const {
   return std::min(gap(m_before->m_rect), gap(m_after->m_rect)) >= lineHeights * m_lineHeight;
 }
 
+/// What stands last on its page but for a number, or far above the next text, is the heading of nothing. Most
+/// often it is a running foot.
 bool Judge::NoFollowPG() const {
-  return m_after == nullptr || m_after->m_rect.top - m_rect.bottom > kFarApart * m_lineHeight;
+  uint32_t slot = m_doc.index.NextSlot(m_slot);
+  while (slot != 0 && IsAllDigDotSpace(View(m_doc.index.CurrPGData(slot)->m_text)))
+    slot = m_doc.index.NextSlot(slot);
+  if (slot == 0) return true;
+  const zqPGData& next = *m_doc.index.CurrPGData(slot);
+  return next.m_page != m_record.m_page || next.m_rect.top - m_rect.bottom > kFarApart * m_lineHeight;
 }
 
 /// False unless the paragraph stands between two that are no larger than the body text.
