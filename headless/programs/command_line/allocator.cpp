@@ -2,6 +2,9 @@
 
 #ifdef TAGWRIGHT_MIMALLOC
 #include <mimalloc.h>
+#include <sys/mman.h>
+
+#include <memory>
 
 // A run is short and all its memory is fresh. Taking that from the system 4 kB at a time costs a third of the
 // run in a virtual machine, so the allocator asks for large pages; where there are none, it gets small ones
@@ -9,18 +12,40 @@
 
 namespace {
 
-void askForLargePages(int, char**, char**) { mi_option_set_enabled_default(mi_option_large_os_pages, true); }
+// So many milliseconds the allocator keeps what is no longer used, as it may soon be asked for again.
+constexpr long kShortRunKeeps = 1000, kLongRunKeeps = 25;
+
+void setOptions(int, char**, char**) {
+  mi_option_set_enabled_default(mi_option_large_os_pages, true);
+  mi_option_set_default(mi_option_decommit_delay, kShortRunKeeps);
+}
 
 // The allocator takes its first 32 MB when the libraries are initialised, long before main().
 using StartProc = void (*)(int, char**, char**);
-[[gnu::used, gnu::section(".preinit_array")]] const StartProc beforeAllLibraries = askForLargePages;
+[[gnu::used, gnu::section(".preinit_array")]] const StartProc beforeAllLibraries = setOptions;
+
+/// Has the system hand over at once what the shortest documents need. Of small pages each would otherwise
+/// interrupt the run when it is first written to.
+void takeFirstMemory() {
+  constexpr std::size_t kNeeded = std::size_t{12} << 20, kPage = 4096;
+  void* const block = mi_malloc(kNeeded);
+  void* start = block;
+  std::size_t size = kNeeded;
+  if (std::align(kPage, kNeeded - kPage, start, size) != nullptr)
+    ::madvise(start, kNeeded - kPage, MADV_POPULATE_WRITE);  // before Linux 5.14 it does nothing
+  mi_free(block);
+}
 
 }  // namespace
 
-// A long run uses its memory many times over. It gains little by large pages, and they are never quite full.
 void fitAllocatorTo(std::size_t pages) {
+  static const bool once = (takeFirstMemory(), true);
+  static_cast<void>(once);
   constexpr std::size_t kLongDocument = 500;
-  if (pages >= kLongDocument) mi_option_disable(mi_option_large_os_pages);
+  if (pages < kLongDocument) return;
+  // A long run uses its memory many times over. It gains little by large pages, and they are never quite full.
+  mi_option_disable(mi_option_large_os_pages);
+  mi_option_set(mi_option_decommit_delay, kLongRunKeeps);
 }
 
 SharedMemory::SharedMemory() : before_(mi_heap_set_default(mi_heap_new())) {}
