@@ -804,7 +804,7 @@ class Writer {
 
     // Readers judge text by its size, so that goes with the font, and the matrix only turns and stretches.
     Params& now = params();
-    const double size = sizeOf(full);
+    const double size = sizeFor(run, full);
     if (now.font != run.font || now.size != size) {
       endShowing();
       chooseFont(run.font, size);
@@ -901,6 +901,19 @@ class Writer {
       op("Q");
       levels_.pop_back();
     }
+  }
+
+  /// The size to choose the font in. Browsers end a piece of text where it changes. Where the page sets each
+  /// word by a matrix of its own, that makes the words of a line smaller or larger, and the size stays.
+  double sizeFor(const Run& run, const Matrix& full) {
+    const double own = sizeOf(full), unit = sizeOf(line_), det = line_.determinant();
+    if (!placed_ || std::abs(det) < 1e-6) return own;
+    if (run.line != lineNumber_ && (run.line & 3) == kLineByMatrix) {
+      const double up = ((full.v - line_.v) * line_.a - (full.h - line_.h) * line_.b) / det;
+      const Params& now = params();
+      return now.font == run.font && std::abs(up) < now.size / 2 ? now.size : own;
+    }
+    return unit == 1 ? own : rounded(own / unit, kFine * own);
   }
 
   /// Whether the run goes on where the one before ended, on the line they were read from. Then only the gap

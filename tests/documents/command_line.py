@@ -92,6 +92,7 @@ class CommandLine(unittest.TestCase):
             ([TEXT], ("/Contents 4", "/Contents 9"), "not written: it is damaged, and nothing"),
             ([TEXT, TEXT], ("[3 0 R 5 0 R]", "[3 0 R 2 0 R]"), "not written: it is so damaged"),
             ([TEXT], ("stream\nBT", "stream%BT"), "not written: it is so damaged"),
+            ([TEXT], ("/Resources<<", "/Resources<</XObject<</Im#1 4 0 R>>"), "not written: it is so damaged"),
         ]
         for pages, damage, line in cases:
             with self.subTest(damage):

@@ -263,6 +263,20 @@ TEST(TextWriteBack, ABlankThatASubsetLeftOutIsANewCodeOfItOrAnotherFont) {
   }
 }
 
+// Readers guess such text from the glyphs' names, and the words from the gaps between them.
+TEST(TextWriteBack, TextThatNobodyKnowsGetsNoBlankInAnotherFont) {
+  TextImport import(pageWith("/F 12 Tf 99 300 Td (ab) Tj",
+                             {simpleFont(97, 98, "/Encoding << /Differences [97 /99 /100] >>")}));
+  ASSERT_TRUE(import.Load());
+  import.runs.at(0)->AppendSpace(true);
+  ASSERT_TRUE(import.SetTextRunData(import.runs[0]));
+  EXPECT_EQ(import.runs[0]->Next(), nullptr);
+  import.Write();
+  ASSERT_TRUE(import.Load());
+  EXPECT_EQ(import.runs.size(), 1u);
+  EXPECT_EQ(import.runs[0]->m_text.length(), 2);
+}
+
 TEST(TextWriteBack, WhatAFontCannotTakeIsToldBesideTheText) {
   struct Case {
     void (*change)(zqTextRun&);

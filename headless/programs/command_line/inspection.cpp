@@ -1,5 +1,7 @@
 #include "headless/programs/command_line/inspection.h"
 
+#include <algorithm>
+
 #include "headless/document/objects.h"
 #include "headless/programs/command_line/pdf_objects.h"
 #include "headless/programs/command_line/shown_page.h"
@@ -33,6 +35,19 @@ bool hasSignedField(QPDFObjectHandle form) {
   return false;
 }
 
+/// Whether something that the page draws has a stray "#" in its name, which the library keeps as a zero byte.
+/// Some readers show it, and others leave it out.
+bool drawsByStrayNames(HostPage page) {
+  QPDFObjectHandle resources = headless::pageEntry(page->object, "/Resources");
+  for (const char* const kind : {"/XObject", "/Font"}) {
+    QPDFObjectHandle named = entry(resources, kind);
+    if (!named.isDictionary()) continue;
+    for (const std::string& name : named.getKeys())
+      if (name.find('\0') != std::string::npos) return true;
+  }
+  return false;
+}
+
 ObxObj structureRoot(HostDoc doc) {
   return headless::toHost(doc, entry(doc->pdf->getRoot(), "/StructTreeRoot"));
 }
@@ -60,6 +75,8 @@ Damage damageOf(HostDoc doc) {
       return Damage::guessed;
     damage = Damage::repaired;
   }
+  if (damage != Damage::none && std::any_of(doc->pages.begin(), doc->pages.end(), drawsByStrayNames))
+    return Damage::guessed;
   // A reference to an object that the file does not list draws no warning; some readers search and find it.
   for (const HostPage page : doc->pages)
     if (QPDFObjectHandle content = entry(page->object, "/Contents"); content.isIndirect() && content.isNull())
