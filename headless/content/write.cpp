@@ -908,10 +908,11 @@ class Writer {
   double sizeFor(const Run& run, const Matrix& full) {
     const double own = sizeOf(full), unit = sizeOf(line_), det = line_.determinant();
     if (!placed_ || std::abs(det) < 1e-6) return own;
-    if (run.line != lineNumber_ && (run.line & 3) == kLineByMatrix) {
+    if (run.line != lineNumber_) {
       const double up = ((full.v - line_.v) * line_.a - (full.h - line_.h) * line_.b) / det;
       const Params& now = params();
-      return now.font == run.font && std::abs(up) < now.size / 2 ? now.size : own;
+      if (std::abs(up) > now.size / 2) return own;
+      if ((run.line & 3) == kLineByMatrix) return now.font == run.font ? now.size : own;
     }
     return unit == 1 ? own : rounded(own / unit, kFine * own);
   }

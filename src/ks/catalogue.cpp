@@ -181,6 +181,7 @@ constexpr zqKSMaker kSources[] = {
     {"Break Up Textlines", &zqMakeKS<zqBreakLines>},
     {"Find Text Separators", &zqMakeKS<zqFindTextSeparators>},
     {"Remove Diacritical Marks", &zqMakeKS<zqRemoveDiacriticalMarks>},
+    {"Restore Blanks", &zqMakeKS<zqRestoreBlanks>},
     {"Restore Diacritical Marks", &zqMakeKS<zqRestoreDiacriticalMarks>},
     {"Find Drop Caps", &zqMakeKS<zqDropCapKS>},
     {"Find Mid Caps", &zqMakeKS<zqMidCapKS>},

@@ -133,7 +133,11 @@ bool zqLinkBinderKS::ResolveDocLinks(zqList& pairs) {
                    [](const zqLink* a, const zqLink* b) { return a->sourcePage < b->sourcePage; });
   for (const zqLink* entry : entries) {
     const auto page = pages.find(View(entry->label));
-    if (page != pages.end() && !StoreDocLink(pairs, *entry, *page->second)) return false;
+    if (page == pages.end()) continue;
+    // On a page of lone numbers its own may pass for an entry too, and would lead to itself.
+    const zqLink& number = *page->second;
+    if (number.sourcePage == entry->sourcePage && RectsOverlap(number.rect, entry->rect)) continue;
+    if (!StoreDocLink(pairs, *entry, number)) return false;
   }
   return true;
 }

@@ -19,10 +19,11 @@ struct Binding {
   }
   ~Binding() { document.session->m_process.m_keeper.FreeAll(zqKeeperDoc); }
 
-  void Add(const char* keeper, zqLinkType type, int32_t page, const std::string& label) {
+  void Add(const char* keeper, zqLinkType type, int32_t page, const std::string& label,
+           const zqRect& place = {100, 200, 100, 200}) {
     auto* list = static_cast<zqList*>(binder.GetKeeper(zqKeeperDoc, keeper));
     if (list == nullptr) binder.NewKeeperList(zqKeeperDoc, keeper, list);
-    auto* link = new zqMyLink(zqLinkUtilKS::NewLink(type, label.c_str(), {100, 200, 100, 200}));
+    auto* link = new zqMyLink(zqLinkUtilKS::NewLink(type, label.c_str(), place));
     link->sourcePage = page;
     link->GetPageData();
     list->Append(0, nullptr, link, zqOwnedToo);
@@ -30,7 +31,9 @@ struct Binding {
   void Print(int32_t page, const std::string& number) {
     Add("PageNumberDef", zqLinkPageNumber, page, number);
   }
-  void Cite(const std::string& number) { Add("IndexLinkData", zqLinkContents, 2, number); }
+  void Cite(const std::string& number) {
+    Add("IndexLinkData", zqLinkContents, 2, number, {100, 200, 300, 400});
+  }
 
   template <class Record>
   std::vector<Record> Result(const char* keeper) {
@@ -58,6 +61,13 @@ TEST(LinkBinder, PagesWithoutANumberCountOnFromTheirNeighbours) {
   test.Print(7, "5");
   for (const char* number : {"i", "1", "4", "8", "9", "4090", "4091"}) test.Cite(number);
   EXPECT_EQ(test.Targets(), (std::vector{1, 3, 6, 10}));
+}
+
+TEST(LinkBinder, APageNumberIsNoEntryThatLeadsToItself) {
+  Binding test(3);
+  for (const int32_t page : {1, 2, 3}) test.Print(page, std::to_string(page));
+  for (const char* number : {"2", "3"}) test.Add("IndexLinkData", zqLinkContents, 2, number);
+  EXPECT_EQ(test.Targets(), std::vector{3});
 }
 
 TEST(LinkBinder, LabelsBeginAnewWhereTheCountingDoes) {

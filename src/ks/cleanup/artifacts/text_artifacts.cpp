@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <set>
+#include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "foundation/list.h"
 #include "ks/cleanup/page_records.h"
@@ -140,5 +143,39 @@ bool zqFixFontChanges::Process(zqCSO* page) {
     if (artifact != nullptr) run.m_flags = flags;
   }
   if (artifact != nullptr) artifact->CalculateRect(false);
+  return true;
+}
+
+zqRestoreBlanks::zqRestoreBlanks(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_changes[zqModifyChanged] = zqTypeTextRun;
+}
+
+bool zqRestoreBlanks::Process(zqCSO* page) {
+  // By their numbers, which follow the page's content. The halves of a run share one.
+  std::unordered_map<uint32_t, std::vector<zqTextRun*>> blanks;
+  for (zqCSO* artifact : zqKids(*page, zqTypeArtifact)) {
+    for (zqTextRun* run : zqRunsOf(*artifact))
+      if (run->m_trailBlanks >= run->Length(false)) blanks[run->m_serial].push_back(run);
+  }
+  if (blanks.empty()) return true;
+  for (zqTextRun* word : zqRunsOf(*page, zqTypeArtifact)) {
+    if (word->m_trailBlanks == 0) continue;
+    zqTextRun* last = word;  // a sentence may end in two
+    for (auto next = blanks.find(word->m_serial + 1); next != blanks.end();
+         next = blanks.find(last->m_serial + 1)) {
+      const std::vector<zqTextRun*> found = std::move(next->second);
+      blanks.erase(next);
+      for (zqTextRun* blank : found) {
+        const zqRect near = Inflated(last->m_visRect, LongerSide(blank->m_visRect));
+        if (blank->m_fontId != word->m_fontId || !RectsOverlap(near, blank->m_visRect)) break;
+        zqCSO* const artifact = blank->Parent();
+        if (!last->InsertAfter(blank)) return SetError(zqStatusNoMemory);
+        blank->m_visible = true;
+        if (artifact->NumKids() == 0 && !zqCSO::Delete(artifact, true)) return false;
+        last = blank;
+      }
+    }
+    if (last != word && word->m_appendSpace) word->AppendSpace(false);
+  }
   return true;
 }

@@ -30,3 +30,12 @@ class zqFixFontChanges : public zqRemoveGraphics {
   const char* Name() override { return "Fix Font Changes"; }
   bool Process(zqCSO* page) override;
 };
+
+/// "Restore Blanks" puts those back that part two words, in place of new ones: a word that stood between two
+/// artifacts would be heard alone.
+class zqRestoreBlanks : public zqKS {
+ public:
+  zqRestoreBlanks(uint32_t onMask, uint32_t exceptMask);
+  const char* Name() override { return "Restore Blanks"; }
+  bool Process(zqCSO* page) override;
+};
