@@ -1,6 +1,8 @@
 #include "ks/links/notes/note_defs.h"
 
+#include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "ks/common/tree_tools.h"
 #include "ks/links/page_rows.h"
@@ -46,6 +48,17 @@ bool HoldsMoreThanMark(zqCSO& paragraph, const Text& firstLine) {
   return paragraph.NumDescendentsOfType(zqTypeTextLine) > 1 || Tokens(firstLine, " ").size() > 1;
 }
 
+/// The size that most text above y has; of any size when there is none.
+float SizeOfTextAbove(zqCSO& page, int32_t y) {
+  constexpr float kUnknown = 100;
+  std::map<float, int64_t> lengths;
+  for (const zqTextRun* run : zqAllRunsOf(page)) {
+    if (run->m_visRect.bottom < y) lengths[run->m_vSize] += run->Length(false);
+  }
+  const auto most = std::ranges::max_element(lengths, {}, [](const auto& size) { return size.second; });
+  return most == lengths.end() ? kUnknown : most->first;
+}
+
 bool SetFootnoteNdx(const zqTextLine& line, int32_t number) {
   auto* const paragraph = static_cast<zqParagraph*>(line.GetMy(zqTypeParagraph));
   if (paragraph != nullptr) paragraph->m_footnoteIndex = number;
@@ -77,6 +90,7 @@ int32_t zqfindNoteDefKS::CountRows(zqCSO& page) const {
 
 void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
   const int32_t lowestThird = page.m_visRect.bottom - page.m_visRect.Height() / 3;
+  const float sizeAbove = SizeOfTextAbove(page, lowestThird);
   float textSize = 100;  // the smallest of the ordinary lines before the first note
   int32_t number = 1;
   for (zqCSO* paragraph : zqCollect(page, zqTypeParagraph)) {
@@ -94,8 +108,12 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
           textSize = std::min(textSize, run->m_vSize);
         continue;
       }
-      if ((numeric && contentsPage) || !IsFootNoteNum(*line, textSize) || !IsTrueLine(line->Next(), textSize))
-        continue;
+      if (numeric && contentsPage) continue;
+      // Few lines stand so low, and one may be a large page number. A number with a full stop may begin an
+      // item as well.
+      const bool mayBeItem = *mark.LastChar() == L'.';
+      const float size = mayBeItem || textSize > kLargestText ? std::min(textSize, sizeAbove) : textSize;
+      if (!IsFootNoteNum(*line, size) || !IsTrueLine(line->Next(), size)) continue;
       mark.StripTrailingCharacters(Text("."));
       if (IsEmpty(mark) || !HoldsMoreThanMark(*paragraph, text)) continue;
       if (SetFootnoteNdx(*line, number)) ++number;
