@@ -585,6 +585,15 @@ TEST_F(DocStructure, APictureBetweenTwoStepsKeepsItsPlace) {
   EXPECT_EQ(Analyse(), "L[LI:1.[LI_Title[Figure]] LI:2.] Figure P:text");
 }
 
+TEST_F(DocStructure, LetteredSectionsAreNoItems) {
+  for (const char* text : {"b) first", "c) second", "B. Models"}) Add(text, kItem);
+  Put("Table", *root);
+  top += 600;
+  Add("C. Results", kItem);
+  Add("text");
+  EXPECT_EQ(Analyse(), "L[LI:b) LI:c)] P:B. Table P:C. P:text");
+}
+
 TEST_F(DocStructure, ANoteBelowTheTableOfEachPageMakesNoList) {
   for (const char* note : {"* not yet audited", "* not yet audited", "* not yet audited. ** changed since"}) {
     Put("Table", *root);

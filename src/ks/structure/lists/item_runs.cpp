@@ -56,6 +56,12 @@ bool IsToldAgain(const zqPGData& before, const zqPGData& later) {
   return before.m_page != later.m_page && (first.starts_with(second) || second.starts_with(first));
 }
 
+/// Sections of a paper are lettered "A." and "B." as well. Those of a list follow each other closely.
+bool HeadsSection(const zqListedItem& before, const zqListedItem& item) {
+  return IsLetteredNumber(item.Id()) && before.record->m_page == item.record->m_page &&
+         item.record->m_rect.top - before.record->m_rect.bottom > kWideGap;
+}
+
 /// What the items of a run are held against: its first, and how far it has come.
 struct Run {
   bool DiffersInSize(const zqListedItem& item, int32_t thickness) const {
@@ -84,7 +90,11 @@ struct Run {
   }
 
   bool LabelFits(std::string_view id) const {
-    if (!rules.labels || IsAlphabeticalID(id) || id == first.Id()) return true;
+    if (!rules.labels || id == first.Id()) return true;
+    // After "b)" a "B." begins the next section.
+    if (IsAlphabeticalID(id))
+      return rules.contents ||
+             (IsAlphabeticalID(first.Id()) && IsLetteredNumber(first.Id()) == IsLetteredNumber(id));
     return !rules.contents && ((IsParenthesizedID(first.Id()) && IsParenthesizedID(id)) ||
                                (IsSpecialBullet(first.Id()) && IsSpecialBullet(id)));
   }
@@ -164,7 +174,7 @@ bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t 
   if (index == 0 || index >= items.size()) return false;
   const zqListedItem &before = items[index - 1], &item = items[index];
   const zqRect& rect = item.record->m_rect;
-  if (!contents && IsToldAgain(*before.record, *item.record)) return false;
+  if (!contents && (IsToldAgain(*before.record, *item.record) || HeadsSection(before, item))) return false;
 
   // Running heads and feet between the two are no interruption, unless something heavy begins after them.
   bool onlyRunning = true, heavy = false;
