@@ -14,6 +14,12 @@ namespace {
 
 using Regions = std::vector<zqCSO*>;
 
+/// Whether each heading stands over a column of its own. Over two columns that may be chance.
+bool StandsOverEach(const OneDSet& head, const OneDSet& columns) {
+  return columns.Count() >= 3 && head.Count() == columns.Count() && BeOverlappedSegs(head, columns) &&
+         United(head, columns).Count() == columns.Count();
+}
+
 /// Takes in the region before the stack when it is a line or two of headings over its columns.
 bool CheckPrevRegion(zqWSTPage& page, Regions& regions, zqRect& rect) {
   zqCSO* before = regions.front()->Prev();
@@ -24,7 +30,7 @@ bool CheckPrevRegion(zqWSTPage& page, Regions& regions, zqRect& rect) {
   const OneDSet columns = Covered(text.xHist);
   if (!Continues(page, PlaceOf(*before), rect, text.minLineHeight, false) ||
       WideGaps(head.x, text.minLineHeight) == 0 || WideGaps(columns, 2 * text.minLineHeight) == 0 ||
-      !BeSameVAlignment(head.x, columns))
+      (!BeSameVAlignment(head.x, columns) && !StandsOverEach(head.x, columns)))
     return false;
   rect.Enclose(PlaceOf(*before));
   regions.insert(regions.begin(), before);

@@ -25,6 +25,7 @@ bool AnyGraphicBetween(zqWSTPage& page, const zqRect& upper, const zqRect& lower
                    std::max(upper.right, lower.right));
   return gap.Height() > kNoRoom &&
          std::ranges::any_of(page.objects.Overlapping(gap, kObstacles), [&](zqCSO* object) {
+           if (object->GetMy(zqTypeArtifact) != nullptr) return false;  // such as the grounds of its cells
            return !object->IsOfType(zqTypeRegion) || lower.top - PlaceOf(*object).top > kSameTop;
          });
 }
