@@ -156,8 +156,10 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   /// Same layer, direction and parent.
   bool CanCombineInTextLine(zqTextRun& other);
   /// Whether the other run continues this one on a line. bothWays also looks the other way round, allowSpace
-  /// lets one space lie between them, bySize goes by font sizes instead of heights.
-  bool ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bothWays, bool allowSpace, bool bySize);
+  /// lets one space lie between them, bySize goes by font sizes instead of heights, and with flatSigns a lone
+  /// hyphen is as large as it stands above the baseline.
+  bool ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bothWays, bool allowSpace, bool bySize,
+                               bool flatSigns = false);
   /// The gap to the next run along the line, less what the font leaves between letters and a number of
   /// spaces.
   int32_t DistFromAlign(zqTextRun& other, uint16_t spaces);

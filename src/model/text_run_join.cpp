@@ -230,7 +230,7 @@ bool zqTextRun::ShouldNeedSpace(zqTextRun& other, uint16_t spaces) {
 }
 
 bool zqTextRun::ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bothWays, bool allowSpace,
-                                        bool bySize) {
+                                        bool bySize, bool flatSigns) {
   if (!CanCombineInTextLine(other) || (!anyFont && m_fontIndex != other.m_fontIndex)) return false;
 
   const zqEdges edges = Measure(*this, other).Edges();
@@ -249,10 +249,9 @@ bool zqTextRun::ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bot
     const int32_t band = HasGlyphType(zqGlyphsFarEast) || other.HasGlyphType(zqGlyphsFarEast) ? 50 : 75;
     return edges.PosBlock(100 - band, b) > edges.Before(a) && edges.PosBlock(band, b) < edges.After(a);
   };
-  // A lone hyphen is as flat as a rule; how far it stands above the baseline tells its size.
   const auto sizeOf = [=](const zqTextRun& run, const zqRect& toBaseline) {
-    return bySize ? zqClampCoord(double{run.m_vSize} * 8.333333 + 0.5)
-                  : std::max(edges.Block(run.m_visRect), edges.Block(toBaseline));
+    if (bySize) return zqClampCoord(double{run.m_vSize} * 8.333333 + 0.5);
+    return std::max(edges.Block(run.m_visRect), flatSigns ? edges.Block(toBaseline) : 0);
   };
   const int32_t size = std::min(sizeOf(*this, a), sizeOf(other, b));
   if (std::abs(int64_t{base} - otherBase) > size / 8 && !overlap()) return false;

@@ -276,7 +276,7 @@ TEST(TextRun, NeighboursThatContinueALine) {
       b->m_visRect.top = b->m_baseline.y - 20;
       b->m_visRect.bottom = b->m_baseline.y - 14;
     }
-    EXPECT_EQ(a->ShouldCombineInTextLine(*b, false, false, c.allowSpace, false), c.joins);
+    EXPECT_EQ(a->ShouldCombineInTextLine(*b, false, false, c.allowSpace, false, *c.second == '-'), c.joins);
     EXPECT_EQ(a->ShouldNeedSpace(*b, 1), c.needsSpace);
   }
 }

@@ -22,7 +22,11 @@ bool zqTextrunCombineKS::BySize() const {
 }
 
 bool zqTextrunCombineKS::ShouldCombine(zqTextRun& first, zqTextRun& second, bool bothWays) {
-  if (!first.ShouldCombineInTextLine(second, m_anyFontKey, bothWays, true, BySize())) return false;
-  return first.End() >= first.Start(&second.m_visRect) ||
-         !m_obstacles.StandsBetween(first, first.m_visRect, second.m_visRect);
+  return first.ShouldCombineInTextLine(second, m_anyFontKey, bothWays, true, BySize(), true) &&
+         !StandsBetween(first, second);
+}
+
+bool zqTextrunCombineKS::StandsBetween(zqTextRun& first, zqTextRun& second) {
+  return first.End() < first.Start(&second.m_visRect) &&
+         m_obstacles.StandsBetween(first, first.m_visRect, second.m_visRect);
 }

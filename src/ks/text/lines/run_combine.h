@@ -19,6 +19,8 @@ class zqTextrunCombineKS : public zqKS {
  protected:
   /// Font sizes tell more than the heights of the letters when form fields are sought.
   bool BySize() const;
+  /// Whether a rule, a box, a picture or a table does.
+  bool StandsBetween(zqTextRun& first, zqTextRun& second);
 
   bool m_anyFontKey = false;  ///< runs of different fonts may be joined
 

@@ -172,12 +172,26 @@ bool zqTextlineFinderKS::CombineRuns(zqCSO* page) {
   LooseRuns runs(*page, RecognitionMode());
   zqObjList<zqCSO> line;
   zqTextRun* previous = nullptr;
+  int32_t lastGap = 0;  // between words of the line
   while (zqTextRun* run = runs.Next()) {
-    if (previous != nullptr && !ShouldCombine(*previous, *run, true) && !CreateTextLine(line)) return false;
+    if (previous != nullptr && !ShouldCombine(*previous, *run, true) &&
+        !IsSpreadWord(*previous, *run, lastGap)) {
+      if (!CreateTextLine(line)) return false;
+      lastGap = 0;
+    } else if (previous != nullptr) {
+      lastGap = previous->DistFromAlign(*run, 0);
+    }
     line.add(*run);
     previous = run;
   }
   return line.isEmpty() || CreateTextLine(line);
+}
+
+bool zqTextlineFinderKS::IsSpreadWord(zqTextRun& before, zqTextRun& word, int32_t gap) {
+  constexpr int32_t kRounding = 2;  // units
+  return gap > 0 && std::abs(before.DistFromAlign(word, 0) - gap) <= kRounding &&
+         before.CanCombineInTextLine(word) && before.m_fontIndex == word.m_fontIndex &&
+         before.BaseLine(true) == word.BaseLine(true) && !StandsBetween(before, word);
 }
 
 bool zqTextlineFinderKS::CreateTextLine(zqObjList<zqCSO>& runs) {

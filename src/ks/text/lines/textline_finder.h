@@ -19,6 +19,9 @@ class zqTextlineFinderKS : public zqTextrunCombineKS {
   /// Turns the single characters of a font when they line up better the other way.
   bool CheckWritingModes(zqCSO* page);
   bool CombineRuns(zqCSO* page);
+  /// Whether a word stands as far from the one before as the others of its line, which was spread to fill its
+  /// measure. Without tall letters it seems to be too far away.
+  bool IsSpreadWord(zqTextRun& before, zqTextRun& word, int32_t gap);
 
   /// The other way to try for a single character; false for longer runs, and for modes without another way.
   static bool GetTestWritingMode(zqTextRun& run, zqWritingMode& mode);
