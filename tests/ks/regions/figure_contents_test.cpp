@@ -35,4 +35,46 @@ TEST(FigureContents, AChartKeepsItsLabelsAndNotItsCaption) {
   }
 }
 
+TEST(FigureContents, PicturesGiveUpCaptionsBesideThemAndTitlesOnThem) {
+  const auto text = [](const char* words, const zqRect& place, int32_t size) {
+    return At("TextLine \"" + std::string(words) + "\" font=Times size=" + std::to_string(size), place);
+  };
+  const std::string picture = At("Image @it", {1000, 3000, 1000, 4000}),
+                    frame = Box({500, 3100, 900, 4100}, "fill=white");
+  const struct {
+    const char* what;
+    std::string objects;
+    int32_t taken;
+  } cases[] = {
+      {"a caption in the frame of its picture",
+       picture + frame + text("Rain falls on the town", {600, 680, 1000, 3900}, 9) +
+           text("in June", {700, 780, 1000, 1500}, 9),
+       2},
+      {"names beside a picture", picture + frame + text("June", {600, 680, 1000, 1400}, 9), 0},
+      {"a title and its author",
+       picture + text("Rain", {1100, 1400, 1100, 1900}, 36) + text("Ann Lee", {2000, 2080, 1100, 1500}, 10),
+       2},
+      {"labels",
+       picture + text("Rain", {1100, 1180, 1100, 1400}, 10) + text("Sun", {2000, 2080, 1100, 1400}, 10), 0},
+      {"labels of a drawing with a heading",
+       Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Rain", {1100, 1400, 1100, 1900}, 36) +
+           text("mm", {2000, 2080, 1100, 1500}, 10),
+       0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    GraphicsPage p(c.objects + Line({5000, 5080, 1000, 4000}, "size=10"));
+    p.Collect();
+    zqGraphicElem& figure = p["it"];
+    for (zqGraphicElem& part : Principals(p.page)) {
+      if (&part != &figure) MergeGrElems(p.page, part, figure);
+    }
+    figure.grType = zqGrFigure;
+    int32_t lines = 0;
+    for (int32_t i = 0; i + 1 < p.page.LineCount(); ++i) AttachOneTextLineToFigure(p.page, figure, i, lines);
+    EXPECT_EQ(MakeRegionsOfFigureText(p.page), c.taken > 0);
+    EXPECT_EQ(std::ranges::count(p.page.lines, figure.id, &zqTxtLn::figureNumb), lines - c.taken);
+  }
+}
+
 }  // namespace

@@ -1,5 +1,6 @@
 #include "ks/regions/captions/place_captions.h"
 
+#include <algorithm>
 #include <optional>
 #include <unordered_set>
 #include <utility>
@@ -13,6 +14,14 @@ namespace {
 
 using TakenFigures = std::unordered_set<const zqCSO*>;
 
+/// The figure as its caption sees it: a frame may hold both, and then the pictures count.
+zqRect PlaceBeside(const zqFigure& figure, const zqRect& caption) {
+  if (!figure.m_visRect.Contains(caption, 100)) return figure.m_visRect;
+  zqRect pictures;
+  for (const zqCSO* picture : zqCollectAll(figure, zqAnyPicture)) pictures.Enclose(picture->m_visRect);
+  return pictures.IsValid() ? pictures : figure.m_visRect;
+}
+
 /// How far a caption is from the figure that is its neighbour in the tree; none when that cannot be its
 /// figure.
 std::optional<int64_t> GapTo(zqCSO& caption, zqCSO* neighbour, const TakenFigures& taken) {
@@ -20,10 +29,10 @@ std::optional<int64_t> GapTo(zqCSO& caption, zqCSO* neighbour, const TakenFigure
   const auto& figure = static_cast<zqFigure&>(*neighbour);
   if (figure.m_placement != zqPlaceBlock || figure.m_initialCapital) return {};
   const zqEdges edges = caption.Edges();
-  const zqRect &own = caption.m_visRect, &other = figure.m_visRect;
+  const zqRect &own = caption.m_visRect, other = PlaceBeside(figure, own);
   if (edges.Center(own) < edges.Start(other) || edges.Center(own) > edges.End(other)) return {};
-  const int64_t gap = neighbour == caption.Prev() ? int64_t{edges.Before(own)} - edges.After(other)
-                                                  : int64_t{edges.Before(other)} - edges.After(own);
+  const int64_t gap = std::max(int64_t{edges.Before(own)} - edges.After(other),
+                               int64_t{edges.Before(other)} - edges.After(own));
   // A third of the caption may reach into the figure.
   if (gap + edges.Block(own) / 3 < 0) return {};
   return gap;

@@ -2,6 +2,7 @@
 
 #include <cwchar>
 #include <cwctype>
+#include <map>
 #include <set>
 
 #include "foundation/letter_case.h"
@@ -55,6 +56,85 @@ void MarkCaptionOnly(zqRegionPage& page, const zqGraphicElem& figure) {
   }
 }
 
+bool HasFigureLine(const zqGraphicElem& figure, const zqTxtLn& line) {
+  return line.figureNumb == figure.id && line.IsFree() && line.IsTxtLine();
+}
+
+/// Of pictures in frames, or the type that goes with them, the labels are on the pictures. What reads like a
+/// sentence beside them is their caption, with all that is no smaller.
+bool MarkTextBesidePictures(zqRegionPage& page, const zqGraphicElem& figure) {
+  constexpr ptrdiff_t kFewestWords = 4;
+  std::vector<const zqGraphicElem*> pictures;
+  const auto sort = [&](const zqGraphicElem* part) {
+    if (part->cso->IsOfType(zqAnyPicture)) pictures.push_back(part);
+    return part->cso->IsOfType(zqAnyPicture | zqAnyRule | zqTypeRect);
+  };
+  if (!sort(&figure) || !std::ranges::all_of(figure.components, sort) || pictures.empty()) return false;
+  std::vector<zqTxtLn*> beside;
+  std::set<int32_t> sizes;
+  for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
+    const auto isOn = [&](const zqGraphicElem* picture) {
+      return RectsOverlap(line.cso->m_visRect, picture->cso->m_visRect);
+    };
+    if (!HasFigureLine(figure, line) || std::ranges::any_of(pictures, isOn)) continue;
+    beside.push_back(&line);
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
+    if (std::ranges::count(View(text), L' ') + 1 >= kFewestWords) sizes.insert(line.fontHeight);
+  }
+  for (zqTxtLn* line : beside) line->movedToFigure |= !sizes.empty() && line->fontHeight >= *sizes.begin();
+  return !sizes.empty();
+}
+
+/// The type size of most running text; 0 without any.
+int32_t MainTypeSize(const zqRegionPage& page) {
+  std::map<int32_t, int64_t> lengths;
+  for (const zqTxtLn& line : page.lines) {
+    if (line.IsRunningText()) lengths[line.fontHeight] += LongerSide(line.cso->m_visRect);
+  }
+  const auto most = std::ranges::max_element(lengths, {}, [](const auto& size) { return size.second; });
+  return most != lengths.end() ? most->first : 0;
+}
+
+/// Whether most lines begin or end at one edge, or share a centre. Labels stand where the drawing wants them.
+bool AreAligned(const std::vector<zqTxtLn*>& lines, int32_t tolerance) {
+  const auto agree = [&](auto place) {
+    return std::ranges::any_of(lines, [&](const zqTxtLn* first) {
+      return 2 * std::ranges::count_if(lines,
+                                       [&](const zqTxtLn* line) {
+                                         return std::abs(place(line->cso->m_visRect) -
+                                                         place(first->cso->m_visRect)) <= tolerance;
+                                       }) >
+             std::ssize(lines);
+    });
+  };
+  return agree([](const zqRect& r) { return r.left; }) || agree([](const zqRect& r) { return r.right; }) ||
+         agree([](const zqRect& r) { return r.Center().x; });
+}
+
+/// A title that is painted over pictures, with what goes with it: there are no more strokes than lines, one
+/// of these is larger than any label, and they stand in one block or are all that the page says.
+bool MarkTitleOnPicture(zqRegionPage& page, const zqGraphicElem& figure) {
+  std::vector<zqTxtLn*> lines;
+  int32_t largest = 0, smallest = INT32_MAX;
+  for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
+    if (!HasFigureLine(figure, line)) continue;
+    if (line.orientation != page.pageOrientation) return false;
+    lines.push_back(&line);
+    largest = std::max(largest, line.fontHeight);
+    smallest = std::min(smallest, line.fontHeight);
+  }
+  const auto isPicture = [](const zqGraphicElem* part) { return part->cso->IsOfType(zqAnyPicture); };
+  const auto pictures = isPicture(&figure) + std::ranges::count_if(figure.components, isPicture);
+  if (pictures == 0 || lines.size() < 2 || figure.componentCount - pictures > std::ssize(lines)) return false;
+  const int32_t usual = MainTypeSize(page);
+  if (2 * largest <= 3 * (usual > 0 ? usual : smallest)) return false;
+  const bool cover = std::ranges::all_of(
+      page.lines, [&](const zqTxtLn& line) { return !line.IsTxtLine() || line.figureNumb == figure.id; });
+  if (!cover && !AreAligned(lines, smallest / 2)) return false;
+  for (zqTxtLn* line : lines) line->movedToFigure = true;
+  return true;
+}
+
 /// The drawing with the labels that are left.
 void FitOutline(zqRegionPage& page, zqGraphicElem& figure) {
   zqRect bounds = DrawnPartOf(figure);
@@ -98,9 +178,13 @@ int16_t MergeEnclosedGraphics(zqRegionPage& page) {
 bool MakeRegionsOfFigureText(zqRegionPage& page) {
   std::set<const zqGraphicElem*> labelled;
   for (const zqGraphicElem& figure : Principals(page)) {
-    if (!figure.IsGrFigure() || !KeepsItsText(figure)) continue;
-    labelled.insert(&figure);
-    MarkCaptionOnly(page, figure);
+    if (!figure.IsGrFigure()) continue;
+    if (KeepsItsText(figure)) {
+      labelled.insert(&figure);
+      MarkCaptionOnly(page, figure);
+    } else if (MarkTextBesidePictures(page, figure) || MarkTitleOnPicture(page, figure)) {
+      labelled.insert(&figure);
+    }
   }
   bool made = false;
   for (const zqTxtLn& line : page.lines) {
