@@ -35,7 +35,7 @@ TEST(FigureContents, AChartKeepsItsLabelsAndNotItsCaption) {
   }
 }
 
-TEST(FigureContents, PicturesGiveUpCaptionsBesideThemAndTitlesOnThem) {
+TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
   const auto text = [](const char* words, const zqRect& place, int32_t size) {
     return At("TextLine \"" + std::string(words) + "\" font=Times size=" + std::to_string(size), place);
   };
@@ -56,6 +56,10 @@ TEST(FigureContents, PicturesGiveUpCaptionsBesideThemAndTitlesOnThem) {
        2},
       {"labels",
        picture + text("Rain", {1100, 1180, 1100, 1400}, 10) + text("Sun", {2000, 2080, 1100, 1400}, 10), 0},
+      {"a question with the field for its answer",
+       Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Name", {1100, 1180, 1100, 1400}, 10) +
+           At("Annot", {1200, 1300, 1100, 3000}, "kind=TextField"),
+       2},
       {"labels of a drawing with a heading",
        Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Rain", {1100, 1400, 1100, 1900}, 36) +
            text("mm", {2000, 2080, 1100, 1500}, 10),

@@ -135,6 +135,37 @@ bool MarkTitleOnPicture(zqRegionPage& page, const zqGraphicElem& figure) {
   return true;
 }
 
+/// What one writes in is a form, and no drawing: its text says what to write.
+bool IsForm(zqRegionPage& page, const zqGraphicElem& figure) {
+  const auto isPicture = [](const zqGraphicElem* part) { return part->cso->IsOfType(zqAnyPicture); };
+  if (isPicture(&figure) || std::ranges::any_of(figure.components, isPicture)) return false;
+  int32_t fields = 0, lines = 0;
+  for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
+    if (line.figureNumb == figure.id && line.IsFree()) ++(line.IsTxtLine() ? lines : fields);
+  }
+  return fields > 0 && lines > 0;
+}
+
+/// Gives all that stands in a figure to the region round it, or makes one of it. What is drawn is decoration.
+void DissolveFigure(zqRegionPage& page, zqGraphicElem& figure) {
+  zqTxtLnSelector lines, own;
+  lines.figureNumb = figure.id;
+  zqRegCandidate* region = figure.parentRegion;
+  if (region != nullptr) {
+    AttachTextLinesToReg(page, region->number, lines);
+    own.regionNumb = region->number;
+    Succeeded(page, CalcRegProperties(page, *region, own));
+  } else if (Succeeded(page, MakeRegAndPutInList(page, page.regionList.get(), lines, &region, true)) &&
+             region != nullptr) {
+    region->origin = zqRegFramed;
+    region->state = zqRegFinal;
+    region->confidence = 100;
+    region->columnNumb = figure.columnNumber;
+  }
+  figure.grType = zqGrArtifact;
+  figure.firstLine = figure.lastLine = -1;
+}
+
 /// The drawing with the labels that are left.
 void FitOutline(zqRegionPage& page, zqGraphicElem& figure) {
   zqRect bounds = DrawnPartOf(figure);
@@ -177,16 +208,19 @@ int16_t MergeEnclosedGraphics(zqRegionPage& page) {
 
 bool MakeRegionsOfFigureText(zqRegionPage& page) {
   std::set<const zqGraphicElem*> labelled;
-  for (const zqGraphicElem& figure : Principals(page)) {
+  bool made = false;
+  for (zqGraphicElem& figure : Principals(page)) {
     if (!figure.IsGrFigure()) continue;
-    if (KeepsItsText(figure)) {
+    if (IsForm(page, figure)) {
+      DissolveFigure(page, figure);
+      made = true;
+    } else if (KeepsItsText(figure)) {
       labelled.insert(&figure);
       MarkCaptionOnly(page, figure);
     } else if (MarkTextBesidePictures(page, figure) || MarkTitleOnPicture(page, figure)) {
       labelled.insert(&figure);
     }
   }
-  bool made = false;
   for (const zqTxtLn& line : page.lines) {
     if (line.containerCSO != nullptr || !line.movedToFigure || line.figureNumb < 0) continue;
     zqGraphicElem* figure = GetFigureFromNumber(page, line.figureNumb);
