@@ -324,12 +324,18 @@ bool zqKS::IsFormattedListItemCJK(zqTextLine* line) {
   return IsFormattedListItemCJK(text, length) || IsParenthesizedNumber(text, length);
 }
 
+/// Kana count the clauses of Japanese texts, and Chinese numerals those of both.
+static bool IsCountingLetterCJK(wchar_t c) {
+  return (c >= 0x3041 && c <= 0x3093) || (c >= 0x30A1 && c <= 0x30F3) ||
+         IsIn(L"\u4E00\u4E8C\u4E09\u56DB\u4E94\u516D\u4E03\u516B\u4E5D\u5341", c);
+}
+
 bool zqKS::IsParenthesizedNumber(const zqTmpStr<wchar_t>& text, int16_t& length) {
   if (text.length() <= 3) return false;
   const wchar_t* const p = text;
   const auto isClosing = [](wchar_t c) { return IsIn(L")]\uFF09\uFF3D", c); };
   if (IsIn(L"([\uFF08\uFF3B", p[0])) {
-    const int16_t digits = CountDigits(p + 1);
+    const int16_t digits = IsCountingLetterCJK(p[1]) ? int16_t{1} : CountDigits(p + 1);
     if (digits == 0 || !isClosing(p[digits + 1])) return false;
     length = static_cast<int16_t>(digits + 2);
     return true;

@@ -287,6 +287,8 @@ TEST(TextTests, FarEastLabels) {
       {&zqKS::CheckNumberPeriod, L"1.", 0},
       {&zqKS::IsParenthesizedNumber, L"(12) x", 4},
       {&zqKS::IsParenthesizedNumber, L"a) xyz", 2},
+      {&zqKS::IsParenthesizedNumber, L"\uFF08\u30A2\uFF09\u6E05\u7B97", 3},
+      {&zqKS::IsParenthesizedNumber, L"\uFF08\u30A2\u30A4\uFF09\u6E05\u7B97", 0},
       {&zqKS::IsParenthesizedNumber, L"(123) x", 0},
       {&zqKS::IsParenthesizedNumber, L"1)x", 0},
       {&zqKS::IsFormattedListItemCJK, L"\u7B2C 12 \u6761 x", 6},
