@@ -2,7 +2,9 @@
 // them.
 
 #include "bridge/kvl_server.h"
+#include "engine/column_text.h"
 #include "engine/struct_data.h"
+#include "host/atoms.h"
 #include "model/page.h"
 #include "run/session.h"
 
@@ -11,12 +13,27 @@ bool zqStructData::LoadPage(zqPage*& page, int32_t index, bool& difficult, char*
   if (m_session == nullptr || m_bridge == nullptr)
     return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_GENERAL"), label);
   SetStatus(zqStateLoadFailed | zqStateLoadCancelled, false);
-  ForgetHandles();
-  SetAnnotationHierarchy(false);
-  const bool tableMode = m_session->m_process.m_mode == zqModeTable;
-  HostGuarded([&] {
-    page = static_cast<zqPage*>(m_bridge->LoadPage(index, &MakeCSONode, this, difficult, tableMode));
-  });
+  const zqRecognitionMode mode = m_session->m_process.m_mode;
+  const auto load = [&] {
+    ForgetHandles();
+    SetAnnotationHierarchy(false);
+    HostGuarded([&] {
+      page =
+          static_cast<zqPage*>(m_bridge->LoadPage(index, &MakeCSONode, this, difficult, mode == zqModeTable));
+    });
+  };
+  if (m_columnPages.erase(index) > 0) SetPageAspects(index, false);  // it was loaded before
+  load();
+  if (page != nullptr && mode == zqModeTag && !HasCallbacks()) {
+    const zqColumnText columns(*page);
+    if (columns.Prevails()) {
+      m_columnPages.insert(index);
+      SetPageAspects(index, false);
+      m_window->ClearClipCache();
+      load();
+      if (page != nullptr) columns.StandUp(*page);
+    }
+  }
   if (page == nullptr) SetStatus(zqStateLoadFailed, true);
   if (HasStatus(zqStateLoadCancelled)) return SetError(error, zqErrUserCancel, label);
   if (HasStatus(zqStateLoadFailed)) {
@@ -52,6 +69,12 @@ bool zqStructData::PrepareSave(zqPage* page, int32_t index, char* error) {
   if (!ShowMessage(2, progCode("IDS_PROG_PAGE_SYNC"), label.c_str()))
     return SetError(error, zqErrUserCancel, label.c_str());
   if (!SetPageLinks(index)) return SetError(error, errCode("IDS_ERR_CREATE_LINKS"), label.c_str());
+  if (m_columnPages.contains(index) && !HostGuarded([&] {
+        for (zqCSO* text : zqColumnText::ReadTurned(*page))
+          SetWrtModeAttr(*text, SL_Atoms::Layout_K, SL_Atoms::WritingMode_K, zqWriteTbRl);
+      })) {
+    return SetError(error, errCode("IDS_ERR_SYNC_OBJECT"), label.c_str());
+  }
   m_bridge->StartTiming("Build Inheritance (structLib)");
   BuildInheritance(page);
   m_bridge->FinishTiming("Build Inheritance (structLib)");

@@ -147,6 +147,7 @@ bool zqStructData::InitializeDocInt(bool asTemplate, char* error) {
     session.m_pageRect = zqRect();
     InitializeColorCache();
     m_page = -1;
+    m_columnPages.clear();
     m_unreadable = {};
     m_firstPage = 0;
     m_lastPage = -1;

@@ -110,11 +110,12 @@ void zqCSOAttr::GetArtifactString(const zqConvertArtifact& artifact, zqTmpStr<ch
     out += " /Type /";
     out += kinds[artifact.kind];
   }
-  if (artifact.edges == 0) return;
+  const uint32_t sides = ShownSides(artifact.edges, artifact.rect);
+  if (sides == 0) return;
   constexpr const char* edges[] = {"/Top", "/Bottom", "/Left", "/Right"};
   const char* before = " /Attached [";
   for (size_t i = 0; i < std::size(edges); ++i) {
-    if ((artifact.edges >> i & 1) == 0) continue;
+    if ((sides >> i & 1) == 0) continue;
     out += before;
     out += edges[i];
     before = " ";

@@ -43,6 +43,13 @@ void SetEntry(VylNode& node, HostAtom key, const ObxObj* value) {
   }
 }
 
+/// On a page that was read turned, an element has been told how its lines run when the page is shown.
+bool RunsInColumns(zqContainer& container) {
+  ObxObj told{};
+  return container.GetAttribute(WritingMode_K, told, Layout_K) && hostName(told) == TBRL_K &&
+         container.WritingMode() == zqWriteLrTb;
+}
+
 /// Left to right is the rule, except inside of other modes, which would be inherited.
 bool NeedsLrTb(const zqContainer& container) {
   for (zqCSO* above = container.Parent(); above != nullptr; above = above->Parent()) {
@@ -160,6 +167,7 @@ bool zqCSOAttr::SetContainerData(zqContainer* container) {
     SetEntry(c, *entries[key], value.length() > 0 ? &made : nullptr);
   }
 
+  const bool columns = RunsInColumns(c);
   ClearAttrs(c, ListAttr_K);
   ClearAttrs(c, Layout_K);
   if (c.m_listNumbering != zqNumberNone &&
@@ -170,7 +178,7 @@ bool zqCSOAttr::SetContainerData(zqContainer* container) {
       !SetLongAttr(c, ListAttr_K, ListFirstIndex_K, c.m_listFirstIndex)) {
     return false;
   }
-  const zqWritingMode mode = c.WritingMode();
+  const zqWritingMode mode = columns ? zqWriteTbRl : c.WritingMode();
   if ((mode == zqWriteTbRl || mode == zqWriteRlTb || mode == zqWriteTbLr ||
        (mode == zqWriteLrTb && NeedsLrTb(c))) &&
       !SetWrtModeAttr(c, Layout_K, WritingMode_K, mode)) {
@@ -230,7 +238,8 @@ bool zqCSOAttr::SetArtifactData(zqArtifact* artifact) {
   ClearAttrs(a, None_K);
   return (a.m_kind == zqArtNone || SetArtAttr(a, None_K, Type_K, a.m_kind)) &&
          (!a.m_visRect.IsValid() || SetRectAttr(a, None_K, BBox_K, a.m_visRect)) &&
-         (a.m_kind != zqArtPagination || a.m_edges == 0 || SetDirAttr(a, None_K, Attach_K, a.m_edges));
+         (a.m_kind != zqArtPagination || a.m_edges == 0 ||
+          SetDirAttr(a, None_K, Attach_K, ShownSides(a.m_edges, a.m_visRect)));
 }
 
 bool zqCSOAttr::SetTextLineData(zqTextLine* line) {

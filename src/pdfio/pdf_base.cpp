@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "host/page_holder.h"
+#include "model/cso_types.h"
 #include "pdfio/fixed.h"
 #include "run/session.h"
 
@@ -51,7 +52,7 @@ void zqPDFBase::SetPageAspects(int32_t page, bool onlyIfNew) {
   m_factor = factor;
   m_pageWidth = static_cast<int32_t>(Length(factor, width) + 0.5f);
   m_pageHeight = static_cast<int32_t>(Length(factor, height) + 0.5f);
-  m_rotation = rotation;
+  m_rotation = static_cast<int16_t>((rotation + (m_columnPages.contains(page) ? 270 : 0)) % 360);
   m_page = page;
 }
 
@@ -134,6 +135,17 @@ void zqPDFBase::Rotate(zqRect& rect, bool toEngine) const {
     rect = toEngine ? zqRect(w(r.right), w(r.left), r.top, r.bottom)
                     : zqRect(r.left, r.right, w(r.bottom), w(r.top));
   }
+}
+
+uint32_t zqPDFBase::ShownSides(uint32_t sides, const zqRect& rect) const {
+  if (sides == 0 || !rect.IsValid() || !m_columnPages.contains(m_page)) return sides;
+  // The turned page begins at the top of the shown one, and its first line stands at the right.
+  const bool upright = m_rotation % 180 == 0;
+  const int32_t length = upright ? m_pageWidth : m_pageHeight, lines = upright ? m_pageHeight : m_pageWidth;
+  const int64_t down = int64_t{rect.left} + rect.right, along = int64_t{rect.top} + rect.bottom;
+  if (5 * down < int64_t{2} * length) return zqDirTop;
+  if (5 * down > int64_t{8} * length) return zqDirBottom;
+  return along < lines ? zqDirRight : zqDirLeft;
 }
 
 bool zqPDFBase::GetInlineElements(bool general) const {

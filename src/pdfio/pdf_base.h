@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <set>
 
 #include "foundation/rect.h"
 #include "foundation/tmpstr.h"
@@ -42,6 +43,9 @@ class zqPDFBase {
   // Engine coordinates of the page as it lies in the file to those of the page as it is shown, or back.
   void Rotate(zqPoint& point, bool toEngine) const;
   void Rotate(zqRect& rect, bool toEngine) const;
+  /// Of the sides of the page (zqDirection) those that running heads are known by: of a page that was read
+  /// turned it is the one at which the rectangle stands when the page is shown.
+  uint32_t ShownSides(uint32_t sides, const zqRect& rect) const;
 
   /// A new text string, direct. Characters beyond U+FFFF lose their upper half: texts hold them as two.
   bool UniStringToObj(const zqTmpStr<wchar_t>& text, ObxObj& out) const;
@@ -86,4 +90,6 @@ class zqPDFBase {
   int32_t m_pageWidth = 0;
   int32_t m_pageHeight = 0;
   int16_t m_rotation = 0;  ///< degrees, clockwise
+  /// Pages whose text runs down in columns. They are read turned, so that their columns are lines.
+  std::set<int32_t> m_columnPages;
 };

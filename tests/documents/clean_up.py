@@ -237,6 +237,9 @@ def vertical_writing(tag):
     for drawn in (signs, by_rows):
         page = tag(["".join(drawn)], font=font, extra=extra)
         assert page.read.replace(" ", "") == "".join(chr(0x4E01 + n) for n in range(len(signs))), page.read
+    title = "".join(f"BT /F 20 Tf 560 {700 - 20 * n} Td <{160 + n:04X}> Tj ET\n" for n in range(4))
+    page = tag([title + "".join(signs)], font=font, extra=extra)
+    assert re.findall(r"(\w+) \(block\):\n(?: +/.*\n)*? +/WritingMode /TbRl", page.structure) == ["H1", "P"], page.structure
 
 
 def main():

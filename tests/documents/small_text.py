@@ -12,13 +12,15 @@ import tempfile
 import painted_glyphs
 
 
-def document(texts):
+def document(texts, drawing=""):
     """A page of (x, y, size, text) or (x, y, size, text, spacing), in Courier that is a font size wide. What is not
-    ASCII is drawn as some letter, and read as itself."""
+    ASCII is drawn as some letter, and read as itself. Text with the spacing LYING runs down the page."""
     others = sorted({c for _, _, _, text, *_ in texts for c in text if ord(c) > 127})
     codes = {c: 0xC0 + i for i, c in enumerate(others)} | {chr(i): i for i in range(32, 127)}
-    content = "".join(f"BT /F {size} Tf {spacing[0] if spacing else 0} Tc {x} {y} Td "
-                      f"<{bytes(codes[c] for c in text).hex()}> Tj ET\n" for x, y, size, text, *spacing in texts)
+    content = drawing + "".join(
+        f"BT /F {size} Tf {spacing[0] if spacing and spacing != [LYING] else 0} Tc "
+        f"{'0 -1 1 0' if spacing == [LYING] else '1 0 0 1'} {x} {y} Tm <{bytes(codes[c] for c in text).hex()}> Tj ET\n"
+        for x, y, size, text, *spacing in texts)
     meanings = "".join(f"1 beginbfchar <{code:02x}> <{ord(c):04x}> endbfchar\n" for c, code in codes.items())
     cmap = f"begincmap 1 begincodespacerange <00> <ff> endcodespacerange\n{meanings}endcmap"
     objects = ["<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
@@ -47,9 +49,26 @@ def structure(path):
 
 
 def column(x, top, size, text):
-    return [(x, top - i * size, size, c) for i, c in enumerate(text)]
+    """Letter by letter. Commas are put where their shape is, which covers the letter that follows."""
+    return [(x, top - (i + 0.8 * (c == "，")) * size, size, c) for i, c in enumerate(text)]
 
 
+def vertical_page():
+    """A title, a paragraph, a list and a table in columns, with a page number below them."""
+    texts = column(540, 700, 20, "港の報告") + [(300, 30, 9, "12")]
+    for n, line in enumerate((LINE + "，" + LINE, LINE + LINE + "ま", "す。")):
+        texts += column(500 - 18 * n, 708, 12, line)
+    for n, item in enumerate(("古い門を直す", "橋を造る", "人を育てる")):
+        texts += [(412 - 18 * n, 690, 12, f"{n + 1}.", LYING)] + column(410 - 18 * n, 666, 12, item)
+    edges = [(x, 720, x, 300) for x in (320, 296, 272, 248)] + [(248, y, 320, y) for y in (720, 580, 440, 300)]
+    for row, cells in enumerate((("場所", "年号", "金額"), ("北側", "2020", "1200"), ("南側", "2021", "3400"))):
+        for place, cell in enumerate(cells):
+            x, top = 302 - 24 * row, 700 - 140 * place
+            texts += [(x + 2, top + 9, 12, cell, LYING)] if cell.isdigit() else column(x, top, 12, cell)
+    return texts, "".join(f"{x0} {y0} m {x1} {y1} l S\n" for x0, y0, x1, y1 in edges)
+
+
+LYING = "lying"
 LINE = "これは日本語の文章でありますから読みます"
 PAGES = {
     "overprinted": (
@@ -72,6 +91,15 @@ PAGES = {
     "vertical": (
         column(400, 700, 12, LINE[:10]) + column(370, 700, 12, LINE[10:]),
         [LINE]),
+    "vertical_page": (
+        vertical_page(),
+        [f"H1[港の報告]P[{LINE}，{LINE * 3}ます。]L[LI[Lbl[1.]LBody[古い門を直す]]LI[Lbl[2.]LBody[橋を造る]]LI[Lbl[3.]LBody[人を育てる"
+         "]]]Table[THead[TR[TH[場所]TH[年号]TH[金額]]]TBody[TR[TD[北側]TD[2020]TD[1200]]TR[TD[南側]TD[2021]TD[3400]]]]P[12"]),
+    # It reaches a little into its line.
+    "vertical_ruby": (
+        [letter for x in (400, 376) for letter in column(x, 700, 12, LINE[:3]) + column(x + 11, 664, 6, "にほんご") +
+         column(x, 664, 12, LINE[3:])] + column(352, 700, 12, LINE) + column(328, 700, 12, LINE),
+        ["これはRuby[RB[日本語]RT[にほんご]]" + LINE[6:] + "これはRuby[RB[日本語]RT[にほんご]]" + LINE[6:] + LINE]),
 }
 
 
@@ -82,7 +110,7 @@ def main():
         (folder / "tagged").mkdir()
         for name, (texts, expected) in PAGES.items():
             path = folder / f"{name}.pdf"
-            path.write_text(document(texts))
+            path.write_text(document(*texts) if isinstance(texts, tuple) else document(texts))
             faults, _ = painted_glyphs.check(sys.argv[1], path, folder / "tagged")
             tags = structure(folder / "tagged" / path.name) if not faults else ""
             faults += [f"no {part} in {tags}" for part in expected if part not in tags]

@@ -52,6 +52,8 @@ bool zqLineMatrix::BelongsTo(const zqRubyLine& row, const zqSegm& extent) const 
     return true;
   zqSegm both(row.center - half, row.center + half);
   if (!horizontal || !OneDSet::OverlapOrTouch(both, extent)) return false;
+  // A ruby reaches a little into the line that it stands over.
+  if (extent.end < row.center && 3 * (extent.end - both.start) < segm::WideLength(extent)) return false;
   both.Enclose(extent);
   return segm::WideLength(both) < 2 * int64_t{row.size};
 }
