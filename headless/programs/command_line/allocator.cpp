@@ -13,7 +13,7 @@
 namespace {
 
 // So many milliseconds the allocator keeps what is no longer used, as it may soon be asked for again.
-constexpr long kShortRunKeeps = 1000, kLongRunKeeps = 25;
+constexpr long kShortRunKeeps = 10000, kLongRunKeeps = 25;
 
 void setOptions(int, char**, char**) {
   mi_option_set_enabled_default(mi_option_large_os_pages, true);
@@ -43,7 +43,8 @@ void fitAllocatorTo(std::size_t pages) {
   static_cast<void>(once);
   constexpr std::size_t kLongDocument = 500;
   if (pages < kLongDocument) return;
-  // A long run uses its memory many times over. It gains little by large pages, and they are never quite full.
+  // A long run uses its memory many times over. It gains little by large pages, and they are never quite
+  // full.
   mi_option_disable(mi_option_large_os_pages);
   mi_option_set(mi_option_decommit_delay, kLongRunKeeps);
 }

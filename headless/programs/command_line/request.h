@@ -15,7 +15,7 @@ struct Request {
   std::string output;  ///< Empty: beside the input.
   std::string plugin;
   headless::Existing existing = headless::Existing::keep;
-  bool reports = true;  ///< Whether the command can make a report; no batch command does.
+  bool reports = true;      ///< Whether the command can make a report; no batch command does.
   bool readsWords = false;  ///< The command asks for the language of what it finds.
   bool help = false;
 
