@@ -7,6 +7,7 @@ the same file in the same run; and what many files cost in one call, beside a ca
 """
 import os
 import pathlib
+import resource
 import shutil
 import subprocess
 import sys
@@ -45,7 +46,10 @@ def measure(name, source, folder):
     figures = [run(PROGRAMS / "tagwright_host", "tag", source, "-o", f"{folder}/out.pdf", "--force"),
                run("pdftotext", "-bbox-layout", source, f"{folder}/words.html"),
                run("qpdf", source, f"{folder}/plain.pdf")]
-    row = "".join(f"{s:8.2f} s {1000 * s / pages:7.2f} ms  {mb:4.0f} MB" for s, mb in figures)
+    # The system counts what this script had when it started the command, so less cannot be told.
+    least = resource.getrusage(resource.RUSAGE_SELF).ru_maxrss / 1024
+    memory = [f"{mb:.0f}" if mb > least else f"<{least:.0f}" for _, mb in figures]
+    row = "".join(f"{s:8.2f} s {1000 * s / pages:7.2f} ms {mb:>5} MB" for (s, _), mb in zip(figures, memory))
     print(f"{name:10} {pages:5}  {row}   {figures[0][0] / (figures[1][0] + figures[2][0]):.2f}", flush=True)
 
 
