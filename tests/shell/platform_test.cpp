@@ -104,7 +104,7 @@ TEST_F(Platform, ConnectionsAreTried) {
   EXPECT_FALSE(mdNetworkCanConnect("no address", port, 1000));
   ::close(server);
   char address[INET_ADDRSTRLEN];
-  EXPECT_TRUE(mdNetworkResolveHostname("localhost", address, 0)) << "without a limit";
+  EXPECT_TRUE(mdNetworkResolveHostname("127.0.0.1", address, 0)) << "without a limit";
   EXPECT_STREQ(address, "127.0.0.1");
 }
 

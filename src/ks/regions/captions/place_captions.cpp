@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "ks/common/object_kinds.h"
 #include "ks/common/tree_tools.h"
 #include "model/diagram.h"
 #include "model/region.h"
