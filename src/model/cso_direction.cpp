@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "model/cso.h"
+#include "model/obj_iter.h"
 
 namespace {
 
@@ -47,6 +48,34 @@ bool JoinEqual(T& all, T one, T unknown, T mixed) {
     return false;
   }
   return true;
+}
+
+bool IsLevelMode(zqWritingMode mode) {
+  return mode == zqWriteLrTb || mode == zqWriteRlTb || mode == zqWriteHorz;
+}
+
+/// Text that runs both ways on its lines is open so far, and still one text.
+bool JoinModes(zqWritingMode& all, zqWritingMode one) {
+  if (all != one && IsLevelMode(all) && IsLevelMode(one)) {
+    all = zqWriteHorz;
+    return true;
+  }
+  return JoinEqual(all, one, zqWriteUnknown, zqWriteMixed);
+}
+
+/// Text from the left and from the right goes by most of its words. Numbers and signs are none: they stand in
+/// text of either kind.
+zqWritingMode ModeOfMostWords(zqCSO& text) {
+  constexpr uint32_t kFromLeft = zqGlyphLetter | zqGlyphsFarEast | zqGlyphIndic | zqGlyphEthiopic;
+  int64_t fromLeft = 0, fromRight = 0;
+  zqObjBag_It<zqCSO> runs(text, zqTypeTextRun);
+  while (zqCSO* run = runs++) {
+    zqTmpStr<wchar_t> letters;
+    run->GetUnicodeString(letters);
+    if (run->HasGlyphType(zqGlyphRightToLeft)) fromRight += letters.length();
+    if (run->HasGlyphType(kFromLeft)) fromLeft += letters.length();
+  }
+  return fromLeft + fromRight == 0 ? zqWriteHorz : fromRight > fromLeft ? zqWriteRlTb : zqWriteLrTb;
 }
 
 constexpr zqWritingMode kTurned[] = {zqWriteLrTb, zqWriteBtLr, zqWriteRlBt, zqWriteTbRl,
@@ -112,8 +141,9 @@ zqWritingMode zqCSO::FindWritingMode() {
         value = kid.m_writingMode;
         return value != zqWriteUnknown || kid.FirstKid() == nullptr || kid.IsKnownToLack(kMode);
       },
-      [](zqWritingMode& all, zqWritingMode one) { return JoinEqual(all, one, zqWriteUnknown, zqWriteMixed); },
-      [&layers](zqCSO& object, zqWritingMode value) {
+      JoinModes,
+      [&layers](zqCSO& object, zqWritingMode& value) {
+        if (value == zqWriteHorz) value = ModeOfMostWords(object);
         object.m_writingMode = value;
         layers |= object.CheckOptionalContent(true);
         if (value == zqWriteUnknown && !layers) object.NoteLack(kMode);

@@ -78,6 +78,11 @@ bool SortByStart(const std::vector<zqCSO*>& kids, StartOf startOf) {
   return true;
 }
 
+/// Whether there is room for a blank between two numbers of a line from the right.
+bool StandApart(const zqCSO* number, const zqCSO* next) {
+  return 5 * (int64_t{number->m_visRect.left} - next->m_visRect.right) > number->m_visRect.Height();
+}
+
 std::vector<zqCSO*> KidsOf(const zqTextLine& line) {
   std::vector<zqCSO*> kids;
   for (zqCSO* kid = line.FirstKid(); kid; kid = kid->Next()) kids.push_back(kid);
@@ -183,6 +188,20 @@ void zqTextLine::CalculateWritingMode() {
     if (!SimilarWritingModes(*run, mode)) break;
   }
   SetWritingMode(mode, true);
+
+  // Beside text from the right, numbers and signs alone are read as their page is, and a line of words of
+  // both kinds may be one of the other text that quotes some.
+  zqCSO* const page = GetMy(zqTypePage);
+  if ((mode != zqWriteLrTb && mode != zqWriteRlTb) || page == nullptr ||
+      !page->HasGlyphType(zqGlyphRightToLeft))
+    return;
+  constexpr uint32_t kNoWords = zqGlyphDigit | zqGlyphPunct | zqGlyphSymbol | zqGlyphOther;
+  const bool fromRight = page->WritingMode() == zqWriteRlTb;
+  if (mode == zqWriteLrTb && fromRight && (GlyphTypes(true) & ~kNoWords) == 0) {
+    SetWritingMode(zqWriteRlTb, true);
+  } else if (mode == zqWriteRlTb && !fromRight) {
+    SetWritingMode(zqWriteUnknown, true);  // most words tell
+  }
 }
 
 float zqTextLine::BaseLine(bool mirrored) {
@@ -291,9 +310,13 @@ bool zqTextLine::Reorder() {
   for (auto from = kids.begin(); from != kids.end(); ++from) {
     if (!CheckForSeqTBLR(*from, true)) continue;
     auto last = from;
+    bool words = false;
     for (auto at = from; at != kids.end() && CheckForSeqTBLR(*at, false); ++at) {
       if (CheckForSeqTBLR(*at, true)) last = at;
+      words |= (*at)->HasGlyphType(zqGlyphLetter);
     }
+    // Numbers without words follow each other from the right, and only the pieces of one belong together.
+    if (!words) last = std::min(last, std::adjacent_find(from, kids.end(), StandApart));
     if (!SortByStart({from, last + 1}, [](zqCSO& kid) { return kid.Start(); })) return false;
     from = last;
   }

@@ -213,7 +213,11 @@ bool zqTextRun::CanCombineInTextLine(zqTextRun& other) {
 }
 
 int64_t zqTextRun::GapTo(zqTextRun& other) {
-  const zqEdges edges = Measure(*this, other).Edges();
+  // Numbers of a line from right to left follow each other as its words do.
+  zqCSO* const line = Parent();
+  const bool backwards = line == other.Parent() && line != nullptr && line->IsOfType(zqTypeTextLine) &&
+                         other.m_visRect.right <= m_visRect.left && line->WritingMode() == zqWriteRlTb;
+  const zqEdges edges = (backwards ? *line : Measure(*this, other)).Edges();
   const zqFontAttrsStruct* font = FontRecord();
   const int32_t letterGap = font ? zqClampCoord(double(font->averageSpacing) / 10000 * m_vSize + 0.5) : 0;
   return int64_t{edges.Start(other.m_visRect)} - edges.End(m_visRect) - letterGap;

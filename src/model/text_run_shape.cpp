@@ -22,7 +22,11 @@ constexpr uint32_t kLatin = 0x20000;
 constexpr GlyphRange kGlyphRanges[] = {
     {0x0001, 0x04FF, kLatin},
     {0x0530, 0x058F, kLatin},
-    {0x0590, 0x074F, zqGlyphRightToLeft},
+    {0x0590, 0x065F, zqGlyphRightToLeft},
+    {0x0660, 0x0669, zqGlyphDigit},  // numbers begin at the left in these scripts too
+    {0x066A, 0x06EF, zqGlyphRightToLeft},
+    {0x06F0, 0x06F9, zqGlyphDigit},
+    {0x06FA, 0x074F, zqGlyphRightToLeft},
     {0x0780, 0x07BF, zqGlyphRightToLeft},
     {0x0900, 0x109F, zqGlyphIndic},
     {0x10A0, 0x10FF, kLatin},

@@ -45,6 +45,19 @@ TEST(TextLine, RunsStandInReadingOrder) {
   EXPECT_EQ(LineText(*mixed), "R)N-1(L");
 }
 
+TEST(TextLine, NumbersAreReadAsTheirPageIs) {
+  TextPage page;
+  zqTextRun* word = page.Add("R", 700, "", false, AddLine(page));
+  word->SetWritingMode(zqWriteRlTb, false);
+  word->SetGlyphTypes(zqGlyphRightToLeft);
+  zqTextLine* numbers = AddLine(page);
+  for (const auto& [text, left] : {std::pair{"19", 0}, {"2", 400}, {"0", 420}})
+    page.Add(text, left, "", false, numbers);
+  ASSERT_TRUE(numbers->Reorder());
+  EXPECT_EQ(numbers->WritingMode(), zqWriteRlTb);
+  EXPECT_EQ(LineText(*numbers), "2019");
+}
+
 TEST(TextLine, MergedLinesKeepTheBaselineOfMoreText) {
   TextPage page;
   zqTextLine *first = AddLine(page), *second = AddLine(page);

@@ -89,8 +89,8 @@ int16_t CutAtPagewideElems(zqRegionPage& page) {
 
 }  // namespace
 
-int32_t CountHomogeneousParts(zqRegionPage& page, zqUniformPart** first, zqUniformPart** other) {
-  *first = *other = nullptr;
+int32_t CountHomogeneousParts(zqRegionPage& page, zqUniformPart** first) {
+  *first = nullptr;
   int32_t n = 0;
   for (int32_t orientation = 0; orientation <= zqOrientOther; ++orientation) {
     for (int32_t mode = 0; mode <= zqWriteBtRl; ++mode) {
@@ -104,8 +104,6 @@ int32_t CountHomogeneousParts(zqRegionPage& page, zqUniformPart** first, zqUnifo
       }
       ++n;
       if (*first == nullptr) *first = &part;
-      const bool dominant = mode == page.pageWritingMode && orientation == page.pageOrientation;
-      if (*other == nullptr && !dominant) *other = &part;
     }
   }
   return n;
@@ -113,20 +111,8 @@ int32_t CountHomogeneousParts(zqRegionPage& page, zqUniformPart** first, zqUnifo
 
 int16_t InitializeComplexList(zqRegionPage& page) {
   if (page.lines.empty()) return page.status;
-  zqUniformPart *first, *other;
-  int32_t n = CountHomogeneousParts(page, &first, &other);
-  // Text from right to left has numbers and words that run the other way. When these stand in its rows, all
-  // is one.
-  if (n == 2 && page.orientationCount == 1 && page.writingModeCount == 2 && other != nullptr &&
-      page.pageWritingMode == zqWriteRlTb && other->writingMode == zqWriteLrTb) {
-    const OneDSet& rows = GetPagePart(page, zqWriteRlTb, page.pageOrientation)->crossProjs;
-    OneDSet all = rows;
-    all += other->crossProjs;
-    if (all.Count() == rows.Count()) {
-      first = GetPagePart(page, -1, -1);
-      n = 1;
-    }
-  }
+  zqUniformPart* first;
+  const int32_t n = CountHomogeneousParts(page, &first);
   if (n == 1) {
     zqTxtLnSelector selector = SelectorOf(*first);
     if (first->orientation >= zqOrientOther) selector.orientation = -1;

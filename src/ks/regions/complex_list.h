@@ -4,7 +4,7 @@
 // The first candidates of a page, one for each direction of its text.
 
 int16_t InitializeComplexList(zqRegionPage& page);
-int32_t CountHomogeneousParts(zqRegionPage& page, zqUniformPart** first, zqUniformPart** other);
+int32_t CountHomogeneousParts(zqRegionPage& page, zqUniformPart** first);
 int16_t InitOrientedRegions(zqRegionPage& page, zqUniformPart& part);
 /// Whether the part's lines have an area for themselves; passes it out.
 bool IsContinuousRegion(zqRegionPage& page, const zqUniformPart& part, zqComplex& area);

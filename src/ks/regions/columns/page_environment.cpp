@@ -57,6 +57,17 @@ bool KeepPlainGutters(zqHistogram& profile, int32_t peak, const zqSegm& range) {
   return any;
 }
 
+/// Text that is read from the right has numbers, signs and foreign words in its rows, which run the other way
+/// and are often drawn by themselves. They are no text apart from it, and paragraphs in another language
+/// stand in the same columns. So all level lines count as those of the page.
+void LevelLinesRunOneWay(zqCSO& page, std::span<zqTxtLn> lines) {
+  const zqWritingMode mode = page.WritingMode();
+  if (mode != zqWriteLrTb && mode != zqWriteRlTb) return;
+  for (zqTxtLn& line : lines) {
+    if (line.writingMode == zqWriteLrTb || line.writingMode == zqWriteRlTb) line.writingMode = mode;
+  }
+}
+
 }  // namespace
 
 size_t zqPageEnvironment::CountTextLines(zqCSO* page, uint32_t typeMask) {
@@ -81,6 +92,7 @@ int16_t zqPageEnvironment::FillTextLineArray(zqCSO* page, uint32_t typeMask, std
     if (withFont) line.fontHeight = FontHeight(*object, line.orientation);
     if (object->Parent()->IsOfType(zqTypeTable)) line.containerCSO = object->Parent();
   }
+  LevelLinesRunOneWay(*page, lines);
   lines.back().flowBreak = true;
   return zqStatusOK;
 }

@@ -23,15 +23,15 @@ auto OfMostText(zqTable& table, ValueOf valueOf) {
   return static_cast<decltype(last)>(std::ranges::max_element(characters) - characters.begin());
 }
 
-/// Cells are made in the order of the page. Only a table of mixed text is turned round, to the direction of
-/// most.
+/// Cells are made from left to right and down the page. A table that is read from the right, and one of mixed
+/// text, is turned round to the direction of most.
 bool SettleDirection(zqTable& table) {
   for (const bool nearest : {false, true}) {
     if (table.Orientation(nearest) < zqOrientOther) continue;
     table.SetOrientation(
         OfMostText<zqOrientMixed>(table, [=](zqCSO& run) { return run.Orientation(nearest); }), nearest);
   }
-  zqWritingMode mode = zqWriteLrTb;
+  zqWritingMode mode = table.WritingMode() == zqWriteRlTb ? zqWriteRlTb : zqWriteLrTb;
   if (table.WritingMode() >= zqWriteHorz)
     mode = OfMostText<zqWriteMixed>(table, [](zqCSO& run) { return run.WritingMode(); });
   const auto onPage = [&](zqWritingMode m) {

@@ -60,8 +60,7 @@ zqTextLine* MakeOneTextLine(const Lines& lines) {
     line->FirstDescendentOfType(zqTypeTextRun)->SetWritingMode(zqWriteTbRl, true);
   zqTextLine* made = JoinRuns(lines);
   if (made == nullptr) return nullptr;
-  made->CalculateWritingMode();
-  if (!zqSortAlongLine(*made)) return nullptr;
+  if (!made->Reorder()) return nullptr;
   MakeUpright(*made);
   return made;
 }

@@ -201,8 +201,7 @@ bool zqTextlineFinderKS::CreateTextLine(zqObjList<zqCSO>& runs) {
   if (!moved || line == nullptr) return false;
   runs.freeList(TShouldDelete::KeepElements);
   line->CalculateBounds(false, zqDefaultShift);
-  line->CalculateWritingMode();
-  if (!zqSortAlongLine(*line)) return false;
+  if (!line->Reorder()) return false;
   line->CalculateBaseLine();
   return true;
 }
