@@ -1,6 +1,9 @@
 #include "ks/common/tree_tools.h"
 
+#include <algorithm>
+
 #include "foundation/list.h"
+#include "ks/common/geometry.h"
 #include "model/container.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
@@ -27,6 +30,12 @@ std::vector<zqTextRun*> zqAllRunsOf(const zqCSO& root) {
   std::vector<zqTextRun*> runs;
   for (zqCSO* run : zqCollectAll(root, zqTypeTextRun)) runs.push_back(static_cast<zqTextRun*>(run));
   return runs;
+}
+
+bool GoesOnAsDrawn(const zqTextRun& run, const zqTextRun& next) {
+  const zqRect &a = run.m_visRect, &b = next.m_visRect;
+  return run.m_reversedChars && next.m_reversedChars && a.left <= b.left &&
+         2 * int64_t{zqYProjOverlap(a, b)} > std::min(a.Height(), b.Height());
 }
 
 std::vector<zqCSO*> zqKids(const zqCSO& object, uint32_t types) {

@@ -30,6 +30,10 @@ std::vector<zqCSO*> zqCollectAll(const zqCSO& root, uint32_t types);
 /// Every run, for who puts text back.
 std::vector<zqTextRun*> zqAllRunsOf(const zqCSO& root);
 
+/// Whether two runs are read from the right and stand on one line, in the order in which they were drawn: the
+/// second is read first.
+bool GoesOnAsDrawn(const zqTextRun& run, const zqTextRun& next);
+
 /// The kids of these kinds.
 std::vector<zqCSO*> zqKids(const zqCSO& object, uint32_t types);
 /// Of any kind, also those of hidden layers.

@@ -54,8 +54,9 @@ void SetLineHeight(zqCSO& object, float height) {
 }
 
 /// Letters that are read from the right, but drawn from the left one by one, stay as they were drawn. Viewers
-/// begin a new piece of text wherever the page jumps back. Digits and words of other scripts between them
-/// keep their places, and part them.
+/// begin a new piece of text wherever the page jumps back. The signs behind them are read with them. Digits,
+/// words of other scripts and what comes from another font keep their places, and part them: there a new
+/// piece begins anyway, and pieces are read in their order.
 bool KeepDrawnOrder(zqCSO& line) {
   const std::vector<zqCSO*> kids = zqAllKids(line);
   const auto runAt = [&](size_t i) {
@@ -64,10 +65,10 @@ bool KeepDrawnOrder(zqCSO& line) {
   for (size_t first = 0, end = 0; first < kids.size(); first = std::max(end, first + 1)) {
     end = first;
     for (size_t i = first; zqTextRun* const run = runAt(i); ++i) {
-      if (run->m_reversedChars)
-        end = i + 1;
-      else if (i == first || (run->GlyphTypes() & ~uint32_t{zqGlyphPunct | zqGlyphSymbol}) != 0)
-        break;
+      const bool sign = (run->GlyphTypes() & ~uint32_t{zqGlyphPunct | zqGlyphSymbol}) == 0;
+      if (!run->m_reversedChars && (i == first || !sign)) break;
+      if (run->m_fontIndex != static_cast<zqTextRun*>(kids[first])->m_fontIndex) break;
+      end = i + 1;
     }
     if (end < first + 2) continue;
     std::vector<zqCSO*> drawn(kids.begin() + static_cast<ptrdiff_t>(first),
@@ -130,12 +131,15 @@ bool zqCleanUpObjects::CreateTextSpans(zqCSO* paragraph) {
   zqContainer *styled = nullptr, *reversed = nullptr;  // those that the next run may join
   Style lastStyle;
   const zqCSO* lastParent = nullptr;
+  const zqTextRun* last = nullptr;
   bool closed = false;
   for (zqCSO* object : zqCollect(*paragraph, zqTypeTextRun)) {
     auto& run = static_cast<zqTextRun&>(*object);
     const Style style = StyleOf(run, inFigure);
     if (closed || run.Parent() != lastParent || style != lastStyle) styled = reversed = nullptr;
-    if (!run.m_reversedChars) reversed = nullptr;
+    // Each line by itself: what is in a span is read from its end.
+    if (last == nullptr || !GoesOnAsDrawn(*last, run)) reversed = nullptr;
+    last = &run;
     lastStyle = style;
     lastParent = run.Parent();
     closed = run.m_appendTab && style.decoration != zqDecorNone;  // no line is drawn through a tab's gap

@@ -49,7 +49,8 @@ bool Measure(zqCSO& line, Piece& piece, Letter& last, std::vector<int32_t>& gaps
   if (space == 0) return true;
   zqTextRun& run = *piece.run;
   const zqEdges edges = line.Edges();
-  for (int32_t i = run.m_leadBlanks; i < run.m_leadBlanks + run.m_contentChars; ++i) {
+  for (int32_t k = 0; k < run.m_contentChars; ++k) {
+    const int32_t i = run.m_leadBlanks + (run.m_reversedChars ? run.m_contentChars - 1 - k : k);
     const char code = i < run.m_text.length() ? run.m_text[i] : '\0';
     if (code == ' ') continue;
     const zqRect* box = run.LetterBox(i);

@@ -53,15 +53,32 @@ bool HasWordSpaces(zqTextRun& run) {
   return !run.HasGlyphType(zqGlyphsFarEast) || run.HasGlyphType(zqGlyphHangul);
 }
 
+/// Words of other scripts in a text from the right go on to the right.
+bool GoOnToTheRight(zqTextRun& run, zqTextRun& next) {
+  return run.WritingMode() == zqWriteLrTb && next.WritingMode() == zqWriteLrTb &&
+         run.m_visRect.left < next.m_visRect.left;
+}
+
 bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
   if (next == nullptr) return HasWordSpaces(run);
   if (HasBlank(*next, false)) return false;
   if (run.HasGlyphType(zqGlyphsFarEast) != next->HasGlyphType(zqGlyphsFarEast)) return HasWordSpaces(*next);
-  if (!SameLine(page, run, *next) || page.End(next->m_visRect) < page.Start(run.m_visRect) ||
-      !HasWordSpaces(*next)) {
+  const bool fallsBack = page.End(next->m_visRect) < page.Start(run.m_visRect) && !GoOnToTheRight(run, *next);
+  if (!SameLine(page, run, *next) || fallsBack || !HasWordSpaces(*next)) {
     return HasWordSpaces(run);
   }
   return run.ShouldNeedSpace(*next, 1);
+}
+
+/// Text that is read from the right stands in the tree as it was drawn, line by line.
+std::vector<zqTextRun*> RunsAsRead(zqCSO& page) {
+  std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
+  for (auto first = runs.begin(), end = first; first != runs.end(); first = end) {
+    while (++end != runs.end() && GoesOnAsDrawn(*end[-1], **end)) {
+    }
+    std::reverse(first, end);
+  }
+  return runs;
 }
 
 }  // namespace
@@ -116,7 +133,7 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
       // An added blank ends a run whatever the order of its letters.
       const bool inFront = run.m_reversedChars ? end : !end;
       if (inFront) run.RemovePrecedingSpaces(trim(run.m_leadBlanks));
-      if (!inFront || (end && run.m_appendSpace)) run.RemoveTrailingSpaces(trim(run.m_trailBlanks));
+      if (run.m_appendSpace ? end : !inFront) run.RemoveTrailingSpaces(trim(run.m_trailBlanks));
     };
     if (before != nullptr) trimAt(*before, true);
     for (zqTextRun* run : blanks) {
@@ -129,7 +146,7 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
     blanks.clear();
   };
 
-  for (zqTextRun* run : zqRunsOf(*page, zqTypeArtifact)) {
+  for (zqTextRun* run : RunsAsRead(*page)) {
     if (StandsForOtherText(*run)) continue;
     if (run->m_contentChars == 0 && run->m_leadBlanks + run->m_trailBlanks > 0) {
       blanks.push_back(run);
