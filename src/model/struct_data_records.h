@@ -48,6 +48,15 @@ struct zqFontData {
 /// by it headings, lists and running heads, which only several pages together show.
 class zqPGData : public zqDgmData {
  public:
+  /// The place as the page's text sees it: left is the side where lines start.
+  zqRect AsRead() const {
+    return m_startSide == 0
+               ? m_rect
+               : zqRect(m_rect.top, m_rect.bottom, zqClampCoord(int64_t{m_startSide} - m_rect.right),
+                        zqClampCoord(int64_t{m_startSide} - m_rect.left));
+  }
+
+  int32_t m_startSide = 0;  ///< the right side of a page that is read from there
   zqTextType m_type = zqTextPlain;
   zqTmpStr<char> m_lang;
   float m_baseline = 0;

@@ -36,7 +36,7 @@ class Judge {
         m_record(*doc.index.CurrPGData(slot)),
         m_before(doc.index.PrevPGData(slot)),
         m_after(doc.index.NextPGData(slot)),
-        m_rect(m_record.m_rect),
+        m_rect(m_record.AsRead()),
         m_lines(m_record.m_lineCount),
         m_lineHeight(LineHeight(m_record)) {}
 
@@ -80,7 +80,7 @@ class Judge {
   const zqPGData& m_record;
   const zqPGData* const m_before;
   const zqPGData* const m_after;
-  const zqRect& m_rect;
+  const zqRect m_rect;
   const int32_t m_lines;
   const int64_t m_lineHeight;
 };
@@ -103,7 +103,7 @@ bool Judge::BeIsolated(int32_t lineHeights) const {
   const auto gap = [this](const zqRect& other) {
     return std::min(std::abs(m_rect.top - other.bottom), std::abs(m_rect.bottom - other.top));
   };
-  return std::min(gap(m_before->m_rect), gap(m_after->m_rect)) >= lineHeights * m_lineHeight;
+  return std::min(gap(m_before->AsRead()), gap(m_after->AsRead())) >= lineHeights * m_lineHeight;
 }
 
 /// What stands last on its page but for a number, or far above the next text, is the heading of nothing. Most
@@ -122,8 +122,8 @@ bool Judge::GapsToBodyText(bool vertical, int32_t& above, int32_t& below) const 
   if (m_before == nullptr || m_after == nullptr || !m_doc.fonts.SimilarToBodyFont(m_before->m_font, 0) ||
       !m_doc.fonts.SimilarToBodyFont(m_after->m_font, 0))
     return false;
-  above = vertical ? m_before->m_rect.left - m_rect.right : m_rect.top - m_before->m_rect.bottom;
-  below = vertical ? m_rect.left - m_after->m_rect.right : m_after->m_rect.top - m_rect.bottom;
+  above = vertical ? m_before->AsRead().left - m_rect.right : m_rect.top - m_before->m_rect.bottom;
+  below = vertical ? m_rect.left - m_after->AsRead().right : m_after->m_rect.top - m_rect.bottom;
   return above >= 0 && below >= 0;
 }
 
@@ -150,7 +150,7 @@ bool Judge::IsPartialPG() const {
   if (m_after == nullptr) return false;
   const zqFontData &own = m_record.m_font, &next = m_after->m_font;
   return m_after->m_writingMode == m_record.m_writingMode && m_after->m_baseline == m_record.m_baseline &&
-         RectsOverlap(m_rect, m_after->m_rect) &&
+         RectsOverlap(m_rect, m_after->AsRead()) &&
          (FontKey(own) != FontKey(next) || own.hSize != next.hSize) && own.vSize >= 2 * next.vSize;
 }
 
@@ -162,7 +162,7 @@ bool Judge::BeListNote(std::unordered_set<uint32_t>& notes) const {
   for (uint32_t slot = m_slot; slot != 0; slot = m_doc.index.NextSlot(slot), ++examined) {
     const zqPGData& record = *m_doc.index.CurrPGData(slot);
     if (record.m_page != m_record.m_page) break;
-    if (std::abs(record.m_rect.left - m_rect.left) <= kAligned && m_doc.fonts.BeBodyFont(record.m_font) &&
+    if (std::abs(record.AsRead().left - m_rect.left) <= kAligned && m_doc.fonts.BeBodyFont(record.m_font) &&
         IsSubSecNum(GetFirstWord(record.m_text))) {
       notes.insert(slot);
       ++listed;
@@ -366,8 +366,8 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
       if (!doc.GoOn()) return;
       zqPGData* const record = doc.index.CurrPGData(slot);
       if (record == nullptr || !MayBeHeading(*record, doc.farEast) || notes.contains(slot)) continue;
-      candidates.minLeft = std::min(candidates.minLeft, record->m_rect.left);
-      candidates.maxRight = std::max(candidates.maxRight, record->m_rect.right);
+      candidates.minLeft = std::min(candidates.minLeft, record->AsRead().left);
+      candidates.maxRight = std::max(candidates.maxRight, record->AsRead().right);
 
       const Judge judge(doc, candidates, slot);
       auto candidate = doc.farEast ? CandidateCJK(judge, *record) : Candidate(judge, *record, notes);

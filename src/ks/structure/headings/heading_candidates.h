@@ -7,7 +7,7 @@
 class zqDocStructure : public zqDocStructData {
  public:
   const zqFontData& Font() const { return m_pgData->m_font; }
-  const zqRect& Rect() const { return m_pgData->m_rect; }
+  zqRect Rect() const { return m_pgData->AsRead(); }
   std::string_view Id() const { return View(m_label); }
 
   uint32_t m_slot = 0;      ///< of its paragraph's record

@@ -264,7 +264,7 @@ class Filter {
         next->Font().vSize < c.Font().vSize)
       return false;
     const zqPGData* const following = m_doc.index.NextPGData(c.m_slot);
-    if (following == nullptr || following->m_rect != next->Rect()) return false;
+    if (following == nullptr || following->AsRead() != next->Rect()) return false;
     if (next->Rect().left == m_candidates.minLeft) {
       const int32_t indent = c.Rect().left - m_candidates.minLeft;
       if (indent > kFarRight || (indent == 0 && c.Font().vSize < kSmallLabel)) return false;

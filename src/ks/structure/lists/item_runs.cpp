@@ -36,12 +36,12 @@ bool IsSetLarger(const zqPGData& line, const zqPGData& text) {
 /// Whether what stands between two items is the body of the first: little, near, and not further out.
 bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
   constexpr int32_t kLeastIndent = 10;
-  const zqRect& first = before.record->m_rect;
+  const zqRect& first = before.record->AsRead();
   int32_t count = 0;
   for (uint32_t slot = doc.index.NextSlot(before.slot); slot != 0 && slot != item.slot;
        slot = doc.index.NextSlot(slot)) {
     const zqPGData& body = *doc.index.CurrPGData(slot);
-    if ((body.m_rect.left != first.left && body.m_rect.left < first.left + kLeastIndent) ||
+    if ((body.AsRead().left != first.left && body.AsRead().left < first.left + kLeastIndent) ||
         ++count > kMostBetweenItems || body.m_rect.top - first.bottom > kWideGap ||
         IsSetLarger(body, *item.record) || (!doc.farEast && FontKey(body.m_font) != FontKey(item.Font())))
       return false;
@@ -77,10 +77,10 @@ struct Run {
     if (BeSameFontFamily(own, font))
       return own.vSize == font.vSize || (own.name == font.name && !DiffersInSize(item, kSameThickness));
     // Of another family only what has the same kind of label, and stands right below.
-    const zqRect& rect = item.record->m_rect;
+    const zqRect& rect = item.record->AsRead();
     return (item.Id() == first.Id() || (numbered && CheckFigNum(item.Id()))) && rect.top > bottom &&
            rect.top - bottom < 2 * first.Thickness() && own.vSize == font.vSize &&
-           rect.left == first.record->m_rect.left;
+           rect.left == first.record->AsRead().left;
   }
 
   bool NumberFits(size_t index) const {
@@ -152,7 +152,7 @@ size_t FindLastItemByLayer(const zqDocSurvey& doc, zqListedItems& items, size_t 
     zqListedItem& item = items[i];
     if (item.taken) {
       // An inner list, which the run passes over as long as nothing interrupts it.
-      if (!rules.contents && (IsInLaterColumn(item.record->m_rect, run.first.record->m_rect) ||
+      if (!rules.contents && (IsInLaterColumn(item.record->AsRead(), run.first.record->AsRead()) ||
                               !BeConsecutivePG(doc, items, i, run.numbered, false)))
         break;
     } else if (!item.IsIn(layer)) {
@@ -173,7 +173,7 @@ bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t 
   constexpr int32_t kAligned = 5;
   if (index == 0 || index >= items.size()) return false;
   const zqListedItem &before = items[index - 1], &item = items[index];
-  const zqRect& rect = item.record->m_rect;
+  const zqRect& rect = item.record->AsRead();
   if (!contents && (IsToldAgain(*before.record, *item.record) || HeadsSection(before, item))) return false;
 
   // Running heads and feet between the two are no interruption, unless something heavy begins after them.
@@ -182,12 +182,12 @@ bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t 
   for (int32_t between = 0; slot != 0 && between <= kMostBetweenItems; ++between) {
     const zqPGData& record = *doc.index.CurrPGData(slot);
     heavy = heavy || IsHeavy(record.m_font);
-    if (record.m_rect == rect) {
+    if (record.AsRead() == rect) {
       if (onlyRunning && (between == 0 || contents || !heavy || IsHeavy(before.Font()))) return true;
       break;
     }
     if (contents ? record.m_type != zqTextTocItem && IsAllUpperCase(record.m_text)
-                 : IsInLaterColumn(record.m_rect, rect))
+                 : IsInLaterColumn(record.AsRead(), rect))
       return false;
     onlyRunning = onlyRunning && IsFooterHeader(doc.index, slot);
     slot = doc.index.NextSlot(slot);
@@ -199,7 +199,7 @@ bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t 
   if ((numbered || IsAlphabeticalID(item.Id())) && NumberOf(item.Id()) != NumberOf(before.Id()) + 1 &&
       !IsNextLabel(before.Id(), item.Id()))
     return false;
-  return std::abs(before.record->m_rect.left - rect.left) <= kAligned &&
+  return std::abs(before.record->AsRead().left - rect.left) <= kAligned &&
          CheckFollowingPGData(doc, before, item);
 }
 

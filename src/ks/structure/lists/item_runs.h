@@ -15,8 +15,8 @@ struct zqListedItem {
   std::string_view Id() const { return View(id); }
   const zqFontData& Font() const { return record->m_font; }
   bool IsVertical() const { return record->m_writingMode == zqWriteTbRl; }
-  int32_t Start() const { return IsVertical() ? record->m_rect.top : record->m_rect.left; }
-  int32_t Thickness() const { return LengthAlong(record->m_rect, IsVertical()); }
+  int32_t Start() const { return IsVertical() ? record->m_rect.top : record->AsRead().left; }
+  int32_t Thickness() const { return LengthAlong(record->AsRead(), IsVertical()); }
   bool IsIn(const zqSegm& layer) const { return layer.start <= Start() && Start() <= layer.end; }
   /// Takes the label from the Unicode text.
   void ReadLabelCJK();

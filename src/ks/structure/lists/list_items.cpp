@@ -149,10 +149,18 @@ class LayerWalk {
     zqCSO* const paragraph = Seek(first);
     if (paragraph == nullptr || HasContainerParent(*paragraph)) return true;
     zqContainer* const list = OpenList(*paragraph, NumberingOf(first, last));
-    return list != nullptr && Collect(*list, paragraph->m_visRect, last.slot);
+    return list != nullptr && Collect(*list, PlaceOf(*paragraph), last.slot);
   }
 
  private:
+  /// As the page's text sees it.
+  zqRect PlaceOf(const zqCSO& paragraph) const {
+    zqRect place = paragraph.m_visRect;
+    if (const zqPGData* const record = m_doc.index.RecordOf(paragraph))
+      place.Offset(record->AsRead().left - record->m_rect.left, 0);
+    return place;
+  }
+
   zqCSO* Seek(const zqListedItem& item) {
     while (m_at < m_paragraphs.size()) {
       zqCSO* const paragraph = m_paragraphs[m_at];
@@ -172,7 +180,8 @@ class LayerWalk {
       auto& paragraph = static_cast<zqParagraph&>(*m_paragraphs[m_at]);
       const uint32_t slot = m_doc.index.SlotOf(paragraph);
       const bool running = paragraph.Type() == zqTextRunningHead || paragraph.Type() == zqTextRunningFoot;
-      if (slot != 0 && !running && paragraph.m_visRect.left > box.right) {  // in another column
+      const zqRect place = PlaceOf(paragraph);
+      if (slot != 0 && !running && place.left > box.right) {  // in another column
         ++m_at;
         break;
       }
@@ -186,7 +195,7 @@ class LayerWalk {
       if (slot == 0 || IsFootnote(&paragraph) || IsFooterHeader(m_doc.index, slot)) continue;
       if (!Take(list, paragraph)) return false;
       reached = slot == lastSlot;
-      box.Enclose(paragraph.m_visRect);
+      box.Enclose(place);
     }
     return true;
   }

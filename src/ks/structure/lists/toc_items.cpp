@@ -87,7 +87,7 @@ void GetTOCItemLayers(const zqDocSurvey& doc, Contents& toc, int32_t width) {
 OneDSet CentreBands(const Contents& toc, int32_t halfWidth) {
   OneDSet bands;
   for (const zqListedItem& item : toc.items) {
-    const zqSegm extent = ExtentAcross(item.record->m_rect, item.IsVertical());
+    const zqSegm extent = ExtentAcross(item.record->AsRead(), item.IsVertical());
     const int32_t centre = segm::LowMiddle(extent);
     bands += zqSegm(centre - halfWidth, centre + halfWidth);
   }
@@ -107,7 +107,7 @@ bool ShouldBeOneLayer(const zqListedItems& items) {
   size_t count = 0;
   for (size_t i = 1; i < items.size(); ++i) {
     const zqListedItem &title = items[i - 1], &text = items[i];
-    const int32_t indent = text.record->m_rect.left - title.record->m_rect.left;
+    const int32_t indent = text.record->AsRead().left - title.record->AsRead().left;
     count += !IsItalicFont(title.Font()) && IsItalicFont(text.Font()) &&
              title.Font().vSize < text.Font().vSize + 3 && indent > kLeastIndent && indent < kMostIndent &&
              title.Id().empty() && text.Id().empty() && title.record->m_lineCount == 1 &&

@@ -97,6 +97,9 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
   record.m_type = paragraph.Type();
   record.m_orientation = paragraph.Orientation(false);
   record.m_writingMode = paragraph.WritingMode();
+  zqCSO *const region = paragraph.GetMy(zqTypeRegion), *const page = paragraph.GetMy(zqTypePage);
+  if (region != nullptr && page != nullptr && region->WritingMode() == zqWriteRlTb)
+    record.m_startSide = page->m_visRect.right;
   record.m_firstLine = paragraph.m_firstLine;
   record.m_baseline = paragraph.BaseLine(false);
   record.m_formatted = paragraph.m_fixedFormat != 0;

@@ -26,7 +26,7 @@ using Entry = zqTocStructure;
 constexpr int32_t kVerified = 100;
 bool IsVerified(const Heading& heading) { return heading.m_confidence == kVerified; }
 float SizeOf(const Heading& heading) { return heading.m_pgData->m_font.vSize; }
-const zqRect& RectOf(const Heading& heading) { return heading.m_pgData->m_rect; }
+zqRect RectOf(const Heading& heading) { return heading.m_pgData->AsRead(); }
 
 /// 8-bit text has no Greek or Cyrillic letters.
 bool Names(const Entry& entry, const zqTmpStr<char>& title, const zqPGData& record) {

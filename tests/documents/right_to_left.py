@@ -1,0 +1,74 @@
+#!/usr/bin/env python3
+"""Tags a document in Hebrew, with numbers and English words between, and looks whether its elements follow each other
+as in an English one.
+
+usage: right_to_left.py HOST HEBREW.pdf"""
+import pathlib
+import re
+import subprocess
+import sys
+import tempfile
+
+# The kinds of the elements, and how their text begins.
+EXPECTED = """
+H1 הדוח השנתי
+P כל אדם יש לו הזכות לחיים, לחרות ולבטחון אישי. המשרד נפתח ב-12 במרץ 2021 ועובדים בו 45 עובדים עם Windows 10
+L
+Lbl •
+LBody תיקון השערים הישנים
+Lbl •
+LBody בניית רציף חדש לסירות
+H2 הצעדים הבאים
+L
+Lbl 1.
+LBody איסוף דעות התושבים
+Lbl 2.
+LBody הכנת התקציב
+P הכל שווים לפני החוק
+Table
+TR
+T מקום
+T שנה
+T סכום
+TR
+T צפון
+T 2020
+T 1200
+TR
+T דרום
+T 2021
+T 3400
+"""
+
+
+def as_read(piece):
+    """Text from the right stands in its span as it was drawn, line by line."""
+    return piece[::-1] if re.search("[\u0590-\u05ff]", piece) else piece
+
+
+def elements(document):
+    structure = subprocess.run(["pdfinfo", "-struct-text", document], capture_output=True, text=True, check=True).stdout
+    found = []
+    for line in structure.splitlines():
+        if kind := re.match(r"\s*(H\d|P|L|Lbl|LBody|Table|TR|T(?=[DH]))\b|\s*(T)[DH]\b", line):
+            found.append([kind[1] or kind[2], ""])
+        elif text := re.fullmatch(r'\s*"(.*)"', line):
+            found[-1][1] += as_read(text[1])
+    return [" ".join([kind, *text.split()]) for kind, text in found]
+
+
+def main():
+    host, document = sys.argv[1:]
+    with tempfile.TemporaryDirectory() as place:
+        tagged = str(pathlib.Path(place) / "tagged.pdf")
+        subprocess.run([host, "tag", document, "-o", tagged], check=True)
+        found = elements(tagged)
+    expected = EXPECTED.strip().splitlines()
+    if len(found) == len(expected) and all(map(str.startswith, found, expected)):
+        return False
+    print("expected:", *expected, "found:", *found, sep="\n  ")
+    return True
+
+
+if __name__ == "__main__":
+    sys.exit(main())
