@@ -12,9 +12,10 @@ import tempfile
 import painted_glyphs
 
 
-def document(texts, drawing=""):
+def document(texts, drawing="", buttons=()):
     """A page of (x, y, size, text) or (x, y, size, text, spacing), in Courier that is a font size wide. What is not
-    ASCII is drawn as some letter, and read as itself. Text with the spacing LYING runs down the page."""
+    ASCII is drawn as some letter, and read as itself. Text with the spacing LYING runs down the page.
+    Buttons stand at their x, and are those of one field."""
     others = sorted({c for _, _, _, text, *_ in texts for c in text if ord(c) > 127})
     codes = {c: 0xC0 + i for i, c in enumerate(others)} | {chr(i): i for i in range(32, 127)}
     content = drawing + "".join(
@@ -22,12 +23,15 @@ def document(texts, drawing=""):
         f"{'0 -1 1 0' if spacing == [LYING] else '1 0 0 1'} {x} {y} Tm <{bytes(codes[c] for c in text).hex()}> Tj ET\n"
         for x, y, size, text, *spacing in texts)
     meanings = "".join(f"1 beginbfchar <{code:02x}> <{ord(c):04x}> endbfchar\n" for c, code in codes.items())
+    widgets = "".join(f"<</Type/Annot/Subtype/Widget/Parent 7 0 R/Rect[{x} 300 {x + 12} 312]/F 4>>" for x in buttons)
     cmap = f"begincmap 1 begincodespacerange <00> <ff> endcodespacerange\n{meanings}endcmap"
     objects = ["<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>",
+               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>"
+               f"/Annots[{widgets}]>>",
                f"<</Length {len(content)}>>stream\n{content}\nendstream",
                "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/ToUnicode 6 0 R/FirstChar 32"
-               f"/LastChar 255/Widths[{'600 ' * 96}{'1000 ' * 128}]>>", f"<</Length {len(cmap)}>>stream\n{cmap}\nendstream"]
+               f"/LastChar 255/Widths[{'600 ' * 96}{'1000 ' * 128}]>>", f"<</Length {len(cmap)}>>stream\n{cmap}\nendstream",
+               "<</FT/Btn/Ff 49152/T(place)>>"]
     file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
     for number, body in enumerate(objects, 1):
         table += f"{len(file):010} 00000 n \n"
@@ -90,6 +94,10 @@ PAGES = {
         ["P[Span["]),
     "vertical": (
         column(400, 700, 12, LINE[:10]) + column(370, 700, 12, LINE[10:]),
+        [LINE]),
+    # The page is loaded twice, and the buttons of one field find each other both times.
+    "vertical_form": (
+        (column(400, 700, 12, LINE), "", (100, 130, 160)),
         [LINE]),
     "vertical_page": (
         vertical_page(),
