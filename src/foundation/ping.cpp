@@ -1,7 +1,6 @@
 #include "foundation/ping.h"
 
 #include <algorithm>
-#include <chrono>
 #include <ctime>
 #include <vector>
 
@@ -113,11 +112,12 @@ void zqIterCB::Call() {
 
 std::uint32_t zqIterCB::TimeInMilliSecs() {
   // The processor time is a question to the operating system, and pings come all the time. It cannot grow
-  // faster than the clock on the wall, which costs next to nothing.
-  using Wall = std::chrono::steady_clock;
-  static Wall::time_point asked;
+  // before the system's own clock has ticked, which costs next to nothing to see.
+  static timespec asked{};
   static std::uint32_t answer = 0;
-  if (const auto now = Wall::now(); now - asked >= std::chrono::milliseconds(1)) {
+  timespec now{};
+  ::clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
+  if (now.tv_nsec != asked.tv_nsec || now.tv_sec != asked.tv_sec) {
     answer = static_cast<std::uint32_t>(static_cast<std::uint64_t>(std::clock()) / (CLOCKS_PER_SEC / 1000));
     asked = now;
   }
