@@ -60,6 +60,11 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
        Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Name", {1100, 1180, 1100, 1400}, 10) +
            At("Annot", {1200, 1300, 1100, 3000}, "kind=TextField"),
        2},
+      {"a heading on its bar, and a sentence on a tint",
+       Box({1000, 1200, 1000, 2000}, "fill=black @it") + Box({1200, 1400, 1000, 4000}, "fill=gray200") +
+           text("The author", {1050, 1130, 1100, 1500}, 10) +
+           text("Ann Lee writes about the rain", {1250, 1330, 1100, 3000}, 10),
+       2},
       {"labels of a drawing with a heading",
        Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Rain", {1100, 1400, 1100, 1900}, 36) +
            text("mm", {2000, 2080, 1100, 1500}, 10),

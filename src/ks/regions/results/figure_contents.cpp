@@ -146,6 +146,29 @@ bool IsForm(zqRegionPage& page, const zqGraphicElem& figure) {
   return fields > 0 && lines > 0;
 }
 
+/// Such as the bar of a heading on the tint of its text: nothing but rules and boxes, of which each tinted
+/// one has text on it, and what they say is a sentence. The boxes of a diagram have labels, and the bars of a
+/// chart none.
+bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure) {
+  constexpr ptrdiff_t kFewestWords = 5;
+  std::vector<zqRect> texts;
+  bool sentence = false;
+  for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
+    if (!HasFigureLine(figure, line)) continue;
+    texts.push_back(line.cso->m_visRect);
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
+    sentence |= std::ranges::count(View(text), L' ') + 1 >= kFewestWords;
+  }
+  const auto isGround = [&](const zqGraphicElem* part) {
+    const zqRect& box = part->cso->m_visRect;
+    return part->cso->IsOfType(zqAnyRule) ||
+           (part->cso->IsOfType(zqTypeRect) &&
+            std::ranges::any_of(texts, [&](const zqRect& text) { return box.Contains(text, 100); }));
+  };
+  return sentence && figure.cso->IsOfType(zqTypeRect) && isGround(&figure) &&
+         std::ranges::all_of(figure.components, isGround);
+}
+
 /// Gives all that stands in a figure to the region round it, or makes one of it. What is drawn is decoration.
 void DissolveFigure(zqRegionPage& page, zqGraphicElem& figure) {
   zqTxtLnSelector lines, own;
@@ -211,7 +234,7 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
   bool made = false;
   for (zqGraphicElem& figure : Principals(page)) {
     if (!figure.IsGrFigure()) continue;
-    if (IsForm(page, figure)) {
+    if (IsForm(page, figure) || IsPanel(page, figure)) {
       DissolveFigure(page, figure);
       made = true;
     } else if (KeepsItsText(figure)) {
