@@ -2,9 +2,11 @@
 """Asks tools/steps what somebody asks who traces a page.
 
 usage: steps.py STEPS PAGE_STEPS ARTICLE.pdf"""
+import pathlib
 import re
 import subprocess
 import sys
+import tempfile
 
 command, printer, article = sys.argv[1:]
 
@@ -28,3 +30,12 @@ assert page_file.stderr == "", page_file.stderr
 before, after = page_file.stdout.split("=== after\n")
 assert "\nrun Merge Textlines on new Region\n=== before\nPage\n" in before, before[:500]
 assert after.count("TextLine") < before.count("TextLine"), "the source did nothing"
+
+# Text that is no UTF-8, as an emoji in halves, comes out as it went in; a form feed ends no line.
+with tempfile.TemporaryDirectory() as folder:
+    line = b'  TextRun "\xed\xa0\xbd\xed\xb8\x80\x0c!"'
+    other = pathlib.Path(folder, "printer")
+    other.write_bytes(b"#!/bin/sh\ncat <<'END'\n=== 0 Add Word Breaks (Standard Initial)\nPage\n" + line + b"\nEND\n")
+    other.chmod(0o755)
+    told = subprocess.run([command, article, "--printer", other, "--page", "1"], capture_output=True)
+    assert line in told.stdout.split(b"\n"), told
