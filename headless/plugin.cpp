@@ -23,7 +23,7 @@ const char* pluginPath(HostExtension extension) {
 
 const TablePart<UnixTable> desktop(0x40001, [](auto& table) {
   table.provide(HostPluginGetPath, pluginPath)
-      .provide(HostUnixOp14, [](const char*, const char* title) { return title; })
+      .provide(HostButtonGetTitle, [](const char*, const char* title) { return title; })
       .provide(HostUnixGetParentWindow, [](HostViewDoc) -> void* { return nullptr; })
       .provide(HostUnixOp24, []() -> void* { return nullptr; });
 });

@@ -202,18 +202,18 @@ const TablePart<ExtraTable> texts(0x60000, [](auto& table) {
       .provide(HostTextSetCountryCode, leaveCode)
       .provide(HostTextSetLanguageCode, leaveCode)
       .provide(HostTextAppend, guarded<append>)
-      .provide(HostExtraOp36, guarded<assign>)
+      .provide(HostTextAssign, guarded<assign>)
       .provide(HostTextDup, guarded<duplicate>)
       .provide(HostTextCompare, guarded<compare>)
       .provide(HostTextReplace, guarded<replace>)
       .provide(HostTextReplaceASCII, guarded<replaceAscii>)
       .provide(HostTextIsEmpty, isEmpty)
-      .provide(HostExtraOp91, leave)
+      .provide(HostTextPrepareForDialog, leave)
       .provide(HostTextFromInt32, guarded<newFromInt32>)
       .provide(HostTextFromUInt32, guarded<newFromUInt32>)
       .provide(HostTextMakeEmpty, guarded<makeEmpty>)
       .provide(HostTextCompareCaseSensitive, guarded<compareExactly>)
-      .provide(HostExtraOp141, leaveFiltered);
+      .provide(HostTextFilterForUI, leaveFiltered);
 });
 
 }  // namespace

@@ -51,13 +51,13 @@ const std::uint16_t* findUnits(const std::uint16_t* text, const std::uint16_t* p
 const TablePart<ToolTable> tools(0x80080001, [](auto& table) {
   table.provide(HostEncodingConvert, guarded<convert>)
       .provide(HostEncodingConvertEx, guarded<convertBack>)
-      .provide(HostToolOp9, findUnits)
+      .provide(HostUnitsFind, findUnits)
       .provide(HostEncodingGetBest,
                [](const std::uint16_t*, std::int32_t) -> HostEncoding { return nullptr; })
       .provide(HostToolTableGet, tableGet)
-      .provide(HostToolOp281, [](HostPage, ObxObj, HostDrawing*, void*) -> void* { return nullptr; })
-      .provide(HostToolOp327, [](HostDateTime* out) { *out = now(); })
-      .provide(HostToolOp401, [](HostDoc) -> std::int32_t { return 0; });
+      .provide(HostPageDrawArea, [](HostPage, ObxObj, HostDrawing*, void*) -> void* { return nullptr; })
+      .provide(HostTimeGetLocal, [](HostDateTime* out) { *out = now(); })
+      .provide(HostDocForbidsFontEdits, [](HostDoc) -> std::int32_t { return 0; });
 });
 
 // Asked for by every plug-in and never called.

@@ -42,7 +42,7 @@ VylNode* makeNode(VylCntType type, void* object, HostAtom tag, uint32_t, int32_t
       node->m_flags = VylNodeKeepEmpty;
       if (ObxObj properties;
           tag == SL_Atoms::OC_K && HostContainerGetDict(static_cast<HostElem>(object), &properties, nullptr))
-        node->SetOptionalContent(HostModelOp427(properties), true);
+        node->SetOptionalContent(HostOCMDOfObj(properties), true);
       break;
     case VylCntStructElem:
       node->m_flags = VylNodeKeepEmpty;

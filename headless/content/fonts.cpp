@@ -183,10 +183,10 @@ const TablePart<ContentReadTable> readPart(0x80001, [](auto& table) {
   table.provide(HostFontGetAttrs, guarded<fontAttrs>).provide(HostFontGetObj, guarded<fontObject>);
 });
 const TablePart<ContentWriteTable> writePart(0x80000, [](auto& table) {
-  table.provide(HostFontNewFromAttrs, guarded<fontNew>).provide(HostContentWriteOp35, guarded<fontOf>);
+  table.provide(HostFontNewFromAttrs, guarded<fontNew>).provide(HostFontOfObj, guarded<fontOf>);
 });
 const TablePart<ContentPrivateTable> privatePart(0x80000, [](auto& table) {
-  table.provide(HostEditPrivateOp18, guarded<colorToRgb>);
+  table.provide(HostColorSpecToRGB, guarded<colorToRgb>);
 });
 
 }  // namespace

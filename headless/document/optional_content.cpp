@@ -109,7 +109,7 @@ HostOCContext contextOf(HostDoc doc) { return doc; }
 
 const TablePart<DocModelTable> layers(0x80000, [](auto& table) {
   table.provide(HostOCMDGetObj, membershipObject)
-      .provide(HostModelOp427, guarded<membershipOf>)
+      .provide(HostOCMDOfObj, guarded<membershipOf>)
       .provide(HostAnnotGetOC, guarded<annotMembership>)
       .provide(HostOCIsVisible, guarded<isVisible>)
       .provide(HostOCGetContext, contextOf);

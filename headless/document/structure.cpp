@@ -520,7 +520,7 @@ const TablePart<StructReadTable> reading(0x80000, [](auto& table) {
       .provide(HostStructTreeRootGetClassMap, guarded<getClassMap>)
       .provide(HostStructTreeRootFindByID, guarded<findById>)
       .provide(HostStructTreeRootGetNumKids, guarded<kidCount>)
-      .provide(HostStructReadOp8, guarded<parentOf>)
+      .provide(HostStructElemGetParentOrRoot, guarded<parentOf>)
       .provide(HostStructElemGetNumAttrObjs, guarded<countAttributes>)
       .provide(HostStructElemGetAttrObj, guarded<attributeAt>)
       .provide(HostStructElemGetNumClasses, guarded<countClasses>)
@@ -528,14 +528,14 @@ const TablePart<StructReadTable> reading(0x80000, [](auto& table) {
       .provide(HostStructElemGetNumKids, guarded<kidCount>)
       .provide(HostStructElemGetKid, guarded<getKid>)
       .provide(HostStructElemGetID, guarded<getId>)
-      .provide(HostStructReadOp20, guarded<rootOfElement>)
+      .provide(HostStructElemGetTreeRoot, guarded<rootOfElement>)
       .provide(HostStructAttrGetOwner, guarded<attributeOwner>)
-      .provide(HostStructReadOp22, guarded<elementOfMark>)
+      .provide(HostStructElemOfContainer, guarded<elementOfMark>)
       .provide(HostStructElemGetParent, guarded<elementOfObject>)
       .provide(HostRoleMapGetDirect, guarded<mappedRole>)
-      .provide(HostStructReadOp25, guarded<hasRole>)
-      .provide(HostStructReadOp26, guarded<classSize>)
-      .provide(HostStructReadOp38, guarded<referredObject>);
+      .provide(HostRoleMapHasRole, guarded<hasRole>)
+      .provide(HostClassMapCountAttrs, guarded<classSize>)
+      .provide(HostStructKidGetReferredObj, guarded<referredObject>);
 });
 
 const TablePart<StructWriteTable> writing(0x80000, [](auto& table) {
@@ -543,7 +543,7 @@ const TablePart<StructWriteTable> writing(0x80000, [](auto& table) {
       .provide(HostStructTreeRootRemove, guarded<removeRoot>)
       .provide(HostStructElemInsertKid, guarded<removeElementOrObject>)
       .provide(HostStructTreeRootCreateRoleMap, guarded<createRoleMap>)
-      .provide(HostStructWriteOp10, guarded<createElement>)
+      .provide(HostStructElemNew, guarded<createElement>)
       .provide(HostStructElemSetType, guarded<setType>)
       .provide(HostStructElemAddAttrObj, guarded<addAttribute>)
       .provide(HostStructElemAddClass, guarded<addClass>)
@@ -552,7 +552,7 @@ const TablePart<StructWriteTable> writing(0x80000, [](auto& table) {
       .provide(HostStructElemRemoveKid, guarded<removeElementOrObject>)
       .provide(HostStructElemRemoveKidMC, guarded<removeMark>)
       .provide(HostStructElemSetID, guarded<setId>)
-      .provide(HostStructWriteOp30, leaveElement)
+      .provide(HostStructElemWillBeReplaced, leaveElement)
       .provide(HostRoleMapMap, guarded<mapRole>)
       .provide(HostRoleMapUnmap, guarded<unmapRole>)
       .provide(HostClassMapAddAttr, guarded<addClassAttribute>)

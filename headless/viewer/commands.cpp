@@ -119,7 +119,7 @@ BatchSequence::BatchSequence(const std::string& name, HostCab parameters)
   if (can == nullptr || !*can) throw std::runtime_error("the command " + name + " cannot run in a batch");
 }
 
-BatchSequence::~BatchSequence() { callBack<void>(kWhat, handler_.unused5); }
+BatchSequence::~BatchSequence() { callBack<void>(kWhat, handler_.slot5); }
 
 HostCommandStatus BatchSequence::run(HostDoc doc) {
   canceled_ = canceled_ || user().canceled();
@@ -130,8 +130,7 @@ HostCommandStatus BatchSequence::run(HostDoc doc) {
   const auto status = callBack<std::int32_t>(kWhat, handler_.work, command);
   // Work that was broken off only says that it did not succeed.
   canceled_ = status == kHostCommandCanceled || (status != kHostCommandDone && user().canceled());
-  // The one slot tells the command of the cancel, the other makes it ready for the next document.
-  callBack<std::int32_t>(kWhat, canceled_ ? handler_.slot11 : handler_.slot12, command);
+  callBack<std::int32_t>(kWhat, canceled_ ? handler_.canceled : handler_.worked, command);
   command->doc = nullptr;
   return canceled_                    ? kHostCommandCanceled
          : status == kHostCommandDone ? kHostCommandDone

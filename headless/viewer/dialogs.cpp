@@ -492,25 +492,25 @@ HostWindow newWindow(std::int32_t layer, std::uint32_t flags, void*, HostExtensi
 }
 
 const TablePart<ViewerTable> windows(0x60000, [](auto& table) {
-  table.provide(HostViewerOp445, guarded<newWindow>)
+  table.provide(HostWindowNewForDialog, guarded<newWindow>)
       .provide(HostWindowDestroy, [](HostWindow window) { eraseFrom(dialogDesk().windows, window); })
       .provide(HostWindowShow, [](HostWindow window) { of(window).visible = true; })
       .provide(HostWindowHide, [](HostWindow window) { of(window).visible = false; })
       .provide(HostViewerOp357, [](HostWindow) {})
       .provide(HostViewerOp392, [](HostWindow) {})
-      .provide(HostViewerOp466,
+      .provide(HostAppShowHelp,
                [](void*, const char* id) { dialogDesk().help.emplace_back(id != nullptr ? id : ""); });
 });
 
 const TablePart<ViewerUITable> modality(0x60000, [](auto& table) {
-  table.provide(HostUIOp472, [] {})
-      .provide(HostUIOp503, [] {})
-      .provide(HostUIOp599, [](HostWindow, void*) { ++dialogDesk().modalDialogs; })
-      .provide(HostUIOp604, [](void*) { --dialogDesk().modalDialogs; });
+  table.provide(HostDialogSuitesWereAcquired, [] {})
+      .provide(HostDialogSuitesWillBeAcquired, [] {})
+      .provide(HostDialogDidBegin, [](HostWindow, void*) { ++dialogDesk().modalDialogs; })
+      .provide(HostDialogDidEnd, [](void*) { --dialogDesk().modalDialogs; });
 });
 
 const TablePart<SuiteTable> events(0x50000, [](auto& table) {
-  table.provide(HostSuiteOp6, [](void*) { ++dialogDesk().eventTurns; });
+  table.provide(HostAppProcessEvents, [](void*) { ++dialogDesk().eventTurns; });
 });
 
 struct Suite {

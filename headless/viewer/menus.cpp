@@ -29,7 +29,7 @@ struct Application {
   int editorOpenings = 0;
   HostMenubarRec menubar{{{"Accessibility", {}}, {"Tools", {&editor}}}};
   std::vector<Registration> registrations;
-  void* state = nullptr;  ///< The word of HostViewerOp160.
+  void* state = nullptr;  ///< The word of HostAppSetState.
 };
 Application& application() {
   static Application one;
@@ -143,9 +143,9 @@ const TablePart<ViewerTable> menus(0x60000, [](auto& table) {
       .provide(HostMenuItemGetParentMenu, guarded<menuOf>)
       .provide(HostNotificationRegister, guarded<registerNotification>)
       .provide(HostNotificationUnregister, guarded<unregisterNotification>)
-      .provide(HostViewerOp159, valueOfNumber)
-      .provide(HostViewerOp160, setState)
-      .provide(HostViewerOp161, state);
+      .provide(HostAppFindState, valueOfNumber)
+      .provide(HostAppSetState, setState)
+      .provide(HostAppGetState, state);
 });
 
 }  // namespace

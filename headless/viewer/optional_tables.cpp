@@ -32,10 +32,10 @@ OptionalTables& optionalTables() {
 HostTable findOptionalTable(std::string_view name) {
   const OptionalTables& on = optionalTables();
   if (on.forms && name == FormTable::name)
-    return tableOf<FormTable>().provide(HostFormOp5, guarded<takeField>).slots();
+    return tableOf<FormTable>().provide(HostFormFieldWasMade, guarded<takeField>).slots();
   if (on.features && name == FeatureTable::name)
     return tableOf<FeatureTable>()
-        .provide(HostFeatureQuery5, []() -> std::int32_t { return optionalTables().wantsQuiet; })
+        .provide(HostFeatureWantsQuiet, []() -> std::int32_t { return optionalTables().wantsQuiet; })
         .slots();
   if (on.scripts && name == ScriptTable::name)
     return tableOf<ScriptTable>().provide(HostScriptGetBestEncodingWithPref, guarded<bestEncoding>).slots();

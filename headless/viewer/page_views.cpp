@@ -64,14 +64,17 @@ HostTool toolNamed(HostAtom name) {
 }
 
 const TablePart<ViewerTable> pageViews(0x60000, [](auto& table) {
-  table.provide(HostViewerOp49, [](HostViewDoc view) { return view != nullptr ? &view->pages : nullptr; })
-      .provide(HostViewerOp111, [](HostPageView pages) { return of(pages).zoom; })
-      .provide(HostViewerOp117, guarded<goToPage>)
-      .provide(HostViewerOp221,
+  table
+      .provide(HostViewDocGetPageView,
+               [](HostViewDoc view) { return view != nullptr ? &view->pages : nullptr; })
+      .provide(HostPageViewGetZoom, [](HostPageView pages) { return of(pages).zoom; })
+      .provide(HostPageViewShowPage, guarded<goToPage>)
+      .provide(HostPageViewHasOnScreen,
                [](HostPageView pages, std::int32_t page) -> HostBool { return of(pages).page == page; })
-      .provide(HostViewerOp222, [](HostPageView pages,
-                                   std::int32_t page) { return std::exchange(of(pages).drawingPage, page); })
-      .provide(HostViewerOp361, [](HostPageView) -> HostBool { return 0; })
+      .provide(
+          HostPageViewSetDrawnPage,
+          [](HostPageView pages, std::int32_t page) { return std::exchange(of(pages).drawingPage, page); })
+      .provide(HostPageViewForbidsHighlight, [](HostPageView) -> HostBool { return 0; })
       .provide(HostPageViewScrollToRect, scrollTo)
       .provide(HostPageViewInvalidateRect,
                [](HostPageView pages, const HostDeviceRect* rect) { redraw(pages, rect); })

@@ -177,7 +177,7 @@ const TablePart<ExtraTable> storesAndTimes(0x60000, [](auto& table) {
       .provide(HostCabGetPointer, guarded<pointer>)
       .provide(HostCabPutCab, guarded<putStore>)
       .provide(HostCabPutText, guarded<putText>)
-      .provide(HostExtraOp77, guarded<clear>)
+      .provide(HostCabMakeEmpty, guarded<clear>)
       .provide(HostCabDup, guarded<duplicate>)
       .provide(HostCabMerge, guarded<merge>)
       .provide(HostTimeNew, guarded<newTime>)

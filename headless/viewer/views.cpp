@@ -288,16 +288,16 @@ void displayedTimeText(const HostDateTime* time, HostText out) {
 const TablePart<ViewerTable> viewer(0x60000, [](auto& table) {
   table.provide(HostAlert, guarded<alert>)
       .provide(HostAlertWithParams, guarded<alertWithParams>)
-      .provide(HostViewerOp10, cancelProc)
+      .provide(HostAppGetCancelProc, cancelProc)
       .provide(HostAppGetProgressMonitor, progressMonitor)
       .provide(HostAppGetReportProc, reportProc)
-      .provide(HostViewerOp323, commandReport)
-      .provide(HostViewerOp324, commandMonitor)
-      .provide(HostViewerOp325, commandCancel)
+      .provide(HostCommandGetReportProc, commandReport)
+      .provide(HostCommandGetProgressMonitor, commandMonitor)
+      .provide(HostCommandGetCancelProc, commandCancel)
       .provide(HostAppGetActiveDoc, activeDocument)
       .provide(HostViewDocGetDoc, documentOf)
-      .provide(HostViewerOp358, viewOf)
-      .provide(HostViewerOp387, mayDo)
+      .provide(HostDocGetViewDoc, viewOf)
+      .provide(HostViewDocPermits, mayDo)
       .provide(HostDocOpenInViewer, guarded<openInViewer>)
       .provide(HostSelectionServerRegister, guarded<registerServer>)
       .provide(HostViewDocSetSelection, guarded<setSelection>)
@@ -312,7 +312,7 @@ const TablePart<ViewerTable> viewer(0x60000, [](auto& table) {
       .provide(HostPathGetBaseNameAndExt, guarded<baseAndExtension>)
       .provide(HostPathGetBaseNameText, guarded<baseText>)
       .provide(HostTimeRecGetDisplayString, guarded<displayedTime>)
-      .provide(HostViewerOp562, guarded<displayedTimeText>)
+      .provide(HostTimeRecGetDisplayText, guarded<displayedTimeText>)
       .provide(HostIconBundleNew,
                [](std::int32_t, const HostIconEntry*, std::int32_t) -> HostIconBundle { return nullptr; });
 });

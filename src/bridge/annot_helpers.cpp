@@ -86,7 +86,7 @@ bool PDDocFindNamedDest(HostDoc document, HostAtom name, ObxObj* destination) {
 
 void NamedDestGetDestInfo(ObxObj destination, std::int32_t* page, HostRect* view) {
   const ObxObj onPage = HostArrayGet(destination, 0);
-  *page = hostIs(onPage, kHostDict) ? HostModelOp141(onPage) : -1;
+  *page = hostIs(onPage, kHostDict) ? HostPageIndexOfObj(onPage) : -1;
   ObxGetRect(onPage, MediaBox_K, view);
 
   const HostAtom fit = hostName(HostArrayGet(destination, 1));

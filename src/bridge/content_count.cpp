@@ -58,7 +58,7 @@ void CountContents(HostContent content, VylContentCount& count) {
     zqIterCB::Ping(false);
     switch (type) {
       case kHostElemText:
-        count.text += HostContentReadOp10(element);
+        count.text += HostTextElemCountChars(element);
         break;
       case kHostElemPath:
         countPath(element, count);

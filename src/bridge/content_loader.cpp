@@ -274,7 +274,7 @@ VylNode* PageLoader::PlainNode(HostElem container, HostAtom tag, VylNode* parent
 VylNode* PageLoader::StructNode(HostElem container, HostAtom tag) {
   if (!PDEContainerIsValidPDSMC(m_load.pageObject, container)) return nullptr;
   ObxObj element;
-  HostStructReadOp22(m_load.pageObject, container, &element);
+  HostStructElemOfContainer(m_load.pageObject, container, &element);
   const int32_t place = m_service.Kids().Find(element, m_load.pageObject, PDSMCGetMCID(container));
   if (place < 0) return nullptr;  // the element does not know of it, so no reader finds it there
 

@@ -35,7 +35,7 @@ void stripMarks(VylNode& root, const _t_VylEnumStruct& load, const std::string& 
     if (pageRoot && hostIs(kid->m_object, kHostDict)) {
       std::array<char, 256> id{};
       const auto length = static_cast<std::size_t>(HostStructElemGetID(kid->m_object, id.data()));
-      HostStructWriteOp30(kid->m_object);
+      HostStructElemWillBeReplaced(kid->m_object);
       if (length <= id.size() && std::string_view(id.data(), length) == pageLabel) root.MergeKid(kid);
     }
     kid = next;

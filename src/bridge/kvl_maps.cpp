@@ -24,7 +24,7 @@ bool VylKvlSrv::UpdateRoleMap(const VylRoleEntries& entries, bool removePageRoot
       if (!exists) HostStructTreeRootCreateRoleMap(m_treeRoot, &roleMap);
       exists = true;
       for (const auto& [type, standardType] : entries) {
-        if (HostStructReadOp25(roleMap, type, standardType)) continue;
+        if (HostRoleMapHasRole(roleMap, type, standardType)) continue;
         HostRoleMapUnmap(roleMap, type, 1);
         HostRoleMapMap(roleMap, type, standardType);
       }
@@ -51,7 +51,7 @@ bool VylKvlSrv::UpdateClassMap(const VylClassSet&) {
       for (const auto& [name, attributes] : m_classes) m_newClasses.insert(name);
     }
     for (const HostAtom name : m_newClasses) {
-      if (HostStructReadOp26(classMap, name) > 0) HostClassMapRemoveClass(classMap, name);
+      if (HostClassMapCountAttrs(classMap, name) > 0) HostClassMapRemoveClass(classMap, name);
       HostClassMapAddAttr(classMap, name, m_classes.at(name));
     }
     m_newClasses.clear();

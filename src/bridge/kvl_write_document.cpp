@@ -123,7 +123,7 @@ class Leftovers {
 /// The element that stands round all others: some readers fail when the root has several kids.
 ObxObj newDocumentElement(HostDoc document, ObxObj root) {
   ObxObj element;
-  HostStructWriteOp10(document, &element);
+  HostStructElemNew(document, &element);
   HostStructElemSetType(element, Document_K);
   HostStructTreeRootInsertKid(root, element, -1);
   return element;

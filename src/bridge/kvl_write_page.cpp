@@ -32,7 +32,7 @@ void setId(ObxObj element, const std::string& id) {
 
 ObxObj newPageRoot(HostDoc document) {
   ObxObj element;
-  HostStructWriteOp10(document, &element);
+  HostStructElemNew(document, &element);
   HostStructElemSetType(element, PageRoot_K);
   return element;
 }

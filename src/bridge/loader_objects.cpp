@@ -34,7 +34,7 @@ VylNode* PageLoader::ElementNode(ObxObj element) {
   VylNode* const asked = node.get();
   while (true) {  // ends: only elements whose parents reach the root get here
     ObxObj parent;
-    HostStructReadOp8(element, &parent, nullptr);
+    HostStructElemGetParentOrRoot(element, &parent, nullptr);
     node->m_orderKey = m_service.Kids().Find(parent, element);
     VylNode* const above = ObxObjIsPDSTreeRoot(parent) ? m_root : m_load.elements->ElementIsKnown(parent);
     if (above != nullptr) {

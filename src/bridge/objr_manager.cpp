@@ -19,7 +19,7 @@ std::int32_t pageOf(ObxObj reference, ObxObj element, ObxObj object) {
   ObxObj page;
   for (const auto& [dict, key] :
        {std::pair<ObxObj, HostAtom>{reference, PDSPage_K}, {element, PDSPage_K}, {object, Page_K}})
-    if (ObxDictGetIfKnown(dict, key, &page) && hostIs(page, kHostDict)) return HostModelOp141(page);
+    if (ObxDictGetIfKnown(dict, key, &page) && hostIs(page, kHostDict)) return HostPageIndexOfObj(page);
   return -1;
 }
 

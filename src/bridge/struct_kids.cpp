@@ -51,9 +51,11 @@ struct RawKids {
 
 }  // namespace
 
+int32_t StructElemCountKids(ObxObj element) { return RawKids(element).count; }
+
 int32_t StructElemGetNumKids(ObxObj element) {
   int32_t count = 0;
-  return HostGuarded([&] { count = RawKids(element).count; }) ? count : 0;
+  return HostGuarded([&] { count = StructElemCountKids(element); }) ? count : 0;
 }
 
 ObxObj PDSElementGetKidPrivate(ObxObj element, int32_t index) { return RawKids(element)[index]; }
@@ -216,12 +218,12 @@ ObxObj PDSMCRGetPage(ObxObj kid, ObxObj element) {
 
 int32_t PDSMCRGetPageNum(ObxObj kid, ObxObj element) {
   const ObxObj page = pageOfMark(kid, element);
-  return hostIs(page, kHostDict) ? HostModelOp141(page) : -1;
+  return hostIs(page, kHostDict) ? HostPageIndexOfObj(page) : -1;
 }
 
 bool PDSMCRToMCIDRef(ObxObj element, ObxObj kid, _t_MCID_Ref* out) {
   if (!ObxObjIsPDSMCR(kid)) return false;
-  *out = {PDSMCRGetMCID(kid), HostModelOp141(PDSMCRGetPage(kid, element))};
+  *out = {PDSMCRGetMCID(kid), HostPageIndexOfObj(PDSMCRGetPage(kid, element))};
   return true;
 }
 

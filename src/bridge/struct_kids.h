@@ -16,7 +16,8 @@
 
 // Reading kids.
 
-int32_t StructElemGetNumKids(ObxObj element);  ///< 0 after a host error
+int32_t StructElemCountKids(ObxObj element);
+int32_t StructElemGetNumKids(ObxObj element);  ///< the same; 0 after a host error
 /// What stands under "K"; the null object where there is no kid.
 ObxObj PDSElementGetKidPrivate(ObxObj element, int32_t index);
 ObxObj StructElemGetNthKid(ObxObj element, int32_t index);  ///< the same; the null object after a host error

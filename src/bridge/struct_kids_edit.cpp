@@ -24,13 +24,6 @@ void settleKids(ObxObj element, ObxObj kids) {
   }
 }
 
-int32_t countKids(ObxObj element) {
-  ObxObj kids;
-  if (!ObxDictGetIfKnown(element, PDSKids_K, &kids)) return 0;
-  if (hostIs(kids, kHostArray)) return HostArrayGetLength(kids);
-  return hostIs(kids, kHostDict) || hostIs(kids, kHostInteger);
-}
-
 bool canHoldKids(ObxObj parent) {
   const HostAtom type = ObxDictGetTypeEntry(parent);
   return type == StructElem_K || type == StructTreeRoot_K;
@@ -57,7 +50,7 @@ void takeApart(ObxObj top, Leave&& leave, Done&& done) {
   const auto enter = [&](ObxObj element) {
     if (!hostIs(element, kHostDict) || !seen.insert(element).second) return false;
     Open entered{element, {}, 0};
-    for (int32_t i = 0, count = countKids(element); i < count; ++i)
+    for (int32_t i = 0, count = StructElemCountKids(element); i < count; ++i)
       entered.kids.push_back(PDSElementGetKidPrivate(element, i));
     if (entered.kids.empty()) return false;
     open.push_back(std::move(entered));
@@ -160,7 +153,7 @@ void StructElementAddKidAt(ObxObj parent, ObxObj kid, int32_t index) {
 }
 
 bool StructElementRemoveKid(ObxObj parent, ObxObj kid) {
-  const int32_t before = canHoldKids(parent) ? countKids(parent) : 0;
+  const int32_t before = canHoldKids(parent) ? StructElemCountKids(parent) : 0;
   if (before == 0) return false;
   const bool removed = Internal_StructElementRemoveKid(parent, kid);
   forgetParent(parent, kid);
@@ -235,7 +228,7 @@ bool StructElementRemoveOBJ(ObxObj object) {
 
 bool StructElementRemoveOBJ(ObxObj parent, ObxObj object) {
   const bool orphan = hostIs(parent, kHostNull);
-  const int32_t before = orphan ? 0 : countKids(parent);
+  const int32_t before = orphan ? 0 : StructElemCountKids(parent);
   if (!orphan && (ObxDictGetTypeEntry(parent) != StructElem_K || before == 0)) return false;
   const ObxObj reference = orphan ? parent : OBJGetOBJR(parent, object);
   if (hostIs(reference, kHostNull)) {

@@ -52,7 +52,7 @@ bool CopyDictEntry(ObxObj to, ObxObj from, HostAtom key, HostObjDoc document) {
 }
 
 bool PDSElementClone(ObxObj* element, ObxObj source, HostDoc document) {
-  HostStructWriteOp10(document, element);
+  HostStructElemNew(document, element);
   CopyDictEntry(*element, source, Class_K, HostDocGetObjDoc(document));
   ObxObj id;
   if (!ObxDictGetIfKnown(source, ID_K, &id)) return true;

@@ -41,7 +41,7 @@ int32_t placeOfBranch(ObxObj parent, ObxObj element) {
   return -1;
 }
 
-int32_t pageNumber(ObxObj page) { return hostIs(page, kHostDict) ? HostModelOp141(page) : -1; }
+int32_t pageNumber(ObxObj page) { return hostIs(page, kHostDict) ? HostPageIndexOfObj(page) : -1; }
 
 }  // namespace
 
@@ -123,7 +123,7 @@ bool VylStructWriter::createStructureForNodes(VylNode* node, VylNode*, ObxObj pa
       if (m_objectRefs == nullptr || hostIs(object, kHostNull)) break;
       const ObxObj page = HostDictGet(object, Page_K);
       if (hostIs(page, kHostDict))
-        m_objectRefs->AddOBJR(object, HostModelOp141(page));
+        m_objectRefs->AddOBJR(object, HostPageIndexOfObj(page));
       else if (m_page != nullptr)
         m_objectRefs->AddOBJR(object, HostPageGetNumber(m_page));
       break;
@@ -171,7 +171,7 @@ ObxObj VylStructWriter::createElementNode(VylNode* node, ObxObj parent) {
     if (m_replaced != nullptr) m_replaced->emplace_back(node->m_object, element);
     node->RemoveObxObject(false);
   } else {
-    HostStructWriteOp10(m_document, &element);
+    HostStructElemNew(m_document, &element);
   }
   if (node->GetNumClasses() > 0) moveClasses(node, element);
   const HostAtom type = node->GetLabel(false);

@@ -95,7 +95,7 @@ void VylStructWriter::processArtifact(VylNode* node, int32_t page) {
   HostGuarded([&] {
     const ObxObj parent = above->m_object;
     ObxObj root, tree;
-    HostStructReadOp20(parent, &root);
+    HostStructElemGetTreeRoot(parent, &root);
     if (!PDSTreeRootGetRestoreTree(root, &tree, true)) return;
     ObxObj position = HostObjNewNull();
     const auto* const before = static_cast<const VylNode*>(node->Prev());

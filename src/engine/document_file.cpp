@@ -112,7 +112,7 @@ void zqStructData::GenerateFileInfo() {
     zqTmpStr<char> folder, name;
     ExtractPathAndName(text, folder, name);
     session.SetFileInfo(folder, name);
-    HostSupportOp91(spec);
+    HostPathFreeSpec(spec);
   }
   HostPathRelease(system, path);
 }

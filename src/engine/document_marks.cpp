@@ -48,7 +48,7 @@ bool zqStructData::CheckForStructuredPDF() {
   // New attribute classes go on with the numbers that an earlier run began.
   int32_t next = 1;
   if (structured && HostStructTreeRootGetClassMap(root, &classes)) {
-    while (HostStructReadOp26(
+    while (HostClassMapCountAttrs(
                classes, HostAtomFromString(zqDocSession::ClassMapName(static_cast<uint32_t>(next)))) != 0) {
       ++next;
     }

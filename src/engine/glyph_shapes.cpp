@@ -228,7 +228,7 @@ bool zqStructData::PerformRecognition(HostPage hostPage, zqPage* page) {
   bool drawn = false;
   HostGuarded([&] {
     HostPageGetMediaBox(hostPage, &drawing.page);
-    drawn = HostToolOp281(hostPage, HostObjNewNull(), &drawing, nullptr) == drawing.bits;
+    drawn = HostPageDrawArea(hostPage, HostObjNewNull(), &drawing, nullptr) == drawing.bits;
   });
   if (!drawn) return false;
   for (zqTextRun* run : runs) {

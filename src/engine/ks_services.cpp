@@ -71,13 +71,6 @@ void zqKS::SetConfidence(zqContainer& container, uint16_t value) { container.Set
 
 namespace {
 
-std::unique_ptr<zqArtifact> NewArtifact(zqArtType kind) {
-  auto artifact = std::make_unique<zqArtifact>();
-  artifact->m_kind = kind;
-  artifact->SetModified(true);
-  return artifact;
-}
-
 /// Undoes an artifact that could not be filled: what is in it already takes its place.
 std::nullptr_t GiveUp(zqArtifact* artifact) {
   while (zqCSO* kid = artifact->FirstKid(true)) {
@@ -91,13 +84,13 @@ std::nullptr_t GiveUp(zqArtifact* artifact) {
 
 zqArtifact* zqKS::CreateArtifacts(zqObjList<zqCSO>* objects, zqArtType kind, uint16_t confidence) {
   if (objects == nullptr || objects->isEmpty()) return nullptr;
-  zqArtifact* const artifact = NewArtifact(kind).release();
+  zqArtifact* const artifact = zqNewArtifact(kind).release();
   SetConfidence(*artifact, confidence);
   return objects->MoveUnder(artifact, false, false) ? artifact : GiveUp(artifact);
 }
 
 zqArtifact* zqKS::CreateArtifact(zqCSO& object, zqArtType kind, bool moveKids) {
-  auto made = NewArtifact(kind);
+  auto made = zqNewArtifact(kind);
   if (!object.InsertBefore(made.get())) return nullptr;
   zqArtifact* const artifact = made.release();
   if (!moveKids) return artifact->Append(&object) ? artifact : GiveUp(artifact);
@@ -127,7 +120,7 @@ bool zqKS::RemoveKidFromPage(bool asArtifact, zqArtifact*& artifact, zqCSO* page
   if (!asArtifact) return zqCSO::Delete(object, true);
 
   if (artifact == nullptr) {
-    auto made = NewArtifact(zqArtLayout);
+    auto made = zqNewArtifact(zqArtLayout);
     zqCSO* first = page->FirstKid();
     while (first != nullptr && first->IsOfType(zqTypeArtifact)) first = first->Next();
     if (!(first != nullptr ? first->InsertBefore(made.get()) : page->Append(made.get()))) return false;

@@ -65,7 +65,7 @@ bool zqStructData::LoadPage(zqPage*& page, int32_t index, bool& difficult, char*
 }
 
 bool zqStructData::PrepareSave(zqPage* page, int32_t index, char* error) {
-  const std::string label = PageLabel() != nullptr ? PageLabel() : "";
+  const std::string label = PageLabelText();
   if (!ShowMessage(2, progCode("IDS_PROG_PAGE_SYNC"), label.c_str()))
     return SetError(error, zqErrUserCancel, label.c_str());
   if (!SetPageLinks(index)) return SetError(error, errCode("IDS_ERR_CREATE_LINKS"), label.c_str());
@@ -88,7 +88,7 @@ bool zqStructData::PrepareSave(zqPage* page, int32_t index, char* error) {
 
 bool zqStructData::SavePage(zqPage* page, int32_t index, bool taggedRun, char* error) {
   if (!PrepareSave(page, index, error)) return false;
-  const std::string label = PageLabel() != nullptr ? PageLabel() : "";
+  const std::string label = PageLabelText();
   return Guarded(error, errCode("IDS_ERR_EXPORT_PAGE_EXC"), label.c_str(), [&] {
     const bool written =
         HasCallbacks() ? m_bridge->UpdatePageInMem(index) : m_bridge->UpdatePage(index, taggedRun ? 2 : 0);

@@ -97,7 +97,7 @@ class Nesting {
     HostOCMD& both = m_made[{outer.membership, inner.membership}];
     if (both == nullptr) {
       const ObxObj around = HostOCMDGetObj(outer.membership);
-      both = HostModelOp427(Conjunction(HostObjGetDoc(around)).Of(around, HostOCMDGetObj(inner.membership)));
+      both = HostOCMDOfObj(Conjunction(HostObjGetDoc(around)).Of(around, HostOCMDGetObj(inner.membership)));
       m_made[{both, outer.membership}] = m_made[{both, inner.membership}] = both;
     }
     return {both, outer.on && inner.on};

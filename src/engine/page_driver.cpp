@@ -272,7 +272,7 @@ bool zqStructData::FinalizePagePass(zqPage* page, int32_t index, bool asMaster, 
   if (error != nullptr) *error = 0;
   if (m_session == nullptr) return SetError(error, errCode("IDS_ERR_EXPORT_PAGE"));
   const zqRecognitionMode mode = m_session->m_process.m_mode;
-  const std::string label = PageLabel() != nullptr ? PageLabel() : "";
+  const std::string label = PageLabelText();
 
   bool good = Guarded(error, errCode("IDS_ERR_EXPORT_PAGE_EXC"), label.c_str(), [&] {
     const int32_t count = HostDocGetPageCount(m_doc);

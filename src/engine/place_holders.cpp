@@ -15,7 +15,7 @@ HostBool CollectPlaceHolder(ObxObj key, ObxObj value, void* keys) {
   }
   ObxObj kid{}, object{};
   if (HostStructElemGetKid(value, 0, &kid, nullptr, nullptr) != SL_Atoms::OBJR_K) return true;
-  HostStructReadOp38(kid, &object);
+  HostStructKidGetReferredObj(kid, &object);
   if (HostObjGetType(object) != kHostDict) return false;
   const ObxObj mark = HostDictGet(object, SL_Atoms::zqPlaceHolder_K);
   if (HostObjGetType(mark) == kHostBoolean && HostObjGetBoolean(mark))
@@ -45,7 +45,7 @@ void zqStructData::RemovePlaceHolders() {
         // In spite of its name, this takes the kid out.
         if (HostStructElemGetType(kid) == SL_Atoms::PageRoot_K && HostStructElemGetNumKids(kid) == 0)
           HostStructElemInsertKid(root, kid);
-        HostStructWriteOp30(kid);
+        HostStructElemWillBeReplaced(kid);
       });
     }
   };

@@ -166,7 +166,7 @@ bool zqStructData::InitializeDocInt(bool asTemplate, char* error) {
            CheckDocument(asTemplate, error);
     InitializePasses();
     SetStatus(zqStateScanned, CheckForScanletDoc());
-    SetStatus(zqStateToolQuery, HostToolOp401 && HostToolOp401(m_doc) != 0);
+    SetStatus(zqStateToolQuery, HostDocForbidsFontEdits && HostDocForbidsFontEdits(m_doc) != 0);
     return good;
   });
 }

@@ -227,6 +227,7 @@ class zqStructData : public zqCSOAttr, public zqStructDataCB, public zqPDFData, 
   void SetStatus(uint32_t bits, bool on);
   /// What SetError takes as a page's detail: the label of the page that is current, or null.
   const char* PageLabel() const;
+  std::string PageLabelText() const { return PageLabel() != nullptr ? PageLabel() : ""; }
   int32_t Parameter(const char* name) const;  ///< 0 when unknown
   bool IsFormFamily() const;                  ///< whether the run uses the form passes
   /// Runs the body, which answers bool, in a host frame. An exception gives the error.

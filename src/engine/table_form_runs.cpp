@@ -202,7 +202,7 @@ bool zqStructData::SaveOrder(zqPage* page, int32_t index, char* error) {
 
 bool zqStructData::SaveForm(zqPage* page, int32_t index, bool orderOnly, char* error) {
   if (m_session == nullptr || page == nullptr) return false;
-  const std::string label = PageLabel() != nullptr ? PageLabel() : "";
+  const std::string label = PageLabelText();
   zqList* const names = orderOnly ? nullptr : FormNames();
   if (!orderOnly && names == nullptr) return false;
   m_formPage = static_cast<zqFormPage*>(m_session->m_process.m_keeper.Get(

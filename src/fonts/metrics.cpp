@@ -8,6 +8,7 @@
 #include "fonts/font_lib.h"
 #include "fonts/ft_records.h"
 #include "fonts/standard_fonts.h"
+#include "host/numbers.h"
 #include "host/object_read.h"
 
 namespace {
@@ -62,10 +63,7 @@ Advance advanceOf(const _t_FTFontData& font, std::uint16_t code) {
 
 }  // namespace
 
-HostFixed ObjToFixed(ObxObj object) {
-  if (hostIs(object, kHostReal)) return HostObjGetFixed(object);
-  return held(std::int64_t{hostInteger(object).value_or(0)} * kHostFixedOne);
-}
+HostFixed ObjToFixed(ObxObj object) { return hostNumber(object).value_or(0); }
 
 void GetFontBBox(ObxObj fontDict, std::int32_t kind, std::int32_t standardIndex,
                  std::array<HostFixed, 4>* box, std::int32_t* err) {

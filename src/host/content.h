@@ -231,7 +231,7 @@ inline constexpr ContentReadOp<52, void(HostCounted)> HostElemRelease{};
 
 // Text: runs of character codes. Characters are counted over the whole text.
 
-inline constexpr ContentReadOp<10, std::int32_t(HostElem text)> HostContentReadOp10{};
+inline constexpr ContentReadOp<10, std::int32_t(HostElem text)> HostTextElemCountChars{};
 inline constexpr ContentReadOp<1004, std::int32_t(HostElem text)> HostTextElemGetTotalChars{};
 inline constexpr ContentReadOp<11, std::int32_t(HostElem text)> HostTextElemGetNumRuns{};
 inline constexpr ContentReadOp<12, std::int32_t(HostElem text, std::int32_t character)>
@@ -292,12 +292,10 @@ inline constexpr ContentReadOp<43, void(HostFont, ObxObj* out)> HostFontGetObj{}
 /// The colour space's object, a name or an array.
 inline constexpr ContentReadOp<45, void(HostColorSpace, ObxObj* out)> HostColorSpaceGetName{};
 inline constexpr ContentReadOp<1006, HostAtom(HostExtGState)> HostExtGStateGetBlendMode{};
-inline constexpr ContentReadOp<97, HostBool(HostExtGState)> HostContentReadOp97{};  ///< Has a soft mask.
+inline constexpr ContentReadOp<97, HostBool(HostExtGState)> HostExtGStateHasSoftMask{};
 inline constexpr ContentReadOp<98, HostBool(HostExtGState)> HostContentReadOp98{};  ///< Always false.
-inline constexpr ContentReadOp<99, HostFixed(HostExtGState)>
-    HostContentReadOp99{};  ///< Opacity when filling.
-inline constexpr ContentReadOp<100, HostFixed(HostExtGState)>
-    HostContentReadOp100{};  ///< Opacity when stroking.
+inline constexpr ContentReadOp<99, HostFixed(HostExtGState)> HostExtGStateGetFillOpacity{};
+inline constexpr ContentReadOp<100, HostFixed(HostExtGState)> HostExtGStateGetStrokeOpacity{};
 
 // Containers
 
@@ -372,7 +370,7 @@ inline constexpr ContentWriteOp<34, HostFont(const HostFontAttrs*, std::int32_t 
                                              std::int32_t lastCode, const void* widths)>
     HostFontNewFromAttrs{};
 /// The font of a dictionary that exists.
-inline constexpr ContentWriteOp<35, HostFont(ObxObj dict)> HostContentWriteOp35{};
+inline constexpr ContentWriteOp<35, HostFont(ObxObj dict)> HostFontOfObj{};
 /// An inline dictionary is copied, without its "MCID"; one that the resources are to name is kept as it is.
 inline constexpr ContentWriteOp<47, HostElem(HostAtom tag, const ObxObj* properties, std::int32_t isInline)>
     HostContainerNew{};
@@ -386,7 +384,7 @@ inline constexpr ContentWriteOp<50, void(HostElem container, HostContent)> HostC
 
 /// The colour as red, green and blue, each from 0 to 1; good enough to tell light from dark.
 inline constexpr HostOp<ContentPrivateTable, 18, void(const HostColorSpec*, HostFixed* out)>
-    HostEditPrivateOp18{};
+    HostColorSpecToRGB{};
 
 /// Lets go of the host's own content of a page, after its streams were replaced.
 inline constexpr HostOp<PageContentTable, 4, void(HostPage, HostExtension)> HostPageReleaseContent{};

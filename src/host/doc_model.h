@@ -86,7 +86,7 @@ inline constexpr DocModelOp<138, void(HostPage)> HostPageRelease{};
 inline constexpr DocModelOp<139, HostDoc(HostPage)> HostPageGetDoc{};
 inline constexpr DocModelOp<140, ObxObj(HostPage)> HostPageGetObj{};
 /// The index of the page that has this dictionary, -1 for anything else.
-inline constexpr DocModelOp<141, std::int32_t(ObxObj page)> HostModelOp141{};
+inline constexpr DocModelOp<141, std::int32_t(ObxObj page)> HostPageIndexOfObj{};
 inline constexpr DocModelOp<142, std::int16_t(HostPage)> HostPageGetRotate{};
 /// The box that all coordinates of the page refer to: the crop box within the media box.
 inline constexpr DocModelOp<146, void(HostPage, HostRect* out)> HostPageGetMediaBox{};
@@ -98,8 +98,7 @@ inline constexpr DocModelOp<154, void(HostPage, std::int32_t after, ObxObj annot
 inline constexpr DocModelOp<156, std::int32_t(HostPage, ObxObj annot)> HostPageRemoveAnnot{};
 inline constexpr DocModelOp<157, std::int32_t(HostPage)> HostPageGetAnnotCount{};
 inline constexpr DocModelOp<262, void(HostPage, std::int32_t unused)> HostPageNotifyContentsChanged{};
-/// Adds a reference.
-inline constexpr DocModelOp<517, void(HostPage)> HostModelOp517{};
+inline constexpr DocModelOp<517, void(HostPage)> HostPageAddReference{};
 
 // Destinations and encodings.
 inline constexpr DocModelOp<215, ObxObj(HostDoc, HostPage, HostAtom fit, const HostRect*, HostFixed zoom,
@@ -131,7 +130,7 @@ inline constexpr DocModelOp<359, std::int32_t(ObxObj tree)> HostModelOp359{};
 // Optional content.
 inline constexpr DocModelOp<425, ObxObj(HostOCMD)> HostOCMDGetObj{};
 /// The membership for a group or a membership dictionary; null for anything else.
-inline constexpr DocModelOp<427, HostOCMD(ObxObj dict)> HostModelOp427{};
+inline constexpr DocModelOp<427, HostOCMD(ObxObj dict)> HostOCMDOfObj{};
 inline constexpr DocModelOp<431, HostOCMD(ObxObj annot)> HostAnnotGetOC{};
 inline constexpr DocModelOp<433, HostBool(HostOCMD, HostOCContext)> HostOCIsVisible{};
 inline constexpr DocModelOp<439, HostOCContext(HostDoc)> HostOCGetContext{};

@@ -72,3 +72,8 @@ template <auto Procedure>
 HostWrapped hostProc() {
   return {reinterpret_cast<HostEntry>(&HostProc<Procedure>::call)};
 }
+/// The same as a callback, which the host keeps as long as the plug-in.
+template <auto Procedure>
+HostCallback hostCallback() {
+  return HostCallbackCreate(hostProc<Procedure>(), hostExtension);
+}

@@ -29,6 +29,6 @@ class CSmartPDPage {
 
  private:
   void addReference() {
-    if (page != nullptr && hostTry([&] { HostModelOp517(page); }) != 0) page = nullptr;
+    if (page != nullptr && hostTry([&] { HostPageAddReference(page); }) != 0) page = nullptr;
   }
 };

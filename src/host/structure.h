@@ -30,7 +30,7 @@ inline constexpr StructReadOp<6, HostBool(ObxObj root, const char* id, std::int3
 inline constexpr StructReadOp<7, std::int32_t(ObxObj root)> HostStructTreeRootGetNumKids{};
 /// The element's parent; raises for an element that has none.
 inline constexpr StructReadOp<8, void(ObxObj element, ObxObj* parent, HostBool* parentIsRoot)>
-    HostStructReadOp8{};
+    HostStructElemGetParentOrRoot{};
 inline constexpr StructReadOp<11, std::int32_t(ObxObj element)> HostStructElemGetNumAttrObjs{};
 inline constexpr StructReadOp<12, void(ObxObj element, std::int32_t index, ObxObj* attribute)>
     HostStructElemGetAttrObj{};
@@ -45,21 +45,21 @@ inline constexpr StructReadOp<17, HostAtom(ObxObj element, std::int32_t index, O
     HostStructElemGetKid{};
 /// Copies at most 256 bytes of the ID and answers their number.
 inline constexpr StructReadOp<19, std::int32_t(ObxObj element, char* buffer)> HostStructElemGetID{};
-inline constexpr StructReadOp<20, void(ObxObj element, ObxObj* root)> HostStructReadOp20{};
+inline constexpr StructReadOp<20, void(ObxObj element, ObxObj* root)> HostStructElemGetTreeRoot{};
 inline constexpr StructReadOp<21, HostAtom(ObxObj attribute)> HostStructAttrGetOwner{};
 /// The element that owns a marked-content container of the page; the null object when none does.
 inline constexpr StructReadOp<22, void(ObxObj page, HostElem container, ObxObj* element)>
-    HostStructReadOp22{};
+    HostStructElemOfContainer{};
 /// The element that holds a reference to the object; the null object when none does.
 inline constexpr StructReadOp<23, void(ObxObj object, ObxObj* element)> HostStructElemGetParent{};
 inline constexpr StructReadOp<24, HostAtom(ObxObj roleMap, HostAtom type)> HostRoleMapGetDirect{};
 /// Whether the role map maps the type to the standard type.
 inline constexpr StructReadOp<25, HostBool(ObxObj roleMap, HostAtom type, HostAtom standardType)>
-    HostStructReadOp25{};
+    HostRoleMapHasRole{};
 /// How many attribute objects the class has; 0 for a class that is not there.
-inline constexpr StructReadOp<26, std::int32_t(ObxObj classMap, HostAtom name)> HostStructReadOp26{};
+inline constexpr StructReadOp<26, std::int32_t(ObxObj classMap, HostAtom name)> HostClassMapCountAttrs{};
 /// The object that an object reference refers to; any other object is its own answer.
-inline constexpr StructReadOp<38, void(ObxObj kid, ObxObj* object)> HostStructReadOp38{};
+inline constexpr StructReadOp<38, void(ObxObj kid, ObxObj* object)> HostStructKidGetReferredObj{};
 
 // A kid is inserted behind the index "after": -1 puts it first, anything not below the count last.
 inline constexpr StructWriteOp<1, void(HostDoc, ObxObj* root)> HostStructTreeRootCreate{};
@@ -69,7 +69,7 @@ inline constexpr StructWriteOp<2, void(HostDoc)> HostStructTreeRootRemove{};
 inline constexpr StructWriteOp<4, void(ObxObj root, ObxObj kid)> HostStructElemInsertKid{};
 inline constexpr StructWriteOp<7, void(ObxObj root, ObxObj* roleMap)> HostStructTreeRootCreateRoleMap{};
 /// A new element that is not in the tree yet.
-inline constexpr StructWriteOp<10, void(HostDoc, ObxObj* element)> HostStructWriteOp10{};
+inline constexpr StructWriteOp<10, void(HostDoc, ObxObj* element)> HostStructElemNew{};
 inline constexpr StructWriteOp<11, void(ObxObj element, HostAtom type)> HostStructElemSetType{};
 inline constexpr StructWriteOp<14, void(ObxObj element, ObxObj attribute)> HostStructElemAddAttrObj{};
 inline constexpr StructWriteOp<17, void(ObxObj element, HostAtom name)> HostStructElemAddClass{};
@@ -85,7 +85,7 @@ inline constexpr StructWriteOp<25, void(ObxObj element, ObxObj page, HostElem co
 inline constexpr StructWriteOp<29, void(ObxObj element, const char* id, std::int32_t length)>
     HostStructElemSetID{};
 /// Does nothing; called on page elements that are about to be replaced.
-inline constexpr StructWriteOp<30, void(ObxObj element)> HostStructWriteOp30{};
+inline constexpr StructWriteOp<30, void(ObxObj element)> HostStructElemWillBeReplaced{};
 inline constexpr StructWriteOp<33, void(ObxObj roleMap, HostAtom type, HostAtom standardType)>
     HostRoleMapMap{};
 inline constexpr StructWriteOp<34, void(ObxObj roleMap, HostAtom type, std::int32_t flag)> HostRoleMapUnmap{};

@@ -81,7 +81,7 @@ inline constexpr SupportOp<64, std::int32_t(HostFileSys, HostPath, char* buffer,
 inline constexpr SupportOp<65, HostPath(HostFileSys, HostPath folder)> HostPathNewTemp{};
 inline constexpr SupportOp<70, char*(HostFileSys, HostPath)> HostPathGetPlatformPath{};
 /// The item as a file URL, escaped; the caller frees it.
-inline constexpr SupportOp<71, char*(HostFileSys, HostPath)> HostSupportOp71{};
+inline constexpr SupportOp<71, char*(HostFileSys, HostPath)> HostPathGetURL{};
 inline constexpr SupportOp<72, std::int32_t(HostFileSys, HostPath, HostBool recursive)> HostFolderCreate{};
 inline constexpr SupportOp<73, void(HostFileSys, HostPath)> HostFolderRemove{};
 inline constexpr SupportOp<77, void(HostFileSys, HostPath, std::uint32_t type, std::uint32_t creator)>
@@ -90,7 +90,7 @@ inline constexpr SupportOp<78, void(HostFileSys, HostPath, std::uint32_t* type, 
     HostPathGetFileTypeCreator{};
 inline constexpr SupportOp<83, HostStream(const HostStreamProcs*, void* client)> HostStreamOpenWithProcs{};
 inline constexpr SupportOp<90, void*(HostFileSys, HostPath, HostAtom kind)> HostPathGetSpec{};
-inline constexpr SupportOp<91, void(void* spec)> HostSupportOp91{};
+inline constexpr SupportOp<91, void(void* spec)> HostPathFreeSpec{};
 inline constexpr SupportOp<98, std::int32_t(HostFileSys, HostPath, HostText out)> HostPathGetNameText{};
 inline constexpr SupportOp<99, std::int32_t(HostFileSys, HostPath, HostText out)> HostPathGetDisplayText{};
 inline constexpr SupportOp<103, std::uint32_t(HostTable)> HostTableGetVersion{};

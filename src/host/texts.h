@@ -67,8 +67,7 @@ inline constexpr ExtraOp<28, HostEncoding(HostText, HostEncoding preferred)> Hos
 inline constexpr ExtraOp<31, void(HostText, std::uint16_t code)> HostTextSetCountryCode{};
 inline constexpr ExtraOp<33, void(HostText, std::uint16_t code)> HostTextSetLanguageCode{};
 inline constexpr ExtraOp<34, void(HostText, HostText tail)> HostTextAppend{};
-/// Copies the source into the target.
-inline constexpr ExtraOp<36, void(HostText target, HostText source)> HostExtraOp36{};
+inline constexpr ExtraOp<36, void(HostText target, HostText source)> HostTextAssign{};
 inline constexpr ExtraOp<37, HostText(HostText)> HostTextDup{};
 /// Below 0, 0 or above 0; case does not count.
 inline constexpr ExtraOp<38, std::int32_t(HostText, HostText)> HostTextCompare{};
@@ -77,13 +76,13 @@ inline constexpr ExtraOp<39, void(HostText, HostText what, HostText with)> HostT
 inline constexpr ExtraOp<40, void(HostText, const char* what, HostText with)> HostTextReplaceASCII{};
 inline constexpr ExtraOp<90, HostBool(HostText)> HostTextIsEmpty{};
 /// Prepares a copy for a dialog item.
-inline constexpr ExtraOp<91, void(HostText)> HostExtraOp91{};
+inline constexpr ExtraOp<91, void(HostText)> HostTextPrepareForDialog{};
 inline constexpr ExtraOp<92, HostText(std::int32_t)> HostTextFromInt32{};
 inline constexpr ExtraOp<93, HostText(std::uint32_t)> HostTextFromUInt32{};
 inline constexpr ExtraOp<94, void(HostText)> HostTextMakeEmpty{};
 inline constexpr ExtraOp<139, std::int32_t(HostText, HostText)> HostTextCompareCaseSensitive{};
 /// Applied to every text of the string tables, with the preference "uiStringFilter".
-inline constexpr ExtraOp<141, void(HostText, std::int16_t filter)> HostExtraOp141{};
+inline constexpr ExtraOp<141, void(HostText, std::int16_t filter)> HostTextFilterForUI{};
 
 // Property stores.
 inline constexpr ExtraOp<41, HostCab()> HostCabNew{};
@@ -97,8 +96,7 @@ inline constexpr ExtraOp<57, void*(HostCab, const char* key, const char* type)> 
 inline constexpr ExtraOp<62, void(HostCab, const char* key, HostCab value)> HostCabPutCab{};
 /// The store keeps a copy.
 inline constexpr ExtraOp<71, void(HostCab, const char* key, HostText)> HostCabPutText{};
-/// Empties the store.
-inline constexpr ExtraOp<77, void(HostCab)> HostExtraOp77{};
+inline constexpr ExtraOp<77, void(HostCab)> HostCabMakeEmpty{};
 inline constexpr ExtraOp<80, HostCab(HostCab)> HostCabDup{};
 inline constexpr ExtraOp<83, void(HostCab target, HostCab second, std::int32_t how)> HostCabMerge{};
 

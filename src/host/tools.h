@@ -69,21 +69,20 @@ inline constexpr ToolOp<4,
     HostEncodingConvertEx{};
 /// The first occurrence of the pattern in the text, or null.
 inline constexpr ToolOp<9, const std::uint16_t*(const std::uint16_t* text, const std::uint16_t* pattern)>
-    HostToolOp9{};
+    HostUnitsFind{};
 inline constexpr ToolOp<59, HostEncoding(const std::uint16_t* units, std::int32_t bytes)>
     HostEncodingGetBest{};
 inline constexpr ToolOp<218, HostTable(HostAtom name, std::uint32_t version)> HostToolTableGet{};
 /// Draws a page area; answers the bitmap when it was drawn. Object and last argument are null.
-inline constexpr ToolOp<281, void*(HostPage, ObxObj none, HostDrawing*, void* unused)> HostToolOp281{};
-/// The local date and time.
-inline constexpr ToolOp<327, void(HostDateTime* out)> HostToolOp327{};
+inline constexpr ToolOp<281, void*(HostPage, ObxObj none, HostDrawing*, void* unused)> HostPageDrawArea{};
+inline constexpr ToolOp<327, void(HostDateTime* out)> HostTimeGetLocal{};
 /// Not 0 when the document's fonts must not be edited.
-inline constexpr ToolOp<401, std::int32_t(HostDoc)> HostToolOp401{};
+inline constexpr ToolOp<401, std::int32_t(HostDoc)> HostDocForbidsFontEdits{};
 
 /// The plug-in's file; the host keeps the text.
 inline constexpr UnixOp<7, const char*(HostExtension)> HostPluginGetPath{};
 /// The host's title of a common button.
-inline constexpr UnixOp<14, const char*(const char* button, const char* title)> HostUnixOp14{};
+inline constexpr UnixOp<14, const char*(const char* button, const char* title)> HostButtonGetTitle{};
 inline constexpr UnixOp<23, void*(HostViewDoc)> HostUnixGetParentWindow{};
 inline constexpr UnixOp<24, void*()> HostUnixOp24{};
 
@@ -102,11 +101,11 @@ inline constexpr SpellOp<22, std::int32_t(const char* const** languages, std::in
     HostSpellGetDictionaries{};
 
 /// Told of every form field that was made, by its annotation.
-inline constexpr HostOp<FormTable, 5, void(ObxObj annotation)> HostFormOp5{};
+inline constexpr HostOp<FormTable, 5, void(ObxObj annotation)> HostFormFieldWasMade{};
 /// Not 0: no report, and only errors are told.
-inline constexpr HostOp<FeatureTable, 5, std::int32_t()> HostFeatureQuery5{};
+inline constexpr HostOp<FeatureTable, 5, std::int32_t()> HostFeatureWantsQuiet{};
 /// Not 0 while the view is reflowed.
-inline constexpr HostOp<ReflowTable, 1, std::int32_t()> HostReflowOp1{};
+inline constexpr HostOp<ReflowTable, 1, std::int32_t()> HostReflowIsActive{};
 inline constexpr HostOp<ScriptTable, 1,
                         HostEncoding(const std::uint16_t* units, std::int32_t bytes, HostEncoding preferred)>
     HostScriptGetBestEncodingWithPref{};

@@ -44,9 +44,9 @@ struct HostAlertRecord {
   HostText title;
   std::int32_t icon;  ///< A HostAlertIcon.
   HostText message;
-  std::int16_t unused20;
+  std::int16_t unknown20;  ///< 0 or 1, as the next but one; nobody knows what for
   std::int16_t unused22;
-  std::int16_t unused24;
+  std::int16_t unknown24;
   std::int16_t unused26;
   HostText button1;
   void* unused32;
@@ -68,14 +68,14 @@ struct HostCommandHandler {
   HostCallback terminate;   ///< void(); called last.
   HostCallback setUp;       ///< HostBool()
   HostCallback reset;       ///< HostBool(HostCommand); gives the command empty parameters.
-  HostCallback unused5;
+  HostCallback slot5;       ///< void(); called when the last document is done.
   HostCallback setParams;  ///< HostBool(HostCommand, HostCab)
   HostCallback getParams;  ///< HostBool(HostCommand, HostCab out)
   HostCallback getProps;   ///< HostBool(HostCommand, HostCab out)
   HostCallback prepare;    ///< std::int32_t(HostCommand); answers a HostCommandStatus, like work.
   HostCallback work;       ///< Does the work on the document that HostCommandGetProps tells.
-  HostCallback slot11;     ///< The next two are called like prepare.
-  HostCallback slot12;
+  HostCallback canceled;   ///< The next two are called like prepare, after the work on a document.
+  HostCallback worked;
   HostCallback unused[5];
 };
 enum HostCommandStatus : std::int32_t {
@@ -118,7 +118,7 @@ inline constexpr ViewerOp<4, std::int32_t(const char* text, std::int32_t icon, c
                                           const char* button2, const char* button3, HostBool sound)>
     HostAlert{};
 /// The application's cancel procedure, or null when a job cannot be canceled.
-inline constexpr ViewerOp<10, HostCancelProc(void** data)> HostViewerOp10{};
+inline constexpr ViewerOp<10, HostCancelProc(void** data)> HostAppGetCancelProc{};
 inline constexpr ViewerOp<15, const HostProgressMonitor*(void** data)> HostAppGetProgressMonitor{};
 inline constexpr ViewerOp<360, HostReportProc(void** data)> HostAppGetReportProc{};
 /// Answers the button pressed: 1, 2 or 3.
@@ -128,27 +128,24 @@ inline constexpr ViewerOp<370, std::int32_t(const HostAlertRecord*)> HostAlertWi
 inline constexpr ViewerOp<12, HostViewDoc()> HostAppGetActiveDoc{};
 inline constexpr ViewerOp<48, HostDoc(HostViewDoc)> HostViewDocGetDoc{};
 /// The view's pages; null without a screen.
-inline constexpr ViewerOp<49, HostPageView(HostViewDoc)> HostViewerOp49{};
+inline constexpr ViewerOp<49, HostPageView(HostViewDoc)> HostViewDocGetPageView{};
 /// The view takes the record over until it calls the server's losing procedure.
 inline constexpr ViewerOp<58, void(HostViewDoc, HostAtom server, void* record, HostBool highlight)>
     HostViewDocSetSelection{};
 inline constexpr ViewerOp<60, void(HostViewDoc, HostBool highlight)> HostViewDocClearSelection{};
 /// How the pages are fitted into the view; kHostZoomReflowed while they are reflowed.
-inline constexpr ViewerOp<111, std::int8_t(HostPageView)> HostViewerOp111{};
+inline constexpr ViewerOp<111, std::int8_t(HostPageView)> HostPageViewGetZoom{};
 inline constexpr std::int8_t kHostZoomReflowed = 6;
-/// Shows a page.
-inline constexpr ViewerOp<117, void(HostPageView, std::int32_t page)> HostViewerOp117{};
-/// Whether the page is on the screen.
-inline constexpr ViewerOp<221, HostBool(HostPageView, std::int32_t page)> HostViewerOp221{};
+inline constexpr ViewerOp<117, void(HostPageView, std::int32_t page)> HostPageViewShowPage{};
+inline constexpr ViewerOp<221, HostBool(HostPageView, std::int32_t page)> HostPageViewHasOnScreen{};
 /// Sets the page for drawing; answers the one before.
-inline constexpr ViewerOp<222, std::int32_t(HostPageView, std::int32_t page)> HostViewerOp222{};
-/// The view of a document; null when it has none.
-inline constexpr ViewerOp<358, HostViewDoc(HostDoc)> HostViewerOp358{};
-/// Whether highlighting is forbidden.
-inline constexpr ViewerOp<361, HostBool(HostPageView)> HostViewerOp361{};
+inline constexpr ViewerOp<222, std::int32_t(HostPageView, std::int32_t page)> HostPageViewSetDrawnPage{};
+/// Null when the document has none.
+inline constexpr ViewerOp<358, HostViewDoc(HostDoc)> HostDocGetViewDoc{};
+inline constexpr ViewerOp<361, HostBool(HostPageView)> HostPageViewForbidsHighlight{};
 /// 1 when the user may do the operation.
 inline constexpr ViewerOp<387, std::int32_t(HostViewDoc, std::int32_t object, std::int32_t operation)>
-    HostViewerOp387{};
+    HostViewDocPermits{};
 inline constexpr ViewerOp<405, void(const HostSelectionServer*)> HostSelectionServerRegister{};
 inline constexpr ViewerOp<407,
                           void(HostPageView, const HostDeviceRect*, std::int32_t, std::int32_t, std::int32_t)>
@@ -192,10 +189,10 @@ inline constexpr ViewerOp<41, void(std::int32_t event, HostExtension, HostCallba
 inline constexpr ViewerOp<42, void(std::int32_t event, HostExtension, HostCallback, void* data)>
     HostNotificationUnregister{};
 
-// One word of the application's state: 159 finds a value by number, 160 puts it in force, 161 tells it.
-inline constexpr ViewerOp<159, void*(std::int32_t number)> HostViewerOp159{};
-inline constexpr ViewerOp<160, void(void* value)> HostViewerOp160{};
-inline constexpr ViewerOp<161, void*()> HostViewerOp161{};
+// One word of the application's state: the first finds a value by number, for the second to put in force.
+inline constexpr ViewerOp<159, void*(std::int32_t number)> HostAppFindState{};
+inline constexpr ViewerOp<160, void(void* value)> HostAppSetState{};
+inline constexpr ViewerOp<161, void*()> HostAppGetState{};
 
 // Batch commands.
 inline constexpr ViewerOp<303, HostCommand(HostAtom name)> HostCommandNew{};
@@ -208,9 +205,9 @@ inline constexpr ViewerOp<309, void(HostCommand, HostCab)> HostCommandSetParams{
 /// Fills the store: "PDDoc" the document, "QVDoc" its view if there is one.
 inline constexpr ViewerOp<315, void(HostCommand, HostCab out)> HostCommandGetProps{};
 // The data word of the next three is the command itself.
-inline constexpr ViewerOp<323, HostReportProc(HostCommand)> HostViewerOp323{};
-inline constexpr ViewerOp<324, const HostProgressMonitor*(HostCommand)> HostViewerOp324{};
-inline constexpr ViewerOp<325, HostCancelProc(HostCommand)> HostViewerOp325{};
+inline constexpr ViewerOp<323, HostReportProc(HostCommand)> HostCommandGetReportProc{};
+inline constexpr ViewerOp<324, const HostProgressMonitor*(HostCommand)> HostCommandGetProgressMonitor{};
+inline constexpr ViewerOp<325, HostCancelProc(HostCommand)> HostCommandGetCancelProc{};
 inline constexpr ViewerOp<326, void(HostAtom name, const HostCommandHandler*)> HostCommandRegisterHandler{};
 inline constexpr ViewerOp<328, void(HostCommand)> HostCommandDestroy{};
 /// Null when no handler has the name.
@@ -254,9 +251,8 @@ inline constexpr ViewerOp<357, void(HostWindow)> HostViewerOp357{};
 inline constexpr ViewerOp<392, void(HostWindow)> HostViewerOp392{};
 inline constexpr ViewerOp<445, HostWindow(std::int32_t layer, std::uint32_t flags, void* unused,
                                           HostExtension, void* platformWindow)>
-    HostViewerOp445{};
-/// Shows help.
-inline constexpr ViewerOp<466, void(void* unused, const char* helpId)> HostViewerOp466{};
+    HostWindowNewForDialog{};
+inline constexpr ViewerOp<466, void(void* unused, const char* helpId)> HostAppShowHelp{};
 
 /// What every icon bundle begins with. A plug-in may make bundles of its own kind.
 struct HostIconBundleProcs {
@@ -279,4 +275,4 @@ inline constexpr ViewerOp<520, HostIconBundle(std::int32_t kind, const HostIconE
     HostIconBundleNew{};
 /// Freed by the caller.
 inline constexpr ViewerOp<270, char*(const HostDateTime*)> HostTimeRecGetDisplayString{};
-inline constexpr ViewerOp<562, void(const HostDateTime*, HostText out)> HostViewerOp562{};
+inline constexpr ViewerOp<562, void(const HostDateTime*, HostText out)> HostTimeRecGetDisplayText{};

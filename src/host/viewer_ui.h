@@ -106,8 +106,8 @@ inline constexpr UIOp<4, HostViewDoc(HostPanelView)> HostPanelViewGetViewDoc{};
 inline constexpr UIOp<12, HostPanelView(HostViewDoc, HostAtom panel)> HostPanelFind{};
 /// The first showing for a document makes the panel's view before it returns.
 inline constexpr UIOp<17, void(HostViewDoc, HostAtom panel)> HostPanelShow{};
-inline constexpr UIOp<85, void(HostPanelView)> HostUIOp85{};  ///< Before a report is loaded.
-inline constexpr UIOp<86, void(HostPanelView)> HostUIOp86{};  ///< After it.
+inline constexpr UIOp<85, void(HostPanelView)> HostPanelViewWillLoadReport{};
+inline constexpr UIOp<86, void(HostPanelView)> HostPanelViewDidLoadReport{};
 inline constexpr UIOp<320, HostBool(HostViewDoc, HostAtom panel)> HostPanelIsVisible{};
 inline constexpr UIOp<346, void(HostViewDoc, HostAtom panel)> HostPanelHide{};
 
@@ -135,13 +135,13 @@ inline constexpr UIOp<319, void(HostViewDoc, std::int32_t)> HostUIOp319{};
 inline constexpr UIOp<404, void(HostCallback, void* data)> HostUIRegisterIdleProc{};
 inline constexpr UIOp<459, HostBool(std::int32_t folder, HostText name, HostFileSys*, HostPath*)>
     HostAppGetUserDataFile{};
-inline constexpr UIOp<472, void()> HostUIOp472{};  ///< After the dialog suites were acquired.
-inline constexpr UIOp<503, void()> HostUIOp503{};  ///< Before it.
+inline constexpr UIOp<472, void()> HostDialogSuitesWereAcquired{};
+inline constexpr UIOp<503, void()> HostDialogSuitesWillBeAcquired{};
 /// When 1, HostUIOp572 is called with 0 before a command's work and with 1 after it.
 inline constexpr UIOp<571, std::int32_t(HostViewDoc)> HostUIOp571{};
 inline constexpr UIOp<572, void(HostViewDoc, std::int32_t)> HostUIOp572{};
-inline constexpr UIOp<599, void(HostWindow, void* document)> HostUIOp599{};  ///< A dialog begins.
-inline constexpr UIOp<604, void(void* document)> HostUIOp604{};              ///< It ends.
+inline constexpr UIOp<599, void(HostWindow, void* document)> HostDialogDidBegin{};
+inline constexpr UIOp<604, void(void* document)> HostDialogDidEnd{};
 inline constexpr UIOp<625, void(HostViewDoc, std::int32_t, std::int32_t)> HostUIOp625{};
 
 /// How suites of procedures are acquired by name. An unknown suite leaves out as it is.
@@ -163,7 +163,7 @@ inline constexpr SuiteOp<2, HostResourceContext()> HostResourceGetContext{};
 inline constexpr SuiteOp<3, void(HostResourceContext, void** handle)> HostResourceGetCurrent{};
 inline constexpr SuiteOp<4, void(HostResourceContext, void* handle)> HostResourceSetCurrent{};
 /// Lets the host process events.
-inline constexpr SuiteOp<6, void(void* platformWindow)> HostSuiteOp6{};
+inline constexpr SuiteOp<6, void(void* platformWindow)> HostAppProcessEvents{};
 
 // Resources of a module: the plug-in exports these four with C linkage, so does a language library. The
 // context is not used; a null type or name fits all.

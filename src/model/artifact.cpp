@@ -4,6 +4,13 @@
 
 zqArtifact::zqArtifact(const char* tag, bool created) : zqContainer(tag, zqTypeArtifact, created) {}
 
+std::unique_ptr<zqArtifact> zqNewArtifact(zqArtType kind) {
+  auto artifact = std::make_unique<zqArtifact>();
+  artifact->m_kind = kind;
+  artifact->SetModified(true);
+  return artifact;
+}
+
 void zqArtifact::TypeName(zqTmpStr<char>& out, zqArtType kind) const {
   switch (kind == zqArtOwn ? m_kind : kind) {
     case zqArtPagination:

@@ -1,4 +1,6 @@
 #pragma once
+#include <memory>
+
 #include "model/container.h"
 
 /// Content of the page that is none of the document: running heads, page numbers, rules, crop marks,
@@ -18,3 +20,6 @@ class zqArtifact : public zqContainer {
   zqArtType m_kind = zqArtNone;
   uint32_t m_edges = 0;  ///< the page edges that a pagination artifact lies at, a mask of zqDirection
 };
+
+/// An artifact that hangs in no tree yet.
+std::unique_ptr<zqArtifact> zqNewArtifact(zqArtType kind);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "foundation/polygon.h"
+#include "model/clip.h"
 #include "model/diagram.h"
 #include "model/paragraph.h"
 #include "model/table_cell.h"
@@ -13,12 +14,6 @@
 
 namespace {
 
-zqPageWindow::Clip* ClipOf(const zqCSO& object) {
-  return object.m_clipIndex != 0 && object.m_window != nullptr
-             ? object.m_window->CheckClipCache(object.m_clipIndex)
-             : nullptr;
-}
-
 bool SetsOwn(zqPathType kind) { return kind == zqPathOwn || kind == zqPathBoth || kind == zqPathBothClipped; }
 bool SetsVisible(zqPathType kind) {
   return kind == zqPathVisible || kind == zqPathBoth || kind == zqPathBothClipped;
@@ -26,7 +21,7 @@ bool SetsVisible(zqPathType kind) {
 
 void ClipOutline(zqCSO& object, zqPathType kind) {
   if (kind != zqPathBothClipped) return;
-  if (const auto* clip = ClipOf(object)) object.VisOutline() &= clip->outline;
+  if (const auto* clip = zqClipOf(object)) object.VisOutline() &= clip->outline;
 }
 
 template <class Shape>
@@ -38,6 +33,12 @@ void SetOutlines(zqCSO& object, const Shape& shape, zqPathType kind) {
 }
 
 }  // namespace
+
+zqPageWindow::Clip* zqClipOf(const zqCSO& object) {
+  return object.m_clipIndex != 0 && object.m_window != nullptr
+             ? object.m_window->CheckClipCache(object.m_clipIndex)
+             : nullptr;
+}
 
 zqCSO::zqCSO(zqCSOType type, bool created) : m_origSerial(static_cast<int32_t>(m_serial)) {
   m_type = type;
@@ -80,14 +81,14 @@ zqCSO& zqCSO::operator=(const zqCSO& other) {
 zqRect* zqCSO::GetRect(zqPathType kind) {
   if (kind == zqPathOwn) return &m_rect;
   if (kind == zqPathVisible) return &m_visRect;
-  auto* clip = kind == zqPathClip ? ClipOf(*this) : nullptr;
+  auto* clip = kind == zqPathClip ? zqClipOf(*this) : nullptr;
   return clip != nullptr ? &clip->rect : zqProcessSession::m_pNullRect;
 }
 
 zqOutline* zqCSO::GetOutline(zqPathType kind) {
   if (kind == zqPathOwn) return &OwnOutline();
   if (kind == zqPathVisible) return &VisOutline();
-  auto* clip = kind == zqPathClip ? ClipOf(*this) : nullptr;
+  auto* clip = kind == zqPathClip ? zqClipOf(*this) : nullptr;
   return clip != nullptr ? &clip->outline : zqProcessSession::m_pNullOutln;
 }
 
@@ -104,7 +105,7 @@ zqPolygon* zqCSO::GetPolygon(zqPathType kind) {
 int16_t zqCSO::GetFlatness(zqPathType kind) {
   if (kind == zqPathOwn) return static_cast<int16_t>(OwnOutline().GetFlatness());
   if (kind == zqPathVisible) return static_cast<int16_t>(VisOutline().GetFlatness());
-  const auto* clip = kind == zqPathClip ? ClipOf(*this) : nullptr;
+  const auto* clip = kind == zqPathClip ? zqClipOf(*this) : nullptr;
   return clip != nullptr ? static_cast<int16_t>(clip->outline.GetFlatness()) : int16_t{0};
 }
 
@@ -113,7 +114,7 @@ void zqCSO::SetRect(const zqRect& rect, zqPathType kind) {
   if (SetsOwn(kind)) m_rect = value;
   if (SetsVisible(kind)) m_visRect = value;
   if (kind != zqPathBothClipped) return;
-  if (const auto* clip = ClipOf(*this)) m_visRect.Intersection(clip->rect);
+  if (const auto* clip = zqClipOf(*this)) m_visRect.Intersection(clip->rect);
 }
 
 void zqCSO::SetOutline(const zqOutline& outline, zqPathType kind) { SetOutlines(*this, outline, kind); }

@@ -15,7 +15,6 @@
 #include "model/edges.h"
 #include "model/node.h"
 #include "model/scratch_word.h"
-#include "run/page_session.h"
 
 class OneDSet;
 class zqAlignData;
@@ -410,7 +409,7 @@ class zqCSO : public VylNode {
     return all || found == nullptr || !HasLayers() ? found : FindShown(found, forward);
   }
   static zqCSO* FindShown(zqCSO* object, bool forward);
-  bool HasLayers() const { return m_window != nullptr && m_window->HasOptionalContent(); }
+  bool HasLayers() const;
 
   zqEdges MirroredEdges(zqWritingMode mode) const;
   zqWritingMode FindWritingMode();

@@ -4,10 +4,13 @@
 
 #include "model/cso.h"
 #include "model/walk.h"
+#include "run/page_session.h"
 
 namespace {
 zqCSO* AsObject(zqDblListNode* n) { return static_cast<zqCSO*>(n); }
 }  // namespace
+
+bool zqCSO::HasLayers() const { return m_window != nullptr && m_window->HasOptionalContent(); }
 
 zqCSO* zqCSO::FindShown(zqCSO* object, bool forward) {
   while (object != nullptr && !object->IsOptionalContentEnabled()) {

@@ -7,6 +7,7 @@
 #include <memory>
 #include <string>
 
+#include "model/clip.h"
 #include "model/describe.h"
 #include "run/session.h"
 
@@ -90,12 +91,6 @@ double Distance(const zqPoint& p, const zqPoint& q) {
 }
 double Direction(const zqPoint& p, const zqPoint& q) {
   return std::atan2(Difference(p.y, q.y), Difference(p.x, q.x));
-}
-
-zqPageWindow::Clip* ClipOf(const zqCSO& object) {
-  return object.m_clipIndex != 0 && object.m_window != nullptr
-             ? object.m_window->CheckClipCache(object.m_clipIndex)
-             : nullptr;
 }
 
 }  // namespace
@@ -275,7 +270,7 @@ void zqGraphic::CalculateEnclosingRects(zqRect& own, zqRect& visible) {
   }
   if (!m_dataReleased) {
     visible = own;
-    if (const auto* clip = ClipOf(*this)) visible.Intersection(clip->rect);
+    if (const auto* clip = zqClipOf(*this)) visible.Intersection(clip->rect);
     if (visible.IsValid()) return;
   }
   ReleaseData();
@@ -310,7 +305,7 @@ void zqGraphic::GenerateOutline(int32_t shift, bool keepRects) {
   OwnOutline().CalculateFromData(static_cast<int32_t>(m_data.size()), m_data.data(), m_filled,
                                  m_stroked ? m_lineWidth : -1.0f, m_evenOdd, m_buttCap, 0);
   VisOutline() = OwnOutline();
-  if (const auto* clip = ClipOf(*this)) VisOutline() &= clip->outline;
+  if (const auto* clip = zqClipOf(*this)) VisOutline() &= clip->outline;
   if (shift >= 1) {
     const auto steps = static_cast<int16_t>(std::min(shift, 31));
     OwnOutline().Reduce(steps);

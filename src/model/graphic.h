@@ -49,7 +49,7 @@ class zqGraphic : public zqCSO {
   /// Longer paths are too costly to follow: their outline is their rectangle.
   static constexpr uint32_t kMaxExactData = 128;
 
-  bool m_dataReleased = false;
+  bool m_dataReleased = false;  ///< empty: nothing of it can be seen, and it goes once the page is loaded
   bool m_filled = false;
   bool m_transparent = false;
   bool m_stroked = false;

@@ -201,7 +201,7 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   float m_angleSum = 0;  ///< of the baseline and of the letters' upright together
   float m_charSpacing = 0;
   float m_wordSpacing = 0;
-  bool m_loaded = false;  ///< has no characters, so page import leaves it alone
+  bool m_loaded = false;  ///< empty: it has no characters, and goes once the page is loaded
   bool m_appendTab = false;
   bool m_softHyphen = false;
   bool m_modCharSpacing = false;

@@ -1,9 +1,11 @@
 #include "model/annot.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 
 #include "host/atoms.h"
+#include "host/numbers.h"
 #include "host/object_read.h"
 #include "pdfio/field_chain.h"
 #include "pdfio/pdf_data.h"
@@ -60,17 +62,6 @@ HostBool KeepState(ObxObj key, ObxObj, void* data) {
   if (state != kHostNoAtom && state != SL_Atoms::Off_K)
     SetText(*static_cast<zqTmpStr<char>*>(data), hostAtomText(state));
   return 1;
-}
-
-/// Points of the page, as integers or reals.
-bool ReadNumber(ObxObj number, HostFixed& out) {
-  if (hostIs(number, kHostReal)) {
-    out = HostObjGetFixed(number);
-    return true;
-  }
-  const auto whole = hostInteger(number);
-  out = zqClampCoord(int64_t{whole.value_or(0)} * kHostFixedOne);
-  return whole.has_value();
 }
 
 /// The dictionaries of a button's appearance states, for its three ways to look.
@@ -157,9 +148,9 @@ bool zqPDFData::GetQuadPoints(zqAnnot& annot, ObxObj dict) {
   for (int32_t i = 0; i < count; i += 8) {
     HostFixed n[8];
     for (int32_t k = 0; k < 8; ++k) {
-      if (!ReadNumber(HostArrayGet(numbers, i + k), n[k])) {
-        return Refuse("a quadrilateral of something else than numbers", dict);
-      }
+      const std::optional<HostFixed> number = hostNumber(HostArrayGet(numbers, i + k));
+      if (!number) return Refuse("a quadrilateral of something else than numbers", dict);
+      n[k] = *number;
     }
     const HostQuad quad{{n[0], n[1]}, {n[2], n[3]}, {n[4], n[5]}, {n[6], n[7]}};
     if (!annot.SetQuadPoint(static_cast<uint32_t>(i / 8), PDFtoCSC(quad.topLeft), PDFtoCSC(quad.topRight),

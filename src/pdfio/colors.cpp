@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "host/atoms.h"
+#include "host/numbers.h"
 #include "host/object_read.h"
 #include "host/support.h"
 #include "model/cso.h"
@@ -78,7 +79,7 @@ zqColor zqPDFData::MakeColor(const HostColorSpec& spec) {
     for (int i = 0; i < 3; ++i) rgb[i] = static_cast<uint8_t>(std::max(255 - bytes[i] - bytes[3], 0));
   } else if (kind != zqColorUnset && count > 0) {
     HostFixed parts[3] = {};
-    HostEditPrivateOp18(&spec, parts);
+    HostColorSpecToRGB(&spec, parts);
     for (int i = 0; i < 3; ++i) {
       const int64_t scaled = int64_t{ZQFixedMul(255 * kHostFixedOne, parts[i])} + kHostFixedOne / 2;
       rgb[i] = static_cast<uint8_t>(std::clamp<int64_t>(scaled / kHostFixedOne, 0, 255));
@@ -225,13 +226,8 @@ uint8_t zqPDFData::GetCompValue(HostFixed value) {
 }
 
 uint8_t zqPDFData::AdjustRange(ObxObj range, int32_t index, HostFixed low, HostFixed high, HostFixed value) {
-  const auto limit = [&](int32_t i, HostFixed otherwise) {
-    const ObxObj number = ElementOf(range, i);
-    if (hostIs(number, kHostReal)) return HostObjGetFixed(number);
-    const auto whole = hostInteger(number);
-    return whole ? zqClampCoord(int64_t{*whole} * kHostFixedOne) : otherwise;
-  };
-  const HostFixed from = limit(index, low), to = limit(index + 1, high);
+  const HostFixed from = hostNumber(ElementOf(range, index)).value_or(low);
+  const HostFixed to = hostNumber(ElementOf(range, index + 1)).value_or(high);
   return GetCompValue(ZQFixedDiv(Difference(value, from), Difference(to, from)));
 }
 

@@ -311,9 +311,9 @@ bool zqPDFData::HasTransparency(HostElem element) {
     const HostExtGState extended = state.extGState;
     const HostAtom blend = HostExtGStateGetBlendMode(extended);
     transparent = (blend != SL_Atoms::BlendDefault_K && blend != SL_Atoms::BlendNormal_K) ||
-                  HostContentReadOp99(extended) < kHostFixedOne ||
-                  HostContentReadOp100(extended) < kHostFixedOne || HostContentReadOp97(extended) != 0 ||
-                  HostContentReadOp98(extended) != 0;
+                  HostExtGStateGetFillOpacity(extended) < kHostFixedOne ||
+                  HostExtGStateGetStrokeOpacity(extended) < kHostFixedOne ||
+                  HostExtGStateHasSoftMask(extended) != 0 || HostContentReadOp98(extended) != 0;
   });
   return read && transparent;
 }
@@ -328,7 +328,7 @@ bool zqPDFData::GetOptionalContent(zqCSO* object, HostElem element, VylCntType k
     if (HostContainerGetTag(element) == SL_Atoms::OC_K &&
         HostContainerGetDict(element, &properties, &isInline) != 0 && isInline == 0 &&
         hostIs(properties, kHostDict)) {
-      membership = HostModelOp427(properties);
+      membership = HostOCMDOfObj(properties);
     }
   } else {
     ObxObj stream{};
@@ -340,7 +340,7 @@ bool zqPDFData::GetOptionalContent(zqCSO* object, HostElem element, VylCntType k
     }
     if (HasDict(stream)) {
       const ObxObj layer = HostDictGet(HostStreamGetDict(stream), SL_Atoms::OC_K);
-      if (hostIs(layer, kHostDict)) membership = HostModelOp427(layer);
+      if (hostIs(layer, kHostDict)) membership = HostOCMDOfObj(layer);
     }
   }
   const bool visible = membership == nullptr || HostOCIsVisible(membership, HostOCGetContext(m_doc)) != 0;

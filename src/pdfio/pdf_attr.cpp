@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 #include <span>
 
 #include "host/atoms.h"
 #include "host/dict_access.h"
+#include "host/numbers.h"
 #include "host/object_read.h"
 #include "model/color.h"
 #include "model/cso.h"
@@ -351,14 +353,9 @@ bool zqPDFAttr::GetDirAttr(ObxObj dict, HostAtom key, uint32_t& sides) {
 }
 
 bool zqPDFAttr::SetDist(ObxObj value, float& out) const {
-  if (hostIs(value, kHostReal)) {
-    out = PDFtoCSC(HostObjGetFixed(value));
-  } else if (const auto points = hostInteger(value)) {
-    out = PDFtoCSC(Whole(*points));
-  } else {
-    return false;
-  }
-  return true;
+  const std::optional<HostFixed> points = hostNumber(value);
+  if (points) out = PDFtoCSC(*points);
+  return points.has_value();
 }
 
 bool zqPDFAttr::SetColor(ObxObj value, zqColor& out) {

@@ -59,7 +59,7 @@ std::wstring FromUTF8(std::string_view bytes) {
   return text;
 }
 
-ObxObj CopyObject(ObxObj object, HostObjDoc target, bool deep, int levels);
+ObxObj CopyFontPart(ObxObj object, HostObjDoc target, bool deep, int levels);
 
 struct CopyTarget {
   ObxObj dict;
@@ -72,12 +72,12 @@ HostBool CopyEntry(ObxObj key, ObxObj value, void* data) {
   const HostAtom name = HostObjGetName(key);
   const bool own =
       name == SL_Atoms::Encoding_K || name == SL_Atoms::Widths_K || name == SL_Atoms::Differences_K;
-  HostDictPut(to.dict, name, CopyObject(value, to.doc, own, to.levels - 1));
+  HostDictPut(to.dict, name, CopyFontPart(value, to.doc, own, to.levels - 1));
   return 1;
 }
 
 /// An indirect object is only copied when deep is set. An encoding may hold itself, hence the levels.
-ObxObj CopyObject(ObxObj object, HostObjDoc target, bool deep, int levels) {
+ObxObj CopyFontPart(ObxObj object, HostObjDoc target, bool deep, int levels) {
   const HostBool indirect = HostObjIsIndirect(object);
   if (indirect && (!deep || levels <= 0)) return object;
   switch (HostObjGetType(object)) {
@@ -102,7 +102,7 @@ ObxObj CopyObject(ObxObj object, HostObjDoc target, bool deep, int levels) {
       const int32_t length = HostArrayGetLength(object);
       const ObxObj copy = HostObjNewArray(target, indirect, length);
       for (int32_t i = 0; i < length; ++i) {
-        HostArrayPut(copy, i, CopyObject(HostArrayGet(object, i), target, false, levels - 1));
+        HostArrayPut(copy, i, CopyFontPart(HostArrayGet(object, i), target, false, levels - 1));
       }
       return copy;
     }
@@ -180,7 +180,7 @@ bool zqPDFBase::ProcessPDEFont(zqFontAttrsStruct& font, bool wantEditCopy) {
       HostFontGetObj(edited, &dict);
     } else {
       dict = FontCopy(font.fontDict);
-      edited = HostContentWriteOp35(dict);
+      edited = HostFontOfObj(dict);
       if (!m_session->m_doc.AddPDEFont(font.fontDict, edited)) return false;
     }
     font.editDict = dict;
@@ -193,4 +193,4 @@ bool zqPDFBase::ProcessPDEFont(zqFontAttrsStruct& font, bool wantEditCopy) {
   return true;
 }
 
-ObxObj zqPDFBase::FontCopy(ObxObj font) const { return CopyObject(font, m_objDoc, true, 16); }
+ObxObj zqPDFBase::FontCopy(ObxObj font) const { return CopyFontPart(font, m_objDoc, true, 16); }

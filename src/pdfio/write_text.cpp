@@ -253,7 +253,7 @@ bool zqPDFData::CreateDefaultFont(zqFontAttrsStruct*& out) {
   HostGuarded([&] {
     record.host.name = HostAtomFromString("Blanks");
     record.fontDict = NewFontOfBlanks(TargetDoc());
-    record.contentFont = HostContentWriteOp35(record.fontDict);
+    record.contentFont = HostFontOfObj(record.fontDict);
     if (record.contentFont == nullptr) return;
     edited = ProcessPDEFont(record, false);
     if (edited) {

@@ -44,16 +44,18 @@ bool zqStructDataCB::CheckCancel() {
   return m_canceled;
 }
 
+bool zqStructDataCB::TellFeedback(std::int32_t id, char* text) {
+  SetFeedbackData(id, text);
+  if (m_feedbackProc != nullptr) HostGuarded([&] { m_feedbackProc(m_feedbackData, id, text); });
+  return true;
+}
+
 bool zqStructDataCB::ShowMessage(std::uint32_t id, zqProgCode code, const char* detail) {
   if (CheckCancel()) return false;
   zqIterCB::ReinitCallback(m_tickId);
   char text[kMessageSize];
   SetFeedbackString(text, code, detail);
-  SetFeedbackData(static_cast<std::int32_t>(id), text);
-  if (m_feedbackProc != nullptr) {
-    HostGuarded([&] { m_feedbackProc(m_feedbackData, static_cast<std::int32_t>(id), text); });
-  }
-  return true;
+  return TellFeedback(static_cast<std::int32_t>(id), text);
 }
 
 bool zqStructDataCB::ShowMessage(std::uint32_t id, zqProgCode code, std::int32_t a, std::int32_t b) {
@@ -61,11 +63,7 @@ bool zqStructDataCB::ShowMessage(std::uint32_t id, zqProgCode code, std::int32_t
   zqIterCB::ReinitCallback(m_tickId);
   char text[kMessageSize];
   SetFeedbackString(text, code, a, b);
-  SetFeedbackData(static_cast<std::int32_t>(id), text);
-  if (m_feedbackProc != nullptr) {
-    HostGuarded([&] { m_feedbackProc(m_feedbackData, static_cast<std::int32_t>(id), text); });
-  }
-  return true;
+  return TellFeedback(static_cast<std::int32_t>(id), text);
 }
 
 bool zqStructDataCB::ShowMessage(std::uint32_t id, const char* text) {

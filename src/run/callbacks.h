@@ -37,6 +37,7 @@ class zqStructDataCB {
   bool ShowKSMessage(std::uint32_t id, const char* name);
   bool AppendMessage(const char* text);
   void SetFeedbackData(std::int32_t id, const char* text);
+  bool TellFeedback(std::int32_t id, char* text);
   void SetFeedbackString(char* buffer, zqProgCode code, const char* detail);
   void SetFeedbackString(char* buffer, zqProgCode code, std::int32_t a, std::int32_t b);
 

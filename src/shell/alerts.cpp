@@ -18,7 +18,7 @@ const char* titleOf(Button button) {
   static std::array<std::string, 4> hostTitles;
   if (gParentWindow == nullptr) return kTitles[button];
   if (hostTitles[button].empty()) {
-    const char* const title = HostUnixOp14(kTitles[button], kTitles[button]);
+    const char* const title = HostButtonGetTitle(kTitles[button], kTitles[button]);
     hostTitles[button] = title != nullptr ? title : kTitles[button];
   }
   return hostTitles[button].c_str();
@@ -33,7 +33,7 @@ std::int16_t miQVAlertEx(HostViewDoc window, std::int32_t icon, std::int16_t but
   record.owner = window;
   record.icon = icon;
   record.message = message;
-  record.unused20 = flag;
+  record.unknown20 = flag;
   record.button1 = button1;
   record.button2 = button2;
   record.button3 = button3;

@@ -18,13 +18,8 @@
 
 namespace {
 
-template <auto Procedure>
-HostCallback callback() {
-  return HostCallbackCreate(hostProc<Procedure>(), hostExtension);
-}
-
 HostBool ExportHostTables() {
-  return HostTableServerCreate(StructLibTable::name, callback<ProvideStructLibHFTServer>(), nullptr,
+  return HostTableServerCreate(StructLibTable::name, hostCallback<ProvideStructLibHFTServer>(), nullptr,
                                nullptr) != nullptr;
 }
 
@@ -58,10 +53,10 @@ HostBool UnloadPlugInShell() {
 HostBool PIHandshake(std::uint32_t version, HostHandshake* record) {
   if (version != kHostHandshakeVersion) return 0;
   record->name = HostAtomFromString("Tagwright");
-  record->exportTables = callback<ExportHostTables>();
-  record->importTables = callback<ImportHostTables>();
-  record->initialize = callback<InitPlugInShell>();
-  record->unload = callback<UnloadPlugInShell>();
+  record->exportTables = hostCallback<ExportHostTables>();
+  record->importTables = hostCallback<ImportHostTables>();
+  record->initialize = hostCallback<InitPlugInShell>();
+  record->unload = hostCallback<UnloadPlugInShell>();
   return 1;
 }
 
@@ -69,7 +64,7 @@ HostBool PISetupSDK(std::uint32_t version, HostSetupData* data) {
   if (version != kHostHandshakeVersion || data->version != kHostHandshakeVersion) return 0;
   hostExtension = data->extension;
   if (!hostFetchTables(data->core)) return 0;
-  return hostTry([&] { data->handshake = callback<PIHandshake>(); }) == 0;
+  return hostTry([&] { data->handshake = hostCallback<PIHandshake>(); }) == 0;
 }
 
 }  // namespace

@@ -394,7 +394,7 @@ TEST_F(PageText, ColoursAreToldApartAsLightOrDark) {
     HostGState state;
     HostFixed rgb[3];
     HostElemGetGState(HostContentGetElem(content_, element), &state, sizeof state);
-    HostEditPrivateOp18(&state.fill, rgb);
+    HostColorSpecToRGB(&state.fill, rgb);
     for (std::size_t c = 0; c < 3; ++c) EXPECT_NEAR(rgb[c], expected[c], 2) << element;
   };
   read("/Spot cs 0.25 scn 0 0 1 1 re f 0 0 0 0.5 k 0 0 1 1 re f");

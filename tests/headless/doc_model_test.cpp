@@ -44,11 +44,11 @@ TEST(Pages, HandlesFollowTheirPagesWhenOthersAreDeleted) {
   HostDocDeletePages(doc.doc, 1, 3, nullptr, nullptr);
   EXPECT_EQ(HostDocGetPageCount(doc.doc), 3);
   EXPECT_EQ(HostPageGetNumber(last.page), 2);
-  EXPECT_EQ(HostModelOp141(HostPageGetObj(last.page)), 2);
+  EXPECT_EQ(HostPageIndexOfObj(HostPageGetObj(last.page)), 2);
   EXPECT_EQ(HostPageGetNumber(gone.page), -1);
-  EXPECT_EQ(HostModelOp141(HostPageGetObj(gone.page)), -1);
-  EXPECT_EQ(HostModelOp141(ObxObj{}), -1);
-  EXPECT_EQ(HostModelOp141(HostObjDocGetRoot(doc.store())), -1);
+  EXPECT_EQ(HostPageIndexOfObj(HostPageGetObj(gone.page)), -1);
+  EXPECT_EQ(HostPageIndexOfObj(ObxObj{}), -1);
+  EXPECT_EQ(HostPageIndexOfObj(HostObjDocGetRoot(doc.store())), -1);
   headless::saveDocument(doc.doc, folder.file("out.pdf"));
   const OpenDocument saved(headless::openDocument(folder.file("out.pdf")));
   ASSERT_EQ(HostDocGetPageCount(saved.doc), 3);
@@ -191,10 +191,10 @@ TEST(OptionalContent, MembershipsFollowTheDefaultConfiguration) {
       const OpenDocument doc(objects);
       const HostOCContext context = HostOCGetContext(doc.doc);
       const ObxObj dict = entry(HostObjDocGetRoot(doc.store()), "M");
-      EXPECT_EQ(HostOCIsVisible(HostModelOp427(dict), context) != 0, visible) << shown << membership;
-      EXPECT_EQ(HostModelOp427(dict), HostModelOp427(dict));
-      EXPECT_FALSE(HostOCIsVisible(HostModelOp427(doc.object(5)), context));
-      EXPECT_EQ(HostModelOp427(doc.object(3)), nullptr);
+      EXPECT_EQ(HostOCIsVisible(HostOCMDOfObj(dict), context) != 0, visible) << shown << membership;
+      EXPECT_EQ(HostOCMDOfObj(dict), HostOCMDOfObj(dict));
+      EXPECT_FALSE(HostOCIsVisible(HostOCMDOfObj(doc.object(5)), context));
+      EXPECT_EQ(HostOCMDOfObj(doc.object(3)), nullptr);
     }
   }
 }

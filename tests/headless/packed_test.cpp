@@ -125,7 +125,7 @@ TEST(Packed, AStructureIsSavedAsIfTheLibraryHadWrittenIt) {
     ObxObj root, element;
     HostStructTreeRootCreate(doc.doc, &root);
     for (int i = 0; i < 70; ++i) {  // more than one node of the parent tree holds
-      HostStructWriteOp10(doc.doc, &element);
+      HostStructElemNew(doc.doc, &element);
       HostStructElemSetType(element, name("A b#"));
       HostStructTreeRootInsertKid(root, element, i);
       HostStructElemAddAttrObj(element, i % 2 == 0 ? held : HostObjCopy(held, doc.store(), 1));
@@ -133,7 +133,7 @@ TEST(Packed, AStructureIsSavedAsIfTheLibraryHadWrittenIt) {
       HostDictPut(element, name("Alt"), HostObjNewString(doc.store(), 0, "(\\\r\0\xFF", i % 6));
     }
     if (test.extra == looseElementInOutline) {
-      HostStructWriteOp10(doc.doc, &element);
+      HostStructElemNew(doc.doc, &element);
       HostStructElemSetType(element, name("Loose"));
     }
     if (test.extra != nothing) HostDictPut(entry(catalogue, "Outlines"), name("SE"), element);

@@ -19,7 +19,7 @@ class Structure : public ::testing::Test {
 
   static ObxObj newElement(HostDoc doc, const char* type) {
     ObxObj element;
-    HostStructWriteOp10(doc, &element);
+    HostStructElemNew(doc, &element);
     HostStructElemSetType(element, name(type));
     return element;
   }
@@ -72,16 +72,16 @@ TEST_F(Structure, AParagraphWithALinkIsTaggedSavedAndReadBack) {
     EXPECT_TRUE(HostObjEqual(onPage, page));
     if (container == nullptr) continue;
     EXPECT_EQ(HostObjGetInteger(kid), kinds[static_cast<std::size_t>(i)].second);
-    HostStructReadOp22(page, container, &found);
+    HostStructElemOfContainer(page, container, &found);
     EXPECT_TRUE(HostObjEqual(found, paragraph));
   }
   EXPECT_EQ(HostAnnotGetSubtype(kid), name("Link"));  // the object itself, not the reference
   HostStructElemGetParent(kid, &found);
   EXPECT_TRUE(HostObjEqual(found, paragraph));
   HostBool isRoot;
-  HostStructReadOp8(section, &found, &isRoot);
+  HostStructElemGetParentOrRoot(section, &found, &isRoot);
   EXPECT_TRUE(isRoot);
-  EXPECT_NE(hostTry([&] { HostStructReadOp8(root, &found, &isRoot); }), 0);
+  EXPECT_NE(hostTry([&] { HostStructElemGetParentOrRoot(root, &found, &isRoot); }), 0);
   EXPECT_EQ(HostObjGetInteger(entry(root, "ParentTreeNextKey")), 2);
 }
 
@@ -114,7 +114,7 @@ TEST_F(Structure, RemovalSparesWhatANewElementHasTakenOver) {
   EXPECT_FALSE(HostDictKnown(before, name("K")));
   EXPECT_FALSE(HostDictKnown(before, name("Pg")));
   EXPECT_EQ(HostStructTreeRootGetNumKids(root), 1);
-  HostStructReadOp22(page, text.elem(), &found);
+  HostStructElemOfContainer(page, text.elem(), &found);
   EXPECT_TRUE(HostObjEqual(found, after));
   HostStructElemGetParent(link, &found);
   EXPECT_TRUE(HostObjEqual(found, after));
@@ -156,18 +156,18 @@ TEST_F(Structure, AttributesClassesAndMaps) {
   HostStructTreeRootCreateRoleMap(root, &roles);
   HostRoleMapUnmap(roles, name("Odd"), 0);
   HostRoleMapMap(roles, name("Odd"), name("P"));
-  EXPECT_TRUE(HostStructReadOp25(roles, name("Odd"), name("P")));
+  EXPECT_TRUE(HostRoleMapHasRole(roles, name("Odd"), name("P")));
   EXPECT_EQ(HostRoleMapGetDirect(roles, name("P")), kHostNoAtom);
   HostStructTreeRootRemoveRoleMap(root);
   EXPECT_FALSE(HostStructTreeRootGetRoleMap(root, &roles));
 
   HostStructTreeRootCreateClassMap(root, &classes);
-  EXPECT_EQ(HostStructReadOp26(classes, name("C1")), 0);
+  EXPECT_EQ(HostClassMapCountAttrs(classes, name("C1")), 0);
   HostClassMapAddAttr(classes, name("C1"), layout);
   HostClassMapAddAttr(classes, name("C1"), table);
-  EXPECT_EQ(HostStructReadOp26(classes, name("C1")), 2);
+  EXPECT_EQ(HostClassMapCountAttrs(classes, name("C1")), 2);
   HostClassMapRemoveClass(classes, name("C1"));
-  EXPECT_EQ(HostStructReadOp26(classes, name("C1")), 0);
+  EXPECT_EQ(HostClassMapCountAttrs(classes, name("C1")), 0);
   EXPECT_EQ(HostStructAttrGetOwner(layout), name("Layout"));
 }
 

@@ -141,7 +141,7 @@ TEST_F(Texts, StoresAreCombined) {
     for (const char* const key : {"both", "first", "second"})
       if (HostCabKnown(store, key)) keys += (keys.empty() ? "" : " ") + std::string(key);
     EXPECT_EQ(keys, c.keys);
-    HostExtraOp77(store);
+    HostCabMakeEmpty(store);
     EXPECT_EQ(HostCabCount(store), 0);
     HostCabDestroy(store);
   }

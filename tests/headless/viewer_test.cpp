@@ -66,7 +66,7 @@ TEST_F(Viewer, PathsAreTakenApartAndBuilt) {
   }
   const HostPath folder = path("/a b"),
                  inside = HostPathFromSpec(files, HostAtomFromString("FolderPathName"), folder, "50%#1.pdf");
-  EXPECT_EQ(take(HostSupportOp71(files, inside)), "file:///a%20b/50%25%231.pdf");
+  EXPECT_EQ(take(HostPathGetURL(files, inside)), "file:///a%20b/50%25%231.pdf");
   HostPathRelease(files, folder);
   HostPathRelease(files, inside);
   EXPECT_EQ(path(""), nullptr);

@@ -2,6 +2,7 @@
 
 #include "model/artifact.h"
 #include "model/struct_data_records.h"
+#include "run/session.h"
 #include "text_page.h"
 
 namespace {

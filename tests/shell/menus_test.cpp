@@ -88,7 +88,7 @@ TEST_F(Menus, AreEnabledByWhatTheDocumentHolds) {
 TEST_F(Menus, AreDisabledWhileTheViewIsReflowed) {
   const Shown shown(onePage({}, kFonts));
   HostTableImpl<ReflowTable> table;
-  table.provide(HostReflowOp1, []() -> std::int32_t { return 1; });
+  table.provide(HostReflowIsActive, []() -> std::int32_t { return 1; });
   const HostTableSwap<ReflowTable> swap(table.slots());
   EXPECT_EQ(enabled(), "nnn");
 }

@@ -76,6 +76,10 @@ bool zqIsTagged(zqCSO& object, std::string_view tag) {
   return object.m_type == zqTypeContainer && static_cast<zqContainer&>(object).GetTag() == tag;
 }
 
+bool zqIsTagged(zqCSO& object, std::initializer_list<std::string_view> anyOf) {
+  return std::any_of(anyOf.begin(), anyOf.end(), [&](auto tag) { return zqIsTagged(object, tag); });
+}
+
 bool zqMoveKidsBefore(zqCSO& object) {
   while (zqCSO* kid = object.FirstKid(true)) {
     if (!object.InsertBefore(kid)) return false;

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <initializer_list>
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -55,6 +56,7 @@ std::vector<zqCSO*> zqPartners(const zqCSO& object, bool list, bool coveringOnly
 
 /// Whether the object is a plain container with this tag.
 bool zqIsTagged(zqCSO& object, std::string_view tag);
+bool zqIsTagged(zqCSO& object, std::initializer_list<std::string_view> anyOf);
 
 bool zqMoveKidsBefore(zqCSO& object);
 /// Appends all kids of one object to another.

@@ -142,7 +142,6 @@ uint32_t zqFindPageNumKS::ValidatePageNumber(const zqRect& box) const {
 }
 
 bool zqFindPageNumKS::IsRejected(const Line& line, const Candidate& number) const {
-  constexpr int32_t kFrontMatter = 20;  // the last index of a page that may have a Roman number
   const std::string_view text = View(number.text);
   const zqRect& lineRect = line.cso.m_visRect;
 
@@ -152,7 +151,7 @@ bool zqFindPageNumKS::IsRejected(const Line& line, const Candidate& number) cons
   if ((number.pattern == zqPatternArabic && HasMonth(number.previous)) || HasHeader(number.previous))
     return true;
   if (number.place == (zqDirTop | zqDirLeft) && number.index == 1 && number.pattern == zqPatternUpperRoman &&
-      PageIndex() > kFrontMatter)
+      PageIndex() > zqFrontMatterEnd)
     return true;
 
   // Too close to other text.

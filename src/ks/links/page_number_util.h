@@ -29,6 +29,9 @@ enum zqPageNumberPattern : int16_t {
   zqPatternNone = 6,
 };
 
+/// The index of the page at which front matter is over: contents, Roman page numbers.
+inline constexpr int32_t zqFrontMatterEnd = 20;
+
 /// Whether a word looks like a page number, and where to find that word in a line. The link finders and the
 /// finder of white-space tables, which must tell a table from a contents page, judge by the same tests. They
 /// keep no state.

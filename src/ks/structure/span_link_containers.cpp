@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdlib>
 #include <cwctype>
-#include <initializer_list>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -33,15 +32,6 @@ namespace {
 constexpr int kMaxDepth = 200;
 
 constexpr uint32_t kNoMatch = zqTypeArtifact | (zqAnyLeaf & ~zqTypeTextRun);
-
-std::string_view TagOf(zqCSO& object) {
-  return object.IsOfType(zqAnyContainer) ? std::string_view(static_cast<zqContainer&>(object).GetTag())
-                                         : std::string_view();
-}
-
-bool IsTagged(zqCSO& object, std::initializer_list<std::string_view> tags) {
-  return object.m_type == zqTypeContainer && std::find(tags.begin(), tags.end(), TagOf(object)) != tags.end();
-}
 
 /// Captions and items of lists and contents stay in one piece.
 bool IsItem(const zqCSO& object) {
@@ -426,7 +416,7 @@ uint64_t zqFindSLandDEContainers::SetOverlaps(zqCSO& node, const zqRect& rect, u
     // Mostly a row of dots. It belongs to the link, but would be a poor one by itself.
     score = RectsOverlap(node.m_visRect, rect);
     descend = false;
-  } else if (kind == Kind::kLink && IsTagged(node, {"Span"}) && HidesKids(node)) {
+  } else if (kind == Kind::kLink && zqIsTagged(node, "Span") && HidesKids(node)) {
     score = node.m_visRect.CommonArea(rect);
     descend = false;
   } else {
@@ -469,7 +459,7 @@ bool zqFindSLandDEContainers::BestNode(zqCSO& page, const Scores& scores, Kind k
 
     const bool all = best.kids.size() == node->NumKids();
     if ((IsItem(*node) && !all) || node->IsOfType(zqTypeTable | zqTypeTableRow) ||
-        IsTagged(*node, {"Ruby", "Warichu"})) {
+        zqIsTagged(*node, {"Ruby", "Warichu"})) {
       node = single;
       continue;
     }
@@ -521,8 +511,8 @@ bool zqFindSLandDEContainers::PlaceAnnotUnderElement(zqCSO& node) {
   if (node.IsOfType(zqAnyRoot)) return true;
   if (node.IsOfType(zqTypeFigure | zqTypeTable)) return false;
   return node.FirstKid(true) != nullptr || node.IsOfType(zqTypeTableCell) || IsItem(node) ||
-         IsTagged(node, {"OC", "Caption", "RB", "RT", "WP", "WT", "TOCI_Label", "TOCI_Title", "LI_Label",
-                         "LI_Title"});
+         zqIsTagged(node, {"OC", "Caption", "RB", "RT", "WP", "WT", "TOCI_Label", "TOCI_Title", "LI_Label",
+                           "LI_Title"});
 }
 
 zqContainer* zqFindSLandDEContainers::WrapInLink(zqCSO& node) {
@@ -695,7 +685,7 @@ bool zqFindSLandDEContainers::SetDirectEntries(const zqList& list) {
     // A language replaces nothing.
     const bool sameText = data.match->IsOfType(zqTypeFigure) || zqCountLetters(*data.match) == data.letters;
     if (data.key != zqKeyLanguage && (!sameText || SilencesPicture(data, *data.match))) {
-      if (IsTagged(*data.match, {"Span"}) &&
+      if (zqIsTagged(*data.match, "Span") &&
           std::find(refused.begin(), refused.end(), data.match) == refused.end())
         refused.push_back(data.match);
       return true;
@@ -727,7 +717,7 @@ bool zqFindSLandDEContainers::CheckFigureLinks(zqCSO& page) {
   std::vector<zqCSO*> links;
   zqTreeWalk walk(&page);
   while (zqCSO* object = walk.Next()) {
-    if (IsTagged(*object, {"Link"}) && object->NumKidsOfType(zqTypeAnnot) >= 2 &&
+    if (zqIsTagged(*object, "Link") && object->NumKidsOfType(zqTypeAnnot) >= 2 &&
         object->HasKidsOfType(zqTypeFigure))
       links.push_back(object);
   }
@@ -751,7 +741,7 @@ bool zqFindSLandDEContainers::RemoveUnnecessarySpans(zqCSO& page) {
   std::vector<zqCSO*> spans;
   zqTreeWalk walk(&page);
   while (zqCSO* object = walk.Next()) {
-    if (IsTagged(*object, {"Span"}) && object->NumKids(true) <= 1 &&
+    if (zqIsTagged(*object, "Span") && object->NumKids(true) <= 1 &&
         !static_cast<zqContainer*>(object)->HasDirectKey(zqKeyAny))
       spans.push_back(object);
   }

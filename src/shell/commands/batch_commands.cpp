@@ -66,7 +66,7 @@ HostBool BatchCmdSetParams(HostCommand command, HostCab params) {
 }
 
 HostBool BatchCmdGetParams(HostCommand command, HostCab out) {
-  HostExtraOp77(out);
+  HostCabMakeEmpty(out);
   HostCabMerge(out, HostCommandGetCab(command, kParams, 1), kHostCabReplace);
   HostCabMerge(out, Defaults(), kHostCabAddMissing);
   return 1;

@@ -302,7 +302,7 @@ bool TagwrightPageBkgTerm(_StructLibCookie** cookie, char* error) {
   return done;
 }
 
-bool QueryFeatureTable() { return hostOffers<FeatureTable>(1) && HostFeatureQuery5() != 0; }
+bool QueryFeatureTable() { return hostOffers<FeatureTable>(1) && HostFeatureWantsQuiet() != 0; }
 bool HaveFormsTable() { return hostOffers<FormTable>(0x10002); }
 bool HaveSpellTable() { return hostOffers<SpellTable>(0x10003); }
 

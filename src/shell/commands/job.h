@@ -1,5 +1,6 @@
 #pragma once
 #include "run/messages.h"
+#include "run/run_types.h"
 #include "shell/commands/caller_options.h"
 #include "shell/commands/job_callbacks.h"
 
@@ -9,7 +10,9 @@
 // Page -1 is all pages. Without options a job fails and says nothing. The answer tells success.
 
 /// The flags of the shell's own commands, in the menu and in a batch.
-inline constexpr std::uint32_t kFormFlags = 0x69, kTaggingFlags = 0x269;
+inline constexpr std::uint32_t kFormFlags =
+    zqOptionStructureAllowed | zqOptionUnknownGlyphsWarn | kCallerWantsTexts | kCallerWantsProgress;
+inline constexpr std::uint32_t kTaggingFlags = kFormFlags | zqOptionNoPageLabels;
 
 bool TagwrightInt(HostDoc, std::int32_t page, StructLibCallerOptions*);
 /// The structure element of the table in an area, or around a point; the other one is null. The null object

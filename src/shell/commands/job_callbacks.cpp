@@ -50,7 +50,7 @@ void showAlert(const char* text, HostReportKind kind) {
                 : kind == kHostReportWarning ? kHostAlertWarning
                                              : kHostAlertNotice;
   record.message = message.text();
-  record.unused24 = 1;
+  record.unknown24 = 1;
   record.button1 = button.text();
   HostAlertWithParams(&record);
 }
@@ -75,16 +75,16 @@ void InitJobCallbacks(JobTalk* talk) {
       break;
     case kCallerCommand: {
       const HostCommand command = static_cast<HostCommand>(options.callerData);
-      callbacks.monitor = HostViewerOp324(command);
-      callbacks.report = HostViewerOp323(command);
-      callbacks.cancel = HostViewerOp325(command);
+      callbacks.monitor = HostCommandGetProgressMonitor(command);
+      callbacks.report = HostCommandGetReportProc(command);
+      callbacks.cancel = HostCommandGetCancelProc(command);
       callbacks.monitorData = callbacks.reportData = callbacks.cancelData = command;
       break;
     }
     default:
       callbacks.monitor = HostAppGetProgressMonitor(&callbacks.monitorData);
       callbacks.report = HostAppGetReportProc(&callbacks.reportData);
-      callbacks.cancel = HostViewerOp10(&callbacks.cancelData);
+      callbacks.cancel = HostAppGetCancelProc(&callbacks.cancelData);
   }
   callbacks.size = sizeof callbacks;
   if ((options.flags & kCallerWantsProgress) == 0)
@@ -199,6 +199,6 @@ void JobResourceTextProc(void*, std::int32_t index, char* buffer) {
 void JobAnnotationProc(void*, void* annotation) {
   if (annotation == nullptr) return;
   quietly([&] {
-    if (HaveFormsTable()) HostFormOp5(HostAnnotGetObj(*static_cast<const ObxObj*>(annotation)));
+    if (HaveFormsTable()) HostFormFieldWasMade(HostAnnotGetObj(*static_cast<const ObxObj*>(annotation)));
   });
 }

@@ -22,12 +22,12 @@ class ViewStateGuard {
  public:
   ViewStateGuard() {
     hostTry([this] {
-      before_ = HostViewerOp161();
-      HostViewerOp160(HostViewerOp159(1112));
+      before_ = HostAppGetState();
+      HostAppSetState(HostAppFindState(1112));
     });
   }
   ~ViewStateGuard() {
-    hostTry([this] { HostViewerOp160(before_); });
+    hostTry([this] { HostAppSetState(before_); });
   }
   ViewStateGuard(const ViewStateGuard&) = delete;
   ViewStateGuard& operator=(const ViewStateGuard&) = delete;
@@ -134,7 +134,7 @@ bool PrepareReportPath(HostDoc document, StructLibCallerOptions* options, char* 
   HostPathGetNameText(path.fileSys(), path.path(), name.text());
   TGW_SafeStrCpy(options->documentName, name.utf8().c_str(), sizeof options->documentName);
   CQXText address;
-  const std::string bytes = takeBytes(HostSupportOp71(path.fileSys(), path.path()));
+  const std::string bytes = takeBytes(HostPathGetURL(path.fileSys(), path.path()));
   address.set(bytes.c_str(), CQXText::kHostEncoded, 0);
   if (!copyWhole(options->documentPath, address.utf8()) || options->documentName[0] == 0) return false;
 
@@ -152,7 +152,8 @@ bool PrepareReportPath(HostDoc document, StructLibCallerOptions* options, char* 
 
 void ShowReportAlertCallback(void* document, char*) {
   hostTry([&] {
-    const HostViewDoc view = document != nullptr ? HostViewerOp358(static_cast<HostDoc>(document)) : nullptr;
+    const HostViewDoc view =
+        document != nullptr ? HostDocGetViewDoc(static_cast<HostDoc>(document)) : nullptr;
     if (view == nullptr) return;
     char text[kMessageSize] = "";
     mdGetString(strID("IDS_CONF_FORM_ANNOT_EDITOR"), text, sizeof text);

@@ -129,10 +129,10 @@ void CreateMenuItems() {
   }
   if (menu == nullptr) return;
 
-  callbacks[kEnabling] = HostCallbackCreate(hostProc<ComputeMenuItemEnabled>(), hostExtension);
-  callbacks[kTagging] = HostCallbackCreate(hostProc<TagwrightProc>(), hostExtension);
-  callbacks[kFinding] = HostCallbackCreate(hostProc<FindFormFieldsProc>(), hostExtension);
-  callbacks[kOrdering] = HostCallbackCreate(hostProc<OrderFormFieldsProc>(), hostExtension);
+  callbacks[kEnabling] = hostCallback<ComputeMenuItemEnabled>();
+  callbacks[kTagging] = hostCallback<TagwrightProc>();
+  callbacks[kFinding] = hostCallback<FindFormFieldsProc>();
+  callbacks[kOrdering] = hostCallback<OrderFormFieldsProc>();
 
   const int count = hostOffers<FeatureTable>(1) ? static_cast<int>(std::size(kItems)) : kItemsOfEveryHost;
   for (int i = 0; i < count; ++i)
@@ -152,17 +152,17 @@ void DestroyMenuCallbacks() {
 HostBool ComputeMenuItemEnabled(const char* text) {
   const auto is = [text](const char* other) { return std::strcmp(text, other) == 0; };
   if (is("true")) return 1;
-  if (is("false") || (HostReflowOp1 && HostReflowOp1() != 0)) return 0;
+  if (is("false") || (HostReflowIsActive && HostReflowIsActive() != 0)) return 0;
   const HostViewDoc view = HostAppGetActiveDoc();
   if (view == nullptr) return 0;
-  const HostPageView pages = HostViewerOp49(view);
-  if (pages != nullptr && HostViewerOp111(pages) == kHostZoomReflowed) return 0;
+  const HostPageView pages = HostViewDocGetPageView(view);
+  if (pages != nullptr && HostPageViewGetZoom(pages) == kHostZoomReflowed) return 0;
   const HostDoc document = HostViewDocGetDoc(view);
   if (document == nullptr) return 0;
 
-  const bool maySave = HostViewerOp387(view, 1, kHostPermSave) == 1;
-  const bool mayModify = HostViewerOp387(view, 1, kHostPermModify) == 1;
-  const bool mayMakeFields = HostViewerOp387(view, 7, 2) == 1;
+  const bool maySave = HostViewDocPermits(view, 1, kHostPermSave) == 1;
+  const bool mayModify = HostViewDocPermits(view, 1, kHostPermModify) == 1;
+  const bool mayMakeFields = HostViewDocPermits(view, 7, 2) == 1;
   if (!maySave || !mayModify) return 0;
   if (is("TGW")) return !isTagged(document);
   if (is("AF")) return isTagged(document) && !IsOrderInTGWDocList(document) && HasSolitaryAnnots(document);

@@ -179,7 +179,7 @@ void RegisterForNotificationsEx(HostAtom owner, HostCallback callback, void* dat
 template <auto Procedure, unsigned Entry, class Signature>
 void fill(const StructLibOp<Entry, Signature>&) {
   static_assert(std::is_same_v<decltype(Procedure), Signature*>);
-  HostTableReplaceEntry(gStructLibHFT, Entry, HostCallbackCreate(hostProc<Procedure>(), hostExtension), 0);
+  HostTableReplaceEntry(gStructLibHFT, Entry, hostCallback<Procedure>(), 0);
 }
 
 }  // namespace

@@ -45,7 +45,7 @@ class CQuorWdgDialogHelpButtonItem : public CQuorWdgDialogButtonItem {
 
 // One word of the application's state tells that it is at work.
 constexpr std::int32_t kBusy = 1112, kAtRest = 0;
-void SetState(std::int32_t state) { HostViewerOp160(HostViewerOp159(state)); }
+void SetState(std::int32_t state) { HostAppSetState(HostAppFindState(state)); }
 
 /// The process's own processor time, in steps of 16 milliseconds.
 std::int32_t CpuTicks() {
@@ -76,9 +76,9 @@ std::int32_t CQuorWdgDialog::Init() {
   }
   const std::int32_t error = hostTry([this] {
     m_layer = DetermineQVWindowLayer();
-    m_window = HostViewerOp445(m_layer, DetermineQVWindowFlags(), nullptr, hostExtension,
-                               WdgDialogGetWindow(m_handle));
-    if (m_layer == WdgWindowKind::kModal) HostUIOp599(m_window, m_document);
+    m_window = HostWindowNewForDialog(m_layer, DetermineQVWindowFlags(), nullptr, hostExtension,
+                                      WdgDialogGetWindow(m_handle));
+    if (m_layer == WdgWindowKind::kModal) HostDialogDidBegin(m_window, m_document);
   });
   if (error != 0) return error;
 
@@ -137,7 +137,7 @@ void CQuorWdgDialog::CleanUp() {
   const HostWindow window = std::exchange(m_window, nullptr);
   if (window == nullptr) return;
   hostTry([&] {
-    if (m_layer == WdgWindowKind::kModal) HostUIOp604(m_document);
+    if (m_layer == WdgWindowKind::kModal) HostDialogDidEnd(m_document);
     HostWindowDestroy(window);
   });
 }
@@ -164,7 +164,7 @@ bool CQuorWdgDialog::ValidateAndSave() {
   return true;
 }
 
-void CQuorWdgDialog::DoHelp() { HostViewerOp466(nullptr, m_helpID ? m_helpID->c_str() : nullptr); }
+void CQuorWdgDialog::DoHelp() { HostAppShowHelp(nullptr, m_helpID ? m_helpID->c_str() : nullptr); }
 
 void CQuorWdgDialog::SetContextHelpID(const char* id) {
   m_helpID = id != nullptr ? std::optional<std::string>(id) : std::nullopt;
@@ -174,13 +174,13 @@ void CQuorWdgDialog::ProcessEvent() {
   const std::int32_t now = CpuTicks();
   if (m_lastTick == 0) m_lastTick = now;
   if (std::abs(now - m_lastTick) <= kTicksBetweenEvents) return;
-  HostSuiteOp6(WdgDialogGetWindow(m_handle));
+  HostAppProcessEvents(WdgDialogGetWindow(m_handle));
   m_lastTick = now;
 }
 
 void CQuorWdgDialog::ProcessEventOrCancelKeystroke(bool& cancelled) {
   void* data = nullptr;
-  const HostCancelProc wantsToStop = HostViewerOp10(&data);
+  const HostCancelProc wantsToStop = HostAppGetCancelProc(&data);
   if (wantsToStop != nullptr && wantsToStop(data))
     cancelled = true;
   else

@@ -77,11 +77,11 @@ HostTable Acquired(const HostTable& suite) {
 
 void AcquireWdgSuitesFromCQuorWdgDialog() {
   if (gWdgSuitesAcquired) return;
-  HostUIOp503();
+  HostDialogSuitesWillBeAcquired();
   AcquireMissingWdgSuites();
   gWdgSuitesAcquired = true;
   HostNotificationRegister(kHostShutdown, hostExtension, hostProc<ReleaseWdgSuites>().entry, nullptr);
-  HostUIOp472();
+  HostDialogSuitesWereAcquired();
 }
 
 void AcquireMissingWdgSuites() {

@@ -28,11 +28,7 @@ auto OpsOf(IWdgListEntry) {
   return Together(WdgListEntrySetText, WdgListEntryGetText, WdgListEntryGetTextLength);
 }
 
-CQXText TextOf(StrIDS id) {
-  CQXText text;
-  miGetQXText(id, text.text());
-  return text;
-}
+CQXText TextOf(StrIDS id) { return CQXText::ofId(id); }
 
 CQXText TextOf(const std::uint16_t* units) {
   CQXText text;
@@ -74,7 +70,7 @@ void SetQXText(Target target, HostText text) {
   constexpr std::uint16_t kEmpty = 0;
   if (text == nullptr) return OpsOf(target).set(target, &kEmpty);
   const CQXText prepared(text);
-  HostExtraOp91(prepared.text());
+  HostTextPrepareForDialog(prepared.text());
   const std::uint16_t* const units = HostTextGetUnicode(prepared.text());
   OpsOf(target).set(target, units != nullptr ? units : &kEmpty);
 }

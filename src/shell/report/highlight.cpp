@@ -15,8 +15,8 @@ std::unique_ptr<HostSelectionServer>
 
 bool CanHighlightInDoc(HostViewDoc view) {
   if (view == nullptr || HostViewDocGetDoc(view) == nullptr) return false;
-  const HostPageView pages = HostViewerOp49(view);
-  return pages != nullptr && !HostViewerOp361(pages);
+  const HostPageView pages = HostViewDocGetPageView(view);
+  return pages != nullptr && !HostPageViewForbidsHighlight(pages);
 }
 
 }  // namespace
@@ -25,10 +25,10 @@ void Selection::Initialize(HostAtom panelName) {
   sServerName = HostAtomFromString((std::string(HostAtomGetString(panelName)) + "SelectionServer").c_str());
   HostSelectionServer& server = *(sQVDocSelectionServer = std::make_unique<HostSelectionServer>());
   server.size = sizeof server;
-  server.getType = HostCallbackCreate(hostProc<GetType>(), hostExtension);
-  server.getting = HostCallbackCreate(hostProc<GettingSelection>(), hostExtension);
-  server.losing = HostCallbackCreate(hostProc<LosingSelection>(), hostExtension);
-  server.highlight = HostCallbackCreate(hostProc<HighlightSelection>(), hostExtension);
+  server.getType = hostCallback<GetType>();
+  server.getting = hostCallback<GettingSelection>();
+  server.losing = hostCallback<LosingSelection>();
+  server.highlight = hostCallback<HighlightSelection>();
   HostSelectionServerRegister(&server);
 }
 
@@ -40,8 +40,8 @@ void Selection::Destroy() {
 }
 
 Selection::CAccLogViewerSelectionServer(HostViewDoc view, std::int32_t page, const HostRect& rect)
-    : m_pageView(HostViewerOp49(view)), m_rect(rect) {
-  HostViewerOp117(m_pageView, page);
+    : m_pageView(HostViewDocGetPageView(view)), m_rect(rect) {
+  HostPageViewShowPage(m_pageView, page);
   m_page = CSmartPDPage(HostDocAcquirePage(HostViewDocGetDoc(view), page));
 }
 
@@ -63,7 +63,7 @@ void Selection::ClearHighlight(HostViewDoc view) {
 }
 
 bool Selection::IsShown() const {
-  return m_page.page != nullptr && HostViewerOp221(m_pageView, HostPageGetNumber(m_page.page));
+  return m_page.page != nullptr && HostPageViewHasOnScreen(m_pageView, HostPageGetNumber(m_page.page));
 }
 
 HostDeviceRect Selection::OnScreen() const {
@@ -76,16 +76,17 @@ HostDeviceRect Selection::OnScreen() const {
 template <class Draw>
 void Selection::OnItsPage(Draw draw) const {
   if (!IsShown()) return;
-  const std::int32_t before = HostViewerOp222(m_pageView, HostPageGetNumber(m_page.page));
+  const std::int32_t before = HostPageViewSetDrawnPage(m_pageView, HostPageGetNumber(m_page.page));
   hostTry([&] { draw(OnScreen()); });
-  HostViewerOp222(m_pageView, before);
+  HostPageViewSetDrawnPage(m_pageView, before);
 }
 
 HostAtom Selection::GetType() { return sServerName; }
 
 void Selection::GettingSelection(HostViewDoc view, void* record, HostBool highlight) {
   const auto* const self = static_cast<const Selection*>(record);
-  if (self == nullptr || !highlight || HostViewerOp49(view) != self->m_pageView || !self->IsShown()) return;
+  if (self == nullptr || !highlight || HostViewDocGetPageView(view) != self->m_pageView || !self->IsShown())
+    return;
   const HostDeviceRect device = self->OnScreen();
   HostPageViewScrollToRect(self->m_pageView, &device, 1, 1, kScrollMargin);
   HighlightSelection(view, record);

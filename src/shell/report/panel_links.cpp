@@ -59,11 +59,11 @@ void CallBack(const std::string& nameAndInstance) {
   found->second.procedure(found->second.data, hasInstance ? instance.data() : nullptr);
 }
 
-bool IsReflowActive() { return hostOffers<ReflowTable>(1) && HostReflowOp1() != 0; }
+bool IsReflowActive() { return hostOffers<ReflowTable>(1) && HostReflowIsActive() != 0; }
 
 bool IsDocReflowed(HostViewDoc view) {
-  const HostPageView pages = HostViewerOp49(view);
-  return (pages != nullptr && HostViewerOp111(pages) == kHostZoomReflowed) || IsReflowActive();
+  const HostPageView pages = HostViewDocGetPageView(view);
+  return (pages != nullptr && HostPageViewGetZoom(pages) == kHostZoomReflowed) || IsReflowActive();
 }
 
 }  // namespace

@@ -24,28 +24,17 @@ void IgnoreEvent(HostPanelView) {}
 void StateChanged(HostPanelView, std::int32_t, std::int32_t) {}
 HostMenu GetMenu(HostPanelView, HostBool) { return HostViewerOp79(sOptionsMenu); }
 
-template <auto Procedure>
-HostCallback Callback() {
-  return HostCallbackCreate(hostProc<Procedure>(), hostExtension);
-}
-
-CQXText TextOf(StrIDS id) {
-  CQXText text;
-  text.set(id);
-  return text;
-}
-
 }  // namespace
 
 void AccLogViewerAlert(StrIDS id) {
-  const CQXText title = TextOf(strID("IDS_ACCLOGVIEWER_ALERT_TITLE")), message = TextOf(id);
-  const CQXText button = TextOf(strID("IDS_ACCLOGVIEWER_ALERT_OK"));
+  const CQXText title = CQXText::ofId(strID("IDS_ACCLOGVIEWER_ALERT_TITLE")), message = CQXText::ofId(id);
+  const CQXText button = CQXText::ofId(strID("IDS_ACCLOGVIEWER_ALERT_OK"));
   HostAlertRecord record{};
   record.size = sizeof record;
   record.title = title.text();
   record.icon = kHostAlertWarning;
   record.message = message.text();
-  record.unused20 = record.unused24 = 1;
+  record.unknown20 = record.unknown24 = 1;
   record.button1 = button.text();
   HostAlertWithParams(&record);
 }
@@ -57,18 +46,18 @@ void Panel::Initialize(HostAtom name, void* largeIcon, void* smallIcon) {
   handler.version = 3;
   handler.unused8 = 2;
   handler.name = name;
-  handler.title = TextOf(strID("IDS_ACCLOGVIEWER_PANEL_TITLE")).detach();
+  handler.title = CQXText::ofId(strID("IDS_ACCLOGVIEWER_PANEL_TITLE")).detach();
   handler.icon = largeIcon;
-  handler.panelCreated = Callback<IgnoreEvent>();
-  handler.panelDestroyed = Callback<IgnoreEvent>();
-  handler.docChanged = Callback<IgnoreEvent>();
-  handler.stateChanged = Callback<StateChanged>();
-  handler.getMenu = Callback<GetMenu>();
-  handler.getDefaultLocation = Callback<GetDefaultLocation>();
-  handler.getDefaultState = Callback<GetDefaultState>();
-  handler.createCustomView = Callback<CreateCustomView>();
-  handler.canShowForDoc = Callback<CanShowForDoc>();
-  handler.tooltip = TextOf(strID("IDS_ACCLOGVIEWER_PANEL_TOOLTIP")).detach();
+  handler.panelCreated = hostCallback<IgnoreEvent>();
+  handler.panelDestroyed = hostCallback<IgnoreEvent>();
+  handler.docChanged = hostCallback<IgnoreEvent>();
+  handler.stateChanged = hostCallback<StateChanged>();
+  handler.getMenu = hostCallback<GetMenu>();
+  handler.getDefaultLocation = hostCallback<GetDefaultLocation>();
+  handler.getDefaultState = hostCallback<GetDefaultState>();
+  handler.createCustomView = hostCallback<CreateCustomView>();
+  handler.canShowForDoc = hostCallback<CanShowForDoc>();
+  handler.tooltip = CQXText::ofId(strID("IDS_ACCLOGVIEWER_PANEL_TOOLTIP")).detach();
   handler.smallIcon = smallIcon;
   HostPanelRegisterHandler(&handler);
   CAccLogViewerSelectionServer::Initialize(name);
@@ -153,11 +142,11 @@ void Panel::ShowHTMLLog(const char* location) {
 
 void Panel::UpdateHTMLView(const char* location) {
   ResetHighlight();
-  HostUIOp85(m_panelView);
+  HostPanelViewWillLoadReport(m_panelView);
   m_html.Show(false);
   const std::int32_t error = hostTry([&] { m_html.GoToURL(location); });
   m_html.Show(true);  // with the report before, when this one cannot be read
-  HostUIOp86(m_panelView);
+  HostPanelViewDidLoadReport(m_panelView);
   if (error != 0) hostRaise(error);
 }
 

@@ -12,6 +12,7 @@
 #include "host/tools.h"
 #include "host/viewer.h"
 #include "shell/support/memory.h"
+#include "shell/support/stream_bytes.h"
 #include "shell/support/strings.h"
 
 namespace {
@@ -58,21 +59,6 @@ HostText fromPdfBytes(const char* bytes, std::int32_t size, bool useScript, std:
 
 /// The text, or an empty one in place of none.
 CQXText orEmpty(const CQXText& text) { return text.text() != nullptr ? text : CQXText(); }
-
-std::string decodedBytes(ObxObj stream) {
-  struct Open {
-    HostStream stream;
-    ~Open() {
-      hostTry([this] { HostStreamClose(stream); });
-    }
-  };
-  std::string bytes;
-  const Open open{HostStreamOpenDecoded(stream, kHostStreamDecoded)};
-  char chunk[1026];
-  for (std::int32_t got; (got = HostStreamRead(chunk, 1, sizeof chunk, open.stream)) > 0;)
-    bytes.append(chunk, static_cast<std::size_t>(got));
-  return bytes;
-}
 
 }  // namespace
 
@@ -121,6 +107,12 @@ CQXText::CQXText(ObxObj object, std::uint16_t useScript, std::int32_t script) : 
 CQXText CQXText::ofUser(const char* bytes) {
   CQXText text{HostText{}};
   if (bytes != nullptr) text.set(bytes, kUserEncoded, 0);
+  return text;
+}
+
+CQXText CQXText::ofId(StrIDS id) {
+  CQXText text;
+  text.set(id);
   return text;
 }
 
@@ -412,8 +404,8 @@ std::int32_t CQXText::snarf(std::int32_t start, const CQXText& begin, const CQXT
   if (bytesOf(units.size()) <= start) return 0;
   const auto search = [](const char16_t* text, const std::u16string& pattern) {
     return reinterpret_cast<const char16_t*>(
-        HostToolOp9(reinterpret_cast<const std::uint16_t*>(text),
-                    reinterpret_cast<const std::uint16_t*>(pattern.c_str())));
+        HostUnitsFind(reinterpret_cast<const std::uint16_t*>(text),
+                      reinterpret_cast<const std::uint16_t*>(pattern.c_str())));
   };
   const char16_t* from = units.c_str() + start / 2;
   if (!opening.empty()) {

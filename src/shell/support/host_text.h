@@ -33,6 +33,7 @@ class CQXText {
   ~CQXText();
   /// From bytes in the encoding of the user interface; null gives no text.
   static CQXText ofUser(const char* bytes);
+  static CQXText ofId(StrIDS id);
 
   HostText text() const { return text_; }
   /// Gives the text away; the caller destroys it.

@@ -57,7 +57,7 @@ void miGetZStringExRaw(const char* key, HostText text) {
   }
   if (sUIStringFilter == -1)
     sUIStringFilter = static_cast<std::int16_t>(HostPrefGetInt("QVPrivate", "uiStringFilter", 0));
-  HostExtraOp141(text, sUIStringFilter);
+  HostTextFilterForUI(text, sUIStringFilter);
 }
 
 char* miGetZStringRaw(const char* key, char* buffer, std::uint16_t size) {

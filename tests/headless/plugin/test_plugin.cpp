@@ -73,7 +73,7 @@ void markTagged(void*) {
 void fail(void*) { tell("no fields here", kHostAlertError); }
 void waitForCancel(void*) {
   void* data = nullptr;
-  const HostCancelProc canceled = HostViewerOp10(&data);
+  const HostCancelProc canceled = HostAppGetCancelProc(&data);
   tell("waiting");
   while (!canceled(data)) {
   }
@@ -108,13 +108,13 @@ std::int32_t work(HostCommand command) {
     // Messages of a worker are told at its end.
     std::puts("waiting");
     std::fflush(stdout);
-    while (!HostViewerOp325(command)(command)) {
+    while (!HostCommandGetCancelProc(command)(command)) {
     }
     return kHostCommandFailed;
   }
   void* const data = command;
   const HostText text = HostTextFromEncoded("batch", HostAppGetLanguageEncoding());
-  HostViewerOp323(command)(kHostReportWarning, 0, text, nullptr, nullptr, data);
+  HostCommandGetReportProc(command)(kHostReportWarning, 0, text, nullptr, nullptr, data);
   HostTextDestroy(text);
   return kHostCommandDone;
 }

@@ -6,6 +6,7 @@
 #include "engine/sub_grid.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/common/tree_tools.h"
+#include "model/clip.h"
 #include "model/compressed.h"
 #include "model/graphic.h"
 #include "model/image.h"
@@ -31,8 +32,7 @@ bool AllPaintTheirOutlines(const zqObjList<zqCSO>& parts);
 bool PaintsItsOutline(const zqCSO& cover) {
   if (cover.IsOfType(zqTypeCompressed))
     return AllPaintTheirOutlines(static_cast<const zqCmprCSO&>(cover).m_members);
-  const auto* const clip =
-      cover.m_window != nullptr ? cover.m_window->CheckClipCache(cover.m_clipIndex) : nullptr;
+  const auto* const clip = zqClipOf(cover);
   if (!cover.IsCoveringObject() || (clip != nullptr && !clip->exact)) return false;
   if (cover.IsOfType(zqTypeImage)) {
     const auto& image = static_cast<const zqImage&>(cover);

@@ -2,13 +2,6 @@
 
 #include "ks/common/tree_tools.h"
 
-std::unique_ptr<zqArtifact> zqNewArtifact(zqArtType kind) {
-  auto artifact = std::make_unique<zqArtifact>();
-  artifact->m_kind = kind;
-  artifact->SetModified(true);
-  return artifact;
-}
-
 uint32_t zqEdgesReached(const zqRect& background, const zqRect& page) {
   constexpr int64_t kClose = 150;  // a quarter of an inch
   uint32_t edges = zqDirNone;

@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <memory>
 
 #include "ks/text/lines/line_tools.h"
 #include "model/artifact.h"
@@ -19,9 +18,6 @@ inline bool zqHasPartners(int32_t zOrderMode, zqRecognitionMode mode) {
   return zOrderMode != zqZOrderByGrid && mode != zqModeForm && mode != zqModeTable &&
          mode != zqModeTableCells;
 }
-
-/// An artifact that hangs in no tree yet.
-std::unique_ptr<zqArtifact> zqNewArtifact(zqArtType kind);
 
 /// The artifact of that kind among those that the page begins with; a new one behind them when there is none.
 zqArtifact* zqLeadingArtifact(zqCSO& page, zqArtType kind);

@@ -60,7 +60,7 @@ int32_t PageIndexOf(const zqCSO& leaf) {
   for (const zqCSO* up = leaf.Parent(); up != nullptr && !hostIs(page, kHostDict); up = up->Parent()) {
     if (hostIs(up->m_object, kHostDict)) ObxDictGetIfKnown(up->m_object, SL_Atoms::PDSPage_K, &page);
   }
-  return hostIs(page, kHostDict) ? HostModelOp141(page) : -1;
+  return hostIs(page, kHostDict) ? HostPageIndexOfObj(page) : -1;
 }
 
 /// Leaves of an old element only what belongs to pages that kept their content as it was. Answers the first

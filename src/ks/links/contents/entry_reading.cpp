@@ -162,10 +162,9 @@ class Reader {
 
   /// The number of the contents page itself.
   bool IsFolio(const Text& word, int16_t pattern) const {
-    constexpr int kLastOfFrontMatter = 19;
     const bool lastRow = m_row + 1 == m_page.lineMatrix.size();
     return m_words.size() == 1 && (m_row == 0 || (lastRow && pattern == zqPatternArabic &&
-                                                  static_cast<int>(word) <= kLastOfFrontMatter));
+                                                  static_cast<int>(word) < zqFrontMatterEnd));
   }
 
   bool MeansNoPage(const Text& word, int16_t pattern) const {

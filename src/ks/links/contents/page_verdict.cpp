@@ -117,14 +117,12 @@ Steps CountSteps(const zqTocPage& page) {
 
 bool PreCheckPageLayout(zqTocPage& page, bool& arabicNumbers) {
   constexpr int32_t kFewRows = 10;
-  constexpr int32_t kFrontMatter =
-      20;  // the last index of a page on which contents are likelier than a table
   const size_t quarter = page.lineMatrix.size() / 4;
   const auto middle = std::span(page.lineMatrix).subspan(quarter, page.lineMatrix.size() - 2 * quarter);
   const RowCounts counts = page.farEastPage ? CountRowsCJK(middle) : CountRows(middle);
   const int32_t half = page.LineCount() / 2, rowsPerNumber = page.farEastPage && half > kFewRows ? 4 : 3;
   if (rowsPerNumber * counts.numbered < half) return page.dotLeaders = counts.leaderWithNumber;
-  if (zqKS::PageIndex() > kFrontMatter && CheckTableFormat(page)) return false;
+  if (zqKS::PageIndex() > zqFrontMatterEnd && CheckTableFormat(page)) return false;
   page.dotLeaders = rowsPerNumber * counts.leaders > half;
   arabicNumbers = counts.numbered <= counts.arabic + 2;
   return true;

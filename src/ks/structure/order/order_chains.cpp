@@ -220,7 +220,7 @@ void zqOrderRegions::OrderSpecialCases(int32_t group) {
   int32_t inlineOverlap = 0, blockOverlap = 0, direction = 0;
   m_frame.FrameRelation(a, b, inlineOverlap, blockOverlap, direction);
   if (direction == 0) {
-    const bool nearerOrigin = zqMiddle(m_frame.Block(a)) < zqMiddle(m_frame.Block(b));
+    const bool nearerOrigin = segm::Middle(m_frame.Block(a)) < segm::Middle(m_frame.Block(b));
     direction = nearerOrigin != m_frame.BlockInverted() ? -1 : 1;
   }
   ConnectChains(i, j, direction);

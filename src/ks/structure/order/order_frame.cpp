@@ -58,8 +58,6 @@ const char* WrMode2Str(int32_t mode) {
   return mode >= 0 && mode <= zqWriteMixed ? kNames[mode] : "<unkn.>";
 }
 
-int64_t zqMiddle(const zqSegm& s) { return segm::Middle(s); }
-
 regOverlapType zqOrderFrame::FrameRelation(const zqRect& a, const zqRect& b, int32_t& inlineOverlap,
                                            int32_t& blockOverlap, int32_t& direction) const {
   inlineOverlap = Percent(Inline(a), Inline(b));
@@ -72,7 +70,7 @@ regOverlapType zqOrderFrame::FrameRelation(const zqRect& a, const zqRect& b, int
     direction = WhichIsFirst(Inline(a), Inline(b));
   } else {
     const auto before = [this](const zqRect& p, const zqRect& q) {
-      return Block(p).end <= zqMiddle(Block(q)) && zqMiddle(Inline(p)) < zqMiddle(Inline(q));
+      return Block(p).end <= segm::Middle(Block(q)) && segm::Middle(Inline(p)) < segm::Middle(Inline(q));
     };
     direction = before(a, b) ? -1 : before(b, a) ? 1 : 0;
   }

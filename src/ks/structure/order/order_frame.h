@@ -56,6 +56,3 @@ class zqOrderFrame {
 
 /// The name of a writing mode for traces, in seven columns; blank for the usual one.
 const char* WrMode2Str(int32_t mode);
-
-/// The middle of a projection, rounded up.
-int64_t zqMiddle(const zqSegm& s);

@@ -68,9 +68,8 @@ class zqTblPrototype : public zqSubClass {
   /// Appends the ring of its border lines to a list of frames, if there is room inside them.
   int16_t CopyAsFrame(zqList& frames) const;
 
-  // --- Cells, as they are read. The rotation of the text is 0, 90, 180 or 270 degrees counter-clockwise; at
-  // 90
-  // --- and 270 the rows that are read are the grid's columns.
+  // --- Cells, as they are read. The rotation of the text is 0, 90, 180 or 270 degrees counter-clockwise. At
+  // 90 and 270 the rows that are read are the grid's columns.
 
   void MapRealCellIntoPrototype(int32_t row, int32_t col, int32_t rotation, int32_t* gridRow,
                                 int32_t* gridCol) const;

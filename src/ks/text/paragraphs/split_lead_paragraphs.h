@@ -2,7 +2,7 @@
 #include "ks/text/paragraphs/paragraph_ks.h"
 
 /// Cuts a paragraph where the distance from line to line is clearly larger than usual in it; where the font
-/// changes as well, or a sentence ends, a little larger is enough.
+/// changes as well, a little larger is enough.
 class zqSplitLeadParagraphs : public zqParagraphKS {
  public:
   zqSplitLeadParagraphs(uint32_t onMask, uint32_t exceptMask);

@@ -15,6 +15,7 @@
 #include "shell/support/encoded/contents.h"
 #include "shell/support/host_text.h"
 #include "shell/support/memory.h"
+#include "shell/support/stream_bytes.h"
 
 using namespace estr;
 
@@ -104,20 +105,6 @@ void ToPdfDocIfWhole(EStr e) {
 }
 
 Units UnicodeOf(EStr e) { return UnitsOf(OwnedEStr(EStrCopySetEncodingImpl(e, kESEUnicode)).get()); }
-
-std::string DecodedStream(ObxObj object) {
-  struct Open {
-    HostStream stream;
-    ~Open() {
-      hostTry([this] { HostStreamClose(stream); });
-    }
-  } const open{HostStreamOpenDecoded(object, kHostStreamDecoded)};
-  std::string bytes;
-  char chunk[1024];
-  for (std::int32_t got; (got = HostStreamRead(chunk, 1, sizeof chunk, open.stream)) > 0;)
-    bytes.append(chunk, static_cast<std::size_t>(got));
-  return bytes;
-}
 
 void SetPdfText(EStr e, std::string_view bytes) {
   EStrSetBytesWithSize(e, bytes.data(), kESEAutomatic, Count(bytes));
@@ -281,7 +268,7 @@ EStr EStrSetBytesFromObxObj(EStr e, ObxObj object) {
       SetPdfText(e, "[array]");
       break;
     case kHostStreamObj:
-      SetPdfText(e, DecodedStream(object));
+      SetPdfText(e, decodedBytes(object));
       break;
     default:
       break;

@@ -80,7 +80,7 @@ OwnedEStr Printed(const QXTimeRec* time, const char* picture) {
 OwnedEStr AsHostShows(const QXTimeRec* time, bool unicode) {
   if (!unicode) return OwnedEStr(EStrNewImpl(Owned(HostTimeRecGetDisplayString(time)).get(), kESEHost));
   const CQXText text;
-  HostViewerOp562(time, text.text());
+  HostTimeRecGetDisplayText(time, text.text());
   OwnedEStr shown(EStrNewFromQXText(text.text()));
   EStrSetEncoding(shown.get(), kESEUnicode);
   return shown;
@@ -165,7 +165,7 @@ std::int16_t miTimeGMTOffset() {
 }
 
 void miTimeGetTime(QXTimeRec* time, std::time_t seconds) {
-  if (seconds == 0) return HostToolOp327(time);
+  if (seconds == 0) return HostTimeGetLocal(time);
   std::tm local{};
   ::localtime_r(&seconds, &local);
   *time = {Narrow(local.tm_year <= 999 ? local.tm_year + 1900 : local.tm_year),
@@ -218,7 +218,7 @@ void QXTextFromTimeRec(const QXTimeRec* time, miTimeStringKind kind, HostText ou
   HostTextMakeEmpty(out);
   CQXText text;
   text.set(InKind(time, kind, false)->bytes, CQXText::kHostEncoded, 0);
-  HostExtraOp36(out, text.text());
+  HostTextAssign(out, text.text());
 }
 
 EStr EStrNewFromTimeRec(const QXTimeRec* time, miTimeStringKind kind) {
