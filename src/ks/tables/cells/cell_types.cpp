@@ -1,6 +1,7 @@
 #include "ks/tables/cells/cell_types.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <tuple>
 
@@ -133,6 +134,31 @@ Vote CheckCellDimensions(const Cells& cells) {
   return vote;
 }
 
+/// Words over columns of nothing but numbers head them.
+Vote CheckWordsOverNumbers(const Cells& cells) {
+  struct Column {
+    bool named = false;
+    int32_t numbers = 0, words = 0;  ///< below the first row
+  };
+  std::map<int32_t, Column> columns;
+  for (zqTableCell* cell : cells) {
+    if (cell->m_colSpan > 1 || cell->FirstKid() == nullptr) continue;
+    const bool number = CheckIfNumber(*cell);
+    Column& column = columns[cell->m_colIndex];
+    if (cell->m_rowIndex != 0)
+      ++(number ? column.numbers : column.words);
+    else if (number)
+      return {};
+    else
+      column.named = true;
+  }
+  const auto heads = [](const auto& entry) {
+    const Column& column = entry.second;
+    return column.named && column.numbers > 1 && column.words == 0;
+  };
+  return {std::ranges::any_of(columns, heads), false};
+}
+
 /// The first row is of another height than the even rows below it.
 Vote CheckCellProjections(const zqTable& table) {
   constexpr int64_t kMostGrowth = 75;  // units
@@ -229,9 +255,10 @@ Vote CheckCellBorders(const zqTable& table, const Cells& cells) {
 }
 
 void RunSimpleChecks(zqTable& table, const Cells& cells) {
-  const Vote votes[] = {CheckCellNumbers(cells),      CheckCellDimensions(cells),
-                        CheckCellProjections(table),  CheckCellColors(table, cells),
-                        CheckCellFonts(table, cells), CheckCellBorders(table, cells)};
+  const Vote votes[] = {CheckCellNumbers(cells),       CheckCellDimensions(cells),
+                        CheckWordsOverNumbers(cells),  CheckCellProjections(table),
+                        CheckCellColors(table, cells), CheckCellFonts(table, cells),
+                        CheckCellBorders(table, cells)};
   table.CalculateCellTypes(std::ranges::any_of(votes, &Vote::row), std::ranges::any_of(votes, &Vote::column),
                            true);
 }
