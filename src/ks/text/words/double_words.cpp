@@ -87,6 +87,15 @@ bool Wrap(zqTextRun& run, const zqTmpStr<wchar_t>& text, std::unordered_set<zqCS
   return figure->Append(&run);
 }
 
+/// Copies of a line whose letters are single runs would stand letter by letter. Readers that know no actual
+/// text find the words where each copy of the line stands by itself.
+bool PartCopies(zqCSO& figure) {
+  std::vector<zqTextRun*> runs = zqRunsOf(figure);
+  std::stable_sort(runs.begin(), runs.end(),
+                   [](const auto* a, const auto* b) { return a->TempLong() < b->TempLong(); });
+  return std::all_of(runs.begin(), runs.end(), [&](zqCSO* run) { return figure.Append(run); });
+}
+
 }  // namespace
 
 zqCompressDoubleWords::zqCompressDoubleWords(uint32_t onMask, uint32_t exceptMask)
@@ -211,7 +220,11 @@ bool zqExpandDoubleWords::Process(zqCSO* page) {
     if (run != nullptr && run->GetMy(zqTypeFigure | zqTypeArtifact) == nullptr &&
         !Wrap(*run, TextOf(word, *run), figures))
       return SetError(zqStatusNoMemory);
+    // Which copy of its line a run belongs to, counted back from the one that stayed.
+    int32_t copyNumber = -static_cast<int32_t>(word.copies.size());
+    if (run != nullptr) run->SetTempLong(0);
     for (auto& copy : word.copies) {
+      copy->SetTempLong(copyNumber++);
       if (!(run != nullptr ? run->InsertBefore(copy.get()) : page->Append(copy.get())))
         return SetError(zqStatusNoMemory);
       static_cast<void>(copy.release());
@@ -219,6 +232,7 @@ bool zqExpandDoubleWords::Process(zqCSO* page) {
   }
   // A figure has no blank after it, so its box takes in the room of one.
   for (zqCSO* figure : figures) {
+    if (!PartCopies(*figure)) return SetError(zqStatusNoMemory);
     figure->CalculateBounds(false, zqDefaultShift);
     const zqTextRun* run = FirstRunOf(*figure);
     figure->SetEnd(zqClampCoord(int64_t{figure->End()} + run->m_spaceWidth));
