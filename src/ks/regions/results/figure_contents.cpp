@@ -14,6 +14,7 @@
 #include "ks/regions/figures/post_process.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/region_candidate.h"
+#include "model/cso.h"
 #include "model/cso_types.h"
 
 namespace {
