@@ -8,7 +8,6 @@
 
 #include "fonts/font_lib.h"
 #include "fonts/streams.h"
-#include "fonts/to_unicode.h"
 #include "host/atoms.h"
 #include "model/container.h"
 #include "model/page_element.h"
@@ -179,12 +178,6 @@ bool zqPDFData::SetTextRunData(zqTextRun* run) {
       return ModifyHyphenCode(run, code);
     return AddExtraCharSpan(run, zqSpecialSoftHyphen, false);
   }
-
-  // Where nobody knows what the glyphs stand for, each reader guesses it, and the words' ends from the gaps:
-  // a blank in another font would only tear the line for it.
-  if (font->specialCodes[zqSpecialSpace] == 0 && font->program != nullptr &&
-      !HasReadableGlyphs(*font->program))
-    return true;
 
   if (IsInRuby(*run)) lineFeed = tab = space = false;
   const auto codeOf = [&](int32_t special, uint16_t& code) {

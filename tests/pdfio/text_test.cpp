@@ -263,18 +263,17 @@ TEST(TextWriteBack, ABlankThatASubsetLeftOutIsANewCodeOfItOrAnotherFont) {
   }
 }
 
-// Readers guess such text from the glyphs' names, and the words from the gaps between them.
-TEST(TextWriteBack, TextThatNobodyKnowsGetsNoBlankInAnotherFont) {
+// Many readers fall back to the codes, which often are letters, and look for words in the text alone.
+TEST(TextWriteBack, WordsOfUnnamedGlyphsAreKeptApartToo) {
   TextImport import(pageWith("/F 12 Tf 99 300 Td (ab) Tj",
                              {simpleFont(97, 98, "/Encoding << /Differences [97 /99 /100] >>")}));
   ASSERT_TRUE(import.Load());
   import.runs.at(0)->AppendSpace(true);
   ASSERT_TRUE(import.SetTextRunData(import.runs[0]));
-  EXPECT_EQ(import.runs[0]->Next(), nullptr);
   import.Write();
   ASSERT_TRUE(import.Load());
-  EXPECT_EQ(import.runs.size(), 1u);
-  EXPECT_EQ(import.runs[0]->m_text.length(), 2);
+  ASSERT_FALSE(import.Text().empty());
+  EXPECT_EQ(import.Text().back(), L' ');
 }
 
 TEST(TextWriteBack, WhatAFontCannotTakeIsToldBesideTheText) {
