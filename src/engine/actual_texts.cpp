@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cwctype>
+#include <map>
 #include <memory>
+#include <string_view>
 #include <vector>
 
 #include "host/atoms.h"
@@ -11,6 +13,7 @@
 #include "model/text_run.h"
 #include "model/walk.h"
 #include "pdfio/pdf_base.h"
+#include "pdfio/pdf_data.h"
 
 namespace {
 
@@ -37,6 +40,31 @@ std::vector<zqTextRun*> BareRuns(zqPage& page) {
   return runs;
 }
 
+/// Whether the text has letters of India or South-East Asia. Drawn, these change their places and shapes.
+bool IsShaped(const zqTmpStr<wchar_t>& text) {
+  const wchar_t* const letters = text;
+  return std::any_of(letters, letters + text.length(),
+                     [](wchar_t c) { return (c >= 0x0900 && c <= 0x109F) || (c >= 0x1780 && c <= 0x17FF); });
+}
+
+/// An element that was made only to give the runs their text is no longer needed. It may hold the blank
+/// behind them too.
+bool LeaveElement(const std::vector<zqTextRun*>& runs) {
+  zqCSO* const parent = runs.front()->Parent();
+  if (!parent->IsOfType(zqTypeContainer)) return true;
+  auto* const span = static_cast<zqContainer*>(parent);
+  if (std::string_view(span->GetTag()) != "DirectEntrySpan" || !span->HasDirectKey(zqKeyActualText))
+    return true;
+  for (zqCSO* kid = span->FirstKid(true); kid != nullptr; kid = kid->Next(true)) {
+    const bool blank = kid->IsOfType(zqTypeTextRun) && static_cast<zqTextRun*>(kid)->m_contentChars == 0;
+    if (!blank && std::find(runs.begin(), runs.end(), kid) == runs.end()) return true;
+  }
+  while (zqCSO* kid = span->FirstKid(true)) {
+    if (!span->InsertBefore(kid)) return false;
+  }
+  return zqCSO::Delete(span, true);
+}
+
 }  // namespace
 
 void NoteActualTexts(zqPage& page) {
@@ -53,6 +81,23 @@ void NoteActualTexts(zqPage& page) {
     if (last >= 0)
       page.m_actualTexts[last] = {first, static_cast<zqContainer*>(object)->GetDirectKey(zqKeyActualText)};
   }
+}
+
+bool TellActualTextsByGlyphs(zqPage& page, zqPDFData& writer) {
+  std::map<const zqPage::ActualText*, std::vector<zqTextRun*>> runsOf;
+  for (zqTextRun* run : BareRuns(page)) runsOf[TextOf(page, run)].push_back(run);
+  std::erase_if(page.m_actualTexts, [&](auto& entry) {
+    const auto found = runsOf.find(&entry.second);
+    if (found == runsOf.end()) return false;
+    const std::vector<zqTextRun*>& runs = found->second;
+    const bool together =
+        std::adjacent_find(runs.begin(), runs.end(), [](const zqTextRun* a, const zqTextRun* b) {
+          return a->Next(true) != b;
+        }) == runs.end();
+    return together && IsShaped(entry.second.text) && writer.TellByGlyphs(runs, entry.second.text) &&
+           LeaveElement(runs);
+  });
+  return true;
 }
 
 void AddBlanksToActualTexts(zqPage& page) {

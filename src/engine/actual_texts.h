@@ -2,6 +2,7 @@
 
 class zqPage;
 class zqPDFBase;
+class zqPDFData;
 
 // Marked content may say what its glyphs stand for: a ligature, a flag, small capitals. The analysis
 // dissolves it and gives the text to a structure element, where it finds one that fits. But who searches or
@@ -10,6 +11,9 @@ class zqPDFBase;
 
 /// After the page was loaded.
 void NoteActualTexts(zqPage& page);
+/// Before anything is written. Where letters change their places and shapes when they are drawn, the glyphs
+/// themselves are made to say the text, and need no element for it.
+bool TellActualTextsByGlyphs(zqPage& page, zqPDFData& writer);
 /// Before the marks of its runs are written: a blank that is added within such a text must be part of it.
 void AddBlanksToActualTexts(zqPage& page);
 /// When no run is cut any more.

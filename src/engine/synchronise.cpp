@@ -294,6 +294,7 @@ bool zqStructData::Synchronize(zqCSO* root, char* error, const char* label) {
   bool written = false, finished = false;
   const bool noHostError = HostGuarded([&] {
     auto* const page = root->IsOfType(zqTypePage) ? static_cast<zqPage*>(root) : nullptr;
+    if (page != nullptr && !TellActualTextsByGlyphs(*page, *this)) return;
     if (page != nullptr) AddBlanksToActualTexts(*page);
     written = Attributes(*this, *m_bridge, label != nullptr).Run(root) &&
               (page == nullptr || RestoreActualTexts(*page, *this));

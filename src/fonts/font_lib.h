@@ -83,6 +83,8 @@ inline constexpr std::int16_t kNewBlankWidth = 250;
 /// so it is to be drawn invisibly. 0 where the font has no room, or does not tell what its other codes say.
 std::uint16_t InsertBlankCode(_t_FTFontData*, _t_FTData*, std::uint16_t value);
 
+/// What a code says from now on; "WriteToUni" tells the readers.
+void SetCodeText(_t_FTFontData*, std::uint16_t code, const std::uint16_t* values, std::int32_t count);
 /// Whether the file itself tells the text of all codes.
 bool HasToUni(_t_FTFontData*, _t_FTData*);
 /// Writes the text of all codes into the font dictionary, as "ToUnicode".

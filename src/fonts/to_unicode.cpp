@@ -279,6 +279,10 @@ std::string ToUnicodeText(const _t_FTFontData& font) {
   return text;
 }
 
+void SetCodeText(_t_FTFontData* font, std::uint16_t code, const std::uint16_t* values, std::int32_t count) {
+  if (font) AddUniUns16(font, code, values, count);
+}
+
 bool HasToUni(_t_FTFontData* font, _t_FTData* document) {
   if (!font || !document || font->unicodeIncomplete) return false;
   bool has = false;

@@ -23,6 +23,7 @@ class zqOutline;
 class zqPageLabel;
 class zqTextRun;
 struct _t_FTData;
+struct _t_FTFontData;
 
 /// Page content as objects of the analysis, and their changes back into the document.
 ///
@@ -77,6 +78,9 @@ class zqPDFData : public virtual zqPDFBase {
   bool AddTextRun(zqTextRun* run, bool inDefaultFont, uint16_t code);
   /// The character as alternate text of a span around the run's last letter.
   bool AddExtraCharSpan(zqTextRun*& run, int32_t special, bool withSpace);
+  /// Has the font say for the glyphs of neighbouring runs what marked content says of them. False where it
+  /// cannot.
+  bool TellByGlyphs(const std::vector<zqTextRun*>& runs, const zqTmpStr<wchar_t>& text);
   bool ModifyHyphenCode(zqTextRun* run, uint16_t code);
   bool GetLastChar(zqTextRun* run, HostElem& text, int32_t& runIndex, int32_t& end);
   bool ModifyChar(zqTextRun* run, HostElem text, int32_t runIndex, int32_t position, uint16_t code);
@@ -228,6 +232,17 @@ class zqPDFData : public virtual zqPDFBase {
 
   /// The number of the font's record, which is made when it is the first run in that font; 0 when that fails.
   uint32_t GetFontId(HostFont contentFont);
+
+  /// A copy of a font that says other letters for the same glyphs (glyph_texts.cpp).
+  struct FontWithTexts {
+    HostFont font;
+    _t_FTFontData* program;
+    std::map<uint16_t, std::u16string> texts;  ///< by code
+  };
+  std::map<uint32_t, std::vector<FontWithTexts>> m_fontsWithTexts;  // by the number of the font
+  /// One that says these texts, or does not use their codes yet; null when there are too many already.
+  FontWithTexts* FontThatTells(uint32_t fontId, const std::map<uint16_t, std::u16string>& texts);
+  bool ReadCodes(const zqTextRun& run, std::vector<uint16_t>& codes);
 
   struct CachedColor {
     ObxObj space{};

@@ -355,6 +355,45 @@ TEST(TextWriteBack, ACompleteMapIsOnlyWrittenForCodesThatAPageUses) {
   }
 }
 
+TEST(TextWriteBack, GlyphsSayWhatMarkedContentSaidOfThem) {
+  struct Case {
+    const char* codes;
+    const wchar_t* told;
+    const wchar_t* read;
+  };
+  // A vowel sign is drawn before its letter, one glyph is three letters, and two glyphs are one.
+  const Case cases[] = {{"ik", L"\u0915\u093F", L"\u0915\u093F"},
+                        {"it", L"\u0924\u093F", L"\u0924\u093F"},
+                        {"x", L"\u0915\u094D\u0937", L"\u0915\u094D\u0937"},
+                        {"oa", L"\u0E33", L"\u0E33\u00AD"},
+                        {"ii", L"\u0915\u093F", L"ii"},
+                        {"ab", L"ab", L"ab"}};
+  std::string drawn;
+  std::wstring read;
+  for (const Case& c : cases) {
+    drawn += std::string("0 -30 Td (") + c.codes + ") Tj ";
+    read += c.read;
+  }
+  TextImport import(pageWith("/F 12 Tf 99 600 Td " + drawn));
+  ASSERT_TRUE(import.Load());
+  ASSERT_EQ(import.runs.size(), std::size(cases));
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    EXPECT_EQ(import.TellByGlyphs({import.runs[i]}, zqTmpStr<wchar_t>(cases[i].told)),
+              std::wstring(cases[i].read) != L"ii");
+  }
+  const auto places = [&] {
+    std::vector<zqRect> rects;
+    for (const zqTextRun* run : import.runs) rects.push_back(run->m_visRect);
+    return rects;
+  };
+  const std::vector<zqRect> before = places();
+  import.Write();
+  ASSERT_TRUE(import.Load());
+  EXPECT_EQ(import.Text(), read);
+  ASSERT_EQ(import.runs.size(), before.size());
+  for (size_t i = 0; i < before.size(); ++i) EXPECT_EQ(import.runs[i]->m_visRect.left, before[i].left);
+}
+
 TEST(TextWriteBack, TheDefaultFontHasTheBlanksAndNeedsNoProgram) {
   TextImport import(pageWith("/F 12 Tf 99 300 Td (ab) Tj"));
   zqFontAttrsStruct *font = nullptr, *again = nullptr;

@@ -1,0 +1,142 @@
+// Marked content may say what its glyphs stand for. Letters of some scripts change their places and shapes
+// when they are drawn, and one glyph may stand for several, so their fonts tell nonsense, and many readers
+// heed only the fonts. A copy of the font, with the same glyphs and other texts, tells all readers the same.
+
+#include <algorithm>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "fonts/font_lib.h"
+#include "model/page_element.h"
+#include "model/text_run.h"
+#include "pdfio/pdf_data.h"
+#include "run/session.h"
+
+namespace {
+
+using Codes = std::vector<uint16_t>;
+using Texts = std::map<uint16_t, std::u16string>;
+
+/// A character that readers skip.
+constexpr char16_t kNothing = 0xAD;
+
+constexpr size_t kMostLetters = 7;  ///< that a code may stand for
+
+/// The letters of the text, one for each code and the rest for the last. Empty where a code would need two
+/// texts.
+Texts Share(const Codes& codes, std::u16string_view text) {
+  Texts shares;
+  for (size_t i = 0; i < codes.size(); ++i) {
+    std::u16string share(1, kNothing);
+    if (i < text.size()) share = text.substr(i, i + 1 < codes.size() ? 1 : text.npos);
+    if (share.size() > kMostLetters || shares.try_emplace(codes[i], share).first->second != share) return {};
+  }
+  return shares;
+}
+
+bool GoTogether(const Texts& known, const Texts& added) {
+  return std::all_of(added.begin(), added.end(), [&](const auto& entry) {
+    const auto at = known.find(entry.first);
+    return at == known.end() || at->second == entry.second;
+  });
+}
+
+/// To one with the same glyphs and codes.
+void ChangeFont(const VylPDEObj& element, HostFont font) {
+  const HostElem text = element.m_element;
+  const bool whole = element.m_first == -1;
+  const int32_t last = whole ? HostTextElemGetNumRuns(text) - 1 : element.m_last;
+  for (int32_t run = whole ? 0 : element.m_first; run <= last; ++run) {
+    HostGState state{};
+    HostTextElemGetGState(text, kHostByRun, run, &state, sizeof state);
+    HostTextState textState{};
+    HostTextElemGetTextState(text, kHostByRun, run, &textState, sizeof textState);
+    HostMatrix matrix{}, second{};
+    HostTextElemGetMatrix(text, kHostByRun, run, &matrix);
+    HostTextElemGetTextMatrix(text, kHostByRun, run, &second);
+    std::string codes(static_cast<size_t>(HostTextElemGetText(text, kHostByRun, run, nullptr)), '\0');
+    if (codes.empty()) continue;
+    HostTextElemGetText(text, kHostByRun, run, codes.data());
+    HostTextElemAdd(text, kHostByRun, run + 1, codes.data(), static_cast<int32_t>(codes.size()), font, &state,
+                    sizeof state, &textState, sizeof textState, &matrix, &second);
+    HostTextElemRemove(text, kHostByChar, HostTextElemGetCharOffset(text, run),
+                       HostTextElemGetRunNumChars(text, run));
+  }
+}
+
+}  // namespace
+
+bool zqPDFData::ReadCodes(const zqTextRun& run, std::vector<uint16_t>& codes) {
+  const zqFontAttrsStruct& font = *m_session->m_doc.CheckFontCache(run.m_fontId);
+  const size_t before = codes.size();
+  codes.resize(before + static_cast<size_t>(run.m_numBytes));
+  int32_t count = 0;
+  const int32_t used = StringToCharCode(font.program, m_fontData, run.m_bytes.get(), run.m_numBytes,
+                                        codes.data() + before, run.m_numBytes, &count);
+  codes.resize(before + static_cast<size_t>(std::max(count, 0)));
+  return used == run.m_numBytes;
+}
+
+zqPDFData::FontWithTexts* zqPDFData::FontThatTells(uint32_t fontId, const Texts& texts) {
+  constexpr size_t kMostCopies = 100;
+  std::vector<FontWithTexts>& copies = m_fontsWithTexts[fontId];
+  const auto known = std::find_if(copies.begin(), copies.end(),
+                                  [&](const FontWithTexts& copy) { return GoTogether(copy.texts, texts); });
+  if (known != copies.end()) return &*known;
+  if (copies.size() == kMostCopies) return nullptr;
+
+  const zqFontAttrsStruct& font = *m_session->m_doc.CheckFontCache(fontId);
+  zqFontAttrsStruct record;
+  record.host = font.host;
+  record.fontDict = record.editDict = FontCopy(font.editDict);
+  record.editFont = HostFontOfObj(record.editDict);
+  int32_t error = 0;
+  record.program = FontedTextSetFontEx(m_doc, m_fontData, record.editDict, record.host.name, &error, nullptr);
+  record.charactersAdded = true;
+  if (record.program == nullptr) {
+    HostElemRelease(record.editFont);
+    return nullptr;
+  }
+  // A blank that the font has got was not written yet.
+  constexpr uint16_t kBlank = ' ';
+  if (font.specialInserted[zqSpecialSpace])
+    SetCodeText(record.program, font.specialCodes[zqSpecialSpace], &kBlank, 1);
+  m_session->m_doc.AddToFontCache(&record);
+  return &copies.emplace_back(FontWithTexts{record.editFont, record.program, {}});
+}
+
+bool zqPDFData::TellByGlyphs(const std::vector<zqTextRun*>& runs, const zqTmpStr<wchar_t>& text) {
+  if (runs.empty() || text.length() == 0 || m_session == nullptr || !CanEditFonts()) return false;
+  const uint32_t fontId = runs.front()->m_fontId;
+  const zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(fontId);
+  if (font == nullptr || font->program == nullptr || !font->modifiable) return false;
+  Codes codes;
+  std::wstring told;
+  for (const zqTextRun* run : runs) {
+    // Codes that the font gets for these are not known yet.
+    if (run->m_appendLineFeed || run->m_appendTab || run->m_softHyphen ||
+        (run->m_appendSpace && font->specialCodes[zqSpecialSpace] == 0))
+      return false;
+    // A blank that goes must not take a letter along.
+    if (run->m_removedLead + run->m_removedTrail + run->m_leadBlanks > 0 ||
+        (run->m_trailBlanks > 0 && !run->m_appendSpace))
+      return false;
+    if (run->m_fontId != fontId || run->m_reversedChars || run->m_element == nullptr ||
+        (run->m_element->m_flags & VylPDERefuseEdits) != 0 || !ReadCodes(*run, codes))
+      return false;
+    told.append(run->m_unicode, static_cast<size_t>(run->m_unicode.length()));
+  }
+  const std::wstring_view wanted(text, static_cast<size_t>(text.length()));
+  if (told == wanted) return true;
+  const Texts texts = Share(codes, std::u16string(wanted.begin(), wanted.end()));
+  FontWithTexts* const copy = texts.empty() ? nullptr : FontThatTells(fontId, texts);
+  if (copy == nullptr) return false;
+  for (const auto& [code, share] : texts) {
+    if (copy->texts.try_emplace(code, share).second)
+      SetCodeText(copy->program, code, reinterpret_cast<const uint16_t*>(share.data()),
+                  static_cast<int32_t>(share.size()));
+  }
+  for (const zqTextRun* run : runs) ChangeFont(*run->m_element, copy->font);
+  return true;
+}
