@@ -2,13 +2,17 @@
 #include "headless/content/content.h"
 
 // Some programs draw a whole page as one form, for instance to put a cover sheet before a paper. Such a form
-// is read as if its content stood on the page. Whoever else draws it still has the form.
+// is read as if its content stood on the page, and so are the forms in it that hold its text. Whoever else
+// draws them still has the forms.
 
 namespace headless {
 
-/// Whether the form may be taken apart: it fills most of the page, nothing refers to it as a whole, and its
-/// content looks the same outside it. The state is the one in force where it is drawn.
-bool isPageForm(QPDFObjectHandle page, QPDFObjectHandle form, const Matrix& ctm, const GraphicsState&);
+/// Whether the form may be taken apart: nothing refers to it as a whole, and its content looks the same
+/// outside it. The state is the one in force where it is drawn.
+bool canBeOpened(QPDFObjectHandle page, QPDFObjectHandle form, const GraphicsState&);
+
+/// Whether the form covers most of the page.
+bool fillsPage(QPDFObjectHandle page, QPDFObjectHandle form, const Matrix& ctm);
 
 /// How much there is on a page, or in a form.
 struct Amount {

@@ -162,6 +162,8 @@ TEST_F(PageContent, AFormThatDrawsThePageIsReadInItsPlace) {
       {"0.5 0 0 0.5 0 0 cm /X Do", "/BBox [0 0 200 100] /Matrix [2 0 0 2 0 0]", text, true},
       {"/X Do", whole + "/Group << /S /Transparency /CS /DeviceRGB >>", text, true},
       {"/X Do", whole, text + "Q Q EMC 0 0 5 5 re f", true},
+      // The text may have a form of its own in there.
+      {"/X Do", whole + "/Resources << /XObject << /Y 10 0 R >> >>", "0.5 0 0 0.5 0 0 cm /Y Do", true},
       // Less than the page, or referred to as a whole.
       {"0.5 0 0 0.5 0 0 cm /X Do", whole, text, false},
       {"/X Do", whole + "/OC 8 0 R", text, false},
@@ -187,6 +189,7 @@ TEST_F(PageContent, AFormThatDrawsThePageIsReadInItsPlace) {
   for (const auto& one : kCases) {
     auto objects = pageWith(one.page);
     objects[6] = streamObject(one.form, "/Subtype /Form " + one.entries);
+    objects.push_back(streamObject(text, "/Subtype /Form /Resources << /Font << /F1 5 0 R >> >> " + whole));
     open(objects);
     const std::string content = rebuilt();
     EXPECT_EQ(content.find("Words to be read") != std::string::npos, one.opened)

@@ -58,6 +58,12 @@ struct Block {
     constexpr int64_t kLeastLength = 14;  // times the type size, on average
     return rows >= count && length >= kLeastLength * typeSize * rows;
   }
+  /// One sentence that fills a few rows of many words. In the boxes of a diagram there is room for less.
+  bool IsSentence() const {
+    constexpr int32_t kFewestRows = 4;
+    constexpr int64_t kLeastLength = 10;  // times the type size, on average
+    return rows >= kFewestRows && continued >= rows - 1 && length >= kLeastLength * typeSize * rows;
+  }
   /// Its rows may be as short as labels, but the sentences of these end sooner.
   bool IsNarrowColumn() const {
     constexpr int32_t kFewestRows = 6;
@@ -251,7 +257,7 @@ void MarkRunningText(zqRegionPage& page) {
   for (size_t i = 0; i < rows.size(); ++i) {
     const Block& block = blockOf(i);
     const bool inMainSize = mainSize != lengths.end() && AreOfOneSize(block.typeSize, mainSize->first);
-    if (!block.capital && !block.IsNarrowColumn() &&
+    if (!block.capital && !block.IsNarrowColumn() && !block.IsSentence() &&
         !block.HasRows(inMainSize ? kFewestRowsInMainSize : kFewestRows))
       continue;
     for (int32_t line : rows[i].lines)
