@@ -65,6 +65,10 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
            text("The author", {1050, 1130, 1100, 1500}, 10) +
            text("Ann Lee writes about the rain", {1250, 1330, 1100, 3000}, 10),
        2},
+      {"a headline on a shape",
+       Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Rain in June", {1100, 1400, 1100, 2900}, 36) +
+           text("mm", {2000, 2080, 1100, 1500}, 10),
+       1},
       {"labels of a drawing with a heading",
        Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Rain", {1100, 1400, 1100, 1900}, 36) +
            text("mm", {2000, 2080, 1100, 1500}, 10),

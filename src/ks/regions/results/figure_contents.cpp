@@ -190,6 +190,35 @@ void DissolveFigure(zqRegionPage& page, zqGraphicElem& figure) {
   figure.firstLine = figure.lastLine = -1;
 }
 
+/// The type size of most text outside figures; 0 without any.
+int32_t TextSizeBesideFigures(const zqRegionPage& page) {
+  std::map<int32_t, int64_t> lengths;
+  for (const zqTxtLn& line : page.lines) {
+    if (line.IsTxtLine() && line.figureNumb < 0) lengths[line.fontHeight] += LongerSide(line.cso->m_visRect);
+  }
+  const auto most = std::ranges::max_element(lengths, {}, [](const auto& size) { return size.second; });
+  return most != lengths.end() ? most->first : 0;
+}
+
+/// Headlines are set far larger than the text of the page, and labels are not, whatever is drawn behind them.
+bool MarkHeadlines(zqRegionPage& page, const zqGraphicElem& figure, int32_t textSize) {
+  if (textSize <= 0) return false;
+  std::vector<zqTxtLn*> large;
+  ptrdiff_t words = 0;
+  for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
+    if (!HasFigureLine(figure, line) || line.orientation != page.pageOrientation ||
+        2 * line.fontHeight <= 3 * textSize)
+      continue;
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
+    if (std::ranges::count_if(View(text), IsLetter) < 2) continue;
+    words += std::ranges::count(View(text), L' ') + 1;
+    large.push_back(&line);
+  }
+  if (words < 2) return false;
+  for (zqTxtLn* line : large) line->movedToFigure = true;
+  return true;
+}
+
 /// The drawing with the labels that are left.
 void FitOutline(zqRegionPage& page, zqGraphicElem& figure) {
   zqRect bounds = DrawnPartOf(figure);
@@ -231,7 +260,8 @@ int16_t MergeEnclosedGraphics(zqRegionPage& page) {
 }
 
 bool MakeRegionsOfFigureText(zqRegionPage& page) {
-  std::set<const zqGraphicElem*> labelled;
+  std::set<const zqGraphicElem*> labelled, headed;
+  const int32_t textSize = TextSizeBesideFigures(page);
   bool made = false;
   for (zqGraphicElem& figure : Principals(page)) {
     if (!figure.IsGrFigure()) continue;
@@ -243,6 +273,8 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
       MarkCaptionOnly(page, figure);
     } else if (MarkTextBesidePictures(page, figure) || MarkTitleOnPicture(page, figure)) {
       labelled.insert(&figure);
+    } else if (MarkHeadlines(page, figure, textSize)) {
+      headed.insert(&figure);
     }
   }
   for (const zqTxtLn& line : page.lines) {
@@ -265,7 +297,7 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
     figure->captionLineCount = 0;
     if (labelled.contains(figure)) {
       FitOutline(page, *figure);
-    } else {
+    } else if (!headed.contains(figure)) {
       figure->firstLine = figure->lastLine = -1;
       ContractFigure(page, figure);
     }
