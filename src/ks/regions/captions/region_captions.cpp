@@ -8,6 +8,7 @@
 #include "ks/regions/figures/figure_text.h"
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/figures/surroundings.h"
+#include "ks/regions/graphics/text_relation.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/figures/figure_outline.h"
 #include "ks/regions/figures/figure_tools.h"
+#include "ks/regions/graphics/text_relation.h"
 #include "model/cso.h"
 
 namespace {

@@ -25,7 +25,5 @@ std::span<zqTxtLn> LinesBetween(zqRegionPage& page, int32_t first, int32_t last)
 /// What the element's own object paints.
 const zqComplex& VisibleShape(const zqGraphicElem& element);
 
-/// The records that a selector with a rectangle picks, ascending. Looks only at those near the rectangle.
-std::vector<int32_t> SelectLinesInRect(const zqRegionPage& page, const zqTxtLnSelector& selector);
 /// Lets the selector ask for this share of a line in the area; a rectangle is asked as one.
 void SetAreaToCheck(zqTxtLnSelector& selector, const zqComplex& area, int32_t percent);

@@ -249,17 +249,24 @@ bool AnyLineNear(const zqRegionPage& page, const zqRect& rect,
   return IndexOf(page).places.Any(rect, [&](int32_t i) { return test(page.lines[static_cast<size_t>(i)]); });
 }
 
+std::vector<int32_t> SelectLinesInRect(const zqRegionPage& page, const zqTxtLnSelector& selector) {
+  std::vector<int32_t> picked;
+  if (!selector.rectToCheck.IsValid()) return picked;
+  for (int32_t i : LinesNear(page, selector.rectToCheck)) {
+    // A bullet is judged by its line, wherever it lies itself.
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    if ((line.bulletOwner >= 0 && line.bulletOwner != i) || !line.SelectIt(selector)) continue;
+    picked.push_back(i);
+    if (line.charBulletLine >= 0 && line.charBulletLine != i) picked.push_back(line.charBulletLine);
+  }
+  std::ranges::sort(picked);
+  return picked;
+}
+
 int32_t CountLinesInRect(const zqRegionPage& page, const zqRect& rect, int32_t percent) {
   zqTxtLnSelector selector;
   selector.rectToCheck = rect;
   selector.checkMode = percent;
   if (!rect.IsValid()) return CountSelectedTxtLines(page, selector, nullptr, nullptr, nullptr);
-  int32_t count = 0;
-  for (int32_t i : LinesNear(page, rect)) {
-    // A bullet is judged by its line, wherever it lies itself.
-    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-    if ((line.bulletOwner >= 0 && line.bulletOwner != i) || !line.SelectIt(selector)) continue;
-    count += line.charBulletLine >= 0 && line.charBulletLine != i ? 2 : 1;
-  }
-  return count;
+  return static_cast<int32_t>(SelectLinesInRect(page, selector).size());
 }

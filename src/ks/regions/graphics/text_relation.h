@@ -21,5 +21,7 @@ std::vector<int32_t> LinesNear(const zqRegionPage& page, const zqRect& rect);
 /// Whether one of these passes the test; quick when many do.
 bool AnyLineNear(const zqRegionPage& page, const zqRect& rect,
                  const std::function<bool(const zqTxtLn&)>& test);
+/// The records that a selector with a rectangle picks, ascending. Looks only at those near the rectangle.
+std::vector<int32_t> SelectLinesInRect(const zqRegionPage& page, const zqTxtLnSelector& selector);
 /// How many lines, of those that no figure or table has, lie in the rectangle with this share; 0 is any part.
 int32_t CountLinesInRect(const zqRegionPage& page, const zqRect& rect, int32_t percent);

@@ -1,6 +1,7 @@
 #include "ks/text/lines/line_tools.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <limits>
 #include <memory>
@@ -34,6 +35,12 @@ bool zqSortAlongLine(zqTextLine& line) {
     }
   }
   return true;
+}
+
+bool zqIsReadBefore(zqCSO& a, zqCSO& b, double below, double rowTolerance) {
+  if (!(std::fabs(below) <= rowTolerance)) return below < 0;
+  zqCSO& measure = a.WritingMode() != zqWriteLrTb ? a : b;
+  return measure.End(&a.m_visRect) < measure.Start(&b.m_visRect);
 }
 
 bool zqEndsEarly(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {

@@ -19,6 +19,11 @@ inline constexpr uint32_t zqRunOnEveryPage = zqRunOnPartlyLoaded | zqRunOnUserPr
 /// one cannot be moved.
 bool zqSortAlongLine(zqTextLine& line);
 
+/// Whether a is read before b: it stands in a higher row, or wholly before b in the same one. below tells how
+/// far a's baseline lies below b's. "One row" holds for neighbours, not for the first and the last of many,
+/// so it is no order: select with it, never sort.
+bool zqIsReadBefore(zqCSO& a, zqCSO& b, double below, double rowTolerance);
+
 /// Whether a line ends although the next one's first word would have fitted before the end of the text flow:
 /// there ends a paragraph, or an author wanted the break.
 bool zqEndsEarly(zqTextLine& line, zqTextLine& next, int32_t flowEnd);

@@ -21,22 +21,15 @@ struct Candidate {
   size_t place;  ///< in the document
 };
 
-/// Whether a stands wholly before b in their row.
-bool StandsBefore(zqCSO& a, zqCSO& b) {
-  zqCSO& measure = a.WritingMode() != zqWriteLrTb ? a : b;
-  return measure.End(&a.m_visRect) < measure.Start(&b.m_visRect);
-}
-
-/// Takes the next one of a group until none is left. "One row" is no order: it holds for neighbours, not for
-/// the first and the last of many. So the selection itself says what comes out, and must not be replaced by a
-/// sort.
+/// Takes the next one of a group until none is left. The selection itself says what comes out, and must not
+/// be replaced by a sort.
 void SelectInto(std::vector<Candidate>& sorted, std::vector<Candidate> group) {
   std::sort(group.begin(), group.end(), [](const auto& a, const auto& b) { return a.place < b.place; });
   while (!group.empty()) {
     auto best = group.begin();
     for (auto at = best + 1; at != group.end(); ++at) {
-      const int64_t d = int64_t{at->baseline} - best->baseline;
-      if (d < -kRowTolerance || (d <= kRowTolerance && StandsBefore(*at->object, *best->object))) best = at;
+      const double below = double{at->baseline} - best->baseline;
+      if (zqIsReadBefore(*at->object, *best->object, below, kRowTolerance)) best = at;
     }
     sorted.push_back(*best);
     group.erase(best);

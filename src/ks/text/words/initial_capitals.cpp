@@ -74,15 +74,6 @@ void Settle(zqTextLine& line, zqParagraph& paragraph) {
   paragraph.SetIndent(0, true);
 }
 
-/// Whether a line is read before the best one so far. "One row" is no order, so lines are selected, not
-/// sorted.
-bool ComesFirst(zqTextLine& line, zqTextLine& best) {
-  const float distance = line.BaseLine(true) - best.BaseLine(true);
-  if (!(std::fabs(distance) <= zqDistTolerance)) return distance < 0;
-  zqTextLine& measure = line.WritingMode() != zqWriteLrTb ? line : best;
-  return measure.End(&line.m_visRect) < measure.Start(&best.m_visRect);
-}
-
 }  // namespace
 
 zqInitCapKS::zqInitCapKS(uint32_t onMask, uint32_t exceptMask, zqCapType capType)
@@ -228,7 +219,9 @@ bool zqInitCapKS::CheckReorder(zqCSO* region) {
     for (auto place = lines.begin(); place != lines.end(); ++place) {
       auto best = place;
       for (auto other = place + 1; other != lines.end(); ++other) {
-        if ((*other)->Parent() == (*place)->Parent() && ComesFirst(**other, **best)) best = other;
+        if ((*other)->Parent() != (*place)->Parent()) continue;
+        const float below = (*other)->BaseLine(true) - (*best)->BaseLine(true);
+        if (zqIsReadBefore(**other, **best, below, zqDistTolerance)) best = other;
       }
       if (!(*place)->InsertBefore(*best)) return false;
       std::rotate(place, best, best + 1);
