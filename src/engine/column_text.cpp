@@ -73,13 +73,13 @@ void SetUpright(zqTextRun& run) {
   run.SetWritingMode(zqWriteLrTb, true);
 }
 
-/// One of some equal parts of the way.
+/// The part with this index, of count equal ones.
 zqSegm Part(int64_t from, int64_t to, int64_t index, int64_t count) {
   return {zqClampCoord(from + (to - from) * index / count),
           zqClampCoord(from + (to - from) * (index + 1) / count)};
 }
 
-/// Without evenly each letter keeps its own part of the line.
+/// The letters get the height of the place. With evenly they share its length, else each keeps its own.
 void PlaceLetters(zqTextRun& run, const zqRect& place, bool evenly) {
   const int32_t letters = run.m_numCharRects - 1;  // the last rectangle belongs to none
   for (int32_t i = 0; i < letters; ++i) {
@@ -133,7 +133,7 @@ zqColumnText::zqColumnText(zqCSO& page) {
     const bool inColumn = vertical || m_cells[i].follows || (after != nullptr && after->StandsBelow(piece));
     if (inLine) m_inLines += piece.letters;
     if (inColumn && piece.farEast) m_inColumns += piece.letters;
-    // One that stands alone goes with the others of its script.
+    // A letter that stands alone goes with the others of its script.
     m_cells[i].inColumn = inColumn || (!inLine && piece.farEast);
     m_hasRuby |= before != nullptr && (piece.IsRubyOf(*before) || before->IsRubyOf(piece));
   }

@@ -68,7 +68,7 @@ std::size_t freeMemory() {
     for (const auto& [limit, used] :
          {std::pair{"memory.max", "anon"}, {"memory.limit_in_bytes", "total_rss"}}) {
       const double most = numberIn(group / limit);
-      if (std::isnan(most)) continue;  // as in nearly every group
+      if (std::isnan(most)) continue;  // no limit, as in nearly every group
       const double left = most - numberIn(group / "memory.stat", used);
       if (!std::isnan(left)) free = std::min(free, std::max(left, 0.0));
     }

@@ -61,8 +61,8 @@ bool HasFigureLine(const zqGraphicElem& figure, const zqTxtLn& line) {
   return line.figureNumb == figure.id && line.IsFree() && line.IsTxtLine();
 }
 
-/// Of pictures in frames, or the type that goes with them, the labels are on the pictures. What reads like a
-/// sentence beside them is their caption, with all that is no smaller.
+/// Where a figure is nothing but pictures with their frames and rules, its labels are on the pictures. What
+/// reads like a sentence beside them is their caption, with all that is no smaller.
 bool MarkTextBesidePictures(zqRegionPage& page, const zqGraphicElem& figure) {
   constexpr ptrdiff_t kFewestWords = 4;
   std::vector<const zqGraphicElem*> pictures;
@@ -147,9 +147,9 @@ bool IsForm(zqRegionPage& page, const zqGraphicElem& figure) {
   return fields > 0 && lines > 0;
 }
 
-/// Such as the bar of a heading on the tint of its text: nothing but rules and boxes, of which each tinted
-/// one has text on it, and what they say is a sentence. The boxes of a diagram have labels, and the bars of a
-/// chart none.
+/// Whether the figure is only the ground of a text, such as the bar of a heading and the tint below it: rules
+/// and boxes alone, each box with text on it, and somewhere a sentence. The boxes of a diagram have labels,
+/// and the bars of a chart none.
 bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure) {
   constexpr ptrdiff_t kFewestWords = 5;
   std::vector<zqRect> texts;

@@ -19,7 +19,7 @@ class zqTextrunCombineKS : public zqKS {
  protected:
   /// Font sizes tell more than the heights of the letters when form fields are sought.
   bool BySize() const;
-  /// Whether a rule, a box, a picture or a table does.
+  /// Whether a rule, a box, a picture or a table parts the two runs.
   bool StandsBetween(zqTextRun& first, zqTextRun& second);
 
   bool m_anyFontKey = false;  ///< runs of different fonts may be joined

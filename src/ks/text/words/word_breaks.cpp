@@ -30,8 +30,8 @@ bool HasBlank(const zqTextRun& run, bool atEnd) {
 bool EndsInBlank(const zqTextRun& run) { return run.m_appendSpace || HasBlank(run, true); }
 
 /// Whether the run's word goes on after a hyphen, on the next line as a rule. Where a gap follows on the same
-/// line ("pre- and post-war"), and where a blank comes before ("one - two"), it ends there. So
-/// does a dash that is the label of a list's item, and not the sign of a number.
+/// line ("pre- and post-war"), and where a blank comes before ("one - two"), it ends there. So does
+/// a dash that is the label of a list's item, and not the sign of a number.
 bool EndsInHyphen(const zqEdges& page, bool afterBlank, zqTextRun& run, zqTextRun* next) {
   int32_t last = run.m_text.length() - 1;
   while (last >= 0 && run.m_text[last] == ' ') --last;
