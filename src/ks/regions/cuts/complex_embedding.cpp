@@ -5,6 +5,14 @@
 #include "ks/common/geometry.h"
 #include "ks/regions/text_line_record.h"
 
+namespace {
+/// 1 when b lies inside a, -1 when they overlap otherwise, 0 when they don't. Their holes are filled.
+int32_t Enclosure(const zqComplex& a, const zqComplex& b) {
+  if (!RectsOverlap(a.BoundRect(), b.BoundRect()) || !(a & b)) return 0;
+  return a.Contains(b, 100) ? 1 : -1;
+}
+}  // namespace
+
 void zqComplexEmbedding::Clear() {
   m_components.clear();
   m_parents.clear();
@@ -36,9 +44,9 @@ int16_t zqComplexEmbedding::Set(const zqComplex& complex) {
   bool nested = false;
   for (int32_t i = 0; i < m_count; ++i) {
     for (int32_t j = i + 1; j < m_count; ++j) {
-      if (!RectsOverlap(filled[i].BoundRect(), filled[j].BoundRect()) || !(filled[i] & filled[j])) continue;
-      const bool inside = filled[i].Contains(filled[j], 100);
-      m_parents[inside ? j : i] = inside ? i : j;
+      const int32_t enclosure = Enclosure(filled[i], filled[j]);
+      if (enclosure == 0) continue;
+      m_parents[enclosure > 0 ? j : i] = enclosure > 0 ? i : j;
       nested = true;
     }
   }
@@ -65,8 +73,7 @@ int32_t zqComplexEmbedding::EnclosedComplex(const zqComplex& a, const zqComplex&
     const int16_t status = area->Fill(true);
     if (status != zqStatusOK && status != zqStatusRefused) return m_status = status, 0;
   }
-  if (!(outer & inner)) return 0;
-  return outer.Contains(inner, 100) ? 1 : -1;
+  return Enclosure(outer, inner);
 }
 
 int32_t zqComplexEmbedding::NumbOfBigComp() {

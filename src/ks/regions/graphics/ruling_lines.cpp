@@ -5,6 +5,7 @@
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/regions/columns/page_environment.h"
 #include "ks/regions/columns/separators/separator_evidence.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
@@ -79,9 +80,9 @@ int32_t GraphLinePreTest(const zqRegionPage& page, zqGraphicElem& element) {
 int16_t OrthogLinesProjSegms(zqRegionPage& page, bool vertical, bool yProj, const zqRect& rect,
                              OneDSet& set) {
   set.Clear();
-  for (const zqBeam& beam : BeamsOf(page.rulingLines.get())) {
-    if (!IsPlainAndInForce(beam) || !beam.Runs(!vertical) || !RectsOverlap(beam.rect, rect)) continue;
-    if (!Succeeded(page, set += ExtentAcross(beam.rect, yProj))) break;
+  if (rect.IsValid()) {  // an unset one would stand for the whole page
+    Succeeded(page, zqPageEnvironment::ProjectRulingLines(page.rulingLines.get(), vertical, yProj, rect,
+                                                          nullptr, &set));
   }
   return page.status;
 }
