@@ -3,8 +3,8 @@
 
 // The narrow text that the engine keeps beside the Unicode text: Windows-1252, in which bytes without a
 // printing character stand for shapes. 0x95 is a filled round bullet, 0x81 a hollow circle, 0x7F a filled
-// square or bar, 0x8F a hollow square, 0x8D a triangle, 0x90 a hollow diamond, 0x9D an arrow or a pointing
-// hand.
+// square or bar, 0x8F a hollow square, 0x8D a triangle, 0x90 a hollow diamond, 0x9D an arrow, a pointing
+// hand or a check mark.
 
 /// What stands for a character that has no narrow form.
 inline constexpr char zqNoNarrowForm = 0x1A;
