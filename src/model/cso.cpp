@@ -205,38 +205,11 @@ void zqCSO::SetRenameType(HostAtom role) {
   if (IsOfType(zqTypeOpaque)) m_renameType = role;
 }
 
-// --- The scratch word
+// --- Around in the tree
 
-namespace {
-template <class Set>
-void SetTemp(zqCSO& object, bool recurse, Set set) {
-  set(object.m_temp);
-  if (!recurse) return;
-  zqTreeWalk walk(&object);
-  while (zqCSO* below = walk.Next()) set(below->m_temp);
-}
-}  // namespace
-
-void zqCSO::SetTempBool(bool value, uint16_t bit, bool recurse) {
-  SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetBool(value, bit); });
-}
-void zqCSO::SetTempShort(int16_t value, uint16_t half, bool recurse) {
-  SetTempUnsShort(static_cast<uint16_t>(value), half, recurse);
-}
-void zqCSO::SetTempUnsShort(uint16_t value, uint16_t half, bool recurse) {
-  SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetHalf(value, half); });
-}
-void zqCSO::SetTempLong(int32_t value, bool recurse) {
-  SetTempUnsLong(static_cast<uint32_t>(value), recurse);
-}
-void zqCSO::SetTempUnsLong(uint32_t value, bool recurse) {
-  SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetNumber(value); });
-}
-void zqCSO::SetTempFloat(float value, bool recurse) {
-  SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetFloat(value); });
-}
-void zqCSO::SetTempPtr(void* value, bool recurse) {
-  SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetPtr(value); });
+void zqCSO::ForEachBelow(const std::function<void(zqCSO&)>& act) {
+  zqTreeWalk walk(this);
+  while (zqCSO* below = walk.Next()) act(*below);
 }
 
 // --- Layout records

@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -69,7 +70,7 @@ class zqZOrderList {
 ///
 /// Walks leave out objects whose layer is switched off, unless all is true. Whoever asks "is it empty?"
 /// before a deletion must pass true.
-class zqCSO : public VylNode {
+class zqCSO : public VylNode, public zqScratchMarks<zqCSO> {
  public:
   /// created reports a new object to the run; page import and the bridge pass false.
   zqCSO(zqCSOType type, bool created);
@@ -162,25 +163,9 @@ class zqCSO : public VylNode {
   bool IsValid(zqCheckStructLevel) const { return true; }
   bool ValidateNoKids(uint32_t) const { return true; }
 
-  // --- The scratch word, for marks within one knowledge source. recurse sets all objects below as well.
-
-  void SetTempBool(bool value, uint16_t bit, bool recurse = false);
-  void SetTempShort(int16_t value, uint16_t half, bool recurse = false);
-  void SetTempUnsShort(uint16_t value, uint16_t half, bool recurse = false);
-  void SetTempLong(int32_t value, bool recurse = false);
-  void SetTempUnsLong(uint32_t value, bool recurse = false);
-  void SetTempFloat(float value, bool recurse = false);
-  void SetTempPtr(void* value, bool recurse = false);
-  bool TempBool(uint16_t bit) const { return m_temp.Bool(bit); }
-  int16_t TempShort(uint16_t half) const { return static_cast<int16_t>(m_temp.Half(half)); }
-  uint16_t TempUnsShort(uint16_t half) const { return m_temp.Half(half); }
-  int32_t TempLong() const { return static_cast<int32_t>(m_temp.Number()); }
-  uint32_t TempUnsLong() const { return m_temp.Number(); }
-  float TempFloat() const { return m_temp.Float(); }
-  void* TempPtr() const { return m_temp.Ptr(); }
-
   // --- Around in the tree
 
+  void ForEachBelow(const std::function<void(zqCSO&)>& act);
   zqCSO* Parent() const { return static_cast<zqCSO*>(m_parent); }
   zqCSO* Next(bool all = false) const { return Shown(zqDblListNode::Next(), true, all); }
   zqCSO* Prev(bool all = false) const { return Shown(zqDblListNode::Prev(), false, all); }
@@ -395,7 +380,6 @@ class zqCSO : public VylNode {
   bool m_engineMade = false;  ///< a container that did not come with the document
   bool m_created = true;      ///< since the end of the last pass
   HostAtom m_renameType = kHostNoAtom;
-  zqScratchWord m_temp;
   zqColor m_fillColor;
   zqColor m_strokeColor;
   int32_t m_origSerial;       ///< serial number of the object that this one was cut from, or its own

@@ -26,14 +26,6 @@ class Below {
   int32_t m_level = 0;
 };
 
-template <class Set>
-void SetTemp(zqCSQ& quark, bool recurse, Set set) {
-  set(quark.m_temp);
-  if (!recurse) return;
-  Below walk(&quark);
-  while (zqCSQ* below = walk.Next()) set(below->m_temp);
-}
-
 // Only text runs have text of their own, so a line or a container is the texts of all runs below it.
 template <class Text>
 void AppendKids(const zqCSQ& quark, Text append) {
@@ -52,7 +44,7 @@ void AppendKidsText(const zqCSQ& quark, zqTmpStr<wchar_t>& text) {
 }  // namespace
 
 zqCSQ::zqCSQ(zqCSOType type) : m_type(type) {}
-zqCSQ::zqCSQ(const zqCSQ& other) : zqSubClass(), m_type(other.m_type) { *this = other; }
+zqCSQ::zqCSQ(const zqCSQ& other) : zqSubClass(), zqScratchMarks(), m_type(other.m_type) { *this = other; }
 
 zqCSQ::~zqCSQ() {
   // The whole subtree is freed here, however deep it is: each quark's kids join this one's before it goes.
@@ -187,28 +179,9 @@ zqCSQ* zqCSQ::LastDescendentOfType(uint32_t typeMask, int32_t depth, const char*
   }
 }
 
-// --- The scratch word
-
-void zqCSQ::SetTempBool(bool value, uint16_t bit, bool recurse) {
-  SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetBool(value, bit); });
-}
-void zqCSQ::SetTempShort(int16_t value, uint16_t half, bool recurse) {
-  SetTempUnsShort(static_cast<uint16_t>(value), half, recurse);
-}
-void zqCSQ::SetTempUnsShort(uint16_t value, uint16_t half, bool recurse) {
-  SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetHalf(value, half); });
-}
-void zqCSQ::SetTempLong(int32_t value, bool recurse) {
-  SetTempUnsLong(static_cast<uint32_t>(value), recurse);
-}
-void zqCSQ::SetTempUnsLong(uint32_t value, bool recurse) {
-  SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetNumber(value); });
-}
-void zqCSQ::SetTempFloat(float value, bool recurse) {
-  SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetFloat(value); });
-}
-void zqCSQ::SetTempPtr(void* value, bool recurse) {
-  SetTemp(*this, recurse, [=](zqScratchWord& w) { w.SetPtr(value); });
+void zqCSQ::ForEachBelow(const std::function<void(zqCSQ&)>& act) {
+  Below walk(this);
+  while (zqCSQ* below = walk.Next()) act(*below);
 }
 
 // --- Texts and data of the kinds

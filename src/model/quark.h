@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -21,7 +22,7 @@ class zqQuarkWriter;
 /// A page that serves as a master for others is kept as quarks, in memory or in a file; "Mirror Structure"
 /// compares a later page with them and builds its containers after them. Quarks hold neither host objects nor
 /// content objects. A quark owns its kids, and leaves its parent when it goes.
-class zqCSQ : public zqSubClass {
+class zqCSQ : public zqSubClass, public zqScratchMarks<zqCSQ> {
  public:
   explicit zqCSQ(zqCSOType type);
   /// Copies have no kids and no place in a tree.
@@ -53,28 +54,13 @@ class zqCSQ : public zqSubClass {
   /// Forgets the neighbours without telling them.
   void InitRelatives();
 
+  void ForEachBelow(const std::function<void(zqCSQ&)>& act);
   zqCSQ* GetMy(uint32_t typeMask) const;
   // depth counts levels, below 0 is no limit. Aspects belong to the object and are not asked here.
   bool HasDescendentsOfType(uint32_t typeMask, int32_t depth, const char* aspect = nullptr) const;
   uint32_t NumDescendentsOfType(uint32_t typeMask, int32_t depth, const char* aspect = nullptr) const;
   zqCSQ* FirstDescendentOfType(uint32_t typeMask, int32_t depth, const char* aspect = nullptr) const;
   zqCSQ* LastDescendentOfType(uint32_t typeMask, int32_t depth, const char* aspect = nullptr) const;
-
-  // The scratch word; recurse sets all quarks below as well.
-  void SetTempBool(bool value, uint16_t bit, bool recurse = false);
-  void SetTempShort(int16_t value, uint16_t half, bool recurse = false);
-  void SetTempUnsShort(uint16_t value, uint16_t half, bool recurse = false);
-  void SetTempLong(int32_t value, bool recurse = false);
-  void SetTempUnsLong(uint32_t value, bool recurse = false);
-  void SetTempFloat(float value, bool recurse = false);
-  void SetTempPtr(void* value, bool recurse = false);
-  bool TempBool(uint16_t bit) const { return m_temp.Bool(bit); }
-  int16_t TempShort(uint16_t half) const { return static_cast<int16_t>(m_temp.Half(half)); }
-  uint16_t TempUnsShort(uint16_t half) const { return m_temp.Half(half); }
-  int32_t TempLong() const { return static_cast<int32_t>(m_temp.Number()); }
-  uint32_t TempUnsLong() const { return m_temp.Number(); }
-  float TempFloat() const { return m_temp.Float(); }
-  void* TempPtr() const { return m_temp.Ptr(); }
 
   /// Copies an object, with deep also all below it.
   static std::unique_ptr<zqCSQ> CopyCSO(zqCSO* object, bool deep);
@@ -108,7 +94,6 @@ class zqCSQ : public zqSubClass {
   zqOrientation m_orientation = zqOrientUnknown;
   zqWritingMode m_writingMode = zqWriteUnknown;
   uint32_t m_glyphTypes = 0;
-  zqScratchWord m_temp;
 };
 
 /// A text line. Its text is that of the runs below it.

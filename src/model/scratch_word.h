@@ -33,3 +33,49 @@ class zqScratchWord {
  private:
   uintptr_t m_word = 0;  // numbers clear the upper half, else an old pointer would show through
 };
+
+/// The scratch word of the objects of a tree, for marks within one knowledge source or one of its stages.
+/// recurse sets all objects below as well; for that the class of the objects has ForEachBelow.
+template <class Node>
+class zqScratchMarks {
+ public:
+  void SetTempBool(bool value, uint16_t bit, bool recurse = false) {
+    ChangeTemp(recurse, [=](zqScratchWord& word) { word.SetBool(value, bit); });
+  }
+  void SetTempShort(int16_t value, uint16_t half, bool recurse = false) {
+    SetTempUnsShort(static_cast<uint16_t>(value), half, recurse);
+  }
+  void SetTempUnsShort(uint16_t value, uint16_t half, bool recurse = false) {
+    ChangeTemp(recurse, [=](zqScratchWord& word) { word.SetHalf(value, half); });
+  }
+  void SetTempLong(int32_t value, bool recurse = false) {
+    SetTempUnsLong(static_cast<uint32_t>(value), recurse);
+  }
+  void SetTempUnsLong(uint32_t value, bool recurse = false) {
+    ChangeTemp(recurse, [=](zqScratchWord& word) { word.SetNumber(value); });
+  }
+  void SetTempFloat(float value, bool recurse = false) {
+    ChangeTemp(recurse, [=](zqScratchWord& word) { word.SetFloat(value); });
+  }
+  void SetTempPtr(void* value, bool recurse = false) {
+    ChangeTemp(recurse, [=](zqScratchWord& word) { word.SetPtr(value); });
+  }
+
+  bool TempBool(uint16_t bit) const { return m_temp.Bool(bit); }
+  int16_t TempShort(uint16_t half) const { return static_cast<int16_t>(m_temp.Half(half)); }
+  uint16_t TempUnsShort(uint16_t half) const { return m_temp.Half(half); }
+  int32_t TempLong() const { return static_cast<int32_t>(m_temp.Number()); }
+  uint32_t TempUnsLong() const { return m_temp.Number(); }
+  float TempFloat() const { return m_temp.Float(); }
+  void* TempPtr() const { return m_temp.Ptr(); }
+
+ protected:
+  zqScratchWord m_temp;
+
+ private:
+  template <class Change>
+  void ChangeTemp(bool recurse, Change change) {
+    change(m_temp);
+    if (recurse) static_cast<Node*>(this)->ForEachBelow([&](zqScratchMarks& below) { change(below.m_temp); });
+  }
+};

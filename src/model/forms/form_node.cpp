@@ -157,33 +157,11 @@ uint32_t zqFormNode::NumDescOfType(uint32_t mask, uint32_t levels) const {
   return count;
 }
 
-// --- The scratch word
-
-template <class Change>
-void zqFormNode::ChangeTemp(bool recursive, Change change) {
-  change(m_temp);
-  for (zqFormNode* kid = FirstKid(); kid != nullptr && recursive; kid = kid->NextSibling())
-    kid->ChangeTemp(true, change);
-}
-
-void zqFormNode::SetTempBool(bool value, uint16_t bit, bool recursive) {
-  ChangeTemp(recursive, [=](zqScratchWord& word) { word.SetBool(value, bit); });
-}
-
-void zqFormNode::SetTempUnsShort(uint16_t value, uint16_t half, bool recursive) {
-  ChangeTemp(recursive, [=](zqScratchWord& word) { word.SetHalf(value, half); });
-}
-
-void zqFormNode::SetTempUnsLong(uint32_t value, bool recursive) {
-  ChangeTemp(recursive, [=](zqScratchWord& word) { word.SetNumber(value); });
-}
-
-void zqFormNode::SetTempFloat(float value, bool recursive) {
-  ChangeTemp(recursive, [=](zqScratchWord& word) { word.SetFloat(value); });
-}
-
-void zqFormNode::SetTempPtr(void* value, bool recursive) {
-  ChangeTemp(recursive, [=](zqScratchWord& word) { word.SetPtr(value); });
+void zqFormNode::ForEachBelow(const std::function<void(zqFormNode&)>& act) {
+  for (zqFormNode* kid = FirstKid(); kid != nullptr; kid = kid->NextSibling()) {
+    act(*kid);
+    kid->ForEachBelow(act);
+  }
 }
 
 bool zqFormNode::IsValid(bool deep) const {

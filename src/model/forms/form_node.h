@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 
 #include "foundation/dbllist.h"
 #include "model/forms/form_types.h"
@@ -12,13 +13,13 @@
 /// parent.
 ///
 /// Where a query takes levels, 1 is the parent or the kids only, and 0 finds nothing.
-class zqFormNode : public zqDblListNode {
+class zqFormNode : public zqDblListNode, public zqScratchMarks<zqFormNode> {
  public:
   static constexpr uint32_t kAnyDepth = 0xFFFFFFFF;
 
   explicit zqFormNode(zqFormType type) : m_type(type) {}
   /// Copies take the kind and the scratch word, and nothing of the place or identity.
-  zqFormNode(const zqFormNode& other) : zqDblListNode(), m_type(other.m_type), m_temp(other.m_temp) {}
+  zqFormNode(const zqFormNode& other) : zqDblListNode(), zqScratchMarks(other), m_type(other.m_type) {}
   zqFormNode& operator=(const zqFormNode& other);
   ~zqFormNode() override;
   bool IsLessThan(zqDblListNode* other) override;
@@ -54,6 +55,8 @@ class zqFormNode : public zqDblListNode {
   /// A kid counts as its own sibling.
   bool HasSibling(const zqFormNode& node) const { return m_parent != nullptr && m_parent == node.m_parent; }
 
+  void ForEachBelow(const std::function<void(zqFormNode&)>& act);
+
   // The nearest node of one of these kinds.
   zqFormNode* AscNodeOfType(uint32_t mask, uint32_t levels = kAnyDepth) const;
   zqFormNode* ParNodeOfType(uint32_t mask) const { return AscNodeOfType(mask, 1); }
@@ -75,25 +78,6 @@ class zqFormNode : public zqDblListNode {
   uint32_t NumKidsOfType(uint32_t mask) const { return NumDescOfType(mask, 1); }
   uint32_t NumDescOfType(uint32_t mask, uint32_t levels = kAnyDepth) const;
 
-  // The scratch word, for marks within one stage. recursive sets all nodes below as well.
-  void SetTempBool(bool value, uint16_t bit, bool recursive = false);
-  void SetTempShort(int16_t value, uint16_t half, bool recursive = false) {
-    SetTempUnsShort(static_cast<uint16_t>(value), half, recursive);
-  }
-  void SetTempUnsShort(uint16_t value, uint16_t half, bool recursive = false);
-  void SetTempLong(int32_t value, bool recursive = false) {
-    SetTempUnsLong(static_cast<uint32_t>(value), recursive);
-  }
-  void SetTempUnsLong(uint32_t value, bool recursive = false);
-  void SetTempFloat(float value, bool recursive = false);
-  void SetTempPtr(void* value, bool recursive = false);
-  bool TempBool(uint16_t bit) const { return m_temp.Bool(bit); }
-  int16_t TempShort(uint16_t half) const { return static_cast<int16_t>(m_temp.Half(half)); }
-  uint16_t TempUnsShort(uint16_t half) const { return m_temp.Half(half); }
-  int32_t TempLong() const { return static_cast<int32_t>(m_temp.Number()); }
-  uint32_t TempUnsLong() const { return m_temp.Number(); }
-  float TempFloat() const { return m_temp.Float(); }
-  void* TempPtr() const { return m_temp.Ptr(); }
   void CopyTemp(const zqScratchWord& word) { m_temp = word; }
   void ClearTemp() { m_temp = {}; }
 
@@ -107,13 +91,9 @@ class zqFormNode : public zqDblListNode {
   void Link(zqFormNode& node, zqFormNode* after);
   void SetOrder();
   void InitOrder();
-  template <class Change>
-  void ChangeTemp(bool recursive, Change change);
-
   static inline uint32_t m_serCnt = 0;
 
   zqFormNode* m_parent = nullptr;
   zqDblList m_kids;
   uint32_t m_order = 0;  // grows from sibling to sibling
-  zqScratchWord m_temp;
 };
