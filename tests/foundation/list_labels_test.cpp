@@ -31,3 +31,13 @@ TEST(ListLabels, SignsHaveTheirByteOfTheNarrowText) {
   }
   EXPECT_GT(narrowSigns, 0);
 }
+
+TEST(ListLabels, ACheckMarkNeedsNoBlankBehindIt) {
+  for (const wchar_t mark : {L'\u2713', L'\u2714'}) {
+    char narrow[8];
+    unsigned int count = 0;
+    ASSERT_TRUE(UnicodeCharToWinAnsiStr(mark, narrow, count));
+    const zqListSign* const sign = FindListSign(narrow[0]);
+    EXPECT_TRUE(sign != nullptr && !sign->needsBlank) << "U+" << std::hex << static_cast<uint32_t>(mark);
+  }
+}
