@@ -16,6 +16,7 @@
 #include "model/edges.h"
 #include "model/node.h"
 #include "model/scratch_word.h"
+#include "run/layers_seen.h"
 
 class OneDSet;
 class zqAlignData;
@@ -390,7 +391,7 @@ class zqCSO : public VylNode, public zqScratchMarks<zqCSO> {
   /// The object of a chain of siblings, or the nearest beyond whose layer is shown.
   zqCSO* Shown(zqDblListNode* object, bool forward, bool all) const {
     auto* found = static_cast<zqCSO*>(object);
-    return all || found == nullptr || !HasLayers() ? found : FindShown(found, forward);
+    return all || found == nullptr || !zqLayersSeen || !HasLayers() ? found : FindShown(found, forward);
   }
   static zqCSO* FindShown(zqCSO* object, bool forward);
   bool HasLayers() const;

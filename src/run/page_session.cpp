@@ -2,10 +2,13 @@
 
 #include <algorithm>
 
+#include "run/layers_seen.h"
+
 std::uint32_t zqPageWindow::GetOptionalContentID(HostOCMD membership, bool on) {
   if (membership == nullptr) return 0;
   const auto [it, added] = m_layerIds.try_emplace(membership, OptionalContentCount() + 1);
   if (added) m_layers.push_back({membership, on});
+  zqLayersSeen = true;
   return it->second;
 }
 
