@@ -28,7 +28,7 @@ void SelectInto(std::vector<Candidate>& sorted, std::vector<Candidate> group) {
   while (!group.empty()) {
     auto best = group.begin();
     for (auto at = best + 1; at != group.end(); ++at) {
-      const double below = double{at->baseline} - best->baseline;
+      const double below = static_cast<double>(at->baseline) - best->baseline;
       if (zqIsReadBefore(*at->object, *best->object, below, kRowTolerance)) best = at;
     }
     sorted.push_back(*best);
