@@ -56,7 +56,10 @@ class Neighbours {
 bool CheckIfNumber(zqTableCell& cell) {
   if (cell.HasDescendentsOfType(zqTypeAnnot)) return true;
   zqTmpStr<char> text = NarrowTextOf(cell);
-  if ((text.GetCharacterTypes() & (zqCharDigit | zqCharUpper | zqCharLower)) != zqCharDigit) return false;
+  const uint32_t types = text.GetCharacterTypes() & (zqCharDigit | zqCharUpper | zqCharLower);
+  // Digits of other scripts have no narrow form.
+  if (types == 0) return (cell.GlyphTypes() & ~uint32_t{zqGlyphPunct}) == zqGlyphDigit;
+  if (types != zqCharDigit) return false;
   bool afterDot = false;
   for (const char c : View(text)) {
     if (c == '.' && afterDot) return false;
