@@ -26,6 +26,13 @@ bool KeepsItsText(const zqGraphicElem& figure) {
   return figure.componentCount > kMany && (inside > kMany || (moved > 0 && inside - moved > 1));
 }
 
+bool IsPicture(const zqGraphicElem* part) { return part->cso->IsOfType(zqAnyPicture); }
+
+ptrdiff_t WordsIn(const zqTxtLn& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
+  return std::ranges::count(View(text), L' ') + 1;
+}
+
 /// Such as "Figure 3: Rain in June".
 bool BeginsCaption(const zqTxtLn& line) {
   constexpr size_t kShortestWord = 3;
@@ -67,7 +74,7 @@ bool MarkTextBesidePictures(zqRegionPage& page, const zqGraphicElem& figure) {
   constexpr ptrdiff_t kFewestWords = 4;
   std::vector<const zqGraphicElem*> pictures;
   const auto sort = [&](const zqGraphicElem* part) {
-    if (part->cso->IsOfType(zqAnyPicture)) pictures.push_back(part);
+    if (IsPicture(part)) pictures.push_back(part);
     return part->cso->IsOfType(zqAnyPicture | zqAnyRule | zqTypeRect);
   };
   if (!sort(&figure) || !std::ranges::all_of(figure.components, sort) || pictures.empty()) return false;
@@ -79,18 +86,18 @@ bool MarkTextBesidePictures(zqRegionPage& page, const zqGraphicElem& figure) {
     };
     if (!HasFigureLine(figure, line) || std::ranges::any_of(pictures, isOn)) continue;
     beside.push_back(&line);
-    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
-    if (std::ranges::count(View(text), L' ') + 1 >= kFewestWords) sizes.insert(line.fontHeight);
+    if (WordsIn(line) >= kFewestWords) sizes.insert(line.fontHeight);
   }
   for (zqTxtLn* line : beside) line->movedToFigure |= !sizes.empty() && line->fontHeight >= *sizes.begin();
   return !sizes.empty();
 }
 
-/// The type size of most running text; 0 without any.
-int32_t MainTypeSize(const zqRegionPage& page) {
+/// The type size that most text of these lines has; 0 without any.
+template <class Test>
+int32_t MostUsedSize(const zqRegionPage& page, Test isMeant) {
   std::map<int32_t, int64_t> lengths;
   for (const zqTxtLn& line : page.lines) {
-    if (line.IsRunningText()) lengths[line.fontHeight] += LongerSide(line.cso->m_visRect);
+    if (isMeant(line)) lengths[line.fontHeight] += LongerSide(line.cso->m_visRect);
   }
   const auto most = std::ranges::max_element(lengths, {}, [](const auto& size) { return size.second; });
   return most != lengths.end() ? most->first : 0;
@@ -124,10 +131,9 @@ bool MarkTitleOnPicture(zqRegionPage& page, const zqGraphicElem& figure) {
     largest = std::max(largest, line.fontHeight);
     smallest = std::min(smallest, line.fontHeight);
   }
-  const auto isPicture = [](const zqGraphicElem* part) { return part->cso->IsOfType(zqAnyPicture); };
-  const auto pictures = isPicture(&figure) + std::ranges::count_if(figure.components, isPicture);
+  const auto pictures = IsPicture(&figure) + std::ranges::count_if(figure.components, IsPicture);
   if (pictures == 0 || lines.size() < 2 || figure.componentCount - pictures > std::ssize(lines)) return false;
-  const int32_t usual = MainTypeSize(page);
+  const int32_t usual = MostUsedSize(page, [](const zqTxtLn& line) { return line.IsRunningText(); });
   if (2 * largest <= 3 * (usual > 0 ? usual : smallest)) return false;
   const bool cover = std::ranges::all_of(
       page.lines, [&](const zqTxtLn& line) { return !line.IsTxtLine() || line.figureNumb == figure.id; });
@@ -138,8 +144,7 @@ bool MarkTitleOnPicture(zqRegionPage& page, const zqGraphicElem& figure) {
 
 /// What one writes in is a form, and no drawing: its text says what to write.
 bool IsForm(zqRegionPage& page, const zqGraphicElem& figure) {
-  const auto isPicture = [](const zqGraphicElem* part) { return part->cso->IsOfType(zqAnyPicture); };
-  if (isPicture(&figure) || std::ranges::any_of(figure.components, isPicture)) return false;
+  if (IsPicture(&figure) || std::ranges::any_of(figure.components, IsPicture)) return false;
   int32_t fields = 0, lines = 0;
   for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
     if (line.figureNumb == figure.id && line.IsFree()) ++(line.IsTxtLine() ? lines : fields);
@@ -157,8 +162,7 @@ bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure) {
   for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
     if (!HasFigureLine(figure, line)) continue;
     texts.push_back(line.cso->m_visRect);
-    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
-    sentence |= std::ranges::count(View(text), L' ') + 1 >= kFewestWords;
+    sentence |= WordsIn(line) >= kFewestWords;
   }
   const auto isGround = [&](const zqGraphicElem* part) {
     const zqRect& box = part->cso->m_visRect;
@@ -190,16 +194,6 @@ void DissolveFigure(zqRegionPage& page, zqGraphicElem& figure) {
   figure.firstLine = figure.lastLine = -1;
 }
 
-/// The type size of most text outside figures; 0 without any.
-int32_t TextSizeBesideFigures(const zqRegionPage& page) {
-  std::map<int32_t, int64_t> lengths;
-  for (const zqTxtLn& line : page.lines) {
-    if (line.IsTxtLine() && line.figureNumb < 0) lengths[line.fontHeight] += LongerSide(line.cso->m_visRect);
-  }
-  const auto most = std::ranges::max_element(lengths, {}, [](const auto& size) { return size.second; });
-  return most != lengths.end() ? most->first : 0;
-}
-
 /// Headlines are set far larger than the text of the page, and labels are not, whatever is drawn behind them.
 bool MarkHeadlines(zqRegionPage& page, const zqGraphicElem& figure, int32_t textSize) {
   if (textSize <= 0) return false;
@@ -209,9 +203,8 @@ bool MarkHeadlines(zqRegionPage& page, const zqGraphicElem& figure, int32_t text
     if (!HasFigureLine(figure, line) || line.orientation != page.pageOrientation ||
         2 * line.fontHeight <= 3 * textSize)
       continue;
-    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
-    if (std::ranges::count_if(View(text), IsLetter) < 2) continue;
-    words += std::ranges::count(View(text), L' ') + 1;
+    if (std::ranges::count_if(View(WideTextOf(*line.cso)), IsLetter) < 2) continue;
+    words += WordsIn(line);
     large.push_back(&line);
   }
   if (words < 2) return false;
@@ -261,7 +254,8 @@ int16_t MergeEnclosedGraphics(zqRegionPage& page) {
 
 bool MakeRegionsOfFigureText(zqRegionPage& page) {
   std::set<const zqGraphicElem*> labelled, headed;
-  const int32_t textSize = TextSizeBesideFigures(page);
+  const int32_t textSize =
+      MostUsedSize(page, [](const zqTxtLn& line) { return line.IsTxtLine() && line.figureNumb < 0; });
   bool made = false;
   for (zqGraphicElem& figure : Principals(page)) {
     if (!figure.IsGrFigure()) continue;
