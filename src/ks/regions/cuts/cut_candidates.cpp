@@ -1,5 +1,7 @@
 #include "ks/regions/cuts/cut_candidates.h"
 
+#include <utility>
+
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
@@ -121,6 +123,36 @@ void CheckHeaderFooterFlows(zqRegionPage& page, const zqRegCandidate& candidate)
   }
 }
 
+/// The first and last rows of columns are no running heads and feet: the text was written across the gap once
+/// for each column, and goes on there in lines that follow each other.
+void KeepColumnsWhole(zqRegionPage& page, const zqRegCandidate& candidate) {
+  const zqAxes axes = AxesOf(candidate.commonOrientation);
+  std::vector<txtProjProp>& rows = page.yGapProps;
+  struct Crossings {
+    int32_t all = 0;
+    bool textGoesOn = false;
+  };
+  std::vector<Crossings> crossings(rows.size());  // of the gap before a row
+  const zqTxtLn* previous = nullptr;
+  for (int32_t i = candidate.firstLine; i >= 0 && i <= candidate.lastLine; ++i) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    if (line.regionNumb != candidate.number || !line.IsTxtLine()) continue;
+    const zqTxtLn* const before = std::exchange(previous, &line);
+    if (before == nullptr) continue;
+    const zqSegm step(axes.Flow(before->CombinedFrame()).end, axes.Flow(line.CombinedFrame()).start);
+    const bool goesOn = before->fontHeight == line.fontHeight && segm::Length(step) < line.fontHeight;
+    for (size_t row = 1; row < rows.size(); ++row) {
+      if (!segm::Covers(step, rows[row].Gap())) continue;
+      ++crossings[row].all;
+      crossings[row].textGoesOn |= goesOn;
+    }
+  }
+  for (size_t row = 1; row < rows.size(); ++row) {
+    if (crossings[row].all > 1 && crossings[row].textGoesOn && rows[row].graphSeparator == 0)
+      rows[row].blocked = true;
+  }
+}
+
 // --- The ends of the page's separators
 
 /// Evidence for the gap in which a separator ends, and less of it when the end lies in the nearer half of a
@@ -178,6 +210,7 @@ int32_t FindYSlicePtCandidates(zqRegionPage& page, const zqRegCandidate& candida
   if (!headerFooterMode) return gaps;
   if (!possibleDoublePage && separatorHistogram.Count() == 0) MarkEndOfCentredTitle(page, candidate);
   if (gaps > 1) {
+    KeepColumnsWhole(page, candidate);
     CheckHeaderFooterFlows(page, candidate);
     if (separator != nullptr) TestHeaderFooterAtSeparEnds(page, separatorHistogram, *separator, candidate);
   }

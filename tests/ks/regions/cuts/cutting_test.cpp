@@ -169,4 +169,19 @@ TEST(BandCuts, FollowTheEndsOfTheColumnsAndSpareWhatLiesBetween) {
   EXPECT_EQ(p.page.yGapProps[2].headerFooter, 100);
 }
 
+TEST(BandCuts, SpareTheFirstLinesOfColumns) {
+  // A gutter that begins below the first row speaks for a running head there.
+  const zqSegm ends(690, 5480);
+  const std::string columns = Lines(700, 48, 600, 2400) + Lines(700, 48, 2700, 4500);
+  const std::pair<std::string, Counts> cases[] = {
+      {Lines(600, 1, 600, 2400) + Lines(600, 1, 2700, 4500) + columns, {0}},
+      {Lines(600, 49, 600, 2400) + Lines(600, 49, 2700, 4500), {}},
+  };
+  for (const auto& [lines, cuts] : cases) {
+    CutPage p(lines);
+    p.Separator({2400, 2700}, ends, 90);
+    EXPECT_EQ(BandCuts(p, &ends), cuts);
+  }
+}
+
 }  // namespace
