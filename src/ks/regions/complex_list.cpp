@@ -12,6 +12,7 @@
 #include "ks/regions/cuts/wide_separators.h"
 #include "ks/regions/flows/flow_builder.h"
 #include "ks/regions/flows/flow_regions.h"
+#include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/line_geometry.h"
 #include "ks/regions/page_setup.h"
 #include "ks/regions/region_candidate.h"
@@ -162,6 +163,38 @@ int16_t InitOrientedRegions(zqRegionPage& page, zqUniformPart& part) {
   return page.status;
 }
 
+namespace {
+
+/// Takes the lines of another part out of the area one by one, when they are a few labels that stand free
+/// beside rows of text, as the titles of a chart's axes do: they do not divide it. A sign within a row does.
+bool SparesLabels(zqRegionPage& page, const zqUniformPart& part, const zqUniformPart& labels,
+                  zqComplex& area) {
+  constexpr int32_t kFarMore = 8;  // times the lines
+  constexpr int32_t kRowsBeside = 2;
+  if (part.count < kFarMore * labels.count) return false;
+  const zqAxes axes{AreLinesHorizontal(part.orientation, part.writingMode)};
+  const auto isOf = [](const zqTxtLn& line, const zqUniformPart& p) {
+    return line.IsFree() && line.orientation == p.orientation && line.writingMode == p.writingMode;
+  };
+  zqComplex spared = area;
+  for (int32_t i = labels.firstLine; i <= labels.lastLine; ++i) {
+    const zqTxtLn& label = page.lines[static_cast<size_t>(i)];
+    if (!isOf(label, labels)) continue;
+    const zqRect frame = label.CombinedFrame();
+    const bool meetsText = std::ranges::any_of(LinesNear(page, frame), [&](int32_t near) {
+      const zqTxtLn& line = page.lines[static_cast<size_t>(near)];
+      return isOf(line, part) && RectsOverlap(line.CombinedFrame(), frame);
+    });
+    if (meetsText || axes.FlowSize(frame) < kRowsBeside * page.avgLineSize ||
+        (page.status = spared -= frame) != zqStatusOK)
+      return false;
+  }
+  area = spared;
+  return true;
+}
+
+}  // namespace
+
 bool IsContinuousRegion(zqRegionPage& page, const zqUniformPart& part, zqComplex& area) {
   if (part.count < 2 || page.pagePartCount == 1) return true;
   area = part.frame;
@@ -169,7 +202,9 @@ bool IsContinuousRegion(zqRegionPage& page, const zqUniformPart& part, zqComplex
     for (int32_t mode = 0; mode <= zqWriteBtRl; ++mode) {
       const zqUniformPart& other = *GetPagePart(page, mode, orientation);
       if (&other == &part || other.count == 0 || other.processed || !(area & other.frame)) continue;
-      if (!EdgeRectRemoved(page, part, area, other.frame) || page.status != zqStatusOK) return false;
+      if ((!EdgeRectRemoved(page, part, area, other.frame) && !SparesLabels(page, part, other, area)) ||
+          page.status != zqStatusOK)
+        return false;
     }
   }
   for (const zqRegCandidate& candidate : zqCandidates(page.complexList.get())) {
