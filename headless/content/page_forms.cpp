@@ -1,6 +1,7 @@
 #include "headless/content/page_forms.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 namespace headless {
@@ -42,6 +43,18 @@ bool looksTheSameUngrouped(QPDFObjectHandle page, QPDFObjectHandle form, const G
          !blends(form.getDict().getKey("/Resources"), seen);
 }
 
+/// Whether another form has the same size on the page, turned perhaps.
+bool hasTwin(const PageForm& form, const std::vector<PageForm>& forms) {
+  const auto sides = [](const Box& box) { return std::minmax({box.right - box.left, box.top - box.bottom}); };
+  const auto [shorter, longer] = sides(form.place);
+  return std::any_of(
+      forms.begin(), forms.end(), [&, shorter = shorter, longer = longer](const PageForm& other) {
+        constexpr double kRounding = 1;  // point
+        const auto [a, b] = sides(other.place);
+        return &other != &form && std::abs(a - shorter) < kRounding && std::abs(b - longer) < kRounding;
+      });
+}
+
 }  // namespace
 
 bool canBeOpened(QPDFObjectHandle page, QPDFObjectHandle form, const GraphicsState& state) {
@@ -53,23 +66,26 @@ bool canBeOpened(QPDFObjectHandle page, QPDFObjectHandle form, const GraphicsSta
   return looksTheSameUngrouped(page, form, state);
 }
 
-bool fillsPage(QPDFObjectHandle page, QPDFObjectHandle form, const Matrix& ctm) {
-  constexpr double kMostOfPage = 0.6;
+Box placeOf(QPDFObjectHandle form, const Matrix& ctm) {
   auto dict = form.getDict();
   HostRect own;
-  if (!rectOf(dict.getKey("/BBox"), &own)) return false;
   Box place;
-  place.add(matrixOf(dict.getKey("/Matrix")) * ctm, fromFixed(own.left), fromFixed(own.bottom),
-            fromFixed(own.right), fromFixed(own.top));
+  if (rectOf(dict.getKey("/BBox"), &own))
+    place.add(matrixOf(dict.getKey("/Matrix")) * ctm, fromFixed(own.left), fromFixed(own.bottom),
+              fromFixed(own.right), fromFixed(own.top));
+  return place;
+}
+
+bool fillsPage(QPDFObjectHandle page, const Box& place) {
+  constexpr double kMostOfPage = 0.6, kFromEdgeToEdge = 0.98;
   const HostRect sheet = pageBox(page);
-  const auto common = [](double low, double high, HostFixed from, HostFixed to) {
-    return std::max(0.0, std::min(high, fromFixed(to)) - std::max(low, fromFixed(from)));
+  const auto share = [](double low, double high, HostFixed from, HostFixed to) {
+    const double start = fromFixed(from), end = fromFixed(to);
+    return std::max(0.0, std::min(high, end) - std::max(low, start)) / (end - start);
   };
-  const double area =
-      (fromFixed(sheet.right) - fromFixed(sheet.left)) * (fromFixed(sheet.top) - fromFixed(sheet.bottom));
-  return common(place.left, place.right, sheet.left, sheet.right) *
-             common(place.bottom, place.top, sheet.bottom, sheet.top) >
-         kMostOfPage * area;
+  const double across = share(place.left, place.right, sheet.left, sheet.right),
+               down = share(place.bottom, place.top, sheet.bottom, sheet.top);
+  return across * down > kMostOfPage || std::max(across, down) > kFromEdgeToEdge;
 }
 
 bool Amount::isText() const {
@@ -98,11 +114,14 @@ Amount amountOf(const HostContentRec& content) {
 }
 
 void openForms(HostContentRec& page, const std::vector<PageForm>& forms) {
-  constexpr std::size_t kFarMore = 4;  // times
-  std::size_t letters = 0;
-  for (const PageForm& form : forms) letters += form.letters;
-  if (kFarMore * letters <= amountOf(page).letters) return;
+  constexpr std::size_t kFarMore = 4, kNextToNothing = 10;  // times
+  const std::size_t beside = amountOf(page).letters;
+  std::size_t onSheet = 0, inPages = 0;
+  for (const PageForm& form : forms) (form.fillsPage ? inPages : onSheet) += form.letters;
+  const bool isSheet = onSheet + inPages > kNextToNothing * beside;
+  const bool isPage = kFarMore * inPages > beside;
   for (auto form = forms.rbegin(); form != forms.rend(); ++form) {
+    if (form->fillsPage ? !isPage : !isSheet || !hasTwin(*form, forms)) continue;
     auto& elems = form->owner->elems;
     const auto& own = form->content->elems;
     const auto& clips = form->content->clips;

@@ -164,6 +164,9 @@ TEST_F(PageContent, AFormThatDrawsThePageIsReadInItsPlace) {
       {"/X Do", whole, text + "Q Q EMC 0 0 5 5 re f", true},
       // The text may have a form of its own in there.
       {"/X Do", whole + "/Resources << /XObject << /Y 10 0 R >> >>", "0.5 0 0 0.5 0 0 cm /Y Do", true},
+      // Pages side by side on a sheet; the last sheet may have one alone.
+      {"q 0.4 0 0 0.4 9 9 cm /X Do Q q 0.4 0 0 0.4 99 9 cm /X Do Q", whole, text, true},
+      {"0.5 0 0 1 0 0 cm /X Do", whole, text, true},
       // Less than the page, or referred to as a whole.
       {"0.5 0 0 0.5 0 0 cm /X Do", whole, text, false},
       {"/X Do", whole + "/OC 8 0 R", text, false},
@@ -183,6 +186,8 @@ TEST_F(PageContent, AFormThatDrawsThePageIsReadInItsPlace) {
       {"/X Do", whole, text + "0 0 m 9 9 l S 0 0 m 8 9 l S 0 0 m 7 9 l S 0 0 m 6 9 l S", false},
       {"BT /F1 9 Tf 20 50 Td (The page has a text of its own, which goes on for some lines like this one) Tj "
        "ET /X Do",
+       whole, text, false},
+      {"BT /F1 9 Tf 20 50 Td (Two labels) Tj ET q 0.4 0 0 0.4 9 9 cm /X Do Q q 0.4 0 0 0.4 99 9 cm /X Do Q",
        whole, text, false},
       {"/X Do", whole, text + "(lost) '' 1 Td", false},
   };
