@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <cstdint>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -163,6 +164,10 @@ class zqKS {
   static bool CheckDate(zqTextLine* line);
   static bool CheckNote(zqTextLine* line);  ///< begins with a label such as "1." or "(iv)"
   static bool CheckListItem(zqTextLine* line, bool withGraphics);
+  /// Running text may break before "b) the harbour". In a list the label before or after this one stands at
+  /// the same edge of the region. An empty text is no label.
+  static bool IsOneOfCountedItems(zqTextLine& line, std::string (*labelOf)(zqTextLine&),
+                                  bool (*isNext)(std::string_view, std::string_view));
   /// Whether one of the figures is the line's bullet. Who asks for many lines finds the figures once.
   static bool HasDrawnBullet(zqTextLine* line, const std::vector<zqCSO*>& figures);
   static std::vector<zqCSO*> FiguresAround(const zqCSO& object);  ///< those of its region

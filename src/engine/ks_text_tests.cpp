@@ -128,27 +128,6 @@ std::string LabelWithoutOpening(zqTextLine& line) {
   return std::string(found ? label : std::string_view());
 }
 
-/// Running text may break before "b) the harbour". In a list the label before or after this one stands at
-/// the same edge.
-bool IsOneOfCountedItems(zqTextLine& line) {
-  const std::string label = LabelWithoutOpening(line);
-  zqCSO* const region = label.empty() ? nullptr : line.GetMy(zqTypeRegion);
-  if (region == nullptr) return false;
-  zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine);
-  const auto neighbour = [&](auto step) {
-    walk.reset(&line);
-    while (zqCSO* object = step()) {
-      // Numbers may be set flush at their end.
-      if (std::abs(line.Start(&object->m_visRect) - line.Start()) > line.Block() / 2) continue;
-      if (std::string other = LabelWithoutOpening(static_cast<zqTextLine&>(*object)); !other.empty())
-        return other;
-    }
-    return std::string();
-  };
-  return IsNextLabel(label, neighbour([&] { return ++walk; })) ||
-         IsNextLabel(neighbour([&] { return --walk; }), label);
-}
-
 bool IsBulletChar(char c) {
   const zqListSign* const sign = FindListSign(c);
   return sign != nullptr && !sign->needsBlank;
@@ -292,7 +271,25 @@ bool zqKS::CheckListItem(zqTextLine* line, bool withGraphics) {
   const std::string_view all = View(text);
   const zqListSign* label = FindLabel(all.begin(), all.end(), nullptr);
   return label != nullptr ? FindLabel(all.rbegin(), all.rend(), label) == nullptr
-                          : IsOneOfCountedItems(*line);
+                          : IsOneOfCountedItems(*line, LabelWithoutOpening, IsNextLabel);
+}
+
+bool zqKS::IsOneOfCountedItems(zqTextLine& line, std::string (*labelOf)(zqTextLine&),
+                               bool (*isNext)(std::string_view, std::string_view)) {
+  const std::string label = labelOf(line);
+  zqCSO* const region = label.empty() ? nullptr : line.GetMy(zqTypeRegion);
+  if (region == nullptr) return false;
+  zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine);
+  const auto neighbour = [&](auto step) {
+    walk.reset(&line);
+    while (zqCSO* object = step()) {
+      // Numbers may be set flush at their end.
+      if (std::abs(line.Start(&object->m_visRect) - line.Start()) > line.Block() / 2) continue;
+      if (std::string other = labelOf(static_cast<zqTextLine&>(*object)); !other.empty()) return other;
+    }
+    return std::string();
+  };
+  return isNext(label, neighbour([&] { return ++walk; })) || isNext(neighbour([&] { return --walk; }), label);
 }
 
 bool zqKS::CheckNumberPeriod(const zqTmpStr<wchar_t>& text, int16_t& length) {

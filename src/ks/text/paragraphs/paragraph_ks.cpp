@@ -4,6 +4,9 @@
 #include <cstdlib>
 #include <memory>
 
+#include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
@@ -11,6 +14,62 @@
 #include "model/paragraph.h"
 #include "model/struct_data_records.h"
 #include "model/text_line.h"
+
+namespace {
+
+/// The first word of what could be an item, such as "54.4" or "-"; else nothing.
+std::string LabelOf(zqTextLine& line) {
+  if (!zqKS::CheckListItem(&line, false)) return {};
+  const zqTmpStr<char> text = Trimmed(NarrowTextOf(line));
+  return std::string(View(text).substr(0, View(text).find(' ')));
+}
+
+/// Items of one list have the same sign, or numbers of which the last part counts on, as in 2.3 and 2.4.
+bool IsNextOfList(std::string_view label, std::string_view next) {
+  if (label.find_first_of("0123456789") == label.npos && label == next) return !label.empty();
+  const size_t part = label.size() > 1 ? label.rfind('.', label.size() - 2) + 1 : 0;
+  // Only a sign makes a label of a number.
+  const auto last = [part](std::string_view all) { return std::string(all.substr(part)) + '.'; };
+  return label.substr(0, part) == next.substr(0, part) && IsNextLabel(last(label), last(next));
+}
+
+/// Such as "U.S." or "p.m."; but "I.B." may follow "I.A.".
+bool MayBeAbbreviation(std::string_view label) {
+  constexpr size_t kShortest = 4;
+  for (size_t i = 0; i < label.size(); ++i) {
+    if (i % 2 == 0 ? !IsLetter(static_cast<unsigned char>(label[i])) : label[i] != '.') return false;
+  }
+  return label.size() >= kShortest;
+}
+
+/// Sentences go on with words, numbers, brackets and dashes, but with no other sign.
+bool IsOfSentences(std::string_view label) {
+  constexpr std::string_view kDashes = "-\xAD\x96\x97";
+  return FindListSign(label[0]) == nullptr || kDashes.find(label[0]) != kDashes.npos;
+}
+
+/// The line above is full, and its last word ends no sentence, nor an entry of a table of contents.
+bool GoesOnWithSentence(zqTextLine& line) {
+  zqCSO* const region = line.GetMy(zqTypeRegion);
+  if (region == nullptr) return false;
+  zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine);
+  walk.reset(&line);
+  auto* const above = static_cast<zqTextLine*>(--walk);
+  if (above == nullptr || int64_t{line.Before()} - line.After(&above->m_visRect) > line.Block()) return false;
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*above));
+  return text.length() > 0 && (IsLetter(*text.LastChar()) || *text.LastChar() == L',') &&
+         !zqEndsEarly(*above, line, region->End());
+}
+
+}  // namespace
+
+bool zqParagraphKS::BeginsItem(zqTextLine& line) {
+  const std::string label = LabelOf(line);
+  if (label.empty()) return false;
+  if (line.HasGlyphType(zqGlyphsFarEast)) return true;  // of which a word cannot be told from a label
+  const bool isText = MayBeAbbreviation(label) || (IsOfSentences(label) && GoesOnWithSentence(line));
+  return !isText || IsOneOfCountedItems(line, LabelOf, IsNextOfList);
+}
 
 zqParagraph* zqParagraphKS::CreateNewParagraph(zqParagraph* paragraph, int32_t lines, uint16_t confidence,
                                                bool measureRest) {

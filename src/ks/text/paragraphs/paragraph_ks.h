@@ -20,6 +20,9 @@ class zqParagraphKS : public zqKS {
                                   bool measureRest = true);
   static std::vector<zqParagraph*> ParagraphsOf(zqCSO& container);
   static std::vector<zqTextLine*> LinesOf(zqParagraph& paragraph);
+  /// Whether an item of a list begins with the line. "U.S." begins none, nor does a number or dash with which
+  /// a sentence goes on, as in "54.4 million".
+  static bool BeginsItem(zqTextLine& line);
   /// The font of most of the text, in about the same size. Text without a font goes with any.
   static bool HaveSameFont(zqParagraph& a, zqParagraph& b);
   /// Whether all lines that do not begin at start begin at about one other place.

@@ -215,7 +215,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
   int32_t textEnd = INT32_MIN;
   for (zqTextLine* line : lines) textEnd = std::max(textEnd, line->End());
   for (zqTextLine* line : lines) {
-    const bool isItem = CheckListItem(line, false);
+    const bool isItem = BeginsItem(*line);
     if (previous == nullptr || isItem || !GoesWith(*previous, *line, previousIsItem && !farEast) ||
         (item != nullptr && IsTextAfterItem(*item, *previous, *line, textEnd)) ||
         line->Orientation(false) != previous->Orientation(false) ||
@@ -235,7 +235,7 @@ bool zqSortLines::CreateParagraph(const std::vector<zqTextLine*>& lines) {
   SetConfidence(*paragraph, 100);
   if (paragraph->HasDescendentsOfType(zqTypeArtifact)) {
     paragraph->SetType(kTextWithArtifact, false);
-  } else if (CheckListItem(lines.front(), false)) {
+  } else if (BeginsItem(*lines.front())) {
     paragraph->m_isListItem = true;
     paragraph->SetType(zqTextListItem, false);
   }

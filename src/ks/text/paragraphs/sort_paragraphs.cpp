@@ -89,7 +89,7 @@ void zqSortParagraphs::EstimateType(zqParagraph& paragraph, const std::vector<zq
   };
   set(zqTextRunningHead, Percent(head));
   set(zqTextRunningFoot, Percent(foot));
-  if (CheckListItem(lines.front(), false)) set(zqTextListItem, nearBottom);
+  if (BeginsItem(*lines.front())) set(zqTextListItem, nearBottom);
   set(zqTextBody, std::max<int64_t>(body, 0));  // 101 outdoes a sure foot
   set(zqTextHeading, Percent(heading));
   CheckForArtifact(&paragraph);
@@ -113,7 +113,7 @@ bool zqSortParagraphs::IsfooterArtifact(zqParagraph* paragraph) {
 bool zqSortParagraphs::IsOneListItemParagraph(zqCSO* paragraph) {
   zqObjBag_It<zqCSO> lines(*paragraph, zqTypeTextLine);
   while (zqCSO* line = lines++) {
-    if (CheckListItem(static_cast<zqTextLine*>(line), false)) return true;
+    if (BeginsItem(static_cast<zqTextLine&>(*line))) return true;
   }
   return false;
 }

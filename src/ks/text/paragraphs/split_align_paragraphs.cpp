@@ -235,8 +235,7 @@ bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
     lines.push_back({baseline, line->TempLong(), paragraph->Start(&r), paragraph->End(&r),
                      farEast ? paragraph->Block(&r) : zqClampCoord(int64_t{baseline} - paragraph->Before(&r)),
                      run != nullptr ? static_cast<const zqTextRun*>(run)->m_spaceWidth : 0});
-    if (type == zqSplitByList)
-      labels.push_back(CheckListItem(line, false) || HasDrawnBullet(line, m_figures));
+    if (type == zqSplitByList) labels.push_back(BeginsItem(*line) || HasDrawnBullet(line, m_figures));
   }
 
   const bool single = IsSingleIndent(paragraph, paragraph->Start());

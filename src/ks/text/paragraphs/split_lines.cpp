@@ -87,7 +87,7 @@ bool zqSplitLines::SplitVert(zqParagraph* paragraph, int32_t position) {
   zqParagraph* made = zqMakeParagraph(second, paragraph);
   if (made == nullptr) return SetError(zqStatusNoMemory);
   SetConfidence(*made, 100);
-  if (CheckListItem(second.front(), false)) {
+  if (BeginsItem(*second.front())) {
     made->m_isListItem = true;
     made->SetType(zqTextListItem, true);
   }
