@@ -137,7 +137,7 @@ Vote CheckCellDimensions(const Cells& cells) {
   return vote;
 }
 
-/// Words over columns of nothing but numbers head them.
+/// Words over columns of nothing but numbers head them. One with a colon names what stands beside it.
 Vote CheckWordsOverNumbers(const Cells& cells) {
   struct Column {
     bool named = false;
@@ -150,7 +150,7 @@ Vote CheckWordsOverNumbers(const Cells& cells) {
     Column& column = columns[cell->m_colIndex];
     if (cell->m_rowIndex != 0)
       ++(number ? column.numbers : column.words);
-    else if (number)
+    else if (number || View(Trimmed(NarrowTextOf(*cell))).ends_with(':'))
       return {};
     else
       column.named = true;
