@@ -60,6 +60,10 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
        Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Name", {1100, 1180, 1100, 1400}, 10) +
            At("Annot", {1200, 1300, 1100, 3000}, "kind=TextField"),
        2},
+      {"large labels of a drawing",
+       Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Rain falls", {1100, 1400, 1100, 2000}, 36) +
+           text("Water runs", {1100, 1400, 2300, 3200}, 36),
+       0},
       {"a heading on its bar, and a sentence on a tint",
        Box({1000, 1200, 1000, 2000}, "fill=black @it") + Box({1200, 1400, 1000, 4000}, "fill=gray200") +
            text("The author", {1050, 1130, 1100, 1500}, 10) +

@@ -7,6 +7,7 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/rect_index.h"
+#include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/figures/figure_outline.h"
@@ -194,21 +195,34 @@ void DissolveFigure(zqRegionPage& page, zqGraphicElem& figure) {
   figure.firstLine = figure.lastLine = -1;
 }
 
-/// Headlines are set far larger than the text of the page, and labels are not, whatever is drawn behind them.
+/// Whether each line stands right below the one before it.
+bool AreOneBlock(const std::vector<zqTxtLn*>& lines) {
+  return std::ranges::adjacent_find(lines, [](const zqTxtLn* above, const zqTxtLn* below) {
+           const zqRect &a = above->cso->m_visRect, &b = below->cso->m_visRect;
+           return !segm::Overlap(a.XProj(), b.XProj()) || b.top - a.bottom > below->fontHeight;
+         }) == lines.end();
+}
+
+/// Headlines are set far larger than the text of the page, whatever is drawn behind them. The labels of a
+/// drawing may be as large, but of these there are several, each at a place of its own.
 bool MarkHeadlines(zqRegionPage& page, const zqGraphicElem& figure, int32_t textSize) {
   if (textSize <= 0) return false;
-  std::vector<zqTxtLn*> large;
-  ptrdiff_t words = 0;
+  std::map<int32_t, std::vector<zqTxtLn*>> sizes;
   for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
-    if (!HasFigureLine(figure, line) || line.orientation != page.pageOrientation ||
-        2 * line.fontHeight <= 3 * textSize)
-      continue;
-    if (std::ranges::count_if(View(WideTextOf(*line.cso)), IsLetter) < 2) continue;
-    words += WordsIn(line);
-    large.push_back(&line);
+    if (HasFigureLine(figure, line) && line.orientation == page.pageOrientation &&
+        2 * line.fontHeight > 3 * textSize &&
+        std::ranges::count_if(View(WideTextOf(*line.cso)), IsLetter) >= 2)
+      sizes[line.fontHeight].push_back(&line);
+  }
+  std::erase_if(sizes, [](const auto& size) { return !AreOneBlock(size.second); });
+  ptrdiff_t words = 0;
+  for (const auto& [size, lines] : sizes) {
+    for (const zqTxtLn* line : lines) words += WordsIn(*line);
   }
   if (words < 2) return false;
-  for (zqTxtLn* line : large) line->movedToFigure = true;
+  for (const auto& [size, lines] : sizes) {
+    for (zqTxtLn* line : lines) line->movedToFigure = true;
+  }
   return true;
 }
 
