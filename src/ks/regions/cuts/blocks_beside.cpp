@@ -34,21 +34,22 @@ float BaselineOf(const zqTxtLn& line) { return static_cast<zqTextLine*>(line.cso
 struct Block {
   void Add(const zqTxtLn& line, zqAxes axes) {
     constexpr float kNextRow = 0.75F;  // of the letters' height
-    const zqRect frame = line.CombinedFrame();
-    for (const zqTxtLn* other : lines) {
+    const auto isBeside = [&](const zqTxtLn* other) {
       // A change of font can begin a line in the midst of one, and a raised or lowered sign does.
       const int32_t height = std::max(line.fontHeight, other->fontHeight);
-      if (std::abs(BaselineOf(line) - BaselineOf(*other)) > kNextRow * static_cast<float>(height)) continue;
-      const bool goesOn =
-          GapBetween(axes.Column(frame), axes.Column(other->CombinedFrame())) < line.fontHeight;
-      isColumn = isColumn && goesOn;
-      return;
+      return std::abs(BaselineOf(line) - BaselineOf(*other)) <= kNextRow * static_cast<float>(height);
+    };
+    const auto row = std::ranges::find_if(lines, isBeside);
+    const auto number = static_cast<size_t>(row - lines.begin());
+    if (row == lines.end()) {
+      lines.push_back(&line);
+      rows.emplace_back();
     }
-    lines.push_back(&line);
+    rows[number] += axes.Column(line.CombinedFrame());
   }
 
-  Lines lines;  ///< the first of each row
-  bool isColumn = true;
+  Lines lines;                ///< the first of each row
+  std::vector<OneDSet> rows;  ///< where each has text
 };
 
 /// Whether the lines of the block with fewer are all equally far from the nearest line of the other.
@@ -77,16 +78,44 @@ bool IsRunningText(const Block& block) {
   return false;
 }
 
-/// Not so the numbers and single letters of a drawing or a table.
-bool IsOfWords(const Block& block) {
+/// Whether no gutter runs through the block. The blanks of a justified line may be as wide as one, but then
+/// other lines of the text go on there.
+bool IsColumn(const Block& block) {
+  const int32_t wide = block.lines.front()->fontHeight;
+  const auto isWhole = [wide](const OneDSet& row) { return row.MaxGapSize() < wide; };
+  if (std::ranges::all_of(block.rows, isWhole)) return true;
+  OneDSet all;
+  for (const OneDSet& row : block.rows) all += row;
+  return isWhole(all) && IsRunningText(block);
+}
+
+/// The numbers and single letters of a drawing or a table are no words.
+ptrdiff_t LinesOfWords(const Block& block) {
   constexpr int32_t kShortestWord = 3;
-  const auto words = std::ranges::count_if(block.lines, [](const zqTxtLn* line) {
+  return std::ranges::count_if(block.lines, [](const zqTxtLn* line) {
     const zqTmpStr<wchar_t> text = WideTextOf(*line->cso);
     const wchar_t *begin = text, *end = begin + text.length();
     return std::search_n(begin, end, kShortestWord, true,
                          [](wchar_t c, bool letter) { return IsLetter(c) == letter; }) != end;
   });
-  return 2 * words > std::ssize(block.lines);
+}
+
+/// Whether every line of one block is larger than all lines of the other, as a name beside an address.
+bool DifferInSize(const Block& a, const Block& b) {
+  constexpr int32_t kLarger = 120;  // percent
+  const auto sizes = [](const Block& block) {
+    const auto [least, most] = std::ranges::minmax(block.lines, {}, &zqTxtLn::fontHeight);
+    return zqSegm(least->fontHeight, most->fontHeight);
+  };
+  const zqSegm first = sizes(a), second = sizes(b);
+  return std::max(first.start, second.start) * 100 > std::min(first.end, second.end) * kLarger;
+}
+
+/// Where the sizes tell the two apart, a line of words in each is enough: opening hours have no more.
+bool AreOfWords(const Block& a, const Block& b) {
+  const ptrdiff_t inFirst = LinesOfWords(a), inSecond = LinesOfWords(b);
+  if (DifferInSize(a, b)) return inFirst > 0 && inSecond > 0;
+  return 2 * inFirst > std::ssize(a.lines) && 2 * inSecond > std::ssize(b.lines);
 }
 
 /// A bullet that was written apart from its text, or a mark.
@@ -286,11 +315,11 @@ class BlockSearch {
     const bool mayBeHeads =
         !std::ranges::all_of(lines, [&](const zqTxtLn* line) { return segm::Covers(both, PlaceOf(*line)); });
     const size_t fewest = mayBeHeads ? 3 : 2;
-    if (std::min(before.lines.size(), after.lines.size()) < fewest || !before.isColumn || !after.isColumn)
+    if (std::min(before.lines.size(), after.lines.size()) < fewest || !IsColumn(before) || !IsColumn(after))
       return false;
     const int running = IsRunningText(before) + IsRunningText(after);
     if (running == 2 || StandInRows(before, after)) return running == 2;
-    return running == 1 || (!mayBeHeads && IsOfWords(before) && IsOfWords(after));
+    return running == 1 || (!mayBeHeads && AreOfWords(before, after));
   }
 
   const zqRegCandidate& m_candidate;

@@ -48,6 +48,16 @@ TEST(BlocksSideBySide, AreReadOneAfterTheOther) {
       {"text beside a list whose bullets were written apart",
        Block(600, 500, 120, kArticle) + Block(2400, 500, 0, {"*"}) + Block(2560, 500, 120, kArticle),
        {4, 5}},
+      {"a name in large letters beside opening hours",
+       At("TextLine \"4GUYS\" font=Times size=24", {500, 700, 600, 1200}) +
+           At("TextLine \"COFFEE\" font=Times size=24", {740, 940, 600, 1300}) +
+           Block(2400, 500, 140, {"Open daily", "07:00 AM -", "09:00 PM"}),
+       {2, 3}},
+      {"two columns with wide blanks in a justified line",
+       Block(600, 500, 0, {"The harbour"}) + Block(1240, 500, 0, {"was built"}) +
+           Block(600, 620, 120, {"in the year 1402 and burned", "down twice since then"}) +
+           Block(2400, 500, 120, kArticle),
+       {4, 4}},
       {"tabulated text", rows(500, kCustomer, {"Invoice", "Date", "Customer"}), {6}},
       {"a table written column by column",
        Block(600, 500, 120, {"France", "Italy", "Spain"}) +
