@@ -9,6 +9,7 @@
 #include "ks/structure/sections/resolve_doc_structure.h"
 #include "model/diagram.h"
 #include "model/paragraph.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 #include "tests/model/page_text.h"
 
@@ -408,6 +409,26 @@ TEST_F(DocStructure, ListsNestAndEndWhereTheirNumbersDo) {
   Add("text");
   EXPECT_EQ(Analyse(), "L[LI:1.[LI_Title[P:body]] LI:2.[LI_Title[L[LI:a) LI:b)]]] LI:3.] P:5. P:text");
   EXPECT_EQ(static_cast<zqContainer*>(root->FirstKid())->m_listNumbering, zqNumberDecimal);
+}
+
+TEST_F(DocStructure, NumbersSetToTheRightMakeOneList) {
+  auto* const places = new zqLiPtrArray;
+  zqKS::SetGlobalKeeper(zqKeeperDoc, kListItemDataKeeper, places, zqOwned);
+  places->Add(nullptr);
+  const auto add = [&](const char* text, int32_t left) {
+    Add(text, {.type = zqTextListItem, .left = left});
+    Last().m_liDataIndex = static_cast<int32_t>(places->Num());
+    auto* const place = new zqLIData;
+    place->m_labelStart = left;
+    place->m_bodyStart = 720;
+    places->Add(place);
+  };
+  add("8. eight", 600);
+  add("9. nine", 600);
+  add("10. ten", 540);
+  add("11. eleven", 540);
+  Add("text");
+  EXPECT_EQ(Analyse(), "L[LI:8. LI:9. LI:10. LI:11.] P:text");
 }
 
 struct Labels {

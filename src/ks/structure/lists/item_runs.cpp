@@ -80,7 +80,7 @@ struct Run {
     const zqRect& rect = item.record->AsRead();
     return (item.Id() == first.Id() || (numbered && CheckFigNum(item.Id()))) && rect.top > bottom &&
            rect.top - bottom < 2 * first.Thickness() && own.vSize == font.vSize &&
-           rect.left == first.record->AsRead().left;
+           item.Left() == first.Left();
   }
 
   bool NumberFits(size_t index) const {
@@ -199,8 +199,7 @@ bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t 
   if ((numbered || IsAlphabeticalID(item.Id())) && NumberOf(item.Id()) != NumberOf(before.Id()) + 1 &&
       !IsNextLabel(before.Id(), item.Id()))
     return false;
-  return std::abs(before.record->AsRead().left - rect.left) <= kAligned &&
-         CheckFollowingPGData(doc, before, item);
+  return std::abs(before.Left() - item.Left()) <= kAligned && CheckFollowingPGData(doc, before, item);
 }
 
 bool BeConsecutiveOrder(const zqListedItems& items, size_t index, std::string_view previous) {

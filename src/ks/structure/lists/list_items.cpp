@@ -76,6 +76,8 @@ bool IsFootnote(const zqCSO* paragraph) {
 zqListedItems FindListItems(zqDocSurvey& doc) {
   const ContentsTitles contents(
       OutlineOf(doc.source.GetKeeper(zqKeeperDoc, kDocStructDataKeeper), zqOutlineOfContents));
+  const auto* const places =
+      static_cast<const zqLiPtrArray*>(doc.source.GetKeeper(zqKeeperDoc, kListItemDataKeeper));
   zqListedItems items;
   for (uint32_t slot = 1; slot < doc.index.NumSlots() && doc.GoOn(); ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);
@@ -86,9 +88,33 @@ zqListedItems FindListItems(zqDocSurvey& doc) {
       CvtSingleLItoPG(paragraph);
     } else {
       items.push_back(ItemOf(slot, *record));
+      const zqLIData* const place = places != nullptr && paragraph != nullptr
+                                        ? places->Get(static_cast<uint32_t>(paragraph->m_liDataIndex))
+                                        : nullptr;
+      if (place != nullptr) items.back().textStart = place->m_bodyStart;
     }
   }
   return items;
+}
+
+/// The item that one counts on from: the nearest before it whose text begins at the same place.
+const zqListedItem* FindItemBefore(const zqListedItems& items, size_t index) {
+  constexpr int32_t kAligned = 5;
+  constexpr size_t kExamined = 50;
+  const int32_t text = items[index].textStart;
+  for (size_t i = index; text != 0 && i-- > 0 && index - i <= kExamined;) {
+    if (std::abs(items[i].textStart - text) > kAligned) continue;
+    return IsNextLabel(items[i].Id(), items[index].Id()) ? &items[i] : nullptr;
+  }
+  return nullptr;
+}
+
+/// Where numbers are set to the right, "10." begins further out than "9.", and is no item of an outer list.
+void AlignNumbersSetRight(zqListedItems& items) {
+  for (size_t i = 0; i < items.size(); ++i) {
+    const zqListedItem* const before = FindItemBefore(items, i);
+    if (before != nullptr) items[i].outdent = before->Left() - items[i].Left();
+  }
 }
 
 /// Whether letters are Roman numerals shows in a later item: a list may begin with "c." or with "i.".
@@ -289,6 +315,7 @@ bool DoListStructure(zqDocSurvey& doc) {
   constexpr int32_t kLayerWidth = 50;
   zqListedItems items = FindListItems(doc);
   if (doc.cancelled) return true;
+  AlignNumbersSetRight(items);
   OneDSet layers;
   for (const zqListedItem& item : items) layers += zqSegm(item.Start(), item.Start() + kLayerWidth);
   const std::vector<zqCSO*> paragraphs = zqCollect(doc.document, zqTypeParagraph);
