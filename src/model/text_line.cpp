@@ -250,6 +250,12 @@ void zqTextLine::CalculateBaseLine() {
   m_baseline = static_cast<float>(sum / weight);
 }
 
+int32_t zqTextLine::BaselineShiftOf(zqTextRun& run) {
+  constexpr int32_t kLeastShift = 18;  // units; a run that is less off the baseline stands on it
+  const int64_t shift = int64_t{run.BaseLine(true)} - zqClampCoord(std::round(double{BaseLine(true)}));
+  return std::abs(shift) < kLeastShift ? 0 : zqClampCoord(shift);
+}
+
 // --- Merging and sorting
 
 bool zqTextLine::CanCombine(zqTextLine& other) {

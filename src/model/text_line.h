@@ -3,6 +3,8 @@
 
 #include "model/cso.h"
 
+class zqTextRun;
+
 /// A text line: the runs that stand on one baseline, in reading order; a figure or an artifact may stand
 /// among them.
 ///
@@ -37,6 +39,8 @@ class zqTextLine : public zqCSO {
   void CalculateBaseLine();
   /// The place of the baseline across the line; mirrored as the edges of zqCSO are.
   float BaseLine(bool mirrored);
+  /// How far a run is set below the line, negative above. Runs learn it only in the last clean-up.
+  int32_t BaselineShiftOf(zqTextRun& run);
   /// Grows r by the box of some characters of the line; a count below 1 is to the end.
   bool CalculateTextBBox(zqRect& r, int32_t start, int32_t count, bool unicode);
   /// Whether a kid reads from left to right in a line from right to left; strict leaves out punctuation.

@@ -21,7 +21,6 @@ namespace {
 
 constexpr int32_t kLineSlack = 37;    // units, a sixteenth of an inch: how far a line may be off its place
 constexpr int32_t kMarkupInset = 18;  // units; a markup that only grazes a text is not meant for it
-constexpr int32_t kLeastShift = 18;   // units; a run that is less off the baseline stands on it
 
 // --- Decorating runs
 
@@ -159,16 +158,11 @@ bool FindAnnotDecorations(zqCSO& region) {
 
 void FindOffset(zqCSO& region) {
   for (zqTextLine* line : zqLinesOf(region)) {
-    for (zqTextRun* run : zqRunsOf(*line)) run->m_baselineShift = BaselineShiftOf(*run, *line);
+    for (zqTextRun* run : zqRunsOf(*line)) run->m_baselineShift = line->BaselineShiftOf(*run);
   }
 }
 
 }  // namespace
-
-int32_t BaselineShiftOf(zqTextRun& run, zqTextLine& line) {
-  const int64_t shift = int64_t{run.BaseLine(true)} - zqClampCoord(std::round(double{line.BaseLine(true)}));
-  return std::abs(shift) < kLeastShift ? 0 : zqClampCoord(shift);
-}
 
 zqUnderlineKS::zqUnderlineKS(uint32_t on, uint32_t except) : zqKS(on, except) {
   m_process = zqProcessEachLayer;

@@ -18,6 +18,3 @@ class zqUnderlineKS : public zqKS {
   /// Null when that fails.
   zqArtifact* MakeLayoutArtifact(const std::vector<zqCSO*>& drawings);
 };
-
-/// How far a run is set below its line, negative above; for those who need it before it is noted in the run.
-int32_t BaselineShiftOf(zqTextRun& run, zqTextLine& line);

@@ -19,18 +19,14 @@ namespace {
 
 constexpr uint32_t kMostLines = 15;  // of a paragraph of notes
 constexpr float kLargestText = 20;   // points; beside larger text everything looks like a note
-constexpr int32_t kLeastShift = 18;  // units; a run that is less off the baseline stands on it
 
 zqTextRun* OpeningRun(const zqCSO& line) {
   return static_cast<zqTextRun*>(line.FirstKidOfType(zqTypeTextRun));
 }
 
-/// Runs learn their shift only in the last clean-up, so it is measured here.
 bool IsRaisedOrSmall(zqTextLine& line, float textSize) {
   zqTextRun* const run = OpeningRun(line);
-  if (run == nullptr) return false;
-  const int64_t baseline = zqClampCoord(std::round(double{line.BaseLine(true)}));
-  return baseline - run->BaseLine(true) >= kLeastShift || run->m_vSize < textSize;
+  return run != nullptr && (line.BaselineShiftOf(*run) < 0 || run->m_vSize < textSize);
 }
 
 bool IsFootNoteNum(zqTextLine& line, float textSize) {

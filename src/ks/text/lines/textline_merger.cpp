@@ -434,9 +434,8 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   const bool sign1 = isSign(a, farEast1, size1, size2), sign2 = isSign(b, farEast2, size2, size1);
   if ((sign1 || sign2) && apart > static_cast<float>(larger / 4)) {
     // Raised signs reach from a little above the line's letters, lowered ones to a little below them.
-    const auto raised = [&](int32_t top, int32_t signBefore, int32_t signAfter) {
-      return top >= (int64_t{125} * signBefore - int64_t{25} * signAfter + 50) / 100 &&
-             top <= edges.After(measure.rect);
+    const auto raised = [](int32_t top, int32_t signBefore, int32_t signAfter) {
+      return top >= (int64_t{125} * signBefore - int64_t{25} * signAfter + 50) / 100;
     };
     const auto lowered = [&](int32_t foot, int32_t signBefore, int32_t signAfter) {
       return signBefore <= foot && foot <= (int64_t{125} * signAfter - int64_t{25} * signBefore + 50) / 100;

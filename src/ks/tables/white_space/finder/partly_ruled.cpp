@@ -1,6 +1,5 @@
 #include "ks/tables/white_space/finder/partly_ruled.h"
 
-#include "ks/cleanup/ruling_lines/find_underlines.h"
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 #include "ks/common/directions.h"
 #include "ks/common/tree_tools.h"
@@ -171,7 +170,7 @@ bool HasSuperscripts(zqTextLine& line) {
   zqTextRun* before = nullptr;
   for (zqCSO* object : ObjectsUnder(line, zqTypeTextRun)) {
     auto& run = *static_cast<zqTextRun*>(object);
-    if (BaselineShiftOf(run, line) < 0) {
+    if (line.BaselineShiftOf(run) < 0) {
       if (run.m_text.length() > 0) return true;
       continue;
     }
