@@ -1,9 +1,12 @@
 #include <algorithm>
+#include <functional>
 #include <set>
+#include <utility>
 #include <vector>
 
 #include "bridge/kvl_server.h"
 #include "bridge/marked_content_manager.h"
+#include "bridge/page_loader.h"
 #include "bridge/parent_tree.h"
 #include "bridge/stream_parser.h"
 #include "bridge/struct_kids.h"
@@ -60,6 +63,22 @@ void rewriteAsArtifacts(MarkedContentManager& content, const std::set<int32_t>& 
     last = mcid;
   }
   if (last != -1) content.ReplacePDSMC(last, tag, properties);
+}
+
+/// Joins what follows at once, of the page's marked content that the element holds. Answers the numbers that
+/// are gone.
+std::set<int32_t> joinKids(ObxObj element, ObxObj page, const std::function<bool(int32_t, int32_t)>& join) {
+  std::set<int32_t> gone;
+  int32_t last = -1;
+  for (int32_t i = 0, count = StructElemGetNumKids(element); i < count; ++i) {
+    const ObxObj kid = PDSElementGetKidPrivate(element, i);
+    const int32_t mcid = ObxObjIsPDSMCR(kid) && PDSMCRIsOfPage(kid, element, page) ? PDSMCRGetMCID(kid) : -1;
+    if (last >= 0 && mcid >= 0 && join(last, mcid))
+      gone.insert(mcid);
+    else
+      last = mcid;
+  }
+  return gone;
 }
 
 }  // namespace
@@ -139,6 +158,29 @@ bool VylKvlSrv::StructNodeToArtifact(VylNode* node, const char* properties) {
   }
   FinishTiming(label);
   return converted;
+}
+
+void VylKvlSrv::JoinMarkedContent() {
+  const VylTimed timed(*this, "JoinMarkedContent (vylarium)");
+  for (const int32_t index : m_writtenPages) {
+    const bool done = HostGuarded([&, index] {
+      const CSmartPDPage held(HostDocAcquirePage(m_document, index));
+      const ObxObj page = HostPageGetObj(held.page);
+      const auto join = [&, index](int32_t first, int32_t second) {
+        MarkedContent().ProcessPageStreams(index);
+        return MarkedContent().JoinPDSMCs(first, second);
+      };
+      std::vector<std::pair<ObxObj, std::set<int32_t>>> joined;
+      for (const ObxObj element : OwnersOf(page))
+        if (std::set<int32_t> gone = joinKids(element, page, join); !gone.empty())
+          joined.emplace_back(element, std::move(gone));
+      if (joined.empty()) return;
+      MarkedContent().Write();  // the structure follows the page that is there
+      for (const auto& [element, gone] : joined) PDSElementDropMarks(element, page, gone);
+      HostPageNotifyContentsChanged(held.page, 0);
+    });
+    if (!done) MarkedContent().Reset();
+  }
 }
 
 void VylKvlSrv::RemoveArtifactIDs(int32_t page) {

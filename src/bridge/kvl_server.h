@@ -2,6 +2,7 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <vector>
 
 #include "bridge/bridge_types.h"
 #include "foundation/list.h"
@@ -58,6 +59,9 @@ class VylKvlSrv : public VylStructService {
   // The document's structure.
   VylNode* LoadDocument(VylNodeFactoryProc factory, void* client);
   bool UpdateDocument(bool removePageRootMapping);
+  /// Marks content once where a page that was written marks it piece by piece for one element, as for a label
+  /// and its item that became one paragraph: browsers end a piece of text wherever marked content ends.
+  void JoinMarkedContent();
   bool StructNodeRename(VylNode* node, HostAtom type);
   bool StructNodeToArtifact(VylNode* node, const char* properties) override;
   /// Page -1 is all pages.
@@ -111,6 +115,7 @@ class VylKvlSrv : public VylStructService {
   std::map<HostAtom, ObxObj> m_classes;
   VylClassSet m_newClasses;  ///< those that are not in the class map yet
   std::unique_ptr<VylRoleMap> m_roleMap;
+  std::vector<int32_t> m_writtenPages;  ///< those whose structure is in the document's new tree
   bool m_hasCallbacks;
   bool m_setUp = false;
   uint32_t m_revision =

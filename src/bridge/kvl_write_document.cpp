@@ -204,14 +204,17 @@ bool VylKvlSrv::UpdateDocument(bool removePageRootMapping) {
   Leftovers leftovers(old);
   const bool complete = done;
   std::vector<ObxObj> written;
+  m_writtenPages.clear();
   for (int32_t i = 0; i < pages; ++i) {
     done &= HostGuarded([&] {
       const CSmartPDPage page(HostDocAcquirePage(m_document, i));
       uint32_t revision = 0;
-      if (!complete || !PDPagePreviousProcessed(page.page, revision))
+      if (!complete || !PDPagePreviousProcessed(page.page, revision)) {
         leftovers.AddPage(page.page);
-      else
+      } else {
         written.push_back(HostPageGetObj(page.page));
+        m_writtenPages.push_back(i);
+      }
       RemoveEmptyNumTreeEntry(HostPageGetObj(page.page), StructParents_K);
       PDPageRemovePieceInfo(page.page, Tagwright_K);
       HostPageNotifyContentsChanged(page.page, 0);

@@ -118,6 +118,14 @@ bool MarkedContentManager::CombinePDSMCs(int32_t first, int32_t second) {
          a.stream->Combine(*a.mark, *b.mark);
 }
 
+bool MarkedContentManager::JoinPDSMCs(int32_t first, int32_t second) {
+  for (const int32_t mcid : {first, second})
+    if (const Found found = FindMCIDContainer(mcid);
+        found.mark == nullptr || found.stream->SaysMore(*found.mark))
+      return false;
+  return CombinePDSMCs(first, second);
+}
+
 void MarkedContentManager::RemoveArtifactIDs() {
   for (StreamObj& stream : m_streams) stream.RemoveArtifactIDs();
 }

@@ -37,6 +37,8 @@ class MarkedContentManager {
   /// Makes one of two, which keeps the first number. False, and nothing changed, unless the second one
   /// follows the first at once, in the same stream.
   bool CombinePDSMCs(int32_t first, int32_t second);
+  /// The same for content of one element; also false when either has a text or language of its own.
+  bool JoinPDSMCs(int32_t first, int32_t second);
   void RemoveArtifactIDs();
 
  private:

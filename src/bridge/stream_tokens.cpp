@@ -121,6 +121,13 @@ bool StreamObj::Combine(MCCTokenObj& first, MCCTokenObj& second) {
   return true;
 }
 
+bool StreamObj::SaysMore(const MCCTokenObj& mark) const {
+  std::string rest = m_text.substr(mark.tagEnd, mark.end - mark.tagEnd);
+  rest.erase(mark.pairOffset - mark.tagEnd, mark.pairEnd - mark.pairOffset);
+  std::erase_if(rest, StreamParser::IsSpace);
+  return rest != "<<>>BDC";
+}
+
 void StreamObj::RemoveNumber(MCCTokenObj& mark) {
   m_text.replace(mark.pairOffset, mark.pairEnd - mark.pairOffset, mark.pairEnd - mark.pairOffset, ' ');
   m_changed = true;

@@ -40,6 +40,8 @@ class StreamObj {
   /// Lets the first one end where the second one did. False, and nothing changed, unless the second one
   /// follows at once. Marked content found before may have moved afterwards.
   bool Combine(MCCTokenObj& first, MCCTokenObj& second);
+  /// Whether its properties say more than the number.
+  bool SaysMore(const MCCTokenObj& mark) const;
   /// Blanks the number; the marked content stays.
   void RemoveNumber(MCCTokenObj& mark);
   /// Blanks the numbers of all artifacts.

@@ -235,6 +235,13 @@ ObxObj PDSMCRGetStream(ObxObj kid) {
 
 bool PDSMCRIsOfStream(ObxObj kid) { return !hostIs(PDSMCRGetStream(kid), kHostNull); }
 
+bool PDSMCRIsOfPage(ObxObj kid, ObxObj element, ObxObj page) {
+  ObxObj own;
+  return !PDSMCRIsOfStream(kid) &&
+         (ObxDictGetIfKnown(kid, PDSPage_K, &own) || ObxDictGetIfKnown(element, PDSPage_K, &own)) &&
+         HostObjEqual(own, page) != 0;
+}
+
 ObxObj PDSMCGetMCIDObj(HostElem container) {
   ObxObj properties, mcid;
   if (container != nullptr && HostContainerGetDict(container, &properties, nullptr) &&

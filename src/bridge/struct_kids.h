@@ -2,6 +2,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "bridge/bridge_types.h"
@@ -75,6 +76,8 @@ bool PDSMCRToMCIDRef(ObxObj element, ObxObj kid, _t_MCID_Ref* out);
 ObxObj PDSMCRGetStream(ObxObj kid);
 /// Whether there is one: the number then says nothing about the page's own content.
 bool PDSMCRIsOfStream(ObxObj kid);
+/// Whether it is the page's own.
+bool PDSMCRIsOfPage(ObxObj kid, ObxObj element, ObxObj page);
 
 /// The container's "MCID" as it stands there, or the null object.
 ObxObj PDSMCGetMCIDObj(HostElem container);
@@ -115,6 +118,8 @@ void PDSElementDetachContent(ObxObj element);
 void PDSElementDeleteKids(ObxObj element, bool viaHost);
 /// Takes all marked content of the page out of the given elements, each read once.
 void PDSElementsDropPageContent(const std::vector<ObxObj>& elements, ObxObj page);
+/// Takes the page's marked content with these numbers out of the element.
+void PDSElementDropMarks(ObxObj element, ObxObj page, const std::set<int32_t>& mcids);
 /// The shortest form of a reference to marked content under this element: a bare number for the element's own
 /// page, which the first reference decides.
 ObxObj PDSElementOptimiseMCR(ObxObj reference, ObxObj element);

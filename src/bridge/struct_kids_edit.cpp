@@ -201,15 +201,14 @@ void PDSElementDeleteKids(ObxObj element, bool viaHost) {
 }
 
 void PDSElementsDropPageContent(const std::vector<ObxObj>& elements, ObxObj page) {
-  for (const ObxObj element : elements) {
-    ObxObj own;
-    const bool onPage = ObxDictGetIfKnown(element, PDSPage_K, &own) && HostObjEqual(own, page);
-    dropMarks(element, [&](ObxObj kid) {
-      ObxObj named;
-      if (PDSMCRIsOfStream(kid)) return false;
-      return ObxDictGetIfKnown(kid, PDSPage_K, &named) ? HostObjEqual(named, page) != 0 : onPage;
-    });
-  }
+  for (const ObxObj element : elements)
+    dropMarks(element, [&](ObxObj kid) { return PDSMCRIsOfPage(kid, element, page); });
+}
+
+void PDSElementDropMarks(ObxObj element, ObxObj page, const std::set<int32_t>& mcids) {
+  dropMarks(element, [&](ObxObj kid) {
+    return mcids.contains(PDSMCRGetMCID(kid)) && PDSMCRIsOfPage(kid, element, page);
+  });
 }
 
 ObxObj PDSElementOptimiseMCR(ObxObj reference, ObxObj element) {

@@ -256,6 +256,8 @@ bool zqStructData::FinalizeDoc(bool freeMasters, char* error) {
   };
   for (const auto& [where, link] : std::exchange(m_linkPlaces, {}))
     step([&kept = link] { return SettleLinkPlace(kept.place, kept.annot), true; });
+  if (m_bridge != nullptr && m_session->m_process.m_mode == zqModeTag)
+    step([&] { return m_bridge->JoinMarkedContent(), true; });
   step([&] { return m_session->m_process.m_keeper.FreeAll(zqAllTypes, kMasterList); });
   if (freeMasters) step([&] { return FreeAllMasters(); });
   step([&] { return ReleaseAllPasses(), true; });

@@ -113,7 +113,8 @@ TEST(MarkedContentManager, KeepsTrackThroughOneEditAfterAnother) {
   EXPECT_EQ(content.GetPCOrderForMCID(4), 34);
   EXPECT_FALSE(content.CombinePDSMCs(3, 3));
   EXPECT_FALSE(content.CombinePDSMCs(3, 99));
-  EXPECT_TRUE(content.CombinePDSMCs(3, 4));
+  EXPECT_FALSE(content.JoinPDSMCs(4, 12));  // whose language is its own
+  EXPECT_TRUE(content.JoinPDSMCs(3, 4));
   EXPECT_TRUE(content.CombinePDSMCs(12, 5));  // whose end is that of the text
   content.ReplacePDSMC(12, "/Artifact", "/Type /Pagination");
   content.RenamePDSMC(3, "/H");

@@ -227,6 +227,25 @@ TEST(WriteDocument, PutsThePagesTogether) {
   EXPECT_TRUE(isNull(entry(run.object(3), "PieceInfo")));
 }
 
+TEST(WriteDocument, TextOfOneElementIsMarkedOnce) {
+  Writing run;
+  ASSERT_TRUE(run.Write(0) && run.Write(1) && run.WriteDocument());
+  const ObxObj link = OwnerOf(run.object(3), 1), paragraph = OwnerOf(run.object(3), 0);
+  const ObxObj mark = HostObjNewDict(run.store(), 1, 3);
+  HostDictPut(mark, name("Type"), HostObjNewName(run.store(), 0, name("MCR")));
+  HostDictPut(mark, name("MCID"), HostObjNewInteger(run.store(), 0, 1));
+  HostDictPut(mark, name("Pg"), run.object(3));
+  ASSERT_TRUE(StructElemRemoveNthKid(link, 0));
+  StructElementAddKidAt(paragraph, mark, 1);
+  EXPECT_EQ(run.Structure(), "Document(P(0 1) Link(@7) P(0) P(1))");
+
+  run.service->JoinMarkedContent();
+  EXPECT_EQ(run.Structure(), "Document(P(0) Link(@7) P(0) P(1))");
+  EXPECT_EQ(run.Painted(3), "[beginshere]");
+  EXPECT_EQ(run.Painted(4), "[ends][Two]");
+  EXPECT_TRUE(isNull(OwnerOf(run.object(3), 1)));
+}
+
 TEST(WriteDocument, GivesEachNoteAnIdOfItsOwn) {
   Writing run({{12, "<< /S /Note /P 11 0 R /Pg 3 0 R /K [0 << /Type /MCR /Pg 4 0 R /MCID 0 >>] >>"},
                {14, "<< /S /Note /P 11 0 R /Pg 4 0 R /K 1 /ID (Note2) >>"}});
