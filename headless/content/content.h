@@ -216,8 +216,9 @@ struct Run {
   /// that a viewer goes on where it stands, whatever widths it takes. The number of a line tells how it was
   /// placed (LineStart); written so again, it comes to stand at exactly the same place.
   std::int32_t line = 0, order = 0;
-  /// The horizontal scaling of a vertical font, 0 for none. It is in the matrix, but written by itself:
-  /// viewers do not agree whether it moves the glyphs sideways.
+  /// The horizontal scaling that the page set, 0 for none. It is in the matrix, but written by itself:
+  /// viewers do not agree whether it moves vertical glyphs sideways, and measure gaps between words without
+  /// it.
   HostFixed narrowing = 0;
 
   Run() = default;

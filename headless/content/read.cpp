@@ -663,7 +663,7 @@ class Reader {
     run.setMatrix(full);
     run.line = line_;
     run.order = order_++;
-    if (vertical && text.scaling != 1) run.narrowing = toFixed(text.scaling);
+    if (text.scaling != 1) run.narrowing = toFixed(text.scaling);
     const double per = text.size != 0 ? 1 / text.size : 0;
     if (std::abs(text.charSpace * per) > kRange || std::abs(text.wordSpace * per) > kRange)
       fail("letters are spaced wider than every page");

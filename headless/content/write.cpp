@@ -777,7 +777,11 @@ class Writer {
     }
 
     Matrix full = run.full();
-    const double scaling = run.narrowing != 0 && metrics.vertical() ? fromFixed(run.narrowing) : 1;
+    const bool vertical = metrics.vertical();
+    constexpr double kLeast = 1e-3;
+    const double percent =
+        run.narrowing > 0 ? std::max(rounded(fromFixed(run.narrowing) * 100, kLeast), kLeast) : 100;
+    const double scaling = percent / 100, scaledStep = vertical ? 1 : scaling;
     full.a /= scaling;
     full.b /= scaling;
     const HostGState& state = run.state->values;
@@ -819,13 +823,12 @@ class Writer {
     };
     set(now.charSpace, rounded(fromFixed(run.text.charSpacing) * size, 0.5 / 65536 * size), "Tc");
     set(now.wordSpace, rounded(fromFixed(run.text.wordSpacing) * size, 0.5 / 65536 * size), "Tw");
-    set(now.scaling, rounded(scaling * 100, 1e-3), "Tz");
+    set(now.scaling, percent, "Tz");
     if (now.mode != mode) {
       endShowing();
       out_ += std::to_string(now.mode = mode) + " Tr ";
     }
 
-    const bool vertical = metrics.vertical();
     double gap = 0;
     if (!follows(run, full, size, vertical, gap)) {
       set(now.rise, 0, "Ts");
@@ -872,9 +875,9 @@ class Writer {
     }
     std::string distance;
     if (gap != 0 && size != 0) {
-      const double units = rounded(-gap / size * 1000, std::max(0.0005, 0.002 / size));
+      const double em = size * scaledStep, units = rounded(-gap / em * 1000, std::max(0.0005, 0.002 / em));
       if (units != 0) appendNumber(distance, units, 0);
-      pen_ -= units / 1000 * size;
+      pen_ -= units / 1000 * em;
     }
     // Some viewers add the letter spacing to a distance that no letter stands before, and part the text
     // there.
@@ -892,8 +895,8 @@ class Writer {
     order_ = run.order;
     for (std::string_view rest = run.codes; !rest.empty();) {
       const Glyph glyph = metrics.next(rest);
-      pen_ += glyph.advance * size + now.charSpace;
-      if (glyph.length == 1 && rest.front() == ' ') pen_ += now.wordSpace;
+      pen_ += (glyph.advance * size + now.charSpace) * scaledStep;
+      if (glyph.length == 1 && rest.front() == ' ') pen_ += now.wordSpace * scaledStep;
       rest.remove_prefix(glyph.length);
     }
     if (isStretched) {

@@ -76,8 +76,9 @@ TEST_F(PageContent, IsWrittenAsItWasRead) {
       {"BT /F1 1 Tf 10 0 0 10 50 50 Tm (A) Tj 8 0 0 8 60 51 Tm (B) Tj 1.5 0 Td (C) Tj -1.5 -2 Td (D) Tj ET",
        "q BT 0 g /F0 10 Tf 1 0 0 1 50 50 Tm [(A)]TJ 0.8 0 0 0.8 60 51 Tm [(B)]TJ 15 0 Td [(C)]TJ "
        "/F0 8 Tf 1 0 0 1 60 35 Tm [(D)]TJ ET Q "},
-      {"BT /F1 10 Tf 80 Tz 3 Tr 5 Ts 1 0 0 1 5 5 Tm (A) Tj ET",
-       "q BT /F0 10 Tf 3 Tr 0.8 0 0 1 5 10 Tm [(A)]TJ ET Q "},
+      // They measure the gaps between words without the scaling.
+      {"BT /F1 10 Tf 80 Tz 3 Tr 5 Ts 1 0 0 1 5 5 Tm [(A) -250 (B)] TJ 20 0 Td (C) Tj ET",
+       "q BT /F0 10 Tf 80 Tz 3 Tr 1 0 0 1 5 10 Tm [(A)-250(B)]TJ 20 0 Td [(C)]TJ ET Q "},
       // Containers are complete in themselves and follow each other at once.
       {"q 2 0 0 2 0 0 cm /P <</MCID 3 /Lang (en)>> BDC 0 0 1 1 re f EMC /OC /Layer BDC /T BMC EMC EMC Q /M "
        "MP",
