@@ -80,7 +80,8 @@ std::uint16_t InsertCharCode(_t_FTFontData*, _t_FTData*, const std::uint16_t* va
 /// How wide a new blank is, in thousandths of the text size.
 inline constexpr std::int16_t kNewBlankWidth = 250;
 /// A code that reads as the value, a blank of some kind, in a font that has none. Its glyph may be missing,
-/// so it is to be drawn invisibly. 0 where the font has no room, or does not tell what its other codes say.
+/// so it is to be drawn invisibly. 0 where the font has no room, or where readers would no longer guess what
+/// its other codes say.
 std::uint16_t InsertBlankCode(_t_FTFontData*, _t_FTData*, std::uint16_t value);
 
 /// What a code says from now on; "WriteToUni" tells the readers.

@@ -77,9 +77,30 @@ ObxObj privateEntry(const _t_FTFontData& font, ObxObj dict, HostAtom key) {
   return HostDictGet(dict, key);
 }
 
-void appendDifference(HostObjDoc document, ObxObj differences, std::int32_t code, const char* glyph) {
-  HostArrayInsert(differences, kHostArrayEnd, HostObjNewInteger(document, 0, code));
-  HostArrayInsert(differences, kHostArrayEnd, HostObjNewName(document, 0, HostAtomFromString(glyph)));
+/// Where the list has the name of the code's glyph, or its length when that would come next; none elsewhere.
+std::optional<std::int32_t> placeOf(std::int32_t code, ObxObj differences) {
+  const std::int32_t count = HostArrayGetLength(differences);
+  std::optional<std::int32_t> place;
+  std::int32_t next = -1;
+  for (std::int32_t i = 0; i < count; ++i) {
+    if (const auto start = hostInteger(HostArrayGet(differences, i)))
+      next = *start;
+    else if (next++ == code)
+      place = i;
+  }
+  if (!place && next == code) return count;
+  return place;
+}
+
+void setDifference(HostObjDoc document, ObxObj differences, std::int32_t code, const char* glyph) {
+  const auto place = placeOf(code, differences);
+  const ObxObj name = HostObjNewName(document, 0, HostAtomFromString(glyph));
+  if (place && *place < HostArrayGetLength(differences)) {
+    HostArrayPut(differences, *place, name);
+    return;
+  }
+  if (!place) HostArrayInsert(differences, kHostArrayEnd, HostObjNewInteger(document, 0, code));
+  HostArrayInsert(differences, kHostArrayEnd, name);
 }
 
 void SetDifferencesEntry(const _t_FTFontData& font, std::int32_t code, const char* glyph) {
@@ -94,12 +115,12 @@ void SetDifferencesEntry(const _t_FTFontData& font, std::int32_t code, const cha
   } else {
     encoding = privateEntry(font, font.dict, FT_Encoding_K);
     if (hostIs(HostDictGet(encoding, FT_Differences_K), kHostArray)) {
-      appendDifference(document, privateEntry(font, encoding, FT_Differences_K), code, glyph);
+      setDifference(document, privateEntry(font, encoding, FT_Differences_K), code, glyph);
       return;
     }
   }
   const ObxObj differences = HostObjNewArray(document, 1, 2);
-  appendDifference(document, differences, code, glyph);
+  setDifference(document, differences, code, glyph);
   HostDictPut(encoding, FT_Differences_K, differences);
 }
 
@@ -198,6 +219,26 @@ double blankWidth(const _t_FTFontData& font) {
   return across > 0 ? kNewBlankWidth / 1000.0 / across : 0;
 }
 
+/// Whether an encoding can tell which glyph a code shows. TrueType glyphs are found by code.
+bool namesGlyphs(const _t_FTFontData& font) {
+  return font.kind != kFontTrueType && font.kind != kFontStandardTrueType;
+}
+
+/// Whether readers still guess what the glyphs say when a blank gets the code. Some do it only as long as the
+/// names stand in one row.
+bool keepsGuesses(const _t_FTFontData& font, std::int32_t code) {
+  const ObxObj encoding = HostDictGet(font.dict, FT_Encoding_K);
+  if (!hostIs(encoding, kHostDict)) return true;
+  const ObxObj differences = HostDictGet(encoding, FT_Differences_K);
+  return !hostIs(differences, kHostArray) || placeOf(code, differences).has_value();
+}
+
+/// The name of a blank beside this glyph. Readers guess what glyphs say from numbers in their names, if all
+/// have one, so there the blank has one too.
+std::string blankBeside(const std::string& glyph, bool readable) {
+  return readable && glyph < "space" ? "space" : glyph + ".";
+}
+
 /// Gives a font of drawn glyphs one that draws nothing, and answers its name. It stands behind all others: a
 /// font without resources of its own is known by its first glyph.
 std::string addEmptyGlyph(const _t_FTFontData& font, double width) {
@@ -212,7 +253,7 @@ std::string addEmptyGlyph(const _t_FTFontData& font, double width) {
         return 1;
       },
       &name);
-  name = name < "space" ? "space" : name + "x";
+  name = blankBeside(name, HasReadableGlyphs(font));
   char digits[32];
   const std::string drawing(digits, std::to_chars(digits, std::end(digits), width).ptr);
   HostDictPut(glyphs, HostAtomFromString(name.c_str()),
@@ -222,20 +263,26 @@ std::string addEmptyGlyph(const _t_FTFontData& font, double width) {
   return name;
 }
 
+std::string nameOfBlank(const _t_FTFontData& font) {
+  if (HasReadableGlyphs(font)) return "space";
+  std::uint32_t code = font.lastCode;
+  while (code > font.firstCode && font.glyphs[code].name == kNotdef) --code;
+  return blankBeside(font.glyphs[code].fullName, false);
+}
+
 std::uint16_t insertSimpleBlank(_t_FTFontData* font) {
   const auto code = freeCode(*font);
   const double width = blankWidth(*font);
   if (!code || width == 0) return 0;
-  const bool isDrawn = font->kind == kFontType3;
-  const std::string glyph = isDrawn ? addEmptyGlyph(*font, width) : "space";
-  // TrueType glyphs are found by code, and an encoding may change which.
-  const bool isNamed = font->kind != kFontTrueType && font->kind != kFontStandardTrueType;
-  if (isNamed) SetDifferencesEntry(*font, *code, glyph.c_str());
+  if (!HasReadableGlyphs(*font) && !keepsGuesses(*font, *code)) return 0;
+  const std::string name = font->kind == kFontType3 ? addEmptyGlyph(*font, width) : nameOfBlank(*font);
+  const char* const kept = hostAtomText(HostAtomFromString(name.c_str()));
+  if (namesGlyphs(*font)) SetDifferencesEntry(*font, *code, kept);
   SetWidthsEntry(font, *code, width);
   font->dictionariesPrivate = true;
   const auto at = static_cast<std::size_t>(*code);
   font->widths.set(at, width);
-  font->glyphs.set(at, {"space", "space"});
+  font->glyphs.set(at, {"space", kept});
   font->codeLength[at] = 1;
   return static_cast<std::uint16_t>(*code);
 }
@@ -302,7 +349,7 @@ std::uint16_t InsertBlankCode(_t_FTFontData* font, _t_FTData* document, std::uin
   if (!font || !document) return 0;
   std::uint16_t code = 0;
   const std::int32_t error = hostTry([&] {
-    if (HasReadableGlyphs(*font))
+    if (HasReadableGlyphs(*font) || (font->singleByte && namesGlyphs(*font)))
       code = font->singleByte ? insertSimpleBlank(font) : insertCompositeBlank(font, value);
   });
   if (error != 0 || code == 0) return 0;

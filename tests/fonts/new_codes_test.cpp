@@ -164,13 +164,28 @@ TEST(NewCodes, ABlankTakesNoLetterOfAFontThatIsNotEmbedded) {
   }
 }
 
-// Text that only readers can guess, and codes that may be in use.
+// Readers guess the text of such glyphs from numbers, as long as all names have one and stand in one row.
+TEST(NewCodes, ABlankLeavesTheTextOfUnknownGlyphsToBeGuessed) {
+  for (const auto& [names, code, after] : {std::tuple{"65/99/111", 67, "65 /99 /111 /99."},
+                                           {"65/99/111/.notdef/.notdef", 67, "65 /99 /111 /99. /.notdef"},
+                                           {"65/111 254/99/99", 0, "65 /111 254 /99 /99"}}) {
+    FontFile file(
+        {"<</Subtype/Type3 /FontBBox[0 0 1 1] /FontMatrix[.01 0 0 .01 0 0] /CharProcs<</99 3 0 R /111 "
+         "3 0 R>> /FirstChar 65 /Widths[75 75] /Encoding<</Differences[" +
+             std::string(names) + "]>> >>",
+         FontFile::stream("0 0 d0")});
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(InsertBlankCode(file.font(), file.library, ' '), code);
+    EXPECT_EQ(file.entry("/Encoding"), "<< /Differences [ " + std::string(after) + " ] >>");
+  }
+}
+
+// Glyphs without names that only readers can guess, and codes that may be in use.
 TEST(NewCodes, SomeFontsTakeNoBlank) {
   const std::vector<std::string> cases[] = {
       {"<</Subtype/Type0 /BaseFont/Thing /Encoding/Identity-H /DescendantFonts[3 0 R]>>",
        "<</Subtype/CIDFontType2 /CIDSystemInfo<</Registry(Adobe) /Ordering(Identity) /Supplement 0>> "
        "/W[65[700]] /FontDescriptor<</FontBBox[0 0 900 900]>> >>"},
-      {font("Type1", 65, 4, "/Encoding<</Differences[65/99/111/100/1]>>")},
       {font("TrueType", 0, 256, "/ToUnicode 3 0 R"),
        FontFile::stream("begincmap 1 beginbfrange <21> <7E> <0021> endbfrange endcmap")},
   };
