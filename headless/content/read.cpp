@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <set>
 
 #include "headless/content/content.h"
@@ -360,7 +361,25 @@ class Reader {
     element.defaults = defaults_;
   }
 
+  /// The last clip, when it is what the path makes of the one in force: producers set a clip again for each
+  /// line of text. Null for another.
+  HostClipRec* clipSetAgain(const HostElemRec& element) const {
+    if (root_->clips.empty() || element.kind != kHostElemPath) return nullptr;
+    HostClipRec& last = *root_->clips.back();
+    if (last.outer.get() != state_.clip || last.elems.back()->kind != kHostElemPath) return nullptr;
+    const auto &a = static_cast<const PathElem&>(*last.elems.back()),
+               &b = static_cast<const PathElem&>(element);
+    const bool same =
+        a.paint == b.paint && a.words == b.words && std::memcmp(&a.matrix, &b.matrix, sizeof a.matrix) == 0;
+    return same ? &last : nullptr;
+  }
+
   void narrowClip(Ref<HostElemRec> element) {
+    text_ = nullptr;
+    if (HostClipRec* const known = clipSetAgain(*element)) {
+      state_.clip = known;
+      return;
+    }
     Ref<HostClipRec> clip(new HostClipRec);
     clip->outer = state_.clip;
     if (state_.clip != nullptr) {
@@ -370,7 +389,6 @@ class Reader {
     clip->elems.push_back(std::move(element));
     state_.clip = clip.get();
     root_->clips.push_back(std::move(clip));
-    text_ = nullptr;
     if (++elements_ > kMostElements) fail("the page has too many clips");
   }
 

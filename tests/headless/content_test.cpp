@@ -423,10 +423,14 @@ TEST_F(PageText, ColoursAreToldApartAsLightOrDark) {
 // Clips and containers.
 
 TEST_F(PageText, TheSameClipIsTheSameHandle) {
-  read("0 0 50 50 re W n 0 0 1 1 re f q 9 9 9 9 re W n 0 0 1 1 re f Q 0 0 1 1 re f");
+  read(
+      "0 0 50 50 re W n 0 0 1 1 re f q 9 9 9 9 re W n 0 0 1 1 re f Q 0 0 1 1 re f "
+      "q 9 9 9 9 re W n 0 0 1 1 re f Q q 9 9 9 8 re W n 0 0 1 1 re f Q");
   const auto clip = [&](std::int32_t i) { return HostElemGetClip(HostContentGetElem(content_, i)); };
   EXPECT_EQ(clip(0), clip(2));
   EXPECT_NE(clip(0), clip(1));
+  EXPECT_EQ(clip(1), clip(3));
+  EXPECT_NE(clip(3), clip(4));
   EXPECT_EQ(HostClipGetNumElems(clip(1)), 2);
   EXPECT_EQ(HostClipGetElem(clip(1), 0), HostClipGetElem(clip(0), 0));
 
