@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "foundation/letter_case.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/diagram.h"
 #include "model/paragraph.h"
@@ -30,6 +32,13 @@ bool IsInAnnotatingText(const zqCSO& run) {
     }
   }
   return false;
+}
+
+/// Whether a word goes on from one run to the next, in letters as large.
+bool IsOneWord(const zqTextRun& run, const zqTextRun& next) {
+  const zqTmpStr<wchar_t> left = WideTextOf(run), right = WideTextOf(next);
+  return run.m_fontId == next.m_fontId && run.m_vSize == next.m_vSize && !run.m_appendSpace &&
+         left.length() > 0 && right.length() > 0 && IsLetter(*left.LastChar()) && IsLetter(right[0]);
 }
 
 Style StyleOf(const zqTextRun& run, bool withClip) {
@@ -133,9 +142,14 @@ bool zqCleanUpObjects::CreateTextSpans(zqCSO* paragraph) {
   const zqCSO* lastParent = nullptr;
   const zqTextRun* last = nullptr;
   bool closed = false;
-  for (zqCSO* object : zqCollect(*paragraph, zqTypeTextRun)) {
-    auto& run = static_cast<zqTextRun&>(*object);
-    const Style style = StyleOf(run, inFigure);
+  const std::vector<zqCSO*> runs = zqCollect(*paragraph, zqTypeTextRun);
+  for (size_t i = 0; i < runs.size(); ++i) {
+    auto& run = static_cast<zqTextRun&>(*runs[i]);
+    Style style = StyleOf(run, inFigure);
+    // The lowered letter in the name of a typesetter is no subscript: by itself it would tear the word.
+    if (style.baselineShift != 0 && last != nullptr && i + 1 < runs.size() && IsOneWord(*last, run) &&
+        IsOneWord(run, static_cast<zqTextRun&>(*runs[i + 1])))
+      style.baselineShift = 0;
     if (closed || run.Parent() != lastParent || style != lastStyle) styled = reversed = nullptr;
     // Each line by itself: what is in a span is read from its end.
     if (last == nullptr || !GoesOnAsDrawn(*last, run)) reversed = nullptr;
