@@ -135,6 +135,22 @@ std::int32_t CharCodeToDisplacement(_t_FTFontData* font, _t_FTData* document, co
   return std::max(length, 0);
 }
 
+float LetterScale(const _t_FTFontData& font) {
+  constexpr std::int32_t kTimes = 8;
+  const StandardFont& common = StandardFontData(kTimes);
+  double own = 0, usual = 0;
+  for (std::uint16_t code = 0; font.singleByte && code < 256; ++code) {
+    const UniView text = unicodeOf(font, code);
+    const double width = advanceOf(font, code).h;
+    if (text.count != 1 || width == 0) continue;
+    const std::uint16_t letter = *text.values;
+    if (!((letter >= 'a' && letter <= 'z') || (letter >= 'A' && letter <= 'Z'))) continue;
+    own += std::abs(width);
+    usual += common.widths[common.codes[letter]];
+  }
+  return usual == 0 ? 0.0f : static_cast<float>(own / usual) * scaleOf(font.matrix[0], font.matrix[1]);
+}
+
 std::int32_t CharCodeToBBox(_t_FTFontData* font, _t_FTData* document, const std::uint16_t* codes,
                             std::int32_t length, std::int32_t* box) {
   if (box) std::fill(box, box + 4, 0);

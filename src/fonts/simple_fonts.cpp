@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "fonts/bitmap_text.h"
 #include "fonts/cff.h"
 #include "fonts/font_atoms.h"
 #include "fonts/font_lib.h"
@@ -315,7 +316,8 @@ void AssignSimpleUnicode(const _t_FTTempFontData& temp, _t_FTFontData* font) {
     }
     AddUniUVs(font, static_cast<std::uint16_t>(code), &sequence);
   }
-  if (!anyName && font->lastCode - font->firstCode > 32) readNumberedNames(temp, font);
+  if (!anyName && !ReadGlyphsNamedByCode(temp, font) && font->lastCode - font->firstCode > 32)
+    readNumberedNames(temp, font);
 }
 
 /// The names that the codes show move to the font; the rest of the program's names is not needed again.

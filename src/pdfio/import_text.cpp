@@ -128,6 +128,18 @@ bool IsMirrored(HostElem text, int32_t run, const zqFontAttrsStruct* font) {
   return int64_t{m.a} * m.d < int64_t{m.b} * m.c;
 }
 
+/// The glyphs of a Type 3 font are drawings of any size. Most are made for the text size, as in other fonts.
+/// Those that are measured in the dots of a printer are as large as their letters tell; the font's box, which
+/// is as wide as the widest glyph in use, serves where there are no letters.
+float GlyphScale(const zqFontAttrsStruct& font) {
+  constexpr float kUsual = 2;  // wide and narrow faces at their text size
+  if (font.host.type != SL_Atoms::Type3_K) return 1;
+  const float letters = LetterScale(*font.program);
+  if (letters > 0) return letters * kUsual > 1 && letters < kUsual ? 1 : letters;
+  const int64_t width = std::abs(int64_t{font.host.right} - font.host.left);
+  return width != 0 ? static_cast<float>(width) / 1000 : 1;
+}
+
 }  // namespace
 
 bool zqPDFData::GetTextRunData(zqTextRun* run, HostElem text, int32_t runIndex, int32_t first, int32_t last) {
@@ -203,6 +215,7 @@ uint32_t zqPDFData::GetFontId(HostFont contentFont) {
   const uint32_t id = fonts.AddToFontCache(&record);
   zqFontAttrsStruct* const font = fonts.CheckFontCache(id);
   if (font == nullptr || font->host.type == SL_Atoms::Type0_K) return id;
+  font->glyphScale = GlyphScale(*font);
 
   zqTmpStr<wchar_t> wide;
   zqTmpStr<char> narrow;
@@ -230,12 +243,8 @@ bool zqPDFData::GetTextFont(zqTextRun* run, HostElem text, int32_t runIndex) {
   run->m_fixedPitch = (font->host.flags & kHostFontFixedPitch) != 0;
   run->m_fontId = id;
   run->m_fontIndex = font->effectiveIndex;
-  float share = 1;
-  if (font->host.type == SL_Atoms::Type3_K && font->host.right != font->host.left) {
-    share = static_cast<float>(std::abs(int64_t{font->host.right} - font->host.left)) / 1000;
-  }
-  run->m_hSize = run->m_hScale * share;
-  run->m_vSize = run->m_vScale * share;
+  run->m_hSize = run->m_hScale * font->glyphScale;
+  run->m_vSize = run->m_vScale * font->glyphScale;
   return true;
 }
 

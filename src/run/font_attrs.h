@@ -38,6 +38,7 @@ struct zqFontAttrsStruct {
   bool modifiable = false;
   std::uint32_t effectiveIndex = 0;  ///< Shared by the subsets of one face.
   _t_FTFontData* program = nullptr;  ///< The font library's record.
+  float glyphScale = 1;              ///< How large its letters are, beside the text size.
   std::uint32_t pageGlyphs = 0;
   std::uint32_t pageUnknown = 0;
   std::uint32_t docGlyphs = 0;
