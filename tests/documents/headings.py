@@ -9,17 +9,13 @@ import sys
 import tempfile
 
 
-def chapters(count):
-    """Each page has a numbered heading and twelve lines of text."""
-    names = "Water Roads Schools Harbour Forests Markets Bridges Health Housing Energy Parks Outlook".split()
-    words = "the council reviews each plan for our coming winter and reports on its cost to all districts".split()
+def pdf(contents):
+    """A file with a page for each content, in which /B is bold and /F is not."""
     fonts = "/F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/B<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>"
-    kids = " ".join(f"{3 + 2 * i} 0 R" for i in range(count))
+    kids = " ".join(f"{3 + 2 * i} 0 R" for i in range(len(contents)))
     objects = ["<</Type/Catalog/Pages 2 0 R>>",
-               f"<</Type/Pages/Kids[{kids}]/Count {count}/MediaBox[0 0 612 792]/Resources<</Font<<{fonts}>>>>>>"]
-    for i in range(count):
-        lines = "".join(f"({' '.join(words[n:] + words[:n])}.) '\n" for n in ((i + k) % len(words) for k in range(12)))
-        content = f"BT /B 18 Tf 72 600 Td ({i + 1} {names[i]}) Tj /F 11 Tf 14 TL 0 -14 Td\n{lines}ET"
+               f"<</Type/Pages/Kids[{kids}]/Count {len(contents)}/MediaBox[0 0 612 792]/Resources<</Font<<{fonts}>>>>>>"]
+    for i, content in enumerate(contents):
         objects += [f"<</Type/Page/Parent 2 0 R/Contents {4 + 2 * i} 0 R>>",
                     f"<</Length {len(content)}>>stream\n{content}\nendstream"]
     file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
@@ -27,6 +23,22 @@ def chapters(count):
         table += f"{len(file):010} 00000 n \n"
         file += f"{number} 0 obj\n{body}\nendobj\n"
     return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
+
+
+def chapters(count, contents=False):
+    """Each page has a numbered heading and twelve lines of text, and the first its table of contents if need be."""
+    names = "Water Roads Schools Harbour Forests Markets Bridges Health Housing Energy Parks Outlook".split()
+    words = "the council reviews each plan for our coming winter and reports on its cost to all districts".split()
+    pages = []
+    for i in range(count):
+        lines = "".join(f"({' '.join(words[n:] + words[:n])}.) '\n" for n in ((i + k) % len(words) for k in range(12)))
+        content = f"BT /B 18 Tf 72 600 Td ({i + 1} {names[i]}) Tj /F 11 Tf 14 TL 0 -14 Td\n{lines}ET"
+        pages.append(content)
+    if contents:
+        entries = "".join(f"({i + 1} {names[i]} {'. ' * 60}{i + 1}) '\n" for i in range(count))
+        pages[0] = (f"BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj /B 16 Tf 0 -40 Td (Contents) Tj /F 11 Tf 16 TL\n{entries}ET\n"
+                    + pages[0].replace("72 600", "72 400"))
+    return pdf(pages)
 
 
 def elements(host, document, place):
@@ -59,14 +71,19 @@ def main():
         report = elements(host, folder / "report.pdf", place)
         (place / "chapters.pdf").write_text(chapters(12))
         book = elements(host, place / "chapters.pdf", place)
+        (place / "contents.pdf").write_text(chapters(8, contents=True))
+        titled = elements(host, place / "contents.pdf", place)
     first_list = next(i for i, element in enumerate(report) if element[1] == "L")
     checks = {
         "headings of the report": (
             numbered_headings(report),
-            [h for n in "1234" for h in ((0, "H1", n), (1, "H2", n + ".1"), (1, "H2", n + ".2"))]),
+            [h for n in "1234" for h in ((0, "H2", n), (1, "H3", n + ".1"), (1, "H3", n + ".2"))]),
         "items of its first list": (
             [text[:2] for _, tag, text in report[first_list:] if tag == "LI"][:5], ["1.", "2.", "a)", "b)", "3."]),
         "twelve chapters": (numbered_headings(book), [(0, "H1", str(n)) for n in range(1, 13)]),
+        "above and below the contents": (
+            [text.strip() for _, tag, text in titled if re.fullmatch(r"H\d", tag)][:3],
+            ["A Plan for the Winter", "1 Water", "2 Roads"]),
         "their parts": ([tag for depth, tag, _ in book if depth == 1], ["Part"] * 12),
     }
     wrong = {what: pair for what, pair in checks.items() if pair[0] != pair[1]}

@@ -339,6 +339,31 @@ bool MayBeHeading(const zqPGData& record, bool farEast) {
   return !atPageEdge && record.m_lineCount != 0 && (farEast || record.m_orientation == zqOrientUpright);
 }
 
+/// The slots from the title of the contents to the last entry. A table of contents that comes from the page
+/// before, or goes on on the next, has that end of the page to itself; so has an index, of which no entry is
+/// known.
+struct ContentsSlots {
+  ContentsSlots(const zqParagraphIndex& index, int32_t number) {
+    const zqParagraphIndex::Page page = index.PageAt(number);
+    if (!page.tocOrIndex) return;
+    uint32_t before = page.first;
+    for (uint32_t slot = page.first; slot <= page.last; ++slot) {
+      const zqPGData* const record = index.CurrPGData(slot);
+      if (record == nullptr) continue;
+      if (record->m_type == zqTextTocItem) {
+        if (last == 0) first = before;
+        last = slot;
+      }
+      before = slot;
+    }
+    if (last == 0 || index.IsItOnTocIndexPage(number - 1)) first = page.first;
+    if (last == 0 || index.IsItOnTocIndexPage(number + 1)) last = page.last;
+  }
+  bool Contain(uint32_t slot) const { return slot >= first && slot <= last; }
+
+  uint32_t first = 1, last = 0;  // none
+};
+
 /// "A boat for everyone" has no number; "A Tables" has one where "B Figures" follows.
 void DropLoneLetters(zqHeadingCandidates& candidates) {
   std::unordered_set<char> letters;
@@ -359,13 +384,17 @@ void DropLoneLetters(zqHeadingCandidates& candidates) {
 }  // namespace
 
 void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
-  for (const zqParagraphIndex::Page& page : doc.index.Pages()) {
-    if (page.tocOrIndex) continue;
+  for (int32_t number = 0; number < std::ssize(doc.index.Pages()); ++number) {
+    const zqParagraphIndex::Page page = doc.index.PageAt(number);
+    // The title of the document may stand above its contents, and its first section below.
+    const ContentsSlots contents(doc.index, number);
     std::unordered_set<uint32_t> notes;
     for (uint32_t slot = page.first; slot <= page.last; ++slot) {
       if (!doc.GoOn()) return;
       zqPGData* const record = doc.index.CurrPGData(slot);
-      if (record == nullptr || !MayBeHeading(*record, doc.farEast) || notes.contains(slot)) continue;
+      if (record == nullptr || !MayBeHeading(*record, doc.farEast) || notes.contains(slot) ||
+          contents.Contain(slot))
+        continue;
       candidates.minLeft = std::min(candidates.minLeft, record->AsRead().left);
       candidates.maxRight = std::max(candidates.maxRight, record->AsRead().right);
 
