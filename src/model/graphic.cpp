@@ -85,6 +85,35 @@ zqCSOType Settle(const Box& box, const zqPoint& p, const zqPoint& q, bool stroke
   return zqTypeRect;
 }
 
+/// A bar whose ends are cut at a slant, as those of borders are that meet at a corner; how long the slant is
+/// depends on the other border. What is returned are opposite corners.
+std::optional<std::pair<zqPoint, zqPoint>> CornersOfMitredBar(const std::vector<int32_t>& data, size_t n) {
+  constexpr size_t kMostCorners = 8;
+  if (n > 3 * kMostCorners) return {};
+  zqRect all;
+  for (size_t i = 0; i < n; i += 3) {
+    if (data[i] != (i == 0 ? zqPathMove : zqPathLine)) return {};
+    all.Enclose(PointAt(data, i + 1));
+  }
+  const int32_t length = std::max(all.Width(), all.Height());
+  if (!IsBar(std::min(all.Width(), all.Height()), length)) return {};
+
+  const bool vertical = all.Height() > all.Width();
+  const auto alongBar = [vertical](const zqRect& r) { return vertical ? r.YProj() : r.XProj(); };
+  const auto acrossBar = [vertical](const zqRect& r) { return vertical ? r.XProj() : r.YProj(); };
+  const int64_t slant = std::min<int64_t>(kThickestLine / 2, length / 4);
+  zqRect start, end;
+  for (size_t i = 0; i < n; i += 3) {
+    const zqPoint p = PointAt(data, i + 1);
+    const int32_t at = vertical ? p.y : p.x;
+    const bool atStart = at <= alongBar(all).start + slant;
+    if (!atStart && at < alongBar(all).end - slant) return {};
+    (atStart ? start : end).Enclose(p);
+  }
+  if (acrossBar(start) != acrossBar(all) || acrossBar(end) != acrossBar(all)) return {};
+  return std::pair(zqPoint{all.top, all.left}, zqPoint{all.bottom - 1, all.right - 1});
+}
+
 double Difference(int32_t from, int32_t to) { return static_cast<double>(int64_t{to} - from); }
 double Distance(const zqPoint& p, const zqPoint& q) {
   return std::hypot(Difference(p.x, q.x), Difference(p.y, q.y));
@@ -126,7 +155,7 @@ bool zqGraphic::IsWhite(uint8_t threshold, bool) const { return CheckWhite(thres
 
 // --- What a path is
 
-zqCSOType zqGraphic::CheckPathType(std::vector<int32_t>& data, bool, float lineWidth, bool buttCap,
+zqCSOType zqGraphic::CheckPathType(std::vector<int32_t>& data, bool filled, float lineWidth, bool buttCap,
                                    zqGraphic* graphic) {
   // Points moved to without drawing anything there are no part of the path, nor is an operation that is cut
   // off.
@@ -178,6 +207,10 @@ zqCSOType zqGraphic::CheckPathType(std::vector<int32_t>& data, bool, float lineW
   const bool fourSides = (n == 12 || (n == 13 && data[12] == zqPathClose) ||
                           (n == 15 && data[12] == zqPathLine && PointAt(data, 13) == p0)) &&
                          data[3] == zqPathLine && data[6] == zqPathLine && data[9] == zqPathLine;
+  if (filled && lineWidth < 0) {
+    if (const auto bar = CornersOfMitredBar(data, n))
+      return Settle(boxOf(bar->first, bar->second), bar->first, bar->second, false, lineWidth, data, graphic);
+  }
   if (!fourSides) return zqTypeGraphic;
   const zqPoint p1 = PointAt(data, 4), p2 = PointAt(data, 7), p3 = PointAt(data, 10);
   const auto balance = [](int64_t a, int64_t b, int64_t c, int64_t d) {
