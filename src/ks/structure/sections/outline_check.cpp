@@ -338,12 +338,23 @@ class OutlineCheck {
     }
   }
 
+  /// No contents name the title of the document. It is the largest text on the first page with headings, and
+  /// stands before all that they name.
+  void FindTitle() {
+    const Heading* const first = FirstEntry(m_headings);
+    for (const Heading* node = first; node != nullptr && node->m_page == first->m_page && !IsVerified(*node);
+         node = NextEntry(node)) {
+      if (m_title == nullptr || SizeOf(*node) > SizeOf(*m_title)) m_title = node;
+    }
+  }
+
   /// Only at the depths that the contents reach.
   void DeleteExtraItems(zqDblList& list, size_t depth) const {
     if (depth >= m_sizes.size()) return;
     for (Heading* next = FirstEntry(list); next != nullptr;) {
       Heading* const node = std::exchange(next, NextEntry(next));
-      if (IsVerified(*node) || depth < static_cast<size_t>(m_top) || Fits(*node, m_sizes[depth])) {
+      if (IsVerified(*node) || node == m_title || depth < static_cast<size_t>(m_top) ||
+          Fits(*node, m_sizes[depth])) {
         DeleteExtraItems(*node, depth + 1);
         continue;
       }
@@ -372,6 +383,7 @@ class OutlineCheck {
   const zqParagraphIndex& m_index;
   zqDblList& m_headings;
   const int32_t m_top;
+  const Heading* m_title = nullptr;
   std::vector<float> m_sizes;  // by depth, down to the deepest that the contents reach
   uint32_t m_count = 0;
 };
@@ -402,6 +414,7 @@ int16_t VerifyByTOC(const zqParagraphIndex& index, zqDblList& contents, zqDblLis
   OutlineCheck check(index, headings, top);
   if (!check.ProcVerify(contents, top)) return zqStatusCancelled;
   check.GetFontSizeAtLevel(headings, 0);
+  check.FindTitle();
   check.DeleteExtraItems(headings, 0);
   return zqStatusOK;
 }
