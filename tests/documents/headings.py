@@ -25,8 +25,8 @@ def pdf(contents):
     return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
 
 
-def chapters(count, contents=False):
-    """Each page has a numbered heading and twelve lines of text, and the first its table of contents if need be."""
+def chapters(count):
+    """Each page has a numbered heading and twelve lines of text."""
     names = "Water Roads Schools Harbour Forests Markets Bridges Health Housing Energy Parks Outlook".split()
     words = "the council reviews each plan for our coming winter and reports on its cost to all districts".split()
     pages = []
@@ -34,11 +34,16 @@ def chapters(count, contents=False):
         lines = "".join(f"({' '.join(words[n:] + words[:n])}.) '\n" for n in ((i + k) % len(words) for k in range(12)))
         content = f"BT /B 18 Tf 72 600 Td ({i + 1} {names[i]}) Tj /F 11 Tf 14 TL 0 -14 Td\n{lines}ET"
         pages.append(content)
-    if contents:
-        entries = "".join(f"({i + 1} {names[i]} {'. ' * 60}{i + 1}) '\n" for i in range(count))
-        pages[0] = (f"BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj /B 16 Tf 0 -40 Td (Contents) Tj /F 11 Tf 16 TL\n{entries}ET\n"
-                    + pages[0].replace("72 600", "72 400"))
-    return pdf(pages)
+    return pages
+
+
+def with_contents(pages):
+    """Their table of contents goes to the first of them, above its text. Each gets its number at the foot."""
+    names = [re.search(r"\(([^)]*)\) Tj", page)[1] for page in pages]
+    entries = "".join(f"({name} {'. ' * 60}{number}) '\n" for number, name in enumerate(names, 1))
+    above = f"BT /B 16 Tf 72 700 Td (Contents) Tj /F 11 Tf 16 TL\n{entries}ET\n"
+    pages = [f"{page}\nBT /F 9 Tf 300 40 Td ({number}) Tj ET" for number, page in enumerate(pages, 1)]
+    return [above + pages[0].replace("72 600", "72 400"), *pages[1:]]
 
 
 def elements(host, document, place):
@@ -47,7 +52,7 @@ def elements(host, document, place):
     subprocess.run([host, "tag", document, "-o", result, "--force"], capture_output=True, check=True)
     lines = subprocess.run(["pdfinfo", "-struct-text", result], capture_output=True, text=True, check=True).stdout
     found, above = [], []
-    for indent, tag, words in re.findall(r'^( *)(?:(\w+)|"(.*)")', lines, re.M):
+    for indent, tag, words in re.findall(r'^( *)(?:(\w+)|"([^"]*)")', lines, re.M):
         del above[len(indent) // 2:]
         if tag:
             found.append([len(above), tag, ""])
@@ -69,10 +74,15 @@ def main():
     with tempfile.TemporaryDirectory() as name:
         place = pathlib.Path(name)
         report = elements(host, folder / "report.pdf", place)
-        (place / "chapters.pdf").write_text(chapters(12))
+        (place / "chapters.pdf").write_text(pdf(chapters(12)))
         book = elements(host, place / "chapters.pdf", place)
-        (place / "contents.pdf").write_text(chapters(8, contents=True))
-        titled = elements(host, place / "contents.pdf", place)
+        title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
+        release = "BT /F 14 Tf 72 500 Td (Version 1.7) Tj 0 -40 Td (21 April 2004) Tj 0 -300 Td (1) Tj ET\n"
+        first, *others = with_contents(chapters(8))
+        titled = []
+        for pages in ([title + first, *others], [title + release, first, *others]):
+            (place / "titled.pdf").write_text(pdf(pages))
+            titled.append([text.strip() for _, tag, text in elements(host, place / "titled.pdf", place) if re.fullmatch(r"H\d", tag)])
     first_list = next(i for i, element in enumerate(report) if element[1] == "L")
     checks = {
         "headings of the report": (
@@ -81,9 +91,8 @@ def main():
         "items of its first list": (
             [text[:2] for _, tag, text in report[first_list:] if tag == "LI"][:5], ["1.", "2.", "a)", "b)", "3."]),
         "twelve chapters": (numbered_headings(book), [(0, "H1", str(n)) for n in range(1, 13)]),
-        "above and below the contents": (
-            [text.strip() for _, tag, text in titled if re.fullmatch(r"H\d", tag)][:3],
-            ["A Plan for the Winter", "1 Water", "2 Roads"]),
+        "above and below the contents": (titled[0][:3], ["A Plan for the Winter", "1 Water", "2 Roads"]),
+        "behind a title page": (titled[1][0], "A Plan for the Winter"),
         "their parts": ([tag for depth, tag, _ in book if depth == 1], ["Part"] * 12),
     }
     wrong = {what: pair for what, pair in checks.items() if pair[0] != pair[1]}

@@ -29,8 +29,24 @@ zqTmpStr<wchar_t> FromUTF8(const zqTmpStr<char>& text) {
   return out;
 }
 
+bool IsBoldName(std::string_view fontName) {
+  constexpr std::string_view kBold[] = {"bold", "cmbx", "cmssbx", "sfbx", "ecbx"};
+  std::string name(fontName);
+  std::transform(name.begin(), name.end(), name.begin(),
+                 [](char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; });
+  const size_t medi = name.find("-medi");
+  return std::any_of(std::begin(kBold), std::end(kBold),
+                     [&](std::string_view word) { return name.find(word) != name.npos; }) ||
+         (medi != name.npos && name.compare(medi, 7, "-medium") != 0);
+}
+
 bool IsEquation(const zqTmpStr<wchar_t>& text) {
   constexpr std::wstring_view kSigns[] = {L" = ", L" + ", L"++", L"-+", L"+-", L"\u00D7"};
-  return std::any_of(std::begin(kSigns), std::end(kSigns),
-                     [&text](std::wstring_view sign) { return View(text).find(sign) != sign.npos; });
+  const std::wstring_view all = View(text);
+  return std::any_of(std::begin(kSigns), std::end(kSigns), [all](std::wstring_view sign) {
+    size_t at = all.find(sign);
+    while (sign == L"++" && at != all.npos && at > 0 && all[at - 1] == L'C')
+      at = all.find(sign, at + 2);  // a language
+    return at != all.npos;
+  });
 }

@@ -20,6 +20,10 @@ std::basic_string_view<T> View(const zqTmpStr<T>& text) {
   return {static_cast<const T*>(text), static_cast<size_t>(text.length())};
 }
 
+/// Whether a font's name says that it is bold. Besides the word itself, those of papers have short forms of
+/// their own, such as CMBX12 and NimbusRomNo9L-Medi.
+bool IsBoldName(std::string_view fontName);
+
 /// A row of dots, as leads from an entry of the contents to its page.
 inline bool HasFiveDots(const zqTmpStr<char>& text) {
   return View(text).find(".....") != std::string_view::npos ||

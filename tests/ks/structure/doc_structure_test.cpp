@@ -343,6 +343,7 @@ TEST_F(DocStructure, TheContentsAddWhatTheyNameAndDropWhatDoesNotFit) {
     list.Append(entry);
     return entry;
   };
+  Add("Plan for the winter", {"Serif-Bold", 24});
   Add("before");
   TurnTo(1);
   zqTocStructure* const chapter = name(*contents, "Water supply");
@@ -355,7 +356,7 @@ TEST_F(DocStructure, TheContentsAddWhatTheyNameAndDropWhatDoesNotFit) {
   TurnTo(3);
   Add("Buy our pumps", {"Sans-Bold", 18});
   Add("text");
-  EXPECT_EQ(Analyse(), "P:before Part[H1:Water P:text Sect[H2:Wells P:text P:Buy P:text]]");
+  EXPECT_EQ(Analyse(), "Part[H1:Plan P:before Sect[H2:Water P:text Sect[H3:Wells P:text P:Buy P:text]]]");
 }
 
 TEST_F(DocStructure, ContentsInAnotherScriptNameTheirHeadings) {
@@ -387,6 +388,17 @@ TEST_F(DocStructure, ContentsInAnotherScriptNameTheirHeadings) {
       headings += records->Get(static_cast<uint32_t>(paragraph->m_pgDataIndex))->m_unicode.Get();
   }
   EXPECT_EQ(headings, L"\u0412\u043E\u0434\u0430\u0418\u0442\u043E\u0433");
+}
+
+TEST_F(DocStructure, BoldFacesHaveManyNames) {
+  for (const auto& [title, font] : {std::pair("Harbour", "CMBX10"), std::pair("Canals", "NimbusRomNo9L-Medi"),
+                                    std::pair("Bridges", "Serif-Medium")}) {
+    Add(title, {.font = font});
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11");
 }
 
 TEST_F(DocStructure, ASingleLetterIsANumberBesideItsNeighbour) {

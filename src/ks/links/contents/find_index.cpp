@@ -1,5 +1,7 @@
 #include "ks/links/contents/find_index.h"
 
+#include "ks/common/keeper_lists.h"
+#include "ks/common/payloads.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/links/words.h"
@@ -152,9 +154,21 @@ void zqFindIndexKS::FilterOutFalseLink(const zqRect& pageRect) {
   m_links = std::move(kept);
 }
 
+bool zqFindIndexKS::FollowsIndexPage() const {
+  for (const zqTocIndexPageInfo& info :
+       PayloadsOf<zqTocIndexPageInfo>(FindKeeperList(*this, zqKeeperDoc, kTocIndexPageNumbersKeeper))) {
+    if (info.pageType == zqIndexPage && info.pageIndex + 1 == PageIndex()) return true;
+  }
+  return false;
+}
+
 bool zqFindIndexKS::IsIndexPage(const zqColumnInfo& info, bool farEast) const {
   constexpr int32_t kShortPage = 10, kHeadRows = 5;  // rows
-  int32_t pairs = 0, ordered = 0, rising = 0;        // of links that follow each other in a column
+  // A title page has a version and a date, and few rows beside them. The last page of an index may be as
+  // short.
+  if (info.lineCount <= kShortPage && std::ssize(m_links) <= info.lineCount && !FollowsIndexPage())
+    return false;
+  int32_t pairs = 0, ordered = 0, rising = 0;  // of links that follow each other in a column
   for (size_t i = 1; i < m_links.size(); ++i) {
     const zqLink &a = m_links[i - 1], &b = m_links[i];
     const int64_t height = a.rect.Height();

@@ -17,5 +17,6 @@ class zqFindIndexKS : public zqTOCIndexKS {
   void AddNumber(zqTextLine& line, const zqTmpStr<T>& word, int32_t position, bool range,
                  const zqTmpStr<char>& entryText);
   void FilterOutFalseLink(const zqRect& pageRect);
+  bool FollowsIndexPage() const;
   bool IsIndexPage(const zqColumnInfo& info, bool farEast) const;
 };

@@ -4,10 +4,11 @@
 
 #include "foundation/tolerant_sort.h"
 #include "host/content.h"
+#include "ks/common/texts.h"
 
 zqFontStatType GetFontType(const zqFontData& font) {
   const auto named = [&font](const char* word) { return font.name.ContainsStr(word, 0, nullptr, false); };
-  if (named("bold")) return zqFontBold;
+  if (IsBoldName(View(font.name))) return zqFontBold;
   if (named("black")) return zqFontBlack;
   if ((font.flags & kHostFontItalic) != 0 || named("italic") || named("oblique")) return zqFontItalic;
   if (named("gothic")) return zqFontGothic;
