@@ -194,14 +194,17 @@ void RetireLayerContainers(zqCSO* root) {
   }
 }
 
-/// Takes the memberships off the objects, and moves them as far up as they hold for all kids.
+/// Takes the memberships off the objects, and moves them as far up as they hold for all kids. An artifact keeps
+/// its own: a layer around it and the text beside it would lie in the tag of that text.
 void MarkOCElements(zqCSO* node) {
   for (zqCSO* kid = node->FirstKid(true); kid != nullptr; kid = kid->Next(true)) MarkOCElements(kid);
   const uint32_t id = node->m_ocId;
   node->SetOptionalContent(nullptr, true);
   if (node->IsOfType(zqAnyLeaf)) node->SetTempUnsLong(id);
   const zqCSO* const first = node->FirstKid(true);
-  if (node->m_nodeKind == VylNodeStruct || first == nullptr || first->TempUnsLong() == 0) return;
+  if (node->m_nodeKind == VylNodeStruct || node->IsOfType(zqTypeArtifact) || first == nullptr ||
+      first->TempUnsLong() == 0)
+    return;
   const uint32_t common = first->TempUnsLong();
   for (const zqCSO* kid = first; kid != nullptr; kid = kid->Next(true)) {
     if (kid->TempUnsLong() != common) return;

@@ -41,6 +41,8 @@ KNOWN = {
         "q .8 g 72 772 468 -16 re f Q 540 756 .5 -16 re f q .8 g 72 740 468 -16 re f Q BT /F0 8 Tf 74 713 Td (-) Tj ET "
         "540 724 m 540 708 l S 72 708 m 540 708 l S BT /F1 14 Tf 61.2 694.8 Td (Figure 3: the caption) Tj ET "
         "BT /F0 4 Tf 61.2 677.2 Td (Some small words follow it, and fill more of their line than the caption does.) Tj ET"),
+    "dots of two fonts in a layer": (
+        ["tag"], "/OC /Shown BDC BT /F0 10 Tf 72 700 Td (Name) Tj 60 0 Td (......................) Tj /F1 10 Tf (............) Tj ET EMC"),
     "table in a layer": (["pick-tables", "tag"], f"/OC /Shown BDC {LINE} 72 660 m 200 660 l S EMC"),
     "field in a running head": (["find-fields", "tag"], *["BT /F0 9 Tf 72 756 Td (Name:) Tj ET 110 754 m 300 754 l S"] * 6),
     "text from far away": (["tag"], "BT /F2 10 Tf -40000 700 Td 3000 Tc (It reaches the page) Tj 0 Tc 0 3000000 Td (Gone) Tj ET"),
@@ -130,11 +132,9 @@ def edited(path, *edits):
     return copy
 
 
-def pictures(path):
-    """The width and the gray pixels of each page. Strokes are left out: the reader snaps a lone one to its pixels, but not two that
-    were joined into one path. The size is a prime, so that round numbers fall on no border between pixels."""
-    data = subprocess.run(["pdftoppm", "-gray", "-cropbox", "-scale-to", "599", edited(path, (rb"(?<=\s)S(?=\s)", b"n"))],
-                          capture_output=True, check=True).stdout
+def pictures(path, size):
+    """The width and the gray pixels of each page. Prime sizes keep round numbers off the borders between pixels."""
+    data = subprocess.run(["pdftoppm", "-gray", "-cropbox", "-scale-to", str(size), path], capture_output=True, check=True).stdout
     while head := re.match(rb"P5\s(\d+) (\d+)\s255\s", data):
         end = head.end() + int(head[1]) * int(head[2])
         yield int(head[1]), data[head.end():end]
@@ -151,10 +151,19 @@ def changed_pixels(width, before, after):
                                    for i, (a, b) in enumerate(zip(before, after, strict=True)) if a != b)
 
 
+def changed_pages(source, result, size):
+    """The pages that look different, and by how many pixels."""
+    pages = enumerate(zip(pictures(source, size), pictures(result, size), strict=True), 1)
+    changes = {page: changed_pixels(width, before, after) for page, ((width, before), (_, after)) in pages}
+    return {page: changed for page, changed in changes.items() if changed > SPECKS}
+
+
 def drawing_faults(source, result):
-    for page, ((width, before), (_, after)) in enumerate(zip(pictures(source), pictures(result), strict=True), 1):
-        if (changed := changed_pixels(width, before, after)) > SPECKS:
-            yield f"page {page}: {changed} pixels differ"
+    """Strokes are left out at first: the reader snaps a lone one to its pixels, but not two that were joined into one path. A second
+    look at the whole page, from nearby, clears what lay unseen below a stroke or is smaller than a pixel."""
+    if found := changed_pages(*(edited(path, (rb"(?<=\s)S(?=\s)", b"n")) for path in (source, result)), 599):
+        seen = changed_pages(source, result, 1999)
+        yield from (f"page {page}: {changed} pixels differ" for page, changed in found.items() if page in seen)
 
 
 def had_nothing_to_do(done, given):
@@ -177,8 +186,8 @@ def faults_of(options, source, commands, draw):
                                   timeout=PATIENCE, check=False)
         except subprocess.TimeoutExpired:
             return [f"{command} hangs"]
-        # Random pages paint over all their text now and then; what a listener then misses, nobody sees either.
-        whole = done.returncode == 0 or (done.returncode == 3 and "no text is read on page" in done.stderr)
+        # Random pages paint over all their text now and then, or have but a picture; what a listener then misses, nobody sees either.
+        whole = done.returncode == 0 or (done.returncode == 3 and re.search("no text is read on page|pictures? without text", done.stderr))
         if re.search("runtime error|Sanitizer", done.stderr) or not (whole or had_nothing_to_do(done, result)):
             return [f"{command} ends with {done.returncode}: {done.stderr.strip()[:3000]}"]
         if written.exists():
