@@ -10,12 +10,6 @@
 
 namespace {
 
-/// How an item begins.
-struct ItemStart {
-  zqCSO* label = nullptr;      ///< a text line or a drawn bullet; none when the item has no label
-  zqTextLine* text = nullptr;  ///< the first line after it; none when the label is the whole first line
-};
-
 bool SwapKids(zqCSO& a, zqCSO& b) {
   const std::vector<zqCSO*> ofB = zqAllKids(b);
   if (!zqMoveKids(a, b)) return false;
@@ -30,20 +24,20 @@ bool RunsBackwards(zqWritingMode mode) {
   return mode == zqWriteBtLr || mode == zqWriteRlBt || mode == zqWriteRlTb || mode == zqWriteBtRl;
 }
 
-/// Cuts a line behind the box of its label. No label when it cannot be cut.
-ItemStart CutOffLabel(zqTextLine& line, const zqRect& box, bool swapBackwards) {
+/// Cuts a line behind the box of its label, which is what remains of it. Null when it cannot be cut.
+zqTextLine* CutOffLabel(zqTextLine& line, const zqRect& box, bool swapBackwards) {
   constexpr int64_t kNearTheEnd = 10;
-  if (line.End(&box) + kNearTheEnd >= line.End()) return {&line, nullptr};
+  if (line.End(&box) + kNearTheEnd >= line.End()) return &line;
   const zqWritingMode mode = line.EffectiveWritingMode();
   const bool horizontal = IsModeOfRows(mode);
   auto* const rest = static_cast<zqTextLine*>(line.Split(line.End(&box, false), horizontal, true, false));
-  if (rest == nullptr) return {};
+  if (rest == nullptr) return nullptr;
   if (swapBackwards && RunsBackwards(mode)) SwapKids(line, *rest);
   for (zqTextLine* part : {&line, rest}) {
     part->CalculateRect(false);
     part->CalculateBaseLine();
   }
-  return {&line, rest};
+  return &line;
 }
 
 // --- Labels that are a word
@@ -55,14 +49,14 @@ bool GetLabelWord(zqTmpStr<char> text, zqTmpStr<char>& word) {
   return zqKS::IsListLabel(word, bullets) || (bullets > 0 && zqKS::GetBulletLabel(word));
 }
 
-ItemStart GetLebelTextLine(zqTextLine& line) {
-  if (line.HasKidsOfType(zqTypeRect)) return {};
+zqTextLine* GetLebelTextLine(zqTextLine& line) {
+  if (line.HasKidsOfType(zqTypeRect)) return nullptr;
   zqTmpStr<char> text, word;
   line.GetTextString(text);
-  if (!GetLabelWord(text, word) || word.length() == 0) return {};
-  if (word == text || line.Orientation(false) > zqOrientCW) return {&line, nullptr};
+  if (!GetLabelWord(text, word) || word.length() == 0) return nullptr;
+  if (word == text || line.Orientation(false) > zqOrientCW) return &line;
   int32_t position = 0;
-  if (!text.ContainsStr(word, 0, &position)) return {};
+  if (!text.ContainsStr(word, 0, &position)) return nullptr;
   zqRect box;
   line.CalculateTextBBox(box, position, word.length(), false);
   return CutOffLabel(line, box, true);
@@ -95,18 +89,18 @@ bool IsCJKListLabel(zqTmpStr<wchar_t> text) {
   return GetCJKLabelWordNoSpace(text, length);
 }
 
-ItemStart GetCJKLebelTextLine(zqTextLine& line) {
+zqTextLine* GetCJKLebelTextLine(zqTextLine& line) {
   constexpr int32_t kLongestLabel = 9;  // characters
   zqTmpStr<wchar_t> text = WideTextOf(line);
   const int32_t last = text.length() - 1;
   text.StripTrailingSpaces();
   int32_t length = 0;
   if (GetCJKLabelWordBySpace(text, length) && length <= kLongestLabel) {
-    if (length == last || !IsCJKListLabel(zqTmpStr<wchar_t>(text, 0, length))) return {};
+    if (length == last || !IsCJKListLabel(zqTmpStr<wchar_t>(text, 0, length))) return nullptr;
   } else if (!GetCJKLabelWordNoSpace(text, length) || length <= 0 || length >= last) {
-    return {};
+    return nullptr;
   }
-  if (!zqEdges::IsDirected(line.EffectiveWritingMode())) return {&line, nullptr};
+  if (!zqEdges::IsDirected(line.EffectiveWritingMode())) return &line;
   zqRect box;
   line.CalculateTextBBox(box, 0, length, true);
   return CutOffLabel(line, box, false);
@@ -138,19 +132,25 @@ bool zqCleanUpObjects::DoListItems(zqCSO* page) {
 bool zqCleanUpObjects::ShapeListItem(zqParagraph& item, bool farEast) {
   auto* const line = static_cast<zqTextLine*>(item.FirstKidOfType(zqTypeTextLine));
   if (line == nullptr) return true;
-  ItemStart start = farEast ? GetCJKLebelTextLine(*line) : GetLebelTextLine(*line);
-  if (start.label == nullptr) start = {farEast ? nullptr : GetLebelFigure(*line), line};
+  // What stands beside a drawn bullet is no second label.
+  zqCSO* begin = GetLebelFigure(*line);
+  if (begin == nullptr) begin = farEast ? GetCJKLebelTextLine(*line) : GetLebelTextLine(*line);
 
-  if (start.label != nullptr) {
-    zqContainer* const label = WrapSurely(*start.label, "LI_Label");
+  zqContainer* label = nullptr;
+  if (begin != nullptr) {
+    label = WrapSurely(*begin, "LI_Label");
     if (label == nullptr) return false;
     label->CalculateBounds(true, zqDefaultShift);
   }
-  if (start.text == nullptr) return true;
-  zqContainer* const title = WrapSurely(*start.text, "LI_Title");
+  // All else is what the item says, be it an icon before its first line.
+  std::vector<zqCSO*> content = zqAllKids(item);
+  std::erase(content, label);
+  if (content.empty()) return true;
+  zqContainer* const title = zqPlace(zqNewContainer("LI_Title"), item, &zqCSO::Append);
   if (title == nullptr) return false;
-  for (zqCSO* kid : zqAllKids(item)) {
-    if (kid->IsOfType(zqTypeTextLine) && !title->Append(kid)) return false;
+  SetConfidence(*title, 100);
+  for (zqCSO* kid : content) {
+    if (!title->Append(kid)) return false;
   }
   title->CalculateBounds(true, zqDefaultShift);
   return true;
