@@ -215,6 +215,17 @@ def main():
         expect("no link to a page that is not there", page.targets(1), [2, 3, 4])
         expect("nor in the structure", (page.unmatched, len(page.linked()), "TOCI[Lbl[1.4]" in page.tags), ([], 3, True))
 
+        first, later = ([f"{n} {name} of the town {'.' * 40} {n}" for n in numbers]
+                        for name, numbers in (("Locks", range(1, 7)), ("Bridges", range(7, 13))))
+        index = f"Index {'.' * 40} 12"
+        chapter = (lines(600, 16, "1 Locks of the town") + lines(570, 10, *TEXT[:2], "bridge.") + lines(520, 10, "It has these parts:"))
+        body = [lines(700, 10, *TEXT) + lines(50, 10, n, x=300) for n in range(1, 13)]
+        for what, contents, between in (
+                ("a running head", [lines(700, 10, *first), lines(740, 10, "4 CONTENTS") + lines(700, 10, *later)], r"TOCI\[4CONTENTS\]"),
+                ("the text below", [lines(700, 10, *first) + chapter], r"P\[1Locksofthetown\]P\[\w+bridge\.\]P\[Ithastheseparts:\]TOC\[")):
+            page = made(*contents[:-1], contents[-1] + lines(500, 10, index, x=100), *body)
+            expect(f"contents hold nothing but entries: {what}", len(re.findall(between, page.tags)), 1)
+
         columns = [lines(700, 10, *(f"Lock {c} and its keeper {n}" for c, n in zip(names, numbers)), x=x)
                    for x, names, numbers in ((72, "abcdefgh", "11111122"), (340, "jklmnopq", "22223333"))]
         page = made("".join(columns), *(lines(700, 10, *TEXT) + lines(50, 10, n, x=300) for n in (1, 2, 3)))

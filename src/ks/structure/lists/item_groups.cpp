@@ -163,7 +163,7 @@ bool MakeNewTOCItems(const zqContainer& toc) {
 }
 
 /// Everything from the first entry to the last becomes one table of contents, if an entry is still loose.
-bool WrapLooseEntries(const Kids& kids) {
+bool WrapLooseEntries(std::span<zqCSO* const> kids) {
   const auto isLoose = [](zqCSO* kid) { return IsParagraph(kid, zqTextTocItem); };
   const auto belongs = [&](zqCSO* kid) { return isLoose(kid) || zqIsTagged(*kid, "TOC"); };
   if (std::none_of(kids.begin(), kids.end(), isLoose)) return true;
@@ -171,6 +171,28 @@ bool WrapLooseEntries(const Kids& kids) {
   const auto end = std::find_if(kids.rbegin(), kids.rend(), belongs).base();
   zqContainer* const toc = zqWrap(**first, "TOC");
   return toc != nullptr && std::all_of(first + 1, end, [toc](zqCSO* kid) { return toc->Append(kid); });
+}
+
+/// Text of several lines is no part of the contents: the document begins with it on the same page.
+bool WrapLooseEntriesBetweenText(const zqDocSurvey& doc, const Kids& kids) {
+  const auto isText = [&doc](const zqCSO* kid) {
+    const zqPGData* const record = IsParagraph(kid, zqTextBody) ? doc.index.RecordOf(*kid) : nullptr;
+    return record != nullptr && record->m_lineCount > 1;
+  };
+  for (auto at = kids.begin(); at != kids.end();) {
+    const auto text = std::find_if(at, kids.end(), isText);
+    if (!WrapLooseEntries({at, text})) return false;
+    at = std::find_if_not(text, kids.end(), isText);
+  }
+  return true;
+}
+
+/// What has got between the entries is listed with them: the title of a part, a line that goes on.
+void MakeAllKidsEntries(const zqContainer& toc) {
+  for (zqCSO* kid : KidsOf(toc)) {
+    if (kid->m_type == zqTypeParagraph && !IsParagraph(kid, zqTextTocItem))
+      static_cast<zqParagraph*>(kid)->SetType(zqTextTocItem, true);
+  }
 }
 
 /// The document's kids on contents pages, each unbroken run of such pages by itself: a stray entry far behind
@@ -227,8 +249,11 @@ bool GroupTOCItems(zqDocSurvey& doc) {
   for (zqContainer* item : ContainersTagged(doc.document, "TOCI")) {
     if (Count(KidsOf(*item)).IsMixed()) Rename(*item, "TOC");
   }
-  const std::vector<Kids> runs = KidsOnContentsPages(doc);
-  return std::all_of(runs.begin(), runs.end(), WrapLooseEntries);
+  for (const Kids& run : KidsOnContentsPages(doc)) {
+    if (!WrapLooseEntriesBetweenText(doc, run)) return false;
+  }
+  for (const zqContainer* toc : ContainersTagged(doc.document, "TOC")) MakeAllKidsEntries(*toc);
+  return true;
 }
 
 bool CombineConsecutiveTOCs(zqCSO& document) {
