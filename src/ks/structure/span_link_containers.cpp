@@ -40,6 +40,15 @@ bool IsItem(const zqCSO& object) {
   return type == zqTextCaption || type == zqTextListItem || type == zqTextTocItem;
 }
 
+/// Where a remark on the object goes. An item of a list holds its label and its text, and nothing else.
+zqCSO& HolderOfRemark(zqCSO& object) {
+  if (!IsItem(object)) return object;
+  for (zqCSO* part : zqKids(object, zqTypeContainer)) {
+    if (zqIsTagged(*part, "LI_Title")) return *part;
+  }
+  return object;
+}
+
 /// Whether a reader gets another text in place of the container's, and so nothing of what is inside.
 bool HidesKids(const zqCSO& object) {
   if (object.m_type != zqTypeContainer) return false;
@@ -530,7 +539,7 @@ zqContainer* zqFindSLandDEContainers::MakeLink(zqCSO& node, bool links, bool aft
     return link;
   }
   auto made = zqNewContainer("Link");
-  const bool placed = PlaceAnnotUnderElement(node) ? node.Prepend(made.get())
+  const bool placed = PlaceAnnotUnderElement(node) ? HolderOfRemark(node).Prepend(made.get())
                       : after                      ? node.InsertAfter(made.get())
                                                    : node.InsertBefore(made.get());
   return placed ? made.release() : nullptr;
