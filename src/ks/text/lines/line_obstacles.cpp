@@ -1,6 +1,7 @@
 #include "ks/text/lines/line_obstacles.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "ks/common/directions.h"
 #include "model/cso.h"
@@ -10,6 +11,38 @@ void zqLineObstacles::Find(zqCSO& page) {
   m_blocks = Find(page, zqTypeRect | zqTypeParallelogram | zqTypeAnnot | zqAnyDiagram);
   m_horizontalRules = Find(page, zqTypeHorizontalLine);
   m_verticalRules = Find(page, zqTypeVerticalLine);
+  LeaveOutSquares(page, m_verticalRules);
+}
+
+/// The rules of squared paper run through more words than between them.
+void zqLineObstacles::LeaveOutSquares(zqCSO& page, Obstacles& verticalRules) {
+  if (verticalRules.byLeft.empty()) return;
+  std::unordered_map<const zqRect*, int32_t> parted;
+  const auto count = [&](const zqRect& row, int32_t left, int32_t right, int32_t change) {
+    auto at = std::upper_bound(verticalRules.byLeft.begin(), verticalRules.byLeft.end(), left,
+                               [](int32_t value, const zqRect* r) { return value < r->left; });
+    for (; at != verticalRules.byLeft.end() && (*at)->left < right; ++at) {
+      if ((*at)->right < right && (*at)->top < row.top && (*at)->bottom > row.bottom) parted[*at] += change;
+    }
+  };
+  const zqRect* previous = nullptr;
+  zqObjBag_It<zqCSO> runs(page, zqTypeTextRun);
+  while (const zqCSO* run = runs++) {
+    const zqRect& word = run->m_visRect;
+    count(word, word.left, word.right, -1);
+    if (previous != nullptr && segm::Overlap(previous->YProj(), word.YProj()))
+      count(word, previous->right, word.left, 1);
+    previous = &word;
+  }
+  // A rule of a form may run through a word or two. On squared paper most do.
+  const auto runsThrough = [](const auto& rule) { return rule.second < 0; };
+  if (2 * std::ranges::count_if(parted, runsThrough) <= std::ssize(parted)) return;
+  const auto isSquare = [&](const zqRect* rule) {
+    const auto found = parted.find(rule);
+    return found != parted.end() && runsThrough(*found);
+  };
+  std::erase_if(verticalRules.byLeft, isSquare);
+  std::erase_if(verticalRules.byTop, isSquare);
 }
 
 zqLineObstacles::Obstacles zqLineObstacles::Find(zqCSO& page, uint32_t types) {

@@ -6,7 +6,8 @@
 
 class zqCSO;
 
-/// What keeps two pieces of text on one baseline apart: boxes, pictures, tables, and rules across the line.
+/// What keeps two pieces of text on one baseline apart: boxes, pictures, tables, and rules across the line,
+/// but not those of squared paper.
 ///
 /// It points at the rectangles of the page's objects, so they must stay while it is in use.
 class zqLineObstacles {
@@ -23,6 +24,7 @@ class zqLineObstacles {
     std::vector<const zqRect*> byTop;
   };
   static Obstacles Find(zqCSO& page, uint32_t types);
+  static void LeaveOutSquares(zqCSO& page, Obstacles& verticalRules);
   static bool StandsBetween(const Obstacles& obstacles, zqCSO& measure, const zqRect& a, const zqRect& b);
 
   Obstacles m_blocks;
