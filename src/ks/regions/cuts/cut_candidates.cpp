@@ -1,6 +1,8 @@
 #include "ks/regions/cuts/cut_candidates.h"
 
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
@@ -123,33 +125,76 @@ void CheckHeaderFooterFlows(zqRegionPage& page, const zqRegCandidate& candidate)
   }
 }
 
-/// The first and last rows of columns are no running heads and feet: the text was written across the gap once
-/// for each column, and goes on there in lines that follow each other.
-void KeepColumnsWhole(zqRegionPage& page, const zqRegCandidate& candidate) {
+/// How the text was written across the gap before a row.
+struct Crossings {
+  int32_t down = 0;
+  int32_t up = 0;
+  bool textGoesOn = false;  ///< down, in the next line of one size
+};
+
+std::vector<Crossings> CrossingsOf(const zqRegionPage& page, const zqRegCandidate& candidate) {
   const zqAxes axes = AxesOf(candidate.commonOrientation);
-  std::vector<txtProjProp>& rows = page.yGapProps;
-  struct Crossings {
-    int32_t all = 0;
-    bool textGoesOn = false;
-  };
-  std::vector<Crossings> crossings(rows.size());  // of the gap before a row
+  std::vector<Crossings> crossings(page.yGapProps.size());
   const zqTxtLn* previous = nullptr;
   for (int32_t i = candidate.firstLine; i >= 0 && i <= candidate.lastLine; ++i) {
     const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
     if (line.regionNumb != candidate.number || !line.IsTxtLine()) continue;
     const zqTxtLn* const before = std::exchange(previous, &line);
     if (before == nullptr) continue;
-    const zqSegm step(axes.Flow(before->CombinedFrame()).end, axes.Flow(line.CombinedFrame()).start);
-    const bool goesOn = before->fontHeight == line.fontHeight && segm::Length(step) < line.fontHeight;
-    for (size_t row = 1; row < rows.size(); ++row) {
-      if (!segm::Covers(step, rows[row].Gap())) continue;
-      ++crossings[row].all;
+    const zqSegm from = axes.Flow(before->CombinedFrame()), to = axes.Flow(line.CombinedFrame());
+    const zqSegm down(from.end, to.start), up(to.end, from.start);
+    const bool goesOn = before->fontHeight == line.fontHeight && segm::Length(down) < line.fontHeight;
+    for (size_t row = 1; row < crossings.size(); ++row) {
+      const zqSegm gap = page.yGapProps[row].Gap();
+      crossings[row].up += segm::Covers(up, gap);
+      if (!segm::Covers(down, gap)) continue;
+      ++crossings[row].down;
       crossings[row].textGoesOn |= goesOn;
     }
   }
+  return crossings;
+}
+
+/// The first and last rows of columns are no running heads and feet: the text was written across the gap once
+/// for each column, and goes on there in lines that follow each other.
+void KeepColumnsWhole(std::vector<txtProjProp>& rows, const std::vector<Crossings>& crossings) {
   for (size_t row = 1; row < rows.size(); ++row) {
-    if (crossings[row].all > 1 && crossings[row].textGoesOn && rows[row].graphSeparator == 0)
+    if (crossings[row].down > 1 && crossings[row].textGoesOn && rows[row].graphSeparator == 0)
       rows[row].blocked = true;
+  }
+}
+
+/// Whether a row has text on both sides of a gutter of the page, and none in it.
+bool LeavesGutterOpen(const zqRegionPage& page, const zqRegCandidate& candidate, const txtProjProp& row) {
+  const zqAxes axes = AxesOf(candidate.commonOrientation);
+  zqTxtLnSelector selector;
+  selector.regionNumb = candidate.number;
+  selector.rectToCheck = BandOf(candidate.complex.BoundRect(), row.Row(), axes);
+  selector.checkMode = Written::kInBand;
+  OneDSet text;
+  for (int32_t i = candidate.firstLine; i >= 0 && i <= candidate.lastLine; ++i) {
+    if (SelectTextlineFromArray(page, i, selector))
+      text += axes.Column(page.lines[static_cast<size_t>(i)].CombinedFrame());
+  }
+  return std::ranges::any_of(page.pageSeparators, [&](const zqColSepar& gutter) {
+    return text.Start() < gutter.position.start && text.End() > gutter.position.end &&
+           !(text & gutter.position);
+  });
+}
+
+/// The authors below a title may stand over the columns of the page as if they belonged to them, but they
+/// were written in one go.
+void MarkStartOfColumns(zqRegionPage& page, const zqRegCandidate& candidate,
+                        const std::vector<Crossings>& crossings) {
+  std::vector<txtProjProp>& rows = page.yGapProps;
+  const int32_t third = zqScaled(int64_t{rows.back().end} - rows.front().start, 1, 3);
+  for (size_t row = 1; row + 1 < rows.size() && rows[row].start < rows.front().start + third; ++row) {
+    const bool inOneGo = crossings[row].down <= 1 && crossings[row].up <= 1;
+    if (!inOneGo || crossings[row + 1].down < 2 || rows[row].blocked ||
+        LengthOf(rows[row].Gap()) < rows[row].lineSize || !LeavesGutterOpen(page, candidate, rows[row - 1]))
+      continue;
+    rows[row].headerFooter = rows[row].flowBreak = 100;
+    return;
   }
 }
 
@@ -210,9 +255,11 @@ int32_t FindYSlicePtCandidates(zqRegionPage& page, const zqRegCandidate& candida
   if (!headerFooterMode) return gaps;
   if (!possibleDoublePage && separatorHistogram.Count() == 0) MarkEndOfCentredTitle(page, candidate);
   if (gaps > 1) {
-    KeepColumnsWhole(page, candidate);
+    const std::vector<Crossings> crossings = CrossingsOf(page, candidate);
+    KeepColumnsWhole(page.yGapProps, crossings);
     CheckHeaderFooterFlows(page, candidate);
     if (separator != nullptr) TestHeaderFooterAtSeparEnds(page, separatorHistogram, *separator, candidate);
+    MarkStartOfColumns(page, candidate, crossings);
   }
   return gaps;
 }

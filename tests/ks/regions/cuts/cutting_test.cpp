@@ -184,4 +184,22 @@ TEST(BandCuts, SpareTheFirstLinesOfColumns) {
   }
 }
 
+TEST(BandCuts, EndTheAuthorsOverTheColumns) {
+  const auto columns = [](int32_t top, int32_t count) {
+    return Lines(top, count, 600, 2400) + Lines(top, count, 2700, 4500);
+  };
+  const std::string title = Lines(600, 1, 1500, 3600);
+  const std::pair<std::string, bool> cases[] = {
+      {title + columns(900, 3) + columns(1320, 40), true},
+      {title + Lines(900, 3, 600, 2400) + Lines(1320, 40, 600, 2400) + Lines(900, 3, 2700, 4500) +
+           Lines(1320, 40, 2700, 4500),
+       false},
+  };
+  for (const auto& [lines, isCut] : cases) {
+    CutPage p(lines);
+    p.Separator({2400, 2700}, {900, 5300}, 90);
+    EXPECT_EQ(std::ranges::count(BandCuts(p), 3), isCut);
+  }
+}
+
 }  // namespace
