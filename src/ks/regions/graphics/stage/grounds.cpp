@@ -53,6 +53,17 @@ bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
           2 * text.CommonArea(element.rect) >= element.rect.Area());
 }
 
+/// Bands, side bars and backgrounds run off the sheet on two sides or more. A drawing keeps clear of the
+/// edges.
+bool IsDesignOfSheet(const zqRegionPage& page, const zqGraphicElem& element) {
+  constexpr int32_t kRounding = 2;
+  if (!element.cso->IsOfType(zqAnyPath) || (!element.filled && !element.IsLine())) return false;
+  const zqRect &own = element.rect, &sheet = page.pageRect;
+  return (own.left <= sheet.left + kRounding) + (own.right >= sheet.right - kRounding) +
+             (own.top <= sheet.top + kRounding) + (own.bottom >= sheet.bottom - kRounding) >=
+         2;
+}
+
 /// Stripes, the lines of a grid, the letters of a drawn word, frames of text in a frame. A drawing within a
 /// frame is none of these.
 bool AreOfOnePattern(const zqGraphicElem& a, const zqGraphicElem& b) {
@@ -133,7 +144,7 @@ void SetGroundsAside(zqRegionPage& page) {
   std::vector<zqGraphicElem*> grounds, others;
   for (zqGraphicElem& element : Principals(page)) {
     if (element.IsArtifact() || element.grType == zqGrBox || element.grType == zqGrBullet) continue;
-    (IsGround(page, element) ? grounds : others).push_back(&element);
+    (IsDesignOfSheet(page, element) || IsGround(page, element) ? grounds : others).push_back(&element);
   }
   FindDrawnWords(page, others, grounds);
   for (size_t i = 0; i < grounds.size(); ++i) {
