@@ -5,6 +5,7 @@
 
 #include "engine/ks.h"
 #include "ks/common/geometry.h"
+#include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/region_candidate.h"
 #include "model/cso.h"
@@ -291,4 +292,14 @@ void DestroyGraphicElems(zqRegionPage& page, const std::vector<zqGraphicElem*>& 
     next = e->Next();
     if (doomed.contains(zqGraphicElem::Of(e))) page.graphicList->Delete(e);
   }
+}
+
+bool IsBox(const zqGraphicElem& element) {
+  constexpr uint64_t kFull = 95;  // percent of its rectangle; the corners lack the rest
+  if (element.csoType == zqTypeRect) return true;
+  if (element.csoType != zqTypeGraphic || PathOf(element.cso)->m_data.size() > zqGraphic::kMaxExactData)
+    return false;
+  zqComplex shape = VisibleShape(element);
+  shape.Fill(true);
+  return 100 * shape.Area() >= kFull * shape.BoundRect().Area();
 }

@@ -82,3 +82,6 @@ int16_t ExtractGrElemWithComponents(zqRegionPage& page, zqGraphicElem& element, 
                                     bool remove);
 /// The only way to destroy elements: their components go with them, and no line record names them afterwards.
 void DestroyGraphicElems(zqRegionPage& page, const std::vector<zqGraphicElem*>& elements);
+
+/// A box with square or round corners.
+bool IsBox(const zqGraphicElem& element);

@@ -14,7 +14,10 @@ TEST(TextFrames, AreNoDrawings) {
   } cases[] = {
       {"a block of a form", frame + Rule({3300, 3304, 600, 4500}, "@part") + words, zqGrArtifact},
       {"a box with no more words than strokes",
-       frame + Rule({3300, 3304, 600, 4500}, "@part") + Lines(3020, 2, 700, 1500), zqGrFigure},
+       frame + Rule({3300, 3304, 600, 4500}, "@part") + Lines(3020, 1, 700, 1500), zqGrFigure},
+      {"a panel and its border for one line",
+       frame + Box({3000, 3600, 600, 4500}, "fill=gray200 @part") + Lines(3020, 1, 700, 1500), zqGrArtifact},
+      {"a notice with a sign", frame + At("Image", {3100, 3500, 2000, 2400}) + words, zqGrArtifact},
       {"a chart with a bar", frame + Box({3100, 3500, 2000, 2400}, "fill=black @part") + words, zqGrFigure},
       {"a frame round a curve",
        frame + At("Graphic", {3100, 3500, 2000, 4000}, "linewidth=4 path=0,3100,2000,1,3500,4000") + words,

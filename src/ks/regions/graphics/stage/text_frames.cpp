@@ -10,17 +10,6 @@
 
 namespace {
 
-/// A box with square or round corners.
-bool IsBox(const zqGraphicElem& element) {
-  constexpr uint64_t kFull = 95;  // percent of its rectangle; the corners lack the rest
-  if (element.csoType == zqTypeRect) return true;
-  if (element.csoType != zqTypeGraphic) return false;
-  zqComplex shape = VisibleShape(element);
-  if (shape.GetNumberOfEntries() < 2) return false;  // or its path is too long to know
-  shape.Fill(true);
-  return 100 * shape.Area() >= kFull * shape.BoundRect().Area();
-}
-
 /// The bar of a chart: a coloured box without text on it.
 bool IsBar(const zqRegionPage& page, const zqGraphicElem& element) {
   return IsFilled(element.cso) && !element.cso->IsWhite(zqWhiteBoxGray, false) &&
@@ -46,6 +35,12 @@ bool LeadsTo(const zqGraphicElem& line, const zqRect& box) {
   return !IsBox(line);
 }
 
+/// A photo or a sign that goes with the text of a notice.
+bool IsPictureBesideText(const zqRegionPage& page, const zqGraphicElem& element) {
+  return element.componentCount == 1 && element.cso->IsOfType(zqTypeImage) &&
+         CountLinesInRect(page, element.rect, 0) == 0;
+}
+
 /// Whether something is drawn in the box, or it is one of several that are connected.
 bool IsPartOfDrawing(const zqRegionPage& page, const zqElemIndex& index, const zqGraphicElem& element) {
   constexpr int32_t kInside = 50;             // percent
@@ -53,16 +48,23 @@ bool IsPartOfDrawing(const zqRegionPage& page, const zqElemIndex& index, const z
   return std::ranges::any_of(index.Near(Inflated(element.rect, page.avgLineSize)), [&](zqGraphicElem* other) {
     if (other == &element || other->ground || other->IsArtifact() || other->grType == zqGrBox) return false;
     if (element.rect.Contains(other->rect, kInside))
-      return LongerSide(other->rect) > mark && !OnlyDivides(page, *other);
-    return element.componentCount == 1 && LeadsTo(*other, element.rect);
+      return LongerSide(other->rect) > mark && !OnlyDivides(page, *other) &&
+             !IsPictureBesideText(page, *other);
+    return LeadsTo(*other, element.rect);
   });
 }
 
 /// A drawing has a stroke for each of its few words. Rules and boxes with more lines of text than strokes
-/// only set the text apart.
+/// only set the text apart. What lies behind all of the text, or round it, tells no lines from each other.
 bool HasMoreTextThanStrokes(const zqRegionPage& page, const zqGraphicElem& element) {
   constexpr int32_t kInside = 90;  // percent of a line
-  return element.componentCount < CountLinesInRect(page, element.rect, kInside);
+  const int32_t lines = CountLinesInRect(page, element.rect, kInside);
+  int32_t strokes = 0;
+  const auto areAsMany = [&](const zqGraphicElem* part) {
+    strokes += CountLinesInRect(page, part->cso->m_visRect, kInside) < lines;
+    return strokes >= lines;
+  };
+  return !areAsMany(&element) && std::ranges::none_of(element.components, areAsMany);
 }
 
 bool LookAlike(const zqGraphicElem& a, const zqGraphicElem& b) {
