@@ -272,13 +272,16 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
       MostUsedSize(page, [](const zqTxtLn& line) { return line.IsTxtLine() && line.figureNumb < 0; });
   bool made = false;
   for (zqGraphicElem& figure : Principals(page)) {
-    if (!figure.IsGrFigure()) continue;
+    if (!figure.IsFigureOrBlock()) continue;
     if (IsForm(page, figure) || IsPanel(page, figure)) {
       DissolveFigure(page, figure);
       made = true;
+    } else if (!figure.IsGrFigure()) {
+      continue;
     } else if (KeepsItsText(figure)) {
       labelled.insert(&figure);
       MarkCaptionOnly(page, figure);
+      MarkHeadlines(page, figure, textSize);
     } else if (MarkTextBesidePictures(page, figure) || MarkTitleOnPicture(page, figure)) {
       labelled.insert(&figure);
     } else if (MarkHeadlines(page, figure, textSize)) {

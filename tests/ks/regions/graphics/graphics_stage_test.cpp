@@ -95,6 +95,10 @@ TEST(GraphicsStage, TellsDecorationFromContent) {
       {"a tint under text", Box({900, 2700, 500, 4600}, "fill=gray200 @it"), zqGrTextBox},
       {"the ground of white text",
        Box({2900, 3300, 500, 4600}, "fill=black @it") + Lines(3000, 2, 600, 4500, "fill=white"), zqGrTextBox},
+      {"the bar of a heading above a tint",
+       Box({2900, 3100, 500, 4600}, "fill=black @it") + Box({3098, 3300, 500, 4600}, "fill=gray200") +
+           Lines(2960, 1, 600, 2000, "fill=white") + Lines(3160, 1, 600, 4000),
+       zqGrTextBox},
       {"the ground of a drawing",
        Box({2800, 3600, 600, 2000}, "fill=gray200 @it") +
            At("Graphic", {2900, 3500, 700, 1900}, "fill=black"),

@@ -160,6 +160,8 @@ void FindGraphicsOnBlock(const zqRegionPage& page, const zqElemIndex& index, zqG
       continue;
     const zqComplex& otherShape = *other->GetLocationPtr();
     if (!(otherShape & shape)) continue;
+    if (other->grType == zqGrTextBox && !(otherShape & Inflated(box.rect, -PenOf(page))))
+      continue;  // beside it
     if (RunsAlongEdge(page, *other, box.rect)) {
       if (!other->IsLine()) found.borders.push_back(other);
       continue;
