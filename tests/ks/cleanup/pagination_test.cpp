@@ -102,6 +102,24 @@ TEST(Pagination, AHeadOnAllPagesAndNumbersOnAlternateSides) {
             zqRect(250, 980, 2200, 2900));
 }
 
+TEST(Pagination, TitlesOfSlidesThatAreBuiltUpAreNoHeads) {
+  const struct {
+    const char* what;
+    int32_t pagesOfOne;
+    float size;
+    size_t templates;
+  } cases[] = {{"titles of slides", 3, 14, 0}, {"small heads", 3, 10, 1}, {"heads of chapters", 10, 14, 1}};
+  for (const auto& c : cases) {
+    Document document(30);
+    for (int32_t page = 0; page < 30; ++page) {
+      document.Add(page, std::string(static_cast<size_t>(8 + page / c.pagesOfOne), 'a'), kTop,
+                   {300, 400, 600, 1500}, c.size);
+      document.AddBody(page);
+    }
+    EXPECT_EQ(document.FindTemplates().size(), c.templates) << c.what;
+  }
+}
+
 TEST(Pagination, TextsThatChangeAreHeadsUnlessTheyAreLarge) {
   const struct {
     int32_t pages, pagesWithText;

@@ -5,6 +5,7 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <set>
 
 #include "ks/cleanup/pagination/candidate_groups.h"
 #include "ks/common/directions.h"
@@ -80,14 +81,28 @@ bool Repeats(const Members& members) {
   return repeats >= std::max(members.size() / 2, kLeastRepeats);
 }
 
+/// Whether most are larger than the body.
+bool AreLarge(const Members& members, int32_t bodySize) {
+  return 2 * std::ranges::count_if(
+                 members, [&](const zqArtCandidate& member) { return SizeOf(*member.record) > bodySize; }) >
+         std::ssize(members);
+}
+
+/// The title of a slide stays where it is while the slide is built up, page after page, and then the next one
+/// takes its place. A large running head is one text, or one for each side, and that of a chapter stays
+/// longer.
+bool AreTitlesOfSlides(const Members& members, int32_t bodySize) {
+  constexpr size_t kSides = 2, kPagesOfASlide = 6;
+  std::set<int32_t> shapes;
+  for (const zqArtCandidate& member : members) shapes.insert(member.shape);
+  return AreLarge(members, bodySize) && shapes.size() > kSides &&
+         kPagesOfASlide * shapes.size() > members.size();
+}
+
 /// Whether four of five pages have a text there, whatever it says, as a dictionary has. The titles of slides
 /// do so too, but are larger than the body.
 bool IsOnMostPages(const Members& members, uint32_t parity, size_t pages, int32_t bodySize) {
-  const auto large = std::count_if(members.begin(), members.end(), [&](const zqArtCandidate& member) {
-    return SizeOf(*member.record) > bodySize;
-  });
-  return CountPages(members) >= (parity == zqAllPages ? 4 : 2) * pages / 5 &&
-         2 * large <= std::ssize(members);
+  return CountPages(members) >= (parity == zqAllPages ? 4 : 2) * pages / 5 && !AreLarge(members, bodySize);
 }
 
 std::unique_ptr<zqArtTemplate> TemplateOf(const zqCandidateGroups::Taken& group) {
@@ -109,7 +124,8 @@ bool CreateTemplates(zqCandidateGroups& groups, size_t pages, int32_t bodySize, 
     if (CountPages(group.members) < least) continue;
     uint32_t parity = 0;
     for (const zqArtCandidate& member : group.members) parity |= zqParityOf(member.record->m_page);
-    if (!Repeats(group.members) && !IsOnMostPages(group.members, parity, pages, bodySize)) continue;
+    const bool repeats = Repeats(group.members) && !AreTitlesOfSlides(group.members, bodySize);
+    if (!repeats && !IsOnMostPages(group.members, parity, pages, bodySize)) continue;
     if (!templates.Append(zqArtTemplate::Key(group.edge, parity), nullptr, TemplateOf(group).release(),
                           zqOwnedToo))
       return false;
