@@ -20,7 +20,7 @@
 // Tables and tabulated text look much like blocks side by side. What tells them apart is, first, the order of
 // writing: a block was written as a whole, where a table's rows run across the gutter. Some tables were
 // written column by column, though. So the lines of the two blocks must not stand in rows either, or a
-// sentence goes on from line to line in both.
+// sentence goes on from line to line in both. No table stands in a running head or foot.
 
 namespace {
 
@@ -318,8 +318,9 @@ class BlockSearch {
     if (std::min(before.lines.size(), after.lines.size()) < fewest || !IsColumn(before) || !IsColumn(after))
       return false;
     const int running = IsRunningText(before) + IsRunningText(after);
-    if (running == 2 || StandInRows(before, after)) return running == 2;
-    return running == 1 || (!mayBeHeads && AreOfWords(before, after));
+    const bool mayBeTable = m_candidate.headerFooter == 0;
+    if (running == 2 || (mayBeTable && StandInRows(before, after))) return running == 2;
+    return running == 1 || (!(mayBeTable && mayBeHeads) && AreOfWords(before, after));
   }
 
   const zqRegCandidate& m_candidate;

@@ -78,6 +78,20 @@ TEST(BlocksSideBySide, AreReadOneAfterTheOther) {
   }
 }
 
+TEST(BlocksSideBySide, MayStandInRowsAtTheFootOfAPage) {
+  const std::string foot = Block(600, 6200, 100, {"Harbour Company", "Quay Street 664", "Rotterdam"}) +
+                           Block(2000, 6200, 100, {"Bank of Rotterdam", "NL12 3456 7890", "BIC ROTTNL2A"}) +
+                           Block(3400, 6200, 100, {"Managing director", "Robert Stone", "Register 14-223"});
+  for (const int32_t side : {0, 1}) {
+    CutPage p(foot);
+    zqRegCandidate& candidate = p.Candidate();
+    candidate.headerFooter = side;
+    bool made = false;
+    ASSERT_EQ(SeparateBlocksSideBySide(p.page, candidate, &made), zqStatusOK);
+    EXPECT_EQ(made, side != 0);
+  }
+}
+
 TEST(BlocksSideBySide, AreSoonGivenUpInALongTable) {
   const std::vector<std::string> countries(200, "France");
   CutPage p(Block(600, 500, 240, countries) + Block(2400, 500, 240, countries), "y0..50000 x0..5100");
