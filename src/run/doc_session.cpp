@@ -35,6 +35,14 @@ zqFontAttrsStruct InitFontAttrs(const zqFontAttrsStruct& from) {
   return to;
 }
 
+/// The name of a composite font may end with that of its encoding.
+std::string WithoutEncoding(std::string name) {
+  for (const std::string_view encoding : {"-Identity-H", "-Identity-V"}) {
+    if (name.ends_with(encoding)) name.resize(name.size() - encoding.size());
+  }
+  return name;
+}
+
 std::size_t hashOf(const zqCodeTables& t) {
   static_assert(std::has_unique_object_representations_v<zqCodeTables>);
   return std::hash<std::string_view>()({reinterpret_cast<const char*>(&t), sizeof t});
@@ -135,7 +143,7 @@ bool zqDocSession::SetDefault(const zqFontAttrsStruct* attrs) {
 std::uint32_t zqDocSession::CalculateEffectiveIndex(const zqFontAttrsStruct* attrs) {
   // Programs write one face in several fonts, of one type for most letters and of another for the rest. Only
   // fonts without a name are told apart by more.
-  const std::string name = zqFaceName(HostAtomGetString(attrs->host.name));
+  const std::string name = WithoutEncoding(zqFaceName(HostAtomGetString(attrs->host.name)));
   const bool named = !name.empty();
   const auto [it, added] = m_effective.try_emplace(
       {name, named ? kHostNoAtom : attrs->host.type, named ? kHostNoAtom : attrs->host.charSet},
