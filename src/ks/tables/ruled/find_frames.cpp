@@ -130,7 +130,8 @@ int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
                      grid->ValidateEdges(nullptr, nullptr, nullptr, nullptr) && grid->GetNumbOfCells() > 0;
   if (sound && m_start.tagging && confidence < zqTableThreshold && InterruptsText(m_page, grid->innerRect))
     confidence = static_cast<uint16_t>(confidence / 2 + kAmidText);
-  if (confidence >= zqTableThreshold && IsSquaredPaper(*grid, params)) confidence = zqTableThreshold - 1;
+  if (confidence >= zqTableThreshold && (IsSquaredPaper(*grid, params) || HoldsNotices(*grid, m_page)))
+    confidence = zqTableThreshold - 1;
 
   if (!sound || confidence < zqTableThreshold) {
     if (!m_start.tagging) return zqStatusOK;
@@ -169,8 +170,8 @@ bool PageSearch::IsTableAllTheSame(const zqTblPrototype& grid, const zqTblStruct
   };
   const bool noSide = params.OpenTop() && params.OpenBottom() && params.OpenLeft() && params.OpenRight();
   return grid.GetNumbOfRows() > 1 && grid.formConfidence <= kMayBeForm && !noSide &&
-         !IsSquaredPaper(grid, params) && std::ranges::none_of(TablePrototypesIn(&high), overlaps) &&
-         !LiesInChart(grid);
+         !IsSquaredPaper(grid, params) && !HoldsNotices(grid, m_page) &&
+         std::ranges::none_of(TablePrototypesIn(&high), overlaps) && !LiesInChart(grid);
 }
 
 int16_t PageSearch::AcceptSortedOut() {
@@ -194,7 +195,7 @@ int16_t PageSearch::ReevaluateContinuationOfPrevTable() {
     const int32_t compatibility = Compatibility(grid);
     if (compatibility < 50) continue;
     const zqTblStructParams params = CalcTblStructParams(Text(), grid);
-    if (IsSquaredPaper(grid, params)) continue;
+    if (IsSquaredPaper(grid, params) || HoldsNotices(grid, m_page)) continue;
     grid.confidence = RaisedBy(compatibility, CalcTblConfidence(Text(), grid, params));
     if (const int16_t status = MakeTable(grid, nullptr); status != zqStatusOK) return status;
     low.Detach(element);

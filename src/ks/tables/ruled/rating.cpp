@@ -1,6 +1,7 @@
 #include "ks/tables/ruled/rating.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "foundation/histogram.h"
 #include "foundation/mathutil.h"
@@ -229,4 +230,28 @@ bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params)
   constexpr int32_t kVast = 10'000;  // cells
   const int32_t cells = grid.GetNumbOfCells();
   return cells > kVast && 100 * int64_t{params.cellsWithText} < cells;
+}
+
+bool HoldsNotices(const zqTblPrototype& grid, zqCSO& page) {
+  constexpr int32_t kParagraph = 4;  // lines
+  const zqRect& inner = grid.innerRect;
+  if (grid.GetNumbOfCols() != 1) return false;
+  int32_t lines = 0;
+  int64_t heights = 0;
+  for (zqCSO* text : LooseTexts(&page)) {
+    const zqRect& own = VisibleRectOf(*text);
+    if (!inner.Contains(own, 100) || 2 * own.Width() < inner.Width()) continue;
+    ++lines;
+    heights += own.Height();
+  }
+  // The space between two boxes is one thick rule, or a row too low for text.
+  const auto isGap = [&](int64_t from, int64_t to) {
+    return 2 * (to - from) * lines > heights && (to - from) * lines < heights;
+  };
+  const zqSegm* above = nullptr;
+  return lines >= kParagraph && std::ranges::any_of(grid.horzLines, [&](const zqSegm& rule) {
+           const zqSegm* const before = std::exchange(above, &rule);
+           return inner.YProj().Contains(rule, 100) &&
+                  (isGap(rule.start, rule.end) || (before != nullptr && isGap(before->end, rule.start)));
+         });
 }

@@ -18,6 +18,9 @@ bool ValidateTableSize(const zqTablePageText& text, const zqTblPrototype& grid);
 bool InterruptsText(zqCSO& page, const zqRect& rect);
 /// Whether it is squared paper: a vast number of cells, next to none of them with text.
 bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params);
+/// Boxes with paragraphs that stand apart, one below the other, are framed articles, and no table of one
+/// column.
+bool HoldsNotices(const zqTblPrototype& grid, zqCSO& page);
 
 /// By check boxes, fill-in lines among the page's beams, and size.
 uint16_t CalculateFormConfidence(const zqTblPrototype& grid, const zqTblStructParams& params,
