@@ -267,11 +267,15 @@ bool zqFixIndentation::FindStrays(zqParagraph* previous, zqParagraph& paragraph,
   const auto start = [&](const zqTextLine* line) {
     return static_cast<float>(paragraph.Start(&line->m_visRect));
   };
-  const float edge = start(lines[1]);
-  if (!style.hanging && start(lines.front()) - edge > tolerance &&
-      std::all_of(lines.begin() + 2, lines.end(),
-                  [&](const zqTextLine* line) { return meet(start(line), edge); }) &&
-      IsRunningText(paragraph, lines))
+  const float edge = start(lines[1]), first = start(lines.front());
+  const bool restAtOneEdge = std::all_of(lines.begin() + 2, lines.end(),
+                                         [&](const zqTextLine* line) { return meet(start(line), edge); });
+  if (!style.hanging && restAtOneEdge && first - edge > tolerance && IsRunningText(paragraph, lines))
+    return false;
+  // A footnote whose number stands out is one paragraph. It fills its first line, as a numbered statement of
+  // a program need not.
+  if (!style.hanging && restAtOneEdge && edge - first > tolerance && BeginsWithLabel(*lines.front()) &&
+      IsRunningText(paragraph, {lines[0], lines[1]}))
     return false;
   for (size_t i = 1; i < lines.size(); ++i) {
     const auto in = static_cast<float>(int64_t{paragraph.Start(&lines[i]->m_visRect)} - flow);
