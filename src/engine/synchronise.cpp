@@ -194,8 +194,8 @@ void RetireLayerContainers(zqCSO* root) {
   }
 }
 
-/// Takes the memberships off the objects, and moves them as far up as they hold for all kids. An artifact keeps
-/// its own: a layer around it and the text beside it would lie in the tag of that text.
+/// Takes the memberships off the objects, and moves them as far up as they hold for all kids. An artifact
+/// keeps its own: a layer around it and the text beside it would lie in the tag of that text.
 void MarkOCElements(zqCSO* node) {
   for (zqCSO* kid = node->FirstKid(true); kid != nullptr; kid = kid->Next(true)) MarkOCElements(kid);
   const uint32_t id = node->m_ocId;

@@ -197,6 +197,10 @@ def main():
                     links="<</Type/Annot/Subtype/Link/Rect[108 698 115 709]/Dest[9 0 R/Fit]>>")
         expect("a link on one word", (page.unmatched, page.linked()), ([], ["1"]))
 
+        page = made(lines(700, 10, *(f"{n}. The locks of the town" for n in (1, 2, 3))) + lines(600, 10, *TEXT),
+                    links="<</Type/Annot/Subtype/Link/Rect[70 685 250 697]/Dest[9 0 R/Fit]>>")
+        expect("a link on an item", re.findall(r"LI\[\w+\[(?=Link)", page.tags), ["LI[LBody["])
+
         layered = f"/OC /L BDC\n{NOTED}EMC\n" + lines(400, 30, "DRAFT", x=250)
         for what, content in ("footnote", NOTED), ("footnote in a layer", layered):
             page = made(content)

@@ -6,6 +6,7 @@
 #include <span>
 
 #include "foundation/histogram.h"
+#include "host/atoms.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/headings/numbering.h"
@@ -63,6 +64,16 @@ zqContainer* BodyOf(zqKS& source, zqCSO& item) {
   const bool moved =
       std::all_of(content.begin(), content.end(), [made](zqCSO* kid) { return made->Append(kid); });
   return moved ? made : nullptr;
+}
+
+/// A link around label and text goes into the body of the item, with both.
+bool TakeInLinks(zqKS& source, zqCSO& item) {
+  for (zqCSO* link : zqAllKids(item)) {
+    if (!zqIsTagged(*link, "Link")) continue;
+    zqContainer* const body = DissolveItemParts(*link) ? BodyOf(source, item) : nullptr;
+    if (body == nullptr || (!link->IsInTree(body) && !body->Prepend(link))) return false;
+  }
+  return true;
 }
 
 /// A place on which most items of a list agree.
@@ -218,11 +229,21 @@ std::vector<Kids> KidsOnContentsPages(const zqDocSurvey& doc) {
 
 }  // namespace
 
+bool DissolveItemParts(zqCSO& object) {
+  for (zqCSO* part : zqCollect(object, zqTypeContainer)) {
+    if (!zqIsTagged(*part, {"LI_Label", "LI_Title"})) continue;
+    for (zqCSO* kid : zqAllKids(*part)) kid->SetRenameType(SL_Atoms::Span_K);
+    if (!zqDissolve(part, false)) return false;
+  }
+  return true;
+}
+
 bool GroupListItems(zqDocSurvey& doc) {
   for (const zqContainer* list : ContainersTagged(doc.document, "L")) {
     const Kids kids = zqAllKids(*list);
     for (size_t i = 0; i < kids.size(); ++i) {
       if (!IsParagraph(kids[i], zqTextListItem)) continue;
+      if (!TakeInLinks(doc.source, *kids[i])) return false;
       const auto below = WithFollowingKids(kids, i, zqTextListItem).subspan(1);
       if (below.empty()) continue;
       zqContainer* const body = BodyOf(doc.source, *kids[i]);

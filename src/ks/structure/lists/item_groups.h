@@ -4,6 +4,8 @@
 // What is done inside the containers of lists and contents, once the runs have made them. False when the tree
 // refuses a move; what has been made stays.
 
+/// Takes away the containers of labels and texts in the object, and leaves what they hold.
+bool DissolveItemParts(zqCSO& object);
 /// What stands in a list between two items, such as a paragraph, a picture or an inner list, goes into the
 /// body of the first: who listens hears one list, as long as it is on the page.
 bool GroupListItems(zqDocSurvey& doc);

@@ -4,7 +4,6 @@
 #include <map>
 
 #include "foundation/list_labels.h"
-#include "host/atoms.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/lists/item_groups.h"
@@ -46,11 +45,7 @@ class ContentsTitles {
 void CvtSingleLItoPG(zqParagraph* paragraph) {
   if (paragraph == nullptr) return;
   if (paragraph->Type() != zqTextBody) paragraph->SetType(zqTextBody, true);
-  for (zqCSO* part : zqCollect(*paragraph, zqTypeContainer)) {
-    if (!zqIsTagged(*part, "LI_Label") && !zqIsTagged(*part, "LI_Title")) continue;
-    for (zqCSO* kid : zqAllKids(*part)) kid->SetRenameType(SL_Atoms::Span_K);
-    if (!zqDissolve(part, false)) return;
-  }
+  DissolveItemParts(*paragraph);
 }
 
 zqTmpStr<char> LabelOf(const zqPGData& record) {
