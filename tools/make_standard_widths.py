@@ -33,7 +33,7 @@ NAMES = {
     "≠": "notequal", "∞": "infinity", "≤": "lessequal", "≥": "greaterequal", "∂": "partialdiff",
     "∑": "summation", "∏": "product", "∫": "integral", "√": "radical", "Δ": "Delta", "∆": "Delta",
     "◊": "lozenge", "⁄": "fraction", "ﬁ": "fi", "ﬂ": "fl", "ı": "dotlessi", "˘": "breve", "˙": "dotaccent",
-    "˚": "ring", "˝": "hungarumlaut", "˛": "ogonek", "ˇ": "caron",
+    "˚": "ring", "˝": "hungarumlaut", "˛": "ogonek", "ˇ": "caron", "−": "minus", "Đ": "Dcroat", "đ": "dcroat",
 }
 ACCENTS = {"\u0300": "grave", "\u0301": "acute", "\u0302": "circumflex", "\u0303": "tilde", "\u0308": "dieresis",
            "\u030a": "ring", "\u0327": "cedilla", "\u030c": "caron", "\u0304": "macron", "\u0306": "breve",
@@ -73,6 +73,7 @@ def strings(title, codes):
 
 latin = [metrics(name) for name in LATIN]
 names = {glyph_name(chr(value)) for value in [*range(32, 0x180), *map(ord, NAMES)]} | set(latin[0][1].values())
+names |= {name.replace("cedilla", "commaaccent") for name in names}  # fonts call some of these letters so
 names = {name for name in names if all(name in widths for widths, _ in latin)}
 
 
