@@ -226,7 +226,7 @@ def main():
         body = [lines(700, 10, *TEXT) + lines(50, 10, n, x=300) for n in range(1, 13)]
         for what, contents, between in (
                 ("a running head", [lines(700, 10, *first), lines(740, 10, "4 CONTENTS") + lines(700, 10, *later)], r"TOCI\[4CONTENTS\]"),
-                ("the text below", [lines(700, 10, *first) + chapter], r"P\[1Locksofthetown\]P\[\w+bridge\.\]P\[Ithastheseparts:\]TOC\[")):
+                ("the text below", [lines(700, 10, *first) + chapter], r"P\[1Locksofthetown\]P\[\w+bridge\.\]P\[Ithastheseparts:\]P\[")):
             page = made(*contents[:-1], contents[-1] + lines(500, 10, index, x=100), *body)
             expect(f"contents hold nothing but entries: {what}", len(re.findall(between, page.tags)), 1)
 

@@ -173,13 +173,23 @@ bool MakeNewTOCItems(const zqContainer& toc) {
   return true;
 }
 
-/// Everything from the first entry to the last becomes one table of contents, if an entry is still loose.
+/// Everything from the first entry to the last becomes one table of contents, if an entry is still loose. One
+/// entry makes none, and neither do a few among more lines of another kind: they become plain paragraphs.
 bool WrapLooseEntries(std::span<zqCSO* const> kids) {
   const auto isLoose = [](zqCSO* kid) { return IsParagraph(kid, zqTextTocItem); };
   const auto belongs = [&](zqCSO* kid) { return isLoose(kid) || zqIsTagged(*kid, "TOC"); };
   if (std::none_of(kids.begin(), kids.end(), isLoose)) return true;
   const auto first = std::find_if(kids.begin(), kids.end(), belongs);
   const auto end = std::find_if(kids.rbegin(), kids.rend(), belongs).base();
+  const auto entries = std::count_if(first, end, belongs);
+  const auto others =
+      std::count_if(first, end, [&](zqCSO* kid) { return kid->m_type == zqTypeParagraph && !isLoose(kid); });
+  if (end - first == 1 || others > entries) {
+    for (zqCSO* kid : kids) {
+      if (isLoose(kid)) static_cast<zqParagraph*>(kid)->SetType(zqTextBody, true);
+    }
+    return true;
+  }
   zqContainer* const toc = zqWrap(**first, "TOC");
   return toc != nullptr && std::all_of(first + 1, end, [toc](zqCSO* kid) { return toc->Append(kid); });
 }
