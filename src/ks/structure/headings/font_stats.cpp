@@ -22,6 +22,7 @@ void zqFontStats::CollectFonts(const zqPGData& paragraph) {
   zqFontStat& stat = m_fonts[place->second];
   stat.lineCount += paragraph.m_lineCount;
   stat.recurs |= paragraph.m_page != stat.firstPage;
+  stat.wraps |= paragraph.m_lineCount > 1;
 }
 
 int64_t zqFontStats::AverageLines() const {
@@ -41,9 +42,11 @@ bool zqFontStats::CalculateBodyTextFont(bool boldNeedsMore) {
   constexpr int64_t kMoreBoldLines = 20;
   if (m_fonts.empty()) return false;
   const int64_t average = AverageLines();
+  const float usualSize = std::ranges::max_element(m_fonts, {}, &zqFontStat::lineCount)->size;
   bool marked = false;
   for (zqFontStat& font : m_fonts) {
     if (font.lineCount < average + (boldNeedsMore && font.type == zqFontBold ? kMoreBoldLines : 0)) continue;
+    if (!font.wraps && font.size > usualSize) continue;
     font.body = marked = true;
     if (!m_largestBody || font.size > *m_largestBody) m_largestBody = font.size;
   }

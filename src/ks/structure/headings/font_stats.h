@@ -40,6 +40,7 @@ struct zqFontStat {
   zqFontStatType type = zqFontRegular;
   int32_t firstPage = 0;
   bool recurs = false;  ///< on another page
+  bool wraps = false;   ///< some paragraph has several lines
   bool body = false;
   int64_t lineCount = 0;
 };
@@ -49,7 +50,8 @@ struct zqFontStat {
 class zqFontStats {
  public:
   void CollectFonts(const zqPGData& paragraph);
-  /// Body fonts have at least the average number of lines. False when there is none.
+  /// Body fonts have at least the average number of lines. So have the headings of a short document, which
+  /// are larger than its text and never wrap. False when there is none.
   bool CalculateBodyTextFont(bool boldNeedsMore);
   /// From the largest to the smallest.
   std::vector<zqFontStat> SortFontList() const;

@@ -20,6 +20,12 @@ constexpr float kHardlyLarger = 0.4f;     // points above the body size
 constexpr int32_t kFarApart = 10;         // line heights
 constexpr int32_t kUnconfirmed = 1;       // the confidence of a heading until the table of contents names it
 
+/// In bold type it is said with emphasis, but heads nothing.
+bool IsSentence(const zqTmpStr<char>& text) {
+  constexpr int32_t kMostWordsOfTitle = 10;
+  return *Trimmed(text).LastChar() == '.' && CountWords(text) > kMostWordsOfTitle;
+}
+
 /// A row of strokes or stars parts sections; it names none.
 bool HasLetters(const zqPGData& record) {
   return std::ranges::any_of(View(record.m_unicode.Get()), IsLetter);
@@ -234,6 +240,7 @@ bool Judge::StandsOutByFont(Style& style) const {
       (!style.bold && IsEquation(m_record.m_unicode.Get())))
     return false;
   if (!AtMost(kHardlyLarger)) return true;
+  if (!style.numbered && IsSentence(text)) return false;
   style.bold = style.bold && !BeSpecialBoldFont();
   const bool marked =
       style.bold || (style.black ? IsAllUpperCase(text) : style.numbered || (style.demi && m_lines == 1));
