@@ -93,6 +93,9 @@ CAPITAL = "0 0.7 0 rg 72 664 42 44 re f 1 g\nBT /F 60 Tf 75 670 Td (T) Tj ET\n0 
 # A tinted panel of a form: labels, and white boxes with a border to write in.
 PANEL = FILL.format("60 500 492 200 re") + "".join(
     text(112 + 45 * i, "line") + f"1 g 72 {658 - 45 * i} 300 16 re f 0 g 72 {658 - 45 * i} 300 16 re S\n" for i in range(4))
+# A frame round a word, just above the frame of a label.
+CODE = (lines(84, 20) + text(350, "line word of the first") + "0.8 g 98 436 25 15 re 99 437 23 13 re f* 0 g\n"
+        + round_box(355, 396, "S") + text(374, "label", 84) + lines(420, 10))
 GRID = "0.9 G 0.9 g 0 740 612 52 re f\n" + "".join(f"0 {i} m 612 {i} l S\n{i} 0 m {i} 792 l S\n" for i in range(6, 792, 18)) + "0 G 0 g\n"
 
 # What is read, as the number of lines in each stretch of text and F for a figure; and how many paths and images are
@@ -128,6 +131,7 @@ PAGES = {
     "light_heading": (document(in_gap(bar(0) + "1 g " + text(403, "line") + "0 g\n")), "33", 1),
     "dotted_underline": (document(lines(84, 40) + "".join(
         f"{x} 561 m {x} 562.3 {x + 1} 562.3 {x + 1} 561 c f\n" for x in range(72, 252, 3))), "40", 60),
+    "framed_word": (document(CODE), "31", 1),
     "square_bullets": (document(lines(84, 10) + "".join(
         f"84 {585 - 15 * i} 4 4 re f\n" + text(209 + 15 * i, "line" + " word" * 4, 100) for i in range(3)) + lines(300, 20)),
         "10 F 1 F 1 F 21", 0),

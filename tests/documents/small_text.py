@@ -43,7 +43,7 @@ def structure(path):
     """The tags as one text without blanks, such as P[Hello Figure[...]]."""
     lines = subprocess.run(["pdfinfo", "-struct-text", path], capture_output=True, text=True, check=True).stdout
     text, depths = "", []
-    for indent, tag, words in re.findall(r'^( *)(?:(\w+)|"(.*)")', lines, re.M):
+    for indent, tag, words in re.findall(r'^( *)(?:(\w+)|"([^"]*)")', lines, re.M):
         while depths and depths[-1] >= len(indent):
             text += "]"
             depths.pop()

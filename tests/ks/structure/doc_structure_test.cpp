@@ -401,6 +401,18 @@ TEST_F(DocStructure, BoldFacesHaveManyNames) {
   EXPECT_EQ(HeadingLevelsFound(), "11");
 }
 
+TEST_F(DocStructure, AShortDocumentHasAsManyLinesOfHeadingsAsOfText) {
+  Add("Harbour news", kLarge);
+  for (const char* title : {"Opening hours", "Moorings", "Repairs"}) {
+    Add(title, kMedium);
+    Add("text", {.lines = 2});
+  }
+  Add("Whoever comes by boat is asked to be there before the gates are closed.", {.font = "Serif-Bold"});
+  Add("text", {.lines = 2});
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1222");
+}
+
 TEST_F(DocStructure, ASingleLetterIsANumberBesideItsNeighbour) {
   for (const char* title : {"The harbour", "A boat for all", "Repairs", "Our plan"}) {
     Add(title, kMedium);

@@ -9,10 +9,12 @@
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "model/cso.h"
+#include "model/text_run.h"
 
 namespace {
 
@@ -62,6 +64,34 @@ bool IsDesignOfSheet(const zqRegionPage& page, const zqGraphicElem& element) {
   return (own.left <= sheet.left + kRounding) + (own.right >= sheet.right - kRounding) +
              (own.top <= sheet.top + kRounding) + (own.bottom >= sheet.bottom - kRounding) >=
          2;
+}
+
+/// Whether a box is drawn closely round some words of a line, as it is round code in a sentence. The label of
+/// a diagram has its box for itself, and a box to be checked holds no word.
+bool MarksWords(const zqRegionPage& page, const zqGraphicElem& element) {
+  constexpr int32_t kInside = 80;  // percent of a letter
+  const zqTxtLn* marked = nullptr;
+  for (int32_t i : LinesNear(page, element.rect)) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    if (!line.IsFree() || !line.IsTxtLine() || !RectsOverlap(BodyOf(line), element.rect)) continue;
+    if (marked != nullptr) return false;
+    marked = &line;
+  }
+  if (marked == nullptr) return false;
+  const zqAxes axes = AxesOf(marked->orientation);
+  const zqRect body = BodyOf(*marked);
+  const int64_t height = segm::Length(axes.Flow(body));
+  const zqSegm box = axes.Column(element.rect), text = axes.Column(body);
+  const bool close = segm::Length(axes.Flow(element.rect)) < 3 * height;  // with no room for another line
+  const bool goesOn = text.start + height < box.start || text.end - height > box.end;
+  if (!close || !goesOn) return false;
+  for (const zqTextRun* run : zqRunsOf(*marked->cso)) {
+    for (int32_t i = 0; i < run->m_numCharRects; ++i) {
+      const zqRect& letter = run->m_charRects[static_cast<size_t>(i)];
+      if (letter.IsValid() && element.rect.Contains(letter, kInside)) return true;
+    }
+  }
+  return false;
 }
 
 /// Stripes, the lines of a grid, the letters of a drawn word, frames of text in a frame. A drawing within a
@@ -144,7 +174,9 @@ void SetGroundsAside(zqRegionPage& page) {
   std::vector<zqGraphicElem*> grounds, others;
   for (zqGraphicElem& element : Principals(page)) {
     if (element.IsArtifact() || element.grType == zqGrBox || element.grType == zqGrBullet) continue;
-    (IsDesignOfSheet(page, element) || IsGround(page, element) ? grounds : others).push_back(&element);
+    const bool ground =
+        IsDesignOfSheet(page, element) || IsGround(page, element) || MarksWords(page, element);
+    (ground ? grounds : others).push_back(&element);
   }
   FindDrawnWords(page, others, grounds);
   for (size_t i = 0; i < grounds.size(); ++i) {
