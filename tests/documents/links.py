@@ -229,6 +229,8 @@ def main():
                 ("the text below", [lines(700, 10, *first) + chapter], r"P\[1Locksofthetown\]P\[\w+bridge\.\]P\[Ithastheseparts:\]P\[")):
             page = made(*contents[:-1], contents[-1] + lines(500, 10, index, x=100), *body)
             expect(f"contents hold nothing but entries: {what}", len(re.findall(between, page.tags)), 1)
+        page = made(lines(700, 10, *first), *body, links="<</Type/Annot/Subtype/Link/Rect[70 661 350 685]/Dest[9 0 R/Fit]>>")
+        expect("a link around two entries", re.findall(r"TOCI\[Link\[Object\[\]P\[Lbl\[(.)\]", page.tags), ["3"])
 
         columns = [lines(700, 10, *(f"Lock {c} and its keeper {n}" for c, n in zip(names, numbers)), x=x)
                    for x, names, numbers in ((72, "abcdefgh", "11111122"), (340, "jklmnopq", "22223333"))]

@@ -208,12 +208,18 @@ bool WrapLooseEntriesBetweenText(const zqDocSurvey& doc, const Kids& kids) {
   return true;
 }
 
-/// What has got between the entries is listed with them: the title of a part, a line that goes on.
-void MakeAllKidsEntries(const zqContainer& toc) {
+/// What has got between the entries is listed with them: the title of a part, a line that goes on. A link
+/// around several entries is one.
+bool MakeAllKidsEntries(const zqContainer& toc) {
   for (zqCSO* kid : KidsOf(toc)) {
     if (kid->m_type == zqTypeParagraph && !IsParagraph(kid, zqTextTocItem))
       static_cast<zqParagraph*>(kid)->SetType(zqTextTocItem, true);
+    const Kids linked = zqIsTagged(*kid, "Link") ? zqKids(*kid, zqTypeParagraph) : Kids();
+    if (linked.size() < 2) continue;
+    for (zqCSO* entry : linked) static_cast<zqParagraph*>(entry)->SetType(zqTextBody, true);
+    if (zqWrap(*kid, "TOCI") == nullptr) return false;
   }
+  return true;
 }
 
 /// The document's kids on contents pages, each unbroken run of such pages by itself: a stray entry far behind
@@ -283,8 +289,9 @@ bool GroupTOCItems(zqDocSurvey& doc) {
   for (const Kids& run : KidsOnContentsPages(doc)) {
     if (!WrapLooseEntriesBetweenText(doc, run)) return false;
   }
-  for (const zqContainer* toc : ContainersTagged(doc.document, "TOC")) MakeAllKidsEntries(*toc);
-  return true;
+  const std::vector<zqContainer*> tocs = ContainersTagged(doc.document, "TOC");
+  return std::all_of(tocs.begin(), tocs.end(),
+                     [](const zqContainer* toc) { return MakeAllKidsEntries(*toc); });
 }
 
 bool CombineConsecutiveTOCs(zqCSO& document) {
