@@ -5,25 +5,19 @@
 
 namespace {
 
-TEST(FigureContents, AChartKeepsItsLabelsAndNotItsCaptionOrHeadline) {
+TEST(FigureContents, AChartKeepsItsLabelsAndNotItsCaption) {
   const struct {
     const char* words;
-    int32_t size;
     Counts linesOfRegions;
-  } cases[] = {{"Figure 3: Rain in June", 10, {2}},
-               {"Rain in June", 10, {}},
-               {"Step 3 of the way", 10, {}},
-               {"Rain in June", 24, {1}}};
+  } cases[] = {{"Figure 3: Rain in June", {2}}, {"Rain in June", {}}, {"Step 3 of the way", {}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.words);
     std::string objects;
     for (int32_t x = 1000; x < 3000; x += 200)
       objects += Box({1000, 2000, x, x + 100}, x == 1000 ? "fill=black @it" : "fill=black");
     objects += Lines(1000, 10, 600, 950) +
-               At("TextLine \"" + std::string(c.words) + "\"", {2200, 2280, 1000, 2400},
-                  "font=Times size=" + std::to_string(c.size)) +
-               At("TextLine \"and July\" font=Times size=10", {2300, 2380, 1000, 1500}) +
-               Line({5000, 5080, 1000, 4000}, "font=Times size=10");
+               At("TextLine \"" + std::string(c.words) + "\" size=10", {2200, 2280, 1000, 2400}) +
+               At("TextLine \"and July\" size=10", {2300, 2380, 1000, 1500});
     GraphicsPage p(objects);
     p.Collect();
     zqGraphicElem& chart = p["it"];
@@ -32,12 +26,12 @@ TEST(FigureContents, AChartKeepsItsLabelsAndNotItsCaptionOrHeadline) {
     }
     chart.grType = zqGrFigure;
     int32_t lines = 0;
-    for (int32_t i = 0; i + 1 < p.page.LineCount(); ++i) AttachOneTextLineToFigure(p.page, chart, i, lines);
+    for (int32_t i = 0; i < p.page.LineCount(); ++i) AttachOneTextLineToFigure(p.page, chart, i, lines);
     chart.crossedLineCount = lines;
     EXPECT_EQ(MakeRegionsOfFigureText(p.page), !c.linesOfRegions.empty());
     EXPECT_EQ(p.LinesOfEach(p.page.regionList.get()), c.linesOfRegions);
     EXPECT_EQ(std::ranges::count(p.page.lines, chart.id, &zqTxtLn::figureNumb),
-              12 - (c.linesOfRegions.empty() ? 0 : c.linesOfRegions.front()));
+              c.linesOfRegions.empty() ? 12 : 10);
   }
 }
 

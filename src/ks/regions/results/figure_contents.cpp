@@ -281,7 +281,6 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
     } else if (KeepsItsText(figure)) {
       labelled.insert(&figure);
       MarkCaptionOnly(page, figure);
-      MarkHeadlines(page, figure, textSize);
     } else if (MarkTextBesidePictures(page, figure) || MarkTitleOnPicture(page, figure)) {
       labelled.insert(&figure);
     } else if (MarkHeadlines(page, figure, textSize)) {
