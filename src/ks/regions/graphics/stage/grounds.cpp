@@ -56,14 +56,17 @@ bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
 }
 
 /// Bands, side bars and backgrounds run off the sheet on two sides or more. A drawing keeps clear of the
-/// edges.
+/// edges. A form could be a picture that does not, but a flat one along a whole edge is a band with a
+/// gradient.
 bool IsDesignOfSheet(const zqRegionPage& page, const zqGraphicElem& element) {
   constexpr int32_t kRounding = 2;
-  if (!element.cso->IsOfType(zqAnyPath) || (!element.filled && !element.IsLine())) return false;
+  constexpr int64_t kFlat = 4;  // times as long as wide
   const zqRect &own = element.rect, &sheet = page.pageRect;
-  return (own.left <= sheet.left + kRounding) + (own.right >= sheet.right - kRounding) +
-             (own.top <= sheet.top + kRounding) + (own.bottom >= sheet.bottom - kRounding) >=
-         2;
+  const int32_t sides = (own.left <= sheet.left + kRounding) + (own.right >= sheet.right - kRounding) +
+                        (own.top <= sheet.top + kRounding) + (own.bottom >= sheet.bottom - kRounding);
+  if (element.cso->IsOfType(zqTypeFormXObj))
+    return sides == 3 && LongerSide(own) > kFlat * std::min(own.Width(), own.Height());
+  return sides >= 2 && element.cso->IsOfType(zqAnyPath) && (element.filled || element.IsLine());
 }
 
 /// Whether a box is drawn closely round some words of a line, as it is round code in a sentence. The label of
