@@ -6,6 +6,7 @@
 #include "foundation/list_labels.h"
 #include "model/obj_iter.h"
 #include "model/text_line.h"
+#include "model/text_run.h"
 
 // Single characters of the 8-bit text are Windows-1252.
 
