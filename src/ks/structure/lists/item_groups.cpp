@@ -272,9 +272,12 @@ bool GroupListItems(zqDocSurvey& doc) {
   return true;
 }
 
+const zqLiPtrArray* FindItemPlaces(const zqDocSurvey& doc) {
+  return static_cast<const zqLiPtrArray*>(doc.source.GetKeeper(zqKeeperDoc, kListItemDataKeeper));
+}
+
 void CorrectListItemAlignement(zqDocSurvey& doc) {
-  const auto* const places =
-      static_cast<const zqLiPtrArray*>(doc.source.GetKeeper(zqKeeperDoc, kListItemDataKeeper));
+  const zqLiPtrArray* const places = FindItemPlaces(doc);
   if (places == nullptr) return;
   for (const zqContainer* list : ContainersTagged(doc.document, "L")) AlignItems(doc, *places, *list);
 }

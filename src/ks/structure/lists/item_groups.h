@@ -1,5 +1,6 @@
 #pragma once
 #include "ks/structure/headings/doc_survey.h"
+#include "model/struct_data_records.h"
 
 // What is done inside the containers of lists and contents, once the runs have made them. False when the tree
 // refuses a move; what has been made stays.
@@ -9,6 +10,8 @@ bool DissolveItemParts(zqCSO& object);
 /// What stands in a list between two items, such as a paragraph, a picture or an inner list, goes into the
 /// body of the first: who listens hears one list, as long as it is on the page.
 bool GroupListItems(zqDocSurvey& doc);
+/// Where labels and texts of all items begin, by the numbers that their paragraphs have. Null without any.
+const zqLiPtrArray* FindItemPlaces(const zqDocSurvey& doc);
 /// The items of a list get the alignment, margins and indent that most of them have.
 void CorrectListItemAlignement(zqDocSurvey& doc);
 
