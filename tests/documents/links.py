@@ -265,7 +265,7 @@ def main():
 
         page = made(*(lines(700, 10, *TEXT) + picture + lines(370, 8, f"Figure {n} The lock at dawn") +
                       lines(250, 10, *TEXT) for n in (1, 2, 3)))
-        expect("captions", re.findall(r"Figure\[Caption\[(?:P\[)?Figure(\d)Thelockatdawn", page.tags), list("123"))
+        expect("captions beside their figures", re.findall(r"Figure\[\]Caption\[(?:P\[)?Figure(\d)Thelockatdawn", page.tags), list("123"))
 
     print("\n".join(failures))
     return bool(failures)

@@ -50,9 +50,7 @@ zqFigure* FigureOf(zqCSO& caption, const TakenFigures& taken, bool choose) {
 
 bool AttachCaption(zqCSO* region, zqFigure& figure, bool beside) {
   const bool below = region->Prev() == &figure;
-  const auto place = beside ? (below ? &zqCSO::InsertAfter : &zqCSO::InsertBefore)
-                            : (below ? &zqCSO::Append : &zqCSO::Prepend);
-  zqContainer* const caption = zqPlace(zqNewContainer("Caption"), figure, place);
+  zqContainer* const caption = AddCaption(figure, !below, beside);
   if (caption == nullptr) return false;
   const zqSpaceData* const space = SpaceDataOf(below ? region->LastDescendentOfType(zqTypeParagraph)
                                                      : region->FirstDescendentOfType(zqTypeParagraph));
@@ -70,6 +68,13 @@ bool AttachCaption(zqCSO* region, zqFigure& figure, bool beside) {
 }
 
 }  // namespace
+
+zqContainer* AddCaption(zqDiagram& diagram, bool before, bool besideFigure) {
+  const auto place = besideFigure && diagram.IsOfType(zqTypeFigure)
+                         ? (before ? &zqCSO::InsertBefore : &zqCSO::InsertAfter)
+                         : (before ? &zqCSO::Prepend : &zqCSO::Append);
+  return zqPlace(zqNewContainer("Caption"), diagram, place);
+}
 
 bool PlaceCaptions(zqCSO& page, bool beside) {
   std::vector<zqCSO*> waiting = zqCollect(page, zqTypeRegion);

@@ -14,6 +14,7 @@
 #include "ks/links/link_text.h"
 #include "ks/links/page_number_util.h"
 #include "ks/regions/captions/label_info.h"
+#include "ks/regions/captions/place_captions.h"
 #include "model/diagram.h"
 #include "model/paragraph.h"
 
@@ -173,6 +174,8 @@ bool zqModifyLabelKS::Process(zqCSO* document) {
   auto paragraphs = byPlace(zqTypeParagraph, zqBesideText);
   auto diagrams = byPlace(zqAnyDiagram, zqTypeParagraph);
 
+  int32_t beside = 0;
+  GetParameter("Extract Captions From Figures", beside);
   for (const zqListElement* e = labels->Head(); e != nullptr; e = e->Next()) {
     if (std::string_view(e->String()) != zqLabelInfo::kSelected) continue;
     const zqLabelInfo& info = InfoOf(*e);
@@ -184,9 +187,9 @@ bool zqModifyLabelKS::Process(zqCSO* document) {
     if (diagram == nullptr) continue;
 
     const bool first = info.direction == zqLabelAbove || info.direction == zqLabelLeft;
-    zqContainer* const caption =
-        zqPlace(zqNewContainer("Caption"), *diagram, first ? &zqCSO::Prepend : &zqCSO::Append);
+    zqContainer* const caption = AddCaption(*diagram, first, beside == 1);
     if (caption == nullptr || !caption->Append(paragraph)) return SetError(zqStatusNoMemory);
+    if (caption->Parent() != diagram) continue;
     diagram->m_visRect.Enclose(info.captionRect);
     diagram->SetModified(true);
     RecordOf(*diagram)->m_rect = diagram->m_visRect;

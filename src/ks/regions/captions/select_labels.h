@@ -14,7 +14,7 @@ class zqSelectLabelKS : public zqDocData {
   static bool IsLabel(const zqTmpStr<char>& captionWord, const zqTmpStr<char>& labelNumber);
 };
 
-/// "Modify Labels": moves each selected paragraph into a "Caption" inside its figure or table.
+/// "Modify Labels": moves each selected paragraph into a "Caption" of its figure or table.
 class zqModifyLabelKS : public zqDocData {
  public:
   zqModifyLabelKS(uint32_t onMask, uint32_t exceptMask);
