@@ -105,7 +105,7 @@ PAGES = {
     "dots": (document(in_gap(DOTS)), "16 F 16", 0),
     "barcode": (document(in_gap(BARCODE)), "16 F 16", 0),
     "caption": (document(lines(84, 22) + image(350, 510) + text(522, "caption" + " word" * 7) + lines(552, 18)),
-                "22 F(caption) 18", 0),
+                "22 F caption 18", 0),
     "steps_beside_a_picture": (document(steps_beside_image()), "F 12", 0),
     "border": (document(BORDER + lines(84, 10) + lines(216, 10) + lines(348, 10)), "30", 1),
     "underline_over_an_edge": (document("0.8 g 150 440 300 200 re f 0 g\n" + lines(84, 40) + "100 550.5 200 0.5 re f\n"),
@@ -151,9 +151,9 @@ PAGES = {
 
 def reading(tags):
     parts = []
-    for figure, line in re.findall(r"(Figure\[[^]]*\])|(line)", tags):
-        if figure:
-            parts.append("F(caption)" if "caption" in figure else "F")
+    for figure, caption, line in re.findall(r"(Figure\[[^]]*\])|(Caption\[)|(line)", tags):
+        if figure or caption:
+            parts.append("F" if figure else "caption")
         elif parts and isinstance(parts[-1], int):
             parts[-1] += 1
         else:
