@@ -203,6 +203,18 @@ TEST_F(DocStructure, ARowOfStrokesIsNoHeading) {
   EXPECT_EQ(Analyse(), "Part[H1:Water P: P:text]");
 }
 
+TEST_F(DocStructure, ABoldSentenceIsNoHeading) {
+  for (const char* words :
+       {"The board met at six and Anna Lee, Ben Hall and Carl Otto came.",
+        "Present at six in the hall were Anna Lee, Ben Hall, Carl Otto,", "The board of the town"}) {
+    Add(words, {"Serif-Bold", 10});
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1");
+}
+
 TEST_F(DocStructure, SlidesMayGoOnUnderOneTitle) {
   for (const char* title : {"The plan of this year", "The plan of this year", "The plan of this year",
                             "The boats", "Crew", "Costs", "Outlook"}) {

@@ -20,10 +20,11 @@ constexpr float kHardlyLarger = 0.4f;     // points above the body size
 constexpr int32_t kFarApart = 10;         // line heights
 constexpr int32_t kUnconfirmed = 1;       // the confidence of a heading until the table of contents names it
 
-/// In bold type it is said with emphasis, but heads nothing.
+/// In bold type it is said with emphasis, but heads nothing; no more does its beginning, up to a comma.
 bool IsSentence(const zqTmpStr<char>& text) {
   constexpr int32_t kMostWordsOfTitle = 10;
-  return *Trimmed(text).LastChar() == '.' && CountWords(text) > kMostWordsOfTitle;
+  const char last = *Trimmed(text).LastChar();
+  return (last == '.' || last == ',') && CountWords(text) > kMostWordsOfTitle;
 }
 
 /// A row of strokes or stars parts sections; it names none.
