@@ -80,6 +80,11 @@ bool zqIsTagged(zqCSO& object, std::initializer_list<std::string_view> anyOf) {
   return std::any_of(anyOf.begin(), anyOf.end(), [&](auto tag) { return zqIsTagged(object, tag); });
 }
 
+bool IsFootnote(const zqCSO& paragraph) {
+  zqCSO* const content = paragraph.FirstKid();
+  return content != nullptr && zqIsTagged(*content, "Note");
+}
+
 bool zqMoveKidsBefore(zqCSO& object) {
   while (zqCSO* kid = object.FirstKid(true)) {
     if (!object.InsertBefore(kid)) return false;

@@ -74,13 +74,6 @@ class DocStructure : public testing::Test, public TestPage {
     List("TocIndexPageNumbers").Append(0, nullptr, new zqTocIndexPageInfo(page, zqContentsPage), zqOwned);
   }
 
-  static void AddNoteRecord(const char* keeper, const zqPGData& paragraph, const char* label) {
-    zqLink link;
-    link.sourcePage = 1;
-    link.rect = paragraph.m_rect;
-    link.label = label;
-    List(keeper).Append(0, nullptr, new zqMyLink(link), zqOwned);
-  }
   static zqContainer& Put(const char* tag, zqCSO& parent) {
     return *zqPlace(zqNewContainer(tag), parent, &zqCSO::Append);
   }
@@ -558,49 +551,40 @@ TEST_F(DocStructure, JoiningLeavesNoEmptyContainer) {
   EXPECT_EQ(Analyse(), "P:open[ParagraphSpan ParagraphSpan]");
 }
 
-TEST_F(DocStructure, AFootnoteGoesToTheEndOfItsSection) {
+TEST_F(DocStructure, FootnotesAreReadBehindTheTextOfTheirPage) {
+  const auto addNote = [this] {
+    Add("note");
+    Put("Note", Last());
+  };
   Add("Water supply", kLarge);
-  const zqPGData& text = Add("refers");
-  AddNoteRecord("FootNoteRefData", text, "1");
-  AddNoteRecord("FootNoteDefData", Add("note"), "1");
-  AddNoteRecord("FootNoteRefData", text, "2");
-  AddNoteRecord("FootNoteDefData", text, "2");
+  Add("ends");
+  addNote();
   TurnTo(1);
-  Add("more");
-  EXPECT_EQ(Analyse(), "Part[H1:Water P:refers P:more P:note]");
-}
-
-TEST_F(DocStructure, WithoutHeadingsAFootnoteStaysOnItsPage) {
-  for (const char* label : {"1", "2"}) {
-    AddNoteRecord("FootNoteRefData", Add("refers"), label);
-    AddNoteRecord("FootNoteDefData", Add(label), label);
-  }
-  Add("end");
-  TurnTo(1);
-  Add("more");
-  EXPECT_EQ(Analyse(), "P:refers P:refers P:end P:1 P:2 P:more");
-}
-
-TEST_F(DocStructure, TheParagraphThatAFootnoteTouchesStaysInItsPlace) {
-  AddNoteRecord("FootNoteRefData", Add("refers"), "1");
-  top = Add("above").m_rect.bottom - 10;
-  AddNoteRecord("FootNoteDefData", Add("note"), "1");
-  TurnTo(1);
-  Add("more");
-  EXPECT_EQ(Analyse(), "P:refers P:above P:note P:more");
+  Add("open").m_lastLineOpen = true;
+  addNote();
+  addNote();
+  TurnTo(2);
+  Add("rest");
+  Add("left").m_lastLineOpen = true;
+  addNote();
+  Add("right", {.left = 2700}).m_area = 2;
+  EXPECT_EQ(
+      Analyse(),
+      "Part[H1:Water P:ends P:note[Note] P:openrest[ParagraphSpan ParagraphSpan] P:note[Note] P:note[Note] "
+      "P:left P:note[Note] P:right]");
 }
 
 TEST_F(DocStructure, FootnotesAreNoItemsAndStayOutOfLists) {
-  AddNoteRecord("FootNoteRefData", Add("1. one", kItem), "7");
+  Add("1. one", kItem);
   Add("2. two", kItem);
   for (const char* label : {"7", "8"}) {
-    AddNoteRecord("FootNoteDefData", Add(label + std::string(". note"), kItem), label);
+    Add(label + std::string(". note"), kItem);
     Last().SetType(zqTextBody, false);
     Put("Link", Put("LI_Title", Put("Note", Last())));
   }
   TurnTo(1);
   Add("3. three", kItem);
-  EXPECT_EQ(Analyse(), "L[LI:1. LI:2. LI:3.] P:8.[Note[Link]] P:7.[Note[Link]]");
+  EXPECT_EQ(Analyse(), "L[LI:1. LI:2. LI:3.] P:7.[Note[Link]] P:8.[Note[Link]]");
 }
 
 TEST_F(DocStructure, WhatStandsBelowAnItemGoesOnWithItsText) {

@@ -62,12 +62,6 @@ zqListedItem ItemOf(uint32_t slot, const zqPGData& record) {
   return item;
 }
 
-/// "Combine Links" has made a note of it. Its record still tells what its page took it for.
-bool IsFootnote(const zqCSO* paragraph) {
-  zqCSO* const content = paragraph != nullptr ? paragraph->FirstKid() : nullptr;
-  return content != nullptr && zqIsTagged(*content, "Note");
-}
-
 zqListedItems FindListItems(zqDocSurvey& doc) {
   const ContentsTitles contents(
       OutlineOf(doc.source.GetKeeper(zqKeeperDoc, kDocStructDataKeeper), zqOutlineOfContents));
@@ -78,7 +72,7 @@ zqListedItems FindListItems(zqDocSurvey& doc) {
     if (record == nullptr || record->m_type != zqTextListItem) continue;
     zqParagraph* const paragraph = doc.index.ParagraphOf(slot);
     if (doc.index.IsItOnTocIndexPage(record->m_page) || IsFooterHeader(doc.index, slot) ||
-        IsFootnote(paragraph) || contents.InTOCPageList(*record)) {
+        (paragraph != nullptr && IsFootnote(*paragraph)) || contents.InTOCPageList(*record)) {
       CvtSingleLItoPG(paragraph);
     } else {
       items.push_back(ItemOf(slot, *record));
@@ -212,7 +206,7 @@ class LayerWalk {
       }
       // The last item may have no paragraph in the tree; the list ends where it would stand.
       if (reached || slot > lastSlot) break;
-      if (slot == 0 || IsFootnote(&paragraph) || IsFooterHeader(m_doc.index, slot)) continue;
+      if (slot == 0 || IsFootnote(paragraph) || IsFooterHeader(m_doc.index, slot)) continue;
       if (!Take(list, paragraph)) return false;
       reached = slot == lastSlot;
       box.Enclose(place);

@@ -17,18 +17,19 @@ struct Piece {
   bool mayContinue = false;  ///< the piece before it, by where the two stand
 };
 
-/// Only another column or the next page can go on with a paragraph.
-bool IsPlaceToGoOn(const Piece& before, const Piece& piece) {
+/// Only another column or the next page can go on with a paragraph. Footnotes between the two come behind the
+/// whole paragraph, which may not call the listener back to a column that is left already.
+bool IsPlaceToGoOn(const Piece& before, const Piece& piece, bool notesBetween) {
   const zqPGData &a = *before.record, &b = *piece.record;
   if (a.m_page != b.m_page) return b.m_page <= a.m_page + 1;
-  if (a.m_area == b.m_area) return false;
+  if (a.m_area == b.m_area || notesBetween) return false;
   return before.paragraph->End(&a.m_rect) <= piece.paragraph->Start(&b.m_rect) ||
          before.paragraph->After(&a.m_rect) >= piece.paragraph->Before(&b.m_rect);
 }
 
 std::vector<Piece> FindPieces(const zqParagraphIndex& index, zqCSO& document) {
   std::vector<Piece> pieces;
-  bool interrupted = true;
+  bool interrupted = true, notesBetween = false;
   for (zqCSO* object : zqCollect(document, zqTypeParagraph, zqBesideText)) {
     Piece piece{static_cast<zqParagraph*>(object), index.RecordOf(*object)};
     if (piece.record == nullptr) {
@@ -36,9 +37,14 @@ std::vector<Piece> FindPieces(const zqParagraphIndex& index, zqCSO& document) {
       if (piece.paragraph->m_artifactLocation == -1) interrupted = true;
       continue;
     }
-    piece.mayContinue = !interrupted && piece.record->m_inlineDiagrams && IsPlaceToGoOn(pieces.back(), piece);
+    if (IsFootnote(*object)) {
+      notesBetween = true;
+      continue;
+    }
+    piece.mayContinue =
+        !interrupted && piece.record->m_inlineDiagrams && IsPlaceToGoOn(pieces.back(), piece, notesBetween);
     pieces.push_back(piece);
-    interrupted = false;
+    interrupted = notesBetween = false;
   }
   return pieces;
 }

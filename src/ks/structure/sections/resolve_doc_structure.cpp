@@ -1,6 +1,5 @@
 #include "ks/structure/sections/resolve_doc_structure.h"
 
-#include "ks/common/keeper_lists.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/headings/paragraph_index.h"
 #include "ks/structure/outline_entries.h"
@@ -36,11 +35,6 @@ bool zqResolveDocStruct::Process(zqCSO* document) {
   }
   status = CombineParagraphs({*records, *document, PageIndex()}, *document);
   if (status != zqStatusOK) return SetError(status);
-
-  const zqList* const definitions = FindKeeperList(*this, zqKeeperDoc, kFootNoteDefDataKeeper);
-  const zqList* const references = FindKeeperList(*this, zqKeeperDoc, kFootNoteRefDataKeeper);
-  if (definitions != nullptr && references != nullptr)
-    MoveFootnoteDefParagraph({*records, *document, PageIndex()}, *references, *definitions);
   DropEmptySections(*document);
   return true;
 }

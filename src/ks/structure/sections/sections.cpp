@@ -7,7 +7,6 @@
 
 #include "engine/ks.h"
 #include "ks/common/geometry.h"
-#include "ks/common/payloads.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/headings/font_stats.h"
@@ -172,39 +171,6 @@ class SectionBuilder {
   int16_t m_status = zqStatusOK;
 };
 
-/// The one that holds most of the note's line or mark, which may reach into the paragraph above.
-zqParagraph* FindFootnoteParagraph(const zqParagraphIndex& index, const zqLink& note) {
-  const zqParagraphIndex::Page page = index.PageAt(note.sourcePage - 1);
-  zqParagraph* found = nullptr;
-  uint64_t most = 0;
-  for (uint32_t slot = page.first; slot <= page.last; ++slot) {
-    zqParagraph* const paragraph = index.ParagraphOf(slot);
-    const uint64_t shared = paragraph != nullptr ? paragraph->m_visRect.CommonArea(note.rect) : 0;
-    if (shared <= most) continue;
-    most = shared;
-    found = paragraph;
-  }
-  return found;
-}
-
-/// The last paragraph beside the referring one; for an item the last after its list, or the list itself.
-/// Outside of all sections the last of the page, or the notes would gather at the end of the document.
-zqCSO& PlaceBeforeFootnote(const zqParagraphIndex& index, zqCSO& referring, int32_t page) {
-  zqCSO* block = &referring;
-  for (zqCSO* up = referring.Parent(); up != nullptr; up = up->Parent()) {
-    if (HoldsOnlyItems(*up)) block = up;
-  }
-  const bool inSection = !block->Parent()->IsOfType(zqAnyRoot);
-  const auto isCandidate = [&](const zqCSO& object) {
-    if (inSection) return object.m_type == zqTypeParagraph;
-    const zqPGData* const record = index.RecordOf(object);
-    return record != nullptr && record->m_page <= page;
-  };
-  zqCSO* last = block->Parent()->LastKid();
-  while (last != block && !isCandidate(*last)) last = last->Prev();
-  return *last;
-}
-
 }  // namespace
 
 bool HoldsOnlyItems(zqCSO& object) {
@@ -225,21 +191,4 @@ int16_t PlaceUnderStruct(const zqParagraphIndex& index, const zqDblList& heading
   const int16_t status = SectionBuilder(index, document).Build(headings);
   CloseLevelGaps(index, document);
   return status;
-}
-
-void MoveFootnoteDefParagraph(const zqParagraphIndex& index, const zqList& references,
-                              const zqList& definitions) {
-  std::map<std::pair<int16_t, std::string_view>, const zqLink*> notes;
-  for (const zqLink& note : PayloadsOf<zqMyLink>(&definitions))
-    notes.try_emplace({note.sourcePage, View(note.label)}, &note);
-
-  for (const zqLink& reference : PayloadsOf<zqMyLink>(&references)) {
-    const auto note = notes.find({reference.sourcePage, View(reference.label)});
-    if (note == notes.end()) continue;
-    zqParagraph* const referring = FindFootnoteParagraph(index, reference);
-    zqParagraph* const text = FindFootnoteParagraph(index, *note->second);
-    if (referring == nullptr || text == nullptr || text == referring) continue;
-    if (zqCSO& last = PlaceBeforeFootnote(index, *referring, reference.sourcePage - 1); &last != text)
-      last.InsertAfter(text);
-  }
 }

@@ -6,15 +6,9 @@
 /// Answers a status.
 int16_t PlaceUnderStruct(const zqParagraphIndex& index, const zqDblList& headings, zqCSO& document);
 
-/// A list or a table of contents, or an entry of one: it has no room for a section or a footnote.
+/// A list or a table of contents, or an entry of one: it has no room for a section.
 bool HoldsOnlyItems(zqCSO& object);
 
 /// Dissolves the new sections that have lost their text, or hold only running heads and feet: those leave
 /// the structure when it is saved.
 void DropEmptySections(zqCSO& document);
-
-/// Moves the text of each footnote behind the paragraphs around its reference, to the end of their section,
-/// or of the page where there is none. The lists are those of the keepers "FootNoteRefData" and
-/// "FootNoteDefData".
-void MoveFootnoteDefParagraph(const zqParagraphIndex& index, const zqList& references,
-                              const zqList& definitions);
