@@ -136,6 +136,39 @@ TEST_F(OrderRegionsTest, ColumnsAreReadInTurnInEveryDirection) {
   }
 }
 
+// Two articles over three columns. White runs all the way beside the third one, so it has one number.
+const Block kArticles[] = {{"H1", {400, 600, 600, 2600}, 0, 0},   {"A1", {700, 3000, 600, 1800}, 1, 0},
+                           {"H2", {3200, 3400, 600, 2600}, 2, 0}, {"B1", {3500, 6000, 600, 1800}, 3, 0},
+                           {"A2", {700, 3000, 2000, 3200}, 4, 0}, {"B2", {3500, 6000, 2000, 3200}, 5, 0},
+                           {"A3", {700, 3000, 3400, 4600}, 6, 0}, {"B3", {3500, 6000, 3400, 4600}, 6, 0},
+                           {"F", {6200, 6300, 2400, 2700}, -1, 1}};
+// The same beside a column that runs on past the second headline.
+const Block kArticlesBesideAColumn[] = {
+    {"S", {400, 6000, 300, 900}, 0, 0},     {"H1", {400, 600, 1200, 4400}, 1, 0},
+    {"A1", {700, 3000, 1200, 2700}, 2, 0},  {"H2", {3200, 3400, 1800, 4000}, 3, 0},
+    {"B1", {3500, 6000, 1200, 2700}, 4, 0}, {"B2", {3500, 6000, 3000, 4500}, 5, 0},
+    {"A2", {700, 3000, 3000, 4500}, 6, 0}};
+
+TEST_F(OrderRegionsTest, AHeadlineOverSeveralColumnsDividesThem) {
+  using Case = std::pair<std::span<const Block>, const char*>;
+  for (const auto& [blocks, order] :
+       {Case(kArticles, "H1 A1 A2 A3 H2 B1 B2 B3 F"), Case(kArticlesBesideAColumn, "S H1 A1 A2 H2 B1 B2")}) {
+    for (int32_t mode = 0; mode < 8; ++mode) {
+      SCOPED_TRACE(mode);
+      Start(PageInMode(blocks, mode));
+      for (const Block& b : blocks) {
+        zqRegCandidate& region = Region(b.name, b.column, b.headerFooter);
+        const bool isHeadline = *b.name == 'H';
+        region.lineCount = isHeadline ? 1 : 20;
+        region.maxFontHeight = isHeadline ? 200 : 100;
+        (*page)[b.name]->SetWritingMode(static_cast<zqWritingMode>(mode), false);
+      }
+      EXPECT_EQ(Order(), order);
+      TearDown();
+    }
+  }
+}
+
 TEST_F(OrderRegionsTest, WithoutColumnNumbersWhatStandsBetweenDecides) {
   // Two columns that nobody has numbered: the second block of the left one follows the first, as the rule
   // between the columns says.

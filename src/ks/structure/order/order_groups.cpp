@@ -7,6 +7,7 @@
 #include "model/obj_iter.h"
 
 void zqOrderRegions::MakeGroups(zqCSO* page) {
+  m_headerGroups = m_footerGroups = 0;
   if (!m_columnsAssigned) {
     int32_t atStart = 0, atEnd = 0, next = 0;
     zqRect start, end;

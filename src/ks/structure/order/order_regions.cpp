@@ -8,6 +8,7 @@
 #include "ks/common/keeper_lists.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/structure/order/headlines.h"
 #include "model/cso.h"
 #include "model/region.h"
 #include "run/keeper_names.h"
@@ -42,11 +43,17 @@ bool zqOrderRegions::ProcessPage(zqCSO* page) {
   if (ElemCount() > 1) {
     EvaluatePageOrientAndMode(page);
     m_frame = m_pageFrame = zqOrderFrame(m_dominantMode, m_dominantOrientation);
-    CalcYTolerance();
     CalcZOrderLevels(page);
-    MakeGroups(page);
-    status = CalcOrder(page);
-    if (status == zqStatusOK) ReorderRegsInCSO();
+    std::vector<zqCSO*> order;
+    for (std::vector<zqOrderElem>& part : DivideAtHeadlines(m_elements, m_pageFrame)) {
+      m_elements = std::move(part);
+      CalcYTolerance();
+      MakeGroups(page);
+      status = CalcOrder(page);
+      if (status != zqStatusOK) break;
+      for (int32_t i = m_first; i >= 0; i = Elem(i).next) order.push_back(Elem(i).object);
+    }
+    if (status == zqStatusOK) MakeSiblings(order);
   }
   ReleasePage();
   return status == zqStatusOK || SetError(status);
@@ -55,7 +62,6 @@ bool zqOrderRegions::ProcessPage(zqCSO* page) {
 void zqOrderRegions::InitPage(zqCSO* page) {
   m_elements.clear();
   m_chains.clear();
-  m_groupCount = m_headerGroups = m_footerGroups = 0;
   m_first = -1;
   m_levelCount = 1;
   m_columnsAssigned = m_spread = false;
@@ -87,6 +93,8 @@ void zqOrderRegions::InitPage(zqCSO* page) {
                                            : SetGroupType(region.headerFooter, region.columnNumb);
     element.column = region.columnNumb;
     element.number = region.number;
+    element.lineCount = region.lineCount;
+    element.fontHeight = region.maxFontHeight;
     element.standAlone = region.origin == zqRegAroundFlow || region.origin == zqRegLiftedFlow ||
                          region.origin == zqRegFigureText ||
                          (region.origin == zqRegColumn && region.headerFooter != 0) || region.fromFigure;
@@ -223,9 +231,9 @@ void zqOrderRegions::CalcOrientAndMode(int32_t group) {
   m_frame = zqOrderFrame(m_mode, m_orientation);
 }
 
-void zqOrderRegions::ReorderRegsInCSO() {
-  for (int32_t i = m_first; Elem(i).next >= 0; i = Elem(i).next) {
-    zqCSO *a = Elem(i).object, *b = Elem(Elem(i).next).object;
+void zqOrderRegions::MakeSiblings(const std::vector<zqCSO*>& order) {
+  for (size_t i = 1; i < order.size(); ++i) {
+    zqCSO *a = order[i - 1], *b = order[i];
     if (a->Parent() == b) {
       b->InsertBefore(a);
     } else {

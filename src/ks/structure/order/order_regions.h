@@ -33,6 +33,8 @@ struct zqOrderElem {
   int32_t combination = -1;  ///< of orientation and writing mode; 1 is that of the page
   int32_t column = -1;
   int32_t number = -1;        ///< that of the candidate or graphic element
+  int32_t lineCount = 0;      ///< of a region
+  int32_t fontHeight = 0;     ///< the largest in a region
   bool standAlone = true;     ///< is never drawn into a column
   int32_t figureText = -1;    ///< the number of the figure that this region's text belongs to
   int32_t stackingLevel = 0;  ///< the lower, the more lies below it
@@ -45,9 +47,10 @@ struct zqOrderElem {
 /// "Order Regions" puts the blocks that "Find Regions" has made into reading order: regions, tables and
 /// figures become siblings in the order in which a person reads them.
 ///
-/// The blocks are first grouped by zone, direction and column. Within each group, then among all, two blocks
-/// are joined when one clearly follows the other; what is left is sorted by its corners. A zqOrderFrame says
-/// which way that is on the page.
+/// Headlines over several columns divide the page (headlines.h). The blocks of each part are first grouped by
+/// zone, direction and column. Within each group, then among all, two blocks are joined when one clearly
+/// follows the other; what is left is sorted by its corners. A zqOrderFrame says which way that is on the
+/// page.
 ///
 /// It takes the lists of "Find Regions" from their keepers, which nobody needs afterwards, and frees them.
 class zqOrderRegions : public zqKS {
@@ -72,7 +75,7 @@ class zqOrderRegions : public zqKS {
   int16_t CalcOrder(zqCSO* page);
   int32_t CountGroupEntries(int32_t group) const;
   void CalcOrientAndMode(int32_t group);
-  void ReorderRegsInCSO();
+  static void MakeSiblings(const std::vector<zqCSO*>& order);
 
   // --- Groups (order_groups.cpp)
 

@@ -1,0 +1,123 @@
+#include "ks/structure/order/headlines.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "ks/common/geometry.h"
+
+namespace {
+
+using Part = std::vector<zqOrderElem>;
+using Parts = std::vector<Part>;
+
+void Append(Parts& parts, Parts more) { std::move(more.begin(), more.end(), std::back_inserter(parts)); }
+
+/// All rectangles are as they are read.
+class Divider {
+ public:
+  explicit Divider(const zqOrderFrame& frame) : m_frame(frame) {}
+
+  /// One part when there is nothing to divide.
+  Parts Divide(const Part& blocks) const {
+    for (const zqOrderElem& headline : blocks) {
+      if (!IsShort(headline) || !SpansColumns(headline, blocks)) continue;
+      Parts parts = DivideAt(headline, blocks);
+      if (parts.size() > 1) return parts;
+    }
+    return {blocks};
+  }
+
+ private:
+  zqRect At(const zqOrderElem& block) const { return m_frame.AsRead(block.rect); }
+  /// Without what the letters of the next line may reach into.
+  zqSegm CoreOf(const zqOrderElem& headline) const {
+    const zqSegm height = At(headline).YProj();
+    const int32_t rim = segm::Length(height) / 8;
+    return {height.start + rim, height.end - rim};
+  }
+
+  static bool IsShort(const zqOrderElem& text) {
+    constexpr int32_t kMostLines = 3;
+    return text.lineCount <= kMostLines;
+  }
+
+  /// Whether longer text in smaller type stands below it in two columns, each of them partly under it.
+  bool SpansColumns(const zqOrderElem& headline, const Part& blocks) const {
+    const zqSegm width = At(headline).XProj();
+    std::vector<zqRect> under;
+    for (const zqOrderElem& block : blocks) {
+      const zqRect rect = At(block);
+      if (block.column >= 0 && !IsShort(block) && block.fontHeight < headline.fontHeight &&
+          rect.top >= CoreOf(headline).end &&
+          segm::Length(segm::Common(rect.XProj(), width)) > headline.fontHeight)
+        under.push_back(rect);
+    }
+    return std::any_of(under.begin(), under.end(), [&](const zqRect& a) {
+      return std::any_of(under.begin(), under.end(), [&](const zqRect& b) {
+        return a.right < b.left && segm::Overlap(a.YProj(), b.YProj());
+      });
+    });
+  }
+
+  Parts DivideAt(const zqOrderElem& headline, const Part& blocks) const {
+    const zqSegm core = CoreOf(headline);
+    Part above, title, below;
+    for (const zqOrderElem& block : blocks) {
+      const zqRect rect = At(block);
+      (rect.bottom <= core.start ? above : rect.top >= core.end ? below : title).push_back(block);
+    }
+    if (title.size() > 1) return DivideBeside(headline, blocks);
+    Parts rest = Divide(below);
+    if (above.empty() && rest.size() == 1) return {blocks};
+    Parts parts;
+    if (!above.empty()) parts = Divide(above);
+    parts.push_back(title);
+    Append(parts, std::move(rest));
+    return parts;
+  }
+
+  /// Parts the column at the side from the headline's, if white runs all the way between them.
+  Parts DivideBeside(const zqOrderElem& headline, const Part& blocks) const {
+    zqSegm main = At(headline).XProj();
+    for (bool grows = true; grows;) {
+      grows = false;
+      for (const zqOrderElem& block : blocks) {
+        const zqSegm width = At(block).XProj();
+        if (!segm::Overlap(width, main) || segm::Covers(main, width)) continue;
+        main.Enclose(width);
+        grows = true;
+      }
+    }
+    Part before, inside, after;
+    for (const zqOrderElem& block : blocks) {
+      const zqSegm width = At(block).XProj();
+      (width.end <= main.start ? before : width.start >= main.end ? after : inside).push_back(block);
+    }
+    if (inside.size() == blocks.size()) return {blocks};
+    Parts divided = Divide(inside);
+    if (divided.size() == 1) return {blocks};
+    Parts parts;
+    if (!before.empty()) parts = Divide(before);
+    Append(parts, std::move(divided));
+    if (!after.empty()) Append(parts, Divide(after));
+    return parts;
+  }
+
+  const zqOrderFrame& m_frame;
+};
+
+}  // namespace
+
+std::vector<std::vector<zqOrderElem>> DivideAtHeadlines(const std::vector<zqOrderElem>& blocks,
+                                                        const zqOrderFrame& frame) {
+  Part head, text, foot;
+  for (const zqOrderElem& block : blocks)
+    (block.zone <= zqZoneHeader ? head : block.zone >= zqZoneFooter ? foot : text).push_back(block);
+  Parts divided = Divider(frame).Divide(text);
+  if (divided.size() == 1) return {blocks};
+  Parts parts;
+  if (!head.empty()) parts.push_back(std::move(head));
+  Append(parts, std::move(divided));
+  if (!foot.empty()) parts.push_back(std::move(foot));
+  return parts;
+}
