@@ -86,6 +86,31 @@ TEST(DrawingOrder, TextStaysInItsFigureWhateverLiesOverIt) {
 )");
 }
 
+// What lies in a figure is not read as part of its sentence.
+TEST(DrawingOrder, TextRoundADrawingInItsLineStaysOutOfIt) {
+  TestPage page(R"(Page
+  Paragraph
+    TextLine @first
+      TextRun "First words" y600..700 x900..2000
+    TextLine
+      TextRun "and more" y720..820 x900..2000
+  Figure placement=inline @figure
+    GraphicRect y500..2500 x500..950 fill=red
+    GraphicRect y500..2500 x490..960 stroke=blue
+)");
+  ASSERT_TRUE(zqBreakUpObjects(0, 0).Process(page.root.get()));
+  page["first"]->Prepend(page["figure"]);
+  ASSERT_TRUE(zqCleanUpObjects(0, 0).Process(page.root.get()));
+  EXPECT_EQ(page.Text(), R"(Page
+  Paragraph
+    Figure placement=inline
+      GraphicRect fill=red
+      GraphicRect stroke=blue
+    TextRun "First words"
+    TextRun "and more"
+)");
+}
+
 // A field that was put beside the wrong line is drawn over all text all the same.
 TEST(DrawingOrder, FieldsMoveNoText) {
   TestPage page(R"(Page

@@ -89,9 +89,14 @@ class Misplaced {
   }
 
  private:
-  /// Text of a figure is read, and in an artifact it would not be. The bridge then keeps the order of
-  /// painting.
+  /// Text of a figure is read, and in an artifact it would not be; nor in a drawing in its own line. The
+  /// bridge then keeps the order of painting.
   bool FallsSilent(const zqCSO& object, const Pass& pass) const {
+    if (pass.own == zqTypeParagraph) {
+      const zqCSO* const drawing = m_partner->GetMy(zqTypeFigure);
+      return object.IsOfType(zqTypeTextRun) && drawing != nullptr && !object.IsInTree(drawing) &&
+             object.GetMy(pass.own) == m_partner->GetMy(pass.partner);
+    }
     const zqCSO* const figure = pass.own == kPictures ? object.GetMy(kPictures) : nullptr;
     if (figure == nullptr || !figure->IsOfType(zqTypeFigure)) return false;
     const bool intoArtifact = pass.partner == kPictures
