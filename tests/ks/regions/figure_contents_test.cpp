@@ -40,7 +40,8 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
     return At("TextLine \"" + std::string(words) + "\" font=Times size=" + std::to_string(size), place);
   };
   const std::string picture = At("Image @it", {1000, 3000, 1000, 4000}),
-                    frame = Box({500, 3100, 900, 4100}, "fill=white");
+                    frame = Box({500, 3100, 900, 4100}, "fill=white"),
+                    drawing = Polygons({{1000, 1900, 1000, 4000}, {2000, 3000, 1000, 4000}}, "@it");
   const struct {
     const char* what;
     std::string objects;
@@ -50,7 +51,10 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
        picture + frame + text("Rain falls on the town", {600, 680, 1000, 3900}, 9) +
            text("in June", {700, 780, 1000, 1500}, 9),
        2},
-      {"names beside a picture", picture + frame + text("June", {600, 680, 1000, 1400}, 9), 0},
+      {"a word in the frame of a picture", picture + frame + text("June", {600, 680, 1000, 1400}, 9), 1},
+      {"names beside a picture",
+       picture + frame + text("June", {600, 680, 1000, 1400}, 9) + text("July", {600, 680, 2000, 2400}, 9),
+       0},
       {"a title and its author",
        picture + text("Rain", {1100, 1400, 1100, 1900}, 36) + text("Ann Lee", {2000, 2080, 1100, 1500}, 10),
        2},
@@ -61,7 +65,7 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
            At("Annot", {1200, 1300, 1100, 3000}, "kind=TextField"),
        2},
       {"large labels of a drawing",
-       Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Rain falls", {1100, 1400, 1100, 2000}, 36) +
+       drawing + text("Rain falls", {1100, 1400, 1100, 2000}, 36) +
            text("Water runs", {1100, 1400, 2300, 3200}, 36),
        0},
       {"a heading on its bar, and a sentence on a tint",
@@ -69,14 +73,20 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
            text("The author", {1050, 1130, 1100, 1500}, 10) +
            text("Ann Lee writes about the rain", {1250, 1330, 1100, 3000}, 10),
        2},
-      {"a headline on a shape",
-       Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Rain in June", {1100, 1400, 1100, 2900}, 36) +
+      {"an address on a shape",
+       Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Ann Lee", {1100, 1180, 1100, 1500}, 10) +
+           text("Quay Street", {1200, 1280, 1100, 1600}, 10),
+       2},
+      {"a label to which a line leads",
+       Box({1000, 1200, 1000, 2000}, "fill=black @it") + Rule({1098, 1102, 2000, 3000}) +
+           text("The author", {1050, 1130, 1100, 1500}, 10),
+       0},
+      {"a headline on a drawing",
+       drawing + text("Rain in June", {1100, 1400, 1100, 2900}, 36) +
            text("mm", {2000, 2080, 1100, 1500}, 10),
        1},
       {"labels of a drawing with a heading",
-       Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Rain", {1100, 1400, 1100, 1900}, 36) +
-           text("mm", {2000, 2080, 1100, 1500}, 10),
-       0},
+       drawing + text("Rain", {1100, 1400, 1100, 1900}, 36) + text("mm", {2000, 2080, 1100, 1500}, 10), 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -84,7 +94,7 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
     p.Collect();
     zqGraphicElem& figure = p["it"];
     for (zqGraphicElem& part : Principals(p.page)) {
-      if (&part != &figure) MergeGrElems(p.page, part, figure);
+      if (&part != &figure && !part.IsLine()) MergeGrElems(p.page, part, figure);
     }
     figure.grType = zqGrFigure;
     int32_t lines = 0;

@@ -14,6 +14,8 @@
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/figures/post_process.h"
 #include "ks/regions/graphics/elements.h"
+#include "ks/regions/graphics/shapes.h"
+#include "ks/regions/graphics/stage/text_frames.h"
 #include "ks/regions/region_candidate.h"
 #include "model/cso.h"
 #include "model/cso_types.h"
@@ -32,6 +34,10 @@ bool IsPicture(const zqGraphicElem* part) { return part->cso->IsOfType(zqAnyPict
 ptrdiff_t WordsIn(const zqTxtLn& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
   return std::ranges::count(View(text), L' ') + 1;
+}
+
+bool HasWord(const zqTxtLn* line) {
+  return std::ranges::count_if(View(WideTextOf(*line->cso)), IsLetter) >= 2;
 }
 
 /// Such as "Figure 3: Rain in June".
@@ -70,7 +76,8 @@ bool HasFigureLine(const zqGraphicElem& figure, const zqTxtLn& line) {
 }
 
 /// Where a figure is nothing but pictures with their frames and rules, its labels are on the pictures. What
-/// reads like a sentence beside them is their caption, with all that is no smaller.
+/// reads like a sentence beside them is their caption, with all that is no smaller; and so is a word or two,
+/// when there are no more of these than pictures.
 bool MarkTextBesidePictures(zqRegionPage& page, const zqGraphicElem& figure) {
   constexpr ptrdiff_t kFewestWords = 4;
   std::vector<const zqGraphicElem*> pictures;
@@ -88,6 +95,9 @@ bool MarkTextBesidePictures(zqRegionPage& page, const zqGraphicElem& figure) {
     if (!HasFigureLine(figure, line) || std::ranges::any_of(pictures, isOn)) continue;
     beside.push_back(&line);
     if (WordsIn(line) >= kFewestWords) sizes.insert(line.fontHeight);
+  }
+  if (beside.size() <= pictures.size() && std::ranges::all_of(beside, HasWord)) {
+    for (const zqTxtLn* line : beside) sizes.insert(line->fontHeight);
   }
   for (zqTxtLn* line : beside) line->movedToFigure |= !sizes.empty() && line->fontHeight >= *sizes.begin();
   return !sizes.empty();
@@ -153,26 +163,53 @@ bool IsForm(zqRegionPage& page, const zqGraphicElem& figure) {
   return fields > 0 && lines > 0;
 }
 
+/// Whether a drawing is near that this may be a part of: others of several parts, or a line that leads here.
+bool BelongsToDrawing(const zqRegionPage& page, const zqGraphicElem& figure) {
+  const zqRect near = Inflated(figure.rect, page.avgLineSize);
+  const zqRect inBorder = Inflated(figure.rect, -page.avgLineSize / 4);  // where a line may end
+  for (const zqGraphicElem& other : Principals(page)) {
+    if (&other == &figure || other.ground || other.IsArtifact() || other.grType == zqGrBox ||
+        !RectsOverlap(other.rect, near) || IsPicture(&other) ||
+        std::ranges::any_of(other.components, IsPicture))
+      continue;
+    if (LeadsTo(other, inBorder) || (other.IsFigureOrBlock() && other.componentCount > 1)) return true;
+  }
+  return false;
+}
+
+/// A path of several pieces is a drawing by itself.
+bool IsOneShape(const zqCSO& object) {
+  const zqGraphic* const path = PathOf(&object);
+  zqPathProfile profile;
+  return path != nullptr &&
+         MakePathProfile(static_cast<int32_t>(path->m_data.size()), path->m_data.data(), path->m_filled,
+                         profile) &&
+         profile.subpaths <= 1;
+}
+
 /// Whether the figure is only the ground of a text, such as the bar of a heading and the tint below it: rules
-/// and boxes alone, each box with text on it, and somewhere a sentence. The boxes of a diagram have labels,
-/// and the bars of a chart none.
+/// and shapes alone, each shape with text on it. The boxes of a diagram have labels, and the bars of a chart
+/// none; so there is a sentence on boxes, or nothing else is drawn near.
 bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure) {
   constexpr ptrdiff_t kFewestWords = 5;
   std::vector<zqRect> texts;
-  bool sentence = false;
+  bool sentence = false, words = false;
   for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
     if (!HasFigureLine(figure, line)) continue;
     texts.push_back(line.cso->m_visRect);
     sentence |= WordsIn(line) >= kFewestWords;
+    words |= HasWord(&line);
   }
+  bool boxes = figure.cso->IsOfType(zqTypeRect);
   const auto isGround = [&](const zqGraphicElem* part) {
+    if (part->cso->IsOfType(zqAnyRule)) return true;
+    boxes &= part->cso->IsOfType(zqTypeRect);
     const zqRect& box = part->cso->m_visRect;
-    return part->cso->IsOfType(zqAnyRule) ||
-           (part->cso->IsOfType(zqTypeRect) &&
-            std::ranges::any_of(texts, [&](const zqRect& text) { return box.Contains(text, 100); }));
+    return IsOneShape(*part->cso) &&
+           std::ranges::any_of(texts, [&](const zqRect& text) { return box.Contains(text, 100); });
   };
-  return sentence && figure.cso->IsOfType(zqTypeRect) && isGround(&figure) &&
-         std::ranges::all_of(figure.components, isGround);
+  return words && isGround(&figure) && std::ranges::all_of(figure.components, isGround) &&
+         ((sentence && boxes) || !BelongsToDrawing(page, figure));
 }
 
 /// Gives all that stands in a figure to the region round it, or makes one of it. What is drawn is decoration.
@@ -210,8 +247,7 @@ bool MarkHeadlines(zqRegionPage& page, const zqGraphicElem& figure, int32_t text
   std::map<int32_t, std::vector<zqTxtLn*>> sizes;
   for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
     if (HasFigureLine(figure, line) && line.orientation == page.pageOrientation &&
-        2 * line.fontHeight > 3 * textSize &&
-        std::ranges::count_if(View(WideTextOf(*line.cso)), IsLetter) >= 2)
+        2 * line.fontHeight > 3 * textSize && HasWord(&line))
       sizes[line.fontHeight].push_back(&line);
   }
   std::erase_if(sizes, [](const auto& size) { return !AreOneBlock(size.second); });

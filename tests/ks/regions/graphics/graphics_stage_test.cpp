@@ -92,6 +92,8 @@ TEST(GraphicsStage, TellsDecorationFromContent) {
        zqGrArtifact},
       {"a band of a gradient along the head of the sheet", At("FormXObj", {0, 400, 0, 5100}, "@it"),
        zqGrArtifact},
+      {"the frame of a panel that runs off the sheet",
+       Box({-4, 800, -4, 5104}, "linewidth=4 @it") + Line({400, 480, 600, 1200}), zqGrArtifact},
       {"a picture that fills the upper half", At("FormXObj", {0, 2500, 0, 5100}, "@it"), zqGrOther},
       {"white on white", Box({900, 2700, 500, 4600}, "fill=white @it"), kGone},
       {"an empty tint", Box({2800, 3600, 600, 2000}, "fill=gray200 @it"), zqGrArtifact},

@@ -56,8 +56,8 @@ bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
 }
 
 /// Bands, side bars and backgrounds run off the sheet on two sides or more. A drawing keeps clear of the
-/// edges. A form could be a picture that does not, but a flat one along a whole edge is a band with a
-/// gradient.
+/// edges, and of a frame one side or more is seen. A form could be a picture that does not, but a flat one
+/// along a whole edge is a band with a gradient.
 bool IsDesignOfSheet(const zqRegionPage& page, const zqGraphicElem& element) {
   constexpr int32_t kRounding = 2;
   constexpr int64_t kFlat = 4;  // times as long as wide
@@ -66,6 +66,7 @@ bool IsDesignOfSheet(const zqRegionPage& page, const zqGraphicElem& element) {
                         (own.top <= sheet.top + kRounding) + (own.bottom >= sheet.bottom - kRounding);
   if (element.cso->IsOfType(zqTypeFormXObj))
     return sides == 3 && LongerSide(own) > kFlat * std::min(own.Width(), own.Height());
+  if (element.cso->IsOfType(zqTypeRect) && !element.filled) return sides == 3;
   return sides >= 2 && element.cso->IsOfType(zqAnyPath) && (element.filled || element.IsLine());
 }
 

@@ -25,16 +25,6 @@ bool OnlyDivides(const zqRegionPage& page, const zqGraphicElem& element) {
   return divides(&element) && std::ranges::all_of(element.components, divides);
 }
 
-/// Whether a rule or arrow near a box leads to it, as in a diagram.
-bool LeadsTo(const zqGraphicElem& line, const zqRect& box) {
-  if (!line.cso->IsOfType(zqAnyPath)) return false;
-  const bool beside = segm::Overlap(line.rect.YProj(), box.YProj()),
-             above = segm::Overlap(line.rect.XProj(), box.XProj());
-  if (line.grType == zqGrHorzLine) return beside && !above;
-  if (line.grType == zqGrVertLine) return above && !beside;
-  return !IsBox(line);
-}
-
 /// A photo or a sign that goes with the text of a notice.
 bool IsPictureBesideText(const zqRegionPage& page, const zqGraphicElem& element) {
   return element.componentCount == 1 && element.cso->IsOfType(zqTypeImage) &&
@@ -73,6 +63,15 @@ bool LookAlike(const zqGraphicElem& a, const zqGraphicElem& b) {
 }
 
 }  // namespace
+
+bool LeadsTo(const zqGraphicElem& line, const zqRect& box) {
+  if (!line.cso->IsOfType(zqAnyPath)) return false;
+  const bool beside = segm::Overlap(line.rect.YProj(), box.YProj()),
+             above = segm::Overlap(line.rect.XProj(), box.XProj());
+  if (line.grType == zqGrHorzLine) return beside && !above;
+  if (line.grType == zqGrVertLine) return above && !beside;
+  return !IsBox(line);
+}
 
 void SetTextFramesAside(zqRegionPage& page) {
   constexpr int32_t kMayFrame = zqGrOther | zqGrFigure | zqGrFrame;
