@@ -174,6 +174,14 @@ TEST(GraphicsStage, JoinsAndParts) {
       {"pictures that barely overlap",
        At("Image", {2800, 3100, 600, 1000}) + At("Image", {2800, 3100, 995, 1400}),
        {1, 1}},
+      {"pictures that a rule joins",
+       At("Image", {2800, 3100, 600, 1000}) + At("Image", {2800, 3100, 1400, 1800}) +
+           Rule({3000, 3040, 800, 1600}),
+       {3}},
+      {"pictures on a rule across the page",
+       At("Image", {2800, 3100, 600, 1000}) + At("Image", {2800, 3100, 1400, 1800}) +
+           Rule({3000, 3040, 500, 4600}),
+       {1, 1, 1}},
       {"a picture in its border",
        At("Image", {2800, 3600, 600, 2000}) + Box({2795, 3605, 595, 2005}, "linewidth=4"),
        {2}},

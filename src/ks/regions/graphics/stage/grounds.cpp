@@ -70,6 +70,17 @@ bool IsDesignOfSheet(const zqRegionPage& page, const zqGraphicElem& element) {
   return sides >= 2 && element.cso->IsOfType(zqAnyPath) && (element.filled || element.IsLine());
 }
 
+/// A rule or a band that reaches along all of the text, from one side to the other, divides the page. It is
+/// no part of what it touches.
+bool DividesPage(const zqRegionPage& page, const zqGraphicElem& element) {
+  constexpr int32_t kHighest = 4;  // lines
+  if (!element.cso->IsOfType(zqAnyRule | zqTypeRect) ||
+      ShorterSide(element.rect) > int64_t{kHighest} * page.avgLineSize)
+    return false;
+  const bool horizontal = element.rect.Width() > element.rect.Height();
+  return segm::Covers(ExtentAlong(element.rect, horizontal), ExtentAlong(page.textRect, horizontal));
+}
+
 /// Whether a box is drawn closely round some words of a line, as it is round code in a sentence. The label of
 /// a diagram has its box for itself, and a box to be checked holds no word.
 bool MarksWords(const zqRegionPage& page, const zqGraphicElem& element) {
@@ -189,6 +200,7 @@ void SetGroundsAside(zqRegionPage& page) {
     grounds.insert(grounds.end(), rest.begin(), rest.end());
     others.erase(rest.begin(), rest.end());
   }
+  for (zqGraphicElem* other : others) other->ground = DividesPage(page, *other);
   for (zqGraphicElem* ground : grounds) {
     ground->ground = true;
     if (ground->grType != zqGrTextBox) ground->grType = zqGrArtifact;
