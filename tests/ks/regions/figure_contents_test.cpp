@@ -52,8 +52,8 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
            text("in June", {700, 780, 1000, 1500}, 9),
        2},
       {"a word in the frame of a picture", picture + frame + text("June", {600, 680, 1000, 1400}, 9), 1},
-      {"names beside a picture",
-       picture + frame + text("June", {600, 680, 1000, 1400}, 9) + text("July", {600, 680, 2000, 2400}, 9),
+      {"names close to a picture",
+       picture + frame + text("June", {900, 980, 1000, 1400}, 9) + text("July", {600, 680, 2000, 2400}, 9),
        0},
       {"a title and its author",
        picture + text("Rain", {1100, 1400, 1100, 1900}, 36) + text("Ann Lee", {2000, 2080, 1100, 1500}, 10),
@@ -80,6 +80,16 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
       {"a label to which a line leads",
        Box({1000, 1200, 1000, 2000}, "fill=black @it") + Rule({1098, 1102, 2000, 3000}) +
            text("The author", {1050, 1130, 1100, 1500}, 10),
+       0},
+      {"an address beside a sign on the panel",
+       Box({1000, 3000, 1000, 4000}, "fill=gray200 @it") +
+           Polygons({{1100, 1140, 1100, 1200}, {1160, 1200, 1100, 1200}}) +
+           text("Ann Lee", {1100, 1180, 1220, 1600}, 10) + text("Quay Street", {1200, 1280, 1220, 1700}, 10),
+       2},
+      {"a label beside a drawing on its ground",
+       Box({1000, 3000, 1000, 4000}, "fill=gray200 @it") +
+           Polygons({{1100, 1900, 1100, 2500}, {2000, 2800, 1100, 2500}}) +
+           text("Rain in June", {1500, 1580, 2520, 3000}, 10),
        0},
       {"a headline on a drawing",
        drawing + text("Rain in June", {1100, 1400, 1100, 2900}, 36) +

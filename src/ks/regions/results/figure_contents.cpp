@@ -4,6 +4,7 @@
 #include <cwctype>
 #include <map>
 #include <set>
+#include <span>
 
 #include "foundation/letter_case.h"
 #include "foundation/rect_index.h"
@@ -83,7 +84,7 @@ bool MarkTextBesidePictures(zqRegionPage& page, const zqGraphicElem& figure) {
   std::vector<const zqGraphicElem*> pictures;
   const auto sort = [&](const zqGraphicElem* part) {
     if (IsPicture(part)) pictures.push_back(part);
-    return part->cso->IsOfType(zqAnyPicture | zqAnyRule | zqTypeRect);
+    return part->cso->IsOfType(zqAnyPicture | zqAnyRule) || IsBox(*part);
   };
   if (!sort(&figure) || !std::ranges::all_of(figure.components, sort) || pictures.empty()) return false;
   std::vector<zqTxtLn*> beside;
@@ -172,7 +173,9 @@ bool BelongsToDrawing(const zqRegionPage& page, const zqGraphicElem& figure) {
         !RectsOverlap(other.rect, near) || IsPicture(&other) ||
         std::ranges::any_of(other.components, IsPicture))
       continue;
-    if (LeadsTo(other, inBorder) || (other.IsFigureOrBlock() && other.componentCount > 1)) return true;
+    // What runs off the sheet leads nowhere.
+    const bool leads = LeadsTo(other, inBorder) && page.pageRect.Contains(Inflated(other.rect, 1), 100);
+    if (leads || (other.IsFigureOrBlock() && other.componentCount > 1)) return true;
   }
   return false;
 }
@@ -210,6 +213,47 @@ bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure) {
   };
   return words && isGround(&figure) && std::ranges::all_of(figure.components, isGround) &&
          ((sentence && boxes) || !BelongsToDrawing(page, figure));
+}
+
+/// On a panel there may be a drawing beside the text, such as the sign of a company. Labels stand close to
+/// what is drawn, and take less room.
+bool MarkTextBesideSign(zqRegionPage& page, const zqGraphicElem& figure) {
+  constexpr int32_t kWhole = 95;  // percent; a border may be drawn over the edge
+  std::vector<zqTxtLn*> lines;
+  zqRect text;
+  int64_t textArea = 0;
+  for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
+    if (!HasFigureLine(figure, line)) continue;
+    lines.push_back(&line);
+    text.Enclose(line.cso->m_visRect);
+    textArea += AreaOf(line.cso->m_visRect);
+  }
+  if (std::ranges::none_of(lines, HasWord)) return false;
+  std::vector<const zqGraphicElem*> parts(figure.components.begin(), figure.components.end());
+  parts.push_back(&figure);
+  const auto signs = std::ranges::partition(parts, [&](const zqGraphicElem* part) {
+    return IsOneShape(*part->cso) && part->cso->m_visRect.Contains(text, 100);
+  });
+  const std::span<const zqGraphicElem* const> panels(parts.begin(), signs.begin());
+  zqRect sign;
+  for (const zqGraphicElem* part : signs) {
+    const zqRect& place = part->cso->m_visRect;
+    if (std::ranges::none_of(panels, [&](const zqGraphicElem* panel) {
+          return panel->cso->m_visRect.Contains(place, kWhole);
+        }))
+      return false;
+    sign.Enclose(place);
+  }
+  const auto isFrom = [&](int32_t distance) {
+    const zqRect near = Inflated(sign, distance);
+    return std::ranges::none_of(
+        lines, [&](const zqTxtLn* line) { return RectsOverlap(line->cso->m_visRect, near); });
+  };
+  if (signs.empty() || !isFrom(AreaOf(sign) < textArea ? 0 : page.avgLineSize) ||
+      BelongsToDrawing(page, figure))
+    return false;
+  for (zqTxtLn* line : lines) line->movedToFigure = true;
+  return true;
 }
 
 /// Gives all that stands in a figure to the region round it, or makes one of it. What is drawn is decoration.
@@ -312,6 +356,9 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
     if (IsForm(page, figure) || IsPanel(page, figure)) {
       DissolveFigure(page, figure);
       made = true;
+    } else if (MarkTextBesideSign(page, figure)) {
+      figure.grType = zqGrFigure;
+      labelled.insert(&figure);
     } else if (!figure.IsGrFigure()) {
       continue;
     } else if (KeepsItsText(figure)) {
