@@ -90,6 +90,14 @@ TEST(GraphicsStage, TellsDecorationFromContent) {
       {"a shape along the side of the sheet",
        At("Graphic", {0, 6600, 0, 900}, "fill=gray200 path=0,0,0,1,0,900,1,6600,600,1,6600,0,6 @it"),
        zqGrArtifact},
+      {"a further step of the gradient behind a page",
+       At("Graphic", {0, 6600, 0, 5000}, "fill=gray200 path=0,0,0,1,0,5000,1,6600,4800,1,6600,0,6") +
+           At("Graphic", {2800, 3600, 600, 2000}, "fill=gray196 @it"),
+       zqGrArtifact},
+      {"a shape of its own on such a ground",
+       At("Graphic", {0, 6600, 0, 5000}, "fill=gray200 path=0,0,0,1,0,5000,1,6600,4800,1,6600,0,6") +
+           At("Graphic", {2800, 3600, 600, 2000}, "fill=gray100 @it"),
+       zqGrOther},
       {"a band of a gradient along the head of the sheet", At("FormXObj", {0, 400, 0, 5100}, "@it"),
        zqGrArtifact},
       {"the frame of a panel that runs off the sheet",

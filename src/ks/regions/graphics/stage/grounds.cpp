@@ -121,6 +121,14 @@ bool AreOfOnePattern(const zqGraphicElem& a, const zqGraphicElem& b) {
   return a.grType == b.grType && ExtentAlong(a.rect, horizontal) == ExtentAlong(b.rect, horizontal);
 }
 
+/// Many programs draw a gradient as a pile of shapes, each of nearly the colour of the one below it.
+bool IsNextStepOfGradient(const zqGraphicElem& step, const zqGraphicElem& next) {
+  constexpr uint8_t kNearly = 8;  // of 255
+  const auto isPlain = [](const zqGraphicElem& e) { return e.csoType & zqAnyPath && e.filled && !e.stroked; };
+  return next.id == step.id + 1 && isPlain(step) && isPlain(next) && RectsOverlap(step.rect, next.rect) &&
+         step.cso->SimilarColor(*next.cso, kNearly, true, false);
+}
+
 /// A filled shape much higher than a line, as the letters of a word drawn across the page are.
 bool MayBeDrawnLetter(const zqRegionPage& page, const zqGraphicElem& element) {
   constexpr int32_t kHigh = 4;  // lines
@@ -195,8 +203,9 @@ void SetGroundsAside(zqRegionPage& page) {
   }
   FindDrawnWords(page, others, grounds);
   for (size_t i = 0; i < grounds.size(); ++i) {
-    const auto rest = std::ranges::partition(
-        others, [&](const zqGraphicElem* other) { return !AreOfOnePattern(*grounds[i], *other); });
+    const auto rest = std::ranges::partition(others, [&](const zqGraphicElem* other) {
+      return !AreOfOnePattern(*grounds[i], *other) && !IsNextStepOfGradient(*grounds[i], *other);
+    });
     grounds.insert(grounds.end(), rest.begin(), rest.end());
     others.erase(rest.begin(), rest.end());
   }
