@@ -326,7 +326,7 @@ bool zqPDFData::Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t
              CharCodeToUnicode(font.program, m_fontData, &code, numCodes, values, 8, &count) == numCodes;
       if (!read) return;
       FixPrivateUseString(values, count);
-      if (count == 1 && pictures) {
+      if (count == 1 && (pictures || IsStandInForWingdings(font, values[0]))) {
         const zqRecognitionMode mode = m_session != nullptr ? m_session->m_process.m_mode : zqModeTag;
         if (std::iswspace(values[0]) == 0)  // their blanks part words like any others
           values[0] = mode == zqModeFindFields || mode == zqModeOrderFields ? 0xFFFD : 0x2022;

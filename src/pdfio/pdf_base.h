@@ -54,6 +54,9 @@ class zqPDFBase {
 
   /// A font whose letters are pictures.
   static bool IsWingdings(const zqFontAttrsStruct& font);
+  /// A picture in another font. Office programs that miss a font of pictures take their own signs, among
+  /// letters and mathematics, and publish them by their places in the font that is missing.
+  static bool IsStandInForWingdings(const zqFontAttrsStruct& font, uint16_t character);
   /// Whether codes can be added to the font, going by the dictionary that write-back edits, or by the page's
   /// own.
   static bool CanModifyFont(const zqFontAttrsStruct& font, bool edited);

@@ -111,6 +111,15 @@ ObxObj CopyFontPart(ObxObj object, HostObjDoc target, bool deep, int levels) {
   }
 }
 
+/// Without the prefix of a subset, blanks, and the style or the encoding that files write behind a hyphen.
+std::string PlainNameOf(const zqFontAttrsStruct& font) {
+  std::string name(hostAtomText(font.host.name));
+  if (name.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ") == 6 && name[6] == '+') name.erase(0, 7);
+  name.resize(std::min(name.find('-'), name.size()));
+  std::erase(name, ' ');
+  return name;
+}
+
 }  // namespace
 
 bool zqPDFBase::UniStringToObj(const zqTmpStr<wchar_t>& text, ObxObj& out) const {
@@ -144,12 +153,13 @@ bool zqPDFBase::UniStringValue(ObxObj string, zqTmpStr<wchar_t>& out) {
 }
 
 bool zqPDFBase::IsWingdings(const zqFontAttrsStruct& font) {
-  std::string name(hostAtomText(font.host.name));
-  if (name.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ") == 6 && name[6] == '+') name.erase(0, 7);
-  // Files write "Wingdings 3" without the blank, and the style or the encoding behind a hyphen.
-  name.resize(std::min(name.find('-'), name.size()));
-  std::erase(name, ' ');
+  const std::string name = PlainNameOf(font);
   return name == "Webdings" || name == "Wingdings" || name == "Wingdings2" || name == "Wingdings3";
+}
+
+bool zqPDFBase::IsStandInForWingdings(const zqFontAttrsStruct& font, uint16_t character) {
+  constexpr uint16_t kFirstPrivate = 0xE000, kLastPrivate = 0xF8FF;
+  return character >= kFirstPrivate && character <= kLastPrivate && PlainNameOf(font) == "OpenSymbol";
 }
 
 bool zqPDFBase::CanModifyFont(const zqFontAttrsStruct& font, bool edited) {

@@ -178,11 +178,21 @@ TEST(TextImport, WritingModeFollowsScriptAndAdvance) {
 }
 
 TEST(TextImport, PicturesAndPrivateLettersReadAsWhatTheyShow) {
-  std::string font = kWinAnsi;
-  font.replace(font.find("/Thing"), 6, "/ABCDEF+Wingdings");
-  TextImport import(pageWith("/F 9 Tf 9 9 Td (a a) Tj", {font}));
-  ASSERT_TRUE(import.Load());
-  EXPECT_EQ(import.Text(), L"\u2022 \u2022");
+  const std::string privateSign = simpleFont(32, 122, "/Encoding << /Differences [97 /uniF0A7 /b] >>");
+  const struct {
+    const char* name;
+    const std::string& font;
+    const wchar_t* text;
+  } cases[] = {{"/ABCDEF+Wingdings", kWinAnsi, L"\u2022 \u2022"},
+               {"/ABCDEF+OpenSymbol", privateSign, L"\u2022 b"},
+               {"/Symbol-like", privateSign, L"\uF0A7 b"}};
+  for (const auto& c : cases) {
+    std::string font = c.font;
+    font.replace(font.find("/Thing"), 6, c.name);
+    TextImport import(pageWith("/F 9 Tf 9 9 Td (a b) Tj", {font}));
+    ASSERT_TRUE(import.Load()) << c.name;
+    EXPECT_EQ(import.Text(), c.text) << c.name;
+  }
   uint16_t values[] = {0xF70A, 0x41, 0xF71A, 0xF71B, 0xF0B7};
   EXPECT_TRUE(zqPDFData::FixPrivateUseString(values, 5));
   EXPECT_EQ(std::wstring(values, values + 5), L"\u0E48A\u0E3A\uF71B\u2022");
