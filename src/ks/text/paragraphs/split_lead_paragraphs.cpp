@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "foundation/histogram.h"
+#include "ks/text/lines/line_tools.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
 
@@ -41,16 +43,23 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   std::vector<Reference> places;
   for (zqTextLine* line : lines) places.emplace_back(*line);
 
+  constexpr float kSolid = 0.9f;  // times the type size; what stands closer are the parts of a formula
+  int64_t closest = INT32_MAX;
   zqHistogram distances;
   const Reference* reference = &places.front();
   for (size_t i = 1; i < lines.size(); ++i) {
     if (reference->SharesRowWith(places[i])) continue;
     const int32_t distance = zqClampCoord(reference->DistanceTo(places[i]));
     distances += zqSegm(distance, distance + 1);
+    if (distance >= kSolid * places[i].scale) closest = std::min<int64_t>(closest, distance);
     reference = &places[i];
   }
   if (distances.Count() == 0) return true;
   const int64_t usual = std::max<int64_t>((distances.GetMedian1000() + 500) / 1000, 1);
+  // Where most entries are a line long, the usual distance is the one between entries.
+  const auto isBetweenEntries = [&](zqTextLine& line, zqTextLine& next, int64_t distance) {
+    return 2 * distance >= 3 * closest && zqEndsEarly(line, next, paragraph->End());
+  };
 
   zqTextLine* before = lines.front();
   reference = &places.front();
@@ -59,12 +68,12 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     zqTextLine* line = lines[i];
     const bool otherFont = line->FontDiffersFrom(before, true);
     const bool sameRow = reference->SharesRowWith(places[i]) && !otherFont && !line->ColorDiffersFrom(before);
-    before = line;
+    zqTextLine& previous = *std::exchange(before, line);
     if (sameRow) continue;
     const int64_t distance = reference->DistanceTo(places[i]);
     reference = &places[i];
     const int64_t allowed = otherFont ? 110 : 133;  // percent of the usual distance
-    if (100 * distance <= allowed * usual) continue;
+    if (100 * distance <= allowed * usual && !isBetweenEntries(previous, *line, distance)) continue;
     const int64_t confidence = (50 * (100 * distance / usual) + allowed / 2) / allowed;
     zqParagraph* piece = CreateNewParagraph(paragraph, static_cast<int32_t>(i - cut),
                                             static_cast<uint16_t>(std::min<int64_t>(confidence, 100)), false);
