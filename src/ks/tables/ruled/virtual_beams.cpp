@@ -278,27 +278,77 @@ bool RowRuler::PartsRows(const TallRow& row, int32_t gap) const {
 
 }  // namespace
 
+namespace {
+
+/// The lines in the cells of a row, and those of them that have digits. Empty cells are left out.
+struct CellLines {
+  OneDSet all;
+  OneDSet numbers;
+};
+
+std::vector<CellLines> LinesInCells(const zqObjectCache& texts, const zqTblPrototype& grid, int32_t row) {
+  std::vector<CellLines> filled;
+  for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col) {
+    zqRect cell;
+    if (!grid.GetCell(row, col, nullptr, nullptr, nullptr, &cell, 0)) continue;
+    CellLines lines;
+    for (zqCSO* text : texts.In(cell, kInCell)) {
+      lines.all += VisibleRectOf(*text).YProj();
+      if (text->HasGlyphType(zqGlyphDigit, true)) lines.numbers += VisibleRectOf(*text).YProj();
+    }
+    if (lines.all.Count() > 0) filled.push_back(std::move(lines));
+  }
+  return filled;
+}
+
+/// The gaps between several rows that have no rule between them: a column of numbers and another one keep all
+/// of them, and no column has lines beside these. Empty for one row, whose text wraps.
+OneDSet GapsInUnruledRows(const std::vector<CellLines>& cells) {
+  constexpr int32_t kFewestRows = 3;
+  OneDSet lines, gaps;
+  for (const CellLines& cell : cells) lines += cell.all;
+  const auto isFull = [&](const CellLines& cell) { return cell.all.Count() == lines.Count(); };
+  // The first line may name the unit.
+  const auto isOfNumbers = [&](const CellLines& cell) {
+    return isFull(cell) && cell.numbers.Count() >= lines.Count() - 1;
+  };
+  if (lines.Count() >= kFewestRows && std::ranges::count_if(cells, isFull) > 1 &&
+      std::ranges::any_of(cells, isOfNumbers))
+    lines.GetAllGaps(&gaps);
+  return gaps;
+}
+
+/// Adds a beam to each gap between such rows, and counts them.
+int32_t RuleRowsOfNumbers(zqCSO& page, const zqTblPrototype& grid) {
+  const zqObjectCache texts(TextsOf(&page));
+  int32_t added = 0;
+  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row) {
+    for (const zqSegm& gap : GapsInUnruledRows(LinesInCells(texts, grid, row))) {
+      const int32_t middle = segm::Middle(gap);
+      const zqRect rule(middle, middle + 1, grid.innerRect.left, grid.innerRect.right);
+      added += zqOrthogonalLines::AddBeam(rule, zqBeamVirtual) == zqStatusOK;
+    }
+  }
+  return added;
+}
+
+}  // namespace
+
 bool IsRuledRowByRow(zqCSO& page, const zqTblPrototype& grid) {
-  const int32_t rows = grid.GetNumbOfRows(), cols = grid.GetNumbOfCols();
+  const int32_t rows = grid.GetNumbOfRows();
   if (rows <= 2) return false;  // nothing but a head and a body
   const zqObjectCache texts(TextsOf(&page));
   int32_t wrapped = 0, several = 0;
   for (int32_t row = 0; row < rows; ++row) {
-    std::vector<OneDSet> filled;  // the lines of each cell that has any
-    for (int32_t col = 0; col < cols; ++col) {
-      zqRect cell;
-      if (!grid.GetCell(row, col, nullptr, nullptr, nullptr, &cell, 0)) continue;
-      OneDSet lines;
-      for (zqCSO* text : texts.In(cell, kInCell)) lines += VisibleRectOf(*text).YProj();
-      if (lines.Count() > 0) filled.push_back(std::move(lines));
-    }
+    const std::vector<CellLines> filled = LinesInCells(texts, grid, row);
     if (filled.empty()) continue;
-    const OneDSet& fullest = *std::ranges::max_element(filled, {}, &OneDSet::Count);
+    const OneDSet& fullest =
+        std::ranges::max_element(filled, {}, [](const CellLines& cell) { return cell.all.Count(); })->all;
     if (fullest.Count() == 1) continue;
-    const auto keepsStep = [&](const OneDSet& lines) {
+    const auto keepsStep = [&](const CellLines& cell) {
       OneDSet gaps;
-      lines.GetAllGaps(&gaps);
-      return lines.Count() == fullest.Count() ||
+      cell.all.GetAllGaps(&gaps);
+      return cell.all.Count() == fullest.Count() ||
              std::ranges::any_of(fullest, [&](const zqSegm& line) { return gaps.Contains(line); });
     };
     ++(2 * std::ranges::count_if(filled, keepsStep) > std::ssize(filled) ? several : wrapped);
@@ -310,7 +360,8 @@ bool RuleTextRows(zqCSO* page, const zqTblPrototype& grid, const zqTblStructPara
                   const zqList* beams) {
   constexpr int32_t kFewRules = 4;
   zqTableTextRows rows;
-  if (IsRuledRowByRow(*page, grid) || !WellDefinedLinedTable(page, grid, params, rows)) return false;
+  if (IsRuledRowByRow(*page, grid)) return false;
+  if (!WellDefinedLinedTable(page, grid, params, rows)) return RuleRowsOfNumbers(*page, grid) > 0;
   OneDSet colGaps;
   zqRect area;
   if (!rows.done && AddHorzBeams(page, grid, rows, beams) > kFewRules &&
