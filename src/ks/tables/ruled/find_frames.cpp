@@ -8,6 +8,7 @@
 #include "ks/common/payloads.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/grid/table_baker.h"
+#include "ks/tables/ruled/page_frame.h"
 #include "ks/tables/ruled/rating.h"
 #include "ks/tables/ruled/raw_table.h"
 #include "ks/tables/ruled/table_memory.h"
@@ -67,6 +68,7 @@ std::vector<zqBeam*> PageSearch::CandidateBeams() const {
     if (!beam.disabled && !atText && beam.ocIndex == zqProcessSession::GetOCIndex())
       candidates.push_back(&beam);
   }
+  TakeOutPageFrame(m_page, candidates);
   return candidates;
 }
 
