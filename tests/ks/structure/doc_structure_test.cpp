@@ -418,6 +418,17 @@ TEST_F(DocStructure, AShortDocumentHasAsManyLinesOfHeadingsAsOfText) {
   EXPECT_EQ(HeadingLevelsFound(), "1222");
 }
 
+TEST_F(DocStructure, BoldLinesAmongMuchOtherTextAreNoBodyText) {
+  for (const char* label : {"Form 7", "Page 1"}) Add(label, {.font = label, .size = 8});
+  for (const char* title : {"Purpose", "Scope", "References", "Equipment"}) {
+    top += 100;
+    Add(title, {"Serif-Bold"});
+    Add("text", {.lines = 3});
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1111");
+}
+
 TEST_F(DocStructure, ASingleLetterIsANumberBesideItsNeighbour) {
   for (const char* title : {"The harbour", "A boat for all", "Repairs", "Our plan"}) {
     Add(title, kMedium);

@@ -42,11 +42,15 @@ bool zqFontStats::CalculateBodyTextFont(bool boldNeedsMore) {
   constexpr int64_t kMoreBoldLines = 20;
   if (m_fonts.empty()) return false;
   const int64_t average = AverageLines();
-  const float usualSize = std::ranges::max_element(m_fonts, {}, &zqFontStat::lineCount)->size;
+  const zqFontStat usual = *std::ranges::max_element(m_fonts, {}, &zqFontStat::lineCount);
+  // Headings, names and labels, in a document with few fonts.
+  const auto marksWords = [&usual](const zqFontStat& font) {
+    return font.type == zqFontBold && usual.type != zqFontBold && 2 * font.lineCount < usual.lineCount;
+  };
   bool marked = false;
   for (zqFontStat& font : m_fonts) {
     if (font.lineCount < average + (boldNeedsMore && font.type == zqFontBold ? kMoreBoldLines : 0)) continue;
-    if (!font.wraps && font.size > usualSize) continue;
+    if ((!font.wraps && font.size > usual.size) || marksWords(font)) continue;
     font.body = marked = true;
     if (!m_largestBody || font.size > *m_largestBody) m_largestBody = font.size;
   }
