@@ -6,6 +6,7 @@
 #include <string_view>
 #include <utility>
 
+#include "foundation/letter_case.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -119,6 +120,15 @@ bool IsTextAfterItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32
          std::abs(offCentre) > line.Block() && zqEndsEarly(last, line, textEnd);
 }
 
+/// A sentence may end with an acronym or a number that has a line for itself.
+bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, int32_t textEnd) {
+  const auto hasSmallLetter = [](const zqTextLine& l) {
+    return std::ranges::any_of(View(WideTextOf(l)), IsNoCapital);
+  };
+  return hasSmallLetter(previous) && !hasSmallLetter(line) && !line.FontDiffersFrom(&previous, false) &&
+         !zqEndsSentence(previous) && !zqEndsEarly(previous, line, textEnd);
+}
+
 }  // namespace
 
 zqSortLines::zqSortLines(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(onMask, exceptMask) {
@@ -199,9 +209,11 @@ bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line) const {
   return spacing >= spacings.min && spacing <= spacings.max;
 }
 
-bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, bool afterItem) const {
+bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, bool afterItem, int32_t textEnd) const {
   if (BeSameBaseLine(previous, line)) return true;
-  if (line.FontDiffersFrom(&previous, true) && !KanjiMixedAlphabet(previous, line)) return false;
+  if (line.FontDiffersFrom(&previous, true) && !KanjiMixedAlphabet(previous, line) &&
+      !IsRestOfSentence(previous, line, textEnd))
+    return false;
   if (line.HasGlyphType(zqGlyphsFarEast) && IsIndentedByBlank(previous, line)) return false;
   return IsAccepted(previous, line) && !(afterItem && IsHeadingAfterItem(previous, line));
 }
@@ -216,7 +228,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
   for (zqTextLine* line : lines) textEnd = std::max(textEnd, line->End());
   for (zqTextLine* line : lines) {
     const bool isItem = BeginsItem(*line);
-    if (previous == nullptr || isItem || !GoesWith(*previous, *line, previousIsItem && !farEast) ||
+    if (previous == nullptr || isItem || !GoesWith(*previous, *line, previousIsItem && !farEast, textEnd) ||
         (item != nullptr && IsTextAfterItem(*item, *previous, *line, textEnd)) ||
         line->Orientation(false) != previous->Orientation(false) ||
         line->WritingMode() != previous->WritingMode() || line->ColorDiffersFrom(previous))
