@@ -169,6 +169,22 @@ TEST_F(OrderRegionsTest, AHeadlineOverSeveralColumnsDividesThem) {
   }
 }
 
+TEST_F(OrderRegionsTest, ThePanelsOfALeafletAreReadOneAfterTheOther) {
+  // The titles of all panels stand in the zone of running heads.
+  Start(R"(Page y0..5100 x0..6600
+  Region "T1" y200..300 x300..1900 @t1
+  Region "T2" y200..300 x2500..4100 @t2
+  Region "T3" y200..300 x4700..6300 @t3
+  Region "A1" y400..2000 x300..1900 @a1
+  Region "A2" y400..4000 x2500..4100 @a2
+  Region "A3" y400..3000 x4700..6300 @a3
+  Region "B1" y2200..4900 x300..1900 @b1
+  Region "B3" y3200..4900 x4700..6300 @b3)");
+  for (const char* name : {"t1", "t2", "t3"}) Region(name, -1, -1);
+  for (const char* name : {"a1", "a2", "a3", "b1", "b3"}) Region(name);
+  EXPECT_EQ(Order(), "T1 A1 B1 T2 A2 T3 A3 B3");
+}
+
 TEST_F(OrderRegionsTest, WithoutColumnNumbersWhatStandsBetweenDecides) {
   // Two columns that nobody has numbered: the second block of the left one follows the first, as the rule
   // between the columns says.

@@ -8,7 +8,7 @@
 #include "ks/common/keeper_lists.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
-#include "ks/structure/order/headlines.h"
+#include "ks/structure/order/page_parts.h"
 #include "model/cso.h"
 #include "model/region.h"
 #include "run/keeper_names.h"
@@ -45,7 +45,7 @@ bool zqOrderRegions::ProcessPage(zqCSO* page) {
     m_frame = m_pageFrame = zqOrderFrame(m_dominantMode, m_dominantOrientation);
     CalcZOrderLevels(page);
     std::vector<zqCSO*> order;
-    for (std::vector<zqOrderElem>& part : DivideAtHeadlines(m_elements, m_pageFrame)) {
+    for (std::vector<zqOrderElem>& part : DivideIntoParts(m_elements, page->m_visRect, m_pageFrame)) {
       m_elements = std::move(part);
       CalcYTolerance();
       MakeGroups(page);

@@ -1,8 +1,9 @@
-#include "ks/structure/order/headlines.h"
+#include "ks/structure/order/page_parts.h"
 
 #include <algorithm>
 #include <iterator>
 
+#include "foundation/onedset.h"
 #include "ks/common/geometry.h"
 
 namespace {
@@ -106,10 +107,31 @@ class Divider {
   const zqOrderFrame& m_frame;
 };
 
-}  // namespace
+/// The panels of a leaflet: a sheet that lies on its side, with white where it is folded into three.
+Parts DivideAtFolds(const Part& blocks, const zqRect& sheet, const zqOrderFrame& frame) {
+  constexpr int32_t kLeastFold = zqUnitsPerInch / 6;
+  OneDSet text;
+  for (const zqOrderElem& block : blocks) {
+    if (block.type != zqTypeFigure) text += frame.AsRead(block.rect).XProj();
+  }
+  const auto foldAt = [&](int32_t third) {
+    zqSegm fold;
+    return text.GetParentGap(sheet.left + zqScaled(sheet.Width(), third, 3), &fold) ? fold : zqSegm();
+  };
+  const zqSegm first = foldAt(1), second = foldAt(2);
+  if (sheet.Width() <= sheet.Height() || first == second ||
+      std::min(segm::Length(first), segm::Length(second)) < kLeastFold)
+    return {blocks};
+  Parts panels(3);
+  for (const zqOrderElem& block : blocks) {
+    const int32_t middle = segm::Middle(frame.AsRead(block.rect).XProj());
+    panels[middle < first.end ? 0 : middle < second.end ? 1 : 2].push_back(block);
+  }
+  return panels;
+}
 
-std::vector<std::vector<zqOrderElem>> DivideAtHeadlines(const std::vector<zqOrderElem>& blocks,
-                                                        const zqOrderFrame& frame) {
+/// Without heads and feet, which stand over all columns.
+Parts DivideAtHeadlines(const Part& blocks, const zqOrderFrame& frame) {
   Part head, text, foot;
   for (const zqOrderElem& block : blocks)
     (block.zone <= zqZoneHeader ? head : block.zone >= zqZoneFooter ? foot : text).push_back(block);
@@ -119,5 +141,15 @@ std::vector<std::vector<zqOrderElem>> DivideAtHeadlines(const std::vector<zqOrde
   if (!head.empty()) parts.push_back(std::move(head));
   Append(parts, std::move(divided));
   if (!foot.empty()) parts.push_back(std::move(foot));
+  return parts;
+}
+
+}  // namespace
+
+std::vector<std::vector<zqOrderElem>> DivideIntoParts(const std::vector<zqOrderElem>& blocks,
+                                                      const zqRect& sheet, const zqOrderFrame& frame) {
+  Parts parts;
+  for (const Part& panel : DivideAtFolds(blocks, frame.AsRead(sheet), frame))
+    Append(parts, DivideAtHeadlines(panel, frame));
   return parts;
 }

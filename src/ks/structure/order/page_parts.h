@@ -1,0 +1,14 @@
+#pragma once
+#include <vector>
+
+#include "ks/structure/order/order_regions.h"
+
+/// The parts of a page that are read one after the other, each with its blocks as they came. Mostly it is
+/// one.
+///
+/// The panels of a folded leaflet are pages by themselves. And a headline over several columns divides them:
+/// what lies above it is read before it and what lies below it afterwards, also in a column whose white runs
+/// past the headline's end. Where other blocks stand beside it, at the side of the page, this holds for its
+/// own side alone.
+std::vector<std::vector<zqOrderElem>> DivideIntoParts(const std::vector<zqOrderElem>& blocks,
+                                                      const zqRect& sheet, const zqOrderFrame& frame);
