@@ -183,6 +183,7 @@ bool zqModifyLabelKS::Process(zqCSO* document) {
     if (paragraph == nullptr) continue;
     // Without its record the paragraph is no candidate for a heading or a running foot.
     m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);
+    if (zqIsTagged(*paragraph->Parent(), "Caption")) continue;
     auto* const diagram = static_cast<zqDiagram*>(Take(diagrams, {PageOf(*e), info.diagramRect}));
     if (diagram == nullptr) continue;
 
