@@ -266,9 +266,9 @@ def main():
         page = made(*(lines(700, 10, *TEXT) + picture + lines(370, 8, f"Figure {n} The lock at dawn") +
                       lines(250, 10, *TEXT) for n in (1, 2, 3)))
         expect("captions beside their figures", re.findall(r"Figure\[\]Caption\[(?:P\[)?Figure(\d)Thelockatdawn", page.tags), list("123"))
-        page = made(lines(700, 10, *TEXT), lines(700, 10, *TEXT) + picture + lines(390, 8, "Figure 1 The lock at dawn") +
+        page = made(lines(700, 10, *TEXT), lines(700, 10, *TEXT) + picture + lines(390, 8, "Figure 1: The lock at dawn") +
                     lines(360, 10, *TEXT), lines(700, 10, *TEXT))
-        expect("one caption for a figure", re.findall(r"Caption\[[^]]*", page.tags), ["Caption[P[Figure1Thelockatdawn"])
+        expect("one caption for a figure", re.findall(r"Caption\[[^]]*", page.tags), ["Caption[P[Figure1:Thelockatdawn"])
 
     print("\n".join(failures))
     return bool(failures)
