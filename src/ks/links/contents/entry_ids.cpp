@@ -235,7 +235,7 @@ bool CheckDots(const Text& text, const Text& word) {
   return at >= 0 && Find(text, "..", at + 1) < 0 && Find(text, ". .", at + 1) < 0;
 }
 
-bool IsBoldFont(const zqTextLine& line) { return Contains(Font(FirstRunOf(line)).name, "bold"); }
+bool IsBoldFont(const zqTextLine& line) { return IsBoldName(View(Font(FirstRunOf(line)).name)); }
 
 bool IsSection(Text text) {
   const int32_t at = Find(text, "PART");

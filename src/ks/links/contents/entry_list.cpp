@@ -83,7 +83,8 @@ const zqOneTxLine* FindBigTitle(const zqTocPage& page) {
     Text text = row.text;
     text.StripTrailingSpaces();
     text.ToLower();
-    const bool standsOut = ContainsAny(row.font.name, {"bold", "gothic"}) && row.font.size >= kLeastSize;
+    const bool standsOut =
+        (IsBoldName(View(row.font.name)) || Contains(row.font.name, "gothic")) && row.font.size >= kLeastSize;
     if (text == "table of contents" || (text == "contents" && standsOut)) return &row;
   }
   return nullptr;
@@ -117,7 +118,8 @@ bool EndsTitleOf(const Entry& next, const Entry& entry) {
 }  // namespace
 
 bool BeSameFontFamily(const Text& a, const Text& b) {
-  for (const char* weight : {"bold", "black", "gothic"}) {
+  if (IsBoldName(View(a)) != IsBoldName(View(b))) return false;
+  for (const char* weight : {"black", "gothic"}) {
     if (Contains(a, weight) != Contains(b, weight)) return false;
   }
   const std::string_view x = View(a), y = View(b);

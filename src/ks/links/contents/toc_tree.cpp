@@ -79,7 +79,7 @@ class TreeBuilder {
     for (Entry* entry = AsEntry(raw.Head()); entry != nullptr; entry = Next(*entry)) {
       if (!(entry->m_fontSize > 0)) continue;
       m_waiting.insert(entry);
-      if (Contains(entry->m_fontName, "bold")) m_bold.insert(entry);
+      if (IsBoldName(View(entry->m_fontName))) m_bold.insert(entry);
     }
   }
 

@@ -139,10 +139,8 @@ zqSortLines::zqSortLines(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(o
 bool zqSortLines::IsTitleFont(zqTextLine* line) {
   LineFont font;
   if (!GetFontInfo(*line, false, font)) return false;
-  zqTmpStr<char> name(font.name.data());
-  name.ToLower();
-  const std::string_view lower(name);
-  return lower.find("gothic") != lower.npos || lower.find("bold") != lower.npos;
+  const zqTmpStr<char> name(font.name.data());
+  return IsBoldName(View(name)) || name.ContainsStr("gothic", 0, nullptr, false);
 }
 
 bool zqSortLines::Process(zqCSO* region) {

@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/analysis/blocks.h"
 
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/layout_match.h"
@@ -37,7 +38,7 @@ bool HasDashColumn(const zqLineMatrix& matrix, zqRowBlock rows, const zqSegm& co
 
 bool IsBold(const zqWSTText& line) {
   const zqTextRun* run = FirstRunOf(*line.line);
-  return run && run->Font() && Contains(LowerCase(run->Font()), "bold");
+  return run && run->Font() && IsBoldName(run->Font());
 }
 
 }  // namespace
