@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "foundation/letter_case.h"
 #include "model/cso.h"
 
 zqTmpStr<char> NarrowTextOf(const zqCSO& object) {
@@ -45,8 +46,8 @@ bool IsEquation(const zqTmpStr<wchar_t>& text) {
   const std::wstring_view all = View(text);
   return std::any_of(std::begin(kSigns), std::end(kSigns), [all](std::wstring_view sign) {
     size_t at = all.find(sign);
-    while (sign == L"++" && at != all.npos && at > 0 && all[at - 1] == L'C')
-      at = all.find(sign, at + 2);  // a language
+    while (sign == L"++" && at != all.npos && at > 0 && IsLetter(all[at - 1]))
+      at = all.find(sign, at + 2);  // it ends the name of a program or language
     return at != all.npos;
   });
 }

@@ -138,6 +138,8 @@ TEST(Numbering, OnlySignsOfArithmeticMakeAnEquation) {
   for (const auto& [text, equation] : {std::pair(L"E = mc", true),
                                        {L"3 \u00D7 4", true},
                                        {L"Ha\u00EFti", false},
+                                       {L"Notepad++ and C++", false},
+                                       {L"3 ++ 4", true},
                                        {L"\uFF11\uFF1A\u6599\u91D1", false}})
     EXPECT_EQ(IsEquation(text), equation) << text;
 }
