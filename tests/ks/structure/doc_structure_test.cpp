@@ -366,6 +366,23 @@ TEST_F(DocStructure, TheContentsAddWhatTheyNameAndDropWhatDoesNotFit) {
   EXPECT_EQ(Analyse(), "Part[H1:Plan P:before Sect[H2:Water P:text Sect[H3:Wells P:text P:Buy P:text]]]");
 }
 
+TEST_F(DocStructure, TheTitleMayBeThatOfAChapterToo) {
+  auto* const contents = new zqSubDblList;
+  List("DocStructData").Append(zqOutlineOfContents, nullptr, contents, zqOwned);
+  Add("Water supply", {"Serif-Bold", 24});
+  Add("text");
+  for (const char* title : {"Water supply", "Roads in winter"}) {
+    TurnTo(page + 1);
+    auto* const entry = new zqTocStructure;
+    entry->m_title = title;
+    entry->m_targetPage = page;
+    contents->Append(entry);
+    Add(title, kLarge);
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(), "Part[H1:Water P:text Sect[H2:Water P:text] Sect[H2:Roads P:text]]");
+}
+
 TEST_F(DocStructure, ContentsInAnotherScriptNameTheirHeadings) {
   constexpr const char* kNoLetterHasANarrowForm = "\x1A\x1A\x1A\x1A\x1A";
   auto* const contents = new zqSubDblList;

@@ -71,7 +71,9 @@ struct Rank {
 std::optional<Rank> GetTopLevel(const zqDblList& list, const Entry& entry, int32_t depth) {
   for (const Heading* node = FirstEntry(list); node != nullptr && node->m_page <= entry.m_targetPage;
        node = NextEntry(node)) {
-    if (Names(entry, *node)) return Rank{depth, zqClampCoord(SizeOf(*node))};
+    // The title of the document may be that of a chapter, too.
+    if (node->m_page == entry.m_targetPage && Names(entry, *node))
+      return Rank{depth, zqClampCoord(SizeOf(*node))};
     if (const auto below = GetTopLevel(*node, entry, depth + 1)) return below;
   }
   return std::nullopt;
