@@ -155,6 +155,13 @@ void DeleteFalseTocItems(zqTocPage& page) {
   entries.erase(std::remove_if(entries.begin(), below, isFalse), below);
 }
 
+void DeleteItemsOfText(zqTocPage& page) {
+  std::vector<Entry>& entries = page.tocEntries;
+  const auto last = std::find_if(entries.rbegin(), entries.rend(), HasPageText).base();
+  if (2 * std::count_if(entries.begin(), last, HasPageText) > last - entries.begin())
+    entries.erase(last, entries.end());
+}
+
 void DeleteMultiColFalseTocItems(zqTocPage& page) {
   std::vector<Entry>& entries = page.tocEntries;
   if (entries.size() < 2 || HasPageText(entries[0])) return;

@@ -9,6 +9,9 @@ namespace links {
 void MergeTocItems(zqTocPage& page);
 /// Drops what stands above the heading "Contents".
 void DeleteFalseTocItems(zqTocPage& page);
+/// Drops what has no page number below the last entry that has one, if most have: headings and lists of the
+/// text that begins there are numbered, too.
+void DeleteItemsOfText(zqTocPage& page);
 /// In columns: drops a first entry without page number that stands far from the second.
 void DeleteMultiColFalseTocItems(zqTocPage& page);
 /// For the outline: joins the last titles that run over two rows, and drops numbered entries without a page.

@@ -42,6 +42,7 @@ bool zqFindTOCKS::SearchPage(zqCSO& cso) {
 
   MergeTocItems(page);
   DeleteFalseTocItems(page);
+  DeleteItemsOfText(page);
   if (page.columns.size() > 1) DeleteMultiColFalseTocItems(page);
   DoTocItems(page);
   MakeItemParagraphs(page);
