@@ -164,6 +164,9 @@ class zqKS {
   static bool CheckDate(zqTextLine* line);
   static bool CheckNote(zqTextLine* line);  ///< begins with a label such as "1." or "(iv)"
   static bool CheckListItem(zqTextLine* line, bool withGraphics);
+  /// The mark of a footnote stands before its text as a bullet does, but small and raised. So are some
+  /// bullets, but no note is marked with their signs.
+  static bool BeginsWithNoteMark(zqTextLine& line);
   /// Running text may break before "b) the harbour". In a list the label before or after this one stands at
   /// the same edge of the region. An empty text is no label.
   static bool IsOneOfCountedItems(zqTextLine& line, std::string (*labelOf)(zqTextLine&),

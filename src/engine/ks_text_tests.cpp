@@ -72,14 +72,6 @@ wchar_t FirstCharacter(const zqTextLine& line) {
   return 0;
 }
 
-/// The mark of a footnote stands before its text as a bullet does, but small and raised.
-bool BeginsWithNoteMark(zqTextLine& line) {
-  auto* const mark = static_cast<zqTextRun*>(line.FirstKidOfType(zqTypeTextRun));
-  const zqCSO* const text = mark != nullptr ? mark->Next() : nullptr;
-  return text != nullptr && text->IsOfType(zqTypeTextRun) &&
-         mark->m_vSize < static_cast<const zqTextRun*>(text)->m_vSize && line.BaselineShiftOf(*mark) < 0;
-}
-
 bool IsWideDigit(wchar_t c) { return (c >= L'0' && c <= L'9') || (c >= 0xFF10 && c <= 0xFF19); }
 bool IsWideBlank(wchar_t c) { return c == L' ' || c == 0xA0 || c == 0x3000; }
 bool IsIn(const wchar_t* set, wchar_t c) { return c != 0 && std::wcschr(set, c) != nullptr; }
@@ -255,6 +247,13 @@ std::vector<zqCSO*> zqKS::FiguresAround(const zqCSO& object) {
 bool zqKS::HasDrawnBullet(zqTextLine* line, const std::vector<zqCSO*>& figures) {
   return std::any_of(figures.begin(), figures.end(),
                      [line](zqCSO* figure) { return IsDrawnBullet(*line, *figure); });
+}
+
+bool zqKS::BeginsWithNoteMark(zqTextLine& line) {
+  auto* const mark = static_cast<zqTextRun*>(line.FirstKidOfType(zqTypeTextRun));
+  const zqCSO* const text = mark != nullptr ? mark->Next() : nullptr;
+  return text != nullptr && text->IsOfType(zqTypeTextRun) && !IsBulletShape(FirstCharacter(line)) &&
+         mark->m_vSize < static_cast<const zqTextRun*>(text)->m_vSize && line.BaselineShiftOf(*mark) < 0;
 }
 
 bool zqKS::CheckListItem(zqTextLine* line, bool withGraphics) {

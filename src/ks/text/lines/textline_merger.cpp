@@ -440,10 +440,13 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
     const auto lowered = [&](int32_t foot, int32_t signBefore, int32_t signAfter) {
       return signBefore <= foot && foot <= (int64_t{125} * signAfter - int64_t{25} * signBefore + 50) / 100;
     };
+    const bool isAmidLetters = (sign2 && before1 <= before2 && after2 <= after1) ||
+                               (sign1 && before2 <= before1 && after1 <= after2);
     const bool fits =
-        topsAgree ? (sign2 && raised(before1, before2, after2)) || (sign1 && raised(before2, before1, after1))
-                  : baselinesAgree && ((sign2 && lowered(after1, before2, after2)) ||
-                                       (sign1 && lowered(after2, before1, after1)));
+        isAmidLetters || (topsAgree ? (sign2 && raised(before1, before2, after2)) ||
+                                          (sign1 && raised(before2, before1, after1))
+                                    : baselinesAgree && ((sign2 && lowered(after1, before2, after2)) ||
+                                                         (sign1 && lowered(after2, before1, after1))));
     if (!fits) return kNever;
   } else if (!sizesMatch || apart > static_cast<float>(farEast1 || farEast2 ? larger : larger / 4)) {
     return kNever;

@@ -272,11 +272,13 @@ bool zqFixIndentation::FindStrays(zqParagraph* previous, zqParagraph& paragraph,
                                          [&](const zqTextLine* line) { return meet(start(line), edge); });
   if (!style.hanging && restAtOneEdge && first - edge > tolerance && IsRunningText(paragraph, lines))
     return false;
-  // A footnote whose number stands out is one paragraph. It fills its first line, as a numbered statement of
-  // a program need not.
-  if (!style.hanging && restAtOneEdge && edge - first > tolerance && BeginsWithLabel(*lines.front()) &&
-      IsRunningText(paragraph, {lines[0], lines[1]}))
-    return false;
+  // A footnote whose number stands out is one paragraph. Where the number is not raised, the note fills its
+  // first line, as a numbered statement of a program need not.
+  const auto isNote = [&] {
+    return BeginsNote(*lines.front()) ||
+           (BeginsWithLabel(*lines.front()) && IsRunningText(paragraph, {lines[0], lines[1]}));
+  };
+  if (!style.hanging && restAtOneEdge && edge - first > tolerance && isNote()) return false;
   for (size_t i = 1; i < lines.size(); ++i) {
     const auto in = static_cast<float>(int64_t{paragraph.Start(&lines[i]->m_visRect)} - flow);
     if ((in < tolerance) != style.hanging) return false;

@@ -23,6 +23,9 @@ class zqParagraphKS : public zqKS {
   /// Whether an item of a list begins with the line. "U.S." begins none, nor does a number or dash with which
   /// a sentence goes on, as in "54.4 million".
   static bool BeginsItem(zqTextLine& line);
+  /// Whether a footnote begins with the line. A sentence may go on with a raised number, as that of an
+  /// isotope.
+  static bool BeginsNote(zqTextLine& line);
   /// The font of most of the text, in about the same size. Text without a font goes with any.
   static bool HaveSameFont(zqParagraph& a, zqParagraph& b);
   /// Whether all lines that do not begin at start begin at about one other place.

@@ -226,7 +226,8 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
   for (zqTextLine* line : lines) textEnd = std::max(textEnd, line->End());
   for (zqTextLine* line : lines) {
     const bool isItem = BeginsItem(*line);
-    if (previous == nullptr || isItem || !GoesWith(*previous, *line, previousIsItem && !farEast, textEnd) ||
+    if (previous == nullptr || isItem || BeginsNote(*line) ||
+        !GoesWith(*previous, *line, previousIsItem && !farEast, textEnd) ||
         (item != nullptr && IsTextAfterItem(*item, *previous, *line, textEnd)) ||
         line->Orientation(false) != previous->Orientation(false) ||
         line->WritingMode() != previous->WritingMode() || line->ColorDiffersFrom(previous))
