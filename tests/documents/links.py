@@ -269,8 +269,9 @@ def main():
         page = made(*(lines(700, 10, *TEXT) + picture + lines(370, 8, f"Figure {n} The lock at dawn") +
                       lines(250, 10, *TEXT) for n in (1, 2, 3)))
         expect("captions beside their figures", re.findall(r"Figure\[\]Caption\[(?:P\[)?Figure(\d)Thelockatdawn", page.tags), list("123"))
-        page = made(lines(700, 10, *TEXT), lines(700, 10, *TEXT) + picture + lines(390, 8, "Figure 1: The lock at dawn") +
-                    lines(360, 10, *TEXT), lines(700, 10, *TEXT))
+        text = ["The board keeps the timetable of the ferry and sends it to all who ask for it."] * 3
+        page = made(lines(700, 10, *text) + lines(640, 10, *text) + picture + lines(390, 8, "Figure 1: The lock at dawn") +
+                    "".join(lines(y, 10, *text) for y in (360, 310, 260, 210)))
         expect("one caption for a figure", re.findall(r"Caption\[[^]]*", page.tags), ["Caption[P[Figure1:Thelockatdawn"])
 
     print("\n".join(failures))
