@@ -555,7 +555,13 @@ TEST_F(DocStructure, AParagraphGoesOnOnTheNextPageOnly) {
   }
   TurnTo(4);
   Add("indented").m_placement.m_indent = 100;
-  EXPECT_EQ(Analyse(), "P:open0open1[ParagraphSpan ParagraphSpan] P:open3 P:indented");
+  for (const char* text : {"note", "note"}) {
+    TurnTo(page + 1);
+    zqPGData& centred = Add(text);
+    centred.m_lastLineOpen = true;
+    centred.m_placement.m_horzAlign = zqAlignCenter;
+  }
+  EXPECT_EQ(Analyse(), "P:open0open1[ParagraphSpan ParagraphSpan] P:open3 P:indented P:note P:note");
 }
 
 TEST_F(DocStructure, WhatLiesInColumnsCarriesThem) {

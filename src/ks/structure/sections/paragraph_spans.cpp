@@ -71,10 +71,11 @@ bool IsSetAlike(const zqPGData& a, const zqPGData& b) {
 
 bool Continues(const Piece& before, const Piece& piece) {
   zqParagraph &a = *before.paragraph, &b = *piece.paragraph;
-  // Headings, list items and contents entries stand for themselves.
+  // Headings, list items and contents entries stand for themselves, and so does what is centred.
   return piece.mayContinue && before.record->m_lastLineOpen && a.Type() < zqTextHeading &&
-         b.Type() < zqTextHeading && IsSetAlike(*before.record, *piece.record) &&
-         a.Orientation(false) == b.Orientation(false) && a.WritingMode() == b.WritingMode();
+         before.record->m_placement.m_horzAlign != zqAlignCenter && b.Type() < zqTextHeading &&
+         IsSetAlike(*before.record, *piece.record) && a.Orientation(false) == b.Orientation(false) &&
+         a.WritingMode() == b.WritingMode();
 }
 
 /// Puts all that a paragraph holds into one span.
