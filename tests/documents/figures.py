@@ -98,6 +98,10 @@ CODE = (lines(84, 20) + text(350, "line word of the first") + "0.8 g 98 436 25 1
         + round_box(355, 396, "S") + text(374, "label", 84) + lines(420, 10))
 GRID = "0.9 G 0.9 g 0 740 612 52 re f\n" + "".join(f"0 {i} m 612 {i} l S\n{i} 0 m {i} 792 l S\n" for i in range(6, 792, 18)) + "0 G 0 g\n"
 
+# A panel beside the text, with a heading on its bar and a short list.
+CONTENTS = (FILL.format("380 500 170 200 re") + "0.3 g 380 680 170 20 re f 1 g\n" + text(107, "line one", 390) + "0 g\n"
+            + "".join(text(136 + 15 * i, "line two", 390) for i in range(4)) + lines(320, 10))
+
 # What is read, as the number of lines in each stretch of text and F for a figure; and how many paths and images are
 # decoration.
 PAGES = {
@@ -128,6 +132,7 @@ PAGES = {
     "heading_over_a_rule": (document(in_gap(bar(0.8) + "72 379.5 468 1 re f\n" + text(403, "line"))), "33", 2),
     "heading_in_a_border": (document(in_gap(bar(0.8) + "72 380 468 20 re S\n" + text(403, "line"))), "33", 2),
     "form_panel": (document(PANEL + lines(320, 10)), "14", 9),
+    "contents_on_a_panel": (document(CONTENTS), "15", 2),
     "light_heading": (document(in_gap(bar(0) + "1 g " + text(403, "line") + "0 g\n")), "33", 1),
     "dotted_underline": (document(lines(84, 40) + "".join(
         f"{x} 561 m {x} 562.3 {x + 1} 562.3 {x + 1} 561 c f\n" for x in range(72, 252, 3))), "40", 60),

@@ -86,6 +86,12 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
            Polygons({{1100, 1140, 1100, 1200}, {1160, 1200, 1100, 1200}}) +
            text("Ann Lee", {1100, 1180, 1220, 1600}, 10) + text("Quay Street", {1200, 1280, 1220, 1700}, 10),
        2},
+      {"a certificate with its seal",
+       Box({1000, 3000, 1000, 4000}, "fill=gray200 @it") +
+           Polygons({{2500, 2600, 2000, 2300}, {2700, 2800, 2000, 2300}}) +
+           text("Ann Lee has learned to swim", {1100, 1180, 1220, 2600}, 10) +
+           text("Seal", {2610, 2690, 2000, 2200}, 10),
+       2},
       {"a label beside a drawing on its ground",
        Box({1000, 3000, 1000, 4000}, "fill=gray200 @it") +
            Polygons({{1100, 1900, 1100, 2500}, {2000, 2800, 1100, 2500}}) +

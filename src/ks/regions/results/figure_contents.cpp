@@ -215,12 +215,12 @@ bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure) {
          ((sentence && boxes) || !BelongsToDrawing(page, figure));
 }
 
-/// On a panel there may be a drawing beside the text, such as the sign of a company. Labels stand close to
-/// what is drawn, and take less room.
-bool MarkTextBesideSign(zqRegionPage& page, const zqGraphicElem& figure) {
+/// On a panel there may be drawings beside the text, such as the sign of a company or the seal of a
+/// certificate. Most labels stand close to what is drawn, and take more room than text leaves to a sign.
+bool MarkTextBesideSigns(zqRegionPage& page, const zqGraphicElem& figure) {
   constexpr int32_t kWhole = 95;  // percent; a border may be drawn over the edge
   std::vector<zqTxtLn*> lines;
-  zqRect text;
+  zqRect text, drawn;
   int64_t textArea = 0;
   for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
     if (!HasFigureLine(figure, line)) continue;
@@ -235,23 +235,25 @@ bool MarkTextBesideSign(zqRegionPage& page, const zqGraphicElem& figure) {
     return IsOneShape(*part->cso) && part->cso->m_visRect.Contains(text, 100);
   });
   const std::span<const zqGraphicElem* const> panels(parts.begin(), signs.begin());
-  zqRect sign;
-  for (const zqGraphicElem* part : signs) {
-    const zqRect& place = part->cso->m_visRect;
+  for (const zqGraphicElem* sign : signs) {
+    const zqRect& place = sign->cso->m_visRect;
     if (std::ranges::none_of(panels, [&](const zqGraphicElem* panel) {
           return panel->cso->m_visRect.Contains(place, kWhole);
         }))
       return false;
-    sign.Enclose(place);
+    drawn.Enclose(place);
   }
-  const auto isFrom = [&](int32_t distance) {
-    const zqRect near = Inflated(sign, distance);
-    return std::ranges::none_of(
-        lines, [&](const zqTxtLn* line) { return RectsOverlap(line->cso->m_visRect, near); });
-  };
-  if (signs.empty() || !isFrom(AreaOf(sign) < textArea ? 0 : page.avgLineSize) ||
-      BelongsToDrawing(page, figure))
-    return false;
+  ptrdiff_t words = 0, apart = 0;
+  for (const zqTxtLn* line : lines) {
+    const zqRect near = Inflated(line->cso->m_visRect, page.avgLineSize);
+    words += WordsIn(*line);
+    if (std::ranges::none_of(
+            signs, [&](const zqGraphicElem* sign) { return RectsOverlap(sign->cso->m_visRect, near); }))
+      apart += WordsIn(*line);
+  }
+  const auto isOnSign = [&](const zqTxtLn* line) { return RectsOverlap(line->cso->m_visRect, drawn); };
+  const bool small = AreaOf(drawn) < textArea && std::ranges::none_of(lines, isOnSign);
+  if (signs.empty() || (!small && 2 * apart <= words) || BelongsToDrawing(page, figure)) return false;
   for (zqTxtLn* line : lines) line->movedToFigure = true;
   return true;
 }
@@ -353,10 +355,11 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
   bool made = false;
   for (zqGraphicElem& figure : Principals(page)) {
     if (!figure.IsFigureOrBlock()) continue;
+    for (const zqGraphicElem* component : figure.components) TakeOverLines(page, *component, figure);
     if (IsForm(page, figure) || IsPanel(page, figure)) {
       DissolveFigure(page, figure);
       made = true;
-    } else if (MarkTextBesideSign(page, figure)) {
+    } else if (MarkTextBesideSigns(page, figure)) {
       figure.grType = zqGrFigure;
       labelled.insert(&figure);
     } else if (!figure.IsGrFigure()) {
