@@ -77,6 +77,14 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
        Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Ann Lee", {1100, 1180, 1100, 1500}, 10) +
            text("Quay Street", {1200, 1280, 1100, 1600}, 10),
        2},
+      {"text that keeps clear of a shape, in two places",
+       Polygons({{1000, 3000, 2000, 2500}}, "@it") + text("Ann Lee", {1100, 1180, 1500, 1980}, 10) +
+           text("Quay Street", {2800, 2880, 2520, 3100}, 10),
+       2},
+      {"the names of two parts",
+       Polygons({{1000, 3000, 1000, 2000}}, "@it") + Polygons({{1000, 3000, 2000, 3000}}) +
+           text("Buses", {1100, 1180, 1100, 1500}, 10) + text("Trams", {1100, 1180, 2100, 2500}, 10),
+       0},
       {"a label to which a line leads",
        Box({1000, 1200, 1000, 2000}, "fill=black @it") + Rule({1098, 1102, 2000, 3000}) +
            text("The author", {1050, 1130, 1100, 1500}, 10),
@@ -86,6 +94,16 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
            Polygons({{1100, 1140, 1100, 1200}, {1160, 1200, 1100, 1200}}) +
            text("Ann Lee", {1100, 1180, 1220, 1600}, 10) + text("Quay Street", {1200, 1280, 1220, 1700}, 10),
        2},
+      {"a heading below the ornaments of its border",
+       Polygons({{1000, 1090, 1000, 1090}}, "@it") + Polygons({{1000, 1090, 3900, 4000}}) +
+           text("Five steps", {1100, 1180, 2000, 3000}, 10),
+       1},
+      {"an invitation within its border",
+       Polygons({{1000, 1090, 1000, 1090}}, "@it") + Polygons({{3000, 3090, 3900, 4000}}) +
+           text("Garden party", {2000, 2080, 2000, 3000}, 10),
+       1},
+      {"a price on a label", Box({1000, 1400, 1000, 1400}, "@it") + text("5%", {1100, 1180, 1100, 1300}, 10),
+       1},
       {"a certificate with its seal",
        Box({1000, 3000, 1000, 4000}, "fill=gray200 @it") +
            Polygons({{2500, 2600, 2000, 2300}, {2700, 2800, 2000, 2300}}) +

@@ -23,6 +23,9 @@
 
 namespace {
 
+/// Percent of a drawing that lies in a box: its border may be drawn over the edge.
+constexpr int32_t kWhole = 95;
+
 /// A chart or diagram of many parts keeps the text that is its own.
 bool KeepsItsText(const zqGraphicElem& figure) {
   constexpr int32_t kMany = 8;
@@ -35,6 +38,13 @@ bool IsPicture(const zqGraphicElem* part) { return part->cso->IsOfType(zqAnyPict
 ptrdiff_t WordsIn(const zqTxtLn& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
   return std::ranges::count(View(text), L' ') + 1;
+}
+
+/// A word or a number with its unit, such as a price.
+bool SaysSomething(const zqTxtLn* line) {
+  const auto tells = [](wchar_t c) { return IsLetter(c) || std::iswdigit(static_cast<wint_t>(c)) != 0; };
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line->cso));
+  return text.length() >= 2 && std::ranges::any_of(View(text), tells);
 }
 
 bool HasWord(const zqTxtLn* line) {
@@ -191,34 +201,60 @@ bool IsOneShape(const zqCSO& object) {
 }
 
 /// Whether the figure is only the ground of a text, such as the bar of a heading and the tint below it: rules
-/// and shapes alone, each shape with text on it. The boxes of a diagram have labels, and the bars of a chart
-/// none; so there is a sentence on boxes, or nothing else is drawn near.
+/// and shapes alone, each with text on it or round all the others. The boxes of a diagram have labels, and
+/// the bars of a chart none; so there is a sentence on boxes, or nothing else is drawn near. Other shapes
+/// with a text on each are a drawing too, such as a pie.
 bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure) {
   constexpr ptrdiff_t kFewestWords = 5;
   std::vector<zqRect> texts;
-  bool sentence = false, words = false;
+  zqRect text;
+  std::set<int32_t> sizes;
+  bool sentence = false, says = false;
   for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
     if (!HasFigureLine(figure, line)) continue;
     texts.push_back(line.cso->m_visRect);
+    text.Enclose(line.cso->m_visRect);
+    sizes.insert(line.fontHeight);
     sentence |= WordsIn(line) >= kFewestWords;
-    words |= HasWord(&line);
+    says |= SaysSomething(&line);
   }
-  bool boxes = figure.cso->IsOfType(zqTypeRect);
+  const zqRect drawn = DrawnPartOf(figure);
+  bool boxes = true, together = sizes.size() > 1;
   const auto isGround = [&](const zqGraphicElem* part) {
     if (part->cso->IsOfType(zqAnyRule)) return true;
-    boxes &= part->cso->IsOfType(zqTypeRect);
     const zqRect& box = part->cso->m_visRect;
-    return IsOneShape(*part->cso) &&
-           std::ranges::any_of(texts, [&](const zqRect& text) { return box.Contains(text, 100); });
+    const bool whole = box.Contains(drawn, kWhole);
+    boxes &= part->cso->IsOfType(zqTypeRect);
+    together |= whole || box.Contains(text, 100);
+    const auto isOn = [&](const zqRect& line) { return box.Contains(line, 100); };
+    return IsOneShape(*part->cso) && (whole || std::ranges::any_of(texts, isOn));
   };
-  return words && isGround(&figure) && std::ranges::all_of(figure.components, isGround) &&
-         ((sentence && boxes) || !BelongsToDrawing(page, figure));
+  return says && isGround(&figure) && std::ranges::all_of(figure.components, isGround) &&
+         ((sentence && boxes) || ((boxes || together) && !BelongsToDrawing(page, figure)));
+}
+
+/// Whether the figure is the border of a notice: drawn round its text with some room between, or a band of
+/// ornaments above or below it that is longer.
+bool IsBorder(zqRegionPage& page, const zqGraphicElem& figure) {
+  zqRect text;
+  bool words = false;
+  for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
+    if (!HasFigureLine(figure, line)) continue;
+    text.Enclose(line.cso->m_visRect);
+    words |= HasWord(&line);
+  }
+  const zqRect drawn = DrawnPartOf(figure);
+  const bool round = drawn.Contains(text, 100);
+  const bool band = drawn.Height() <= 2 * page.avgLineSize && segm::Covers(drawn.XProj(), text.XProj());
+  const zqRect room = round ? Inflated(text, page.avgLineSize) : text;
+  const auto isClear = [&](const zqGraphicElem* part) { return !RectsOverlap(part->cso->m_visRect, room); };
+  return words && figure.componentCount > 1 && (round || band) && isClear(&figure) &&
+         std::ranges::all_of(figure.components, isClear) && !BelongsToDrawing(page, figure);
 }
 
 /// On a panel there may be drawings beside the text, such as the sign of a company or the seal of a
 /// certificate. Most labels stand close to what is drawn, and take more room than text leaves to a sign.
 bool MarkTextBesideSigns(zqRegionPage& page, const zqGraphicElem& figure) {
-  constexpr int32_t kWhole = 95;  // percent; a border may be drawn over the edge
   std::vector<zqTxtLn*> lines;
   zqRect text, drawn;
   int64_t textArea = 0;
@@ -258,22 +294,50 @@ bool MarkTextBesideSigns(zqRegionPage& page, const zqGraphicElem& figure) {
   return true;
 }
 
-/// Gives all that stands in a figure to the region round it, or makes one of it. What is drawn is decoration.
-void DissolveFigure(zqRegionPage& page, zqGraphicElem& figure) {
-  zqTxtLnSelector lines, own;
-  lines.figureNumb = figure.id;
-  zqRegCandidate* region = figure.parentRegion;
-  if (region != nullptr) {
-    AttachTextLinesToReg(page, region->number, lines);
-    own.regionNumb = region->number;
-    Succeeded(page, CalcRegProperties(page, *region, own));
-  } else if (Succeeded(page, MakeRegAndPutInList(page, page.regionList.get(), lines, &region, true)) &&
-             region != nullptr) {
-    region->origin = zqRegFramed;
-    region->state = zqRegFinal;
-    region->confidence = 100;
-    region->columnNumb = figure.columnNumber;
+/// The first line that a figure has left, with all that stand near it.
+zqRect FirstBlockIn(zqRegionPage& page, const zqGraphicElem& figure) {
+  zqRect block;
+  for (bool grown = true; std::exchange(grown, false);) {
+    for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
+      const zqRect& place = line.cso->m_visRect;
+      if (line.figureNumb != figure.id || !line.IsFree() || block.Contains(place, 100) ||
+          (block.IsValid() && !RectsOverlap(Inflated(block, 2 * page.avgLineSize), place)))
+        continue;
+      block.Enclose(place);
+      grown = true;
+    }
   }
+  return block;
+}
+
+/// Gives a block of a figure's text to the region round the figure, or makes one of it. Answers whether the
+/// text has left.
+bool FreeBlock(zqRegionPage& page, const zqGraphicElem& figure, const zqRect& block) {
+  zqTxtLnSelector lines;
+  lines.figureNumb = figure.id;
+  lines.rectToCheck = block;
+  lines.checkMode = 100;
+  zqRegCandidate* region = figure.parentRegion;
+  if (region != nullptr && region->complex.BoundRect().Contains(block, 100)) {
+    const bool left = AttachTextLinesToReg(page, region->number, lines) > 0;
+    zqTxtLnSelector own;
+    own.regionNumb = region->number;
+    return Succeeded(page, CalcRegProperties(page, *region, own)) && left;
+  }
+  if (!Succeeded(page, MakeRegAndPutInList(page, page.regionList.get(), lines, &region, true)) ||
+      region == nullptr || region->IsDisabled())
+    return false;
+  region->origin = zqRegFramed;
+  region->state = zqRegFinal;
+  region->confidence = 100;
+  region->columnNumb = figure.columnNumber;
+  return true;
+}
+
+/// Frees all that stands in a figure. What is drawn is decoration.
+void DissolveFigure(zqRegionPage& page, zqGraphicElem& figure) {
+  for (zqRect block = FirstBlockIn(page, figure); block.IsValid() && FreeBlock(page, figure, block);)
+    block = FirstBlockIn(page, figure);
   figure.grType = zqGrArtifact;
   figure.firstLine = figure.lastLine = -1;
 }
@@ -356,7 +420,7 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
   for (zqGraphicElem& figure : Principals(page)) {
     if (!figure.IsFigureOrBlock()) continue;
     for (const zqGraphicElem* component : figure.components) TakeOverLines(page, *component, figure);
-    if (IsForm(page, figure) || IsPanel(page, figure)) {
+    if (IsForm(page, figure) || IsPanel(page, figure) || IsBorder(page, figure)) {
       DissolveFigure(page, figure);
       made = true;
     } else if (MarkTextBesideSigns(page, figure)) {
