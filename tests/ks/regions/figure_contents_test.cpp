@@ -110,6 +110,11 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
            text("Ann Lee has learned to swim", {1100, 1180, 1220, 2600}, 10) +
            text("Seal", {2610, 2690, 2000, 2200}, 10),
        2},
+      {"two panels, one with a sign",
+       Box({1000, 3000, 1000, 2500}, "fill=gray200 @it") + Box({1000, 3000, 2500, 4000}, "fill=gray100") +
+           Polygons({{1100, 1180, 1100, 1180}}) + text("Quay Street", {1100, 1180, 1220, 1800}, 10) +
+           text("Ann Lee", {1100, 1180, 2600, 3000}, 10),
+       2},
       {"a label beside a drawing on its ground",
        Box({1000, 3000, 1000, 4000}, "fill=gray200 @it") +
            Polygons({{1100, 1900, 1100, 2500}, {2000, 2800, 1100, 2500}}) +

@@ -2,9 +2,9 @@
 
 #include <cwchar>
 #include <cwctype>
+#include <functional>
 #include <map>
 #include <set>
-#include <span>
 
 #include "foundation/letter_case.h"
 #include "foundation/rect_index.h"
@@ -252,44 +252,68 @@ bool IsBorder(zqRegionPage& page, const zqGraphicElem& figure) {
          std::ranges::all_of(figure.components, isClear) && !BelongsToDrawing(page, figure);
 }
 
+/// What is drawn of a figure: shapes with text on them, and on these the rest.
+struct DrawnParts {
+  std::vector<zqRect> panels;
+  std::vector<zqRect> signs;
+};
+
+/// Answers whether the figure is nothing but panels, which hold all of its text, and signs on them.
+bool FindPanels(const zqGraphicElem& figure, const std::vector<zqTxtLn*>& lines, DrawnParts& found) {
+  std::vector<const zqGraphicElem*> parts(figure.components.begin(), figure.components.end());
+  parts.push_back(&figure);
+  const auto placeOf = [](const zqGraphicElem* part) -> const zqRect& { return part->cso->m_visRect; };
+  std::ranges::stable_sort(parts, std::greater(),
+                           [&](const zqGraphicElem* part) { return AreaOf(placeOf(part)); });
+  for (const zqGraphicElem* part : parts) {
+    const zqRect& place = placeOf(part);
+    const auto isOn = [&](const zqRect& panel) {
+      return panel.Contains(place, kWhole) && !place.Contains(panel, kWhole);
+    };
+    const auto holds = [&](const zqTxtLn* line) { return place.Contains(line->cso->m_visRect, 100); };
+    const bool shape = IsOneShape(*part->cso), inner = std::ranges::any_of(found.panels, isOn);
+    // A frame within another holds all text as well.
+    if (shape && (inner ? std::ranges::all_of(lines, holds) : std::ranges::any_of(lines, holds))) {
+      found.panels.push_back(place);
+    } else if (inner) {
+      found.signs.push_back(place);
+    } else {
+      return false;
+    }
+  }
+  return std::ranges::all_of(lines, [&](const zqTxtLn* line) {
+    return std::ranges::any_of(
+        found.panels, [&](const zqRect& panel) { return panel.Contains(line->cso->m_visRect, 100); });
+  });
+}
+
 /// On a panel there may be drawings beside the text, such as the sign of a company or the seal of a
 /// certificate. Most labels stand close to what is drawn, and take more room than text leaves to a sign.
 bool MarkTextBesideSigns(zqRegionPage& page, const zqGraphicElem& figure) {
   std::vector<zqTxtLn*> lines;
-  zqRect text, drawn;
-  int64_t textArea = 0;
   for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
-    if (!HasFigureLine(figure, line)) continue;
-    lines.push_back(&line);
-    text.Enclose(line.cso->m_visRect);
-    textArea += AreaOf(line.cso->m_visRect);
+    if (HasFigureLine(figure, line)) lines.push_back(&line);
   }
-  if (std::ranges::none_of(lines, HasWord)) return false;
-  std::vector<const zqGraphicElem*> parts(figure.components.begin(), figure.components.end());
-  parts.push_back(&figure);
-  const auto signs = std::ranges::partition(parts, [&](const zqGraphicElem* part) {
-    return IsOneShape(*part->cso) && part->cso->m_visRect.Contains(text, 100);
-  });
-  const std::span<const zqGraphicElem* const> panels(parts.begin(), signs.begin());
-  for (const zqGraphicElem* sign : signs) {
-    const zqRect& place = sign->cso->m_visRect;
-    if (std::ranges::none_of(panels, [&](const zqGraphicElem* panel) {
-          return panel->cso->m_visRect.Contains(place, kWhole);
-        }))
-      return false;
-    drawn.Enclose(place);
-  }
+  DrawnParts parts;
+  if (std::ranges::none_of(lines, HasWord) || !FindPanels(figure, lines, parts) || parts.signs.empty())
+    return false;
+  zqRect drawn;
+  for (const zqRect& sign : parts.signs) drawn.Enclose(sign);
+  int64_t textArea = 0;
   ptrdiff_t words = 0, apart = 0;
+  bool clear = true;
   for (const zqTxtLn* line : lines) {
-    const zqRect near = Inflated(line->cso->m_visRect, page.avgLineSize);
+    const zqRect& place = line->cso->m_visRect;
+    const auto isNear = [near = Inflated(place, page.avgLineSize)](const zqRect& sign) {
+      return RectsOverlap(sign, near);
+    };
+    textArea += AreaOf(place);
     words += WordsIn(*line);
-    if (std::ranges::none_of(
-            signs, [&](const zqGraphicElem* sign) { return RectsOverlap(sign->cso->m_visRect, near); }))
-      apart += WordsIn(*line);
+    if (std::ranges::none_of(parts.signs, isNear)) apart += WordsIn(*line);
+    clear &= !RectsOverlap(place, drawn);
   }
-  const auto isOnSign = [&](const zqTxtLn* line) { return RectsOverlap(line->cso->m_visRect, drawn); };
-  const bool small = AreaOf(drawn) < textArea && std::ranges::none_of(lines, isOnSign);
-  if (signs.empty() || (!small && 2 * apart <= words) || BelongsToDrawing(page, figure)) return false;
+  const bool small = clear && AreaOf(drawn) < textArea;
+  if ((!small && 2 * apart <= words) || BelongsToDrawing(page, figure)) return false;
   for (zqTxtLn* line : lines) line->movedToFigure = true;
   return true;
 }
