@@ -185,6 +185,22 @@ TEST_F(OrderRegionsTest, ThePanelsOfALeafletAreReadOneAfterTheOther) {
   EXPECT_EQ(Order(), "T1 A1 B1 T2 A2 T3 A3 B3");
 }
 
+TEST_F(OrderRegionsTest, NoticesSideBySideAreReadPileByPile) {
+  // The first one on the right begins a little higher, and was taken for a running head.
+  Start(R"(Page
+  Region "R1" y300..800 x2600..4500 @r1
+  Region "L1" y310..1600 x400..2400 @l1
+  Region "R2" y950..2000 x2600..4500 @r2
+  Region "L2" y1750..2900 x400..2400 @l2
+  Region "R3" y2150..2900 x2600..4500 @r3
+  Region "All" y3050..3600 x400..4500 @all)");
+  for (const char* name : {"r1", "l1", "r2", "l2", "r3", "all"}) {
+    const bool first = std::string_view(name) == "r1";
+    Region(name, -1, first ? -1 : 0).lineCount = 5;
+  }
+  EXPECT_EQ(Order(), "L1 L2 R1 R2 R3 All");
+}
+
 TEST_F(OrderRegionsTest, WithoutColumnNumbersWhatStandsBetweenDecides) {
   // Two columns that nobody has numbered: the second block of the left one follows the first, as the rule
   // between the columns says.

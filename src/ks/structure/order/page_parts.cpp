@@ -13,7 +13,12 @@ using Parts = std::vector<Part>;
 
 void Append(Parts& parts, Parts more) { std::move(more.begin(), more.end(), std::back_inserter(parts)); }
 
-/// All rectangles are as they are read.
+bool IsShort(const zqOrderElem& text) {
+  constexpr int32_t kMostLines = 3;
+  return text.lineCount <= kMostLines;
+}
+
+/// Divides at headlines. All rectangles are as they are read.
 class Divider {
  public:
   explicit Divider(const zqOrderFrame& frame) : m_frame(frame) {}
@@ -35,11 +40,6 @@ class Divider {
     const zqSegm height = At(headline).YProj();
     const int32_t rim = segm::Length(height) / 8;
     return {height.start + rim, height.end - rim};
-  }
-
-  static bool IsShort(const zqOrderElem& text) {
-    constexpr int32_t kMostLines = 3;
-    return text.lineCount <= kMostLines;
   }
 
   /// Whether longer text in smaller type stands below it in two columns, each of them partly under it.
@@ -130,13 +130,79 @@ Parts DivideAtFolds(const Part& blocks, const zqRect& sheet, const zqOrderFrame&
   return panels;
 }
 
+/// Groups the blocks that no straight white line parts, across the page or down it, in reading order.
+Parts SplitAtWhite(Part blocks, const zqOrderFrame& frame, bool down) {
+  constexpr int32_t kLeastWhite = zqUnitsPerInch / 12;
+  const auto extentOf = [&](const zqOrderElem& block) {
+    const zqRect rect = frame.AsRead(block.rect);
+    return down ? rect.XProj() : rect.YProj();
+  };
+  std::stable_sort(blocks.begin(), blocks.end(), [&](const zqOrderElem& a, const zqOrderElem& b) {
+    return extentOf(a).start < extentOf(b).start;
+  });
+  Parts groups;
+  int32_t end = 0;
+  for (const zqOrderElem& block : blocks) {
+    const zqSegm extent = extentOf(block);
+    if (groups.empty() || extent.start >= end + kLeastWhite) groups.emplace_back();
+    end = groups.back().empty() ? extent.end : std::max(end, extent.end);
+    groups.back().push_back(block);
+  }
+  return groups;
+}
+
+/// Whether several longer texts stand below each other.
+bool IsStackOfNotices(const Part& blocks) {
+  return std::count_if(blocks.begin(), blocks.end(), [](const zqOrderElem& b) { return !IsShort(b); }) > 1;
+}
+
+/// Notices that are piled up side by side, one pile after the other, where they stand in no rows.
+Parts DivideStacks(const Part& blocks, const zqOrderFrame& frame) {
+  const Parts rows = SplitAtWhite(blocks, frame, false);
+  if (rows.size() == 1) {
+    Parts stacks = SplitAtWhite(blocks, frame, true);
+    const bool piled = stacks.size() > 1 && std::all_of(stacks.begin(), stacks.end(), IsStackOfNotices);
+    return piled ? stacks : Parts{blocks};
+  }
+  // What is not divided stays together.
+  Parts parts;
+  bool divided = true;
+  for (const Part& row : rows) {
+    Parts inner = DivideStacks(row, frame);
+    if (inner.size() == 1 && !divided) {
+      parts.back().insert(parts.back().end(), row.begin(), row.end());
+    } else {
+      divided = inner.size() > 1;
+      Append(parts, std::move(inner));
+    }
+  }
+  return parts;
+}
+
 /// Without heads and feet, which stand over all columns.
-Parts DivideAtHeadlines(const Part& blocks, const zqOrderFrame& frame) {
+Parts DivideText(const Part& blocks, const zqOrderFrame& frame) {
+  const auto isText = [](const zqOrderElem& block) {
+    return block.zone > zqZoneHeader && block.zone < zqZoneFooter;
+  };
+  const auto standsBesideText = [&](const zqOrderElem& end) {
+    const zqSegm height = frame.AsRead(end.rect).YProj();
+    return end.IsInside() && std::any_of(blocks.begin(), blocks.end(), [&](const zqOrderElem& block) {
+             return isText(block) && segm::Overlap(frame.AsRead(block.rect).YProj(), height);
+           });
+  };
   Part head, text, foot;
   for (const zqOrderElem& block : blocks)
-    (block.zone <= zqZoneHeader ? head : block.zone >= zqZoneFooter ? foot : text).push_back(block);
+    (isText(block) || standsBesideText(block) ? text
+     : block.zone <= zqZoneHeader             ? head
+                                              : foot)
+        .push_back(block);
   Parts divided = Divider(frame).Divide(text);
-  if (divided.size() == 1) return {blocks};
+  const auto isPlainText = [](const zqOrderElem& block) {
+    return block.type == zqTypeRegion && block.column < 0 && block.combination == 1;
+  };
+  if (divided.size() == 1 && std::all_of(text.begin(), text.end(), isPlainText))
+    divided = DivideStacks(text, frame);
+  if (divided.size() <= 1) return {blocks};
   Parts parts;
   if (!head.empty()) parts.push_back(std::move(head));
   Append(parts, std::move(divided));
@@ -150,6 +216,6 @@ std::vector<std::vector<zqOrderElem>> DivideIntoParts(const std::vector<zqOrderE
                                                       const zqRect& sheet, const zqOrderFrame& frame) {
   Parts parts;
   for (const Part& panel : DivideAtFolds(blocks, frame.AsRead(sheet), frame))
-    Append(parts, DivideAtHeadlines(panel, frame));
+    Append(parts, DivideText(panel, frame));
   return parts;
 }
