@@ -470,6 +470,16 @@ TEST_F(DocStructure, ListsNestAndEndWhereTheirNumbersDo) {
   EXPECT_EQ(static_cast<zqContainer*>(root->FirstKid())->m_listNumbering, zqNumberDecimal);
 }
 
+TEST_F(DocStructure, ALineBetweenTwoListsIsReadBetweenThem) {
+  Add("* one", {.type = zqTextListItem});
+  Add("* two", {.type = zqTextListItem});
+  Add("Planned:", {.type = zqTextRunningFoot, .left = 500});  // as the page guessed
+  Add("* three", {.type = zqTextListItem});
+  Add("* four", {.type = zqTextListItem});
+  Add("text");
+  EXPECT_EQ(Analyse(), "L[LI:* LI:*] P:Planned L[LI:* LI:*] P:text");
+}
+
 TEST_F(DocStructure, NumbersSetToTheRightMakeOneList) {
   auto* const places = new zqLiPtrArray;
   zqKS::SetGlobalKeeper(zqKeeperDoc, kListItemDataKeeper, places, zqOwned);

@@ -33,6 +33,19 @@ bool IsSetLarger(const zqPGData& line, const zqPGData& text) {
   return line.m_font.vSize > text.m_font.vSize + kClearlyLarger;
 }
 
+bool IsRunning(const zqPGData& record) {
+  return record.m_type == zqTextRunningHead || record.m_type == zqTextRunningFoot;
+}
+
+/// But for what runs there as well. A short line between two paragraphs was taken for a running foot too
+/// soon.
+bool IsLastOfPage(const zqParagraphIndex& index, uint32_t slot) {
+  const int32_t page = index.CurrPGData(slot)->m_page;
+  do slot = index.NextSlot(slot);
+  while (slot != 0 && IsRunning(*index.CurrPGData(slot)));
+  return slot == 0 || index.CurrPGData(slot)->m_page != page;
+}
+
 /// Whether what stands between two items is the body of the first: little, near, and not further out.
 bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
   constexpr int32_t kLeastIndent = 10;
@@ -218,7 +231,7 @@ bool IsFooterHeader(const zqParagraphIndex& index, uint32_t slot) {
   constexpr int32_t kMostLines = 2;
   const zqPGData* const record = index.CurrPGData(slot);
   if (record == nullptr) return false;
-  if (record->m_type == zqTextRunningHead || record->m_type == zqTextRunningFoot) return true;
+  if (IsRunning(*record)) return record->m_type == zqTextRunningHead || IsLastOfPage(index, slot);
   const zqPGData *const before = index.PrevPGData(slot), *const after = index.NextPGData(slot);
   if (before == nullptr || after == nullptr || record->m_lineCount > kMostLines ||
       before->m_page == after->m_page)
