@@ -394,7 +394,7 @@ bool zqTextlineMergerKS::MergeCandidates(Groups& groups) const {
 
 int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bool ordered) const {
   constexpr int32_t kUnitsPerPoint = 6;  // of the height of letters
-  constexpr int32_t kSignSize = 67;      // percent of the other line
+  constexpr int32_t kSignSize = 75;      // percent of the other line, as 8 points beside 11
   zqTextLine &first = *a.line, &second = *b.line;
   const zqTextLineGroup& measure = b.mode == zqWriteLrTb ? a : b;
   zqTextLine& m = *measure.line;
