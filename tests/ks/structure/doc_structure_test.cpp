@@ -437,6 +437,21 @@ TEST_F(DocStructure, AShortDocumentHasAsManyLinesOfHeadingsAsOfText) {
   EXPECT_EQ(HeadingLevelsFound(), "1222");
 }
 
+TEST_F(DocStructure, HeadingsSeldomWrap) {
+  for (const char* label : {"Form 7", "Page 1"}) Add(label, {.font = label, .size = 8});
+  Add("A harbour and its boats, and all who live by the water",
+      {.font = "Serif-Bold", .size = 14, .lines = 2});
+  Add("text", {.lines = 3});
+  for (const char* title : {"1. Basin", "2. Quay", "3. Locks", "4. Gates", "5. Boats", "6. Fares", "7. Tides",
+                            "8. Winds", "9. Crews", "10. Maps"}) {
+    // The label is cut off, and counted as a line.
+    Add(title, {.font = "Serif-Bold", .size = 14, .type = zqTextListItem, .lines = 2});
+    Add("text", {.lines = 3});
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), std::string(11, '1'));
+}
+
 TEST_F(DocStructure, BoldLinesAmongMuchOtherTextAreNoBodyText) {
   for (const char* label : {"Form 7", "Page 1"}) Add(label, {.font = label, .size = 8});
   for (const char* title : {"Purpose", "Scope", "References", "Equipment"}) {

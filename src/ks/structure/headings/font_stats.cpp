@@ -22,7 +22,8 @@ void zqFontStats::CollectFonts(const zqPGData& paragraph) {
   zqFontStat& stat = m_fonts[place->second];
   stat.lineCount += paragraph.m_lineCount;
   stat.recurs |= paragraph.m_page != stat.firstPage;
-  stat.wraps |= paragraph.m_lineCount > 1;
+  const int32_t label = paragraph.m_type == zqTextListItem;  // it was cut off, and counts as a line
+  ++(paragraph.m_lineCount > 1 + label ? stat.wrapped : stat.single);
 }
 
 int64_t zqFontStats::AverageLines() const {
@@ -50,7 +51,7 @@ bool zqFontStats::CalculateBodyTextFont(bool boldNeedsMore) {
   bool marked = false;
   for (zqFontStat& font : m_fonts) {
     if (font.lineCount < average + (boldNeedsMore && font.type == zqFontBold ? kMoreBoldLines : 0)) continue;
-    if ((!font.wraps && font.size > usual.size) || marksWords(font)) continue;
+    if ((font.SeldomWraps() && font.size > usual.size) || marksWords(font)) continue;
     font.body = marked = true;
     if (!m_largestBody || font.size > *m_largestBody) m_largestBody = font.size;
   }

@@ -34,15 +34,20 @@ struct zqFontStat {
   bool operator>(const zqFontStat& other) const {
     return size > other.size || (size == other.size && type > other.type);
   }
+  /// As headings do, where running text does as a rule.
+  bool SeldomWraps() const {
+    constexpr int64_t kSeldom = 10;  // one in so many
+    return kSeldom * wrapped <= single;
+  }
 
   zqFontKey key = 0;
   float size = 0;  ///< points
   zqFontStatType type = zqFontRegular;
   int32_t firstPage = 0;
   bool recurs = false;  ///< on another page
-  bool wraps = false;   ///< some paragraph has several lines
   bool body = false;
   int64_t lineCount = 0;
+  int64_t single = 0, wrapped = 0;  ///< paragraphs of one line, and of several
 };
 
 /// The fonts of some paragraphs, and which of them the body text is set in. Headings and contents entries are
@@ -51,7 +56,7 @@ class zqFontStats {
  public:
   void CollectFonts(const zqPGData& paragraph);
   /// Body fonts have at least the average number of lines. So have the headings of a short document, which
-  /// are larger than its text and never wrap. False when there is none.
+  /// are larger than its text and seldom wrap. False when there is none.
   bool CalculateBodyTextFont(bool boldNeedsMore);
   /// From the largest to the smallest.
   std::vector<zqFontStat> SortFontList() const;

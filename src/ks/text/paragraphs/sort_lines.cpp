@@ -32,6 +32,14 @@ int32_t SpacingClass(zqTextLine& previous, zqTextLine& line) {
   return zqClampCoord((3.0 * (double{line.BaseLine(true)} - previous.BaseLine(true)) + 0.5 * scale) / scale);
 }
 
+/// Whether the lines have clearly other sizes, and room for a line between them: headings of two ranks follow
+/// each other so.
+bool AreOfTwoRanks(zqTextLine& previous, zqTextLine& line) {
+  constexpr float kOtherSize = 0.1f;
+  return std::fabs(ScaleOf(line) - ScaleOf(previous)) > kOtherSize * MeanScale(previous, line) &&
+         int64_t{line.Before()} - line.After(&previous.m_visRect) > line.Block();
+}
+
 // --- Far-east text, in which Latin words and digits have a font of their own
 
 bool IsLatinLetter(wchar_t c) { return (c >= 0x41 && c <= 0x7A) || (c >= 0xFF21 && c <= 0xFF5A); }
@@ -213,7 +221,8 @@ bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, bool afterIte
       !IsRestOfSentence(previous, line, textEnd))
     return false;
   if (line.HasGlyphType(zqGlyphsFarEast) && IsIndentedByBlank(previous, line)) return false;
-  return IsAccepted(previous, line) && !(afterItem && IsHeadingAfterItem(previous, line));
+  return IsAccepted(previous, line) && !AreOfTwoRanks(previous, line) &&
+         !(afterItem && IsHeadingAfterItem(previous, line));
 }
 
 std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<zqTextLine*>& lines,
