@@ -10,6 +10,8 @@
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/links/find_addresses.h"
+#include "ks/links/words.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
@@ -137,6 +139,22 @@ bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, int32_t textEnd) {
          !zqEndsSentence(previous) && !zqEndsEarly(previous, line, textEnd);
 }
 
+/// The text of an item hangs behind its label, also where a title in capitals fills its first line.
+bool IsRestOfItem(zqTextLine& item, zqTextLine& line, int32_t textEnd) {
+  return int64_t{line.Start()} - line.Start(&item.m_visRect) > line.Block() / 2 &&
+         !line.FontDiffersFrom(&item, false) && !zqEndsEarly(item, line, textEnd);
+}
+
+/// An address that is too long for the rest of a line has the next one for itself, and often a colour. After
+/// the end of a sentence only an entry of a list goes on with it.
+bool IsAddressInText(zqTextLine& previous, zqTextLine& line, bool inItem, int32_t textEnd) {
+  if (!inItem && zqEndsSentence(previous)) return false;
+  zqTmpStr<char> word = links::GetTheFirstWord(NarrowTextOf(line)), uri;
+  word.StripLeadingPuncs();
+  zqLinkType type = zqLinkUrl;
+  return zqFindUrlEmailKS::CheckForURL(word, false, type, uri) && !zqEndsEarly(previous, line, textEnd);
+}
+
 }  // namespace
 
 zqSortLines::zqSortLines(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(onMask, exceptMask) {
@@ -218,7 +236,7 @@ bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line) const {
 bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, bool afterItem, int32_t textEnd) const {
   if (BeSameBaseLine(previous, line)) return true;
   if (line.FontDiffersFrom(&previous, true) && !KanjiMixedAlphabet(previous, line) &&
-      !IsRestOfSentence(previous, line, textEnd))
+      !IsRestOfSentence(previous, line, textEnd) && !(afterItem && IsRestOfItem(previous, line, textEnd)))
     return false;
   if (line.HasGlyphType(zqGlyphsFarEast) && IsIndentedByBlank(previous, line)) return false;
   return IsAccepted(previous, line) && !AreOfTwoRanks(previous, line) &&
@@ -239,7 +257,8 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
         !GoesWith(*previous, *line, previousIsItem && !farEast, textEnd) ||
         (item != nullptr && IsTextAfterItem(*item, *previous, *line, textEnd)) ||
         line->Orientation(false) != previous->Orientation(false) ||
-        line->WritingMode() != previous->WritingMode() || line->ColorDiffersFrom(previous))
+        line->WritingMode() != previous->WritingMode() ||
+        (line->ColorDiffersFrom(previous) && !IsAddressInText(*previous, *line, item != nullptr, textEnd)))
       lists.emplace_back();
     if (lists.back().empty()) item = isItem ? line : nullptr;
     lists.back().push_back(line);
