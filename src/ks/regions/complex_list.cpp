@@ -497,26 +497,45 @@ bool ReconnectAdjacentParts(zqRegionPage& page) {
   return merged;
 }
 
+namespace {
+
+/// A word in letters so large that several lines of text run through them, as behind the pages of a draft.
+bool LiesAcrossLines(const zqRegionPage& page, const zqTxtLn& word) {
+  constexpr int32_t kLeastLines = 3;
+  return word.overlapCount >= kLeastLines && word.fontHeight > int64_t{kLeastLines} * page.avgLineSize &&
+         LongerSide(word.cso->m_visRect) > int64_t{2} * word.fontHeight;
+}
+
+}  // namespace
+
 int32_t ExtractStampLayers(zqRegionPage& page) {
-  const int32_t regular = page.partLines[zqOrientUpright] + page.partLines[zqOrientCCW] +
-                          page.partLines[zqOrient180] + page.partLines[zqOrientCW];
-  if (page.partLines[zqOrientOther] == 0 || regular == 0) return 0;
-  zqTxtLn* stamp = nullptr;
+  std::vector<zqTxtLn*> slanted, level;
+  bool hasText = false;
   for (zqTxtLn& line : page.lines) {
-    if (!line.IsFree() || !line.IsTxtLine() || IsQuarterTurn(line.orientation)) continue;
-    if (line.fontHeight < page.avgLineSize + page.minLineSize || line.overlapCount == 0) continue;
-    if (stamp != nullptr) return 0;  // two are no stamp
-    stamp = &line;
+    if (!line.IsFree() || !line.IsTxtLine()) continue;
+    const bool isLevel = IsQuarterTurn(line.orientation);
+    if (isLevel && LiesAcrossLines(page, line)) {
+      level.push_back(&line);
+    } else if (isLevel) {
+      hasText = true;
+    } else if (line.fontHeight >= page.avgLineSize + page.minLineSize && line.overlapCount > 0) {
+      slanted.push_back(&line);
+    }
   }
-  if (stamp == nullptr) return 0;
-  zqTxtLnSelector selector;
-  selector.firstLine = selector.lastLine = stamp->index;
-  zqRegCandidate* candidate;
-  MakeRegAndPutInList(page, page.layerList.get(), selector, &candidate, true);
-  if (candidate == nullptr) return 0;
-  candidate->stampLayer = -1;
-  candidate->origin = zqRegStamp;
-  candidate->state = zqRegFinal;
-  stamp->stampLayer = true;
-  return 1;
+  if (!hasText) return 0;
+  if (slanted.size() == 1) level.push_back(slanted.front());  // two are no stamp
+  int32_t stamps = 0;
+  for (zqTxtLn* stamp : level) {
+    zqTxtLnSelector selector;
+    selector.firstLine = selector.lastLine = stamp->index;
+    zqRegCandidate* candidate;
+    MakeRegAndPutInList(page, page.layerList.get(), selector, &candidate, true);
+    if (candidate == nullptr) continue;
+    candidate->stampLayer = -1;
+    candidate->origin = zqRegStamp;
+    candidate->state = zqRegFinal;
+    stamp->stampLayer = true;
+    ++stamps;
+  }
+  return stamps;
 }

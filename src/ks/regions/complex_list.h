@@ -14,5 +14,6 @@ int16_t InitNonContinuousRegs(zqRegionPage& page, const zqUniformPart& part);
 int16_t CopyFramedRegsToComplexList(zqRegionPage& page, const zqUniformPart& part);
 int32_t MergeEmbeddedParts(zqRegionPage& page);
 bool ReconnectAdjacentParts(zqRegionPage& page);
-/// A single large slanted line over other text is a stamp and stands apart.
+/// A single large slanted line over other text is a stamp and stands apart, and so does a level word behind
+/// several lines.
 int32_t ExtractStampLayers(zqRegionPage& page);

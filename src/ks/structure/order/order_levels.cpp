@@ -114,6 +114,7 @@ zqOrderRegions::Relations zqOrderRegions::MakeRelationList() const {
   std::set<std::pair<int32_t, int32_t>> known;
   for (int32_t i = 0; i < ElemCount(); ++i) {
     const zqOrderElem& lower = Elem(i);
+    if (!lower.IsInside()) continue;  // stamps have their place
     const zqComplex* area = lower.object->GetComplex(zqPathVisible);
     const auto overlaps = [&](const zqOrderElem& other) {
       if (lower.rect.MinOverlap(other.rect) <= kGrazing) return false;
@@ -128,7 +129,8 @@ zqOrderRegions::Relations zqOrderRegions::MakeRelationList() const {
     while (zqCSO* run = runs++) {
       for (uint32_t n = 0; n < run->SizeZOrderList(false, false); ++n) {
         const int32_t upper = blockOf(run->GetZOrderObject(n, false));
-        if (upper >= 0 && upper != i && known.emplace(i, upper).second) relations.emplace_back(i, upper);
+        if (upper >= 0 && upper != i && Elem(upper).IsInside() && known.emplace(i, upper).second)
+          relations.emplace_back(i, upper);
       }
     }
   }
