@@ -106,13 +106,17 @@ def covers(tag):
 
 
 def line_numbers(tag):
-    def page(first, ruled=False):
-        return "".join(text(40, 600 - 14 * i, first + i, 10) + text(80, 600 - 14 * i, SENTENCE, 10) +
-                       ruled * f"36 {596.5 - 14 * i} m 500 {596.5 - 14 * i} l S\n" for i in range(30))
+    def page(first, ruled=False, gap=0):
+        def y(i):
+            return 600 - 14 * i - gap * (i > 9)
+        return "".join(text(40, y(i), first + i, 10) + text(80, y(i), SENTENCE, 10) +
+                       ruled * f"36 {y(i) - 3.5} m 500 {y(i) - 3.5} l S\n" for i in range(30))
 
-    def numbers(content):
-        return sorted(int(n) for n in re.findall(r"\d+", tag([content]).read))
+    def numbers(*content):
+        return sorted(int(n) for n in re.findall(r"\d+", tag(content).read))
     assert numbers(page(1)) == []
+    assert numbers(page(1, gap=20)) == []
+    assert numbers(page(1), page(31), page(61)) == []
     assert numbers(page(3)) == list(range(3, 33))
     # The first and the last, at the ends of the text, may pass for the number of the page.
     assert set(numbers(page(1, ruled=True))) >= set(range(2, 30))

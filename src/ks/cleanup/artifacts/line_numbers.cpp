@@ -4,9 +4,11 @@
 #include <cstdlib>
 #include <list>
 #include <map>
+#include <set>
 #include <string>
 
 #include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -33,6 +35,20 @@ struct Number {
 using Column = std::vector<const Number*>;
 /// Those that belong to no column yet, by value, equal ones in the order of the page.
 using Pool = std::map<uint32_t, std::list<const Number*>>;
+
+/// Of the document: the last line numbers of its pages so far.
+constexpr char kLastLineNumbersKeeper[] = "LastLineNumbers";
+
+/// The number of the page's first line, when the lines are counted on from page to page; 0 at the beginning.
+uint32_t FirstWhenCountedOn(uint32_t step) {
+  const zqList* const last = FindGlobalKeeperList(zqKeeperDoc, kLastLineNumbersKeeper);
+  return last != nullptr && last->Tail() != nullptr ? last->Tail()->Numeric() + step : 0;
+}
+
+bool KeepLastNumber(uint32_t number) {
+  zqList* const last = OpenGlobalKeeperList(zqKeeperDoc, kLastLineNumbersKeeper);
+  return last != nullptr && last->Append(number, nullptr, nullptr, zqNotOwned);
+}
 
 std::string_view TextOf(const zqTextRun& run) { return View(run.m_text); }
 
@@ -64,8 +80,28 @@ std::vector<Number> FindNumbers(zqCSO& page) {
   return numbers;
 }
 
-/// Takes from the pool the numbers that count on below the first, at about even distances.
-Column FollowColumn(const Number& top, uint32_t step, Pool& pool) {
+/// Where the lines of a page stand, its numbers left out.
+using Baselines = std::set<int32_t>;
+
+Baselines FindBaselines(zqCSO& page) {
+  Baselines found;
+  for (zqCSO* object : zqCollect(page, zqTypeTextRun, zqTypeArtifact)) {
+    auto& run = static_cast<zqTextRun&>(*object);
+    uint32_t number = 0;
+    if (!zqRmvLineNumbers::GetCountingNumber(TextOf(run), true, number)) found.insert(run.BaseLine(true));
+  }
+  return found;
+}
+
+/// Lines stand farther apart at a heading or a formula, and so do their numbers; but each line has one.
+bool IsNextLine(const Number& number, const Number& next, const Baselines& lines) {
+  const int32_t near = number.First().Block() / 2;
+  const auto between = lines.upper_bound(number.baseline + near);
+  return next.baseline > number.baseline && (between == lines.end() || *between >= next.baseline - near);
+}
+
+/// Takes from the pool the numbers that count on below the first, at about even distances or line by line.
+Column FollowColumn(const Number& top, uint32_t step, Pool& pool, const Baselines& lines) {
   const int64_t unit = int64_t{step} * top.First().Block();
   Column column{&top};
   int64_t pitch = 0;
@@ -77,7 +113,8 @@ Column FollowColumn(const Number& top, uint32_t step, Pool& pool) {
     const auto next = std::find_if(equal->second.begin(), equal->second.end(), [&](const Number* number) {
       const int64_t d = distance(number);
       return number->IsInColumnOf(top) &&
-             (column.size() == 1 ? unit <= d && d <= 4 * unit : std::abs(d - pitch) <= unit);
+             ((column.size() == 1 ? unit <= d && d <= 4 * unit : std::abs(d - pitch) <= unit) ||
+              (step == 1 && IsNextLine(*column.back(), *number, lines)));
     });
     if (next == equal->second.end()) break;
     pitch = distance(*next);
@@ -168,14 +205,16 @@ bool zqRmvLineNumbers::ProcessMultiple(zqCSO* page, uint32_t step) {
   if (least <= 0) least = kUsualLeast;
 
   const std::vector<Number> numbers = FindNumbers(*page);
+  const Baselines lines = FindBaselines(*page);
   Pool pool;
   for (const Number& number : numbers) {
     if (number.value % step == 0) pool[number.value].push_back(&number);
   }
+  const uint32_t countedOn = FirstWhenCountedOn(step);
   for (const auto& [value, tops] : pool) {
-    if (!anyStart && value != step) break;
+    if (!anyStart && value != step && value != countedOn) continue;
     for (const Number* top : tops) {
-      const Column column = FollowColumn(*top, step, pool);
+      const Column column = FollowColumn(*top, step, pool, lines);
       if (std::ssize(column) < least) continue;
       zqRect place;
       for (const Number* number : column) place.Enclose(number->First().m_visRect);
@@ -187,7 +226,8 @@ bool zqRmvLineNumbers::ProcessMultiple(zqCSO* page, uint32_t step) {
       for (const Number* number : column) {
         for (zqTextRun* run : number->runs) runs.add(*run);
       }
-      if (!CreatePageArtifacts(page, runs, zqArtLayout, false)) return false;
+      if (!CreatePageArtifacts(page, runs, zqArtLayout, false) || !KeepLastNumber(column.back()->value))
+        return false;
     }
   }
   return true;
