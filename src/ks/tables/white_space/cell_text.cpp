@@ -95,6 +95,8 @@ bool IsListItem(std::string_view text) {
   // Symbol fonts also give other characters for their bullets.
   constexpr char kSymbolBullet = '\xF3';
   text = TrimStart(Trimmed(text), zqCharSpace);
+  const bool mayBeAmount = text.size() > 1 && text[0] == '(' && IsAsciiDigit(text[1]);
+  if (IsWithParentheses(text) && !mayBeAmount) return true;
   return IsListNum(text) || (text.size() == 1 && (FindListSign(text[0]) != nullptr ||
                                                   text[0] == zqNoNarrowForm || text[0] == kSymbolBullet));
 }
