@@ -52,6 +52,13 @@ bool KeepLastNumber(uint32_t number) {
 
 std::string_view TextOf(const zqTextRun& run) { return View(run.m_text); }
 
+/// Whether the next run is written close behind: "1" and "." may be runs of their own, and are a list's.
+bool GoesOn(zqTextRun& run, zqTextRun& next) {
+  const int32_t near = run.Block() / 4;
+  return std::abs(next.BaseLine(true) - run.BaseLine(true)) <= near &&
+         std::abs(next.Start() - run.End()) <= near && View(next.m_text).find_first_not_of(' ') == 0;
+}
+
 std::vector<Number> FindNumbers(zqCSO& page) {
   const std::vector<zqCSO*> runs = zqCollect(page, zqTypeTextRun, zqTypeArtifact);
   std::vector<Number> numbers;
@@ -68,7 +75,9 @@ std::vector<Number> FindNumbers(zqCSO& page) {
       digits += TextOf(run);
     }
     if (number.runs.empty()) ++i;
-    if (!zqRmvLineNumbers::GetCountingNumber(digits, false, number.value)) continue;
+    if (!zqRmvLineNumbers::GetCountingNumber(digits, false, number.value) ||
+        (i < runs.size() && GoesOn(*number.runs.back(), static_cast<zqTextRun&>(*runs[i]))))
+      continue;
     zqTextRun& first = number.First();
     number.orientation = first.Orientation(false);
     number.mode = first.WritingMode();
