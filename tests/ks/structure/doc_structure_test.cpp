@@ -495,6 +495,16 @@ TEST_F(DocStructure, ALineBetweenTwoListsIsReadBetweenThem) {
   EXPECT_EQ(Analyse(), "L[LI:* LI:*] P:Planned L[LI:* LI:*] P:text");
 }
 
+TEST_F(DocStructure, AListGoesOnWithTheFirstLineOfThePage) {
+  Add("1. one", {.type = zqTextListItem});
+  Add("2. two", {.type = zqTextListItem});
+  TurnTo(1);
+  Add("code", {.type = zqTextRunningHead, .left = 700});  // as the page guessed
+  Add("3. three", {.type = zqTextListItem});
+  Add("text");
+  EXPECT_EQ(Analyse(), "L[LI:1. LI:2.[LI_Title[P:code]] LI:3.] P:text");
+}
+
 TEST_F(DocStructure, NumbersSetToTheRightMakeOneList) {
   auto* const places = new zqLiPtrArray;
   zqKS::SetGlobalKeeper(zqKeeperDoc, kListItemDataKeeper, places, zqOwned);

@@ -186,8 +186,8 @@ class LayerWalk {
     return nullptr;
   }
 
-  /// Takes all up to the last item, and the inner lists after that one. Running heads and feet stay outside,
-  /// and so do footnotes.
+  /// Takes all up to the last item, and the inner lists after that one. Footnotes stay outside. Running heads
+  /// have been taken out of the text; what was only taken for one is read where it stands.
   bool Collect(zqContainer& list, zqRect box, uint32_t lastSlot) {
     bool reached = false;
     for (; m_at < m_paragraphs.size(); ++m_at) {
@@ -206,7 +206,7 @@ class LayerWalk {
       }
       // The last item may have no paragraph in the tree; the list ends where it would stand.
       if (reached || slot > lastSlot) break;
-      if (slot == 0 || IsFootnote(paragraph) || IsFooterHeader(m_doc.index, slot)) continue;
+      if (slot == 0 || IsFootnote(paragraph)) continue;
       if (!Take(list, paragraph)) return false;
       reached = slot == lastSlot;
       box.Enclose(place);
