@@ -485,6 +485,18 @@ TEST_F(DocStructure, ListsNestAndEndWhereTheirNumbersDo) {
   EXPECT_EQ(static_cast<zqContainer*>(root->FirstKid())->m_listNumbering, zqNumberDecimal);
 }
 
+TEST_F(DocStructure, DrawnBulletsMakeAListWhateverTheItemsBeginWith) {
+  for (const char* text :
+       {"keep_all: nothing is left out", "char: a letter", "Reader<3, 4> reads three columns"}) {
+    Add(text, {.type = zqTextListItem});
+    zqPlace(std::make_unique<zqFigure>("Figure", true), Put("LI_Label", Last()), &zqCSO::Append);
+  }
+  Add("text");
+  EXPECT_EQ(
+      Analyse(),
+      "L[LI:keep_all:[LI_Label[Figure]] LI:char:[LI_Label[Figure]] LI:Reader<3,[LI_Label[Figure]]] P:text");
+}
+
 TEST_F(DocStructure, ALineBetweenTwoListsIsReadBetweenThem) {
   Add("* one", {.type = zqTextListItem});
   Add("* two", {.type = zqTextListItem});

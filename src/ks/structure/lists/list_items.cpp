@@ -62,6 +62,15 @@ zqListedItem ItemOf(uint32_t slot, const zqPGData& record) {
   return item;
 }
 
+/// Web browsers print bullets as drawings. What the text begins with is no label then.
+bool HasDrawnLabel(zqParagraph* item) {
+  if (item == nullptr) return false;
+  const std::vector<zqCSO*> parts = zqCollect(*item, zqTypeContainer);
+  return std::ranges::any_of(parts, [](zqCSO* part) {
+    return zqIsTagged(*part, "LI_Label") && part->HasDescendentsOfType(zqAnyDiagram);
+  });
+}
+
 zqListedItems FindListItems(zqDocSurvey& doc) {
   const ContentsTitles contents(
       OutlineOf(doc.source.GetKeeper(zqKeeperDoc, kDocStructDataKeeper), zqOutlineOfContents));
@@ -76,6 +85,7 @@ zqListedItems FindListItems(zqDocSurvey& doc) {
       CvtSingleLItoPG(paragraph);
     } else {
       items.push_back(ItemOf(slot, *record));
+      if (HasDrawnLabel(paragraph)) items.back().id = zqTmpStr<char>(&zqNarrowBullet, 1);
       const zqLIData* const place = places != nullptr && paragraph != nullptr
                                         ? places->Get(static_cast<uint32_t>(paragraph->m_liDataIndex))
                                         : nullptr;
@@ -247,7 +257,9 @@ bool IsItemAlone(const zqParagraphIndex& index, uint32_t slot) {
   const zqPGData* const record = index.CurrPGData(slot);
   if (record == nullptr) return false;
   const zqTmpStr<wchar_t> text = Trimmed(record->m_unicode.Get());
-  return text.length() > 0 && IsBulletShape(text[0]) && !IsBoldTitle(index, slot);
+  const bool hasBullet =
+      (text.length() > 0 && IsBulletShape(text[0])) || HasDrawnLabel(index.ParagraphOf(slot));
+  return hasBullet && !IsBoldTitle(index, slot);
 }
 
 bool OrganizeListItems(const zqDocSurvey& doc, zqListedItems& items, const zqSegm& layer, LayerWalk walk) {
