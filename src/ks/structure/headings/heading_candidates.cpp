@@ -10,6 +10,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/structure/outline_entries.h"
+#include "model/paragraph.h"
 
 namespace {
 
@@ -69,8 +70,12 @@ class Judge {
   bool IsGoodIndent() const;
   bool BeIsolated(int32_t lineHeights) const;
   bool NoFollowPG() const;
-  /// A heading hardly larger than the text needs text that it is the heading of.
-  bool HeadsNothing() const { return AtMost(1.0f) && (BeIsolated(kFarApart) || NoFollowPG()); }
+  /// A heading hardly larger than the text needs text or a table that it is the heading of.
+  bool HeadsNothing() const {
+    return AtMost(1.0f) && !StandsAboveTable() && (BeIsolated(kFarApart) || NoFollowPG());
+  }
+  bool IsLast() const { return m_after == nullptr && !StandsAboveTable(); }
+  bool StandsAboveTable() const;
   bool GapsToBodyText(bool vertical, int32_t& above, int32_t& below) const;
   bool CloseToOtherPGs() const;
   bool BelongToOtherPG() const;
@@ -122,6 +127,15 @@ bool Judge::NoFollowPG() const {
   if (slot == 0) return true;
   const zqPGData& next = *m_doc.index.CurrPGData(slot);
   return next.m_page != m_record.m_page || next.m_rect.top - m_rect.bottom > kFarApart * m_lineHeight;
+}
+
+/// Not as the table's caption, such as "Table II. Rates", or as the end of the text before it.
+bool Judge::StandsAboveTable() const {
+  const zqParagraph* const own = m_doc.index.ParagraphOf(m_slot);
+  const zqCSO* const next = own != nullptr ? own->Next() : nullptr;
+  const std::string_view number = GetNthWord(m_record.m_text, 2);
+  return next != nullptr && next->IsOfType(zqTypeTable) && !m_doc.fonts.BeBodyFont(m_record.m_font) &&
+         !CheckFigNum(number) && !IsRomanIdNumber(number);
 }
 
 /// False unless the paragraph stands between two that are no larger than the body text.
@@ -277,7 +291,7 @@ bool Judge::IsHeading(std::unordered_set<uint32_t>& notes) const {
   if (GetTrueLength(text) <= 3 || word.empty() || HasFiveDots(text) || IsAllDigDotSpace(View(text)) ||
       IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record))
     return false;
-  if (IsTitleInBodyFont()) return m_after != nullptr && (IsLetteredNumber(word) || !HeadsNothing());
+  if (IsTitleInBodyFont()) return !IsLast() && (IsLetteredNumber(word) || !HeadsNothing());
 
   const zqFontStatType type = GetFontType(m_record.m_font);
   Style style{type == zqFontBold, type == zqFontBlack, type == zqFontItalic, type == zqFontDemi,
@@ -287,7 +301,7 @@ bool Judge::IsHeading(std::unordered_set<uint32_t>& notes) const {
     return false;
   if (HeadsNothing() || (!style.numbered && IsTooWeak(style))) return false;
   if (AtMost(0) && !style.capitals && FallInSideColumns()) return false;
-  return m_after != nullptr;
+  return !IsLast();
 }
 
 // --- Far-east text, where a gothic face does what bold does
@@ -309,7 +323,7 @@ bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
   if (HeadsNothing()) return false;
   if (!labelled && (AtMost(-0.1f) || (AtMost(0.2f) && !IsGoodIndent()) || (!heavy && AtMost(2.0f))))
     return false;
-  return m_after != nullptr && !IsPartialPG();
+  return !IsLast() && !IsPartialPG();
 }
 
 // --- The search
