@@ -9,6 +9,7 @@
 #include "ks/structure/sections/resolve_doc_structure.h"
 #include "model/diagram.h"
 #include "model/paragraph.h"
+#include "model/table.h"
 #include "run/keeper_names.h"
 #include "run/session.h"
 #include "tests/model/page_text.h"
@@ -463,6 +464,15 @@ TEST_F(DocStructure, BoldLinesAmongMuchOtherTextAreNoBodyText) {
   EXPECT_EQ(HeadingLevelsFound(), "1111");
 }
 
+TEST_F(DocStructure, ATableIsEnoughForATitle) {
+  Add("Water supply", kLarge);
+  Add("text");
+  Add("Rates of this year", kMedium);
+  zqPlace(std::make_unique<zqTable>(), *root, &zqCSO::Append);
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "12");
+}
+
 TEST_F(DocStructure, ASingleLetterIsANumberBesideItsNeighbour) {
   for (const char* title : {"The harbour", "A boat for all", "Repairs", "Our plan"}) {
     Add(title, kMedium);
@@ -609,6 +619,26 @@ TEST_F(DocStructure, AParagraphGoesOnOnTheNextPageOnly) {
     centred.m_placement.m_horzAlign = zqAlignCenter;
   }
   EXPECT_EQ(Analyse(), "P:open0open1[ParagraphSpan ParagraphSpan] P:open3 P:indented P:note P:note");
+}
+
+TEST_F(DocStructure, TextGoesOnBesideWhereItsSentenceOrItsColumnDoes) {
+  const struct {
+    const char* beside;
+    int32_t lines;
+    const char* found;
+  } cases[] = {{"The office", 8, "P:open P:The"},  // an address and a sender
+               {"the office", 8, "P:openthe[ParagraphSpan ParagraphSpan]"},
+               {"The office", 4, "P:openThe[ParagraphSpan ParagraphSpan]"}};
+  std::string expected;
+  for (const auto& c : cases) {
+    top = 600;
+    Add("open", {.lines = 4}).m_lastLineOpen = true;
+    top = 600;
+    Add(c.beside, {.left = 2700, .lines = c.lines}).m_area = 2;
+    expected += (expected.empty() ? "" : " ") + std::string(c.found);
+    TurnTo(page + 2);
+  }
+  EXPECT_EQ(Analyse(), expected);
 }
 
 TEST_F(DocStructure, WhatLiesInColumnsCarriesThem) {

@@ -1,10 +1,13 @@
 #include "ks/structure/sections/paragraph_spans.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/ks.h"
+#include "foundation/letter_case.h"
 #include "host/atoms.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/paragraph.h"
 
@@ -78,6 +81,24 @@ bool Continues(const Piece& before, const Piece& piece) {
          a.WritingMode() == b.WritingMode();
 }
 
+/// A column is filled before its text goes on beside it. What ends higher than the text there, and before a
+/// word that may open a sentence, is a block of its own, such as an address.
+bool IsBlockBeside(const std::vector<Piece>& pieces, const Piece& before, size_t next) {
+  const zqPGData& first = *pieces[next].record;
+  const zqTmpStr<wchar_t> words = first.m_unicode.Get();
+  const std::wstring_view text = View(words);
+  const auto letter = std::ranges::find_if(text, IsLetter);
+  if (before.record->m_page != first.m_page || letter == text.end() || IsNoCapital(*letter)) return false;
+  zqParagraph& paragraph = *pieces[next].paragraph;
+  const int32_t end = paragraph.After(&before.record->m_rect);
+  const int32_t line = paragraph.Block(&first.m_rect) / std::max(first.m_lineCount, 1);
+  for (size_t i = next; i < pieces.size() && pieces[i].record->m_page == first.m_page; ++i) {
+    zqPGData& beside = *pieces[i].record;
+    if (beside.m_area == first.m_area && paragraph.After(&beside.m_rect) > end + line) return true;
+  }
+  return false;
+}
+
 /// Puts all that a paragraph holds into one span.
 zqContainer* MakeSpan(zqParagraph& paragraph) {
   const std::vector<zqCSO*> kids = zqAllKids(paragraph);
@@ -129,7 +150,7 @@ int16_t CombineParagraphs(const zqParagraphIndex& index, zqCSO& document) {
   int32_t joints = 0;
   for (size_t whole = 0, i = 1; i < pieces.size(); ++i) {
     if (i % kParagraphsPerPing == 0 && !zqKS::Ping()) return zqStatusCancelled;
-    if (!Continues(pieces[whole], pieces[i])) {
+    if (!Continues(pieces[whole], pieces[i]) || IsBlockBeside(pieces, pieces[whole], i)) {
       whole = i;
       joints = 0;
     } else if (!Join(pieces[whole], pieces[i], joints++)) {
