@@ -8,7 +8,9 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "ks/common/texts.h"
+#include "model/obj_iter.h"
 #include "model/obj_list.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -62,6 +64,25 @@ bool zqEndsSentence(const zqTextLine& line) {
   text.StripTrailingSpaces();
   // The last are what closes a quotation or a remark.
   return text.length() > 0 && std::strchr(".:;!?\x85\"')]\x92\x94\xBB\x9B", *text.LastChar()) != nullptr;
+}
+
+zqTextLine* zqLineAbove(zqTextLine& line) {
+  zqCSO* const region = line.GetMy(zqTypeRegion);
+  if (region == nullptr) return nullptr;
+  zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine);
+  walk.reset(&line);
+  auto* const above = static_cast<zqTextLine*>(--walk);
+  const bool near =
+      above != nullptr && int64_t{line.Before()} - line.After(&above->m_visRect) <= line.Block();
+  return near ? above : nullptr;
+}
+
+bool zqGoesOnWithSentence(zqTextLine& line) {
+  zqTextLine* const above = zqLineAbove(line);
+  if (above == nullptr) return false;
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*above));
+  return text.length() > 0 && (IsLetter(*text.LastChar()) || *text.LastChar() == L',') &&
+         !zqEndsEarly(*above, line, line.GetMy(zqTypeRegion)->End());
 }
 
 zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after) {

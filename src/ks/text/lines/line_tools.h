@@ -30,6 +30,10 @@ bool zqEndsEarly(zqTextLine& line, zqTextLine& next, int32_t flowEnd);
 
 /// Whether the last word of a line ends a sentence, or leads to what follows as a colon does.
 bool zqEndsSentence(const zqTextLine& line);
+/// The line right above in the region; null when there is none.
+zqTextLine* zqLineAbove(zqTextLine& line);
+/// Whether the line above is full, and its last word ends no sentence, nor an entry of a table of contents.
+bool zqGoesOnWithSentence(zqTextLine& line);
 
 /// A new paragraph of these lines, at least one. It goes to the place of the first line, or right after an
 /// object. Null when the lines cannot be moved.

@@ -48,41 +48,20 @@ bool IsOfSentences(std::string_view label) {
   return FindListSign(label[0]) == nullptr || kDashes.find(label[0]) != kDashes.npos;
 }
 
-/// The line right above in the region; null when there is none.
-zqTextLine* LineAbove(zqTextLine& line) {
-  zqCSO* const region = line.GetMy(zqTypeRegion);
-  if (region == nullptr) return nullptr;
-  zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine);
-  walk.reset(&line);
-  auto* const above = static_cast<zqTextLine*>(--walk);
-  const bool near =
-      above != nullptr && int64_t{line.Before()} - line.After(&above->m_visRect) <= line.Block();
-  return near ? above : nullptr;
-}
-
-/// The line above is full, and its last word ends no sentence, nor an entry of a table of contents.
-bool GoesOnWithSentence(zqTextLine& line) {
-  zqTextLine* const above = LineAbove(line);
-  if (above == nullptr) return false;
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*above));
-  return text.length() > 0 && (IsLetter(*text.LastChar()) || *text.LastChar() == L',') &&
-         !zqEndsEarly(*above, line, line.GetMy(zqTypeRegion)->End());
-}
-
 }  // namespace
 
 bool zqParagraphKS::BeginsItem(zqTextLine& line) {
   const std::string label = LabelOf(line);
   if (label.empty()) return false;
   if (line.HasGlyphType(zqGlyphsFarEast)) return true;  // of which a word cannot be told from a label
-  const bool isText = MayBeAbbreviation(label) || (IsOfSentences(label) && GoesOnWithSentence(line));
+  const bool isText = MayBeAbbreviation(label) || (IsOfSentences(label) && zqGoesOnWithSentence(line));
   return !isText || IsOneOfCountedItems(line, LabelOf, IsNextOfList);
 }
 
 bool zqParagraphKS::BeginsNote(zqTextLine& line) {
   if (!BeginsWithNoteMark(line)) return false;
-  zqTextLine* const above = LineAbove(line);
-  return (above != nullptr && BeginsWithNoteMark(*above)) || !GoesOnWithSentence(line);
+  zqTextLine* const above = zqLineAbove(line);
+  return (above != nullptr && BeginsWithNoteMark(*above)) || !zqGoesOnWithSentence(line);
 }
 
 zqParagraph* zqParagraphKS::CreateNewParagraph(zqParagraph* paragraph, int32_t lines, uint16_t confidence,

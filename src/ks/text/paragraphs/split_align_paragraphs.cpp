@@ -8,6 +8,7 @@
 #include "foundation/list.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/tables/white_space/page_layout_info.h"
+#include "ks/text/lines/line_tools.h"
 #include "ks/text/ruby/ruby_records.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
@@ -22,6 +23,7 @@ struct Line {
   int32_t ruby;  ///< the room that small text above the line takes
   int32_t start, end, height;
   int32_t lastBlank;  ///< by which its end may miss the border
+  zqTextLine* text;
 
   int32_t Centre() const { return zqClampCoord((int64_t{start} + end) / 2); }
 };
@@ -112,7 +114,9 @@ bool RunFinder::Continues() {
   m_haveAdvance = true;
   const Line& line = At(-1);
   const int32_t tolerance = line.height / 5;
-  if (std::abs(Advance(-1) - m_advance) >= tolerance) return false;
+  // A raised letter or a formula moves the lines of a sentence apart.
+  const int64_t off = std::abs(Advance(-1) - m_advance);
+  if (off >= tolerance && (2 * off >= line.height || !zqGoesOnWithSentence(*line.text))) return false;
 
   const auto count = static_cast<int64_t>(m_seen - m_skipped);
   if (count == 3) m_indent = At(0).start - At(1).start;
@@ -234,7 +238,7 @@ bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
         line->EffectiveWritingMode() == zqWriteRlTb ? line->FirstDescendentOfType(zqTypeTextRun) : nullptr;
     lines.push_back({baseline, line->TempLong(), paragraph->Start(&r), paragraph->End(&r),
                      farEast ? paragraph->Block(&r) : zqClampCoord(int64_t{baseline} - paragraph->Before(&r)),
-                     run != nullptr ? static_cast<const zqTextRun*>(run)->m_spaceWidth : 0});
+                     run != nullptr ? static_cast<const zqTextRun*>(run)->m_spaceWidth : 0, line});
     if (type == zqSplitByList) labels.push_back(BeginsItem(*line) || HasDrawnBullet(line, m_figures));
   }
 
