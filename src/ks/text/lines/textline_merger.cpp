@@ -5,6 +5,7 @@
 #include <tuple>
 #include <utility>
 
+#include "foundation/list_labels.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -25,6 +26,12 @@ constexpr int32_t kMostSlanted = 3;
 float FontSize(zqTextLine& line) {
   zqFontData font;
   return line.GetDominantFont(&font) ? font.vSize : 0;
+}
+
+/// On slides with tight lines the bullets keep the height that they would have in wide ones.
+bool IsBulletAlone(const zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  return text.length() == 1 && FindListSign(text[0]) != nullptr;
 }
 
 /// What it costs to join two lines that overlap: how much their runs do. Negative when they cannot be sorted
@@ -448,7 +455,9 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
                                     : baselinesAgree && ((sign2 && lowered(after1, before2, after2)) ||
                                                          (sign1 && lowered(after2, before1, after1))));
     if (!fits) return kNever;
-  } else if (!sizesMatch || apart > static_cast<float>(farEast1 || farEast2 ? larger : larger / 4)) {
+  } else if (!sizesMatch ||
+             (apart > static_cast<float>(farEast1 || farEast2 ? larger : larger / 4) &&
+              (apart > static_cast<float>(larger / 2) || !IsBulletAlone(first) || b.IsAsShortAsASign()))) {
     return kNever;
   }
 
