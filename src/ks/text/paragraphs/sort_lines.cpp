@@ -121,15 +121,13 @@ bool IsHeadingAfterItem(zqTextLine& item, zqTextLine& line) {
   return indent <= int64_t{3} * line.Block(&item.m_visRect) && gap > line.Block() && HasSecNumber(line);
 }
 
-/// The text goes on further out than the item began, or than its lines hang, though the item's last line had
-/// room for more words. The lines of a centred title do so, too.
+/// The text goes on no further in than the item began, though the line before had room for more words. The
+/// lines of a centred title do so, too.
 bool IsTextAfterItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t textEnd) {
   const int64_t offCentre =
       int64_t{line.Start()} + line.End() - line.Start(&last.m_visRect) - line.End(&last.m_visRect);
-  const int64_t half = line.Block() / 2, start = line.Start(&item.m_visRect);
-  const bool hangs = line.Start(&last.m_visRect) > start + half;
-  return line.Start() + (hangs ? -half : half) < start && std::abs(offCentre) > line.Block() &&
-         zqEndsEarly(last, line, textEnd);
+  return line.Start() - int64_t{line.Block()} / 2 < line.Start(&item.m_visRect) &&
+         std::abs(offCentre) > line.Block() && zqEndsEarly(last, line, textEnd);
 }
 
 /// A sentence may end with an acronym or a number that has a line for itself.
