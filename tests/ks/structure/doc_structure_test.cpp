@@ -464,6 +464,18 @@ TEST_F(DocStructure, BoldLinesAmongMuchOtherTextAreNoBodyText) {
   EXPECT_EQ(HeadingLevelsFound(), "1111");
 }
 
+TEST_F(DocStructure, OnlyBesideAFigureANumberedWordIsACaption) {
+  constexpr Style kTitle{"Serif-Bold", 12};
+  for (const char* title :
+       {"Opening", "Lesson 1", "Storms", "Boats", "Lesson 2", "Crew", "Lesson 3", "Costs", "Outlook"}) {
+    Add(title, kTitle);
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "111111111");
+}
+
 TEST_F(DocStructure, ATableIsEnoughForATitle) {
   Add("Water supply", kLarge);
   Add("text");

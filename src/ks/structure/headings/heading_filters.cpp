@@ -12,6 +12,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/structure/outline_entries.h"
+#include "model/paragraph.h"
 
 namespace {
 
@@ -286,7 +287,18 @@ class Filter {
     if (entry == nullptr || entry->count == 0) return false;
     if (3 * entry->similarCount > m_numPages) return RectsOverlap(entry->rect, c.Rect());
     const std::string_view number = GetNthWord(c.m_title, 2);
-    return CheckFigNum(number) && AtMost(c, 10.0f) && IsLeftAligned(c) && !IsJargon(c, number);
+    return CheckFigNum(number) && AtMost(c, 10.0f) && StandsBesideFigure(c) && IsLeftAligned(c) &&
+           !IsJargon(c, number);
+  }
+
+  /// As captions do. "Lesson 3" may be the heading of anything.
+  bool StandsBesideFigure(const zqDocStructure& c) const {
+    constexpr uint32_t kCaptioned = zqAnyDiagram;
+    const zqParagraph* const own = m_doc.index.ParagraphOf(c.m_slot);
+    if (own == nullptr) return true;
+    const zqCSO *const before = own->Prev(), *const after = own->Next();
+    return (before != nullptr && before->IsOfType(kCaptioned)) ||
+           (after != nullptr && after->IsOfType(kCaptioned));
   }
 
   /// Many candidates with other first words begin where this one does.
