@@ -183,6 +183,16 @@ TEST_F(OrderRegionsTest, ThePanelsOfALeafletAreReadOneAfterTheOther) {
   for (const char* name : {"t1", "t2", "t3"}) Region(name, -1, -1);
   for (const char* name : {"a1", "a2", "a3", "b1", "b3"}) Region(name);
   EXPECT_EQ(Order(), "T1 A1 B1 T2 A2 T3 A3 B3");
+  TearDown();
+
+  // No leaflet, but three columns below a short title.
+  Start(R"(Page y0..5100 x0..6600
+  Region "Title" y200..300 x2900..3700 @title
+  Region "A" y400..4900 x300..1900 @a
+  Region "B" y400..4900 x2500..4100 @b
+  Region "C" y400..4900 x4700..6300 @c)");
+  for (const char* name : {"title", "a", "b", "c"}) Region(name);
+  EXPECT_EQ(Order(), "Title A B C");
 }
 
 TEST_F(OrderRegionsTest, NoticesSideBySideAreReadPileByPile) {

@@ -127,7 +127,15 @@ Parts DivideAtFolds(const Part& blocks, const zqRect& sheet, const zqOrderFrame&
     const int32_t middle = segm::Middle(frame.AsRead(block.rect).XProj());
     panels[middle < first.end ? 0 : middle < second.end ? 1 : 2].push_back(block);
   }
-  return panels;
+  // A short title above three columns stands in the middle, too.
+  const auto topOf = [&](const Part& panel) {
+    const auto isHigher = [&](const zqOrderElem& a, const zqOrderElem& b) {
+      return frame.AsRead(a.rect).top < frame.AsRead(b.rect).top;
+    };
+    return frame.AsRead(std::min_element(panel.begin(), panel.end(), isHigher)->rect);
+  };
+  const bool titled = topOf(panels[1]).bottom <= std::min(topOf(panels[0]).top, topOf(panels[2]).top);
+  return titled ? Parts{blocks} : panels;
 }
 
 /// Groups the blocks that no straight white line parts, across the page or down it, in reading order.
