@@ -26,7 +26,9 @@ class Divider {
   /// One part when there is nothing to divide.
   Parts Divide(const Part& blocks) const {
     for (const zqOrderElem& headline : blocks) {
-      if (!IsShort(headline) || !SpansColumns(headline, blocks)) continue;
+      if (!IsShort(headline)) continue;
+      if (IsCentredTitle(headline, blocks)) return ReadFirst(headline, blocks);
+      if (!SpansColumns(headline, blocks)) continue;
       Parts parts = DivideAt(headline, blocks);
       if (parts.size() > 1) return parts;
     }
@@ -42,14 +44,43 @@ class Divider {
     return {height.start + rim, height.end - rim};
   }
 
-  /// Whether longer text in smaller type stands below it in two columns, each of them partly under it.
+  /// Longer text in smaller type.
+  static bool IsColumnOf(const zqOrderElem& headline, const zqOrderElem& block) {
+    return block.column >= 0 && !IsShort(block) && block.fontHeight < headline.fontHeight;
+  }
+
+  /// Whether it stands above all, and columns begin below it on both its sides: it is no wider than the
+  /// middle one of three.
+  bool IsCentredTitle(const zqOrderElem& title, const Part& blocks) const {
+    const zqRect own = At(title);
+    bool before = false, after = false;
+    for (const zqOrderElem& block : blocks) {
+      const zqRect rect = At(block);
+      if (&block == &title) continue;
+      if (rect.top < own.bottom) return false;
+      before |= IsColumnOf(title, block) && rect.right < own.left;
+      after |= IsColumnOf(title, block) && rect.left > own.right;
+    }
+    return before && after;
+  }
+
+  Parts ReadFirst(const zqOrderElem& title, const Part& blocks) const {
+    Part rest;
+    for (const zqOrderElem& block : blocks) {
+      if (&block != &title) rest.push_back(block);
+    }
+    Parts parts{{title}};
+    Append(parts, Divide(rest));
+    return parts;
+  }
+
+  /// Whether two columns stand below it, each of them partly under it.
   bool SpansColumns(const zqOrderElem& headline, const Part& blocks) const {
     const zqSegm width = At(headline).XProj();
     std::vector<zqRect> under;
     for (const zqOrderElem& block : blocks) {
       const zqRect rect = At(block);
-      if (block.column >= 0 && !IsShort(block) && block.fontHeight < headline.fontHeight &&
-          rect.top >= CoreOf(headline).end &&
+      if (IsColumnOf(headline, block) && rect.top >= CoreOf(headline).end &&
           segm::Length(segm::Common(rect.XProj(), width)) > headline.fontHeight)
         under.push_back(rect);
     }
