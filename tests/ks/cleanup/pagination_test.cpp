@@ -102,6 +102,20 @@ TEST(Pagination, AHeadOnAllPagesAndNumbersOnAlternateSides) {
             zqRect(250, 980, 2200, 2900));
 }
 
+TEST(Pagination, ThePagesOfAShortDocumentHaveNumbers) {
+  const struct {
+    const char *first, *second;
+    size_t templates;
+  } cases[] = {{"2", "3", 1}, {"2", "5", 0}, {"Roads", "Locks", 0}};
+  for (const auto& c : cases) {
+    Document document(3);
+    for (int32_t page = 0; page < 3; ++page) document.AddBody(page);
+    document.Add(1, c.first, kBottomRight, {6200, 6300, 4400, 4500});
+    document.Add(2, c.second, kBottomRight, {6200, 6300, 4400, 4500});
+    EXPECT_EQ(document.FindTemplates().size(), c.templates) << c.first << ", " << c.second;
+  }
+}
+
 TEST(Pagination, TitlesOfSlidesThatAreBuiltUpAreNoHeads) {
   const struct {
     const char* what;

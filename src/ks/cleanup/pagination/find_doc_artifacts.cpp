@@ -1,6 +1,7 @@
 #include "ks/cleanup/pagination/find_doc_artifacts.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <deque>
 #include <map>
@@ -11,6 +12,7 @@
 #include "ks/common/directions.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/payloads.h"
+#include "ks/common/texts.h"
 #include "ks/structure/page_data/page_data.h"
 #include "model/cso.h"
 #include "run/keeper_names.h"
@@ -105,6 +107,22 @@ bool IsOnMostPages(const Members& members, uint32_t parity, size_t pages, int32_
   return CountPages(members) >= (parity == zqAllPages ? 4 : 2) * pages / 5 && !AreLarge(members, bodySize);
 }
 
+/// Whether each is a number and no more, that counts on with the pages. In a short document there are but
+/// two.
+bool NumberThePages(const Members& members) {
+  constexpr size_t kMostDigits = 4;
+  std::set<int32_t> ahead;  // of the page's place in the document
+  for (const zqArtCandidate& member : members) {
+    const zqTmpStr<char> trimmed = Trimmed(member.record->m_text);
+    const std::string_view text = View(trimmed);
+    int32_t number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc() || end != text.data() + text.size() || text.size() > kMostDigits) return false;
+    ahead.insert(number - member.record->m_page);
+  }
+  return ahead.size() == 1 && CountPages(members) > 1;
+}
+
 std::unique_ptr<zqArtTemplate> TemplateOf(const zqCandidateGroups::Taken& group) {
   auto made = std::make_unique<zqArtTemplate>();
   for (const zqArtCandidate& member : group.members) {
@@ -119,13 +137,15 @@ std::unique_ptr<zqArtTemplate> TemplateOf(const zqCandidateGroups::Taken& group)
 }
 
 bool CreateTemplates(zqCandidateGroups& groups, size_t pages, int32_t bodySize, zqList& templates) {
-  const size_t least = std::max<size_t>(pages / 3, 4);
-  for (auto group = groups.TakeLargest(); group.members.size() >= least; group = groups.TakeLargest()) {
-    if (CountPages(group.members) < least) continue;
+  constexpr size_t kFew = 4, kShortDocument = 12;
+  const size_t least = std::max<size_t>(pages / 3, kFew), fewest = pages < kShortDocument ? 2 : least;
+  for (auto group = groups.TakeLargest(); group.members.size() >= fewest; group = groups.TakeLargest()) {
+    const bool numbers = NumberThePages(group.members);
+    if (!numbers && CountPages(group.members) < least) continue;
     uint32_t parity = 0;
     for (const zqArtCandidate& member : group.members) parity |= zqParityOf(member.record->m_page);
     const bool repeats = Repeats(group.members) && !AreTitlesOfSlides(group.members, bodySize);
-    if (!repeats && !IsOnMostPages(group.members, parity, pages, bodySize)) continue;
+    if (!numbers && !repeats && !IsOnMostPages(group.members, parity, pages, bodySize)) continue;
     if (!templates.Append(zqArtTemplate::Key(group.edge, parity), nullptr, TemplateOf(group).release(),
                           zqOwnedToo))
       return false;
