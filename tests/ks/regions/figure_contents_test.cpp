@@ -60,6 +60,7 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
        2},
       {"labels",
        picture + text("Rain", {1100, 1180, 1100, 1400}, 10) + text("Sun", {2000, 2080, 1100, 1400}, 10), 0},
+      {"a sentence on a picture", picture + text("Rain falls on the town", {1100, 1180, 1100, 2400}, 10), 1},
       {"a question with the field for its answer",
        Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Name", {1100, 1180, 1100, 1400}, 10) +
            At("Annot", {1200, 1300, 1100, 3000}, "kind=TextField"),

@@ -26,6 +26,9 @@ namespace {
 /// Percent of a drawing that lies in a box: its border may be drawn over the edge.
 constexpr int32_t kWhole = 95;
 
+/// Of a line that reads like a sentence.
+constexpr ptrdiff_t kFewestWords = 4;
+
 /// A chart or diagram of many parts keeps the text that is its own.
 bool KeepsItsText(const zqGraphicElem& figure) {
   constexpr int32_t kMany = 8;
@@ -90,7 +93,6 @@ bool HasFigureLine(const zqGraphicElem& figure, const zqTxtLn& line) {
 /// reads like a sentence beside them is their caption, with all that is no smaller; and so is a word or two,
 /// when there are no more of these than pictures.
 bool MarkTextBesidePictures(zqRegionPage& page, const zqGraphicElem& figure) {
-  constexpr ptrdiff_t kFewestWords = 4;
   std::vector<const zqGraphicElem*> pictures;
   const auto sort = [&](const zqGraphicElem* part) {
     if (IsPicture(part)) pictures.push_back(part);
@@ -205,7 +207,7 @@ bool IsOneShape(const zqCSO& object) {
 /// the bars of a chart none; so there is a sentence on boxes, or nothing else is drawn near. Other shapes
 /// with a text on each are a drawing too, such as a pie.
 bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure) {
-  constexpr ptrdiff_t kFewestWords = 5;
+  constexpr ptrdiff_t kFewestInBox = 5;
   std::vector<zqRect> texts;
   zqRect text;
   std::set<int32_t> sizes;
@@ -215,7 +217,7 @@ bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure) {
     texts.push_back(line.cso->m_visRect);
     text.Enclose(line.cso->m_visRect);
     sizes.insert(line.fontHeight);
-    sentence |= WordsIn(line) >= kFewestWords;
+    sentence |= WordsIn(line) >= kFewestInBox;
     says |= SaysSomething(&line);
   }
   const zqRect drawn = DrawnPartOf(figure);
@@ -256,6 +258,7 @@ bool IsBorder(zqRegionPage& page, const zqGraphicElem& figure) {
 struct DrawnParts {
   std::vector<zqRect> panels;
   std::vector<zqRect> signs;
+  bool onPicture = false;  ///< a panel is one
 };
 
 /// Answers whether the figure is nothing but panels, which hold all of its text, and signs on them.
@@ -271,10 +274,12 @@ bool FindPanels(const zqGraphicElem& figure, const std::vector<zqTxtLn*>& lines,
       return panel.Contains(place, kWhole) && !place.Contains(panel, kWhole);
     };
     const auto holds = [&](const zqTxtLn* line) { return place.Contains(line->cso->m_visRect, 100); };
-    const bool shape = IsOneShape(*part->cso), inner = std::ranges::any_of(found.panels, isOn);
+    const bool shape = IsOneShape(*part->cso) || IsPicture(part);
+    const bool inner = std::ranges::any_of(found.panels, isOn);
     // A frame within another holds all text as well.
     if (shape && (inner ? std::ranges::all_of(lines, holds) : std::ranges::any_of(lines, holds))) {
       found.panels.push_back(place);
+      found.onPicture |= IsPicture(part);
     } else if (inner) {
       found.signs.push_back(place);
     } else {
@@ -288,15 +293,17 @@ bool FindPanels(const zqGraphicElem& figure, const std::vector<zqTxtLn*>& lines,
 }
 
 /// On a panel there may be drawings beside the text, such as the sign of a company or the seal of a
-/// certificate. Most labels stand close to what is drawn, and take more room than text leaves to a sign.
+/// certificate. Most labels stand close to what is drawn, and take more room than text leaves to a sign. What
+/// is written on a picture may be a label wherever it stands, unless it is a sentence.
 bool MarkTextBesideSigns(zqRegionPage& page, const zqGraphicElem& figure) {
   std::vector<zqTxtLn*> lines;
   for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
     if (HasFigureLine(figure, line)) lines.push_back(&line);
   }
   DrawnParts parts;
-  if (std::ranges::none_of(lines, HasWord) || !FindPanels(figure, lines, parts) || parts.signs.empty())
-    return false;
+  if (std::ranges::none_of(lines, HasWord) || !FindPanels(figure, lines, parts)) return false;
+  const auto isSentence = [](const zqTxtLn* line) { return WordsIn(*line) >= kFewestWords; };
+  if (parts.onPicture ? std::ranges::none_of(lines, isSentence) : parts.signs.empty()) return false;
   zqRect drawn;
   for (const zqRect& sign : parts.signs) drawn.Enclose(sign);
   int64_t textArea = 0;
@@ -313,7 +320,7 @@ bool MarkTextBesideSigns(zqRegionPage& page, const zqGraphicElem& figure) {
     clear &= !RectsOverlap(place, drawn);
   }
   const bool small = clear && AreaOf(drawn) < textArea;
-  if ((!small && 2 * apart <= words) || BelongsToDrawing(page, figure)) return false;
+  if ((!small && 2 * apart <= words) || (!parts.onPicture && BelongsToDrawing(page, figure))) return false;
   for (zqTxtLn* line : lines) line->movedToFigure = true;
   return true;
 }
