@@ -83,9 +83,13 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
            text("Quay Street", {2800, 2880, 2520, 3100}, 10),
        2},
       {"the names of two parts",
-       Polygons({{1000, 3000, 1000, 2000}}, "@it") + Polygons({{1000, 3000, 2000, 3000}}) +
+       Polygons({{1000, 3000, 1000, 2050}}, "@it") + Polygons({{1000, 3000, 2000, 3000}}) +
            text("Buses", {1100, 1180, 1100, 1500}, 10) + text("Trams", {1100, 1180, 2100, 2500}, 10),
        0},
+      {"two badges",
+       Polygons({{1000, 3000, 1000, 1900}}, "@it") + Polygons({{1000, 3000, 2000, 3000}}) +
+           text("Shoes", {1100, 1180, 1100, 1500}, 10) + text("Coats", {1100, 1180, 2100, 2500}, 10),
+       2},
       {"a label to which a line leads",
        Box({1000, 1200, 1000, 2000}, "fill=black @it") + Rule({1098, 1102, 2000, 3000}) +
            text("The author", {1050, 1130, 1100, 1500}, 10),

@@ -202,13 +202,25 @@ bool IsOneShape(const zqCSO& object) {
          profile.subpaths <= 1;
 }
 
+/// Whether some shapes stand side by side with room between, or one round others, as badges and cards do. The
+/// slices of a pie touch.
+bool StandApart(const std::vector<zqRect>& shapes) {
+  for (size_t i = 0; i < shapes.size(); ++i) {
+    for (size_t j = i + 1; j < shapes.size(); ++j) {
+      const zqRect &a = shapes[i], &b = shapes[j];
+      if (RectsOverlap(a, b) && !a.Contains(b, kWhole) && !b.Contains(a, kWhole)) return false;
+    }
+  }
+  return true;
+}
+
 /// Whether the figure is only the ground of a text, such as the bar of a heading and the tint below it: rules
 /// and shapes alone, each with text on it or round all the others. The boxes of a diagram have labels, and
 /// the bars of a chart none; so there is a sentence on boxes, or nothing else is drawn near. Other shapes
-/// with a text on each are a drawing too, such as a pie.
+/// that touch, with a text of one size on each, are a drawing too.
 bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure) {
   constexpr ptrdiff_t kFewestInBox = 5;
-  std::vector<zqRect> texts;
+  std::vector<zqRect> texts, shapes;
   zqRect text;
   std::set<int32_t> sizes;
   bool sentence = false, says = false;
@@ -228,11 +240,13 @@ bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure) {
     const bool whole = box.Contains(drawn, kWhole);
     boxes &= part->cso->IsOfType(zqTypeRect);
     together |= whole || box.Contains(text, 100);
+    shapes.push_back(box);
     const auto isOn = [&](const zqRect& line) { return box.Contains(line, 100); };
     return IsOneShape(*part->cso) && (whole || std::ranges::any_of(texts, isOn));
   };
   return says && isGround(&figure) && std::ranges::all_of(figure.components, isGround) &&
-         ((sentence && boxes) || ((boxes || together) && !BelongsToDrawing(page, figure)));
+         ((sentence && boxes) ||
+          ((boxes || together || StandApart(shapes)) && !BelongsToDrawing(page, figure)));
 }
 
 /// Whether the figure is the border of a notice: drawn round its text with some room between, or a band of
@@ -325,14 +339,31 @@ bool MarkTextBesideSigns(zqRegionPage& page, const zqGraphicElem& figure) {
   return true;
 }
 
-/// The first line that a figure has left, with all that stand near it.
+/// The smallest shape of a figure that a text stands on; null when that is a box, such as the cell of a
+/// table, or none.
+const zqGraphicElem* BadgeUnder(const zqGraphicElem& figure, const zqRect& text) {
+  const zqGraphicElem* best = nullptr;
+  const auto look = [&](const zqGraphicElem* part) {
+    const zqRect& place = part->cso->m_visRect;
+    if (place.Contains(text, 100) && (best == nullptr || AreaOf(place) < AreaOf(best->cso->m_visRect)))
+      best = part;
+  };
+  look(&figure);
+  std::ranges::for_each(figure.components, look);
+  return best != nullptr && !best->cso->IsOfType(zqTypeRect) ? best : nullptr;
+}
+
+/// The first line that a figure has left, with all that stand near it and on the same badge.
 zqRect FirstBlockIn(zqRegionPage& page, const zqGraphicElem& figure) {
   zqRect block;
+  const zqGraphicElem* badge = nullptr;
   for (bool grown = true; std::exchange(grown, false);) {
     for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
       const zqRect& place = line.cso->m_visRect;
-      if (line.figureNumb != figure.id || !line.IsFree() || block.Contains(place, 100) ||
-          (block.IsValid() && !RectsOverlap(Inflated(block, 2 * page.avgLineSize), place)))
+      if (line.figureNumb != figure.id || !line.IsFree() || block.Contains(place, 100)) continue;
+      const zqGraphicElem* const own = BadgeUnder(figure, place);
+      if (!block.IsValid()) badge = own;
+      if (block.IsValid() && (own != badge || !RectsOverlap(Inflated(block, 2 * page.avgLineSize), place)))
         continue;
       block.Enclose(place);
       grown = true;
@@ -341,15 +372,16 @@ zqRect FirstBlockIn(zqRegionPage& page, const zqGraphicElem& figure) {
   return block;
 }
 
-/// Gives a block of a figure's text to the region round the figure, or makes one of it. Answers whether the
-/// text has left.
+/// Gives a block of a figure's text to the region round the figure, or makes one of it, as of all that stands
+/// on a badge. Answers whether the text has left.
 bool FreeBlock(zqRegionPage& page, const zqGraphicElem& figure, const zqRect& block) {
   zqTxtLnSelector lines;
   lines.figureNumb = figure.id;
   lines.rectToCheck = block;
   lines.checkMode = 100;
   zqRegCandidate* region = figure.parentRegion;
-  if (region != nullptr && region->complex.BoundRect().Contains(block, 100)) {
+  if (region != nullptr && BadgeUnder(figure, block) == nullptr &&
+      region->complex.BoundRect().Contains(block, 100)) {
     const bool left = AttachTextLinesToReg(page, region->number, lines) > 0;
     zqTxtLnSelector own;
     own.regionNumb = region->number;
