@@ -74,6 +74,11 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
            text("The author", {1050, 1130, 1100, 1500}, 10) +
            text("Ann Lee writes about the rain", {1250, 1330, 1100, 3000}, 10),
        2},
+      {"a block of a slide with a flat gradient below its title",
+       Polygons({{1000, 1200, 1000, 4000}}, "@it") + At("FormXObj", {1190, 1220, 1000, 4000}) +
+           Polygons({{1210, 1400, 1000, 4000}}) + text("Example", {1050, 1130, 1100, 1500}, 11) +
+           text("end", {1250, 1330, 1100, 1300}, 10),
+       2},
       {"an address on a shape",
        Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Ann Lee", {1100, 1180, 1100, 1500}, 10) +
            text("Quay Street", {1200, 1280, 1100, 1600}, 10),

@@ -26,6 +26,12 @@ namespace {
 /// Percent of a drawing that lies in a box: its border may be drawn over the edge.
 constexpr int32_t kWhole = 95;
 
+/// Whether text stands on a shape; high letters may reach over its edge.
+bool StandsOn(const zqRect& text, const zqRect& shape) {
+  constexpr int32_t kHeld = 90;  // percent
+  return shape.Contains(text, kHeld);
+}
+
 /// Of a line that reads like a sentence.
 constexpr ptrdiff_t kFewestWords = 4;
 
@@ -202,6 +208,14 @@ bool IsOneShape(const zqCSO& object) {
          profile.subpaths <= 1;
 }
 
+/// A rule, be it painted as a flat gradient between the parts of a panel.
+bool IsRule(const zqRegionPage& page, const zqCSO& object) {
+  constexpr int64_t kFlat = 8;  // times as long as wide
+  const int32_t width = ShorterSide(object.m_visRect);
+  return object.IsOfType(zqAnyRule) ||
+         (2 * width < page.avgLineSize && LongerSide(object.m_visRect) > kFlat * width);
+}
+
 /// Whether some shapes stand side by side with room between, or one round others, as badges and cards do. The
 /// slices of a pie touch.
 bool StandApart(const std::vector<zqRect>& shapes) {
@@ -235,13 +249,13 @@ bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure) {
   const zqRect drawn = DrawnPartOf(figure);
   bool boxes = true, together = sizes.size() > 1;
   const auto isGround = [&](const zqGraphicElem* part) {
-    if (part->cso->IsOfType(zqAnyRule)) return true;
+    if (IsRule(page, *part->cso)) return true;
     const zqRect& box = part->cso->m_visRect;
     const bool whole = box.Contains(drawn, kWhole);
     boxes &= part->cso->IsOfType(zqTypeRect);
-    together |= whole || box.Contains(text, 100);
+    together |= whole || StandsOn(text, box);
     shapes.push_back(box);
-    const auto isOn = [&](const zqRect& line) { return box.Contains(line, 100); };
+    const auto isOn = [&](const zqRect& line) { return StandsOn(line, box); };
     return IsOneShape(*part->cso) && (whole || std::ranges::any_of(texts, isOn));
   };
   return says && isGround(&figure) && std::ranges::all_of(figure.components, isGround) &&
@@ -287,7 +301,7 @@ bool FindPanels(const zqGraphicElem& figure, const std::vector<zqTxtLn*>& lines,
     const auto isOn = [&](const zqRect& panel) {
       return panel.Contains(place, kWhole) && !place.Contains(panel, kWhole);
     };
-    const auto holds = [&](const zqTxtLn* line) { return place.Contains(line->cso->m_visRect, 100); };
+    const auto holds = [&](const zqTxtLn* line) { return StandsOn(line->cso->m_visRect, place); };
     const bool shape = IsOneShape(*part->cso) || IsPicture(part);
     const bool inner = std::ranges::any_of(found.panels, isOn);
     // A frame within another holds all text as well.
@@ -301,8 +315,8 @@ bool FindPanels(const zqGraphicElem& figure, const std::vector<zqTxtLn*>& lines,
     }
   }
   return std::ranges::all_of(lines, [&](const zqTxtLn* line) {
-    return std::ranges::any_of(
-        found.panels, [&](const zqRect& panel) { return panel.Contains(line->cso->m_visRect, 100); });
+    return std::ranges::any_of(found.panels,
+                               [&](const zqRect& panel) { return StandsOn(line->cso->m_visRect, panel); });
   });
 }
 
@@ -345,7 +359,7 @@ const zqGraphicElem* BadgeUnder(const zqGraphicElem& figure, const zqRect& text)
   const zqGraphicElem* best = nullptr;
   const auto look = [&](const zqGraphicElem* part) {
     const zqRect& place = part->cso->m_visRect;
-    if (place.Contains(text, 100) && (best == nullptr || AreaOf(place) < AreaOf(best->cso->m_visRect)))
+    if (StandsOn(text, place) && (best == nullptr || AreaOf(place) < AreaOf(best->cso->m_visRect)))
       best = part;
   };
   look(&figure);
