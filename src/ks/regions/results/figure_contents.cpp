@@ -249,8 +249,12 @@ bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure) {
   const zqRect drawn = DrawnPartOf(figure);
   bool boxes = true, together = sizes.size() > 1;
   const auto isGround = [&](const zqGraphicElem* part) {
-    if (IsRule(page, *part->cso)) return true;
     const zqRect& box = part->cso->m_visRect;
+    const auto isNear = [near = Inflated(box, page.avgLineSize)](const zqRect& line) {
+      return RectsOverlap(line, near);
+    };
+    const bool speck = 2 * LongerSide(box) < page.avgLineSize && std::ranges::none_of(texts, isNear);
+    if (speck || IsRule(page, *part->cso)) return true;
     const bool whole = box.Contains(drawn, kWhole);
     boxes &= part->cso->IsOfType(zqTypeRect);
     together |= whole || StandsOn(text, box);
@@ -259,6 +263,7 @@ bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure) {
     return IsOneShape(*part->cso) && (whole || std::ranges::any_of(texts, isOn));
   };
   return says && isGround(&figure) && std::ranges::all_of(figure.components, isGround) &&
+         (!shapes.empty() || drawn.Contains(text, 100)) &&
          ((sentence && boxes) ||
           ((boxes || together || StandApart(shapes)) && !BelongsToDrawing(page, figure)));
 }
