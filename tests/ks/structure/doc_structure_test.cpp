@@ -464,6 +464,12 @@ TEST_F(DocStructure, BoldLinesAmongMuchOtherTextAreNoBodyText) {
   EXPECT_EQ(HeadingLevelsFound(), "1111");
 }
 
+TEST_F(DocStructure, ATitleOfTwoLinesOnAFlyerIsNoBodyText) {
+  Add("A fair for all", {.font = "Script", .size = 40, .lines = 2});
+  Add("Whoever comes to our school on Friday is welcome to some soup.", {.size = 16, .lines = 3});
+  EXPECT_EQ(Analyse(), "Part[H1:A P:Whoever]");
+}
+
 TEST_F(DocStructure, OnlyBesideAFigureANumberedWordIsACaption) {
   constexpr Style kTitle{"Serif-Bold", 12};
   for (const char* title :

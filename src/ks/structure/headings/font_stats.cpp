@@ -21,6 +21,7 @@ void zqFontStats::CollectFonts(const zqPGData& paragraph) {
   if (isNew) m_fonts.push_back({FontKey(font), font.vSize, GetFontType(font), paragraph.m_page});
   zqFontStat& stat = m_fonts[place->second];
   stat.lineCount += paragraph.m_lineCount;
+  stat.letterCount += paragraph.m_text.length();
   stat.recurs |= paragraph.m_page != stat.firstPage;
   const int32_t label = paragraph.m_type == zqTextListItem;  // it was cut off, and counts as a line
   ++(paragraph.m_lineCount > 1 + label ? stat.wrapped : stat.single);
@@ -48,10 +49,16 @@ bool zqFontStats::CalculateBodyTextFont(bool boldNeedsMore) {
   const auto marksWords = [&usual](const zqFontStat& font) {
     return font.type == zqFontBold && usual.type != zqFontBold && 2 * font.lineCount < usual.lineCount;
   };
+  // On a flyer the title has as many lines as any other text, but fewer letters. Slides may set all in such
+  // type.
+  const float textSize = std::ranges::max_element(m_fonts, {}, &zqFontStat::letterCount)->size;
+  const auto isDisplay = [textSize](const zqFontStat& font) {
+    return !font.recurs && 2 * font.size > 3 * textSize;
+  };
   bool marked = false;
   for (zqFontStat& font : m_fonts) {
     if (font.lineCount < average + (boldNeedsMore && font.type == zqFontBold ? kMoreBoldLines : 0)) continue;
-    if ((font.SeldomWraps() && font.size > usual.size) || marksWords(font)) continue;
+    if ((font.SeldomWraps() && font.size > usual.size) || marksWords(font) || isDisplay(font)) continue;
     font.body = marked = true;
     if (!m_largestBody || font.size > *m_largestBody) m_largestBody = font.size;
   }

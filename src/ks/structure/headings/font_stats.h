@@ -47,6 +47,7 @@ struct zqFontStat {
   bool recurs = false;  ///< on another page
   bool body = false;
   int64_t lineCount = 0;
+  int64_t letterCount = 0;
   int64_t single = 0, wrapped = 0;  ///< paragraphs of one line, and of several
 };
 
