@@ -438,6 +438,20 @@ TEST_F(DocStructure, AShortDocumentHasAsManyLinesOfHeadingsAsOfText) {
   EXPECT_EQ(HeadingLevelsFound(), "1222");
 }
 
+TEST_F(DocStructure, AuthorsAndDatesBelowTheTitleHeadNothing) {
+  Add("Harbours and their boats", {.size = 18});
+  Add("Olly Stone", {.size = 14});
+  Add("June 2010", {.size = 14});
+  for (const char* title : {"Moorings", "Repairs"}) {
+    Add(title, {.size = 17});
+    Add("text");
+    Add("Fares", {.size = 14});
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11212");
+}
+
 TEST_F(DocStructure, HeadingsSeldomWrap) {
   for (const char* label : {"Form 7", "Page 1"}) Add(label, {.font = label, .size = 8});
   Add("A harbour and its boats, and all who live by the water",

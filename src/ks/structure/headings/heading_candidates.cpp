@@ -76,6 +76,7 @@ class Judge {
   }
   bool IsLast() const { return m_after == nullptr && !StandsAboveTable(); }
   bool StandsAboveTable() const;
+  bool IsBetweenLargerLines() const;
   bool GapsToBodyText(bool vertical, int32_t& above, int32_t& below) const;
   bool CloseToOtherPGs() const;
   bool BelongToOtherPG() const;
@@ -136,6 +137,22 @@ bool Judge::StandsAboveTable() const {
   const std::string_view number = GetNthWord(m_record.m_text, 2);
   return next != nullptr && next->IsOfType(zqTypeTable) && !m_doc.fonts.BeBodyFont(m_record.m_font) &&
          !CheckFigNum(number) && !IsRomanIdNumber(number);
+}
+
+/// So stand the authors and the date between the title of a document and its first heading.
+bool Judge::IsBetweenLargerLines() const {
+  constexpr float kClearlyLarger = 1;  // points
+  const float size = m_record.m_font.vSize;
+  const auto meetsLarger = [&](int32_t step) {
+    for (uint32_t slot = m_slot + step; slot > 0 && slot < m_doc.index.NumSlots(); slot += step) {
+      const zqPGData* const other = m_doc.index.CurrPGData(slot);
+      if (other == nullptr) continue;
+      if (other->m_page != m_record.m_page) return false;
+      if (other->m_font.vSize != size) return other->m_font.vSize > size + kClearlyLarger;
+    }
+    return false;
+  };
+  return meetsLarger(-1) && meetsLarger(1);
 }
 
 /// False unless the paragraph stands between two that are no larger than the body text.
@@ -300,6 +317,7 @@ bool Judge::IsHeading(std::unordered_set<uint32_t>& notes) const {
   if (!(m_doc.fonts.BeBodyFont(m_record.m_font) ? StandsOutInBodyFont(style, notes) : StandsOutByFont(style)))
     return false;
   if (HeadsNothing() || (!style.numbered && IsTooWeak(style))) return false;
+  if (!style.numbered && !style.bold && !style.black && IsBetweenLargerLines()) return false;
   if (AtMost(0) && !style.capitals && FallInSideColumns()) return false;
   return !IsLast();
 }
