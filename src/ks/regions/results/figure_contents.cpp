@@ -2,7 +2,6 @@
 
 #include <cwchar>
 #include <cwctype>
-#include <functional>
 #include <map>
 #include <set>
 
@@ -15,49 +14,19 @@
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/figures/post_process.h"
 #include "ks/regions/graphics/elements.h"
-#include "ks/regions/graphics/shapes.h"
-#include "ks/regions/graphics/stage/text_frames.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/regions/results/figure_lines.h"
+#include "ks/regions/results/panels.h"
 #include "model/cso.h"
 #include "model/cso_types.h"
 
 namespace {
-
-/// Percent of a drawing that lies in a box: its border may be drawn over the edge.
-constexpr int32_t kWhole = 95;
-
-/// Whether text stands on a shape; high letters may reach over its edge.
-bool StandsOn(const zqRect& text, const zqRect& shape) {
-  constexpr int32_t kHeld = 90;  // percent
-  return shape.Contains(text, kHeld);
-}
-
-/// Of a line that reads like a sentence.
-constexpr ptrdiff_t kFewestWords = 4;
 
 /// A chart or diagram of many parts keeps the text that is its own.
 bool KeepsItsText(const zqGraphicElem& figure) {
   constexpr int32_t kMany = 8;
   const int32_t inside = figure.crossedLineCount, moved = figure.captionLineCount;
   return figure.componentCount > kMany && (inside > kMany || (moved > 0 && inside - moved > 1));
-}
-
-bool IsPicture(const zqGraphicElem* part) { return part->cso->IsOfType(zqAnyPicture); }
-
-ptrdiff_t WordsIn(const zqTxtLn& line) {
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
-  return std::ranges::count(View(text), L' ') + 1;
-}
-
-/// A word or a number with its unit, such as a price.
-bool SaysSomething(const zqTxtLn* line) {
-  const auto tells = [](wchar_t c) { return IsLetter(c) || std::iswdigit(static_cast<wint_t>(c)) != 0; };
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line->cso));
-  return text.length() >= 2 && std::ranges::any_of(View(text), tells);
-}
-
-bool HasWord(const zqTxtLn* line) {
-  return std::ranges::count_if(View(WideTextOf(*line->cso)), IsLetter) >= 2;
 }
 
 /// Such as "Figure 3: Rain in June".
@@ -69,12 +38,6 @@ bool BeginsCaption(const zqTxtLn& line) {
   return number > kShortestWord && title > 0 && IsLetter(words[0]) && !IsNoCapital(words[0]) &&
          std::iswdigit(static_cast<wint_t>(words[number])) != 0 &&
          std::wcschr(L".:", words[title - 2]) != nullptr;
-}
-
-zqRect DrawnPartOf(const zqGraphicElem& figure) {
-  zqRect drawn = figure.cso->m_visRect;
-  for (const zqGraphicElem* component : figure.components) drawn.Enclose(component->cso->m_visRect);
-  return drawn;
 }
 
 /// Leaves a figure its labels: of its text, only a caption beside the drawing is marked as moved into it,
@@ -89,10 +52,6 @@ void MarkCaptionOnly(zqRegionPage& page, const zqGraphicElem& figure) {
     if (!beside || (caption != nullptr && line.fontHeight != caption->fontHeight)) caption = nullptr;
     line.movedToFigure = caption != nullptr;
   }
-}
-
-bool HasFigureLine(const zqGraphicElem& figure, const zqTxtLn& line) {
-  return line.figureNumb == figure.id && line.IsFree() && line.IsTxtLine();
 }
 
 /// Where a figure is nothing but pictures with their frames and rules, its labels are on the pictures. What
@@ -180,196 +139,6 @@ bool IsForm(zqRegionPage& page, const zqGraphicElem& figure) {
     if (line.figureNumb == figure.id && line.IsFree()) ++(line.IsTxtLine() ? lines : fields);
   }
   return fields > 0 && lines > 0;
-}
-
-/// Whether a drawing is near that this may be a part of: others of several parts, or a line that leads here.
-bool BelongsToDrawing(const zqRegionPage& page, const zqGraphicElem& figure) {
-  const zqRect near = Inflated(figure.rect, page.avgLineSize);
-  const zqRect inBorder = Inflated(figure.rect, -page.avgLineSize / 4);  // where a line may end
-  for (const zqGraphicElem& other : Principals(page)) {
-    if (&other == &figure || other.ground || other.IsArtifact() || other.grType == zqGrBox ||
-        !RectsOverlap(other.rect, near) || IsPicture(&other) ||
-        std::ranges::any_of(other.components, IsPicture))
-      continue;
-    // What runs off the sheet leads nowhere.
-    const bool leads = LeadsTo(other, inBorder) && page.pageRect.Contains(Inflated(other.rect, 1), 100);
-    if (leads || (other.IsFigureOrBlock() && other.componentCount > 1)) return true;
-  }
-  return false;
-}
-
-/// A path of several pieces is a drawing by itself.
-bool IsOneShape(const zqCSO& object) {
-  const zqGraphic* const path = PathOf(&object);
-  zqPathProfile profile;
-  return path != nullptr &&
-         MakePathProfile(static_cast<int32_t>(path->m_data.size()), path->m_data.data(), path->m_filled,
-                         profile) &&
-         profile.subpaths <= 1;
-}
-
-/// A rule, be it painted as a flat gradient between the parts of a panel.
-bool IsRule(const zqRegionPage& page, const zqCSO& object) {
-  constexpr int64_t kFlat = 8;  // times as long as wide
-  const int32_t width = ShorterSide(object.m_visRect);
-  return object.IsOfType(zqAnyRule) ||
-         (2 * width < page.avgLineSize && LongerSide(object.m_visRect) > kFlat * width);
-}
-
-/// Whether some shapes stand side by side with room between, or one round others, as badges and cards do. The
-/// slices of a pie touch.
-bool StandApart(const std::vector<zqRect>& shapes) {
-  for (size_t i = 0; i < shapes.size(); ++i) {
-    for (size_t j = i + 1; j < shapes.size(); ++j) {
-      const zqRect &a = shapes[i], &b = shapes[j];
-      if (RectsOverlap(a, b) && !a.Contains(b, kWhole) && !b.Contains(a, kWhole)) return false;
-    }
-  }
-  return true;
-}
-
-/// Whether the figure is only the ground of a text, such as the bar of a heading and the tint below it: rules
-/// and shapes alone, each with text on it or round all the others. The boxes of a diagram have labels, and
-/// the bars of a chart none; so there is a sentence on boxes, or nothing else is drawn near. Other shapes
-/// that touch, with a text of one size on each, are a drawing too.
-bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure) {
-  constexpr ptrdiff_t kFewestInBox = 5;
-  std::vector<zqRect> texts, shapes;
-  zqRect text;
-  std::set<int32_t> sizes;
-  bool sentence = false, says = false;
-  for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
-    if (!HasFigureLine(figure, line)) continue;
-    texts.push_back(line.cso->m_visRect);
-    text.Enclose(line.cso->m_visRect);
-    sizes.insert(line.fontHeight);
-    sentence |= WordsIn(line) >= kFewestInBox;
-    says |= SaysSomething(&line);
-  }
-  const zqRect drawn = DrawnPartOf(figure);
-  bool boxes = true, together = sizes.size() > 1;
-  const auto isGround = [&](const zqGraphicElem* part) {
-    const zqRect& box = part->cso->m_visRect;
-    const auto isNear = [near = Inflated(box, page.avgLineSize)](const zqRect& line) {
-      return RectsOverlap(line, near);
-    };
-    const bool speck = 2 * LongerSide(box) < page.avgLineSize && std::ranges::none_of(texts, isNear);
-    if (speck || IsRule(page, *part->cso)) return true;
-    const bool whole = box.Contains(drawn, kWhole);
-    boxes &= part->cso->IsOfType(zqTypeRect);
-    together |= whole || StandsOn(text, box);
-    shapes.push_back(box);
-    const auto isOn = [&](const zqRect& line) { return StandsOn(line, box); };
-    return IsOneShape(*part->cso) && (whole || std::ranges::any_of(texts, isOn));
-  };
-  return says && isGround(&figure) && std::ranges::all_of(figure.components, isGround) &&
-         (!shapes.empty() || drawn.Contains(text, 100)) &&
-         ((sentence && boxes) ||
-          ((boxes || together || StandApart(shapes)) && !BelongsToDrawing(page, figure)));
-}
-
-/// Whether the figure is the border of a notice: drawn round its text with some room between, or a band of
-/// ornaments above or below it that is longer.
-bool IsBorder(zqRegionPage& page, const zqGraphicElem& figure) {
-  zqRect text;
-  bool words = false;
-  for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
-    if (!HasFigureLine(figure, line)) continue;
-    text.Enclose(line.cso->m_visRect);
-    words |= HasWord(&line);
-  }
-  const zqRect drawn = DrawnPartOf(figure);
-  const bool round = drawn.Contains(text, 100);
-  const bool band = drawn.Height() <= 2 * page.avgLineSize && segm::Covers(drawn.XProj(), text.XProj());
-  const zqRect room = round ? Inflated(text, page.avgLineSize) : text;
-  const auto isClear = [&](const zqGraphicElem* part) { return !RectsOverlap(part->cso->m_visRect, room); };
-  return words && figure.componentCount > 1 && (round || band) && isClear(&figure) &&
-         std::ranges::all_of(figure.components, isClear) && !BelongsToDrawing(page, figure);
-}
-
-/// What is drawn of a figure: shapes with text on them, and on these the rest.
-struct DrawnParts {
-  std::vector<zqRect> panels;
-  std::vector<zqRect> signs;
-  bool onPicture = false;  ///< a panel is one
-};
-
-/// Answers whether the figure is nothing but panels, which hold all of its text, and signs on them.
-bool FindPanels(const zqGraphicElem& figure, const std::vector<zqTxtLn*>& lines, DrawnParts& found) {
-  std::vector<const zqGraphicElem*> parts(figure.components.begin(), figure.components.end());
-  parts.push_back(&figure);
-  const auto placeOf = [](const zqGraphicElem* part) -> const zqRect& { return part->cso->m_visRect; };
-  std::ranges::stable_sort(parts, std::greater(),
-                           [&](const zqGraphicElem* part) { return AreaOf(placeOf(part)); });
-  for (const zqGraphicElem* part : parts) {
-    const zqRect& place = placeOf(part);
-    const auto isOn = [&](const zqRect& panel) {
-      return panel.Contains(place, kWhole) && !place.Contains(panel, kWhole);
-    };
-    const auto holds = [&](const zqTxtLn* line) { return StandsOn(line->cso->m_visRect, place); };
-    const bool shape = IsOneShape(*part->cso) || IsPicture(part);
-    const bool inner = std::ranges::any_of(found.panels, isOn);
-    // A frame within another holds all text as well.
-    if (shape && (inner ? std::ranges::all_of(lines, holds) : std::ranges::any_of(lines, holds))) {
-      found.panels.push_back(place);
-      found.onPicture |= IsPicture(part);
-    } else if (inner) {
-      found.signs.push_back(place);
-    } else {
-      return false;
-    }
-  }
-  return std::ranges::all_of(lines, [&](const zqTxtLn* line) {
-    return std::ranges::any_of(found.panels,
-                               [&](const zqRect& panel) { return StandsOn(line->cso->m_visRect, panel); });
-  });
-}
-
-/// On a panel there may be drawings beside the text, such as the sign of a company or the seal of a
-/// certificate. Most labels stand close to what is drawn, and take more room than text leaves to a sign. What
-/// is written on a picture may be a label wherever it stands, unless it is a sentence.
-bool MarkTextBesideSigns(zqRegionPage& page, const zqGraphicElem& figure) {
-  std::vector<zqTxtLn*> lines;
-  for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
-    if (HasFigureLine(figure, line)) lines.push_back(&line);
-  }
-  DrawnParts parts;
-  if (std::ranges::none_of(lines, HasWord) || !FindPanels(figure, lines, parts)) return false;
-  const auto isSentence = [](const zqTxtLn* line) { return WordsIn(*line) >= kFewestWords; };
-  if (parts.onPicture ? std::ranges::none_of(lines, isSentence) : parts.signs.empty()) return false;
-  zqRect drawn;
-  for (const zqRect& sign : parts.signs) drawn.Enclose(sign);
-  int64_t textArea = 0;
-  ptrdiff_t words = 0, apart = 0;
-  bool clear = true;
-  for (const zqTxtLn* line : lines) {
-    const zqRect& place = line->cso->m_visRect;
-    const auto isNear = [near = Inflated(place, page.avgLineSize)](const zqRect& sign) {
-      return RectsOverlap(sign, near);
-    };
-    textArea += AreaOf(place);
-    words += WordsIn(*line);
-    if (std::ranges::none_of(parts.signs, isNear)) apart += WordsIn(*line);
-    clear &= !RectsOverlap(place, drawn);
-  }
-  const bool small = clear && AreaOf(drawn) < textArea;
-  if ((!small && 2 * apart <= words) || (!parts.onPicture && BelongsToDrawing(page, figure))) return false;
-  for (zqTxtLn* line : lines) line->movedToFigure = true;
-  return true;
-}
-
-/// The smallest shape of a figure that a text stands on; null when that is a box, such as the cell of a
-/// table, or none.
-const zqGraphicElem* BadgeUnder(const zqGraphicElem& figure, const zqRect& text) {
-  const zqGraphicElem* best = nullptr;
-  const auto look = [&](const zqGraphicElem* part) {
-    const zqRect& place = part->cso->m_visRect;
-    if (StandsOn(text, place) && (best == nullptr || AreaOf(place) < AreaOf(best->cso->m_visRect)))
-      best = part;
-  };
-  look(&figure);
-  std::ranges::for_each(figure.components, look);
-  return best != nullptr && !best->cso->IsOfType(zqTypeRect) ? best : nullptr;
 }
 
 /// The first line that a figure has left, with all that stand near it and on the same badge.

@@ -1,0 +1,37 @@
+#include "ks/regions/results/figure_lines.h"
+
+#include <algorithm>
+
+#include "foundation/letter_case.h"
+#include "ks/common/texts.h"
+#include "ks/regions/figures/figure_tools.h"
+#include "model/cso.h"
+
+bool IsPicture(const zqGraphicElem* part) { return part->cso->IsOfType(zqAnyPicture); }
+
+ptrdiff_t WordsIn(const zqTxtLn& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
+  return std::ranges::count(View(text), L' ') + 1;
+}
+
+bool HasWord(const zqTxtLn* line) {
+  return std::ranges::count_if(View(WideTextOf(*line->cso)), IsLetter) >= 2;
+}
+
+zqRect DrawnPartOf(const zqGraphicElem& figure) {
+  zqRect drawn = figure.cso->m_visRect;
+  for (const zqGraphicElem* component : figure.components) drawn.Enclose(component->cso->m_visRect);
+  return drawn;
+}
+
+bool HasFigureLine(const zqGraphicElem& figure, const zqTxtLn& line) {
+  return line.figureNumb == figure.id && line.IsFree() && line.IsTxtLine();
+}
+
+std::vector<zqTxtLn*> LinesOf(zqRegionPage& page, const zqGraphicElem& figure) {
+  std::vector<zqTxtLn*> lines;
+  for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
+    if (HasFigureLine(figure, line)) lines.push_back(&line);
+  }
+  return lines;
+}

@@ -1,0 +1,21 @@
+#pragma once
+#include <cstddef>
+#include <vector>
+
+#include "foundation/rect.h"
+#include "ks/regions/region_page.h"
+
+// What the rules about text in figures ask of a figure and of its lines.
+
+bool IsPicture(const zqGraphicElem* part);
+/// Without the text.
+zqRect DrawnPartOf(const zqGraphicElem& figure);
+
+bool HasFigureLine(const zqGraphicElem& figure, const zqTxtLn& line);
+std::vector<zqTxtLn*> LinesOf(zqRegionPage& page, const zqGraphicElem& figure);
+
+ptrdiff_t WordsIn(const zqTxtLn& line);
+/// Not only numbers and signs.
+bool HasWord(const zqTxtLn* line);
+/// Words of a line that reads like a sentence.
+inline constexpr ptrdiff_t kFewestWords = 4;
