@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <utility>
 #include <vector>
 
 #include "foundation/histogram.h"
@@ -56,9 +55,14 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   }
   if (distances.Count() == 0) return true;
   const int64_t usual = std::max<int64_t>((distances.GetMedian1000() + 500) / 1000, 1);
-  // Where most entries are a line long, the usual distance is the one between entries.
-  const auto isBetweenEntries = [&](zqTextLine& line, zqTextLine& next, int64_t distance) {
-    return 2 * distance >= 3 * closest && zqEndsEarly(line, next, paragraph->End());
+  // Where most entries are a line long, the usual distance is the one between entries. Sentences that each
+  // have a line are entries when there is room for a line between them.
+  const auto isBetweenEntries = [&](size_t next, int64_t distance) {
+    constexpr float kLineBetween = 1.9f;  // times the type size
+    zqTextLine& line = *lines[next - 1];
+    return (2 * distance >= 3 * closest ||
+            (zqEndsSentence(line) && static_cast<float>(distance) >= kLineBetween * places[next].scale)) &&
+           zqEndsEarly(line, *lines[next], paragraph->End());
   };
 
   zqTextLine* before = lines.front();
@@ -68,12 +72,12 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     zqTextLine* line = lines[i];
     const bool otherFont = line->FontDiffersFrom(before, true);
     const bool sameRow = reference->SharesRowWith(places[i]) && !otherFont && !line->ColorDiffersFrom(before);
-    zqTextLine& previous = *std::exchange(before, line);
+    before = line;
     if (sameRow) continue;
     const int64_t distance = reference->DistanceTo(places[i]);
     reference = &places[i];
     const int64_t allowed = otherFont ? 110 : 133;  // percent of the usual distance
-    if (100 * distance <= allowed * usual && !isBetweenEntries(previous, *line, distance)) continue;
+    if (100 * distance <= allowed * usual && !isBetweenEntries(i, distance)) continue;
     const int64_t confidence = (50 * (100 * distance / usual) + allowed / 2) / allowed;
     zqParagraph* piece = CreateNewParagraph(paragraph, static_cast<int32_t>(i - cut),
                                             static_cast<uint16_t>(std::min<int64_t>(confidence, 100)), false);
