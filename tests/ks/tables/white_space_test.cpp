@@ -70,6 +70,14 @@ TEST(WhiteSpaceTables, AreToldFromTextInColumns) {
   const std::vector<zqSegm> narrowGaps = {{600, 965}, {1090, 1436}, {1561, 2027}, {2152, 2525}};
   const std::vector<zqSegm> wideGaps = {{600, 965}, {1215, 1561}, {1811, 2277}, {2527, 2900}};
   const std::vector<zqSegm> labels = {{600, 680}, {900, 4200}}, pairs = {{600, 1000}, {1400, 3400}};
+  const auto equations = [](int32_t step) {
+    std::string lines;
+    for (int32_t i = 0; i < 5; ++i) {
+      const std::string number = "(" + std::to_string(5 + step * i) + ")";
+      lines += Grid(1000 + 100 * i, 100, 1, {{600, 1400}, {3900, 4000}}, {"a = b + c", number});
+    }
+    return lines;
+  };
   enum Answer { kText, kTable, kColumns };
   const struct {
     const char* what;
@@ -87,6 +95,8 @@ TEST(WhiteSpaceTables, AreToldFromTextInColumns) {
       {"the same set close", Grid(1000, 64, 5, pairs, {"word"}), kText},
       {"a numbered list", Grid(1000, 100, 5, labels, {"1.", "text"}), kText},
       {"the same with other labels", Grid(1000, 100, 5, labels, {"am", "text"}), kTable},
+      {"equations with their numbers", equations(1), kText},
+      {"losses in parentheses", equations(7), kTable},
       {"a wide page", Grid(1000, 100, 5, {{300, 2200}, {2500, 4400}, {4700, 6600}}, {"text"}), kColumns},
   };
   for (const auto& [what, lines, answer] : cases) {

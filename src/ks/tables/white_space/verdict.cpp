@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "foundation/list_labels.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/segments.h"
@@ -39,6 +40,21 @@ bool IsSectionColumn(const zqLineMatrix& matrix, const zqSegm& column) {
 bool IsListColumn(const zqLineMatrix& matrix, const zqSegm& column) {
   const auto isLabel = [](std::string_view text) { return IsListNum(text) || IsWithParentheses(text); };
   return CountOthers(matrix, column, isLabel) < 2;
+}
+
+/// The numbers of equations, "(5)" above "(6)", at the end of their lines.
+bool IsEquationNumberColumn(const zqLineMatrix& matrix, const zqSegm& column) {
+  std::string_view previous;
+  for (const zqWSTLine& row : matrix) {
+    for (const zqWSTText& line : row.lines) {
+      if (!InColumn(line.rect, column)) continue;
+      const std::string_view text = TrimEnd(line.text, zqCharSpace);
+      if (!text.starts_with('(') || !IsWithParentheses(text)) return false;
+      if (!previous.empty() && !IsNextLabel(previous, text)) return false;
+      previous = text;
+    }
+  }
+  return true;
 }
 
 /// Line numbers in the margin.
@@ -104,7 +120,9 @@ class Candidate {
       if (m_count == 3 && IsNestedList()) return false;
       if (plausible) return true;
     }
-    return !(m_count == 2 && IsLabelledText()) && ByRowGaps(plausible);
+    const bool labelled =
+        m_count == 2 && (IsLabelledText() || IsEquationNumberColumn(m_block.matrix, m_columns.GetLastSegm()));
+    return !labelled && ByRowGaps(plausible);
   }
 
  private:
