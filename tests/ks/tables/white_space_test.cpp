@@ -129,18 +129,20 @@ TEST(WhiteSpaceTables, KeepAllTheirRowsWhenJoined) {
 
 TEST(WhiteSpaceTables, NoteWhatKindOfPageItIs) {
   const std::vector<zqSegm> halves = {{600, 2300}, {2600, 4300}};
-  std::string index, contents;
+  std::string index, contents, years;
   for (int32_t i = 0; i < 10; ++i) {
     const std::string first(1, static_cast<char>('a' + i)), second(1, static_cast<char>('m' + i));
     const std::string falling = ", " + std::to_string(90 - i);
     index += Grid(1000 + 100 * i, 100, 1, halves, {first + "pier" + falling, second + "ship" + falling});
     contents += Grid(1000 + 100 * i, 100, 1, {{600, 4300}}, {"Piers ........ " + std::to_string(3 + i)});
+    years += Grid(1000 + 100 * i, 100, 1, halves, {"Piers", "Smith (" + std::to_string(1990 + i) + ")"});
   }
   const struct {
     std::string lines;
     bool tocPage, indexPage;
   } cases[] = {{contents, true, false},
                {index, false, true},
+               {years, false, false},
                {contents + "  Figure y3000..4000 x600..4300\n", false, false},
                {"    TextLine \"turned\" angle=90 y1000..3000 x600..660\n", false, false}};
   for (const auto& [lines, tocPage, indexPage] : cases) {

@@ -10,11 +10,13 @@
 namespace wst {
 namespace {
 
-/// Whether a text ends with a page number; number receives its last word in any case.
+/// Whether a text ends with a page number; number receives its last word in any case. In parentheses stands a
+/// year or a reference.
 bool HasPageNumber(std::string_view text, std::string& number) {
+  const bool inParentheses = TrimEnd(text, zqCharSpace).ends_with(')');
   text = TrimStart(TrimEnd(text, zqCharPunct), zqCharPunct);
   number = TrimStart(LastToken(text, " ,\n"), zqCharPunct);
-  return !number.empty() && zqPageNumberUtil::IsPageNumber(zqTmpStr<char>(number.c_str()));
+  return !inParentheses && !number.empty() && zqPageNumberUtil::IsPageNumber(zqTmpStr<char>(number.c_str()));
 }
 
 bool HasPageNumber(std::string_view text) {
