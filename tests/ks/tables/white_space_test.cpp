@@ -110,6 +110,27 @@ TEST(WhiteSpaceTables, AreToldFromTextInColumns) {
   }
 }
 
+TEST(WhiteSpaceTables, LeaveTheTextBetweenThem) {
+  const std::vector<zqSegm> columns = {{600, 1100}, {1400, 1900}, {2500, 3600}};
+  std::string regions;
+  std::vector<int32_t> rules;
+  const auto addTable = [&](int32_t top) {
+    for (int32_t y = top; y < top + 4 * 130; y += 130) {
+      regions += "  Region\n" + Grid(y, 130, 1, columns, {"word"});
+      rules.push_back(y - 30);
+    }
+    rules.push_back(top + 4 * 130 - 30);
+  };
+  addTable(1000);
+  regions += "  Region @text\n" + Grid(1530, 80, 3, {{600, 4200}}, {"a sentence that goes on"});
+  addTable(1810);
+  TestPage page(kSheet + regions);
+  for (const int32_t y : rules) zqOrthogonalLines::AddBeam({y, y + 5, 600, 4200}, zqBeamRuling);
+  ASSERT_TRUE(zqGroupWSTableKS(0, 0).Process(page.root.get()));
+  EXPECT_EQ(TablesUnder(*page.root).size(), 2u);
+  EXPECT_EQ(page["text"]->Parent(), page.root.get());
+}
+
 TEST(WhiteSpaceTables, KeepAllTheirRowsWhenJoined) {
   const std::vector<zqSegm> columns = {{600, 1100}, {1300, 1700}, {1900, 2400}};
   TestPage page(kSheet + ("  Table y1000..1300 x600..2400 @upper\n" + Grid(1020, 100, 3, columns, {"a"})) +
