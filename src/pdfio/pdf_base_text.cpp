@@ -159,7 +159,9 @@ bool zqPDFBase::IsWingdings(const zqFontAttrsStruct& font) {
 
 bool zqPDFBase::IsStandInForWingdings(const zqFontAttrsStruct& font, uint16_t character) {
   constexpr uint16_t kFirstPrivate = 0xE000, kLastPrivate = 0xF8FF;
-  return character >= kFirstPrivate && character <= kLastPrivate && PlainNameOf(font) == "OpenSymbol";
+  constexpr uint16_t kMicro = 0xF06D;  // no picture, but the first letter of a unit
+  return character >= kFirstPrivate && character <= kLastPrivate && character != kMicro &&
+         PlainNameOf(font) == "OpenSymbol";
 }
 
 bool zqPDFBase::CanModifyFont(const zqFontAttrsStruct& font, bool edited) {
