@@ -89,6 +89,22 @@ bool CountOverlaps(std::vector<zqTxtLn*> byTop) {
   return true;
 }
 
+/// A letter that stands on its head within a row, as in some names, is of that row. By itself it would divide
+/// the page into what is above and below it.
+void SetRightLettersInRows(const std::vector<zqTxtLn*>& free) {
+  for (zqTxtLn* letter : free) {
+    const zqRect& own = letter->cso->m_visRect;
+    if (!letter->IsTxtLine() || letter->orientation != zqOrient180 || own.Width() > 2 * own.Height())
+      continue;
+    const auto isNeighbour = [&own](const zqTxtLn* line) {
+      const zqRect& rect = line->cso->m_visRect;
+      return line->IsTxtLine() && line->orientation == zqOrientUpright &&
+             segm::Overlap(rect.YProj(), own.YProj()) && GapBetween(rect.XProj(), own.XProj()) < own.Width();
+    };
+    if (std::any_of(free.begin(), free.end(), isNeighbour)) letter->orientation = zqOrientUpright;
+  }
+}
+
 /// How many lines there are of each orientation, where they are, and how large.
 void MeasureLines(zqRegionPage& page, const std::vector<zqTxtLn*>& free) {
   page.minLineSize = INT32_MAX;
@@ -256,6 +272,7 @@ int16_t EvaluateLineArray(zqRegionPage& page) {
 
   if (!CountOverlaps(free)) return zqStatusCancelled;
 
+  SetRightLettersInRows(free);
   MeasureLines(page, free);
   for (zqTxtLn* line : free) {
     line->InitCombinedFrame();
