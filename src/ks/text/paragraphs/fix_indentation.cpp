@@ -334,9 +334,11 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
   const std::vector<zqTextLine*> linesBefore = LinesOf(first), lines = LinesOf(paragraph);
   if (linesBefore.empty() || lines.empty()) return true;
 
-  // An item that ends early is over. Its label stands in, as the first line of a paragraph may.
-  if (!style.hanging && first.Type() == zqTextListItem &&
-      zqEndsEarly(*linesBefore.back(), *lines.front(), std::max(first.End(), paragraph.End())))
+  // An item that ends early is over. Its label stands in, as the first line of a paragraph may. So is a line
+  // in another font, which is the title of what stands in below it.
+  const bool mayBeOver =
+      (!style.hanging && first.Type() == zqTextListItem) || !HaveSameFont(first, paragraph);
+  if (mayBeOver && zqEndsEarly(*linesBefore.back(), *lines.front(), std::max(first.End(), paragraph.End())))
     return true;
 
   const int32_t flow = FlowStart(paragraph);
