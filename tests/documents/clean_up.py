@@ -121,6 +121,9 @@ def line_numbers(tag):
     items = "".join(text(40, 600 - 14 * i, i, 10) + text(45.6, 600 - 14 * i, ".", 10) +
                     text(60, 600 - 14 * i, SENTENCE, 10) for i in range(1, 10))
     assert numbers(items) == list(range(1, 10))
+    entries = "".join(text(40, 600 - 14 * i, i, 10) + text(80, 600 - 14 * i, "Chapter", 10) +
+                      text(400, 600 - 14 * i, 100 + i, 10) for i in range(1, 10))
+    assert set(numbers(entries)) >= set(range(1, 10))
     # The first and the last, at the ends of the text, may pass for the number of the page.
     assert set(numbers(page(1, ruled=True))) >= set(range(2, 30))
 

@@ -160,6 +160,26 @@ bool IsAtTheSide(const zqRect& column, const zqRect& text, const zqEdges& edges)
           Percent(edges.Start(column), edges.Start(text), edges.Inline(text)) > 100 - kOuterBand);
 }
 
+/// Whether most lines beside the numbers end in a number, too, as the entries of a table of contents and the
+/// rows of a table do.
+bool CountEntries(zqCSO& page, const Column& column) {
+  const std::vector<zqCSO*> runs = zqCollect(page, zqTypeTextRun, zqTypeArtifact);
+  const auto endsInNumber = [&](const Number* number) {
+    const int32_t near = number->First().Block() / 2;
+    zqTextRun* last = number->runs.back();
+    for (zqCSO* object : runs) {
+      auto& run = static_cast<zqTextRun&>(*object);
+      const bool blank = TextOf(run).find_first_not_of(' ') == std::string_view::npos;
+      if (!blank && std::abs(run.BaseLine(true) - number->baseline) <= near && run.End() > last->End())
+        last = &run;
+    }
+    const std::string_view text = TextOf(*last);
+    const size_t end = text.find_last_not_of(' ');
+    return last != number->runs.back() && end != text.npos && IsAsciiDigit(text[end]);
+  };
+  return 2 * std::ranges::count_if(column, endsInNumber) > std::ssize(column);
+}
+
 /// Numbers in a margin have no rules between them; those in the first column of a table have.
 bool IsRuled(zqCSO& page, const Column& column, const zqRect& place, const zqEdges& edges) {
   const int32_t first = edges.Middle(column.front()->First().m_visRect);
@@ -229,7 +249,8 @@ bool zqRmvLineNumbers::ProcessMultiple(zqCSO* page, uint32_t step) {
       for (const Number* number : column) place.Enclose(number->First().m_visRect);
       const zqEdges edges = top->First().Edges();
       if (!RunsDownTheBody(place, column.size(), m_body, edges) || !IsAtTheSide(place, m_text, edges) ||
-          (step > 1 && SkipsOthers(column, numbers)) || IsRuled(*page, column, place, edges))
+          (step > 1 && SkipsOthers(column, numbers)) || IsRuled(*page, column, place, edges) ||
+          CountEntries(*page, column))
         continue;
       zqObjList<zqCSO> runs;
       for (const Number* number : column) {
