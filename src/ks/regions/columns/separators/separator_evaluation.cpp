@@ -41,6 +41,26 @@ bool SidesWrittenInTurn(const zqRegionPage& page, const zqColSepar& separator, c
          (after.last < before.first || before.last < after.first);
 }
 
+/// Whether a separator stands between labels and their values: these were written row by row, and no label is
+/// running text, as the lines of a column are.
+bool PartsLabelsFromValues(const zqRegionPage& page, const zqColSepar& separator, const zqRect& area) {
+  constexpr int32_t kFewestLabels = 4;
+  const zqAxes axes{separator.vertical};
+  const zqRect covered = axes.Rect(axes.Column(area), Common(axes.Flow(area), separator.extent));
+  int32_t labels = 0, followed = 0;
+  bool afterLabel = false;
+  for (const zqTxtLn& line : page.lines) {
+    const zqRect& own = line.cso->m_visRect;
+    if (!line.IsFree() || !line.IsTxtLine() || !RectsOverlap(own, covered)) continue;
+    const bool isLabel = axes.Column(own).end <= separator.position.start;
+    if (isLabel && line.IsRunningText()) return false;
+    labels += isLabel;
+    followed += afterLabel && !isLabel;
+    afterLabel = isLabel;
+  }
+  return labels >= kFewestLabels && 3 * followed >= 2 * labels;
+}
+
 /// How far to follow flows that confirm only some separators: far when the columns between these alone are
 /// more even than all columns.
 int32_t EvaluateFlowSyncedSeparators(const Separators& separators, const zqRect& area) {
@@ -198,6 +218,9 @@ int32_t EvaluateMinBasedSepars(zqRegionPage& page, const zqHistogram& profile, S
     if (EvaluateWSTSeparators(separators, wstConfidence)) reeval = true;
   }
   if (reeval) ScoreAgain(page, separators, candidate, peak, someRuled);
+  for (zqColSepar& s : separators) {
+    if (PartsLabelsFromValues(page, s, area)) s.confidence = s.baseConfidence = 0;
+  }
 
   if (candidate == nullptr && std::ranges::any_of(separators, IsStrongAndCrossed))
     CalcSeparatorsCorrectedEnds(page, separators);
