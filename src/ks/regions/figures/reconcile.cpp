@@ -108,7 +108,9 @@ class FigureAgainstText {
     for (zqListElement *e = m_page.regionList->Head(), *next; e != nullptr && goOn; e = next) {
       next = e->Next();
       zqRegCandidate& region = CandidateOf(e);
-      if (region.IsDisabled() || region.stampLayer != 0 || !FigOverlapsReg(m_page, m_figure, region, true))
+      // What has left a figure is no label, and stays out.
+      if (region.IsDisabled() || region.stampLayer != 0 || region.fromFigure ||
+          !FigOverlapsReg(m_page, m_figure, region, true))
         continue;
       if (IsFarEastCharacter(region)) {
         Succeeded(m_page, region.complex += m_bounds);
