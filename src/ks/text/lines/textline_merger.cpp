@@ -401,7 +401,8 @@ bool zqTextlineMergerKS::MergeCandidates(Groups& groups) const {
 
 int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bool ordered) const {
   constexpr int32_t kUnitsPerPoint = 6;  // of the height of letters
-  constexpr int32_t kSignSize = 75;      // percent of the other line, as 8 points beside 11
+  constexpr int32_t kSignSize = 67;      // percent of the other line
+  constexpr float kSmallerNumber = 1;    // points
   zqTextLine &first = *a.line, &second = *b.line;
   const zqTextLineGroup& measure = b.mode == zqWriteLrTb ? a : b;
   zqTextLine& m = *measure.line;
@@ -435,10 +436,14 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
 
   const bool farEast1 = (a.glyphTypes & zqGlyphsFarEast) != 0,
              farEast2 = (b.glyphTypes & zqGlyphsFarEast) != 0;
-  const auto isSign = [](zqTextLineGroup& group, bool farEast, int32_t size, int32_t other) {
-    return !farEast && int64_t{100} * size < int64_t{kSignSize} * other && group.IsAsShortAsASign();
+  // The mark of a footnote and an exponent are numbers. These are signs at any size below that of the text.
+  const auto isSmallNumber = [](const zqTextLineGroup& group, const zqTextLineGroup& other) {
+    return group.glyphTypes == zqGlyphDigit && group.size + kSmallerNumber <= other.size;
   };
-  const bool sign1 = isSign(a, farEast1, size1, size2), sign2 = isSign(b, farEast2, size2, size1);
+  const bool small1 = int64_t{100} * size1 < int64_t{kSignSize} * size2 || isSmallNumber(a, b),
+             small2 = int64_t{100} * size2 < int64_t{kSignSize} * size1 || isSmallNumber(b, a);
+  const bool sign1 = !farEast1 && small1 && a.IsAsShortAsASign(),
+             sign2 = !farEast2 && small2 && b.IsAsShortAsASign();
   if ((sign1 || sign2) && apart > static_cast<float>(larger / 4)) {
     // Raised signs reach from a little above the line's letters, lowered ones to a little below them.
     const auto raised = [](int32_t top, int32_t signBefore, int32_t signAfter) {
