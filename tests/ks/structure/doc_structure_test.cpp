@@ -696,6 +696,14 @@ TEST_F(DocStructure, JoiningLeavesNoEmptyContainer) {
   EXPECT_EQ(Analyse(), "P:open[ParagraphSpan ParagraphSpan]");
 }
 
+TEST_F(DocStructure, ARunningFootLeavesNoEmptyCaption) {
+  Add("text");
+  Add("Harbour office");
+  Last().m_convertArtifact = std::make_unique<zqConvertArtifact>();
+  zqWrap(Last(), "Caption");
+  EXPECT_EQ(Analyse(), "P:text P:Harbour");
+}
+
 TEST_F(DocStructure, FootnotesAreReadBehindTheTextOfTheirPage) {
   const auto addNote = [this] {
     Add("note");

@@ -35,6 +35,6 @@ bool zqResolveDocStruct::Process(zqCSO* document) {
   }
   status = CombineParagraphs({*records, *document, PageIndex()}, *document);
   if (status != zqStatusOK) return SetError(status);
-  DropEmptySections(*document);
+  DropEmptyContainers(*document);
   return true;
 }

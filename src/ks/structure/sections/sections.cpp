@@ -177,13 +177,14 @@ bool HoldsOnlyItems(zqCSO& object) {
   return zqIsTagged(object, "L") || zqIsTagged(object, "TOC") || zqIsTagged(object, "TOCI");
 }
 
-void DropEmptySections(zqCSO& document) {
+void DropEmptyContainers(zqCSO& document) {
   std::vector<zqCSO*> containers = zqCollect(document, zqTypeContainer);
   std::reverse(containers.begin(), containers.end());  // inner ones first
-  for (zqCSO* section : containers) {
-    if (!zqIsTagged(*section, "Sect") || (section->m_flags & VylNodeLoaded) != 0) continue;
-    const std::vector<zqCSO*> kids = zqAllKids(*section);
-    if (std::all_of(kids.begin(), kids.end(), IsRunningText)) zqDissolve(section, false);
+  for (zqCSO* container : containers) {
+    const bool isNewSection = zqIsTagged(*container, "Sect") && (container->m_flags & VylNodeLoaded) == 0;
+    if (!isNewSection && !zqIsTagged(*container, "Caption")) continue;
+    const std::vector<zqCSO*> kids = zqAllKids(*container);
+    if (std::all_of(kids.begin(), kids.end(), IsRunningText)) zqDissolve(container, false);
   }
 }
 
