@@ -688,6 +688,20 @@ TEST_F(DocStructure, WhatLiesInColumnsCarriesThem) {
   EXPECT_EQ(gap, 300);
 }
 
+TEST_F(DocStructure, ACaptionStaysWithItsFigureAndCutsNoSentence) {
+  Add("Water supply", kLarge);
+  Last().m_visRect.right = 4000;
+  Add("left").m_lastLineOpen = true;
+  auto* const figure = zqPlace(std::make_unique<zqFigure>("Figure", true), *root, &zqCSO::Append);
+  figure->m_placement = zqPlaceBlock;
+  figure->SetRect({top, top + 400, 600, 4400}, zqPathBoth);
+  Add("Map", {.lines = 1});
+  zqWrap(Last(), "Caption");
+  top = 900;
+  Add("right", {.left = 2700, .lines = 8}).m_area = 2;
+  EXPECT_EQ(Analyse(), "Part[H1:Water Sect[P:leftright[ParagraphSpan ParagraphSpan]] Figure Caption[P:Map]]");
+}
+
 TEST_F(DocStructure, JoiningLeavesNoEmptyContainer) {
   Add("open").m_lastLineOpen = true;
   TurnTo(1);

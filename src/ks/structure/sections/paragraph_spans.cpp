@@ -34,6 +34,7 @@ std::vector<Piece> FindPieces(const zqParagraphIndex& index, zqCSO& document) {
   std::vector<Piece> pieces;
   bool interrupted = true, notesBetween = false;
   for (zqCSO* object : zqCollect(document, zqTypeParagraph, zqBesideText)) {
+    if (zqIsTagged(*object->Parent(), "Caption")) continue;  // no more an interruption than its figure
     Piece piece{static_cast<zqParagraph*>(object), index.RecordOf(*object)};
     if (piece.record == nullptr) {
       // Running heads and feet have lost their records, and are no interruption.

@@ -122,6 +122,15 @@ bool CopyColumns(const Columns& columns, zqContainer& to) {
   return good;
 }
 
+/// The caption that stands beside a figure stays with it, whatever its own width; else the object itself.
+zqCSO& KeptWith(zqCSO& object) {
+  if (!zqIsTagged(object, "Caption")) return object;
+  for (zqCSO* neighbour : {object.Prev(), object.Next()}) {
+    if (neighbour != nullptr && neighbour->IsOfType(zqTypeFigure)) return *neighbour;
+  }
+  return object;
+}
+
 bool CombineColumns(const Columns& columns, std::span<zqCSO* const> run) {
   if (run.empty()) return true;
   zqContainer* const section = zqWrap(*run[0], "Sect");
@@ -140,7 +149,7 @@ bool CompactColumns(const Columns& columns, zqCSO& object, bool& inColumns) {
   size_t first = 0;
   for (size_t i = 0; i < kids.size(); ++i) {
     bool extends = false;
-    if (!CompactColumns(columns, *kids[i], extends)) return false;
+    if (!CompactColumns(columns, KeptWith(*kids[i]), extends)) return false;
     if (extends) continue;
     if (divisible && !CombineColumns(columns, std::span(kids).subspan(first, i - first))) return false;
     first = i + 1;
