@@ -130,13 +130,19 @@ bool IsTextAfterItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32
          std::abs(offCentre) > line.Block() && zqEndsEarly(last, line, textEnd);
 }
 
-/// A sentence may end with an acronym or a number that has a line for itself.
+/// A sentence may end with an acronym or a number that has a line for itself. A page number stands further
+/// below, in the middle, and a row of strokes says nothing.
 bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, int32_t textEnd) {
-  const auto hasSmallLetter = [](const zqTextLine& l) {
-    return std::ranges::any_of(View(WideTextOf(l)), IsNoCapital);
+  const auto has = [](const zqTextLine& l, bool (*isWanted)(wchar_t)) {
+    return std::ranges::any_of(View(WideTextOf(l)), isWanted);
   };
-  return hasSmallLetter(previous) && !hasSmallLetter(line) && !line.FontDiffersFrom(&previous, false) &&
-         !zqEndsSentence(previous) && !zqEndsEarly(previous, line, textEnd);
+  // Formulas have letters of their own.
+  const auto isSaid = [](wchar_t c) { return c > L'~' || IsLetter(c) || (c >= L'0' && c <= L'9'); };
+  const bool apart = int64_t{line.Before()} - line.After(&previous.m_visRect) >= line.Block();
+  const bool further = int64_t{4} * (int64_t{line.Start()} - previous.Start()) >= previous.Inline();
+  return has(previous, IsNoCapital) && !has(line, IsNoCapital) && has(line, isSaid) && !(apart && further) &&
+         !line.FontDiffersFrom(&previous, false) && !zqEndsSentence(previous) &&
+         !zqEndsEarly(previous, line, textEnd);
 }
 
 /// The text of an item hangs behind its label, also where a title in capitals fills its first line.
