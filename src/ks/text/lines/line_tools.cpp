@@ -5,6 +5,7 @@
 #include <cstring>
 #include <limits>
 #include <memory>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -78,10 +79,12 @@ zqTextLine* zqLineAbove(zqTextLine& line) {
 }
 
 bool zqGoesOnWithSentence(zqTextLine& line) {
+  constexpr std::wstring_view kGoesOn = L",-\u00AD\u2010";  // a comma, or a hyphen within a word
   zqTextLine* const above = zqLineAbove(line);
   if (above == nullptr) return false;
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*above));
-  return text.length() > 0 && (IsLetter(*text.LastChar()) || *text.LastChar() == L',') &&
+  return text.length() > 0 &&
+         (IsLetter(*text.LastChar()) || kGoesOn.find(*text.LastChar()) != kGoesOn.npos) &&
          !zqEndsEarly(*above, line, line.GetMy(zqTypeRegion)->End());
 }
 
