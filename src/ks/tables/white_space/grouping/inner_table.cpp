@@ -218,11 +218,22 @@ std::optional<InnerTable> BeWSTableRegion(zqWSTPage& page, const zqLineMatrix& m
   return InnerTable{std::move(text), verdict.columns};
 }
 
-/// Answers the table's rectangle.
+/// Whether a region reaches over others, as that of one column does when it holds a rule across the page.
+bool ReachesOverOthers(zqWSTPage& page, const zqCSO& region, const zqRect& part) {
+  return std::ranges::any_of(page.objects.Overlapping(part, zqTypeRegion),
+                             [&](const zqCSO* other) { return other != &region; });
+}
+
+/// Answers the table's rectangle. It takes no text of other regions.
 std::optional<zqRect> MarkWSTable(zqWSTPage& page, zqCSO& region, const zqSegm& rows) {
   zqRect table = PlaceOf(region);
   if (rows.start == table.top || rows.end != table.bottom) table.bottom = rows.end + 1;
   table.top = rows.start;
+  if (ReachesOverOthers(page, region, table)) {
+    const OneDSet text = GetSegsInRegion(region).x;
+    table.left = text.Start();
+    table.right = text.End();
+  }
   zqCSO* const alone[] = {&region};
   const uint16_t confidence = GetRegionConfidence(alone, 100);
   if (!SplitRegion(page, region, table, rows.start, rows.end)) return std::nullopt;
