@@ -190,6 +190,10 @@ TEST(GraphicsStage, JoinsAndParts) {
        At("Image", {2800, 3100, 600, 1000}) + At("Image", {2800, 3100, 1400, 1800}) +
            Rule({3000, 3040, 500, 4600}),
        {1, 1, 1}},
+      {"drawn letters on a band across the page",
+       Box({3000, 3200, 500, 4600}, "fill=black") + At("Graphic", {3060, 3140, 2000, 2060}, "fill=white") +
+           At("Graphic", {3060, 3140, 2080, 2140}, "fill=white"),
+       {3}},
       {"a picture in its border",
        At("Image", {2800, 3600, 600, 2000}) + Box({2795, 3605, 595, 2005}, "linewidth=4"),
        {2}},

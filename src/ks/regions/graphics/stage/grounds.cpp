@@ -70,15 +70,24 @@ bool IsDesignOfSheet(const zqRegionPage& page, const zqGraphicElem& element) {
   return sides >= 2 && element.cso->IsOfType(zqAnyPath) && (element.filled || element.IsLine());
 }
 
+/// Whether things are drawn on a band and nothing else touches it, as with a heading in drawn letters.
+bool CarriesDrawing(const zqElemIndex& index, const zqGraphicElem& band) {
+  const auto near = index.Near(band.rect);
+  return near.size() > 1 && std::ranges::all_of(near, [&](const zqGraphicElem* other) {
+           return other->IsArtifact() || band.rect.Contains(other->rect, 100);
+         });
+}
+
 /// A rule or a band that reaches along all of the text, from one side to the other, divides the page. It is
-/// no part of what it touches.
-bool DividesPage(const zqRegionPage& page, const zqGraphicElem& element) {
+/// no part of what it touches, but one picture with what is drawn on it.
+bool DividesPage(const zqRegionPage& page, const zqElemIndex& index, const zqGraphicElem& element) {
   constexpr int32_t kHighest = 4;  // lines
   if (!element.cso->IsOfType(zqAnyRule | zqTypeRect) ||
       ShorterSide(element.rect) > int64_t{kHighest} * page.avgLineSize)
     return false;
   const bool horizontal = element.rect.Width() > element.rect.Height();
-  return segm::Covers(ExtentAlong(element.rect, horizontal), ExtentAlong(page.textRect, horizontal));
+  return segm::Covers(ExtentAlong(element.rect, horizontal), ExtentAlong(page.textRect, horizontal)) &&
+         !CarriesDrawing(index, element);
 }
 
 /// Whether a box is drawn closely round some words of a line, as it is round code in a sentence. The label of
@@ -209,7 +218,8 @@ void SetGroundsAside(zqRegionPage& page) {
     grounds.insert(grounds.end(), rest.begin(), rest.end());
     others.erase(rest.begin(), rest.end());
   }
-  for (zqGraphicElem* other : others) other->ground = DividesPage(page, *other);
+  const zqElemIndex index(page);
+  for (zqGraphicElem* other : others) other->ground = DividesPage(page, index, *other);
   for (zqGraphicElem* ground : grounds) {
     ground->ground = true;
     if (ground->grType != zqGrTextBox) ground->grType = zqGrArtifact;
