@@ -1,5 +1,7 @@
 #include "ks/tables/white_space/lists_beside.h"
 
+#include "foundation/list_labels.h"
+#include "ks/common/texts.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/regions.h"
@@ -10,8 +12,8 @@ namespace {
 
 using Texts = std::vector<const zqWSTText*>;
 
-struct PricedList {
-  zqRect heading;
+struct SideList {
+  zqRect heading;  ///< empty when there is none
   zqRect body;
 
   zqSegm Width() const { return Enclosing(heading, body).XProj(); }
@@ -79,9 +81,48 @@ bool IsPricedList(std::span<const zqWSTLine> rows, const zqSegm& column, const z
          Overlap(heading.XProj(), column);
 }
 
-/// The lists from left to right, or nothing when the text is something else.
-std::vector<PricedList> ListsIn(std::span<zqTextLine* const> lines) {
-  zqLineMatrix matrix = CollectTextLines(lines);
+/// A dash or a number could be the value of a cell.
+bool HasBullet(const zqWSTText& text) {
+  const zqTmpStr<wchar_t> characters = Trimmed(WideTextOf(*text.line));
+  return characters.length() > 1 && IsBulletShape(characters[0]);
+}
+
+/// The items of a column, below a heading or none. Empty when other text stands among them.
+SideList BulletedListIn(std::span<const zqWSTLine> rows, const zqSegm& column, bool& wraps) {
+  SideList list;
+  for (const Texts& row : RowsIn(rows, column)) {
+    if (row.size() > 1) return {};
+    const zqWSTText& text = *row.front();
+    if (HasBullet(text)) {
+      Grow(list.body, text.rect);
+    } else if (!list.body.IsValid()) {
+      Grow(list.heading, text.rect);
+    } else if (text.rect.left > list.body.left) {
+      Grow(list.body, text.rect);
+      wraps = true;
+    } else {
+      return {};
+    }
+  }
+  return list;
+}
+
+/// Every column is a list with bullets. Read row by row, an item that wraps would be torn.
+std::vector<SideList> BulletedListsIn(const zqLineMatrix& matrix) {
+  OneDSet columns;
+  for (const zqWSTLine& row : matrix)
+    for (const zqWSTText& text : row.lines) columns += text.rect.XProj();
+  std::vector<SideList> lists;
+  bool wraps = false;
+  for (const zqSegm& column : columns) {
+    lists.push_back(BulletedListIn(matrix, column, wraps));
+    if (!lists.back().body.IsValid()) return {};
+  }
+  return wraps && lists.size() > 1 ? lists : std::vector<SideList>();
+}
+
+/// The lists of a menu.
+std::vector<SideList> PricedListsIn(zqLineMatrix& matrix) {
   if (matrix.size() < 3 || matrix.front().lines.size() < 2) return {};
   std::vector<zqWSTText>& headings = matrix.front().lines;
   std::ranges::sort(headings, {}, [](const zqWSTText& text) { return text.rect.left; });
@@ -89,15 +130,22 @@ std::vector<PricedList> ListsIn(std::span<zqTextLine* const> lines) {
   const std::vector<zqSegm> columns = FindListColumns(rows);
   if (columns.size() != headings.size()) return {};
 
-  std::vector<PricedList> lists;
+  std::vector<SideList> lists;
   for (size_t i = 0; i < columns.size(); ++i) {
     if (IsPrice(headings[i]) || !IsPricedList(rows, columns[i], headings[i].rect)) return {};
-    PricedList& list = lists.emplace_back(headings[i].rect, zqRect());
+    SideList& list = lists.emplace_back(headings[i].rect, zqRect());
     for (const Texts& row : RowsIn(rows, columns[i]))
       for (const zqWSTText* text : row) Grow(list.body, text->rect);
     if (i > 0 && lists[i - 1].Width().end >= list.Width().start) return {};
   }
   return lists;
+}
+
+/// The lists from left to right, or nothing when the text is something else.
+std::vector<SideList> ListsIn(std::span<zqTextLine* const> lines) {
+  zqLineMatrix matrix = CollectTextLines(lines);
+  std::vector<SideList> lists = BulletedListsIn(matrix);
+  return lists.empty() ? PricedListsIn(matrix) : lists;
 }
 
 }  // namespace
@@ -114,9 +162,10 @@ bool AreListsSideBySide(std::span<zqCSO* const> regions) {
 void SeparateListsSideBySide(zqWSTPage& page) {
   for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) {
     std::vector<zqCSO*> heirs;
-    for (const PricedList& list : ListsIn(UprightLines(*region))) {
+    for (const SideList& list : ListsIn(UprightLines(*region))) {
       // A heading that filled its region would seem to go on in the next one.
       for (const zqRect& part : {list.heading, list.body}) {
+        if (!part.IsValid()) continue;
         zqRegion* made =
             NewRegion(page, heirs.empty() ? *region : *heirs.back(), RectOver(part.YProj(), list.Width()));
         if (!made) return;

@@ -3,8 +3,8 @@
 
 #include "ks/tables/white_space/table_page.h"
 
-// Lists side by side, as a menu has them: each under a heading of its own, with a price beside each dish.
-// Their rows are often at one height, but no row runs across.
+// Lists side by side: those of a menu, each under a heading of its own with a price beside each dish, and
+// those with bullets, as on the cards of a slide. Their rows are often at one height, but no row runs across.
 namespace wst {
 
 bool AreListsSideBySide(std::span<zqCSO* const> regions);
