@@ -95,6 +95,11 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
        Polygons({{1000, 3000, 1000, 1900}}, "@it") + Polygons({{1000, 3000, 2000, 3000}}) +
            text("Shoes", {1100, 1180, 1100, 1500}, 10) + text("Coats", {1100, 1180, 2100, 2500}, 10),
        2},
+      {"the numbers of a curve",
+       At("Graphic", {1000, 3000, 1000, 4000},
+          "stroke=black linewidth=2 path=0,3000,1000,1,1500,1500,1,1000,4000 @it") +
+           text("12", {1100, 1180, 1100, 1300}, 10) + text("10", {2000, 2080, 1100, 1300}, 10),
+       0},
       {"a label to which a line leads",
        Box({1000, 1200, 1000, 2000}, "fill=black @it") + Rule({1098, 1102, 2000, 3000}) +
            text("The author", {1050, 1130, 1100, 1500}, 10),

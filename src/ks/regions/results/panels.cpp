@@ -49,14 +49,20 @@ bool BelongsToDrawing(const zqRegionPage& page, const zqGraphicElem& figure) {
   return false;
 }
 
-/// A path of several pieces is a drawing by itself.
+/// For a path of one piece that no operation closes.
+bool EndsWhereItBegan(const std::vector<int32_t>& path) {
+  return path.size() > 5 && std::equal(path.begin() + 1, path.begin() + 3, path.end() - 2);
+}
+
+/// A path of several pieces is a drawing by itself, and a line that encloses nothing is the curve of a chart.
 bool IsOneShape(const zqCSO& object) {
   const zqGraphic* const path = PathOf(&object);
   zqPathProfile profile;
   return path != nullptr &&
          MakePathProfile(static_cast<int32_t>(path->m_data.size()), path->m_data.data(), path->m_filled,
                          profile) &&
-         profile.subpaths <= 1;
+         (profile.subpaths == 1 || (profile.subpaths == 0 && (path->m_filled || object.IsOfType(zqTypeRect) ||
+                                                              EndsWhereItBegan(path->m_data))));
 }
 
 /// A rule, be it painted as a flat gradient between the parts of a panel.
