@@ -100,8 +100,8 @@ class RunFinder {
   size_t m_seen = 0;                 // lines looked at
   size_t m_skipped = 0;              // of these, lines before the window
   int64_t m_starts = 0, m_ends = 0;  // sums over the window
-  bool m_haveAdvance = false;
-  int64_t m_advance = 0;  // of the first window; it stays when the window moves on
+  const Line* m_second = nullptr;    // of the first window; it stays when the window moves on
+  int64_t m_advance = 0;             // to that line
   zqAlign m_align = zqAlignNone;
   int32_t m_indent = 0;
   bool m_sameStart = true, m_sameCentre = true, m_sameEnd = true, m_sameEndsBefore = true;
@@ -110,13 +110,20 @@ class RunFinder {
 
 /// Whether the last line of the window, the third or a later one, is aligned like those before it.
 bool RunFinder::Continues() {
-  if (!m_haveAdvance) m_advance = Advance(1);
-  m_haveAdvance = true;
+  if (m_second == nullptr) {
+    m_second = &At(1);
+    m_advance = Advance(1);
+  }
   const Line& line = At(-1);
   const int32_t tolerance = line.height / 5;
-  // A raised letter or a formula moves the lines of a sentence apart.
-  const int64_t off = std::abs(Advance(-1) - m_advance);
-  if (off >= tolerance && (2 * off >= line.height || !zqGoesOnWithSentence(*line.text))) return false;
+  // A raised letter or a formula moves the lines of a sentence apart. Where the wide distance is that between
+  // entries, a line that stands closer and further in is the rest of one.
+  const int64_t wider = Advance(-1) - m_advance, off = std::abs(wider);
+  const bool hangs = m_left && wider < 0 && line.start > m_second->start + tolerance;
+  const auto inSentence = [&] {
+    return zqGoesOnWithSentence(*line.text) && (!hangs || zqGoesOnWithSentence(*m_second->text));
+  };
+  if (off >= tolerance && (2 * off >= line.height || !inSentence())) return false;
 
   const auto count = static_cast<int64_t>(m_seen - m_skipped);
   if (count == 3) m_indent = At(0).start - At(1).start;
