@@ -105,14 +105,17 @@ TEST(Pagination, AHeadOnAllPagesAndNumbersOnAlternateSides) {
 TEST(Pagination, ThePagesOfAShortDocumentHaveNumbers) {
   const struct {
     const char *first, *second;
+    float size;
     size_t templates;
-  } cases[] = {{"2", "3", 1}, {"2", "5", 0}, {"Roads", "Locks", 0}};
+  } cases[] = {
+      {"2", "3", 10, 1}, {"2", "3", 12, 1}, {"2", "3", 30, 0}, {"2", "5", 10, 0}, {"Roads", "Locks", 10, 0}};
   for (const auto& c : cases) {
     Document document(3);
     for (int32_t page = 0; page < 3; ++page) document.AddBody(page);
-    document.Add(1, c.first, kBottomRight, {6200, 6300, 4400, 4500});
-    document.Add(2, c.second, kBottomRight, {6200, 6300, 4400, 4500});
-    EXPECT_EQ(document.FindTemplates().size(), c.templates) << c.first << ", " << c.second;
+    document.Add(1, c.first, kBottomRight, {6200, 6300, 4400, 4500}, c.size);
+    document.Add(2, c.second, kBottomRight, {6200, 6300, 4400, 4500}, c.size);
+    EXPECT_EQ(document.FindTemplates().size(), c.templates)
+        << c.first << ", " << c.second << ", " << c.size << " points";
   }
 }
 

@@ -108,8 +108,8 @@ bool IsOnMostPages(const Members& members, uint32_t parity, size_t pages, int32_
 }
 
 /// Whether each is a number and no more, that counts on with the pages. In a short document there are but
-/// two.
-bool NumberThePages(const Members& members) {
+/// two. The numbers of steps or weeks, with a page for each, are set as large as headlines.
+bool NumberThePages(const Members& members, int32_t bodySize) {
   constexpr size_t kMostDigits = 4;
   std::set<int32_t> ahead;  // of the page's place in the document
   for (const zqArtCandidate& member : members) {
@@ -120,7 +120,7 @@ bool NumberThePages(const Members& members) {
     if (error != std::errc() || end != text.data() + text.size() || text.size() > kMostDigits) return false;
     ahead.insert(number - member.record->m_page);
   }
-  return ahead.size() == 1 && CountPages(members) > 1;
+  return ahead.size() == 1 && CountPages(members) > 1 && !AreLarge(members, 3 * bodySize / 2);
 }
 
 std::unique_ptr<zqArtTemplate> TemplateOf(const zqCandidateGroups::Taken& group) {
@@ -140,7 +140,7 @@ bool CreateTemplates(zqCandidateGroups& groups, size_t pages, int32_t bodySize, 
   constexpr size_t kFew = 4, kShortDocument = 12;
   const size_t least = std::max<size_t>(pages / 3, kFew), fewest = pages < kShortDocument ? 2 : least;
   for (auto group = groups.TakeLargest(); group.members.size() >= fewest; group = groups.TakeLargest()) {
-    const bool numbers = NumberThePages(group.members);
+    const bool numbers = NumberThePages(group.members, bodySize);
     if (!numbers && CountPages(group.members) < least) continue;
     uint32_t parity = 0;
     for (const zqArtCandidate& member : group.members) parity |= zqParityOf(member.record->m_page);
