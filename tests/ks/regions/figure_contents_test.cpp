@@ -79,6 +79,10 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
            Polygons({{1210, 1400, 1000, 4000}}) + text("Example", {1050, 1130, 1100, 1500}, 11) +
            text("end", {1250, 1330, 1100, 1300}, 10),
        2},
+      {"a block of a slide above the signs to turn pages",
+       Polygons({{1000, 1200, 1000, 4000}}, "@it") + Polygons({{1900, 1930, 3000, 3030}}) +
+           Polygons({{1900, 1930, 3100, 3130}}) + text("Example", {1050, 1130, 1100, 1500}, 11),
+       1},
       {"an address on a shape",
        Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Ann Lee", {1100, 1180, 1100, 1500}, 10) +
            text("Quay Street", {1200, 1280, 1100, 1600}, 10),
