@@ -449,6 +449,20 @@ uint64_t zqFindSLandDEContainers::SetOverlaps(zqCSO& node, const zqRect& rect, u
   return score;
 }
 
+/// Of drawings that lie on each other a link means the one whose text it marks; null for anything else.
+static zqCSO* DrawingMeant(const std::vector<zqCSO*>& row,
+                           const std::unordered_map<const zqCSO*, uint64_t>& scores) {
+  zqCSO* meant = nullptr;
+  for (zqCSO* drawing : row) {
+    if (!drawing->IsOfType(zqTypeFigure)) return nullptr;
+    if (std::ranges::none_of(zqRunsOf(*drawing), [&](const zqTextRun* run) { return scores.contains(run); }))
+      continue;
+    if (meant != nullptr) return nullptr;
+    meant = drawing;
+  }
+  return meant;
+}
+
 bool zqFindSLandDEContainers::BestNode(zqCSO& page, const Scores& scores, Kind kind, zqCSO*& found) {
   // Kids that cover little of their parent give way to the one that has most of their score.
   constexpr int32_t kLittle = 35, kMost = 65;  // percent
@@ -463,6 +477,11 @@ bool zqFindSLandDEContainers::BestNode(zqCSO& page, const Scores& scores, Kind k
     }
     if (note || best.kids.size() == 1) {
       node = note ? single : best.kids[0];
+      continue;
+    }
+
+    if (zqCSO* const drawing = kind == Kind::kLink ? DrawingMeant(best.kids, scores) : nullptr) {
+      node = drawing;
       continue;
     }
 

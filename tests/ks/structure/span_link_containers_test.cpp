@@ -74,6 +74,22 @@ TEST(SpanLinkContainers, ALinkMeansTheTextAndNotAPictureBehindIt) {
   EXPECT_TRUE(zqIsTagged(*test.page["map"]->Parent(), "Link")) << test.page.Text();
 }
 
+TEST(SpanLinkContainers, ALinkInADrawingTakesNoDrawingBelowIt) {
+  Containers test(R"(Page
+  Paragraph "Where we are" y200..300 x600..1200
+  Figure y500..3000 x500..4500
+    Image y900..1900 x600..1600
+  Figure y600..2900 x600..4400
+    TextRun "The map" y1000..1100 x900..1200 @map
+    TextRun "The boats" y2000..2100 x900..1200
+  Annot kind=Link @link
+)");
+  test.Detach("link", {{900, 1900, 600, 1600}});
+  ASSERT_TRUE(test.source.Process(test.page.root.get()));
+  zqCSO* const link = test.page["map"]->Parent();
+  EXPECT_TRUE(zqIsTagged(*link, "Link") && link->NumKidsOfType(zqTypeTextRun) == 1) << test.page.Text();
+}
+
 TEST(SpanLinkContainers, ALinkTakesACellOnlyWithAllItsText) {
   for (const bool all : {true, false}) {
     Containers test(R"(Page
