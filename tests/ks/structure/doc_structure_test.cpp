@@ -501,6 +501,9 @@ TEST_F(DocStructure, ATableIsEnoughForATitle) {
   Add("text");
   Add("Rates of this year", kMedium);
   zqPlace(std::make_unique<zqTable>(), *root, &zqCSO::Append);
+  TurnTo(1);
+  Add("Office Fee", kMedium).m_rect.right = 5000;  // the names of its columns
+  zqPlace(std::make_unique<zqTable>(), *root, &zqCSO::Append);
   Analyse();
   EXPECT_EQ(HeadingLevelsFound(), "12");
 }

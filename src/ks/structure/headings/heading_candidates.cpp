@@ -130,8 +130,10 @@ bool Judge::NoFollowPG() const {
   return next.m_page != m_record.m_page || next.m_rect.top - m_rect.bottom > kFarApart * m_lineHeight;
 }
 
-/// Not as the table's caption, such as "Table II. Rates", or as the end of the text before it.
+/// Not as the table's caption, such as "Table II. Rates", as the end of the text before it, or as the names
+/// of the table's columns, which stand further apart than words.
 bool Judge::StandsAboveTable() const {
+  if (m_rect.Width() > m_record.m_text.length() * m_lineHeight) return false;
   const zqParagraph* const own = m_doc.index.ParagraphOf(m_slot);
   const zqCSO* const next = own != nullptr ? own->Next() : nullptr;
   const std::string_view number = GetNthWord(m_record.m_text, 2);
