@@ -6,6 +6,7 @@
 #include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/regions.h"
 #include "model/region.h"
+#include "model/text_line.h"
 
 namespace wst {
 namespace {
