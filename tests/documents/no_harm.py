@@ -152,6 +152,10 @@ class NoHarm(unittest.TestCase):
                      "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 7 0 R>>",
                      to_unicode(["<61> <00A0>", "<62> <00A0>"]), fonts="/F2 6 0 R"))
 
+    def test_text_that_the_edge_cuts_stays_on_its_ground(self):
+        self.tag(pdf(LINE + "q 1 1 0 rg 0 0 300 60 re f Q BT /F2 12 Tf 20 -7 Td (!!) Tj ET",
+                     type3([("space", 7), ("a", 8)], "/Resources<<>>"), NOTHING, BLOCK, fonts="/F2 6 0 R"))
+
     def test_strokes_that_were_drawn_one_by_one_stay_so(self):
         self.tag(pdf(LINE + "0.3 w " + "".join(f"50 20 m {60 + i / 2} 140 l S " for i in range(40))))
 

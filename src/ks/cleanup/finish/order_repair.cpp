@@ -8,6 +8,7 @@
 #include "foundation/rect_index.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
 #include "model/image.h"
 #include "model/obj_list.h"
@@ -153,6 +154,20 @@ bool AreFalseBlanks(const zqTextRun& run) {
          !std::equal(codes + 2, codes + run.m_numBytes, codes);
 }
 
+/// Letters at the edge of the page are set aside with the printer's marks, and still painted.
+bool AreSetAsideAtEdge(const zqTextRun& run) {
+  const auto* const artifact = static_cast<const zqArtifact*>(run.GetMy(zqTypeArtifact));
+  return artifact != nullptr && artifact->m_kind == zqArtPrint && run.m_trailBlanks < run.Length(false);
+}
+
+/// Where the ink of a leaf lies at most.
+zqRect PlaceOf(const zqCSO& leaf) {
+  const zqRect place = Enclosing(leaf.m_visRect, leaf.VisOutline().GetRect());
+  // Only letters that are larger than their font says reach from there onto the page.
+  const bool atEdge = leaf.IsOfType(zqTypeTextRun) && AreSetAsideAtEdge(static_cast<const zqTextRun&>(leaf));
+  return atEdge ? Inflated(place, LongerSide(place)) : place;
+}
+
 /// The leaves as the page will have them, in the order of the tree: merged images and runs in their parts.
 std::vector<const zqCSO*> WrittenLeaves(const zqCSO& page) {
   std::vector<const zqCSO*> leaves;
@@ -164,7 +179,7 @@ std::vector<const zqCSO*> WrittenLeaves(const zqCSO& page) {
         leaves.push_back(static_cast<const zqTextRun*>(e->Private()));
     } else if (image != nullptr && image->m_pieces != nullptr) {
       for (auto it = image->m_pieces->initIterator(); const zqCSO* piece = it++;) leaves.push_back(piece);
-    } else if (leaf->IsVisible() || (run != nullptr && AreFalseBlanks(*run))) {
+    } else if (leaf->IsVisible() || (run != nullptr && (AreFalseBlanks(*run) || AreSetAsideAtEdge(*run)))) {
       leaves.push_back(leaf);
     }
   }
@@ -182,8 +197,7 @@ bool LooksAsPainted(const zqCSO& page) {
   const zqCSO* latest = leaves.front();
   int32_t number = 0;
   for (const zqCSO* leaf : leaves) {
-    zqRect place = leaf->m_visRect;
-    place.Enclose(leaf->VisOutline().GetRect());
+    const zqRect place = PlaceOf(*leaf);
     if (latest->SerialNumberCompare(*leaf) <= 0) {
       latest = leaf;
     } else {
