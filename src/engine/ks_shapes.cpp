@@ -39,14 +39,20 @@ int32_t zqKS::CalculateGridRes(zqCSO* root) {
 
 zqOutline* zqKS::GetEffectiveOutline(zqCSO* object, zqOutline& outline) {
   if (!object->IsOfType(zqTypeTextRun)) return object->GetOutline(zqPathVisible);
+  auto& run = static_cast<zqTextRun&>(*object);
   zqRect rect = *object->GetRect(zqPathVisible);
-  const int32_t before = object->Before(&rect), after = object->After(&rect);
-  const int32_t start = object->Start(&rect), end = object->End(&rect);
-  const int32_t baseline = static_cast<zqTextRun*>(object)->BaseLine(true);
-  object->SetBefore(before + std::max(4, (baseline - before) / 4), &rect);
-  object->SetAfter(after - std::max(4, (after - baseline) / 2), &rect);
-  object->SetStart(start + 4, &rect);
-  object->SetEnd(end - 4, &rect);
+  if ((run.m_advance & zqAdvanceVertical) != 0 && run.WritingMode() == zqWriteLrTb) {
+    // Latin letters of a vertical font stand below each other, on no common baseline.
+    rect.Inflate(-4, -4);
+  } else {
+    const int32_t before = object->Before(&rect), after = object->After(&rect);
+    const int32_t start = object->Start(&rect), end = object->End(&rect);
+    const int32_t baseline = run.BaseLine(true);
+    object->SetBefore(before + std::max(4, (baseline - before) / 4), &rect);
+    object->SetAfter(after - std::max(4, (after - baseline) / 2), &rect);
+    object->SetStart(start + 4, &rect);
+    object->SetEnd(end - 4, &rect);
+  }
   if (!rect.IsValid()) return nullptr;
   outline = rect;
   return &outline;

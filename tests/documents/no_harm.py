@@ -46,6 +46,9 @@ def type3(glyphs, more=""):
             f"/FirstChar 32/LastChar {31 + len(glyphs)}/Widths[{' 600' * len(glyphs)}]{more}>>")
 
 
+VERTICAL = ("<</Type/Font/Subtype/Type0/BaseFont/Gothic/Encoding/Identity-V/DescendantFonts[<</Type/Font"
+            "/Subtype/CIDFontType0/BaseFont/Gothic/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>"
+            "/FontDescriptor<</FontName/Gothic/Flags 4/FontBBox[0 -100 1000 900]>>>>]>>")
 BLOCK = stream("600 0 0 0 500 700 d1 0 0 500 700 re f")
 NOTHING = stream("600 0 0 0 0 0 d1")
 
@@ -134,11 +137,12 @@ class NoHarm(unittest.TestCase):
         self.assertNotIn("/Widths", re.search(r"/BaseFont /Courier.*?endobj", self.source, re.S)[0])
 
     def test_a_narrowed_vertical_font(self):
-        self.tag(pdf(LINE + "BT /F2 30 Tf 50 Tz 100 140 Td <002200230024> Tj ET",
-                     "<</Type/Font/Subtype/Type0/BaseFont/Gothic/Encoding/Identity-V/DescendantFonts[<</Type/Font"
-                     "/Subtype/CIDFontType0/BaseFont/Gothic/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>"
-                     "/FontDescriptor<</FontName/Gothic/Flags 4/FontBBox[0 -100 1000 900]>>>>]>>", fonts="/F2 6 0 R"))
+        self.tag(pdf(LINE + "BT /F2 30 Tf 50 Tz 100 140 Td <002200230024> Tj ET", VERTICAL, fonts="/F2 6 0 R"))
         self.assertIn("50 Tz", self.source)
+
+    def test_a_column_of_latin_letters_below_a_box(self):
+        self.tag(pdf(LINE + "BT /F2 20 Tf 100 150 Td <002200230024> Tj ET 1 0 0 rg 80 118 40 35 re f", VERTICAL,
+                     fonts="/F2 6 0 R"))
 
     def test_the_only_hyphen_of_a_subset_is_no_soft_one(self):
         self.tag(pdf("BT /F2 12 Tf 20 100 Td (\\2\\1\\2\\3\\2) Tj ET",
