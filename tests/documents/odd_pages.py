@@ -44,6 +44,7 @@ KNOWN = {
     "dots of two fonts in a layer": (
         ["tag"], "/OC /Shown BDC BT /F0 10 Tf 72 700 Td (Name) Tj 60 0 Td (......................) Tj /F1 10 Tf (............) Tj ET EMC"),
     "table in a layer": (["pick-tables", "tag"], f"/OC /Shown BDC {LINE} 72 660 m 200 660 l S EMC"),
+    "lines without text for the table picker": (["pick-tables", "tag"], "72 700 m 400 700 l S", LINE),
     "field in a running head": (["find-fields", "tag"], *["BT /F0 9 Tf 72 756 Td (Name:) Tj ET 110 754 m 300 754 l S"] * 6),
     "text from far away": (["tag"], "BT /F2 10 Tf -40000 700 Td 3000 Tc (It reaches the page) Tj 0 Tc 0 3000000 Td (Gone) Tj ET"),
     "mirrored text in a clip": (["tag"], "72 300 200 100 re W n BT /F0 14 Tf 1 0 0 -1 72 400 Tm (Upside down) Tj ET"),

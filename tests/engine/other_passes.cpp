@@ -3,6 +3,9 @@
 #include <string>
 #include <string_view>
 
+#include "bridge/content_count.h"
+#include "bridge/content_loader.h"
+#include "bridge/page_content.h"
 #include "engine/entries.h"
 #include "engine/factory.h"
 #include "engine/struct_data.h"
@@ -37,6 +40,15 @@ struct Caller {
   char error[kMessageSize] = "", warning[kMessageSize] = "";  ///< the names of messages
 };
 
+/// The table picker reads no page of drawings alone, nor one of too many parts.
+bool IsNoPageForPicking(HostPage page) {
+  const HostContent content = PDPageGrabPDEContent(page, nullptr);
+  VylContentCount count;
+  CountContents(content, count);
+  PDPageFreePDEContent(page, content);
+  return count.IsComplex();
+}
+
 /// An engine for one run. It opens no files, so it is handed the documents as if it had.
 class Engine : public Caller, public zqStructData {
  public:
@@ -68,10 +80,11 @@ class Engine : public Caller, public zqStructData {
     if (!done) throw Failure{error};
   }
   /// The sources that look for the table say by failing that there is none.
-  void RequireAnswer() const {
+  void RequireAnswer(HostPage page) const {
     const std::string_view said = error;
     Require(said.empty() || said.find("<Create Table from Coords") != said.npos ||
-            said.find("<Get Table from Coords") != said.npos);
+            said.find("<Get Table from Coords") != said.npos ||
+            (said.starts_with("IDS_ERR_IMPORT_PAGE_GENERAL") && IsNoPageForPicking(page)));
   }
 };
 
@@ -85,8 +98,9 @@ template <class Pick>
 void PickOnEachPage(HostDoc document, zqRecognitionMode mode, Pick&& pick) {
   for (int32_t index = 0; index < HostDocGetPageCount(document); ++index) {
     Engine engine(mode);
-    pick(engine, CSmartPDPage(HostDocAcquirePage(document, index)).page);
-    engine.RequireAnswer();
+    const CSmartPDPage held(HostDocAcquirePage(document, index));
+    pick(engine, held.page);
+    engine.RequireAnswer(held.page);
   }
 }
 
@@ -98,7 +112,7 @@ void PickTables(const char* input) {
   const Document document = Open(input);
   Engine engine(zqModeTable);
   engine.PickAsOwn(document.get(), kArea);
-  engine.RequireAnswer();
+  engine.RequireAnswer(CSmartPDPage(HostDocAcquirePage(document.get(), 0)).page);
 }
 
 void MakeCells(const char* input, const char* output) {
