@@ -72,7 +72,7 @@ bool MarkTextBesidePictures(zqRegionPage& page, const zqGraphicElem& figure) {
     };
     if (!HasFigureLine(figure, line) || std::ranges::any_of(pictures, isOn)) continue;
     beside.push_back(&line);
-    if (WordsIn(line) >= kFewestWords) sizes.insert(line.fontHeight);
+    if (ReadsLikeSentence(line)) sizes.insert(line.fontHeight);
   }
   if (beside.size() <= pictures.size() && std::ranges::all_of(beside, HasWord)) {
     for (const zqTxtLn* line : beside) sizes.insert(line->fontHeight);

@@ -14,6 +14,11 @@ ptrdiff_t WordsIn(const zqTxtLn& line) {
   return std::ranges::count(View(text), L' ') + 1;
 }
 
+bool ReadsLikeSentence(const zqTxtLn& line) {
+  constexpr ptrdiff_t kFewestWords = 4;
+  return WordsIn(line) >= kFewestWords;
+}
+
 bool HasWord(const zqTxtLn* line) {
   return std::ranges::count_if(View(WideTextOf(*line->cso)), IsLetter) >= 2;
 }

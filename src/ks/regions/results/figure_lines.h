@@ -17,5 +17,5 @@ std::vector<zqTxtLn*> LinesOf(zqRegionPage& page, const zqGraphicElem& figure);
 ptrdiff_t WordsIn(const zqTxtLn& line);
 /// Not only numbers and signs.
 bool HasWord(const zqTxtLn* line);
-/// Words of a line that reads like a sentence.
-inline constexpr ptrdiff_t kFewestWords = 4;
+/// Four words or more.
+bool ReadsLikeSentence(const zqTxtLn& line);

@@ -180,7 +180,7 @@ bool MarkTextBesideSigns(zqRegionPage& page, const zqGraphicElem& figure) {
   const std::vector<zqTxtLn*> lines = LinesOf(page, figure);
   DrawnParts parts;
   if (std::ranges::none_of(lines, HasWord) || !FindPanels(figure, lines, parts)) return false;
-  const auto isSentence = [](const zqTxtLn* line) { return WordsIn(*line) >= kFewestWords; };
+  const auto isSentence = [](const zqTxtLn* line) { return ReadsLikeSentence(*line); };
   if (parts.onPicture ? std::ranges::none_of(lines, isSentence) : parts.signs.empty()) return false;
   zqRect drawn;
   for (const zqRect& sign : parts.signs) drawn.Enclose(sign);

@@ -293,12 +293,11 @@ class Filter {
 
   /// As captions do. "Lesson 3" may be the heading of anything.
   bool StandsBesideFigure(const zqDocStructure& c) const {
-    constexpr uint32_t kCaptioned = zqAnyDiagram;
     const zqParagraph* const own = m_doc.index.ParagraphOf(c.m_slot);
     if (own == nullptr) return true;
     const zqCSO *const before = own->Prev(), *const after = own->Next();
-    return (before != nullptr && before->IsOfType(kCaptioned)) ||
-           (after != nullptr && after->IsOfType(kCaptioned));
+    return (before != nullptr && before->IsOfType(zqAnyDiagram)) ||
+           (after != nullptr && after->IsOfType(zqAnyDiagram));
   }
 
   /// Many candidates with other first words begin where this one does.

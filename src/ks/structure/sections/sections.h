@@ -9,6 +9,6 @@ int16_t PlaceUnderStruct(const zqParagraphIndex& index, const zqDblList& heading
 /// A list or a table of contents, or an entry of one: it has no room for a section.
 bool HoldsOnlyItems(zqCSO& object);
 
-/// Dissolves the new sections and the captions that have lost their text, or hold only
-/// running heads and feet: those leave the structure when it is saved.
+/// Dissolves the new sections and the captions that have lost their text, or hold only running heads and
+/// feet: those leave the structure when it is saved.
 void DropEmptyContainers(zqCSO& document);

@@ -20,6 +20,13 @@ struct SideList {
   zqSegm Width() const { return Enclosing(heading, body).XProj(); }
 };
 
+OneDSet ColumnsOf(std::span<const zqWSTLine> rows) {
+  OneDSet columns;
+  for (const zqWSTLine& row : rows)
+    for (const zqWSTText& text : row.lines) columns += text.rect.XProj();
+  return columns;
+}
+
 /// What stands in a column of the page, row by row and from left to right.
 std::vector<Texts> RowsIn(std::span<const zqWSTLine> rows, const zqSegm& column) {
   std::vector<Texts> found;
@@ -49,12 +56,9 @@ bool BeginsWithNames(const std::vector<Texts>& rows) {
 
 /// The columns of the page between which names follow prices.
 std::vector<zqSegm> FindListColumns(std::span<const zqWSTLine> rows) {
-  OneDSet columns;
-  for (const zqWSTLine& row : rows)
-    for (const zqWSTText& text : row.lines) columns += text.rect.XProj();
   std::vector<zqSegm> lists;
   bool ended = true;
-  for (const zqSegm& column : columns) {
+  for (const zqSegm& column : ColumnsOf(rows)) {
     const std::vector<Texts> inside = RowsIn(rows, column);
     if (ended && BeginsWithNames(inside))
       lists.push_back(column);
@@ -110,12 +114,9 @@ SideList BulletedListIn(std::span<const zqWSTLine> rows, const zqSegm& column, b
 
 /// Every column is a list with bullets. Read row by row, an item that wraps would be torn.
 std::vector<SideList> BulletedListsIn(const zqLineMatrix& matrix) {
-  OneDSet columns;
-  for (const zqWSTLine& row : matrix)
-    for (const zqWSTText& text : row.lines) columns += text.rect.XProj();
   std::vector<SideList> lists;
   bool wraps = false;
-  for (const zqSegm& column : columns) {
+  for (const zqSegm& column : ColumnsOf(matrix)) {
     lists.push_back(BulletedListIn(matrix, column, wraps));
     if (!lists.back().body.IsValid()) return {};
   }
