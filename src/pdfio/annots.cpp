@@ -26,6 +26,8 @@ std::vector<ObxObj> FieldChain(ObxObj widget) {
 
 namespace {
 
+bool IsNamed(ObxObj dict) { return hostIs(HostDictGet(dict, SL_Atoms::Title_K), kHostString); }
+
 enum FieldFlags : uint32_t {
   kMultiline = 0x1000,
   kRadio = 0x8000,
@@ -165,9 +167,11 @@ bool zqPDFData::GetQuadPoints(zqAnnot& annot, ObxObj dict) {
 
 bool zqPDFData::GetWidgetData(zqAnnot& annot, ObxObj widget) {
   const std::vector<ObxObj> chain = FieldChain(widget);
-  if (chain.size() > 1) {
-    const auto top = static_cast<uint32_t>(HostObjGetID(chain.back()));
-    if (!m_pendingWidgets.Append(top, nullptr, &annot, zqNotOwned)) return false;
+  // What has a name of its own is a field; those above it only sort the fields of a document.
+  const auto owner = std::ranges::find_if(chain, IsNamed);
+  if (chain.size() > 1 && owner != chain.begin()) {
+    const auto number = static_cast<uint32_t>(HostObjGetID(owner != chain.end() ? *owner : chain.back()));
+    if (!m_pendingWidgets.Append(number, nullptr, &annot, zqNotOwned)) return false;
   }
 
   std::string name;
@@ -322,9 +326,7 @@ bool zqPDFData::SetAnnotData(zqAnnot* annot) {
   }
   ObxObj text{};
   if (!UniStringToObj(annot->m_shortDesc->text, text)) return false;
-  const auto named = std::find_if(chain.begin(), chain.end(), [](ObxObj dict) {
-    return hostIs(HostDictGet(dict, SL_Atoms::Title_K), kHostString);
-  });
+  const auto named = std::ranges::find_if(chain, IsNamed);
   if (named != chain.end()) HostDictPut(*named, SL_Atoms::ShortDescription_K, text);
   return true;
 }

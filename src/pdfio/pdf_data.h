@@ -254,5 +254,5 @@ class zqPDFData : public virtual zqPDFBase {
   static constexpr size_t kCachedColors = 8;
   std::vector<CachedColor> m_colors;  // the one used last stands last
 
-  zqList m_pendingWidgets;  // key: object number of the top field; payload: the widget, not owned
+  zqList m_pendingWidgets;  // key: object number of the field; payload: the widget, not owned
 };

@@ -97,6 +97,17 @@ TEST(Widgets, OfOneFieldShareItsDescriptionWhereTheyFollowEachOther) {
   EXPECT_EQ(groups, (std::vector<int>{4, 4, 0, 0}));
 }
 
+TEST(Widgets, WithNamesOfTheirOwnKeepTheirDescriptionsBelowOneParent) {
+  const std::string field = "<< /Subtype /Widget /Rect [0 0 9 9] /FT /Tx /Parent 4 0 R /T ";
+  ImportPage page(pageOf(612, 792, {"<< /T (form) >>", field + "(a) /TU (First) >>", field + "(b) >>"}));
+  const auto first = page.annot(page.document.object(5), VylCntWidget),
+             second = page.annot(page.document.object(6), VylCntWidget);
+  page.SetAnnotationHierarchy(true);
+  EXPECT_TRUE(first->m_shortDesc->text == L"First");
+  EXPECT_EQ(second->m_shortDesc->text.length(), 0);
+  EXPECT_EQ(second->m_fieldGroup, 0);
+}
+
 TEST(Widgets, TakeANewValueAndDescription) {
   const std::string states = "<< /D << /On 6 0 R >> /N << /Off 6 0 R /On 6 0 R >> >>";
   const std::string renamed = "<< /D << /New#20value 6 0 R >> /N << /New#20value 6 0 R /Off 6 0 R >> >>";
