@@ -1,8 +1,10 @@
 #include "ks/cleanup/pagination/running_heads.h"
 
 #include <cstdlib>
+#include <optional>
 
 #include "ks/common/directions.h"
+#include "ks/common/edge_rows.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/columns/page_environment.h"
 
@@ -33,30 +35,28 @@ Zone GetPotentialHeaderFooterLocation(const pageEnvGroup& page, bool header) {
           .centre = axes.horizontal ? centre.x : centre.y};
 }
 
-/// The bands of text in the zone, the outermost first.
-std::vector<zqSegm> GetExtremeSegments(const pageEnvGroup& page, const Zone& zone) {
+/// The outermost band of text, if it lies in the zone and keeps away from the text further in.
+std::optional<zqSegm> FindLoneBand(const pageEnvGroup& page, const Zone& zone) {
   std::vector<zqSegm> bands;
-  for (const zqSegm& band : page.lineBands) {
-    if (Overlap(band, zone.range)) bands.push_back(band);
-  }
+  for (const zqSegm& band : page.lineBands) bands.push_back(band);
   if (!zone.fromStart) std::reverse(bands.begin(), bands.end());
-  return bands;
+  bands.erase(bands.begin(),
+              std::ranges::find_if(bands, [&](const zqSegm& band) { return Overlap(band, zone.range); }));
+  std::vector<zqEdgeRow> rows;
+  for (size_t i = 0; i < bands.size(); ++i)
+    rows.push_back({.size = Length(bands[i]),
+                    .white = i + 1 < bands.size() ? zqClampCoord(GapBetween(bands[i], bands[i + 1])) : 0});
+  return zqKeepsAway(rows, page.avgLineSize) ? std::optional(bands[0]) : std::nullopt;
 }
 
-/// How alike the outermost bands of two pages are: 0, or 50 to 100.
-int32_t HeadersFootersYConsistency(const std::vector<zqSegm>& a, const std::vector<zqSegm>& b) {
+/// How alike the lone bands of two pages are: 0, or 50 to 100.
+int32_t HeadersFootersYConsistency(const zqSegm& a, const zqSegm& b) {
   constexpr int32_t kSpeck = 8;                               // engine units
   constexpr int32_t kMostDifference = 30, kLeastShared = 80;  // percent
-  if (a.empty() || b.empty()) return 0;
-  const int32_t lower = std::min(Length(a[0]), Length(b[0])), higher = std::max(Length(a[0]), Length(b[0]));
-  const auto standsApart = [&](const zqSegm& band, const std::vector<zqSegm>& other) {
-    return other.size() < 2 || band.DistFrom(other[1]) > lower;
-  };
+  const int32_t lower = std::min(Length(a), Length(b)), higher = std::max(Length(a), Length(b));
   const int32_t difference = zqScaled(higher - lower, 100, higher),
-                shared = zqScaled(a[0].OverlapSize(b[0]), 100, lower);
-  if (lower <= kSpeck || !standsApart(a[0], b) || !standsApart(b[0], a) || difference > kMostDifference ||
-      shared < kLeastShared)
-    return 0;
+                shared = zqScaled(a.OverlapSize(b), 100, lower);
+  if (lower <= kSpeck || difference > kMostDifference || shared < kLeastShared) return 0;
   return (zqRamp(difference, {kMostDifference, 50}, {0, 100}) +
           zqRamp(shared, {kLeastShared, 50}, {100, 100})) /
          2;
@@ -121,8 +121,8 @@ class Relations {
     const pageEnvGroup* own = m_pages[i].group;
     if (own == nullptr || own->lineBands.Count() == 0) return true;
     const Zone zone = GetPotentialHeaderFooterLocation(*own, m_header);
-    const std::vector<zqSegm> bands = GetExtremeSegments(*own, zone);
-    for (size_t j = i + 1; j < m_pages.size() && !bands.empty(); ++j) {
+    const std::optional<zqSegm> band = FindLoneBand(*own, zone);
+    for (size_t j = i + 1; j < m_pages.size(); ++j) {
       const pageEnvGroup* other = m_pages[j].group;
       if (other == nullptr) continue;
       const zqRect& sheet = own->pageRect;
@@ -132,11 +132,12 @@ class Relations {
           other->dominantWritingMode != own->dominantWritingMode ||
           SizesDiffer(sheet, other->pageRect, kSameSize, kSameSize))
         continue;
-      const std::vector<zqSegm> otherBands = GetExtremeSegments(*other, zone);
-      const int32_t score = m_pages[i].scores[j] = HeadersFootersYConsistency(bands, otherBands);
+      const std::optional<zqSegm> otherBand = FindLoneBand(*other, zone);
+      const int32_t score = band && otherBand ? HeadersFootersYConsistency(*band, *otherBand) : 0;
+      m_pages[i].scores[j] = score;
       if (score == 0) continue;
-      zqSegm both = bands[0];
-      both.Enclose(otherBands[0]);
+      zqSegm both = *band;
+      both.Enclose(*otherBand);
       NoteRelation(m_pages[i], score, zone, both);
       NoteRelation(m_pages[j], score, zone, both);
     }

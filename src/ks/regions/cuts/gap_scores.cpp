@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ks/common/directions.h"
+#include "ks/common/edge_rows.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/cuts/gap_rows.h"
 #include "ks/regions/cuts/measures.h"
@@ -94,8 +95,7 @@ bool FewGapsStandOut(const zqHistogram& longerThan, int32_t longest) {
          longerThan.GetHistValue(longest / 2) < longerThan.GetHistValue(0);
 }
 
-/// One or two single lines at the edge of the page where the text begins, with more than a line of white
-/// below.
+/// One or two single lines at the edge of the page where the text begins, which keep away from it.
 void HintAtRunningHead(zqRegionPage& page, const zqRegCandidate& candidate) {
   const int32_t orientation = candidate.commonOrientation;
   if (!IsQuarterTurn(orientation)) return;
@@ -110,9 +110,13 @@ void HintAtRunningHead(zqRegionPage& page, const zqRegCandidate& candidate) {
   const auto gapAfter = [&](size_t k) -> txtProjProp& { return row(backwards ? k : k + 1); };
   if (!segm::Covers(zone, row(0).Row()) || !IsSingleLine(row(0)) || !IsSingleLine(row(1))) return;
   const int32_t size = row(0).lineSize;
-  if (FreeLength(gapAfter(0)) > std::min(size, row(1).lineSize)) gapAfter(0).gapChange = kHint;
+  std::vector<zqEdgeRow> fromEdge;
+  for (size_t k = 0; k < rows.size(); ++k)
+    fromEdge.push_back({LengthOf(row(k).Row()), k + 1 < rows.size() ? FreeLength(gapAfter(k)) : 0});
+  const std::span<const zqEdgeRow> all(fromEdge);
+  if (zqKeepsAway(all, size)) gapAfter(0).gapChange = kHint;
   if (segm::Covers(zone, row(1).Row()) && row(1).lineSize == size && row(2).lineSize != size &&
-      FreeLength(gapAfter(1)) > std::min(size, row(2).lineSize))
+      zqKeepsAway(all.subspan(1), size))
     gapAfter(1).gapChange = kHint;
 }
 
