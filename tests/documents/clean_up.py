@@ -86,6 +86,17 @@ def running_heads(tag):
     assert three.read.count("Annual Report 2024") == three.read.count("Page") == 3
 
 
+def wide_leading(tag):
+    """The first line of a page has white below it as all lines have, and belongs to the text."""
+    words = SENTENCE.lower().split()
+    lines = [[" ".join(words[(7 * page + 3 * line + i) % len(words)] for i in range(14 + (page + line) % 3))
+              for line in range(16)] for page in range(7)]
+    for leading in (16, 24, 34):
+        tagged = tag(["".join(text(106, 700 - leading * i, line) for i, line in enumerate(page)) + text(292, 40, n, 9)
+                      for n, page in enumerate(lines, 1)])
+        assert tagged.read == " ".join(sum(lines, [])), f"{leading}: {tagged.read[:300]}"
+
+
 def white_text(tag):
     page = tag(["60 720 300 30 re f\n" + text(72, 730, "Results 2024", state="1 g") + text(72, 400, "ghost", state="1 g") +
                 body(3)])
@@ -220,6 +231,8 @@ def scans(tag):
             ("a stamp", scan + hidden + stamp, recognised + ["Received in May"]),
             ("a stamp on text under the picture", hidden + scan + stamp, recognised + ["Received in May"]),
             ("text that was painted over", body(3) + scan, recognised),
+            ("a stamp on text that was painted over", body(3) + scan + stamp, recognised + ["Received in May"]),
+            ("a word under a large photo", text(200, 250, "ghost") + picture(0, 0, 612, 450) + body(3), recognised),
             ("drawn letters", letters + hidden, recognised),
             ("a hidden copy of shown text", scan + body(3) + hidden, recognised),
             ("words on a photo", picture(106, 300, 200, 150) + text(120, 400, "EXIT", state="3 Tr") + body(3), recognised)):
@@ -254,7 +267,7 @@ def vertical_writing(tag):
 
 def main():
     failed = False
-    for check in (running_heads, white_text, covers, line_numbers, cells_in_one_run, pieces_of_a_path, underline,
+    for check in (running_heads, wide_leading, white_text, covers, line_numbers, cells_in_one_run, pieces_of_a_path, underline,
                   difficult_pages, unreadable_font, scanned_word, scans, vertical_writing):
         with tempfile.TemporaryDirectory() as folder:
             try:

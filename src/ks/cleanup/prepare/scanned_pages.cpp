@@ -1,6 +1,7 @@
 // What "Remove Structure" does with pages that came from a scanner.
 
 #include <algorithm>
+#include <numeric>
 #include <vector>
 
 #include "bridge/form_text.h"
@@ -101,6 +102,11 @@ PageText TextOf(zqCSO& page) {
     }
   }
   return text;
+}
+
+int64_t LettersOf(const std::vector<zqTextRun*>& runs) {
+  return std::accumulate(runs.begin(), runs.end(), int64_t{0},
+                         [](int64_t sum, const zqTextRun* run) { return sum + run->m_contentChars; });
 }
 
 /// Leaves what is to be read beside shown text, such as a stamp or a cover note: hidden text on pictures that
@@ -208,7 +214,9 @@ bool zqRemoveStruct::ModifyOtherOCRData(zqCSO* root) {
 bool zqRemoveStruct::ReadHiddenText(zqCSO& page) {
   auto [shown, hidden, covered] = TextOf(page);
   const auto isBlank = [](const zqTextRun* run) { return run->m_contentChars == 0; };
-  if (shown.empty() && std::all_of(hidden.begin(), hidden.end(), isBlank)) std::swap(hidden, covered);
+  // A stamp may be all that shows. A few words under a photo are not meant to be read.
+  if (LettersOf(covered) > LettersOf(shown) && std::all_of(hidden.begin(), hidden.end(), isBlank))
+    std::swap(hidden, covered);
   if (std::all_of(hidden.begin(), hidden.end(), isBlank)) return true;
   const std::vector<zqCSO*> pictures = PicturesOf(page);
   if (!shown.empty()) KeepTextOfScan(hidden, shown, pictures, page.m_visRect);
