@@ -16,13 +16,15 @@ struct zqLabelItem {
   zqTmpStr<char> fontName;
 };
 
-/// A short paragraph beside a large figure or table. "Parse Labels" appends it to the document keeper
-/// "FigTblLabelData", with the index of its page as the key. When all pages are known, "Select Labels" names
-/// the items that are captions, and "Modify Labels" uses the list up.
+/// A paragraph that says itself that it is the caption of a figure or table beside it, or a short one that
+/// may be. "Parse Labels" appends it to the document keeper "FigTblLabelData", with the index of its page as
+/// the key. When all pages are known, "Select Labels" names the items that are captions, and "Modify Labels"
+/// uses the list up.
 struct zqLabelInfo : zqSubClass {
   static constexpr const char* kKeeper = "FigTblLabelData";
   static constexpr const char* kSelected = "Selected";
 
+  bool saysSo = false;  ///< begins as "Figure 3. The harbour"
   zqLabelDirection direction = zqLabelAbove;
   zqLabelItem item;
   zqRect diagramRect;

@@ -2,8 +2,10 @@
 
 #include <optional>
 
+#include "foundation/caption_labels.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/links/words.h"
@@ -19,11 +21,18 @@ constexpr int32_t kLeastHeight = 200, kLeastWidth = 400;  // units, of a diagram
 constexpr uint32_t kMostLines = 5;                        // of a caption
 constexpr size_t kLeastWords = 3;                         // of a caption: label, number, and some text
 
-/// What the paragraphs that are of a caption's size would give, wherever the diagram lies.
+/// What a paragraph names itself after, as its first line tells.
+zqCaptionOf NamedAfter(const zqCSO& paragraph) {
+  const zqTextLine* const line = FirstLineOf(paragraph);
+  return line != nullptr ? CaptionOf(View(WideTextOf(*line))) : zqCaptionOf::kNothing;
+}
+
+/// What the other paragraphs that are of a caption's size would give, wherever the diagram lies.
 std::vector<zqLabelInfo> ShortParagraphs(zqCSO& page) {
   const bool farEast = IsFarEastPage(page);
   std::vector<zqLabelInfo> found;
   for (const zqCSO* paragraph : zqCollect(page, zqTypeParagraph)) {
+    if (NamedAfter(*paragraph) != zqCaptionOf::kNothing) continue;
     const uint32_t lines = paragraph->NumDescendentsOfType(zqTypeTextLine);
     if (lines > kMostLines) continue;
     zqLabelInfo info;
@@ -50,6 +59,16 @@ struct Side {
   int32_t distance;
 };
 
+/// The same of a paragraph that says that it is a caption. It may be wider than the diagram.
+std::optional<Side> SideOfNamed(const zqRect& text, const zqRect& diagram) {
+  constexpr int32_t kReach = 300;  // units
+  if (!segm::Overlap(text.XProj(), diagram.XProj())) return std::nullopt;
+  const int32_t reach = std::max(kReach, diagram.Height() / 4);
+  const int32_t above = diagram.top - text.bottom, below = text.top - diagram.bottom;
+  if (std::max(above, below) > reach || std::max(above, below) < -text.Height() / 3) return std::nullopt;
+  return above > below ? Side{zqLabelAbove, above} : Side{zqLabelBelow, below};
+}
+
 /// On which side a paragraph lies, when it is within a quarter of the diagram's size.
 std::optional<Side> SideOf(const zqRect& text, const zqRect& diagram, const zqRect& page) {
   constexpr int32_t kOverhang = 100;  // units
@@ -67,6 +86,38 @@ std::optional<Side> SideOf(const zqRect& text, const zqRect& diagram, const zqRe
     if (text.right <= diagram.left) return Side{zqLabelLeft, diagram.left - text.right};
   }
   return std::nullopt;
+}
+
+/// The paragraphs that say that they are captions, each with the nearest diagram that has none yet. A table
+/// may be a picture, and a chart be taken for a table; so the other kind will do where there is none of its
+/// own.
+std::vector<zqLabelInfo> PairCaptions(zqCSO& page, const std::vector<zqCSO*>& diagrams) {
+  std::vector<zqLabelInfo> pairs, ofOtherKind, captions;
+  for (const zqCSO* paragraph : zqCollect(page, zqTypeParagraph, zqBesideText)) {
+    const zqCaptionOf named = NamedAfter(*paragraph);
+    if (named == zqCaptionOf::kNothing) continue;
+    for (const zqCSO* diagram : diagrams) {
+      const std::optional<Side> side = SideOfNamed(paragraph->m_visRect, diagram->m_visRect);
+      if (!side) continue;
+      const bool ownKind = diagram->IsOfType(zqTypeTable) == (named == zqCaptionOf::kTable);
+      zqLabelInfo& pair = (ownKind ? pairs : ofOtherKind).emplace_back();
+      pair.saysSo = true;
+      pair.direction = side->direction;
+      pair.item.distance = side->distance;
+      pair.diagramRect = diagram->m_visRect;
+      pair.captionRect = paragraph->m_visRect;
+    }
+  }
+  for (std::vector<zqLabelInfo>* some : {&pairs, &ofOtherKind}) {
+    std::ranges::stable_sort(*some, {}, [](const zqLabelInfo& pair) { return pair.item.distance; });
+    for (const zqLabelInfo& pair : *some) {
+      const auto sharesOne = [&](const zqLabelInfo& caption) {
+        return caption.captionRect == pair.captionRect || caption.diagramRect == pair.diagramRect;
+      };
+      if (std::ranges::none_of(captions, sharesOne)) captions.push_back(pair);
+    }
+  }
+  return captions;
 }
 
 /// By direction; those above the diagram the nearest first, the others in document order.
@@ -119,19 +170,24 @@ zqParseLabelKS::zqParseLabelKS(uint32_t onMask, uint32_t exceptMask) : zqKS(onMa
 
 bool zqParseLabelKS::Process(zqCSO* page) {
   std::vector<zqCSO*> diagrams = zqCollect(*page, zqAnyDiagram, zqTypeParagraph);
-  std::erase_if(diagrams, [](const zqCSO* diagram) {
-    return diagram->m_visRect.Height() < kLeastHeight || diagram->m_visRect.Width() < kLeastWidth;
-  });
   if (diagrams.empty()) return true;
   zqList* const list = OpenKeeperList(*this, zqKeeperDoc, zqLabelInfo::kKeeper);
   if (list == nullptr) return SetError(zqStatusNoObject, "Cannot set doc keeper");
 
+  std::vector<zqLabelInfo> labels = PairCaptions(*page, diagrams);
+  std::erase_if(diagrams, [&](const zqCSO* diagram) {
+    const zqRect& rect = diagram->m_visRect;
+    return rect.Height() < kLeastHeight || rect.Width() < kLeastWidth ||
+           std::ranges::count(labels, rect, &zqLabelInfo::diagramRect) > 0;
+  });
   const std::vector<zqLabelInfo> paragraphs = ShortParagraphs(*page);
   for (const zqCSO* diagram : diagrams) {
-    for (const zqLabelInfo& label : FindLabels(paragraphs, diagram->m_visRect, page->m_visRect)) {
-      if (!list->Append(static_cast<uint32_t>(PageIndex()), nullptr, new zqLabelInfo(label), zqOwnedToo))
-        return SetError(zqStatusNoMemory);
-    }
+    std::ranges::move(FindLabels(paragraphs, diagram->m_visRect, page->m_visRect),
+                      std::back_inserter(labels));
+  }
+  for (const zqLabelInfo& label : labels) {
+    if (!list->Append(static_cast<uint32_t>(PageIndex()), nullptr, new zqLabelInfo(label), zqOwnedToo))
+      return SetError(zqStatusNoMemory);
   }
   return true;
 }

@@ -42,35 +42,46 @@ NumberForm IsCapNumber(const Text& word) {
 const zqLabelInfo& InfoOf(const zqListElement& e) { return *static_cast<const zqLabelInfo*>(e.Private()); }
 int32_t PageOf(const zqListElement& e) { return static_cast<int32_t>(e.Numeric()); }
 
-/// How many paragraphs of the document use each font.
+/// How the paragraphs of the document use their fonts.
 class FontUse {
  public:
   explicit FontUse(const zqPgPtrArray& records) {
     for (uint32_t i = 1; i < records.Num(); ++i) {
       const zqPGData* const record = records.Get(i);
       if (record == nullptr) continue;
-      int32_t& count = m_counts[{record->m_font.fontIndex, record->m_font.hSize, record->m_font.vSize}];
-      ++count;
+      const zqFontData& font = record->m_font;
+      Use& use = m_uses[{font.fontIndex, font.hSize, font.vSize}];
+      ++use.paragraphs;
+      use.size = font.vSize;
+      use.bold = IsBoldName(View(font.name));
       ++m_paragraphs;
-      m_countAt.emplace(Place(record->m_page, record->m_rect), &count);
+      m_useAt.emplace(Place(record->m_page, record->m_rect), &use);
     }
+    const auto most = std::ranges::max_element(m_uses, {}, [](const auto& u) { return u.second.paragraphs; });
+    if (most != m_uses.end()) m_usualSize = most->second.size;
+  }
+
+  /// Whether the paragraph at this place is set as headings are: bold, or larger than most.
+  bool LooksLikeHeading(const Place& place) const {
+    const auto own = m_useAt.find(place);
+    return own != m_useAt.end() && (own->second->bold || own->second->size > m_usualSize);
   }
 
   /// Whether the paragraph at this place has a font that is used less than the average.
   bool IsRare(const Place& place) const {
     const auto found = FirstOn(place.first);
-    if (found == m_countAt.end() || found->first.first != place.first)
+    if (found == m_useAt.end() || found->first.first != place.first)
       return false;  // nothing known of the page
-    const auto own = m_countAt.find(place);
-    const int32_t average = m_paragraphs / std::max(static_cast<int32_t>(m_counts.size()) - 1, 1);
-    return (own != m_countAt.end() ? *own->second : 0) < average;
+    const auto own = m_useAt.find(place);
+    const int32_t average = m_paragraphs / std::max(static_cast<int32_t>(m_uses.size()) - 1, 1);
+    return (own != m_useAt.end() ? own->second->paragraphs : 0) < average;
   }
 
   /// Whether text of the same font goes on above or below the paragraph, all along a figure beside it.
   bool IsPartOfColumn(const Place& place, const zqRect& figure) const {
-    const auto own = m_countAt.find(place);
-    if (own == m_countAt.end()) return false;
-    for (auto at = FirstOn(place.first); at != m_countAt.end() && at->first.first == place.first; ++at) {
+    const auto own = m_useAt.find(place);
+    if (own == m_useAt.end()) return false;
+    for (auto at = FirstOn(place.first); at != m_useAt.end() && at->first.first == place.first; ++at) {
       const zqRect& other = at->first.second;
       if (at != own && at->second == own->second && segm::Overlap(other.XProj(), place.second.XProj()) &&
           segm::Overlap(other.YProj(), figure.YProj()))
@@ -80,13 +91,20 @@ class FontUse {
   }
 
  private:
-  std::map<Place, const int32_t*>::const_iterator FirstOn(int32_t page) const {
-    return m_countAt.lower_bound({page, {INT32_MIN, INT32_MIN, INT32_MIN, INT32_MIN}});
+  struct Use {
+    int32_t paragraphs = 0;
+    float size = 0;
+    bool bold = false;
+  };
+
+  std::map<Place, const Use*>::const_iterator FirstOn(int32_t page) const {
+    return m_useAt.lower_bound({page, {INT32_MIN, INT32_MIN, INT32_MIN, INT32_MIN}});
   }
 
-  std::map<std::tuple<uint16_t, float, float>, int32_t> m_counts;
-  std::map<Place, const int32_t*> m_countAt;
+  std::map<std::tuple<uint16_t, float, float>, Use> m_uses;
+  std::map<Place, const Use*> m_useAt;
   int32_t m_paragraphs = 0;
+  float m_usualSize = 0;
 };
 
 /// The diagrams that have candidates.
@@ -130,9 +148,9 @@ bool zqSelectLabelKS::IsLabel(const Text& captionWord, const Text& labelNumber) 
 bool zqSelectLabelKS::Process(zqCSO* document) {
   FindDocKeepers();
   const zqList* const labels = FindKeeperList(*this, zqKeeperDoc, zqLabelInfo::kKeeper);
-  if (!document->IsOfType(zqTypeDocument) || PageIndex() == 0 || labels == nullptr ||
-      m_paragraphData == nullptr)
+  if (!document->IsOfType(zqTypeDocument) || labels == nullptr || m_paragraphData == nullptr)
     return SetError(zqStatusNothingToDo);
+  const bool onePage = PageIndex() == 0;  // too little to tell what is usual
 
   const FontUse fonts(*m_paragraphData);
   std::unordered_map<std::string_view, int32_t> wordUse;
@@ -144,9 +162,10 @@ bool zqSelectLabelKS::Process(zqCSO* document) {
     const zqLabelInfo& info = InfoOf(*e);
     const Place place(PageOf(*e), info.captionRect);
     const bool beside = info.direction == zqLabelLeft || info.direction == zqLabelRight;
-    if (IsLabel(info.item.captionWord, info.item.labelNumber) &&
-        (wordUse[View(info.item.captionWord)] > wordThreshold || fonts.IsRare(place)) &&
-        !(beside && fonts.IsPartOfColumn(place, info.diagramRect)))
+    if (info.saysSo ||
+        (!onePage && IsLabel(info.item.captionWord, info.item.labelNumber) &&
+         (wordUse[View(info.item.captionWord)] > wordThreshold || fonts.IsRare(place)) &&
+         !fonts.LooksLikeHeading(place) && !(beside && fonts.IsPartOfColumn(place, info.diagramRect))))
       e->String(zqLabelInfo::kSelected);
   }
   return true;

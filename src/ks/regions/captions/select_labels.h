@@ -1,9 +1,9 @@
 #pragma once
 #include "ks/cleanup/pagination/doc_data.h"
 
-/// "Select Labels": which of the paragraphs beside figures and tables are captions. Their second word is a
-/// number, and either many of them begin with the same word, or they are set in a font that the document
-/// seldom uses.
+/// "Select Labels": which of the paragraphs beside figures and tables are captions. Those that do not say so
+/// themselves have a number as their second word, do not look like headings, and either many of them begin
+/// with the same word, or they are set in a font that the document seldom uses.
 class zqSelectLabelKS : public zqDocData {
  public:
   zqSelectLabelKS(uint32_t onMask, uint32_t exceptMask);

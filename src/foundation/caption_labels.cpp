@@ -1,0 +1,96 @@
+#include "foundation/caption_labels.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <string>
+
+#include "foundation/letter_case.h"
+
+namespace {
+
+// In small letters. Alphabets whose capitals SmallLettersOf does not know have each spelling.
+constexpr std::wstring_view kTableWords[] = {
+    L"table",   L"tab",     L"tabelle", L"tableau", L"tabla",   L"tabela",  L"tabella",  L"tabel",
+    L"tabell",  L"tablica", L"tablo",   L"tabulka", L"tabuľka", L"taula",   L"taulukko", L"tafla",
+    L"tabelul", L"tafel",   L"cuadro",  L"quadro",  L"quadre",  L"çizelge", L"jadual",   L"bảng",
+    L"таблица", L"Таблица", L"ТАБЛИЦА", L"табл",    L"Табл",    L"таблиця", L"Таблиця",  L"ТАБЛИЦЯ",
+    L"табела",  L"Табела",  L"πίνακας", L"Πίνακας", L"ΠΙΝΑΚΑΣ", L"جدول",    L"الجدول",   L"טבלה",
+    L"לוח",     L"表",      L"附表",    L"表格",    L"표",      L"ตารางที่",  L"ตาราง"};
+constexpr std::wstring_view kFigureWords[] = {
+    L"figure",     L"fig",       L"figura",  L"figur",    L"figuur",    L"abbildung",    L"abb",
+    L"bild",       L"schaubild", L"grafik",  L"diagramm", L"diagramme", L"diagram",      L"chart",
+    L"graph",      L"graphique", L"grafico", L"gráfico",  L"grafica",   L"gráfica",      L"photo",
+    L"foto",       L"image",     L"imagen",  L"immagine", L"imagem",    L"illustration", L"ilustración",
+    L"ilustracja", L"map",       L"karte",   L"carte",    L"mapa",      L"plate",        L"exhibit",
+    L"scheme",     L"schema",    L"schéma",  L"rysunek",  L"rys",       L"wykres",       L"obrázek",
+    L"obr",        L"kuva",      L"kuvio",   L"joonis",   L"slika",     L"mynd",         L"hình",
+    L"şekil",      L"Şekil",     L"gambar",  L"рисунок",  L"Рисунок",   L"РИСУНОК",      L"рис",
+    L"Рис",        L"РИС",       L"малюнок", L"Малюнок",  L"мал",       L"Мал",          L"фигура",
+    L"Фигура",     L"фиг",       L"Фиг",     L"слика",    L"Слика",     L"εικόνα",       L"Εικόνα",
+    L"ΕΙΚΟΝΑ",     L"σχήμα",     L"Σχήμα",   L"ΣΧΗΜΑ",    L"διάγραμμα", L"Διάγραμμα",    L"شكل",
+    L"الشكل",      L"صورة",      L"איור",    L"תרשים",    L"図",        L"图",           L"圖",
+    L"附图",       L"附圖",      L"그림",    L"ภาพที่",     L"รูปที่"};
+
+constexpr std::wstring_view kBlanks = L" \t\u00A0\u2002\u2003\u2009\u202F\u3000";
+constexpr std::wstring_view kAfterNumber = L".:)]|-\u2010\u2013\u2014\u3001\u3002\uFF0E\uFF1A";
+
+bool IsIn(std::wstring_view set, wchar_t c) { return set.find(c) != set.npos; }
+bool IsBlank(wchar_t c) { return IsIn(kBlanks, c); }
+/// Also of Arabic and full-width numbers.
+bool IsDigit(wchar_t c) {
+  return (c >= L'0' && c <= L'9') || (c >= 0x660 && c <= 0x669) || (c >= 0x6F0 && c <= 0x6F9) ||
+         (c >= 0xFF10 && c <= 0xFF19);
+}
+bool IsOfWord(wchar_t c) { return IsLetter(c) && !IsDigit(c); }
+
+bool IsLatinLetter(wchar_t c) { return (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z'); }
+
+std::wstring SmallLettersOf(std::wstring_view word) {
+  std::wstring small(word);
+  for (wchar_t& c : small) {
+    if ((c >= L'A' && c <= L'Z') || (c >= 0xC0 && c <= 0xDE)) c = static_cast<wchar_t>(c + 0x20);
+  }
+  return small;
+}
+
+template <class Test>
+std::wstring_view Take(std::wstring_view& text, Test test) {
+  const auto end = static_cast<std::size_t>(std::ranges::find_if_not(text, test) - text.begin());
+  const std::wstring_view taken = text.substr(0, end);
+  text.remove_prefix(end);
+  return taken;
+}
+
+/// "3", "2.1", "A-4", "S2", "3a", "IV" or "B".
+bool IsNumber(std::wstring_view number) {
+  constexpr std::ptrdiff_t kMostLetters = 2;
+  const auto letters = std::ranges::count_if(number, IsLatinLetter);
+  if (std::ranges::any_of(number, IsDigit)) return letters <= kMostLetters;
+  return (number.size() == 1 && number[0] >= L'A' && number[0] <= L'Z') ||
+         (!number.empty() && std::ranges::all_of(number, [](wchar_t c) { return IsIn(L"IVXLC", c); }));
+}
+
+/// Whether a title begins behind the number, or nothing more. A sentence goes on in small letters.
+bool EndsLabel(std::wstring_view rest) {
+  const bool blank = !Take(rest, IsBlank).empty();
+  return rest.empty() || IsIn(kAfterNumber, rest[0]) ||
+         (blank && IsLetter(rest[0]) && !IsSmallLetter(rest[0]));
+}
+
+}  // namespace
+
+zqCaptionOf CaptionOf(std::wstring_view text) {
+  Take(text, IsBlank);
+  const std::wstring word = SmallLettersOf(Take(text, IsOfWord));
+  const zqCaptionOf named = std::ranges::count(kTableWords, word) > 0    ? zqCaptionOf::kTable
+                            : std::ranges::count(kFigureWords, word) > 0 ? zqCaptionOf::kFigure
+                                                                         : zqCaptionOf::kNothing;
+  if (named == zqCaptionOf::kNothing) return named;
+  Take(text, [](wchar_t c) { return IsBlank(c) || c == L'.'; });
+  std::wstring_view number = text;
+  Take(text, [](wchar_t c) { return IsDigit(c) || IsLatinLetter(c) || IsIn(L".-\u2013", c); });
+  number.remove_suffix(text.size());
+  const std::size_t last = number.find_last_not_of(L".-\u2013");
+  const bool stop = last + 1 < number.size();
+  return IsNumber(number.substr(0, last + 1)) && (stop || EndsLabel(text)) ? named : zqCaptionOf::kNothing;
+}

@@ -1,0 +1,61 @@
+#!/usr/bin/env python3
+"""Tags pages with a table or a picture, and looks which of the lines round it are its caption.
+
+usage: captions.py HOST"""
+import pathlib
+import re
+import subprocess
+import sys
+import tempfile
+
+from figures import lines, text
+from small_text import structure
+from tables import document, rules
+
+
+def table(top):
+    """Narrower than the captions."""
+    return rules([72, 152, 232], [top + 20 * i for i in range(5)]) + "".join(
+        text(top + 14 + 20 * row, f"{word}{row}", x) for row in range(4) for x, word in [(78, "pier"), (158, "berth")])
+
+
+def picture(top, bottom):
+    return f"q 468 0 0 {bottom - top} 72 {792 - bottom} cm BI /W 2 /H 2 /CS /G /BPC 8 ID 0Az5 EI Q\n"
+
+
+def heading(top, words):
+    return f"BT /F 14 Tf 72 {792 - top} Td ({words}) Tj ET\n"
+
+
+MEMBERS = "Table 1. Members of the board and of all its committees by town and by year"
+BODY = lines(100, 4), lines(300, 4)
+# The pages, and the tables, pictures and captions on them as they follow each other.
+DOCUMENTS = {
+    "above_a_table": ([BODY[0] + text(170, MEMBERS) + table(180) + BODY[1]], "Table[" + MEMBERS),
+    "below_a_table": ([BODY[0] + table(160) + text(254, MEMBERS) + BODY[1]], "Table[ " + MEMBERS),
+    "below_a_picture": ([BODY[0] + picture(150, 270) + text(284, "Figure 2. The harbour") + lines(310, 4)], "Figure[ Figure 2. The harbour"),
+    "each_above_its_own": ([BODY[0] + text(170, "Table 1. Members") + table(180) + text(290, "Table 2. Guests") + table(300)],
+                           "Table[Table 1. Members Table[Table 2. Guests"),
+    "between_picture_and_table": ([picture(100, 200) + text(214, "Table 1. Members") + table(224) + lines(330, 4)],
+                                  "Figure[ Table[Table 1. Members"),
+    "sentence": ([BODY[0] + text(170, "Table 1 shows the members.") + table(180) + BODY[1]], "Table["),
+    "headings": ([lines(100, 30)] + [heading(100, f"Annex {n}. Fees") + table(120) + lines(230, 20) for n in range(1, 5)], "Table[" * 4),
+}
+
+
+def main():
+    failed = False
+    with tempfile.TemporaryDirectory() as place:
+        for name, (pages, expected) in DOCUMENTS.items():
+            path, tagged = pathlib.Path(place, f"{name}.pdf"), pathlib.Path(place, f"{name}.tagged.pdf")
+            path.write_text(document(*pages))
+            subprocess.run([sys.argv[1], "tag", path, "-o", tagged], check=True, capture_output=True)
+            found = "".join(re.findall(r"Table\[|Figure\[|(?<=Caption\[P\[)[^]]*", structure(tagged)))
+            good = found == expected.replace(" ", "")
+            print(name, "" if good else f"is read as {found}, not as {expected}")
+            failed |= not good
+    return failed
+
+
+if __name__ == "__main__":
+    sys.exit(main())
