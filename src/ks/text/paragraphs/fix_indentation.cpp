@@ -334,10 +334,10 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
   const std::vector<zqTextLine*> linesBefore = LinesOf(first), lines = LinesOf(paragraph);
   if (linesBefore.empty() || lines.empty()) return true;
 
-  // An item that ends early is over. Its label stands in, as the first line of a paragraph may. So is a line
-  // in another font, which is the title of what stands in below it.
-  const bool mayBeOver =
-      (!style.hanging && first.Type() == zqTextListItem) || !HaveSameFont(first, paragraph);
+  // An item that ends early is over. Its label stands in, as the first line of a paragraph may. So is a
+  // caption, and a line in another font, which is the title of what stands in below it.
+  const bool mayBeOver = (!style.hanging && first.Type() == zqTextListItem) ||
+                         BeginsCaption(*linesBefore.front()) || !HaveSameFont(first, paragraph);
   if (mayBeOver && zqEndsEarly(*linesBefore.back(), *lines.front(), std::max(first.End(), paragraph.End())))
     return true;
 

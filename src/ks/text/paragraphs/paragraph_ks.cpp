@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/common/texts.h"
@@ -100,6 +101,10 @@ std::vector<zqParagraph*> zqParagraphKS::ParagraphsOf(zqCSO& container) {
 }
 
 std::vector<zqTextLine*> zqParagraphKS::LinesOf(zqParagraph& paragraph) { return zqLinesOf(paragraph); }
+
+bool zqParagraphKS::BeginsCaption(const zqTextLine& line) {
+  return CaptionOf(View(WideTextOf(line))) != zqCaptionOf::kNothing;
+}
 
 bool zqParagraphKS::HaveSameFont(zqParagraph& a, zqParagraph& b) {
   constexpr float kSameSize = 3;  // points

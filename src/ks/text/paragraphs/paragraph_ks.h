@@ -26,6 +26,8 @@ class zqParagraphKS : public zqKS {
   /// Whether a footnote begins with the line. A sentence may go on with a raised number, as that of an
   /// isotope.
   static bool BeginsNote(zqTextLine& line);
+  /// "Table 1. Fees"; also where a sentence names the table, and goes on with it in a new line.
+  static bool BeginsCaption(const zqTextLine& line);
   /// The font of most of the text, in about the same size. Text without a font goes with any.
   static bool HaveSameFont(zqParagraph& a, zqParagraph& b);
   /// Whether all lines that do not begin at start begin at about one other place.

@@ -122,12 +122,13 @@ bool IsHeadingAfterItem(zqTextLine& item, zqTextLine& line) {
 }
 
 /// The text goes on no further in than the item began, though the line before had room for more words. The
-/// lines of a centred title do so, too.
+/// lines of a centred title do so, too, but do not fill the column.
 bool IsTextAfterItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t textEnd) {
   const int64_t offCentre =
       int64_t{line.Start()} + line.End() - line.Start(&last.m_visRect) - line.End(&last.m_visRect);
-  return line.Start() - int64_t{line.Block()} / 2 < line.Start(&item.m_visRect) &&
-         std::abs(offCentre) > line.Block() && zqEndsEarly(last, line, textEnd);
+  const bool centred = std::abs(offCentre) <= line.Block() && line.End() + line.Block() < textEnd;
+  return line.Start() - int64_t{line.Block()} / 2 < line.Start(&item.m_visRect) && !centred &&
+         zqEndsEarly(last, line, textEnd);
 }
 
 /// A sentence may end with an acronym or a number that has a line for itself. A page number stands further
@@ -253,20 +254,22 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
                                                               bool farEast) const {
   std::vector<std::vector<zqTextLine*>> lists;
   zqTextLine* previous = nullptr;
-  zqTextLine* item = nullptr;  // that the paragraph began with
+  zqTextLine* item = nullptr;  // that the paragraph began with, or caption
   bool previousIsItem = false;
   int32_t textEnd = INT32_MIN;
   for (zqTextLine* line : lines) textEnd = std::max(textEnd, line->End());
   for (zqTextLine* line : lines) {
-    const bool isItem = BeginsItem(*line);
-    if (previous == nullptr || isItem || BeginsNote(*line) ||
+    const bool isItem = BeginsItem(*line),
+               isCaption = BeginsCaption(*line) && (previous == nullptr || zqEndsSentence(*previous) ||
+                                                    zqEndsEarly(*previous, *line, textEnd));
+    if (previous == nullptr || isItem || isCaption || BeginsNote(*line) ||
         !GoesWith(*previous, *line, previousIsItem && !farEast, textEnd) ||
         (item != nullptr && IsTextAfterItem(*item, *previous, *line, textEnd)) ||
         line->Orientation(false) != previous->Orientation(false) ||
         line->WritingMode() != previous->WritingMode() ||
         (line->ColorDiffersFrom(previous) && !IsAddressInText(*previous, *line, item != nullptr, textEnd)))
       lists.emplace_back();
-    if (lists.back().empty()) item = isItem ? line : nullptr;
+    if (lists.back().empty()) item = isItem || isCaption ? line : nullptr;
     lists.back().push_back(line);
     previous = line;
     previousIsItem = isItem;
