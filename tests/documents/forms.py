@@ -227,6 +227,33 @@ def order(folder):
     expect("the tab key goes by the tags", Result(folder, "order", source, "tag").names(), ["a", "", "b", "c", "c"])
 
 
+def authors_order(folder):
+    """Fields keep the order in which they come, and stand at their texts."""
+    rows = "".join(text(72, 700 - 30 * i, word) for i, word in enumerate(["One", "Two", "Three", "Four", "Five"]))
+    beside = [(130, 698 - 30 * i) for i in range(5)]
+    table = grid([72, 172, 282, 392], [610, 640, 670, 700]) + "".join(
+        text(76 + 110 * (i % 3), 680 - 30 * (i // 3), word) for i, word in enumerate(["Season", "Sail", "Motor", "Spring", "", "", "Summer"]) if word)
+    cells = [(x, y) for x in (177, 287) for y in (643, 613)]
+    cases = {
+        "in_order": (rows, beside, "One 1 Two 2 Three 3 Four 4 Five 5"),
+        "one_too_early": (rows, [beside[i] for i in (0, 3, 1, 2, 4)], "One 1 2 Two 3 Three 4 Four Five 5"),
+        "up_the_page": (rows, beside[::-1], "One 5 Two 4 Three 3 Four 2 Five 1"),
+        "down_the_columns_of_a_table": (table, cells, "Season Sail Motor Spring 1 3 Summer 2 4"),
+    }
+    for name, (content, places, wanted) in cases.items():
+        widgets = [f"<</Type/Annot/Subtype/Widget/FT/Tx/T({i})/Rect[{x} {y} {x + 100} {y + 14}]>>" for i, (x, y) in enumerate(places, 1)]
+        numbers = " ".join(f"{6 + i} 0 R" for i in range(len(places)))
+        result = Result(folder, name, document(content, f"/Annots[{numbers}]", f"/AcroForm<</Fields[{numbers}]>>", widgets), "tag")
+        heard = []
+        for line_ in output("pdfinfo", "-struct-text", result.path).decode().splitlines():
+            if '"' in line_:
+                heard += line_.replace('"', " ").split()
+            elif "Object" in line_:
+                heard.append(result.objects[f"obj:{line_.split()[1]} 0 R"]["value"]["/T"][2:])
+        expect(name, " ".join(heard), wanted)
+        expect(f"{name}: the tab key", result.names(), [word for word in heard if word.isdigit()])
+
+
 def tagged(folder):
     def tags(result):
         return output("pdfinfo", "-struct-text", result.path).decode().split()
@@ -286,7 +313,7 @@ def names_in_groups(folder):
 
 
 with tempfile.TemporaryDirectory() as scratch:
-    for case in (small_forms, whole_form, radio_groups, order, tagged, partly_tagged, tags_stay, names_in_groups):
+    for case in (small_forms, whole_form, radio_groups, order, authors_order, tagged, partly_tagged, tags_stay, names_in_groups):
         case(pathlib.Path(scratch))
 print("\n".join(faults))
 sys.exit(bool(faults))

@@ -22,17 +22,6 @@ bool HidesElements(zqCSO& object) {
 
 bool IsBlank(const zqCSO& run) { return Trimmed(WideTextOf(run)).length() == 0; }
 
-/// The run with the blanks behind it, or the outermost object around it that can hold no field.
-zqCSO* PlaceableAt(zqCSO& run, bool end) {
-  zqCSO* at = &run;
-  while (end && at->Next() != nullptr && at->Next()->IsOfType(zqTypeTextRun) && IsBlank(*at->Next()))
-    at = at->Next();
-  for (zqCSO* up = run.Parent(); up != nullptr && !up->IsOfType(zqAnyRoot); up = up->Parent()) {
-    if (HidesElements(*up)) at = up;
-  }
-  return at;
-}
-
 bool IsRead(const zqCSO& run) {
   bool tagged = false;
   for (const zqCSO* up = run.Parent(); up != nullptr; up = up->Parent()) {
@@ -58,7 +47,8 @@ zqFieldText RelationToField(const zqEdges& edges, const zqRect& text, const zqRe
   }
   const bool follows = edges.Middle(text) < edges.Middle(field), inColumn = left < 0 && right < 0;
   return {follows,
-          gap(follows ? above : below) * (inColumn ? kAcross : kElsewhere) + (inColumn ? 0 : zqUnitsPerInch)};
+          gap(follows ? above : below) * (inColumn ? kAcross : kElsewhere) + (inColumn ? 0 : zqUnitsPerInch),
+          !inColumn};
 }
 
 zqTextRun* TextOfField(const std::vector<zqTextRun*>& runs, const zqRect& field, bool button, bool* follows) {
@@ -72,6 +62,16 @@ zqTextRun* TextOfField(const std::vector<zqTextRun*>& runs, const zqRect& field,
   return nearest;
 }
 
+zqCSO* PlaceBeside(zqCSO& run, bool end) {
+  zqCSO* at = &run;
+  while (end && at->Next() != nullptr && at->Next()->IsOfType(zqTypeTextRun) && IsBlank(*at->Next()))
+    at = at->Next();
+  for (zqCSO* up = run.Parent(); up != nullptr && !up->IsOfType(zqAnyRoot); up = up->Parent()) {
+    if (HidesElements(*up)) at = up;
+  }
+  return at;
+}
+
 std::vector<zqTextRun*> ReadRuns(zqCSO& root) {
   std::vector<zqTextRun*> runs = zqRunsOf(root);
   std::erase_if(runs, [](const zqTextRun* run) { return IsBlank(*run) || !IsRead(*run); });
@@ -79,7 +79,7 @@ std::vector<zqTextRun*> ReadRuns(zqCSO& root) {
 }
 
 bool zqFieldPlaces::AddBeside(zqTextRun& run, bool follows, zqCSO& element) {
-  zqCSO* const at = PlaceableAt(run, follows);
+  zqCSO* const at = PlaceBeside(run, follows);
   if (!follows) return at->InsertBefore(&element);
   zqCSO*& last = m_last[at];  // behind the fields that came before
   if (last == nullptr) last = at;

@@ -16,6 +16,7 @@ class zqTextRun;
 struct zqFieldText {
   bool follows = true;   ///< the field comes behind the text
   int64_t distance = 0;  ///< weighed by how likely a text on this side means the field
+  bool apart = false;    ///< it stands neither in the field's row nor above or below it
 };
 /// A button has its text rather behind it, and all others have it in front of them.
 zqFieldText RelationToField(const zqEdges& edges, const zqRect& text, const zqRect& field, bool button);
@@ -26,6 +27,10 @@ zqTextRun* TextOfField(const std::vector<zqTextRun*>& runs, const zqRect& field,
 
 /// The runs below root that a listener is told of.
 std::vector<zqTextRun*> ReadRuns(zqCSO& root);
+
+/// The object beside which a field of this run can stand: the run with the blanks behind it, or the outermost
+/// object around it that can hold no field.
+zqCSO* PlaceBeside(zqCSO& run, bool follows);
 
 /// Gives the elements of a page's fields their places, one after the other in the order of the fields.
 class zqFieldPlaces {

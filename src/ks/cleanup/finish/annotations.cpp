@@ -8,6 +8,7 @@
 #include "foundation/rect_index.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/cleanup/finish/field_order.h"
 #include "ks/cleanup/page_records.h"
 #include "ks/common/directions.h"
 #include "ks/common/field_places.h"
@@ -27,40 +28,16 @@ const char* TagFor(const zqAnnot& annot) {
 
 // --- Fields
 
-/// Deletes what held nothing but the field that has left it, such as the figure of its box.
-void DeleteEmptied(zqCSO* left) {
-  while (left != nullptr && left->IsOfType(zqAnyContainer) && !left->IsOfType(zqAnyRoot | zqTypeTableCell) &&
-         left->NumKids(true) == 0) {
-    zqCSO* const up = left->Parent();
-    if (!zqCSO::Delete(left, true)) return;
-    left = up;
-  }
-}
-
-/// Moves the elements to the texts that the fields are read with, and gives them what the fields are called.
-void PlaceFields(zqCSO& page, std::vector<zqContainer*> fields) {
-  if (fields.empty()) return;
-  const auto widgetOf = [](const zqContainer* field) -> zqAnnot& {
-    return static_cast<zqAnnot&>(*field->FirstKid(true));
-  };
-  // In the order of the page's annotations, which is that of the tab key.
-  std::ranges::sort(fields, {}, [&](const zqContainer* field) { return widgetOf(field).m_serial; });
-  const std::vector<zqTextRun*> all = ReadRuns(page);
-  std::vector<zqTextRun*> outside = all;
-  std::erase_if(outside, [](const zqTextRun* run) { return run->GetMy(zqTypeTableCell) != nullptr; });
-  zqFieldPlaces places;
+/// Gives the elements of fields what the fields are called.
+void NameFields(zqCSO& page, const std::vector<zqContainer*>& fields) {
+  const std::vector<zqTextRun*> texts = ReadRuns(page);
   for (zqContainer* field : fields) {
-    const zqAnnot& widget = widgetOf(field);
+    const auto& widget = static_cast<const zqAnnot&>(*field->FirstKid(true));
     const bool button = widget.m_kind == zqAnnotCheckBox || widget.m_kind == zqAnnotRadioButton;
     zqTmpStr<wchar_t> name = widget.m_shortDesc->text;
-    if (const zqTextRun* text = name.length() == 0 ? TextOfField(all, widget.m_visRect, button) : nullptr)
+    if (const zqTextRun* text = name.length() == 0 ? TextOfField(texts, widget.m_visRect, button) : nullptr)
       name = Trimmed(WideTextOf(*text));
     field->SetDirectKey(zqKeyAlternateText, name, true);
-    // One in an empty cell stays there.
-    zqCSO* const cell = field->GetMy(zqTypeTableCell);
-    zqCSO* const before = field->Parent();
-    if (places.AddToText(cell != nullptr ? ReadRuns(*cell) : outside, widget.m_visRect, button, *field))
-      DeleteEmptied(before);
   }
 }
 
@@ -147,7 +124,13 @@ bool zqCleanUpObjects::CleanUpAnnotations(zqCSO* page) {
       fields.push_back(element);
     }
   }
-  if (RecognitionMode() != zqModeForm) PlaceFields(*page, std::move(fields));
+  if (RecognitionMode() == zqModeForm || fields.empty()) return true;
+  // In the order of the page's annotations, which is that of the tab key.
+  std::ranges::sort(fields, {}, [](const zqContainer* field) {
+    return static_cast<const zqAnnot*>(field->FirstKid(true))->m_serial;
+  });
+  NameFields(*page, fields);
+  PlaceFields(*page, fields);
   return true;
 }
 

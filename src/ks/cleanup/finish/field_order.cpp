@@ -1,0 +1,210 @@
+#include "ks/cleanup/finish/field_order.h"
+
+#include <algorithm>
+#include <map>
+#include <unordered_map>
+#include <utility>
+
+#include "foundation/letter_case.h"
+#include "foundation/tolerant_sort.h"
+#include "ks/common/field_places.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
+#include "model/annot.h"
+#include "model/text_run.h"
+#include "model/walk.h"
+
+namespace {
+
+/// A place for the element of a field: beside an object, or at the end of an empty cell.
+struct Place {
+  zqCSO* at;
+  bool follows;
+  int32_t rank;   ///< in the order of reading
+  int32_t worth;  ///< how well the text there tells what to fill in
+};
+
+/// A field on its way to its text.
+struct Field {
+  zqContainer* element;
+  const zqAnnot* widget;
+  zqCSO* cell;                  ///< of a table; null for none
+  int32_t inCell;               ///< how many fields share the cell
+  std::vector<Place> places{};  ///< to choose from, the best one first
+  const Place* place = nullptr;
+  int32_t rank = 0;  ///< of the best place, or that of the field above
+
+  bool OwnsCell() const { return cell != nullptr && inCell == 1; }
+};
+
+constexpr int32_t kMostWorth = 1000;
+
+/// What a listener is told of the page, and in which order.
+class Reading {
+ public:
+  explicit Reading(zqCSO& page) {
+    zqTreeWalk walk(&page, zqAnyDepth, true);
+    while (const zqCSO* object = walk.Next()) m_ranks.emplace(object, static_cast<int32_t>(m_ranks.size()));
+    for (zqTextRun* run : ReadRuns(page)) {
+      const bool word = std::ranges::count_if(View(WideTextOf(*run)), IsLetter) >= 2;
+      m_texts.push_back({run, run->GetMy(zqTypeTableCell), run->Edges(), word});
+    }
+  }
+
+  /// Any text serves in the field's cell. Elsewhere it must have a word, and stand in the field's row, or
+  /// above or below it.
+  std::vector<Place> PlacesOf(const Field& field) const {
+    constexpr int32_t kHalfAsGood = zqUnitsPerInch / 2;
+    constexpr size_t kMost = 32;
+    const bool button = field.widget->m_kind == zqAnnotCheckBox || field.widget->m_kind == zqAnnotRadioButton;
+    std::vector<Place> places;
+    bool alone = field.cell != nullptr;
+    for (const auto& [run, cell, edges, word] : m_texts) {
+      const bool inside = field.cell != nullptr && cell == field.cell;
+      if (!inside && (field.OwnsCell() || !word || (field.cell == nullptr && cell != nullptr))) continue;
+      const zqFieldText text = RelationToField(edges, run->m_visRect, field.widget->m_visRect, button);
+      if (text.apart && !inside) continue;
+      alone &= !inside;
+      zqCSO* const at = PlaceBeside(*run, text.follows);
+      const auto worth = static_cast<int32_t>(kMostWorth * kHalfAsGood / (kHalfAsGood + text.distance));
+      places.push_back({at, text.follows, RankOf(*at, text.follows), worth});
+    }
+    if (alone) places.push_back({field.cell, true, RankOf(*field.cell, true), kMostWorth / field.inCell});
+    const size_t most = std::min(field.OwnsCell() ? 1 : kMost, places.size());
+    std::ranges::partial_sort(places, places.begin() + static_cast<ptrdiff_t>(most), std::greater(),
+                              &Place::worth);
+    places.resize(most);
+    if (field.OwnsCell()) places.front().worth = kMostWorth;
+    return places;
+  }
+
+ private:
+  struct Text {
+    zqTextRun* run;
+    const zqCSO* cell;
+    zqEdges edges;
+    bool word;
+  };
+
+  int32_t RankOf(const zqCSO& at, bool follows) const {
+    const zqCSO* last = &at;
+    while (follows && last->LastKid(true) != nullptr) last = last->LastKid(true);
+    return 2 * m_ranks.at(last) + follows;
+  }
+
+  std::vector<Text> m_texts;
+  std::unordered_map<const zqCSO*, int32_t> m_ranks;
+};
+
+// --- The order
+
+/// Whether most steps lead back, up the page or against the line. Then nobody has set the order.
+bool LeadBack(const std::vector<Field>& fields, const zqEdges& edges) {
+  size_t back = 0;
+  for (size_t i = 1; i < fields.size(); ++i) {
+    const zqRect &from = fields[i - 1].widget->m_visRect, &to = fields[i].widget->m_visRect;
+    const int32_t middle = edges.Middle(to);
+    back +=
+        middle < edges.Before(from) || (middle < edges.After(from) && edges.Start(to) < edges.Start(from));
+  }
+  return 2 * back > fields.size();
+}
+
+/// By the best place of each. Those at one text go by rows.
+void OrderByTexts(std::vector<Field>& fields, const zqEdges& edges) {
+  zqTolerantSort(fields, [&](const Field& a, const Field& b) {
+    const zqRect &ra = a.widget->m_visRect, &rb = b.widget->m_visRect;
+    const bool inRow = edges.Before(ra) < edges.Middle(rb) && edges.Middle(rb) < edges.After(ra);
+    return inRow ? edges.Start(ra) < edges.Start(rb) : edges.Before(ra) < edges.Before(rb);
+  });
+  int32_t above = 0;
+  for (Field& field : fields) above = field.rank = field.places.empty() ? above : field.places.front().rank;
+  std::ranges::stable_sort(fields, {}, &Field::rank);
+}
+
+/// Chooses at most one place for each field, so that none stands before its predecessor and the places are
+/// worth most together.
+void ChoosePlaces(std::vector<Field>& fields) {
+  struct Link {
+    Field* field;
+    const Place* place;
+    size_t before;
+    int64_t worth;  ///< of the chain that ends here
+  };
+  std::vector<Link> links{{}};
+  std::map<int32_t, size_t> best{{-1, 0}};  // by rank, the worthiest chain that ends there or before
+  for (Field& field : fields) {
+    size_t link = links.size();
+    for (const Place& place : field.places) {
+      const size_t before = std::prev(best.upper_bound(place.rank))->second;
+      links.push_back({&field, &place, before, links[before].worth + place.worth});
+    }
+    for (; link < links.size(); ++link) {
+      const int32_t rank = links[link].place->rank;
+      const int64_t worth = links[link].worth;
+      auto next = best.upper_bound(rank);
+      if (links[std::prev(next)->second].worth >= worth) continue;
+      while (next != best.end() && links[next->second].worth <= worth) next = best.erase(next);
+      best[rank] = link;
+    }
+  }
+  for (size_t link = best.rbegin()->second; link != 0; link = links[link].before)
+    links[link].field->place = links[link].place;
+}
+
+// --- The tree
+
+/// Deletes what held nothing but the field that has left it, such as the figure of its box.
+void DeleteEmptied(zqCSO* left) {
+  while (left != nullptr && left->IsOfType(zqAnyContainer) && !left->IsOfType(zqAnyRoot | zqTypeTableCell) &&
+         left->NumKids(true) == 0) {
+    zqCSO* const up = left->Parent();
+    if (!zqCSO::Delete(left, true)) return;
+    left = up;
+  }
+}
+
+bool Hang(const Place& place, zqCSO& element) {
+  if (place.at->IsOfType(zqTypeTableCell)) return place.at->Append(&element);
+  return place.follows ? place.at->InsertAfter(&element) : place.at->InsertBefore(&element);
+}
+
+/// One after the other, so that those at the same text keep their order too.
+void HangAll(zqCSO& page, const std::vector<Field>& fields) {
+  zqCSO* previous = nullptr;
+  int32_t rank = -1;
+  for (const Field& field : fields) {
+    // In a table, row and column tell what to fill in. That counts more than the order.
+    const bool inLine = field.place != nullptr || !field.OwnsCell();
+    const Place* const place = inLine ? field.place : &field.places.front();
+    const bool next = inLine && previous != nullptr && (place == nullptr || place->rank == rank);
+    zqCSO* const left = field.element->Parent();
+    if (!(next               ? previous->InsertAfter(field.element)
+          : place != nullptr ? Hang(*place, *field.element)
+                             : page.Prepend(field.element)))
+      continue;  // it stays where it was
+    DeleteEmptied(left);
+    if (!inLine) continue;
+    previous = field.element;
+    if (place != nullptr) rank = place->rank;
+  }
+}
+
+}  // namespace
+
+void PlaceFields(zqCSO& page, const std::vector<zqContainer*>& elements) {
+  std::unordered_map<const zqCSO*, int32_t> inCell;
+  for (const zqContainer* element : elements) ++inCell[element->GetMy(zqTypeTableCell)];
+  const Reading reading(page);
+  std::vector<Field> fields;
+  for (zqContainer* element : elements) {
+    zqCSO* const cell = element->GetMy(zqTypeTableCell);
+    Field& field = fields.emplace_back(
+        Field{element, static_cast<const zqAnnot*>(element->FirstKid(true)), cell, inCell[cell]});
+    field.places = reading.PlacesOf(field);
+  }
+  if (const zqEdges edges = page.Edges(); LeadBack(fields, edges)) OrderByTexts(fields, edges);
+  ChoosePlaces(fields);
+  HangAll(page, fields);
+}
