@@ -60,11 +60,15 @@ bool Continues(const zqPageLabel& page, const zqPageLabel& previous) {
 std::vector<const zqLink*> RemoveBadPages(std::vector<zqLink*> numbers) {
   std::stable_sort(numbers.begin(), numbers.end(),
                    [](const zqLink* a, const zqLink* b) { return a->sourcePage < b->sourcePage; });
+  std::map<std::string_view, int32_t> firstPages;  // by label
+  std::set<std::string_view> repeated;             // on other pages
   std::map<std::tuple<uint32_t, zqPageFormat, int64_t>, Group> groups;
   std::multimap<int32_t, std::pair<size_t, Group*>> undecided;  // by page
   for (size_t i = 0; i < numbers.size(); ++i) {
     zqLink& number = *numbers[i];
     number.resolved = false;
+    if (firstPages.emplace(View(number.label), number.sourcePage).first->second != number.sourcePage)
+      repeated.insert(View(number.label));
     const uint32_t count = number.PageNumber();
     Group& group = groups[{number.pageValue - count, number.pageFormat, int64_t{number.sourcePage} - count}];
     group.insert(i);
@@ -75,8 +79,10 @@ std::vector<const zqLink*> RemoveBadPages(std::vector<zqLink*> numbers) {
 
   while (!waiting.empty()) {
     const Group* const best = waiting.extract(waiting.begin()).value();
-    const int32_t last = numbers[*best->rbegin()]->sourcePage;
-    auto within = undecided.lower_bound(numbers[*best->begin()]->sourcePage);
+    const int32_t first = numbers[*best->begin()]->sourcePage, last = numbers[*best->rbegin()]->sourcePage;
+    // The number of an issue, in the head of every page, counts nothing.
+    if (first == last && repeated.contains(View(numbers[*best->begin()]->label))) continue;
+    auto within = undecided.lower_bound(first);
     for (; within != undecided.end() && within->first <= last; within = undecided.erase(within)) {
       const auto [i, group] = within->second;
       if (group == best) {

@@ -9,7 +9,8 @@
 namespace links {
 
 /// The numbers that count in step with their pages, by page. The longest such row is believed first, and what
-/// disagrees with it between its first and its last page is dropped.
+/// disagrees with it between its first and its last page is dropped. So is a lone number that other pages
+/// have too.
 std::vector<const zqLink*> RemoveBadPages(std::vector<zqLink*> numbers);
 
 /// Numbers for the pages that have none: counted back from the next number as far as 1, and on from the last

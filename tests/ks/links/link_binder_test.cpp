@@ -63,6 +63,16 @@ TEST(LinkBinder, PagesWithoutANumberCountOnFromTheirNeighbours) {
   EXPECT_EQ(test.Targets(), (std::vector{1, 3, 6, 10}));
 }
 
+TEST(LinkBinder, ANumberInEveryRunningHeadIsNoPageNumber) {
+  Binding test(9);
+  for (int32_t page = 1; page <= 9; ++page) {
+    test.Print(page, "7");
+    if (page > 1) test.Print(page, std::to_string(page));
+  }
+  for (const char* number : {"1", "7", "8"}) test.Cite(number);
+  EXPECT_EQ(test.Targets(), (std::vector{1, 7, 8}));
+}
+
 TEST(LinkBinder, APageNumberIsNoEntryThatLeadsToItself) {
   Binding test(3);
   for (const int32_t page : {1, 2, 3}) test.Print(page, std::to_string(page));
