@@ -292,7 +292,23 @@ TEST_P(HeadingLevels, NoneIsSkippedOnTheWayDown) {
 INSTANTIATE_TEST_SUITE_P(All, HeadingLevels,
                          testing::Values(std::pair("CC", "11"), std::pair("DAB", "112"),
                                          std::pair("BDBCD", "12123"), std::pair("ADDCBD", "122223"),
-                                         std::pair("ABCDAD", "123412")));
+                                         std::pair("ABCDAD", "123412"), std::pair("ACDCDB", "123232")));
+
+TEST_F(DocStructure, WhatStandsBelowTheSixthLevelStaysAHeading) {
+  for (const auto& [title, size] : {std::pair("Harbours", 22.0f),
+                                    {"Boats", 17},
+                                    {"Crews", 14},
+                                    {"Hours", 12},
+                                    {"IV. Visitors", 10},
+                                    {"B. Papers", 10},
+                                    {"Passports", 8}}) {
+    Add(title, {"Serif-Bold", size});
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1234566");
+}
 
 TEST_F(DocStructure, ATitleMayNameABookInItalics) {
   for (const float size : {24.0f, 14.0f}) {

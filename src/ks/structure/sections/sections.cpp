@@ -1,7 +1,6 @@
 #include "ks/structure/sections/sections.h"
 
 #include <algorithm>
-#include <map>
 #include <set>
 #include <unordered_map>
 
@@ -44,11 +43,11 @@ zqNumbering NumberingOf(const zqPGData* record) {
 }
 
 /// Who finds the way by headings takes a missing level for a missed heading. So the levels that occur are
-/// numbered from 1, the first heading has level 1, and none is more than one below the one before it.
+/// numbered from 1: a heading stands one below the nearest before it that ranks higher, and headings of one
+/// rank below the same one have the same level.
 void CloseLevelGaps(const zqParagraphIndex& index, zqCSO& document) {
   using Kind = std::pair<zqTextType, zqNumbering>;
   std::vector<std::pair<zqParagraph*, Kind>> headings;
-  std::map<Kind, int32_t> ranks;
   std::set<zqTextType> roman;
   for (auto* paragraph : zqCollect<zqParagraph>(document, zqTypeParagraph)) {
     const zqTextType type = paragraph->Type();
@@ -59,16 +58,13 @@ void CloseLevelGaps(const zqParagraphIndex& index, zqCSO& document) {
   }
   for (auto& [heading, kind] : headings) {
     if (!roman.contains(kind.first)) kind.second = kRomanOrNone;
-    ranks.emplace(kind, 0);
   }
-  int32_t next = 1;
-  for (auto& [kind, rank] : ranks) rank = next++;
-  int32_t level = 0, rankBefore = 0;
+  std::vector<Kind> open;  // the heading and those that it stands below, highest first
   for (const auto& [heading, kind] : headings) {
-    const int32_t rank = ranks.at(kind);
-    level = std::min(rank, rank > rankBefore ? level + 1 : level);
-    rankBefore = rank;
-    heading->SetType(static_cast<zqTextType>(zqTextHeading + level), true);
+    while (!open.empty() && open.back() >= kind) open.pop_back();
+    open.push_back(kind);
+    const auto level = static_cast<int32_t>(open.size());
+    heading->SetType(static_cast<zqTextType>(std::min<int32_t>(zqTextHeading + level, zqTextHeading6)), true);
   }
 }
 
