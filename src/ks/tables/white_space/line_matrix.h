@@ -31,6 +31,11 @@ struct zqWSTLine {
   zqRect bounds;                 ///< around them all
 };
 
+/// The leftmost text of a row.
+inline const zqWSTText& FirstOf(const zqWSTLine& row) {
+  return *std::ranges::min_element(row.lines, {}, [](const zqWSTText& text) { return text.rect.left; });
+}
+
 using zqLineMatrix = std::vector<zqWSTLine>;
 inline int32_t RowCount(const zqLineMatrix& matrix) { return static_cast<int32_t>(matrix.size()); }
 
