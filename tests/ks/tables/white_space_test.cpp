@@ -45,31 +45,33 @@ std::vector<uint32_t> CellsByRow(TestPage& page) {
   return cells;
 }
 
-TEST(WhiteSpaceTables, TellLabelsAndAmountsFromText) {
+TEST(WhiteSpaceTables, TellWhatATextIsToItsRow) {
+  using enum zqTextKind;
   const struct {
-    bool (*test)(std::string_view);
-    std::vector<const char*> yes, no;
+    zqTextKind first, further;
+    std::vector<const char*> texts;
   } cases[] = {
-      {IsSecNum, {"1.2", "A.1 ", "2.3.4"}, {"", "1.", "12", "a.1", "1.x.2"}},
-      {IsListNum, {"1.", "A.", "12. ", "1.2", "123"}, {"", "1", "10", "IV.", "a.", "1234"}},
-      {IsWithParentheses, {"(a)", "[12]", "(iv)", "b)", "12)"}, {"", "()", "(1a)", "(abcd)", "1)", "ab)"}},
-      {IsListItem, {" 3. ", "o", "+", "\x95", "[12]", "(a)"}, {"", "oo", "x", "(12)"}},
-      {IsMoneyNumberOnly, {"$1,234.50", "$ 12", "17"}, {"", "7", "$ 1,234.50", "12a"}},
-      {IsValue,
-       {"17", "4.5 ", "-0.01", "15 %", "(1,234)", "2019/20", "<0.05", "\x86", "-"},
-       {"", "......", "16.", "12 kg", "A1", "o"}},
-      {IsDecorativeLine, {"--------------------"}, {"-------------------", "-------------------x"}},
+      {kLabel, kWords, {" 3. ", "A.", "IV.", "A.1", "2.1.", "\xA7 5", "(a)", "(iv)", "b)", "[x]"}},
+      {kLabel, kValue, {"(12)"}},
+      {kLabel, kLabel, {"\x95", "\x7F"}},
+      {kLabel, kNothing, {"-", "*", "+"}},
+      {kValue, kValue, {"17", "355", "4.5 ", "-0.01", "15 %", "(1,234)", "2019/20", "<0.05", "$", "$ 12"}},
+      {kWords, kWords, {"", "......", "12 kg", "A1", "oo", "x", "n/a", "(abcd)"}},
   };
-  for (const auto& [test, yes, no] : cases) {
-    for (const char* text : yes) EXPECT_TRUE(test(text)) << text;
-    for (const char* text : no) EXPECT_FALSE(test(text)) << text;
+  for (const auto& [first, further, texts] : cases) {
+    for (const char* text : texts) {
+      EXPECT_EQ(KindOf(text, true), first) << text;
+      EXPECT_EQ(KindOf(text, false), further) << text;
+    }
   }
 }
 
 TEST(WhiteSpaceTables, AreToldFromTextInColumns) {
   const std::vector<zqSegm> narrowGaps = {{600, 965}, {1090, 1436}, {1561, 2027}, {2152, 2525}};
   const std::vector<zqSegm> wideGaps = {{600, 965}, {1215, 1561}, {1811, 2277}, {2527, 2900}};
-  const std::vector<zqSegm> labels = {{600, 680}, {900, 4200}}, pairs = {{600, 1000}, {1400, 3400}};
+  const std::vector<zqSegm> labels = {{600, 680}, {900, 4200}},
+                            question = {{600, 680}, {760, 820}, {900, 3600}, {3900, 4000}},
+                            pairs = {{600, 1000}, {1400, 3400}};
   const auto equations = [](int32_t step) {
     std::string lines;
     for (int32_t i = 0; i < 5; ++i) {
@@ -95,6 +97,11 @@ TEST(WhiteSpaceTables, AreToldFromTextInColumns) {
       {"the same set close", Grid(1000, 64, 5, pairs, {"word"}), kText},
       {"a numbered list", Grid(1000, 100, 5, labels, {"1.", "text"}), kText},
       {"the same with other labels", Grid(1000, 100, 5, labels, {"am", "text"}), kTable},
+      {"questions with their marks", Grid(1000, 100, 5, question, {"(a)", "i.", "which of the boats", "[3]"}),
+       kText},
+      {"the same with amounts", Grid(1000, 100, 5, question, {"(a)", "i.", "which of the boats", "350"}),
+       kTable},
+      {"numbered paragraphs", Grid(1000, 100, 5, labels, {"\u00B6 5", "the boats came in and"}), kText},
       {"equations with their numbers", equations(1), kText},
       {"losses in parentheses", equations(7), kTable},
       {"a wide page", Grid(1000, 100, 5, {{300, 2200}, {2500, 4400}, {4700, 6600}}, {"text"}), kColumns},

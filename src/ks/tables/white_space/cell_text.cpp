@@ -32,6 +32,20 @@ bool IsOfClass(char c, uint8_t classes, std::string_view text) {
          !(Narrow::IsUpperBit(c) && Narrow::IsUTF8(text.data(), static_cast<int32_t>(text.size())));
 }
 
+/// A number with its signs: -4.5, 15 % or 2019/20. One with a stop, 16., is a label.
+bool IsNumber(std::string_view text) {
+  // In Windows-1252: the dashes, the daggers, and the signs of money and measure.
+  constexpr std::string_view kSigns =
+      "0123456789.,:'/()+-\x96\x97\xAD\xB1<>=%\x89\xB0$\x80\xA3\xA5*\x86\x87 \xA0";
+  return text.back() != '.' && std::ranges::any_of(text, IsAsciiDigit) && ConsistsOf(text, kSigns);
+}
+
+/// 1.2. or A.1
+bool IsSectionNumber(std::string_view text) {
+  return (IsCapital(text[0]) || IsAsciiDigit(text[0])) && Contains(text.substr(1), ".") &&
+         ConsistsOf(text.substr(1), kDigitsAndStop);
+}
+
 bool SortsBefore(std::string_view a, std::string_view b) {
   return std::ranges::lexicographical_compare(a, b, [](signed char x, signed char y) { return x < y; });
 }
@@ -67,18 +81,6 @@ std::string_view LastToken(std::string_view text, std::string_view separators) {
   return text.substr(text.find_last_of(separators) + 1);
 }
 
-bool IsSecNum(std::string_view text) {
-  text = Trimmed(text);
-  return Contains(Inner(text), ".") && ConsistsOf(Inner(text), kDigitsAndStop) &&
-         (IsCapital(text[0]) || ConsistsOf(text.substr(0, 1), kDigitsAndStop));
-}
-
-bool IsListNum(std::string_view text) {
-  text = Trimmed(text);
-  if (text.empty() || text.size() > 3 || !(IsCapital(text[0]) || IsAsciiDigit(text[0]))) return false;
-  return (text.back() == '.' || text.size() > 2) && ConsistsOf(Inner(text), kDigitsAndStop);
-}
-
 bool IsWithParentheses(std::string_view text) {
   text = Trimmed(text);
   if (text.size() < 2 || !IsClosing(text.back())) return false;
@@ -91,39 +93,22 @@ bool IsWithParentheses(std::string_view text) {
                            : text.size() == 3 && IsAsciiDigit(text[0]) && IsAsciiDigit(text[1]);
 }
 
-bool IsListItem(std::string_view text) {
-  // Symbol fonts also give other characters for their bullets.
-  constexpr char kSymbolBullet = '\xF3';
+zqTextKind KindOf(std::string_view text, bool first) {
+  constexpr std::string_view kMoney = "$\x80\xA3\xA5", kSectionSigns = "\xB6\xA7";
+  constexpr char kSymbolBullet = '\xF3';  // as symbol fonts give it
   text = TrimStart(Trimmed(text), zqCharSpace);
-  const bool mayBeAmount = text.size() > 1 && text[0] == '(' && IsAsciiDigit(text[1]);
-  if (IsWithParentheses(text) && !mayBeAmount) return true;
-  return IsListNum(text) || (text.size() == 1 && (FindListSign(text[0]) != nullptr ||
-                                                  text[0] == zqNoNarrowForm || text[0] == kSymbolBullet));
-}
-
-bool IsAllNumbers(std::string_view text) { return !text.empty() && ConsistsOf(text, "0123456789 "); }
-
-bool IsNumberOnly(std::string_view text) {
-  return !text.empty() && ConsistsOf(text.substr(0, text.size() - 1), "0123456789,");
-}
-
-bool IsMoneyNumberOnly(std::string_view text) {
-  text = Trimmed(text);
-  if (text.size() < 2 || !ConsistsOf(text.substr(1), "0123456789,. ")) return false;
-  // Blanks pass only as the padding between a sign and its number.
-  const auto blanks = std::ranges::count(text.substr(1), ' ');
-  return blanks == 0 || 2 * blanks + 3 >= std::ssize(text);
-}
-
-bool IsValue(std::string_view text) {
-  // In Windows-1252: the dashes, the daggers, and the signs of money and measure.
-  constexpr std::string_view kNone = "-\x96\x97\xAD*#\x86\x87";
-  constexpr std::string_view kSigns =
-      "0123456789.,:'/()+-\x96\x97\xAD\xB1<>=%\x89\xB0$\x80\xA3\xA5*\x86\x87 \xA0";
-  text = TrimStart(Trimmed(text), zqCharSpace);
-  if (text.empty() || text.back() == '.') return false;  // 16. is a label
-  return (text.size() == 1 && ConsistsOf(text, kNone)) ||
-         (std::ranges::any_of(text, IsAsciiDigit) && ConsistsOf(text, kSigns));
+  if (text.empty()) return zqTextKind::kWords;  // of a script that has no narrow form
+  if (text.size() == 1) {
+    const bool unknown = text[0] == zqNoNarrowForm;
+    if (IsBulletShape(text[0]) || text[0] == kSymbolBullet || (first && unknown)) return zqTextKind::kLabel;
+    if (FindListSign(text[0]) != nullptr && !unknown)
+      return first ? zqTextKind::kLabel : zqTextKind::kNothing;
+  }
+  const bool value = IsNumber(text) || (text.size() == 1 && IsOneOf(text[0], kMoney));
+  const bool counts = !CountOfLabel(text).empty() || (!value && IsSectionNumber(text));
+  const bool section = IsOneOf(text[0], kSectionSigns) && ConsistsOf(text.substr(1), " 0123456789.");
+  if (first && (counts || section)) return zqTextKind::kLabel;
+  return value ? zqTextKind::kValue : zqTextKind::kWords;
 }
 
 bool IsDecorativeLine(std::string_view text) {
@@ -145,7 +130,9 @@ bool BeMultiListItems(zqCSO& line) {
   constexpr int32_t kSameEdge = 2, kLongestItem = 800;  // units
   zqCSO* next = line.Next();
   const zqRect own = PlaceOf(line);
-  if (!next || !next->IsOfType(zqTypeTextLine) || PlaceOf(*next).top > own.bottom || IsValue(TextOf(*next)))
+  const auto isLabel = [](std::string_view text) { return KindOf(text, true) == zqTextKind::kLabel; };
+  if (!isLabel(TextOf(line)) || !next || !next->IsOfType(zqTypeTextLine) || PlaceOf(*next).top > own.bottom ||
+      KindOf(TextOf(*next), false) != zqTextKind::kWords)
     return false;
   const std::string label(GetTheFirstWord(TextOf(line)));
   if (label.empty()) return false;
@@ -155,7 +142,7 @@ bool BeMultiListItems(zqCSO& line) {
     if (Apart(other.left, own.left) >= kSameEdge) continue;
     const std::string text = TextOf(*next);
     const std::string_view word = GetTheFirstWord(text);
-    if (IsListItem(text) && !word.empty() && !SortsBefore(word, label))
+    if (isLabel(text) && !word.empty() && !SortsBefore(word, label))
       return own.bottom <= other.top && other.top <= own.bottom + kLongestItem;
   }
   return false;

@@ -22,16 +22,19 @@ inline bool HasDotLeader(std::string_view text) { return Contains(text, "......"
 std::string_view GetTheFirstWord(std::string_view text);
 std::string_view LastToken(std::string_view text, std::string_view separators);
 
-bool IsSecNum(std::string_view text);           ///< 1.2 or A.1
-bool IsListNum(std::string_view text);          ///< 1., A., 12. or 123
+/// What a piece of text is to its row.
+enum class zqTextKind : uint8_t {
+  kNothing,  ///< a sign that fills a cell, such as a dash
+  kLabel,  ///< marks or numbers what stands behind it: a bullet, "2.", "(a)", or a number with the sign of a
+           ///< paragraph
+  kValue,  ///< a number with its signs, such as -4.5, 15 % or 2019/20
+  kWords
+};
+/// Numbers and signs of writing are labels only first in a row, before its words; further on they fill cells.
+/// A bullet stands for no word anywhere.
+zqTextKind KindOf(std::string_view text, bool first);
+
 bool IsWithParentheses(std::string_view text);  ///< (a), [12] or b)
-bool IsListItem(std::string_view text);         ///< a list number or a bullet, and nothing else
-bool IsAllNumbers(std::string_view text);       ///< digits and blanks
-bool IsNumberOnly(std::string_view text);       ///< digits and commas; the last character may be any
-bool IsMoneyNumberOnly(std::string_view text);  ///< an amount; the first character may be any
-/// What a cell holds in place of words: a number with its signs, such as -4.5, 15 % or 2019/20, or the mark
-/// for none.
-bool IsValue(std::string_view text);
 bool IsDecorativeLine(std::string_view text);  ///< a typed rule
 bool IsDashOnly(std::string_view text);
 bool IsDollarItem(std::string_view text);

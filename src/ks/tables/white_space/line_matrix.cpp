@@ -77,6 +77,28 @@ zqLineMatrix CollectTextLines(std::span<zqTextLine* const> lines) {
   return matrix;
 }
 
+std::vector<const zqWSTText*> InReadingOrder(const zqWSTLine& row) {
+  std::vector<const zqWSTText*> texts;
+  for (const zqWSTText& text : row.lines) texts.push_back(&text);
+  // Labels and numbers read from left to right in any text.
+  const bool fromRight = std::ranges::any_of(
+      texts, [](const zqWSTText* text) { return text->line->WritingMode() == zqWriteRlTb; });
+  std::ranges::stable_sort(
+      texts, {}, [&](const zqWSTText* text) { return fromRight ? -text->rect.right : text->rect.left; });
+  return texts;
+}
+
+std::vector<zqTextKind> KindsOf(const zqWSTLine& row) {
+  std::vector<zqTextKind> kinds(row.lines.size());
+  bool first = true;
+  for (const zqWSTText* text : InReadingOrder(row)) {
+    const zqTextKind kind = KindOf(text->text, first);
+    kinds[static_cast<size_t>(text - row.lines.data())] = kind;
+    first = first && kind == zqTextKind::kLabel;
+  }
+  return kinds;
+}
+
 void RefreshPlaces(zqLineMatrix& matrix) {
   for (zqWSTLine& row : matrix) {
     row.bounds = zqRect();

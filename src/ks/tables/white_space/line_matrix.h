@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/histogram.h"
+#include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/geometry.h"
 
 class zqCSO;
@@ -31,10 +32,11 @@ struct zqWSTLine {
   zqRect bounds;                 ///< around them all
 };
 
-/// The leftmost text of a row.
-inline const zqWSTText& FirstOf(const zqWSTLine& row) {
-  return *std::ranges::min_element(row.lines, {}, [](const zqWSTText& text) { return text.rect.left; });
-}
+/// The texts of a row from where it begins, at the right in Arabic.
+std::vector<const zqWSTText*> InReadingOrder(const zqWSTLine& row);
+/// What its texts are, in their own order.
+std::vector<zqTextKind> KindsOf(const zqWSTLine& row);
+inline const zqWSTText& FirstOf(const zqWSTLine& row) { return *InReadingOrder(row).front(); }
 
 using zqLineMatrix = std::vector<zqWSTLine>;
 inline int32_t RowCount(const zqLineMatrix& matrix) { return static_cast<int32_t>(matrix.size()); }

@@ -40,7 +40,7 @@ std::vector<Texts> RowsIn(std::span<const zqWSTLine> rows, const zqSegm& column)
   return found;
 }
 
-bool IsPrice(const zqWSTText& text) { return IsValue(text.text) || IsDollarItem(text.text); }
+bool IsPrice(const zqWSTText& text) { return KindOf(text.text, false) != zqTextKind::kWords; }
 
 /// A dish may have a line of description, too.
 template <class Test>

@@ -60,19 +60,20 @@ zqSegs GetSegsInBlock(zqCSO& region, const zqRect& area) {
 OneDSet GetLineSegs(const zqWSTLine& row) {
   constexpr int32_t kLabelGap = 80, kPercentGap = 70;  // units
   const std::vector<zqWSTText>& lines = row.lines;
+  const std::vector<zqTextKind> kinds = KindsOf(row);
   OneDSet cells;
   OpenLabel label;
   for (size_t i = 0; i < lines.size(); ++i) {
     zqRect cell = lines[i].rect;
     const bool last = i + 1 == lines.size();
-    if (!last && IsListItem(lines[i].text))
+    if (!last && kinds[i] == zqTextKind::kLabel)
       label.Take(cell);
     else
       label.JoinTo(cell, std::max(kLabelGap, 3 * cell.Height() / 2));
 
-    if (!last && IsDollarItem(lines[i].text) && IsMoneyNumberOnly(lines[i + 1].text))
+    if (!last && IsDollarItem(lines[i].text) && kinds[i + 1] == zqTextKind::kValue)
       Grow(cell, lines[++i].rect);
-    if (i > 0 && IsPercentageItem(lines[i].text) && IsMoneyNumberOnly(lines[i - 1].text) &&
+    if (i > 0 && IsPercentageItem(lines[i].text) && kinds[i - 1] == zqTextKind::kValue &&
         FollowsWithin(lines[i - 1].rect, cell, kPercentGap))
       Grow(cell, lines[i - 1].rect);
     cells += cell.XProj();
@@ -125,9 +126,10 @@ zqHistogram GroupListLines(const zqLineMatrix& matrix, int32_t fromRow) {
   zqHistogram hist;
   for (int32_t row = fromRow; row < RowCount(matrix); ++row) {
     OpenLabel label;
-    for (const zqWSTText& line : matrix[row].lines) {
-      zqRect rect = line.rect;
-      if (IsListItem(line.text))
+    const std::vector<zqTextKind> kinds = KindsOf(matrix[row]);
+    for (size_t i = 0; i < kinds.size(); ++i) {
+      zqRect rect = matrix[row].lines[i].rect;
+      if (kinds[i] == zqTextKind::kLabel)
         label.Take(rect);
       else
         label.JoinTo(rect, 2 * rect.Height());

@@ -1,8 +1,10 @@
 #include "ks/tables/white_space/verdict.h"
 
 #include <cmath>
+#include <utility>
 
 #include "foundation/list_labels.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/segments.h"
@@ -25,21 +27,91 @@ bool HasTallRuledRow(zqPageRules& rules, const OneDSet& rows) {
   return false;
 }
 
-/// How many rows begin in the column with a line that fails the test.
-template <class Test>
-int32_t CountOthers(const zqLineMatrix& matrix, const zqSegm& column, Test matches) {
-  return static_cast<int32_t>(std::ranges::count_if(matrix, [&](const zqWSTLine& row) {
-    return InColumn(row.lines[0].rect, column) && !matches(row.lines[0].text);
-  }));
+/// The parts of a plain number such as 3 or 2.1; empty for all else. Those of labels are small.
+std::vector<int32_t> PartsOfNumber(std::string_view text) {
+  constexpr size_t kMostDigits = 3;
+  std::vector<int32_t> parts;
+  for (text = TrimEnd(text, zqCharSpace); !text.empty();) {
+    const std::string_view digits = text.substr(0, text.find('.'));
+    if (digits.empty() || digits.size() > kMostDigits || !std::ranges::all_of(digits, IsAsciiDigit))
+      return {};
+    parts.push_back(std::stoi(std::string(digits)));
+    text.remove_prefix(std::min(digits.size() + 1, text.size()));
+  }
+  return parts;
 }
 
-bool IsSectionColumn(const zqLineMatrix& matrix, const zqSegm& column) {
-  return CountOthers(matrix, column, IsSecNum) < 2;
+/// Finds the labels before the text of each row. Plain numbers are labels while they count on; in the first
+/// column of a table they may do so, too.
+class LabelReader {
+ public:
+  bool IsLabel(std::string_view text) {
+    const zqTextKind kind = KindOf(text, true);
+    if (kind == zqTextKind::kValue && GoesOnFromLast(text)) return plainNumbers = true;
+    return kind == zqTextKind::kLabel;
+  }
+  bool plainNumbers = false;
+
+ private:
+  bool GoesOnFromLast(std::string_view text) {
+    constexpr int32_t kWidestStep = 5;  // as between line numbers
+    const std::vector<int32_t> last = std::exchange(m_last, PartsOfNumber(text));
+    return !m_last.empty() && (last.empty() || (last < m_last && m_last[0] - last[0] <= kWidestStep));
+  }
+  std::vector<int32_t> m_last;
+};
+
+/// What a question is worth, "[3]" or "(3 marks)", or the number of an equation.
+bool IsMark(std::string_view text) {
+  constexpr size_t kMostDigits = 2;
+  text = TrimEnd(text, zqCharSpace);
+  if (text.size() < 3 || !IsOneOf(text.front(), "([") || !IsOneOf(text.back(), ")]")) return false;
+  text = text.substr(1, text.size() - 2);
+  const size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
+  text = TrimStart(text.substr(digits), zqCharSpace);
+  return digits > 0 && digits <= kMostDigits &&
+         std::ranges::all_of(text, [](char c) { return IsOfCharClass(c, zqCharLower | zqCharUpper); });
 }
 
-bool IsListColumn(const zqLineMatrix& matrix, const zqSegm& column) {
-  const auto isLabel = [](std::string_view text) { return IsListNum(text) || IsWithParentheses(text); };
-  return CountOthers(matrix, column, isLabel) < 2;
+bool SentenceGoesOn(std::string_view line, std::string_view next) {
+  constexpr int32_t kFewestWords = 4;
+  line = TrimEnd(line, zqCharSpace);
+  next = TrimStart(next, zqCharSpace);
+  return std::ranges::count(line, ' ') + 1 >= kFewestWords && !next.empty() &&
+         (IsOfCharClass(line.back(), zqCharLower | zqCharUpper) || IsOneOf(line.back(), ",-\xAD")) &&
+         IsOfCharClass(next[0], zqCharLower);
+}
+
+/// Whether nothing but labels and marks stands beside the text, as beside questions, items and numbered
+/// paragraphs. In a table there are values or more words beside it, also when its cells wrap.
+bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
+  LabelReader reader;
+  OneDSet column;
+  int32_t labels = 0, sentences = 0;
+  std::string_view above;
+  for (const zqWSTLine& row : matrix) {
+    const zqWSTText *first = nullptr, *last = nullptr;  // of its words
+    zqRect words;
+    bool marked = false;
+    for (const zqWSTText* text : InReadingOrder(row)) {
+      if (first == nullptr && reader.IsLabel(text->text)) {
+        ++labels;
+      } else if (first != nullptr && IsMark(text->text)) {
+        marked = true;
+      } else if (first == nullptr || (!marked && GapBetween(words.XProj(), text->rect.XProj()) < columnGap)) {
+        if (first == nullptr) first = text;
+        last = text;
+        Grow(words, text->rect);
+      } else {
+        return false;
+      }
+    }
+    if (first == nullptr) continue;
+    column += words.XProj();
+    sentences += SentenceGoesOn(above, first->text);
+    above = last->text;
+  }
+  return column.Count() == 1 && ((labels > 1 && !reader.plainNumbers) || (labels > 0 && sentences > 0));
 }
 
 /// The numbers of equations, "(5)" above "(6)", at the end of their lines.
@@ -55,11 +127,6 @@ bool IsEquationNumberColumn(const zqLineMatrix& matrix, const zqSegm& column) {
     }
   }
   return true;
-}
-
-/// Line numbers in the margin.
-bool IsArtifactNumberColumn(const zqLineMatrix& matrix, const zqSegm& column) {
-  return CountOthers(matrix, column, IsAllNumbers) == 0;
 }
 
 std::optional<float> GetFontSize(const zqTextLine& line) {
@@ -113,16 +180,16 @@ class Candidate {
   bool IsTable(bool plausible) const {
     constexpr int32_t kFewRows = 4;
     constexpr float kSameSize = 1.5f, kSimilarSize = 5.0f;  // points
+    if (IsTextWithLabels(m_block.matrix, m_threshold)) return false;
     if (plausible && m_count != 2) {
       const zqLineMatrix& matrix = m_block.matrix;
       plausible = (Rows() > kFewRows || BeConsistentFont(matrix, kSameSize)) &&
                   (m_count != 3 || BeConsistentFont(matrix, kSimilarSize));
-      if (m_count == 3 && IsNestedList()) return false;
       if (plausible) return true;
     }
-    const bool labelled =
-        m_count == 2 && (IsLabelledText() || IsEquationNumberColumn(m_block.matrix, m_columns.GetLastSegm()));
-    return !labelled && ByRowGaps(plausible);
+    const bool text =
+        m_count == 2 && (AreTwoTexts() || IsEquationNumberColumn(m_block.matrix, m_columns.GetLastSegm()));
+    return !text && ByRowGaps(plausible);
   }
 
  private:
@@ -198,32 +265,13 @@ class Candidate {
     return likeText ? Look::kDoubtful : Look::kTable;
   }
 
-  /// Two columns of a few labels, and text over the whole page.
-  bool IsNestedList() const {
-    constexpr int32_t kLongText = 6;  // lines
-    const int32_t label = 2 * m_question.lineHeight;
-    const std::vector<int32_t>& lines = m_heights.lines;
-    return Width(0) < label && Width(1) < label && 5 * Width(2) > 4 * m_page.pageRect.Width() &&
-           lines[0] <= 2 && lines[1] <= 2 && lines[2] >= kLongText &&
-           IsListColumn(m_block.matrix, m_columns.GetFirstSegm());
-  }
-
-  /// Of two columns: marginal notes, numbered sections, a list, numbered lines, or the two columns of a page.
-  bool IsLabelledText() const {
-    constexpr int32_t kTiny = 20;                               // times as narrow
-    constexpr int32_t kLong = 24, kMiddling = 14, kShort = 10;  // lines
-    constexpr int32_t kSameWidth = 10;                          // units
-    const zqLineMatrix& matrix = m_block.matrix;
-    const zqSegm first = m_columns.GetFirstSegm();
+  /// Of two columns: marginal notes, or the two columns of a page.
+  bool AreTwoTexts() const {
+    constexpr int32_t kLong = 24, kMiddling = 14;  // lines
+    constexpr int32_t kSameWidth = 10;             // units
     const int32_t labels = m_heights.lines[0], lines = m_heights.tallest;
-    const bool tiny = Width(1) > kTiny * Width(0), few = 2 * labels <= lines;
-
     const int32_t linesPerNote = lines > kLong ? 8 : lines > kMiddling ? 7 : 6;
     if (labels * linesPerNote <= lines) return true;
-    if (IsSectionColumn(matrix, first) && ((lines > kShort && 3 * labels <= lines) || tiny)) return true;
-    const bool wideText = Width(0) < 2 * m_question.lineHeight && 3 * Width(1) > 2 * m_page.pageRect.Width();
-    if (IsListColumn(matrix, first) && (few || wideText)) return true;
-    if (IsArtifactNumberColumn(matrix, first) && few && tiny) return true;
     return labels == lines && m_page.hasNumberedRegions && Apart(Width(0), Width(1)) < kSameWidth &&
            labels - m_heights.lines[1] <= 1 && Width(0) > kTextColumn;
   }
@@ -310,8 +358,7 @@ bool IsNumberTable(const zqLineMatrix& matrix, const OneDSet& columns) {
   const int32_t afterLabels = columns.GetSegm(1).start;
   for (size_t row = 1; row < matrix.size(); ++row)
     for (const zqWSTText& line : matrix[row].lines)
-      if (line.rect.left >= afterLabels && !IsAllNumbers(line.text) && !IsMoneyNumberOnly(line.text))
-        return false;
+      if (line.rect.left >= afterLabels && KindOf(line.text, false) == zqTextKind::kWords) return false;
   return true;
 }
 

@@ -32,7 +32,8 @@ int32_t CountSeparators(const zqPickedTable& table, bool horizontal) {
 bool IsNumberedRow(const zqWSTLine& row) {
   for (const zqWSTText& line : row.lines)
     if (const zqTextRun* run = FirstRunOf(*line.line))
-      return IsListNum(TextOf(*run)) && (line.line->NumKids() > 1 || row.lines.size() == 2);
+      return KindOf(TextOf(*run), true) == zqTextKind::kLabel &&
+             (line.line->NumKids() > 1 || row.lines.size() == 2);
   return false;
 }
 

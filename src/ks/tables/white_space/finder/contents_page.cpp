@@ -39,7 +39,7 @@ std::string RowText(const zqWSTLine& row, bool utf8, const zqSegm* column = null
 /// A table may end its rows in rising numbers as a contents does, but there a number stands before the last,
 /// and here the entry.
 bool EndsInNumbers(const zqWSTLine& row) {
-  return row.lines.size() > 1 && IsValue(row.lines[row.lines.size() - 2].text);
+  return row.lines.size() > 1 && KindOf(row.lines[row.lines.size() - 2].text, false) != zqTextKind::kWords;
 }
 
 /// How many tenths of so many rows are most of them.
@@ -67,7 +67,7 @@ bool WordsAreSorted(const zqLineMatrix& matrix, const OneDSet& columns) {
           std::ranges::find_if(row.lines, [&](const zqWSTText& l) { return InColumn(l.rect, column); });
       if (line == row.lines.end()) continue;
       std::string word(GetTheFirstWord(line->text));
-      if (!word.empty() && !IsNumberOnly(word)) {
+      if (!word.empty() && KindOf(word, false) != zqTextKind::kValue) {
         word = LowerCase(word);
         sorted += previous <= word;
       }
@@ -86,8 +86,9 @@ bool IsCjkIndexFormat(const zqLineMatrix& matrix, const OneDSet& columns) {
     for (const zqWSTLine& row : matrix) {
       const std::string text = RowText(row, true, &column);
       const std::string_view first = GetTheFirstWord(text);
-      entries += HasDotLeader(text) && !first.empty() && !HasDotLeader(first) && !IsNumberOnly(first) &&
-                 IsNumberOnly(GetTheLastWord(text));
+      entries += HasDotLeader(text) && !first.empty() && !HasDotLeader(first) &&
+                 KindOf(first, false) != zqTextKind::kValue &&
+                 KindOf(GetTheLastWord(text), false) == zqTextKind::kValue;
     }
   }
   return 2 * entries >= int64_t{RowCount(matrix)} * columns.Count();

@@ -158,8 +158,7 @@ bool MayBeColumn(zqWSTPage& page, zqCSO& region) {
 
 bool IsListRegion(const zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix) {
   uint32_t labels = 0;
-  for (const zqWSTLine& row : matrix)
-    for (const zqWSTText& line : row.lines) labels += IsListItem(line.text);
+  for (const zqWSTLine& row : matrix) labels += KindOf(FirstOf(row).text, true) == zqTextKind::kLabel;
   return labels > 2 && 5 * labels > region.NumKidsOfType(zqTypeTextLine) &&
          3 * PlaceOf(region).Width() > page.pageRect.Width();
 }

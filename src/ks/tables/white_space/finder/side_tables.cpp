@@ -220,8 +220,9 @@ std::optional<zqRect> FindVertBarNumRegion(zqWSTPage& page, int32_t barRight) {
     const zqRect column = PlaceOf(*region);
     if (column.Width() > kWidest || column.Height() <= kShort || Apart(column.right, barRight) >= kSameEdge)
       continue;
-    const auto amounts = std::ranges::count_if(
-        UprightLines(*region), [](const zqTextLine* line) { return IsMoneyNumberOnly(TextOf(*line)); });
+    const auto amounts = std::ranges::count_if(UprightLines(*region), [](const zqTextLine* line) {
+      return KindOf(TextOf(*line), false) == zqTextKind::kValue;
+    });
     if (region->NumDescendentsOfType(zqTypeTextLine) < amounts + 2) return column;
   }
   return std::nullopt;

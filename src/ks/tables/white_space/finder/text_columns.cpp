@@ -25,7 +25,8 @@ bool HasListColumn(const zqLineMatrix& matrix, const OneDSet& bands) {
   return std::ranges::any_of(bands, [&](const zqSegm& band) {
     int32_t others = 0;
     for (const zqWSTLine& row : matrix)
-      for (const zqWSTText& line : row.lines) others += InColumn(line.rect, band) && !IsListNum(line.text);
+      for (const zqWSTText& line : row.lines)
+        others += InColumn(line.rect, band) && KindOf(line.text, true) != zqTextKind::kLabel;
     return others < 2;
   });
 }

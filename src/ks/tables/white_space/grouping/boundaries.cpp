@@ -152,9 +152,11 @@ class ColumnLayer {
 
 /// A name with nothing but numbers beside it.
 bool NamesItsNumbers(const zqWSTLine& line) {
-  return line.lines.size() > 2 && !IsValue(line.lines[0].text) &&
-         std::all_of(line.lines.begin() + 1, line.lines.end(),
-                     [](const zqWSTText& text) { return IsValue(text.text); });
+  const std::vector<zqTextKind> kinds = KindsOf(line);
+  return kinds.size() > 2 && kinds[0] != zqTextKind::kValue &&
+         std::all_of(kinds.begin() + 1, kinds.end(), [](zqTextKind kind) {
+           return kind == zqTextKind::kValue || kind == zqTextKind::kNothing;
+         });
 }
 
 /// Whether gaps narrower than the given one part such lines. Each is a row of its own, however close they

@@ -155,10 +155,10 @@ bool IsNumberOrReference(std::string_view text) {
   text = TrimEnd(text, zqCharSpace);
   const size_t stroke = text.find('/');
   const bool parted = stroke != text.npos && stroke > 0 && text.back() != '/';
-  return IsValue(text) || (parted && std::ranges::all_of(text, [](char c) {
-                             return IsOfCharClass(c, zqCharUpper | zqCharLower | zqCharDigit) ||
-                                    IsOneOf(c, "/-.");
-                           }));
+  return KindOf(text, false) != zqTextKind::kWords ||
+         (parted && std::ranges::all_of(text, [](char c) {
+            return IsOfCharClass(c, zqCharUpper | zqCharLower | zqCharDigit) || IsOneOf(c, "/-.");
+          }));
 }
 
 /// Manuals set much in columns that is no table: program text, keys, the heads of a reference, steps.
