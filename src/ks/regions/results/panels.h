@@ -7,7 +7,7 @@
 /// Whether the figure is only the ground of a text, such as the bar of a heading and the tint below it: rules
 /// and shapes alone, each with text on it or round all the others. The boxes of a diagram have labels, and
 /// the bars of a chart none; so there is a sentence on boxes, or nothing else is drawn near. Other shapes
-/// that touch, with a text of one size on each, are a drawing too.
+/// that touch, with a text on each, are a drawing too.
 bool IsPanel(zqRegionPage& page, const zqGraphicElem& figure);
 /// Whether the figure is the border of a notice: drawn round its text with some room between, or a band of
 /// ornaments above or below it that is longer.

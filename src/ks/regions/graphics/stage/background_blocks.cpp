@@ -120,6 +120,22 @@ bool RunsAlongEdge(const zqRegionPage& page, zqGraphicElem& line, const zqRect& 
           !segm::Overlap(ExtentAcross(line.rect, horizontal), ExtentAcross(inside, horizontal)));
 }
 
+/// The axis of a chart runs along its bars as a border does, but goes on from one to the next. So do the
+/// rules of a table along a shaded cell, which lies between two of them.
+bool IsAxisOf(const zqRegionPage& page, const zqElemIndex& index, zqGraphicElem& line,
+              const zqGraphicElem& bar) {
+  const zqRect around = Inflated(bar.rect, PenOf(page));
+  if (HasText(bar) || around.Contains(line.rect, 100)) return false;
+  const bool horizontal = line.rect.Width() > line.rect.Height();
+  const auto isAbove = [&](const zqRect& rule) {
+    return segm::Middle(ExtentAcross(rule, horizontal)) < segm::Middle(ExtentAcross(bar.rect, horizontal));
+  };
+  return std::ranges::none_of(index.Near(around), [&](zqGraphicElem* other) {
+    return other->IsLine() && (other->rect.Width() > other->rect.Height()) == horizontal &&
+           isAbove(other->rect) != isAbove(line.rect) && RunsAlongEdge(page, *other, bar.rect);
+  });
+}
+
 /// Whether the head of an arrow ends at the box, as in a diagram.
 bool IsPointedAt(const zqRegionPage& page, const zqElemIndex& index, const zqRect& box) {
   const int32_t pen = PenOf(page);
@@ -162,7 +178,7 @@ void FindGraphicsOnBlock(const zqRegionPage& page, const zqElemIndex& index, zqG
     if (!(otherShape & shape)) continue;
     if (other->grType == zqGrTextBox && !(otherShape & Inflated(box.rect, -PenOf(page))))
       continue;  // beside it
-    if (RunsAlongEdge(page, *other, box.rect)) {
+    if (RunsAlongEdge(page, *other, box.rect) && !IsAxisOf(page, index, *other, box)) {
       if (!other->IsLine()) found.borders.push_back(other);
       continue;
     }
