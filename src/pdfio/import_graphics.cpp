@@ -134,8 +134,12 @@ zqCSOType zqPDFData::GetPathType(HostElem path, bool inObject) {
   TransformData(path, words, empty, false);
 
   zqCSOType type = zqTypeGraphic;
-  if (!empty && GetClip(nullptr, path)) {
-    type = zqGraphic::CheckPathType(words, (paint & kAnyFill) != 0, pen.width, pen.buttCap, nullptr);
+  if (!empty) {
+    const zqCSOType shape =
+        zqGraphic::CheckPathType(words, (paint & kAnyFill) != 0, pen.width, pen.buttCap, nullptr);
+    // Some programs mitre the borders of a cell with a clip each, which takes but the corners off a rule.
+    const bool rule = (shape & (zqTypeHorizontalLine | zqTypeVerticalLine)) != 0;
+    if (GetClip(nullptr, path) || (rule && IsMostlyInClip(path))) type = shape;
   }
   const bool simple = (type & (zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeRect)) != 0;
   return inObject && !simple ? zqTypeOther : type;
@@ -175,7 +179,7 @@ bool zqPDFData::GetGraphicData(zqGraphic* graphic, HostElem path) {
 
   const bool rectangular = GetClip(&g, path);
   const zqCSOType type = zqGraphic::CheckPathType(words, g.m_filled, pen.width, pen.buttCap, &g);
-  // Under a clip of another shape every path is a plain graphic.
+  // Under a clip of another shape every path is a plain graphic, but for rules.
   if (!g.IsOfType(type) && (rectangular || !g.IsOfType(zqTypeGraphic))) {
     return Refuse("a path is not what it was taken for", path);
   }
@@ -219,12 +223,17 @@ bool zqPDFData::GetGraphicData(zqGraphic* graphic, HostElem path) {
   return true;
 }
 
-void zqPDFData::GetRect(zqCSO* object, HostElem element) {
+zqRect zqPDFData::BoxOf(HostElem element) const {
   HostRect box{};
   HostElemGetBBox(element, &box);
   zqRect rect = PDFtoCSC(box);
   if (rect.Width() < 1) rect.right = zqClampCoord(int64_t{rect.left} + 1);
   if (rect.Height() < 1) rect.bottom = zqClampCoord(int64_t{rect.top} + 1);
+  return rect;
+}
+
+void zqPDFData::GetRect(zqCSO* object, HostElem element) {
+  const zqRect rect = BoxOf(element);
   GetClip(object, element);
   object->SetRect(rect, zqPathBothClipped);
   object->SetOutline(rect, zqPathBothClipped);

@@ -211,3 +211,10 @@ bool zqPDFData::GetClip(zqCSO* object, HostElem element) {
   const zqPageWindow::Clip* const known = id != 0 ? m_window->CheckClipCache(id) : nullptr;
   return known == nullptr || known->outline.Area() == known->rect.Area();
 }
+
+bool zqPDFData::IsMostlyInClip(HostElem element) {
+  constexpr int32_t kMost = 90;  // percent
+  const HostClip clip = m_window != nullptr ? HostElemGetClip(element) : nullptr;
+  const uint32_t id = clip != nullptr ? m_window->CheckClipCache(clip) : 0;
+  return id == 0 || m_window->CheckClipCache(id)->outline.Contains(BoxOf(element), kMost);
+}

@@ -96,6 +96,8 @@ class zqPDFData : public virtual zqPDFBase {
   bool GetXFormData(zqFormXObj* form, HostElem element);
   /// element is null for what is no element of the page; such an object gets no shape here.
   bool GetObjectData(zqObject* object, HostElem element, VylCntType kind);
+  /// At least a unit wide and high.
+  zqRect BoxOf(HostElem element) const;
   /// The element's box becomes the object's shape.
   void GetRect(zqCSO* object, HostElem element);
   /// Absorbs host errors.
@@ -117,6 +119,8 @@ class zqPDFData : public virtual zqPDFBase {
   /// Stores the clip that the element is drawn under in the object, if given; answers whether it is a
   /// rectangle.
   bool GetClip(zqCSO* object, HostElem element);
+  /// Whether the clip, which GetClip has looked at, leaves nearly all of the element's box.
+  bool IsMostlyInClip(HostElem element);
   /// Follows a clip that the page window does not know yet; 0 when that fails.
   uint32_t AddClip(HostClip clip);
   /// Cuts a clip's outline by its next path; the first one begins it.

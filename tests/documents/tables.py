@@ -51,7 +51,23 @@ def ruled(top, rows, first=0):
     return rules(XS, ys) + body([y + 14 for y in ys[:-1]], first)
 
 
-def filled(xs, cells):
+def mitred(xs, ys):
+    """The same grid in pieces: the borders of each cell, with clips that cut their ends aslant."""
+    def corners(left, right, top, bottom, out):
+        return [(left - out, 792 - bottom - out), (right + out, 792 - bottom - out), (right + out, 792 - top + out), (left - out, 792 - top + out)]
+
+    def path(first, *others):
+        return f"{first[0]} {first[1]} m " + "".join(f"{x} {y} l " for x, y in others)
+
+    drawn = ""
+    for cell in [(*x, *y) for y in zip(ys, ys[1:]) for x in zip(xs, xs[1:])]:
+        outer, inner, ends = (corners(*cell, out) for out in (3, -3, 0))
+        for i in range(4):
+            drawn += f"q {path(outer[i], outer[i - 1], inner[i - 1], inner[i])}W* n {path(ends[i], ends[i - 1])}S Q\n"
+    return drawn
+
+
+def filled(xs, cells, grid=rules):
     """A full grid; in each cell stand so many lines of text, or those with the numbers given."""
     ys, content = [100], ""
     for row in cells:
@@ -59,7 +75,7 @@ def filled(xs, cells):
         content += "".join(text(x + 4, ys[-1] + 12 + 12 * line, f"rope number {line}")
                            for x, lines in zip(xs, rows) for line in lines)
         ys.append(ys[-1] + 12 * max(max(lines) for lines in rows) + 18)
-    return rules(xs, ys) + content
+    return grid(xs, ys) + content
 
 
 def prose(top, lines):
@@ -143,6 +159,20 @@ MADE = {
          "".join(text(x, 160 + 16 * row, f"{row}{col},{7 * row % 10}50" if col else f"Pier{row}")
                  for row in range(12) for col, x in enumerate([72, 240, 340, 440]))],
         [["HHHH"] + ["HDDD"] * 11], "Itsmemberscome.Pier001,050"),
+    "head_on_a_coloured_bar": (
+        [prose(72, 4) + f"0.1 0.2 0.3 rg 72 {792 - 156} 400 20 re f 1 g\n" +
+         "".join(text(x, 150, word) for x, word in zip([78, 200, 340], ["Pier", "Ship", "Cargo"])) + "0 g\n" +
+         "".join(text(x, 170 + 18 * row, f"{word}{row}") for row in range(5)
+                 for x, word in zip([78, 200, 340], ["north", "heron", "timber"])) + prose(290, 4)],
+        [["HHH"] + ["DDD"] * 5], "minutes.PierShipCargonorth0"),
+    "rule_under_the_head_alone": (
+        [prose(72, 4) + rules([], [156], (72, 540), (0, 0)) +
+         "".join(text(x, 150, word) for x, word in zip([78, 180, 280, 380], ["Module", "Paper", "Date", "Room"])) +
+         "".join(text(x, 172 + 16 * row, f"{word}{row}") for row in range(4)
+                 for x, word in zip([78, 180, 280, 380], ["Timber", "written", "6 June 202", "North "])) + prose(260, 4)],
+        [["HHHH"] + ["DDDD"] * 4], "minutes.ModulePaperDateRoomTimber0"),
+    "borders_with_mitred_ends": (
+        [filled(XS, [[1] * 4, [2, 4, 1, 3], [1, 2, 3, 1], [3, 1, 2, 4]], mitred)], [["DDDD"] * 4], ""),
     "text_columns_with_a_hairline": (
         [rules([306], [], (0, 0), (90, 250), 0.2) +
          "".join(text(x, 100 + 12 * i, f"{side} {i} {SENTENCE[:42]}") for x, side in [(72, "West"), (316, "East")]

@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "foundation/letter_case.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
@@ -130,7 +131,8 @@ zqSelectLabelKS::zqSelectLabelKS(uint32_t onMask, uint32_t exceptMask) : zqDocDa
 }
 
 bool zqSelectLabelKS::IsLabel(const Text& captionWord, const Text& labelNumber) {
-  if (IsCapNumber(captionWord) != kNoNumber) return false;
+  if (!std::ranges::any_of(View(FromUTF8(captionWord)), IsLetter) || IsCapNumber(captionWord) != kNoNumber)
+    return false;
   switch (IsCapNumber(labelNumber)) {
     case kNumber:
       return labelNumber.length() <= 3;  // no year

@@ -11,6 +11,7 @@
 #include "ks/regions/figures/figure_columns.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/regions/table_rows.h"
 
 namespace {
 
@@ -203,7 +204,8 @@ int16_t GrLineDefinedCutPoints(zqRegionPage& page, const zqRegCandidate& candida
     if (page.status != zqStatusOK) break;
     if (!MayPartRows(beam) || !RectsOverlap(beam.rect, bounds)) continue;
     if (beam.Runs(axes.horizontal)) {
-      if (DividesRows(beam, candidate, axes.Column(bounds), axes))
+      if (DividesRows(beam, candidate, axes.Column(bounds), axes) &&
+          !ColumnsGoOnAcross(page, bounds, axes.Flow(beam.rect)))
         page.status = rules.along += axes.Flow(beam.rect);
     } else if (beam.Runs(!axes.horizontal)) {
       rules.atSide = rules.atSide || std::any_of(sides.begin(), sides.end(), [&](const zqRect& side) {

@@ -14,6 +14,7 @@
 #include "ks/regions/line_geometry.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/hierarchy.h"
+#include "ks/regions/table_rows.h"
 #include "model/cso.h"
 
 namespace {
@@ -89,6 +90,7 @@ bool GrLineInsideGap(const zqRegionPage& page, const Rules& rules, const zqRegCa
     return gap.start < rule.top && rule.bottom < gap.end && rule.IsValid() &&
            4 * zqScaled(LengthOf(segm::Common(rule.XProj(), text)), 25, width) >= GR_LINE_SHARE_PRCNT &&
            segm::Covers(rule.XProj(), middle) &&
+           !ColumnsGoOnAcross(page, candidate.complex.BoundRect(), rule.YProj()) &&
            !rules.ThereAreVertLines(rule.YProj(), candidate.complex.BoundRect().XProj(), crossing);
   });
 }

@@ -218,7 +218,7 @@ TEST(Captions, BeginWithAWordAndANumber) {
   const std::pair<const char*, bool> cases[] = {{"Figure 1 A lock", true}, {"Fig. 1.2: A lock", true},
                                                 {"Table B: Costs", true},  {"Plan A fails", false},
                                                 {"Since 1999 we", false},  {"June 1-2 at noon", false},
-                                                {"12 13 14", false}};
+                                                {"12 13 14", false},       {"> 12 rows", false}};
   zqTmpStr<char> word, number;
   for (const auto& [text, expected] : cases) {
     ASSERT_TRUE(zqParseLabelKS::GetCaptionWords(text, word, number));

@@ -8,6 +8,7 @@
 #include "ks/regions/graphics/stage/artifacts.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/regions/table_rows.h"
 
 namespace {
 
@@ -270,7 +271,8 @@ void ClassifyTextBox(zqRegionPage& page, const zqElemIndex& index, zqGraphicElem
   } else if (HoldsOnlyText(page, index, box, found)) {
     box.ground = true;
     for (zqGraphicElem* border : found.borders) border->grType = zqGrArtifact;
-    if (found.whiteText.IsValid() || box.crossedLineCount > 1) SetTextApart(page, box);
+    if ((found.whiteText.IsValid() || box.crossedLineCount > 1) && !ColumnsGoOnBeside(page, box.rect))
+      SetTextApart(page, box);
   } else if (found.whiteText.IsValid() && RectsOverlap(box.rect, page.pageRect)) {
     MakeBackgroundBlock(page, box, found.whiteText);
   } else if (found.unobstructed) {

@@ -201,7 +201,9 @@ std::optional<int32_t> AcrossDoubleHorzOthogonalLines(zqPageRules& rules, const 
 std::optional<int32_t> NeedRegroupYSegs(zqPageRules& rules, const zqLineMatrix& matrix,
                                         const zqHistogram& hist, const zqTableLayout& table) {
   constexpr int32_t kWider = 20, kNarrower = 5;  // units, than the mean
-  const OneDSet gaps = Gaps(table.rows);
+  OneDSet gaps = Gaps(table.rows);
+  // The rule below the head needs room, which tells nothing of the other rows.
+  if (gaps.Count() > 0 && rules.RuleRowGap(gaps.GetFirstSegm())) gaps -= gaps.GetFirstSegm();
   if (table.columns.Count() < 2 || gaps.Count() <= 2) return std::nullopt;
   // Two columns of like width are no labels with their text, unless a rule says so.
   const int32_t first = Length(table.columns.GetSegm(0)), second = Length(table.columns.GetSegm(1));

@@ -1,0 +1,76 @@
+#include "ks/regions/table_rows.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/regions/cuts/measures.h"
+#include "ks/regions/graphics/text_relation.h"
+#include "model/cso.h"
+
+namespace {
+
+constexpr int32_t kReach = 4;  // line sizes from one row to the next
+
+/// The pieces of text in a row.
+struct Row {
+  std::vector<zqSegm> cells;
+  bool runningText = false;
+};
+
+/// The nearest row to an area's top, or to its bottom, that has several pieces. Cells wrap, so others may
+/// have one.
+Row NearestRow(const zqRegionPage& page, const zqRect& area, bool fromTop) {
+  constexpr int32_t kHalfInside = 50;  // percent of a line
+  std::vector<const zqTxtLn*> lines;
+  for (const int32_t i : LinesNear(page, area)) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    if (line.IsFree() && line.IsTxtLine() && line.orientation == zqOrientUpright &&
+        area.Contains(line.cso->m_visRect, kHalfInside))
+      lines.push_back(&line);
+  }
+  const auto middle = [](const zqTxtLn* line) { return segm::Middle(line->cso->m_visRect.YProj()); };
+  std::ranges::sort(lines, {}, [&](const zqTxtLn* line) { return fromTop ? middle(line) : -middle(line); });
+  for (const zqTxtLn* first : lines) {
+    Row row;
+    for (const zqTxtLn* line : lines) {
+      if (!first->cso->m_visRect.YProj().IsValInside(middle(line))) continue;
+      row.cells.push_back(line->cso->m_visRect.XProj());
+      row.runningText |= line->IsRunningText();
+    }
+    if (row.cells.size() > 1) return row;
+  }
+  return {};
+}
+
+/// Each piece of the shorter row shares an edge or the middle with one piece of the other, and meets no
+/// second.
+bool HaveSameColumns(const zqRegionPage& page, const Row& a, const Row& b) {
+  const Row &few = a.cells.size() <= b.cells.size() ? a : b, &many = &few == &a ? b : a;
+  // Two columns of text begin and end alike, too.
+  if (few.cells.size() < 2 || (few.cells.size() == 2 && a.runningText && b.runningText)) return false;
+  const int32_t same = page.avgLineSize / 3;
+  return std::ranges::all_of(few.cells, [&](const zqSegm& cell) {
+    const auto meets = [&](const zqSegm& other) { return segm::Overlap(cell, other); };
+    const auto aligned = [&](const zqSegm& other) {
+      return meets(other) &&
+             (std::abs(cell.start - other.start) <= same || std::abs(cell.end - other.end) <= same ||
+              std::abs(segm::Middle(cell) - segm::Middle(other)) <= same);
+    };
+    return std::ranges::count_if(many.cells, meets) == 1 && std::ranges::any_of(many.cells, aligned);
+  });
+}
+
+}  // namespace
+
+bool ColumnsGoOnAcross(const zqRegionPage& page, const zqRect& bounds, const zqSegm& gap) {
+  const zqSegm reach = Widened(gap, Times(page.avgLineSize, kReach));
+  return HaveSameColumns(page, NearestRow(page, {reach.start, gap.start, bounds.left, bounds.right}, false),
+                         NearestRow(page, {gap.end, reach.end, bounds.left, bounds.right}, true));
+}
+
+bool ColumnsGoOnBeside(const zqRegionPage& page, const zqRect& bar) {
+  return ColumnsGoOnAcross(page, bar, {bar.bottom, bar.bottom}) ||
+         ColumnsGoOnAcross(page, bar, {bar.top, bar.top});
+}
