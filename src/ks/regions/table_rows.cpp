@@ -1,6 +1,7 @@
 #include "ks/regions/table_rows.h"
 
 #include <algorithm>
+#include <set>
 #include <vector>
 
 #include "ks/common/directions.h"
@@ -16,7 +17,7 @@ constexpr int32_t kReach = 4;  // line sizes from one row to the next
 /// The pieces of text in a row.
 struct Row {
   std::vector<zqSegm> cells;
-  bool runningText = false;
+  std::set<int32_t> runningText;  ///< the rows of running text in it: one for each column
 };
 
 /// The nearest row to an area's top, or to its bottom, that has several pieces. Cells wrap, so others may
@@ -37,7 +38,7 @@ Row NearestRow(const zqRegionPage& page, const zqRect& area, bool fromTop) {
     for (const zqTxtLn* line : lines) {
       if (!first->cso->m_visRect.YProj().IsValInside(middle(line))) continue;
       row.cells.push_back(line->cso->m_visRect.XProj());
-      row.runningText |= line->IsRunningText();
+      if (line->IsRunningText()) row.runningText.insert(line->runningRow);
     }
     if (row.cells.size() > 1) return row;
   }
@@ -48,8 +49,8 @@ Row NearestRow(const zqRegionPage& page, const zqRect& area, bool fromTop) {
 /// second.
 bool HaveSameColumns(const zqRegionPage& page, const Row& a, const Row& b) {
   const Row &few = a.cells.size() <= b.cells.size() ? a : b, &many = &few == &a ? b : a;
-  // Two columns of text begin and end alike, too.
-  if (few.cells.size() < 2 || (few.cells.size() == 2 && a.runningText && b.runningText)) return false;
+  // Columns of running text begin and end alike, too.
+  if (few.cells.size() < 2 || std::min(a.runningText.size(), b.runningText.size()) > 1) return false;
   const int32_t same = page.avgLineSize / 3;
   return std::ranges::all_of(few.cells, [&](const zqSegm& cell) {
     const auto meets = [&](const zqSegm& other) { return segm::Overlap(cell, other); };

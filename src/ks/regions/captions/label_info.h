@@ -24,7 +24,8 @@ struct zqLabelInfo : zqSubClass {
   static constexpr const char* kKeeper = "FigTblLabelData";
   static constexpr const char* kSelected = "Selected";
 
-  bool saysSo = false;  ///< begins as "Figure 3. The harbour"
+  bool saysSo = false;  ///< begins as "Figure 3. The harbour", or goes on with what does
+  bool ofTable = false;
   zqLabelDirection direction = zqLabelAbove;
   zqLabelItem item;
   zqRect diagramRect;

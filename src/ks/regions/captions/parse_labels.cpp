@@ -102,6 +102,7 @@ std::vector<zqLabelInfo> PairCaptions(zqCSO& page, const std::vector<zqCSO*>& di
       const bool ownKind = diagram->IsOfType(zqTypeTable) == (named == zqCaptionOf::kTable);
       zqLabelInfo& pair = (ownKind ? pairs : ofOtherKind).emplace_back();
       pair.saysSo = true;
+      pair.ofTable = diagram->IsOfType(zqTypeTable);
       pair.direction = side->direction;
       pair.item.distance = side->distance;
       pair.diagramRect = diagram->m_visRect;
@@ -118,6 +119,23 @@ std::vector<zqLabelInfo> PairCaptions(zqCSO& page, const std::vector<zqCSO*>& di
     }
   }
   return captions;
+}
+
+/// A caption above a table takes along what stands between them: its title, the units of the numbers.
+void AddLinesBelowCaptions(zqCSO& page, std::vector<zqLabelInfo>& captions) {
+  const std::vector<zqCSO*> paragraphs = zqCollect(page, zqTypeParagraph, zqBesideText);
+  for (size_t i = 0, count = captions.size(); i < count; ++i) {
+    if (!captions[i].ofTable || captions[i].direction != zqLabelAbove) continue;
+    for (const zqCSO* paragraph : paragraphs) {
+      const zqRect& rect = paragraph->m_visRect;
+      const zqLabelInfo caption = captions[i];
+      if (rect.top < caption.captionRect.bottom || rect.bottom > caption.diagramRect.top ||
+          !segm::Overlap(rect.XProj(), caption.diagramRect.XProj()))
+        continue;
+      captions.push_back(caption);
+      captions.back().captionRect = rect;
+    }
+  }
 }
 
 /// By direction; those above the diagram the nearest first, the others in document order.
@@ -175,6 +193,7 @@ bool zqParseLabelKS::Process(zqCSO* page) {
   if (list == nullptr) return SetError(zqStatusNoObject, "Cannot set doc keeper");
 
   std::vector<zqLabelInfo> labels = PairCaptions(*page, diagrams);
+  AddLinesBelowCaptions(*page, labels);
   std::erase_if(diagrams, [&](const zqCSO* diagram) {
     const zqRect& rect = diagram->m_visRect;
     return rect.Height() < kLeastHeight || rect.Width() < kLeastWidth ||

@@ -194,6 +194,7 @@ bool zqModifyLabelKS::Process(zqCSO* document) {
   };
   auto paragraphs = byPlace(zqTypeParagraph, zqBesideText);
   auto diagrams = byPlace(zqAnyDiagram, zqTypeParagraph);
+  std::map<Place, zqContainer*> captions;
 
   int32_t beside = 0;
   GetParameter("Extract Captions From Figures", beside);
@@ -205,12 +206,19 @@ bool zqModifyLabelKS::Process(zqCSO* document) {
     // Without its record the paragraph is no candidate for a heading or a running foot.
     m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);
     if (zqIsTagged(*paragraph->Parent(), "Caption")) continue;
-    auto* const diagram = static_cast<zqDiagram*>(Take(diagrams, {PageOf(*e), info.diagramRect}));
-    if (diagram == nullptr) continue;
+    const Place place(PageOf(*e), info.diagramRect);
+    auto* const diagram = static_cast<zqDiagram*>(Take(diagrams, place));
+    if (diagram == nullptr) {
+      const auto begun = captions.find(place);
+      if (info.saysSo && begun != captions.end() && !begun->second->Append(paragraph))
+        return SetError(zqStatusNoMemory);
+      continue;
+    }
 
     const bool first = info.direction == zqLabelAbove || info.direction == zqLabelLeft;
     zqContainer* const caption = AddCaption(*diagram, first, beside == 1);
     if (caption == nullptr || !caption->Append(paragraph)) return SetError(zqStatusNoMemory);
+    captions.emplace(place, caption);
     if (caption->Parent() != diagram) continue;
     diagram->m_visRect.Enclose(info.captionRect);
     diagram->SetModified(true);
