@@ -14,27 +14,31 @@ namespace {
 /// A cell's own text labels it only when no other cell has taken that text, so those cells come last.
 enum Pass { kLinesAndTables, kBoxesBesideLabels, kBoxesWithLabels };
 
-/// Whether a dotted line only leads the eye: from a text that asks for nothing here to the number of the
-/// line, or on to another dotted line.
+/// Whether a dotted line only leads the eye, from a text that asks for nothing here to the number of the
+/// line.
 bool IsLeader(zqRecFormField& rec, const zqFormCell& cell) {
   const zqOrthLine& line = *cell.m_lines[zqHeadingBottom];
   if (line.m_lineType != zqLineType::kDotted) return false;
-  const int32_t size = rec.textSize, top = line.m_rect.top - size / 3, bottom = line.m_rect.bottom + size / 3;
-  const zqRect before(top, bottom, cell.m_rect.left - 2 * size, cell.m_rect.left + size / 8);
-  const zqRect after(top, bottom, cell.m_rect.right - size / 8, cell.m_rect.right + 2 * size);
-  const auto texts = [&](const zqRect& area, const std::function<bool(const std::string&)>& test) {
+  const int32_t size = rec.textSize, top = line.m_rect.top - size / 3;
+  const auto texts = [&](int32_t left, int32_t right, const std::function<bool(const zqStaticText&)>& test) {
+    const zqRect area(cell.m_rect.top, top, left, right);
     return std::ranges::any_of(rec.LinesAndTexts().Near(area), [&](const zqFormObject* object) {
       return object->IsOfType(zqFormStaticText) && RectsOverlap(object->m_rect, area) &&
-             test(std::string(static_cast<const zqStaticText*>(object)->m_text));
+             test(*static_cast<const zqStaticText*>(object));
     });
   };
-  const auto asksNothing = [](const std::string& text) { return !AsksForAnswer(text); };
-  const zqRect row(cell.m_rect.top, top, before.left, after.right + size);
-  return (texts({row.top, row.bottom, row.left, before.right}, asksNothing) &&
-          texts({row.top, row.bottom, after.left, row.right}, IsNumberLedTo)) ||
-         std::ranges::any_of(rec.horzOrths.Near(before), [&](const zqFormBand& other) {
-           return other.line != &line && other.line->m_lineType == zqLineType::kDotted &&
-                  (RectsOverlap(other.rect, before) || RectsOverlap(other.rect, after));
+  const auto goesOn = [&](const zqStaticText& text) {
+    const int32_t right = text.m_rect.right;
+    const zqRect behind(top, line.m_rect.bottom + size / 3, right, right + 2 * size);
+    return std::ranges::any_of(rec.horzOrths.Near(behind), [&](const zqFormBand& other) {
+      return other.line != &line && other.line->m_lineType == zqLineType::kDotted &&
+             RectsOverlap(other.rect, behind);
+    });
+  };
+  return texts(cell.m_rect.left - 2 * size, cell.m_rect.left + size / 8,
+               [](const zqStaticText& text) { return !AsksForAnswer(std::string(text.m_text)); }) &&
+         texts(cell.m_rect.right - size / 8, cell.m_rect.right + 3 * size, [&](const zqStaticText& text) {
+           return IsNumberLedTo(std::string(text.m_text), goesOn(text));
          });
 }
 

@@ -82,10 +82,10 @@ bool AsksForAnswer(std::string_view text) {
   return text.substr(0, text.find_last_not_of(' ') + 1).ends_with(':');
 }
 
-bool IsNumberLedTo(std::string_view text) {
+bool IsNumberLedTo(std::string_view text, bool dotsFollow) {
   constexpr size_t kMost = 24;  // characters, as of "see page 12"
   text = text.substr(0, text.find_last_not_of(' ') + 1);
-  return !text.empty() && text.size() <= kMost &&
+  return !dotsFollow && !text.empty() && text.size() <= kMost &&
          (text.find_first_of("0123456789") != text.npos ||
           text.find_first_not_of(" ivxlcIVXLC.)$") == text.npos);
 }
@@ -121,7 +121,8 @@ std::vector<zqMarkedPiece> ExtractAsciiArt(zqTextLine& whole) {
   }
   for (size_t i = 0; i + 1 < pieces.size(); ++i) {
     const auto textOf = [&](size_t piece) { return std::string(NarrowTextOf(*pieces[piece].line)); };
-    if (pieces[i].mark == kDotted && IsNumberLedTo(textOf(i + 1)) &&
+    const bool dotsFollow = i + 2 < pieces.size() && pieces[i + 2].mark == kDotted;
+    if (pieces[i].mark == kDotted && IsNumberLedTo(textOf(i + 1), dotsFollow) &&
         (i == 0 || !AsksForAnswer(textOf(i - 1))))
       pieces[i].mark = kText;
   }
