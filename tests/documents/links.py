@@ -201,6 +201,12 @@ def main():
                     links="<</Type/Annot/Subtype/Link/Rect[70 685 250 697]/Dest[9 0 R/Fit]>>")
         expect("a link on an item", re.findall(r"LI\[\w+\[(?=Link)", page.tags), ["LI[LBody["])
 
+        others = ("Text", "FreeText", "Stamp", "FileAttachment", "Screen", "Caret", "Square")
+        page = made(lines(700, 10, *TEXT), links="".join(
+            f"<</Type/Annot/Subtype/{kind}/Rect[{100 + 50 * i} 600 {120 + 50 * i} 620]>>" for i, kind in enumerate(others)))
+        expect("notes, stamps and films are no links", ("Link[" in page.tags, page.tags.count("Object["), page.tags.count("Annot[") > 0),
+               (False, len(others), True))
+
         layered = f"/OC /L BDC\n{NOTED}EMC\n" + lines(400, 30, "DRAFT", x=250)
         for what, content in ("footnote", NOTED), ("footnote in a layer", layered):
             page = made(content)

@@ -557,7 +557,7 @@ zqContainer* zqFindSLandDEContainers::MakeLink(zqCSO& node, bool links, bool aft
       static_cast<zqParagraph*>(paragraph)->m_artifactLocation = -1;
     return link;
   }
-  auto made = zqNewContainer("Link");
+  auto made = zqNewContainer("Annot");
   const bool placed = PlaceAnnotUnderElement(node) ? HolderOfRemark(node).Prepend(made.get())
                       : after                      ? node.InsertAfter(made.get())
                                                    : node.InsertBefore(made.get());

@@ -16,8 +16,8 @@ struct zqRectData;
 /// the texts that old containers carried, such as the actual text of marked content.
 ///
 /// Each has a rectangle, and goes to the object that this covers best. Text runs are cut where a rectangle
-/// begins and ends; runs that belong together get a "Span". Links and notes come into "Link" containers, the
-/// texts into the object itself or a "DirectEntrySpan" around it.
+/// begins and ends; runs that belong together get a "Span". Links come into "Link" containers, notes into
+/// "Annot" ones, the texts into the object itself or a "DirectEntrySpan" around it.
 ///
 /// It also lets rows of dots be read as a space, and makes "Link" containers for the addresses in
 /// "URLEmailDef" that no link covers; the links themselves are made when the page is written. The same
