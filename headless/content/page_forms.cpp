@@ -1,7 +1,6 @@
 #include "headless/content/page_forms.h"
 
 #include <algorithm>
-#include <cmath>
 #include <set>
 
 namespace headless {
@@ -43,18 +42,6 @@ bool looksTheSameUngrouped(QPDFObjectHandle page, QPDFObjectHandle form, const G
          !blends(form.getDict().getKey("/Resources"), seen);
 }
 
-/// Whether another form has the same size on the page, turned perhaps.
-bool hasTwin(const PageForm& form, const std::vector<PageForm>& forms) {
-  const auto sides = [](const Box& box) { return std::minmax({box.right - box.left, box.top - box.bottom}); };
-  const auto [shorter, longer] = sides(form.place);
-  return std::any_of(
-      forms.begin(), forms.end(), [&, shorter = shorter, longer = longer](const PageForm& other) {
-        constexpr double kRounding = 1;  // point
-        const auto [a, b] = sides(other.place);
-        return &other != &form && std::abs(a - shorter) < kRounding && std::abs(b - longer) < kRounding;
-      });
-}
-
 }  // namespace
 
 bool canBeOpened(QPDFObjectHandle page, QPDFObjectHandle form, const GraphicsState& state) {
@@ -88,40 +75,36 @@ bool fillsPage(QPDFObjectHandle page, const Box& place) {
   return across * down > kMostOfPage || std::max(across, down) > kFromEdgeToEdge;
 }
 
-bool Amount::isText() const {
+FormText textOf(const HostContentRec& content) {
   constexpr std::size_t kLettersInWord = 5;
-  return letters > kLettersInWord * shapes;
-}
-
-Amount amountOf(const HostContentRec& content) {
-  Amount amount;
+  // Formulas are written sign by sign, and have two lines of them at most. Some tables are, too, but have
+  // more.
+  constexpr std::size_t kLongestSign = 8, kTwoLines = 150;
+  std::size_t letters = 0, longest = 0, shapes = 0;
   for (std::vector<const HostContentRec*> open{&content}; !open.empty();) {
     const HostContentRec& next = *open.back();
     open.pop_back();
     for (const auto& element : next.elems) {
       if (element->kind == kHostElemText) {
-        for (const Run& run : static_cast<const TextElem&>(*element).runs)
-          amount.letters += static_cast<std::size_t>(run.characters);
+        for (const Run& run : static_cast<const TextElem&>(*element).runs) {
+          const auto length = static_cast<std::size_t>(run.characters);
+          letters += length;
+          longest = std::max(longest, length);
+        }
       } else if (element->kind == kHostElemContainer) {
         if (const auto& inner = static_cast<const ContainerElem&>(*element).content)
           open.push_back(inner.get());
       } else {
-        ++amount.shapes;
+        ++shapes;
       }
     }
   }
-  return amount;
+  if (letters <= kLettersInWord * shapes) return FormText::kLabels;
+  return longest > kLongestSign || letters > kTwoLines ? FormText::kToBeRead : FormText::kSigns;
 }
 
 void openForms(HostContentRec& page, const std::vector<PageForm>& forms) {
-  constexpr std::size_t kFarMore = 4, kNextToNothing = 10;  // times
-  const std::size_t beside = amountOf(page).letters;
-  std::size_t onSheet = 0, inPages = 0;
-  for (const PageForm& form : forms) (form.fillsPage ? inPages : onSheet) += form.letters;
-  const bool isSheet = onSheet + inPages > kNextToNothing * beside;
-  const bool isPage = kFarMore * inPages > beside;
   for (auto form = forms.rbegin(); form != forms.rend(); ++form) {
-    if (form->fillsPage ? !isPage : !isSheet || !hasTwin(*form, forms)) continue;
     auto& elems = form->owner->elems;
     const auto& own = form->content->elems;
     const auto& clips = form->content->clips;

@@ -1,9 +1,9 @@
 #pragma once
 #include "headless/content/content.h"
 
-// Some programs draw a whole page as one form, for instance to put a cover sheet before a paper, or to put
-// several pages side by side on a sheet that is to be folded. Such a form is read as if its content stood on
-// the page, and so are the forms in it that hold its text. Whoever else draws them still has the forms.
+// Programs put a table that was pasted, a footer or a whole page into a form, which the page then draws as
+// one thing. A form that is there to be read is read as if its content stood on the page, and so are the
+// forms in it that hold its text. Whoever else draws them still has the forms.
 
 namespace headless {
 
@@ -17,26 +17,22 @@ Box placeOf(QPDFObjectHandle form, const Matrix& ctm);
 /// does.
 bool fillsPage(QPDFObjectHandle page, const Box& place);
 
-/// How much there is on a page, or in a form.
-struct Amount {
-  std::size_t letters = 0, shapes = 0;
-  /// Whether it is there to be read. A drawing has few words, and many strokes round them.
-  bool isText() const;
+/// What text is to the form that holds it.
+enum class FormText {
+  kLabels,  ///< few words, and many strokes round them: a drawing
+  kSigns,   ///< those of a formula, or a few words, which are to be read only if the form is as large as the
+            ///< page
+  kToBeRead,
 };
-Amount amountOf(const HostContentRec&);
+FormText textOf(const HostContentRec&);
 
-/// A form that could be the page, as it was read, and where its element stands.
+/// A form of text, as it was read, and where its element stands.
 struct PageForm {
   Ref<HostContentRec> owner;
   std::size_t index;
   Ref<HostContentRec> content;
-  std::size_t letters;
-  Box place;
-  bool fillsPage;  ///< or is in a form that does
 };
-/// Puts the forms' content in their places. A page that says far more by itself has them as a background or a
-/// stamp, and they stay whole. Smaller ones are pages on a sheet when they have one size and the sheet says
-/// next to nothing by itself. The forms stand in the order of the page.
+/// Puts the forms' content in their places. They stand in the order of the page.
 void openForms(HostContentRec& page, const std::vector<PageForm>&);
 
 }  // namespace headless

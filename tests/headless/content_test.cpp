@@ -153,7 +153,7 @@ TEST_F(PageContent, AFormThatUsesNamesOfThePageKeepsThem) {
   EXPECT_EQ(HostObjGetID(entry(fonts, "F1")), 5);
 }
 
-TEST_F(PageContent, AFormThatDrawsThePageIsReadInItsPlace) {
+TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
   const std::string text = "BT /F1 9 Tf 20 50 Td (Words to be read) Tj ET ", whole = "/BBox [0 0 200 100] ";
   const struct {
     std::string page, entries, form;
@@ -165,11 +165,12 @@ TEST_F(PageContent, AFormThatDrawsThePageIsReadInItsPlace) {
       {"/X Do", whole, text + "Q Q EMC 0 0 5 5 re f", true},
       // The text may have a form of its own in there.
       {"/X Do", whole + "/Resources << /XObject << /Y 10 0 R >> >>", "0.5 0 0 0.5 0 0 cm /Y Do", true},
-      // Pages side by side on a sheet; the last sheet may have one alone.
+      // Pages side by side on a sheet, and a pasted table on a page with a text of its own.
       {"q 0.4 0 0 0.4 9 9 cm /X Do Q q 0.4 0 0 0.4 99 9 cm /X Do Q", whole, text, true},
-      {"0.5 0 0 1 0 0 cm /X Do", whole, text, true},
-      // Less than the page, or referred to as a whole.
-      {"0.5 0 0 0.5 0 0 cm /X Do", whole, text, false},
+      {"BT /F1 9 Tf 20 50 Td (The page has a text of its own, which goes on for some lines like this one) Tj "
+       "ET 0.5 0 0 0.5 0 0 cm /X Do",
+       whole, text, true},
+      // Referred to as a whole.
       {"/X Do", whole + "/OC 8 0 R", text, false},
       {"/X Do", whole + "/StructParents 1", text, false},
       {"/P << /MCID 0 >> BDC /X Do EMC", whole, text, false},
@@ -183,13 +184,8 @@ TEST_F(PageContent, AFormThatDrawsThePageIsReadInItsPlace) {
        text, false},
       {"/X Do", whole + "/Resources << /Font << /F1 5 0 R >> /XObject << /X 7 0 R >> >>", text + "/X Do",
        false},
-      // A drawing with a label, a stamp on a page with text, and what nobody can read.
+      // A drawing with a label, and what nobody can read.
       {"/X Do", whole, text + "0 0 m 9 9 l S 0 0 m 8 9 l S 0 0 m 7 9 l S 0 0 m 6 9 l S", false},
-      {"BT /F1 9 Tf 20 50 Td (The page has a text of its own, which goes on for some lines like this one) Tj "
-       "ET /X Do",
-       whole, text, false},
-      {"BT /F1 9 Tf 20 50 Td (Two labels) Tj ET q 0.4 0 0 0.4 9 9 cm /X Do Q q 0.4 0 0 0.4 99 9 cm /X Do Q",
-       whole, text, false},
       {"/X Do", whole, text + "(lost) '' 1 Td", false},
   };
   for (const auto& one : kCases) {
