@@ -44,6 +44,13 @@ def body(lines=12):
     return "".join(text(106, 680 - 14 * i - 20 * (i // 3), SENTENCE) for i in range(lines))
 
 
+def running_text(lines, start=0):
+    """Lines that go on with each other. No two pages have the same."""
+    words = SENTENCE.lower().split()
+    return [" ".join(words[(start + 3 * line + i) % len(words)] for i in range(14 + (start + line) % 3))
+            for line in range(lines)]
+
+
 def run(*command, env=None):
     return subprocess.run(command, capture_output=True, check=True, env=env)
 
@@ -88,9 +95,7 @@ def running_heads(tag):
 
 def wide_leading(tag):
     """The first line of a page has white below it as all lines have, and belongs to the text."""
-    words = SENTENCE.lower().split()
-    lines = [[" ".join(words[(7 * page + 3 * line + i) % len(words)] for i in range(14 + (page + line) % 3))
-              for line in range(16)] for page in range(7)]
+    lines = [running_text(16, start=7 * page) for page in range(7)]
     for leading in (16, 24, 34):
         tagged = tag(["".join(text(106, 700 - leading * i, line) for i, line in enumerate(page)) + text(292, 40, n, 9)
                       for n, page in enumerate(lines, 1)])
@@ -120,8 +125,8 @@ def line_numbers(tag):
     def page(first, ruled=False, gap=0):
         def y(i):
             return 600 - 14 * i - gap * (i > 9)
-        return "".join(text(40, y(i), first + i, 10) + text(80, y(i), SENTENCE, 10) +
-                       ruled * f"36 {y(i) - 3.5} m 500 {y(i) - 3.5} l S\n" for i in range(30))
+        return "".join(text(40, y(i), first + i, 10) + text(80, y(i), line, 10) +
+                       ruled * f"36 {y(i) - 3.5} m 500 {y(i) - 3.5} l S\n" for i, line in enumerate(running_text(30, first)))
 
     def numbers(*content):
         return sorted(int(n) for n in re.findall(r"\d+", tag(content).read))
@@ -135,8 +140,11 @@ def line_numbers(tag):
     entries = "".join(text(40, 600 - 14 * i, i, 10) + text(80, 600 - 14 * i, "Chapter", 10) +
                       text(400, 600 - 14 * i, 100 + i, 10) for i in range(1, 10))
     assert set(numbers(entries)) >= set(range(1, 10))
-    # The first and the last, at the ends of the text, may pass for the number of the page.
-    assert set(numbers(page(1, ruled=True))) >= set(range(2, 30))
+    assert numbers(page(1, ruled=True)) == list(range(1, 31))
+    # Those of steps and ranks say something.
+    for rows in ([SENTENCE + "."] * 20, ["Harbour", "Ferry", "Market hall", "Old town"] * 5):
+        page_of_steps = "".join(text(72, 730 - 26 * i, i + 1) + text(96, 730 - 26 * i, row) for i, row in enumerate(rows))
+        assert numbers(page_of_steps) == list(range(1, 21)), rows[0]
 
 
 def cells_in_one_run(tag):

@@ -7,6 +7,7 @@
 #include <set>
 #include <string>
 
+#include "foundation/letter_case.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
@@ -160,24 +161,68 @@ bool IsAtTheSide(const zqRect& column, const zqRect& text, const zqEdges& edges)
           Percent(edges.Start(column), edges.Start(text), edges.Inline(text)) > 100 - kOuterBand);
 }
 
-/// Whether most lines beside the numbers end in a number, too, as the entries of a table of contents and the
-/// rows of a table do.
-bool CountEntries(zqCSO& page, const Column& column) {
-  const std::vector<zqCSO*> runs = zqCollect(page, zqTypeTextRun, zqTypeArtifact);
-  const auto endsInNumber = [&](const Number* number) {
-    const int32_t near = number->First().Block() / 2;
-    zqTextRun* last = number->runs.back();
-    for (zqCSO* object : runs) {
-      auto& run = static_cast<zqTextRun&>(*object);
-      const bool blank = TextOf(run).find_first_not_of(' ') == std::string_view::npos;
-      if (!blank && std::abs(run.BaseLine(true) - number->baseline) <= near && run.End() > last->End())
-        last = &run;
-    }
-    const std::string_view text = TextOf(*last);
-    const size_t end = text.find_last_not_of(' ');
-    return last != number->runs.back() && end != text.npos && IsAsciiDigit(text[end]);
+/// The line of text that begins or ends beside a column of numbers, without what stands apart from it on its
+/// row.
+std::vector<zqTextRun*> LineBeside(const zqRect& column, const std::vector<zqTextRun*>& texts,
+                                   int32_t baseline) {
+  constexpr int32_t kWideGap = 3;  // heights
+  std::vector<zqTextRun*> row;
+  for (zqTextRun* run : texts) {
+    if (std::abs(run->BaseLine(true) - baseline) <= run->Block() / 2) row.push_back(run);
+  }
+  if (row.empty()) return row;
+  std::ranges::sort(row, {}, [](zqTextRun* run) { return run->Start(); });
+  const auto isApart = [](zqTextRun* a, zqTextRun* b) {
+    return int64_t{b->Start()} - a->End() > int64_t{kWideGap} * a->Block();
   };
-  return 2 * std::ranges::count_if(column, endsInNumber) > std::ssize(column);
+  if (row.front()->Start() >= row.front()->Start(&column)) {
+    const auto gap = std::ranges::adjacent_find(row, isApart);
+    if (gap != row.end()) row.erase(gap + 1, row.end());
+  } else {
+    const auto gap = std::adjacent_find(
+        row.rbegin(), row.rend(), [&](zqTextRun* later, zqTextRun* run) { return isApart(run, later); });
+    if (gap != row.rend()) row.erase(row.begin(), gap.base() - 1);
+  }
+  return row;
+}
+
+/// Numbers of lines stand beside running text, whose sentences go on from one line to the next. Those of
+/// steps, questions, ranks and entries stand before something that begins there.
+bool StandBesideRunningText(zqCSO& page, const Column& column, const zqRect& place,
+                            const Baselines& baselines) {
+  constexpr int32_t kFull = 80;        // percent of the longest line
+  constexpr int32_t kOneOfSoMany = 4;  // some lines begin with a name, and some paragraphs are short
+  std::vector<zqTextRun*> texts;
+  for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
+    uint32_t number = 0;
+    if (!zqRmvLineNumbers::GetCountingNumber(TextOf(*run), true, number)) texts.push_back(run);
+  }
+  struct Neighbours {
+    int32_t lengthAbove;
+    bool mayGoOn;
+  };
+  std::vector<Neighbours> neighbours;
+  int32_t longest = 0;
+  for (const Number* number : column) {
+    const int32_t near = number->First().Block() / 2;
+    const auto own = baselines.lower_bound(number->baseline - near);
+    if (own == baselines.begin() || own == baselines.end() || *own > number->baseline + near) continue;
+    const std::vector<zqTextRun*> above = LineBeside(place, texts, *std::prev(own)),
+                                  line = LineBeside(place, texts, *own);
+    if (above.empty() || line.empty()) continue;
+    const zqTmpStr<wchar_t> end = Trimmed(WideTextOf(*above.back())),
+                            begin = Trimmed(WideTextOf(*line.front()));
+    const int32_t length = above.back()->End() - above.front()->Start();
+    longest = std::max(longest, length);
+    neighbours.push_back(
+        {length, end.length() > 0 && begin.length() > 0 &&
+                     (IsLetter(*end.LastChar()) || IsOneOf(*end.LastChar(), L",-\u00AD\u2010")) &&
+                     CaseOf(begin[0]) != zqLetterCase::kCapital});
+  }
+  const auto goOn = std::ranges::count_if(neighbours, [longest](const Neighbours& lines) {
+    return lines.mayGoOn && int64_t{100} * lines.lengthAbove >= int64_t{kFull} * longest;
+  });
+  return kOneOfSoMany * goOn >= std::ssize(neighbours) && goOn > 0;
 }
 
 /// Numbers in a margin have no rules between them; those in the first column of a table have.
@@ -249,8 +294,8 @@ bool zqRmvLineNumbers::ProcessMultiple(zqCSO* page, uint32_t step) {
       for (const Number* number : column) place.Enclose(number->First().m_visRect);
       const zqEdges edges = top->First().Edges();
       if (!RunsDownTheBody(place, column.size(), m_body, edges) || !IsAtTheSide(place, m_text, edges) ||
-          (step > 1 && SkipsOthers(column, numbers)) || IsRuled(*page, column, place, edges) ||
-          CountEntries(*page, column))
+          (step > 1 ? SkipsOthers(column, numbers) : !StandBesideRunningText(*page, column, place, lines)) ||
+          IsRuled(*page, column, place, edges))
         continue;
       zqObjList<zqCSO> runs;
       for (const Number* number : column) {

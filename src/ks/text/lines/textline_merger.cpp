@@ -21,7 +21,8 @@ namespace {
 /// For the region of a document that is tagged: any two pieces that may be joined are.
 constexpr int32_t kAnyCost = 0x3FFFFFFF;
 /// More lines at an odd angle are text.
-constexpr int32_t kMostSlanted = 3;
+constexpr size_t kMostSlanted = 3;
+constexpr uint16_t kSure = 90;
 
 float FontSize(zqTextLine& line) {
   zqFontData font;
@@ -67,10 +68,8 @@ zqTextlineMergerKS::zqTextlineMergerKS(uint32_t onMask, uint32_t exceptMask) : z
 
 bool zqTextlineMergerKS::Initialize(zqCSO* page) {
   m_obstacles.Find(*page);
-  m_lineRects.clear();
   m_straightRects.clear();
   for (zqTextLine* line : zqLinesOf(*page)) {
-    m_lineRects.push_back(line->m_visRect);
     if (line->Orientation(false) != zqOrientOther) m_straightRects.push_back(line->m_visRect);
   }
   return true;
@@ -78,7 +77,7 @@ bool zqTextlineMergerKS::Initialize(zqCSO* page) {
 
 bool zqTextlineMergerKS::Finalize(zqCSO* page) {
   m_obstacles.Clear();
-  m_lineRects = m_straightRects = {};
+  m_straightRects = {};
   zqObjBag_It<zqCSO> lines(*page, zqTypeTextLine);
   while (zqCSO* line = lines++) line->GlyphTypes(true);
   return true;
@@ -88,21 +87,10 @@ bool zqTextlineMergerKS::Process(zqCSO* region) {
   constexpr int32_t kOnPage = 25, kInForm = 100;  // units of cost
   const bool isPage = region->IsOfType(zqTypePage), document = RecognitionMode() < zqModeForm;
   m_threshold = isPage ? kOnPage : document ? kAnyCost : kInForm;
-  bool classify = !isPage && document;
+  if (!isPage && document && !SetStampsAside(*region)) return false;
   Groups groups;
-  if (!ProcessGroups(*region, classify, groups)) return false;
-  if (!classify) return true;
-  bool left = false;
-  if (!MakeArtifacts(*region, groups, left)) return false;
-  // Those that were no page numbers after all may belong to the lines beside them.
-  return !left || ProcessGroups(*region, classify = false, groups);
-}
-
-bool zqTextlineMergerKS::ProcessGroups(zqCSO& region, bool& classify, Groups& groups) {
-  groups.clear();
-  zqObjBag_It<zqCSO> lines(region, zqTypeTextLine, zqTypeArtifact);
+  zqObjBag_It<zqCSO> lines(*region, zqTypeTextLine, zqTypeArtifact);
   while (zqCSO* line = lines++) groups.emplace_back(*static_cast<zqTextLine*>(line));
-  if (classify) classify = Classify(region, groups);
   FindCandidates(groups);
   while (MergeCandidates(groups)) {
     if (!Ping()) return SetError(zqStatusCancelled);
@@ -110,57 +98,7 @@ bool zqTextlineMergerKS::ProcessGroups(zqCSO& region, bool& classify, Groups& gr
   return true;
 }
 
-// --- Page numbers and the like
-
-bool zqTextlineMergerKS::Classify(zqCSO& region, Groups& groups) const {
-  const zqCSO* page = region.GetMy(zqTypePage);
-  if (page == nullptr) return false;
-  zqRect text = region.m_visRect;
-  for (const zqCSO* sibling = region.Parent()->FirstKid(); sibling != nullptr; sibling = sibling->Next()) {
-    if (sibling->IsOfType(zqTypeRegion | zqAnyDiagram)) text.Enclose(sibling->m_visRect);
-  }
-  int32_t numbers = 0, slanted = 0;
-  for (zqTextLineGroup& group : groups) {
-    bool atEdge = false;
-    group.place = Classify(*group.line, text, page->m_visRect, atEdge);
-    numbers += atEdge;
-    slanted += group.place == kOddAngle;
-  }
-  if (numbers > 1) {
-    for (zqTextLineGroup& group : groups) group.place = kInText;
-  }
-  for (zqTextLineGroup& group : groups) {
-    if (group.place < kOddAngle && IsBetweenRows(*group.line)) group.place = kInText;
-  }
-  return numbers == 1 || (slanted >= 1 && slanted <= kMostSlanted);
-}
-
-zqTextlineMergerKS::Place zqTextlineMergerKS::Classify(zqTextLine& line, const zqRect& text,
-                                                       const zqRect& page, bool& atEdge) const {
-  constexpr int32_t kAtEdge = 15, kNearEdge = 5;  // the outermost of so many parts
-  if (line.Orientation(false) == zqOrientOther) return CrossesText(line) ? kOddAngle : kInText;
-  if (!IsPageNumberString(Trimmed(NarrowTextOf(line)))) return kInText;
-  const int32_t quarter = line.Block(&page) / 4, middle = line.Middle(&page);
-  const float baseline = line.BaseLine(true);
-  const int row = baseline < static_cast<float>(middle - quarter)   ? 0
-                  : baseline > static_cast<float>(middle + quarter) ? 2
-                                                                    : 1;
-  const auto near = [&](int32_t share, bool& start, bool& end) {
-    const int32_t zone = line.Inline(&text) / share;
-    start = line.End() < line.Start(&text) + zone;
-    end = !start && line.Start() > line.End(&text) - zone;
-    return start || end;
-  };
-  bool start = false, end = false;
-  atEdge = near(kAtEdge, start, end);
-  if (!atEdge && (row == 1 || !near(kNearEdge, start, end))) return kInText;
-  if (IsLabel(line)) {
-    atEdge = false;
-    return kInText;
-  }
-  if ((row == 1 || !atEdge) && !StandsAlone(line)) return kInText;
-  return static_cast<Place>(2 * row + (start ? 0 : 1));
-}
+// --- Stamps
 
 /// As a stamp does. A slanted line that keeps clear of the others is one to be read, on a flyer maybe.
 bool zqTextlineMergerKS::CrossesText(zqTextLine& line) const {
@@ -175,95 +113,25 @@ bool zqTextlineMergerKS::CrossesText(zqTextLine& line) const {
   return false;
 }
 
-/// A page number stands in the first or the last row of the page, or in the inner row of a running head or
-/// foot of two rows, which follow each other closely and keep away from the text.
-bool zqTextlineMergerKS::IsBetweenRows(zqTextLine& line) const {
-  struct Side {
-    int32_t nearest = INT32_MAX;
-    zqSegm common{INT32_MIN, INT32_MAX};  ///< what all lines share, if they are one row
-
-    void Add(int32_t distance, const zqSegm& row) {
-      nearest = std::min(nearest, distance);
-      common = segm::Common(common, row);
-    }
-    bool IsEmpty() const { return nearest == INT32_MAX; }
-    bool IsOneRow() const { return common.start < common.end; }
-  };
-  const zqEdges edges = line.Edges();
-  const int32_t middle = line.Middle(), close = 2 * line.Block();
-  Side above, below;
-  for (const zqRect& other : m_lineRects) {
-    const zqSegm row(edges.Before(other), edges.After(other));
-    if (row.end <= middle) above.Add(middle - row.end, row);
-    if (row.start >= middle) below.Add(row.start - middle, row);
-  }
-  const auto isOuter = [close](const Side& side, const Side& other) {
-    return side.IsEmpty() || (side.IsOneRow() && side.nearest <= close && other.nearest > close);
-  };
-  return !isOuter(above, below) && !isOuter(below, above);
-}
-
-/// Whether text follows a line closely on its row, as it does the number of a footnote.
-bool zqTextlineMergerKS::IsLabel(zqTextLine& line) const {
-  const zqEdges edges = line.Edges();
-  const int32_t height = line.Block(), middle = line.Middle();
-  const int64_t end = line.End();
-  return std::any_of(m_lineRects.begin(), m_lineRects.end(), [&](const zqRect& other) {
-    const int64_t gap = edges.Start(other) - end;
-    return gap >= 0 && gap <= 2 * height && edges.Before(other) < middle && edges.After(other) > middle;
-  });
-}
-
-/// Whether there is no other text around a line, as far as its letters are high.
-bool zqTextlineMergerKS::StandsAlone(zqTextLine& line) const {
-  constexpr int32_t kOwnMargin = 2;  // units
-  const int32_t ascent = zqClampCoord(int64_t{zqClampCoord(double{line.BaseLine(true)})} - line.Before());
-  const zqRect around = Inflated(line.m_visRect, ascent), own = Inflated(line.m_visRect, kOwnMargin);
-  return std::none_of(m_lineRects.begin(), m_lineRects.end(), [&](const zqRect& other) {
-    zqRect common;
-    return zqRect::Intersection(other, around, common) && !own.Contains(common, 100);
-  });
-}
-
-bool zqTextlineMergerKS::MakeArtifacts(zqCSO& region, const Groups& groups, bool& left) {
-  static constexpr struct {
-    Place place;
-    uint32_t edges;
-    uint16_t confidence;
-    bool first;  // among the page's objects, else last
-  } kKinds[] = {
-      {kOddAngle, zqDirTop, 90, true},
-      {kTopStart, zqDirTop | zqDirLeft, 95, true},
-      {kTopEnd, zqDirTop | zqDirRight, 95, true},
-      {kMiddleStart, zqDirLeft, 95, true},
-      {kMiddleEnd, zqDirRight, 95, false},
-      {kBottomStart, zqDirBottom | zqDirLeft, 95, false},
-      {kBottomEnd, zqDirBottom | zqDirRight, 95, false},
-  };
+bool zqTextlineMergerKS::SetStampsAside(zqCSO& region) {
   zqCSO* page = region.GetMy(zqTypePage);
-  for (const auto& kind : kKinds) {
-    zqObjList<zqCSO> lines;
-    int32_t count = 0;
-    for (const zqTextLineGroup& group : groups) {
-      if (group.line == nullptr || group.place != kind.place) continue;
-      lines.add(*group.line);
-      ++count;
-    }
-    left |= count > 1;
-    if (count == 0 || count > (kind.place == kOddAngle ? kMostSlanted : 1)) continue;
-    zqArtifact* artifact = CreateArtifacts(&lines, zqArtPagination, kind.confidence);
-    if (artifact == nullptr) return false;
-    artifact->SetModified(true);
-    artifact->m_edges = kind.edges;
-    zqCSO* anchor = nullptr;
-    for (zqCSO* kid = page->FirstKid(); kid != nullptr && kid->IsOfType(zqTypeArtifact); kid = kid->Next())
-      anchor = kid;
-    if (!kind.first ? !page->Append(artifact)
-                    : !(anchor != nullptr ? anchor == artifact || anchor->InsertAfter(artifact)
-                                          : page->Prepend(artifact)))
-      return false;
+  if (page == nullptr) return true;
+  zqObjList<zqCSO> stamps;
+  size_t count = 0;
+  for (zqTextLine* line : zqLinesOf(region, zqTypeArtifact)) {
+    if (line->Orientation(false) != zqOrientOther || !CrossesText(*line)) continue;
+    stamps.add(*line);
+    ++count;
   }
-  return true;
+  if (count == 0 || count > kMostSlanted) return true;
+  zqArtifact* artifact = CreateArtifacts(&stamps, zqArtPagination, kSure);
+  if (artifact == nullptr) return false;
+  artifact->SetModified(true);
+  artifact->m_edges = zqDirTop;
+  zqCSO* anchor = nullptr;
+  for (zqCSO* kid = page->FirstKid(); kid != nullptr && kid->IsOfType(zqTypeArtifact); kid = kid->Next())
+    anchor = kid;
+  return anchor != nullptr ? anchor == artifact || anchor->InsertAfter(artifact) : page->Prepend(artifact);
 }
 
 // --- Lines and their candidates
@@ -468,15 +336,7 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
 
   if (!a.CanCombine(b)) return kNever;
 
-  // A page number keeps away from text that is much longer.
-  const int64_t gap = int64_t{start2} - end1, length1 = edges.Inline(r1), length2 = edges.Inline(r2);
-  const auto staysApart = [](const zqTextLineGroup& number, int64_t distance, int64_t own, int64_t other) {
-    return number.place != kInText && distance > 2 * own && 4 * own < other;
-  };
-  if (gap > 0 && ((a.AtStart() && staysApart(a, gap, length1, length2)) ||
-                  (b.AtEnd() && staysApart(b, gap, length2, length1))))
-    return kNever;
-
+  const int64_t gap = int64_t{start2} - end1;
   int64_t cost = static_cast<int64_t>(apart + 0.5f);
   if (gap >= 0) {
     if (m_obstacles.StandsBetween(m, r1, r2)) return kNever;
@@ -494,7 +354,6 @@ bool zqTextlineMergerKS::Combine(zqTextLineGroup& kept, zqTextLineGroup& merged)
   zqCSO::Delete(merged.line, false);
   merged.line = nullptr;
   kept.line->CalculateBounds(false, zqDefaultShift);
-  kept.place = kInText;
   if (kept.size != merged.size) kept.size = FontSize(*kept.line);
   kept.Measure();
 

@@ -12,8 +12,7 @@ class zqTextLine;
 /// "Merge Textlines" joins the lines of a region that a reader sees as one: pieces between which the page
 /// drew something else, wide gaps after bullets and section numbers, raised and lowered signs.
 ///
-/// On the way it recognises lone page numbers in the corners and at the sides, and lines at an odd angle, and
-/// takes them out of the text.
+/// Before that it takes stamps across the text out of it.
 class zqTextlineMergerKS : public zqKS {
  public:
   zqTextlineMergerKS(uint32_t onMask, uint32_t exceptMask);
@@ -23,18 +22,6 @@ class zqTextlineMergerKS : public zqKS {
   bool Finalize(zqCSO* page) override;
 
  private:
-  /// Where a line that is no part of the text stands.
-  enum Place : int32_t {
-    kTopStart,
-    kTopEnd,
-    kMiddleStart,
-    kMiddleEnd,
-    kBottomStart,
-    kBottomEnd,
-    kOddAngle,
-    kPlaces,
-    kInText = kPlaces,
-  };
   struct zqTextLineGroup;
   /// The lines that a line could be joined with: the cheapest first, and of equal ones the earliest. An entry
   /// lapses when its partner is joined with anything, so that nobody has to look for it then.
@@ -76,38 +63,27 @@ class zqTextlineMergerKS : public zqKS {
     zqWritingMode modeOfRuns = zqWriteUnknown;  ///< mixed unless all have the same
     const zqCSO* parent = nullptr;
     std::optional<bool> asShortAsASign;  ///< found when first asked for
-    Place place = kInText;
     uint32_t joins = 0;
     const zqTextLineGroup* handedOverBy = nullptr;  ///< the last of its partners that went into another line
     Candidates candidates;
 
     bool IsAsShortAsASign();
     bool CanCombine(const zqTextLineGroup& other) const;
-    bool AtStart() const { return place == kTopStart || place == kMiddleStart || place == kBottomStart; }
-    bool AtEnd() const { return place == kTopEnd || place == kMiddleEnd || place == kBottomEnd; }
   };
   /// They point at each other, so none is added or taken out while lines are merged.
   using Groups = std::vector<zqTextLineGroup>;
 
-  bool ProcessGroups(zqCSO& region, bool& classify, Groups& groups);
-  /// Whether there is something to take out of the text.
-  bool Classify(zqCSO& region, Groups& groups) const;
-  Place Classify(zqTextLine& line, const zqRect& text, const zqRect& page, bool& atEdge) const;
+  bool SetStampsAside(zqCSO& region);
   bool CrossesText(zqTextLine& line) const;
-  bool IsBetweenRows(zqTextLine& line) const;
-  bool IsLabel(zqTextLine& line) const;
-  bool StandsAlone(zqTextLine& line) const;
   void FindCandidates(Groups& groups) const;
   bool MergeCandidates(Groups& groups) const;
   /// What it costs to join two lines; kNever when they must not be.
   int32_t MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bool ordered) const;
   bool Combine(zqTextLineGroup& kept, zqTextLineGroup& merged) const;
-  bool MakeArtifacts(zqCSO& region, const Groups& groups, bool& left);
 
   static constexpr int32_t kNever = 0x7FFFFFFF;
 
   int32_t m_threshold = 0;
   zqLineObstacles m_obstacles;
-  std::vector<zqRect> m_lineRects;      ///< of all lines of the page
-  std::vector<zqRect> m_straightRects;  ///< of those that are not askew
+  std::vector<zqRect> m_straightRects;  ///< of the lines that are not askew
 };
