@@ -20,8 +20,8 @@ struct Row {
   std::set<int32_t> runningText;  ///< the rows of running text in it: one for each column
 };
 
-/// The nearest row to an area's top, or to its bottom, that has several pieces. Cells wrap, so others may
-/// have one.
+/// The nearest row to an area's top, or to its bottom. There a cell that wraps may have the last lines for
+/// itself, so the last row with several pieces counts; below a rule one piece is a heading.
 Row NearestRow(const zqRegionPage& page, const zqRect& area, bool fromTop) {
   constexpr int32_t kHalfInside = 50;  // percent of a line
   std::vector<const zqTxtLn*> lines;
@@ -40,7 +40,7 @@ Row NearestRow(const zqRegionPage& page, const zqRect& area, bool fromTop) {
       row.cells.push_back(line->cso->m_visRect.XProj());
       if (line->IsRunningText()) row.runningText.insert(line->runningRow);
     }
-    if (row.cells.size() > 1) return row;
+    if (fromTop || row.cells.size() > 1) return row;
   }
   return {};
 }

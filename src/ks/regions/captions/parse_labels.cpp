@@ -1,6 +1,8 @@
 #include "ks/regions/captions/parse_labels.h"
 
+#include <map>
 #include <optional>
+#include <utility>
 
 #include "foundation/caption_labels.h"
 #include "ks/common/geometry.h"
@@ -110,7 +112,17 @@ std::vector<zqLabelInfo> PairCaptions(zqCSO& page, const std::vector<zqCSO*>& di
     }
   }
   for (std::vector<zqLabelInfo>* some : {&pairs, &ofOtherKind}) {
-    std::ranges::stable_sort(*some, {}, [](const zqLabelInfo& pair) { return pair.item.distance; });
+    // Between two diagrams a caption goes with the one on the side where the others of the page have theirs.
+    std::map<zqRect, int32_t> sides;
+    for (const zqLabelInfo& pair : *some) ++sides[pair.captionRect];
+    int32_t above = 0;
+    for (const zqLabelInfo& pair : *some) {
+      if (sides[pair.captionRect] == 1) above += pair.direction == zqLabelAbove ? 1 : -1;
+    }
+    const auto rank = [&](const zqLabelInfo& pair) {
+      return std::pair((pair.direction == zqLabelAbove ? -above : above) > 0, pair.item.distance);
+    };
+    std::ranges::stable_sort(*some, {}, rank);
     for (const zqLabelInfo& pair : *some) {
       const auto sharesOne = [&](const zqLabelInfo& caption) {
         return caption.captionRect == pair.captionRect || caption.diagramRect == pair.diagramRect;
