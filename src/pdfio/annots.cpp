@@ -339,7 +339,9 @@ void zqPDFData::SetAnnotationHierarchy(bool group) {
     widgetOf(first)->m_fieldGroup =
         next != nullptr && next->Numeric() == field ? static_cast<int32_t>(field) : 0;
     for (; next != nullptr && next->Numeric() == field; next = next->Next()) {
-      widgetOf(next)->SetHierarchy(widgetOf(first));
+      // The boxes of one question can have their answers for descriptions.
+      if (widgetOf(next)->m_shortDesc->text == widgetOf(first)->m_shortDesc->text)
+        widgetOf(next)->SetHierarchy(widgetOf(first));
       widgetOf(next)->m_fieldGroup = static_cast<int32_t>(field);
     }
     first = next;

@@ -116,7 +116,7 @@ FORMS = {
         document(grid([72, 228, 384, 540], [670, 700]) + "".join(text(75 + 156 * i, 692, w, 7) for i, w in enumerate(["One", "Two", "Three"]))),
         [("One", (73, 670.5, 227, 691)), ("Two",), ("Three",)]),
     "table": (document(grid([72, 192, 312], [560, 580, 600]) + text(76, 585, "Name", 10)),
-              [("Name", (193, 580.5, 311, 599)), ("(Name, <Row 1", (73, 560.5, 191, 579), {"/Q": 1, "/TU": "u:(Name, <Row 1>)"})]),
+              [("Name", (193, 580.5, 311, 599)), ("Name_2", (73, 560.5, 191, 579), {"/Q": 1, "/TU": "u:Name"})]),
     "large_box": (document(box(72, 501, 300, 98) + text(76, 588, "Remarks", 10)),
                   [("Remarks", (73.6, 501.5, 370.4, 587), {"/Ff": MULTILINE})]),
     "open_comb": (document(text(72, 604, "Code") + ticks(120, 6)), [("Code", (120, 600, 210, 620), {"/Ff": COMB, "/MaxLen": 6})]),
@@ -145,6 +145,10 @@ FORMS = {
     "boxes_in_a_cell": (
         document(grid([72, 300], [600, 620]) + "".join(box(x, 605, 9, 9) + text(x + 13, 606, word, 9) for x, word in ((80, "Tea"), (140, "Milk")))),
         [("Tea", None, {"/FT": "/Btn"}), ("Milk", None, {"/FT": "/Btn"})]),
+    "room_beside_a_box": (
+        document(grid([60, 520], [620, 660]) + text(64, 648, "Name of the skipper") + box(420, 626, 9, 9) + text(433, 627, "same as owner")
+                 + grid([60, 520], [520, 540]) + text(64, 526, "Sex") + box(120, 525, 9, 9) + text(133, 526, "female")),
+        [("Name of the skipper", (61, 620.5, 414, 646), {"/FT": "/Tx"}), ("same as owner", None, {"/FT": "/Btn"}), ("female", None, {"/FT": "/Btn"})]),
     "decimal_points": (document(text(72, 600, "$ 5") + "92.5 600 2 2 re S\n" + text(96, 600, "00")), []),
     "two_in_a_row": (document(text(72, 700, "From") + line(105, 698, 200, 698) + text(205, 700, "to") + line(220, 698, 300, 698)),
                      [("From",), ("to",)]),
@@ -196,8 +200,7 @@ def whole_form(folder):
     result.has([*((name, (190, 732.4 - 26 * i, 490, 757.4 - 26 * i), {"/FT": "/Tx"}) for i, name in enumerate(lines)),
                 ("Date of birth", (190, 600.4, 318, 615.6), {"/Ff": COMB, "/MaxLen": 8, "/DA": "u:/Cour  0 Tf 0 g"}),
                 *((name, (189.5 + 90 * i, 570.5, 200.5 + 90 * i, 581.5), {"/AS": "/Off"}) for i, name in enumerate(["Sail", "Motor", "Rowing"])),
-                ("Season", (109, 513.5, 201, 532)),
-                *((f"({column}, {season}", (x, 493.5 - 20 * i, x + 148, 512 - 20 * i), {"/Q": 1})
+                *((f"{season}, {column}", (x, 493.5 - 20 * i, x + 148, 512 - 20 * i), {"/Q": 1})
                   for i, season in enumerate(seasons) for column, x in (("Length of the boat", 203), ("Fee paid", 353))),
                 ("Signature", (130, 380.4, 330, 405.4), {"/FT": "/Sig"}), ("Date", (380, 380.4, 490, 405.4))])
     expect("signatures", result.form.get("/SigFlags"), 1)
@@ -207,7 +210,7 @@ def whole_form(folder):
 
     old = ["Name of the boat", "Owner", "Street and number", "Town", "Telephone", "Sail", "Motor", "Rowing"]
     names = Result(folder, "fields", DATA / "fields.pdf").names("/TU")
-    expect("old fields among new ones", ([name for name in names if name in old], len(names)), (old, 20))
+    expect("old fields among new ones", ([name for name in names if name in old], len(names)), (old, 19))
 
 
 def radio_groups(folder):

@@ -108,6 +108,17 @@ TEST(Widgets, WithNamesOfTheirOwnKeepTheirDescriptionsBelowOneParent) {
   EXPECT_EQ(second->m_fieldGroup, 0);
 }
 
+TEST(Widgets, OfOneQuestionKeepTheirAnswers) {
+  const std::string box = "<< /Subtype /Widget /Rect [0 0 9 9] /Parent 4 0 R /TU ";
+  ImportPage page(pageOf(612, 792, {"<< /FT /Btn /T (a) /TU (Sail?) >>", box + "(Yes) >>", box + "(No) >>"}));
+  const auto yes = page.annot(page.document.object(5), VylCntWidget),
+             no = page.annot(page.document.object(6), VylCntWidget);
+  page.SetAnnotationHierarchy(true);
+  EXPECT_TRUE(yes->m_shortDesc->text == L"Yes");
+  EXPECT_TRUE(no->m_shortDesc->text == L"No");
+  EXPECT_EQ(yes->m_fieldGroup, no->m_fieldGroup);
+}
+
 TEST(Widgets, TakeANewValueAndDescription) {
   const std::string states = "<< /D << /On 6 0 R >> /N << /Off 6 0 R /On 6 0 R >> >>";
   const std::string renamed = "<< /D << /New#20value 6 0 R >> /N << /New#20value 6 0 R /Off 6 0 R >> >>";

@@ -1,6 +1,8 @@
 // "Clean Up Objects": the elements of annotations, and the places of links.
 
 #include <algorithm>
+#include <map>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -11,10 +13,10 @@
 #include "ks/cleanup/finish/field_order.h"
 #include "ks/cleanup/page_records.h"
 #include "ks/common/directions.h"
-#include "ks/common/field_places.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/forms/naming/field_names.h"
 #include "model/annot.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
@@ -28,16 +30,36 @@ const char* TagFor(const zqAnnot& annot) {
 
 // --- Fields
 
-/// Gives the elements of fields what the fields are called.
+zqFieldKind KindOf(const zqAnnot& widget) {
+  switch (widget.m_kind) {
+    case zqAnnotCheckBox:
+    case zqAnnotRadioButton:
+      return zqFieldKind::kBox;
+    case zqAnnotSignature:
+      return zqFieldKind::kSignature;
+    case zqAnnotPushButton:
+      return zqFieldKind::kPushButton;
+    default:
+      return zqFieldKind::kText;
+  }
+}
+
+/// Gives the elements of fields what the fields are called. A name that the form brings stays.
 void NameFields(zqCSO& page, const std::vector<zqContainer*>& fields) {
-  const std::vector<zqTextRun*> texts = ReadRuns(page);
-  for (zqContainer* field : fields) {
+  std::vector<zqFieldToName> places;
+  for (const zqContainer* field : fields) {
     const auto& widget = static_cast<const zqAnnot&>(*field->FirstKid(true));
-    const bool button = widget.m_kind == zqAnnotCheckBox || widget.m_kind == zqAnnotRadioButton;
-    zqTmpStr<wchar_t> name = widget.m_shortDesc->text;
-    if (const zqTextRun* text = name.length() == 0 ? TextOfField(texts, widget.m_visRect, button) : nullptr)
-      name = Trimmed(WideTextOf(*text));
-    field->SetDirectKey(zqKeyAlternateText, name, true);
+    places.push_back({widget.m_visRect, KindOf(widget)});
+  }
+  const std::vector<std::wstring> names = NamesOfFields(page, places, zqQuestions::kReadFirst);
+  std::map<zqFieldKind, size_t> count;
+  for (size_t i = 0; i < fields.size(); ++i) {
+    const size_t number = ++count[places[i].kind];
+    const zqTmpStr<wchar_t>& own = static_cast<const zqAnnot&>(*fields[i]->FirstKid(true)).m_shortDesc->text;
+    const std::wstring name = own.length() > 0   ? std::wstring(own)
+                              : names[i].empty() ? KindAndNumber(places[i].kind, number)
+                                                 : names[i];
+    fields[i]->SetDirectKey(zqKeyAlternateText, name.c_str(), true);
   }
 }
 

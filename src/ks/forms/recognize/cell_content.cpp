@@ -44,6 +44,15 @@ bool IsHeading(const zqFormCell& cell, zqHeading before, zqHeading after) {
   return cell.CellID(before) == nullptr && next != nullptr && next->IsEmpty();
 }
 
+/// Whether it is the corner of a table, between the names of its columns and those of its rows.
+bool IsCorner(const zqFormCell& cell) {
+  constexpr uint32_t kInLine = zqBorderAligned | zqBorderContains;
+  const zqFormCell *const beside = cell.CellID(zqHeadingRight, kInLine), *const below = cell.CellID(
+                                                                             zqHeadingBottom, kInLine);
+  return beside != nullptr && below != nullptr && IsHeading(*beside, zqHeadingTop, zqHeadingBottom) &&
+         IsHeading(*below, zqHeadingLeft, zqHeadingRight);
+}
+
 /// The first cell with text in a direction, and how many steps away it is.
 zqFormCell* FindHeading(const zqFormCell& cell, zqHeading side, int32_t& steps) {
   zqFormCell* heading = cell.CellID(side, kCoversSide);
@@ -129,7 +138,8 @@ zqFormType GetStringType(const zqRecFormField& rec, const zqFormCell& cell, zqTm
   if (!cell.HasLine(zqHeadingLeft) && !cell.HasLine(zqHeadingRight))
     return cell.IsEmpty() ? zqFormFillInUL : zqFormNone;
   if (!cell.IsEmpty()) {
-    if (IsHeading(cell, zqHeadingTop, zqHeadingBottom) || IsHeading(cell, zqHeadingLeft, zqHeadingRight))
+    if (IsHeading(cell, zqHeadingTop, zqHeadingBottom) || IsHeading(cell, zqHeadingLeft, zqHeadingRight) ||
+        IsCorner(cell))
       return zqFormNone;
     constexpr int32_t kLongestLabel = 200;  // characters; more is a text to be read
     if (cell.m_wtext.length() > kLongestLabel) return zqFormNone;

@@ -4,6 +4,7 @@
 
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/forms/naming/field_names.h"
 #include "ks/forms/order/form_order.h"
 #include "ks/forms/recognize/gather_form_data.h"
 #include "ks/forms/recognize/rec_form_field.h"
@@ -90,10 +91,34 @@ std::vector<zqFormField*> zqDefineFormData::FieldsToTag(const zqFormPage& formPa
   return fields;
 }
 
-bool zqRecognizeFormData::Process(zqCSO*) {
+namespace {
+
+/// Gives the new fields the names that a listener will hear for them, too. The lines of a block keep their
+/// numbers.
+void NameNewFields(zqCSO& page, zqFormPage& formPage) {
+  const std::vector<zqFormField*> fields = zqFormObjects<zqFormField>(formPage, zqFormFields);
+  std::vector<zqFieldToName> places;
+  for (const zqFormField* field : fields) {
+    places.push_back({field->m_rect, field->IsOfType(zqFormToggles)  ? zqFieldKind::kBox
+                                     : field->IsOfType(zqFormDigSig) ? zqFieldKind::kSignature
+                                                                     : zqFieldKind::kText});
+  }
+  const std::vector<std::wstring> names = NamesOfFields(page, places, zqQuestions::kLeaveOut);
+  for (size_t i = 0; i < fields.size(); ++i) {
+    const auto* const text = dynamic_cast<const zqStringField*>(fields[i]);
+    const bool numbered = text != nullptr && text->m_multiLine;
+    if (fields[i]->m_permitted && !numbered && !names[i].empty()) fields[i]->SetDescription(names[i].c_str());
+  }
+}
+
+}  // namespace
+
+bool zqRecognizeFormData::Process(zqCSO* page) {
   if (!zqGatherFormData::IsWanted(*this)) return true;
   zqFormPage* const formPage = zqGatherFormData::FormPage();
-  return formPage != nullptr && Recognize(*formPage, true) && Conclude(*formPage);
+  if (formPage == nullptr || !Recognize(*formPage, true)) return false;
+  NameNewFields(*page, *formPage);
+  return Conclude(*formPage);
 }
 
 bool zqGroupFormData::Process(zqCSO*) {

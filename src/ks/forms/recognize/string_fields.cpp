@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
 
 #include "ks/common/geometry.h"
 #include "ks/forms/recognize/cell_content.h"
 #include "ks/forms/recognize/text_marks.h"
+#include "ks/forms/recognize/toggles.h"
 #include "model/forms/form_iter.h"
 
 namespace {
@@ -82,10 +84,36 @@ void GroupWithTextsIn(zqRecFormField& rec, zqFormField& field, const zqRect& are
   for (zqFormObject* text : texts) AddLogicalGroup(field, *text);
 }
 
-/// Whether it is answered by a tick: its texts belong to the boxes in it.
-bool HoldsToggle(const zqFormCell& cell, const std::vector<zqFormObject*>& toggles) {
-  return std::ranges::any_of(
-      toggles, [&](const zqFormObject* toggle) { return cell.m_rect.Contains(toggle->m_rect, 100); });
+/// The boxes to tick in a cell.
+std::vector<zqFormObject*> TogglesIn(const zqFormCell& cell, const std::vector<zqFormObject*>& toggles) {
+  std::vector<zqFormObject*> inside;
+  std::ranges::copy_if(toggles, std::back_inserter(inside),
+                       [&](const zqFormObject* toggle) { return cell.m_rect.Contains(toggle->m_rect, 100); });
+  return inside;
+}
+
+/// A cell with a box to tick is answered by that, unless a label of its own leaves room in front of the box:
+/// "Name of the owner            [ ] as above".
+void FillBesideToggle(zqRecFormField& rec, zqFormCell& cell, const zqFormObject& toggle) {
+  const zqRect &c = cell.m_rect, &box = toggle.m_rect;
+  zqRect room(c.top, c.bottom, c.left, box.left);
+  const zqStaticText* label = nullptr;
+  for (const zqFormObject* object : rec.LinesAndTexts().Near(room)) {
+    if (!object->IsOfType(zqFormStaticText) || !c.Contains(object->m_rect, 90) ||
+        object->m_rect.left > box.left)
+      continue;
+    if (label != nullptr) return;
+    label = static_cast<const zqStaticText*>(object);
+  }
+  if (label == nullptr) return;
+  const bool under = c.bottom - label->m_rect.bottom >= MinCellSize(rec);
+  (under ? room.top : room.left) = under ? label->m_rect.bottom : label->m_rect.right;
+  if (room.Width() < std::max(rec.Inch(1), c.Width() / 4) || !HasAnswerBehind(rec, box)) return;
+  zqFormField* const field = CreateString(rec, cell, zqFormFillInSL);
+  if (field == nullptr) return;
+  room.right -= rec.Inch(16);
+  field->SetRect(room);
+  field->SetDescription(label->m_wtext);
 }
 
 void FillCell(zqRecFormField& rec, zqFormCell& cell, Pass pass, zqCellFill cornerLabels) {
@@ -148,9 +176,10 @@ void CreateStrings(zqRecFormField& rec) {
   const std::vector<zqFormObject*> toggles = zqFormObjects(rec.page, zqFormToggles);
   for (const Pass pass : {kLinesAndTables, kBoxesBesideLabels, kBoxesWithLabels}) {
     for (zqFormCell* cell : zqFormObjects<zqFormCell>(rec.page, zqFormFormCell)) {
-      if (cell->m_owner == nullptr && !(pass == kBoxesWithLabels && cell->TempBool(kServesAsLabel)) &&
-          !HoldsToggle(*cell, toggles))
-        FillCell(rec, *cell, pass, cornerLabels);
+      if (cell->m_owner != nullptr || (pass == kBoxesWithLabels && cell->TempBool(kServesAsLabel))) continue;
+      const std::vector<zqFormObject*> own = TogglesIn(*cell, toggles);
+      if (own.empty()) FillCell(rec, *cell, pass, cornerLabels);
+      if (own.size() == 1 && pass == kBoxesWithLabels) FillBesideToggle(rec, *cell, *own.front());
     }
   }
 }

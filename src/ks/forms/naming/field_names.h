@@ -1,0 +1,41 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "foundation/rect.h"
+
+class zqCSO;
+
+// What a form field is called: what a person would read out for it, from the page around it.
+
+enum class zqFieldKind { kText, kBox, kSignature, kPushButton };
+
+struct zqFieldToName {
+  zqRect rect;
+  zqFieldKind kind = zqFieldKind::kText;
+
+  /// Something to tick, whose text stands rather behind it.
+  bool IsBox() const { return kind == zqFieldKind::kBox; }
+};
+
+/// Where a page has several boxes with the same answer, such as "Yes", its question can tell them apart.
+enum class zqQuestions { kLeaveOut, kReadFirst };
+
+/// The names of a page's fields, in their order. One that nothing on the page speaks of has an empty name.
+std::vector<std::wstring> NamesOfFields(zqCSO& page, const std::vector<zqFieldToName>& fields,
+                                        zqQuestions questions);
+
+/// What such a field is called instead: "Field 3".
+std::wstring KindAndNumber(zqFieldKind kind, size_t number);
+
+struct zqPrintedWord {
+  zqRect rect;
+  int32_t baseline = 0;
+  int32_t size = 0;  ///< of the font
+  std::wstring text;
+};
+
+/// The same for words and thin rectangles of ruling lines, wherever they come from.
+std::vector<std::wstring> NamesOfFields(std::vector<zqPrintedWord> words, const std::vector<zqRect>& lines,
+                                        const std::vector<zqFieldToName>& fields, zqQuestions questions);

@@ -1,0 +1,96 @@
+#include "ks/forms/naming/field_names.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+namespace {
+
+/// A page of small pictures: a letter is a character wide and a line high. Words stand as they are, "[" to
+/// "]" is a field to write in, "()" a box to tick, "|" and "=" are ruling lines.
+std::vector<std::wstring> NamesOn(const std::vector<std::wstring>& rows,
+                                  zqQuestions questions = zqQuestions::kReadFirst) {
+  constexpr int32_t kWide = 50, kHigh = 120, kSize = 83;
+  std::vector<zqPrintedWord> words;
+  std::vector<zqRect> lines;
+  std::vector<zqFieldToName> fields;
+  const auto at = [](size_t column) { return static_cast<int32_t>(column) * kWide; };
+  for (size_t row = 0; row < rows.size(); ++row) {
+    const std::wstring& text = rows[row];
+    const int32_t top = static_cast<int32_t>(row) * kHigh, baseline = top + 100;
+    for (size_t from = 0; from < text.size();) {
+      size_t to = from + 1;
+      if (text[from] == L'[') {
+        to = text.find(L']', from) + 1;
+        fields.push_back({{top + 10, baseline + 10, at(from), at(to)}});
+      } else if (text.compare(from, 2, L"()") == 0) {
+        to = from + 2;
+        fields.push_back({{top + 15, baseline, at(from), at(to)}, zqFieldKind::kBox});
+      } else if (text[from] == L'=') {
+        to = std::min(text.find_first_not_of(L'=', from), text.size());
+        lines.push_back({top + 55, top + 60, at(from), at(to)});
+      } else if (text[from] == L'|') {
+        lines.push_back({top - kHigh / 2, top + 3 * kHigh / 2, at(from) + 22, at(from) + 27});
+      } else if (text[from] != L' ') {
+        to = std::min(text.find_first_of(L" [(|", from), text.size());
+        words.push_back({{baseline - 60, baseline + 15, at(from), at(to)},
+                         baseline,
+                         kSize,
+                         text.substr(from, to - from)});
+      }
+      from = to;
+    }
+  }
+  return NamesOfFields(words, lines, fields, questions);
+}
+
+using Names = std::vector<std::wstring>;
+
+TEST(FieldNames, AreWhatAPersonWouldReadOut) {
+  const struct {
+    const char* layout;
+    std::vector<std::wstring> page;
+    Names expected;
+  } cases[] = {
+      {"in front", {L"Nom: [           ]  Ville: [        ]"}, {L"Nom:", L"Ville:"}},
+      {"above, in cells",
+       {L"===============================", L"|Vorname       |Nachname       |",
+        L"|[            ]|[             ]|", L"===============================",
+        L"|Strasse       |Wohnort        |", L"|[            ]|[             ]|",
+        L"==============================="},
+       {L"Vorname", L"Nachname", L"Strasse", L"Wohnort"}},
+      {"under the line",
+       {L"[              ]   [            ]", L"Apellidos          Nombre", L"",
+        L"[              ]   [            ]", L"Domicilio          Municipio"},
+       {L"Apellidos", L"Nombre", L"Domicilio", L"Municipio"}},
+      {"behind a box",
+       {L"() Roeien   () Zeilen", L"() Tennis   () Schaken"},
+       {L"Roeien", L"Zeilen", L"Tennis", L"Schaken"}},
+      {"in front of a box", {L"Tea ()     Milk ()     Rum ()"}, {L"Tea", L"Milk", L"Rum"}},
+      {"the same answers to two questions",
+       {L"Do you sail?   () Yes   () No", L"Do you row?    () Yes   () No"},
+       {L"Do you sail? Yes", L"Do you sail? No", L"Do you row? Yes", L"Do you row? No"}},
+      {"in a table",
+       {L"            Matin        Soir", L"Lundi      [         ]  [         ]",
+        L"Mardi      [         ]  [         ]"},
+       {L"Lundi, Matin", L"Lundi, Soir", L"Mardi, Matin", L"Mardi, Soir"}},
+      {"led to by dots, over a line number",
+       {L"7 Wages, tips, and what the", L"  employer paid besides . . . . . 7 [      ]",
+        L"8 Interest . . . . . . . . . . .  8 [      ]"},
+       {L"7 Wages, tips, and what the employer paid besides", L"8 Interest"}},
+      {"a date in three pieces", {L"Born on [  ] . [  ] . [    ]"}, {L"Born on", L"Born on", L"Born on"}},
+      {"an answer that goes on to a line",
+       {L"() Boat  () Other: [        ]"},
+       {L"Boat", L"Other:", L"Other:"}},
+      {"signs and numbers only", {L"$ [      ] . 00"}, {L""}},
+  };
+  for (const auto& c : cases) EXPECT_EQ(NamesOn(c.page), c.expected) << c.layout;
+}
+
+TEST(FieldNames, CanDoWithoutTheQuestion) {
+  EXPECT_EQ(
+      NamesOn({L"Do you sail?   () Yes   () No", L"Do you row?    () Yes   () No"}, zqQuestions::kLeaveOut),
+      (Names{L"Yes", L"No", L"Yes", L"No"}));
+}
+
+}  // namespace
