@@ -161,7 +161,7 @@ FORMS = {
     "dots_between_labels": (
         document(text(72, 700, "Born on ................ in ................") + text(72, 650, "1. Street ................ 2. Town ................")
                  + "".join(text(x, 602, label) + f"q [1 2] 0 d {line(x + 90, 600, x + 210, 600)}Q " for x, label in ((72, "\\(1\\) Family name"), (300, "\\(2\\) First name")))),
-        [("Born on",), ("in",), ("1 Street",), ("2 Town",), ("1) Family name",), ("2) First name",)]),
+        [("Born on",), ("in",), ("1 Street",), ("2 Town",), ("(1) Family name",), ("(2) First name",)]),
     "rule_above_a_heading": (document(line(60, 650, 552, 650) + text(60, 630, "Second part", 16) + NAME), [("Name",)]),
     "no_fields": (document(text(72, 700, "These words are underlined here", 10) + line(101, 698.5, 146, 698.5, 0.5) + text(72, 600, "Sum:") + line(105, 598, 122, 598)), []),
     "captions": (document(line(72, 600, 540, 600) + text(72, 588, "First name", 10) + text(250, 588, "Middle name", 10) + text(420, 588, "Last name", 10) + line(20, 100, 30, 100) + line(580, 100, 590, 100)),
@@ -285,7 +285,7 @@ def partly_tagged(folder):
                f"/Span<</ActualText(one)>>BDC {text(72, 500, '1')} EMC {text(72, 400, 'Loose')}")
     tree = ["<</Type/StructTreeRoot/K 7 0 R/ParentTree<</Nums[0[7 0 R]]>>/ParentTreeNextKey 1>>", "<</S/P/P 6 0 R/Pg 3 0 R/K 0>>"]
     result = Result(folder, "marked_content", document(content, "/StructParents 0", catalog, tree))
-    result.has([*NAME_FIELD, ("Name_2",)])
+    result.has([*NAME_FIELD, ("Field 2",)])
     expect("text around marked content", output("pdftotext", result.path, "-").split()[-2:], [b"one", b"Loose"])
 
 

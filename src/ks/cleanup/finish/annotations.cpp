@@ -57,7 +57,7 @@ void NameFields(zqCSO& page, const std::vector<zqContainer*>& fields) {
     const size_t number = ++count[places[i].kind];
     const zqTmpStr<wchar_t>& own = static_cast<const zqAnnot&>(*fields[i]->FirstKid(true)).m_shortDesc->text;
     const std::wstring name = own.length() > 0   ? std::wstring(own)
-                              : names[i].empty() ? KindAndNumber(places[i].kind, number)
+                              : names[i].empty() ? KindAndNumber(places[i].kind, std::to_wstring(number))
                                                  : names[i];
     fields[i]->SetDirectKey(zqKeyAlternateText, name.c_str(), true);
   }

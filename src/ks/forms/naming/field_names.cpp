@@ -12,6 +12,7 @@
 
 std::vector<std::wstring> NamesOfFields(zqCSO& page, const std::vector<zqFieldToName>& fields,
                                         zqQuestions questions) {
+  if (fields.empty()) return {};
   std::vector<zqPrintedWord> words;
   for (zqTextRun* run : zqRunsOf(page)) {
     if (!IsLevel(run->Orientation(false))) continue;
@@ -36,10 +37,11 @@ std::vector<std::wstring> NamesOfFields(zqCSO& page, const std::vector<zqFieldTo
   return NamesOfFields(std::move(words), lines, fields, questions);
 }
 
-std::wstring KindAndNumber(zqFieldKind kind, size_t number) {
+std::wstring KindAndNumber(zqFieldKind kind, const std::wstring& number) {
   const wchar_t* const name = kind == zqFieldKind::kBox          ? L"Check box "
+                              : kind == zqFieldKind::kChoice     ? L"Choice "
                               : kind == zqFieldKind::kSignature  ? L"Signature "
                               : kind == zqFieldKind::kPushButton ? L"Button "
                                                                  : L"Field ";
-  return name + std::to_wstring(number);
+  return name + number;
 }

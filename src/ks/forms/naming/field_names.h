@@ -9,7 +9,13 @@ class zqCSO;
 
 // What a form field is called: what a person would read out for it, from the page around it.
 
-enum class zqFieldKind { kText, kBox, kSignature, kPushButton };
+enum class zqFieldKind {
+  kText,
+  kBox,
+  kChoice,  ///< several boxes that answer one question
+  kSignature,
+  kPushButton,
+};
 
 struct zqFieldToName {
   zqRect rect;
@@ -27,7 +33,7 @@ std::vector<std::wstring> NamesOfFields(zqCSO& page, const std::vector<zqFieldTo
                                         zqQuestions questions);
 
 /// What such a field is called instead: "Field 3".
-std::wstring KindAndNumber(zqFieldKind kind, size_t number);
+std::wstring KindAndNumber(zqFieldKind kind, const std::wstring& number);
 
 struct zqPrintedWord {
   zqRect rect;

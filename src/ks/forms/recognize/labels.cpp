@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "ks/common/geometry.h"
+#include "ks/forms/naming/field_names.h"
 #include "ks/forms/order/obstruction.h"
 #include "model/forms/form_iter.h"
 
@@ -181,10 +182,10 @@ void GetFormDesc(zqRecFormField& rec, uint32_t kinds) {
   }
 }
 
-/// Where a text stands to a field that it is not the label of, the likeliest to name it first.
+/// Where a text stands to the boxes of a question, the likeliest to ask it first.
 enum Bearing { kInFront, kOver, kBehind, kUnder };
 
-/// With the distance; none for a text that is neither in the field's row nor in its column.
+/// With the distance; none for a text that is neither in their row nor in their column.
 std::optional<std::pair<Bearing, int64_t>> BearingOf(const zqRect& text, const zqRect& field) {
   constexpr int32_t kFarthestBehind = zqUnitsPerInch / 2;
   const int64_t left = int64_t{field.left} - text.right, above = int64_t{field.top} - text.bottom,
@@ -199,14 +200,11 @@ std::optional<std::pair<Bearing, int64_t>> BearingOf(const zqRect& text, const z
                                     : std::nullopt;
 }
 
-/// Its kind, and the number that it has among these.
-std::wstring KindAndNumber(const zqNamedFormObject& object) {
-  const wchar_t* const kind = object.IsOfType(zqFormToggles)        ? L"Check box"
-                              : object.IsOfType(zqFormToggleGroups) ? L"Choice"
-                              : object.IsOfType(zqFormDigSig)       ? L"Signature"
-                                                                    : L"Field";
-  const std::wstring name(object.m_wname);
-  return kind + (L' ' + name.substr(name.find_last_of(L'_') + 1));
+zqFieldKind KindOf(const zqNamedFormObject& object) {
+  return object.IsOfType(zqFormToggles)        ? zqFieldKind::kBox
+         : object.IsOfType(zqFormToggleGroups) ? zqFieldKind::kChoice
+         : object.IsOfType(zqFormDigSig)       ? zqFieldKind::kSignature
+                                               : zqFieldKind::kText;
 }
 
 }  // namespace
@@ -222,12 +220,15 @@ void NameTheRest(zqRecFormField& rec) {
     object->SetDescription(L"");
     std::optional<std::pair<Bearing, int64_t>> best;
     for (const auto& [text, words] : texts) {
+      if (!object->IsOfType(zqFormToggleGroups)) break;
       const auto bearing = BearingOf(text->m_rect, object->m_rect);
       if (!bearing || (best && *bearing >= *best) || object->HasDesc(*text, zqFormNode::kAnyDepth)) continue;
       best = bearing;
       object->SetDescription(words);
     }
-    if (object->m_wdesc.length() == 0) object->SetDescription(KindAndNumber(*object).c_str());
+    if (object->m_wdesc.length() > 0) continue;
+    const std::wstring name(object->m_wname);
+    object->SetDescription(KindAndNumber(KindOf(*object), name.substr(name.find_last_of(L'_') + 1)).c_str());
   }
 }
 

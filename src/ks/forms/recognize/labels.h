@@ -8,8 +8,8 @@
 void GetFieldDesc(zqRecFormField& rec);
 /// The same for groups of toggles.
 void GetToggleDesc(zqRecFormField& rec);
-/// What is left takes the nearest text of its row or column, whoever's label that is, else its kind and
-/// number.
+/// A question without a label takes the nearest text of its row or column. What is left is called by its kind
+/// and number.
 void NameTheRest(zqRecFormField& rec);
 
 /// Where a label on this side is looked for: from the object to the edge of the page.
