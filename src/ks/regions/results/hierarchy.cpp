@@ -22,8 +22,8 @@ void Move(zqListElement* element, zqList& from, zqList& to) {
   to.Append(element);
 }
 
-/// A figure that meets a table lies in it, or else grows round it. But a picture that only reaches into it,
-/// such as a logo above a form, stands beside it.
+/// A figure that meets a table lies in it, or grows round it when it holds most of it already. One that only
+/// reaches into it, such as a logo above a form, stands beside it.
 int16_t NestTableAndFigures(const zqRegionPage& page, zqRegCandidate& table) {
   constexpr int32_t kMost = 50;  // percent
   const zqRect bounds = table.complex.BoundRect();
@@ -37,9 +37,7 @@ int16_t NestTableAndFigures(const zqRegionPage& page, zqRegCandidate& table) {
       figure.parentRegion = &table;
       break;
     }
-    if (figure.cso->IsOfType(zqTypeImage) && figure.componentCount == 1 &&
-        !outline.BoundRect().Contains(bounds, kMost))
-      continue;
+    if (!outline.BoundRect().Contains(bounds, kMost)) continue;
     table.hierParentType = zqTypeFigure;
     table.hierParentFig = &figure;
     const int16_t status = outline += bounds;
