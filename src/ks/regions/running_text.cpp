@@ -200,9 +200,7 @@ Step NextRows(const std::vector<Row>& rows, const zqRectIndex& places, const Row
 }
 
 /// Joins the rows of a paragraph. Those that stand further apart must do so before and after as well.
-Groups FindBlocks(const std::vector<Row>& rows) {
-  zqRectIndex places;
-  for (size_t i = 0; i < rows.size(); ++i) places.Add(static_cast<int32_t>(i), rows[i].rect);
+Groups FindBlocks(const std::vector<Row>& rows, const zqRectIndex& places) {
   std::vector<Step> steps;
   std::vector<int32_t> before(rows.size());  // the distance from the row before
   for (const Row& row : rows) {
@@ -225,6 +223,21 @@ Groups FindBlocks(const std::vector<Row>& rows) {
   return blocks;
 }
 
+/// Whether a row is the rest of another one of its block, from which a wide blank of justified text parts it.
+bool GoesOnBehindBlank(const std::vector<Row>& rows, const zqRectIndex& places, Groups& blocks, size_t row) {
+  constexpr int32_t kWidestBlank = 3;  // times the type size
+  const Row& own = rows[row];
+  const zqSegm column = own.axes.Column(own.rect);
+  const zqSegm before(column.start - kWidestBlank * own.typeSize, column.start);
+  const std::vector<int32_t> near = places.Near(own.axes.Rect(before, own.axes.Flow(own.rect)));
+  return std::ranges::any_of(near, [&](int32_t i) {
+    const Row& other = rows[static_cast<size_t>(i)];
+    return own.axes.Column(other.rect).start < column.start && other.orientation == own.orientation &&
+           std::abs(other.baseline - own.baseline) <= own.typeSize / 4 &&
+           blocks.Of(i) == blocks.Of(static_cast<int32_t>(row));
+  });
+}
+
 }  // namespace
 
 void MarkRunningText(zqRegionPage& page) {
@@ -238,15 +251,18 @@ void MarkRunningText(zqRegionPage& page) {
     begun.insert(first->index);
   }
   const std::vector<Row> rows = FindRows(page, capitals);
-  Groups groups = FindBlocks(rows);
+  zqRectIndex places;
+  for (size_t i = 0; i < rows.size(); ++i) places.Add(static_cast<int32_t>(i), rows[i].rect);
+  Groups groups = FindBlocks(rows, places);
   std::map<int32_t, Block> blocks;
   const auto blockOf = [&](size_t row) -> Block& { return blocks[groups.Of(static_cast<int32_t>(row))]; };
   for (size_t i = 0; i < rows.size(); ++i) {
     Block& block = blockOf(i);
-    ++block.rows;
+    const bool isTorn = GoesOnBehindBlank(rows, places, groups, i);
+    block.rows += !isTorn;
     block.typeSize = std::max(block.typeSize, rows[i].typeSize);
     block.length += rows[i].Length();
-    block.continued += ContinuesSentence(page, rows[i]);
+    block.continued += !isTorn && ContinuesSentence(page, rows[i]);
     block.capital |= std::ranges::any_of(rows[i].lines, [&](int32_t line) { return begun.contains(line); });
   }
   std::map<int32_t, int64_t> lengths;  // of the text in each size

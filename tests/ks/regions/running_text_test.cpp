@@ -40,6 +40,10 @@ TEST(RunningText, IsSeveralLongRowsOfOneSize) {
       {"double spacing", Text(1000, 600, 3000) + Text(1240, 600, 3000) + Text(1480, 600, 2400), "RRR"},
       {"a row that spaces cut into words",
        Text(1000, 600, 1400) + Text(1000, 1460, 3000) + Text(1120, 600, 3000), "RRR"},
+      {"justified rows, of which wide blanks cut some in two",
+       Text(1000, 600, 1500) + Text(1000, 1700, 2600) + Text(1120, 600, 2600) + Text(1240, 600, 1500) +
+           Text(1240, 1700, 2600) + Text(1360, 600, 2600),
+       "RRRRRR"},
       {"two rows in a size of their own", paragraph + Text(2000, 600, 3000, 8) + Text(2080, 600, 3000, 8),
        "RRR.."},
       {"rows with dots that lead to a number",
