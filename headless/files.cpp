@@ -1,9 +1,12 @@
 #include "headless/files.h"
 
+#include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
@@ -54,6 +57,19 @@ Temporary& temporary() {
   return all;
 }
 
+/// The folder's name for a signal handler, which may come while a string is changed. Its first letter is set
+/// last.
+char folderToDrop[PATH_MAX];
+
+void noteFolderToDrop(const std::string& folder) {
+  folderToDrop[0] = '\0';
+  if (folder.empty() || folder.size() >= sizeof folderToDrop) return;
+  std::atomic_signal_fence(std::memory_order_seq_cst);
+  std::memcpy(folderToDrop + 1, folder.c_str() + 1, folder.size());
+  std::atomic_signal_fence(std::memory_order_seq_cst);
+  folderToDrop[0] = folder[0];
+}
+
 }  // namespace
 
 HostFileSys fileSystem() {
@@ -93,11 +109,27 @@ std::string temporaryName() {
                                std::strerror(errno));
     all.folder = name;
     all.owner = ::getpid();
+    noteFolderToDrop(name);
   }
   return all.folder + "/" + std::to_string(++all.count);
 }
 
+void dropTemporaries() {
+  const int folder = folderToDrop[0] != '\0' ? ::open(folderToDrop, O_RDONLY | O_DIRECTORY | O_CLOEXEC) : -1;
+  if (folder < 0) return;
+  alignas(dirent64) char entries[4096];
+  for (long got; (got = ::syscall(SYS_getdents64, folder, entries, sizeof entries)) > 0;) {
+    for (long at = 0; at < got;) {
+      const auto* const entry = reinterpret_cast<const dirent64*>(entries + at);
+      ::unlinkat(folder, entry->d_name, 0);
+      at += entry->d_reclen;
+    }
+  }
+  ::rmdir(folderToDrop);
+}
+
 void keepTemporariesIn(const std::string& folder) {
+  noteFolderToDrop({});
   temporary().folder = folder;
   temporary().owner = 0;
 }

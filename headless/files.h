@@ -29,6 +29,8 @@ HostPath newPath(const std::string& text);
 std::string fileUrl(const std::string& path);
 /// A new name for a temporary file, in a folder that only this process may write and that goes at its end.
 std::string temporaryName();
+/// Removes all temporary files. For a signal handler that ends the process: calls nothing but the system.
+void dropTemporaries();
 /// From now on temporary files lie in this folder, which somebody else removes.
 void keepTemporariesIn(const std::string& folder);
 /// A block that plug-in or host frees with HostMemFree, two zero bytes behind the text.

@@ -19,8 +19,9 @@ struct FileError : std::runtime_error {
 
 enum class Existing { keep, replace };
 
-/// A file that is being written. It grows under a hidden name beside its place and gets its own with
-/// `finish`; without that it vanishes. Everything throws FileError.
+/// A file that is being written. It has no name until `finish` gives it its own; without that it vanishes,
+/// whatever becomes of the process. Where the file system knows no files without a name, it grows under a
+/// hidden one beside its place. Everything throws FileError.
 class NewFile {
  public:
   /// The file is to be no more readable to others than the one that it is made from, if that is named.
@@ -34,12 +35,14 @@ class NewFile {
 
  private:
   [[noreturn]] void fail() const;
-  bool takePlace() const;
+  int openNameless();
+  bool takePlace();
 
   const std::string path_;  ///< As the user calls it.
   const Existing existing_;
   std::filesystem::path target_;
-  std::string hidden_;
+  std::string hidden_;        ///< Empty while it has no name.
+  int nameless_ = -1;         ///< Leads to the file, too, so that it can get a name when it is closed.
   std::vector<char> buffer_;  ///< Of the stream, whose own would go to the system every 4 kB.
   std::FILE* stream_ = nullptr;
 };

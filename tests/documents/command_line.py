@@ -6,9 +6,11 @@ import os
 import pathlib
 import re
 import shutil
+import signal
 import subprocess
 import sys
 import tempfile
+import time
 import unittest
 
 HOST = os.path.abspath(sys.argv.pop(1))
@@ -186,6 +188,24 @@ class CommandLine(unittest.TestCase):
             code, said = self.run_host("tag", name, **variables)
             self.assertEqual(code, 0)
             self.assertIn(f"There is no report: {reason}", said)
+
+    def test_names_do_not_steer_the_terminal(self):
+        said = self.run_host("tag", "a\x1b[2J\u009b2J\u00e9.pdf")[1]
+        self.assertTrue(said.startswith("a [2J  2J\u00e9.pdf: not written"), said)
+
+    def test_a_forced_end_leaves_no_temporary_files(self):
+        self.put("in.pdf", pdf(*[PICTURE] * 300))
+        host = subprocess.Popen([HOST, "tag", "in.pdf"], cwd=self.folder, stderr=subprocess.DEVNULL,
+                                env=os.environ | {"TMPDIR": str(self.scratch)})
+        while host.poll() is None and not os.listdir(self.scratch):
+            time.sleep(0.01)
+        host.send_signal(signal.SIGSTOP)  # so that both come before it can end by itself
+        host.send_signal(signal.SIGTERM)
+        host.send_signal(signal.SIGINT)
+        host.send_signal(signal.SIGCONT)
+        self.assertGreater(host.wait(), 128)
+        self.assertEqual(os.listdir(self.scratch), [])
+        self.assertEqual(os.listdir(self.folder), ["in.pdf"])
 
 
 if __name__ == "__main__":

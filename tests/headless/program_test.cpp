@@ -1,3 +1,4 @@
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sched.h>
 #include <signal.h>
@@ -328,6 +329,22 @@ TEST_F(Program, AFileThatAppearsMeanwhileIsNotReplaced) {
   put("out.pdf", "the other run's");
   EXPECT_THROW(file.finish(), headless::FileError);
   EXPECT_EQ(get("out.pdf"), "the other run's");
+}
+
+TEST_F(Program, AFileThatIsBeingWrittenHasNoNameToBeLeftBehind) {
+  const int known = ::open(folder_.file("").c_str(), O_TMPFILE | O_RDWR, 0600);
+  if (known < 0) GTEST_SKIP() << "the file system knows no files without a name";
+  ::close(known);
+  for (const auto existing : {headless::Existing::keep, headless::Existing::replace}) {
+    const std::set<std::string> before = files();
+    headless::NewFile file(folder_.file("new.pdf"), existing);
+    std::fputs(existing == headless::Existing::keep ? "one" : "two", file.stream());
+    std::fflush(file.stream());
+    EXPECT_EQ(files(), before);
+    file.finish();
+  }
+  EXPECT_EQ(get("new.pdf"), "two");
+  EXPECT_EQ(files().count("new.pdf"), 1U);
 }
 
 }  // namespace

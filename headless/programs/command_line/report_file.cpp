@@ -1,5 +1,12 @@
 #include "headless/programs/command_line/report_file.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
 #include <fstream>
 #include <iterator>
 #include <string_view>
@@ -79,11 +86,17 @@ std::string whyNoReportOn(const std::string& input) {
   constexpr std::size_t kLongestAddress = 511;  // what the options of a job have room for
   if (headless::fileUrl(fs::absolute(input)).size() > kLongestAddress) return "the file's path is too long";
   try {
-    headless::temporaryName();
+    constexpr off_t kLongReport = off_t{1} << 20;
+    const std::string trial = headless::temporaryName();
+    const int file = ::open(trial.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    const int reason = file >= 0 ? ::posix_fallocate(file, 0, kLongReport) : errno;
+    if (file >= 0) ::close(file);
+    std::remove(trial.c_str());
+    if (reason == 0) return "";
+    return std::string("temporary files cannot be written: ") + std::strerror(reason);
   } catch (const std::runtime_error& error) {
     return error.what();
   }
-  return "";
 }
 
 std::string writeReport(const std::string& temporary, const std::string& output, headless::NewFile& to) {

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "headless/files.h"
+
 namespace {
 
 volatile sig_atomic_t interrupted = 0;
@@ -23,8 +25,22 @@ void interrupt(int signal) {
   if (interrupted == 0) interrupted = signal == kPassedOn ? SIGTERM : signal;
   for (const pid_t worker : workerIds) ::kill(worker, kPassedOn);
   if (!workerIds.empty()) return;
-  if (signal == SIGALRM || times > 1) ::_exit(128 + interrupted);
+  if (signal == SIGALRM || times > 1) {
+    headless::dropTemporaries();
+    ::_exit(128 + interrupted);
+  }
   ::alarm(kPatience);
+}
+
+/// Names of files, fonts and pages come from anywhere; they do not steer the terminal or forge a line.
+std::string harmless(std::string text) {
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const auto c = static_cast<unsigned char>(text[i]);
+    if (c < ' ' || c == 0x7F) text[i] = ' ';
+    // The other half of the control characters takes two bytes.
+    if (i > 0 && text[i - 1] == '\xC2' && c >= 0x80 && c < 0xA0) text[i - 1] = text[i] = ' ';
+  }
+  return text;
 }
 
 }  // namespace
@@ -38,11 +54,7 @@ Terminal::~Terminal() {
 
 void Terminal::say(const std::string& line) {
   clearProgress();
-  // Names of files, fonts and pages come from anywhere; they do not steer the terminal or forge a line.
-  std::string shown = line;
-  std::replace_if(
-      shown.begin(), shown.end(), [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
-  std::fprintf(stderr, "%s\n", shown.c_str());
+  std::fprintf(stderr, "%s\n", harmless(line).c_str());
 }
 
 std::int32_t Terminal::answer(const Message& message) {
@@ -61,7 +73,7 @@ void Terminal::progress(std::int32_t percent, const std::string& text) {
 
 void Terminal::show(std::string line) {
   if (!watches_) return;
-  line.erase(std::find_if(line.begin(), line.end(), [](unsigned char c) { return c < ' '; }), line.end());
+  line = harmless(line.substr(0, line.find_first_of("\r\n")));
   if (line.size() > kProgressWidth) {
     std::size_t end = kProgressWidth;
     while ((line[end] & 0xC0) == 0x80) --end;  // between two characters
