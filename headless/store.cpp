@@ -368,7 +368,7 @@ QPDFObjectHandle newRect(const HostRect& rect) {
 // Data.
 
 std::size_t& mostStreamData() {
-  static std::size_t most = std::size_t{256} << 20;
+  static std::size_t most = std::size_t{64} << 20;
   return most;
 }
 
@@ -377,41 +377,67 @@ namespace {
 /// Collects data up to the limit; a stream may unpack to a thousand times its size.
 class BoundedBuffer : public Pipeline {
  public:
-  BoundedBuffer() : Pipeline("stream data", nullptr) {}
+  explicit BoundedBuffer(std::size_t most) : Pipeline("stream data", nullptr), most_(most) {}
   void write(unsigned char const* data, std::size_t size) override {
-    if (size > mostStreamData() - bytes.size()) {
-      full = true;
-      throw std::runtime_error("stream data too large");
-    }
-    bytes.append(reinterpret_cast<const char*>(data), size);
+    full = size > most_ - bytes.size();
+    bytes.append(reinterpret_cast<const char*>(data), std::min(size, most_ - bytes.size()));
+    if (full) throw std::runtime_error("stream data too large");
   }
   void finish() override {}
 
   std::string bytes;
   bool full = false;
+
+ private:
+  const std::size_t most_;
 };
 
-}  // namespace
-
-std::string decodedData(QPDFObjectHandle stream) {
-  if (!stream.isStream()) raise(kErrorArgument, "not a stream");
-  const QPDF* pdf = stream.getOwningQPDF();
+/// Of a stream that was made here and is not packed yet; else null.
+const std::string* plainData(const QPDFObjectHandle& stream, const QPDF* pdf) {
   for (const HostDoc doc : documents) {
     const bool owns = doc != nullptr && doc->pdf.get() == pdf && doc->streams != nullptr;
-    if (const std::string* data = owns ? doc->streams->plain(stream.getObjectID()) : nullptr)
-      if (data->size() <= mostStreamData()) return *data;
+    if (const std::string* data = owns ? doc->streams->plain(stream.getObjectID()) : nullptr) return data;
   }
+  return nullptr;
+}
+
+/// Raises when the data cannot be read to their end, but not when the buffer is full before.
+void unpack(QPDFObjectHandle stream, QPDF* pdf, BoundedBuffer& buffer) {
   const std::size_t warnings = pdf != nullptr ? pdf->numWarnings() : 0;
-  BoundedBuffer buffer;
   bool filtered = false;
   try {
     if (!stream.pipeStreamData(&buffer, &filtered, 0, qpdf_dl_all, true)) filtered = false;
   } catch (const std::exception&) {
     filtered = false;
   }
+  const bool warned = pdf != nullptr && pdf->numWarnings() != warnings;
+  if (!buffer.full && (!filtered || warned)) raise(kErrorDamaged, "a stream cannot be read to its end");
+  if (!warned) return;
+  // The library takes it for damage that nobody wants the rest.
+  std::vector<QPDFExc> before = pdf->getWarnings();
+  before.resize(warnings, before.front());
+  for (const QPDFExc& warning : before) pdf->warn(warning);
+}
+
+}  // namespace
+
+std::string decodedData(QPDFObjectHandle stream) {
+  if (!stream.isStream()) raise(kErrorArgument, "not a stream");
+  QPDF* const pdf = stream.getOwningQPDF();
+  if (const std::string* data = plainData(stream, pdf); data != nullptr && data->size() <= mostStreamData())
+    return *data;
+  BoundedBuffer buffer(mostStreamData());
+  unpack(stream, pdf, buffer);
   if (buffer.full) raise(kErrorDamaged, "a stream unpacks to more than can be held");
-  if (!filtered || (pdf != nullptr && pdf->numWarnings() != warnings))
-    raise(kErrorDamaged, "a stream cannot be read to its end");
+  return std::move(buffer.bytes);
+}
+
+std::string decodedStart(QPDFObjectHandle stream, std::size_t most) {
+  if (!stream.isStream()) raise(kErrorArgument, "not a stream");
+  QPDF* const pdf = stream.getOwningQPDF();
+  if (const std::string* data = plainData(stream, pdf)) return data->substr(0, most);
+  BoundedBuffer buffer(most);
+  unpack(stream, pdf, buffer);
   return std::move(buffer.bytes);
 }
 

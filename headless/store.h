@@ -208,11 +208,13 @@ QPDFObjectHandle newRect(const HostRect&);
 
 /// The stream's data with all filters undone. Raises when they cannot be read to their end or are too large.
 std::string decodedData(QPDFObjectHandle stream);
+/// No more than the first so many bytes: it may unpack to far more.
+std::string decodedStart(QPDFObjectHandle stream, std::size_t most);
 /// The data as FlateDecode stores them.
 std::string deflated(std::string_view data);
 /// A new indirect stream with these data, stored with FlateDecode.
 QPDFObjectHandle newStream(HostDoc, std::string_view data);
-/// The most that decodedData unpacks; 256 MiB unless a test wants less.
+/// The most that decodedData unpacks; 64 MiB unless a test wants less.
 std::size_t& mostStreamData();
 
 // Pages.

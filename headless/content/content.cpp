@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "headless/document/shared_values.h"
+#include "headless/document/stream_store.h"
 
 namespace headless {
 
@@ -230,7 +231,8 @@ const FontMetrics& HostFontRec::metrics() {
         measures += entry.unparse() + " ";
       }
     }
-    if (metrics_ == nullptr || measures != measures_) metrics_ = std::make_unique<FontMetrics>(dict);
+    if (metrics_ == nullptr || measures != measures_)
+      metrics_ = std::make_unique<FontMetrics>(dict, DocContent::of(doc).effort);
     measures_ = std::move(measures);
     edit_ = doc->measureEdits;
   }
@@ -248,6 +250,12 @@ const headless::Function* HostColorSpaceRec::tint() {
     tint_ = inks && object.getArrayNItems() > 3 ? Function::read(object.getArrayItem(3)) : nullptr;
   }
   return tint_->get();
+}
+
+HostColorSpace HostColorSpaceRec::madeOf(int place) {
+  if (madeOf_ == nullptr && object.isArray() && place < object.getArrayNItems())
+    madeOf_ = DocContent::of(doc).space(object.getArrayItem(place));
+  return madeOf_;
 }
 
 namespace headless {
@@ -306,6 +314,14 @@ void DocContent::letFontsRest() {
   for (const std::uint32_t list : std::exchange(wakeLists_, {})) letRest(fromWord(doc_, list));
   doc_->measured.clear();
   ++doc_->measureEdits;
+}
+
+void DocContent::beginPage(QPDFObjectHandle contents) {
+  // What was written here is what was read before, in more pieces and with marks.
+  const bool isOwn =
+      contents.isStream() && doc_->streams != nullptr && doc_->streams->has(contents.getObjectID());
+  effort = Effort(Effort::kPage * (isOwn ? 4 : 1));
+  extras = Effort(Effort::kPage / 4);
 }
 
 QPDFObjectHandle DocContent::pageWith(QPDFObjectHandle contents) {
@@ -381,6 +397,7 @@ HostColorSpace DocContent::space(QPDFObjectHandle object, const DefaultSpaces* d
     if (family.rfind("Device", 0) != 0) defaults = nullptr;
   }
   std::string key = object.isArray() && !object.isIndirect() ? object.unparse() : textOf(object);
+  effort.spendOnBytes(key.size());
   if (defaults != nullptr) key += " " + std::to_string(reinterpret_cast<std::uintptr_t>(defaults));
   auto& space = spaces_[key];
   if (space == nullptr) {
@@ -433,8 +450,10 @@ HostExtGState DocContent::extGState(std::map<std::string, QPDFObjectHandle> entr
   }
   if (entries.empty()) return nullptr;
   auto& state = extGStates_[text];
-  if (state == nullptr)
+  if (state == nullptr) {
+    effort.spend(10 * entries.size());
     state = std::make_unique<HostExtGStateRec>(HostExtGStateRec{doc_, std::move(entries)});
+  }
   return state.get();
 }
 

@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "headless/content/effort.h"
 #include "headless/content/font_metrics.h"
 #include "headless/content/functions.h"
 #include "headless/store.h"
@@ -138,8 +139,11 @@ struct HostColorSpaceRec {
   /// Makes a colour of the space behind it from amounts of ink. Null for a function that cannot be read, and
   /// for spaces without one.
   const headless::Function* tint();
+  /// The space that this one is made of, which the object has at that place; always the same.
+  HostColorSpaceRec* madeOf(int place);
 
  private:
+  HostColorSpaceRec* madeOf_ = nullptr;
   std::optional<std::unique_ptr<const headless::Function>> tint_;  ///< Read when first asked for.
 };
 
@@ -333,6 +337,8 @@ class DocContent {
   std::unordered_map<std::uint32_t, std::uint32_t> adopted;
   /// Forms as large as a page that are no text, by their handles.
   std::unordered_set<std::uint32_t> drawings;
+  /// Whether something in a form is mixed with what lies below it by more than its opacity.
+  bool blends(QPDFObjectHandle form);
   /// Copies of soft masks, and of forms drawn with the resources of several pages.
   std::unordered_map<std::string, QPDFObjectHandle> copies;
   /// The copy of an object for a transformation; not initialized before it is made.
@@ -349,6 +355,12 @@ class DocContent {
   /// The page that has these contents; not initialized when none has.
   QPDFObjectHandle pageWith(QPDFObjectHandle contents);
 
+  /// What may still be spent on the page that was begun last. When nothing is left, it cannot be read.
+  Effort effort{Effort::kPage};
+  /// And on what the page can do without: telling its colours, and looking into forms.
+  Effort extras{Effort::kPage / 4};
+  void beginPage(QPDFObjectHandle contents);
+
   /// What HostPageAcquireContent gave out.
   std::unordered_map<HostPage, Ref<HostContentRec>> pages;
 
@@ -360,8 +372,9 @@ class DocContent {
   std::size_t lastPage_ = 0;  ///< That was looked for. Pages are read one after the other.
   std::vector<std::pair<std::int32_t, std::shared_ptr<const Placement>>> placements_;  ///< By first line.
   std::set<std::uint32_t> complete_;
-  std::unordered_map<std::uint32_t, bool> openClips_;  ///< By the form's handle.
+  std::unordered_map<std::uint32_t, bool> openClips_, blending_;  ///< By the form's handle.
   std::map<QPDFObjGen, QPDFObjectHandle> glyphResources_;
+  std::unordered_set<std::uint32_t> fontsNoted_;
   std::unordered_map<std::uint32_t, Ref<HostFontRec>> fonts_;
   std::unordered_set<HostFont> wakeFonts_;
   std::unordered_set<std::uint32_t> wakeLists_;

@@ -80,13 +80,14 @@ double valueOf(QPDFObjectHandle object, double otherwise = 0) {
 /// The boxes that the glyphs themselves state, together. Empty when none does.
 GlyphBox drawnBox(QPDFObjectHandle glyphs) {
   constexpr int kMostGlyphs = 500;
+  constexpr std::size_t kFirstOperator = 1000;  // bytes, at most
   GlyphBox box;
   if (!glyphs.isDictionary()) return box;
   int left = kMostGlyphs;
   for (auto& [name, glyph] : glyphs.getDictAsMap()) {
     if (--left < 0) break;
     try {
-      const std::string data = decodedData(glyph);
+      const std::string data = decodedStart(glyph, kFirstOperator);
       ContentLexer lexer(data);
       if (!lexer.next() || lexer.op() != "d1" || lexer.operands().size() < 6) continue;
       const Operand* const side = &lexer.operands()[lexer.operands().size() - 4];
@@ -224,10 +225,10 @@ std::uint32_t CMap::cid(std::string_view code) const {
   return base_ != nullptr ? base_->cid(code) : 0;
 }
 
-FontMetrics::FontMetrics(QPDFObjectHandle dict) {
+FontMetrics::FontMetrics(QPDFObjectHandle dict, Effort& effort) {
   QPDFObjectHandle descriptor = dict.getKey("/FontDescriptor");
   if (nameOf(dict.getKey("/Subtype")) == "Type0") {
-    readComposite(dict);
+    readComposite(dict, effort);
     auto fonts = dict.getKey("/DescendantFonts");
     auto descendant = fonts.isArray() && fonts.getArrayNItems() > 0 ? fonts.getArrayItem(0) : fonts;
     descriptor =
@@ -311,11 +312,13 @@ void FontMetrics::readSimple(QPDFObjectHandle dict, QPDFObjectHandle descriptor)
       widths_[code] = static_cast<float>(width);
 }
 
-void FontMetrics::readComposite(QPDFObjectHandle dict) {
+void FontMetrics::readComposite(QPDFObjectHandle dict, Effort& effort) {
   auto encoding = dict.getKey("/Encoding");
   if (encoding.isStream()) {
-    auto map = std::const_pointer_cast<CMap>(CMap::parsed(decodedData(encoding)));
-    cmap_ = map;
+    if (!effort.spend(1)) raise(kErrorDamaged, "the fonts ask for too much");
+    const std::string data = decodedData(encoding);
+    effort.spend(data.size() / 2);
+    cmap_ = CMap::parsed(data);
   } else {
     cmap_ = CMap::named(nameOf(encoding));
   }

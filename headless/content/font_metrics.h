@@ -9,6 +9,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "headless/content/effort.h"
+
 namespace headless {
 
 /// How a composite font cuts strings into codes and maps them to character ids.
@@ -56,7 +58,7 @@ struct GlyphBox {
 /// The measures of a font as its dictionary gives them, in ems.
 class FontMetrics {
  public:
-  explicit FontMetrics(QPDFObjectHandle dict);
+  FontMetrics(QPDFObjectHandle dict, Effort&);
 
   /// The text must not be empty.
   Glyph next(std::string_view text) const {
@@ -77,7 +79,7 @@ class FontMetrics {
  private:
   Glyph mapped(std::string_view text) const;
   void readSimple(QPDFObjectHandle dict, QPDFObjectHandle descriptor);
-  void readComposite(QPDFObjectHandle dict);
+  void readComposite(QPDFObjectHandle dict, Effort&);
   double width(std::uint32_t cid) const;
 
   bool type3_ = false;

@@ -76,7 +76,7 @@ HostFont fontNew(const HostFontAttrs* attrs, std::int32_t size, std::int32_t fir
     dict.replaceKey("/Encoding", QPDFObjectHandle::newName(keyOf(attrs->encoding)));
   dict = doc->pdf->makeIndirectObject(dict);
   // Widths as every reader knows them; codes that the caller adds get theirs from it.
-  const FontMetrics metrics(dict);
+  const FontMetrics metrics(dict, DocContent::of(doc).effort);
   auto widths = QPDFObjectHandle::newArray();
   first = std::clamp(first, 0, 255);
   last = std::clamp(last, first, 255);
@@ -114,8 +114,6 @@ Rgb toRgb(HostColorSpace space, std::vector<double> v, int depth = 0) {
     return space->object.isArray() && i < space->object.getArrayNItems() ? space->object.getArrayItem(i)
                                                                          : QPDFObjectHandle::newNull();
   };
-  // The space that this one is made of.
-  const auto base = [&](int i) { return DocContent::of(space->doc).space(item(i)); };
   if (family == "Lab" && v.size() >= 3) {
     const double y = (v[0] + 16) / 116, x = y + v[1] / 500, z = y - v[2] / 200;
     const auto cube = [](double t) { return t > 6.0 / 29 ? t * t * t : 3 * 36.0 / 841 * (t - 4.0 / 29); };
@@ -127,10 +125,11 @@ Rgb toRgb(HostColorSpace space, std::vector<double> v, int depth = 0) {
             gamma(0.0557 * X - 0.204 * Y + 1.057 * Z)};
   }
   if (family == "Indexed" || family == "I") {
-    const HostColorSpace under = base(1);
+    const HostColorSpace under = space->madeOf(1);
+    constexpr std::size_t kMostTable = 256 * 32;  // colours and their components
     auto table = item(3);
     const std::string bytes = table.isString()   ? table.getStringValue()
-                              : table.isStream() ? decodedData(table)
+                              : table.isStream() ? decodedStart(table, kMostTable)
                                                  : "";
     const std::size_t count = under != nullptr ? static_cast<std::size_t>(under->components) : 0;
     const auto at = static_cast<std::size_t>(std::max(0.0, v[0])) * count;
@@ -142,8 +141,10 @@ Rgb toRgb(HostColorSpace space, std::vector<double> v, int depth = 0) {
     return toRgb(under, color, depth + 1);
   }
   if (family == "Separation" || family == "DeviceN") {
-    const HostColorSpace under = base(2);
-    const std::vector<double> color = space->tint() != nullptr ? space->tint()->at(v) : std::vector<double>();
+    const HostColorSpace under = space->madeOf(2);
+    const Function* const tint = space->tint();
+    const bool told = tint != nullptr && DocContent::of(space->doc).extras.spend(tint->cost());
+    const std::vector<double> color = told ? tint->at(v) : std::vector<double>();
     const bool fits = under != nullptr && color.size() == static_cast<std::size_t>(under->components);
     return fits ? toRgb(under, color, depth + 1) : kUnknown;
   }

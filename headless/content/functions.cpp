@@ -15,7 +15,8 @@
 namespace headless {
 namespace {
 
-constexpr std::size_t kMostData = 4 << 20;  ///< Bytes of a table or a program, unpacked.
+constexpr std::size_t kMostTable = 4 << 20;     ///< Bytes, unpacked.
+constexpr std::size_t kMostProgram = 64 << 10;  ///< Bytes of its text; true ones have some hundred.
 constexpr std::size_t kMostTableInputs = 8;
 constexpr int kMostFunctions = 100;
 
@@ -50,12 +51,13 @@ class Table : public Function {
     }
     if (table->bits_ < 1 || table->bits_ > 32 || inputs > kMostTableInputs || table->sizes_.size() != inputs)
       return nullptr;
-    if (bits > 8.0 * kMostData) return nullptr;
-    table->data_ = decodedData(stream);
+    if (bits > 8.0 * kMostTable) return nullptr;
+    table->data_ = decodedStart(stream, static_cast<std::size_t>(std::ceil(bits / 8)));
     if (static_cast<double>(table->data_.size()) * 8 < bits) return nullptr;
     table->data_.resize(static_cast<std::size_t>(std::ceil(bits / 8)));
     return table;
   }
+  std::size_t cost() const override { return (outputs_ * bits_ << sizes_.size()) / 32 + 1; }
 
  private:
   std::vector<double> value(const std::vector<double>& inputs) const override {
@@ -142,6 +144,11 @@ class Parts : public Function {
     if (count == 0 || parts->bounds_.size() != count - 1 || parts->encode_.size() < count) return nullptr;
     return parts;
   }
+  std::size_t cost() const override {
+    std::size_t most = 0;
+    for (const auto& function : functions_) most = std::max(most, function->cost());
+    return most + 1;
+  }
 
  private:
   std::vector<double> value(const std::vector<double>& inputs) const override {
@@ -162,12 +169,13 @@ class Parts : public Function {
 class Program : public Function {
  public:
   static std::unique_ptr<Function> read(QPDFObjectHandle stream) {
-    const std::string text = decodedData(stream);
+    const std::string text = decodedStart(stream, kMostProgram);
     std::string_view rest = text;
     auto program = std::make_unique<Program>();
-    if (text.size() > kMostData || next(rest) != "{" || !parse(rest, program->steps_, 0)) return nullptr;
+    if (next(rest) != "{" || !program->parse(rest, program->steps_, 0)) return nullptr;
     return program;
   }
+  std::size_t cost() const override { return count_; }
 
  private:
   struct Stack {
@@ -175,7 +183,7 @@ class Program : public Function {
     bool failed = false;  ///< Somebody asked for more than there is.
 
     void push(double value) {
-      constexpr std::size_t kMostValues = 1000;
+      constexpr std::size_t kMostValues = 100;  // no reader has to bear more
       failed |= values.size() >= kMostValues;
       if (!failed) values.push_back(value);
     }
@@ -217,10 +225,12 @@ class Program : public Function {
   }
 
   /// Up to the brace that ends the block.
-  static bool parse(std::string_view& rest, std::vector<Step>& steps, int depth) {
+  bool parse(std::string_view& rest, std::vector<Step>& steps, int depth) {
     constexpr int kDeepest = 32;
+    constexpr std::size_t kMostSteps = 3000;  // true programs have dozens
     if (depth > kDeepest) return false;
     for (;;) {
+      if (++count_ > kMostSteps) return false;
       const std::string_view word = next(rest);
       if (word == "}") return true;
       const auto isBlock = [&](std::size_t fromEnd) {
@@ -350,7 +360,8 @@ class Program : public Function {
           break;
         }
         case kIndex:
-          if (const auto from = stack.last(stack.pop() + 1); !stack.failed) stack.push(*from);
+          // No value lies above the last one.
+          if (const auto from = stack.last(std::max(stack.pop(), 0.0) + 1); !stack.failed) stack.push(*from);
           break;
         case kCopy: {
           const std::vector<double> copied(stack.last(stack.pop()), stack.values.end());
@@ -370,6 +381,7 @@ class Program : public Function {
   }
 
   std::vector<Step> steps_;
+  std::size_t count_ = 0;  ///< Of all steps, those in blocks too.
 };
 
 }  // namespace

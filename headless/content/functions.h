@@ -16,6 +16,8 @@ class Function {
 
   /// Empty when it has no answer.
   std::vector<double> at(std::vector<double> inputs) const;
+  /// The steps that an answer takes at most, as an Effort counts them.
+  virtual std::size_t cost() const { return 1; }
 
  protected:
   struct Limits {

@@ -9,7 +9,7 @@ namespace headless {
 
 /// Whether the form may be taken apart: nothing refers to it as a whole, and its content looks the same
 /// outside it. The state is the one in force where it is drawn.
-bool canBeOpened(QPDFObjectHandle page, QPDFObjectHandle form, const GraphicsState&);
+bool canBeOpened(DocContent&, QPDFObjectHandle page, QPDFObjectHandle form, const GraphicsState&);
 
 /// Where the form is drawn.
 Box placeOf(QPDFObjectHandle form, const Matrix& ctm);

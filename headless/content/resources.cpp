@@ -30,15 +30,16 @@ struct Ties {
 };
 
 /// Nothing for a stream that is very long, or that nobody can draw.
-Ties tiesOf(QPDFObjectHandle stream) {
+Ties tiesOf(QPDFObjectHandle stream, Effort& effort) {
   auto length = stream.getDict().getKey("/Length");
   if (length.isInteger() && length.getIntValue() > static_cast<long long>(kMostFormData)) return {};
   std::string data;
   try {
-    data = decodedData(stream);
+    data = decodedStart(stream, kMostFormData + 1);
   } catch (...) {
     return {};
   }
+  effort.spendOnBytes(data.size());
   if (data.size() > kMostFormData) return {};
 
   Ties ties;
@@ -90,7 +91,7 @@ void DocContent::complete(QPDFObjectHandle stream, std::vector<QPDFObjectHandle>
     dict.replaceKey("/Resources", given);
     return;
   }
-  const Ties ties = tiesOf(stream);
+  const Ties ties = tiesOf(stream, effort);
   openClips_[toHost(doc_, stream).b] = ties.openClip;
   std::vector<QPDFObjectHandle> nested;
   for (const Use& use : ties.uses) {
@@ -117,7 +118,7 @@ void DocContent::complete(QPDFObjectHandle stream, std::vector<QPDFObjectHandle>
 
 bool DocContent::leavesClipOpen(QPDFObjectHandle form) {
   const auto [known, fresh] = openClips_.try_emplace(toHost(doc_, form).b);
-  if (fresh) known->second = tiesOf(form).openClip;
+  if (fresh) known->second = tiesOf(form, effort).openClip;
   return known->second;
 }
 
@@ -128,7 +129,9 @@ bool DocContent::drawsItself(QPDFObjectHandle form) {
     QPDFObjectHandle next = open.back();
     open.pop_back();
     auto resources = next.getDict().getKey("/Resources");
-    for (const Use& use : tiesOf(next).uses) {
+    const Ties ties = tiesOf(next, extras);
+    if (!extras.spend(ties.uses.size())) return true;
+    for (const Use& use : ties.uses) {
       auto entries = resources.isDictionary() ? resources.getKey(use.kind) : QPDFObjectHandle::newNull();
       auto object = entries.isDictionary() ? entries.getKey(use.name) : QPDFObjectHandle::newNull();
       if (!object.isStream() || object.getDict().getKey("/Subtype").unparse() == "/Image") continue;
@@ -161,7 +164,8 @@ QPDFObjectHandle DocContent::placed(QPDFObjectHandle object, const Matrix& trans
 }
 
 void DocContent::noteGlyphResources(QPDFObjectHandle font, QPDFObjectHandle resources) {
-  glyphResources_.try_emplace(firstGlyphOf(font), resources);
+  if (fontsNoted_.insert(toHost(doc_, font).b).second)
+    glyphResources_.try_emplace(firstGlyphOf(font), resources);
 }
 
 QPDFObjectHandle DocContent::glyphResources(QPDFObjectHandle font) const {

@@ -6,6 +6,8 @@
 #include <cstring>
 #include <stdexcept>
 
+#include "headless/content/content.h"
+
 // PDF objects. Reading the wrong kind answers nothing; writing to it is an error.
 
 namespace headless {
@@ -512,7 +514,12 @@ class DecodedBytes : public HostStreamRec {
 };
 
 HostStream openDecoded(ObxObj object, std::int32_t) {
-  return new DecodedBytes(decodedData(peekPlain(object)));
+  // Whoever asks looks at each byte, and many fonts can share one program or map.
+  Effort& effort = DocContent::of(docOf(object)).effort;
+  if (!effort.spend(1)) raise(kErrorDamaged, "streams are read too often");
+  std::string data = decodedData(peekPlain(object));
+  effort.spend(data.size() / 8);
+  return new DecodedBytes(std::move(data));
 }
 
 ObxObj root(HostObjDoc store) {

@@ -1,3 +1,4 @@
+#include <optional>
 #include <string>
 
 #include "headless/store.h"
@@ -8,6 +9,7 @@
 struct HostOCMDRec {
   HostDoc doc;
   ObxObj object;
+  std::optional<bool> shown;  ///< Once it was asked for.
 };
 
 struct HostLayersRec {
@@ -53,22 +55,26 @@ bool isGroup(QPDFObjectHandle dict) {
          !dict.isDictionaryOfType("/OCMD");
 }
 
-/// An expression of groups: a group, or an array that begins with "And", "Or" or "Not".
-bool holds(const std::unordered_set<int>& hidden, QPDFObjectHandle expression, int depth) {
+/// An expression of groups: a group, or an array that begins with "And", "Or" or "Not". Expressions may share
+/// their parts, so that there are far more to ask than the file has; beyond the number left, each holds.
+bool holds(const std::unordered_set<int>& hidden, QPDFObjectHandle expression, int depth, int& left) {
+  if (--left < 0) return true;
   if (!expression.isArray()) return !expression.isDictionary() || !hidden.contains(expression.getObjectID());
   const int count = expression.getArrayNItems();
   if (depth > 20 || count < 2 || !expression.getArrayItem(0).isName()) return true;
   const std::string word = expression.getArrayItem(0).getName();
-  if (word == "/Not") return !holds(hidden, expression.getArrayItem(1), depth + 1);
+  if (word == "/Not") return !holds(hidden, expression.getArrayItem(1), depth + 1, left);
   const bool any = word == "/Or";
   for (int i = 1; i < count; ++i)
-    if (holds(hidden, expression.getArrayItem(i), depth + 1) == any) return any;
+    if (holds(hidden, expression.getArrayItem(i), depth + 1, left) == any) return any;
   return !any;
 }
 
 bool isShown(const std::unordered_set<int>& hidden, QPDFObjectHandle dict) {
   if (isGroup(dict)) return !hidden.contains(dict.getObjectID());
-  if (auto expression = dict.getKey("/VE"); expression.isArray()) return holds(hidden, expression, 0);
+  int mostParts = 100'000;
+  if (auto expression = dict.getKey("/VE"); expression.isArray())
+    return holds(hidden, expression, 0, mostParts);
   auto groups = dict.getKey("/OCGs");
   auto members = groups.isArray() ? groups.getArrayAsVector() : std::vector<QPDFObjectHandle>{groups};
   std::size_t on = 0, off = 0;
@@ -91,7 +97,7 @@ HostOCMD membershipOf(ObxObj object) {
   if (!dict.isDictionaryOfType("/OCG") && !dict.isDictionaryOfType("/OCMD") && !dict.hasKey("/OCGs"))
     return nullptr;
   const HostDoc doc = docOf(object);
-  return &layersOf(doc).memberships.try_emplace(object.b, HostOCMDRec{doc, object}).first->second;
+  return &layersOf(doc).memberships.try_emplace(object.b, HostOCMDRec{doc, object, {}}).first->second;
 }
 
 ObxObj membershipObject(HostOCMD membership) { return membership != nullptr ? membership->object : ObxObj{}; }
@@ -102,7 +108,10 @@ HostOCMD annotMembership(ObxObj annot) {
 }
 
 HostBool isVisible(HostOCMD membership, HostOCContext) {
-  return membership == nullptr || isShown(layersOf(membership->doc).hidden, peek(membership->object));
+  if (membership == nullptr) return 1;
+  if (!membership->shown)
+    membership->shown = isShown(layersOf(membership->doc).hidden, peek(membership->object));
+  return *membership->shown;
 }
 
 HostOCContext contextOf(HostDoc doc) { return doc; }

@@ -27,6 +27,7 @@ class StreamStore : public QPDFObjectHandle::StreamDataProvider,
   void keep(QPDFObjectHandle stream, std::string_view data);
   /// The data of the stream with that number, while they are not packed; else null.
   const std::string* plain(int number) const;
+  bool has(int number) const { return plain(number) != nullptr || packed_.contains(number); }
   void provideStreamData(const QPDFObjGen&, Pipeline*) override;
 
  private:

@@ -1,0 +1,95 @@
+#!/usr/bin/env python3
+"""Small files that ask for a great deal of work or memory: each ends soon, and what cannot be read is named.
+
+usage: greedy.py TAGWRIGHT_HOST"""
+import os
+import pathlib
+import resource
+import subprocess
+import sys
+import tempfile
+import unittest
+import zlib
+
+HOST = os.path.abspath(sys.argv.pop(1))
+MOST_SECONDS = 40  # of the processor, with all checks on; before there were limits each took many minutes
+LINE = "BT /F1 12 Tf 20 170 Td (A line of plain text to be read.) Tj ET "
+FORM = "/Type/XObject/Subtype/Form/BBox[0 0 3 3]/Resources "
+BLANKS = " " * (30 << 20)
+
+
+def stream(data, entries=""):
+    packed = zlib.compress(data.encode("latin-1"), 9).decode("latin-1")
+    return f"<<{entries}/Filter/FlateDecode/Length {len(packed)}>>\nstream\n{packed}\nendstream"
+
+
+def pdf(content, *more, resources="", fonts="", catalog=""):
+    """Two pages: the first has one line of text. /F1 is Helvetica; the further objects count from 8."""
+    page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents %d 0 R/Resources 5 0 R>>"
+    objects = [f"<</Type/Catalog/Pages 2 0 R{catalog}>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", page % 6, page % 7,
+               f"<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>{fonts}>>{resources}>>", stream(LINE),
+               stream(LINE + content), *more]
+    parts, table, size = ["%PDF-1.7\n"], "", 9
+    for number, text in enumerate(objects, 1):
+        table += f"{size:010} 00000 n \n"
+        parts.append(f"{number} 0 obj\n{text}\nendobj\n")
+        size += len(parts[-1])
+    count = len(objects) + 1
+    return ("".join(parts) + f"xref\n0 {count}\n0000000000 65535 f \n{table}"
+            f"trailer\n<</Size {count}/Root 1 0 R>>\nstartxref\n{size}\n%%EOF\n").encode("latin-1")
+
+
+def ink(*function):
+    """Twenty thousand amounts of an ink that a function makes a colour of."""
+    return pdf("/S cs " + "".join(f"{i / 20000} scn {i % 300} {i // 300} 1 1 re f " for i in range(20000)),
+               stream(*function), resources="/ColorSpace<</S[/Separation/Ink/DeviceGray 8 0 R]>>")
+
+
+def drawn_forms(count, used, data):
+    """Forms that share the resources of all, drawn three thousand times."""
+    names = "".join(f"/X{i} {9 + i} 0 R" for i in range(count))
+    return pdf("".join(f"q 1 0 0 1 {i % 75 * 4} {i // 75 * 4} cm /X{i % used} Do Q " for i in range(3000)),
+               f"<</XObject<<{names}>>/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>",
+               *[stream(data, FORM + "8 0 R/Group<</S/Transparency>>")] * count, resources=f"/XObject<<{names}>>")
+
+
+WHOLE = "", 0
+PAGE_LEFT = "but page 2 was left without tags", 3
+CASES = {  # the file, what is said of it, and the exit code
+    "glyphs that share a long stream": (
+        pdf("BT /F2 12 Tf 20 100 Td (ABC) Tj ET", stream("0 0 0 0 10 10 d1" + BLANKS),
+            "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 65/LastChar 67"
+            f"/CharProcs<<{''.join(f'/g{i} 8 0 R' for i in range(500))}>>/Encoding<</Differences[65/g0/g1/g2]>>"
+            "/Widths[1000 1000 1000]/Resources<<>>>>", fonts="/F2 9 0 R"), *WHOLE),
+    "colours by a long program": (ink("{" + "dup pop " * 500000 + "}", "/FunctionType 4/Domain[0 1]/Range[0 1]"), *WHOLE),
+    "forms that could draw each other": (drawn_forms(800, 2, "0 0 1 1 re f"), *WHOLE),
+    "states with many entries": (
+        pdf("/G gs 0 0 5 5 re f " * 20000, f"<<{''.join(f'/K{i} {i}' for i in range(20000))}>>",
+            resources="/ExtGState<</G 8 0 R>>"), *PAGE_LEFT),
+    "layers that share their conditions": (
+        pdf("/OC/M BDC 20 20 50 50 re f EMC", "<</Type/OCMD/VE 9 0 R>>",
+            *(f"[/Or{f' {10 + i} 0 R' * 10}]" for i in range(18)), "<</Type/OCG/Name(a)>>",
+            resources="/Properties<</M 8 0 R>>", catalog="/OCProperties<</D<</OFF[27 0 R]>>>>"),
+        *WHOLE),
+    "more words than a page can hold": (pdf("BT /F1 9 Tf 50 100 Td (word) Tj ET " * 500000), *PAGE_LEFT),
+    "more points than a line can have": (pdf("0 0 m " + "10 20 l 30 40 l " * 2000000 + "S"), *PAGE_LEFT),
+    "a page of blanks": (pdf(BLANKS * 3), *PAGE_LEFT),
+}
+
+
+class Greedy(unittest.TestCase):
+    def test_small_files_cost_little(self):
+        def limit():
+            resource.setrlimit(resource.RLIMIT_CPU, (MOST_SECONDS, MOST_SECONDS + 1))
+        for name, (document, said, code) in CASES.items():
+            with self.subTest(name), tempfile.TemporaryDirectory() as folder:
+                pathlib.Path(folder, "in.pdf").write_bytes(document)
+                done = subprocess.run([HOST, "tag", "in.pdf"], cwd=folder, capture_output=True, text=True, check=False,
+                                      preexec_fn=limit)
+                self.assertEqual(done.returncode, code, done.stderr)
+                self.assertIn("in.pdf: written to in-tagged.pdf" + (", " if said else "") + said, done.stderr)
+                self.assertNotIn("damaged", done.stderr)
+
+
+if __name__ == "__main__":
+    unittest.main()
