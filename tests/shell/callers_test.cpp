@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <optional>
-#include <regex>
 
 #include "headless/calls.h"
 #include "headless/files.h"
@@ -36,6 +35,17 @@ std::string gridOfCells() {
     content += "BT /F1 10 Tf " + std::to_string(40 + 80 * (cell % 3)) + " " +
                std::to_string(140 - 30 * (cell / 3)) + " Td (" + std::to_string(100 + cell) + ") Tj ET ";
   return content;
+}
+
+/// Whether the text begins with the first of these words and has the others after it, in this order.
+bool tellsInOrder(const std::string& text, std::initializer_list<std::string_view> words) {
+  std::size_t at = 0;
+  for (const std::string_view word : words) {
+    at = text.find(word, at);
+    if (at == text.npos) return false;
+    at += word.size();
+  }
+  return text.starts_with(*words.begin());
 }
 
 /// Every object, with the data of streams.
@@ -145,8 +155,7 @@ TEST_F(Callers, ABatchGoesOnAfterAFailureAndEndsWithACancel) {
 TEST_F(Callers, AClientGetsTheStructureInPlaceOfTheDocument) {
   const ShownFile file = show({kPicture});
   const std::string page = file.doc->pages[0]->object.unparseResolved();
-  EXPECT_TRUE(std::regex_match(choose("Client:OwnStructure").at(0), std::regex("yes.* P.* Figure.*")))
-      << user_.told[0];
+  EXPECT_TRUE(tellsInOrder(choose("Client:OwnStructure").at(0), {"yes", " P", " Figure"})) << user_.told[0];
   EXPECT_FALSE(file.doc->pdf->getRoot().hasKey("/StructTreeRoot"));
   EXPECT_EQ(file.doc->pages[0]->object.unparseResolved(), page);
 }
@@ -205,8 +214,7 @@ TEST_F(Callers, SubscribersHearWhatIsDoneToFieldsAndToHowMuch) {
 TEST_F(Callers, ABackgroundRunGoesOnAtIdleTime) {
   const ShownFile file = show({kWords});
   EXPECT_EQ(choose("Client:Begin"), Texts{"yes"});
-  EXPECT_TRUE(std::regex_match(choose("Client:StepWhenIdle").at(0), std::regex("yes.* P.*")))
-      << user_.told[0];
+  EXPECT_TRUE(tellsInOrder(choose("Client:StepWhenIdle").at(0), {"yes", " P"})) << user_.told[0];
   EXPECT_EQ(choose("Client:End"), Texts{"yes"});
 }
 
@@ -237,9 +245,14 @@ TEST_F(Callers, ALinkOfARealReportHighlightsItsFigure) {
   ASSERT_EQ(headless::runMenuCommand("Vantor:Tagwright", file.doc), headless::Ending::succeeded);
   ASSERT_EQ(user_.reports.size(), 1u);
   const std::string report = bytesOf(user_.reports[0]);
-  std::smatch link;
-  ASSERT_TRUE(std::regex_search(report, link, std::regex("HREF=\"([^\"]*)&amp;([^\"]*)\">Figure missing")));
-  EXPECT_TRUE(headless::follow(file.view->panels.front().content, link.str(1) + "&" + link.str(2)));
+  constexpr std::string_view kStart = "HREF=\"", kAnd = "&amp;";
+  const std::size_t end = report.find("\">Figure missing");
+  ASSERT_NE(end, report.npos);
+  const std::size_t start = report.rfind(kStart, end) + kStart.size(), both = report.find(kAnd, start);
+  ASSERT_LT(both, end);
+  const std::string link =
+      report.substr(start, both + 1 - start) + report.substr(both + kAnd.size(), end - both - kAnd.size());
+  EXPECT_TRUE(headless::follow(file.view->panels.front().content, link));
   EXPECT_EQ(file.view->pages.page, 1);
   ASSERT_EQ(file.view->pages.highlights.size(), 1u);
   EXPECT_NEAR(file.view->pages.highlights[0].right, 120, 1);
