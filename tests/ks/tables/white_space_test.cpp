@@ -102,6 +102,13 @@ TEST(WhiteSpaceTables, AreToldFromTextInColumns) {
       {"the same with amounts", Grid(1000, 100, 5, question, {"(a)", "i.", "which of the boats", "350"}),
        kTable},
       {"numbered paragraphs", Grid(1000, 100, 5, labels, {"\u00B6 5", "the boats came in and"}), kText},
+      {"lines with their numbers",
+       Grid(1000, 100, 1, labels, {"5", "\u043e\u043d \u0438 \u043e\u043d\u0430 \u0434\u043e\u043c\u0430"}) +
+           Grid(1100, 100, 4, labels,
+                {"", "\u043e\u043d \u0438 \u043e\u043d\u0430 \u0434\u043e\u043c\u0430"}) +
+           Grid(1500, 100, 1, labels,
+                {"10", "\u043e\u043d \u0438 \u043e\u043d\u0430 \u0434\u043e\u043c\u0430"}),
+       kText},
       {"equations with their numbers", equations(1), kText},
       {"losses in parentheses", equations(7), kTable},
       {"a wide page", Grid(1000, 100, 5, {{300, 2200}, {2500, 4400}, {4700, 6600}}, {"text"}), kColumns},

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -73,13 +74,13 @@ bool IsMark(std::string_view text) {
          std::ranges::all_of(text, [](char c) { return IsOfCharClass(c, zqCharLower | zqCharUpper); });
 }
 
-bool SentenceGoesOn(std::string_view line, std::string_view next) {
+bool SentenceGoesOn(const zqWSTText& line, const zqWSTText& next) {
   constexpr int32_t kFewestWords = 4;
-  line = TrimEnd(line, zqCharSpace);
-  next = TrimStart(next, zqCharSpace);
-  return std::ranges::count(line, ' ') + 1 >= kFewestWords && !next.empty() &&
-         (IsOfCharClass(line.back(), zqCharLower | zqCharUpper) || IsOneOf(line.back(), ",-\xAD")) &&
-         IsOfCharClass(next[0], zqCharLower);
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.line)), after = Trimmed(WideTextOf(*next.line));
+  if (text.length() == 0 || after.length() == 0) return false;
+  const wchar_t end = *text.LastChar();
+  return std::ranges::count(View(text), L' ') + 1 >= kFewestWords &&
+         (IsLetter(end) || IsOneOf(end, L",-\u00AD")) && IsNoCapital(after[0]);
 }
 
 /// Whether nothing but labels and marks stands beside the text, as beside questions, items and numbered
@@ -88,7 +89,7 @@ bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
   LabelReader reader;
   OneDSet column;
   int32_t labels = 0, sentences = 0;
-  std::string_view above;
+  const zqWSTText* above = nullptr;
   for (const zqWSTLine& row : matrix) {
     const zqWSTText *first = nullptr, *last = nullptr;  // of its words
     zqRect words;
@@ -108,8 +109,8 @@ bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
     }
     if (first == nullptr) continue;
     column += words.XProj();
-    sentences += SentenceGoesOn(above, first->text);
-    above = last->text;
+    sentences += above != nullptr && SentenceGoesOn(*above, *first);
+    above = last;
   }
   return column.Count() == 1 && ((labels > 1 && !reader.plainNumbers) || (labels > 0 && sentences > 0));
 }
