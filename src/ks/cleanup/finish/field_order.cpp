@@ -175,8 +175,10 @@ void HangAll(zqCSO& page, const std::vector<Field>& fields) {
   zqCSO* previous = nullptr;
   int32_t rank = -1;
   for (const Field& field : fields) {
-    // In a table, row and column tell what to fill in. That counts more than the order.
-    const bool inLine = field.place != nullptr || !field.OwnsCell();
+    // Where a cell holds nothing else, its row and column tell what to fill in. That counts more than the
+    // order.
+    const bool inLine =
+        field.place != nullptr || !field.OwnsCell() || !field.places.front().at->IsOfType(zqTypeTableCell);
     const Place* const place = inLine ? field.place : &field.places.front();
     const bool next = inLine && previous != nullptr && (place == nullptr || place->rank == rank);
     zqCSO* const left = field.element->Parent();

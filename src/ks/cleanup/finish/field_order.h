@@ -6,7 +6,7 @@ class zqCSO;
 
 /// Moves the elements of a page's fields to the texts that they are read with. They come in their author's
 /// order, in which the tab key visits them, and keep it: each field stands at the best text that leaves most
-/// others at theirs, and one without such a text behind its predecessor. Only a field that has a table's cell
-/// to itself stays there in any case. Where the order runs up the page, nobody has set one, and the texts
-/// decide.
+/// others at theirs, and one without such a text behind its predecessor. Only a field that is all that a
+/// table's cell holds stays there in any case. Where the order runs up the page, nobody has set one, and the
+/// texts decide.
 void PlaceFields(zqCSO& page, const std::vector<zqContainer*>& fields);
