@@ -11,6 +11,7 @@
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/confidence.h"
+#include "ks/regions/results/figure_lines.h"
 #include "model/cso_types.h"
 
 // From working candidates to results: the lists of final regions and figures, and what lies in what.
@@ -22,8 +23,8 @@ void Move(zqListElement* element, zqList& from, zqList& to) {
   to.Append(element);
 }
 
-/// A figure that meets a table lies in it, or grows round it when it holds most of it already. One that only
-/// reaches into it, such as a logo above a form, stands beside it.
+/// A figure that meets a table lies in it, or else grows round it. But pictures that only reach into it, such as
+/// a logo above a form, stand beside it.
 int16_t NestTableAndFigures(const zqRegionPage& page, zqRegCandidate& table) {
   constexpr int32_t kMost = 50;  // percent
   const zqRect bounds = table.complex.BoundRect();
@@ -37,7 +38,9 @@ int16_t NestTableAndFigures(const zqRegionPage& page, zqRegCandidate& table) {
       figure.parentRegion = &table;
       break;
     }
-    if (!outline.BoundRect().Contains(bounds, kMost)) continue;
+    if (IsPicture(&figure) && std::ranges::all_of(figure.components, IsPicture) &&
+        !outline.BoundRect().Contains(bounds, kMost))
+      continue;
     table.hierParentType = zqTypeFigure;
     table.hierParentFig = &figure;
     const int16_t status = outline += bounds;
