@@ -9,6 +9,7 @@
 #include <atomic>
 #include <cerrno>
 #include <climits>
+#include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
@@ -104,12 +105,18 @@ std::string temporaryName() {
     fs::path base = fs::temp_directory_path(none);
     if (none) base = "/tmp";
     std::string name = (base / "tagwright-XXXXXX").string();
-    if (::mkdtemp(name.data()) == nullptr)
+    // No signal may end the program between the folder and the note of its name.
+    sigset_t every, before;
+    sigfillset(&every);
+    ::pthread_sigmask(SIG_SETMASK, &every, &before);
+    const int failure = ::mkdtemp(name.data()) == nullptr ? errno : 0;
+    if (failure == 0) noteFolderToDrop(name);
+    ::pthread_sigmask(SIG_SETMASK, &before, nullptr);
+    if (failure != 0)
       throw std::runtime_error("no temporary files can be made in " + base.string() + ": " +
-                               std::strerror(errno));
+                               std::strerror(failure));
     all.folder = name;
     all.owner = ::getpid();
-    noteFolderToDrop(name);
   }
   return all.folder + "/" + std::to_string(++all.count);
 }
