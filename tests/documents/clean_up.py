@@ -88,9 +88,10 @@ def running_heads(tag):
     ten = tag([page(n) for n in range(1, 11)])
     assert ten.read == " ".join([SENTENCE] * 120), ten.read[:200]
     assert ten.artifacts("/Pagination", "/Top") == ten.artifacts("/Pagination", "/Bottom") == 10
-    # Three pages are too few to tell.
-    three = tag([page(n) for n in range(1, 4)])
-    assert three.read.count("Annual Report 2024") == three.read.count("Page") == 3
+    assert tag([page(n) for n in range(1, 3)]).read == " ".join([SENTENCE] * 24)
+    # Without numbers that count on, they are copies of one letter.
+    letter = text(262, 750, "Harbour Office", 9) + body()
+    assert tag([letter] * 2).read.count("Harbour Office") == 2
 
 
 def wide_leading(tag):

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int16_t kTop = 1, kBottomLeft = 5, kBottomRight = 7, kBody = -1;
+constexpr int16_t kTop = 1, kBody = -1;
 
 /// The records of a document's pages, and its tree.
 struct Document : TestPage {
@@ -42,29 +42,12 @@ struct Document : TestPage {
     records->Add(record);
     return *record;
   }
-  void AddBody(int32_t page) { Add(page, std::string(200, 'x'), kBody, {1000, 1100, 600, 4500}); }
-
-  std::vector<uint32_t> FindTemplates() {
-    EXPECT_TRUE(zqFindDocArtifacts(0, 0).Process(root.get()));
-    std::vector<uint32_t> keys;
-    for (const zqListElement* e = List("ArtifactData")->Head(); e != nullptr; e = e->Next())
-      keys.push_back(e->Numeric());
-    return keys;
-  }
   static zqList* List(const char* name) {
     return static_cast<zqList*>(zqKS::GetGlobalKeeper(zqKeeperDoc, name));
   }
 
   zqPgPtrArray* const records = new zqPgPtrArray;
 };
-
-TEST(Pagination, LocationKeys) {
-  const zqRect rect(120, 210, 2400, 2700);
-  EXPECT_EQ(zqDocData::GetLocationIndex(zqMatchLeft, rect), 0x81829F00);
-  EXPECT_EQ(zqDocData::GetLocationIndex(zqMatchCenter, rect), 0x8182A100);
-  EXPECT_EQ(zqDocData::GetLocationIndex(zqMatchAll, rect), 0x81829FA3);
-  EXPECT_EQ(zqDocData::ConvertToMaskValue(-38), 382u);
-}
 
 TEST(Pagination, InWhatTwoPlacesAgree) {
   const struct {
@@ -86,90 +69,130 @@ TEST(Pagination, InWhatTwoPlacesAgree) {
     EXPECT_EQ(zqDocData::GetMatchDir({100, 200, 1000, 2000}, c.other, c.edges, false), c.match) << &c - cases;
 }
 
-TEST(Pagination, AHeadOnAllPagesAndNumbersOnAlternateSides) {
-  Document document(12);
-  for (int32_t page = 0; page < 12; ++page) {
-    // The head wanders by a little, over the border of two buckets.
-    document.Add(page, "Annual Report", kTop, {250 + page * 3, 350 + page * 3, 2200, 2900});
-    document.AddBody(page);
-    const int32_t left = page % 2 == 0 ? 600 : 4400;
-    document.Add(page, std::to_string(page + 1), page % 2 == 0 ? kBottomLeft : kBottomRight,
-                 {6200, 6300, left, left + 100});
-  }
-  EXPECT_EQ(document.FindTemplates(), (std::vector<uint32_t>{0x10003, 0x20001, 0x20002}));
-  // It reaches down to the room above the body.
-  EXPECT_EQ(static_cast<zqArtTemplate*>(document.List("ArtifactData")->Head()->Private())->m_rect,
-            zqRect(250, 980, 2200, 2900));
-}
+/// A text at the head or foot of a page, and whether it is decoration.
+struct EdgeText {
+  int32_t page;
+  const char* text;
+  bool silent;
+  int32_t top = 300;
+  float size = 10;
+};
 
-TEST(Pagination, ThePagesOfAShortDocumentHaveNumbers) {
-  const struct {
-    const char *first, *second;
-    float size;
-    size_t templates;
-  } cases[] = {
-      {"2", "3", 10, 1}, {"2", "3", 12, 1}, {"2", "3", 30, 0}, {"2", "5", 10, 0}, {"Roads", "Locks", 10, 0}};
-  for (const auto& c : cases) {
-    Document document(3);
-    for (int32_t page = 0; page < 3; ++page) document.AddBody(page);
-    document.Add(1, c.first, kBottomRight, {6200, 6300, 4400, 4500}, c.size);
-    document.Add(2, c.second, kBottomRight, {6200, 6300, 4400, 4500}, c.size);
-    EXPECT_EQ(document.FindTemplates().size(), c.templates)
-        << c.first << ", " << c.second << ", " << c.size << " points";
-  }
-}
-
-TEST(Pagination, TitlesOfSlidesThatAreBuiltUpAreNoHeads) {
+TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
+  constexpr int32_t kFoot = 6200;
   const struct {
     const char* what;
-    int32_t pagesOfOne;
-    float size;
-    size_t templates;
-  } cases[] = {{"titles of slides", 3, 14, 0}, {"small heads", 3, 10, 1}, {"heads of chapters", 10, 14, 1}};
+    int32_t pages;
+    bool sameBody;
+    std::vector<EdgeText> texts;
+  } cases[] = {
+      {"a head on two pages", 2, false, {{0, "Annual Report", true}, {1, "Annual Report", true}}},
+      {"feet that count on",
+       3,
+       false,
+       {{0, "Page 1 of 3", true, kFoot}, {1, "Page 2 of 3", true, kFoot}, {2, "Page 3 of 3", true, kFoot}}},
+      {"a number with dashes", 2, false, {{0, "- 7 -", true, kFoot}, {1, "- 8 -", true, kFoot}}},
+      {"roman numbers", 2, false, {{0, "iv", true, kFoot}, {1, "v", true, kFoot}}},
+      {"the number of a single page", 1, false, {{0, "17", true, kFoot}}},
+      {"numbers that do not count on", 2, false, {{0, "70", false, kFoot}, {1, "50", false, kFoot}}},
+      {"years above budgets", 2, false, {{0, "2024", false, 300, 12}, {1, "2025", false, 300, 12}}},
+      {"titles of slides that go on",
+       2,
+       false,
+       {{0, "Results (1)", false, 300, 24}, {1, "Results (2)", false, 300, 24}}},
+      {"the title of a slide that is built up",
+       4,
+       true,
+       {{0, "Results", false, 300, 24},
+        {1, "Results", false, 300, 24},
+        {2, "Results", false, 300, 24},
+        {3, "Results", false, 300, 24}}},
+      {"copies of a letter", 2, true, {{0, "Harbour Office", false}, {1, "Harbour Office", false}}},
+      {"pages with one text and numbers",
+       2,
+       true,
+       {{0, "Harbour Office", true},
+        {1, "Harbour Office", true},
+        {0, "1", true, kFoot},
+        {1, "2", true, kFoot}}},
+      {"chapters that only their heads name",
+       8,
+       false,
+       {{0, "Roads", false}, {1, "Roads", true}, {2, "Locks", false}, {3, "Locks", true}}},
+      {"chapters that the text names",
+       8,
+       false,
+       {{0, "Roads", true},
+        {1, "Roads", true},
+        {2, "Locks", true},
+        {3, "Locks", true},
+        {0, "ROADS", false, 3000},
+        {2, "Locks and gates", false, 3000}}},
+      {"heads that change with each page",
+       3,
+       false,
+       {{0, "Soups: Borscht", true},
+        {1, "Soups: Goulash", true},
+        {0, "Soups", false, 2000},
+        {0, "Borscht", false, 3000},
+        {1, "Goulash", false, 3000}}},
+      {"sections that each chapter has",
+       3,
+       false,
+       {{0, "1.2. BUILDING", true},
+        {1, "1.3. UPKEEP", true},
+        {2, "2.2. BUILDING", true},
+        {0, "1.2 Building", false, 3000},
+        {1, "1.3 Upkeep", false, 3000},
+        {2, "2.2 Building", false, 3000}}},
+      {"first lines that say something else each time",
+       3,
+       false,
+       {{0, "and so they went", false}, {1, "into the harbour", false}, {2, "where it ends", false}}},
+      {"a label that comes first on two pages",
+       2,
+       false,
+       {{0, "Evidence:", false},
+        {1, "Evidence:", false},
+        {0, "Evidence:", false, 2000},
+        {1, "Evidence:", false, 3000}}},
+      {"names of rows beside a table", 2, false, {{0, "Bergen", false, 3000}, {1, "Bergen", false, 3000}}},
+  };
   for (const auto& c : cases) {
-    Document document(30);
-    for (int32_t page = 0; page < 30; ++page) {
-      document.Add(page, std::string(static_cast<size_t>(8 + page / c.pagesOfOne), 'a'), kTop,
-                   {300, 400, 600, 1500}, c.size);
-      document.AddBody(page);
+    Document document(c.pages);
+    std::vector<const zqPGData*> records;
+    for (int32_t page = 0; page < c.pages; ++page) {
+      const std::string text(300, c.sameBody ? 'x' : static_cast<char>('a' + page));
+      document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
     }
-    EXPECT_EQ(document.FindTemplates().size(), c.templates) << c.what;
+    for (const EdgeText& text : c.texts)
+      records.push_back(
+          &document.Add(text.page, text.text, kTop, {text.top, text.top + 80, 600, 1500}, text.size));
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (size_t i = 0; i < records.size(); ++i)
+      EXPECT_EQ(zqIsPageLocation(records[i]->m_artifactLocation), c.texts[i].silent)
+          << c.what << ": " << c.texts[i].text << " on page " << c.texts[i].page;
   }
 }
 
-TEST(Pagination, TextsThatChangeAreHeadsUnlessTheyAreLarge) {
-  const struct {
-    int32_t pages, pagesWithText;
-    float size;
-    size_t templates;
-  } cases[] = {{10, 10, 10, 1}, {10, 10, 14, 0}, {10, 7, 10, 0}, {3, 3, 10, 0}};
-  for (const auto& c : cases) {
-    Document document(c.pages);
-    for (int32_t page = 0; page < c.pagesWithText; ++page) {
-      document.Add(page, std::string(static_cast<size_t>(5 + page), 'a'), kTop,
-                   {300, 400, 600, 900 + 100 * page}, c.size);
-      document.AddBody(page);
-    }
-    EXPECT_EQ(document.FindTemplates().size(), c.templates) << &c - cases;
-  }
+TEST(Pagination, PagesThatSayNothingElseKeepTheirText) {
+  Document document(3);
+  for (int32_t page = 0; page < 3; ++page)
+    document.Add(page, "Plate " + std::to_string(page + 1), kTop, {300, 380, 600, 1500});
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (uint32_t i = 1; i < document.records->Num(); ++i)
+    EXPECT_EQ(document.records->Get(i)->m_artifactLocation, -1);
 }
 
-TEST(Pagination, LinesOfOnePageDoNotRecur) {
-  const struct {
-    int32_t pages, pagesWithText, linesOnEach;
-    size_t templates;
-  } cases[] = {{1, 1, 4, 0}, {4, 3, 2, 0}, {10, 5, 2, 0}, {4, 4, 2, 1}};
-  for (const auto& c : cases) {
-    Document document(c.pages);
-    for (int32_t page = 0; page < c.pagesWithText; ++page) {
-      // Lines of one width: they agree in left and right, and nearly in their top.
-      for (int32_t line = 0; line < c.linesOnEach; ++line)
-        document.Add(page, std::string(static_cast<size_t>(40 + page), 'a'), kTop,
-                     {300 + 20 * line, 318 + 20 * line, 600, 4500});
-      document.AddBody(page);
-    }
-    EXPECT_EQ(document.FindTemplates().size(), c.templates) << &c - cases;
+TEST(Pagination, ATitleOnEachPageIsHeardOnce) {
+  Document document(4);
+  std::vector<const zqPGData*> titles;
+  for (int32_t page = 0; page < 4; ++page) {
+    document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500});
+    titles.push_back(&document.Add(page, "Primary Election", kTop, {300, 420, 600, 1500}, 16));
   }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (size_t page = 0; page < 4; ++page) EXPECT_EQ(titles[page]->m_artifactLocation >= 0, page > 0) << page;
 }
 
 TEST(Pagination, AHeadOfTwoLinesEndsAtItsSecondBaselineHoweverItIsTurned) {
@@ -195,9 +218,13 @@ TEST(Pagination, AHeadOfTwoLinesEndsAtItsSecondBaselineHoweverItIsTurned) {
 
 TEST(Pagination, HeadsThatNameTheChapterGiveAnOutline) {
   Document document(7);
-  for (int32_t page = 0; page < 7; ++page)
-    document.Add(page, std::string("On ") + "AABBBCC"[page] + "nts", kTop, {300, 400, 600, 900});
-  ASSERT_EQ(document.FindTemplates().size(), 1u);
+  for (int32_t page = 0; page < 7; ++page) {
+    const std::string name = std::string("On ") + "AABBBCC"[page] + "nts";
+    document.Add(page, name, kTop, {300, 400, 600, 900});
+    document.Add(page, name + std::string(300, static_cast<char>('a' + page)), kBody,
+                 {1000, 6000, 600, 4500});
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
   ASSERT_TRUE(zqStructFromArtifacts(0, 0).Process(document.root.get()));
   std::vector<int32_t> starts;
   for (zqDblListNode* node =

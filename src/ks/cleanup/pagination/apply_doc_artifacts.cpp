@@ -13,14 +13,6 @@
 
 namespace {
 
-bool StandsAt(const zqListElement& element, const zqPGData& record, bool exact) {
-  const uint32_t key = element.Numeric();
-  return zqArtTemplate::IsOnPage(key, record.m_page) &&
-         zqDocData::LocationsClose(static_cast<const zqArtTemplate*>(element.Private())->m_location,
-                                   zqDocData::GetLocationIndex(zqMatchAll, zqDocData::EffectiveRect(record)),
-                                   zqArtTemplate::EdgesOf(key), exact);
-}
-
 /// In an artifact a field would lose its tag, and whoever cannot see the page could not find it.
 bool HoldsField(zqParagraph& paragraph) {
   return std::ranges::any_of(zqCollectAll(paragraph, zqTypeContainer),
@@ -29,16 +21,16 @@ bool HoldsField(zqParagraph& paragraph) {
 
 /// One level of an outline.
 struct Level {
-  std::vector<const zqPGData*> starts;  ///< where the text changes
+  std::vector<zqRunningHeads::Head> starts;  ///< where the text changes
   uint32_t score = 0;  ///< ten times the pages over which it stays the same; 0 for no outline
 };
 
-Level LooksLikeStructure(const std::vector<const zqPGData*>& texts) {
+Level LooksLikeStructure(const std::vector<zqRunningHeads::Head>& texts) {
   constexpr size_t kLeastSections = 3;
   Level level;
   size_t sections = 0, pages = 0;
   for (size_t begin = 0, end = 0; begin < texts.size(); begin = end) {
-    while (end < texts.size() && texts[end]->m_text == texts[begin]->m_text) ++end;
+    while (end < texts.size() && texts[end].text == texts[begin].text) ++end;
     level.starts.push_back(texts[begin]);
     if (end - begin < 2) continue;
     ++sections;
@@ -49,27 +41,27 @@ Level LooksLikeStructure(const std::vector<const zqPGData*>& texts) {
   return level;
 }
 
-zqDocStructData* NewEntry(const zqPGData& start) {
+zqDocStructData* NewEntry(const zqRunningHeads::Head& start) {
   auto* const entry = new zqDocStructData;
-  entry->m_page = start.m_page;
-  entry->m_title = start.m_text;
+  entry->m_page = start.page;
+  entry->m_title = start.text;
   return entry;
 }
 
 /// Each lower entry goes under the upper one whose pages hold it.
 std::unique_ptr<zqDblList> AnalyzeStructureLists(const Level& upper, const Level& lower) {
   std::unique_ptr<zqDblList> outline = std::make_unique<zqSubDblList>();
-  if (!lower.starts.empty() && lower.starts.front()->m_page < upper.starts.front()->m_page) {
+  if (!lower.starts.empty() && lower.starts.front().page < upper.starts.front().page) {
     auto* const preface = new zqDocStructData;
     preface->m_page = -1;
     outline->Append(preface);
   }
-  for (const zqPGData* start : upper.starts) outline->Append(NewEntry(*start));
+  for (const zqRunningHeads::Head& start : upper.starts) outline->Append(NewEntry(start));
   const auto entry = [](zqDblListNode* node) { return static_cast<zqDocStructData*>(node); };
   zqDblListNode* at = outline->Head();
-  for (const zqPGData* start : lower.starts) {
-    while (at->Next() != nullptr && start->m_page >= entry(at->Next())->m_page) at = at->Next();
-    entry(at)->Append(NewEntry(*start));
+  for (const zqRunningHeads::Head& start : lower.starts) {
+    while (at->Next() != nullptr && start.page >= entry(at->Next())->m_page) at = at->Next();
+    entry(at)->Append(NewEntry(start));
   }
   return outline;
 }
@@ -85,7 +77,7 @@ zqCreateDocArtifacts::zqCreateDocArtifacts(uint32_t onMask, uint32_t exceptMask)
 bool zqCreateDocArtifacts::Process(zqCSO* document) {
   if (RecognitionMode() != zqModeTag) return true;
   FindDocKeepers();
-  if (m_paragraphData == nullptr || m_artifactData == nullptr) return true;
+  if (m_paragraphData == nullptr) return true;
 
   int32_t page = -1;
   zqSpaceData* lastKept = nullptr;
@@ -112,21 +104,13 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
 
 bool zqCreateDocArtifacts::CreateTheArtifacts(zqParagraph& paragraph, const zqPGData& record) {
   if (!zqIsPageLocation(record.m_artifactLocation) || HoldsField(paragraph)) return false;
-  for (const zqListElement* e = m_artifactData->Head(); e != nullptr; e = e->Next()) {
-    zqArtTemplate& place = PayloadOf<zqArtTemplate>(e);
-    if (place.m_writingMode != paragraph.WritingMode() ||
-        place.m_orientation != paragraph.Orientation(false) ||
-        !StandsAt(*e, record, zqArtTemplate::IsMultiLine(record.m_lineCount)))
-      continue;
-    const zqRect rect = EffectiveRect(record);
-    place.m_rect.Enclose(rect);
-    paragraph.m_convertArtifact = std::make_unique<zqConvertArtifact>(
-        zqConvertArtifact{zqArtPagination, zqArtTemplate::EdgesOf(e->Numeric()), rect, place.m_orientation,
-                          place.m_writingMode, record.m_page});
-    paragraph.SetModified(true);
-    return true;
-  }
-  return false;
+  const uint32_t edges = zqPageLocations[static_cast<size_t>(record.m_artifactLocation)];
+  const zqRect rect = EffectiveRect(record);
+  paragraph.m_convertArtifact = std::make_unique<zqConvertArtifact>(
+      zqConvertArtifact{zqArtPagination, GetBestDirection(edges, rect), rect, paragraph.Orientation(false),
+                        paragraph.WritingMode(), record.m_page});
+  paragraph.SetModified(true);
+  return true;
 }
 
 zqStructFromArtifacts::zqStructFromArtifacts(uint32_t onMask, uint32_t exceptMask)
@@ -135,26 +119,16 @@ zqStructFromArtifacts::zqStructFromArtifacts(uint32_t onMask, uint32_t exceptMas
   SetProcessingOption(zqOptionNoDocStructure);
 }
 
-std::vector<const zqPGData*> zqStructFromArtifacts::TextsAt(const zqListElement& element) const {
-  const bool exact =
-      zqArtTemplate::IsMultiLine(static_cast<const zqArtTemplate*>(element.Private())->m_maxLines);
-  std::vector<const zqPGData*> texts;
-  for (uint32_t i = 1; i < m_paragraphData->Num(); ++i) {
-    const zqPGData* const record = m_paragraphData->Get(i);
-    if (record != nullptr && StandsAt(element, *record, exact) && !IsDateString(record->m_text) &&
-        !IsPageNumberString(record->m_text))
-      texts.push_back(record);
-  }
-  return texts;
-}
-
 bool zqStructFromArtifacts::Process(zqCSO*) {
   constexpr uint32_t kFromRunningHeads = 2;
   FindDocKeepers();
-  if (m_paragraphData == nullptr || m_artifactData == nullptr) return true;
+  if (m_artifactData == nullptr) return true;
   Level best, second;
-  for (const zqListElement* e = m_artifactData->Head(); e != nullptr; e = e->Next()) {
-    Level level = LooksLikeStructure(TextsAt(*e));
+  for (const zqRunningHeads& heads : PayloadsOf<zqRunningHeads>(m_artifactData)) {
+    std::vector<zqRunningHeads::Head> names = heads.m_heads;
+    std::erase_if(names,
+                  [](const auto& head) { return IsDateString(head.text) || IsPageNumberString(head.text); });
+    Level level = LooksLikeStructure(names);
     if (level.score > second.score) second = std::move(level);
     if (second.score > best.score) std::swap(best, second);
   }

@@ -3,9 +3,9 @@
 
 class zqParagraph;
 
-/// "Create Pagination Artifacts" marks every paragraph that stands at the place of a template. It keeps its
-/// place in the tree, and becomes an artifact when the document is saved; its record goes, so that no later
-/// step takes it for a heading, and its neighbours forget the room towards it.
+/// "Create Pagination Artifacts" marks every paragraph that was found to be decoration. It keeps its place in
+/// the tree, and becomes an artifact when the document is saved; its record goes, so that no later step takes
+/// it for a heading, and its neighbours forget the room towards it.
 class zqCreateDocArtifacts : public zqDocData {
  public:
   zqCreateDocArtifacts(uint32_t onMask, uint32_t exceptMask);
@@ -27,8 +27,4 @@ class zqStructFromArtifacts : public zqDocData {
   zqStructFromArtifacts(uint32_t onMask, uint32_t exceptMask);
   const char* Name() override { return "Get Structure from Artifacts"; }
   bool Process(zqCSO* document) override;
-
- private:
-  /// The texts at the place of a template, but for dates and page numbers.
-  std::vector<const zqPGData*> TextsAt(const zqListElement& element) const;
 };

@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <optional>
 
-#include "ks/common/directions.h"
 #include "ks/common/keeper_lists.h"
 #include "model/diagram.h"
 #include "model/paragraph.h"
@@ -23,25 +21,6 @@ int32_t& BaselineSide(zqRect& rect, int32_t turns) {
   return rect.*kSides[turns % 4];
 }
 
-zqRect ToFirstBaseline(const zqPGData& record) {
-  zqRect rect = record.m_rect;
-  if (IsQuarterTurn(record.m_orientation))
-    BaselineSide(rect, record.m_orientation) = zqClampCoord(record.m_baseline + 0.5);
-  return rect;
-}
-
-/// The edge or corner whose point a kind of match keeps in place; none is the centre.
-std::optional<uint32_t> Anchor(zqMatchDir kind, uint32_t edges) {
-  constexpr uint32_t kAnchors[] = {zqDirLeft, zqDirNone, zqDirRight, zqDirTop, zqDirNone, zqDirBottom};
-  if (kind != zqMatchAll) return kAnchors[kind - zqMatchLeft];
-  if (std::find(zqPageLocations.begin(), zqPageLocations.end(), edges) == zqPageLocations.end()) return {};
-  return edges;
-}
-
-double Along(int32_t low, int32_t high, bool atLow, bool atHigh) {
-  return static_cast<double>(atLow ? low : atHigh ? high : (int64_t{low} + high) / 2);
-}
-
 }  // namespace
 
 void zqDocData::FindDocKeepers() {
@@ -57,8 +36,6 @@ zqDgmData* zqDocData::RecordOf(const zqCSO& object) const {
     return m_diagramData->Get(static_cast<uint32_t>(static_cast<const zqDiagram&>(object).m_dgmDataIndex));
   return nullptr;
 }
-
-// --- Rectangles
 
 zqMatchDir zqDocData::GetMatchDir(const zqRect& a, const zqRect& b, uint32_t edges, bool strict) {
   const auto within = [tolerance = strict ? kBucket / 4 : kBucket](int64_t x, int64_t y) {
@@ -96,26 +73,6 @@ zqMatchDir zqDocData::GetMatchDir(const zqRect& a, const zqRect& b, uint32_t edg
   if (top && bottom) return atLeft ? zqMatchLeft : zqMatchRight;
   if (left && right) return atTop ? zqMatchTop : zqMatchBottom;
   return zqMatchNone;
-}
-
-zqMatchDir zqDocData::GetMatchDir(const zqPGData& a, const zqPGData& b, uint32_t edges, bool strict) {
-  return GetMatchDir(ToFirstBaseline(a), ToFirstBaseline(b), edges, strict);
-}
-
-bool zqDocData::GetDist(const zqRect& area, const zqRect& rect, uint32_t edges, zqMatchDir kind,
-                        uint32_t& distance) {
-  distance = 0;
-  if (kind < zqMatchLeft || kind > zqMatchAll) return SetError(zqStatusNoObject);
-  const std::optional<uint32_t> anchor = Anchor(kind, edges);
-  if (!anchor) return false;
-  const auto x = [&](const zqRect& r) {
-    return Along(r.left, r.right, (*anchor & zqDirLeft) != 0, (*anchor & zqDirRight) != 0);
-  };
-  const auto y = [&](const zqRect& r) {
-    return Along(r.top, r.bottom, (*anchor & zqDirTop) != 0, (*anchor & zqDirBottom) != 0);
-  };
-  distance = static_cast<uint32_t>(zqClampCoord(std::hypot(x(area) - x(rect), y(area) - y(rect)) + 0.5));
-  return true;
 }
 
 int32_t zqDocData::GetDistGivenDir(const zqRect& area, const zqRect& rect, uint32_t edges) {
@@ -166,64 +123,4 @@ zqRect zqDocData::EffectiveRect(const zqPGData& record) {
   zqRect rect = record.m_rect;
   MakeEffectiveRect(&record, rect);
   return rect;
-}
-
-// --- Location keys
-
-uint32_t zqDocData::ConvertToMaskValue(int32_t coordinate) {
-  constexpr uint32_t kOrigin = 127;
-  const int64_t bucket = (int64_t{coordinate} + (coordinate > 0 ? kBucket / 2 : -kBucket / 2)) / kBucket;
-  return static_cast<uint32_t>(bucket & 0xFF) + kOrigin;
-}
-
-uint32_t zqDocData::GetLocationIndex(zqMatchDir kind, const zqRect& rect) {
-  const auto key = [](int32_t first, int32_t second, int32_t third) {
-    return ((ConvertToMaskValue(first) << 8 | ConvertToMaskValue(second)) << 8 | ConvertToMaskValue(third))
-           << 8;
-  };
-  switch (kind) {
-    case zqMatchLeft:
-      return key(rect.top, rect.bottom, rect.left);
-    case zqMatchCenter:
-      return key(rect.top, rect.bottom, rect.Center().x);
-    case zqMatchRight:
-      return key(rect.top, rect.bottom, rect.right);
-    case zqMatchTop:
-      return key(rect.left, rect.right, rect.top);
-    case zqMatchMiddle:
-      return key(rect.left, rect.right, rect.Center().y);
-    case zqMatchBottom:
-      return key(rect.left, rect.right, rect.bottom);
-    case zqMatchAll:
-      return key(rect.top, rect.bottom, rect.left) | ConvertToMaskValue(rect.right);
-    default:
-      return 0;
-  }
-}
-
-bool zqDocData::LocationsClose(uint32_t a, uint32_t b, uint32_t edges, bool exact) {
-  // The names are those of a key with all four sides.
-  struct Sides {
-    explicit Sides(uint32_t key)
-        : top(key >> 24), bottom(key >> 16 & 0xFF), left(key >> 8 & 0xFF), right(key & 0xFF) {}
-    uint32_t top, bottom, left, right;
-  };
-  const Sides outer(a), inner(b);
-  const auto close = [](uint32_t x, uint32_t y) { return CoordinateClose(x, y, 1); };
-  const bool top = close(outer.top, inner.top), bottom = close(outer.bottom, inner.bottom);
-  const bool left = close(outer.left, inner.left), right = close(outer.right, inner.right);
-  if (exact) return top && bottom && left && right;
-  if (outer.right == 0) return left && right && (top || bottom);
-
-  if (inner.top + 1 < outer.top || outer.bottom + 1 < inner.bottom || inner.left + 1 < outer.left ||
-      outer.right + 1 < inner.right)
-    return false;
-  if (((edges & zqDirTop) != 0 && !top) || ((edges & zqDirBottom) != 0 && !bottom) ||
-      ((edges & zqDirLeft) != 0 && !left) || ((edges & zqDirRight) != 0 && !right))
-    return false;
-  // On each axis a side must agree; on one of them the centre will do.
-  const bool horizontal = left || right, vertical = top || bottom;
-  if (horizontal == vertical) return horizontal;
-  return horizontal ? close((outer.top + outer.bottom) / 2, (inner.top + inner.bottom) / 2)
-                    : close((outer.left + outer.right) / 2, (inner.left + inner.right) / 2);
 }

@@ -38,10 +38,6 @@ class zqDocData : public zqKS {
   /// How two rectangles at these edges of their pages agree: to an eighth of an inch, or strictly to a
   /// quarter of that.
   static zqMatchDir GetMatchDir(const zqRect& a, const zqRect& b, uint32_t edges, bool strict);
-  /// The same for paragraphs, down to their first baselines.
-  static zqMatchDir GetMatchDir(const zqPGData& a, const zqPGData& b, uint32_t edges, bool strict);
-  /// Between the points of two rectangles that this kind of match keeps in place.
-  bool GetDist(const zqRect& area, const zqRect& rect, uint32_t edges, zqMatchDir kind, uint32_t& distance);
   /// How well a rectangle sits at an edge or in a corner of an area, 0 to 100.
   static int32_t GetDistGivenDir(const zqRect& area, const zqRect& rect, uint32_t edges);
   /// Of the two edges of a corner the one along which the rectangle lies; none for other masks.
@@ -51,16 +47,6 @@ class zqDocData : public zqKS {
   /// Ends the rectangle at the baseline of the paragraph's last line, so that descenders make no difference.
   static void MakeEffectiveRect(const zqPGData* record, zqRect& rect);
   static zqRect EffectiveRect(const zqPGData& record);
-
-  /// A location key: the coordinates in which this kind of match agrees, in eighths of an inch, a byte each.
-  static uint32_t GetLocationIndex(zqMatchDir kind, const zqRect& rect);
-  static uint32_t ConvertToMaskValue(int32_t coordinate);
-  /// Whether the second key lies at the first. Unless exact, one coordinate may differ; of keys with all four
-  /// sides the second may be smaller.
-  static bool LocationsClose(uint32_t a, uint32_t b, uint32_t edges, bool exact);
-  static bool CoordinateClose(uint32_t a, uint32_t b, uint32_t tolerance) {
-    return (a > b ? a - b : b - a) <= tolerance;
-  }
 
  protected:
   /// Looks up the first three keepers below; one that does not exist is null.

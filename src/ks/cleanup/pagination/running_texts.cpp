@@ -1,0 +1,542 @@
+#include "ks/cleanup/pagination/running_texts.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+#include <set>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "foundation/charclass.h"
+#include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
+#include "ks/cleanup/pagination/doc_data.h"
+#include "ks/common/directions.h"
+#include "ks/common/edge_rows.h"
+#include "ks/common/texts.h"
+#include "model/cso.h"
+
+namespace {
+
+// Heads of left and of right pages may differ, so the page before the last one counts too.
+constexpr size_t kReach = 2;
+constexpr int32_t kSamePlace = zqUnitsPerInch / 16;
+constexpr int32_t kPartOfPage = 5;  // that a head or foot keeps to
+constexpr size_t kFewPages = 4;
+constexpr int32_t kMostLines = 2;  // of a head that does not recur
+
+/// As far as that is the same in all languages.
+std::wstring Lower(std::wstring text) {
+  for (wchar_t& c : text) {
+    if (c <= 0xFF) c = static_cast<wchar_t>(LowerOf(static_cast<uint8_t>(c)));
+  }
+  return text;
+}
+
+/// Also a sign that its font does not name: two texts of such signs are not the same for that.
+bool IsPartOfWord(wchar_t c) { return IsLetter(c) || c >= 0xE000; }
+
+/// The letters in lower case, and the first numbers.
+struct Words {
+  explicit Words(const zqPGData& record) {
+    const zqTmpStr<char> narrow = Trimmed(record.m_text);
+    if (const int32_t roman = RomanValue(View(narrow)); roman != 0) {
+      numbers.push_back(roman);
+      return;
+    }
+    constexpr std::array<wchar_t, 5> kZeros = {L'0', 0x660, 0x6F0, 0x966, 0xFF10};
+    constexpr int64_t kLargest = 1'000'000'000;
+    constexpr size_t kMostNumbers = 16;
+    const zqTmpStr<wchar_t> text = record.m_unicode.Get();
+    bool inNumber = false;
+    for (const wchar_t c : View(text)) {
+      const auto zero =
+          std::ranges::find_if(kZeros, [c](wchar_t first) { return c >= first && c <= first + 9; });
+      if (zero != kZeros.end()) {
+        if (!std::exchange(inNumber, true)) numbers.push_back(0);
+        if (numbers.size() > kMostNumbers) break;
+        if (numbers.back() < kLargest) numbers.back() = 10 * numbers.back() + (c - *zero);
+        continue;
+      }
+      inNumber = false;
+      if (IsPartOfWord(c)) letters += c;
+    }
+    letters = Lower(std::move(letters));
+  }
+
+  std::wstring letters;
+  std::vector<int64_t> numbers;
+};
+
+/// The numbers are the same, or count on with the pages.
+bool Agree(const std::vector<int64_t>& a, const std::vector<int64_t>& b, int64_t pages, bool& countsOn) {
+  countsOn = false;
+  for (size_t i = 0; i < a.size() && a.size() == b.size(); ++i) {
+    if (b[i] != a[i] && b[i] != a[i] + pages) return false;
+    countsOn |= b[i] != a[i];
+  }
+  return a.size() == b.size();
+}
+
+bool AreClose(const zqSegm& a, const zqSegm& b) { return std::abs(int64_t{a.start} - b.start) <= kSamePlace; }
+
+zqWritingMode ModeOf(const zqPGData& record) {
+  const zqWritingMode mode = zqCSO::CalcEffectiveWritingMode(record.m_writingMode, record.m_orientation);
+  return zqEdges::IsDirected(mode) ? mode : zqWriteLrTb;
+}
+
+/// What a document says apart from its running texts, as far as it may hold names: how its paragraphs begin.
+class Names {
+ public:
+  explicit Names(const std::vector<const zqPGData*>& texts) {
+    for (const zqPGData* text : texts) {
+      const std::wstring beginning = PartsOf(*text, false).front().substr(0, kLongest);
+      if (!beginning.empty()) m_beginnings.push_back(KeyOf(beginning));
+    }
+    std::ranges::sort(m_beginnings);
+  }
+  /// Whether a head, or each part of one such as "Soups: Borscht" or "abbey – abbot", is said.
+  bool Hold(const zqPGData& record) const {
+    const auto isSaid = [this](const std::wstring& name) { return Begins(name); };
+    return isSaid(PartsOf(record, false).front()) || std::ranges::all_of(PartsOf(record, true), isSaid);
+  }
+
+ private:
+  static constexpr size_t kLongest = 40;  // letters
+
+  /// "timber" amid a sentence is not the chapter "Timber", which its head may call "TIMBER".
+  static std::wstring KeyOf(const std::wstring& text) {
+    return (IsSmallLetter(text.front()) ? L"a" : L"A") + Lower(text);
+  }
+  bool Begins(const std::wstring& name) const {
+    if (name.empty()) return false;
+    const std::wstring key = KeyOf(name.substr(0, kLongest));
+    const auto found = std::ranges::lower_bound(m_beginnings, key);
+    return found != m_beginnings.end() && found->starts_with(key);
+  }
+  /// Without all that is no letter.
+  static std::vector<std::wstring> PartsOf(const zqPGData& record, bool apart) {
+    constexpr std::wstring_view kBetween = L"0123456789.:;|/\u2013\u2014\u2022\u00B7\u3000";
+    const zqTmpStr<wchar_t> text = record.m_unicode.Get();
+    std::vector<std::wstring> parts(1);
+    for (const wchar_t c : View(text)) {
+      if (IsPartOfWord(c)) {
+        parts.back() += c;
+      } else if (apart && IsOneOf(c, kBetween) && !parts.back().empty()) {
+        parts.emplace_back();
+      }
+    }
+    if (parts.size() > 1 && parts.back().empty()) parts.pop_back();
+    return parts;
+  }
+
+  std::vector<std::wstring> m_beginnings;
+};
+
+}  // namespace
+
+void zqRunningTexts::Add(zqPGData& record, bool isArtifact) {
+  if (record.m_page < 0 || static_cast<size_t>(record.m_page) >= m_pages.size() || !record.m_rect.IsValid())
+    return;
+  const Words words(record);
+  Text text;
+  text.record = &record;
+  text.words = std::hash<std::wstring>()(words.letters);
+  text.letters = words.letters.size();
+  text.numbers = words.numbers;
+  text.isArtifact = isArtifact;
+  m_pages[static_cast<size_t>(record.m_page)].texts.push_back(std::move(text));
+}
+
+std::vector<zqPGData*> zqRunningTexts::Find() {
+  zqRect all;
+  for (const Page& page : m_pages) {
+    for (const Text& text : page.texts) all.Enclose(text.record->m_rect);
+  }
+  if (!all.IsValid()) return {};
+  m_width = all.right;
+  m_depth = all.bottom / kPartOfPage;
+  for (Page& page : m_pages) Arrange(page);
+  MeasureBody();
+  FindRecurring();
+  FindSingles();
+  KeepFirstNames();
+  std::vector<zqPGData*> found;
+  for (const Page& page : m_pages) {
+    for (const Text& text : page.texts) {
+      if (text.side != kNoSide) found.push_back(text.record);
+    }
+  }
+  return found;
+}
+
+void zqRunningTexts::Arrange(Page& page) const {
+  std::map<zqWritingMode, size_t> letters;
+  for (const Text& text : page.texts) letters[ModeOf(*text.record)] += text.letters + 1;
+  if (letters.empty()) return;
+  const zqWritingMode usual =
+      std::ranges::max_element(letters, {}, [](const auto& mode) { return mode.second; })->first;
+  const zqEdges edges(usual, true, m_width, m_depth * kPartOfPage);
+  for (Text& text : page.texts) {
+    const zqRect& rect = text.record->m_rect;
+    text.place = {edges.Before(rect), edges.After(rect)};
+    text.along = {edges.Start(rect), edges.End(rect)};
+    text.isTurned = IsModeOfRows(ModeOf(*text.record)) != IsModeOfRows(usual);
+    if (!text.isTurned) page.end = std::max(page.end, text.place.end);
+  }
+  std::ranges::stable_sort(page.texts, {}, [](const Text& text) { return text.place.start; });
+  for (Text& text : page.texts) {
+    page.byWords.push_back(&text);
+    page.letters += text.letters;
+    if (IsWithin(page, text)) page.lettersWithin += text.letters;
+  }
+  std::ranges::stable_sort(page.byWords, {}, [](const Text* text) { return text->words; });
+}
+
+bool zqRunningTexts::IsInBand(const Page& page, const Text& text, Side side) const {
+  return side == kHead ? text.place.end <= m_depth : text.place.start >= page.end - m_depth;
+}
+
+/// By the text between the heads and feet: on slides of pictures most letters may stand in the titles.
+void zqRunningTexts::MeasureBody() {
+  std::map<std::pair<int32_t, bool>, size_t> within, all;
+  for (const Page& page : m_pages) {
+    for (const Text& text : page.texts) {
+      if (text.isArtifact) continue;
+      const zqFontData& font = text.record->m_font;
+      const std::pair look(zqClampCoord(std::round(10.0 * font.vSize)), IsBoldName(View(font.name)));
+      all[look] += text.letters;
+      if (IsWithin(page, text)) within[look] += text.letters;
+    }
+  }
+  const auto& looks = within.empty() ? all : within;
+  if (looks.empty()) return;
+  const auto usual = std::ranges::max_element(looks, {}, [](const auto& look) { return look.second; });
+  m_bodySize = static_cast<float>(usual->first.first) / 10;
+  m_bodyIsBold = usual->first.second;
+}
+
+/// As a title is.
+bool zqRunningTexts::IsLarge(const Text& text) const {
+  return text.record->m_font.vSize > 1.2f * m_bodySize && text.letters > 0;
+}
+
+bool zqRunningTexts::IsSetAsHeading(const Text& text) const {
+  const zqFontData& font = text.record->m_font;
+  return font.vSize > 1.05f * m_bodySize ||
+         (font.vSize > 0.95f * m_bodySize && !m_bodyIsBold && IsBoldName(View(font.name)));
+}
+
+/// The rows of a page from its head to its foot, as far as the frames of its paragraphs tell.
+std::vector<zqSegm> zqRunningTexts::RowsOf(const Page& page) {
+  std::vector<zqSegm> lines, rows;
+  for (const Text& text : page.texts) {
+    if (text.isTurned) continue;
+    const int32_t whole = segm::Length(text.place), count = std::max(text.record->m_lineCount, 1);
+    const double size = double{text.record->m_font.vSize} * zqUnitsPerInch / zqPointsPerInch;
+    const int32_t height = count > 1 ? std::min(whole / count, zqClampCoord(size)) : whole;
+    for (int32_t i = 0; i < count; ++i) {
+      const int32_t start = text.place.start + zqScaled(whole - height, i, count - 1);
+      lines.emplace_back(start, start + height);
+    }
+  }
+  std::ranges::sort(lines, {}, &zqSegm::start);
+  for (const zqSegm& line : lines) {
+    if (rows.empty() || rows.back().end <= line.start) {
+      rows.push_back(line);
+    } else {
+      rows.back().end = std::max(rows.back().end, line.end);
+    }
+  }
+  return rows;
+}
+
+/// Whether a text at the head or foot keeps away from what follows it inwards. The rows begin at that edge.
+bool zqRunningTexts::KeepsAway(const Text& text, const std::vector<zqSegm>& rows) const {
+  auto row = std::ranges::find_if(rows, [&](const zqSegm& place) { return segm::Covers(place, text.place); });
+  std::vector<zqEdgeRow> inwards;
+  for (; row != rows.end(); ++row) {
+    const bool isLast = row + 1 == rows.end();
+    inwards.push_back(
+        {.size = segm::Length(*row), .white = isLast ? 0 : zqClampCoord(GapBetween(*row, *(row + 1)))});
+  }
+  return zqKeepsAway(inwards, zqClampCoord(double{m_bodySize} * zqUnitsPerInch / zqPointsPerInch));
+}
+
+// --- What recurs
+
+/// Notes which texts two pages have in common, unless one is a copy of the other, as letters and forms may
+/// be: then all their text is alike. Pages with numbers that count on are none.
+void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
+  struct Twins {
+    Text *text, *other;
+    bool countsOn;
+  };
+  std::vector<Twins> twins;
+  const auto key = [](const Text* text) { return std::pair(text->words, int64_t{text->place.start}); };
+  for (Text& text : first.texts) {
+    const int64_t start = text.place.start;
+    auto at = std::ranges::lower_bound(second.byWords, std::pair(text.words, start - kSamePlace), {}, key);
+    for (;
+         at != second.byWords.end() && (*at)->words == text.words && (*at)->place.start <= start + kSamePlace;
+         ++at) {
+      bool countsOn = false;
+      if (text.isTurned != (*at)->isTurned || (text.isTurned && !AreClose(text.along, (*at)->along)) ||
+          !Agree(text.numbers, (*at)->numbers, distance, countsOn))
+        continue;
+      twins.push_back({&text, *at, countsOn});
+      break;
+    }
+  }
+
+  size_t shared = 0, sharedWithin = 0;  // letters
+  bool pagesCountOn = false;
+  for (const Twins& pair : twins) {
+    const bool isWithin = IsWithin(first, *pair.text);
+    shared += pair.text->letters;
+    if (isWithin) sharedWithin += pair.text->letters;
+    pagesCountOn |= pair.countsOn && !isWithin;
+  }
+  // Where the pages say nothing else, it is their text.
+  if (shared > 0 && shared >= std::max(first.letters, second.letters) &&
+      first.lettersWithin + second.lettersWithin == 0)
+    return;
+  const size_t within = std::min(first.lettersWithin, second.lettersWithin);
+  const bool alike = within > 0 && 2 * sharedWithin >= within;
+  if (alike && !pagesCountOn) return;
+  // A slide may be built up line by line, and its title stays.
+  const bool isBuiltUp = alike || shared >= std::min(first.letters, second.letters);
+  for (const Twins& pair : twins) {
+    if (isBuiltUp && IsLarge(*pair.text)) continue;
+    pair.text->recurs = pair.other->recurs = true;
+    pair.text->countsOn |= pair.countsOn;
+    pair.other->countsOn |= pair.countsOn;
+  }
+}
+
+bool zqRunningTexts::MayRun(const Text& text, Side side) const {
+  if (!text.recurs) return false;
+  // "2024" and "2025" above two budgets, "Results (1)" and "Results (2)". A head that says "Page 1 of 3" has
+  // a number that stays.
+  if (side == kHead && text.countsOn && text.numbers.size() < 2 && IsSetAsHeading(text)) return false;
+  const Use& use = m_uses.at(text.words);
+  if (text.letters > 0 && use.within >= use.pages) return false;
+  // Titles of slides go on for some pages.
+  return side == kTurned || !IsLarge(text) ||
+         (m_pages.size() >= kFewPages && 3 * use.pages >= 2 * m_pages.size());
+}
+
+template <class Test>
+std::vector<zqRunningTexts::Text*> zqRunningTexts::Outermost(Page& page, Side side, Test mayRun) {
+  constexpr int32_t kSlack = 10;  // units by which rows may overlap
+  std::vector<Text*> texts;
+  for (Text& text : page.texts) {
+    if (!text.isTurned && text.IsOpen()) texts.push_back(&text);
+  }
+  if (side == kFoot)
+    std::ranges::stable_sort(texts, std::ranges::greater(), [](const Text* text) { return text->place.end; });
+  std::vector<Text*> found;
+  int32_t limit = side == kHead ? INT32_MAX : INT32_MIN;
+  Text* end = nullptr;
+  for (Text* text : texts) {
+    if (side == kHead ? limit <= text->place.start + kSlack : limit >= text->place.end - kSlack) break;
+    if (IsInBand(page, *text, side) && mayRun(*text)) {
+      found.push_back(text);
+      continue;
+    }
+    if (end == nullptr) end = text;
+    limit = side == kHead ? std::min(limit, text->place.end) : std::max(limit, text->place.start);
+  }
+  found.push_back(end);
+  return found;
+}
+
+void zqRunningTexts::FindRecurring() {
+  for (size_t page = 0; page < m_pages.size(); ++page) {
+    for (size_t next = 1; next <= kReach && page + next < m_pages.size(); ++next)
+      Compare(m_pages[page], m_pages[page + next], static_cast<int64_t>(next));
+  }
+  for (const Page& page : m_pages) {
+    std::set<size_t> words;
+    for (const Text& text : page.texts) {
+      Use& use = m_uses[text.words];
+      if (IsWithin(page, text)) {
+        ++use.within;
+      } else if (text.recurs && words.insert(text.words).second) {
+        ++use.pages;
+      }
+    }
+  }
+  for (Page& page : m_pages) {
+    for (const Side side : {kHead, kFoot}) {
+      std::vector<Text*> running =
+          Outermost(page, side, [&](const Text& text) { return MayRun(text, side); });
+      running.pop_back();
+      for (Text* text : running) text->side = side;
+    }
+    // At the side of the page only what is turned: the others are names of rows.
+    for (Text& text : page.texts) {
+      const bool atSide =
+          text.along.end <= m_width / kPartOfPage || text.along.start >= m_width - m_width / kPartOfPage;
+      if (text.isTurned && text.IsOpen() && MayRun(text, kTurned) && (atSide || !IsWithin(page, text)))
+        text.side = kTurned;
+    }
+  }
+}
+
+// --- What does not
+
+/// A head that changes with the chapter or entry, and the number of a page whose neighbours have none.
+void zqRunningTexts::FindSingles() {
+  std::vector<Single> singles;
+  std::vector<zqSegm> bodies(m_pages.size(), {INT32_MAX, INT32_MIN});
+  for (size_t number = 0; number < m_pages.size(); ++number) {
+    Page& page = m_pages[number];
+    std::vector<zqSegm> rows = RowsOf(page);
+    for (const Side side : {kHead, kFoot}) {
+      std::vector<Text*> outer = Outermost(page, side, [&](const Text& text) {
+        return text.record->m_lineCount <= kMostLines && !IsSetAsHeading(text) && KeepsAway(text, rows);
+      });
+      std::ranges::reverse(rows);
+      if (const Text* inner = outer.back()) {
+        if (side == kHead) bodies[number].start = inner->place.start;
+        if (side == kFoot) bodies[number].end = inner->place.end;
+      }
+      outer.pop_back();
+      for (Text* text : outer) {
+        if (IsNumberOfPage(*text, number)) {
+          text->side = side;
+        } else if (text->letters > 0) {
+          singles.push_back({number, side, text});
+        }
+      }
+    }
+  }
+  FindNames(singles, bodies);
+}
+
+/// Whether the pages before or after have numbers that are so much ahead of their places in the document. On
+/// the first page of a chapter the number may stand elsewhere.
+bool zqRunningTexts::AreNumbered(size_t around, int64_t ahead) const {
+  for (size_t page = around - std::min(around, kReach); page < m_pages.size() && page <= around + kReach;
+       ++page) {
+    const auto isNumber = [&](const Text& text) {
+      return !text.IsOpen() && text.letters == 0 && text.numbers.size() == 1 &&
+             text.numbers[0] == static_cast<int64_t>(page) + ahead;
+    };
+    if (page != around && std::ranges::any_of(m_pages[page].texts, isNumber)) return true;
+  }
+  return false;
+}
+
+/// "3", or "Page 3 of 12". Where there is but one page, its number need not be 1.
+bool zqRunningTexts::IsNumberOfPage(const Text& text, size_t page) const {
+  constexpr size_t kMostLetters = 12;
+  const size_t pages = m_pages.size();
+  if (text.numbers.size() == 1) {
+    const int64_t ahead = text.numbers[0] - static_cast<int64_t>(page);
+    return text.letters == 0 && (pages == 1 || ahead == 1 || AreNumbered(page, ahead));
+  }
+  return text.letters <= kMostLetters &&
+         text.numbers == std::vector{static_cast<int64_t>(page) + 1, static_cast<int64_t>(pages)};
+}
+
+/// The same for texts that differ in signs only, as "1.2. BUILDING" and "1.2 Building".
+size_t zqRunningTexts::KeyOf(const Text& text, std::span<const int64_t> numbers) {
+  size_t key = text.words;
+  for (const int64_t number : numbers) key = key * 31 + static_cast<size_t>(number) + 1;
+  return key;
+}
+
+/// A changing head stands farther out than the text of nearly all pages, and says what is read elsewhere.
+void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<zqSegm>& bodies) {
+  constexpr int64_t kNearlyAll = 5;  // all but one of so many
+  std::vector<int32_t> starts, ends;
+  for (const zqSegm& body : bodies) {
+    starts.push_back(body.start);
+    ends.push_back(body.end);
+  }
+  std::ranges::sort(starts);
+  std::ranges::sort(ends);
+  std::erase_if(singles, [&](const Single& single) {
+    const zqSegm& place = single.text->place;
+    const auto reachIt = single.side == kHead ? std::ranges::lower_bound(starts, place.end) - starts.begin()
+                                              : ends.end() - std::ranges::upper_bound(ends, place.start);
+    return kNearlyAll * reachIt > std::ssize(bodies);
+  });
+  for (const Single& single : singles) single.text->side = single.side;  // it is no witness for itself
+  if (singles.empty()) return;
+  const Names names(OpenTexts());
+  std::vector<size_t> said;
+  for (const Page& page : m_pages) {
+    for (const Text& text : page.texts) {
+      if (text.IsOpen()) said.push_back(KeyOf(text, text.numbers));
+    }
+  }
+  std::ranges::sort(said);
+  for (const Single& single : singles) {
+    const Text& text = *single.text;
+    const auto isLikeIt = [&](const Text& other) {
+      return other.side == single.side && other.letters > 0 && AreClose(other.place, text.place);
+    };
+    bool isAlone = true;
+    for (size_t page = single.page - std::min(single.page, kReach);
+         page < m_pages.size() && page <= single.page + kReach; ++page)
+      isAlone = isAlone && (page == single.page || std::ranges::none_of(m_pages[page].texts, isLikeIt));
+    // One head alone may repeat the title, on the second of two pages for instance.
+    // What stands within the text more than once is a label, but for sections that each chapter has.
+    // The number of the page may stand before or after its name.
+    const std::span<const int64_t> numbers(text.numbers);
+    const size_t others = numbers.size() - std::min<size_t>(numbers.size(), 1);
+    const auto isSaid = [&](std::span<const int64_t> some) {
+      return !some.empty() && std::ranges::binary_search(said, KeyOf(text, some));
+    };
+    const bool isSection = isSaid(numbers) || isSaid(numbers.first(others)) || isSaid(numbers.last(others));
+    const bool repeats = isAlone ? m_pages.size() <= 2 && RepeatsTitle(text)
+                                 : isSection || (m_uses[text.words].within < 2 && names.Hold(*text.record));
+    if (!repeats) single.text->side = kNoSide;
+  }
+}
+
+bool zqRunningTexts::RepeatsTitle(const Text& text) const {
+  return std::ranges::any_of(m_pages, [&](const Page& page) {
+    return std::ranges::any_of(page.texts, [&](const Text& other) {
+      return other.IsOpen() && other.words == text.words && other.numbers == text.numbers &&
+             other.record->m_font.vSize > text.record->m_font.vSize;
+    });
+  });
+}
+
+std::vector<const zqPGData*> zqRunningTexts::OpenTexts() const {
+  std::vector<const zqPGData*> open;
+  for (const Page& page : m_pages) {
+    for (const Text& text : page.texts) {
+      if (text.IsOpen()) open.push_back(text.record);
+    }
+  }
+  return open;
+}
+
+/// What only a running head says is heard where it stands first, unless it is that of the whole document.
+void zqRunningTexts::KeepFirstNames() {
+  std::vector<Text*> firsts;
+  std::unordered_map<size_t, size_t> lastPages;
+  for (size_t number = 0; number < m_pages.size(); ++number) {
+    for (Text& text : m_pages[number].texts) {
+      if (text.side == kNoSide || text.letters == 0 || !text.recurs) continue;
+      const bool isOfDocument = 3 * m_uses[text.words].pages >= m_pages.size();
+      // The title may stand on all pages.
+      if (isOfDocument && (number > 0 || !IsSetAsHeading(text))) continue;
+      const auto [last, isFirst] = lastPages.try_emplace(text.words, number);
+      if (isFirst || number > last->second + kReach) firsts.push_back(&text);
+      last->second = number;
+    }
+  }
+  if (firsts.empty()) return;
+  const Names names(OpenTexts());
+  for (Text* text : firsts) {
+    if (!names.Hold(*text->record)) text->side = kNoSide;
+  }
+}

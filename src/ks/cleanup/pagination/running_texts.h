@@ -1,0 +1,102 @@
+#pragma once
+#include <cstdint>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+#include "ks/common/geometry.h"
+#include "model/struct_data_records.h"
+
+/// Tells which texts of a document are decoration: running heads, running feet and the numbers of its pages.
+/// "Find Pagination Artifacts" adds what all pages have left, and asks once.
+///
+/// Decoration is what nobody would read out. As far as a page's own text goes, that is only
+///  - what stands at the edge of the page and says the same there on other pages, but for numbers that count
+///    on with them;
+///  - a head or foot, no larger than the text, that changes with the chapter or entry and repeats its name;
+///  - the number of the page, no larger than the text, that keeps away from it.
+/// Everything else is text, though it recurs or counts on: copies of one letter, the titles of slides, years
+/// above budgets, the names of rows beside a table. What only running heads say is heard where it stands
+/// first, unless it is the same throughout the document.
+///
+/// A page by itself does not know what recurs. So it keeps what may be decoration in a paragraph of its own;
+/// a rule that takes text out of the page at once must be sure of it.
+class zqRunningTexts {
+ public:
+  explicit zqRunningTexts(int32_t pages) : m_pages(static_cast<size_t>(pages)) {}
+
+  /// The record must outlive the answer. One that its page has made an artifact is decided already, and only
+  /// bears witness.
+  void Add(zqPGData& record, bool isArtifact);
+  std::vector<zqPGData*> Find();
+
+ private:
+  enum Side { kNoSide, kHead, kFoot, kTurned };
+  struct Text {
+    zqPGData* record = nullptr;
+    size_t words = 0;    ///< the same for texts that differ in their numbers and signs only
+    size_t letters = 0;  ///< how many there are
+    std::vector<int64_t> numbers;
+    zqSegm place;           ///< from the head of the page to its foot
+    zqSegm along;           ///< from the start of the lines to their end
+    bool isTurned = false;  ///< against most of the page
+    bool isArtifact = false;
+    bool recurs = false;
+    bool countsOn = false;
+    Side side = kNoSide;
+
+    bool IsOpen() const { return !isArtifact && side == kNoSide; }
+  };
+  struct Page {
+    std::vector<Text> texts;     ///< from the head to the foot
+    std::vector<Text*> byWords;  ///< and then by their places
+    int32_t end = 0;             ///< of its last text
+    size_t letters = 0;
+    size_t lettersWithin = 0;  ///< between the heads and feet
+  };
+  /// Where the same words stand. Those within the text are a label, which may come first on a page, too.
+  struct Use {
+    size_t pages = 0;   ///< at whose head or foot they recur
+    size_t within = 0;  ///< how often in the midst of a page
+  };
+  /// A text at the edge of its page that recurs nowhere.
+  struct Single {
+    size_t page;
+    Side side;
+    Text* text;
+  };
+
+  void Arrange(Page& page) const;
+  void MeasureBody();
+  void Compare(Page& first, Page& second, int64_t distance);
+  void FindRecurring();
+  void FindSingles();
+  void FindNames(std::vector<Single>& singles, const std::vector<zqSegm>& bodies);
+  void KeepFirstNames();
+
+  /// The texts on this side beyond which nothing stands that may not run, from the edge inwards; last the one
+  /// that ends them, or null.
+  template <class Test>
+  std::vector<Text*> Outermost(Page& page, Side side, Test mayRun);
+  static std::vector<zqSegm> RowsOf(const Page& page);
+  bool KeepsAway(const Text& text, const std::vector<zqSegm>& rows) const;
+  bool IsInBand(const Page& page, const Text& text, Side side) const;
+  bool IsWithin(const Page& page, const Text& text) const {
+    return !IsInBand(page, text, kHead) && !IsInBand(page, text, kFoot);
+  }
+  bool IsLarge(const Text& text) const;
+  bool IsSetAsHeading(const Text& text) const;
+  bool MayRun(const Text& text, Side side) const;
+  bool IsNumberOfPage(const Text& text, size_t page) const;
+  bool AreNumbered(size_t around, int64_t ahead) const;
+  static size_t KeyOf(const Text& text, std::span<const int64_t> numbers);
+  bool RepeatsTitle(const Text& text) const;
+  std::vector<const zqPGData*> OpenTexts() const;
+
+  std::vector<Page> m_pages;
+  std::unordered_map<size_t, Use> m_uses;  ///< by words
+  int32_t m_depth = 0;                     ///< of the band at the head or foot that running texts keep to
+  int32_t m_width = 0;
+  float m_bodySize = 0;
+  bool m_bodyIsBold = false;
+};
