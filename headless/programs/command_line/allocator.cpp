@@ -3,8 +3,15 @@
 #ifdef TAGWRIGHT_MIMALLOC
 #include <mimalloc.h>
 #include <sys/mman.h>
+#include <sys/resource.h>
+#include <unistd.h>
 
+#include <algorithm>
+#include <cerrno>
 #include <memory>
+#include <string_view>
+
+#include "headless/files.h"
 
 // A run is short and all its memory is fresh. Taking that from the system 4 kB at a time costs a third of the
 // run in a virtual machine, so the allocator asks for large pages; where there are none, it gets small ones
@@ -36,6 +43,15 @@ void takeFirstMemory() {
   mi_free(block);
 }
 
+/// The allocator throws nothing: it would abort without a word.
+void endWithoutMemory(int error, void*) {
+  if (error != ENOMEM) return;
+  constexpr std::string_view kMessage = "tagwright: there is not enough memory\n";
+  headless::dropTemporaries();
+  static_cast<void>(::write(STDERR_FILENO, kMessage.data(), kMessage.size()) != 0);
+  ::_exit(kEndedWithoutMemory);
+}
+
 }  // namespace
 
 void fitAllocatorTo(std::size_t pages) {
@@ -49,12 +65,25 @@ void fitAllocatorTo(std::size_t pages) {
   mi_option_set(mi_option_decommit_delay, kLongRunKeeps);
 }
 
+void boundMemory(std::size_t pages) {
+  constexpr rlim_t kShortest = rlim_t{2} << 30, kPage = rlim_t{1} << 20;  // 2,000 pages take some 300 MB
+  static const rlimit given = [] {
+    rlimit limit{RLIM_INFINITY, RLIM_INFINITY};
+    ::getrlimit(RLIMIT_DATA, &limit);
+    return limit;
+  }();
+  const rlimit limit{std::min(given.rlim_cur, kShortest + kPage * pages), given.rlim_max};
+  ::setrlimit(RLIMIT_DATA, &limit);
+  mi_register_error(endWithoutMemory, nullptr);
+}
+
 SharedMemory::SharedMemory() : before_(mi_heap_set_default(mi_heap_new())) {}
 SharedMemory::~SharedMemory() { mi_heap_set_default(static_cast<mi_heap_t*>(before_)); }
 void leaveSharedMemory() { mi_heap_set_default(mi_heap_new()); }
 
 #else
 void fitAllocatorTo(std::size_t) {}
+void boundMemory(std::size_t) {}
 SharedMemory::SharedMemory() : before_(nullptr) {}
 SharedMemory::~SharedMemory() = default;
 void leaveSharedMemory() {}

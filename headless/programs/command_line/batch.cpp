@@ -183,7 +183,10 @@ class Batch {
       // So the system ends who takes the most, when there is too little memory for all.
       file.tryAgain(File::Needs::machine);
     else
-      file.end(Outcome::failed, failureLine(file.input, "the program broke down over it"));
+      file.end(Outcome::failed,
+               failureLine(file.input, WIFEXITED(status) && WEXITSTATUS(status) == kEndedWithoutMemory
+                                           ? "there is not enough memory for it"
+                                           : "the program broke down over it"));
   }
 
   void tell() {

@@ -125,7 +125,9 @@ class FileJob {
     checkInput(input_);
     checkOutput();
 
+    boundMemory(0);
     const ShownDocument shown(input_);
+    boundMemory(shown.doc->pages.size());
     fitAllocatorTo(shown.doc->pages.size());
     const Signing signing = signingOf(shown.doc);
     const std::string item = itemFor(request_, shown.doc, signing);
