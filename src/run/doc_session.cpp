@@ -141,13 +141,11 @@ bool zqDocSession::SetDefault(const zqFontAttrsStruct* attrs) {
 }
 
 std::uint32_t zqDocSession::CalculateEffectiveIndex(const zqFontAttrsStruct* attrs) {
-  // Programs write one face in several fonts, of one type for most letters and of another for the rest. Only
-  // fonts without a name are told apart by more.
+  // Programs write one face in several fonts, of one type for most letters and of another for the rest. What
+  // has no name is a face by itself: plain and bold may differ in nothing but their drawings.
   const std::string name = WithoutEncoding(zqFaceName(HostAtomGetString(attrs->host.name)));
-  const bool named = !name.empty();
-  const auto [it, added] = m_effective.try_emplace(
-      {name, named ? kHostNoAtom : attrs->host.type, named ? kHostNoAtom : attrs->host.charSet},
-      std::uint32_t{0});
+  if (name.empty()) return ++m_effectiveCount;
+  const auto [it, added] = m_effective.try_emplace({name, kHostNoAtom, kHostNoAtom}, std::uint32_t{0});
   if (added) it->second = ++m_effectiveCount;
   return it->second;
 }
