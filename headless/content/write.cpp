@@ -25,6 +25,8 @@ std::string nameOf(QPDFObjectHandle object) {
 
 /// How exactly text is placed: relative for its size and direction, in points for its origin.
 constexpr double kFine = 1e-9, kFinePlace = 1e-9, kFineStep = 2e-8;
+/// Sizes that lie closer together, as parts of them, differ by rounding only. A new one would part the text.
+constexpr double kSameSize = 1e-5;
 
 /// What a viewer has in force while it reads the stream.
 struct Params {
@@ -808,7 +810,8 @@ class Writer {
 
     // Readers judge text by its size, so that goes with the font, and the matrix only turns and stretches.
     Params& now = params();
-    const double size = sizeFor(run, full);
+    const double wanted = sizeFor(run, full);
+    const double size = std::abs(wanted - now.size) < kSameSize * wanted ? now.size : wanted;
     if (now.font != run.font || now.size != size) {
       endShowing();
       chooseFont(run.font, size);
