@@ -108,7 +108,8 @@ class Names {
 
   /// "timber" amid a sentence is not the chapter "Timber", which its head may call "TIMBER".
   static std::wstring KeyOf(const std::wstring& text) {
-    return (IsSmallLetter(text.front()) ? L"a" : L"A") + Lower(text);
+    std::wstring key(1, IsSmallLetter(text.front()) ? L'a' : L'A');
+    return key.append(Lower(text));
   }
   bool Begins(const std::wstring& name) const {
     if (name.empty()) return false;
