@@ -791,6 +791,10 @@ std::wstring FieldNamer::BorrowedName(size_t n) {
     const auto& [distance, field, text, side] = m_labels[before];
     if (text != nullptr && side == kOver && m_taken[text].contains(kBefore)) return NameOf(before);
   }
+  // Further lines to write on, below one with its label in front.
+  size_t first = n;
+  while (m_labels[first].text == nullptr && LineCarriedOn(first) != first) first = LineCarriedOn(first);
+  if (first != n && m_labels[first].text != nullptr && m_labels[first].side == kBefore) return NameOf(first);
   if (HeadsColumn(n)) return Read(*column, kOver, n);
   for (const size_t whole : {FieldCarriedOn(n), LineCarriedOn(n)}) {
     if (whole != n) return NameOf(whole);
