@@ -183,17 +183,34 @@ std::vector<zqTextLine*> zqPageRows::ColumnLines() const {
   return lines;
 }
 
+zqRect zqPageRows::RectWithoutNumber() const {
+  std::vector<zqTextLine*> lines = ParagraphLines(cso);
+  const auto lowest =
+      std::ranges::max_element(lines, {}, [](const zqTextLine* line) { return line->m_visRect.bottom; });
+  if (lines.size() < 2 || IsVertical()) return pageRect;
+  Text text = TextOf(**lowest, farEastPage);
+  text.StripTrailingSpaces();
+  zqRect rest;
+  for (const zqTextLine* line : lines) {
+    if (line == *lowest) continue;
+    if (segm::Overlap(line->m_visRect.YProj(), (*lowest)->m_visRect.YProj())) return pageRect;
+    rest.Enclose(line->m_visRect);
+  }
+  return zqPageNumberUtil::IsPageNumber(text) ? rest : pageRect;
+}
+
 bool zqPageRows::FindColumn(std::vector<zqRect>& columns) const {
   const bool vertical = IsVertical();
-  zqRect head = pageRect, foot = pageRect, middle = pageRect;
+  const zqRect text = RectWithoutNumber();
+  zqRect head = text, foot = text, middle = text;
   if (vertical) {
-    head.left = head.right - pageRect.Width() / 10;
-    foot.right = foot.left + pageRect.Width() / 10;
+    head.left = head.right - text.Width() / 10;
+    foot.right = foot.left + text.Width() / 10;
   } else {
-    head.bottom = head.top + pageRect.Height() / 10;
-    foot.top = foot.bottom - pageRect.Height() / 10;
+    head.bottom = head.top + text.Height() / 10;
+    foot.top = foot.bottom - text.Height() / 10;
   }
-  middle.Inflate(0, -(pageRect.Height() / 4));
+  middle.Inflate(0, -(text.Height() / 4));
 
   OneDSet ofBody, ofMiddle;
   for (const zqTextLine* line : ColumnLines()) {

@@ -40,6 +40,8 @@ struct zqPageRows {
 
  private:
   void GetPageRect();
+  /// pageRect, less a number alone in the last row: the page's own, which may stand far below a short text.
+  zqRect RectWithoutNumber() const;
   bool IsVertical() const;
   std::vector<zqTextLine*> ColumnLines() const;
 };
