@@ -4,8 +4,10 @@
 #include <set>
 #include <vector>
 
+#include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/payloads.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "model/cso.h"
@@ -63,12 +65,28 @@ bool HaveSameColumns(const zqRegionPage& page, const Row& a, const Row& b) {
   });
 }
 
-}  // namespace
-
 bool ColumnsGoOnAcross(const zqRegionPage& page, const zqRect& bounds, const zqSegm& gap) {
   const zqSegm reach = Widened(gap, Times(page.avgLineSize, kReach));
   return HaveSameColumns(page, NearestRow(page, {reach.start, gap.start, bounds.left, bounds.right}, false),
                          NearestRow(page, {gap.end, reach.end, bounds.left, bounds.right}, true));
+}
+
+/// Whether another rule follows after a row or two.
+bool HasRuleBelow(const zqRegionPage& page, const zqRect& bounds, const zqSegm& rule) {
+  if (page.rulingLines == nullptr) return false;
+  const zqSegm below(rule.end + 1, Widened(rule, Times(page.avgLineSize, kReach)).end);
+  for (const zqBeam& beam : PayloadsOf<zqBeam>(page.rulingLines.get())) {
+    if (!beam.disabled && beam.Runs(true) && below.IsValInside(beam.rect.top) &&
+        2 * zqXProjOverlap(beam.rect, bounds) > bounds.Width())
+      return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+bool IsBelowHead(const zqRegionPage& page, const zqRect& bounds, const zqSegm& rule) {
+  return ColumnsGoOnAcross(page, bounds, rule) && !HasRuleBelow(page, bounds, rule);
 }
 
 bool ColumnsGoOnBeside(const zqRegionPage& page, const zqRect& bar) {

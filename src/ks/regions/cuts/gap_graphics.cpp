@@ -205,7 +205,7 @@ int16_t GrLineDefinedCutPoints(zqRegionPage& page, const zqRegCandidate& candida
     if (!MayPartRows(beam) || !RectsOverlap(beam.rect, bounds)) continue;
     if (beam.Runs(axes.horizontal)) {
       if (DividesRows(beam, candidate, axes.Column(bounds), axes) &&
-          !ColumnsGoOnAcross(page, bounds, axes.Flow(beam.rect)))
+          !IsBelowHead(page, bounds, axes.Flow(beam.rect)))
         page.status = rules.along += axes.Flow(beam.rect);
     } else if (beam.Runs(!axes.horizontal)) {
       rules.atSide = rules.atSide || std::any_of(sides.begin(), sides.end(), [&](const zqRect& side) {

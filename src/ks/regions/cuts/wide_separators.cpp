@@ -90,7 +90,7 @@ bool GrLineInsideGap(const zqRegionPage& page, const Rules& rules, const zqRegCa
     return gap.start < rule.top && rule.bottom < gap.end && rule.IsValid() &&
            4 * zqScaled(LengthOf(segm::Common(rule.XProj(), text)), 25, width) >= GR_LINE_SHARE_PRCNT &&
            segm::Covers(rule.XProj(), middle) &&
-           !ColumnsGoOnAcross(page, candidate.complex.BoundRect(), rule.YProj()) &&
+           !IsBelowHead(page, candidate.complex.BoundRect(), rule.YProj()) &&
            !rules.ThereAreVertLines(rule.YProj(), candidate.complex.BoundRect().XProj(), crossing);
   });
 }
