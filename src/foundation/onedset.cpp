@@ -13,7 +13,7 @@ std::int32_t Distance(std::int32_t from, std::int32_t to) { return zqClampCoord(
 std::int32_t Length(const zqSegm& s) { return Distance(s.start, s.end); }
 
 template <class T>
-void Put(T* out, const T& value) {
+void PutResult(T* out, const T& value) {
   if (out) *out = value;
 }
 
@@ -151,12 +151,12 @@ bool OneDSet::Contains(const OneDSet& o) const {
 }
 
 bool OneDSet::GetParentSegm(std::int32_t v, zqSegm* out, std::int32_t* index) const {
-  Put(index, 0);
+  PutResult(index, 0);
   if (!out) return false;
   const auto s = FirstEndingAfter(v);
   const bool found = s != end() && s->start <= v;
   *out = found ? *s : zqSegm();
-  if (Count()) Put(index, found ? static_cast<std::int32_t>(s - begin()) : -1);
+  if (Count()) PutResult(index, found ? static_cast<std::int32_t>(s - begin()) : -1);
   return found;
 }
 
@@ -164,20 +164,20 @@ bool OneDSet::GetParentSegm(const zqSegm& s, zqSegm* out, std::int32_t* index) c
   const zqSegm wanted = s;
   if (out && GetParentSegm(wanted.start, out, index) && wanted.end > out->start && wanted.end <= out->end)
     return true;
-  Put(index, -1);
-  Put(out, zqSegm());
+  PutResult(index, -1);
+  PutResult(out, zqSegm());
   return false;
 }
 
 bool OneDSet::GetParentGap(std::int32_t v, zqSegm* out, std::int32_t* index) const {
-  Put(index, 0);
+  PutResult(index, 0);
   if (!out) return false;
   *out = zqSegm();
   if (Count() == 0) return false;
   const auto next = FirstEndingAfter(v);
   const bool found = next != begin() && next != end() && v < next->start;
   if (found) *out = zqSegm((next - 1)->end, next->start);
-  Put(index, found ? static_cast<std::int32_t>(next - begin()) - 1 : -1);
+  PutResult(index, found ? static_cast<std::int32_t>(next - begin()) - 1 : -1);
   return found;
 }
 
@@ -270,7 +270,7 @@ std::int16_t OneDSet::GetComplement(std::int32_t lo, std::int32_t hi, OneDSet* o
 }
 
 std::int16_t OneDSet::CloseSmallGaps(std::int32_t maxGap, std::int32_t* closed) {
-  Put(closed, 0);
+  PutResult(closed, 0);
   if (Count() < 2 || MinGapSize() > maxGap) return m_status;
   auto last = m_segms.begin();
   for (auto s = last + 1; s != m_segms.end(); ++s) {
@@ -279,7 +279,7 @@ std::int16_t OneDSet::CloseSmallGaps(std::int32_t maxGap, std::int32_t* closed) 
     else
       *++last = *s;
   }
-  Put(closed, static_cast<std::int32_t>(m_segms.end() - last - 1));
+  PutResult(closed, static_cast<std::int32_t>(m_segms.end() - last - 1));
   m_segms.erase(last + 1, m_segms.end());
   m_ready = m_segms.size();
   return m_status = zqStatusOK;
@@ -316,13 +316,13 @@ std::int32_t OneDSet::EvaluateInsideSegm(const zqSegm& r, std::int32_t* firstSta
     ++count;
     if (inside) found += s;
   }
-  Put(firstStart, first);
-  Put(lastEnd, last);
-  Put(minLen, shortest);
-  Put(maxLen, longest);
-  Put(total, zqClampCoord(sum));
-  Put(average, zqClampCoord(count > 1 ? sum / count : sum));
-  if (!empty) Put(inside, found);
+  PutResult(firstStart, first);
+  PutResult(lastEnd, last);
+  PutResult(minLen, shortest);
+  PutResult(maxLen, longest);
+  PutResult(total, zqClampCoord(sum));
+  PutResult(average, zqClampCoord(count > 1 ? sum / count : sum));
+  if (!empty) PutResult(inside, found);
   return count;
 }
 
@@ -340,9 +340,9 @@ std::int32_t OneDSet::EvaluatePeriods(std::int32_t* minPeriod, std::int32_t* max
     sum += period;
     ++count;
   }
-  Put(minPeriod, shortest);
-  Put(maxPeriod, longest);
-  Put(avgPeriod, zqClampCoord(count > 1 ? sum / count : sum));
+  PutResult(minPeriod, shortest);
+  PutResult(maxPeriod, longest);
+  PutResult(avgPeriod, zqClampCoord(count > 1 ? sum / count : sum));
   return count;
 }
 
