@@ -17,14 +17,14 @@ namespace {
 constexpr int32_t kReach = 4;  // line sizes from one row to the next
 
 /// The pieces of text in a row.
-struct Row {
+struct CellRow {
   std::vector<zqSegm> cells;
   std::set<int32_t> runningText;  ///< the rows of running text in it: one for each column
 };
 
 /// The nearest row to an area's top, or to its bottom. There a cell that wraps may have the last lines for
 /// itself, so the last row with several pieces counts; below a rule one piece is a heading.
-Row NearestRow(const zqRegionPage& page, const zqRect& area, bool fromTop) {
+CellRow NearestRow(const zqRegionPage& page, const zqRect& area, bool fromTop) {
   constexpr int32_t kHalfInside = 50;  // percent of a line
   std::vector<const zqTxtLn*> lines;
   for (const int32_t i : LinesNear(page, area)) {
@@ -36,7 +36,7 @@ Row NearestRow(const zqRegionPage& page, const zqRect& area, bool fromTop) {
   const auto middle = [](const zqTxtLn* line) { return segm::Middle(line->cso->m_visRect.YProj()); };
   std::ranges::sort(lines, {}, [&](const zqTxtLn* line) { return fromTop ? middle(line) : -middle(line); });
   for (const zqTxtLn* first : lines) {
-    Row row;
+    CellRow row;
     for (const zqTxtLn* line : lines) {
       if (!first->cso->m_visRect.YProj().IsValInside(middle(line))) continue;
       row.cells.push_back(line->cso->m_visRect.XProj());
@@ -49,8 +49,8 @@ Row NearestRow(const zqRegionPage& page, const zqRect& area, bool fromTop) {
 
 /// Each piece of the shorter row shares an edge or the middle with one piece of the other, and meets no
 /// second.
-bool HaveSameColumns(const zqRegionPage& page, const Row& a, const Row& b) {
-  const Row &few = a.cells.size() <= b.cells.size() ? a : b, &many = &few == &a ? b : a;
+bool HaveSameColumns(const zqRegionPage& page, const CellRow& a, const CellRow& b) {
+  const CellRow &few = a.cells.size() <= b.cells.size() ? a : b, &many = &few == &a ? b : a;
   // Columns of running text begin and end alike, too.
   if (few.cells.size() < 2 || std::min(a.runningText.size(), b.runningText.size()) > 1) return false;
   const int32_t same = page.avgLineSize / 3;
