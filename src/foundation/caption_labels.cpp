@@ -8,14 +8,13 @@
 
 namespace {
 
-// In small letters. Alphabets whose capitals SmallLettersOf does not know have each spelling.
+// In small letters.
 constexpr std::wstring_view kTableWords[] = {
     L"table",   L"tab",     L"tabelle", L"tableau", L"tabla",   L"tabela",  L"tabella",  L"tabel",
     L"tabell",  L"tablica", L"tablo",   L"tabulka", L"tabuľka", L"taula",   L"taulukko", L"tafla",
     L"tabelul", L"tafel",   L"cuadro",  L"quadro",  L"quadre",  L"çizelge", L"jadual",   L"bảng",
-    L"таблица", L"Таблица", L"ТАБЛИЦА", L"табл",    L"Табл",    L"таблиця", L"Таблиця",  L"ТАБЛИЦЯ",
-    L"табела",  L"Табела",  L"πίνακας", L"Πίνακας", L"ΠΙΝΑΚΑΣ", L"جدول",    L"الجدول",   L"טבלה",
-    L"לוח",     L"表",      L"附表",    L"表格",    L"표",      L"ตารางที่",  L"ตาราง"};
+    L"таблица", L"табл",    L"таблиця", L"табела",  L"πίνακας", L"πινακας", L"جدول",     L"الجدول",
+    L"טבלה",    L"לוח",     L"表",      L"附表",    L"表格",    L"표",      L"ตารางที่",   L"ตาราง"};
 constexpr std::wstring_view kFigureWords[] = {
     L"figure",     L"fig",       L"figura",  L"figur",    L"figuur",    L"abbildung",    L"abb",
     L"bild",       L"schaubild", L"grafik",  L"diagramm", L"diagramme", L"diagram",      L"chart",
@@ -24,12 +23,10 @@ constexpr std::wstring_view kFigureWords[] = {
     L"ilustracja", L"map",       L"karte",   L"carte",    L"mapa",      L"plate",        L"exhibit",
     L"scheme",     L"schema",    L"schéma",  L"rysunek",  L"rys",       L"wykres",       L"obrázek",
     L"obr",        L"kuva",      L"kuvio",   L"joonis",   L"slika",     L"mynd",         L"hình",
-    L"şekil",      L"Şekil",     L"gambar",  L"рисунок",  L"Рисунок",   L"РИСУНОК",      L"рис",
-    L"Рис",        L"РИС",       L"малюнок", L"Малюнок",  L"мал",       L"Мал",          L"фигура",
-    L"Фигура",     L"фиг",       L"Фиг",     L"слика",    L"Слика",     L"εικόνα",       L"Εικόνα",
-    L"ΕΙΚΟΝΑ",     L"σχήμα",     L"Σχήμα",   L"ΣΧΗΜΑ",    L"διάγραμμα", L"Διάγραμμα",    L"شكل",
-    L"الشكل",      L"صورة",      L"איור",    L"תרשים",    L"図",        L"图",           L"圖",
-    L"附图",       L"附圖",      L"그림",    L"ภาพที่",     L"รูปที่"};
+    L"şekil",      L"gambar",    L"рисунок", L"рис",      L"малюнок",   L"мал",          L"фигура",
+    L"фиг",        L"слика",     L"εικόνα",  L"εικονα",   L"σχήμα",     L"σχημα",        L"διάγραμμα",
+    L"شكل",        L"الشكل",     L"صورة",    L"איור",     L"תרשים",     L"図",           L"图",
+    L"圖",         L"附图",      L"附圖",    L"그림",     L"ภาพที่",      L"รูปที่"};
 
 constexpr std::wstring_view kBlanks = L" \t\u00A0\u2002\u2003\u2009\u202F\u3000";
 constexpr std::wstring_view kAfterNumber = L".:)]|-\u2010\u2013\u2014\u3001\u3002\uFF0E\uFF1A";
@@ -44,14 +41,6 @@ bool IsDigit(wchar_t c) {
 bool IsOfWord(wchar_t c) { return IsLetter(c) && !IsDigit(c); }
 
 bool IsLatinLetter(wchar_t c) { return (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z'); }
-
-std::wstring SmallLettersOf(std::wstring_view word) {
-  std::wstring small(word);
-  for (wchar_t& c : small) {
-    if ((c >= L'A' && c <= L'Z') || (c >= 0xC0 && c <= 0xDE)) c = static_cast<wchar_t>(c + 0x20);
-  }
-  return small;
-}
 
 template <class Test>
 std::wstring_view Take(std::wstring_view& text, Test test) {
@@ -81,7 +70,8 @@ bool EndsLabel(std::wstring_view rest) {
 
 zqCaptionOf CaptionOf(std::wstring_view text) {
   Take(text, IsBlank);
-  const std::wstring word = SmallLettersOf(Take(text, IsOfWord));
+  std::wstring word(Take(text, IsOfWord));
+  std::ranges::transform(word, word.begin(), SmallLetterOf);
   const zqCaptionOf named = std::ranges::count(kTableWords, word) > 0    ? zqCaptionOf::kTable
                             : std::ranges::count(kFigureWords, word) > 0 ? zqCaptionOf::kFigure
                                                                          : zqCaptionOf::kNothing;

@@ -17,3 +17,5 @@ zqLetterCase CaseOf(wchar_t c) {
       g_unichar_ismark(code) && (code < kFirstOfSymbols || script != G_UNICODE_SCRIPT_INHERITED);
   return g_unichar_isalpha(code) || isVowel ? zqLetterCase::kWithoutCase : zqLetterCase::kNoLetter;
 }
+
+wchar_t SmallLetterOf(wchar_t c) { return static_cast<wchar_t>(g_unichar_tolower(static_cast<gunichar>(c))); }

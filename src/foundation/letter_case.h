@@ -5,6 +5,8 @@
 enum class zqLetterCase : std::uint8_t { kNoLetter, kCapital, kSmall, kWithoutCase };
 
 zqLetterCase CaseOf(wchar_t c);
+/// A capital's small letter; any other sign is its own.
+wchar_t SmallLetterOf(wchar_t c);
 
 inline bool IsLetter(wchar_t c) { return CaseOf(c) != zqLetterCase::kNoLetter; }
 inline bool IsSmallLetter(wchar_t c) { return CaseOf(c) == zqLetterCase::kSmall; }

@@ -9,7 +9,6 @@
 #include <string_view>
 #include <utility>
 
-#include "foundation/charclass.h"
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/cleanup/pagination/doc_data.h"
@@ -27,11 +26,8 @@ constexpr int32_t kPartOfPage = 5;  // that a head or foot keeps to
 constexpr size_t kFewPages = 4;
 constexpr int32_t kMostLines = 2;  // of a head that does not recur
 
-/// As far as that is the same in all languages.
 std::wstring Lower(std::wstring text) {
-  for (wchar_t& c : text) {
-    if (c <= 0xFF) c = static_cast<wchar_t>(LowerOf(static_cast<uint8_t>(c)));
-  }
+  std::ranges::transform(text, text.begin(), SmallLetterOf);
   return text;
 }
 
