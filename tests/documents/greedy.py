@@ -11,6 +11,8 @@ import tempfile
 import unittest
 import zlib
 
+from no_harm import file_of
+
 HOST = os.path.abspath(sys.argv.pop(1))
 MOST_SECONDS = 40  # of the processor, with all checks on; before there were limits each took many minutes
 LINE = "BT /F1 12 Tf 20 170 Td (A line of plain text to be read.) Tj ET "
@@ -29,14 +31,7 @@ def pdf(content, *more, resources="", fonts="", catalog=""):
     objects = [f"<</Type/Catalog/Pages 2 0 R{catalog}>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", page % 6, page % 7,
                f"<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>{fonts}>>{resources}>>", stream(LINE),
                stream(LINE + content), *more]
-    parts, table, size = ["%PDF-1.7\n"], "", 9
-    for number, text in enumerate(objects, 1):
-        table += f"{size:010} 00000 n \n"
-        parts.append(f"{number} 0 obj\n{text}\nendobj\n")
-        size += len(parts[-1])
-    count = len(objects) + 1
-    return ("".join(parts) + f"xref\n0 {count}\n0000000000 65535 f \n{table}"
-            f"trailer\n<</Size {count}/Root 1 0 R>>\nstartxref\n{size}\n%%EOF\n").encode("latin-1")
+    return file_of(objects)
 
 
 def ink(*function):

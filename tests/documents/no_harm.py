@@ -23,11 +23,8 @@ def to_unicode(pairs, space="<00> <FF>"):
                   f"endcodespacerange {len(pairs)} beginbfchar {' '.join(pairs)} endbfchar endcmap end end")
 
 
-def pdf(content, *more, resources="", fonts="", page="", catalog="", trailer=""):
-    """One page. /F1 is Helvetica; the further objects count from 6."""
-    objects = [f"<</Type/Catalog/Pages 2 0 R{catalog}>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents 4 0 R"
-               f"/Resources<</Font<</F1 5 0 R{fonts}>>{resources}>>{page}>>", stream(content), HELVETICA, *more]
+def file_of(objects, trailer=""):
+    """The first object is the catalog."""
     parts, table, size = ["%PDF-1.7\n"], "", 9
     for number, text in enumerate(objects, 1):
         table += f"{size:010} 00000 n \n"
@@ -36,6 +33,14 @@ def pdf(content, *more, resources="", fonts="", page="", catalog="", trailer="")
     count = len(objects) + 1
     return ("".join(parts) + f"xref\n0 {count}\n0000000000 65535 f \n{table}"
             f"trailer\n<</Size {count}/Root 1 0 R{trailer}>>\nstartxref\n{size}\n%%EOF\n").encode("latin-1")
+
+
+def pdf(content, *more, resources="", fonts="", page="", catalog="", trailer=""):
+    """One page. /F1 is Helvetica; the further objects count from 6."""
+    objects = [f"<</Type/Catalog/Pages 2 0 R{catalog}>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents 4 0 R"
+               f"/Resources<</Font<</F1 5 0 R{fonts}>>{resources}>>{page}>>", stream(content), HELVETICA, *more]
+    return file_of(objects, trailer)
 
 
 def type3(glyphs, more=""):
