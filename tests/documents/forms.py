@@ -162,6 +162,13 @@ FORMS = {
         document(text(72, 700, "Born on ................ in ................") + text(72, 650, "1. Street ................ 2. Town ................")
                  + "".join(text(x, 602, label) + f"q [1 2] 0 d {line(x + 90, 600, x + 210, 600)}Q " for x, label in ((72, "\\(1\\) Family name"), (300, "\\(2\\) First name")))),
         [("Born on",), ("in",), ("1 Street",), ("2 Town",), ("(1) Family name",), ("(2) First name",)]),
+    "foot_under_a_rule": (
+        document(NAME + line(60, 40, 552, 40) + text(60, 28, "Form 17 \\(2024\\)", 8) + text(520, 28, "Page 2", 8)), NAME_FIELD),
+    "last_line_of_the_page": (document(NAME + line(60, 40, 552, 40) + text(60, 28, "Signature of the owner", 8)), [*NAME_FIELD, ("Signature of the owner",)]),
+    "cells_beside_a_tint": (  # which begins in the middle of their line
+        document("0.2 g 299.5 670 60 30 re f 0 g " + "".join(line(x, y, x + wide, y) for y in (670, 700) for x, wide in ((72, 228), (360, 180)))
+                 + "".join(line(x, 670, x, 700) for x in (72, 186, 300, 450, 540)) + "".join(text(x, 692, word, 7) for x, word in ((75, "One"), (189, "Two"), (363, "Three"), (453, "Four")))),
+        [("One",), ("Two",), ("Three",), ("Four",)]),
     "rule_above_a_heading": (document(line(60, 650, 552, 650) + text(60, 630, "Second part", 16) + NAME), [("Name",)]),
     "no_fields": (document(text(72, 700, "These words are underlined here", 10) + line(101, 698.5, 146, 698.5, 0.5) + text(72, 600, "Sum:") + line(105, 598, 122, 598)), []),
     "captions": (document(line(72, 600, 540, 600) + text(72, 588, "First name", 10) + text(250, 588, "Middle name", 10) + text(420, 588, "Last name", 10) + line(20, 100, 30, 100) + line(580, 100, 590, 100)),

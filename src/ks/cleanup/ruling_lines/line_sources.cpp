@@ -165,7 +165,8 @@ void ConvertRectOrImage(zqRulingPage& page, zqCSO& object) {
   auto& graphic = static_cast<zqGraphic&>(object);
   const auto sides = [&](int32_t pen) { return PaintedSides(graphic).value_or(GetExplicitFrame(rect, pen)); };
   if (graphic.m_filled && TestForBkgrBlock(page, graphic)) {
-    AddFrame(page, graphic, sides(1), zqBeamBlockSide);
+    // Nobody writes on the edge of a tint, and a line drawn along it would get lost in it.
+    if (!page.forForms) AddFrame(page, graphic, sides(1), zqBeamBlockSide);
   } else if (graphic.m_filled && thin) {
     AddLine(page, graphic, rect);
   } else if (graphic.m_stroked && !rect.Contains(page.pageRect, 100)) {

@@ -197,15 +197,33 @@ bool OpensNextPart(const zqRecFormField& rec, const zqStaticText& text, const zq
          });
 }
 
+/// Whether what stands under a line is the foot of the page, as "Form 17 (2024)" and "Page 2" are.
+bool HasFootUnder(const zqRecFormField& rec, const zqFormGroup& group, const zqOrthLine& line,
+                  const zqRect& printed) {
+  const std::vector<zqStaticText*> texts = zqFormObjects<zqStaticText>(group, zqFormStaticText);
+  return !texts.empty() && std::ranges::all_of(texts, [&](const zqStaticText* text) {
+    return text->m_rect.Center().y > line.m_rect.bottom &&
+           text->m_rect.bottom >= printed.bottom - rec.textSize / 2 &&
+           std::string(text->m_text).find_first_of("0123456789") != std::string::npos;
+  });
+}
+
 void FilterFalseFields(zqRecFormField& rec) {
   zqRect printed;
   for (const zqFormObject* mark : zqFormObjects(rec.page, zqFormMarks)) printed.Enclose(mark->m_rect);
   const int32_t margin = printed.Width() / 10;
+  const auto isAcross = [&](const zqRect& r) {
+    return r.left <= printed.left + margin && r.right >= printed.right - margin;
+  };
+  for (zqFormCell* cell : zqFormObjects<zqFormCell>(rec.page, zqFormFormCell)) {
+    const zqOrthLine* const line = cell->m_lines[zqHeadingBottom];
+    zqFormGroup* const group = cell->IsFillInLine() && isAcross(line->m_rect) ? FieldGroupOf(*cell) : nullptr;
+    if (group != nullptr && HasFootUnder(rec, *group, *line, printed)) Discard(rec, *group);
+  }
   const zqFormIndex cells(rec, zqFormFormCell);
   const auto isSeparator = [&](const zqStringField* field) {
     const zqRect& r = field->m_rect;
-    if (field->m_multiLine || r.left > printed.left + margin || r.right < printed.right - margin)
-      return false;
+    if (field->m_multiLine || !isAcross(r)) return false;
     const zqFormNode* const own = field->SibNodeOfType(zqFormFormCell);
     return std::ranges::none_of(cells.Near(r), [&](const zqFormObject* cell) {
       return cell != own && RectsOverlap(cell->m_rect, r);
