@@ -363,6 +363,7 @@ zqParagraph* SplitOff(zqParagraph& paragraph, const std::vector<zqCSO*>& objects
   for (zqCSO* object : objects) lower->Append(object);
   lower->CalculateBounds(false, zqDefaultShift);
   if (zqTextLine* line = FirstLineOf(*lower)) lower->m_baseline = line->BaseLine(true);
+  if (zqTmpStr<char> language; paragraph.GetLangStr(language)) lower->SetLangStr(language, true);
   paragraph.SetSpaceAfter(0, true);
   paragraph.CalculateBounds(false, zqDefaultShift);
   return lower;

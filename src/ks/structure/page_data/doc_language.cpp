@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "foundation/letter_case.h"
-#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/words/language.h"
 #include "model/paragraph.h"
 #include "run/session.h"
 
@@ -25,9 +24,9 @@ zqTmpStr<char> zqFindDocLanguage::CommonestLanguage(const std::vector<zqCSO*>& p
     if (paragraph->m_ocId != 0) continue;
     const auto* const record = static_cast<const zqPGData*>(RecordOf(*paragraph));
     // Text in a language that nobody knows votes for none: a document is not English for one English line.
-    // Numbers are in any language.
+    // Numbers and the shortest words are in any language.
     if (!static_cast<const zqParagraph*>(paragraph)->GetLangStr(language) &&
-        (record == nullptr || std::ranges::none_of(View(record->m_unicode.Get()), IsLetter))) {
+        (record == nullptr || !MayTellLanguage(record->m_unicode.Get()))) {
       continue;
     }
     auto tally =

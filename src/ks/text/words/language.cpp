@@ -6,6 +6,7 @@
 #include <numeric>
 #include <span>
 
+#include "foundation/letter_case.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
@@ -85,6 +86,14 @@ const char* LanguageOfScript(const zqTmpStr<wchar_t>& text) {
 }
 
 }  // namespace
+
+bool MayTellLanguage(const zqTmpStr<wchar_t>& text) {
+  if (LanguageOfScript(text) != nullptr) return true;
+  int32_t letters = 0;
+  return std::ranges::any_of(View(text), [&letters](wchar_t c) {
+    return (letters = IsLetter(c) ? letters + 1 : 0) == kShortestWord;
+  });
+}
 
 zqLanguageKS::zqLanguageKS(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
   SetProcessingOption(zqOptionNoLanguage);

@@ -3,7 +3,11 @@
 #include <string>
 
 #include "engine/ks.h"
+#include "foundation/tmpstr.h"
 #include "run/speller.h"
+
+/// Whether a text is long enough to tell its language, be there a dictionary for it or not.
+bool MayTellLanguage(const zqTmpStr<wchar_t>& text);
 
 /// Gives a paragraph the language whose dictionary knows most of its words, if that is enough of them.
 /// Without a dictionary for its language a paragraph gets none.
