@@ -5,6 +5,7 @@
 
 #include "foundation/list_labels.h"
 #include "ks/common/texts.h"
+#include "model/paragraph.h"
 
 namespace {
 
@@ -62,17 +63,27 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
   return true;
 }
 
-/// A note below the table of each page, say. It may grow by a sentence.
-bool IsToldAgain(const zqPGData& before, const zqPGData& later) {
+/// A note below the table of each page, say. It may grow by a sentence. Of a list that goes on on the next
+/// page, further items stand beside the two.
+bool IsToldAgain(const zqListedItems& items, size_t index) {
+  const zqPGData &before = *items[index - 1].record, &later = *items[index].record;
+  const auto isOn = [&items](size_t i, int32_t page) {
+    return i < items.size() && items[i].record->m_page == page;
+  };
+  if (before.m_page == later.m_page || isOn(index - 2, before.m_page) || isOn(index + 1, later.m_page))
+    return false;
   const zqTmpStr<wchar_t> a = before.m_unicode.Get(), b = later.m_unicode.Get();
   const std::wstring_view first = static_cast<const wchar_t*>(a), second = static_cast<const wchar_t*>(b);
-  return before.m_page != later.m_page && (first.starts_with(second) || second.starts_with(first));
+  return first.starts_with(second) || second.starts_with(first);
 }
 
-/// Sections of a paper are lettered "A." and "B." as well. Those of a list follow each other closely.
-bool HeadsSection(const zqListedItem& before, const zqListedItem& item) {
+/// Sections of a paper are lettered "A." and "B." as well. They have something below them; below a question
+/// there may be white to write on.
+bool HeadsSection(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
+  const zqParagraph* const above = doc.index.ParagraphOf(before.slot);
   return IsLetteredNumber(item.Id()) && before.record->m_page == item.record->m_page &&
-         item.record->m_rect.top - before.record->m_rect.bottom > kWideGap;
+         item.record->m_rect.top - before.record->m_rect.bottom > kWideGap &&
+         (above == nullptr || above->Next() != doc.index.ParagraphOf(item.slot));
 }
 
 /// What the items of a run are held against: its first, and how far it has come.
@@ -187,7 +198,7 @@ bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t 
   if (index == 0 || index >= items.size()) return false;
   const zqListedItem &before = items[index - 1], &item = items[index];
   const zqRect& rect = item.record->AsRead();
-  if (!contents && (IsToldAgain(*before.record, *item.record) || HeadsSection(before, item))) return false;
+  if (!contents && (IsToldAgain(items, index) || HeadsSection(doc, before, item))) return false;
 
   // Running heads and feet between the two are no interruption, unless something heavy begins after them.
   bool onlyRunning = true, heavy = false;
