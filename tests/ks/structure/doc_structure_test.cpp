@@ -123,18 +123,6 @@ TEST(Numbering, WhichNumberMayFollowWhich) {
   for (const auto& c : cases) EXPECT_EQ(CompareNumberedIds(c.a, c.b), c.follows) << c.a << " " << c.b;
 }
 
-TEST(Numbering, TitlesThatRecurHaveAWordInCommon) {
-  const struct {
-    const char *a, *b;
-    bool similar;
-  } cases[] = {{"Chapter 1", "Chapter 2", true},
-               {"Chapter1", "Chapter2", true},
-               {"Our harbour", "New boats", false},
-               {"Plan for the harbour", "Cost of the harbour", true},
-               {"\xE6\xB8\xAF", "\xE8\x88\xB9", false}};
-  for (const auto& c : cases) EXPECT_EQ(IsSimilarLabel(c.a, c.b), c.similar) << c.a << ", " << c.b;
-}
-
 TEST(Numbering, OnlySignsOfArithmeticMakeAnEquation) {
   for (const auto& [text, equation] : {std::pair(L"E = mc", true),
                                        {L"3 \u00D7 4", true},
@@ -221,6 +209,20 @@ TEST_F(DocStructure, SlidesMayGoOnUnderOneTitle) {
   EXPECT_EQ(Analyse(),
             "Part[H1:The P:text] Part[H1:The P:text] Part[H1:The P:text] Part[H1:The P:text] "
             "Part[H1:Crew P:text] Part[H1:Costs P:text] Part[H1:Outlook P:text]");
+}
+
+TEST_F(DocStructure, OnlyDigitsDifferInARunningTitle) {
+  for (const char* title : {"Annex A", "Annex B", "Annex C"}) {
+    Add(title, kLarge);
+    Add("text");
+    top = 5000;
+    Add("Yearbook, page " + std::to_string(page), {"Serif-Bold"});
+    Add("text");
+    TurnTo(page + 1);
+  }
+  EXPECT_EQ(Analyse(),
+            "Part[H1:Annex P:text P:Yearbook, P:text] Part[H1:Annex P:text P:Yearbook, P:text] "
+            "Part[H1:Annex P:text P:Yearbook, P:text]");
 }
 
 TEST_F(DocStructure, ALineALittleLargerThanItsTextHeadsIt) {
@@ -512,16 +514,20 @@ TEST_F(DocStructure, OnlyBesideAFigureANumberedWordIsACaption) {
   EXPECT_EQ(HeadingLevelsFound(), "111111111");
 }
 
-TEST_F(DocStructure, ATableIsEnoughForATitle) {
+TEST_F(DocStructure, ATableOrAPictureIsEnoughForATitle) {
   Add("Water supply", kLarge);
   Add("text");
   Add("Rates of this year", kMedium);
   zqPlace(std::make_unique<zqTable>(), *root, &zqCSO::Append);
   TurnTo(1);
+  // Its number was cut off, and counts as a line.
+  Add("2. Map of the wells", {"Serif-Bold", 10, zqTextListItem, 600, 2});
+  zqPlace(std::make_unique<zqFigure>("Figure", true), *root, &zqCSO::Append);
+  TurnTo(2);
   Add("Office Fee", kMedium).m_rect.right = 5000;  // the names of its columns
   zqPlace(std::make_unique<zqTable>(), *root, &zqCSO::Append);
   Analyse();
-  EXPECT_EQ(HeadingLevelsFound(), "12");
+  EXPECT_EQ(HeadingLevelsFound(), "123");
 }
 
 TEST_F(DocStructure, ASingleLetterIsANumberBesideItsNeighbour) {
@@ -821,6 +827,21 @@ TEST_F(DocStructure, LetteredSectionsAreNoItems) {
   EXPECT_EQ(Analyse(), "L[LI:b) LI:c)] P:B. Table P:C. P:text");
 }
 
+TEST_F(DocStructure, ThereMayBeRoomForAnAnswerBelowAQuestion) {
+  for (const char* text : {"A. Where?", "B. When?", "C. Who?"}) {
+    Add(text, kItem);
+    top += 800;
+  }
+  EXPECT_EQ(Analyse(), "L[LI:A. LI:B. LI:C.]");
+}
+
+TEST_F(DocStructure, AnItemMayBeginAsTheLastOneOfThePageBefore) {
+  for (const char* text : {"* Close the lock", "* Ring the bell"}) Add(text, kItem);
+  TurnTo(1);
+  for (const char* text : {"* Ring the bell twice more", "* Sign the list"}) Add(text, kItem);
+  EXPECT_EQ(Analyse(), "L[LI:* LI:* LI:* LI:*]");
+}
+
 TEST_F(DocStructure, ANoteBelowTheTableOfEachPageMakesNoList) {
   for (const char* note : {"* not yet audited", "* not yet audited", "* not yet audited. ** changed since"}) {
     Put("Table", *root);
@@ -909,6 +930,7 @@ TEST_F(DocStructure, TheLanguageOfMostLinesIsTheDocuments) {
 TEST_F(DocStructure, OneEnglishLineMakesNoEnglishDocument) {
   Add("Jaarverslag", {.lines = 3});
   Add("2021", {.lines = 9});
+  Add("H. Lee", {.lines = 9});
   Add("text", {.lines = 2});
   Last().SetLangStr("en", false);
   ASSERT_TRUE(zqFindDocLanguage(0, 0).Process(root.get()));
@@ -916,7 +938,7 @@ TEST_F(DocStructure, OneEnglishLineMakesNoEnglishDocument) {
   Add("text", {.lines = 2});
   Last().SetLangStr("en", false);
   ASSERT_TRUE(zqFindDocLanguage(0, 0).Process(root.get()));
-  EXPECT_STREQ(session->m_doc.m_language, "en");  // numbers have no vote
+  EXPECT_STREQ(session->m_doc.m_language, "en");  // numbers and names have no vote
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "foundation/tolerant_sort.h"
 #include "host/content.h"
 #include "ks/common/texts.h"
+#include "ks/structure/headings/paragraph_index.h"
 
 zqFontStatType GetFontType(const zqFontData& font) {
   const auto named = [&font](const char* word) { return font.name.ContainsStr(word, 0, nullptr, false); };
@@ -23,8 +24,7 @@ void zqFontStats::CollectFonts(const zqPGData& paragraph) {
   stat.lineCount += paragraph.m_lineCount;
   stat.letterCount += paragraph.m_text.length();
   stat.recurs |= paragraph.m_page != stat.firstPage;
-  const int32_t label = paragraph.m_type == zqTextListItem;  // it was cut off, and counts as a line
-  ++(paragraph.m_lineCount > 1 + label ? stat.wrapped : stat.single);
+  ++(LineCount(paragraph) > 1 ? stat.wrapped : stat.single);
 }
 
 int64_t zqFontStats::AverageLines() const {

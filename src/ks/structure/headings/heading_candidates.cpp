@@ -45,7 +45,7 @@ class Judge {
         m_before(doc.index.PrevPGData(slot)),
         m_after(doc.index.NextPGData(slot)),
         m_rect(m_record.AsRead()),
-        m_lines(m_record.m_lineCount),
+        m_lines(LineCount(m_record)),
         m_lineHeight(LineHeight(m_record)) {}
 
   /// notes receives the slots of a numbered list that begins with the paragraph.
@@ -70,12 +70,12 @@ class Judge {
   bool IsGoodIndent() const;
   bool BeIsolated(int32_t lineHeights) const;
   bool NoFollowPG() const;
-  /// A heading hardly larger than the text needs text or a table that it is the heading of.
+  /// A heading hardly larger than the text needs text, a table or a picture that it is the heading of.
   bool HeadsNothing() const {
-    return AtMost(1.0f) && !StandsAboveTable() && (BeIsolated(kFarApart) || NoFollowPG());
+    return AtMost(1.0f) && !HeadsDiagram() && (BeIsolated(kFarApart) || NoFollowPG());
   }
-  bool IsLast() const { return m_after == nullptr && !StandsAboveTable(); }
-  bool StandsAboveTable() const;
+  bool IsLast() const { return m_after == nullptr && !HeadsDiagram(); }
+  bool HeadsDiagram() const;
   bool IsBetweenLargerLines() const;
   bool GapsToBodyText(bool vertical, int32_t& above, int32_t& below) const;
   bool CloseToOtherPGs() const;
@@ -130,14 +130,14 @@ bool Judge::NoFollowPG() const {
   return next.m_page != m_record.m_page || next.m_rect.top - m_rect.bottom > kFarApart * m_lineHeight;
 }
 
-/// Not as the table's caption, such as "Table II. Rates", as the end of the text before it, or as the names
-/// of the table's columns, which stand further apart than words.
-bool Judge::StandsAboveTable() const {
+/// A table or a picture follows at once. Not as its caption, such as "Table II. Rates", as the end of the
+/// text before it, or as the names of a table's columns, which stand further apart than words.
+bool Judge::HeadsDiagram() const {
   if (m_rect.Width() > m_record.m_text.length() * m_lineHeight) return false;
   const zqParagraph* const own = m_doc.index.ParagraphOf(m_slot);
   const zqCSO* const next = own != nullptr ? own->Next() : nullptr;
   const std::string_view number = GetNthWord(m_record.m_text, 2);
-  return next != nullptr && next->IsOfType(zqTypeTable) && !m_doc.fonts.BeBodyFont(m_record.m_font) &&
+  return next != nullptr && next->IsOfType(zqAnyDiagram) && !m_doc.fonts.BeBodyFont(m_record.m_font) &&
          !CheckFigNum(number) && !IsRomanIdNumber(number);
 }
 

@@ -22,95 +22,63 @@ zqDocStructure* First(const zqHeadingCandidates& candidates) {
 
 // --- Titles that recur
 
-constexpr int32_t kSimilarTop = 200;
-
 bool IsSimilarPos(const zqRect& a, const zqRect& b) {
-  constexpr int32_t kSimilarHeight = 100, kSimilarWidth = 200;
+  constexpr int32_t kSimilarTop = 200, kSimilarHeight = 100, kSimilarWidth = 200;
   return RectsOverlap(a, b) && std::abs(a.Height() - b.Height()) < kSimilarHeight &&
          std::abs(a.top - b.top) < kSimilarTop && std::abs(a.Width() - b.Width()) < kSimilarWidth &&
          std::abs(a.left - b.left) < kSimilarWidth;
 }
 
-/// A first word and a title, and how often later candidates repeat them.
-struct zqDocRepeatID {
-  bool HasWordOf(const zqDocStructure& c) const {
-    return std::abs(size - c.Font().vSize) < 0.5f && id == GetFirstWord(c.m_title);
-  }
-
-  size_t order;
-  std::string id;
-  zqTmpStr<char> title;
-  zqRect rect;
-  float size;
-  int32_t count = 0;
-  int32_t similarCount = 0;  ///< those with a similar title at a similar place
-};
-
-class RepeatTable {
+/// What recurs among the candidates, whatever is deleted later.
+class Recurrence {
  public:
-  explicit RepeatTable(const zqHeadingCandidates& candidates) {
-    for (const zqDocStructure* c = First(candidates); c != nullptr; c = NextEntry(c)) Add(*c);
+  explicit Recurrence(const zqHeadingCandidates& candidates) {
+    for (const zqDocStructure* c = First(candidates); c != nullptr; c = NextEntry(c)) {
+      m_sizesByWord[std::string(GetFirstWord(c->m_title))].insert(c->Font().vSize);
+      std::vector<Place>& places = m_placesByTitle[WithoutDigits(View(c->m_title))];
+      const auto place =
+          std::ranges::find_if(places, [c](const Place& known) { return known.IsPlaceOf(*c); });
+      if (place != places.end()) {
+        ++place->count;
+      } else {
+        places.push_back({c->Rect(), c->Font().vSize, 1});
+      }
+    }
   }
 
-  /// The first entry with the candidate's first word in about its size.
-  zqDocRepeatID* FindWord(const zqDocStructure& c) const {
-    const auto entries = m_byWord.find(GetFirstWord(c.m_title));
-    if (entries == m_byWord.end()) return nullptr;
-    const auto found = std::find_if(entries->second.begin(), entries->second.end(),
-                                    [&c](const zqDocRepeatID* entry) { return entry->HasWordOf(c); });
-    return found != entries->second.end() ? *found : nullptr;
+  /// How many candidates have the title at about this place. A running title may hold the number of its page
+  /// or chapter.
+  int32_t CountTitles(const zqDocStructure& c) const {
+    const auto places = m_placesByTitle.find(WithoutDigits(View(c.m_title)));
+    if (places == m_placesByTitle.end()) return 0;
+    const auto place =
+        std::ranges::find_if(places->second, [&c](const Place& known) { return known.IsPlaceOf(c); });
+    return place != places->second.end() ? place->count : 0;
   }
 
-  /// A running title: it stands on every third page, and often at one place.
-  bool IsRepeatTitle(const zqDocStructure& c, int32_t numPages) const {
-    if (GetFirstWord(c.m_title).empty()) return false;
-    const auto [word, twin] = Find(c);
-    if (word != nullptr && word->count == 0) return false;
-    const zqDocRepeatID* const counted = twin != nullptr && !twin->HasWordOf(c) ? twin : word;
-    const int32_t count = counted != nullptr ? counted->count : 0;
-    return 3 * count > numPages - 2 && count <= 3 * (twin != nullptr ? twin->similarCount : 0);
+  /// Whether another one in about its size begins with the same word.
+  bool HasFirstWordOfOther(const zqDocStructure& c) const {
+    constexpr float kSameSize = 0.5f;  // points
+    const auto sizes = m_sizesByWord.find(GetFirstWord(c.m_title));
+    if (sizes == m_sizesByWord.end()) return false;
+    const auto first = sizes->second.upper_bound(c.Font().vSize - kSameSize),
+               end = sizes->second.lower_bound(c.Font().vSize + kSameSize);
+    return first != end && std::next(first) != end;
   }
 
  private:
-  struct Found {
-    zqDocRepeatID* word;  ///< as FindWord, unless the twin is older
-    zqDocRepeatID* twin;  ///< the first with a similar title at a similar place
+  struct Place {
+    bool IsPlaceOf(const zqDocStructure& c) const {
+      return size == c.Font().vSize && IsSimilarPos(rect, c.Rect());
+    }
+
+    zqRect rect;
+    float size;
+    int32_t count;
   };
 
-  Found Find(const zqDocStructure& c) const {
-    zqDocRepeatID* twin = nullptr;
-    const int32_t band = c.Rect().top / kSimilarTop;
-    for (auto near = m_byTop.lower_bound(band - 1); near != m_byTop.end() && near->first <= band + 1;
-         ++near) {
-      for (zqDocRepeatID* entry : near->second) {
-        if (twin != nullptr && twin->order < entry->order) break;
-        if (IsSimilarPos(entry->rect, c.Rect()) && (entry->size == c.Font().vSize || entry->HasWordOf(c)) &&
-            IsSimilarLabel(entry->title, c.m_title))
-          twin = entry;
-      }
-    }
-    zqDocRepeatID* const word = FindWord(c);
-    return {word != nullptr && twin != nullptr && twin->order < word->order ? nullptr : word, twin};
-  }
-
-  void Add(const zqDocStructure& c) {
-    const std::string_view id = GetFirstWord(c.m_title);
-    if (id.empty() || (CheckSecNum(id) && IsAllUpperCase(c.m_title))) return;
-    const auto [word, twin] = Find(c);
-    if (word != nullptr) ++word->count;
-    if (twin != nullptr) {
-      ++twin->similarCount;
-      if (!twin->HasWordOf(c)) ++twin->count;
-      return;
-    }
-    m_entries.push_back({m_entries.size(), std::string(id), c.m_title, c.Rect(), c.Font().vSize});
-    m_byWord[m_entries.back().id].push_back(&m_entries.back());
-    m_byTop[c.Rect().top / kSimilarTop].push_back(&m_entries.back());
-  }
-
-  std::deque<zqDocRepeatID> m_entries;
-  std::map<std::string_view, std::vector<zqDocRepeatID*>> m_byWord;
-  std::map<int32_t, std::vector<zqDocRepeatID*>> m_byTop;
+  std::map<std::string, std::multiset<float>, std::less<>> m_sizesByWord;
+  std::map<std::string, std::vector<Place>, std::less<>> m_placesByTitle;
 };
 
 // --- Phrases in the text
@@ -217,15 +185,14 @@ class Filter {
   Filter(const zqDocSurvey& doc, zqHeadingCandidates& candidates)
       : m_doc(doc),
         m_candidates(candidates),
-        m_repeats(candidates),
+        m_recurrence(candidates),
         m_edges(candidates),
         m_phrases(doc.index),
         m_quarter(candidates.list.GetCount() / 4) {}
 
   bool IsFalse(const zqDocStructure& c) {
     return IsPlainText(c) || !CheckIdOrder(c) || HasStrayIndent(c) ||
-           (c.Id().empty() && (IsChapter(c) || IsRepeatID(c))) ||
-           (AtMost(c, 1.0f) && m_repeats.IsRepeatTitle(c, m_numPages));
+           (c.Id().empty() && (IsChapter(c) || IsCaption(c))) || IsRunningTitle(c);
   }
 
  private:
@@ -281,14 +248,17 @@ class Filter {
     return true;
   }
 
-  /// It recurs on every third page at this place, or its first word does before the number of a caption.
-  bool IsRepeatID(const zqDocStructure& c) {
-    const zqDocRepeatID* const entry = m_repeats.FindWord(c);
-    if (entry == nullptr || entry->count == 0) return false;
-    if (3 * entry->similarCount > m_numPages) return RectsOverlap(entry->rect, c.Rect());
+  /// It stands at one place of every third page.
+  bool IsRunningTitle(const zqDocStructure& c) const {
+    const int32_t others = m_recurrence.CountTitles(c) - 1;
+    return others > 0 && 3 * others > m_numPages - (AtMost(c, 1.0f) ? 2 : 0);
+  }
+
+  /// Other titles begin with the same word, and a number follows.
+  bool IsCaption(const zqDocStructure& c) {
     const std::string_view number = GetNthWord(c.m_title, 2);
-    return CheckFigNum(number) && AtMost(c, 10.0f) && StandsBesideFigure(c) && IsLeftAligned(c) &&
-           !IsJargon(c, number);
+    return m_recurrence.HasFirstWordOfOther(c) && CheckFigNum(number) && AtMost(c, 10.0f) &&
+           StandsBesideFigure(c) && IsLeftAligned(c) && !IsJargon(c, number);
   }
 
   /// As captions do. "Lesson 3" may be the heading of anything.
@@ -331,7 +301,7 @@ class Filter {
 
   const zqDocSurvey& m_doc;
   const zqHeadingCandidates& m_candidates;
-  const RepeatTable m_repeats;
+  const Recurrence m_recurrence;
   const LeftEdges m_edges;
   PhraseFinder m_phrases;
   const uint32_t m_quarter;  // of the candidates

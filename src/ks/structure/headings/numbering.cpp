@@ -44,14 +44,6 @@ std::string_view WithoutColons(std::string_view word) {
 /// Begins with a digit and has a full stop further on.
 bool IsDottedNumber(std::string_view id) { return !id.empty() && IsDigit(id[0]) && id.find('.', 1) != npos; }
 
-/// "Chapter1" and "Chapter2"; also texts of a script that knows no blanks.
-bool IsSameButForDigits(std::string_view a, std::string_view b) {
-  std::string textA(a), textB(b);
-  std::erase_if(textA, IsDigit);
-  std::erase_if(textB, IsDigit);
-  return textA == textB;
-}
-
 constexpr int32_t kMostFurtherDigits = 2;
 
 }  // namespace
@@ -133,18 +125,10 @@ bool IsFormatSubSec(const zqTmpStr<char>& text) {
   return IsSubSecNum(third) || CheckSecNum(third);
 }
 
-bool IsSimilarLabel(const zqTmpStr<char>& a, const zqTmpStr<char>& b) {
-  const int32_t wordsA = CountWords(a), wordsB = CountWords(b);
-  if (wordsA == 0 || wordsB == 0) return false;
-  std::string_view restA = WithoutTrailing(a, zqCharPunct), restB = WithoutTrailing(b, zqCharPunct);
-  const bool sameStart = IsSameButForDigits(TakeToken(restA), TakeToken(restB));
-  int32_t matches = 0;
-  while (!restA.empty()) {
-    const std::string_view wordA = WithoutColons(TakeToken(restA)), wordB = WithoutColons(TakeToken(restB));
-    if (wordA.empty() || wordB.empty()) break;
-    matches += wordA == wordB;
-  }
-  return (sameStart || matches > 0) && matches + 2 >= std::max(wordsA, wordsB);
+std::string WithoutDigits(std::string_view text) {
+  std::string rest(text);
+  std::erase_if(rest, IsDigit);
+  return rest;
 }
 
 // --- Labels

@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -36,8 +37,7 @@ bool IsAllUpperCase(const zqTmpStr<char>& text);
 bool IsBullet(const zqTmpStr<char>& text);
 bool BeginWithAppendix(const zqTmpStr<char>& text);
 bool IsFormatSubSec(const zqTmpStr<char>& text);  ///< begins like "3 - 2"
-/// Apart from their first words, the two differ in one word at most, and they have one in common.
-bool IsSimilarLabel(const zqTmpStr<char>& a, const zqTmpStr<char>& b);
+std::string WithoutDigits(std::string_view text);
 
 // --- Labels
 

@@ -53,6 +53,12 @@ class zqParagraphIndex {
   int32_t m_lastTocPage = -1;
 };
 
+/// The label of an item was cut off its first line, and counts as another.
+inline int32_t LineCount(const zqPGData& record) {
+  return record.m_type == zqTextListItem && record.m_lineCount > 1 ? record.m_lineCount - 1
+                                                                   : record.m_lineCount;
+}
 inline int32_t LineHeight(const zqPGData& record) {
-  return record.m_lineCount > 0 ? record.m_rect.Height() / record.m_lineCount : 0;
+  const int32_t lines = LineCount(record);
+  return lines > 0 ? record.m_rect.Height() / lines : 0;
 }
