@@ -8,6 +8,7 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/rect_index.h"
+#include "foundation/word_count.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -128,11 +129,18 @@ const zqTxtLn* LineOfCapital(const zqRegionPage& page, const zqTxtLn& capital) {
 /// The dropped capitals of a page, and the lines that they begin.
 using Capitals = std::map<int32_t, int32_t>;
 
-/// Whether a row begins in the midst of a sentence. Two words may be a label, such as "run 2".
-bool ContinuesSentence(const zqRegionPage& page, const Row& row) {
-  constexpr ptrdiff_t kFewestWords = 3;
+/// Whether a row of so many words begins in the midst of a sentence. Two may be a label, such as "run 2".
+bool ContinuesSentence(const zqRegionPage& page, const Row& row, int32_t words) {
+  constexpr int32_t kFewestWords = 3;
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*page.lines[static_cast<size_t>(row.lines.front())].cso));
-  return IsSmallLetter(text[0]) && std::ranges::count(View(text), L' ') + 1 >= kFewestWords;
+  return IsSmallLetter(text[0]) && words >= kFewestWords;
+}
+
+int32_t WordsIn(const zqRegionPage& page, const Row& row) {
+  int32_t words = 0;
+  for (const int32_t line : row.lines)
+    words += CountWords(View(WideTextOf(*page.lines[static_cast<size_t>(line)].cso)));
+  return words;
 }
 
 std::vector<Row> FindRows(const zqRegionPage& page, const Capitals& capitals) {
@@ -223,19 +231,20 @@ Groups FindBlocks(const std::vector<Row>& rows, const zqRectIndex& places) {
   return blocks;
 }
 
-/// Whether a row is the rest of another one of its block, from which a wide blank of justified text parts it.
-bool GoesOnBehindBlank(const std::vector<Row>& rows, const zqRectIndex& places, Groups& blocks, size_t row) {
+/// The row of its block that a row is the rest of, when a wide blank of justified text parts them; else -1.
+int32_t RowBeforeBlank(const std::vector<Row>& rows, const zqRectIndex& places, Groups& blocks, size_t row) {
   constexpr int32_t kWidestBlank = 3;  // times the type size
   const Row& own = rows[row];
   const zqSegm column = own.axes.Column(own.rect);
   const zqSegm before(column.start - kWidestBlank * own.typeSize, column.start);
   const std::vector<int32_t> near = places.Near(own.axes.Rect(before, own.axes.Flow(own.rect)));
-  return std::ranges::any_of(near, [&](int32_t i) {
+  const auto found = std::ranges::find_if(near, [&](int32_t i) {
     const Row& other = rows[static_cast<size_t>(i)];
     return own.axes.Column(other.rect).start < column.start && other.orientation == own.orientation &&
            std::abs(other.baseline - own.baseline) <= own.typeSize / 4 &&
            blocks.Of(i) == blocks.Of(static_cast<int32_t>(row));
   });
+  return found != near.end() ? *found : -1;
 }
 
 }  // namespace
@@ -256,13 +265,22 @@ void MarkRunningText(zqRegionPage& page) {
   Groups groups = FindBlocks(rows, places);
   std::map<int32_t, Block> blocks;
   const auto blockOf = [&](size_t row) -> Block& { return blocks[groups.Of(static_cast<int32_t>(row))]; };
+  Groups printed(rows.size());  // rows without their wide blanks
+  std::vector<bool> torn(rows.size());
+  for (size_t i = 0; i < rows.size(); ++i) {
+    const int32_t before = RowBeforeBlank(rows, places, groups, i);
+    torn[i] = before >= 0;
+    if (torn[i]) printed.Join(static_cast<int32_t>(i), before);
+  }
+  std::map<int32_t, int32_t> words;
+  const auto wordsOf = [&](size_t row) -> int32_t& { return words[printed.Of(static_cast<int32_t>(row))]; };
+  for (size_t i = 0; i < rows.size(); ++i) wordsOf(i) += WordsIn(page, rows[i]);
   for (size_t i = 0; i < rows.size(); ++i) {
     Block& block = blockOf(i);
-    const bool isTorn = GoesOnBehindBlank(rows, places, groups, i);
-    block.rows += !isTorn;
+    block.rows += !torn[i];
     block.typeSize = std::max(block.typeSize, rows[i].typeSize);
     block.length += rows[i].Length();
-    block.continued += !isTorn && ContinuesSentence(page, rows[i]);
+    block.continued += !torn[i] && ContinuesSentence(page, rows[i], wordsOf(i));
     block.capital |= std::ranges::any_of(rows[i].lines, [&](int32_t line) { return begun.contains(line); });
   }
   std::map<int32_t, int64_t> lengths;  // of the text in each size

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/letter_case.h"
+#include "foundation/word_count.h"
 #include "ks/common/texts.h"
 #include "ks/regions/figures/figure_tools.h"
 #include "model/cso.h"
@@ -10,8 +11,7 @@
 bool IsPicture(const zqGraphicElem* part) { return part->cso->IsOfType(zqAnyPicture); }
 
 ptrdiff_t WordsIn(const zqTxtLn& line) {
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
-  return std::ranges::count(View(text), L' ') + 1;
+  return CountWords(View(WideTextOf(*line.cso)));
 }
 
 bool ReadsLikeSentence(const zqTxtLn& line) {
