@@ -70,6 +70,9 @@ BARS_ON_AN_AXIS = "".join(f"0.6 g {150 + 40 * i} 347 25 {30 + 9 * i} re f\n" for
 SLICES = "".join(f"0.{shade} g 300 400 m {x} {y} l {x2} {y2} l f\n" for shade, x, y, x2, y2 in (
     (6, 240, 340, 360, 340), (7, 360, 340, 360, 460), (8, 360, 460, 240, 460), (9, 240, 460, 240, 340))) + "0 g\n" + "".join(
     text(792 - y, "name", x) + f"BT /F 6 Tf {x} {y - 8} Td (30) Tj ET\n" for x, y in ((290, 360), (334, 400), (290, 445), (244, 400)))
+# A curve on a grid, with numbers beside it and names below.
+CURVE = "0.8 G\n" + "".join(f"200 {y} m 420 {y} l S\n" for y in range(360, 450, 20)) + "0 G 210 370 m 260 430 l 310 400 l 360 425 l 410 380 l S\n" + (
+    "".join(text(795 - y, f"{y - 360}", 180) for y in range(360, 450, 20)) + "".join(text(442, "line", x) for x in range(200, 420, 50)))
 DOTS = "".join(polygon(270 + 6 * i, 355 + 6 * row, 4, 4) + ("f\n" if row or i == 9 else "")
                for row in range(15) for i in range(10))
 BARCODE = "1.2 w\n" + "".join(f"{250 + 3 * i} 380 m {250 + 3 * i} 410 l S\n" for i in range(30))
@@ -113,6 +116,7 @@ PAGES = {
     "chart": (document(in_gap(BARS)), "16 F 16", 0),
     "chart_with_an_axis": (document(in_gap(BARS_ON_AN_AXIS)), "16 F 16", 0),
     "slices_with_two_sizes": (document(in_gap(SLICES)), "16 F 16", 0),
+    "labels_round_a_curve": (document(in_gap(CURVE)), "16 F 16", 0),
     "dots": (document(in_gap(DOTS)), "16 F 16", 0),
     "barcode": (document(in_gap(BARCODE)), "16 F 16", 0),
     "caption": (document(lines(84, 22) + image(350, 510) + text(522, "caption" + " word" * 7) + lines(552, 18)),

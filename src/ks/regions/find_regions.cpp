@@ -17,6 +17,7 @@
 #include "ks/regions/figures/figure_outline.h"
 #include "ks/regions/figures/figure_tables.h"
 #include "ks/regions/figures/figure_text.h"
+#include "ks/regions/figures/labels_around.h"
 #include "ks/regions/figures/post_process.h"
 #include "ks/regions/figures/reconcile.h"
 #include "ks/regions/flows/bullets.h"
@@ -116,6 +117,7 @@ class PageDriver {
     if (FreeLines() > 0)
       NoteLinesLeft(
           AttachTextLinesToAllFigures(page, page.graphicList.get(), kTakeText | zqGrImage, true, nullptr));
+    if (Ok() && FreeLines() > 0) NoteLinesLeft(AttachLabelsAroundDrawings(page));
     const bool mixedFrames = FreeLines() > 0 && MixedFramesExist(page);
     int32_t tablesConverted = 0, linesOfTables = 0;
     if (Ok() && page.tableList->GetCount() > 0) Store(ReevaluateTables(page, tablesConverted, linesOfTables));

@@ -70,6 +70,7 @@ struct zqTxtLn {
   int32_t intersFigure = -1;
   int32_t intersFigureOverlap = 0;
   int32_t runningRow = -1;     ///< the row of running text that it stands in
+  bool isLabel = false;        ///< of the drawing that it stands beside
   bool flowBreak = false;      ///< a flow ends here
   bool movedToFigure = false;  ///< went into a figure together with its flow
   zqRect combinedFrame;        ///< of text annotations only; ask CombinedFrame()
