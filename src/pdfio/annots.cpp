@@ -26,6 +26,8 @@ std::vector<ObxObj> FieldChain(ObxObj widget) {
 
 namespace {
 
+const NameAtom Look_K{"MK"}, Caption_K{"CA"};
+
 bool IsNamed(ObxObj dict) { return hostIs(HostDictGet(dict, SL_Atoms::Title_K), kHostString); }
 
 enum FieldFlags : uint32_t {
@@ -217,6 +219,9 @@ bool zqPDFData::GetWidgetData(zqAnnot& annot, ObxObj widget) {
     annot.m_kind = (flags & kPushButton) != 0        ? zqAnnotPushButton
                    : (flags & kRadio) != 0 || shared ? zqAnnotRadioButton
                                                      : zqAnnotCheckBox;
+    const ObxObj look = HostDictGet(widget, Look_K);
+    if (annot.m_kind == zqAnnotPushButton && description.length() == 0 && hostIs(look, kHostDict))
+      annot.m_shortDesc->fromDocument = UniStringValue(HostDictGet(look, Caption_K), annot.m_shortDesc->text);
   } else if (field == SL_Atoms::Tx_K) {
     annot.m_kind = zqAnnotTextField;
     annot.m_maxLength = (flags & kMultiline) != 0 ? zqAnnot::kMultiLine

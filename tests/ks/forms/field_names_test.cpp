@@ -32,7 +32,7 @@ std::vector<std::wstring> NamesOn(const std::vector<std::wstring>& rows,
       } else if (text[from] == L'|') {
         lines.push_back({top - kHigh / 2, top + 3 * kHigh / 2, at(from) + 22, at(from) + 27});
       } else if (text[from] != L' ') {
-        to = std::min(text.find_first_of(L" [(|", from), text.size());
+        to = std::min(text.find_first_of(L" [(|", from + 1), text.size());
         words.push_back({{baseline - 60, baseline + 15, at(from), at(to)},
                          baseline,
                          kSize,
@@ -86,9 +86,26 @@ TEST(FieldNames, AreWhatAPersonWouldReadOut) {
       {"an answer that goes on to a line",
        {L"() Boat  () Other: [        ]"},
        {L"Boat", L"Other:", L"Other:"}},
+      {"the parts of a date, told below",
+       {L"Nacido el  [     ] [     ] [      ]", L"           Dia     Mes     Anyo"},
+       {L"Nacido el, Dia", L"Mes", L"Anyo"}},
+      {"a comma behind a field", {L"Lugar [          ], fecha [         ]"}, {L"Lugar", L"fecha"}},
+      {"an amount that may be given at most",
+       {L"Rent that you paid        (maximum 500) [      ]"},
+       {L"Rent that you paid (maximum 500)"}},
+      {"dots without a blank", {L"Rent......12 [     ]"}, {L"Rent"}},
       {"signs and numbers only", {L"$ [      ] . 00"}, {L""}},
   };
   for (const auto& c : cases) EXPECT_EQ(NamesOn(c.page), c.expected) << c.layout;
+}
+
+TEST(FieldNames, HaveWordsOnceThatArePaintedTwice) {
+  const auto word = [](int32_t left, const wchar_t* text) {
+    return zqPrintedWord{{0, 75, left, left + 300}, 60, 83, text};
+  };
+  const std::vector<zqPrintedWord> words = {word(0, L"Sum"), word(330, L"due"), word(5, L"Sum"),
+                                            word(335, L"due")};
+  EXPECT_EQ(NamesOfFields(words, {}, {{{0, 75, 700, 1500}}}, zqQuestions::kReadFirst), Names{L"Sum due"});
 }
 
 TEST(FieldNames, CanDoWithoutTheQuestion) {

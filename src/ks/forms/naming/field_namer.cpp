@@ -33,6 +33,39 @@ bool IsSymbol(const std::wstring& word) {
 }
 bool IsLeaderDot(wchar_t c) { return c == L'.' || c == L'\u2026' || c == L'_' || c == L'\u00B7'; }
 
+/// The words with the lines that are typed within them, as in "Total.......17", for words of their own.
+std::vector<zqPrintedWord> PartedAtLeaders(std::vector<zqPrintedWord> words) {
+  const auto widthOf = [](std::wstring_view text) {  // in quarters of a letter
+    int64_t width = 0;
+    for (const wchar_t c : text) width += c == L'\u2026' ? 8 : IsLeaderDot(c) || c == L',' ? 2 : 4;
+    return width;
+  };
+  std::vector<zqPrintedWord> parted;
+  for (zqPrintedWord& word : words) {
+    const std::wstring_view whole = word.text;
+    size_t from = 0;
+    const auto add = [&](size_t to) {
+      if (from == to) return;
+      zqPrintedWord& part = parted.emplace_back(word);
+      part.text = whole.substr(from, to - from);
+      const auto edge = [&](size_t at) {
+        return word.rect.left + zqScaled(word.rect.Width(), widthOf(whole.substr(0, at)), widthOf(whole));
+      };
+      part.rect.left = edge(from), part.rect.right = edge(to);
+      from = to;
+    };
+    for (size_t at = 0; at < whole.size();) {
+      const auto end = static_cast<size_t>(
+          std::find_if_not(whole.begin() + static_cast<ptrdiff_t>(at), whole.end(), IsLeaderDot) -
+          whole.begin());
+      if (end - at >= 3 || whole.substr(at, end - at).find(L'\u2026') != whole.npos) add(at), add(end);
+      at = std::max(end, at + 1);
+    }
+    add(whole.size());
+  }
+  return parted;
+}
+
 /// Two texts as one name.
 std::wstring Joined(const std::wstring& first, const std::wstring& second) {
   const bool open =
@@ -44,6 +77,11 @@ std::wstring Joined(const std::wstring& first, const std::wstring& second) {
 /// Whether two things stand in one row.
 bool InRow(const zqRect& a, const zqRect& b) {
   return 2 * zqYProjOverlap(a, b) >= std::min(a.Height(), b.Height());
+}
+
+/// Whether two fields stand in one column. A sign before them, "+" or "$", can make them differ a little.
+bool InColumn(const zqRect& a, const zqRect& b) {
+  return std::max(std::abs(a.left - b.left), std::abs(a.right - b.right)) <= 2 * kOwnBorder;
 }
 
 bool IsSentenceEnd(wchar_t c) { return c == L'.' || c == L':' || c == L';' || c == L'?' || c == L'!'; }
@@ -119,10 +157,16 @@ class FieldNamer {
   // --- What lies between two places
   bool HasFieldBetween(int32_t left, int32_t right, const zqRect& row, bool boxesToo = true) const;
   bool HasLineBetween(int32_t left, int32_t right, const zqRect& row) const;
-  bool MeetsUpright(const zqRect& line) const {
+  bool HasFieldOnDots(const Phrase& phrase) const {
+    return phrase.leads && HasFieldBetween(phrase.rect.right, phrase.reach, phrase.rect);
+  }
+  /// Whether an upright meets it that reaches up to top, or goes on below. Ticks at the ends of a line do
+  /// not.
+  bool MeetsUpright(const zqRect& line, int32_t top = INT32_MAX) const {
     const zqRect near = Inflated(line, kOwnBorder / 2);
-    return m_upright.Any(near.XProj(), near.YProj(),
-                         [&](const zqRect& upright) { return RectsOverlap(upright, near); });
+    return m_upright.Any(near.XProj(), near.YProj(), [&](const zqRect& upright) {
+      return RectsOverlap(upright, near) && (upright.top <= top || upright.bottom > near.bottom);
+    });
   }
   bool IsParted(const zqRect& field, const zqRect& text, Side side) const;
 
@@ -165,10 +209,13 @@ class FieldNamer {
   size_t FieldCarriedOn(size_t field) const;
   size_t LineCarriedOn(size_t field) const;
   const Phrase* TextBehind(size_t field) const;
+  const Phrase* TextBeforeBreak(size_t field) const;
   void GiveTableNames();
   std::wstring BorrowedName(size_t field);
   const std::wstring& NameOf(size_t field);
   void AddQuestions();
+  const Phrase* CaptionUnder(size_t field) const;
+  void AddCaptions();
 
   const std::vector<zqFieldToName>& m_fields;
   std::vector<std::wstring> m_names;
@@ -218,7 +265,8 @@ bool FieldNamer::IsParted(const zqRect& f, const zqRect& t, Side side) const {
                                    : zqSegm(f.Center().y, t.Center().y);
   return m_level.Any(common, gap, [&](const zqRect& line) {
     // The line that one writes on stands alone, and its label may stand under it.
-    const bool writtenOn = side == kUnder && line.Center().y <= f.bottom + kOwnBorder && !MeetsUpright(line);
+    const bool writtenOn =
+        side == kUnder && line.Center().y <= f.bottom + kOwnBorder && !MeetsUpright(line, f.top);
     return gap.IsValInside(line.Center().y) && segm::Overlap(line.XProj(), common) && !isOwn(line) &&
            !writtenOn;
   });
@@ -234,28 +282,19 @@ void FieldNamer::MakePhrases(std::vector<zqPrintedWord> words) {
              return field.IsBox() && field.rect.IsPointIn(word.rect.Center());
            });
   });
-  for (size_t i = 0; i < words.size(); ++i) {
-    // Some leaders are typed without blanks: "Total.......17".
-    const std::wstring text = words[i].text;
-    const size_t dots = text.find(L"...");
-    if (dots == text.npos) continue;
-    const size_t end = std::min(text.find_first_not_of(L".\u2026", dots), text.size());
-    if (end == text.size()) continue;
-    const zqRect whole = words[i].rect;
-    const int32_t cut = whole.right - zqScaled(whole.Width(), static_cast<int64_t>(text.size() - end),
-                                               static_cast<int64_t>(text.size()));
-    zqPrintedWord rest = words[i];
-    words[i].text.resize(end), words[i].rect.right = rest.rect.left = cut;
-    rest.text.erase(0, end);
-    words.push_back(rest);
-  }
+  words = PartedAtLeaders(std::move(words));
   std::ranges::stable_sort(words, {}, &zqPrintedWord::baseline);
   for (auto from = words.begin(); from != words.end();) {
     const int32_t slack = from->size / 3;
     const auto to = std::find_if(
         from, words.end(), [&](const zqPrintedWord& word) { return word.baseline - from->baseline > slack; });
     std::stable_sort(from, to, [](const auto& a, const auto& b) { return a.rect.left < b.rect.left; });
+    const zqPrintedWord* word = nullptr;
     for (Phrase* last = nullptr; from != to; ++from) {
+      // Some texts are painted twice, to look bold.
+      const bool isAgain = word != nullptr && 2 * zqXProjOverlap(word->rect, from->rect) > from->rect.Width();
+      if (isAgain) continue;
+      word = &*from;
       const int32_t em = std::max(from->size, 1), end = last != nullptr ? last->reach : 0,
                     gap = from->rect.left - end;
       const auto dots = std::find_if_not(from->text.rbegin(), from->text.rend(), IsLeaderDot).base();
@@ -283,7 +322,12 @@ void FieldNamer::MakePhrases(std::vector<zqPrintedWord> words) {
     }
   }
   std::vector<int32_t> sizes;
-  for (const Phrase& phrase : m_phrases) sizes.push_back(phrase.size);
+  for (Phrase& phrase : m_phrases) {
+    sizes.push_back(phrase.size);
+    // A comma behind a field ends what was said before it.
+    const size_t start = phrase.text.find_first_not_of(L" ,.;:");
+    if (start != std::wstring::npos) phrase.text.erase(0, start);
+  }
   std::ranges::sort(sizes);
   // A title names no field.
   const int32_t largest = sizes.empty() ? 0 : 3 * sizes[sizes.size() / 2] / 2;
@@ -303,10 +347,16 @@ void FieldNamer::MakePhrases(std::vector<zqPrintedWord> words) {
 
 /// What is read before it in its row.
 const Phrase* FieldNamer::Before(const Phrase& phrase) const {
+  // "(maximum 500)" or "Claim $75", however far behind its text
+  constexpr size_t kLongestAmount = 20;
+  const bool isRemark =
+      phrase.text.front() == L'(' || (phrase.text.size() <= kLongestAmount &&
+                                      phrase.text.find_first_of(L"$\u20AC\u00A3") != std::wstring::npos &&
+                                      phrase.text.find_first_of(L"0123456789") != std::wstring::npos);
   const Phrase* nearest = nullptr;
   for (const Phrase& other : m_phrases) {
     if (&other == &phrase || !OnOneLine(other, phrase) || other.rect.right > phrase.rect.left ||
-        2 * (phrase.rect.left - other.reach) > 3 * phrase.size ||
+        (2 * (phrase.rect.left - other.reach) > 3 * phrase.size && !(isRemark && other.hasWord)) ||
         (nearest != nullptr && other.rect.left < nearest->rect.left))
       continue;
     nearest = &other;
@@ -476,6 +526,9 @@ void FieldNamer::AddOffers(size_t n, std::vector<Offer>& offers) const {
     const int32_t em = std::max(phrase.size, 1);
     const int64_t room = box ? 2 * em : 0;
     Offer offer{0, n, &phrase, kBefore};
+    // What starts elsewhere and runs over the field heads more than that.
+    const bool isLabel = f.XProj().IsValInside(t.Center().x) || std::abs(t.left - f.left) < 2 * em ||
+                         std::abs(t.Center().x - f.Center().x) < 2 * em;
     if (InRow(t, f) && t.Center().x < f.left) {
       if (button && (!before || f.left - phrase.reach > 6 * em)) continue;
       offer.distance = std::max(f.left - phrase.reach, 0);
@@ -483,17 +536,16 @@ void FieldNamer::AddOffers(size_t n, std::vector<Offer>& offers) const {
     } else if (InRow(t, f) && t.Center().x > f.right) {
       const int32_t gap = std::max(t.left - f.right, 0);
       if (gap > (button ? 6 : 2) * em || before ||
-          (!button && HasRowText(n) && (!box || m_row[n]->leads || LabelsStandBefore(n))))
+          (!button && HasRowText(n) && (!box || m_row[n]->leads || LabelsStandBefore(n))) ||
+          (!button && TextBeforeBreak(n) != nullptr))
         continue;
       offer.side = kBehind, offer.distance = button ? gap : 3 * gap + (box ? 1 : 2) * em;
     } else if (zqXProjOverlap(t, f) <= 0) {
       continue;
     } else if (t.Center().y <= f.Center().y) {
       const int32_t gap = std::max(f.top - t.bottom, 0);
-      // What starts elsewhere and runs over the field heads more than that.
-      const bool isLabel = f.XProj().IsValInside(t.Center().x) || std::abs(t.left - f.left) < 2 * em ||
-                           std::abs(t.Center().x - f.Center().x) < 2 * em;
-      if (2 * gap > 5 * em || !isLabel || (button && t.bottom > f.top + em / 2)) continue;
+      if (2 * gap > 5 * em || !isLabel || HasFieldOnDots(phrase) || (button && t.bottom > f.top + em / 2))
+        continue;
       offer.side = kOver, offer.distance = 2 * gap + room + (std::abs(t.left - f.left) < em ? 0 : 2 * em) +
                                            (m_boxLabels.contains(&phrase) ? 3 * em : 0);
     } else {
@@ -502,7 +554,8 @@ void FieldNamer::AddOffers(size_t n, std::vector<Offer>& offers) const {
       const Phrase* const line = NextLine(phrase, false);
       const bool isParagraph =
           line != nullptr && std::abs(line->rect.left - t.left) < em && NextLine(*line, false) != nullptr;
-      if (isParagraph || HasRowText(n) || IsMarked(phrase) || m_boxLabels.contains(&phrase)) continue;
+      if (isParagraph || !isLabel || HasRowText(n) || IsMarked(phrase) || m_boxLabels.contains(&phrase))
+        continue;
       offer.side = kUnder, offer.distance = 3 * gap + em + room;
     }
     if (IsParted(f, t, offer.side)) {
@@ -562,9 +615,7 @@ void FieldNamer::SettleSides(std::vector<Offer>& offers) const {
     const zqRect& f = m_fields[n].rect;
     return sides[n].contains(kBefore) && std::ranges::count_if(sides, [&](const auto& other) {
                                            const zqRect& r = m_fields[other.first].rect;
-                                           return std::abs(r.left - f.left) < kOwnBorder / 2 &&
-                                                  std::abs(r.right - f.right) < kOwnBorder / 2 &&
-                                                  other.second == std::set{kBefore};
+                                           return InColumn(r, f) && other.second == std::set{kBefore};
                                          }) > 1;
   };
   for (Offer& offer : offers) {
@@ -669,12 +720,11 @@ const Phrase* FieldNamer::ColumnText(size_t n) const {
   };
   const auto found = std::ranges::find_if(m_upwards, heads);
   const Phrase* const nearest = found != m_upwards.end() ? *found : nullptr;
-  const bool isOther =
-      nearest != nullptr && std::ranges::any_of(m_fields, [&](const zqFieldToName& field) {
-        const zqRect& r = field.rect;
-        return r.Center().y > nearest->rect.bottom && r.Center().y < f.top && zqXProjOverlap(r, f) > 0 &&
-               std::max(std::abs(r.left - f.left), std::abs(r.right - f.right)) > 2 * kOwnBorder;
-      });
+  const bool isOther = nearest != nullptr && std::ranges::any_of(m_fields, [&](const zqFieldToName& field) {
+                         const zqRect& r = field.rect;
+                         return r.Center().y > nearest->rect.bottom && r.Center().y < f.top &&
+                                zqXProjOverlap(r, f) > 0 && !InColumn(r, f);
+                       });
   return isOther ? nullptr : nearest;
 }
 
@@ -742,6 +792,26 @@ const Phrase* FieldNamer::TextBehind(size_t n) const {
   return nullptr;
 }
 
+/// The end of the line above, where a sentence breaks off that goes on behind the field.
+const Phrase* FieldNamer::TextBeforeBreak(size_t n) const {
+  const zqRect& f = m_fields[n].rect;
+  const Phrase *last = nullptr, *next = nullptr;
+  for (const Phrase& phrase : m_phrases) {
+    if (InRow(phrase.rect, f)) {
+      if (phrase.rect.Center().x < f.left) return nullptr;
+      if (next == nullptr || phrase.rect.left < next->rect.left) next = &phrase;
+    } else if (phrase.baseline < f.Center().y && f.bottom - phrase.baseline < 3 * phrase.size &&
+               (last == nullptr || phrase.rect.right > last->rect.right)) {
+      last = &phrase;
+    }
+  }
+  const bool goesOn = next != nullptr && IsSmallLetter(next->text.front());
+  return goesOn && last != nullptr && last->hasWord && !last->leads && last->rect.left > f.right &&
+                 !HasFieldBetween(last->rect.right, INT32_MAX, last->rect)
+             ? last
+             : nullptr;
+}
+
 void FieldNamer::GiveTableNames() {
   std::map<const Phrase*, std::set<const Phrase*>> columns, rows;
   for (size_t i = 0; i < m_fields.size(); ++i) {
@@ -780,10 +850,42 @@ void FieldNamer::AddQuestions() {
   }
 }
 
+/// A text of its own under a field whose name comes from elsewhere.
+const Phrase* FieldNamer::CaptionUnder(size_t n) const {
+  const zqRect& f = m_fields[n].rect;
+  const auto found = std::ranges::find_if(m_phrases, [&](const Phrase& phrase) {
+    const zqRect& t = phrase.rect;
+    return phrase.hasWord && !phrase.leads && t.Center().y > f.bottom &&
+           2 * (t.top - f.bottom) < 3 * phrase.size && t.left > f.left - phrase.size &&
+           t.right < f.right + phrase.size && NextLine(phrase, false) == nullptr && !IsParted(f, t, kUnder) &&
+           phrase.text.find_first_of(L"0123456789") == std::wstring::npos;  // as the foot of the page has
+  });
+  return found != m_phrases.end() && (m_labels[n].text == &*found || !m_taken.contains(&*found)) ? &*found
+                                                                                                 : nullptr;
+}
+
+/// The parts of a date or an address that have one name: "Born on" with "Day", "Month" and "Year" below.
+void FieldNamer::AddCaptions() {
+  std::vector<const Phrase*> captions;
+  for (size_t i = 0; i < m_fields.size(); ++i)
+    captions.push_back(m_fields[i].IsBox() ? nullptr : CaptionUnder(i));
+  for (size_t i = 0; i < m_fields.size(); ++i) {
+    if (captions[i] == nullptr || m_labels[i].text == captions[i] || m_names[i].empty()) continue;
+    bool isPart = false;
+    for (size_t k = 0; k < m_fields.size(); ++k) {
+      const bool hasOther = m_labels[k].text != nullptr && m_labels[k].side != kUnder;
+      isPart =
+          isPart || (k != i && captions[k] != nullptr && !hasOther && OnOneLine(*captions[k], *captions[i]));
+    }
+    if (isPart) m_names[i] = Joined(m_names[i], captions[i]->text);
+  }
+}
+
 /// What a field without a label of its own is called.
 std::wstring FieldNamer::BorrowedName(size_t n) {
   const Phrase *const row = m_row[n], *const column = m_column[n];
   if (HasRowText(n)) return Read(*row, kBefore, n);
+  if (const Phrase* const start = m_fields[n].IsBox() ? nullptr : TextBeforeBreak(n)) return start->text;
   if (const Phrase* const behind = LooksLikeBox(m_fields[n]) ? TextBehind(n) : nullptr)
     return Read(*behind, kBehind, n);
   // The amount of an entry whose text goes on in a second line.
@@ -823,6 +925,7 @@ std::vector<std::wstring> FieldNamer::Names(zqQuestions questions) {
   for (size_t i = 0; i < m_fields.size(); ++i) {
     if (m_fields[i].kind != zqFieldKind::kPushButton) NameOf(i);
   }
+  AddCaptions();
   if (questions == zqQuestions::kReadFirst) AddQuestions();
   for (size_t i = 0; i < m_fields.size(); ++i) {
     if (!m_names[i].empty() && !HasWord(m_names[i]) && FieldBefore(i) != i &&
