@@ -205,14 +205,6 @@ QPDFObjectHandle differencesOf(QPDFObjectHandle font) {
   return encoding.isDictionary() ? encoding.getKey("/Differences") : QPDFObjectHandle::newNull();
 }
 
-/// How long the list is that has the widths of a composite font's glyphs. It grows when a glyph is added.
-int glyphWidthsOf(QPDFObjectHandle font) {
-  auto fonts = font.getKey("/DescendantFonts");
-  if (!fonts.isArray() || fonts.getArrayNItems() == 0 || !fonts.getArrayItem(0).isDictionary()) return 0;
-  auto widths = fonts.getArrayItem(0).getKey("/W");
-  return widths.isArray() ? widths.getArrayNItems() : 0;
-}
-
 }  // namespace
 
 const FontMetrics& HostFontRec::metrics() {
@@ -221,7 +213,6 @@ const FontMetrics& HostFontRec::metrics() {
     auto differences = differencesOf(dict);
     // Most edits of a font add something else, or belong to another one.
     std::string measures = differences.isArray() ? std::to_string(differences.getArrayNItems()) + " " : "";
-    measures += std::to_string(glyphWidthsOf(dict)) + " ";
     for (const char* key : {"/FirstChar", "/LastChar", "/Widths", "/Encoding"}) {
       auto entry = dict.getKey(key);
       if (entry.isArray()) {

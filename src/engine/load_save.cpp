@@ -46,6 +46,10 @@ bool zqStructData::LoadPage(zqPage*& page, int32_t index, bool& difficult, char*
         return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_GENERAL"), label);
     }
   }
+  if (IsMostlyUnread(*page)) {
+    SetStatus(zqStateLoadFailed, true);
+    return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_STRUCTURE"), label);
+  }
   SetAnnotationHierarchy(true);
 
   if ((m_window->m_properties & zqPagePartlyLoaded) != 0) NoteFailedPage(index);

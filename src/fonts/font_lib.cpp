@@ -3,6 +3,7 @@
 #include <cstring>
 #include <new>
 
+#include "fonts/cmap.h"
 #include "fonts/font_atoms.h"
 #include "fonts/ft_records.h"
 #include "fonts/glyph_names.h"
@@ -28,6 +29,11 @@ void guarded(std::int32_t* err, Body&& body) {
 /// What the analysis takes out of a page, puts in or exchanges: tab, line feed, blanks and hyphens.
 bool isEditable(std::uint16_t value) {
   return value == 0x09 || value == 0x0A || value == ' ' || value == '-' || value == 0xA0 || value == 0xAD;
+}
+
+bool isWhite(std::uint16_t value) {
+  return (value >= 0x09 && value <= 0x0D) || value == ' ' || value == 0xA0 ||
+         (value >= 0x2000 && value <= 0x200B) || value == 0x202F || value == 0x3000;
 }
 
 std::int32_t GetFontKind(ObxObj dict, _t_FTFontData* font) {
@@ -66,7 +72,11 @@ std::int32_t GetFontKind(ObxObj dict, _t_FTFontData* font) {
     }
     return kind == kFontType1 ? kFontStandard : kFontStandardTrueType;
   }
-  return kFontOther;
+  // What is described in part is read as far as that goes. For the rest readers take a common face.
+  constexpr std::int32_t kHelvetica = 4;
+  if (hostIs(HostDictGet(dict, FT_FontDescriptor_K), kHostDict)) return kind;
+  font->standardIndex = kHelvetica;
+  return kind == kFontType1 ? kFontStandard : kFontStandardTrueType;
 }
 
 void ParseType0Font(_t_FTData* document, _t_FTFontData* font, _t_FTTempFontData* temp, ObxObj dict,
@@ -87,7 +97,7 @@ void ParseType0Font(_t_FTData* document, _t_FTFontData* font, _t_FTTempFontData*
   if (*err == 0) ParseType0EncCMap(document, font, dict, err);
   if (*err == 0) ParseType0Widths(document, font, cidFont, 0, err);
   if (*err == 0) ParseType0UniCMap(document, font, cidFont, err);
-  if (*err == 0 && !isLogoFont(*font)) ReadToUnicode(dict, temp, font, err);
+  if (*err == 0 && !isLogoFont(*font)) ReadToUnicode(document, dict, font);
 }
 
 void setUp(_t_FTData* document, _t_FTFontData* font, _t_FTTempFontData* temp, ObxObj dict,
@@ -229,6 +239,33 @@ _t_FTFontData* FontedTextSetFont(HostDoc document, _t_FTData* record, ObxObj dic
   return FontedTextSetFontEx(document, record, dict, fallback, &err, &isNew);
 }
 
+std::int32_t FontedTextErrorOf(const _t_FTFontData* font) { return font ? font->error : kFontOk; }
+
+_t_FTFontData* FontedTextUnreadFont(_t_FTData* document, ObxObj dict, std::int32_t reason) {
+  if (!document) return nullptr;
+  auto font = std::make_unique<_t_FTFontData>();
+  font->dict = dict;
+  font->error = reason;
+  const std::int32_t err = hostTry([&] {
+    font->singleByte = hostName(HostDictGet(dict, FT_Subtype_K)) != FT_Type0_K;
+    std::int32_t unknown = 0;
+    if (!font->singleByte) ParseType0EncCMap(document, font.get(), dict, &unknown);
+    if (unknown < 0) font->encoding = SetIdentityCMap("Identity-H");
+  });
+  if (err != 0) return nullptr;
+  font->codeLength.fill(1);
+  if (font->encoding) font->codeLength = font->encoding->codeLength;
+  font->firstCode = 0;
+  font->lastCode = font->singleByte ? 0xFF : 0xFFFF;
+  if (font->singleByte) {
+    font->glyphs.fill({kNotdef.data(), kNotdef.data()});
+    font->widths.fill(kNewBlankWidth);
+  }
+  font->next = std::move(document->fonts);
+  document->fonts = std::move(font);
+  return document->fonts.get();
+}
+
 const char* FontedTextRefusedFont(const _t_FTData* document) {
   return document ? document->refused.c_str() : "";
 }
@@ -275,9 +312,12 @@ std::int32_t CharCodeToUnicode(_t_FTFontData* font, _t_FTData* document, const s
   std::int32_t done = 0;
   for (; done < length; ++done) {
     const UniView text = unicodeOf(*font, codes[done]);
-    const std::int32_t size = std::min(text.count, kMostOfOneCode);
+    // Some fonts name for their blank each character that it may stand for.
+    const bool isBlank = text.count > 1 && std::all_of(text.values, text.values + text.count, isWhite);
+    const std::int32_t size = isBlank ? 1 : std::min(text.count, kMostOfOneCode);
     if (size > capacity - *count) break;
     std::copy_n(text.values, size, values + *count);
+    if (isBlank) values[*count] = ' ';
     // No glyph is one of these by its number alone: letters would go, and ornaments stand for blanks.
     if (text.guessed && isEditable(*text.values)) values[*count] = kUnknownUnicode;
     *count += size;

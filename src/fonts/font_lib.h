@@ -46,6 +46,11 @@ void FontedTextDocFinish(HostDoc, _t_FTData*);
 /// dictionary is taken instead, and isNew tells which it was.
 _t_FTFontData* FontedTextSetFontEx(HostDoc, _t_FTData*, ObxObj font, HostAtom fallback, std::int32_t* err,
                                    std::int16_t* isNew);
+/// Stands for a font that could not be read, for the reason given: its codes have a length, and no text that
+/// is known.
+_t_FTFontData* FontedTextUnreadFont(_t_FTData*, ObxObj font, std::int32_t err);
+/// That reason; 0 for a font that was read.
+std::int32_t FontedTextErrorOf(const _t_FTFontData*);
 /// The name of the last font that could not be read, for the message that says so.
 const char* FontedTextRefusedFont(const _t_FTData*);
 _t_FTFontData* FontedTextSetFont(HostDoc, _t_FTData*, ObxObj font, HostAtom fallback);
@@ -82,10 +87,10 @@ std::uint16_t InsertCharCode(_t_FTFontData*, _t_FTData*, const std::uint16_t* va
 
 /// How wide a new blank is, in thousandths of the text size.
 inline constexpr std::int16_t kNewBlankWidth = 250;
-/// A code that reads as the value, a blank of some kind, in a font that has none. Its glyph may be missing,
-/// so it is to be drawn invisibly. 0 where the font has no room, or where readers would no longer guess what
-/// its other codes say.
-std::uint16_t InsertBlankCode(_t_FTFontData*, _t_FTData*, std::uint16_t value);
+/// A code that reads as the value, a blank of some kind, in a font that has none. It may show the same glyph
+/// as the code given, which the page shows, so it is to be drawn invisibly. 0 where the font has no room, or
+/// where readers would no longer guess what its other codes say.
+std::uint16_t InsertBlankCode(_t_FTFontData*, _t_FTData*, std::uint16_t value, std::uint16_t shown);
 
 /// What a code says from now on; "WriteToUni" tells the readers.
 void SetCodeText(_t_FTFontData*, std::uint16_t code, const std::uint16_t* values, std::int32_t count);

@@ -50,6 +50,7 @@ void UniTable::store(std::uint16_t code, const std::uint16_t* values, std::int32
   constexpr std::size_t kMostPooled = 1'000'000;
   UniEntry& entry = entries.at(code);
   entry.set = true;
+  entry.inFile = false;
   entry.count = static_cast<std::uint8_t>(std::clamp(count, 0, 255));
   if (entry.count == 1) entry.value = values[0];
   if (entry.count < 2) return;
@@ -104,8 +105,8 @@ UniView unicodeOf(const _t_FTFontData& font, std::uint16_t code) {
     if (font.collection) return view(*font.collection, font.collection->entries[cid]);
     if (font.identityCollection) {
       static std::uint16_t number;
-      number = cid;
-      return {&number, 1, true};
+      number = font.codesAreText ? code : cid;
+      return {&number, 1, !font.codesAreText};
     }
   }
   return {&unknown, 1, false};
@@ -132,4 +133,5 @@ void AddUniBytes(_t_FTFontData* font, std::uint16_t code, const std::uint8_t* by
     values[i] = static_cast<std::uint16_t>(bytes[2 * i] << 8 | bytes[2 * i + 1]);
   }
   AddUniUns16(font, code, values, pairs);
+  if (!font->singleByte || code <= 0xFF) font->unicode.entries.at(code).inFile = true;
 }

@@ -141,7 +141,8 @@ class ByteTable {
 /// The Unicode values of one code: the value itself for a count of 1, the start in the pool for more.
 struct UniEntry {
   std::uint8_t count = 1;
-  bool set = false;  ///< False until somebody has stored a value for the code.
+  bool set : 1 = false;     ///< False until somebody has stored a value for the code.
+  bool inFile : 1 = false;  ///< The file's own map tells it.
   std::uint16_t value = kUnknownUnicode;
   std::uint32_t offset = 0;
 };
@@ -213,6 +214,7 @@ struct _t_FTFontData {
   HostAtom fallback = kHostNoAtom;
   const char* baseFontName = "";  ///< The host's own text.
   std::int32_t kind = kFontOther;
+  std::int32_t error = 0;           ///< Why nothing is known of the font's text.
   std::int32_t standardIndex = 14;  ///< 0 to 13 for one of the standard fonts.
   bool singleByte = true;
   bool noWidths = true;
@@ -220,6 +222,9 @@ struct _t_FTFontData {
   std::uint16_t lastCode = 0xFFFF;
   bool hasOwnMap = false;            ///< The file's own map tells the text of all codes of a composite font.
   bool unicodeIncomplete = false;    ///< Some code's text is unknown, guessed, or missing in the file.
+  bool codesAreText = false;         ///< The file says so of a composite font, by naming a map for it.
+  bool mapBreaksOff = false;         ///< Nothing can be added to the file's own map.
+  bool mapContradicted = false;      ///< A code says something else than in the file's own map.
   bool dictionariesPrivate = false;  ///< "Encoding" and "Widths" are this font's own copies.
   std::array<std::uint8_t, 256> codeLength{};  ///< Bytes of a code, by its first byte.
 
@@ -268,5 +273,5 @@ struct _t_FTData {
 // The only ways to give a code its text.
 void AddUniUVs(_t_FTFontData* font, std::uint16_t code, const _t_UVs* sequence);
 void AddUniUns16(_t_FTFontData* font, std::uint16_t code, const std::uint16_t* values, std::int32_t count);
-/// Big-endian pairs of bytes; acts only inside the font's range of codes.
+/// As the file's own map tells it, in big-endian pairs of bytes; acts only inside the font's range of codes.
 void AddUniBytes(_t_FTFontData* font, std::uint16_t code, const std::uint8_t* bytes, std::int32_t count);

@@ -85,18 +85,20 @@ void GetFontBBox(ObxObj fontDict, std::int32_t kind, std::int32_t standardIndex,
     source = HostDictGet(fontDict, FT_FontDescriptor_K);
     if (hostIs(source, kHostDict)) source = HostDictGet(source, FT_FontBBox_K);
   }
-  if (kind == kFontOther || hostArrayLength(source) != 4) {
+  if (kind == kFontOther) {
     *err = kFontBad;
     return;
   }
-  const HostFixed x0 = ObjToFixed(HostArrayGet(source, 0));
-  const HostFixed y0 = ObjToFixed(HostArrayGet(source, 1));
-  const HostFixed x1 = ObjToFixed(HostArrayGet(source, 2));
-  const HostFixed y1 = ObjToFixed(HostArrayGet(source, 3));
-  *box = {std::min(x0, x1), std::max(y0, y1), std::max(x0, x1), std::min(y0, y1)};
-  if ((*box)[1] != 0 || (*box)[3] != 0) return;
+  if (hostArrayLength(source) == 4) {
+    const HostFixed x0 = ObjToFixed(HostArrayGet(source, 0));
+    const HostFixed y0 = ObjToFixed(HostArrayGet(source, 1));
+    const HostFixed x1 = ObjToFixed(HostArrayGet(source, 2));
+    const HostFixed y1 = ObjToFixed(HostArrayGet(source, 3));
+    *box = {std::min(x0, x1), std::max(y0, y1), std::max(x0, x1), std::min(y0, y1)};
+    if ((*box)[1] != 0 || (*box)[3] != 0) return;
+  }
 
-  // Many producers leave the box empty; the widest character is the best measure left.
+  // Many producers leave the box empty or out; the widest character is the best measure left.
   const ObxObj widths = HostDictGet(fontDict, FT_Widths_K);
   HostFixed widest = 0;
   const std::int32_t count = hostArrayLength(widths);

@@ -1,15 +1,20 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstdio>
 #include <cstring>
 #include <optional>
+#include <string>
+#include <vector>
 
+#include "fonts/cmap.h"
 #include "fonts/font_atoms.h"
 #include "fonts/font_lib.h"
 #include "fonts/ft_records.h"
 #include "fonts/glyph_names.h"
 #include "fonts/streams.h"
 #include "fonts/to_unicode.h"
+#include "fonts/truetype.h"
 #include "host/frame.h"
 #include "host/object_read.h"
 
@@ -84,8 +89,8 @@ std::optional<std::int32_t> placeOf(std::int32_t code, ObxObj differences) {
   std::int32_t next = -1;
   for (std::int32_t i = 0; i < count; ++i) {
     if (const auto start = hostInteger(HostArrayGet(differences, i)))
-      next = *start;
-    else if (next++ == code)
+      next = std::clamp(*start, -1, 256);
+    else if (next < 256 && next++ == code)
       place = i;
   }
   if (!place && next == code) return count;
@@ -176,11 +181,15 @@ bool isEmbedded(const _t_FTFontData& font) {
 }
 
 /// A code that no text uses: the next one beside the list of widths, or else one without a glyph. A font that
-/// is not embedded may show more than it lists. TrueType fonts need not name the glyphs that they have.
+/// is not embedded may show more than it lists.
 std::optional<std::int32_t> freeCode(const _t_FTFontData& font) {
+  const ObxObj drawings = font.kind == kFontType3 ? HostDictGet(font.dict, FT_CharProcs_K) : ObxObj{};
   const auto showsNothing = [&](std::int32_t code) {
-    return font.glyphs[static_cast<std::size_t>(code)].name == kNotdef &&
-           unicodeOf(font, static_cast<std::uint16_t>(code)).unknown();
+    const GlyphOfCode glyph = font.glyphs[static_cast<std::size_t>(code)];
+    if (font.kind == kFontType3 &&
+        !hostIs(HostDictGet(drawings, HostAtomFromString(glyph.fullName)), kHostStreamObj))
+      return true;
+    return glyph.name == kNotdef && unicodeOf(font, static_cast<std::uint16_t>(code)).unknown();
   };
   const bool listsAll = isEmbedded(font);
   for (std::int32_t away = 1; away < 256; ++away) {
@@ -188,7 +197,6 @@ std::optional<std::int32_t> freeCode(const _t_FTFontData& font) {
       if (code > 0 && code < 256 && (listsAll || showsNothing(code))) return code;
     }
   }
-  if (font.kind == kFontTrueType) return {};
   constexpr std::int32_t kAfterHyphen = 46;
   for (std::int32_t i = 0; i < 256; ++i) {
     const std::int32_t code = (kAfterHyphen + i) % 256;
@@ -212,16 +220,26 @@ double onlyWidth(const _t_FTFontData& font) {
 double blankWidth(const _t_FTFontData& font) {
   if (font.kind != kFontType3) {
     // In place of a font that is not embedded readers take one whose letters are equally wide, if these are.
-    const double only = isEmbedded(font) ? 0 : onlyWidth(font);
+    const double only = onlyWidth(font);
     return only > 0 ? only : kNewBlankWidth;
   }
   const double across = std::hypot(font.matrix[0], font.matrix[1]) / kHostFixedOne;
   return across > 0 ? kNewBlankWidth / 1000.0 / across : 0;
 }
 
-/// Whether an encoding can tell which glyph a code shows. TrueType glyphs are found by code.
+/// Whether an encoding can tell which glyph a code shows. TrueType programs find most glyphs by code, and by
+/// name only through a table of Unicode.
 bool namesGlyphs(const _t_FTFontData& font) {
-  return font.kind != kFontTrueType && font.kind != kFontStandardTrueType;
+  if (font.kind != kFontTrueType && font.kind != kFontStandardTrueType) return true;
+  constexpr std::int32_t kSymbolic = 4;
+  const ObxObj descriptor = HostDictGet(font.dict, FT_FontDescriptor_K);
+  const bool isDescribed = hostIs(descriptor, kHostDict);
+  if (isDescribed && (hostInteger(HostDictGet(descriptor, FT_Flags_K)).value_or(0) & kSymbolic) != 0)
+    return false;
+  ObxObj encoding = HostDictGet(font.dict, FT_Encoding_K);
+  if (hostIs(encoding, kHostDict)) encoding = HostDictGet(encoding, FT_BaseEncoding_K);
+  if (NamedEncoding(hostAtomText(hostName(encoding))) == nullptr) return false;
+  return !isEmbedded(font) || FindsGlyphsByUnicode(HostDictGet(descriptor, FT_FontFile2_K));
 }
 
 /// Whether readers still guess what the glyphs say when a blank gets the code. Some do it only as long as the
@@ -263,97 +281,146 @@ std::string addEmptyGlyph(const _t_FTFontData& font, double width) {
   return name;
 }
 
-std::string nameOfBlank(const _t_FTFontData& font) {
-  if (HasReadableGlyphs(font)) return "space";
-  std::uint32_t code = font.lastCode;
-  while (code > font.firstCode && font.glyphs[code].name == kNotdef) --code;
-  return blankBeside(font.glyphs[code].fullName, false);
+struct Shown {
+  std::string name;
+  double width;
+};
+
+/// What a new blank shows in a font of named glyphs: that of another blank, or else the given code's. It is
+/// drawn invisibly, and must only be there.
+Shown glyphOfBlank(const _t_FTFontData& font, std::uint16_t shown) {
+  if (!isEmbedded(font) && HasReadableGlyphs(font)) return {"space", blankWidth(font)};
+  for (std::uint32_t code = font.firstCode; code <= font.lastCode; ++code) {
+    if (font.glyphs[code].name == std::string_view("space") && font.widths[code] != 0)
+      shown = static_cast<std::uint16_t>(code);
+  }
+  return {font.glyphs[shown & 0xFF].fullName, font.widths[shown & 0xFF]};
 }
 
-std::uint16_t insertSimpleBlank(_t_FTFontData* font) {
+std::uint16_t insertSimpleBlank(_t_FTFontData* font, std::uint16_t shown) {
+  if (!namesGlyphs(*font)) return 0;
   const auto code = freeCode(*font);
-  const double width = blankWidth(*font);
-  if (!code || width == 0) return 0;
-  if (!HasReadableGlyphs(*font) && !keepsGuesses(*font, *code)) return 0;
-  const std::string name = font->kind == kFontType3 ? addEmptyGlyph(*font, width) : nameOfBlank(*font);
-  const char* const kept = hostAtomText(HostAtomFromString(name.c_str()));
-  if (namesGlyphs(*font)) SetDifferencesEntry(*font, *code, kept);
-  SetWidthsEntry(font, *code, width);
+  if (!code || (!HasReadableGlyphs(*font) && !keepsGuesses(*font, *code))) return 0;
+  Shown blank{{}, blankWidth(*font)};
+  if (font->kind != kFontType3)
+    blank = glyphOfBlank(*font, shown);
+  else if (blank.width != 0)
+    blank.name = addEmptyGlyph(*font, blank.width);
+  if (blank.width == 0 || blank.name == kNotdef) return 0;
+  const char* const kept = hostAtomText(HostAtomFromString(blank.name.c_str()));
+  SetDifferencesEntry(*font, *code, kept);
+  SetWidthsEntry(font, *code, blank.width);
   font->dictionariesPrivate = true;
   const auto at = static_cast<std::size_t>(*code);
-  font->widths.set(at, width);
+  font->widths.set(at, blank.width);
   font->glyphs.set(at, {"space", kept});
   font->codeLength[at] = 1;
   return static_cast<std::uint16_t>(*code);
 }
 
-/// The glyph number behind all that a composite font tells a measure or a text of.
-std::optional<std::uint16_t> freeGlyph(const _t_FTFontData& font) {
+/// A code behind all that a composite font tells a measure or a text of.
+std::optional<std::uint16_t> codeBehindAll(const _t_FTFontData& font) {
   std::uint32_t last = font.metrics.widths.empty() ? 0 : font.metrics.widths.back().last;
   if (!font.metrics.verticals.empty())
     last = std::max<std::uint32_t>(last, font.metrics.verticals.back().last);
   for (std::uint32_t code = 0xFFFF; code > last; --code) {
-    if (font.unicode.entries.touched(code >> 8) && font.unicode.entries[code].set) last = code;
+    const UniView text = unicodeOf(font, static_cast<std::uint16_t>(code));
+    if (!text.guessed && !text.unknown()) last = code;
   }
   if (last >= 0xFFFF) return {};
   return static_cast<std::uint16_t>(last + 1);
 }
 
-std::uint16_t insertCompositeBlank(_t_FTFontData* font, std::uint16_t value) {
+/// The encoding as a stream of the document, in place of the name that a font gave.
+ObxObj EncodingStream(const _t_FTFontData& font) {
+  const ObxObj info =
+      HostDictGet(HostArrayGet(HostDictGet(font.dict, FT_DescendantFonts_K), 0), FT_CIDSystemInfo_K);
+  const auto entry = [&](HostAtom key) {
+    std::string bytes = "<";
+    for (const char c : hostString(HostDictGet(info, key)).value_or(std::string_view())) {
+      char digits[4];
+      std::snprintf(digits, sizeof digits, "%02x", unsigned{static_cast<std::uint8_t>(c)});
+      bytes += digits;
+    }
+    return bytes + ">";
+  };
+  std::string text =
+      "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo 3 dict dup "
+      "begin\n/Registry " +
+      entry(FT_Registry_K) + " def\n/Ordering " + entry(FT_Ordering_K) +
+      " def\n/Supplement 0 def\nend def\n/CMapName /Codes def\n/CMapType 1 def\n/WMode " +
+      std::to_string(font.writingMode) + " def\n1 begincodespacerange\n<0000> <ffff>\nendcodespacerange\n";
+  std::vector<std::string> ranges;
+  for (std::uint32_t first = 0, next = 0; first <= 0xFFFF; first = next) {
+    const std::uint16_t glyph = font.encoding->cid(static_cast<std::uint16_t>(first));
+    for (next = first + 1; (next & 0xFF) != 0; ++next) {
+      if (font.encoding->cid(static_cast<std::uint16_t>(next)) != glyph + (next - first)) break;
+    }
+    char line[40];
+    std::snprintf(line, sizeof line, "<%04x> <%04x> %u\n", first, next - 1, unsigned{glyph});
+    ranges.emplace_back(line);
+  }
+  constexpr std::size_t kBlock = 100;
+  for (std::size_t i = 0; i < ranges.size(); ++i) {
+    if (i % kBlock == 0) text += std::to_string(std::min(kBlock, ranges.size() - i)) + " begincidrange\n";
+    text += ranges[i];
+    if (i % kBlock == kBlock - 1 || i + 1 == ranges.size()) text += "endcidrange\n";
+  }
+  text += "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
+
+  const HostObjDoc document = HostObjGetDoc(font.dict);
+  const ObxObj stream = CharToStream(document, reinterpret_cast<const std::uint8_t*>(text.data()),
+                                     static_cast<std::int32_t>(text.size()), true);
+  const ObxObj dict = HostStreamGetDict(stream);
+  const auto name = [&](const char* value) { return HostObjNewName(document, 0, HostAtomFromString(value)); };
+  HostDictPut(dict, FT_Type_K, name("CMap"));
+  HostDictPut(dict, HostAtomFromString("CMapName"), name("Codes"));
+  HostDictPut(dict, FT_CIDSystemInfo_K, CopyObject(document, info, true));
+  HostDictPut(dict, FT_WMode_K, HostObjNewInteger(document, 0, font.writingMode));
+  return stream;
+}
+
+/// Glyphs of composite fonts have numbers, and most subsets none to spare. So the new code shows the same
+/// glyph as the given one, which the font's own encoding has to say.
+std::uint16_t insertCompositeBlank(_t_FTFontData* font, std::uint16_t value, std::uint16_t shown) {
+  if (!font->encoding) return 0;
   for (std::uint32_t code = 1; code < 0xFFFF; ++code) {
     const UniEntry& text = font->unicode.entries[code];
     if (text.set && text.count == 1 && text.value == value && font->codeLength[code >> 8] == 2 &&
-        font->encoding && font->metrics.width(font->encoding->cid(static_cast<std::uint16_t>(code))) != 0)
+        font->metrics.width(font->encoding->cid(static_cast<std::uint16_t>(code))) != 0)
       return static_cast<std::uint16_t>(code);
   }
-  const auto code = freeGlyph(*font);
-  if (!code || !font->encoding || font->encoding->cid(*code) != *code || font->codeLength[*code >> 8] != 2)
-    return 0;
-  const HostObjDoc document = HostObjGetDoc(font->dict);
-  const auto integer = [&](std::int32_t number) { return HostObjNewInteger(document, 0, number); };
-  // The fonts below are shared with the dictionary that this one was copied from.
-  ObxObj glyphs = HostObjNewDict(document, 1, 10);
-  HostObjEnum(
-      HostArrayGet(HostDictGet(font->dict, FT_DescendantFonts_K), 0),
-      [](ObxObj key, ObxObj entry, void* data) -> HostBool {
-        HostDictPut(*static_cast<ObxObj*>(data), hostName(key), entry);
-        return 1;
-      },
-      &glyphs);
-  const auto extend = [&](HostAtom key, std::initializer_list<std::int32_t> values) {
-    const ObxObj old = HostDictGet(glyphs, key);
-    const ObxObj list =
-        hostIs(old, kHostArray) ? CopyObject(document, old, true) : HostObjNewArray(document, 0, 2);
-    const ObxObj entry = HostObjNewArray(document, 0, 3);
-    for (const std::int32_t number : values) HostArrayInsert(entry, kHostArrayEnd, integer(number));
-    HostArrayInsert(list, kHostArrayEnd, integer(*code));
-    HostArrayInsert(list, kHostArrayEnd, entry);
-    HostDictPut(glyphs, key, list);
-  };
-  extend(FT_W_K, {kNewBlankWidth});
-  font->metrics.widths.push_back({*code, *code, kNewBlankWidth});
-  if (font->writingMode == 1) {
-    const CidMetrics::Verticals usual = font->metrics.vertical(*code);
-    extend(FT_W2_K, {-kNewBlankWidth, usual.vx, usual.vy});
-    font->metrics.verticals.push_back({*code, *code, -kNewBlankWidth, usual.vx, usual.vy});
-  }
-  const ObxObj descendants = HostObjNewArray(document, 0, 1);
-  HostArrayInsert(descendants, 0, glyphs);
-  HostDictPut(font->dict, FT_DescendantFonts_K, descendants);
-  return *code;
+  // Where a piece of text ends, another font serves as well.
+  const auto free = codeBehindAll(*font);
+  const HostAtom encodingName = hostName(HostDictGet(font->dict, FT_Encoding_K));
+  if (value != ' ' || shown == 0 || !free || SetIdentityCMap(hostAtomText(encodingName)) == nullptr) return 0;
+  // Some readers ask which code shows a glyph, and take the first.
+  const std::uint32_t code = std::max<std::uint32_t>(*free, shown + 1u);
+  if (code > 0xFFFF) return 0;
+  const auto encoding = std::make_shared<EncodingMap>(*font->encoding);
+  for (std::uint32_t same = code & 0xFF00; same <= (code | 0xFF); ++same)
+    encoding->cids.at(static_cast<std::uint16_t>(same)) = static_cast<std::uint16_t>(same);
+  encoding->cids.at(static_cast<std::uint16_t>(code)) = shown;
+  font->encoding = encoding;
+  HostDictPut(font->dict, FT_Encoding_K, EncodingStream(*font));
+  return static_cast<std::uint16_t>(code);
 }
 
 }  // namespace
 
-std::uint16_t InsertBlankCode(_t_FTFontData* font, _t_FTData* document, std::uint16_t value) {
-  if (!font || !document) return 0;
+std::uint16_t InsertBlankCode(_t_FTFontData* font, _t_FTData* document, std::uint16_t value,
+                              std::uint16_t shown) {
+  if (!font || !document || font->mapBreaksOff) return 0;
   std::uint16_t code = 0;
   const std::int32_t error = hostTry([&] {
-    if (HasReadableGlyphs(*font) || (font->singleByte && namesGlyphs(*font)))
-      code = font->singleByte ? insertSimpleBlank(font) : insertCompositeBlank(font, value);
+    if (font->singleByte)
+      code = insertSimpleBlank(font, shown);
+    else if (HasReadableGlyphs(*font))
+      code = insertCompositeBlank(font, value, shown);
   });
   if (error != 0 || code == 0) return 0;
-  AddUniUns16(font, code, &value, 1);
+  const UniEntry& known = font->unicode.entries[code];
+  if (!known.set || known.count != 1 || known.value != value) AddUniUns16(font, code, &value, 1);
   return code;
 }
 
@@ -382,15 +449,10 @@ std::uint16_t InsertCharCodeEx(_t_FTFontData* font, _t_FTData* document, const s
       return static_cast<std::uint16_t>(code);
     }
   }
-  switch (font->kind) {
-    case kFontType1:
-    case kFontType3:
-    case kFontMultipleMaster:
-    case kFontStandard:
-      break;
-    default:
-      *err = kFontCannotChange;
-      return 0;
+  const std::int32_t kinds[] = {kFontType1, kFontType3, kFontMultipleMaster, kFontStandard};
+  if (font->mapBreaksOff || std::find(std::begin(kinds), std::end(kinds), font->kind) == std::end(kinds)) {
+    *err = kFontCannotChange;
+    return 0;
   }
   if (shown == font->glyphs.size()) {
     *err = kFontGlyphMissing;

@@ -101,12 +101,9 @@ void LoadFontProgram(ObxObj fontDict, const _t_FTFontData& font, _t_FTTempFontDa
   if (*err == 0 && !temp->hasCodes) *err = kFontNoMemory;
 }
 
-void SetNamedEncoding(HostAtom name, _t_FTTempFontData* temp, std::int32_t* err) {
+void SetNamedEncoding(HostAtom name, _t_FTTempFontData* temp) {
   const _t_SortList* const encoding = NamedEncoding(hostAtomText(name));
-  if (!encoding) {
-    *err = kFontBad;
-    return;
-  }
+  if (!encoding) return;  // then the font's own holds
   FreeTempFontData(temp);
   temp->names.use(*CFFStdStrings());
   for (std::size_t code = 0; code < kCodes; ++code) {
@@ -140,18 +137,15 @@ void applyDifferences(ObxObj differences, _t_FTTempFontData* temp) {
   }
 }
 
-void ApplyEncoding(ObxObj fontDict, _t_FTTempFontData* temp, std::int32_t* err) {
+void ApplyEncoding(ObxObj fontDict, _t_FTTempFontData* temp) {
   const ObxObj encoding = HostDictGet(fontDict, FT_Encoding_K);
   if (hostIs(encoding, kHostName)) {
-    SetNamedEncoding(HostObjGetName(encoding), temp, err);
+    SetNamedEncoding(HostObjGetName(encoding), temp);
     return;
   }
   if (!hostIs(encoding, kHostDict)) return;
   const ObxObj base = HostDictGet(encoding, FT_BaseEncoding_K);
-  if (hostIs(base, kHostName)) {
-    SetNamedEncoding(HostObjGetName(base), temp, err);
-    if (*err < 0) return;
-  }
+  if (hostIs(base, kHostName)) SetNamedEncoding(HostObjGetName(base), temp);
   const ObxObj differences = HostDictGet(encoding, FT_Differences_K);
   if (hostIs(differences, kHostArray)) applyDifferences(differences, temp);
 }
@@ -176,6 +170,20 @@ void ReadWidths(ObxObj fontDict, _t_FTFontData* font) {
     font->widths.set(static_cast<std::size_t>(code), font->kind == kFontType3 && hostIs(width, kHostReal)
                                                          ? HostObjGetFixed(width) / double{kHostFixedOne}
                                                          : hostWhole(width).value_or(0));
+  }
+}
+
+/// Some subsets list a width for the blank that they left out, and nothing but their program tells. No page
+/// shows it, and none must.
+void forgetMissingBlank(ObxObj fontDict, const _t_FTTempFontData& temp, _t_FTFontData* font) {
+  if (font->kind == kFontType3) return;
+  const ObxObj program = HostDictGet(HostDictGet(fontDict, FT_FontDescriptor_K), FT_FontFile_K);
+  if (!hostIs(program, kHostStreamObj)) return;
+  const std::int32_t blank = temp.names.find("space");
+  for (std::size_t code = 0; code < kCodes; ++code) {
+    if (temp.codes[code] != blank || temp.ownNames[code] || font->widths[code] == 0) continue;
+    if (MayHaveType1Glyph(program, "space")) return;
+    font->widths.set(code, 0);
   }
 }
 
@@ -356,12 +364,10 @@ bool beginSimpleFont(_t_FTFontData* font, _t_FTTempFontData* temp, ObxObj fontDi
 }
 
 /// What all simple fonts do once their glyph list stands.
-void finishSimpleFont(_t_FTFontData* font, _t_FTTempFontData* temp, ObxObj fontDict, bool readsToUnicode,
-                      std::int32_t* err) {
+void finishSimpleFont(_t_FTFontData* font, _t_FTTempFontData* temp, ObxObj fontDict, bool readsToUnicode) {
   nameSecondCodes(*font, temp);
   AssignSimpleUnicode(*temp, font);
-  if (readsToUnicode) ReadToUnicode(fontDict, temp, font, err);
-  if (*err < 0) return;
+  if (readsToUnicode) ReadToUnicode(nullptr, fontDict, font);
   keepGlyphs(*temp, font);
   FreeTempFontData(temp);
 }
@@ -374,11 +380,12 @@ void parseDescribedFont(_t_FTFontData* font, _t_FTTempFontData* temp, ObxObj fon
   } else {
     LoadFontProgram(fontDict, *font, temp, err);
   }
-  if (*err == 0) ApplyEncoding(fontDict, temp, err);
   if (*err < 0) return;
+  ApplyEncoding(fontDict, temp);
   font->noWidths = false;
   ReadWidths(fontDict, font);
-  finishSimpleFont(font, temp, fontDict, readsToUnicode, err);
+  forgetMissingBlank(fontDict, *temp, font);
+  finishSimpleFont(font, temp, fontDict, readsToUnicode);
 }
 
 }  // namespace
@@ -409,11 +416,10 @@ void ParseStandardFont(_t_FTData*, _t_FTFontData* font, _t_FTTempFontData* temp,
   temp->names.use(*data.glyphs);
   std::copy_n(data.codes, kCodes, temp->codes.begin());
   temp->hasCodes = true;
-  ApplyEncoding(fontDict, temp, err);
-  if (*err < 0) return;
+  ApplyEncoding(fontDict, temp);
   font->noWidths = false;
   SetStandardWidths(font->standardIndex, *temp, font);
-  finishSimpleFont(font, temp, fontDict, true, err);
+  finishSimpleFont(font, temp, fontDict, true);
 }
 
 void ParseStandardTrueTypeFont(_t_FTData* document, _t_FTFontData* font, _t_FTTempFontData* temp,

@@ -8,7 +8,9 @@
 #include "fonts/cmap.h"
 #include "fonts/font_atoms.h"
 #include "fonts/font_lib.h"
+#include "fonts/glyph_names.h"
 #include "fonts/streams.h"
+#include "fonts/type0.h"
 #include "host/frame.h"
 #include "host/object_read.h"
 
@@ -121,73 +123,154 @@ void writeCodeSpace(const _t_FTFontData& font, std::string* text) {
   section.end();
 }
 
-/// The mappings, in blocks of at most 100 entries. False when they tell nothing.
-bool writeMappings(const _t_FTFontData& font, std::string* text) {
-  constexpr std::int32_t kBlock = 100;
-  std::optional<Section> block;
-  std::uint32_t written = font.firstCode;  // Codes below it stand in a range already.
-  bool any = false;
+/// Neighbouring codes whose texts are neighbours too, or one code.
+struct Mapping {
+  std::uint32_t first, last;
+  std::u16string letters;  ///< Of the first.
+};
+
+enum class Codes { kAll, kNotInFile };
+
+std::vector<Mapping> mappingsOf(const _t_FTFontData& font, Codes codes) {
+  const auto wanted = [&](std::uint32_t code) {
+    return codes == Codes::kAll || !font.unicode.entries[code].inFile;
+  };
+  std::vector<Mapping> mappings;
   eachCode(font, [&](std::uint16_t code) {
-    if (code < written) return;
+    if ((!mappings.empty() && code <= mappings.back().last) || !wanted(code)) return;
     const UniView view = unicodeOf(font, code);
     if (!known(view)) return;  // a reader may know what this code says, or guess it better
-    const std::u16string letters = published(view);
-    const char16_t value = letters.size() == 1 ? letters[0] : u'\0';
-    std::uint32_t last = code;
-    while (letters.size() == 1 && last < font.lastCode && last >> 8 == (last + 1) >> 8) {
+    Mapping mapping{code, code, published(view)};
+    const char16_t value = mapping.letters.size() == 1 ? mapping.letters[0] : u'\0';
+    std::uint32_t& last = mapping.last;
+    while (mapping.letters.size() == 1 && last < font.lastCode && last >> 8 == (last + 1) >> 8) {
       const UniView next = unicodeOf(font, static_cast<std::uint16_t>(last + 1));
       const std::uint32_t expected = value + (last + 1 - code);
-      if (!known(next) || next.count != 1 || *next.values != expected || expected >> 8 != value >> 8 ||
-          published(next).size() != 1)
+      if (!wanted(last + 1) || !known(next) || next.count != 1 || *next.values != expected ||
+          expected >> 8 != value >> 8 || published(next).size() != 1)
         break;
       ++last;
     }
+    mappings.push_back(std::move(mapping));
+  });
+  return mappings;
+}
+
+void writeRange(const _t_FTFontData& font, const Mapping& mapping, std::string* text) {
+  const bool wide = mapping.first > 0xFF || font.codeLength[mapping.first] != 1;
+  append(text, wide ? "<%04x> <%04x>" : "<%02x> <%02x>", mapping.first, mapping.last);
+}
+
+/// In blocks of at most 100 entries.
+void writeMappings(const _t_FTFontData& font, const std::vector<Mapping>& mappings, std::string* text) {
+  constexpr std::int32_t kBlock = 100;
+  std::optional<Section> block;
+  for (const Mapping& mapping : mappings) {
     if (!block) block.emplace(text, "bfrange");
-    append(text, code > 0xFF || font.codeLength[code] != 1 ? "<%04x> <%04x>" : "<%02x> <%02x>",
-           unsigned{code}, last);
+    writeRange(font, mapping, text);
     text->append(" <");
-    for (const char16_t letter : letters) append(text, "%04x", unsigned{letter});
+    for (const char16_t letter : mapping.letters) append(text, "%04x", unsigned{letter});
     text->append(">\r");
     block->entry();
-    any = true;
-    written = last + 1;
     if (block->count() == kBlock) {
       block->end();
       block.reset();
     }
-  });
+  }
   if (block) block->end();
-  return any;
+}
+
+/// The ranges of codes that a map says it is for, by their first and last codes.
+std::vector<std::pair<std::string, std::string>> codeSpacesOf(std::string_view map) {
+  StmMemory memory{reinterpret_cast<const std::uint8_t*>(map.data()), static_cast<std::int32_t>(map.size())};
+  const auto tokenizer = CreateStmTokenizer(&StmMemoryRead, &memory);
+  std::vector<std::string> ends;
+  bool inside = false;
+  for (_t_StmToken token; tokenizer && NextStmToken(tokenizer.get(), &token) == kStmOk;) {
+    if (token.kind == kStmOperator) inside = token.text == "begincodespacerange";
+    if (inside && token.kind == kStmString) ends.push_back(token.text);
+  }
+  std::vector<std::pair<std::string, std::string>> spaces;
+  for (std::size_t i = 0; i + 1 < ends.size(); i += 2) spaces.emplace_back(ends[i], ends[i + 1]);
+  return spaces;
+}
+
+/// Adds those that the mappings need, where the map names any at all.
+void writeMissingSpace(const _t_FTFontData& font, const std::vector<Mapping>& mappings, std::string_view map,
+                       std::string* text) {
+  const auto spaces = codeSpacesOf(map);
+  std::optional<Section> section;
+  for (const Mapping& mapping : mappings) {
+    const bool isIn = std::any_of(spaces.begin(), spaces.end(), [&](const auto& space) {
+      const std::uint32_t low = codeOf(space.first), high = codeOf(space.second);
+      return space.first.size() == (mapping.first > 0xFF || font.codeLength[mapping.first] != 1 ? 2u : 1u) &&
+             low <= mapping.first && mapping.last <= high && (low & 0xFF) <= (mapping.first & 0xFF) &&
+             (mapping.last & 0xFF) <= (high & 0xFF);
+    });
+    if (isIn || spaces.empty()) continue;
+    if (!section) section.emplace(text, "codespacerange");
+    writeRange(font, mapping, text);
+    text->append("\r");
+    section->entry();
+  }
+  if (section) section->end();
+}
+
+/// The text of a glyph that a map calls by its name, as a map writes it.
+std::string textOfGlyph(std::string_view name) {
+  _t_UVs text{};
+  GlyphNameToUnicode({}, name.substr(1), &text);
+  std::string bytes;
+  for (std::int32_t i = 0; i < text.count; ++i) {
+    bytes += static_cast<char>(text.value[i] >> 8);
+    bytes += static_cast<char>(text.value[i]);
+  }
+  return bytes;
+}
+
+/// For a map that builds on that of a character collection.
+void UseCollection(_t_FTData* document, const std::string& name, _t_FTFontData* font) {
+  if (font->singleByte || document == nullptr) return;
+  std::int32_t err = 0;
+  if (const auto texts = CollectionTexts(document, name, &err)) {
+    font->collection = texts;
+    font->identityCollection = false;
+    font->hasOwnMap = true;
+  }
 }
 
 }  // namespace
 
-std::int32_t ParseToUnicodeText(StmReadProc read, void* context, _t_FTFontData* font, CMapBudget* budget) {
+void ParseToUnicodeText(_t_FTData* document, StmReadProc read, void* context, _t_FTFontData* font,
+                        CMapBudget* budget) {
   const auto tokenizer = CreateStmTokenizer(read, context);
   _t_StmToken token;
-  std::int32_t mappings = 0;
   const auto store = [&](std::uint32_t code, const std::string& bytes) {
     if (budget->stores-- <= 0) return false;
     AddUniBytes(font, static_cast<std::uint16_t>(code), reinterpret_cast<const std::uint8_t*>(bytes.data()),
                 static_cast<std::int32_t>(bytes.size()));
-    ++mappings;
     return true;
   };
   enum { kOutside, kCharCode, kCharText, kRangeLow, kRangeHigh, kRangeText, kRangeList } state = kOutside;
   std::uint32_t low = 0;
   std::uint32_t high = 0;
-  while (budget->stores > 0 && tokenizer && NextStmToken(tokenizer.get(), &token) == kStmOk) {
+  std::string name;  // the last one outside sections
+  std::int32_t status = kStmAtEnd;
+  while (budget->stores > 0 && tokenizer && (status = NextStmToken(tokenizer.get(), &token)) == kStmOk) {
     if (token.kind == kStmOperator && (token.text == "endbfchar" || token.text == "endbfrange")) {
       state = kOutside;
     } else if (state == kOutside) {
+      if (token.kind == kStmName) name = token.text.substr(1);
       if (token.kind != kStmOperator) continue;
       if (token.text == "beginbfchar") state = kCharCode;
       if (token.text == "beginbfrange") state = kRangeLow;
+      if (token.text == "usecmap") UseCollection(document, name, font);
     } else if (token.kind == kStmArrayOpen && state == kRangeText) {
       state = kRangeList;
     } else if (token.kind == kStmArrayClose && state == kRangeList) {
       state = kRangeLow;
-    } else if (token.kind == kStmString) {
+    } else if (token.kind == kStmString || token.kind == kStmName) {
+      if (token.kind == kStmName) token.text = textOfGlyph(token.text);
       switch (state) {
         case kCharCode:
           low = codeOf(token.text);
@@ -219,41 +302,32 @@ std::int32_t ParseToUnicodeText(StmReadProc read, void* context, _t_FTFontData* 
       }
     }
   }
-  return mappings;
+  font->mapBreaksOff = state != kOutside || status != kStmAtEnd;
 }
 
-std::int32_t ParseToUnicodeStream(ObxObj stream, _t_FTFontData* font, CMapBudget* budget, std::int32_t* err) {
-  std::int32_t mappings = 0;
+void ParseToUnicodeStream(_t_FTData* document, ObxObj stream, _t_FTFontData* font, CMapBudget* budget) {
   const ObxObj base = HostDictGet(HostStreamGetDict(stream), FT_UseCMap_K);
-  if (hostIs(base, kHostName)) {
-    *err = kFontUnsupportedType0;
-    return 0;
-  }
-  if (hostIs(base, kHostStreamObj) && budget->references-- > 0) {
-    mappings = ParseToUnicodeStream(base, font, budget, err);
-    if (*err < 0) return mappings;
-  }
+  if (hostIs(base, kHostName)) UseCollection(document, hostAtomText(HostObjGetName(base)), font);
+  if (hostIs(base, kHostStreamObj) && budget->references-- > 0)
+    ParseToUnicodeStream(document, base, font, budget);
   const OpenStream open(HostStreamOpenDecoded(stream, kHostStreamDecoded));
-  return mappings + ParseToUnicodeText(&StmHostStreamRead, open.get(), font, budget);
+  ParseToUnicodeText(document, &StmHostStreamRead, open.get(), font, budget);
 }
 
-void ReadToUnicode(ObxObj fontDict, _t_FTTempFontData*, _t_FTFontData* font, std::int32_t* err) {
+void ReadToUnicode(_t_FTData* document, ObxObj fontDict, _t_FTFontData* font) {
   const ObxObj map = HostDictGet(fontDict, FT_ToUnicode_K);
-  if (hostIs(map, kHostName)) {
-    *err = kFontUnsupportedType0;
-    font->unicodeIncomplete = false;
-    return;
-  }
+  font->codesAreText = SetIdentityCMap(hostAtomText(hostName(map))) != nullptr;
   if (!hostIs(map, kHostStreamObj)) return;
   CMapBudget budget;
-  const std::int32_t mappings = ParseToUnicodeStream(map, font, &budget, err);
-  // A collection knows thousands of characters that the font never shows.
-  std::int32_t withText = 0;
+  ParseToUnicodeStream(document, map, font, &budget);
+  bool anyInFile = false;
+  font->unicodeIncomplete = false;
   eachCode(*font, [&](std::uint16_t code) {
-    withText += font->unicode.entries[code].set && known(unicodeOf(*font, code));
+    const UniEntry& entry = font->unicode.entries[code];
+    anyInFile |= entry.inFile;
+    font->unicodeIncomplete |= entry.set && !entry.inFile && known(unicodeOf(*font, code));
   });
-  font->unicodeIncomplete = withText > mappings;
-  font->hasOwnMap = !font->singleByte && mappings > 0;
+  font->hasOwnMap |= !font->singleByte && anyInFile;
 }
 
 bool HasReadableGlyphs(const _t_FTFontData& font) {
@@ -274,13 +348,26 @@ std::string ToUnicodeText(const _t_FTFontData& font) {
       "/CIDInit /ProcSet findresource begin\r12 dict begin\rbegincmap\r/CIDSystemInfo <<\r/Registry (" +
       name + "+0) def\r/Ordering (T1UV) def\r/Supplement 0 def\r>> def\r/CMapName /" + name + "+0 def\r";
   writeCodeSpace(font, &text);
-  if (!writeMappings(font, &text)) return {};
+  const std::vector<Mapping> mappings = mappingsOf(font, Codes::kAll);
+  if (mappings.empty()) return {};
+  writeMappings(font, mappings, &text);
   text += "endcmap\rCMapName currentdict /CMap defineresource pop\rend end\r\r";
   return text;
 }
 
+std::string ExtendedMap(const _t_FTFontData& font, std::string map) {
+  const std::vector<Mapping> mappings = mappingsOf(font, Codes::kNotInFile);
+  if (mappings.empty()) return {};
+  std::string added = "\r";
+  writeMissingSpace(font, mappings, map, &added);
+  writeMappings(font, mappings, &added);
+  return map.insert(std::min(map.rfind("endcmap"), map.size()), added);
+}
+
 void SetCodeText(_t_FTFontData* font, std::uint16_t code, const std::uint16_t* values, std::int32_t count) {
-  if (font) AddUniUns16(font, code, values, count);
+  if (!font) return;
+  font->mapContradicted |= font->unicode.entries[code].inFile;
+  AddUniUns16(font, code, values, count);
 }
 
 bool HasToUni(_t_FTFontData* font, _t_FTData* document) {
@@ -295,12 +382,28 @@ bool WriteToUni(_t_FTFontData* font, _t_FTData* document) {
   if (!font && document) font = document->current;
   if (!font || !document || font->firstCode > font->lastCode) return false;
   return hostTry([&] {
-           const std::string text = ToUnicodeText(*font);
+           const HostObjDoc target = HostObjGetDoc(font->dict);
+           const ObxObj old = HostDictGet(font->dict, FT_ToUnicode_K);
+           // What the file tells stays word for word: readers may understand more of it than we do.
+           const bool extends = hostIs(old, kHostStreamObj) && !font->mapContradicted;
+           std::string text;
+           if (!extends) {
+             text = ToUnicodeText(*font);
+             // The zero byte after the text belongs to the stream.
+             if (!text.empty()) text += '\0';
+           } else if (!font->mapBreaksOff) {
+             std::int32_t length = 0;
+             const HostBytes map = StreamToChar(old, &length);
+             if (map)
+               text = ExtendedMap(
+                   *font, {reinterpret_cast<const char*>(map.get()), static_cast<std::size_t>(length)});
+           }
            if (text.empty()) return;
-           // The zero byte after the text belongs to the stream.
-           const ObxObj stream =
-               CharToStream(HostObjGetDoc(font->dict), reinterpret_cast<const std::uint8_t*>(text.c_str()),
-                            static_cast<std::int32_t>(text.size()) + 1, true);
+           const ObxObj stream = CharToStream(target, reinterpret_cast<const std::uint8_t*>(text.data()),
+                                              static_cast<std::int32_t>(text.size()), true);
+           const ObxObj base = extends ? HostDictGet(HostStreamGetDict(old), FT_UseCMap_K) : ObxObj{};
+           if (hostIs(base, kHostName) || hostIs(base, kHostStreamObj))
+             HostDictPut(HostStreamGetDict(stream), FT_UseCMap_K, base);
            HostDictPut(font->dict, FT_ToUnicode_K, stream);
          }) == 0;
 }

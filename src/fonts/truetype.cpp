@@ -189,3 +189,10 @@ void ParseType2Ex(ObxObj stream, _t_FTTempFontData* font, std::int32_t* err) {
   }
   ParseType2Bytes(program.get(), length, font, err);
 }
+
+bool FindsGlyphsByUnicode(ObxObj stream) {
+  std::int32_t length = 0;
+  const HostBytes program = StreamToChar(stream, &length);
+  const TTDirectory directory = ReadTTDirectory({program.get(), static_cast<std::uint32_t>(length)});
+  return FindCmapSubtable(directory, 3, 1).size != 0;
+}

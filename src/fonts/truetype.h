@@ -8,3 +8,7 @@ struct _t_FTTempFontData;
 void ParseType2Ex(ObxObj stream, _t_FTTempFontData*, std::int32_t* err);
 /// The same for a program in memory.
 void ParseType2Bytes(const std::uint8_t* data, std::int32_t length, _t_FTTempFontData*, std::int32_t* err);
+
+/// Whether a program ("FontFile2") has a table of Unicode, by which readers find the glyphs that an encoding
+/// names.
+bool FindsGlyphsByUnicode(ObxObj stream);

@@ -152,6 +152,17 @@ void ParseType0Widths(_t_FTData*, _t_FTFontData* font, ObxObj cidFont, std::int3
   font->metrics = std::move(metrics);
 }
 
+std::shared_ptr<const UniTable> CollectionTexts(_t_FTData* document, const std::string& name,
+                                                std::int32_t* err) {
+  auto& known = document->collections[name];
+  if (known) return known;
+  const auto table = std::make_shared<UniTable>();
+  CMapBudget budget;
+  ParseCMapFile(document, name, {nullptr, table.get()}, &budget, err);
+  if (*err == 0) known = table;
+  return known;
+}
+
 void ParseType0UniCMap(_t_FTData* document, _t_FTFontData* font, ObxObj cidFont, std::int32_t* err) {
   constexpr std::size_t kLongestName = 32;
   const ObxObj info = HostDictGet(cidFont, FT_CIDSystemInfo_K);
@@ -167,19 +178,10 @@ void ParseType0UniCMap(_t_FTData* document, _t_FTFontData* font, ObxObj cidFont,
     return;
   }
   const std::string name = std::string(*registry) + "-" + std::string(*ordering) + "-UCS2";
-  auto& known = document->collections[name];
-  if (!known) {
-    const auto table = std::make_shared<UniTable>();
-    CMapBudget budget;
-    ParseCMapFile(document, name, {nullptr, table.get()}, &budget, err);
-    if (*err == kFontNoCMap && hostIs(HostDictGet(font->dict, FT_ToUnicode_K), kHostStreamObj)) {
-      // A collection of the producer's own: the font says itself what its codes mean.
-      *err = 0;
-      font->identityCollection = true;
-      return;
-    }
-    if (*err < 0) return;
-    known = table;
+  font->collection = CollectionTexts(document, name, err);
+  if (*err == kFontNoCMap && hostIs(HostDictGet(font->dict, FT_ToUnicode_K), kHostStreamObj)) {
+    // A collection of the producer's own: the font says itself what its codes mean.
+    *err = 0;
+    font->identityCollection = true;
   }
-  font->collection = known;
 }

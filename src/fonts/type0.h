@@ -7,5 +7,8 @@
 void ParseType0EncCMap(_t_FTData*, _t_FTFontData*, ObxObj type0Font, std::int32_t* err);
 /// "DW", "W", "DW2" and "W2" of the descendant font.
 void ParseType0Widths(_t_FTData*, _t_FTFontData*, ObxObj cidFont, std::int32_t unused, std::int32_t* err);
+/// The text of a character collection by glyph number, from the file of that name, as "Adobe-Japan1-UCS2".
+/// Null and err -16 without one.
+std::shared_ptr<const UniTable> CollectionTexts(_t_FTData*, const std::string& name, std::int32_t* err);
 /// The text of the character collection that the descendant font belongs to.
 void ParseType0UniCMap(_t_FTData*, _t_FTFontData*, ObxObj cidFont, std::int32_t* err);

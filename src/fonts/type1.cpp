@@ -78,3 +78,20 @@ std::int32_t ParseType1Bytes(const std::uint8_t* data, std::int32_t length, _t_F
   StmMemory memory{data, length};
   return readEncoding(StmMemoryRead, &memory, font, err);
 }
+
+bool MayHaveType1Glyph(ObxObj stream, const std::string& name) {
+  std::int32_t length = 0;
+  const HostBytes program = StreamToChar(stream, &length);
+  const std::string_view text(reinterpret_cast<const char*>(program.get()), static_cast<std::size_t>(length));
+  const std::size_t start = text.find("eexec");
+  if (start == text.npos) return true;
+  // The names stand in the private part, where the key of a byte depends on those before it.
+  std::string names;
+  std::uint32_t key = 55665;
+  for (const char c : text.substr(std::min(text.find_first_not_of(" \t\r\n", start + 5), text.size()))) {
+    const auto byte = static_cast<std::uint8_t>(c);
+    names += static_cast<char>(byte ^ key >> 8);
+    key = ((byte + key) * 52845 + 22719) & 0xFFFF;
+  }
+  return names.find("/CharStrings") == names.npos || names.find("/" + name + " ") != names.npos;
+}

@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "host/types.h"
 
 struct _t_FTTempFontData;
@@ -9,3 +11,6 @@ std::int32_t ParseType1Ex(ObxObj stream, _t_FTTempFontData*, std::int32_t* err);
 /// The same for a program in memory.
 std::int32_t ParseType1Bytes(const std::uint8_t* data, std::int32_t length, _t_FTTempFontData*,
                              std::int32_t* err);
+
+/// False when the program ("FontFile") is known to have no glyph of that name.
+bool MayHaveType1Glyph(ObxObj stream, const std::string& name);

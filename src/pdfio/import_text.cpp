@@ -10,6 +10,7 @@
 #include "fonts/font_lib.h"
 #include "foundation/win_ansi.h"
 #include "host/atoms.h"
+#include "model/obj_iter.h"
 #include "model/text_run.h"
 #include "pdfio/fixed.h"
 #include "pdfio/pdf_data.h"
@@ -206,11 +207,10 @@ uint32_t zqPDFData::GetFontId(HostFont contentFont) {
     return refuse();
   }
   if (record.program == nullptr) {
-    if (error >= kFontNoCMap && error <= kFontBadParameter) {
-      m_fontError = 53 - error;
-      m_fontErrorName = FontedTextRefusedFont(m_fontData);
-    }
-    return refuse();
+    // The rest of the page may be known.
+    record.program = FontedTextUnreadFont(m_fontData, record.editDict, error);
+    record.modifiable = false;
+    if (record.program == nullptr) return refuse();
   }
   const uint32_t id = fonts.AddToFontCache(&record);
   zqFontAttrsStruct* const font = fonts.CheckFontCache(id);
@@ -372,6 +372,22 @@ bool zqPDFData::Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t
   Store(m_texts.narrowCounts, narrowCounts);
   Store(m_texts.byteCounts, byteCounts);
   return read;
+}
+
+bool zqPDFData::IsMostlyUnread(zqCSO& page) {
+  int64_t known = 0, unread = 0;
+  const zqFontAttrsStruct* odd = nullptr;
+  zqObjBag_It<zqCSO> runs(page, zqTypeTextRun);
+  while (const auto* run = static_cast<const zqTextRun*>(runs++)) {
+    const zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(run->m_fontId);
+    const bool isOdd = font != nullptr && FontedTextErrorOf(font->program) != kFontOk;
+    (isOdd ? unread : known) += run->m_contentChars;
+    if (isOdd) odd = font;
+  }
+  if (unread <= known) return false;
+  m_fontError = 53 - FontedTextErrorOf(odd->program);
+  m_fontErrorName = HostAtomGetString(odd->host.name);
+  return true;
 }
 
 void zqPDFData::CodeTexts::Clear() {

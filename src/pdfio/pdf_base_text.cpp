@@ -106,6 +106,8 @@ ObxObj CopyFontPart(ObxObj object, HostObjDoc target, bool deep, int levels) {
       }
       return copy;
     }
+    case kHostStreamObj:
+      return object;
     default:
       return HostObjNewNull();
   }

@@ -67,12 +67,18 @@ class zqPDFData : public virtual zqPDFBase {
   /// Glyph name and character of a zqSpecialChar; null, and value untouched, for others.
   static const char* GetGlyphCodeAndName(int32_t special, uint16_t& value);
 
+  /// Whether most of the page's text is in fonts that cannot be read. Tags would tell less of it than none;
+  /// the message for the last font failure then names one of the fonts.
+  bool IsMostlyUnread(zqCSO& page);
+
   // --- Text back into the page, and into its fonts (write_text.cpp)
 
   bool SetTextRunData(zqTextRun* run);
   bool CanEditTheFont(const zqFontAttrsStruct& font, int32_t special) const;
-  /// A code for a special character: in the font itself, or when useDefault allows it in the default font.
-  bool CreateNewChar(zqFontAttrsStruct& font, int32_t special, uint16_t& code, bool useDefault);
+  /// A code for a special character in the font itself. For a blank behind the run given, it may show any
+  /// glyph, or be one of the default font.
+  bool CreateNewChar(zqFontAttrsStruct& font, int32_t special, uint16_t& code,
+                     const zqTextRun* blankBehind = nullptr);
   /// The font for characters that a page's own font cannot take; made once for a document.
   bool CreateDefaultFont(zqFontAttrsStruct*& out);
   bool AddTextRun(zqTextRun* run, bool inDefaultFont, uint16_t code);
@@ -247,6 +253,7 @@ class zqPDFData : public virtual zqPDFBase {
   /// One that says these texts, or does not use their codes yet; null when there are too many already.
   FontWithTexts* FontThatTells(uint32_t fontId, const std::map<uint16_t, std::u16string>& texts);
   bool ReadCodes(const zqTextRun& run, std::vector<uint16_t>& codes);
+  uint16_t FirstLetterOf(const zqTextRun& run);
 
   struct CachedColor {
     ObxObj space{};

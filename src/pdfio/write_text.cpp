@@ -174,14 +174,14 @@ bool zqPDFData::SetTextRunData(zqTextRun* run) {
     if (raisedCaps && run->Next() != nullptr)
       return run->RemoveChars(true, CodesOf(*run, run->m_trailBlanks, true) + 1);
     uint16_t code = 0;
-    if (CanEditTheFont(*font, zqSpecialSoftHyphen) && CreateNewChar(*font, zqSpecialSoftHyphen, code, false))
+    if (CanEditTheFont(*font, zqSpecialSoftHyphen) && CreateNewChar(*font, zqSpecialSoftHyphen, code))
       return ModifyHyphenCode(run, code);
     return AddExtraCharSpan(run, zqSpecialSoftHyphen, false);
   }
 
   if (IsInRuby(*run)) lineFeed = tab = space = false;
   const auto codeOf = [&](int32_t special, uint16_t& code) {
-    return hasText && CanEditTheFont(*font, special) && CreateNewChar(*font, special, code, true);
+    return hasText && CanEditTheFont(*font, special) && CreateNewChar(*font, special, code, run);
   };
   const bool& elsewhere = font->specialCreated[zqSpecialSpace];
   uint16_t code = 0, spaceCode = 0;
@@ -189,6 +189,10 @@ bool zqPDFData::SetTextRunData(zqTextRun* run) {
     const int32_t special = lineFeed ? zqSpecialLineFeed : zqSpecialTab;
     if (!codeOf(special, code)) return AddExtraCharSpan(run, special, space);
     const bool inDefaultFont = font->specialCreated[static_cast<size_t>(special)];
+    if (!inDefaultFont && code == font->specialCodes[zqSpecialSpace]) {
+      if (run->m_trailBlanks > 0) return true;
+      space = false;
+    }
     // After a character of the default font, a space of the run's own would be taken for one of that font
     // too.
     if (inDefaultFont && space && codeOf(zqSpecialSpace, spaceCode) && !elsewhere) {
@@ -209,7 +213,15 @@ bool zqPDFData::CanEditTheFont(const zqFontAttrsStruct& font, int32_t special) c
   return font.modifiable && CanEditFonts();
 }
 
-bool zqPDFData::CreateNewChar(zqFontAttrsStruct& font, int32_t special, uint16_t& code, bool useDefault) {
+uint16_t zqPDFData::FirstLetterOf(const zqTextRun& run) {
+  std::vector<uint16_t> codes;
+  const auto blanks = static_cast<size_t>(CodesOf(run, run.m_removedLead + run.m_leadBlanks));
+  return ReadCodes(run, codes) && blanks < codes.size() ? codes[blanks] : uint16_t{0};
+}
+
+bool zqPDFData::CreateNewChar(zqFontAttrsStruct& font, int32_t special, uint16_t& code,
+                              const zqTextRun* blankBehind) {
+  const bool useDefault = blankBehind != nullptr;
   uint16_t value = 0;
   const char* const glyph = GetGlyphCodeAndName(special, value);
   if (glyph == nullptr) return false;
@@ -220,8 +232,15 @@ bool zqPDFData::CreateNewChar(zqFontAttrsStruct& font, int32_t special, uint16_t
     uint16_t made = 0;
     HostGuarded([&] {
       made = InsertCharCodeEx(font.program, m_fontData, &value, 1, glyph, &existed, &error);
-      if (made == 0 && useDefault) made = InsertBlankCode(font.program, m_fontData, value);
+      if (made == 0 && useDefault)
+        made = InsertBlankCode(font.program, m_fontData, value, FirstLetterOf(*blankBehind));
     });
+    // Where the font takes no new code, its own blank parts lines as well. Another font would part the text
+    // for those who listen.
+    if (made == 0 && useDefault && special != zqSpecialSpace && !font.specialCreated[zqSpecialSpace]) {
+      made = font.specialCodes[zqSpecialSpace];
+      existed = !font.specialInserted[zqSpecialSpace];
+    }
     zqFontAttrsStruct* standIn = nullptr;
     if (made == 0 && (!useDefault || !CreateDefaultFont(standIn))) return false;
     font.specialCodes[i] = made != 0 ? made : standIn->specialCodes[i];
@@ -383,7 +402,7 @@ bool zqPDFData::InitializeFontSpaceWidths() {
       if (!CanEditTheFont(*font, zqSpecialSpace)) continue;
       const bool added = font->charactersAdded;
       uint16_t code = 0;
-      const bool made = CreateNewChar(*font, zqSpecialSpace, code, false);
+      const bool made = CreateNewChar(*font, zqSpecialSpace, code);
       font->charactersAdded = added;
       if (!made) {
         font->spaceWidth = kNewBlankWidth;

@@ -198,6 +198,22 @@ class NoHarm(unittest.TestCase):
                      "/FontDescriptor<</FontName/Symbol/Flags 4/FontBBox[0 -200 1000 900]>>>>", fonts="/F2 6 0 R"))
         self.assert_same_letters()
 
+    def test_a_text_that_builds_on_a_collection(self):
+        glyphs = "<</Type/Font/Subtype/CIDFontType0/BaseFont/Batang/CIDSystemInfo<</Registry(Adobe)/Ordering(Korea1)" \
+                 "/Supplement 1>>/FontDescriptor<</FontName/Batang/Flags 4/FontBBox[0 -100 1000 900]>>>>"
+        self.tag(pdf(LINE + "BT /F2 12 Tf 20 100 Td [<06E206E3> -900 <06E406E5>] TJ ET",
+                     f"<</Type/Font/Subtype/Type0/BaseFont/Batang/Encoding/Identity-H/DescendantFonts[{glyphs}]/ToUnicode 7 0 R>>",
+                     stream("begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange /Adobe-Korea1-UCS2 usecmap endcmap"),
+                     fonts="/F2 6 0 R"))
+        self.assertIn("/Adobe-Korea1-UCS2 usecmap", self.source)
+        self.assert_same_letters()
+
+    def test_one_odd_font_leaves_the_page_its_tags(self):
+        self.tag(pdf(LINE + "BT /F2 12 Tf 20 100 Td <00410042> Tj ET",
+                     "<</Type/Font/Subtype/Type0/BaseFont/Odd/Encoding/Identity-H/DescendantFonts[null]>>", fonts="/F2 6 0 R"))
+        self.assertIn("/S /P", self.source)
+        self.assert_same_letters()
+
     def test_a_word_with_a_ligature_is_found(self):
         self.tag(pdf("BT /F2 12 Tf 20 100 Td (\\1gures and con\\1gurations) Tj ET",
                      "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[1/fi]>>>>", fonts="/F2 6 0 R"))

@@ -140,13 +140,14 @@ TEST(NewCodes, EveryKindOfFontCanHaveABlank) {
     _t_FTFontData* const made = file.font();
     ASSERT_TRUE(made) << file.err;
     const std::string shared = file.document->pdf->getObjectByID(4, 0).unparseResolved();
-    ASSERT_EQ(InsertBlankCode(made, file.library, ' '), test.code);
+    ASSERT_EQ(InsertBlankCode(made, file.library, ' ', 'A'), test.code);
     ASSERT_TRUE(WriteToUni(made, file.library));
     EXPECT_EQ(file.document->pdf->getObjectByID(4, 0).unparseResolved(), shared);
     ASSERT_TRUE(file.font()) << file.err;
     const std::string codes(test.text, test.objects.size() == 3 ? 4 : 2);
     EXPECT_EQ(file.read(codes), "0020 0041");
-    EXPECT_EQ(file.advance(test.code).first, kNewBlankWidth);
+    // Glyphs of composite fonts have their widths by number, and the blank shows a letter's.
+    EXPECT_EQ(file.advance(test.code).first, test.objects.size() == 3 ? 700 : kNewBlankWidth);
   }
 }
 
@@ -158,7 +159,7 @@ TEST(NewCodes, ABlankTakesNoLetterOfAFontThatIsNotEmbedded) {
                    "/BaseFont/Thing /FontDescriptor<</FontBBox[0 0 900 900] /MissingWidth 750>> "
                    "/FirstChar 34 /LastChar 34 /Widths[278] /Encoding/WinAnsiEncoding>>"});
     ASSERT_TRUE(file.font()) << file.err;
-    EXPECT_EQ(InsertBlankCode(file.font(), file.library, ' '), 31);
+    EXPECT_EQ(InsertBlankCode(file.font(), file.library, ' ', 65), 31);
     EXPECT_EQ(file.entry("/FirstChar"), "31");
     EXPECT_EQ(file.entry("/Widths"), "[ 278 750 750 278 ]");
   }
@@ -175,7 +176,7 @@ TEST(NewCodes, ABlankLeavesTheTextOfUnknownGlyphsToBeGuessed) {
              std::string(names) + "]>> >>",
          FontFile::stream("0 0 d0")});
     ASSERT_TRUE(file.font()) << file.err;
-    EXPECT_EQ(InsertBlankCode(file.font(), file.library, ' '), code);
+    EXPECT_EQ(InsertBlankCode(file.font(), file.library, ' ', 65), code);
     EXPECT_EQ(file.entry("/Encoding"), "<< /Differences [ " + std::string(after) + " ] >>");
   }
 }
@@ -193,7 +194,7 @@ TEST(NewCodes, SomeFontsTakeNoBlank) {
     SCOPED_TRACE(objects[0]);
     FontFile file(objects);
     ASSERT_TRUE(file.font()) << file.err;
-    EXPECT_EQ(InsertBlankCode(file.font(), file.library, ' '), 0);
+    EXPECT_EQ(InsertBlankCode(file.font(), file.library, ' ', 65), 0);
   }
 }
 

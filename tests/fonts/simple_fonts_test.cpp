@@ -211,16 +211,9 @@ TEST(SimpleFonts, AFontThatCannotBeReadIsNamed) {
     std::int32_t err;
   };
   const Case cases[] = {
-      {"<</Subtype/Type1 /BaseFont/Palatino>>", kFontBad},
       {"<</Subtype/CIDFontType2 /BaseFont/Palatino>>", kFontBad},
-      {"<</Subtype/Type1 /BaseFont/Palatino /FirstChar 1 /LastChar 1 /Widths[1] /FontDescriptor<<>> >>",
-       kFontBad},
-      {"<</Subtype/Type1 /BaseFont/Palatino /FirstChar 1 /LastChar 1 /Widths[1] "
-       "/FontDescriptor<</FontBBox[0 0 1 1]>> /Encoding/PalatinoEncoding>>",
-       kFontBad},
       {"<</Subtype/Type3 /BaseFont/Palatino /FontBBox[0 0 1 1] /CharProcs<<>> >>", kFontBadType3},
       {"<</Subtype/Type3 /BaseFont/Palatino /FontBBox[0 0 1 1] /FontMatrix[1 0 0 1 0 0]>>", kFontNoMemory},
-      {"<</Subtype/Type1 /BaseFont/Times-Palatino /ToUnicode/Identity-H>>", kFontUnsupportedType0},
   };
   for (const Case& test : cases) {
     FontFile file({test.font});
@@ -237,6 +230,18 @@ TEST(SimpleFonts, AFontThatCannotBeReadIsNamed) {
   FontFile file({"[1]"});
   EXPECT_FALSE(file.font());
   EXPECT_EQ(file.err, kFontBadParameter);
+}
+
+// Whatever else is missing or wrong, the letters are told by the encoding.
+TEST(SimpleFonts, HalfDescribedFontsAreRead) {
+  for (const char* const entries :
+       {"", "/FirstChar 1 /LastChar 1 /Widths[1] /FontDescriptor<<>>", "/Encoding/PalatinoEncoding",
+        "/ToUnicode/Identity-H", "/FirstChar 65 /Widths[500 500] /FontDescriptr<</FontBBox[0 0 1 1]>>"}) {
+    FontFile file({std::string("<</Subtype/Type1 /BaseFont/Palatino ") + entries + ">>"});
+    EXPECT_TRUE(file.font()) << entries << file.err;
+    if (!std::string_view(entries).starts_with("/FirstChar 1 "))
+      EXPECT_EQ(file.read("AB"), "0041 0042") << entries;
+  }
 }
 
 TEST(SimpleFonts, EqualDictionariesAreParsedOnce) {

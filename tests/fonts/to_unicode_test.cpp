@@ -1,5 +1,10 @@
 #include "fonts/to_unicode.h"
 
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
 #include "tests/fonts/font_file.h"
 
 namespace {
@@ -67,12 +72,102 @@ TEST(ToUnicode, WhatIsWrittenIsReadBackTheSame) {
       std::string::npos);
   EXPECT_NE(text.find("\r 54 beginbfrange\r"), std::string::npos);
   EXPECT_EQ(text.find("<0006>"), std::string::npos) << "a glyph number is no text";
+  // One code that says something else, and the map is written anew.
+  const std::uint16_t other = 'x';
+  SetCodeText(font, 0x0004, &other, 1);
+  const std::string changed = ToUnicodeText(*font);
   ASSERT_TRUE(WriteToUni(font, file.library));
+  EXPECT_EQ(headless::decodedData(file.document->pdf->getObjectByID(2, 0).getKey("/ToUnicode")),
+            changed + std::string(1, '\0'));
   const _t_FTFontData* const again = file.font();
   ASSERT_TRUE(again);
-  EXPECT_EQ(ToUnicodeText(*again), text);
-  EXPECT_EQ(headless::decodedData(file.document->pdf->getObjectByID(2, 0).getKey("/ToUnicode")),
-            text + std::string(1, '\0'));
+  EXPECT_EQ(ToUnicodeText(*again), changed);
+}
+
+/// A folder with the map of a character collection.
+class CollectionFolder {
+ public:
+  CollectionFolder() : path_(std::filesystem::temp_directory_path() / ("maps" + std::to_string(::getpid()))) {
+    std::filesystem::create_directories(path_ / "CMap");
+    std::ofstream(path_ / "CMap" / "Test-Letters-UCS2") << "1 beginbfrange <0001> <005f> <0020> endbfrange";
+  }
+  ~CollectionFolder() { std::filesystem::remove_all(path_); }
+  const char* c_str() const { return path_.c_str(); }
+
+ private:
+  std::filesystem::path path_;
+};
+
+// Readers know forms of a map that others do not, so what a file tells stays word for word.
+TEST(ToUnicode, AnAddedCodeLeavesTheRestOfTheMap) {
+  const CollectionFolder folder;
+  struct Case {
+    std::string map, entries;
+    const char* text;  // of the codes 0022 to 0024
+  };
+  const Case cases[] = {
+      {"begincmap 1 beginbfchar <0022> <0041> endbfchar 1 beginbfrange <0023> <0024> <0042> endbfrange "
+       "endcmap",
+       "", "0041 0042 0043"},
+      {"1 beginbfrange <0022> <0024> [<0041> <00660066> <D835DC00>] endbfrange", "",
+       "0041 00660066 D835DC00"},
+      {"2 beginbfchar <0022> /A <0023> /quotesingle endbfchar 1 beginbfrange <0024> <0024> [/f_i] endbfrange",
+       "", "0041 0027 00660069"},
+      {"begincmap /Test-Letters-UCS2 usecmap 1 beginbfchar <0023> <0394> endbfchar endcmap", "",
+       "0041 0394 0043"},
+      {"/Test-Letters-UCS2 usecmap", "", "0041 0042 0043"},
+      {"1 beginbfchar <0023> <0394> endbfchar", "/UseCMap/Test-Letters-UCS2", "0041 0394 0043"},
+      {"1 beginbfchar <0023> <0394> endbfchar", "/UseCMap 5 0 R", "0061 0394 0063"},
+      {"begincmap 1 begincodespacerange <0020> <0024> endcodespacerange 3 beginbfchar <0022> <0041> <0023> "
+       "<0020 00a0 0009> <0024> <0041> endbfchar endcmap % endcmap",
+       "", "0041 0020 0041"},
+  };
+  for (const Case& test : cases) {
+    SCOPED_TRACE(test.map);
+    FontFile file({identity(), kCidFont, FontFile::stream(test.map, test.entries),
+                   FontFile::stream("beginbfrange <0022> <0024> <0061> endbfrange")},
+                  folder.c_str());
+    _t_FTFontData* const font = file.font();
+    ASSERT_TRUE(font) << file.err;
+    EXPECT_EQ(file.read(std::string("\0\x22\0\x23\0\x24", 6)), test.text);
+    const std::uint16_t code = InsertBlankCode(font, file.library, ' ', 0x22);
+    ASSERT_GT(code, 0x24);
+    ASSERT_TRUE(WriteToUni(font, file.library));
+
+    QPDFObjectHandle written = file.document->pdf->getObjectByID(2, 0).getKey("/ToUnicode");
+    std::string map = headless::decodedData(written);
+    const std::size_t added = map.find('\r'), end = map.rfind('\r');
+    ASSERT_NE(added, std::string::npos);
+    EXPECT_EQ(map.erase(added, end + 1 - added), test.map);
+    EXPECT_EQ(written.getDict().hasKey("/UseCMap"), !test.entries.empty());
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(file.read(std::string("\0\x22\0\x23\0\x24", 6)), test.text);
+    EXPECT_EQ(file.read({static_cast<char>(code >> 8), static_cast<char>(code)}), "0020");
+  }
+}
+
+// Nobody can tell what would become of a code behind these.
+TEST(ToUnicode, AMapThatBreaksOffTakesNoCode) {
+  for (const char* const map :
+       {"1 beginbfchar <0022> <0041>", "beginbfrange <0022> <0024> [<0041> endbfrange (",
+        "beginbfrange <0022> <0024> <0041> endcmap"}) {
+    SCOPED_TRACE(map);
+    FontFile file({identity(), kCidFont, FontFile::stream(map)});
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(file.read(std::string("\0\x22", 2)), "0041");
+    EXPECT_EQ(InsertBlankCode(file.font(), file.library, ' ', 0x22), 0);
+    EXPECT_TRUE(WriteToUni(file.font(), file.library));
+    EXPECT_EQ(headless::decodedData(file.document->pdf->getObjectByID(2, 0).getKey("/ToUnicode")), map);
+  }
+}
+
+TEST(ToUnicode, ANameSaysThatCodesAreLetters) {
+  FontFile file({identity("/ToUnicode/Identity-H"), kCidFont});
+  ASSERT_TRUE(file.font()) << file.err;
+  EXPECT_EQ(file.read(std::string("\0A\0 \x01\x1B", 6)), "0041 0020 011B");
+  EXPECT_EQ(InsertBlankCode(file.font(), file.library, ' ', 'A'), 0);
+  EXPECT_TRUE(WriteToUni(file.font(), file.library));
+  EXPECT_EQ(file.entry("/ToUnicode"), "/Identity-H");
 }
 
 TEST(ToUnicode, ASimpleFontWritesEveryCodeUnderAnEscapedName) {

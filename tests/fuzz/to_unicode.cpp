@@ -18,7 +18,7 @@ _t_FTFontData read(const std::uint8_t* data, std::size_t size, bool singleByte) 
   StmMemory memory{data, static_cast<std::int32_t>(size)};
   CMapBudget budget;
   budget.stores = 20'000;
-  ParseToUnicodeText(&StmMemoryRead, &memory, &font, &budget);
+  ParseToUnicodeText(nullptr, &StmMemoryRead, &memory, &font, &budget);
   return font;
 }
 

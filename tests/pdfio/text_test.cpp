@@ -200,13 +200,21 @@ TEST(TextImport, PicturesAndPrivateLettersReadAsWhatTheyShow) {
   EXPECT_EQ(std::wstring(values, values + 5), L"\u0E48A\u0E3A\uF71B\u2022");
 }
 
-TEST(TextImport, AFontThatCannotBeReadRefusesItsTextAndNamesTheError) {
-  TextImport import(pageWith("/F 9 Tf 9 9 Td (a) Tj",
-                             {simpleFont(97, 97, "/Encoding /WinAnsiEncoding /ToUnicode /Identity-H")}));
-  EXPECT_FALSE(import.Load());
-  EXPECT_EQ(import.m_fontError, 53 - kFontUnsupportedType0);
-  EXPECT_EQ(import.m_fontErrorName, "Thing");
-  EXPECT_FALSE(import.Load());  // nor does another try leave anything behind
+// The page is refused only where little else is known, and then the message names the font.
+TEST(TextImport, AFontThatCannotBeReadHidesNoOtherText) {
+  const std::vector<std::string> fonts = {
+      simpleFont(97, 97, "/Encoding /WinAnsiEncoding"), "null",
+      "<< /Type /Font /Subtype /Type0 /BaseFont /Odd /Encoding /Identity-H /DescendantFonts [null] >>"};
+  for (const auto& [content, text, unread] :
+       {std::tuple{"/F 9 Tf 9 9 Td (aaa) Tj /G 9 Tf <00410042> Tj", L"aaa\uFFFD\uFFFD", false},
+        {"/F 9 Tf 9 9 Td (a) Tj /G 9 Tf <00410042> Tj", L"a\uFFFD\uFFFD", true}}) {
+    TextImport import(pageWith(content, fonts));
+    ASSERT_TRUE(import.Load());
+    EXPECT_EQ(import.Text(), text);
+    EXPECT_EQ(import.IsMostlyUnread(*import.page), unread);
+    EXPECT_EQ(import.m_fontError, unread ? 53 - kFontBadType0 : 0);
+    EXPECT_EQ(import.m_fontErrorName, unread ? "Odd" : "");
+  }
 }
 
 // --- Changes go back into the page
