@@ -296,6 +296,7 @@ std::int32_t ParseCFF1Ex(_t_CFFFont* font, const std::uint8_t* data, std::int32_
   try {
     const CFFIndex charStrings = readFont(*font, data, length);
     ReadCFFCharset(*font, charStrings.count, temp->names);
+    temp->lacksBlank = temp->names.find("space") < 0;
     ReadCFFEncoding(*font, temp->names, temp->codes);
     temp->hasCodes = true;
     return 0;

@@ -77,6 +77,8 @@ struct _t_FTTempFontData {
   /// What "Differences" calls the glyph of a code, ending included; null elsewhere. The host keeps these
   /// texts.
   std::array<const char*, 256> ownNames{};
+  /// The program is known to have no glyph for a blank, whatever an encoding says.
+  bool lacksBlank = false;
   /// The dictionary named an encoding, so that names holds the standard strings.
   bool namedEncoding = false;
 };

@@ -173,16 +173,14 @@ void ReadWidths(ObxObj fontDict, _t_FTFontData* font) {
   }
 }
 
-/// Some subsets list a width for the blank that they left out, and nothing but their program tells. No page
-/// shows it, and none must.
+/// Some subsets list a width for the blank that they left out. Without it, nobody takes the code for one.
 void forgetMissingBlank(ObxObj fontDict, const _t_FTTempFontData& temp, _t_FTFontData* font) {
   if (font->kind == kFontType3) return;
-  const ObxObj program = HostDictGet(HostDictGet(fontDict, FT_FontDescriptor_K), FT_FontFile_K);
-  if (!hostIs(program, kHostStreamObj)) return;
+  const ObxObj type1 = HostDictGet(HostDictGet(fontDict, FT_FontDescriptor_K), FT_FontFile_K);
   const std::int32_t blank = temp.names.find("space");
   for (std::size_t code = 0; code < kCodes; ++code) {
     if (temp.codes[code] != blank || temp.ownNames[code] || font->widths[code] == 0) continue;
-    if (MayHaveType1Glyph(program, "space")) return;
+    if (!temp.lacksBlank && (!hostIs(type1, kHostStreamObj) || MayHaveType1Glyph(type1, "space"))) return;
     font->widths.set(code, 0);
   }
 }

@@ -274,8 +274,8 @@ TEST(TextWriteBack, LettersStayWhereTheyAreWhileBlanksComeAndGo) {
   }
 }
 
-TEST(TextWriteBack, ASpaceOfTheFontStaysReadableBesideALineFeedOfAnother) {
-  // This font has a space, at a code where the default font has none, and no room for more.
+// A line feed of another font would part the text for those who listen.
+TEST(TextWriteBack, AFontWithoutRoomEndsItsLinesWithItsOwnSpace) {
   std::string codes = "/Encoding << /Differences [0";
   for (int i = 0; i < 256; ++i) codes += i == 7 ? " /space" : i == 97 ? " /a" : " /b";
   TextImport import(pageWith("/F 12 Tf 99 300 Td (aa) Tj", {simpleFont(0, 255, codes + "] >>")}));
@@ -285,7 +285,8 @@ TEST(TextWriteBack, ASpaceOfTheFontStaysReadableBesideALineFeedOfAnother) {
   ASSERT_TRUE(import.SetTextRunData(import.runs[0]));
   import.Write();
   ASSERT_TRUE(import.Load());
-  EXPECT_EQ(import.Text(), L"aa \n");
+  EXPECT_EQ(import.Text(), L"aa ");
+  EXPECT_EQ(import.runs.back()->m_fontId, import.runs[0]->m_fontId);
 }
 
 TEST(TextWriteBack, ABlankThatASubsetLeftOutIsANewCodeOfItOrAnotherFont) {
