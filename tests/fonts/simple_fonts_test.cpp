@@ -239,8 +239,8 @@ TEST(SimpleFonts, HalfDescribedFontsAreRead) {
         "/ToUnicode/Identity-H", "/FirstChar 65 /Widths[500 500] /FontDescriptr<</FontBBox[0 0 1 1]>>"}) {
     FontFile file({std::string("<</Subtype/Type1 /BaseFont/Palatino ") + entries + ">>"});
     EXPECT_TRUE(file.font()) << entries << file.err;
-    if (!std::string_view(entries).starts_with("/FirstChar 1 "))
-      EXPECT_EQ(file.read("AB"), "0041 0042") << entries;
+    const bool listsLetters = !std::string_view(entries).starts_with("/FirstChar 1 ");
+    EXPECT_EQ(file.read("AB"), listsLetters ? "0041 0042" : "FFFD FFFD") << entries;
   }
 }
 
