@@ -25,6 +25,8 @@ std::string nameOf(QPDFObjectHandle object) {
 
 /// How exactly text is placed: relative for its size and direction, in points for its origin.
 constexpr double kFine = 1e-9, kFinePlace = 1e-9, kFineStep = 2e-8;
+/// The same within a line, where words need no more than the eye can see: in points.
+constexpr double kStepInLine = 1e-3;
 /// Sizes that lie closer together, as parts of them, differ by rounding only. A new one would part the text.
 constexpr double kSameSize = 1e-5;
 
@@ -47,6 +49,15 @@ struct Level {
   HostClip clip;
   Params params;
 };
+
+/// Whether the file brings the glyphs of a font, so that every viewer has the same widths.
+bool isEmbedded(QPDFObjectHandle font) {
+  if (auto fonts = font.getKey("/DescendantFonts"); fonts.isArray() && fonts.getArrayNItems() > 0)
+    font = fonts.getArrayItem(0);
+  auto descriptor = font.isDictionary() ? font.getKey("/FontDescriptor") : QPDFObjectHandle::newNull();
+  return descriptor.isDictionary() && (descriptor.hasKey("/FontFile") || descriptor.hasKey("/FontFile2") ||
+                                       descriptor.hasKey("/FontFile3"));
+}
 
 enum Needs : unsigned { needsFill = 1, needsStroke = 2, needsAll = 7 };
 
@@ -832,8 +843,12 @@ class Writer {
       out_ += std::to_string(now.mode = mode) + " Tr ";
     }
 
+    // Some viewers pass over text that nobody sees, as if it had no width. Behind it, a place of its own
+    // keeps the next word where it was.
+    const bool afterUnseen = placed_ && unseen_ != 0 && mode != kHostInvisibleText && !type3 &&
+                             run.line != 0 && run.line == lineNumber_ && isEmbedded(run.font->dict);
     double gap = 0;
-    if (!follows(run, full, size, vertical, gap)) {
+    if (afterUnseen || !follows(run, full, size, vertical, gap)) {
       set(now.rise, 0, "Ts");
       endShowing();
       const double unit = size != 0 ? 1 / size : 0, tolerance = kFine;
@@ -847,13 +862,15 @@ class Writer {
               : kFinePlace;
       line_.h = rounded(full.h, place);
       line_.v = rounded(full.v, place);
-      const bool steps = placed_ && (run.line & 3) == kLineByDistance &&
-                         run.line / 4 == lineNumber_ / 4 + 1 && before.a == line_.a && before.b == line_.b &&
+      const bool nextLine =
+          placed_ && (run.line & 3) == kLineByDistance && run.line / 4 == lineNumber_ / 4 + 1;
+      const bool steps = (afterUnseen || nextLine) && before.a == line_.a && before.b == line_.b &&
                          before.c == line_.c && before.d == line_.d;
       const double det = line_.determinant(), x = full.h - before.h, y = full.v - before.v;
       if (steps && std::abs(det) > 1e-6) {
-        const double right = rounded((x * line_.d - y * line_.c) / det, kFineStep);
-        const double up = rounded((y * line_.a - x * line_.b) / det, kFineStep);
+        const double step = afterUnseen ? kStepInLine / std::sqrt(std::abs(det)) : kFineStep;
+        const double right = rounded((x * line_.d - y * line_.c) / det, step);
+        const double up = rounded((y * line_.a - x * line_.b) / det, step);
         number(right, 0);
         number(up, 0);
         op("Td");
@@ -873,7 +890,7 @@ class Writer {
         op("Tm");
       }
       atOrigin_ = false;
-      pen_ = gap = 0;
+      pen_ = unseen_ = gap = 0;
       placed_ = true;
     }
     std::string distance;
@@ -896,12 +913,14 @@ class Writer {
     writeString(run.codes, metrics.singleByte());
     lineNumber_ = run.line;
     order_ = run.order;
+    const double start = pen_;
     for (std::string_view rest = run.codes; !rest.empty();) {
       const Glyph glyph = metrics.next(rest);
       pen_ += (glyph.advance * size + now.charSpace) * scaledStep;
       if (glyph.length == 1 && rest.front() == ' ') pen_ += now.wordSpace * scaledStep;
       rest.remove_prefix(glyph.length);
     }
+    if (mode == kHostInvisibleText && !type3) unseen_ += pen_ - start;
     if (isStretched) {
       endText();
       op("Q");
@@ -999,6 +1018,7 @@ class Writer {
   bool showing_ = false;                  ///< Inside the array of a `TJ`.
   Matrix line_;
   double pen_ = 0;
+  double unseen_ = 0;  ///< What text that nobody sees has of it.
   std::int32_t lineNumber_ = 0, order_ = 0;
 };
 

@@ -307,6 +307,8 @@ std::uint16_t insertSimpleBlank(_t_FTFontData* font, std::uint16_t shown) {
   else if (blank.width != 0)
     blank.name = addEmptyGlyph(*font, blank.width);
   if (blank.width == 0 || blank.name == kNotdef) return 0;
+  // Viewers differ on how far text that nobody sees goes, unless it has no width.
+  if (font->kind != kFontType3 && isEmbedded(*font)) blank.width = 0;
   const char* const kept = hostAtomText(HostAtomFromString(blank.name.c_str()));
   SetDifferencesEntry(*font, *code, kept);
   SetWidthsEntry(font, *code, blank.width);
@@ -331,8 +333,9 @@ std::optional<std::uint16_t> codeBehindAll(const _t_FTFontData& font) {
   return static_cast<std::uint16_t>(last + 1);
 }
 
-/// The encoding as a stream of the document, in place of the name that a font gave.
-ObxObj EncodingStream(const _t_FTFontData& font) {
+/// The encoding as a stream of the document, in place of the name that a font gave. It keeps that name: some
+/// readers know encodings by name only, and by this one they find all codes but the new one.
+ObxObj EncodingStream(const _t_FTFontData& font, const char* encodingName) {
   const ObxObj info =
       HostDictGet(HostArrayGet(HostDictGet(font.dict, FT_DescendantFonts_K), 0), FT_CIDSystemInfo_K);
   const auto entry = [&](HostAtom key) {
@@ -348,7 +351,7 @@ ObxObj EncodingStream(const _t_FTFontData& font) {
       "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo 3 dict dup "
       "begin\n/Registry " +
       entry(FT_Registry_K) + " def\n/Ordering " + entry(FT_Ordering_K) +
-      " def\n/Supplement 0 def\nend def\n/CMapName /Codes def\n/CMapType 1 def\n/WMode " +
+      " def\n/Supplement 0 def\nend def\n/CMapName /" + encodingName + " def\n/CMapType 1 def\n/WMode " +
       std::to_string(font.writingMode) + " def\n1 begincodespacerange\n<0000> <ffff>\nendcodespacerange\n";
   std::vector<std::string> ranges;
   for (std::uint32_t first = 0, next = 0; first <= 0xFFFF; first = next) {
@@ -374,7 +377,7 @@ ObxObj EncodingStream(const _t_FTFontData& font) {
   const ObxObj dict = HostStreamGetDict(stream);
   const auto name = [&](const char* value) { return HostObjNewName(document, 0, HostAtomFromString(value)); };
   HostDictPut(dict, FT_Type_K, name("CMap"));
-  HostDictPut(dict, HostAtomFromString("CMapName"), name("Codes"));
+  HostDictPut(dict, HostAtomFromString("CMapName"), name(encodingName));
   HostDictPut(dict, FT_CIDSystemInfo_K, CopyObject(document, info, true));
   HostDictPut(dict, FT_WMode_K, HostObjNewInteger(document, 0, font.writingMode));
   return stream;
@@ -392,8 +395,8 @@ std::uint16_t insertCompositeBlank(_t_FTFontData* font, std::uint16_t value, std
   }
   // Where a piece of text ends, another font serves as well.
   const auto free = codeBehindAll(*font);
-  const HostAtom encodingName = hostName(HostDictGet(font->dict, FT_Encoding_K));
-  if (value != ' ' || shown == 0 || !free || SetIdentityCMap(hostAtomText(encodingName)) == nullptr) return 0;
+  const char* const encodingName = hostAtomText(hostName(HostDictGet(font->dict, FT_Encoding_K)));
+  if (value != ' ' || shown == 0 || !free || SetIdentityCMap(encodingName) == nullptr) return 0;
   // Some readers ask which code shows a glyph, and take the first.
   const std::uint32_t code = std::max<std::uint32_t>(*free, shown + 1u);
   if (code > 0xFFFF) return 0;
@@ -402,7 +405,7 @@ std::uint16_t insertCompositeBlank(_t_FTFontData* font, std::uint16_t value, std
     encoding->cids.at(static_cast<std::uint16_t>(same)) = static_cast<std::uint16_t>(same);
   encoding->cids.at(static_cast<std::uint16_t>(code)) = shown;
   font->encoding = encoding;
-  HostDictPut(font->dict, FT_Encoding_K, EncodingStream(*font));
+  HostDictPut(font->dict, FT_Encoding_K, EncodingStream(*font, encodingName));
   return static_cast<std::uint16_t>(code);
 }
 

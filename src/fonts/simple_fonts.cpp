@@ -178,9 +178,11 @@ void forgetMissingBlank(ObxObj fontDict, const _t_FTTempFontData& temp, _t_FTFon
   if (font->kind == kFontType3) return;
   const ObxObj type1 = HostDictGet(HostDictGet(fontDict, FT_FontDescriptor_K), FT_FontFile_K);
   const std::int32_t blank = temp.names.find("space");
+  bool lacksBlank = temp.lacksBlank;
   for (std::size_t code = 0; code < kCodes; ++code) {
     if (temp.codes[code] != blank || temp.ownNames[code] || font->widths[code] == 0) continue;
-    if (!temp.lacksBlank && (!hostIs(type1, kHostStreamObj) || MayHaveType1Glyph(type1, "space"))) return;
+    if (!lacksBlank && (!hostIs(type1, kHostStreamObj) || MayHaveType1Glyph(type1, "space"))) return;
+    lacksBlank = true;
     font->widths.set(code, 0);
   }
 }

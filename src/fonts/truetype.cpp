@@ -167,15 +167,18 @@ void ParseType2Bytes(const std::uint8_t* data, std::int32_t length, _t_FTTempFon
     const TTDirectory directory = ReadTTDirectory({data, static_cast<std::uint32_t>(std::max(length, 0))});
     Bytes table = FindCmapSubtable(directory, 1, 0);
     if (table.size == 0) table = FindCmapSubtable(directory, 3, 1);
-    ReadCmapSubtable(table, font->codes);
-    // Symbols may have another table, which readers prefer.
-    font->lacksBlank =
-        table.size != 0 && font->codes[' '] == 0 && FindCmapSubtable(directory, 3, 0).size == 0;
+    decltype(font->codes) codes{}, byUnicode{};
+    ReadCmapSubtable(table, codes);
+    ReadCmapSubtable(FindCmapSubtable(directory, 3, 1), byUnicode);
+    // Symbols may have a third table, which readers prefer.
+    font->lacksBlank = table.size != 0 && codes[' '] == 0 && byUnicode[' '] == 0 &&
+                       FindCmapSubtable(directory, 3, 0).size == 0;
     constexpr std::uint32_t kNoNames = 0x00030000;  // a version
     if (table.size == 0 || directory.post.size == 0 || directory.post.u32(0) == kNoNames) {
       *err = kFontUnsupportedType2;
       return;
     }
+    font->codes = codes;
     font->hasCodes = true;
     ReadPostNames(directory.post, directory.glyphCount, font->names);
   } catch (const std::bad_alloc&) {

@@ -118,21 +118,27 @@ TEST(NewCodes, EveryKindOfFontCanHaveABlank) {
   const std::string glyphs =
       "<</Subtype/CIDFontType2 /CIDSystemInfo<</Registry(Adobe) /Ordering(Identity) /Supplement 0>> /DW 600 "
       "/W[65[700]] /FontDescriptor<</FontBBox[0 0 900 900]>> >>";
+  std::string embedded = font("Type1", 65, 26, "/Encoding/StandardEncoding");
+  embedded.replace(embedded.find("/FontBBox"), 0, "/FontFile 3 0 R");
   struct Case {
     std::vector<std::string> objects;
     std::uint16_t code;
     const char* text;
+    std::int32_t width = kNewBlankWidth;
   };
   const Case cases[] = {
       {{font("Type1", 65, 26, "/Encoding/StandardEncoding")}, 31, "\37A"},
       {{font("TrueType", 65, 26, "/Encoding/WinAnsiEncoding")}, 31, "\37A"},
+      // Not that of the letter that it shows, which some viewers would pass over.
+      {{embedded, FontFile::stream("a program")}, 91, "[A", 0},
       {{"<</Subtype/Type3 /FontBBox[0 0 1 1] /FontMatrix[.01 0 0 .01 0 0] /CharProcs<</A 3 0 R>> /FirstChar "
         "65 "
         "/Widths[75] /Encoding<</Differences[65/A]>> >>",
         FontFile::stream("0 0 d0")},
        66,
        "BA"},
-      {{composite, map, glyphs}, 0x42, "\0B\0A"},
+      // Glyphs of composite fonts have their widths by number.
+      {{composite, map, glyphs}, 0x42, "\0B\0A", 700},
   };
   for (const Case& test : cases) {
     SCOPED_TRACE(test.objects[0]);
@@ -146,8 +152,7 @@ TEST(NewCodes, EveryKindOfFontCanHaveABlank) {
     ASSERT_TRUE(file.font()) << file.err;
     const std::string codes(test.text, test.objects.size() == 3 ? 4 : 2);
     EXPECT_EQ(file.read(codes), "0020 0041");
-    // Glyphs of composite fonts have their widths by number, and the blank shows a letter's.
-    EXPECT_EQ(file.advance(test.code).first, test.objects.size() == 3 ? 700 : kNewBlankWidth);
+    EXPECT_EQ(file.advance(test.code).first, test.width);
   }
 }
 

@@ -107,6 +107,18 @@ TEST_F(PageContent, IsWrittenAsItWasRead) {
   }
 }
 
+// Some viewers pass over text that is not to be seen, as if it had no width.
+TEST_F(PageContent, NoWordHangsOnTheWidthOfUnseenText) {
+  open(
+      pageWith("BT /F2 10 Tf 20 50 Td (A) Tj 3 Tr (B) Tj 0 Tr [100 (A)] TJ 3 Tr (C) Tj 0 Tr [-250 (A)] TJ ET",
+               "<< /Type /Font /Subtype /Type1 /BaseFont /Thing /FirstChar 65 /Widths [500 700 0] "
+               "/FontDescriptor << /FontBBox [0 0 900 900] /FontFile 4 0 R >> >>"));
+  EXPECT_EQ(
+      rebuilt(),
+      "q BT 0 g /F0 10 Tf 20 50 Td [(A)]TJ 3 Tr [(B)]TJ 0 Tr 11 0 Td [(A)]TJ 3 Tr [(C)-250]TJ 0 Tr [(A)]TJ "
+      "ET Q ");
+}
+
 TEST_F(PageContent, WhatCannotBeReadIsRefusedAndLeftAlone) {
   const char* const kCases[] = {"BT (no font) Tj ET", "1 2 re f", "BI /W 5 /H 5 /BPC 8 /CS /G ID abc EI",
                                 "(no end Tj", "BT /F1 12 Tf (A) TJ ET"};
