@@ -126,8 +126,8 @@ bool VylNode::AddChar(HostFont font, uint16_t code, bool atEnd, HostFixed advanc
   }
   const char byte = static_cast<char>(code);
   const int32_t before = HostTextElemGetNumRuns(runs.text);
-  HostTextElemAdd(runs.text, kHostByRun, runs.last + 1, &byte, 1, font, &state, sizeof state, &text,
-                  sizeof text, &matrix, &second);
+  HostTextElemAdd(runs.text, kHostByRun, atEnd ? runs.last + 1 : runs.first, &byte, 1, font, &state,
+                  sizeof state, &text, sizeof text, &matrix, &second);
   const int32_t grown = HostTextElemGetNumRuns(runs.text) - before;
   if (m_element->m_last != -1) m_element->m_last += grown;
   ShiftOthers(m_element, runs.first, grown);

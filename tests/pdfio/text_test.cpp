@@ -309,6 +309,20 @@ TEST(TextWriteBack, ABlankThatASubsetLeftOutIsANewCodeOfItOrAnotherFont) {
   }
 }
 
+// On the page, the end of such a word is its first letter.
+TEST(TextWriteBack, ABlankOfAnotherFontStandsBehindAWordThatRunsToTheLeft) {
+  std::string full = "/Encoding << /Differences [0";
+  for (int i = 0; i < 256; ++i) full += i == 97 ? " /uni05D0" : " /uni05D1";
+  TextImport import(pageWith("/F 12 Tf 99 300 Td (ab) Tj", {simpleFont(0, 255, full + "] >>")}));
+  ASSERT_TRUE(import.Load());
+  ASSERT_TRUE(import.runs.at(0)->m_reversedChars);
+  import.runs[0]->AppendSpace(true);
+  ASSERT_TRUE(import.SetTextRunData(import.runs[0]));
+  import.Write();
+  ASSERT_TRUE(import.Load());
+  EXPECT_EQ(import.Text(), L" \u05D0\u05D1");
+}
+
 // Many readers fall back to the codes, which often are letters, and look for words in the text alone.
 TEST(TextWriteBack, WordsOfUnnamedGlyphsAreKeptApartToo) {
   TextImport import(pageWith("/F 12 Tf 99 300 Td (ab) Tj",
