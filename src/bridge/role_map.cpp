@@ -1,6 +1,7 @@
 #include "bridge/role_map.h"
 
 #include <set>
+#include <vector>
 
 #include "host/object_read.h"
 #include "host/structure.h"
@@ -19,18 +20,12 @@ constexpr const char* kStandardTypes[] = {
 
 }  // namespace
 
-VylRoleMap::VylRoleMap() : m_object(HostObjNewNull()) { BuildStdTypeSet(); }
+VylRoleMap::VylRoleMap() : m_object(HostObjNewNull()) {}
 
 VylRoleMap::VylRoleMap(const char* name, HostDoc document) : m_name(name) { Refresh(document); }
 
-void VylRoleMap::BuildStdTypeSet() {
-  for (const char* const type : kStandardTypes) m_standard.insert(HostAtomFromString(type));
-}
-
 void VylRoleMap::Refresh(HostDoc document) {
-  m_standard.clear();
   m_direct.clear();
-  BuildStdTypeSet();
   m_object = HostObjNewNull();
   ObxObj root;
   if (HostStructTreeGetRoot(document, &root) && HostStructTreeRootGetRoleMap(root, &m_object))
@@ -47,33 +42,37 @@ void VylRoleMap::BuildStdElementsRoleMap() {
     return 1;
   };
   HostObjEnum(m_object, collect, &types);
+  for (const char* const name : kStandardTypes) {
+    const HostAtom type = HostAtomFromString(name);
+    AddToMap(type, type);
+  }
   HostGuarded([&] {
-    for (const HostAtom type : types)
-      if (HostAtom standard; !m_standard.contains(type) && MapToStdElement(type, &standard))
-        AddToMap(type, standard);
+    for (const HostAtom type : types) FollowTypes(type);
   });
-  for (const HostAtom type : m_standard) AddToMap(type, type);
 }
 
-void VylRoleMap::AddToMap(HostAtom type, HostAtom standardType) { m_direct.emplace(type, standardType); }
+void VylRoleMap::FollowTypes(HostAtom type) {
+  std::vector<HostAtom> chain;
+  HostAtom standard = kHostNoAtom;
+  for (HostAtom next = type; next != kHostNoAtom; next = HostRoleMapGetDirect(m_object, next)) {
+    const auto [known, isNew] = m_direct.try_emplace(next, kHostNoAtom);
+    if (!isNew) {
+      standard = known->second;
+      break;
+    }
+    chain.push_back(next);
+  }
+  for (const HostAtom each : chain) m_direct[each] = standard;
+}
 
-bool VylRoleMap::FindDirectMap(HostAtom type, HostAtom* standardType) const {
-  const auto found = m_direct.find(type);
-  if (found == m_direct.end()) return false;
-  *standardType = found->second;
-  return true;
+void VylRoleMap::AddToMap(HostAtom type, HostAtom standardType) {
+  HostAtom& known = m_direct.try_emplace(type, kHostNoAtom).first->second;
+  if (known == kHostNoAtom) known = standardType;
 }
 
 bool VylRoleMap::MapToStdElement(HostAtom type, HostAtom* standardType) const {
   *standardType = kHostNoAtom;
   if (!hostIs(m_object, kHostDict)) return false;
-  if (FindDirectMap(type, standardType)) return true;
-  std::set<HostAtom> visited;
-  for (HostAtom next = type;;) {
-    next = HostRoleMapGetDirect(m_object, next);
-    if (next == kHostNoAtom || !visited.insert(next).second) return false;
-    if (!m_standard.contains(next)) continue;
-    *standardType = next;
-    return true;
-  }
+  if (const auto found = m_direct.find(type); found != m_direct.end()) *standardType = found->second;
+  return *standardType != kHostNoAtom;
 }

@@ -1,6 +1,5 @@
 #pragma once
 #include <map>
-#include <set>
 
 #include "foundation/tmpstr.h"
 #include "host/types.h"
@@ -15,20 +14,19 @@ class VylRoleMap {
   VylRoleMap(const char* name, HostDoc document);
 
   void Refresh(HostDoc document);
-  void BuildStdElementsRoleMap();
   /// A type that has a mapping keeps it.
   void AddToMap(HostAtom type, HostAtom standardType);
-  bool FindDirectMap(HostAtom type, HostAtom* standardType) const;
   /// Sets kHostNoAtom, and answers false, for a type that leads to no standard one.
   bool MapToStdElement(HostAtom type, HostAtom* standardType) const;
   bool IsEmpty() const { return m_direct.empty(); }
   const zqTmpStr<char>& Name() const { return m_name; }
 
  private:
-  void BuildStdTypeSet();
+  void BuildStdElementsRoleMap();
+  /// Each type of a chain stands for what the chain ends in, so none is followed twice.
+  void FollowTypes(HostAtom type);
 
-  std::map<HostAtom, HostAtom> m_direct;
-  std::set<HostAtom> m_standard;
+  std::map<HostAtom, HostAtom> m_direct;  ///< kHostNoAtom for what leads to no standard type
   zqTmpStr<char> m_name;
   ObxObj m_object{};  ///< the document's role map
 };
