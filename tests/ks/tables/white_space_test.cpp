@@ -55,8 +55,8 @@ TEST(WhiteSpaceTables, TellWhatATextIsToItsRow) {
       {kLabel, kValue, {"(12)"}},
       {kLabel, kLabel, {"\x95", "\x7F"}},
       {kLabel, kNothing, {"-", "*", "+"}},
-      {kValue, kValue, {"17", "355", "4.5 ", "-0.01", "15 %", "(1,234)", "2019/20", "<0.05", "$", "$ 12"}},
-      {kWords, kWords, {"", "......", "12 kg", "A1", "oo", "x", "n/a", "(abcd)"}},
+      {kValue, kValue, {"17", "355", "4.5 ", "-0.01", "15 %", "(1,234)", "2019/20", "<=0.05", "$", "$ 12"}},
+      {kWords, kWords, {"", "......", "12 kg", "A1", "oo", "x", "n/a", "(abcd)", "2 + 7=", "=5"}},
   };
   for (const auto& [first, further, texts] : cases) {
     for (const char* text : texts) {

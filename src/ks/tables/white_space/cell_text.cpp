@@ -32,12 +32,14 @@ bool IsOfClass(char c, uint8_t classes, std::string_view text) {
          !(Narrow::IsUpperBit(c) && Narrow::IsUTF8(text.data(), static_cast<int32_t>(text.size())));
 }
 
-/// A number with its signs: -4.5, 15 % or 2019/20. One with a stop, 16., is a label.
+/// A number with its signs: -4.5, 15 % or 2019/20. One with a stop, 16., is a label, and 2 + 7= is a sum.
 bool IsNumber(std::string_view text) {
   // In Windows-1252: the dashes, the daggers, and the signs of money and measure.
   constexpr std::string_view kSigns =
       "0123456789.,:'/()+-\x96\x97\xAD\xB1<>=%\x89\xB0$\x80\xA3\xA5*\x86\x87 \xA0";
-  return text.back() != '.' && std::ranges::any_of(text, IsAsciiDigit) && ConsistsOf(text, kSigns);
+  const size_t equals = text.find('=');
+  const bool sum = equals != text.npos && (equals == 0 || !IsOneOf(text[equals - 1], "<>"));
+  return text.back() != '.' && !sum && std::ranges::any_of(text, IsAsciiDigit) && ConsistsOf(text, kSigns);
 }
 
 /// 1.2. or A.1

@@ -115,6 +115,26 @@ bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
   return column.Count() == 1 && ((labels > 1 && !reader.plainNumbers) || (labels > 0 && sentences > 0));
 }
 
+/// A column of cells, as far as its rows have been read.
+class CellColumn {
+ public:
+  void Read(std::string_view text) {
+    ++m_cells;
+    if (KindOf(text, false) != zqTextKind::kValue || IsMark(text)) return;
+    ++m_values;
+    const std::vector<int32_t> last = std::exchange(m_last, PartsOfNumber(text));
+    m_counted += last.size() == 1 && m_last.size() == 1 && m_last[0] == last[0] + 1;
+  }
+  /// Values and nothing else, below a head, in most of the rows. Numbers that count its lines are none.
+  bool HoldsValues(int32_t rows) const {
+    return m_values > 1 && m_cells - m_values <= 1 && 2 * m_values >= rows && m_counted + 1 < m_values;
+  }
+
+ private:
+  int32_t m_cells = 0, m_values = 0, m_counted = 0;
+  std::vector<int32_t> m_last;
+};
+
 /// The numbers of equations, "(5)" above "(6)", at the end of their lines.
 bool IsEquationNumberColumn(const zqLineMatrix& matrix, const zqSegm& column) {
   std::string_view previous;
@@ -330,6 +350,34 @@ class Candidate {
 };
 
 }  // namespace
+
+bool HasColumnOfValues(const zqLineMatrix& matrix, const OneDSet& columns, int32_t columnGap) {
+  constexpr int32_t kFewestRows = 3, kFewestRowsOfTwo = 4;
+  std::vector<CellColumn> cells(static_cast<size_t>(columns.Count()));
+  LabelReader reader;
+  int32_t rows = 0, labels = 0, names = 0;
+  for (const zqWSTLine& row : matrix) {
+    const CellColumn *first = nullptr, *last = nullptr;
+    for (const zqWSTText* text : InReadingOrder(row)) {
+      const auto place =
+          std::ranges::find_if(columns, [&](const zqSegm& c) { return InColumn(text->rect, c); });
+      if (place == columns.end()) continue;
+      const std::string_view said = TrimEnd(text->text, zqCharSpace);
+      CellColumn& column = cells[static_cast<size_t>(place - columns.begin())];
+      column.Read(said);
+      last = &column;
+      if (first != nullptr) continue;
+      first = &column;
+      labels += reader.IsLabel(said);
+      names += said.ends_with(':');
+    }
+    rows += first != last;
+  }
+  const auto withValues =
+      std::ranges::count_if(cells, [&](const CellColumn& column) { return column.HoldsValues(rows); });
+  return rows >= (columns.Count() > 2 ? kFewestRows : kFewestRowsOfTwo) && 2 * rows >= RowCount(matrix) &&
+         2 * names < rows && withValues > (2 * labels > rows ? 1 : 0) && !IsTextWithLabels(matrix, columnGap);
+}
 
 zqTableVerdict BeRealWSTable(zqWSTPage& page, const zqTextBlock& block, const zqTableQuestion& question) {
   zqTableVerdict verdict;

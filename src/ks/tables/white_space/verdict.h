@@ -25,6 +25,10 @@ struct zqTableVerdict {
 
 zqTableVerdict BeRealWSTable(zqWSTPage& page, const zqTextBlock& block, const zqTableQuestion& question);
 
+/// Whether the rows are those of a table by a column of values. Text has none, however it is set, but for
+/// labels, for marks, and for what a form has behind its names.
+bool HasColumnOfValues(const zqLineMatrix& matrix, const OneDSet& columns, int32_t columnGap);
+
 /// The gap from which two pieces of text are two cells.
 int32_t GetTLThreshold(int32_t lineHeight);
 /// Joins the segments that are at most maxGap apart; many narrow columns may stand closer.

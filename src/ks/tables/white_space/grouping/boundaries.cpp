@@ -150,21 +150,22 @@ class ColumnLayer {
   std::vector<OneDSet> m_cells;  ///< by row of the table
 };
 
-/// A name with nothing but numbers beside it.
-bool NamesItsNumbers(const zqWSTLine& line) {
-  const std::vector<zqTextKind> kinds = KindsOf(line);
-  return kinds.size() > 2 && kinds[0] != zqTextKind::kValue &&
-         std::all_of(kinds.begin() + 1, kinds.end(), [](zqTextKind kind) {
-           return kind == zqTextKind::kValue || kind == zqTextKind::kNothing;
+/// Whether the lines are two rows, however close they stand. A value does not wrap, so below another one, and
+/// with text beside both, it begins a row.
+bool AreTwoRows(const zqWSTLine& above, const zqWSTLine& below) {
+  const auto isValue = [](const zqWSTText& text) { return KindOf(text.text, false) == zqTextKind::kValue; };
+  return above.lines.size() > 1 && below.lines.size() > 1 &&
+         std::ranges::any_of(above.lines, [&](const zqWSTText& upper) {
+           return isValue(upper) && std::ranges::any_of(below.lines, [&](const zqWSTText& lower) {
+             return isValue(lower) && Overlap(upper.rect.XProj(), lower.rect.XProj());
+           });
          });
 }
 
-/// Whether gaps narrower than the given one part such lines. Each is a row of its own, however close they
-/// stand.
-bool HasCloseNamedRows(const zqLineMatrix& matrix, int32_t gap) {
+/// Whether gaps narrower than the given one part rows.
+bool HasCloseRows(const zqLineMatrix& matrix, int32_t gap) {
   return std::ranges::adjacent_find(matrix, [&](const zqWSTLine& above, const zqWSTLine& below) {
-           return below.bounds.top - above.bounds.bottom < gap && NamesItsNumbers(above) &&
-                  NamesItsNumbers(below);
+           return below.bounds.top - above.bounds.bottom < gap && AreTwoRows(above, below);
          }) != matrix.end();
 }
 
@@ -214,7 +215,7 @@ std::optional<int32_t> NeedRegroupYSegs(zqPageRules& rules, const zqLineMatrix& 
   const int32_t wide = GetWSCount(gaps, mean + kWider),
                 narrow = gaps.Count() - GetWSCount(gaps, mean - kNarrower - 1);
   if (10 * narrow < gaps.Count() || 7 * wide < gaps.Count()) return std::nullopt;
-  if (HasCloseNamedRows(matrix, mean)) return std::nullopt;
+  if (HasCloseRows(matrix, mean)) return std::nullopt;
   const zqColumnHeights heights(hist, table.columns);
   if (!alike && 3 * std::ranges::min(heights.lines) > 2 * heights.tallest) return std::nullopt;
   return mean;

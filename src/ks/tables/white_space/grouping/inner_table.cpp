@@ -188,12 +188,7 @@ struct ManualText {
   int32_t rows = 0, leaders = 0, code = 0, labels = 0, steps = 0;
 };
 
-struct InnerTable {
-  zqTextBlock text;
-  OneDSet columns;
-};
-
-std::optional<InnerTable> BeWSTableRegion(zqWSTPage& page, const zqLineMatrix& matrix, RowRange block,
+std::optional<zqInnerTable> BeWSTableRegion(zqWSTPage& page, const zqLineMatrix& matrix, RowRange block,
                                           int32_t minLineHeight, const zqRegionTestState& state) {
   constexpr int32_t kLongAccount = 15, kVeryLong = 80;  // rows
   zqTextBlock text;
@@ -215,7 +210,7 @@ std::optional<InnerTable> BeWSTableRegion(zqWSTPage& page, const zqLineMatrix& m
   const bool strict = !led && !account && minLineHeight <= kSmallText && block.Count() <= kVeryLong;
   const zqTableVerdict verdict = BeRealWSTable(page, text, {.lineHeight = minLineHeight, .remap = strict});
   if (!verdict.isTable) return std::nullopt;
-  return InnerTable{std::move(text), verdict.columns};
+  return zqInnerTable{std::move(text), verdict.columns};
 }
 
 /// Whether a region reaches over others, as that of one column does when it holds a rule across the page.
@@ -263,13 +258,16 @@ bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, 
                     int32_t minLineHeight, zqRegionTestState& state) {
   const auto block = BlockSearch(page, matrix, minLineHeight, state).NeedToSplit(gapCount);
   const auto found = block ? BeWSTableRegion(page, matrix, *block, minLineHeight, state) : std::nullopt;
-  if (!found) return false;
-  if (const auto rect = MarkWSTable(page, region, Extent(found->text.ySegs))) {
-    zqTableLayout table{*rect, found->columns, found->text.ySegs, minLineHeight};
-    RefineGrid(page, found->text.matrix, table);
-    AnalyzeWSTable(page, found->text.matrix, table);
-  }
-  return true;
+  if (found) CutOutTable(page, region, *found, minLineHeight);
+  return found.has_value();
+}
+
+void CutOutTable(zqWSTPage& page, zqCSO& region, const zqInnerTable& inner, int32_t minLineHeight) {
+  const auto rect = MarkWSTable(page, region, Extent(inner.text.ySegs));
+  if (!rect) return;
+  zqTableLayout table{*rect, inner.columns, inner.text.ySegs, minLineHeight};
+  RefineGrid(page, inner.text.matrix, table);
+  AnalyzeWSTable(page, inner.text.matrix, table);
 }
 
 zqRegion* SplitRegion(zqWSTPage& page, zqCSO& region, const zqRect& rect, int32_t top, int32_t bottom) {

@@ -13,6 +13,14 @@ namespace wst {
 bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, int32_t gapCount,
                     int32_t minLineHeight, zqRegionTestState& state);
 
+/// Some rows of a region that are a table.
+struct zqInnerTable {
+  zqTextBlock text;
+  OneDSet columns;
+};
+/// Makes it a table, and regions of the text above and below. The region is then gone.
+void CutOutTable(zqWSTPage& page, zqCSO& region, const zqInnerTable& inner, int32_t minLineHeight);
+
 /// Replaces a region by one with this rectangle, and by those for what lies above top and below bottom; 0 is
 /// the region's own edge. Answers the new one, null when the tree refuses.
 zqRegion* SplitRegion(zqWSTPage& page, zqCSO& region, const zqRect& rect, int32_t top, int32_t bottom);

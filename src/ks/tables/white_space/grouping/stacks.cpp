@@ -76,11 +76,6 @@ void CollectRegions(zqWSTPage& page, zqCSO& region, const zqColumnedRegion& text
   page.regionMatrix.emplace_back().Add(region);
 }
 
-bool MayHoldTable(zqWSTPage& page, zqCSO& region) {
-  const bool plainText = !region.HasDescendentsOfType(zqTypeFigure) && !IntersectGraphic(page, region);
-  return (plainText || BeIgnorableFigure(page, region)) && !GetTocRegionInfo(page, region);
-}
-
 }  // namespace
 
 void stacks::MakeRegMatrix(zqWSTPage& page) {
@@ -102,6 +97,11 @@ void stacks::MakeRegMatrix(zqWSTPage& page) {
     if (text) CollectRegions(page, *region, *text);
     state.previous = text.has_value();
   }
+}
+
+bool MayHoldTable(zqWSTPage& page, zqCSO& region) {
+  const bool plainText = !region.HasDescendentsOfType(zqTypeFigure) && !IntersectGraphic(page, region);
+  return (plainText || BeIgnorableFigure(page, region)) && !GetTocRegionInfo(page, region);
 }
 
 bool Continues(zqWSTPage& page, const zqRect& upper, const zqRect& lower, int32_t minLineHeight, bool ruled) {

@@ -12,6 +12,8 @@ namespace stacks {
 void MakeRegMatrix(zqWSTPage& page);
 }  // namespace stacks
 
+/// No contents, and no drawings but ornaments.
+bool MayHoldTable(zqWSTPage& page, zqCSO& region);
 /// Whether lower may go on where upper ends: it has an edge in common, and is neither far off nor behind
 /// something else. With a rule between them the edges may differ and the gap be wider.
 bool Continues(zqWSTPage& page, const zqRect& upper, const zqRect& lower, int32_t minLineHeight, bool ruled);

@@ -1,0 +1,107 @@
+#include "ks/tables/white_space/grouping/value_tables.h"
+
+#include <unordered_set>
+
+#include "ks/tables/white_space/grouping/form_rows.h"
+#include "ks/tables/white_space/grouping/inner_table.h"
+#include "ks/tables/white_space/grouping/stacks.h"
+#include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/verdict.h"
+#include "model/text_line.h"
+
+namespace wst {
+namespace {
+
+/// Finds runs of rows that have columns in common.
+class RowsInColumns {
+ public:
+  RowsInColumns(const zqLineMatrix& matrix, int32_t columnGap) : m_matrix(matrix), m_gap(columnGap) {
+    for (const zqWSTLine& row : matrix) m_cells.push_back(GetLineSegs(row));
+  }
+
+  std::optional<zqInnerTable> FindTable() const {
+    for (int32_t first = 0; first < RowCount(m_matrix);) {
+      const Run run = RunFrom(first);
+      if (2 * run.headings < run.rows && HasColumnOfValues(run.table.text.matrix, run.table.columns, m_gap))
+        return run.table;
+      first = run.end;
+    }
+    return std::nullopt;
+  }
+
+ private:
+  struct Run {
+    zqInnerTable table;
+    int32_t end;  ///< after its last row
+    int32_t rows = 1, headings = 0;
+  };
+
+  int32_t Columns(const OneDSet& cells) const { return WideGaps(cells, m_gap); }
+  bool StandsApart(int32_t row) const {
+    constexpr int32_t kFarthest = 3;  // lines
+    const zqRect &above = m_matrix[row - 1].bounds, &own = m_matrix[row].bounds;
+    return own.top - above.bottom > kFarthest * own.Height();
+  }
+
+  Run RunFrom(int32_t first) const {
+    Run run{{}, first + 1};
+    OneDSet columns = m_cells[first];
+    if (Columns(columns) == 0) return run;
+    bool headed = false;
+    for (int32_t row = first + 1; row < RowCount(m_matrix) && !StandsApart(row); ++row) {
+      const OneDSet joined = United(columns, m_cells[row]);
+      if (Columns(joined) < Columns(columns)) {
+        // One piece over several columns may be the heading of the rows below it.
+        if (m_cells[row].Count() > 1 || std::exchange(headed, true)) break;
+        continue;
+      }
+      columns = joined;
+      if (Columns(m_cells[row]) == 0) continue;
+      run.end = row + 1;
+      ++run.rows;
+      run.headings += std::exchange(headed, false);
+    }
+    zqTextBlock& text = run.table.text;
+    for (int32_t row = first; row < run.end; ++row) {
+      text.matrix.push_back(m_matrix[row]);
+      for (const zqWSTText& piece : m_matrix[row].lines) {
+        text.ySegs += piece.rect.YProj();
+        NoteLineHeight(text.minLineHeight, piece.rect.Height());
+      }
+    }
+    run.table.columns = CombineSegments(columns, m_gap);
+    return run;
+  }
+
+  const zqLineMatrix& m_matrix;
+  int32_t m_gap;
+  std::vector<OneDSet> m_cells;  ///< by row
+};
+
+std::optional<zqInnerTable> FindTableOfValues(zqCSO& region) {
+  constexpr int32_t kLargeText = 50;  // units; higher lines are judged as these
+  zqCSO* const alone[] = {&region};
+  const zqTextBlock text = MapHist(alone);
+  return RowsInColumns(text.matrix, GetTLThreshold(std::min(text.minLineHeight, kLargeText))).FindTable();
+}
+
+}  // namespace
+
+void MakeTablesOfValues(zqWSTPage& page) {
+  std::unordered_set<uint32_t> regions, tables;  // that have had their turn, and by their first line
+  const auto cutOneOut = [&](zqCSO* region) {
+    if (!regions.insert(region->m_serial).second || !MayHoldTable(page, *region) ||
+        !FormFields(*region).empty())
+      return false;
+    const auto table = FindTableOfValues(*region);
+    if (!table || !tables.insert(table->text.matrix.front().lines.front().line->m_serial).second)
+      return false;
+    CutOutTable(page, *region, *table, table->text.minLineHeight);
+    return true;
+  };
+  // What stands above a table and below it are new regions, which may hold more.
+  while (std::ranges::any_of(page.objects.Blocks(zqTypeRegion), cutOneOut)) {
+  }
+}
+
+}  // namespace wst
