@@ -84,6 +84,19 @@ bool InColumn(const zqRect& a, const zqRect& b) {
   return std::max(std::abs(a.left - b.left), std::abs(a.right - b.right)) <= 2 * kOwnBorder;
 }
 
+/// "70 EUR" or "Claim $75"
+bool IsAmount(const std::wstring& text) {
+  constexpr size_t kLongest = 20;
+  const bool hasDigit = text.find_first_of(L"0123456789") != std::wstring::npos;
+  const bool begins = text.front() >= L'0' && text.front() <= L'9';
+  return text.size() <= kLongest && hasDigit &&
+         (begins || text.find_first_of(L"$\u20AC\u00A3") != std::wstring::npos);
+}
+/// "n.", "N\u00B0" or "No."
+bool IsNumberSign(const std::wstring& text) {
+  return (text.size() == 2 || text.size() == 3) && (text.front() == L'n' || text.front() == L'N') &&
+         (text.back() == L'.' || text.back() == L'\u00B0' || text.back() == L'\u00BA');
+}
 bool IsSentenceEnd(wchar_t c) { return c == L'.' || c == L':' || c == L';' || c == L'?' || c == L'!'; }
 
 /// Words of one line that are read in one go.
@@ -98,6 +111,7 @@ struct Phrase {
   bool leads = false;         ///< dots lead on from it
   int32_t reach = 0;          ///< where these end
   zqSegm cell = {};           ///< from side to side
+  bool ruled = false;         ///< whether ruling lines bound it there
 };
 
 bool OnOneLine(const Phrase& a, const Phrase& b) {
@@ -327,6 +341,9 @@ void FieldNamer::MakePhrases(std::vector<zqPrintedWord> words) {
     // A comma behind a field ends what was said before it.
     const size_t start = phrase.text.find_first_not_of(L" ,.;:");
     if (start != std::wstring::npos) phrase.text.erase(0, start);
+    // "Phone ( [   ] ) [      ]"
+    const size_t end = phrase.text.find_last_not_of(L" (");
+    if (end != std::wstring::npos) phrase.text.resize(end + 1);
   }
   std::ranges::sort(sizes);
   // A title names no field.
@@ -339,6 +356,8 @@ void FieldNamer::MakePhrases(std::vector<zqPrintedWord> words) {
         line != nullptr && line->hasWord && std::abs(line->rect.left - phrase.rect.left) < phrase.size;
     if (!phrase.hasWord) continue;
     phrase.cell = CellOf(phrase);
+    phrase.ruled = phrase.cell.start < phrase.rect.left - phrase.size ||
+                   phrase.cell.end > phrase.rect.right + phrase.size;
     m_upwards.push_back(&phrase);
   }
   std::ranges::stable_sort(m_upwards, std::greater(),
@@ -348,11 +367,9 @@ void FieldNamer::MakePhrases(std::vector<zqPrintedWord> words) {
 /// What is read before it in its row.
 const Phrase* FieldNamer::Before(const Phrase& phrase) const {
   // "(maximum 500)" or "Claim $75", however far behind its text
-  constexpr size_t kLongestAmount = 20;
   const bool isRemark =
-      phrase.text.front() == L'(' || (phrase.text.size() <= kLongestAmount &&
-                                      phrase.text.find_first_of(L"$\u20AC\u00A3") != std::wstring::npos &&
-                                      phrase.text.find_first_of(L"0123456789") != std::wstring::npos);
+      phrase.text.front() == L'(' ||
+      (IsAmount(phrase.text) && phrase.text.find_first_of(L"$\u20AC\u00A3") != std::wstring::npos);
   const Phrase* nearest = nullptr;
   for (const Phrase& other : m_phrases) {
     if (&other == &phrase || !OnOneLine(other, phrase) || other.rect.right > phrase.rect.left ||
@@ -426,8 +443,10 @@ bool FieldNamer::HasOwnField(const Phrase& line, const zqRect& field) const {
   return std::ranges::any_of(m_fields, [&](const zqFieldToName& other) {
     const int32_t left = std::min(line.rect.right, other.rect.right),
                   right = std::max(line.rect.left, other.rect.left);
+    // In a list of entries the fields stand below each other.
+    const bool isNext = std::abs(other.rect.left - field.left) < kOwnBorder && left < right;
     return !(other.rect == field) && InRow(other.rect, line.rect) &&
-           (right - left < 2 * line.size || !HasLineBetween(left, right, line.rect));
+           (isNext || right - left < 2 * line.size || !HasLineBetween(left, right, line.rect));
   });
 }
 
@@ -439,6 +458,7 @@ std::wstring FieldNamer::Read(const Phrase& label, Side side, size_t n) const {
   const bool answer = m_fields[n].IsBox();
   bool item = IsMarked(label);
   for (const Phrase* at = &label; side == kBefore && !answer && !item && (at = Before(*at)) != nullptr;) {
+    if (m_boxLabels.contains(at) && !IsSmallLetter(label.text.front())) break;  // "No" before "If so, since:"
     text = at->text + L' ' + text;
     item = IsMarked(*at) || !at->hasWord;
     if (at->hasWord) first = at;
@@ -452,8 +472,11 @@ std::wstring FieldNamer::Read(const Phrase& label, Side side, size_t n) const {
   for (int32_t i = 0; i < kMostLines && side != kUnder && !item; ++i) {
     const Phrase* const line = NextLine(*at, true);
     // A box may stand level with the middle of its text, or with the last line.
-    if (line == nullptr ||
-        (side == kBehind &&
+    // A heading is larger and keeps a distance.
+    const bool isHeading = line != nullptr && line->hasWord && 10 * line->size > 11 * at->size &&
+                           5 * (at->baseline - line->baseline) > 7 * line->size && label.text.front() != L'(';
+    if (line == nullptr || isHeading ||
+        ((side == kBehind || m_boxLabels.contains(&label)) &&
          (IsSentenceEnd(line->text.back()) || 3 * std::abs(line->rect.left - at->rect.left) > at->size ||
           line->size != at->size)) ||
         (!line->hasWord && side == kBefore) || line->leads || isTaken(*line) || HasOwnField(*line, field) ||
@@ -464,10 +487,14 @@ std::wstring FieldNamer::Read(const Phrase& label, Side side, size_t n) const {
     at = line;
   }
   at = first;
+  // What goes on below the first box of a row belongs to the last one, unless it stands below the text.
+  const int32_t indent = side == kBehind && HasFieldBetween(label.rect.right, INT32_MAX, label.rect)
+                             ? label.size / 3
+                             : 2 * label.size;
   for (int32_t i = 0; i < kMostLines && side != kOver && !at->leads; ++i) {
     const Phrase* const line = NextLine(*at, false);
     if (line == nullptr || IsMarked(*line) || !line->hasWord || isTaken(*line) || HasOwnField(*line, field) ||
-        Before(*line) != nullptr || std::abs(line->rect.left - at->rect.left) > 2 * at->size ||
+        Before(*line) != nullptr || std::abs(line->rect.left - at->rect.left) > indent ||
         (side == kBefore && line->rect.right > field.left))
       break;
     text += L' ' + line->text;
@@ -488,7 +515,8 @@ std::pair<int32_t, int32_t> FieldNamer::GapsOf(size_t n) const {
   const zqRect& box = m_fields[n].rect;
   int32_t before = 6 * box.Height(), behind = before;
   for (const Phrase& phrase : m_phrases) {
-    if (!phrase.hasWord || !InRow(phrase.rect, box)) continue;
+    const bool isLetter = phrase.text.size() == 1 && IsLetter(phrase.text.front());  // "Sex: [ ] F [ ] M"
+    if ((!phrase.hasWord && !isLetter) || !InRow(phrase.rect, box)) continue;
     const int32_t left = box.left - phrase.rect.right, right = phrase.rect.left - box.right;
     if (phrase.rect.Center().x < box.left && left < before &&
         !HasFieldBetween(phrase.rect.right, box.left, box))
@@ -515,14 +543,22 @@ void FieldNamer::AddOffers(size_t n, std::vector<Offer>& offers) const {
   const zqRect& f = m_fields[n].rect;
   const bool button = m_fields[n].IsBox(), box = LooksLikeBox(m_fields[n]),
              before = button && LabelsStandBefore(n);
+  // The end of a line with blanks to fill in leads to the first of the next line.
+  const Phrase* const end = button ? nullptr : TextBeforeBreak(n);
+  const bool isOfSentence = end != nullptr && HasFieldBetween(f.left, end->rect.left, end->rect);
   for (const Phrase& phrase : m_phrases) {
     const zqRect& t = phrase.rect;
     // "M.I." is no name by itself, but tells which part of a name is meant.
     const bool isPart =
         std::ranges::all_of(phrase.text, [](wchar_t c) { return IsLetter(c) || c == L'.'; }) &&
-        t.Center().y < f.top && f.XProj().IsValInside(t.Center().x);
+        (t.Center().y < f.top || t.Center().y > f.bottom) && f.XProj().IsValInside(t.Center().x);
     if (zqXProjOverlap(t, f) <= 0 && !InRow(t, f)) continue;
-    if (!phrase.hasWord && !phrase.endsSentence && !isPart && !(button && t.Center().x > f.right)) continue;
+    // So does "No." between a street and the field of its number.
+    const bool isNumber = !button && IsNumberSign(phrase.text) && t.Center().x < f.left &&
+                          FieldBefore(n) != n && m_fields[FieldBefore(n)].rect.right < t.Center().x;
+    if (!phrase.hasWord && !phrase.endsSentence && !isPart && !isNumber &&
+        !(button && t.Center().x > f.right))
+      continue;
     const int32_t em = std::max(phrase.size, 1);
     const int64_t room = box ? 2 * em : 0;
     Offer offer{0, n, &phrase, kBefore};
@@ -536,15 +572,15 @@ void FieldNamer::AddOffers(size_t n, std::vector<Offer>& offers) const {
     } else if (InRow(t, f) && t.Center().x > f.right) {
       const int32_t gap = std::max(t.left - f.right, 0);
       if (gap > (button ? 6 : 2) * em || before ||
-          (!button && HasRowText(n) && (!box || m_row[n]->leads || LabelsStandBefore(n))) ||
-          (!button && TextBeforeBreak(n) != nullptr))
+          (!button && HasRowText(n) && (!box || m_row[n]->leads || LabelsStandBefore(n))) || end != nullptr)
         continue;
       offer.side = kBehind, offer.distance = button ? gap : 3 * gap + (box ? 1 : 2) * em;
     } else if (zqXProjOverlap(t, f) <= 0) {
       continue;
     } else if (t.Center().y <= f.Center().y) {
       const int32_t gap = std::max(f.top - t.bottom, 0);
-      if (2 * gap > 5 * em || !isLabel || HasFieldOnDots(phrase) || (button && t.bottom > f.top + em / 2))
+      if (2 * gap > 5 * em || !isLabel || isOfSentence || HasFieldOnDots(phrase) ||
+          (button && t.bottom > f.top + em / 2))
         continue;
       offer.side = kOver, offer.distance = 2 * gap + room + (std::abs(t.left - f.left) < em ? 0 : 2 * em) +
                                            (m_boxLabels.contains(&phrase) ? 3 * em : 0);
@@ -714,8 +750,14 @@ zqSegm FieldNamer::CellOf(const Phrase& phrase) const {
 /// The first text with a word above the field, with none but fields of its column between.
 const Phrase* FieldNamer::ColumnText(size_t n) const {
   const zqRect& f = m_fields[n].rect;
+  const int32_t y = f.Center().y;
+  const auto hasWall = [&](int32_t x) {  // so that it stands in the same table
+    return m_upright.Any({x - 2 * kOwnBorder, x + 2 * kOwnBorder}, {y, y},
+                         [](const zqRect&) { return true; });
+  };
   const auto heads = [&](const Phrase* phrase) {
     return phrase->rect.Center().y <= f.top && phrase->cell.IsValInside(f.Center().x) &&
+           (!phrase->ruled || hasWall(phrase->cell.start) || hasWall(phrase->cell.end)) &&
            !IsOfOtherField(*phrase, n);
   };
   const auto found = std::ranges::find_if(m_upwards, heads);
@@ -806,8 +848,9 @@ const Phrase* FieldNamer::TextBeforeBreak(size_t n) const {
     }
   }
   const bool goesOn = next != nullptr && IsSmallLetter(next->text.front());
-  return goesOn && last != nullptr && last->hasWord && !last->leads && last->rect.left > f.right &&
-                 !HasFieldBetween(last->rect.right, INT32_MAX, last->rect)
+  return goesOn && last != nullptr && last->hasWord && !last->leads && !m_boxLabels.contains(last) &&
+                 last->rect.left > f.right && !HasFieldBetween(last->rect.right, INT32_MAX, last->rect) &&
+                 !HasLineBetween(f.left, last->rect.left, last->rect)
              ? last
              : nullptr;
 }
@@ -837,7 +880,10 @@ void FieldNamer::AddQuestions() {
   for (size_t i = 0; i < m_fields.size(); ++i) count[m_names[i]] += m_fields[i].IsBox();
   const std::vector<std::wstring> answers = m_names;
   for (size_t i = 0; i < m_fields.size(); ++i) {
-    if (!m_fields[i].IsBox() || (count[answers[i]] < 2 && HasWord(answers[i]))) continue;
+    // "Family   70 EUR [ ]"
+    const Phrase* const label = m_labels[i].side == kBefore ? m_labels[i].text : nullptr;
+    const bool isAmount = label != nullptr && IsAmount(label->text);
+    if (!m_fields[i].IsBox() || (count[answers[i]] < 2 && HasWord(answers[i]) && !isAmount)) continue;
     const Phrase* question = nullptr;
     for (const Phrase& phrase : m_phrases) {
       if (phrase.hasWord && phrase.rect.Center().x < m_fields[i].rect.left &&
