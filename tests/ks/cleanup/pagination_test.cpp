@@ -91,10 +91,27 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
        3,
        false,
        {{0, "Page 1 of 3", true, kFoot}, {1, "Page 2 of 3", true, kFoot}, {2, "Page 3 of 3", true, kFoot}}},
+      {"a number that changes sides",
+       2,
+       false,
+       {{0, "Harbour News 1", true, kFoot}, {1, "2 Harbour News", true, kFoot}}},
+      {"two pages of a book on each sheet", 2, false, {{0, "4 5", true, kFoot}, {1, "6 7", true, kFoot}}},
+      {"a number below a chapter's first page",
+       3,
+       false,
+       {{0, "7 Roads", true}, {1, "8 Roads", true}, {2, "9", true, kFoot}, {0, "Roads", false, 3000}}},
+      {"a head that rests for some pages",
+       9,
+       false,
+       {{0, "Harbour Act", false}, {1, "Harbour Act", true}, {8, "Harbour Act", true}}},
       {"a number with dashes", 2, false, {{0, "- 7 -", true, kFoot}, {1, "- 8 -", true, kFoot}}},
       {"roman numbers", 2, false, {{0, "iv", true, kFoot}, {1, "v", true, kFoot}}},
       {"the number of a single page", 1, false, {{0, "17", true, kFoot}}},
       {"numbers that do not count on", 2, false, {{0, "70", false, kFoot}, {1, "50", false, kFoot}}},
+      {"the last row of sums",
+       2,
+       false,
+       {{0, "(28) 3 - 2 = (29) 5 + 4 =", false, kFoot}, {1, "(28) 4 - 2 = (29) 6 + 3 =", false, kFoot}}},
       {"years above budgets", 2, false, {{0, "2024", false, 300, 12}, {1, "2025", false, 300, 12}}},
       {"titles of slides that go on",
        2,
@@ -156,6 +173,10 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
         {1, "Evidence:", false},
         {0, "Evidence:", false, 2000},
         {1, "Evidence:", false, 3000}}},
+      {"labels beside the text on one of two pages",
+       2,
+       false,
+       {{0, "Opinion", false, 940}, {1, "Opinion", false, 970}}},
       {"names of rows beside a table", 2, false, {{0, "Bergen", false, 3000}, {1, "Bergen", false, 3000}}},
   };
   for (const auto& c : cases) {
@@ -184,15 +205,26 @@ TEST(Pagination, PagesThatSayNothingElseKeepTheirText) {
     EXPECT_EQ(document.records->Get(i)->m_artifactLocation, -1);
 }
 
-TEST(Pagination, ATitleOnEachPageIsHeardOnce) {
-  Document document(4);
-  std::vector<const zqPGData*> titles;
-  for (int32_t page = 0; page < 4; ++page) {
-    document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500});
-    titles.push_back(&document.Add(page, "Primary Election", kTop, {300, 420, 600, 1500}, 16));
+TEST(Pagination, ALargeHeadIsHeardOnceUnlessItIsTheTitleOfSlides) {
+  const struct {
+    int32_t pages;  ///< on which it stands, of four
+    size_t letters;
+    bool isTitle;
+  } cases[] = {{4, 300, false}, {2, 300, true}, {2, 3000, false}};
+  for (const auto& c : cases) {
+    Document document(4);
+    std::vector<const zqPGData*> heads;
+    for (int32_t page = 0; page < 4; ++page) {
+      document.Add(page, std::string(c.letters, static_cast<char>('a' + page)), kBody,
+                   {1000, 6000, 600, 4500});
+      if (page < c.pages)
+        heads.push_back(&document.Add(page, "Primary Election", kTop, {300, 420, 600, 1500}, 16));
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* head : heads)
+      EXPECT_EQ(head->m_artifactLocation >= 0, head->m_page > 0 && !c.isTitle)
+          << c.pages << " pages with " << c.letters << " letters, page " << head->m_page;
   }
-  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
-  for (size_t page = 0; page < 4; ++page) EXPECT_EQ(titles[page]->m_artifactLocation >= 0, page > 0) << page;
 }
 
 TEST(Pagination, AHeadOfTwoLinesEndsAtItsSecondBaselineHoweverItIsTurned) {

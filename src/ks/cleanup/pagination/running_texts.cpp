@@ -66,14 +66,25 @@ struct Words {
   std::vector<int64_t> numbers;
 };
 
-/// The numbers are the same, or count on with the pages.
+/// The numbers are the same but for that of the page, which counts on. On left pages it may come first, and a
+/// sheet may show two pages of a book.
 bool Agree(const std::vector<int64_t>& a, const std::vector<int64_t>& b, int64_t pages, bool& countsOn) {
-  countsOn = false;
-  for (size_t i = 0; i < a.size() && a.size() == b.size(); ++i) {
-    if (b[i] != a[i] && b[i] != a[i] + pages) return false;
-    countsOn |= b[i] != a[i];
+  constexpr int kMostPages = 2;
+  const size_t count = a.size();
+  if (count != b.size()) return false;
+  for (const size_t moved : {size_t{0}, size_t{1}, count - 1}) {
+    int64_t step = 0;
+    int others = 0;
+    for (size_t i = 0; i < count; ++i) {
+      const int64_t difference = b[(i + moved) % count] - a[i];
+      if (difference == 0) continue;
+      others += step == 0 || difference == step ? 1 : kMostPages + 1;
+      step = difference;
+    }
+    countsOn = step != 0;
+    if (others <= kMostPages && (!countsOn || step == pages || step == kMostPages * pages)) return true;
   }
-  return a.size() == b.size();
+  return false;
 }
 
 bool AreClose(const zqSegm& a, const zqSegm& b) { return std::abs(int64_t{a.start} - b.start) <= kSamePlace; }
@@ -170,11 +181,12 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
 }
 
 void zqRunningTexts::Arrange(Page& page) const {
-  std::map<zqWritingMode, size_t> letters;
-  for (const Text& text : page.texts) letters[ModeOf(*text.record)] += text.letters + 1;
-  if (letters.empty()) return;
+  // By lines, as a long note may run along the side of a page that has little else.
+  std::map<zqWritingMode, int32_t> lines;
+  for (const Text& text : page.texts) lines[ModeOf(*text.record)] += std::max(text.record->m_lineCount, 1);
+  if (lines.empty()) return;
   const zqWritingMode usual =
-      std::ranges::max_element(letters, {}, [](const auto& mode) { return mode.second; })->first;
+      std::ranges::max_element(lines, {}, [](const auto& mode) { return mode.second; })->first;
   const zqEdges edges(usual, true, m_width, m_depth * kPartOfPage);
   for (Text& text : page.texts) {
     const zqRect& rect = text.record->m_rect;
@@ -194,6 +206,12 @@ void zqRunningTexts::Arrange(Page& page) const {
 
 bool zqRunningTexts::IsInBand(const Page& page, const Text& text, Side side) const {
   return side == kHead ? text.place.end <= m_depth : text.place.start >= page.end - m_depth;
+}
+
+bool zqRunningTexts::IsWithin(const Page& page, const Text& text) const {
+  const bool atSide = text.isTurned && (text.along.end <= m_width / kPartOfPage ||
+                                        text.along.start >= m_width - m_width / kPartOfPage);
+  return !atSide && !IsInBand(page, text, kHead) && !IsInBand(page, text, kFoot);
 }
 
 /// By the text between the heads and feet: on slides of pictures most letters may stand in the titles.
@@ -313,7 +331,8 @@ void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
   }
 }
 
-bool zqRunningTexts::MayRun(const Text& text, Side side) const {
+bool zqRunningTexts::MayRun(const Page& page, const Text& text, Side side) const {
+  constexpr size_t kMostOnSlide = 1000;  // letters
   if (!text.recurs) return false;
   // "2024" and "2025" above two budgets, "Results (1)" and "Results (2)". A head that says "Page 1 of 3" has
   // a number that stays.
@@ -321,31 +340,39 @@ bool zqRunningTexts::MayRun(const Text& text, Side side) const {
   const Use& use = m_uses.at(text.words);
   if (text.letters > 0 && use.within >= use.pages) return false;
   // Titles of slides go on for some pages.
-  return side == kTurned || !IsLarge(text) ||
+  return side == kTurned || !IsLarge(text) || page.lettersWithin > kMostOnSlide ||
          (m_pages.size() >= kFewPages && 3 * use.pages >= 2 * m_pages.size());
 }
 
 template <class Test>
 std::vector<zqRunningTexts::Text*> zqRunningTexts::Outermost(Page& page, Side side, Test mayRun) {
   constexpr int32_t kSlack = 10;  // units by which rows may overlap
-  std::vector<Text*> texts;
-  for (Text& text : page.texts) {
-    if (!text.isTurned && text.IsOpen()) texts.push_back(&text);
-  }
-  if (side == kFoot)
-    std::ranges::stable_sort(texts, std::ranges::greater(), [](const Text* text) { return text->place.end; });
+  const auto fromEdge = [side](const Text* text) {
+    const zqSegm& place = text->place;
+    return side == kHead ? place : zqSegm(-place.end, -place.start);
+  };
   std::vector<Text*> found;
-  int32_t limit = side == kHead ? INT32_MAX : INT32_MIN;
   Text* end = nullptr;
-  for (Text* text : texts) {
-    if (side == kHead ? limit <= text->place.start + kSlack : limit >= text->place.end - kSlack) break;
-    if (IsInBand(page, *text, side) && mayRun(*text)) {
-      found.push_back(text);
+  // A short text may stand on the row of a running one, such as the section's name beside the page number.
+  int32_t rowEnd = INT32_MAX, textStart = INT32_MAX;
+  for (Text& other : page.texts) {
+    if (other.isTurned || !other.IsOpen()) continue;
+    if (IsInBand(page, other, side) && mayRun(other)) {
+      found.push_back(&other);
       continue;
     }
-    if (end == nullptr) end = text;
-    limit = side == kHead ? std::min(limit, text->place.end) : std::max(limit, text->place.start);
+    const zqSegm place = fromEdge(&other);
+    if (end == nullptr || place.start < fromEdge(end).start) end = &other;
+    if (other.record->m_lineCount > kMostLines) {
+      textStart = std::min(textStart, place.start);
+    } else {
+      rowEnd = std::min(rowEnd, place.end);
+    }
   }
+  std::erase_if(found, [&](const Text* running) {
+    const zqSegm place = fromEdge(running);
+    return place.start + kSlack >= rowEnd || segm::LowMiddle(place) > textStart;
+  });
   found.push_back(end);
   return found;
 }
@@ -369,16 +396,25 @@ void zqRunningTexts::FindRecurring() {
   for (Page& page : m_pages) {
     for (const Side side : {kHead, kFoot}) {
       std::vector<Text*> running =
-          Outermost(page, side, [&](const Text& text) { return MayRun(text, side); });
+          Outermost(page, side, [&](const Text& text) { return MayRun(page, text, side); });
       running.pop_back();
-      for (Text* text : running) text->side = side;
+      for (Text* text : running) {
+        text->side = side;
+        Use& use = m_uses[text->words];
+        ++use.running;
+        use.place = text->place;
+      }
     }
     // At the side of the page only what is turned: the others are names of rows.
     for (Text& text : page.texts) {
-      const bool atSide =
-          text.along.end <= m_width / kPartOfPage || text.along.start >= m_width - m_width / kPartOfPage;
-      if (text.isTurned && text.IsOpen() && MayRun(text, kTurned) && (atSide || !IsWithin(page, text)))
+      if (text.isTurned && text.IsOpen() && !IsWithin(page, text) && MayRun(page, text, kTurned))
         text.side = kTurned;
+    }
+  }
+  // What belongs to the text of one page does not run on the other.
+  for (Page& page : m_pages) {
+    for (Text& text : page.texts) {
+      if ((text.side == kHead || text.side == kFoot) && m_uses[text.words].running < 2) text.side = kNoSide;
     }
   }
 }
@@ -415,13 +451,13 @@ void zqRunningTexts::FindSingles() {
 }
 
 /// Whether the pages before or after have numbers that are so much ahead of their places in the document. On
-/// the first page of a chapter the number may stand elsewhere.
+/// the first page of a chapter the number may stand elsewhere, and without the chapter's name.
 bool zqRunningTexts::AreNumbered(size_t around, int64_t ahead) const {
   for (size_t page = around - std::min(around, kReach); page < m_pages.size() && page <= around + kReach;
        ++page) {
     const auto isNumber = [&](const Text& text) {
-      return !text.IsOpen() && text.letters == 0 && text.numbers.size() == 1 &&
-             text.numbers[0] == static_cast<int64_t>(page) + ahead;
+      return !text.IsOpen() &&
+             std::ranges::find(text.numbers, static_cast<int64_t>(page) + ahead) != text.numbers.end();
     };
     if (page != around && std::ranges::any_of(m_pages[page].texts, isNumber)) return true;
   }
@@ -491,9 +527,11 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
       return !some.empty() && std::ranges::binary_search(said, KeyOf(text, some));
     };
     const bool isSection = isSaid(numbers) || isSaid(numbers.first(others)) || isSaid(numbers.last(others));
+    const Use& use = m_uses[text.words];
     const bool repeats = isAlone ? m_pages.size() <= 2 && RepeatsTitle(text)
-                                 : isSection || (m_uses[text.words].within < 2 && names.Hold(*text.record));
-    if (!repeats) single.text->side = kNoSide;
+                                 : isSection || (use.within < 2 && names.Hold(*text.record));
+    // It may run on pages farther off, too.
+    if (!repeats && !(use.running > 0 && AreClose(use.place, text.place))) single.text->side = kNoSide;
   }
 }
 
@@ -525,7 +563,7 @@ void zqRunningTexts::KeepFirstNames() {
       if (text.side == kNoSide || text.letters == 0 || !text.recurs) continue;
       const bool isOfDocument = 3 * m_uses[text.words].pages >= m_pages.size();
       // The title may stand on all pages.
-      if (isOfDocument && (number > 0 || !IsSetAsHeading(text))) continue;
+      if (isOfDocument && (text.side == kFoot || !IsSetAsHeading(text))) continue;
       const auto [last, isFirst] = lastPages.try_emplace(text.words, number);
       if (isFirst || number > last->second + kReach) firsts.push_back(&text);
       last->second = number;

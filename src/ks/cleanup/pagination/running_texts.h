@@ -56,8 +56,10 @@ class zqRunningTexts {
   };
   /// Where the same words stand. Those within the text are a label, which may come first on a page, too.
   struct Use {
-    size_t pages = 0;   ///< at whose head or foot they recur
-    size_t within = 0;  ///< how often in the midst of a page
+    size_t pages = 0;    ///< at whose head or foot they recur
+    size_t within = 0;   ///< how often in the midst of a page
+    size_t running = 0;  ///< how many run
+    zqSegm place;        ///< where those stand
   };
   /// A text at the edge of its page that recurs nowhere.
   struct Single {
@@ -74,19 +76,18 @@ class zqRunningTexts {
   void FindNames(std::vector<Single>& singles, const std::vector<zqSegm>& bodies);
   void KeepFirstNames();
 
-  /// The texts on this side beyond which nothing stands that may not run, from the edge inwards; last the one
-  /// that ends them, or null.
+  /// The texts on this side that may run and stand clear of all that may not; last the outermost of those, or
+  /// null.
   template <class Test>
   std::vector<Text*> Outermost(Page& page, Side side, Test mayRun);
   static std::vector<zqSegm> RowsOf(const Page& page);
   bool KeepsAway(const Text& text, const std::vector<zqSegm>& rows) const;
   bool IsInBand(const Page& page, const Text& text, Side side) const;
-  bool IsWithin(const Page& page, const Text& text) const {
-    return !IsInBand(page, text, kHead) && !IsInBand(page, text, kFoot);
-  }
+  /// Whether it stands neither at the head or foot nor, turned, at the side.
+  bool IsWithin(const Page& page, const Text& text) const;
   bool IsLarge(const Text& text) const;
   bool IsSetAsHeading(const Text& text) const;
-  bool MayRun(const Text& text, Side side) const;
+  bool MayRun(const Page& page, const Text& text, Side side) const;
   bool IsNumberOfPage(const Text& text, size_t page) const;
   bool AreNumbered(size_t around, int64_t ahead) const;
   static size_t KeyOf(const Text& text, std::span<const int64_t> numbers);
