@@ -75,6 +75,14 @@ class DocStructure : public testing::Test, public TestPage {
     List("TocIndexPageNumbers").Append(0, nullptr, new zqTocIndexPageInfo(page, zqContentsPage), zqOwned);
   }
 
+  /// Of a mark in the last paragraph.
+  void AddMark(const char* keeper, const char* label) {
+    zqLink link;
+    link.sourcePage = static_cast<int16_t>(page + 1);
+    link.rect = Last().m_visRect;
+    link.label = label;
+    List(keeper).Append(0, nullptr, new zqMyLink(link), zqOwned);
+  }
   static zqContainer& Put(const char* tag, zqCSO& parent) {
     return *zqPlace(zqNewContainer(tag), parent, &zqCSO::Append);
   }
@@ -764,6 +772,32 @@ TEST_F(DocStructure, FootnotesAreReadBehindTheTextOfTheirPage) {
       Analyse(),
       "Part[H1:Water P:ends P:note[Note] P:openrest[ParagraphSpan ParagraphSpan] P:note[Note] P:note[Note] "
       "P:left P:note[Note] P:right]");
+}
+
+TEST_F(DocStructure, FootnotesFollowTheirSectionOnTheirPage) {
+  const auto addText = [this](const char* text, const char* label) {
+    Add(text);
+    AddMark("FootNoteRefData", label);
+  };
+  const auto addNote = [this](const char* label) {
+    Add(label);
+    Put("Note", Last());
+    AddMark("FootNoteDefData", label);
+  };
+  Add("Water supply", kLarge);
+  addText("flows", "1");
+  addText("stops", "2");
+  Add("ends");
+  Add("Trade", kLarge);
+  addText("sells", "3");
+  for (const char* label : {"1", "2", "3"}) addNote(label);
+  TurnTo(1);
+  addText("buys", "1");
+  Add("closes");
+  addNote("1");
+  EXPECT_EQ(Analyse(),
+            "Part[H1:Water P:flows P:stops P:ends P:1[Note] P:2[Note]] "
+            "Part[H1:Trade P:sells P:3[Note] P:buys P:closes P:1[Note]]");
 }
 
 TEST_F(DocStructure, FootnotesAreNoItemsAndStayOutOfLists) {

@@ -1,8 +1,10 @@
 #include "ks/structure/sections/resolve_doc_structure.h"
 
+#include "ks/common/keeper_lists.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/headings/paragraph_index.h"
 #include "ks/structure/outline_entries.h"
+#include "ks/structure/sections/footnotes.h"
 #include "ks/structure/sections/outline_check.h"
 #include "ks/structure/sections/paragraph_spans.h"
 #include "ks/structure/sections/sections.h"
@@ -29,6 +31,11 @@ bool zqResolveDocStruct::Process(zqCSO* document) {
     if (status == zqStatusOK) status = PlaceUnderStruct(index, *headings, *document);
   }
   if (status != zqStatusOK || GetKeeper(zqKeeperDoc, kRegionDataKeeper) == nullptr) return SetError(status);
+
+  const zqList* const notes = FindKeeperList(*this, zqKeeperDoc, kFootNoteDefDataKeeper);
+  const zqList* const references = FindKeeperList(*this, zqKeeperDoc, kFootNoteRefDataKeeper);
+  if (notes != nullptr && references != nullptr)
+    PlaceFootnotes({*records, *document, PageIndex()}, *references, *notes);
 
   for (zqCSO* kid : zqAllKids(*document)) {
     if (!MarkTextColumns(*kid)) return SetError(zqStatusNoMemory);

@@ -1,0 +1,79 @@
+#include "ks/structure/sections/footnotes.h"
+
+#include <map>
+#include <set>
+#include <string_view>
+
+#include "ks/common/payloads.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
+#include "ks/structure/sections/sections.h"
+#include "model/link_records.h"
+#include "model/paragraph.h"
+
+namespace {
+
+/// The paragraph that holds most of a mark, which may reach into the line above.
+zqParagraph* FindParagraph(const zqParagraphIndex& index, const zqLink& mark, bool isNote) {
+  const zqParagraphIndex::Page page = index.PageAt(mark.sourcePage - 1);
+  zqParagraph* found = nullptr;
+  uint64_t most = 0;
+  for (uint32_t slot = page.first; slot <= page.last; ++slot) {
+    zqParagraph* const paragraph = index.ParagraphOf(slot);
+    if (paragraph == nullptr || IsFootnote(*paragraph) != isNote) continue;
+    const uint64_t shared = paragraph->m_visRect.CommonArea(mark.rect);
+    if (shared <= most) continue;
+    most = shared;
+    found = paragraph;
+  }
+  return found;
+}
+
+/// The paragraph, or the list that it stands in.
+zqCSO& BlockOf(zqParagraph& paragraph) {
+  zqCSO* block = &paragraph;
+  for (zqCSO* up = paragraph.Parent(); up != nullptr; up = up->Parent()) {
+    if (HoldsOnlyItems(*up)) block = up;
+  }
+  return *block;
+}
+
+/// Whether it is text of its section, not of one below it, and begins on the page.
+bool IsTextOf(const zqParagraphIndex& index, zqCSO& object, int32_t page) {
+  if (object.m_type != zqTypeParagraph && !HoldsOnlyItems(object)) return false;
+  if (object.m_type == zqTypeParagraph && IsFootnote(object)) return false;
+  for (zqCSO* paragraph : zqCollect(object, zqTypeParagraph)) {
+    if (const zqPGData* const record = index.RecordOf(*paragraph)) return record->m_page == page;
+  }
+  const zqPGData* const record = index.RecordOf(object);
+  return record != nullptr && record->m_page == page;
+}
+
+}  // namespace
+
+void PlaceFootnotes(const zqParagraphIndex& index, const zqList& references, const zqList& notes) {
+  std::map<std::pair<int16_t, std::string_view>, const zqLink*> known;
+  for (const zqLink& note : PayloadsOf<zqMyLink>(&notes))
+    known.try_emplace({note.sourcePage, View(note.label)}, &note);
+
+  std::set<const zqCSO*> placed;
+  std::map<std::pair<zqCSO*, int32_t>, zqCSO*> ends;  // of the text of a section on a page, and of its notes
+  for (const zqLink& reference : PayloadsOf<zqMyLink>(&references)) {
+    const auto note = known.find({reference.sourcePage, View(reference.label)});
+    if (note == known.end()) continue;
+    zqParagraph* const text = FindParagraph(index, reference, false);
+    zqParagraph* const paragraph = FindParagraph(index, *note->second, true);
+    if (text == nullptr || paragraph == nullptr || !placed.insert(paragraph).second) continue;
+    const int32_t page = reference.sourcePage - 1;
+    zqCSO& block = BlockOf(*text);
+    zqCSO*& end = ends[{block.Parent(), page}];
+    if (end == nullptr) {
+      end = &block;
+      for (zqCSO* next = block.Next(); next != nullptr; next = next->Next()) {
+        if (IsTextOf(index, *next, page)) end = next;
+      }
+    }
+    if (end->Next() != paragraph) end->InsertAfter(paragraph);
+    end = paragraph;
+  }
+}
