@@ -5,9 +5,6 @@
 #include <algorithm>
 #include <numeric>
 
-namespace {
-
-/// In tenths, of a letter whose script sets no blanks between words.
 int ShareOfWord(wchar_t c) {
   switch (g_unichar_get_script(static_cast<gunichar>(c))) {
     case G_UNICODE_SCRIPT_HAN:
@@ -23,8 +20,6 @@ int ShareOfWord(wchar_t c) {
       return 0;
   }
 }
-
-}  // namespace
 
 int CountWords(std::wstring_view text) {
   int words = 0;

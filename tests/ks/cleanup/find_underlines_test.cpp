@@ -17,9 +17,10 @@ T* Append(zqCSO* parent, T* kid, const zqRect& rect) {
   return kid;
 }
 
-/// The runs that a text of characters 20 units wide, on the baseline 130, is cut into by an underline;
-/// decorated ones in brackets.
-std::string Underlined(const std::string& text, const std::string& counts, const zqRect& stroke) {
+/// The runs that a text of characters 20 units wide, on the baseline 130, is cut into by a stroke; decorated
+/// ones in brackets.
+std::string Decorated(const std::string& text, const std::string& counts, const zqRect& stroke,
+                      zqBeamType type = zqBeamUnderText) {
   TextPage page;
   const zqRect box(100, 140, 0, TextPage::kWidth * static_cast<int32_t>(text.size()));
   auto* region = Append(page.page, new zqRegion(true), box);
@@ -27,14 +28,14 @@ std::string Underlined(const std::string& text, const std::string& counts, const
   page.Add(text, 0, counts, false, line);
   line->CalculateBaseLine();
   Append(region, new zqGraphicLine(zqTypeHorizontalLine, true), stroke);
-  zqOrthogonalLines::AddBeam(stroke, zqBeamUnderText);
+  zqOrthogonalLines::AddBeam(stroke, type);
 
   EXPECT_TRUE(zqUnderlineKS(0, 0).Process(region));
   std::string runs;
   for (zqCSO* kid = line->FirstKid(); kid != nullptr; kid = kid->Next()) {
     const auto& run = *static_cast<zqTextRun*>(kid);
     const std::string letters = static_cast<const char*>(run.m_text);
-    runs += run.m_decoration == zqDecorUnderline ? "[" + letters + "]" : letters;
+    runs += run.m_decoration != zqDecorNone ? "[" + letters + "]" : letters;
   }
   return runs;
 }
@@ -47,14 +48,19 @@ TEST(FindUnderlines, CutsRunsWhereTheLineEnds) {
   } cases[] = {
       {"", {134, 136, 80, 200}, "the [office] door"},
       {"", {134, 136, 90, 190}, "the [office] door"},  // half of a letter is enough
-      {"", {134, 136, 91, 189}, "the o[ffic]e door"},
+      {"", {134, 136, 91, 189}, "the [office] door"},  // browsers leave out a "g"
       {"", {134, 136, 0, 60}, "[the] office door"},
-      {"1111131111111", {134, 136, 80, 140}, "the [offi]ce door"},  // a ligature is not cut
+      {"1111131111111", {134, 136, 80, 140}, "the [office] door"},
       {"", {159, 161, 80, 200}, "the [office] door"},
       {"", {169, 171, 80, 200}, "the office door"},  // too far below
       {"", {130, 151, 80, 200}, "the office door"},  // too thick for the text
   };
-  for (const auto& c : cases) EXPECT_EQ(Underlined("the office door", c.counts, c.stroke), c.runs);
+  for (const auto& c : cases) EXPECT_EQ(Decorated("the office door", c.counts, c.stroke), c.runs);
+}
+
+TEST(FindUnderlines, ARuleAboveANoteIsNoOverline) {
+  EXPECT_EQ(Decorated("the office door", "", {99, 101, 0, 140}, zqBeamOverText), "the office door");
+  EXPECT_EQ(Decorated("the office door", "", {99, 101, 80, 200}, zqBeamOverText), "the [office] door");
 }
 
 }  // namespace

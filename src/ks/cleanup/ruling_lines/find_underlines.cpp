@@ -4,6 +4,8 @@
 #include <cmath>
 #include <optional>
 
+#include "foundation/letter_case.h"
+#include "foundation/word_count.h"
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/cleanup/ruling_lines/neighbours.h"
 #include "ks/common/directions.h"
@@ -41,12 +43,22 @@ std::optional<zqSegm> RangeOverlap(zqTextRun& run, Covers covers) {
   return range;
 }
 
+/// Whether a word of the run goes on past a cut. Scripts without blanks have no words that a line could end.
+bool IsInsideWord(const zqTextRun& run, int32_t at) {
+  const auto isOfWord = [&](int32_t i) {
+    const wchar_t c = i >= 0 && i < run.m_unicode.length() ? run.m_unicode[i] : L' ';
+    return (IsLetter(c) || (c >= L'0' && c <= L'9')) && ShareOfWord(c) == 0;
+  };
+  return isOfWord(at - 1) && isOfWord(at);
+}
+
 /// A cut here leaves more than blanks on both sides.
 bool IsInsideContent(const zqTextRun& run, int32_t at) {
   return run.m_leadBlanks < at && at < run.m_leadBlanks + run.m_contentChars;
 }
 
 /// Cuts from the first and the last run what is not covered; where the page cannot be cut, a little less.
+/// Words stay whole: browsers draw no line below a "g".
 template <class Covers>
 bool CheckOverlap(zqTextRun*& first, zqTextRun*& last, Covers covers) {
   const std::optional<zqSegm> ofFirst = RangeOverlap(*first, covers), ofLast = RangeOverlap(*last, covers);
@@ -54,11 +66,11 @@ bool CheckOverlap(zqTextRun*& first, zqTextRun*& last, Covers covers) {
   const bool single = first == last;
   zqTextRun* rest = nullptr;
   for (int32_t at = ofLast->end; IsInsideContent(*last, at); ++at) {
-    if (zqTextRun::SplitRun(static_cast<uint32_t>(at), last, rest)) break;
+    if (!IsInsideWord(*last, at) && zqTextRun::SplitRun(static_cast<uint32_t>(at), last, rest)) break;
   }
   if (single) first = last;
   for (int32_t at = ofFirst->start; IsInsideContent(*first, at); --at) {
-    if (!zqTextRun::SplitRun(static_cast<uint32_t>(at), first, rest)) continue;
+    if (IsInsideWord(*first, at) || !zqTextRun::SplitRun(static_cast<uint32_t>(at), first, rest)) continue;
     first = rest;
     break;
   }
@@ -118,10 +130,19 @@ bool DecorateByBeam(zqTextLine& line, const zqBeam& beam) {
   const auto covers = [&](zqTextRun& run, const zqRect& box) {
     return run.Inline(&box) <= 2 * overlap(run, box);
   };
-  const auto meant = [&](zqTextRun& run) {
-    return overlap(run, run.m_visRect) >= 0 && RangeOverlap(run, covers).has_value();
+  const auto rangeOf = [&](zqTextRun& run) {
+    return overlap(run, run.m_visRect) >= 0 ? RangeOverlap(run, covers) : std::nullopt;
   };
-  return IsPlacedAt(beam, line) && Decorate(line, DecorationOf(beam), meant, covers);
+  const auto meant = [&](zqTextRun& run) { return rangeOf(run).has_value(); };
+  if (!IsPlacedAt(beam, line)) return false;
+  // The rule above a footnote, or a side of a box, ends anywhere.
+  if (HasAll(beam, zqBeamOverText)) {
+    for (zqTextRun* run : zqRunsOf(line)) {
+      const std::optional<zqSegm> range = rangeOf(*run);
+      if (range && (IsInsideWord(*run, range->start) || IsInsideWord(*run, range->end))) return false;
+    }
+  }
+  return Decorate(line, DecorationOf(beam), meant, covers);
 }
 
 /// What draws the beam, as far as it is still in the region.
