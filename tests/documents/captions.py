@@ -39,7 +39,7 @@ DOCUMENTS = {
     "between_picture_and_table": ([picture(100, 200) + text(214, "Table 1. Members") + table(224) + lines(330, 4)],
                                   "Figure[ Table[Table 1. Members"),
     "title_of_two_lines": ([BODY[0] + text(158, "Table 1. Members by town") + text(170, "in thousands") + table(180) + BODY[1]],
-                           "Table[Table 1. Members by town ]P[ in thousands"),
+                           "Table[Table 1. Members by town in thousands"),
     "sentence": ([BODY[0] + text(170, "Table 1 shows the members.") + table(180) + BODY[1]], "Table["),
     "headings": ([lines(100, 30)] + [heading(100, f"Annex {n}. Fees") + table(120) + lines(230, 20) for n in range(1, 5)], "Table[" * 4),
 }

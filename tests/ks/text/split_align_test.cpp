@@ -16,7 +16,7 @@ constexpr const char* kSevenLines = R"(Page
       TextLine "one" y1000..1100 x600..4000
       TextLine "two" y1120..1220 x600..4000
       TextLine "three" y1240..1340 x600..4000
-      TextLine "four" y1360..1460 x600..4000
+      TextLine "four." y1360..1460 x600..4000
       TextLine "five" y1530..1630 x600..4000 @five
       TextLine "six" y1650..1750 x600..4000
       TextLine "seven" y1770..1870 x600..4000

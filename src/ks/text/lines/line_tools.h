@@ -24,17 +24,6 @@ bool zqSortAlongLine(zqTextLine& line);
 /// so it is no order: select with it, never sort.
 bool zqIsReadBefore(zqCSO& a, zqCSO& b, double below, double rowTolerance);
 
-/// Whether a line ends although the next one's first word would have fitted before the end of the text flow:
-/// there ends a paragraph, or an author wanted the break.
-bool zqEndsEarly(zqTextLine& line, zqTextLine& next, int32_t flowEnd);
-
-/// Whether the last word of a line ends a sentence, or leads to what follows as a colon does.
-bool zqEndsSentence(const zqTextLine& line);
-/// The line right above in the region; null when there is none.
-zqTextLine* zqLineAbove(zqTextLine& line);
-/// Whether the line above is full, and its last word ends no sentence, nor an entry of a table of contents.
-bool zqGoesOnWithSentence(zqTextLine& line);
-
 /// A new paragraph of these lines, at least one. It goes to the place of the first line, or right after an
 /// object. Null when the lines cannot be moved.
 zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after = nullptr);

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <string_view>
 
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/structure/headings/numbering.h"
 #include "ks/text/lines/line_tools.h"
@@ -39,7 +40,7 @@ bool IsListLike(zqParagraph* paragraph) {
 
 /// Whether the text of a line need not go on in the next.
 bool Ends(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {
-  return zqEndsSentence(line) || zqEndsEarly(line, next, flowEnd);
+  return EndsSentence(line) || EndsEarly(line, next, flowEnd);
 }
 
 bool BeginsWithLabel(const zqTextLine& line) {
@@ -56,7 +57,7 @@ bool IsRunningText(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines
   paragraph.GetThreadRect(flow);
   const int32_t flowEnd = paragraph.End(&flow);
   for (size_t i = 1; i < lines.size(); ++i) {
-    if (zqEndsEarly(*lines[i - 1], *lines[i], flowEnd)) return false;
+    if (EndsEarly(*lines[i - 1], *lines[i], flowEnd)) return false;
   }
   return true;
 }
@@ -70,6 +71,11 @@ int32_t FlowStart(zqParagraph& paragraph) {
 /// The baseline that a line would have, counted from the paragraph's first one.
 float LineAt(zqParagraph& paragraph, size_t line) {
   return paragraph.BaseLine(true) + static_cast<float>(line) * paragraph.m_leading;
+}
+
+/// By how much lines at one edge may differ.
+int32_t EdgeTolerance(zqParagraph& paragraph, const zqTextLine& line) {
+  return paragraph.Block(&line.m_visRect) / 8;
 }
 
 /// From where to where text goes.
@@ -86,7 +92,7 @@ Room FindRoom(zqParagraph& paragraph, const zqTextLine& line) {
   const bool hasFont = paragraph.GetDominantFont(&font);
   for (zqParagraph* sibling : zqParagraphKS::ParagraphsOf(*paragraph.Parent())) {
     const int64_t before = int64_t{paragraph.Start()} - sibling->Start();
-    if (sibling->m_isListItem || before <= 0 || before >= reach) continue;
+    if (sibling->m_isListItem || before <= EdgeTolerance(paragraph, line) || before >= reach) continue;
     if (hasFont && sibling->GetDominantFont(&other) && std::fabs(other.vSize - font.vSize) > font.vSize / 10)
       continue;
     room.start = std::min(room.start, sibling->Start());
@@ -186,7 +192,7 @@ bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const St
 
   const auto atStart = [&](const zqTextLine* line) {
     return std::abs(int64_t{paragraph.Start(&line->m_visRect)} - room.start) <=
-           paragraph.Block(&line->m_visRect) / 8;
+           EdgeTolerance(paragraph, *line);
   };
   // Where all lines stand in, or all but the first, it is a quotation or a note that hangs rather than lines
   // of which each begins a paragraph, unless all of them end sentences.
@@ -201,7 +207,9 @@ bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const St
     if (!atStart(lines[0]) && !atStart(lines[1])) cuts.push_back(1);
   } else {
     for (size_t i = 1; i < lines.size(); ++i) {
-      if (atStart(lines[i]) == style.hanging) cuts.push_back(i);
+      if (atStart(lines[i]) == style.hanging &&
+          SentenceAfter(*lines[i - 1], *lines[i]) != zqSentence::kGoesOn)
+        cuts.push_back(i);
     }
   }
   if (cuts.empty()) return true;
@@ -281,7 +289,8 @@ bool zqFixIndentation::FindStrays(zqParagraph* previous, zqParagraph& paragraph,
   if (!style.hanging && restAtOneEdge && edge - first > tolerance && isNote()) return false;
   for (size_t i = 1; i < lines.size(); ++i) {
     const auto in = static_cast<float>(int64_t{paragraph.Start(&lines[i]->m_visRect)} - flow);
-    if ((in < tolerance) != style.hanging) return false;
+    if ((in < tolerance) != style.hanging || SentenceAfter(*lines[i - 1], *lines[i]) == zqSentence::kGoesOn)
+      return false;
   }
   return true;
 }
@@ -338,7 +347,7 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
   // caption, and a line in another font, which is the title of what stands in below it.
   const bool mayBeOver = (!style.hanging && first.Type() == zqTextListItem) ||
                          BeginsCaption(*linesBefore.front()) || !HaveSameFont(first, paragraph);
-  if (mayBeOver && zqEndsEarly(*linesBefore.back(), *lines.front(), std::max(first.End(), paragraph.End())))
+  if (mayBeOver && EndsEarly(*linesBefore.back(), *lines.front(), std::max(first.End(), paragraph.End())))
     return true;
 
   const int32_t flow = FlowStart(paragraph);

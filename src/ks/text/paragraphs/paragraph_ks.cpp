@@ -7,6 +7,7 @@
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
@@ -55,14 +56,14 @@ bool zqParagraphKS::BeginsItem(zqTextLine& line) {
   const std::string label = LabelOf(line);
   if (label.empty()) return false;
   if (line.HasGlyphType(zqGlyphsFarEast)) return true;  // of which a word cannot be told from a label
-  const bool isText = MayBeAbbreviation(label) || (IsOfSentences(label) && zqGoesOnWithSentence(line));
+  const bool isText = MayBeAbbreviation(label) || (IsOfSentences(label) && MayGoOnFromAbove(line));
   return !isText || IsOneOfCountedItems(line, LabelOf, IsNextOfList);
 }
 
 bool zqParagraphKS::BeginsNote(zqTextLine& line) {
   if (!BeginsWithNoteMark(line)) return false;
-  zqTextLine* const above = zqLineAbove(line);
-  return (above != nullptr && BeginsWithNoteMark(*above)) || !zqGoesOnWithSentence(line);
+  zqTextLine* const above = LineAbove(line);
+  return (above != nullptr && BeginsWithNoteMark(*above)) || !MayGoOnFromAbove(line);
 }
 
 zqParagraph* zqParagraphKS::CreateNewParagraph(zqParagraph* paragraph, int32_t lines, uint16_t confidence,

@@ -8,6 +8,7 @@
 
 #include "foundation/letter_case.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/links/find_addresses.h"
@@ -128,7 +129,7 @@ bool IsTextAfterItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32
       int64_t{line.Start()} + line.End() - line.Start(&last.m_visRect) - line.End(&last.m_visRect);
   const bool centred = std::abs(offCentre) <= line.Block() && line.End() + line.Block() < textEnd;
   return line.Start() - int64_t{line.Block()} / 2 < line.Start(&item.m_visRect) && !centred &&
-         zqEndsEarly(last, line, textEnd);
+         EndsEarly(last, line, textEnd);
 }
 
 /// A sentence may end with an acronym or a number that has a line for itself. A page number stands further
@@ -142,24 +143,24 @@ bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, int32_t textEnd) {
   const bool apart = int64_t{line.Before()} - line.After(&previous.m_visRect) >= line.Block();
   const bool further = int64_t{4} * (int64_t{line.Start()} - previous.Start()) >= previous.Inline();
   return has(previous, IsNoCapital) && !has(line, IsNoCapital) && has(line, isSaid) && !(apart && further) &&
-         !line.FontDiffersFrom(&previous, false) && !zqEndsSentence(previous) &&
-         !zqEndsEarly(previous, line, textEnd);
+         !line.FontDiffersFrom(&previous, false) && !EndsSentence(previous) &&
+         !EndsEarly(previous, line, textEnd);
 }
 
 /// The text of an item hangs behind its label, also where a title in capitals fills its first line.
 bool IsRestOfItem(zqTextLine& item, zqTextLine& line, int32_t textEnd) {
   return int64_t{line.Start()} - line.Start(&item.m_visRect) > line.Block() / 2 &&
-         !line.FontDiffersFrom(&item, false) && !zqEndsEarly(item, line, textEnd);
+         !line.FontDiffersFrom(&item, false) && !EndsEarly(item, line, textEnd);
 }
 
 /// An address that is too long for the rest of a line has the next one for itself, and often a colour. After
 /// the end of a sentence only an entry of a list goes on with it.
 bool IsAddressInText(zqTextLine& previous, zqTextLine& line, bool inItem, int32_t textEnd) {
-  if (!inItem && zqEndsSentence(previous)) return false;
+  if (!inItem && EndsSentence(previous)) return false;
   zqTmpStr<char> word = links::GetTheFirstWord(NarrowTextOf(line)), uri;
   word.StripLeadingPuncs();
   zqLinkType type = zqLinkUrl;
-  return zqFindUrlEmailKS::CheckForURL(word, false, type, uri) && !zqEndsEarly(previous, line, textEnd);
+  return zqFindUrlEmailKS::CheckForURL(word, false, type, uri) && !EndsEarly(previous, line, textEnd);
 }
 
 }  // namespace
@@ -260,14 +261,18 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
   for (zqTextLine* line : lines) textEnd = std::max(textEnd, line->End());
   for (zqTextLine* line : lines) {
     const bool isItem = BeginsItem(*line),
-               isCaption = BeginsCaption(*line) && (previous == nullptr || zqEndsSentence(*previous) ||
-                                                    zqEndsEarly(*previous, *line, textEnd));
+               isCaption = BeginsCaption(*line) && (previous == nullptr || EndsSentence(*previous) ||
+                                                    EndsEarly(*previous, *line, textEnd));
+    const auto isApart = [&] {
+      return !GoesWith(*previous, *line, previousIsItem && !farEast, textEnd) ||
+             (item != nullptr && IsTextAfterItem(*item, *previous, *line, textEnd)) ||
+             line->Orientation(false) != previous->Orientation(false) ||
+             line->WritingMode() != previous->WritingMode() ||
+             (line->ColorDiffersFrom(previous) &&
+              !IsAddressInText(*previous, *line, item != nullptr, textEnd));
+    };
     if (previous == nullptr || isItem || isCaption || BeginsNote(*line) ||
-        !GoesWith(*previous, *line, previousIsItem && !farEast, textEnd) ||
-        (item != nullptr && IsTextAfterItem(*item, *previous, *line, textEnd)) ||
-        line->Orientation(false) != previous->Orientation(false) ||
-        line->WritingMode() != previous->WritingMode() ||
-        (line->ColorDiffersFrom(previous) && !IsAddressInText(*previous, *line, item != nullptr, textEnd)))
+        (isApart() && SentenceAfter(*previous, *line) != zqSentence::kGoesOn))
       lists.emplace_back();
     if (lists.back().empty()) item = isItem || isCaption ? line : nullptr;
     lists.back().push_back(line);

@@ -7,6 +7,7 @@
 
 #include "foundation/list.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/sentences.h"
 #include "ks/tables/white_space/page_layout_info.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/ruby/ruby_records.h"
@@ -121,7 +122,7 @@ bool RunFinder::Continues() {
   const int64_t wider = Advance(-1) - m_advance, off = std::abs(wider);
   const bool hangs = m_left && wider < 0 && line.start > m_second->start + tolerance;
   const auto inSentence = [&] {
-    return zqGoesOnWithSentence(*line.text) && (!hangs || zqGoesOnWithSentence(*m_second->text));
+    return MayGoOnFromAbove(*line.text) && (!hangs || MayGoOnFromAbove(*m_second->text));
   };
   if (off >= tolerance && (2 * off >= line.height || !inSentence())) return false;
 
@@ -177,6 +178,47 @@ void RunFinder::Finish(bool hasLabel) {
   run.confidence = run.isItem ? 100 : kAligned;
   run.align = m_align;
   if (m_align == zqAlignJustify || m_align == zqAlignStart) run.indent = m_indent;
+}
+
+/// Whether a paragraph begins with the line: the one before ends early, or at least its sentence, and the
+/// line stands further in than the text at edge.
+bool BeginsParagraph(const std::vector<Line>& lines, size_t line, int32_t edge) {
+  zqTextLine &before = *lines[line - 1].text, &first = *lines[line].text;
+  return EndsEarly(before, first) ||
+         (lines[line].start > edge + lines[line].height / 5 && EndsSentence(before));
+}
+
+/// Where a paragraph begins as the lines before it stand, with an indent say, their run takes its first lines
+/// along. These go back to it, and what has no beginning of its own to the piece before.
+std::vector<Piece> WithWholeSentences(const std::vector<Line>& lines, const std::vector<Piece>& pieces) {
+  std::vector<Piece> whole;
+  size_t begin = 0, end = 0;  // of the last piece
+  for (Piece piece : pieces) {
+    const size_t next = end + static_cast<size_t>(piece.lines);
+    if (end > 0 && !piece.isItem &&
+        SentenceAfter(*lines[end - 1].text, *lines[end].text) == zqSentence::kGoesOn) {
+      size_t first = end - 1;
+      while (first > begin && !BeginsParagraph(lines, first, lines[end].start)) --first;
+      piece.lines += static_cast<int32_t>(end - first);
+      if (piece.isRun) piece.indent = lines[first].start - lines[first + 1].start;
+      if (first > begin) {
+        whole.back().lines -= static_cast<int32_t>(end - first);
+      } else {
+        piece.isItem = whole.back().isItem;
+        if (!piece.isRun) {
+          const int32_t count = piece.lines;
+          piece = whole.back();
+          piece.lines = count;
+        }
+        whole.pop_back();
+      }
+      end = first;
+    }
+    whole.push_back(piece);
+    begin = end;
+    end = next;
+  }
+  return whole;
 }
 
 }  // namespace
@@ -264,7 +306,7 @@ bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
   }
 
   int32_t done = 0;
-  for (const Piece& piece : pieces) {
+  for (const Piece& piece : WithWholeSentences(lines, pieces)) {
     // The last piece is the paragraph itself, which is measured then.
     zqParagraph* made = CreateNewParagraph(paragraph, piece.lines, piece.confidence, false);
     if (made == nullptr) return false;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/histogram.h"
+#include "ks/common/sentences.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -61,8 +62,8 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     constexpr float kLineBetween = 1.9f;  // times the type size
     zqTextLine& line = *lines[next - 1];
     return (2 * distance >= 3 * closest ||
-            (zqEndsSentence(line) && static_cast<float>(distance) >= kLineBetween * places[next].scale)) &&
-           zqEndsEarly(line, *lines[next], paragraph->End());
+            (EndsSentence(line) && static_cast<float>(distance) >= kLineBetween * places[next].scale)) &&
+           EndsEarly(line, *lines[next], paragraph->End());
   };
 
   zqTextLine* before = lines.front();
@@ -78,6 +79,8 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     reference = &places[i];
     const int64_t allowed = otherFont ? 110 : 133;  // percent of the usual distance
     if (100 * distance <= allowed * usual && !isBetweenEntries(i, distance)) continue;
+    // A formula moves the lines of a sentence apart.
+    if (SentenceAfter(*lines[i - 1], *line) == zqSentence::kGoesOn) continue;
     const int64_t confidence = (50 * (100 * distance / usual) + allowed / 2) / allowed;
     zqParagraph* piece = CreateNewParagraph(paragraph, static_cast<int32_t>(i - cut),
                                             static_cast<uint16_t>(std::min<int64_t>(confidence, 100)), false);

@@ -1,0 +1,160 @@
+#include "ks/common/sentences.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/letter_case.h"
+#include "foundation/word_count.h"
+#include "ks/common/texts.h"
+#include "model/obj_iter.h"
+#include "model/text_line.h"
+
+namespace {
+
+constexpr std::wstring_view kBlanks = L" \t\u00A0\u3000";
+/// What closes a quotation or a remark, and what opens one.
+constexpr std::wstring_view kClosing = L"\"'\u2019\u201D\u203A\u00BB)]\u3009\u300B\u300D\u300F\u3011\uFF09";
+constexpr std::wstring_view kOpening =
+    L"\"'\u2018\u201A\u201C\u201E\u2039\u00AB([\u00A1\u00BF\u3008\u300A\u300C\u300E\u3010\uFF08";
+/// Those of Latin and of programs, of Greek, Armenian, Arabic, Indian, Burmese, Ethiopic and Khmer, and of
+/// far-east text.
+constexpr std::wstring_view kStops =
+    L".:;!?{}"
+    L"\u2026\u037E\u0589\u061B\u061F\u06D4\u0964\u0965\u104B\u1362\u17D4\u3002\uFF0E\uFF61\uFF1A\uFF1B\uFF01"
+    L"\uFF1F";
+constexpr std::wstring_view kHyphens = L"-\u00AD\u2010";
+
+std::wstring_view WithoutBlanks(std::wstring_view text) {
+  const size_t first = std::min(text.find_first_not_of(kBlanks), text.size());
+  return text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
+}
+
+/// "b)", "iv." or "3.1": it begins an item, whatever its letter.
+bool BeginsWithLabel(std::wstring_view text) {
+  constexpr size_t kLongest = 4;
+  const size_t end = std::min(text.find_first_of(kBlanks), text.size());
+  return end > 1 && end <= kLongest && end < text.size() && IsOneOf(text[end - 1], L".)]");
+}
+
+/// It begins small wherever it stands, also below a title.
+bool IsAddress(std::wstring_view text) {
+  const std::wstring_view word = text.substr(0, text.find_first_of(kBlanks));
+  return word.starts_with(L"www.") || word.find(L"://") != word.npos || word.find(L'@') != word.npos;
+}
+
+/// To an address, as "our page at" does.
+bool LeadsOn(std::wstring_view text) {
+  const size_t blank = text.find_last_of(kBlanks);
+  return IsSmallLetter(text[blank == text.npos ? 0 : blank + 1]);
+}
+
+/// The letters up to where the line could have been broken.
+int32_t LengthOfFirstWord(std::wstring_view text) {
+  const auto blank = static_cast<int32_t>(std::min(text.find_first_of(kBlanks), text.size()));
+  const auto letter = std::ranges::find_if(text, IsLetter);
+  const int share = letter != text.end() ? ShareOfWord(*letter) : 0;
+  return share > 0 ? std::min(blank, static_cast<int32_t>(letter - text.begin()) + 10 / share) : blank;
+}
+
+/// Right below, at most a line apart, and in letters about as large. The last word of a paragraph may end
+/// where its first line, which stands in, has not begun.
+bool StandsBelow(zqTextLine& line, zqTextLine& next) {
+  constexpr float kOtherSize = 0.15f;
+  constexpr int32_t kDeepestIndent = 4;  // heights of a line
+  if (next.Orientation(false) != line.Orientation(false) || next.WritingMode() != line.WritingMode())
+    return false;
+  const float size = line.AverageScaleY(), other = next.AverageScaleY();
+  const int32_t height = std::max(line.Block(), next.Block());
+  const int64_t advance = int64_t{next.Middle()} - next.Middle(&line.m_visRect);
+  return std::abs(size - other) <= kOtherSize * std::max(size, other) && 2 * advance > height &&
+         int64_t{next.Before()} - next.After(&line.m_visRect) <= 3 * height / 2 &&
+         next.Start() < next.End(&line.m_visRect) &&
+         int64_t{next.Start(&line.m_visRect)} - next.End() < kDeepestIndent * int64_t{height};
+}
+
+/// How far the text reaches, by the lines around this one. A region may hold what stands further out.
+int32_t TextEndAround(zqTextLine& line) {
+  constexpr int32_t kLinesEachWay = 5;
+  int32_t end = line.End();
+  zqCSO* const region = line.GetMy(zqTypeRegion);
+  for (const bool down : {false, true}) {
+    if (region == nullptr) break;
+    zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine, zqTypeTextRun);
+    walk.reset(&line);
+    zqTextLine* at = &line;
+    for (int32_t i = 0; i < kLinesEachWay; ++i) {
+      auto* const near = static_cast<zqTextLine*>(down ? ++walk : --walk);
+      if (near == nullptr || !(down ? StandsBelow(*at, *near) : StandsBelow(*near, *at))) break;
+      end = std::max(end, near->End());
+      at = near;
+    }
+  }
+  return end;
+}
+
+}  // namespace
+
+zqSentence SentenceAfter(std::wstring_view line, std::wstring_view next) {
+  line = WithoutBlanks(line);
+  next = WithoutBlanks(next);
+  const size_t last = line.find_last_not_of(kClosing);
+  const size_t first = next.find_first_not_of(kOpening);
+  if (last == line.npos || first == next.npos) return zqSentence::kEnds;
+  if (kStops.find(line[last]) != kStops.npos) return zqSentence::kEnds;
+  if (BeginsWithLabel(next) || (IsAddress(next) && !LeadsOn(line))) return zqSentence::kMayGoOn;
+  switch (CaseOf(next[first])) {
+    case zqLetterCase::kSmall:
+      return zqSentence::kGoesOn;
+    case zqLetterCase::kWithoutCase:
+      return CaseOf(line[last]) == zqLetterCase::kWithoutCase ? zqSentence::kGoesOn : zqSentence::kMayGoOn;
+    default:
+      return zqSentence::kMayGoOn;
+  }
+}
+
+zqSentence SentenceAfter(zqTextLine& line, zqTextLine& next) {
+  if (!StandsBelow(line, next)) return zqSentence::kEnds;
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), nextText = WideTextOf(next);
+  const zqSentence words = SentenceAfter(View(text), View(nextText));
+  if (words == zqSentence::kEnds || (IsEquation(text) && IsEquation(nextText))) return zqSentence::kEnds;
+  const bool isBroken = words == zqSentence::kGoesOn && text.length() > 1 &&
+                        IsOneOf(*text.LastChar(), kHyphens) && IsLetter(text[text.length() - 2]);
+  return isBroken || !EndsEarly(line, next) ? words : zqSentence::kEnds;
+}
+
+bool EndsEarly(zqTextLine& line, zqTextLine& next) { return EndsEarly(line, next, TextEndAround(line)); }
+
+bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd) {
+  const zqTmpStr<wchar_t> text = WideTextOf(next);
+  const auto blanks =
+      static_cast<int32_t>(std::min(View(text).find_first_not_of(kBlanks), View(text).size()));
+  zqRect word;
+  if (!next.CalculateTextBBox(word, blanks, LengthOfFirstWord(View(text).substr(blanks)), true)) return false;
+  const int32_t blank = line.Block() / 4;
+  return int64_t{textEnd} - line.End() > int64_t{next.Inline(&word)} + blank;
+}
+
+bool EndsSentence(const zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  return text.length() > 0 && (IsOneOf(*text.LastChar(), kStops) || IsOneOf(*text.LastChar(), kClosing));
+}
+
+zqTextLine* LineAbove(zqTextLine& line) {
+  zqCSO* const region = line.GetMy(zqTypeRegion);
+  if (region == nullptr) return nullptr;
+  zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine);
+  walk.reset(&line);
+  auto* const above = static_cast<zqTextLine*>(--walk);
+  const bool near =
+      above != nullptr && int64_t{line.Before()} - line.After(&above->m_visRect) <= line.Block();
+  return near ? above : nullptr;
+}
+
+bool MayGoOnFromAbove(zqTextLine& line) {
+  zqTextLine* const above = LineAbove(line);
+  if (above == nullptr) return false;
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*above));
+  return text.length() > 0 &&
+         (IsLetter(*text.LastChar()) || *text.LastChar() == L',' || IsOneOf(*text.LastChar(), kHyphens)) &&
+         !EndsEarly(*above, line, line.GetMy(zqTypeRegion)->End());
+}

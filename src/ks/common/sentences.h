@@ -1,0 +1,33 @@
+#pragma once
+#include <cstdint>
+#include <string_view>
+
+class zqTextLine;
+
+/// What becomes of the sentence of a line in the next one.
+enum class zqSentence {
+  kEnds,     ///< it is over, or its line had room for the next word
+  kMayGoOn,  ///< the words do not tell, as before a name
+  kGoesOn,
+};
+
+/// By the words alone. Where letters have no cases, text goes on that ends in no full stop: ask only for
+/// lines that are full.
+zqSentence SentenceAfter(std::wstring_view line, std::wstring_view next);
+/// Of two lines of a region. One that does not stand right below, in letters as large, begins another
+/// sentence.
+zqSentence SentenceAfter(zqTextLine& line, zqTextLine& next);
+
+/// Whether a line ends although the next one's first word would have fitted before the end of the text:
+/// there ends a paragraph, or an author wanted the break.
+bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd);
+/// Of a text that reaches as far as the lines around.
+bool EndsEarly(zqTextLine& line, zqTextLine& next);
+/// Whether the last word of a line ends a sentence, or leads to what follows as a colon does.
+bool EndsSentence(const zqTextLine& line);
+
+/// The line right above in the region; null when there is none.
+zqTextLine* LineAbove(zqTextLine& line);
+/// Whether the sentence of the line above may go on in this one. That of an entry of a table of contents,
+/// which ends in a number, does not.
+bool MayGoOnFromAbove(zqTextLine& line);
