@@ -143,6 +143,15 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
        drawing + text("Rain in June", {1100, 1400, 1100, 2900}, 36) +
            text("mm", {2000, 2080, 1100, 1500}, 10),
        1},
+      {"advice in a drawing",
+       drawing + text("Play with the child each day", {1100, 1180, 1100, 2900}, 10) +
+           text("Have fun", {2100, 2180, 1100, 1500}, 10),
+       2},
+      {"a note among labels",
+       drawing + text("Play with the child each day", {1100, 1180, 1100, 2900}, 10) +
+           text("A", {2100, 2180, 1100, 1200}, 10) + text("B", {2100, 2180, 1600, 1700}, 10) +
+           text("C", {2500, 2580, 1100, 1200}, 10) + text("D", {2500, 2580, 1600, 1700}, 10),
+       1},
       {"labels of a drawing with a heading",
        drawing + text("Rain", {1100, 1400, 1100, 1900}, 36) + text("mm", {2000, 2080, 1100, 1500}, 10), 0},
   };

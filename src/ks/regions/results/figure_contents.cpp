@@ -141,14 +141,15 @@ bool IsForm(zqRegionPage& page, const zqGraphicElem& figure) {
   return fields > 0 && lines > 0;
 }
 
-/// The first line that a figure has left, with all that stand near it and on the same badge.
+/// The first line that is to leave a figure, with all that stand near it and on the same badge.
 zqRect FirstBlockIn(zqRegionPage& page, const zqGraphicElem& figure) {
   zqRect block;
   const zqGraphicElem* badge = nullptr;
   for (bool grown = true; std::exchange(grown, false);) {
     for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
-      const zqRect& place = line.cso->m_visRect;
-      if (line.figureNumb != figure.id || !line.IsFree() || block.Contains(place, 100)) continue;
+      const zqRect place = line.CombinedFrame();
+      if (line.figureNumb != figure.id || !line.IsFree() || !line.movedToFigure || block.Contains(place, 100))
+        continue;
       const zqGraphicElem* const own = BadgeUnder(figure, place);
       if (!block.IsValid()) badge = own;
       if (block.IsValid() && (own != badge || !RectsOverlap(Inflated(block, 2 * page.avgLineSize), place)))
@@ -158,6 +159,16 @@ zqRect FirstBlockIn(zqRegionPage& page, const zqGraphicElem& figure) {
     }
   }
   return block;
+}
+
+/// Running text has never been in the figure; what stands between other text belongs to that.
+void TakeTextBetween(zqRegionPage& page, const zqGraphicElem& figure, zqRegCandidate& region) {
+  for (zqRegCandidate& other : zqEnabledCandidates(page.regionList.get())) {
+    const zqRect place = other.complex.BoundRect();
+    if (&other != &region && RectsOverlap(region.complex.BoundRect(), place) &&
+        figure.rect.Contains(place, 100))
+      Succeeded(page, CombineRegns(page, region, other, true));
+  }
 }
 
 /// Gives a block of a figure's text to the region round the figure, or makes one of it, as of all that stands
@@ -187,6 +198,8 @@ bool FreeBlock(zqRegionPage& page, const zqGraphicElem& figure, const zqRect& bl
 
 /// Frees all that stands in a figure. What is drawn is decoration.
 void DissolveFigure(zqRegionPage& page, zqGraphicElem& figure) {
+  for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine))
+    line.movedToFigure |= line.figureNumb == figure.id;
   for (zqRect block = FirstBlockIn(page, figure); block.IsValid() && FreeBlock(page, figure, block);)
     block = FirstBlockIn(page, figure);
   figure.grType = zqGrArtifact;
@@ -279,6 +292,9 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
       labelled.insert(&figure);
     } else if (!figure.IsGrFigure()) {
       continue;
+    } else if (const std::vector<zqTxtLn*> text = TextAmongLabels(LinesOf(page, figure)); !text.empty()) {
+      for (zqTxtLn* line : text) line->movedToFigure = true;
+      labelled.insert(&figure);
     } else if (KeepsItsText(figure)) {
       labelled.insert(&figure);
       MarkCaptionOnly(page, figure);
@@ -295,9 +311,12 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
     zqTxtLnSelector selector;
     selector.figTextOnly = true;
     selector.figureNumb = figure->id;
+    selector.rectToCheck = FirstBlockIn(page, *figure);
+    selector.checkMode = 100;
     zqRegCandidate* region;
     if (MakeRegAndPutInList(page, page.regionList.get(), selector, &region, true) != zqStatusOK) break;
     if (region == nullptr) continue;
+    TakeTextBetween(page, *figure, *region);
     region->fromFigure = true;
     region->origin = zqRegFigureText;
     region->sourceFigure = figure->id;

@@ -23,8 +23,8 @@ void Move(zqListElement* element, zqList& from, zqList& to) {
   to.Append(element);
 }
 
-/// A figure that meets a table lies in it, or else grows round it. But pictures that only reach into it, such as
-/// a logo above a form, stand beside it.
+/// A figure that meets a table lies in it, or else grows round it. But pictures that only reach into it, such
+/// as a logo above a form, stand beside it.
 int16_t NestTableAndFigures(const zqRegionPage& page, zqRegCandidate& table) {
   constexpr int32_t kMost = 50;  // percent
   const zqRect bounds = table.complex.BoundRect();
