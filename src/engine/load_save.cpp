@@ -3,6 +3,7 @@
 
 #include "bridge/kvl_server.h"
 #include "engine/column_text.h"
+#include "engine/heaped_page.h"
 #include "engine/struct_data.h"
 #include "host/atoms.h"
 #include "model/page.h"
@@ -49,6 +50,11 @@ bool zqStructData::LoadPage(zqPage*& page, int32_t index, bool& difficult, char*
   if (IsMostlyUnread(*page)) {
     SetStatus(zqStateLoadFailed, true);
     return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_STRUCTURE"), label);
+  }
+  if (zqIsHeaped(*page)) {
+    SetStatus(zqStateLoadFailed, true);
+    const std::string detail = std::string(label) + ": far more in one place than pages that people read";
+    return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_CONTENTS"), detail.c_str());
   }
   SetAnnotationHierarchy(true);
 

@@ -25,10 +25,10 @@ def stream(data, entries=""):
     return f"<<{entries}/Filter/FlateDecode/Length {len(packed)}>>\nstream\n{packed}\nendstream"
 
 
-def pdf(content, *more, resources="", fonts="", catalog=""):
+def pdf(content, *more, resources="", fonts="", catalog="", annotations=""):
     """Two pages: the first has one line of text. /F1 is Helvetica; the further objects count from 8."""
-    page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents %d 0 R/Resources 5 0 R>>"
-    objects = [f"<</Type/Catalog/Pages 2 0 R{catalog}>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", page % 6, page % 7,
+    page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents %d 0 R/Resources 5 0 R/Annots[%s]>>"
+    objects = [f"<</Type/Catalog/Pages 2 0 R{catalog}>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", page % (6, ""), page % (7, annotations),
                f"<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>{fonts}>>{resources}>>", stream(LINE),
                stream(LINE + content), *more]
     return file_of(objects)
@@ -69,6 +69,17 @@ CASES = {  # the file, what is said of it, and the exit code
     "more words than a page can hold": (pdf("BT /F1 9 Tf 50 100 Td (word) Tj ET " * 500000), *PAGE_LEFT),
     "more points than a line can have": (pdf("0 0 m " + "10 20 l 30 40 l " * 2000000 + "S"), *PAGE_LEFT),
     "a page of blanks": (pdf(BLANKS * 3), *PAGE_LEFT),
+    "many texts in one place": (pdf("BT /F1 9 Tf 50 100 Td (word) Tj ET " * 30000), *PAGE_LEFT),
+    "many pictures over each other": (
+        pdf("q 300 0 0 200 0 0 cm /I Do Q " * 5000,
+            "<</Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Length 1>>\nstream\nA\nendstream",
+            resources="/XObject<</I 8 0 R>>"), *PAGE_LEFT),
+    "more fields than a form can have": (
+        pdf("", annotations="".join(f"<</Subtype/Widget/FT/Tx/T(f{i})/Rect[{i % 50 * 5} {i // 50 * .4} {i % 50 * 5 + 4} {i // 50 * .4 + 2}]>>"
+                                    for i in range(20000))), *PAGE_LEFT),
+    "types that stand for each other": (
+        pdf("", f"<</Type/StructTreeRoot/RoleMap<<{''.join(f'/R{i}/R{i + 1}' for i in range(60000))}>>>>",
+            catalog="/StructTreeRoot 8 0 R"), *WHOLE),
 }
 
 
