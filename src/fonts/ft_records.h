@@ -226,6 +226,7 @@ struct _t_FTFontData {
   bool unicodeIncomplete = false;    ///< Some code's text is unknown, guessed, or missing in the file.
   bool codesAreText = false;         ///< The file says so of a composite font, by naming a map for it.
   bool mapBreaksOff = false;         ///< Nothing can be added to the file's own map.
+  bool mapBuildsOnAnother = false;   ///< It tells only a part by itself.
   bool mapContradicted = false;      ///< A code says something else than in the file's own map.
   bool dictionariesPrivate = false;  ///< "Encoding" and "Widths" are this font's own copies.
   std::array<std::uint8_t, 256> codeLength{};  ///< Bytes of a code, by its first byte.

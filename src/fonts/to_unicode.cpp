@@ -264,7 +264,9 @@ void ParseToUnicodeText(_t_FTData* document, StmReadProc read, void* context, _t
       if (token.kind != kStmOperator) continue;
       if (token.text == "beginbfchar") state = kCharCode;
       if (token.text == "beginbfrange") state = kRangeLow;
-      if (token.text == "usecmap") UseCollection(document, name, font);
+      if (token.text != "usecmap") continue;
+      font->mapBuildsOnAnother = true;
+      UseCollection(document, name, font);
     } else if (token.kind == kStmArrayOpen && state == kRangeText) {
       state = kRangeList;
     } else if (token.kind == kStmArrayClose && state == kRangeList) {
@@ -307,6 +309,7 @@ void ParseToUnicodeText(_t_FTData* document, StmReadProc read, void* context, _t
 
 void ParseToUnicodeStream(_t_FTData* document, ObxObj stream, _t_FTFontData* font, CMapBudget* budget) {
   const ObxObj base = HostDictGet(HostStreamGetDict(stream), FT_UseCMap_K);
+  font->mapBuildsOnAnother |= hostIs(base, kHostName) || hostIs(base, kHostStreamObj);
   if (hostIs(base, kHostName)) UseCollection(document, hostAtomText(HostObjGetName(base)), font);
   if (hostIs(base, kHostStreamObj) && budget->references-- > 0)
     ParseToUnicodeStream(document, base, font, budget);
@@ -320,13 +323,17 @@ void ReadToUnicode(_t_FTData* document, ObxObj fontDict, _t_FTFontData* font) {
   if (!hostIs(map, kHostStreamObj)) return;
   CMapBudget budget;
   ParseToUnicodeStream(document, map, font, &budget);
-  bool anyInFile = false;
+  bool anyInFile = false, hasLigatures = false;
   font->unicodeIncomplete = false;
   eachCode(*font, [&](std::uint16_t code) {
     const UniEntry& entry = font->unicode.entries[code];
+    const UniView text = unicodeOf(*font, code);
     anyInFile |= entry.inFile;
-    font->unicodeIncomplete |= entry.set && !entry.inFile && known(unicodeOf(*font, code));
+    hasLigatures |= entry.inFile && published(text).size() != static_cast<std::size_t>(text.count);
+    font->unicodeIncomplete |= entry.set && !entry.inFile && known(text);
   });
+  // A map that tells all by itself can be written anew, with letters in their place.
+  font->mapContradicted = hasLigatures && !font->mapBuildsOnAnother && !font->mapBreaksOff;
   font->hasOwnMap |= !font->singleByte && anyInFile;
 }
 
