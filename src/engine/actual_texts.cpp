@@ -40,13 +40,6 @@ std::vector<zqTextRun*> BareRuns(zqPage& page) {
   return runs;
 }
 
-/// Whether the text has letters of India or South-East Asia. Drawn, these change their places and shapes.
-bool IsShaped(const zqTmpStr<wchar_t>& text) {
-  const wchar_t* const letters = text;
-  return std::any_of(letters, letters + text.length(),
-                     [](wchar_t c) { return (c >= 0x0900 && c <= 0x109F) || (c >= 0x1780 && c <= 0x17FF); });
-}
-
 /// An element that was made only to give the runs their text is no longer needed. It may hold the blank
 /// behind them too.
 bool LeaveElement(const std::vector<zqTextRun*>& runs) {
@@ -94,8 +87,7 @@ bool TellActualTextsByGlyphs(zqPage& page, zqPDFData& writer) {
         std::adjacent_find(runs.begin(), runs.end(), [](const zqTextRun* a, const zqTextRun* b) {
           return a->Next(true) != b;
         }) == runs.end();
-    return together && IsShaped(entry.second.text) && writer.TellByGlyphs(runs, entry.second.text) &&
-           LeaveElement(runs);
+    return together && writer.TellByGlyphs(runs, entry.second.text) && LeaveElement(runs);
   });
   return true;
 }

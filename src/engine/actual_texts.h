@@ -11,8 +11,8 @@ class zqPDFData;
 
 /// After the page was loaded.
 void NoteActualTexts(zqPage& page);
-/// Before anything is written. Where letters change their places and shapes when they are drawn, the glyphs
-/// themselves are made to say the text, and need no element for it.
+/// Before anything is written. Where they can, the glyphs themselves are made to say the text and need no
+/// element for it: browsers give each small capital and each ligature a text of its own.
 bool TellActualTextsByGlyphs(zqPage& page, zqPDFData& writer);
 /// Before the marks of its runs are written: a blank that is added within such a text must be part of it.
 void AddBlanksToActualTexts(zqPage& page);

@@ -1,6 +1,7 @@
 #!/usr/bin/env python3
-"""Tags a page whose marked content has texts of its own, and looks whether the new structure still has them, each for
-the same words. So has a link over two lines. A row of dots, which was read as a space, is not heard at all.
+"""Tags a page whose marked content has texts of its own, and looks whether a listener still gets them. What glyphs stand
+for is read in their place, within the text; an alternate text has an element, for the same words, and so has a link over
+two lines. A row of dots, which was read as a space, is not heard at all.
 
 usage: marked_texts.py HOST FOLDER"""
 import json
@@ -10,8 +11,8 @@ import subprocess
 import sys
 import tempfile
 
+GLYPHS, THEIR_TEXT = "0pen", "open"
 EXPECTED = [
-    ("/ActualText", "open", "0pen"),
     ("/Alt", "timetable", "plan"),
     ("/S", "/Link", "everybodytoread"),
 ]
@@ -48,7 +49,8 @@ def check(host, document, tagged):
     texts = inline_texts(tagged)
     found = [(key, span.get(key, "").removeprefix("u:"), text)
              for (key, _, _), span, text in zip(EXPECTED, spans, texts)]
-    if found == EXPECTED and len(spans) == len(EXPECTED):
+    heard = subprocess.run(["pdfinfo", "-struct-text", tagged], capture_output=True, text=True, check=True).stdout
+    if found == EXPECTED and len(spans) == len(EXPECTED) and THEIR_TEXT in heard and GLYPHS not in heard:
         return True
     print("expected", *EXPECTED, "found", *found, f"in {len(spans)} elements", sep="\n  ")
     return False
