@@ -85,6 +85,7 @@
 
 #include "ks/tables/cells/cell_types.h"
 #include "ks/tables/cells/check_rows_and_cells.h"
+#include "ks/tables/cells/dissolve_tables.h"
 #include "ks/tables/cells/find_spans.h"
 #include "ks/tables/cells/make_rows_and_cells.h"
 #include "ks/tables/cells/table_attributes.h"
@@ -220,6 +221,7 @@ constexpr zqKSMaker kSources[] = {
     {"Create Rows and Cells", &zqMakeKS<zqMakeRowsAndCells>},
     {"Check Rows and Cells", &zqMakeKS<zqCheckRowsAndCells>},
     {"Find Spans", &zqMakeKS<zqFindSpans>},
+    {"Dissolve Tables", &zqMakeKS<zqDissolveTables>},
     {"Table Attributes", &zqMakeKS<zqTableAttrKS>},
     {"Get Cell Types", &zqMakeKS<zqGetCellTypes>},
     {"Combine Tables", &zqMakeKS<zqTableCombine>},

@@ -97,7 +97,7 @@ def tables_of(path):
             tables[-1].append("")
         else:
             tables[-1][-1] += tag[1] if tag else span * (span != "1")
-    return tables, "".join(re.findall(r'^ *"(.*)"', lines, re.M)).replace(" ", "")
+    return tables, re.sub(r"\s", "", "".join(re.findall(r'^ *"(.*?)"$', lines, re.M | re.S)))
 
 
 HEAD, ROW = "HHHH", "HDDD"
@@ -173,6 +173,15 @@ MADE = {
         [["HHHH"] + ["DDDD"] * 4], "minutes.ModulePaperDateRoomTimber0"),
     "borders_with_mitred_ends": (
         [filled(XS, [[1] * 4, [2, 4, 1, 3], [1, 2, 3, 1], [3, 1, 2, 4]], mitred)], [["DDDD"] * 4], ""),
+    "names_in_boxes": (
+        [rules([72, 300], [100, 120, 140, 160, 180]) + rules([320, 540], [100, 120, 140, 160, 180]) +
+         "".join(text(x, 114 + 20 * row, f"{side} pier {row}") for x, side in [(78, "West"), (326, "East")] for row in range(4))],
+        [], "Westpier3Eastpier0Eastpier1"),
+    "rows_in_boxes": (
+        [rules([72, 400], [100, 120, 250, 270, 400]) + text(78, 114, SENTENCE[:66]) + text(78, 264, SENTENCE[:66]) +
+         "".join(text(x, top + 16 * row, f"{word}{row}") for top in (136, 286) for row in range(7)
+                 for x, word in zip([78, 200, 320], ["pier", "ship", "cargo"]))],
+        [], "pier0ship0cargo0pier1ship1"),
     "text_columns_with_a_hairline": (
         [rules([306], [], (0, 0), (90, 250), 0.2) +
          "".join(text(x, 100 + 12 * i, f"{side} {i} {SENTENCE[:42]}") for x, side in [(72, "West"), (316, "East")]

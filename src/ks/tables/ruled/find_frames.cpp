@@ -129,7 +129,8 @@ int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
   if (confidence < kSureEnough) confidence = RaisedBy(Compatibility(*grid), confidence);
 
   const bool sound = ValidateTableSize(m_start, *grid) &&
-                     grid->ValidateEdges(nullptr, nullptr, nullptr, nullptr) && grid->GetNumbOfCells() > 0;
+                     grid->ValidateEdges(nullptr, nullptr, nullptr, nullptr) && grid->GetNumbOfCells() > 0 &&
+                     !(m_start.tagging && HoldsTextColumns(m_page, *grid));
   if (sound && m_start.tagging && confidence < zqTableThreshold && InterruptsText(m_page, grid->innerRect))
     confidence = static_cast<uint16_t>(confidence / 2 + kAmidText);
   if (confidence >= zqTableThreshold && (IsSquaredPaper(*grid, params) || HoldsNotices(*grid, m_page)))

@@ -135,6 +135,16 @@ bool IsPageLayout(const zqTablePageText& text, zqTblPrototype& grid, int32_t row
          rowsAndCols <= kFewRowsAndCols && text.looseTexts > kPageOfText;
 }
 
+/// How many parts of the text, which runs horizontally, stand side by side.
+int32_t TextColumnsIn(zqCSO& page, const zqRect& area) {
+  zqHistogram across;
+  bool horizontal = true;
+  EvalTextElemsInsideRect(&page, &area, nullptr, &across, &horizontal);
+  OneDSet columns;
+  if (horizontal) across.GetSegments(&columns);
+  return columns.Count();
+}
+
 }  // namespace
 
 uint16_t CalcTblConfidence(const zqTablePageText& text, zqTblPrototype& grid,
@@ -201,6 +211,21 @@ bool ValidateTableSize(const zqTablePageText& text, const zqTblPrototype& grid) 
            (border > length / 6 && border > 2 * line);
   };
   return std::ranges::none_of(zqBothLineAxes, borderIsThick) || grid.GetNumbOfCells() > 4;
+}
+
+bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid) {
+  if (TextColumnsIn(page, grid.innerRect) > 1) return false;  // they will be the table's
+  bool found = false;
+  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row) {
+    int32_t cells = 0;
+    for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col)
+      cells += grid.GetCell(row, col, nullptr, nullptr, nullptr, nullptr, 0);
+    if (cells > 1) return false;
+    zqRect rect;
+    grid.GetRowRect(row, nullptr, &rect, 0);
+    found = found || TextColumnsIn(page, rect) > 1;
+  }
+  return found;
 }
 
 bool InterruptsText(zqCSO& page, const zqRect& rect) {

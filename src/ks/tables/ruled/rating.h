@@ -14,6 +14,9 @@ uint16_t CalcTblConfidence(const zqTablePageText& text, zqTblPrototype& grid,
                            const zqTblStructParams& params);
 /// Whether the grid has room for a few words, and is more than a thick border.
 bool ValidateTableSize(const zqTablePageText& text, const zqTblPrototype& grid);
+/// Whether its boxes, one below the other, hold text side by side, as those of a poster do: the page's
+/// columns, or a table.
+bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid);
 /// Whether the rectangle holds some lines of text and interrupts running text over its whole width.
 bool InterruptsText(zqCSO& page, const zqRect& rect);
 /// Whether it is squared paper: a vast number of cells, next to none of them with text.

@@ -1,0 +1,40 @@
+#include "ks/tables/cells/dissolve_tables.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "ks/common/tree_tools.h"
+#include "ks/tables/table_content.h"
+#include "model/artifact.h"
+#include "model/obj_list.h"
+#include "model/region.h"
+#include "model/table.h"
+#include "model/table_cell.h"
+
+zqDissolveTables::zqDissolveTables(uint32_t onMask, uint32_t exceptMask) : zqTableKS(onMask, exceptMask) {
+  m_changes[zqModifyDeleted] = zqTypeTable | zqTypeTableRow | zqTypeTableCell;
+  m_changes[zqModifyCreated] = zqTypeRegion | zqTypeArtifact;
+}
+
+bool zqDissolveTables::ShouldProcess(zqCSO*) { return RecognitionMode() == zqModeTag; }
+
+bool zqDissolveTables::Process(zqCSO* object) {
+  const std::vector<zqTableRow*> rows = RowsUnder(*object);
+  if (rows.empty() || std::ranges::any_of(rows, [](zqTableRow* row) { return CellsUnder(*row).size() > 1; }))
+    return true;
+
+  for (zqTableCell* cell : CellsUnder(*object)) {
+    if (cell->FirstKid(true) == nullptr) continue;
+    zqRegion* const region = zqPlace(std::make_unique<zqRegion>(true), *object, &zqCSO::InsertBefore);
+    if (region == nullptr || !zqMoveKids(*cell, *region)) return SetError(zqStatusNoMemory);
+    PlaceContainer(*region, VisibleRectOf(*cell));
+    SetConfidence(*region, 100);
+  }
+  zqObjList<zqCSO> drawn;
+  for (zqCSO* drawing : zqCollectAll(*object, zqAnyLeaf)) drawn.add(*drawing);
+  if (!drawn.isEmpty()) {
+    zqArtifact* const rules = CreateArtifacts(&drawn, zqArtLayout, 100);
+    if (rules == nullptr || !object->InsertBefore(rules)) return SetError(zqStatusNoMemory);
+  }
+  return zqCSO::Delete(object, false) || SetError(zqStatusNoMemory);
+}
