@@ -94,32 +94,25 @@ int32_t TextEndAround(zqTextLine& line) {
 
 }  // namespace
 
-zqSentence SentenceAfter(std::wstring_view line, std::wstring_view next) {
+bool SentenceGoesOn(std::wstring_view line, std::wstring_view next) {
   line = WithoutBlanks(line);
   next = WithoutBlanks(next);
-  const size_t last = line.find_last_not_of(kClosing);
-  const size_t first = next.find_first_not_of(kOpening);
-  if (last == line.npos || first == next.npos) return zqSentence::kEnds;
-  if (kStops.find(line[last]) != kStops.npos) return zqSentence::kEnds;
-  if (BeginsWithLabel(next) || (IsAddress(next) && !LeadsOn(line))) return zqSentence::kMayGoOn;
-  switch (CaseOf(next[first])) {
-    case zqLetterCase::kSmall:
-      return zqSentence::kGoesOn;
-    case zqLetterCase::kWithoutCase:
-      return CaseOf(line[last]) == zqLetterCase::kWithoutCase ? zqSentence::kGoesOn : zqSentence::kMayGoOn;
-    default:
-      return zqSentence::kMayGoOn;
-  }
+  const size_t last = line.find_last_not_of(kClosing), first = next.find_first_not_of(kOpening);
+  if (last == line.npos || first == next.npos || IsOneOf(line[last], kStops)) return false;
+  if (BeginsWithLabel(next) || (IsAddress(next) && !LeadsOn(line))) return false;
+  const zqLetterCase begin = CaseOf(next[first]);
+  return begin == zqLetterCase::kSmall ||
+         (begin == zqLetterCase::kWithoutCase && CaseOf(line[last]) == zqLetterCase::kWithoutCase);
 }
 
-zqSentence SentenceAfter(zqTextLine& line, zqTextLine& next) {
-  if (!StandsBelow(line, next)) return zqSentence::kEnds;
+bool SentenceGoesOn(zqTextLine& line, zqTextLine& next) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), nextText = WideTextOf(next);
-  const zqSentence words = SentenceAfter(View(text), View(nextText));
-  if (words == zqSentence::kEnds || (IsEquation(text) && IsEquation(nextText))) return zqSentence::kEnds;
-  const bool isBroken = words == zqSentence::kGoesOn && text.length() > 1 &&
-                        IsOneOf(*text.LastChar(), kHyphens) && IsLetter(text[text.length() - 2]);
-  return isBroken || !EndsEarly(line, next) ? words : zqSentence::kEnds;
+  if (!StandsBelow(line, next) || !SentenceGoesOn(View(text), View(nextText)) ||
+      (IsEquation(text) && IsEquation(nextText)))
+    return false;
+  const bool isBroken =
+      text.length() > 1 && IsOneOf(*text.LastChar(), kHyphens) && IsLetter(text[text.length() - 2]);
+  return isBroken || !EndsEarly(line, next);
 }
 
 bool EndsEarly(zqTextLine& line, zqTextLine& next) { return EndsEarly(line, next, TextEndAround(line)); }

@@ -4,19 +4,13 @@
 
 class zqTextLine;
 
-/// What becomes of the sentence of a line in the next one.
-enum class zqSentence {
-  kEnds,     ///< it is over, or its line had room for the next word
-  kMayGoOn,  ///< the words do not tell, as before a name
-  kGoesOn,
-};
-
-/// By the words alone. Where letters have no cases, text goes on that ends in no full stop: ask only for
-/// lines that are full.
-zqSentence SentenceAfter(std::wstring_view line, std::wstring_view next);
-/// Of two lines of a region. One that does not stand right below, in letters as large, begins another
-/// sentence.
-zqSentence SentenceAfter(zqTextLine& line, zqTextLine& next);
+/// Whether the sentence of a line surely goes on in the next one, by the words alone: a name or a number may
+/// begin another. Where letters have no cases, text goes on that ends in no full stop: ask only for lines
+/// that are full.
+bool SentenceGoesOn(std::wstring_view line, std::wstring_view next);
+/// Of two lines of a region, also by their places. One that does not stand right below, in letters as large,
+/// begins another sentence, and so does one whose first word would have fitted above.
+bool SentenceGoesOn(zqTextLine& line, zqTextLine& next);
 
 /// Whether a line ends although the next one's first word would have fitted before the end of the text:
 /// there ends a paragraph, or an author wanted the break.

@@ -8,59 +8,58 @@
 namespace {
 
 TEST(Sentences, GoOnByTheirWords) {
-  constexpr auto kEnds = zqSentence::kEnds, kMayGoOn = zqSentence::kMayGoOn, kGoesOn = zqSentence::kGoesOn;
   const struct {
     std::wstring_view line, next;
-    zqSentence expected;
+    bool goesOn;
   } cases[] = {
-      {L"Aunt Polly asked me ", L" because I paint", kGoesOn},
-      {L"Aunt Polly asked me.", L"because I paint", kEnds},
-      {L"she said: \u201CNo!\u201D", L"and went", kEnds},
-      {L"the Court for the", L"Southern District", kMayGoOn},
-      {L"he called it a", L"\u201Csmall\u201D matter", kGoesOn},
-      {L"with these parts", L"b) a screw", kMayGoOn},
-      {L"Look at our page at", L"https://www.harbour.example", kGoesOn},
-      {L"THE MARKET (Old Town)", L"https://www.harbour.example", kMayGoOn},
-      {L"in the year", L"2024 of our time", kMayGoOn},
-      {L"\u5F7C\u306F\u6A4B\u3092", L"\u6E21\u3063\u305F\u3002", kGoesOn},
-      {L"\u6E21\u3063\u305F\u3002", L"\u5F7C\u306F", kEnds},
-      {L"\u0643\u062A\u0628", L"\u0627\u0644\u0648\u0644\u062F", kGoesOn},
-      {L"", L"and went", kEnds},
+      {L"Aunt Polly asked me ", L" because I paint", true},
+      {L"Aunt Polly asked me.", L"because I paint", false},
+      {L"she said: \u201CNo!\u201D", L"and went", false},
+      {L"the Court for the", L"Southern District", false},
+      {L"he called it a", L"\u201Csmall\u201D matter", true},
+      {L"with these parts", L"b) a screw", false},
+      {L"Look at our page at", L"https://www.harbour.example", true},
+      {L"THE MARKET (Old Town)", L"https://www.harbour.example", false},
+      {L"in the year", L"2024 of our time", false},
+      {L"\u5F7C\u306F\u6A4B\u3092", L"\u6E21\u3063\u305F\u3002", true},
+      {L"\u6E21\u3063\u305F\u3002", L"\u5F7C\u306F", false},
+      {L"\u0643\u062A\u0628", L"\u0627\u0644\u0648\u0644\u062F", true},
+      {L"", L"and went", false},
   };
-  for (const auto& [line, next, expected] : cases)
-    EXPECT_EQ(SentenceAfter(line, next), expected) << testing::PrintToString(line);
+  for (const auto& [line, next, goesOn] : cases)
+    EXPECT_EQ(SentenceGoesOn(line, next), goesOn) << testing::PrintToString(line);
 }
 
 // Where a line stops short of a word that would have fitted, somebody wanted it to end.
 TEST(Sentences, GoOnByTheirPlaces) {
   const struct {
     const char* lines;
-    zqSentence expected;
+    bool goesOn;
   } cases[] = {
       {R"page(TextLine "The harbour has been closed to all the boats of" y1000..1080 x700..3000 font=Times size=11 @line
     TextLine "other towns, and so has the market." y1120..1200 x700..2300 font=Times size=11 @next)page",
-       zqSentence::kGoesOn},
+       true},
       {R"page(TextLine "The harbour has been closed to all the boats of" y1000..1080 x700..3000 font=Times size=11
     TextLine "bread and butter" y1120..1200 x700..1500 font=Times size=11 @line
     TextLine "cheese" y1240..1320 x700..1100 font=Times size=11 @next)page",
-       zqSentence::kEnds},
+       false},
       {R"page(TextLine "The harbour has been closed to all the boats of" y1000..1080 x700..3000 font=Times size=11 @line
     TextLine "other towns" y1120..1170 x700..1100 font=Times size=7 @next)page",
-       zqSentence::kEnds},
+       false},
       {R"page(TextLine "The harbour has been closed to all the boats of" y1000..1080 x700..3000 font=Times size=11 @line
     TextLine "other towns" y1500..1580 x700..1300 font=Times size=11 @next)page",
-       zqSentence::kEnds},
+       false},
       // The last word of a paragraph ends before its first line begins.
       {R"page(TextLine "The harbour has been closed to all the boats be-" y1000..1080 x900..3000 font=Times size=11 @line
     TextLine "low." y1120..1200 x700..850 font=Times size=11 @next)page",
-       zqSentence::kGoesOn},
+       true},
       {R"page(TextLine "4 + 3 + a + b + 2 = 24 (A.1)" y1000..1080 x900..3000 font=Times size=11 @line
     TextLine "b + 2 + 4 + 6 + c = 26 (A.2)" y1120..1200 x900..3000 font=Times size=11 @next)page",
-       zqSentence::kEnds},
+       false},
   };
-  for (const auto& [lines, expected] : cases) {
+  for (const auto& [lines, goesOn] : cases) {
     TestPage page(std::string("Page y0..6600 x0..5100\n  Region\n    ") + lines + "\n");
-    EXPECT_EQ(SentenceAfter(page.Get<zqTextLine>("line"), page.Get<zqTextLine>("next")), expected) << lines;
+    EXPECT_EQ(SentenceGoesOn(page.Get<zqTextLine>("line"), page.Get<zqTextLine>("next")), goesOn) << lines;
   }
 }
 

@@ -207,9 +207,7 @@ bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const St
     if (!atStart(lines[0]) && !atStart(lines[1])) cuts.push_back(1);
   } else {
     for (size_t i = 1; i < lines.size(); ++i) {
-      if (atStart(lines[i]) == style.hanging &&
-          SentenceAfter(*lines[i - 1], *lines[i]) != zqSentence::kGoesOn)
-        cuts.push_back(i);
+      if (atStart(lines[i]) == style.hanging && !SentenceGoesOn(*lines[i - 1], *lines[i])) cuts.push_back(i);
     }
   }
   if (cuts.empty()) return true;
@@ -289,8 +287,7 @@ bool zqFixIndentation::FindStrays(zqParagraph* previous, zqParagraph& paragraph,
   if (!style.hanging && restAtOneEdge && edge - first > tolerance && isNote()) return false;
   for (size_t i = 1; i < lines.size(); ++i) {
     const auto in = static_cast<float>(int64_t{paragraph.Start(&lines[i]->m_visRect)} - flow);
-    if ((in < tolerance) != style.hanging || SentenceAfter(*lines[i - 1], *lines[i]) == zqSentence::kGoesOn)
-      return false;
+    if ((in < tolerance) != style.hanging || SentenceGoesOn(*lines[i - 1], *lines[i])) return false;
   }
   return true;
 }

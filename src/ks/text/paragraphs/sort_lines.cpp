@@ -272,7 +272,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
               !IsAddressInText(*previous, *line, item != nullptr, textEnd));
     };
     if (previous == nullptr || isItem || isCaption || BeginsNote(*line) ||
-        (isApart() && SentenceAfter(*previous, *line) != zqSentence::kGoesOn))
+        (isApart() && !SentenceGoesOn(*previous, *line)))
       lists.emplace_back();
     if (lists.back().empty()) item = isItem || isCaption ? line : nullptr;
     lists.back().push_back(line);

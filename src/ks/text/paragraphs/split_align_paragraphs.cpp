@@ -195,8 +195,7 @@ std::vector<Piece> WithWholeSentences(const std::vector<Line>& lines, const std:
   size_t begin = 0, end = 0;  // of the last piece
   for (Piece piece : pieces) {
     const size_t next = end + static_cast<size_t>(piece.lines);
-    if (end > 0 && !piece.isItem &&
-        SentenceAfter(*lines[end - 1].text, *lines[end].text) == zqSentence::kGoesOn) {
+    if (end > 0 && !piece.isItem && SentenceGoesOn(*lines[end - 1].text, *lines[end].text)) {
       size_t first = end - 1;
       while (first > begin && !BeginsParagraph(lines, first, lines[end].start)) --first;
       piece.lines += static_cast<int32_t>(end - first);

@@ -80,7 +80,7 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     const int64_t allowed = otherFont ? 110 : 133;  // percent of the usual distance
     if (100 * distance <= allowed * usual && !isBetweenEntries(i, distance)) continue;
     // A formula moves the lines of a sentence apart.
-    if (SentenceAfter(*lines[i - 1], *line) == zqSentence::kGoesOn) continue;
+    if (SentenceGoesOn(*lines[i - 1], *line)) continue;
     const int64_t confidence = (50 * (100 * distance / usual) + allowed / 2) / allowed;
     zqParagraph* piece = CreateNewParagraph(paragraph, static_cast<int32_t>(i - cut),
                                             static_cast<uint16_t>(std::min<int64_t>(confidence, 100)), false);
