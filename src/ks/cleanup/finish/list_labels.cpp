@@ -5,6 +5,7 @@
 #include "ks/common/directions.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/lines/hanging_number.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
 
@@ -51,6 +52,10 @@ bool GetLabelWord(zqTmpStr<char> text, zqTmpStr<char>& word) {
 
 zqTextLine* GetLebelTextLine(zqTextLine& line) {
   if (line.HasKidsOfType(zqTypeRect)) return nullptr;
+  if (const std::optional<zqHangingNumber> number = zqHangingNumberOf(line)) {
+    zqRect box;
+    return line.CalculateTextBBox(box, 0, number->length, false) ? CutOffLabel(line, box, true) : &line;
+  }
   zqTmpStr<char> text, word;
   line.GetTextString(text);
   if (!GetLabelWord(text, word) || word.length() == 0) return nullptr;

@@ -10,6 +10,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/lines/hanging_number.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
@@ -44,17 +45,17 @@ bool MayBeAbbreviation(std::string_view label) {
   return label.size() >= kShortest;
 }
 
-/// Sentences go on with words, numbers, brackets and dashes, but with no other sign.
+/// Sentences go on with words, numbers, brackets, dashes and quotation marks, but with no other sign.
 bool IsOfSentences(std::string_view label) {
-  constexpr std::string_view kDashes = "-\xAD\x96\x97";
-  return FindListSign(label[0]) == nullptr || kDashes.find(label[0]) != kDashes.npos;
+  constexpr std::string_view kOfSentences = "-\xAD\x96\x97\xBB";
+  return FindListSign(label[0]) == nullptr || kOfSentences.find(label[0]) != kOfSentences.npos;
 }
 
 }  // namespace
 
 bool zqParagraphKS::BeginsItem(zqTextLine& line) {
   const std::string label = LabelOf(line);
-  if (label.empty()) return false;
+  if (label.empty()) return zqIsCountedItem(line);
   if (line.HasGlyphType(zqGlyphsFarEast)) return true;  // of which a word cannot be told from a label
   const bool isText = MayBeAbbreviation(label) || (IsOfSentences(label) && MayGoOnFromAbove(line));
   return !isText || IsOneOfCountedItems(line, LabelOf, IsNextOfList);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <optional>
 #include <string_view>
 #include <utility>
 
@@ -13,6 +14,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/links/find_addresses.h"
 #include "ks/links/words.h"
+#include "ks/text/lines/hanging_number.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
@@ -163,6 +165,38 @@ bool IsAddressInText(zqTextLine& previous, zqTextLine& line, bool inItem, int32_
   return zqFindUrlEmailKS::CheckForURL(word, false, type, uri) && !EndsEarly(previous, line, textEnd);
 }
 
+/// A large number stands lower than the first line of its text: it has a line for itself, or was taken for the
+/// beginning of the second. It goes to the first.
+bool JoinLargeNumbers(std::vector<zqTextLine*>& lines) {
+  for (size_t i = 0; i < lines.size(); ++i) {
+    zqTextLine& line = *lines[i];
+    const std::optional<zqHangingNumber> number = zqHangingNumberOf(line);
+    if (!number) continue;
+    const auto isBeside = [&](zqTextLine& other) {
+      return other.Start() >= number->end && int64_t{other.After()} - line.Before() > other.Block() / 2 &&
+             int64_t{line.After()} - other.Before() > other.Block() / 2;
+    };
+    size_t first = i;
+    while (first > 0 && isBeside(*lines[first - 1])) --first;
+    if (first == i && number->alone && i + 1 < lines.size() && isBeside(*lines[i + 1])) ++first;
+    if (first == i || !zqCountedBeside(line).AreFound()) continue;
+
+    std::vector<zqCSO*> runs = zqAllKids(line);
+    std::erase_if(runs, [&](zqCSO* run) { return line.End(&run->m_visRect) > number->end; });
+    for (auto run = runs.rbegin(); run != runs.rend(); ++run) {
+      if (!lines[first]->Prepend(*run)) return false;
+    }
+    for (zqTextLine* changed : {&line, lines[first]}) {
+      changed->CalculateRect(false);
+      changed->CalculateBaseLine();
+    }
+    if (!number->alone) continue;
+    lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(i--));
+    if (!zqCSO::Delete(&line, false)) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 zqSortLines::zqSortLines(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(onMask, exceptMask) {
@@ -180,6 +214,7 @@ bool zqSortLines::IsTitleFont(zqTextLine* line) {
 bool zqSortLines::Process(zqCSO* region) {
   if (!RemoveLinesFromFigures(region)) return false;
   std::vector<zqTextLine*> lines = zqLinesOf(*region, zqBesideText | zqTypeParagraph);
+  if (!JoinLargeNumbers(lines)) return false;
   for (zqTextLine* line : lines) line->SetTempFloat(line->AverageScaleY());
   SetBinData(lines);
   SetBinExtrema();

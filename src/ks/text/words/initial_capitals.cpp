@@ -7,6 +7,7 @@
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/lines/hanging_number.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/paragraphs/wrapped_text.h"
 #include "model/diagram.h"
@@ -30,6 +31,12 @@ zqTextRun* NextRun(const zqTextRun& run) {
   return static_cast<zqTextRun*>(run.NextSiblingOfType(zqTypeTextRun));
 }
 int32_t RoundedScale(zqTextLine& line) { return zqClampCoord(double{line.AverageScaleY()} + 0.5); }
+
+/// A large number that counts the items of a list.
+bool IsCountOfItem(zqTextLine& line) {
+  const zqParagraph* const paragraph = ParagraphOf(line);
+  return paragraph != nullptr && paragraph->Type() == zqTextListItem && zqHangingNumberOf(line).has_value();
+}
 
 /// Runs of one size that follow each other in a line.
 struct Stretch {
@@ -104,7 +111,7 @@ void zqInitCapKS::SetFlags(zqCSO* region) const {
 
 bool zqInitCapKS::CheckTextLine(zqTextLine* line) const {
   auto* first = static_cast<zqTextRun*>(line->FirstKidOfType(zqTypeTextRun));
-  if (IsMarked(*line) || first == nullptr) return true;
+  if (IsMarked(*line) || first == nullptr || IsCountOfItem(*line)) return true;
   zqTextRun* text = NextRun(*first);
   while (text != nullptr && text->m_vSize == first->m_vSize) text = NextRun(*text);
   return text == nullptr || CheckAcrossLine(first, text);
@@ -156,7 +163,7 @@ bool zqInitCapKS::CheckFontSizes(zqCSO* region) const {
     if (scales[i] < 2 * smallest) continue;
     zqTmpStr<char> letters;
     lines[i]->GetTextString(letters);
-    if (letters.length() > kMostLetters) continue;
+    if (letters.length() > kMostLetters || IsCountOfItem(*lines[i])) continue;
     zqTextLine* text = FindLineOf(*lines[i], lines);
     if (text == nullptr || ParagraphOf(*lines[i]) == nullptr || ParagraphOf(*text) == nullptr) continue;
     if (!JoinCapital(*lines[i], *text)) return false;

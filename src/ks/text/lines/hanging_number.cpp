@@ -1,0 +1,107 @@
+#include "ks/text/lines/hanging_number.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+
+#include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
+#include "model/obj_iter.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+namespace {
+
+/// Whether a line stands in the same row, behind the other.
+bool IsBeside(zqTextLine& line, zqTextLine& of) {
+  return line.Start() >= of.End() && line.Before() < of.After() && line.After() > of.Before();
+}
+
+/// Where the lines beside a large number begin; none beside what is no larger than its text.
+std::optional<int32_t> StartBeside(zqTextLine& number) {
+  zqCSO* const region = number.GetMy(zqTypeRegion);
+  if (region == nullptr) return {};
+  zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine);
+  // The number stands lower than the first line beside it, and may come after it.
+  const auto find = [&](auto step) -> std::optional<int32_t> {
+    walk.reset(&number);
+    auto* const line = static_cast<zqTextLine*>(step());
+    if (line == nullptr || !IsBeside(*line, number) || 3 * line->Block() > 2 * number.Block()) return {};
+    return line->Start();
+  };
+  const auto above = find([&] { return --walk; });
+  return above ? above : find([&] { return ++walk; });
+}
+
+/// As the numbers of notes and lines do.
+bool BeginsSmaller(zqTextLine& line) {
+  constexpr float kClearlySmaller = 0.9f;
+  const auto* const first = static_cast<const zqTextRun*>(line.FirstKidOfType(zqTypeTextRun));
+  return first != nullptr &&
+         first->m_vSize * zqUnitsPerInch < kClearlySmaller * line.AverageScaleY() * zqPointsPerInch;
+}
+
+}  // namespace
+
+std::optional<zqHangingNumber> zqHangingNumberOf(zqTextLine& line) {
+  constexpr size_t kMostDigits = 3;
+  constexpr std::string_view kBlanks = " \xA0";
+  const zqTmpStr<char> text = NarrowTextOf(line);
+  const std::string_view all = View(text);
+  const size_t begin = std::min(all.find_first_not_of(kBlanks), all.size()),
+               end = std::min(all.find_first_not_of("0123456789", begin), all.size()),
+               next = std::min(all.find_first_not_of(kBlanks, end), all.size());
+  if (end == begin || end - begin > kMostDigits) return {};
+
+  zqHangingNumber number{.length = static_cast<int32_t>(end), .end = line.End(), .alone = next == all.size()};
+  for (const char digit : all.substr(begin, end - begin)) number.value = 10 * number.value + (digit - '0');
+  if (number.alone) {
+    const std::optional<int32_t> beside = StartBeside(line);
+    if (!beside) return {};
+    number.textStart = *beside;
+    return number;
+  }
+  zqRect digits, rest;
+  if (!line.CalculateTextBBox(digits, static_cast<int32_t>(begin), static_cast<int32_t>(end - begin), false) ||
+      !line.CalculateTextBBox(rest, static_cast<int32_t>(next), 1, false))
+    return {};
+  number.end = line.End(&digits);
+  number.textStart = line.Start(&rest);
+  // A blank between words takes a quarter of the type size.
+  const bool apart = 5 * (int64_t{number.textStart} - number.end) >= 2 * int64_t{line.Block()};
+  return apart && number.value != 0 && !BeginsSmaller(line) ? std::optional(number) : std::nullopt;
+}
+
+zqCountedLines zqCountedBeside(zqTextLine& line) {
+  constexpr int32_t kMostApart = 3;  // lines
+  const std::optional<zqHangingNumber> own = zqHangingNumberOf(line);
+  zqCSO* const page = own && line.GetMy(zqTypeRegion) != nullptr ? line.GetMy(zqTypePage) : nullptr;
+  if (page == nullptr) return {};
+  zqObjBag_It<zqCSO> walk(*page, zqTypeTextLine);
+  const auto find = [&](int32_t value, auto step) -> zqTextLine* {
+    walk.reset(&line);
+    zqTextLine* last = &line;
+    while (auto* const other = static_cast<zqTextLine*>(step())) {
+      const int32_t height = other->Block(), tolerance = height / 3;
+      const int64_t gap = std::max(int64_t{other->Before()} - last->After(), int64_t{last->Before()} - other->After());
+      if (gap > int64_t{kMostApart} * height) return nullptr;
+      last = other;
+      if (other->Start() + tolerance >= own->textStart) continue;
+      const std::optional<zqHangingNumber> number = zqHangingNumberOf(*other);
+      const bool counts = number && number->value == value && std::abs(number->textStart - own->textStart) <= tolerance;
+      return counts ? other : nullptr;
+    }
+    return nullptr;
+  };
+  return {find(own->value - 1, [&] { return --walk; }), find(own->value + 1, [&] { return ++walk; })};
+}
+
+bool zqIsCountedItem(zqTextLine& line) {
+  const zqCountedLines beside = zqCountedBeside(line);
+  // The longest item may look as if it went on.
+  const auto numbered = {beside.before, &line, beside.after};
+  return beside.AreFound() && std::ranges::count_if(numbered, [](zqTextLine* other) {
+                                return other != nullptr && MayGoOnFromAbove(*other);
+                              }) < 2;
+}
