@@ -188,6 +188,29 @@ TEST_F(DocStructure, PapersSetTheirHeadingsInSmallCapitalsAndItalics) {
   EXPECT_EQ(HeadingLevelsFound(), "122121");
 }
 
+TEST_F(DocStructure, WhatHasNoLatinLettersIsNotInCapitalsForThat) {
+  Add("text");
+  for (const bool capitals : {false, true}) {
+    top += 600;
+    zqPGData& line = Add("1 \x1A\x1A\x1A\x1A \x1A\x1A\x1A");
+    line.m_lineCount = 1;
+    line.m_unicode = capitals ? L"1 \u039D\u0395\u0391 \u0391\u039D\u0391" : L"1 \u039D\u03AD\u03B1 \u03B1\u03BD\u03AC";
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1");
+}
+
+TEST_F(DocStructure, ANameInItalicsIsNoHeading) {
+  Add("Voices", kLarge);
+  for (const char* name : {"J. Miller, harbour master", "K. Jones", "C. Smith and D. Brown"}) {
+    Add("text");
+    Add(name, {"Serif-Italic"});
+  }
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Voices P:text P:J. P:text P:K. P:text P:C. P:text]");
+}
+
 TEST_F(DocStructure, ARowOfStrokesIsNoHeading) {
   Add("Water supply", kLarge);
   Add("////////////", kLarge);

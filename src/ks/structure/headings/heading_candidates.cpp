@@ -2,10 +2,15 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <memory>
+#include <set>
+#include <string>
 #include <unordered_set>
+#include <utility>
 
 #include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
 #include "foundation/win_ansi.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -52,6 +57,7 @@ class Judge {
   bool IsHeading(std::unordered_set<uint32_t>& notes) const;
   bool IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const;
   bool IsSmallCapitals() const;
+  bool IsItalicTitle() const;
   /// As papers have them: "IV. RESULTS" in small capitals, "B. Data Preparation" in italics.
   bool IsTitleInBodyFont() const { return IsSmallCapitals() || IsItalicTitle(); }
 
@@ -83,7 +89,6 @@ class Judge {
   bool IsPartialPG() const;
   bool BeListNote(std::unordered_set<uint32_t>& notes) const;
   bool BeSpecialBoldFont() const;
-  bool IsItalicTitle() const;
   bool IsLineApart() const;
   bool FallInSideColumns() const { return m_rect.Width() > 0 && m_doc.sideColumns.Contains(m_rect.XProj()); }
 
@@ -262,7 +267,7 @@ bool Judge::StandsOutInBodyFont(Style& style, std::unordered_set<uint32_t>& note
   if (m_lines > kMostBodyFontLines) return false;
   const std::string_view word = GetFirstWord(m_record.m_text);
   if (!IsSubSecNum(word)) {
-    style.capitals = IsAllUpperCase(m_record.m_text) && (CheckSecNum(word) || BeIsolated(kApart));
+    style.capitals = IsInCapitals(m_record) && (CheckSecNum(word) || BeIsolated(kApart));
     if (!style.capitals) return false;
   }
   return CountWords(m_record.m_text) > 1 && !BeListNote(notes);
@@ -277,7 +282,7 @@ bool Judge::StandsOutByFont(Style& style) const {
   if (!style.numbered && IsSentence(text)) return false;
   style.bold = style.bold && !BeSpecialBoldFont();
   const bool marked =
-      style.bold || (style.black ? IsAllUpperCase(text) : style.numbered || (style.demi && m_lines == 1));
+      style.bold || (style.black ? IsInCapitals(m_record) : style.numbered || (style.demi && m_lines == 1));
   return marked && m_lines <= kMostSmallHeadingLines &&
          (IsSubSecNum(GetFirstWord(text)) || !CloseToOtherPGs());
 }
@@ -287,7 +292,7 @@ bool Judge::IsTooWeak(const Style& style) const {
   constexpr int32_t kFlush = 100, kFullLine = 4000, kIndented = 300, kFarIn = 1000;  // units
   constexpr int32_t kSmallPrint = 8;                                                 // points
   const bool heavy = style.bold || style.black;
-  if (AtMost(-0.1f) && !(heavy && IsAllUpperCase(m_record.m_text)) && !(style.bold && m_lines == 1))
+  if (AtMost(-0.1f) && !(heavy && IsInCapitals(m_record)) && !(style.bold && m_lines == 1))
     return true;
   if (!style.bold && AtMost(0.2f) && !IsGoodIndent()) return true;
   if (style.capitals) return false;
@@ -334,7 +339,9 @@ bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
   if (m_doc.fonts.BeBodyFont(m_record.m_font)) {
     if (m_lines > kMostBodyFontLines || !labelled || !heavy || BelongToOtherPG()) return false;
   } else {
-    if (zqKS::IsBulletCJK(m_record.m_unicode.Get()) || m_record.m_font.count <= kMixedFontShare ||
+    // Thousands of characters take several fonts, but the size is the same in all.
+    const bool mixed = m_record.m_font.count <= kMixedFontShare && AtMost(kHardlyLarger);
+    if (zqKS::IsBulletCJK(m_record.m_unicode.Get()) || mixed ||
         (!bold && IsEquation(m_record.m_unicode.Get())))
       return false;
     if (AtMost(kHardlyLarger) && (m_lines > kMostSmallHeadingLines || (!labelled && CloseToOtherPGs())))
@@ -406,20 +413,47 @@ struct ContentsSlots {
   uint32_t first = 1, last = 0;  // none
 };
 
-/// "A boat for everyone" has no number; "A Tables" has one where "B Figures" follows.
-void DropLoneLetters(zqHeadingCandidates& candidates) {
-  std::unordered_set<char> letters;
-  const auto isLetter = [](const zqDocStructure& c) { return c.Id().size() == 1 && BeAllAlpha(c.Id()); };
-  for (const auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr; c = NextEntry(c)) {
-    if (isLetter(*c)) letters.insert(c->Id()[0]);
+/// The labels that count on in one type, such as "A." and "B.", or "I." and "II.".
+class LabelSeries {
+ public:
+  explicit LabelSeries(const zqHeadingCandidates& candidates) {
+    for (const auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr; c = NextEntry(c)) {
+      if (Counts(*c)) m_labels[FontKey(c->Font())].insert(LabelOf(*c));
+    }
   }
-  for (auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr; c = NextEntry(c)) {
-    if (!isLetter(*c)) continue;
-    const char letter = c->Id()[0];
-    if (letters.contains(static_cast<char>(letter - 1)) || letters.contains(static_cast<char>(letter + 1)))
-      continue;
-    c->m_label.Clear();
+
+  static bool Counts(const zqDocStructure& c) { return IsLetteredNumber(LabelOf(c)); }
+  /// Names begin with any letter, and some with neighbours.
+  bool Contain(const zqDocStructure& c) const {
+    const std::set<std::string>& labels = m_labels.at(FontKey(c.Font()));
+    const std::string own = LabelOf(c);
+    return (labels.contains("A.") || labels.contains("I.")) &&
+           std::ranges::any_of(labels, [&own](const std::string& other) {
+             return IsNextLabel(own, other) || IsNextLabel(other, own);
+           });
+  }
+
+ private:
+  /// "A Tables" has one without a full stop.
+  static std::string LabelOf(const zqDocStructure& c) {
+    return std::string(c.Id()) + (c.Id().ends_with('.') ? "" : ".");
+  }
+
+  std::map<zqFontKey, std::set<std::string>> m_labels;
+};
+
+/// "A boat for everyone" has no number, and "J. Miller" is a name; "A Tables" has one where "B Figures" follows.
+void DropLoneLetters(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
+  const LabelSeries series(candidates);
+  for (auto* next = FirstEntry<zqDocStructure>(candidates.list); next != nullptr;) {
+    zqDocStructure* const c = std::exchange(next, NextEntry(next));
+    if (!LabelSeries::Counts(*c) || series.Contain(*c)) continue;
     --candidates.numberedCount;
+    if (Judge(doc, candidates, c->m_slot).IsItalicTitle()) {
+      candidates.list.Delete(c);  // only its number made it one
+    } else {
+      c->m_label.Clear();
+    }
   }
 }
 
@@ -453,7 +487,7 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
       candidates.list.Append(candidate.release());
     }
   }
-  if (!doc.farEast) DropLoneLetters(candidates);
+  if (!doc.farEast) DropLoneLetters(doc, candidates);
   candidates.mostlyNumbered = (doc.farEast || candidates.numberedCount > 0) &&
                               3 * int64_t{candidates.numberedCount} > int64_t{candidates.list.GetCount()} - 2;
 }

@@ -204,7 +204,7 @@ class Filter {
   bool IsPlainText(const zqDocStructure& c) const {
     return 5 * int64_t{m_candidates.numberedCount} < m_candidates.list.GetCount() && AtMost(c, 0) &&
            !IsBoldFont(c.Font()) && !IsBlackFont(c.Font()) && !IsDemiFont(c.Font()) &&
-           !IsAllUpperCase(c.m_title);
+           !IsInCapitals(*c.m_pgData);
   }
 
   /// Small, and begins where few others do, or far left of them.

@@ -149,7 +149,7 @@ class TreeBuilder {
     m_waiting.Detach(&heading);
     list.Insert(&heading, LastBefore(list, heading));
     m_places[heading.m_sequence] = {&heading, parent};
-    m_inCapitals += !m_farEast && IsAllUpperCase(heading.m_title);
+    m_inCapitals += !m_farEast && IsInCapitals(*heading.m_pgData);
   }
 
   zqDblList& m_waiting;
@@ -168,7 +168,7 @@ void ReDoAllUpperItems(zqDblList& list) {
   for (zqDocStructData* next = FirstEntry(list); next != nullptr;) {
     zqDocStructData* const node = std::exchange(next, NextEntry(next));
     ReDoAllUpperItems(*node);
-    if (IsAllUpperCase(node->m_title)) {
+    if (IsInCapitals(*node->m_pgData)) {
       adopter = node;
     } else if (adopter != nullptr) {
       list.Detach(node);

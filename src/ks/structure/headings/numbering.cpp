@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/ks.h"
+#include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "foundation/win_ansi.h"
 #include "ks/common/texts.h"
@@ -102,10 +103,10 @@ bool IsAllDotSpaceCJK(const zqTmpStr<wchar_t>& text) {
   return std::all_of(text + 0, text + text.length(), [](wchar_t c) { return c == 0x3000 || IsWideStop(c); });
 }
 
-bool IsAllUpperCase(const zqTmpStr<char>& text) {
+bool IsInCapitals(const zqPGData& record) {
   constexpr size_t kExamined = 21;
-  const std::string_view start = WithoutTrailing(text, zqCharPunct).substr(0, kExamined);
-  return !start.empty() && std::none_of(start.begin(), start.end(), IsSmall);
+  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
+  return text.length() > 0 && std::ranges::none_of(View(text).substr(0, kExamined), IsNoCapital);
 }
 
 bool IsBullet(const zqTmpStr<char>& text) {

@@ -32,8 +32,8 @@ std::string_view GetFirstPartListID(std::string_view id);  ///< also of "2-3"
 
 bool IsAllDigDotSpace(std::string_view text);
 bool IsAllDotSpaceCJK(const zqTmpStr<wchar_t>& text);
-/// No small letter near the beginning; a text of digits passes.
-bool IsAllUpperCase(const zqTmpStr<char>& text);
+/// No small letter near the beginning, nor one of a script without capitals; a text of digits passes.
+bool IsInCapitals(const zqPGData& record);
 bool IsBullet(const zqTmpStr<char>& text);
 bool BeginWithAppendix(const zqTmpStr<char>& text);
 bool IsFormatSubSec(const zqTmpStr<char>& text);  ///< begins like "3 - 2"

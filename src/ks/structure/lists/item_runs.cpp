@@ -210,7 +210,7 @@ bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t 
       if (onlyRunning && (between == 0 || contents || !heavy || IsHeavy(before.Font()))) return true;
       break;
     }
-    if (contents ? record.m_type != zqTextTocItem && IsAllUpperCase(record.m_text)
+    if (contents ? record.m_type != zqTextTocItem && IsInCapitals(record)
                  : IsInLaterColumn(record.AsRead(), rect))
       return false;
     onlyRunning = onlyRunning && IsFooterHeader(doc.index, slot);

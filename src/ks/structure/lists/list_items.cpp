@@ -117,7 +117,8 @@ void AlignNumbersSetRight(zqListedItems& items) {
 
 /// Whether letters are Roman numerals shows in a later item: a list may begin with "c." or with "i.".
 zqListNumberingType NumberingOf(const zqListedItem& first, const zqListedItem& later) {
-  const zqListNumberingType letters = IsAllUpperCase(first.id) ? zqNumberUpperAlpha : zqNumberLowerAlpha;
+  const bool small = std::ranges::any_of(first.Id(), [](char c) { return c >= 'a' && c <= 'z'; });
+  const zqListNumberingType letters = small ? zqNumberLowerAlpha : zqNumberUpperAlpha;
   if (IsFarEast(*first.record)) {
     if (first.idType == zqIdLetter) return letters;
     return first.idType == zqIdNone || first.idType == zqIdRoman ? zqNumberNone : zqNumberDecimal;
