@@ -38,7 +38,7 @@ class RowsInColumns {
 
   int32_t Columns(const OneDSet& cells) const { return WideGaps(cells, m_gap); }
   bool StandsApart(int32_t row) const {
-    constexpr int32_t kFarthest = 3;  // lines
+    constexpr int32_t kFarthest = 4;  // lines
     const zqRect &above = m_matrix[row - 1].bounds, &own = m_matrix[row].bounds;
     return own.top - above.bottom > kFarthest * own.Height();
   }
@@ -55,6 +55,7 @@ class RowsInColumns {
         if (m_cells[row].Count() > 1 || std::exchange(headed, true)) break;
         continue;
       }
+      if (headed && Columns(joined) > Columns(columns)) break;  // another table, or none
       columns = joined;
       if (Columns(m_cells[row]) == 0) continue;
       run.end = row + 1;
