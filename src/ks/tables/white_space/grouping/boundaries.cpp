@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/grouping/boundaries.h"
 
+#include <map>
 #include <utility>
 
 #include "ks/common/tree_tools.h"
@@ -157,8 +158,8 @@ bool AreTwoRows(const zqWSTLine& above, const zqWSTLine& below) {
   return above.lines.size() > 1 && below.lines.size() > 1 &&
          std::ranges::any_of(above.lines, [&](const zqWSTText& upper) {
            return isValue(upper) && std::ranges::any_of(below.lines, [&](const zqWSTText& lower) {
-             return isValue(lower) && Overlap(upper.rect.XProj(), lower.rect.XProj());
-           });
+                    return isValue(lower) && Overlap(upper.rect.XProj(), lower.rect.XProj());
+                  });
          });
 }
 
@@ -167,6 +168,32 @@ bool HasCloseRows(const zqLineMatrix& matrix, int32_t gap) {
   return std::ranges::adjacent_find(matrix, [&](const zqWSTLine& above, const zqWSTLine& below) {
            return below.bounds.top - above.bounds.bottom < gap && AreTwoRows(above, below);
          }) != matrix.end();
+}
+
+/// A tint across the table is that of one row. Where such rows hold several lines, no gap as narrow as theirs
+/// parts rows, unless the gaps at the edges of the tints are no wider.
+void JoinLinesOfTintedRows(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout& table) {
+  std::map<int32_t, zqRect> tints;  // by their top, as each cell may have its own
+  for (zqCSO* box : page.objects.Overlapping(table.rect, zqTypeRect))
+    if (const zqRect place = PlaceOf(*box); place.Height() > table.minLineHeight)
+      tints.try_emplace(place.top, place).first->second.Enclose(place);
+
+  int32_t wrapped = 0, inRows = 0, betweenRows = kUnmeasured;
+  for (const auto& [top, tint] : tints) {
+    if (!Holds(tint.XProj(), Extent(table.columns)) || Holds(tint.YProj(), Extent(table.rows))) continue;
+    bool wraps = false;
+    for (const zqSegm& gap : Gaps(table.rows)) {
+      if (Holds(tint.YProj(), gap)) {
+        inRows = std::max(inRows, Length(gap));
+        wraps = true;
+      } else if (Overlap(tint.YProj(), gap)) {
+        betweenRows = std::min(betweenRows, Length(gap));
+      }
+    }
+    wrapped += wraps;
+  }
+  if (wrapped > 1 && inRows < betweenRows && !HasCloseRows(matrix, inRows + 1))
+    table.rows.CloseSmallGaps(inRows);
 }
 
 void TakeHeaderIn(zqWSTPage& page, zqCSO& header, zqSeparators& separators) {
@@ -244,6 +271,7 @@ void DoHeaderRegions(zqWSTPage& page, zqCSO& above, zqTableLayout& table) {
 void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout table) {
   constexpr int32_t kTouching = 3;  // units
   table.rows.CloseSmallGaps(kTouching);
+  JoinLinesOfTintedRows(page, matrix, table);
   AddAndCheckHorzBeams(page.rules, table);
   if (const int32_t blank = table.minLineHeight / 3; table.columns.MinGapSize() < blank)
     table.columns.CloseSmallGaps(blank);

@@ -189,7 +189,7 @@ struct ManualText {
 };
 
 std::optional<zqInnerTable> BeWSTableRegion(zqWSTPage& page, const zqLineMatrix& matrix, RowRange block,
-                                          int32_t minLineHeight, const zqRegionTestState& state) {
+                                            int32_t minLineHeight, const zqRegionTestState& state) {
   constexpr int32_t kLongAccount = 15, kVeryLong = 80;  // rows
   zqTextBlock text;
   ManualText words;
