@@ -196,6 +196,23 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
   }
 }
 
+TEST(Pagination, AHeadWithANumberIsOneLineThoughItsNumberWasCutOff) {
+  Document document(3);
+  std::vector<const zqPGData*> heads;
+  for (int32_t page = 0; page < 3; ++page) {
+    const std::string name = "1." + std::to_string(page + 1) + " On " + "ABC"[page] + "nts";
+    zqPGData& head = document.Add(page, name, kTop, {300, 380, 600, 1500});
+    head.m_type = zqTextListItem;
+    head.m_lineCount = 2;
+    heads.push_back(&head);
+    document.Add(page, name, kBody, {600, 700, 600, 1500}, 16);
+    document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500})
+        .m_lineCount = 40;
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* head : heads) EXPECT_TRUE(zqIsPageLocation(head->m_artifactLocation)) << head->m_page;
+}
+
 TEST(Pagination, PagesThatSayNothingElseKeepTheirText) {
   Document document(3);
   for (int32_t page = 0; page < 3; ++page)

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "ks/common/keeper_lists.h"
+#include "ks/common/line_count.h"
 #include "model/diagram.h"
 #include "model/paragraph.h"
 #include "run/keeper_names.h"
@@ -112,7 +113,7 @@ uint16_t zqDocData::GetConfidence(uint16_t a, uint16_t b) {
 void zqDocData::MakeEffectiveRect(const zqPGData* record, zqRect& rect) {
   const zqWritingMode mode = zqCSO::CalcEffectiveWritingMode(record->m_writingMode, record->m_orientation);
   if (!zqEdges::IsDirected(mode)) return;
-  const auto laterLines = static_cast<float>(std::max(record->m_lineCount - 1, 0));
+  const auto laterLines = static_cast<float>(std::max(LineCount(*record) - 1, 0));
   int32_t& side = BaselineSide(rect, mode);
   // Lines that follow each other upwards or to the left do so against the axis.
   const float leading = (&side == &rect.top || &side == &rect.left ? -1 : 1) * record->m_placement.m_leading;

@@ -14,6 +14,7 @@
 #include "ks/cleanup/pagination/doc_data.h"
 #include "ks/common/directions.h"
 #include "ks/common/edge_rows.h"
+#include "ks/common/line_count.h"
 #include "ks/common/texts.h"
 #include "model/cso.h"
 
@@ -183,7 +184,7 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
 void zqRunningTexts::Arrange(Page& page) const {
   // By lines, as a long note may run along the side of a page that has little else.
   std::map<zqWritingMode, int32_t> lines;
-  for (const Text& text : page.texts) lines[ModeOf(*text.record)] += std::max(text.record->m_lineCount, 1);
+  for (const Text& text : page.texts) lines[ModeOf(*text.record)] += std::max(LineCount(*text.record), 1);
   if (lines.empty()) return;
   const zqWritingMode usual =
       std::ranges::max_element(lines, {}, [](const auto& mode) { return mode.second; })->first;
@@ -249,7 +250,7 @@ std::vector<zqSegm> zqRunningTexts::RowsOf(const Page& page) {
   std::vector<zqSegm> lines, rows;
   for (const Text& text : page.texts) {
     if (text.isTurned) continue;
-    const int32_t whole = segm::Length(text.place), count = std::max(text.record->m_lineCount, 1);
+    const int32_t whole = segm::Length(text.place), count = std::max(LineCount(*text.record), 1);
     const double size = double{text.record->m_font.vSize} * zqUnitsPerInch / zqPointsPerInch;
     const int32_t height = count > 1 ? std::min(whole / count, zqClampCoord(size)) : whole;
     for (int32_t i = 0; i < count; ++i) {
@@ -363,7 +364,7 @@ std::vector<zqRunningTexts::Text*> zqRunningTexts::Outermost(Page& page, Side si
     }
     const zqSegm place = fromEdge(&other);
     if (end == nullptr || place.start < fromEdge(end).start) end = &other;
-    if (other.record->m_lineCount > kMostLines) {
+    if (LineCount(*other.record) > kMostLines) {
       textStart = std::min(textStart, place.start);
     } else {
       rowEnd = std::min(rowEnd, place.end);
@@ -430,7 +431,7 @@ void zqRunningTexts::FindSingles() {
     std::vector<zqSegm> rows = RowsOf(page);
     for (const Side side : {kHead, kFoot}) {
       std::vector<Text*> outer = Outermost(page, side, [&](const Text& text) {
-        return text.record->m_lineCount <= kMostLines && !IsSetAsHeading(text) && KeepsAway(text, rows);
+        return LineCount(*text.record) <= kMostLines && !IsSetAsHeading(text) && KeepsAway(text, rows);
       });
       std::ranges::reverse(rows);
       if (const Text* inner = outer.back()) {

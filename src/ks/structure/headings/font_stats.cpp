@@ -4,8 +4,8 @@
 
 #include "foundation/tolerant_sort.h"
 #include "host/content.h"
+#include "ks/common/line_count.h"
 #include "ks/common/texts.h"
-#include "ks/structure/headings/paragraph_index.h"
 
 zqFontStatType GetFontType(const zqFontData& font) {
   const auto named = [&font](const char* word) { return font.name.ContainsStr(word, 0, nullptr, false); };

@@ -1,6 +1,7 @@
 #pragma once
 #include <vector>
 
+#include "ks/common/line_count.h"
 #include "model/struct_data_records.h"
 
 class zqCSO;
@@ -53,11 +54,6 @@ class zqParagraphIndex {
   int32_t m_lastTocPage = -1;
 };
 
-/// The label of an item was cut off its first line, and counts as another.
-inline int32_t LineCount(const zqPGData& record) {
-  return record.m_type == zqTextListItem && record.m_lineCount > 1 ? record.m_lineCount - 1
-                                                                   : record.m_lineCount;
-}
 inline int32_t LineHeight(const zqPGData& record) {
   const int32_t lines = LineCount(record);
   return lines > 0 ? record.m_rect.Height() / lines : 0;
