@@ -378,7 +378,7 @@ void SetCodeText(_t_FTFontData* font, std::uint16_t code, const std::uint16_t* v
 }
 
 bool HasToUni(_t_FTFontData* font, _t_FTData* document) {
-  if (!font || !document || font->unicodeIncomplete) return false;
+  if (!font || !document || font->unicodeIncomplete || font->mapContradicted) return false;
   bool has = false;
   const std::int32_t code =
       hostTry([&] { has = hostIs(HostDictGet(font->dict, FT_ToUnicode_K), kHostStreamObj); });

@@ -146,11 +146,11 @@ TEST(ToUnicode, AnAddedCodeLeavesTheRestOfTheMap) {
   }
 }
 
-TEST(ToUnicode, WordsWithLigaturesAreFoundOnceTheMapIsWritten) {
+TEST(ToUnicode, WordsWithLigaturesAreFound) {
   FontFile file(
       {identity(), kCidFont, FontFile::stream("2 beginbfchar <0022> <FB01> <0023> <D835DC00> endbfchar")});
   ASSERT_TRUE(file.font()) << file.err;
-  ASSERT_GT(InsertBlankCode(file.font(), file.library, ' ', 0x22), 0x23);
+  EXPECT_FALSE(HasToUni(file.font(), file.library));
   ASSERT_TRUE(WriteToUni(file.font(), file.library));
   ASSERT_TRUE(file.font()) << file.err;
   EXPECT_EQ(file.read(std::string("\0\x22\0\x23", 4)), "00660069 D835DC00");
