@@ -277,7 +277,7 @@ int16_t MergeEnclosedGraphics(zqRegionPage& page) {
 }
 
 bool MakeRegionsOfFigureText(zqRegionPage& page) {
-  std::set<const zqGraphicElem*> labelled, headed;
+  std::set<const zqGraphicElem*> labelled, headed, explained;
   const int32_t textSize =
       MostUsedSize(page, [](const zqTxtLn& line) { return line.IsTxtLine() && line.figureNumb < 0; });
   bool made = false;
@@ -292,14 +292,16 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
       labelled.insert(&figure);
     } else if (!figure.IsGrFigure()) {
       continue;
+    } else if (!KeepsItsText(figure) &&
+               (MarkTextBesidePictures(page, figure) || MarkTitleOnPicture(page, figure))) {
+      labelled.insert(&figure);
     } else if (const std::vector<zqTxtLn*> text = TextAmongLabels(LinesOf(page, figure)); !text.empty()) {
       for (zqTxtLn* line : text) line->movedToFigure = true;
       labelled.insert(&figure);
+      explained.insert(&figure);
     } else if (KeepsItsText(figure)) {
       labelled.insert(&figure);
       MarkCaptionOnly(page, figure);
-    } else if (MarkTextBesidePictures(page, figure) || MarkTitleOnPicture(page, figure)) {
-      labelled.insert(&figure);
     } else if (MarkHeadlines(page, figure, textSize)) {
       headed.insert(&figure);
     }
@@ -311,12 +313,14 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
     zqTxtLnSelector selector;
     selector.figTextOnly = true;
     selector.figureNumb = figure->id;
-    selector.rectToCheck = FirstBlockIn(page, *figure);
-    selector.checkMode = 100;
+    if (explained.contains(figure)) {
+      selector.rectToCheck = FirstBlockIn(page, *figure);
+      selector.checkMode = 100;
+    }
     zqRegCandidate* region;
     if (MakeRegAndPutInList(page, page.regionList.get(), selector, &region, true) != zqStatusOK) break;
     if (region == nullptr) continue;
-    TakeTextBetween(page, *figure, *region);
+    if (explained.contains(figure)) TakeTextBetween(page, *figure, *region);
     region->fromFigure = true;
     region->origin = zqRegFigureText;
     region->sourceFigure = figure->id;
