@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/caption_labels.h"
+#include "foundation/list_labels.h"
 #include "foundation/rect_index.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -14,6 +15,7 @@
 #include "ks/regions/figures/figure_text.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/text_relation.h"
+#include "ks/regions/results/figure_lines.h"
 #include "model/text_run.h"
 
 namespace {
@@ -25,9 +27,11 @@ struct Label {
   int32_t line = 0;
 };
 
+/// The numbers of an axis may stand closer to each other than words, which could be those of a paragraph.
 bool StandsAlone(const zqRegionPage& page, const zqTxtLn& line, const zqRect& rect) {
   const zqAxes axes = AxesOf(line.orientation);
-  const zqRect around = axes.Rect(axes.Column(rect), Widened(axes.Flow(rect), line.fontHeight / 2));
+  const int32_t room = HasWord(&line) ? line.fontHeight : line.fontHeight / 2;
+  const zqRect around = axes.Rect(axes.Column(rect), Widened(axes.Flow(rect), room));
   return !AnyLineNear(page, around, [&](const zqTxtLn& other) {
     return other.index != line.index && other.IsTxtLine() && RectsOverlap(other.cso->m_visRect, around);
   });
@@ -36,9 +40,11 @@ bool StandsAlone(const zqRegionPage& page, const zqTxtLn& line, const zqRect& re
 /// Nothing when one of them is too long for a label, or it begins an item or a caption.
 std::vector<Label> LabelsOf(const zqRegionPage& page, const zqTxtLn& line) {
   constexpr int32_t kLongest = 10;  // times the type size
-  if (!line.IsFree() || !line.IsTxtLine() || line.IsRunningText() || line.figureNumb >= 0 ||
-      line.charBulletLine >= 0 || line.OwnsGraphBullet() || !IsQuarterTurn(line.orientation) ||
-      line.fontHeight <= 0 || CaptionOf(View(WideTextOf(*line.cso))) != zqCaptionOf::kNothing)
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
+  if (text.length() == 0 || IsBulletShape(text[0]) || !line.IsFree() || !line.IsTxtLine() ||
+      line.IsRunningText() || line.figureNumb >= 0 || line.charBulletLine >= 0 || line.OwnsGraphBullet() ||
+      !IsQuarterTurn(line.orientation) || line.fontHeight <= 0 ||
+      CaptionOf(View(text)) != zqCaptionOf::kNothing)
     return {};
   const zqAxes axes = AxesOf(line.orientation);
   std::vector<Label> labels;
