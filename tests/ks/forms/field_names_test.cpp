@@ -107,6 +107,12 @@ TEST(FieldNames, AreWhatAPersonWouldReadOut) {
       {"below a table that does not speak of it",
        {L"|Name          |Town          |", L"", L"", L"", L"   [        ]"},
        {L""}},
+      {"a label at the end of the line above",
+       {L"Food: () Yes   Allergies: [        ]   Allowance of [     ] from:", L"[          ]"},
+       {L"Yes", L"Allergies:", L"Allowance of", L"from:"}},
+      {"far below the head of the page",
+       {L"          Page", L"", L"", L"", L"", L"", L"", L"", L"          [      ]"},
+       {L""}},
       {"signs and numbers only", {L"$ [      ] . 00"}, {L""}},
   };
   for (const auto& c : cases) EXPECT_EQ(NamesOn(c.page), c.expected) << c.layout;

@@ -473,8 +473,10 @@ std::wstring FieldNamer::Read(const Phrase& label, Side side, size_t n) const {
     const Phrase* const line = NextLine(*at, true);
     // A box may stand level with the middle of its text, or with the last line.
     // A heading is larger and keeps a distance.
-    const bool isHeading = line != nullptr && line->hasWord && 10 * line->size > 11 * at->size &&
-                           5 * (at->baseline - line->baseline) > 7 * line->size && label.text.front() != L'(';
+    const bool isHeading =
+        line != nullptr && line->hasWord && label.text.front() != L'(' &&
+        (2 * line->size >= 3 * at->size ||
+         (10 * line->size > 11 * at->size && 5 * (at->baseline - line->baseline) > 7 * line->size));
     if (line == nullptr || isHeading ||
         ((side == kBehind || m_boxLabels.contains(&label)) &&
          (IsSentenceEnd(line->text.back()) || 3 * std::abs(line->rect.left - at->rect.left) > at->size ||
@@ -590,7 +592,8 @@ void FieldNamer::AddOffers(size_t n, std::vector<Offer>& offers) const {
       const Phrase* const line = NextLine(phrase, false);
       const bool isParagraph =
           line != nullptr && std::abs(line->rect.left - t.left) < em && NextLine(*line, false) != nullptr;
-      if (isParagraph || !isLabel || HasRowText(n) || IsMarked(phrase) || m_boxLabels.contains(&phrase))
+      if (isParagraph || !isLabel || isOfSentence || HasRowText(n) || IsMarked(phrase) ||
+          m_boxLabels.contains(&phrase))
         continue;
       offer.side = kUnder, offer.distance = 3 * gap + em + room;
     }
@@ -749,6 +752,7 @@ zqSegm FieldNamer::CellOf(const Phrase& phrase) const {
 
 /// The first text with a word above the field, with none but fields of its column between.
 const Phrase* FieldNamer::ColumnText(size_t n) const {
+  constexpr int32_t kFarthestHead = 10;  // lines
   const zqRect& f = m_fields[n].rect;
   const int32_t y = f.Center().y;
   const auto hasWall = [&](int32_t x) {  // so that it stands in the same table
@@ -767,7 +771,15 @@ const Phrase* FieldNamer::ColumnText(size_t n) const {
                          return r.Center().y > nearest->rect.bottom && r.Center().y < f.top &&
                                 zqXProjOverlap(r, f) > 0 && !InColumn(r, f);
                        });
-  return isOther ? nullptr : nearest;
+  if (nearest == nullptr || isOther) return nullptr;
+  // Without a cell, a head stands close to the first field of its column. The head of the page does not.
+  if (nearest->ruled) return nearest;
+  int32_t first = f.top;
+  for (const zqFieldToName& field : m_fields) {
+    if (field.rect.Center().y > nearest->rect.bottom && InColumn(field.rect, f))
+      first = std::min(first, field.rect.top);
+  }
+  return first - nearest->rect.bottom > kFarthestHead * nearest->size ? nullptr : nearest;
 }
 
 /// Whether the text over the field is the head of its column, and not of all that follows.
@@ -847,7 +859,9 @@ const Phrase* FieldNamer::TextBeforeBreak(size_t n) const {
       last = &phrase;
     }
   }
-  const bool goesOn = next != nullptr && IsSmallLetter(next->text.front());
+  const bool goesOn = next != nullptr   ? IsSmallLetter(next->text.front())
+                      : last != nullptr ? last->text.back() == L':'
+                                        : false;
   return goesOn && last != nullptr && last->hasWord && !last->leads && !m_boxLabels.contains(last) &&
                  last->rect.left > f.right && !HasFieldBetween(last->rect.right, INT32_MAX, last->rect) &&
                  !HasLineBetween(f.left, last->rect.left, last->rect)
