@@ -42,6 +42,20 @@ bool BeginsSmaller(zqTextLine& line) {
          first->m_vSize * zqUnitsPerInch < kClearlySmaller * line.AverageScaleY() * zqPointsPerInch;
 }
 
+/// As the entries of contents do: in a number at some distance from their text.
+bool EndsInPageNumber(zqTextLine& line) {
+  const zqTmpStr<char> text = NarrowTextOf(line);
+  const std::string_view all = View(text);
+  const size_t last = all.find_last_of("0123456789"), before = all.find_last_not_of("0123456789", last);
+  if (last == all.npos || before == all.npos || all.find_first_not_of(" \xA0\n", last + 1) != all.npos) return false;
+  const size_t end = all.find_last_not_of(" \xA0", before);
+  if (end == all.npos || end == before) return false;
+  zqRect words, number;
+  return line.CalculateTextBBox(words, static_cast<int32_t>(end), 1, false) &&
+         line.CalculateTextBBox(number, static_cast<int32_t>(before + 1), 1, false) &&
+         int64_t{line.Start(&number)} - line.End(&words) > line.Block();
+}
+
 }  // namespace
 
 std::optional<zqHangingNumber> zqHangingNumberOf(zqTextLine& line) {
@@ -98,6 +112,7 @@ zqCountedLines zqCountedBeside(zqTextLine& line) {
 }
 
 bool zqIsCountedItem(zqTextLine& line) {
+  if (EndsInPageNumber(line)) return false;
   const zqCountedLines beside = zqCountedBeside(line);
   // The longest item may look as if it went on.
   const auto numbered = {beside.before, &line, beside.after};

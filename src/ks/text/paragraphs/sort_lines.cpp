@@ -173,7 +173,8 @@ bool JoinLargeNumbers(std::vector<zqTextLine*>& lines) {
     const std::optional<zqHangingNumber> number = zqHangingNumberOf(line);
     if (!number) continue;
     const auto isBeside = [&](zqTextLine& other) {
-      return other.Start() >= number->end && int64_t{other.After()} - line.Before() > other.Block() / 2 &&
+      return std::abs(int64_t{other.Start()} - number->textStart) <= other.Block() / 3 &&
+             int64_t{other.After()} - line.Before() > other.Block() / 2 &&
              int64_t{line.After()} - other.Before() > other.Block() / 2;
     };
     size_t first = i;
