@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <memory>
 
+#include "foundation/histogram.h"
+#include "foundation/onedset.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/table_content.h"
 #include "model/artifact.h"
@@ -10,6 +12,27 @@
 #include "model/region.h"
 #include "model/table.h"
 #include "model/table_cell.h"
+
+namespace {
+
+/// Whether parts of the text, each of several lines, stand side by side. As running text their lines would mix;
+/// in a cell they stay as they were written.
+bool HoldsColumns(zqTableCell* cell) {
+  const std::vector<zqCSO*> lines = zqCollect(*cell, zqTypeTextLine);
+  zqHistogram across;
+  for (const zqCSO* line : lines) {
+    if (line->m_visRect.IsValid() && (across += line->m_visRect.XProj()) != zqStatusOK) return false;
+  }
+  OneDSet columns;
+  across.GetSegments(&columns);
+  return std::ranges::count_if(columns, [&](const zqSegm& column) {
+           return std::ranges::count_if(lines, [&](const zqCSO* line) {
+                    return line->m_visRect.left >= column.start && line->m_visRect.left <= column.end;
+                  }) > 1;
+         }) > 1;
+}
+
+}  // namespace
 
 zqDissolveTables::zqDissolveTables(uint32_t onMask, uint32_t exceptMask) : zqTableKS(onMask, exceptMask) {
   m_changes[zqModifyDeleted] = zqTypeTable | zqTypeTableRow | zqTypeTableCell;
@@ -22,6 +45,7 @@ bool zqDissolveTables::Process(zqCSO* object) {
   const std::vector<zqTableRow*> rows = RowsUnder(*object);
   if (rows.empty() || std::ranges::any_of(rows, [](zqTableRow* row) { return CellsUnder(*row).size() > 1; }))
     return true;
+  if (std::ranges::any_of(CellsUnder(*object), HoldsColumns)) return true;
 
   for (zqTableCell* cell : CellsUnder(*object)) {
     if (cell->FirstKid(true) == nullptr) continue;
