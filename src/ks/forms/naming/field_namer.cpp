@@ -548,6 +548,7 @@ void FieldNamer::AddOffers(size_t n, std::vector<Offer>& offers) const {
   // The end of a line with blanks to fill in leads to the first of the next line.
   const Phrase* const end = button ? nullptr : TextBeforeBreak(n);
   const bool isOfSentence = end != nullptr && HasFieldBetween(f.left, end->rect.left, end->rect);
+  const size_t previous = button ? n : FieldBefore(n);
   for (const Phrase& phrase : m_phrases) {
     const zqRect& t = phrase.rect;
     // "M.I." is no name by itself, but tells which part of a name is meant.
@@ -556,8 +557,8 @@ void FieldNamer::AddOffers(size_t n, std::vector<Offer>& offers) const {
         (t.Center().y < f.top || t.Center().y > f.bottom) && f.XProj().IsValInside(t.Center().x);
     if (zqXProjOverlap(t, f) <= 0 && !InRow(t, f)) continue;
     // So does "No." between a street and the field of its number.
-    const bool isNumber = !button && IsNumberSign(phrase.text) && t.Center().x < f.left &&
-                          FieldBefore(n) != n && m_fields[FieldBefore(n)].rect.right < t.Center().x;
+    const bool isNumber = previous != n && IsNumberSign(phrase.text) && t.Center().x < f.left &&
+                          m_fields[previous].rect.right < t.Center().x;
     if (!phrase.hasWord && !phrase.endsSentence && !isPart && !isNumber &&
         !(button && t.Center().x > f.right))
       continue;
