@@ -276,34 +276,33 @@ bool zqFindSLandDEContainers::Process(zqCSO* page) {
 // --- Rows of dots, and addresses
 
 bool zqFindSLandDEContainers::CheckDotLiters(zqCSO& page) {
-  std::vector<zqParagraph*> paragraphs;
+  // Runs of one paragraph or cell on one baseline were a line.
+  struct Line {
+    const zqCSO* block;
+    std::vector<zqTextRun*> runs;
+  };
+  std::vector<Line> lines;
+  int32_t baseline = 0;  // of the last one
   zqTreeWalk walk(&page);
   bool enter = true;
   while (zqCSO* object = walk.Next(enter)) {
-    enter = !object->IsOfType(zqTypeFigure | zqTypeArtifact | zqTypeParagraph);
-    if (object->IsOfType(zqTypeParagraph)) paragraphs.push_back(static_cast<zqParagraph*>(object));
+    // Dots that end a replaced text belong to it, and not to the row behind them.
+    enter = !object->IsOfType(zqTypeFigure | zqTypeArtifact) && !HidesKids(*object);
+    if (!object->IsOfType(zqTypeTextRun)) continue;
+    const zqCSO* const block = object->GetMy(zqTypeParagraph | zqTypeTableCell);
+    if (block == nullptr) continue;
+    auto* run = static_cast<zqTextRun*>(object);
+    const int64_t before = std::exchange(baseline, run->BaseLine(false));
+    if (lines.empty() || lines.back().block != block ||
+        std::abs(before - baseline) > run->m_visRect.Height() / 4)
+      lines.push_back({block, {}});
+    lines.back().runs.push_back(run);
   }
-  for (zqParagraph* paragraph : paragraphs) {
-    // Runs on one baseline were a line.
-    std::vector<std::vector<zqTextRun*>> lines;
-    int32_t baseline = 0;  // of the last one
-    zqTreeWalk inside(paragraph);
-    enter = true;
-    while (zqCSO* object = inside.Next(enter)) {
-      // Dots that end a replaced text belong to it, and not to the row behind them.
-      enter = !object->IsOfType(zqTypeFigure | zqTypeArtifact) && !HidesKids(*object);
-      if (!object->IsOfType(zqTypeTextRun)) continue;
-      auto* run = static_cast<zqTextRun*>(object);
-      const int64_t before = std::exchange(baseline, run->BaseLine(false));
-      if (lines.empty() || std::abs(before - baseline) > run->m_visRect.Height() / 4) lines.emplace_back();
-      lines.back().push_back(run);
-    }
-    const bool formatted = paragraph->IsFormattedText(zqFormatFixed);
-    for (auto& line : lines) {
-      if (!AddDotLeaders(line, formatted)) return false;
-    }
-  }
-  return true;
+  return std::all_of(lines.begin(), lines.end(), [this](Line& line) {
+    return AddDotLeaders(line.runs,
+                         line.block->IsOfType(zqTypeParagraph) &&
+                             static_cast<const zqParagraph*>(line.block)->IsFormattedText(zqFormatFixed));
+  });
 }
 
 bool zqFindSLandDEContainers::AddDotLeaders(std::vector<zqTextRun*>& line, bool formatted) {

@@ -20,8 +20,8 @@ bool IsLeader(zqContainer& span) {
 }
 
 /// The words on both sides of the row stay apart.
-void KeepGapAt(zqCSO& leader, zqCSO& paragraph) {
-  const std::vector<zqTextRun*> runs = zqRunsOf(paragraph, zqTypeArtifact);
+void KeepGapAt(zqCSO& leader, zqCSO& block) {
+  const std::vector<zqTextRun*> runs = zqRunsOf(block, zqTypeArtifact);
   const auto isInside = [&leader](const zqTextRun* run) { return run->IsInTree(&leader); };
   const auto first = std::find_if(runs.begin(), runs.end(), isInside);
   if (first == runs.begin() || std::all_of(first, runs.end(), isInside)) return;
@@ -38,10 +38,11 @@ zqRemoveDotLeaders::zqRemoveDotLeaders(uint32_t onMask, uint32_t exceptMask) : z
 bool zqRemoveDotLeaders::Process(zqCSO* page) {
   for (zqContainer* span : zqCollect<zqContainer>(*page, zqTypeContainer, zqTypeArtifact)) {
     if (!IsLeader(*span)) continue;
-    // A paragraph of nothing but dots keeps them: without text it would be none, and have a record all the same.
-    zqCSO* const paragraph = span->GetMy(zqTypeParagraph);
-    if (paragraph == nullptr || IsDotted(*paragraph)) continue;
-    KeepGapAt(*span, *paragraph);
+    // A paragraph of nothing but dots keeps them: without text it would be none, and have a record all the
+    // same.
+    zqCSO* const block = span->GetMy(zqTypeParagraph | zqTypeTableCell);
+    if (block == nullptr || IsDotted(*block)) continue;
+    KeepGapAt(*span, *block);
     zqArtifact* const artifact = zqPlace(zqNewArtifact(zqArtLayout), *span, &zqCSO::InsertBefore);
     if (artifact == nullptr || !zqMoveKids(*span, *artifact) || !zqCSO::Delete(span, true))
       return SetError(zqStatusNoMemory);
