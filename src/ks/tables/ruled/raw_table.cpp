@@ -42,6 +42,13 @@ void SortDrawings(zqCSO& page, const zqRect& rect, Drawings& drawings) {
   }
 }
 
+/// Puts the table before its first drawing, or before the figure which that belongs to: no table is part of one.
+bool Place(zqCSO& page, zqCSO* firstDrawing, zqTable& table) {
+  if (firstDrawing == nullptr) return page.Append(&table);
+  zqCSO* const parent = firstDrawing->Parent();
+  return (parent->IsOfType(zqTypeFigure) ? parent : firstDrawing)->InsertBefore(&table);
+}
+
 /// Puts the table where the regions and figures that it covers stand in the reading order.
 void TakeReadingPosition(zqCSO& page, zqTable& table, const zqRect& rect) {
   const auto covered = [&](zqCSO* object) { return rect.Contains(VisibleRectOf(*object), 50); };
@@ -137,8 +144,7 @@ int16_t CreateRawTable(zqCSO* page, const zqRect& area, uint16_t confidence, zqT
 
   Drawings drawings;
   SortDrawings(*page, rect, drawings);
-  if (!(drawings.inside.isEmpty() ? page->Append(made.get())
-                                  : drawings.inside.GetEntry(0)->InsertBefore(made.get())))
+  if (!Place(*page, drawings.inside.isEmpty() ? nullptr : drawings.inside.GetEntry(0), *made))
     return zqStatusRefused;
   zqTable& table = *made.release();
   if (!drawings.inside.MoveUnder(&table, true, false)) return zqStatusRefused;
