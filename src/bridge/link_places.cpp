@@ -49,12 +49,19 @@ void unlink(ObxObj link) {
   StructElementRemoveKid(parent, link);
 }
 
-}  // namespace
-
-void SettleLinkPlace(ObxObj place, ObxObj annot) {
+ObxObj linkAround(ObxObj place) {
   ObxObj link = HostObjNewNull();
   HostStructElemGetParent(place, &link);
-  if (!hostIs(link, kHostDict) || !PDSElementReachesRoot(link)) return;
+  return hostIs(link, kHostDict) && PDSElementReachesRoot(link) ? link : HostObjNewNull();
+}
+
+}  // namespace
+
+bool StandsInStructure(ObxObj place) { return hostIs(linkAround(place), kHostDict); }
+
+void SettleLinkPlace(ObxObj place, ObxObj annot) {
+  const ObxObj link = linkAround(place);
+  if (!hostIs(link, kHostDict)) return;
   const int32_t at = OBJRGetKidID(link, place);
   if (at < 0) return;
   const bool leads = hostIs(annot, kHostDict);

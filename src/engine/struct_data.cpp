@@ -238,6 +238,7 @@ bool zqStructData::SaveDoc(char* error) {
     if (m_bridge != nullptr) m_bridge->FinishTiming(kTimer);
     if (!readable) return SetError(error, errCode("IDS_ERR_UNICODE_WRITE"));
     if (!SetLanguage()) return SetError(error, errCode("IDS_ERR_SET_LANGUAGE"));
+    for (auto& [where, link] : m_linkPlaces) link.isRead = StandsInStructure(link.place);
     if (!SetDocLinks()) return SetError(error, errCode("IDS_ERR_CREATE_LINKS"));
     OrderWidgetsByTags(m_doc, false);
     return FinalizeDoc(true, error);

@@ -204,6 +204,9 @@ bool zqPDFData::ResolveDocLinks(zqList* pairs) {
     const auto covers = [&](const zqRect& rect) { return Overlap(pair->sourceRect, rect); };
     if (std::any_of(taken.begin(), taken.end(), covers)) continue;
     if (std::find(linked.begin(), linked.end(), pair->sourceRect) != linked.end()) continue;
+    const auto [first, end] = m_linkPlaces.equal_range({page, pair->sourceRect});
+    if (first != end && std::none_of(first, end, [](const auto& kept) { return kept.second.isRead; }))
+      continue;
     if (!CreateDocLink(page, pair->sourceRect, pair->targetPage, pair->targetRect, pair->contentsLink))
       return false;
     linked.push_back(pair->sourceRect);

@@ -196,6 +196,7 @@ class zqPDFData : public virtual zqPDFBase {
     ObxObj place;
     ObxObj annot;  ///< the null object as long as the text leads nowhere
     zqTmpStr<wchar_t> text;
+    bool isRead = true;  ///< false once the text has become decoration, which is no link either
   };
   std::multimap<std::pair<int32_t, zqRect>, LinkPlace> m_linkPlaces;  ///< by page and rectangle
 

@@ -241,6 +241,12 @@ def main():
         page = made(lines(700, 10, *first), *body, links="<</Type/Annot/Subtype/Link/Rect[70 661 350 685]/Dest[9 0 R/Fit]>>")
         expect("a link around two entries", re.findall(r"TOCI\[Link\[Object\[\]P\[Lbl\[(.)\]", page.tags), ["3"])
 
+        # The first row of the foot reads like an entry. It is known for decoration when its page has long been written.
+        foot = lines(50, 8, "Harbour office, Quay Street 1", "Call us today", x=220)
+        page = made(*(lines(700, 10, *(f"{n} Locks of the town {'.' * 40} {n}" for n in range(start, start + 12))) + foot for start in (1, 13)),
+                    *(lines(700, 10, *TEXT) + foot + lines(30, 8, n, x=540) for n in range(1, 25)))
+        expect("a foot is no link", (page.targets(1), page.targets(2), page.unmatched), ([*range(3, 15)], [*range(15, 27)], []))
+
         columns = [lines(700, 10, *(f"Lock {c} and its keeper {n}" for c, n in zip(names, numbers)), x=x)
                    for x, names, numbers in ((72, "abcdefgh", "11111122"), (340, "jklmnopq", "22223333"))]
         page = made("".join(columns), *(lines(700, 10, *TEXT) + lines(50, 10, n, x=300) for n in (1, 2, 3)))
