@@ -72,11 +72,11 @@ TEST(WhiteSpaceTables, AreToldFromTextInColumns) {
   const std::vector<zqSegm> labels = {{600, 680}, {900, 4200}},
                             question = {{600, 680}, {760, 820}, {900, 3600}, {3900, 4000}},
                             pairs = {{600, 1000}, {1400, 3400}};
-  const auto equations = [](int32_t step) {
+  const auto numbered = [](int32_t step, const char* said) {
     std::string lines;
     for (int32_t i = 0; i < 5; ++i) {
       const std::string number = "(" + std::to_string(5 + step * i) + ")";
-      lines += Grid(1000 + 100 * i, 100, 1, {{600, 1400}, {3900, 4000}}, {"a = b + c", number});
+      lines += Grid(1000 + 100 * i, 100, 1, {{600, 1400}, {3900, 4000}}, {said, number});
     }
     return lines;
   };
@@ -109,8 +109,10 @@ TEST(WhiteSpaceTables, AreToldFromTextInColumns) {
            Grid(1500, 100, 1, labels,
                 {"10", "\u043e\u043d \u0438 \u043e\u043d\u0430 \u0434\u043e\u043c\u0430"}),
        kText},
-      {"equations with their numbers", equations(1), kText},
-      {"losses in parentheses", equations(7), kTable},
+      {"equations with their numbers", numbered(1, "a \u2192 b"), kText},
+      {"equations and text between them", numbered(7, "a = b + c") + Grid(1500, 100, 3, pairs, {"word"}),
+       kText},
+      {"losses in parentheses", numbered(7, "a loss"), kTable},
       {"a wide page", Grid(1000, 100, 5, {{300, 2200}, {2500, 4400}, {4700, 6600}}, {"text"}), kColumns},
   };
   for (const auto& [what, lines, answer] : cases) {

@@ -150,6 +150,15 @@ bool IsEquationNumberColumn(const zqLineMatrix& matrix, const zqSegm& column) {
   return true;
 }
 
+/// An equation with its number at the end of the line, "(5)" or "(2.1)": what stands around it is text.
+bool IsNumberedEquation(const zqWSTLine& row) {
+  const auto texts = InReadingOrder(row);
+  const std::string_view last = TrimEnd(texts.back()->text, zqCharSpace);
+  return texts.size() > 1 && last.size() > 2 && last.starts_with('(') && last.ends_with(')') &&
+         !PartsOfNumber(last.substr(1, last.size() - 2)).empty() &&
+         std::ranges::any_of(texts, [](const zqWSTText* text) { return Contains(text->text, "="); });
+}
+
 std::optional<float> GetFontSize(const zqTextLine& line) {
   const zqTextRun* run = FirstRunOf(line);
   return run ? std::optional(run->m_vSize) : std::nullopt;
@@ -201,7 +210,9 @@ class Candidate {
   bool IsTable(bool plausible) const {
     constexpr int32_t kFewRows = 4;
     constexpr float kSameSize = 1.5f, kSimilarSize = 5.0f;  // points
-    if (IsTextWithLabels(m_block.matrix, m_threshold)) return false;
+    if (IsTextWithLabels(m_block.matrix, m_threshold) ||
+        std::ranges::any_of(m_block.matrix, IsNumberedEquation))
+      return false;
     if (plausible && m_count != 2) {
       const zqLineMatrix& matrix = m_block.matrix;
       plausible = (Rows() > kFewRows || BeConsistentFont(matrix, kSameSize)) &&
