@@ -87,6 +87,22 @@ static_assert(sizeof kLowest == 257 && sizeof kHighest == 257);
 
 int32_t Rounded(float value) { return zqClampCoord(double{value} + 0.5); }
 
+/// How far the letters of a font reach from the baseline, in thousandths of their size.
+struct SpanOfLetters {
+  double high, low;
+};
+
+/// The font's box tells it. One with signs for mathematics has a box as high as several lines, for the sake
+/// of a few brackets: there the font says how high its letters are.
+SpanOfLetters LettersOf(const zqFontAttrsStruct& font, bool vertical) {
+  constexpr int32_t kSize = 1000;
+  const auto& host = font.host;
+  if (vertical) return {double(host.right), double(host.left)};
+  const bool hasTallSigns = host.top > 2 * kSize && host.top > 2 * host.ascent && 2 * host.ascent > kSize;
+  return hasTallSigns ? SpanOfLetters{double(host.ascent), double(host.descent)}
+                      : SpanOfLetters{double(host.top), double(host.bottom)};
+}
+
 }  // namespace
 
 int32_t zqTextRun::BaseLine(bool mirrored) {
@@ -214,8 +230,8 @@ void zqTextRun::GetCharacterExtents(float* ascent, float* descent, bool adjust) 
 
   constexpr float kUnits = 0.008333334f;  // of the page for a thousandth of a point
   const bool vertical = (m_advance & zqAdvanceVertical) != 0;
-  const double high = vertical ? font->host.right : font->host.top;
-  const double low = vertical ? font->host.left : font->host.bottom;
+  const SpanOfLetters letters = LettersOf(*font, vertical);
+  const double high = letters.high, low = letters.low;
   const float scale = vertical ? m_hScale : m_vScale;
   float up = static_cast<float>(high) * kUnits;
   float down = static_cast<float>(low) * kUnits;

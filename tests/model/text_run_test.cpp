@@ -329,6 +329,15 @@ TEST(TextRun, LettersAreFittedToTheirShapes) {
   EXPECT_NEAR(ascent, 140, 0.01);
   EXPECT_NEAR(descent, -80, 0.01);
   EXPECT_EQ(run->m_baseline.y, 200);
+
+  // A font with brackets that are several lines high: its letters are no higher for it.
+  font.host.top = 3100;
+  font.host.bottom = -2500;
+  font.host.ascent = 950;
+  font.host.descent = -220;
+  run->GetCharacterExtents(&ascent, &descent, false);
+  EXPECT_NEAR(ascent, 95, 0.01);
+  EXPECT_NEAR(descent, -22, 0.01);
   run->m_fontId = 0;
   run->GetCharacterExtents(&ascent, &descent, true);
   EXPECT_EQ(ascent, 0);
