@@ -1,9 +1,9 @@
 #include "bridge/form_text.h"
 
-#include "bridge/made.h"
 #include "host/atoms.h"
 #include "host/content.h"
 #include "host/frame.h"
+#include "host/made.h"
 #include "host/objects.h"
 #include "model/cso.h"
 #include "model/page_element.h"

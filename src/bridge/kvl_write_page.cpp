@@ -2,7 +2,6 @@
 
 #include "bridge/empty_elements.h"
 #include "bridge/kvl_server.h"
-#include "bridge/made.h"
 #include "bridge/objr_manager.h"
 #include "bridge/old_tags.h"
 #include "bridge/page_content.h"
@@ -15,6 +14,7 @@
 #include "bridge/struct_kids.h"
 #include "bridge/struct_writer.h"
 #include "host/atoms.h"
+#include "host/made.h"
 #include "host/object_read.h"
 #include "model/node.h"
 #include "run/quor_utils.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "bridge/made.h"
 #include "bridge/struct_kids.h"
 #include "host/atoms.h"
 #include "host/doc_model.h"
+#include "host/made.h"
 #include "host/object_read.h"
 #include "run/quor_utils.h"
 

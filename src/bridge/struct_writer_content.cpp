@@ -3,13 +3,13 @@
 #include <string>
 #include <utility>
 
-#include "bridge/made.h"
 #include "bridge/page_content.h"
 #include "bridge/paint_order.h"
 #include "bridge/struct_kids.h"
 #include "bridge/struct_writer.h"
 #include "host/atoms.h"
 #include "host/doc_model.h"
+#include "host/made.h"
 #include "host/object_read.h"
 #include "model/node.h"
 #include "model/page_element.h"

@@ -112,6 +112,7 @@ inline NameAtom Pattern_K{"Pattern"};
 inline NameAtom DeviceN_K{"DeviceN"};
 inline NameAtom Indexed_K{"Indexed"};
 inline NameAtom Separation_K{"Separation"};
+inline NameAtom Shading_K{"Shading"};
 inline NameAtom Range_K{"Range"};
 inline NameAtom BlendDefault_K{"Compatible"};
 inline NameAtom BlendNormal_K{"Normal"};

@@ -11,5 +11,6 @@ class zqFormXObj : public zqCSO {
   const char* Nickname() const override { return "FormXObj"; }
   bool AllowedKids(uint32_t) const override { return false; }
 
+  bool m_shading = false;           ///< it paints shadings and nothing else
   bool m_hasStructParents = false;  ///< its content has structure of its own
 };

@@ -9,6 +9,7 @@ zqFormXObj::zqFormXObj(const zqFormXObj& other) : zqCSO(other.m_type, false) { *
 
 zqFormXObj& zqFormXObj::operator=(const zqFormXObj& other) {
   zqCSO::operator=(other);
+  m_shading = other.m_shading;
   m_hasStructParents = other.m_hasStructParents;
   return *this;
 }

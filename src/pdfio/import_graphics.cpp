@@ -3,6 +3,9 @@
 #include <cstring>
 
 #include "host/atoms.h"
+#include "host/content_walk.h"
+#include "host/frame.h"
+#include "host/made.h"
 #include "host/object_read.h"
 #include "model/form_xobj.h"
 #include "model/graphic.h"
@@ -60,6 +63,22 @@ void ReleaseUnseen(zqGraphic& graphic) {
 
 bool HasDict(ObxObj stream) {
   return hostIs(stream, kHostStreamObj) && hostIs(HostStreamGetDict(stream), kHostDict);
+}
+
+/// Whether a form is how a program paints a gradient.
+bool PaintsOnlyShadings(ObxObj form) {
+  const ObxObj resources = HostDictGet(HostStreamGetDict(form), SL_Atoms::Resources_K);
+  if (!hostIs(resources, kHostDict) || !hostIs(HostDictGet(resources, SL_Atoms::Shading_K), kHostDict))
+    return false;
+  bool painted = false, other = true;
+  hostTry([&] {
+    const Made content(HostContentFromObj(form, resources));
+    other = hostFindElement(content, [&](HostElem, int32_t type) {
+              painted |= type == kHostElemShading;
+              return type != kHostElemShading && type != kHostElemContainer;
+            }) != nullptr;
+  });
+  return painted && !other;
 }
 
 }  // namespace
@@ -275,6 +294,7 @@ bool zqPDFData::GetXFormData(zqFormXObj* form, HostElem element) {
   ObxObj stream{};
   HostFormElemGetObj(element, &stream);
   if (!HasDict(stream)) return Refuse("a form without its stream", element);
+  form->m_shading = PaintsOnlyShadings(stream);
   form->m_hasStructParents =
       hostIs(HostDictGet(HostStreamGetDict(stream), SL_Atoms::StructParents_K), kHostInteger);
   if (form->NeedsOBJR()) form->AttachObxObject(stream, false);

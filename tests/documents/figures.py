@@ -13,9 +13,12 @@ import tempfile
 from small_text import structure
 
 
+GRADIENT = "/Shading<</S<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 612 0]/Function<</FunctionType 2/Domain[0 1]/C0[0]/C1[1]/N 1>>>>>>"
+
+
 def document(content, form="", scale=1, group=""):
     """A letter page, or a multiple of one, that knows the font /F, the image /I, one that shines through as /W, and
-    the form /X."""
+    the form /X, whose content may paint the gradient /S."""
     content = f"{scale} 0 0 {scale} 0 0 cm\n{content}"
     fonts = "/Font<</F 5 0 R>>"
     objects = ["<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
@@ -25,7 +28,7 @@ def document(content, form="", scale=1, group=""):
                "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/FirstChar 32"
                f"/LastChar 127/Widths[{'600 ' * 96}]>>",
                "<</Subtype/Image/Width 2/Height 2/ColorSpace/DeviceGray/BitsPerComponent 8/Length 4>>stream\n0Az5\nendstream",
-               f"<</Subtype/Form{group}/BBox[-20 -20 632 812]/Resources<<{fonts}>>/Length {len(form)}>>stream\n{form}\nendstream",
+               f"<</Subtype/Form{group}/BBox[-20 -20 632 812]/Resources<<{fonts}{GRADIENT}>>/Length {len(form)}>>stream\n{form}\nendstream",
                "<</Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8/SMask 6 0 R/Length 1>>stream\nZ\nendstream"]
     file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
     for number, body in enumerate(objects, 1):
@@ -145,6 +148,9 @@ PAGES = {
     "form_panel": (document(PANEL + lines(320, 10)), "14", 9),
     "contents_on_a_panel": (document(CONTENTS), "15", 2),
     "light_heading": (document(in_gap(bar(0) + "1 g " + text(403, "line") + "0 g\n")), "33", 1),
+    "heading_on_a_gradient": (document(in_gap("q 72 380 468 20 re W n /X Do Q\n" + text(403, "line")), "/S sh"), "33", 1),
+    "title_on_a_gradient": (document("0 740 612 52 re f q 0 692 612 50 re W n /X Do Q\nBT /F 18 Tf 72 712 Td (line word) Tj ET\n"
+                                     + lines(180, 4), "/S sh"), "5", 2),
     "dotted_underline": (document(lines(84, 40) + "".join(
         f"{x} 561 m {x} 562.3 {x + 1} 562.3 {x + 1} 561 c f\n" for x in range(72, 252, 3))), "40", 60),
     "framed_word": (document(CODE), "31", 1),

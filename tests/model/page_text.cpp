@@ -426,6 +426,7 @@ const std::vector<Attribute>& Attributes() {
       Member<zqImage>("mask", image, &zqImage::m_mask, false),
       Member<zqImage>("external", image, &zqImage::m_external, false),
       Member<zqImage>("shading", image, &zqImage::m_shading, false),
+      Member<zqFormXObj>("shading", zqTypeFormXObj, &zqFormXObj::m_shading, false),
       Choice<zqObject>("kind", zqTypeOther, &zqObject::m_kind, zqObjectUnknown,
                        {"none", "path", "xgroup", "group", "OBJR", "MCR", "MP", "PS"}),
       Choice<zqAnnot>("kind", annot, &zqAnnot::m_kind, zqAnnotUnknown,

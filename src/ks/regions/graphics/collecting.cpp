@@ -83,7 +83,7 @@ int32_t KindOfFilledRectangle(const zqRegionPage& page, const zqGraphicElem& ele
   const int32_t bySize = GraphLineAbsSizeTest(page, element.rect);
   if (bySize != zqGrOther) return bySize;
   if (element.cso->IsOfType(zqAnyPicture) && !element.SignifTextOverlapping()) return zqGrImage;
-  return element.cso->IsOfType(zqTypeRect) ? zqGrTextBox : zqGrOther;
+  return element.cso->IsOfType(zqTypeRect) || IsShading(element.cso) ? zqGrTextBox : zqGrOther;
 }
 
 int32_t KindOf(const zqRegionPage& page, zqGraphicElem& element) {

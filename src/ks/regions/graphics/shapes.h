@@ -4,7 +4,9 @@
 #include "foundation/rect.h"
 #include "ks/cleanup/ruling_lines/rect_relations.h"
 #include "ks/common/directions.h"
+#include "model/form_xobj.h"
 #include "model/graphic.h"
+#include "model/image.h"
 
 // Small measures that the rules about graphics are written in.
 
@@ -19,6 +21,11 @@ inline const zqGraphic* PathOf(const zqCSO* object) {
 }
 inline bool IsStroked(const zqCSO* object) { return PathOf(object) != nullptr && PathOf(object)->m_stroked; }
 inline bool IsFilled(const zqCSO* object) { return PathOf(object) != nullptr && PathOf(object)->m_filled; }
+/// Painted by a gradient, which is a way to fill a shape and no picture.
+inline bool IsShading(const zqCSO* object) {
+  return (object->IsOfType(zqTypeImage) && static_cast<const zqImage*>(object)->m_shading) ||
+         (object->IsOfType(zqTypeFormXObj) && static_cast<const zqFormXObj*>(object)->m_shading);
+}
 inline int32_t PenWidth(const zqCSO* object) {
   return PathOf(object) != nullptr ? zqClampCoord(double{PathOf(object)->m_lineWidth}) : 0;
 }

@@ -98,7 +98,7 @@ TEST(GraphicsStage, TellsDecorationFromContent) {
        At("Graphic", {0, 6600, 0, 5000}, "fill=gray200 path=0,0,0,1,0,5000,1,6600,4800,1,6600,0,6") +
            At("Graphic", {2800, 3600, 600, 2000}, "fill=gray100 @it"),
        zqGrOther},
-      {"a band of a gradient along the head of the sheet", At("FormXObj", {0, 400, 0, 5100}, "@it"),
+      {"a band of a gradient along the head of the sheet", At("FormXObj", {0, 400, 0, 5100}, "shading @it"),
        zqGrArtifact},
       {"the frame of a panel that runs off the sheet",
        Box({-4, 800, -4, 5104}, "linewidth=4 @it") + Line({400, 480, 600, 1200}), zqGrArtifact},

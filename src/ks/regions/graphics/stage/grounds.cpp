@@ -12,6 +12,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/graphics/elements.h"
+#include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "model/cso.h"
 #include "model/text_run.h"
@@ -35,7 +36,7 @@ bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
   constexpr int32_t kHeld = 90;  // percent of a line
   const auto isRunning = [](const zqTxtLn& line) { return line.IsRunningText() && line.IsFree(); };
   if (!AnyLineNear(page, element.rect, isRunning)) return false;
-  const bool picture = element.cso->IsOfType(zqAnyPicture);
+  const bool picture = element.cso->IsOfType(zqAnyPicture) && !IsShading(element.cso);
   zqComplex shape = *element.GetLocationPtr();
   if (shape.GetNumberOfEntries() <= kMostRectsToFill) shape.Fill(true);
   zqRect text;
@@ -56,18 +57,15 @@ bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
 }
 
 /// Bands, side bars and backgrounds run off the sheet on two sides or more. A drawing keeps clear of the
-/// edges, and of a frame one side or more is seen. A form could be a picture that does not, but a flat one
-/// along a whole edge is a band with a gradient.
+/// edges, and of a frame one side or more is seen.
 bool IsDesignOfSheet(const zqRegionPage& page, const zqGraphicElem& element) {
   constexpr int32_t kRounding = 2;
-  constexpr int64_t kFlat = 4;  // times as long as wide
   const zqRect &own = element.rect, &sheet = page.pageRect;
   const int32_t sides = (own.left <= sheet.left + kRounding) + (own.right >= sheet.right - kRounding) +
                         (own.top <= sheet.top + kRounding) + (own.bottom >= sheet.bottom - kRounding);
-  if (element.cso->IsOfType(zqTypeFormXObj))
-    return sides == 3 && LongerSide(own) > kFlat * std::min(own.Width(), own.Height());
   if (element.cso->IsOfType(zqTypeRect) && !element.filled) return sides == 3;
-  return sides >= 2 && element.cso->IsOfType(zqAnyPath) && (element.filled || element.IsLine());
+  return sides >= 2 && (IsShading(element.cso) ||
+                        (element.cso->IsOfType(zqAnyPath) && (element.filled || element.IsLine())));
 }
 
 /// Whether things are drawn on a band and nothing else touches it, as with a heading in drawn letters.
