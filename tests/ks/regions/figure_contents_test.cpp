@@ -16,8 +16,8 @@ TEST(FigureContents, AChartKeepsItsLabelsAndNotItsCaption) {
     for (int32_t x = 1000; x < 3000; x += 200)
       objects += Box({1000, 2000, x, x + 100}, x == 1000 ? "fill=black @it" : "fill=black");
     objects += Lines(1000, 10, 600, 950) +
-               At("TextLine \"" + std::string(c.words) + "\" size=10", {2200, 2280, 1000, 2400}) +
-               At("TextLine \"and July\" size=10", {2300, 2380, 1000, 1500});
+               At("TextLine \"" + std::string(c.words) + "\" font=Times size=10", {2200, 2280, 1000, 2400}) +
+               At("TextLine \"and July\" font=Times size=10", {2300, 2380, 1000, 1500});
     GraphicsPage p(objects);
     p.Collect();
     zqGraphicElem& chart = p["it"];

@@ -19,6 +19,5 @@ ptrdiff_t WordsIn(const zqTxtLn& line);
 bool HasWord(const zqTxtLn* line);
 /// Four words or more.
 bool ReadsLikeSentence(const zqTxtLn& line);
-/// Of the lines in a figure those that are no labels. Where most words stand in paragraphs with a sentence,
-/// these are text, and the rest as well unless it is in more places.
-std::vector<zqTxtLn*> TextAmongLabels(const std::vector<zqTxtLn*>& lines);
+/// High letters may reach over the edge of the shape.
+bool StandsOn(const zqRect& text, const zqRect& shape);

@@ -1,0 +1,311 @@
+#include "ks/regions/results/what_is_drawn.h"
+
+#include <algorithm>
+#include <cwctype>
+#include <map>
+#include <vector>
+
+#include "foundation/caption_labels.h"
+#include "foundation/letter_case.h"
+#include "foundation/word_count.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/regions/figures/figure_tools.h"
+#include "ks/regions/graphics/elements.h"
+#include "ks/regions/graphics/shapes.h"
+#include "ks/regions/graphics/stage/text_frames.h"
+#include "ks/regions/results/figure_lines.h"
+#include "model/cso.h"
+
+namespace {
+
+/// Percent of a drawing that lies in a box: its border may be drawn over the edge.
+constexpr int32_t kWhole = 95;
+
+/// For a path of one piece that no operation closes.
+bool EndsWhereItBegan(const std::vector<int32_t>& path) {
+  return path.size() > 5 && std::equal(path.begin() + 1, path.begin() + 3, path.end() - 2);
+}
+
+/// A path of several pieces is a drawing by itself, and a line that encloses nothing is the curve of a chart.
+bool IsOneShape(const zqCSO& object) {
+  const zqGraphic* const path = PathOf(&object);
+  zqPathProfile profile;
+  return path != nullptr &&
+         MakePathProfile(static_cast<int32_t>(path->m_data.size()), path->m_data.data(), path->m_filled,
+                         profile) &&
+         (profile.subpaths == 1 || (profile.subpaths == 0 && (path->m_filled || object.IsOfType(zqTypeRect) ||
+                                                              EndsWhereItBegan(path->m_data))));
+}
+
+/// A rule, be it painted as a flat gradient between the parts of a panel.
+bool IsRule(const zqRegionPage& page, const zqCSO& object) {
+  constexpr int64_t kFlat = 8;  // times as long as wide
+  const int32_t width = ShorterSide(object.m_visRect);
+  return object.IsOfType(zqAnyRule) ||
+         (2 * width < page.avgLineSize && LongerSide(object.m_visRect) > kFlat * width);
+}
+
+/// Whether a drawing is near that this may be a part of: others of several parts, or a line that leads here.
+bool BelongsToDrawing(const zqRegionPage& page, const zqGraphicElem& figure) {
+  const zqRect near = Inflated(figure.rect, page.avgLineSize);
+  const zqRect inBorder = Inflated(figure.rect, -page.avgLineSize / 4);  // where a line may end
+  for (const zqGraphicElem& other : Principals(page)) {
+    if (&other == &figure || other.ground || other.IsArtifact() || other.grType == zqGrBox ||
+        !RectsOverlap(other.rect, near) || IsPicture(&other) ||
+        std::ranges::any_of(other.components, IsPicture))
+      continue;
+    // What runs off the sheet leads nowhere.
+    const bool leads = LeadsTo(other, inBorder) && page.pageRect.Contains(Inflated(other.rect, 1), 100);
+    if (leads || (other.IsFigureOrBlock() && other.componentCount > 1)) return true;
+  }
+  return false;
+}
+
+/// Whether a line has more letters than digits, and signs do not prevail.
+bool IsWorded(std::wstring_view text) {
+  const auto letters = std::ranges::count_if(text, IsLetter);
+  return letters >
+         std::ranges::count_if(text, [](wchar_t c) { return std::iswdigit(static_cast<wint_t>(c)) != 0; });
+}
+
+/// A word or a number with its unit, such as a price.
+bool SaysSomething(const zqTxtLn* line) {
+  const auto tells = [](wchar_t c) { return IsLetter(c) || std::iswdigit(static_cast<wint_t>(c)) != 0; };
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line->cso));
+  return text.length() >= 2 && std::ranges::any_of(View(text), tells);
+}
+
+/// Lines that stand right below each other, and the pieces of a line.
+struct Paragraph {
+  bool GoesOnWith(const zqTxtLn& line) const {
+    if (line.orientation != lines.back()->orientation) return false;
+    const zqAxes axes = AxesOf(line.orientation);
+    const zqRect &last = lines.back()->cso->m_visRect, &next = line.cso->m_visRect;
+    const int32_t beside = GapBetween(axes.Column(last), axes.Column(next));
+    const int32_t below = GapBetween(axes.Flow(last), axes.Flow(next));
+    return (beside <= 0 && below < line.fontHeight) || (below < 0 && 2 * beside < line.fontHeight);
+  }
+  /// Whether a line has so many words, or a sentence goes on in the next one.
+  bool HasSentence(ptrdiff_t fewestWords) const {
+    constexpr ptrdiff_t kFewestToGoOn = 3;
+    bool mayGoOn = false;
+    return std::ranges::any_of(lines, [&](const zqTxtLn* line) {
+      const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line->cso));
+      const ptrdiff_t inLine = IsWorded(View(text)) ? WordsIn(*line) : 0;
+      const bool goesOn = std::exchange(mayGoOn, ReadsLikeSentence(*line)) && IsSmallLetter(text[0]);
+      return inLine >= (goesOn ? kFewestToGoOn : fewestWords);
+    });
+  }
+
+  std::vector<zqTxtLn*> lines;
+  zqRect rect;
+  ptrdiff_t words = 0;
+  bool isTitle = false, hasSentence = false, isBeside = false;
+};
+
+std::vector<Paragraph> ParagraphsOf(const std::vector<zqTxtLn*>& lines) {
+  std::vector<Paragraph> paragraphs;
+  for (zqTxtLn* line : lines) {
+    auto own = std::ranges::find_if(paragraphs, [&](const Paragraph& p) { return p.GoesOnWith(*line); });
+    if (own == paragraphs.end()) own = paragraphs.emplace(own);
+    own->lines.push_back(line);
+    own->rect.Enclose(line->cso->m_visRect);
+    own->words += WordsIn(*line);
+  }
+  return paragraphs;
+}
+
+/// What one writes in is a form, and no drawing: its text says what to write.
+bool IsForm(zqRegionPage& page, const zqGraphicElem& figure) {
+  if (IsPicture(&figure) || std::ranges::any_of(figure.components, IsPicture)) return false;
+  int32_t fields = 0, lines = 0;
+  for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
+    if (line.figureNumb == figure.id && line.IsFree()) ++(line.IsTxtLine() ? lines : fields);
+  }
+  return fields > 0 && lines > 0;
+}
+
+/// The parts of a figure, by what they are to its text.
+class Parts {
+ public:
+  Parts(const zqRegionPage& page, const zqGraphicElem& figure, const std::vector<zqTxtLn*>& lines)
+      : m_page(page), m_figure(figure), m_lines(lines), m_drawn(DrawnPartOf(figure)) {
+    for (const zqTxtLn* line : lines) m_text.Enclose(line->cso->m_visRect);
+    Sort(&figure);
+    for (const zqGraphicElem* part : figure.components) Sort(part);
+    if (pictures.empty()) strokes.insert(strokes.end(), m_frames.begin(), m_frames.end());
+    if (IsBorder()) strokes.clear();
+  }
+
+  /// Whether nothing is drawn that words may name: only shapes behind text, and signs beside it.
+  bool AreGround() const {
+    std::vector<zqRect> signs = strokes;
+    signs.insert(signs.end(), pictures.begin(), pictures.end());
+    return !IsDiagram() && AreSigns(signs);
+  }
+  /// Whether words may name parts of what is drawn: strokes, or shapes that are connected.
+  bool IsDiagram() const {
+    constexpr size_t kFrame = 4;  // rules
+    if (!AreSigns(strokes)) return true;
+    if (!pictures.empty())
+      return m_rules.size() + m_frames.size() + strokes.size() > m_lines.size() + kFrame * pictures.size();
+    return (std::ssize(m_rules) == m_figure.componentCount && !m_drawn.Contains(m_text, 100)) ||
+           AreSlices() || BelongsToDrawing(m_page, m_figure);
+  }
+
+  bool IsBesidePictures(const zqRect& text) const {
+    return std::ranges::none_of(pictures, [&](const zqRect& picture) { return RectsOverlap(picture, text); });
+  }
+
+  std::vector<zqRect> pictures, strokes;
+
+ private:
+  void Sort(const zqGraphicElem* part) {
+    const zqRect& place = part->cso->m_visRect;
+    const bool whole = place.Contains(m_drawn, kWhole);
+    const auto isOn = [&](const zqTxtLn* line) { return StandsOn(line->cso->m_visRect, place); };
+    if (IsPicture(part)) {
+      pictures.push_back(place);
+    } else if (IsRule(m_page, *part->cso)) {
+      m_rules.push_back(place);
+    } else if (IsOneShape(*part->cso) && (whole || std::ranges::any_of(m_lines, isOn))) {
+      m_grounds.push_back(place);
+      m_boxes &= part->cso->IsOfType(zqTypeRect);
+      m_together |= whole || StandsOn(m_text, place);
+    } else {
+      (IsBox(*part) ? m_frames : strokes).push_back(place);
+    }
+  }
+
+  /// Whether the strokes are drawn round the text with some room between, or are a longer band of ornaments
+  /// above or below it.
+  bool IsBorder() const {
+    const bool round = m_drawn.Contains(m_text, 100);
+    const bool band =
+        m_drawn.Height() <= 2 * m_page.avgLineSize && segm::Covers(m_drawn.XProj(), m_text.XProj());
+    const zqRect room = round ? Inflated(m_text, m_page.avgLineSize) : m_text;
+    return (round || band) &&
+           std::ranges::none_of(strokes, [&](const zqRect& stroke) { return RectsOverlap(stroke, room); }) &&
+           !BelongsToDrawing(m_page, m_figure);
+  }
+
+  /// Whether what is drawn leaves all room to the text, as the sign of a company does. What leads from one
+  /// shape to another is none.
+  bool AreSigns(const std::vector<zqRect>& signs) const {
+    if (signs.empty()) return true;
+    const auto isOnGround = [&](const zqRect& part) {
+      return std::ranges::any_of(m_grounds,
+                                 [&](const zqRect& ground) { return ground.Contains(part, kWhole); });
+    };
+    if (!std::ranges::all_of(m_rules, isOnGround)) return false;
+    int64_t textArea = 0, drawnArea = 0;
+    for (const zqTxtLn* line : m_lines) textArea += AreaOf(line->cso->m_visRect);
+    return std::ranges::all_of(signs, [&](const zqRect& sign) {
+      drawnArea += AreaOf(sign);
+      const auto touches = [&](const zqRect& ground) {
+        return RectsOverlap(Inflated(sign, 1), ground) && !ground.Contains(sign, kWhole);
+      };
+      const auto covers = [&](const zqTxtLn* line) { return RectsOverlap(sign, line->cso->m_visRect); };
+      return drawnArea < textArea && isOnGround(sign) && std::ranges::none_of(m_grounds, touches) &&
+             std::ranges::none_of(m_lines, covers);
+    });
+  }
+
+  /// Whether shapes touch that are no boxes, as those of a pie. Badges and cards stand side by side with room
+  /// between, or one round others.
+  bool AreSlices() const {
+    if (m_boxes || m_together) return false;
+    for (const zqRect& a : m_grounds) {
+      for (const zqRect& b : m_grounds) {
+        if (RectsOverlap(a, b) && !a.Contains(b, kWhole) && !b.Contains(a, kWhole)) return true;
+      }
+    }
+    return false;
+  }
+
+  const zqRegionPage& m_page;
+  const zqGraphicElem& m_figure;
+  const std::vector<zqTxtLn*>& m_lines;
+  zqRect m_drawn, m_text;
+  std::vector<zqRect> m_grounds, m_frames, m_rules;
+  bool m_boxes = true, m_together = false;
+};
+
+/// The type size that most text outside of figures has, or else the smallest of these lines.
+int32_t UsualSize(const zqRegionPage& page, const std::vector<zqTxtLn*>& lines) {
+  std::map<int32_t, int64_t> lengths;
+  for (const zqTxtLn& line : page.lines) {
+    if (line.IsTxtLine() && line.figureNumb < 0) lengths[line.fontHeight] += LongerSide(line.cso->m_visRect);
+  }
+  const auto most = std::ranges::max_element(lengths, {}, [](const auto& size) { return size.second; });
+  return most != lengths.end() ? most->first
+                               : (*std::ranges::min_element(lines, {}, &zqTxtLn::fontHeight))->fontHeight;
+}
+
+/// Marks titles, which are far larger than the text of the page; answers whether there are any. Labels may be
+/// as large, but of these there are several, each at a place of its own.
+bool FindTitles(const zqRegionPage& page, ptrdiff_t fewestWords, int32_t usualSize,
+                std::vector<Paragraph>& paragraphs) {
+  std::map<int32_t, std::vector<Paragraph*>> sizes;
+  for (Paragraph& p : paragraphs) {
+    const zqTxtLn& first = *p.lines.front();
+    if (2 * first.fontHeight > 3 * usualSize && first.orientation == page.pageOrientation && HasWord(&first))
+      sizes[first.fontHeight].push_back(&p);
+  }
+  bool found = false;
+  for (const auto& [size, large] : sizes) {
+    const auto hasWords = [&](const zqTxtLn* line) { return WordsIn(*line) >= fewestWords; };
+    if (large.size() > 1 || std::ranges::none_of(large.front()->lines, hasWords)) continue;
+    found = large.front()->isTitle = true;
+  }
+  return found;
+}
+
+}  // namespace
+
+bool StandsOn(const zqRect& text, const zqRect& shape) {
+  constexpr int32_t kHeld = 90;  // percent
+  return shape.Contains(text, kHeld);
+}
+
+zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
+  constexpr ptrdiff_t kMostLabels = 3;  // for each sentence that they go with
+  constexpr int32_t kSimple = 8;        // parts
+  if (IsForm(page, figure)) return zqDrawn::kGround;
+  const std::vector<zqTxtLn*> lines = LinesOf(page, figure);
+  if (lines.empty()) return zqDrawn::kDrawing;
+  const Parts parts(page, figure, lines);
+  const bool diagram = parts.IsDiagram();
+  std::vector<Paragraph> paragraphs = ParagraphsOf(lines);
+  const bool title = FindTitles(page, diagram ? 2 : 1, UsualSize(page, lines), paragraphs);
+  ptrdiff_t words = 0, inSentences = 0, sentences = 0, beside = 0;
+  bool named = true, described = false;  // pictures, by what stands beside them
+  for (Paragraph& p : paragraphs) {
+    p.hasSentence = p.HasSentence(diagram ? 6 : 4);
+    p.isBeside = parts.IsBesidePictures(p.rect);
+    words += p.words;
+    inSentences += p.hasSentence ? p.words : 0;
+    sentences += p.hasSentence;
+    beside += p.isBeside;
+    named &= !p.isBeside || std::ranges::any_of(p.lines, HasWord);
+    described |= p.isBeside && p.hasSentence;
+  }
+  const bool explained = 2 * inSentences > words;
+  const bool captions = !diagram && (described || (named && beside <= std::ssize(parts.pictures)));
+  const bool all = (parts.AreGround() && std::ranges::any_of(lines, SaysSomething)) || (title && !diagram) ||
+                   (explained && std::ssize(paragraphs) - sentences <= kMostLabels * sentences);
+  bool leaves = false, stays = false;
+  for (const Paragraph& p : paragraphs) {
+    const zqTxtLn& first = *p.lines.front();
+    const bool wasCaption = first.movedToFigure && figure.componentCount <= kSimple;
+    const bool isText = all || p.isTitle || first.IsRunningText() || wasCaption ||
+                        (explained && p.hasSentence) || (captions && p.isBeside) ||
+                        CaptionOf(View(Trimmed(WideTextOf(*first.cso)))) != zqCaptionOf::kNothing;
+    (isText ? leaves : stays) = true;
+    for (zqTxtLn* line : p.lines) line->movedToFigure = isText;
+  }
+  if (!leaves) return zqDrawn::kDrawing;
+  return stays || !parts.pictures.empty() || !parts.strokes.empty() ? zqDrawn::kBoth : zqDrawn::kGround;
+}

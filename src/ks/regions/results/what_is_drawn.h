@@ -1,0 +1,18 @@
+#pragma once
+#include <cstdint>
+
+#include "ks/regions/region_page.h"
+
+/// What a group of connected drawings is to the text in it.
+enum class zqDrawn : uint8_t {
+  kGround,   ///< only shapes behind text and signs round it: all of it is text, the drawing is decoration
+  kBoth,     ///< text leaves the drawing, and its labels stay
+  kDrawing,  ///< all of it is labels
+};
+
+/// Tells what a figure is, and marks the lines in it that are text.
+///
+/// Text reads like text: it has a sentence, begins like a caption or is a title, and it takes along the few
+/// words that go with it. Other words are labels where something is drawn that they may name: strokes,
+/// connected shapes, a picture below them. On plain shapes and beside pictures they are text as well.
+zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure);
