@@ -26,8 +26,16 @@ HostGState StateOf(HostElem element) {
 
 constexpr uint32_t kAnyFill = kHostFill | kHostEvenOddFill;
 
+/// How a path is painted. Without any opacity it isn't: some programs fill each frame of text so.
 uint32_t PaintOf(HostElem element) {
-  return HostElemGetType(element) == kHostElemImage ? uint32_t{kHostFill} : HostPathElemGetPaintOp(element);
+  if (HostElemGetType(element) == kHostElemImage) return kHostFill;
+  uint32_t paint = HostPathElemGetPaintOp(element);
+  const HostGState state = StateOf(element);
+  if ((state.flags & kHostExtGState) != 0 && state.extGState != nullptr) {
+    if (HostExtGStateGetFillOpacity(state.extGState) == 0) paint &= ~kAnyFill;
+    if (HostExtGStateGetStrokeOpacity(state.extGState) == 0) paint &= ~uint32_t{kHostStroke};
+  }
+  return paint;
 }
 
 /// What the shape of a stroke depends on.

@@ -17,13 +17,13 @@ GRADIENT = "/Shading<</S<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 612 0]
 
 
 def document(content, form="", scale=1, group=""):
-    """A letter page, or a multiple of one, that knows the font /F, the image /I, one that shines through as /W, and
-    the form /X, whose content may paint the gradient /S."""
+    """A letter page, or a multiple of one, that knows the font /F, the image /I, one that shines through as /W, a
+    state /U in which nothing is seen, and the form /X, whose content may paint the gradient /S."""
     content = f"{scale} 0 0 {scale} 0 0 cm\n{content}"
     fonts = "/Font<</F 5 0 R>>"
     objects = ["<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 {612 * scale} {792 * scale}]/Contents 4 0 R"
-               f"/Resources<<{fonts}/XObject<</I 6 0 R/X 7 0 R/W 8 0 R>>>>>>",
+               f"/Resources<<{fonts}/ExtGState<</U<</ca 0/CA 0>>>>/XObject<</I 6 0 R/X 7 0 R/W 8 0 R>>>>>>",
                f"<</Length {len(content)}>>stream\n{content}\nendstream",
                "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/FirstChar 32"
                f"/LastChar 127/Widths[{'600 ' * 96}]>>",
@@ -151,6 +151,8 @@ PAGES = {
     "heading_on_a_gradient": (document(in_gap("q 72 380 468 20 re W n /X Do Q\n" + text(403, "line")), "/S sh"), "33", 1),
     "title_on_a_gradient": (document("0 740 612 52 re f q 0 692 612 50 re W n /X Do Q\nBT /F 18 Tf 72 712 Td (line word) Tj ET\n"
                                      + lines(180, 4), "/S sh"), "5", 2),
+    "texts_in_unseen_boxes": (document(
+        "q /U gs 60 560 490 60 re f 60 440 490 130 re f 60 380 490 70 re f Q\n" + text(190, "line") + image(235, 345) + text(370, "line")), "1 F 1", 0),
     "dotted_underline": (document(lines(84, 40) + "".join(
         f"{x} 561 m {x} 562.3 {x + 1} 562.3 {x + 1} 561 c f\n" for x in range(72, 252, 3))), "40", 60),
     "framed_word": (document(CODE), "31", 1),
