@@ -239,9 +239,9 @@ FontMetrics::FontMetrics(QPDFObjectHandle dict, Effort& effort) {
   if (!descriptor.isDictionary()) return;
   const double top = valueOf(descriptor.getKey("/Ascent")) / 1000,
                bottom = valueOf(descriptor.getKey("/Descent")) / 1000;
-  // Some writers give the descent without its sign, or values of another scale.
+  // Some writers give the descent without its sign, values of another scale, or those of the tallest bracket.
   if (top > 0.1 && top < 3) ascent_ = top;
-  if (bottom != 0 && std::abs(bottom) < 3) descent_ = -std::abs(bottom);
+  if (bottom != 0 && std::abs(bottom) < 1) descent_ = -std::abs(bottom);
 }
 
 void FontMetrics::readSimple(QPDFObjectHandle dict, QPDFObjectHandle descriptor) {

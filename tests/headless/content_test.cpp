@@ -337,6 +337,29 @@ TEST_F(PageText, GlyphsTellTheirSizeWhereTheFontTellsLies) {
   }
 }
 
+TEST_F(PageText, LettersAreNotAsHighAsTheTallestBracketOfTheirFont) {
+  const struct {
+    const char* heights;
+    int32_t ascent, descent;
+  } kCases[] = {
+      {"/Ascent 950 /Descent -222", 950, -222},
+      {"/Ascent 891 /Descent 216", 891, -216},
+      {"/Ascent 3117 /Descent -2464", 750, -250},
+  };
+  for (const auto& one : kCases) {
+    const HostElem text =
+        read("BT /F2 10 Tf (A) Tj ET",
+             "<< /Subtype /TrueType /BaseFont /Other /FontDescriptor << /Type /FontDescriptor " +
+                 std::string(one.heights) + " >> >>");
+    HostFontAttrs attrs{};
+    HostFontGetAttrs(HostTextElemGetFont(text, kHostByRun, 0), &attrs, sizeof attrs);
+    EXPECT_EQ(attrs.ascent, one.ascent) << one.heights;
+    EXPECT_EQ(attrs.descent, one.descent) << one.heights;
+    HostElemRelease(std::exchange(content_, nullptr));
+    HostPageRelease(std::exchange(page_, nullptr));
+  }
+}
+
 TEST_F(PageText, EditsKeepTheRestInPlace) {
   const HostElem text = read("BT /F1 10 Tf 1 Tc 0 1 -1 0 50 50 Tm [(ABCD) -500 (EF)] TJ ET");
   ASSERT_EQ(HostTextElemGetNumRuns(text), 2);
