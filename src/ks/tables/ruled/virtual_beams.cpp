@@ -11,6 +11,7 @@
 #include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
 #include "ks/tables/grid/prototype.h"
+#include "ks/tables/ruled/unruled_rows.h"
 #include "ks/tables/table_content.h"
 
 namespace {
@@ -301,37 +302,6 @@ std::vector<CellLines> LinesInCells(const zqObjectCache& texts, const zqTblProto
   return filled;
 }
 
-/// The gaps between several rows that have no rule between them: a column of numbers and another one keep all
-/// of them, and no column has lines beside these. Empty for one row, whose text wraps.
-OneDSet GapsInUnruledRows(const std::vector<CellLines>& cells) {
-  constexpr int32_t kFewestRows = 3;
-  OneDSet lines, gaps;
-  for (const CellLines& cell : cells) lines += cell.all;
-  const auto isFull = [&](const CellLines& cell) { return cell.all.Count() == lines.Count(); };
-  // The first line may name the unit.
-  const auto isOfNumbers = [&](const CellLines& cell) {
-    return isFull(cell) && cell.numbers.Count() >= lines.Count() - 1;
-  };
-  if (lines.Count() >= kFewestRows && std::ranges::count_if(cells, isFull) > 1 &&
-      std::ranges::any_of(cells, isOfNumbers))
-    lines.GetAllGaps(&gaps);
-  return gaps;
-}
-
-/// Adds a beam to each gap between such rows, and counts them.
-int32_t RuleRowsOfNumbers(zqCSO& page, const zqTblPrototype& grid) {
-  const zqObjectCache texts(TextsOf(&page));
-  int32_t added = 0;
-  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row) {
-    for (const zqSegm& gap : GapsInUnruledRows(LinesInCells(texts, grid, row))) {
-      const int32_t middle = segm::Middle(gap);
-      const zqRect rule(middle, middle + 1, grid.innerRect.left, grid.innerRect.right);
-      added += zqOrthogonalLines::AddBeam(rule, zqBeamVirtual) == zqStatusOK;
-    }
-  }
-  return added;
-}
-
 }  // namespace
 
 bool IsRuledRowByRow(zqCSO& page, const zqTblPrototype& grid) {
@@ -360,11 +330,12 @@ bool RuleTextRows(zqCSO* page, const zqTblPrototype& grid, const zqTblStructPara
                   const zqList* beams) {
   constexpr int32_t kFewRules = 4;
   zqTableTextRows rows;
-  if (IsRuledRowByRow(*page, grid)) return false;
-  if (!WellDefinedLinedTable(page, grid, params, rows)) return RuleRowsOfNumbers(*page, grid) > 0;
+  if (MixedTableWasProcessed(grid.innerRect)) return true;
+  const bool orderly = !IsRuledRowByRow(*page, grid) && WellDefinedLinedTable(page, grid, params, rows);
+  if (!orderly || rows.done) return RuleRowsOfValues(*page, grid) > 0 || orderly;
   OneDSet colGaps;
   zqRect area;
-  if (!rows.done && AddHorzBeams(page, grid, rows, beams) > kFewRules &&
+  if (AddHorzBeams(page, grid, rows, beams) > kFewRules &&
       TableNeedsMoreVertBeams(page, grid, rows.bands, colGaps, area))
     AddVertBeams(grid, area, colGaps);
   return true;
@@ -375,8 +346,6 @@ bool WellDefinedLinedTable(zqCSO* page, const zqTblPrototype& grid, const zqTblS
   constexpr int32_t kLittleText = 16, kFewUnruled = 12, kLowRow = 3, kOneParagraph = 6;  // lines
   constexpr int32_t kEnoughIfWide = 11, kEnough = 15;                                    // rows
   text = {};
-  text.done = MixedTableWasProcessed(grid.innerRect);
-  if (text.done) return true;
   const int32_t rows = grid.GetNumbOfRows(), cols = grid.GetNumbOfCols();
   if (page->HasGlyphType(zqGlyphsFarEast) || params.ContentCount() <= kLittleText ||
       params.cellsWithText < 3 || rows <= 0)

@@ -13,7 +13,7 @@ struct zqTableTextRows {
   OneDSet gaps;         ///< between the lines
   OneDSet bands;        ///< the grid's rows that hold many lines; empty when there is nothing to rule
   int32_t lineGap = 0;  ///< somewhat more than half a line
-  bool done = false;    ///< the table has enough rows, or the picker has seen to it
+  bool done = false;    ///< the table has enough rows
 };
 
 /// Whether each row of the grid is one row, with text that wraps. Then its cells hold different numbers of

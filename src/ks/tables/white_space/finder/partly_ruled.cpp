@@ -235,7 +235,8 @@ void DoProtoTypeRows(PartialTable& table) {
   }
 }
 
-/// Leads the rules that begin after the first column on through it, where they meet a gap between its lines.
+/// Leads the drawn rules that begin after the first column on through it, where they meet a gap between its
+/// lines. Those that were added for rows of values leave out the cells that span them.
 void DoHangingHorzBeams(PartialTable& table) {
   OneDSet lines;
   zqRect firstColumn;
@@ -247,7 +248,8 @@ void DoHangingHorzBeams(PartialTable& table) {
   }
   for (const zqSegm& gap : Gaps(lines))
     for (zqBeam* beam : table.page.rules.Within(table.place, {gap.start - kUnderline + 1, gap.end - 1}, true))
-      if (beam->rect.left >= firstColumn.right && !table.InHeader(beam->rect))
+      if (!(beam->type & zqBeamVirtual) && beam->rect.left >= firstColumn.right &&
+          !table.InHeader(beam->rect))
         beam->rect.left = table.place.left;
 }
 

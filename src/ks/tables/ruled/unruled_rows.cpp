@@ -1,0 +1,250 @@
+#include "ks/tables/ruled/unruled_rows.h"
+
+#include <algorithm>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "ks/cleanup/ruling_lines/orthogonal_lines.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_cache.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
+#include "ks/tables/grid/prototype.h"
+#include "ks/tables/table_content.h"
+#include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/line_matrix.h"
+#include "model/text_line.h"
+
+namespace {
+
+/// A line of text in a cell.
+struct LineInCell {
+  zqRect rect;
+  std::vector<zqCSO*> pieces;
+  bool filled = true;  ///< with values, or signs that stand for one
+  bool value = false;
+  bool goesOn = false;  ///< in the next one
+
+  int32_t Centre() const { return segm::LowMiddle(rect.YProj()); }
+};
+
+/// A cell of one ruled row.
+struct CellOfRow {
+  zqRect rect;
+  std::vector<LineInCell> lines;  ///< from the top down
+  bool reachesOut = false;        ///< into other ruled rows
+};
+
+bool IsBeside(const LineInCell& a, const LineInCell& b) {
+  const auto holds = [](const LineInCell& line, int32_t y) {
+    return line.rect.top <= y && y <= line.rect.bottom;
+  };
+  return holds(a, b.Centre()) || holds(b, a.Centre());
+}
+
+/// Whether the text of a line goes on in the next one, in a cell whose text ends there.
+bool GoesOn(const LineInCell& line, const LineInCell& next, int32_t end) {
+  zqCSO *last = line.pieces.back(), *first = next.pieces.front();
+  if (line.value || !last->IsOfType(zqTypeTextLine) || !first->IsOfType(zqTypeTextLine)) return false;
+  return SentenceGoesOn(View(WideTextOf(*last)), View(WideTextOf(*first))) &&
+         !EndsEarly(static_cast<zqTextLine&>(*last), static_cast<zqTextLine&>(*first), end);
+}
+
+std::vector<LineInCell> LinesOf(std::vector<zqCSO*> texts, const zqRect& cell) {
+  std::ranges::stable_sort(texts, {}, [](zqCSO* text) { return VisibleRectOf(*text).top; });
+  std::vector<LineInCell> lines;
+  wst::zqRowFinder finder;
+  for (zqCSO* text : texts) {
+    const size_t row = finder.RowOf(VisibleRectOf(*text));
+    if (row == lines.size()) lines.emplace_back();
+    LineInCell& line = lines[row];
+    const wst::zqTextKind kind = wst::KindOf(wst::TextOf(*text), false);
+    line.rect.Enclose(VisibleRectOf(*text));
+    line.pieces.push_back(text);
+    line.value |= kind == wst::zqTextKind::kValue;
+    line.filled &= kind == wst::zqTextKind::kValue || kind == wst::zqTextKind::kNothing;
+  }
+  std::ranges::stable_sort(lines, {}, &LineInCell::Centre);
+  int32_t end = 0;
+  for (LineInCell& line : lines) {
+    std::ranges::stable_sort(line.pieces, {}, [](zqCSO* piece) { return VisibleRectOf(*piece).left; });
+    // Far-east text that goes on fills its cell.
+    const bool farEast = line.pieces.front()->HasGlyphType(zqGlyphsFarEast);
+    end = std::max(end, farEast ? cell.right : line.rect.right);
+  }
+  for (size_t i = 1; i < lines.size(); ++i) lines[i - 1].goesOn = GoesOn(lines[i - 1], lines[i], end);
+  return lines;
+}
+
+/// Whether the lines are one value, broken in a cell too narrow for it, as 42|5 or 16.09.20|18: all but the
+/// last are full, and one at most has separators.
+bool IsBrokenValue(const std::vector<LineInCell>& lines, int64_t room) {
+  int32_t separated = 0;
+  for (const LineInCell& line : lines) room = std::max<int64_t>(room, line.rect.Width());
+  for (const LineInCell& line : lines) {
+    const std::string text = wst::TextOf(*line.pieces.back());
+    const int64_t letters = std::max<int64_t>(std::ssize(wst::TrimEnd(text, zqCharSpace)), 1);
+    if (&line != &lines.back() && line.rect.Width() * (letters + 1) / letters <= room) return false;
+    separated += text.find_first_of(".,:/") != text.npos;
+  }
+  return separated < 2;
+}
+
+/// Whether a value is part of the one above: a remark in brackets, or what stands behind a dash or a comma.
+bool BelongsToValue(const LineInCell& above, const LineInCell& below) {
+  const std::string upper = wst::TextOf(*above.pieces.back()), lower = wst::TextOf(*below.pieces.front());
+  const std::string_view end = wst::TrimEnd(upper, zqCharSpace);
+  return (lower.starts_with('(') && !upper.starts_with('(')) ||
+         (end.size() > 1 && IsOneOf(end.back(), "-\x96,/"));
+}
+
+/// Whether the lines are a value each. The first may name their unit.
+bool IsColumnOfValues(const CellOfRow& cell, int32_t margin) {
+  const std::vector<LineInCell>& lines = cell.lines;
+  if (std::ranges::count_if(lines, &LineInCell::value) < 2) return false;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    const bool below = lines[i - 1].value && lines[i].value;
+    if (!lines[i].filled || (below && BelongsToValue(lines[i - 1], lines[i]))) return false;
+  }
+  return !IsBrokenValue(lines, int64_t{cell.rect.Width()} - 2 * int64_t{margin});
+}
+
+/// One row of a grid, while it is asked whether it holds several.
+class RuledRow {
+ public:
+  RuledRow(const zqObjectCache& texts, const zqTblPrototype& grid, int32_t row);
+  /// The rules that it lacks.
+  std::vector<zqRect> MissingRules() const;
+
+ private:
+  const CellOfRow* FindValues() const;
+  /// Then two lines are more likely one row that wraps.
+  bool AnyTextGoesOn() const {
+    return std::ranges::any_of(
+        m_cells, [](const CellOfRow& cell) { return std::ranges::any_of(cell.lines, &LineInCell::goesOn); });
+  }
+  bool KeepsStep(const CellOfRow& cell, const CellOfRow& values) const;
+  bool Spans(const CellOfRow& cell, const CellOfRow& values) const;
+
+  std::vector<CellOfRow> m_cells;    ///< from left to right
+  std::vector<LineInCell> m_across;  ///< text that no cell holds
+  int32_t m_margin = 0;              ///< usual between text and the side of a cell
+};
+
+RuledRow::RuledRow(const zqObjectCache& texts, const zqTblPrototype& grid, int32_t row) {
+  constexpr int32_t kInCell = 50;  // per cent
+  zqRect extent;
+  grid.GetRowRect(row, nullptr, &extent, 0);
+  std::vector<int32_t> margins;
+  for (int32_t col = 0, rows = 0, cols = 0; col < grid.GetNumbOfCols(); col += std::max(cols, 1)) {
+    CellOfRow& cell = m_cells.emplace_back();
+    cell.reachesOut = !grid.GetCell(row, col, &rows, &cols, nullptr, &cell.rect, 0) || rows != 1;
+    if (cell.reachesOut) {
+      cols = 1;
+      grid.GetColRect(col, nullptr, &cell.rect, 0);
+      cell.rect.ClipTo(extent);
+    }
+    cell.lines = LinesOf(texts.In(cell.rect, kInCell), cell.rect);
+    for (const LineInCell& line : cell.lines)
+      margins.push_back(
+          std::max(std::min(line.rect.left - cell.rect.left, cell.rect.right - line.rect.right), 0));
+  }
+  std::vector<zqCSO*> across = texts.In(extent, kInCell);
+  std::erase_if(across, [&](zqCSO* text) {
+    return std::ranges::any_of(
+        m_cells, [&](const CellOfRow& cell) { return cell.rect.Contains(VisibleRectOf(*text), kInCell); });
+  });
+  m_across = LinesOf(std::move(across), extent);
+  if (margins.empty()) return;
+  const auto middle = margins.begin() + std::ssize(margins) / 2;
+  std::ranges::nth_element(margins, middle);
+  m_margin = *middle;
+}
+
+/// The column with most values.
+const CellOfRow* RuledRow::FindValues() const {
+  const CellOfRow* found = nullptr;
+  for (const CellOfRow& cell : m_cells)
+    if (IsColumnOfValues(cell, m_margin) && (!found || cell.lines.size() > found->lines.size()))
+      found = &cell;
+  return found;
+}
+
+/// Whether a cell has text beside each value.
+bool RuledRow::KeepsStep(const CellOfRow& cell, const CellOfRow& values) const {
+  return std::ranges::all_of(values.lines, [&](const LineInCell& value) {
+    return std::ranges::any_of(cell.lines, [&](const LineInCell& line) { return IsBeside(line, value); });
+  });
+}
+
+/// Whether the text of a cell belongs to all rows: it stands in their middle, runs on, or is beside none.
+bool RuledRow::Spans(const CellOfRow& cell, const CellOfRow& values) const {
+  if (KeepsStep(cell, values)) return false;
+  if (cell.reachesOut || cell.lines.empty()) return cell.reachesOut;
+  for (size_t i = 0; i < cell.lines.size(); ++i) {
+    if (cell.lines[i].goesOn || std::ranges::none_of(values.lines, [&](const LineInCell& value) {
+          return IsBeside(cell.lines[i], value);
+        }))
+      return true;
+  }
+  const int32_t first = values.lines.front().Centre(), last = values.lines.back().Centre();
+  const int64_t offMiddle = int64_t{cell.lines.front().Centre()} + cell.lines.back().Centre() - first - last;
+  return std::abs(offMiddle) * (std::ssize(values.lines) - 1) < int64_t{last} - first;
+}
+
+std::vector<zqRect> RuledRow::MissingRules() const {
+  const CellOfRow* const values = FindValues();
+  if (!values || (values->lines.size() == 2 && AnyTextGoesOn())) return {};
+  const auto isBesideValue = [&](const LineInCell& line) {
+    return std::ranges::any_of(values->lines, [&](const LineInCell& value) { return IsBeside(line, value); });
+  };
+  std::vector<LineInCell> rows = values->lines;
+  std::vector<zqSegm> whole;  // text that goes on
+  bool accompanied = false;
+  for (const CellOfRow& cell : m_cells) {
+    if (&cell == values || !KeepsStep(cell, *values)) continue;
+    accompanied = true;
+    for (size_t i = 0; i < cell.lines.size(); ++i) {
+      const LineInCell& line = cell.lines[i];
+      if (line.goesOn && !(isBesideValue(line) && isBesideValue(cell.lines[i + 1])))
+        whole.emplace_back(line.Centre(), cell.lines[i + 1].Centre());
+      if (std::ranges::none_of(rows, [&](const LineInCell& row) { return IsBeside(line, row); }))
+        rows.push_back(line);
+    }
+  }
+  if (!accompanied) return {};
+  for (const LineInCell& line : m_across)
+    if (std::ranges::none_of(rows, [&](const LineInCell& row) { return IsBeside(line, row); }))
+      rows.push_back(line);
+
+  std::vector<zqRect> pieces;  // of one rule, past the cells that span the rows
+  bool open = false;
+  for (const CellOfRow& cell : m_cells) {
+    const bool spans = Spans(cell, *values);
+    if (!spans && open) pieces.back().right = cell.rect.right;
+    if (!spans && !open) pieces.push_back(cell.rect);
+    open = !spans;
+  }
+  std::vector<zqRect> rules;
+  std::ranges::sort(rows, {}, &LineInCell::Centre);
+  for (size_t i = 1; i < rows.size(); ++i) {
+    const int32_t y = segm::LowMiddle({rows[i - 1].rect.bottom, rows[i].rect.top});
+    if (std::ranges::any_of(whole, [&](const zqSegm& text) { return text.start < y && y < text.end; }))
+      continue;
+    for (const zqRect& piece : pieces) rules.emplace_back(y, y + 1, piece.left, piece.right);
+  }
+  return rules;
+}
+
+}  // namespace
+
+int32_t RuleRowsOfValues(zqCSO& page, const zqTblPrototype& grid) {
+  const zqObjectCache texts(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable));
+  int32_t added = 0;
+  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row)
+    for (const zqRect& rule : RuledRow(texts, grid, row).MissingRules())
+      added += zqOrthogonalLines::AddBeam(rule, zqBeamVirtual) == zqStatusOK;
+  return added;
+}

@@ -1,0 +1,10 @@
+#pragma once
+#include <cstdint>
+
+class zqCSO;
+class zqTblPrototype;
+
+/// Rules the rows of values that stand in one ruled row, as in a table whose rules part only its groups, and
+/// counts the beams. A value does not wrap: below another one, and with text beside both, it begins a row.
+/// Cells whose text belongs to all these rows, or runs through them, span them.
+int32_t RuleRowsOfValues(zqCSO& page, const zqTblPrototype& grid);
