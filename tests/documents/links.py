@@ -217,6 +217,12 @@ def main():
             expect(what + ": link in the structure", (page.unmatched, page.linked()), ([], ["council1"]))
             expect(what + ": stamp", run("pdfinfo", "-struct-text", page.path).count("DRAFT"), content.count("DRAFT"))
 
+        # Few lines that end in numbers, around a picture, are no index.
+        page = made(lines(700, 10, TEXT[0], "The bridge was paid for by the harbour and by the council of the old town in the spring of 1987", TEXT[0]) +
+                    "BT /F 10 Tf 72 660 Td (The board has measured the depth of the basin since 1991) Tj /F 6 Tf 4 Ts (1) Tj 0 Ts ET\n"
+                    "q 200 0 0 400 200 200 cm /I Do Q BT /F 6 Tf 72 120 Td 4 Ts (1) Tj /F 8 Tf 0 Ts ( The council meets twice a year.) Tj ET\n")
+        expect("a footnote below a picture", (page.targets(1), "Note[Span[1]Thecouncil" in page.tags), ([1], True))
+
         page = made(lines(700, 10, *(f"1.{n} Locks {'.' * 60} {n}" for n in range(1, 5))) + lines(50, 10, "i", x=300),
                     *(lines(700, 10, *TEXT) + lines(50, 10, n, x=540) for n in (1, 2, 3)))
         expect("entries drawn in one piece",

@@ -20,6 +20,8 @@
 struct zqColumnInfo : zqSubClass {
   int32_t columnCount = 0;  ///< 0 for a single column
   int32_t lineCount = 0;    ///< rows over the whole width
+  int32_t lineLength = 0;   ///< of the longer ones
+  int32_t lineStep = 0;     ///< from one to the next, where they stand close; 0 for a single one
   zqRect rect;              ///< of the text
   bool layoutOk = false;    ///< many rows end in a number, as in contents and indexes
   bool dotLeaders = false;

@@ -36,9 +36,8 @@ std::vector<WideWord> GetTLinePageNumbers(const WideText& text) {
 
 /// Rows of running text are long; those of an index are short unless they have leaders or stand in columns.
 bool IsRunningText(const zqColumnInfo& info) {
-  constexpr int64_t kWidestEntry = 12;  // distances from row to row
-  return info.columnCount == 0 && info.lineCount != 0 && !info.dotLeaders &&
-         info.rect.Width() > kWidestEntry * (info.rect.Height() / info.lineCount);
+  constexpr int64_t kWidestEntry = 12;  // steps from row to row
+  return info.columnCount == 0 && !info.dotLeaders && info.lineLength > kWidestEntry * info.lineStep;
 }
 
 }  // namespace

@@ -1,5 +1,8 @@
 #include "ks/links/contents/find_toc.h"
 
+#include <algorithm>
+#include <cstdlib>
+
 #include "foundation/win_ansi.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/links/contents/entry_lines.h"
@@ -22,6 +25,26 @@ bool HasRealTable(const zqTocPage& page) {
   int32_t columns = 0, leaders = 0;
   page.PreCheckColumns(columns, leaders);
   return columns != 2 || leaders < kLeastLeaders;
+}
+
+/// The value that so many quarters of all do not exceed; zero for none.
+int32_t Quartile(std::vector<int32_t> values, int32_t quarters) {
+  if (values.empty()) return 0;
+  const auto found = values.begin() + quarters * std::ssize(values) / 4;
+  std::ranges::nth_element(values, found);
+  return *found;
+}
+
+/// Drawings and headings may stand between some rows, and a page number far below.
+void MeasureRows(const zqTocPage& page, zqColumnInfo& info) {
+  std::vector<int32_t> lengths, steps;
+  for (const zqOneTxLine& row : page.lineMatrix) {
+    lengths.push_back(page.horizontalPage ? row.rect.Width() : row.rect.Height());
+    if (&row != &page.lineMatrix.front()) steps.push_back(std::abs(row.position - (&row)[-1].position));
+  }
+  info.lineCount = page.LineCount();
+  info.lineLength = Quartile(lengths, 3);
+  info.lineStep = Quartile(steps, 1);
 }
 
 }  // namespace
@@ -59,7 +82,7 @@ bool zqFindTOCKS::CheckUpFields(zqTocPage& page, bool& refused) {
   if (!info.layoutOk && PreCheckTocID(page) && CheckTOCFormat(page)) MarkParagraphsAsFormatted();
   const bool inColumns = page.FindColumn(page.columns);
   info.columnCount = static_cast<int32_t>(page.columns.size());
-  info.lineCount = page.LineCount();
+  MeasureRows(page, info);
   info.rect = page.pageRect;
   info.dotLeaders = page.dotLeaders;
   if (!SetColumnInfo(info)) return false;
