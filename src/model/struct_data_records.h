@@ -71,6 +71,7 @@ class zqPGData : public zqDgmData {
   bool m_formatted = false;
   bool m_inlineDiagrams = false;  ///< every figure and table in it stands in the line
   bool m_lastLineOpen = false;    ///< its text may go on elsewhere
+  bool m_smallCapitals = false;   ///< its font has the size of the initials
   int16_t m_artifactLocation = -1;
   uint32_t m_glyphTypes = 0;
 };

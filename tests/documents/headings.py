@@ -37,6 +37,12 @@ def chapters(count):
     return pages
 
 
+def in_small_capitals(page):
+    """Its heading, in the type of the text: the letters behind the initial are as small as those of the text."""
+    heading = re.search(r"/B 18 Tf (.*) \((\S+ .)(\w+)\) Tj", page)
+    return page.replace(heading[0], f"/F 16 Tf {heading[1]} ({heading[2]}) Tj /F 11.2 Tf ({heading[3].upper()}) Tj")
+
+
 def with_contents(pages):
     """Their table of contents goes to the first of them, above its text. Each gets its number at the foot."""
     names = [re.search(r"\(([^)]*)\) Tj", page)[1] for page in pages]
@@ -76,6 +82,8 @@ def main():
         report = elements(host, folder / "report.pdf", place)
         (place / "chapters.pdf").write_text(pdf(chapters(12)))
         book = elements(host, place / "chapters.pdf", place)
+        (place / "small.pdf").write_text(pdf([in_small_capitals(page) for page in chapters(4)]))
+        small = elements(host, place / "small.pdf", place)
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
         release = "BT /F 14 Tf 72 500 Td (Version 1.7) Tj 0 -40 Td (21 April 2004) Tj 0 -300 Td (1) Tj ET\n"
         first, *others = with_contents(chapters(8))
@@ -91,6 +99,7 @@ def main():
         "items of its first list": (
             [text[:2] for _, tag, text in report[first_list:] if tag == "LI"][:5], ["1.", "2.", "a)", "b)", "3."]),
         "twelve chapters": (numbered_headings(book), [(0, "H1", str(n)) for n in range(1, 13)]),
+        "in small capitals": (numbered_headings(small), [(0, "H1", str(n)) for n in range(1, 5)]),
         "above and below the contents": (titled[0][:3], ["A Plan for the Winter", "1 Water", "2 Roads"]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),
         "their parts": ([tag for depth, tag, _ in book if depth == 1], ["Part"] * 12),

@@ -172,15 +172,15 @@ TEST_F(DocStructure, NumbersRankHeadingsOfOneFont) {
 }
 
 TEST_F(DocStructure, PapersSetTheirHeadingsInSmallCapitalsAndItalics) {
-  constexpr Style kSmallCapitals{.size = 8}, kItalics{"Serif-Italic"};
-  for (const auto& [title, style] : {std::pair("I. METHODS", kSmallCapitals),
+  constexpr Style kPlain{}, kItalics{"Serif-Italic"};
+  for (const auto& [title, style] : {std::pair("I. METHODS", kPlain),
                                      {"A. Data", kItalics},
                                      {"B. Tools", kItalics},
-                                     {"II. RESULTS", kSmallCapitals},
+                                     {"II. RESULTS", kPlain},
                                      {"A. Speed", kItalics},
-                                     {"Small print", kSmallCapitals},
-                                     {"REFERENCES", kSmallCapitals}}) {
-    Add(title, style).m_font.count = style.size < 10 ? 75 : 100;  // initials are larger
+                                     {"Small print", kPlain},
+                                     {"REFERENCES", kPlain}}) {
+    Add(title, style).m_smallCapitals = IsInCapitals(*records->Get(records->Num() - 1));
     Add("text");
     TurnTo(page + 1);
   }

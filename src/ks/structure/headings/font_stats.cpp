@@ -75,13 +75,3 @@ bool zqFontStats::BeBodyFont(const zqFontData& font) const {
   const auto place = m_places.find(FontKey(font));
   return place != m_places.end() && m_fonts[place->second].body;
 }
-
-std::optional<float> zqFontStats::SizeOfSmallCapitals(const zqFontData& font) const {
-  constexpr float kLeast = 0.7f, kMost = 0.85f;  // of the full size
-  for (const zqFontStat& stat : m_fonts) {
-    if (stat.body && stat.key >> 32 == font.fontIndex && font.vSize > kLeast * stat.size &&
-        font.vSize < kMost * stat.size)
-      return stat.size;
-  }
-  return {};
-}

@@ -63,8 +63,6 @@ class zqFontStats {
   std::vector<zqFontStat> SortFontList() const;
 
   bool BeBodyFont(const zqFontData& font) const;
-  /// Of a body font at the size that small capitals have in it: that of its full letters.
-  std::optional<float> SizeOfSmallCapitals(const zqFontData& font) const;
   /// At most so many points larger than some body font; the tolerance may be negative.
   bool SimilarToBodyFont(const zqFontData& font, float tolerance) const {
     return m_largestBody && font.vSize <= *m_largestBody + tolerance;

@@ -56,10 +56,11 @@ class Judge {
   /// notes receives the slots of a numbered list that begins with the paragraph.
   bool IsHeading(std::unordered_set<uint32_t>& notes) const;
   bool IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const;
-  bool IsSmallCapitals() const;
   bool IsItalicTitle() const;
   /// As papers have them: "IV. RESULTS" in small capitals, "B. Data Preparation" in italics.
-  bool IsTitleInBodyFont() const { return IsSmallCapitals() || IsItalicTitle(); }
+  bool IsTitleInBodyFont() const {
+    return (m_record.m_smallCapitals && m_lines <= kMostBodyFontLines && IsInBodySize()) || IsItalicTitle();
+  }
 
  private:
   struct Style {
@@ -69,6 +70,7 @@ class Judge {
   };
 
   bool AtMost(float points) const { return m_doc.fonts.SimilarToBodyFont(m_record.m_font, points); }
+  bool IsInBodySize() const;
   bool StandsOutInBodyFont(Style& style, std::unordered_set<uint32_t>& notes) const;
   bool StandsOutByFont(Style& style) const;
   bool IsTooWeak(const Style& style) const;
@@ -230,13 +232,7 @@ bool Judge::BeSpecialBoldFont() const {
          at + suffix.length() == GetTrueLength(m_record.m_text);
 }
 
-/// A line in small capitals of a body font. Those are capitals of a smaller size, behind initials of the full
-/// one.
-bool Judge::IsSmallCapitals() const {
-  return m_lines <= kMostBodyFontLines && m_record.m_font.count < 100 &&
-         m_doc.fonts.SizeOfSmallCapitals(m_record.m_font).has_value() &&
-         std::ranges::none_of(View(m_record.m_unicode.Get()), IsNoCapital);
-}
+bool Judge::IsInBodySize() const { return AtMost(kHardlyLarger) && !AtMost(-kHardlyLarger); }
 
 /// A line larger than the text that follows it, that ends no sentence and stands apart from the text above
 /// it.
@@ -254,9 +250,8 @@ bool Judge::IsLineApart() const {
 
 /// "B. Data Preparation", in the italics of the body text.
 bool Judge::IsItalicTitle() const {
-  return m_lines <= kMostBodyFontLines && IsItalicFont(m_record.m_font) && AtMost(kHardlyLarger) &&
-         !AtMost(-kHardlyLarger) && IsLetteredNumber(GetFirstWord(m_record.m_text)) &&
-         CountWords(m_record.m_text) > 1;
+  return m_lines <= kMostBodyFontLines && IsItalicFont(m_record.m_font) && IsInBodySize() &&
+         IsLetteredNumber(GetFirstWord(m_record.m_text)) && CountWords(m_record.m_text) > 1;
 }
 
 // --- Latin text
@@ -477,8 +472,6 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
       const Judge judge(doc, candidates, slot);
       auto candidate = doc.farEast ? CandidateCJK(judge, *record) : Candidate(judge, *record, notes);
       if (candidate == nullptr) continue;
-      // They count as letters of the size that their initials have.
-      if (judge.IsSmallCapitals()) record->m_font.vSize = *doc.fonts.SizeOfSmallCapitals(record->m_font);
       candidate->m_page = record->m_page;
       candidate->m_pgData = record;
       candidate->m_slot = slot;

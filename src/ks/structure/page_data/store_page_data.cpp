@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 
+#include "foundation/letter_case.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/payloads.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/page_data/page_data.h"
 #include "model/artifact.h"
@@ -37,6 +40,22 @@ std::vector<zqCSO*> ElementsOf(zqCSO& page, uint32_t types) {
   std::vector<zqCSO*> objects = zqCollect(page, types);
   std::erase_if(objects, [](const zqCSO* object) { return object->m_nodeKind != VylNodeStruct; });
   return objects;
+}
+
+/// The size of the initials of a text in small capitals. Those are capitals of a smaller size behind a larger
+/// one. None for other text.
+std::optional<float> SizeOfInitials(zqParagraph& paragraph) {
+  constexpr float kLeast = 0.65f, kMost = 0.85f;  // of the full size
+  if (std::ranges::any_of(View(WideTextOf(paragraph)), IsNoCapital)) return {};
+  const zqTextRun* before = nullptr;
+  for (const auto* run : zqCollect<zqTextRun>(paragraph, zqTypeTextRun)) {
+    if (before != nullptr && before->m_fontIndex == run->m_fontIndex && before->m_unicode.length() > 0 &&
+        IsLetter(*before->m_unicode.LastChar()) && run->m_vSize > kLeast * before->m_vSize &&
+        run->m_vSize < kMost * before->m_vSize)
+      return before->m_vSize;
+    before = run;
+  }
+  return {};
 }
 
 void GetPlace(const zqContainer& object, zqDgmData& record) {
@@ -119,6 +138,10 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
   record.m_unicode = unicode;
   record.m_lineCount = paragraph.m_lineCount;
   paragraph.GetDominantFont(&record.m_font);
+  if (const std::optional<float> size = SizeOfInitials(paragraph)) {
+    record.m_font.vSize = *size;
+    record.m_smallCapitals = true;
+  }
 }
 
 void zqStoreParagraphData::GetListItemData(zqParagraph& item, zqLIData& record) {
