@@ -24,7 +24,10 @@ void fontAttrs(HostFont font, HostFontAttrs* out, std::int32_t size) {
     if (fonts.isArray() && fonts.getArrayNItems() > 0) fonts = fonts.getArrayItem(0);
     if (fonts.isDictionary()) described = fonts;
   }
+  auto descriptor = described.getKey("/FontDescriptor");
   auto name = dict.getKey("/BaseFont");
+  // A browser draws the letters of some fonts itself (Type 3), and only their descriptor tells which they are.
+  if (!name.isName() && descriptor.isDictionary()) name = descriptor.getKey("/FontName");
   if (!name.isName()) name = dict.getKey("/Name");
   *out = {};
   out->name = atom(nameOf(name));
@@ -34,7 +37,6 @@ void fontAttrs(HostFont font, HostFontAttrs* out, std::int32_t size) {
   if (encoding.isDictionary()) encoding = encoding.getKey("/BaseEncoding");
   out->encoding = atom(nameOf(encoding));
   out->vertical = font->metrics().vertical();
-  auto descriptor = described.getKey("/FontDescriptor");
   GlyphBox box = font->metrics().box();
   if (descriptor.isDictionary()) {
     out->flags = static_cast<std::uint32_t>(whole(valueOf(descriptor.getKey("/Flags"))));

@@ -42,6 +42,7 @@ struct zqFontData {
   uint32_t fontIndex = 0;  ///< the same for fonts of one name, type and character set
   float hSize = 0;         ///< points; the size of upright text is the vertical one
   float vSize = 0;
+  bool smallCapitals = false;  ///< in a record: then the size is that of their initials
 };
 
 /// A paragraph: its text, its font and where it stands. Stored when its page is done; the document pass tells
@@ -71,7 +72,6 @@ class zqPGData : public zqDgmData {
   bool m_formatted = false;
   bool m_inlineDiagrams = false;  ///< every figure and table in it stands in the line
   bool m_lastLineOpen = false;    ///< its text may go on elsewhere
-  bool m_smallCapitals = false;   ///< its font has the size of the initials
   int16_t m_artifactLocation = -1;
   uint32_t m_glyphTypes = 0;
 };

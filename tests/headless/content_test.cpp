@@ -360,6 +360,16 @@ TEST_F(PageText, LettersAreNotAsHighAsTheTallestBracketOfTheirFont) {
   }
 }
 
+TEST_F(PageText, ADescriptorNamesTheFontOfDrawnLetters) {
+  const HostElem text =
+      read("BT /F2 1 Tf (A) Tj ET",
+           "<< /Subtype /Type3 /FontMatrix [1 0 0 1 0 0] /FirstChar 65 /LastChar 65 /Widths [50]"
+           " /FontDescriptor << /Type /FontDescriptor /FontName /Serif-Bold >> >>");
+  HostFontAttrs attrs{};
+  HostFontGetAttrs(HostTextElemGetFont(text, kHostByRun, 0), &attrs, sizeof attrs);
+  EXPECT_STREQ(HostAtomGetString(attrs.name), "Serif-Bold");
+}
+
 TEST_F(PageText, EditsKeepTheRestInPlace) {
   const HostElem text = read("BT /F1 10 Tf 1 Tc 0 1 -1 0 50 50 Tm [(ABCD) -500 (EF)] TJ ET");
   ASSERT_EQ(HostTextElemGetNumRuns(text), 2);

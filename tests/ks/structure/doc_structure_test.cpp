@@ -180,7 +180,8 @@ TEST_F(DocStructure, PapersSetTheirHeadingsInSmallCapitalsAndItalics) {
                                      {"A. Speed", kItalics},
                                      {"Small print", kPlain},
                                      {"REFERENCES", kPlain}}) {
-    Add(title, style).m_smallCapitals = IsInCapitals(*records->Get(records->Num() - 1));
+    zqPGData& heading = Add(title, style);
+    heading.m_font.smallCapitals = IsInCapitals(heading);
     Add("text");
     TurnTo(page + 1);
   }

@@ -23,10 +23,11 @@ inline bool IsItalicFont(const zqFontData& font) { return GetFontType(font) == z
 inline bool IsGothicFont(const zqFontData& font) { return GetFontType(font) == zqFontGothic; }
 inline bool IsDemiFont(const zqFontData& font) { return GetFontType(font) == zqFontDemi; }
 
-/// One face at one size. Sizes are compared exactly.
+/// One face at one size, its small capitals apart. Sizes are compared exactly.
 using zqFontKey = uint64_t;
 inline zqFontKey FontKey(const zqFontData& font) {
-  return zqFontKey{font.fontIndex} << 32 | std::bit_cast<uint32_t>(font.vSize);
+  return zqFontKey{font.smallCapitals} << 63 | zqFontKey{font.fontIndex} << 32 |
+         std::bit_cast<uint32_t>(font.vSize);
 }
 
 /// How much of the text is set in a font.

@@ -59,7 +59,7 @@ class Judge {
   bool IsItalicTitle() const;
   /// As papers have them: "IV. RESULTS" in small capitals, "B. Data Preparation" in italics.
   bool IsTitleInBodyFont() const {
-    return (m_record.m_smallCapitals && m_lines <= kMostBodyFontLines && IsInBodySize()) || IsItalicTitle();
+    return (m_record.m_font.smallCapitals && m_lines <= kMostBodyFontLines && IsInBodySize()) || IsItalicTitle();
   }
 
  private:

@@ -49,8 +49,8 @@ std::optional<float> SizeOfInitials(zqParagraph& paragraph) {
   if (std::ranges::any_of(View(WideTextOf(paragraph)), IsNoCapital)) return {};
   const zqTextRun* before = nullptr;
   for (const auto* run : zqCollect<zqTextRun>(paragraph, zqTypeTextRun)) {
-    if (before != nullptr && before->m_fontIndex == run->m_fontIndex && before->m_unicode.length() > 0 &&
-        IsLetter(*before->m_unicode.LastChar()) && run->m_vSize > kLeast * before->m_vSize &&
+    if (before != nullptr && before->m_fontIndex == run->m_fontIndex &&
+        std::ranges::any_of(View(before->m_unicode), IsLetter) && run->m_vSize > kLeast * before->m_vSize &&
         run->m_vSize < kMost * before->m_vSize)
       return before->m_vSize;
     before = run;
@@ -140,7 +140,7 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
   paragraph.GetDominantFont(&record.m_font);
   if (const std::optional<float> size = SizeOfInitials(paragraph)) {
     record.m_font.vSize = *size;
-    record.m_smallCapitals = true;
+    record.m_font.smallCapitals = true;
   }
 }
 
