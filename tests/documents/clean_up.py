@@ -142,6 +142,15 @@ def line_numbers(tag):
                       text(400, 600 - 14 * i, 100 + i, 10) for i in range(1, 10))
     assert set(numbers(entries)) >= set(range(1, 10))
     assert numbers(page(1, ruled=True)) == list(range(1, 31))
+    # A passage may be counted for itself, each line or every fifth, in small raised digits.
+    for step in (1, 5):
+        lines = [line.replace(" and ", ". And ") for line in running_text(17)]
+        passage = "".join(text(80, 500 - 14 * i, line, 10) + ("" if (i + 1) % step else text(60, 503 - 14 * i, i + 1, 6))
+                          for i, line in enumerate(lines))
+        assert numbers(body(8) + passage + text(72, 200, SENTENCE)) == [], step
+    names = "".join(text(72, 500 - 14 * i, i + 1, 10) + text(96, 500 - 14 * i, name, 10)
+                    for i, name in enumerate(["red currants", "white onions", "black pepper"] * 3))
+    assert numbers(body(8) + names + text(72, 200, SENTENCE)) == list(range(1, 10))
     # Those of steps and ranks say something.
     for rows in ([SENTENCE + "."] * 20, ["Harbour", "Ferry", "Market hall", "Old town"] * 5):
         page_of_steps = "".join(text(72, 730 - 26 * i, i + 1) + text(96, 730 - 26 * i, row) for i, row in enumerate(rows))

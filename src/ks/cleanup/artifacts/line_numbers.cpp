@@ -7,10 +7,10 @@
 #include <set>
 #include <string>
 
-#include "foundation/letter_case.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/obj_list.h"
@@ -28,6 +28,8 @@ struct Number {
   int32_t start = 0, end = 0, baseline = 0;
 
   zqTextRun& First() const { return *runs.front(); }
+  /// How far from it the baseline of its line may be: small numbers are often raised.
+  int32_t Near() const { return 3 * First().Block() / 4; }
   bool IsInColumnOf(const Number& top) const {
     return orientation == top.orientation && mode == top.mode && start <= top.end && top.start <= end;
   }
@@ -105,7 +107,7 @@ Baselines FindBaselines(zqCSO& page) {
 
 /// Lines stand farther apart at a heading or a formula, and so do their numbers; but each line has one.
 bool IsNextLine(const Number& number, const Number& next, const Baselines& lines) {
-  const int32_t near = number.First().Block() / 2;
+  const int32_t near = number.Near();
   const auto between = lines.upper_bound(number.baseline + near);
   return next.baseline > number.baseline && (between == lines.end() || *between >= next.baseline - near);
 }
@@ -186,10 +188,28 @@ std::vector<zqTextRun*> LineBeside(const zqRect& column, const std::vector<zqTex
   return row;
 }
 
+/// The words of a row, whose letters may be runs of their own.
+std::wstring TextOf(const std::vector<zqTextRun*>& row) {
+  std::wstring text;
+  for (zqTextRun* before = nullptr; zqTextRun * run : row) {
+    const bool apart = before != nullptr && int64_t{run->Start()} - before->End() > run->Block() / 5;
+    if (apart) text += L' ';
+    text += View(WideTextOf(*run));
+    before = run;
+  }
+  return text;
+}
+
+/// What stands beside a column of numbers.
+struct TextBeside {
+  bool runsOn = false;        ///< from one line to the next
+  bool hasSentences = false;  ///< that end within a line, as in no list
+};
+
 /// Numbers of lines stand beside running text, whose sentences go on from one line to the next. Those of
 /// steps, questions, ranks and entries stand before something that begins there.
-bool StandBesideRunningText(zqCSO& page, const Column& column, const zqRect& place,
-                            const Baselines& baselines) {
+TextBeside FindTextBeside(zqCSO& page, const Column& column, const zqRect& place,
+                          const Baselines& baselines) {
   constexpr int32_t kFull = 80;        // percent of the longest line
   constexpr int32_t kOneOfSoMany = 4;  // some lines begin with a name, and some paragraphs are short
   std::vector<zqTextRun*> texts;
@@ -199,30 +219,44 @@ bool StandBesideRunningText(zqCSO& page, const Column& column, const zqRect& pla
   }
   struct Neighbours {
     int32_t lengthAbove;
-    bool mayGoOn;
+    bool goOn;
   };
   std::vector<Neighbours> neighbours;
   int32_t longest = 0;
+  TextBeside beside;
   for (const Number* number : column) {
-    const int32_t near = number->First().Block() / 2;
+    if (number->value == 1) continue;  // above it stands another text
+    const int32_t near = number->Near();
     const auto own = baselines.lower_bound(number->baseline - near);
     if (own == baselines.begin() || own == baselines.end() || *own > number->baseline + near) continue;
     const std::vector<zqTextRun*> above = LineBeside(place, texts, *std::prev(own)),
                                   line = LineBeside(place, texts, *own);
     if (above.empty() || line.empty()) continue;
-    const zqTmpStr<wchar_t> end = Trimmed(WideTextOf(*above.back())),
-                            begin = Trimmed(WideTextOf(*line.front()));
     const int32_t length = above.back()->End() - above.front()->Start();
     longest = std::max(longest, length);
-    neighbours.push_back(
-        {length, end.length() > 0 && begin.length() > 0 &&
-                     (IsLetter(*end.LastChar()) || IsOneOf(*end.LastChar(), L",-\u00AD\u2010")) &&
-                     CaseOf(begin[0]) != zqLetterCase::kCapital});
+    const std::wstring text = TextOf(line);
+    neighbours.push_back({length, SentenceGoesOn(TextOf(above), text)});
+    beside.hasSentences |= text.find(L". ") < text.find_last_not_of(L' ');
   }
   const auto goOn = std::ranges::count_if(neighbours, [longest](const Neighbours& lines) {
-    return lines.mayGoOn && int64_t{100} * lines.lengthAbove >= int64_t{kFull} * longest;
+    return lines.goOn && int64_t{100} * lines.lengthAbove >= int64_t{kFull} * longest;
   });
-  return kOneOfSoMany * goOn >= std::ssize(neighbours) && goOn > 0;
+  beside.runsOn = kOneOfSoMany * goOn >= std::ssize(neighbours) && goOn > 0;
+  return beside;
+}
+
+/// Whether each number stands as many lines below the one before as it is higher.
+bool CountsLines(const Column& column, uint32_t step, const Baselines& lines) {
+  return std::ranges::adjacent_find(column, [&](const Number* number, const Number* next) {
+           const int32_t near = next->Near();
+           uint32_t count = 0;
+           for (int32_t at = number->baseline; at < next->baseline - near; ++count) {
+             const auto below = lines.upper_bound(at + near);
+             if (below == lines.end()) return true;
+             at = *below;
+           }
+           return count != step;
+         }) == column.end();
 }
 
 /// Numbers in a margin have no rules between them; those in the first column of a table have.
@@ -289,14 +323,21 @@ bool zqRmvLineNumbers::ProcessMultiple(zqCSO* page, uint32_t step) {
     if (!anyStart && value != step && value != countedOn) continue;
     for (const Number* top : tops) {
       const Column column = FollowColumn(*top, step, pool, lines);
-      if (std::ssize(column) < least) continue;
+      if (column.size() < 2) continue;
       zqRect place;
       for (const Number* number : column) place.Enclose(number->First().m_visRect);
       const zqEdges edges = top->First().Edges();
-      if (!RunsDownTheBody(place, column.size(), m_body, edges) || !IsAtTheSide(place, m_text, edges) ||
-          (step > 1 ? SkipsOthers(column, numbers) : !StandBesideRunningText(*page, column, place, lines)) ||
+      if (!IsAtTheSide(place, m_text, edges) || (step > 1 && SkipsOthers(column, numbers)) ||
           IsRuled(*page, column, place, edges))
         continue;
+      // A passage of its own, as in an exam, is counted too.
+      const bool isLong = std::ssize(column) >= least;
+      const bool wholePage = isLong && RunsDownTheBody(place, column.size(), m_body, edges);
+      if (step == 1 || !wholePage) {
+        const TextBeside text = FindTextBeside(*page, column, place, lines);
+        const bool passage = step == 1 ? isLong && text.hasSentences : CountsLines(column, step, lines);
+        if (!text.runsOn || (!wholePage && !passage)) continue;
+      }
       zqObjList<zqCSO> runs;
       for (const Number* number : column) {
         for (zqTextRun* run : number->runs) runs.add(*run);
