@@ -346,36 +346,34 @@ bool zqRunningTexts::MayRun(const Page& page, const Text& text, Side side) const
 }
 
 template <class Test>
-std::vector<zqRunningTexts::Text*> zqRunningTexts::Outermost(Page& page, Side side, Test mayRun) {
+zqRunningTexts::Edge zqRunningTexts::EdgeOf(Page& page, Side side, Test mayRun) {
   constexpr int32_t kSlack = 10;  // units by which rows may overlap
   const auto fromEdge = [side](const Text* text) {
     const zqSegm& place = text->place;
     return side == kHead ? place : zqSegm(-place.end, -place.start);
   };
-  std::vector<Text*> found;
-  Text* end = nullptr;
+  Edge edge;
   // A short text may stand on the row of a running one, such as the section's name beside the page number.
   int32_t rowEnd = INT32_MAX, textStart = INT32_MAX;
   for (Text& other : page.texts) {
-    if (other.isTurned || !other.IsOpen()) continue;
+    if (other.isTurned || !other.IsHeard()) continue;
     if (IsInBand(page, other, side) && mayRun(other)) {
-      found.push_back(&other);
+      edge.running.push_back(&other);
       continue;
     }
     const zqSegm place = fromEdge(&other);
-    if (end == nullptr || place.start < fromEdge(end).start) end = &other;
+    if (edge.body == nullptr || place.start < fromEdge(edge.body).start) edge.body = &other;
     if (LineCount(*other.record) > kMostLines) {
       textStart = std::min(textStart, place.start);
     } else {
       rowEnd = std::min(rowEnd, place.end);
     }
   }
-  std::erase_if(found, [&](const Text* running) {
+  std::erase_if(edge.running, [&](const Text* running) {
     const zqSegm place = fromEdge(running);
     return place.start + kSlack >= rowEnd || segm::LowMiddle(place) > textStart;
   });
-  found.push_back(end);
-  return found;
+  return edge;
 }
 
 void zqRunningTexts::FindRecurring() {
@@ -396,10 +394,8 @@ void zqRunningTexts::FindRecurring() {
   }
   for (Page& page : m_pages) {
     for (const Side side : {kHead, kFoot}) {
-      std::vector<Text*> running =
-          Outermost(page, side, [&](const Text& text) { return MayRun(page, text, side); });
-      running.pop_back();
-      for (Text* text : running) {
+      for (Text* text :
+           EdgeOf(page, side, [&](const Text& other) { return MayRun(page, other, side); }).running) {
         text->side = side;
         Use& use = m_uses[text->words];
         ++use.running;
@@ -408,7 +404,7 @@ void zqRunningTexts::FindRecurring() {
     }
     // At the side of the page only what is turned: the others are names of rows.
     for (Text& text : page.texts) {
-      if (text.isTurned && text.IsOpen() && !IsWithin(page, text) && MayRun(page, text, kTurned))
+      if (text.isTurned && text.IsHeard() && !IsWithin(page, text) && MayRun(page, text, kTurned))
         text.side = kTurned;
     }
   }
@@ -430,16 +426,13 @@ void zqRunningTexts::FindSingles() {
     Page& page = m_pages[number];
     std::vector<zqSegm> rows = RowsOf(page);
     for (const Side side : {kHead, kFoot}) {
-      std::vector<Text*> outer = Outermost(page, side, [&](const Text& text) {
+      const Edge edge = EdgeOf(page, side, [&](const Text& text) {
         return LineCount(*text.record) <= kMostLines && !IsSetAsHeading(text) && KeepsAway(text, rows);
       });
       std::ranges::reverse(rows);
-      if (const Text* inner = outer.back()) {
-        if (side == kHead) bodies[number].start = inner->place.start;
-        if (side == kFoot) bodies[number].end = inner->place.end;
-      }
-      outer.pop_back();
-      for (Text* text : outer) {
+      if (edge.body != nullptr && side == kHead) bodies[number].start = edge.body->place.start;
+      if (edge.body != nullptr && side == kFoot) bodies[number].end = edge.body->place.end;
+      for (Text* text : edge.running) {
         if (IsNumberOfPage(*text, number)) {
           text->side = side;
         } else if (text->letters > 0) {
@@ -457,7 +450,7 @@ bool zqRunningTexts::AreNumbered(size_t around, int64_t ahead) const {
   for (size_t page = around - std::min(around, kReach); page < m_pages.size() && page <= around + kReach;
        ++page) {
     const auto isNumber = [&](const Text& text) {
-      return !text.IsOpen() &&
+      return !text.IsHeard() &&
              std::ranges::find(text.numbers, static_cast<int64_t>(page) + ahead) != text.numbers.end();
     };
     if (page != around && std::ranges::any_of(m_pages[page].texts, isNumber)) return true;
@@ -502,54 +495,60 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
   });
   for (const Single& single : singles) single.text->side = single.side;  // it is no witness for itself
   if (singles.empty()) return;
-  const Names names(OpenTexts());
+  const Names names(HeardTexts());
   std::vector<size_t> said;
   for (const Page& page : m_pages) {
     for (const Text& text : page.texts) {
-      if (text.IsOpen()) said.push_back(KeyOf(text, text.numbers));
+      if (text.IsHeard()) said.push_back(KeyOf(text, text.numbers));
     }
   }
   std::ranges::sort(said);
+  const auto isSaid = [&](const Text& text, std::span<const int64_t> numbers) {
+    return !numbers.empty() && std::ranges::binary_search(said, KeyOf(text, numbers));
+  };
   for (const Single& single : singles) {
     const Text& text = *single.text;
-    const auto isLikeIt = [&](const Text& other) {
-      return other.side == single.side && other.letters > 0 && AreClose(other.place, text.place);
-    };
-    bool isAlone = true;
-    for (size_t page = single.page - std::min(single.page, kReach);
-         page < m_pages.size() && page <= single.page + kReach; ++page)
-      isAlone = isAlone && (page == single.page || std::ranges::none_of(m_pages[page].texts, isLikeIt));
-    // One head alone may repeat the title, on the second of two pages for instance.
-    // What stands within the text more than once is a label, but for sections that each chapter has.
-    // The number of the page may stand before or after its name.
+    // The number of the page may stand before or after the section that the text names.
     const std::span<const int64_t> numbers(text.numbers);
     const size_t others = numbers.size() - std::min<size_t>(numbers.size(), 1);
-    const auto isSaid = [&](std::span<const int64_t> some) {
-      return !some.empty() && std::ranges::binary_search(said, KeyOf(text, some));
-    };
-    const bool isSection = isSaid(numbers) || isSaid(numbers.first(others)) || isSaid(numbers.last(others));
+    const bool isSection =
+        isSaid(text, numbers) || isSaid(text, numbers.first(others)) || isSaid(text, numbers.last(others));
     const Use& use = m_uses[text.words];
-    const bool repeats = isAlone ? m_pages.size() <= 2 && RepeatsTitle(text)
-                                 : isSection || (use.within < 2 && names.Hold(*text.record));
-    // It may run on pages farther off, too.
-    if (!repeats && !(use.running > 0 && AreClose(use.place, text.place))) single.text->side = kNoSide;
+    // One head alone may repeat the title, on the second of two pages for instance. What stands within the
+    // text more than once is a label, but for sections that each chapter has.
+    const bool repeats = IsAlone(single) ? m_pages.size() <= 2 && RepeatsTitle(text)
+                                         : isSection || (use.within < 2 && names.Hold(*text.record));
+    const bool runsFartherOff = use.running > 0 && AreClose(use.place, text.place);
+    if (!repeats && !runsFartherOff) single.text->side = kNoSide;
   }
+}
+
+/// Whether the pages around have nothing in its place.
+bool zqRunningTexts::IsAlone(const Single& single) const {
+  const auto isLikeIt = [&](const Text& other) {
+    return other.side == single.side && other.letters > 0 && AreClose(other.place, single.text->place);
+  };
+  for (size_t page = single.page - std::min(single.page, kReach);
+       page < m_pages.size() && page <= single.page + kReach; ++page) {
+    if (page != single.page && std::ranges::any_of(m_pages[page].texts, isLikeIt)) return false;
+  }
+  return true;
 }
 
 bool zqRunningTexts::RepeatsTitle(const Text& text) const {
   return std::ranges::any_of(m_pages, [&](const Page& page) {
     return std::ranges::any_of(page.texts, [&](const Text& other) {
-      return other.IsOpen() && other.words == text.words && other.numbers == text.numbers &&
+      return other.IsHeard() && other.words == text.words && other.numbers == text.numbers &&
              other.record->m_font.vSize > text.record->m_font.vSize;
     });
   });
 }
 
-std::vector<const zqPGData*> zqRunningTexts::OpenTexts() const {
+std::vector<const zqPGData*> zqRunningTexts::HeardTexts() const {
   std::vector<const zqPGData*> open;
   for (const Page& page : m_pages) {
     for (const Text& text : page.texts) {
-      if (text.IsOpen()) open.push_back(text.record);
+      if (text.IsHeard()) open.push_back(text.record);
     }
   }
   return open;
@@ -571,7 +570,7 @@ void zqRunningTexts::KeepFirstNames() {
     }
   }
   if (firsts.empty()) return;
-  const Names names(OpenTexts());
+  const Names names(HeardTexts());
   for (Text* text : firsts) {
     if (!names.Hold(*text->record)) text->side = kNoSide;
   }

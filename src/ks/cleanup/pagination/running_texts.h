@@ -45,7 +45,8 @@ class zqRunningTexts {
     bool countsOn = false;
     Side side = kNoSide;
 
-    bool IsOpen() const { return !isArtifact && side == kNoSide; }
+    /// As far as is known by now.
+    bool IsHeard() const { return !isArtifact && side == kNoSide; }
   };
   struct Page {
     std::vector<Text> texts;     ///< from the head to the foot
@@ -76,10 +77,14 @@ class zqRunningTexts {
   void FindNames(std::vector<Single>& singles, const std::vector<zqSegm>& bodies);
   void KeepFirstNames();
 
-  /// The texts on this side that may run and stand clear of all that may not; last the outermost of those, or
-  /// null.
+  /// One side of a page: the texts that may run and stand clear of all that may not, and the outermost of
+  /// those, if any.
+  struct Edge {
+    std::vector<Text*> running;
+    const Text* body = nullptr;
+  };
   template <class Test>
-  std::vector<Text*> Outermost(Page& page, Side side, Test mayRun);
+  Edge EdgeOf(Page& page, Side side, Test mayRun);
   static std::vector<zqSegm> RowsOf(const Page& page);
   bool KeepsAway(const Text& text, const std::vector<zqSegm>& rows) const;
   bool IsInBand(const Page& page, const Text& text, Side side) const;
@@ -91,8 +96,9 @@ class zqRunningTexts {
   bool IsNumberOfPage(const Text& text, size_t page) const;
   bool AreNumbered(size_t around, int64_t ahead) const;
   static size_t KeyOf(const Text& text, std::span<const int64_t> numbers);
+  bool IsAlone(const Single& single) const;
   bool RepeatsTitle(const Text& text) const;
-  std::vector<const zqPGData*> OpenTexts() const;
+  std::vector<const zqPGData*> HeardTexts() const;
 
   std::vector<Page> m_pages;
   std::unordered_map<size_t, Use> m_uses;  ///< by words

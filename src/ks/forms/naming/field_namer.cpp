@@ -1,7 +1,5 @@
 // The rules by which texts and ruling lines around a field give it a name.
 
-#include "ks/forms/naming/field_names.h"
-
 #include <algorithm>
 #include <array>
 #include <cstdlib>
@@ -12,59 +10,11 @@
 #include <utility>
 
 #include "foundation/letter_case.h"
-#include "foundation/rect_index.h"
-#include "ks/common/geometry.h"
+#include "ks/forms/naming/printed_texts.h"
+
+using namespace naming;
 
 namespace {
-
-/// Ruling lines within this distance of a field are its own border.
-constexpr int32_t kOwnBorder = zqUnitsPerInch / 18;
-
-bool HasWord(const std::wstring& text) {
-  const auto areLetters = [](wchar_t a, wchar_t b) { return IsLetter(a) && IsLetter(b); };
-  return std::ranges::adjacent_find(text, areLetters) != text.end();
-}
-/// A bullet, an arrow, a tick: nothing that is read out.
-bool IsSymbol(const std::wstring& word) {
-  return std::ranges::all_of(word, [](wchar_t c) {
-    return (c >= 0x2022 && c <= 0x2024) || (c >= 0x2190 && c < 0x2460) || (c >= 0x2500 && c < 0x2E00) ||
-           (c >= 0xE000 && c < 0xF900);
-  });
-}
-bool IsLeaderDot(wchar_t c) { return c == L'.' || c == L'\u2026' || c == L'_' || c == L'\u00B7'; }
-
-/// The words with the lines that are typed within them, as in "Total.......17", for words of their own.
-std::vector<zqPrintedWord> PartedAtLeaders(std::vector<zqPrintedWord> words) {
-  const auto widthOf = [](std::wstring_view text) {  // in quarters of a letter
-    int64_t width = 0;
-    for (const wchar_t c : text) width += c == L'\u2026' ? 8 : IsLeaderDot(c) || c == L',' ? 2 : 4;
-    return width;
-  };
-  std::vector<zqPrintedWord> parted;
-  for (zqPrintedWord& word : words) {
-    const std::wstring_view whole = word.text;
-    size_t from = 0;
-    const auto add = [&](size_t to) {
-      if (from == to) return;
-      zqPrintedWord& part = parted.emplace_back(word);
-      part.text = whole.substr(from, to - from);
-      const auto edge = [&](size_t at) {
-        return word.rect.left + zqScaled(word.rect.Width(), widthOf(whole.substr(0, at)), widthOf(whole));
-      };
-      part.rect.left = edge(from), part.rect.right = edge(to);
-      from = to;
-    };
-    for (size_t at = 0; at < whole.size();) {
-      const auto end = static_cast<size_t>(
-          std::find_if_not(whole.begin() + static_cast<ptrdiff_t>(at), whole.end(), IsLeaderDot) -
-          whole.begin());
-      if (end - at >= 3 || whole.substr(at, end - at).find(L'\u2026') != whole.npos) add(at), add(end);
-      at = std::max(end, at + 1);
-    }
-    add(whole.size());
-  }
-  return parted;
-}
 
 /// Two texts as one name.
 std::wstring Joined(const std::wstring& first, const std::wstring& second) {
@@ -74,48 +24,15 @@ std::wstring Joined(const std::wstring& first, const std::wstring& second) {
   return first + (open ? L", " : L" ") + second;
 }
 
-/// Whether two things stand in one row.
-bool InRow(const zqRect& a, const zqRect& b) {
-  return 2 * zqYProjOverlap(a, b) >= std::min(a.Height(), b.Height());
-}
-
 /// Whether two fields stand in one column. A sign before them, "+" or "$", can make them differ a little.
 bool InColumn(const zqRect& a, const zqRect& b) {
   return std::max(std::abs(a.left - b.left), std::abs(a.right - b.right)) <= 2 * kOwnBorder;
 }
 
-/// "70 EUR" or "Claim $75"
-bool IsAmount(const std::wstring& text) {
-  constexpr size_t kLongest = 20;
-  const bool hasDigit = text.find_first_of(L"0123456789") != std::wstring::npos;
-  const bool begins = text.front() >= L'0' && text.front() <= L'9';
-  return text.size() <= kLongest && hasDigit &&
-         (begins || text.find_first_of(L"$\u20AC\u00A3") != std::wstring::npos);
-}
 /// "n.", "N\u00B0" or "No."
 bool IsNumberSign(const std::wstring& text) {
   return (text.size() == 2 || text.size() == 3) && (text.front() == L'n' || text.front() == L'N') &&
          (text.back() == L'.' || text.back() == L'\u00B0' || text.back() == L'\u00BA');
-}
-bool IsSentenceEnd(wchar_t c) { return c == L'.' || c == L':' || c == L';' || c == L'?' || c == L'!'; }
-
-/// Words of one line that are read in one go.
-struct Phrase {
-  zqRect rect;
-  int32_t baseline = 0;
-  int32_t size = 0;
-  std::wstring text;
-  bool hasWord = false;
-  bool endsSentence = false;  ///< without a word of its own
-  bool marked = false;        ///< begins with the number or letter of an item
-  bool leads = false;         ///< dots lead on from it
-  int32_t reach = 0;          ///< where these end
-  zqSegm cell = {};           ///< from side to side
-  bool ruled = false;         ///< whether ruling lines bound it there
-};
-
-bool OnOneLine(const Phrase& a, const Phrase& b) {
-  return 3 * std::abs(a.baseline - b.baseline) < std::max(a.size, b.size);
 }
 
 enum Side { kBefore, kBehind, kOver, kUnder };
@@ -129,71 +46,27 @@ struct Offer {
   Side side = kBefore;
 };
 
-/// Rectangles by their places: a page can have thousands.
-class Places {
- public:
-  void Add(const zqRect& rect) {
-    m_index.Add(static_cast<int32_t>(m_rects.size()), rect);
-    m_rects.push_back(rect);
-  }
-  /// Whether one that touches the stretch between these ends passes the test.
-  template <class Test>
-  bool Any(const zqSegm& x, const zqSegm& y, Test test) const {
-    return x.start <= x.end && y.start <= y.end &&
-           m_index.Any({y.start, y.end, x.start, x.end},
-                       [&](int32_t i) { return test(m_rects[static_cast<size_t>(i)]); });
-  }
-
- private:
-  std::vector<zqRect> m_rects;
-  zqRectIndex m_index;
-};
-
-class FieldNamer {
+/// Finds the names in the order in which they are sure: fields of a table are called by its row and column,
+/// then each text goes to the field that it stands closest to, and what is left borrows a name from the texts
+/// and fields around it.
+class FieldNamer : PrintedTexts {
  public:
   FieldNamer(std::vector<zqPrintedWord> words, const std::vector<zqRect>& lines,
              const std::vector<zqFieldToName>& fields)
-      : m_fields(fields),
+      : PrintedTexts(std::move(words), lines, fields),
         m_names(fields.size()),
         m_asked(fields.size()),
         m_labels(fields.size()),
-        m_gaps(fields.size()) {
-    for (const zqRect& line : lines) (line.Width() > line.Height() ? m_level : m_upright).Add(line);
-    for (const zqFieldToName& field : fields) {
-      m_places.Add(field.rect);
-      if (!field.IsBox()) m_textFields.Add(field.rect);
-    }
-    MakePhrases(std::move(words));
-  }
+        m_gaps(fields.size()) {}
   std::vector<std::wstring> Names(zqQuestions questions);
 
  private:
-  // --- What lies between two places
-  bool HasFieldBetween(int32_t left, int32_t right, const zqRect& row, bool boxesToo = true) const;
-  bool HasLineBetween(int32_t left, int32_t right, const zqRect& row) const;
   bool HasFieldOnDots(const Phrase& phrase) const {
     return phrase.leads && HasFieldBetween(phrase.rect.right, phrase.reach, phrase.rect);
   }
-  /// Whether an upright meets it that reaches up to top, or goes on below. Ticks at the ends of a line do
-  /// not.
-  bool MeetsUpright(const zqRect& line, int32_t top = INT32_MAX) const {
-    const zqRect near = Inflated(line, kOwnBorder / 2);
-    return m_upright.Any(near.XProj(), near.YProj(), [&](const zqRect& upright) {
-      return RectsOverlap(upright, near) && (upright.top <= top || upright.bottom > near.bottom);
-    });
-  }
   bool IsParted(const zqRect& field, const zqRect& text, Side side) const;
 
-  // --- Texts
-  void MakePhrases(std::vector<zqPrintedWord> words);
-  const Phrase* Before(const Phrase& phrase) const;
-  std::wstring ToEnd(const Phrase& phrase) const;
-  bool IsMarked(const Phrase& phrase) const;
-  const Phrase* NextLine(const Phrase& phrase, bool up) const;
-  bool HasOwnField(const Phrase& line, const zqRect& field) const;
   std::wstring Read(const Phrase& label, Side side, size_t field) const;
-
-  // --- Labels
   bool LooksLikeBox(const zqFieldToName& field) const {
     return field.IsBox() || field.rect.Width() <= 2 * field.rect.Height();
   }
@@ -204,7 +77,6 @@ class FieldNamer {
   void GiveOwnLabels(bool buttons);
   void ReadOwnLabels();
   const Phrase* RowText(size_t field, int32_t slack = 0) const;
-  zqSegm CellOf(const Phrase& phrase) const;
   const Phrase* ColumnText(size_t field) const;
   bool IsOfOtherField(const Phrase& phrase, size_t field) const;
   /// Whether a text leads to the field, with no other field between.
@@ -231,37 +103,15 @@ class FieldNamer {
   const Phrase* CaptionUnder(size_t field) const;
   void AddCaptions();
 
-  const std::vector<zqFieldToName>& m_fields;
   std::vector<std::wstring> m_names;
-  std::vector<bool> m_asked;
+  std::vector<bool> m_asked;    ///< whether a name to borrow was looked for
   std::vector<Offer> m_labels;  ///< by field; without a text where it has none of its own
-  Places m_level, m_upright;    ///< ruling lines
-  Places m_places, m_textFields;
-  std::vector<const Phrase*> m_upwards;  ///< those with a word, from the foot of the page
-  mutable std::vector<std::optional<std::pair<int32_t, int32_t>>>
-      m_gaps;  ///< of boxes, to the texts beside them
-  std::vector<Phrase> m_phrases;
-  std::vector<const Phrase*> m_row, m_column;  ///< by field
-  std::map<const Phrase*, std::set<Side>> m_taken;
+  /// Of boxes, to the texts beside them.
+  mutable std::vector<std::optional<std::pair<int32_t, int32_t>>> m_gaps;
+  std::vector<const Phrase*> m_row, m_column;       ///< by field, the texts before it and over it
+  std::map<const Phrase*, std::set<Side>> m_taken;  ///< the texts that name a field, and on which side of it
   std::set<const Phrase*> m_boxLabels;
 };
-
-// --- What lies between two places
-
-bool FieldNamer::HasFieldBetween(int32_t left, int32_t right, const zqRect& row, bool boxesToo) const {
-  return (boxesToo ? m_places : m_textFields).Any({left, right}, row.YProj(), [&](const zqRect& field) {
-    const int32_t x = field.Center().x;
-    return x > left && x < right && InRow(field, row);
-  });
-}
-
-bool FieldNamer::HasLineBetween(int32_t left, int32_t right, const zqRect& row) const {
-  const int32_t y = row.Center().y;
-  return m_upright.Any({left, right}, {y, y}, [&](const zqRect& line) {
-    const int32_t x = line.Center().x;
-    return x > left && x < right && line.top <= y && y <= line.bottom;
-  });
-}
 
 /// Whether a ruling line keeps the text away from the field.
 bool FieldNamer::IsParted(const zqRect& f, const zqRect& t, Side side) const {
@@ -283,170 +133,6 @@ bool FieldNamer::IsParted(const zqRect& f, const zqRect& t, Side side) const {
         side == kUnder && line.Center().y <= f.bottom + kOwnBorder && !MeetsUpright(line, f.top);
     return gap.IsValInside(line.Center().y) && segm::Overlap(line.XProj(), common) && !isOwn(line) &&
            !writtenOn;
-  });
-}
-
-// --- Texts
-
-void FieldNamer::MakePhrases(std::vector<zqPrintedWord> words) {
-  // The sign of a box is often a letter of some font, with the field on it.
-  std::erase_if(words, [&](const zqPrintedWord& word) {
-    return !word.rect.IsValid() || IsSymbol(word.text) ||
-           std::ranges::any_of(m_fields, [&](const zqFieldToName& field) {
-             return field.IsBox() && field.rect.IsPointIn(word.rect.Center());
-           });
-  });
-  words = PartedAtLeaders(std::move(words));
-  std::ranges::stable_sort(words, {}, &zqPrintedWord::baseline);
-  for (auto from = words.begin(); from != words.end();) {
-    const int32_t slack = from->size / 3;
-    const auto to = std::find_if(
-        from, words.end(), [&](const zqPrintedWord& word) { return word.baseline - from->baseline > slack; });
-    std::stable_sort(from, to, [](const auto& a, const auto& b) { return a.rect.left < b.rect.left; });
-    const zqPrintedWord* word = nullptr;
-    for (Phrase* last = nullptr; from != to; ++from) {
-      // Some texts are painted twice, to look bold.
-      const bool isAgain = word != nullptr && 2 * zqXProjOverlap(word->rect, from->rect) > from->rect.Width();
-      if (isAgain) continue;
-      word = &*from;
-      const int32_t em = std::max(from->size, 1), end = last != nullptr ? last->reach : 0,
-                    gap = from->rect.left - end;
-      const auto dots = std::find_if_not(from->text.rbegin(), from->text.rend(), IsLeaderDot).base();
-      const auto count = from->text.end() - dots;
-      const bool leads = dots == from->text.begin() ? count > 1 || 5 * gap > em : count > 1;
-      const bool near = last != nullptr &&
-                        std::abs(gap) < (leads && dots == from->text.begin() ? 4 : 1) * em &&
-                        !HasFieldBetween(end - em / 4, from->rect.left + em / 4, from->rect) &&
-                        !HasLineBetween(end - em / 4, from->rect.left + em / 4, from->rect);
-      const std::wstring text(from->text.begin(), leads ? dots : from->text.end());
-      if (text.empty()) {
-        if (near) last->leads = true, last->reach = from->rect.right;
-        continue;
-      }
-      if (!near || last->leads) {
-        last = &m_phrases.emplace_back(Phrase{from->rect, from->baseline, from->size, {}});
-      } else if (10 * gap > em) {
-        last->marked |= last->text.size() <= 4 && !HasWord(last->text) && 5 * gap > 2 * em;
-        last->text += L' ';
-      }
-      last->text += text;
-      last->rect.Enclose(from->rect);
-      last->reach = from->rect.right;
-      last->leads = leads;
-    }
-  }
-  std::vector<int32_t> sizes;
-  for (Phrase& phrase : m_phrases) {
-    sizes.push_back(phrase.size);
-    // A comma behind a field ends what was said before it.
-    const size_t start = phrase.text.find_first_not_of(L" ,.;:");
-    if (start != std::wstring::npos) phrase.text.erase(0, start);
-    // "Phone ( [   ] ) [      ]"
-    const size_t end = phrase.text.find_last_not_of(L" (");
-    if (end != std::wstring::npos) phrase.text.resize(end + 1);
-  }
-  std::ranges::sort(sizes);
-  // A title names no field.
-  const int32_t largest = sizes.empty() ? 0 : 3 * sizes[sizes.size() / 2] / 2;
-  for (Phrase& phrase : m_phrases) phrase.hasWord = HasWord(phrase.text) && phrase.size <= largest;
-  // A sentence may end in a line without a word, as with 'enter "0" ......'.
-  for (Phrase& phrase : m_phrases) {
-    const Phrase* const line = phrase.leads && !phrase.hasWord ? NextLine(phrase, true) : nullptr;
-    phrase.endsSentence =
-        line != nullptr && line->hasWord && std::abs(line->rect.left - phrase.rect.left) < phrase.size;
-    if (!phrase.hasWord) continue;
-    phrase.cell = CellOf(phrase);
-    phrase.ruled = phrase.cell.start < phrase.rect.left - phrase.size ||
-                   phrase.cell.end > phrase.rect.right + phrase.size;
-    m_upwards.push_back(&phrase);
-  }
-  std::ranges::stable_sort(m_upwards, std::greater(),
-                           [](const Phrase* phrase) { return phrase->rect.bottom; });
-}
-
-/// What is read before it in its row.
-const Phrase* FieldNamer::Before(const Phrase& phrase) const {
-  // "(maximum 500)" or "Claim $75", however far behind its text
-  const bool isRemark =
-      phrase.text.front() == L'(' ||
-      (IsAmount(phrase.text) && phrase.text.find_first_of(L"$\u20AC\u00A3") != std::wstring::npos);
-  const Phrase* nearest = nullptr;
-  for (const Phrase& other : m_phrases) {
-    if (&other == &phrase || !OnOneLine(other, phrase) || other.rect.right > phrase.rect.left ||
-        (2 * (phrase.rect.left - other.reach) > 3 * phrase.size && !(isRemark && other.hasWord)) ||
-        (nearest != nullptr && other.rect.left < nearest->rect.left))
-      continue;
-    nearest = &other;
-  }
-  if (nearest == nullptr || HasLineBetween(nearest->rect.right, phrase.rect.left, phrase.rect))
-    return nullptr;
-  // A sentence may go on behind a box.
-  const bool goesOn = IsSmallLetter(phrase.text.front()) && nearest->hasWord;
-  return HasFieldBetween(nearest->rect.right, phrase.rect.left, phrase.rect, !goesOn) ? nullptr : nearest;
-}
-
-/// The text with what follows it in its line.
-std::wstring FieldNamer::ToEnd(const Phrase& phrase) const {
-  for (const Phrase& next : m_phrases) {
-    const int32_t gap = next.rect.left - phrase.rect.right;
-    if (&next != &phrase && next.hasWord && !next.marked && OnOneLine(next, phrase) && gap >= 0 &&
-        gap < 2 * phrase.size && !phrase.leads &&
-        !HasFieldBetween(phrase.rect.right, next.rect.left, phrase.rect) &&
-        !HasLineBetween(phrase.rect.right, next.rect.left, phrase.rect))
-      return phrase.text + L' ' + ToEnd(next);
-  }
-  return phrase.text;
-}
-
-/// Whether it begins an item with a number or letter, be that in a cell of its own.
-bool FieldNamer::IsMarked(const Phrase& phrase) const {
-  constexpr size_t kLongestMark = 4;
-  if (phrase.marked) {
-    // A line may begin with a number by chance, in the middle of a sentence.
-    const Phrase* const line = NextLine(phrase, true);
-    const bool goesOn = line != nullptr && line->hasWord && !line->marked && !line->leads &&
-                        std::abs(line->rect.left - phrase.rect.left) < phrase.size / 3 &&
-                        !IsSentenceEnd(line->text.back());
-    if (!goesOn) return true;
-  }
-  return std::ranges::any_of(m_phrases, [&](const Phrase& mark) {
-    return !mark.hasWord && mark.text.size() <= kLongestMark && OnOneLine(mark, phrase) &&
-           mark.rect.right <= phrase.rect.left && phrase.rect.left - mark.rect.right < 3 * phrase.size;
-  });
-}
-
-/// The line of the same text above or below; null where it ends.
-const Phrase* FieldNamer::NextLine(const Phrase& phrase, bool up) const {
-  const Phrase* nearest = nullptr;
-  int32_t least = INT32_MAX;
-  for (const Phrase& other : m_phrases) {
-    const int32_t step = up ? phrase.baseline - other.baseline : other.baseline - phrase.baseline;
-    if (step <= phrase.size / 2 || 5 * step > 9 * std::max(phrase.size, other.size) ||
-        zqXProjOverlap(other.rect, phrase.rect) <= 0)
-      continue;
-    const int32_t away = 4 * step + std::abs(other.rect.left - phrase.rect.left);
-    if (away < least) nearest = &other, least = away;
-  }
-  if (nearest == nullptr) return nullptr;
-  const zqSegm common = segm::Common(nearest->rect.XProj(), phrase.rect.XProj());
-  const zqSegm gap = up ? zqSegm(nearest->rect.Center().y, phrase.rect.Center().y)
-                        : zqSegm(phrase.rect.Center().y, nearest->rect.Center().y);
-  const bool parted = m_level.Any(common, gap, [&](const zqRect& line) {
-    return gap.IsValInside(line.Center().y) &&
-           2 * segm::Length(segm::Common(line.XProj(), common)) > segm::Length(common);
-  });
-  return parted ? nullptr : nearest;
-}
-
-/// Whether another field stands in the row of a line, which then tells of that one.
-bool FieldNamer::HasOwnField(const Phrase& line, const zqRect& field) const {
-  return std::ranges::any_of(m_fields, [&](const zqFieldToName& other) {
-    const int32_t left = std::min(line.rect.right, other.rect.right),
-                  right = std::max(line.rect.left, other.rect.left);
-    // In a list of entries the fields stand below each other.
-    const bool isNext = std::abs(other.rect.left - field.left) < kOwnBorder && left < right;
-    return !(other.rect == field) && InRow(other.rect, line.rect) &&
-           (isNext || right - left < 2 * line.size || !HasLineBetween(left, right, line.rect));
   });
 }
 
@@ -733,22 +419,6 @@ bool FieldNamer::IsOfOtherField(const Phrase& phrase, size_t n) const {
     return r.Center().y < f.top && zqXProjOverlap(r, f) > 0 && isWalled(r, f) &&
            !(r.Center().y < t.Center().y ? isWalled(r, t) : isWalled(t, r));
   });
-}
-
-/// How far the cell of a text goes to both sides; no further than the text where it has none.
-zqSegm FieldNamer::CellOf(const Phrase& phrase) const {
-  const zqRect& t = phrase.rect;
-  const zqSegm text(t.left - phrase.size, t.right + phrase.size);
-  zqSegm cell(INT32_MIN, INT32_MAX);
-  m_upright.Any({INT32_MIN, INT32_MAX}, {t.Center().y, t.Center().y}, [&](const zqRect& line) {
-    const int32_t x = line.Center().x;
-    if (x <= t.left + phrase.size) cell.start = std::max(cell.start, x);
-    if (x >= t.right - phrase.size) cell.end = std::min(cell.end, x);
-    return false;
-  });
-  return cell.start == INT32_MIN || cell.end == INT32_MAX
-             ? text
-             : zqSegm(std::min(text.start, cell.start), std::max(text.end, cell.end));
 }
 
 /// The first text with a word above the field, with none but fields of its column between.

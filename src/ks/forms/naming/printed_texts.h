@@ -1,0 +1,98 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "foundation/rect_index.h"
+#include "ks/common/geometry.h"
+#include "ks/forms/naming/field_names.h"
+
+namespace naming {
+
+/// Ruling lines within this distance of a field are its own border.
+constexpr int32_t kOwnBorder = zqUnitsPerInch / 18;
+
+bool HasWord(const std::wstring& text);
+/// "70 EUR" or "Claim $75"
+bool IsAmount(const std::wstring& text);
+bool IsSentenceEnd(wchar_t c);
+/// Whether two things stand in one row.
+bool InRow(const zqRect& a, const zqRect& b);
+
+/// Words of one line that are read in one go.
+struct Phrase {
+  zqRect rect;
+  int32_t baseline = 0;
+  int32_t size = 0;
+  std::wstring text;
+  bool hasWord = false;
+  bool endsSentence = false;  ///< without a word of its own
+  bool marked = false;        ///< begins with the number or letter of an item
+  bool leads = false;         ///< dots lead on from it
+  int32_t reach = 0;          ///< where these end
+  zqSegm cell = {};           ///< from side to side
+  bool ruled = false;         ///< whether ruling lines bound it there
+};
+
+bool OnOneLine(const Phrase& a, const Phrase& b);
+
+/// Rectangles by their places: a page can have thousands.
+class Places {
+ public:
+  void Add(const zqRect& rect) {
+    m_index.Add(static_cast<int32_t>(m_rects.size()), rect);
+    m_rects.push_back(rect);
+  }
+  /// Whether one that touches the stretch between these ends passes the test.
+  template <class Test>
+  bool Any(const zqSegm& x, const zqSegm& y, Test test) const {
+    return x.start <= x.end && y.start <= y.end &&
+           m_index.Any({y.start, y.end, x.start, x.end},
+                       [&](int32_t i) { return test(m_rects[static_cast<size_t>(i)]); });
+  }
+
+ private:
+  std::vector<zqRect> m_rects;
+  zqRectIndex m_index;
+};
+
+/// What is printed on a page with fields: the texts as they are read, and the ruling lines between them. It
+/// does not know yet which text speaks of which field (field_namer.cpp).
+class PrintedTexts {
+ public:
+  /// The fields must outlive it.
+  PrintedTexts(std::vector<zqPrintedWord> words, const std::vector<zqRect>& lines,
+               const std::vector<zqFieldToName>& fields);
+
+ protected:
+  bool HasFieldBetween(int32_t left, int32_t right, const zqRect& row, bool boxesToo = true) const;
+  bool HasLineBetween(int32_t left, int32_t right, const zqRect& row) const;
+  /// Whether an upright meets it that reaches up to top, or goes on below. Ticks at the ends of a line do
+  /// not.
+  bool MeetsUpright(const zqRect& line, int32_t top = INT32_MAX) const;
+
+  /// What is read before it in its row.
+  const Phrase* Before(const Phrase& phrase) const;
+  /// The text with what follows it in its line.
+  std::wstring ToEnd(const Phrase& phrase) const;
+  /// Whether it begins an item with a number or letter, be that in a cell of its own.
+  bool IsMarked(const Phrase& phrase) const;
+  /// The line of the same text above or below; null where it ends.
+  const Phrase* NextLine(const Phrase& phrase, bool up) const;
+  /// Whether another field stands in the row of a line, which then tells of that one.
+  bool HasOwnField(const Phrase& line, const zqRect& field) const;
+
+  const std::vector<zqFieldToName>& m_fields;
+  Places m_level, m_upright;  ///< ruling lines
+  Places m_places;            ///< of the fields
+  Places m_textFields;
+  std::vector<Phrase> m_phrases;
+  std::vector<const Phrase*> m_upwards;  ///< those with a word, from the foot of the page
+
+ private:
+  void MakePhrases(std::vector<zqPrintedWord> words);
+  void Judge();
+  zqSegm CellOf(const Phrase& phrase) const;
+};
+
+}  // namespace naming
