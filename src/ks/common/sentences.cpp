@@ -127,6 +127,15 @@ bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd) {
   return int64_t{textEnd} - line.End() > int64_t{next.Inline(&word)} + blank;
 }
 
+bool IsWholeSentence(std::wstring_view text) {
+  constexpr int kFewestWords = 5;
+  constexpr std::wstring_view kLeadingOn = L":;{}\uFF1A\uFF1B";
+  text = WithoutBlanks(text);
+  const size_t last = text.find_last_not_of(kClosing);
+  return last != text.npos && IsOneOf(text[last], kStops) && !IsOneOf(text[last], kLeadingOn) &&
+         CountWords(text) >= kFewestWords;
+}
+
 bool EndsSentence(const zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
   return text.length() > 0 && (IsOneOf(*text.LastChar(), kStops) || IsOneOf(*text.LastChar(), kClosing));

@@ -17,6 +17,8 @@ bool SentenceGoesOn(zqTextLine& line, zqTextLine& next);
 bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd);
 /// Of a text that reaches as far as the lines around.
 bool EndsEarly(zqTextLine& line, zqTextLine& next);
+/// Whether a text is a sentence of some words with its full stop, such as a note.
+bool IsWholeSentence(std::wstring_view text);
 /// Whether the last word of a line ends a sentence, or leads to what follows as a colon does.
 bool EndsSentence(const zqTextLine& line);
 

@@ -10,6 +10,7 @@
 #include "foundation/word_count.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/graphics/elements.h"
@@ -99,6 +100,14 @@ struct Paragraph {
     });
   }
 
+  /// Whether it says too much for the label of a drawing, be it one of many.
+  bool IsNoLabel() const {
+    constexpr ptrdiff_t kMostInLabel = 12;
+    std::wstring text;
+    for (const zqTxtLn* line : lines) text.append(View(Trimmed(WideTextOf(*line->cso)))).push_back(L' ');
+    return IsWorded(text) && (IsWholeSentence(text) || (hasSentence && words > kMostInLabel));
+  }
+
   std::vector<zqTxtLn*> lines;
   zqRect rect;
   ptrdiff_t words = 0;
@@ -155,8 +164,17 @@ class Parts {
            AreSlices() || BelongsToDrawing(m_page, m_figure);
   }
 
+  /// Also where a text has a box of its own that was painted over the picture.
   bool IsBesidePictures(const zqRect& text) const {
-    return std::ranges::none_of(pictures, [&](const zqRect& picture) { return RectsOverlap(picture, text); });
+    std::vector<const zqGraphicElem*> parts(m_figure.components.begin(), m_figure.components.end());
+    parts.push_back(&m_figure);
+    return std::ranges::none_of(parts, [&](const zqGraphicElem* picture) {
+      return IsPicture(picture) && RectsOverlap(picture->cso->m_visRect, text) &&
+             std::ranges::none_of(parts, [&](const zqGraphicElem* box) {
+               return IsFilled(box->cso) && StandsOn(text, box->cso->m_visRect) &&
+                      box->cso->SerialNumberCompare(*picture->cso) > 0;
+             });
+    });
   }
 
   std::vector<zqRect> pictures, strokes;
@@ -301,7 +319,7 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
     const zqTxtLn& first = *p.lines.front();
     const bool wasCaption = first.movedToFigure && figure.componentCount <= kSimple;
     const bool isText = all || p.isTitle || first.IsRunningText() || wasCaption ||
-                        (explained && p.hasSentence) || (captions && p.isBeside) ||
+                        (explained && p.hasSentence) || p.IsNoLabel() || (captions && p.isBeside) ||
                         CaptionOf(View(Trimmed(WideTextOf(*first.cso)))) != zqCaptionOf::kNothing;
     (isText ? leaves : stays) = true;
     for (zqTxtLn* line : p.lines) line->movedToFigure = isText;
