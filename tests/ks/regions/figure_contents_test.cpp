@@ -139,6 +139,15 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
            Polygons({{1100, 1900, 1100, 2500}, {2000, 2800, 1100, 2500}}) +
            text("Rain in June", {1500, 1580, 2520, 3000}, 10),
        0},
+      {"the name of a chapter within ornaments",
+       Polygons({{1000, 1090, 1000, 1090}}, "@it") + Polygons({{2900, 3000, 3900, 4000}}) +
+           Polygons({{2900, 3000, 1000, 1090}}) + text("Drinks", {1900, 2200, 2000, 3000}, 36),
+       1},
+      {"the numbers of a chart on its panel",
+       Box({1000, 3000, 1000, 4000}, "fill=gray200 @it") + Polygons({{1500, 2700, 2000, 2300}}) +
+           Polygons({{1800, 2700, 2500, 2800}}) + text("10", {1500, 1580, 1100, 1300}, 10) +
+           text("20", {2000, 2080, 1100, 1300}, 10) + text("30", {2500, 2580, 1100, 1300}, 10),
+       0},
       {"a headline on a drawing",
        drawing + text("Rain in June", {1100, 1400, 1100, 2900}, 36) +
            text("mm", {2000, 2080, 1100, 1500}, 10),
@@ -176,6 +185,23 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
     EXPECT_EQ(MakeRegionsOfFigureText(p.page), c.taken > 0);
     EXPECT_EQ(std::ranges::count(p.page.lines, figure.id, &zqTxtLn::figureNumb), lines - c.taken);
   }
+}
+
+TEST(FigureContents, CaptionsOfPicturesSideBySideStayTogether) {
+  const auto text = [](const char* words, const zqRect& place) {
+    return At("TextLine \"" + std::string(words) + "\" font=Times size=10", place);
+  };
+  GraphicsPage p(At("Image @it", {1000, 2000, 1000, 2400}) + At("Image @other", {1000, 2000, 2600, 4000}) +
+                 text("Rain falls on the town", {2100, 2180, 1000, 2300}) +
+                 text("Snow falls on the hills", {2100, 2180, 2900, 4000}));
+  p.Collect();
+  zqGraphicElem& pictures = p["it"];
+  MergeGrElems(p.page, p["other"], pictures);
+  pictures.grType = zqGrFigure;
+  int32_t lines = 0;
+  for (int32_t i = 0; i < p.page.LineCount(); ++i) AttachOneTextLineToFigure(p.page, pictures, i, lines);
+  EXPECT_TRUE(MakeRegionsOfFigureText(p.page));
+  EXPECT_EQ(p.LinesOfEach(p.page.regionList.get()), Counts{2});
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include "ks/regions/results/figure_contents.h"
 
-
 #include "foundation/rect_index.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
@@ -92,23 +91,26 @@ void FitOutline(zqRegionPage& page, zqGraphicElem& figure) {
     if (line.figureNumb == figure.id) bounds.Enclose(line.cso->m_visRect);
   }
   bounds.ClipTo(page.pageRect);
-  Succeeded(page, figure.outline.Set(bounds));
+  zqComplex& outline = figure.outline.GetComplex();
+  Succeeded(page, RectsOverlap(outline.BoundRect(), bounds) ? outline &= bounds : figure.outline.Set(bounds));
   figure.outlineSet = true;
 }
 
 /// Makes regions of the text in a figure, and leaves it its labels.
-void TakeTextOut(zqRegionPage& page, zqGraphicElem& figure) {
+void TakeTextOut(zqRegionPage& page, zqGraphicElem& figure, bool inBlocks) {
   for (zqRect block = FirstBlockIn(page, figure); block.IsValid(); block = FirstBlockIn(page, figure)) {
     zqTxtLnSelector text;
     text.figTextOnly = true;
     text.figureNumb = figure.id;
-    text.rectToCheck = block;
-    text.checkMode = 100;
+    if (inBlocks) {
+      text.rectToCheck = block;
+      text.checkMode = 100;
+    }
     zqRegCandidate* region = nullptr;
     if (!Succeeded(page, MakeRegAndPutInList(page, page.regionList.get(), text, &region, true)) ||
         region == nullptr)
       break;
-    TakeTextBetween(page, figure, *region);
+    if (inBlocks) TakeTextBetween(page, figure, *region);
     region->fromFigure = true;
     region->origin = zqRegFigureText;
     region->sourceFigure = figure.id;
@@ -172,7 +174,7 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
     if (drawn == zqDrawn::kGround) {
       DissolveFigure(page, figure);
     } else {
-      TakeTextOut(page, figure);
+      TakeTextOut(page, figure, drawn == zqDrawn::kBoth);
     }
   }
   return made;

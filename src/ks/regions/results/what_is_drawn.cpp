@@ -325,5 +325,6 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
     for (zqTxtLn* line : p.lines) line->movedToFigure = isText;
   }
   if (!leaves) return zqDrawn::kDrawing;
-  return stays || !parts.pictures.empty() || !parts.strokes.empty() ? zqDrawn::kBoth : zqDrawn::kGround;
+  if (!stays && parts.pictures.empty() && parts.strokes.empty()) return zqDrawn::kGround;
+  return diagram || parts.pictures.empty() ? zqDrawn::kBoth : zqDrawn::kPicture;
 }
