@@ -184,9 +184,13 @@ class Parts {
     const zqRect& place = part->cso->m_visRect;
     const bool whole = place.Contains(m_drawn, kWhole);
     const auto isOn = [&](const zqTxtLn* line) { return StandsOn(line->cso->m_visRect, place); };
+    const auto isNear = [near = Inflated(place, m_page.avgLineSize)](const zqTxtLn* line) {
+      return RectsOverlap(line->cso->m_visRect, near);
+    };
+    const bool speck = 2 * LongerSide(place) < m_page.avgLineSize && std::ranges::none_of(m_lines, isNear);
     if (IsPicture(part)) {
       pictures.push_back(place);
-    } else if (IsRule(m_page, *part->cso)) {
+    } else if (speck || IsRule(m_page, *part->cso)) {
       m_rules.push_back(place);
     } else if (IsOneShape(*part->cso) && (whole || std::ranges::any_of(m_lines, isOn))) {
       m_grounds.push_back(place);
@@ -200,9 +204,10 @@ class Parts {
   /// Whether the strokes are drawn round the text with some room between, or are a longer band of ornaments
   /// above or below it.
   bool IsBorder() const {
-    const bool round = m_drawn.Contains(m_text, 100);
-    const bool band =
-        m_drawn.Height() <= 2 * m_page.avgLineSize && segm::Covers(m_drawn.XProj(), m_text.XProj());
+    zqRect drawn;
+    for (const zqRect& stroke : strokes) drawn.Enclose(stroke);
+    const bool round = drawn.Contains(m_text, 100);
+    const bool band = drawn.Height() <= 2 * m_page.avgLineSize && segm::Covers(drawn.XProj(), m_text.XProj());
     const zqRect room = round ? Inflated(m_text, m_page.avgLineSize) : m_text;
     return (round || band) &&
            std::ranges::none_of(strokes, [&](const zqRect& stroke) { return RectsOverlap(stroke, room); }) &&
