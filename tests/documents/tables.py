@@ -74,7 +74,7 @@ def filled(xs, cells, grid=rules):
         rows = [range(lines) if isinstance(lines, int) else lines for lines in row]
         content += "".join(text(x + 4, ys[-1] + 12 + 12 * line, f"rope number {line}")
                            for x, lines in zip(xs, rows) for line in lines)
-        ys.append(ys[-1] + 12 * max(max(lines) for lines in rows) + 18)
+        ys.append(ys[-1] + 12 * max(max(lines, default=0) for lines in rows) + 18)
     return grid(xs, ys) + content
 
 
@@ -128,6 +128,9 @@ MADE = {
     "text_that_wraps": (
         [filled([72, 165, 258, 351, 444, 537], [[1] * 5, [2, 4, 1, 3, 2], [1, 2, 3, 1, 4], [3, 1, 2, 4, 1], [2, 2, 1, 1, 3]])],
         [["DDDDD"] * 5], ""),
+    "remark_in_one_cell": (
+        [filled([72, 228, 384, 540], [[0, 0, 7], [3, 4, 9], [4, 4, 4], [3, 4, 0], [4, 4, 0], [3, 4, 0], [3, 4, 0], [2, 2, 0]])],
+        [["DDD"] * 8], ""),
     "rules_between_groups_of_rows": (
         [filled(XS, [[1] * 4, [10, 10, [0, 1, 3, 4, 8], [0, 2, 5, 6, 9]], [1] * 4])],
         [["DDDD"] * 12], ""),

@@ -311,7 +311,7 @@ bool IsRuledRowByRow(zqCSO& page, const zqTblPrototype& grid) {
   int32_t wrapped = 0, several = 0;
   for (int32_t row = 0; row < rows; ++row) {
     const std::vector<CellLines> filled = LinesInCells(texts, grid, row);
-    if (filled.empty()) continue;
+    if (filled.size() < 2) continue;  // text in one cell alone tells nothing
     const OneDSet& fullest =
         std::ranges::max_element(filled, {}, [](const CellLines& cell) { return cell.all.Count(); })->all;
     if (fullest.Count() == 1) continue;
