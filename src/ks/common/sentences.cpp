@@ -141,6 +141,11 @@ bool EndsSentence(const zqTextLine& line) {
   return text.length() > 0 && (IsOneOf(*text.LastChar(), kStops) || IsOneOf(*text.LastChar(), kClosing));
 }
 
+bool IsPhrase(const zqCSO& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  return View(text).find(L' ') != std::wstring_view::npos && std::ranges::any_of(View(text), IsLetter);
+}
+
 zqTextLine* LineAbove(zqTextLine& line) {
   zqCSO* const region = line.GetMy(zqTypeRegion);
   if (region == nullptr) return nullptr;

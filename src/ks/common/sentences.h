@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <string_view>
 
+class zqCSO;
 class zqTextLine;
 
 /// Whether the sentence of a line surely goes on in the next one, by the words alone: a name or a number may
@@ -21,6 +22,9 @@ bool EndsEarly(zqTextLine& line, zqTextLine& next);
 bool IsWholeSentence(std::wstring_view text);
 /// Whether the last word of a line ends a sentence, or leads to what follows as a colon does.
 bool EndsSentence(const zqTextLine& line);
+
+/// Whether a line says something by itself, as each line of a name and address does: it has several words.
+bool IsPhrase(const zqCSO& line);
 
 /// The line right above in the region; null when there is none.
 zqTextLine* LineAbove(zqTextLine& line);

@@ -10,6 +10,7 @@
 #include "foundation/letter_case.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/cutting.h"
@@ -109,6 +110,13 @@ bool DifferInSize(const Block& a, const Block& b) {
   };
   const zqSegm first = sizes(a), second = sizes(b);
   return std::max(first.start, second.start) * 100 > std::min(first.end, second.end) * kLarger;
+}
+
+/// The cells of a table that was written column by column are shorter, or values.
+bool IsOfPhrases(const Block& block) {
+  constexpr size_t kFewest = 3;
+  return block.lines.size() >= kFewest &&
+         std::ranges::all_of(block.lines, [](const zqTxtLn* line) { return IsPhrase(*line->cso); });
 }
 
 /// Where the sizes tell the two apart, a line of words in each is enough: opening hours have no more.
@@ -319,7 +327,11 @@ class BlockSearch {
       return false;
     const int running = IsRunningText(before) + IsRunningText(after);
     const bool mayBeTable = m_candidate.headerFooter == 0;
-    if (running == 2 || (mayBeTable && StandInRows(before, after))) return running == 2;
+    if (running == 2) return true;
+    if (mayBeTable && StandInRows(before, after)) {
+      const bool areAlone = rows.first == 0 && rows.last + 1 == RowCount();
+      return areAlone && IsOfPhrases(before) && IsOfPhrases(after);
+    }
     return running == 1 || (!(mayBeTable && mayBeHeads) && AreOfWords(before, after));
   }
 

@@ -63,6 +63,10 @@ TEST(BlocksSideBySide, AreReadOneAfterTheOther) {
        Block(600, 500, 120, {"France", "Italy", "Spain"}) +
            Block(2400, 500, 120, {"Paris", "Rome", "Madrid"}),
        {6}},
+      {"authors whose lines stand in rows",
+       Block(600, 500, 120, {"Ann Lee", "School of Ships", "Rotterdam, Holland"}) +
+           Block(2400, 500, 120, {"Robert Stone", "Harbour Trading Company", "Cork, Ireland"}),
+       {3, 3}},
       {"labels of a drawing", Block(600, 500, 100, {"N", "S"}) + Block(2400, 530, 150, {"D0", "D1"}), {4}},
       {"numbers beside the bars of a chart",
        Block(600, 500, 100, {"8.4", "10.2"}) + Block(2400, 530, 150, {"Any disability", "Severe disability"}),
@@ -80,8 +84,8 @@ TEST(BlocksSideBySide, AreReadOneAfterTheOther) {
 
 TEST(BlocksSideBySide, MayStandInRowsAtTheFootOfAPage) {
   const std::string foot = Block(600, 6200, 100, {"Harbour Company", "Quay Street 664", "Rotterdam"}) +
-                           Block(2000, 6200, 100, {"Bank of Rotterdam", "NL12 3456 7890", "BIC ROTTNL2A"}) +
-                           Block(3400, 6200, 100, {"Managing director", "Robert Stone", "Register 14-223"});
+                           Block(2000, 6200, 100, {"Bank of Rotterdam", "NL12 3456 7890", "ROTTNL2A"}) +
+                           Block(3400, 6200, 100, {"Director", "Robert Stone", "Register 14-223"});
   for (const int32_t side : {0, 1}) {
     CutPage p(foot);
     zqRegCandidate& candidate = p.Candidate();

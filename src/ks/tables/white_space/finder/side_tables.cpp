@@ -1,6 +1,7 @@
 #include "ks/tables/white_space/finder/side_tables.h"
 
 #include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/finder/text_columns.h"
 #include "ks/tables/white_space/layout_match.h"
@@ -152,6 +153,23 @@ bool HaveOwnFrames(zqWSTPage& page, const zqRect& group, const std::vector<zqCSO
   return gaps.Count() > 0 && std::ranges::all_of(gaps, partsFrames);
 }
 
+/// Whether one text was written after the other, and each of their lines says something by itself, as do the
+/// names and addresses of authors. In a table such lines are written row by row.
+bool AreWrittenInTurn(std::span<zqCSO* const> regions) {
+  constexpr size_t kFewest = 3;  // lines
+  std::vector<std::pair<uint32_t, uint32_t>> written;
+  for (zqCSO* region : regions) {
+    const std::vector<zqTextLine*> lines = UprightLines(*region);
+    if (lines.size() < kFewest || !std::ranges::all_of(lines, [](auto* line) { return IsPhrase(*line); }))
+      return false;
+    const auto [first, last] = std::ranges::minmax(lines, {}, [](auto* line) { return line->m_serial; });
+    written.emplace_back(first->m_serial, last->m_serial);
+  }
+  std::ranges::sort(written);
+  return std::ranges::adjacent_find(
+             written, [](const auto& a, const auto& b) { return a.second > b.first; }) == written.end();
+}
+
 /// Leaves out the end of the paragraph above the table, which its first column has swallowed, or the
 /// beginning of one below.
 bool TrimText(zqWSTPage& page, std::span<zqCSO* const> regions, zqTextBlock& text, zqRect& table) {
@@ -178,7 +196,9 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   if (OverlapWithBigFigures(page, table, regions) || HaveOwnFrames(page, table, regions)) return;
   page.hasNumberedRegions =
       std::ranges::any_of(regions, [](const zqCSO* region) { return IsNumbered(*region); });
-  if (CanBeColumns(page, regions) || BePartOfColumns(page, regions) || AreListsSideBySide(regions)) return;
+  if (CanBeColumns(page, regions) || BePartOfColumns(page, regions) || AreListsSideBySide(regions) ||
+      AreWrittenInTurn(regions))
+    return;
 
   // Regions of like width over half the page must show more.
   const bool strict = HaveLikeWidths(regions) && page.pageRect.Width() <= 2 * table.Width();
