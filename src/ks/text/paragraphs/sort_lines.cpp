@@ -124,12 +124,22 @@ bool IsHeadingAfterItem(zqTextLine& item, zqTextLine& line) {
   return indent <= int64_t{3} * line.Block(&item.m_visRect) && gap > line.Block() && HasSecNumber(line);
 }
 
+bool HaveOneCentre(zqTextLine& a, zqTextLine& b) {
+  const int64_t offCentre = int64_t{b.Start()} + b.End() - b.Start(&a.m_visRect) - b.End(&a.m_visRect);
+  return std::abs(offCentre) <= b.Block();
+}
+
+/// The text at the margin below a caption in the middle is another one.
+bool StandsFarOut(zqTextLine& caption, zqTextLine& line) {
+  constexpr int32_t kDeepestIndent = 4;  // heights of a line
+  return int64_t{line.Start(&caption.m_visRect)} - line.Start() > int64_t{kDeepestIndent} * line.Block() &&
+         !HaveOneCentre(caption, line);
+}
+
 /// The text goes on no further in than the item began, though the line before had room for more words. The
 /// lines of a centred title do so, too, but do not fill the column.
 bool IsTextAfterItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t textEnd) {
-  const int64_t offCentre =
-      int64_t{line.Start()} + line.End() - line.Start(&last.m_visRect) - line.End(&last.m_visRect);
-  const bool centred = std::abs(offCentre) <= line.Block() && line.End() + line.Block() < textEnd;
+  const bool centred = HaveOneCentre(last, line) && line.End() + line.Block() < textEnd;
   return line.Start() - int64_t{line.Block()} / 2 < line.Start(&item.m_visRect) && !centred &&
          EndsEarly(last, line, textEnd);
 }
@@ -301,7 +311,8 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
                                                     EndsEarly(*previous, *line, textEnd));
     const auto isApart = [&] {
       return !GoesWith(*previous, *line, previousIsItem && !farEast, textEnd) ||
-             (item != nullptr && IsTextAfterItem(*item, *previous, *line, textEnd)) ||
+             (item != nullptr && (IsTextAfterItem(*item, *previous, *line, textEnd) ||
+                                  (BeginsCaption(*item) && StandsFarOut(*item, *line)))) ||
              line->Orientation(false) != previous->Orientation(false) ||
              line->WritingMode() != previous->WritingMode() ||
              (line->ColorDiffersFrom(previous) &&
