@@ -885,6 +885,16 @@ TEST_F(DocStructure, LetteredSectionsAreNoItems) {
   EXPECT_EQ(Analyse(), "L[LI:b) LI:c)] P:B. Table P:C. P:text");
 }
 
+TEST_F(DocStructure, NumbersInTheTypeOfHeadingsCountSections) {
+  Add("text");
+  for (const char* title : {"1. Travel", "2. Music"}) {
+    Add(title, {"Serif-Bold", 14, zqTextListItem});
+    for (const char* item : {"* one", "* two"}) Add(item, kInnerItem);
+  }
+  Add("text");
+  EXPECT_EQ(Analyse(), "P:text Part[H1:1. L[LI:* LI:*]] Part[H1:2. L[LI:* LI:*] P:text]");
+}
+
 TEST_F(DocStructure, ThereMayBeRoomForAnAnswerBelowAQuestion) {
   for (const char* text : {"A. Where?", "B. When?", "C. Who?"}) {
     Add(text, kItem);

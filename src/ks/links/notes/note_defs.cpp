@@ -63,6 +63,14 @@ bool SetFootnoteNdx(const zqTextLine& line, int32_t number) {
 
 }  // namespace
 
+/// "12" may as well be the number of a house or a line. It is that of a note when it follows the last one.
+bool zqfindNoteDefKS::IsNumberOfNote(const Text& mark) {
+  if (mark.length() == 1 || mark.length() > kMostDigits) return mark.length() == 1;
+  const std::vector<zqLink*> earlier = zqLinksOf(GetKeeper(zqKeeperDoc, kFootNoteDefDataKeeper));
+  const zqLink* const last = !m_links.empty() ? &m_links.back() : !earlier.empty() ? earlier.back() : nullptr;
+  return last != nullptr && static_cast<int>(last->label) + 1 == static_cast<int>(mark);
+}
+
 bool zqfindNoteDefKS::SearchPage(zqCSO& page) {
   m_farEastPage = IsFarEastPage(page);
   m_lineCount = CountRows(page);
@@ -97,11 +105,11 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
       const Text text = TextOf(*line, m_farEastPage);
       Text mark = GetTheFirstWord(text);
       if (IsEmpty(mark) || !IsUpright(*line)) continue;
-      bool numeric = mark.length() == 1 && IsAllDigits(mark);
+      bool numeric = IsAllDigits(mark) && IsNumberOfNote(mark);
       if (!numeric && !IsFootNoteSymbol(mark, numeric)) {
-        const zqTextRun* const run = OpeningRun(*line);
-        if (m_links.empty() && run != nullptr && !(m_farEastPage && IsAllBulletDotsUnicode(mark)))
-          textSize = std::min(textSize, run->m_vSize);
+        zqFontData font;
+        if (m_links.empty() && !(m_farEastPage && IsAllBulletDotsUnicode(mark)) && line->GetDominantFont(&font))
+          textSize = std::min(textSize, font.vSize);
         continue;
       }
       if (numeric && contentsPage) continue;

@@ -11,6 +11,7 @@ class zqfindNoteDefKS : public zqNoteKS {
  private:
   bool SearchPage(zqCSO& page) override;
   void CheckFootNotes(zqCSO& page, bool contentsPage);
+  bool IsNumberOfNote(const zqTmpStr<char>& mark);
   void CheckEndNotes(zqCSO& page);
   bool IsEndNotePage() const;
   int32_t CountRows(zqCSO& page) const;

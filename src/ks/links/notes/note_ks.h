@@ -4,6 +4,8 @@
 /// What the finders of notes and of the marks that refer to them have in common.
 class zqNoteKS : public zqLinkUtilKS {
  protected:
+  static constexpr int32_t kMostDigits = 2;  ///< of a mark
+
   zqNoteKS(uint32_t onMask, uint32_t exceptMask) : zqLinkUtilKS(onMask, exceptMask) {
     SetProcessingOption(zqOptionNoNotes);
     m_process = zqProcessEachLayer;

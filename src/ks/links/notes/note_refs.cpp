@@ -86,7 +86,6 @@ bool zqfindNoteRefKS::AddNoteRefData(const char* keeper, zqLinkType type) {
 }
 
 void zqfindNoteRefKS::CheckFootNotes(zqTextLine& line, const std::vector<zqLink*>& defs) {
-  constexpr int32_t kMostDigits = 2;
   zqCSO* const first = line.FirstKidOfType(zqTypeTextRun);
   for (zqCSO* kid = first; kid != nullptr; kid = kid->NextSiblingOfType(zqTypeTextRun)) {
     auto& run = static_cast<zqTextRun&>(*kid);

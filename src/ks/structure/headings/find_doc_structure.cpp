@@ -32,6 +32,7 @@ void SurveyFontsAndColumns(zqDocSurvey& doc) {
       extents += record->AsRead().XProj();
     }
   }
+  doc.fonts.CalculateBodyTextFont(false);
   doc.sideColumns = CheckColumnHist(extents);
 }
 

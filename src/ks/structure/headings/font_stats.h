@@ -60,6 +60,7 @@ class zqFontStats {
   /// Body fonts have at least the average number of lines. So have the headings of a short document, which
   /// are larger than its text and seldom wrap. False when there is none.
   bool CalculateBodyTextFont(bool boldNeedsMore);
+  bool KnowsBodyText() const { return m_largestBody.has_value(); }
   /// From the largest to the smallest.
   std::vector<zqFontStat> SortFontList() const;
 

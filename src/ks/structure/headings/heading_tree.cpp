@@ -181,7 +181,7 @@ void ReDoAllUpperItems(zqDblList& list) {
 
 bool DoDocStructure(zqDocSurvey& doc) {
   constexpr int32_t kFewInCapitals = 10;
-  if (!doc.fonts.CalculateBodyTextFont(false)) return true;
+  if (!doc.fonts.KnowsBodyText()) return true;
   zqHeadingCandidates candidates;
   FindCandidates(doc, candidates);
   if (doc.cancelled) return true;

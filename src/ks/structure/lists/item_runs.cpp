@@ -102,6 +102,7 @@ struct Run {
       return own.vSize == font.vSize || (own.name == font.name && !DiffersInSize(item, kSameThickness));
     // Of another family only what has the same kind of label, and stands right below.
     const zqRect& rect = item.record->AsRead();
+    const int32_t bottom = last->record->m_rect.bottom;
     return (item.Id() == first.Id() || (numbered && CheckFigNum(item.Id()))) && rect.top > bottom &&
            rect.top - bottom < 2 * first.Thickness() && own.vSize == font.vSize &&
            item.Left() == first.Left();
@@ -134,17 +135,31 @@ struct Run {
            *static_cast<const wchar_t*>(a) == *static_cast<const wchar_t*>(b);
   }
 
+  bool IsInHeadingType(const zqListedItem& item) const {
+    constexpr float kClearlyLarger = 1;  // point
+    return doc.fonts.KnowsBodyText() && !doc.fonts.SimilarToBodyFont(item.Font(), kClearlyLarger);
+  }
+
+  /// "1." and "2." in the type of headings, each with something below it.
+  bool CountsSections(const zqListedItem& item) const {
+    const std::string_view id = item.Id();
+    const bool counts = CheckSecNum(id) || RomanValue(id.substr(0, id.find('.'))) != 0;
+    const zqParagraph* const above = doc.index.ParagraphOf(last->slot);
+    return !rules.contents && counts && IsInHeadingType(*last) && IsInHeadingType(item) && above != nullptr &&
+           above->Next() != doc.index.ParagraphOf(item.slot);
+  }
+
   bool IsNext(std::string_view id) const {
     return rules.labels && !rules.contents && IsNextLabel(previousId.empty() ? first.Id() : previousId, id);
   }
 
   bool GoesOnWith(size_t index) {
     const zqListedItem& item = items[index];
-    if (!FontFits(item)) return false;
+    if (!FontFits(item) || CountsSections(item)) return false;
     if (!IsNext(item.Id()) &&
         (numbered ? !NumberFits(index) : !LabelFits(item.Id()) || (doc.farEast && !FitsCJK(item))))
       return false;
-    bottom = item.record->m_rect.bottom;
+    last = &item;
     previousId = item.Id();
     return BeConsecutivePG(doc, items, index, numbered, rules.contents);
   }
@@ -154,7 +169,7 @@ struct Run {
   const zqRunRules& rules;
   const zqListedItem& first;
   const bool numbered = rules.labels && CheckFigNum(first.Id());
-  int32_t bottom = first.record->m_rect.bottom;
+  const zqListedItem* last = &first;
   std::string_view previousId{};
 };
 
