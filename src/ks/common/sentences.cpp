@@ -132,8 +132,8 @@ bool IsWholeSentence(std::wstring_view text) {
   constexpr std::wstring_view kLeadingOn = L":;{}\uFF1A\uFF1B";
   text = WithoutBlanks(text);
   const size_t last = text.find_last_not_of(kClosing);
-  return last != text.npos && IsOneOf(text[last], kStops) && !IsOneOf(text[last], kLeadingOn) &&
-         CountWords(text) >= kFewestWords;
+  return last != text.npos && CaseOf(text[0]) != zqLetterCase::kSmall && !IsOneOf(text[0], L"([") &&
+         IsOneOf(text[last], kStops) && !IsOneOf(text[last], kLeadingOn) && CountWords(text) >= kFewestWords;
 }
 
 bool EndsSentence(const zqTextLine& line) {

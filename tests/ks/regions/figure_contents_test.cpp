@@ -163,10 +163,17 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
        1},
       {"a short note with its full stop",
        drawing + text("Sales rose again in May.", {1100, 1180, 1100, 2900}, 10) +
-           text("Rain in June", {2100, 2180, 1100, 1500}, 10) + text("Sun in May", {2500, 2580, 1100, 1500}, 10),
+           text("Rain in June", {2100, 2180, 1100, 1500}, 10) +
+           text("Sun in May", {2500, 2580, 1100, 1500}, 10),
        1},
+      {"a remark in brackets",
+       drawing + text("(to be: Rain 2.0 ?)", {1100, 1180, 1100, 2900}, 10) +
+           text("Rain in June", {2100, 2180, 1100, 1500}, 10) +
+           text("Sun in May", {2500, 2580, 1100, 1500}, 10),
+       0},
       {"a name in a box over the edge of a picture",
-       picture + Box({900, 1200, 1000, 2000}, "fill=gray200") + text("Quay Street", {1050, 1130, 1100, 1800}, 10),
+       picture + Box({900, 1200, 1000, 2000}, "fill=gray200") +
+           text("Quay Street", {1050, 1130, 1100, 1800}, 10),
        1},
       {"labels of a drawing with a heading",
        drawing + text("Rain", {1100, 1400, 1100, 1900}, 36) + text("mm", {2000, 2080, 1100, 1500}, 10), 0},
