@@ -185,6 +185,11 @@ MADE = {
          "".join(text(x, top + 16 * row, f"{word}{row}") for top in (136, 286) for row in range(7)
                  for x, word in zip([78, 200, 320], ["pier", "ship", "cargo"]))],
         [], "pier0ship0cargo0pier1ship1"),
+    "ruled_rows_beside_their_name": (
+        [rules(XS, [100, 120, 180, 240]) + rules(XS[1:], [140, 160, 200, 220], down=(100, 240)) + body([114], 1) +
+         text(78, 154, "Harbour") + text(78, 214, "Island") +
+         "".join(text(x + 6, 134 + 20 * row, f"{row}.{col}") for row in range(6) for col, x in enumerate(XS[1:-1]))],
+        [[HEAD] + [ROW, "DDD", "DDD"] * 2], "Harbour0.00.10.21.0"),
     "text_columns_with_a_hairline": (
         [rules([306], [], (0, 0), (90, 250), 0.2) +
          "".join(text(x, 100 + 12 * i, f"{side} {i} {SENTENCE[:42]}") for x, side in [(72, "West"), (316, "East")]

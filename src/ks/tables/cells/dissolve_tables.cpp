@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <memory>
 
-#include "foundation/histogram.h"
-#include "foundation/onedset.h"
 #include "ks/common/tree_tools.h"
+#include "ks/tables/ruled/rating.h"
 #include "ks/tables/table_content.h"
 #include "model/artifact.h"
 #include "model/obj_list.h"
@@ -15,22 +14,8 @@
 
 namespace {
 
-/// Whether parts of the text, each of several lines, stand side by side. As running text their lines would mix;
-/// in a cell they stay as they were written.
-bool HoldsColumns(zqTableCell* cell) {
-  const std::vector<zqCSO*> lines = zqCollect(*cell, zqTypeTextLine);
-  zqHistogram across;
-  for (const zqCSO* line : lines) {
-    if (line->m_visRect.IsValid() && (across += line->m_visRect.XProj()) != zqStatusOK) return false;
-  }
-  OneDSet columns;
-  across.GetSegments(&columns);
-  return std::ranges::count_if(columns, [&](const zqSegm& column) {
-           return std::ranges::count_if(lines, [&](const zqCSO* line) {
-                    return line->m_visRect.left >= column.start && line->m_visRect.left <= column.end;
-                  }) > 1;
-         }) > 1;
-}
+/// Only in a cell does text that stands side by side stay as it was written.
+bool HoldsColumns(zqTableCell* cell) { return StandInColumns(ObjectsUnder(*cell, zqTypeTextLine)); }
 
 }  // namespace
 

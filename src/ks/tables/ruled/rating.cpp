@@ -135,14 +135,10 @@ bool IsPageLayout(const zqTablePageText& text, zqTblPrototype& grid, int32_t row
          rowsAndCols <= kFewRowsAndCols && text.looseTexts > kPageOfText;
 }
 
-/// How many parts of the text, which runs horizontally, stand side by side.
-int32_t TextColumnsIn(zqCSO& page, const zqRect& area) {
-  zqHistogram across;
-  bool horizontal = true;
-  EvalTextElemsInsideRect(&page, &area, nullptr, &across, &horizontal);
-  OneDSet columns;
-  if (horizontal) across.GetSegments(&columns);
-  return columns.Count();
+bool AreaHoldsColumns(zqCSO& page, const zqRect& area) {
+  std::vector<zqCSO*> texts = LooseTexts(&page);
+  std::erase_if(texts, [&](zqCSO* text) { return !AreaHolds(area, VisibleRectOf(*text)); });
+  return StandInColumns(texts);
 }
 
 }  // namespace
@@ -213,8 +209,18 @@ bool ValidateTableSize(const zqTablePageText& text, const zqTblPrototype& grid) 
   return std::ranges::none_of(zqBothLineAxes, borderIsThick) || grid.GetNumbOfCells() > 4;
 }
 
+bool StandInColumns(const std::vector<zqCSO*>& lines) {
+  OneDSet columns;
+  for (zqCSO* line : lines) columns += VisibleRectOf(*line).XProj();
+  return std::ranges::count_if(columns, [&](const zqSegm& column) {
+           return std::ranges::count_if(lines, [&](zqCSO* line) {
+                    return column.OverlapSize(VisibleRectOf(*line).XProj()) > 0;
+                  }) > 1;
+         }) > 1;
+}
+
 bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid) {
-  if (TextColumnsIn(page, grid.innerRect) > 1) return false;  // they will be the table's
+  if (AreaHoldsColumns(page, grid.innerRect)) return false;  // they will be the table's
   bool found = false;
   for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row) {
     int32_t cells = 0;
@@ -223,7 +229,7 @@ bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid) {
     if (cells > 1) return false;
     zqRect rect;
     grid.GetRowRect(row, nullptr, &rect, 0);
-    found = found || TextColumnsIn(page, rect) > 1;
+    found = found || AreaHoldsColumns(page, rect);
   }
   return found;
 }

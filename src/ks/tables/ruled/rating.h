@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <vector>
 
 #include "ks/tables/ruled/struct_params.h"
 
@@ -14,6 +15,8 @@ uint16_t CalcTblConfidence(const zqTablePageText& text, zqTblPrototype& grid,
                            const zqTblStructParams& params);
 /// Whether the grid has room for a few words, and is more than a thick border.
 bool ValidateTableSize(const zqTablePageText& text, const zqTblPrototype& grid);
+/// Whether parts of some text, each of several lines, stand side by side. Read as one text their lines would mix.
+bool StandInColumns(const std::vector<zqCSO*>& lines);
 /// Whether its boxes, one below the other, hold text side by side, as those of a poster do: the page's
 /// columns, or a table.
 bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid);

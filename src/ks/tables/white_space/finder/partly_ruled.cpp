@@ -236,20 +236,23 @@ void DoProtoTypeRows(PartialTable& table) {
 }
 
 /// Leads the drawn rules that begin after the first column on through it, where they meet a gap between its
-/// lines. Those that were added for rows of values leave out the cells that span them.
+/// lines. Those that were added for rows of values leave out the cells that span them, and few lines beside many
+/// rows name all of these.
 void DoHangingHorzBeams(PartialTable& table) {
-  OneDSet lines;
+  OneDSet lines, names;
   zqRect firstColumn;
-  for (int32_t row = 0; row < table.grid.GetNumbOfRows(); ++row) {
-    if (const auto cell = CellRect(table.grid, row, 0)) {
-      lines += GetDetailSegs(table.text.matrix, *cell).y;
-      firstColumn.Enclose(*cell);
-    }
+  for (int32_t row = 0, rowSpan = 0; row < table.grid.GetNumbOfRows(); ++row) {
+    const auto cell = CellRect(table.grid, row, 0);
+    if (!cell || !table.grid.GetCell(row, 0, &rowSpan, nullptr, nullptr, nullptr, 0)) continue;
+    const OneDSet own = GetDetailSegs(table.text.matrix, *cell).y;
+    lines += own;
+    if (own.Count() > 0 && 2 * own.Count() <= rowSpan) names += cell->YProj();
+    firstColumn.Enclose(*cell);
   }
   for (const zqSegm& gap : Gaps(lines))
     for (zqBeam* beam : table.page.rules.Within(table.place, {gap.start - kUnderline + 1, gap.end - 1}, true))
       if (!(beam->type & zqBeamVirtual) && beam->rect.left >= firstColumn.right &&
-          !table.InHeader(beam->rect))
+          !(names & Middle(beam->rect.YProj())) && !table.InHeader(beam->rect))
         beam->rect.left = table.place.left;
 }
 
