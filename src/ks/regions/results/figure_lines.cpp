@@ -29,14 +29,15 @@ zqRect DrawnPartOf(const zqGraphicElem& figure) {
   return drawn;
 }
 
-bool HasFigureLine(const zqGraphicElem& figure, const zqTxtLn& line) {
-  return line.figureNumb == figure.id && line.IsFree() && line.IsTxtLine();
+bool StandsOn(const zqRect& text, const zqRect& shape) {
+  constexpr int32_t kHeld = 90;  // percent
+  return shape.Contains(text, kHeld);
 }
 
 std::vector<zqTxtLn*> LinesOf(zqRegionPage& page, const zqGraphicElem& figure) {
   std::vector<zqTxtLn*> lines;
   for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
-    if (HasFigureLine(figure, line)) lines.push_back(&line);
+    if (line.figureNumb == figure.id && line.IsFree() && line.IsTxtLine()) lines.push_back(&line);
   }
   return lines;
 }

@@ -11,7 +11,7 @@ bool IsPicture(const zqGraphicElem* part);
 /// Without the text.
 zqRect DrawnPartOf(const zqGraphicElem& figure);
 
-bool HasFigureLine(const zqGraphicElem& figure, const zqTxtLn& line);
+/// Its text, without the fields.
 std::vector<zqTxtLn*> LinesOf(zqRegionPage& page, const zqGraphicElem& figure);
 
 ptrdiff_t WordsIn(const zqTxtLn& line);

@@ -7,7 +7,6 @@
 
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
-#include "foundation/word_count.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
@@ -287,11 +286,6 @@ bool FindTitles(const zqRegionPage& page, ptrdiff_t fewestWords, int32_t usualSi
 }
 
 }  // namespace
-
-bool StandsOn(const zqRect& text, const zqRect& shape) {
-  constexpr int32_t kHeld = 90;  // percent
-  return shape.Contains(text, kHeld);
-}
 
 zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   constexpr ptrdiff_t kMostLabels = 3;  // for each sentence that they go with
