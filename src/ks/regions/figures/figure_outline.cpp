@@ -250,20 +250,6 @@ void MakeComplexToMatch(const zqRegionPage& page, zqGraphicElem& figure, zqCompl
     match.Set(zqRect(match.BoundRect()));
 }
 
-void ContractFigure(zqRegionPage& page, zqGraphicElem* figure) {
-  if (figure == nullptr) return;
-  zqRect drawn;
-  const auto add = [&drawn](const zqRect& rect) {
-    if (rect.IsValid()) drawn.Enclose(rect);
-  };
-  add(VisibleRect(*figure));
-  for (const zqGraphicElem* component : figure->components) add(VisibleRect(*component));
-  zqRect common;
-  if (!drawn.IsValid() || !zqRect::Intersection(drawn, figure->rect, common)) return;
-  Succeeded(page, figure->outline.Set(common));
-  figure->outlineSet = true;
-}
-
 int32_t SafePercentCalc(int64_t part, int64_t whole) {
   if (part <= 0 || whole <= 0) return 0;
   if (part >= whole) return 100;

@@ -16,7 +16,5 @@ int16_t ExtendWhtTxtFigures(zqRegionPage& page, bool& changed);
 bool ItIsBigImage(const zqRegionPage& page, const zqGraphicElem& element, const int32_t* unitSize = nullptr);
 /// The area in which text lines belong to the figure.
 void MakeComplexToMatch(const zqRegionPage& page, zqGraphicElem& figure, zqComplex& match);
-/// Shrinks the outline to the drawings, after the text has left the figure.
-void ContractFigure(zqRegionPage& page, zqGraphicElem* figure);
 /// 0 to 100; for large numbers it may fall one short.
 int32_t SafePercentCalc(int64_t part, int64_t whole);
