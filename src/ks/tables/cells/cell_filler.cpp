@@ -162,7 +162,16 @@ bool zqCellFiller::FillUpCell(zqTableCell& cell, bool singleCell) {
       if (!cell.Append(object)) return false;
     }
   }
-  return cell.FirstKid() || drawings.empty() || MakeFigure(drawings, cell);
+  // Beside text only a picture says something, such as a chart above its caption; rules and tints part it.
+  const std::vector<zqCSO*> texts = zqKids(cell, kCellContent);
+  std::erase_if(drawings, [&](zqCSO* drawing) {
+    const zqRect& own = VisibleRectOf(*drawing);
+    return std::ranges::any_of(texts, [&](zqCSO* text) {
+      return !drawing->IsOfType(zqAnyPicture) || ShorterSide(own) < ShorterSide(VisibleRectOf(*text)) ||
+             RectsOverlap(own, VisibleRectOf(*text));
+    });
+  });
+  return drawings.empty() || MakeFigure(drawings, cell);
 }
 
 bool zqCellFiller::CatchFugitives() {
