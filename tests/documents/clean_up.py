@@ -151,6 +151,11 @@ def line_numbers(tag):
     names = "".join(text(72, 500 - 14 * i, i + 1, 10) + text(96, 500 - 14 * i, name, 10)
                     for i, name in enumerate(["red currants", "white onions", "black pepper"] * 3))
     assert numbers(body(8) + names + text(72, 200, SENTENCE)) == list(range(1, 10))
+    # So is a program, whose font need not tell that all its letters have one width.
+    program = ["open the gate", "if ship is late", "  ring bell", "  wait", "count ships", "close the gate"]
+    rows = "".join(text(72, 500 - 14 * i, i + 1, 6) + text(84, 500 - 14 * i, row, 10) for i, row in enumerate(program))
+    assert numbers(body(8) + rows) == list(range(1, 7))
+    assert "1" not in tag([body(8) + rows], font=FONT.replace("Helvetica", "Courier")).read
     # Those of steps and ranks say something.
     for rows in ([SENTENCE + "."] * 20, ["Harbour", "Ferry", "Market hall", "Old town"] * 5):
         page_of_steps = "".join(text(72, 730 - 26 * i, i + 1) + text(96, 730 - 26 * i, row) for i, row in enumerate(rows))

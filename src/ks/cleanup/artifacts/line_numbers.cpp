@@ -4,9 +4,12 @@
 #include <cstdlib>
 #include <list>
 #include <map>
+#include <ranges>
 #include <set>
 #include <string>
 
+#include "foundation/letter_case.h"
+#include "foundation/word_count.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
@@ -200,10 +203,29 @@ std::wstring TextOf(const std::vector<zqTextRun*>& row) {
   return text;
 }
 
+float LetterWidth(zqTextRun& run) {
+  return static_cast<float>(run.End() - run.Start()) /
+         static_cast<float>(std::max(Trimmed(WideTextOf(run)).length(), 1));
+}
+
+/// Whether these are the words of a program, in letters of one width. Many a font for it does not say so;
+/// dates are as wide as each other in any font, and Chinese letters too.
+bool IsCode(const std::vector<zqTextRun*>& runs) {
+  constexpr float kSlack = 1.03f;
+  if (runs.empty()) return false;
+  const auto [least, most] =
+      std::ranges::minmax(runs | std::views::transform([](zqTextRun* run) { return LetterWidth(*run); }));
+  const std::wstring text = TextOf(runs);
+  const auto letters =
+      std::ranges::count_if(text, [](wchar_t c) { return IsLetter(c) && ShareOfWord(c) == 0; });
+  return most <= kSlack * least && 2 * letters >= std::ssize(text);
+}
+
 /// What stands beside a column of numbers.
 struct TextBeside {
   bool runsOn = false;        ///< from one line to the next
   bool hasSentences = false;  ///< that end within a line, as in no list
+  bool isCode = false;        ///< and the numbers are smaller
 };
 
 /// Numbers of lines stand beside running text, whose sentences go on from one line to the next. Those of
@@ -217,6 +239,7 @@ TextBeside FindTextBeside(zqCSO& page, const Column& column, const zqRect& place
     uint32_t number = 0;
     if (!zqRmvLineNumbers::GetCountingNumber(TextOf(*run), true, number)) texts.push_back(run);
   }
+  constexpr float kSmaller = 0.95f;  // than the letters of a program
   struct Neighbours {
     int32_t lengthAbove;
     bool goOn;
@@ -224,6 +247,7 @@ TextBeside FindTextBeside(zqCSO& page, const Column& column, const zqRect& place
   std::vector<Neighbours> neighbours;
   int32_t longest = 0;
   TextBeside beside;
+  std::vector<zqTextRun*> all;
   for (const Number* number : column) {
     if (number->value == 1) continue;  // above it stands another text
     const int32_t near = number->Near();
@@ -234,6 +258,8 @@ TextBeside FindTextBeside(zqCSO& page, const Column& column, const zqRect& place
     if (above.empty() || line.empty()) continue;
     const int32_t length = above.back()->End() - above.front()->Start();
     longest = std::max(longest, length);
+    std::ranges::remove_copy_if(line, std::back_inserter(all),
+                                [](zqTextRun* run) { return Trimmed(WideTextOf(*run)).length() == 0; });
     const std::wstring text = TextOf(line);
     neighbours.push_back({length, SentenceGoesOn(TextOf(above), text)});
     beside.hasSentences |= text.find(L". ") < text.find_last_not_of(L' ');
@@ -241,6 +267,7 @@ TextBeside FindTextBeside(zqCSO& page, const Column& column, const zqRect& place
   const auto goOn = std::ranges::count_if(neighbours, [longest](const Neighbours& lines) {
     return lines.goOn && int64_t{100} * lines.lengthAbove >= int64_t{kFull} * longest;
   });
+  beside.isCode = IsCode(all) && LetterWidth(column.front()->First()) < kSmaller * LetterWidth(*all.front());
   beside.runsOn = kOneOfSoMany * goOn >= std::ssize(neighbours) && goOn > 0;
   return beside;
 }
@@ -335,8 +362,9 @@ bool zqRmvLineNumbers::ProcessMultiple(zqCSO* page, uint32_t step) {
       const bool wholePage = isLong && RunsDownTheBody(place, column.size(), m_body, edges);
       if (step == 1 || !wholePage) {
         const TextBeside text = FindTextBeside(*page, column, place, lines);
-        const bool passage = step == 1 ? isLong && text.hasSentences : CountsLines(column, step, lines);
-        if (!text.runsOn || (!wholePage && !passage)) continue;
+        const bool isCounted = CountsLines(column, step, lines);
+        const bool passage = step == 1 ? isLong && text.hasSentences : isCounted;
+        if (!(text.runsOn && (wholePage || passage)) && !(text.isCode && isLong && isCounted)) continue;
       }
       zqObjList<zqCSO> runs;
       for (const Number* number : column) {
