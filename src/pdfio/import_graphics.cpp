@@ -1,7 +1,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <span>
 
+#include "fonts/streams.h"
 #include "host/atoms.h"
 #include "host/content_walk.h"
 #include "host/frame.h"
@@ -17,6 +19,8 @@
 #include "run/session.h"
 
 namespace {
+
+const NameAtom kSoftMask{"SMask"}, kBitsPerComponent{"BitsPerComponent"}, kDecode{"Decode"};
 
 HostGState StateOf(HostElem element) {
   HostGState state{};
@@ -71,6 +75,42 @@ void ReleaseUnseen(zqGraphic& graphic) {
 
 bool HasDict(ObxObj stream) {
   return hostIs(stream, kHostStreamObj) && hostIs(HostStreamGetDict(stream), kHostDict);
+}
+
+/// The part of an image that its soft mask lets through, as places of its edges between 0 and 1: left, top,
+/// right, bottom. All are 0 where the mask hides less than half, or cannot be read.
+std::array<HostFixed, 4> SeenThrough(ObxObj mask) {
+  constexpr std::array<HostFixed, 4> kAll{};
+  constexpr uint8_t kHardlySeen = 12;  // of 255
+  constexpr int64_t kMostSamples = 1 << 25;
+  const ObxObj dict = HostStreamGetDict(mask);
+  const auto number = [&](HostAtom key) { return hostInteger(HostDictGet(dict, key)).value_or(0); };
+  const int32_t width = number(SL_Atoms::Width_K), height = number(SL_Atoms::Height_K);
+  const int64_t count = int64_t{width} * height;
+  if (width < 1 || height < 1 || count > kMostSamples || number(kBitsPerComponent) != 8 ||
+      hostIs(HostDictGet(dict, kDecode), kHostArray))
+    return kAll;
+  int32_t length = 0;
+  HostBytes samples;
+  hostTry([&] { samples = StreamToChar(mask, &length); });
+  if (samples == nullptr || length < count) return kAll;
+
+  const auto shows = [](uint8_t sample) { return sample > kHardlySeen; };
+  int32_t left = width, top = height, right = 0, bottom = 0;
+  for (int32_t y = 0; y < height; ++y) {
+    const std::span<const uint8_t> row(&samples[static_cast<size_t>(y) * width], static_cast<size_t>(width));
+    const auto first = std::ranges::find_if(row, shows);
+    if (first == row.end()) continue;
+    left = std::min(left, static_cast<int32_t>(first - row.begin()));
+    right = std::max(
+        right, static_cast<int32_t>(std::find_if(row.rbegin(), row.rend(), shows).base() - row.begin()));
+    top = std::min(top, y);
+    bottom = y + 1;
+  }
+  // An empty rim does no harm, and text that is set round a picture keeps clear of it.
+  if (right == 0 || 2 * int64_t{right - left} * (bottom - top) > count) return kAll;
+  return {ZQFixedDiv(left, width), ZQFixedDiv(top, height), ZQFixedDiv(right, width),
+          ZQFixedDiv(bottom, height)};
 }
 
 /// Whether a form is how a program paints a gradient.
@@ -259,8 +299,30 @@ zqRect zqPDFData::BoxOf(HostElem element) const {
   return rect;
 }
 
-void zqPDFData::GetRect(zqCSO* object, HostElem element) {
-  const zqRect rect = BoxOf(element);
+zqRect zqPDFData::SeenBoxOf(HostElem image, ObxObj stream) {
+  const zqRect box = BoxOf(image);
+  const ObxObj mask = HasDict(stream) ? HostDictGet(HostStreamGetDict(stream), kSoftMask) : ObxObj{};
+  if (!HasDict(mask)) return box;
+  const auto [known, isNew] = m_seenParts.try_emplace(HostObjGetID(mask));
+  if (isNew) known->second = SeenThrough(mask);
+  const auto [left, top, right, bottom] = known->second;
+  if (right == 0) return box;
+  HostMatrix m{};
+  HostElemGetMatrix(image, &m);
+  const auto corner = [&m](HostFixed x, HostFixed fromTop) {
+    const HostFixed y = kHostFixedOne - fromTop;
+    return HostPoint{Sum(Sum(ZQFixedMul(m.a, x), ZQFixedMul(m.c, y)), m.h),
+                     Sum(Sum(ZQFixedMul(m.b, x), ZQFixedMul(m.d, y)), m.v)};
+  };
+  const zqRect seen =
+      PDFtoCSC(HostQuad{corner(left, top), corner(right, top), corner(left, bottom), corner(right, bottom)});
+  zqRect common;
+  return zqRect::Intersection(box, seen, common) && common.IsValid() ? common : box;
+}
+
+void zqPDFData::GetRect(zqCSO* object, HostElem element) { SetRect(object, element, BoxOf(element)); }
+
+void zqPDFData::SetRect(zqCSO* object, HostElem element, const zqRect& rect) {
   GetClip(object, element);
   object->SetRect(rect, zqPathBothClipped);
   object->SetOutline(rect, zqPathBothClipped);
@@ -268,6 +330,7 @@ void zqPDFData::GetRect(zqCSO* object, HostElem element) {
 
 bool zqPDFData::GetImageData(zqImage* image, bool isShading, HostElem element) {
   image->m_shading = isShading;
+  ObxObj stream{};
   if (!isShading) {
     HostImageAttrs attrs{};
     HostImageElemGetAttrs(element, &attrs, sizeof attrs);
@@ -276,13 +339,10 @@ bool zqPDFData::GetImageData(zqImage* image, bool isShading, HostElem element) {
     image->m_width = attrs.width;
     image->m_height = attrs.height;
     if (attrs.width < 1 || attrs.height < 1) return Refuse("an image without width or height", element);
-    if (image->NeedsOBJR()) {
-      ObxObj stream{};
-      HostImageElemGetObj(element, &stream);
-      if (HasDict(stream)) image->AttachObxObject(stream, false);
-    }
+    HostImageElemGetObj(element, &stream);
+    if (image->NeedsOBJR() && HasDict(stream)) image->AttachObxObject(stream, false);
   }
-  GetRect(image, element);
+  SetRect(image, element, SeenBoxOf(element, stream));
   image->m_transparent = HasTransparency(element);
 
   HostMatrix m{};

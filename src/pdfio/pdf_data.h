@@ -104,8 +104,12 @@ class zqPDFData : public virtual zqPDFBase {
   bool GetObjectData(zqObject* object, HostElem element, VylCntType kind);
   /// At least a unit wide and high.
   zqRect BoxOf(HostElem element) const;
+  /// The box of what a soft mask leaves of an image. Many programs save a shadow as an image that is much
+  /// larger than what shows of it, and lies under half of the page.
+  zqRect SeenBoxOf(HostElem image, ObxObj stream);
   /// The element's box becomes the object's shape.
   void GetRect(zqCSO* object, HostElem element);
+  void SetRect(zqCSO* object, HostElem element, const zqRect& rect);
   /// Absorbs host errors.
   bool HasTransparency(HostElem element);
   bool GetOptionalContent(zqCSO* object, HostElem element, VylCntType kind);
@@ -227,6 +231,7 @@ class zqPDFData : public virtual zqPDFBase {
     zqColor color;  ///< of spec, once that has a space
   };
   LastRead m_last;
+  std::map<int32_t, std::array<HostFixed, 4>> m_seenParts;  ///< what soft masks let through, by their numbers
   std::vector<uint8_t> m_codes;  // as the page has them
 
   /// The text of character codes while it is put together.

@@ -17,19 +17,23 @@ GRADIENT = "/Shading<</S<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 612 0]
 
 
 def document(content, form="", scale=1, group=""):
-    """A letter page, or a multiple of one, that knows the font /F, the image /I, one that shines through as /W, a
-    state /U in which nothing is seen, and the form /X, whose content may paint the gradient /S."""
+    """A letter page, or a multiple of one, that knows the font /F, the image /I, one that shines through as /W, one
+    of which only the right quarter is seen as /H, a state /U in which nothing is seen, and the form /X, whose content
+    may paint the gradient /S."""
     content = f"{scale} 0 0 {scale} 0 0 cm\n{content}"
     fonts = "/Font<</F 5 0 R>>"
     objects = ["<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 {612 * scale} {792 * scale}]/Contents 4 0 R"
-               f"/Resources<<{fonts}/ExtGState<</U<</ca 0/CA 0>>>>/XObject<</I 6 0 R/X 7 0 R/W 8 0 R>>>>>>",
+               f"/Resources<<{fonts}/ExtGState<</U<</ca 0/CA 0>>>>/XObject<</I 6 0 R/X 7 0 R/W 8 0 R/H 9 0 R>>>>>>",
                f"<</Length {len(content)}>>stream\n{content}\nendstream",
                "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/FirstChar 32"
                f"/LastChar 127/Widths[{'600 ' * 96}]>>",
                "<</Subtype/Image/Width 2/Height 2/ColorSpace/DeviceGray/BitsPerComponent 8/Length 4>>stream\n0Az5\nendstream",
                f"<</Subtype/Form{group}/BBox[-20 -20 632 812]/Resources<<{fonts}{GRADIENT}>>/Length {len(form)}>>stream\n{form}\nendstream",
-               "<</Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8/SMask 6 0 R/Length 1>>stream\nZ\nendstream"]
+               "<</Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8/SMask 6 0 R/Length 1>>stream\nZ\nendstream",
+               "<</Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8/SMask 10 0 R/Length 1>>stream\nZ\nendstream",
+               "<</Subtype/Image/Width 4/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8/Filter/ASCIIHexDecode/Length 9>>"
+               "stream\n000000FF>\nendstream"]
     file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
     for number, body in enumerate(objects, 1):
         table += f"{len(file):010} 00000 n \n"
@@ -153,6 +157,8 @@ PAGES = {
                                      + lines(180, 4), "/S sh"), "5", 2),
     "texts_in_unseen_boxes": (document(
         "q /U gs 60 560 490 60 re f 60 440 490 130 re f 60 380 490 70 re f Q\n" + text(190, "line") + image(235, 345) + text(370, "line")), "1 F 1", 0),
+    "names_on_the_empty_part_of_a_picture": (document("q 468 0 0 300 72 380 cm /H Do Q\n" + "".join(
+        text(150 + 40 * i, "line", 90) for i in range(4))), "4 F", 0),
     "dotted_underline": (document(lines(84, 40) + "".join(
         f"{x} 561 m {x} 562.3 {x + 1} 562.3 {x + 1} 561 c f\n" for x in range(72, 252, 3))), "40", 60),
     "framed_word": (document(CODE), "31", 1),
