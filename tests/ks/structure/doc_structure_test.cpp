@@ -391,6 +391,16 @@ TEST_F(DocStructure, AHeadingThatIsNotInTheTreeCostsNoOtherItsSection) {
   EXPECT_EQ(Analyse(), "P:before P:? P:text Part[H1:Wells P:text] Part[H1:Roads P:text]");
 }
 
+TEST_F(DocStructure, SlidesWithTitlesOfManySizesKeepThemAll) {
+  for (const float size : {24, 18, 22, 18, 20, 18}) {
+    Add("Title", {"Serif-Bold", size});
+    Add("Text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound().size(), 6u);
+}
+
 TEST_F(DocStructure, TheContentsAddWhatTheyNameAndDropWhatDoesNotFit) {
   auto* const contents = new zqSubDblList;
   List("DocStructData").Append(zqOutlineOfContents, nullptr, contents, zqOwned);

@@ -94,6 +94,15 @@ class TreeBuilder {
     return below != nullptr ? below : node;
   }
 
+  /// The first in the list behind the seed that has headings below it already. Those would stand before any
+  /// that the run still takes, and the sections, which are made in the order of the tree, would pass these over.
+  uint32_t NextWithHeadings(const zqDblList& list, const Heading& seed) const {
+    for (const Heading* node = FirstEntry<Heading>(list); node != nullptr; node = NextEntry(node)) {
+      if (node->m_sequence > seed.m_sequence && FirstEntry<Heading>(*node) != nullptr) return node->m_sequence;
+    }
+    return m_end;
+  }
+
   /// The nearest heading before the seed whose number is one level higher.
   static Heading* FindParentNode(const zqDblList& list, const Heading& seed) {
     for (Heading* node = LastBefore(list, seed); node != nullptr; node = PrevEntry(node)) {
@@ -130,6 +139,7 @@ class TreeBuilder {
       if (Heading* better = FindParentNode(m_tree, seed); IsWithin(parent, better)) parent = better;
     }
     if (limit <= seed.m_sequence) limit = m_end;
+    limit = std::min(limit, NextWithHeadings(parent != nullptr ? *parent : m_tree, seed));
 
     std::list<Heading*>& inFont = m_byFont[FontKey(seed.Font())];
     const Heading* last = &seed;
