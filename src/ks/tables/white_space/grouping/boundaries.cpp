@@ -163,11 +163,48 @@ bool AreTwoRows(const zqWSTLine& above, const zqWSTLine& below) {
          });
 }
 
-/// Whether gaps narrower than the given one part rows.
-bool HasCloseRows(const zqLineMatrix& matrix, int32_t gap) {
-  return std::ranges::adjacent_find(matrix, [&](const zqWSTLine& above, const zqWSTLine& below) {
-           return below.bounds.top - above.bounds.bottom < gap && AreTwoRows(above, below);
-         }) != matrix.end();
+/// Whether gaps narrower than the given one part rows. A label that wraps may have its values between its
+/// lines, so the lines without a gap are taken together.
+bool HasCloseRows(const zqLineMatrix& matrix, const OneDSet& rows, int32_t gap) {
+  zqLineMatrix joined;
+  int32_t last = -1;
+  for (const zqWSTLine& line : matrix) {
+    zqSegm extent;
+    int32_t row = -1;
+    rows.GetParentSegm(line.centerY, &extent, &row);
+    if (joined.empty() || row != last || row < 0) {
+      joined.push_back(line);
+    } else {
+      joined.back().lines.insert(joined.back().lines.end(), line.lines.begin(), line.lines.end());
+      joined.back().bounds.Enclose(line.bounds);
+    }
+    last = row;
+  }
+  const auto parts = [&](const zqWSTLine& above, const zqWSTLine& below) {
+    return below.bounds.top - above.bounds.bottom < gap && AreTwoRows(above, below);
+  };
+  // Marks above and below a letter stand closer than the values of two labels that wrap.
+  const auto partsLabels = [&](const zqWSTLine& above, const zqWSTLine& below) {
+    return below.centerY - above.centerY >= 2 * above.height && parts(above, below);
+  };
+  return std::ranges::adjacent_find(matrix, parts) != matrix.end() ||
+         std::ranges::adjacent_find(joined, partsLabels) != joined.end();
+}
+
+/// Parts the rows that touch, as those of closely set or recognised text do. Marks above and below a letter
+/// are no rows: it runs through both.
+void PartTouchingRows(const zqLineMatrix& matrix, OneDSet& rows) {
+  for (size_t i = 1; i < matrix.size(); ++i) {
+    const zqWSTLine &above = matrix[i - 1], &below = matrix[i];
+    const int32_t edge = Middle({above.bounds.bottom, below.bounds.top});
+    const auto runsThrough = [&](const zqWSTText& text) {
+      const int32_t least = text.rect.Height() / 4;
+      return edge - text.rect.top > least && text.rect.bottom - edge > least;
+    };
+    if (AreTwoRows(above, below) && std::ranges::none_of(above.lines, runsThrough) &&
+        std::ranges::none_of(below.lines, runsThrough))
+      rows -= zqSegm(edge, edge + 1);
+  }
 }
 
 /// A tint across the table is that of one row. Where such rows hold several lines, no gap as narrow as theirs
@@ -192,7 +229,7 @@ void JoinLinesOfTintedRows(zqWSTPage& page, const zqLineMatrix& matrix, zqTableL
     }
     wrapped += wraps;
   }
-  if (wrapped > 1 && inRows < betweenRows && !HasCloseRows(matrix, inRows + 1))
+  if (wrapped > 1 && inRows < betweenRows && !HasCloseRows(matrix, table.rows, inRows + 1))
     table.rows.CloseSmallGaps(inRows);
 }
 
@@ -242,7 +279,7 @@ std::optional<int32_t> NeedRegroupYSegs(zqPageRules& rules, const zqLineMatrix& 
   const int32_t wide = GetWSCount(gaps, mean + kWider),
                 narrow = gaps.Count() - GetWSCount(gaps, mean - kNarrower - 1);
   if (10 * narrow < gaps.Count() || 7 * wide < gaps.Count()) return std::nullopt;
-  if (HasCloseRows(matrix, mean)) return std::nullopt;
+  if (HasCloseRows(matrix, table.rows, mean)) return std::nullopt;
   const zqColumnHeights heights(hist, table.columns);
   if (!alike && 3 * std::ranges::min(heights.lines) > 2 * heights.tallest) return std::nullopt;
   return mean;
@@ -271,6 +308,7 @@ void DoHeaderRegions(zqWSTPage& page, zqCSO& above, zqTableLayout& table) {
 void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout table) {
   constexpr int32_t kTouching = 3;  // units
   table.rows.CloseSmallGaps(kTouching);
+  PartTouchingRows(matrix, table.rows);
   JoinLinesOfTintedRows(page, matrix, table);
   AddAndCheckHorzBeams(page.rules, table);
   if (const int32_t blank = table.minLineHeight / 3; table.columns.MinGapSize() < blank)
