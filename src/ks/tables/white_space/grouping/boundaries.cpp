@@ -152,13 +152,19 @@ class ColumnLayer {
 };
 
 /// Whether the lines are two rows, however close they stand. A value does not wrap, so below another one, and
-/// with text beside both, it begins a row.
+/// with text beside both, it begins a row. A mark that touches a letter is no value.
 bool AreTwoRows(const zqWSTLine& above, const zqWSTLine& below) {
-  const auto isValue = [](const zqWSTText& text) { return KindOf(text.text, false) == zqTextKind::kValue; };
+  const auto isValue = [](const zqWSTText& text, const zqWSTLine& line) {
+    const int32_t touching = text.rect.Height() / 8;
+    return KindOf(text.text, false) == zqTextKind::kValue &&
+           std::ranges::none_of(line.lines, [&](const zqWSTText& other) {
+             return Apart(other.rect.right, text.rect.left) <= touching;
+           });
+  };
   return above.lines.size() > 1 && below.lines.size() > 1 &&
          std::ranges::any_of(above.lines, [&](const zqWSTText& upper) {
-           return isValue(upper) && std::ranges::any_of(below.lines, [&](const zqWSTText& lower) {
-                    return isValue(lower) && Overlap(upper.rect.XProj(), lower.rect.XProj());
+           return isValue(upper, above) && std::ranges::any_of(below.lines, [&](const zqWSTText& lower) {
+                    return isValue(lower, below) && Overlap(upper.rect.XProj(), lower.rect.XProj());
                   });
          });
 }
