@@ -42,6 +42,28 @@ bool IsNumber(std::string_view text) {
   return text.back() != '.' && !sum && std::ranges::any_of(text, IsAsciiDigit) && ConsistsOf(text, kSigns);
 }
 
+/// A time of the day with its unit: 5.30pm, 9 a.m., 18h30 or 14.30 Uhr. One without is a number.
+bool IsTime(std::string_view text) {
+  constexpr std::string_view kUnits[] = {"am", "pm", "a.m.", "p.m.", "h", "uhr"};
+  const size_t hour = text.find_first_not_of(kDigits);
+  if (hour == 0 || hour > 2) return false;
+  text.remove_prefix(hour);
+  if (text.size() > 2 && IsOneOf(text[0], ".:h") && IsAsciiDigit(text[1]) && IsAsciiDigit(text[2])) {
+    if (text.size() == 3) return text[0] == 'h';
+    text.remove_prefix(3);
+  }
+  return std::ranges::find(kUnits, LowerCase(TrimStart(text, zqCharSpace))) != std::end(kUnits);
+}
+
+/// A time, or from one to another: 9am-5pm or 7 - 8.30 p.m.
+bool IsTimeOrSpan(std::string_view text) {
+  const size_t dash = text.find_first_of("-\x96\x97");
+  if (dash == text.npos) return IsTime(text);
+  const std::string_view from = Trimmed(text.substr(0, dash));
+  return !from.empty() && (IsTime(from) || IsNumber(from)) &&
+         IsTime(TrimStart(text.substr(dash + 1), zqCharSpace));
+}
+
 /// 1.2. or A.1
 bool IsSectionNumber(std::string_view text) {
   return (IsCapital(text[0]) || IsAsciiDigit(text[0])) && Contains(text.substr(1), ".") &&
@@ -106,7 +128,7 @@ zqTextKind KindOf(std::string_view text, bool first) {
     if (FindListSign(text[0]) != nullptr && !unknown)
       return first ? zqTextKind::kLabel : zqTextKind::kNothing;
   }
-  const bool value = IsNumber(text) || (text.size() == 1 && IsOneOf(text[0], kMoney));
+  const bool value = IsNumber(text) || IsTimeOrSpan(text) || (text.size() == 1 && IsOneOf(text[0], kMoney));
   const bool counts = !CountOfLabel(text).empty() || (!value && IsSectionNumber(text));
   const bool section = IsOneOf(text[0], kSectionSigns) && ConsistsOf(text.substr(1), " 0123456789.");
   if (first && (counts || section)) return zqTextKind::kLabel;

@@ -27,7 +27,7 @@ enum class zqTextKind : uint8_t {
   kNothing,  ///< a sign that fills a cell, such as a dash
   kLabel,  ///< marks or numbers what stands behind it: a bullet, "2.", "(a)", or a number with the sign of a
            ///< paragraph
-  kValue,  ///< a number with its signs, such as -4.5, 15 % or 2019/20
+  kValue,  ///< a number with its signs, such as -4.5, 15 % or 2019/20, or a time, such as 5.30pm
   kWords
 };
 /// Numbers and signs of writing are labels only first in a row, before its words; further on they fill cells.
