@@ -41,24 +41,27 @@ bool SidesWrittenInTurn(const zqRegionPage& page, const zqColSepar& separator, c
          (after.last < before.first || before.last < after.first);
 }
 
-/// Whether a separator stands between labels and their values: these were written row by row, and no label is
-/// running text, as the lines of a column are.
-bool PartsLabelsFromValues(const zqRegionPage& page, const zqColSepar& separator, const zqRect& area) {
+/// How often text was written across a separator, where it stands between labels and their values: these were
+/// written row by row, and no label is running text, as the lines of a column are. Behind the values of so many
+/// labels more may follow, whose lines wrap. 0 for any other separator.
+int32_t RowsWrittenAcross(const zqRegionPage& page, const zqColSepar& separator, const zqRect& area,
+                          int32_t labelsBefore) {
   constexpr int32_t kFewestLabels = 4;
   const zqAxes axes{separator.vertical};
   const zqRect covered = axes.Rect(axes.Column(area), Common(axes.Flow(area), separator.extent));
-  int32_t labels = 0, followed = 0;
+  int32_t lines = 0, followed = 0;
   bool afterLabel = false;
   for (const zqTxtLn& line : page.lines) {
     const zqRect& own = line.cso->m_visRect;
     if (!line.IsFree() || !line.IsTxtLine() || !RectsOverlap(own, covered)) continue;
     const bool isLabel = axes.Column(own).end <= separator.position.start;
-    if (isLabel && line.IsRunningText()) return false;
-    labels += isLabel;
+    if (isLabel && line.IsRunningText()) return 0;
+    lines += isLabel;
     followed += afterLabel && !isLabel;
     afterLabel = isLabel;
   }
-  return labels >= kFewestLabels && 3 * followed >= 2 * labels;
+  const int32_t labels = labelsBefore > 0 ? labelsBefore : lines;
+  return labels >= kFewestLabels && 3 * followed >= 2 * labels ? followed : 0;
 }
 
 /// How far to follow flows that confirm only some separators: far when the columns between these alone are
@@ -218,8 +221,12 @@ int32_t EvaluateMinBasedSepars(zqRegionPage& page, const zqHistogram& profile, S
     if (EvaluateWSTSeparators(separators, wstConfidence)) reeval = true;
   }
   if (reeval) ScoreAgain(page, separators, candidate, peak, someRuled);
+  int32_t labels = 0;
   for (zqColSepar& s : separators) {
-    if (PartsLabelsFromValues(page, s, area)) s.confidence = s.baseConfidence = 0;
+    const int32_t rows = RowsWrittenAcross(page, s, area, labels);
+    if (rows == 0) continue;
+    s.confidence = s.baseConfidence = 0;
+    labels = rows;
   }
 
   if (candidate == nullptr && std::ranges::any_of(separators, IsStrongAndCrossed))
