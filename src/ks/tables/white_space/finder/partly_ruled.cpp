@@ -3,6 +3,7 @@
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 #include "ks/common/directions.h"
 #include "ks/common/tree_tools.h"
+#include "ks/tables/ruled/unruled_rows.h"
 #include "ks/tables/ruled/virtual_beams.h"
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/ruled_grid.h"
@@ -300,6 +301,10 @@ void CheckPartialTable(zqWSTPage& page, zqTable& object, zqTblPrototype& grid) {
   if (page.source.RecognitionMode() == zqModeTag) FindLinedHeader(table, built);
   if (!rowsComplete && !DoubleHorzOthogonalLines(table, columns)) DoProtoTypeRows(table);
   DoHangingHorzBeams(table);
+
+  // Values that shared a cell with their labels may have a column of their own now, which tells the rows.
+  if (zqTblPrototype finished(table.place); !rowsComplete && BeDoneRawTable(finished))
+    RuleRowsOfValues(page.cso, finished);
 }
 
 }  // namespace
