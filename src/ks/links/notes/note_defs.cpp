@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "ks/common/keeper_lists.h"
 #include "ks/common/tree_tools.h"
 #include "ks/links/page_rows.h"
 #include "ks/links/words.h"
@@ -66,8 +67,10 @@ bool SetFootnoteNdx(const zqTextLine& line, int32_t number) {
 /// "12" may as well be the number of a house or a line. It is that of a note when it follows the last one.
 bool zqfindNoteDefKS::IsNumberOfNote(const Text& mark) {
   if (mark.length() == 1 || mark.length() > kMostDigits) return mark.length() == 1;
-  const std::vector<zqLink*> earlier = zqLinksOf(GetKeeper(zqKeeperDoc, kFootNoteDefDataKeeper));
-  const zqLink* const last = !m_links.empty() ? &m_links.back() : !earlier.empty() ? earlier.back() : nullptr;
+  const zqLink* last = !m_links.empty() ? &m_links.back() : nullptr;
+  const zqList* const earlier = FindKeeperList(*this, zqKeeperDoc, kFootNoteDefDataKeeper);
+  if (last == nullptr && earlier != nullptr && earlier->Tail() != nullptr)
+    last = static_cast<const zqMyLink*>(earlier->Tail()->Private());
   return last != nullptr && static_cast<int>(last->label) + 1 == static_cast<int>(mark);
 }
 

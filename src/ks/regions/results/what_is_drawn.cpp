@@ -147,11 +147,11 @@ class Parts {
     if (IsBorder()) strokes.clear();
   }
 
-  /// Whether nothing is drawn that words may name: only shapes behind text, and signs beside it.
+  /// Of what is no diagram: whether there are only shapes behind text, and signs beside it.
   bool AreGround() const {
     std::vector<zqRect> signs = strokes;
     signs.insert(signs.end(), pictures.begin(), pictures.end());
-    return !IsDiagram() && AreSigns(signs);
+    return AreSigns(signs);
   }
   /// Whether words may name parts of what is drawn: strokes, or shapes that are connected.
   bool IsDiagram() const {
@@ -311,7 +311,7 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   }
   const bool explained = 2 * inSentences > words;
   const bool captions = !diagram && (described || (named && beside <= std::ssize(parts.pictures)));
-  const bool all = (parts.AreGround() && std::ranges::any_of(lines, SaysSomething)) || (title && !diagram) ||
+  const bool all = (!diagram && (title || (parts.AreGround() && std::ranges::any_of(lines, SaysSomething)))) ||
                    (explained && std::ssize(paragraphs) - sentences <= kMostLabels * sentences);
   bool leaves = false, stays = false;
   for (const Paragraph& p : paragraphs) {

@@ -277,27 +277,15 @@ bool RowRuler::PartsRows(const TallRow& row, int32_t gap) const {
   return NumbersPart(row, below) || SpacingParts(row, gap) || FirstCellParts(row, below);
 }
 
-}  // namespace
-
-namespace {
-
-/// The lines in the cells of a row, and those of them that have digits. Empty cells are left out.
-struct CellLines {
-  OneDSet all;
-  OneDSet numbers;
-};
-
-std::vector<CellLines> LinesInCells(const zqObjectCache& texts, const zqTblPrototype& grid, int32_t row) {
-  std::vector<CellLines> filled;
+/// The lines in the cells of a row. Empty cells are left out.
+std::vector<OneDSet> LinesInCells(const zqObjectCache& texts, const zqTblPrototype& grid, int32_t row) {
+  std::vector<OneDSet> filled;
   for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col) {
     zqRect cell;
     if (!grid.GetCell(row, col, nullptr, nullptr, nullptr, &cell, 0)) continue;
-    CellLines lines;
-    for (zqCSO* text : texts.In(cell, kInCell)) {
-      lines.all += VisibleRectOf(*text).YProj();
-      if (text->HasGlyphType(zqGlyphDigit, true)) lines.numbers += VisibleRectOf(*text).YProj();
-    }
-    if (lines.all.Count() > 0) filled.push_back(std::move(lines));
+    OneDSet lines;
+    for (zqCSO* text : texts.In(cell, kInCell)) lines += VisibleRectOf(*text).YProj();
+    if (lines.Count() > 0) filled.push_back(std::move(lines));
   }
   return filled;
 }
@@ -310,15 +298,15 @@ bool IsRuledRowByRow(zqCSO& page, const zqTblPrototype& grid) {
   const zqObjectCache texts(TextsOf(&page));
   int32_t wrapped = 0, several = 0;
   for (int32_t row = 0; row < rows; ++row) {
-    const std::vector<CellLines> filled = LinesInCells(texts, grid, row);
+    const std::vector<OneDSet> filled = LinesInCells(texts, grid, row);
     if (filled.size() < 2) continue;  // text in one cell alone tells nothing
     const OneDSet& fullest =
-        std::ranges::max_element(filled, {}, [](const CellLines& cell) { return cell.all.Count(); })->all;
+        *std::ranges::max_element(filled, {}, [](const OneDSet& lines) { return lines.Count(); });
     if (fullest.Count() == 1) continue;
-    const auto keepsStep = [&](const CellLines& cell) {
+    const auto keepsStep = [&](const OneDSet& lines) {
       OneDSet gaps;
-      cell.all.GetAllGaps(&gaps);
-      return cell.all.Count() == fullest.Count() ||
+      lines.GetAllGaps(&gaps);
+      return lines.Count() == fullest.Count() ||
              std::ranges::any_of(fullest, [&](const zqSegm& line) { return gaps.Contains(line); });
     };
     ++(2 * std::ranges::count_if(filled, keepsStep) > std::ssize(filled) ? several : wrapped);
