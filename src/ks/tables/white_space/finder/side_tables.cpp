@@ -153,15 +153,18 @@ bool HaveOwnFrames(zqWSTPage& page, const zqRect& group, const std::vector<zqCSO
   return gaps.Count() > 0 && std::ranges::all_of(gaps, partsFrames);
 }
 
-/// Whether one text was written after the other, and each of their lines says something by itself, as do the
-/// names and addresses of authors. In a table such lines are written row by row.
+/// Whether one text was written after the other, and each is text by itself: its sentences go on from line to
+/// line, or its lines are phrases, as in the names and addresses of authors. A table is written row by row.
 bool AreWrittenInTurn(std::span<zqCSO* const> regions) {
-  constexpr size_t kFewest = 3;  // lines
+  constexpr size_t kFewestPhrases = 3;  // lines
   std::vector<std::pair<uint32_t, uint32_t>> written;
   for (zqCSO* region : regions) {
     const std::vector<zqTextLine*> lines = UprightLines(*region);
-    if (lines.size() < kFewest || !std::ranges::all_of(lines, [](auto* line) { return IsPhrase(*line); }))
-      return false;
+    const auto goesOn = [](zqTextLine* line, zqTextLine* next) { return SentenceGoesOn(*line, *next); };
+    const bool isText = std::ranges::adjacent_find(lines, goesOn) != lines.end() ||
+                        (lines.size() >= kFewestPhrases &&
+                         std::ranges::all_of(lines, [](auto* line) { return IsPhrase(*line); }));
+    if (!isText) return false;
     const auto [first, last] = std::ranges::minmax(lines, {}, [](auto* line) { return line->m_serial; });
     written.emplace_back(first->m_serial, last->m_serial);
   }
