@@ -3,11 +3,13 @@
 // heed only the fonts. A copy of the font, with the same glyphs and other texts, tells all readers the same.
 
 #include <algorithm>
+#include <cwctype>
 #include <map>
 #include <string>
 #include <vector>
 
 #include "fonts/font_lib.h"
+#include "foundation/letter_case.h"
 #include "model/page_element.h"
 #include "model/text_run.h"
 #include "pdfio/pdf_data.h"
@@ -109,26 +111,35 @@ zqPDFData::FontWithTexts* zqPDFData::FontThatTells(uint32_t fontId, const Texts&
 bool zqPDFData::TellByGlyphs(const std::vector<zqTextRun*>& runs, const zqTmpStr<wchar_t>& text) {
   if (runs.empty() || text.length() == 0 || m_session == nullptr || !CanEditFonts()) return false;
   const uint32_t fontId = runs.front()->m_fontId;
-  const zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(fontId);
+  zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(fontId);
   if (font == nullptr || font->program == nullptr || !font->modifiable) return false;
+  const bool reversed = runs.front()->m_reversedChars;
   Codes codes;
   std::wstring told;
   for (const zqTextRun* run : runs) {
-    // Codes that the font gets for these are not known yet.
+    // Codes that the font gets for these are not known yet. Of its blank the copy must know.
+    uint16_t blank = 0;
     if (run->m_appendLineFeed || run->m_appendTab || run->m_softHyphen ||
-        (run->m_appendSpace && font->specialCodes[zqSpecialSpace] == 0))
+        (run->m_appendSpace && !CreateNewChar(*font, zqSpecialSpace, blank, run)))
       return false;
     // A blank that goes must not take a letter along.
     if (run->m_removedLead + run->m_removedTrail + run->m_leadBlanks > 0 ||
         (run->m_trailBlanks > 0 && !run->m_appendSpace))
       return false;
-    if (run->m_fontId != fontId || run->m_reversedChars || run->m_element == nullptr ||
+    if (run->m_fontId != fontId || run->m_reversedChars != reversed || run->m_element == nullptr ||
         (run->m_element->m_flags & VylPDERefuseEdits) != 0 || !ReadCodes(*run, codes))
       return false;
     told.append(run->m_unicode, static_cast<size_t>(run->m_unicode.length()));
   }
+  if (reversed && codes.size() > 1) {
+    std::reverse(codes.begin(), codes.end());
+    std::reverse(told.begin(), told.end());
+  }
   const std::wstring_view wanted(text, static_cast<size_t>(text.length()));
   if (told == wanted) return true;
+  // A file may give the blank beside a letter the letter's text, and the letter that of the blank. Readers that
+  // heed only the fonts would lose it.
+  if (std::ranges::any_of(told, IsLetter) && std::ranges::all_of(wanted, std::iswspace)) return false;
   const Texts texts = Share(codes, std::u16string(wanted.begin(), wanted.end()));
   FontWithTexts* const copy = texts.empty() ? nullptr : FontThatTells(fontId, texts);
   if (copy == nullptr) return false;

@@ -420,14 +420,20 @@ TEST(TextWriteBack, GlyphsSayWhatMarkedContentSaidOfThem) {
     const char* codes;
     const wchar_t* told;
     const wchar_t* read;
+    bool reversed = false;
+    bool blank = false;
   };
-  // A vowel sign is drawn before its letter, one glyph is three letters, and two glyphs are one.
+  // A vowel sign is drawn before its letter, one glyph is three letters, and two glyphs are one. What is read
+  // from the right keeps its drawn order, with the blank behind the word in front.
   const Case cases[] = {{"ik", L"\u0915\u093F", L"\u0915\u093F"},
                         {"it", L"\u0924\u093F", L"\u0924\u093F"},
                         {"x", L"\u0915\u094D\u0937", L"\u0915\u094D\u0937"},
                         {"oa", L"\u0E33", L"\u0E33\u00AD"},
                         {"ii", L"\u0915\u093F", L"ii"},
-                        {"ab", L"ab", L"ab"}};
+                        {"ab", L"ab", L"ab"},
+                        {"uv", L"\u0627\u0644", L"\u0644\u0627", true},
+                        {"w", L"\u0645", L" \u0645", true, true},
+                        {"y", L"fi", L"fi ", false, true}};
   std::string drawn;
   std::wstring read;
   for (const Case& c : cases) {
@@ -438,20 +444,26 @@ TEST(TextWriteBack, GlyphsSayWhatMarkedContentSaidOfThem) {
   ASSERT_TRUE(import.Load());
   ASSERT_EQ(import.runs.size(), std::size(cases));
   for (size_t i = 0; i < std::size(cases); ++i) {
+    import.runs[i]->m_reversedChars = cases[i].reversed;
+    if (cases[i].blank) import.runs[i]->AppendSpace(true);
     EXPECT_EQ(import.TellByGlyphs({import.runs[i]}, zqTmpStr<wchar_t>(cases[i].told)),
               std::wstring(cases[i].read) != L"ii");
+    EXPECT_TRUE(import.SetTextRunData(import.runs[i]));
   }
   const auto places = [&] {
     std::vector<zqRect> rects;
-    for (const zqTextRun* run : import.runs) rects.push_back(run->m_visRect);
+    for (const zqTextRun* run : import.runs) {
+      if (run->m_contentChars > 0) rects.push_back(run->m_visRect);
+    }
     return rects;
   };
   const std::vector<zqRect> before = places();
   import.Write();
   ASSERT_TRUE(import.Load());
   EXPECT_EQ(import.Text(), read);
-  ASSERT_EQ(import.runs.size(), before.size());
-  for (size_t i = 0; i < before.size(); ++i) EXPECT_EQ(import.runs[i]->m_visRect.left, before[i].left);
+  const std::vector<zqRect> after = places();
+  ASSERT_EQ(after.size(), before.size());
+  for (size_t i = 0; i < before.size(); ++i) EXPECT_EQ(after[i].left, before[i].left);
 }
 
 TEST(TextWriteBack, TheDefaultFontHasTheBlanksAndNeedsNoProgram) {
