@@ -335,7 +335,7 @@ class DocContent {
   QPDFObjectHandle glyphResources(QPDFObjectHandle font) const;
   /// The resources that a form, font or pattern without any of its own was given, by its handle.
   std::unordered_map<std::uint32_t, std::uint32_t> adopted;
-  /// Forms as large as a page that are no text, by their handles.
+  /// Forms that were looked into and are drawings, by their handles.
   std::unordered_set<std::uint32_t> drawings;
   /// Whether something in a form is mixed with what lies below it by more than its opacity.
   bool blends(QPDFObjectHandle form);

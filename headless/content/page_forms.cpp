@@ -31,6 +31,33 @@ bool blends(QPDFObjectHandle resources, std::set<QPDFObjGen>& seen, Effort& effo
   return any("/ExtGState", mixes) || any("/XObject", inside) || any("/Pattern", inside);
 }
 
+struct Contained {
+  std::size_t letters = 0, longest = 0, shapes = 0;  ///< The longest piece of text, in letters.
+};
+
+Contained countIn(const HostContentRec& content) {
+  Contained all;
+  for (std::vector<const HostContentRec*> open{&content}; !open.empty();) {
+    const HostContentRec& next = *open.back();
+    open.pop_back();
+    for (const auto& element : next.elems) {
+      if (element->kind == kHostElemText) {
+        for (const Run& run : static_cast<const TextElem&>(*element).runs) {
+          const auto length = static_cast<std::size_t>(run.characters);
+          all.letters += length;
+          all.longest = std::max(all.longest, length);
+        }
+      } else if (element->kind == kHostElemContainer) {
+        if (const auto& inner = static_cast<const ContainerElem&>(*element).content)
+          open.push_back(inner.get());
+      } else {
+        ++all.shapes;
+      }
+    }
+  }
+  return all;
+}
+
 /// A group is painted by itself first, perhaps in other colours.
 bool looksTheSameUngrouped(DocContent& shared, QPDFObjectHandle page, QPDFObjectHandle form,
                            const GraphicsState& state) {
@@ -89,27 +116,21 @@ FormText textOf(const HostContentRec& content) {
   // Formulas are written sign by sign, and have two lines of them at most. Some tables are, too, but have
   // more.
   constexpr std::size_t kLongestSign = 8, kTwoLines = 150;
-  std::size_t letters = 0, longest = 0, shapes = 0;
-  for (std::vector<const HostContentRec*> open{&content}; !open.empty();) {
-    const HostContentRec& next = *open.back();
-    open.pop_back();
-    for (const auto& element : next.elems) {
-      if (element->kind == kHostElemText) {
-        for (const Run& run : static_cast<const TextElem&>(*element).runs) {
-          const auto length = static_cast<std::size_t>(run.characters);
-          letters += length;
-          longest = std::max(longest, length);
-        }
-      } else if (element->kind == kHostElemContainer) {
-        if (const auto& inner = static_cast<const ContainerElem&>(*element).content)
-          open.push_back(inner.get());
-      } else {
-        ++shapes;
-      }
-    }
-  }
-  if (letters <= kLettersInWord * shapes) return FormText::kLabels;
-  return longest > kLongestSign || letters > kTwoLines ? FormText::kToBeRead : FormText::kSigns;
+  const Contained all = countIn(content);
+  if (all.letters <= kLettersInWord * all.shapes) return FormText::kLabels;
+  return all.longest > kLongestSign || all.letters > kTwoLines ? FormText::kToBeRead : FormText::kSigns;
+}
+
+std::vector<PageForm> takeOutDrawings(const HostContentRec& page, std::vector<PageForm>& forms) {
+  std::size_t letters = countIn(page).letters;
+  for (const PageForm& form : forms)
+    if (form.text != FormText::kLabels) letters += countIn(*form.content).letters;
+  const auto drawings = std::stable_partition(forms.begin(), forms.end(), [&](const PageForm& form) {
+    return form.text != FormText::kLabels || countIn(*form.content).letters > letters;
+  });
+  std::vector<PageForm> taken(drawings, forms.end());
+  forms.erase(drawings, forms.end());
+  return taken;
 }
 
 void openForms(HostContentRec& page, const std::vector<PageForm>& forms) {

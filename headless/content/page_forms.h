@@ -19,7 +19,7 @@ bool fillsPage(QPDFObjectHandle page, const Box& place);
 
 /// What text is to the form that holds it.
 enum class FormText {
-  kLabels,  ///< few words, and many strokes round them: a drawing
+  kLabels,  ///< few words, and many strokes round them: a drawing, if there is other text on the page
   kSigns,   ///< those of a formula, or a few words, which are to be read only if the form is as large as the
             ///< page
   kToBeRead,
@@ -31,7 +31,12 @@ struct PageForm {
   Ref<HostContentRec> owner;
   std::size_t index;
   Ref<HostContentRec> content;
+  FormText text;
+  std::uint32_t object;  ///< The form's handle.
 };
+/// Takes out those that are drawings on the page, and answers them. One that has most of the page's letters
+/// is the page itself, however much is drawn there: a table with all its rules, or lines that are marked.
+std::vector<PageForm> takeOutDrawings(const HostContentRec& page, std::vector<PageForm>&);
 /// Puts the forms' content in their places. They stand in the order of the page.
 void openForms(HostContentRec& page, const std::vector<PageForm>&);
 

@@ -166,7 +166,8 @@ TEST_F(PageContent, AFormThatUsesNamesOfThePageKeepsThem) {
 }
 
 TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
-  const std::string text = "BT /F1 9 Tf 20 50 Td (Words to be read) Tj ET ", whole = "/BBox [0 0 200 100] ";
+  const std::string text = "BT /F1 9 Tf 20 50 Td (Words to be read) Tj ET ", whole = "/BBox [0 0 200 100] ",
+                    strokes = "0 0 m 9 9 l S 0 0 m 8 9 l S 0 0 m 7 9 l S 0 0 m 6 9 l S";
   const struct {
     std::string page, entries, form;
     bool opened;
@@ -196,8 +197,10 @@ TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
        text, false},
       {"/X Do", whole + "/Resources << /Font << /F1 5 0 R >> /XObject << /X 7 0 R >> >>", text + "/X Do",
        false},
-      // A drawing with a label, and what nobody can read.
-      {"/X Do", whole, text + "0 0 m 9 9 l S 0 0 m 8 9 l S 0 0 m 7 9 l S 0 0 m 6 9 l S", false},
+      // With many strokes it is the page itself, or else a drawing on the page.
+      {"/X Do", whole, text + strokes, true},
+      {"BT /F1 9 Tf 20 50 Td (The page says more than the drawing) Tj ET /X Do", whole, text + strokes, false},
+      // What nobody can read.
       {"/X Do", whole, text + "(lost) '' 1 Td", false},
   };
   for (const auto& one : kCases) {
