@@ -212,6 +212,21 @@ TEST_F(DocStructure, ANameInItalicsIsNoHeading) {
   EXPECT_EQ(Analyse(), "Part[H1:Voices P:text P:J. P:text P:K. P:text P:C. P:text]");
 }
 
+TEST_F(DocStructure, AnAuthorBelowATitleIsNoHeading) {
+  for (const char* title : {"The harbour", "New boats"}) {
+    Add(title, kLarge);
+    Add("by Anna Lee", kMedium);
+    Add("text");
+    TurnTo(page + 1);
+  }
+  for (const char* title : {"Crew of the year", "on small letters"}) {  // a title for all that
+    Add(title, kLarge);
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(),
+            "Part[H1:The P:by P:text] Part[H1:New P:by P:text] Part[H1:Crew P:text] Part[H1:on P:text]");
+}
+
 TEST_F(DocStructure, ARowOfStrokesIsNoHeading) {
   Add("Water supply", kLarge);
   Add("////////////", kLarge);
@@ -242,6 +257,39 @@ TEST_F(DocStructure, SlidesMayGoOnUnderOneTitle) {
             "Part[H1:The P:text] Part[H1:The P:text] Part[H1:The P:text] Part[H1:The P:text] "
             "Part[H1:Crew P:text] Part[H1:Costs P:text] Part[H1:Outlook P:text]");
 }
+
+TEST_F(DocStructure, WhatStandsAboveEachPictureIsATitle) {
+  for (const char* title : {"The boats", "Crew", "Costs", "Outlook", "Thanks"}) {
+    Add(title, {.size = 44});
+    if (page == 1) Add("text", {.size = 32, .lines = 2});
+    TurnTo(page + 1);
+  }
+  Add("text", {.size = 32});
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11111");
+}
+
+struct NumberedLines {
+  std::vector<const char*> lines;
+  const char* levels;
+};
+class NumbersInBodyType : public DocStructure, public testing::WithParamInterface<NumberedLines> {};
+TEST_P(NumbersInBodyType, HeadSectionsWhereTheyCountTitles) {
+  for (const char* line : GetParam().lines) {
+    Add(line);
+    records->Get(records->Num() - 1)->m_lineCount = 1;
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), GetParam().levels);
+}
+const std::string kClause = " The owner keeps the boat afloat and pays for all of its repairs.";
+const std::string kClauses[] = {"2.1" + kClause, "2.2" + kClause, "2.3 Fares are due"};
+INSTANTIATE_TEST_SUITE_P(
+    All, NumbersInBodyType,
+    testing::Values(NumberedLines{{"2.1 Old boats", "2.2 New boats"}, "11"},
+                    NumberedLines{{"1.5 cups of milk", "1.25 cups of tea", "2.5 spoons of rice"}, ""},
+                    NumberedLines{{kClauses[0].c_str(), kClauses[1].c_str(), kClauses[2].c_str()}, ""}));
 
 TEST_F(DocStructure, OnlyDigitsDifferInARunningTitle) {
   for (const char* title : {"Annex A", "Annex B", "Annex C"}) {
@@ -366,16 +414,16 @@ TEST_P(HeadingLines, OnlyTheNextLineInTheSameFontGoesOnWithAHeading) {
   Add("Water supply", kLarge);
   if (GetParam().page != 0) TurnTo(GetParam().page);
   top += GetParam().gap;
-  Add("and roads", GetParam().style);
+  Add("New roads", GetParam().style);
   Add("text");
   EXPECT_EQ(Analyse(), GetParam().result);
 }
 
 INSTANTIATE_TEST_SUITE_P(All, HeadingLines,
                          testing::Values(SecondLine{0, kLarge, 0, "Part[H1:Water P:text]"},
-                                         SecondLine{300, kLarge, 0, "Part[H1:Water] Part[H1:and P:text]"},
-                                         SecondLine{0, kLarge, 1, "Part[H1:Water] Part[H1:and P:text]"},
-                                         SecondLine{0, kMedium, 0, "Part[H1:Water Sect[H2:and P:text]]"}));
+                                         SecondLine{300, kLarge, 0, "Part[H1:Water] Part[H1:New P:text]"},
+                                         SecondLine{0, kLarge, 1, "Part[H1:Water] Part[H1:New P:text]"},
+                                         SecondLine{0, kMedium, 0, "Part[H1:Water Sect[H2:New P:text]]"}));
 
 TEST_F(DocStructure, AHeadingThatIsNotInTheTreeCostsNoOtherItsSection) {
   Add("before");

@@ -5,6 +5,7 @@
 #include "foundation/tolerant_sort.h"
 #include "host/content.h"
 #include "ks/common/line_count.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 
 zqFontStatType GetFontType(const zqFontData& font) {
@@ -25,11 +26,22 @@ void zqFontStats::CollectFonts(const zqPGData& paragraph) {
   stat.letterCount += paragraph.m_text.length();
   stat.recurs |= paragraph.m_page != stat.firstPage;
   ++(LineCount(paragraph) > 1 ? stat.wrapped : stat.single);
+
+  Largest& largest = m_largest[paragraph.m_page];
+  if (font.vSize > largest.size) largest = {font.vSize, place->second};
+  if (font.vSize < largest.size) return;
+  const zqTmpStr<wchar_t> text = paragraph.m_unicode.Get();
+  largest.isTitle = ++largest.count == 1 && LineCount(paragraph) == 1 && !IsWholeSentence(View(text));
+}
+
+void zqFontStats::FindTitles() {
+  for (const auto& [page, largest] : m_largest) m_fonts[largest.font].titles += largest.isTitle;
 }
 
 int64_t zqFontStats::AverageLines() const {
   int64_t lines = 0, recurringLines = 0, recurring = 0;
   for (const zqFontStat& font : m_fonts) {
+    if (font.IsOfTitles()) continue;
     lines += font.lineCount;
     if (!font.recurs) continue;
     recurringLines += font.lineCount;
@@ -43,8 +55,10 @@ int64_t zqFontStats::AverageLines() const {
 bool zqFontStats::CalculateBodyTextFont(bool boldNeedsMore) {
   constexpr int64_t kMoreBoldLines = 20;
   if (m_fonts.empty()) return false;
+  FindTitles();
   const int64_t average = AverageLines();
-  const zqFontStat usual = *std::ranges::max_element(m_fonts, {}, &zqFontStat::lineCount);
+  const zqFontStat usual = *std::ranges::max_element(
+      m_fonts, {}, [](const zqFontStat& font) { return font.IsOfTitles() ? 0 : font.lineCount; });
   // Headings, names and labels, in a document with few fonts.
   const auto marksWords = [&usual](const zqFontStat& font) {
     return font.type == zqFontBold && usual.type != zqFontBold && 2 * font.lineCount < usual.lineCount;
@@ -57,6 +71,7 @@ bool zqFontStats::CalculateBodyTextFont(bool boldNeedsMore) {
   };
   bool marked = false;
   for (zqFontStat& font : m_fonts) {
+    if (font.IsOfTitles()) continue;
     if (font.lineCount < average + (boldNeedsMore && font.type == zqFontBold ? kMoreBoldLines : 0)) continue;
     if ((font.SeldomWraps() && font.size > usual.size) || marksWords(font) || isDisplay(font)) continue;
     font.body = marked = true;

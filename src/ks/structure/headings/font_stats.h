@@ -40,6 +40,8 @@ struct zqFontStat {
     constexpr int64_t kSeldom = 10;  // one in so many
     return kSeldom * wrapped <= single;
   }
+  /// Each of its paragraphs is the title of a page. Slides may have no other text in one font.
+  bool IsOfTitles() const { return recurs && titles == single + wrapped; }
 
   zqFontKey key = 0;
   float size = 0;  ///< points
@@ -50,6 +52,7 @@ struct zqFontStat {
   int64_t lineCount = 0;
   int64_t letterCount = 0;
   int64_t single = 0, wrapped = 0;  ///< paragraphs of one line, and of several
+  int64_t titles = 0;               ///< lines larger than all else on their pages
 };
 
 /// The fonts of some paragraphs, and which of them the body text is set in. Headings and contents entries are
@@ -71,10 +74,20 @@ class zqFontStats {
   }
 
  private:
+  /// The largest text of a page.
+  struct Largest {
+    float size = 0;
+    size_t font = 0;
+    int32_t count = 0;  ///< paragraphs
+    bool isTitle = false;
+  };
+
+  void FindTitles();
   /// Of the fonts that recur: the few words that a cover sets in fonts of its own say nothing of the text.
   int64_t AverageLines() const;
 
   std::vector<zqFontStat> m_fonts;
   std::unordered_map<zqFontKey, size_t> m_places;
+  std::unordered_map<int32_t, Largest> m_largest;  ///< by page
   std::optional<float> m_largestBody;
 };

@@ -26,13 +26,6 @@ constexpr float kHardlyLarger = 0.4f;     // points above the body size
 constexpr int32_t kFarApart = 10;         // line heights
 constexpr int32_t kUnconfirmed = 1;       // the confidence of a heading until the table of contents names it
 
-/// In bold type it is said with emphasis, but heads nothing; no more does its beginning, up to a comma.
-bool IsSentence(const zqTmpStr<char>& text) {
-  constexpr int32_t kMostWordsOfTitle = 10;
-  const char last = *Trimmed(text).LastChar();
-  return (last == '.' || last == ',') && CountWords(text) > kMostWordsOfTitle;
-}
-
 /// A row of strokes or stars parts sections; it names none.
 bool HasLetters(const zqPGData& record) {
   return std::ranges::any_of(View(record.m_unicode.Get()), IsLetter);
@@ -261,7 +254,7 @@ bool Judge::StandsOutInBodyFont(Style& style, std::unordered_set<uint32_t>& note
   constexpr int32_t kApart = 5;  // line heights
   if (m_lines > kMostBodyFontLines) return false;
   const std::string_view word = GetFirstWord(m_record.m_text);
-  if (!IsSubSecNum(word)) {
+  if (!m_doc.numbers.CountSection(m_record)) {
     style.capitals = IsInCapitals(m_record) && (CheckSecNum(word) || BeIsolated(kApart));
     if (!style.capitals) return false;
   }
@@ -279,7 +272,7 @@ bool Judge::StandsOutByFont(Style& style) const {
   const bool marked =
       style.bold || (style.black ? IsInCapitals(m_record) : style.numbered || (style.demi && m_lines == 1));
   return marked && m_lines <= kMostSmallHeadingLines &&
-         (IsSubSecNum(GetFirstWord(text)) || !CloseToOtherPGs());
+         (style.numbered || !CloseToOtherPGs());
 }
 
 /// What speaks against a paragraph without a number.
@@ -314,7 +307,7 @@ bool Judge::IsHeading(std::unordered_set<uint32_t>& notes) const {
 
   const zqFontStatType type = GetFontType(m_record.m_font);
   Style style{type == zqFontBold, type == zqFontBlack, type == zqFontItalic, type == zqFontDemi,
-              IsSubSecNum(word) || IsFormatSubSec(text)};
+              m_doc.numbers.CountSection(m_record) || IsFormatSubSec(text)};
   if (!style.black && !style.italic && m_record.m_font.vSize >= kAsGoodAsBold) style.bold = true;
   if (!(m_doc.fonts.BeBodyFont(m_record.m_font) ? StandsOutInBodyFont(style, notes) : StandsOutByFont(style)))
     return false;

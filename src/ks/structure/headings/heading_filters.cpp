@@ -9,6 +9,7 @@
 #include <string>
 #include <utility>
 
+#include "foundation/letter_case.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/structure/outline_entries.h"
@@ -188,10 +189,11 @@ class Filter {
         m_recurrence(candidates),
         m_edges(candidates),
         m_phrases(doc.index),
+        m_mostBeginSmall(2 * CountBeginningSmall(candidates) > candidates.list.GetCount()),
         m_quarter(candidates.list.GetCount() / 4) {}
 
   bool IsFalse(const zqDocStructure& c) {
-    return IsPlainText(c) || !CheckIdOrder(c) || HasStrayIndent(c) ||
+    return IsPlainText(c) || IsAside(c) || !CheckIdOrder(c) || HasStrayIndent(c) ||
            (c.Id().empty() && (IsChapter(c) || IsCaption(c))) || IsRunningTitle(c);
   }
 
@@ -205,6 +207,25 @@ class Filter {
     return 5 * int64_t{m_candidates.numberedCount} < m_candidates.list.GetCount() && AtMost(c, 0) &&
            !IsBoldFont(c.Font()) && !IsBlackFont(c.Font()) && !IsDemiFont(c.Font()) &&
            !IsInCapitals(*c.m_pgData);
+  }
+
+  static bool BeginsSmall(const zqDocStructure& c) {
+    const zqTmpStr<wchar_t> text = Trimmed(c.m_pgData->m_unicode.Get());
+    return text.length() > 0 && IsSmallLetter(*text);
+  }
+  static uint32_t CountBeginningSmall(const zqHeadingCandidates& candidates) {
+    uint32_t count = 0;
+    for (const zqDocStructure* c = First(candidates); c != nullptr; c = NextEntry(c)) count += BeginsSmall(*c);
+    return count;
+  }
+  /// "by Anna Lee" below a title or an article, or the end of a sentence. A document may write all its titles
+  /// so.
+  bool IsAside(const zqDocStructure& c) const {
+    constexpr float kHardlyLarger = 0.4f;  // points
+    if (m_mostBeginSmall || !BeginsSmall(c)) return false;
+    const zqPGData* const before = m_doc.index.PrevPGData(c.m_slot);
+    return AtMost(c, kHardlyLarger) ||
+           (before != nullptr && before->m_page == c.m_page && before->m_font.vSize > c.Font().vSize);
   }
 
   /// Small, and begins where few others do, or far left of them.
@@ -304,6 +325,7 @@ class Filter {
   const Recurrence m_recurrence;
   const LeftEdges m_edges;
   PhraseFinder m_phrases;
+  const bool m_mostBeginSmall;
   const uint32_t m_quarter;  // of the candidates
   const int32_t m_numPages = zqKS::PageIndex();
 };
