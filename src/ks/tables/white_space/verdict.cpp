@@ -9,6 +9,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/wrapped_cells.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
@@ -72,15 +73,6 @@ bool IsMark(std::string_view text) {
   text = TrimStart(text.substr(digits), zqCharSpace);
   return digits > 0 && digits <= kMostDigits &&
          std::ranges::all_of(text, [](char c) { return IsOfCharClass(c, zqCharLower | zqCharUpper); });
-}
-
-bool SentenceGoesOn(const zqWSTText& line, const zqWSTText& next) {
-  constexpr int32_t kFewestWords = 4;
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.line)), after = Trimmed(WideTextOf(*next.line));
-  if (text.length() == 0 || after.length() == 0) return false;
-  const wchar_t end = *text.LastChar();
-  return std::ranges::count(View(text), L' ') + 1 >= kFewestWords &&
-         (IsLetter(end) || IsOneOf(end, L",-\u00AD")) && IsNoCapital(after[0]);
 }
 
 /// Whether nothing but labels and marks stands beside the text, as beside questions, items and numbered

@@ -9,6 +9,7 @@
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/verdict.h"
+#include "ks/tables/white_space/wrapped_cells.h"
 #include "model/text_line.h"
 
 namespace wst {
@@ -218,6 +219,7 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   CommonMarkWSTable(page, table, GetRegionConfidence(regions, kTrust));
   if (page.farEastPage) CloseRubyGapsOnY(text.ySegs);
   AnalyzeBlockY(text.matrix, text.ySegs, columns, table, page.scanletDoc);
+  JoinWrappedRows(text.matrix, columns, text.ySegs);
   page.rules.AddFormTableBeams(table, Gaps(text.ySegs), true);
   page.rules.AddFormTableBeams(table, Gaps(columns), false);
   if (RowCount(text.matrix) > kFewRows) DoBlockedVertBeams(page, text, columns, table);

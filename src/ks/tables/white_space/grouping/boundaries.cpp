@@ -10,6 +10,7 @@
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/separators.h"
+#include "ks/tables/white_space/wrapped_cells.h"
 #include "model/region.h"
 
 namespace wst {
@@ -316,6 +317,7 @@ void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout t
   table.rows.CloseSmallGaps(kTouching);
   PartTouchingRows(matrix, table.rows);
   JoinLinesOfTintedRows(page, matrix, table);
+  JoinWrappedRows(matrix, table.columns, table.rows);
   AddAndCheckHorzBeams(page.rules, table);
   if (const int32_t blank = table.minLineHeight / 3; table.columns.MinGapSize() < blank)
     table.columns.CloseSmallGaps(blank);

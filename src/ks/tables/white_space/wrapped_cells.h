@@ -1,0 +1,12 @@
+#pragma once
+#include "ks/tables/white_space/line_matrix.h"
+
+namespace wst {
+
+/// Whether a sentence of some words surely goes on in the next text.
+bool SentenceGoesOn(const zqWSTText& line, const zqWSTText& next);
+
+/// Joins the rows that are lines of one: where the text of the cells above goes on, and nothing else begins.
+void JoinWrappedRows(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows);
+
+}  // namespace wst
