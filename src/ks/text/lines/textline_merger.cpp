@@ -299,15 +299,21 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   const int32_t larger = std::max(size1, size2);
   const float apart = std::abs(a.baseline - b.baseline);
   const bool baselinesAgree = apart < static_cast<float>(tolerance);
-  const bool topsAgree = std::abs(int64_t{before1} - before2) < tolerance;
-  if (!sizesMatch && !baselinesAgree && !topsAgree) return kNever;
-
-  const bool farEast1 = (a.glyphTypes & zqGlyphsFarEast) != 0,
-             farEast2 = (b.glyphTypes & zqGlyphsFarEast) != 0;
   // The mark of a footnote and an exponent are numbers. These are signs at any size below that of the text.
   const auto isSmallNumber = [](const zqTextLineGroup& group, const zqTextLineGroup& other) {
     return group.glyphTypes == zqGlyphDigit && group.size + kSmallerNumber <= other.size;
   };
+  // A footnote's mark stands as high as tall letters, also behind a line that has none.
+  const auto top = [&](zqTextLineGroup& group, const zqTextLineGroup& other, int32_t before) {
+    return isSmallNumber(other, group) && !group.IsAsShortAsASign()
+               ? std::min(before, zqClampCoord(double{group.baseline} - double{group.size} * kUnitsPerPoint))
+               : before;
+  };
+  const bool topsAgree = std::abs(int64_t{top(a, b, before1)} - top(b, a, before2)) < tolerance;
+  if (!sizesMatch && !baselinesAgree && !topsAgree) return kNever;
+
+  const bool farEast1 = (a.glyphTypes & zqGlyphsFarEast) != 0,
+             farEast2 = (b.glyphTypes & zqGlyphsFarEast) != 0;
   const bool small1 = int64_t{100} * size1 < int64_t{kSignSize} * size2 || isSmallNumber(a, b),
              small2 = int64_t{100} * size2 < int64_t{kSignSize} * size1 || isSmallNumber(b, a);
   const bool sign1 = !farEast1 && small1 && a.IsAsShortAsASign(),
