@@ -195,7 +195,8 @@ TEST_F(DocStructure, WhatHasNoLatinLettersIsNotInCapitalsForThat) {
     top += 600;
     zqPGData& line = Add("1 \x1A\x1A\x1A\x1A \x1A\x1A\x1A");
     line.m_lineCount = 1;
-    line.m_unicode = capitals ? L"1 \u039D\u0395\u0391 \u0391\u039D\u0391" : L"1 \u039D\u03AD\u03B1 \u03B1\u03BD\u03AC";
+    line.m_unicode =
+        capitals ? L"1 \u039D\u0395\u0391 \u0391\u039D\u0391" : L"1 \u039D\u03AD\u03B1 \u03B1\u03BD\u03AC";
     Add("text");
   }
   Analyse();
@@ -674,24 +675,27 @@ TEST_F(DocStructure, AListGoesOnWithTheFirstLineOfThePage) {
   EXPECT_EQ(Analyse(), "L[LI:1. LI:2.[LI_Title[P:code]] LI:3.] P:text");
 }
 
-TEST_F(DocStructure, NumbersSetToTheRightMakeOneList) {
+TEST_F(DocStructure, ItemsAreOneListWhereTheirLabelsStandInLine) {
   auto* const places = new zqLiPtrArray;
   zqKS::SetGlobalKeeper(zqKeeperDoc, kListItemDataKeeper, places, zqOwned);
   places->Add(nullptr);
-  const auto add = [&](const char* text, int32_t left) {
+  const auto add = [&](const char* text, int32_t label, int32_t left) {
     Add(text, {.type = zqTextListItem, .left = left});
     Last().m_liDataIndex = static_cast<int32_t>(places->Num());
     auto* const place = new zqLIData;
-    place->m_labelStart = left;
+    place->m_labelStart = label;
     place->m_bodyStart = 720;
     places->Add(place);
   };
-  add("8. eight", 600);
-  add("9. nine", 600);
-  add("10. ten", 540);
-  add("11. eleven", 540);
+  add("8. numbers", 600, 600);
+  add("9. set", 600, 600);
+  add("10. to the", 540, 540);
+  add("11. right", 540, 540);
   Add("text");
-  EXPECT_EQ(Analyse(), "L[LI:8. LI:9. LI:10. LI:11.] P:text");
+  add("(a) further lines", 660, 600);
+  add("(b) begin", 660, 660);
+  add("(c) further out", 660, 600);
+  EXPECT_EQ(Analyse(), "L[LI:8. LI:9. LI:10. LI:11.] P:text L[LI:(a) LI:(b) LI:(c)]");
 }
 
 struct Labels {

@@ -15,7 +15,7 @@ struct zqListedItem {
   std::string_view Id() const { return View(id); }
   const zqFontData& Font() const { return record->m_font; }
   bool IsVertical() const { return record->m_writingMode == zqWriteTbRl; }
-  int32_t Left() const { return record->AsRead().left + outdent; }
+  int32_t Left() const { return record->AsRead().left + labelIndent; }
   int32_t Start() const { return IsVertical() ? record->m_rect.top : Left(); }
   int32_t Thickness() const { return LengthAlong(record->AsRead(), IsVertical()); }
   bool IsIn(const zqSegm& layer) const { return layer.start <= Start() && Start() <= layer.end; }
@@ -27,8 +27,9 @@ struct zqListedItem {
   zqTmpStr<char> id{};  ///< its label
   zqDocStructDataIdType idType = zqIdNone;
   int32_t textStart = 0;  ///< where what follows the label begins, 0 unknown
-  int32_t outdent = 0;    ///< by which its number, set to the right, stands out beyond the shorter ones
-  bool taken = false;     ///< by a run, of whichever layer
+  /// From the left side of its lines to its label, or to where that would begin if all numbers were as long.
+  int32_t labelIndent = 0;
+  bool taken = false;  ///< by a run, of whichever layer
 };
 using zqListedItems = std::vector<zqListedItem>;
 

@@ -89,7 +89,13 @@ zqListedItems FindListItems(zqDocSurvey& doc) {
       const zqLIData* const place = places != nullptr && paragraph != nullptr
                                         ? places->Get(static_cast<uint32_t>(paragraph->m_liDataIndex))
                                         : nullptr;
-      if (place != nullptr) items.back().textStart = place->m_bodyStart;
+      if (place != nullptr) {
+        zqListedItem& item = items.back();
+        item.textStart = place->m_bodyStart;
+        // Further lines may begin further out than the label does.
+        if (place->m_labelStart > record->m_rect.left && !item.IsVertical() && record->m_startSide == 0)
+          item.labelIndent = place->m_labelStart - record->m_rect.left;
+      }
     }
   }
   return items;
@@ -111,7 +117,7 @@ const zqListedItem* FindItemBefore(const zqListedItems& items, size_t index) {
 void AlignNumbersSetRight(zqListedItems& items) {
   for (size_t i = 0; i < items.size(); ++i) {
     const zqListedItem* const before = FindItemBefore(items, i);
-    if (before != nullptr) items[i].outdent = before->Left() - items[i].Left();
+    if (before != nullptr) items[i].labelIndent += before->Left() - items[i].Left();
   }
 }
 
