@@ -141,8 +141,11 @@ class Parts {
   Parts(const zqRegionPage& page, const zqGraphicElem& figure, const std::vector<zqTxtLn*>& lines)
       : m_page(page), m_figure(figure), m_lines(lines), m_drawn(DrawnPartOf(figure)) {
     for (const zqTxtLn* line : lines) m_text.Enclose(line->cso->m_visRect);
-    Sort(&figure);
-    for (const zqGraphicElem* part : figure.components) Sort(part);
+    m_parts = {&figure};
+    m_parts.insert(m_parts.end(), figure.components.begin(), figure.components.end());
+    std::ranges::copy_if(m_parts, std::back_inserter(m_underText),
+                         [this](const zqGraphicElem* part) { return IsUnderText(*part); });
+    std::ranges::for_each(m_parts, [this](const zqGraphicElem* part) { Sort(part); });
     if (pictures.empty()) strokes.insert(strokes.end(), m_frames.begin(), m_frames.end());
     if (IsBorder()) strokes.clear();
   }
@@ -165,11 +168,9 @@ class Parts {
 
   /// Also where a text has a box of its own that was painted over the picture.
   bool IsBesidePictures(const zqRect& text) const {
-    std::vector<const zqGraphicElem*> parts(m_figure.components.begin(), m_figure.components.end());
-    parts.push_back(&m_figure);
-    return std::ranges::none_of(parts, [&](const zqGraphicElem* picture) {
+    return std::ranges::none_of(m_parts, [&](const zqGraphicElem* picture) {
       return IsPicture(picture) && RectsOverlap(picture->cso->m_visRect, text) &&
-             std::ranges::none_of(parts, [&](const zqGraphicElem* box) {
+             std::ranges::none_of(m_parts, [&](const zqGraphicElem* box) {
                return IsFilled(box->cso) && StandsOn(text, box->cso->m_visRect) &&
                       box->cso->SerialNumberCompare(*picture->cso) > 0;
              });
@@ -182,7 +183,6 @@ class Parts {
   void Sort(const zqGraphicElem* part) {
     const zqRect& place = part->cso->m_visRect;
     const bool whole = place.Contains(m_drawn, kWhole);
-    const auto isOn = [&](const zqTxtLn* line) { return StandsOn(line->cso->m_visRect, place); };
     const auto isNear = [near = Inflated(place, m_page.avgLineSize)](const zqTxtLn* line) {
       return RectsOverlap(line->cso->m_visRect, near);
     };
@@ -191,13 +191,31 @@ class Parts {
       pictures.push_back(place);
     } else if (speck || IsRule(m_page, *part->cso)) {
       m_rules.push_back(place);
-    } else if (IsOneShape(*part->cso) && (whole || std::ranges::any_of(m_lines, isOn))) {
+    } else if (IsOneShape(*part->cso) && (whole || IsUnderText(*part) || IsTile(*part->cso))) {
       m_grounds.push_back(place);
       m_boxes &= part->cso->IsOfType(zqTypeRect);
       m_together |= whole || StandsOn(m_text, place);
     } else {
       (IsBox(*part) ? m_frames : strokes).push_back(place);
     }
+  }
+
+  bool IsUnderText(const zqGraphicElem& part) const {
+    return std::ranges::any_of(m_lines, [place = part.cso->m_visRect](const zqTxtLn* line) {
+      return StandsOn(line->cso->m_visRect, place);
+    });
+  }
+
+  /// Some programs fill a box in pieces: line by line, and its margins apart.
+  bool IsTile(const zqCSO& piece) const {
+    const auto isLike = [&](const zqGraphicElem* part) { return part->cso->SameColor(piece, true, true); };
+    const auto goesOn = [&, near = Inflated(piece.m_visRect, 1)](const zqGraphicElem* part) {
+      const zqCSO& next = *part->cso;
+      return &next != &piece && RectsOverlap(next.m_visRect, near) &&
+             (next.m_fillColor == piece.m_fillColor || next.m_strokeColor == piece.m_fillColor);
+    };
+    return piece.IsOfType(zqTypeRect) && std::ranges::any_of(m_underText, isLike) &&
+           std::ranges::any_of(m_parts, goesOn);
   }
 
   /// Whether the strokes are drawn round the text with some room between, or are a longer band of ornaments
@@ -250,6 +268,7 @@ class Parts {
   const zqRegionPage& m_page;
   const zqGraphicElem& m_figure;
   const std::vector<zqTxtLn*>& m_lines;
+  std::vector<const zqGraphicElem*> m_parts, m_underText;
   zqRect m_drawn, m_text;
   std::vector<zqRect> m_grounds, m_frames, m_rules;
   bool m_boxes = true, m_together = false;
