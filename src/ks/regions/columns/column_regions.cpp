@@ -137,47 +137,6 @@ bool BelongsToColumn(const zqTxtLn& line, const zqRegCandidate& candidate, const
              : axes.Flow(column).IsValInside(Middle(axes.Flow(rect)));
 }
 
-/// The gap below a short title that stands over all columns, though it is no wider than the middle one: below
-/// it the column begins with those on both its sides. -1 none.
-int32_t GapBelowTitle(const zqRegCandidate& column, const std::vector<zqRegCandidate*>& columns,
-                      zqAxes axes) {
-  constexpr int32_t kMostRows = 3;
-  const zqRect bounds = column.complex.BoundRect();
-  int32_t start = INT32_MAX;
-  bool before = false, after = false;
-  for (const zqRegCandidate* other : columns) {
-    const zqRect rect = other->complex.BoundRect();
-    if (other == &column || !Overlap(axes.Flow(rect), axes.Flow(bounds))) continue;
-    start = std::min(start, axes.Flow(rect).start);
-    before |= axes.Column(rect).end <= axes.Column(bounds).start;
-    after |= axes.Column(rect).start >= axes.Column(bounds).end;
-  }
-  if (!before || !after) return -1;
-  for (int32_t gap = 0; gap < std::min(kMostRows, column.crossGaps.Count()); ++gap) {
-    const zqSegm white = column.crossGaps.GetSegm(gap);
-    if (std::abs(int64_t{white.end} - start) < column.avgThickness && white.start < start) return gap;
-  }
-  return -1;
-}
-
-/// Such a title becomes a region by itself, in no column.
-void CutOffTitle(zqRegionPage& page, const std::vector<zqRegCandidate*>& columns, zqAxes axes) {
-  for (zqRegCandidate* column : columns) {
-    const int32_t gap = column->IsDisabled() ? -1 : GapBelowTitle(*column, columns, axes);
-    if (gap < 0) continue;
-    const int32_t end = column->crossGaps.GetSegm(gap).end;
-    InitCutPoints(page, true);
-    AddCutPoint(page, true, *column, gap, 0, zqCutInMiddle);
-    bool made = false;
-    MakeAllCuts(page, true, *column, column->state, &made);
-    for (zqRegCandidate& slice : zqEnabledCandidates(page.complexList.get())) {
-      if (slice.parentNumb == column->number && axes.Flow(slice.complex.BoundRect()).end < end)
-        slice.columnNumb = -1;
-    }
-    return;
-  }
-}
-
 }  // namespace
 
 bool MakeColumnRegions(zqRegionPage& page, const zqRegCandidate& candidate, bool pageSplit, bool maybeTable) {
@@ -202,7 +161,6 @@ bool MakeColumnRegions(zqRegionPage& page, const zqRegCandidate& candidate, bool
   }
   if (stretches > 1) FinalizeHighConfColumns(page, regions, stretches);
   ValidateKidLinesAssignment(page, candidate);
-  if (!regions.empty()) CutOffTitle(page, regions, zqAxes{separators.front().vertical});
   return !regions.empty();
 }
 
