@@ -131,14 +131,14 @@ bool IsMirrored(HostElem text, int32_t run, const zqFontAttrsStruct* font) {
 
 /// The glyphs of a Type 3 font are drawings of any size. Most are made for the text size, as in other fonts.
 /// Those that are measured in the dots of a printer are as large as their letters tell; the font's box, which
-/// is as wide as the widest glyph in use, serves where there are no letters.
+/// is as wide as the widest glyph in use, serves where there are no Latin letters.
 float GlyphScale(const zqFontAttrsStruct& font) {
   constexpr float kUsual = 2;  // wide and narrow faces at their text size
   if (font.host.type != SL_Atoms::Type3_K) return 1;
   const float letters = LetterScale(*font.program);
-  if (letters > 0) return letters * kUsual > 1 && letters < kUsual ? 1 : letters;
-  const int64_t width = std::abs(int64_t{font.host.right} - font.host.left);
-  return width != 0 ? static_cast<float>(width) / 1000 : 1;
+  const float scale =
+      letters > 0 ? letters : static_cast<float>(std::abs(int64_t{font.host.right} - font.host.left)) / 1000;
+  return scale == 0 || (scale * kUsual > 1 && scale < kUsual) ? 1 : scale;
 }
 
 }  // namespace

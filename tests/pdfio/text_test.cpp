@@ -92,21 +92,23 @@ TEST(TextImport, DrawnLettersAreAsLargeAsTheyLook) {
     const char* what;
     int unitsAnEm;
     float textSize, matrix;
+    const char* letter = "n";
   };
   const Case cases[] = {
       {"made for the text size", 100, 12, 0.01f},
       {"measured in the dots of a printer", 50, 0.24f, 1},
+      {"no Latin letter, made for the text size", 120, 12, 0.01f, "uni0644"},
   };
   for (const Case& c : cases) {
     // "n" is half an em wide; the box is as wide as the widest letter in use.
     const std::string width = std::to_string(c.unitsAnEm / 2);
-    TextImport import(
-        pageWith("/F " + std::to_string(c.textSize) + " Tf 99 300 Td (nn) Tj",
-                 {"<< /Type /Font /Subtype /Type3 /FontBBox [0 0 " + width + " 30] /FontMatrix [" +
-                      std::to_string(c.matrix) + " 0 0 " + std::to_string(c.matrix) +
-                      " 0 0] /FirstChar 110 /LastChar 110 /Widths [" + width +
-                      "] /Encoding << /Differences [110 /n] >> /CharProcs << /n 6 0 R >> >>",
-                  "<< /Length 7 >>\nstream\n50 0 d0\nendstream"}));
+    TextImport import(pageWith(
+        "/F " + std::to_string(c.textSize) + " Tf 99 300 Td (nn) Tj",
+        {"<< /Type /Font /Subtype /Type3 /FontBBox [0 0 " + width + " 30] /FontMatrix [" +
+             std::to_string(c.matrix) + " 0 0 " + std::to_string(c.matrix) +
+             " 0 0] /FirstChar 110 /LastChar 110 /Widths [" + width + "] /Encoding << /Differences [110 /" +
+             c.letter + "] >> /CharProcs << /" + c.letter + " 6 0 R >> >>",
+         "<< /Length 7 >>\nstream\n50 0 d0\nendstream"}));
     ASSERT_TRUE(import.Load()) << c.what;
     EXPECT_NEAR(import.runs.at(0)->m_vSize, 12, 0.1) << c.what;
   }
