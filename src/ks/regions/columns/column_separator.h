@@ -66,7 +66,6 @@ struct zqColSepar {
 /// The order of a table of separators: valid ones first, then by position, then by where they begin. -1, 0
 /// or 1.
 int CompareSepars(const zqColSepar& a, const zqColSepar& b);
-inline int CompareIntegers(int32_t a, int32_t b) { return a < b ? -1 : a > b; }
 /// Sorts a table and drops the invalid ones. Answers how many inner separators it has.
 int32_t CountValidSeparators(std::vector<zqColSepar>& separators);
 

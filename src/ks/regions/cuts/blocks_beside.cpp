@@ -303,6 +303,7 @@ class BlockSearch {
   bool PartsBlocks(const SideBySide& rows, const std::vector<zqSegm>& gutters) const {
     const Lines lines = LinesOf(rows);
     const zqSegm& gutter = rows.gutter;
+    if (IsLabelled(lines, gutter)) return true;
     zqSegm both = m_width;
     for (const zqSegm& other : gutters) {
       if (other.end <= gutter.start) both.start = other.end;
@@ -333,6 +334,19 @@ class BlockSearch {
       return areAlone && IsOfPhrases(before) && IsOfPhrases(after);
     }
     return running == 1 || (!(mayBeTable && mayBeHeads) && AreOfWords(before, after));
+  }
+
+  /// A label in the middle of the running text behind it belongs to all of its lines.
+  bool IsLabelled(const Lines& lines, const zqSegm& gutter) const {
+    Block label, text;
+    for (const zqTxtLn* line : lines) (StandsBefore(*line, gutter) ? label : text).Add(*line, m_axes);
+    constexpr size_t kFewest = 3;  // heads of columns may have fewer
+    if (label.lines.size() != 1 || text.lines.size() < kFewest || LinesOfWords(label) == 0 ||
+        !IsRunningText(text) || !IsColumn(text))
+      return false;
+    const float middle = (BaselineOf(*text.lines.front()) + BaselineOf(*text.lines.back())) / 2;
+    return 2 * std::abs(BaselineOf(*label.lines.front()) - middle) <
+           static_cast<float>(m_candidate.avgFontHeight);
   }
 
   const zqRegCandidate& m_candidate;

@@ -16,7 +16,6 @@ class zqComplexEmbedding {
   int16_t Set(const zqComplex& complex);
   /// 1 when b lies inside a, holes included, -1 when they overlap otherwise, 0 when they don't.
   int32_t EnclosedComplex(const zqComplex& a, const zqComplex& b);
-  int32_t ComponentCount() const { return m_count; }
   /// The outermost parts.
   int32_t NumbOfBigComp();
   void CountBigComponents();

@@ -47,7 +47,10 @@ int zqOrderFrame::Compare(const zqRect& a, const zqRect& b, int32_t tolerance) c
   const int64_t lead = int64_t{AsRead(b).top} - AsRead(a).top;
   // What covers the same part of the lines stands above or below, though the two may overlap.
   const bool beside = Block(a).OverlapSize(Block(b)) != 0 && Percent(Inline(a), Inline(b)) <= kSameColumn;
-  if (lead != 0 && (!beside || std::abs(lead) > tolerance)) return lead > 0 ? -1 : 1;
+  // The blocks of a row begin at one height, or have one middle.
+  const int64_t offMiddle = int64_t{segm::Middle(Block(a))} - segm::Middle(Block(b));
+  const bool inRow = beside && std::min(std::abs(lead), std::abs(offMiddle)) <= tolerance;
+  if (lead != 0 && !inRow) return lead > 0 ? -1 : 1;
   const int32_t startA = Inline(a).start, startB = Inline(b).start;
   return (InlineInverted() ? startA > startB : startA < startB) ? -1 : 1;
 }

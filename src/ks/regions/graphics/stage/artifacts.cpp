@@ -241,14 +241,6 @@ int16_t ConvertToArtifacts(zqRegionPage& page) {
   return page.status;
 }
 
-int16_t ConvertGrElemWithComponentsIntoArtifact(zqRegionPage& page, zqArtType kind, zqListElement*& place,
-                                                bool remove) {
-  zqGraphicElem* element = zqGraphicElem::Of(place);
-  place = zqGraphicElem::NextPrincipal(place);
-  if (PutIntoArtifact(page, {element}, kind) == zqStatusOK && remove) DestroyGraphicElems(page, {element});
-  return page.status;
-}
-
 int32_t MarkAnnotFrames(zqRegionPage& page) {
   constexpr int32_t kAround = 35;  // percent of its shorter side
   int32_t merges = 0;
