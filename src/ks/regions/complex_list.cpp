@@ -9,11 +9,9 @@
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/sidebars.h"
-#include "ks/regions/cuts/measures.h"
 #include "ks/regions/cuts/wide_separators.h"
 #include "ks/regions/flows/flow_builder.h"
 #include "ks/regions/flows/flow_regions.h"
-#include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/line_geometry.h"
 #include "ks/regions/page_setup.h"
 #include "ks/regions/region_candidate.h"
@@ -164,59 +162,6 @@ int16_t InitOrientedRegions(zqRegionPage& page, zqUniformPart& part) {
   return page.status;
 }
 
-namespace {
-
-/// The lines of the page that belong to one part of it.
-struct PartLines {
-  bool Contain(const zqTxtLn& line) const {
-    return line.IsFree() && line.orientation == part.orientation && line.writingMode == part.writingMode;
-  }
-  template <class Test>
-  ptrdiff_t CountNear(const zqRect& rect, Test test) const {
-    return std::ranges::count_if(LinesNear(page, rect), [&](int32_t near) {
-      const zqTxtLn& line = page.lines[static_cast<size_t>(near)];
-      return Contain(line) && test(line);
-    });
-  }
-
-  const zqRegionPage& page;
-  const zqUniformPart& part;
-};
-
-/// Whether a label of another part stands free, with a column of text beside it. What else stands beside the
-/// title of a chart's axis are the numbers and names of its chart.
-bool StandsBesideColumn(const PartLines& text, const zqRect& label, zqAxes axes) {
-  constexpr int32_t kRows = 2;
-  constexpr int32_t kLong = 10;  // times as long as high
-  const auto isRow = [&](const zqTxtLn& line) {
-    return axes.ColumnSize(line.CombinedFrame()) > kLong * line.fontHeight;
-  };
-  const auto meets = [&](const zqTxtLn& line) { return RectsOverlap(line.CombinedFrame(), label); };
-  return axes.FlowSize(label) >= kRows * text.page.avgLineSize && text.CountNear(label, meets) == 0 &&
-         text.CountNear(BandOf(text.page.pageRect, axes.Flow(label), axes), isRow) >= kRows;
-}
-
-/// Takes the lines of another part out of the area one by one, when they are a few labels that stand free
-/// beside a column, as the titles of a chart's axes do: they do not divide it. A sign within a row does.
-bool SparesLabels(zqRegionPage& page, const zqUniformPart& part, const zqUniformPart& labels,
-                  zqComplex& area) {
-  constexpr int32_t kFarMore = 8;  // times the lines
-  if (part.count < kFarMore * labels.count) return false;
-  const zqAxes axes{AreLinesHorizontal(part.orientation, part.writingMode)};
-  const PartLines text{page, part}, others{page, labels};
-  zqComplex spared = area;
-  for (int32_t i = labels.firstLine; i <= labels.lastLine; ++i) {
-    const zqTxtLn& label = page.lines[static_cast<size_t>(i)];
-    if (!others.Contain(label)) continue;
-    const zqRect frame = label.CombinedFrame();
-    if (!StandsBesideColumn(text, frame, axes) || (page.status = spared -= frame) != zqStatusOK) return false;
-  }
-  area = spared;
-  return true;
-}
-
-}  // namespace
-
 bool IsContinuousRegion(zqRegionPage& page, const zqUniformPart& part, zqComplex& area) {
   if (part.count < 2 || page.pagePartCount == 1) return true;
   area = part.frame;
@@ -224,9 +169,7 @@ bool IsContinuousRegion(zqRegionPage& page, const zqUniformPart& part, zqComplex
     for (int32_t mode = 0; mode <= zqWriteBtRl; ++mode) {
       const zqUniformPart& other = *GetPagePart(page, mode, orientation);
       if (&other == &part || other.count == 0 || other.processed || !(area & other.frame)) continue;
-      if ((!EdgeRectRemoved(page, part, area, other.frame) && !SparesLabels(page, part, other, area)) ||
-          page.status != zqStatusOK)
-        return false;
+      if (!EdgeRectRemoved(page, part, area, other.frame) || page.status != zqStatusOK) return false;
     }
   }
   for (const zqRegCandidate& candidate : zqCandidates(page.complexList.get())) {

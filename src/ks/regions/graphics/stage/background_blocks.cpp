@@ -137,16 +137,6 @@ bool IsAxisOf(const zqRegionPage& page, const zqElemIndex& index, zqGraphicElem&
   });
 }
 
-/// Whether the head of an arrow ends at the box, as in a diagram.
-bool IsPointedAt(const zqRegionPage& page, const zqElemIndex& index, const zqRect& box) {
-  const int32_t pen = PenOf(page);
-  return std::ranges::any_of(index.Near(Inflated(box, pen)), [&](zqGraphicElem* tip) {
-    return tip->grType == zqGrOther && LongerSide(tip->rect) < page.avgLineSize &&
-           RectsOverlap(tip->rect, Inflated(box, pen)) && !(*tip->GetLocationPtr() & Inflated(box, -pen)) &&
-           !RunsAlongEdge(page, *tip, box);
-  });
-}
-
 /// A white box on a tinted block, as forms have them to write in, or what draws its border and divides it.
 bool IsBoxToWriteIn(const zqRegionPage& page, const zqElemIndex& index, zqGraphicElem& element,
                     const zqRect& block) {
@@ -272,10 +262,8 @@ void SetTextApart(zqRegionPage& page, const zqGraphicElem& box) {
 }
 
 /// Whole lines and nothing else stand on it, as on the bar of a heading.
-bool HoldsOnlyText(const zqRegionPage& page, const zqElemIndex& index, const zqGraphicElem& box,
-                   const BlockProperties& found) {
-  return found.unobstructed && box.crossedLineCount > 0 && box.partlyCoveredLineCount == 0 &&
-         !IsPointedAt(page, index, box.rect);
+bool HoldsOnlyText(const zqGraphicElem& box, const BlockProperties& found) {
+  return found.unobstructed && box.crossedLineCount > 0 && box.partlyCoveredLineCount == 0;
 }
 
 void ClassifyTextBox(zqRegionPage& page, const zqElemIndex& index, zqGraphicElem& box) {
@@ -283,7 +271,7 @@ void ClassifyTextBox(zqRegionPage& page, const zqElemIndex& index, zqGraphicElem
   const BlockProperties found = BkgrBlockProperties(page, index, box);
   if (found.lowest && box.cso->IsWhite(zqWhiteBoxGray, false)) {
     box.grType = zqGrArtifact;
-  } else if (HoldsOnlyText(page, index, box, found)) {
+  } else if (HoldsOnlyText(box, found)) {
     box.ground = true;
     for (zqGraphicElem* border : found.borders) border->grType = zqGrArtifact;
     if ((found.whiteText.IsValid() || box.crossedLineCount > 1) && !ColumnsGoOnBeside(page, BarOf(page, index, box)))

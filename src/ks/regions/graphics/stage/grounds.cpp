@@ -1,9 +1,6 @@
 #include "ks/regions/graphics/stage/grounds.h"
 
 #include <algorithm>
-#include <cmath>
-#include <set>
-#include <span>
 #include <vector>
 
 #include "ks/common/directions.h"
@@ -136,66 +133,20 @@ bool IsNextStepOfGradient(const zqGraphicElem& step, const zqGraphicElem& next) 
          step.cso->SimilarColor(*next.cso, kNearly, true, false);
 }
 
-/// A filled shape much higher than a line, as the letters of a word drawn across the page are.
-bool MayBeDrawnLetter(const zqRegionPage& page, const zqGraphicElem& element) {
-  constexpr int32_t kHigh = 4;  // lines
-  return element.csoType == zqTypeGraphic && element.filled && !element.stroked &&
-         ShorterSide(element.rect) > int64_t{kHigh} * page.avgLineSize;
-}
-
-/// Whether shapes stand in a row, be it aslant: none lies far from the line through the first and the last.
-bool StandInRow(std::span<zqGraphicElem* const> shapes) {
-  const zqPoint first = shapes.front()->rect.Center(), last = shapes.back()->rect.Center();
-  const double dx = last.x - first.x, dy = last.y - first.y, length = std::hypot(dx, dy);
-  double before = -1;
-  return std::ranges::all_of(shapes, [&](const zqGraphicElem* shape) {
-    const zqPoint centre = shape->rect.Center();
-    const double x = centre.x - first.x, y = centre.y - first.y;
-    const double along = (x * dx + y * dy) / length;
-    return along > std::exchange(before, along) &&
-           std::abs(x * dy - y * dx) <= length * ShorterSide(shape->rect) / 4;
-  });
-}
-
-/// Whether text pays no heed to shapes of one colour: several lines stand half on them, or on shapes that run
-/// into each other and so are no boxes for labels.
-bool ArePassedOver(const zqRegionPage& page, std::span<zqGraphicElem* const> shapes) {
-  constexpr size_t kFewestLines = 3;
+/// Whether text pays no heed to a filled shape: several lines stand half on it, as on the letters of a word that
+/// is drawn across the page, such as "Draft".
+bool IsPassedOver(const zqRegionPage& page, const zqGraphicElem& element) {
+  constexpr int32_t kFewestLines = 3;
   constexpr int32_t kTouched = 10, kInside = 90;  // percent
-  std::set<int32_t> touching, halfOn;
-  for (const zqGraphicElem* shape : shapes) {
-    for (int32_t i : LinesNear(page, shape->rect)) {
-      const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-      int32_t share = 0;
-      const bool inside = shape->rect.Contains(line.cso->m_visRect, kInside, &share);
-      if (!line.IsFree() || !line.IsTxtLine() || share < kTouched) continue;
-      touching.insert(i);
-      if (!inside) halfOn.insert(i);
-    }
+  if (element.csoType != zqTypeGraphic || !element.filled || element.stroked) return false;
+  int32_t halfOn = 0;
+  for (int32_t i : LinesNear(page, element.rect)) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    int32_t share = 0;
+    const bool inside = element.rect.Contains(line.cso->m_visRect, kInside, &share);
+    halfOn += line.IsFree() && line.IsTxtLine() && share >= kTouched && !inside;
   }
-  const bool boxes = std::ranges::adjacent_find(shapes, [](const zqGraphicElem* a, const zqGraphicElem* b) {
-                       return !RectsOverlap(a->rect, b->rect);
-                     }) != shapes.end();
-  return (boxes ? halfOn : touching).size() >= kFewestLines;
-}
-
-/// Moves the letters of a word that is drawn across the text, such as "Draft", to the grounds.
-void FindDrawnWords(const zqRegionPage& page, std::vector<zqGraphicElem*>& others,
-                    std::vector<zqGraphicElem*>& grounds) {
-  constexpr ptrdiff_t kFewestLetters = 3;
-  for (auto first = others.begin(); first != others.end();) {
-    auto end = first;
-    while (end != others.end() && MayBeDrawnLetter(page, **end) &&
-           (*end)->cso->SameColor(*(*first)->cso, true, true))
-      ++end;
-    const std::span<zqGraphicElem* const> letters(first, end);
-    if (std::ssize(letters) >= kFewestLetters && StandInRow(letters) && ArePassedOver(page, letters)) {
-      grounds.insert(grounds.end(), first, end);
-      first = others.erase(first, end);
-    } else {
-      first = end == first ? first + 1 : end;
-    }
-  }
+  return halfOn >= kFewestLines;
 }
 
 }  // namespace
@@ -205,10 +156,9 @@ void SetGroundsAside(zqRegionPage& page) {
   for (zqGraphicElem& element : Principals(page)) {
     if (element.IsArtifact() || element.grType == zqGrBox || element.grType == zqGrBullet) continue;
     const bool ground =
-        IsDesignOfSheet(page, element) || IsGround(page, element) || MarksWords(page, element);
+        IsDesignOfSheet(page, element) || IsGround(page, element) || IsPassedOver(page, element) || MarksWords(page, element);
     (ground ? grounds : others).push_back(&element);
   }
-  FindDrawnWords(page, others, grounds);
   for (size_t i = 0; i < grounds.size(); ++i) {
     const auto rest = std::ranges::partition(others, [&](const zqGraphicElem* other) {
       return !AreOfOnePattern(*grounds[i], *other) && !IsNextStepOfGradient(*grounds[i], *other);
