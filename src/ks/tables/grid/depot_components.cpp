@@ -26,6 +26,8 @@ struct Side {
 constexpr Side kSides[] = {
     {zqHorzLines, true}, {zqHorzLines, false}, {zqVertLines, true}, {zqVertLines, false}};
 
+int64_t Apart(int32_t a, int32_t b) { return std::abs(int64_t{a} - b); }
+
 bool HasCorners(const zqTblDepot& depot, const zqTblComponent& component, const Side& side) {
   const zqLineRange& crossing = component.Of(side.axis.Other());
   const int32_t line = side.Line(component);
@@ -33,15 +35,19 @@ bool HasCorners(const zqTblDepot& depot, const zqTblComponent& component, const 
          depot.knots.Code(side.axis, line, crossing.last) == (side.Inward() | side.axis.Back());
 }
 
-zqEdgeState StateOf(const zqTblDepot& depot, const zqTblComponent& component, const Side& side) {
-  if (HasCorners(depot, component, side)) return zqEdgeClosed;
-  const auto apart = [](int32_t a, int32_t b) { return std::abs(int64_t{a} - b); };
+/// Whether the outermost line is as long as the table.
+bool SpansTable(const zqTblDepot& depot, const zqTblComponent& component, const Side& side) {
   const zqRect& line = depot.Lines(side.axis)[side.Line(component)].rect;
-  if (apart(side.Edge(line), side.Edge(component.outer)) > depot.intersTol) return zqEdgeOpen;
   const zqSegm drawn = side.axis.Along(line), whole = side.axis.Along(component.outer);
   const int32_t slack = std::max(depot.intersTol, side.axis.Thickness(line));
-  return apart(drawn.start, whole.start) <= slack && apart(drawn.end, whole.end) <= slack ? zqEdgeClosed
-                                                                                          : zqEdgePartly;
+  return Apart(drawn.start, whole.start) <= slack && Apart(drawn.end, whole.end) <= slack;
+}
+
+zqEdgeState StateOf(const zqTblDepot& depot, const zqTblComponent& component, const Side& side) {
+  if (HasCorners(depot, component, side)) return zqEdgeClosed;
+  const zqRect& line = depot.Lines(side.axis)[side.Line(component)].rect;
+  if (Apart(side.Edge(line), side.Edge(component.outer)) > depot.intersTol) return zqEdgeOpen;
+  return SpansTable(depot, component, side) ? zqEdgeClosed : zqEdgePartly;
 }
 
 bool IsProperBorder(const zqTblDepot& depot, const zqTblComponent& component, const Side& side) {
@@ -253,7 +259,8 @@ void zqTblDepot::CloseTableEdges() {
     if (side.State(table) == zqEdgeOpen) {
       const int32_t at = side.Edge(table.outer) - (side.first ? 0 : 1);
       AddBeam(axis.Rect(whole, {at, at + 1}), 100, zqBeamVirtual);
-    } else if (side.State(table) == zqEdgePartly) {
+    } else if (side.State(table) == zqEdgePartly || (axis.horizontal && !SpansTable(*this, table, side))) {
+      // The rule above the first row may leave out the empty cell in its corner.
       zqBeam& border = Lines(axis)[side.Line(table)];
       zqRect extended = border.rect;
       extended.Enclose(axis.Rect(whole, axis.Across(border.rect)));
