@@ -12,6 +12,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/cuts/measures.h"
@@ -27,20 +28,17 @@ namespace {
 
 using Lines = std::vector<const zqTxtLn*>;  // as they were written
 
-float BaselineOf(const zqTxtLn& line) { return static_cast<zqTextLine*>(line.cso)->BaseLine(true); }
+zqTextLine& LineOf(const zqTxtLn& line) { return *static_cast<zqTextLine*>(line.cso); }
+float BaselineOf(const zqTxtLn& line) { return LineOf(line).BaseLine(true); }
 
 // --- One block
 
 /// Lines below each other.
 struct Block {
   void Add(const zqTxtLn& line, zqAxes axes) {
-    constexpr float kNextRow = 0.75F;  // of the letters' height
-    const auto isBeside = [&](const zqTxtLn* other) {
-      // A change of font can begin a line in the midst of one, and a raised or lowered sign does.
-      const int32_t height = std::max(line.fontHeight, other->fontHeight);
-      return std::abs(BaselineOf(line) - BaselineOf(*other)) <= kNextRow * static_cast<float>(height);
-    };
-    const auto row = std::ranges::find_if(lines, isBeside);
+    pieces.push_back(&LineOf(line));
+    const auto row = std::ranges::find_if(
+        lines, [&](const zqTxtLn* other) { return AreInRow(LineOf(line), LineOf(*other)); });
     const auto number = static_cast<size_t>(row - lines.begin());
     if (row == lines.end()) {
       lines.push_back(&line);
@@ -49,6 +47,7 @@ struct Block {
     rows[number] += axes.Column(line.CombinedFrame());
   }
 
+  std::vector<zqTextLine*> pieces;
   Lines lines;                ///< the first of each row
   std::vector<OneDSet> rows;  ///< where each has text
 };
@@ -69,16 +68,6 @@ bool StandInRows(const Block& a, const Block& b) {
   return most - least <= kEquallyFar * static_cast<float>(shorter.front()->fontHeight);
 }
 
-/// Whether a sentence goes on from a line of some words to the next one.
-bool IsRunningText(const Block& block) {
-  for (size_t i = 1; i < block.lines.size(); ++i) {
-    const zqTmpStr<wchar_t> before = Trimmed(WideTextOf(*block.lines[i - 1]->cso));
-    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*block.lines[i]->cso));
-    if (IsSmallLetter(text[0]) && View(before).find(L' ') != std::wstring_view::npos) return true;
-  }
-  return false;
-}
-
 /// Whether no gutter runs through the block. The blanks of a justified line may be as wide as one, but then
 /// other lines of the text go on there.
 bool IsColumn(const Block& block) {
@@ -87,7 +76,7 @@ bool IsColumn(const Block& block) {
   if (std::ranges::all_of(block.rows, isWhole)) return true;
   OneDSet all;
   for (const OneDSet& row : block.rows) all += row;
-  return isWhole(all) && IsRunningText(block);
+  return isWhole(all) && IsRunningText(block.pieces);
 }
 
 /// The numbers and single letters of a drawing or a table are no words.
@@ -190,6 +179,11 @@ class BlockSearch {
   bool StandsBefore(const zqTxtLn& line, const zqSegm& gutter) const {
     return PlaceOf(line).end <= gutter.start;
   }
+  bool IsOnOneSide(int32_t row, const zqSegm& gutter) const {
+    const auto before =
+        std::ranges::count_if(Row(row), [&](const zqTxtLn* line) { return StandsBefore(*line, gutter); });
+    return before == 0 || before == std::ssize(Row(row));
+  }
   int32_t GapAfter(int32_t row) const { return LengthOf(m_candidate.crossGaps.GetSegm(row)); }
   bool EndsAtBlankLine(int32_t row) const {
     return row < 0 || row + 1 >= RowCount() || GapAfter(row) > m_candidate.avgFontHeight;
@@ -258,11 +252,7 @@ class BlockSearch {
   /// Short lines above and below, such as the last one of a paragraph, leave a gutter open without being part
   /// of a block.
   SideBySide WithoutNeighbours(SideBySide rows) const {
-    const auto isOnOneSide = [&](int32_t row) {
-      const auto before = std::ranges::count_if(
-          Row(row), [&](const zqTxtLn* line) { return StandsBefore(*line, rows.gutter); });
-      return before == 0 || before == std::ssize(Row(row));
-    };
+    const auto isOnOneSide = [&](int32_t row) { return IsOnOneSide(row, rows.gutter); };
     while (rows.first > 0 && rows.first < rows.last && isOnOneSide(rows.first) &&
            GapAfter(rows.first - 1) <= GapAfter(rows.first))
       ++rows.first;
@@ -326,9 +316,13 @@ class BlockSearch {
     const size_t fewest = mayBeHeads ? 3 : 2;
     if (std::min(before.lines.size(), after.lines.size()) < fewest || !IsColumn(before) || !IsColumn(after))
       return false;
-    const int running = IsRunningText(before) + IsRunningText(after);
+    const int running = IsRunningText(before.pieces) + IsRunningText(after.pieces);
     const bool mayBeTable = m_candidate.headerFooter == 0;
     if (running == 2) return true;
+    // Notes stand beside the text that they are about, and no text above belongs to them.
+    if ((RunsPast(before.pieces, after.pieces) || RunsPast(after.pieces, before.pieces)) &&
+        !IsOnOneSide(rows.first, gutter))
+      return true;
     if (mayBeTable && StandInRows(before, after)) {
       const bool areAlone = rows.first == 0 && rows.last + 1 == RowCount();
       return areAlone && IsOfPhrases(before) && IsOfPhrases(after);
@@ -342,7 +336,7 @@ class BlockSearch {
     for (const zqTxtLn* line : lines) (StandsBefore(*line, gutter) ? label : text).Add(*line, m_axes);
     constexpr size_t kFewest = 3;  // heads of columns may have fewer
     if (label.lines.size() != 1 || text.lines.size() < kFewest || LinesOfWords(label) == 0 ||
-        !IsRunningText(text) || !IsColumn(text))
+        !IsRunningText(text.pieces) || !IsColumn(text))
       return false;
     const float middle = (BaselineOf(*text.lines.front()) + BaselineOf(*text.lines.back())) / 2;
     return 2 * std::abs(BaselineOf(*label.lines.front()) - middle) <
@@ -377,6 +371,5 @@ int16_t SeparateBlocksSideBySide(zqRegionPage& page, zqRegCandidate& candidate, 
     cutIn(found->first - 1);
     cutIn(found->last);
   }
-  return MakeAllCuts(page, !isAll, candidate, isAll ? zqRegTryCuts | zqRegClassifyAgain : zqRegClassifyAgain,
-                     made);
+  return MakeAllCuts(page, !isAll, candidate, zqRegTryCuts | zqRegClassifyAgain, made);
 }

@@ -67,6 +67,16 @@ TEST(BlocksSideBySide, AreReadOneAfterTheOther) {
        Block(600, 500, 120, {"Ann Lee", "School of Ships", "Rotterdam, Holland"}) +
            Block(2400, 500, 120, {"Robert Stone", "Harbour Trading Company", "Cork, Ireland"}),
        {3, 3}},
+      {"names beside the text that they are about",
+       Block(600, 500, 120, {"Harbour", "Fire", "Boats"}) + Block(2400, 500, 120, kArticle),
+       {3, 4}},
+      {"labels of cells that wrap",
+       Block(600, 500, 240, {"Harbour", "Boats"}) + Block(2400, 500, 120, kArticle),
+       {6}},
+      {"the columns of an index",
+       Block(600, 500, 120, {"boats 4, 17,", "33, 45", "crews 8"}) +
+           Block(2400, 500, 120, {"masts 7, 19,", "21", "nets 2"}),
+       {3, 3}},
       {"labels of a drawing", Block(600, 500, 100, {"N", "S"}) + Block(2400, 530, 150, {"D0", "D1"}), {4}},
       {"numbers beside the bars of a chart",
        Block(600, 500, 100, {"8.4", "10.2"}) + Block(2400, 530, 150, {"Any disability", "Severe disability"}),

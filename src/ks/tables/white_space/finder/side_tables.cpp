@@ -1,7 +1,10 @@
 #include "ks/tables/white_space/finder/side_tables.h"
 
+#include <map>
+
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
+#include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/finder/text_columns.h"
 #include "ks/tables/white_space/layout_match.h"
@@ -154,24 +157,36 @@ bool HaveOwnFrames(zqWSTPage& page, const zqRect& group, const std::vector<zqCSO
   return gaps.Count() > 0 && std::ranges::all_of(gaps, partsFrames);
 }
 
-/// Whether one text was written after the other, and each is text by itself: its sentences go on from line to
-/// line, or its lines are phrases, as in the names and addresses of authors. A table is written row by row.
-bool AreWrittenInTurn(std::span<zqCSO* const> regions) {
+/// Whether each text was written as a whole, where a table is written row by row. One may stand between two
+/// parts of another.
+bool AreWrittenInTurn(const std::vector<std::vector<zqTextLine*>>& texts) {
+  std::map<uint32_t, size_t> written;
+  for (size_t i = 0; i < texts.size(); ++i)
+    for (const zqTextLine* line : texts[i]) written.emplace(line->m_serial, i);
+  size_t turns = 1;
+  for (auto at = written.begin(); at != written.end() && std::next(at) != written.end(); ++at)
+    turns += at->second != std::next(at)->second;
+  return turns <= texts.size() + 1;
+}
+
+/// Whether each is text by itself: its sentences go on from line to line, or its lines are phrases, as in the
+/// names and addresses of authors. Or the sentences of one go on past all others.
+bool AreReadInTurn(std::span<zqCSO* const> regions) {
+  using Text = std::vector<zqTextLine*>;
   constexpr size_t kFewestPhrases = 3;  // lines
-  std::vector<std::pair<uint32_t, uint32_t>> written;
-  for (zqCSO* region : regions) {
-    const std::vector<zqTextLine*> lines = UprightLines(*region);
-    const auto goesOn = [](zqTextLine* line, zqTextLine* next) { return SentenceGoesOn(*line, *next); };
-    const bool isText = std::ranges::adjacent_find(lines, goesOn) != lines.end() ||
-                        (lines.size() >= kFewestPhrases &&
-                         std::ranges::all_of(lines, [](auto* line) { return IsPhrase(*line); }));
-    if (!isText) return false;
-    const auto [first, last] = std::ranges::minmax(lines, {}, [](auto* line) { return line->m_serial; });
-    written.emplace_back(first->m_serial, last->m_serial);
-  }
-  std::ranges::sort(written);
-  return std::ranges::adjacent_find(
-             written, [](const auto& a, const auto& b) { return a.second > b.first; }) == written.end();
+  std::vector<Text> texts;
+  for (zqCSO* region : regions)
+    std::ranges::sort(texts.emplace_back(UprightLines(*region)), {}, &zqTextLine::m_serial);
+  const auto isText = [](const Text& text) {
+    return IsRunningText(text) || (text.size() >= kFewestPhrases &&
+                                   std::ranges::all_of(text, [](auto* line) { return IsPhrase(*line); }));
+  };
+  const auto runsPastOthers = [&](const Text& text) {
+    return std::ranges::all_of(texts,
+                               [&](const Text& other) { return &text == &other || RunsPast(text, other); });
+  };
+  return AreWrittenInTurn(texts) &&
+         (std::ranges::all_of(texts, isText) || std::ranges::any_of(texts, runsPastOthers));
 }
 
 /// Leaves out the end of the paragraph above the table, which its first column has swallowed, or the
@@ -201,7 +216,7 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   page.hasNumberedRegions =
       std::ranges::any_of(regions, [](const zqCSO* region) { return IsNumbered(*region); });
   if (CanBeColumns(page, regions) || BePartOfColumns(page, regions) || AreListsSideBySide(regions) ||
-      AreWrittenInTurn(regions))
+      AreReadInTurn(regions))
     return;
 
   // Regions of like width over half the page must show more.

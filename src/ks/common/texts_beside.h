@@ -1,0 +1,19 @@
+#pragma once
+#include <span>
+
+class zqTextLine;
+
+// Texts side by side are read one after the other, where the rows of a table are read across. Often their
+// lines stand in rows, too; then the sentences tell.
+
+/// The lines of a text, or the pieces of these, as they were written.
+using zqTextPieces = std::span<zqTextLine* const>;
+
+/// Whether two pieces stand on one baseline, nearly: a change of font can begin a piece in the midst of a
+/// line, and a raised or lowered sign does.
+bool AreInRow(zqTextLine& a, zqTextLine& b);
+/// Whether a sentence of some words goes on from one line to the next.
+bool IsRunningText(zqTextPieces text);
+/// Whether a sentence goes on although the other text begins something new beside it: that is no label of a
+/// row, but a name or a note.
+bool RunsPast(zqTextPieces text, zqTextPieces other);
