@@ -27,7 +27,7 @@ constexpr zqListSign kSigns[] = {
     {L'-',   '-',    1,     true,  false,    false,  kNoShape},
     {0x00AD, '\xAD', 1,     true,  false,    false,  kNoShape},  // the soft hyphen
     {0x00BB, '\xBB', 1,     true,  false,    false,  kNoShape},  // a closing quotation mark, as an arrow
-    {0x2013, '\x96', 1,     true,  false,    false,  kNoShape},  // the dashes
+    {0x2013, '\x96', 1,     true,  true,     false,  kNoShape},  // the dashes
     {0x2014, '\x97', 1,     true,  false,    false,  kNoShape},
     {0x00B7, 0,      0,     true,  true,     false,  kNoShape},  // middle dots
     {0x30FB, 0,      0,     true,  true,     false,  kNoShape},

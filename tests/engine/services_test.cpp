@@ -242,7 +242,7 @@ TEST(TextTests, Lines) {
       {"list item",
        listItem,
        {"- item", "\xE2\x80\xA2item", "1. item", "\xE2\x80\xA0\xE2\x80\xA0 item", "o item", "- one",
-        "\xE2\x80\xA2 -t, an option"},
+        "\xE2\x80\xA2 -t, an option", "\xE2\x80\x93\xE6\xB8\xAF\xE3\x81\xAE\xE7\xAA\x93"},
        {"-item", "- item -", "item", "-", "-- item", "* - item", "only words"}},
   };
   for (const auto& [name, test, yes, no] : cases) {

@@ -69,21 +69,25 @@ zqTextLine* GetLebelTextLine(zqTextLine& line) {
 
 // --- Labels of far-east text, which need no blank after them
 
-/// Before the first blank that follows something else.
+bool IsSign(wchar_t c) { return zqKS::IsBulletCJK(&c) || IsBulletShape(c); }
+
+/// Before the first blank that follows something else, or behind a sign before that.
 bool GetCJKLabelWordBySpace(const zqTmpStr<wchar_t>& text, int32_t& length) {
   constexpr std::wstring_view kBlanks = L" \u00A0\u3000";
   const std::wstring_view all = View(text);
-  const size_t blank = all.find_first_of(kBlanks, all.find_first_not_of(kBlanks));
-  length = blank != all.npos ? static_cast<int32_t>(blank) : 0;
-  return blank != all.npos;
+  const size_t begin = all.find_first_not_of(kBlanks), blank = all.find_first_of(kBlanks, begin);
+  if (blank == all.npos) return false;
+  size_t end = begin;
+  while (IsSign(all[end])) ++end;
+  length = static_cast<int32_t>(end > begin ? end : blank);
+  return true;
 }
 
 bool GetCJKLabelWordNoSpace(const zqTmpStr<wchar_t>& text, int32_t& length) {
   if (text.length() == 0) return false;
   int16_t found = 1;
-  const bool label = zqKS::IsBulletCJK(static_cast<const wchar_t*>(text)) || IsBulletShape(text[0]) ||
-                     zqKS::CheckNumberPeriod(text, found) || zqKS::IsParenthesizedNumber(text, found) ||
-                     zqKS::IsFormattedListItemCJK(text, found);
+  const bool label = IsSign(text[0]) || zqKS::CheckNumberPeriod(text, found) ||
+                     zqKS::IsParenthesizedNumber(text, found) || zqKS::IsFormattedListItemCJK(text, found);
   length = found;
   return label;
 }
