@@ -23,11 +23,6 @@ namespace {
 /// Percent of a drawing that lies in a box: its border may be drawn over the edge.
 constexpr int32_t kWhole = 95;
 
-/// For a path of one piece that no operation closes.
-bool EndsWhereItBegan(const std::vector<int32_t>& path) {
-  return path.size() > 5 && std::equal(path.begin() + 1, path.begin() + 3, path.end() - 2);
-}
-
 /// A path of several pieces is a drawing by itself, and a line that encloses nothing is the curve of a chart.
 bool IsOneShape(const zqCSO& object) {
   const zqGraphic* const path = PathOf(&object);
@@ -35,8 +30,8 @@ bool IsOneShape(const zqCSO& object) {
   return path != nullptr &&
          MakePathProfile(static_cast<int32_t>(path->m_data.size()), path->m_data.data(), path->m_filled,
                          profile) &&
-         (profile.subpaths == 1 || (profile.subpaths == 0 && (path->m_filled || object.IsOfType(zqTypeRect) ||
-                                                              EndsWhereItBegan(path->m_data))));
+         (profile.subpaths == 1 ||
+          (profile.subpaths == 0 && (path->m_filled || object.IsOfType(zqTypeRect))));
 }
 
 /// A rule, be it painted as a flat gradient between the parts of a panel.

@@ -230,21 +230,6 @@ bool FramesPage(const zqRegionPage& page, zqGraphicElem& box) {
          (bounds.Height() > 3 * (sheet.Height() / 4) && atSide);
 }
 
-/// The box with those beside it that are as high and nearly touch it: the cells of a row may have one each.
-zqRect BarOf(const zqRegionPage& page, const zqElemIndex& index, const zqGraphicElem& box) {
-  const int32_t pen = PenOf(page);
-  zqRect bar = box.rect;
-  for (zqRect known; known != bar;) {
-    known = bar;
-    for (const zqGraphicElem* other : index.Near(Inflated(bar, page.minLineSize / 2, 0))) {
-      if (other->filled && std::abs(other->rect.top - box.rect.top) <= pen &&
-          std::abs(other->rect.bottom - box.rect.bottom) <= pen)
-        bar.Enclose(other->rect);
-    }
-  }
-  return bar;
-}
-
 /// Sets what stands on a panel, or is light on a bar such as that of a running head, apart from the text
 /// round it like the text in a frame.
 void SetTextApart(zqRegionPage& page, const zqGraphicElem& box) {
@@ -274,7 +259,7 @@ void ClassifyTextBox(zqRegionPage& page, const zqElemIndex& index, zqGraphicElem
   } else if (HoldsOnlyText(box, found)) {
     box.ground = true;
     for (zqGraphicElem* border : found.borders) border->grType = zqGrArtifact;
-    if ((found.whiteText.IsValid() || box.crossedLineCount > 1) && !ColumnsGoOnBeside(page, BarOf(page, index, box)))
+    if ((found.whiteText.IsValid() || box.crossedLineCount > 1) && !ColumnsGoOnBeside(page, box.rect))
       SetTextApart(page, box);
   } else if (found.whiteText.IsValid() && RectsOverlap(box.rect, page.pageRect)) {
     MakeBackgroundBlock(page, box, found.whiteText);
