@@ -220,7 +220,7 @@ TEST_F(DocStructure, AnAuthorBelowATitleIsNoHeading) {
     Add("text");
     TurnTo(page + 1);
   }
-  for (const char* title : {"Crew of the year", "on small letters"}) {  // a title for all that
+  for (const char* title : {"Crew of the year", "on small letters"}) {
     Add(title, kLarge);
     Add("text");
   }
@@ -304,6 +304,19 @@ TEST_F(DocStructure, OnlyDigitsDifferInARunningTitle) {
   EXPECT_EQ(Analyse(),
             "Part[H1:Annex P:text P:Yearbook, P:text] Part[H1:Annex P:text P:Yearbook, P:text] "
             "Part[H1:Annex P:text P:Yearbook, P:text]");
+}
+
+TEST_F(DocStructure, ARunningTitleOfAFewPagesIsNoHeading) {
+  for (const char* title : {"1 Water", "Thanks", "2 Roads", "3 Boats", "", "", "", "", "", "", "", ""}) {
+    if (page % 2 == 0 && page < 6) Add("Yearbook", {"Serif-Bold"});
+    Add("text");
+    top += 100;
+    if (*title != '\0') Add(title, {"Serif-Bold"});
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1111");
 }
 
 TEST_F(DocStructure, ALineALittleLargerThanItsTextHeadsIt) {

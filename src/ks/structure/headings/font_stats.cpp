@@ -57,17 +57,19 @@ bool zqFontStats::CalculateBodyTextFont(bool boldNeedsMore) {
   if (m_fonts.empty()) return false;
   FindTitles();
   const int64_t average = AverageLines();
-  const zqFontStat usual = *std::ranges::max_element(
-      m_fonts, {}, [](const zqFontStat& font) { return font.IsOfTitles() ? 0 : font.lineCount; });
+  const auto ofText = [](int64_t zqFontStat::*count) {
+    return [count](const zqFontStat& font) { return font.IsOfTitles() ? 0 : font.*count; };
+  };
+  const zqFontStat usual = *std::ranges::max_element(m_fonts, {}, ofText(&zqFontStat::lineCount));
   // Headings, names and labels, in a document with few fonts.
   const auto marksWords = [&usual](const zqFontStat& font) {
     return font.type == zqFontBold && usual.type != zqFontBold && 2 * font.lineCount < usual.lineCount;
   };
   // On a flyer the title has as many lines as any other text, but fewer letters. Slides may set all in such
   // type.
-  const float textSize = std::ranges::max_element(m_fonts, {}, &zqFontStat::letterCount)->size;
-  const auto isDisplay = [textSize](const zqFontStat& font) {
-    return !font.recurs && 2 * font.size > 3 * textSize;
+  m_usualSize = std::ranges::max_element(m_fonts, {}, ofText(&zqFontStat::letterCount))->size;
+  const auto isDisplay = [this](const zqFontStat& font) {
+    return !font.recurs && 2 * font.size > 3 * m_usualSize;
   };
   bool marked = false;
   for (zqFontStat& font : m_fonts) {

@@ -64,6 +64,7 @@ class zqFontStats {
   /// are larger than its text and seldom wrap. False when there is none.
   bool CalculateBodyTextFont(bool boldNeedsMore);
   bool KnowsBodyText() const { return m_largestBody.has_value(); }
+  float UsualSize() const { return m_usualSize; }  ///< of most letters
   /// From the largest to the smallest.
   std::vector<zqFontStat> SortFontList() const;
 
@@ -90,4 +91,5 @@ class zqFontStats {
   std::unordered_map<zqFontKey, size_t> m_places;
   std::unordered_map<int32_t, Largest> m_largest;  ///< by page
   std::optional<float> m_largestBody;
+  float m_usualSize = 0;
 };

@@ -6,7 +6,6 @@
 #include <memory>
 #include <set>
 #include <string>
-#include <unordered_set>
 #include <utility>
 
 #include "foundation/letter_case.h"
@@ -46,13 +45,13 @@ class Judge {
         m_lines(LineCount(m_record)),
         m_lineHeight(LineHeight(m_record)) {}
 
-  /// notes receives the slots of a numbered list that begins with the paragraph.
-  bool IsHeading(std::unordered_set<uint32_t>& notes) const;
+  bool IsHeading() const;
   bool IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const;
   bool IsItalicTitle() const;
   /// As papers have them: "IV. RESULTS" in small capitals, "B. Data Preparation" in italics.
   bool IsTitleInBodyFont() const {
-    return (m_record.m_font.smallCapitals && m_lines <= kMostBodyFontLines && IsInBodySize()) || IsItalicTitle();
+    return (m_record.m_font.smallCapitals && m_lines <= kMostBodyFontLines && IsInBodySize()) ||
+           IsItalicTitle();
   }
 
  private:
@@ -64,7 +63,7 @@ class Judge {
 
   bool AtMost(float points) const { return m_doc.fonts.SimilarToBodyFont(m_record.m_font, points); }
   bool IsInBodySize() const;
-  bool StandsOutInBodyFont(Style& style, std::unordered_set<uint32_t>& notes) const;
+  bool StandsOutInBodyFont(Style& style) const;
   bool StandsOutByFont(Style& style) const;
   bool IsTooWeak(const Style& style) const;
 
@@ -82,7 +81,6 @@ class Judge {
   bool CloseToOtherPGs() const;
   bool BelongToOtherPG() const;
   bool IsPartialPG() const;
-  bool BeListNote(std::unordered_set<uint32_t>& notes) const;
   bool BeSpecialBoldFont() const;
   bool IsLineApart() const;
   bool FallInSideColumns() const { return m_rect.Width() > 0 && m_doc.sideColumns.Contains(m_rect.XProj()); }
@@ -194,25 +192,6 @@ bool Judge::IsPartialPG() const {
          (FontKey(own) != FontKey(next) || own.hSize != next.hSize) && own.vSize >= 2 * next.vSize;
 }
 
-/// Many numbered paragraphs below each other, that fill most of the rest of the page, are a list of notes.
-bool Judge::BeListNote(std::unordered_set<uint32_t>& notes) const {
-  constexpr int32_t kAligned = 50;
-  constexpr size_t kFewNotes = 10;
-  size_t examined = 0, listed = 0;
-  for (uint32_t slot = m_slot; slot != 0; slot = m_doc.index.NextSlot(slot), ++examined) {
-    const zqPGData& record = *m_doc.index.CurrPGData(slot);
-    if (record.m_page != m_record.m_page) break;
-    if (std::abs(record.AsRead().left - m_rect.left) <= kAligned && m_doc.fonts.BeBodyFont(record.m_font) &&
-        IsSubSecNum(GetFirstWord(record.m_text))) {
-      notes.insert(slot);
-      ++listed;
-    }
-  }
-  if (listed > kFewNotes && 2 * listed > examined) return true;
-  notes.clear();
-  return false;
-}
-
 /// The name of a company, centred: bold, but no heading.
 bool Judge::BeSpecialBoldFont() const {
   constexpr int32_t kCentred = 50;
@@ -250,7 +229,7 @@ bool Judge::IsItalicTitle() const {
 // --- Latin text
 
 /// Only a number or capitals can make it a heading.
-bool Judge::StandsOutInBodyFont(Style& style, std::unordered_set<uint32_t>& notes) const {
+bool Judge::StandsOutInBodyFont(Style& style) const {
   constexpr int32_t kApart = 5;  // line heights
   if (m_lines > kMostBodyFontLines) return false;
   const std::string_view word = GetFirstWord(m_record.m_text);
@@ -258,7 +237,7 @@ bool Judge::StandsOutInBodyFont(Style& style, std::unordered_set<uint32_t>& note
     style.capitals = IsInCapitals(m_record) && (CheckSecNum(word) || BeIsolated(kApart));
     if (!style.capitals) return false;
   }
-  return CountWords(m_record.m_text) > 1 && !BeListNote(notes);
+  return CountWords(m_record.m_text) > 1;
 }
 
 bool Judge::StandsOutByFont(Style& style) const {
@@ -271,8 +250,7 @@ bool Judge::StandsOutByFont(Style& style) const {
   style.bold = style.bold && !BeSpecialBoldFont();
   const bool marked =
       style.bold || (style.black ? IsInCapitals(m_record) : style.numbered || (style.demi && m_lines == 1));
-  return marked && m_lines <= kMostSmallHeadingLines &&
-         (style.numbered || !CloseToOtherPGs());
+  return marked && m_lines <= kMostSmallHeadingLines && (style.numbered || !CloseToOtherPGs());
 }
 
 /// What speaks against a paragraph without a number.
@@ -280,8 +258,7 @@ bool Judge::IsTooWeak(const Style& style) const {
   constexpr int32_t kFlush = 100, kFullLine = 4000, kIndented = 300, kFarIn = 1000;  // units
   constexpr int32_t kSmallPrint = 8;                                                 // points
   const bool heavy = style.bold || style.black;
-  if (AtMost(-0.1f) && !(heavy && IsInCapitals(m_record)) && !(style.bold && m_lines == 1))
-    return true;
+  if (AtMost(-0.1f) && !(heavy && IsInCapitals(m_record)) && !(style.bold && m_lines == 1)) return true;
   if (!style.bold && AtMost(0.2f) && !IsGoodIndent()) return true;
   if (style.capitals) return false;
   if (!heavy && !style.demi && AtMost(2.0f) && !IsLineApart()) return true;
@@ -296,7 +273,7 @@ bool Judge::IsTooWeak(const Style& style) const {
   return italicLead || smallPrint || italicAside;
 }
 
-bool Judge::IsHeading(std::unordered_set<uint32_t>& notes) const {
+bool Judge::IsHeading() const {
   constexpr float kAsGoodAsBold = 32;  // points
   const zqTmpStr<char>& text = m_record.m_text;
   const std::string_view word = GetFirstWord(text);
@@ -309,7 +286,7 @@ bool Judge::IsHeading(std::unordered_set<uint32_t>& notes) const {
   Style style{type == zqFontBold, type == zqFontBlack, type == zqFontItalic, type == zqFontDemi,
               m_doc.numbers.CountSection(m_record) || IsFormatSubSec(text)};
   if (!style.black && !style.italic && m_record.m_font.vSize >= kAsGoodAsBold) style.bold = true;
-  if (!(m_doc.fonts.BeBodyFont(m_record.m_font) ? StandsOutInBodyFont(style, notes) : StandsOutByFont(style)))
+  if (!(m_doc.fonts.BeBodyFont(m_record.m_font) ? StandsOutInBodyFont(style) : StandsOutByFont(style)))
     return false;
   if (HeadsNothing() || (!style.numbered && IsTooWeak(style))) return false;
   if (!style.numbered && !style.bold && !style.black && IsBetweenLargerLines()) return false;
@@ -343,9 +320,8 @@ bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
 
 // --- The search
 
-std::unique_ptr<zqDocStructure> Candidate(const Judge& judge, const zqPGData& record,
-                                          std::unordered_set<uint32_t>& notes) {
-  if (!judge.IsHeading(notes)) return nullptr;
+std::unique_ptr<zqDocStructure> Candidate(const Judge& judge, const zqPGData& record) {
+  if (!judge.IsHeading()) return nullptr;
   auto candidate = std::make_unique<zqDocStructure>();
   candidate->m_title = record.m_text;
   if (const std::string_view word = GetFirstWord(record.m_text);
@@ -430,7 +406,8 @@ class LabelSeries {
   std::map<zqFontKey, std::set<std::string>> m_labels;
 };
 
-/// "A boat for everyone" has no number, and "J. Miller" is a name; "A Tables" has one where "B Figures" follows.
+/// "A boat for everyone" has no number, and "J. Miller" is a name; "A Tables" has one where "B Figures"
+/// follows.
 void DropLoneLetters(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   const LabelSeries series(candidates);
   for (auto* next = FirstEntry<zqDocStructure>(candidates.list); next != nullptr;) {
@@ -452,18 +429,15 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
     const zqParagraphIndex::Page page = doc.index.PageAt(number);
     // The title of the document may stand above its contents, and its first section below.
     const ContentsSlots contents(doc.index, number);
-    std::unordered_set<uint32_t> notes;
     for (uint32_t slot = page.first; slot <= page.last; ++slot) {
       if (!doc.GoOn()) return;
       zqPGData* const record = doc.index.CurrPGData(slot);
-      if (record == nullptr || !MayBeHeading(*record, doc.farEast) || notes.contains(slot) ||
-          contents.Contain(slot))
-        continue;
+      if (record == nullptr || !MayBeHeading(*record, doc.farEast) || contents.Contain(slot)) continue;
       candidates.minLeft = std::min(candidates.minLeft, record->AsRead().left);
       candidates.maxRight = std::max(candidates.maxRight, record->AsRead().right);
 
       const Judge judge(doc, candidates, slot);
-      auto candidate = doc.farEast ? CandidateCJK(judge, *record) : Candidate(judge, *record, notes);
+      auto candidate = doc.farEast ? CandidateCJK(judge, *record) : Candidate(judge, *record);
       if (candidate == nullptr) continue;
       candidate->m_page = record->m_page;
       candidate->m_pgData = record;

@@ -44,7 +44,18 @@ class Recurrence {
       } else {
         places.push_back({c->Rect(), c->Font().vSize, 1});
       }
+      ++m_heads[std::string(View(c->m_title))];
+      if (const std::string head = WithPageNumber(*c); !head.empty()) ++m_heads[head];
     }
+  }
+
+  /// How many candidates are the same but for the numbers of their pages.
+  int32_t CountHeads(const zqDocStructure& c) const {
+    const auto count = [this](std::string_view head) {
+      const auto found = m_heads.find(head);
+      return found != m_heads.end() ? found->second : 0;
+    };
+    return std::max(count(View(c.m_title)), count(WithPageNumber(c)));
   }
 
   /// How many candidates have the title at about this place. A running title may hold the number of its page
@@ -78,6 +89,14 @@ class Recurrence {
     int32_t count;
   };
 
+  /// The same for "24 Solutions" on page 30 and "26 Solutions" on page 32; empty without a number.
+  static std::string WithPageNumber(const zqDocStructure& c) {
+    std::string digits(View(c.m_title));
+    std::erase_if(digits, [](char sign) { return !IsAsciiDigit(sign); });
+    return digits.empty() ? "" : WithoutDigits(View(c.m_title)) + std::to_string(NumberOf(digits) - c.m_page);
+  }
+
+  std::map<std::string, int32_t, std::less<>> m_heads;
   std::map<std::string, std::multiset<float>, std::less<>> m_sizesByWord;
   std::map<std::string, std::vector<Place>, std::less<>> m_placesByTitle;
 };
@@ -154,29 +173,6 @@ struct LeftEdges {
   int64_t firstAverage = 0;
 };
 
-// --- Numbers
-
-/// Numbers compare by their values: 10 follows 9.
-bool InOrder(std::string_view a, std::string_view b) {
-  return IsNumberOnly(a) && IsNumberOnly(b) ? NumberOf(a) <= NumberOf(b) : TextOf(a) <= TextOf(b);
-}
-
-/// False when the candidate does not fit between two numbered neighbours of one font.
-bool CheckIdOrder(const zqDocStructure& c) {
-  const zqDocStructure *const before = PrevEntry(&c), *const after = NextEntry(&c);
-  if (before == nullptr || after == nullptr || FontKey(before->Font()) != FontKey(after->Font())) return true;
-  // Letters begin anew in each section, and Roman numbers look like letters.
-  if (IsLetteredNumber(c.Id())) return true;
-  const std::string_view low = GetFirstPartID(before->Id()), high = GetFirstPartID(after->Id());
-  if (low.empty() || high.empty()) return true;
-  if (c.Id().empty()) return c.Font().vSize > after->Font().vSize + 0.2f;
-  const std::string_view own = GetFirstPartID(c.Id());
-  if (own.empty()) return true;
-  if (!InOrder(low, own) || !InOrder(own, high)) return false;
-  // 2.1.1 may stand between 2.1 and 2.2; 2.10 may not.
-  return low != high || before->Id().size() != after->Id().size() || c.Id().size() != before->Id().size() + 1;
-}
-
 // --- The filter
 
 /// Each deletion changes the neighbours and the number that later tests see; the statistics stay as they
@@ -193,7 +189,7 @@ class Filter {
         m_quarter(candidates.list.GetCount() / 4) {}
 
   bool IsFalse(const zqDocStructure& c) {
-    return IsPlainText(c) || IsAside(c) || !CheckIdOrder(c) || HasStrayIndent(c) ||
+    return IsPlainText(c) || IsAside(c) || IsRemark(c) || HasStrayIndent(c) ||
            (c.Id().empty() && (IsChapter(c) || IsCaption(c))) || IsRunningTitle(c);
   }
 
@@ -209,13 +205,15 @@ class Filter {
            !IsInCapitals(*c.m_pgData);
   }
 
+  /// Not with "b)", nor with a name such as "iOS".
   static bool BeginsSmall(const zqDocStructure& c) {
     const zqTmpStr<wchar_t> text = Trimmed(c.m_pgData->m_unicode.Get());
-    return text.length() > 0 && IsSmallLetter(*text);
+    return text.length() > 1 && IsSmallLetter(text[0]) && (IsSmallLetter(text[1]) || IsWideBlank(text[1]));
   }
   static uint32_t CountBeginningSmall(const zqHeadingCandidates& candidates) {
     uint32_t count = 0;
-    for (const zqDocStructure* c = First(candidates); c != nullptr; c = NextEntry(c)) count += BeginsSmall(*c);
+    for (const zqDocStructure* c = First(candidates); c != nullptr; c = NextEntry(c))
+      count += BeginsSmall(*c);
     return count;
   }
   /// "by Anna Lee" below a title or an article, or the end of a sentence. A document may write all its titles
@@ -224,8 +222,22 @@ class Filter {
     constexpr float kHardlyLarger = 0.4f;  // points
     if (m_mostBeginSmall || !BeginsSmall(c)) return false;
     const zqPGData* const before = m_doc.index.PrevPGData(c.m_slot);
+    const zqDocStructure* const heading = PrevEntry(&c);
+    if (heading != nullptr && heading->m_pgData == before && FontKey(heading->Font()) == FontKey(c.Font()) &&
+        std::abs(c.Rect().top - heading->Rect().bottom) < LineHeight(*c.m_pgData))
+      return false;  // its next line
     return AtMost(c, kHardlyLarger) ||
            (before != nullptr && before->m_page == c.m_page && before->m_font.vSize > c.Font().vSize);
+  }
+
+  /// "(Amended in 2006.)" or "We need:" among numbered headings of its type. A title needs no number there.
+  static bool IsRemark(const zqDocStructure& c) {
+    const zqDocStructure *const before = PrevEntry(&c), *const after = NextEntry(&c);
+    const auto isNumbered = [&c](const zqDocStructure* other) {
+      return other != nullptr && !other->Id().empty() && FontKey(other->Font()) == FontKey(c.Font());
+    };
+    return c.Id().empty() && isNumbered(before) && isNumbered(after) &&
+           IsOneOf(*Trimmed(c.m_title).LastChar(), ".,;:");
   }
 
   /// Small, and begins where few others do, or far left of them.
@@ -272,7 +284,22 @@ class Filter {
   /// It stands at one place of every third page.
   bool IsRunningTitle(const zqDocStructure& c) const {
     const int32_t others = m_recurrence.CountTitles(c) - 1;
-    return others > 0 && 3 * others > m_numPages - (AtMost(c, 1.0f) ? 2 : 0);
+    return (others > 0 && 3 * others > m_numPages - (AtMost(c, 1.0f) ? 2 : 0)) || IsRunningHead(c);
+  }
+
+  /// It stands above all text of some pages. So does the title of slides that go on, in larger type.
+  bool IsRunningHead(const zqDocStructure& c) const {
+    constexpr int32_t kSome = 3;
+    constexpr float kClearlyLarger = 1;  // point
+    if (m_recurrence.CountHeads(c) < kSome || m_recurrence.CountTitles(c) < kSome ||
+        c.Font().vSize > m_doc.fonts.UsualSize() + kClearlyLarger)
+      return false;
+    const zqParagraphIndex::Page page = m_doc.index.PageAt(c.m_page);
+    for (uint32_t slot = page.first; slot <= page.last; ++slot) {
+      const zqPGData* const other = m_doc.index.CurrPGData(slot);
+      if (other != nullptr && other->AsRead().bottom <= c.Rect().top) return false;
+    }
+    return true;
   }
 
   /// Other titles begin with the same word, and a number follows.

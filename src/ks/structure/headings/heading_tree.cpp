@@ -95,10 +95,12 @@ class TreeBuilder {
   }
 
   /// The first in the list behind the seed that has headings below it already. Those would stand before any
-  /// that the run still takes, and the sections, which are made in the order of the tree, would pass these over.
+  /// that the run still takes, and the sections, which are made in the order of the tree, would pass these
+  /// over.
   uint32_t NextWithHeadings(const zqDblList& list, const Heading& seed) const {
     for (const Heading* node = FirstEntry<Heading>(list); node != nullptr; node = NextEntry(node)) {
-      if (node->m_sequence > seed.m_sequence && FirstEntry<Heading>(*node) != nullptr) return node->m_sequence;
+      if (node->m_sequence > seed.m_sequence && FirstEntry<Heading>(*node) != nullptr)
+        return node->m_sequence;
     }
     return m_end;
   }

@@ -90,7 +90,6 @@ int32_t GetTrueLength(const zqTmpStr<char>& text) {
   return static_cast<int32_t>(WithoutTrailing(text, zqCharSpace).size());
 }
 
-std::string_view GetFirstPartID(std::string_view id) { return TakeToken(id, "."); }
 std::string_view GetFirstPartListID(std::string_view id) { return TakeToken(id, ".-"); }
 
 // --- Texts

@@ -25,7 +25,6 @@ std::string_view GetFirstWord(const zqTmpStr<char>& text);
 std::string_view GetNthWord(const zqTmpStr<char>& text, int32_t n);
 int32_t CountWords(const zqTmpStr<char>& text);
 int32_t GetTrueLength(const zqTmpStr<char>& text);
-std::string_view GetFirstPartID(std::string_view id);      ///< "2" of "2.3"
 std::string_view GetFirstPartListID(std::string_view id);  ///< also of "2-3"
 
 // --- Texts

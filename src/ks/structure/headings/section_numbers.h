@@ -8,8 +8,8 @@
 /// In bold type it is said with emphasis, but heads nothing; no more does its beginning, up to a comma.
 bool IsSentence(const zqTmpStr<char>& text);
 
-/// Numbers such as "2.3" that paragraphs begin with. One that counts on may count sections, or the clauses of a
-/// contract; one that stands alone is an amount: "1.5 cups of milk".
+/// Numbers such as "2.3" that paragraphs begin with. One that counts on may count sections, or the clauses of
+/// a contract; one that stands alone is an amount: "1.5 cups of milk".
 class zqSectionNumbers {
  public:
   void Collect(const zqPGData& paragraph);
