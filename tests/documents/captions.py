@@ -40,6 +40,8 @@ DOCUMENTS = {
                                   "Figure[ Table[Table 1. Members"),
     "title_of_two_lines": ([BODY[0] + text(158, "Table 1. Members by town") + text(170, "in thousands") + table(180) + BODY[1]],
                            "Table[Table 1. Members by town in thousands"),
+    "title_of_a_chart": ([BODY[0] + text(160, "Figure 1. Ships by year") + text(192, "Results", 280) + picture(204, 290) + lines(320, 4)],
+                         "Figure 1. Ships by year]P[Results Figure["),
     "sentence": ([BODY[0] + text(170, "Table 1 shows the members.") + table(180) + BODY[1]], "Table["),
     "headings": ([lines(100, 30)] + [heading(100, f"Annex {n}. Fees") + table(120) + lines(230, 20) for n in range(1, 5)], "Table[" * 4),
 }

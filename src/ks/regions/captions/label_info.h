@@ -25,7 +25,6 @@ struct zqLabelInfo : zqSubClass {
   static constexpr const char* kSelected = "Selected";
 
   bool saysSo = false;  ///< begins as "Figure 3. The harbour", or goes on with what does
-  bool ofTable = false;
   zqLabelDirection direction = zqLabelAbove;
   zqLabelItem item;
   zqRect diagramRect;

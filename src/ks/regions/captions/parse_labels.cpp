@@ -12,6 +12,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/links/words.h"
 #include "ks/regions/captions/label_info.h"
+#include "ks/regions/cuts/measures.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
@@ -90,21 +91,36 @@ std::optional<Side> SideOf(const zqRect& text, const zqRect& diagram, const zqRe
   return std::nullopt;
 }
 
+/// A figure with its title, which is a line within its width, and not at one of its sides as a heading is.
+zqRect WithTitle(const zqCSO& diagram, const std::vector<zqCSO*>& paragraphs) {
+  const zqRect& own = diagram.m_visRect;
+  for (const zqCSO* paragraph : paragraphs) {
+    const zqRect& line = paragraph->m_visRect;
+    const int32_t height = line.Height(), gap = own.top - line.bottom;
+    if (diagram.IsOfType(zqTypeFigure) && gap >= 0 && gap <= 2 * height &&
+        segm::Covers(own.XProj(), Widened(line.XProj(), height)) &&
+        paragraph->NumDescendentsOfType(zqTypeTextLine) == 1 &&
+        NamedAfter(*paragraph) == zqCaptionOf::kNothing)
+      return Enclosing(own, line);
+  }
+  return own;
+}
+
 /// The paragraphs that say that they are captions, each with the nearest diagram that has none yet. A table
 /// may be a picture, and a chart be taken for a table; so the other kind will do where there is none of its
 /// own.
 std::vector<zqLabelInfo> PairCaptions(zqCSO& page, const std::vector<zqCSO*>& diagrams) {
   std::vector<zqLabelInfo> pairs, ofOtherKind, captions;
-  for (const zqCSO* paragraph : zqCollect(page, zqTypeParagraph, zqBesideText)) {
+  const std::vector<zqCSO*> paragraphs = zqCollect(page, zqTypeParagraph, zqBesideText);
+  for (const zqCSO* paragraph : paragraphs) {
     const zqCaptionOf named = NamedAfter(*paragraph);
     if (named == zqCaptionOf::kNothing) continue;
     for (const zqCSO* diagram : diagrams) {
-      const std::optional<Side> side = SideOfNamed(paragraph->m_visRect, diagram->m_visRect);
+      const std::optional<Side> side = SideOfNamed(paragraph->m_visRect, WithTitle(*diagram, paragraphs));
       if (!side) continue;
       const bool ownKind = diagram->IsOfType(zqTypeTable) == (named == zqCaptionOf::kTable);
       zqLabelInfo& pair = (ownKind ? pairs : ofOtherKind).emplace_back();
       pair.saysSo = true;
-      pair.ofTable = diagram->IsOfType(zqTypeTable);
       pair.direction = side->direction;
       pair.item.distance = side->distance;
       pair.diagramRect = diagram->m_visRect;
@@ -133,11 +149,12 @@ std::vector<zqLabelInfo> PairCaptions(zqCSO& page, const std::vector<zqCSO*>& di
   return captions;
 }
 
-/// A caption above a table takes along what stands between them: its title, the units of the numbers.
+/// A caption above a table or chart takes along what stands between them: its title, the units of the
+/// numbers.
 void AddLinesBelowCaptions(zqCSO& page, std::vector<zqLabelInfo>& captions) {
   const std::vector<zqCSO*> paragraphs = zqCollect(page, zqTypeParagraph, zqBesideText);
   for (size_t i = 0, count = captions.size(); i < count; ++i) {
-    if (!captions[i].ofTable || captions[i].direction != zqLabelAbove) continue;
+    if (captions[i].direction != zqLabelAbove) continue;
     for (const zqCSO* paragraph : paragraphs) {
       const zqRect& rect = paragraph->m_visRect;
       const zqLabelInfo caption = captions[i];
