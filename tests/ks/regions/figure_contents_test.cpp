@@ -69,6 +69,7 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
        drawing + text("Rain falls", {1100, 1400, 1100, 2000}, 36) +
            text("Water runs", {1100, 1400, 2300, 3200}, 36),
        0},
+      {"the title of a cover", drawing + text("Rain falls", {1100, 1400, 1100, 2000}, 36), 1},
       {"a heading on its bar, and a sentence on a tint",
        Box({1000, 1200, 1000, 2000}, "fill=black @it") + Box({1200, 1400, 1000, 4000}, "fill=gray200") +
            text("The author", {1050, 1130, 1100, 1500}, 10) +

@@ -269,15 +269,18 @@ class Parts {
   bool m_boxes = true, m_together = false;
 };
 
-/// The type size that most text outside of figures has, or else the smallest of these lines.
+/// The type size that most text outside of figures has. Where there is none, as on a cover, it is that of the
+/// smallest of these lines, but no larger than text is as a rule.
 int32_t UsualSize(const zqRegionPage& page, const std::vector<zqTxtLn*>& lines) {
+  constexpr int32_t kBodySize = 12 * zqUnitsPerInch / zqPointsPerInch;
   std::map<int32_t, int64_t> lengths;
   for (const zqTxtLn& line : page.lines) {
     if (line.IsTxtLine() && line.figureNumb < 0) lengths[line.fontHeight] += LongerSide(line.cso->m_visRect);
   }
   const auto most = std::ranges::max_element(lengths, {}, [](const auto& size) { return size.second; });
-  return most != lengths.end() ? most->first
-                               : (*std::ranges::min_element(lines, {}, &zqTxtLn::fontHeight))->fontHeight;
+  return most != lengths.end()
+             ? most->first
+             : std::min(kBodySize, (*std::ranges::min_element(lines, {}, &zqTxtLn::fontHeight))->fontHeight);
 }
 
 /// Marks titles, which are far larger than the text of the page; answers whether there are any. Labels may be
@@ -325,8 +328,9 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   }
   const bool explained = 2 * inSentences > words;
   const bool captions = !diagram && (described || (named && beside <= std::ssize(parts.pictures)));
-  const bool all = (!diagram && (title || (parts.AreGround() && std::ranges::any_of(lines, SaysSomething)))) ||
-                   (explained && std::ssize(paragraphs) - sentences <= kMostLabels * sentences);
+  const bool all =
+      (!diagram && (title || (parts.AreGround() && std::ranges::any_of(lines, SaysSomething)))) ||
+      (explained && std::ssize(paragraphs) - sentences <= kMostLabels * sentences);
   bool leaves = false, stays = false;
   for (const Paragraph& p : paragraphs) {
     const zqTxtLn& first = *p.lines.front();

@@ -88,8 +88,8 @@ struct BlockProperties {
   bool unobstructed = true;  ///< no other graphic overlaps it
   bool obstructed = false;   ///< others cover a good part of it
   const zqTxtLn* firstLine = nullptr;
-  bool textInOverlap = false;  ///< that line lies in the covered part
-  zqRect whiteText;            ///< round the light lines on it
+  bool textInOverlap = false;           ///< that line lies in the covered part
+  zqRect whiteText;                     ///< round the light lines on it
   std::vector<zqGraphicElem*> borders;  ///< and the boxes on it that one writes in
 };
 

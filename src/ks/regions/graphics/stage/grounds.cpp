@@ -133,8 +133,8 @@ bool IsNextStepOfGradient(const zqGraphicElem& step, const zqGraphicElem& next) 
          step.cso->SimilarColor(*next.cso, kNearly, true, false);
 }
 
-/// Whether text pays no heed to a filled shape: several lines stand half on it, as on the letters of a word that
-/// is drawn across the page, such as "Draft".
+/// Whether text pays no heed to a filled shape: several lines stand half on it, as on the letters of a word
+/// that is drawn across the page, such as "Draft".
 bool IsPassedOver(const zqRegionPage& page, const zqGraphicElem& element) {
   constexpr int32_t kFewestLines = 3;
   constexpr int32_t kTouched = 10, kInside = 90;  // percent
@@ -155,8 +155,8 @@ void SetGroundsAside(zqRegionPage& page) {
   std::vector<zqGraphicElem*> grounds, others;
   for (zqGraphicElem& element : Principals(page)) {
     if (element.IsArtifact() || element.grType == zqGrBox || element.grType == zqGrBullet) continue;
-    const bool ground =
-        IsDesignOfSheet(page, element) || IsGround(page, element) || IsPassedOver(page, element) || MarksWords(page, element);
+    const bool ground = IsDesignOfSheet(page, element) || IsGround(page, element) ||
+                        IsPassedOver(page, element) || MarksWords(page, element);
     (ground ? grounds : others).push_back(&element);
   }
   for (size_t i = 0; i < grounds.size(); ++i) {
