@@ -70,6 +70,14 @@ bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
   return run.ShouldNeedSpace(*next, 1);
 }
 
+/// Whether the page itself has a blank between two texts that stand closer than words do, but not as close as
+/// letters: tight lines have such.
+bool HasTightBlank(zqTextRun& run, zqTextRun& next, bool between) {
+  constexpr int32_t kLeast = 4;  // part of a blank
+  const bool hasBlank = between || (!run.m_appendSpace && HasBlank(run, true)) || HasBlank(next, false);
+  return hasBlank && kLeast * int64_t{run.DistFromAlign(next, 0)} >= run.m_spaceWidth;
+}
+
 /// Text that is read from the right stands in the tree as it was drawn, line by line.
 std::vector<zqTextRun*> RunsAsRead(zqCSO& page) {
   std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
@@ -119,8 +127,9 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
     // its gaps. So does the blank that a large capital has got, which stands as near to any text.
     const bool byBlanks =
         before != nullptr && (before->m_recognised || (before->m_checkLineHeight && before->m_appendSpace));
-    const bool joined = (oneLine && !byBlanks && !before->ShouldNeedSpace(*next, 1)) ||
-                        (before != nullptr && EndsInHyphen(edges, afterBlank, *before, next));
+    const bool isWord = oneLine && !byBlanks && !before->ShouldNeedSpace(*next, 1) &&
+                        !HasTightBlank(*before, *next, !blanks.empty());
+    const bool joined = isWord || (before != nullptr && EndsInHyphen(edges, afterBlank, *before, next));
     int32_t kept = joined ? 0 : 1;
     bool left = false;
     const auto trim = [&](int32_t count) {
