@@ -4,18 +4,40 @@
 #include <cmath>
 
 #include "foundation/letter_case.h"
+#include "foundation/word_count.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "model/text_line.h"
 
 namespace {
+
+int32_t LengthOf(zqTextPieces pieces) {
+  zqRect place;
+  for (const zqTextLine* piece : pieces) place.Enclose(piece->m_visRect);
+  return pieces.front()->Inline(&place);
+}
+
+/// Whether the row before a piece is one of some words, and as long as the text has room. Wide blanks part
+/// its words.
+bool IsFullAbove(zqTextPieces text, size_t piece) {
+  constexpr int kFewestWords = 3;
+  size_t first = piece - 1;
+  while (first > 0 && AreInRow(*text[first - 1], *text[piece - 1])) --first;
+  const zqTextPieces row = text.subspan(first, piece - first);
+  int words = 0;
+  for (const zqTextLine* one : row) words += CountWords(View(WideTextOf(*one)));
+  return words >= kFewestWords && 10 * int64_t{LengthOf(row)} >= 9 * int64_t{LengthOf(text)};
+}
 
 /// Whether a sentence of some words, or the page numbers of an entry in an index, go on in this piece.
 bool GoesOnIn(zqTextPieces text, size_t piece) {
   if (piece == 0 || AreInRow(*text[piece - 1], *text[piece])) return false;
   const zqTmpStr<wchar_t> before = Trimmed(WideTextOf(*text[piece - 1])),
                           next = Trimmed(WideTextOf(*text[piece]));
-  return IsSmallLetter(next[0]) ? View(before).find(L' ') != std::wstring_view::npos
-                                : !IsLetter(next[0]) && *before.LastChar() == L',';
+  if (!IsLetter(next[0])) return *before.LastChar() == L',';
+  if (IsSmallLetter(next[0])) return View(before).find(L' ') != std::wstring_view::npos;
+  // Letters of one kind only begin a sentence as they go on with it.
+  return SentenceGoesOn(View(before), View(next)) && IsFullAbove(text, piece);
 }
 
 }  // namespace

@@ -63,6 +63,13 @@ TEST(BlocksSideBySide, AreReadOneAfterTheOther) {
        Block(600, 500, 120, {"France", "Italy", "Spain"}) +
            Block(2400, 500, 120, {"Paris", "Rome", "Madrid"}),
        {6}},
+      {"two columns of letters without capitals",
+       Block(600, 500, 120, {"船只每年检查一次所有成员", "都必须参加并且带上绳索和", "钥匙。"}) +
+           Block(2400, 500, 120, {"冬天船只停在岸上大棚里由", "成员看守他们每晚记录水位", "情况。"}),
+       {3, 3}},
+      {"a table of such letters, written column by column",
+       Block(600, 500, 120, {"法国", "意大利", "西班牙"}) + Block(2400, 500, 120, {"巴黎", "罗马", "马德里"}),
+       {6}},
       {"authors whose lines stand in rows",
        Block(600, 500, 120, {"Ann Lee", "School of Ships", "Rotterdam, Holland"}) +
            Block(2400, 500, 120, {"Robert Stone", "Harbour Trading Company", "Cork, Ireland"}),
