@@ -319,6 +319,23 @@ TEST_F(DocStructure, ARunningTitleOfAFewPagesIsNoHeading) {
   EXPECT_EQ(HeadingLevelsFound(), "1111");
 }
 
+TEST_F(DocStructure, BoldRowsOfContentsNameHeadingsAndAreNone) {
+  for (const char* row : {"1 Water 2", "2 Roads 3"}) {
+    top += 100;
+    Add(row, {"Serif-Bold"});
+    Add("text");
+  }
+  for (const char* title : {"1 Water", "2 Roads", "Boats", "Boats 2", "Boats 3"}) {
+    TurnTo(page + 1);
+    Add("text");
+    top += 100;
+    Add(title, {"Serif-Bold"});
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11111");
+}
+
 TEST_F(DocStructure, ALineALittleLargerThanItsTextHeadsIt) {
   constexpr Style kPlain{.size = 12};
   Add("Water supply", kLarge);

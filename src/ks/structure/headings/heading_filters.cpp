@@ -44,7 +44,7 @@ class Recurrence {
       } else {
         places.push_back({c->Rect(), c->Font().vSize, 1});
       }
-      ++m_heads[std::string(View(c->m_title))];
+      ++m_heads[TitleOf(*c)];
       if (const std::string head = WithPageNumber(*c); !head.empty()) ++m_heads[head];
     }
   }
@@ -55,7 +55,13 @@ class Recurrence {
       const auto found = m_heads.find(head);
       return found != m_heads.end() ? found->second : 0;
     };
-    return std::max(count(View(c.m_title)), count(WithPageNumber(c)));
+    return std::max(count(TitleOf(c)), count(WithPageNumber(c)));
+  }
+  /// Whether a candidate is the title of another with a number behind it, as contents have them.
+  bool IsEntryOfOther(const zqDocStructure& c) const {
+    std::string title = TitleOf(c);
+    title.resize(title.find_last_not_of("0123456789") + 1);
+    return title.size() < TitleOf(c).size() && m_heads.contains(title);
   }
 
   /// How many candidates have the title at about this place. A running title may hold the number of its page
@@ -89,11 +95,18 @@ class Recurrence {
     int32_t count;
   };
 
+  /// Without blanks.
+  static std::string TitleOf(const zqDocStructure& c) {
+    std::string title(View(ToUTF8(c.m_pgData->m_unicode.Get())));
+    std::erase(title, ' ');
+    return title;
+  }
   /// The same for "24 Solutions" on page 30 and "26 Solutions" on page 32; empty without a number.
   static std::string WithPageNumber(const zqDocStructure& c) {
-    std::string digits(View(c.m_title));
+    const std::string title = TitleOf(c);
+    std::string digits = title;
     std::erase_if(digits, [](char sign) { return !IsAsciiDigit(sign); });
-    return digits.empty() ? "" : WithoutDigits(View(c.m_title)) + std::to_string(NumberOf(digits) - c.m_page);
+    return digits.empty() ? "" : WithoutDigits(title) + std::to_string(NumberOf(digits) - c.m_page);
   }
 
   std::map<std::string, int32_t, std::less<>> m_heads;
@@ -186,10 +199,18 @@ class Filter {
         m_edges(candidates),
         m_phrases(doc.index),
         m_mostBeginSmall(2 * CountBeginningSmall(candidates) > candidates.list.GetCount()),
-        m_quarter(candidates.list.GetCount() / 4) {}
+        m_quarter(candidates.list.GetCount() / 4) {
+    for (const zqDocStructure* c = First(candidates); c != nullptr; c = NextEntry(c)) {
+      const zqDocStructure* const next = NextEntry(c);
+      if (next == nullptr || next->m_page != c->m_page || !m_recurrence.IsEntryOfOther(*c) ||
+          !m_recurrence.IsEntryOfOther(*next))
+        continue;
+      m_entries.insert({c->m_slot, next->m_slot});
+    }
+  }
 
   bool IsFalse(const zqDocStructure& c) {
-    return IsPlainText(c) || IsAside(c) || IsRemark(c) || HasStrayIndent(c) ||
+    return m_entries.contains(c.m_slot) || IsPlainText(c) || IsAside(c) || IsRemark(c) || HasStrayIndent(c) ||
            (c.Id().empty() && (IsChapter(c) || IsCaption(c))) || IsRunningTitle(c);
   }
 
@@ -353,6 +374,9 @@ class Filter {
   const LeftEdges m_edges;
   PhraseFinder m_phrases;
   const bool m_mostBeginSmall;
+  /// Slots of the bold rows of contents, which name the headings with their pages. Slides may have such
+  /// titles, but one to a page.
+  std::set<uint32_t> m_entries;
   const uint32_t m_quarter;  // of the candidates
   const int32_t m_numPages = zqKS::PageIndex();
 };
