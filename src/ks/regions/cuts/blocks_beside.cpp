@@ -21,8 +21,8 @@
 
 // Tables and tabulated text look much like blocks side by side. What tells them apart is, first, the order of
 // writing: a block was written as a whole, where a table's rows run across the gutter. Some tables were
-// written column by column, though. So the lines of the two blocks must not stand in rows either, or a
-// sentence goes on from line to line in both. No table stands in a running head or foot.
+// written column by column, though. So the lines of the two blocks must not stand in rows either, or their
+// sentences tell that these are none. No table stands in a running head or foot.
 
 namespace {
 
