@@ -195,6 +195,20 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
   }
 }
 
+TEST(FigureContents, AHeadingOnItsBarIsNoLabelOfTheDrawingBelow) {
+  GraphicsPage p(Polygons({{1000, 1200, 1000, 2000}}, "@bar") +
+                 At("TextLine \"The author\" font=Times size=10", {1050, 1130, 1100, 1500}) +
+                 Polygons({{1240, 2000, 1000, 1400}}, "@drawing") +
+                 Polygons({{1240, 2000, 1500, 1900}}, "@part"));
+  p.Collect();
+  MergeGrElems(p.page, p["part"], p["drawing"]);
+  p["bar"].grType = p["drawing"].grType = zqGrFigure;
+  int32_t lines = 0;
+  AttachOneTextLineToFigure(p.page, p["bar"], 0, lines);
+  EXPECT_TRUE(MakeRegionsOfFigureText(p.page));
+  EXPECT_EQ(p.LinesOfEach(p.page.regionList.get()), Counts{1});
+}
+
 TEST(FigureContents, CaptionsOfPicturesSideBySideStayTogether) {
   const auto text = [](const char* words, const zqRect& place) {
     return At("TextLine \"" + std::string(words) + "\" font=Times size=10", place);

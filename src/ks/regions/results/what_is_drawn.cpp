@@ -42,7 +42,7 @@ bool IsRule(const zqRegionPage& page, const zqCSO& object) {
          (2 * width < page.avgLineSize && LongerSide(object.m_visRect) > kFlat * width);
 }
 
-/// Whether a drawing is near that this may be a part of: others of several parts, or a line that leads here.
+/// Whether this may be a part of a drawing: it touches one of several parts, or a line leads here.
 bool BelongsToDrawing(const zqRegionPage& page, const zqGraphicElem& figure) {
   const zqRect near = Inflated(figure.rect, page.avgLineSize);
   const zqRect inBorder = Inflated(figure.rect, -page.avgLineSize / 4);  // where a line may end
@@ -53,7 +53,8 @@ bool BelongsToDrawing(const zqRegionPage& page, const zqGraphicElem& figure) {
       continue;
     // What runs off the sheet leads nowhere.
     const bool leads = LeadsTo(other, inBorder) && page.pageRect.Contains(Inflated(other.rect, 1), 100);
-    if (leads || (other.IsFigureOrBlock() && other.componentCount > 1)) return true;
+    const bool touches = RectsOverlap(other.rect, Inflated(figure.rect, 1));
+    if (leads || (touches && other.IsFigureOrBlock() && other.componentCount > 1)) return true;
   }
   return false;
 }
