@@ -1,6 +1,7 @@
 #include "ks/regions/graphics/stage/grounds.h"
 
 #include <algorithm>
+#include <set>
 #include <vector>
 
 #include "ks/common/directions.h"
@@ -133,20 +134,28 @@ bool IsNextStepOfGradient(const zqGraphicElem& step, const zqGraphicElem& next) 
          step.cso->SimilarColor(*next.cso, kNearly, true, false);
 }
 
-/// Whether text pays no heed to a filled shape: several lines stand half on it, as on the letters of a word
-/// that is drawn across the page, such as "Draft".
+/// Whether text pays no heed to a filled shape and to those of one pattern with it: several lines stand half
+/// on them, as on the letters of a word that is drawn across the page, such as "Draft".
 bool IsPassedOver(const zqRegionPage& page, const zqGraphicElem& element) {
-  constexpr int32_t kFewestLines = 3;
+  constexpr size_t kFewestLines = 3;
   constexpr int32_t kTouched = 10, kInside = 90;  // percent
+  constexpr int32_t kHigh = 4;                    // lines, of a letter beside others
   if (element.csoType != zqTypeGraphic || !element.filled || element.stroked) return false;
-  int32_t halfOn = 0;
-  for (int32_t i : LinesNear(page, element.rect)) {
-    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-    int32_t share = 0;
-    const bool inside = element.rect.Contains(line.cso->m_visRect, kInside, &share);
-    halfOn += line.IsFree() && line.IsTxtLine() && share >= kTouched && !inside;
+  const auto isLetter = [&](const zqGraphicElem& e) {
+    return ShorterSide(e.rect) > int64_t{kHigh} * page.avgLineSize;
+  };
+  std::set<int32_t> halfOn;
+  for (const zqGraphicElem& shape : Principals(page)) {
+    if (&shape != &element && !(isLetter(element) && isLetter(shape) && AreOfOnePattern(element, shape)))
+      continue;
+    for (int32_t i : LinesNear(page, shape.rect)) {
+      const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+      int32_t share = 0;
+      const bool inside = shape.rect.Contains(line.cso->m_visRect, kInside, &share);
+      if (line.IsFree() && line.IsTxtLine() && share >= kTouched && !inside) halfOn.insert(i);
+    }
   }
-  return halfOn >= kFewestLines;
+  return halfOn.size() >= kFewestLines;
 }
 
 }  // namespace
