@@ -144,14 +144,17 @@ bool IsPassedOver(const zqRegionPage& page, const zqGraphicElem& element) {
   const auto isLetter = [&](const zqGraphicElem& e) {
     return ShorterSide(e.rect) > int64_t{kHigh} * page.avgLineSize;
   };
+  std::vector<const zqGraphicElem*> shapes{&element};
+  if (isLetter(element)) {
+    for (const zqGraphicElem& other : Principals(page))
+      if (&other != &element && isLetter(other) && AreOfOnePattern(element, other)) shapes.push_back(&other);
+  }
   std::set<int32_t> halfOn;
-  for (const zqGraphicElem& shape : Principals(page)) {
-    if (&shape != &element && !(isLetter(element) && isLetter(shape) && AreOfOnePattern(element, shape)))
-      continue;
-    for (int32_t i : LinesNear(page, shape.rect)) {
+  for (const zqGraphicElem* shape : shapes) {
+    for (int32_t i : LinesNear(page, shape->rect)) {
       const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
       int32_t share = 0;
-      const bool inside = shape.rect.Contains(line.cso->m_visRect, kInside, &share);
+      const bool inside = shape->rect.Contains(line.cso->m_visRect, kInside, &share);
       if (line.IsFree() && line.IsTxtLine() && share >= kTouched && !inside) halfOn.insert(i);
     }
   }
