@@ -20,6 +20,8 @@ bool BeginsCell(const zqWSTText& text) {
   return KindOf(text.text, false) != zqTextKind::kWords || KindOf(word, true) == zqTextKind::kLabel;
 }
 
+bool IsValue(const zqWSTText& text) { return KindOf(text.text, false) == zqTextKind::kValue; }
+
 /// What a line of the matrix has in one column.
 struct CellLine {
   const zqWSTText *first = nullptr, *last = nullptr;  ///< from left to right
@@ -66,10 +68,75 @@ class CellLines {
     return ended || maybe ? Follows::kMayGoOn : Follows::kBegins;
   }
 
+  /// Whether lines set close together can be one row: the text of a cell that has ended does not begin again,
+  /// no value stands below another, and no line breaks off before the next word needs it.
+  bool CanBeOneRow(size_t first, size_t end) const {
+    for (size_t column = 0; column < m_ends.size(); ++column) {
+      bool ended = false;
+      for (size_t row = first + 1; row < end; ++row) {
+        const zqWSTText *above = m_lines[row - 1][column].last, *own = m_lines[row][column].first;
+        ended |= above && !own;
+        if (own && (ended || !above || (IsValue(*above) && IsValue(*own)) ||
+                    EndsEarly(*above->line, *own->line, m_ends[column])))
+          return false;
+      }
+    }
+    return true;
+  }
+  /// Whether the line leaves a cell behind whose text has ended.
+  bool LeavesCellBehind(size_t row) const {
+    for (size_t column = 0; column < m_ends.size(); ++column)
+      if (m_lines[row - 1][column].last && !m_lines[row][column].first) return true;
+    return false;
+  }
+  /// Whether some text of the line has no capital, though the row's own first one above it has.
+  bool BeginsWithinSentence(size_t first, size_t row) const {
+    const auto isSmall = [](const zqWSTText& text) {
+      const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*text.line));
+      return words.length() > 0 && IsNoCapital(words[0]);
+    };
+    for (size_t column = 0; column < m_ends.size(); ++column) {
+      const zqWSTText *top = m_lines[first][column].first, *own = m_lines[row][column].first;
+      if (top && own && isSmall(*own) && !isSmall(*top)) return true;
+    }
+    return false;
+  }
+
  private:
   std::vector<int32_t> m_ends;  ///< of the text in each column
   std::vector<std::vector<CellLine>> m_lines;
 };
+
+int32_t BaselineOf(const zqWSTLine& row) { return static_cast<int32_t>(row.lines[0].line->BaseLine(false)); }
+
+/// Joins the lines that stand closer than the rows do, where the text of each row so made can be that of its
+/// cells. Rows in groups are no such lines: each has a text in every column. False when the lines are not of
+/// two kinds.
+bool JoinLinesSetClose(const zqLineMatrix& matrix, const CellLines& cells, OneDSet& rows) {
+  std::vector<int32_t> steps;
+  for (size_t row = 1; row < matrix.size(); ++row)
+    steps.push_back(BaselineOf(matrix[row]) - BaselineOf(matrix[row - 1]));
+  if (steps.size() < 3) return false;
+  const int32_t leading = std::ranges::min(steps), close = leading + leading / 12,
+                apart = leading + leading / 8;
+  if (leading <= 0 || std::ranges::any_of(steps, [&](int32_t step) { return step > close && step < apart; }))
+    return false;
+
+  int32_t joined = 0, leaving = 0, within = 0;
+  for (size_t first = 0, end = 1; first < matrix.size(); first = end++) {
+    while (end < matrix.size() && steps[end - 1] <= close) ++end;
+    if (!cells.CanBeOneRow(first, end)) return false;
+    for (size_t row = first + 1; row < end; ++row) {
+      ++joined;
+      leaving += cells.LeavesCellBehind(row);
+      within += cells.BeginsWithinSentence(first, row);
+    }
+  }
+  if (joined + 1 == RowCount(matrix) || leaving == 0 || 2 * within < joined) return false;
+  for (size_t row = 1; row < matrix.size(); ++row)
+    if (steps[row - 1] <= close) rows += zqSegm(matrix[row - 1].centerY, matrix[row].centerY);
+  return true;
+}
 
 }  // namespace
 
@@ -82,11 +149,12 @@ bool SentenceGoesOn(const zqWSTText& line, const zqWSTText& next) {
 
 void JoinWrappedRows(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
   const CellLines cells(matrix, columns);
+  if (JoinLinesSetClose(matrix, cells, rows)) return;
   std::vector<Follows> follows(matrix.size(), Follows::kBegins);
   for (size_t row = 1; row < matrix.size(); ++row) follows[row] = cells.ToAbove(row);
   // Where text surely wraps, a full line goes on in the next one, whatever its first word.
-  const bool wraps = 4 * std::ranges::count(follows, Follows::kGoesOn) >=
-                     std::ranges::count(follows, Follows::kMayGoOn);
+  const bool wraps =
+      4 * std::ranges::count(follows, Follows::kGoesOn) >= std::ranges::count(follows, Follows::kMayGoOn);
   for (size_t row = 1; row < matrix.size(); ++row) {
     zqSegm extent;
     rows.GetParentSegm(matrix[row].centerY, &extent);

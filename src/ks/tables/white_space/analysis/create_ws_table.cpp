@@ -6,6 +6,7 @@
 #include "ks/tables/white_space/analysis/grid_completion.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/ruled_grid.h"
+#include "ks/tables/white_space/wrapped_cells.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/table.h"
 
@@ -14,10 +15,12 @@ namespace {
 
 constexpr int32_t kDeviationPerRow = 5;  // units
 
-/// Joins the lines of wrapped cells, when the gaps between rows are clearly wider.
-void ReGetYSegs(OneDSet& rows) {
+/// Joins the lines of wrapped cells: by the gaps between rows where many are clearly wider, else by the text.
+void ReGetYSegs(const zqPickedTable& table, OneDSet& rows) {
   if (const auto gaps = GetVariation(Gaps(rows)); gaps && gaps->ShowsTwoKinds(rows.Count(), kDeviationPerRow))
     rows.CloseSmallGaps((rows.MinGapSize() + gaps->mean) / 2);
+  else
+    JoinWrappedRows(table.matrix, table.columns, rows);
 }
 
 /// Joins a label that stands alone with the indented line that completes its row. False when too few lines
@@ -73,13 +76,13 @@ void MakeWSTbyAnalysis(zqPickedTable& table) {
   constexpr int32_t kTouching = 3;  // units
   OneDSet rows = table.lines;
   if (!ContainsBlocks(table)) {
-    ReGetYSegs(rows);
+    ReGetYSegs(table, rows);
     table.page.rules.AddFormTableBeams(table.rect, Gaps(rows), true);
     table.page.rules.AddFormTableBeams(table.rect, Gaps(table.columns), false);
     return;
   }
   rows.CloseSmallGaps(kTouching);
-  if (!GroupYSegs(table.matrix, rows, table.columns.Start())) ReGetYSegs(rows);
+  if (!GroupYSegs(table.matrix, rows, table.columns.Start())) ReGetYSegs(table, rows);
   AddRowSeparators(table, rows, table.rect);
   DivideBlocks(table, rows);
 }
