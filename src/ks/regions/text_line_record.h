@@ -29,8 +29,6 @@ struct zqTxtLn {
   void InitCombinedFrame();
   void AddGraphBullet(zqGraphicElem* bullet) { graphBullet = bullet; }
   void AddCharBullet(zqTxtLn& bulletRecord);
-  /// The sides of the frame as the line sees them. Without combined, that of the text alone.
-  void OrientedFrame(int32_t* before, int32_t* after, int32_t* start, int32_t* end, bool combined) const;
   /// At most one comes out true; neither for a line whose direction is odd.
   void GetDirection(bool* horizontal, bool* vertical) const;
   /// The frame's extent along the line and across it; false without a direction.

@@ -236,17 +236,6 @@ void StampRegTextlines(zqRegionPage& page, const zqRegCandidate& candidate, cons
   }
 }
 
-bool AllLinesReassignedToKids(const zqRegionPage& page, const zqRegCandidate& candidate,
-                              const zqTxtLnSelector& selector) {
-  if (!HasRange(page, candidate)) return false;
-  for (int32_t i = candidate.firstLine; i <= candidate.lastLine; ++i) {
-    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-    if (!line.IsFree() || line.stampedRegion != candidate.number) continue;
-    if (selector.flowNumb < 0 ? line.regionNumb == line.stampedRegion : line.flowNumb < 0) return false;
-  }
-  return true;
-}
-
 bool ValidateKidLinesAssignment(zqRegionPage& page, const zqRegCandidate& candidate) {
   bool all = true;
   for (zqTxtLn& line : page.lines) {
@@ -258,21 +247,4 @@ bool ValidateKidLinesAssignment(zqRegionPage& page, const zqRegCandidate& candid
     }
   }
   return all;
-}
-
-zqLineCensus CheckAllLinesAssignments(const zqRegionPage& page) {
-  zqLineCensus census;
-  for (const zqTxtLn& line : page.lines) {
-    if (!line.IsFree()) {
-      ++census.elsewhere;
-    } else if (line.regionNumb >= 0) {
-      ++census.inCandidates;
-    } else if (line.figureNumb >= 0) {
-      ++census.inFigures;
-    } else {
-      if (census.free++ == 0) census.firstFree = line.index;
-      census.lastFree = line.index;
-    }
-  }
-  return census;
 }

@@ -43,17 +43,5 @@ void RetireCandidate(zqRegionPage& page, zqRegCandidate& candidate);
 
 // Who has which line while a candidate is cut.
 void StampRegTextlines(zqRegionPage& page, const zqRegCandidate& candidate, const zqTxtLnSelector& selector);
-bool AllLinesReassignedToKids(const zqRegionPage& page, const zqRegCandidate& candidate,
-                              const zqTxtLnSelector& selector);
 /// Hands the candidate's lines to the kids that have claimed them; false when some stay behind.
 bool ValidateKidLinesAssignment(zqRegionPage& page, const zqRegCandidate& candidate);
-
-struct zqLineCensus {
-  int32_t elsewhere = 0;  ///< in tables and finished objects
-  int32_t inCandidates = 0;
-  int32_t inFigures = 0;
-  int32_t free = 0;
-  int32_t firstFree = -1;
-  int32_t lastFree = -1;
-};
-zqLineCensus CheckAllLinesAssignments(const zqRegionPage& page);

@@ -8,9 +8,7 @@
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/separators/separator_evidence.h"
 #include "ks/regions/cuts/measures.h"
-#include "ks/regions/line_geometry.h"
 #include "ks/regions/region_candidate.h"
-#include "model/cso.h"
 
 namespace {
 
@@ -108,23 +106,6 @@ int32_t SeparationAt(const zqRegionPage& page, const zqRegCandidate& flow, const
   return zqRamp(100 - likeness, {0, sure}, {110, 100});
 }
 
-// --- Lines that two candidates share
-
-bool MayBeShared(const zqTxtLn& line) { return line.IsFree() && line.figureNumb <= 0; }
-
-int32_t SerialOf(const zqTxtLn& line) { return static_cast<int32_t>(line.cso->m_serial); }
-
-bool HasLine(const zqRegCandidate& candidate, const zqTxtLn& line) {
-  return candidate.minSerial <= SerialOf(line) && SerialOf(line) <= candidate.maxSerial &&
-         IsLineInside(candidate.complex, line);
-}
-
-template <class T>
-T* GroupOf(zqShared<T>& groups, bool inFirst, bool inSecond) {
-  if (inFirst) return inSecond ? &groups.both : &groups.onlyFirst;
-  return inSecond ? &groups.onlySecond : nullptr;
-}
-
 }  // namespace
 
 zqRegCandidate* GetFlowParent(const zqRegionPage& page, const zqRegCandidate& flow) {
@@ -164,57 +145,4 @@ zqFlowSeparation CalcFlowSepartionConf(const zqRegionPage& page, zqRegCandidate&
                                     SeparationAt(page, flow, parent, neighbours.after, false)};
   flow.graphSupport = std::max(separation.before, separation.after);
   return separation;
-}
-
-zqShared<int32_t> RegnsRelation(const zqRegionPage& page, const zqRegCandidate& a, const zqRegCandidate& b) {
-  zqShared<int32_t> counts;
-  for (const zqTxtLn& line : page.lines) {
-    if (!MayBeShared(line)) continue;
-    if (int32_t* count = GroupOf(counts, HasLine(a, line), HasLine(b, line))) ++*count;
-  }
-  return counts;
-}
-
-zqShared<int32_t> CompareRegionToFlow(const zqRegionPage& page, const zqRegCandidate& region,
-                                      const zqRegCandidate& flow) {
-  int32_t first = std::min(region.firstLine, flow.firstLine), last = std::max(region.lastLine, flow.lastLine);
-  if (first < 0 || last < first || last >= page.LineCount()) first = 0, last = page.LineCount() - 1;
-  zqShared<int32_t> counts;
-  for (int32_t i = first; i <= last; ++i) {
-    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-    if (!MayBeShared(line)) continue;
-    if (int32_t* count = GroupOf(counts, line.regionNumb == region.number, line.flowNumb == flow.number))
-      ++*count;
-  }
-  return counts;
-}
-
-int16_t OverlapRegs(const zqRegionPage& page, const zqRegCandidate& a, const zqRegCandidate& b,
-                    zqShared<std::unique_ptr<zqRegCandidate>>& out) {
-  out = {};
-  const auto surelyHas = [](const zqRegCandidate& candidate, const zqTxtLn& line) {
-    return SerialOf(line) == candidate.minSerial || SerialOf(line) == candidate.maxSerial ||
-           HasLine(candidate, line);
-  };
-  for (const zqTxtLn& line : page.lines) {
-    auto* group = MayBeShared(line) ? GroupOf(out, surelyHas(a, line), surelyHas(b, line)) : nullptr;
-    if (group == nullptr) continue;
-    if (*group == nullptr) *group = std::make_unique<zqRegCandidate>();
-    zqRegCandidate& made = **group;
-    const zqRect bounds = Enclosing(made.complex.BoundRect(), line.cso->m_visRect);
-    if (const int16_t status = made.complex.Set(bounds); status != zqStatusOK) return status;
-    made.minSerial = std::min(made.minSerial, SerialOf(line));
-    made.maxSerial = std::max(made.maxSerial, SerialOf(line));
-  }
-  // Each outline then leaves out the lines of the others.
-  for (const zqTxtLn& line : page.lines) {
-    if (!MayBeShared(line)) continue;
-    const auto* own = GroupOf(out, HasLine(a, line), HasLine(b, line));
-    const zqRect& rect = line.cso->m_visRect;
-    for (const auto* group : {&out.onlyFirst, &out.onlySecond, &out.both}) {
-      if (group == own || *group == nullptr || !RectsOverlap((*group)->complex.BoundRect(), rect)) continue;
-      if (const int16_t status = (*group)->complex -= rect; status != zqStatusOK) return status;
-    }
-  }
-  return zqStatusOK;
 }

@@ -292,17 +292,3 @@ zqFrameText EvaluateTextInsideFrame(const zqRegionPage& page, const zqRect& rect
   }
   return text;
 }
-
-bool IrregularTextInsideFrame(const zqRegionPage& page, const zqRect& rect, int32_t& count) {
-  count = 0;
-  bool fillsHalf = false;
-  for (int32_t i : LinesNear(page, rect)) {
-    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-    const zqRect& place = line.cso->m_visRect;
-    if (!line.IsFree() || !rect.Contains(place, 100)) continue;
-    ++count;
-    const bool horizontal = !IsSideways(line.orientation);
-    fillsHalf = LengthAcross(place, horizontal) > LengthAcross(rect, horizontal) / 2;
-  }
-  return count == 1 && fillsHalf;
-}

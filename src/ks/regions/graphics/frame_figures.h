@@ -34,5 +34,3 @@ struct zqFrameText {
   int32_t Total() const { return same.count + other.count + none.count; }
 };
 zqFrameText EvaluateTextInsideFrame(const zqRegionPage& page, const zqRect& rect);
-/// Whether the rectangle holds just one line, which fills more than half of it; passes out how many it holds.
-bool IrregularTextInsideFrame(const zqRegionPage& page, const zqRect& rect, int32_t& count);

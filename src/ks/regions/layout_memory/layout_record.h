@@ -56,7 +56,5 @@ std::unique_ptr<zqXmlStore> GetXmlTreeFromKeeper();
 zqXmlStore* FindXmlSeparSet(const zqXmlStore& record, int32_t page, bool allowPrevious);
 /// The rectangles of a set's separators; none when it is null or runs the other way.
 std::vector<zqRect> GetDocSeparsFromXmlTree(const zqXmlStore* set, bool wantVertical);
-/// The same of separators that stand directly in a layout, of which only the first can be horizontal.
-std::vector<zqRect> GetLayoutSeparsFromXmlTree(const zqXmlStore& layout, bool wantVertical);
 /// The first pattern with this tag that a page belongs to, or null.
 zqXmlStore* FindPageContainerInXmlPattern(const zqXmlStore& record, int32_t page, const char* tag);
