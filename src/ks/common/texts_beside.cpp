@@ -52,14 +52,3 @@ bool IsRunningText(zqTextPieces text) {
     if (GoesOnIn(text, i)) return true;
   return false;
 }
-
-bool RunsPast(zqTextPieces text, zqTextPieces other) {
-  const auto hasBeside = [&](zqTextLine* piece, bool begins) {
-    return std::ranges::any_of(other, [&](zqTextLine* one) {
-      return AreInRow(*piece, *one) && !(begins && IsSmallLetter(Trimmed(WideTextOf(*one))[0]));
-    });
-  };
-  for (size_t i = 1; i < text.size(); ++i)
-    if (GoesOnIn(text, i) && hasBeside(text[i - 1], false) && hasBeside(text[i], true)) return true;
-  return false;
-}

@@ -14,6 +14,3 @@ using zqTextPieces = std::span<zqTextLine* const>;
 bool AreInRow(zqTextLine& a, zqTextLine& b);
 /// Whether a sentence of some words goes on from one line to the next.
 bool IsRunningText(zqTextPieces text);
-/// Whether a sentence goes on although the other text begins something new beside it: that is no label of a
-/// row, but a name or a note.
-bool RunsPast(zqTextPieces text, zqTextPieces other);

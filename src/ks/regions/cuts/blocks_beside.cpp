@@ -179,11 +179,6 @@ class BlockSearch {
   bool StandsBefore(const zqTxtLn& line, const zqSegm& gutter) const {
     return PlaceOf(line).end <= gutter.start;
   }
-  bool IsOnOneSide(int32_t row, const zqSegm& gutter) const {
-    const auto before =
-        std::ranges::count_if(Row(row), [&](const zqTxtLn* line) { return StandsBefore(*line, gutter); });
-    return before == 0 || before == std::ssize(Row(row));
-  }
   int32_t GapAfter(int32_t row) const { return LengthOf(m_candidate.crossGaps.GetSegm(row)); }
   bool EndsAtBlankLine(int32_t row) const {
     return row < 0 || row + 1 >= RowCount() || GapAfter(row) > m_candidate.avgFontHeight;
@@ -252,7 +247,11 @@ class BlockSearch {
   /// Short lines above and below, such as the last one of a paragraph, leave a gutter open without being part
   /// of a block.
   SideBySide WithoutNeighbours(SideBySide rows) const {
-    const auto isOnOneSide = [&](int32_t row) { return IsOnOneSide(row, rows.gutter); };
+    const auto isOnOneSide = [&](int32_t row) {
+      const auto before = std::ranges::count_if(
+          Row(row), [&](const zqTxtLn* line) { return StandsBefore(*line, rows.gutter); });
+      return before == 0 || before == std::ssize(Row(row));
+    };
     while (rows.first > 0 && rows.first < rows.last && isOnOneSide(rows.first) &&
            GapAfter(rows.first - 1) <= GapAfter(rows.first))
       ++rows.first;
@@ -319,10 +318,6 @@ class BlockSearch {
     const int running = IsRunningText(before.pieces) + IsRunningText(after.pieces);
     const bool mayBeTable = m_candidate.headerFooter == 0;
     if (running == 2) return true;
-    // Notes stand beside the text that they are about, and no text above belongs to them.
-    if ((RunsPast(before.pieces, after.pieces) || RunsPast(after.pieces, before.pieces)) &&
-        !IsOnOneSide(rows.first, gutter))
-      return true;
     if (mayBeTable && StandInRows(before, after)) {
       const bool areAlone = rows.first == 0 && rows.last + 1 == RowCount();
       return areAlone && IsOfPhrases(before) && IsOfPhrases(after);

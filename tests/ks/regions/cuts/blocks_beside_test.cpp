@@ -74,9 +74,10 @@ TEST(BlocksSideBySide, AreReadOneAfterTheOther) {
        Block(600, 500, 120, {"Ann Lee", "School of Ships", "Rotterdam, Holland"}) +
            Block(2400, 500, 120, {"Robert Stone", "Harbour Trading Company", "Cork, Ireland"}),
        {3, 3}},
-      {"names beside the text that they are about",
-       Block(600, 500, 120, {"Harbour", "Fire", "Boats"}) + Block(2400, 500, 120, kArticle),
-       {3, 4}},
+      {"terms and what they mean",
+       Block(600, 500, 120, {"Dyke", "Sluice", "Weir"}) +
+           Block(2400, 500, 120, {"a wall that keeps the sea out", "a gate that lets water through", "a low dam"}),
+       {6}},
       {"labels of cells that wrap",
        Block(600, 500, 240, {"Harbour", "Boats"}) + Block(2400, 500, 120, kArticle),
        {6}},

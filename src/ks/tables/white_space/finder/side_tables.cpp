@@ -170,7 +170,7 @@ bool AreWrittenInTurn(const std::vector<std::vector<zqTextLine*>>& texts) {
 }
 
 /// Whether each is text by itself: its sentences go on from line to line, or its lines are phrases, as in the
-/// names and addresses of authors. Or the sentences of one go on past all others.
+/// names and addresses of authors.
 bool AreReadInTurn(std::span<zqCSO* const> regions) {
   using Text = std::vector<zqTextLine*>;
   constexpr size_t kFewestPhrases = 3;  // lines
@@ -181,12 +181,7 @@ bool AreReadInTurn(std::span<zqCSO* const> regions) {
     return IsRunningText(text) || (text.size() >= kFewestPhrases &&
                                    std::ranges::all_of(text, [](auto* line) { return IsPhrase(*line); }));
   };
-  const auto runsPastOthers = [&](const Text& text) {
-    return std::ranges::all_of(texts,
-                               [&](const Text& other) { return &text == &other || RunsPast(text, other); });
-  };
-  return AreWrittenInTurn(texts) &&
-         (std::ranges::all_of(texts, isText) || std::ranges::any_of(texts, runsPastOthers));
+  return AreWrittenInTurn(texts) && std::ranges::all_of(texts, isText);
 }
 
 /// Leaves out the end of the paragraph above the table, which its first column has swallowed, or the
