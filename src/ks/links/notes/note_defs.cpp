@@ -66,7 +66,8 @@ bool SetFootnoteNdx(const zqTextLine& line, int32_t number) {
 
 /// "12" may as well be the number of a house or a line. It is that of a note when it follows the last one.
 bool zqfindNoteDefKS::IsNumberOfNote(const Text& mark) {
-  if (mark.length() == 1 || mark.length() > kMostDigits) return mark.length() == 1;
+  if (mark.length() == 1) return true;
+  if (mark.length() > kMostDigits) return false;
   const zqLink* last = !m_links.empty() ? &m_links.back() : nullptr;
   const zqList* const earlier = FindKeeperList(*this, zqKeeperDoc, kFootNoteDefDataKeeper);
   if (last == nullptr && earlier != nullptr && earlier->Tail() != nullptr)

@@ -112,11 +112,13 @@ zqRect WithTitle(const zqCSO& diagram, const std::vector<zqCSO*>& paragraphs) {
 std::vector<zqLabelInfo> PairCaptions(zqCSO& page, const std::vector<zqCSO*>& diagrams) {
   std::vector<zqLabelInfo> pairs, ofOtherKind, captions;
   const std::vector<zqCSO*> paragraphs = zqCollect(page, zqTypeParagraph, zqBesideText);
+  std::vector<std::pair<const zqCSO*, zqRect>> titled;
+  for (const zqCSO* diagram : diagrams) titled.emplace_back(diagram, WithTitle(*diagram, paragraphs));
   for (const zqCSO* paragraph : paragraphs) {
     const zqCaptionOf named = NamedAfter(*paragraph);
     if (named == zqCaptionOf::kNothing) continue;
-    for (const zqCSO* diagram : diagrams) {
-      const std::optional<Side> side = SideOfNamed(paragraph->m_visRect, WithTitle(*diagram, paragraphs));
+    for (const auto& [diagram, place] : titled) {
+      const std::optional<Side> side = SideOfNamed(paragraph->m_visRect, place);
       if (!side) continue;
       const bool ownKind = diagram->IsOfType(zqTypeTable) == (named == zqCaptionOf::kTable);
       zqLabelInfo& pair = (ownKind ? pairs : ofOtherKind).emplace_back();

@@ -160,7 +160,6 @@ bool MakeColumnRegions(zqRegionPage& page, const zqRegCandidate& candidate, bool
     }
   }
   if (stretches > 1) FinalizeHighConfColumns(page, regions, stretches);
-  ValidateKidLinesAssignment(page, candidate);
   return !regions.empty();
 }
 

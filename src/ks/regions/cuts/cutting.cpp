@@ -197,7 +197,6 @@ int16_t SplitDisconnectedReg(zqRegionPage& page, zqList* list, zqRegCandidate& c
     kid->origin = zqRegDisconnected;
     kid->parentNumb = candidate.number;
   }
-  ValidateKidLinesAssignment(page, candidate);
   // Once the final list stands nobody looks for free lines, and the clean-up of the page takes what is left.
   if (list == page.complexList.get()) HandOverLines(page, candidate, -1);
   candidate.state = zqRegDisabled;
@@ -234,17 +233,4 @@ void StampRegTextlines(zqRegionPage& page, const zqRegCandidate& candidate, cons
     line.stampedRegion = own ? candidate.number : -1;
     if (own && selector.flowNumb >= 0) line.flowNumb = -1;
   }
-}
-
-bool ValidateKidLinesAssignment(zqRegionPage& page, const zqRegCandidate& candidate) {
-  bool all = true;
-  for (zqTxtLn& line : page.lines) {
-    if (!line.IsFree() || line.regionNumb != candidate.number) continue;
-    if (line.savedRegion < 0) {
-      all = false;
-    } else {
-      line.regionNumb = std::exchange(line.savedRegion, -1);
-    }
-  }
-  return all;
 }

@@ -43,5 +43,3 @@ void RetireCandidate(zqRegionPage& page, zqRegCandidate& candidate);
 
 // Who has which line while a candidate is cut.
 void StampRegTextlines(zqRegionPage& page, const zqRegCandidate& candidate, const zqTxtLnSelector& selector);
-/// Hands the candidate's lines to the kids that have claimed them; false when some stay behind.
-bool ValidateKidLinesAssignment(zqRegionPage& page, const zqRegCandidate& candidate);

@@ -241,7 +241,6 @@ Outcome MakeRegionwideCuts(zqRegionPage& page, zqList* list, zqRegCandidate& can
   if (page.status == zqStatusOK)
     any |= MakeSlice(page, list, candidate, BandOf(bounds, rest, axes), candidate.textAbove);
   if (!any || page.status != zqStatusOK) return Outcome::kUnchanged;
-  ValidateKidLinesAssignment(page, candidate);
   return Outcome::kReplaced;
 }
 

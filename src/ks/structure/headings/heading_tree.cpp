@@ -98,9 +98,10 @@ class TreeBuilder {
   /// that the run still takes, and the sections, which are made in the order of the tree, would pass these
   /// over.
   uint32_t NextWithHeadings(const zqDblList& list, const Heading& seed) const {
-    for (const Heading* node = FirstEntry<Heading>(list); node != nullptr; node = NextEntry(node)) {
-      if (node->m_sequence > seed.m_sequence && FirstEntry<Heading>(*node) != nullptr)
-        return node->m_sequence;
+    const Heading* const before = LastBefore(list, seed);
+    for (const Heading* node = before != nullptr ? NextEntry(before) : FirstEntry<Heading>(list);
+         node != nullptr; node = NextEntry(node)) {
+      if (FirstEntry<Heading>(*node) != nullptr) return node->m_sequence;
     }
     return m_end;
   }

@@ -135,8 +135,7 @@ bool IsPageLayout(const zqTablePageText& text, zqTblPrototype& grid, int32_t row
          rowsAndCols <= kFewRowsAndCols && text.looseTexts > kPageOfText;
 }
 
-bool AreaHoldsColumns(zqCSO& page, const zqRect& area) {
-  std::vector<zqCSO*> texts = LooseTexts(&page);
+bool AreaHoldsColumns(std::vector<zqCSO*> texts, const zqRect& area) {
   std::erase_if(texts, [&](zqCSO* text) { return !AreaHolds(area, VisibleRectOf(*text)); });
   return StandInColumns(texts);
 }
@@ -220,7 +219,8 @@ bool StandInColumns(const std::vector<zqCSO*>& lines) {
 }
 
 bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid) {
-  if (AreaHoldsColumns(page, grid.innerRect)) return false;  // they will be the table's
+  const std::vector<zqCSO*> texts = LooseTexts(&page);
+  if (AreaHoldsColumns(texts, grid.innerRect)) return false;  // they will be the table's
   bool found = false;
   for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row) {
     int32_t cells = 0;
@@ -229,7 +229,7 @@ bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid) {
     if (cells > 1) return false;
     zqRect rect;
     grid.GetRowRect(row, nullptr, &rect, 0);
-    found = found || AreaHoldsColumns(page, rect);
+    found = found || AreaHoldsColumns(texts, rect);
   }
   return found;
 }
