@@ -259,7 +259,6 @@ void ForgetMeasures(zqRegCandidate& c) {
   c.commonOrientation = c.commonWritingMode = c.domOrientation = c.domWritingMode = -1;
   c.lineCount = c.lineBands = 0;
   c.firstLine = c.lastLine = -1;
-  c.minSerial = INT32_MAX, c.maxSerial = 0;
   c.minThickness = c.minFontHeight = INT32_MAX;
   c.maxThickness = c.avgThickness = c.maxFontHeight = c.avgFontHeight = 0;
   for (OneDSet* set : {&c.alongProjs, &c.crossProjs, &c.alongGaps, &c.crossGaps}) set->Clear();
@@ -276,8 +275,6 @@ class LineMeasure {
     const zqRect frame = line.CombinedFrame();
     if (c.lineCount++ == 0) c.firstLine = index;
     c.lastLine = index;
-    c.minSerial = std::min(c.minSerial, static_cast<int32_t>(line.cso->m_serial));
-    c.maxSerial = std::max(c.maxSerial, static_cast<int32_t>(line.cso->m_serial));
     if (line.frameElem != nullptr && growOutline) {
       if (const int16_t status = c.complex += frame; status != zqStatusOK) return status;
     }

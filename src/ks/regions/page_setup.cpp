@@ -151,8 +151,6 @@ void SumUpParts(zqRegionPage& page) {
            {GetPagePart(page, -1, -1), GetPagePart(page, -1, orientation), GetPagePart(page, mode, -1)}) {
         sum->count += part.count;
         sum->frame.Enclose(part.frame);
-        sum->minSerial = std::min(sum->minSerial, part.minSerial);
-        sum->maxSerial = std::max(sum->maxSerial, part.maxSerial);
         sum->firstLine = std::min(sum->firstLine, part.firstLine);
         sum->lastLine = std::max(sum->lastLine, part.lastLine);
         sum->minSize = std::min(sum->minSize, part.minSize);

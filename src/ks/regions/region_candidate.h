@@ -76,8 +76,6 @@ class zqRegCandidate : public zqSubClass {
   int32_t stripCount = 0;
   int32_t lineBands = 0;  ///< rows of lines
   int32_t lineCount = 0;
-  int32_t minSerial = INT32_MAX;  ///< of its line objects
-  int32_t maxSerial = 0;
   int32_t firstLine = -1;  ///< lowest and highest record of its lines
   int32_t lastLine = -1;
   // Across the lines.

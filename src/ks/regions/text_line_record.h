@@ -58,7 +58,6 @@ struct zqTxtLn {
   int32_t frameNumb = -1;
   zqCSO* containerCSO = nullptr;  ///< the table, figure or artifact that has the line
   bool stampLayer = false;        ///< lies over the page like a rubber stamp
-  int32_t stampedRegion = -1;     ///< scratch number while a candidate is cut
   int32_t mark = -1;              ///< scratch word of single steps
   int32_t orientation = -1;
   int32_t frameOrientation = -1;  ///< what the frame around the line says instead

@@ -94,8 +94,6 @@ bool DisableEmptyRegion(const zqRegionPage& page, zqRegCandidate& candidate) {
     return false;
   candidate.state = zqRegDisabled;
   candidate.firstLine = candidate.lastLine = -1;
-  candidate.minSerial = INT32_MAX;
-  candidate.maxSerial = 0;
   return true;
 }
 

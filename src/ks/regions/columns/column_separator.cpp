@@ -63,8 +63,6 @@ void zqUniformPart::AddTxtLine(const zqTxtLn& line) {
   ++count;
   int32_t ownMode = -1;
   if (line.cso != nullptr) {
-    minSerial = std::min(minSerial, line.cso->m_serial);
-    maxSerial = std::max(maxSerial, line.cso->m_serial);
     ownMode = line.cso->WritingMode();
     frame.Enclose(line.CombinedFrame());
   }

@@ -91,8 +91,6 @@ struct zqUniformPart {
   int32_t CalcAvgHeight() { return avgSize = count < 1 ? 0 : sizeSum / count; }
 
   int32_t count = 0;
-  uint32_t minSerial = INT32_MAX;
-  uint32_t maxSerial = 0;
   int32_t firstLine = INT32_MAX;
   int32_t lastLine = -1;
   int32_t sizeSum = 0;

@@ -51,10 +51,6 @@ zqTxtLnSelector SelectorForPiece(const zqRegCandidate& candidate, const zqComple
   return selector;
 }
 
-bool HasRange(const zqRegionPage& page, const zqRegCandidate& candidate) {
-  return candidate.firstLine >= 0 && candidate.lastLine < page.LineCount();
-}
-
 }  // namespace
 
 // --- Cut points
@@ -126,7 +122,6 @@ int16_t MakeAllCuts(zqRegionPage& page, bool isY, zqRegCandidate& candidate, int
   if (cuts.empty()) return zqStatusOK;
 
   zqTxtLnSelector selector = SelectorFor(candidate);
-  StampRegTextlines(page, candidate, selector);
   // Cuts between columns are cuts between rows with the axes exchanged.
   const zqAxes axes{isY == AreLinesHorizontal(page, candidate)};
   const OneDSet& gaps = isY ? candidate.crossGaps : candidate.alongGaps;
@@ -222,15 +217,4 @@ void HandOverLines(zqRegionPage& page, const zqRegCandidate& candidate, int32_t 
 void RetireCandidate(zqRegionPage& page, zqRegCandidate& candidate) {
   HandOverLines(page, candidate, -1);
   candidate.state = zqRegDisabled;
-}
-
-void StampRegTextlines(zqRegionPage& page, const zqRegCandidate& candidate, const zqTxtLnSelector& selector) {
-  if (!HasRange(page, candidate)) return;
-  for (int32_t i = candidate.firstLine; i <= candidate.lastLine; ++i) {
-    zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-    if (!line.IsFree()) continue;
-    const bool own = line.regionNumb == candidate.number;
-    line.stampedRegion = own ? candidate.number : -1;
-    if (own && selector.flowNumb >= 0) line.flowNumb = -1;
-  }
 }

@@ -40,6 +40,3 @@ void HandOverLines(zqRegionPage& page, const zqRegCandidate& candidate, int32_t 
 /// Disables a candidate that others have replaced. Lines that none of them took become free, so that
 /// CatchFugitiveLines finds them a home.
 void RetireCandidate(zqRegionPage& page, zqRegCandidate& candidate);
-
-// Who has which line while a candidate is cut.
-void StampRegTextlines(zqRegionPage& page, const zqRegCandidate& candidate, const zqTxtLnSelector& selector);

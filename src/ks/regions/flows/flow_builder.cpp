@@ -136,7 +136,7 @@ bool FlowMustBeCut(const Search& search, const zqFlow& flow, zqRect& kept) {
 void RestrictFlow(const Search& search, zqFlow& flow, const zqRect& kept) {
   constexpr int32_t kInside = 90;  // percent
   const zqFlow whole = flow;
-  flow.Clear();
+  flow = zqFlow();
   flow.number = whole.number;
   bool dropping = false;
   for (int32_t i = whole.firstLine; i <= whole.lastLine; ++i) {

@@ -1,5 +1,7 @@
 #include "ks/regions/flows/text_flow.h"
 
+#include <algorithm>
+
 #include "ks/common/geometry.h"
 #include "ks/regions/text_line_record.h"
 #include "model/cso.h"
@@ -10,20 +12,13 @@ void zqFlow::AddLine(zqTxtLn& line, int32_t at) {
     static_cast<zqRect&>(*this) = rect;
     orientation = line.orientation;
     firstLine = lastLine = at;
-    firstSerial = lastSerial = line.cso->m_serial;
   } else {
     Enclose(rect);
-    if (at < firstLine) firstLine = at, firstSerial = line.cso->m_serial;
-    if (at > lastLine) lastLine = at, lastSerial = line.cso->m_serial;
+    firstLine = std::min(firstLine, at);
+    lastLine = std::max(lastLine, at);
   }
   line.flowNumb = number;
   ++lineCount;
-}
-
-void zqFlow::Clear() {
-  const uint32_t first = firstSerial, last = lastSerial;
-  *this = zqFlow();
-  firstSerial = first, lastSerial = last;
 }
 
 void flowSet::Set(zqTxtLn* lines, int32_t count, zqRegCandidate* candidate) {
@@ -46,7 +41,7 @@ void flowSet::Merge(zqFlow* from, zqFlow* into) {
   for (int32_t i = from->firstLine; i <= last && i < m_lineCount; ++i) {
     if (Has(*from, m_lines[i])) into->AddLine(m_lines[i], i);
   }
-  from->Clear();
+  *from = zqFlow();
 }
 
 int16_t flowSet::Validate(bool* changed, int32_t margin) {

@@ -14,15 +14,12 @@ struct zqTxtLn;
 struct zqFlow : zqRect {
   zqFlow() : zqRect(0, 0, 0, 0) {}
   void AddLine(zqTxtLn& line, int32_t at);
-  void Clear();
 
   std::shared_ptr<zqComplex> complex;  ///< outline, where flows overlap
   int32_t orientation = 0;             ///< of the first line
   int32_t number = -1;
   int32_t firstLine = -1;
   int32_t lastLine = -1;
-  uint32_t firstSerial = 0;
-  uint32_t lastSerial = 0;
   int32_t lineCount = 0;
 };
 
