@@ -124,6 +124,9 @@ PAGES = {
     "chart_with_an_axis": (document(in_gap(BARS_ON_AN_AXIS)), "16 F 16", 0),
     "slices_with_two_sizes": (document(in_gap(SLICES)), "16 F 16", 0),
     "labels_round_a_curve": (document(in_gap(CURVE)), "16 F 16", 0),
+    "area_over_the_foot_of_the_sheet": (document(lines(84, 20) + FILL.format(
+        "0 0 m 0 180 l 120 240 l 250 200 l 380 300 l 500 260 l 612 320 l 612 0 l h") + "".join(
+            text(772, "line", 40 + 100 * i) for i in range(6))), "20 F", 0),
     "dots": (document(in_gap(DOTS)), "16 F 16", 0),
     "barcode": (document(in_gap(BARCODE)), "16 F 16", 0),
     "caption": (document(lines(84, 22) + image(350, 510) + text(522, "caption" + " word" * 7) + lines(552, 18)),

@@ -29,3 +29,13 @@ inline bool IsShading(const zqCSO* object) {
 inline int32_t PenWidth(const zqCSO* object) {
   return PathOf(object) != nullptr ? zqClampCoord(double{PathOf(object)->m_lineWidth}) : 0;
 }
+/// The area of a chart: its edge goes from value to value above a flat foot.
+inline bool ShowsValues(const zqCSO* object) {
+  constexpr int32_t kFewestSteps = 4;
+  const zqGraphic* const path = PathOf(object);
+  zqPathProfile edge;
+  return path != nullptr && path->m_filled &&
+         MakePathProfile(static_cast<int32_t>(path->m_data.size()), path->m_data.data(), true, edge) &&
+         edge.subpaths == 1 && edge.horizontal == 1 && edge.vertical <= 2 && edge.curves == 0 &&
+         edge.slanted >= kFewestSteps;
+}

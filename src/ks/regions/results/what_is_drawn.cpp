@@ -27,7 +27,7 @@ constexpr int32_t kWhole = 95;
 bool IsOneShape(const zqCSO& object) {
   const zqGraphic* const path = PathOf(&object);
   zqPathProfile profile;
-  return path != nullptr &&
+  return path != nullptr && !ShowsValues(&object) &&
          MakePathProfile(static_cast<int32_t>(path->m_data.size()), path->m_data.data(), path->m_filled,
                          profile) &&
          (profile.subpaths == 1 ||

@@ -55,7 +55,7 @@ bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
 }
 
 /// Bands, side bars and backgrounds run off the sheet on two sides or more. A drawing keeps clear of the
-/// edges, and of a frame one side or more is seen.
+/// edges, or shows values, and of a frame one side or more is seen.
 bool IsDesignOfSheet(const zqRegionPage& page, const zqGraphicElem& element) {
   constexpr int32_t kRounding = 2;
   const zqRect &own = element.rect, &sheet = page.pageRect;
@@ -63,7 +63,8 @@ bool IsDesignOfSheet(const zqRegionPage& page, const zqGraphicElem& element) {
                         (own.top <= sheet.top + kRounding) + (own.bottom >= sheet.bottom - kRounding);
   if (element.cso->IsOfType(zqTypeRect) && !element.filled) return sides == 3;
   return sides >= 2 && (IsShading(element.cso) ||
-                        (element.cso->IsOfType(zqAnyPath) && (element.filled || element.IsLine())));
+                        (element.cso->IsOfType(zqAnyPath) && (element.filled || element.IsLine()) &&
+                         !ShowsValues(element.cso)));
 }
 
 /// Whether things are drawn on a band and nothing else touches it, as with a heading in drawn letters.
