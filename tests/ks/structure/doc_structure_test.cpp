@@ -168,7 +168,18 @@ TEST_F(DocStructure, NumbersRankHeadingsOfOneFont) {
   }
   EXPECT_EQ(
       Analyse(),
-      "Part[H1:3. P:text Sect[H1:3.1 P:text Sect[H1:3.1.4 P:text]] Sect[H1:3.2 P:text]] Part[H1:4. P:text]");
+      "Part[H1:3. P:text Sect[H2:3.1 P:text Sect[H3:3.1.4 P:text]] Sect[H2:3.2 P:text]] Part[H1:4. P:text]");
+}
+
+TEST_F(DocStructure, WithoutANumberAHeadingStandsLevelWithItsLike) {
+  for (const char* title :
+       {"Abstract", "1 Water", "1.1 Wells", "Depths", "1.2 Canals", "2 Roads", "2.1 Bridges", "References"}) {
+    Add(title, kMedium);
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11222121");
 }
 
 TEST_F(DocStructure, PapersSetTheirHeadingsInSmallCapitalsAndItalics) {

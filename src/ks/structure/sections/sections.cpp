@@ -1,6 +1,7 @@
 #include "ks/structure/sections/sections.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <unordered_map>
 
@@ -33,38 +34,78 @@ zqTextType HeadingType(float points) {
   return static_cast<zqTextType>(type);
 }
 
-/// Of headings of one size, those with letters stand below those with Roman numbers.
-enum zqNumbering : int32_t { kRomanOrNone, kLetter };
-
-zqNumbering NumberingOf(const zqPGData* record) {
-  if (record == nullptr) return kRomanOrNone;
+/// How many numbers the label of a heading has: 2 for "4.2"; 0 without a label. Of headings of one size,
+/// those with letters stand below those with Roman numbers.
+int32_t DepthOf(const zqPGData* record, bool belowRoman) {
+  if (record == nullptr) return 0;
   const std::string_view word = GetFirstWord(record->m_text);
-  return IsLetteredNumber(word) && !IsRomanIdNumber(word) ? kLetter : kRomanOrNone;
+  if (IsRomanIdNumber(word)) return 1;
+  if (IsLetteredNumber(word)) return belowRoman ? 2 : 1;
+  if (!CheckSecNum(word)) return 0;
+  int32_t depth = 0;
+  for (size_t i = 0; i < word.size(); ++i) depth += word[i] != '.' && (i == 0 || word[i - 1] == '.');
+  return depth;
+}
+
+/// A heading without a number stands level with the numbered one before it that looks the same, and the first
+/// with the one after it. What follows the last number, such as the references, is a chapter.
+template <class Headings>
+void RankUnnumbered(Headings& headings) {
+  struct Look {
+    size_t lastNumbered = 0;
+    int32_t chapter = INT32_MAX, depth = 0;
+  };
+  std::map<zqFontKey, Look> looks;
+  for (size_t i = 0; i < headings.size(); ++i) {
+    if (headings[i].depth == 0) continue;
+    Look& look = looks[headings[i].font];
+    look.lastNumbered = i;
+    look.chapter = std::min(look.chapter, headings[i].depth);
+    if (look.depth == 0) look.depth = headings[i].depth;
+  }
+  for (size_t i = 0; i < headings.size(); ++i) {
+    const auto look = looks.find(headings[i].font);
+    if (look == looks.end()) {
+      headings[i].depth = 1;
+    } else if (headings[i].depth != 0) {
+      look->second.depth = headings[i].depth;
+    } else {
+      headings[i].depth = i > look->second.lastNumbered ? look->second.chapter : look->second.depth;
+    }
+  }
 }
 
 /// Who finds the way by headings takes a missing level for a missed heading. So the levels that occur are
 /// numbered from 1: a heading stands one below the nearest before it that ranks higher, and headings of one
 /// rank below the same one have the same level.
 void CloseLevelGaps(const zqParagraphIndex& index, zqCSO& document) {
-  using Kind = std::pair<zqTextType, zqNumbering>;
-  std::vector<std::pair<zqParagraph*, Kind>> headings;
+  struct Heading {
+    zqParagraph* paragraph;
+    zqTextType type;
+    zqFontKey font;
+    int32_t depth;
+  };
+  std::vector<Heading> headings;
   std::set<zqTextType> roman;
   for (auto* paragraph : zqCollect<zqParagraph>(document, zqTypeParagraph)) {
     const zqTextType type = paragraph->Type();
     if (type < zqTextHeading1 || type > zqTextHeading6 || IsRunningText(paragraph)) continue;
     const zqPGData* const record = index.RecordOf(*paragraph);
     if (record != nullptr && IsRomanIdNumber(GetFirstWord(record->m_text))) roman.insert(type);
-    headings.push_back({paragraph, {type, NumberingOf(record)}});
+    headings.push_back({paragraph, type, record != nullptr ? FontKey(record->m_font) : 0, 0});
   }
-  for (auto& [heading, kind] : headings) {
-    if (!roman.contains(kind.first)) kind.second = kRomanOrNone;
-  }
-  std::vector<Kind> open;  // the heading and those that it stands below, highest first
-  for (const auto& [heading, kind] : headings) {
-    while (!open.empty() && open.back() >= kind) open.pop_back();
-    open.push_back(kind);
+  for (Heading& heading : headings)
+    heading.depth = DepthOf(index.RecordOf(*heading.paragraph), roman.contains(heading.type));
+  RankUnnumbered(headings);
+  using Rank = std::pair<zqTextType, int32_t>;
+  std::vector<Rank> open;  // the heading and those that it stands below, highest first
+  for (const Heading& heading : headings) {
+    const Rank rank{heading.type, heading.depth};
+    while (!open.empty() && open.back() >= rank) open.pop_back();
+    open.push_back(rank);
     const auto level = static_cast<int32_t>(open.size());
-    heading->SetType(static_cast<zqTextType>(std::min<int32_t>(zqTextHeading + level, zqTextHeading6)), true);
+    heading.paragraph->SetType(
+        static_cast<zqTextType>(std::min<int32_t>(zqTextHeading + level, zqTextHeading6)), true);
   }
 }
 
