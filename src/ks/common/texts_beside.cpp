@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "foundation/letter_case.h"
 #include "foundation/word_count.h"
@@ -45,6 +46,16 @@ bool GoesOnIn(zqTextPieces text, size_t piece) {
 bool AreInRow(zqTextLine& a, zqTextLine& b) {
   return 2 * std::abs(a.BaseLine(true) - b.BaseLine(true)) <=
          static_cast<float>(std::max(a.Block(), b.Block()));
+}
+
+bool AreWrittenInTurn(std::span<const std::vector<zqTextLine*>> texts) {
+  std::map<uint32_t, size_t> written;
+  for (size_t i = 0; i < texts.size(); ++i)
+    for (const zqTextLine* line : texts[i]) written.emplace(line->m_serial, i);
+  size_t turns = 1;
+  for (auto at = written.begin(); at != written.end() && std::next(at) != written.end(); ++at)
+    turns += at->second != std::next(at)->second;
+  return turns <= texts.size() + 1;
 }
 
 bool IsRunningText(zqTextPieces text) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <span>
+#include <vector>
 
 class zqTextLine;
 
@@ -12,5 +13,8 @@ using zqTextPieces = std::span<zqTextLine* const>;
 /// Whether two pieces stand on one baseline, nearly: a change of font can begin a piece in the midst of a
 /// line, and a raised or lowered sign does.
 bool AreInRow(zqTextLine& a, zqTextLine& b);
+/// Whether each text was written as a whole, where a table is written row by row. One may stand between two
+/// parts of another.
+bool AreWrittenInTurn(std::span<const std::vector<zqTextLine*>> texts);
 /// Whether a sentence of some words goes on from one line to the next.
 bool IsRunningText(zqTextPieces text);

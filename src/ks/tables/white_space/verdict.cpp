@@ -5,11 +5,11 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/segments.h"
-#include "ks/tables/white_space/wrapped_cells.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
@@ -101,7 +101,8 @@ bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
     }
     if (first == nullptr) continue;
     column += words.XProj();
-    sentences += above != nullptr && SentenceGoesOn(*above, *first);
+    sentences +=
+        above != nullptr && SentenceGoesOn(View(WideTextOf(*above->line)), View(WideTextOf(*first->line)));
     above = last;
   }
   return column.Count() == 1 && ((labels > 1 && !reader.plainNumbers) || (labels > 0 && sentences > 0));

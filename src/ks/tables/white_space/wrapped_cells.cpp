@@ -60,7 +60,7 @@ class CellLines {
       if (!above || !HasSomeWords(*above) || BeginsCell(*own) || EndsSentence(*above->line) ||
           EndsEarly(*above->line, *own->line, m_ends[column]))
         return Follows::kBegins;
-      const bool goesOn = SentenceGoesOn(*above, *own);
+      const bool goesOn = SentenceGoesOn(View(WideTextOf(*above->line)), View(WideTextOf(*own->line)));
       surely |= goesOn;
       maybe &= goesOn;
     }
@@ -139,13 +139,6 @@ bool JoinLinesSetClose(const zqLineMatrix& matrix, const CellLines& cells, OneDS
 }
 
 }  // namespace
-
-bool SentenceGoesOn(const zqWSTText& line, const zqWSTText& next) {
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.line)), after = Trimmed(WideTextOf(*next.line));
-  if (text.length() == 0 || after.length() == 0) return false;
-  const wchar_t end = *text.LastChar();
-  return HasSomeWords(line) && (IsLetter(end) || IsOneOf(end, L",-\u00AD")) && IsNoCapital(after[0]);
-}
 
 void JoinWrappedRows(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
   const CellLines cells(matrix, columns);

@@ -3,11 +3,8 @@
 
 namespace wst {
 
-/// Whether a sentence of some words surely goes on in the next text.
-bool SentenceGoesOn(const zqWSTText& line, const zqWSTText& next);
-
-/// Joins the rows that are lines of one: those set closer than the others, or else where the text of the cells
-/// above goes on and nothing else begins.
+/// Joins the rows that are lines of one: those set closer than the others, or else where the text of the
+/// cells above goes on and nothing else begins.
 void JoinWrappedRows(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows);
 
 }  // namespace wst

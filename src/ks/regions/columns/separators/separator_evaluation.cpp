@@ -1,13 +1,16 @@
 #include "ks/regions/columns/separators/separator_evaluation.h"
 
+#include <array>
+
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/texts_beside.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/separators/profile_separators.h"
 #include "ks/regions/columns/separators/separator_evidence.h"
 #include "ks/regions/columns/separators/separator_geometry.h"
 #include "ks/regions/region_candidate.h"
-#include "model/cso.h"
+#include "model/text_line.h"
 
 using namespace segm;
 
@@ -17,33 +20,28 @@ using Separators = std::vector<zqColSepar>;
 
 constexpr int32_t kFairAgreement = 50;  // percent
 
-/// Whether all text on one side of a separator was written before all text on the other.
-bool SidesWrittenInTurn(const zqRegionPage& page, const zqColSepar& separator, const zqRect& area) {
+/// Whether the text on each side of a separator was written as a whole.
+bool AreSidesWrittenInTurn(const zqRegionPage& page, const zqColSepar& separator, const zqRect& area) {
   constexpr int32_t kOnItsSide = 95;  // percent of a line
-  struct Serials {
-    uint32_t first = 0, last = 0;
-  };
   const zqAxes axes{separator.vertical};
-  const auto written = [&](const zqSegm& side, Serials& serials) {
+  const auto linesIn = [&](const zqSegm& side) {
     zqTxtLnSelector selector;
     selector.rectToCheck = axes.Rect(side, Common(axes.Flow(area), separator.extent));
     selector.checkMode = kOnItsSide;
-    int32_t first, last;
-    if (!selector.rectToCheck.IsValid() || CountSelectedTxtLines(page, selector, nullptr, &first, &last) == 0)
-      return false;
-    serials = {page.lines[static_cast<size_t>(first)].cso->m_serial,
-               page.lines[static_cast<size_t>(last)].cso->m_serial};
-    return true;
+    std::vector<zqTextLine*> lines;
+    for (int32_t i = 0; selector.rectToCheck.IsValid() && i < page.LineCount(); ++i)
+      if (SelectTextlineFromArray(page, i, selector) && page.lines[static_cast<size_t>(i)].IsTxtLine())
+        lines.push_back(static_cast<zqTextLine*>(page.lines[static_cast<size_t>(i)].cso));
+    return lines;
   };
-  Serials before, after;
-  return written({axes.Column(area).start, separator.position.start}, before) &&
-         written({separator.position.end, axes.Column(area).end}, after) &&
-         (after.last < before.first || before.last < after.first);
+  const std::array sides{linesIn({axes.Column(area).start, separator.position.start}),
+                         linesIn({separator.position.end, axes.Column(area).end})};
+  return !sides[0].empty() && !sides[1].empty() && AreWrittenInTurn(sides);
 }
 
 /// How often text was written across a separator, where it stands between labels and their values: these were
-/// written row by row, and no label is running text, as the lines of a column are. Behind the values of so many
-/// labels more may follow, whose lines wrap. 0 for any other separator.
+/// written row by row, and no label is running text, as the lines of a column are. Behind the values of so
+/// many labels more may follow, whose lines wrap. 0 for any other separator.
 int32_t RowsWrittenAcross(const zqRegionPage& page, const zqColSepar& separator, const zqRect& area,
                           int32_t labelsBefore) {
   constexpr int32_t kFewestLabels = 4;
@@ -202,7 +200,7 @@ int32_t EvaluateMinBasedSepars(zqRegionPage& page, const zqHistogram& profile, S
     AskFlows(page, separators, candidate, area);
   } else {
     for (zqColSepar& s : separators) {
-      if (s.confidence > zqColSepar::kNegligible && SidesWrittenInTurn(page, s, area))
+      if (s.confidence > zqColSepar::kNegligible && AreSidesWrittenInTurn(page, s, area))
         s.flowAgreement = kFairAgreement;
     }
   }

@@ -1,7 +1,5 @@
 #include "ks/tables/white_space/finder/side_tables.h"
 
-#include <map>
-
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts_beside.h"
@@ -157,27 +155,14 @@ bool HaveOwnFrames(zqWSTPage& page, const zqRect& group, const std::vector<zqCSO
   return gaps.Count() > 0 && std::ranges::all_of(gaps, partsFrames);
 }
 
-/// Whether each text was written as a whole, where a table is written row by row. One may stand between two
-/// parts of another.
-bool AreWrittenInTurn(const std::vector<std::vector<zqTextLine*>>& texts) {
-  std::map<uint32_t, size_t> written;
-  for (size_t i = 0; i < texts.size(); ++i)
-    for (const zqTextLine* line : texts[i]) written.emplace(line->m_serial, i);
-  size_t turns = 1;
-  for (auto at = written.begin(); at != written.end() && std::next(at) != written.end(); ++at)
-    turns += at->second != std::next(at)->second;
-  return turns <= texts.size() + 1;
-}
-
 /// Whether each is text by itself: its sentences go on from line to line, or its lines are phrases, as in the
 /// names and addresses of authors.
 bool AreReadInTurn(std::span<zqCSO* const> regions) {
-  using Text = std::vector<zqTextLine*>;
   constexpr size_t kFewestPhrases = 3;  // lines
-  std::vector<Text> texts;
+  std::vector<std::vector<zqTextLine*>> texts;
   for (zqCSO* region : regions)
     std::ranges::sort(texts.emplace_back(UprightLines(*region)), {}, &zqTextLine::m_serial);
-  const auto isText = [](const Text& text) {
+  const auto isText = [](zqTextPieces text) {
     return IsRunningText(text) || (text.size() >= kFewestPhrases &&
                                    std::ranges::all_of(text, [](auto* line) { return IsPhrase(*line); }));
   };
