@@ -29,11 +29,14 @@ std::wstring_view WithoutBlanks(std::wstring_view text) {
   return text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
 }
 
-/// "b)", "iv." or "3.1": it begins an item, whatever its letter.
+/// "(b)" or "iv.": it begins an item, whatever its letter. An abbreviation such as "pp." begins none.
 bool BeginsWithLabel(std::wstring_view text) {
-  constexpr size_t kLongest = 4;
-  const size_t end = std::min(text.find_first_of(kBlanks), text.size());
-  return end > 1 && end <= kLongest && end < text.size() && IsOneOf(text[end - 1], L".)]");
+  constexpr size_t kLongest = 4;  // letters
+  const size_t begin = std::min(text.find_first_not_of(kOpening), text.size());
+  const size_t end = text.find_first_of(L".)]", begin);
+  if (end >= text.size() - 1 || !IsOneOf(text[end + 1], kBlanks)) return false;
+  const std::wstring_view count = text.substr(begin, end - begin);
+  return count.size() == 1 || (count.size() <= kLongest && count.find_first_not_of(L"ivxlc") == count.npos);
 }
 
 /// It begins small wherever it stands, also below a title.

@@ -97,7 +97,8 @@ void FitOutline(zqRegionPage& page, zqGraphicElem& figure) {
 }
 
 /// Makes regions of the text in a figure, and leaves it its labels.
-void TakeTextOut(zqRegionPage& page, zqGraphicElem& figure, bool inBlocks) {
+void TakeTextOut(zqRegionPage& page, zqGraphicElem& figure, zqDrawn drawn) {
+  const bool inBlocks = drawn != zqDrawn::kPicture;
   for (zqRect block = FirstBlockIn(page, figure); block.IsValid(); block = FirstBlockIn(page, figure)) {
     zqTxtLnSelector text;
     text.figTextOnly = true;
@@ -112,7 +113,7 @@ void TakeTextOut(zqRegionPage& page, zqGraphicElem& figure, bool inBlocks) {
       break;
     if (inBlocks) TakeTextBetween(page, figure, *region);
     region->fromFigure = true;
-    region->origin = zqRegFigureText;
+    region->origin = drawn == zqDrawn::kCover ? zqRegFramed : zqRegFigureText;
     region->sourceFigure = figure.id;
     region->state = zqRegFinal;
     region->confidence = 100;
@@ -174,7 +175,7 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
     if (drawn == zqDrawn::kGround) {
       DissolveFigure(page, figure);
     } else {
-      TakeTextOut(page, figure, drawn == zqDrawn::kBoth);
+      TakeTextOut(page, figure, drawn);
     }
   }
   return made;

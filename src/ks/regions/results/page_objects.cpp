@@ -205,7 +205,7 @@ int16_t MakeFigureOf(zqRegionPage& page, zqCSO& object) {
 bool CreateRegion(zqRegionPage& page, zqRegCandidate& candidate) {
   auto made = std::make_unique<zqRegion>(true);
   page.source.SetConfidence(*made, Percent(candidate.confidence));
-  made->m_figureText = candidate.fromFigure;
+  made->m_figureText = candidate.fromFigure && candidate.origin == zqRegFigureText;
   made->m_tableLike = candidate.tableLike;
   if (candidate.figureConf > 0)
     made->SetConfidence(Percent(candidate.figureConf), page.source.Name(), zqTypeFigure);

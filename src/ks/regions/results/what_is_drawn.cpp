@@ -276,7 +276,7 @@ int32_t UsualSize(const zqRegionPage& page, const std::vector<zqTxtLn*>& lines) 
   constexpr int32_t kBodySize = 12 * zqUnitsPerInch / zqPointsPerInch;
   std::map<int32_t, int64_t> lengths;
   for (const zqTxtLn& line : page.lines) {
-    if (line.IsTxtLine() && line.figureNumb < 0) lengths[line.fontHeight] += LongerSide(line.cso->m_visRect);
+    if (line.IsRunningText() && line.figureNumb < 0) lengths[line.fontHeight] += LongerSide(line.cso->m_visRect);
   }
   const auto most = std::ranges::max_element(lengths, {}, [](const auto& size) { return size.second; });
   return most != lengths.end()
@@ -296,8 +296,7 @@ bool FindTitles(const zqRegionPage& page, ptrdiff_t fewestWords, int32_t usualSi
   }
   bool found = false;
   for (const auto& [size, large] : sizes) {
-    const auto hasWords = [&](const zqTxtLn* line) { return WordsIn(*line) >= fewestWords; };
-    if (large.size() > 1 || std::ranges::none_of(large.front()->lines, hasWords)) continue;
+    if (large.size() > 1 || large.front()->words < fewestWords) continue;
     found = large.front()->isTitle = true;
   }
   return found;
@@ -344,5 +343,6 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   }
   if (!leaves) return zqDrawn::kDrawing;
   if (!stays && parts.pictures.empty() && parts.strokes.empty()) return zqDrawn::kGround;
+  if (title && !diagram) return zqDrawn::kCover;
   return diagram || parts.pictures.empty() ? zqDrawn::kBoth : zqDrawn::kPicture;
 }

@@ -6,7 +6,8 @@
 /// What a group of connected drawings is to the text in it.
 enum class zqDrawn : uint8_t {
   kGround,   ///< only shapes behind text and signs round it: all of it is text, the drawing is decoration
-  kPicture,  ///< text on or beside it leaves as one caption or title
+  kPicture,  ///< text on or beside it leaves as one caption
+  kCover,    ///< a picture round a title, which is none of its captions
   kBoth,     ///< blocks of text leave the drawing, and its labels stay
   kDrawing,  ///< all of it is labels
 };
