@@ -170,6 +170,9 @@ def cells_in_one_run(tag):
     assert sorted(re.sub(r"\s", "", page.read)) == sorted("northsoutheastABCName:Smithwide"), page.read
     assert all(piece in page.content for piece in ("(south ", "(B)", "(Smith", "(w  i  d  e"))
     assert len(re.findall(r"re\sf\*", page.content)) == 1
+    # Some programs make the blanks of the spacing, and take it back within words.
+    page = tag([body(3) + "BT /F 10 Tf 3 Tc 72 300 Td [(E) 300 (a) 300 (tap) 300 (i) 300 (e) 300 (.)] TJ ET\n"])
+    assert "Eat a pie." in page.read, page.read
 
 
 def pieces_of_a_path(tag):

@@ -111,6 +111,10 @@ PANEL = FILL.format("60 500 492 200 re") + "".join(
 # A frame round a word, just above the frame of a label.
 CODE = (lines(84, 20) + text(350, "line word of the first") + "0.8 g 98 436 25 15 re 99 437 23 13 re f* 0 g\n"
         + round_box(355, 396, "S") + text(374, "label", 84) + lines(420, 10))
+# A date on shapes that touch.
+COVER = "BT /F 24 Tf 150 600 Td (line of words) Tj ET\n" + "".join(f"{shade} g {path} f\n" for shade, path in (
+    (0.8, "0 100 m 200 60 l 200 300 l 0 270 l"), (0.7, "200 60 m 400 120 l 400 250 l 200 300 l"),
+    (0.8, "400 120 m 612 70 l 612 290 l 400 250 l"))) + "0 g BT /F 36 Tf 420 200 Td (line) Tj 0 -42 Td (2024) Tj ET\n"
 GRID = "0.9 G 0.9 g 0 740 612 52 re f\n" + "".join(f"0 {i} m 612 {i} l S\n{i} 0 m {i} 792 l S\n" for i in range(6, 792, 18)) + "0 G 0 g\n"
 
 # A panel beside the text, with a heading on its bar and a short list.
@@ -158,6 +162,7 @@ PAGES = {
     "heading_on_a_gradient": (document(in_gap("q 72 380 468 20 re W n /X Do Q\n" + text(403, "line")), "/S sh"), "33", 1),
     "title_on_a_gradient": (document("0 740 612 52 re f q 0 692 612 50 re W n /X Do Q\nBT /F 18 Tf 72 712 Td (line word) Tj ET\n"
                                      + lines(180, 4), "/S sh"), "5", 2),
+    "date_on_a_cover": (document(COVER), "1 F 1", 0),
     "texts_in_unseen_boxes": (document(
         "q /U gs 60 560 490 60 re f 60 440 490 130 re f 60 380 490 70 re f Q\n" + text(190, "line") + image(235, 345) + text(370, "line")), "1 F 1", 0),
     "names_on_the_empty_part_of_a_picture": (document("q 468 0 0 300 72 380 cm /H Do Q\n" + "".join(

@@ -18,6 +18,8 @@ TEST(Sentences, GoOnByTheirWords) {
       {L"the Court for the", L"Southern District", false},
       {L"he called it a", L"\u201Csmall\u201D matter", true},
       {L"with these parts", L"b) a screw", false},
+      {L"with these parts", L"(iv) a screw", false},
+      {L"Harbour News, no. 12, May 1994,", L"pp. 25-35.", true},
       {L"Look at our page at", L"https://www.harbour.example", true},
       {L"THE MARKET (Old Town)", L"https://www.harbour.example", false},
       {L"in the year", L"2024 of our time", false},

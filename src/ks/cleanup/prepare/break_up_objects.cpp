@@ -2,6 +2,7 @@
 
 #include "ks/cleanup/prepare/break_up_objects.h"
 
+#include <cmath>
 #include <string>
 
 #include "foundation/grid.h"
@@ -40,13 +41,24 @@ int32_t GapOfSpacedWord(std::string_view text, int32_t at) {
   return gap;
 }
 
+/// Whether the spacing of letters makes the blanks between words. Some programs set it as wide as these, and
+/// take it back wherever a word goes on: after this run, too.
+bool HasWordsApart(zqTextRun& run, zqTextRun* next) {
+  constexpr float kNarrowBlank = 0.15f, kUnitsPerPoint = 600.0f / 72;
+  if (run.m_charSpacing < kNarrowBlank || run.m_contentChars < 2 || next == nullptr ||
+      next->m_charSpacing != run.m_charSpacing || next->BaseLine(true) != run.BaseLine(true))
+    return false;
+  const float gap = run.m_charSpacing * run.m_hSize * kUnitsPerPoint;
+  return 4 * std::abs(static_cast<float>(run.DistFromAlign(*next, 0))) < gap;
+}
+
 /// Before which characters a run is to be cut, from the last to the first.
-std::vector<int32_t> CutsOf(const zqTextRun& run) {
+std::vector<int32_t> CutsOf(zqTextRun& run, zqTextRun* next) {
   const std::string_view text = View(run.m_text);
   const int32_t lead = run.m_leadBlanks;
   const int32_t last = std::min(lead + run.m_contentChars, run.m_text.length()) - 1;
   std::vector<int32_t> cuts;
-  if (run.m_charSpacing > kWideCharSpacing) {
+  if (run.m_charSpacing > kWideCharSpacing || HasWordsApart(run, next)) {
     for (int32_t i = last; i > lead; --i) cuts.push_back(i);
   } else if (run.m_wordSpacing > kWideWordSpacing) {
     for (int32_t i = last; i > lead; --i) {
@@ -95,14 +107,17 @@ bool zqBreakUpObjects::Cancel() {
 bool zqBreakUpObjects::BreakUpTextRuns(zqCSO* page) {
   std::vector<zqRect> places;
   std::vector<zqTextRun*> markers;
-  for (zqTextRun* run : zqRunsOf(*page)) {
+  const std::vector<zqTextRun*> runs = zqRunsOf(*page);
+  for (size_t i = 0; i < runs.size(); ++i) {
+    zqTextRun* run = runs[i];
     places.push_back(run->m_visRect);
     if (IsPageMarker(*run)) {
       markers.push_back(run);
       continue;
     }
     zqTextRun* rest = nullptr;
-    for (const int32_t cut : CutsOf(*run)) zqTextRun::SplitRun(static_cast<uint32_t>(cut), run, rest);
+    for (const int32_t cut : CutsOf(*run, i + 1 < runs.size() ? runs[i + 1] : nullptr))
+      zqTextRun::SplitRun(static_cast<uint32_t>(cut), run, rest);
   }
   if (markers.empty()) return true;
 

@@ -276,7 +276,7 @@ int32_t UsualSize(const zqRegionPage& page, const std::vector<zqTxtLn*>& lines) 
   constexpr int32_t kBodySize = 12 * zqUnitsPerInch / zqPointsPerInch;
   std::map<int32_t, int64_t> lengths;
   for (const zqTxtLn& line : page.lines) {
-    if (line.IsRunningText() && line.figureNumb < 0) lengths[line.fontHeight] += LongerSide(line.cso->m_visRect);
+    if (line.IsTxtLine() && line.figureNumb < 0) lengths[line.fontHeight] += LongerSide(line.cso->m_visRect);
   }
   const auto most = std::ranges::max_element(lengths, {}, [](const auto& size) { return size.second; });
   return most != lengths.end()
@@ -284,19 +284,32 @@ int32_t UsualSize(const zqRegionPage& page, const std::vector<zqTxtLn*>& lines) 
              : std::min(kBodySize, (*std::ranges::min_element(lines, {}, &zqTxtLn::fontHeight))->fontHeight);
 }
 
+/// Display type that is larger than all text outside of figures.
+bool IsLargestOn(const zqRegionPage& page, const zqTxtLn& line) {
+  constexpr int32_t kDisplaySize = 18 * zqUnitsPerInch / zqPointsPerInch;
+  return line.fontHeight >= kDisplaySize && std::ranges::all_of(page.lines, [&](const zqTxtLn& other) {
+           return other.figureNumb >= 0 || 5 * other.fontHeight < 4 * line.fontHeight;
+         });
+}
+
 /// Marks titles, which are far larger than the text of the page; answers whether there are any. Labels may be
-/// as large, but of these there are several, each at a place of its own.
+/// as large, but of these there are several, each at a place of its own. What stands alone may have a word on
+/// each line.
 bool FindTitles(const zqRegionPage& page, ptrdiff_t fewestWords, int32_t usualSize,
                 std::vector<Paragraph>& paragraphs) {
   std::map<int32_t, std::vector<Paragraph*>> sizes;
   for (Paragraph& p : paragraphs) {
     const zqTxtLn& first = *p.lines.front();
-    if (2 * first.fontHeight > 3 * usualSize && first.orientation == page.pageOrientation && HasWord(&first))
+    if ((2 * first.fontHeight > 3 * usualSize || IsLargestOn(page, first)) &&
+        first.orientation == page.pageOrientation && HasWord(&first))
       sizes[first.fontHeight].push_back(&p);
   }
   bool found = false;
   for (const auto& [size, large] : sizes) {
-    if (large.size() > 1 || large.front()->words < fewestWords) continue;
+    const auto hasWords = [&](const zqTxtLn* line) { return WordsIn(*line) >= fewestWords; };
+    if (large.size() > 1 || (std::ranges::none_of(large.front()->lines, hasWords) &&
+                             (paragraphs.size() > 1 || large.front()->words < fewestWords)))
+      continue;
     found = large.front()->isTitle = true;
   }
   return found;
