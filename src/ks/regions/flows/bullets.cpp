@@ -223,7 +223,8 @@ bool CertifyGrBullet(zqRegionPage& page, zqElemIndex& index, zqGraphicElem& bull
   const zqRect surroundings = Inflated(bullet.rect, LongerSide(bullet.rect) / 2);
   std::vector<zqGraphicElem*> parts;
   for (zqGraphicElem* other : index.Near(surroundings)) {
-    if (other == &bullet || other->IsArtifact() || !RectsOverlap(other->rect, surroundings)) continue;
+    if (other == &bullet || other->IsArtifact() || other->ground || !RectsOverlap(other->rect, surroundings))
+      continue;
     if (parts.size() == kMostParts || !surroundings.Contains(other->rect, 100)) return false;
     parts.push_back(other);
   }
