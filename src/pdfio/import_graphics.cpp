@@ -217,6 +217,11 @@ zqCSOType zqPDFData::GetImageType(HostElem image) {
   HostImageElemGetAttrs(image, &attrs, sizeof attrs);
   if (attrs.width != 1 || attrs.height != 1 || (attrs.flags & kHostImageIsMask) == 0) return zqTypeImage;
   const zqCSOType type = GetPathType(image, false);
+  if (type == zqTypeRect) {
+    constexpr int32_t kDot = 16;  // units, about 2 points
+    const zqRect box = BoxOf(image);
+    return std::max(box.Width(), box.Height()) > kDot ? type : zqTypeImage;  // dots make up a drawing
+  }
   return (type & (zqTypeHorizontalLine | zqTypeVerticalLine)) != 0 ? type : zqTypeImage;
 }
 

@@ -231,7 +231,7 @@ def unreadable_font(tag):
 
 def scanned_word(tag):
     """A word that the recogniser doubted is a picture with hidden text, which becomes what the picture says."""
-    picture = "q 40 0 0 12 106 597 cm BI /W 1 /H 1 /IM true /BPC 1 /F /AHx ID 00> EI Q\n"
+    picture = "q 40 0 0 12 106 597 cm BI /W 8 /H 1 /IM true /BPC 1 /F /AHx ID 00> EI Q\n"
     content = body(3) + text(106, 600, "suspect", state="3 Tr") + picture + text(150, 600, SENTENCE[:50])
 
     def says_it(producer):

@@ -83,6 +83,7 @@ CURVE = "0.8 G\n" + "".join(f"200 {y} m 420 {y} l S\n" for y in range(360, 450, 
 DOTS = "".join(polygon(270 + 6 * i, 355 + 6 * row, 4, 4) + ("f\n" if row or i == 9 else "")
                for row in range(15) for i in range(10))
 BARCODE = "1.2 w\n" + "".join(f"{250 + 3 * i} 380 m {250 + 3 * i} 410 l S\n" for i in range(30))
+PIXEL = "BI /IM true /W 1 /H 1 ID 0 EI"  # painted with the colour of filled shapes
 KNOCKOUT = "/Group<</S/Transparency/K true>>"  # its content would look different outside it
 BORDER = "20 20 572 752 re S\n"
 
@@ -116,6 +117,10 @@ COVER = "BT /F 24 Tf 150 600 Td (line of words) Tj ET\n" + "".join(f"{shade} g {
     (0.8, "0 100 m 200 60 l 200 300 l 0 270 l"), (0.7, "200 60 m 400 120 l 400 250 l 200 300 l"),
     (0.8, "400 120 m 612 70 l 612 290 l 400 250 l"))) + "0 g BT /F 36 Tf 420 200 Td (line) Tj 0 -42 Td (2024) Tj ET\n"
 GRID = "0.9 G 0.9 g 0 740 612 52 re f\n" + "".join(f"0 {i} m 612 {i} l S\n{i} 0 m {i} 792 l S\n" for i in range(6, 792, 18)) + "0 G 0 g\n"
+
+SQUARE_BULLETS = "".join(f"84 {585 - 15 * i} 4 4 re f\n" + text(209 + 15 * i, "line" + " word" * 4, 100) for i in range(3))
+# A box with the lines of a program, that is filled line by line with an image of one pixel each.
+FILLED_WITH_PIXELS = "0.8 g\n" + "".join(f"q 468 0 0 12 72 {579 - 12 * i} cm {PIXEL} Q\n" for i in range(6)) + "0 g\n"
 
 # A panel beside the text, with a heading on its bar and a short list.
 CONTENTS = (FILL.format("380 500 170 200 re") + "0.3 g 380 680 170 20 re f 1 g\n" + text(107, "line one", 390) + "0 g\n"
@@ -170,14 +175,16 @@ PAGES = {
     "dotted_underline": (document(lines(84, 40) + "".join(
         f"{x} 561 m {x} 562.3 {x + 1} 562.3 {x + 1} 561 c f\n" for x in range(72, 252, 3))), "40", 60),
     "framed_word": (document(CODE), "31", 1),
-    "square_bullets": (document(lines(84, 10) + "".join(
-        f"84 {585 - 15 * i} 4 4 re f\n" + text(209 + 15 * i, "line" + " word" * 4, 100) for i in range(3)) + lines(300, 20)),
-        "10 F 1 F 1 F 21", 0),
+    "square_bullets": (document(lines(84, 10) + SQUARE_BULLETS + lines(300, 20)), "10 F 1 F 1 F 21", 0),
+    "square_bullets_on_a_panel": (document(lines(84, 10) + FILL.format("60 540 492 60 re") + SQUARE_BULLETS + lines(300, 20)),
+                                  "10 F 1 F 1 F 21", 1),
     "check_boxes_in_two_places": (document(lines(84, 10) + "".join(
         f"{x} {582 - 16 * i} 8 8 re S\n" + text(210 + 16 * i, "line" + " word" * 4, x + 16)
         for i in range(3) for x in (80, 300)) + lines(300, 20)), "10 " + "F 1 " * 5 + "F 21", 0),
-    "rule_of_one_pixel": (document(lines(84, 20) + "q 40 0 0 0.5 90 462 cm BI /IM true /W 1 /H 1 ID 0 EI Q\n" + lines(348, 20)),
+    "rule_of_one_pixel": (document(lines(84, 20) + f"q 40 0 0 0.5 90 462 cm {PIXEL} Q\n" + lines(348, 20)),
                           "40", 0),
+    "box_of_pixels": (document(lines(84, 10) + FILLED_WITH_PIXELS + "".join(
+        text(209 + 12 * i, "line", 84) for i in range(6)) + lines(300, 20)), "36", 0),
     "sheet": (document(lines(84, 20) + image(340, 740)), "20 F", 0),
     "large_sheet": (document(lines(84, 20) + image(340, 740), scale=2), "20 F", 0),
     "form_of_text": (document("/X Do\n", lines(84, 40)), "40", 0),
