@@ -14,6 +14,7 @@
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/figures/figure_text.h"
 #include "ks/regions/graphics/elements.h"
+#include "ks/regions/graphics/signs.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/results/figure_lines.h"
 #include "model/text_run.h"
@@ -133,9 +134,10 @@ class Drawing {
   bool IsDrawing() const {
     constexpr int32_t kSmallest = 3;  // lines
     const auto draws = [&](const zqGraphicElem* element) {
-      return IsStroke(m_page, *element) ||
-             std::ranges::any_of(element->components,
-                                 [&](const zqGraphicElem* part) { return IsStroke(m_page, *part); });
+      return !StandsForWord(m_page, m_index, *element) &&
+             (IsStroke(m_page, *element) ||
+              std::ranges::any_of(element->components,
+                                  [&](const zqGraphicElem* part) { return IsStroke(m_page, *part); }));
     };
     return ShorterSide(m_drawn) >= kSmallest * m_page.avgLineSize && std::ranges::any_of(m_parts, draws);
   }

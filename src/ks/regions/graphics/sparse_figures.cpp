@@ -7,6 +7,7 @@
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/frame_figures.h"
 #include "ks/regions/graphics/shapes.h"
+#include "ks/regions/graphics/signs.h"
 #include "ks/regions/region_candidate.h"
 
 // Everything here is a profile across the lines: for each band of the page, what percentage of the text's
@@ -86,10 +87,11 @@ class SparseSearch {
   /// Answers the number of elements.
   int32_t WeightedGraphicsHist(zqHistogram& profile) const {
     constexpr int32_t kInside = 95;  // percent
+    const zqElemIndex index(m_page);
     int32_t count = 0;
     for (const zqGraphicElem& element : Principals(m_page)) {
       if (element.IsArtifact() || element.grType == zqGrBox || !element.rect.IsValid() ||
-          !m_area.Contains(element.rect, kInside) || IsBig(element))
+          !m_area.Contains(element.rect, kInside) || IsBig(element) || StandsForWord(m_page, index, element))
         continue;
       const zqSegm across = ExtentAcross(element.rect, m_horizontal);
       const auto covered = static_cast<int64_t>(element.location.Area());

@@ -5,6 +5,7 @@
 #include "ks/regions/candidates.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
+#include "ks/regions/graphics/signs.h"
 #include "ks/regions/graphics/stage/artifacts.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/region_candidate.h"
@@ -166,7 +167,7 @@ void FindGraphicsOnBlock(const zqRegionPage& page, const zqElemIndex& index, zqG
     if (other == &box || other->ground || other->grType == zqGrBox || !RectsOverlap(other->rect, box.rect))
       continue;
     const zqComplex& otherShape = *other->GetLocationPtr();
-    if (!(otherShape & shape)) continue;
+    if (!(otherShape & shape) || (HasText(box) && StandsForWord(page, index, *other))) continue;
     if (other->grType == zqGrTextBox && !(otherShape & Inflated(box.rect, -PenOf(page))))
       continue;  // beside it
     if (RunsAlongEdge(page, *other, box.rect) && !IsAxisOf(page, index, *other, box)) {

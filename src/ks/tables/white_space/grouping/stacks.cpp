@@ -26,7 +26,11 @@ bool AnyGraphicBetween(zqWSTPage& page, const zqRect& upper, const zqRect& lower
   return gap.Height() > kNoRoom &&
          std::ranges::any_of(page.objects.Overlapping(gap, kObstacles), [&](zqCSO* object) {
            if (object->GetMy(zqTypeArtifact) != nullptr) return false;  // such as the grounds of its cells
-           return !object->IsOfType(zqTypeRegion) || lower.top - PlaceOf(*object).top > kSameTop;
+           const zqRect place = PlaceOf(*object);
+           if (object->IsOfType(zqTypeRegion)) return lower.top - place.top > kSameTop;
+           // A sign in a cell may stick out of its row.
+           const zqSegm own = place.YProj();
+           return Holds(own, gap.YProj()) || gap.YProj().IsValInside(Middle(own));
          });
 }
 
