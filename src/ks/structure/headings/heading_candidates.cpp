@@ -347,9 +347,9 @@ std::unique_ptr<zqDocStructure> CandidateCJK(const Judge& judge, const zqPGData&
   return candidate;
 }
 
+/// Also at the edge of its page: what runs from page to page was taken out before.
 bool MayBeHeading(const zqPGData& record, bool farEast) {
-  const bool atPageEdge = record.m_type > zqTextCaption && record.m_type <= zqTextRunningFoot;
-  return !atPageEdge && record.m_lineCount != 0 && (farEast || record.m_orientation == zqOrientUpright);
+  return record.m_lineCount != 0 && (farEast || record.m_orientation == zqOrientUpright);
 }
 
 /// The slots from the title of the contents to the last entry. A table of contents that comes from the page
