@@ -72,6 +72,7 @@ class zqPGData : public zqDgmData {
   bool m_formatted = false;
   bool m_inlineDiagrams = false;  ///< every figure and table in it stands in the line
   bool m_lastLineOpen = false;    ///< its text may go on elsewhere
+  bool m_hasLead = false;         ///< its first words are bold, and its last are not
   int16_t m_artifactLocation = -1;
   uint32_t m_glyphTypes = 0;
 };

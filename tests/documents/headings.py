@@ -43,6 +43,15 @@ def in_small_capitals(page):
     return page.replace(heading[0], f"/F 16 Tf {heading[1]} ({heading[2]}) Tj /F 11.2 Tf ({heading[3].upper()}) Tj")
 
 
+def with_small_headings(page):
+    """Below its text come a bold title with a remark, and a date behind bold words."""
+    name = re.search(r"\(\d+ (\w+)\) Tj", page)[1]
+    text = f"({name} will cost as much as in the last years, and the fees stay as they are.) '"
+    return f"""{re.sub(r"[(][0-9]+ ", "(", page)}
+BT /B 11 Tf 14 TL 72 380 Td ({name} fees ) Tj /F 11 Tf (\\(yearly\\)) Tj 0 -10 Td {text}
+/B 11 Tf 0 -30 Td ({name} review: ) Tj /F 11 Tf (3 May) Tj 0 -10 Td {text} ET"""
+
+
 def with_contents(pages):
     """Their table of contents goes to the first of them, above its text. Each gets its number at the foot."""
     names = [re.search(r"\(([^)]*)\) Tj", page)[1] for page in pages]
@@ -84,6 +93,8 @@ def main():
         book = elements(host, place / "chapters.pdf", place)
         (place / "small.pdf").write_text(pdf([in_small_capitals(page) for page in chapters(4)]))
         small = elements(host, place / "small.pdf", place)
+        (place / "leads.pdf").write_text(pdf([with_small_headings(page) for page in chapters(4)]))
+        leads = [text.strip() for _, tag, text in elements(host, place / "leads.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
         release = "BT /F 14 Tf 72 500 Td (Version 1.7) Tj 0 -40 Td (21 April 2004) Tj 0 -300 Td (1) Tj ET\n"
         first, *others = with_contents(chapters(8))
@@ -100,6 +111,7 @@ def main():
             [text[:2] for _, tag, text in report[first_list:] if tag == "LI"][:5], ["1.", "2.", "a)", "b)", "3."]),
         "twelve chapters": (numbered_headings(book), [(0, "H1", str(n)) for n in range(1, 13)]),
         "in small capitals": (numbered_headings(small), [(0, "H1", str(n)) for n in range(1, 5)]),
+        "bold titles, and bold words before others": (leads[:4], ["Water", "Water fees (yearly)", "Roads", "Roads fees (yearly)"]),
         "above and below the contents": (titled[0][:3], ["A Plan for the Winter", "1 Water", "2 Roads"]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),
         "their parts": ([tag for depth, tag, _ in book if depth == 1], ["Part"] * 12),

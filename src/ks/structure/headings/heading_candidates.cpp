@@ -246,7 +246,7 @@ bool Judge::StandsOutByFont(Style& style) const {
       (!style.bold && IsEquation(m_record.m_unicode.Get())))
     return false;
   if (!AtMost(kHardlyLarger)) return true;
-  if (!style.numbered && IsSentence(text)) return false;
+  if (m_record.m_hasLead || (!style.numbered && IsSentence(text))) return false;
   style.bold = style.bold && !BeSpecialBoldFont();
   const bool marked =
       style.bold || (style.black ? IsInCapitals(m_record) : style.numbered || (style.demi && m_lines == 1));

@@ -58,6 +58,22 @@ std::optional<float> SizeOfInitials(zqParagraph& paragraph) {
   return {};
 }
 
+/// "**Date:** 3 May". What stands in brackets behind a title is a remark on it.
+bool HasLead(zqParagraph& paragraph) {
+  const zqTextRun *first = nullptr, *last = nullptr;
+  for (const auto* run : zqCollect<zqTextRun>(paragraph, zqTypeTextRun)) {
+    if (std::ranges::none_of(View(run->m_unicode), IsLetter)) continue;
+    if (first == nullptr) first = run;
+    last = run;
+  }
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(paragraph));
+  const auto isBold = [](const zqTextRun* run) {
+    const char* const font = run->Font();
+    return font != nullptr && IsBoldName(font);
+  };
+  return first != last && !IsOneOf(*text.LastChar(), ")]") && isBold(first) && !isBold(last);
+}
+
 void GetPlace(const zqContainer& object, zqDgmData& record) {
   record.m_rect = object.m_visRect;
   record.m_area = object.m_area;
@@ -142,6 +158,7 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
     record.m_font.vSize = *size;
     record.m_font.smallCapitals = true;
   }
+  record.m_hasLead = HasLead(paragraph);
 }
 
 void zqStoreParagraphData::GetListItemData(zqParagraph& item, zqLIData& record) {
