@@ -172,6 +172,8 @@ PAGES = {
         "q /U gs 60 560 490 60 re f 60 440 490 130 re f 60 380 490 70 re f Q\n" + text(190, "line") + image(235, 345) + text(370, "line")), "1 F 1", 0),
     "names_on_the_empty_part_of_a_picture": (document("q 468 0 0 300 72 380 cm /H Do Q\n" + "".join(
         text(150 + 40 * i, "line", 90) for i in range(4))), "4 F", 0),
+    "table_on_a_picture": (document(lines(84, 10) + image(220, 420) + "".join(
+        text(260 + 24 * row, "line", x) for row in range(5) for x in (120, 220, 320)) + lines(450, 10)), "10 F 25", 0),
     "dotted_underline": (document(lines(84, 40) + "".join(
         f"{x} 561 m {x} 562.3 {x + 1} 562.3 {x + 1} 561 c f\n" for x in range(72, 252, 3))), "40", 60),
     "framed_word": (document(CODE), "31", 1),

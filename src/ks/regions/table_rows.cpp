@@ -20,6 +20,7 @@ constexpr int32_t kReach = 4;  // line sizes from one row to the next
 struct CellRow {
   std::vector<zqSegm> cells;
   std::set<int32_t> runningText;  ///< the rows of running text in it: one for each column
+  int32_t bottom = 0;
 };
 
 /// The nearest row to an area's top, or to its bottom. There a cell that wraps may have the last lines for
@@ -40,6 +41,7 @@ CellRow NearestRow(const zqRegionPage& page, const zqRect& area, bool fromTop) {
     for (const zqTxtLn* line : lines) {
       if (!first->cso->m_visRect.YProj().IsValInside(middle(line))) continue;
       row.cells.push_back(line->cso->m_visRect.XProj());
+      row.bottom = std::max(row.bottom, middle(line) + 1);
       if (line->IsRunningText()) row.runningText.insert(line->runningRow);
     }
     if (fromTop || row.cells.size() > 1) return row;
@@ -92,4 +94,18 @@ bool IsBelowHead(const zqRegionPage& page, const zqRect& bounds, const zqSegm& r
 bool ColumnsGoOnBeside(const zqRegionPage& page, const zqRect& bar) {
   return ColumnsGoOnAcross(page, bar, {bar.bottom, bar.bottom}) ||
          ColumnsGoOnAcross(page, bar, {bar.top, bar.top});
+}
+
+bool HoldsTable(const zqRegionPage& page, const zqRect& area) {
+  constexpr int32_t kFewestRows = 3;
+  CellRow last;
+  zqRect rest = area;
+  for (int32_t same = 1; same < kFewestRows;) {
+    const CellRow next = NearestRow(page, rest, true);
+    if (next.cells.empty()) return false;
+    same = HaveSameColumns(page, last, next) ? same + 1 : 1;
+    rest.top = next.bottom;
+    last = next;
+  }
+  return true;
 }

@@ -10,3 +10,5 @@
 bool IsBelowHead(const zqRegionPage& page, const zqRect& bounds, const zqSegm& rule);
 /// Whether the columns of the row on a bar, or of the last one, go on in the text above it or below.
 bool ColumnsGoOnBeside(const zqRegionPage& page, const zqRect& bar);
+/// Whether several rows that follow each other have the same columns.
+bool HoldsTable(const zqRegionPage& page, const zqRect& area);

@@ -16,6 +16,7 @@
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/stage/text_frames.h"
 #include "ks/regions/results/figure_lines.h"
+#include "ks/regions/table_rows.h"
 #include "model/cso.h"
 
 namespace {
@@ -341,8 +342,9 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   }
   const bool explained = 2 * inSentences > words;
   const bool captions = !diagram && (described || (named && beside <= std::ssize(parts.pictures)));
+  const bool table = !diagram && HoldsTable(page, figure.rect);
   const bool all =
-      (!diagram && (title || (parts.AreGround() && std::ranges::any_of(lines, SaysSomething)))) ||
+      (!diagram && (title || table || (parts.AreGround() && std::ranges::any_of(lines, SaysSomething)))) ||
       (explained && std::ssize(paragraphs) - sentences <= kMostLabels * sentences);
   bool leaves = false, stays = false;
   for (const Paragraph& p : paragraphs) {
@@ -357,5 +359,5 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   if (!leaves) return zqDrawn::kDrawing;
   if (!stays && parts.pictures.empty() && parts.strokes.empty()) return zqDrawn::kGround;
   if (title && !diagram) return zqDrawn::kCover;
-  return diagram || parts.pictures.empty() ? zqDrawn::kBoth : zqDrawn::kPicture;
+  return diagram || table || parts.pictures.empty() ? zqDrawn::kBoth : zqDrawn::kPicture;
 }
