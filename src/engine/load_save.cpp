@@ -4,6 +4,7 @@
 #include "bridge/kvl_server.h"
 #include "engine/column_text.h"
 #include "engine/heaped_page.h"
+#include "engine/mirrored_text.h"
 #include "engine/struct_data.h"
 #include "host/atoms.h"
 #include "model/page.h"
@@ -23,16 +24,18 @@ bool zqStructData::LoadPage(zqPage*& page, int32_t index, bool& difficult, char*
           static_cast<zqPage*>(m_bridge->LoadPage(index, &MakeCSONode, this, difficult, mode == zqModeTable));
     });
   };
-  if (m_columnPages.erase(index) > 0) SetPageAspects(index, false);  // it was loaded before
+  // It may have been loaded before.
+  if (m_columnPages.erase(index) + m_mirroredPages.erase(index) > 0) SetPageAspects(index, false);
   load();
   if (page != nullptr && mode == zqModeTag && !HasCallbacks()) {
     const zqColumnText columns(*page);
-    if (columns.Prevails()) {
-      m_columnPages.insert(index);
+    const bool mirrored = !columns.Prevails() && zqMirrored::Prevails(*page);
+    if (columns.Prevails() || mirrored) {
+      (mirrored ? m_mirroredPages : m_columnPages).insert(index);
       SetPageAspects(index, false);
       m_window->ClearClipCache();
       load();
-      if (page != nullptr) columns.StandUp(*page);
+      if (page != nullptr) mirrored ? zqMirrored::TurnWordsRound(*page) : columns.StandUp(*page);
     }
   }
   if (page == nullptr) SetStatus(zqStateLoadFailed, true);
@@ -79,9 +82,13 @@ bool zqStructData::PrepareSave(zqPage* page, int32_t index, char* error) {
   if (!ShowMessage(2, progCode("IDS_PROG_PAGE_SYNC"), label.c_str()))
     return SetError(error, zqErrUserCancel, label.c_str());
   if (!SetPageLinks(index)) return SetError(error, errCode("IDS_ERR_CREATE_LINKS"), label.c_str());
-  if (m_columnPages.contains(index) && !HostGuarded([&] {
-        for (zqCSO* text : zqColumnText::ReadTurned(*page))
-          SetWrtModeAttr(*text, SL_Atoms::Layout_K, SL_Atoms::WritingMode_K, zqWriteTbRl);
+  const bool columns = m_columnPages.contains(index);
+  if ((columns || m_mirroredPages.contains(index)) && !HostGuarded([&] {
+        for (zqCSO* text : zqColumnText::ReadTurned(*page)) {
+          if (columns || zqMirrored::IsReadFromRight(*text))
+            SetWrtModeAttr(*text, SL_Atoms::Layout_K, SL_Atoms::WritingMode_K,
+                           columns ? zqWriteTbRl : zqWriteRlTb);
+        }
       })) {
     return SetError(error, errCode("IDS_ERR_SYNC_OBJECT"), label.c_str());
   }

@@ -43,11 +43,13 @@ void SetEntry(VylNode& node, HostAtom key, const ObxObj* value) {
   }
 }
 
-/// On a page that was read turned, an element has been told how its lines run when the page is shown.
-bool RunsInColumns(zqContainer& container) {
+/// On a page that was read turned or in the mirror, an element has been told how its lines run when the page
+/// is shown.
+zqWritingMode ShownMode(zqContainer& container) {
+  const zqWritingMode mode = container.WritingMode();
   ObxObj told{};
-  return container.GetAttribute(WritingMode_K, told, Layout_K) && hostName(told) == TBRL_K &&
-         container.WritingMode() == zqWriteLrTb;
+  if (mode != zqWriteLrTb || !container.GetAttribute(WritingMode_K, told, Layout_K)) return mode;
+  return hostName(told) == TBRL_K ? zqWriteTbRl : hostName(told) == RLTB_K ? zqWriteRlTb : mode;
 }
 
 /// Left to right is the rule, except inside of other modes, which would be inherited.
@@ -167,7 +169,7 @@ bool zqCSOAttr::SetContainerData(zqContainer* container) {
     SetEntry(c, *entries[key], value.length() > 0 ? &made : nullptr);
   }
 
-  const bool columns = RunsInColumns(c);
+  const zqWritingMode mode = ShownMode(c);
   ClearAttrs(c, ListAttr_K);
   ClearAttrs(c, Layout_K);
   if (c.m_listNumbering != zqNumberNone &&
@@ -178,7 +180,6 @@ bool zqCSOAttr::SetContainerData(zqContainer* container) {
       !SetLongAttr(c, ListAttr_K, ListFirstIndex_K, c.m_listFirstIndex)) {
     return false;
   }
-  const zqWritingMode mode = columns ? zqWriteTbRl : c.WritingMode();
   if ((mode == zqWriteTbRl || mode == zqWriteRlTb || mode == zqWriteTbLr ||
        (mode == zqWriteLrTb && NeedsLrTb(c))) &&
       !SetWrtModeAttr(c, Layout_K, WritingMode_K, mode)) {

@@ -440,7 +440,8 @@ bool zqPDFData::GetTextWritingMode(zqTextRun* run, HostElem text, int32_t runInd
   HostPoint advance{};
   HostTextElemGetWritingMode(text, kHostByRun, runIndex, &advance);
   const bool right = !vertical && advance.h > 0, left = !vertical && advance.h < 0;
-  run->m_advance = (right ? zqAdvanceRight : 0u) | (left ? zqAdvanceLeft : 0u) |
+  run->m_advance = ((m_mirrored ? left : right) ? zqAdvanceRight : 0u) |
+                   ((m_mirrored ? right : left) ? zqAdvanceLeft : 0u) |
                    (vertical && advance.v < 0 ? zqAdvanceDown : 0u) |
                    (vertical && advance.v > 0 ? zqAdvanceUp : 0u);
 
@@ -478,6 +479,10 @@ bool zqPDFData::GetTextRects(zqTextRun* run, HostElem text, int32_t runIndex, in
   // The boxes are those of the page as it lies in the file.
   const bool alongH = (orientation + m_rotation / 90) % 2 == 0;
 
+  // In the mirror the characters follow each other against the orientation.
+  const auto follows =
+      m_mirrored && IsQuarterTurn(orientation) ? zqOrientation((orientation + 2) % 4) : orientation;
+
   zqRect all;
   HostMatrix matrix{};
   bool matrixKnown = false;
@@ -487,12 +492,12 @@ bool zqPDFData::GetTextRects(zqTextRun* run, HostElem text, int32_t runIndex, in
     HostTextElemGetBBox(text, kHostByChar, i, &quad);
     if (IsQuarterTurn(orientation)) Straighten(quad, text, runIndex, alongH, matrix, matrixKnown);
     zqRect r = PDFtoCSC(quad);
-    TakeSpacing(r, orientation, run->m_charSpacing, spacing);
+    TakeSpacing(r, follows, run->m_charSpacing, spacing);
     KeepVisible(r);
     const int32_t code = i - first;
     if (rects != nullptr && code < run->m_codeTextCounts.length()) {
       const int32_t parts = std::min(run->m_codeTextCounts[code] - '0', length - stored);
-      for (int32_t k = 0; k < parts; ++k) rects[stored++] = Part(r, orientation, k, parts);
+      for (int32_t k = 0; k < parts; ++k) rects[stored++] = Part(r, follows, k, parts);
     }
     all.Enclose(r);
   }

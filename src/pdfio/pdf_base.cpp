@@ -53,6 +53,7 @@ void zqPDFBase::SetPageAspects(int32_t page, bool onlyIfNew) {
   m_pageWidth = static_cast<int32_t>(Length(factor, width) + 0.5f);
   m_pageHeight = static_cast<int32_t>(Length(factor, height) + 0.5f);
   m_rotation = static_cast<int16_t>((rotation + (m_columnPages.contains(page) ? 270 : 0)) % 360);
+  m_mirrored = m_mirroredPages.contains(page);
   m_page = page;
 }
 
@@ -88,12 +89,12 @@ zqRect zqPDFBase::PDFtoCSC(const HostQuad& quad) const {
 }
 
 void zqPDFBase::ConvertAngle(float& angle) const {
-  if (m_rotation == 0) return;
   const float pi = std::acos(-1.0f);
   if (m_rotation == 90) angle += 3 * pi / 2;
   if (m_rotation == 180) angle += pi;
   if (m_rotation == 270) angle += pi / 2;
-  if (angle > pi) angle -= 2 * pi;
+  if (m_rotation != 0 && angle > pi) angle -= 2 * pi;
+  if (m_mirrored) angle = -angle;
 }
 
 HostFixed zqPDFBase::CSCtoPDF(float length) const {
@@ -123,6 +124,12 @@ void zqPDFBase::Rotate(zqPoint& point, bool toEngine) const {
 }
 
 void zqPDFBase::Rotate(zqRect& rect, bool toEngine) const {
+  const auto mirror = [&] {
+    const int64_t width = m_rotation % 180 == 0 ? m_pageWidth : m_pageHeight;
+    if (m_mirrored)
+      rect = {rect.top, rect.bottom, zqClampCoord(width - rect.right), zqClampCoord(width - rect.left)};
+  };
+  if (!toEngine) mirror();
   const zqRect r = rect;
   const auto w = [this](int32_t x) { return zqClampCoord(int64_t{m_pageWidth} - x); };
   const auto h = [this](int32_t y) { return zqClampCoord(int64_t{m_pageHeight} - y); };
@@ -135,9 +142,14 @@ void zqPDFBase::Rotate(zqRect& rect, bool toEngine) const {
     rect = toEngine ? zqRect(w(r.right), w(r.left), r.top, r.bottom)
                     : zqRect(r.left, r.right, w(r.bottom), w(r.top));
   }
+  if (toEngine) mirror();
 }
 
 uint32_t zqPDFBase::ShownSides(uint32_t sides, const zqRect& rect) const {
+  if (m_mirrored) {
+    const uint32_t level = zqDirLeft | zqDirRight;
+    return (sides & level) == 0 || (sides & level) == level ? sides : sides ^ level;
+  }
   if (sides == 0 || !rect.IsValid() || !m_columnPages.contains(m_page)) return sides;
   // The turned page begins at the top of the shown one, and its first line stands at the right.
   const bool upright = m_rotation % 180 == 0;

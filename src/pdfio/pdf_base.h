@@ -93,6 +93,9 @@ class zqPDFBase {
   int32_t m_pageWidth = 0;
   int32_t m_pageHeight = 0;
   int16_t m_rotation = 0;  ///< degrees, clockwise
+  bool m_mirrored = false;
   /// Pages whose text runs down in columns. They are read turned, so that their columns are lines.
   std::set<int32_t> m_columnPages;
+  /// Pages whose text is read from the right. They are read in the mirror, so that it begins at the left.
+  std::set<int32_t> m_mirroredPages;
 };

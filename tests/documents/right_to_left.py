@@ -1,8 +1,8 @@
 #!/usr/bin/env python3
-"""Tags a document in Hebrew, with numbers and English words between, and looks whether its elements follow each other
-as in an English one.
+"""Tags documents in Hebrew and Arabic, with numbers and English words between, and looks whether their elements follow
+each other as in English ones.
 
-usage: right_to_left.py HOST HEBREW.pdf"""
+usage: right_to_left.py HOST FOLDER_OF_DOCUMENTS"""
 import pathlib
 import re
 import subprocess
@@ -10,7 +10,7 @@ import sys
 import tempfile
 
 # The kinds of the elements, and how their text begins.
-EXPECTED = """
+EXPECTED = {"hebrew.pdf": """
 H1 הדוח השנתי
 P כל אדם יש לו הזכות לחיים, לחרות ולבטחון אישי. המשרד נפתח ב-12 במרץ 2021 ועובדים בו 45 עובדים עם Windows 10
 L
@@ -38,12 +38,23 @@ TR
 T דרום
 T 2021
 T 3400
-"""
+""", "arabic.pdf": """
+H1 جمعية الميناء
+P فتح المكتب الجديد أبوابه في الربيع، ويعمل فيه 45 موظفا من Harbour Office Ltd على خدمة السكان
+H2 الخطوات التالية
+L
+Lbl
+LBody إصالح األبواب
+Lbl
+LBody بناء رصيف جديد.
+Lbl
+LBody جمع آراء السكان حول الجسور القديمة
+"""}
 
 
 def as_read(piece):
-    """Text from the right stands in its span as it was drawn, line by line."""
-    return piece[::-1] if re.search("[\u0590-\u05ff]", piece) else piece
+    """Text from the right stands in its span as it was drawn, line by line, and so do the two letters of a ligature."""
+    return piece[::-1] if re.search("[\u0590-\u06ff]", piece) else piece
 
 
 def elements(document):
@@ -58,16 +69,18 @@ def elements(document):
 
 
 def main():
-    host, document = sys.argv[1:]
-    with tempfile.TemporaryDirectory() as place:
-        tagged = str(pathlib.Path(place) / "tagged.pdf")
-        subprocess.run([host, "tag", document, "-o", tagged], check=True)
-        found = elements(tagged)
-    expected = EXPECTED.strip().splitlines()
-    if len(found) == len(expected) and all(map(str.startswith, found, expected)):
-        return False
-    print("expected:", *expected, "found:", *found, sep="\n  ")
-    return True
+    host, folder = sys.argv[1:]
+    failed = False
+    for name, text in EXPECTED.items():
+        with tempfile.TemporaryDirectory() as place:
+            tagged = str(pathlib.Path(place) / "tagged.pdf")
+            subprocess.run([host, "tag", pathlib.Path(folder, name), "-o", tagged], check=True)
+            found = elements(tagged)
+        expected = text.strip().splitlines()
+        if len(found) < len(expected) or not all(map(str.startswith, found, expected)):
+            print(name, "expected:", *expected, "found:", *found, sep="\n  ")
+            failed = True
+    return failed
 
 
 if __name__ == "__main__":

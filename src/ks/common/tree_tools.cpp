@@ -32,9 +32,14 @@ std::vector<zqTextRun*> zqAllRunsOf(const zqCSO& root) {
   return runs;
 }
 
+bool IsDrawnBefore(const zqTextRun& run, const zqTextRun& next) {
+  const zqRect &a = run.m_visRect, &b = next.m_visRect;
+  return (run.m_advance & zqAdvanceLeft) != 0 ? a.right > b.right : a.left < b.left;
+}
+
 bool GoesOnAsDrawn(const zqTextRun& run, const zqTextRun& next) {
   const zqRect &a = run.m_visRect, &b = next.m_visRect;
-  return run.m_reversedChars && next.m_reversedChars && a.left <= b.left &&
+  return run.m_reversedChars && next.m_reversedChars && !IsDrawnBefore(next, run) &&
          2 * int64_t{zqYProjOverlap(a, b)} > std::min(a.Height(), b.Height());
 }
 

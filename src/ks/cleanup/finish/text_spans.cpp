@@ -83,8 +83,9 @@ bool KeepDrawnOrder(zqCSO& line) {
     std::vector<zqCSO*> drawn(kids.begin() + static_cast<ptrdiff_t>(first),
                               kids.begin() + static_cast<ptrdiff_t>(end));
     zqCSO* const next = drawn.back()->Next();
-    std::stable_sort(drawn.begin(), drawn.end(),
-                     [](const zqCSO* a, const zqCSO* b) { return a->m_visRect.left < b->m_visRect.left; });
+    std::stable_sort(drawn.begin(), drawn.end(), [](const zqCSO* a, const zqCSO* b) {
+      return IsDrawnBefore(static_cast<const zqTextRun&>(*a), static_cast<const zqTextRun&>(*b));
+    });
     for (zqCSO* run : drawn) {
       static_cast<zqTextRun*>(run)->m_reversedChars = true;
       if (!(next != nullptr ? next->InsertBefore(run) : line.Append(run))) return false;

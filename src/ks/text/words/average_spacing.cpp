@@ -26,7 +26,7 @@ Gaps MeasureGaps(zqCSO& page, bool bySize) {
       previous = nullptr;
     }
     const int32_t length = run->m_text.length();
-    const bool backwards = run->WritingMode() == zqWriteRlTb;
+    const bool backwards = run->m_reversedChars;
     for (int32_t i = 0; i < length; ++i) {
       zqRect box;
       const int32_t at = backwards ? length - 1 - i : i;
