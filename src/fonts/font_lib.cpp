@@ -36,6 +36,10 @@ bool isWhite(std::uint16_t value) {
          (value >= 0x2000 && value <= 0x200B) || value == 0x202F || value == 0x3000;
 }
 
+bool isAnyHyphen(std::uint16_t value) {
+  return value == '-' || value == 0xAD || value == 0x2010 || value == 0x2011;
+}
+
 std::int32_t GetFontKind(ObxObj dict, _t_FTFontData* font) {
   const HostAtom subtype = hostName(HostDictGet(dict, FT_Subtype_K));
   std::int32_t kind = kFontOther;
@@ -312,12 +316,15 @@ std::int32_t CharCodeToUnicode(_t_FTFontData* font, _t_FTData* document, const s
   std::int32_t done = 0;
   for (; done < length; ++done) {
     const UniView text = unicodeOf(*font, codes[done]);
-    // Some fonts name for their blank each character that it may stand for.
-    const bool isBlank = text.count > 1 && std::all_of(text.values, text.values + text.count, isWhite);
-    const std::int32_t size = isBlank ? 1 : std::min(text.count, kMostOfOneCode);
+    // Some fonts name for their blank or hyphen each character that it may stand for.
+    const auto isOne = [&text](auto isSuch) {
+      return text.count > 1 && std::all_of(text.values, text.values + text.count, isSuch);
+    };
+    const bool isBlank = isOne(isWhite), isHyphen = isOne(isAnyHyphen);
+    const std::int32_t size = isBlank || isHyphen ? 1 : std::min(text.count, kMostOfOneCode);
     if (size > capacity - *count) break;
     std::copy_n(text.values, size, values + *count);
-    if (isBlank) values[*count] = ' ';
+    if (isBlank || isHyphen) values[*count] = isBlank ? ' ' : '-';
     // No glyph is one of these by its number alone: letters would go, and ornaments stand for blanks.
     if (text.guessed && isEditable(*text.values)) values[*count] = kUnknownUnicode;
     *count += size;

@@ -95,6 +95,9 @@ def main():
         small = elements(host, place / "small.pdf", place)
         (place / "leads.pdf").write_text(pdf([with_small_headings(page) for page in chapters(4)]))
         leads = [text.strip() for _, tag, text in elements(host, place / "leads.pdf", place) if re.fullmatch(r"H\d", tag)]
+        minutes = "-Rosen opens the meeting.) ' (-Chen reads the minutes of the last one, and nobody has anything to add to what) ' (they say.) ' (-Rosen closes it."
+        (place / "minutes.pdf").write_text(pdf([f"BT /F 11 Tf 14 TL 72 700 Td ({minutes}) ' ET"]))
+        said = [text.split()[0] for _, tag, text in elements(host, place / "minutes.pdf", place) if tag == "P"]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
         release = "BT /F 14 Tf 72 500 Td (Version 1.7) Tj 0 -40 Td (21 April 2004) Tj 0 -300 Td (1) Tj ET\n"
         first, *others = with_contents(chapters(8))
@@ -112,6 +115,7 @@ def main():
         "twelve chapters": (numbered_headings(book), [(0, "H1", str(n)) for n in range(1, 13)]),
         "in small capitals": (numbered_headings(small), [(0, "H1", str(n)) for n in range(1, 5)]),
         "bold titles, and bold words before others": (leads[:4], ["Water", "Water fees (yearly)", "Roads", "Roads fees (yearly)"]),
+        "dashes without a blank": (said, ["-Rosen", "-Chen", "-Rosen"]),
         "above and below the contents": (titled[0][:3], ["A Plan for the Winter", "1 Water", "2 Roads"]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),
         "their parts": ([tag for depth, tag, _ in book if depth == 1], ["Part"] * 12),

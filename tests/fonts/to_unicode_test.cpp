@@ -119,8 +119,8 @@ TEST(ToUnicode, AnAddedCodeLeavesTheRestOfTheMap) {
       {"1 beginbfchar <0023> <0394> endbfchar", "/UseCMap/Test-Letters-UCS2", "0041 0394 0043"},
       {"1 beginbfchar <0023> <0394> endbfchar", "/UseCMap 5 0 R", "0061 0394 0063"},
       {"begincmap 1 begincodespacerange <0020> <0024> endcodespacerange 3 beginbfchar <0022> <0041> <0023> "
-       "<0020 00a0 0009> <0024> <0041> endbfchar endcmap % endcmap",
-       "", "0041 0020 0041"},
+       "<0020 00a0 0009> <0024> <002d 00ad 2010> endbfchar endcmap % endcmap",
+       "", "0041 0020 002D"},
   };
   for (const Case& test : cases) {
     SCOPED_TRACE(test.map);

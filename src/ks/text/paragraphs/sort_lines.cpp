@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <utility>
 
@@ -44,6 +45,14 @@ bool AreOfTwoRanks(zqTextLine& previous, zqTextLine& line) {
   return std::fabs(ScaleOf(line) - ScaleOf(previous)) > kOtherSize * MeanScale(previous, line) &&
          int64_t{line.Before()} - line.After(&previous.m_visRect) > line.Block();
 }
+
+/// That of a line such as "-Apples" or "\u2014Yes!", where no sentence goes on with it; else nothing.
+std::string DashOf(zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  const bool found = text.length() > 1 && IsWideDash(text[0]) && IsLetter(text[1]) && !MayGoOnFromAbove(line);
+  return found ? "-" : "";
+}
+bool AreDashes(std::string_view dash, std::string_view next) { return dash == next; }
 
 // --- Far-east text, in which Latin words and digits have a font of their own
 
@@ -306,7 +315,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
   int32_t textEnd = INT32_MIN;
   for (zqTextLine* line : lines) textEnd = std::max(textEnd, line->End());
   for (zqTextLine* line : lines) {
-    const bool isItem = BeginsItem(*line),
+    const bool isItem = BeginsItem(*line) || IsOneOfCountedItems(*line, DashOf, AreDashes),
                isCaption = BeginsCaption(*line) && (previous == nullptr || EndsSentence(*previous) ||
                                                     EndsEarly(*previous, *line, textEnd));
     const auto isApart = [&] {
