@@ -300,6 +300,8 @@ const std::string kClauses[] = {"2.1" + kClause, "2.2" + kClause, "2.3 Fares are
 INSTANTIATE_TEST_SUITE_P(
     All, NumbersInBodyType,
     testing::Values(NumberedLines{{"2.1 Old boats", "2.2 New boats"}, "11"},
+                    NumberedLines{{"PART I", "PART II", "Annex A"}, "11"},
+                    NumberedLines{{"Lemma 1 Boats float", "Lemma 2 Nets sink"}, ""},
                     NumberedLines{{"1.5 cups of milk", "1.25 cups of tea", "2.5 spoons of rice"}, ""},
                     NumberedLines{{kClauses[0].c_str(), kClauses[1].c_str(), kClauses[2].c_str()}, ""}));
 
@@ -315,6 +317,29 @@ TEST_F(DocStructure, OnlyDigitsDifferInARunningTitle) {
   EXPECT_EQ(Analyse(),
             "Part[H1:Annex P:text P:Yearbook, P:text] Part[H1:Annex P:text P:Yearbook, P:text] "
             "Part[H1:Annex P:text P:Yearbook, P:text]");
+}
+
+TEST_F(DocStructure, AnAnnexIsNoTitleOfTheOneBefore) {
+  for (const char* title : {"Annex A", "Annex B"}) {
+    Add(title, kLarge);
+    top += 300;
+  }
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11");
+}
+
+TEST_F(DocStructure, ChaptersAreCountedInAnyScript) {
+  root->SetGlyphTypes(zqGlyphsFarEast);
+  for (const wchar_t* line : {L"\u7B2C1\u7AE0 \u8D39\u7528", L"\u7B2C2\u7AE0 \u65C5\u884C"}) {
+    top += 100;
+    zqPGData& title = Add("chapter", {});
+    title.m_unicode = line;
+    title.m_glyphTypes = zqGlyphsFarEast;
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11");
 }
 
 TEST_F(DocStructure, ARunningTitleOfAFewPagesIsNoHeading) {

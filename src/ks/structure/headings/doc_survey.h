@@ -2,8 +2,8 @@
 #include "engine/ks.h"
 #include "foundation/onedset.h"
 #include "ks/structure/headings/font_stats.h"
+#include "ks/structure/headings/label_series.h"
 #include "ks/structure/headings/paragraph_index.h"
-#include "ks/structure/headings/section_numbers.h"
 
 /// What "Find Doc Structure" knows of the document while it looks for lists, headings and contents entries.
 struct zqDocSurvey {
@@ -19,7 +19,7 @@ struct zqDocSurvey {
   zqParagraphIndex index;
   bool farEast = false;  ///< some of its text is
   zqFontStats fonts{};
-  zqSectionNumbers numbers{};
+  zqLabelSeries series{};
   OneDSet sideColumns{};  ///< narrow columns at the left and right end of the text
   uint32_t steps = 0;
   bool cancelled = false;

@@ -233,7 +233,7 @@ bool Judge::StandsOutInBodyFont(Style& style) const {
   constexpr int32_t kApart = 5;  // line heights
   if (m_lines > kMostBodyFontLines) return false;
   const std::string_view word = GetFirstWord(m_record.m_text);
-  if (!m_doc.numbers.CountSection(m_record)) {
+  if (!m_doc.series.CountSection(m_record)) {
     style.capitals = IsInCapitals(m_record) && (CheckSecNum(word) || BeIsolated(kApart));
     if (!style.capitals) return false;
   }
@@ -284,7 +284,7 @@ bool Judge::IsHeading() const {
 
   const zqFontStatType type = GetFontType(m_record.m_font);
   Style style{type == zqFontBold, type == zqFontBlack, type == zqFontItalic, type == zqFontDemi,
-              m_doc.numbers.CountSection(m_record) || IsFormatSubSec(text)};
+              m_doc.series.CountSection(m_record) || IsFormatSubSec(text)};
   if (!style.black && !style.italic && m_record.m_font.vSize >= kAsGoodAsBold) style.bold = true;
   if (!(m_doc.fonts.BeBodyFont(m_record.m_font) ? StandsOutInBodyFont(style) : StandsOutByFont(style)))
     return false;
@@ -297,12 +297,14 @@ bool Judge::IsHeading() const {
 // --- Far-east text, where a gothic face does what bold does
 
 bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
+  const bool counts = SeriesLabelOf(m_record).HasWord() && m_doc.series.CountSection(m_record);
+  labelled = labelled || counts;
   if (text.length() <= 1 || HasFiveDots(text) || IsAllDigDotSpace(View(text)) ||
       IsAllDotSpaceCJK(m_record.m_unicode.Get()))
     return false;
   const bool bold = IsBoldFont(m_record.m_font), heavy = bold || IsGothicFont(m_record.m_font);
   if (m_doc.fonts.BeBodyFont(m_record.m_font)) {
-    if (m_lines > kMostBodyFontLines || !labelled || !heavy || BelongToOtherPG()) return false;
+    if (m_lines > kMostBodyFontLines || !(counts || (labelled && heavy)) || BelongToOtherPG()) return false;
   } else {
     // Thousands of characters take several fonts, but the size is the same in all.
     const bool mixed = m_record.m_font.count <= kMixedFontShare && AtMost(kHardlyLarger);
@@ -443,7 +445,7 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
       candidate->m_pgData = record;
       candidate->m_slot = slot;
       candidate->m_confidence = kUnconfirmed;
-      candidates.numberedCount += !candidate->Id().empty();
+      candidates.numberedCount += !candidate->Id().empty() || doc.series.CountSection(*record);
       candidates.list.Append(candidate.release());
     }
   }
