@@ -234,14 +234,24 @@ class BlockSearch {
         const bool ends = EndsAtBlankLine(last) || std::ranges::none_of(next, [&](const zqSegm& s) {
                             return segm::Overlap(s, gutter);
                           });
-        if (ends && (turns.size() == 2 || (turns.size() == kMostTurns && turns[1] >= kSurelyABlock)) &&
+        if ((ends || WasWrittenBelow(rows)) &&
+            (turns.size() == 2 || (turns.size() == kMostTurns && turns[1] >= kSurelyABlock)) &&
             (!found || found->last != rows.last || segm::Length(gutter) > segm::Length(found->gutter)) &&
-            triesLeft-- > 0 && PartsBlocks(rows, gutters))
+            triesLeft-- > 0 && PartsBlocks(rows, gutters, ends))
           found = rows;
       }
       if (!any || triesLeft <= 0) return found;
       gutters = std::move(next);
     }
+  }
+
+  /// Whether the next row was written after all of these. A text and its translation stand side by side
+  /// paragraph by paragraph.
+  bool WasWrittenBelow(const SideBySide& rows) const {
+    const Lines lines = LinesOf(rows);
+    return !lines.empty() && rows.last + 1 < RowCount() &&
+           std::ranges::all_of(Row(rows.last + 1),
+                               [&](const zqTxtLn* next) { return next->index > lines.back()->index; });
   }
 
   /// Short lines above and below, such as the last one of a paragraph, leave a gutter open without being part
@@ -288,11 +298,12 @@ class BlockSearch {
     return turns;
   }
 
-  /// Only the blocks next to the gutter are compared: behind one of them there may be others.
-  bool PartsBlocks(const SideBySide& rows, const std::vector<zqSegm>& gutters) const {
+  /// Only the blocks next to the gutter are compared: behind one of them there may be others. Where the
+  /// gutter goes on below, only sentences tell blocks from the rows of a table.
+  bool PartsBlocks(const SideBySide& rows, const std::vector<zqSegm>& gutters, bool end) const {
     const Lines lines = LinesOf(rows);
     const zqSegm& gutter = rows.gutter;
-    if (IsLabelled(lines, gutter)) return true;
+    if (end && IsLabelled(lines, gutter)) return true;
     zqSegm both = m_width;
     for (const zqSegm& other : gutters) {
       if (other.end <= gutter.start) both.start = other.end;
@@ -317,7 +328,7 @@ class BlockSearch {
       return false;
     const int running = IsRunningText(before.pieces) + IsRunningText(after.pieces);
     const bool mayBeTable = m_candidate.headerFooter == 0;
-    if (running == 2) return true;
+    if (running == 2 || !end) return running == 2;
     if (mayBeTable && StandInRows(before, after)) {
       const bool areAlone = rows.first == 0 && rows.last + 1 == RowCount();
       return areAlone && IsOfPhrases(before) && IsOfPhrases(after);
