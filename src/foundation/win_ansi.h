@@ -1,4 +1,6 @@
 #pragma once
+#include <string_view>
+
 #include "foundation/tmpstr.h"
 
 // The narrow text that the engine keeps beside the Unicode text: Windows-1252, in which bytes without a
@@ -8,6 +10,9 @@
 
 /// What stands for a character that has no narrow form.
 inline constexpr char zqNoNarrowForm = 0x1A;
+
+/// What leads from an entry to its page: full stops or middle dots, with blanks between them.
+inline constexpr std::string_view zqLeaderSigns = " .\xB7";
 
 /// Writes the one to four bytes of a character and a zero behind them; count leaves out the zero. False when
 /// the character has no form.

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/list.h"
+#include "foundation/win_ansi.h"
 #include "model/text_run.h"
 #include "run/font_attrs.h"
 
@@ -201,6 +202,11 @@ bool IsLeader(const zqTmpStr<char>& text, int32_t from, int32_t to, bool rules) 
   return true;
 }
 
+bool IsDotted(const zqTextRun& run) {
+  const std::string_view text(run.m_text, static_cast<size_t>(run.m_text.length()));
+  return text.find_first_not_of(' ') != text.npos && text.find_first_not_of(zqLeaderSigns) == text.npos;
+}
+
 }  // namespace
 
 bool zqTextRun::CanCombineInTextLine(zqTextRun& other) {
@@ -268,6 +274,10 @@ bool zqTextRun::ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bot
     return isNear(gap, *this) || (bothWays && isNear(gapBack, other));
   };
   if (close(0) || (allowSpace && close(1))) return true;
+  // The dots of a leader may be set closer than they are wide.
+  if (flatSigns && IsDotted(*this) && IsDotted(other) && edges.Start(a) < edges.Start(b) &&
+      edges.Start(b) < edges.End(a))
+    return true;
   constexpr int32_t kLooked = 3;
   return IsLeader(m_text, bySize ? m_text.length() - kLooked : 0, m_text.length(), bySize) &&
          IsLeader(other.m_text, 0, bySize ? kLooked : other.m_text.length(), bySize) &&

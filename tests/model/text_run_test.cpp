@@ -263,6 +263,8 @@ TEST(TextRun, NeighboursThatContinueALine) {
       {"leaders both", "..", "...", 60, 0, 0, false, true, true},
       {"leaders too far", "..", "...", 81, 0, 0, false, false, true},
       {"a hyphen, flat as it is", "ab", "-", 8, 0, 0, false, true, false},
+      {"a hyphen over the text", "ab", "-", -14, 0, 0, false, false, false},
+      {"dots closer than they are wide", "\xB7", "\xB7", -14, 0, 0, false, true, false},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -272,11 +274,12 @@ TEST(TextRun, NeighboursThatContinueALine) {
     zqTextRun* b = page.Add(c.second, a->m_visRect.right + c.gap);
     b->m_visRect.Offset(0, c.drop);
     b->m_baseline.y += c.drop;
-    if (*c.second == '-') {
+    const bool isFlat = *c.second == '-' || *c.second == '\xB7';
+    if (isFlat) {
       b->m_visRect.top = b->m_baseline.y - 20;
       b->m_visRect.bottom = b->m_baseline.y - 14;
     }
-    EXPECT_EQ(a->ShouldCombineInTextLine(*b, false, false, c.allowSpace, false, *c.second == '-'), c.joins);
+    EXPECT_EQ(a->ShouldCombineInTextLine(*b, false, false, c.allowSpace, false, isFlat), c.joins);
     EXPECT_EQ(a->ShouldNeedSpace(*b, 1), c.needsSpace);
   }
 }

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "foundation/list.h"
+#include "foundation/win_ansi.h"
 #include "ks/cleanup/page_records.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
@@ -308,6 +309,8 @@ bool zqFindSLandDEContainers::CheckDotLiters(zqCSO& page) {
 bool zqFindSLandDEContainers::AddDotLeaders(std::vector<zqTextRun*>& line, bool formatted) {
   std::string text;
   for (const zqTextRun* run : line) text += View(run->m_text);
+  std::ranges::replace_if(
+      text, [](char c) { return c != ' ' && IsOneOf(c, zqLeaderSigns); }, '.');
   const auto find = [&](size_t from) {
     size_t at = text.npos;
     for (const char* leader :

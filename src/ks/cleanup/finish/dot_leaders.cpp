@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/win_ansi.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -10,7 +11,7 @@
 
 namespace {
 
-bool IsDotted(const zqCSO& object) { return ConsistsOf(View(NarrowTextOf(object)), ". "); }
+bool IsDotted(const zqCSO& object) { return ConsistsOf(View(NarrowTextOf(object)), zqLeaderSigns); }
 
 /// "Find SL and DE Containers" has put the row into a span that reads as a blank, of its own kind where the
 /// row is a single run.

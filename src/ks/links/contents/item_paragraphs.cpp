@@ -158,7 +158,9 @@ void SplitOverlappedParagraphs(zqTocPage& page) {
     if (rows.FirstIsLoose()) {
       SplitParagraph(page, *paragraph, rows.loose.End() + 1, Move::kEntries);
     } else if (rows.LastIsLoose()) {
-      SplitParagraph(page, *paragraph, rows.loose.Start() - 1, Move::kLooseLines, other);
+      const bool isBetween = other->m_visRect.top < rows.loose.Start();
+      SplitParagraph(page, *paragraph, rows.loose.Start() - 1, Move::kLooseLines,
+                     isBetween ? other : nullptr);
     }
   }
 }
