@@ -163,10 +163,12 @@ class Parts {
            AreSlices() || BelongsToDrawing(m_page, m_figure);
   }
 
-  /// Also where a text has a box of its own that was painted over the picture.
+  /// Also where a text has a box of its own that was painted over the picture. Its letters may reach a little
+  /// into one.
   bool IsBesidePictures(const zqRect& text) const {
+    constexpr int32_t kInPicture = 20;  // percent of the text
     return std::ranges::none_of(m_parts, [&](const zqGraphicElem* picture) {
-      return IsPicture(picture) && RectsOverlap(picture->cso->m_visRect, text) &&
+      return IsPicture(picture) && picture->cso->m_visRect.Contains(text, kInPicture) &&
              std::ranges::none_of(m_parts, [&](const zqGraphicElem* box) {
                return IsFilled(box->cso) && StandsOn(text, box->cso->m_visRect) &&
                       box->cso->SerialNumberCompare(*picture->cso) > 0;
