@@ -316,7 +316,9 @@ void AssignSimpleUnicode(const _t_FTTempFontData& temp, _t_FTFontData* font) {
   for (std::int32_t code = font->firstCode; code <= font->lastCode; ++code) {
     const char* const name = temp.names.name(temp.codes[static_cast<std::size_t>(code)]);
     _t_UVs sequence{1, {kUnknownUnicode}};
-    if (name && GlyphNameToUnicode(fontName, name, &sequence)) {
+    if (code == ' ' && temp.namedEncoding && name && name == kNotdef) {
+      sequence = {1, {' '}};  // a subset may leave out the glyph of its blank, which shows nothing
+    } else if (name && GlyphNameToUnicode(fontName, name, &sequence)) {
       anyName = anyName || name != kNotdef;
     } else {
       font->unicodeIncomplete = true;

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "foundation/list.h"
 #include "foundation/win_ansi.h"
 #include "model/text_run.h"
@@ -193,6 +194,10 @@ zqTextRun& Measure(zqTextRun& a, zqTextRun& b) {
   return a.WritingMode() == zqWriteLrTb && b.WritingMode() != zqWriteLrTb ? b : a;
 }
 
+wchar_t FirstSign(const zqTextRun& run) {
+  return run.m_unicode.length() > run.m_leadBlanks ? run.m_unicode[run.m_leadBlanks] : wchar_t{};
+}
+
 /// Nothing but the dots or rules that lead the eye from one column to the next.
 bool IsLeader(const zqTmpStr<char>& text, int32_t from, int32_t to, bool rules) {
   for (int32_t i = std::max(from, 0); i < std::min(to, text.length()); ++i) {
@@ -235,7 +240,12 @@ int32_t zqTextRun::DistFromAlign(zqTextRun& other, uint16_t spaces) {
 
 bool zqTextRun::ShouldNeedSpace(zqTextRun& other, uint16_t spaces) {
   const int64_t gap = GapTo(other);
-  const int64_t rest = gap - int64_t{spaces} * m_spaceWidth;
+  // The blank between two fonts may be of either, and that of a typewriter is wide. Raised and lowered signs
+  // are smaller.
+  const bool isOfEither = IsLetter(FirstSign(other)) && other.m_spaceWidth > 0 &&
+                          5 * std::min(m_vSize, other.m_vSize) >= 4 * std::max(m_vSize, other.m_vSize);
+  const int64_t rest =
+      gap - int64_t{spaces} * (isOfEither ? std::min(m_spaceWidth, other.m_spaceWidth) : m_spaceWidth);
   return rest >= 0 || (gap >= 1 && -100 * rest < 125 * gap);
 }
 

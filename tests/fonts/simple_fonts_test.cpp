@@ -28,6 +28,8 @@ TEST(SimpleFonts, CodesReadByEncodingAndGlyphName) {
       {described("/Encoding<</Differences[32/space 160/space]>>"), " \xA0", "0020 0020"},
       {described("/Encoding<</BaseEncoding/WinAnsiEncoding /Differences[32/space 160/space 1/hyphen]>>"),
        " \xA0\x01", "0020 00A0 00AD"},
+      {described("/Encoding<</BaseEncoding/WinAnsiEncoding /Differences[32/.notdef/.notdef]>>"), " !A",
+       "0020 FFFD 0041"},
       {described("/Encoding<</Differences[1/f_f_i /uni20AC /one.oldstyle /nosuchname 5.5 (x) /A]>>"),
        "\x01\x02\x03\x04\x05", "006600660069 20AC 0031 FFFD 0041"},
       {helvetica + ">>", "A\xE1", "0041 00C6"},

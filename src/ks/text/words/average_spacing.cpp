@@ -77,11 +77,16 @@ bool zqAverageSpacing::Process(zqCSO* page) {
     zqFontAttrsStruct* font = m_session->m_doc.CheckFontCache(id);
     const auto measured = gaps.find(id);
     if (font == nullptr || (measured == gaps.end() && !first)) continue;
+    constexpr int32_t kFewest = 2;  // gaps; a single one may part two signs of a formula
     zqHistogram histogram;
+    int32_t all = 0;
     if (measured != gaps.end()) {
-      for (const auto& [gap, count] : measured->second) histogram.AddSegm(zqSegm(gap, gap + 1), count);
+      for (const auto& [gap, count] : measured->second) {
+        histogram.AddSegm(zqSegm(gap, gap + 1), count);
+        all += count;
+      }
     }
-    font->averageSpacing = zqClampCoord(histogram.GetMedian1000());
+    font->averageSpacing = all < kFewest ? 0 : zqClampCoord(histogram.GetMedian1000());
   }
   return true;
 }

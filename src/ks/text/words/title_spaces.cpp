@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <string>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "foundation/rect.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/text_run.h"
 
@@ -74,6 +77,9 @@ int32_t WordGap(const std::vector<int32_t>& gaps, bool hangul) {
   // Korean words of two letters have as many gaps around them as within. Where letters touch, none are set
   // apart.
   if (hangul && min == 0) return 1;
+  // So have short words of other scripts. Their letters touch, and all other gaps are as wide as a space.
+  const auto isOfWords = [](int32_t gap) { return gap < 1 || gap > 2; };
+  if (min == 0 && std::all_of(gaps.begin() + 1, gaps.end(), isOfWords)) return 1;
   std::vector<int32_t> sorted(gaps.begin() + 2, gaps.end());
   std::sort(sorted.begin(), sorted.end());
   const auto share = [&sorted](int64_t limit) {
@@ -115,6 +121,15 @@ void JoinLetters(std::vector<Piece>& pieces, const std::vector<int32_t>& gaps) {
   }
 }
 
+/// Such as those between two accented letters that have fonts of their own. Their gap has no other to be held
+/// against.
+bool AreTwoLetters(const std::vector<Piece>& pieces) {
+  std::wstring signs;
+  for (const Piece& piece : pieces) signs.append(View(piece.run->m_unicode));
+  std::erase(signs, L' ');
+  return signs.size() == 2 && std::all_of(signs.begin(), signs.end(), IsLetter);
+}
+
 }  // namespace
 
 zqTitleSpaceRemover::zqTitleSpaceRemover(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
@@ -144,7 +159,7 @@ bool zqTitleSpaceRemover::Process(zqCSO* line) {
     for (Piece& piece : pieces) measured = measured && Measure(*line, piece, last, gaps);
     // A letter without a place tells nothing about the others: the line stays as it is.
     if (!measured) return true;
-    if (gaps.size() > 1) JoinLetters(pieces, gaps);
+    if (gaps.size() > 1 && !AreTwoLetters(pieces)) JoinLetters(pieces, gaps);
   }
   return true;
 }
