@@ -210,7 +210,12 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   OneDSet columns = verdict.columns;
   if (TrimText(page, regions, text, table))
     columns = CombineSegments(Covered(text.xHist), text.minLineHeight);
+  const zqRect body = table;
   MergeTopBotRegionsToWSTable(page, table, columns, text.ySegs);
+  if (!Holds(body.XProj(), table.XProj())) {  // the head shows a column that was read apart
+    text = MapHist(page.objects.Overlapping(table, zqTypeRegion));
+    columns = CombineSegments(Covered(text.xHist), text.minLineHeight);
+  }
   CommonMarkWSTable(page, table, GetRegionConfidence(regions, kTrust));
   if (page.farEastPage) CloseRubyGapsOnY(text.ySegs);
   AnalyzeBlockY(text.matrix, text.ySegs, columns, table, page.scanletDoc);
