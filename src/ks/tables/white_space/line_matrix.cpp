@@ -2,6 +2,7 @@
 
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/centred_rows.h"
 #include "ks/tables/white_space/table_page.h"
 #include "model/obj_iter.h"
 #include "model/text_line.h"
@@ -129,6 +130,8 @@ zqTextBlock MapHist(std::span<zqCSO* const> regions) {
     }
   }
   block.matrix = CollectTextLines(lines);
+  JoinCentredRows(block.matrix);
+  for (const zqWSTLine& row : block.matrix) block.ySegs += row.bounds.YProj();
   return block;
 }
 

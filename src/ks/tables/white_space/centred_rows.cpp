@@ -1,0 +1,99 @@
+#include "ks/tables/white_space/centred_rows.h"
+
+#include <algorithm>
+#include <set>
+
+#include "model/text_line.h"
+
+namespace wst {
+namespace {
+
+using Rows = std::span<zqWSTLine>;
+
+int32_t BaselineOf(const zqWSTText& text) { return static_cast<int32_t>(text.line->BaseLine(false)); }
+int32_t StepBetween(const zqWSTLine& upper, const zqWSTLine& lower) {
+  return BaselineOf(lower.lines.front()) - BaselineOf(upper.lines.front());
+}
+
+/// The text of some rows in one column. High letters and low ones tell nothing of its place, so it reaches
+/// from its first baseline to its last.
+struct Cell {
+  zqSegm column, baselines;
+};
+
+std::vector<Cell> CellsOf(Rows rows) {
+  std::vector<Cell> cells;
+  for (const zqWSTLine& row : rows) {
+    for (const zqWSTText& text : row.lines) {
+      Cell cell{text.rect.XProj(), {BaselineOf(text), BaselineOf(text)}};
+      std::erase_if(cells, [&](const Cell& other) {
+        if (!Overlap(other.column, cell.column)) return false;
+        cell.column.Enclose(other.column);
+        cell.baselines.Enclose(other.baselines);
+        return true;
+      });
+      cells.push_back(cell);
+    }
+  }
+  return cells;
+}
+
+enum class Middles { kOne, kShared, kApart };
+
+/// Whether cells of unlike height share their middle.
+Middles Compare(Rows rows) {
+  if (rows.size() == 1) return Middles::kOne;
+  const std::vector<Cell> cells = CellsOf(rows);
+  const zqSegm& first = cells.front().baselines;
+  bool unlike = false;
+  for (const auto& [column, baselines] : cells) {
+    if (Apart(Middle(baselines), Middle(first)) > rows.front().height / 6) return Middles::kApart;
+    unlike |= Apart(Length(baselines), Length(first)) > rows.front().height / 2;
+  }
+  return unlike ? Middles::kShared : Middles::kOne;
+}
+
+/// The rows from one to the next that stands farther off than so much.
+std::vector<Rows> GroupsOf(zqLineMatrix& matrix, int32_t step) {
+  std::vector<Rows> groups;
+  for (size_t first = 0, end = 1; first < matrix.size(); first = end++) {
+    while (end < matrix.size() && StepBetween(matrix[end - 1], matrix[end]) <= step) ++end;
+    groups.push_back(Rows(matrix).subspan(first, end - first));
+  }
+  return groups;
+}
+
+}  // namespace
+
+void JoinCentredRows(zqLineMatrix& matrix) {
+  constexpr ptrdiff_t kFewest = 3;  // fewer may stand so by chance, as the parts of a fraction do
+  std::set<int32_t> steps;
+  for (size_t row = 1; row < matrix.size(); ++row)
+    if (const int32_t step = StepBetween(matrix[row - 1], matrix[row]); step < 2 * matrix[row].height)
+      steps.insert(step);
+  for (const int32_t step : steps) {
+    const std::vector<Rows> groups = GroupsOf(matrix, step);
+    std::vector<Middles> middles;
+    std::ranges::transform(groups, std::back_inserter(middles), Compare);
+    if (std::ranges::count(middles, Middles::kShared) < kFewest ||
+        std::ranges::count(middles, Middles::kApart) > 0)
+      continue;
+    zqLineMatrix joined;
+    for (const Rows group : groups) {
+      if (CellsOf(group).size() < 2) {
+        joined.insert(joined.end(), group.begin(), group.end());
+        continue;
+      }
+      zqWSTLine& whole = joined.emplace_back(group.front());
+      for (const zqWSTLine& row : group.subspan(1)) {
+        whole.lines.insert(whole.lines.end(), row.lines.begin(), row.lines.end());
+        Grow(whole.bounds, row.bounds);
+      }
+      whole.centerY = Middle(whole.bounds.YProj());
+    }
+    matrix = std::move(joined);
+    return;
+  }
+}
+
+}  // namespace wst
