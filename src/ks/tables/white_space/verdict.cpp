@@ -75,39 +75,6 @@ bool IsMark(std::string_view text) {
          std::ranges::all_of(text, [](char c) { return IsOfCharClass(c, zqCharLower | zqCharUpper); });
 }
 
-/// Whether nothing but labels and marks stands beside the text, as beside questions, items and numbered
-/// paragraphs. In a table there are values or more words beside it, also when its cells wrap.
-bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
-  LabelReader reader;
-  OneDSet column;
-  int32_t labels = 0, sentences = 0;
-  const zqWSTText* above = nullptr;
-  for (const zqWSTLine& row : matrix) {
-    const zqWSTText *first = nullptr, *last = nullptr;  // of its words
-    zqRect words;
-    bool marked = false;
-    for (const zqWSTText* text : InReadingOrder(row)) {
-      if (first == nullptr && reader.IsLabel(text->text)) {
-        ++labels;
-      } else if (first != nullptr && IsMark(text->text)) {
-        marked = true;
-      } else if (first == nullptr || (!marked && GapBetween(words.XProj(), text->rect.XProj()) < columnGap)) {
-        if (first == nullptr) first = text;
-        last = text;
-        Grow(words, text->rect);
-      } else {
-        return false;
-      }
-    }
-    if (first == nullptr) continue;
-    column += words.XProj();
-    sentences +=
-        above != nullptr && SentenceGoesOn(View(WideTextOf(*above->line)), View(WideTextOf(*first->line)));
-    above = last;
-  }
-  return column.Count() == 1 && ((labels > 1 && !reader.plainNumbers) || (labels > 0 && sentences > 0));
-}
-
 /// A column of cells, as far as its rows have been read.
 class CellColumn {
  public:
@@ -354,6 +321,37 @@ class Candidate {
 };
 
 }  // namespace
+
+bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
+  LabelReader reader;
+  OneDSet column;
+  int32_t labels = 0, sentences = 0;
+  const zqWSTText* above = nullptr;
+  for (const zqWSTLine& row : matrix) {
+    const zqWSTText *first = nullptr, *last = nullptr;  // of its words
+    zqRect words;
+    bool marked = false;
+    for (const zqWSTText* text : InReadingOrder(row)) {
+      if (first == nullptr && reader.IsLabel(text->text)) {
+        ++labels;
+      } else if (first != nullptr && IsMark(text->text)) {
+        marked = true;
+      } else if (first == nullptr || (!marked && GapBetween(words.XProj(), text->rect.XProj()) < columnGap)) {
+        if (first == nullptr) first = text;
+        last = text;
+        Grow(words, text->rect);
+      } else {
+        return false;
+      }
+    }
+    if (first == nullptr) continue;
+    column += words.XProj();
+    sentences +=
+        above != nullptr && SentenceGoesOn(View(WideTextOf(*above->line)), View(WideTextOf(*first->line)));
+    above = last;
+  }
+  return column.Count() == 1 && ((labels > 1 && !reader.plainNumbers) || (labels > 0 && sentences > 0));
+}
 
 bool HasColumnOfValues(const zqLineMatrix& matrix, const OneDSet& columns, int32_t columnGap) {
   constexpr int32_t kFewestRows = 3, kFewestRowsOfTwo = 4;

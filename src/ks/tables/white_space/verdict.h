@@ -29,6 +29,10 @@ zqTableVerdict BeRealWSTable(zqWSTPage& page, const zqTextBlock& block, const zq
 /// labels, for marks, and for what a form has behind its names.
 bool HasColumnOfValues(const zqLineMatrix& matrix, const OneDSet& columns, int32_t columnGap);
 
+/// Whether nothing but labels and marks stands beside the text, as beside questions, items and numbered
+/// paragraphs. In a table there are values or more words beside it, also when its cells wrap.
+bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap);
+
 /// The gap from which two pieces of text are two cells.
 int32_t GetTLThreshold(int32_t lineHeight);
 /// Joins the segments that are at most maxGap apart; many narrow columns may stand closer.

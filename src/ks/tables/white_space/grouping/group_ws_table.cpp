@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/grouping/group_ws_table.h"
 
+#include "ks/tables/white_space/grouping/between_rules.h"
 #include "ks/tables/white_space/grouping/form_tables.h"
 #include "ks/tables/white_space/grouping/joining.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
@@ -24,6 +25,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   const zqPageLayoutInfo* layout = GetPLInfo(page);
   if (layout && (layout->tocPage || layout->indexPage)) return true;
   page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);
+  MakeTablesBetweenRules(page);
   SeparateListsSideBySide(page);
   stacks::MakeRegMatrix(page);
   stacks::CheckRegMatrix(page);

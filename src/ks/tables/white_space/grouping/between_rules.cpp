@@ -1,0 +1,167 @@
+#include "ks/tables/white_space/grouping/between_rules.h"
+
+#include <array>
+
+#include "ks/common/texts_beside.h"
+#include "ks/common/tree_tools.h"
+#include "ks/tables/white_space/grouping/form_rows.h"
+#include "ks/tables/white_space/grouping/inner_table.h"
+#include "ks/tables/white_space/regions.h"
+#include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/verdict.h"
+#include "model/region.h"
+#include "model/text_line.h"
+
+namespace wst {
+namespace {
+
+constexpr int32_t kSameEnd = 10;  // units
+bool AreOfOneLength(const zqRect& a, const zqRect& b) {
+  return Apart(a.left, b.left) <= kSameEnd && Apart(a.right, b.right) <= kSameEnd;
+}
+
+/// The rules of the page from the top down. Many are drawn cell by cell, and some are double.
+std::vector<zqRect> WholeRules(zqPageRules& rules) {
+  constexpr int32_t kJoint = 5, kThick = 20;  // units
+  std::vector<zqRect> pieces, whole;
+  for (const zqBeam* beam : rules.All(true))
+    if (!IsSeparator(*beam) && PlaceOf(*beam).Height() <= kThick) pieces.push_back(PlaceOf(*beam));
+  std::ranges::sort(pieces, {}, [](const zqRect& rule) { return std::pair(rule.top, rule.left); });
+  for (const zqRect& piece : pieces) {
+    const auto before = std::ranges::find_if(whole, [&](const zqRect& rule) {
+      return (Apart(rule.top, piece.top) <= kJoint && piece.left <= rule.right + kJoint) ||
+             (piece.top - rule.bottom <= kThick && AreOfOneLength(rule, piece));
+    });
+    before == whole.end() ? whole.push_back(piece) : before->Enclose(piece);
+  }
+  return whole;
+}
+
+/// What stands between two rules of one length.
+class Framed {
+ public:
+  Framed(zqWSTPage& page, const zqRect& area) : m_page(page), m_area(area) {
+    constexpr int32_t kStickingOut = 30;  // units
+    std::vector<zqTextLine*> lines;
+    for (zqCSO* region : page.objects.Overlapping(area, zqTypeRegion)) {
+      const size_t before = lines.size();
+      for (zqTextLine* line : UprightLines(*region)) {
+        const zqRect place = PlaceOf(*line);
+        if (!area.YProj().IsValInside(Middle(place.YProj()))) continue;
+        m_alone &= Holds(Inflated(area, kStickingOut), place);
+        lines.push_back(line);
+        NoteLineHeight(m_line, place.Height());
+      }
+      if (lines.size() > before) m_regions.push_back(region);
+    }
+    m_matrix = CollectTextLines(lines);
+    for (const zqWSTLine& row : m_matrix) {
+      m_columns += GetLineSegs(row);
+      m_rowsWithColumns += HasColumns(row);
+    }
+  }
+
+  bool HasColumns() const { return m_alone && m_rowsWithColumns > 0; }
+
+  /// Rows in the same columns above the first rule or below the last one: these are rules between rows.
+  bool GoesOnOutside() const {
+    constexpr int32_t kReach = 3;  // lines
+    return std::ranges::any_of(std::array{zqSegm(m_area.top - kReach * m_line, m_area.top - 1),
+                                          zqSegm(m_area.bottom + 1, m_area.bottom + kReach * m_line)},
+                               [&](const zqSegm& beside) {
+                                 const Framed rows(m_page, RectOver(beside, m_area.XProj()));
+                                 return rows.HasColumns() && WideGaps(United(m_columns, rows.m_columns),
+                                                                      m_line) >= WideGaps(m_columns, m_line);
+                               });
+  }
+
+  /// Of so many bands between the rules. With a rule below each row it is another kind of table.
+  bool IsTable(int32_t bands) const {
+    constexpr int32_t kFewestRows = 3;
+    return m_alone && RowCount(m_matrix) >= std::max(kFewestRows, 2 * bands - 1) &&
+           2 * m_rowsWithColumns >= RowCount(m_matrix) && HasColumns(m_matrix.front()) &&
+           WideGaps(m_columns, m_line) > 0 && !GoesOnOutside() && !HasTextColumns() &&
+           !IsTextWithLabels(m_matrix, m_line) && m_page.objects.Overlapping(m_area, zqAnyDiagram).empty() &&
+           !HasSides() &&
+           std::ranges::all_of(m_regions, [](zqCSO* region) { return FormFields(*region).empty(); });
+  }
+
+  void MakeTable() {
+    std::vector<zqCSO*> parts;
+    for (zqCSO* region : m_regions) {
+      const zqRect place = PlaceOf(*region);
+      if (Holds(m_area.YProj(), place.YProj()))
+        parts.push_back(region);
+      else if (zqCSO* part = SplitRegion(m_page, *region, RectOver(m_area.YProj(), place.XProj()), m_area.top,
+                                         m_area.bottom))
+        parts.push_back(part);
+    }
+    if (parts.empty()) return;
+    zqCSO* const whole[] = {parts.front()};
+    for (size_t i = 1; i < parts.size(); ++i) Dissolve(m_page, *parts[i], whole);
+    PlaceContainer(*parts.front(), m_area);
+    const zqTextBlock text = MapHist(whole);
+    CutOutTable(m_page, *parts.front(), {text, CombineSegments(m_columns, m_line)}, text.minLineHeight);
+  }
+
+ private:
+  /// A box, which may hold anything.
+  bool HasSides() const {
+    const auto side = [&](int32_t x) {
+      return m_page.rules.GetExistingBeamRect(Inflated(m_area, kSameEnd), {x - kSameEnd, x + kSameEnd},
+                                              false);
+    };
+    return side(m_area.left) || side(m_area.right);
+  }
+  bool HasColumns(const zqWSTLine& row) const { return WideGaps(GetLineSegs(row), m_line) > 0; }
+  /// Whether there are texts side by side, each of which was written, or is read, as a whole.
+  bool HasTextColumns() const {
+    std::vector<std::vector<zqTextLine*>> texts;
+    for (const zqSegm& column : CombineSegments(m_columns, m_line)) {
+      texts.emplace_back();
+      for (const zqWSTLine& row : m_matrix)
+        for (const zqWSTText& text : row.lines)
+          if (InColumn(text.rect, column)) texts.back().push_back(text.line);
+    }
+    return AreWrittenInTurn(texts) ||
+           std::ranges::all_of(texts, [](const auto& text) { return IsRunningText(text); });
+  }
+
+  zqWSTPage& m_page;
+  const zqRect m_area;
+  std::vector<zqCSO*> m_regions;
+  zqLineMatrix m_matrix;
+  OneDSet m_columns;
+  int32_t m_line = kUnmeasured, m_rowsWithColumns = 0;
+  bool m_alone = true;  ///< no text beside it in its regions
+};
+
+}  // namespace
+
+void MakeTablesBetweenRules(zqWSTPage& page) {
+  constexpr int32_t kNextRow = 250;  // units; rules closer than this part the rows of one table
+  const std::vector<zqRect> rules = WholeRules(page.rules);
+  for (size_t first = 0; first < rules.size();) {
+    // Up to where the text keeps to columns, and how far it is from there to the next rule.
+    zqRect last = rules[first++];
+    const zqRect top = last;
+    int32_t bands = 0;
+    bool closed = std::ranges::none_of(rules, [&](const zqRect& above) {
+      return AreOfOneLength(above, top) && above.top < top.top && top.top - above.bottom < kNextRow;
+    });
+    for (size_t next = first; next < rules.size(); ++next) {
+      if (!AreOfOneLength(rules[next], last)) continue;
+      if (!Framed(page, {last.bottom, rules[next].top, last.left, last.right}).HasColumns()) {
+        closed &= rules[next].top - last.bottom >= kNextRow;
+        break;
+      }
+      last = rules[next];
+      ++bands;
+    }
+    const zqRect area(top.bottom, last.top, top.left, top.right);
+    if (!closed || !area.IsValid()) continue;
+    if (Framed framed(page, area); framed.IsTable(bands)) framed.MakeTable();
+  }
+}
+
+}  // namespace wst

@@ -1,0 +1,10 @@
+#pragma once
+#include "ks/tables/white_space/table_page.h"
+
+namespace wst {
+
+/// Makes tables of the rows that stand between rules of one length, as those of papers do: one above the
+/// head, one below it, and one below the last row.
+void MakeTablesBetweenRules(zqWSTPage& page);
+
+}  // namespace wst
