@@ -146,6 +146,10 @@ uint32_t Form(uint32_t c) {
   }
   // clang-format on
 
+  // The digits of Arabic, Persian, Devanagari, Bengali and Thai numbers.
+  for (const uint32_t zero : {0x0660u, 0x06F0u, 0x0966u, 0x09E6u, 0x0E50u}) {
+    if (in(zero, zero + 9)) return c - zero + '0';
+  }
   if (in(0x2160, 0x216F)) return RomanNumeral(c - 0x2160);
   if (in(0x2170, 0x217F)) return LowerCase(RomanNumeral(c - 0x2170));
   if (in(0x2190, 0x21F3)) return 0x9D;
