@@ -53,6 +53,7 @@ struct Words {
           std::ranges::find_if(kZeros, [c](wchar_t first) { return c >= first && c <= first + 9; });
       if (zero != kZeros.end()) {
         if (!std::exchange(inNumber, true)) numbers.push_back(0);
+        beginsWithNumber |= letters.empty();
         if (numbers.size() > kMostNumbers) break;
         if (numbers.back() < kLargest) numbers.back() = 10 * numbers.back() + (c - *zero);
         continue;
@@ -65,6 +66,7 @@ struct Words {
 
   std::wstring letters;
   std::vector<int64_t> numbers;
+  bool beginsWithNumber = false;
 };
 
 /// The numbers are the same but for that of the page, which counts on. On left pages it may come first, and a
@@ -155,6 +157,7 @@ void zqRunningTexts::Add(zqPGData& record, bool isArtifact) {
   text.words = std::hash<std::wstring>()(words.letters);
   text.letters = words.letters.size();
   text.numbers = words.numbers;
+  text.beginsWithNumber = words.beginsWithNumber;
   text.isArtifact = isArtifact;
   m_pages[static_cast<size_t>(record.m_page)].texts.push_back(std::move(text));
 }
@@ -332,12 +335,41 @@ void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
   }
 }
 
+/// By how much the number in a text is ahead of its page's place in the document.
+int64_t zqRunningTexts::AheadOf(const Page& page, const Text& text) const {
+  return text.numbers[0] - (&page - m_pages.data());
+}
+
+/// Titles may count on with the pages, and so does the number of the page in a head that looks like one. Only
+/// the latter goes on under the next chapter's name, or changes sides with left and right pages.
+void zqRunningTexts::FindNumbersInHeads() {
+  struct Count {
+    size_t pages = 0;
+    std::set<std::pair<size_t, bool>> names;
+  };
+  std::map<int64_t, Count> counts;
+  for (const Page& page : m_pages) {
+    for (const Text& text : page.texts) {
+      if (!text.countsOn || text.numbers.size() != 1 || text.letters == 0 || !IsInBand(page, text, kHead))
+        continue;
+      Count& count = counts[AheadOf(page, text)];
+      ++count.pages;
+      count.names.emplace(text.words, text.beginsWithNumber);
+    }
+  }
+  for (const auto& [ahead, count] : counts) {
+    if (count.pages >= kFewPages && count.names.size() > 1) m_aheads.insert(ahead);
+  }
+}
+
 bool zqRunningTexts::MayRun(const Page& page, const Text& text, Side side) const {
   constexpr size_t kMostOnSlide = 1000;  // letters
   if (!text.recurs) return false;
   // "2024" and "2025" above two budgets, "Results (1)" and "Results (2)". A head that says "Page 1 of 3" has
   // a number that stays.
-  if (side == kHead && text.countsOn && text.numbers.size() < 2 && IsSetAsHeading(text)) return false;
+  if (side == kHead && text.countsOn && text.numbers.size() < 2 && IsSetAsHeading(text) &&
+      (text.numbers.empty() || !m_aheads.contains(AheadOf(page, text))))
+    return false;
   const Use& use = m_uses.at(text.words);
   if (text.letters > 0 && use.within >= use.pages) return false;
   // Titles of slides go on for some pages.
@@ -381,6 +413,7 @@ void zqRunningTexts::FindRecurring() {
     for (size_t next = 1; next <= kReach && page + next < m_pages.size(); ++next)
       Compare(m_pages[page], m_pages[page + next], static_cast<int64_t>(next));
   }
+  FindNumbersInHeads();
   for (const Page& page : m_pages) {
     std::set<size_t> words;
     for (const Text& text : page.texts) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <set>
 #include <span>
 #include <unordered_map>
 #include <vector>
@@ -37,6 +38,7 @@ class zqRunningTexts {
     size_t words = 0;    ///< the same for texts that differ in their numbers and signs only
     size_t letters = 0;  ///< how many there are
     std::vector<int64_t> numbers;
+    bool beginsWithNumber = false;
     zqSegm place;           ///< from the head of the page to its foot
     zqSegm along;           ///< from the start of the lines to their end
     bool isTurned = false;  ///< against most of the page
@@ -92,6 +94,8 @@ class zqRunningTexts {
   bool IsWithin(const Page& page, const Text& text) const;
   bool IsLarge(const Text& text) const;
   bool IsSetAsHeading(const Text& text) const;
+  int64_t AheadOf(const Page& page, const Text& text) const;
+  void FindNumbersInHeads();
   bool MayRun(const Page& page, const Text& text, Side side) const;
   bool IsNumberOfPage(const Text& text, size_t page) const;
   bool AreNumbered(size_t around, int64_t ahead) const;
@@ -102,6 +106,7 @@ class zqRunningTexts {
 
   std::vector<Page> m_pages;
   std::unordered_map<size_t, Use> m_uses;  ///< by words
+  std::set<int64_t> m_aheads;              ///< of the pages' numbers in heads
   int32_t m_depth = 0;                     ///< of the band at the head or foot that running texts keep to
   int32_t m_width = 0;
   float m_bodySize = 0;
