@@ -6,6 +6,7 @@
 #include <numbers>
 #include <string>
 
+#include "foundation/drawn_text.h"
 #include "foundation/list.h"
 #include "host/core.h"
 #include "model/describe.h"
@@ -148,7 +149,12 @@ void zqTextRun::GetUnicodeString(zqTmpStr<wchar_t>& text) const {
 }
 
 void zqTextRun::AppendUnicodeString(zqTmpStr<wchar_t>& text) const {
-  text += m_unicode;
+  if (m_reversedChars) {
+    text += ReadFromRight({static_cast<const wchar_t*>(m_unicode), static_cast<size_t>(m_unicode.length())})
+                .c_str();
+  } else {
+    text += m_unicode;
+  }
   if (HasAppendedSpace()) text += L' ';
 }
 

@@ -1,0 +1,8 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+/// A text from the right that was drawn from the left, in the order in which it is read: its letters turned
+/// round, but not the numbers and foreign words between them. Arabic letters lose the shape that they take in
+/// a word, so that it can be compared. The length stays.
+std::wstring ReadFromRight(std::wstring_view drawn);

@@ -1,0 +1,24 @@
+#include "foundation/drawn_text.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(DrawnText, IsReadFromTheRight) {
+  const struct {
+    const char* what;
+    const wchar_t *drawn, *read;
+  } cases[] = {
+      {"Hebrew", L"םולש", L"שלום"},
+      {"Arabic letters in the shapes that they take", L"\uFEDE\uFEDC\uFEB7", L"شكل"},
+      {"the last shapes of the table", L"\uFEF1\uFE80\uFEEF\uFEF4", L"يىءي"},
+      {"numbers and words from the left", L"Windows 2.10 םע 12", L"12 עם Windows 2.10"},
+      {"two numbers", L"םע 20 10", L"10 20 עם"},
+      {"a sign behind the last letter", L".ףוס", L"סוף."},
+      {"a blank", L" ", L" "},
+      {"nothing", L"", L""},
+  };
+  for (const auto& c : cases) EXPECT_EQ(ReadFromRight(c.drawn), c.read) << c.what;
+}
+
+}  // namespace
