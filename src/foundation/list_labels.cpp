@@ -130,6 +130,21 @@ std::string_view CountOfLabel(std::string_view label) {
   return letter || DecimalValueOf(count) != 0 || RomanValue(count) != 0 ? count : std::string_view();
 }
 
+char CountingLetter(wchar_t letter) {
+  // As they are counted with: letters that look like others are left out, and the sixth Greek number is none.
+  constexpr struct {
+    std::wstring_view alphabet;
+    char first;
+  } kAlphabets[] = {{L"абвгдежзиклмнопрстуфхцчшщэ", 'a'},     {L"АБВГДЕЖЗИКЛМНОПРСТУФХЦЧШЩЭ", 'A'},
+                    {L"αβγδε\u03DBζηθικλμνξοπρστυφχψω", 'a'}, {L"ΑΒΓΔΕ\u03DAΖΗΘΙΚΛΜΝΞΟΠΡΣΤΥΦΧΨΩ", 'A'},
+                    {L"أبجدهوزحطيكلمنسعفصقرشت", 'a'},         {L"אבגדהוזחטיכלמנסעפצקרשת", 'a'}};
+  for (const auto& [alphabet, first] : kAlphabets) {
+    const size_t place = alphabet.find(letter);
+    if (place != alphabet.npos) return static_cast<char>(first + static_cast<int>(place));
+  }
+  return 0;
+}
+
 bool IsNextLabel(std::string_view label, std::string_view next) {
   const std::string_view a = CountOfLabel(label), b = CountOfLabel(next);
   if (a.empty() || b.empty()) return false;

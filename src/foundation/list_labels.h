@@ -39,5 +39,7 @@ int32_t RomanValue(std::string_view numeral);
 /// What a label counts with, without the signs around it: "c" of "(c)", "IV" of "IV.". Empty when the label
 /// does not count.
 std::string_view CountOfLabel(std::string_view label);
+/// The Latin letter that counts as much as one of another alphabet: "c" for the third. 0 for all others.
+char CountingLetter(wchar_t letter);
 /// Whether a label comes right after another of the same form: "(c)" after "(b)", "IV." after "III.".
 bool IsNextLabel(std::string_view label, std::string_view next);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
+
 #include "foundation/win_ansi.h"
 
 TEST(ListLabels, TheNextHasTheSameFormAndTheNextValue) {
@@ -15,6 +17,15 @@ TEST(ListLabels, TheNextHasTheSameFormAndTheNextValue) {
                {"so.", "sp.", false}, {"1.", "b.", false},      {"Ix.", "X.", false},  {"", "", false},
                {"1.", "", false},     {"z.", "{.", false},      {"(", ")", false}};
   for (const auto& c : cases) EXPECT_EQ(IsNextLabel(c.label, c.next), c.follows) << c.label << " " << c.next;
+}
+
+TEST(ListLabels, EachAlphabetCountsItsOwnWay) {
+  for (const std::wstring_view letters : {L"абвгде", L"АБВГДЕ", L"αβγδε", L"أبجده", L"אבגדה"}) {
+    std::string count;
+    for (const wchar_t letter : letters) count += CountingLetter(letter) | 0x20;
+    EXPECT_EQ(count, std::string("abcdef").substr(0, letters.size()));
+  }
+  for (const wchar_t letter : std::wstring_view(L"aёй1)漢")) EXPECT_EQ(CountingLetter(letter), 0);
 }
 
 TEST(ListLabels, SignsHaveTheirByteOfTheNarrowText) {

@@ -7,6 +7,9 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/list_labels.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "model/obj_list.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -52,4 +55,22 @@ zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after
   paragraph->CalculateBounds(false, zqDefaultShift);
   paragraph->m_baseline = lines.front()->BaseLine(false);
   return paragraph;
+}
+
+void zqNameCountingLetter(zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = WideTextOf(line);
+  int32_t at = 0;
+  while (at < text.length() && IsOneOf(text[at], L" \u00A0(")) ++at;
+  const char letter = at + 1 < text.length() ? CountingLetter(text[at]) : '\0';
+  // Behind a full stop, Cyrillic and Greek letters are short for words rather: "г. Москва".
+  const bool closed = letter != 0 && (text[at + 1] == L')' || (text[at + 1] == L'.' && text[at] >= 0x0590));
+  if (!closed || (at + 2 < text.length() && !IsWideBlank(text[at + 2]))) return;
+  for (zqTextRun* run : zqRunsOf(line)) {
+    const int32_t length = run->m_text.length();
+    if (at < length) {
+      run->m_text.Replace(run->m_reversedChars ? length - 1 - at : at, letter);
+      return;
+    }
+    at -= length;
+  }
 }

@@ -202,6 +202,7 @@ bool zqTextlineFinderKS::CreateTextLine(zqObjList<zqCSO>& runs) {
   runs.freeList(TShouldDelete::KeepElements);
   line->CalculateBounds(false, zqDefaultShift);
   if (!line->Reorder()) return false;
+  zqNameCountingLetter(*line);
   line->CalculateBaseLine();
   return true;
 }
