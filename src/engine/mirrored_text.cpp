@@ -33,7 +33,7 @@ struct Letters {
   int64_t fromLeft = 0, fromRight = 0;
 };
 
-int64_t SizeOf(const zqTextRun& run) { return std::max(run.m_visRect.Height(), 1); }
+int64_t HeightOf(const zqTextRun& run) { return std::max(run.m_visRect.Height(), 1); }
 
 /// By how much a run stands beside others; negative where it overlaps them.
 int64_t GapBeside(const zqRect& others, const zqTextRun& run) {
@@ -51,7 +51,7 @@ size_t FromLeft(std::span<zqTextRun* const> runs) {
   zqRect piece = runs[0]->m_visRect;
   for (size_t i = 1; i < runs.size(); ++i) {
     zqTextRun& run = *runs[i];
-    const int64_t size = SizeOf(run);
+    const int64_t size = HeightOf(run);
     if (IsFromRight(run) || 5 * GapAcross(piece, run) > -size) break;
     words |= IsWord(run);
     if (GapBeside(piece, run) > (words ? size : size / 5)) break;

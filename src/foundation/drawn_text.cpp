@@ -20,11 +20,11 @@ wchar_t WithoutShape(wchar_t c) {
   return c;
 }
 
-bool IsFromRight(wchar_t c) { return (c >= 0x0590 && c < 0x0900) || (c >= 0xFB1D && c < 0xFF00); }
-bool IsDigit(wchar_t c) {
+bool IsLetterFromRight(wchar_t c) { return (c >= 0x0590 && c < 0x0900) || (c >= 0xFB1D && c < 0xFF00); }
+bool IsNumeral(wchar_t c) {
   return (c >= L'0' && c <= L'9') || (c >= 0x0660 && c <= 0x0669) || (c >= 0x06F0 && c <= 0x06F9);
 }
-bool IsFromLeft(wchar_t c) { return IsDigit(c) || (IsLetter(c) && !IsFromRight(c)); }
+bool IsFromLeft(wchar_t c) { return IsNumeral(c) || (IsLetter(c) && !IsLetterFromRight(c)); }
 
 }  // namespace
 
