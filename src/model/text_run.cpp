@@ -150,8 +150,15 @@ void zqTextRun::GetUnicodeString(zqTmpStr<wchar_t>& text) const {
 
 void zqTextRun::AppendUnicodeString(zqTmpStr<wchar_t>& text) const {
   if (m_reversedChars) {
-    text += ReadFromRight({static_cast<const wchar_t*>(m_unicode), static_cast<size_t>(m_unicode.length())})
-                .c_str();
+    std::wstring drawn(static_cast<const wchar_t*>(m_unicode), static_cast<size_t>(m_unicode.length()));
+    // The letters of one glyph, such as lam and alef, are in their order.
+    auto at = drawn.begin();
+    for (int32_t i = 0; i < m_codeUnicodeCounts.length(); ++i) {
+      const auto count = std::min<ptrdiff_t>(m_codeUnicodeCounts[i] - '0', drawn.end() - at);
+      std::reverse(at, at + count);
+      at += count;
+    }
+    text += ReadFromRight(drawn).c_str();
   } else {
     text += m_unicode;
   }

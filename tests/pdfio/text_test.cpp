@@ -322,7 +322,7 @@ TEST(TextWriteBack, ABlankOfAnotherFontStandsBehindAWordThatRunsToTheLeft) {
   ASSERT_TRUE(import.SetTextRunData(import.runs[0]));
   import.Write();
   ASSERT_TRUE(import.Load());
-  EXPECT_EQ(import.Text(), L" \u05D0\u05D1");
+  EXPECT_EQ(import.Text(), L" \u05D1\u05D0");
 }
 
 // Many readers fall back to the codes, which often are letters, and look for words in the text alone.
