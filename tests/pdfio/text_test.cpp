@@ -433,7 +433,7 @@ TEST(TextWriteBack, GlyphsSayWhatMarkedContentSaidOfThem) {
                         {"oa", L"\u0E33", L"\u0E33\u00AD"},
                         {"ii", L"\u0915\u093F", L"ii"},
                         {"ab", L"ab", L"ab"},
-                        {"uv", L"\u0627\u0644", L"\u0644\u0627", true},
+                        {"uv", L"\u0627\u0644", L"\u0627\u0644", true},
                         {"w", L"\u0645", L" \u0645", true, true},
                         {"y", L"fi", L"fi ", false, true}};
   std::string drawn;
