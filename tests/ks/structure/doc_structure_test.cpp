@@ -858,6 +858,25 @@ TEST_F(DocStructure, TextGoesOnBesideWhereItsSentenceOrItsColumnDoes) {
   EXPECT_EQ(Analyse(), expected);
 }
 
+TEST_F(DocStructure, ASentenceGoesOnRightBelow) {
+  const struct {
+    const char *first, *next;
+    int32_t lines;
+    const char* found;
+  } cases[] = {{"the boat left", "at night", 4, "P:the[ParagraphSpan ParagraphSpan]"},
+               {"the boat left.", "at night", 4, "P:the P:at"},
+               {"the boat left", "At night", 4, "P:the P:At"},
+               {"x = left", "y = night", 1, "P:x P:y"}};
+  std::string expected;
+  for (const auto& c : cases) {
+    Add(c.first, {.lines = c.lines}).m_lastLineOpen = true;
+    Add(c.next, {.lines = c.lines});
+    expected += (expected.empty() ? "" : " ") + std::string(c.found);
+    TurnTo(page + 2);
+  }
+  EXPECT_EQ(Analyse(), expected);
+}
+
 TEST_F(DocStructure, WhatLiesInColumnsCarriesThem) {
   Add("Water supply", kLarge);
   Last().m_visRect.right = 4000;

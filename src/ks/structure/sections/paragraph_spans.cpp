@@ -7,6 +7,7 @@
 #include "foundation/letter_case.h"
 #include "host/atoms.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/paragraph.h"
@@ -20,11 +21,28 @@ struct Piece {
   bool mayContinue = false;  ///< the piece before it, by where the two stand
 };
 
+/// Whether a sentence goes on right below, where text that runs round a picture was cut. Lines that stand
+/// alone, as those of a program do, are no sentence.
+bool GoesOnBelow(const Piece& before, const Piece& piece) {
+  const zqPGData &a = *before.record, &b = *piece.record;
+  zqParagraph& paragraph = *piece.paragraph;
+  const int32_t line = paragraph.Block(&b.m_rect) / std::max(b.m_lineCount, 1);
+  const int32_t gap = paragraph.Before(&b.m_rect) - paragraph.After(&a.m_rect);
+  if (std::max(a.m_lineCount, b.m_lineCount) < 2 || gap < -line / 2 || gap > line ||
+      std::abs(paragraph.Start(&a.m_rect) - paragraph.Start(&b.m_rect)) > line)
+    return false;
+  const zqTmpStr<wchar_t> text = a.m_unicode.Get(), next = b.m_unicode.Get();
+  const std::wstring_view words = View(next);
+  const auto letter = std::ranges::find_if(words, IsLetter);
+  return letter != words.end() && IsSmallLetter(*letter) && SentenceGoesOn(View(text), words);
+}
+
 /// Only another column or the next page can go on with a paragraph. Footnotes between the two come behind the
 /// whole paragraph, which may not call the listener back to a column that is left already.
 bool IsPlaceToGoOn(const Piece& before, const Piece& piece, bool notesBetween) {
   const zqPGData &a = *before.record, &b = *piece.record;
   if (a.m_page != b.m_page) return b.m_page <= a.m_page + 1;
+  if (GoesOnBelow(before, piece)) return true;
   if (a.m_area == b.m_area || notesBetween) return false;
   return before.paragraph->End(&a.m_rect) <= piece.paragraph->Start(&b.m_rect) ||
          before.paragraph->After(&a.m_rect) >= piece.paragraph->Before(&b.m_rect);
