@@ -9,6 +9,8 @@ import subprocess
 import sys
 import tempfile
 
+from small_text import document
+
 # Two columns under a common title; the page number stands in the gutter.
 ARTICLE = [
     ("Flow in shallow wells", "Flow in shallow wells"),
@@ -20,6 +22,28 @@ ARTICLE = [
     ("2 Method", "2 Method"),
     ("3 Results", "3 Results"),
 ]
+
+# A text and its translation, written in turn. The one or the other is longer.
+PAIRS = [
+    (["The members of the club meet", "on the first Monday of each", "month, and everybody who asks", "may come along."],
+     ["Les membres du club se voient", "chaque premier lundi du mois, et", "tout le monde est bienvenu."]),
+    (["Whoever is late has to bring", "a cake for all of the others."],
+     ["Celui qui arrive en retard", "apporte un gateau pour tous les", "autres, et des assiettes."]),
+    (["The key of the hall hangs in", "the office, and goes back there", "on the next morning."],
+     ["La clef de la salle se trouve", "au bureau, et elle y retourne", "le lendemain matin."]),
+]
+
+
+def translation():
+    """Between lines that are as wide as both."""
+    wide, top = "The rules of the club hang in the hall, and are sent to all members each year.", 688
+    lines = [(72, 700 + 12 * i, 10, wide) for i in range(4)]
+    for pair in PAIRS:
+        for x, text in zip((72, 312), pair):
+            lines += [(x, top - 12 * i, 10, line) for i, line in enumerate(text)]
+        top -= 12 * max(map(len, pair))
+    return document(lines + [(72, top - 12 * i, 10, wide) for i in range(4)])
+
 
 # Begin and end of paragraphs as they follow each other in the document. Others may stand between them.
 EXPECTED = {
@@ -33,6 +57,7 @@ EXPECTED = {
         ("The harbour master", "The harbour master"),
     ],
     "article.pdf": ARTICLE,
+    "translation.pdf": [(text[0], text[-1]) for pair in PAIRS for text in pair],
     "rotated.pdf": ARTICLE,
     "book.pdf": [
         ("1.1 History", "1.1 History"),
@@ -71,8 +96,11 @@ def main():
     failed = False
     for name, expected in EXPECTED.items():
         with tempfile.TemporaryDirectory() as place:
-            tagged = str(pathlib.Path(place) / name)
-            subprocess.run([host, "tag", str(pathlib.Path(folder) / name), "-o", tagged], check=True)
+            source, tagged = pathlib.Path(folder, name), str(pathlib.Path(place, name))
+            if name == "translation.pdf":
+                source = pathlib.Path(place, "made.pdf")
+                source.write_text(translation())
+            subprocess.run([host, "tag", source, "-o", tagged], check=True)
             rest = paragraphs(tagged)
         for begin, end in expected:
             at = next((i for i, text in enumerate(rest) if text.startswith(bare(begin)) and text.endswith(bare(end))), None)

@@ -222,7 +222,7 @@ class BlockSearch {
         if (useless & gutter) continue;
         any = true;
         if (filled.start >= gutter.start || filled.end <= gutter.end) continue;  // a margin, up to now
-        const SideBySide rows = WithoutNeighbours({first, last, gutter});
+        SideBySide rows = WithoutNeighbours({first, last, gutter});
         const std::vector<int32_t> turns = TurnsRound(rows);
         // One side may have been written between two parts of the other.
         constexpr size_t kMostTurns = 3;
@@ -234,8 +234,12 @@ class BlockSearch {
         const bool ends = EndsAtBlankLine(last) || std::ranges::none_of(next, [&](const zqSegm& s) {
                             return segm::Overlap(s, gutter);
                           });
-        if ((ends || WasWrittenBelow(rows)) &&
-            (turns.size() == 2 || (turns.size() == kMostTurns && turns[1] >= kSurelyABlock)) &&
+        bool inTurn = turns.size() == 2 || (turns.size() == kMostTurns && turns[1] >= kSurelyABlock);
+        if (!ends) {
+          rows.last = last;
+          inTurn = TurnsRound(rows).size() == 2 && WasWrittenBelow(rows);
+        }
+        if (inTurn &&
             (!found || found->last != rows.last || segm::Length(gutter) > segm::Length(found->gutter)) &&
             triesLeft-- > 0 && PartsBlocks(rows, gutters, ends))
           found = rows;
