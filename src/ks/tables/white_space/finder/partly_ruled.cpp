@@ -2,6 +2,8 @@
 
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 #include "ks/common/directions.h"
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/ruled/unruled_rows.h"
 #include "ks/tables/ruled/virtual_beams.h"
@@ -236,9 +238,20 @@ void DoProtoTypeRows(PartialTable& table) {
   }
 }
 
+/// Whether a sentence of the column goes on below a gap between its lines.
+bool GoesOnBelow(const zqLineMatrix& matrix, const zqRect& column, const zqSegm& gap) {
+  const zqWSTText *above = nullptr, *below = nullptr;
+  for (const zqWSTText* line : LinesIn(matrix, column)) {
+    if (line->rect.bottom <= gap.start) above = line;
+    if (line->rect.top >= gap.end && below == nullptr) below = line;
+  }
+  return above != nullptr && below != nullptr &&
+         SentenceGoesOn(View(WideTextOf(*above->line)), View(WideTextOf(*below->line)));
+}
+
 /// Leads the drawn rules that begin after the first column on through it, where they meet a gap between its
-/// lines. Those that were added for rows of values leave out the cells that span them, and few lines beside many
-/// rows name all of these.
+/// texts. Those that were added for rows of values leave out the cells that span them, and few lines beside
+/// many rows name all of these.
 void DoHangingHorzBeams(PartialTable& table) {
   OneDSet lines, names;
   zqRect firstColumn;
@@ -250,11 +263,13 @@ void DoHangingHorzBeams(PartialTable& table) {
     if (own.Count() > 0 && 2 * own.Count() <= rowSpan) names += cell->YProj();
     firstColumn.Enclose(*cell);
   }
-  for (const zqSegm& gap : Gaps(lines))
+  for (const zqSegm& gap : Gaps(lines)) {
+    if (GoesOnBelow(table.text.matrix, firstColumn, gap)) continue;
     for (zqBeam* beam : table.page.rules.Within(table.place, {gap.start - kUnderline + 1, gap.end - 1}, true))
       if (!(beam->type & zqBeamVirtual) && beam->rect.left >= firstColumn.right &&
           !(names & Middle(beam->rect.YProj())) && !table.InHeader(beam->rect))
         beam->rect.left = table.place.left;
+  }
 }
 
 void CheckPartialTable(zqWSTPage& page, zqTable& object, zqTblPrototype& grid) {
