@@ -314,20 +314,57 @@ bool zqKS::CheckNumberPeriod(zqTextLine* line) {
   return CheckNumberPeriod(LineText(line), length);
 }
 
-bool zqKS::IsFormattedListItemCJK(const zqTmpStr<wchar_t>& text, int16_t& length) {
+/// "一、" or "가." at the beginning of a text, as the Latin label that counts as much, and how long it is.
+/// Empty for others.
+static std::string CountedLabelCJK(const zqTmpStr<wchar_t>& text, int16_t& length) {
+  constexpr std::wstring_view kNumerals = L"一二三四五六七八九十", kHangul = L"가나다라마바사아자차카타파하";
+  const std::wstring_view all(static_cast<const wchar_t*>(text), static_cast<size_t>(text.length()));
+  size_t end = std::min(all.find_first_not_of(kNumerals), all.size());
+  std::string label;
+  if (end > 0 && end <= 3) {
+    size_t value = 0;
+    for (const wchar_t c : all.substr(0, end)) {
+      const size_t digit = kNumerals.find(c) + 1;
+      value = digit == 10 ? 10 * std::max(value, size_t{1}) : value + digit;
+    }
+    label = std::to_string(value);
+  } else if (end == 0 && !all.empty() && kHangul.find(all[0]) != all.npos) {
+    label = static_cast<char>('a' + kHangul.find(all[0]));
+    end = 1;
+  }
+  if (label.empty() || end == all.size() || !IsIn(L"\u3001.\uFF0E", all[end])) return {};
+  length = static_cast<int16_t>(end + 1);
+  return label + '.';
+}
+
+static std::string LabelOfLineCJK(zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = LineText(&line);
+  int16_t length = 0;
+  const std::string label = CountedLabelCJK(text, length);
+  return length < text.length() ? label : std::string();
+}
+
+/// "第三条", an article.
+static bool IsArticleCJK(const zqTmpStr<wchar_t>& text, int16_t& length) {
   const wchar_t* const p = text;
   if (p[0] != 0x7B2C) return false;
   int32_t n = 1, digits = 0;
-  for (; IsWideBlank(p[n]) || IsDigitCJK(p + n); ++n) digits += IsDigitCJK(p + n);
+  for (; IsWideBlank(p[n]) || zqKS::IsDigitCJK(p + n); ++n) digits += zqKS::IsDigitCJK(p + n);
   if (digits > 2 || p[n] != 0x6761 || !IsWideBlank(p[n + 1])) return false;
   length = static_cast<int16_t>(n + 1);
   return true;
 }
 
+bool zqKS::IsFormattedListItemCJK(const zqTmpStr<wchar_t>& text, int16_t& length) {
+  return IsArticleCJK(text, length) || !CountedLabelCJK(text, length).empty();
+}
+
 bool zqKS::IsFormattedListItemCJK(zqTextLine* line) {
   const zqTmpStr<wchar_t> text = LineText(line);
   int16_t length = 0;
-  return IsFormattedListItemCJK(text, length) || IsParenthesizedNumber(text, length);
+  // A sentence may break before "二、", too.
+  return IsArticleCJK(text, length) || IsParenthesizedNumber(text, length) ||
+         IsOneOfCountedItems(*line, LabelOfLineCJK, IsNextLabel);
 }
 
 /// Kana count the clauses of Japanese texts, and Chinese numerals those of both.
