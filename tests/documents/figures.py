@@ -80,6 +80,18 @@ SLICES = "".join(f"0.{shade} g 300 400 m {x} {y} l {x2} {y2} l f\n" for shade, x
 # A curve on a grid, with numbers beside it and names below.
 CURVE = "0.8 G\n" + "".join(f"200 {y} m 420 {y} l S\n" for y in range(360, 450, 20)) + "0 G 210 370 m 260 430 l 310 400 l 360 425 l 410 380 l S\n" + (
     "".join(text(795 - y, f"{y - 360}", 180) for y in range(360, 450, 20)) + "".join(text(442, "line", x) for x in range(200, 420, 50)))
+# Two on grids that pass for ruled tables, with what the curves show written on them.
+CURVE_ON_A_GRID = "".join(
+    f"{x} 360 200 90 re S\n" + "".join(f"{x + i} {y} 3 3 re f\n" for i in range(0, 200, 45) for y in (355, 452)) + "".join(f"{x} {y} m {x + 200} {y} l S\n" for y in range(369, 450, 9))
+    + f"{x} 370 m {x + 60} 430 l {x + 110} 400 l {x + 200} 425 l S\n" + f"{x + 30} 427 6 4 re f\n{x + 30} 417 6 4 re f\n" + text(365, "line one", x + 40) + text(375, "line two", x + 40)
+    + "".join(f"BT /F 6 Tf {x - 14} {y - 2} Td ({y - 360}) Tj ET\n" for y in range(360, 451, 18))
+    + "".join(f"BT /F 6 Tf {x + i} 346 Td (line) Tj ET\n" for i in range(0, 200, 45)) for x in (90, 330))
+# Steps that lead to each other: some are told, and some only named.
+STEPS = "".join(f"0.9 g {x} {y} m {x + 150} {y} l {x + 158} {y + 8} l {x + 158} {y + 62} l {x + 150} {y + 70} l {x} {y + 70} l {x - 8} {y + 62} l "
+                f"{x - 8} {y + 8} l b 0 g\n" + "".join(text(792 - y - 52 + 12 * i, "line" + " word" * (4 if count > 1 else 1), x + 4) for i in range(count))
+                for x, y, count in ((100, 560, 4), (100, 460, 4), (100, 360, 1), (300, 360, 4), (300, 460, 1), (300, 560, 1))) + "".join(
+    f"{x} {y} m {x + 4} {y + 12} l {x + 2} {y + 12} l {x + 2} {y + 30} l {x - 2} {y + 30} l {x - 2} {y + 12} l {x - 4} {y + 12} l f\n"
+    for x in (170, 370) for y in (430, 530)) + "258 395 m 292 395 l S\n"
 DOTS = "".join(polygon(270 + 6 * i, 355 + 6 * row, 4, 4) + ("f\n" if row or i == 9 else "")
                for row in range(15) for i in range(10))
 BARCODE = "1.2 w\n" + "".join(f"{250 + 3 * i} 380 m {250 + 3 * i} 410 l S\n" for i in range(30))
@@ -133,6 +145,8 @@ PAGES = {
     "chart_with_an_axis": (document(in_gap(BARS_ON_AN_AXIS)), "16 F 16", 0),
     "slices_with_two_sizes": (document(in_gap(SLICES)), "16 F 16", 0),
     "labels_round_a_curve": (document(in_gap(CURVE)), "16 F 16", 0),
+    "labels_round_a_grid": (document(in_gap(CURVE_ON_A_GRID)), "16 F 16", 20),
+    "steps_that_are_told": (document(lines(84, 4) + STEPS + lines(472, 16)), "8 F 5 F F 22", 1),
     "area_over_the_foot_of_the_sheet": (document(lines(84, 20) + FILL.format(
         "0 0 m 0 180 l 120 240 l 250 200 l 380 300 l 500 260 l 612 320 l 612 0 l h") + "".join(
             text(772, "line", 40 + 100 * i) for i in range(6))), "20 F", 0),

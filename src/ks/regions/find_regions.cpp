@@ -117,11 +117,11 @@ class PageDriver {
     if (FreeLines() > 0)
       NoteLinesLeft(
           AttachTextLinesToAllFigures(page, page.graphicList.get(), kTakeText | zqGrImage, true, nullptr));
-    if (Ok() && FreeLines() > 0) NoteLinesLeft(AttachLabelsAroundDrawings(page));
     const bool mixedFrames = FreeLines() > 0 && MixedFramesExist(page);
     int32_t tablesConverted = 0, linesOfTables = 0;
     if (Ok() && page.tableList->GetCount() > 0) Store(ReevaluateTables(page, tablesConverted, linesOfTables));
     NoteLinesLeft(tablesConverted);
+    if (Ok() && FreeLines() > 0) NoteLinesLeft(AttachLabelsAroundDrawings(page));
     if (Ok() && !HasSeveralColumns() && HasLines() && MayHaveSparseFigures()) {
       int32_t sparse = 0;
       Store(DetectSparseFigures(page, sparse, false));

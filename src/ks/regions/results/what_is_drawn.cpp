@@ -15,6 +15,7 @@
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/stage/text_frames.h"
+#include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/results/figure_lines.h"
 #include "ks/regions/table_rows.h"
 #include "model/cso.h"
@@ -135,7 +136,7 @@ bool IsForm(zqRegionPage& page, const zqGraphicElem& figure) {
 /// The parts of a figure, by what they are to its text.
 class Parts {
  public:
-  Parts(const zqRegionPage& page, const zqGraphicElem& figure, const std::vector<zqTxtLn*>& lines)
+  Parts(zqRegionPage& page, const zqGraphicElem& figure, const std::vector<zqTxtLn*>& lines)
       : m_page(page), m_figure(figure), m_lines(lines), m_drawn(DrawnPartOf(figure)) {
     for (const zqTxtLn* line : lines) m_text.Enclose(line->cso->m_visRect);
     m_parts = {&figure};
@@ -161,6 +162,39 @@ class Parts {
       return m_rules.size() + m_frames.size() + strokes.size() > m_lines.size() + kFrame * pictures.size();
     return (std::ssize(m_rules) == m_figure.componentCount && !m_drawn.Contains(m_text, 100)) ||
            AreSlices() || BelongsToDrawing(m_page, m_figure);
+  }
+
+  /// On the steps of a diagram, which hold no others, and on those near it that look like them.
+  std::vector<zqTxtLn*> RunningText() const {
+    constexpr int32_t kNear = 4;  // lines
+    const zqRect near = Inflated(m_drawn, kNear * m_page.avgLineSize);
+    std::vector<const zqGraphicElem*> steps;
+    std::ranges::copy_if(m_underText, std::back_inserter(steps), [&](const zqGraphicElem* step) {
+      const zqRect& place = step->cso->m_visRect;
+      return !IsPicture(step) && std::ranges::none_of(m_underText, [&](const zqGraphicElem* part) {
+        return 2 * AreaOf(part->cso->m_visRect) < AreaOf(place) &&
+               place.Contains(part->cso->m_visRect, kWhole);
+      });
+    });
+    const auto own = std::ssize(steps);
+    for (const zqGraphicElem& other : Principals(m_page)) {
+      const auto looksLikeIt = [&](const zqGraphicElem* step) {
+        return step->csoType == other.csoType && step->cso->SameColor(*other.cso, true, true);
+      };
+      if (&other != &m_figure && RectsOverlap(other.rect, near) &&
+          std::any_of(steps.begin(), steps.begin() + own, looksLikeIt))
+        steps.push_back(&other);
+    }
+    std::vector<zqTxtLn*> found;
+    for (const int32_t i : LinesNear(m_page, near)) {
+      zqTxtLn& line = m_page.lines[static_cast<size_t>(i)];
+      const auto isUnder = [&](const zqGraphicElem* step) {
+        return StandsOn(line.cso->m_visRect, step->cso->m_visRect);
+      };
+      if (line.IsRunningText() && line.figureNumb < 0 && std::ranges::any_of(steps, isUnder))
+        found.push_back(&line);
+    }
+    return found;
   }
 
   /// Also where a text has a box of its own that was painted over the picture. Its letters may reach a little
@@ -264,7 +298,7 @@ class Parts {
     return false;
   }
 
-  const zqRegionPage& m_page;
+  zqRegionPage& m_page;
   const zqGraphicElem& m_figure;
   const std::vector<zqTxtLn*>& m_lines;
   std::vector<const zqGraphicElem*> m_parts, m_underText;
@@ -342,6 +376,9 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
     named &= !p.isBeside || std::ranges::any_of(p.lines, HasWord);
     described |= p.isBeside && p.hasSentence;
   }
+  // Running text on its shapes is in no figure, but tells what the words on others are.
+  for (const Paragraph& p : ParagraphsOf(parts.RunningText()))
+    words += p.words, inSentences += p.words, ++sentences;
   const bool explained = 2 * inSentences > words;
   const bool captions = !diagram && (described || (named && beside <= std::ssize(parts.pictures)));
   const bool table = !diagram && HoldsTable(page, figure.rect);
@@ -360,6 +397,6 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   }
   if (!leaves) return zqDrawn::kDrawing;
   if (!stays && parts.pictures.empty() && parts.strokes.empty()) return zqDrawn::kGround;
-  if (title && !diagram) return zqDrawn::kCover;
+  if (diagram ? !stays : title) return zqDrawn::kCover;
   return diagram || table || parts.pictures.empty() ? zqDrawn::kBoth : zqDrawn::kPicture;
 }

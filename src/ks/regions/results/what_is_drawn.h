@@ -7,7 +7,7 @@
 enum class zqDrawn : uint8_t {
   kGround,   ///< only shapes behind text and signs round it: all of it is text, the drawing is decoration
   kPicture,  ///< text on or beside it leaves as one caption
-  kCover,    ///< a picture round a title, which is none of its captions
+  kCover,    ///< a picture round a title, or a diagram whose steps are told: its text is no caption
   kBoth,     ///< blocks of text leave the drawing, and its labels stay
   kDrawing,  ///< all of it is labels
 };
