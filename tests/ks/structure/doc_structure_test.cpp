@@ -319,6 +319,17 @@ TEST_F(DocStructure, OnlyDigitsDifferInARunningTitle) {
             "Part[H1:Annex P:text P:Yearbook, P:text]");
 }
 
+TEST_F(DocStructure, BoldRemarksBetweenNumberedHeadingsAreText) {
+  for (const char* line : {"1 Water", "2 Roads", "(Amended in 2006.)", "(Amended in 2008.)", "Thanks",
+                           "3 Boats", "Mind that all boats of the harbour must pay for their own repairs!"}) {
+    Add(line, {"Serif-Bold"});
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1111");
+}
+
 TEST_F(DocStructure, AnAnnexIsNoTitleOfTheOneBefore) {
   for (const char* title : {"Annex A", "Annex B"}) {
     Add(title, kLarge);

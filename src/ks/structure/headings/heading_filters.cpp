@@ -251,14 +251,18 @@ class Filter {
            (before != nullptr && before->m_page == c.m_page && before->m_font.vSize > c.Font().vSize);
   }
 
-  /// "(Amended in 2006.)" or "We need:" among numbered headings of its type. A title needs no number there.
-  static bool IsRemark(const zqDocStructure& c) {
+  /// "(Amended in 2006.)" where headings are numbered, and "We need:" right among those of its type. A title
+  /// needs no number there.
+  bool IsRemark(const zqDocStructure& c) const {
+    constexpr float kHardlyLarger = 1;  // point
     const zqDocStructure *const before = PrevEntry(&c), *const after = NextEntry(&c);
     const auto isNumbered = [&c](const zqDocStructure* other) {
       return other != nullptr && !other->Id().empty() && FontKey(other->Font()) == FontKey(c.Font());
     };
-    return c.Id().empty() && isNumbered(before) && isNumbered(after) &&
-           IsOneOf(*Trimmed(c.m_title).LastChar(), ".,;:");
+    const char last = *Trimmed(c.m_title).LastChar();
+    if (!c.Id().empty() || !IsOneOf(last, ".,;:")) return false;
+    return (isNumbered(before) && isNumbered(after)) ||
+           (last != ':' && m_candidates.mostlyNumbered && AtMost(c, kHardlyLarger));
   }
 
   /// Small, and begins where few others do, or far left of them.

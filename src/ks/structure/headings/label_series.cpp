@@ -6,7 +6,6 @@
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/common/line_count.h"
-#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/structure/headings/numbering.h"
 
@@ -48,21 +47,22 @@ zqSeriesLabel WordWithCount(std::wstring_view text) {
   return {
       std::wstring(text.substr(start, end - start)),
       std::string(text.begin() + static_cast<ptrdiff_t>(count), text.begin() + static_cast<ptrdiff_t>(last)),
-      skip(last, IsWideBlank) == text.size()};
+      skip(last, [](wchar_t c) { return IsWideBlank(c) || IsOneOf(c, L".:"); }) == text.size()};
 }
 
-bool IsTitle(const zqPGData& paragraph, bool withWord) {
+bool IsTitle(const zqPGData& paragraph, const zqSeriesLabel& label) {
   constexpr int32_t kMostTitleLines = 2;
-  return LineCount(paragraph) <= kMostTitleLines &&
-         !(withWord ? IsWholeSentence(View(paragraph.m_unicode.Get())) : IsSentence(paragraph.m_text));
+  if (LineCount(paragraph) > kMostTitleLines) return false;
+  if (!label.HasWord()) return !IsSentence(paragraph.m_text);
+  return label.alone || !IsOneOf(*Trimmed(paragraph.m_unicode.Get()).LastChar(),
+                                 L".,:;\u3001\u3002\uFF0C\uFF0E\uFF1A\uFF1B");
 }
 
 }  // namespace
 
 bool IsSentence(const zqTmpStr<char>& text) {
   constexpr int32_t kMostWordsOfTitle = 10;
-  const char last = *Trimmed(text).LastChar();
-  return (last == '.' || last == ',') && CountWords(text) > kMostWordsOfTitle;
+  return IsOneOf(*Trimmed(text).LastChar(), ".,;:!") && CountWords(text) > kMostWordsOfTitle;
 }
 
 zqSeriesLabel SeriesLabelOf(const zqPGData& paragraph) {
@@ -76,7 +76,7 @@ void zqLabelSeries::Collect(const zqPGData& paragraph) {
   if (label.count.empty()) return;
   m_counts[label.stem].insert(label.count + '.');
   Uses& uses = m_uses[{FontKey(paragraph.m_font), label.HasWord()}];
-  ++(IsTitle(paragraph, label.HasWord()) ? uses.titles : uses.texts);
+  ++(IsTitle(paragraph, label) ? uses.titles : uses.texts);
 }
 
 bool zqLabelSeries::GoesOn(const zqSeriesLabel& label) const {
@@ -92,6 +92,7 @@ bool zqLabelSeries::CountSection(const zqPGData& paragraph) const {
   const zqSeriesLabel label = SeriesLabelOf(paragraph);
   const auto uses = m_uses.find({FontKey(paragraph.m_font), label.HasWord()});
   if (label.count.empty() || uses == m_uses.end() || uses->second.texts > uses->second.titles) return false;
-  if (label.HasWord()) return (label.alone || IsInFarEastText(paragraph)) && GoesOn(label);
+  if (label.HasWord())
+    return (label.alone || (IsInFarEastText(paragraph) && IsTitle(paragraph, label))) && GoesOn(label);
   return NumberOf(label.count) <= 1 || GoesOn(label);
 }
