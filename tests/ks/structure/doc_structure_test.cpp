@@ -182,6 +182,21 @@ TEST_F(DocStructure, WithoutANumberAHeadingStandsLevelWithItsLike) {
   EXPECT_EQ(HeadingLevelsFound(), "11222121");
 }
 
+TEST_F(DocStructure, StepsInSmallerTypeStandBelowASection) {
+  for (const auto& [title, size] : {std::pair("1.1 Wells", 12.9f),
+                                    {"Tools", 11},
+                                    {"1.2 Canals", 12.9f},
+                                    {"1. Dig", 11},
+                                    {"2. Drain", 11},
+                                    {"1.3 Rivers", 12.9f}}) {
+    Add(title, {"Serif-Bold", size});
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "121221");
+}
+
 TEST_F(DocStructure, PapersSetTheirHeadingsInSmallCapitalsAndItalics) {
   constexpr Style kPlain{}, kItalics{"Serif-Italic"};
   for (const auto& [title, style] : {std::pair("I. METHODS", kPlain),
@@ -320,7 +335,7 @@ TEST_F(DocStructure, OnlyDigitsDifferInARunningTitle) {
 }
 
 TEST_F(DocStructure, BoldRemarksBetweenNumberedHeadingsAreText) {
-  for (const char* line : {"1 Water", "2 Roads", "(Amended in 2006.)", "(Amended in 2008.)", "Thanks",
+  for (const char* line : {"1 Water", "2 Roads", "(Amended in 2006).", "(Amended in 2008).", "Thanks",
                            "3 Boats", "Mind that all boats of the harbour must pay for their own repairs!"}) {
     Add(line, {"Serif-Bold"});
     Add("text");

@@ -251,7 +251,7 @@ class Filter {
            (before != nullptr && before->m_page == c.m_page && before->m_font.vSize > c.Font().vSize);
   }
 
-  /// "(Amended in 2006.)" where headings are numbered, and "We need:" right among those of its type. A title
+  /// "(Amended in 2006)." where headings are numbered, and "We need:" right among those of its type. A title
   /// needs no number there.
   bool IsRemark(const zqDocStructure& c) const {
     constexpr float kHardlyLarger = 1;  // point

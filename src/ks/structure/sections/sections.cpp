@@ -47,24 +47,52 @@ int32_t DepthOf(const zqPGData* record, bool belowRoman) {
   return depth;
 }
 
+struct RankedHeading {
+  zqParagraph* paragraph;
+  zqTextType type;
+  const zqPGData* record;
+  int32_t depth;
+};
+
+/// Below numbers of more parts in larger letters, "1." counts steps.
+void RankBySize(std::vector<RankedHeading>& headings) {
+  constexpr float kSameSize = 0.5f;  // points
+  const auto sizeOf = [](const RankedHeading& heading) {
+    return heading.record != nullptr ? heading.record->m_font.vSize : 0;
+  };
+  std::map<std::pair<zqTextType, float>, int32_t> deepest;
+  for (const RankedHeading& heading : headings) {
+    int32_t& depth = deepest[{heading.type, sizeOf(heading)}];
+    depth = std::max(depth, heading.depth);
+  }
+  for (RankedHeading& heading : headings) {
+    auto larger = deepest.upper_bound({heading.type, sizeOf(heading) + kSameSize});
+    for (; larger != deepest.end() && larger->first.first == heading.type; ++larger) {
+      if (larger->second != 0) heading.depth = std::max(heading.depth, larger->second + 1);
+    }
+  }
+}
+
 /// A heading without a number stands level with the numbered one before it that looks the same, and the first
 /// with the one after it. What follows the last number, such as the references, is a chapter.
-template <class Headings>
-void RankUnnumbered(Headings& headings) {
+void RankUnnumbered(std::vector<RankedHeading>& headings) {
   struct Look {
     size_t lastNumbered = 0;
     int32_t chapter = INT32_MAX, depth = 0;
   };
   std::map<zqFontKey, Look> looks;
+  const auto lookOf = [](const RankedHeading& heading) {
+    return heading.record != nullptr ? FontKey(heading.record->m_font) : 0;
+  };
   for (size_t i = 0; i < headings.size(); ++i) {
     if (headings[i].depth == 0) continue;
-    Look& look = looks[headings[i].font];
+    Look& look = looks[lookOf(headings[i])];
     look.lastNumbered = i;
     look.chapter = std::min(look.chapter, headings[i].depth);
     if (look.depth == 0) look.depth = headings[i].depth;
   }
   for (size_t i = 0; i < headings.size(); ++i) {
-    const auto look = looks.find(headings[i].font);
+    const auto look = looks.find(lookOf(headings[i]));
     if (look == looks.end()) {
       headings[i].depth = 1;
     } else if (headings[i].depth != 0) {
@@ -79,27 +107,22 @@ void RankUnnumbered(Headings& headings) {
 /// numbered from 1: a heading stands one below the nearest before it that ranks higher, and headings of one
 /// rank below the same one have the same level.
 void CloseLevelGaps(const zqParagraphIndex& index, zqCSO& document) {
-  struct Heading {
-    zqParagraph* paragraph;
-    zqTextType type;
-    zqFontKey font;
-    int32_t depth;
-  };
-  std::vector<Heading> headings;
+  std::vector<RankedHeading> headings;
   std::set<zqTextType> roman;
   for (auto* paragraph : zqCollect<zqParagraph>(document, zqTypeParagraph)) {
     const zqTextType type = paragraph->Type();
     if (type < zqTextHeading1 || type > zqTextHeading6 || IsRunningText(paragraph)) continue;
     const zqPGData* const record = index.RecordOf(*paragraph);
     if (record != nullptr && IsRomanIdNumber(GetFirstWord(record->m_text))) roman.insert(type);
-    headings.push_back({paragraph, type, record != nullptr ? FontKey(record->m_font) : 0, 0});
+    headings.push_back({paragraph, type, record, 0});
   }
-  for (Heading& heading : headings)
-    heading.depth = DepthOf(index.RecordOf(*heading.paragraph), roman.contains(heading.type));
+  for (RankedHeading& heading : headings)
+    heading.depth = DepthOf(heading.record, roman.contains(heading.type));
+  RankBySize(headings);
   RankUnnumbered(headings);
   using Rank = std::pair<zqTextType, int32_t>;
   std::vector<Rank> open;  // the heading and those that it stands below, highest first
-  for (const Heading& heading : headings) {
+  for (const RankedHeading& heading : headings) {
     const Rank rank{heading.type, heading.depth};
     while (!open.empty() && open.back() >= rank) open.pop_back();
     open.push_back(rank);
