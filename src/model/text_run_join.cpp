@@ -259,10 +259,16 @@ bool zqTextRun::ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bot
   zqRect a = m_visRect, b = other.m_visRect;
   edges.SetAfter(base, a);
   edges.SetAfter(otherBase, b);
-  // Many letters of these scripts are much narrower than their lines are high.
+  // Many letters of these scripts are much narrower than their lines are high. So are an "i" of a narrow face
+  // and an apostrophe, but they touch their neighbours.
   constexpr uint32_t kSlimLetters = zqGlyphIndic | zqGlyphRightToLeft;
+  const int64_t gap = GapTo(other);
+  const bool touches =
+      m_fontId == other.m_fontId && base == otherBase && 10 * std::abs(gap) < edges.Block(m_visRect);
   const auto isUpright = [&](zqTextRun& run, const zqRect& r) {
-    return !run.HasGlyphType(kSlimLetters) && edges.Block(r) > int64_t{4} * edges.Inline(r);
+    if (run.HasGlyphType(kSlimLetters) || edges.Block(r) <= int64_t{4} * edges.Inline(r)) return false;
+    const wchar_t sign = FirstSign(run);
+    return !touches || (!IsLetter(sign) && sign != L'\'' && sign != L'\u2019');
   };
   if (isUpright(*this, a) || isUpright(other, b)) return false;
   const auto overlap = [&] {
@@ -276,7 +282,7 @@ bool zqTextRun::ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bot
   const int32_t size = std::min(sizeOf(*this, a), sizeOf(other, b));
   if (std::abs(int64_t{base} - otherBase) > size / 8 && !overlap()) return false;
 
-  const int64_t gap = GapTo(other), gapBack = bothWays ? other.GapTo(*this) : 0;
+  const int64_t gapBack = bothWays ? other.GapTo(*this) : 0;
   const auto close = [&](int32_t spaces) {
     const auto isNear = [=](int64_t distance, const zqTextRun& from) {
       return std::abs(distance - int64_t{spaces} * from.m_spaceWidth) <= size / 2;

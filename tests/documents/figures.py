@@ -181,6 +181,8 @@ PAGES = {
     "heading_on_a_gradient": (document(in_gap("q 72 380 468 20 re W n /X Do Q\n" + text(403, "line")), "/S sh"), "33", 1),
     "title_on_a_gradient": (document("0 740 612 52 re f q 0 692 612 50 re W n /X Do Q\nBT /F 18 Tf 72 712 Td (line word) Tj ET\n"
                                      + lines(180, 4), "/S sh"), "5", 2),
+    "titles_on_pictures": (document("q 310 0 0 342 0 450 cm /I Do Q q 190 0 0 300 300 470 cm /I Do Q\n" + "".join(
+        f"BT /F 24 Tf {x} {y} Td (line) Tj ET\n" for x, y in ((340, 500), (60, 700))) + lines(492, 6)), "F 8", 0),
     "date_on_a_cover": (document(COVER), "1 F 1", 0),
     "texts_in_unseen_boxes": (document(
         "q /U gs 60 560 490 60 re f 60 440 490 130 re f 60 380 490 70 re f Q\n" + text(190, "line") + image(235, 345) + text(370, "line")), "1 F 1", 0),

@@ -264,6 +264,8 @@ TEST(TextRun, NeighboursThatContinueALine) {
       {"leaders too far", "..", "...", 81, 0, 0, false, false, true},
       {"a hyphen, flat as it is", "ab", "-", 8, 0, 0, false, true, false},
       {"a hyphen over the text", "ab", "-", -14, 0, 0, false, false, false},
+      {"a letter of a narrow face", "ab", "i", 0, 0, 0, false, true, false},
+      {"a bar between texts", "ab", "|", 8, 0, 0, false, false, false},
       {"dots closer than they are wide", "\xB7", "\xB7", -14, 0, 0, false, true, false},
   };
   for (const auto& c : cases) {
@@ -274,6 +276,7 @@ TEST(TextRun, NeighboursThatContinueALine) {
     zqTextRun* b = page.Add(c.second, a->m_visRect.right + c.gap);
     b->m_visRect.Offset(0, c.drop);
     b->m_baseline.y += c.drop;
+    if (std::string_view(c.second).find_first_of("i|") == 0) b->m_visRect.right = b->m_visRect.left + 4;
     const bool isFlat = *c.second == '-' || *c.second == '\xB7';
     if (isFlat) {
       b->m_visRect.top = b->m_baseline.y - 20;

@@ -329,11 +329,12 @@ bool IsLargestOn(const zqRegionPage& page, const zqTxtLn& line) {
          });
 }
 
-/// Marks titles, which are far larger than the text of the page; answers whether there are any. Labels may be
-/// as large, but of these there are several, each at a place of its own. What stands alone may have a word on
-/// each line.
-bool FindTitles(const zqRegionPage& page, ptrdiff_t fewestWords, int32_t usualSize,
+/// Marks titles, which are far larger than the text of the page; answers whether there are any. The labels of
+/// a diagram may be as large, but of these there are several, each at a place of its own. What stands alone
+/// may have a word on each line.
+bool FindTitles(const zqRegionPage& page, bool diagram, int32_t usualSize,
                 std::vector<Paragraph>& paragraphs) {
+  const ptrdiff_t fewestWords = diagram ? 2 : 1;
   std::map<int32_t, std::vector<Paragraph*>> sizes;
   for (Paragraph& p : paragraphs) {
     const zqTxtLn& first = *p.lines.front();
@@ -343,11 +344,13 @@ bool FindTitles(const zqRegionPage& page, ptrdiff_t fewestWords, int32_t usualSi
   }
   bool found = false;
   for (const auto& [size, large] : sizes) {
-    const auto hasWords = [&](const zqTxtLn* line) { return WordsIn(*line) >= fewestWords; };
-    if (large.size() > 1 || (std::ranges::none_of(large.front()->lines, hasWords) &&
-                             (paragraphs.size() > 1 || large.front()->words < fewestWords)))
-      continue;
-    found = large.front()->isTitle = true;
+    if (diagram && large.size() > 1) continue;
+    for (Paragraph* p : large) {
+      const auto hasWords = [&](const zqTxtLn* line) { return WordsIn(*line) >= fewestWords; };
+      p->isTitle =
+          std::ranges::any_of(p->lines, hasWords) || (paragraphs.size() == 1 && p->words >= fewestWords);
+      found |= p->isTitle;
+    }
   }
   return found;
 }
@@ -363,7 +366,7 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   const Parts parts(page, figure, lines);
   const bool diagram = parts.IsDiagram();
   std::vector<Paragraph> paragraphs = ParagraphsOf(lines);
-  const bool title = FindTitles(page, diagram ? 2 : 1, UsualSize(page, lines), paragraphs);
+  const bool title = FindTitles(page, diagram, UsualSize(page, lines), paragraphs);
   ptrdiff_t words = 0, inSentences = 0, sentences = 0, beside = 0;
   bool named = true, described = false;  // pictures, by what stands beside them
   for (Paragraph& p : paragraphs) {
