@@ -108,6 +108,11 @@ bool SentenceGoesOn(std::wstring_view line, std::wstring_view next) {
          (begin == zqLetterCase::kWithoutCase && CaseOf(line[last]) == zqLetterCase::kWithoutCase);
 }
 
+bool GoesOnWithSmallLetter(std::wstring_view line, std::wstring_view next) {
+  const auto letter = std::ranges::find_if(next, IsLetter);
+  return letter != next.end() && IsSmallLetter(*letter) && SentenceGoesOn(line, next);
+}
+
 bool SentenceGoesOn(zqTextLine& line, zqTextLine& next) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), nextText = WideTextOf(next);
   if (!StandsBelow(line, next) || !SentenceGoesOn(View(text), View(nextText)) ||

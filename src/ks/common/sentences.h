@@ -9,6 +9,8 @@ class zqTextLine;
 /// begin another. Where letters have no cases, text goes on that ends in no full stop: ask only for lines
 /// that are full.
 bool SentenceGoesOn(std::wstring_view line, std::wstring_view next);
+/// The same where nobody knows whether the line is full: only with a small letter.
+bool GoesOnWithSmallLetter(std::wstring_view line, std::wstring_view next);
 /// Of two lines of a region, also by their places. One that does not stand right below, in letters as large,
 /// begins another sentence, and so does one whose first word would have fitted above.
 bool SentenceGoesOn(zqTextLine& line, zqTextLine& next);

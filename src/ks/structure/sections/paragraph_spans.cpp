@@ -31,10 +31,7 @@ bool GoesOnBelow(const Piece& before, const Piece& piece) {
   if (std::max(a.m_lineCount, b.m_lineCount) < 2 || gap < -line / 2 || gap > line ||
       std::abs(paragraph.Start(&a.m_rect) - paragraph.Start(&b.m_rect)) > line)
     return false;
-  const zqTmpStr<wchar_t> text = a.m_unicode.Get(), next = b.m_unicode.Get();
-  const std::wstring_view words = View(next);
-  const auto letter = std::ranges::find_if(words, IsLetter);
-  return letter != words.end() && IsSmallLetter(*letter) && SentenceGoesOn(View(text), words);
+  return GoesOnWithSmallLetter(View(a.m_unicode.Get()), View(b.m_unicode.Get()));
 }
 
 /// Only another column or the next page can go on with a paragraph. Footnotes between the two come behind the

@@ -246,7 +246,7 @@ bool GoesOnBelow(const zqLineMatrix& matrix, const zqRect& column, const zqSegm&
     if (line->rect.top >= gap.end && below == nullptr) below = line;
   }
   return above != nullptr && below != nullptr &&
-         SentenceGoesOn(View(WideTextOf(*above->line)), View(WideTextOf(*below->line)));
+         GoesOnWithSmallLetter(View(WideTextOf(*above->line)), View(WideTextOf(*below->line)));
 }
 
 /// Leads the drawn rules that begin after the first column on through it, where they meet a gap between its
