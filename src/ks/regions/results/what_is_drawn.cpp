@@ -371,10 +371,11 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   bool named = true, described = false;  // pictures, by what stands beside them
   for (Paragraph& p : paragraphs) {
     p.hasSentence = p.HasSentence(diagram ? 6 : 4);
+    const bool isTold = p.hasSentence || p.IsNoLabel();
     p.isBeside = parts.IsBesidePictures(p.rect);
     words += p.words;
-    inSentences += p.hasSentence ? p.words : 0;
-    sentences += p.hasSentence;
+    inSentences += isTold ? p.words : 0;
+    sentences += isTold;
     beside += p.isBeside;
     named &= !p.isBeside || std::ranges::any_of(p.lines, HasWord);
     described |= p.isBeside && p.hasSentence;
