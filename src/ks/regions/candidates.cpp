@@ -139,16 +139,6 @@ int32_t AttachTextLinesToFrameReg(zqRegionPage& page, int32_t number, const zqTx
   return count;
 }
 
-int32_t DetachTextLinesFromFrameReg(zqRegionPage& page, int32_t number) {
-  int32_t count = 0;
-  for (zqTxtLn& line : page.lines) {
-    if (line.frameNumb < 0 || (number >= 0 && line.frameNumb != number)) continue;
-    line.frameNumb = -1;
-    ++count;
-  }
-  return count;
-}
-
 bool AreLinesHorizontal(const zqRegionPage& page, const zqRegCandidate& candidate) {
   return page.forceHorizontal || AreLinesHorizontal(candidate.domOrientation, candidate.domWritingMode);
 }

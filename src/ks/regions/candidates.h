@@ -26,7 +26,6 @@ int16_t MakeRegXHistogram(zqRegionPage& page, const zqRegCandidate& candidate, z
                           const zqTxtLnSelector* extra, int32_t number);
 int32_t AttachTextLinesToReg(zqRegionPage& page, int32_t number, const zqTxtLnSelector& selector);
 int32_t AttachTextLinesToFrameReg(zqRegionPage& page, int32_t number, const zqTxtLnSelector& selector);
-int32_t DetachTextLinesFromFrameReg(zqRegionPage& page, int32_t number);
 bool AreLinesHorizontal(const zqRegionPage& page, const zqRegCandidate& candidate);
 bool AreLinesHorizontal(int32_t orientation, int32_t writingMode);
 /// The picked lines, sorted by position.
