@@ -334,6 +334,13 @@ TEST_F(DocStructure, OnlyDigitsDifferInARunningTitle) {
             "Part[H1:Annex P:text P:Yearbook, P:text]");
 }
 
+TEST_F(DocStructure, ANumberAloneBelongsToTheTitleBelowIt) {
+  Add("VIII", kLarge);
+  Add("Water", kLarge);
+  Add("text");
+  EXPECT_EQ(Analyse(), "P:VIII Part[H1:Water P:text]");
+}
+
 TEST_F(DocStructure, BoldRemarksBetweenNumberedHeadingsAreText) {
   for (const char* line : {"1 Water", "2 Roads", "(Amended in 2006).", "(Amended in 2008).", "Thanks",
                            "3 Boats", "Mind that all boats of the harbour must pay for their own repairs!"}) {

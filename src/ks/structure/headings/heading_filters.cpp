@@ -287,9 +287,10 @@ class Filter {
     constexpr int32_t kFarRight = 2000, kReachInLines = 5;
     zqDocStructure* const next = NextEntry(&c);
     if (!IsNumberAlone(c.m_title) || next == nullptr || next->m_page != c.m_page ||
-        next->Font().vSize < c.Font().vSize ||
-        SeriesLabelOf(*next->m_pgData).stem == SeriesLabelOf(*c.m_pgData).stem)  // the next chapter
+        next->Font().vSize < c.Font().vSize)
       return false;
+    const zqSeriesLabel label = SeriesLabelOf(*next->m_pgData);
+    if (!label.count.empty() && label.stem == SeriesLabelOf(*c.m_pgData).stem) return false;  // the next one
     const zqPGData* const following = m_doc.index.NextPGData(c.m_slot);
     if (following == nullptr || following->AsRead() != next->Rect()) return false;
     if (next->Rect().left == m_candidates.minLeft) {
