@@ -38,12 +38,27 @@ int32_t SpacingClass(zqTextLine& previous, zqTextLine& line) {
   return zqClampCoord((3.0 * (double{line.BaseLine(true)} - previous.BaseLine(true)) + 0.5 * scale) / scale);
 }
 
-/// Whether the lines have clearly other sizes, and room for a line between them: headings of two ranks follow
-/// each other so.
-bool AreOfTwoRanks(zqTextLine& previous, zqTextLine& line) {
-  constexpr float kOtherSize = 0.1f;
-  return std::fabs(ScaleOf(line) - ScaleOf(previous)) > kOtherSize * MeanScale(previous, line) &&
-         int64_t{line.Before()} - line.After(&previous.m_visRect) > line.Block();
+constexpr float kOtherSize = 0.1f;  // of the font size
+
+/// Whether no text of one line is about as large as some of the other.
+bool ShareNoSize(zqTextLine& a, zqTextLine& b) {
+  const std::vector<zqCSO*> runs = zqCollect(a, zqTypeTextRun), others = zqCollect(b, zqTypeTextRun);
+  const auto sizeOf = [](const zqCSO* run) { return static_cast<const zqTextRun*>(run)->m_vSize; };
+  return std::ranges::none_of(runs, [&](const zqCSO* run) {
+    return std::ranges::any_of(others, [&](const zqCSO* other) {
+      return std::fabs(sizeOf(run) - sizeOf(other)) <= kOtherSize * std::max(sizeOf(run), sizeOf(other));
+    });
+  });
+}
+
+/// Whether the lines have clearly other sizes, and the first leaves room that the text of a paragraph would
+/// have taken, below it or at its end: headings of two ranks follow each other so. The text of an item may end
+/// with a remark in small print.
+bool AreOfTwoRanks(zqTextLine& previous, zqTextLine& line, bool inItem, int32_t textEnd) {
+  if (std::fabs(ScaleOf(line) - ScaleOf(previous)) <= kOtherSize * MeanScale(previous, line)) return false;
+  const int64_t gap = int64_t{line.Before()} - line.After(&previous.m_visRect);
+  return gap > line.Block() || (!inItem && 2 * gap > -line.Block() && ShareNoSize(previous, line) &&
+                                EndsEarly(previous, line, textEnd));
 }
 
 /// That of a line such as "-Apples" or "\u2014Yes!", where no sentence goes on with it; else nothing.
@@ -302,8 +317,7 @@ bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, bool afterIte
       !IsRestOfSentence(previous, line, textEnd) && !(afterItem && IsRestOfItem(previous, line, textEnd)))
     return false;
   if (line.HasGlyphType(zqGlyphsFarEast) && IsIndentedByBlank(previous, line)) return false;
-  return IsAccepted(previous, line) && !AreOfTwoRanks(previous, line) &&
-         !(afterItem && IsHeadingAfterItem(previous, line));
+  return IsAccepted(previous, line) && !(afterItem && IsHeadingAfterItem(previous, line));
 }
 
 std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<zqTextLine*>& lines,
@@ -320,6 +334,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
                                                     EndsEarly(*previous, *line, textEnd));
     const auto isApart = [&] {
       return !GoesWith(*previous, *line, previousIsItem && !farEast, textEnd) ||
+             AreOfTwoRanks(*previous, *line, item != nullptr, textEnd) ||
              (item != nullptr && (IsTextAfterItem(*item, *previous, *line, textEnd) ||
                                   (BeginsCaption(*item) && StandsFarOut(*item, *line)))) ||
              line->Orientation(false) != previous->Orientation(false) ||
