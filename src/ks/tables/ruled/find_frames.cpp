@@ -8,6 +8,7 @@
 #include "ks/common/payloads.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/grid/table_baker.h"
+#include "ks/tables/ruled/names_beside.h"
 #include "ks/tables/ruled/page_frame.h"
 #include "ks/tables/ruled/rating.h"
 #include "ks/tables/ruled/raw_table.h"
@@ -41,7 +42,7 @@ class PageSearch {
   int16_t Decide(std::unique_ptr<zqTblPrototype> grid);
   int16_t MakeTable(const zqTblPrototype& grid, zqTable** table);
   /// Makes a table that has been rated, rules its rows, and remembers it for the next page.
-  int16_t Accept(const zqTblPrototype& grid, const zqTblStructParams& params);
+  int16_t Accept(zqTblPrototype& grid, const zqTblStructParams& params);
   bool LiesInChart(const zqTblPrototype& grid) const;
   bool IsTableAllTheSame(const zqTblPrototype& grid, const zqTblStructParams& params) const;
   int16_t AcceptSortedOut();
@@ -111,7 +112,8 @@ int16_t PageSearch::MakeTable(const zqTblPrototype& grid, zqTable** table) {
   return CreateRawTable(&m_page, grid.outerRect, grid.confidence, table);
 }
 
-int16_t PageSearch::Accept(const zqTblPrototype& grid, const zqTblStructParams& params) {
+int16_t PageSearch::Accept(zqTblPrototype& grid, const zqTblStructParams& params) {
+  if (m_start.tagging) TakeInNamesBeside(m_page, grid);
   zqTable* table = nullptr;
   if (const int16_t status = MakeTable(grid, &table); status != zqStatusOK) return status;
   table->SetFormConfidence(grid.formConfidence);
