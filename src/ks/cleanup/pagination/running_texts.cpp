@@ -219,14 +219,16 @@ bool zqRunningTexts::IsWithin(const Page& page, const Text& text) const {
 }
 
 /// By the text between the heads and feet: on slides of pictures most letters may stand in the titles.
+/// Where all that stands between the heads and feet are tables, each text counts once: heads recur.
 void zqRunningTexts::MeasureBody() {
   std::map<std::pair<int32_t, bool>, size_t> within, all;
+  std::set<size_t> counted;
   for (const Page& page : m_pages) {
     for (const Text& text : page.texts) {
       if (text.isArtifact) continue;
       const zqFontData& font = text.record->m_font;
       const std::pair look(zqClampCoord(std::round(10.0 * font.vSize)), IsBoldName(View(font.name)));
-      all[look] += text.letters;
+      if (counted.insert(text.words).second) all[look] += text.letters;
       if (IsWithin(page, text)) within[look] += text.letters;
     }
   }

@@ -8,7 +8,7 @@
 #include "ks/common/payloads.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/grid/table_baker.h"
-#include "ks/tables/ruled/names_beside.h"
+#include "ks/tables/ruled/beyond_grid.h"
 #include "ks/tables/ruled/page_frame.h"
 #include "ks/tables/ruled/rating.h"
 #include "ks/tables/ruled/raw_table.h"
@@ -46,6 +46,15 @@ class PageSearch {
   bool LiesInChart(const zqTblPrototype& grid) const;
   bool IsTableAllTheSame(const zqTblPrototype& grid, const zqTblStructParams& params) const;
   int16_t AcceptSortedOut();
+  void NoteRowApart(const zqTblPrototype& grid) {
+    if (grid.GetNumbOfRows() == 1) m_rowsApart.push_back({grid.outerRect, grid.vertLines});
+  }
+  /// Whether a table has taken it in.
+  bool IsInTable(const zqTblPrototype& grid) const {
+    return std::ranges::any_of(TablePrototypesIn(&high), [&](const zqTblPrototype* table) {
+      return table->outerRect.Contains(grid.outerRect, 100);
+    });
+  }
   int16_t ReevaluateContinuationOfPrevTable();
 
   zqCSO& m_page;
@@ -53,6 +62,7 @@ class PageSearch {
   zqList& m_beams;
   const zqTablePageText m_start;          ///< before any table was made
   std::optional<zqTablePageText> m_text;  ///< since the last one
+  std::vector<zqRowApart> m_rowsApart;
   zqTableMemory m_memory;
   std::optional<zqUnfinishedTable> m_unfinished;
 };
@@ -113,12 +123,18 @@ int16_t PageSearch::MakeTable(const zqTblPrototype& grid, zqTable** table) {
 }
 
 int16_t PageSearch::Accept(zqTblPrototype& grid, const zqTblStructParams& params) {
-  if (m_start.tagging) TakeInNamesBeside(m_page, grid);
+  const zqTblPrototype ruled = grid;  // its rows are found without what is added
+  zqRect names;
+  if (m_start.tagging) {
+    names = TakeInNamesBeside(m_page, grid);
+    TakeInRowBelow(m_page, m_rowsApart, grid);
+  }
   zqTable* table = nullptr;
   if (const int16_t status = MakeTable(grid, &table); status != zqStatusOK) return status;
   table->SetFormConfidence(grid.formConfidence);
   if (!m_start.tagging) return zqStatusOK;
-  RuleTextRows(&m_page, grid, params, &m_beams);
+  RuleTextRows(&m_page, ruled, params, &m_beams);
+  if (names.IsValid()) RuleNames(names, grid, m_beams);
   m_memory.UpdateXMLTree(m_page, zqKS::PageIndex(), grid);
   return zqStatusOK;
 }
@@ -227,16 +243,22 @@ int16_t PageSearch::Run() {
     baker.MakeAllTables(&frames, &low, lines.Mean());
   else
     baker.MakeAllTables();
-  for (zqTblPrototype* grid : TablePrototypesIn(&low)) Rate(*grid);
+  for (zqTblPrototype* grid : TablePrototypesIn(&low)) Rate(*grid), NoteRowApart(*grid);
 
   int16_t status = zqStatusOK;
+  std::vector<std::unique_ptr<zqTblPrototype>> grids;
   for (int32_t n = 0; n < baker.depot.compCount && status == zqStatusOK; ++n) {
-    auto grid = std::make_unique<zqTblPrototype>();
-    status = baker.depot.ExtractNthTableComponent(n, *grid);
-    if (status == zqStatusOK) status = Decide(std::move(grid));
+    status = baker.depot.ExtractNthTableComponent(n, *grids.emplace_back(std::make_unique<zqTblPrototype>()));
+    NoteRowApart(*grids.back());
   }
+  for (std::unique_ptr<zqTblPrototype>& grid : grids)
+    if (status == zqStatusOK && !IsInTable(*grid)) status = Decide(std::move(grid));
   if (status == zqStatusOK) status = AcceptSortedOut();
   if (status == zqStatusOK) status = ReevaluateContinuationOfPrevTable();
+  for (zqListElement *element = low.Head(), *next; element; element = next) {
+    next = element->Next();
+    if (IsInTable(PayloadOf<zqTblPrototype>(element))) low.Delete(element);
+  }
   m_memory.UpdateXMLKeeper();
   return status;
 }

@@ -1,0 +1,25 @@
+#pragma once
+#include <vector>
+
+#include "foundation/onedset.h"
+#include "foundation/rect.h"
+
+class zqCSO;
+class zqList;
+class zqTblPrototype;
+
+// What belongs to a table beyond the lines of its grid.
+
+/// Makes the names that stand beside the rows the first column of a grid which rules the values alone, as
+/// spreadsheets are often printed. Answers their column, as far as it has names; unset when there is none.
+zqRect TakeInNamesBeside(zqCSO& page, zqTblPrototype& grid);
+/// Leads the rules between the rows on to that column, once all of them are among the page's beams.
+void RuleNames(const zqRect& names, const zqTblPrototype& grid, const zqList& beams);
+
+/// A ruled row that stands by itself, as the totals of a table do.
+struct zqRowApart {
+  zqRect rect;
+  OneDSet columns;  ///< its rules
+};
+/// Makes a row right below the grid, in its columns, the last of the grid.
+void TakeInRowBelow(zqCSO& page, const std::vector<zqRowApart>& rows, zqTblPrototype& grid);
