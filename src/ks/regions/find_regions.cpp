@@ -31,7 +31,6 @@
 #include "ks/regions/graphics/sparse_figures.h"
 #include "ks/regions/graphics/stage/artifacts.h"
 #include "ks/regions/graphics/stage/graphics_stage.h"
-#include "ks/regions/layout_memory/doc_environment.h"
 #include "ks/regions/layout_memory/learned_layout.h"
 #include "ks/regions/page_setup.h"
 #include "ks/regions/results/figure_contents.h"
@@ -42,7 +41,6 @@
 #include "ks/regions/running_text.h"
 #include "ks/regions/tables_and_frames.h"
 #include "model/cso.h"
-#include "run/session.h"
 
 namespace {
 
@@ -138,7 +136,7 @@ class PageDriver {
     if (Ok() && page.framedList->GetCount() > 0) Store(ProcessFramedRegs(page, &changed));
     if (Ok() && HasLines()) Store(ExtractBackgroundedFigures(page));
     if (Ok() && !page.pageSeparators.empty()) Store(ExtractObstructingBigFigures(page, &count));
-    page.inlineGraphicCount = EvaluateInlineGraphics(page);
+    EvaluateInlineGraphics(page);
     if (HasLines()) NoteLinesLeft(AttachNonDominantRegsToFigures(page));
     if (Ok() && FreeLines() > 0 && page.flowList->GetCount() == 0) Store(MakePageTextFlows(page, &count));
     if (Ok() && HasLines()) {
@@ -292,8 +290,6 @@ bool zqFindRegions::Process(zqCSO* page) {
 
 bool zqFindRegions::ProcessPage(zqCSO* cso) {
   zqRegionPage page(*this, cso);
-  if (m_session != nullptr && m_session->m_page.GetPageWindowSize() > 1 && cso->Next() != nullptr)
-    page.pageGroup = &zqDocEnvironment::PageGrpArr(zqDocEnvironment::CyclicIndex(PageIndex()));
   const int16_t found = PageDriver(page).Run();
   ReleasePage(page);
   return page.status == zqStatusOK ||

@@ -141,7 +141,6 @@ void SumUpParts(zqRegionPage& page) {
       zqUniformPart& part = *GetPagePart(page, mode, orientation);
       if (part.count == 0) continue;
       ++page.pagePartCount;
-      part.CalcAvgHeight();
       if (part.count > most) {
         most = part.count;
         page.pageWritingMode = mode;
@@ -155,7 +154,6 @@ void SumUpParts(zqRegionPage& page) {
         sum->lastLine = std::max(sum->lastLine, part.lastLine);
         sum->minSize = std::min(sum->minSize, part.minSize);
         sum->maxSize = std::max(sum->maxSize, part.maxSize);
-        sum->sizeSum += part.sizeSum;
       }
     }
   }
@@ -163,16 +161,12 @@ void SumUpParts(zqRegionPage& page) {
 
 /// From those sums.
 void CountDirections(zqRegionPage& page) {
-  GetPagePart(page, -1, -1)->CalcAvgHeight();
   for (int32_t mode = 0; mode <= zqWriteMixed; ++mode) {
-    zqUniformPart& sum = *GetPagePart(page, mode, -1);
-    page.writingModeCount += sum.count > 0;
-    sum.CalcAvgHeight();
+    page.writingModeCount += GetPagePart(page, mode, -1)->count > 0;
   }
   for (int32_t orientation = 0; orientation <= zqOrientMixed; ++orientation) {
-    zqUniformPart& sum = *GetPagePart(page, -1, orientation);
+    const zqUniformPart& sum = *GetPagePart(page, -1, orientation);
     page.orientationCount += sum.count > 0;
-    sum.CalcAvgHeight();
     if (orientation > zqOrientCW || page.pagePartCount == 0) continue;
     page.partLines[static_cast<size_t>(orientation)] = sum.count;
     if (sum.count > 0) page.orientationRects[static_cast<size_t>(orientation)] = sum.frame;
@@ -219,7 +213,7 @@ int16_t InitPage(zqRegionPage& page) {
        {&page.pageSeparators, &page.completeSeparators, &page.internalSeparators, &page.regionSeparators})
     separators->clear();
   page.spanningFigureCount = 0;
-  page.nextGraphicId = page.graphicsComplexity = page.inlineGraphicCount = 0;
+  page.nextGraphicId = page.graphicsComplexity = 0;
   page.inlineThreshold = zqRegionPage::kUsualInlineThreshold;
   // A page that was cancelled or failed must not keep the next ones from being looked at.
   return page.status = zqStatusOK;
@@ -277,7 +271,6 @@ int16_t EvaluateLineArray(zqRegionPage& page) {
     if (!line->IsTxtLine()) line->SetCombinedFrameForTxtAnnot(page.avgLineSize);
   }
   page.partLines = page.orientationLines;
-  page.pageOrientationLines = 0;
   return zqStatusOK;
 }
 
@@ -327,7 +320,6 @@ int32_t SmoothExtraneousText(zqRegionPage& page) {
 
 int16_t GetPageInfo(zqRegionPage& page) {
   constexpr int32_t kMargin = 15;  // percent of the longer side
-  page.boxRuleCount = 0;
   page.pageRect = page.cso->m_visRect;
   uint8_t gray = 0;
   page.lightPage = !page.cso->m_fillColor.GetGray(gray) || gray >= page.lightThreshold;
@@ -406,6 +398,5 @@ int16_t MakeHomogeneousParts(zqRegionPage& page) {
   CountDirections(page);
   page.forceHorizontal = page.pagePartCount == 1 && page.pageWritingMode == zqWriteLrTb &&
                          page.pageOrientation == zqOrientUpright;
-  page.pageOrientationLines = page.partLines[OrientationSlot(page.pageOrientation)];
   return page.status;
 }

@@ -19,7 +19,6 @@
 class zqGraphicElem;
 class zqKS;
 class zqRegCandidate;
-struct pageEnvGroup;
 struct zqRecordIndex;
 
 /// All that "Find Regions" knows of the page in hand: an array of text lines, lists of region candidates and
@@ -35,8 +34,7 @@ struct zqRegionPage {
   zqCSO* cso;    ///< the page itself
 
   int32_t pageIndex = -1;
-  const pageEnvGroup* pageGroup = nullptr;  ///< what "Evaluate Environment" knows of it, when pages follow
-  int32_t docColumnCount = 0;               ///< columns that the document has on page after page
+  int32_t docColumnCount = 0;  ///< columns that the document has on page after page
   std::array<zqRect, 6> docColumns;
   zqRect pageRect;
   bool portrait = true;
@@ -56,7 +54,6 @@ struct zqRegionPage {
   zqHistogram horzRulesHist;            ///< along x
   zqHistogram vertRulesHist;            ///< along y
   OneDSet horzRulesX, horzRulesY, vertRulesX, vertRulesY;
-  int32_t boxRuleCount = 0;
 
   // Text lines
   std::vector<zqTxtLn> lines;
@@ -74,7 +71,6 @@ struct zqRegionPage {
   std::array<int32_t, 5> partLines{};
   std::array<zqRect, 5> orientationRects;
   std::array<int32_t, 12> writingModeLines{};
-  int32_t pageOrientationLines = 0;
   std::array<int32_t, 3> glyphClassLines{};  ///< Latin, far-east, right to left
   zqRect textRect;
   zqHistogram dominantTextHist;
@@ -121,7 +117,6 @@ struct zqRegionPage {
   int32_t graphicsComplexity = 0;  ///< 0, 3 or 5
   /// So many that shapes are coarsened.
   bool HasHeavyGraphics() const { return graphicsComplexity > 3; }
-  int32_t inlineGraphicCount = 0;
   static constexpr int32_t kUsualInlineThreshold = 50;
   int32_t inlineThreshold = kUsualInlineThreshold;  ///< the inlineScore from which a graphic stands in a line
 

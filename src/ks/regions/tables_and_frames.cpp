@@ -35,7 +35,7 @@ bool MakeFigureOfFrame(zqRegionPage& page, const zqComplex& frame) {
   if (lines > kLabelsAtMost) {
     const int32_t doubt = zqRamp(lines, {kLabelsAtMost, kLeastDoubt}, {kMuchText, kMostDoubt});
     figure->figureConfidence = 100 - doubt;
-    (figure->figureOrigin == zqFigTableLike ? figure->tableConfidence : figure->regionConfidence) = doubt;
+    figure->regionConfidence = doubt;
   }
   return true;
 }

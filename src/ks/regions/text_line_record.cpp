@@ -103,7 +103,6 @@ bool zqTxtLn::SelectIt(const zqTxtLnSelector& s) const {
   if (s.figTextOnly && !movedToFigure) return false;
   if (s.skipRegionLines && s.regionNumb < 0 && regionNumb >= 0) return false;
   if (s.skipFigureLines && s.figureNumb < 0 && figureNumb >= 0) return false;
-  if (s.skipFrameLines && s.frameNumb < 0 && frameNumb >= 0) return false;
   if (s.skipTableLines && !IsFree()) return false;
   if (differs(s.regionNumb, regionNumb) || differs(s.figureNumb, figureNumb) ||
       differs(s.frameNumb, frameNumb) || differs(s.flowNumb, flowNumb))
@@ -111,7 +110,7 @@ bool zqTxtLn::SelectIt(const zqTxtLnSelector& s) const {
   if ((s.firstLine >= 0 && index < s.firstLine) || (s.lastLine >= 0 && index > s.lastLine)) return false;
   if (differs(s.mark, mark)) return false;
 
-  if (!s.directionOfTextOnly || IsTxtLine()) {
+  if (IsTxtLine()) {
     if (s.writingMode != -1 && s.writingMode != (frameWritingMode != -1 ? frameWritingMode : writingMode))
       return false;
     if (s.orientation != zqOrientUnknown &&
@@ -138,15 +137,6 @@ bool zqTxtLn::SelectIt(const zqTxtLnSelector& s) const {
   }
   return s.parentType == 0 || cso == nullptr ||
          (cso->Parent() != nullptr && cso->Parent()->m_type == s.parentType);
-}
-
-void zqTxtLnSelector::Set(const zqTxtLnSelector& other) {
-  zqTxtLnSelector copy = other;
-  copy.ownRecordOnly = false;
-  if (other.checkMode < 0 || !other.rectToCheck.IsValid()) copy.rectToCheck = zqRect();
-  if (other.checkMode < 0) copy.complexToCheck.DeleteAllBlocks();
-  if (!copy.rectToCheck.IsValid() && copy.complexToCheck.IsEmpty()) copy.checkMode = -1;
-  *this = std::move(copy);
 }
 
 void zqTxtLnSelector::SetComplexToCheck(const zqComplex* complex, int32_t mode) {

@@ -76,16 +76,12 @@ struct zqTxtLn {
 /// that no figure, table or stamp has.
 struct zqTxtLnSelector {
   void Init() { *this = zqTxtLnSelector(); }
-  /// Takes over another's conditions, except ownRecordOnly; an area only when it has one.
-  void Set(const zqTxtLnSelector& other);
   void SetComplexToCheck(const zqComplex* complex, int32_t mode);
 
-  bool skipFigureLines = true;  ///< counts while figureNumb is off, as the next two with their numbers
+  bool skipFigureLines = true;  ///< counts while figureNumb is off, as the next one with its number
   bool skipRegionLines = false;
-  bool skipFrameLines = false;
   bool skipTableLines = true;
   bool ownRecordOnly = false;  ///< else a bullet is judged by its line
-  bool directionOfTextOnly = true;
   bool includeStampLines = false;
   int32_t firstLine = -1;
   int32_t lastLine = -1;

@@ -124,9 +124,7 @@ TEST(ColumnSeparator, PlaceMovesConfidence) {
   separator.position = {10, 20};
   separator.extent = {100, 900};
   separator.vertical = false;
-  zqRect rect;
-  separator.GetRect(&rect);
-  EXPECT_EQ(rect, zqRect(10, 20, 100, 900));
+  EXPECT_EQ(separator.Rect(), zqRect(10, 20, 100, 900));
   for (const auto& [adjust, confidence] : {std::pair(50, 80), {-100, 0}, {100, 100}, {-50, 30}}) {
     separator.baseConfidence = 60;
     separator.positionAdjust = adjust;

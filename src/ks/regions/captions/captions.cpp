@@ -127,7 +127,6 @@ int32_t AttachRegionCaptions(zqRegionPage& page, const zqRegCandidate* region, c
   int32_t moved = 0;
   for (zqGraphicElem* figure : figures) {
     if (!figure->IsPrincipal() || figure->captionLineCount != 0 || figure->figureOrigin == zqFigLargeFrame ||
-        figure->figureOrigin == zqFigTableLike ||
         (region != nullptr && !RectsOverlap(figure->rect, region->complex.BoundRect())))
       continue;
     moved += AttachCaptionOf(page, *figure, lineSize);

@@ -19,22 +19,19 @@ namespace {
 /// A region, table or figure that can stand in a column.
 struct Member {
   zqRect rect;
-  zqColContent::Kind kind;
   int32_t* column;
 };
 
 std::vector<Member> MembersOf(const zqRegionPage& page) {
   std::vector<Member> members;
-  const auto addAll = [&](const zqList* list, zqColContent::Kind kind) {
+  for (const zqList* list : {page.regionList.get(), page.tableList.get()}) {
     for (zqRegCandidate& c : zqEnabledCandidates(list)) {
-      if (c.hierLevel <= 0) members.push_back({c.complex.BoundRect(), kind, &c.columnNumb});
+      if (c.hierLevel <= 0) members.push_back({c.complex.BoundRect(), &c.columnNumb});
     }
-  };
-  addAll(page.regionList.get(), zqColContent::kRegion);
-  addAll(page.tableList.get(), zqColContent::kTable);
+  }
   for (zqGraphicElem& element : Principals(page)) {
     if (element.IsGrFigure() || element.grType == zqGrBackground)
-      members.push_back({element.rect, zqColContent::kFigure, &element.columnNumber});
+      members.push_back({element.rect, &element.columnNumber});
   }
   return members;
 }
@@ -50,7 +47,7 @@ class ColumnsContents {
     const bool horizontal = AxesOf(page.pageOrientation).horizontal;
     for (const Member& member : members) {
       const auto place = static_cast<size_t>(std::max(*member.column, -1) + 1);
-      if (place < m_contents.size()) m_contents[place].AddElem(horizontal, member.rect, member.kind);
+      if (place < m_contents.size()) m_contents[place].AddElem(horizontal, member.rect);
     }
   }
   int32_t Count() const { return static_cast<int32_t>(m_contents.size()) - 1; }

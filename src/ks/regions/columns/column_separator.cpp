@@ -16,10 +16,6 @@ zqColSepar& zqColSepar::operator=(const zqColSepar& other) {
   return *this;
 }
 
-void zqColSepar::GetRect(zqRect* rect) const {
-  if (rect != nullptr) *rect = Rect();
-}
-
 zqRect zqColSepar::Rect() const { return zqAxes{vertical}.Rect(position, extent); }
 
 void zqColSepar::MoveStart(int32_t to) {
@@ -50,12 +46,11 @@ int32_t CountValidSeparators(std::vector<zqColSepar>& separators) {
   return static_cast<int32_t>(std::ranges::count_if(separators, &zqColSepar::IsInner));
 }
 
-int16_t zqColContent::AddElem(bool yAxis, const zqRect& rect, int32_t kind) {
+int16_t zqColContent::AddElem(bool yAxis, const zqRect& rect) {
   const zqSegm extent = ExtentAcross(rect, yAxis);
   const int32_t length = extent.end - extent.start;
   bounds.Enclose(rect);
   if (minExtent <= 0 || length < minExtent) minExtent = length;
-  ++(kind == kTable ? tableCount : kind == kFigure ? figureCount : regionCount);
   return projections += extent;
 }
 
@@ -71,7 +66,6 @@ void zqUniformPart::AddTxtLine(const zqTxtLn& line) {
   zqSegm along, cross;
   if (!line.EffSizes(along, cross)) return;
   const int32_t size = cross.end - cross.start;
-  sizeSum += size;
   minSize = std::min(minSize, size);
   maxSize = std::max(maxSize, size);
   // A frame can put a line into a part of another direction; such a line says nothing about the part's rows.

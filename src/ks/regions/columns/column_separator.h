@@ -29,7 +29,6 @@ struct zqColSepar {
   zqColSepar& operator=(const zqColSepar& other);
   zqColSepar& operator=(zqColSepar&&) = default;
   void Init() { *this = zqColSepar(); }
-  void GetRect(zqRect* rect) const;
   zqRect Rect() const;
   /// Valid, and no border.
   bool IsInner() const { return valid && borderSide == 0; }
@@ -71,13 +70,9 @@ int32_t CountValidSeparators(std::vector<zqColSepar>& separators);
 
 /// What a column of the page holds.
 struct zqColContent {
-  enum Kind { kRegion = 0, kTable = 1, kFigure = 2 };
   void Init() { *this = zqColContent(); }
-  int16_t AddElem(bool yAxis, const zqRect& rect, int32_t kind);
+  int16_t AddElem(bool yAxis, const zqRect& rect);
 
-  int32_t regionCount = 0;
-  int32_t tableCount = 0;
-  int32_t figureCount = 0;
   zqRect bounds;
   int32_t minExtent = 0;  ///< of an element, on the axis that the caller measures
   OneDSet projections;
@@ -88,18 +83,15 @@ struct zqColContent {
 struct zqUniformPart {
   void Clear() { *this = zqUniformPart(); }
   void AddTxtLine(const zqTxtLn& line);
-  int32_t CalcAvgHeight() { return avgSize = count < 1 ? 0 : sizeSum / count; }
 
   int32_t count = 0;
   int32_t firstLine = INT32_MAX;
   int32_t lastLine = -1;
-  int32_t sizeSum = 0;
   int32_t writingMode = -1;
   int32_t orientation = -1;
   zqRect frame;
   int32_t minSize = INT32_MAX;  ///< across the lines
   int32_t maxSize = 0;
-  int32_t avgSize = 0;
   OneDSet alongProjs;
   OneDSet crossProjs;
   bool processed = false;

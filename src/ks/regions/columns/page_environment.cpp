@@ -132,7 +132,6 @@ void pageEnvGroup::ReleaseMem() {
 
 void zqPageEnvironment::Clear() {
   m_status = zqStatusOK;
-  m_pageNumber = 0;
   m_rulingLines = nullptr;
   m_pageRect = m_textRect = zqRect();
   m_minLineSize = m_avgLineSize = m_maxLineSize = 0;
@@ -151,8 +150,7 @@ int16_t zqPageEnvironment::CollectPageInfo(zqCSO* page, pageEnvGroup& group) {
   if (page == nullptr) return zqStatusNoObject;
   group.pageRect = m_pageRect = page->m_visRect;
   for (const auto step : {&zqPageEnvironment::EvalTextElems, &zqPageEnvironment::FindPageSeparCandidates,
-                          &zqPageEnvironment::EvalGraphics, &zqPageEnvironment::EvalPageHeader,
-                          &zqPageEnvironment::EvalPageFooter}) {
+                          &zqPageEnvironment::EvalGraphics}) {
     m_status = (this->*step)(page, group);
     if (m_status != zqStatusOK) break;
   }

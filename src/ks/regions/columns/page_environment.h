@@ -82,7 +82,6 @@ class zqPageEnvironment {
   /// Counts the lines that lie wholly in an area, and passes out where they are.
   static int32_t TextElemsInsideRect(const std::vector<zqRect>& lines, const zqRect& area, zqRect* out);
 
-  int32_t m_pageNumber = 0;
   const zqList* m_rulingLines = nullptr;  ///< known of the current page only
 
  private:
@@ -91,9 +90,6 @@ class zqPageEnvironment {
   int16_t MakeDominantTextHistograms(pageEnvGroup& group) const;
   int16_t FindPageSeparCandidates(zqCSO* page, pageEnvGroup& group);
   int16_t EvalGraphics(zqCSO* page, pageEnvGroup& group);
-  // One page says nothing about running heads and feet: they are found when pages are compared.
-  int16_t EvalPageHeader(zqCSO*, pageEnvGroup&) { return zqStatusOK; }
-  int16_t EvalPageFooter(zqCSO*, pageEnvGroup&) { return zqStatusOK; }
 
   int16_t m_status = zqStatusOK;
   zqRect m_pageRect;

@@ -126,7 +126,6 @@ int16_t UniteComponents(zqRegionPage& page, zqGraphicElem& figure) {
 int16_t FinishOutline(zqRegionPage& page, zqGraphicElem& figure) {
   zqComplex& outline = figure.outline.GetComplex();
   figure.outlineSet = true;
-  figure.outlineFilled = false;
   if (outline.GetNumberOfEntries() >
       (page.HasHeavyGraphics() ? kMostRectsToFillOnHeavyPage : kMostRectsToFill)) {
     const bool byBoxes = figure.componentCount > 1 && figure.componentCount <= kMostComponentsToBox;
@@ -136,10 +135,7 @@ int16_t FinishOutline(zqRegionPage& page, zqGraphicElem& figure) {
   if (outline.GetNumberOfEntries() <= kMostRectsWithoutHole) return zqStatusOK;
   zqComplex filled = outline;
   filled.Fill(true);
-  if (filled.Area() > outline.Area()) {
-    outline = std::move(filled);
-    figure.outlineFilled = true;
-  }
+  if (filled.Area() > outline.Area()) outline = std::move(filled);
   return zqStatusOK;
 }
 

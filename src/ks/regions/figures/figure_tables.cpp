@@ -242,9 +242,7 @@ int32_t WeighOtherDrawings(const zqGraphicElem& figure, const zqComplex& rules, 
 int32_t ThisFigureLooksLikeTable(zqRegionPage& page, const zqGraphicElem& figure) {
   constexpr int32_t kHopeless = 10, kWeak = 20, kRuled = 60;  // scores
   constexpr int32_t kOnRules = 90;                            // percent
-  if (!figure.rect.IsValid() || figure.figureOrigin == zqFigWeakTable || page.rulingLines == nullptr ||
-      page.rulingLines->GetCount() == 0)
-    return 0;
+  if (!figure.rect.IsValid() || page.rulingLines == nullptr || page.rulingLines->GetCount() == 0) return 0;
   const std::optional<int32_t> gutters = ColumnEvidence(page, figure);
   if (!gutters) return 0;
   const int32_t doubtful = DoubtfulTableEvidence(page, figure.rect);

@@ -86,7 +86,6 @@ class BulletColumn {
 /// The beginning of a line whose first run has one or two characters.
 struct ShortRun {
   bool IsBlank(int32_t at) const { return text.CharIsOfType(at, zqCharSpace); }
-  uint8_t At(int32_t at) const { return static_cast<uint8_t>(static_cast<const char*>(text)[at]); }
 
   zqTmpStr<char> text;
   int32_t length = 0;  ///< 0: the line does not begin so, or has its bullet
@@ -201,7 +200,7 @@ bool CanBeGrBullet(const zqRegionPage& page, const zqGraphicElem& element) {
   const int32_t type = element.grType;
   if (element.IsLine() || type == zqGrTextBox || type == zqGrFrame ||
       (type == zqGrArtifact && !IsFilledSquare(element)) ||
-      element.ContainsSubType(zqGrCheckBox | zqGrHorzArrow | zqGrVertArrow | zqGrAnnotFrame))
+      element.ContainsSubType(zqGrCheckBox | zqGrHorzArrow | zqGrVertArrow))
     return false;
   const auto [shorter, longer] = std::minmax({element.rect.Width(), element.rect.Height()});
   if (longer > page.avgLineSize || shorter < longer / 4) return false;
@@ -316,13 +315,4 @@ int32_t DetectGraphBullets(zqRegionPage& page) {
   int32_t total = 0;
   for (const zqSegm& column : columns) total += AttachGrBullets(page, index, column, axes.Flow(extent));
   return total;
-}
-
-uint8_t ExtractPotentialBullet(const zqRegionPage& page, int32_t line, bool* more, zqRect& rect) {
-  const bool known = line >= 0 && line < page.LineCount();
-  const ShortRun run = known ? FirstShortRun(page.lines[static_cast<size_t>(line)]) : ShortRun();
-  const bool found = run.length == 1 || (run.length == 2 && !(run.IsBlank(0) && run.IsBlank(1)));
-  *more = run.more;
-  rect = found ? run.rect : zqRect();
-  return found ? run.At(0) : ' ';
 }

@@ -130,7 +130,7 @@ class Merger {
 
  private:
   bool TakesPart(const zqGraphicElem& element) const {
-    return element.ContainsSubType(m_grTypes) && !element.IsAnnotFrame() && !element.IsCheckbox();
+    return element.ContainsSubType(m_grTypes) && !element.IsCheckbox();
   }
 
   bool GrowFigure(zqGraphicElem& figure, Lying lying) {

@@ -169,13 +169,11 @@ zqGraphicElem* ProcessUncoveredFrameBeam(zqRegionPage& page, const zqRect& rect,
 
 void UtilizeOrthogLines(zqRegionPage& page) {
   constexpr int32_t kDecorated = 80;  // percent of the line
-  page.boxRuleCount = 0;
   if (page.graphicList->GetCount() == 0) return;
   zqElemIndex index(page);
   for (const zqBeam& beam : BeamsOf(page.rulingLines.get())) {
     const int32_t kind = KindDrawnBy(page, beam);
     if (kind == kNoKind) continue;
-    page.boxRuleCount += kind == zqGrBox;
     zqGraphicElem* element = ProcessUncoveredFrameBeam(page, beam.rect, kind, &index);
     if (element == nullptr || (beam.type != zqBeamUnderText && beam.type != zqBeamOverText)) continue;
     for (int32_t i : LinesNear(page, beam.extraRect)) {

@@ -33,7 +33,6 @@ int32_t zqGraphicElem::EffectiveDistFromEdgeToRect(int32_t orientation, zqDirect
 
 int16_t zqGraphicElem::SetOutlineRect(const zqRect& shape) {
   outlineSet = true;
-  outlineFilled = false;
   return outline.GetComplex().Set(shape);
 }
 

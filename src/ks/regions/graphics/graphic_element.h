@@ -17,15 +17,13 @@ enum zqGrType : int32_t {
   zqGrUnknown = 1,
   zqGrVertLine = 2,
   zqGrHorzLine = 4,
-  zqGrBox = 8,        ///< a rule under, over or through a text line
-  zqGrTextBox = 16,   ///< a filled rectangle that is large enough to have text on it
-  zqGrReserved = 32,  ///< no step gives it
+  zqGrBox = 8,       ///< a rule under, over or through a text line
+  zqGrTextBox = 16,  ///< a filled rectangle that is large enough to have text on it
   zqGrImage = 64,
   zqGrOther = 128,
   zqGrHorzArrow = 256,
   zqGrVertArrow = 512,
   zqGrCheckBox = 1024,
-  zqGrAnnotFrame = 2048,
   zqGrFigure = 4096,
   zqGrBackground = 8192,  ///< a block with text on it
   zqGrFrame = 0x8000,
@@ -37,13 +35,11 @@ enum zqGrType : int32_t {
 /// The step that made an element a figure, or unmade it. Reading order lets some of them stand alone.
 enum zqFigureOrigin : int32_t {
   zqFigPlain = 1,
-  zqFigWeakTable = 7,  ///< asked for, but no step gives it; as zqFigTableLike
   zqFigSparse = 8,
   zqFigCaptioned = 9,
   zqFigDense = 12,
   zqFigTextTakenOut = 15,  ///< its lines became a region
   zqFigLargeFrame = 16,    ///< an artifact: a frame round much of the page or of its text
-  zqFigTableLike = 17,
   zqFigFromTable = 18,
   zqFigFromRuledStructure = 19,
   zqFigFromFrame = 21,
@@ -67,7 +63,6 @@ class zqGraphicElem : public zqSubClass {
   bool IsHorzArrow() const { return ContainsSubType(zqGrHorzArrow); }
   bool IsVertArrow() const { return ContainsSubType(zqGrVertArrow); }
   bool IsCheckbox() const { return ContainsSubType(zqGrCheckBox); }
-  bool IsAnnotFrame() const { return ContainsSubType(zqGrAnnotFrame); }
   bool IsArtifact() const { return grType == zqGrArtifact; }
   /// A line that was once taken for an arrow is none.
   bool IsLine() const { return grType == zqGrHorzLine || grType == zqGrVertLine; }
@@ -102,7 +97,6 @@ class zqGraphicElem : public zqSubClass {
   int64_t area = 0;
   int64_t rectArea = 0;
   zqOutline outline;  ///< of a figure
-  bool outlineFilled = false;
   bool outlineSet = false;
   int32_t figureOrigin = zqFigPlain;
   zqCSO* cso = nullptr;  ///< the object that it was made from

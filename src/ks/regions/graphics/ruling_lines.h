@@ -9,8 +9,6 @@ int32_t GraphLineAbsSizeTest(const zqRegionPage& page, const zqRect& rect);
 /// middle is zqGrHorzArrow or zqGrVertArrow, and gets that bit.
 int32_t GraphLinePreTest(const zqRegionPage& page, zqGraphicElem& element);
 
-/// Projects the plain ruling lines of one direction that overlap the rectangle, on the y axis or the x axis.
-int16_t OrthogLinesProjSegms(zqRegionPage& page, bool vertical, bool yProj, const zqRect& rect, OneDSet& set);
 /// Whether ruling lines span the candidate both ways, and one runs in one of the page's internalSeparators.
 bool RegionHeldTogetherByOrthogLines(zqRegionPage& page, zqRegCandidate& candidate);
 /// The plain ruling lines that are still in force.

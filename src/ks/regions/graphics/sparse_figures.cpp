@@ -78,8 +78,7 @@ class SparseSearch {
     constexpr int32_t kInText = 90;  // percent
     const int64_t area = AreaOf(element.rect), textArea = AreaOf(m_page.textRect);
     const int32_t kind = element.grType;
-    if ((kind == zqGrTextBox || kind == zqGrReserved || kind == zqGrImage) && area >= textArea / 64)
-      return true;
+    if ((kind == zqGrTextBox || kind == zqGrImage) && area >= textArea / 64) return true;
     return (kind == zqGrBackground && area >= textArea / 128) ||
            !m_page.textRect.Contains(element.rect, kInText);
   }

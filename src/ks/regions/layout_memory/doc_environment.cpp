@@ -80,7 +80,6 @@ void zqDocEnvironment::MeasurePages(const std::vector<zqCSO*>& window, int32_t f
     if (inLayer && (i > 0 || !group.lines.empty())) return;
     group.pageNumber = number;
     environment.Init();
-    environment.m_pageNumber = number;
     if (i == 0) environment.m_rulingLines = rulingLines;
     if (environment.CollectPageInfo(window[i], group) != zqStatusOK) return;
     environment.ReleasePage();

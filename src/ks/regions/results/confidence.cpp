@@ -75,9 +75,6 @@ int32_t EvalConfidenceReg(const zqRegionPage& page, zqRegCandidate& candidate, i
 
 int32_t EvalConfidenceFig(zqGraphicElem& element) {
   switch (element.figureOrigin) {
-    case zqFigTableLike:
-      element.figureConfidence = 80;
-      return element.tableConfidence = 20;
     case zqFigFromTable:
       element.figureConfidence = 60;
       return element.tableConfidence = 40;

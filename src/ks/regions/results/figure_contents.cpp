@@ -138,9 +138,9 @@ void DissolveFigure(zqRegionPage& page, zqGraphicElem& figure) {
 }  // namespace
 
 int16_t MergeEnclosedGraphics(zqRegionPage& page) {
-  constexpr int32_t kLoose = zqGrVertLine | zqGrHorzLine | zqGrTextBox | zqGrReserved | zqGrImage |
-                             zqGrOther | zqGrHorzArrow | zqGrVertArrow | zqGrCheckBox | zqGrAnnotFrame |
-                             zqGrFrame | zqGrArtifact | zqGrDifficult;
+  constexpr int32_t kLoose = zqGrVertLine | zqGrHorzLine | zqGrTextBox | zqGrImage | zqGrOther |
+                             zqGrHorzArrow | zqGrVertArrow | zqGrCheckBox | zqGrFrame | zqGrArtifact |
+                             zqGrDifficult;
   OneDSet figuresX, figuresY;
   if (CountPrincipalElems(page, zqGrFigure, 0, zqAnyDrawing, &figuresX, &figuresY) == 0) return page.status;
   std::vector<zqGraphicElem*> figures;

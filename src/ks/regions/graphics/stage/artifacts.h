@@ -17,5 +17,3 @@ int16_t ConvertToArtifacts(zqRegionPage& page);
 
 /// Moves the objects of the elements and of their components into one artifact at the head of the page.
 int16_t PutIntoArtifact(zqRegionPage& page, const std::vector<zqGraphicElem*>& elements, zqArtType kind);
-/// Makes one element of the graphics that are drawn round each annotation; answers the number of merges.
-int32_t MarkAnnotFrames(zqRegionPage& page);

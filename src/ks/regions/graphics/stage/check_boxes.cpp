@@ -13,11 +13,11 @@ constexpr int64_t kFarthestFromText = 8;  ///< lines
 bool HasHorizontalLines(const zqRegionPage& page) { return !IsSideways(page.pageOrientation); }
 
 bool IsCheckboxCandidate(const zqRegionPage& page, const zqGraphicElem& box, const OneDSet& rows) {
-  for (int32_t kind : {zqGrVertLine, zqGrHorzLine, zqGrBox, zqGrTextBox, zqGrReserved, zqGrImage,
-                       zqGrBackground, zqGrArtifact}) {
+  for (int32_t kind :
+       {zqGrVertLine, zqGrHorzLine, zqGrBox, zqGrTextBox, zqGrImage, zqGrBackground, zqGrArtifact}) {
     if (box.grType == kind) return false;
   }
-  if (box.IsAnnotFrame() || box.IsCheckbox() || box.IsHorzArrow() || box.IsVertArrow()) return false;
+  if (box.IsCheckbox() || box.IsHorzArrow() || box.IsVertArrow()) return false;
 
   // Of the size of a letter, and not far from square.
   const int64_t shorter = ShorterSide(box.rect), longer = LongerSide(box.rect);

@@ -71,7 +71,7 @@ class LineGrowth {
  private:
   bool MayBePiece(const zqGraphicElem& other) const {
     const int32_t kind = other.grType;
-    if (&other == &m_line || kind == zqGrBackground || kind == zqGrArtifact || kind == zqGrReserved ||
+    if (&other == &m_line || kind == zqGrBackground || kind == zqGrArtifact ||
         (other.IsLine() && kind != m_line.grType))
       return false;
     const zqSegm across = ExtentAcross(other.rect, m_horizontal);
