@@ -6,6 +6,7 @@
 #include "ks/tables/white_space/grouping/stack_tables.h"
 #include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/grouping/value_tables.h"
+#include "ks/tables/white_space/blocks_beside.h"
 #include "ks/tables/white_space/lists_beside.h"
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/page_layout_info.h"
@@ -26,6 +27,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   if (layout && (layout->tocPage || layout->indexPage)) return true;
   page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);
   MakeTablesBetweenRules(page);
+  SeparateBlocksSideBySide(page);
   SeparateListsSideBySide(page);
   stacks::MakeRegMatrix(page);
   stacks::CheckRegMatrix(page);

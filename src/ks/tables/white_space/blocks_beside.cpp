@@ -1,0 +1,175 @@
+#include "ks/tables/white_space/blocks_beside.h"
+
+#include <ranges>
+
+#include "foundation/letter_case.h"
+#include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
+#include "ks/tables/white_space/grouping/form_rows.h"
+#include "ks/tables/white_space/layout_match.h"
+#include "ks/tables/white_space/regions.h"
+#include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/verdict.h"
+#include "ks/text/paragraphs/sort_lines.h"
+#include "model/region.h"
+#include "model/text_line.h"
+
+namespace wst {
+namespace {
+
+/// What was written before anything below it: a line, a row of cells, or texts side by side.
+struct Band {
+  explicit Band(zqTextLine& line) : lines{&line}, place(PlaceOf(line)) {}
+  void Add(Band&& later) {
+    lines.insert(lines.end(), later.lines.begin(), later.lines.end());
+    Grow(place, later.place);
+  }
+
+  std::vector<zqTextLine*> lines;
+  zqRect place;
+  OneDSet cells;
+  int32_t lineHeight = kUnmeasured;
+};
+
+std::vector<Band> BandsOf(zqCSO& region) {
+  std::vector<zqTextLine*> lines = UprightLines(region);
+  std::ranges::sort(lines, {}, &zqTextLine::m_serial);
+  std::vector<Band> bands;
+  for (zqTextLine* line : lines) {
+    const int32_t middle = Middle(PlaceOf(*line).YProj());
+    Band band(*line);
+    while (!bands.empty() && middle <= bands.back().place.bottom) {
+      bands.back().Add(std::move(band));
+      band = std::move(bands.back());
+      bands.pop_back();
+    }
+    bands.push_back(std::move(band));
+  }
+  for (Band& band : bands) {
+    for (zqTextLine* line : band.lines) {
+      band.cells += PlaceOf(*line).XProj();
+      NoteLineHeight(band.lineHeight, PlaceOf(*line).Height());
+    }
+    band.cells.CloseSmallGaps(band.lineHeight / 2);
+  }
+  return bands;
+}
+
+constexpr int32_t kFarthest = 3;  // lines from what belongs together
+
+/// Whether two bands are rows of one table.
+bool ShareColumns(const Band& a, const Band& b) {
+  constexpr int32_t kSameEdge = 6;  // units
+  const int32_t line = std::min(a.lineHeight, b.lineHeight);
+  return std::min(a.cells.Count(), b.cells.Count()) > 1 &&
+         GapBetween(a.place.YProj(), b.place.YProj()) < kFarthest * line &&
+         CombineSegments(United(a.cells, b.cells), line / 2).Count() >=
+             std::max(a.cells.Count(), b.cells.Count()) &&
+         BeLeftCenterRight(a.cells, b.cells, kSameEdge);
+}
+
+/// A text that stands beside others.
+struct Block {
+  zqRect place;
+  std::vector<zqTextLine*> lines;
+
+  int32_t Rows() const { return RowCount(CollectTextLines(lines)); }
+  bool HasTitle() const {
+    return lines.size() > 1 && zqSortLines::IsTitleFont(lines[0]) && !zqSortLines::IsTitleFont(lines[1]);
+  }
+  /// Times, values and the parts of a formula have none.
+  bool HasWord() const {
+    constexpr int kFewestLetters = 3;
+    return std::ranges::any_of(lines, [](const zqTextLine* line) {
+      const zqTmpStr<wchar_t> text = WideTextOf(*line);
+      return !std::ranges::search_n(View(text), kFewestLetters, true, {}, IsLetter).empty();
+    });
+  }
+};
+
+/// The texts of a band that stand beside each other. The one that was written last may go on in the bands
+/// below: next is moved on to the first that is none of them.
+std::vector<Block> BlocksFrom(std::span<const Band> bands, size_t& next) {
+  const Band& band = bands[next++];
+  std::vector<Block> blocks;
+  for (const zqSegm& column : CombineSegments(band.cells, GetTLThreshold(band.lineHeight)))
+    blocks.emplace_back(RectOver(band.place.YProj(), column));
+  if (blocks.size() < 2) return {};
+
+  Block* last = &blocks.back();
+  for (zqTextLine* line : band.lines)
+    for (Block& block : blocks)
+      if (InColumn(PlaceOf(*line), block.place.XProj())) (last = &block)->lines.push_back(line);
+  for (; next < bands.size(); ++next) {
+    const Band& below = bands[next];
+    const auto meets = [&](const Block& block) { return Overlap(block.place.XProj(), below.place.XProj()); };
+    if (below.place.top - last->place.bottom > kFarthest * band.lineHeight || !meets(*last) ||
+        std::ranges::count_if(blocks, meets) > 1)
+      break;
+    last->place.Enclose(below.place);
+    last->lines.insert(last->lines.end(), below.lines.begin(), below.lines.end());
+  }
+  return blocks;
+}
+
+/// Whether texts side by side are more than cells. The columns of a table may have been written in turn, too,
+/// but then they are of one length, and all have a title or none. Two lines are rather a title and what it
+/// says.
+bool AreNoCells(std::span<const Block> blocks) {
+  if (blocks.empty()) return false;
+  const auto [least, most] = std::ranges::minmax(blocks | std::views::transform(&Block::Rows));
+  const auto titles = std::ranges::count_if(blocks, &Block::HasTitle);
+  std::vector<std::vector<zqTextLine*>> texts;
+  for (const Block& block : blocks) texts.push_back(block.lines);
+  return least > 1 && (least == 2 || least < most || (titles > 0 && titles < std::ssize(blocks))) &&
+         std::ranges::all_of(blocks, &Block::HasWord) && AreWrittenInTurn(texts);
+}
+
+/// The parts in which a region is to be read; none when it is to stay whole.
+std::vector<zqRect> PartsOf(std::span<const Band> bands, const auto& isRow) {
+  std::vector<zqRect> parts;
+  bool cut = false, open = false;  // the last part takes in more
+  for (size_t next = 0; next < bands.size();) {
+    size_t end = next;
+    if (const std::vector<Block> blocks = BlocksFrom(bands, end);
+        AreNoCells(blocks) && !isRow(bands[next])) {
+      for (const Block& block : blocks) parts.push_back(block.place);
+      next = end;
+      cut = true;
+      open = false;
+      continue;
+    }
+    if (!std::exchange(open, true)) parts.emplace_back();
+    Grow(parts.back(), bands[next++].place);
+  }
+  return cut ? parts : std::vector<zqRect>();
+}
+
+}  // namespace
+
+void SeparateBlocksSideBySide(zqWSTPage& page) {
+  struct Banded {
+    zqCSO* region;
+    std::vector<Band> bands;
+  };
+  std::vector<Banded> regions;
+  for (zqCSO* region : page.objects.Blocks(zqTypeRegion))
+    if (FormFields(*region).empty()) regions.emplace_back(region, BandsOf(*region));
+  const auto isRow = [&](const Band& band) {
+    return std::ranges::any_of(regions, [&](const Banded& one) {
+      return std::ranges::any_of(
+          one.bands, [&](const Band& other) { return &other != &band && ShareColumns(band, other); });
+    });
+  };
+  for (const auto& [region, bands] : regions) {
+    std::vector<zqCSO*> heirs;
+    for (const zqRect& part : PartsOf(bands, isRow)) {
+      zqRegion* made = NewRegion(page, heirs.empty() ? *region : *heirs.back(), part);
+      if (!made) return;
+      heirs.push_back(made);
+    }
+    if (!heirs.empty()) Dissolve(page, *region, heirs);
+  }
+}
+
+}  // namespace wst

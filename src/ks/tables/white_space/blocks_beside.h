@@ -1,0 +1,11 @@
+#pragma once
+#include "ks/tables/white_space/table_page.h"
+
+namespace wst {
+
+/// Cuts up the regions in which texts stand side by side that are no cells: the addresses at the head of a
+/// letter, the boxes of a bill. Each was written as a whole, and nothing above or below goes on in their
+/// columns.
+void SeparateBlocksSideBySide(zqWSTPage& page);
+
+}  // namespace wst
