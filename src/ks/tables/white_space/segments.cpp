@@ -2,6 +2,7 @@
 
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/table_page.h"
+#include "ks/text/paragraphs/sort_lines.h"
 #include "model/text_line.h"
 
 namespace wst {
@@ -100,6 +101,16 @@ zqSegs GetDetailSegs(const zqLineMatrix& matrix, const zqRect& area) {
   return segs;
 }
 
+/// Whether the row is a title beside the table's: one text, in larger type than its neighbour or alone in bold.
+bool IsTitleBeside(const zqWSTLine& row, const zqWSTLine& neighbour) {
+  constexpr float kLarger = 1.1f;
+  const auto isBold = [](const zqWSTText& text) { return zqSortLines::IsTitleFont(text.line); };
+  const auto sizeOf = [](const zqWSTLine& line) { return line.lines[0].line->AverageScaleY(); };
+  return row.lines.size() == 1 &&
+         (sizeOf(row) > kLarger * sizeOf(neighbour) ||
+          (isBold(row.lines[0]) && std::ranges::none_of(neighbour.lines, isBold)));
+}
+
 std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineHeight) {
   constexpr int32_t kEdge = 2;  // units
   const auto hasColumns = [&](int32_t row) { return WideGaps(GetLineSegs(matrix[row]), minLineHeight) > 0; };
@@ -111,8 +122,10 @@ std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineH
 
   int32_t apart = minLineHeight;
   for (int32_t row = first + 1; row <= last; ++row) apart = std::max(apart, 2 * gapAbove(row));
-  while (first > 0 && gapAbove(first) <= apart) --first;
-  while (last + 1 < RowCount(matrix) && gapAbove(last + 1) <= apart) ++last;
+  while (first > 0 && gapAbove(first) <= apart && !IsTitleBeside(matrix[first - 1], matrix[first])) --first;
+  while (last + 1 < RowCount(matrix) && gapAbove(last + 1) <= apart &&
+         !IsTitleBeside(matrix[last + 1], matrix[last]))
+    ++last;
   return zqSegm(matrix[first].bounds.top - kEdge, matrix[last].bounds.bottom + kEdge);
 }
 

@@ -95,6 +95,16 @@ class CellColumn {
   std::vector<int32_t> m_last;
 };
 
+/// Whether any row has text in two of the columns. Addresses at the left and right of a letter's head have not.
+bool AnyRowGoesAcross(const zqLineMatrix& matrix, const OneDSet& columns) {
+  return std::ranges::any_of(matrix, [&](const zqWSTLine& row) {
+    return std::ranges::count_if(columns, [&](const zqSegm& column) {
+             return std::ranges::any_of(row.lines,
+                                        [&](const zqWSTText& line) { return InColumn(line.rect, column); });
+           }) > 1;
+  });
+}
+
 /// The numbers of equations, "(5)" above "(6)", at the end of their lines.
 bool IsEquationNumberColumn(const zqLineMatrix& matrix, const zqSegm& column) {
   std::string_view previous;
@@ -394,7 +404,7 @@ zqTableVerdict BeRealWSTable(zqWSTPage& page, const zqTextBlock& block, const zq
   if (everyGap && narrowest < threshold && threshold < 5 * narrowest) threshold = narrowest - 1;
   if (question.remap && RemapSegments(raw, threshold).Count() < 2) return verdict;
   verdict.columns = everyGap ? raw : RemapSegments(raw, question.lineHeight);
-  if (verdict.columns.Count() < 2) return verdict;
+  if (verdict.columns.Count() < 2 || !AnyRowGoesAcross(block.matrix, verdict.columns)) return verdict;
 
   const Candidate candidate(page, block, question, verdict.columns, threshold);
   const Look look = candidate.ByWidths();
