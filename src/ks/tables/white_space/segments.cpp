@@ -101,14 +101,14 @@ zqSegs GetDetailSegs(const zqLineMatrix& matrix, const zqRect& area) {
   return segs;
 }
 
-/// Whether the row is a title beside the table's: one text, in larger type than its neighbour or alone in bold.
+/// Whether the row is a title beside the table's: one text, in larger type than its neighbour or alone in
+/// bold.
 bool IsTitleBeside(const zqWSTLine& row, const zqWSTLine& neighbour) {
   constexpr float kLarger = 1.1f;
   const auto isBold = [](const zqWSTText& text) { return zqSortLines::IsTitleFont(text.line); };
   const auto sizeOf = [](const zqWSTLine& line) { return line.lines[0].line->AverageScaleY(); };
-  return row.lines.size() == 1 &&
-         (sizeOf(row) > kLarger * sizeOf(neighbour) ||
-          (isBold(row.lines[0]) && std::ranges::none_of(neighbour.lines, isBold)));
+  return row.lines.size() == 1 && (sizeOf(row) > kLarger * sizeOf(neighbour) ||
+                                   (isBold(row.lines[0]) && std::ranges::none_of(neighbour.lines, isBold)));
 }
 
 std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineHeight) {

@@ -95,7 +95,8 @@ class CellColumn {
   std::vector<int32_t> m_last;
 };
 
-/// Whether any row has text in two of the columns. Addresses at the left and right of a letter's head have not.
+/// Whether any row has text in two of the columns. Addresses at the left and right of a letter's head have
+/// not.
 bool AnyRowGoesAcross(const zqLineMatrix& matrix, const OneDSet& columns) {
   return std::ranges::any_of(matrix, [&](const zqWSTLine& row) {
     return std::ranges::count_if(columns, [&](const zqSegm& column) {
@@ -103,6 +104,14 @@ bool AnyRowGoesAcross(const zqLineMatrix& matrix, const OneDSet& columns) {
                                         [&](const zqWSTText& line) { return InColumn(line.rect, column); });
            }) > 1;
   });
+}
+
+/// Whether the second goes on with the label of the first, as the choices below a question do: "A. root" and
+/// "B. leaf".
+bool AreChoices(std::string_view first, std::string_view second) {
+  constexpr std::string_view kBlanks = " \xA0";
+  const size_t a = first.find_first_of(kBlanks), b = second.find_first_of(kBlanks);
+  return a != first.npos && b != second.npos && IsNextLabel(first.substr(0, a), second.substr(0, b));
 }
 
 /// The numbers of equations, "(5)" above "(6)", at the end of their lines.
@@ -335,7 +344,7 @@ class Candidate {
 bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
   LabelReader reader;
   OneDSet column;
-  int32_t labels = 0, sentences = 0;
+  int32_t labels = 0, sentences = 0;  // that go on in the next row, or ask something
   const zqWSTText* above = nullptr;
   for (const zqWSTLine& row : matrix) {
     const zqWSTText *first = nullptr, *last = nullptr;  // of its words
@@ -344,9 +353,11 @@ bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
     for (const zqWSTText* text : InReadingOrder(row)) {
       if (first == nullptr && reader.IsLabel(text->text)) {
         ++labels;
-      } else if (first != nullptr && IsMark(text->text)) {
+      } else if (IsMark(text->text)) {
         marked = true;
-      } else if (first == nullptr || (!marked && GapBetween(words.XProj(), text->rect.XProj()) < columnGap)) {
+      } else if (first == nullptr ||
+                 (!marked && (AreChoices(last->text, text->text) ||
+                              GapBetween(words.XProj(), text->rect.XProj()) < columnGap))) {
         if (first == nullptr) first = text;
         last = text;
         Grow(words, text->rect);
@@ -357,7 +368,8 @@ bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
     if (first == nullptr) continue;
     column += words.XProj();
     sentences +=
-        above != nullptr && SentenceGoesOn(View(WideTextOf(*above->line)), View(WideTextOf(*first->line)));
+        TrimEnd(last->text, zqCharSpace).ends_with('?') ||
+        (above != nullptr && SentenceGoesOn(View(WideTextOf(*above->line)), View(WideTextOf(*first->line))));
     above = last;
   }
   return column.Count() == 1 && ((labels > 1 && !reader.plainNumbers) || (labels > 0 && sentences > 0));

@@ -144,16 +144,15 @@ void SplitPairedColumns(const zqLineMatrix& matrix, zqTableLayout& table) {
   table.regrouped = true;
 }
 
-void MakeTable(zqWSTPage& page, Regions& regions, const zqTextBlock& text, zqTableLayout table, bool strict) {
+void MakeTable(zqWSTPage& page, Regions& regions, zqTextBlock text, zqTableLayout table, bool strict) {
   constexpr int32_t kIfLenient = 10, kIfRecut = 5;  // percent of the regions' confidence that is lost
-  const int32_t trust = strict ? 100 : 100 - kIfLenient;
+  int32_t trust = strict ? 100 : 100 - kIfLenient;
   if (SplitAndMergeTopBotRegionsToWSTable(page, regions, table)) {
-    const zqTextBlock changed = MapHist(regions);
-    table.minLineHeight = changed.minLineHeight;
-    table.columns = CombineSegments(Covered(changed.xHist), changed.minLineHeight);
-    table.rows = changed.ySegs;
-    CommonMarkWSTable(page, table.rect, GetRegionConfidence(regions, trust - kIfRecut));
-    return AnalyzeWSTable(page, changed.matrix, table);
+    text = MapHist(regions);
+    table.minLineHeight = text.minLineHeight;
+    table.columns = CombineSegments(Covered(text.xHist), text.minLineHeight);
+    table.rows = text.ySegs;
+    trust -= kIfRecut;
   }
 
   std::optional<zqHeldObject> before;
