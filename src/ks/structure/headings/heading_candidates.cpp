@@ -379,42 +379,12 @@ struct ContentsSlots {
   uint32_t first = 1, last = 0;  // none
 };
 
-/// The labels that count on in one type, such as "A." and "B.", or "I." and "II.".
-class LabelSeries {
- public:
-  explicit LabelSeries(const zqHeadingCandidates& candidates) {
-    for (const auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr; c = NextEntry(c)) {
-      if (Counts(*c)) m_labels[FontKey(c->Font())].insert(LabelOf(*c));
-    }
-  }
-
-  static bool Counts(const zqDocStructure& c) { return IsLetteredNumber(LabelOf(c)); }
-  /// Names begin with any letter, and some with neighbours.
-  bool Contain(const zqDocStructure& c) const {
-    const std::set<std::string>& labels = m_labels.at(FontKey(c.Font()));
-    const std::string own = LabelOf(c);
-    return (labels.contains("A.") || labels.contains("I.")) &&
-           std::ranges::any_of(labels, [&own](const std::string& other) {
-             return IsNextLabel(own, other) || IsNextLabel(other, own);
-           });
-  }
-
- private:
-  /// "A Tables" has one without a full stop.
-  static std::string LabelOf(const zqDocStructure& c) {
-    return std::string(c.Id()) + (c.Id().ends_with('.') ? "" : ".");
-  }
-
-  std::map<zqFontKey, std::set<std::string>> m_labels;
-};
-
 /// "A boat for everyone" has no number, and "J. Miller" is a name; "A Tables" has one where "B Figures"
 /// follows.
 void DropLoneLetters(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
-  const LabelSeries series(candidates);
   for (auto* next = FirstEntry<zqDocStructure>(candidates.list); next != nullptr;) {
     zqDocStructure* const c = std::exchange(next, NextEntry(next));
-    if (!LabelSeries::Counts(*c) || series.Contain(*c)) continue;
+    if (c->Id().empty() || !SeriesLabelOf(*c->m_pgData).IsLetter() || doc.series.GoesOn(*c->m_pgData)) continue;
     --candidates.numberedCount;
     if (Judge(doc, candidates, c->m_slot).IsItalicTitle()) {
       candidates.list.Delete(c);  // only its number made it one

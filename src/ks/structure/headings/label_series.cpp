@@ -68,20 +68,29 @@ bool IsSentence(const zqTmpStr<char>& text) {
 zqSeriesLabel SeriesLabelOf(const zqPGData& paragraph) {
   const std::string_view word = GetFirstWord(paragraph.m_text);
   if (!IsInFarEastText(paragraph) && IsSubSecNum(word)) return SplitNumber(word);
-  return WordWithCount(View(paragraph.m_unicode.Get()));
+  const zqSeriesLabel label = WordWithCount(View(paragraph.m_unicode.Get()));
+  // "A Tables" has one without a full stop.
+  const std::string letter = std::string(word) + (word.ends_with('.') ? "" : ".");
+  if (IsInFarEastText(paragraph) || !IsLetteredNumber(letter) || (!label.count.empty() && letter != word))
+    return label;
+  return {{}, letter.substr(0, letter.size() - 1), false};
 }
 
 void zqLabelSeries::Collect(const zqPGData& paragraph) {
   const zqSeriesLabel label = SeriesLabelOf(paragraph);
   if (label.count.empty()) return;
-  m_counts[label.stem].insert(label.count + '.');
+  m_counts[SeriesOf(label, paragraph)].insert(label.count + '.');
+  if (label.IsLetter()) return;
   Uses& uses = m_uses[{FontKey(paragraph.m_font), label.HasWord()}];
   ++(IsTitle(paragraph, label) ? uses.titles : uses.texts);
 }
 
-bool zqLabelSeries::GoesOn(const zqSeriesLabel& label) const {
-  const auto counts = m_counts.find(label.stem);
-  if (label.count.empty() || counts == m_counts.end()) return false;
+bool zqLabelSeries::GoesOn(const zqPGData& paragraph) const {
+  const zqSeriesLabel label = SeriesLabelOf(paragraph);
+  const auto counts = m_counts.find(SeriesOf(label, paragraph));
+  if (label.count.empty() || counts == m_counts.end() ||
+      (label.IsLetter() && !counts->second.contains("A.") && !counts->second.contains("I.")))
+    return false;
   const std::string own = label.count + '.';
   return std::ranges::any_of(counts->second, [&own](const std::string& other) {
     return IsNextLabel(own, other) || IsNextLabel(other, own);
@@ -91,8 +100,8 @@ bool zqLabelSeries::GoesOn(const zqSeriesLabel& label) const {
 bool zqLabelSeries::CountSection(const zqPGData& paragraph) const {
   const zqSeriesLabel label = SeriesLabelOf(paragraph);
   const auto uses = m_uses.find({FontKey(paragraph.m_font), label.HasWord()});
-  if (label.count.empty() || uses == m_uses.end() || uses->second.texts > uses->second.titles) return false;
+  if (label.count.empty() || label.IsLetter() || uses == m_uses.end() || uses->second.texts > uses->second.titles) return false;
   if (label.HasWord())
-    return (label.alone || (IsInFarEastText(paragraph) && IsTitle(paragraph, label))) && GoesOn(label);
-  return NumberOf(label.count) <= 1 || GoesOn(label);
+    return (label.alone || (IsInFarEastText(paragraph) && IsTitle(paragraph, label))) && GoesOn(paragraph);
+  return NumberOf(label.count) <= 1 || GoesOn(paragraph);
 }

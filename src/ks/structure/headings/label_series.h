@@ -2,6 +2,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <utility>
 
 #include "ks/structure/headings/font_stats.h"
 
@@ -9,9 +10,10 @@
 bool IsSentence(const zqTmpStr<char>& text);
 
 /// What a paragraph begins with when it counts, in two parts: "2." and "3" of "2.3", "Annex" and "B", "§" and
-/// "12", "第" and "3".
+/// "12", "第" and "3". Of a letter or a Roman number, as "B. Models" has, it is the second alone.
 struct zqSeriesLabel {
   bool HasWord() const { return !stem.empty() && stem.back() != L'.'; }
+  bool IsLetter() const { return stem.empty() && !count.empty(); }
 
   std::wstring stem;
   std::string count;   ///< empty without a label
@@ -24,8 +26,9 @@ zqSeriesLabel SeriesLabelOf(const zqPGData& paragraph);
 class zqLabelSeries {
  public:
   void Collect(const zqPGData& paragraph);
-  /// Whether the document has the one before or the one after.
-  bool GoesOn(const zqSeriesLabel& label) const;
+  /// Whether the document has the one before or the one after. Letters count from the first on, in one type:
+  /// names begin with any, and some with neighbours.
+  bool GoesOn(const zqPGData& paragraph) const;
   /// Whether the paragraph begins with one that counts on, and most such in its type are titles.
   bool CountSection(const zqPGData& paragraph) const;
 
@@ -34,6 +37,12 @@ class zqLabelSeries {
     int32_t titles = 0, texts = 0;
   };
 
-  std::map<std::wstring, std::set<std::string>> m_counts;  ///< by stem
+  /// The labels that count together.
+  using Series = std::pair<std::wstring, zqFontKey>;
+  static Series SeriesOf(const zqSeriesLabel& label, const zqPGData& paragraph) {
+    return {label.stem, label.IsLetter() ? FontKey(paragraph.m_font) : 0};
+  }
+
+  std::map<Series, std::set<std::string>> m_counts;
   std::map<std::pair<zqFontKey, bool>, Uses> m_uses;       ///< whether with a word
 };
