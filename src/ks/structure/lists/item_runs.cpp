@@ -77,15 +77,6 @@ bool IsToldAgain(const zqListedItems& items, size_t index) {
   return first.starts_with(second) || second.starts_with(first);
 }
 
-/// Sections of a paper are lettered "A." and "B." as well. They have something below them; below a question
-/// there may be white to write on.
-bool HeadsSection(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
-  const zqParagraph* const above = doc.index.ParagraphOf(before.slot);
-  return IsLetteredNumber(item.Id()) && before.record->m_page == item.record->m_page &&
-         item.record->m_rect.top - before.record->m_rect.bottom > kWideGap &&
-         (above == nullptr || above->Next() != doc.index.ParagraphOf(item.slot));
-}
-
 /// What the items of a run are held against: its first, and how far it has come.
 struct Run {
   bool DiffersInSize(const zqListedItem& item, int32_t thickness) const {
@@ -140,12 +131,19 @@ struct Run {
     return doc.fonts.KnowsBodyText() && !doc.fonts.SimilarToBodyFont(item.Font(), kClearlyLarger);
   }
 
-  /// "1." and "2." in the type of headings, each with something below it.
-  bool CountsSections(const zqListedItem& item) const {
+  /// Whether an item is the title of the next section, and so was the one before it: something stands below
+  /// each. They count in the type of headings, or are lettered "A." and "B." as in papers. Those have more
+  /// below them than the items of an inner list; below a question there may be white to write on.
+  bool HeadsSection(size_t index) const {
+    const zqListedItem& item = items[index];
     const std::string_view id = item.Id();
     const bool counts = CheckSecNum(id) || RomanValue(id.substr(0, id.find('.'))) != 0;
-    const zqParagraph* const above = doc.index.ParagraphOf(last->slot);
-    return !rules.contents && counts && IsInHeadingType(*last) && IsInHeadingType(item) && above != nullptr &&
+    const bool inHeadingType = counts && IsInHeadingType(*last) && IsInHeadingType(item);
+    const zqListedItem& before = inHeadingType ? *last : items[index - 1];
+    const bool lettered = IsLetteredNumber(id) && before.record->m_page == item.record->m_page &&
+                          item.record->m_rect.top - before.record->m_rect.bottom > kWideGap;
+    const zqParagraph* const above = doc.index.ParagraphOf(before.slot);
+    return !rules.contents && (inHeadingType || lettered) && above != nullptr &&
            above->Next() != doc.index.ParagraphOf(item.slot);
   }
 
@@ -155,7 +153,7 @@ struct Run {
 
   bool GoesOnWith(size_t index) {
     const zqListedItem& item = items[index];
-    if (!FontFits(item) || CountsSections(item)) return false;
+    if (!FontFits(item) || HeadsSection(index)) return false;
     if (!IsNext(item.Id()) &&
         (numbered ? !NumberFits(index) : !LabelFits(item.Id()) || (doc.farEast && !FitsCJK(item))))
       return false;
@@ -213,7 +211,7 @@ bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t 
   if (index == 0 || index >= items.size()) return false;
   const zqListedItem &before = items[index - 1], &item = items[index];
   const zqRect& rect = item.record->AsRead();
-  if (!contents && (IsToldAgain(items, index) || HeadsSection(doc, before, item))) return false;
+  if (!contents && IsToldAgain(items, index)) return false;
 
   // Running heads and feet between the two are no interruption, unless something heavy begins after them.
   bool onlyRunning = true, heavy = false;
