@@ -7,7 +7,6 @@
 int16_t InitPage(zqRegionPage& page);
 int16_t MakeTextLineArray(zqRegionPage& page);
 int16_t EvaluateLineArray(zqRegionPage& page);
-int32_t SmoothExtraneousText(zqRegionPage& page);
 int16_t GetPageInfo(zqRegionPage& page);
 void InitPageParts(zqRegionPage& page);
 /// Writing modes from -1 to 11, orientations from -1 to 5, where -1 sums up all; null for others.

@@ -78,12 +78,57 @@ bool PagewidePair(zqRegionPage& page, const zqGraphicElem& figure, const zqRegCa
          IsPagewide(page, figure.rect, false, true) && IsPagewide(page, flow.complex.BoundRect(), true, true);
 }
 
+/// Whether it stands under the figure by three quarters.
+bool FollowsFigure(const zqRegionPage& page, const zqGraphicElem& figure, const zqRegCandidate& flow,
+                   int32_t maxDistance) {
+  const zqAxes axes = AxesOf(page.pageOrientation);
+  const zqRect& box = flow.complex.BoundRect();
+  const int32_t distance = figure.EffectiveDistFromEdgeToRect(page.pageOrientation, zqDirBottom, box);
+  const int32_t mayOverlap = flow.lineBands <= 1 ? page.minLineSize / 4 : page.minLineSize - 1;
+  return distance <= maxDistance && distance >= -mayOverlap &&
+         axes.FlowSize(box) <= axes.FlowSize(figure.rect) &&
+         axes.Column(box).OverlapSize(axes.Column(figure.rect)) >= zqScaled(axes.ColumnSize(box), 3, 4);
+}
+
+/// The photographer's name, turned along a side of the picture.
+bool RunsAlongFigure(const zqRegionPage& page, const zqGraphicElem& figure, const zqRegCandidate& flow,
+                     int32_t maxDistance) {
+  constexpr int32_t kBeside = 90;  // percent of its length
+  constexpr int32_t kMostRows = 2;
+  if (page.pageOrientation != zqOrientUpright || flow.lineBands > kMostRows ||
+      !IsSideways(flow.commonOrientation))
+    return false;
+  const zqRect& box = flow.complex.BoundRect();
+  const int32_t gap =
+      figure.DistFromEdgeToRect(flow.commonOrientation == zqOrientCCW ? zqDirLeft : zqDirRight, box);
+  return figure.rect.YProj().Contains(box.YProj(), kBeside) && gap >= -(page.minLineSize / 4) &&
+         gap <= maxDistance / 2;
+}
+
+/// The element of the flow list with the only flow that can be the figure's caption; null when there is none,
+/// or a second.
+zqListElement* FindPotentialCaptionFlow(const zqRegionPage& page, const zqGraphicElem& figure,
+                                        int32_t maxDistance) {
+  zqListElement* found = nullptr;
+  for (zqListElement* e = page.flowList != nullptr ? page.flowList->Head() : nullptr; e != nullptr;
+       e = e->Next()) {
+    const zqRegCandidate& flow = CandidateOf(e);
+    if (flow.IsDisabled() || flow.lineBands > zqMostCaptionRows) continue;
+    if (flow.commonOrientation == page.pageOrientation ? !FollowsFigure(page, figure, flow, maxDistance)
+                                                       : !RunsAlongFigure(page, figure, flow, maxDistance))
+      continue;
+    if (found != nullptr) return nullptr;
+    found = e;
+  }
+  return found;
+}
+
 /// The flow that begins with the first text after the figure, at most two lines away, if it is a caption.
 zqListElement* FindCaption(zqRegionPage& page, const zqGraphicElem& figure, int32_t lineSize) {
   int32_t edge = 0, distance = 0;
   if (!CheckTextBelow(page, figure, edge, distance, page.pageOrientation) || distance > 2 * int64_t{lineSize})
     return nullptr;
-  zqListElement* found = FindPotentialCaptionFlow(page, figure, zqMostCaptionRows, distance, true);
+  zqListElement* found = FindPotentialCaptionFlow(page, figure, distance);
   if (found == nullptr || PagewidePair(page, figure, CandidateOf(found)) ||
       GraphicSeparatesTheseElements(page, figure.rect, CandidateOf(found).complex.BoundRect(),
                                     AxesOf(page.pageOrientation).horizontal, &figure))
@@ -134,33 +179,6 @@ int32_t AttachRegionCaptions(zqRegionPage& page, const zqRegCandidate* region, c
   return moved;
 }
 
-bool FollowsFigure(const zqRegionPage& page, const zqGraphicElem& figure, const zqRegCandidate& flow,
-                   int32_t maxDistance, bool needOverlap) {
-  const zqAxes axes = AxesOf(page.pageOrientation);
-  const zqRect& box = flow.complex.BoundRect();
-  const int32_t distance = figure.EffectiveDistFromEdgeToRect(page.pageOrientation, zqDirBottom, box);
-  const int32_t mayOverlap = flow.lineBands <= 1 ? page.minLineSize / 4 : page.minLineSize - 1;
-  return distance <= maxDistance && distance >= -mayOverlap &&
-         axes.FlowSize(box) <= axes.FlowSize(figure.rect) &&
-         (!needOverlap ||
-          axes.Column(box).OverlapSize(axes.Column(figure.rect)) >= zqScaled(axes.ColumnSize(box), 3, 4));
-}
-
-/// The photographer's name, turned along a side of the picture.
-bool RunsAlongFigure(const zqRegionPage& page, const zqGraphicElem& figure, const zqRegCandidate& flow,
-                     int32_t maxDistance) {
-  constexpr int32_t kBeside = 90;  // percent of its length
-  constexpr int32_t kMostRows = 2;
-  if (page.pageOrientation != zqOrientUpright || flow.lineBands > kMostRows ||
-      !IsSideways(flow.commonOrientation))
-    return false;
-  const zqRect& box = flow.complex.BoundRect();
-  const int32_t gap =
-      figure.DistFromEdgeToRect(flow.commonOrientation == zqOrientCCW ? zqDirLeft : zqDirRight, box);
-  return figure.rect.YProj().Contains(box.YProj(), kBeside) && gap >= -(page.minLineSize / 4) &&
-         gap <= maxDistance / 2;
-}
-
 }  // namespace
 
 int32_t AttachCaptions(zqRegionPage& page, zqList* regions) {
@@ -192,23 +210,6 @@ int32_t AttachCaptions(zqRegionPage& page, zqList* regions) {
   for (const zqRegCandidate& region : zqEnabledCandidates(regions))
     moved += AttachRegionCaptions(page, &region, figures);
   return moved + AttachCaptionsAcrossColumns(page);
-}
-
-zqListElement* FindPotentialCaptionFlow(const zqRegionPage& page, const zqGraphicElem& figure,
-                                        int32_t maxRows, int32_t maxDistance, bool needOverlap) {
-  zqListElement* found = nullptr;
-  for (zqListElement* e = page.flowList != nullptr ? page.flowList->Head() : nullptr; e != nullptr;
-       e = e->Next()) {
-    const zqRegCandidate& flow = CandidateOf(e);
-    if (flow.IsDisabled() || flow.lineBands > maxRows) continue;
-    if (flow.commonOrientation == page.pageOrientation
-            ? !FollowsFigure(page, figure, flow, maxDistance, needOverlap)
-            : !RunsAlongFigure(page, figure, flow, maxDistance))
-      continue;
-    if (found != nullptr) return nullptr;
-    found = e;
-  }
-  return found;
 }
 
 bool CheckTextBelow(const zqRegionPage& page, const zqGraphicElem& figure, int32_t& edge, int32_t& distance,

@@ -7,10 +7,6 @@ inline constexpr int32_t zqMostCaptionRows = 6;
 
 /// For the figures in each of the candidates, or with null for all of the page. Answers how many lines went.
 int32_t AttachCaptions(zqRegionPage& page, zqList* regions);
-/// The element of the flow list with the only flow that can be the figure's caption; null when there is none,
-/// or a second. needOverlap: it must stand under the figure by three quarters.
-zqListElement* FindPotentialCaptionFlow(const zqRegionPage& page, const zqGraphicElem& figure,
-                                        int32_t maxRows, int32_t maxDistance, bool needOverlap);
 /// Whether text follows the figure in reading direction; passes out where it begins, and how far that is.
 bool CheckTextBelow(const zqRegionPage& page, const zqGraphicElem& figure, int32_t& edge, int32_t& distance,
                     int32_t orientation);

@@ -8,7 +8,6 @@
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/measures.h"
-#include "ks/regions/flows/boxed_flows.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/hierarchy.h"
 #include "model/cso.h"
@@ -267,7 +266,7 @@ int16_t MakeRegTextFlows(const Search& search) {
 
 }  // namespace
 
-int16_t MakePageTextFlows(zqRegionPage& page, int32_t* marked) {
+int16_t MakePageTextFlows(zqRegionPage& page) {
   zqRectIndex frames;
   for (const zqTxtLn& line : page.lines) {
     if (CanFlow(line) && line.CombinedFrame().IsValid()) frames.Add(line.index, line.CombinedFrame());
@@ -276,12 +275,5 @@ int16_t MakePageTextFlows(zqRegionPage& page, int32_t* marked) {
     page.status = MakeRegTextFlows({page, candidate, frames});
     if (page.status != zqStatusOK) break;
   }
-  *marked = MarkGraphicSupportedFlows(page);
   return page.status;
-}
-
-int32_t DeleteTextFlows(zqRegionPage& page) {
-  const auto count = static_cast<int32_t>(page.flowList->GetCount());
-  page.flowList->Purge();
-  return count;
 }

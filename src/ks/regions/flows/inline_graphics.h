@@ -6,5 +6,3 @@
 /// Scores small graphics by how much they stand in a line like a character. Answers how many reach
 /// page.inlineThreshold.
 int32_t EvaluateInlineGraphics(zqRegionPage& page);
-/// Two pictures of one size that stand side by side over one caption become one figure.
-int16_t CombineTwinFigures(zqRegionPage& page, bool* changed);

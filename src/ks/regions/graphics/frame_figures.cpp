@@ -274,21 +274,3 @@ int16_t ConvertDenseIrregularStructsToFigures(zqRegionPage& page, int32_t& count
   }
   return page.status;
 }
-
-zqFrameText EvaluateTextInsideFrame(const zqRegionPage& page, const zqRect& rect) {
-  constexpr int32_t kInside = 25;  // percent
-  zqFrameText text;
-  for (int32_t i : LinesNear(page, rect)) {
-    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-    const zqRect& place = line.cso->m_visRect;
-    if (!line.IsFree() || !rect.Contains(place, kInside)) continue;
-    const bool known = IsQuarterTurn(page.pageOrientation) && IsQuarterTurn(line.orientation);
-    zqFrameText::Group& group = !known                                                       ? text.none
-                                : IsLevel(line.orientation) == IsLevel(page.pageOrientation) ? text.same
-                                                                                             : text.other;
-    ++group.count;
-    group.x += place.XProj();
-    group.y += place.YProj();
-  }
-  return text;
-}

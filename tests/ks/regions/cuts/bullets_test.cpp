@@ -1,6 +1,5 @@
 #include "ks/regions/flows/bullets.h"
 
-#include "ks/regions/flows/flow_builder.h"
 #include "ks/regions/flows/inline_graphics.h"
 #include "tests/ks/regions/cuts/cut_page.h"
 
@@ -94,31 +93,6 @@ TEST(InlineGraphics, ScoreByDistanceRowAndSize) {
     p.Candidate();
     EXPECT_EQ(EvaluateInlineGraphics(p.page), c.score >= 50 ? 1 : 0);
     EXPECT_EQ(sign.inlineScore, c.score);
-  }
-}
-
-TEST(TwinFigures, AreOfOneSizeAndShareTheirCaption) {
-  const struct {
-    const char* what;
-    int32_t secondTop;
-    bool ruleBetween, joined;
-  } cases[] = {
-      {"twins", 3000, false, true}, {"one lower", 3100, false, false}, {"a rule between", 3000, true, false}};
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.what);
-    CutPage p(Lines(4050, 1, 650, 4450) + Lines(1000, 16) + At("Image", {3000, 4000, 600, 2500}, "@first") +
-              At("Image", {c.secondTop, 4000, 2600, 4500}, "@second") +
-              At("VertLine", {3000, 4000, 2547, 2553}, "@rule"));
-    const zqGraphicElem& first = p.Element("first", zqGrFigure);
-    p.Element("second", zqGrFigure);
-    if (c.ruleBetween) p.Element("rule", zqGrVertLine);
-    p.Candidate();
-    int32_t boxed = 0;
-    MakePageTextFlows(p.page, &boxed);
-    bool changed = false;
-    ASSERT_EQ(CombineTwinFigures(p.page, &changed), zqStatusOK);
-    EXPECT_EQ(changed, c.joined);
-    EXPECT_EQ(first.rect.right, c.joined ? 4500 : 2500);
   }
 }
 
