@@ -51,8 +51,6 @@ bool ContainsAny(const Text& text, std::initializer_list<const char*> patterns);
 
 /// The 8-bit form, in which full-width digits are plain ones.
 Text ToNarrow(const WideText& text);
-/// For a look at wide text in the debugger.
-Text DbgUnicodeStr(const WideText& text);
 
 bool IsFarEastPage(zqCSO& page);
 Text TextOf(const zqCSO& object, bool farEast);

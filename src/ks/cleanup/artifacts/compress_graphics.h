@@ -15,10 +15,6 @@ class zqCompressGraphics : public zqKS {
   bool Process(zqCSO* page) override { return CompressTouching(page); }
 
   bool CompressTouching(zqCSO* page);
-  /// Long stacks of nearly equal shapes, as make a colour gradient. No script asks for it, nor for the next.
-  bool CompressBlends(zqCSO* page);
-  /// Many small paths within an inch.
-  bool CompressLocals(zqCSO* page);
 
   /// Whether the object paints an opaque area.
   static bool IsFilled(zqCSO* object);

@@ -32,8 +32,6 @@ struct zqAreaHeights {
 /// Of what lies below root in the area; null is everywhere. Text counts while it is loose: a kid of the page,
 /// a section or a table.
 zqAreaHeights EvalTextLines(zqCSO* root, const zqRect* area);
-/// The same of loose runs outside tables. None is taken to be lower than the lowest widget.
-zqHeights EvalTextRuns(zqCSO* root);
 /// Whether an annotation is a widget that is about as high as a line of text.
 bool IsOneLineWidget(const zqCSO& object);
 
@@ -58,5 +56,3 @@ void PageRectWithoutMargins(zqCSO* page, zqRect& r);
 /// page): no text could stand between them.
 int32_t CalcParallelBeamsToleranceForTheArea(zqCSO* page, const zqList* beams, int32_t minTol,
                                              const zqRect* area);
-
-bool LineIsInside(const zqRect& r, zqTextLine* line);

@@ -52,8 +52,6 @@ Field& SetFormField(zqRecFormField& rec, zqFormType type, zqRecType kind, const 
 void AddLogicalGroup(zqFormObject& first, zqFormObject& second);
 /// Null when the object is in none.
 zqFormGroup* FieldGroupOf(const zqFormObject& object);
-/// The object itself when it is of these kinds, else its first such kid.
-zqFormObject* GetDescendentOfType(zqFormObject& object, uint32_t kinds);
 
 /// So many per cent of an old field lie in the place that it was made for.
 inline constexpr int32_t kSamePlace = 75;

@@ -89,11 +89,9 @@ void zqTblPrototype::Clear() {
   depot.Clear();
   horzLines.Clear();
   vertLines.Clear();
-  gridBuilt = false;
 }
 
 zqBeam& zqTblPrototype::AddBeam(const zqRect& rect, uint16_t weight, int32_t type) {
-  gridBuilt = false;
   return depot.AddBeam(rect, weight, type);
 }
 
@@ -153,7 +151,6 @@ int16_t zqTblPrototype::MakeTableFromBeamList(const zqRect* area) {
   }
   depot.area = least;
   depot.area.Enclose(outerRect);
-  gridBuilt = true;
   horzLineCount = horzLines.Count();
   vertLineCount = vertLines.Count();
   return zqStatusOK;

@@ -37,9 +37,6 @@ class zqTblPrototype : public zqSubClass {
   /// sides; counts both directions. With ownBeamsFirst drawn lines are left out where a table finder has put
   /// its own. Builds no grid. The counts are 0 for a rectangle that has no room between its sides.
   void LoadBeamsIntoTable(const zqList* beams, int32_t* horzCount, int32_t* vertCount, bool ownBeamsFirst);
-  void SetIntersectionTolerance(int32_t tolerance) { depot.intersTol = tolerance > 8 ? tolerance : 8; }
-  void SetMinNumbOfRows(int32_t n) { depot.minRows = n; }
-  void SetMinNumbOfColumns(int32_t n) { depot.minCols = n; }
 
   // --- The grid, as it lies on the page
 
@@ -85,20 +82,12 @@ class zqTblPrototype : public zqSubClass {
 
   // --- Changing the grid
 
-  // These cut the beams inside a block of more + 1 rows or columns; a block that leaves the grid is ignored.
-  void MergeRows(int32_t row, int32_t more);
-  void MergeCols(int32_t col, int32_t more);
-  void MergeCells(int32_t row, int32_t col, int32_t moreRows, int32_t moreCols);
-  /// Joins grid lines that are at most mergeSize apart, in their set alone; answers whether there were any.
-  bool MergeParallelProjs(bool horizontal);
   /// Leads inner lines that end in the open on to the next line, or cuts them back to the last one, and
   /// answers whether the grid is valid then. Only knots change. textRows, if given, counts the text at each
   /// height.
   bool RepairBeams(int32_t rotation, const zqHistogram* textRows);
 
   zqTblDepot depot;
-  int32_t mergeSize = -1;  ///< 0 never merges; below that: the thickest line
-  bool gridBuilt = false;
   uint16_t confidence = 100;    ///< that it is a table, 0 to 100
   uint16_t formConfidence = 0;  ///< that it is a form
   zqRect outerRect;             ///< with the border lines

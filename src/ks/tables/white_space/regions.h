@@ -42,11 +42,7 @@ bool MoveObjects(zqWSTPage& page, std::span<zqCSO* const> objects, zqCSO& parent
 /// first heir that it overlaps, else to the nearest.
 bool Dissolve(zqWSTPage& page, zqCSO& container, std::span<zqCSO* const> heirs);
 
-// Delete the paragraphs, or the lines, below an object that hold nothing.
+/// Deletes the paragraphs below an object that hold nothing.
 void DeleteEmptyKidContainers(zqCSO& root);
-void DeleteEmptyTextLines(zqCSO& root);
-/// Turns an artifact of text back into a line, in its place. What else it holds stays an artifact.
-bool CvtArtifactToTextLine(zqWSTPage& page, zqCSO& artifact);
-bool MoveGraphicToTable(zqWSTPage& page, zqCSO& from, zqTable& table);
 
 }  // namespace wst

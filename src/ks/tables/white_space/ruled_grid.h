@@ -11,8 +11,6 @@ namespace wst {
 int16_t LoadGrid(zqTblPrototype& grid);
 /// The same, and whether they divide the table at all; a frame alone does not.
 bool BeDoneRawTable(zqTblPrototype& grid);
-/// The prototype of the ruled table with exactly this rectangle; null when "Find Frames" has left none.
-zqTblPrototype* GetTopLogicalTableData(const zqRect& rect);
 
 /// With its borders, so that a separator across it meets them.
 zqRect RowRect(const zqTblPrototype& grid, int32_t row);

@@ -98,9 +98,4 @@ void JoinLabelsAndFields(const zqFormWSTLine& row, int32_t maxGap) {
   }
 }
 
-bool ResolveFormTableSections(zqWSTPage& page, std::span<zqCSO* const> sections) {
-  return std::ranges::all_of(sections,
-                             [&](zqCSO* section) { return CleanUpFormTableSection(page, *section); });
-}
-
 }  // namespace wst
