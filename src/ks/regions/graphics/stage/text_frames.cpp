@@ -17,10 +17,23 @@ bool IsBar(const zqRegionPage& page, const zqGraphicElem& element) {
          CountLinesInRect(page, element.cso->m_visRect, 0) == 0;
 }
 
-/// Rules and boxes, and nothing else.
+/// A gradient along the edges of boxes that are drawn with it, and on none of them.
+bool IsShadow(const zqRegionPage& page, const zqGraphicElem& element, const zqCSO& part) {
+  zqRect boxes;
+  const auto holds = [&](const zqGraphicElem* box) {
+    if (!IsBox(*box)) return false;
+    boxes.Enclose(box->cso->m_visRect);
+    return box->cso->m_visRect.Contains(part.m_visRect, 100);
+  };
+  return IsShading(&part) && !holds(&element) && std::ranges::none_of(element.components, holds) &&
+         Inflated(boxes, page.avgLineSize).Contains(part.m_visRect, 100);
+}
+
+/// Rules and boxes with their shadows, and nothing else.
 bool OnlyDivides(const zqRegionPage& page, const zqGraphicElem& element) {
   const auto divides = [&](const zqGraphicElem* part) {
-    return part->cso->IsOfType(zqAnyRule) || (IsBox(*part) && !IsBar(page, *part));
+    return part->cso->IsOfType(zqAnyRule) || (IsBox(*part) && !IsBar(page, *part)) ||
+           IsShadow(page, element, *part->cso);
   };
   return divides(&element) && std::ranges::all_of(element.components, divides);
 }
@@ -51,7 +64,7 @@ bool HasMoreTextThanStrokes(const zqRegionPage& page, const zqGraphicElem& eleme
   const int32_t lines = CountLinesInRect(page, element.rect, kInside);
   int32_t strokes = 0;
   const auto areAsMany = [&](const zqGraphicElem* part) {
-    strokes += CountLinesInRect(page, part->cso->m_visRect, kInside) < lines;
+    strokes += CountLinesInRect(page, part->cso->m_visRect, kInside) < lines && !IsShadow(page, element, *part->cso);
     return strokes >= lines;
   };
   return !areAsMany(&element) && std::ranges::none_of(element.components, areAsMany);
