@@ -149,6 +149,14 @@ bool EndsSentence(const zqTextLine& line) {
   return text.length() > 0 && (IsOneOf(*text.LastChar(), kStops) || IsOneOf(*text.LastChar(), kClosing));
 }
 
+bool SentenceEndsBefore(const zqTextLine& line, const zqTextLine& next) {
+  constexpr std::wstring_view kInPrograms = L";{}";
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), nextText = WideTextOf(next);
+  const auto letter = std::ranges::find_if(View(nextText), IsLetter);
+  return EndsSentence(line) && !IsOneOf(*text.LastChar(), kInPrograms) && letter != View(nextText).end() &&
+         !IsSmallLetter(*letter);
+}
+
 bool IsPhrase(const zqCSO& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
   return View(text).find(L' ') != std::wstring_view::npos && std::ranges::any_of(View(text), IsLetter);

@@ -24,6 +24,8 @@ bool EndsEarly(zqTextLine& line, zqTextLine& next);
 bool IsWholeSentence(std::wstring_view text);
 /// Whether the last word of a line ends a sentence, or leads to what follows as a colon does.
 bool EndsSentence(const zqTextLine& line);
+/// Whether another sentence begins with the next line, and not a line of a program.
+bool SentenceEndsBefore(const zqTextLine& line, const zqTextLine& next);
 
 /// Whether a line says something by itself, as each line of a name and address does: it has several words.
 bool IsPhrase(const zqCSO& line);

@@ -56,14 +56,12 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   }
   if (distances.Count() == 0) return true;
   const int64_t usual = std::max<int64_t>((distances.GetMedian1000() + 500) / 1000, 1);
-  // Where most entries are a line long, the usual distance is the one between entries. Sentences that each
-  // have a line are entries when there is room for a line between them.
+  // Where most entries are a line long, the usual distance is the one between entries. And where paragraphs
+  // have neither an indent nor a space between them, only the last line of one tells that it ends.
   const auto isBetweenEntries = [&](size_t next, int64_t distance) {
-    constexpr float kLineBetween = 1.9f;  // times the type size
-    zqTextLine& line = *lines[next - 1];
-    return (2 * distance >= 3 * closest ||
-            (EndsSentence(line) && static_cast<float>(distance) >= kLineBetween * places[next].scale)) &&
-           EndsEarly(line, *lines[next], paragraph->End());
+    zqTextLine &line = *lines[next - 1], &other = *lines[next];
+    return (2 * distance >= 3 * closest || SentenceEndsBefore(line, other)) &&
+           (EndsEarly(line, other, paragraph->End()) || EndsEarly(line, other));
   };
 
   zqTextLine* before = lines.front();
