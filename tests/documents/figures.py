@@ -80,6 +80,11 @@ SLICES = "".join(f"0.{shade} g 300 400 m {x} {y} l {x2} {y2} l f\n" for shade, x
 # A curve on a grid, with numbers beside it and names below.
 CURVE = "0.8 G\n" + "".join(f"200 {y} m 420 {y} l S\n" for y in range(360, 450, 20)) + "0 G 210 370 m 260 430 l 310 400 l 360 425 l 410 380 l S\n" + (
     "".join(text(795 - y, f"{y - 360}", 180) for y in range(360, 450, 20)) + "".join(text(442, "line", x) for x in range(200, 420, 50)))
+# Thin bars, most of them specks on the axis, so that nearly all strokes are rules.
+SPECTRUM = "".join(f"{path} S\n" for path in ("200 500 m 480 500 l", "200 660 m 480 660 l", "200 500 m 200 660 l", "480 500 m 480 660 l")) + "".join(
+    f"195 {500 + 27 * i} m 200 {500 + 27 * i} l S\n" + text(295 - 27 * i, f"0.{2 * i:02}", 172) for i in range(7)) + "".join(
+    f"{215 + 30 * i} 500 m {215 + 30 * i} 495 l S\n" + text(307, f"{32 * i}", 209 + 30 * i) for i in range(9)) + "".join(
+    f"{215 + 0.94 * i:.2f} 500 0.4 {(130, 16, 5, 0.6)[min(i % 32, 3)]} re f\n" for i in range(257))
 # Two on grids that pass for ruled tables, with what the curves show written on them.
 CURVE_ON_A_GRID = "".join(
     f"{x} 360 200 90 re S\n" + "".join(f"{x + i} {y} 3 3 re f\n" for i in range(0, 200, 45) for y in (355, 452)) + "".join(f"{x} {y} m {x + 200} {y} l S\n" for y in range(369, 450, 9))
@@ -145,6 +150,7 @@ PAGES = {
     "chart_with_an_axis": (document(in_gap(BARS_ON_AN_AXIS)), "16 F 16", 0),
     "slices_with_two_sizes": (document(in_gap(SLICES)), "16 F 16", 0),
     "labels_round_a_curve": (document(in_gap(CURVE)), "16 F 16", 0),
+    "labels_round_a_spectrum": (document(SPECTRUM + lines(350, 20)), "F 20", 0),
     "labels_round_a_grid": (document(in_gap(CURVE_ON_A_GRID)), "16 F 16", 20),
     "steps_that_are_told": (document(lines(84, 4) + STEPS + lines(472, 16)), "8 F 5 F F 22", 1),
     "area_over_the_foot_of_the_sheet": (document(lines(84, 20) + FILL.format(

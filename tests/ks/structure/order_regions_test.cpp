@@ -274,4 +274,23 @@ TEST_F(OrderRegionsTest, OnePartOfThePageIsNotMovedAndGivesItsRecordsBack) {
   EXPECT_EQ(Order(), "a b c");
 }
 
+TEST_F(OrderRegionsTest, StepsOfADiagramAreReadColumnByColumnUnlessTheyStandInRows) {
+  const auto order = [&](const char* beginOfSecondRow) {
+    Start(R"(Page
+  Figure y800..4000 x600..3100 @drawing
+  Region "a1" y1000..2000 x700..1700 @a1
+  Region "b1" y900..2050 x2000..3000 @b1
+  Region "a2" y2300..3000 x700..1700 @a2
+  Region "b2" y)" +
+          std::string(beginOfSecondRow) + "..3900 x2000..3000 @b2");
+    for (const char* step : {"a1", "b1", "a2", "b2"}) Region(step, 0).lineCount = 5;
+    Figure("drawing").columnNumber = 0;
+    const std::string read = Order();
+    TearDown();
+    return read;
+  };
+  EXPECT_EQ(order("2400"), "Figure a1 a2 b1 b2");
+  EXPECT_EQ(order("2300"), "Figure a1 b1 a2 b2");
+}
+
 }  // namespace

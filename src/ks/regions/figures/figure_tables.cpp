@@ -17,6 +17,7 @@
 #include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/line_geometry.h"
 #include "ks/regions/results/confidence.h"
+#include "ks/regions/results/figure_lines.h"
 #include "ks/regions/results/hierarchy.h"
 #include "ks/regions/tables_and_frames.h"
 #include "ks/tables/grid/prototype.h"
@@ -180,7 +181,10 @@ int32_t DoubtfulTableEvidence(const zqRegionPage& page, const zqRect& figure) {
 /// How sure it is that the figure's text stands in columns; nothing when it has too little, or no gutter.
 std::optional<int32_t> ColumnEvidence(zqRegionPage& page, const zqGraphicElem& figure) {
   constexpr int32_t kTooFewLines = 3;
-  if (CountAttachedTxtLines(page, figure) <= kTooFewLines) return std::nullopt;
+  // The text of a table stands between its rules, that of a chart round them.
+  const zqRect drawn = DrawnPartOf(figure);
+  const auto isInside = [&](const zqTxtLn* line) { return RectsOverlap(drawn, line->cso->m_visRect); };
+  if (std::ranges::none_of(LinesOf(page, figure), isInside)) return std::nullopt;
   zqTxtLnSelector selector;
   selector.figureNumb = figure.id;
   selector.orientation = page.pageOrientation;

@@ -197,10 +197,8 @@ bool IsFilledSquare(const zqGraphicElem& element) {
 
 /// Small, compact, beside the text, and with text after it.
 bool CanBeGrBullet(const zqRegionPage& page, const zqGraphicElem& element) {
-  const int32_t type = element.grType;
-  if (element.IsLine() || type == zqGrTextBox || type == zqGrFrame ||
-      (type == zqGrArtifact && !IsFilledSquare(element)) ||
-      element.ContainsSubType(zqGrCheckBox | zqGrHorzArrow | zqGrVertArrow))
+  if (element.IsLine() || (element.IsArtifact() && !IsFilledSquare(element)) ||
+      element.ContainsSubType(zqGrTextBox | zqGrFrame | zqGrHorzArrow | zqGrVertArrow))
     return false;
   const auto [shorter, longer] = std::minmax({element.rect.Width(), element.rect.Height()});
   if (longer > page.avgLineSize || shorter < longer / 4) return false;

@@ -195,14 +195,28 @@ bool IsStackOfNotices(const Part& blocks) {
   return std::count_if(blocks.begin(), blocks.end(), [](const zqOrderElem& b) { return !IsShort(b); }) > 1;
 }
 
-/// Notices that are piled up side by side, one pile after the other, where they stand in no rows.
+/// Whether notices side by side begin at one height.
+bool BeginTogether(const Part& row, const zqOrderFrame& frame) {
+  constexpr int32_t kSameHeight = zqUnitsPerInch / 12;
+  return std::any_of(row.begin(), row.end(), [&](const zqOrderElem& a) {
+    return std::any_of(row.begin(), row.end(), [&](const zqOrderElem& b) {
+      const zqRect first = frame.AsRead(a.rect), second = frame.AsRead(b.rect);
+      return first.right < second.left && std::abs(first.top - second.top) < kSameHeight;
+    });
+  });
+}
+
+/// Notices that are piled up side by side, one pile after the other, where they stand in no rows. White may
+/// run across by chance.
 Parts DivideStacks(const Part& blocks, const zqOrderFrame& frame) {
   const Parts rows = SplitAtWhite(blocks, frame, false);
-  if (rows.size() == 1) {
+  const bool inRows =
+      std::any_of(rows.begin() + 1, rows.end(), [&](const Part& row) { return BeginTogether(row, frame); });
+  if (!inRows) {
     Parts stacks = SplitAtWhite(blocks, frame, true);
-    const bool piled = stacks.size() > 1 && std::all_of(stacks.begin(), stacks.end(), IsStackOfNotices);
-    return piled ? stacks : Parts{blocks};
+    if (stacks.size() > 1 && std::all_of(stacks.begin(), stacks.end(), IsStackOfNotices)) return stacks;
   }
+  if (rows.size() == 1) return {blocks};
   // What is not divided stays together.
   Parts parts;
   bool divided = true;
@@ -214,6 +228,31 @@ Parts DivideStacks(const Part& blocks, const zqOrderFrame& frame) {
       divided = inner.size() > 1;
       Append(parts, std::move(inner));
     }
+  }
+  return parts;
+}
+
+/// Stacks of notices on drawings, as the steps of a diagram are. Each drawing stays with the first stack that
+/// it reaches into; one beside them all is read first or last.
+Parts DivideStacksOnDrawings(const Part& blocks, const zqOrderFrame& frame) {
+  Part text, drawings;
+  for (const zqOrderElem& block : blocks) (block.type == zqTypeFigure ? drawings : text).push_back(block);
+  const auto isPlainText = [&](const zqOrderElem& block) {
+    return block.type == zqTypeRegion && block.column == text.front().column && block.combination == 1;
+  };
+  if (text.empty() || !std::all_of(text.begin(), text.end(), isPlainText)) return {blocks};
+  Parts parts = DivideStacks(text, frame);
+  const auto boundsOf = [&](const Part& part) {
+    zqRect bounds;
+    for (const zqOrderElem& block : part) bounds.Enclose(frame.AsRead(block.rect));
+    return bounds;
+  };
+  const int32_t top = boundsOf(text).top;
+  for (const zqOrderElem& drawing : drawings) {
+    const zqRect place = frame.AsRead(drawing.rect);
+    const auto own = std::find_if(parts.begin(), parts.end(),
+                                  [&](const Part& part) { return RectsOverlap(boundsOf(part), place); });
+    (own != parts.end() ? *own : place.bottom <= top ? parts.front() : parts.back()).push_back(drawing);
   }
   return parts;
 }
@@ -236,11 +275,7 @@ Parts DivideText(const Part& blocks, const zqOrderFrame& frame) {
                                               : foot)
         .push_back(block);
   Parts divided = Divider(frame).Divide(text);
-  const auto isPlainText = [](const zqOrderElem& block) {
-    return block.type == zqTypeRegion && block.column < 0 && block.combination == 1;
-  };
-  if (divided.size() == 1 && std::all_of(text.begin(), text.end(), isPlainText))
-    divided = DivideStacks(text, frame);
+  if (divided.size() == 1) divided = DivideStacksOnDrawings(text, frame);
   if (divided.size() <= 1) return {blocks};
   Parts parts;
   if (!head.empty()) parts.push_back(std::move(head));
