@@ -35,7 +35,7 @@ bool GoesOnIn(zqTextPieces text, size_t piece) {
   if (piece == 0 || AreInRow(*text[piece - 1], *text[piece])) return false;
   const zqTmpStr<wchar_t> before = Trimmed(WideTextOf(*text[piece - 1])),
                           next = Trimmed(WideTextOf(*text[piece]));
-  if (!IsLetter(next[0])) return *before.LastChar() == L',';
+  if (!IsLetter(next[0])) return View(before).ends_with(L',');
   if (IsSmallLetter(next[0])) return View(before).find(L' ') != std::wstring_view::npos;
   // Letters of one kind only begin a sentence as they go on with it.
   return SentenceGoesOn(View(before), View(next)) && IsFullAbove(text, piece);

@@ -35,7 +35,7 @@ std::vector<WideWord> GetTLinePageNumbers(const WideText& text) {
 }
 
 /// Rows of running text are long; those of an index are short unless they have leaders or stand in columns.
-bool IsRunningText(const zqColumnInfo& info) {
+bool HasLongRows(const zqColumnInfo& info) {
   constexpr int64_t kWidestEntry = 12;  // steps from row to row
   return info.columnCount == 0 && !info.dotLeaders && info.lineLength > kWidestEntry * info.lineStep;
 }
@@ -44,7 +44,7 @@ bool IsRunningText(const zqColumnInfo& info) {
 
 bool zqFindIndexKS::SearchPage(zqCSO& page) {
   zqColumnInfo* const info = GetColumnInfo();
-  if (info != nullptr && IsRunningText(*info)) info->layoutOk = false;  // for the finders of notes too
+  if (info != nullptr && HasLongRows(*info)) info->layoutOk = false;  // for the finders of notes too
   if (info == nullptr || !info->layoutOk ||
       (info->columnCount == 0 && GetKeeper(zqKeeperPage, kTocItemsOnThisPageKeeper) != nullptr))
     return SetError(zqStatusNothingToDo);

@@ -241,10 +241,10 @@ int16_t ProcessFramesAroundImages(zqRegionPage& page) {
   int32_t beamsLeft = CountGraphicBeams(page);
   zqElemIndex index(page);
   for (zqGraphicElem& one : Principals(page)) {
-    const bool isImage = IsPicture(one);
+    const bool isImage = IsPhoto(one);
     if (!isImage && !IsBareRectangle(one)) continue;
     for (zqGraphicElem* other : index.Near(one.rect)) {
-      if (!(isImage ? IsBareRectangle(*other) : IsPicture(*other)) ||
+      if (!(isImage ? IsBareRectangle(*other) : IsPhoto(*other)) ||
           !one.rect.Contains(other->rect, kTightPercent) || !other->rect.Contains(one.rect, kTightPercent))
         continue;
       zqGraphicElem &image = isImage ? one : *other, &border = isImage ? *other : one;

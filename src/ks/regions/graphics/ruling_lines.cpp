@@ -41,7 +41,7 @@ bool IsDiscardedBorder(const zqGraphicElem& element) {
 
 }  // namespace
 
-bool IsPicture(const zqGraphicElem& element) {
+bool IsPhoto(const zqGraphicElem& element) {
   return (element.grType == zqGrImage || element.grType == zqGrFigure) && element.csoType == zqTypeImage;
 }
 
@@ -106,8 +106,8 @@ int32_t DisableFrameOrthLines(zqRegionPage& page, const zqGraphicElem& frame, co
                               bool rolesKnown) {
   constexpr int32_t kInFrame = 90;  // percent
   if (!rolesKnown) {
-    if (IsDiscardedBorder(frame) && IsPicture(image)) return DisableFrameOrthLines(page, frame, image, true);
-    return IsDiscardedBorder(image) && IsPicture(frame) ? DisableFrameOrthLines(page, image, frame, true) : 0;
+    if (IsDiscardedBorder(frame) && IsPhoto(image)) return DisableFrameOrthLines(page, frame, image, true);
+    return IsDiscardedBorder(image) && IsPhoto(frame) ? DisableFrameOrthLines(page, image, frame, true) : 0;
   }
   if (!frame.rect.Contains(image.rect, kInFrame)) return 0;
   // Each of the four sides passes through one of two opposite corners.

@@ -18,6 +18,6 @@ int32_t CountGraphicBeams(const zqRegionPage& page);
 int32_t DisableFrameOrthLines(zqRegionPage& page, const zqGraphicElem& frame, const zqGraphicElem& image,
                               bool rolesKnown);
 /// An image, or a figure that began as one.
-bool IsPicture(const zqGraphicElem& element);
+bool IsPhoto(const zqGraphicElem& element);
 /// One stroked rectangle without a fill, as is drawn round a picture.
 bool IsBareRectangle(const zqGraphicElem& element);

@@ -16,7 +16,7 @@
 
 namespace {
 
-bool IsRunningText(const zqCSO* object) {
+bool IsRunningHeadOrFoot(const zqCSO* object) {
   return object->m_type == zqTypeParagraph &&
          static_cast<const zqParagraph*>(object)->m_convertArtifact != nullptr;
 }
@@ -111,7 +111,7 @@ void CloseLevelGaps(const zqParagraphIndex& index, zqCSO& document) {
   std::set<zqTextType> roman;
   for (auto* paragraph : zqCollect<zqParagraph>(document, zqTypeParagraph)) {
     const zqTextType type = paragraph->Type();
-    if (type < zqTextHeading1 || type > zqTextHeading6 || IsRunningText(paragraph)) continue;
+    if (type < zqTextHeading1 || type > zqTextHeading6 || IsRunningHeadOrFoot(paragraph)) continue;
     const zqPGData* const record = index.RecordOf(*paragraph);
     if (record != nullptr && IsRomanIdNumber(GetFirstWord(record->m_text))) roman.insert(type);
     headings.push_back({paragraph, type, record, 0});
@@ -244,7 +244,7 @@ void DropEmptyContainers(zqCSO& document) {
     const bool isNewSection = zqIsTagged(*container, "Sect") && (container->m_flags & VylNodeLoaded) == 0;
     if (!isNewSection && !zqIsTagged(*container, "Caption")) continue;
     const std::vector<zqCSO*> kids = zqAllKids(*container);
-    if (std::all_of(kids.begin(), kids.end(), IsRunningText)) zqDissolve(container, false);
+    if (std::all_of(kids.begin(), kids.end(), IsRunningHeadOrFoot)) zqDissolve(container, false);
   }
 }
 

@@ -49,9 +49,9 @@ bool BeginsWithLabel(const zqTextLine& line) {
   return IsBullet(text) || CheckFigNum(word) || IsAlphabeticalID(word) || IsParenthesizedID(word);
 }
 
-/// Whether running text goes on from each line to the next: it fills its lines. Program lines and formulas
-/// end where they like, and the entries of a form or a list begin with labels.
-bool IsRunningText(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines) {
+/// As running text does, which goes on from each line to the next. Program lines and formulas end where they
+/// like, and the entries of a form or a list begin with labels.
+bool FillsItsLines(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines) {
   if (BeginsWithLabel(*lines[1])) return false;
   zqRect flow;
   paragraph.GetThreadRect(flow);
@@ -276,13 +276,13 @@ bool zqFixIndentation::FindStrays(zqParagraph* previous, zqParagraph& paragraph,
   const float edge = start(lines[1]), first = start(lines.front());
   const bool restAtOneEdge = std::all_of(lines.begin() + 2, lines.end(),
                                          [&](const zqTextLine* line) { return meet(start(line), edge); });
-  if (!style.hanging && restAtOneEdge && first - edge > tolerance && IsRunningText(paragraph, lines))
+  if (!style.hanging && restAtOneEdge && first - edge > tolerance && FillsItsLines(paragraph, lines))
     return false;
   // A footnote whose number stands out is one paragraph. Where the number is not raised, the note fills its
   // first line, as a numbered statement of a program need not.
   const auto isNote = [&] {
     return BeginsNote(*lines.front()) ||
-           (BeginsWithLabel(*lines.front()) && IsRunningText(paragraph, {lines[0], lines[1]}));
+           (BeginsWithLabel(*lines.front()) && FillsItsLines(paragraph, {lines[0], lines[1]}));
   };
   if (!style.hanging && restAtOneEdge && edge - first > tolerance && isNote()) return false;
   for (size_t i = 1; i < lines.size(); ++i) {
