@@ -138,7 +138,7 @@ class PageDriver {
     if (Ok() && !page.pageSeparators.empty()) Store(ExtractObstructingBigFigures(page, &count));
     EvaluateInlineGraphics(page);
     if (HasLines()) NoteLinesLeft(AttachNonDominantRegsToFigures(page));
-    if (Ok() && FreeLines() > 0 && page.flowList->GetCount() == 0) Store(MakePageTextFlows(page));
+    if (Ok() && FreeLines() > 0 && page.flowList->GetCount() == 0) Store(MakePageTextFlows(page, &count));
     if (Ok() && HasLines()) AttachCaptions(page, page.complexList.get());
     if (page.tableLineCount > 0 || page.framedList->GetCount() > 0) m_separatorsCurrent = false;
   }

@@ -33,8 +33,10 @@ enum zqRegOrigin : int32_t {
   zqRegColumnPart = 5,
   zqRegFlow = 6,
   zqRegFromFigure = 8,
+  zqRegAroundFlow = 9,  ///< what was left when a flow was lifted out
   zqRegSeparated = 10,
   zqRegSidebar = 11,
+  zqRegLiftedFlow = 13,
   zqRegFigureText = 14,
   zqRegFramed = 16,
   zqRegStamp = 20,

@@ -6,6 +6,9 @@
 /// The graphSupport of such a flow; from this value on a flow counts as one.
 inline constexpr int32_t zqBoxedFlow = 90;
 
+/// Answers how many flows it has marked.
+int32_t MarkGraphicSupportedFlows(zqRegionPage& page);
+
 /// The flows that meet a candidate; all 0 for a short one.
 struct zqFlowCounts {
   int32_t spanningBoxed = 0;  ///< in a box, and as wide as the candidate

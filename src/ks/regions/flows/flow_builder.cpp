@@ -8,6 +8,7 @@
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/measures.h"
+#include "ks/regions/flows/boxed_flows.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/hierarchy.h"
 #include "model/cso.h"
@@ -266,7 +267,7 @@ int16_t MakeRegTextFlows(const Search& search) {
 
 }  // namespace
 
-int16_t MakePageTextFlows(zqRegionPage& page) {
+int16_t MakePageTextFlows(zqRegionPage& page, int32_t* marked) {
   zqRectIndex frames;
   for (const zqTxtLn& line : page.lines) {
     if (CanFlow(line) && line.CombinedFrame().IsValid()) frames.Add(line.index, line.CombinedFrame());
@@ -275,5 +276,12 @@ int16_t MakePageTextFlows(zqRegionPage& page) {
     page.status = MakeRegTextFlows({page, candidate, frames});
     if (page.status != zqStatusOK) break;
   }
+  *marked = MarkGraphicSupportedFlows(page);
   return page.status;
+}
+
+int32_t DeleteTextFlows(zqRegionPage& page) {
+  const auto count = static_cast<int32_t>(page.flowList->GetCount());
+  page.flowList->Purge();
+  return count;
 }
