@@ -362,18 +362,31 @@ TEST_F(DocStructure, AnAnnexIsNoTitleOfTheOneBefore) {
   EXPECT_EQ(HeadingLevelsFound(), "11");
 }
 
-TEST_F(DocStructure, ChaptersAreCountedInAnyScript) {
+struct FarEastLines {
+  std::vector<const wchar_t*> lines;
+  bool textBelowEach;
+  const char* levels;
+};
+class FarEastNumbers : public DocStructure, public testing::WithParamInterface<FarEastLines> {};
+TEST_P(FarEastNumbers, HeadSectionsWhereTextStandsBelowThem) {
   root->SetGlyphTypes(zqGlyphsFarEast);
-  for (const wchar_t* line : {L"\u7B2C1\u7AE0 \u8D39\u7528", L"\u7B2C2\u7AE0 \u65C5\u884C"}) {
+  for (const wchar_t* line : GetParam().lines) {
     top += 100;
     zqPGData& title = Add("chapter", {});
     title.m_unicode = line;
     title.m_glyphTypes = zqGlyphsFarEast;
-    Add("text");
+    if (GetParam().textBelowEach) Add("text");
   }
+  Add("text");
   Analyse();
-  EXPECT_EQ(HeadingLevelsFound(), "11");
+  EXPECT_EQ(HeadingLevelsFound(), GetParam().levels);
 }
+INSTANTIATE_TEST_SUITE_P(
+    All, FarEastNumbers,
+    testing::Values(FarEastLines{{L"\u7B2C1\u7AE0 \u8D39\u7528", L"\u7B2C2\u7AE0 \u65C5\u884C"}, true, "11"},
+                    FarEastLines{{L"1 \u8D39\u7528", L"\uFF12\u65C5\u884C"}, true, "11"},
+                    FarEastLines{{L"1 \u8D39\u7528", L"2 \u65C5\u884C"}, false, ""},
+                    FarEastLines{{L"1,200 \u5143", L"2,400 \u5143"}, true, ""}));
 
 TEST_F(DocStructure, ARunningTitleOfAFewPagesIsNoHeading) {
   for (const char* title : {"1 Water", "Thanks", "2 Roads", "3 Boats", "", "", "", "", "", "", "", ""}) {

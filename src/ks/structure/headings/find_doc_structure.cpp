@@ -29,7 +29,7 @@ void SurveyFontsAndColumns(zqDocSurvey& doc) {
   for (uint32_t slot = 1; slot < doc.index.NumSlots(); ++slot) {
     if (const zqPGData* record = doc.index.CurrPGData(slot)) {
       doc.fonts.CollectFonts(*record);
-      doc.series.Collect(*record);
+      doc.series.Collect(*record, doc.index.NextPGData(slot));
       extents += record->AsRead().XProj();
     }
   }

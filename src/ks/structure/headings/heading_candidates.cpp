@@ -297,7 +297,8 @@ bool Judge::IsHeading() const {
 // --- Far-east text, where a gothic face does what bold does
 
 bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
-  const bool counts = SeriesLabelOf(m_record).HasWord() && m_doc.series.CountSection(m_record);
+  const bool counts =
+      SeriesLabelOf(m_record).FormOf() != zqSeriesLabel::kOfParts && m_doc.series.CountSection(m_record);
   labelled = labelled || counts;
   if (text.length() <= 1 || HasFiveDots(text) || IsAllDigDotSpace(View(text)) ||
       IsAllDotSpaceCJK(m_record.m_unicode.Get()))
@@ -384,7 +385,8 @@ struct ContentsSlots {
 void DropLoneLetters(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   for (auto* next = FirstEntry<zqDocStructure>(candidates.list); next != nullptr;) {
     zqDocStructure* const c = std::exchange(next, NextEntry(next));
-    if (c->Id().empty() || !SeriesLabelOf(*c->m_pgData).IsLetter() || doc.series.GoesOn(*c->m_pgData)) continue;
+    if (c->Id().empty() || !SeriesLabelOf(*c->m_pgData).IsLetter() || doc.series.GoesOn(*c->m_pgData))
+      continue;
     --candidates.numberedCount;
     if (Judge(doc, candidates, c->m_slot).IsItalicTitle()) {
       candidates.list.Delete(c);  // only its number made it one

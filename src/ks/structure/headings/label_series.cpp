@@ -21,9 +21,11 @@ zqSeriesLabel SplitNumber(std::string_view word) {
   return {{word.begin(), word.begin() + static_cast<ptrdiff_t>(last)}, std::string(word.substr(last)), false};
 }
 
-/// "Art. 12", "§ 12", "Annex B", "Part IV", and in far-east text "第3章". Figures and tables are counted
-/// apart.
-zqSeriesLabel WordWithCount(std::wstring_view text) {
+bool IsWideDigit(wchar_t c) { return (c >= L'0' && c <= L'9') || (c >= 0xFF10 && c <= 0xFF19); }
+
+/// "Art. 12", "§ 12", "Annex B", "Part IV", and in far-east text "第3章" and "3 旅行". Figures and tables are
+/// counted apart.
+zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
   constexpr size_t kLongestWord = 12, kMostDigits = 3;
   constexpr std::wstring_view kSigns = L"\u00A7\u2116#";
   const auto skip = [text](size_t from, auto test) {
@@ -34,26 +36,28 @@ zqSeriesLabel WordWithCount(std::wstring_view text) {
   size_t end = skip(start, IsLetter);
   if (end == start) end = skip(start, [&](wchar_t c) { return IsOneOf(c, kSigns); });
   const size_t count = skip(end, [](wchar_t c) { return IsWideBlank(c) || IsWideStop(c); });
-  size_t last = skip(count, [](wchar_t c) { return c >= L'0' && c <= L'9'; });
+  size_t last = skip(count, IsWideDigit);
   if (last == count && count > end) {
     last = skip(count, [](wchar_t c) { return c >= L'A' && c <= L'Z'; });
     if (last < text.size() && IsLetter(text[last])) return {};
   }
-  if (last + 1 < text.size() && IsWideStop(text[last]) && text[last + 1] >= L'0' && text[last + 1] <= L'9')
-    return {};
-  if (end == start || end - start > kLongestWord || last == count || last - count > kMostDigits ||
+  if (last + 1 < text.size() && IsWideStop(text[last]) && IsWideDigit(text[last + 1])) return {};
+  const bool counts =
+      end > start || (farEast && last < text.size() && (IsLetter(text[last]) || IsWideBlank(text[last])));
+  if (!counts || end - start > kLongestWord || last == count || last - count > kMostDigits ||
       CaptionOf(text.substr(0, last)) != zqCaptionOf::kNothing)
     return {};
-  return {
-      std::wstring(text.substr(start, end - start)),
-      std::string(text.begin() + static_cast<ptrdiff_t>(count), text.begin() + static_cast<ptrdiff_t>(last)),
-      skip(last, [](wchar_t c) { return IsWideBlank(c) || IsOneOf(c, L".:"); }) == text.size()};
+  zqSeriesLabel label{std::wstring(text.substr(start, end - start)), {}, false};
+  for (const wchar_t c : text.substr(count, last - count))
+    label.count += static_cast<char>(IsWideDigit(c) ? L'0' + (c & 0xF) : c);
+  label.alone = skip(last, [](wchar_t c) { return IsWideBlank(c) || IsOneOf(c, L".:"); }) == text.size();
+  return label;
 }
 
 bool IsTitle(const zqPGData& paragraph, const zqSeriesLabel& label) {
   constexpr int32_t kMostTitleLines = 2;
   if (LineCount(paragraph) > kMostTitleLines) return false;
-  if (!label.HasWord()) return !IsSentence(paragraph.m_text);
+  if (label.FormOf() == zqSeriesLabel::kOfParts) return !IsSentence(paragraph.m_text);
   return label.alone || !IsOneOf(*Trimmed(paragraph.m_unicode.Get()).LastChar(),
                                  L".,:;\u3001\u3002\uFF0C\uFF0E\uFF1A\uFF1B");
 }
@@ -68,7 +72,7 @@ bool IsSentence(const zqTmpStr<char>& text) {
 zqSeriesLabel SeriesLabelOf(const zqPGData& paragraph) {
   const std::string_view word = GetFirstWord(paragraph.m_text);
   if (!IsInFarEastText(paragraph) && IsSubSecNum(word)) return SplitNumber(word);
-  const zqSeriesLabel label = WordWithCount(View(paragraph.m_unicode.Get()));
+  const zqSeriesLabel label = WordWithCount(View(paragraph.m_unicode.Get()), IsInFarEastText(paragraph));
   // "A Tables" has one without a full stop.
   const std::string letter = std::string(word) + (word.ends_with('.') ? "" : ".");
   if (IsInFarEastText(paragraph) || !IsLetteredNumber(letter) || (!label.count.empty() && letter != word))
@@ -76,20 +80,24 @@ zqSeriesLabel SeriesLabelOf(const zqPGData& paragraph) {
   return {{}, letter.substr(0, letter.size() - 1), false};
 }
 
-void zqLabelSeries::Collect(const zqPGData& paragraph) {
+void zqLabelSeries::Collect(const zqPGData& paragraph, const zqPGData* next) {
   const zqSeriesLabel label = SeriesLabelOf(paragraph);
   if (label.count.empty()) return;
-  m_counts[SeriesOf(label, paragraph)].insert(label.count + '.');
-  if (label.IsLetter()) return;
-  Uses& uses = m_uses[{FontKey(paragraph.m_font), label.HasWord()}];
-  ++(IsTitle(paragraph, label) ? uses.titles : uses.texts);
+  const Series series = SeriesOf(label, paragraph);
+  m_counts[series].insert(label.count + '.');
+  const zqSeriesLabel below = next != nullptr ? SeriesLabelOf(*next) : label;
+  const bool isItem = label.FormOf() == zqSeriesLabel::kPlain && !below.count.empty() &&
+                      (next == nullptr || SeriesOf(below, *next) == series);
+  Uses& uses = m_uses[{FontKey(paragraph.m_font), label.FormOf()}];
+  ++(IsTitle(paragraph, label) && !isItem ? uses.titles : uses.texts);
 }
 
 bool zqLabelSeries::GoesOn(const zqPGData& paragraph) const {
   const zqSeriesLabel label = SeriesLabelOf(paragraph);
   const auto counts = m_counts.find(SeriesOf(label, paragraph));
   if (label.count.empty() || counts == m_counts.end() ||
-      (label.IsLetter() && !counts->second.contains("A.") && !counts->second.contains("I.")))
+      (label.FormOf() == zqSeriesLabel::kPlain && !counts->second.contains("A.") &&
+       !counts->second.contains("I.") && !counts->second.contains("1.")))
     return false;
   const std::string own = label.count + '.';
   return std::ranges::any_of(counts->second, [&own](const std::string& other) {
@@ -99,9 +107,13 @@ bool zqLabelSeries::GoesOn(const zqPGData& paragraph) const {
 
 bool zqLabelSeries::CountSection(const zqPGData& paragraph) const {
   const zqSeriesLabel label = SeriesLabelOf(paragraph);
-  const auto uses = m_uses.find({FontKey(paragraph.m_font), label.HasWord()});
-  if (label.count.empty() || label.IsLetter() || uses == m_uses.end() || uses->second.texts > uses->second.titles) return false;
-  if (label.HasWord())
-    return (label.alone || (IsInFarEastText(paragraph) && IsTitle(paragraph, label))) && GoesOn(paragraph);
-  return NumberOf(label.count) <= 1 || GoesOn(paragraph);
+  const zqSeriesLabel::Form form = label.FormOf();
+  const auto uses = m_uses.find({FontKey(paragraph.m_font), form});
+  if (label.count.empty() || uses == m_uses.end()) return false;
+  // The last item of a list has text below it as well.
+  const int32_t texts = uses->second.texts + (form == zqSeriesLabel::kPlain);
+  if (texts > uses->second.titles) return false;
+  if (form == zqSeriesLabel::kOfParts) return NumberOf(label.count) <= 1 || GoesOn(paragraph);
+  const bool isTitle = IsInFarEastText(paragraph) && IsTitle(paragraph, label);
+  return (label.alone ? form == zqSeriesLabel::kWithWord : isTitle) && GoesOn(paragraph);
 }

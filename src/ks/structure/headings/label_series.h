@@ -4,16 +4,18 @@
 #include <string>
 #include <utility>
 
+#include "ks/common/texts.h"
 #include "ks/structure/headings/font_stats.h"
 
 /// In bold type it is said with emphasis, but heads nothing; no more does its beginning, up to a comma.
 bool IsSentence(const zqTmpStr<char>& text);
 
 /// What a paragraph begins with when it counts, in two parts: "2." and "3" of "2.3", "Annex" and "B", "§" and
-/// "12", "第" and "3". Of a letter or a Roman number, as "B. Models" has, it is the second alone.
+/// "12", "第" and "3". Of "B. Models", "IV. Results" and "3 旅行" it is the second alone.
 struct zqSeriesLabel {
-  bool HasWord() const { return !stem.empty() && stem.back() != L'.'; }
-  bool IsLetter() const { return stem.empty() && !count.empty(); }
+  enum Form { kPlain, kOfParts, kWithWord };
+  Form FormOf() const { return stem.empty() ? kPlain : stem.back() == L'.' ? kOfParts : kWithWord; }
+  bool IsLetter() const { return !count.empty() && !IsAsciiDigit(count[0]); }
 
   std::wstring stem;
   std::string count;   ///< empty without a label
@@ -22,12 +24,13 @@ struct zqSeriesLabel {
 zqSeriesLabel SeriesLabelOf(const zqPGData& paragraph);
 
 /// The labels that count on. Such a label may count sections, or the clauses of a contract; one that stands
-/// alone is an amount, as in "1.5 cups of milk", or a word of the text.
+/// alone is an amount, as in "1.5 cups of milk", or a word of the text. Where no text stands below them,
+/// plain numbers count the items of a list.
 class zqLabelSeries {
  public:
-  void Collect(const zqPGData& paragraph);
-  /// Whether the document has the one before or the one after. Letters count from the first on, in one type:
-  /// names begin with any, and some with neighbours.
+  void Collect(const zqPGData& paragraph, const zqPGData* next);
+  /// Whether the document has the one before or the one after. Plain ones count in one type, and letters from
+  /// the first on: names begin with any, and some with neighbours.
   bool GoesOn(const zqPGData& paragraph) const;
   /// Whether the paragraph begins with one that counts on, and most such in its type are titles.
   bool CountSection(const zqPGData& paragraph) const;
@@ -40,9 +43,9 @@ class zqLabelSeries {
   /// The labels that count together.
   using Series = std::pair<std::wstring, zqFontKey>;
   static Series SeriesOf(const zqSeriesLabel& label, const zqPGData& paragraph) {
-    return {label.stem, label.IsLetter() ? FontKey(paragraph.m_font) : 0};
+    return {label.stem, label.FormOf() == zqSeriesLabel::kPlain ? FontKey(paragraph.m_font) : 0};
   }
 
   std::map<Series, std::set<std::string>> m_counts;
-  std::map<std::pair<zqFontKey, bool>, Uses> m_uses;       ///< whether with a word
+  std::map<std::pair<zqFontKey, zqSeriesLabel::Form>, Uses> m_uses;
 };

@@ -105,7 +105,8 @@ struct Run {
            (rules.contents || !(IsAlphabeticalID(id) || IsParenthesizedID(id)));
   }
 
-  bool LabelFits(std::string_view id) const {
+  /// Whether a label that does not count on is of the kind that the run began with, as bullets are.
+  bool IsLabelledAlike(std::string_view id) const {
     if (!rules.labels || id == first.Id()) return true;
     // After "b)" a "B." begins the next section.
     if (IsAlphabeticalID(id))
@@ -155,7 +156,7 @@ struct Run {
     const zqListedItem& item = items[index];
     if (!FontFits(item) || HeadsSection(index)) return false;
     if (!IsNext(item.Id()) &&
-        (numbered ? !NumberFits(index) : !LabelFits(item.Id()) || (doc.farEast && !FitsCJK(item))))
+        (numbered ? !NumberFits(index) : !IsLabelledAlike(item.Id()) || (doc.farEast && !FitsCJK(item))))
       return false;
     last = &item;
     previousId = item.Id();
