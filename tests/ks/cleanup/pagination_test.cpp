@@ -228,6 +228,24 @@ TEST(Pagination, AHeadWithANumberIsOneLineThoughItsNumberWasCutOff) {
   for (const zqPGData* head : heads) EXPECT_TRUE(zqIsPageLocation(head->m_artifactLocation)) << head->m_page;
 }
 
+TEST(Pagination, AFootOfSeveralLinesKeepsAwayFromTheText) {
+  for (const int32_t white : {20, 300}) {
+    Document document(2);
+    std::vector<const zqPGData*> feet;
+    for (int32_t page = 0; page < 2; ++page) {
+      document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 5600, 600, 4500})
+          .m_lineCount = 40;
+      const int32_t top = 5600 + white;
+      zqPGData& foot = document.Add(page, "Name: Kind: Limits: Unit:", kTop, {top, top + 440, 600, 1500});
+      foot.m_lineCount = 4;
+      feet.push_back(&foot);
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* foot : feet)
+      EXPECT_EQ(zqIsPageLocation(foot->m_artifactLocation), white == 300) << white << " on " << foot->m_page;
+  }
+}
+
 TEST(Pagination, PagesThatSayNothingElseKeepTheirText) {
   Document document(3);
   for (int32_t page = 0; page < 3; ++page)

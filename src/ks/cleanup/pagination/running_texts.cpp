@@ -25,7 +25,7 @@ constexpr size_t kReach = 2;
 constexpr int32_t kSamePlace = zqUnitsPerInch / 16;
 constexpr int32_t kPartOfPage = 5;  // that a head or foot keeps to
 constexpr size_t kFewPages = 4;
-constexpr int32_t kMostLines = 2;  // of a head that does not recur
+constexpr int32_t kMostLines = 2;  // of a head that does not recur, or has no blank line beside it
 
 std::wstring Lower(std::wstring text) {
   std::ranges::transform(text, text.begin(), SmallLetterOf);
@@ -364,6 +364,15 @@ void zqRunningTexts::FindNumbersInHeads() {
   }
 }
 
+/// Whether no text follows a head or foot inwards without a blank line between.
+bool zqRunningTexts::IsClear(const Text& text, Side side, const std::vector<zqSegm>& rows) const {
+  const int32_t line = zqClampCoord(double{m_bodySize} * zqUnitsPerInch / zqPointsPerInch);
+  return std::ranges::none_of(rows, [&](const zqSegm& row) {
+    const int32_t white = side == kHead ? row.start - text.place.end : text.place.start - row.end;
+    return white >= 0 && white < line;
+  });
+}
+
 bool zqRunningTexts::MayRun(const Page& page, const Text& text, Side side) const {
   constexpr size_t kMostOnSlide = 1000;  // letters
   if (!text.recurs) return false;
@@ -428,9 +437,14 @@ void zqRunningTexts::FindRecurring() {
     }
   }
   for (Page& page : m_pages) {
+    const std::vector<zqSegm> rows = RowsOf(page);
     for (const Side side : {kHead, kFoot}) {
-      for (Text* text :
-           EdgeOf(page, side, [&](const Text& other) { return MayRun(page, other, side); }).running) {
+      // The last rows of a table may be the same on many pages.
+      const Edge edge = EdgeOf(page, side, [&](const Text& text) {
+        return MayRun(page, text, side) &&
+               (LineCount(*text.record) <= kMostLines || IsClear(text, side, rows));
+      });
+      for (Text* text : edge.running) {
         text->side = side;
         Use& use = m_uses[text->words];
         ++use.running;

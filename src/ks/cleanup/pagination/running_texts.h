@@ -13,7 +13,7 @@
 ///
 /// Decoration is what nobody would read out. As far as a page's own text goes, that is only
 ///  - what stands at the edge of the page and says the same there on other pages, but for numbers that count
-///    on with them;
+///    on with them; between several lines and the text there is a blank one;
 ///  - a head or foot, no larger than the text, that changes with the chapter or entry and repeats its name;
 ///  - the number of the page, no larger than the text, that keeps away from it.
 /// Everything else is text, though it recurs or counts on: copies of one letter, the titles of slides, years
@@ -96,6 +96,7 @@ class zqRunningTexts {
   bool IsSetAsHeading(const Text& text) const;
   int64_t AheadOf(const Page& page, const Text& text) const;
   void FindNumbersInHeads();
+  bool IsClear(const Text& text, Side side, const std::vector<zqSegm>& rows) const;
   bool MayRun(const Page& page, const Text& text, Side side) const;
   bool IsNumberOfPage(const Text& text, size_t page) const;
   bool AreNumbered(size_t around, int64_t ahead) const;
