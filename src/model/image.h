@@ -30,6 +30,7 @@ class zqImage : public zqCSO {
   bool m_transparent = false;
   bool m_mask = false;
   bool m_external = false;  ///< an XObject, not part of the page's content
+  int32_t m_source = 0;     ///< number of its object in the file; 0 for one within the content
   int32_t m_height = 0;     ///< in samples, as the width
   int32_t m_width = 0;
   float m_rotation = 0;  ///< radians, as the skew

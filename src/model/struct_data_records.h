@@ -19,6 +19,8 @@ class zqDgmData : public zqSubClass {
   zqRect m_rect;
   uint16_t m_area = 0;
   int32_t m_page = 0;
+  size_t m_look = 0;  ///< of a figure: the same for its copies on other pages; 0 where it cannot be told
+  int16_t m_artifactLocation = -1;  ///< the side or corner of the page at which it runs; -1 for none
 };
 
 /// A table, for joining it with one that goes on on the next page.
@@ -73,7 +75,6 @@ class zqPGData : public zqDgmData {
   bool m_inlineDiagrams = false;  ///< every figure and table in it stands in the line
   bool m_lastLineOpen = false;    ///< its text may go on elsewhere
   bool m_hasLead = false;         ///< its first words are bold, and its last are not
-  int16_t m_artifactLocation = -1;
   uint32_t m_glyphTypes = 0;
 };
 

@@ -345,6 +345,7 @@ bool zqPDFData::GetImageData(zqImage* image, bool isShading, HostElem element) {
     image->m_height = attrs.height;
     if (attrs.width < 1 || attrs.height < 1) return Refuse("an image without width or height", element);
     HostImageElemGetObj(element, &stream);
+    if (image->m_external && HasDict(stream)) image->m_source = HostObjGetID(stream);
     if (image->NeedsOBJR() && HasDict(stream)) image->AttachObxObject(stream, false);
   }
   SetRect(image, element, SeenBoxOf(element, stream));

@@ -3,6 +3,7 @@
 page must also look as before.
 
 usage: clean_up.py HOST"""
+import math
 import os
 import pathlib
 import re
@@ -92,6 +93,19 @@ def running_heads(tag):
     # Without numbers that count on, they are copies of one letter.
     letter = text(262, 750, "Harbour Office", 9) + body()
     assert tag([letter] * 2).read.count("Harbour Office") == 2
+
+
+def running_figures(tag):
+    """A logo on each page is decoration, and pictures that differ are none."""
+    def picture(step):
+        points = [(500 + 20 * math.cos(step * i), 750 + 20 * math.sin(step * i)) for i in range(9)]
+        return "0.8 0.2 0.1 rg 0 0.3 0.6 RG 2 w 480 750 m " + " ".join(
+            f"{x:.1f} {y + 9:.1f} {x - 7:.1f} {y:.1f} {x:.1f} {y:.1f} c" for x, y in points) + " b 0 g\n"
+    assert tag([picture(1) + body()] * 1).structure.count("Figure") == 1
+    logo = tag([picture(1) + "".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(40, 5 * n)))
+                for n in range(4)])
+    assert "Figure" not in logo.structure and logo.artifacts("/Pagination", "/Top") == 4, logo.structure
+    assert tag([picture(n + 1) + body(24) for n in range(4)]).structure.count("Figure") == 4
 
 
 def wide_leading(tag):
@@ -293,7 +307,7 @@ def vertical_writing(tag):
 
 def main():
     failed = False
-    for check in (running_heads, wide_leading, white_text, covers, line_numbers, cells_in_one_run, pieces_of_a_path, underline,
+    for check in (running_heads, running_figures, wide_leading, white_text, covers, line_numbers, cells_in_one_run, pieces_of_a_path, underline,
                   difficult_pages, unreadable_font, scanned_word, scans, vertical_writing):
         with tempfile.TemporaryDirectory() as folder:
             try:

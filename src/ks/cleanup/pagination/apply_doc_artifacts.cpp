@@ -14,8 +14,8 @@
 namespace {
 
 /// In an artifact a field would lose its tag, and whoever cannot see the page could not find it.
-bool HoldsField(zqParagraph& paragraph) {
-  return std::ranges::any_of(zqCollectAll(paragraph, zqTypeContainer),
+bool HoldsField(zqCSO& object) {
+  return std::ranges::any_of(zqCollectAll(object, zqTypeContainer),
                              [](zqCSO* container) { return zqIsTagged(*container, "Form"); });
 }
 
@@ -94,6 +94,8 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
       m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);
       if (lastKept != nullptr) lastKept->SetSpaceAfter(0, true);
       afterArtifact = true;
+    } else if (paragraph == nullptr && zqIsPageLocation(record->m_artifactLocation) && !HoldsField(*object)) {
+      if (!CreateTheArtifact(*object, *record)) return false;
     } else {
       lastKept = SpaceDataOf(object);
       if (std::exchange(afterArtifact, false)) lastKept->SetSpaceBefore(0, true);
@@ -110,6 +112,16 @@ bool zqCreateDocArtifacts::CreateTheArtifacts(zqParagraph& paragraph, const zqPG
       zqConvertArtifact{zqArtPagination, GetBestDirection(edges, rect), rect, paragraph.Orientation(false),
                         paragraph.WritingMode(), record.m_page});
   paragraph.SetModified(true);
+  return true;
+}
+
+bool zqCreateDocArtifacts::CreateTheArtifact(zqCSO& figure, const zqDgmData& record) {
+  zqParagraph* const made = zqPlace(std::make_unique<zqParagraph>("P", true), figure, &zqCSO::InsertBefore);
+  if (made == nullptr || !made->Append(&figure)) return false;
+  made->m_artifactLocation = record.m_artifactLocation;
+  made->m_convertArtifact = std::make_unique<zqConvertArtifact>(
+      zqConvertArtifact{zqArtPagination, zqPageLocations[static_cast<size_t>(record.m_artifactLocation)],
+                        record.m_rect, zqOrientUpright, zqWriteLrTb, record.m_page});
   return true;
 }
 

@@ -15,6 +15,8 @@ class zqCreateDocArtifacts : public zqDocData {
  private:
   /// Whether the paragraph was marked.
   bool CreateTheArtifacts(zqParagraph& paragraph, const zqPGData& record);
+  /// A running figure gets a paragraph for that.
+  bool CreateTheArtifact(zqCSO& figure, const zqDgmData& record);
 };
 
 /// "Get Structure from Artifacts" reads an outline from running heads that name the chapter: where their text

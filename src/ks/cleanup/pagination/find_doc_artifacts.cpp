@@ -4,7 +4,9 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <set>
 #include <utility>
+#include <vector>
 
 #include "ks/cleanup/pagination/running_texts.h"
 #include "ks/common/keeper_lists.h"
@@ -31,6 +33,29 @@ void AddPageArtifacts(const zqList* artifacts, std::deque<zqPGData>& made, zqRun
   }
 }
 
+/// A logo or an ornament that many pages have at their head or foot is decoration, as the words beside it
+/// are.
+void FindRunningFigures(const zqDgmPtrArray& diagrams, int32_t end, int32_t pages) {
+  constexpr int32_t kPartOfPage = 5;           // that a head or foot keeps to
+  constexpr size_t kFewest = 3, kOneIn = 3;    // pages
+  constexpr int16_t kAtHead = 1, kAtFoot = 6;  // of zqPageLocations
+  std::map<size_t, std::vector<zqDgmData*>> copies;
+  for (uint32_t i = 1; i < diagrams.Num(); ++i) {
+    zqDgmData* const record = diagrams.Get(i);
+    if (record != nullptr && record->m_look != 0) copies[record->m_look].push_back(record);
+  }
+  for (const auto& [look, figures] : copies) {
+    std::set<int32_t> on;
+    for (const zqDgmData* figure : figures) on.insert(figure->m_page);
+    const zqRect& place = figures.front()->m_rect;
+    const int16_t location = place.bottom <= end / kPartOfPage      ? kAtHead
+                             : place.top >= end - end / kPartOfPage ? kAtFoot
+                                                                    : int16_t{-1};
+    if (on.size() < kFewest || kOneIn * on.size() < static_cast<size_t>(pages)) continue;
+    for (zqDgmData* figure : figures) figure->m_artifactLocation = location;
+  }
+}
+
 }  // namespace
 
 zqFindDocArtifacts::zqFindDocArtifacts(uint32_t onMask, uint32_t exceptMask) : zqDocData(onMask, exceptMask) {
@@ -48,13 +73,16 @@ bool zqFindDocArtifacts::Process(zqCSO*) {
   std::deque<zqPGData> ofArtifacts;
   zqRunningTexts texts(std::max(PageIndex(), 0));
   AddPageArtifacts(FindKeeperList(*this, zqKeeperDoc, kDocArtifactDataKeeper), ofArtifacts, texts);
+  int32_t end = 0;  // of the lowest text
   std::map<const zqPGData*, int16_t> locations;
   for (uint32_t i = 1; i < m_paragraphData->Num(); ++i) {
     zqPGData* const record = m_paragraphData->Get(i);
     if (record == nullptr) continue;
     texts.Add(*record, false);
+    end = std::max(end, record->m_rect.bottom);
     locations[record] = std::exchange(record->m_artifactLocation, -1);
   }
+  if (m_diagramData != nullptr) FindRunningFigures(*m_diagramData, end, PageIndex());
   std::map<uint32_t, std::unique_ptr<zqRunningHeads>> heads;
   for (zqPGData* record : texts.Find()) {
     record->m_artifactLocation = locations[record];

@@ -14,7 +14,7 @@ struct zqRunningHeads : zqSubClass {
 };
 
 /// "Find Pagination Artifacts" decides which texts are running heads, running feet and page numbers
-/// (running_texts.h). Only their records keep an artifact location.
+/// (running_texts.h), and which figures are as much decoration. Only their records keep an artifact location.
 class zqFindDocArtifacts : public zqDocData {
  public:
   zqFindDocArtifacts(uint32_t onMask, uint32_t exceptMask);

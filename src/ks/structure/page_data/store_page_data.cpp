@@ -11,6 +11,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/structure/page_data/page_data.h"
 #include "model/artifact.h"
+#include "model/image.h"
 #include "model/paragraph.h"
 #include "model/table.h"
 #include "model/text_run.h"
@@ -78,6 +79,31 @@ void GetPlace(const zqContainer& object, zqDgmData& record) {
   record.m_rect = object.m_visRect;
   record.m_area = object.m_area;
   record.m_page = zqKS::PageIndex();
+}
+
+/// What a drawing shows, and where; 0 where that cannot be told. The numbers in it may count on with the
+/// pages.
+size_t LookOf(zqCSO& figure) {
+  size_t look = 1;
+  bool isDrawn = false;
+  const auto add = [&look](int32_t part) { look = look * 31 + static_cast<uint32_t>(part); };
+  for (const zqCSO* leaf : zqCollect<const zqCSO>(figure, zqAnyLeaf)) {
+    const zqRect& place = leaf->m_visRect;
+    if (leaf->IsOfType(zqTypeTextRun)) {
+      const zqTmpStr<wchar_t>& text = static_cast<const zqTextRun*>(leaf)->m_unicode;
+      if (std::ranges::none_of(View(text), IsLetter)) continue;
+      for (const wchar_t c : View(text))
+        if (IsLetter(c)) add(c);
+      add(place.top);
+      continue;
+    }
+    const bool isImage = leaf->IsOfType(zqTypeImage);
+    const int32_t source = isImage ? static_cast<const zqImage*>(leaf)->m_source : 0;
+    if (leaf->IsOfType(zqTypeAnnot) || (isImage && source == 0)) return 0;
+    for (const int32_t part : {source, place.top, place.bottom, place.left, place.right}) add(part);
+    isDrawn = true;
+  }
+  return isDrawn ? look : 0;
 }
 
 std::unique_ptr<zqDgmData> TableRecord(zqTable& table) {
@@ -183,6 +209,7 @@ bool zqStoreDiagramData::Process(zqCSO* page) {
     auto record = diagram->IsOfType(zqTypeTable) ? TableRecord(static_cast<zqTable&>(*diagram))
                                                  : std::make_unique<zqDgmData>();
     GetPlace(static_cast<zqContainer&>(*diagram), *record);
+    if (diagram->IsOfType(zqTypeFigure)) record->m_look = LookOf(*diagram);
     if (!Keep(*diagrams, std::move(record))) return SetError(zqStatusNoMemory);
   }
   return true;
