@@ -73,6 +73,7 @@ struct Block {
   zqRect place;
   std::vector<zqTextLine*> lines;
 
+  float Size() const { return lines.front()->AverageScaleY(); }
   int32_t Rows() const { return RowCount(CollectTextLines(lines)); }
   bool HasTitle() const {
     return lines.size() > 1 && zqSortLines::IsTitleFont(lines[0]) && !zqSortLines::IsTitleFont(lines[1]);
@@ -114,15 +115,23 @@ std::vector<Block> BlocksFrom(std::span<const Band> bands, size_t& next) {
 
 /// Whether texts side by side are more than cells. The columns of a table may have been written in turn, too,
 /// but then they are of one length, and all have a title or none. Two lines are rather a title and what it
-/// says.
+/// says, and one alone is a name in large letters.
 bool AreNoCells(std::span<const Block> blocks) {
-  if (blocks.empty()) return false;
-  const auto [least, most] = std::ranges::minmax(blocks | std::views::transform(&Block::Rows));
-  const auto titles = std::ranges::count_if(blocks, &Block::HasTitle);
+  constexpr float kLarge = 1.3f;
+  if (blocks.empty() || !std::ranges::all_of(blocks, &Block::HasWord)) return false;
   std::vector<std::vector<zqTextLine*>> texts;
   for (const Block& block : blocks) texts.push_back(block.lines);
-  return least > 1 && (least == 2 || least < most || (titles > 0 && titles < std::ssize(blocks))) &&
-         std::ranges::all_of(blocks, &Block::HasWord) && AreWrittenInTurn(texts);
+  if (!AreWrittenInTurn(texts)) return false;
+
+  const Block& shortest = *std::ranges::min_element(blocks, {}, &Block::Rows);
+  const int32_t least = shortest.Rows(),
+                most = std::ranges::max(blocks | std::views::transform(&Block::Rows));
+  if (least == 1)
+    return most > 1 && std::ranges::all_of(blocks, [&](const Block& block) {
+             return &block == &shortest || shortest.Size() > kLarge * block.Size();
+           });
+  const auto titles = std::ranges::count_if(blocks, &Block::HasTitle);
+  return least == 2 || least < most || (titles > 0 && titles < std::ssize(blocks));
 }
 
 /// The parts in which a region is to be read; none when it is to stay whole.
@@ -131,8 +140,7 @@ std::vector<zqRect> PartsOf(std::span<const Band> bands, const auto& isRow) {
   bool cut = false, open = false;  // the last part takes in more
   for (size_t next = 0; next < bands.size();) {
     size_t end = next;
-    if (const std::vector<Block> blocks = BlocksFrom(bands, end);
-        AreNoCells(blocks) && !isRow(bands[next])) {
+    if (const std::vector<Block> blocks = BlocksFrom(bands, end); AreNoCells(blocks) && !isRow(bands[next])) {
       for (const Block& block : blocks) parts.push_back(block.place);
       next = end;
       cut = true;

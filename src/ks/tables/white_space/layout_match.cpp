@@ -42,6 +42,11 @@ bool BeOverlappedSegs(const OneDSet& a, const OneDSet& b) {
   return a.Count() != b.Count() || AllPartners(a, b, OneDSet::OverlapOrTouch);
 }
 
+bool StandsOverEach(const OneDSet& head, const OneDSet& columns) {
+  return columns.Count() >= 3 && head.Count() == columns.Count() && BeOverlappedSegs(head, columns) &&
+         United(head, columns).Count() == columns.Count();
+}
+
 bool BeAlignedWithTextlines(const OneDSet& a, const OneDSet& b, int32_t minGap, bool force) {
   if (!force && b.Count() > 1) return false;
   const OneDSet own = Gaps(a), common = Gaps(United(a, b));

@@ -101,32 +101,75 @@ zqSegs GetDetailSegs(const zqLineMatrix& matrix, const zqRect& area) {
   return segs;
 }
 
-/// Whether the row is a title beside the table's: one text, in larger type than its neighbour or alone in
-/// bold.
-bool IsTitleBeside(const zqWSTLine& row, const zqWSTLine& neighbour) {
-  constexpr float kLarger = 1.1f;
-  const auto isBold = [](const zqWSTText& text) { return zqSortLines::IsTitleFont(text.line); };
-  const auto sizeOf = [](const zqWSTLine& line) { return line.lines[0].line->AverageScaleY(); };
-  return row.lines.size() == 1 && (sizeOf(row) > kLarger * sizeOf(neighbour) ||
-                                   (isBold(row.lines[0]) && std::ranges::none_of(neighbour.lines, isBold)));
-}
+namespace {
+
+/// The rows from the first with columns to the last, and what may belong to them above and below.
+class RowsWithColumns {
+ public:
+  RowsWithColumns(const zqLineMatrix& matrix, int32_t minLineHeight) : m_matrix(matrix) {
+    for (int32_t row = 0; row < RowCount(matrix); ++row) {
+      const OneDSet cells = GetLineSegs(matrix[row]);
+      if (WideGaps(cells, minLineHeight) == 0) continue;
+      m_cells.push_back(cells);
+      if (m_cells.size() == 1) first = row;
+      last = row;
+    }
+    m_farthest = minLineHeight;
+    for (int32_t row = first + 1; row <= last; ++row) m_farthest = std::max(m_farthest, 2 * GapAbove(row));
+  }
+
+  void TakeWhatBelongs() {
+    while (first > 0 && Belongs(first - 1, first, GapAbove(first))) --first;
+    while (last + 1 < RowCount(m_matrix) && Belongs(last + 1, last, GapAbove(last + 1)) &&
+           !LeadsText(last + 1))
+      ++last;
+  }
+
+  int32_t first = 0, last = 0;
+
+ private:
+  int32_t GapAbove(int32_t row) const { return m_matrix[row].bounds.top - m_matrix[row - 1].bounds.bottom; }
+  bool Belongs(int32_t row, int32_t neighbour, int32_t gap) const {
+    return gap <= m_farthest && !IsOfOtherType(m_matrix[row], m_matrix[neighbour]) && !RunsAcross(row);
+  }
+  /// One text in larger letters than the row beside it, or bold where no text of that is, or the other way
+  /// round.
+  static bool IsOfOtherType(const zqWSTLine& row, const zqWSTLine& neighbour) {
+    constexpr float kLarger = 1.1f;
+    const auto isBold = [](const zqWSTText& text) { return zqSortLines::IsTitleFont(text.line); };
+    const auto sizeOf = [](const zqWSTLine& line) { return line.lines[0].line->AverageScaleY(); };
+    return row.lines.size() == 1 && (sizeOf(row) > kLarger * sizeOf(neighbour) ||
+                                     std::ranges::none_of(neighbour.lines, [&](const zqWSTText& text) {
+                                       return isBold(text) == isBold(row.lines[0]);
+                                     }));
+  }
+  /// Whether it runs from the first column on over others, as a sentence does.
+  bool RunsAcross(int32_t row) const {
+    const zqSegm text = m_matrix[row].bounds.XProj();
+    const auto crossed = std::ranges::count_if(m_cells, [&](const OneDSet& cells) {
+      return Overlap(text, cells.GetFirstSegm()) && text.end > cells.GetSegm(1).start;
+    });
+    return m_matrix[row].lines.size() == 1 && 2 * crossed > std::ssize(m_cells);
+  }
+  /// The title of text below the table, though it is set like the last row.
+  bool LeadsText(int32_t row) const {
+    return row + 1 < RowCount(m_matrix) && GapAbove(row + 1) < GapAbove(row) &&
+           (RunsAcross(row + 1) || IsOfOtherType(m_matrix[row + 1], m_matrix[row]));
+  }
+
+  const zqLineMatrix& m_matrix;
+  std::vector<OneDSet> m_cells;  ///< of the rows that have several
+  int32_t m_farthest;
+};
+
+}  // namespace
 
 std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineHeight) {
   constexpr int32_t kEdge = 2;  // units
-  const auto hasColumns = [&](int32_t row) { return WideGaps(GetLineSegs(matrix[row]), minLineHeight) > 0; };
-  const auto gapAbove = [&](int32_t row) { return matrix[row].bounds.top - matrix[row - 1].bounds.bottom; };
-  int32_t first = 0, last = RowCount(matrix) - 1;
-  while (first < last && !hasColumns(first)) ++first;
-  while (first < last && !hasColumns(last)) --last;
-  if (first >= last) return std::nullopt;
-
-  int32_t apart = minLineHeight;
-  for (int32_t row = first + 1; row <= last; ++row) apart = std::max(apart, 2 * gapAbove(row));
-  while (first > 0 && gapAbove(first) <= apart && !IsTitleBeside(matrix[first - 1], matrix[first])) --first;
-  while (last + 1 < RowCount(matrix) && gapAbove(last + 1) <= apart &&
-         !IsTitleBeside(matrix[last + 1], matrix[last]))
-    ++last;
-  return zqSegm(matrix[first].bounds.top - kEdge, matrix[last].bounds.bottom + kEdge);
+  RowsWithColumns rows(matrix, minLineHeight);
+  if (rows.first >= rows.last) return std::nullopt;
+  rows.TakeWhatBelongs();
+  return zqSegm(matrix[rows.first].bounds.top - kEdge, matrix[rows.last].bounds.bottom + kEdge);
 }
 
 zqHistogram MapHistFromLineArray(const zqLineMatrix& matrix) {

@@ -176,8 +176,12 @@ bool TrimText(zqWSTPage& page, std::span<zqCSO* const> regions, zqTextBlock& tex
   if (!rows) return false;
   bool above = false, below = false;
   for (zqCSO* region : regions) {
-    above |= SplitOffText(page, *region, rows->start, true);
     below |= SplitOffText(page, *region, rows->end, false);
+    if (!SplitOffText(page, *region, rows->start, true)) continue;
+    above = true;
+    // The table comes in place of the first region, and all that stands above it is read before.
+    if (region != regions.front()) regions.front()->InsertBefore(region->Prev());
+    page.objects.Changed();
   }
   if (above) table.top = rows->start;
   if (below) table.bottom = rows->end;

@@ -1,6 +1,7 @@
 #include "ks/tables/white_space/grouping/inner_table.h"
 
 #include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/grouping/boundaries.h"
 #include "ks/tables/white_space/layout_match.h"
@@ -236,6 +237,34 @@ std::optional<zqRect> MarkWSTable(zqWSTPage& page, zqCSO& region, const zqSegm& 
   return table;
 }
 
+/// Takes in a row of headings, each over a cell of the first row, that a rule has left in the region above.
+void TakeHeadIn(zqWSTPage& page, zqCSO& region, zqInnerTable& inner) {
+  constexpr int32_t kReach = 3;  // lines
+  const zqSegm rows = Extent(inner.text.ySegs);
+  const OneDSet cells = GetLineSegs(inner.text.matrix.front());
+  if (cells.Count() < 3 || GetSegsInRegion(region).y.Start() < rows.start) return;
+  const int32_t line = inner.text.matrix.front().height;
+  for (zqCSO* above : page.objects.Overlapping(
+           RectOver({rows.start - kReach * line, rows.start}, Extent(cells)), zqTypeRegion)) {
+    if (above == &region) continue;
+    const zqLineMatrix text = CollectTextLines(UprightLines(*above));
+    if (text.empty() || text.back().bounds.bottom > rows.start) continue;
+    const zqWSTLine& head = text.back();
+    const OneDSet titles = GetLineSegs(head);
+    if (!StandsOverEach(titles, cells) || !page.rules.AcrossOthogonal(head.bounds.bottom, rows.start, true))
+      continue;
+    if (text.size() > 1 &&
+        !SplitOffText(page, *above, Middle({text[text.size() - 2].bounds.bottom, head.bounds.top}), true))
+      return;
+    PlaceContainer(region, Enclosing(PlaceOf(region), head.bounds));
+    zqCSO* const heir[] = {&region};
+    if (!Dissolve(page, *above, heir)) return;
+    inner.text.matrix.insert(inner.text.matrix.begin(), head);
+    for (const zqWSTText& title : head.lines) inner.text.ySegs += title.rect.YProj();
+    return;
+  }
+}
+
 /// Finds the columns that a few wide cells hide, and the rows whose cells wrap.
 void RefineGrid(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout& table) {
   if (table.rows.Count() != RowCount(matrix)) return;
@@ -262,7 +291,8 @@ bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, 
   return found.has_value();
 }
 
-void CutOutTable(zqWSTPage& page, zqCSO& region, const zqInnerTable& inner, int32_t minLineHeight) {
+void CutOutTable(zqWSTPage& page, zqCSO& region, zqInnerTable inner, int32_t minLineHeight) {
+  TakeHeadIn(page, region, inner);
   const auto rect = MarkWSTable(page, region, Extent(inner.text.ySegs));
   if (!rect) return;
   zqTableLayout table{*rect, inner.columns, inner.text.ySegs, minLineHeight};

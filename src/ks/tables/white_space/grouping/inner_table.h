@@ -18,8 +18,9 @@ struct zqInnerTable {
   zqTextBlock text;
   OneDSet columns;
 };
-/// Makes it a table, and regions of the text above and below. The region is then gone.
-void CutOutTable(zqWSTPage& page, zqCSO& region, const zqInnerTable& inner, int32_t minLineHeight);
+/// Makes it a table, with the headings that stand right above, and regions of the text above and below. The
+/// region is then gone.
+void CutOutTable(zqWSTPage& page, zqCSO& region, zqInnerTable inner, int32_t minLineHeight);
 
 /// Replaces a region by one with this rectangle, and by those for what lies above top and below bottom; 0 is
 /// the region's own edge. Answers the new one, null when the tree refuses.

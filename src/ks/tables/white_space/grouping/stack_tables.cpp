@@ -14,12 +14,6 @@ namespace {
 
 using Regions = std::vector<zqCSO*>;
 
-/// Whether each heading stands over a column of its own. Over two columns that may be chance.
-bool StandsOverEach(const OneDSet& head, const OneDSet& columns) {
-  return columns.Count() >= 3 && head.Count() == columns.Count() && BeOverlappedSegs(head, columns) &&
-         United(head, columns).Count() == columns.Count();
-}
-
 /// Takes in the region before the stack when it is a line or two of headings over its columns.
 bool CheckPrevRegion(zqWSTPage& page, Regions& regions, zqRect& rect) {
   zqCSO* before = regions.front()->Prev();
@@ -79,21 +73,13 @@ bool TrimHead(zqWSTPage& page, zqCSO& first, zqTableLayout& table) {
 
 /// Leaves out the end of the paragraph above it, or the beginning of one below.
 bool TrimText(zqWSTPage& page, const Regions& regions, zqTableLayout& table) {
-  const auto rowsOf = [&](zqCSO& region) {
-    return FindTableRows(CollectTextLines(UprightLines(region)), table.minLineHeight);
-  };
-  bool trimmed = false;
-  if (const auto rows = rowsOf(*regions.front());
-      rows && SplitOffText(page, *regions.front(), rows->start, true)) {
-    table.rect.top = rows->start;
-    trimmed = true;
-  }
-  if (const auto rows = rowsOf(*regions.back());
-      rows && SplitOffText(page, *regions.back(), rows->end, false)) {
-    table.rect.bottom = rows->end;
-    trimmed = true;
-  }
-  return trimmed;
+  const auto rows = FindTableRows(MapHist(regions).matrix, table.minLineHeight);
+  if (!rows) return false;
+  const bool above = SplitOffText(page, *regions.front(), rows->start, true);
+  const bool below = SplitOffText(page, *regions.back(), rows->end, false);
+  if (above) table.rect.top = rows->start;
+  if (below) table.rect.bottom = rows->end;
+  return above || below;
 }
 
 /// Takes the headings of the columns from the end of a region that stands just above, behind a rule.
