@@ -110,10 +110,38 @@ bool TakeHeadFromAbove(zqWSTPage& page, Regions& regions, zqTableLayout& table, 
   return false;
 }
 
+/// Takes the totals from the beginning of a region that stands just below, with other text: their cells go on
+/// below those of the last row.
+bool TakeTotalsFromBelow(zqWSTPage& page, Regions& regions, zqTableLayout& table) {
+  constexpr int32_t kReach = 3;     // lines
+  constexpr int32_t kSameEdge = 6;  // units
+  zqCSO* below = regions.back()->Next();
+  if (!below || !below->IsOfType(zqTypeRegion) || table.rect.bottom < PlaceOf(*regions.back()).bottom)
+    return false;
+  zqWSTLine last = MapHist(regions).matrix.back();
+  const zqLineMatrix rows = CollectTextLines(UprightLines(*below));
+  int32_t taken = 0;
+  for (; taken < RowCount(rows); ++taken) {
+    const zqWSTLine& row = rows[taken];
+    const OneDSet cells = GetLineSegs(row), above = GetLineSegs(last);
+    if (cells.Count() < 2 || cells.Count() != above.Count() || !BeLeftCenterRight(cells, above, kSameEdge) ||
+        row.bounds.top - last.bounds.bottom > kReach * last.height || row.bounds.top < last.bounds.bottom)
+      break;
+    last = row;
+  }
+  if (taken == 0 || taken == RowCount(rows)) return false;
+  zqRegion* totals = SplitOff(
+      page, *below, RectOver({PlaceOf(*below).top, last.bounds.bottom + 1}, PlaceOf(*below).XProj()), true);
+  if (!totals) return false;
+  regions.push_back(totals);
+  table.rect.Enclose(PlaceOf(*totals));
+  return true;
+}
+
 /// True when the table has another top now, and must be measured again.
 bool SplitAndMergeTopBotRegionsToWSTable(zqWSTPage& page, Regions& regions, zqTableLayout& table) {
   const bool footTrimmed = TrimFoot(page, regions, table);
-  const bool textTrimmed = TrimText(page, regions, table);
+  const bool textTrimmed = TrimText(page, regions, table) || TakeTotalsFromBelow(page, regions, table);
   return textTrimmed || TrimHead(page, *regions.front(), table) ||
          TakeHeadFromAbove(page, regions, table, footTrimmed);
 }
