@@ -130,31 +130,42 @@ class RowsWithColumns {
  private:
   int32_t GapAbove(int32_t row) const { return m_matrix[row].bounds.top - m_matrix[row - 1].bounds.bottom; }
   bool Belongs(int32_t row, int32_t neighbour, int32_t gap) const {
-    return gap <= m_farthest && !IsOfOtherType(m_matrix[row], m_matrix[neighbour]) && !RunsAcross(row);
+    return gap <= m_farthest && !IsTitleBeside(row, neighbour) && !RunsAcross(row);
   }
-  /// One text in larger letters than the row beside it, or bold where no text of that is, or the other way
-  /// round.
-  static bool IsOfOtherType(const zqWSTLine& row, const zqWSTLine& neighbour) {
+  /// How many rows have their first cell above or below a text, and how many have others there, too.
+  struct Met {
+    int64_t first = 0, others = 0;
+  };
+  Met CellsAt(int32_t row) const {
+    const zqSegm text = m_matrix[row].bounds.XProj();
+    Met met;
+    for (const OneDSet& cells : m_cells) {
+      if (!Overlap(text, cells.GetFirstSegm())) continue;
+      ++met.first;
+      met.others += text.end > cells.GetSegm(1).start;
+    }
+    return met;
+  }
+  /// One text in larger letters than the row beside it. In the first column also one that is bold where no
+  /// text of that row is, or the other way round; farther on it belongs to a cell.
+  bool IsTitleBeside(int32_t row, int32_t neighbour) const {
     constexpr float kLarger = 1.1f;
+    const std::vector<zqWSTText>&own = m_matrix[row].lines, &others = m_matrix[neighbour].lines;
+    if (own.size() > 1) return false;
     const auto isBold = [](const zqWSTText& text) { return zqSortLines::IsTitleFont(text.line); };
-    const auto sizeOf = [](const zqWSTLine& line) { return line.lines[0].line->AverageScaleY(); };
-    return row.lines.size() == 1 && (sizeOf(row) > kLarger * sizeOf(neighbour) ||
-                                     std::ranges::none_of(neighbour.lines, [&](const zqWSTText& text) {
-                                       return isBold(text) == isBold(row.lines[0]);
-                                     }));
+    return own[0].line->AverageScaleY() > kLarger * others[0].line->AverageScaleY() ||
+           (CellsAt(row).first > 0 && std::ranges::none_of(others, [&](const zqWSTText& text) {
+              return isBold(text) == isBold(own[0]);
+            }));
   }
   /// Whether it runs from the first column on over others, as a sentence does.
   bool RunsAcross(int32_t row) const {
-    const zqSegm text = m_matrix[row].bounds.XProj();
-    const auto crossed = std::ranges::count_if(m_cells, [&](const OneDSet& cells) {
-      return Overlap(text, cells.GetFirstSegm()) && text.end > cells.GetSegm(1).start;
-    });
-    return m_matrix[row].lines.size() == 1 && 2 * crossed > std::ssize(m_cells);
+    return m_matrix[row].lines.size() == 1 && 2 * CellsAt(row).others > std::ssize(m_cells);
   }
   /// The title of text below the table, though it is set like the last row.
   bool LeadsText(int32_t row) const {
     return row + 1 < RowCount(m_matrix) && GapAbove(row + 1) < GapAbove(row) &&
-           (RunsAcross(row + 1) || IsOfOtherType(m_matrix[row + 1], m_matrix[row]));
+           (RunsAcross(row + 1) || IsTitleBeside(row + 1, row));
   }
 
   const zqLineMatrix& m_matrix;

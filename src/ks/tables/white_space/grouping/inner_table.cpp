@@ -288,10 +288,8 @@ bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, 
   auto block = BlockSearch(page, matrix, minLineHeight, state).NeedToSplit(gapCount);
   if (!block) return false;
   const zqLineMatrix rows(matrix.begin() + block->first, matrix.begin() + block->end);
-  if (const auto place = FindTableRows(rows, minLineHeight); place && !state.dashFramed) {
-    while (matrix[block->first].bounds.top < place->start) ++block->first;
+  if (const auto place = FindTableRows(rows, minLineHeight); place && !state.dashFramed)
     while (matrix[block->end - 1].bounds.bottom > place->end) --block->end;
-  }
   const auto found = BeWSTableRegion(page, matrix, *block, minLineHeight, state);
   if (found) CutOutTable(page, region, *found, minLineHeight);
   return found.has_value();
