@@ -106,7 +106,7 @@ namespace {
 /// The rows from the first with columns to the last, and what may belong to them above and below.
 class RowsWithColumns {
  public:
-  RowsWithColumns(const zqLineMatrix& matrix, int32_t minLineHeight) : m_matrix(matrix) {
+  RowsWithColumns(const zqLineMatrix& matrix, int32_t minLineHeight, bool mindGaps) : m_matrix(matrix) {
     for (int32_t row = 0; row < RowCount(matrix); ++row) {
       const OneDSet cells = GetLineSegs(matrix[row]);
       if (WideGaps(cells, minLineHeight) == 0) continue;
@@ -114,6 +114,7 @@ class RowsWithColumns {
       if (m_cells.size() == 1) first = row;
       last = row;
     }
+    if (!mindGaps) return;
     m_farthest = minLineHeight;
     for (int32_t row = first + 1; row <= last; ++row) m_farthest = std::max(m_farthest, 2 * GapAbove(row));
   }
@@ -146,17 +147,19 @@ class RowsWithColumns {
     }
     return met;
   }
-  /// One text in larger letters than the row beside it. In the first column also one that is bold where no
-  /// text of that row is, or the other way round; farther on it belongs to a cell.
+  /// One text in larger letters than all of the row beside it. In the first column also one that is bold
+  /// where no text of that row is, or the other way round; farther on it belongs to a cell.
   bool IsTitleBeside(int32_t row, int32_t neighbour) const {
     constexpr float kLarger = 1.1f;
     const std::vector<zqWSTText>&own = m_matrix[row].lines, &others = m_matrix[neighbour].lines;
     if (own.size() > 1) return false;
     const auto isBold = [](const zqWSTText& text) { return zqSortLines::IsTitleFont(text.line); };
-    return own[0].line->AverageScaleY() > kLarger * others[0].line->AverageScaleY() ||
-           (CellsAt(row).first > 0 && std::ranges::none_of(others, [&](const zqWSTText& text) {
-              return isBold(text) == isBold(own[0]);
-            }));
+    const bool larger = std::ranges::all_of(others, [&](const zqWSTText& text) {
+      return own[0].line->AverageScaleY() > kLarger * text.line->AverageScaleY();
+    });
+    return larger || (CellsAt(row).first > 0 && std::ranges::none_of(others, [&](const zqWSTText& text) {
+                        return isBold(text) == isBold(own[0]);
+                      }));
   }
   /// Whether it runs from the first column on over others, as a sentence does.
   bool RunsAcross(int32_t row) const {
@@ -170,14 +173,14 @@ class RowsWithColumns {
 
   const zqLineMatrix& m_matrix;
   std::vector<OneDSet> m_cells;  ///< of the rows that have several
-  int32_t m_farthest;
+  int32_t m_farthest = INT32_MAX;
 };
 
 }  // namespace
 
-std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineHeight) {
+std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineHeight, bool mindGaps) {
   constexpr int32_t kEdge = 2;  // units
-  RowsWithColumns rows(matrix, minLineHeight);
+  RowsWithColumns rows(matrix, minLineHeight, mindGaps);
   if (rows.first >= rows.last) return std::nullopt;
   rows.TakeWhatBelongs();
   return zqSegm(matrix[rows.first].bounds.top - kEdge, matrix[rows.last].bounds.bottom + kEdge);

@@ -288,7 +288,7 @@ bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, 
   auto block = BlockSearch(page, matrix, minLineHeight, state).NeedToSplit(gapCount);
   if (!block) return false;
   const zqLineMatrix rows(matrix.begin() + block->first, matrix.begin() + block->end);
-  if (const auto place = FindTableRows(rows, minLineHeight); place && !state.dashFramed)
+  if (const auto place = FindTableRows(rows, minLineHeight, false); place && !state.dashFramed)
     while (matrix[block->end - 1].bounds.bottom > place->end) --block->end;
   const auto found = BeWSTableRegion(page, matrix, *block, minLineHeight, state);
   if (found) CutOutTable(page, region, *found, minLineHeight);
