@@ -114,27 +114,33 @@ bool AreChoices(std::string_view first, std::string_view second) {
   return a != first.npos && b != second.npos && IsNextLabel(first.substr(0, a), second.substr(0, b));
 }
 
-/// The numbers of equations, "(5)" above "(6)", at the end of their lines.
+/// The number of an equation at the end of its line, "(5)" or "(2.1)"; empty for all else.
+std::vector<int32_t> NumberOfEquation(std::string_view text) {
+  text = TrimEnd(text, zqCharSpace);
+  if (text.size() < 3 || text.front() != '(' || text.back() != ')') return {};
+  return PartsOfNumber(text.substr(1, text.size() - 2));
+}
+
+/// Whether a column holds nothing but the numbers of equations, one after the other.
 bool IsEquationNumberColumn(const zqLineMatrix& matrix, const zqSegm& column) {
-  std::string_view previous;
+  int32_t numbers = 0;
+  std::vector<int32_t> due;
   for (const zqWSTLine& row : matrix) {
     for (const zqWSTText& line : row.lines) {
       if (!InColumn(line.rect, column)) continue;
-      const std::string_view text = TrimEnd(line.text, zqCharSpace);
-      if (!text.starts_with('(') || !IsWithParentheses(text)) return false;
-      if (!previous.empty() && !IsNextLabel(previous, text)) return false;
-      previous = text;
+      std::vector<int32_t> number = NumberOfEquation(line.text);
+      if (number.empty() || (numbers++ > 0 && number != due)) return false;
+      ++number.back();
+      due = std::move(number);
     }
   }
-  return true;
+  return numbers > 1;
 }
 
-/// An equation with its number at the end of the line, "(5)" or "(2.1)": what stands around it is text.
+/// What stands around an equation with its number is text.
 bool IsNumberedEquation(const zqWSTLine& row) {
   const auto texts = InReadingOrder(row);
-  const std::string_view last = TrimEnd(texts.back()->text, zqCharSpace);
-  return texts.size() > 1 && last.size() > 2 && last.starts_with('(') && last.ends_with(')') &&
-         !PartsOfNumber(last.substr(1, last.size() - 2)).empty() &&
+  return texts.size() > 1 && !NumberOfEquation(texts.back()->text).empty() &&
          std::ranges::any_of(texts, [](const zqWSTText* text) { return Contains(text->text, "="); });
 }
 
@@ -190,7 +196,8 @@ class Candidate {
     constexpr int32_t kFewRows = 4;
     constexpr float kSameSize = 1.5f, kSimilarSize = 5.0f;  // points
     if (IsTextWithLabels(m_block.matrix, m_threshold) ||
-        std::ranges::any_of(m_block.matrix, IsNumberedEquation))
+        std::ranges::any_of(m_block.matrix, IsNumberedEquation) ||
+        IsEquationNumberColumn(m_block.matrix, m_columns.GetLastSegm()))
       return false;
     if (plausible && m_count != 2) {
       const zqLineMatrix& matrix = m_block.matrix;
@@ -198,9 +205,7 @@ class Candidate {
                   (m_count != 3 || BeConsistentFont(matrix, kSimilarSize));
       if (plausible) return true;
     }
-    const bool text =
-        m_count == 2 && (AreTwoTexts() || IsEquationNumberColumn(m_block.matrix, m_columns.GetLastSegm()));
-    return !text && ByRowGaps(plausible);
+    return !(m_count == 2 && AreTwoTexts()) && ByRowGaps(plausible);
   }
 
  private:

@@ -2,6 +2,8 @@
 
 #include <array>
 
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/grouping/form_rows.h"
@@ -75,14 +77,29 @@ class Framed {
                                });
   }
 
-  /// Of so many bands between the rules. With a rule below each row it is another kind of table.
-  bool IsTable(int32_t bands) const {
-    constexpr int32_t kFewestRows = 3;
+  /// Whether a text goes on from one column to the next, as in the columns of a page.
+  bool IsReadOnBeside() const {
+    const auto texts = TextsOfColumns();
+    for (size_t i = 1; i < texts.size(); ++i) {
+      const auto &text = texts[i - 1], &beside = texts[i];
+      if (!text.empty() && !beside.empty() && IsRunningText(text) &&
+          GoesOnWithSmallLetter(View(WideTextOf(*text.back())), View(WideTextOf(*beside.front()))))
+        return true;
+    }
+    return false;
+  }
+
+  /// Of so many bands between the rules. With a rule below each row it is another kind of table. Where there
+  /// are some bands, and no text is read on from one column to the next, the rules tell the rows, and their
+  /// cells may be as long as they like.
+  bool IsTable(int32_t bands, bool readOn) const {
+    constexpr int32_t kFewestRows = 3, kSomeBands = 3;
     return m_alone && RowCount(m_matrix) >= std::max(kFewestRows, 2 * bands - 1) &&
-           2 * m_rowsWithColumns >= RowCount(m_matrix) && HasColumns(m_matrix.front()) &&
-           WideGaps(m_columns, m_line) > 0 && !GoesOnOutside() && !HasTextColumns() &&
-           !IsTextWithLabels(m_matrix, m_line) && m_page.objects.Overlapping(m_area, zqAnyDiagram).empty() &&
-           !HasSides() &&
+           ((bands >= kSomeBands && !readOn) ||
+            (2 * m_rowsWithColumns >= RowCount(m_matrix) && !HoldsRunningText())) &&
+           HasColumns(m_matrix.front()) && WideGaps(m_columns, m_line) > 0 && !GoesOnOutside() &&
+           !AreWrittenInTurn(TextsOfColumns()) && !IsTextWithLabels(m_matrix, m_line) &&
+           m_page.objects.Overlapping(m_area, zqAnyDiagram).empty() && !HasSides() &&
            std::ranges::all_of(m_regions, [](zqCSO* region) { return FormFields(*region).empty(); });
   }
 
@@ -114,8 +131,7 @@ class Framed {
     return side(m_area.left) || side(m_area.right);
   }
   bool HasColumns(const zqWSTLine& row) const { return WideGaps(GetLineSegs(row), m_line) > 0; }
-  /// Whether there are texts side by side, each of which was written, or is read, as a whole.
-  bool HasTextColumns() const {
+  std::vector<std::vector<zqTextLine*>> TextsOfColumns() const {
     std::vector<std::vector<zqTextLine*>> texts;
     for (const zqSegm& column : CombineSegments(m_columns, m_line)) {
       texts.emplace_back();
@@ -123,8 +139,11 @@ class Framed {
         for (const zqWSTText& text : row.lines)
           if (InColumn(text.rect, column)) texts.back().push_back(text.line);
     }
-    return AreWrittenInTurn(texts) ||
-           std::ranges::all_of(texts, [](const auto& text) { return IsRunningText(text); });
+    return texts;
+  }
+  /// Whether each column is a text that goes on from line to line.
+  bool HoldsRunningText() const {
+    return std::ranges::all_of(TextsOfColumns(), [](const auto& text) { return IsRunningText(text); });
   }
 
   zqWSTPage& m_page;
@@ -146,21 +165,24 @@ void MakeTablesBetweenRules(zqWSTPage& page) {
     zqRect last = rules[first++];
     const zqRect top = last;
     int32_t bands = 0;
+    bool readOn = false;
     bool closed = std::ranges::none_of(rules, [&](const zqRect& above) {
       return AreOfOneLength(above, top) && above.top < top.top && top.top - above.bottom < kNextRow;
     });
     for (size_t next = first; next < rules.size(); ++next) {
       if (!AreOfOneLength(rules[next], last)) continue;
-      if (!Framed(page, {last.bottom, rules[next].top, last.left, last.right}).HasColumns()) {
+      const Framed band(page, {last.bottom, rules[next].top, last.left, last.right});
+      if (!band.HasColumns()) {
         closed &= rules[next].top - last.bottom >= kNextRow;
         break;
       }
       last = rules[next];
       ++bands;
+      readOn |= band.IsReadOnBeside();
     }
     const zqRect area(top.bottom, last.top, top.left, top.right);
     if (!closed || !area.IsValid()) continue;
-    if (Framed framed(page, area); framed.IsTable(bands)) framed.MakeTable();
+    if (Framed framed(page, area); framed.IsTable(bands, readOn)) framed.MakeTable();
   }
 }
 
