@@ -1,6 +1,7 @@
 #include "ks/text/lines/textline_finder.h"
 
 #include <algorithm>
+#include <span>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -39,6 +40,76 @@ struct Tally {
     return test >= kLeast && test >= own &&
            int64_t{100} * test >= int64_t{pairs} * (pairs > kFewPairs ? kShareOfMany : kShareOfFew);
   }
+};
+
+constexpr int32_t kRounding = 2;  // units
+
+/// Signs of a formula and the dots of a leader have blanks of their own.
+bool IsWord(zqTextRun& run) { return run.HasGlyphType(~uint32_t{zqGlyphPunct | zqGlyphSymbol}); }
+
+/// The rows in which runs were written: those that follow each other on one baseline.
+class WrittenRows {
+ public:
+  explicit WrittenRows(const std::vector<zqTextRun*>& runs) : m_runs(runs) {
+    for (size_t i = 0; i < runs.size(); ++i) {
+      if (i == 0 || runs[i]->BaseLine(true) != runs[i - 1]->BaseLine(true)) m_starts.push_back(i);
+      m_rows.push_back(m_starts.size() - 1);
+    }
+    m_starts.push_back(runs.size());
+  }
+
+  /// Whether the gaps of some words are blanks of their sentence, and none between columns: the rows above
+  /// have other gaps, so that their words stand across, and so have those below.
+  bool AreBlanks(size_t first, size_t end) const {
+    const zqEdges edges = m_runs[first]->Edges();
+    const auto width = [&](zqTextRun* run) { return edges.Inline(run->m_visRect); };
+    const std::span words(&m_runs[first], end - first);
+    const auto [narrow, wide] = std::ranges::minmax(words, {}, width);
+    if (width(wide) - width(narrow) <= kRounding) return false;  // so would equal columns stand
+    const auto row = static_cast<ptrdiff_t>(m_rows[first]);
+    const Crossing above = Around(row, -1, first, end), below = Around(row, 1, first, end);
+    return std::min(above, below) != Crossing::kNone && std::max(above, below) == Crossing::kSome;
+  }
+
+ private:
+  /// What rows are to the gaps of another. Those that stand aside say nothing.
+  enum class Crossing { kNone, kAside, kSome };
+
+  /// A row may have its gaps in the same places by chance, so some are asked on each side.
+  Crossing Around(ptrdiff_t row, ptrdiff_t step, size_t first, size_t end) const {
+    constexpr int kAsked = 2;
+    Crossing found = Crossing::kAside;
+    for (int i = 0; i < kAsked && found != Crossing::kSome; ++i) {
+      row += step;
+      if (row < 0 || row + 1 >= std::ssize(m_starts)) break;
+      const Crossing next = CrossingOf(static_cast<size_t>(row), first, end);
+      if (next != Crossing::kAside) found = next;
+    }
+    return found;
+  }
+
+  Crossing CrossingOf(size_t row, size_t first, size_t end) const {
+    const zqEdges edges = m_runs[first]->Edges();
+    Crossing found = Crossing::kAside;
+    for (size_t i = first + 1; i < end; ++i) {
+      const int32_t from = edges.End(m_runs[i - 1]->m_visRect), to = edges.Start(m_runs[i]->m_visRect);
+      bool before = false, after = false;
+      for (size_t k = m_starts[row]; k < m_starts[row + 1]; ++k) {
+        const zqRect& word = m_runs[k]->m_visRect;
+        const bool begins = edges.Start(word) < from;
+        const bool ends = edges.End(word) > to;
+        if (begins && ends) return Crossing::kSome;
+        before |= begins;
+        after |= ends;
+      }
+      if (before && after) found = Crossing::kNone;
+    }
+    return found;
+  }
+
+  const std::vector<zqTextRun*>& m_runs;
+  std::vector<size_t> m_starts;  // of each row, and the end of the last
+  std::vector<size_t> m_rows;    // of each run
 };
 
 }  // namespace
@@ -169,26 +240,36 @@ bool zqTextlineFinderKS::ModifyWritingMode(zqTextRun& run) {
 }
 
 bool zqTextlineFinderKS::CombineRuns(zqCSO* page) {
-  LooseRuns runs(*page, RecognitionMode());
+  constexpr size_t kFewestWords = 3;  // that show how far a line was spread
+  std::vector<zqTextRun*> runs;
+  for (LooseRuns loose(*page, RecognitionMode()); zqTextRun* run = loose.Next();) runs.push_back(run);
+  const WrittenRows rows(runs);
   zqObjList<zqCSO> line;
-  zqTextRun* previous = nullptr;
-  int32_t lastGap = 0;  // between words of the line
-  while (zqTextRun* run = runs.Next()) {
-    if (previous != nullptr && !ShouldCombine(*previous, *run, true) &&
-        !IsSpreadWord(*previous, *run, lastGap)) {
-      if (!CreateTextLine(line)) return false;
-      lastGap = 0;
-    } else if (previous != nullptr) {
-      lastGap = previous->DistFromAlign(*run, 0);
+  int32_t blank = 0;   // between words of the line
+  size_t evenEnd = 0;  // of the last words that stand evenly
+  for (size_t i = 0; i < runs.size(); ++i) {
+    const bool joins =
+        i > 0 && (ShouldCombine(*runs[i - 1], *runs[i], true) || IsSpreadWord(*runs[i - 1], *runs[i], blank));
+    if (joins) {
+      blank = runs[i - 1]->DistFromAlign(*runs[i], 0);
+    } else {
+      if (i > 0 && !CreateTextLine(line)) return false;
+      blank = 0;
+      if (i + 1 < runs.size() && i + 1 >= evenEnd && IsWord(*runs[i])) {
+        const int32_t gap = runs[i]->DistFromAlign(*runs[i + 1], 0);
+        evenEnd = i + 1;
+        while (evenEnd < runs.size() && IsWord(*runs[evenEnd]) &&
+               IsSpreadWord(*runs[evenEnd - 1], *runs[evenEnd], gap))
+          ++evenEnd;
+        if (evenEnd - i >= kFewestWords && rows.AreBlanks(i, evenEnd)) blank = gap;
+      }
     }
-    line.add(*run);
-    previous = run;
+    line.add(*runs[i]);
   }
   return line.isEmpty() || CreateTextLine(line);
 }
 
 bool zqTextlineFinderKS::IsSpreadWord(zqTextRun& before, zqTextRun& word, int32_t gap) {
-  constexpr int32_t kRounding = 2;  // units
   return gap > 0 && std::abs(before.DistFromAlign(word, 0) - gap) <= kRounding &&
          before.CanCombineInTextLine(word) && before.m_fontIndex == word.m_fontIndex &&
          before.BaseLine(true) == word.BaseLine(true) && !StandsBetween(before, word);
