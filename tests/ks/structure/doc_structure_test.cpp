@@ -182,20 +182,31 @@ TEST_F(DocStructure, WithoutANumberAHeadingStandsLevelWithItsLike) {
   EXPECT_EQ(HeadingLevelsFound(), "11222121");
 }
 
-TEST_F(DocStructure, StepsInSmallerTypeStandBelowASection) {
-  for (const auto& [title, size] : {std::pair("1.1 Wells", 12.9f),
-                                    {"Tools", 11},
-                                    {"1.2 Canals", 12.9f},
-                                    {"1. Dig", 11},
-                                    {"2. Drain", 11},
-                                    {"1.3 Rivers", 12.9f}}) {
+struct SizedTitles {
+  std::vector<std::pair<const char*, float>> titles;
+  const char* levels;
+};
+class SmallerTitles : public DocStructure, public testing::WithParamInterface<SizedTitles> {};
+TEST_P(SmallerTitles, StandBelowNumbersOfMoreParts) {
+  for (const auto& [title, size] : GetParam().titles) {
     Add(title, {"Serif-Bold", size});
     Add("text");
     TurnTo(page + 1);
   }
   Analyse();
-  EXPECT_EQ(HeadingLevelsFound(), "121221");
+  EXPECT_EQ(HeadingLevelsFound(), GetParam().levels);
 }
+INSTANTIATE_TEST_SUITE_P(
+    All, SmallerTitles,
+    testing::Values(SizedTitles{{{"1.1 Wells", 12.9f},
+                                 {"Tools", 11.0f},
+                                 {"1.2 Canals", 12.9f},
+                                 {"1. Dig", 11.0f},
+                                 {"2. Drain", 11.0f},
+                                 {"1.3 Rivers", 12.9f}},
+                                "121221"},
+                    SizedTitles{{{"2.1 Wells", 12.9f}, {"2.2 Canals", 12.9f}, {"3.1 Rivers", 12.0f}},
+                                "111"}));
 
 TEST_F(DocStructure, PapersSetTheirHeadingsInSmallCapitalsAndItalics) {
   constexpr Style kPlain{}, kItalics{"Serif-Italic"};

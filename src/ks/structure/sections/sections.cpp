@@ -54,7 +54,8 @@ struct RankedHeading {
   int32_t depth;
 };
 
-/// Below numbers of more parts in larger letters, "1." counts steps.
+/// Below numbers of more parts in larger letters, "1." counts steps. Where "2.4" is a little smaller than "2.3"
+/// the two are level all the same.
 void RankBySize(std::vector<RankedHeading>& headings) {
   constexpr float kSameSize = 0.5f;  // points
   const auto sizeOf = [](const RankedHeading& heading) {
@@ -66,9 +67,10 @@ void RankBySize(std::vector<RankedHeading>& headings) {
     depth = std::max(depth, heading.depth);
   }
   for (RankedHeading& heading : headings) {
+    const int32_t parts = heading.depth > 1 ? heading.depth : 0;
     auto larger = deepest.upper_bound({heading.type, sizeOf(heading) + kSameSize});
     for (; larger != deepest.end() && larger->first.first == heading.type; ++larger) {
-      if (larger->second != 0) heading.depth = std::max(heading.depth, larger->second + 1);
+      if (larger->second > parts) heading.depth = std::max(heading.depth, larger->second + 1);
     }
   }
 }
