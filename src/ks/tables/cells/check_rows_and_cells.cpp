@@ -9,6 +9,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/table_content.h"
 #include "ks/text/lines/line_tools.h"
@@ -101,6 +102,20 @@ std::vector<zqSegm> Divide(const zqSegm& extent, const std::set<int32_t>& breaks
   return parts;
 }
 
+/// Whether the lines of each cell that has several are one text, and so no rows. A cell that is the whole
+/// table holds all of its columns, and says nothing.
+bool HoldTexts(const std::vector<zqTableCell*>& cells) {
+  bool any = false;
+  if (cells.size() < 2) return false;
+  for (zqTableCell* cell : cells) {
+    const std::vector<zqTextLine*> lines = zqLinesOf(*cell);
+    if (lines.size() < 2) continue;
+    if (!IsRunningText(lines)) return false;
+    any = true;
+  }
+  return any;
+}
+
 /// Moves each text line and annotation into the cell that holds its centre.
 bool PlaceElements(zqCSO& container, const zqEdges& edges) {
   const zqObjectCache cells(ObjectsUnder(container, zqTypeTableCell));
@@ -156,7 +171,7 @@ bool zqCheckRowsAndCells::CreateRows(zqTable& table, zqCSO& firstRow) {
   const zqRect whole = AsRead(edges, VisibleRectOf(firstRow));
   const std::vector<zqSegm> rows = Divide(whole.YProj(), breaks);
   const std::vector<zqTableCell*> firstCells = CellsUnder(firstRow);
-  if (rows.size() == 1 || firstCells.empty() || !IsAlone(firstRow)) return true;
+  if (rows.size() == 1 || firstCells.empty() || !IsAlone(firstRow) || HoldTexts(firstCells)) return true;
 
   std::vector<zqSegm> columns;
   for (zqTableCell* cell : firstCells)
