@@ -67,8 +67,18 @@ bool FreeBlock(zqRegionPage& page, const zqGraphicElem& figure, const zqRect& bl
   lines.rectToCheck = block;
   lines.checkMode = 100;
   zqRegCandidate* region = figure.parentRegion;
-  if (region != nullptr && BadgeUnder(figure, block) == nullptr &&
-      region->complex.BoundRect().Contains(block, 100)) {
+  const zqTxtLn* numbered = nullptr;
+  for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine))
+    if (line.SelectIt(lines)) numbered = NumberedText(page, line);
+  if (numbered != nullptr) {
+    for (zqRegCandidate& other : zqEnabledCandidates(page.regionList.get())) {
+      if (other.number != numbered->regionNumb) continue;
+      region = &other;
+      Succeeded(page, region->complex.Set(Enclosing(region->complex.BoundRect(), block)));
+    }
+  }
+  if (region != nullptr && region->complex.BoundRect().Contains(block, 100) &&
+      (numbered != nullptr || BadgeUnder(figure, block) == nullptr)) {
     const bool left = AttachTextLinesToReg(page, region->number, lines) > 0;
     zqTxtLnSelector own;
     own.regionNumb = region->number;

@@ -357,6 +357,23 @@ bool FindTitles(const zqRegionPage& page, bool diagram, int32_t usualSize,
 
 }  // namespace
 
+const zqTxtLn* NumberedText(const zqRegionPage& page, const zqTxtLn& number) {
+  constexpr int32_t kFarthest = 3;  // lines
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*number.cso));
+  if (text.length() > 2 ||
+      !std::ranges::all_of(View(text), [](wchar_t c) { return std::iswdigit(static_cast<wint_t>(c)) != 0; }))
+    return nullptr;
+  const zqRect& place = number.cso->m_visRect;
+  const zqRect behind(place.top, place.bottom, place.right, place.right + kFarthest * page.avgLineSize);
+  for (const int32_t i : LinesNear(page, behind)) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    if (line.IsTxtLine() && line.figureNumb < 0 && line.cso->m_visRect.left > place.right &&
+        WordsIn(line) > 1)
+      return &line;
+  }
+  return nullptr;
+}
+
 zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   constexpr ptrdiff_t kMostLabels = 3;  // for each sentence that they go with
   constexpr int32_t kSimple = 8;        // parts
@@ -386,18 +403,19 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   const bool explained = 2 * inSentences > words;
   const bool captions = !diagram && (described || (named && beside <= std::ssize(parts.pictures)));
   const bool table = !diagram && HoldsTable(page, figure.rect);
+  const auto isText = [&](const zqTxtLn* line) { return SaysSomething(line) || NumberedText(page, *line); };
   const bool all =
-      (!diagram && (title || table || (parts.AreGround() && std::ranges::any_of(lines, SaysSomething)))) ||
+      (!diagram && (title || table || (parts.AreGround() && std::ranges::any_of(lines, isText)))) ||
       (explained && std::ssize(paragraphs) - sentences <= kMostLabels * sentences);
   bool leaves = false, stays = false;
   for (const Paragraph& p : paragraphs) {
     const zqTxtLn& first = *p.lines.front();
     const bool wasCaption = first.movedToFigure && figure.componentCount <= kSimple;
-    const bool isText = all || p.isTitle || first.IsRunningText() || wasCaption ||
-                        (explained && p.hasSentence) || p.IsNoLabel() || (captions && p.isBeside) ||
-                        CaptionOf(View(Trimmed(WideTextOf(*first.cso)))) != zqCaptionOf::kNothing;
-    (isText ? leaves : stays) = true;
-    for (zqTxtLn* line : p.lines) line->movedToFigure = isText;
+    const bool isLeaving = all || p.isTitle || first.IsRunningText() || wasCaption ||
+                           (explained && p.hasSentence) || p.IsNoLabel() || (captions && p.isBeside) ||
+                           CaptionOf(View(Trimmed(WideTextOf(*first.cso)))) != zqCaptionOf::kNothing;
+    (isLeaving ? leaves : stays) = true;
+    for (zqTxtLn* line : p.lines) line->movedToFigure = isLeaving;
   }
   if (!leaves) return zqDrawn::kDrawing;
   if (!stays && parts.pictures.empty() && parts.strokes.empty()) return zqDrawn::kGround;

@@ -18,3 +18,7 @@ enum class zqDrawn : uint8_t {
 /// words that go with it. Other words are labels where something is drawn that they may name: strokes,
 /// connected shapes, a picture below them. On plain shapes and beside pictures they are text as well.
 zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure);
+
+/// The text that a number stands before, as the steps of a guide have it on a sign of their own; null for all
+/// else.
+const zqTxtLn* NumberedText(const zqRegionPage& page, const zqTxtLn& number);
