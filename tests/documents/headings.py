@@ -10,8 +10,8 @@ import tempfile
 
 
 def pdf(contents):
-    """A file with a page for each content, in which /B is bold and /F is not."""
-    fonts = "/F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/B<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>"
+    """A file with a page for each content, in which /B is bold, /I is italic and /F is neither."""
+    fonts = "/F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/B<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>/I<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Oblique>>"
     kids = " ".join(f"{3 + 2 * i} 0 R" for i in range(len(contents)))
     objects = ["<</Type/Catalog/Pages 2 0 R>>",
                f"<</Type/Pages/Kids[{kids}]/Count {len(contents)}/MediaBox[0 0 612 792]/Resources<</Font<<{fonts}>>>>>>"]
@@ -50,6 +50,14 @@ def with_small_headings(page):
     return f"""{re.sub(r"[(][0-9]+ ", "(", page)}
 BT /B 11 Tf 14 TL 72 380 Td ({name} fees ) Tj /F 11 Tf (\\(yearly\\)) Tj 0 -10 Td {text}
 /B 11 Tf 0 -30 Td ({name} review: ) Tj /F 11 Tf (3 May) Tj 0 -10 Td {text} ET"""
+
+
+def with_agenda(page):
+    """Below its text come words said of it in large type, and items with a remark each."""
+    quotation = "(Nobody will remember these long evenings, ) ' (says the man who wrote the plan.) '"
+    items = "".join(f"/F 11 Tf ({n}. {name}) ' /I 11 Tf (with a word from the {who}) ' 0 -6 Td\n" for n, name, who in
+                    ((1, "Welcome", "chair"), (2, "Minutes", "clerk"), (3, "Fences", "farmers")))
+    return f"{page}\nBT /I 16 Tf 18 TL 72 390 Td {quotation} 14 TL 0 -20 Td {items} ET"
 
 
 def with_contents(pages):
@@ -95,6 +103,9 @@ def main():
         small = elements(host, place / "small.pdf", place)
         (place / "leads.pdf").write_text(pdf([with_small_headings(page) for page in chapters(4)]))
         leads = [text.strip() for _, tag, text in elements(host, place / "leads.pdf", place) if re.fullmatch(r"H\d", tag)]
+        water, roads = chapters(2)
+        (place / "agenda.pdf").write_text(pdf([with_agenda(water), roads]))
+        agenda = elements(host, place / "agenda.pdf", place)
         minutes = "-Rosen opens the meeting.) ' (-Chen reads the minutes of the last one, and nobody has anything to add to what) ' (they say.) ' (-Rosen closes it."
         (place / "minutes.pdf").write_text(pdf([f"BT /F 11 Tf 14 TL 72 700 Td ({minutes}) ' ET"]))
         said = [text.split()[0] for _, tag, text in elements(host, place / "minutes.pdf", place) if tag == "P"]
@@ -115,6 +126,8 @@ def main():
         "twelve chapters": (numbered_headings(book), [(0, "H1", str(n)) for n in range(1, 13)]),
         "in small capitals": (numbered_headings(small), [(0, "H1", str(n)) for n in range(1, 5)]),
         "bold titles, and bold words before others": (leads[:4], ["Water", "Water fees (yearly)", "Roads", "Roads fees (yearly)"]),
+        "a quotation in large type": ([text.strip() for _, tag, text in agenda if re.fullmatch(r"H\d", tag)], ["1 Water", "2 Roads"]),
+        "items with remarks": ([text[:2] for _, tag, text in agenda if tag == "LI"], ["1.", "2.", "3."]),
         "dashes without a blank": (said, ["-Rosen", "-Chen", "-Rosen"]),
         "above and below the contents": (titled[0][:3], ["A Plan for the Winter", "1 Water", "2 Roads"]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),

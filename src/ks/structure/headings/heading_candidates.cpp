@@ -245,8 +245,10 @@ bool Judge::StandsOutByFont(Style& style) const {
   if (IsBullet(text) || m_record.m_font.count <= kMixedFontShare ||
       (!style.bold && IsEquation(m_record.m_unicode.Get())))
     return false;
-  if (!AtMost(kHardlyLarger)) return true;
-  if (m_record.m_hasLead || (!style.numbered && IsSentence(text))) return false;
+  const bool larger = !AtMost(kHardlyLarger), sentence = !style.numbered && IsSentence(text);
+  // A quotation or an introduction may be set larger than the text.
+  if (larger) return !sentence || style.bold || style.black || *Trimmed(text).LastChar() == '!';
+  if (m_record.m_hasLead || sentence) return false;
   style.bold = style.bold && !BeSpecialBoldFont();
   const bool marked =
       style.bold || (style.black ? IsInCapitals(m_record) : style.numbered || (style.demi && m_lines == 1));

@@ -34,6 +34,12 @@ bool IsSetLarger(const zqPGData& line, const zqPGData& text) {
   return line.m_font.vSize > text.m_font.vSize + kClearlyLarger;
 }
 
+/// What is said of an item in italics, as of those of an agenda.
+bool IsRemark(const zqPGData& body, const zqListedItem& item) {
+  return IsItalicFont(body.m_font) && body.m_font.vSize <= item.Font().vSize && !IsHeavy(item.Font()) &&
+         !IsItalicFont(item.Font());
+}
+
 bool IsRunning(const zqPGData& record) {
   return record.m_type == zqTextRunningHead || record.m_type == zqTextRunningFoot;
 }
@@ -57,7 +63,8 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
     const zqPGData& body = *doc.index.CurrPGData(slot);
     if ((body.AsRead().left != first.left && body.AsRead().left < first.left + kLeastIndent) ||
         ++count > kMostBetweenItems || body.m_rect.top - first.bottom > kWideGap ||
-        IsSetLarger(body, *item.record) || (!doc.farEast && FontKey(body.m_font) != FontKey(item.Font())))
+        IsSetLarger(body, *item.record) ||
+        (!doc.farEast && FontKey(body.m_font) != FontKey(item.Font()) && !IsRemark(body, item)))
       return false;
   }
   return true;
