@@ -164,13 +164,13 @@ Vote CheckWordsOverNumbers(const Cells& cells) {
 
 /// The first row is of another height than the even rows below it.
 Vote CheckCellProjections(const zqTable& table) {
-  constexpr int64_t kMostGrowth = 75;  // units
+  constexpr int64_t kMostGrowth = 75, kRounding = 2;  // units
   const auto height = [&](uint32_t row) { return int64_t{table.RowCoord(row + 1)} - table.RowCoord(row); };
-  const auto likeRowBefore = [&](uint32_t row) {
+  const auto likeRowBefore = [&](uint32_t row, int64_t leastGrowth = 0) {
     const int64_t growth = height(row) - height(row - 1);
-    return growth >= 0 && growth <= kMostGrowth;
+    return growth >= leastGrowth && growth <= kMostGrowth;
   };
-  if (table.NumRows() <= 2 || likeRowBefore(1)) return {};
+  if (table.NumRows() <= 2 || likeRowBefore(1, -kRounding)) return {};
   for (uint32_t row = 2; row < table.NumRows(); ++row)
     if (!likeRowBefore(row)) return {};
   return {true, false};
