@@ -373,7 +373,7 @@ bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
     if (first == nullptr) continue;
     column += words.XProj();
     sentences +=
-        TrimEnd(last->text, zqCharSpace).ends_with('?') ||
+        IsWholeSentence(View(Trimmed(WideTextOf(*last->line)))) ||
         (above != nullptr && SentenceGoesOn(View(WideTextOf(*above->line)), View(WideTextOf(*first->line))));
     above = last;
   }
