@@ -114,14 +114,17 @@ std::vector<Block> BlocksFrom(std::span<const Band> bands, size_t& next) {
 }
 
 /// Whether texts side by side are more than cells. The columns of a table may have been written in turn, too,
-/// but then they are of one length, and all have a title or none. Two lines are rather a title and what it
-/// says, and one alone is a name in large letters.
+/// but then few have a sentence that goes on, they are of one length, and all have a title or none. Two lines
+/// are rather a title and what it says, and one alone is a name in large letters.
 bool AreNoCells(std::span<const Block> blocks) {
   constexpr float kLarge = 1.3f;
   if (blocks.empty() || !std::ranges::all_of(blocks, &Block::HasWord)) return false;
   std::vector<std::vector<zqTextLine*>> texts;
   for (const Block& block : blocks) texts.push_back(block.lines);
   if (!AreWrittenInTurn(texts)) return false;
+  const auto running =
+      std::ranges::count_if(texts, [](const std::vector<zqTextLine*>& text) { return IsRunningText(text); });
+  if (2 * running > std::ssize(texts)) return true;
 
   const Block& shortest = *std::ranges::min_element(blocks, {}, &Block::Rows);
   const int32_t least = shortest.Rows(),
