@@ -121,8 +121,8 @@ void AlignNumbersSetRight(zqListedItems& items) {
   }
 }
 
-/// The kind of numbering that the tags of a list name, by its labels. Whether letters are Roman numerals shows
-/// in a later item: a list may begin with "c." or with "i.".
+/// The kind of numbering that the tags of a list name, by its labels. Whether letters are Roman numerals
+/// shows in a later item: a list may begin with "c." or with "i.".
 zqListNumberingType NumberingOf(const zqListedItem& first, const zqListedItem& later) {
   const bool small = std::ranges::any_of(first.Id(), [](char c) { return c >= 'a' && c <= 'z'; });
   const zqListNumberingType letters = small ? zqNumberLowerAlpha : zqNumberUpperAlpha;

@@ -54,8 +54,8 @@ struct RankedHeading {
   int32_t depth;
 };
 
-/// Below numbers of more parts in larger letters, "1." counts steps. Where "2.4" is a little smaller than "2.3"
-/// the two are level all the same.
+/// Below numbers of more parts in larger letters, "1." counts steps. Where "2.4" is a little smaller than
+/// "2.3" the two are level all the same.
 void RankBySize(std::vector<RankedHeading>& headings) {
   constexpr float kSameSize = 0.5f;  // points
   const auto sizeOf = [](const RankedHeading& heading) {

@@ -52,8 +52,8 @@ bool ShareNoSize(zqTextLine& a, zqTextLine& b) {
 }
 
 /// Whether the lines have clearly other sizes, and the first leaves room that the text of a paragraph would
-/// have taken, below it or at its end: headings of two ranks follow each other so. The text of an item may end
-/// with a remark in small print.
+/// have taken, below it or at its end: headings of two ranks follow each other so. The text of an item may
+/// end with a remark in small print.
 bool AreOfTwoRanks(zqTextLine& previous, zqTextLine& line, bool inItem, int32_t textEnd) {
   if (std::fabs(ScaleOf(line) - ScaleOf(previous)) <= kOtherSize * MeanScale(previous, line)) return false;
   const int64_t gap = int64_t{line.Before()} - line.After(&previous.m_visRect);
@@ -199,8 +199,8 @@ bool IsAddressInText(zqTextLine& previous, zqTextLine& line, bool inItem, int32_
   return zqFindUrlEmailKS::CheckForURL(word, false, type, uri) && !EndsEarly(previous, line, textEnd);
 }
 
-/// A large number stands lower than the first line of its text: it has a line for itself, or was taken for the
-/// beginning of the second. It goes to the first.
+/// A large number stands lower than the first line of its text: it has a line for itself, or was taken for
+/// the beginning of the second. It goes to the first.
 bool JoinLargeNumbers(std::vector<zqTextLine*>& lines) {
   for (size_t i = 0; i < lines.size(); ++i) {
     zqTextLine& line = *lines[i];

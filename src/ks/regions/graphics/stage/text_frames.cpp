@@ -64,7 +64,8 @@ bool HasMoreTextThanStrokes(const zqRegionPage& page, const zqGraphicElem& eleme
   const int32_t lines = CountLinesInRect(page, element.rect, kInside);
   int32_t strokes = 0;
   const auto areAsMany = [&](const zqGraphicElem* part) {
-    strokes += CountLinesInRect(page, part->cso->m_visRect, kInside) < lines && !IsShadow(page, element, *part->cso);
+    strokes +=
+        CountLinesInRect(page, part->cso->m_visRect, kInside) < lines && !IsShadow(page, element, *part->cso);
     return strokes >= lines;
   };
   return !areAsMany(&element) && std::ranges::none_of(element.components, areAsMany);

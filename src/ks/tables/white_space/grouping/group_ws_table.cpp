@@ -1,12 +1,12 @@
 #include "ks/tables/white_space/grouping/group_ws_table.h"
 
+#include "ks/tables/white_space/blocks_beside.h"
 #include "ks/tables/white_space/grouping/between_rules.h"
 #include "ks/tables/white_space/grouping/form_tables.h"
 #include "ks/tables/white_space/grouping/joining.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
 #include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/grouping/value_tables.h"
-#include "ks/tables/white_space/blocks_beside.h"
 #include "ks/tables/white_space/lists_beside.h"
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/page_layout_info.h"
