@@ -60,6 +60,14 @@ def with_agenda(page):
     return f"{page}\nBT /I 16 Tf 18 TL 72 390 Td {quotation} 14 TL 0 -20 Td {items} ET"
 
 
+def contract():
+    """Bold titles, each above its clauses: the number of a title follows that of the clause before it."""
+    clause = "The tenant keeps this flat clean and tells the owner of any damage that has to be mended"
+    lines = "".join(f"/B 11 Tf 0 -10 Td ({n}. {name}) ' /F 11 Tf 0 -6 Td ({n}.1 {clause} soon.) ' 0 -6 Td ({n}.2 {clause} later.) '\n"
+                    for n, name in ((1, "The Flat"), (2, "Term and Rent"), (3, "Damage")))
+    return f"BT 14 TL 72 700 Td {lines} ET"
+
+
 def with_contents(pages):
     """Their table of contents goes to the first of them, above its text. Each gets its number at the foot."""
     names = [re.search(r"\(([^)]*)\) Tj", page)[1] for page in pages]
@@ -103,6 +111,8 @@ def main():
         small = elements(host, place / "small.pdf", place)
         (place / "leads.pdf").write_text(pdf([with_small_headings(page) for page in chapters(4)]))
         leads = [text.strip() for _, tag, text in elements(host, place / "leads.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "contract.pdf").write_text(pdf([contract()]))
+        clauses = elements(host, place / "contract.pdf", place)
         water, roads = chapters(2)
         (place / "agenda.pdf").write_text(pdf([with_agenda(water), roads]))
         agenda = elements(host, place / "agenda.pdf", place)
@@ -126,6 +136,7 @@ def main():
         "twelve chapters": (numbered_headings(book), [(0, "H1", str(n)) for n in range(1, 13)]),
         "in small capitals": (numbered_headings(small), [(0, "H1", str(n)) for n in range(1, 5)]),
         "bold titles, and bold words before others": (leads[:4], ["Water", "Water fees (yearly)", "Roads", "Roads fees (yearly)"]),
+        "titles between clauses": ([text[:2] for _, tag, text in clauses if re.fullmatch(r"H\d", tag)], ["1.", "2.", "3."]),
         "a quotation in large type": ([text.strip() for _, tag, text in agenda if re.fullmatch(r"H\d", tag)], ["1 Water", "2 Roads"]),
         "items with remarks": ([text[:2] for _, tag, text in agenda if tag == "LI"], ["1.", "2.", "3."]),
         "dashes without a blank": (said, ["-Rosen", "-Chen", "-Rosen"]),
