@@ -53,11 +53,11 @@ BT /B 11 Tf 14 TL 72 380 Td ({name} fees ) Tj /F 11 Tf (\\(yearly\\)) Tj 0 -10 T
 
 
 def with_agenda(page):
-    """Below its text come words said of it in large type, and items with a remark each."""
+    """Below its text come an address and words said of it in large type, and items with a remark each."""
     quotation = "(Nobody will remember these long evenings, ) ' (says the man who wrote the plan.) '"
     items = "".join(f"/F 11 Tf ({n}. {name}) ' /I 11 Tf (with a word from the {who}) ' 0 -6 Td\n" for n, name, who in
                     ((1, "Welcome", "chair"), (2, "Minutes", "clerk"), (3, "Fences", "farmers")))
-    return f"{page}\nBT /I 16 Tf 18 TL 72 390 Td {quotation} 14 TL 0 -20 Td {items} ET"
+    return f"{page}\nBT /B 16 Tf 18 TL 72 400 Td (www.winter-plan.example) ' /I 16 Tf 0 -20 Td {quotation} 14 TL 0 -20 Td {items} ET"
 
 
 def contract():
@@ -137,7 +137,7 @@ def main():
         "in small capitals": (numbered_headings(small), [(0, "H1", str(n)) for n in range(1, 5)]),
         "bold titles, and bold words before others": (leads[:4], ["Water", "Water fees (yearly)", "Roads", "Roads fees (yearly)"]),
         "titles between clauses": ([text[:2] for _, tag, text in clauses if re.fullmatch(r"H\d", tag)], ["1.", "2.", "3."]),
-        "a quotation in large type": ([text.strip() for _, tag, text in agenda if re.fullmatch(r"H\d", tag)], ["1 Water", "2 Roads"]),
+        "an address and a quotation in large type": ([text.strip() for _, tag, text in agenda if re.fullmatch(r"H\d", tag)], ["1 Water", "2 Roads"]),
         "items with remarks": ([text[:2] for _, tag, text in agenda if tag == "LI"], ["1.", "2.", "3."]),
         "dashes without a blank": (said, ["-Rosen", "-Chen", "-Rosen"]),
         "above and below the contents": (titled[0][:3], ["A Plan for the Winter", "1 Water", "2 Roads"]),

@@ -39,12 +39,6 @@ bool BeginsWithLabel(std::wstring_view text) {
   return count.size() == 1 || (count.size() <= kLongest && count.find_first_not_of(L"ivxlc") == count.npos);
 }
 
-/// It begins small wherever it stands, also below a title.
-bool IsAddress(std::wstring_view text) {
-  const std::wstring_view word = text.substr(0, text.find_first_of(kBlanks));
-  return word.starts_with(L"www.") || word.find(L"://") != word.npos || word.find(L'@') != word.npos;
-}
-
 /// To an address, as "our page at" does.
 bool LeadsOn(std::wstring_view text) {
   const size_t blank = text.find_last_of(kBlanks);
@@ -102,7 +96,7 @@ bool SentenceGoesOn(std::wstring_view line, std::wstring_view next) {
   next = WithoutBlanks(next);
   const size_t last = line.find_last_not_of(kClosing), first = next.find_first_not_of(kOpening);
   if (last == line.npos || first == next.npos || IsOneOf(line[last], kStops)) return false;
-  if (BeginsWithLabel(next) || (IsAddress(next) && !LeadsOn(line))) return false;
+  if (BeginsWithLabel(next) || (BeginsWithAddress(next) && !LeadsOn(line))) return false;
   const zqLetterCase begin = CaseOf(next[first]);
   return begin == zqLetterCase::kSmall ||
          (begin == zqLetterCase::kWithoutCase && CaseOf(line[last]) == zqLetterCase::kWithoutCase);
@@ -133,6 +127,11 @@ bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd) {
   if (!next.CalculateTextBBox(word, blanks, LengthOfFirstWord(View(text).substr(blanks)), true)) return false;
   const int32_t blank = line.Block() / 4;
   return int64_t{textEnd} - line.End() > int64_t{next.Inline(&word)} + blank;
+}
+
+bool BeginsWithAddress(std::wstring_view text) {
+  const std::wstring_view word = text.substr(0, text.find_first_of(kBlanks));
+  return word.starts_with(L"www.") || word.find(L"://") != word.npos || word.find(L'@') != word.npos;
 }
 
 bool IsWholeSentence(std::wstring_view text) {

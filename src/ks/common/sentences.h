@@ -20,6 +20,9 @@ bool SentenceGoesOn(zqTextLine& line, zqTextLine& next);
 bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd);
 /// Of a text that reaches as far as the lines around.
 bool EndsEarly(zqTextLine& line, zqTextLine& next);
+/// Whether the first word of a text is an address of the web or of mail. It begins small wherever it stands,
+/// also below a title.
+bool BeginsWithAddress(std::wstring_view text);
 /// Whether a text is a sentence of some words with its full stop, such as a note.
 bool IsWholeSentence(std::wstring_view text);
 /// Whether the last word of a line ends a sentence, or leads to what follows as a colon does.

@@ -12,6 +12,7 @@
 #include "foundation/list_labels.h"
 #include "foundation/win_ansi.h"
 #include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
@@ -280,7 +281,8 @@ bool Judge::IsHeading() const {
   const zqTmpStr<char>& text = m_record.m_text;
   const std::string_view word = GetFirstWord(text);
   if (GetTrueLength(text) <= 3 || word.empty() || HasFiveDots(text) || IsAllDigDotSpace(View(text)) ||
-      IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record))
+      IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) ||
+      (CountWords(text) == 1 && BeginsWithAddress(View(Trimmed(m_record.m_unicode.Get())))))
     return false;
   if (IsTitleInBodyFont()) return !IsLast() && (IsLetteredNumber(word) || !HeadsNothing());
 
