@@ -48,10 +48,10 @@ void FindRunningFigures(const zqDgmPtrArray& diagrams, int32_t end, int32_t page
     std::set<int32_t> on;
     for (const zqDgmData* figure : figures) on.insert(figure->m_page);
     const zqRect& place = figures.front()->m_rect;
-    const int16_t location = place.bottom <= end / kPartOfPage      ? kAtHead
-                             : place.top >= end - end / kPartOfPage ? kAtFoot
-                                                                    : int16_t{-1};
-    if (on.size() < kFewest || kOneIn * on.size() < static_cast<size_t>(pages)) continue;
+    const int32_t band = end / kPartOfPage;
+    const int16_t location = place.bottom <= band ? kAtHead : place.top >= end - band ? kAtFoot : int16_t{-1};
+    if (place.Height() > band || on.size() < kFewest || kOneIn * on.size() < static_cast<size_t>(pages))
+      continue;
     for (zqDgmData* figure : figures) figure->m_artifactLocation = location;
   }
 }
