@@ -59,6 +59,21 @@ void TakeTextBetween(zqRegionPage& page, const zqGraphicElem& figure, zqRegCandi
   }
 }
 
+/// The region of the text that is numbered in a figure, widened to the number; null for all other text.
+zqRegCandidate* RegionOfNumbered(zqRegionPage& page, const zqGraphicElem& figure,
+                                 const zqTxtLnSelector& lines, const zqRect& block) {
+  const zqTxtLn* numbered = nullptr;
+  for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine))
+    if (line.SelectIt(lines)) numbered = NumberedText(page, line);
+  if (numbered == nullptr) return nullptr;
+  for (zqRegCandidate& region : zqEnabledCandidates(page.regionList.get())) {
+    if (region.number != numbered->regionNumb) continue;
+    Succeeded(page, region.complex.Set(Enclosing(region.complex.BoundRect(), block)));
+    return &region;
+  }
+  return nullptr;
+}
+
 /// Gives a block of a figure's text to the region round the figure, or makes one of it, as of all that stands
 /// on a badge. Answers whether the text has left.
 bool FreeBlock(zqRegionPage& page, const zqGraphicElem& figure, const zqRect& block) {
@@ -66,19 +81,9 @@ bool FreeBlock(zqRegionPage& page, const zqGraphicElem& figure, const zqRect& bl
   lines.figureNumb = figure.id;
   lines.rectToCheck = block;
   lines.checkMode = 100;
-  zqRegCandidate* region = figure.parentRegion;
-  const zqTxtLn* numbered = nullptr;
-  for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine))
-    if (line.SelectIt(lines)) numbered = NumberedText(page, line);
-  if (numbered != nullptr) {
-    for (zqRegCandidate& other : zqEnabledCandidates(page.regionList.get())) {
-      if (other.number != numbered->regionNumb) continue;
-      region = &other;
-      Succeeded(page, region->complex.Set(Enclosing(region->complex.BoundRect(), block)));
-    }
-  }
-  if (region != nullptr && region->complex.BoundRect().Contains(block, 100) &&
-      (numbered != nullptr || BadgeUnder(figure, block) == nullptr)) {
+  zqRegCandidate* region = RegionOfNumbered(page, figure, lines, block);
+  if (region == nullptr && BadgeUnder(figure, block) == nullptr) region = figure.parentRegion;
+  if (region != nullptr && region->complex.BoundRect().Contains(block, 100)) {
     const bool left = AttachTextLinesToReg(page, region->number, lines) > 0;
     zqTxtLnSelector own;
     own.regionNumb = region->number;

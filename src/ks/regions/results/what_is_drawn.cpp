@@ -61,16 +61,17 @@ bool BelongsToDrawing(const zqRegionPage& page, const zqGraphicElem& figure) {
   return false;
 }
 
+bool IsNumeral(wchar_t c) { return std::iswdigit(static_cast<wint_t>(c)) != 0; }
+
 /// Whether a line has more letters than digits, and signs do not prevail.
 bool IsWorded(std::wstring_view text) {
   const auto letters = std::ranges::count_if(text, IsLetter);
-  return letters >
-         std::ranges::count_if(text, [](wchar_t c) { return std::iswdigit(static_cast<wint_t>(c)) != 0; });
+  return letters > std::ranges::count_if(text, IsNumeral);
 }
 
 /// A word or a number with its unit, such as a price.
 bool SaysSomething(const zqTxtLn* line) {
-  const auto tells = [](wchar_t c) { return IsLetter(c) || std::iswdigit(static_cast<wint_t>(c)) != 0; };
+  const auto tells = [](wchar_t c) { return IsLetter(c) || IsNumeral(c); };
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line->cso));
   return text.length() >= 2 && std::ranges::any_of(View(text), tells);
 }
@@ -360,9 +361,7 @@ bool FindTitles(const zqRegionPage& page, bool diagram, int32_t usualSize,
 const zqTxtLn* NumberedText(const zqRegionPage& page, const zqTxtLn& number) {
   constexpr int32_t kFarthest = 3;  // lines
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*number.cso));
-  if (text.length() > 2 ||
-      !std::ranges::all_of(View(text), [](wchar_t c) { return std::iswdigit(static_cast<wint_t>(c)) != 0; }))
-    return nullptr;
+  if (text.length() == 0 || text.length() > 2 || !std::ranges::all_of(View(text), IsNumeral)) return nullptr;
   const zqRect& place = number.cso->m_visRect;
   const zqRect behind(place.top, place.bottom, place.right, place.right + kFarthest * page.avgLineSize);
   for (const int32_t i : LinesNear(page, behind)) {
