@@ -349,7 +349,7 @@ class Candidate {
 bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
   LabelReader reader;
   OneDSet column;
-  int32_t labels = 0, sentences = 0;  // that go on in the next row, or ask something
+  int32_t labels = 0, sentences = 0;  // that are whole, or go on in the next row
   const zqWSTText* above = nullptr;
   for (const zqWSTLine& row : matrix) {
     const zqWSTText *first = nullptr, *last = nullptr;  // of its words
