@@ -307,6 +307,17 @@ TEST_F(DocStructure, WhatStandsAboveEachPictureIsATitle) {
   EXPECT_EQ(HeadingLevelsFound(), "11111");
 }
 
+TEST_F(DocStructure, TheTitlesOfTablesHeadThemWhereHardlyAnyTextStands) {
+  Add("The Old Mill", {"Serif-Bold", 22});
+  for (const char* title : {"Starters", "Mains", "Cakes"}) {
+    Add(title, kMedium);
+    zqPlace(std::make_unique<zqTable>(), *root, &zqCSO::Append);
+  }
+  Add("Prices include a roll", {.lines = 1});
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1222");
+}
+
 struct NumberedLines {
   std::vector<const char*> lines;
   const char* levels;

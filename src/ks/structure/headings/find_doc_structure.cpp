@@ -7,7 +7,7 @@
 #include "ks/structure/headings/heading_tree.h"
 #include "ks/structure/lists/list_items.h"
 #include "ks/structure/lists/toc_items.h"
-#include "model/cso.h"
+#include "model/paragraph.h"
 #include "run/keeper_names.h"
 
 namespace {
@@ -28,7 +28,9 @@ void SurveyFontsAndColumns(zqDocSurvey& doc) {
   zqHistogram extents;
   for (uint32_t slot = 1; slot < doc.index.NumSlots(); ++slot) {
     if (const zqPGData* record = doc.index.CurrPGData(slot)) {
-      doc.fonts.CollectFonts(*record);
+      const zqCSO* const own = doc.index.ParagraphOf(slot);
+      const zqCSO* const next = own != nullptr ? own->Next() : nullptr;
+      doc.fonts.CollectFonts(*record, next != nullptr && next->IsOfType(zqTypeTable));
       doc.series.Collect(*record, doc.index.NextPGData(slot));
       extents += record->AsRead().XProj();
     }

@@ -1,6 +1,7 @@
 #include "ks/structure/headings/font_stats.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "foundation/tolerant_sort.h"
 #include "host/content.h"
@@ -17,7 +18,7 @@ zqFontStatType GetFontType(const zqFontData& font) {
   return named("-demi") ? zqFontDemi : zqFontRegular;
 }
 
-void zqFontStats::CollectFonts(const zqPGData& paragraph) {
+void zqFontStats::CollectFonts(const zqPGData& paragraph, bool aboveTable) {
   const zqFontData& font = paragraph.m_font;
   const auto [place, isNew] = m_places.try_emplace(FontKey(font), m_fonts.size());
   if (isNew) m_fonts.push_back({FontKey(font), font.vSize, GetFontType(font), paragraph.m_page});
@@ -26,22 +27,34 @@ void zqFontStats::CollectFonts(const zqPGData& paragraph) {
   stat.letterCount += paragraph.m_text.length();
   stat.recurs |= paragraph.m_page != stat.firstPage;
   ++(LineCount(paragraph) > 1 ? stat.wrapped : stat.single);
+  const zqTmpStr<wchar_t> text = paragraph.m_unicode.Get();
+  const bool maybeTitle = LineCount(paragraph) == 1 && !IsWholeSentence(View(text));
+  stat.tableTitles += aboveTable && maybeTitle && stat.type == zqFontBold;
 
   Largest& largest = m_largest[paragraph.m_page];
   if (font.vSize > largest.size) largest = {font.vSize, place->second};
   if (font.vSize < largest.size) return;
-  const zqTmpStr<wchar_t> text = paragraph.m_unicode.Get();
-  largest.isTitle = ++largest.count == 1 && LineCount(paragraph) == 1 && !IsWholeSentence(View(text));
+  largest.isTitle = ++largest.count == 1 && maybeTitle;
 }
 
 void zqFontStats::FindTitles() {
   for (const auto& [page, largest] : m_largest) m_fonts[largest.font].titles += largest.isTitle;
+  float tableTitles = INFINITY;  // the smallest
+  const auto isAll = [](const zqFontStat& font, int64_t titles) {
+    return titles == font.single + font.wrapped;
+  };
+  for (zqFontStat& font : m_fonts) {
+    const bool ofTables = font.tableTitles > 1 && isAll(font, font.tableTitles);
+    if (ofTables) tableTitles = std::min(tableTitles, font.size);
+    font.ofTitles = ofTables || (font.recurs && isAll(font, font.titles));
+  }
+  for (zqFontStat& font : m_fonts) font.ofTitles |= font.size > tableTitles && isAll(font, font.titles);
 }
 
 int64_t zqFontStats::AverageLines() const {
   int64_t lines = 0, recurringLines = 0, recurring = 0;
   for (const zqFontStat& font : m_fonts) {
-    if (font.IsOfTitles()) continue;
+    if (font.ofTitles) continue;
     lines += font.lineCount;
     if (!font.recurs) continue;
     recurringLines += font.lineCount;
@@ -58,7 +71,7 @@ bool zqFontStats::CalculateBodyTextFont(bool boldNeedsMore) {
   FindTitles();
   const int64_t average = AverageLines();
   const auto ofText = [](int64_t zqFontStat::*count) {
-    return [count](const zqFontStat& font) { return font.IsOfTitles() ? 0 : font.*count; };
+    return [count](const zqFontStat& font) { return font.ofTitles ? 0 : font.*count; };
   };
   const zqFontStat usual = *std::ranges::max_element(m_fonts, {}, ofText(&zqFontStat::lineCount));
   // Headings, names and labels, in a document with few fonts.
@@ -73,13 +86,16 @@ bool zqFontStats::CalculateBodyTextFont(bool boldNeedsMore) {
   };
   bool marked = false;
   for (zqFontStat& font : m_fonts) {
-    if (font.IsOfTitles()) continue;
+    if (font.ofTitles) continue;
     if (font.lineCount < average + (boldNeedsMore && font.type == zqFontBold ? kMoreBoldLines : 0)) continue;
     if ((font.SeldomWraps() && font.size > usual.size) || marksWords(font) || isDisplay(font)) continue;
     font.body = marked = true;
     if (!m_largestBody || font.size > *m_largestBody) m_largestBody = font.size;
   }
-  return marked;
+  // The titles of tables head these, also where there is no other text.
+  const auto headsTables = [](const zqFontStat& font) { return font.ofTitles && font.tableTitles > 1; };
+  if (!marked && std::ranges::any_of(m_fonts, headsTables)) m_largestBody = 0;
+  return KnowsBodyText();
 }
 
 std::vector<zqFontStat> zqFontStats::SortFontList() const {

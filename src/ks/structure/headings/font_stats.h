@@ -40,26 +40,25 @@ struct zqFontStat {
     constexpr int64_t kSeldom = 10;  // one in so many
     return kSeldom * wrapped <= single;
   }
-  /// Each of its paragraphs is the title of a page. Slides may have no other text in one font.
-  bool IsOfTitles() const { return recurs && titles == single + wrapped; }
-
   zqFontKey key = 0;
   float size = 0;  ///< points
   zqFontStatType type = zqFontRegular;
   int32_t firstPage = 0;
   bool recurs = false;  ///< on another page
   bool body = false;
+  bool ofTitles = false;  ///< all its paragraphs are titles of pages or tables
   int64_t lineCount = 0;
   int64_t letterCount = 0;
   int64_t single = 0, wrapped = 0;  ///< paragraphs of one line, and of several
   int64_t titles = 0;               ///< lines larger than all else on their pages
+  int64_t tableTitles = 0;          ///< bold lines right above a table
 };
 
 /// The fonts of some paragraphs, and which of them the body text is set in. Headings and contents entries are
 /// judged against those.
 class zqFontStats {
  public:
-  void CollectFonts(const zqPGData& paragraph);
+  void CollectFonts(const zqPGData& paragraph, bool aboveTable = false);
   /// Body fonts have at least the average number of lines. So have the headings of a short document, which
   /// are larger than its text and seldom wrap. False when there is none.
   bool CalculateBodyTextFont(bool boldNeedsMore);
@@ -83,6 +82,7 @@ class zqFontStats {
     bool isTitle = false;
   };
 
+  /// Slides and price lists may have no other text in one font.
   void FindTitles();
   /// Of the fonts that recur: the few words that a cover sets in fonts of its own say nothing of the text.
   int64_t AverageLines() const;

@@ -122,7 +122,7 @@ class RowsWithColumns {
   void TakeWhatBelongs() {
     while (first > 0 && Belongs(first - 1, first, GapAbove(first))) --first;
     while (last + 1 < RowCount(m_matrix) && Belongs(last + 1, last, GapAbove(last + 1)) &&
-           !LeadsText(last + 1))
+           !LeadsText(last + 1) && !BeginsBefore(last + 1))
       ++last;
   }
 
@@ -164,6 +164,19 @@ class RowsWithColumns {
   /// Whether it runs from the first column on over others, as a sentence does.
   bool RunsAcross(int32_t row) const {
     return m_matrix[row].lines.size() == 1 && 2 * CellsAt(row).others > std::ssize(m_cells);
+  }
+  /// A line or more below the rows, to the left of all cells, though these begin at one place.
+  bool BeginsBefore(int32_t row) const {
+    constexpr int32_t kSameEdge = 3;  // units
+    if (GapAbove(row) < m_matrix[row].height) return false;
+    int32_t nearest = INT32_MAX, farthest = INT32_MIN;
+    const zqSegm text = m_matrix[row].bounds.XProj();
+    for (const OneDSet& cells : m_cells) {
+      if (!Overlap(text, cells.GetFirstSegm())) continue;
+      nearest = std::min(nearest, cells.Start());
+      farthest = std::max(farthest, cells.Start());
+    }
+    return nearest <= farthest && farthest - nearest <= kSameEdge && text.start < nearest - kSameEdge;
   }
   /// The title of text below the table, though it is set like the last row.
   bool LeadsText(int32_t row) const {

@@ -6,6 +6,7 @@
 #include "ks/tables/white_space/grouping/joining.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
 #include "ks/tables/white_space/grouping/stacks.h"
+#include "ks/tables/white_space/grouping/titles_between.h"
 #include "ks/tables/white_space/grouping/value_tables.h"
 #include "ks/tables/white_space/lists_beside.h"
 #include "ks/tables/white_space/memory.h"
@@ -29,6 +30,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   MakeTablesBetweenRules(page);
   SeparateBlocksSideBySide(page);
   SeparateListsSideBySide(page);
+  SeparateTitlesBetweenTables(page);
   stacks::MakeRegMatrix(page);
   stacks::CheckRegMatrix(page);
   MakeTablesOfValues(page);
