@@ -114,14 +114,14 @@ class RowsWithColumns {
       if (m_cells.size() == 1) first = row;
       last = row;
     }
-    if (!mindGaps) return;
-    m_farthest = minLineHeight;
-    for (int32_t row = first + 1; row <= last; ++row) m_farthest = std::max(m_farthest, 2 * GapAbove(row));
+    if (!mindGaps || first == last) return;
+    m_above = std::max(minLineHeight, 2 * GapAbove(first + 1));
+    m_below = std::max(minLineHeight, 2 * GapAbove(last));
   }
 
   void TakeWhatBelongs() {
-    while (first > 0 && Belongs(first - 1, first, GapAbove(first))) --first;
-    while (last + 1 < RowCount(m_matrix) && Belongs(last + 1, last, GapAbove(last + 1)) &&
+    while (first > 0 && GapAbove(first) <= m_above && Belongs(first - 1, first)) --first;
+    while (last + 1 < RowCount(m_matrix) && GapAbove(last + 1) <= m_below && Belongs(last + 1, last) &&
            !LeadsText(last + 1) && !BeginsBefore(last + 1))
       ++last;
   }
@@ -130,8 +130,8 @@ class RowsWithColumns {
 
  private:
   int32_t GapAbove(int32_t row) const { return m_matrix[row].bounds.top - m_matrix[row - 1].bounds.bottom; }
-  bool Belongs(int32_t row, int32_t neighbour, int32_t gap) const {
-    return gap <= m_farthest && !IsTitleBeside(row, neighbour) && !RunsAcross(row);
+  bool Belongs(int32_t row, int32_t neighbour) const {
+    return !IsTitleBeside(row, neighbour) && !RunsAcross(row);
   }
   /// How many rows have their first cell above or below a text, and how many have others there, too.
   struct Met {
@@ -185,8 +185,8 @@ class RowsWithColumns {
   }
 
   const zqLineMatrix& m_matrix;
-  std::vector<OneDSet> m_cells;  ///< of the rows that have several
-  int32_t m_farthest = INT32_MAX;
+  std::vector<OneDSet> m_cells;                      ///< of the rows that have several
+  int32_t m_above = INT32_MAX, m_below = INT32_MAX;  ///< how far from the rows what belongs to them may be
 };
 
 }  // namespace

@@ -32,8 +32,8 @@ OneDSet GetOneLineXSeg(const zqWSTLine& row);
 zqSegs GetDetailSegs(const zqLineMatrix& matrix, const zqRect& area);
 
 /// Where the rows with columns stand, and what belongs to them. Text does unless it stands much farther from
-/// them than any two of them from each other, is set as a title, or runs over the columns as a sentence. Who
-/// has judged the gaps already need not mind them.
+/// them than the two rows at that end from each other, is set as a title, or runs over the columns as a
+/// sentence. Who has judged the gaps already need not mind them.
 std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineHeight, bool mindGaps = true);
 
 /// How many rows have a cell over each x.
