@@ -106,6 +106,10 @@ def running_figures(tag):
                 for n in range(4)])
     assert "Figure" not in logo.structure and logo.artifacts("/Pagination", "/Top") == 4, logo.structure
     assert tag([picture(n + 1) + body(24) for n in range(4)]).structure.count("Figure") == 4
+    labels = [f"0.9 0.95 1 rg 290 700 230 70 re f 0 g {picture(1)}{text(300, 730, f'Sample {weight}')}" for weight in (51, 88, 67, 12)]
+    samples = tag([label + "".join(text(106, 640 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n)))
+                   for n, label in enumerate(labels)])
+    assert re.findall(r"Sample (\d+)", samples.read) == ["51", "88", "67", "12"], samples.structure
     large = f"q 6 0 0 6 -2700 -4300 cm {picture(1)} Q "
     below = tag([large + "".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(15, 5 * n)))
                  for n in range(4)])

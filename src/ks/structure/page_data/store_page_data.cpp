@@ -81,20 +81,21 @@ void GetPlace(const zqContainer& object, zqDgmData& record) {
   record.m_page = zqKS::PageIndex();
 }
 
-/// What a drawing shows, and where; 0 where that cannot be told. The numbers in it may count on with the
-/// pages.
+/// What a drawing shows, and where; 0 where that cannot be told, and where it holds words: they are to be
+/// read. A number in it may count on with the pages.
 size_t LookOf(zqCSO& figure) {
   size_t look = 1;
   bool isDrawn = false;
-  const auto add = [&look](int32_t part) { look = look * 31 + static_cast<uint32_t>(part); };
+  const auto add = [&look](int64_t part) { look = look * 31 + static_cast<uint32_t>(part); };
   for (const zqCSO* leaf : zqCollect<const zqCSO>(figure, zqAnyLeaf)) {
     const zqRect& place = leaf->m_visRect;
     if (leaf->IsOfType(zqTypeTextRun)) {
-      const zqTmpStr<wchar_t>& text = static_cast<const zqTextRun*>(leaf)->m_unicode;
-      if (std::ranges::none_of(View(text), IsLetter)) continue;
-      for (const wchar_t c : View(text))
-        if (IsLetter(c)) add(c);
-      add(place.top);
+      uint32_t number = 0;
+      for (const wchar_t c : View(static_cast<const zqTextRun*>(leaf)->m_unicode)) {
+        if (IsLetter(c)) return 0;
+        if (c >= L'0' && c <= L'9') number = 10 * number + static_cast<uint32_t>(c - L'0');
+      }
+      if (number != 0) add(int64_t{number} - zqKS::PageIndex());
       continue;
     }
     const bool isImage = leaf->IsOfType(zqTypeImage);
