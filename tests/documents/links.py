@@ -223,6 +223,11 @@ def main():
                     "q 200 0 0 400 200 200 cm /I Do Q BT /F 6 Tf 72 120 Td 4 Ts (1) Tj /F 8 Tf 0 Ts ( The council meets twice a year.) Tj ET\n")
         expect("a footnote below a picture", (page.targets(1), "Note[Span[1]Thecouncil" in page.tags), ([1], True))
 
+        note = "The council meets twice a year, once in the hall of the old town and once in the summer"
+        page = made("BT /F 10 Tf 72 700 Td (The board has measured the depth of the basin since 1991) Tj /F 6 Tf 4 Ts (1) Tj 0 Ts ET\n" +
+                    lines(660, 10, *TEXT) + f"BT /F 6 Tf 72 120 Td 4 Ts (1) Tj /F 10 Tf 0 Ts ( {note}) Tj 0 -12 Td (on board.) Tj ET\n")
+        expect("a footnote as large as the text", (page.targets(1), "Note[Span[1]Thecouncil" in page.tags), ([1], True))
+
         page = made(lines(700, 10, *(f"1.{n} Locks {'.' * 60} {n}" for n in range(1, 5))) + lines(50, 10, "i", x=300),
                     *(lines(700, 10, *TEXT) + lines(50, 10, n, x=540) for n in (1, 2, 3)))
         expect("entries drawn in one piece",

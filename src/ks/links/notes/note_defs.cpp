@@ -34,9 +34,12 @@ bool IsFootNoteNum(zqTextLine& line, float textSize) {
   return textSize <= kLargestText && IsRaisedOrSmall(line, textSize);
 }
 
-/// Whether the note ends with its first line, or goes on in small type, or with another note.
-bool IsTrueLine(zqCSO* next, float textSize) {
-  return next == nullptr ||
+/// Whether the number is raised, or the note ends with its first line, or goes on in small type, or with
+/// another note.
+bool IsTrueLine(zqTextLine& line, float textSize) {
+  zqTextRun* const number = OpeningRun(line);
+  zqCSO* const next = line.Next();
+  return next == nullptr || (number != nullptr && line.BaselineShiftOf(*number) < 0) ||
          (next->IsOfType(zqTypeTextLine) && IsRaisedOrSmall(static_cast<zqTextLine&>(*next), textSize));
 }
 
@@ -121,7 +124,7 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
       // item as well.
       const bool mayBeItem = *mark.LastChar() == L'.';
       const float size = mayBeItem || textSize > kLargestText ? std::min(textSize, sizeAbove) : textSize;
-      if (!IsFootNoteNum(*line, size) || !IsTrueLine(line->Next(), size)) continue;
+      if (!IsFootNoteNum(*line, size) || !IsTrueLine(*line, size)) continue;
       mark.StripTrailingCharacters(Text("."));
       if (IsEmpty(mark) || !HoldsMoreThanMark(*paragraph, text)) continue;
       if (SetFootnoteNdx(*line, number)) ++number;
