@@ -129,6 +129,20 @@ bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd) {
   return int64_t{textEnd} - line.End() > int64_t{next.Inline(&word)} + blank;
 }
 
+bool IsTitleOf(zqTextLine& title, zqTextLine& first, zqTextLine& second) {
+  constexpr std::wstring_view kGoingOn = L",_\u060C\u3001\uFF0C";  // or to be filled in
+  constexpr std::wstring_view kNumber = L"0123456789. \u00A0\u3000";
+  const auto beginsLarge = [](std::wstring_view text) {
+    const size_t begin = std::min(text.find_first_not_of(kOpening), text.size());
+    return begin < text.size() && IsLetter(text[begin]) && !IsSmallLetter(text[begin]);
+  };
+  const zqTmpStr<wchar_t> name = Trimmed(WideTextOf(title)), text = Trimmed(WideTextOf(first));
+  const size_t begin = std::min(View(name).find_first_not_of(kNumber), View(name).size());
+  return name.length() > 1 && beginsLarge(View(name).substr(begin)) && beginsLarge(View(text)) &&
+         !IsOneOf(*name.LastChar(), kGoingOn) && EndsEarly(title, first, first.End()) &&
+         !EndsEarly(first, second);
+}
+
 bool BeginsWithAddress(std::wstring_view text) {
   const std::wstring_view word = text.substr(0, text.find_first_of(kBlanks));
   return word.starts_with(L"www.") || word.find(L"://") != word.npos || word.find(L'@') != word.npos;

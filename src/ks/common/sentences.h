@@ -20,6 +20,9 @@ bool SentenceGoesOn(zqTextLine& line, zqTextLine& next);
 bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd);
 /// Of a text that reaches as far as the lines around.
 bool EndsEarly(zqTextLine& line, zqTextLine& next);
+/// Whether a line is the title of a text, whose first two lines these are: the text fills the first of them,
+/// and would have begun beside the title.
+bool IsTitleOf(zqTextLine& title, zqTextLine& first, zqTextLine& second);
 /// Whether the first word of a text is an address of the web or of mail. It begins small wherever it stands,
 /// also below a title.
 bool BeginsWithAddress(std::wstring_view text);

@@ -64,9 +64,14 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
            (EndsEarly(line, other, paragraph->End()) || EndsEarly(line, other));
   };
 
+  size_t cut = 0;
+  const auto isBelowTitle = [&](size_t next) {
+    return next == cut + 1 && next + 1 < lines.size() && !BeginsItem(*lines[cut]) &&
+           IsTitleOf(*lines[cut], *lines[next], *lines[next + 1]);
+  };
+
   zqTextLine* before = lines.front();
   reference = &places.front();
-  size_t cut = 0;
   for (size_t i = 1; i < lines.size(); ++i) {
     zqTextLine* line = lines[i];
     const bool otherFont = line->FontDiffersFrom(before, true);
@@ -76,7 +81,7 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     const int64_t distance = reference->DistanceTo(places[i]);
     reference = &places[i];
     const int64_t allowed = otherFont ? 110 : 133;  // percent of the usual distance
-    if (100 * distance <= allowed * usual && !isBetweenEntries(i, distance)) continue;
+    if (100 * distance <= allowed * usual && !isBetweenEntries(i, distance) && !isBelowTitle(i)) continue;
     // A formula moves the lines of a sentence apart.
     if (SentenceGoesOn(*lines[i - 1], *line)) continue;
     const int64_t confidence = (50 * (100 * distance / usual) + allowed / 2) / allowed;
