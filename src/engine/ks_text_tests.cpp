@@ -298,7 +298,18 @@ bool zqKS::IsOneOfCountedItems(zqTextLine& line, std::string (*labelOf)(zqTextLi
     }
     return std::string();
   };
-  return isNext(label, neighbour([&] { return ++walk; })) || isNext(neighbour([&] { return --walk; }), label);
+  if (isNext(label, neighbour([&] { return ++walk; })) || isNext(neighbour([&] { return --walk; }), label))
+    return true;
+  // Of items that stand side by side each has a region of its own.
+  const auto firstLine = [](zqCSO* of) {
+    return of != nullptr ? static_cast<zqTextLine*>(zqObjBag_It<zqCSO>(*of, zqTypeTextLine)++) : nullptr;
+  };
+  const auto beside = [&](zqCSO* other) {
+    zqTextLine* const first = firstLine(other);
+    return first != nullptr ? labelOf(*first) : std::string();
+  };
+  return firstLine(region) == &line && (isNext(label, beside(region->NextSiblingOfType(zqTypeRegion))) ||
+                                        isNext(beside(region->PrevSiblingOfType(zqTypeRegion)), label));
 }
 
 bool zqKS::CheckNumberPeriod(const zqTmpStr<wchar_t>& text, int16_t& length) {

@@ -195,13 +195,13 @@ bool IsFilledSquare(const zqGraphicElem& element) {
          !element.cso->IsWhite(zqWhiteBoxGray, true);
 }
 
-/// Small, compact, beside the text, and with text after it.
+/// Small, compact, beside the text, and with text after it. A check box may be larger than the letters.
 bool CanBeGrBullet(const zqRegionPage& page, const zqGraphicElem& element) {
   if (element.IsLine() || (element.IsArtifact() && !IsFilledSquare(element)) ||
       element.ContainsSubType(zqGrTextBox | zqGrFrame | zqGrHorzArrow | zqGrVertArrow))
     return false;
   const auto [shorter, longer] = std::minmax({element.rect.Width(), element.rect.Height()});
-  if (longer > page.avgLineSize || shorter < longer / 4) return false;
+  if ((longer > page.avgLineSize && !element.IsCheckbox()) || shorter < longer / 4) return false;
 
   const zqAxes axes = AxesOf(page.pageOrientation);
   const zqRect& upright = page.orientationRects[static_cast<size_t>(page.pageOrientation)];

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "foundation/list_labels.h"
+#include "ks/common/line_count.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/lists/item_groups.h"
@@ -121,6 +123,27 @@ void AlignNumbersSetRight(zqListedItems& items) {
   }
 }
 
+/// Items that count on along a row, as the choices of an exam, are of one list with the first in it. Answers
+/// the slots of those that stand beside another.
+std::set<uint32_t> AlignItemsInRows(zqListedItems& items) {
+  const auto hasText = [](const zqListedItem& item) {
+    return Trimmed(item.record->m_text).length() > item.id.length();
+  };
+  std::set<uint32_t> beside;
+  for (size_t i = 1; i < items.size(); ++i) {
+    const zqListedItem& before = items[i - 1];
+    const zqRect &place = items[i].record->AsRead(), &other = before.record->AsRead();
+    const int32_t lineHeight = other.Height() / std::max(LineCount(*before.record), 1);
+    if (items[i].record->m_page != before.record->m_page || place.left <= other.right ||
+        2 * std::abs(place.top - other.top) > lineHeight || !IsNextLabel(before.Id(), items[i].Id()) ||
+        !hasText(before) || !hasText(items[i]))
+      continue;
+    items[i].labelIndent += before.Left() - items[i].Left();
+    beside.insert(items[i].slot);
+  }
+  return beside;
+}
+
 /// The kind of numbering that the tags of a list name, by its labels. Whether letters are Roman numerals
 /// shows in a later item: a list may begin with "c." or with "i.".
 zqListNumberingType NumberingOf(const zqListedItem& first, const zqListedItem& later) {
@@ -174,8 +197,8 @@ zqCSO* FindTopListContainer(const zqCSO& object) {
 /// Makes the lists of one layer, in one walk over the paragraphs of the document.
 class LayerWalk {
  public:
-  LayerWalk(const zqDocSurvey& doc, const std::vector<zqCSO*>& paragraphs)
-      : m_doc(doc), m_paragraphs(paragraphs) {}
+  LayerWalk(const zqDocSurvey& doc, const std::vector<zqCSO*>& paragraphs, const std::set<uint32_t>& beside)
+      : m_doc(doc), m_paragraphs(paragraphs), m_beside(beside) {}
 
   bool MakeList(const zqListedItem& first, const zqListedItem& last) {
     zqCSO* const paragraph = Seek(first);
@@ -210,14 +233,14 @@ class LayerWalk {
     bool reached = false;
     for (; m_at < m_paragraphs.size(); ++m_at) {
       auto& paragraph = static_cast<zqParagraph&>(*m_paragraphs[m_at]);
+      if (paragraph.IsInTree(&list)) continue;
       const uint32_t slot = m_doc.index.SlotOf(paragraph);
       const bool running = paragraph.Type() == zqTextRunningHead || paragraph.Type() == zqTextRunningFoot;
       const zqRect place = PlaceOf(paragraph);
-      if (slot != 0 && !running && place.left > box.right) {  // in another column
+      if (slot != 0 && !running && place.left > box.right && !m_beside.contains(slot)) {  // in another column
         ++m_at;
         break;
       }
-      if (paragraph.IsInTree(&list)) continue;
       if (zqCSO* inner = FindTopListContainer(paragraph)) {
         if (!Take(list, *inner)) return false;
         continue;
@@ -247,6 +270,7 @@ class LayerWalk {
 
   const zqDocSurvey& m_doc;
   const std::vector<zqCSO*>& m_paragraphs;
+  const std::set<uint32_t>& m_beside;  ///< the slots of items in one row with the one before
   size_t m_at = 0;
 };
 
@@ -324,11 +348,12 @@ bool DoListStructure(zqDocSurvey& doc) {
   zqListedItems items = FindListItems(doc);
   if (doc.cancelled) return true;
   AlignNumbersSetRight(items);
+  const std::set<uint32_t> beside = AlignItemsInRows(items);
   OneDSet layers;
   for (const zqListedItem& item : items) layers += zqSegm(item.Start(), item.Start() + kLayerWidth);
   const std::vector<zqCSO*> paragraphs = zqCollect(doc.document, zqTypeParagraph);
   for (int32_t i = layers.Count(); i-- > 0;) {
-    if (!OrganizeListItems(doc, items, layers.GetSegm(i), {doc, paragraphs})) return false;
+    if (!OrganizeListItems(doc, items, layers.GetSegm(i), {doc, paragraphs, beside})) return false;
   }
   if (!SettleLooseItems(doc)) return false;
   if (items.empty()) return true;

@@ -1,8 +1,11 @@
 #include "ks/tables/white_space/lists_beside.h"
 
+#include <optional>
+
 #include "foundation/list_labels.h"
 #include "ks/common/texts.h"
 #include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/regions.h"
 #include "model/region.h"
@@ -86,41 +89,199 @@ bool IsPricedList(std::span<const zqWSTLine> rows, const zqSegm& column, const z
          Overlap(heading.XProj(), column);
 }
 
-/// A dash or a number could be the value of a cell.
-bool HasBullet(const zqWSTText& text) {
-  const zqTmpStr<wchar_t> characters = Trimmed(WideTextOf(*text.line));
-  return characters.length() > 1 && IsBulletShape(characters[0]);
+/// A text of a row, with the sign or number that makes it an item.
+struct Piece {
+  bool IsItem() const { return hasText && !label.empty(); }
+
+  zqRect place;
+  std::string label;  ///< empty without one
+  bool hasText;       ///< behind the label
+  bool hasWords;      ///< in that text
+};
+using Rows = std::span<const std::vector<Piece>>;
+
+/// What a text begins with, when that can begin an item. A dash or a number could be the value of a cell, and
+/// an arrow without a blank part of a formula.
+std::string LabelOf(const zqWSTText& text) {
+  const std::string_view all = TrimStart(text.text, zqCharSpace), word = all.substr(0, all.find(' '));
+  if (all.empty() || !IsBulletShape(all[0]))
+    return std::string(CountOfLabel(word).empty() ? std::string_view() : word);
+  const bool isArrow = FindListSign(all[0])->shape == zqListSign::kOtherShape;
+  return isArrow && word.size() > 1 ? std::string() : std::string{zqNarrowBullet};
 }
 
-/// The items of a column, below a heading or none. Empty when other text stands among them.
-SideList BulletedListIn(std::span<const zqWSTLine> rows, const zqSegm& column, bool& wraps) {
+/// A label and what stands behind it may be two texts.
+std::vector<Piece> PiecesOf(const zqWSTLine& row, const std::vector<zqCSO*>& figures) {
+  std::vector<Piece> pieces;
+  for (const zqWSTText* text : InReadingOrder(row)) {
+    Piece piece{text->rect, LabelOf(*text), false, false};
+    const std::string_view behind = TrimStart(text->text, zqCharSpace).substr(piece.label.size());
+    piece.hasText = Trimmed(WideTextOf(*text->line)).length() > static_cast<int32_t>(piece.label.size());
+    piece.hasWords = piece.hasText && KindOf(behind, false) == zqTextKind::kWords;
+    if (!pieces.empty() && !pieces.back().hasText) {
+      piece.place.Enclose(pieces.back().place);
+      piece.label = pieces.back().label;
+      pieces.pop_back();
+    }
+    for (zqCSO* figure : figures) {
+      if (!piece.label.empty() || !zqKS::HasDrawnBullet(text->line, {figure})) continue;
+      piece.place.Enclose(PlaceOf(*figure));
+      piece.label = zqNarrowBullet;
+    }
+    pieces.push_back(std::move(piece));
+  }
+  return pieces;
+}
+
+/// A list that grows row by row: first its heading, then its items.
+struct OpenList {
+  explicit OpenList(const Piece& first) { Add(first); }
+
+  /// Whether it goes on with the next item, or with more of the last one. Numbers may be set flush at their
+  /// end.
+  bool Takes(const Piece& piece) const {
+    constexpr int32_t kSameEdge = 6;  // units
+    if (label.empty()) return true;
+    if (piece.label.empty()) return piece.place.left > left + kSameEdge;
+    return Apart(piece.place.left, left) <= piece.place.Height() &&
+           (piece.label == label ? IsBulletShape(label[0]) : IsNextLabel(label, piece.label));
+  }
+  void Add(const Piece& piece) {
+    if (label.empty()) left = piece.place.left;
+    if (!piece.label.empty()) {
+      label = piece.label;
+      ++items;
+    }
+    Grow(items == 0 ? list.heading : list.body, piece.place);
+  }
+  /// A number alone counts nothing.
+  bool IsList() const { return items > 1 || (items == 1 && IsBulletShape(label[0])); }
+
   SideList list;
-  for (const Texts& row : RowsIn(rows, column)) {
-    if (row.size() > 1) return {};
-    const zqWSTText& text = *row.front();
-    if (HasBullet(text)) {
-      Grow(list.body, text.rect);
-    } else if (!list.body.IsValid()) {
-      Grow(list.heading, text.rect);
-    } else if (text.rect.left > list.body.left) {
-      Grow(list.body, text.rect);
-      wraps = true;
+  int32_t left = 0;
+  std::string label;  ///< of the last item
+  int32_t items = 0;
+};
+
+/// Lists side by side, from the row in which the first of them begins.
+class OpenLists {
+ public:
+  explicit OpenLists(const std::vector<Piece>& first) : m_lists(first.begin(), first.end()) {}
+
+  /// False for a row that has other text, too.
+  bool Take(const std::vector<Piece>& row) {
+    const auto fits = [this](const Piece& piece) {
+      const OpenList* const list = Over(piece.place);
+      return list != nullptr && list->Takes(piece);
+    };
+    if (!std::ranges::all_of(row, fits)) return false;
+    for (const Piece& piece : row) Over(piece.place)->Add(piece);
+    return true;
+  }
+
+  /// The last of these rows, when each list has its heading there; answers how many they are. Above all other
+  /// text some lists may have none.
+  size_t TakeHeadings(Rows above, bool fromTop) {
+    const auto isOverOne = [this](const Piece& piece) { return Over(piece.place) != nullptr; };
+    size_t count = 0;
+    while (count < above.size() && std::ranges::all_of(above[above.size() - 1 - count], isOverOne)) ++count;
+    if (!fromTop || count < above.size())
+      while (count > 0 && above[above.size() - count].size() < m_lists.size()) --count;
+    for (const std::vector<Piece>& row : above.last(count))
+      for (const Piece& piece : row) Grow(Over(piece.place)->list.heading, piece.place);
+    return count;
+  }
+
+  bool AreLists() const { return std::ranges::all_of(m_lists, &OpenList::IsList); }
+  void MoveTo(std::vector<SideList>& lists) const {
+    for (const OpenList& one : m_lists) lists.push_back(one.list);
+  }
+
+ private:
+  /// The list in whose column a text stands.
+  OpenList* Over(const zqRect& place) {
+    for (size_t i = 0; i < m_lists.size(); ++i)
+      if ((i == 0 || place.left > m_lists[i - 1].list.Width().end) &&
+          (i + 1 == m_lists.size() || place.right < m_lists[i + 1].left))
+        return &m_lists[i];
+    return nullptr;
+  }
+
+  std::vector<OpenList> m_lists;
+};
+
+/// Some rows of a text, and the lists or items side by side that they hold.
+struct ListedRows {
+  size_t first = 0, end = 0;
+  std::vector<SideList> lists;
+};
+
+/// Lists with signs or numbers, from a row on; none when that is no first one.
+ListedRows ListsFrom(Rows rows, size_t first, size_t done) {
+  const std::vector<Piece>& top = rows[first];
+  if (top.size() < 2 || !std::ranges::all_of(top, &Piece::hasWords) ||
+      std::ranges::none_of(top, &Piece::IsItem))
+    return {};
+  OpenLists lists(top);
+  size_t end = first + 1;
+  while (end < rows.size() && lists.Take(rows[end])) ++end;
+  if (end == first + 1 || !lists.AreLists()) return {};
+  ListedRows found{first - lists.TakeHeadings(rows.subspan(done, first - done), done == 0), end, {}};
+  lists.MoveTo(found.lists);
+  return found;
+}
+
+/// Without labels of their own, texts go on with the one before them.
+std::vector<Piece> ItemsOf(std::vector<Piece> row) {
+  std::vector<Piece> items;
+  for (Piece& piece : row) {
+    if (items.empty() || !piece.label.empty())
+      items.push_back(std::move(piece));
+    else
+      items.back().place.Enclose(piece.place);
+  }
+  return items;
+}
+
+/// The items of one list that stand side by side, as the choices of an exam: they count on along the row, and
+/// in the next one. The heads of a table may do so as well, but then its rows follow.
+ListedRows ItemsFrom(Rows rows, size_t first) {
+  std::string last;
+  const auto countsOn = [&last](const Piece& piece) {
+    const bool next = last.empty() ? !CountOfLabel(piece.label).empty() : IsNextLabel(last, piece.label);
+    last = piece.label;
+    return next && piece.hasText;
+  };
+  ListedRows found{first, first, {}};
+  std::optional<OpenLists> row;
+  for (; found.end < rows.size(); ++found.end) {
+    if (row && rows[found.end].front().label.empty() && row->Take(rows[found.end])) continue;
+    const std::vector<Piece> next = ItemsOf(rows[found.end]);
+    if ((!row && next.size() < 2) || !std::ranges::all_of(next, countsOn)) break;
+    if (row) row->MoveTo(found.lists);
+    row.emplace(next);
+  }
+  if (!row || (found.end < rows.size() && rows[found.end].size() > 1)) return {};
+  row->MoveTo(found.lists);
+  return found;
+}
+
+/// Read row by row, two items would be one.
+std::vector<ListedRows> ListedRowsOf(const zqLineMatrix& matrix, const std::vector<zqCSO*>& figures) {
+  std::vector<std::vector<Piece>> rows;
+  for (const zqWSTLine& row : matrix) rows.push_back(PiecesOf(row, figures));
+  std::vector<ListedRows> all;
+  for (size_t row = 0, done = 0; row < rows.size();) {
+    ListedRows found = ListsFrom(rows, row, done);
+    if (found.lists.empty()) found = ItemsFrom(rows, row);
+    if (found.lists.empty()) {
+      ++row;
     } else {
-      return {};
+      row = done = found.end;
+      all.push_back(std::move(found));
     }
   }
-  return list;
-}
-
-/// Every column is a list with bullets. Read row by row, an item that wraps would be torn.
-std::vector<SideList> BulletedListsIn(const zqLineMatrix& matrix) {
-  std::vector<SideList> lists;
-  bool wraps = false;
-  for (const zqSegm& column : ColumnsOf(matrix)) {
-    lists.push_back(BulletedListIn(matrix, column, wraps));
-    if (!lists.back().body.IsValid()) return {};
-  }
-  return wraps && lists.size() > 1 ? lists : std::vector<SideList>();
+  return all;
 }
 
 /// The lists of a menu.
@@ -143,36 +304,62 @@ std::vector<SideList> PricedListsIn(zqLineMatrix& matrix) {
   return lists;
 }
 
-/// The lists from left to right, or nothing when the text is something else.
-std::vector<SideList> ListsIn(std::span<zqTextLine* const> lines) {
-  zqLineMatrix matrix = CollectTextLines(lines);
-  std::vector<SideList> lists = BulletedListsIn(matrix);
-  return lists.empty() ? PricedListsIn(matrix) : lists;
+/// A heading that filled its region would seem to go on in the next one, so it is a part of its own.
+void AddParts(const std::vector<SideList>& lists, std::vector<zqRect>& parts) {
+  for (const SideList& list : lists)
+    for (const zqRect& part : {list.heading, list.body})
+      if (part.IsValid()) parts.push_back(RectOver(part.YProj(), list.Width()));
+}
+
+/// The parts in which a text is to be read; none when it holds no such lists.
+std::vector<zqRect> PartsOf(zqLineMatrix& matrix, const std::vector<zqCSO*>& figures) {
+  std::vector<zqRect> parts;
+  size_t done = 0;
+  const auto addTextUpTo = [&](size_t end) {
+    zqRect text;
+    for (; done < end; ++done) Grow(text, matrix[done].bounds);
+    if (text.IsValid()) parts.push_back(text);
+  };
+  for (const ListedRows& rows : ListedRowsOf(matrix, figures)) {
+    addTextUpTo(rows.first);
+    AddParts(rows.lists, parts);
+    done = rows.end;
+  }
+  if (parts.empty())
+    AddParts(PricedListsIn(matrix), parts);
+  else
+    addTextUpTo(matrix.size());
+  return parts;
 }
 
 }  // namespace
 
 bool AreListsSideBySide(std::span<zqCSO* const> regions) {
   std::vector<zqTextLine*> lines;
+  std::vector<zqCSO*> figures;
   for (zqCSO* region : regions) {
     const std::vector<zqTextLine*> own = UprightLines(*region);
+    if (own.empty()) continue;
     lines.insert(lines.end(), own.begin(), own.end());
+    const std::vector<zqCSO*> drawn = zqKS::FiguresAround(*own.front());
+    figures.insert(figures.end(), drawn.begin(), drawn.end());
   }
-  return !ListsIn(lines).empty();
+  zqLineMatrix matrix = CollectTextLines(lines);
+  const std::vector<ListedRows> listed = ListedRowsOf(matrix, figures);
+  return (listed.size() == 1 && listed[0].first == 0 && listed[0].end == matrix.size()) ||
+         !PricedListsIn(matrix).empty();
 }
 
 void SeparateListsSideBySide(zqWSTPage& page) {
   for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) {
+    const std::vector<zqTextLine*> lines = UprightLines(*region);
+    if (lines.empty() || !FormFields(*region).empty()) continue;
+    zqLineMatrix matrix = CollectTextLines(lines);
     std::vector<zqCSO*> heirs;
-    for (const SideList& list : ListsIn(UprightLines(*region))) {
-      // A heading that filled its region would seem to go on in the next one.
-      for (const zqRect& part : {list.heading, list.body}) {
-        if (!part.IsValid()) continue;
-        zqRegion* made =
-            NewRegion(page, heirs.empty() ? *region : *heirs.back(), RectOver(part.YProj(), list.Width()));
-        if (!made) return;
-        heirs.push_back(made);
-      }
+    for (const zqRect& part : PartsOf(matrix, zqKS::FiguresAround(*lines.front()))) {
+      zqRegion* made = NewRegion(page, heirs.empty() ? *region : *heirs.back(), part);
+      if (!made) return;
+      heirs.push_back(made);
     }
     if (!heirs.empty()) Dissolve(page, *region, heirs);
   }

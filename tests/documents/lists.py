@@ -1,0 +1,81 @@
+#!/usr/bin/env python3
+"""Tags pages with items side by side and looks whether each is an item of its own, in the order in which a person
+reads.
+
+usage: lists.py HOST"""
+import pathlib
+import subprocess
+import sys
+import tempfile
+
+from small_text import document, structure
+
+SENTENCE = "the members of the club meet on the first day of every month and read the minutes"
+CLUBS = (["Swimming", "Cycling", "Chess"], ["Piano", "Violin", "Choir"])
+
+
+def clubs(sign):
+    """Two lists between paragraphs. They are written across, row by row."""
+    lines = [(72, 700 + 12 * i, 8, SENTENCE) for i in range(4)] + [(72, 560 - 12 * i, 8, SENTENCE) for i in range(4)]
+    boxes = ""
+    for row in range(3):
+        for column, texts in enumerate(CLUBS):
+            x, y = 90 + 220 * column, 650 - 20 * row
+            if sign == "box":
+                boxes += f"0.7 w {x} {y - 1} 8 8 re S\n"
+            else:
+                lines.append((x, y, 8, sign or f"{3 * column + row + 1}."))
+            lines.append((x + 16, y, 8, texts[row]))
+    return document(lines, boxes)
+
+
+def exam():
+    lines, y = [], 700
+    for number, (question, choices) in enumerate([("Which town is the capital?", ["Paris", "Rome", "London", "Oslo"]),
+                                                  ("Which planet is the largest?", ["Mars", "Venus", "Saturn", "Jupiter"])]):
+        lines.append((72, y, 10, f"{number + 1}. {question}"))
+        lines += [(90 + 200 * (i % 2), y - 16 - 16 * (i // 2), 10, f"{'abcd'[i]}) {choice}") for i, choice in enumerate(choices)]
+        y -= 60
+    return document(lines)
+
+
+def table():
+    """Its heads count on as well."""
+    lines = [(200 + 90 * i, 700, 10, f"{i + 1}. quarter") for i in range(4)]
+    for row, name in enumerate(["Sales", "Costs", "Wages", "Taxes"]):
+        lines.append((72, 680 - 16 * row, 10, name))
+        lines += [(200 + 90 * i, 680 - 16 * row, 10, str(1200 + 37 * row + 11 * i)) for i in range(4)]
+    return document(lines)
+
+
+def items(texts, labels):
+    return "".join(f"LI[Lbl[{label}]LBody[{text}]]" for label, text in zip(labels, texts))
+
+
+CASES = {
+    "check boxes": (clubs("box"), "".join(
+        f"L[{''.join(f'LI[LBody[Figure[]{text}]]' for text in club)}]" for club in CLUBS)),
+    "bullets": (clubs("•"), "".join(f"L[{items(club, '•••')}]" for club in CLUBS)),
+    "numbers": (clubs(""), "".join(f"L[{items(club, [f'{3 * i + k}.' for k in (1, 2, 3)])}]" for i, club in enumerate(CLUBS))),
+    "choices": (exam(), f"L[{items(['Paris', 'Rome', 'London', 'Oslo'], ['a)', 'b)', 'c)', 'd)'])}]"),
+    "second question": (exam(), "LI[Lbl[2.]LBody[Whichplanetisthelargest?L[LI[Lbl[a)]"),
+    "table": (table(), "TD[1200]"),
+}
+
+
+def main():
+    host, failed = sys.argv[1], False
+    with tempfile.TemporaryDirectory() as place:
+        source, tagged = pathlib.Path(place, "made.pdf"), str(pathlib.Path(place, "tagged.pdf"))
+        for name, (made, expected) in CASES.items():
+            source.write_text(made)
+            subprocess.run([host, "tag", source, "-o", tagged, "--force"], check=True)
+            found = structure(tagged)
+            if expected not in found:
+                print(f"{name}: no {expected} in {found}")
+                failed = True
+    return failed
+
+
+if __name__ == "__main__":
+    sys.exit(main())
