@@ -53,22 +53,6 @@ int32_t LengthOfFirstWord(std::wstring_view text) {
   return share > 0 ? std::min(blank, static_cast<int32_t>(letter - text.begin()) + 10 / share) : blank;
 }
 
-/// Right below, at most a line apart, and in letters about as large. The last word of a paragraph may end
-/// where its first line, which stands in, has not begun.
-bool StandsBelow(zqTextLine& line, zqTextLine& next) {
-  constexpr float kOtherSize = 0.15f;
-  constexpr int32_t kDeepestIndent = 4;  // heights of a line
-  if (next.Orientation(false) != line.Orientation(false) || next.WritingMode() != line.WritingMode())
-    return false;
-  const float size = line.AverageScaleY(), other = next.AverageScaleY();
-  const int32_t height = std::max(line.Block(), next.Block());
-  const int64_t advance = int64_t{next.Middle()} - next.Middle(&line.m_visRect);
-  return std::abs(size - other) <= kOtherSize * std::max(size, other) && 2 * advance > height &&
-         int64_t{next.Before()} - next.After(&line.m_visRect) <= 3 * height / 2 &&
-         next.Start() < next.End(&line.m_visRect) &&
-         int64_t{next.Start(&line.m_visRect)} - next.End() < kDeepestIndent * int64_t{height};
-}
-
 /// How far the text reaches, by the lines around this one. A region may hold what stands further out.
 int32_t TextEndAround(zqTextLine& line) {
   constexpr int32_t kLinesEachWay = 5;
@@ -90,6 +74,21 @@ int32_t TextEndAround(zqTextLine& line) {
 }
 
 }  // namespace
+
+bool StandsBelow(zqTextLine& line, zqTextLine& next) {
+  constexpr float kOtherSize = 0.15f;
+  constexpr int32_t kDeepestIndent = 4;  // heights of a line
+  if (next.Orientation(false) != line.Orientation(false) || next.WritingMode() != line.WritingMode())
+    return false;
+  const float size = line.AverageScaleY(), other = next.AverageScaleY();
+  const int32_t height = std::max(line.Block(), next.Block());
+  // The last word of a paragraph may end where its first line, which stands in, has not begun.
+  const int64_t advance = int64_t{next.Middle()} - next.Middle(&line.m_visRect);
+  return std::abs(size - other) <= kOtherSize * std::max(size, other) && 2 * advance > height &&
+         int64_t{next.Before()} - next.After(&line.m_visRect) <= 3 * height / 2 &&
+         next.Start() < next.End(&line.m_visRect) &&
+         int64_t{next.Start(&line.m_visRect)} - next.End() < kDeepestIndent * int64_t{height};
+}
 
 bool SentenceGoesOn(std::wstring_view line, std::wstring_view next) {
   line = WithoutBlanks(line);

@@ -15,6 +15,8 @@ bool GoesOnWithSmallLetter(std::wstring_view line, std::wstring_view next);
 /// begins another sentence, and so does one whose first word would have fitted above.
 bool SentenceGoesOn(zqTextLine& line, zqTextLine& next);
 
+/// Whether a line stands right below another, at most a line apart, and in letters about as large.
+bool StandsBelow(zqTextLine& line, zqTextLine& next);
 /// Whether a line ends although the next one's first word would have fitted before the end of the text:
 /// there ends a paragraph, or an author wanted the break.
 bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd);

@@ -114,7 +114,7 @@ bool CompleteSeparatorSet(zqRegionPage& page, const zqRegCandidate& candidate) {
   if (inner > 1) ConnectSeparatorChains(separators, candidate.avgFontHeight);
   ExtendWhiteSeparators(page, candidate);
   CutSeparatorsByGraphics(page, candidate);
-  CorrectSeparEnds(page, candidate);
+  LeaveTextAcrossWhole(page, candidate);
   CountValidSeparators(separators);
   if (MergeAdjacentSeparators(separators)) CountValidSeparators(separators);
   ValidateSeparators(page, candidate);

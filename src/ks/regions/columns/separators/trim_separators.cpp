@@ -2,13 +2,14 @@
 
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/separators/merge_separators.h"
-#include "ks/regions/cuts/cut_candidates.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/region_candidate.h"
 #include "model/cso_types.h"
+#include "model/text_line.h"
 
 using namespace segm;
 
@@ -189,6 +190,33 @@ OneDSet FreeOfGraphics(const zqRegionPage& page, const zqRegCandidate& candidate
   return free;
 }
 
+/// Where the text ends that runs across above a separator. Its last line, when short, has nothing beside it
+/// and would pass for one of the first column. Without such text the place where the separator starts.
+int32_t EndOfTextAcross(const zqRegionPage& page, const zqRegCandidate& candidate, const zqColSepar& s) {
+  const zqAxes axes{s.vertical};
+  const zqRect& bounds = candidate.complex.BoundRect();
+  const auto linesIn = [&](const zqSegm& width, const zqSegm& stretch) {
+    zqTxtLnSelector selector = SelectorFor(candidate);
+    selector.rectToCheck = axes.Rect(width, stretch);
+    selector.checkMode = 0;
+    std::vector<zqTextLine*> lines;
+    for (int32_t i = candidate.firstLine; i >= 0 && i <= candidate.lastLine; ++i) {
+      const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+      if (line.IsTxtLine() && SelectTextlineFromArray(page, i, selector))
+        lines.push_back(static_cast<zqTextLine*>(line.cso));
+    }
+    return lines;
+  };
+  const auto placeOf = [&](const zqTextLine* line) { return axes.Flow(line->m_visRect); };
+  const auto across = linesIn(s.position, {axes.Flow(bounds).start, s.extent.start});
+  const auto last =
+      std::ranges::max_element(across, {}, [&](const zqTextLine* line) { return placeOf(line).end; });
+  if (last == across.end() || EndsSentence(**last)) return s.extent.start;
+  const zqSegm own = placeOf(*last);
+  const auto below = linesIn(axes.Column(bounds), {own.end, own.end + Length(own)});
+  return below.size() == 1 && StandsBelow(**last, *below[0]) ? placeOf(below[0]).end : s.extent.start;
+}
+
 }  // namespace
 
 void ExtendWhiteSeparators(zqRegionPage& page, const zqRegCandidate& candidate) {
@@ -234,33 +262,7 @@ int32_t CutSeparatorsByGraphics(zqRegionPage& page, const zqRegCandidate& candid
   return CountValidSeparators(separators);
 }
 
-void CorrectSeparEnds(zqRegionPage& page, const zqRegCandidate& candidate) {
-  constexpr int32_t kMinLines = zqRegionPage::kMinLinesInColumn;
-  std::vector<zqColSepar>& separators = page.internalSeparators;
-  if (separators.size() != 3 || !separators[1].IsInner() || page.flowList->GetCount() <= 2) return;
-  zqColSepar& s = separators[1];
-  const OneDSet& gaps = candidate.crossGaps;
-  if (FindYSlicePtCandidates(page, candidate, zqHistogram(), false, nullptr, false) <= 2 * kMinLines ||
-      (Length({gaps.Start(), s.extent.start}) <= kHair && Length({s.extent.end, gaps.End()}) <= kHair))
-    return;
-
-  // A gap has the number of the row after it, which is the number of rows before it.
-  const auto gapAt = [&](int32_t row) {
-    const txtProjProp& record = page.yGapProps[static_cast<size_t>(row)];
-    return zqSegm(record.gapStart, record.gapEnd);
-  };
-  const int32_t rows = gaps.Count() + 1;
-  int32_t startRow = 0, endRow = 0;
-  std::vector<int32_t> flowBreaks;
-  for (int32_t row = 1; row < rows; ++row) {
-    if (gapAt(row).DistFrom(s.extent.start) == 0) startRow = row;
-    if (gapAt(row).DistFrom(s.extent.end) == 0) endRow = row;
-    if (page.yGapProps[static_cast<size_t>(row)].flowBreak != 0) flowBreaks.push_back(row);
-  }
-  if (flowBreaks.empty() || flowBreaks.size() > 2) return;
-  // The short last line of the text above, or first of that below, was taken for part of a column.
-  if (startRow > kMinLines && rows - startRow > 2 * kMinLines && flowBreaks[0] == startRow + 1)
-    s.MoveStart(Middle(gapAt(startRow + 1)));
-  if (endRow > 2 * kMinLines && rows - endRow > kMinLines && std::ranges::count(flowBreaks, endRow - 1) > 0)
-    s.MoveEnd(Middle(gapAt(endRow - 1)));
+void LeaveTextAcrossWhole(zqRegionPage& page, const zqRegCandidate& candidate) {
+  for (zqColSepar& s : page.internalSeparators)
+    if (s.IsInner()) s.MoveStart(EndOfTextAcross(page, candidate, s));
 }

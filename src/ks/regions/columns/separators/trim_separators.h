@@ -7,5 +7,5 @@
 void ExtendWhiteSeparators(zqRegionPage& page, const zqRegCandidate& candidate);
 /// Cuts them where graphics lie across them. Sorts the table, and answers how many inner ones it then has.
 int32_t CutSeparatorsByGraphics(zqRegionPage& page, const zqRegCandidate& candidate);
-/// Pulls an end of the only one in by a row when a flow of text ends there.
-void CorrectSeparEnds(zqRegionPage& page, const zqRegCandidate& candidate);
+/// Lets them start below the text that runs across above them, also where its last line is short.
+void LeaveTextAcrossWhole(zqRegionPage& page, const zqRegCandidate& candidate);
