@@ -326,7 +326,7 @@ std::vector<zqGraphicElem*> FiguresInBirdsEyeView(zqRegionPage& page) {
   std::vector<zqGraphicElem*> figures;
   for (zqGraphicElem& element : Principals(page)) {
     if (element.IsGrFigure() && !element.ContainsSubType(kWholeByThemselves) &&
-        element.captionLineCount == 0 && !isPhotograph(element))
+        element.inlineScore < page.inlineThreshold && element.captionLineCount == 0 && !isPhotograph(element))
       figures.push_back(&element);
   }
   return figures;

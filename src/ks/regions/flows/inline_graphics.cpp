@@ -7,6 +7,7 @@
 #include "ks/common/payloads.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/graphics/elements.h"
+#include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/region_candidate.h"
 
 namespace {
@@ -51,6 +52,22 @@ int32_t InlineScore(const zqRegionPage& page, const zqGraphicElem& element) {
   return 0;
 }
 
+/// Whether a line of text ends or goes on beside the middle of a picture, as with a formula that was set as
+/// one. Its box has room above and below.
+bool IsFormula(const zqRegionPage& page, const zqGraphicElem& element) {
+  constexpr int32_t kHighest = 3;  // times the font
+  constexpr int32_t kOn = 20;      // percent of a label
+  const zqRect& place = element.rect;
+  return element.componentCount == 1 && element.cso->IsOfType(zqAnyPicture) &&
+         AnyLineNear(page, Inflated(place, page.avgLineSize / 2), [&](const zqTxtLn& line) {
+           const zqAxes axes = AxesOf(line.orientation);
+           const zqRect& text = line.cso->m_visRect;
+           return line.IsTxtLine() && axes.FlowSize(place) <= kHighest * line.fontHeight &&
+                  axes.Flow(text).IsValInside(segm::Middle(axes.Flow(place))) &&
+                  !axes.Column(place).Contains(axes.Column(text), kOn);
+         });
+}
+
 }  // namespace
 
 int32_t EvaluateInlineGraphics(zqRegionPage& page) {
@@ -60,9 +77,11 @@ int32_t EvaluateInlineGraphics(zqRegionPage& page) {
   int32_t count = 0;
   // Components are scored too.
   for (zqGraphicElem& element : PayloadsOf<zqGraphicElem>(page.graphicList.get())) {
-    if (element.rectArea > 2 * int64_t{line} * line || !text.Contains(element.rect, 100)) continue;
-    if (element.crossedLineArea > 0 || element.overlappedLineCount > 0) continue;
-    const int32_t score = InlineScore(page, element);
+    const bool formula = IsFormula(page, element);
+    if (!formula && (element.rectArea > 2 * int64_t{line} * line || !text.Contains(element.rect, 100) ||
+                     element.crossedLineArea > 0 || element.overlappedLineCount > 0))
+      continue;
+    const int32_t score = formula ? 100 : InlineScore(page, element);
     if (score <= 0) continue;
     element.inlineScore = score;
     if (score >= page.inlineThreshold) ++count;

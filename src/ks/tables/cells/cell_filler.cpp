@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 
+#include "bridge/form_text.h"
 #include "foundation/mathutil.h"
 #include "foundation/onedset.h"
 #include "ks/cleanup/ruling_lines/beam.h"
@@ -175,7 +176,9 @@ bool zqCellFiller::FillUpCell(zqTableCell& cell, bool singleCell) {
 }
 
 bool zqCellFiller::CatchFugitives() {
-  const std::vector<zqCSO*> fugitives = zqKids(m_table, kCellContent);
+  std::vector<zqCSO*> fugitives = zqKids(m_table, kCellContent);
+  std::ranges::copy_if(zqKids(m_table, zqTypeFormXObj), std::back_inserter(fugitives),
+                       [](const zqCSO* form) { return IsFormWithText(*form); });
   if (fugitives.empty()) return true;
   const std::vector<zqCSO*> cells = ObjectsUnder(m_table, zqTypeTableCell);
   const zqObjectCache placed(cells);
@@ -185,7 +188,9 @@ bool zqCellFiller::CatchFugitives() {
       if (object->Parent() != &m_table) continue;
       zqCSO* cell = CellHoldingMost(VisibleRectOf(*object), placed, !last);
       if (!cell && last && !cells.empty()) cell = NearestCell(VisibleRectOf(*object), cells);
-      if (cell && !cell->Append(object)) return false;
+      if (cell && !(object->IsOfType(zqTypeFormXObj) ? MakeFigure({object}, static_cast<zqTableCell&>(*cell))
+                                                     : cell->Append(object)))
+        return false;
     }
   }
   return true;

@@ -18,7 +18,8 @@ class zqCellFiller {
   /// the next cell is cut. Drawings become a figure in a cell that holds nothing else, and else stay where
   /// they are.
   bool FillUpCell(zqTableCell& cell, bool singleCell);
-  /// Moves the rest, drawings apart, into the cell that holds most of it, or else into the nearest.
+  /// Moves the rest, drawings without text apart, into the cell that holds most of it, or else into the
+  /// nearest.
   bool CatchFugitives();
 
  private:
