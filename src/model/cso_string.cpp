@@ -233,7 +233,7 @@ bool zqCSO::GetDominantFont(zqFontData* out) {
   if (total == 0) return false;
   const Font& most = *std::max_element(fonts.begin(), fonts.end(),
                                        [](const Font& a, const Font& b) { return a.chars < b.chars; });
-  out->name = HostAtomGetString(most.record->host.name);
+  out->name = most.run->Font();
   out->flags = most.record->host.flags;
   out->count = static_cast<uint32_t>(most.chars * 100 / total);
   out->fontIndex = most.run->m_fontIndex;

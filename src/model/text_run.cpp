@@ -191,7 +191,9 @@ const zqFontAttrsStruct* zqTextRun::FontRecord() const {
 
 const char* zqTextRun::Font() const {
   const zqFontAttrsStruct* font = FontRecord();
-  return font ? HostAtomGetString(font->host.name) : nullptr;
+  const char* const name = font ? HostAtomGetString(font->host.name) : nullptr;
+  if (name == nullptr || (m_fontIndex & kDrawnBold) == 0) return name;
+  return HostAtomGetString(HostAtomFromString((std::string(name) + ",Bold").c_str()));
 }
 
 // --- Marks for the write-back

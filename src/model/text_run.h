@@ -174,7 +174,8 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   int32_t m_contentChars = 0;
   int32_t m_trailBlanks = 0;
   bool m_appendSpace = false;
-  uint32_t m_fontIndex = 0;  ///< the same for all fonts of one face
+  static constexpr uint32_t kDrawnBold = 1U << 30;
+  uint32_t m_fontIndex = 0;  ///< the same for all fonts of one face; with kDrawnBold that of its bold one
   uint32_t m_fontId = 0;     ///< number of the font record in the document session, 0 none
   int32_t m_numCharRects = 0;
   std::unique_ptr<zqRect[]> m_charRects;  ///< one for each character, and one that belongs to none

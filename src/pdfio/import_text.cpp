@@ -161,6 +161,9 @@ bool zqPDFData::GetTextState(zqTextRun* run, HostElem text, int32_t runIndex) {
   HostTextElemGetGState(text, kHostByRun, runIndex, &graphics, sizeof graphics);
   const int32_t mode = state.renderMode;
   SetColor(run, graphics, mode == 0 || mode == 2, mode == 1 || mode == 2);
+  // Programs without a bold font stroke the letters in their own colour.
+  const bool isBold = mode == 2 && graphics.lineWidth > 0 && run->m_fillColor == run->m_strokeColor;
+  run->m_fontIndex = isBold ? zqTextRun::kDrawnBold : 0;
   return true;
 }
 
@@ -242,7 +245,7 @@ bool zqPDFData::GetTextFont(zqTextRun* run, HostElem text, int32_t runIndex) {
 
   run->m_fixedPitch = (font->host.flags & kHostFontFixedPitch) != 0;
   run->m_fontId = id;
-  run->m_fontIndex = font->effectiveIndex;
+  run->m_fontIndex |= font->effectiveIndex;
   run->m_hSize = run->m_hScale * font->glyphScale;
   run->m_vSize = run->m_vScale * font->glyphScale;
   return true;

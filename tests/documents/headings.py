@@ -111,6 +111,11 @@ def main():
         small = elements(host, place / "small.pdf", place)
         (place / "leads.pdf").write_text(pdf([with_small_headings(page) for page in chapters(4)]))
         leads = [text.strip() for _, tag, text in elements(host, place / "leads.pdf", place) if re.fullmatch(r"H\d", tag)]
+        # Bold by their drawing: the letters of the text, stroked in their own colour.
+        stroked = [re.sub(r"/B (\d+) Tf", r"2 Tr 0.3 w /F \1 Tf", page.replace("/F 11 Tf", "0 Tr /F 11 Tf"))
+                   for page in map(with_small_headings, chapters(4))]
+        (place / "stroked.pdf").write_text(pdf(stroked))
+        drawn = [text.strip() for _, tag, text in elements(host, place / "stroked.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "contract.pdf").write_text(pdf([contract()]))
         clauses = elements(host, place / "contract.pdf", place)
         water, roads = chapters(2)
@@ -136,6 +141,7 @@ def main():
         "twelve chapters": (numbered_headings(book), [(0, "H1", str(n)) for n in range(1, 13)]),
         "in small capitals": (numbered_headings(small), [(0, "H1", str(n)) for n in range(1, 5)]),
         "bold titles, and bold words before others": (leads[:4], ["Water", "Water fees (yearly)", "Roads", "Roads fees (yearly)"]),
+        "bold by their drawing": (drawn, leads),
         "titles between clauses": ([text[:2] for _, tag, text in clauses if re.fullmatch(r"H\d", tag)], ["1.", "2.", "3."]),
         "an address and a quotation in large type": ([text.strip() for _, tag, text in agenda if re.fullmatch(r"H\d", tag)], ["1 Water", "2 Roads"]),
         "items with remarks": ([text[:2] for _, tag, text in agenda if tag == "LI"], ["1.", "2.", "3."]),
