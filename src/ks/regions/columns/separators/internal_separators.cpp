@@ -114,7 +114,8 @@ bool CompleteSeparatorSet(zqRegionPage& page, const zqRegCandidate& candidate) {
   if (inner > 1) ConnectSeparatorChains(separators, candidate.avgFontHeight);
   ExtendWhiteSeparators(page, candidate);
   CutSeparatorsByGraphics(page, candidate);
-  LeaveTextAcrossWhole(page, candidate);
+  for (zqColSepar& s : separators)
+    if (s.IsInner()) s.MoveStart(EndOfTextAcross(page, candidate.complex.BoundRect(), s, s.extent.start));
   CountValidSeparators(separators);
   if (MergeAdjacentSeparators(separators)) CountValidSeparators(separators);
   ValidateSeparators(page, candidate);

@@ -9,6 +9,7 @@
 #include "ks/regions/columns/separators/profile_separators.h"
 #include "ks/regions/columns/separators/separator_evidence.h"
 #include "ks/regions/columns/separators/separator_geometry.h"
+#include "ks/regions/columns/separators/trim_separators.h"
 #include "ks/regions/region_candidate.h"
 #include "model/text_line.h"
 
@@ -168,7 +169,7 @@ bool IsStrongAndCrossed(const zqColSepar& s) {
 }
 
 /// Finds the longest stretch of each strong separator in which no line crosses its middle.
-void CalcSeparatorsCorrectedEnds(const zqRegionPage& page, Separators& separators) {
+void CalcSeparatorsCorrectedEnds(const zqRegionPage& page, Separators& separators, bool maybeTable) {
   constexpr int32_t kCrosses = 10;  // percent of its height
   for (zqColSepar& s : separators) {
     if (s.valley == 0 && !s.endsCorrected) {
@@ -185,7 +186,9 @@ void CalcSeparatorsCorrectedEnds(const zqRegionPage& page, Separators& separator
     }
     OneDSet free(s.extent);
     free -= crossing;
-    if (crossing.Count() > 0 && free.Count() > 0) s.endsCorrected = free.GetMaxSegm(&s.correctedEnds, true);
+    if (crossing.Count() == 0 || free.Count() == 0) continue;
+    s.endsCorrected = free.GetMaxSegm(&s.correctedEnds, true);
+    if (!maybeTable) s.correctedEnds.start = EndOfTextAcross(page, page.textRect, s, s.correctedEnds.start);
   }
 }
 
@@ -228,6 +231,6 @@ int32_t EvaluateMinBasedSepars(zqRegionPage& page, const zqHistogram& profile, S
   }
 
   if (candidate == nullptr && std::ranges::any_of(separators, IsStrongAndCrossed))
-    CalcSeparatorsCorrectedEnds(page, separators);
+    CalcSeparatorsCorrectedEnds(page, separators, wstConfidence > 0);
   return wstConfidence;
 }

@@ -7,5 +7,6 @@
 void ExtendWhiteSeparators(zqRegionPage& page, const zqRegCandidate& candidate);
 /// Cuts them where graphics lie across them. Sorts the table, and answers how many inner ones it then has.
 int32_t CutSeparatorsByGraphics(zqRegionPage& page, const zqRegCandidate& candidate);
-/// Lets them start below the text that runs across above them, also where its last line is short.
-void LeaveTextAcrossWhole(zqRegionPage& page, const zqRegCandidate& candidate);
+/// Where a separator that starts so far down the area starts indeed. The last line of a text that runs across
+/// above it has nothing beside it when it is short, and would pass for the first of a column.
+int32_t EndOfTextAcross(const zqRegionPage& page, const zqRect& area, const zqColSepar& s, int32_t start);
