@@ -29,6 +29,13 @@ def clubs(sign):
     return document(lines, boxes)
 
 
+def names():
+    """No list, and no table: the one column was written after the other."""
+    lines = [(72, 700 + 12 * i, 8, SENTENCE) for i in range(4)]
+    return document(lines + [(90 + 220 * column, 650 - 12 * row, 8, text)
+                             for column, texts in enumerate(CLUBS) for row, text in enumerate(texts)])
+
+
 def exam():
     lines, y = [], 700
     for number, (question, choices) in enumerate([("Which town is the capital?", ["Paris", "Rome", "London", "Oslo"]),
@@ -57,6 +64,7 @@ CASES = {
         f"L[{''.join(f'LI[LBody[Figure[]{text}]]' for text in club)}]" for club in CLUBS)),
     "bullets": (clubs("•"), "".join(f"L[{items(club, '•••')}]" for club in CLUBS)),
     "numbers": (clubs(""), "".join(f"L[{items(club, [f'{3 * i + k}.' for k in (1, 2, 3)])}]" for i, club in enumerate(CLUBS))),
+    "names": (names(), "".join(f"P[{''.join(club)}]" for club in CLUBS)),
     "choices": (exam(), f"L[{items(['Paris', 'Rome', 'London', 'Oslo'], ['a)', 'b)', 'c)', 'd)'])}]"),
     "second question": (exam(), "LI[Lbl[2.]LBody[Whichplanetisthelargest?L[LI[Lbl[a)]"),
     "table": (table(), "TD[1200]"),

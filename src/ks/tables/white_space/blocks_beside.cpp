@@ -116,12 +116,13 @@ std::vector<Block> BlocksFrom(std::span<const Band> bands, size_t& next) {
 /// Whether texts side by side are more than cells. The columns of a table may have been written in turn, too,
 /// but then few have a sentence that goes on, they are of one length, and all have a title or none. Two lines
 /// are rather a title and what it says, and one alone is a name in large letters.
-bool AreNoCells(std::span<const Block> blocks) {
+bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
   constexpr float kLarge = 1.3f;
   if (blocks.empty() || !std::ranges::all_of(blocks, &Block::HasWord)) return false;
   std::vector<std::vector<zqTextLine*>> texts;
   for (const Block& block : blocks) texts.push_back(block.lines);
   if (!AreWrittenInTurn(texts)) return false;
+  if (tablesAreFound) return std::ranges::all_of(blocks, [](const Block& block) { return block.Rows() > 1; });
   const auto running =
       std::ranges::count_if(texts, [](const std::vector<zqTextLine*>& text) { return IsRunningText(text); });
   if (2 * running > std::ssize(texts)) return true;
@@ -138,12 +139,13 @@ bool AreNoCells(std::span<const Block> blocks) {
 }
 
 /// The parts in which a region is to be read; none when it is to stay whole.
-std::vector<zqRect> PartsOf(std::span<const Band> bands, const auto& isRow) {
+std::vector<zqRect> PartsOf(std::span<const Band> bands, const auto& isRow, bool tablesAreFound) {
   std::vector<zqRect> parts;
   bool cut = false, open = false;  // the last part takes in more
   for (size_t next = 0; next < bands.size();) {
     size_t end = next;
-    if (const std::vector<Block> blocks = BlocksFrom(bands, end); AreNoCells(blocks) && !isRow(bands[next])) {
+    if (const std::vector<Block> blocks = BlocksFrom(bands, end);
+        AreNoCells(blocks, tablesAreFound) && !isRow(bands[next])) {
       for (const Block& block : blocks) parts.push_back(block.place);
       next = end;
       cut = true;
@@ -158,7 +160,7 @@ std::vector<zqRect> PartsOf(std::span<const Band> bands, const auto& isRow) {
 
 }  // namespace
 
-void SeparateBlocksSideBySide(zqWSTPage& page) {
+void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound) {
   struct Banded {
     zqCSO* region;
     std::vector<Band> bands;
@@ -174,7 +176,7 @@ void SeparateBlocksSideBySide(zqWSTPage& page) {
   };
   for (const auto& [region, bands] : regions) {
     std::vector<zqCSO*> heirs;
-    for (const zqRect& part : PartsOf(bands, isRow)) {
+    for (const zqRect& part : PartsOf(bands, isRow, tablesAreFound)) {
       zqRegion* made = NewRegion(page, heirs.empty() ? *region : *heirs.back(), part);
       if (!made) return;
       heirs.push_back(made);

@@ -5,7 +5,7 @@ namespace wst {
 
 /// Cuts up the regions in which texts stand side by side that are no cells: the addresses at the head of a
 /// letter, the boxes of a bill. Each was written as a whole, and nothing above or below goes on in their
-/// columns.
-void SeparateBlocksSideBySide(zqWSTPage& page);
+/// columns. Once the tables are found, what was written in columns is read so, however short its lines are.
+void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound);
 
 }  // namespace wst

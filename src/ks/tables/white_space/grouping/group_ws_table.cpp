@@ -28,12 +28,13 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   if (layout && (layout->tocPage || layout->indexPage)) return true;
   page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);
   MakeTablesBetweenRules(page);
-  SeparateBlocksSideBySide(page);
+  SeparateBlocksSideBySide(page, false);
   SeparateListsSideBySide(page);
   SeparateTitlesBetweenTables(page);
   stacks::MakeRegMatrix(page);
   stacks::CheckRegMatrix(page);
   MakeTablesOfValues(page);
   CombineConsecutiveTables(page);
+  SeparateBlocksSideBySide(page, true);
   return page.Finish();
 }
