@@ -228,6 +228,29 @@ TEST_F(OrderRegionsTest, WithoutColumnNumbersWhatStandsBetweenDecides) {
   }
 }
 
+TEST_F(OrderRegionsTest, ARuleBelowColumnsEndsThem) {
+  const auto order = [&](const char* rule, const char* beside) {
+    Start(R"(Page
+  Region "L1" y500..2000 x600..2400 @l1
+  Region "L2" y2100..3000 x600..2400 @l2
+  Region "R1" y500..2000 x2700..4500 @r1
+  Region "R2" y2100..3000 x2700..4500 @r2
+  Artifact kind=Layout
+    HorzLine y2050..2054 x)" +
+          std::string(rule) + beside);
+    for (const char* name : {"l1", "l2"}) Region(name, 0);
+    for (const char* name : {"r1", "r2"}) Region(name, 1);
+    if (*beside != '\0') Region("side", 2);
+    const std::string read = Order();
+    TearDown();
+    return read.substr(0, read.find("R2") + 2);
+  };
+  EXPECT_EQ(order("600..4500", ""), "L1 R1 L2 R2");
+  EXPECT_EQ(order("600..2400", ""), "L1 L2 R1 R2");
+  // It belongs to the columns above it alone, as the lower side of a box does.
+  EXPECT_EQ(order("600..4500", "\n  Region \"Side\" y500..3000 x4700..5000 @side"), "L1 L2 R1 R2");
+}
+
 TEST_F(OrderRegionsTest, ACaptionStandsWithItsFigure) {
   for (const bool above : {true, false}) {
     Start(std::string("Page\n  Region \"Body\" y3000..6000 x600..4500 @body\n  Figure y1000..2000 x600..4500 "

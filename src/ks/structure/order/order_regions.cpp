@@ -10,6 +10,7 @@
 #include "ks/regions/region_candidate.h"
 #include "ks/structure/order/page_parts.h"
 #include "model/cso.h"
+#include "model/obj_iter.h"
 #include "model/region.h"
 #include "run/keeper_names.h"
 
@@ -44,8 +45,11 @@ bool zqOrderRegions::ProcessPage(zqCSO* page) {
     EvaluatePageOrientAndMode(page);
     m_frame = m_pageFrame = zqOrderFrame(m_dominantMode, m_dominantOrientation);
     CalcZOrderLevels(page);
+    std::vector<zqRect> rules;
+    zqObjBag_It<zqCSO> lines(*page, zqTypeHorizontalLine | zqTypeVerticalLine, zqAnyDiagram);
+    while (const zqCSO* line = lines++) rules.push_back(line->m_visRect);
     std::vector<zqCSO*> order;
-    for (std::vector<zqOrderElem>& part : DivideIntoParts(m_elements, page->m_visRect, m_pageFrame)) {
+    for (std::vector<zqOrderElem>& part : DivideIntoParts(m_elements, rules, page->m_visRect, m_pageFrame)) {
       m_elements = std::move(part);
       CalcYTolerance();
       MakeGroups(page);

@@ -257,8 +257,41 @@ Parts DivideStacksOnDrawings(const Part& blocks, const zqOrderFrame& frame) {
   return parts;
 }
 
+/// Divides at a rule below and above texts that stand side by side: those above it are read first, though
+/// each may look like the begin of the column below.
+Parts DivideAtRules(const Part& blocks, const std::vector<zqRect>& rules, const zqOrderFrame& frame) {
+  const auto standBeside = [&](const Part& row, const zqSegm& width) {
+    return std::any_of(row.begin(), row.end(), [&](const zqOrderElem& a) {
+      return std::any_of(row.begin(), row.end(), [&](const zqOrderElem& b) {
+        const zqRect first = frame.AsRead(a.rect), second = frame.AsRead(b.rect);
+        return first.right < second.left && segm::Overlap(first.YProj(), second.YProj()) &&
+               width.start <= segm::Middle(first.XProj()) && width.end >= segm::Middle(second.XProj());
+      });
+    });
+  };
+  for (const zqRect& line : rules) {
+    const zqRect rule = frame.AsRead(line);
+    if (rule.Height() > rule.Width()) continue;
+    Part above, below;
+    for (const zqOrderElem& block : blocks)
+      (segm::Middle(frame.AsRead(block.rect).YProj()) < rule.top ? above : below).push_back(block);
+    const auto isFreeOf = [&](const zqOrderElem& block) {
+      const zqRect rect = frame.AsRead(block.rect);
+      return block.combination != 1 || (segm::Overlap(rect.XProj(), rule.XProj()) &&
+                                        (rect.top >= rule.top || rect.bottom <= rule.bottom));
+    };
+    if (!std::all_of(blocks.begin(), blocks.end(), isFreeOf) || !standBeside(above, rule.XProj()) ||
+        !standBeside(below, rule.XProj()))
+      continue;
+    Parts parts = DivideAtRules(above, rules, frame);
+    Append(parts, DivideAtRules(below, rules, frame));
+    return parts;
+  }
+  return {blocks};
+}
+
 /// Without heads and feet, which stand over all columns.
-Parts DivideText(const Part& blocks, const zqOrderFrame& frame) {
+Parts DivideText(const Part& blocks, const std::vector<zqRect>& rules, const zqOrderFrame& frame) {
   const auto isText = [](const zqOrderElem& block) {
     return block.zone > zqZoneHeader && block.zone < zqZoneFooter;
   };
@@ -274,8 +307,11 @@ Parts DivideText(const Part& blocks, const zqOrderFrame& frame) {
      : block.zone <= zqZoneHeader             ? head
                                               : foot)
         .push_back(block);
-  Parts divided = Divider(frame).Divide(text);
-  if (divided.size() == 1) divided = DivideStacksOnDrawings(text, frame);
+  Parts divided;
+  for (const Part& row : DivideAtRules(text, rules, frame)) {
+    Parts inner = Divider(frame).Divide(row);
+    Append(divided, inner.size() == 1 ? DivideStacksOnDrawings(row, frame) : std::move(inner));
+  }
   if (divided.size() <= 1) return {blocks};
   Parts parts;
   if (!head.empty()) parts.push_back(std::move(head));
@@ -287,9 +323,10 @@ Parts DivideText(const Part& blocks, const zqOrderFrame& frame) {
 }  // namespace
 
 std::vector<std::vector<zqOrderElem>> DivideIntoParts(const std::vector<zqOrderElem>& blocks,
-                                                      const zqRect& sheet, const zqOrderFrame& frame) {
+                                                      const std::vector<zqRect>& rules, const zqRect& sheet,
+                                                      const zqOrderFrame& frame) {
   Parts parts;
   for (const Part& panel : DivideAtFolds(blocks, frame.AsRead(sheet), frame))
-    Append(parts, DivideText(panel, frame));
+    Append(parts, DivideText(panel, rules, frame));
   return parts;
 }

@@ -9,6 +9,7 @@
 /// The panels of a folded leaflet are pages by themselves. And a headline over several columns divides them:
 /// what lies above it is read before it and what lies below it afterwards, also in a column whose white runs
 /// past the headline's end. Where other blocks stand beside it, at the side of the page, this holds for its
-/// own side alone.
+/// own side alone. A rule between texts that stand side by side divides them in the same way.
 std::vector<std::vector<zqOrderElem>> DivideIntoParts(const std::vector<zqOrderElem>& blocks,
-                                                      const zqRect& sheet, const zqOrderFrame& frame);
+                                                      const std::vector<zqRect>& rules, const zqRect& sheet,
+                                                      const zqOrderFrame& frame);
