@@ -929,15 +929,17 @@ TEST_F(DocStructure, TextGoesOnBesideWhereItsSentenceOrItsColumnDoes) {
 TEST_F(DocStructure, ASentenceGoesOnRightBelow) {
   const struct {
     const char *first, *next;
-    int32_t lines;
+    int32_t firstLines, lines, indent;
     const char* found;
-  } cases[] = {{"the boat left", "at night", 4, "P:the[ParagraphSpan ParagraphSpan]"},
-               {"the boat left.", "at night", 4, "P:the P:at"},
-               {"the boat left", "At night", 4, "P:the P:At"},
-               {"x = left", "y = night", 1, "P:x P:y"}};
+  } cases[] = {{"the boat left", "at night", 4, 4, 0, "P:the[ParagraphSpan ParagraphSpan]"},
+               {"the boat left", "at night", 1, 4, 300, "P:the[ParagraphSpan ParagraphSpan]"},
+               {"the boat left", "at night", 4, 4, 300, "P:the P:at"},
+               {"the boat left.", "at night", 4, 4, 0, "P:the P:at"},
+               {"the boat left", "At night", 4, 4, 0, "P:the P:At"},
+               {"x = left", "y = night", 1, 1, 0, "P:x P:y"}};
   std::string expected;
   for (const auto& c : cases) {
-    Add(c.first, {.lines = c.lines}).m_lastLineOpen = true;
+    Add(c.first, {.left = 600 + c.indent, .lines = c.firstLines}).m_lastLineOpen = true;
     Add(c.next, {.lines = c.lines});
     expected += (expected.empty() ? "" : " ") + std::string(c.found);
     TurnTo(page + 2);

@@ -24,12 +24,15 @@ struct Piece {
 /// Whether a sentence goes on right below, where text that runs round a picture was cut. Lines that stand
 /// alone, as those of a program do, are no sentence.
 bool GoesOnBelow(const Piece& before, const Piece& piece) {
+  constexpr int32_t kDeepestIndent = 4;  // heights of a line
   const zqPGData &a = *before.record, &b = *piece.record;
   zqParagraph& paragraph = *piece.paragraph;
   const int32_t line = paragraph.Block(&b.m_rect) / std::max(b.m_lineCount, 1);
   const int32_t gap = paragraph.Before(&b.m_rect) - paragraph.After(&a.m_rect);
-  if (std::max(a.m_lineCount, b.m_lineCount) < 2 || gap < -line / 2 || gap > line ||
-      std::abs(paragraph.Start(&a.m_rect) - paragraph.Start(&b.m_rect)) > line)
+  // A single line may be the first of the paragraph, which stands in.
+  const int32_t indent = paragraph.Start(&a.m_rect) - paragraph.Start(&b.m_rect);
+  if (std::max(a.m_lineCount, b.m_lineCount) < 2 || gap < -line / 2 || gap > line || indent < -line ||
+      indent > (a.m_lineCount == 1 ? kDeepestIndent * line : line))
     return false;
   return GoesOnWithSmallLetter(View(a.m_unicode.Get()), View(b.m_unicode.Get()));
 }
