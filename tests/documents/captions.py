@@ -43,6 +43,7 @@ DOCUMENTS = {
     "title_of_a_chart": ([BODY[0] + text(160, "Figure 1. Ships by year") + text(192, "Results", 280) + picture(204, 290) + lines(320, 4)],
                          "Figure 1. Ships by year]P[Results Figure["),
     "sentence": ([BODY[0] + text(170, "Table 1 shows the members.") + table(180) + BODY[1]], "Table["),
+    "date_above_a_list": ([heading(100, "Who brings what?") + text(160, "Saturday 22 June, in the yard") + table(170) + text(290, "If it rains, we meet inside.")], "Table["),
     "headings": ([lines(100, 30)] + [heading(100, f"Annex {n}. Fees") + table(120) + lines(230, 20) for n in range(1, 5)], "Table[" * 4),
 }
 

@@ -152,7 +152,7 @@ bool zqSelectLabelKS::Process(zqCSO* document) {
   const zqList* const labels = FindKeeperList(*this, zqKeeperDoc, zqLabelInfo::kKeeper);
   if (!document->IsOfType(zqTypeDocument) || labels == nullptr || m_paragraphData == nullptr)
     return SetError(zqStatusNothingToDo);
-  const bool onePage = PageIndex() == 0;  // too little to tell what is usual
+  const bool onePage = PageIndex() <= 1;  // pages; too few to tell what is usual
 
   const FontUse fonts(*m_paragraphData);
   std::unordered_map<std::string_view, int32_t> wordUse;
