@@ -55,12 +55,19 @@ TEST(WhiteSpaceTables, TellWhatATextIsToItsRow) {
       {kLabel, kValue, {"(12)"}},
       {kLabel, kLabel, {"\x95", "\x7F"}},
       {kLabel, kNothing, {"-", "*", "+"}},
-      {kValue, kValue, {"17", "355", "4.5 ", "-0.01", "15 %", "(1,234)", "2019/20", "<=0.05", "$", "$ 12"}},
+      {kValue,
+       kValue,
+       {"17", "355", "4.5 ", "-0.01", "15 %", "(1,234)", "2019/20", "<=0.05", "$", "$ 12",
+        "\x1A"
+        "568.00",
+        "12 \x1A"}},
       {kValue,
        kValue,
        {"9am", "5.30pm", "5:30 p.m.", "10 AM", "18h30", "14.30 Uhr", "9am-5pm", "7 \x96 8.30 pm"}},
       {kWords, kWords, {"am", "5 amps", "5.3pm", "100 pm", "9am SP", "-9am"}},
-      {kWords, kWords, {"", "......", "12 kg", "A1", "oo", "x", "n/a", "(abcd)", "2 + 7=", "=5"}},
+      {kWords,
+       kWords,
+       {"", "......", "12 kg", "A1", "oo", "x", "n/a", "(abcd)", "2 + 7=", "=5", "2\x1A/3", "5 \x1A\x1A"}},
   };
   for (const auto& [first, further, texts] : cases) {
     for (const char* text : texts) {

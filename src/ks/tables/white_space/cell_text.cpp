@@ -32,6 +32,16 @@ bool IsOfClass(char c, uint8_t classes, std::string_view text) {
          !(Narrow::IsUpperBit(c) && Narrow::IsUTF8(text.data(), static_cast<int32_t>(text.size())));
 }
 
+/// Without a sign that has no narrow form, at the end where a number has it: the minus sign, or other money.
+std::string_view WithoutSign(std::string_view text) {
+  const auto isSign = [&](size_t at, size_t beside) {
+    return text.size() > 1 && text[at] == zqNoNarrowForm &&
+           (IsAsciiDigit(text[beside]) || IsOneOf(text[beside], " \xA0"));
+  };
+  if (isSign(0, 1)) return text.substr(1);
+  return isSign(text.size() - 1, text.size() - 2) ? text.substr(0, text.size() - 1) : text;
+}
+
 /// A number with its signs: -4.5, 15 % or 2019/20. One with a stop, 16., is a label, and 2 + 7= is a sum.
 bool IsNumber(std::string_view text) {
   // In Windows-1252: the dashes, the daggers, and the signs of money and measure.
@@ -39,7 +49,8 @@ bool IsNumber(std::string_view text) {
       "0123456789.,:'/()+-\x96\x97\xAD\xB1<>=%\x89\xB0$\x80\xA3\xA5*\x86\x87 \xA0";
   const size_t equals = text.find('=');
   const bool sum = equals != text.npos && (equals == 0 || !IsOneOf(text[equals - 1], "<>"));
-  return text.back() != '.' && !sum && std::ranges::any_of(text, IsAsciiDigit) && ConsistsOf(text, kSigns);
+  return text.back() != '.' && !sum && std::ranges::any_of(text, IsAsciiDigit) &&
+         ConsistsOf(WithoutSign(text), kSigns);
 }
 
 /// A time of the day with its unit: 5.30pm, 9 a.m., 18h30 or 14.30 Uhr. One without is a number.

@@ -32,6 +32,16 @@ bool HasHead(std::span<const zqWSTLine> rows) {
          });
 }
 
+/// Two rows with cells make a table. One may be the head of the page, unless its second cell begins where
+/// that of the rows below does.
+bool IsTable(std::span<const zqWSTLine> rows, const zqWSTLine& below) {
+  constexpr int32_t kSameEdge = 6;  // units
+  const auto first = std::ranges::find_if(rows, HasCells);
+  return first != rows.end() &&
+         (std::any_of(first + 1, rows.end(), HasCells) ||
+          Apart(GetLineSegs(*first).GetSegm(1).start, GetLineSegs(below).GetSegm(1).start) <= kSameEdge);
+}
+
 /// The rows of a region, and then those of the region below it.
 zqLineMatrix RowsFrom(zqCSO& region, int32_t& own) {
   zqLineMatrix rows = CollectTextLines(UprightLines(region));
@@ -58,7 +68,7 @@ std::vector<zqSegm> TitlesIn(zqCSO& region) {
     if (title.lines.size() > 1 || !IsBold(title.lines[0]) ||
         title.bounds.top - above.bounds.bottom < above.height || !HasCells(below) ||
         !IsLargerThan(title.lines[0], above) || !IsLargerThan(title.lines[0], below) ||
-        std::ranges::count_if(upper, HasCells) < 2 || (HasHead(upper) && !HasHead(lower)))
+        !IsTable(upper, below) || (HasHead(upper) && !HasHead(lower)))
       continue;
     titles.push_back(title.bounds.YProj());
     first = row + 1;
