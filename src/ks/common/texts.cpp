@@ -51,3 +51,13 @@ bool IsEquation(const zqTmpStr<wchar_t>& text) {
     return at != all.npos;
   });
 }
+
+bool IsNameWithValue(std::wstring_view text) {
+  constexpr std::ptrdiff_t kMostBlanks = 3;
+  text.remove_prefix(std::min(text.find_first_not_of(L" \u00A0\u3000"), text.size()));
+  const size_t colon = text.find(L':');
+  if (colon == text.npos || colon + 2 >= text.size() || !IsWideBlank(text[colon + 1])) return false;
+  const std::wstring_view name = text.substr(0, colon);
+  return std::ranges::any_of(name, IsLetter) && !IsSmallLetter(name[0]) &&
+         name.find_first_of(L",;") == name.npos && std::ranges::count_if(name, IsWideBlank) <= kMostBlanks;
+}

@@ -318,6 +318,18 @@ TEST_F(DocStructure, TheTitlesOfTablesHeadThemWhereHardlyAnyTextStands) {
   EXPECT_EQ(HeadingLevelsFound(), "1222");
 }
 
+TEST_F(DocStructure, ArticlesAreHeadedInBoldTypeHoweverCloseTheTextStands) {
+  constexpr Style kBold{"Serif-Bold", 10};
+  for (const char* title : {"Art. 1 Name", "Art. 2 Purpose", "Art. 3 Fees"}) {
+    Add("text");
+    Add(title, kBold);
+  }
+  for (const char* row : {"Place: Town Hall", "Date: 7 May"}) Add(row, kBold);
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "111");
+}
+
 struct NumberedLines {
   std::vector<const char*> lines;
   const char* levels;

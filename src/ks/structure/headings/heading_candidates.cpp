@@ -75,6 +75,13 @@ class Judge {
   bool HeadsNothing() const {
     return AtMost(1.0f) && !HeadsDiagram() && (BeIsolated(kFarApart) || NoFollowPG());
   }
+  /// One of several "Place: Town Hall" below each other, hardly larger than the text.
+  bool IsNamedValue() const {
+    const auto isOne = [](const zqPGData* record) {
+      return record != nullptr && IsNameWithValue(View(record->m_unicode.Get()));
+    };
+    return AtMost(1.0f) && isOne(&m_record) && (isOne(m_before) || isOne(m_after));
+  }
   bool IsLast() const { return m_after == nullptr && !HeadsDiagram(); }
   bool HeadsDiagram() const;
   bool IsBetweenLargerLines() const;
@@ -253,7 +260,8 @@ bool Judge::StandsOutByFont(Style& style) const {
   style.bold = style.bold && !BeSpecialBoldFont();
   const bool marked =
       style.bold || (style.black ? IsInCapitals(m_record) : style.numbered || (style.demi && m_lines == 1));
-  return marked && m_lines <= kMostSmallHeadingLines && (style.numbered || !CloseToOtherPGs());
+  return marked && m_lines <= kMostSmallHeadingLines &&
+         (style.numbered || m_doc.series.CountTitle(m_record) || !CloseToOtherPGs());
 }
 
 /// What speaks against a paragraph without a number.
@@ -281,7 +289,7 @@ bool Judge::IsHeading() const {
   const zqTmpStr<char>& text = m_record.m_text;
   const std::string_view word = GetFirstWord(text);
   if (GetTrueLength(text) <= 3 || word.empty() || HasFiveDots(text) || IsAllDigDotSpace(View(text)) ||
-      IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) ||
+      IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) || IsNamedValue() ||
       (CountWords(text) == 1 && BeginsWithAddress(View(Trimmed(m_record.m_unicode.Get())))))
     return false;
   if (IsTitleInBodyFont()) return !IsLast() && (IsLetteredNumber(word) || !HeadsNothing());

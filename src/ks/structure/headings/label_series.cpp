@@ -117,3 +117,8 @@ bool zqLabelSeries::CountSection(const zqPGData& paragraph) const {
   const bool isTitle = IsInFarEastText(paragraph) && IsTitle(paragraph, label);
   return (label.alone ? form == zqSeriesLabel::kWithWord : isTitle) && GoesOn(paragraph);
 }
+
+bool zqLabelSeries::CountTitle(const zqPGData& paragraph) const {
+  const zqSeriesLabel label = SeriesLabelOf(paragraph);
+  return label.FormOf() == zqSeriesLabel::kWithWord && IsTitle(paragraph, label) && GoesOn(paragraph);
+}

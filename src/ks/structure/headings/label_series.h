@@ -34,6 +34,8 @@ class zqLabelSeries {
   bool GoesOn(const zqPGData& paragraph) const;
   /// Whether the paragraph begins with one that counts on, and most such in its type are titles.
   bool CountSection(const zqPGData& paragraph) const;
+  /// The same of "§ 12 Fees" alone. In the type of the text it might as well be a line of that.
+  bool CountTitle(const zqPGData& paragraph) const;
 
  private:
   struct Uses {

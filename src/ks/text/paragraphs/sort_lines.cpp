@@ -160,17 +160,20 @@ bool StandsFarOut(zqTextLine& caption, zqTextLine& line) {
          !HaveOneCentre(caption, line);
 }
 
-/// The text goes on no further in than the item began, though the line before had room for more words. The
-/// lines of a centred title do so, too, but do not fill the column.
+/// The text goes on no further in than the item began, though the line before had room for more words, or
+/// ended a sentence well above. The lines of a centred title do so, too, but do not fill the column.
 bool IsTextAfterItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t textEnd) {
   const bool centred = HaveOneCentre(last, line) && line.End() + line.Block() < textEnd;
-  return line.Start() - int64_t{line.Block()} / 2 < line.Start(&item.m_visRect) && !centred &&
-         EndsEarly(last, line, textEnd);
+  const int64_t further = int64_t{line.Start(&item.m_visRect)} - line.Start(), height = line.Block();
+  const bool apart = further > height && int64_t{line.Before()} - line.After(&last.m_visRect) >= height;
+  return 2 * further > -height && !centred &&
+         (EndsEarly(last, line, textEnd) || (apart && EndsSentence(last)));
 }
 
-/// A sentence may end with an acronym or a number that has a line for itself. A page number stands further
-/// below, in the middle, and a row of strokes says nothing.
-bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, int32_t textEnd) {
+/// A sentence may end with an acronym or a number that has a line for itself, and an address with the name of
+/// the town in capitals, below which nothing follows. A page number stands further below, in the middle, and
+/// a row of strokes says nothing.
+bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, zqTextLine* next, int32_t textEnd) {
   const auto has = [](const zqTextLine& l, bool (*isWanted)(wchar_t)) {
     return std::ranges::any_of(View(WideTextOf(l)), isWanted);
   };
@@ -178,9 +181,11 @@ bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, int32_t textEnd) {
   const auto isSaid = [](wchar_t c) { return c > L'~' || IsLetter(c) || (c >= L'0' && c <= L'9'); };
   const bool apart = int64_t{line.Before()} - line.After(&previous.m_visRect) >= line.Block();
   const bool further = int64_t{4} * (int64_t{line.Start()} - previous.Start()) >= previous.Inline();
+  const bool inAddress = std::abs(int64_t{line.Start()} - previous.Start()) < line.Block() / 4 &&
+                         (next == nullptr || int64_t{next->Before()} - line.After() > line.Block());
   return has(previous, IsNoCapital) && !has(line, IsNoCapital) && has(line, isSaid) && !(apart && further) &&
          !line.FontDiffersFrom(&previous, false) && !EndsSentence(previous) &&
-         !EndsEarly(previous, line, textEnd);
+         (inAddress || !EndsEarly(previous, line, textEnd));
 }
 
 /// The text of an item hangs behind its label, also where a title in capitals fills its first line.
@@ -197,6 +202,54 @@ bool IsAddressInText(zqTextLine& previous, zqTextLine& line, bool inItem, int32_
   word.StripLeadingPuncs();
   zqLinkType type = zqLinkUrl;
   return zqFindUrlEmailKS::CheckForURL(word, false, type, uri) && !EndsEarly(previous, line, textEnd);
+}
+
+bool HasWord(const zqTextRun* run) {
+  constexpr int kFewestLetters = 3;
+  return !std::ranges::search_n(View(run->m_unicode), kFewestLetters, true, {}, IsLetter).empty();
+}
+
+/// What the words behind the first wide gap of a line begin with, as behind a tab. A formula has none.
+zqTextRun* BehindGap(zqTextLine& line) {
+  const auto runs = zqCollect<zqTextRun>(line, zqTypeTextRun);
+  const auto gap = std::ranges::adjacent_find(runs, [&line](const zqTextRun* a, const zqTextRun* b) {
+    return line.Start(&b->m_visRect) - int64_t{line.End(&a->m_visRect)} > line.Block();
+  });
+  return gap == runs.end() || std::none_of(gap + 1, runs.end(), HasWord) ? nullptr : gap[1];
+}
+
+bool BeginsWithName(const zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = WideTextOf(line);
+  return IsNameWithValue(View(text));
+}
+
+/// Names with what belongs to them stand below each other: "Place: Town Hall", or "Place" and "Town Hall"
+/// with a gap between. The text behind that begins where that of a neighbour does, or its further lines.
+/// Beside words in the margin it is one that goes on.
+bool IsRow(zqTextLine& previous, zqTextLine& line, zqTextLine* next, int32_t textEnd) {
+  constexpr int32_t kSameEdge = 3;  // units
+  if (BeginsWithName(line) && (BeginsWithName(previous) || (next != nullptr && BeginsWithName(*next) &&
+                                                            EndsEarly(previous, line, textEnd))))
+    return true;
+  const zqTextRun* const own = BehindGap(line);
+  const auto goesOnAt = [&](zqTextLine& other) {
+    const zqTextRun* const its = BehindGap(other);
+    const int32_t start = its != nullptr ? line.Start(&its->m_visRect) : line.Start(&other.m_visRect);
+    return std::abs(int64_t{line.Start(&own->m_visRect)} - start) <= kSameEdge;
+  };
+  return own != nullptr && (goesOnAt(previous) || (next != nullptr && goesOnAt(*next))) &&
+         !SentenceGoesOn(View(WideTextOf(previous)), View(own->m_unicode));
+}
+
+/// "Soup ........ 4.50", or "Name: ........" with another line to fill in below it.
+bool EndsEntry(const zqTextLine& line, const zqTextLine& next) {
+  constexpr std::wstring_view kLeader = L".....";
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), below = Trimmed(WideTextOf(next));
+  const size_t leader = View(text).rfind(kLeader);
+  if (leader == std::wstring_view::npos || leader == 0) return false;
+  const std::wstring_view value = View(text).substr(leader + kLeader.size());
+  return std::ranges::none_of(value, IsLetter) &&
+         (!value.empty() || (below.length() > 0 && IsLetter(below[0])));
 }
 
 /// A large number stands lower than the first line of its text: it has a line for itself, or was taken for
@@ -311,10 +364,12 @@ bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line) const {
   return spacing >= spacings.min && spacing <= spacings.max;
 }
 
-bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, bool afterItem, int32_t textEnd) const {
+bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* next, bool afterItem,
+                           int32_t textEnd) const {
   if (BeSameBaseLine(previous, line)) return true;
   if (line.FontDiffersFrom(&previous, true) && !KanjiMixedAlphabet(previous, line) &&
-      !IsRestOfSentence(previous, line, textEnd) && !(afterItem && IsRestOfItem(previous, line, textEnd)))
+      !IsRestOfSentence(previous, line, next, textEnd) &&
+      !(afterItem && IsRestOfItem(previous, line, textEnd)))
     return false;
   if (line.HasGlyphType(zqGlyphsFarEast) && IsIndentedByBlank(previous, line)) return false;
   return IsAccepted(previous, line) && !(afterItem && IsHeadingAfterItem(previous, line));
@@ -328,12 +383,13 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
   bool previousIsItem = false;
   int32_t textEnd = INT32_MIN;
   for (zqTextLine* line : lines) textEnd = std::max(textEnd, line->End());
-  for (zqTextLine* line : lines) {
+  for (size_t i = 0; i < lines.size(); ++i) {
+    zqTextLine *const line = lines[i], *const next = i + 1 < lines.size() ? lines[i + 1] : nullptr;
     const bool isItem = BeginsItem(*line) || IsOneOfCountedItems(*line, DashOf, AreDashes),
                isCaption = BeginsCaption(*line) && (previous == nullptr || EndsSentence(*previous) ||
                                                     EndsEarly(*previous, *line, textEnd));
     const auto isApart = [&] {
-      return !GoesWith(*previous, *line, previousIsItem && !farEast, textEnd) ||
+      return !GoesWith(*previous, *line, next, previousIsItem && !farEast, textEnd) ||
              AreOfTwoRanks(*previous, *line, item != nullptr, textEnd) ||
              (item != nullptr && (IsTextAfterItem(*item, *previous, *line, textEnd) ||
                                   (BeginsCaption(*item) && StandsFarOut(*item, *line)))) ||
@@ -343,7 +399,9 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
               !IsAddressInText(*previous, *line, item != nullptr, textEnd));
     };
     if (previous == nullptr || isItem || isCaption || BeginsNote(*line) ||
-        (isApart() && !SentenceGoesOn(*previous, *line)))
+        (item == nullptr && EndsEntry(*previous, *line)) ||
+        ((isApart() || (item == nullptr && IsRow(*previous, *line, next, textEnd))) &&
+         !SentenceGoesOn(*previous, *line)))
       lists.emplace_back();
     if (lists.back().empty()) item = isItem || isCaption ? line : nullptr;
     lists.back().push_back(line);

@@ -33,7 +33,8 @@ class zqSortLines : public zqParagraphKS {
   bool IsAccepted(zqTextLine& previous, zqTextLine& line) const;
   /// Whether a line has the font of the one before, and follows it at an accepted distance. afterItem: that
   /// one begins a list item in a region of Western text.
-  bool GoesWith(zqTextLine& previous, zqTextLine& line, bool afterItem, int32_t textEnd) const;
+  bool GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* next, bool afterItem,
+                int32_t textEnd) const;
   std::vector<std::vector<zqTextLine*>> BuildLists(const std::vector<zqTextLine*>& lines, bool farEast) const;
   bool CreateParagraph(const std::vector<zqTextLine*>& lines);
 
