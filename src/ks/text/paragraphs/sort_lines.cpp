@@ -188,6 +188,12 @@ bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, zqTextLine* next, 
          (inAddress || !EndsEarly(previous, line, textEnd));
 }
 
+/// One sentence with a blank line below it is a paragraph, also where all lines stand so far apart.
+bool IsParagraph(zqTextLine& line, zqTextLine& next) {
+  constexpr int32_t kDouble = 6;  // thirds of the font size
+  return SpacingClass(line, next) >= kDouble && IsWholeSentence(View(WideTextOf(line)));
+}
+
 /// The text of an item hangs behind its label, also where a title in capitals fills its first line.
 bool IsRestOfItem(zqTextLine& item, zqTextLine& line, int32_t textEnd) {
   return int64_t{line.Start()} - line.Start(&item.m_visRect) > line.Block() / 2 &&
@@ -391,6 +397,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
     const auto isApart = [&] {
       return !GoesWith(*previous, *line, next, previousIsItem && !farEast, textEnd) ||
              AreOfTwoRanks(*previous, *line, item != nullptr, textEnd) ||
+             (item == nullptr && lists.back().size() == 1 && IsParagraph(*previous, *line)) ||
              (item != nullptr && (IsTextAfterItem(*item, *previous, *line, textEnd) ||
                                   (BeginsCaption(*item) && StandsFarOut(*item, *line)))) ||
              line->Orientation(false) != previous->Orientation(false) ||
