@@ -53,8 +53,8 @@ BT /B 11 Tf 14 TL 72 380 Td ({name} fees ) Tj /F 11 Tf (\\(yearly\\)) Tj 0 -10 T
 
 
 def with_agenda(page):
-    """Below its text come an address and words said of it in large type, and items with a remark each."""
-    quotation = "(Nobody will remember these long evenings, ) ' (says the man who wrote the plan.) '"
+    """Below its text come an address and a quotation in large type, and items with a remark each."""
+    quotation = "(\"Nobody will remember these long evenings, ) ' (and everybody will have forgotten the plan.\") '"
     items = "".join(f"/F 11 Tf ({n}. {name}) ' /I 11 Tf (with a word from the {who}) ' 0 -6 Td\n" for n, name, who in
                     ((1, "Welcome", "chair"), (2, "Minutes", "clerk"), (3, "Fences", "farmers")))
     return f"{page}\nBT /B 16 Tf 18 TL 72 400 Td (www.winter-plan.example) ' /I 16 Tf 0 -20 Td {quotation} 14 TL 0 -20 Td {items} ET"

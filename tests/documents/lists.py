@@ -36,6 +36,11 @@ def names():
                              for column, texts in enumerate(CLUBS) for row, text in enumerate(texts)])
 
 
+def prices():
+    return document([(72, 700 - 16 * i, 10, f"{name} {'.' * (40 - len(name))} {i + 2}.50")
+                     for i, name in enumerate(["Coffee", "Tea", "Apple juice"])])
+
+
 def exam():
     lines, y = [], 700
     for number, (question, choices) in enumerate([("Which town is the capital?", ["Paris", "Rome", "London", "Oslo"]),
@@ -65,6 +70,7 @@ CASES = {
     "bullets": (clubs("•"), "".join(f"L[{items(club, '•••')}]" for club in CLUBS)),
     "numbers": (clubs(""), "".join(f"L[{items(club, [f'{3 * i + k}.' for k in (1, 2, 3)])}]" for i, club in enumerate(CLUBS))),
     "names": (names(), "".join(f"P[{''.join(club)}]" for club in CLUBS)),
+    "prices": (prices(), "P[Coffee2.50]P[Tea3.50]P[Applejuice4.50]"),
     "choices": (exam(), f"L[{items(['Paris', 'Rome', 'London', 'Oslo'], ['a)', 'b)', 'c)', 'd)'])}]"),
     "second question": (exam(), "LI[Lbl[2.]LBody[Whichplanetisthelargest?L[LI[Lbl[a)]"),
     "table": (table(), "TD[1200]"),

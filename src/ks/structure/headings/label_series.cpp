@@ -66,7 +66,10 @@ bool IsTitle(const zqPGData& paragraph, const zqSeriesLabel& label) {
 
 bool IsSentence(const zqTmpStr<char>& text) {
   constexpr int32_t kMostWordsOfTitle = 10;
-  return IsOneOf(*Trimmed(text).LastChar(), ".,;:!") && CountWords(text) > kMostWordsOfTitle;
+  constexpr std::string_view kClosing = " )\"'\x92\x93\x94\xBB";
+  const size_t last = View(text).find_last_not_of(kClosing);
+  return last != std::string_view::npos && IsOneOf(text[static_cast<int32_t>(last)], ".,;:!") &&
+         CountWords(text) > kMostWordsOfTitle;
 }
 
 zqSeriesLabel SeriesLabelOf(const zqPGData& paragraph) {

@@ -98,7 +98,7 @@ struct Piece {
   bool hasText;       ///< behind the label
   bool hasWords;      ///< in that text
 };
-using Rows = std::span<const std::vector<Piece>>;
+using PieceRows = std::span<const std::vector<Piece>>;
 
 /// What a text begins with, when that can begin an item. A dash or a number could be the value of a cell, and
 /// an arrow without a blank part of a formula.
@@ -181,7 +181,7 @@ class OpenLists {
 
   /// The last of these rows, when each list has its heading there; answers how many they are. Above all other
   /// text some lists may have none.
-  size_t TakeHeadings(Rows above, bool fromTop) {
+  size_t TakeHeadings(PieceRows above, bool fromTop) {
     const auto isOverOne = [this](const Piece& piece) { return Over(piece.place) != nullptr; };
     size_t count = 0;
     while (count < above.size() && std::ranges::all_of(above[above.size() - 1 - count], isOverOne)) ++count;
@@ -217,7 +217,7 @@ struct ListedRows {
 };
 
 /// Lists with signs or numbers, from a row on; none when that is no first one.
-ListedRows ListsFrom(Rows rows, size_t first, size_t done) {
+ListedRows ListsFrom(PieceRows rows, size_t first, size_t done) {
   const std::vector<Piece>& top = rows[first];
   if (top.size() < 2 || !std::ranges::all_of(top, &Piece::hasWords) ||
       std::ranges::none_of(top, &Piece::IsItem))
@@ -243,12 +243,14 @@ std::vector<Piece> ItemsOf(std::vector<Piece> row) {
   return items;
 }
 
-/// The items of one list that stand side by side, as the choices of an exam: they count on along the row, and
-/// in the next one. The heads of a table may do so as well, but then its rows follow.
-ListedRows ItemsFrom(Rows rows, size_t first) {
+/// The items of one list that stand side by side, as the choices of an exam: they have one sign, or count on
+/// along the row and in the next one. The heads of a table may do so as well, but then its rows follow.
+ListedRows ItemsFrom(PieceRows rows, size_t first) {
   std::string last;
   const auto countsOn = [&last](const Piece& piece) {
-    const bool next = last.empty() ? !CountOfLabel(piece.label).empty() : IsNextLabel(last, piece.label);
+    const bool next = last.empty()
+                          ? !piece.label.empty()
+                          : IsNextLabel(last, piece.label) || (last == piece.label && IsBulletShape(last[0]));
     last = piece.label;
     return next && piece.hasText;
   };
@@ -257,7 +259,10 @@ ListedRows ItemsFrom(Rows rows, size_t first) {
   for (; found.end < rows.size(); ++found.end) {
     if (row && rows[found.end].front().label.empty() && row->Take(rows[found.end])) continue;
     const std::vector<Piece> next = ItemsOf(rows[found.end]);
-    if ((!row && next.size() < 2) || !std::ranges::all_of(next, countsOn)) break;
+    const auto meet = [](const Piece& a, const Piece& b) { return a.place.right >= b.place.left; };
+    if ((!row && next.size() < 2) || std::ranges::adjacent_find(next, meet) != next.end() ||
+        !std::ranges::all_of(next, countsOn))
+      break;
     if (row) row->MoveTo(found.lists);
     row.emplace(next);
   }
