@@ -262,6 +262,15 @@ OneDSet StackedColumns(const zqHistogram& hist, int32_t level) {
   return CombineSegments(HackHistogram(hist, level), kRaggedGap);
 }
 
+OneDSet WithWholeCells(const OneDSet& columns, const zqLineMatrix& matrix) {
+  OneDSet whole = columns;
+  for (const zqWSTLine& row : matrix)
+    for (const zqSegm& cell : GetLineSegs(row))
+      if (std::ranges::count_if(columns, [&](const zqSegm& column) { return Overlap(column, cell); }) == 1)
+        whole += cell;
+  return whole.Count() == columns.Count() ? whole : columns;
+}
+
 OneDSet GetXSegs(const zqHistogram& hist, int32_t lineHeight) {
   const OneDSet raw = Covered(hist);
   OneDSet joined = raw;

@@ -58,6 +58,8 @@ OneDSet Covered(const zqHistogram& hist);
 OneDSet HackHistogram(const zqHistogram& hist, int32_t level);
 /// The same without the gaps of ragged edges.
 OneDSet StackedColumns(const zqHistogram& hist, int32_t level);
+/// Those columns as wide as their cells, but for cells that span several.
+OneDSet WithWholeCells(const OneDSet& columns, const zqLineMatrix& matrix);
 /// The columns; the more unequal two neighbours are in height, the wider a gap must be to part them.
 OneDSet GetXSegs(const zqHistogram& hist, int32_t lineHeight);
 /// In lines.

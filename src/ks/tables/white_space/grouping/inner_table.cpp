@@ -274,7 +274,7 @@ void RefineGrid(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout& tabl
     const OneDSet stacked = HackHistogram(hist, level);
     if (stacked.Count() == known) break;
     if (stacked.Count() < known) continue;
-    table.columns = stacked;
+    table.columns = WithWholeCells(stacked, matrix);
     table.regrouped = true;
   }
   if (const auto rowGap = NeedRegroupYSegs(page.rules, matrix, hist, table))

@@ -155,7 +155,7 @@ void SplitPairedColumns(const zqLineMatrix& matrix, zqTableLayout& table) {
     return;
   const OneDSet stacked = HackHistogram(MapHistFromLineArray(matrix), 4);
   if (stacked.Count() != 2 * table.columns.Count()) return;
-  table.columns = stacked;
+  table.columns = WithWholeCells(stacked, matrix);
   table.regrouped = true;
 }
 
