@@ -39,6 +39,15 @@ bool BeginsWithLabel(std::wstring_view text) {
   return count.size() == 1 || (count.size() <= kLongest && count.find_first_not_of(L"ivxlc") == count.npos);
 }
 
+/// Whether a bracket is still open where a text ends, as after "(cf.". Those of text from the right may be
+/// drawn the other way round.
+bool IsWithinBrackets(std::wstring_view text) {
+  const auto open = std::ranges::count_if(text, [](wchar_t c) { return IsOneOf(c, L"(["); });
+  const auto closed = std::ranges::count_if(text, [](wchar_t c) { return IsOneOf(c, L")]"); });
+  const auto last = std::ranges::find_if(text.rbegin(), text.rend(), IsLetter);
+  return open > closed && last != text.rend() && CaseOf(*last) != zqLetterCase::kWithoutCase;
+}
+
 /// To an address, as "our page at" does.
 bool LeadsOn(std::wstring_view text) {
   const size_t blank = text.find_last_of(kBlanks);
@@ -158,7 +167,8 @@ bool IsWholeSentence(std::wstring_view text) {
 
 bool EndsSentence(const zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
-  return text.length() > 0 && (IsOneOf(*text.LastChar(), kStops) || IsOneOf(*text.LastChar(), kClosing));
+  return text.length() > 0 && (IsOneOf(*text.LastChar(), kClosing) ||
+                               (IsOneOf(*text.LastChar(), kStops) && !IsWithinBrackets(View(text))));
 }
 
 bool SentenceEndsBefore(const zqTextLine& line, const zqTextLine& next) {

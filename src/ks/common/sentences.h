@@ -30,7 +30,8 @@ bool IsTitleOf(zqTextLine& title, zqTextLine& first, zqTextLine& second);
 bool BeginsWithAddress(std::wstring_view text);
 /// Whether a text is a sentence of some words with its full stop, such as a note.
 bool IsWholeSentence(std::wstring_view text);
-/// Whether the last word of a line ends a sentence, or leads to what follows as a colon does.
+/// Whether the last word of a line ends a sentence, or leads to what follows as a colon does. None ends
+/// within brackets.
 bool EndsSentence(const zqTextLine& line);
 /// Whether another sentence begins with the next line, and not a line of a program.
 bool SentenceEndsBefore(const zqTextLine& line, const zqTextLine& next);
