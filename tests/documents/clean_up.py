@@ -93,6 +93,14 @@ def running_heads(tag):
     # Without numbers that count on, they are copies of one letter.
     letter = text(262, 750, "Harbour Office", 9) + body()
     assert tag([letter] * 2).read.count("Harbour Office") == 2
+    # In the size of a title: a name at one side with the number of the page at the other, heard once, and titles.
+    for width, heads in ((400, 1), (60, 4)):
+        book = tag([f"BT /F 13 Tf 106 740 Td (Harbour) Tj {width} 0 Td ({n}) Tj ET {text(300, 40, '24 Sep 2004', 9)}"
+                    + "".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(40, 5 * n)))
+                    for n in range(1, 5)])
+        assert book.read.count("Harbour") == heads, (width, book.structure)
+    roman = tag([text(106, 750, head, 9) + body() for head in ("Contents iii", "iv Contents", "Contents v", "vi Contents")])
+    assert "Contents" not in roman.read, roman.structure
 
 
 def running_figures(tag):

@@ -35,6 +35,8 @@ std::wstring Lower(std::wstring text) {
 /// Also a sign that its font does not name: two texts of such signs are not the same for that.
 bool IsPartOfWord(wchar_t c) { return IsLetter(c) || c >= 0xE000; }
 
+constexpr std::wstring_view kBlanks = L" \u00A0";
+
 /// The letters in lower case, and the first numbers.
 struct Words {
   explicit Words(const zqPGData& record) {
@@ -46,9 +48,13 @@ struct Words {
     constexpr std::array<wchar_t, 5> kZeros = {L'0', 0x660, 0x6F0, 0x966, 0xFF10};
     constexpr int64_t kLargest = 1'000'000'000;
     constexpr size_t kMostNumbers = 16;
-    const zqTmpStr<wchar_t> text = record.m_unicode.Get();
+    const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
+    std::wstring_view words = View(text);
+    const int32_t first = TakeRomanEnd(words, false), last = TakeRomanEnd(words, true);
+    if (first != 0) numbers.push_back(first);
+    beginsWithNumber = first != 0;
     bool inNumber = false;
-    for (const wchar_t c : View(text)) {
+    for (const wchar_t c : words) {
       const auto zero =
           std::ranges::find_if(kZeros, [c](wchar_t first) { return c >= first && c <= first + 9; });
       if (zero != kZeros.end()) {
@@ -61,7 +67,19 @@ struct Words {
       inNumber = false;
       if (IsPartOfWord(c)) letters += c;
     }
+    if (last != 0) numbers.push_back(last);
     letters = Lower(std::move(letters));
+  }
+
+  /// "iv Contents", "Contents v": the number of a page, as a book begins. 0 for none.
+  static int32_t TakeRomanEnd(std::wstring_view& words, bool atEnd) {
+    const size_t blank = atEnd ? words.find_last_of(kBlanks) : words.find_first_of(kBlanks);
+    if (blank == words.npos) return 0;
+    const std::wstring_view word = atEnd ? words.substr(blank + 1) : words.substr(0, blank);
+    if (word.find_first_not_of(L"ivxlc") != word.npos) return 0;
+    const int32_t value = RomanValue(std::string(word.begin(), word.end()));
+    if (value != 0) words = atEnd ? words.substr(0, blank) : words.substr(blank + 1);
+    return value;
   }
 
   std::wstring letters;
@@ -373,12 +391,21 @@ bool zqRunningTexts::IsClear(const Text& text, Side side, const std::vector<zqSe
   });
 }
 
+/// Whether a name stands at one side of the page and its number at the other.
+bool zqRunningTexts::IsSpread(const Text& text) const {
+  constexpr double kWidest = 1.4;  // times the type size, of each letter
+  const int32_t length = segm::Length(text.along);
+  const auto letters = Trimmed(text.record->m_unicode.Get()).length();
+  return LineCount(*text.record) == 1 && 2 * length > m_width &&
+         length > kWidest * letters * text.record->m_font.vSize * zqUnitsPerInch / zqPointsPerInch;
+}
+
 bool zqRunningTexts::MayRun(const Page& page, const Text& text, Side side) const {
   constexpr size_t kMostOnSlide = 1000;  // letters
   if (!text.recurs) return false;
   // "2024" and "2025" above two budgets, "Results (1)" and "Results (2)". A head that says "Page 1 of 3" has
   // a number that stays.
-  if (side == kHead && text.countsOn && text.numbers.size() < 2 && IsSetAsHeading(text) &&
+  if (side == kHead && text.countsOn && text.numbers.size() < 2 && IsSetAsHeading(text) && !IsSpread(text) &&
       (text.numbers.empty() || !m_aheads.contains(AheadOf(page, text))))
     return false;
   const Use& use = m_uses.at(text.words);
@@ -430,7 +457,7 @@ void zqRunningTexts::FindRecurring() {
     for (const Text& text : page.texts) {
       Use& use = m_uses[text.words];
       if (IsWithin(page, text)) {
-        ++use.within;
+        use.within += !IsLarge(text);
       } else if (text.recurs && words.insert(text.words).second) {
         ++use.pages;
       }
@@ -499,7 +526,8 @@ bool zqRunningTexts::AreNumbered(size_t around, int64_t ahead) const {
   for (size_t page = around - std::min(around, kReach); page < m_pages.size() && page <= around + kReach;
        ++page) {
     const auto isNumber = [&](const Text& text) {
-      return !text.IsHeard() &&
+      const bool counts = text.countsOn || text.numbers.size() == 1;  // a date does not
+      return !text.IsHeard() && counts &&
              std::ranges::find(text.numbers, static_cast<int64_t>(page) + ahead) != text.numbers.end();
     };
     if (page != around && std::ranges::any_of(m_pages[page].texts, isNumber)) return true;

@@ -97,6 +97,7 @@ class zqRunningTexts {
   int64_t AheadOf(const Page& page, const Text& text) const;
   void FindNumbersInHeads();
   bool IsClear(const Text& text, Side side, const std::vector<zqSegm>& rows) const;
+  bool IsSpread(const Text& text) const;
   bool MayRun(const Page& page, const Text& text, Side side) const;
   bool IsNumberOfPage(const Text& text, size_t page) const;
   bool AreNumbered(size_t around, int64_t ahead) const;
