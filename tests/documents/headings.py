@@ -118,6 +118,11 @@ def main():
         drawn = [text.strip() for _, tag, text in elements(host, place / "stroked.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "contract.pdf").write_text(pdf([contract()]))
         clauses = elements(host, place / "contract.pdf", place)
+        rules = " ' ".join(f"/{'B' if n == 3 else 'F'} 11 Tf ({n}. {rule})" for n, rule in enumerate(
+            ("Boats wait outside until the master waves.", "Nets are dried on the west pier.", "Nobody lights a fire near the boats.",
+             "Dogs stay on board.", "Who leaves last puts out the lamp."), 1))
+        (place / "rules.pdf").write_text(pdf([f"BT 14 TL 72 700 Td {rules} ' ET"]))
+        listed = [tag for _, tag, _ in elements(host, place / "rules.pdf", place) if tag in ("L", "LI")]
         water, roads = chapters(2)
         (place / "agenda.pdf").write_text(pdf([with_agenda(water), roads]))
         agenda = elements(host, place / "agenda.pdf", place)
@@ -143,6 +148,7 @@ def main():
         "bold titles, and bold words before others": (leads[:4], ["Water", "Water fees (yearly)", "Roads", "Roads fees (yearly)"]),
         "bold by their drawing": (drawn, leads),
         "titles between clauses": ([text[:2] for _, tag, text in clauses if re.fullmatch(r"H\d", tag)], ["1.", "2.", "3."]),
+        "one rule in bold": (listed, ["L"] + ["LI"] * 5),
         "an address and a quotation in large type": ([text.strip() for _, tag, text in agenda if re.fullmatch(r"H\d", tag)], ["1 Water", "2 Roads"]),
         "items with remarks": ([text[:2] for _, tag, text in agenda if tag == "LI"], ["1.", "2.", "3."]),
         "dashes without a blank": (said, ["-Rosen", "-Chen", "-Rosen"]),

@@ -163,7 +163,9 @@ struct Run {
     const zqListedItem& item = items[index];
     if (!FontFits(item) || HeadsSection(index)) return false;
     // After the clauses "1.1" and "1.2" a bold "2." is the title of the next ones.
-    if (numbered && !rules.contents && IsHeavy(item.Font()) && !IsHeavy(first.Font())) return false;
+    if (numbered && !rules.contents && IsHeavy(item.Font()) && !IsHeavy(first.Font()) &&
+        IsSubSecNum(items[index - 1].Id()) && !IsSubSecNum(item.Id()))
+      return false;
     if (!IsNext(item.Id()) &&
         (numbered ? !NumberFits(index) : !IsLabelledAlike(item.Id()) || (doc.farEast && !FitsCJK(item))))
       return false;
