@@ -88,6 +88,14 @@ struct Block {
   }
 };
 
+/// Whether each line names what stands beside it, as in "Date:".
+bool HoldsNames(const Block& block) {
+  return std::ranges::all_of(block.lines, [](const zqTextLine* line) {
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line));
+    return View(text).ends_with(L':') || View(text).ends_with(L'\uFF1A');
+  });
+}
+
 /// The texts of a band that stand beside each other. The one that was written last may go on in the bands
 /// below: next is moved on to the first that is none of them.
 std::vector<Block> BlocksFrom(std::span<const Band> bands, size_t& next) {
@@ -118,7 +126,9 @@ std::vector<Block> BlocksFrom(std::span<const Band> bands, size_t& next) {
 /// are rather a title and what it says, and one alone is a name in large letters.
 bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
   constexpr float kLarge = 1.3f;
-  if (blocks.empty() || !std::ranges::all_of(blocks, &Block::HasWord)) return false;
+  if (blocks.empty() || !std::ranges::all_of(blocks, &Block::HasWord) ||
+      std::ranges::any_of(blocks, HoldsNames))
+    return false;
   std::vector<std::vector<zqTextLine*>> texts;
   for (const Block& block : blocks) texts.push_back(block.lines);
   if (!AreWrittenInTurn(texts)) return false;
