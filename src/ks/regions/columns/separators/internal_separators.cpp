@@ -4,6 +4,7 @@
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/separators/merge_separators.h"
+#include "ks/regions/columns/separators/separator_evaluation.h"
 #include "ks/regions/columns/separators/separator_evidence.h"
 #include "ks/regions/columns/separators/trim_separators.h"
 #include "ks/regions/graphics/elements.h"
@@ -93,7 +94,7 @@ void MakeGraphicsBasedInternalSeparators(zqRegionPage& page, const zqRegCandidat
     separator.rulingLine = true;
     separator.confidence = separator.baseConfidence = kConfidence;
     if (profile.GetMax(&place) == 0 && std::min(separator.peakBefore, separator.peakAfter) >= kFewestLines &&
-        Length(separator.position) > 0)
+        Length(separator.position) > 0 && RowsWrittenAcross(page, separator, bounds) == 0)
       page.internalSeparators.push_back(separator);
   }
 }

@@ -40,29 +40,6 @@ bool AreSidesWrittenInTurn(const zqRegionPage& page, const zqColSepar& separator
   return !sides[0].empty() && !sides[1].empty() && AreWrittenInTurn(sides);
 }
 
-/// How often text was written across a separator, where it stands between labels and their values: these were
-/// written row by row, and no label is running text, as the lines of a column are. Behind the values of so
-/// many labels more may follow, whose lines wrap. 0 for any other separator.
-int32_t RowsWrittenAcross(const zqRegionPage& page, const zqColSepar& separator, const zqRect& area,
-                          int32_t labelsBefore) {
-  constexpr int32_t kFewestLabels = 4;
-  const zqAxes axes{separator.vertical};
-  const zqRect covered = axes.Rect(axes.Column(area), Common(axes.Flow(area), separator.extent));
-  int32_t lines = 0, followed = 0;
-  bool afterLabel = false;
-  for (const zqTxtLn& line : page.lines) {
-    const zqRect& own = line.cso->m_visRect;
-    if (!line.IsFree() || !line.IsTxtLine() || !RectsOverlap(own, covered)) continue;
-    const bool isLabel = axes.Column(own).end <= separator.position.start;
-    if (isLabel && line.IsRunningText()) return 0;
-    lines += isLabel;
-    followed += afterLabel && !isLabel;
-    afterLabel = isLabel;
-  }
-  const int32_t labels = labelsBefore > 0 ? labelsBefore : lines;
-  return labels >= kFewestLabels && 3 * followed >= 2 * labels ? followed : 0;
-}
-
 /// How far to follow flows that confirm only some separators: far when the columns between these alone are
 /// more even than all columns.
 int32_t EvaluateFlowSyncedSeparators(const Separators& separators, const zqRect& area) {
@@ -193,6 +170,26 @@ void CalcSeparatorsCorrectedEnds(const zqRegionPage& page, Separators& separator
 }
 
 }  // namespace
+
+int32_t RowsWrittenAcross(const zqRegionPage& page, const zqColSepar& separator, const zqRect& area,
+                          int32_t labelsBefore) {
+  constexpr int32_t kFewestLabels = 4;
+  const zqAxes axes{separator.vertical};
+  const zqRect covered = axes.Rect(axes.Column(area), Common(axes.Flow(area), separator.extent));
+  int32_t lines = 0, followed = 0;
+  bool afterLabel = false;
+  for (const zqTxtLn& line : page.lines) {
+    const zqRect& own = line.cso->m_visRect;
+    if (!line.IsFree() || !line.IsTxtLine() || !RectsOverlap(own, covered)) continue;
+    const bool isLabel = axes.Column(own).end <= separator.position.start;
+    if (isLabel && line.IsRunningText()) return 0;
+    lines += isLabel;
+    followed += afterLabel && !isLabel;
+    afterLabel = isLabel;
+  }
+  const int32_t labels = labelsBefore > 0 ? labelsBefore : lines;
+  return labels >= kFewestLabels && 3 * followed >= 2 * labels ? followed : 0;
+}
 
 int32_t EvaluateMinBasedSepars(zqRegionPage& page, const zqHistogram& profile, Separators& separators,
                                const zqRegCandidate* candidate, bool noWST) {

@@ -9,3 +9,9 @@
 int32_t EvaluateMinBasedSepars(zqRegionPage& page, const zqHistogram& profile,
                                std::vector<zqColSepar>& separators, const zqRegCandidate* candidate,
                                bool noWST);
+
+/// How often text was written across a separator, where it stands between labels and their values: these were
+/// written row by row, and no label is running text, as the lines of a column are. Behind the values of so
+/// many labels more may follow, whose lines wrap. 0 for any other separator.
+int32_t RowsWrittenAcross(const zqRegionPage& page, const zqColSepar& separator, const zqRect& area,
+                          int32_t labelsBefore = 0);
