@@ -130,9 +130,11 @@ bool IsWithParentheses(std::string_view text) {
 
 zqTextKind KindOf(std::string_view text, bool first) {
   constexpr std::string_view kMoney = "$\x80\xA3\xA5", kSectionSigns = "\xB6\xA7";
-  constexpr char kSymbolBullet = '\xF3';  // as symbol fonts give it
-  text = TrimStart(Trimmed(text), zqCharSpace);
+  constexpr char kSymbolBullet = '\xF3';        // as symbol fonts give it
   if (text.empty()) return zqTextKind::kWords;  // of a script that has no narrow form
+  text = TrimStart(Trimmed(text), zqCharSpace);
+  // Spaces in front of a label are part of it.
+  if (text.empty()) return first ? zqTextKind::kLabel : zqTextKind::kNothing;
   if (text.size() == 1) {
     const bool unknown = text[0] == zqNoNarrowForm;
     if (IsBulletShape(text[0]) || text[0] == kSymbolBullet || (first && unknown)) return zqTextKind::kLabel;
