@@ -51,6 +51,15 @@ def exam():
     return document(lines)
 
 
+def sums():
+    """The items of one place below each other could be rows of a table, too."""
+    lines = []
+    for i in range(18):
+        x, y = 90 + 160 * (i % 3), 700 - 20 * (i // 3)
+        lines += [(x, y, 10, f"({i + 1})"), (x + 40, y, 10, f"{i + 2} +"), (x + 90, y, 10, f"= {9 - i % 4}")]
+    return document(lines)
+
+
 def table():
     """Its heads count on as well."""
     lines = [(200 + 90 * i, 700, 10, f"{i + 1}. quarter") for i in range(4)]
@@ -73,6 +82,7 @@ CASES = {
     "prices": (prices(), "P[Coffee2.50]P[Tea3.50]P[Applejuice4.50]"),
     "choices": (exam(), f"L[{items(['Paris', 'Rome', 'London', 'Oslo'], ['a)', 'b)', 'c)', 'd)'])}]"),
     "second question": (exam(), "LI[Lbl[2.]LBody[Whichplanetisthelargest?L[LI[Lbl[a)]"),
+    "sums": (sums(), "".join(f"P[({i + 1}){i + 2}+={9 - i % 4}]" for i in range(18))),
     "table": (table(), "TD[1200]"),
 }
 

@@ -309,29 +309,35 @@ std::vector<SideList> PricedListsIn(zqLineMatrix& matrix) {
   return lists;
 }
 
+struct Part {
+  zqRect place;
+  bool isList = false;  ///< with signs or numbers
+};
+
 /// A heading that filled its region would seem to go on in the next one, so it is a part of its own.
-void AddParts(const std::vector<SideList>& lists, std::vector<zqRect>& parts) {
-  for (const SideList& list : lists)
-    for (const zqRect& part : {list.heading, list.body})
-      if (part.IsValid()) parts.push_back(RectOver(part.YProj(), list.Width()));
+void AddParts(const std::vector<SideList>& lists, bool areListed, std::vector<Part>& parts) {
+  for (const SideList& list : lists) {
+    if (list.heading.IsValid()) parts.emplace_back(RectOver(list.heading.YProj(), list.Width()), false);
+    parts.emplace_back(RectOver(list.body.YProj(), list.Width()), areListed);
+  }
 }
 
 /// The parts in which a text is to be read; none when it holds no such lists.
-std::vector<zqRect> PartsOf(zqLineMatrix& matrix, const std::vector<zqCSO*>& figures) {
-  std::vector<zqRect> parts;
+std::vector<Part> PartsOf(zqLineMatrix& matrix, const std::vector<zqCSO*>& figures) {
+  std::vector<Part> parts;
   size_t done = 0;
   const auto addTextUpTo = [&](size_t end) {
     zqRect text;
     for (; done < end; ++done) Grow(text, matrix[done].bounds);
-    if (text.IsValid()) parts.push_back(text);
+    if (text.IsValid()) parts.emplace_back(text);
   };
   for (const ListedRows& rows : ListedRowsOf(matrix, figures)) {
     addTextUpTo(rows.first);
-    AddParts(rows.lists, parts);
+    AddParts(rows.lists, true, parts);
     done = rows.end;
   }
   if (parts.empty())
-    AddParts(PricedListsIn(matrix), parts);
+    AddParts(PricedListsIn(matrix), false, parts);
   else
     addTextUpTo(matrix.size());
   return parts;
@@ -361,10 +367,11 @@ void SeparateListsSideBySide(zqWSTPage& page) {
     if (lines.empty() || !FormFields(*region).empty()) continue;
     zqLineMatrix matrix = CollectTextLines(lines);
     std::vector<zqCSO*> heirs;
-    for (const zqRect& part : PartsOf(matrix, zqKS::FiguresAround(*lines.front()))) {
-      zqRegion* made = NewRegion(page, heirs.empty() ? *region : *heirs.back(), part);
+    for (const Part& part : PartsOf(matrix, zqKS::FiguresAround(*lines.front()))) {
+      zqRegion* made = NewRegion(page, heirs.empty() ? *region : *heirs.back(), part.place);
       if (!made) return;
       heirs.push_back(made);
+      if (part.isList) page.lists.insert(made->m_serial);
     }
     if (!heirs.empty()) Dissolve(page, *region, heirs);
   }

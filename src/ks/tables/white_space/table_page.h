@@ -98,6 +98,7 @@ struct zqWSTPage {
   bool scanletDoc;
   zqWSTParameters parameters;
 
+  std::unordered_set<uint32_t> lists;  ///< the regions, by their serials, that are lists side by side
   std::vector<zqWSTRegion> regionMatrix;
   OneDSet regionXCoverage;          ///< the columns of the page, as its regions show them
   bool hasNumberedRegions = false;  ///< among the regions in question

@@ -104,6 +104,7 @@ void stacks::MakeRegMatrix(zqWSTPage& page) {
 }
 
 bool MayHoldTable(zqWSTPage& page, zqCSO& region) {
+  if (page.lists.contains(region.m_serial)) return false;
   const bool plainText = !region.HasDescendentsOfType(zqTypeFigure) && !IntersectGraphic(page, region);
   return (plainText || BeIgnorableFigure(page, region)) && !GetTocRegionInfo(page, region);
 }
