@@ -60,6 +60,14 @@ def sums():
     return document(lines)
 
 
+def wide_numbers():
+    """Behind the wide ones there is no room for a blank."""
+    lines = []
+    for row, (number, text) in enumerate(zip(("VI.", "VII.", "VIII.", "IX."), ("Boats", "Piers", "Locks", "Bridges"))):
+        lines += [(72, 700 - 20 * row, 10, number), (72 + max(24, 6 * len(number)), 700 - 20 * row, 10, f"{text} of the town")]
+    return document(lines)
+
+
 def table():
     """Its heads count on as well."""
     lines = [(200 + 90 * i, 700, 10, f"{i + 1}. quarter") for i in range(4)]
@@ -83,6 +91,7 @@ CASES = {
     "choices": (exam(), f"L[{items(['Paris', 'Rome', 'London', 'Oslo'], ['a)', 'b)', 'c)', 'd)'])}]"),
     "second question": (exam(), "LI[Lbl[2.]LBody[Whichplanetisthelargest?L[LI[Lbl[a)]"),
     "sums": (sums(), "".join(f"P[({i + 1}){i + 2}+={9 - i % 4}]" for i in range(18))),
+    "wide numbers": (wide_numbers(), "P[VI.Boatsofthetown]P[VII.Piersofthetown]P[VIII.Locksofthetown]P[IX.Bridgesofthetown]"),
     "table": (table(), "TD[1200]"),
 }
 

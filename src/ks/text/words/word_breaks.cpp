@@ -2,9 +2,13 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <string>
 #include <vector>
 
+#include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
 #include "foundation/rect.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/container.h"
 #include "model/text_run.h"
@@ -59,6 +63,17 @@ bool GoOnToTheRight(zqTextRun& run, zqTextRun& next) {
          run.m_visRect.left < next.m_visRect.left;
 }
 
+/// Whether a line begins with a number that is wider than the room for it, as in "VII.Music": then the first
+/// word of the item stands right behind it.
+bool EndsWideLabel(std::string_view label, const zqTextRun* next, const zqTextRun* afterNext) {
+  constexpr size_t kLeastWide = 3;
+  if (next == nullptr || label.size() < kLeastWide || CountOfLabel(label).size() + 1 != label.size())
+    return false;
+  std::wstring word(next->m_unicode);
+  if (afterNext != nullptr) word += afterNext->m_unicode;
+  return word.size() > 1 && IsLetter(word[0]) && !IsSmallLetter(word[0]) && IsSmallLetter(word[1]);
+}
+
 bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
   if (next == nullptr) return HasWordSpaces(run);
   if (HasBlank(*next, false)) return false;
@@ -99,12 +114,16 @@ zqAddWordBreaks::zqAddWordBreaks(uint32_t onMask, uint32_t exceptMask) : zqKS(on
 bool zqAddWordBreaks::Process(zqCSO* page) {
   const std::vector<zqTextRun*> runs = zqRunsOf(*page, zqTypeArtifact);
   const zqEdges edges = page->Edges();
+  std::string begin;  // of the line, up to the run
   for (size_t i = 0; i < runs.size(); ++i) {
     zqTextRun& run = *runs[i];
     zqTextRun* before = i > 0 ? runs[i - 1] : nullptr;
     zqTextRun* next = i + 1 < runs.size() ? runs[i + 1] : nullptr;
+    if (before == nullptr || !SameLine(edges, *before, run)) begin.clear();
+    begin += View(run.m_text);
     const bool space = !EndsInHyphen(edges, before != nullptr && EndsInBlank(*before), run, next) &&
-                       IsWordBreak(edges, run, next);
+                       (IsWordBreak(edges, run, next) ||
+                        EndsWideLabel(begin, next, i + 2 < runs.size() ? runs[i + 2] : nullptr));
     // A run that stays as it is must not count as changed, or its text is written anew.
     if (run.m_appendSpace != space) run.AppendSpace(space);
   }

@@ -94,9 +94,9 @@ std::vector<zqCSO*> CutAt(zqWSTPage& page, zqCSO& region, std::span<const zqSegm
   }
   if (top < place.bottom) {
     add({top, place.bottom});
-    rows.push_back(all.back());
+    if (!all.empty()) rows.push_back(all.back());
   }
-  Dissolve(page, region, all);
+  if (!all.empty()) Dissolve(page, region, all);
   return rows;
 }
 
