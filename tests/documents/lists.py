@@ -29,10 +29,10 @@ def clubs(sign):
     return document(lines, boxes)
 
 
-def names():
+def names(beside):
     """No list, and no table: the one column was written after the other."""
     lines = [(72, 700 + 12 * i, 8, SENTENCE) for i in range(4)]
-    return document(lines + [(90 + 220 * column, 650 - 12 * row, 8, text)
+    return document(lines + [(90 + 220 * column, 650 - 12 * row, 8, text + beside)
                              for column, texts in enumerate(CLUBS) for row, text in enumerate(texts)])
 
 
@@ -86,7 +86,7 @@ CASES = {
         f"L[{''.join(f'LI[LBody[Figure[]{text}]]' for text in club)}]" for club in CLUBS)),
     "bullets": (clubs("•"), "".join(f"L[{items(club, '•••')}]" for club in CLUBS)),
     "numbers": (clubs(""), "".join(f"L[{items(club, [f'{3 * i + k}.' for k in (1, 2, 3)])}]" for i, club in enumerate(CLUBS))),
-    "names": (names(), "".join(f"P[{''.join(club)}]" for club in CLUBS)),
+    "names": (names(" for all"), "".join(f"P[{''.join(text + 'forall' for text in club)}]" for club in CLUBS)),
     "prices": (prices(), "P[Coffee2.50]P[Tea3.50]P[Applejuice4.50]"),
     "choices": (exam(), f"L[{items(['Paris', 'Rome', 'London', 'Oslo'], ['a)', 'b)', 'c)', 'd)'])}]"),
     "second question": (exam(), "LI[Lbl[2.]LBody[Whichplanetisthelargest?L[LI[Lbl[a)]"),

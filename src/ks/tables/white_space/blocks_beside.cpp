@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "foundation/letter_case.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/grouping/form_rows.h"
@@ -78,6 +79,13 @@ struct Block {
   bool HasTitle() const {
     return lines.size() > 1 && zqSortLines::IsTitleFont(lines[0]) && !zqSortLines::IsTitleFont(lines[1]);
   }
+  /// Where the lines of one are single words, as the days of opening hours, what stands beside each belongs
+  /// to it.
+  bool SaysMoreThanNames() const {
+    return Rows() > 1 && 2 * std::ranges::count_if(lines, [](const zqTextLine* line) {
+                           return IsPhrase(*line);
+                         }) > std::ssize(lines);
+  }
   /// Times, values and the parts of a formula have none.
   bool HasWord() const {
     constexpr int kFewestLetters = 3;
@@ -132,7 +140,7 @@ bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
   std::vector<std::vector<zqTextLine*>> texts;
   for (const Block& block : blocks) texts.push_back(block.lines);
   if (!AreWrittenInTurn(texts)) return false;
-  if (tablesAreFound) return std::ranges::all_of(blocks, [](const Block& block) { return block.Rows() > 1; });
+  if (tablesAreFound) return std::ranges::all_of(blocks, &Block::SaysMoreThanNames);
   const auto running =
       std::ranges::count_if(texts, [](const std::vector<zqTextLine*>& text) { return IsRunningText(text); });
   if (2 * running > std::ssize(texts)) return true;
