@@ -1,4 +1,5 @@
 #include "ks/tables/white_space/grouping/stacks.h"
+#include "ks/tables/white_space/grouping/form_rows.h"
 
 #include "ks/common/object_kinds.h"
 #include "ks/tables/white_space/grouping/columned_regions.h"
@@ -104,7 +105,7 @@ void stacks::MakeRegMatrix(zqWSTPage& page) {
 }
 
 bool MayHoldTable(zqWSTPage& page, zqCSO& region) {
-  if (page.lists.contains(region.m_serial)) return false;
+  if (page.lists.contains(region.m_serial) || !FormFields(region).empty()) return false;
   const bool plainText = !region.HasDescendentsOfType(zqTypeFigure) && !IntersectGraphic(page, region);
   return (plainText || BeIgnorableFigure(page, region)) && !GetTocRegionInfo(page, region);
 }
