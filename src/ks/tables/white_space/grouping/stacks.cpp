@@ -1,8 +1,8 @@
 #include "ks/tables/white_space/grouping/stacks.h"
-#include "ks/tables/white_space/grouping/form_rows.h"
 
 #include "ks/common/object_kinds.h"
 #include "ks/tables/white_space/grouping/columned_regions.h"
+#include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/regions.h"
