@@ -123,10 +123,10 @@ std::vector<Piece> PiecesOf(const zqWSTLine& row, const std::vector<zqCSO*>& fig
       piece.label = pieces.back().label;
       pieces.pop_back();
     }
-    for (zqCSO* figure : figures) {
-      if (!piece.label.empty() || !zqKS::HasDrawnBullet(text->line, {figure})) continue;
-      piece.place.Enclose(PlaceOf(*figure));
+    if (piece.label.empty() && zqKS::HasDrawnBullet(text->line, figures)) {
       piece.label = zqNarrowBullet;
+      for (zqCSO* figure : figures)
+        if (zqKS::HasDrawnBullet(text->line, {figure})) piece.place.Enclose(PlaceOf(*figure));
     }
     pieces.push_back(std::move(piece));
   }

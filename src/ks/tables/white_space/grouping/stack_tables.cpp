@@ -1,7 +1,6 @@
 #include "ks/tables/white_space/grouping/stack_tables.h"
 
 #include "ks/tables/white_space/grouping/boundaries.h"
-#include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
 #include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/layout_match.h"
@@ -197,7 +196,6 @@ void stacks::CheckRegMatrix(zqWSTPage& page) {
     Regions regions = page.objects.Find(stack.objects);
     zqRect rect = stack.rect;
     if (regions.empty() || OverlapWithOthers(page, rect, regions)) continue;
-    if (std::ranges::any_of(regions, [](zqCSO* region) { return !FormFields(*region).empty(); })) continue;
     if (CheckPrevRegion(page, regions, rect)) strict = false;
 
     const zqTextBlock text = MapHist(regions);

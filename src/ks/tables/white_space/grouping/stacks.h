@@ -12,7 +12,7 @@ namespace stacks {
 void MakeRegMatrix(zqWSTPage& page);
 }  // namespace stacks
 
-/// No contents, and no drawings but ornaments.
+/// Contents, fields, lists side by side, and drawings that are no ornaments forbid one.
 bool MayHoldTable(zqWSTPage& page, zqCSO& region);
 /// Whether lower may go on where upper ends: it has an edge in common, and is neither far off nor behind
 /// something else. With a rule between them the edges may differ and the gap be wider.

@@ -2,7 +2,6 @@
 
 #include <unordered_set>
 
-#include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
 #include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/segments.h"
@@ -91,9 +90,7 @@ std::optional<zqInnerTable> FindTableOfValues(zqCSO& region) {
 void MakeTablesOfValues(zqWSTPage& page) {
   std::unordered_set<uint32_t> regions, tables;  // that have had their turn, and by their first line
   const auto cutOneOut = [&](zqCSO* region) {
-    if (!regions.insert(region->m_serial).second || !MayHoldTable(page, *region) ||
-        !FormFields(*region).empty())
-      return false;
+    if (!regions.insert(region->m_serial).second || !MayHoldTable(page, *region)) return false;
     const auto table = FindTableOfValues(*region);
     if (!table || !tables.insert(table->text.matrix.front().lines.front().line->m_serial).second)
       return false;
