@@ -138,11 +138,39 @@ bool TakeTotalsFromBelow(zqWSTPage& page, Regions& regions, zqTableLayout& table
   return true;
 }
 
+/// Takes rows from the end of a region that stands just above, with other text: each of their cells stands in
+/// a column of its own. Over two columns that may be chance.
+bool TakeRowsFromAbove(zqWSTPage& page, Regions& regions, zqTableLayout& table) {
+  constexpr int32_t kReach = 3;  // lines
+  zqCSO* above = regions.front()->Prev();
+  if (!above || !above->IsOfType(zqTypeRegion) || table.columns.Count() < 3) return false;
+  const zqLineMatrix rows = CollectTextLines(UprightLines(*above));
+  int32_t first = RowCount(rows), top = GetSegsInRegions(regions).y.Start();
+  for (; first > 0; --first) {
+    const zqWSTLine& row = rows[first - 1];
+    const OneDSet cells = GetLineSegs(row), together = United(table.columns, cells);
+    const bool fits =
+        cells.Count() > 1 && together.Count() == table.columns.Count() &&
+        std::ranges::all_of(together, [&](const zqSegm& column) {
+          return std::ranges::count_if(cells, [&](const zqSegm& cell) { return Overlap(cell, column); }) <= 1;
+        });
+    if (!fits || top - row.bounds.bottom > kReach * row.height || row.bounds.bottom > top) break;
+    top = row.bounds.top;
+  }
+  if (first == 0 || first == RowCount(rows)) return false;
+  zqRegion* taken =
+      SplitOff(page, *above, RectOver({top, PlaceOf(*above).bottom}, PlaceOf(*above).XProj()), false);
+  if (!taken) return false;
+  regions.insert(regions.begin(), taken);
+  table.rect.Enclose(PlaceOf(*taken));
+  return true;
+}
+
 /// True when the table has another top now, and must be measured again.
 bool SplitAndMergeTopBotRegionsToWSTable(zqWSTPage& page, Regions& regions, zqTableLayout& table) {
   const bool footTrimmed = TrimFoot(page, regions, table);
   const bool textTrimmed = TrimText(page, regions, table) || TakeTotalsFromBelow(page, regions, table);
-  return textTrimmed || TrimHead(page, *regions.front(), table) ||
+  return textTrimmed || TakeRowsFromAbove(page, regions, table) || TrimHead(page, *regions.front(), table) ||
          TakeHeadFromAbove(page, regions, table, footTrimmed);
 }
 
