@@ -9,13 +9,15 @@ namespace {
 
 using enum zqListSign::Shape;
 
+constexpr char kArrow = '\x9D', kTriangle = '\x8D';
+
 // clang-format off
 constexpr zqListSign kSigns[] = {
     // sign  narrow  times  blank  farEast   common  shape
     {0x2022, '\x95', 1,     false, false,    true,   kDisc},
     {0x25C7, '\x90', 1,     false, false,    false,  kDisc},  // a diamond
-    {0x2192, '\x9D', 1,     false, false,    false,  kDisc},  // an arrow
-    {0x25B6, '\x8D', 1,     false, false,    false,  kOtherShape},  // a triangle
+    {0x2192, kArrow, 1,     false, false,    false,  kDisc},
+    {0x25B6, kTriangle, 1,  false, false,    false,  kOtherShape},
     {0x25CB, '\x81', 1,     false, false,    false,  kCircle},
     {0x25A0, '\x7F', 1,     false, false,    false,  kSquare},  // filled
     {0x25A1, '\x8F', 1,     false, false,    false,  kSquare},  // hollow
@@ -83,6 +85,8 @@ bool IsBulletShape(wchar_t c) {
   unsigned int count = 0;
   return UnicodeCharToWinAnsiStr(c, narrow, count) && IsBulletShape(narrow[0]);
 }
+
+bool IsPointer(char narrow) { return narrow == kArrow || narrow == kTriangle; }
 
 bool IsAllDotBullets(std::wstring_view text) {
   constexpr std::wstring_view kOthers = L".\uFF0E\u2022\u3000";

@@ -29,6 +29,8 @@ const zqListSign* FindListSign(wchar_t sign);
 /// A bullet, box, arrow or the like, which stands for no word in any text.
 bool IsBulletShape(char narrow);
 bool IsBulletShape(wchar_t c);
+/// An arrow or a triangle, which stands in formulas and orders of menus as well.
+bool IsPointer(char narrow);
 /// Bullets and full stops of far-east text, as leaders and marks of emphasis are; false for no text.
 bool IsAllDotBullets(std::wstring_view text);
 

@@ -51,6 +51,12 @@ def exam():
     return document(lines)
 
 
+def formulas():
+    """The lower line of the first reaches into the next row."""
+    lines = [(90 + 200 * (i % 2), 700 - 12 * (i // 2), 10, f"{'abcd'[i]}) {choice}") for i, choice in enumerate(["x", "y", "z", "w"])]
+    return document(lines + [(140, 693, 10, "dx")])
+
+
 def sums():
     """The items of one place below each other could be rows of a table, too."""
     lines = []
@@ -90,6 +96,7 @@ CASES = {
     "prices": (prices(), "P[Coffee2.50]P[Tea3.50]P[Applejuice4.50]"),
     "choices": (exam(), f"L[{items(['Paris', 'Rome', 'London', 'Oslo'], ['a)', 'b)', 'c)', 'd)'])}]"),
     "second question": (exam(), "LI[Lbl[2.]LBody[Whichplanetisthelargest?L[LI[Lbl[a)]"),
+    "formulas": (formulas(), "P[a)xb)ydx]P[c)zd)w]"),
     "sums": (sums(), "".join(f"P[({i + 1}){i + 2}+={9 - i % 4}]" for i in range(18))),
     "wide numbers": (wide_numbers(), "P[VI.Boatsofthetown]P[VII.Piersofthetown]P[VIII.Locksofthetown]P[IX.Bridgesofthetown]"),
     "table": (table(), "TD[1200]"),

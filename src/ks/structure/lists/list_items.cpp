@@ -58,9 +58,9 @@ zqTmpStr<char> LabelOf(const zqPGData& record) {
 }
 
 zqListedItem ItemOf(uint32_t slot, const zqPGData& record) {
-  if (!IsFarEast(record)) return {slot, &record, LabelOf(record)};
   zqListedItem item{slot, &record};
-  item.ReadLabelCJK();
+  if (IsFarEast(record)) item.ReadLabelCJK();
+  if (item.id.length() == 0) item.id = LabelOf(record);
   return item;
 }
 

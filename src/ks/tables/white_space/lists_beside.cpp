@@ -106,8 +106,7 @@ std::string LabelOf(const zqWSTText& text) {
   const std::string_view all = TrimStart(text.text, zqCharSpace), word = all.substr(0, all.find(' '));
   if (all.empty() || !IsBulletShape(all[0]))
     return std::string(CountOfLabel(word).empty() ? std::string_view() : word);
-  const bool isArrow = FindListSign(all[0])->shape == zqListSign::kOtherShape;
-  return isArrow && word.size() > 1 ? std::string() : std::string{zqNarrowBullet};
+  return IsPointer(all[0]) && word.size() > 1 ? std::string() : std::string{zqNarrowBullet};
 }
 
 /// A label and what stands behind it may be two texts.
@@ -192,6 +191,12 @@ class OpenLists {
     return count;
   }
 
+  /// Whether a text stands beside a part of these lists, as a formula of several lines does.
+  bool Reach(const Piece& piece) const {
+    return std::ranges::any_of(m_lists,
+                               [&](const OpenList& one) { return Overlap(one.list.body, piece.place); });
+  }
+
   bool AreLists() const { return std::ranges::all_of(m_lists, &OpenList::IsList); }
   void MoveTo(std::vector<SideList>& lists) const {
     for (const OpenList& one : m_lists) lists.push_back(one.list);
@@ -260,8 +265,9 @@ ListedRows ItemsFrom(PieceRows rows, size_t first) {
     if (row && rows[found.end].front().label.empty() && row->Take(rows[found.end])) continue;
     const std::vector<Piece> next = ItemsOf(rows[found.end]);
     const auto meet = [](const Piece& a, const Piece& b) { return a.place.right >= b.place.left; };
+    const auto isReached = [&row](const Piece& piece) { return row && row->Reach(piece); };
     if ((!row && next.size() < 2) || std::ranges::adjacent_find(next, meet) != next.end() ||
-        !std::ranges::all_of(next, countsOn))
+        std::ranges::any_of(next, isReached) || !std::ranges::all_of(next, countsOn))
       break;
     if (row) row->MoveTo(found.lists);
     row.emplace(next);
