@@ -307,7 +307,8 @@ class BlockSearch {
   bool PartsBlocks(const SideBySide& rows, const std::vector<zqSegm>& gutters, bool end) const {
     const Lines lines = LinesOf(rows);
     const zqSegm& gutter = rows.gutter;
-    if (end && IsLabelled(lines, gutter)) return true;
+    const bool areAlone = rows.first == 0 && rows.last + 1 == RowCount();
+    if (end && IsLabelled(lines, gutter, areAlone)) return true;
     zqSegm both = m_width;
     for (const zqSegm& other : gutters) {
       if (other.end <= gutter.start) both.start = other.end;
@@ -333,24 +334,28 @@ class BlockSearch {
     const int running = IsRunningText(before.pieces) + IsRunningText(after.pieces);
     const bool mayBeTable = m_candidate.headerFooter == 0;
     if (running == 2 || !end) return running == 2;
-    if (mayBeTable && StandInRows(before, after)) {
-      const bool areAlone = rows.first == 0 && rows.last + 1 == RowCount();
+    if (mayBeTable && StandInRows(before, after))
       return areAlone && IsOfPhrases(before) && IsOfPhrases(after);
-    }
     return running == 1 || (!(mayBeTable && mayBeHeads) && AreOfWords(before, after));
   }
 
-  /// A label in the middle of the running text behind it belongs to all of its lines.
-  bool IsLabelled(const Lines& lines, const zqSegm& gutter) const {
-    Block label, text;
-    for (const zqTxtLn* line : lines) (StandsBefore(*line, gutter) ? label : text).Add(*line, m_axes);
+  /// A label in the middle of the running text behind it belongs to all of its lines. So does what stands in
+  /// another size behind a title, as the year of a form, when both are alone.
+  bool IsLabelled(const Lines& lines, const zqSegm& gutter, bool areAlone) const {
     constexpr size_t kFewest = 3;  // heads of columns may have fewer
-    if (label.lines.size() != 1 || text.lines.size() < kFewest || LinesOfWords(label) == 0 ||
-        !IsRunningText(text.pieces) || !IsColumn(text))
-      return false;
+    Block before, after;
+    for (const zqTxtLn* line : lines) (StandsBefore(*line, gutter) ? before : after).Add(*line, m_axes);
+    const auto isPhrase = [](const zqTxtLn* line) { return IsPhrase(*line->cso); };
+    if (after.lines.size() == 1 && before.lines.size() > 1)
+      return areAlone && DifferInSize(before, after) && std::ranges::all_of(before.lines, isPhrase) &&
+             IsInMiddleOf(before, after);
+    return before.lines.size() == 1 && after.lines.size() >= kFewest && LinesOfWords(before) > 0 &&
+           IsRunningText(after.pieces) && IsInMiddleOf(after, before);
+  }
+  bool IsInMiddleOf(const Block& text, const Block& label) const {
     const float middle = (BaselineOf(*text.lines.front()) + BaselineOf(*text.lines.back())) / 2;
-    return 2 * std::abs(BaselineOf(*label.lines.front()) - middle) <
-           static_cast<float>(m_candidate.avgFontHeight);
+    return IsColumn(text) && 2 * std::abs(BaselineOf(*label.lines.front()) - middle) <
+                                 static_cast<float>(m_candidate.avgFontHeight);
   }
 
   const zqRegCandidate& m_candidate;

@@ -239,6 +239,7 @@ bool InterruptsText(zqCSO& page, const zqRect& rect) {
   constexpr int32_t kSomeLines = 4;
   constexpr int32_t kRunningText = 8;  // lines
   int32_t inside = 0, beside = 0, aboveOrBelow = 0;
+  bool anyAbove = false;
   for (zqCSO* text : LooseTexts(&page)) {
     const zqRect& own = VisibleRectOf(*text);
     const int32_t slack = ShorterSide(own) / 8;
@@ -249,12 +250,13 @@ bool InterruptsText(zqCSO& page, const zqRect& rect) {
     for (int row = zone(own.top, rect.YProj()); row <= zone(own.bottom, rect.YProj()); ++row) {
       for (int col = zone(own.left, rect.XProj()); col <= zone(own.right, rect.XProj()); ++col) {
         aboveOrBelow += row != 1;
+        anyAbove |= row == 0;
         beside += row == 1 && col != 1;
       }
     }
     inside += rect.Contains(own, kInside);
   }
-  return inside > kSomeLines && beside == 0 && aboveOrBelow > kRunningText;
+  return inside > kSomeLines && beside == 0 && anyAbove && aboveOrBelow > kRunningText;
 }
 
 bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params) {

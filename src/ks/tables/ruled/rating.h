@@ -20,7 +20,8 @@ bool StandInColumns(const std::vector<zqCSO*>& lines);
 /// Whether its boxes, one below the other, hold text side by side, as those of a poster do: the page's
 /// columns, or a table.
 bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid);
-/// Whether the rectangle holds some lines of text and interrupts running text over its whole width.
+/// Whether the rectangle holds some lines of text and interrupts running text over its whole width. With nothing
+/// above it, it may be the title of a form.
 bool InterruptsText(zqCSO& page, const zqRect& rect);
 /// Whether it is squared paper: a vast number of cells, next to none of them with text.
 bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params);
