@@ -82,13 +82,16 @@ bool zqPDFData::ReadCodes(const zqTextRun& run, std::vector<uint16_t>& codes) {
 
 zqPDFData::FontWithTexts* zqPDFData::FontThatTells(uint32_t fontId, const Texts& texts) {
   constexpr size_t kMostCopies = 100;
+  const zqFontAttrsStruct& font = *m_session->m_doc.CheckFontCache(fontId);
+  const bool hasBlank = font.specialInserted[zqSpecialSpace];
   std::vector<FontWithTexts>& copies = m_fontsWithTexts[fontId];
-  const auto known = std::find_if(copies.begin(), copies.end(),
-                                  [&](const FontWithTexts& copy) { return GoTogether(copy.texts, texts); });
+  // A copy made before the font got its blank cannot show it.
+  const auto known = std::ranges::find_if(copies, [&](const FontWithTexts& copy) {
+    return copy.hasBlank == hasBlank && GoTogether(copy.texts, texts);
+  });
   if (known != copies.end()) return &*known;
   if (copies.size() == kMostCopies) return nullptr;
 
-  const zqFontAttrsStruct& font = *m_session->m_doc.CheckFontCache(fontId);
   zqFontAttrsStruct record;
   record.host = font.host;
   record.fontDict = record.editDict = FontCopy(font.editDict);
@@ -102,10 +105,10 @@ zqPDFData::FontWithTexts* zqPDFData::FontThatTells(uint32_t fontId, const Texts&
   }
   // A blank that the font has got was not written yet.
   constexpr uint16_t kBlank = ' ';
-  if (font.specialInserted[zqSpecialSpace])
+  if (hasBlank)
     SetCodeText(record.program, font.specialCodes[zqSpecialSpace], &kBlank, 1);
   m_session->m_doc.AddToFontCache(&record);
-  return &copies.emplace_back(FontWithTexts{record.editFont, record.program, {}});
+  return &copies.emplace_back(FontWithTexts{record.editFont, record.program, hasBlank, {}});
 }
 
 bool zqPDFData::TellByGlyphs(const std::vector<zqTextRun*>& runs, const zqTmpStr<wchar_t>& text) {

@@ -468,6 +468,29 @@ TEST(TextWriteBack, GlyphsSayWhatMarkedContentSaidOfThem) {
   for (size_t i = 0; i < before.size(); ++i) EXPECT_EQ(after[i].left, before[i].left);
 }
 
+// The first word has its copy of the font before the font gets a blank.
+TEST(TextWriteBack, GlyphsOfACompositeFontKeepTheBlankBehindALaterWord) {
+  TextImport import(pageWith(
+      "/F 12 Tf 99 300 Td <00010002> Tj 0 -30 Td <00030004> Tj",
+      {"<< /Type /Font /Subtype /Type0 /BaseFont /Wide /Encoding /Identity-H /DescendantFonts [6 0 R]"
+       " /ToUnicode 7 0 R >>",
+       "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Wide /DW 1000 /W [1 [500 500 500 500]]"
+       " /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>",
+       streamObject("1 begincodespacerange <0000> <FFFF> endcodespacerange "
+                    "1 beginbfrange <0001> <0004> <0061> endbfrange")}));
+  ASSERT_TRUE(import.Load());
+  ASSERT_EQ(import.Text(), L"abcd");
+  import.runs.at(1)->AppendSpace(true);
+  const wchar_t* const told[] = {L"12", L"34"};
+  for (size_t i = 0; i < 2; ++i) {
+    EXPECT_TRUE(import.TellByGlyphs({import.runs[i]}, zqTmpStr<wchar_t>(told[i])));
+    EXPECT_TRUE(import.SetTextRunData(import.runs[i]));
+  }
+  import.Write();
+  ASSERT_TRUE(import.Load());
+  EXPECT_EQ(import.Text(), L"1234 ");
+}
+
 TEST(TextWriteBack, TheDefaultFontHasTheBlanksAndNeedsNoProgram) {
   TextImport import(pageWith("/F 12 Tf 99 300 Td (ab) Tj"));
   zqFontAttrsStruct *font = nullptr, *again = nullptr;

@@ -1,9 +1,11 @@
 // "Clean Up Objects": text lines give way to spans of one style.
 
 #include <algorithm>
+#include <utility>
 
 #include "foundation/letter_case.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/diagram.h"
@@ -62,10 +64,17 @@ void SetLineHeight(zqCSO& object, float height) {
   if (run.m_lineHeight != height) run.SetLineHeight(height);
 }
 
+/// Whether viewers end a piece of text between two areas of a line: the gap is wider than a blank.
+bool IsWideGap(const zqRect& a, const zqRect& b, float letterSize) {
+  constexpr double kWidestBlank = 0.6;  // of the size of the letters
+  const double gap = double{std::max(a.left, b.left)} - std::min(a.right, b.right);
+  return gap > kWidestBlank * letterSize * zqUnitsPerInch / zqPointsPerInch;
+}
+
 /// Letters that are read from the right, but drawn from the left one by one, stay as they were drawn. Viewers
 /// begin a new piece of text wherever the page jumps back. The signs behind them are read with them. Digits,
-/// words of other scripts and what comes from another font keep their places, and part them: there a new
-/// piece begins anyway, and pieces are read in their order.
+/// words of other scripts and what comes from another font keep their places, and part them, and so do wide
+/// gaps: there a new piece begins anyway, and pieces are read in their order.
 bool KeepDrawnOrder(zqCSO& line) {
   const std::vector<zqCSO*> kids = zqAllKids(line);
   const auto runAt = [&](size_t i) {
@@ -86,9 +95,17 @@ bool KeepDrawnOrder(zqCSO& line) {
     std::stable_sort(drawn.begin(), drawn.end(), [](const zqCSO* a, const zqCSO* b) {
       return IsDrawnBefore(static_cast<const zqTextRun&>(*a), static_cast<const zqTextRun&>(*b));
     });
-    for (zqCSO* run : drawn) {
-      static_cast<zqTextRun*>(run)->m_reversedChars = true;
-      if (!(next != nullptr ? next->InsertBefore(run) : line.Append(run))) return false;
+    zqCSO *behind = next, *piece = drawn.front();
+    zqRect shown = piece->m_visRect;
+    for (zqCSO* object : drawn) {
+      auto& run = static_cast<zqTextRun&>(*object);
+      run.m_reversedChars = true;
+      if (IsWideGap(shown, run.m_visRect, run.m_vSize)) {
+        behind = std::exchange(piece, &run);
+        shown = run.m_visRect;
+      }
+      shown.Enclose(run.m_visRect);
+      if (!(behind != nullptr ? behind->InsertBefore(&run) : line.Append(&run))) return false;
     }
   }
   return true;
