@@ -52,6 +52,12 @@ bool IsEquation(const zqTmpStr<wchar_t>& text) {
   });
 }
 
+bool HasLongWord(std::wstring_view text) {
+  constexpr int kFewestLetters = 3;
+  const auto isLetter = [](wchar_t c, bool wanted) { return IsLetter(c) == wanted; };
+  return std::search_n(text.begin(), text.end(), kFewestLetters, true, isLetter) != text.end();
+}
+
 bool IsNameWithValue(std::wstring_view text) {
   constexpr std::ptrdiff_t kMostBlanks = 3;
   text.remove_prefix(std::min(text.find_first_not_of(L" \u00A0\u3000"), text.size()));

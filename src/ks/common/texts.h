@@ -32,6 +32,9 @@ inline bool HasFiveDots(const zqTmpStr<char>& text) {
 /// Numbers in it are no marks of notes, and it heads no section.
 bool IsEquation(const zqTmpStr<wchar_t>& text);
 
+/// Times, values and the parts of a formula have no word.
+bool HasLongWord(std::wstring_view text);
+
 /// "Time: 7.30 pm". Such lines stand below each other; they are no running text, and head nothing.
 bool IsNameWithValue(std::wstring_view text);
 

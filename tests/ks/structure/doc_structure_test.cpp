@@ -330,6 +330,16 @@ TEST_F(DocStructure, ArticlesAreHeadedInBoldTypeHoweverCloseTheTextStands) {
   EXPECT_EQ(HeadingLevelsFound(), "111");
 }
 
+TEST_F(DocStructure, CountedTitlesWithAColonAreNoNamesWithValues) {
+  constexpr Style kBold{"Serif-Bold", 10};
+  for (const char* title : {"Part 1: Money", "Article 1: Wages", "Part 2: Time", "Article 2: Hours"}) {
+    Add(title, kBold);
+    if (title[0] == 'A') Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11");  // each of two lines
+}
+
 struct NumberedLines {
   std::vector<const char*> lines;
   const char* levels;

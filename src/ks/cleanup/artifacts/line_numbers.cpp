@@ -4,7 +4,6 @@
 #include <cstdlib>
 #include <list>
 #include <map>
-#include <ranges>
 #include <set>
 #include <string>
 
@@ -214,11 +213,11 @@ bool IsCode(const std::vector<zqTextRun*>& runs) {
   constexpr float kSlack = 1.03f;
   if (runs.empty()) return false;
   const auto [least, most] =
-      std::ranges::minmax(runs | std::views::transform([](zqTextRun* run) { return LetterWidth(*run); }));
+      std::ranges::minmax_element(runs, {}, [](zqTextRun* run) { return LetterWidth(*run); });
   const std::wstring text = TextOf(runs);
   const auto letters =
       std::ranges::count_if(text, [](wchar_t c) { return IsLetter(c) && ShareOfWord(c) == 0; });
-  return most <= kSlack * least && 2 * letters >= std::ssize(text);
+  return LetterWidth(**most) <= kSlack * LetterWidth(**least) && 2 * letters >= std::ssize(text);
 }
 
 /// What stands beside a column of numbers.

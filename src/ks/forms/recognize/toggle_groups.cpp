@@ -106,7 +106,8 @@ void FindSeries(zqRecFormField& rec, const Series& toggles, bool rows, std::vect
   };
   for (const auto& [across, members] : lined) {
     found.emplace_back();
-    for (const auto& [along, toggle] : members) {
+    for (const auto& member : members) {
+      zqFormField* const toggle = member.second;
       const Series& last = found.back();
       const bool isNext =
           std::ranges::any_of(last, [&](const zqFormField* other) { return AnswerAlike(*other, *toggle); });

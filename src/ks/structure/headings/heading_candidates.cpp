@@ -75,10 +75,12 @@ class Judge {
   bool HeadsNothing() const {
     return AtMost(1.0f) && !HeadsDiagram() && (BeIsolated(kFarApart) || NoFollowPG());
   }
-  /// One of several "Place: Town Hall" below each other, hardly larger than the text.
+  /// One of several "Place: Town Hall" below each other, hardly larger than the text. "Article 1: Payment"
+  /// counts, and may stand above "Section A: Due Dates".
   bool IsNamedValue() const {
     const auto isOne = [](const zqPGData* record) {
-      return record != nullptr && IsNameWithValue(View(record->m_unicode.Get()));
+      return record != nullptr && IsNameWithValue(View(record->m_unicode.Get())) &&
+             SeriesLabelOf(*record).count.empty();
     };
     return AtMost(1.0f) && isOne(&m_record) && (isOne(m_before) || isOne(m_after));
   }

@@ -1,8 +1,5 @@
 #include "ks/tables/white_space/blocks_beside.h"
 
-#include <ranges>
-
-#include "foundation/letter_case.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
@@ -86,13 +83,9 @@ struct Block {
                            return IsPhrase(*line);
                          }) > std::ssize(lines);
   }
-  /// Times, values and the parts of a formula have none.
   bool HasWord() const {
-    constexpr int kFewestLetters = 3;
-    return std::ranges::any_of(lines, [](const zqTextLine* line) {
-      const zqTmpStr<wchar_t> text = WideTextOf(*line);
-      return !std::ranges::search_n(View(text), kFewestLetters, true, {}, IsLetter).empty();
-    });
+    return std::ranges::any_of(lines,
+                               [](const zqTextLine* line) { return HasLongWord(View(WideTextOf(*line))); });
   }
 };
 
@@ -110,7 +103,7 @@ std::vector<Block> BlocksFrom(std::span<const Band> bands, size_t& next) {
   const Band& band = bands[next++];
   std::vector<Block> blocks;
   for (const zqSegm& column : CombineSegments(band.cells, GetTLThreshold(band.lineHeight)))
-    blocks.emplace_back(RectOver(band.place.YProj(), column));
+    blocks.push_back({RectOver(band.place.YProj(), column), {}});
   if (blocks.size() < 2) return {};
 
   Block* last = &blocks.back();
@@ -146,8 +139,7 @@ bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
   if (2 * running > std::ssize(texts)) return true;
 
   const Block& shortest = *std::ranges::min_element(blocks, {}, &Block::Rows);
-  const int32_t least = shortest.Rows(),
-                most = std::ranges::max(blocks | std::views::transform(&Block::Rows));
+  const int32_t least = shortest.Rows(), most = std::ranges::max_element(blocks, {}, &Block::Rows)->Rows();
   if (least == 1)
     return most > 1 && std::ranges::all_of(blocks, [&](const Block& block) {
              return &block == &shortest || shortest.Size() > kLarge * block.Size();
@@ -185,7 +177,7 @@ void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound) {
   };
   std::vector<Banded> regions;
   for (zqCSO* region : page.objects.Blocks(zqTypeRegion))
-    if (FormFields(*region).empty()) regions.emplace_back(region, BandsOf(*region));
+    if (FormFields(*region).empty()) regions.push_back({region, BandsOf(*region)});
   const auto isRow = [&](const Band& band) {
     return std::ranges::any_of(regions, [&](const Banded& one) {
       return std::ranges::any_of(

@@ -307,7 +307,7 @@ std::vector<SideList> PricedListsIn(zqLineMatrix& matrix) {
   std::vector<SideList> lists;
   for (size_t i = 0; i < columns.size(); ++i) {
     if (IsPrice(headings[i]) || !IsPricedList(rows, columns[i], headings[i].rect)) return {};
-    SideList& list = lists.emplace_back(headings[i].rect, zqRect());
+    SideList& list = lists.emplace_back(SideList{headings[i].rect, {}});
     for (const Texts& row : RowsIn(rows, columns[i]))
       for (const zqWSTText* text : row) Grow(list.body, text->rect);
     if (i > 0 && lists[i - 1].Width().end >= list.Width().start) return {};
@@ -323,8 +323,8 @@ struct Part {
 /// A heading that filled its region would seem to go on in the next one, so it is a part of its own.
 void AddParts(const std::vector<SideList>& lists, bool areListed, std::vector<Part>& parts) {
   for (const SideList& list : lists) {
-    if (list.heading.IsValid()) parts.emplace_back(RectOver(list.heading.YProj(), list.Width()), false);
-    parts.emplace_back(RectOver(list.body.YProj(), list.Width()), areListed);
+    if (list.heading.IsValid()) parts.push_back({RectOver(list.heading.YProj(), list.Width())});
+    parts.push_back({RectOver(list.body.YProj(), list.Width()), areListed});
   }
 }
 
@@ -335,7 +335,7 @@ std::vector<Part> PartsOf(zqLineMatrix& matrix, const std::vector<zqCSO*>& figur
   const auto addTextUpTo = [&](size_t end) {
     zqRect text;
     for (; done < end; ++done) Grow(text, matrix[done].bounds);
-    if (text.IsValid()) parts.emplace_back(text);
+    if (text.IsValid()) parts.push_back({text});
   };
   for (const ListedRows& rows : ListedRowsOf(matrix, figures)) {
     addTextUpTo(rows.first);

@@ -188,10 +188,13 @@ bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, zqTextLine* next, 
          (inAddress || !EndsEarly(previous, line, textEnd));
 }
 
-/// One sentence with a blank line below it is a paragraph, also where all lines stand so far apart.
-bool IsParagraph(zqTextLine& line, zqTextLine& next) {
+/// One sentence with a blank line below it is a paragraph, also where all lines stand so far apart. The first
+/// of a text with room for remarks fills its line, and the next one goes on below.
+bool IsParagraph(zqTextLine& line, zqTextLine& next, const zqTextLine* afterNext, int32_t textEnd) {
   constexpr int32_t kDouble = 6;  // thirds of the font size
-  return SpacingClass(line, next) >= kDouble && IsWholeSentence(View(WideTextOf(line)));
+  return SpacingClass(line, next) >= kDouble && IsWholeSentence(View(WideTextOf(line))) &&
+         (EndsEarly(line, next, textEnd) || afterNext == nullptr ||
+          !GoesOnWithSmallLetter(View(WideTextOf(next)), View(WideTextOf(*afterNext))));
 }
 
 /// The text of an item hangs behind its label, also where a title in capitals fills its first line.
@@ -210,18 +213,14 @@ bool IsAddressInText(zqTextLine& previous, zqTextLine& line, bool inItem, int32_
   return zqFindUrlEmailKS::CheckForURL(word, false, type, uri) && !EndsEarly(previous, line, textEnd);
 }
 
-bool HasWord(const zqTextRun* run) {
-  constexpr int kFewestLetters = 3;
-  return !std::ranges::search_n(View(run->m_unicode), kFewestLetters, true, {}, IsLetter).empty();
-}
-
 /// What the words behind the first wide gap of a line begin with, as behind a tab. A formula has none.
 zqTextRun* BehindGap(zqTextLine& line) {
   const auto runs = zqCollect<zqTextRun>(line, zqTypeTextRun);
   const auto gap = std::ranges::adjacent_find(runs, [&line](const zqTextRun* a, const zqTextRun* b) {
     return line.Start(&b->m_visRect) - int64_t{line.End(&a->m_visRect)} > line.Block();
   });
-  return gap == runs.end() || std::none_of(gap + 1, runs.end(), HasWord) ? nullptr : gap[1];
+  const auto hasWord = [](const zqTextRun* run) { return HasLongWord(View(run->m_unicode)); };
+  return gap == runs.end() || std::none_of(gap + 1, runs.end(), hasWord) ? nullptr : gap[1];
 }
 
 bool BeginsWithName(const zqTextLine& line) {
@@ -397,7 +396,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
     const auto isApart = [&] {
       return !GoesWith(*previous, *line, next, previousIsItem && !farEast, textEnd) ||
              AreOfTwoRanks(*previous, *line, item != nullptr, textEnd) ||
-             (item == nullptr && lists.back().size() == 1 && IsParagraph(*previous, *line)) ||
+             (item == nullptr && lists.back().size() == 1 && IsParagraph(*previous, *line, next, textEnd)) ||
              (item != nullptr && (IsTextAfterItem(*item, *previous, *line, textEnd) ||
                                   (BeginsCaption(*item) && StandsFarOut(*item, *line)))) ||
              line->Orientation(false) != previous->Orientation(false) ||

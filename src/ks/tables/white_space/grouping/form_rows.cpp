@@ -25,11 +25,6 @@ bool IsYesOrNo(const zqCSO& object) {
   return word == "yes" || word == "no";
 }
 
-bool CleanUpFormTableSection(zqWSTPage& page, zqCSO& section) {
-  zqCSO* const heir[] = {&page.cso};
-  return Dissolve(page, section, heir);
-}
-
 bool FollowsClosely(zqCSO& object, zqCSO& next, int32_t maxGap) {
   return PlaceOf(next).left - PlaceOf(object).right < maxGap;
 }
