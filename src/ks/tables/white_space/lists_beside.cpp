@@ -167,14 +167,16 @@ class OpenLists {
  public:
   explicit OpenLists(const std::vector<Piece>& first) : m_lists(first.begin(), first.end()) {}
 
-  /// False for a row that has other text, too.
+  /// False for a row that has other text, too, or items that reach into each other's lists.
   bool Take(const std::vector<Piece>& row) {
-    const auto fits = [this](const Piece& piece) {
-      const OpenList* const list = Over(piece.place);
-      return list != nullptr && list->Takes(piece);
-    };
-    if (!std::ranges::all_of(row, fits)) return false;
-    for (const Piece& piece : row) Over(piece.place)->Add(piece);
+    std::vector<OpenList*> under;  // before any of them grows
+    for (size_t i = 0; i < row.size(); ++i) {
+      OpenList* const list = Over(row[i].place);
+      const bool meets = i > 0 && list != under.back() && row[i].place.left <= row[i - 1].place.right;
+      if (list == nullptr || meets || !list->Takes(row[i])) return false;
+      under.push_back(list);
+    }
+    for (size_t i = 0; i < row.size(); ++i) under[i]->Add(row[i]);
     return true;
   }
 
@@ -186,8 +188,10 @@ class OpenLists {
     while (count < above.size() && std::ranges::all_of(above[above.size() - 1 - count], isOverOne)) ++count;
     if (!fromTop || count < above.size())
       while (count > 0 && above[above.size() - count].size() < m_lists.size()) --count;
+    std::vector<std::pair<OpenList*, const zqRect*>> headings;
     for (const std::vector<Piece>& row : above.last(count))
-      for (const Piece& piece : row) Grow(Over(piece.place)->list.heading, piece.place);
+      for (const Piece& piece : row) headings.emplace_back(Over(piece.place), &piece.place);
+    for (const auto& [list, place] : headings) Grow(list->list.heading, *place);
     return count;
   }
 
