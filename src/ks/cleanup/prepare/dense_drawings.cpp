@@ -58,15 +58,15 @@ class Squares {
   size_t At(int32_t row, int32_t column) const {
     return static_cast<size_t>(row) * static_cast<size_t>(m_columns + 1) + static_cast<size_t>(column);
   }
-  /// In squares.
+  /// In squares; a stroke without breadth reaches one, too.
   zqRect Reached(const zqRect& rect) const {
     const auto square = [](int64_t at, int32_t count) {
       return static_cast<int32_t>(std::clamp<int64_t>(at / kSize, 0, count - 1));
     };
     return {square(int64_t{rect.top} - m_page.top, m_rows),
-            square(int64_t{rect.bottom} - 1 - m_page.top, m_rows) + 1,
+            square(std::max(int64_t{rect.bottom} - 1, int64_t{rect.top}) - m_page.top, m_rows) + 1,
             square(int64_t{rect.left} - m_page.left, m_columns),
-            square(int64_t{rect.right} - 1 - m_page.left, m_columns) + 1};
+            square(std::max(int64_t{rect.right} - 1, int64_t{rect.left}) - m_page.left, m_columns) + 1};
   }
   bool IsNew(int32_t row, int32_t column) const {
     return row >= 0 && column >= 0 && row < m_rows && column < m_columns && m_strokes[At(row, column)] > 0 &&
