@@ -181,7 +181,7 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
-    GraphicsPage p(c.objects + Line({5000, 5080, 1000, 4000}, "size=10"));
+    GraphicsPage p(c.objects + text("This page tells much of rain and sun", {5000, 5080, 1000, 4000}, 10));
     p.Collect();
     zqGraphicElem& figure = p["it"];
     for (zqGraphicElem& part : Principals(p.page)) {

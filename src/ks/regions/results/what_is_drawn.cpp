@@ -165,18 +165,11 @@ class Parts {
            AreSlices() || BelongsToDrawing(m_page, m_figure);
   }
 
-  /// On the steps of a diagram, which hold no others, and on those near it that look like them.
+  /// On the steps of a diagram, and on those near it that look like them.
   std::vector<zqTxtLn*> RunningText() const {
     constexpr int32_t kNear = 4;  // lines
     const zqRect near = Inflated(m_drawn, kNear * m_page.avgLineSize);
-    std::vector<const zqGraphicElem*> steps;
-    std::ranges::copy_if(m_underText, std::back_inserter(steps), [&](const zqGraphicElem* step) {
-      const zqRect& place = step->cso->m_visRect;
-      return !IsPicture(step) && std::ranges::none_of(m_underText, [&](const zqGraphicElem* part) {
-        return 2 * AreaOf(part->cso->m_visRect) < AreaOf(place) &&
-               place.Contains(part->cso->m_visRect, kWhole);
-      });
-    });
+    std::vector<const zqGraphicElem*> steps = Steps();
     const auto own = std::ssize(steps);
     for (const zqGraphicElem& other : Principals(m_page)) {
       const auto looksLikeIt = [&](const zqGraphicElem* step) {
@@ -196,6 +189,33 @@ class Parts {
         found.push_back(&line);
     }
     return found;
+  }
+
+  /// Whether most texts have a shape of their own, as the steps of a diagram do. Those of a map or a pie
+  /// touch, and what has a drawing on it is its ground.
+  bool AreSteps(const std::vector<Paragraph>& texts) const {
+    const std::vector<const zqGraphicElem*> steps = Steps();
+    const auto isPlain = [&](const zqRect& place) {
+      return std::ranges::none_of(strokes,
+                                  [&](const zqRect& stroke) {
+                                    return 2 * AreaOf(stroke) < AreaOf(place) &&
+                                           place.Contains(stroke, kWhole);
+                                  }) &&
+             std::ranges::none_of(steps, [&](const zqGraphicElem* step) {
+               const zqRect& other = step->cso->m_visRect;
+               return RectsOverlap(place, other) && !place.Contains(other, kWhole) &&
+                      !other.Contains(place, kWhole);
+             });
+    };
+    const auto isOnStep = [&](const Paragraph& text) {
+      return std::ranges::any_of(text.lines, HasWord) &&
+             std::ranges::any_of(steps, [&](const zqGraphicElem* step) {
+               const zqRect& place = step->cso->m_visRect;
+               const auto isOnIt = [&](const Paragraph& one) { return StandsOn(one.rect, place); };
+               return isOnIt(text) && std::ranges::count_if(texts, isOnIt) == 1 && isPlain(place);
+             });
+    };
+    return 2 * std::ranges::count_if(texts, isOnStep) >= std::ssize(texts);
   }
 
   /// Also where a text has a box of its own that was painted over the picture. Its letters may reach a little
@@ -232,6 +252,19 @@ class Parts {
     } else {
       (IsBox(*part) ? m_frames : strokes).push_back(place);
     }
+  }
+
+  /// The shapes under text that hold no others.
+  std::vector<const zqGraphicElem*> Steps() const {
+    std::vector<const zqGraphicElem*> steps;
+    std::ranges::copy_if(m_underText, std::back_inserter(steps), [&](const zqGraphicElem* step) {
+      const zqRect& place = step->cso->m_visRect;
+      return !IsPicture(step) && std::ranges::none_of(m_underText, [&](const zqGraphicElem* part) {
+        return 2 * AreaOf(part->cso->m_visRect) < AreaOf(place) &&
+               place.Contains(part->cso->m_visRect, kWhole);
+      });
+    });
+    return steps;
   }
 
   bool IsUnderText(const zqGraphicElem& part) const {
@@ -307,6 +340,18 @@ class Parts {
   std::vector<zqRect> m_grounds, m_frames, m_rules;
   bool m_boxes = true, m_together = false;
 };
+
+/// Whether drawings are what a page tells, as on a slide. Elsewhere running text explains them, or a caption
+/// names them.
+bool IsToldInDrawings(const zqRegionPage& page) {
+  ptrdiff_t drawn = 0, written = 0;
+  for (const zqTxtLn& line : page.lines) {
+    if (!line.IsTxtLine()) continue;
+    if (CaptionOf(View(Trimmed(WideTextOf(*line.cso)))) != zqCaptionOf::kNothing) return false;
+    (line.figureNumb < 0 ? written : drawn) += WordsIn(line);
+  }
+  return drawn > written;
+}
 
 /// The type size that most text outside of figures has. Where there is none, as on a cover, it is that of the
 /// smallest of these lines, but no larger than text is as a rule.
@@ -403,9 +448,9 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   const bool captions = !diagram && (described || (named && beside <= std::ssize(parts.pictures)));
   const bool table = !diagram && HoldsTable(page, figure.rect);
   const auto isText = [&](const zqTxtLn* line) { return SaysSomething(line) || NumberedText(page, *line); };
-  const bool all =
-      (!diagram && (title || table || (parts.AreGround() && std::ranges::any_of(lines, isText)))) ||
-      (explained && std::ssize(paragraphs) - sentences <= kMostLabels * sentences);
+  const bool byShape = diagram ? parts.AreSteps(paragraphs) && IsToldInDrawings(page)
+                               : title || table || (parts.AreGround() && std::ranges::any_of(lines, isText));
+  const bool all = byShape || (explained && std::ssize(paragraphs) - sentences <= kMostLabels * sentences);
   bool leaves = false, stays = false;
   for (const Paragraph& p : paragraphs) {
     const zqTxtLn& first = *p.lines.front();
