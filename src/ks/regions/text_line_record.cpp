@@ -100,7 +100,7 @@ bool zqTxtLn::EffSizes(zqSegm& along, zqSegm& cross) const {
 bool zqTxtLn::SelectIt(const zqTxtLnSelector& s) const {
   const auto differs = [](int32_t wanted, int32_t value) { return wanted >= 0 && wanted != value; };
   if (!s.includeStampLines && stampLayer) return false;
-  if (s.figTextOnly && !movedToFigure) return false;
+  if (s.figTextOnly && !isTextInFigure) return false;
   if (s.skipRegionLines && s.regionNumb < 0 && regionNumb >= 0) return false;
   if (s.skipFigureLines && s.figureNumb < 0 && figureNumb >= 0) return false;
   if (s.skipTableLines && !IsFree()) return false;

@@ -65,11 +65,11 @@ struct zqTxtLn {
   int32_t frameWritingMode = -1;
   int32_t intersFigure = -1;
   int32_t intersFigureOverlap = 0;
-  int32_t runningRow = -1;     ///< the row of running text that it stands in
-  bool isLabel = false;        ///< of the drawing that it stands beside
-  bool flowBreak = false;      ///< a flow ends here
-  bool movedToFigure = false;  ///< went into a figure together with its flow
-  zqRect combinedFrame;        ///< of text annotations only; ask CombinedFrame()
+  int32_t runningRow = -1;      ///< the row of running text that it stands in
+  bool isLabel = false;         ///< of the drawing that it stands beside
+  bool flowBreak = false;       ///< a flow ends here
+  bool isTextInFigure = false;  ///< no label: its flow went into the figure with it, or it leaves again
+  zqRect combinedFrame;         ///< of text annotations only; ask CombinedFrame()
 };
 
 /// Which lines a step wants. Each condition can be off: -1, 0 for parentType. A new selector takes every line

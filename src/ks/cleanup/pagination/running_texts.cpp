@@ -93,7 +93,7 @@ bool Agree(const std::vector<int64_t>& a, const std::vector<int64_t>& b, int64_t
   constexpr int kMostPages = 2;
   const size_t count = a.size();
   if (count != b.size()) return false;
-  for (const size_t moved : {size_t{0}, size_t{1}, count - 1}) {
+  for (const size_t moved : {size_t{0}, size_t{1}, count - 1}) {  // by so many places in the other text
     int64_t step = 0;
     int others = 0;
     for (size_t i = 0; i < count; ++i) {

@@ -1,4 +1,5 @@
-// The rules by which texts and ruling lines around a field give it a name.
+// The rules by which texts and ruling lines around a field give it a name (field_names.h). They are read from
+// FieldNamer::Names on.
 
 #include <algorithm>
 #include <array>
@@ -72,6 +73,27 @@ class FieldNamer : PrintedTexts {
   }
   std::pair<int32_t, int32_t> GapsOf(size_t field) const;
   bool LabelsStandBefore(size_t field) const;
+  /// A field that a text is offered to.
+  struct Asker {
+    size_t number;
+    const zqRect& place;
+    bool toTick;             ///< a check box or radio button
+    bool isSquare;           ///< looks like one
+    bool labelsStandBefore;  ///< as those of all boxes in its row
+    bool opensLine;          ///< the sentence above goes on behind it
+    bool isInSentence;       ///< and has other fields
+    size_t previous;         ///< in its row; its own number without one
+  };
+  Asker AskerOf(size_t field) const;
+  static std::optional<Side> SideOf(const zqRect& text, const zqRect& field);
+  bool MayBeLabel(const Phrase& phrase, const Asker& asker) const;
+  std::optional<int64_t> DistanceBefore(const Phrase& phrase, const Asker& asker) const;
+  std::optional<int64_t> DistanceBehind(const Phrase& phrase, const Asker& asker) const;
+  std::optional<int64_t> DistanceOver(const Phrase& phrase, const Asker& asker) const;
+  std::optional<int64_t> DistanceUnder(const Phrase& phrase, const Asker& asker) const;
+  static bool BeginsOrStandsOver(const Phrase& phrase, const zqRect& field);
+  bool IsUnderlinedHead(const Phrase& phrase, const Asker& asker) const;
+  bool IsBlocked(const zqRect& text, const zqRect& field, Side side) const;
   void AddOffers(size_t field, std::vector<Offer>& offers) const;
   void SettleSides(std::vector<Offer>& offers) const;
   void GiveOwnLabels(bool buttons);
@@ -110,7 +132,7 @@ class FieldNamer : PrintedTexts {
   mutable std::vector<std::optional<std::pair<int32_t, int32_t>>> m_gaps;
   std::vector<const Phrase*> m_row, m_column;       ///< by field, the texts before it and over it
   std::map<const Phrase*, std::set<Side>> m_taken;  ///< the texts that name a field, and on which side of it
-  std::set<const Phrase*> m_boxLabels;
+  std::set<const Phrase*> m_boxLabels;              ///< the texts of what is to tick
 };
 
 /// Whether a ruling line keeps the text away from the field.
@@ -228,82 +250,140 @@ bool FieldNamer::LabelsStandBefore(size_t n) const {
 }
 
 void FieldNamer::AddOffers(size_t n, std::vector<Offer>& offers) const {
-  const zqRect& f = m_fields[n].rect;
-  const bool button = m_fields[n].IsBox(), box = LooksLikeBox(m_fields[n]),
-             before = button && LabelsStandBefore(n);
-  // The end of a line with blanks to fill in leads to the first of the next line.
-  const Phrase* const end = button ? nullptr : TextBeforeBreak(n);
-  const bool isOfSentence = end != nullptr && HasFieldBetween(f.left, end->rect.left, end->rect);
-  const size_t previous = button ? n : FieldBefore(n);
+  const Asker asker = AskerOf(n);
   for (const Phrase& phrase : m_phrases) {
-    const zqRect& t = phrase.rect;
-    // "M.I." is no name by itself, but tells which part of a name is meant.
-    const bool isPart =
-        std::ranges::all_of(phrase.text, [](wchar_t c) { return IsLetter(c) || c == L'.'; }) &&
-        (t.Center().y < f.top || t.Center().y > f.bottom) && f.XProj().IsValInside(t.Center().x);
-    if (zqXProjOverlap(t, f) <= 0 && !InRow(t, f)) continue;
-    // So does "No." between a street and the field of its number.
-    const bool isNumber = previous != n && IsNumberSign(phrase.text) && t.Center().x < f.left &&
-                          m_fields[previous].rect.right < t.Center().x;
-    if (!phrase.hasWord && !phrase.endsSentence && !isPart && !isNumber &&
-        !(button && t.Center().x > f.right))
-      continue;
-    const int32_t em = std::max(phrase.size, 1);
-    const int64_t room = box ? 2 * em : 0;
-    Offer offer{0, n, &phrase, kBefore};
-    // What starts elsewhere and runs over the field heads more than that.
-    const bool isLabel = f.XProj().IsValInside(t.Center().x) || std::abs(t.left - f.left) < 2 * em ||
-                         std::abs(t.Center().x - f.Center().x) < 2 * em;
-    if (InRow(t, f) && t.Center().x < f.left) {
-      if (button && (!before || f.left - phrase.reach > 6 * em)) continue;
-      offer.distance = std::max(f.left - phrase.reach, 0);
-      if (!button && m_boxLabels.contains(&phrase) && offer.distance > 3 * em) continue;
-    } else if (InRow(t, f) && t.Center().x > f.right) {
-      const int32_t gap = std::max(t.left - f.right, 0);
-      if (gap > (button ? 6 : 2) * em || before ||
-          (!button && HasRowText(n) && (!box || m_row[n]->leads || LabelsStandBefore(n))) || end != nullptr)
-        continue;
-      offer.side = kBehind, offer.distance = button ? gap : 3 * gap + (box ? 1 : 2) * em;
-    } else if (zqXProjOverlap(t, f) <= 0) {
-      continue;
-    } else if (t.Center().y <= f.Center().y) {
-      const int32_t gap = std::max(f.top - t.bottom, 0);
-      if (2 * gap > 5 * em || !isLabel || isOfSentence || HasFieldOnDots(phrase) ||
-          (button && t.bottom > f.top + em / 2))
-        continue;
-      offer.side = kOver, offer.distance = 2 * gap + room + (std::abs(t.left - f.left) < em ? 0 : 2 * em) +
-                                           (m_boxLabels.contains(&phrase) ? 3 * em : 0);
-    } else {
-      const int32_t gap = std::max(t.top - f.bottom, 0);
-      if (gap > em || button) continue;
-      const Phrase* const line = NextLine(phrase, false);
-      const bool isParagraph =
-          line != nullptr && std::abs(line->rect.left - t.left) < em && NextLine(*line, false) != nullptr;
-      if (isParagraph || !isLabel || isOfSentence || HasRowText(n) || IsMarked(phrase) ||
-          m_boxLabels.contains(&phrase))
-        continue;
-      offer.side = kUnder, offer.distance = 3 * gap + em + room;
+    const std::optional<Side> side = SideOf(phrase.rect, asker.place);
+    if (!side || !MayBeLabel(phrase, asker)) continue;
+    std::optional<int64_t> distance;
+    switch (*side) {
+      case kBefore:
+        distance = DistanceBefore(phrase, asker);
+        break;
+      case kBehind:
+        distance = DistanceBehind(phrase, asker);
+        break;
+      case kOver:
+        distance = DistanceOver(phrase, asker);
+        break;
+      case kUnder:
+        distance = DistanceUnder(phrase, asker);
+        break;
     }
-    if (IsParted(f, t, offer.side)) {
-      // One line may underline all the labels of a row of cells.
-      const bool inTable =
-          HasRowText(n) && (m_row[n]->leads || HasLineBetween(m_row[n]->rect.right, f.left, f));
-      if (offer.side != kOver || inTable || std::abs(f.left - t.left) > em || f.top - t.bottom > em) continue;
-      offer.distance += 3 * em;
+    if (!distance) continue;
+    if (IsParted(asker.place, phrase.rect, *side)) {
+      if (*side != kOver || !IsUnderlinedHead(phrase, asker)) continue;
+      *distance += 3 * phrase.Em();
     }
-    const zqRect way(std::min(f.Center().y, t.Center().y), std::max(f.Center().y, t.Center().y), f.left,
-                     f.right);
-    const bool blocked =
-        offer.side == kBefore || offer.side == kBehind
-            ? HasFieldBetween(std::min(f.right, t.right), std::max(f.left, t.left), f)
-            : std::ranges::any_of(m_fields, [&](const zqFieldToName& other) {
-                return !(other.rect == f) &&
-                       way.IsPointIn({other.rect.Center().y,
-                                      std::clamp(f.Center().x, other.rect.left, other.rect.right)}) &&
-                       !InRow(other.rect, f);
-              });
-    if (!blocked) offers.push_back(offer);
+    if (!IsBlocked(phrase.rect, asker.place, *side)) offers.push_back({*distance, n, &phrase, *side});
   }
+}
+
+FieldNamer::Asker FieldNamer::AskerOf(size_t n) const {
+  const zqRect& f = m_fields[n].rect;
+  const bool toTick = m_fields[n].IsBox();
+  const Phrase* const end = toTick ? nullptr : TextBeforeBreak(n);
+  return {.number = n,
+          .place = f,
+          .toTick = toTick,
+          .isSquare = LooksLikeBox(m_fields[n]),
+          .labelsStandBefore = toTick && LabelsStandBefore(n),
+          .opensLine = end != nullptr,
+          .isInSentence = end != nullptr && HasFieldBetween(f.left, end->rect.left, end->rect),
+          .previous = toTick ? n : FieldBefore(n)};
+}
+
+/// None for a text that stands neither in the row of the field nor over or under it.
+std::optional<Side> FieldNamer::SideOf(const zqRect& t, const zqRect& f) {
+  if (InRow(t, f) && t.Center().x < f.left) return kBefore;
+  if (InRow(t, f) && t.Center().x > f.right) return kBehind;
+  if (zqXProjOverlap(t, f) <= 0) return std::nullopt;
+  return t.Center().y <= f.Center().y ? kOver : kUnder;
+}
+
+/// A label has a word, as a rule.
+bool FieldNamer::MayBeLabel(const Phrase& phrase, const Asker& asker) const {
+  const zqRect &t = phrase.rect, &f = asker.place;
+  if (phrase.hasWord || phrase.endsSentence || (asker.toTick && t.Center().x > f.right)) return true;
+  // "M.I." is no name by itself, but tells which part of a name is meant.
+  const bool isPart = std::ranges::all_of(phrase.text, [](wchar_t c) { return IsLetter(c) || c == L'.'; }) &&
+                      (t.Center().y < f.top || t.Center().y > f.bottom) &&
+                      f.XProj().IsValInside(t.Center().x);
+  // So does "No." between a street and the field of its number.
+  return isPart || (asker.previous != asker.number && IsNumberSign(phrase.text) && t.Center().x < f.left &&
+                    m_fields[asker.previous].rect.right < t.Center().x);
+}
+
+// How far a text is from the field, weighed by how likely a label on that side is; none for one that is no
+// label there.
+
+std::optional<int64_t> FieldNamer::DistanceBefore(const Phrase& phrase, const Asker& asker) const {
+  const int32_t gap = asker.place.left - phrase.reach, em = phrase.Em();
+  if (asker.toTick ? !asker.labelsStandBefore || gap > 6 * em : m_boxLabels.contains(&phrase) && gap > 3 * em)
+    return std::nullopt;
+  return std::max(gap, 0);
+}
+
+std::optional<int64_t> FieldNamer::DistanceBehind(const Phrase& phrase, const Asker& asker) const {
+  const int32_t gap = std::max(phrase.rect.left - asker.place.right, 0), em = phrase.Em();
+  if (gap > (asker.toTick ? 6 : 2) * em || asker.labelsStandBefore || asker.opensLine) return std::nullopt;
+  if (asker.toTick) return gap;
+  if (HasRowText(asker.number) &&
+      (!asker.isSquare || m_row[asker.number]->leads || LabelsStandBefore(asker.number)))
+    return std::nullopt;
+  return 3 * gap + (asker.isSquare ? 1 : 2) * em;
+}
+
+std::optional<int64_t> FieldNamer::DistanceOver(const Phrase& phrase, const Asker& asker) const {
+  const zqRect &t = phrase.rect, &f = asker.place;
+  const int32_t gap = std::max(f.top - t.bottom, 0), em = phrase.Em();
+  if (2 * gap > 5 * em || !BeginsOrStandsOver(phrase, f) || asker.isInSentence || HasFieldOnDots(phrase) ||
+      (asker.toTick && t.bottom > f.top + em / 2))
+    return std::nullopt;
+  return 2 * gap + (asker.isSquare ? 2 * em : 0) + (std::abs(t.left - f.left) < em ? 0 : 2 * em) +
+         (m_boxLabels.contains(&phrase) ? 3 * em : 0);
+}
+
+std::optional<int64_t> FieldNamer::DistanceUnder(const Phrase& phrase, const Asker& asker) const {
+  const zqRect& t = phrase.rect;
+  const int32_t gap = std::max(t.top - asker.place.bottom, 0), em = phrase.Em();
+  if (gap > em || asker.toTick) return std::nullopt;
+  const Phrase* const line = NextLine(phrase, false);
+  const bool isParagraph =
+      line != nullptr && std::abs(line->rect.left - t.left) < em && NextLine(*line, false) != nullptr;
+  if (isParagraph || !BeginsOrStandsOver(phrase, asker.place) || asker.isInSentence ||
+      HasRowText(asker.number) || IsMarked(phrase) || m_boxLabels.contains(&phrase))
+    return std::nullopt;
+  return 3 * gap + em + (asker.isSquare ? 2 * em : 0);
+}
+
+/// What starts elsewhere and runs over the field heads more than that.
+bool FieldNamer::BeginsOrStandsOver(const Phrase& phrase, const zqRect& f) {
+  const zqRect& t = phrase.rect;
+  const int32_t room = 2 * phrase.Em();
+  return f.XProj().IsValInside(t.Center().x) || std::abs(t.left - f.left) < room ||
+         std::abs(t.Center().x - f.Center().x) < room;
+}
+
+/// One line may underline all the labels of a row of cells.
+bool FieldNamer::IsUnderlinedHead(const Phrase& phrase, const Asker& asker) const {
+  const zqRect& f = asker.place;
+  const Phrase* const row = HasRowText(asker.number) ? m_row[asker.number] : nullptr;
+  const bool inTable = row != nullptr && (row->leads || HasLineBetween(row->rect.right, f.left, f));
+  return !inTable && std::abs(f.left - phrase.rect.left) <= phrase.Em() &&
+         f.top - phrase.rect.bottom <= phrase.Em();
+}
+
+/// Whether another field stands between a text and the field.
+bool FieldNamer::IsBlocked(const zqRect& t, const zqRect& f, Side side) const {
+  if (side == kBefore || side == kBehind)
+    return HasFieldBetween(std::min(f.right, t.right), std::max(f.left, t.left), f);
+  const zqRect way(std::min(f.Center().y, t.Center().y), std::max(f.Center().y, t.Center().y), f.left,
+                   f.right);
+  return std::ranges::any_of(m_fields, [&](const zqFieldToName& other) {
+    return !(other.rect == f) && !InRow(other.rect, f) &&
+           way.IsPointIn(
+               {other.rect.Center().y, std::clamp(f.Center().x, other.rect.left, other.rect.right)});
+  });
 }
 
 /// Where fields and texts take turns down the page, each text could name the field over or under it. Which it

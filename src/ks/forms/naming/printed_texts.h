@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -21,6 +22,8 @@ bool InRow(const zqRect& a, const zqRect& b);
 
 /// Words of one line that are read in one go.
 struct Phrase {
+  int32_t Em() const { return std::max(size, 1); }
+
   zqRect rect;
   int32_t baseline = 0;
   int32_t size = 0;

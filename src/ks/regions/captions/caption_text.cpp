@@ -17,7 +17,7 @@ int32_t MoveFlowTextToFigure(zqRegionPage& page, const zqRegCandidate& flow, zqG
     AttachOneTextLineToFigure(page, figure, line.index, count);
     caption.Enclose(line.CombinedFrame());
     line.flowNumb = -1;
-    line.movedToFigure = true;
+    line.isTextInFigure = true;
   }
   if (count == 0 || !caption.IsValid()) return count;
 

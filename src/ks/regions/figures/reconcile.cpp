@@ -265,7 +265,7 @@ void UpdateEnclosedFigures(zqRegionPage& page, int32_t& figures, int32_t& lines)
     if (drawn.IsEmpty()) continue;
     const int32_t before = lines;
     for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
-      if (line.figureNumb != figure.id || line.movedToFigure || line.isLabel ||
+      if (line.figureNumb != figure.id || line.isTextInFigure || line.isLabel ||
           drawn.Contains(line.CombinedFrame(), kOnDrawing))
         continue;
       line.figureNumb = -1;

@@ -38,7 +38,7 @@ int32_t FindTextlineForBullet(zqRegionPage& page, const zqRect& bullet) {
   int64_t nearest = int64_t{reach} + 1;
   for (const int32_t i : LinesNear(page, axes.Rect(Widened(own, reach), axes.Flow(bullet)))) {
     const zqTxtLn& line = LineAt(page, i);
-    if (!line.IsFree() || line.figureNumb >= 0 || line.movedToFigure || !line.IsTxtLine()) continue;
+    if (!line.IsFree() || line.figureNumb >= 0 || line.isTextInFigure || !line.IsTxtLine()) continue;
     if (line.orientation != page.pageOrientation || line.OwnsGraphBullet()) continue;
     const zqRect& rect = line.cso->m_visRect;
     const zqSegm along = axes.Column(rect);

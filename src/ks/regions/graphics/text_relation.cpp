@@ -101,7 +101,7 @@ class Relation {
   void FindOverlappedLines(zqRect* withLines) {
     for (int32_t i : LinesNear(m_page, m_rect)) {
       zqTxtLn& line = m_page.lines[static_cast<size_t>(i)];
-      if (!line.IsFree() || line.movedToFigure || !line.SignificantOverlap(m_rect, kSignificantHeight))
+      if (!line.IsFree() || line.isTextInFigure || !line.SignificantOverlap(m_rect, kSignificantHeight))
         continue;
       const zqRect frame = line.CombinedFrame();
       if (withLines != nullptr) withLines->Enclose(frame);

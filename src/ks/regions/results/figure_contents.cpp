@@ -36,7 +36,8 @@ zqRect FirstBlockIn(zqRegionPage& page, const zqGraphicElem& figure) {
   for (bool grown = true; std::exchange(grown, false);) {
     for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine)) {
       const zqRect place = line.CombinedFrame();
-      if (line.figureNumb != figure.id || !line.IsFree() || !line.movedToFigure || block.Contains(place, 100))
+      if (line.figureNumb != figure.id || !line.IsFree() || !line.isTextInFigure ||
+          block.Contains(place, 100))
         continue;
       const zqGraphicElem* const own = BadgeUnder(figure, place);
       if (!block.IsValid()) badge = own;
@@ -143,7 +144,7 @@ void TakeTextOut(zqRegionPage& page, zqGraphicElem& figure, zqDrawn drawn) {
 /// Frees all that stands in a figure. What is drawn is decoration.
 void DissolveFigure(zqRegionPage& page, zqGraphicElem& figure) {
   for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine))
-    line.movedToFigure |= line.figureNumb == figure.id;
+    line.isTextInFigure |= line.figureNumb == figure.id;
   for (zqRect block = FirstBlockIn(page, figure); block.IsValid() && FreeBlock(page, figure, block);)
     block = FirstBlockIn(page, figure);
   figure.grType = zqGrArtifact;

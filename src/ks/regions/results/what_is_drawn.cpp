@@ -454,12 +454,12 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   bool leaves = false, stays = false;
   for (const Paragraph& p : paragraphs) {
     const zqTxtLn& first = *p.lines.front();
-    const bool wasCaption = first.movedToFigure && figure.componentCount <= kSimple;
+    const bool wasCaption = first.isTextInFigure && figure.componentCount <= kSimple;
     const bool isLeaving = all || p.isTitle || first.IsRunningText() || wasCaption ||
                            (explained && p.hasSentence) || p.IsNoLabel() || (captions && p.isBeside) ||
                            CaptionOf(View(Trimmed(WideTextOf(*first.cso)))) != zqCaptionOf::kNothing;
     (isLeaving ? leaves : stays) = true;
-    for (zqTxtLn* line : p.lines) line->movedToFigure = isLeaving;
+    for (zqTxtLn* line : p.lines) line->isTextInFigure = isLeaving;
   }
   if (!leaves) return zqDrawn::kDrawing;
   if (!stays && parts.pictures.empty() && parts.strokes.empty()) return zqDrawn::kGround;
