@@ -362,6 +362,7 @@ INSTANTIATE_TEST_SUITE_P(
                     NumberedLines{{"PART I", "PART II", "Annex A"}, "11"},
                     NumberedLines{{"Lemma 1 Boats float", "Lemma 2 Nets sink"}, ""},
                     NumberedLines{{"1.5 cups of milk", "1.25 cups of tea", "2.5 spoons of rice"}, ""},
+                    NumberedLines{{"19.00 Welcome to all", "19.10 The new pier"}, ""},
                     NumberedLines{{kClauses[0].c_str(), kClauses[1].c_str(), kClauses[2].c_str()}, ""}));
 
 TEST_F(DocStructure, OnlyDigitsDifferInARunningTitle) {
@@ -829,6 +830,20 @@ TEST_F(DocStructure, AListGoesOnWithTheFirstLineOfThePage) {
   Add("3. three", {.type = zqTextListItem});
   Add("text");
   EXPECT_EQ(Analyse(), "L[LI:1. LI:2.[LI_Title[P:code]] LI:3.] P:text");
+}
+
+TEST_F(DocStructure, AListGoesOnInTheNextColumn) {
+  Add("text");
+  Add("1. one", {.type = zqTextListItem, .left = 700});
+  Add("a) first", {.type = zqTextListItem, .left = 900});
+  top = 600;
+  Add("b) second", {.type = zqTextListItem, .left = 3300});
+  Add("2. two", {.type = zqTextListItem, .left = 3100});
+  Add("text", {.left = 3000});
+  TurnTo(1);
+  Add("3. three", {.type = zqTextListItem, .left = 800});
+  Add("text", {.left = 700});
+  EXPECT_EQ(Analyse(), "P:text L[LI:1.[LI_Title[L[LI:a) LI:b)]]] LI:2.] P:text P:3. P:text");
 }
 
 TEST_F(DocStructure, ItemsAreOneListWhereTheirLabelsStandInLine) {

@@ -116,7 +116,9 @@ bool zqLabelSeries::CountSection(const zqPGData& paragraph) const {
   // The last item of a list has text below it as well.
   const int32_t texts = uses->second.texts + (form == zqSeriesLabel::kPlain);
   if (texts > uses->second.titles) return false;
-  if (form == zqSeriesLabel::kOfParts) return NumberOf(label.count) <= 1 || GoesOn(paragraph);
+  // Alone, "19.00" is a time.
+  if (form == zqSeriesLabel::kOfParts)
+    return label.count == "0" || label.count == "1" || GoesOn(paragraph);
   const bool isTitle = IsInFarEastText(paragraph) && IsTitle(paragraph, label);
   return (label.alone ? form == zqSeriesLabel::kWithWord : isTitle) && GoesOn(paragraph);
 }

@@ -148,8 +148,10 @@ struct Run {
     const bool counts = CheckSecNum(id) || RomanValue(id.substr(0, id.find('.'))) != 0;
     const bool inHeadingType = counts && IsInHeadingType(*last) && IsInHeadingType(item);
     const zqListedItem& before = inHeadingType ? *last : items[index - 1];
+    const int32_t below =
+        item.record->m_rect.top - before.record->m_rect.bottom;  // negative in the next column
     const bool lettered = IsLetteredNumber(id) && before.record->m_page == item.record->m_page &&
-                          item.record->m_rect.top - before.record->m_rect.bottom > kWideGap;
+                          (below > kWideGap || below < 0);
     const zqParagraph* const above = doc.index.ParagraphOf(before.slot);
     return !rules.contents && (inHeadingType || lettered) && above != nullptr &&
            above->Next() != doc.index.ParagraphOf(item.slot);
@@ -201,7 +203,7 @@ size_t FindLastItemByLayer(const zqDocSurvey& doc, zqListedItems& items, size_t 
     zqListedItem& item = items[i];
     if (item.taken) {
       // An inner list, which the run passes over as long as nothing interrupts it.
-      if (!rules.contents && (IsInLaterColumn(item.record->AsRead(), run.first.record->AsRead()) ||
+      if (!rules.contents && (IsInLaterColumn(item.Place(), run.first.Place()) ||
                               !BeConsecutivePG(doc, items, i, run.numbered, false)))
         break;
     } else if (!item.IsIn(layer)) {

@@ -15,7 +15,12 @@ struct zqListedItem {
   std::string_view Id() const { return View(id); }
   const zqFontData& Font() const { return record->m_font; }
   bool IsVertical() const { return record->m_writingMode == zqWriteTbRl; }
-  int32_t Left() const { return record->AsRead().left + labelIndent; }
+  zqRect Place() const {
+    zqRect place = record->AsRead();
+    place.Offset(moved, 0);
+    return place;
+  }
+  int32_t Left() const { return Place().left + labelIndent; }
   int32_t Start() const { return IsVertical() ? record->m_rect.top : Left(); }
   int32_t Thickness() const { return LengthAlong(record->AsRead(), IsVertical()); }
   bool IsIn(const zqSegm& layer) const { return layer.start <= Start() && Start() <= layer.end; }
@@ -29,6 +34,7 @@ struct zqListedItem {
   int32_t textStart = 0;  ///< where what follows the label begins, 0 unknown
   /// From the left side of its lines to its label, or to where that would begin if all numbers were as long.
   int32_t labelIndent = 0;
+  int32_t moved = 0;   ///< to where it would stand if all items of its list stood below each other
   bool taken = false;  ///< by a run, of whichever layer
 };
 using zqListedItems = std::vector<zqListedItem>;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <map>
-#include <set>
+#include <span>
 
 #include "foundation/list_labels.h"
 #include "ks/common/line_count.h"
@@ -123,26 +123,116 @@ void AlignNumbersSetRight(zqListedItems& items) {
   }
 }
 
-/// Items that count on along a row, as the choices of an exam, are of one list with the first in it. Answers
-/// the slots of those that stand beside another.
-std::set<uint32_t> AlignItemsInRows(zqListedItems& items) {
-  const auto hasText = [](const zqListedItem& item) {
-    return Trimmed(item.record->m_text).length() > item.id.length();
-  };
-  std::set<uint32_t> beside;
-  for (size_t i = 1; i < items.size(); ++i) {
-    const zqListedItem& before = items[i - 1];
-    const zqRect &place = items[i].record->AsRead(), &other = before.record->AsRead();
-    const int32_t lineHeight = other.Height() / std::max(LineCount(*before.record), 1);
-    if (items[i].record->m_page != before.record->m_page || place.left <= other.right ||
-        2 * std::abs(place.top - other.top) > lineHeight || !IsNextLabel(before.Id(), items[i].Id()) ||
-        !hasText(before) || !hasText(items[i]))
-      continue;
-    items[i].labelIndent += before.Left() - items[i].Left();
-    beside.insert(items[i].slot);
+/// Brings items that stand beside the beginning of their list below that, by their slots, with the text
+/// between.
+class Alignment {
+ public:
+  Alignment(const zqParagraphIndex& index, zqListedItems& items) : m_index(index), m_items(items) {
+    for (size_t i = 1; i < items.size(); ++i) {
+      if (IsNextInRow(i))
+        Move(i, items[i].slot, items[i - 1].Left() - items[i].Left());
+      else if (BeginsColumn(i))
+        MoveColumn(i);
+    }
   }
-  return beside;
-}
+
+  int32_t MovedBy(uint32_t slot) const {
+    const auto found = m_moves.find(slot);
+    return found != m_moves.end() ? found->second : 0;
+  }
+
+ private:
+  static constexpr int32_t kAligned = 5;
+
+  /// Items may count on along a row, as the choices of an exam.
+  bool IsNextInRow(size_t i) const {
+    const auto hasText = [](const zqListedItem& item) {
+      return Trimmed(item.record->m_text).length() > item.id.length();
+    };
+    const zqListedItem &before = m_items[i - 1], &item = m_items[i];
+    const zqRect &place = item.record->AsRead(), &other = before.record->AsRead();
+    const int32_t lineHeight = other.Height() / std::max(LineCount(*before.record), 1);
+    return item.record->m_page == before.record->m_page && place.left > other.right &&
+           2 * std::abs(place.top - other.top) <= lineHeight && IsNextLabel(before.Id(), item.Id()) &&
+           hasText(before) && hasText(item);
+  }
+
+  /// Pages may have different margins, too.
+  bool BeginsColumn(size_t i) const {
+    const zqPGData &before = *m_items[i - 1].record, &item = *m_items[i].record;
+    return item.m_page == before.m_page + 1 ||
+           (item.m_page == before.m_page && item.AsRead().left > before.AsRead().right &&
+            item.m_rect.bottom < before.m_rect.top);
+  }
+
+  struct Column {
+    uint32_t first, last;  ///< slots
+    int32_t left;
+  };
+  Column ColumnOf(uint32_t slot) const {
+    const auto isAbove = [this](uint32_t a, uint32_t b) {
+      const zqPGData &upper = *m_index.CurrPGData(a), &lower = *m_index.CurrPGData(b);
+      return upper.m_page == lower.m_page && upper.m_rect.top <= lower.m_rect.bottom;
+    };
+    Column column{slot, slot, m_index.CurrPGData(slot)->AsRead().left};
+    const auto take = [&](uint32_t& end, uint32_t next) {
+      end = next;
+      column.left = std::min(column.left, m_index.CurrPGData(next)->AsRead().left);
+    };
+    for (uint32_t next = slot; (next = m_index.NextSlot(next)) != 0 && isAbove(column.last, next);)
+      take(column.last, next);
+    while (--slot > 0) {
+      if (m_index.CurrPGData(slot) == nullptr) continue;
+      if (!isAbove(slot, column.first)) break;
+      take(column.first, slot);
+    }
+    return column;
+  }
+
+  /// When the item counts on from one of the column before, with those of its list and of inner ones.
+  void MoveColumn(size_t i) {
+    constexpr int32_t kWidestLabel = 100;  // units
+    const Column column = ColumnOf(m_items[i].slot), before = ColumnOf(m_items[i - 1].slot);
+    // Of an outer and an inner one that is the one as far from the margin.
+    const auto strays = [&](size_t from) {
+      return std::abs((m_items[i].Left() - column.left) -
+                      (m_items[from].record->AsRead().left - before.left));
+    };
+    size_t best = i;
+    for (size_t from = i; from-- > 0 && m_items[from].slot >= before.first;) {
+      if (IsNextLabel(m_items[from].Id(), m_items[i].Id()) &&
+          strays(from) < (best != i ? strays(best) : kWidestLabel))
+        best = from;
+    }
+    const int32_t by = m_items[best].Left() - m_items[i].Left();
+    if (best == i || by == 0) return;
+    const int32_t left = m_items[i].Left();
+    for (size_t next = i; next < m_items.size() && m_items[next].slot <= column.last; ++next) {
+      if (next != i && m_items[next].Left() <= left + kAligned && !CountsOn(next, by)) break;
+      Move(next, next == i ? column.first : m_items[next - 1].slot + 1, by);
+    }
+  }
+
+  /// Whether it would stand below the one that it counts on from.
+  bool CountsOn(size_t i, int32_t moved) const {
+    constexpr size_t kExamined = 50;
+    const std::span before(m_items.data() + (i > kExamined ? i - kExamined : 0), m_items.data() + i);
+    return std::ranges::any_of(before, [&](const zqListedItem& other) {
+      return std::abs(other.Left() - m_items[i].Left() - moved) <= kAligned &&
+             IsNextLabel(other.Id(), m_items[i].Id());
+    });
+  }
+
+  /// With the text above it from a slot on.
+  void Move(size_t i, uint32_t first, int32_t by) {
+    for (uint32_t slot = first; slot <= m_items[i].slot; ++slot) m_moves[slot] += by;
+    m_items[i].moved += by;
+  }
+
+  const zqParagraphIndex& m_index;
+  zqListedItems& m_items;
+  std::map<uint32_t, int32_t> m_moves;
+};
 
 /// The kind of numbering that the tags of a list name, by its labels. Whether letters are Roman numerals
 /// shows in a later item: a list may begin with "c." or with "i.".
@@ -197,8 +287,8 @@ zqCSO* FindTopListContainer(const zqCSO& object) {
 /// Makes the lists of one layer, in one walk over the paragraphs of the document.
 class LayerWalk {
  public:
-  LayerWalk(const zqDocSurvey& doc, const std::vector<zqCSO*>& paragraphs, const std::set<uint32_t>& beside)
-      : m_doc(doc), m_paragraphs(paragraphs), m_beside(beside) {}
+  LayerWalk(const zqDocSurvey& doc, const std::vector<zqCSO*>& paragraphs, const Alignment& alignment)
+      : m_doc(doc), m_paragraphs(paragraphs), m_alignment(alignment) {}
 
   bool MakeList(const zqListedItem& first, const zqListedItem& last) {
     zqCSO* const paragraph = Seek(first);
@@ -208,11 +298,12 @@ class LayerWalk {
   }
 
  private:
-  /// As the page's text sees it.
+  /// As the page's text sees it, and a list of one column.
   zqRect PlaceOf(const zqCSO& paragraph) const {
     zqRect place = paragraph.m_visRect;
-    if (const zqPGData* const record = m_doc.index.RecordOf(paragraph))
-      place.Offset(record->AsRead().left - record->m_rect.left, 0);
+    const uint32_t slot = m_doc.index.SlotOf(paragraph);
+    if (const zqPGData* const record = m_doc.index.CurrPGData(slot))
+      place.Offset(record->AsRead().left - record->m_rect.left + m_alignment.MovedBy(slot), 0);
     return place;
   }
 
@@ -237,7 +328,7 @@ class LayerWalk {
       const uint32_t slot = m_doc.index.SlotOf(paragraph);
       const bool running = paragraph.Type() == zqTextRunningHead || paragraph.Type() == zqTextRunningFoot;
       const zqRect place = PlaceOf(paragraph);
-      if (slot != 0 && !running && place.left > box.right && !m_beside.contains(slot)) {  // in another column
+      if (slot != 0 && !running && place.left > box.right) {  // in another column
         ++m_at;
         break;
       }
@@ -270,7 +361,7 @@ class LayerWalk {
 
   const zqDocSurvey& m_doc;
   const std::vector<zqCSO*>& m_paragraphs;
-  const std::set<uint32_t>& m_beside;  ///< the slots of items in one row with the one before
+  const Alignment& m_alignment;
   size_t m_at = 0;
 };
 
@@ -348,12 +439,12 @@ bool DoListStructure(zqDocSurvey& doc) {
   zqListedItems items = FindListItems(doc);
   if (doc.cancelled) return true;
   AlignNumbersSetRight(items);
-  const std::set<uint32_t> beside = AlignItemsInRows(items);
+  const Alignment alignment(doc.index, items);
   OneDSet layers;
   for (const zqListedItem& item : items) layers += zqSegm(item.Start(), item.Start() + kLayerWidth);
   const std::vector<zqCSO*> paragraphs = zqCollect(doc.document, zqTypeParagraph);
   for (int32_t i = layers.Count(); i-- > 0;) {
-    if (!OrganizeListItems(doc, items, layers.GetSegm(i), {doc, paragraphs, beside})) return false;
+    if (!OrganizeListItems(doc, items, layers.GetSegm(i), {doc, paragraphs, alignment})) return false;
   }
   if (!SettleLooseItems(doc)) return false;
   if (items.empty()) return true;

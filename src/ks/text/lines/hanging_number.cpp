@@ -18,7 +18,15 @@ bool IsBeside(zqTextLine& line, zqTextLine& of) {
   return line.Start() >= of.End() && line.Before() < of.After() && line.After() > of.Before();
 }
 
-/// Where the lines beside a large number begin; none beside what is no larger than its text.
+/// As a large number does beside the first line, or one in a disc beside two. The numbers of lines and notes
+/// do not, or are smaller.
+bool StandsLower(zqTextLine& number, zqTextLine& line) {
+  constexpr float kClearlySmaller = 0.9f;
+  return number.AverageScaleY() > kClearlySmaller * line.AverageScaleY() &&
+         4 * (number.BaseLine(true) - line.BaseLine(true)) > static_cast<float>(line.Block());
+}
+
+/// Where the lines beside a number begin that has no line of the text.
 std::optional<int32_t> StartBeside(zqTextLine& number) {
   zqCSO* const region = number.GetMy(zqTypeRegion);
   if (region == nullptr) return {};
@@ -27,7 +35,7 @@ std::optional<int32_t> StartBeside(zqTextLine& number) {
   const auto find = [&](auto step) -> std::optional<int32_t> {
     walk.reset(&number);
     auto* const line = static_cast<zqTextLine*>(step());
-    if (line == nullptr || !IsBeside(*line, number) || 3 * line->Block() > 2 * number.Block()) return {};
+    if (line == nullptr || !IsBeside(*line, number) || !StandsLower(number, *line)) return {};
     return line->Start();
   };
   const auto above = find([&] { return --walk; });
@@ -47,7 +55,8 @@ bool EndsInPageNumber(zqTextLine& line) {
   const zqTmpStr<char> text = NarrowTextOf(line);
   const std::string_view all = View(text);
   const size_t last = all.find_last_of("0123456789"), before = all.find_last_not_of("0123456789", last);
-  if (last == all.npos || before == all.npos || all.find_first_not_of(" \xA0\n", last + 1) != all.npos) return false;
+  if (last == all.npos || before == all.npos || all.find_first_not_of(" \xA0\n", last + 1) != all.npos)
+    return false;
   const size_t end = all.find_last_not_of(" \xA0", before);
   if (end == all.npos || end == before) return false;
   zqRect words, number;
@@ -77,7 +86,8 @@ std::optional<zqHangingNumber> zqHangingNumberOf(zqTextLine& line) {
     return number;
   }
   zqRect digits, rest;
-  if (!line.CalculateTextBBox(digits, static_cast<int32_t>(begin), static_cast<int32_t>(end - begin), false) ||
+  if (!line.CalculateTextBBox(digits, static_cast<int32_t>(begin), static_cast<int32_t>(end - begin),
+                              false) ||
       !line.CalculateTextBBox(rest, static_cast<int32_t>(next), 1, false))
     return {};
   number.end = line.End(&digits);
@@ -98,12 +108,14 @@ zqCountedLines zqCountedBeside(zqTextLine& line) {
     zqTextLine* last = &line;
     while (auto* const other = static_cast<zqTextLine*>(step())) {
       const int32_t height = other->Block(), tolerance = height / 3;
-      const int64_t gap = std::max(int64_t{other->Before()} - last->After(), int64_t{last->Before()} - other->After());
+      const int64_t gap =
+          std::max(int64_t{other->Before()} - last->After(), int64_t{last->Before()} - other->After());
       if (gap > int64_t{kMostApart} * height) return nullptr;
       last = other;
       if (other->Start() + tolerance >= own->textStart) continue;
       const std::optional<zqHangingNumber> number = zqHangingNumberOf(*other);
-      const bool counts = number && number->value == value && std::abs(number->textStart - own->textStart) <= tolerance;
+      const bool counts =
+          number && number->value == value && std::abs(number->textStart - own->textStart) <= tolerance;
       return counts ? other : nullptr;
     }
     return nullptr;

@@ -266,8 +266,8 @@ bool JoinLargeNumbers(std::vector<zqTextLine*>& lines) {
     if (!number) continue;
     const auto isBeside = [&](zqTextLine& other) {
       return std::abs(int64_t{other.Start()} - number->textStart) <= other.Block() / 3 &&
-             int64_t{other.After()} - line.Before() > other.Block() / 2 &&
-             int64_t{line.After()} - other.Before() > other.Block() / 2;
+             int64_t{other.After()} - line.Before() > other.Block() / 4 &&
+             int64_t{line.After()} - other.Before() > other.Block() / 4;
     };
     size_t first = i;
     while (first > 0 && isBeside(*lines[first - 1])) --first;
