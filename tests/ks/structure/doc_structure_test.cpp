@@ -832,6 +832,16 @@ TEST_F(DocStructure, AListGoesOnWithTheFirstLineOfThePage) {
   EXPECT_EQ(Analyse(), "L[LI:1. LI:2.[LI_Title[P:code]] LI:3.] P:text");
 }
 
+TEST_F(DocStructure, TheNextPageShowsWhatBeginsAList) {
+  Add("(see page 1) text");
+  Add("1) one", {.lines = 1});
+  TurnTo(1);
+  Add("2) two", kItem);
+  Add("3) three", kItem);
+  Add("text");
+  EXPECT_EQ(Analyse(), "P:(see L[LI:1) LI:2) LI:3)] P:text");
+}
+
 TEST_F(DocStructure, AListGoesOnInTheNextColumn) {
   Add("text");
   Add("1. one", {.type = zqTextListItem, .left = 700});

@@ -16,6 +16,9 @@
 
 namespace {
 
+/// Numbers may be set to the right, so that "10." begins further out.
+constexpr int32_t kLayerWidth = 50;
+
 bool IsFarEast(const zqPGData& record) { return (record.m_glyphTypes & zqGlyphsFarEast) != 0; }
 
 /// The entries of the table of contents by their labels. A numbered heading looks like a list item.
@@ -73,6 +76,22 @@ bool HasDrawnLabel(zqParagraph* item) {
   });
 }
 
+/// Whether only the next page shows that a paragraph begins with a label: "1)" may as well belong to a
+/// sentence.
+bool BeginsListOfNextPage(const zqParagraphIndex& index, uint32_t slot) {
+  constexpr int32_t kMostBetween = 3;  // running heads and feet
+  const zqPGData& own = *index.CurrPGData(slot);
+  const zqListedItem item = ItemOf(slot, own);
+  if (own.m_type != zqTextBody || CountOfLabel(item.Id()).empty()) return false;
+  for (int32_t i = 0; i <= kMostBetween && (slot = index.NextSlot(slot)) != 0; ++i) {
+    const zqPGData& next = *index.CurrPGData(slot);
+    if (next.m_type == zqTextListItem)
+      return next.m_page == own.m_page + 1 && FontKey(next.m_font) == FontKey(own.m_font) &&
+             IsNextLabel(item.Id(), ItemOf(slot, next).Id());
+  }
+  return false;
+}
+
 zqListedItems FindListItems(zqDocSurvey& doc) {
   const ContentsTitles contents(
       OutlineOf(doc.source.GetKeeper(zqKeeperDoc, kDocStructDataKeeper), zqOutlineOfContents));
@@ -80,8 +99,12 @@ zqListedItems FindListItems(zqDocSurvey& doc) {
   zqListedItems items;
   for (uint32_t slot = 1; slot < doc.index.NumSlots() && doc.GoOn(); ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);
-    if (record == nullptr || record->m_type != zqTextListItem) continue;
     zqParagraph* const paragraph = doc.index.ParagraphOf(slot);
+    if (record == nullptr) continue;
+    if (record->m_type != zqTextListItem) {
+      if (paragraph == nullptr || !BeginsListOfNextPage(doc.index, slot)) continue;
+      paragraph->SetType(zqTextListItem, true);
+    }
     if (doc.index.IsItOnTocIndexPage(record->m_page) || IsFooterHeader(doc.index, slot) ||
         (paragraph != nullptr && IsFootnote(*paragraph)) || contents.InTOCPageList(*record)) {
       CvtSingleLItoPG(paragraph);
@@ -142,8 +165,6 @@ class Alignment {
   }
 
  private:
-  static constexpr int32_t kAligned = 5;
-
   /// Items may count on along a row, as the choices of an exam.
   bool IsNextInRow(size_t i) const {
     const auto hasText = [](const zqListedItem& item) {
@@ -196,7 +217,7 @@ class Alignment {
     // Of an outer and an inner one that is the one as far from the margin.
     const auto strays = [&](size_t from) {
       return std::abs((m_items[i].Left() - column.left) -
-                      (m_items[from].record->AsRead().left - before.left));
+                      (m_items[from].Left() - m_items[from].moved - before.left));
     };
     size_t best = i;
     for (size_t from = i; from-- > 0 && m_items[from].slot >= before.first;) {
@@ -208,7 +229,7 @@ class Alignment {
     if (best == i || by == 0) return;
     const int32_t left = m_items[i].Left();
     for (size_t next = i; next < m_items.size() && m_items[next].slot <= column.last; ++next) {
-      if (next != i && m_items[next].Left() <= left + kAligned && !CountsOn(next, by)) break;
+      if (next != i && m_items[next].Left() <= left + kLayerWidth && !CountsOn(next, by)) break;
       Move(next, next == i ? column.first : m_items[next - 1].slot + 1, by);
     }
   }
@@ -218,7 +239,7 @@ class Alignment {
     constexpr size_t kExamined = 50;
     const std::span before(m_items.data() + (i > kExamined ? i - kExamined : 0), m_items.data() + i);
     return std::ranges::any_of(before, [&](const zqListedItem& other) {
-      return std::abs(other.Left() - m_items[i].Left() - moved) <= kAligned &&
+      return std::abs(other.Left() - m_items[i].Left() - moved) <= kLayerWidth &&
              IsNextLabel(other.Id(), m_items[i].Id());
     });
   }
@@ -435,7 +456,6 @@ bool SettleLooseItems(const zqDocSurvey& doc) {
 }  // namespace
 
 bool DoListStructure(zqDocSurvey& doc) {
-  constexpr int32_t kLayerWidth = 50;
   zqListedItems items = FindListItems(doc);
   if (doc.cancelled) return true;
   AlignNumbersSetRight(items);
