@@ -1,8 +1,11 @@
 #include "ks/tables/white_space/centred_rows.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <ranges>
 #include <set>
 
+#include "ks/common/texts.h"
 #include "model/text_line.h"
 
 namespace wst {
@@ -12,24 +15,29 @@ using Rows = std::span<zqWSTLine>;
 
 int32_t BaselineOf(const zqWSTText& text) { return static_cast<int32_t>(text.line->BaseLine(false)); }
 int32_t StepBetween(const zqWSTLine& upper, const zqWSTLine& lower) {
-  return BaselineOf(lower.lines.front()) - BaselineOf(upper.lines.front());
+  const int32_t last = std::ranges::max(std::views::transform(upper.lines, BaselineOf));
+  return std::ranges::min(std::views::transform(lower.lines, BaselineOf)) - last;
 }
 
 /// The text of some rows in one column. High letters and low ones tell nothing of its place, so it reaches
 /// from its first baseline to its last.
 struct Cell {
   zqSegm column, baselines;
+  bool hasWord;
 };
 
 std::vector<Cell> CellsOf(Rows rows) {
   std::vector<Cell> cells;
   for (const zqWSTLine& row : rows) {
     for (const zqWSTText& text : row.lines) {
-      Cell cell{text.rect.XProj(), {BaselineOf(text), BaselineOf(text)}};
+      Cell cell{text.rect.XProj(),
+                {BaselineOf(text), BaselineOf(text)},
+                HasLongWord(View(WideTextOf(*text.line)))};
       std::erase_if(cells, [&](const Cell& other) {
         if (!Overlap(other.column, cell.column)) return false;
         cell.column.Enclose(other.column);
         cell.baselines.Enclose(other.baselines);
+        cell.hasWord |= other.hasWord;
         return true;
       });
       cells.push_back(cell);
@@ -40,24 +48,26 @@ std::vector<Cell> CellsOf(Rows rows) {
 
 enum class Middles { kOne, kShared, kApart };
 
-/// Whether cells of unlike height share their middle.
+/// Whether cells of unlike height share their middle. The higher ones have words: a fraction does it, too.
 Middles Compare(Rows rows) {
   if (rows.size() == 1) return Middles::kOne;
   const std::vector<Cell> cells = CellsOf(rows);
   const zqSegm& first = cells.front().baselines;
   bool unlike = false;
-  for (const auto& [column, baselines] : cells) {
+  for (const auto& [column, baselines, hasWord] : cells) {
     if (Apart(Middle(baselines), Middle(first)) > rows.front().height / 6) return Middles::kApart;
-    unlike |= Apart(Length(baselines), Length(first)) > rows.front().height / 2;
+    const int32_t higher = Length(baselines) - Length(first);
+    unlike |= std::abs(higher) > rows.front().height / 2 && (higher > 0 ? hasWord : cells.front().hasWord);
   }
   return unlike ? Middles::kShared : Middles::kOne;
 }
 
 /// The rows from one to the next that stands farther off than so much.
 std::vector<Rows> GroupsOf(zqLineMatrix& matrix, int32_t step) {
+  constexpr int32_t kRounding = 1;  // units
   std::vector<Rows> groups;
   for (size_t first = 0, end = 1; first < matrix.size(); first = end++) {
-    while (end < matrix.size() && StepBetween(matrix[end - 1], matrix[end]) <= step) ++end;
+    while (end < matrix.size() && StepBetween(matrix[end - 1], matrix[end]) <= step + kRounding) ++end;
     groups.push_back(Rows(matrix).subspan(first, end - first));
   }
   return groups;
@@ -71,29 +81,36 @@ void JoinCentredRows(zqLineMatrix& matrix) {
   for (size_t row = 1; row < matrix.size(); ++row)
     if (const int32_t step = StepBetween(matrix[row - 1], matrix[row]); step < 2 * matrix[row].height)
       steps.insert(step);
+  // The lines of a cell stand twice as far apart as it stands from its neighbour's, where that has one more or
+  // less. So the smallest step may leave rows in pieces that a larger one joins, too.
+  std::vector<Rows> best;
+  ptrdiff_t most = kFewest - 1;
   for (const int32_t step : steps) {
-    const std::vector<Rows> groups = GroupsOf(matrix, step);
+    std::vector<Rows> groups = GroupsOf(matrix, step);
     std::vector<Middles> middles;
     std::ranges::transform(groups, std::back_inserter(middles), Compare);
-    if (std::ranges::count(middles, Middles::kShared) < kFewest ||
-        std::ranges::count(middles, Middles::kApart) > 0)
-      continue;
-    zqLineMatrix joined;
-    for (const Rows group : groups) {
-      if (CellsOf(group).size() < 2) {
-        joined.insert(joined.end(), group.begin(), group.end());
-        continue;
-      }
-      zqWSTLine& whole = joined.emplace_back(group.front());
-      for (const zqWSTLine& row : group.subspan(1)) {
-        whole.lines.insert(whole.lines.end(), row.lines.begin(), row.lines.end());
-        Grow(whole.bounds, row.bounds);
-      }
-      whole.centerY = Middle(whole.bounds.YProj());
-    }
-    matrix = std::move(joined);
-    return;
+    const ptrdiff_t shared = std::ranges::count(middles, Middles::kShared);
+    if (shared <= most || std::ranges::count(middles, Middles::kApart) > 0) continue;
+    most = shared;
+    best = std::move(groups);
   }
+  if (best.empty()) return;
+
+  zqLineMatrix joined;
+  for (const Rows group : best) {
+    if (CellsOf(group).size() < 2) {
+      joined.insert(joined.end(), group.begin(), group.end());
+      continue;
+    }
+    zqWSTLine& whole = joined.emplace_back(group.front());
+    for (const zqWSTLine& row : group.subspan(1)) {
+      whole.lines.insert(whole.lines.end(), row.lines.begin(), row.lines.end());
+      Grow(whole.bounds, row.bounds);
+    }
+    whole.centerY = Middle(whole.bounds.YProj());
+    whole.centred = Compare(group) == Middles::kShared;
+  }
+  matrix = std::move(joined);
 }
 
 }  // namespace wst

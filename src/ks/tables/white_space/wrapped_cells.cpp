@@ -83,6 +83,19 @@ class CellLines {
     }
     return true;
   }
+  /// Whether one cell of such a row ends before another, the name in front apart. Those of a group have a text in
+  /// each line.
+  bool EndsUnevenly(size_t first, size_t end) const {
+    int32_t fewest = INT32_MAX, most = 0;
+    for (size_t column = 1; column < m_ends.size(); ++column) {
+      int32_t lines = 0;
+      for (size_t row = first; row < end; ++row) lines += m_lines[row][column].first != nullptr;
+      if (lines == 0) continue;
+      fewest = std::min(fewest, lines);
+      most = std::max(most, lines);
+    }
+    return fewest < most;
+  }
   /// Whether the line leaves a cell behind whose text has ended.
   bool LeavesCellBehind(size_t row) const {
     for (size_t column = 0; column < m_ends.size(); ++column)
@@ -122,17 +135,20 @@ bool JoinLinesSetClose(const zqLineMatrix& matrix, const CellLines& cells, OneDS
   if (leading <= 0 || std::ranges::any_of(steps, [&](int32_t step) { return step > close && step < apart; }))
     return false;
 
-  int32_t joined = 0, leaving = 0, within = 0;
+  int32_t joined = 0, leaving = 0, within = 0, wrapped = 0, uneven = 0;
   for (size_t first = 0, end = 1; first < matrix.size(); first = end++) {
     while (end < matrix.size() && steps[end - 1] <= close) ++end;
     if (!cells.CanBeOneRow(first, end)) return false;
+    wrapped += end > first + 1;
+    uneven += cells.EndsUnevenly(first, end);
     for (size_t row = first + 1; row < end; ++row) {
       ++joined;
       leaving += cells.LeavesCellBehind(row);
       within += cells.BeginsWithinSentence(first, row);
     }
   }
-  if (joined + 1 == RowCount(matrix) || leaving == 0 || 2 * within < joined) return false;
+  const bool areCells = 2 * within >= joined || 2 * uneven >= wrapped;
+  if (joined + 1 == RowCount(matrix) || leaving == 0 || !areCells) return false;
   for (size_t row = 1; row < matrix.size(); ++row)
     if (steps[row - 1] <= close) rows += zqSegm(matrix[row - 1].centerY, matrix[row].centerY);
   return true;

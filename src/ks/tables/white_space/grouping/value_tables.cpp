@@ -18,11 +18,11 @@ class RowsInColumns {
     for (const zqWSTLine& row : matrix) m_cells.push_back(GetLineSegs(row));
   }
 
-  std::optional<zqInnerTable> FindTable() const {
+  template <class Test>
+  std::optional<zqInnerTable> FindTable(const Test& isTable) const {
     for (int32_t first = 0; first < RowCount(m_matrix);) {
       const Run run = RunFrom(first);
-      if (2 * run.headings < run.rows && HasColumnOfValues(run.table.text.matrix, run.table.columns, m_gap))
-        return run.table;
+      if (2 * run.headings < run.rows && isTable(run.table)) return run.table;
       first = run.end;
     }
     return std::nullopt;
@@ -64,10 +64,9 @@ class RowsInColumns {
     zqTextBlock& text = run.table.text;
     for (int32_t row = first; row < run.end; ++row) {
       text.matrix.push_back(m_matrix[row]);
-      for (const zqWSTText& piece : m_matrix[row].lines) {
-        text.ySegs += piece.rect.YProj();
+      text.ySegs += m_matrix[row].bounds.YProj();
+      for (const zqWSTText& piece : m_matrix[row].lines)
         NoteLineHeight(text.minLineHeight, piece.rect.Height());
-      }
     }
     run.table.columns = CombineSegments(columns, m_gap);
     return run;
@@ -78,11 +77,23 @@ class RowsInColumns {
   std::vector<OneDSet> m_cells;  ///< by row
 };
 
-std::optional<zqInnerTable> FindTableOfValues(zqCSO& region) {
+/// Cells that are centred to each other stand in rows, however close their columns are.
+bool HasCentredRows(const zqLineMatrix& matrix) {
+  return std::ranges::count_if(matrix, &zqWSTLine::centred) > 1;
+}
+
+std::optional<zqInnerTable> FindTableIn(zqCSO& region) {
   constexpr int32_t kLargeText = 50;  // units; higher lines are judged as these
   zqCSO* const alone[] = {&region};
   const zqTextBlock text = MapHist(alone);
-  return RowsInColumns(text.matrix, GetTLThreshold(std::min(text.minLineHeight, kLargeText))).FindTable();
+  if (HasCentredRows(text.matrix)) {
+    const auto isCentred = [](const zqInnerTable& table) { return HasCentredRows(table.text.matrix); };
+    if (auto table = RowsInColumns(text.matrix, text.minLineHeight / 2).FindTable(isCentred)) return table;
+  }
+  const int32_t gap = GetTLThreshold(std::min(text.minLineHeight, kLargeText));
+  return RowsInColumns(text.matrix, gap).FindTable([gap](const zqInnerTable& table) {
+    return HasColumnOfValues(table.text.matrix, table.columns, gap);
+  });
 }
 
 }  // namespace
@@ -91,7 +102,7 @@ void MakeTablesOfValues(zqWSTPage& page) {
   std::unordered_set<uint32_t> regions, tables;  // that have had their turn, and by their first line
   const auto cutOneOut = [&](zqCSO* region) {
     if (!regions.insert(region->m_serial).second || !MayHoldTable(page, *region)) return false;
-    const auto table = FindTableOfValues(*region);
+    const auto table = FindTableIn(*region);
     if (!table || !tables.insert(table->text.matrix.front().lines.front().line->m_serial).second)
       return false;
     CutOutTable(page, *region, *table, table->text.minLineHeight);
