@@ -60,10 +60,14 @@ bool HasLongWord(std::wstring_view text) {
 
 bool IsNameWithValue(std::wstring_view text) {
   constexpr std::ptrdiff_t kMostBlanks = 3;
+  constexpr wchar_t kWideColon = 0xFF1A;  // has its blank within, also where the value is still to be written
   text.remove_prefix(std::min(text.find_first_not_of(L" \u00A0\u3000"), text.size()));
-  const size_t colon = text.find(L':');
-  if (colon == text.npos || colon + 2 >= text.size() || !IsWideBlank(text[colon + 1])) return false;
+  const size_t colon = std::min(text.find(L':'), text.find(kWideColon));
+  if (colon == text.npos ||
+      (text[colon] != kWideColon && (colon + 2 >= text.size() || !IsWideBlank(text[colon + 1]))))
+    return false;
   const std::wstring_view name = text.substr(0, colon);
   return std::ranges::any_of(name, IsLetter) && !IsSmallLetter(name[0]) &&
-         name.find_first_of(L",;") == name.npos && std::ranges::count_if(name, IsWideBlank) <= kMostBlanks;
+         name.find_first_of(L",;\u3001\u3002\uFF0C\uFF1B") == name.npos &&
+         std::ranges::count_if(name, IsWideBlank) <= kMostBlanks;
 }

@@ -75,14 +75,15 @@ class Judge {
   bool HeadsNothing() const {
     return AtMost(1.0f) && !HeadsDiagram() && (BeIsolated(kFarApart) || NoFollowPG());
   }
-  /// One of several "Place: Town Hall" below each other, hardly larger than the text. "Article 1: Payment"
-  /// counts, and may stand above "Section A: Due Dates".
+  /// One of several "Place: Town Hall" below each other; the first or last in larger type may be a title.
+  /// "Article 1: Payment" counts, and may stand above "Section A: Due Dates".
   bool IsNamedValue() const {
     const auto isOne = [](const zqPGData* record) {
       return record != nullptr && IsNameWithValue(View(record->m_unicode.Get())) &&
              SeriesLabelOf(*record).count.empty();
     };
-    return AtMost(1.0f) && isOne(&m_record) && (isOne(m_before) || isOne(m_after));
+    const bool above = isOne(m_before), below = isOne(m_after);
+    return isOne(&m_record) && (AtMost(1.0f) ? above || below : above && below);
   }
   bool IsLast() const { return m_after == nullptr && !HeadsDiagram(); }
   bool HeadsDiagram() const;
@@ -315,7 +316,7 @@ bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
       SeriesLabelOf(m_record).FormOf() != zqSeriesLabel::kOfParts && m_doc.series.CountSection(m_record);
   labelled = labelled || counts;
   if (text.length() <= 1 || HasFiveDots(text) || IsAllDigDotSpace(View(text)) ||
-      IsAllDotSpaceCJK(m_record.m_unicode.Get()))
+      IsAllDotSpaceCJK(m_record.m_unicode.Get()) || IsNamedValue())
     return false;
   const bool bold = IsBoldFont(m_record.m_font), heavy = bold || IsGothicFont(m_record.m_font);
   if (m_doc.fonts.BeBodyFont(m_record.m_font)) {

@@ -233,8 +233,7 @@ bool BeginsWithName(const zqTextLine& line) {
 /// Beside words in the margin it is one that goes on.
 bool IsRow(zqTextLine& previous, zqTextLine& line, zqTextLine* next, int32_t textEnd) {
   constexpr int32_t kSameEdge = 3;  // units
-  if (BeginsWithName(line) && (BeginsWithName(previous) || (next != nullptr && BeginsWithName(*next) &&
-                                                            EndsEarly(previous, line, textEnd))))
+  if (next != nullptr && BeginsWithName(line) && BeginsWithName(*next) && EndsEarly(previous, line, textEnd))
     return true;
   const zqTextRun* const own = BehindGap(line);
   const auto goesOnAt = [&](zqTextLine& other) {
@@ -405,7 +404,8 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
               !IsAddressInText(*previous, *line, item != nullptr, textEnd));
     };
     if (previous == nullptr || isItem || isCaption || BeginsNote(*line) ||
-        (item == nullptr && EndsEntry(*previous, *line)) ||
+        (item == nullptr &&
+         (EndsEntry(*previous, *line) || (BeginsWithName(*previous) && BeginsWithName(*line)))) ||
         ((isApart() || (item == nullptr && IsRow(*previous, *line, next, textEnd))) &&
          !SentenceGoesOn(*previous, *line)))
       lists.emplace_back();
