@@ -354,8 +354,23 @@ class BlockSearch {
   }
   bool IsInMiddleOf(const Block& text, const Block& label) const {
     const float middle = (BaselineOf(*text.lines.front()) + BaselineOf(*text.lines.back())) / 2;
-    return IsColumn(text) && 2 * std::abs(BaselineOf(*label.lines.front()) - middle) <
-                                 static_cast<float>(m_candidate.avgFontHeight);
+    return IsColumn(text) && !HasCellBeside(text, label) &&
+           2 * std::abs(BaselineOf(*label.lines.front()) - middle) <
+               static_cast<float>(m_candidate.avgFontHeight);
+  }
+
+  /// Whether the text has a column with nothing but a cell of the label's row. Then the label is a cell, too:
+  /// those of a table may be centred to each other.
+  bool HasCellBeside(const Block& text, const Block& label) const {
+    OneDSet columns;
+    for (const OneDSet& row : text.rows) columns += row;
+    columns.CloseSmallGaps(text.lines.front()->fontHeight);
+    return columns.Count() > 1 && std::ranges::any_of(columns, [&](const zqSegm& column) {
+             return std::ranges::all_of(text.pieces, [&](zqTextLine* piece) {
+               return !segm::Overlap(column, m_axes.Column(piece->m_visRect)) ||
+                      AreInRow(*piece, *label.pieces.front());
+             });
+           });
   }
 
   const zqRegCandidate& m_candidate;
