@@ -45,14 +45,15 @@ bool EndsInNumbers(const zqWSTLine& row) {
 /// How many tenths of so many rows are most of them.
 int32_t Majority(int32_t rows) { return rows > 3 ? 6 : 8; }
 
-/// Roman numbers count as 0.
+/// Whether the numbers rise as those of pages do, but for one in five: a part may begin anew, or a number be
+/// no page's. Of numbers without order half rise. Roman ones count as 0.
 bool NumbersAreSorted(const std::vector<std::string>& numbers) {
   constexpr size_t kTooLong = 16;  // characters
   const auto value = [&](size_t i) { return static_cast<int>(zqTmpStr<char>(numbers[i].c_str())); };
-  size_t rising = 0;
+  size_t falling = 0;
   for (size_t i = 0; i + 1 < numbers.size(); ++i)
-    rising += numbers[i].size() < kTooLong && value(i) <= value(i + 1);
-  return 10 * rising >= (numbers.size() > 9 ? 6 : 5) * numbers.size();
+    falling += numbers[i].size() >= kTooLong || value(i) > value(i + 1);
+  return 5 * falling <= numbers.size();
 }
 
 /// Whether a third of the entries follow each other in alphabetical order, column after column, and each
