@@ -63,6 +63,7 @@ class Framed {
     }
   }
 
+  bool IsEmpty() const { return m_matrix.empty(); }
   bool HasColumns() const { return m_alone && m_rowsWithColumns > 0; }
 
   /// Rows in the same columns above the first rule or below the last one: these are rules between rows.
@@ -122,11 +123,12 @@ class Framed {
   }
 
  private:
-  /// A box, which may hold anything.
+  /// A box, which may hold anything. The tint of a head ends there too, but only at the top.
   bool HasSides() const {
+    zqRect lowerHalf = Inflated(m_area, kSameEnd);
+    lowerHalf.top = Middle(m_area.YProj());
     const auto side = [&](int32_t x) {
-      return m_page.rules.GetExistingBeamRect(Inflated(m_area, kSameEnd), {x - kSameEnd, x + kSameEnd},
-                                              false);
+      return m_page.rules.GetExistingBeamRect(lowerHalf, {x - kSameEnd, x + kSameEnd}, false);
     };
     return side(m_area.left) || side(m_area.right);
   }
@@ -167,7 +169,8 @@ void MakeTablesBetweenRules(zqWSTPage& page) {
     int32_t bands = 0;
     bool readOn = false;
     bool closed = std::ranges::none_of(rules, [&](const zqRect& above) {
-      return AreOfOneLength(above, top) && above.top < top.top && top.top - above.bottom < kNextRow;
+      return AreOfOneLength(above, top) && above.top < top.top && top.top - above.bottom < kNextRow &&
+             !Framed(page, {above.bottom, top.top, top.left, top.right}).IsEmpty();  // as below a title
     });
     for (size_t next = first; next < rules.size(); ++next) {
       if (!AreOfOneLength(rules[next], last)) continue;
