@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <ranges>
 #include <set>
 
 #include "ks/common/texts.h"
@@ -15,8 +14,8 @@ using Rows = std::span<zqWSTLine>;
 
 int32_t BaselineOf(const zqWSTText& text) { return static_cast<int32_t>(text.line->BaseLine(false)); }
 int32_t StepBetween(const zqWSTLine& upper, const zqWSTLine& lower) {
-  const int32_t last = std::ranges::max(std::views::transform(upper.lines, BaselineOf));
-  return std::ranges::min(std::views::transform(lower.lines, BaselineOf)) - last;
+  return BaselineOf(*std::ranges::min_element(lower.lines, {}, BaselineOf)) -
+         BaselineOf(*std::ranges::max_element(upper.lines, {}, BaselineOf));
 }
 
 /// The text of some rows in one column. High letters and low ones tell nothing of its place, so it reaches
@@ -30,9 +29,8 @@ std::vector<Cell> CellsOf(Rows rows) {
   std::vector<Cell> cells;
   for (const zqWSTLine& row : rows) {
     for (const zqWSTText& text : row.lines) {
-      Cell cell{text.rect.XProj(),
-                {BaselineOf(text), BaselineOf(text)},
-                HasLongWord(View(WideTextOf(*text.line)))};
+      Cell cell{
+          text.rect.XProj(), {BaselineOf(text), BaselineOf(text)}, HasLongWord(View(WideTextOf(*text.line)))};
       std::erase_if(cells, [&](const Cell& other) {
         if (!Overlap(other.column, cell.column)) return false;
         cell.column.Enclose(other.column);
@@ -81,8 +79,8 @@ void JoinCentredRows(zqLineMatrix& matrix) {
   for (size_t row = 1; row < matrix.size(); ++row)
     if (const int32_t step = StepBetween(matrix[row - 1], matrix[row]); step < 2 * matrix[row].height)
       steps.insert(step);
-  // The lines of a cell stand twice as far apart as it stands from its neighbour's, where that has one more or
-  // less. So the smallest step may leave rows in pieces that a larger one joins, too.
+  // The lines of a cell stand twice as far apart as it stands from its neighbour's, where that has one more
+  // or less. So the smallest step may leave rows in pieces that a larger one joins, too.
   std::vector<Rows> best;
   ptrdiff_t most = kFewest - 1;
   for (const int32_t step : steps) {
