@@ -55,6 +55,11 @@ bool HasSmallLetter(const zqTextLine& line) {
   return false;
 }
 
+/// The parts of a fraction start together, and keep their order.
+const zqRect& PlaceInLine(const zqCSO& kid) {
+  return kid.IsOfType(zqTypeTextRun) ? static_cast<const zqTextRun&>(kid).PlaceInLine() : kid.m_visRect;
+}
+
 /// Sorts neighbours by where they start, and moves those that stand elsewhere.
 template <class StartOf>
 bool SortByStart(const std::vector<zqCSO*>& kids, StartOf startOf) {
@@ -222,11 +227,17 @@ void zqTextLine::CalculateBaseLine() {
   const auto runOf = [](zqCSO* kid) {
     return kid->IsOfType(zqTypeTextRun) ? static_cast<zqTextRun*>(kid) : nullptr;
   };
+  bool onlyParts = true;  // of fractions
   for (zqCSO* kid = FirstKid(); kid; kid = kid->Next()) {
-    if (const zqTextRun* run = runOf(kid)) largest = std::max(largest, run->m_vSize);
+    const zqTextRun* run = runOf(kid);
+    if (run == nullptr) continue;
+    largest = std::max(largest, run->m_vSize);
+    onlyParts = onlyParts && run->m_fraction.IsValid();
   }
   // The letters of "3rd" and "10th" that are raised stand on no line, though they are more than the others.
-  const auto isSign = [largest](const zqTextRun& run) {
+  // Neither do the parts of a fraction.
+  const auto isSign = [=](const zqTextRun& run) {
+    if (run.m_fraction.IsValid() && !onlyParts) return true;
     return run.m_text.length() <= kSignLength && run.m_vSize < kSignSize * largest;
   };
   for (zqCSO* kid = FirstKid(); kid; kid = kid->Next()) {
@@ -309,7 +320,8 @@ bool zqTextLine::CheckForSeqTBLR(zqCSO* kid, bool strict) {
 
 bool zqTextLine::Reorder() {
   CalculateWritingMode();
-  if (!SortByStart(KidsOf(*this), [this](const zqCSO& kid) { return Start(&kid.m_visRect); })) return false;
+  if (!SortByStart(KidsOf(*this), [this](const zqCSO& kid) { return Start(&PlaceInLine(kid)); }))
+    return false;
   if (WritingMode() != zqWriteRlTb) return true;
 
   const std::vector<zqCSO*> kids = KidsOf(*this);
