@@ -6,12 +6,14 @@
 
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/cuts/gap_graphics.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/region_candidate.h"
-#include "model/cso.h"
+#include "model/text_line.h"
 
 namespace {
 
@@ -164,6 +166,32 @@ void KeepColumnsWhole(std::vector<txtProjProp>& rows, const std::vector<Crossing
   }
 }
 
+/// No cut runs through a sentence: its last word may stand alone in the line above a table. Small letters
+/// tell that it goes on, which far-east text has only in addresses.
+void KeepSentencesWhole(zqRegionPage& page, const zqRegCandidate& candidate) {
+  if (page.cso->HasGlyphType(zqGlyphsFarEast)) return;
+  const zqAxes axes = AxesOf(candidate.commonOrientation);
+  std::vector<txtProjProp>& rows = page.yGapProps;
+  std::vector<std::vector<zqTextLine*>> lines(rows.size());
+  for (int32_t i = candidate.firstLine; i >= 0 && i <= candidate.lastLine; ++i) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    if (line.regionNumb != candidate.number || !line.IsTxtLine()) continue;
+    const int32_t middle = segm::Middle(axes.Flow(line.CombinedFrame()));
+    const auto row = std::ranges::lower_bound(rows, middle, {}, &txtProjProp::end);
+    if (row != rows.end())
+      lines[static_cast<size_t>(row - rows.begin())].push_back(static_cast<zqTextLine*>(line.cso));
+  }
+  const auto goesOn = [](zqTextLine& line, zqTextLine& next) {
+    return SentenceGoesOn(line, next) &&
+           GoesOnWithSmallLetter(View(WideTextOf(line)), View(WideTextOf(next)));
+  };
+  for (size_t row = 1; row < rows.size(); ++row) {
+    if (lines[row - 1].size() == 1 && lines[row].size() == 1 &&
+        goesOn(*lines[row - 1].front(), *lines[row].front()))
+      rows[row].blocked = true;
+  }
+}
+
 /// Whether a row has text on both sides of a gutter of the page, and none in it.
 bool LeavesGutterOpen(const zqRegionPage& page, const zqRegCandidate& candidate, const txtProjProp& row) {
   const zqAxes axes = AxesOf(candidate.commonOrientation);
@@ -250,6 +278,8 @@ int32_t FindYSlicePtCandidates(zqRegionPage& page, const zqRegCandidate& candida
     return 0;
   page.status = CalcYGapsProperties(page, candidate, rules, headerFooterMode);
   if (page.status != zqStatusOK) return 0;
+
+  KeepSentencesWhole(page, candidate);
 
   const int32_t gaps = candidate.crossProjs.Count() - 1;
   if (!headerFooterMode) return gaps;
