@@ -93,6 +93,7 @@ bool FreeBlock(zqRegionPage& page, const zqGraphicElem& figure, const zqRect& bl
   if (!Succeeded(page, MakeRegAndPutInList(page, page.regionList.get(), lines, &region, true)) ||
       region == nullptr || region->IsDisabled())
     return false;
+  region->fromFigure = true;  // so no drawing round it takes it back
   region->origin = zqRegFramed;
   region->state = zqRegFinal;
   region->confidence = 100;

@@ -348,7 +348,8 @@ bool IsToldInDrawings(const zqRegionPage& page) {
   for (const zqTxtLn& line : page.lines) {
     if (!line.IsTxtLine()) continue;
     if (CaptionOf(View(Trimmed(WideTextOf(*line.cso)))) != zqCaptionOf::kNothing) return false;
-    (line.figureNumb < 0 ? written : drawn) += WordsIn(line);
+    // What has left the drawings before this one is still drawn.
+    (line.figureNumb < 0 && !line.isTextInFigure ? written : drawn) += WordsIn(line);
   }
   return drawn > written;
 }
