@@ -151,7 +151,8 @@ int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
                      !(m_start.tagging && HoldsTextColumns(m_page, *grid));
   if (sound && m_start.tagging && confidence < zqTableThreshold && InterruptsText(m_page, grid->innerRect))
     confidence = static_cast<uint16_t>(confidence / 2 + kAmidText);
-  if (confidence >= zqTableThreshold && (IsSquaredPaper(*grid, params) || HoldsNotices(*grid, m_page)))
+  if (confidence >= zqTableThreshold &&
+      (IsSquaredPaper(*grid, params, m_page) || HoldsNotices(*grid, m_page)))
     confidence = zqTableThreshold - 1;
 
   if (!sound || confidence < zqTableThreshold) {
@@ -191,7 +192,7 @@ bool PageSearch::IsTableAllTheSame(const zqTblPrototype& grid, const zqTblStruct
   };
   const bool noSide = params.OpenTop() && params.OpenBottom() && params.OpenLeft() && params.OpenRight();
   return grid.GetNumbOfRows() > 1 && grid.formConfidence <= kMayBeForm && !noSide &&
-         !IsSquaredPaper(grid, params) && !HoldsNotices(grid, m_page) &&
+         !IsSquaredPaper(grid, params, m_page) && !HoldsNotices(grid, m_page) &&
          std::ranges::none_of(TablePrototypesIn(&high), overlaps) && !LiesInChart(grid);
 }
 
@@ -216,7 +217,7 @@ int16_t PageSearch::ReevaluateContinuationOfPrevTable() {
     const int32_t compatibility = Compatibility(grid);
     if (compatibility < 50) continue;
     const zqTblStructParams params = CalcTblStructParams(Text(), grid);
-    if (IsSquaredPaper(grid, params) || HoldsNotices(grid, m_page)) continue;
+    if (IsSquaredPaper(grid, params, m_page) || HoldsNotices(grid, m_page)) continue;
     grid.confidence = RaisedBy(compatibility, CalcTblConfidence(Text(), grid, params));
     if (const int16_t status = MakeTable(grid, nullptr); status != zqStatusOK) return status;
     low.Detach(element);

@@ -259,10 +259,21 @@ bool InterruptsText(zqCSO& page, const zqRect& rect) {
   return inside > kSomeLines && beside == 0 && anyAbove && aboveOrBelow > kRunningText;
 }
 
-bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params) {
+bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page) {
   constexpr int32_t kVast = 10'000;  // cells
   const int32_t cells = grid.GetNumbOfCells();
-  return cells > kVast && 100 * int64_t{params.cellsWithText} < cells;
+  if (cells > kVast && 100 * int64_t{params.cellsWithText} < cells) return true;
+  if (params.maxColSpan > 1) return false;
+  int32_t lines = 0, written = 0;
+  for (zqCSO* text : LooseTexts(&page)) {
+    const zqSegm own = VisibleRectOf(*text).XProj();
+    if (!grid.innerRect.Contains(VisibleRectOf(*text), 100)) continue;
+    ++lines;
+    written += std::ranges::count_if(grid.vertLines, [&](const zqSegm& rule) {
+                 return own.start < rule.start && rule.end < own.end;
+               }) > 1;
+  }
+  return 2 * written > lines;
 }
 
 bool HoldsNotices(const zqTblPrototype& grid, zqCSO& page) {

@@ -15,16 +15,18 @@ uint16_t CalcTblConfidence(const zqTablePageText& text, zqTblPrototype& grid,
                            const zqTblStructParams& params);
 /// Whether the grid has room for a few words, and is more than a thick border.
 bool ValidateTableSize(const zqTablePageText& text, const zqTblPrototype& grid);
-/// Whether parts of some text, each of several lines, stand side by side. Read as one text their lines would mix.
+/// Whether parts of some text, each of several lines, stand side by side. Read as one text their lines would
+/// mix.
 bool StandInColumns(const std::vector<zqCSO*>& lines);
 /// Whether its boxes, one below the other, hold text side by side, as those of a poster do: the page's
 /// columns, or a table.
 bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid);
-/// Whether the rectangle holds some lines of text and interrupts running text over its whole width. With nothing
-/// above it, it may be the title of a form.
+/// Whether the rectangle holds some lines of text and interrupts running text over its whole width. With
+/// nothing above it, it may be the title of a form.
 bool InterruptsText(zqCSO& page, const zqRect& rect);
-/// Whether it is squared paper: a vast number of cells, next to none of them with text.
-bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params);
+/// Whether it is squared paper: a vast number of cells, next to none of them with text, or text written
+/// across them.
+bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page);
 /// Boxes with paragraphs that stand apart, one below the other, are framed articles, and no table of one
 /// column.
 bool HoldsNotices(const zqTblPrototype& grid, zqCSO& page);
