@@ -12,8 +12,10 @@
 namespace {
 
 constexpr std::wstring_view kBlanks = L" \t\u00A0\u3000";
-/// What closes a quotation or a remark, and what opens one.
-constexpr std::wstring_view kClosing = L"\"'\u2019\u201D\u203A\u00BB)]\u3009\u300B\u300D\u300F\u3011\uFF09";
+/// What closes a quotation or a remark, and what opens one. German closes with what opens in English and
+/// French.
+constexpr std::wstring_view kClosing =
+    L"\"'\u2018\u2019\u201C\u201D\u2039\u203A\u00AB\u00BB)]\u3009\u300B\u300D\u300F\u3011\uFF09";
 constexpr std::wstring_view kOpening =
     L"\"'\u2018\u201A\u201C\u201E\u2039\u00AB([\u00A1\u00BF\u3008\u300A\u300C\u300E\u3010\uFF08";
 /// Those of Latin and of programs, of Greek, Armenian, Arabic, Indian, Burmese, Ethiopic and Khmer, and of
