@@ -835,11 +835,12 @@ TEST_F(DocStructure, AListGoesOnWithTheFirstLineOfThePage) {
 TEST_F(DocStructure, TheNextPageShowsWhatBeginsAList) {
   Add("(see page 1) text");
   Add("1) one", {.lines = 1});
+  Put("StyleSpan", Last());
   TurnTo(1);
   Add("2) two", kItem);
   Add("3) three", kItem);
   Add("text");
-  EXPECT_EQ(Analyse(), "P:(see L[LI:1) LI:2) LI:3)] P:text");
+  EXPECT_EQ(Analyse(), "P:(see L[LI:1)[LI_Title[StyleSpan]] LI:2) LI:3)] P:text");
 }
 
 TEST_F(DocStructure, AListGoesOnInTheNextColumn) {

@@ -66,6 +66,14 @@ zqContainer* BodyOf(zqKS& source, zqCSO& item) {
   return moved ? made : nullptr;
 }
 
+/// Whether its page did not know the item, so that nothing parts its label from its text.
+bool HasNoParts(const zqCSO& item) {
+  const Kids content = zqAllKids(item);
+  return !content.empty() && std::none_of(content.begin(), content.end(), [](zqCSO* kid) {
+    return zqIsTagged(*kid, {"LI_Label", "LI_Title"});
+  });
+}
+
 /// A link around label and text goes into the body of the item, with both.
 bool TakeInLinks(zqKS& source, zqCSO& item) {
   for (zqCSO* link : zqAllKids(item)) {
@@ -261,7 +269,7 @@ bool GroupListItems(zqDocSurvey& doc) {
       if (!IsParagraph(kids[i], zqTextListItem)) continue;
       if (!TakeInLinks(doc.source, *kids[i])) return false;
       const auto below = WithFollowingKids(kids, i, zqTextListItem).subspan(1);
-      if (below.empty()) continue;
+      if (below.empty() && !HasNoParts(*kids[i])) continue;
       zqContainer* const body = BodyOf(doc.source, *kids[i]);
       if (body == nullptr ||
           !std::all_of(below.begin(), below.end(), [body](zqCSO* part) { return body->Append(part); }))

@@ -188,15 +188,6 @@ bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, zqTextLine* next, 
          (inAddress || !EndsEarly(previous, line, textEnd));
 }
 
-/// One sentence with a blank line below it is a paragraph, also where all lines stand so far apart. The first
-/// of a text with room for remarks fills its line, and the next one goes on below.
-bool IsParagraph(zqTextLine& line, zqTextLine& next, const zqTextLine* afterNext, int32_t textEnd) {
-  constexpr int32_t kDouble = 6;  // thirds of the font size
-  return SpacingClass(line, next) >= kDouble && IsWholeSentence(View(WideTextOf(line))) &&
-         (EndsEarly(line, next, textEnd) || afterNext == nullptr ||
-          !GoesOnWithSmallLetter(View(WideTextOf(next)), View(WideTextOf(*afterNext))));
-}
-
 /// The text of an item hangs behind its label, also where a title in capitals fills its first line.
 bool IsRestOfItem(zqTextLine& item, zqTextLine& line, int32_t textEnd) {
   return int64_t{line.Start()} - line.Start(&item.m_visRect) > line.Block() / 2 &&
@@ -221,6 +212,16 @@ zqTextRun* BehindGap(zqTextLine& line) {
   });
   const auto hasWord = [](const zqTextRun* run) { return HasLongWord(View(run->m_unicode)); };
   return gap == runs.end() || std::none_of(gap + 1, runs.end(), hasWord) ? nullptr : gap[1];
+}
+
+/// One sentence, or texts in a row, with a blank line below is a paragraph, also where all lines stand so far
+/// apart. The first of a text with room for remarks fills its line, and the next one goes on below.
+bool IsParagraph(zqTextLine& line, zqTextLine& next, const zqTextLine* afterNext, int32_t textEnd) {
+  constexpr int32_t kDouble = 6;  // thirds of the font size
+  return SpacingClass(line, next) >= kDouble &&
+         (IsWholeSentence(View(WideTextOf(line))) || BehindGap(line) != nullptr) &&
+         (EndsEarly(line, next, textEnd) || afterNext == nullptr ||
+          !GoesOnWithSmallLetter(View(WideTextOf(next)), View(WideTextOf(*afterNext))));
 }
 
 bool BeginsWithName(const zqTextLine& line) {
