@@ -268,8 +268,9 @@ TEST_F(DocStructure, AnAuthorBelowATitleIsNoHeading) {
 TEST_F(DocStructure, ARowOfStrokesIsNoHeading) {
   Add("Water supply", kLarge);
   Add("////////////", kLarge);
+  Add("Town ____________", kLarge);
   Add("text");
-  EXPECT_EQ(Analyse(), "Part[H1:Water P: P:text]");
+  EXPECT_EQ(Analyse(), "Part[H1:Water P: P:Town P:text]");
 }
 
 TEST_F(DocStructure, ABoldSentenceIsNoHeading) {

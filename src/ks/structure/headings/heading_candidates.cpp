@@ -31,6 +31,11 @@ bool HasLetters(const zqPGData& record) {
   return std::ranges::any_of(View(record.m_unicode.Get()), IsLetter);
 }
 
+/// A row of contents, or a line to fill in.
+bool HasLeader(const zqTmpStr<char>& text) {
+  return HasFiveDots(text) || View(text).find("_____") != std::string_view::npos;
+}
+
 /// The tests of one paragraph. Their order matters, and so do their numbers, which are points above the size
 /// of the body text where nothing else is said.
 class Judge {
@@ -291,7 +296,7 @@ bool Judge::IsHeading() const {
   constexpr float kAsGoodAsBold = 32;  // points
   const zqTmpStr<char>& text = m_record.m_text;
   const std::string_view word = GetFirstWord(text);
-  if (GetTrueLength(text) <= 3 || word.empty() || HasFiveDots(text) || IsAllDigDotSpace(View(text)) ||
+  if (GetTrueLength(text) <= 3 || word.empty() || HasLeader(text) || IsAllDigDotSpace(View(text)) ||
       IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) || IsNamedValue() ||
       (CountWords(text) == 1 && BeginsWithAddress(View(Trimmed(m_record.m_unicode.Get())))))
     return false;
@@ -315,7 +320,7 @@ bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
   const bool counts =
       SeriesLabelOf(m_record).FormOf() != zqSeriesLabel::kOfParts && m_doc.series.CountSection(m_record);
   labelled = labelled || counts;
-  if (text.length() <= 1 || HasFiveDots(text) || IsAllDigDotSpace(View(text)) ||
+  if (text.length() <= 1 || HasLeader(text) || IsAllDigDotSpace(View(text)) ||
       IsAllDotSpaceCJK(m_record.m_unicode.Get()) || IsNamedValue())
     return false;
   const bool bold = IsBoldFont(m_record.m_font), heavy = bold || IsGothicFont(m_record.m_font);

@@ -205,10 +205,10 @@ bool IsAddressInText(zqTextLine& previous, zqTextLine& line, bool inItem, int32_
 }
 
 /// What the words behind the first wide gap of a line begin with, as behind a tab. A formula has none.
-zqTextRun* BehindGap(zqTextLine& line) {
+zqTextRun* BehindGap(zqTextLine& line, int32_t heights = 1) {
   const auto runs = zqCollect<zqTextRun>(line, zqTypeTextRun);
-  const auto gap = std::ranges::adjacent_find(runs, [&line](const zqTextRun* a, const zqTextRun* b) {
-    return line.Start(&b->m_visRect) - int64_t{line.End(&a->m_visRect)} > line.Block();
+  const auto gap = std::ranges::adjacent_find(runs, [&](const zqTextRun* a, const zqTextRun* b) {
+    return line.Start(&b->m_visRect) - int64_t{line.End(&a->m_visRect)} > int64_t{heights} * line.Block();
   });
   const auto hasWord = [](const zqTextRun* run) { return HasLongWord(View(run->m_unicode)); };
   return gap == runs.end() || std::none_of(gap + 1, runs.end(), hasWord) ? nullptr : gap[1];
@@ -217,9 +217,10 @@ zqTextRun* BehindGap(zqTextLine& line) {
 /// One sentence, or texts in a row, with a blank line below is a paragraph, also where all lines stand so far
 /// apart. The first of a text with room for remarks fills its line, and the next one goes on below.
 bool IsParagraph(zqTextLine& line, zqTextLine& next, const zqTextLine* afterNext, int32_t textEnd) {
-  constexpr int32_t kDouble = 6;  // thirds of the font size
+  constexpr int32_t kDouble = 6;       // thirds of the font size
+  constexpr int32_t kNoWordSpace = 3;  // heights of the line, also in a justified one
   return SpacingClass(line, next) >= kDouble &&
-         (IsWholeSentence(View(WideTextOf(line))) || BehindGap(line) != nullptr) &&
+         (IsWholeSentence(View(WideTextOf(line))) || BehindGap(line, kNoWordSpace) != nullptr) &&
          (EndsEarly(line, next, textEnd) || afterNext == nullptr ||
           !GoesOnWithSmallLetter(View(WideTextOf(next)), View(WideTextOf(*afterNext))));
 }
