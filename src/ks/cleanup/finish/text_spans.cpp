@@ -67,7 +67,7 @@ void SetLineHeight(zqCSO& object, float height) {
 /// Whether viewers end a piece of text between two areas of a line: the gap is wider than a blank.
 bool IsWideGap(const zqRect& a, const zqRect& b, float letterSize) {
   constexpr double kWidestBlank = 0.6;  // of the size of the letters
-  const double gap = double{std::max(a.left, b.left)} - std::min(a.right, b.right);
+  const int64_t gap = int64_t{std::max(a.left, b.left)} - std::min(a.right, b.right);
   return gap > kWidestBlank * letterSize * zqUnitsPerInch / zqPointsPerInch;
 }
 
