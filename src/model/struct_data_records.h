@@ -19,7 +19,9 @@ class zqDgmData : public zqSubClass {
   zqRect m_rect;
   uint16_t m_area = 0;
   int32_t m_page = 0;
-  size_t m_look = 0;  ///< of a figure: the same for its copies on other pages; 0 where it cannot be told
+  /// Of a figure: the same for its copies on other pages. Of a paragraph: the same for text of its colour. 0
+  /// where it cannot be told.
+  size_t m_look = 0;
   int16_t m_artifactLocation = -1;  ///< the side or corner of the page at which it runs; -1 for none
 };
 

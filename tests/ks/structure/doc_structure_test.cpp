@@ -975,6 +975,15 @@ TEST_F(DocStructure, TextGoesOnBesideWhereItsSentenceOrItsColumnDoes) {
   EXPECT_EQ(Analyse(), expected);
 }
 
+TEST_F(DocStructure, NoSentenceGoesOnInAnotherColour) {
+  zqPGData& box = Add("Box");
+  box.m_lastLineOpen = true;
+  box.m_look = 0x0000FF;
+  TurnTo(1);
+  Add("text").m_look = 1;
+  EXPECT_EQ(Analyse(), "P:Box P:text");
+}
+
 TEST_F(DocStructure, ASentenceGoesOnRightBelow) {
   const struct {
     const char *first, *next;
