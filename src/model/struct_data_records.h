@@ -19,9 +19,7 @@ class zqDgmData : public zqSubClass {
   zqRect m_rect;
   uint16_t m_area = 0;
   int32_t m_page = 0;
-  /// Of a figure: the same for its copies on other pages. Of a paragraph: the same for text of its colour. 0
-  /// where it cannot be told.
-  size_t m_look = 0;
+  size_t m_look = 0;  ///< of a figure: the same for its copies on other pages; 0 where it cannot be told
   int16_t m_artifactLocation = -1;  ///< the side or corner of the page at which it runs; -1 for none
 };
 
@@ -78,6 +76,7 @@ class zqPGData : public zqDgmData {
   bool m_lastLineOpen = false;    ///< its text may go on elsewhere
   bool m_hasLead = false;         ///< its first words are bold, and its last are not
   uint32_t m_glyphTypes = 0;
+  uint32_t m_colour = 0;  ///< the same for text of one colour; 0 where it has several
 };
 
 /// Where the label and the text of a list item begin, 0 when there is none.

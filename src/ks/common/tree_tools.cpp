@@ -32,6 +32,11 @@ std::vector<zqTextRun*> zqAllRunsOf(const zqCSO& root) {
   return runs;
 }
 
+int32_t EmOf(const zqTextRun& run) {
+  constexpr float kUnitsPerPoint = float{zqUnitsPerInch} / zqPointsPerInch;
+  return zqClampCoord(double{run.m_vSize * kUnitsPerPoint});
+}
+
 bool IsDrawnBefore(const zqTextRun& run, const zqTextRun& next) {
   const zqRect &a = run.m_visRect, &b = next.m_visRect;
   return (run.m_advance & zqAdvanceLeft) != 0 ? a.right > b.right : a.left < b.left;

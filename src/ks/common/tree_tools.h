@@ -31,6 +31,9 @@ std::vector<zqCSO*> zqCollectAll(const zqCSO& root, uint32_t types);
 /// Every run, for who puts text back.
 std::vector<zqTextRun*> zqAllRunsOf(const zqCSO& root);
 
+/// The size of the run's font, in units.
+int32_t EmOf(const zqTextRun& run);
+
 /// Of two runs on one line, going by the way in which the first one is drawn.
 bool IsDrawnBefore(const zqTextRun& run, const zqTextRun& next);
 /// Whether two runs are read from the right and stand on one line, in the order in which they were drawn: the

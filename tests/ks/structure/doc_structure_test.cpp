@@ -978,9 +978,9 @@ TEST_F(DocStructure, TextGoesOnBesideWhereItsSentenceOrItsColumnDoes) {
 TEST_F(DocStructure, NoSentenceGoesOnInAnotherColour) {
   zqPGData& box = Add("Box");
   box.m_lastLineOpen = true;
-  box.m_look = 0x0000FF;
+  box.m_colour = 0x0000FF;
   TurnTo(1);
-  Add("text").m_look = 1;
+  Add("text").m_colour = 1;
   EXPECT_EQ(Analyse(), "P:Box P:text");
 }
 

@@ -5,7 +5,6 @@
 
 #include "foundation/letter_case.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
-#include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/diagram.h"
@@ -65,10 +64,9 @@ void SetLineHeight(zqCSO& object, float height) {
 }
 
 /// Whether viewers end a piece of text between two areas of a line: the gap is wider than a blank.
-bool IsWideGap(const zqRect& a, const zqRect& b, float letterSize) {
-  constexpr double kWidestBlank = 0.6;  // of the size of the letters
-  const int64_t gap = int64_t{std::max(a.left, b.left)} - std::min(a.right, b.right);
-  return gap > kWidestBlank * letterSize * zqUnitsPerInch / zqPointsPerInch;
+bool IsWideGap(const zqRect& a, const zqRect& b, int32_t em) {
+  constexpr int64_t kWidestBlank = 60;  // percent of an em
+  return 100 * (int64_t{std::max(a.left, b.left)} - std::min(a.right, b.right)) > kWidestBlank * em;
 }
 
 /// Letters that are read from the right, but drawn from the left one by one, stay as they were drawn. Viewers
@@ -100,7 +98,7 @@ bool KeepDrawnOrder(zqCSO& line) {
     for (zqCSO* object : drawn) {
       auto& run = static_cast<zqTextRun&>(*object);
       run.m_reversedChars = true;
-      if (IsWideGap(shown, run.m_visRect, run.m_vSize)) {
+      if (IsWideGap(shown, run.m_visRect, EmOf(run))) {
         behind = std::exchange(piece, &run);
         shown = run.m_visRect;
       }

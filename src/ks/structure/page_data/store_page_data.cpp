@@ -76,12 +76,12 @@ bool HasLead(zqParagraph& paragraph) {
 }
 
 /// Of all its text, counted from 1; 0 where it has several.
-size_t ColourOf(zqParagraph& paragraph) {
-  size_t colour = 0;
+uint32_t ColourOf(zqParagraph& paragraph) {
+  uint32_t colour = 0;
   for (const zqTextRun* run : zqRunsOf(paragraph)) {
     uint8_t red = 0, green = 0, blue = 0;
     run->m_fillColor.GetRGB(red, green, blue);
-    const size_t own = 1 + static_cast<size_t>(red << 16 | green << 8 | blue);
+    const uint32_t own = 1 + static_cast<uint32_t>(red << 16 | green << 8 | blue);
     if (colour != 0 && own != colour) return 0;
     colour = own;
   }
@@ -199,7 +199,7 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
     record.m_font.smallCapitals = true;
   }
   record.m_hasLead = HasLead(paragraph);
-  record.m_look = ColourOf(paragraph);
+  record.m_colour = ColourOf(paragraph);
 }
 
 void zqStoreParagraphData::GetListItemData(zqParagraph& item, zqLIData& record) {

@@ -83,7 +83,7 @@ bool IsSetAlike(const zqPGData& a, const zqPGData& b) {
   return std::abs(second.m_indent) < kNoIndent &&
          (first.m_horzAlign == second.m_horzAlign || IsJustifiedThenRagged(a, b) ||
           IsJustifiedThenRagged(b, a)) &&
-         (a.m_look == 0 || b.m_look == 0 || a.m_look == b.m_look) &&
+         (a.m_colour == 0 || b.m_colour == 0 || a.m_colour == b.m_colour) &&
          a.m_font.fontIndex == b.m_font.fontIndex && std::abs(a.m_font.hSize - b.m_font.hSize) < kSameSize &&
          std::abs(a.m_font.vSize - b.m_font.vSize) < kSameSize &&
          (a.m_lineCount == 1 || b.m_lineCount == 1 ||

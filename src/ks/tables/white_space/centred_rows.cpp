@@ -60,13 +60,19 @@ Middles Compare(Rows rows) {
   return unlike ? Middles::kShared : Middles::kOne;
 }
 
+struct Group {
+  Rows rows;
+  Middles middles;
+};
+
 /// The rows from one to the next that stands farther off than so much.
-std::vector<Rows> GroupsOf(zqLineMatrix& matrix, int32_t step) {
+std::vector<Group> GroupsOf(zqLineMatrix& matrix, int32_t step) {
   constexpr int32_t kRounding = 1;  // units
-  std::vector<Rows> groups;
+  std::vector<Group> groups;
   for (size_t first = 0, end = 1; first < matrix.size(); first = end++) {
     while (end < matrix.size() && StepBetween(matrix[end - 1], matrix[end]) <= step + kRounding) ++end;
-    groups.push_back(Rows(matrix).subspan(first, end - first));
+    const Rows rows = Rows(matrix).subspan(first, end - first);
+    groups.push_back({rows, Compare(rows)});
   }
   return groups;
 }
@@ -81,32 +87,30 @@ void JoinCentredRows(zqLineMatrix& matrix) {
       steps.insert(step);
   // The lines of a cell stand twice as far apart as it stands from its neighbour's, where that has one more
   // or less. So the smallest step may leave rows in pieces that a larger one joins, too.
-  std::vector<Rows> best;
+  std::vector<Group> best;
   ptrdiff_t most = kFewest - 1;
   for (const int32_t step : steps) {
-    std::vector<Rows> groups = GroupsOf(matrix, step);
-    std::vector<Middles> middles;
-    std::ranges::transform(groups, std::back_inserter(middles), Compare);
-    const ptrdiff_t shared = std::ranges::count(middles, Middles::kShared);
-    if (shared <= most || std::ranges::count(middles, Middles::kApart) > 0) continue;
+    std::vector<Group> groups = GroupsOf(matrix, step);
+    const ptrdiff_t shared = std::ranges::count(groups, Middles::kShared, &Group::middles);
+    if (shared <= most || std::ranges::count(groups, Middles::kApart, &Group::middles) > 0) continue;
     most = shared;
     best = std::move(groups);
   }
   if (best.empty()) return;
 
   zqLineMatrix joined;
-  for (const Rows group : best) {
-    if (CellsOf(group).size() < 2) {
-      joined.insert(joined.end(), group.begin(), group.end());
+  for (const auto& [rows, middles] : best) {
+    if (CellsOf(rows).size() < 2) {
+      joined.insert(joined.end(), rows.begin(), rows.end());
       continue;
     }
-    zqWSTLine& whole = joined.emplace_back(group.front());
-    for (const zqWSTLine& row : group.subspan(1)) {
+    zqWSTLine& whole = joined.emplace_back(rows.front());
+    for (const zqWSTLine& row : rows.subspan(1)) {
       whole.lines.insert(whole.lines.end(), row.lines.begin(), row.lines.end());
       Grow(whole.bounds, row.bounds);
     }
     whole.centerY = Middle(whole.bounds.YProj());
-    whole.centred = Compare(group) == Middles::kShared;
+    whole.centred = middles == Middles::kShared;
   }
   matrix = std::move(joined);
 }

@@ -14,12 +14,6 @@
 
 namespace {
 
-/// Of the run's font, in units.
-int32_t EmOf(const zqTextRun& run) {
-  constexpr float kUnitsPerPoint = 600.0f / 72;
-  return zqClampCoord(double{run.m_vSize * kUnitsPerPoint});
-}
-
 zqTextLine* LineOf(zqTextRun& run) { return static_cast<zqTextLine*>(run.GetMy(zqTypeTextLine)); }
 
 constexpr int32_t kTouching = 4;  // units
