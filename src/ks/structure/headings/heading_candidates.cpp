@@ -133,15 +133,16 @@ bool Judge::BeIsolated(int32_t lineHeights) const {
   return std::min(gap(m_before->AsRead()), gap(m_after->AsRead())) >= lineHeights * m_lineHeight;
 }
 
-/// What stands last on its page but for a number, or far above the next text, is the heading of nothing. Most
-/// often it is a running foot.
+/// What stands last on its page but for a number, or far above the next text, is the heading of nothing,
+/// unless it is one of many that are numbered. Most often it is a running foot.
 bool Judge::NoFollowPG() const {
   uint32_t slot = m_doc.index.NextSlot(m_slot);
   while (slot != 0 && IsAllDigDotSpace(View(m_doc.index.CurrPGData(slot)->m_text)))
     slot = m_doc.index.NextSlot(slot);
   if (slot == 0) return true;
   const zqPGData& next = *m_doc.index.CurrPGData(slot);
-  return next.m_page != m_record.m_page || next.m_rect.top - m_rect.bottom > kFarApart * m_lineHeight;
+  if (next.m_page != m_record.m_page) return !m_doc.series.CountSection(m_record);
+  return next.m_rect.top - m_rect.bottom > kFarApart * m_lineHeight;
 }
 
 /// A table or a picture follows at once. Not as its caption, such as "Table II. Rates", as the end of the
