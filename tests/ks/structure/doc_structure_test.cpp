@@ -319,6 +319,17 @@ TEST_F(DocStructure, TheTitlesOfTablesHeadThemWhereHardlyAnyTextStands) {
   EXPECT_EQ(HeadingLevelsFound(), "1222");
 }
 
+TEST_F(DocStructure, ANumberedTitleMayHeadTheTextOfTheNextPage) {
+  constexpr Style kBold{"Serif-Bold", 10};
+  for (const char* title : {"Art. 1 Name", "Town Hall", "Art. 2 Purpose"}) {
+    Add("text");
+    Add(title, kBold);
+    TurnTo(page + 1);
+  }
+  Add("text");
+  EXPECT_EQ(Analyse(), "P:text Part[H1:Art. P:text P:Town P:text] Part[H1:Art. P:text]");
+}
+
 TEST_F(DocStructure, ArticlesAreHeadedInBoldTypeHoweverCloseTheTextStands) {
   constexpr Style kBold{"Serif-Bold", 10};
   for (const char* title : {"Art. 1 Name", "Art. 2 Purpose", "Art. 3 Fees"}) {

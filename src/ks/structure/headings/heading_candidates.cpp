@@ -141,7 +141,8 @@ bool Judge::NoFollowPG() const {
     slot = m_doc.index.NextSlot(slot);
   if (slot == 0) return true;
   const zqPGData& next = *m_doc.index.CurrPGData(slot);
-  if (next.m_page != m_record.m_page) return !m_doc.series.CountSection(m_record);
+  if (next.m_page != m_record.m_page)
+    return !m_doc.series.CountSection(m_record) && !m_doc.series.CountTitle(m_record);
   return next.m_rect.top - m_rect.bottom > kFarApart * m_lineHeight;
 }
 
