@@ -127,6 +127,13 @@ TEST(FieldNames, HaveWordsOnceThatArePaintedTwice) {
   EXPECT_EQ(NamesOfFields(words, {}, {{{0, 75, 700, 1500}}}, zqQuestions::kReadFirst), Names{L"Sum due"});
 }
 
+TEST(FieldNames, AreFoundBesideLettersWithoutAWidth) {
+  const zqPrintedWord squeezed{{0, 75, 100, 101}, 60, 83, L"name....street....town....land"};
+  const std::vector<std::wstring> names =
+      NamesOfFields({squeezed}, {}, {{{0, 75, 95, 108}}, {{0, 75, 110, 900}}}, zqQuestions::kReadFirst);
+  EXPECT_EQ(names.size(), 2);
+}
+
 TEST(FieldNames, CanDoWithoutTheQuestion) {
   EXPECT_EQ(
       NamesOn({L"Do you sail?   () Yes   () No", L"Do you row?    () Yes   () No"}, zqQuestions::kLeaveOut),

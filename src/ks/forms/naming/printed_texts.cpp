@@ -37,7 +37,9 @@ std::vector<zqPrintedWord> PartedAtLeaders(std::vector<zqPrintedWord> words) {
       const auto edge = [&](size_t at) {
         return word.rect.left + zqScaled(word.rect.Width(), widthOf(whole.substr(0, at)), widthOf(whole));
       };
-      part.rect.left = edge(from), part.rect.right = edge(to);
+      // In squeezed letters, too, each has a width: two without one would each stand before the other.
+      part.rect.left = std::min(edge(from), word.rect.right - 1);
+      part.rect.right = std::max(edge(to), part.rect.left + 1);
       from = to;
     };
     for (size_t at = 0; at < whole.size();) {
