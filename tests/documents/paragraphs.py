@@ -17,8 +17,7 @@ ARTICLE = [
     ("Abstract", "Abstract"),
     ("The archive measures a list", "nobody has to travel at night."),
     ("1 Introduction", "1 Introduction"),
-    ("The harbour authority publishes the minutes", "the timetable of the ferry"),
-    ("before the end of the month. The visiting engineer", "the timetable of the ferry."),
+    ("The harbour authority publishes the minutes", "the timetable of the ferry."),  # in both, past a note
     ("2 Method", "2 Method"),
     ("3 Results", "3 Results"),
 ]

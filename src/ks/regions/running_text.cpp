@@ -4,6 +4,7 @@
 #include <map>
 #include <numeric>
 #include <set>
+#include <string>
 #include <vector>
 
 #include "foundation/letter_case.h"
@@ -11,6 +12,7 @@
 #include "foundation/word_count.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/measures.h"
@@ -54,16 +56,19 @@ struct Block {
   int64_t length = 0;     ///< of all rows
   int32_t continued = 0;  ///< rows in which a sentence goes on
   bool capital = false;   ///< begins with a dropped one, as no label does
+  std::wstring text;
 
   bool HasRows(int32_t count) const {
     constexpr int64_t kLeastLength = 14;  // times the type size, on average
     return rows >= count && length >= kLeastLength * typeSize * rows;
   }
-  /// One sentence that fills a few rows of many words. In the boxes of a diagram there is room for less.
+  /// One sentence that fills a few rows of many words. In the boxes of a diagram there is room for less, and
+  /// labels have no full stop.
   bool IsSentence() const {
-    constexpr int32_t kFewestRows = 4;
+    constexpr int32_t kFewestRows = 3;
     constexpr int64_t kLeastLength = 10;  // times the type size, on average
-    return rows >= kFewestRows && continued >= rows - 1 && length >= kLeastLength * typeSize * rows;
+    return continued >= rows - 1 && length >= kLeastLength * typeSize * rows &&
+           (rows > kFewestRows || (rows == kFewestRows && IsWholeSentence(text)));
   }
   /// Its rows may be as short as labels, but the sentences of these end sooner.
   bool IsNarrowColumn() const {
@@ -136,11 +141,11 @@ bool ContinuesSentence(const zqRegionPage& page, const Row& row, int32_t words) 
   return IsSmallLetter(text[0]) && words >= kFewestWords;
 }
 
-int32_t WordsIn(const zqRegionPage& page, const Row& row) {
-  int32_t words = 0;
+std::wstring TextOf(const zqRegionPage& page, const Row& row) {
+  std::wstring text;
   for (const int32_t line : row.lines)
-    words += CountWords(View(WideTextOf(*page.lines[static_cast<size_t>(line)].cso)));
-  return words;
+    text.append(View(WideTextOf(*page.lines[static_cast<size_t>(line)].cso))).push_back(L' ');
+  return text;
 }
 
 std::vector<Row> FindRows(const zqRegionPage& page, const Capitals& capitals) {
@@ -274,12 +279,13 @@ void MarkRunningText(zqRegionPage& page) {
   }
   std::map<int32_t, int32_t> words;
   const auto wordsOf = [&](size_t row) -> int32_t& { return words[printed.Of(static_cast<int32_t>(row))]; };
-  for (size_t i = 0; i < rows.size(); ++i) wordsOf(i) += WordsIn(page, rows[i]);
+  for (size_t i = 0; i < rows.size(); ++i) wordsOf(i) += CountWords(TextOf(page, rows[i]));
   for (size_t i = 0; i < rows.size(); ++i) {
     Block& block = blockOf(i);
     block.rows += !torn[i];
     block.typeSize = std::max(block.typeSize, rows[i].typeSize);
     block.length += rows[i].Length();
+    block.text += TextOf(page, rows[i]);
     block.continued += !torn[i] && ContinuesSentence(page, rows[i], wordsOf(i));
     block.capital |= std::ranges::any_of(rows[i].lines, [&](int32_t line) { return begun.contains(line); });
   }

@@ -20,10 +20,12 @@ TEST(RunningText, IsSeveralLongRowsOfOneSize) {
       text += At("TextLine \"" + std::string(words) + "\"", {y, y + 70, 600, 1100}, "size=12");
     return text;
   };
-  const auto sentence = [](int32_t right) {
+  const auto sentence = [](int32_t right, int32_t rows = 4, const char* last = "what we do") {
     std::string text = At("TextLine \"Come and see\"", {1000, 1070, 600, right}, "size=12");
-    for (int32_t y = 1120; y < 1480; y += 120)
-      text += At("TextLine \"what we do\"", {y, y + 70, 600, right}, "size=12");
+    for (int32_t row = 1, y = 1120; row < rows; ++row, y += 120) {
+      const std::string words = row + 1 < rows ? "what we do" : last;
+      text += At("TextLine \"" + words + "\"", {y, y + 70, 600, right}, "size=12");
+    }
     return text;
   };
   const struct {
@@ -54,6 +56,8 @@ TEST(RunningText, IsSeveralLongRowsOfOneSize) {
       {"a narrow column, in which sentences go on", column("and so on"), "RRRRRR"},
       {"one sentence of a few rows", sentence(1500), "RRRR"},
       {"one in a box of a diagram", sentence(1100), "...."},
+      {"a slogan", sentence(1500, 3, "for our town."), "RRR"},
+      {"a label of three rows", sentence(1500, 3), "..."},
       {"as many labels", column("run 2"), "......"},
       {"a short one", capital("T", 850) + Text(1000, 900, 1500) + Text(1120, 900, 1300), "RRR"},
   };

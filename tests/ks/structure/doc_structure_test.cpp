@@ -986,6 +986,31 @@ TEST_F(DocStructure, TextGoesOnBesideWhereItsSentenceOrItsColumnDoes) {
   EXPECT_EQ(Analyse(), expected);
 }
 
+TEST_F(DocStructure, ASentenceGoesOnBehindABox) {
+  const struct {
+    const char* next;
+    uint32_t boxColour;
+    const char* found;
+  } cases[] = {{"the office", 3, "P:Openthe[ParagraphSpan ParagraphSpan] P:Box P:Note"},
+               {"The office", 3, "P:Open P:Box P:Note P:The"},
+               {"the office", 1, "P:Open P:Box P:Note P:the"}};  // another text, which may go on as well
+  std::string expected;
+  for (const auto& c : cases) {
+    top = 600;
+    zqPGData& open = Add("Open", {.lines = 4});
+    open.m_lastLineOpen = true;
+    open.m_colour = 1;
+    for (const char* text : {"Box", "Note"}) Add(text).m_colour = c.boxColour;
+    top = 600;
+    zqPGData& next = Add(c.next, {.left = 2700, .lines = 4});
+    next.m_area = 2;
+    next.m_colour = 1;
+    expected += (expected.empty() ? "" : " ") + std::string(c.found);
+    TurnTo(page + 2);
+  }
+  EXPECT_EQ(Analyse(), expected);
+}
+
 TEST_F(DocStructure, NoSentenceGoesOnInAnotherColour) {
   zqPGData& box = Add("Box");
   box.m_lastLineOpen = true;

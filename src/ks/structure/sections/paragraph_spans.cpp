@@ -19,6 +19,7 @@ struct Piece {
   zqParagraph* paragraph = nullptr;
   zqPGData* record = nullptr;
   bool mayContinue = false;  ///< the piece before it, by where the two stand
+  bool afterNotes = false;
 };
 
 /// Whether a sentence goes on right below, where text that runs round a picture was cut. Lines that stand
@@ -63,6 +64,7 @@ std::vector<Piece> FindPieces(const zqParagraphIndex& index, zqCSO& document) {
       notesBetween = true;
       continue;
     }
+    piece.afterNotes = notesBetween;
     piece.mayContinue =
         !interrupted && piece.record->m_inlineDiagrams && IsPlaceToGoOn(pieces.back(), piece, notesBetween);
     pieces.push_back(piece);
@@ -119,6 +121,32 @@ bool IsBlockBeside(const std::vector<Piece>& pieces, const Piece& before, size_t
   return false;
 }
 
+/// The paragraph whose sentence goes on in this piece, behind a box, a table or the like that is set in
+/// another font or colour; the piece itself when there is none. Signs between lines that follow each other
+/// belong there, and what stands alone or begins small is no sentence, but a formula or a program.
+size_t WholeBeforeBox(const std::vector<Piece>& pieces, const std::vector<size_t>& wholes, size_t next) {
+  constexpr size_t kMostBetween = 50;
+  Piece piece = pieces[next];
+  const zqPGData& text = *piece.record;
+  const auto isInBox = [&](const zqPGData& other) {
+    return other.m_font.fontIndex != text.m_font.fontIndex || other.m_colour != text.m_colour;
+  };
+  bool notesBetween = piece.afterNotes;
+  size_t last = next - 1;
+  while (last > 0 && next - last <= kMostBetween && isInBox(*pieces[last].record) &&
+         pieces[last].record->m_page == text.m_page)
+    notesBetween |= pieces[last--].afterNotes;
+  if (last + 1 == next) return next;
+  const Piece before{pieces[wholes[last]].paragraph, pieces[last].record};
+  piece.mayContinue = text.m_inlineDiagrams && before.record->m_lineCount > 1 &&
+                      !IsSmallLetter(pieces[wholes[last]].record->m_unicode.Get()[0]) &&
+                      !GoesOnBelow(before, piece) && IsPlaceToGoOn(before, piece, notesBetween);
+  return Continues(before, piece) &&
+                 GoesOnWithSmallLetter(View(before.record->m_unicode.Get()), View(text.m_unicode.Get()))
+             ? wholes[last]
+             : next;
+}
+
 /// Puts all that a paragraph holds into one span.
 zqContainer* MakeSpan(zqParagraph& paragraph) {
   const std::vector<zqCSO*> kids = zqAllKids(paragraph);
@@ -167,15 +195,14 @@ bool Join(const Piece& whole, const Piece& rest, int32_t joints) {
 int16_t CombineParagraphs(const zqParagraphIndex& index, zqCSO& document) {
   constexpr size_t kParagraphsPerPing = 200;
   const std::vector<Piece> pieces = FindPieces(index, document);
-  int32_t joints = 0;
-  for (size_t whole = 0, i = 1; i < pieces.size(); ++i) {
+  std::vector<size_t> wholes(pieces.size());  // the first piece of the paragraph that each belongs to
+  std::vector<int32_t> joints(pieces.size());
+  for (size_t i = 1; i < pieces.size(); ++i) {
     if (i % kParagraphsPerPing == 0 && !zqKS::Ping()) return zqStatusCancelled;
-    if (!Continues(pieces[whole], pieces[i]) || IsBlockBeside(pieces, pieces[whole], i)) {
-      whole = i;
-      joints = 0;
-    } else if (!Join(pieces[whole], pieces[i], joints++)) {
-      return zqStatusNoMemory;
-    }
+    const size_t before = wholes[i - 1];
+    const bool follows = Continues(pieces[before], pieces[i]) && !IsBlockBeside(pieces, pieces[before], i);
+    wholes[i] = follows ? before : WholeBeforeBox(pieces, wholes, i);
+    if (wholes[i] != i && !Join(pieces[wholes[i]], pieces[i], joints[wholes[i]]++)) return zqStatusNoMemory;
   }
   return zqStatusOK;
 }

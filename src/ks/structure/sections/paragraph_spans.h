@@ -1,6 +1,7 @@
 #pragma once
 #include "ks/structure/headings/paragraph_index.h"
 
-/// Joins the paragraphs that the end of a column or page has cut: the first takes over the second, and each
-/// piece becomes a "ParagraphSpan". The index no longer knows the paragraphs afterwards. Answers a status.
+/// Joins the paragraphs that the end of a column or page has cut, also where a box or a table stands between
+/// the two: the first takes over the second, and each piece becomes a "ParagraphSpan". The index no longer
+/// knows the paragraphs afterwards. Answers a status.
 int16_t CombineParagraphs(const zqParagraphIndex& index, zqCSO& document);
