@@ -9,6 +9,7 @@
 #include "foundation/rect.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/words/word_breaks.h"
 #include "model/text_run.h"
 
 namespace {
@@ -98,17 +99,21 @@ int32_t WordGap(const std::vector<int32_t>& gaps, bool hangul) {
 }
 
 /// Takes the spaces out of a group whose letters stand as far apart as words.
-void JoinLetters(std::vector<Piece>& pieces, const std::vector<int32_t>& gaps) {
+void JoinLetters(std::vector<Piece>& pieces, const std::vector<int32_t>& gaps, bool beginsLine) {
   const bool hangul = std::any_of(pieces.begin(), pieces.end(),
                                   [](const Piece& p) { return p.run->HasGlyphType(zqGlyphHangul); });
   const int32_t limit = WordGap(gaps, hangul);
   std::vector<zqTextRun*> changed;  // compressed runs whose parts have lost a space
   size_t at = 0;
+  std::string begin;  // of the line
   for (size_t i = 0; i + 1 < pieces.size(); ++i) {
     const Piece& piece = pieces[i];
     at += piece.gaps;
+    if (beginsLine) begin += View(piece.run->m_text);
     if (at >= gaps.size()) break;  // nothing was measured behind this one
-    if (gaps[at] >= limit || !piece.marked->m_appendSpace) continue;
+    if (gaps[at] >= limit || !piece.marked->m_appendSpace ||
+        EndsWideLabel(begin, pieces[i + 1].run, i + 2 < pieces.size() ? pieces[i + 2].run : nullptr))
+      continue;
     piece.marked->AppendSpace(false);
     if (piece.whole != piece.marked && (changed.empty() || changed.back() != piece.whole)) {
       changed.push_back(piece.whole);
@@ -159,7 +164,7 @@ bool zqTitleSpaceRemover::Process(zqCSO* line) {
     for (Piece& piece : pieces) measured = measured && Measure(*line, piece, last, gaps);
     // A letter without a place tells nothing about the others: the line stays as it is.
     if (!measured) return true;
-    if (gaps.size() > 1 && !AreTwoLetters(pieces)) JoinLetters(pieces, gaps);
+    if (gaps.size() > 1 && !AreTwoLetters(pieces)) JoinLetters(pieces, gaps, from == 0);
   }
   return true;
 }

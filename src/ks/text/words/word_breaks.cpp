@@ -63,17 +63,6 @@ bool GoOnToTheRight(zqTextRun& run, zqTextRun& next) {
          run.m_visRect.left < next.m_visRect.left;
 }
 
-/// Whether a line begins with a number that is wider than the room for it, as in "VII.Music": then the first
-/// word of the item stands right behind it.
-bool EndsWideLabel(std::string_view label, const zqTextRun* next, const zqTextRun* afterNext) {
-  constexpr size_t kLeastWide = 3;
-  if (next == nullptr || label.size() < kLeastWide || CountOfLabel(label).size() + 1 != label.size())
-    return false;
-  std::wstring word(next->m_unicode);
-  if (afterNext != nullptr) word += afterNext->m_unicode;
-  return word.size() > 1 && IsLetter(word[0]) && !IsSmallLetter(word[0]) && IsSmallLetter(word[1]);
-}
-
 bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
   if (next == nullptr) return HasWordSpaces(run);
   if (HasBlank(*next, false)) return false;
@@ -105,6 +94,15 @@ std::vector<zqTextRun*> RunsAsRead(zqCSO& page) {
 }
 
 }  // namespace
+
+bool EndsWideLabel(std::string_view label, const zqTextRun* next, const zqTextRun* afterNext) {
+  constexpr size_t kLeastWide = 3;
+  if (next == nullptr || label.size() < kLeastWide || CountOfLabel(label).size() + 1 != label.size())
+    return false;
+  std::wstring word(next->m_unicode);
+  if (afterNext != nullptr) word += afterNext->m_unicode;
+  return word.size() > 1 && IsLetter(word[0]) && !IsSmallLetter(word[0]) && IsSmallLetter(word[1]);
+}
 
 zqAddWordBreaks::zqAddWordBreaks(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
   m_process = zqProcessEachLayer;

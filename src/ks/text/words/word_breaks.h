@@ -1,5 +1,13 @@
 #pragma once
+#include <string_view>
+
 #include "engine/ks.h"
+
+class zqTextRun;
+
+/// Whether a line begins with a number that is wider than the room for it, as in "VII.Music": then the first
+/// word of the item stands right behind it.
+bool EndsWideLabel(std::string_view label, const zqTextRun* next, const zqTextRun* afterNext);
 
 /// Decides after each run whether a word ends there, and appends a space if so: many producers draw every
 /// word as a run of its own, without blanks.
