@@ -3,11 +3,13 @@
 #include "model/text_run.h"
 
 #include <algorithm>
+#include <cstring>
 #include <numbers>
 #include <string>
 
 #include "foundation/drawn_text.h"
 #include "foundation/list.h"
+#include "foundation/win_ansi.h"
 #include "host/core.h"
 #include "model/describe.h"
 #include "run/session.h"
@@ -139,7 +141,13 @@ void zqTextRun::GetTextString(zqTmpStr<char>& text) const {
 }
 
 void zqTextRun::AppendTextString(zqTmpStr<char>& text) const {
-  text += m_text;
+  if (m_reversedChars && std::strchr(m_text, zqNoNarrowForm) == nullptr) {  // which has lost its letters
+    std::wstring drawn;
+    for (int32_t i = 0; i < m_text.length(); ++i) drawn += static_cast<unsigned char>(m_text[i]);
+    for (const wchar_t c : ReadFromRight(drawn)) text += static_cast<char>(c);
+  } else {
+    text += m_text;
+  }
   if (HasAppendedSpace()) text += ' ';
 }
 

@@ -15,6 +15,8 @@ TEST(DrawnText, IsReadFromTheRight) {
       {"numbers and words from the left", L"Windows 2.10 םע 12", L"12 עם Windows 2.10"},
       {"two numbers", L"םע 20 10", L"10 20 עם"},
       {"a sign behind the last letter", L".ףוס", L"סוף."},
+      {"a label, whose bracket is drawn as its mirror", L"(12", L"12)"},
+      {"a bracket among letters, which is stored as it is meant", L"(ףוס)", L")סוף("},
       {"a blank", L" ", L" "},
       {"nothing", L"", L""},
   };
