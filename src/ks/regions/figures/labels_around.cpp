@@ -14,9 +14,11 @@
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/figures/figure_text.h"
 #include "ks/regions/graphics/elements.h"
+#include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/signs.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/results/figure_lines.h"
+#include "model/clip.h"
 #include "model/text_run.h"
 
 namespace {
@@ -38,15 +40,19 @@ bool StandsAlone(const zqRegionPage& page, const zqTxtLn& line, const zqRect& re
   });
 }
 
-/// Nothing when one of them is too long for a label, or it begins an item or a caption.
+/// Whether a drawing may have the line: it is no running text, and begins no item or caption.
+bool MayBeLabel(const zqTxtLn& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
+  return text.length() > 0 && !IsBulletShape(text[0]) && line.IsFree() && line.IsTxtLine() &&
+         !line.IsRunningText() && line.figureNumb < 0 && line.charBulletLine < 0 && !line.OwnsGraphBullet() &&
+         IsQuarterTurn(line.orientation) && line.fontHeight > 0 &&
+         CaptionOf(View(text)) == zqCaptionOf::kNothing;
+}
+
+/// Nothing when one of them is too long for a label.
 std::vector<Label> LabelsOf(const zqRegionPage& page, const zqTxtLn& line) {
   constexpr int32_t kLongest = 10;  // times the type size
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
-  if (text.length() == 0 || IsBulletShape(text[0]) || !line.IsFree() || !line.IsTxtLine() ||
-      line.IsRunningText() || line.figureNumb >= 0 || line.charBulletLine >= 0 || line.OwnsGraphBullet() ||
-      !IsQuarterTurn(line.orientation) || line.fontHeight <= 0 ||
-      CaptionOf(View(text)) != zqCaptionOf::kNothing)
-    return {};
+  if (!MayBeLabel(line)) return {};
   const zqAxes axes = AxesOf(line.orientation);
   std::vector<Label> labels;
   std::vector<zqRect> places;
@@ -77,11 +83,29 @@ bool IsStroke(const zqRegionPage& page, const zqGraphicElem& part) {
          CountLinesInRect(page, part.cso->m_visRect, 0) == 0;
 }
 
+/// No turn among all that is painted, to be widened.
+const zqSegm kNever(INT32_MAX, INT32_MIN);
+
 /// Drawings that touch each other, and the labels round them.
 class Drawing {
  public:
   Drawing(zqRegionPage& page, const zqElemIndex& index, zqGraphicElem& first) : m_page(page), m_index(index) {
     Add(first);
+  }
+
+  /// Many charts stand on a panel of their own, with their title and source. The labels stand round what is
+  /// drawn on it.
+  void SetPanelAside() {
+    const std::vector<zqGraphicElem*> parts = m_parts;
+    const auto panel = std::ranges::find_if(
+        parts, [&](const zqGraphicElem* part) { return IsBox(*part) && part->rect.Contains(m_drawn, 100); });
+    if (panel == parts.end() || parts.size() < 2) return;
+    m_panel = *panel;
+    m_parts.clear();
+    m_labels.clear();
+    m_drawn = {};
+    m_painted = kNever;
+    Add(*parts[panel == parts.begin() ? 1 : 0]);
   }
 
   /// Takes in what the labels show to be part of the drawing, such as the grid beyond a curve, and the labels
@@ -120,7 +144,10 @@ class Drawing {
         sides[zqDirRight].push_back(label);
     }
     for (const auto& [side, beside] : sides) around += std::ssize(beside);
-    if (2 * around < std::ssize(m_labels)) return false;
+    const auto taken = std::ranges::count_if(LinesNear(m_page, m_drawn), [&](int32_t i) {
+      return m_page.lines[static_cast<size_t>(i)].figureNumb >= 0;
+    });
+    if (2 * around < std::ssize(m_labels) || 4 * around < taken) return false;
     const auto follows = [&](const auto& side) {
       const bool horizontal = IsTopOrBottom(side.first);
       zqRect span;
@@ -129,6 +156,37 @@ class Drawing {
              2 * OverlapAlong(span, m_drawn, horizontal) >= LengthAlong(m_drawn, horizontal);
     };
     return (sides.size() > 1 && around >= kFewestAround) || std::ranges::any_of(sides, follows);
+  }
+
+  /// Whether a program has painted it in one go, with no other text amid its parts.
+  bool IsPaintedInOneGo() const {
+    const zqRect near = Inflated(Bounds(), kNear * m_page.avgLineSize);
+    return std::ranges::none_of(m_page.lines, [&](const zqTxtLn& line) {
+      return line.IsTxtLine() && m_painted.Contains(PaintedAs(line), 100) &&
+             !RectsOverlap(line.cso->m_visRect, near);
+    });
+  }
+
+  /// What comes between two of its parts belongs to it as well, be it crowded or a little apart: the months
+  /// below an axis, its title, a line of the grid. So does what comes right before or after, where it touches
+  /// the labels, and what shares a clip that is made for the drawing.
+  void AddWhatIsPaintedWithIt() {
+    if (m_panel != nullptr && !AnyLineNear(m_page, m_panel->rect, [&](const zqTxtLn& line) {
+          return RectsOverlap(line.cso->m_visRect, m_panel->rect) && line.figureNumb < 0 && !MayBeLabel(line);
+        }))
+      Add(*std::exchange(m_panel, nullptr));
+    for (size_t known = 0; known != m_parts.size() + m_lines.size();) {
+      known = m_parts.size() + m_lines.size();
+      const zqRect near = Inflated(Bounds(), kNear * m_page.avgLineSize);
+      for (zqGraphicElem* other : m_index.Near(near))
+        if (MayBeDrawn(*other) && m_painted.IsValInside(other->cso->m_origSerial)) Add(*other);
+      for (const int32_t i : LinesNear(m_page, near)) {
+        const zqTxtLn& line = m_page.lines[static_cast<size_t>(i)];
+        if (!MayBeLabel(line) || !IsPaintedWithIt(line)) continue;
+        m_lines.insert(i);
+        m_painted.Enclose(PaintedAs(line));
+      }
+    }
   }
 
   bool IsDrawing() const {
@@ -149,11 +207,13 @@ class Drawing {
       if (part != &figure && !Succeeded(m_page, MergeGrElems(m_page, *part, figure))) return 0;
     }
     figure.grType = zqGrFigure;
+    figure.hasLabels = true;
     figure.SetOutlineRect(Bounds());
+    for (const auto& [i, label] : m_labels) m_lines.insert(label->line);
     int32_t count = 0;
-    for (const auto& [i, label] : m_labels) {
-      m_page.lines[static_cast<size_t>(label->line)].isLabel = true;
-      AttachOneTextLineToFigure(m_page, figure, label->line, count);
+    for (const int32_t line : m_lines) {
+      m_page.lines[static_cast<size_t>(line)].isLabel = true;
+      AttachOneTextLineToFigure(m_page, figure, line, count);
     }
     GraphicsToTextRelation(m_page, &figure);
     return count;
@@ -162,6 +222,7 @@ class Drawing {
   zqRect Bounds() const {
     zqRect bounds = m_drawn;
     for (const auto& [i, label] : m_labels) bounds.Enclose(label->rect);
+    for (const int32_t i : m_lines) bounds.Enclose(m_page.lines[static_cast<size_t>(i)].cso->m_visRect);
     return bounds;
   }
   const std::vector<zqGraphicElem*>& Parts() const { return m_parts; }
@@ -178,19 +239,48 @@ class Drawing {
   }
 
   void Add(zqGraphicElem& element) {
-    if (std::ranges::count(m_parts, &element) > 0) return;
+    if (&element == m_panel || std::ranges::count(m_parts, &element) > 0) return;
     m_parts.push_back(&element);
     m_drawn.Enclose(element.rect);
+    m_painted.Enclose(element.cso->m_origSerial);
+    for (const zqGraphicElem* part : element.components) m_painted.Enclose(part->cso->m_origSerial);
     for (zqGraphicElem* other : m_index.Near(Inflated(element.rect, 1))) {
       if (MayBeDrawn(*other) && RectsOverlap(Inflated(element.rect, 1), other->rect)) Add(*other);
     }
   }
 
+  /// The turns of its text among all that is painted.
+  static zqSegm PaintedAs(const zqTxtLn& line) {
+    zqSegm turns = kNever;
+    for (const zqTextRun* run : zqRunsOf(*line.cso)) turns.Enclose(run->m_origSerial);
+    return turns;
+  }
+  bool IsPaintedWithIt(const zqTxtLn& line) const {
+    constexpr int32_t kNext = 3;  // turns
+    const zqSegm turns = PaintedAs(line);
+    return m_painted.Contains(turns, 100) ||
+           (GapBetween(m_painted, turns) <= kNext &&
+            RectsOverlap(line.cso->m_visRect, Inflated(Bounds(), m_page.avgLineSize / 2))) ||
+           std::ranges::all_of(zqRunsOf(*line.cso), [&](const zqTextRun* run) { return SharesClip(*run); });
+  }
+  /// Whether it is painted through a clip that is not much larger than the drawing with its labels.
+  bool SharesClip(const zqTextRun& run) const {
+    constexpr int64_t kRoom = 4;
+    const auto* const clip = zqClipOf(run);
+    return clip != nullptr && clip->rect.Contains(m_drawn, 100) &&
+           AreaOf(clip->rect) <= kRoom * AreaOf(Bounds());
+  }
+
+  static constexpr int32_t kNear = 3;  ///< lines
+
   zqRegionPage& m_page;
   const zqElemIndex& m_index;
+  zqGraphicElem* m_panel = nullptr;  ///< below the drawing and its labels, and no part of it
   zqRect m_drawn;
+  zqSegm m_painted = kNever;  ///< the turns from its first part to its last
   std::vector<zqGraphicElem*> m_parts;
   std::map<int32_t, const Label*> m_labels;
+  std::set<int32_t> m_lines;  ///< that it takes
 };
 
 }  // namespace
@@ -208,8 +298,14 @@ int32_t AttachLabelsAroundDrawings(zqRegionPage& page) {
     if (!MayBeDrawn(element) || seen.contains(&element)) continue;
     Drawing drawing(page, index, element);
     drawing.FindLabels(labels, places);
+    if (!drawing.IsLabelled()) {
+      drawing.SetPanelAside();
+      drawing.FindLabels(labels, places);
+    }
     seen.insert(drawing.Parts().begin(), drawing.Parts().end());
-    if (drawing.IsLabelled() && drawing.IsDrawing()) count += drawing.MakeFigure();
+    if (!drawing.IsLabelled() || !drawing.IsDrawing()) continue;
+    if (drawing.IsPaintedInOneGo()) drawing.AddWhatIsPaintedWithIt();
+    count += drawing.MakeFigure();
   }
   return count;
 }

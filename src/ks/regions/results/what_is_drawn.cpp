@@ -84,7 +84,15 @@ struct Paragraph {
     const zqRect &last = lines.back()->cso->m_visRect, &next = line.cso->m_visRect;
     const int32_t beside = GapBetween(axes.Column(last), axes.Column(next));
     const int32_t below = GapBetween(axes.Flow(last), axes.Flow(next));
-    return (beside <= 0 && below < line.fontHeight) || (below < 0 && 2 * beside < line.fontHeight);
+    return (beside <= 0 && below < line.fontHeight && IsAligned(axes.Column(last), axes.Column(next))) ||
+           (below < 0 && 2 * beside < line.fontHeight);
+  }
+  /// The lines of a paragraph share an edge or their middle, but for an indent. Those of a legend stand
+  /// beside its signs, and a source may follow them further out.
+  bool IsAligned(const zqSegm& last, const zqSegm& next) const {
+    const int32_t indent = 3 * lines.back()->fontHeight, same = lines.back()->fontHeight / 3;
+    return std::abs(last.start - next.start) <= indent || std::abs(last.end - next.end) <= indent ||
+           std::abs(segm::Middle(last) - segm::Middle(next)) <= same;
   }
   /// Whether a line has so many words, or a sentence goes on in the next one.
   bool HasSentence(ptrdiff_t fewestWords) const {
