@@ -184,7 +184,7 @@ MADE = {
         [rules([72, 400], [100, 120, 250, 270, 400]) + text(78, 114, SENTENCE[:66]) + text(78, 264, SENTENCE[:66]) +
          "".join(text(x, top + 16 * row, f"{word}{row}") for top in (136, 286) for row in range(7)
                  for x, word in zip([78, 200, 320], ["pier", "ship", "cargo"]))],
-        [], "pier0ship0cargo0pier1ship1"),
+        [["DDD"] * 7] * 2, "pier0ship0cargo0pier1ship1"),
     "ruled_rows_beside_their_name": (
         [rules(XS, [100, 120, 180, 240]) + rules(XS[1:], [140, 160, 200, 220], down=(100, 240)) + body([114], 1) +
          text(78, 154, "Harbour") + text(78, 214, "Island") +
@@ -203,6 +203,11 @@ MADE = {
     "squared_paper": (
         [rules(PAPER, PAPER, width=0.1) + "".join(text(110, y, f"Note number {i} on the survey") for i, y in enumerate(NOTES))],
         [], "".join(f"Notenumber{i}onthesurvey" for i in range(16))),
+    "close_columns": (
+        [prose(72, 3) + "".join(text(x, 120 + 14 * row, word) for row, words in enumerate(
+            ["Anna Berg,Director,Yard", "Peter Lind,Treasurer,Quay", "Ruth Okafor,Sails,Hall", "Thomas Hale,Ropes,Shed"])
+                                for x, word in zip([72, 141, 193], words.split(","))) + prose(190, 3)],
+        [["DDD"] * 4], "minutes.AnnaBergDirectorYardPeterLind"),
 }
 # The word in the wide cell leaves the gap between its columns open, so the rule there is led on through it.
 TOTAL = ["HDDD"]

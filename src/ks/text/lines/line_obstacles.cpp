@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "ks/common/directions.h"
+#include "ks/text/lines/close_columns.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
 
@@ -12,6 +13,13 @@ void zqLineObstacles::Find(zqCSO& page) {
   m_horizontalRules = Find(page, zqTypeHorizontalLine);
   m_verticalRules = Find(page, zqTypeVerticalLine);
   LeaveOutSquares(page, m_verticalRules);
+}
+
+void zqLineObstacles::FindCloseColumns(zqCSO& page) {
+  m_columnGaps = zqFindCloseColumns(page);
+  std::vector<const zqRect*> gaps;
+  for (const zqRect& gap : m_columnGaps) gaps.push_back(&gap);
+  m_closeColumns = Sorted(std::move(gaps));
 }
 
 /// The rules of squared paper run through more words than between them.
@@ -46,12 +54,16 @@ void zqLineObstacles::LeaveOutSquares(zqCSO& page, Obstacles& verticalRules) {
 }
 
 zqLineObstacles::Obstacles zqLineObstacles::Find(zqCSO& page, uint32_t types) {
-  Obstacles found;
+  std::vector<const zqRect*> found;
   zqObjBag_It<zqCSO> objects(page, types);
   while (const zqCSO* object = objects++) {
-    if (object->m_visRect.IsValid()) found.byLeft.push_back(&object->m_visRect);
+    if (object->m_visRect.IsValid()) found.push_back(&object->m_visRect);
   }
-  found.byTop = found.byLeft;
+  return Sorted(std::move(found));
+}
+
+zqLineObstacles::Obstacles zqLineObstacles::Sorted(std::vector<const zqRect*> rects) {
+  Obstacles found{rects, std::move(rects)};
   std::sort(found.byLeft.begin(), found.byLeft.end(),
             [](const zqRect* a, const zqRect* b) { return a->left < b->left; });
   std::sort(found.byTop.begin(), found.byTop.end(),
@@ -62,7 +74,7 @@ zqLineObstacles::Obstacles zqLineObstacles::Find(zqCSO& page, uint32_t types) {
 bool zqLineObstacles::StandsBetween(zqCSO& measure, const zqRect& a, const zqRect& b) const {
   const zqWritingMode mode = measure.EffectiveWritingMode();
   const bool horizontal = IsModeOfRows(mode) || mode == zqWriteHorz;
-  return StandsBetween(m_blocks, measure, a, b) ||
+  return StandsBetween(m_blocks, measure, a, b) || StandsBetween(m_closeColumns, measure, a, b) ||
          StandsBetween(horizontal ? m_verticalRules : m_horizontalRules, measure, a, b);
 }
 

@@ -7,13 +7,14 @@
 class zqCSO;
 
 /// What keeps two pieces of text on one baseline apart: boxes, pictures, tables, and rules across the line,
-/// but not those of squared paper.
+/// but not those of squared paper. While lines are made, also the space between close columns.
 ///
 /// It points at the rectangles of the page's objects, so they must stay while it is in use.
 class zqLineObstacles {
  public:
   void Find(zqCSO& page);
-  void Clear() { m_blocks = m_horizontalRules = m_verticalRules = {}; }
+  void FindCloseColumns(zqCSO& page);
+  void Clear() { m_blocks = m_horizontalRules = m_verticalRules = m_closeColumns = {}; }
   /// Whether one lies in the gap from a to b. Direction is seen as by measure.
   bool StandsBetween(zqCSO& measure, const zqRect& a, const zqRect& b) const;
 
@@ -24,10 +25,13 @@ class zqLineObstacles {
     std::vector<const zqRect*> byTop;
   };
   static Obstacles Find(zqCSO& page, uint32_t types);
+  static Obstacles Sorted(std::vector<const zqRect*> rects);
   static void LeaveOutSquares(zqCSO& page, Obstacles& verticalRules);
   static bool StandsBetween(const Obstacles& obstacles, zqCSO& measure, const zqRect& a, const zqRect& b);
 
   Obstacles m_blocks;
   Obstacles m_horizontalRules;
   Obstacles m_verticalRules;
+  std::vector<zqRect> m_columnGaps;
+  Obstacles m_closeColumns;  ///< these
 };

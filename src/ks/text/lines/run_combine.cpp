@@ -8,6 +8,7 @@ zqTextrunCombineKS::zqTextrunCombineKS(uint32_t onMask, uint32_t exceptMask) : z
 
 bool zqTextrunCombineKS::Initialize(zqCSO* page) {
   m_obstacles.Find(*page);
+  if (RecognitionMode() == zqModeTag) m_obstacles.FindCloseColumns(*page);
   return true;
 }
 

@@ -177,4 +177,15 @@ bool BeTocRegion(const zqLineMatrix& matrix) {
          (rising >= kLongContents && 2 * rising >= rows);
 }
 
+bool AreNumberedEntries(const zqLineMatrix& matrix) {
+  std::vector<std::string> pages;
+  for (const zqWSTLine& row : matrix) {
+    const auto texts = InReadingOrder(row);
+    if (texts.size() < 2 || KindOf(texts.front()->text, true) == zqTextKind::kWords ||
+        !HasPageNumber(texts.back()->text, pages.emplace_back()))
+      return false;
+  }
+  return NumbersAreSorted(pages);
+}
+
 }  // namespace wst

@@ -16,5 +16,7 @@ zqPageKind BeTocIndexPage(const zqWSTPage& page, const zqLineMatrix& matrix, int
 bool BeJapaneseIndexPage(zqWSTPage& page);
 /// From the text of one region.
 bool BeTocRegion(const zqLineMatrix& matrix);
+/// Whether all rows are entries with a number in front and that of a page behind. They need no leaders.
+bool AreNumberedEntries(const zqLineMatrix& matrix);
 
 }  // namespace wst

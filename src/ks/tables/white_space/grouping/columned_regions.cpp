@@ -2,6 +2,7 @@
 
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
+#include "ks/tables/white_space/grouping/value_tables.h"
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/verdict.h"
@@ -189,6 +190,11 @@ std::optional<zqColumnedRegion> IsWSRegion(zqWSTPage& page, zqCSO& region, zqReg
   zqColumnedRegion answer{columns, text.minLineHeight};
   const int32_t minGap = ColumnGap(tested), gaps = WideGaps(columns, minGap);
   if (gaps > 1 || (gaps == 1 && !MayHideColumns(text, minGap))) return answer;
+
+  if (const auto table = FindTableInExactColumns(text)) {
+    CutOutTable(page, region, *table, text.minLineHeight);
+    return std::nullopt;
+  }
 
   // Accounts set their columns closer than any line height would allow.
   constexpr int32_t kAccountGap = 20;  // units

@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "ks/tables/white_space/exact_columns.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
 #include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/segments.h"
@@ -90,6 +91,7 @@ std::optional<zqInnerTable> FindTableIn(zqCSO& region) {
     const auto isCentred = [](const zqInnerTable& table) { return HasCentredRows(table.text.matrix); };
     if (auto table = RowsInColumns(text.matrix, text.minLineHeight / 2).FindTable(isCentred)) return table;
   }
+  if (auto table = FindTableInExactColumns(text)) return table;
   const int32_t gap = GetTLThreshold(std::min(text.minLineHeight, kLargeText));
   return RowsInColumns(text.matrix, gap).FindTable([gap](const zqInnerTable& table) {
     return HasColumnOfValues(table.text.matrix, table.columns, gap);
@@ -97,6 +99,18 @@ std::optional<zqInnerTable> FindTableIn(zqCSO& region) {
 }
 
 }  // namespace
+
+std::optional<zqInnerTable> FindTableInExactColumns(const zqTextBlock& text) {
+  const int32_t closest = text.minLineHeight / 3;
+  const auto rowsOfCells = [closest](const zqLineMatrix& matrix) {
+    return std::ranges::count_if(
+        matrix, [closest](const zqWSTLine& row) { return WideGaps(GetLineSegs(row), closest) > 0; });
+  };
+  return RowsInColumns(text.matrix, closest).FindTable([&](const zqInnerTable& table) {
+    return rowsOfCells(table.text.matrix) == rowsOfCells(text.matrix) &&
+           HasExactColumns(table.text.matrix, table.columns, closest);
+  });
+}
 
 void MakeTablesOfValues(zqWSTPage& page) {
   std::unordered_set<uint32_t> regions, tables;  // that have had their turn, and by their first line

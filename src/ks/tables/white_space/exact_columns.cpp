@@ -1,0 +1,89 @@
+#include "ks/tables/white_space/exact_columns.h"
+
+#include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
+#include "ks/tables/white_space/finder/contents_page.h"
+#include "ks/tables/white_space/verdict.h"
+#include "model/text_line.h"
+
+namespace wst {
+namespace {
+
+/// The most places that lie within a few units of each other.
+ptrdiff_t MostAtOnePlace(std::vector<int32_t> places) {
+  constexpr int32_t kSamePlace = 4;  // units
+  std::ranges::sort(places);
+  ptrdiff_t most = 0;
+  for (auto from = places.begin(), to = from; from != places.end(); ++from) {
+    while (to != places.end() && *to - *from <= kSamePlace) ++to;
+    most = std::max(most, to - from);
+  }
+  return most;
+}
+
+/// A column, as far as its cells have been read.
+struct ExactColumn {
+  bool Read(const zqWSTLine& row) {
+    zqRect cell;
+    bool says = false, counts = false;
+    for (const zqWSTText& text : row.lines) {
+      if (!InColumn(text.rect, place)) continue;
+      lines.push_back(text.line);
+      Grow(cell, text.rect);
+      says |= HasLongWord(View(WideTextOf(*text.line)));
+      counts |= KindOf(text.text, false) == zqTextKind::kValue;
+    }
+    if (!cell.IsValid()) return false;
+    words += says;
+    values += counts && !says;
+    starts.push_back(cell.left);
+    ends.push_back(cell.right);
+    middles.push_back(Middle(cell.XProj()));
+    return true;
+  }
+  /// The head may be set otherwise.
+  bool IsExact(ptrdiff_t rows) const {
+    const ptrdiff_t cells = std::ssize(starts);
+    return 2 * cells >= rows && 2 * (words + values) > cells &&
+           std::max({MostAtOnePlace(starts), MostAtOnePlace(ends), MostAtOnePlace(middles)}) + 1 >= cells;
+  }
+
+  zqSegm place;
+  std::vector<zqTextLine*> lines = {};
+  std::vector<int32_t> starts = {}, ends = {}, middles = {};
+  ptrdiff_t words = 0, values = 0;  ///< so many cells hold these
+};
+
+}  // namespace
+
+bool HasExactColumns(const zqLineMatrix& matrix, const OneDSet& places, int32_t columnGap) {
+  constexpr ptrdiff_t kFewestRows = 3, kFewestRowsOfTwo = 4;
+  std::vector<ExactColumn> columns;
+  for (const zqSegm& place : places) columns.push_back({place});
+  ptrdiff_t rows = 0, names = 0, across = 0;
+  for (const zqWSTLine& row : matrix) {
+    const auto cells = std::ranges::count_if(columns, [&](ExactColumn& column) { return column.Read(row); });
+    rows += cells > 1;
+    across += cells == 0;
+    names += cells > 1 && TrimEnd(FirstOf(row).text, zqCharSpace).ends_with(':');
+  }
+  const bool two = columns.size() == 2;
+  if (rows < (two ? kFewestRowsOfTwo : kFewestRows) || 2 * rows < RowCount(matrix) || 3 * across >= rows ||
+      2 * names >= rows ||
+      !std::ranges::all_of(columns, [&](const ExactColumn& column) { return column.IsExact(rows); }))
+    return false;
+
+  if (two && 2 * columns.front().words < rows) return false;  // numbers before their text
+
+  std::vector<std::vector<zqTextLine*>> texts;
+  for (ExactColumn& column : columns) texts.push_back(std::move(column.lines));
+  // In a table with wrapped cells some columns have sentences that go on, and in text side by side most. Beside
+  // words that stand alone one is text that hangs.
+  const auto running =
+      std::ranges::count_if(texts, [](const std::vector<zqTextLine*>& text) { return IsRunningText(text); });
+  const bool isText = two && rows < RowCount(matrix) ? running > 0 : 2 * running > std::ssize(texts);
+  return columns.size() > 1 && !isText && !AreWrittenInTurn(texts) && !AreNumberedEntries(matrix) &&
+         !IsTextWithLabels(matrix, columnGap);
+}
+
+}  // namespace wst

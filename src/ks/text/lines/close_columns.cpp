@@ -1,0 +1,162 @@
+#include "ks/text/lines/close_columns.h"
+
+#include <algorithm>
+#include <string>
+
+#include "foundation/letter_case.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
+#include "model/obj_iter.h"
+#include "model/text_run.h"
+
+namespace {
+
+constexpr int32_t kSameEdge = 2;  // units
+
+using RunsOfRow = std::vector<zqTextRun*>;
+
+/// A text behind a gap that is clearly wider than a blank.
+struct CloseCell {
+  size_t row;
+  zqSegm gap;
+  int32_t end;
+  bool apart;  ///< surely, though not all fonts tell how wide their blank is
+};
+
+int32_t GapBefore(const RunsOfRow& row, size_t i) {
+  return row[i]->m_visRect.left - row[i - 1]->m_visRect.right;
+}
+
+bool IsDigit(wchar_t c) { return c >= L'0' && c <= L'9'; }
+
+/// Numbers do not follow each other in a sentence.
+bool AreNumbers(const zqTextRun& before, const zqTextRun& behind) {
+  return before.m_unicode.length() > 0 && IsDigit(View(before.m_unicode).back()) &&
+         behind.m_unicode.length() > 0 && IsDigit(View(behind.m_unicode).front());
+}
+
+/// Justified lines have wide blanks, too, but all alike.
+bool IsSpreadEvenly(const RunsOfRow& row) {
+  constexpr int32_t kAlike = 4;  // units
+  int32_t narrowest = INT32_MAX, widest = 0, gaps = 0;
+  for (size_t i = 1; i < row.size(); ++i) {
+    const int32_t gap = GapBefore(row, i);
+    if (2 * gap <= row[i]->m_spaceWidth || AreNumbers(*row[i - 1], *row[i])) continue;
+    narrowest = std::min(narrowest, gap);
+    widest = std::max(widest, gap);
+    ++gaps;
+  }
+  return gaps > 1 && widest - narrowest <= kAlike;
+}
+
+std::vector<RunsOfRow> RowsOf(zqCSO& page) {
+  RunsOfRow runs;
+  zqObjBag_It<zqCSO> objects(page, zqTypeTextRun, zqTypeArtifact);
+  while (zqCSO* object = objects++) {
+    auto& run = static_cast<zqTextRun&>(*object);
+    if (run.m_contentChars > 0 && run.m_angle == 0 && run.WritingMode() == zqWriteLrTb) runs.push_back(&run);
+  }
+  const auto baseline = [](zqTextRun* run) { return run->BaseLine(true); };
+  std::ranges::stable_sort(runs, {}, baseline);
+  std::vector<RunsOfRow> rows;
+  for (zqTextRun* run : runs) {
+    if (rows.empty() || baseline(run) > baseline(rows.back().front()) + kSameEdge) rows.emplace_back();
+    rows.back().push_back(run);
+  }
+  for (RunsOfRow& row : rows)
+    std::ranges::stable_sort(row, {}, [](const zqTextRun* run) { return run->m_visRect.left; });
+  return rows;
+}
+
+bool SaysSomething(std::wstring_view text) {
+  return std::ranges::any_of(text, [](wchar_t c) { return IsLetter(c) || IsDigit(c); });
+}
+
+/// A number in front of its row is a label, which belongs to the text behind it, and so is a bullet anywhere.
+/// A leader belongs to the text before it.
+std::vector<CloseCell> CellsOf(const std::vector<RunsOfRow>& rows) {
+  std::vector<CloseCell> cells;
+  for (size_t number = 0; number < rows.size(); ++number) {
+    const RunsOfRow& row = rows[number];
+    if (IsSpreadEvenly(row)) continue;
+    std::wstring before;
+    size_t last = 0;  // where the text right before begins in it
+    bool inCell = false;
+    for (size_t i = 1; i < row.size(); ++i) {
+      before += View(row[i - 1]->m_unicode);
+      const zqRect& own = row[i]->m_visRect;
+      if (const int32_t gap = GapBefore(row, i); 2 * gap > 3 * row[i]->m_spaceWidth) {
+        inCell = HasLongWord(before) && SaysSomething(std::wstring_view(before).substr(last)) &&
+                 !View(row[i]->m_unicode).starts_with(L'.');
+        last = before.size();
+        const bool apart = 10 * gap > 7 * EmOf(*row[i]) || AreNumbers(*row[i - 1], *row[i]);
+        if (inCell) cells.push_back({number, {own.left - gap, own.left}, own.right, apart});
+      } else if (inCell) {
+        cells.back().end = std::max(cells.back().end, own.right);
+      }
+    }
+  }
+  return cells;
+}
+
+/// The space between two columns, as far as it has been followed.
+class CloseColumn {
+ public:
+  CloseColumn(const std::vector<RunsOfRow>& rows, const CloseCell& cell)
+      : m_rows(rows), m_first(cell.row), m_last(cell.row), m_gap(cell.gap), m_apart(cell.apart) {}
+
+  /// Takes a cell in that stands not far below the last one, with no text across in the rows between.
+  bool GoesOnIn(const CloseCell& cell) {
+    constexpr int32_t kFarthest = 4;  // lines
+    const zqSegm gap = segm::Common(m_gap, cell.gap);
+    const zqRect &above = PlaceOf(m_last), &own = PlaceOf(cell.row);
+    if (segm::Length(gap) <= kSameEdge || own.bottom - above.bottom > kFarthest * own.Height()) return false;
+    for (size_t row = m_last + 1; row < cell.row; ++row)
+      for (const zqTextRun* run : m_rows[row])
+        if (segm::Covers(run->m_visRect.XProj(), gap)) return false;
+    m_gap = gap;
+    m_last = cell.row;
+    m_apart |= cell.apart;
+    ++m_cells;
+    return true;
+  }
+  bool IsFound() const { return m_cells > 2 && m_apart; }
+  zqRect Place() const {
+    const int32_t middle = segm::Middle(m_gap);
+    return {PlaceOf(m_first).top, PlaceOf(m_last).bottom, middle, middle + 1};
+  }
+
+ private:
+  const zqRect& PlaceOf(size_t row) const { return m_rows[row].front()->m_visRect; }
+
+  const std::vector<RunsOfRow>& m_rows;
+  size_t m_first, m_last;
+  zqSegm m_gap;
+  bool m_apart;  ///< any of its cells
+  int32_t m_cells = 1;
+};
+
+}  // namespace
+
+std::vector<zqRect> zqFindCloseColumns(zqCSO& page) {
+  const std::vector<RunsOfRow> rows = RowsOf(page);
+  std::vector<CloseCell> cells = CellsOf(rows);
+  std::vector<zqRect> found;
+  const auto findAlong = [&](auto edge) {
+    std::ranges::sort(cells, {}, edge);
+    for (auto from = cells.begin(), to = from; from != cells.end(); from = to) {
+      while (to != cells.end() && edge(*to) <= edge(*from) + kSameEdge) ++to;
+      std::sort(from, to, [](const CloseCell& a, const CloseCell& b) { return a.row < b.row; });
+      while (from != to) {
+        CloseColumn column(rows, *from);
+        while (++from != to && column.GoesOnIn(*from)) {
+        }
+        if (column.IsFound()) found.push_back(column.Place());
+      }
+    }
+  };
+  findAlong([](const CloseCell& cell) { return cell.gap.end; });
+  findAlong([](const CloseCell& cell) { return cell.end; });
+  return found;
+}
