@@ -11,7 +11,6 @@ struct Bytes {
   std::uint16_t u16(std::uint64_t at) const {
     return has(at, 2) ? static_cast<std::uint16_t>(data[at] << 8 | data[at + 1]) : std::uint16_t{0};
   }
-  std::int16_t s16(std::uint64_t at) const { return static_cast<std::int16_t>(u16(at)); }
   std::uint32_t u32(std::uint64_t at) const {
     return has(at, 4) ? static_cast<std::uint32_t>(u16(at)) << 16 | u16(at + 2) : 0;
   }

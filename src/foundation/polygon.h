@@ -83,7 +83,6 @@ class zqPolygon : public ArrList<zqVertex> {
   bool IsConvex(int32_t loop) const;
   bool IsOrthogonalRect() const;
   bool IsConnected(bool check) const { return !check || m_connected != 0; }
-  bool IsBoundaryOnly() const { return m_boundaryOnly; }
   int32_t SelfIntersections();
   int32_t CountSelfIntersections(int32_t limit);
   /// 1 inside, 0 on the border, -1 outside.

@@ -141,10 +141,9 @@ void PrintedTexts::MakePhrases(std::vector<zqPrintedWord> words) {
       const int32_t em = std::max(from->size, 1), end = last != nullptr ? last->reach : 0,
                     gap = from->rect.left - end;
       const auto dots = std::find_if_not(from->text.rbegin(), from->text.rend(), IsLeaderDot).base();
-      const auto count = from->text.end() - dots;
-      const bool leads = dots == from->text.begin() ? count > 1 || 5 * gap > em : count > 1;
-      const bool near = last != nullptr &&
-                        std::abs(gap) < (leads && dots == from->text.begin() ? 4 : 1) * em &&
+      const bool onlyDots = dots == from->text.begin();
+      const bool leads = from->text.end() - dots > 1 || (onlyDots && 5 * gap > em);
+      const bool near = last != nullptr && std::abs(gap) < (leads && onlyDots ? 4 : 1) * em &&
                         !HasFieldBetween(end - em / 4, from->rect.left + em / 4, from->rect) &&
                         !HasLineBetween(end - em / 4, from->rect.left + em / 4, from->rect);
       const std::wstring text(from->text.begin(), leads ? dots : from->text.end());

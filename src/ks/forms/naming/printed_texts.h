@@ -32,7 +32,7 @@ struct Phrase {
   bool endsSentence = false;  ///< without a word of its own
   bool marked = false;        ///< begins with the number or letter of an item
   bool leads = false;         ///< dots lead on from it
-  int32_t reach = 0;          ///< where these end
+  int32_t reach = 0;          ///< where it ends, dots and all
   zqSegm cell = {};           ///< from side to side
   bool ruled = false;         ///< whether ruling lines bound it there
 };

@@ -50,7 +50,7 @@ zqRect FirstBlockIn(zqRegionPage& page, const zqGraphicElem& figure) {
   return block;
 }
 
-/// Running text has never been in the figure; what stands between other text belongs to that.
+/// Running text was never counted to the figure. Where it stands amid the text that leaves, the two are one.
 void TakeTextBetween(zqRegionPage& page, const zqGraphicElem& figure, zqRegCandidate& region) {
   for (zqRegCandidate& other : zqEnabledCandidates(page.regionList.get())) {
     const zqRect place = other.complex.BoundRect();
@@ -75,6 +75,21 @@ zqRegCandidate* RegionOfNumbered(zqRegionPage& page, const zqGraphicElem& figure
   return nullptr;
 }
 
+/// Makes a region of text that leaves a figure; null when there is none.
+zqRegCandidate* NewRegion(zqRegionPage& page, const zqGraphicElem& figure, zqTxtLnSelector& text,
+                          zqRegOrigin origin) {
+  zqRegCandidate* region = nullptr;
+  if (!Succeeded(page, MakeRegAndPutInList(page, page.regionList.get(), text, &region, true)) ||
+      region == nullptr || region->IsDisabled())
+    return nullptr;
+  region->fromFigure = true;  // so no drawing round it takes it back
+  region->origin = origin;
+  region->state = zqRegFinal;
+  region->confidence = 100;
+  region->columnNumb = figure.columnNumber;
+  return region;
+}
+
 /// Gives a block of a figure's text to the region round the figure, or makes one of it, as of all that stands
 /// on a badge. Answers whether the text has left.
 bool FreeBlock(zqRegionPage& page, const zqGraphicElem& figure, const zqRect& block) {
@@ -90,15 +105,7 @@ bool FreeBlock(zqRegionPage& page, const zqGraphicElem& figure, const zqRect& bl
     own.regionNumb = region->number;
     return Succeeded(page, CalcRegProperties(page, *region, own)) && left;
   }
-  if (!Succeeded(page, MakeRegAndPutInList(page, page.regionList.get(), lines, &region, true)) ||
-      region == nullptr || region->IsDisabled())
-    return false;
-  region->fromFigure = true;  // so no drawing round it takes it back
-  region->origin = zqRegFramed;
-  region->state = zqRegFinal;
-  region->confidence = 100;
-  region->columnNumb = figure.columnNumber;
-  return true;
+  return NewRegion(page, figure, lines, zqRegFramed) != nullptr;
 }
 
 /// The drawing with the labels that are left.
@@ -115,7 +122,7 @@ void FitOutline(zqRegionPage& page, zqGraphicElem& figure) {
 
 /// Makes regions of the text in a figure, and leaves it its labels.
 void TakeTextOut(zqRegionPage& page, zqGraphicElem& figure, zqDrawn drawn) {
-  const bool inBlocks = drawn != zqDrawn::kPicture;
+  const bool inBlocks = drawn != zqDrawn::kPicture;  // else all of it is one caption
   for (zqRect block = FirstBlockIn(page, figure); block.IsValid(); block = FirstBlockIn(page, figure)) {
     zqTxtLnSelector text;
     text.figTextOnly = true;
@@ -124,17 +131,11 @@ void TakeTextOut(zqRegionPage& page, zqGraphicElem& figure, zqDrawn drawn) {
       text.rectToCheck = block;
       text.checkMode = 100;
     }
-    zqRegCandidate* region = nullptr;
-    if (!Succeeded(page, MakeRegAndPutInList(page, page.regionList.get(), text, &region, true)) ||
-        region == nullptr)
-      break;
-    if (inBlocks) TakeTextBetween(page, figure, *region);
-    region->fromFigure = true;
-    region->origin = drawn == zqDrawn::kCover ? zqRegFramed : zqRegFigureText;
+    zqRegCandidate* const region =
+        NewRegion(page, figure, text, drawn == zqDrawn::kCover ? zqRegFramed : zqRegFigureText);
+    if (region == nullptr) break;
     region->sourceFigure = figure.id;
-    region->state = zqRegFinal;
-    region->confidence = 100;
-    region->columnNumb = figure.columnNumber;
+    if (inBlocks) TakeTextBetween(page, figure, *region);
   }
   figure.grType = zqGrFigure;
   figure.figureOrigin = zqFigTextTakenOut;

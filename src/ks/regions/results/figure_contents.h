@@ -5,5 +5,6 @@
 
 /// Loose drawings that lie wholly in a figure become part of it.
 int16_t MergeEnclosedGraphics(zqRegionPage& page);
-/// Captions that went into a simple figure become regions of their own again. Answers whether any did.
+/// Text in figures that is no label becomes regions of its own (what_is_drawn.h tells which). Answers whether
+/// any did.
 bool MakeRegionsOfFigureText(zqRegionPage& page);

@@ -225,7 +225,8 @@ struct ListedRows {
   std::vector<SideList> lists;
 };
 
-/// Lists with signs or numbers, from a row on; none when that is no first one.
+/// Lists with signs or numbers, from a row on; none when that is no first one. The rows up to "done" belong
+/// to earlier lists, so no heading stands there.
 ListedRows ListsFrom(PieceRows rows, size_t first, size_t done) {
   const std::vector<Piece>& top = rows[first];
   if (top.size() < 2 || !std::ranges::all_of(top, &Piece::hasWords) ||
