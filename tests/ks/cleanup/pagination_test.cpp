@@ -188,6 +188,13 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
         {1, "Evidence:", false},
         {0, "Evidence:", false, 2000},
         {1, "Evidence:", false, 3000}}},
+      {"a small head whose words are names in the text",
+       2,
+       false,
+       {{0, "Harbour Office", true, 300, 8},
+        {1, "Harbour Office", true, 300, 8},
+        {0, "Harbour Office", false, 2000},
+        {1, "Harbour Office", false, 3000}}},
       {"labels beside the text on one of two pages",
        2,
        false,
@@ -258,15 +265,15 @@ TEST(Pagination, PagesThatSayNothingElseKeepTheirText) {
 TEST(Pagination, ALargeHeadIsHeardOnceUnlessItIsTheTitleOfSlides) {
   const struct {
     int32_t pages;  ///< on which it stands, of four
-    size_t letters;
+    size_t letters, lettersOfFirst;
     bool isTitle;
-  } cases[] = {{4, 300, false}, {2, 300, true}, {2, 3000, false}};
+  } cases[] = {{4, 300, 300, false}, {2, 300, 300, true}, {2, 3000, 3000, false}, {2, 300, 3000, false}};
   for (const auto& c : cases) {
     Document document(4);
     std::vector<const zqPGData*> heads;
     for (int32_t page = 0; page < 4; ++page) {
-      document.Add(page, std::string(c.letters, static_cast<char>('a' + page)), kBody,
-                   {1000, 6000, 600, 4500});
+      document.Add(page, std::string(page == 0 ? c.lettersOfFirst : c.letters, static_cast<char>('a' + page)),
+                   kBody, {1000, 6000, 600, 4500});
       if (page < c.pages)
         heads.push_back(&document.Add(page, "Primary Election", kTop, {300, 420, 600, 1500}, 16));
     }

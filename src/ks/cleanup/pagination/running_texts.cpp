@@ -400,6 +400,13 @@ bool zqRunningTexts::IsSpread(const Text& text) const {
          length > kWidest * letters * text.record->m_font.vSize * zqUnitsPerInch / zqPointsPerInch;
 }
 
+/// A name in the text is set as that, whatever says the same at the head.
+size_t zqRunningTexts::TimesWithin(const Text& text) const {
+  const auto& within = m_uses.at(text.words).within;
+  const auto found = within.find(text.record->m_font.vSize);
+  return found != within.end() ? found->second : 0;
+}
+
 bool zqRunningTexts::MayRun(const Page& page, const Text& text, Side side) const {
   constexpr size_t kMostOnSlide = 1000;  // letters
   if (!text.recurs) return false;
@@ -409,9 +416,9 @@ bool zqRunningTexts::MayRun(const Page& page, const Text& text, Side side) const
       (text.numbers.empty() || !m_aheads.contains(AheadOf(page, text))))
     return false;
   const Use& use = m_uses.at(text.words);
-  if (text.letters > 0 && use.within >= use.pages) return false;
+  if (text.letters > 0 && TimesWithin(text) >= use.pages) return false;
   // Titles of slides go on for some pages.
-  return side == kTurned || !IsLarge(text) || page.lettersWithin > kMostOnSlide ||
+  return side == kTurned || !IsLarge(text) || use.mostLetters > kMostOnSlide ||
          (m_pages.size() >= kFewPages && 3 * use.pages >= 2 * m_pages.size());
 }
 
@@ -457,9 +464,10 @@ void zqRunningTexts::FindRecurring() {
     for (const Text& text : page.texts) {
       Use& use = m_uses[text.words];
       if (IsWithin(page, text)) {
-        use.within += !IsLarge(text);
+        if (!IsLarge(text)) ++use.within[text.record->m_font.vSize];
       } else if (text.recurs && words.insert(text.words).second) {
         ++use.pages;
+        use.mostLetters = std::max(use.mostLetters, page.lettersWithin);
       }
     }
   }
@@ -594,7 +602,7 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
     // One head alone may repeat the title, on the second of two pages for instance. What stands within the
     // text more than once is a label, but for sections that each chapter has.
     const bool repeats = IsAlone(single) ? m_pages.size() <= 2 && RepeatsTitle(text)
-                                         : isSection || (use.within < 2 && names.Hold(*text.record));
+                                         : isSection || (TimesWithin(text) < 2 && names.Hold(*text.record));
     const bool runsFartherOff = use.running > 0 && AreClose(use.place, text.place);
     if (!repeats && !runsFartherOff) single.text->side = kNoSide;
   }

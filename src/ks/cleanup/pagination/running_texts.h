@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <map>
 #include <set>
 #include <span>
 #include <unordered_map>
@@ -59,10 +60,11 @@ class zqRunningTexts {
   };
   /// Where the same words stand. Those within the text are a label, which may come first on a page, too.
   struct Use {
-    size_t pages = 0;    ///< at whose head or foot they recur
-    size_t within = 0;   ///< how often in the midst of a page
-    size_t running = 0;  ///< how many run
-    zqSegm place;        ///< where those stand
+    size_t pages = 0;                ///< at whose head or foot they recur
+    size_t mostLetters = 0;          ///< that one of these has between its heads and feet
+    std::map<float, size_t> within;  ///< how often in the midst of a page, by their size
+    size_t running = 0;              ///< how many run
+    zqSegm place;                    ///< where those stand
   };
   /// A text at the edge of its page that recurs nowhere.
   struct Single {
@@ -98,6 +100,7 @@ class zqRunningTexts {
   void FindNumbersInHeads();
   bool IsClear(const Text& text, Side side, const std::vector<zqSegm>& rows) const;
   bool IsSpread(const Text& text) const;
+  size_t TimesWithin(const Text& text) const;
   bool MayRun(const Page& page, const Text& text, Side side) const;
   bool IsNumberOfPage(const Text& text, size_t page) const;
   bool AreNumbered(size_t around, int64_t ahead) const;
