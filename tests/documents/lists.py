@@ -74,6 +74,14 @@ def wide_numbers():
     return document(lines)
 
 
+def far_apart():
+    """Questions with room between them, whose numbers have no sign."""
+    lines = []
+    for i, text in enumerate(["Where does the river rise?", "Who built the bridge?", "When was the town founded?"]):
+        lines += [(72, 700 - 33 * i, 10, str(i + 1)), (96, 700 - 33 * i, 10, text)]
+    return document(lines)
+
+
 def table():
     """Its heads count on as well."""
     lines = [(200 + 90 * i, 700, 10, f"{i + 1}. quarter") for i in range(4)]
@@ -99,6 +107,7 @@ CASES = {
     "formulas": (formulas(), "P[a)xb)ydx]P[c)zd)w]"),
     "sums": (sums(), "".join(f"P[({i + 1}){i + 2}+={9 - i % 4}]" for i in range(18))),
     "wide numbers": (wide_numbers(), "P[VI.Boatsofthetown]P[VII.Piersofthetown]P[VIII.Locksofthetown]P[IX.Bridgesofthetown]"),
+    "far apart": (far_apart(), "LI[Lbl[1]LBody[Wheredoestheriverrise?]]LI[Lbl[2]"),
     "table": (table(), "TD[1200]"),
 }
 

@@ -58,7 +58,9 @@ class LabelReader {
   bool GoesOnFromLast(std::string_view text) {
     constexpr int32_t kWidestStep = 5;  // as between line numbers
     const std::vector<int32_t> last = std::exchange(m_last, PartsOfNumber(text));
-    return !m_last.empty() && (last.empty() || (last < m_last && m_last[0] - last[0] <= kWidestStep));
+    const bool beginsAnew = m_last == std::vector<int32_t>{1};  // below a heading
+    return beginsAnew ||
+           (!m_last.empty() && (last.empty() || (last < m_last && m_last[0] - last[0] <= kWidestStep)));
   }
   std::vector<int32_t> m_last;
 };

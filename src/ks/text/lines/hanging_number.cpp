@@ -98,7 +98,7 @@ std::optional<zqHangingNumber> zqHangingNumberOf(zqTextLine& line) {
 }
 
 zqCountedLines zqCountedBeside(zqTextLine& line) {
-  constexpr int32_t kMostApart = 3;  // lines
+  constexpr float kMostApart = 3;  // lines as high as their type
   const std::optional<zqHangingNumber> own = zqHangingNumberOf(line);
   zqCSO* const page = own && line.GetMy(zqTypeRegion) != nullptr ? line.GetMy(zqTypePage) : nullptr;
   if (page == nullptr) return {};
@@ -107,10 +107,10 @@ zqCountedLines zqCountedBeside(zqTextLine& line) {
     walk.reset(&line);
     zqTextLine* last = &line;
     while (auto* const other = static_cast<zqTextLine*>(step())) {
-      const int32_t height = other->Block(), tolerance = height / 3;
+      const int32_t tolerance = other->Block() / 3;
       const int64_t gap =
           std::max(int64_t{other->Before()} - last->After(), int64_t{last->Before()} - other->After());
-      if (gap > int64_t{kMostApart} * height) return nullptr;
+      if (static_cast<float>(gap) > kMostApart * other->AverageScaleY()) return nullptr;
       last = other;
       if (other->Start() + tolerance >= own->textStart) continue;
       const std::optional<zqHangingNumber> number = zqHangingNumberOf(*other);
