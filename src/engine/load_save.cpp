@@ -1,9 +1,12 @@
 // The engine's side of loading and saving. The bridge makes the trees, through the node factory, and writes
 // them.
 
+#include <algorithm>
+
 #include "bridge/kvl_server.h"
 #include "engine/column_text.h"
 #include "engine/heaped_page.h"
+#include "engine/large_sheet.h"
 #include "engine/mirrored_text.h"
 #include "engine/struct_data.h"
 #include "host/atoms.h"
@@ -25,17 +28,22 @@ bool zqStructData::LoadPage(zqPage*& page, int32_t index, bool& difficult, char*
     });
   };
   // It may have been loaded before.
-  if (m_columnPages.erase(index) + m_mirroredPages.erase(index) > 0) SetPageAspects(index, false);
+  if (m_columnPages.erase(index) + m_mirroredPages.erase(index) + m_shrunkPages.erase(index) > 0)
+    SetPageAspects(index, false);
   load();
   if (page != nullptr && mode == zqModeTag && !HasCallbacks()) {
     const zqColumnText columns(*page);
     const bool mirrored = !columns.Prevails() && zqMirrored::Prevails(*page);
-    if (columns.Prevails() || mirrored) {
-      (mirrored ? m_mirroredPages : m_columnPages).insert(index);
+    const int32_t shrinkage = zqShrinkageOf(*page, std::max(m_pageWidth, m_pageHeight));
+    if (shrinkage > 1) m_shrunkPages.emplace(index, shrinkage * (m_factor / kHostFixedOne));
+    if (columns.Prevails()) m_columnPages.insert(index);
+    if (mirrored) m_mirroredPages.insert(index);
+    if (columns.Prevails() || mirrored || shrinkage > 1) {
       SetPageAspects(index, false);
       m_window->ClearClipCache();
       load();
-      if (page != nullptr) mirrored ? zqMirrored::TurnWordsRound(*page) : columns.StandUp(*page);
+      if (page != nullptr && mirrored) zqMirrored::TurnWordsRound(*page);
+      if (page != nullptr && columns.Prevails()) columns.StandUp(*page);
     }
   }
   if (page == nullptr) SetStatus(zqStateLoadFailed, true);

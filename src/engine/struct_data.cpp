@@ -149,6 +149,7 @@ bool zqStructData::InitializeDocInt(bool asTemplate, char* error) {
     m_page = -1;
     m_columnPages.clear();
     m_mirroredPages.clear();
+    m_shrunkPages.clear();
     m_unreadable = {};
     m_firstPage = 0;
     m_lastPage = -1;

@@ -44,7 +44,8 @@ void zqPDFBase::SetPageAspects(int32_t page, bool onlyIfNew) {
   const int16_t rotation = HostPageGetRotate(holder.page);
 
   const HostFixed width = Difference(box.right, box.left), height = Difference(box.top, box.bottom);
-  HostFixed factor = kHostFixedOne;
+  const auto shrunk = m_shrunkPages.find(page);
+  HostFixed factor = (shrunk != m_shrunkPages.end() ? shrunk->second : 1) * kHostFixedOne;
   while (ZQFixedDiv(width, factor) > kLargestPage || ZQFixedDiv(height, factor) > kLargestPage) {
     factor = ZQFixedMul(factor, 2 * kHostFixedOne);
   }

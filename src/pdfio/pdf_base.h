@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <map>
 #include <set>
 
 #include "foundation/rect.h"
@@ -98,4 +99,6 @@ class zqPDFBase {
   std::set<int32_t> m_columnPages;
   /// Pages whose text is read from the right. They are read in the mirror, so that it begins at the left.
   std::set<int32_t> m_mirroredPages;
+  /// Posters and the like, with the factor by which they are read smaller.
+  std::map<int32_t, int32_t> m_shrunkPages;
 };

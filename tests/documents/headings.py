@@ -9,12 +9,12 @@ import sys
 import tempfile
 
 
-def pdf(contents):
+def pdf(contents, sheet="612 792"):
     """A file with a page for each content, in which /B is bold, /I is italic and /F is neither."""
     fonts = "/F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/B<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>/I<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Oblique>>"
     kids = " ".join(f"{3 + 2 * i} 0 R" for i in range(len(contents)))
     objects = ["<</Type/Catalog/Pages 2 0 R>>",
-               f"<</Type/Pages/Kids[{kids}]/Count {len(contents)}/MediaBox[0 0 612 792]/Resources<</Font<<{fonts}>>>>>>"]
+               f"<</Type/Pages/Kids[{kids}]/Count {len(contents)}/MediaBox[0 0 {sheet}]/Resources<</Font<<{fonts}>>>>>>"]
     for i, content in enumerate(contents):
         objects += [f"<</Type/Page/Parent 2 0 R/Contents {4 + 2 * i} 0 R>>",
                     f"<</Length {len(content)}>>stream\n{content}\nendstream"]
@@ -131,6 +131,10 @@ def main():
         said = [text.split()[0] for _, tag, text in elements(host, place / "minutes.pdf", place) if tag == "P"]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
         release = "BT /F 14 Tf 72 500 Td (Version 1.7) Tj 0 -40 Td (21 April 2004) Tj 0 -300 Td (1) Tj ET\n"
+        told = []
+        for scale, sheet in ((1, "612 792"), (4, "2448 3168")):
+            (place / "poster.pdf").write_text(pdf([f"{scale} 0 0 {scale} 0 0 cm {title}{with_small_headings(water)}"], sheet))
+            told.append(elements(host, place / "poster.pdf", place))
         first, *others = with_contents(chapters(8))
         titled = []
         for pages in ([title + first, *others], [title + release, first, *others]):
@@ -153,6 +157,7 @@ def main():
         "items with remarks": ([text[:2] for _, tag, text in agenda if tag == "LI"], ["1.", "2.", "3."]),
         "dashes without a blank": (said, ["-Rosen", "-Chen", "-Rosen"]),
         "above and below the contents": (titled[0][:3], ["A Plan for the Winter", "1 Water", "2 Roads"]),
+        "a poster, as a page of a book": (told[1], told[0]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),
         "their parts": ([tag for depth, tag, _ in book if depth == 1], ["Part"] * 12),
     }
