@@ -10,6 +10,7 @@
 #include "fonts/metrics.h"
 #include "fonts/simple_fonts.h"
 #include "fonts/to_unicode.h"
+#include "fonts/truetype.h"
 #include "fonts/type0.h"
 #include "host/frame.h"
 #include "host/object_read.h"
@@ -338,4 +339,16 @@ std::int32_t CharCodeToUniDefined(_t_FTFontData* font, _t_FTData* document, cons
   if (!font || !codes || !flags) return -2;
   for (std::int32_t i = 0; i < length; ++i) flags[i] = !unicodeOf(*font, codes[i]).unknown();
   return std::max(length, 0);
+}
+
+bool IsBoldWithoutName(const _t_FTFontData& font) {
+  constexpr std::size_t kMostLetters = 4;
+  constexpr std::string_view kDigits = "0123456789";
+  std::string_view name = font.baseFontName;
+  name.remove_prefix(name.rfind('+') + 1);
+  const std::size_t number = name.find_first_of(kDigits);
+  if (number > kMostLetters || name.find_first_not_of(kDigits, number) != name.npos) return false;
+  const ObxObj descendants = HostDictGet(font.dict, FT_DescendantFonts_K);
+  const ObxObj described = hostArrayLength(descendants) == 1 ? HostArrayGet(descendants, 0) : font.dict;
+  return IsBoldProgram(HostDictGet(HostDictGet(described, FT_FontDescriptor_K), FT_FontFile2_K));
 }

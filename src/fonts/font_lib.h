@@ -74,6 +74,8 @@ std::int32_t CharCodeToDisplacement(_t_FTFontData*, _t_FTData*, const std::uint1
 /// How many times as wide the letters of a single-byte font are as those of a common text face at the same
 /// text size; 0 where it has none.
 float LetterScale(const _t_FTFontData&);
+/// Whether a font is bold though its name tells no face: some programs number their fonts, as "CIDFont+F2".
+bool IsBoldWithoutName(const _t_FTFontData&);
 /// Left, right, top, bottom of the codes set side by side, in thousandths of the text size.
 std::int32_t CharCodeToBBox(_t_FTFontData*, _t_FTData*, const std::uint16_t* codes, std::int32_t length,
                             std::int32_t* box);

@@ -24,6 +24,7 @@ constexpr std::uint32_t tag(const char (&name)[5]) {
 struct TTDirectory {
   std::uint16_t glyphCount = 0;
   Bytes cmap;
+  Bytes head;
   Bytes post;
 };
 
@@ -40,6 +41,9 @@ TTDirectory ReadTTDirectory(const Bytes& data) {
       // Some programs understate this length; its subtables say themselves where they end.
       case tag("cmap"):
         directory.cmap = data.from(data.u32(record + 8));
+        break;
+      case tag("head"):
+        directory.head = table;
         break;
       case tag("post"):
         directory.post = table;
@@ -201,4 +205,12 @@ bool FindsGlyphsByUnicode(ObxObj stream) {
   const HostBytes program = StreamToChar(stream, &length);
   const TTDirectory directory = ReadTTDirectory({program.get(), static_cast<std::uint32_t>(length)});
   return FindCmapSubtable(directory, 3, 1).size != 0;
+}
+
+bool IsBoldProgram(ObxObj stream) {
+  constexpr std::uint32_t kStyle = 44;
+  constexpr std::uint16_t kBold = 1;
+  std::int32_t length = 0;
+  const HostBytes program = StreamToChar(stream, &length);
+  return (ReadTTDirectory({program.get(), static_cast<std::uint32_t>(length)}).head.u16(kStyle) & kBold) != 0;
 }

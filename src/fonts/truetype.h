@@ -12,3 +12,5 @@ void ParseType2Bytes(const std::uint8_t* data, std::int32_t length, _t_FTTempFon
 /// Whether a program ("FontFile2") has a table of Unicode, by which readers find the glyphs that an encoding
 /// names.
 bool FindsGlyphsByUnicode(ObxObj stream);
+/// Whether a program ("FontFile2") says that its letters are bold.
+bool IsBoldProgram(ObxObj stream);

@@ -217,7 +217,9 @@ uint32_t zqPDFData::GetFontId(HostFont contentFont) {
   }
   const uint32_t id = fonts.AddToFontCache(&record);
   zqFontAttrsStruct* const font = fonts.CheckFontCache(id);
-  if (font == nullptr || font->host.type == SL_Atoms::Type0_K) return id;
+  if (font == nullptr) return id;
+  HostGuarded([&] { font->isBoldWithoutName = IsBoldWithoutName(*font->program); });
+  if (font->host.type == SL_Atoms::Type0_K) return id;
   font->glyphScale = GlyphScale(*font);
 
   zqTmpStr<wchar_t> wide;
@@ -245,7 +247,7 @@ bool zqPDFData::GetTextFont(zqTextRun* run, HostElem text, int32_t runIndex) {
 
   run->m_fixedPitch = (font->host.flags & kHostFontFixedPitch) != 0;
   run->m_fontId = id;
-  run->m_fontIndex |= font->effectiveIndex;
+  run->m_fontIndex |= font->effectiveIndex | (font->isBoldWithoutName ? zqTextRun::kDrawnBold : 0);
   run->m_hSize = run->m_hScale * font->glyphScale;
   run->m_vSize = run->m_vScale * font->glyphScale;
   return true;

@@ -36,6 +36,7 @@ struct zqFontAttrsStruct {
   ObxObj fontDict{};
   ObxObj editDict{};  ///< The dictionary that text write-back edits.
   bool modifiable = false;
+  bool isBoldWithoutName = false;    ///< See IsBoldWithoutName.
   std::uint32_t effectiveIndex = 0;  ///< Shared by the subsets of one face.
   _t_FTFontData* program = nullptr;  ///< The font library's record.
   float glyphScale = 1;              ///< How large its letters are, beside the text size.

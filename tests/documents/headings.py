@@ -9,20 +9,34 @@ import sys
 import tempfile
 
 
-def pdf(contents, sheet="612 792"):
+def pdf(contents, sheet="612 792", bold="<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>"):
     """A file with a page for each content, in which /B is bold, /I is italic and /F is neither."""
-    fonts = "/F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/B<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>/I<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Oblique>>"
+    fonts = f"/F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/B{bold}/I<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Oblique>>"
     kids = " ".join(f"{3 + 2 * i} 0 R" for i in range(len(contents)))
     objects = ["<</Type/Catalog/Pages 2 0 R>>",
                f"<</Type/Pages/Kids[{kids}]/Count {len(contents)}/MediaBox[0 0 {sheet}]/Resources<</Font<<{fonts}>>>>>>"]
     for i, content in enumerate(contents):
         objects += [f"<</Type/Page/Parent 2 0 R/Contents {4 + 2 * i} 0 R>>",
                     f"<</Length {len(content)}>>stream\n{content}\nendstream"]
+    objects.append(bold_program())
     file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
     for number, body in enumerate(objects, 1):
         table += f"{len(file):010} 00000 n \n"
         file += f"{number} 0 obj\n{body}\nendobj\n"
     return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
+
+
+def numbered_font(program):
+    """Its name tells no face. The program is that object's."""
+    widths = " 556" * 95
+    return (f"<</Type/Font/Subtype/TrueType/BaseFont/CIDFont+F2/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[{widths}]"
+            f"/FontDescriptor<</Type/FontDescriptor/FontName/CIDFont+F2/Flags 32/FontFile2 {program} 0 R>>>>")
+
+
+def bold_program():
+    """A TrueType program with nothing but its "head", which says that the letters are bold."""
+    program = "000100000001000000000000" + "68656164000000000000001c00000036" + "00" * 44 + "0001" + "00" * 8
+    return f"<</Filter/ASCIIHexDecode/Length {len(program)}>>stream\n{program}\nendstream"
 
 
 def chapters(count):
@@ -116,6 +130,8 @@ def main():
                    for page in map(with_small_headings, chapters(4))]
         (place / "stroked.pdf").write_text(pdf(stroked))
         drawn = [text.strip() for _, tag, text in elements(host, place / "stroked.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "numbered.pdf").write_text(pdf([*map(with_small_headings, chapters(4))], bold=numbered_font(11)))
+        numbered = [text.strip() for _, tag, text in elements(host, place / "numbered.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "contract.pdf").write_text(pdf([contract()]))
         clauses = elements(host, place / "contract.pdf", place)
         rules = " ' ".join(f"/{'B' if n == 3 else 'F'} 11 Tf ({n}. {rule})" for n, rule in enumerate(
@@ -151,6 +167,7 @@ def main():
         "in small capitals": (numbered_headings(small), [(0, "H1", str(n)) for n in range(1, 5)]),
         "bold titles, and bold words before others": (leads[:4], ["Water", "Water fees (yearly)", "Roads", "Roads fees (yearly)"]),
         "bold by their drawing": (drawn, leads),
+        "bold by the program of a font without a name": (numbered, leads),
         "titles between clauses": ([text[:2] for _, tag, text in clauses if re.fullmatch(r"H\d", tag)], ["1.", "2.", "3."]),
         "one rule in bold": (listed, ["L"] + ["LI"] * 5),
         "an address and a quotation in large type": ([text.strip() for _, tag, text in agenda if re.fullmatch(r"H\d", tag)], ["1 Water", "2 Roads"]),
