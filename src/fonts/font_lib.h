@@ -72,7 +72,7 @@ std::int32_t CharCodeToUniDefined(_t_FTFontData*, _t_FTData*, const std::uint16_
 std::int32_t CharCodeToDisplacement(_t_FTFontData*, _t_FTData*, const std::uint16_t* codes,
                                     std::int32_t length, std::int32_t* pairs);
 /// How many times as wide the letters of a single-byte font are as those of a common text face at the same
-/// text size; 0 where it has none.
+/// text size. Where it has none 1 if it measures in thousandths of that size, as other fonts do, else 0.
 float LetterScale(const _t_FTFontData&);
 /// Whether a font is bold though its name tells no face: some programs number their fonts, as "CIDFont+F2".
 bool IsBoldWithoutName(const _t_FTFontData&);

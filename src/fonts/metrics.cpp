@@ -150,7 +150,8 @@ float LetterScale(const _t_FTFontData& font) {
     own += std::abs(width);
     usual += common.widths[common.codes[letter]];
   }
-  return usual == 0 ? 0.0f : static_cast<float>(own / usual) * scaleOf(font.matrix[0], font.matrix[1]);
+  if (usual == 0) return isThousandth(std::abs(font.matrix[0])) ? 1.0f : 0.0f;
+  return static_cast<float>(own / usual) * scaleOf(font.matrix[0], font.matrix[1]);
 }
 
 std::int32_t CharCodeToBBox(_t_FTFontData* font, _t_FTData* document, const std::uint16_t* codes,

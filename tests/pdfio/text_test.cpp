@@ -98,6 +98,7 @@ TEST(TextImport, DrawnLettersAreAsLargeAsTheyLook) {
       {"made for the text size", 100, 12, 0.01f},
       {"measured in the dots of a printer", 50, 0.24f, 1},
       {"no Latin letter, made for the text size", 120, 12, 0.01f, "uni0644"},
+      {"digits alone, measured as in other fonts", 980, 12, 0.001f, "seven"},
   };
   for (const Case& c : cases) {
     // "n" is half an em wide; the box is as wide as the widest letter in use.
