@@ -3,6 +3,7 @@
 alone, and the report must name the figures.
 
 usage: figures.py HOST"""
+import cmath
 import os
 import pathlib
 import re
@@ -77,6 +78,14 @@ BARS_ON_AN_AXIS = "".join(f"0.6 g {150 + 40 * i} 347 25 {30 + 9 * i} re f\n" for
 SLICES = "".join(f"0.{shade} g 300 400 m {x} {y} l {x2} {y2} l f\n" for shade, x, y, x2, y2 in (
     (6, 240, 340, 360, 340), (7, 360, 340, 360, 460), (8, 360, 460, 240, 460), (9, 240, 460, 240, 340))) + "0 g\n" + "".join(
     text(792 - y, "name", x) + f"BT /F 6 Tf {x} {y - 8} Td (30) Tj ET\n" for x, y in ((290, 360), (334, 400), (290, 445), (244, 400)))
+# Slices that meet in the middle, with values on them and names round them.
+PIE = ""
+for share, start in ((0.13, 0), (0.31, 0.13), (0.21, 0.44), (0.08, 0.65), (0.27, 0.73)):
+    rim = [cmath.rect(100, 2 * cmath.pi * (start + share * step / 8)) + 306 + 490j for step in range(9)]
+    PIE += f"{share + 0.5} g 306 490 m " + "".join(f"{at.real:.1f} {at.imag:.1f} l " for at in rim) + "f 0 g\n"
+    for words, far in (("line", 115), (f"{100 * share:.0f}", 60)):
+        at = cmath.rect(far, 2 * cmath.pi * (start + share / 2)) + 306 + 490j
+        PIE += text(795 - at.imag, words, at.real - (24 if far > 100 and at.real < 306 else 0))
 # A curve on a grid, with numbers beside it and names below.
 CURVE = "0.8 G\n" + "".join(f"200 {y} m 420 {y} l S\n" for y in range(360, 450, 20)) + "0 G 210 370 m 260 430 l 310 400 l 360 425 l 410 380 l S\n" + (
     "".join(text(795 - y, f"{y - 360}", 180) for y in range(360, 450, 20)) + "".join(text(442, "line", x) for x in range(200, 420, 50)))
@@ -149,6 +158,7 @@ PAGES = {
     "chart": (document(in_gap(BARS)), "16 F 16", 0),
     "chart_with_an_axis": (document(in_gap(BARS_ON_AN_AXIS)), "16 F 16", 0),
     "slices_with_two_sizes": (document(in_gap(SLICES)), "16 F 16", 0),
+    "names_round_a_pie": (document(lines(84, 8) + PIE + lines(640, 8)), "8 F 8", 0),
     "labels_round_a_curve": (document(in_gap(CURVE)), "16 F 16", 0),
     "labels_round_a_spectrum": (document(SPECTRUM + lines(350, 20)), "F 20", 0),
     "labels_round_a_grid": (document(in_gap(CURVE_ON_A_GRID)), "16 F 16", 20),

@@ -44,7 +44,7 @@ bool StandsAlone(const zqRegionPage& page, const zqTxtLn& line, const zqRect& re
 bool MayBeLabel(const zqTxtLn& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
   return text.length() > 0 && !IsBulletShape(text[0]) && line.IsFree() && line.IsTxtLine() &&
-         !line.IsRunningText() && line.figureNumb < 0 && line.charBulletLine < 0 && !line.OwnsGraphBullet() &&
+         !line.IsRunningText() && line.figureNumb < 0 && line.charBulletLine < 0 &&
          IsQuarterTurn(line.orientation) && line.fontHeight > 0 &&
          CaptionOf(View(text)) == zqCaptionOf::kNothing;
 }
@@ -52,7 +52,7 @@ bool MayBeLabel(const zqTxtLn& line) {
 /// Nothing when one of them is too long for a label.
 std::vector<Label> LabelsOf(const zqRegionPage& page, const zqTxtLn& line) {
   constexpr int32_t kLongest = 10;  // times the type size
-  if (!MayBeLabel(line)) return {};
+  if (!MayBeLabel(line) || line.OwnsGraphBullet()) return {};
   const zqAxes axes = AxesOf(line.orientation);
   std::vector<Label> labels;
   std::vector<zqRect> places;
@@ -143,6 +143,7 @@ class Drawing {
       else if (at.x >= m_drawn.right)
         sides[zqDirRight].push_back(label);
     }
+    if (StandAllRound() && IsPie()) return true;
     for (const auto& [side, beside] : sides) around += std::ssize(beside);
     const auto taken = std::ranges::count_if(LinesNear(m_page, m_drawn), [&](int32_t i) {
       return m_page.lines[static_cast<size_t>(i)].figureNumb >= 0;
@@ -177,7 +178,10 @@ class Drawing {
       Add(*std::exchange(m_panel, nullptr));
     for (size_t known = 0; known != m_parts.size() + m_lines.size();) {
       known = m_parts.size() + m_lines.size();
-      const zqRect near = Inflated(Bounds(), kNear * m_page.avgLineSize);
+      zqRect near = Inflated(Bounds(), kNear * m_page.avgLineSize);
+      if (const auto* const clip = zqClipOf(*m_parts.front()->cso);
+          clip != nullptr && IsMadeForIt(clip->rect))
+        near.Enclose(clip->rect);
       for (zqGraphicElem* other : m_index.Near(near))
         if (MayBeDrawn(*other) && m_painted.IsValInside(other->cso->m_origSerial)) Add(*other);
       for (const int32_t i : LinesNear(m_page, near)) {
@@ -197,7 +201,8 @@ class Drawing {
               std::ranges::any_of(element->components,
                                   [&](const zqGraphicElem* part) { return IsStroke(m_page, *part); }));
     };
-    return ShorterSide(m_drawn) >= kSmallest * m_page.avgLineSize && std::ranges::any_of(m_parts, draws);
+    return ShorterSide(m_drawn) >= kSmallest * m_page.avgLineSize &&
+           (IsPie() || std::ranges::any_of(m_parts, draws));
   }
 
   /// Answers how many lines it took.
@@ -228,6 +233,31 @@ class Drawing {
   const std::vector<zqGraphicElem*>& Parts() const { return m_parts; }
 
  private:
+  /// Filled shapes that meet in one point, and are no boxes.
+  bool IsPie() const {
+    constexpr int32_t kFewestSlices = 3;
+    int32_t slices = 0;
+    zqRect meeting = m_drawn;
+    const auto add = [&](const zqGraphicElem* part) {
+      if (!part->filled || IsBox(*part)) return;
+      meeting.ClipTo(Inflated(part->cso->m_visRect, 1));
+      ++slices;
+    };
+    for (const zqGraphicElem* part : m_parts) {
+      add(part);
+      std::ranges::for_each(part->components, add);
+    }
+    return slices >= kFewestSlices && meeting.IsValid();
+  }
+  /// Its names and values stand on the slices or beside them.
+  bool StandAllRound() const {
+    std::set<std::pair<bool, bool>> corners;
+    const zqPoint middle = m_drawn.Center();
+    for (const auto& [i, label] : m_labels)
+      corners.emplace(label->rect.Center().x < middle.x, label->rect.Center().y < middle.y);
+    return corners.size() > 2;
+  }
+
   /// The labels of a drawing have one size, or some are smaller.
   void RemoveHeadings() {
     std::vector<int32_t> sizes;
@@ -261,14 +291,15 @@ class Drawing {
     return m_painted.Contains(turns, 100) ||
            (GapBetween(m_painted, turns) <= kNext &&
             RectsOverlap(line.cso->m_visRect, Inflated(Bounds(), m_page.avgLineSize / 2))) ||
-           std::ranges::all_of(zqRunsOf(*line.cso), [&](const zqTextRun* run) { return SharesClip(*run); });
+           std::ranges::all_of(zqRunsOf(*line.cso), [&](const zqTextRun* run) {
+             const auto* const clip = zqClipOf(*run);
+             return clip != nullptr && IsMadeForIt(clip->rect);
+           });
   }
-  /// Whether it is painted through a clip that is not much larger than the drawing with its labels.
-  bool SharesClip(const zqTextRun& run) const {
+  /// Whether a clip is not much larger than the drawing with its labels.
+  bool IsMadeForIt(const zqRect& clip) const {
     constexpr int64_t kRoom = 4;
-    const auto* const clip = zqClipOf(run);
-    return clip != nullptr && clip->rect.Contains(m_drawn, 100) &&
-           AreaOf(clip->rect) <= kRoom * AreaOf(Bounds());
+    return clip.Contains(m_drawn, 100) && AreaOf(clip) <= kRoom * AreaOf(Bounds());
   }
 
   static constexpr int32_t kNear = 3;  ///< lines

@@ -5,6 +5,7 @@
 #include <tuple>
 #include <utility>
 
+#include "foundation/caption_labels.h"
 #include "foundation/list_labels.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -33,6 +34,14 @@ float FontSize(zqTextLine& line) {
 bool IsBulletAlone(const zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
   return text.length() == 1 && FindListSign(text[0]) != nullptr;
+}
+
+/// Under two pictures that stand side by side.
+bool AreCaptions(const zqTextLine& first, const zqTextLine& second) {
+  const auto isCaption = [](const zqTextLine& line) {
+    return CaptionOf(View(Trimmed(WideTextOf(line)))) != zqCaptionOf::kNothing;
+  };
+  return isCaption(first) && isCaption(second);
 }
 
 /// What it costs to join two lines that overlap: how much their runs do. Negative when they cannot be sorted
@@ -345,7 +354,7 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   const int64_t gap = int64_t{start2} - end1;
   int64_t cost = static_cast<int64_t>(apart + 0.5f);
   if (gap >= 0) {
-    if (m_obstacles.StandsBetween(m, r1, r2)) return kNever;
+    if (m_obstacles.StandsBetween(m, r1, r2) || (gap > larger && AreCaptions(first, second))) return kNever;
     cost += gap;
   } else {
     const int64_t overlap = OverlapCost(m, first, second);

@@ -153,6 +153,11 @@ bool HaveOneCentre(zqTextLine& a, zqTextLine& b) {
   return std::abs(offCentre) <= b.Block();
 }
 
+/// On the same row, as the captions of two figures.
+bool StandsBehind(zqTextLine& previous, zqTextLine& line) {
+  return line.Start() > previous.End() && line.Before() < previous.After();
+}
+
 /// The text at the margin below a caption in the middle is another one.
 bool StandsFarOut(zqTextLine& caption, zqTextLine& line) {
   constexpr int32_t kDeepestIndent = 4;  // heights of a line
@@ -392,8 +397,9 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
   for (size_t i = 0; i < lines.size(); ++i) {
     zqTextLine *const line = lines[i], *const next = i + 1 < lines.size() ? lines[i + 1] : nullptr;
     const bool isItem = BeginsItem(*line) || IsOneOfCountedItems(*line, DashOf, AreDashes),
-               isCaption = BeginsCaption(*line) && (previous == nullptr || EndsSentence(*previous) ||
-                                                    EndsEarly(*previous, *line, textEnd));
+               isCaption = BeginsCaption(*line) &&
+                           (previous == nullptr || EndsSentence(*previous) ||
+                            StandsBehind(*previous, *line) || EndsEarly(*previous, *line, textEnd));
     const auto isApart = [&] {
       return !GoesWith(*previous, *line, next, previousIsItem && !farEast, textEnd) ||
              AreOfTwoRanks(*previous, *line, item != nullptr, textEnd) ||
