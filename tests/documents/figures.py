@@ -159,6 +159,8 @@ PAGES = {
     "chart_with_an_axis": (document(in_gap(BARS_ON_AN_AXIS)), "16 F 16", 0),
     "slices_with_two_sizes": (document(in_gap(SLICES)), "16 F 16", 0),
     "names_round_a_pie": (document(lines(84, 8) + PIE + lines(640, 8)), "8 F 8", 0),
+    "name_far_from_its_pie": (document(lines(84, 8) + "q 60 360 500 260 re W n\n" + PIE.replace(
+        "0.71 g", text(300, "line", 90) + "0.71 g") + "Q\n" + lines(640, 8)), "8 F 8", 0),
     "labels_round_a_curve": (document(in_gap(CURVE)), "16 F 16", 0),
     "labels_round_a_spectrum": (document(SPECTRUM + lines(350, 20)), "F 20", 0),
     "labels_round_a_grid": (document(in_gap(CURVE_ON_A_GRID)), "16 F 16", 20),

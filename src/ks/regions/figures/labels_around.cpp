@@ -161,7 +161,7 @@ class Drawing {
 
   /// Whether a program has painted it in one go, with no other text amid its parts.
   bool IsPaintedInOneGo() const {
-    const zqRect near = Inflated(Bounds(), kNear * m_page.avgLineSize);
+    const zqRect near = Surroundings();
     return std::ranges::none_of(m_page.lines, [&](const zqTxtLn& line) {
       return line.IsTxtLine() && m_painted.Contains(PaintedAs(line), 100) &&
              !RectsOverlap(line.cso->m_visRect, near);
@@ -178,10 +178,7 @@ class Drawing {
       Add(*std::exchange(m_panel, nullptr));
     for (size_t known = 0; known != m_parts.size() + m_lines.size();) {
       known = m_parts.size() + m_lines.size();
-      zqRect near = Inflated(Bounds(), kNear * m_page.avgLineSize);
-      if (const auto* const clip = zqClipOf(*m_parts.front()->cso);
-          clip != nullptr && IsMadeForIt(clip->rect))
-        near.Enclose(clip->rect);
+      const zqRect near = Surroundings();
       for (zqGraphicElem* other : m_index.Near(near))
         if (MayBeDrawn(*other) && m_painted.IsValInside(other->cso->m_origSerial)) Add(*other);
       for (const int32_t i : LinesNear(m_page, near)) {
@@ -296,13 +293,19 @@ class Drawing {
              return clip != nullptr && IsMadeForIt(clip->rect);
            });
   }
+  /// Where what is painted with it may stand.
+  zqRect Surroundings() const {
+    constexpr int32_t kNear = 3;  // lines
+    zqRect near = Inflated(Bounds(), kNear * m_page.avgLineSize);
+    const auto* const clip = zqClipOf(*m_parts.front()->cso);
+    if (clip != nullptr && IsMadeForIt(clip->rect)) near.Enclose(clip->rect);
+    return near;
+  }
   /// Whether a clip is not much larger than the drawing with its labels.
   bool IsMadeForIt(const zqRect& clip) const {
     constexpr int64_t kRoom = 4;
     return clip.Contains(m_drawn, 100) && AreaOf(clip) <= kRoom * AreaOf(Bounds());
   }
-
-  static constexpr int32_t kNear = 3;  ///< lines
 
   zqRegionPage& m_page;
   const zqElemIndex& m_index;
