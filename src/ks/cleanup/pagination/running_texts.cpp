@@ -191,6 +191,7 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
   for (Page& page : m_pages) Arrange(page);
   MeasureBody();
   FindRecurring();
+  FindShifted();
   FindSingles();
   KeepFirstNames();
   std::vector<zqPGData*> found;
@@ -496,6 +497,27 @@ void zqRunningTexts::FindRecurring() {
   for (Page& page : m_pages) {
     for (Text& text : page.texts) {
       if ((text.side == kHead || text.side == kFoot) && m_uses[text.words].running < 2) text.side = kNoSide;
+    }
+  }
+}
+
+/// Scanned pages shift, and a page with nothing but a table looks like a slide. What is set like a running
+/// text of pages before, and says the same, runs there, too. Where it stands first it may be the title.
+void zqRunningTexts::FindShifted() {
+  constexpr float kSameSize = 0.15f;  // part of it
+  std::map<size_t, float> sizes;
+  for (Page& page : m_pages) {
+    for (const Side side : {kHead, kFoot}) {
+      const Edge edge = EdgeOf(page, side, [&](const Text& text) {
+        const auto size = sizes.find(KeyOf(text, text.numbers));
+        return size != sizes.end() &&
+               std::abs(text.record->m_font.vSize - size->second) <= kSameSize * size->second;
+      });
+      for (Text* text : edge.running) text->side = side;
+    }
+    for (const Text& text : page.texts) {
+      if (text.side != kNoSide && text.letters > 0 && m_uses[text.words].running >= kFewPages)
+        sizes.try_emplace(KeyOf(text, text.numbers), text.record->m_font.vSize);
     }
   }
 }

@@ -77,6 +77,7 @@ class zqRunningTexts {
   void MeasureBody();
   void Compare(Page& first, Page& second, int64_t distance);
   void FindRecurring();
+  void FindShifted();
   void FindSingles();
   void FindNames(std::vector<Single>& singles, const std::vector<zqSegm>& bodies);
   void KeepFirstNames();
