@@ -123,7 +123,6 @@ inline constexpr std::int32_t kErrorArgument = 0x40000003;
 inline constexpr std::int32_t kErrorLibrary =
     0x20000001;  ///< The PDF library refused; the message is its own.
 inline constexpr std::int32_t kErrorDamaged = 0x20000002;  ///< Data that cannot be read to their end.
-inline constexpr std::int32_t kErrorMissing = 0x20000003;  ///< An operation that this host lacks.
 
 /// Makes code the current error and hands it to the innermost frame, which throws. Without a frame the
 /// program ends with the message. Never call it from inside a callback of the PDF library.

@@ -272,17 +272,6 @@ void zqContainer::CalculateRect(bool deep) {
   EncloseKids(*this);
 }
 
-void zqContainer::UniteKidOutlines(bool deep, int16_t shift) {
-  zqOutline own, visible;
-  for (zqCSO* kid = FirstKid(); kid; kid = kid->Next()) {
-    if (deep) kid->CalculateOutline(true, shift);
-    own += *kid->GetOutline(zqPathOwn);
-    visible += *kid->GetOutline(zqPathVisible);
-  }
-  SetOutline(own, zqPathOwn);
-  SetOutline(visible, zqPathVisible);
-}
-
 void zqContainer::SetWritingMode(zqWritingMode mode, bool modified) {
   zqCSO::SetWritingMode(mode, true);
   SetModified(modified);

@@ -83,8 +83,6 @@ class zqContainer : public zqCSO, public virtual zqModifiableData {
   bool SetColumnGap(int32_t i, int32_t value, bool grow);
   void FreeColumnData();
 
-  /// Own and visible outline as the union of the kids'; CalculateOutline makes them from the rectangle.
-  void UniteKidOutlines(bool deep, int16_t shift);
   /// The visible rectangle, with all parts of the parent's area that it touches: where the text could flow.
   void GetThreadRect(zqRect& rect);
   /// The next visual line of text: text lines that stand side by side count as one. cursor null begins, and

@@ -47,7 +47,6 @@ class zqDocSession {
 
   /// Subsets of one face share an index, and with it their statistics.
   std::uint32_t CalculateEffectiveIndex(const zqFontAttrsStruct* attrs);
-  std::uint32_t EffectiveCount() const { return m_effectiveCount; }
 
   /// At the end of a page the fonts stay and their page counts join those of the document; at the start and
   /// end of a document everything goes.
