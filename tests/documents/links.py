@@ -252,12 +252,6 @@ def main():
         page = made(lines(700, 10, *first), *body, links="<</Type/Annot/Subtype/Link/Rect[70 661 350 685]/Dest[9 0 R/Fit]>>")
         expect("a link around two entries", re.findall(r"TOCI\[Link\[Object\[\]P\[Lbl\[(.)\]", page.tags), ["3"])
 
-        # The foot of each page leads to the same place. It is heard once, and there its copies have their element.
-        foot = "BT /F 8 Tf 72 40 Td (Harbour office, www.harbour.example) Tj ET "
-        page = made(*(lines(700, 10, f"Berth {n} is free", *TEXT) + foot for n in ("one", "two", "three", "four")))
-        expect("a running link", (page.tags.count("www.harbour.example"), page.unmatched, [page.targets(n) for n in range(1, 5)]),
-               (1, [], [["http://www.harbour.example"]] * 4))
-
         # The first row of the foot reads like an entry. It is known for decoration when its page has long been written.
         foot = lines(50, 8, "Harbour office, Quay Street 1", "Call us today", x=220)
         page = made(*(lines(700, 10, *(f"{n} Locks of the town {'.' * 40} {n}" for n in range(start, start + 12))) + foot for start in (1, 13)),

@@ -550,7 +550,15 @@ zqContainer* zqFindSLandDEContainers::WrapInLink(zqCSO& node) {
 }
 
 zqContainer* zqFindSLandDEContainers::MakeLink(zqCSO& node, bool links, bool after) {
-  if (links) return WrapInLink(node);
+  zqContainer* link = nullptr;
+  if (links) {
+    link = WrapInLink(node);
+    if (link == nullptr) return nullptr;
+    // What leads somewhere is no running head.
+    if (zqCSO* paragraph = link->GetMy(zqTypeParagraph))
+      static_cast<zqParagraph*>(paragraph)->m_artifactLocation = -1;
+    return link;
+  }
   auto made = zqNewContainer("Annot");
   const bool placed = PlaceAnnotUnderElement(node) ? HolderOfRemark(node).Prepend(made.get())
                       : after                      ? node.InsertAfter(made.get())

@@ -1,16 +1,12 @@
 #include "ks/cleanup/pagination/apply_doc_artifacts.h"
 
 #include <algorithm>
-#include <map>
 #include <memory>
-#include <string>
 #include <utility>
 
-#include "foundation/letter_case.h"
 #include "ks/cleanup/pagination/find_doc_artifacts.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/payloads.h"
-#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/paragraph.h"
 #include "run/keeper_names.h"
@@ -22,29 +18,6 @@ bool HoldsField(zqCSO& object) {
   return std::ranges::any_of(zqCollectAll(object, zqTypeContainer),
                              [](zqCSO* container) { return zqIsTagged(*container, "Form"); });
 }
-
-/// What leads somewhere is heard once, where it runs first. There the links of the other pages join it, as
-/// each needs an element.
-class RunningLinks {
- public:
-  /// Whether an earlier text tells the links of this one, which can then go.
-  bool AreTold(zqCSO& paragraph, const zqPGData& record) {
-    const std::vector<zqCSO*> annotations = zqCollect(paragraph, zqTypeAnnot);
-    if (annotations.empty()) return true;
-    const zqTmpStr<wchar_t> text = record.m_unicode.Get();
-    std::wstring letters(View(text));
-    std::erase_if(letters, [](wchar_t c) { return !IsLetter(c); });
-    const auto [first, isNew] = m_first.try_emplace(std::move(letters), annotations);
-    if (isNew || first->second.size() != annotations.size()) return false;
-    for (size_t i = 0; i < annotations.size(); ++i) {
-      if (!first->second[i]->InsertAfter(annotations[i])) return false;
-    }
-    return true;
-  }
-
- private:
-  std::map<std::wstring, std::vector<zqCSO*>> m_first;
-};
 
 /// One level of an outline.
 struct Level {
@@ -109,7 +82,6 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
   int32_t page = -1;
   zqSpaceData* lastKept = nullptr;
   bool afterArtifact = false;
-  RunningLinks links;
   for (zqCSO* object : zqCollect(*document, zqTypeParagraph | zqAnyDiagram, zqTypeArtifact)) {
     const zqDgmData* const record = RecordOf(*object);
     if (record == nullptr) continue;
@@ -118,13 +90,11 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
       afterArtifact = false;
     }
     auto* const paragraph = object->IsOfType(zqTypeParagraph) ? static_cast<zqParagraph*>(object) : nullptr;
-    const bool runs = zqIsPageLocation(record->m_artifactLocation) && !HoldsField(*object);
-    if (runs && paragraph != nullptr && links.AreTold(*paragraph, static_cast<const zqPGData&>(*record))) {
-      CreateTheArtifacts(*paragraph, static_cast<const zqPGData&>(*record));
+    if (paragraph != nullptr && CreateTheArtifacts(*paragraph, static_cast<const zqPGData&>(*record))) {
       m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);
       if (lastKept != nullptr) lastKept->SetSpaceAfter(0, true);
       afterArtifact = true;
-    } else if (runs && paragraph == nullptr) {
+    } else if (paragraph == nullptr && zqIsPageLocation(record->m_artifactLocation) && !HoldsField(*object)) {
       if (!CreateTheArtifact(*object, *record)) return false;
     } else {
       lastKept = SpaceDataOf(object);
@@ -134,13 +104,15 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
   return true;
 }
 
-void zqCreateDocArtifacts::CreateTheArtifacts(zqParagraph& paragraph, const zqPGData& record) {
+bool zqCreateDocArtifacts::CreateTheArtifacts(zqParagraph& paragraph, const zqPGData& record) {
+  if (!zqIsPageLocation(record.m_artifactLocation) || HoldsField(paragraph)) return false;
   const uint32_t edges = zqPageLocations[static_cast<size_t>(record.m_artifactLocation)];
   const zqRect rect = EffectiveRect(record);
   paragraph.m_convertArtifact = std::make_unique<zqConvertArtifact>(
       zqConvertArtifact{zqArtPagination, GetBestDirection(edges, rect), rect, paragraph.Orientation(false),
                         paragraph.WritingMode(), record.m_page});
   paragraph.SetModified(true);
+  return true;
 }
 
 bool zqCreateDocArtifacts::CreateTheArtifact(zqCSO& figure, const zqDgmData& record) {

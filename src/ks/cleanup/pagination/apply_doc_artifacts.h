@@ -14,7 +14,8 @@ class zqCreateDocArtifacts : public zqDocData {
   bool Process(zqCSO* document) override;
 
  private:
-  void CreateTheArtifacts(zqParagraph& paragraph, const zqPGData& record);
+  /// Whether the paragraph was marked.
+  bool CreateTheArtifacts(zqParagraph& paragraph, const zqPGData& record);
   /// A running figure gets a paragraph for that.
   bool CreateTheArtifact(zqCSO& figure, const zqDgmData& record);
 };
