@@ -279,13 +279,17 @@ void MarkRunningText(zqRegionPage& page) {
   }
   std::map<int32_t, int32_t> words;
   const auto wordsOf = [&](size_t row) -> int32_t& { return words[printed.Of(static_cast<int32_t>(row))]; };
-  for (size_t i = 0; i < rows.size(); ++i) wordsOf(i) += CountWords(TextOf(page, rows[i]));
+  std::vector<std::wstring> texts;
+  for (size_t i = 0; i < rows.size(); ++i) {
+    texts.push_back(TextOf(page, rows[i]));
+    wordsOf(i) += CountWords(texts.back());
+  }
   for (size_t i = 0; i < rows.size(); ++i) {
     Block& block = blockOf(i);
     block.rows += !torn[i];
     block.typeSize = std::max(block.typeSize, rows[i].typeSize);
     block.length += rows[i].Length();
-    block.text += TextOf(page, rows[i]);
+    block.text += texts[i];
     block.continued += !torn[i] && ContinuesSentence(page, rows[i], wordsOf(i));
     block.capital |= std::ranges::any_of(rows[i].lines, [&](int32_t line) { return begun.contains(line); });
   }

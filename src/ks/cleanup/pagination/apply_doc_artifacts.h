@@ -5,8 +5,7 @@ class zqParagraph;
 
 /// "Create Pagination Artifacts" marks every paragraph that was found to be decoration. It keeps its place in
 /// the tree, and becomes an artifact when the document is saved; its record goes, so that no later step takes
-/// it for a heading, and its neighbours forget the room towards it. One that leads somewhere is heard where
-/// it stands first.
+/// it for a heading, and its neighbours forget the room towards it.
 class zqCreateDocArtifacts : public zqDocData {
  public:
   zqCreateDocArtifacts(uint32_t onMask, uint32_t exceptMask);
