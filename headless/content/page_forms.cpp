@@ -1,6 +1,7 @@
 #include "headless/content/page_forms.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 namespace headless {
@@ -33,7 +34,18 @@ bool blends(QPDFObjectHandle resources, std::set<QPDFObjGen>& seen, Effort& effo
 
 struct Contained {
   std::size_t letters = 0, longest = 0, shapes = 0;  ///< The longest piece of text, in letters.
+  const Run* first = nullptr;
+  bool inOneLine = true;  ///< All text has one font and size, and stands on one baseline.
 };
+
+bool isOnLineOf(const Run& first, const Run& next) {
+  constexpr double kSameLine = 0.01;  // ems
+  const Matrix a = first.exactMatrix(), b = next.exactMatrix();
+  const double across = (b.v - a.v) * a.a - (b.h - a.h) * a.b,
+               em = fromFixed(first.text.fontSize) * (a.a * a.a + a.b * a.b);
+  return first.font == next.font && first.text.fontSize == next.text.fontSize && a.a == b.a && a.b == b.b &&
+         std::abs(across) <= std::abs(kSameLine * em);
+}
 
 Contained countIn(const HostContentRec& content) {
   Contained all;
@@ -46,6 +58,8 @@ Contained countIn(const HostContentRec& content) {
           const auto length = static_cast<std::size_t>(run.characters);
           all.letters += length;
           all.longest = std::max(all.longest, length);
+          if (all.first == nullptr) all.first = &run;
+          all.inOneLine = all.inOneLine && isOnLineOf(*all.first, run);
         }
       } else if (element->kind == kHostElemContainer) {
         if (const auto& inner = static_cast<const ContainerElem&>(*element).content)
@@ -114,11 +128,13 @@ bool fillsPage(QPDFObjectHandle page, const Box& place) {
 FormText textOf(const HostContentRec& content) {
   constexpr std::size_t kLettersInWord = 5;
   // Formulas are written sign by sign, and have two lines of them at most. Some tables are, too, but have
-  // more.
+  // more. A short word that a program put into a form to turn it stands on one line, in a piece or two.
   constexpr std::size_t kLongestSign = 8, kTwoLines = 150;
   const Contained all = countIn(content);
   if (all.letters <= kLettersInWord * all.shapes) return FormText::kLabels;
-  return all.longest > kLongestSign || all.letters > kTwoLines ? FormText::kToBeRead : FormText::kSigns;
+  const bool isWord = all.inOneLine && all.longest > 1;
+  const bool isFormula = all.longest <= kLongestSign && all.letters <= kTwoLines && !isWord;
+  return isFormula ? FormText::kSigns : FormText::kToBeRead;
 }
 
 std::vector<PageForm> takeOutDrawings(const HostContentRec& page, std::vector<PageForm>& forms) {

@@ -20,7 +20,7 @@ bool fillsPage(QPDFObjectHandle page, const Box& place);
 /// What text is to the form that holds it.
 enum class FormText {
   kLabels,  ///< few words, and many strokes round them: a drawing, if there is other text on the page
-  kSigns,   ///< those of a formula, or a few words, which are to be read only if the form is as large as the
+  kSigns,   ///< those of a formula, which are to be read only if the form is as large as the
             ///< page
   kToBeRead,
 };

@@ -227,6 +227,8 @@ PAGES = {
     "form_amid_text": (document(lines(84, 10) + "/X Do\n" + lines(324, 10), lines(204, 10)), "30", 0),
     "form_of_a_formula": (document(lines(84, 10) + "q 0.5 0 0 0.1 100 500 cm /X Do Q\n" + lines(324, 10),
                                    "".join(text(400, sign, 100 + 9 * i) for i, sign in enumerate("x=y+z"))), "10 F 10", 0),
+    "form_of_a_turned_word": (document(lines(84, 10) + "q 0 0.5 -0.5 0 500 470 cm /X Do Q\n" + lines(324, 10),
+                                       text(400, "l") + text(400, "ine", 77.4)), "21", 0),
     "group_of_text": (document("/X Do\n", lines(84, 40), group=KNOCKOUT), "F", 0),
     "group_of_text_under_a_line": (document("/X Do\n" + lines(700, 1), lines(84, 40), group=KNOCKOUT), "F 1", 0),
     "form_of_a_border": (document("/X Do\n" + lines(84, 30), BORDER), "30", 1),

@@ -8,6 +8,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/turned_words.h"
 #include "ks/regions/columns/page_environment.h"
 #include "ks/regions/complex_list.h"
 #include "ks/regions/region_candidate.h"
@@ -103,6 +104,20 @@ void SetRightLettersInRows(const std::vector<zqTxtLn*>& free) {
     };
     if (std::any_of(free.begin(), free.end(), isNeighbour)) letter->orientation = zqOrientUpright;
   }
+}
+
+/// Words that a table has turned to save room are of its rows. By themselves they would tear them apart.
+void CountTurnedCellsAsUpright(const std::vector<zqTxtLn*>& free) {
+  std::vector<zqTxtLn*> turned;
+  std::vector<zqRect> words, upright;
+  for (zqTxtLn* line : free) {
+    if (!line->IsTxtLine() || !IsQuarterTurn(line->orientation)) continue;
+    if (IsSideways(line->orientation)) turned.push_back(line);
+    (IsSideways(line->orientation) ? words : upright).push_back(line->cso->m_visRect);
+  }
+  const std::vector<bool> cells = FindTurnedCells(words, upright);
+  for (size_t i = 0; i < turned.size(); ++i)
+    if (cells[i]) turned[i]->orientation = zqOrientUpright;
 }
 
 /// How many lines there are of each orientation, where they are, and how large.
@@ -253,6 +268,7 @@ int16_t EvaluateLineArray(zqRegionPage& page) {
   if (!CountOverlaps(free)) return zqStatusCancelled;
 
   SetRightLettersInRows(free);
+  CountTurnedCellsAsUpright(free);
   MeasureLines(page, free);
   for (zqTxtLn* line : free) {
     line->InitCombinedFrame();

@@ -21,6 +21,10 @@ bool IsHorizontalText(int32_t orientation, int32_t writingMode) {
 
 bool zqTxtLn::IsTxtLine() const { return cso->IsOfType(zqTypeTextLine); }
 
+bool zqTxtLn::IsTurnedCell() const {
+  return IsTxtLine() && orientation == zqOrientUpright && IsSideways(cso->Orientation(false));
+}
+
 int32_t zqTxtLn::UpdateIntersFigure(int32_t figure, int32_t overlap) {
   const int32_t before = intersFigureOverlap;
   if (overlap > before) {

@@ -39,6 +39,8 @@ struct zqTxtLn {
 
   /// No label, so no drawing takes it.
   bool IsRunningText() const { return runningRow >= 0; }
+  /// A word that a table has turned to save room. It counts as upright, as the rest of its row.
+  bool IsTurnedCell() const;
 
   int32_t index = 0;
   zqCSO* cso = nullptr;

@@ -27,12 +27,14 @@ bool Crosses(const zqTxtLn& line, const zqRect& drawn) {
          (segm::Covers(axes.Column(drawn), along) && segm::Covers(across, axes.Flow(drawn)));
 }
 
-/// Whether a drawing lies behind running text or round it. A picture must be behind all text of the page, or
-/// mostly covered by text; else it is one with words on it.
+/// Whether a drawing lies behind running text or the turned cells of a table, or round them. A picture must
+/// be behind all text of the page, or mostly covered by text; else it is one with words on it.
 bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
   constexpr int32_t kMostRectsToFill = 512;
   constexpr int32_t kHeld = 90;  // percent of a line
-  const auto isRunning = [](const zqTxtLn& line) { return line.IsRunningText() && line.IsFree(); };
+  const auto isRunning = [](const zqTxtLn& line) {
+    return (line.IsRunningText() || line.IsTurnedCell()) && line.IsFree();
+  };
   if (!AnyLineNear(page, element.rect, isRunning)) return false;
   const bool picture = element.cso->IsOfType(zqAnyPicture) && !IsShading(element.cso);
   zqComplex shape = *element.GetLocationPtr();
@@ -62,9 +64,9 @@ bool IsDesignOfSheet(const zqRegionPage& page, const zqGraphicElem& element) {
   const int32_t sides = (own.left <= sheet.left + kRounding) + (own.right >= sheet.right - kRounding) +
                         (own.top <= sheet.top + kRounding) + (own.bottom >= sheet.bottom - kRounding);
   if (element.cso->IsOfType(zqTypeRect) && !element.filled) return sides == 3;
-  return sides >= 2 && (IsShading(element.cso) ||
-                        (element.cso->IsOfType(zqAnyPath) && (element.filled || element.IsLine()) &&
-                         !ShowsValues(element.cso)));
+  return sides >= 2 &&
+         (IsShading(element.cso) || (element.cso->IsOfType(zqAnyPath) &&
+                                     (element.filled || element.IsLine()) && !ShowsValues(element.cso)));
 }
 
 /// Whether things are drawn on a band and nothing else touches it, as with a heading in drawn letters.

@@ -10,6 +10,7 @@
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/separators.h"
+#include "ks/tables/white_space/turned_cells.h"
 #include "ks/tables/white_space/wrapped_cells.h"
 #include "model/region.h"
 
@@ -23,8 +24,10 @@ OneDSet RuledGaps(zqPageRules& rules, const zqTableLayout& table, int32_t lines)
   return ruled;
 }
 
-/// Gives each gap between rows a separator: the rule that spans the table there, else a new one.
-void AddAndCheckHorzBeams(zqPageRules& rules, const zqTableLayout& table) {
+/// Gives each gap between rows a separator: the rule that spans the table there, else a new one. It leaves
+/// out the cells that span both rows.
+void AddAndCheckHorzBeams(zqPageRules& rules, const zqTableLayout& table,
+                          const std::vector<zqRect>& spanning) {
   for (const zqSegm& gap : Gaps(table.rows)) {
     if (gap.start <= table.rect.top) continue;
     const std::vector<zqBeam*> near = rules.Touching(gap, true);
@@ -32,10 +35,15 @@ void AddAndCheckHorzBeams(zqPageRules& rules, const zqTableLayout& table) {
       return Overlap(PlaceOf(*beam), RectOver(gap, table.rect.XProj())) &&
              SpansTable(*beam, table.rect, table.minLineHeight);
     });
-    if (rule != near.end())
+    if (rule != near.end()) {
       (*rule)->type = zqBeamBuilt;
-    else
-      rules.Add(RowSeparator(Middle(gap), table.rect));
+      continue;
+    }
+    OneDSet across(table.rect.XProj());
+    for (const zqRect& cell : spanning)
+      if (cell.top < Middle(gap) && Middle(gap) < cell.bottom) across -= cell.XProj();
+    for (const zqSegm& part : across)
+      rules.Add(RowSeparator(Middle(gap), RectOver(table.rect.YProj(), part)));
   }
 }
 
@@ -318,9 +326,9 @@ void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout t
   PartTouchingRows(matrix, table.rows);
   JoinLinesOfTintedRows(page, matrix, table);
   JoinWrappedRows(matrix, table.columns, table.rows);
-  AddAndCheckHorzBeams(page.rules, table);
   if (const int32_t blank = table.minLineHeight / 3; table.columns.MinGapSize() < blank)
     table.columns.CloseSmallGaps(blank);
+  AddAndCheckHorzBeams(page.rules, table, TakeTurnedCellsIn(page, matrix, table));
   AddWSTableData(page, table.rect, table.columns);
 
   ColumnLayer columns(matrix, table);

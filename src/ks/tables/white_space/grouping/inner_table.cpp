@@ -7,6 +7,7 @@
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/turned_cells.h"
 #include "ks/tables/white_space/verdict.h"
 #include "model/region.h"
 
@@ -297,6 +298,7 @@ bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, 
 
 void CutOutTable(zqWSTPage& page, zqCSO& region, zqInnerTable inner, int32_t minLineHeight) {
   TakeHeadIn(page, region, inner);
+  TakeTurnedHeadsIn(region, inner.text);
   const auto rect = MarkWSTable(page, region, Extent(inner.text.ySegs));
   if (!rect) return;
   zqTableLayout table{*rect, inner.columns, inner.text.ySegs, minLineHeight};

@@ -1,0 +1,11 @@
+#pragma once
+#include <span>
+#include <vector>
+
+#include "foundation/rect.h"
+
+// Words that are turned by a quarter to save room, and belong to a table of upright text all the same: the
+// name of several rows at their side, what the rows have in common, and the heads of narrow columns.
+
+/// Which of the turned words are cells of the tables that the upright lines make, in the order of the words.
+std::vector<bool> FindTurnedCells(std::span<const zqRect> words, std::span<const zqRect> upright);
