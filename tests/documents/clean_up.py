@@ -86,10 +86,16 @@ class Tagged:
 def running_heads(tag):
     def page(n):
         return text(262, 750, "Annual Report 2024", 9) + body() + text(292, 40, f"Page {n}", 9)
+    # A name that nothing else says is heard at the beginning.
     ten = tag([page(n) for n in range(1, 11)])
-    assert ten.read == " ".join([SENTENCE] * 120), ten.read[:200]
-    assert ten.artifacts("/Pagination", "/Top") == ten.artifacts("/Pagination", "/Bottom") == 10
-    assert tag([page(n) for n in range(1, 3)]).read == " ".join([SENTENCE] * 24)
+    assert ten.read == " ".join(["Annual Report 2024"] + [SENTENCE] * 120), ten.read[:200]
+    assert (ten.artifacts("/Pagination", "/Top"), ten.artifacts("/Pagination", "/Bottom")) == (9, 10)
+    assert tag([page(n) for n in range(1, 3)]).read == " ".join(["Annual Report 2024"] + [SENTENCE] * 24)
+    # So is a sentence at the beginning of each page, whatever runs above it.
+    rule = "Answer each question with one of these words:"
+    exam = tag([text(106, 750, "Biology") + text(106, 714, rule) + text(292, 40, n, 9)
+                + "".join(text(106, 694 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n))) for n in range(1, 7)])
+    assert exam.read.count(rule) == 1, exam.structure
     # Without numbers that count on, they are copies of one letter.
     letter = text(262, 750, "Harbour Office", 9) + body()
     assert tag([letter] * 2).read.count("Harbour Office") == 2

@@ -86,7 +86,7 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
     bool sameBody;
     std::vector<EdgeText> texts;
   } cases[] = {
-      {"a head on two pages", 2, false, {{0, "Annual Report", true}, {1, "Annual Report", true}}},
+      {"a head on two pages", 2, false, {{0, "Annual Report", false}, {1, "Annual Report", true}}},
       {"feet that count on",
        3,
        false,
@@ -143,7 +143,7 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
       {"pages with one text and numbers",
        2,
        true,
-       {{0, "Harbour Office", true},
+       {{0, "Harbour Office", false},
         {1, "Harbour Office", true},
         {0, "1", true, kFoot},
         {1, "2", true, kFoot}}},
@@ -191,7 +191,7 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
       {"heads of scanned pages",
        5,
        false,
-       {{0, "Harbour Act", true},
+       {{0, "Harbour Act", false},
         {1, "Harbour Act", true},
         {2, "Harbour Act", true},
         {3, "Harbour Act", true},

@@ -661,16 +661,18 @@ std::vector<const zqPGData*> zqRunningTexts::HeardTexts() const {
   return open;
 }
 
-/// What only a running head says is heard where it stands first, unless it is that of the whole document.
+/// What only a running head says is heard where it stands first. One of the whole document is so only where it
+/// interrupts nothing, at the very beginning: it may be the first sentence on each page of an exam.
 void zqRunningTexts::KeepFirstNames() {
   std::vector<Text*> firsts;
   std::unordered_map<size_t, size_t> lastPages;
   for (size_t number = 0; number < m_pages.size(); ++number) {
     for (Text& text : m_pages[number].texts) {
       if (text.side == kNoSide || text.letters == 0 || !text.recurs) continue;
-      const bool isOfDocument = 3 * m_uses[text.words].pages >= m_pages.size();
       // The title may stand on all pages.
-      if (isOfDocument && (text.side == kFoot || !IsSetAsHeading(text))) continue;
+      const bool isOfDocument = 3 * m_uses[text.words].pages >= m_pages.size() &&
+                                (text.side == kFoot || !IsSetAsHeading(text));
+      if (isOfDocument && (number > 0 || text.side != kHead || text.countsOn)) continue;
       const auto [last, isFirst] = lastPages.try_emplace(text.words, number);
       if (isFirst || number > last->second + kReach) firsts.push_back(&text);
       last->second = number;

@@ -19,7 +19,7 @@
 ///  - the number of the page, no larger than the text, that keeps away from it.
 /// Everything else is text, though it recurs or counts on: copies of one letter, the titles of slides, years
 /// above budgets, the names of rows beside a table. What only running heads say is heard where it stands
-/// first, unless it is the same throughout the document.
+/// first, but that of the whole document at its beginning alone.
 ///
 /// A page by itself does not know what recurs. So it keeps what may be decoration in a paragraph of its own;
 /// a rule that takes text out of the page at once must be sure of it.
