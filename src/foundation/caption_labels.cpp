@@ -59,9 +59,15 @@ bool IsNumber(std::wstring_view number) {
          (!number.empty() && std::ranges::all_of(number, [](wchar_t c) { return IsIn(L"IVXLC", c); }));
 }
 
-/// Whether a title begins behind the number, or nothing more. A sentence goes on in small letters.
+/// Whether a title begins behind the number, or nothing more. A sentence goes on in small letters. "(continued)"
+/// may stand before either.
 bool EndsLabel(std::wstring_view rest) {
-  const bool blank = !Take(rest, IsBlank).empty();
+  bool blank = !Take(rest, IsBlank).empty();
+  if (const std::size_t close = rest.find_first_of(L")\uFF09");
+      blank && close != rest.npos && IsIn(L"(\uFF08", rest[0])) {
+    rest.remove_prefix(close + 1);
+    blank = !Take(rest, IsBlank).empty();
+  }
   return rest.empty() || IsIn(kAfterNumber, rest[0]) ||
          (blank && IsLetter(rest[0]) && !IsSmallLetter(rest[0]));
 }

@@ -13,6 +13,8 @@ TEST(CaptionLabels, ALabelHasAWordAndANumberAndThenATitle) {
                {L"Tableau 3 \u2013 Les membres", kTable},
                {L"Fig.2 The harbour", kFigure},
                {L"Abb. 3a: Der Hafen", kFigure},
+               {L"Table 3 (continued)", kTable},
+               {L"Figure 15 (data until 2010) Members", kFigure},
                {L"\u56FE 1\u3000\u6E2F\u53E3", kFigure},
                {L"\u8868 1.\u4F1A\u5458", kTable},
                {L"\u88681-2\uFF1A\u4F1A\u5458", kTable},
@@ -23,6 +25,7 @@ TEST(CaptionLabels, ALabelHasAWordAndANumberAndThenATitle) {
                {L"Table 1, which shows the members", kNothing},
                {L"Figure 3 (right) shows the harbour", kNothing},
                {L"Table of fees", kNothing},
+               {L"Figure 3 (see the harbour", kNothing},
                {L"Figures 1 and 2", kNothing},
                {L"\u88681\u663E\u793A\u4E86", kNothing},
                // Headings
