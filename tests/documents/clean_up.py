@@ -171,6 +171,10 @@ def line_numbers(tag):
     assert numbers(page(1, gap=20)) == []
     assert numbers(page(1), page(31), page(61)) == []
     assert numbers(page(3)) == list(range(3, 33))
+    # A line below each is no rule of a table, and a sign raised from its line is none by itself.
+    underlined = "".join(f"40 {598.5 - 14 * i} m 51 {598.5 - 14 * i} l S\n" for i in range(30))
+    raised = "".join(text(500, 604 - 14 * i - 20 * (i > 9), "a,b", 6) for i in range(30))
+    assert numbers(page(1) + underlined) == numbers(page(1, gap=20) + raised) == []
     items = "".join(text(40, 600 - 14 * i, i, 10) + text(45.6, 600 - 14 * i, ".", 10) +
                     text(60, 600 - 14 * i, SENTENCE, 10) for i in range(1, 10))
     assert numbers(items) == list(range(1, 10))
@@ -196,6 +200,13 @@ def line_numbers(tag):
     for rows in ([SENTENCE + "."] * 20, ["Harbour", "Ferry", "Market hall", "Old town"] * 5):
         page_of_steps = "".join(text(72, 730 - 26 * i, i + 1) + text(96, 730 - 26 * i, row) for i, row in enumerate(rows))
         assert numbers(page_of_steps) == list(range(1, 21)), rows[0]
+
+
+def stamps(tag):
+    """The words of a stamp are one text at a slant, which is not read and parts no text."""
+    stamp = "q 0.9 g BT /F 40 Tf 0.7 0.7 -0.7 0.7 130 420 Tm [(Please) -400 (do) -400 (not) -400 (copy) -400 (this)] TJ ET Q\n"
+    page = tag([stamp + body(24)])
+    assert page.read == " ".join([SENTENCE] * 24), page.structure
 
 
 def cells_in_one_run(tag):
@@ -329,7 +340,7 @@ def vertical_writing(tag):
 
 def main():
     failed = False
-    for check in (running_heads, running_figures, wide_leading, white_text, covers, line_numbers, cells_in_one_run, pieces_of_a_path, underline,
+    for check in (running_heads, running_figures, wide_leading, white_text, covers, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
                   difficult_pages, unreadable_font, scanned_word, scans, vertical_writing):
         with tempfile.TemporaryDirectory() as folder:
             try:

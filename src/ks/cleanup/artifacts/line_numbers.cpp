@@ -41,17 +41,17 @@ using Column = std::vector<const Number*>;
 /// Those that belong to no column yet, by value, equal ones in the order of the page.
 using Pool = std::map<uint32_t, std::list<const Number*>>;
 
-/// Of the document: the last line numbers of its pages so far.
-constexpr char kLastLineNumbersKeeper[] = "LastLineNumbers";
+/// Of the document: the last line numbers of its pages so far, where each line has one, or every fifth.
+std::string LastNumbersKeeper(uint32_t step) { return "LastLineNumbers" + std::to_string(step); }
 
-/// The number of the page's first line, when the lines are counted on from page to page; 0 at the beginning.
-uint32_t FirstWhenCountedOn(uint32_t step) {
-  const zqList* const last = FindGlobalKeeperList(zqKeeperDoc, kLastLineNumbersKeeper);
+/// The next number, when the lines are counted on from page to page; 0 at the beginning.
+uint32_t NextWhenCountedOn(uint32_t step) {
+  const zqList* const last = FindGlobalKeeperList(zqKeeperDoc, LastNumbersKeeper(step).c_str());
   return last != nullptr && last->Tail() != nullptr ? last->Tail()->Numeric() + step : 0;
 }
 
-bool KeepLastNumber(uint32_t number) {
-  zqList* const last = OpenGlobalKeeperList(zqKeeperDoc, kLastLineNumbersKeeper);
+bool KeepLastNumber(uint32_t number, uint32_t step) {
+  zqList* const last = OpenGlobalKeeperList(zqKeeperDoc, LastNumbersKeeper(step).c_str());
   return last != nullptr && last->Append(number, nullptr, nullptr, zqNotOwned);
 }
 
@@ -94,15 +94,21 @@ std::vector<Number> FindNumbers(zqCSO& page) {
   return numbers;
 }
 
-/// Where the lines of a page stand, its numbers left out.
+/// Where the lines of a page stand, without its numbers and what is raised or lowered from its line.
 using Baselines = std::set<int32_t>;
 
 Baselines FindBaselines(zqCSO& page) {
+  constexpr float kSmaller = 0.8f;
   Baselines found;
-  for (zqCSO* object : zqCollect(page, zqTypeTextRun, zqTypeArtifact)) {
-    auto& run = static_cast<zqTextRun&>(*object);
+  zqTextRun* last = nullptr;  // that stands on its line
+  for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
     uint32_t number = 0;
-    if (!zqRmvLineNumbers::GetCountingNumber(TextOf(run), true, number)) found.insert(run.BaseLine(true));
+    if (zqRmvLineNumbers::GetCountingNumber(TextOf(*run), true, number)) continue;
+    const bool shifted = last != nullptr && run->m_vSize < kSmaller * last->m_vSize &&
+                         2 * std::abs(run->BaseLine(true) - last->BaseLine(true)) < EmOf(*last);
+    if (shifted) continue;
+    found.insert(run->BaseLine(true));
+    last = run;
   }
   return found;
 }
@@ -285,15 +291,18 @@ bool CountsLines(const Column& column, uint32_t step, const Baselines& lines) {
          }) == column.end();
 }
 
-/// Numbers in a margin have no rules between them; those in the first column of a table have.
+/// Numbers in a margin have no rules between them, but for lines below each; those in the first column of a
+/// table have.
 bool IsRuled(zqCSO& page, const Column& column, const zqRect& place, const zqEdges& edges) {
   const int32_t first = edges.Middle(column.front()->First().m_visRect);
   const int32_t last = edges.Middle(column.back()->First().m_visRect);
+  const int32_t beyond = edges.Block(column.front()->First().m_visRect) / 4;
   const auto between = [&](int32_t at) { return first < at && at < last; };
   const std::vector<zqCSO*> rules = zqCollect(page, zqAnyRule | zqTypeRect, zqTypeArtifact);
   return std::any_of(rules.begin(), rules.end(), [&](const zqCSO* rule) {
     const zqRect& r = rule->m_visRect;
-    return edges.Start(r) <= edges.Start(place) && edges.End(r) >= edges.End(place) &&
+    const int32_t before = edges.Start(place) - edges.Start(r), behind = edges.End(r) - edges.End(place);
+    return std::min(before, behind) >= 0 && std::max(before, behind) > beyond &&
            (between(edges.Before(r)) || between(edges.After(r)));
   });
 }
@@ -344,12 +353,15 @@ bool zqRmvLineNumbers::ProcessMultiple(zqCSO* page, uint32_t step) {
   for (const Number& number : numbers) {
     if (number.value % step == 0) pool[number.value].push_back(&number);
   }
-  const uint32_t countedOn = FirstWhenCountedOn(step);
+  const Number* above = nullptr;  // the top of the last column
   for (const auto& [value, tops] : pool) {
-    if (!anyStart && value != step && value != countedOn) continue;
+    const bool countsOn = value == NextWhenCountedOn(step);
+    if (!anyStart && value != step && !countsOn) continue;
     for (const Number* top : tops) {
       const Column column = FollowColumn(*top, step, pool, lines);
-      if (column.size() < 2) continue;
+      // A figure or formula may stand between its numbers.
+      const bool goesOn = countsOn && above != nullptr && top->IsInColumnOf(*above);
+      if (column.size() < 2 && !goesOn) continue;
       zqRect place;
       for (const Number* number : column) place.Enclose(number->First().m_visRect);
       const zqEdges edges = top->First().Edges();
@@ -359,17 +371,19 @@ bool zqRmvLineNumbers::ProcessMultiple(zqCSO* page, uint32_t step) {
       // A passage of its own, as in an exam, is counted too.
       const bool isLong = std::ssize(column) >= least;
       const bool wholePage = isLong && RunsDownTheBody(place, column.size(), m_body, edges);
-      if (step == 1 || !wholePage) {
+      const bool isSure = step == 1 ? goesOn || (countsOn && isLong) : wholePage;
+      if (!isSure) {
         const TextBeside text = FindTextBeside(*page, column, place, lines);
         const bool isCounted = CountsLines(column, step, lines);
         const bool passage = step == 1 ? isLong && text.hasSentences : isCounted;
         if (!(text.runsOn && (wholePage || passage)) && !(text.isCode && isLong && isCounted)) continue;
       }
+      above = top;
       zqObjList<zqCSO> runs;
       for (const Number* number : column) {
         for (zqTextRun* run : number->runs) runs.add(*run);
       }
-      if (!CreatePageArtifacts(page, runs, zqArtLayout, false) || !KeepLastNumber(column.back()->value))
+      if (!CreatePageArtifacts(page, runs, zqArtLayout, false) || !KeepLastNumber(column.back()->value, step))
         return false;
     }
   }
