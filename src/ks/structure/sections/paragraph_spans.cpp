@@ -121,9 +121,17 @@ bool IsBlockBeside(const std::vector<Piece>& pieces, const Piece& before, size_t
   return false;
 }
 
+/// Formulas and programs begin small, also behind a sign.
+bool BeginsLikeSentence(const zqPGData& record) {
+  const zqTmpStr<wchar_t> text = record.m_unicode.Get();
+  const std::wstring_view words = View(text);
+  const auto first = std::ranges::find_if(words, IsLetter);
+  return first != words.end() && !IsSmallLetter(*first);
+}
+
 /// The paragraph whose sentence goes on in this piece, behind a box, a table or the like that is set in
 /// another font or colour; the piece itself when there is none. Signs between lines that follow each other
-/// belong there, and what stands alone or begins small is no sentence, but a formula or a program.
+/// belong there, and what stands alone is no sentence.
 size_t WholeBeforeBox(const std::vector<Piece>& pieces, const std::vector<size_t>& wholes, size_t next) {
   constexpr size_t kMostBetween = 50;
   Piece piece = pieces[next];
@@ -139,8 +147,8 @@ size_t WholeBeforeBox(const std::vector<Piece>& pieces, const std::vector<size_t
   if (last + 1 == next) return next;
   const Piece before{pieces[wholes[last]].paragraph, pieces[last].record};
   piece.mayContinue = text.m_inlineDiagrams && before.record->m_lineCount > 1 &&
-                      !IsSmallLetter(pieces[wholes[last]].record->m_unicode.Get()[0]) &&
-                      !GoesOnBelow(before, piece) && IsPlaceToGoOn(before, piece, notesBetween);
+                      BeginsLikeSentence(*pieces[wholes[last]].record) && !GoesOnBelow(before, piece) &&
+                      IsPlaceToGoOn(before, piece, notesBetween);
   return Continues(before, piece) &&
                  GoesOnWithSmallLetter(View(before.record->m_unicode.Get()), View(text.m_unicode.Get()))
              ? wholes[last]
