@@ -12,6 +12,8 @@ from small_text import document, structure
 
 SENTENCE = "the members of the club meet on the first day of every month and read the minutes"
 CLUBS = (["Swimming", "Cycling", "Chess"], ["Piano", "Violin", "Choir"])
+SURVEY = (("How often do you read?", ["Each day", "Each week", "Now and then"]),
+          ("Where do you read?", ["At home", "On the train", "In the library"]))
 
 
 def clubs(sign):
@@ -26,6 +28,20 @@ def clubs(sign):
             else:
                 lines.append((x, y, 8, sign or f"{3 * column + row + 1}."))
             lines.append((x + 16, y, 8, texts[row]))
+    return document(lines, boxes)
+
+
+def survey():
+    """Some programs draw a check box as four lines. Here the next question parts them."""
+    lines, boxes, y = [], "", 700
+    for question, answers in SURVEY:
+        lines.append((72, y, 10, question))
+        for answer in answers:
+            y -= 15
+            lines.append((92, y, 10, answer))
+            for side in ("0 0 10 .5", "0 9.5 10 .5", "0 0 .5 10", "9.5 0 .5 10"):
+                boxes += f"1 0 0 1 76 {y - 2} cm {side} re f 1 0 0 1 -76 {2 - y} cm\n"
+        y -= 25
     return document(lines, boxes)
 
 
@@ -98,6 +114,9 @@ def items(texts, labels):
 CASES = {
     "check boxes": (clubs("box"), "".join(
         f"L[{''.join(f'LI[LBody[Figure[]{text}]]' for text in club)}]" for club in CLUBS)),
+    "survey": (survey(), "".join(
+        f"P[{question}]L[{''.join(f'LI[LBody[Figure[]{answer}]]' for answer in answers)}]"
+        for question, answers in SURVEY).replace(" ", "")),
     "bullets": (clubs("•"), "".join(f"L[{items(club, '•••')}]" for club in CLUBS)),
     "numbers": (clubs(""), "".join(f"L[{items(club, [f'{3 * i + k}.' for k in (1, 2, 3)])}]" for i, club in enumerate(CLUBS))),
     "names": (names(" for all"), "".join(f"P[{''.join(text + 'forall' for text in club)}]" for club in CLUBS)),

@@ -117,13 +117,9 @@ zqTextLine* GetCJKLebelTextLine(zqTextLine& line) {
 
 // --- Labels that are drawn
 
-/// The figure before the first line, when it is no higher than that line and stands on it.
-zqCSO* GetLebelFigure(zqTextLine& line) {
-  zqCSO* const figure = line.Prev();
-  const bool bullet = figure != nullptr && figure->IsOfType(zqTypeFigure) &&
-                      figure->Block() <= line.Block() && figure->After() <= line.After() &&
-                      figure->Before() >= line.Before();
-  return bullet ? figure : nullptr;
+/// Whether the figure is no higher than the line and stands on it.
+bool IsLebelFigure(zqTextLine& line, zqCSO& figure) {
+  return figure.Block() <= line.Block() && figure.After() <= line.After() && figure.Before() >= line.Before();
 }
 
 }  // namespace
@@ -141,9 +137,15 @@ bool zqCleanUpObjects::DoListItems(zqCSO* page) {
 bool zqCleanUpObjects::ShapeListItem(zqParagraph& item, bool farEast) {
   auto* const line = static_cast<zqTextLine*>(item.FirstKidOfType(zqTypeTextLine));
   if (line == nullptr) return true;
-  // What stands beside a drawn bullet is no second label.
-  zqCSO* begin = GetLebelFigure(*line);
-  if (begin == nullptr) begin = farEast ? GetCJKLebelTextLine(*line) : GetLebelTextLine(*line);
+  zqCSO* const before = line->Prev();
+  const bool drawn = before != nullptr && before->IsOfType(zqTypeFigure);
+  zqCSO* begin = nullptr;
+  if (drawn && IsLebelFigure(*line, *before)) {
+    begin = before;
+  } else if (!drawn || !HasDrawnBullet(line, {before})) {
+    // What stands beside a drawn bullet is no second label.
+    begin = farEast ? GetCJKLebelTextLine(*line) : GetLebelTextLine(*line);
+  }
 
   zqContainer* label = nullptr;
   if (begin != nullptr) {

@@ -1,9 +1,12 @@
 #include "ks/regions/graphics/stage/check_boxes.h"
 
+#include <algorithm>
+
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
+#include "ks/regions/graphics/text_relation.h"
 
 namespace {
 
@@ -30,7 +33,9 @@ bool IsCheckboxCandidate(const zqRegionPage& page, const zqGraphicElem& box, con
   zqSegm row;
   if (!rows.GetParentSegm(horizontal ? box.rect.Center().y : box.rect.Center().x, &row)) return false;
   const int64_t height = LengthAcross(box.rect, horizontal);
-  if (height > int64_t{2} * segm::Length(row) || height < segm::Length(row) / 2) return false;
+  // A row of small letters alone is no lower than the others.
+  if (height > int64_t{2} * std::max(segm::Length(row), page.avgLineSize) || height < segm::Length(row) / 2)
+    return false;
   return box.cso->GetOutline(zqPathVisible)->Area() <= box.rect.Area() / 2;
 }
 
@@ -62,19 +67,24 @@ bool StandTogether(const zqRegionPage& page, const std::vector<zqGraphicElem*>& 
          (boxes.size() == 1 || LongerSide(all) >= distance);
 }
 
-/// The boxes that stand below each other, for each of the places where some do.
-std::vector<std::vector<zqGraphicElem*>> ColumnsOf(const std::vector<zqGraphicElem*>& boxes,
-                                                   bool horizontal) {
+/// The boxes that stand below each other without text between them. Questions part a column of answers.
+std::vector<std::vector<zqGraphicElem*>> StacksOf(std::vector<zqGraphicElem*> boxes, bool horizontal) {
   OneDSet places;
   for (const zqGraphicElem* box : boxes) places += ExtentAlong(box->rect, horizontal);
-  std::vector<std::vector<zqGraphicElem*>> columns;
+  std::ranges::stable_sort(boxes, {}, [&](const zqGraphicElem* box) {
+    return ExtentAcross(box->rect, horizontal).start;
+  });
+  std::vector<std::vector<zqGraphicElem*>> stacks;
   for (const zqSegm& place : places) {
-    auto& column = columns.emplace_back();
-    std::ranges::copy_if(boxes, std::back_inserter(column), [&](const zqGraphicElem* box) {
-      return segm::Overlap(place, ExtentAlong(box->rect, horizontal));
-    });
+    const zqGraphicElem* last = nullptr;
+    for (zqGraphicElem* box : boxes) {
+      if (!segm::Overlap(place, ExtentAlong(box->rect, horizontal))) continue;
+      if (last == nullptr || !last->FreeSpace().Contains(box->rect, 100)) stacks.emplace_back();
+      stacks.back().push_back(box);
+      last = box;
+    }
   }
-  return columns;
+  return stacks;
 }
 
 int32_t Mark(const std::vector<zqGraphicElem*>& boxes) {
@@ -83,7 +93,38 @@ int32_t Mark(const std::vector<zqGraphicElem*>& boxes) {
   return static_cast<int32_t>(boxes.size());
 }
 
+/// Short lines that touch the place.
+std::vector<zqGraphicElem*> LinesTouching(const zqRegionPage& page, const zqElemIndex& index,
+                                          const zqRect& place) {
+  constexpr int32_t kTouching = 4;  ///< units
+  std::vector<zqGraphicElem*> lines = index.Near(Inflated(place, kTouching, kTouching));
+  std::erase_if(lines, [&](const zqGraphicElem* line) { return !line->IsLine(); });
+  return lines;
+}
+
 }  // namespace
+
+void JoinSidesOfCheckboxes(zqRegionPage& page) {
+  constexpr int32_t kSameLength = 80;  // percent
+  const zqElemIndex index(page);
+  for (zqGraphicElem& side : Principals(page)) {
+    if (side.grType != zqGrHorzLine || LongerSide(side.rect) > int64_t{2} * page.avgLineSize) continue;
+    zqRect box = side.rect;
+    for (const zqGraphicElem* line : LinesTouching(page, index, side.rect)) box.Enclose(line->rect);
+    const std::vector<zqGraphicElem*> sides = LinesTouching(page, index, box);
+    const bool closed = sides.size() == 4 && std::ranges::all_of(sides, [&](const zqGraphicElem* line) {
+      const bool horizontal = line->grType == zqGrHorzLine;
+      return 100 * int64_t{LengthAlong(line->rect, horizontal)} >=
+             kSameLength * int64_t{LengthAlong(box, horizontal)};
+    });
+    if (!closed || std::ranges::count(sides, zqGrHorzLine, &zqGraphicElem::grType) != 2) continue;
+    side.grType = zqGrOther;
+    for (zqGraphicElem* line : sides) {
+      if (line != &side) MergeGrElems(page, *line, side);
+    }
+    GraphicsToTextRelation(page, &side);
+  }
+}
 
 int32_t DetectCheckboxes(zqRegionPage& page) {
   if (page.lineArea <= 3) return 0;
@@ -99,8 +140,8 @@ int32_t DetectCheckboxes(zqRegionPage& page) {
   }
   if (StandTogether(page, boxes)) return Mark(boxes);
   int32_t count = 0;
-  for (const auto& column : ColumnsOf(boxes, horizontal)) {
-    if (column.size() > 1 && StandTogether(page, column)) count += Mark(column);
+  for (const auto& stack : StacksOf(boxes, horizontal)) {
+    if (stack.size() > 1 && StandTogether(page, stack)) count += Mark(stack);
   }
   return count;
 }

@@ -58,6 +58,7 @@ int16_t GrowOverCrossedLines(zqRegionPage& page) {
 
 int16_t ProcessGraphics(zqRegionPage& page) {
   if (FilterOutArtifacts(page) != zqStatusOK || page.graphicList->GetCount() == 0) return page.status;
+  JoinSidesOfCheckboxes(page);
   MarkApparentArtifacts(page);
   MarkDottedRules(page);
   SetGroundsAside(page);
