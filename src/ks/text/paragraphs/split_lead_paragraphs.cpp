@@ -27,6 +27,31 @@ struct Reference {
   float scale;
 };
 
+/// Where each line from the second on begins an entry, as in a dictionary: its further lines stand in. Those
+/// go on full lines, so they are not the first of paragraphs; and most that stand out follow on a line that
+/// ends, as running text around a quotation does not. Empty where lines do not hang.
+std::vector<bool> FindHangingEntries(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines) {
+  constexpr int32_t kFewest = 2;  // lines that stand in
+  zqRect flow;
+  paragraph.GetThreadRect(flow);
+  std::vector<bool> begins(lines.size());
+  int32_t inner = 0, afterEnd = 0, afterFull = 0;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    const int64_t in = int64_t{paragraph.Start(&lines[i]->m_visRect)} - paragraph.Start();
+    const bool isOver = EndsEarly(*lines[i - 1], *lines[i], paragraph.End(&flow));
+    begins[i] = in <= lines[i]->Block() / 3;
+    if (begins[i]) {
+      ++(isOver ? afterEnd : afterFull);
+    } else if (isOver) {
+      return {};
+    } else {
+      ++inner;
+    }
+  }
+  if (inner < kFewest || afterFull >= afterEnd) return {};
+  return begins;
+}
+
 }  // namespace
 
 zqSplitLeadParagraphs::zqSplitLeadParagraphs(uint32_t onMask, uint32_t exceptMask)
@@ -64,6 +89,8 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
            (EndsEarly(line, other, paragraph->End()) || EndsEarly(line, other));
   };
 
+  const std::vector<bool> entries = FindHangingEntries(*paragraph, lines);
+
   size_t cut = 0;
   const auto isBelowTitle = [&](size_t next) {
     return next == cut + 1 && next + 1 < lines.size() && !BeginsItem(*lines[cut]) &&
@@ -81,15 +108,20 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     const int64_t distance = reference->DistanceTo(places[i]);
     reference = &places[i];
     const int64_t allowed = otherFont ? 110 : 133;  // percent of the usual distance
-    if (100 * distance <= allowed * usual && !isBetweenEntries(i, distance) && !isBelowTitle(i)) continue;
+    const bool beginsEntry = !entries.empty() && entries[i];
+    if (!beginsEntry && 100 * distance <= allowed * usual && !isBetweenEntries(i, distance) &&
+        !isBelowTitle(i))
+      continue;
     // A formula moves the lines of a sentence apart.
-    if (SentenceGoesOn(*lines[i - 1], *line)) continue;
+    if (!beginsEntry && SentenceGoesOn(*lines[i - 1], *line)) continue;
     const int64_t confidence = (50 * (100 * distance / usual) + allowed / 2) / allowed;
     zqParagraph* piece = CreateNewParagraph(paragraph, static_cast<int32_t>(i - cut),
                                             static_cast<uint16_t>(std::min<int64_t>(confidence, 100)), false);
     if (piece == nullptr) return false;
     piece->m_firstLine = paragraph->m_firstLine + static_cast<int32_t>(cut);
+    piece->m_isListItem |= !entries.empty();
     cut = i;
   }
+  paragraph->m_isListItem |= cut > 0 && !entries.empty();
   return cut == 0 || CreateNewParagraph(paragraph, static_cast<int32_t>(lines.size() - cut), 100) != nullptr;
 }
