@@ -151,6 +151,14 @@ def main():
         for scale, sheet in ((1, "612 792"), (4, "2448 3168")):
             (place / "poster.pdf").write_text(pdf([f"{scale} 0 0 {scale} 0 0 cm {title}{with_small_headings(water)}"], sheet))
             told.append(elements(host, place / "poster.pdf", place))
+        # As in a deck with little else to read: the titles have more lines than any other type, and some wrap.
+        questions = [("Can we mend the old pier", "before the winter?"), ("What is it for?",), ("Who pays for the new one", "and who may use it?"),
+                     ("Thank you",)]
+        shown = ["The pier in the autumn", "Boats at their places", "The mayor with a plan", "All who helped"]
+        slides = [f"BT /F 40 Tf 44 TL 60 700 Td {' '.join(f'({line}) {chr(39)}' for line in lines)} /F 18 Tf 0 -90 Td ({seen}) ' ET"
+                  for lines, seen in zip(questions, shown)]
+        (place / "slides.pdf").write_text(pdf(slides))
+        asked = [text.strip() for _, tag, text in elements(host, place / "slides.pdf", place) if re.fullmatch(r"H\d", tag)]
         first, *others = with_contents(chapters(8))
         titled = []
         for pages in ([title + first, *others], [title + release, first, *others]):
@@ -175,6 +183,7 @@ def main():
         "dashes without a blank": (said, ["-Rosen", "-Chen", "-Rosen"]),
         "above and below the contents": (titled[0][:3], ["A Plan for the Winter", "1 Water", "2 Roads"]),
         "a poster, as a page of a book": (told[1], told[0]),
+        "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),
         "their parts": ([tag for depth, tag, _ in book if depth == 1], ["Part"] * 12),
     }

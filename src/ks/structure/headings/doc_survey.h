@@ -17,7 +17,7 @@ struct zqDocSurvey {
   zqKS& source;
   zqCSO& document;
   zqParagraphIndex index;
-  bool farEast = false;  ///< some of its text is
+  bool farEast = false;  ///< most of its text is
   zqFontStats fonts{};
   zqLabelSeries series{};
   OneDSet sideColumns{};  ///< narrow columns at the left and right end of the text

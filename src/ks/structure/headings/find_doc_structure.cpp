@@ -26,6 +26,8 @@ OneDSet CheckColumnHist(const zqHistogram& extents) {
 
 void SurveyFontsAndColumns(zqDocSurvey& doc) {
   zqHistogram extents;
+  constexpr int64_t kLettersInOne = 3;  // a far-east one says as much
+  int64_t farEast = 0, other = 0;       // letters
   for (uint32_t slot = 1; slot < doc.index.NumSlots(); ++slot) {
     if (const zqPGData* record = doc.index.CurrPGData(slot)) {
       const zqCSO* const own = doc.index.ParagraphOf(slot);
@@ -33,10 +35,13 @@ void SurveyFontsAndColumns(zqDocSurvey& doc) {
       doc.fonts.CollectFonts(*record, next != nullptr && next->IsOfType(zqTypeTable));
       doc.series.Collect(*record, doc.index.NextPGData(slot));
       extents += record->AsRead().XProj();
+      const bool isFarEast = (record->m_glyphTypes & zqGlyphsFarEast) != 0;
+      (isFarEast ? farEast : other) += record->m_unicode.Get().length();
     }
   }
   doc.fonts.CalculateBodyTextFont(false);
   doc.sideColumns = CheckColumnHist(extents);
+  doc.farEast = kLettersInOne * farEast > other;
 }
 
 }  // namespace
@@ -53,7 +58,6 @@ bool zqFindDocStructKS::Process(zqCSO* document) {
   zqDocSurvey doc{*this, *document, {*records, *document, PageIndex()}};
   if (!doc.index.MarkTocIndexPages(FindKeeperList(*this, zqKeeperDoc, kTocIndexPageNumbersKeeper)))
     return SetError(zqStatusNothingToDo);
-  doc.farEast = document->HasGlyphType(zqGlyphsFarEast);
   SurveyFontsAndColumns(doc);
 
   // Where the tree refuses a move, that step ends with what it has made. The others do not build on it.

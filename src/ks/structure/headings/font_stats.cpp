@@ -26,9 +26,13 @@ void zqFontStats::CollectFonts(const zqPGData& paragraph, bool aboveTable) {
   stat.lineCount += paragraph.m_lineCount;
   stat.letterCount += paragraph.m_text.length();
   stat.recurs |= paragraph.m_page != stat.firstPage;
+  stat.onCover += paragraph.m_page == 0;
   ++(LineCount(paragraph) > 1 ? stat.wrapped : stat.single);
-  const zqTmpStr<wchar_t> text = paragraph.m_unicode.Get();
-  const bool maybeTitle = LineCount(paragraph) == 1 && !IsWholeSentence(View(text));
+  constexpr int32_t kMostTitleLines = 2;
+  const zqTmpStr<wchar_t> text = Trimmed(paragraph.m_unicode.Get());
+  const bool isQuestion = text.length() > 0 && *text.LastChar() == L'?';
+  const bool maybeTitle =
+      LineCount(paragraph) <= kMostTitleLines && (isQuestion || !IsWholeSentence(View(text)));
   stat.tableTitles += aboveTable && maybeTitle && stat.type == zqFontBold;
 
   Largest& largest = m_largest[paragraph.m_page];
@@ -38,7 +42,10 @@ void zqFontStats::CollectFonts(const zqPGData& paragraph, bool aboveTable) {
 }
 
 void zqFontStats::FindTitles() {
-  for (const auto& [page, largest] : m_largest) m_fonts[largest.font].titles += largest.isTitle;
+  for (const auto& [page, largest] : m_largest) {
+    m_fonts[largest.font].titles += largest.isTitle;
+    m_fonts[largest.font].onCover -= page == 0 && largest.isTitle;
+  }
   float tableTitles = INFINITY;  // the smallest
   const auto isAll = [](const zqFontStat& font, int64_t titles) {
     return titles == font.single + font.wrapped;
@@ -46,7 +53,7 @@ void zqFontStats::FindTitles() {
   for (zqFontStat& font : m_fonts) {
     const bool ofTables = font.tableTitles > 1 && isAll(font, font.tableTitles);
     if (ofTables) tableTitles = std::min(tableTitles, font.size);
-    font.ofTitles = ofTables || (font.recurs && isAll(font, font.titles));
+    font.ofTitles = ofTables || (font.recurs && isAll(font, font.titles + font.onCover));
   }
   for (zqFontStat& font : m_fonts) font.ofTitles |= font.size > tableTitles && isAll(font, font.titles);
 }

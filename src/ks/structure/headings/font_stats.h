@@ -50,7 +50,8 @@ struct zqFontStat {
   int64_t lineCount = 0;
   int64_t letterCount = 0;
   int64_t single = 0, wrapped = 0;  ///< paragraphs of one line, and of several
-  int64_t titles = 0;               ///< lines larger than all else on their pages
+  int64_t titles = 0;               ///< paragraphs larger than all else on their pages
+  int64_t onCover = 0;              ///< others on the first page, where titles stand below the largest
   int64_t tableTitles = 0;          ///< bold lines right above a table
 };
 
