@@ -74,6 +74,9 @@ std::int32_t CharCodeToDisplacement(_t_FTFontData*, _t_FTData*, const std::uint1
 /// How many times as wide the letters of a single-byte font are as those of a common text face at the same
 /// text size. Where it has none 1 if it measures in thousandths of that size, as other fonts do, else 0.
 float LetterScale(const _t_FTFontData&);
+/// How far a sign of mathematics hangs down from its origin, in thousandths of the text size, as its name
+/// tells. Its middle is that of the line. 0 for what stands on the line.
+std::int32_t HangingDepth(const _t_FTFontData&, std::uint8_t code);
 /// Whether a font is bold though its name tells no face: some programs number their fonts, as "CIDFont+F2".
 bool IsBoldWithoutName(const _t_FTFontData&);
 /// Left, right, top, bottom of the codes set side by side, in thousandths of the text size.

@@ -114,6 +114,14 @@ bool byNumber(std::string_view glyphName, _t_UVs* out) {
   return true;
 }
 
+/// A font for mathematics has its brackets and sums in several sizes: "parenleftbig", "summationdisplay".
+std::string_view withoutSize(std::string_view glyphName) {
+  for (const std::string_view size : {"text", "display", "big", "Big", "bigg", "Bigg"}) {
+    if (glyphName.ends_with(size)) return glyphName.substr(0, glyphName.size() - size.size());
+  }
+  return glyphName;
+}
+
 /// The values of a name that is no ligature of others.
 bool oneGlyph(std::string_view fontName, std::string_view glyphName, _t_UVs* out) {
   if (const char* text = valueText(fontName, glyphName)) {
@@ -128,7 +136,10 @@ bool oneGlyph(std::string_view fontName, std::string_view glyphName, _t_UVs* out
     HexToUVs(out, glyphName.substr(3));
     return true;
   }
-  return byNumber(glyphName, out);
+  if (byNumber(glyphName, out)) return true;
+  const char* const text = valueText(fontName, withoutSize(glyphName));
+  if (text != nullptr) HexToUVs(out, text);
+  return text != nullptr;
 }
 
 }  // namespace

@@ -27,7 +27,7 @@
 
 #include "ks/text/lines/break_lines.h"
 #include "ks/text/lines/correct_text_lines.h"
-#include "ks/text/lines/fractions.h"
+#include "ks/text/lines/formulas.h"
 #include "ks/text/lines/order_text_lines.h"
 #include "ks/text/lines/text_separators.h"
 #include "ks/text/lines/textline_finder.h"
@@ -150,7 +150,7 @@ constexpr zqKSMaker kSources[] = {
     {"Remove Extra Spaces", &zqMakeKS<zqRemoveExtraSpaces>},
     {"Remove Title Spaces", &zqMakeKS<zqTitleSpaceRemover>},
     {"Find Standard Textlines", &zqMakeKS<zqStdTLFinderKS>},
-    {"Find Fractions", &zqMakeKS<zqFindFractions>},
+    {"Find Formulas", &zqMakeKS<zqFindFormulas>},
     {"Find Form Textlines", &zqMakeKS<zqFormTLFinderKS>},
     {"Merge Textlines", &zqMakeKS<zqTextlineMergerKS>},
     {"Order Textlines", &zqMakeKS<zqOrderTextLines>},

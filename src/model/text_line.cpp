@@ -232,12 +232,12 @@ void zqTextLine::CalculateBaseLine() {
     const zqTextRun* run = runOf(kid);
     if (run == nullptr) continue;
     largest = std::max(largest, run->m_vSize);
-    onlyParts = onlyParts && run->m_fraction.IsValid();
+    onlyParts = onlyParts && run->m_formula.IsValid();
   }
   // The letters of "3rd" and "10th" that are raised stand on no line, though they are more than the others.
   // Neither do the parts of a fraction.
   const auto isSign = [=](const zqTextRun& run) {
-    if (run.m_fraction.IsValid() && !onlyParts) return true;
+    if (run.m_formula.IsValid() && !onlyParts) return true;
     return run.m_text.length() <= kSignLength && run.m_vSize < kSignSize * largest;
   };
   for (zqCSO* kid = FirstKid(); kid; kid = kid->Next()) {

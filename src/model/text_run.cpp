@@ -90,7 +90,7 @@ void zqTextRun::CopyAspects(const zqTextRun& other) {
               &zqTextRun::m_visible, &zqTextRun::m_recognised, &zqTextRun::m_fixedPitch, &zqTextRun::m_hScale,
               &zqTextRun::m_hSize, &zqTextRun::m_vScale, &zqTextRun::m_vSize, &zqTextRun::m_angle,
               &zqTextRun::m_angleSum, &zqTextRun::m_charSpacing, &zqTextRun::m_wordSpacing,
-              &zqTextRun::m_spaceWidth, &zqTextRun::m_advance, &zqTextRun::m_fraction);
+              &zqTextRun::m_spaceWidth, &zqTextRun::m_advance, &zqTextRun::m_formula);
 }
 
 void zqTextRun::CopyPreData(const zqTextRun& other) {

@@ -160,8 +160,8 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   /// hyphen is as large as it stands above the baseline.
   bool ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bothWays, bool allowSpace, bool bySize,
                                bool flatSigns = false);
-  /// What the run fills of its line: the parts of a fraction fill the same.
-  const zqRect& PlaceInLine() const { return m_fraction.IsValid() ? m_fraction : m_visRect; }
+  /// What the run fills of its line: the parts of a fraction, or of a sum with its limits, fill the same.
+  const zqRect& PlaceInLine() const { return m_formula.IsValid() ? m_formula : m_visRect; }
   /// The gap to the next run along the line, less what the font leaves between letters and a number of
   /// spaces.
   int32_t DistFromAlign(zqTextRun& other, uint16_t spaces);
@@ -184,8 +184,8 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   zqTmpStr<char> m_text;
   zqTmpStr<wchar_t> m_unicode;
 
-  /// The fraction that the run is a part of; not valid for others.
-  zqRect m_fraction;
+  /// Where the fraction stands, or the exponent or limit, that the run is a part of; not valid for others.
+  zqRect m_formula;
   int32_t m_baselineShift = 0;         ///< how far the run is set below its line; negative above
   std::unique_ptr<uint8_t[]> m_bytes;  ///< the codes as the page has them
   int32_t m_numBytes = 0;

@@ -474,6 +474,25 @@ bool zqPDFData::GetTextWritingMode(zqTextRun* run, HostElem text, int32_t runInd
   return true;
 }
 
+/// The brackets and sums of mathematics stand on no line: they hang, and their middle is that of the line.
+void zqPDFData::HangSigns(zqTextRun& run) const {
+  constexpr int32_t kMiddle = 250;  // of a line, over it, in thousandths of the text size
+  const zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(run.m_fontId);
+  if (font == nullptr || font->program == nullptr || run.m_numBytes != run.m_text.length()) return;
+  const int32_t origin = run.m_baseline.y;
+  const auto down = [&](int32_t thousandths) {
+    return zqClampCoord(origin + double{run.m_vScale} * kUnitsPerPoint * thousandths / 1000);
+  };
+  for (int32_t i = 0; i < run.m_numBytes; ++i) {
+    const int32_t depth = HangingDepth(*font->program, run.m_bytes[static_cast<size_t>(i)]);
+    zqRect& r = run.m_charRects[static_cast<size_t>(i)];
+    if (depth == 0 || !r.IsValid()) continue;
+    r.top = origin;
+    r.bottom = down(depth);
+    run.m_baseline.y = down(depth / 2 + kMiddle);
+  }
+}
+
 bool zqPDFData::GetTextRects(zqTextRun* run, HostElem text, int32_t runIndex, int32_t first, int32_t last) {
   const int32_t length = run->m_text.length();
   zqRect* const rects = run->AllocateRects(length);
@@ -539,6 +558,7 @@ bool zqPDFData::GetTextRects(zqTextRun* run, HostElem text, int32_t runIndex, in
     // Fitting the boxes to the letters would put those of mirrored text on the wrong side of their line.
     if (!IsMirrored(text, runIndex, m_session->m_doc.CheckFontCache(run->m_fontId)))
       run->GetCharacterExtents(nullptr, nullptr, true);
+    if (orientation == zqOrientUpright) HangSigns(*run);
     zqRect characters;
     for (int32_t i = 0; i < stored; ++i) characters.Enclose(rects[i]);
     if (characters.IsValid()) all = characters;

@@ -180,7 +180,7 @@ class NoHarm(unittest.TestCase):
 
     def test_glyph_names_that_only_begin_like_numbers(self):
         self.tag(pdf("BT /F2 12 Tf 20 100 Td (!\"#) Tj ET",
-                     type3([("space", 7), ("a", 8), ("unit", 8), ("uniontext", 8)], "/Resources<<>>"), NOTHING, BLOCK,
+                     type3([("space", 7), ("a", 8), ("unit", 8), ("unitless", 8)], "/Resources<<>>"), NOTHING, BLOCK,
                      fonts="/F2 6 0 R"))
         self.assert_same_letters()
 

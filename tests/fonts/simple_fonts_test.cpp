@@ -94,6 +94,24 @@ TEST(SimpleFonts, NumberedNamesAreReadOnlyWhenEnoughOfThemAgree) {
   }
 }
 
+TEST(SimpleFonts, SignsOfMathematicsHangByTheirName) {
+  const auto font = [](const std::string& box) {
+    return "<</Type/Font /Subtype/Type1 /BaseFont/ABCDEF+Signs /FirstChar 65 /LastChar 68 /Widths[900 900 900 900] "
+           "/FontDescriptor<</FontName/ABCDEF+Signs /Flags 4 /FontBBox[" +
+           box + "]>> /Encoding<</Differences[65/summationtext/parenleftBigg/radical/a]>> >>";
+  };
+  FontFile file({font("-24 -2960 1454 772"), font("-24 -250 1454 772")});
+  const _t_FTFontData* const hanging = file.font();
+  ASSERT_TRUE(hanging) << file.err;
+  EXPECT_EQ(HangingDepth(*hanging, 'A'), 1000);
+  EXPECT_EQ(HangingDepth(*hanging, 'B'), 3000);
+  EXPECT_EQ(HangingDepth(*hanging, 'C'), 1000);
+  EXPECT_EQ(HangingDepth(*hanging, 'D'), 0);
+  const _t_FTFontData* const standing = file.font(3);
+  ASSERT_TRUE(standing) << file.err;
+  EXPECT_EQ(HangingDepth(*standing, 'A'), 0);
+}
+
 TEST(SimpleFonts, BitmapFontsNameTheirGlyphsByCode) {
   struct Case {
     const char* what;

@@ -1,0 +1,402 @@
+#include "ks/text/lines/formulas.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "foundation/letter_case.h"
+#include "foundation/rect_index.h"
+#include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+namespace {
+
+zqTextLine* LineOf(zqTextRun& run) { return static_cast<zqTextLine*>(run.GetMy(zqTypeTextLine)); }
+
+constexpr int32_t kTouching = 4;  // units
+
+/// Or digits. The letters of formulas are characters of their own.
+bool HasLetters(zqTextRun* run) {
+  constexpr wchar_t kMathematical = 0xD835;  // the first half of these characters
+  return run->HasGlyphType(~uint32_t{zqGlyphPunct | zqGlyphSymbol | zqGlyphOther}) ||
+         std::ranges::any_of(View(run->m_unicode),
+                             [](wchar_t c) { return c == kMathematical || IsLetter(c); });
+}
+
+/// Whether a run can be the point of an arrow: one sign, and none of writing.
+bool IsPoint(const zqTextRun& run) {
+  constexpr std::wstring_view kWriting = L",.;:?!)]}";
+  const wchar_t sign = run.m_contentChars == 1 ? run.m_unicode[run.m_leadBlanks] : L',';
+  return kWriting.find(sign) == kWriting.npos;
+}
+
+/// The upright runs of a page that stand in lines.
+class PageRuns {
+ public:
+  explicit PageRuns(zqCSO& page) {
+    for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
+      if (!IsUpright(*run) || !run->m_visRect.IsValid() || LineOf(*run) == nullptr) continue;
+      m_index.Add(static_cast<int32_t>(m_runs.size()), run->m_visRect);
+      m_runs.push_back(run);
+    }
+  }
+  /// Whether a sign is one with the bar: that of a root, which hangs from it, or the point of an arrow.
+  bool IsPartOfSign(const zqRect& bar) {
+    const zqRect around = Inflated(bar, kTouching, kTouching);
+    bool found = false;
+    for (const zqTextRun* run : Near(around)) {
+      const zqRect& r = run->m_visRect;
+      const bool isRoot = std::abs(int64_t{r.right} - bar.left) <= kTouching;
+      if (isRoot) m_roots[run] = {bar.top, bar.top + r.Height(), r.left, r.right};
+      found |= isRoot || (std::abs(int64_t{r.left} - bar.right) <= kTouching && IsPoint(*run));
+    }
+    return found;
+  }
+  /// Fonts do not tell how far the sign of a root hangs down.
+  const zqRect& PlaceOf(const zqTextRun& run) const {
+    const auto root = m_roots.find(&run);
+    return root != m_roots.end() && !run.m_formula.IsValid() ? root->second : run.PlaceInLine();
+  }
+  std::vector<zqTextRun*> Near(const zqRect& rect) const {
+    std::vector<zqTextRun*> near;
+    for (const int32_t i : m_index.Near(rect)) near.push_back(m_runs[static_cast<size_t>(i)]);
+    return near;
+  }
+
+ private:
+  std::vector<zqTextRun*> m_runs;
+  zqRectIndex m_index;
+  std::unordered_map<const zqTextRun*, zqRect> m_roots;
+};
+
+/// What stands over the bar or under it.
+struct Part {
+  std::vector<zqTextRun*> runs;
+  zqRect rect;
+  int32_t em = 0;
+};
+
+Part PartOf(const PageRuns& page, const zqRect& bar, bool upper) {
+  constexpr int32_t kFarthest = 80;  // percent of an em
+  const auto gapTo = [&](const zqRect& r) {
+    return upper ? int64_t{bar.top} - r.bottom : int64_t{r.top} - bar.bottom;
+  };
+  zqRect around = bar;
+  around.Inflate(0, 4 * bar.Width());
+  (upper ? around.bottom : around.top) = bar.Center().y;
+  Part part;
+  std::vector<zqTextRun*> near = page.Near(around);
+  std::erase_if(near, [&](const zqTextRun* run) {
+    const zqRect& r = page.PlaceOf(*run);
+    const int32_t slack = EmOf(*run) / 4;
+    const bool reachesOver = 3 * gapTo(r) < -r.Height();  // more than a tall sign does
+    return r.left < bar.left - slack || r.right > bar.right + slack || reachesOver;
+  });
+  std::ranges::stable_sort(near, {}, [&](const zqTextRun* run) { return gapTo(page.PlaceOf(*run)); });
+  for (zqTextRun* run : near) {
+    const zqRect& r = page.PlaceOf(*run);
+    // A sign is drawn as large as its formula needs it.
+    const int32_t em = part.em > 0 && !HasLetters(run) ? part.em : std::max(part.em, EmOf(*run));
+    // A lowered letter stands farther from the bar, but beside others.
+    if (100 * gapTo(r) > int64_t{kFarthest} * em &&
+        (part.runs.empty() || 2 * zqYProjOverlap(r, part.rect) < r.Height()))
+      continue;
+    part.em = em;
+    part.runs.push_back(run);
+    part.rect.Enclose(r);
+  }
+  std::ranges::stable_sort(part.runs, {}, [&](const zqTextRun* run) { return page.PlaceOf(*run).left; });
+  return part;
+}
+
+/// The run that stands beside the bar, as the sign before a fraction does: at half its height.
+zqTextRun* Beside(const PageRuns& page, const zqRect& bar, const Part& upper, const Part& lower,
+                  bool before) {
+  constexpr int32_t kReach = 150;                        // percent of an em
+  constexpr int32_t kLeastHeight = 8, kMostHeight = 45;  // percent of an em, from the baseline up
+  const int32_t em = std::max(upper.em, lower.em), middle = bar.Center().y;
+  zqRect around = bar;
+  around.Inflate(2 * em, em);
+  zqTextRun* nearest = nullptr;
+  int64_t least = INT64_MAX;
+  for (zqTextRun* run : page.Near(around)) {
+    const zqRect& r = run->m_visRect;
+    const int64_t gap = before ? int64_t{bar.left} - r.right : int64_t{r.left} - bar.right;
+    const int64_t own = EmOf(*run), height = 100 * (int64_t{run->BaseLine(false)} - middle);
+    const bool atHalfHeight = (height >= kLeastHeight * own && height <= kMostHeight * own) ||
+                              10 * std::abs(int64_t{r.Center().y} - middle) <= own;
+    if (!atHalfHeight || gap <= 0 || 100 * gap > kReach * own || gap >= least) continue;
+    if (std::ranges::count(upper.runs, run) + std::ranges::count(lower.runs, run) > 0) continue;
+    nearest = run;
+    least = gap;
+  }
+  return nearest;
+}
+
+/// Whether a bar parts the two, and neither a rule two rows nor a line a word from what stands below. It may
+/// also strike a word out.
+bool IsFraction(const PageRuns& page, const zqRect& bar, const Part& upper, const Part& lower,
+                const std::vector<zqRect>& sides) {
+  constexpr int64_t kLeastFilled = 40;  // percent of the bar
+  // The arrows of a drawing may be letters of a font, with numbers at them.
+  if (std::ranges::none_of(upper.runs, HasLetters) || std::ranges::none_of(lower.runs, HasLetters))
+    return false;
+  const auto isStruck = [&](const zqTextRun* run) {
+    const zqRect& r = run->m_visRect;
+    return r.left <= bar.Center().x && bar.Center().x <= r.right &&
+           4 * (int64_t{bar.top} - r.top) > r.Height() && 4 * (int64_t{r.bottom} - bar.bottom) > r.Height();
+  };
+  if (std::ranges::any_of(page.Near(bar), isStruck)) return false;
+  // The parts may have boxes to be filled in. The columns of a table go on above and below.
+  const zqRect ends = Inflated(bar, kTouching, kTouching);
+  const auto isColumn = [&](const zqRect& side) {
+    return RectsOverlap(side, ends) &&
+           (side.top < upper.rect.top - upper.em || side.bottom > lower.rect.bottom + lower.em);
+  };
+  if (std::ranges::any_of(sides, isColumn)) return false;
+  const auto isCentred = [&](const Part& part) {
+    return 2 * std::abs(int64_t{part.rect.Center().x} - bar.Center().x) <= part.em;
+  };
+  return isCentred(upper) && isCentred(lower) &&
+         100 * int64_t{std::max(upper.rect.Width(), lower.rect.Width())} >= kLeastFilled * bar.Width();
+}
+
+/// Takes runs into a line, and tidies up the lines that they come from.
+class Gatherer {
+ public:
+  explicit Gatherer(zqTextLine& line) : m_line(line), m_changed{&line} {}
+  /// With a place, the run is a part of a formula that fills it.
+  bool Take(zqTextRun& run, const zqRect* place = nullptr) {
+    if (place != nullptr) run.m_formula = *place;
+    zqTextLine* const from = LineOf(run);
+    if (std::ranges::find(m_changed, from) == m_changed.end()) m_changed.push_back(from);
+    return m_line.Append(&run);
+  }
+  /// The line of that run, if it is another one.
+  bool TakeLineOf(zqTextRun& run) {
+    return LineOf(run) == &m_line ||
+           std::ranges::all_of(zqRunsOf(*LineOf(run)), [&](zqTextRun* other) { return Take(*other); });
+  }
+  bool Finish() {
+    return std::ranges::all_of(m_changed, [](zqTextLine* line) {
+      if (line->NumKids(true) == 0) return zqCSO::Delete(line, false);
+      line->CalculateBounds(false, zqDefaultShift);
+      if (!line->Reorder()) return false;
+      line->GlyphTypes(true);
+      line->CalculateBaseLine();
+      return true;
+    });
+  }
+
+ private:
+  zqTextLine& m_line;
+  std::vector<zqTextLine*> m_changed;
+};
+
+bool Join(const zqRect& bar, const Part& upper, const Part& lower, zqTextRun* before, zqTextRun* after) {
+  Gatherer gather(*LineOf(before != nullptr ? *before : *after));
+  zqRect whole = bar;
+  whole.Enclose(upper.rect);
+  whole.Enclose(lower.rect);
+  for (const Part* part : {&upper, &lower}) {
+    for (zqTextRun* run : part->runs) {
+      if (!gather.Take(*run, &whole)) return false;
+    }
+  }
+  return (after == nullptr || gather.TakeLineOf(*after)) && gather.Finish();
+}
+
+/// The largest type of a line.
+int32_t LargestEm(zqTextLine& line) {
+  int32_t em = 0;
+  for (const zqTextRun* run : zqRunsOf(line)) em = std::max(em, EmOf(*run));
+  return em;
+}
+
+/// Whether that is the size of an exponent of such letters, or of an index.
+bool IsSmaller(int64_t em, int64_t letters) { return 100 * em <= 85 * letters; }
+
+/// Whether the run is a sign that has its limits above and below it: a sum, a product, an integral.
+bool HasLimits(const zqTextRun& run) {
+  const auto isOne = [](wchar_t c) {
+    return (c >= L'\u220F' && c <= L'\u2211') || (c >= L'\u222B' && c <= L'\u2233') ||
+           (c >= L'\u22C0' && c <= L'\u22C3');
+  };
+  return std::ranges::any_of(View(run.m_unicode), isOne);
+}
+
+/// How large the letters are beside a run. Signs are drawn as large as a formula needs them: 0 when there are
+/// no others.
+int32_t LetterSize(zqTextRun& run) {
+  if (HasLetters(&run)) return EmOf(run);
+  int32_t em = 0;
+  for (zqTextRun* other : zqRunsOf(*LineOf(run)))
+    if (HasLetters(other) && !other->m_formula.IsValid()) em = std::max(em, EmOf(*other));
+  return em == 0 && HasLimits(run) ? EmOf(run) : em;
+}
+
+/// Whether text in the size of a line stands at its end, as that behind a large initial does.
+bool GoesOnBehind(const PageRuns& page, zqTextLine& line) {
+  const int32_t em = LargestEm(line);
+  const zqRect& rect = line.m_visRect;
+  const std::vector<zqTextRun*> near = page.Near(Inflated(rect, em, 0));
+  return std::ranges::any_of(near, [&](zqTextRun* run) {
+    const int64_t gap = int64_t{run->m_visRect.left} - rect.right;
+    return LineOf(*run) != &line && 4 * gap > -em && gap < em && !IsSmaller(em, EmOf(*run)) &&
+           !IsSmaller(EmOf(*run), em) &&
+           10 * std::abs(static_cast<float>(run->BaseLine(false)) - line.BaseLine(false)) <=
+               static_cast<float>(em);
+  });
+}
+
+/// What a few small letters stand at, as an exponent, an index or a limit. Null when they are a line of their
+/// own, or a word.
+zqTextRun* HostOf(const PageRuns& page, zqTextLine& line) {
+  constexpr int32_t kWidest = 8;  // times their size
+  const int32_t em = LargestEm(line);
+  const zqRect& rect = line.m_visRect;
+  if (em == 0 || rect.Width() > int64_t{kWidest} * em || HasLongWord(View(WideTextOf(line))) ||
+      GoesOnBehind(page, line))
+    return nullptr;
+  zqTextRun* nearest = nullptr;
+  int64_t least = INT64_MAX;
+  for (zqTextRun* run : page.Near(Inflated(rect, em, 2 * em))) {
+    if (LineOf(*run) == &line) continue;
+    const int32_t size = LetterSize(*run);
+    if (!IsSmaller(em, size)) continue;
+    const zqRect& r = run->m_visRect;
+    const int64_t behind = int64_t{rect.left} - r.right;
+    const int64_t above = int64_t{r.top} - rect.bottom, below = int64_t{rect.top} - r.bottom;
+    const int64_t apart = std::max({above, below, int64_t{0}});
+    const bool isScript = 4 * behind > -size && 4 * behind < em && 4 * apart < em;
+    const bool isLimit =
+        HasLimits(*run) && apart < EmOf(*run) && std::abs(int64_t{rect.Center().x} - r.Center().x) < size;
+    const int64_t distance = std::max(behind, int64_t{0}) + apart;
+    if ((!isScript && !isLimit) || distance >= least) continue;
+    nearest = run;
+    least = distance;
+  }
+  return nearest;
+}
+
+/// Puts an exponent, an index or a limit behind what it stands at, and behind the others that stand there.
+bool JoinScript(zqTextLine& script, zqTextRun& host) {
+  zqTextLine& line = *LineOf(host);
+  const std::vector<zqTextRun*> runs = zqRunsOf(script);
+  const bool isBehind = script.m_visRect.left >= host.m_visRect.Center().x;
+  zqRect place = isBehind ? script.m_visRect : host.PlaceInLine();
+  std::vector<zqTextRun*> others;
+  for (zqTextRun* run : zqRunsOf(line)) {
+    if (!isBehind || run == &host || !IsSmaller(EmOf(*run), LetterSize(host)) ||
+        run->m_visRect.left > place.right || run->PlaceInLine().right < place.left)
+      continue;
+    place.Enclose(run->PlaceInLine());
+    others.push_back(run);
+  }
+  for (zqTextRun* run : others) run->m_formula = place;
+  Gatherer gather(line);
+  return std::ranges::all_of(runs, [&](zqTextRun* run) { return gather.Take(*run, &place); }) &&
+         gather.Finish();
+}
+
+/// The upright lines of a page, those in the smallest type first.
+std::vector<zqTextLine*> LinesBySize(zqCSO& page) {
+  std::vector<std::pair<int32_t, zqTextLine*>> sized;
+  for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
+    zqTextLine* const line = IsUpright(*run) ? LineOf(*run) : nullptr;
+    if (line != nullptr && (sized.empty() || sized.back().second != line))
+      sized.emplace_back(LargestEm(*line), line);
+  }
+  std::ranges::stable_sort(sized, {}, [](const auto& entry) { return entry.first; });
+  std::vector<zqTextLine*> lines;
+  for (const auto& [em, line] : sized) lines.push_back(line);
+  return lines;
+}
+
+/// What stands on the baseline where a line ends, or where it begins; null when all is part of formulas.
+zqTextRun* LetterAt(zqTextLine& line, bool end) {
+  std::vector<zqTextRun*> runs = zqRunsOf(line);
+  const int32_t em = LargestEm(line);
+  std::erase_if(runs,
+                [=](const zqTextRun* run) { return run->m_formula.IsValid() || IsSmaller(EmOf(*run), em); });
+  const auto left = [](const zqTextRun* run) { return run->m_visRect.left; };
+  if (runs.empty()) return nullptr;
+  return end ? *std::ranges::max_element(runs, {}, left) : *std::ranges::min_element(runs, {}, left);
+}
+
+/// Whether one line goes on in the other, with a formula between them.
+bool AreHalves(zqTextLine& a, zqTextLine& b) {
+  const bool inOrder = a.m_visRect.left < b.m_visRect.left;
+  zqTextLine &first = inOrder ? a : b, &second = inOrder ? b : a;
+  zqTextRun *const last = LetterAt(first, true), *const next = LetterAt(second, false);
+  const int32_t em = LargestEm(a), other = LargestEm(b);
+  return last != nullptr && next != nullptr && !IsSmaller(other, em) && !IsSmaller(em, other) &&
+         2 * std::abs(int64_t{second.m_visRect.left} - first.m_visRect.right) <= em &&
+         10 * std::abs(int64_t{last->BaseLine(false)} - next->BaseLine(false)) <= em;
+}
+
+/// An exponent may have one of its own, so the smallest come first.
+bool JoinScripts(zqCSO& page, const PageRuns& runs) {
+  for (zqTextLine* line : LinesBySize(page)) {
+    zqTextRun* const host = HostOf(runs, *line);
+    if (host != nullptr && !JoinScript(*line, *host)) return false;
+  }
+  return true;
+}
+
+bool JoinHalves(zqCSO& page) {
+  std::vector<zqTextLine*> lines = LinesBySize(page), formulas = lines;
+  std::erase_if(formulas, [](zqTextLine* line) {
+    return std::ranges::none_of(zqRunsOf(*line),
+                                [](const zqTextRun* run) { return run->m_formula.IsValid(); });
+  });
+  while (!formulas.empty()) {
+    zqTextLine& line = *formulas.back();
+    const int32_t em = LargestEm(line);
+    const auto half = std::ranges::find_if(lines, [&](zqTextLine* other) {
+      return other != &line && RectsOverlap(Inflated(line.m_visRect, em, 0), other->m_visRect) &&
+             AreHalves(line, *other);
+    });
+    if (half == lines.end()) {
+      formulas.pop_back();
+      continue;
+    }
+    Gatherer gather(line);
+    if (!gather.TakeLineOf(*zqRunsOf(**half).front()) || !gather.Finish()) return false;
+    std::erase(formulas, *half);
+    lines.erase(half);
+  }
+  return true;
+}
+
+}  // namespace
+
+zqFindFormulas::zqFindFormulas(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_changes[zqModifyMoved] = zqTypeTextRun;
+}
+
+bool zqFindFormulas::Process(zqCSO* page) {
+  std::vector<zqRect> bars, sides;
+  for (const zqBeam& beam : BeamsOf(PageBeams())) {
+    if (!beam.disabled && beam.horizontal != beam.vertical)
+      (beam.horizontal ? bars : sides).push_back(beam.rect);
+  }
+  // What stands in a part of another fraction comes first.
+  std::ranges::stable_sort(bars, {}, [](const zqRect& bar) { return bar.Width(); });
+  PageRuns runs(*page);
+  std::erase_if(bars, [&](const zqRect& bar) { return runs.IsPartOfSign(bar); });
+  for (const zqRect& bar : bars) {
+    const Part upper = PartOf(runs, bar, true), lower = PartOf(runs, bar, false);
+    if (!IsFraction(runs, bar, upper, lower, sides)) continue;
+    zqTextRun *const before = Beside(runs, bar, upper, lower, true), *const after = Beside(runs, bar, upper,
+                                                                                           lower, false);
+    if ((before != nullptr || after != nullptr) && !Join(bar, upper, lower, before, after)) return false;
+  }
+  return JoinScripts(*page, runs) && JoinHalves(*page);
+}

@@ -1,0 +1,16 @@
+#pragma once
+#include "engine/ks.h"
+
+/// "Find Formulas" puts what a formula has over and under its line into that line, where it is to be read.
+///
+/// The two parts of a fraction, the upper one first: "a 3/4 cup". It is known by its bar: a rule as long as
+/// the text that is centred over it and under it, at half the height of the letters beside it.
+///
+/// A few small letters: an exponent or an index behind what it belongs to, a limit over or under its sum.
+/// What follows behind such signs goes on in the same line.
+class zqFindFormulas : public zqKS {
+ public:
+  zqFindFormulas(uint32_t onMask, uint32_t exceptMask);
+  const char* Name() override { return "Find Formulas"; }
+  bool Process(zqCSO* page) override;
+};
