@@ -4,7 +4,9 @@
 #include <cstdlib>
 
 #include "foundation/win_ansi.h"
+#include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/payloads.h"
 #include "ks/links/contents/entry_lines.h"
 #include "ks/links/contents/entry_list.h"
 #include "ks/links/contents/entry_reading.h"
@@ -80,7 +82,8 @@ bool zqFindTOCKS::CheckUpFields(zqTocPage& page, bool& refused) {
   info.layoutOk = PreCheckPageLayout(page, arabicNumbers);
   // An outline without page numbers keeps its line breaks, and that is all.
   if (!info.layoutOk && PreCheckTocID(page) && CheckTOCFormat(page)) MarkParagraphsAsFormatted();
-  const bool inColumns = page.FindColumn(page.columns);
+  page.columns = ContentsSideBySide();
+  const bool areKnown = !page.columns.empty(), inColumns = areKnown || page.FindColumn(page.columns);
   info.columnCount = static_cast<int32_t>(page.columns.size());
   MeasureRows(page, info);
   info.rect = page.pageRect;
@@ -89,12 +92,24 @@ bool zqFindTOCKS::CheckUpFields(zqTocPage& page, bool& refused) {
 
   if (!info.layoutOk) return true;
   if (inColumns) {
-    if (!page.dotLeaders && !(info.columnCount == 2 && arabicNumbers)) return true;
+    if (!page.dotLeaders && !areKnown && !(info.columnCount == 2 && arabicNumbers)) return true;
     page.AlignTLines(page.columns);
   }
   // Lists of numbers are the mark of an index.
   refused = PickUpNumber(page) >= 2;
   return true;
+}
+
+std::vector<zqRect> zqFindTOCKS::ContentsSideBySide() const {
+  std::vector<zqRect> blocks, beside;
+  for (const auto& info : PayloadsOf<zqTocRegionInfo>(FindKeeperList(*this, zqKeeperPage, kTocRegionKeeper)))
+    blocks.push_back(info.place);
+  std::ranges::copy_if(blocks, std::back_inserter(beside), [&](const zqRect& block) {
+    return std::ranges::any_of(blocks, [&](const zqRect& other) {
+      return &other != &block && segm::Overlap(other.YProj(), block.YProj());
+    });
+  });
+  return beside;
 }
 
 bool zqFindTOCKS::IsExpected() const {

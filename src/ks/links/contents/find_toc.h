@@ -17,6 +17,9 @@ class zqFindTOCKS : public zqTOCIndexKS {
   bool SearchPage(zqCSO& page) override;
   /// Judges the layout, and reads the entries if it passes. refused tells that it has not.
   bool CheckUpFields(zqTocPage& page, bool& refused);
+  /// The columns of contents on a page that may hold other text, too, as the search for tables has found
+  /// them.
+  std::vector<zqRect> ContentsSideBySide() const;
   /// Whether the search for tables has taken the page for contents, or the page before leads up to it.
   bool IsExpected() const;
   bool RetrievePrevTOCData() const;

@@ -184,15 +184,7 @@ void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound) {
           one.bands, [&](const Band& other) { return &other != &band && ShareColumns(band, other); });
     });
   };
-  for (const auto& [region, bands] : regions) {
-    std::vector<zqCSO*> heirs;
-    for (const zqRect& part : PartsOf(bands, isRow, tablesAreFound)) {
-      zqRegion* made = NewRegion(page, heirs.empty() ? *region : *heirs.back(), part);
-      if (!made) return;
-      heirs.push_back(made);
-    }
-    if (!heirs.empty()) Dissolve(page, *region, heirs);
-  }
+  for (const auto& [region, bands] : regions) CutUp(page, *region, PartsOf(bands, isRow, tablesAreFound));
 }
 
 }  // namespace wst

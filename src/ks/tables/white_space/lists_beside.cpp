@@ -377,14 +377,12 @@ void SeparateListsSideBySide(zqWSTPage& page) {
     const std::vector<zqTextLine*> lines = UprightLines(*region);
     if (lines.empty() || !FormFields(*region).empty()) continue;
     zqLineMatrix matrix = CollectTextLines(lines);
-    std::vector<zqCSO*> heirs;
-    for (const Part& part : PartsOf(matrix, zqKS::FiguresAround(*lines.front()))) {
-      zqRegion* made = NewRegion(page, heirs.empty() ? *region : *heirs.back(), part.place);
-      if (!made) return;
-      heirs.push_back(made);
-      if (part.isList) page.lists.insert(made->m_serial);
-    }
-    if (!heirs.empty()) Dissolve(page, *region, heirs);
+    const std::vector<Part> parts = PartsOf(matrix, zqKS::FiguresAround(*lines.front()));
+    std::vector<zqRect> places;
+    for (const Part& part : parts) places.push_back(part.place);
+    const std::vector<zqCSO*> heirs = CutUp(page, *region, places);
+    for (size_t i = 0; i < heirs.size(); ++i)
+      if (parts[i].isList) page.lists.insert(heirs[i]->m_serial);
   }
 }
 

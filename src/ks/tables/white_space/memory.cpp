@@ -65,10 +65,11 @@ bool GetTocRegionInfo(const zqWSTPage& page, const zqCSO& region) {
   });
 }
 
-void SetTocRegionInfo(zqWSTPage& page, const zqCSO& region) {
+void SetTocRegionInfo(zqWSTPage& page, zqCSO& region) {
   auto info = std::make_unique<zqTocRegionInfo>();
   info->region = &region;
   info->serial = region.m_serial;
+  info->place = PlaceOf(region);
   if (zqList* list = CreateNewInfoList(page, kTocRegionKeeper)) Keep(page, *list, 0, std::move(info));
 }
 

@@ -14,7 +14,7 @@ const zqPageLayoutInfo* GetPLInfo(const zqWSTPage& page);
 void SetPLInfo(zqWSTPage& page, bool tocPage, bool indexPage);
 /// Whether a region was noted as a block of contents entries.
 bool GetTocRegionInfo(const zqWSTPage& page, const zqCSO& region);
-void SetTocRegionInfo(zqWSTPage& page, const zqCSO& region);
+void SetTocRegionInfo(zqWSTPage& page, zqCSO& region);
 
 /// A table that "Group White Space Table" has made, in the document's keeper "WSTableData". By it a table
 /// that goes on over pages is told from a page of contents.

@@ -24,4 +24,5 @@ struct zqPageLayoutInfo : zqSubClass {
 struct zqTocRegionInfo : zqSubClass {
   const zqCSO* region = nullptr;  ///< only to compare: it may have been deleted since
   uint32_t serial = 0;            ///< tells it from a later object at the same address
+  zqRect place;
 };

@@ -143,6 +143,17 @@ bool Dissolve(zqWSTPage& page, zqCSO& container, std::span<zqCSO* const> heirs) 
   return moved && zqCSO::Delete(&container, false);
 }
 
+std::vector<zqCSO*> CutUp(zqWSTPage& page, zqCSO& region, std::span<const zqRect> parts) {
+  std::vector<zqCSO*> heirs;
+  for (const zqRect& part : parts) {
+    zqRegion* made = NewRegion(page, heirs.empty() ? region : *heirs.back(), part);
+    if (!made) return {};
+    heirs.push_back(made);
+  }
+  if (!heirs.empty()) Dissolve(page, region, heirs);
+  return heirs;
+}
+
 void DeleteEmptyKidContainers(zqCSO& root) { DeleteEmpty(root, zqTypeParagraph); }
 
 }  // namespace wst

@@ -10,20 +10,6 @@
 namespace wst {
 namespace {
 
-/// Whether a text ends with a page number; number receives its last word in any case. In parentheses stands a
-/// year or a reference.
-bool HasPageNumber(std::string_view text, std::string& number) {
-  const bool inParentheses = TrimEnd(text, zqCharSpace).ends_with(')');
-  text = TrimStart(TrimEnd(text, zqCharPunct), zqCharPunct);
-  number = TrimStart(LastToken(text, " ,\n"), zqCharPunct);
-  return !inParentheses && !number.empty() && zqPageNumberUtil::IsPageNumber(zqTmpStr<char>(number.c_str()));
-}
-
-bool HasPageNumber(std::string_view text) {
-  std::string number;
-  return HasPageNumber(text, number);
-}
-
 std::string_view GetTheLastWord(std::string_view text) { return LastToken(TrimEnd(text, zqCharPunct), " ."); }
 
 std::string Utf8Of(const zqCSO& line) { return std::string(View(ToUTF8(WideTextOf(line)))); }
@@ -138,6 +124,13 @@ bool IsContents(const zqLineMatrix& matrix, const MiddleRows& rows, int32_t colu
 }
 
 }  // namespace
+
+bool HasPageNumber(std::string_view text, std::string& number) {
+  const bool inParentheses = TrimEnd(text, zqCharSpace).ends_with(')');
+  text = TrimStart(TrimEnd(text, zqCharPunct), zqCharPunct);
+  number = TrimStart(LastToken(text, " ,\n"), zqCharPunct);
+  return !inParentheses && !number.empty() && zqPageNumberUtil::IsPageNumber(zqTmpStr<char>(number.c_str()));
+}
 
 zqPageKind BeTocIndexPage(const zqWSTPage& page, const zqLineMatrix& matrix, int32_t columnCount) {
   if (matrix.empty()) return zqPageKind::kOrdinary;

@@ -14,6 +14,13 @@ enum class zqPageKind { kOrdinary, kContents, kIndex };
 zqPageKind BeTocIndexPage(const zqWSTPage& page, const zqLineMatrix& matrix, int32_t columnCount);
 /// Two columns of entries with leaders; far-east words have no order that could be told here.
 bool BeJapaneseIndexPage(zqWSTPage& page);
+/// Whether a text ends with a page number; number receives its last word in any case. In parentheses stands a
+/// year or a reference.
+bool HasPageNumber(std::string_view text, std::string& number);
+inline bool HasPageNumber(std::string_view text) {
+  std::string number;
+  return HasPageNumber(text, number);
+}
 /// From the text of one region.
 bool BeTocRegion(const zqLineMatrix& matrix);
 /// Whether all rows are entries with a number in front and that of a page behind. They need no leaders.
