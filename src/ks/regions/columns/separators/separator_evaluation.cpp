@@ -176,18 +176,21 @@ int32_t RowsWrittenAcross(const zqRegionPage& page, const zqColSepar& separator,
   constexpr int32_t kFewestLabels = 4;
   const zqAxes axes{separator.vertical};
   const zqRect covered = axes.Rect(axes.Column(area), Common(axes.Flow(area), separator.extent));
-  int32_t lines = 0, followed = 0;
-  bool afterLabel = false;
+  int32_t found = 0, followed = 0;
+  const zqRect* label = nullptr;  // written right before
   for (const zqTxtLn& line : page.lines) {
     const zqRect& own = line.cso->m_visRect;
     if (!line.IsFree() || !line.IsTxtLine() || !RectsOverlap(own, covered)) continue;
     const bool isLabel = axes.Column(own).end <= separator.position.start;
     if (isLabel && line.IsRunningText()) return 0;
-    lines += isLabel;
-    followed += afterLabel && !isLabel;
-    afterLabel = isLabel;
+    // In a form, what stands below a label may be that of the next field.
+    const bool wraps = page.annotLineCount == 0 && label != nullptr &&
+                       GapBetween(axes.Flow(*label), axes.Flow(own)) < line.fontHeight;
+    found += isLabel && !wraps;
+    followed += label != nullptr && !isLabel;
+    label = isLabel ? &own : nullptr;
   }
-  const int32_t labels = labelsBefore > 0 ? labelsBefore : lines;
+  const int32_t labels = labelsBefore > 0 ? labelsBefore : found;
   return labels >= kFewestLabels && 3 * followed >= 2 * labels ? followed : 0;
 }
 
