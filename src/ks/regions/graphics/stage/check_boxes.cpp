@@ -71,9 +71,8 @@ bool StandTogether(const zqRegionPage& page, const std::vector<zqGraphicElem*>& 
 std::vector<std::vector<zqGraphicElem*>> StacksOf(std::vector<zqGraphicElem*> boxes, bool horizontal) {
   OneDSet places;
   for (const zqGraphicElem* box : boxes) places += ExtentAlong(box->rect, horizontal);
-  std::ranges::stable_sort(boxes, {}, [&](const zqGraphicElem* box) {
-    return ExtentAcross(box->rect, horizontal).start;
-  });
+  std::ranges::stable_sort(
+      boxes, {}, [&](const zqGraphicElem* box) { return ExtentAcross(box->rect, horizontal).start; });
   std::vector<std::vector<zqGraphicElem*>> stacks;
   for (const zqSegm& place : places) {
     const zqGraphicElem* last = nullptr;
@@ -93,12 +92,11 @@ int32_t Mark(const std::vector<zqGraphicElem*>& boxes) {
   return static_cast<int32_t>(boxes.size());
 }
 
-/// Short lines that touch the place.
-std::vector<zqGraphicElem*> LinesTouching(const zqRegionPage& page, const zqElemIndex& index,
-                                          const zqRect& place) {
+/// The lines that touch the place.
+std::vector<zqGraphicElem*> LinesTouching(const zqElemIndex& index, const zqRect& place) {
   constexpr int32_t kTouching = 4;  ///< units
   std::vector<zqGraphicElem*> lines = index.Near(Inflated(place, kTouching, kTouching));
-  std::erase_if(lines, [&](const zqGraphicElem* line) { return !line->IsLine(); });
+  std::erase_if(lines, [](const zqGraphicElem* line) { return !line->IsLine(); });
   return lines;
 }
 
@@ -110,13 +108,13 @@ void JoinSidesOfCheckboxes(zqRegionPage& page) {
   for (zqGraphicElem& side : Principals(page)) {
     if (side.grType != zqGrHorzLine || LongerSide(side.rect) > int64_t{2} * page.avgLineSize) continue;
     zqRect box = side.rect;
-    for (const zqGraphicElem* line : LinesTouching(page, index, side.rect)) box.Enclose(line->rect);
-    const std::vector<zqGraphicElem*> sides = LinesTouching(page, index, box);
+    for (const zqGraphicElem* line : LinesTouching(index, side.rect)) box.Enclose(line->rect);
+    const std::vector<zqGraphicElem*> sides = LinesTouching(index, box);
     const bool closed = sides.size() == 4 && std::ranges::all_of(sides, [&](const zqGraphicElem* line) {
-      const bool horizontal = line->grType == zqGrHorzLine;
-      return 100 * int64_t{LengthAlong(line->rect, horizontal)} >=
-             kSameLength * int64_t{LengthAlong(box, horizontal)};
-    });
+                          const bool horizontal = line->grType == zqGrHorzLine;
+                          return 100 * int64_t{LengthAlong(line->rect, horizontal)} >=
+                                 kSameLength * int64_t{LengthAlong(box, horizontal)};
+                        });
     if (!closed || std::ranges::count(sides, zqGrHorzLine, &zqGraphicElem::grType) != 2) continue;
     side.grType = zqGrOther;
     for (zqGraphicElem* line : sides) {
