@@ -30,10 +30,11 @@ int32_t GapBefore(const RunsOfRow& row, size_t i) {
 
 bool IsDigit(wchar_t c) { return c >= L'0' && c <= L'9'; }
 
-/// Numbers do not follow each other in a sentence.
+/// Numbers do not follow each other in a sentence. Some programs write the blanks before them, too.
 bool AreNumbers(const zqTextRun& before, const zqTextRun& behind) {
-  return before.m_unicode.length() > 0 && IsDigit(View(before.m_unicode).back()) &&
-         behind.m_unicode.length() > 0 && IsDigit(View(behind.m_unicode).front());
+  const std::wstring_view left = View(before.m_unicode), right = View(behind.m_unicode);
+  const size_t last = left.find_last_not_of(L' '), first = right.find_first_not_of(L' ');
+  return last != left.npos && IsDigit(left[last]) && first != right.npos && IsDigit(right[first]);
 }
 
 /// Justified lines have wide blanks, too, but all alike.

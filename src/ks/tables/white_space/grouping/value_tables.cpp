@@ -22,8 +22,12 @@ class RowsInColumns {
   template <class Test>
   std::optional<zqInnerTable> FindTable(const Test& isTable) const {
     for (int32_t first = 0; first < RowCount(m_matrix);) {
-      const Run run = RunFrom(first);
-      if (2 * run.headings < run.rows && isTable(run.table)) return run.table;
+      Run run = RunFrom(first);
+      if (2 * run.headings < run.rows && isTable(run.table)) {
+        for (int32_t row = run.end; row < RowCount(m_matrix) && IsRestOfCell(row, run.table.columns); ++row)
+          AddRow(row, run.table.text);
+        return run.table;
+      }
       first = run.end;
     }
     return std::nullopt;
@@ -41,6 +45,20 @@ class RowsInColumns {
     constexpr int32_t kFarthest = 4;  // lines
     const zqRect &above = m_matrix[row - 1].bounds, &own = m_matrix[row].bounds;
     return own.top - above.bottom > kFarthest * own.Height();
+  }
+
+  /// Whether a row is the next line of a cell that wraps. Below the first column it may be text behind the
+  /// table.
+  bool IsRestOfCell(int32_t row, const OneDSet& columns) const {
+    const zqRect &above = m_matrix[row - 1].bounds, &own = m_matrix[row].bounds;
+    return m_cells[row].Count() == 1 && 2 * (own.top - above.bottom) < own.Height() &&
+           own.left >= GapAfter(columns, 0).end && Overlap(above.XProj(), own.XProj());
+  }
+  void AddRow(int32_t row, zqTextBlock& text) const {
+    text.matrix.push_back(m_matrix[row]);
+    text.ySegs += m_matrix[row].bounds.YProj();
+    for (const zqWSTText& piece : m_matrix[row].lines)
+      NoteLineHeight(text.minLineHeight, piece.rect.Height());
   }
 
   Run RunFrom(int32_t first) const {
@@ -62,13 +80,7 @@ class RowsInColumns {
       ++run.rows;
       run.headings += std::exchange(headed, false);
     }
-    zqTextBlock& text = run.table.text;
-    for (int32_t row = first; row < run.end; ++row) {
-      text.matrix.push_back(m_matrix[row]);
-      text.ySegs += m_matrix[row].bounds.YProj();
-      for (const zqWSTText& piece : m_matrix[row].lines)
-        NoteLineHeight(text.minLineHeight, piece.rect.Height());
-    }
+    for (int32_t row = first; row < run.end; ++row) AddRow(row, run.table.text);
     run.table.columns = CombineSegments(columns, m_gap);
     return run;
   }
@@ -107,7 +119,9 @@ std::optional<zqInnerTable> FindTableInExactColumns(const zqTextBlock& text) {
         matrix, [closest](const zqWSTLine& row) { return WideGaps(GetLineSegs(row), closest) > 0; });
   };
   return RowsInColumns(text.matrix, closest).FindTable([&](const zqInnerTable& table) {
-    return rowsOfCells(table.text.matrix) == rowsOfCells(text.matrix) &&
+    // Numbers in columns are a table whatever else stands in rows above or below them.
+    return (rowsOfCells(table.text.matrix) == rowsOfCells(text.matrix) ||
+            IsNumberTable(table.text.matrix, table.columns)) &&
            HasExactColumns(table.text.matrix, table.columns, closest);
   });
 }
