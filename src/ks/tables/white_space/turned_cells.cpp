@@ -43,10 +43,11 @@ void TakeTurnedHeadsIn(zqCSO& region, zqTextBlock& text) {
   const zqRect first = text.matrix.front().bounds;
   const int32_t line = text.matrix.front().height;
   const std::vector<zqTextLine*> lines = zqLinesOf(region);
-  zqRect heads;
+  zqRect heads, table;
+  for (const zqWSTLine& row : text.matrix) Grow(table, row.bounds);
   for (zqTextLine* head : lines) {
     const zqRect place = PlaceOf(*head);
-    if (IsSideways(head->Orientation(false)) && Overlap(place.XProj(), first.XProj()) &&
+    if (IsSideways(head->Orientation(false)) && Overlap(place.XProj(), table.XProj()) &&
         place.top < first.top && place.bottom >= first.top - 2 * line &&
         place.bottom <= first.bottom + line / 2)
       Grow(heads, place);
