@@ -96,6 +96,12 @@ def running_heads(tag):
     exam = tag([text(106, 750, "Biology") + text(106, 714, rule) + text(292, 40, n, 9)
                 + "".join(text(106, 694 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n))) for n in range(1, 7)])
     assert exam.read.count(rule) == 1, exam.structure
+    # Above nothing but tables, too. What stands below may be a note on them.
+    grid = "".join(f"100 {y} m 500 {y} l S " for y in range(200, 681, 24)) + "".join(f"{x} 200 m {x} 680 l S " for x in (100, 300, 400, 500))
+    prices = tag([text(106, 730, "Prices from May", 9) + grid + text(106, 170, "Without tax", 9)
+                  + "".join(text(x + 6, 664 - 24 * row, words) for row, line in enumerate(running_text(20, 7 * n))
+                            for x, words in zip((100, 300, 400), (line[:22], 100 + 7 * row + n, 3 * row + n))) for n in range(3)])
+    assert [prices.read.count(words) for words in ("Prices from May", "Without tax")] == [1, 3], prices.structure
     # Without numbers that count on, they are copies of one letter.
     letter = text(262, 750, "Harbour Office", 9) + body()
     assert tag([letter] * 2).read.count("Harbour Office") == 2

@@ -82,7 +82,11 @@ bool zqFindDocArtifacts::Process(zqCSO*) {
     end = std::max(end, record->m_rect.bottom);
     locations[record] = std::exchange(record->m_artifactLocation, -1);
   }
-  if (m_diagramData != nullptr) FindRunningFigures(*m_diagramData, end, PageIndex());
+  if (m_diagramData != nullptr) {
+    for (uint32_t i = 1; i < m_diagramData->Num(); ++i)
+      if (const auto* table = dynamic_cast<const zqTblData*>(m_diagramData->Get(i))) texts.AddTable(*table);
+    FindRunningFigures(*m_diagramData, end, PageIndex());
+  }
   std::map<uint32_t, std::unique_ptr<zqRunningHeads>> heads;
   for (zqPGData* record : texts.Find()) {
     record->m_artifactLocation = locations[record];

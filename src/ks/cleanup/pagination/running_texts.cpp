@@ -180,6 +180,11 @@ void zqRunningTexts::Add(zqPGData& record, bool isArtifact) {
   m_pages[static_cast<size_t>(record.m_page)].texts.push_back(std::move(text));
 }
 
+void zqRunningTexts::AddTable(const zqTblData& table) {
+  if (table.m_page >= 0 && static_cast<size_t>(table.m_page) < m_pages.size())
+    m_pages[static_cast<size_t>(table.m_page)].tables.push_back(table.m_rect);
+}
+
 std::vector<zqPGData*> zqRunningTexts::Find() {
   zqRect all;
   for (const Page& page : m_pages) {
@@ -218,6 +223,7 @@ void zqRunningTexts::Arrange(Page& page) const {
     text.isTurned = IsModeOfRows(ModeOf(*text.record)) != IsModeOfRows(usual);
     if (!text.isTurned) page.end = std::max(page.end, text.place.end);
   }
+  for (const zqRect& table : page.tables) page.tableStart = std::min(page.tableStart, edges.Before(table));
   std::ranges::stable_sort(page.texts, {}, [](const Text& text) { return text.place.start; });
   for (Text& text : page.texts) {
     page.byWords.push_back(&text);
@@ -339,17 +345,22 @@ void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
     if (isWithin) sharedWithin += pair.text->letters;
     pagesCountOn |= pair.countsOn && !isWithin;
   }
-  // Where the pages say nothing else, it is their text.
-  if (shared > 0 && shared >= std::max(first.letters, second.letters) &&
-      first.lettersWithin + second.lettersWithin == 0)
-    return;
+  // Where the pages say nothing else, it is their text. Above tables it is so if it is a number, as a sum is,
+  // and below them it may be a note on them.
+  const bool haveTables = !first.tables.empty() && !second.tables.empty();
+  const bool isAll = shared > 0 && shared >= std::max(first.letters, second.letters) &&
+                     first.lettersWithin + second.lettersWithin == 0;
+  if (isAll && !haveTables) return;
   const size_t within = std::min(first.lettersWithin, second.lettersWithin);
   const bool alike = within > 0 && 2 * sharedWithin >= within;
   if (alike && !pagesCountOn) return;
   // A slide may be built up line by line, and its title stays.
-  const bool isBuiltUp = alike || shared >= std::min(first.letters, second.letters);
+  const bool isBuiltUp = alike || (!haveTables && shared >= std::min(first.letters, second.letters));
   for (const Twins& pair : twins) {
     if (isBuiltUp && IsLarge(*pair.text)) continue;
+    const bool isAbove =
+        pair.text->place.start < first.tableStart && pair.other->place.start < second.tableStart;
+    if (isAll && (pair.text->letters == 0 || !isAbove)) continue;
     pair.text->recurs = pair.other->recurs = true;
     pair.text->countsOn |= pair.countsOn;
     pair.other->countsOn |= pair.countsOn;
@@ -661,8 +672,8 @@ std::vector<const zqPGData*> zqRunningTexts::HeardTexts() const {
   return open;
 }
 
-/// What only a running head says is heard where it stands first. One of the whole document is so only where it
-/// interrupts nothing, at the very beginning: it may be the first sentence on each page of an exam.
+/// What only a running head says is heard where it stands first. One of the whole document is so only where
+/// it interrupts nothing, at the very beginning: it may be the first sentence on each page of an exam.
 void zqRunningTexts::KeepFirstNames() {
   std::vector<Text*> firsts;
   std::unordered_map<size_t, size_t> lastPages;
@@ -670,8 +681,8 @@ void zqRunningTexts::KeepFirstNames() {
     for (Text& text : m_pages[number].texts) {
       if (text.side == kNoSide || text.letters == 0 || !text.recurs) continue;
       // The title may stand on all pages.
-      const bool isOfDocument = 3 * m_uses[text.words].pages >= m_pages.size() &&
-                                (text.side == kFoot || !IsSetAsHeading(text));
+      const bool isOfDocument =
+          3 * m_uses[text.words].pages >= m_pages.size() && (text.side == kFoot || !IsSetAsHeading(text));
       if (isOfDocument && (number > 0 || text.side != kHead || text.countsOn)) continue;
       const auto [last, isFirst] = lastPages.try_emplace(text.words, number);
       if (isFirst || number > last->second + kReach) firsts.push_back(&text);

@@ -30,6 +30,8 @@ class zqRunningTexts {
   /// The record must outlive the answer. One that its page has made an artifact is decided already, and only
   /// bears witness.
   void Add(zqPGData& record, bool isArtifact);
+  /// The text of tables is not known, but that the page has some.
+  void AddTable(const zqTblData& table);
   std::vector<zqPGData*> Find();
 
  private:
@@ -56,7 +58,9 @@ class zqRunningTexts {
     std::vector<Text*> byWords;  ///< and then by their places
     int32_t end = 0;             ///< of its last text
     size_t letters = 0;
-    size_t lettersWithin = 0;  ///< between the heads and feet
+    size_t lettersWithin = 0;        ///< between the heads and feet
+    std::vector<zqRect> tables;      ///< whose letters do not count
+    int32_t tableStart = INT32_MAX;  ///< of the first one
   };
   /// Where the same words stand. Those within the text are a label, which may come first on a page, too.
   struct Use {
