@@ -31,6 +31,14 @@ bool HasLetters(const zqPGData& record) {
   return std::ranges::any_of(View(record.m_unicode.Get()), IsLetter);
 }
 
+/// With a word, a sign such as "+" may join the parts of a bold title.
+bool IsFormula(const zqPGData& record, bool bold) {
+  const zqTmpStr<wchar_t> text = record.m_unicode.Get();
+  const bool named = HasLongWord(View(text));
+  return named ? !bold && IsEquation(text)
+               : IsEquation(text) || View(text).find(L'=') != std::wstring_view::npos;
+}
+
 /// A row of contents, or a line to fill in.
 bool HasLeader(const zqTmpStr<char>& text) {
   return HasFiveDots(text) || View(text).find("_____") != std::string_view::npos;
@@ -260,12 +268,12 @@ bool Judge::StandsOutInBodyFont(Style& style) const {
 
 bool Judge::StandsOutByFont(Style& style) const {
   const zqTmpStr<char>& text = m_record.m_text;
-  if (IsBullet(text) || m_record.m_font.count <= kMixedFontShare ||
-      (!style.bold && IsEquation(m_record.m_unicode.Get())))
+  if (IsBullet(text) || m_record.m_font.count <= kMixedFontShare || IsFormula(m_record, style.bold))
     return false;
   const bool larger = !AtMost(kHardlyLarger), sentence = !style.numbered && IsSentence(text);
-  // A quotation or an introduction may be set larger than the text.
-  if (larger) return !sentence || style.bold || style.black || *Trimmed(text).LastChar() == '!';
+  // A quotation or an introduction may be set larger than the text, and in bold type.
+  const char last = *Trimmed(text).LastChar();
+  if (larger) return !sentence || last == '!' || ((style.bold || style.black) && last != '.');
   if (m_record.m_hasLead || sentence) return false;
   style.bold = style.bold && !BeSpecialBoldFont();
   const bool marked =

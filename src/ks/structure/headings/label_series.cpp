@@ -119,7 +119,9 @@ bool zqLabelSeries::CountSection(const zqPGData& paragraph) const {
   // Alone, "19.00" is a time.
   if (form == zqSeriesLabel::kOfParts)
     return label.count == "0" || label.count == "1" || GoesOn(paragraph);
-  const bool isTitle = IsInFarEastText(paragraph) && IsTitle(paragraph, label);
+  // Roman numbers seldom count items: these are the points of an agenda or the parts of a paper.
+  const bool mayBeTitle = IsInFarEastText(paragraph) || IsRomanIdNumber(GetFirstWord(paragraph.m_text));
+  const bool isTitle = mayBeTitle && IsTitle(paragraph, label);
   return (label.alone ? form == zqSeriesLabel::kWithWord : isTitle) && GoesOn(paragraph);
 }
 
