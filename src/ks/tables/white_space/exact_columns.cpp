@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/exact_columns.h"
 
+#include "foundation/letter_case.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/finder/contents_page.h"
@@ -21,6 +22,12 @@ ptrdiff_t MostAtOnePlace(std::vector<int32_t> places) {
   return most;
 }
 
+/// Also a short answer, such as "no", but no letter that stands alone.
+bool SaysWord(std::wstring_view text) {
+  const std::wstring_view word = text.substr(0, text.find_last_not_of(L' ') + 1);
+  return HasLongWord(text) || (word.size() == 2 && std::ranges::all_of(word, IsLetter));
+}
+
 /// A column, as far as its cells have been read.
 struct ExactColumn {
   bool Read(const zqWSTLine& row) {
@@ -30,7 +37,7 @@ struct ExactColumn {
       if (!InColumn(text.rect, place)) continue;
       lines.push_back(text.line);
       Grow(cell, text.rect);
-      says |= HasLongWord(View(WideTextOf(*text.line)));
+      says |= SaysWord(View(WideTextOf(*text.line)));
       counts |= KindOf(text.text, false) == zqTextKind::kValue;
     }
     if (!cell.IsValid()) return false;

@@ -271,6 +271,23 @@ OneDSet WithWholeCells(const OneDSet& columns, const zqLineMatrix& matrix) {
   return whole.Count() == columns.Count() ? whole : columns;
 }
 
+void JoinHeadsToColumns(const zqLineMatrix& matrix, OneDSet& columns) {
+  const auto isIn = [](const zqSegm& column) {
+    return [column](const zqWSTLine& row) {
+      return std::ranges::any_of(row.lines, [&](const zqWSTText& text) { return InColumn(text.rect, column); });
+    };
+  };
+  OneDSet joined;
+  for (int32_t i = 0; i + 1 < columns.Count(); ++i) {
+    const auto inLeft = isIn(columns.GetSegm(i)), inRight = isIn(columns.GetSegm(i + 1));
+    const bool headed = inLeft(matrix.front()) != inRight(matrix.front());
+    const std::span rows = std::span(matrix).subspan(1);
+    if (headed && std::ranges::none_of(rows, inLeft(matrix.front()) ? inLeft : inRight))
+      joined += GapAfter(columns, i);
+  }
+  columns += joined;
+}
+
 OneDSet GetXSegs(const zqHistogram& hist, int32_t lineHeight) {
   const OneDSet raw = Covered(hist);
   OneDSet joined = raw;

@@ -322,6 +322,7 @@ void DoHeaderRegions(zqWSTPage& page, zqCSO& above, zqTableLayout& table) {
 
 void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout table) {
   constexpr int32_t kTouching = 3;  // units
+  JoinHeadsToColumns(matrix, table.columns);
   table.rows.CloseSmallGaps(kTouching);
   PartTouchingRows(matrix, table.rows);
   JoinLinesOfTintedRows(page, matrix, table);

@@ -82,6 +82,7 @@ class RowsInColumns {
     }
     for (int32_t row = first; row < run.end; ++row) AddRow(row, run.table.text);
     run.table.columns = CombineSegments(columns, m_gap);
+    JoinHeadsToColumns(run.table.text.matrix, run.table.columns);
     return run;
   }
 
