@@ -85,43 +85,54 @@ bool AreContents(std::vector<Column>& columns) {
   return columns.size() > 1 && pages.front() < pages.back() && std::ranges::is_sorted(pages);
 }
 
-struct ReadPart {
-  zqRect place;
-  bool isColumn = false;  ///< of contents
-};
-
-/// The parts in which a text is to be read; none when it holds no such columns.
-std::vector<ReadPart> PartsWithContents(std::span<const zqWSTLine> rows) {
-  std::vector<ReadPart> parts;
-  bool found = false, open = false;  // the last part takes in more
-  for (size_t row = 0; row < rows.size();) {
-    size_t end = row;
-    if (std::vector<Column> columns = ColumnsFrom(rows, row, end); AreContents(columns)) {
-      for (const Column& column : columns) parts.push_back({column.place, true});
-      row = end;
-      found = true;
-      open = false;
-      continue;
-    }
-    if (!std::exchange(open, true)) parts.emplace_back();
-    parts.back().place.Enclose(rows[row++].bounds);
+/// Cuts the columns of contents out of these regions, with what stands above and below them in each. False
+/// when there are none.
+bool CutOut(zqWSTPage& page, std::span<zqCSO* const> regions) {
+  std::vector<zqTextLine*> lines;
+  for (zqCSO* region : regions) {
+    const std::vector<zqTextLine*> own = UprightLines(*region);
+    lines.insert(lines.end(), own.begin(), own.end());
   }
-  return found ? parts : std::vector<ReadPart>();
+  const zqLineMatrix rows = CollectTextLines(lines);
+  std::vector<Column> columns;
+  size_t first = 0, end = 0;
+  for (; first < rows.size(); ++first) {
+    columns = ColumnsFrom(rows, first, end = first);
+    if (AreContents(columns)) break;
+  }
+  if (first == rows.size()) return false;
+
+  zqRect band;
+  for (size_t row = first; row < end; ++row) band.Enclose(rows[row].bounds);
+  std::vector<zqCSO*> cut;
+  std::vector<zqRect> parts, below;
+  for (zqCSO* region : regions) {
+    zqRect above, inside, under;
+    for (zqTextLine* line : UprightLines(*region)) {
+      const int32_t middle = Middle(PlaceOf(*line).YProj());
+      (middle < band.top ? above : middle > band.bottom ? under : inside).Enclose(PlaceOf(*line));
+    }
+    if (!inside.IsValid()) continue;
+    cut.push_back(region);
+    if (above.IsValid()) parts.push_back(above);
+    if (under.IsValid()) below.push_back(under);
+  }
+  const size_t before = parts.size();
+  for (const Column& column : columns) parts.push_back(column.place);
+  parts.insert(parts.end(), below.begin(), below.end());
+  const std::vector<zqCSO*> heirs = CutUp(page, cut, parts);
+  for (size_t i = 0; i < columns.size() && !heirs.empty(); ++i) SetTocRegionInfo(page, *heirs[before + i]);
+  return !heirs.empty();
 }
 
 }  // namespace
 
 void SeparateContentsSideBySide(zqWSTPage& page) {
-  for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) {
-    const std::vector<zqTextLine*> lines = UprightLines(*region);
-    if (lines.empty()) continue;
-    const std::vector<ReadPart> parts = PartsWithContents(CollectTextLines(lines));
-    std::vector<zqRect> places;
-    for (const ReadPart& part : parts) places.push_back(part.place);
-    const std::vector<zqCSO*> heirs = CutUp(page, *region, places);
-    for (size_t i = 0; i < heirs.size(); ++i)
-      if (parts[i].isColumn) SetTocRegionInfo(page, *heirs[i]);
-  }
+  bool found = false;
+  const std::vector<zqCSO*> regions = page.objects.Blocks(zqTypeRegion);
+  for (zqCSO* region : regions) found |= CutOut(page, std::span(&region, 1));
+  // Wide gaps before the numbers may have parted them from their entries.
+  if (!found) CutOut(page, regions);
 }
 
 }  // namespace wst

@@ -145,14 +145,15 @@ bool Dissolve(zqWSTPage& page, zqCSO& container, std::span<zqCSO* const> heirs) 
   return moved && zqCSO::Delete(&container, false);
 }
 
-std::vector<zqCSO*> CutUp(zqWSTPage& page, zqCSO& region, std::span<const zqRect> parts) {
+std::vector<zqCSO*> CutUp(zqWSTPage& page, std::span<zqCSO* const> regions, std::span<const zqRect> parts) {
   std::vector<zqCSO*> heirs;
   for (const zqRect& part : parts) {
-    zqRegion* made = NewRegion(page, heirs.empty() ? region : *heirs.back(), part);
+    zqRegion* made = NewRegion(page, heirs.empty() ? *regions.front() : *heirs.back(), part);
     if (!made) return {};
     heirs.push_back(made);
   }
-  if (!heirs.empty()) Dissolve(page, region, heirs);
+  if (!heirs.empty())
+    for (zqCSO* region : regions) Dissolve(page, *region, heirs);
   return heirs;
 }
 

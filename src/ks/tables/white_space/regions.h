@@ -38,9 +38,13 @@ bool SplitOffText(zqWSTPage& page, zqCSO& region, int32_t y, bool above);
 std::vector<zqCSO*> GetKidList(zqCSO& root, const zqRect& rect);
 /// Appends them to a parent, which keeps its rectangle.
 bool MoveObjects(zqWSTPage& page, std::span<zqCSO* const> objects, zqCSO& parent);
-/// Puts what a region holds into new ones, a region for each part, and answers these. Without parts, or when
-/// the tree refuses, it stays whole.
-std::vector<zqCSO*> CutUp(zqWSTPage& page, zqCSO& region, std::span<const zqRect> parts);
+/// Puts what some regions hold into new ones, a region for each part, where the first of them stood, and
+/// answers these. Without parts, or when the tree refuses, they stay whole.
+std::vector<zqCSO*> CutUp(zqWSTPage& page, std::span<zqCSO* const> regions, std::span<const zqRect> parts);
+inline std::vector<zqCSO*> CutUp(zqWSTPage& page, zqCSO& region, std::span<const zqRect> parts) {
+  zqCSO* const one = &region;
+  return CutUp(page, std::span(&one, 1), parts);
+}
 /// Hands all that a container holds to its heirs, in the old order, and deletes it. An object goes to the
 /// first heir that it overlaps, else to the nearest.
 bool Dissolve(zqWSTPage& page, zqCSO& container, std::span<zqCSO* const> heirs);
