@@ -241,15 +241,15 @@ int32_t LetterSize(zqTextRun& run) {
   return em == 0 && HasLimits(run) ? EmOf(run) : em;
 }
 
-/// Whether text in the size of a line stands at its end, as that behind a large initial does.
+/// Whether words in the size of a line stand at its end, as those behind a large initial do.
 bool GoesOnBehind(const PageRuns& page, zqTextLine& line) {
   const int32_t em = LargestEm(line);
   const zqRect& rect = line.m_visRect;
   const std::vector<zqTextRun*> near = page.Near(Inflated(rect, em, 0));
   return std::ranges::any_of(near, [&](zqTextRun* run) {
     const int64_t gap = int64_t{run->m_visRect.left} - rect.right;
-    return LineOf(*run) != &line && 4 * gap > -em && gap < em && !IsSmaller(em, EmOf(*run)) &&
-           !IsSmaller(EmOf(*run), em) &&
+    return LineOf(*run) != &line && HasLongWord(View(run->m_unicode)) && 4 * gap > -em && gap < em &&
+           !IsSmaller(em, EmOf(*run)) && !IsSmaller(EmOf(*run), em) &&
            10 * std::abs(static_cast<float>(run->BaseLine(false)) - line.BaseLine(false)) <=
                static_cast<float>(em);
   });

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "ks/common/texts.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
@@ -140,7 +141,9 @@ bool zqTextlineFinderKS::CheckVertWrtModes(zqCSO* page) {
 }
 
 bool zqTextlineFinderKS::GetTestWritingMode(zqTextRun& run, zqWritingMode& mode) {
-  if (run.m_unicode.length() > 1) return false;
+  // A sum between its limits is no column of text.
+  const auto isOperator = [](wchar_t c) { return c >= L'\u2200' && c <= L'\u22FF'; };
+  if (run.m_unicode.length() > 1 || std::ranges::any_of(View(run.m_unicode), isOperator)) return false;
   switch (mode) {
     case zqWriteLrTb:
     case zqWriteVert:
