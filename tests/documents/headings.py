@@ -145,11 +145,11 @@ def main():
         minutes = "-Rosen opens the meeting.) ' (-Chen reads the minutes of the last one, and nobody has anything to add to what) ' (they say.) ' (-Rosen closes it."
         (place / "minutes.pdf").write_text(pdf([f"BT /F 11 Tf 14 TL 72 700 Td ({minutes}) ' ET"]))
         said = [text.split()[0] for _, tag, text in elements(host, place / "minutes.pdf", place) if tag == "P"]
-        lead = "/B 14 Tf (Nobody will remember these long evenings, and) ' (everybody will have forgotten the plan.) ' 0 -60 Td (= 2 + n/2) ' 0 -40 Td"
+        formula = "/B 14 Tf (= 2 + n/2) ' 0 -40 Td"
         points = ["I. Opening", "II. Fees of the Harbour", "III. New Boats"]
         text = "(-Rosen speaks for as long as in the last years.) ' (-Chen asks what it costs, and nobody knows.) '"
         said_below = " ".join(f"0 -28 Td ({point}) ' {text}" for point in points)
-        (place / "points.pdf").write_text(pdf([f"BT 18 TL 72 740 Td {lead} /F 11 Tf 14 TL {said_below} ET"]))
+        (place / "points.pdf").write_text(pdf([f"BT 18 TL 72 740 Td {formula} /F 11 Tf 14 TL {said_below} ET"]))
         pointed = [text.strip() for _, tag, text in elements(host, place / "points.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
         release = "BT /F 14 Tf 72 500 Td (Version 1.7) Tj 0 -40 Td (21 April 2004) Tj 0 -300 Td (1) Tj ET\n"
@@ -189,7 +189,7 @@ def main():
         "dashes without a blank": (said, ["-Rosen", "-Chen", "-Rosen"]),
         "above and below the contents": (titled[0][:3], ["A Plan for the Winter", "1 Water", "2 Roads"]),
         "a poster, as a page of a book": (told[1], told[0]),
-        "points of minutes in the type of the text, below a bold lead": (pointed, points),
+        "points of minutes in the type of the text, below a bold formula": (pointed, points),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),
         "their parts": ([tag for depth, tag, _ in book if depth == 1], ["Part"] * 12),

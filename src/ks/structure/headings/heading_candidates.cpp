@@ -271,9 +271,8 @@ bool Judge::StandsOutByFont(Style& style) const {
   if (IsBullet(text) || m_record.m_font.count <= kMixedFontShare || IsFormula(m_record, style.bold))
     return false;
   const bool larger = !AtMost(kHardlyLarger), sentence = !style.numbered && IsSentence(text);
-  // A quotation or an introduction may be set larger than the text, and in bold type.
-  const char last = *Trimmed(text).LastChar();
-  if (larger) return !sentence || last == '!' || ((style.bold || style.black) && last != '.');
+  // A quotation or an introduction may be set larger than the text.
+  if (larger) return !sentence || style.bold || style.black || *Trimmed(text).LastChar() == '!';
   if (m_record.m_hasLead || sentence) return false;
   style.bold = style.bold && !BeSpecialBoldFont();
   const bool marked =
