@@ -53,7 +53,9 @@ void zqFontStats::FindTitles() {
   for (zqFontStat& font : m_fonts) {
     const bool ofTables = font.tableTitles > 1 && isAll(font, font.tableTitles);
     if (ofTables) tableTitles = std::min(tableTitles, font.size);
-    font.ofTitles = ofTables || (font.recurs && isAll(font, font.titles + font.onCover));
+    // The text of a short document stands on its first page, but for a line or two.
+    const bool ofPages = font.titles >= font.onCover && isAll(font, font.titles + font.onCover);
+    font.ofTitles = ofTables || (font.recurs && ofPages);
   }
   for (zqFontStat& font : m_fonts) font.ofTitles |= font.size > tableTitles && isAll(font, font.titles);
 }
