@@ -56,15 +56,13 @@ bool BeIgnorableFigure(const zqWSTPage& page, zqCSO& object) {
   constexpr int32_t kPageLong = 50, kHeadRows = 5;  // rows
   OneDSet text, all;
   bool atTop = false;
-  for (zqCSO* line : ObjectsUnder(object, zqTypeTextLine)) text += PlaceOf(*line).YProj();
-  if (text.Count() == 0) return false;
-  all = text;
   for (zqCSO* part : ObjectsUnder(object, zqTypeTextLine | zqAnyDrawing)) {
     const zqRect place = PlaceOf(*part);
-    // An arrow down a column fills the cells that it passes.
-    if (place.Width() > text.MinSegmSize()) all += place.YProj();
+    if (part->IsOfType(zqTypeTextLine)) text += place.YProj();
+    all += place.YProj();
     atTop |= place.IsValid() && place.top <= page.pageRect.top;
   }
+  if (text.Count() == 0) return false;
   // Drawings may join rows only in the head of a page-long table.
   if (all.Count() < text.Count())
     return atTop && all.Count() > kPageLong && text.Count() < all.Count() + kHeadRows;

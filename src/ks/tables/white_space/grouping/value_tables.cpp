@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/exact_columns.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
 #include "ks/tables/white_space/grouping/stacks.h"
@@ -96,6 +97,16 @@ bool HasCentredRows(const zqLineMatrix& matrix) {
   return std::ranges::count_if(matrix, &zqWSTLine::centred) > 1;
 }
 
+/// Beside running text stands a table of its own.
+bool NamesNumbers(const zqInnerTable& table) {
+  if (!IsNumberTable(table.text.matrix, table.columns)) return false;
+  std::vector<zqTextLine*> names;
+  for (const zqWSTLine& row : table.text.matrix)
+    for (const zqWSTText& text : row.lines)
+      if (InColumn(text.rect, table.columns.GetFirstSegm())) names.push_back(text.line);
+  return !IsRunningText(names);
+}
+
 std::optional<zqInnerTable> FindTableIn(zqCSO& region) {
   constexpr int32_t kLargeText = 50;  // units; higher lines are judged as these
   zqCSO* const alone[] = {&region};
@@ -120,9 +131,8 @@ std::optional<zqInnerTable> FindTableInExactColumns(const zqTextBlock& text) {
         matrix, [closest](const zqWSTLine& row) { return WideGaps(GetLineSegs(row), closest) > 0; });
   };
   return RowsInColumns(text.matrix, closest).FindTable([&](const zqInnerTable& table) {
-    // Numbers in columns are a table whatever else stands in rows above or below them.
-    return (rowsOfCells(table.text.matrix) == rowsOfCells(text.matrix) ||
-            IsNumberTable(table.text.matrix, table.columns)) &&
+    // Names with numbers in columns are a table whatever else stands in rows above or below them.
+    return (rowsOfCells(table.text.matrix) == rowsOfCells(text.matrix) || NamesNumbers(table)) &&
            HasExactColumns(table.text.matrix, table.columns, closest);
   });
 }
