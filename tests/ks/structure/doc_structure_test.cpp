@@ -645,6 +645,35 @@ TEST_F(DocStructure, TheContentsAddWhatTheyNameAndDropWhatDoesNotFit) {
   EXPECT_EQ(Analyse(), "Part[H1:Plan P:before Sect[H2:Water P:text Sect[H3:Wells P:text P:Buy P:text]]]");
 }
 
+TEST_F(DocStructure, SectionsStayWhereTheContentsDropWhatStoodAboveThem) {
+  auto* const contents = new zqSubDblList;
+  List("DocStructData").Append(zqOutlineOfContents, nullptr, contents, zqOwned);
+  const auto name = [](zqDblList& list, const char* title) {
+    auto* const entry = new zqTocStructure;
+    entry->m_title = title;
+    entry->m_targetPage = 1;
+    list.Append(entry);
+    return entry;
+  };
+  zqTocStructure* const chapter = name(*contents, "2 Water supply");
+  for (const char* section : {"2.1 Wells", "2.2 Roads"}) name(*chapter, section);
+  Add("before");
+  TurnTo(1);
+  Add("2 Water supply", kLarge);
+  Add("text");
+  Add("2.1 Wells", kMedium);
+  Add("text");
+  Add("Buy our pumps", {"Sans-Bold", 16});
+  Add("text");
+  for (const char* title : {"2.1.1 Valves", "2.1.2 Pipes", "2.2 Roads"}) {
+    Add(title, kMedium);
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(),
+            "P:before Part[H1:2 P:text Sect[H2:2.1 P:text P:Buy P:text Sect[H3:2.1.1 P:text] "
+            "Sect[H3:2.1.2 P:text]] Sect[H2:2.2 P:text]]");
+}
+
 TEST_F(DocStructure, TheTitleMayBeThatOfAChapterToo) {
   auto* const contents = new zqSubDblList;
   List("DocStructData").Append(zqOutlineOfContents, nullptr, contents, zqOwned);

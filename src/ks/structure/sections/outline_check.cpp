@@ -350,25 +350,35 @@ class OutlineCheck {
     }
   }
 
-  /// Only at the depths that the contents reach.
-  void DeleteExtraItems(zqDblList& list, size_t depth) const {
+  /// Only at the depths that the contents reach. They need not name each section of a section.
+  void DeleteExtraItems(zqDblList& list, size_t depth, const Heading* parent = nullptr) const {
     if (depth >= m_sizes.size()) return;
     for (Heading* next = FirstEntry(list); next != nullptr;) {
       Heading* const node = std::exchange(next, NextEntry(next));
       if (IsVerified(*node) || node == m_title || depth < static_cast<size_t>(m_top) ||
-          Fits(*node, m_sizes[depth])) {
-        DeleteExtraItems(*node, depth + 1);
+          Fits(*node, m_sizes[depth]) || (parent != nullptr && CountsOn(*parent, *node))) {
+        DeleteExtraItems(*node, depth + 1, node);
         continue;
       }
-      while (Heading* kid = FindIn(*node, IsVerified)) {
+      Heading* const before = PrevEntry(node);
+      const auto stays = [parent](const Heading& kid) {
+        return IsVerified(kid) || (parent != nullptr && CountsOn(*parent, kid));
+      };
+      while (Heading* kid = before != nullptr ? FindIn(*node, stays) : nullptr) {
         node->Detach(kid);
-        PrevEntry(node)->Append(kid);
+        before->Append(kid);
       }
       list.Delete(node);
     }
   }
 
  private:
+  /// "2.3.1" below "2.3".
+  static bool CountsOn(const Heading& parent, const Heading& node) {
+    const std::string_view outer = View(parent.m_label), own = View(node.m_label);
+    return !outer.empty() && own.starts_with(outer) && own.substr(outer.size()).starts_with('.');
+  }
+
   /// A node with confirmed kids fails only after a confirmed one, which can take them.
   static bool Fits(const Heading& node, float sizeAtDepth) {
     constexpr float kSameSize = 1;  // points
