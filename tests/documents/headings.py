@@ -151,6 +151,11 @@ def main():
         said_below = " ".join(f"0 -28 Td ({point}) ' {text}" for point in points)
         (place / "points.pdf").write_text(pdf([f"BT 18 TL 72 740 Td {formula} /F 11 Tf 14 TL {said_below} ET"]))
         pointed = [text.strip() for _, tag, text in elements(host, place / "points.pdf", place) if re.fullmatch(r"H\d", tag)]
+        # All but the last line stands on the first page.
+        notice = " ".join(f"/F 14 Tf 0 -14 Td ({name}) ' /F 11 Tf (The council reviews this plan for the coming winter, and reports on its cost.) '"
+                          for name in ("Repairs", "Costs", "Results"))
+        (place / "notice.pdf").write_text(pdf([f"BT 14 TL 72 700 Td {notice} ET", "BT /F 11 Tf 72 700 Td (as it has done in all years) Tj ET"]))
+        noticed = [text.strip() for _, tag, text in elements(host, place / "notice.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
         release = "BT /F 14 Tf 72 500 Td (Version 1.7) Tj 0 -40 Td (21 April 2004) Tj 0 -300 Td (1) Tj ET\n"
         told = []
@@ -190,6 +195,7 @@ def main():
         "above and below the contents": (titled[0][:3], ["A Plan for the Winter", "1 Water", "2 Roads"]),
         "a poster, as a page of a book": (told[1], told[0]),
         "points of minutes in the type of the text, below a bold formula": (pointed, points),
+        "a notice whose last line stands on the next page": (noticed, ["Repairs", "Costs", "Results"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),
         "their parts": ([tag for depth, tag, _ in book if depth == 1], ["Part"] * 12),
