@@ -92,13 +92,14 @@ struct SpanOfLetters {
   double high, low;
 };
 
-/// The font's box tells it. One with signs for mathematics has a box as high as several lines, for the sake
-/// of a few brackets: there the font says how high its letters are.
+/// The font's box tells it. One with signs for mathematics, or with those of far-east text that runs down the
+/// page, has a box as high as two lines or more for the sake of these: there the font says how high its
+/// letters are.
 SpanOfLetters LettersOf(const zqFontAttrsStruct& font, bool vertical) {
-  constexpr int32_t kSize = 1000;
+  constexpr int32_t kHalfSize = 500;
   const auto& host = font.host;
   if (vertical) return {double(host.right), double(host.left)};
-  const bool hasTallSigns = host.top > 2 * kSize && host.top > 2 * host.ascent && 2 * host.ascent > kSize;
+  const bool hasTallSigns = host.top > 2 * host.ascent && host.ascent > kHalfSize;
   return hasTallSigns ? SpanOfLetters{double(host.ascent), double(host.descent)}
                       : SpanOfLetters{double(host.top), double(host.bottom)};
 }

@@ -336,14 +336,16 @@ TEST(TextRun, LettersAreFittedToTheirShapes) {
   EXPECT_NEAR(descent, -80, 0.01);
   EXPECT_EQ(run->m_baseline.y, 200);
 
-  // A font with brackets that are several lines high: its letters are no higher for it.
-  font.host.top = 3100;
-  font.host.bottom = -2500;
-  font.host.ascent = 950;
+  // Fonts with a few signs that are several lines high: the letters are no higher for them.
+  font.host.ascent = 880;
   font.host.descent = -220;
-  run->GetCharacterExtents(&ascent, &descent, false);
-  EXPECT_NEAR(ascent, 95, 0.01);
-  EXPECT_NEAR(descent, -22, 0.01);
+  for (const auto& [top, bottom] : {std::pair(3100, -2500), std::pair(1809, -1049)}) {
+    font.host.top = top;
+    font.host.bottom = bottom;
+    run->GetCharacterExtents(&ascent, &descent, false);
+    EXPECT_NEAR(ascent, 88, 0.01) << top;
+    EXPECT_NEAR(descent, -22, 0.01) << top;
+  }
   run->m_fontId = 0;
   run->GetCharacterExtents(&ascent, &descent, true);
   EXPECT_EQ(ascent, 0);
