@@ -117,9 +117,17 @@ zqTextLine* GetCJKLebelTextLine(zqTextLine& line) {
 
 // --- Labels that are drawn
 
-/// Whether the figure is no higher than the line and stands on it.
-bool IsLebelFigure(zqTextLine& line, zqCSO& figure) {
-  return figure.Block() <= line.Block() && figure.After() <= line.After() && figure.Before() >= line.Before();
+zqCSO* FigureBefore(const zqTextLine& line) {
+  zqCSO* const before = line.Prev();
+  return before != nullptr && before->IsOfType(zqTypeFigure) ? before : nullptr;
+}
+
+/// The figure before the first line, when it is no higher than that line and stands on it.
+zqCSO* GetLebelFigure(zqTextLine& line) {
+  zqCSO* const figure = FigureBefore(line);
+  const bool bullet = figure != nullptr && figure->Block() <= line.Block() &&
+                      figure->After() <= line.After() && figure->Before() >= line.Before();
+  return bullet ? figure : nullptr;
 }
 
 }  // namespace
@@ -137,15 +145,11 @@ bool zqCleanUpObjects::DoListItems(zqCSO* page) {
 bool zqCleanUpObjects::ShapeListItem(zqParagraph& item, bool farEast) {
   auto* const line = static_cast<zqTextLine*>(item.FirstKidOfType(zqTypeTextLine));
   if (line == nullptr) return true;
-  zqCSO* const before = line->Prev();
-  const bool drawn = before != nullptr && before->IsOfType(zqTypeFigure);
-  zqCSO* begin = nullptr;
-  if (drawn && IsLebelFigure(*line, *before)) {
-    begin = before;
-  } else if (!drawn || !HasDrawnBullet(line, {before})) {
-    // What stands beside a drawn bullet is no second label.
+  // What stands beside a drawn bullet is no second label, not even where the bullet is higher than the line.
+  zqCSO* begin = GetLebelFigure(*line);
+  zqCSO* const drawn = FigureBefore(*line);
+  if (begin == nullptr && (drawn == nullptr || !HasDrawnBullet(line, {drawn})))
     begin = farEast ? GetCJKLebelTextLine(*line) : GetLebelTextLine(*line);
-  }
 
   zqContainer* label = nullptr;
   if (begin != nullptr) {

@@ -353,17 +353,17 @@ class OutlineCheck {
   /// Only at the depths that the contents reach. They need not name each section of a section.
   void DeleteExtraItems(zqDblList& list, size_t depth, const Heading* parent = nullptr) const {
     if (depth >= m_sizes.size()) return;
+    const auto stays = [parent](const Heading& heading) {
+      return IsVerified(heading) || (parent != nullptr && CountsOn(*parent, heading));
+    };
     for (Heading* next = FirstEntry(list); next != nullptr;) {
       Heading* const node = std::exchange(next, NextEntry(next));
-      if (IsVerified(*node) || node == m_title || depth < static_cast<size_t>(m_top) ||
-          Fits(*node, m_sizes[depth]) || (parent != nullptr && CountsOn(*parent, *node))) {
+      if (stays(*node) || node == m_title || depth < static_cast<size_t>(m_top) ||
+          Fits(*node, m_sizes[depth])) {
         DeleteExtraItems(*node, depth + 1, node);
         continue;
       }
       Heading* const before = PrevEntry(node);
-      const auto stays = [parent](const Heading& kid) {
-        return IsVerified(kid) || (parent != nullptr && CountsOn(*parent, kid));
-      };
       while (Heading* kid = before != nullptr ? FindIn(*node, stays) : nullptr) {
         node->Detach(kid);
         before->Append(kid);
