@@ -168,6 +168,12 @@ class NoHarm(unittest.TestCase):
     def test_strokes_that_were_drawn_one_by_one_stay_so(self):
         self.tag(pdf(LINE + "0.3 w " + "".join(f"50 20 m {60 + i / 2} 140 l S " for i in range(40))))
 
+    def test_a_drawing_on_a_ground_that_hides_others_stays_on_it(self):
+        """On a page of so many strokes, those that lie close together are taken for one picture."""
+        flecks = "".join(f"{10 + i % 40 * 7} {10 + i // 40 * 5} m {12 + i % 40 * 7} {15 + i // 40 * 5} {14 + i % 40 * 7} "
+                         f"{12 + i // 40 * 5} {15 + i % 40 * 7} {10 + i // 40 * 5} c f " for i in range(1100))
+        self.tag(pdf(f"0 0 1 rg {flecks} 1 1 0 rg 0 0 300 200 re f 0 g 50 40 m 70 150 120 150 140 40 c f {LINE}"))
+
     def test_narrow_bars_keep_their_fill_under_their_frames(self):
         bars = [f"{1700 + 52.6 * i} 360 42.1133 {600 + 100 * i} re" for i in range(6)]
         self.tag(pdf(LINE + f"0.1 0 0 0.1 0 0 cm 5 w 0 0 1 rg {' f '.join(bars)} f {' S '.join(bars)} S"))

@@ -145,6 +145,8 @@ bool zqRmvCoveredGraphics::Process(zqCSO* page) {
 }
 
 bool zqRmvCoveredGraphics::IsCoveredByPartners(zqCSO& object) {
+  // Of a picture made of many strokes, some may be painted on what hides the others.
+  if (object.IsOfType(zqTypeImage) && static_cast<const zqImage&>(object).m_pieces != nullptr) return false;
   std::vector<zqCSO*> covers = zqPartners(object, zqUpperPartners, true);
   // Another layer can be switched off.
   std::erase_if(covers,

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <iterator>
 #include <string>
+#include <unordered_map>
 
 #include "foundation/ping.h"
+#include "foundation/rect_index.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/prepare/break_up_objects.h"
 #include "ks/cleanup/prepare/dense_drawings.h"
@@ -61,6 +64,25 @@ bool MakePicture(const zqDenseDrawing& drawing) {
   picture->SetRect(drawing.shape.BoundRect(), zqPathBoth);
   picture->SetOutline(drawing.shape, zqPathBoth);
   return true;
+}
+
+/// The strokes that are not hidden, each by itself, under something opaque that is painted later.
+std::vector<zqCSO*> VisibleStrokes(const std::vector<zqCSO*>& graphics, const std::vector<zqCSO*>& strokes) {
+  std::unordered_map<const zqCSO*, int32_t> painted;
+  zqRectIndex covers;
+  for (const zqCSO* object : graphics) {
+    const auto place = static_cast<int32_t>(painted.size());
+    painted[object] = place;
+    if (!object->IsOfType(kComplex) && object->IsCoveringObject()) covers.Add(place, object->m_visRect);
+  }
+  std::vector<zqCSO*> visible;
+  std::ranges::copy_if(strokes, std::back_inserter(visible), [&](const zqCSO* stroke) {
+    return !covers.Any(stroke->m_visRect, [&](int32_t place) {
+      return place > painted.at(stroke) &&
+             graphics[static_cast<size_t>(place)]->m_visRect.Contains(stroke->m_visRect, 100);
+    });
+  });
+  return visible;
 }
 
 std::vector<zqCSO*> SiblingsFrom(zqCSO* first, uint32_t types, const zqRect* area) {
@@ -232,6 +254,7 @@ bool zqCheckDifficulty::CreateGraphic(zqCSO* page, const zqRect* area) {
 
 bool zqCheckDifficulty::PutDrawingsTogether(zqCSO& page, std::vector<zqCSO*>& graphics, bool& easy) {
   constexpr int32_t kSmallestPicture = zqUnitsPerInch / 2;  // what is smaller decorates the text
+  const std::vector<zqCSO*> asPainted = graphics;
   const auto others = std::stable_partition(graphics.begin(), graphics.end(), [](const zqCSO* object) {
     return object->IsOfType(kComplex) ||
            (object->IsOfType(zqTypeOther) && object->m_contentKind == VylCntComplexPath);
@@ -239,7 +262,8 @@ bool zqCheckDifficulty::PutDrawingsTogether(zqCSO& page, std::vector<zqCSO*>& gr
   const std::vector<zqCSO*> strokes(graphics.begin(), others);
   easy = graphics.end() - others <= Limit("Maximum Total Graphic Objects", kMostInAll);
   if (easy) graphics.erase(others, graphics.end());
-  for (const zqDenseDrawing& drawing : FindDenseDrawings(strokes, page.m_visRect)) {
+  for (const zqDenseDrawing& drawing :
+       FindDenseDrawings(VisibleStrokes(asPainted, strokes), page.m_visRect)) {
     if (ShorterSide(drawing.shape.BoundRect()) < kSmallestPicture || IsRoundThePage(drawing, page)) continue;
     if (!MakePicture(drawing)) return SetError(zqStatusNoMemory);
   }
