@@ -19,6 +19,7 @@ TEST(Language, IsThatOfMostWords) {
       {"", "fish well harbour zzzz zzzz", "", "en"},
       {"", "fish well zzzz zzzz", "", ""},
       {"", "net harbour's fish-well", "", ""},
+      {"", "zzzz 2004, 2005", "", ""},
       // Words of both: the paragraph before decides if it was long, then the document, then the lower number.
       {"", "Winter", "", "en"},
       {"", "Winter", "de-AT", "de"},
@@ -53,6 +54,7 @@ TEST(Language, IsThatOfTheScriptWhereOnlyOneHasIt) {
       {"港口年度報告書的全文 harbour", ""},
       {"港口年度報告書的全文及附錄 の", ""},
       {"التقرير السنوي harbour", ""},
+      {"Годовой отчёт harbour", ""},
       {"αβ, γ: fish well", "en"},
       {"α = β", ""},
   };

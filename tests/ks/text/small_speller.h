@@ -9,7 +9,7 @@
 #include "run/process_session.h"
 #include "run/speller.h"
 
-/// A host with an English and a German dictionary of a few words.
+/// A host with an English and a German dictionary of a few words. As in others, numbers are right in both.
 class SmallSpeller {
  public:
   SmallSpeller()
@@ -49,7 +49,8 @@ class SmallSpeller {
   static bool Knows(const std::string& language, const std::string& word) {
     static const std::set<std::string> english{"harbour", "well", "known", "fish", "net", "winter"};
     static const std::set<std::string> german{"hafen", "fisch", "winter"};
-    return (language == "en" ? english : german).contains(word);
+    return (language == "en" ? english : german).contains(word) ||
+           word.find_first_not_of("0123456789") == std::string::npos;
   }
 
   static inline HostTable dictionaries = nullptr;

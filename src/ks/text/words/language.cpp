@@ -49,7 +49,7 @@ constexpr struct {
   Script script;
 } kScripts[] = {
     {'A', 'Z', kAlphabet},           {'a', 'z', kAlphabet},           {0xC0, 0x36F, kAlphabet},
-    {0x370, 0x3FF, kGreek},          {0x400, 0x58F, kAlphabet},       {0x590, 0x5FF, kHebrew},
+    {0x370, 0x3FF, kGreek},          {0x400, 0x58F, kNoDictionary},   {0x590, 0x5FF, kHebrew},
     {0x600, 0xDFF, kNoDictionary},   {0xE00, 0xE7F, kThai},           {0xE80, 0x10FF, kNoDictionary},
     {0x1100, 0x11FF, kHangul},       {0x1200, 0x1DFF, kNoDictionary}, {0x1E00, 0x1EFF, kAlphabet},
     {0x1F00, 0x1FFF, kGreek},        {0x3041, 0x30FA, kKana},         {0x3131, 0x318E, kHangul},
@@ -135,8 +135,9 @@ zqLanguageKS::Words zqLanguageKS::SetupDictString(zqCSO& paragraph) {
     for (bool more = text.GetToken(1, &word, blank); more; more = text.GetToken(0, &word, blank)) {
       word.StripLeadingPuncs();
       word.StripTrailingPuncs();
+      // Every dictionary knows a year.
       if (word.length() < kShortestWord || word.length() > kLongestWord ||
-          !word.AllCharsOfType(zqCharDigit | zqCharUpper | zqCharLower))
+          !word.AllCharsOfType(zqCharDigit | zqCharUpper | zqCharLower) || word.AllCharsOfType(zqCharDigit))
         continue;
       if (words.count++ > 0) words.text += ' ';
       words.text += static_cast<const char*>(word.ToLower());
