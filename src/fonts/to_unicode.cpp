@@ -247,6 +247,8 @@ void ParseToUnicodeText(_t_FTData* document, StmReadProc read, void* context, _t
   _t_StmToken token;
   const auto store = [&](std::uint32_t code, const std::string& bytes) {
     if (budget->stores-- <= 0) return false;
+    // Programs write this for a text that they did not find, and a glyph's name may tell it.
+    if (bytes == std::string_view("\0\0", 2)) return true;
     AddUniBytes(font, static_cast<std::uint16_t>(code), reinterpret_cast<const std::uint8_t*>(bytes.data()),
                 static_cast<std::int32_t>(bytes.size()));
     return true;

@@ -34,6 +34,13 @@ TEST(ToUnicode, TheStreamOverridesGlyphNames) {
       << "a range runs on past 00FF; G is outside the font";
 }
 
+TEST(ToUnicode, AGlyphNameTellsWhatTheStreamLeavesOpen) {
+  FontFile file({codes(65, 2), FontFile::stream("beginbfchar <41> <0000> <42> <0062> endbfchar")});
+  ASSERT_TRUE(file.font()) << file.err;
+  EXPECT_EQ(file.read("AB"), "0041 0062");
+  EXPECT_FALSE(HasToUni(file.font(), file.library)) << "the stream has to learn it";
+}
+
 TEST(ToUnicode, AFontIsCompleteWhenItsStreamCoversWhatIsKnown) {
   struct Case {
     const char* map;
