@@ -241,6 +241,8 @@ bool zqStructData::SaveDoc(char* error) {
     if (!readable) return SetError(error, errCode("IDS_ERR_UNICODE_WRITE"));
     if (!SetLanguage()) return SetError(error, errCode("IDS_ERR_SET_LANGUAGE"));
     for (auto& [where, link] : m_linkPlaces) link.isRead = StandsInStructure(link.place);
+    for (const auto& [page, link] : std::exchange(m_addressLinks, {}))
+      if (!StandsInStructure(link)) RemoveAddressLink(page, link);
     if (!SetDocLinks()) return SetError(error, errCode("IDS_ERR_CREATE_LINKS"));
     OrderWidgetsByTags(m_doc, false);
     return FinalizeDoc(true, error);

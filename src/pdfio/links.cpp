@@ -105,8 +105,14 @@ bool zqPDFData::SetPageLinks(int32_t page) {
     placed->AttachObxObject(dict, false);
     placed->m_nodeKind = VylNodeObjRef;
     placed->m_contentKind = VylCntLink;
+    m_addressLinks.emplace_back(page + 1, dict);
   }
   return true;
+}
+
+void zqPDFData::RemoveAddressLink(int32_t page, ObxObj annot) {
+  const CSmartPDPage holder(HostDocAcquirePage(m_doc, page - 1));
+  HostPageRemoveAnnot(holder.page, annot);
 }
 
 ObxObj zqPDFData::CreateAnnot(int32_t page, const zqRect& rect, const HostAnnotColor& color) {

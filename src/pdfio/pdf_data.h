@@ -204,6 +204,9 @@ class zqPDFData : public virtual zqPDFBase {
     bool isRead = true;  ///< false once the text has become decoration, which is no link either
   };
   std::multimap<std::pair<int32_t, zqRect>, LinkPlace> m_linkPlaces;  ///< by page and rectangle
+  /// Takes away what was made of an address that nobody reads, as it stands in a running foot.
+  void RemoveAddressLink(int32_t page, ObxObj annot);
+  std::vector<std::pair<int32_t, ObxObj>> m_addressLinks;  ///< by page, the links of printed addresses
 
   /// Why an object was refused last, and which one; for the log. Empty until one is.
   std::string m_refusal;

@@ -252,6 +252,17 @@ def main():
         page = made(lines(700, 10, *first), *body, links="<</Type/Annot/Subtype/Link/Rect[70 661 350 685]/Dest[9 0 R/Fit]>>")
         expect("a link around two entries", re.findall(r"TOCI\[Link\[Object\[\]P\[Lbl\[(.)\]", page.tags), ["3"])
 
+        # Nobody reads the address in a foot that all pages have, and the link that was made of it would lack an element.
+        # One that the author has linked must have its element, and so its text is read.
+        foot = "BT /F 8 Tf 72 40 Td (Harbour office, www.harbour.example) Tj ET "
+        body = [lines(700, 10, *(f"{word} {line}" for line in TEXT), "Ask at www.berths.example for more.") + foot
+                for word in ("Often", "Today", "Later", "Maybe")]
+        page = made(*body)
+        expect("an address in a running foot", (page.tags.count("www.harbour"), page.unmatched, [page.targets(n) for n in range(1, 5)]),
+               (0, [], [["http://www.berths.example"]] * 4))
+        page = made(*body, links="<</Type/Annot/Subtype/Link/Rect[72 36 250 50]/Dest[9 0 R/Fit]>>")
+        expect("a linked running foot", (page.tags.count("www.harbour"), page.unmatched), (4, []))
+
         # The first row of the foot reads like an entry. It is known for decoration when its page has long been written.
         foot = lines(50, 8, "Harbour office, Quay Street 1", "Call us today", x=220)
         page = made(*(lines(700, 10, *(f"{n} Locks of the town {'.' * 40} {n}" for n in range(start, start + 12))) + foot for start in (1, 13)),

@@ -550,15 +550,7 @@ zqContainer* zqFindSLandDEContainers::WrapInLink(zqCSO& node) {
 }
 
 zqContainer* zqFindSLandDEContainers::MakeLink(zqCSO& node, bool links, bool after) {
-  zqContainer* link = nullptr;
-  if (links) {
-    link = WrapInLink(node);
-    if (link == nullptr) return nullptr;
-    // What leads somewhere is no running head.
-    if (zqCSO* paragraph = link->GetMy(zqTypeParagraph))
-      static_cast<zqParagraph*>(paragraph)->m_artifactLocation = -1;
-    return link;
-  }
+  if (links) return WrapInLink(node);
   auto made = zqNewContainer("Annot");
   const bool placed = PlaceAnnotUnderElement(node) ? HolderOfRemark(node).Prepend(made.get())
                       : after                      ? node.InsertAfter(made.get())
@@ -579,6 +571,9 @@ bool zqFindSLandDEContainers::SetAnnots(const zqList& list, zqCSO& page, bool li
     zqContainer* link = known != made.end() ? known->second : nullptr;
     const bool isNew = link == nullptr;
     if (isNew && (link = MakeLink(*data.match, links, last)) == nullptr) return SetError(zqStatusNoMemory);
+    // What its author lets lead somewhere is no running head. A printed address in one needs no link.
+    if (zqCSO* paragraph = links && data.found == nullptr ? link->GetMy(zqTypeParagraph) : nullptr)
+      static_cast<zqParagraph*>(paragraph)->m_artifactLocation = -1;
 
     if (annot != nullptr && annot == previous) {
       // Another rectangle of the same annotation, which stands in one container only.
