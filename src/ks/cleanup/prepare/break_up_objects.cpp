@@ -75,6 +75,21 @@ std::vector<int32_t> CutsOf(zqTextRun& run, zqTextRun* next) {
   return cuts;
 }
 
+/// A tab may be painted as a blank that word spacing stretches to the next column. It then takes the room of
+/// a blank, so that the gap behind it shows.
+void ShrinkTab(zqTextRun& run) {
+  constexpr int32_t kNoWordSpace = 3;  // ems, also in a justified line
+  const zqEdges edges = run.Edges();
+  zqRect place = run.m_visRect;
+  if (run.m_contentChars > 0 || run.m_wordSpacing <= kWideWordSpacing ||
+      edges.Inline(place) <= kNoWordSpace * EmOf(run))
+    return;
+  run.m_spaceWidth = std::min(run.m_spaceWidth, EmOf(run) / 4);  // in a font without a blank it is this one's
+  edges.SetEnd(edges.Start(place) + run.m_spaceWidth, place);
+  run.SetRect(place, zqPathBothClipped);
+  run.SetOutline(place, zqPathBothClipped);
+}
+
 /// Moves the named sides outwards; the names are those of upright text, and turn with the page's direction.
 void Reach(const zqEdges& page, zqRect& rect, uint32_t sides) {
   constexpr int32_t kHalfInch = 300;
@@ -115,6 +130,7 @@ bool zqBreakUpObjects::BreakUpTextRuns(zqCSO* page) {
       markers.push_back(run);
       continue;
     }
+    ShrinkTab(*run);
     zqTextRun* rest = nullptr;
     for (const int32_t cut : CutsOf(*run, i + 1 < runs.size() ? runs[i + 1] : nullptr))
       zqTextRun::SplitRun(static_cast<uint32_t>(cut), run, rest);
