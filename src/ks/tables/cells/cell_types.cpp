@@ -70,12 +70,20 @@ bool CheckIfNumber(zqTableCell& cell) {
 
 // --- Tables of numbers
 
+/// A dash stands for a number that is missing, or for a word.
+bool IsDash(zqTableCell& cell) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(cell));
+  return text.length() > 0 &&
+         View(text).find_first_not_of(L"-\u2010\u2011\u2012\u2013\u2014\u2212") == std::wstring_view::npos;
+}
+
 /// Makes numbers data and all else headers; answers whether the numbers fill more than half of the table.
 bool TypeByNumbers(const Cells& cells) {
   uint64_t numbers = 0, others = 0;
   for (zqTableCell* cell : cells) {
-    SetHeader(*cell, !CheckIfNumber(*cell));
-    (cell->m_header ? others : numbers) += SlotsOf(*cell).Area();
+    const bool dash = IsDash(*cell);
+    SetHeader(*cell, !dash && !CheckIfNumber(*cell));
+    if (!dash) (cell->m_header ? others : numbers) += SlotsOf(*cell).Area();
   }
   return numbers > others;
 }
