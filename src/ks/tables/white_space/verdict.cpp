@@ -197,9 +197,7 @@ class Candidate {
   bool IsTable(bool plausible) const {
     constexpr int32_t kFewRows = 4;
     constexpr float kSameSize = 1.5f, kSimilarSize = 5.0f;  // points
-    if (IsTextWithLabels(m_block.matrix, m_threshold) ||
-        std::ranges::any_of(m_block.matrix, IsNumberedEquation) ||
-        IsEquationNumberColumn(m_block.matrix, m_columns.GetLastSegm()))
+    if (IsTextWithLabels(m_block.matrix, m_threshold) || HoldsEquations(m_block.matrix, m_columns))
       return false;
     if (plausible && m_count != 2) {
       const zqLineMatrix& matrix = m_block.matrix;
@@ -347,6 +345,11 @@ class Candidate {
 };
 
 }  // namespace
+
+bool HoldsEquations(const zqLineMatrix& matrix, const OneDSet& columns) {
+  return std::ranges::any_of(matrix, IsNumberedEquation) ||
+         IsEquationNumberColumn(matrix, columns.GetLastSegm());
+}
 
 bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
   LabelReader reader;

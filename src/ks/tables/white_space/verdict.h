@@ -29,6 +29,9 @@ zqTableVerdict BeRealWSTable(zqWSTPage& page, const zqTextBlock& block, const zq
 /// labels, for marks, and for what a form has behind its names.
 bool HasColumnOfValues(const zqLineMatrix& matrix, const OneDSet& columns, int32_t columnGap);
 
+/// Whether some row is an equation with its number, or the last column holds nothing but such numbers.
+bool HoldsEquations(const zqLineMatrix& matrix, const OneDSet& columns);
+
 /// Whether nothing but labels and marks stands beside the text, as beside questions, items and numbered
 /// paragraphs. In a table there are values or more words beside it, also when its cells wrap.
 bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap);

@@ -3,6 +3,7 @@
 #include "ks/tables/white_space/blocks_beside.h"
 #include "ks/tables/white_space/contents_beside.h"
 #include "ks/tables/white_space/grouping/between_rules.h"
+#include "ks/tables/white_space/grouping/blank_bands.h"
 #include "ks/tables/white_space/grouping/form_tables.h"
 #include "ks/tables/white_space/grouping/joining.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
@@ -30,6 +31,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   if (layout && (layout->tocPage || layout->indexPage)) return true;
   page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);
   MakeTablesBetweenRules(page);
+  MakeTablesBetweenBlanks(page);
   SeparateBlocksSideBySide(page, false);
   SeparateListsSideBySide(page);
   SeparateTitlesBetweenTables(page);

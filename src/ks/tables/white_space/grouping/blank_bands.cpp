@@ -1,0 +1,341 @@
+#include "ks/tables/white_space/grouping/blank_bands.h"
+
+#include <set>
+
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
+#include "ks/common/tree_tools.h"
+#include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/grouping/stacks.h"
+#include "ks/tables/white_space/line_matrix.h"
+#include "ks/tables/white_space/memory.h"
+#include "ks/tables/white_space/regions.h"
+#include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/verdict.h"
+#include "ks/text/paragraphs/sort_lines.h"
+#include "model/region.h"
+#include "model/text_line.h"
+
+namespace wst {
+namespace {
+
+constexpr int32_t kFewestColumns = 3;               // two may be a text with its notes
+constexpr int32_t kSameEdge = 10, kSameMiddle = 3;  // units
+
+using Lines = std::vector<zqTextLine*>;
+
+int32_t BaselineOf(zqTextLine* line) { return static_cast<int32_t>(line->BaseLine(false)); }
+
+/// What stands between two blank bands.
+struct BandOfText {
+  void Add(zqTextLine* line) {
+    lines.push_back(line);
+    lastBaseline = BaselineOf(line);
+    const zqRect own = PlaceOf(*line);
+    Grow(place, own);
+    NoteLineHeight(lineHeight, own.Height());
+    if (!IsAllDotSpaceUnicode(*line)) cells += own.XProj();
+  }
+  Lines In(const zqSegm& column) const {
+    Lines found;
+    for (zqTextLine* line : lines)
+      if (InColumn(PlaceOf(*line), column)) found.push_back(line);
+    return found;
+  }
+
+  Lines lines;  ///< from the top down
+  zqRect place;
+  OneDSet cells;  ///< leaders apart
+  int32_t lastBaseline = 0, lineHeight = kUnmeasured;
+};
+using Bands = std::span<const BandOfText>;
+
+/// The places of a column's cells.
+struct CellEdges {
+  CellEdges(Bands bands, const zqSegm& column) {
+    for (const BandOfText& band : bands) {
+      zqRect cell;
+      for (zqTextLine* line : band.In(column)) Grow(cell, PlaceOf(*line));
+      if (cell.IsValid()) places.push_back(cell.XProj());
+    }
+  }
+  static bool AreAligned(const zqSegm& a, const zqSegm& b) {
+    return Apart(a.start, b.start) <= kSameEdge || Apart(a.end, b.end) <= kSameEdge ||
+           Apart(Middle(a), Middle(b)) <= kSameMiddle;
+  }
+  ptrdiff_t AlignedWith(const zqSegm& cell) const {
+    return std::ranges::count_if(places, [&](const zqSegm& other) { return AreAligned(cell, other); });
+  }
+  /// The head, and a cell now and then, may be set otherwise.
+  bool AreOneColumn() const {
+    return std::ranges::any_of(
+        places, [&](const zqSegm& cell) { return 10 * AlignedWith(cell) + 10 >= 8 * std::ssize(places); });
+  }
+
+  std::vector<zqSegm> places;
+};
+
+/// Some bands that may be the rows of a table.
+class BandedRows {
+ public:
+  explicit BandedRows(Bands bands) : m_bands(bands) {
+    for (const BandOfText& band : bands) {
+      columns += band.cells;
+      m_line = std::min(m_line, band.lineHeight);
+    }
+    columns.CloseSmallGaps(m_line / 2);
+    JoinWords();
+  }
+
+  /// Cells of unlike height show that bands are rows. Lines that have a text in every column, or values below
+  /// each other, are rows themselves, set in groups.
+  bool IsTable() const {
+    constexpr ptrdiff_t kFewestRows = 3, kFewestUneven = 2;
+    if (columns.Count() < kFewestColumns) return false;
+    ptrdiff_t rows = 0, uneven = 0, even = 0;
+    Lines all;
+    for (const BandOfText& band : m_bands) {
+      std::vector<size_t> heights;  // of its cells, in lines
+      for (const zqSegm& column : columns) {
+        const zqLineMatrix cell = CollectTextLines(band.In(column));
+        if (std::ranges::count_if(cell, &BeginsWithValue) > 1) return false;
+        if (!cell.empty()) heights.push_back(cell.size());
+      }
+      all.insert(all.end(), band.lines.begin(), band.lines.end());
+      if (heights.size() < 2) continue;
+      ++rows;
+      const auto [least, most] = std::ranges::minmax(heights);
+      uneven += least < most;
+      even += least == most && most > 1;
+    }
+    return rows >= kFewestRows && 3 * rows >= 2 * std::ssize(m_bands) && uneven >= kFewestUneven &&
+           uneven > even && HasCells() && !HoldsEquations(CollectTextLines(all), columns);
+  }
+
+  /// Whether most cells of another band stand in these columns. Those of a running head do not.
+  bool GoOnIn(const BandOfText& band) const {
+    ptrdiff_t cells = 0, aligned = 0;
+    for (const zqSegm& column : columns) {
+      OneDSet own;
+      for (const zqSegm& cell : band.cells)
+        if (Overlap(cell, column)) own += cell;
+      if (own.Count() == 0) continue;
+      const CellEdges edges(m_bands, column);
+      ++cells;
+      aligned += 2 * edges.AlignedWith(Extent(own)) >= std::ssize(edges.places);
+    }
+    return 2 * aligned > cells;
+  }
+
+  OneDSet columns;
+
+ private:
+  static bool BeginsWithValue(const zqWSTLine& line) {
+    return KindOf(line.lines.front().text, false) == zqTextKind::kValue;
+  }
+
+  /// Words of a justified line stand apart, too, but never far, and only in some rows at one place.
+  void JoinWords() {
+    constexpr int32_t kWidestBlank = 3;  // line heights
+    const auto areWords = [](const Lines& lines) {
+      return std::ranges::all_of(
+          lines, [](zqTextLine* line) { return KindOf(TextOf(*line), false) == zqTextKind::kWords; });
+    };
+    for (int32_t i = columns.Count() - 1; i > 0; --i) {
+      const zqSegm column = columns.GetSegm(i), gap = GapAfter(columns, i - 1);
+      const auto filled =
+          std::ranges::count_if(m_bands, [&](const BandOfText& band) { return !band.In(column).empty(); });
+      if (Length(gap) < kWidestBlank * m_line && 3 * filled < std::ssize(m_bands) &&
+          std::ranges::all_of(m_bands, [&](const BandOfText& band) { return areWords(band.In(column)); }))
+        columns += gap;
+    }
+  }
+
+  /// Whether the texts stand below each other as cells do. Those of cards have a title each, and those of a
+  /// page's columns go on in the next band or were written in turn.
+  bool HasCells() const {
+    std::vector<Lines> texts;
+    ptrdiff_t cells = 0, titled = 0, goingOn = 0, labels = 0;
+    for (const zqSegm& column : columns) {
+      if (!CellEdges(m_bands, column).AreOneColumn()) return false;
+      Lines& text = texts.emplace_back();
+      bool isLabel = true;
+      for (const BandOfText& band : m_bands) {
+        const Lines cell = band.In(column);
+        if (cell.empty()) continue;
+        ++cells;
+        titled += cell.size() > 1 && zqSortLines::IsTitleFont(cell[0]) && !zqSortLines::IsTitleFont(cell[1]);
+        goingOn += !text.empty() &&
+                   GoesOnWithSmallLetter(View(WideTextOf(*text.back())), View(WideTextOf(*cell.front())));
+        isLabel &= KindOf(TextOf(*cell.front()), true) == zqTextKind::kLabel;
+        text.insert(text.end(), cell.begin(), cell.end());
+      }
+      labels += isLabel;
+    }
+    return columns.Count() - labels >= kFewestColumns && 4 * titled < cells && 8 * goingOn < cells &&
+           !AreWrittenInTurn(texts);
+  }
+
+  Bands m_bands;
+  int32_t m_line = kUnmeasured;
+};
+
+struct RowsFound {
+  zqRect place;
+  OneDSet rows, columns;
+};
+
+/// As many bands as have columns in common, without those at the end that have text in one only, and without
+/// the running head and foot.
+Bands RunFrom(Bands bands, const zqRect& page) {
+  constexpr int32_t kFarthest = 5;  // lines
+  OneDSet columns;
+  size_t count = 0;
+  for (; count < bands.size(); ++count) {
+    const BandOfText& band = bands[count];
+    if (count > 0 && band.place.top - bands[count - 1].place.bottom >= kFarthest * band.lineHeight) break;
+    const OneDSet joined = United(columns, band.cells);
+    if (count > 0 && CombineSegments(joined, band.lineHeight / 2).Count() < kFewestColumns) break;
+    columns = joined;
+  }
+  columns.CloseSmallGaps(bands.front().lineHeight / 2);
+  const auto cellsOf = [&](const BandOfText& band) {
+    return std::ranges::count_if(columns, [&](const zqSegm& column) { return !band.In(column).empty(); });
+  };
+  while (count > 0 && cellsOf(bands[count - 1]) < 2) --count;
+  Bands run = bands.first(count);
+  if (run.size() > 2 && run.front().place.top <= page.top && !BandedRows(run.subspan(1)).GoOnIn(run.front()))
+    run = run.subspan(1);
+  if (run.size() > 2 && run.back().place.bottom >= page.bottom &&
+      !BandedRows(run.first(run.size() - 1)).GoOnIn(run.back()))
+    run = run.first(run.size() - 1);
+  return run;
+}
+
+std::optional<RowsFound> FindRowsIn(Bands bands, const zqRect& page) {
+  for (size_t first = 0; first < bands.size(); ++first) {
+    if (bands[first].cells.Count() < 2) continue;
+    const Bands run = RunFrom(bands.subspan(first), page);
+    const BandedRows rows(run);
+    if (!rows.IsTable()) continue;
+    RowsFound found{{}, {}, rows.columns};
+    for (const BandOfText& band : run) {
+      Grow(found.place, band.place);
+      found.rows += band.place.YProj();
+    }
+    return found;
+  }
+  return std::nullopt;
+}
+
+/// The steps from lines to those right below. That of the text is one of them.
+std::set<int32_t> StepsOf(const Lines& lines) {
+  constexpr int32_t kFarthest = 3;  // lines
+  std::set<int32_t> steps;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const zqRect own = PlaceOf(*lines[i]);
+    for (size_t k = i + 1; k < lines.size(); ++k) {
+      const int32_t step = BaselineOf(lines[k]) - BaselineOf(lines[i]);
+      if (step > kFarthest * own.Height()) break;
+      if (2 * step < own.Height() || !Overlap(own.XProj(), PlaceOf(*lines[k]).XProj())) continue;
+      steps.insert(step);
+      break;
+    }
+  }
+  return steps;
+}
+
+std::optional<RowsFound> FindRowsIn(Lines lines, const zqRect& page) {
+  std::ranges::stable_sort(lines, {}, BaselineOf);
+  size_t tried = 0;
+  for (const int32_t step : StepsOf(lines)) {
+    std::vector<BandOfText> bands;
+    for (zqTextLine* line : lines) {
+      if (bands.empty() || 5 * (BaselineOf(line) - bands.back().lastBaseline) > 7 * step)
+        bands.emplace_back();
+      bands.back().Add(line);
+    }
+    if (std::exchange(tried, bands.size()) == bands.size()) continue;
+    if (auto found = FindRowsIn(Bands(bands), page)) return found;
+  }
+  return std::nullopt;
+}
+
+/// Figures and other tables; and the lines or grounds of cells, which tell more than blanks do. Rules between
+/// the rows say the same.
+bool HasDrawings(zqWSTPage& page, const zqRect& table) {
+  const zqSegm inside(table.top + kSameEdge, table.bottom - kSameEdge);
+  const auto isDrawn = [](const zqBeam* beam) { return !IsSeparator(*beam); };
+  return !page.objects.Overlapping(table, zqAnyDiagram | zqTypeImage).empty() ||
+         std::ranges::any_of(page.rules.Within(table, table.XProj(), false), isDrawn) ||
+         std::ranges::any_of(
+             page.rules.Within(table, inside, true),
+             [&](const zqBeam* beam) { return isDrawn(beam) && !SpansTable(*beam, table, kSameEdge); }) ||
+         std::ranges::any_of(page.objects.Overlapping(table, zqTypeRect), [&](zqCSO* object) {
+           const zqRect ground = PlaceOf(*object);
+           return ground.Height() > kSameEdge && !Holds(Inflated(ground, kSameEdge).XProj(), table.XProj());
+         });
+}
+
+/// Cuts the rows out of their regions, so that the table comes between the texts above and below it.
+void MakeTableOf(zqWSTPage& page, std::span<zqCSO* const> regions, const RowsFound& found) {
+  const uint16_t confidence = GetRegionConfidence(regions, 100);
+  zqCSO* whole = nullptr;
+  for (zqCSO* region : regions) {
+    if (!Overlap(Extent(GetSegsInRegion(*region).y), found.place.YProj())) continue;
+    const bool above = SplitOffText(page, *region, found.place.top - 1, true);
+    SplitOffText(page, *region, found.place.bottom + 1, false);
+    if (whole == nullptr) {
+      whole = region;
+      continue;
+    }
+    if (above) whole->InsertBefore(region->Prev());
+    zqCSO* const heir[] = {whole};
+    Dissolve(page, *region, heir);
+  }
+  if (whole == nullptr) return;
+  PlaceContainer(*whole, found.place);
+  CommonMarkWSTable(page, found.place, confidence);
+  page.rules.AddFormTableBeams(found.place, Gaps(found.rows), true);
+  page.rules.AddFormTableBeams(found.place, Gaps(found.columns), false);
+  AddWSTableData(page, found.place, found.columns);
+}
+
+/// In which regions to look together. Region finding takes columns of a table for those of the page.
+std::vector<std::vector<zqCSO*>> GroupsOfRegions(zqWSTPage& page) {
+  std::vector<zqCSO*> all = page.objects.Blocks(zqTypeRegion);
+  std::erase_if(all, [&](zqCSO* region) { return !MayHoldTable(page, *region); });
+  std::vector<std::vector<zqCSO*>> groups{all};
+  OneDSet slabs;
+  for (zqCSO* region : all) slabs += PlaceOf(*region).YProj();
+  for (const zqSegm& slab : slabs) {
+    std::vector<zqCSO*>& group = groups.emplace_back();
+    for (zqCSO* region : all)
+      if (Overlap(slab, PlaceOf(*region).YProj())) group.push_back(region);
+  }
+  for (zqCSO* region : all) groups.push_back({region});
+  return groups;
+}
+
+bool MakeOneTable(zqWSTPage& page) {
+  for (const std::vector<zqCSO*>& group : GroupsOfRegions(page)) {
+    Lines lines;
+    for (zqCSO* region : group) std::ranges::copy(UprightLines(*region), std::back_inserter(lines));
+    const auto found = FindRowsIn(std::move(lines), page.pageRect);
+    if (!found || HasDrawings(page, found->place)) continue;
+    MakeTableOf(page, group, *found);
+    return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+void MakeTablesBetweenBlanks(zqWSTPage& page) {
+  constexpr int kMostTables = 100;
+  for (int i = 0; i < kMostTables && MakeOneTable(page); ++i) {
+  }
+}
+
+}  // namespace wst
