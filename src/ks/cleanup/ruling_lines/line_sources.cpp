@@ -50,6 +50,14 @@ zqRect ExtendableFillRect(zqRulingPage& page, const zqGraphic& graphic) {
   return block;
 }
 
+/// Whether a fill shows nothing of itself, for it lies on one of its own colour: the tint of a paragraph in a
+/// cell that has the same.
+bool IsLostIn(const zqCSO& ground, const zqCSO& fill) {
+  return &ground != &fill && ground.IsOfType(zqTypeRect) && fill.IsOfType(zqTypeRect) &&
+         ground.SerialNumberCompare(fill) < 0 && GetColor(ground, false) == GetColor(fill, false) &&
+         ground.m_visRect.Contains(fill.m_visRect, 100);
+}
+
 bool TextOnTopFound(zqRulingPage& page, const zqGraphic& graphic) {
   constexpr int32_t kOnIt = 25;  // percent of the text
   return std::ranges::any_of(page.Cache(kTextCache).Near(graphic.m_visRect), [&](const zqCSO* text) {
@@ -65,7 +73,10 @@ bool GraphicsOnTopFound(zqRulingPage& page, const zqGraphic& graphic) {
     const zqRect& its = other->m_visRect;
     const bool ground =
         other->IsOfType(zqTypeRect) && other->SerialNumberCompare(graphic) < 0 && its.Contains(rect, 100);
-    return other != &graphic && !ground && (rect.Contains(its, kOnIt) || its.Contains(rect, kOnIt));
+    // Where the borders of cells meet there is often a dot of its own.
+    const bool joint = LongerSide(its) <= page.minTextHeight && !rect.Contains(its, 100);
+    return other != &graphic && !ground && !joint && !IsLostIn(graphic, *other) &&
+           (rect.Contains(its, kOnIt) || its.Contains(rect, kOnIt));
   });
 }
 
@@ -73,7 +84,10 @@ bool GraphicsOnTopFound(zqRulingPage& page, const zqGraphic& graphic) {
 /// picture, nor the ground of the page.
 bool TestForBkgrBlock(zqRulingPage& page, const zqGraphic& graphic) {
   const std::optional<uint32_t> color = GetColor(graphic, false);
-  if (page.textElems.Objects().empty() || !color || !StandsOutFromPaper(page, *color)) return false;
+  if (page.textElems.Objects().empty() || !color || !StandsOutFromPaper(page, *color) ||
+      std::ranges::any_of(page.Cache(kVectorCache).Near(graphic.m_visRect),
+                          [&](const zqCSO* ground) { return IsLostIn(*ground, graphic); }))
+    return false;
   const zqRect block = ExtendableFillRect(page, graphic);
   if (block.Area() > page.pageRect.Area() / 8 || ShorterSide(block) <= page.minTextHeight) return false;
   const bool band = page.avgTextHeight > 0 && LongerSide(block) > 10 * int64_t{page.avgTextHeight};

@@ -201,17 +201,22 @@ std::pair<zqColor, zqColor> ColorsOf(zqTableCell& cell) {
   return colors;
 }
 
-/// The first row, or column, has the colours of the corner cell, and no other cell has.
+/// The first row, or column, or both have the colours of the corner cell, and no other cell has.
 Vote CheckCellColors(const zqTable& table, const Cells& cells) {
   Vote vote = RoomForContrast(table);
   if (!IsCorner(*cells.front())) return vote;
-  const auto corner = ColorsOf(*cells.front());
-  for (size_t i = 1; i < cells.size() && (vote.row || vote.column); ++i) {
-    const bool same = ColorsOf(*cells[i]) == corner;
+  bool both = table.NumCols() > 1 && table.NumRows() > 2;
+  const auto [ground, ink] = ColorsOf(*cells.front());
+  for (size_t i = 1; i < cells.size() && (vote.row || vote.column || both); ++i) {
+    // An empty cell has the colour of its background alone, and says nothing where that is the same.
+    const auto [ownGround, ownInk] = ColorsOf(*cells[i]);
+    if (ownGround == ground && !ownInk.IsSet()) continue;
+    const bool same = ownGround == ground && (ownInk == ink || !ink.IsSet());
     vote.row &= same == (cells[i]->m_rowIndex == 0);
     vote.column &= same == (cells[i]->m_colIndex == 0);
+    both &= same == !IsBody(*cells[i]);
   }
-  return vote;
+  return {vote.row || both, vote.column || both};
 }
 
 /// The same with the font of its first text.
