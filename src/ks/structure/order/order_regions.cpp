@@ -9,6 +9,7 @@
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/structure/order/page_parts.h"
+#include "ks/structure/order/panels.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
 #include "model/region.h"
@@ -41,21 +42,36 @@ bool zqOrderRegions::Process(zqCSO* page) {
 bool zqOrderRegions::ProcessPage(zqCSO* page) {
   InitPage(page);
   int16_t status = zqStatusOK;
-  if (ElemCount() > 1) {
+  if (ElemCount() > 0) {
     EvaluatePageOrientAndMode(page);
     m_frame = m_pageFrame = zqOrderFrame(m_dominantMode, m_dominantOrientation);
     CalcZOrderLevels(page);
     std::vector<zqRect> rules;
     zqObjBag_It<zqCSO> lines(*page, zqTypeHorizontalLine | zqTypeVerticalLine, zqAnyDiagram);
     while (const zqCSO* line = lines++) rules.push_back(line->m_visRect);
-    std::vector<zqCSO*> order;
-    for (std::vector<zqOrderElem>& part : DivideIntoParts(m_elements, rules, page->m_visRect, m_pageFrame)) {
-      m_elements = std::move(part);
-      CalcYTolerance();
-      MakeGroups(page);
-      status = CalcOrder(page);
-      if (status != zqStatusOK) break;
-      for (int32_t i = m_first; i >= 0; i = Elem(i).next) order.push_back(Elem(i).object);
+    const auto read = [&](const std::vector<zqOrderElem>& blocks) {
+      std::vector<zqCSO*> order;
+      for (std::vector<zqOrderElem>& part : DivideIntoParts(blocks, rules, page->m_visRect, m_pageFrame)) {
+        m_elements = std::move(part);
+        CalcYTolerance();
+        MakeGroups(page);
+        if (status == zqStatusOK) status = CalcOrder(page);
+        if (status != zqStatusOK) break;
+        for (int32_t i = m_first; i >= 0; i = Elem(i).next) order.push_back(Elem(i).object);
+      }
+      return order;
+    };
+    std::vector<zqOrderElem> blocks = m_elements;
+    const std::vector<zqRect> panels = FindPanels(*page);
+    const auto part = [&](bool alsoStacked) {
+      if (!PartAtPanels(blocks, panels, m_pageFrame, alsoStacked)) status = zqStatusNoMemory;
+    };
+    const size_t count = blocks.size();
+    part(false);
+    std::vector<zqCSO*> order = read(blocks);
+    if (status == zqStatusOK && (blocks.size() > count || TearsPanel(order, panels))) {
+      part(true);
+      order = ReadPanels(blocks, panels, m_pageFrame, read);
     }
     if (status == zqStatusOK) MakeSiblings(order);
   }

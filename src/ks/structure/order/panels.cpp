@@ -1,0 +1,394 @@
+#include "ks/structure/order/panels.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <optional>
+
+#include "foundation/caption_labels.h"
+#include "foundation/rect_index.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
+#include "ks/common/tree_tools.h"
+#include "model/graphic.h"
+#include "model/region.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+namespace {
+
+using Blocks = std::vector<zqOrderElem>;
+
+/// Percent of a line that lies in its panel: letters reach out a little.
+constexpr int32_t kInside = 90;
+/// The same of a block, which may have drawings at its edges.
+constexpr int32_t kBlockInside = 75;
+
+bool IsBox(zqCSO& object) {
+  constexpr uint64_t kFull = 95;  // percent of its rectangle; the corners may be round
+  if (!object.IsVisible()) return false;
+  if (object.IsOfType(zqTypeRect)) return true;
+  if (static_cast<const zqGraphic&>(object).m_data.size() > zqGraphic::kMaxExactData) return false;
+  zqComplex shape = *object.GetComplex(zqPathVisible);
+  shape.Fill(true);
+  return 100 * shape.Area() >= kFull * shape.BoundRect().Area();
+}
+
+struct Box {
+  zqRect rect;
+  std::vector<zqTextLine*> lines;  ///< as they are read
+
+  /// With its caption.
+  bool IsFramedPicture() const {
+    return CaptionOf(View(Trimmed(WideTextOf(*lines.front())))) != zqCaptionOf::kNothing;
+  }
+  /// Behind a title or the row of a table.
+  bool IsBar() const {
+    return std::ranges::all_of(lines, [&](zqTextLine* line) { return AreInRow(*lines.front(), *line); });
+  }
+};
+
+class PanelFinder {
+ public:
+  explicit PanelFinder(zqCSO& page) : m_lines(zqLinesOf(page, zqTypeArtifact)) {
+    for (size_t i = 0; i < m_lines.size(); ++i) m_places.Add(static_cast<int32_t>(i), m_lines[i]->m_visRect);
+    for (zqCSO* shape : zqCollect(page, zqTypeRect | zqTypeGraphic, zqTypeTable)) {
+      constexpr int32_t kLeastWidth = zqUnitsPerInch / 2, kLeastHeight = zqUnitsPerInch / 12;
+      const zqRect& place = shape->m_visRect;
+      if (place.Width() < kLeastWidth || place.Height() < kLeastHeight || !IsBox(*shape)) continue;
+      if (std::ranges::none_of(m_boxes, [&](const Box& box) { return box.rect == place; })) Add(place);
+    }
+  }
+
+  /// Cells that touch each other have no titles of their own.
+  std::vector<zqRect> Find() const {
+    std::vector<zqRect> panels;
+    for (const Box& box : m_boxes) {
+      if (box.IsBar() || box.IsFramedPicture() || !HasTextBeside(box.rect)) continue;
+      const auto bar = std::ranges::find_if(m_boxes, [&](const Box& other) {
+        return other.IsBar() && IsRightAbove(other.rect, box.rect) && !StandsInRows(other) &&
+               AreSetApart(*other.lines.front(), *box.lines.back());
+      });
+      const bool titled = bar != m_boxes.end();
+      if (StandsInRows(box) || (!titled && !HasTitle(box) && TouchesAnother(box))) continue;
+      panels.push_back(titled ? Enclosing(box.rect, bar->rect) : box.rect);
+    }
+    std::ranges::stable_sort(panels, std::greater(), [](const zqRect& panel) { return panel.Area(); });
+    return panels;
+  }
+
+ private:
+  static constexpr int32_t kApart = zqUnitsPerInch / 18;  ///< boxes that do not touch
+
+  /// Unless the box cuts through text, or holds nothing to read.
+  void Add(const zqRect& place) {
+    Box box{place, {}};
+    for (const int32_t i : m_places.Near(place)) {
+      zqTextLine* const line = m_lines[static_cast<size_t>(i)];
+      if (!RectsOverlap(line->m_visRect, place)) continue;
+      if (place.Contains(line->m_visRect, kInside)) {
+        box.lines.push_back(line);
+      } else if (place.Contains(line->m_visRect, 100 - kInside)) {
+        return;
+      }
+    }
+    if (box.lines.empty()) return;
+    std::ranges::stable_sort(box.lines, {}, [](const zqTextLine* line) { return line->m_visRect.top; });
+    m_boxes.push_back(std::move(box));
+  }
+
+  /// Whether most lines are parts of rows that go on beside the box, as in a table, and not in a box apart.
+  bool StandsInRows(const Box& box) const {
+    const auto inRows = std::ranges::count_if(box.lines, [&](zqTextLine* line) {
+      return std::ranges::any_of(m_lines, [&](zqTextLine* other) {
+        return AreOnOneBaseline(*line, *other) && !box.rect.Contains(other->m_visRect, kInside) &&
+               !IsInBoxApart(*other, box);
+      });
+    });
+    return 2 * inRows > std::ssize(box.lines);
+  }
+
+  bool TouchesAnother(const Box& box) const {
+    return std::ranges::any_of(m_boxes, [&](const Box& other) {
+      return RectsOverlap(other.rect, Inflated(box.rect, kApart)) &&
+             !other.rect.Contains(box.rect, kInside) && !box.rect.Contains(other.rect, kInside);
+    });
+  }
+
+  /// Exactly: of two texts side by side, some lines stand at about one height by chance.
+  static bool AreOnOneBaseline(zqTextLine& a, zqTextLine& b) {
+    constexpr float kSame = zqUnitsPerInch / 150.f;
+    return std::abs(a.BaseLine(true) - b.BaseLine(true)) <= kSame;
+  }
+
+  bool IsInBoxApart(const zqTextLine& line, const Box& box) const {
+    return std::ranges::any_of(m_boxes, [&](const Box& other) {
+      return other.rect.Contains(line.m_visRect, kInside) &&
+             !RectsOverlap(other.rect, Inflated(box.rect, kApart));
+    });
+  }
+
+  /// Whether the first line stands alone, and is set in another way than the last one.
+  static bool HasTitle(const Box& box) {
+    const auto isInRow = [&](zqTextLine* other) { return AreInRow(*box.lines.front(), *other); };
+    return std::none_of(box.lines.begin() + 1, box.lines.end(), isInRow) &&
+           AreSetApart(*box.lines.front(), *box.lines.back());
+  }
+
+  /// Whether a title is set in another way than text.
+  static bool AreSetApart(const zqTextLine& title, const zqTextLine& text) {
+    constexpr float kSameSize = 0.5f;  // points
+    const zqTextRun *const a = FirstRunOf(title), *const b = FirstRunOf(text);
+    return a != nullptr && b != nullptr &&
+           (a->m_fontIndex != b->m_fontIndex || std::abs(a->m_hSize - b->m_hSize) > kSameSize ||
+            a->m_fillColor != b->m_fillColor);
+  }
+
+  bool HasTextBeside(const zqRect& panel) const {
+    return std::ranges::any_of(m_lines, [&](const zqTextLine* line) {
+      const zqRect& place = line->m_visRect;
+      return segm::Overlap(place.YProj(), panel.YProj()) && !segm::Overlap(place.XProj(), panel.XProj());
+    });
+  }
+
+  /// Whether a bar lies right above a box, and is as wide.
+  static bool IsRightAbove(const zqRect& bar, const zqRect& box) {
+    const int32_t height = bar.Height(), gap = box.top - bar.bottom;
+    return std::abs(gap) < height / 2 && std::abs(bar.left - box.left) < height / 2 &&
+           std::abs(bar.right - box.right) < height / 2;
+  }
+
+  std::vector<zqTextLine*> m_lines;
+  zqRectIndex m_places;
+  std::vector<Box> m_boxes;
+};
+
+// --- Regions that reach out of a panel
+
+/// The lines of a region that stand together: in one panel, or on the same side of all.
+using Group = std::vector<zqCSO*>;
+
+std::vector<Group> GroupsOf(const Group& lines, const std::vector<zqRect>& panels, const zqOrderFrame& frame,
+                            bool alsoStacked) {
+  std::vector<zqRect> parting;
+  for (const zqRect& panel : panels) {
+    const auto isInside = [&](const zqCSO* line) { return panel.Contains(line->m_visRect, kInside); };
+    const auto isBeside = [&](const zqCSO* line) {
+      return !isInside(line) && segm::Overlap(frame.Block(line->m_visRect), frame.Block(panel));
+    };
+    const auto isInOuter = [&](const zqRect& outer) { return outer.Contains(panel, kInside); };
+    if (std::ranges::any_of(lines, isInside) && !std::ranges::all_of(lines, isInside) &&
+        (alsoStacked || std::ranges::any_of(lines, isBeside)) && std::ranges::none_of(parting, isInOuter))
+      parting.push_back(panel);
+  }
+  const auto panelOf = [&](const zqCSO* line) {
+    return std::ranges::find_if(
+        parting, [&](const zqRect& panel) { return panel.Contains(line->m_visRect, kInside); });
+  };
+  const auto isBelow = [&](const zqCSO* line, const zqRect& panel) {
+    return frame.AsRead(panel).bottom <= segm::Middle(frame.AsRead(line->m_visRect).YProj());
+  };
+  // A panel at the side of a text does not divide it.
+  const auto divides = [&](const zqRect& panel) {
+    return std::ranges::any_of(lines, [&](const zqCSO* line) {
+      return panelOf(line) == parting.end() && isBelow(line, panel) &&
+             segm::Overlap(frame.Inline(line->m_visRect), frame.Inline(panel));
+    });
+  };
+  std::vector<zqRect> dividing;
+  std::ranges::copy_if(parting, std::back_inserter(dividing), divides);
+  // Which panel a line stands in, or how many are read before it along both axes.
+  std::map<std::array<ptrdiff_t, 3>, Group> groups;
+  for (zqCSO* line : lines) {
+    const auto own = panelOf(line);
+    std::array<ptrdiff_t, 3> key{own - parting.begin(), 0, 0};
+    if (own == parting.end()) {
+      const zqRect place = frame.AsRead(line->m_visRect);
+      key[1] = std::ranges::count_if(dividing, [&](const zqRect& panel) { return isBelow(line, panel); });
+      key[2] = std::ranges::count_if(parting, [&](const zqRect& panel) {
+        const zqRect other = frame.AsRead(panel);
+        return segm::Overlap(other.YProj(), place.YProj()) && other.right <= segm::Middle(place.XProj());
+      });
+    }
+    groups[key].push_back(line);
+  }
+  std::vector<Group> found;
+  for (auto& group : groups) found.push_back(std::move(group.second));
+  // The largest keeps what is known of the region.
+  std::ranges::stable_sort(found, std::greater(), &Group::size);
+  return found;
+}
+
+void PlaceRound(zqOrderElem& block, const Group& lines) {
+  block.rect = {};
+  for (const zqCSO* line : lines) block.rect.Enclose(line->m_visRect);
+  block.lineCount = static_cast<int32_t>(lines.size());
+  PlaceContainer(static_cast<zqContainer&>(*block.object), block.rect);
+}
+
+/// The titles of other panels that a drawing has taken in with the bar below them.
+Group TitlesIn(const zqOrderElem& figure, const std::vector<zqRect>& panels) {
+  constexpr int32_t kMostly = 50;  // percent
+  Group titles;
+  for (zqCSO* line : zqKids(*figure.object, zqTypeTextLine)) {
+    const auto isOther = [&](const zqRect& panel) {
+      return panel.Contains(line->m_visRect, kInside) && !panel.Contains(figure.rect, kMostly) &&
+             !figure.rect.Contains(panel, kMostly);
+    };
+    if (std::ranges::any_of(panels, isOther)) titles.push_back(line);
+  }
+  return titles;
+}
+
+// --- Reading
+
+/// A block that stands for all in a panel.
+zqOrderElem StandIn(const Blocks& inside, const zqRect& panel) {
+  zqOrderElem whole = *std::ranges::max_element(inside, {}, &zqOrderElem::lineCount);
+  whole.rect = panel;
+  whole.type = zqTypeRegion;
+  whole.lineCount = 0;
+  whole.figureText = -1;
+  for (const zqOrderElem& block : inside) {
+    whole.lineCount += block.lineCount;
+    whole.fontHeight = std::max(whole.fontHeight, block.fontHeight);
+    if (block.column != whole.column) whole.column = -1, whole.zone = zqZoneBody;
+  }
+  return whole;
+}
+
+/// The widest white between blocks, or the place where panels touch.
+struct Cut {
+  int32_t at = 0, width = 0;
+};
+
+std::optional<Cut> WidestCut(const Blocks& blocks, const zqOrderFrame& frame, bool down) {
+  constexpr int32_t kBorder = zqUnitsPerInch / 24;  // which panels may share
+  std::vector<zqSegm> extents;
+  for (const zqOrderElem& block : blocks) {
+    const zqRect rect = frame.AsRead(block.rect);
+    extents.push_back(down ? rect.XProj() : rect.YProj());
+  }
+  std::ranges::sort(extents, {}, &zqSegm::start);
+  std::optional<Cut> widest;
+  int32_t end = extents.front().end;
+  for (const zqSegm& next : extents) {
+    const int32_t white = next.start - end;
+    if (white > -kBorder && (!widest || white > widest->width)) widest = {end + white / 2, white};
+    end = std::max(end, next.end);
+  }
+  return widest;
+}
+
+}  // namespace
+
+std::vector<zqRect> FindPanels(zqCSO& page) { return PanelFinder(page).Find(); }
+
+bool PartAtPanels(std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& panels,
+                  const zqOrderFrame& frame, bool alsoStacked) {
+  const auto makeRegion = [&](const zqOrderElem& block, const Group& lines) {
+    auto made = std::make_unique<zqRegion>(true);
+    made->m_area = static_cast<const zqContainer&>(*block.object).m_area;
+    zqOrderElem part = block;
+    part.type = zqTypeRegion;
+    part.object = zqPlace(std::move(made), *block.object, &zqCSO::InsertAfter);
+    if (part.object == nullptr ||
+        !std::ranges::all_of(lines, [&](zqCSO* line) { return part.object->Append(line); }))
+      return false;
+    PlaceRound(part, lines);
+    blocks.push_back(part);
+    return true;
+  };
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    if (blocks[i].type == zqTypeFigure) {
+      const Group titles = TitlesIn(blocks[i], panels);
+      if (!titles.empty() && !makeRegion(blocks[i], titles)) return false;
+    }
+    // A table may have tints and a legend in a box; it is looked at later.
+    if (blocks[i].type != zqTypeRegion || static_cast<const zqRegion&>(*blocks[i].object).m_tableLike)
+      continue;
+    const std::vector<Group> groups =
+        GroupsOf(zqKids(*blocks[i].object, zqTypeTextLine), panels, frame, alsoStacked);
+    for (size_t k = 1; k < groups.size(); ++k) {
+      if (!makeRegion(blocks[i], groups[k])) return false;
+    }
+    if (groups.size() > 1) PlaceRound(blocks[i--], groups.front());  // which may hold smaller panels
+  }
+  return true;
+}
+
+bool TearsPanel(const std::vector<zqCSO*>& order, const std::vector<zqRect>& panels) {
+  std::vector<zqRect> pieces;
+  for (const zqCSO* block : order) {
+    if (!block->IsOfType(zqTypeRegion)) pieces.push_back(block->m_visRect);
+    for (const zqCSO* line : zqKids(*block, block->IsOfType(zqTypeRegion) ? zqTypeTextLine : 0))
+      pieces.push_back(line->m_visRect);
+  }
+  return std::ranges::any_of(panels, [&](const zqRect& panel) {
+    const auto isInside = [&](const zqRect& piece) { return panel.Contains(piece, kBlockInside); };
+    const auto first = std::ranges::find_if(pieces, isInside);
+    const auto end = std::find_if_not(first, pieces.end(), isInside);
+    return std::any_of(end, pieces.end(), isInside);
+  });
+}
+
+std::vector<zqCSO*> ReadPanels(const std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& panels,
+                               const zqOrderFrame& frame, const zqBlockReader& read) {
+  Blocks units;
+  std::map<zqCSO*, Blocks> insides;
+  std::vector<bool> taken(blocks.size());
+  for (const zqRect& panel : panels) {
+    const auto isInside = [&](const zqOrderElem& block) { return panel.Contains(block.rect, kBlockInside); };
+    if (std::ranges::all_of(blocks, isInside)) continue;
+    Blocks inside;
+    for (size_t i = 0; i < blocks.size(); ++i) {
+      if (taken[i] || !isInside(blocks[i])) continue;
+      taken[i] = true;
+      inside.push_back(blocks[i]);
+    }
+    if (inside.empty()) continue;
+    units.push_back(StandIn(inside, panel));
+    insides[units.back().object] = std::move(inside);
+  }
+  if (units.empty()) return read(blocks);
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    if (!taken[i]) units.push_back(blocks[i]);
+  }
+
+  std::vector<zqCSO*> order;
+  const auto append = [&](const Blocks& part) {
+    const std::vector<zqCSO*> more = ReadPanels(part, panels, frame, read);
+    order.insert(order.end(), more.begin(), more.end());
+  };
+  const std::optional<Cut> across = WidestCut(units, frame, false), down = WidestCut(units, frame, true);
+  if (across || down) {
+    const bool isDown = !across || (down && down->width > across->width);
+    const int32_t at = isDown ? down->at : across->at;
+    Blocks first, second;
+    for (const zqOrderElem& unit : units) {
+      const zqRect rect = frame.AsRead(unit.rect);
+      Blocks& part = segm::Middle(isDown ? rect.XProj() : rect.YProj()) < at ? first : second;
+      const auto inside = insides.find(unit.object);
+      if (inside == insides.end()) {
+        part.push_back(unit);
+      } else {
+        part.insert(part.end(), inside->second.begin(), inside->second.end());
+      }
+    }
+    if (!first.empty() && !second.empty()) {
+      append(first);
+      append(second);
+      return order;
+    }
+  }
+  for (zqCSO* object : read(units)) {
+    const auto inside = insides.find(object);
+    if (inside == insides.end()) {
+      order.push_back(object);
+    } else {
+      append(inside->second);
+    }
+  }
+  return order;
+}

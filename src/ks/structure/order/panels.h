@@ -1,0 +1,24 @@
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "ks/structure/order/order_regions.h"
+
+/// The panels of a page: boxes drawn behind or round texts of their own, as on a poster or in a leaflet, each
+/// with the bar above it that has its title. The larger come first. Cells of a table are none.
+std::vector<zqRect> FindPanels(zqCSO& page);
+
+/// Parts the regions that reach from a panel into text beside it, or also above and below; what is new comes
+/// last.
+bool PartAtPanels(std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& panels,
+                  const zqOrderFrame& frame, bool alsoStacked);
+
+/// Whether what stands in a panel is read in several pieces.
+bool TearsPanel(const std::vector<zqCSO*>& order, const std::vector<zqRect>& panels);
+
+/// Puts blocks into reading order that are no panels.
+using zqBlockReader = std::function<std::vector<zqCSO*>(const std::vector<zqOrderElem>&)>;
+
+/// The blocks in reading order, each panel to its end.
+std::vector<zqCSO*> ReadPanels(const std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& panels,
+                               const zqOrderFrame& frame, const zqBlockReader& read);
