@@ -211,6 +211,20 @@ TEST_F(OrderRegionsTest, NoticesSideBySideAreReadPileByPile) {
   EXPECT_EQ(Order(), "L1 L2 R1 R2 R3 All");
 }
 
+TEST_F(OrderRegionsTest, TextBelowATitleIsNoRunningHead) {
+  // The white below the first text runs across the page, and so does that above the last one.
+  Start(R"(Page
+  Region "Text" y500..900 x600..4500 @text
+  Region "Title" y200..300 x2000..3000 @title
+  Region "Remark" y6000..6100 x600..2000 @remark
+  Region "Last" y4000..5000 x600..4500 @last
+  Region "More" y1200..3000 x600..4500 @more)");
+  Region("text", -1, -1);
+  Region("last", -1, 1);
+  for (const char* name : {"title", "remark", "more"}) Region(name);
+  EXPECT_EQ(Order(), "Title Text More Last Remark");
+}
+
 TEST_F(OrderRegionsTest, WithoutColumnNumbersWhatStandsBetweenDecides) {
   // Two columns that nobody has numbered: the second block of the left one follows the first, as the rule
   // between the columns says.

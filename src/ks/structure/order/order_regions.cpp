@@ -45,6 +45,7 @@ bool zqOrderRegions::ProcessPage(zqCSO* page) {
   if (ElemCount() > 0) {
     EvaluatePageOrientAndMode(page);
     m_frame = m_pageFrame = zqOrderFrame(m_dominantMode, m_dominantOrientation);
+    SetHeadsAndFeetRight();
     CalcZOrderLevels(page);
     std::vector<zqRect> rules;
     zqObjBag_It<zqCSO> lines(*page, zqTypeHorizontalLine | zqTypeVerticalLine, zqAnyDiagram);
@@ -148,6 +149,26 @@ int32_t zqOrderRegions::SetGroupType(int32_t headerFooter, int32_t column) {
     return zqZoneColumn;
   }
   return headerFooter < 0 ? zqZoneHeader : headerFooter > 0 ? zqZoneFooter : zqZoneBody;
+}
+
+/// Region finding cuts the page where white runs across it, and may leave a title in the text below the cut.
+void zqOrderRegions::SetHeadsAndFeetRight() {
+  const auto isBeyond = [&](const zqOrderElem& end, const zqOrderElem& text) {
+    const zqRect place = m_pageFrame.AsRead(end.rect), other = m_pageFrame.AsRead(text.rect);
+    return text.type == zqTypeRegion && (text.zone == zqZoneBody || text.zone == zqZoneColumn) &&
+           segm::Overlap(place.XProj(), other.XProj()) &&
+           (end.zone == zqZoneHeader ? other.bottom <= place.top : other.top >= place.bottom);
+  };
+  for (bool changed = true; changed;) {
+    changed = false;
+    for (zqOrderElem& end : m_elements) {
+      if ((end.zone != zqZoneHeader && end.zone != zqZoneFooter) ||
+          std::ranges::none_of(m_elements, [&](const zqOrderElem& text) { return isBeyond(end, text); }))
+        continue;
+      end.zone = zqZoneBody;
+      changed = true;
+    }
+  }
 }
 
 void zqOrderRegions::ReleasePage() {
