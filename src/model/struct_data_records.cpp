@@ -74,6 +74,7 @@ zqDocStructData& zqDocStructData::operator=(const zqDocStructData& other) {
   m_wtitle = other.m_wtitle;
   m_kind = other.m_kind;
   m_pgData = other.m_pgData;
+  m_number = other.m_number;
   m_confidence = other.m_confidence;
   return *this;
 }

@@ -74,6 +74,7 @@ class zqPGData : public zqDgmData {
   bool m_formatted = false;
   bool m_inlineDiagrams = false;  ///< every figure and table in it stands in the line
   bool m_lastLineOpen = false;    ///< its text may go on elsewhere
+  bool m_underlined = false;      ///< all its words are
   bool m_hasLead = false;         ///< its first words are bold, and its last are not
   uint32_t m_glyphTypes = 0;
   uint32_t m_colour = 0;  ///< the same for text of one colour; 0 where it has several
@@ -123,5 +124,6 @@ class zqDocStructData : public zqSubDblList, public zqDblListNode {
   zqTmpStr<wchar_t> m_wtitle;
   int32_t m_kind = -1;           ///< set by the outline finders
   zqPGData* m_pgData = nullptr;  ///< the paragraph that the entry stands for
+  zqPGData* m_number = nullptr;  ///< of a heading: the line above that holds its number, as "Chapter 4" does
   int32_t m_confidence = 100;
 };

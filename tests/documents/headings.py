@@ -91,6 +91,22 @@ def with_contents(pages):
     return [above + pages[0].replace("72 600", "72 400"), *pages[1:]]
 
 
+def recipes():
+    """Each page has its chapter's number above the name, and two small titles at places of their own, one in bold and one underlined."""
+    text = "Take all of it and stir until nothing is left to be seen, then wait for an hour or two"
+    pages = []
+    for number, name in enumerate(("Soup", "Bread", "Cake"), 1):
+        parts = f"/B 11 Tf 14 TL 0 -20 Td (Ingredients) ' /F 11 Tf ({text}.) ' ({text} more.) ' 0 -10 Td (Method) ' 0 -6 Td ({text}.) ' ({text} more.) '"
+        pages.append(f"BT 20 TL 72 720 Td /B 16 Tf (Chapter {number}) ' /B 20 Tf 0 -10 Td ({name}) ' {parts} ET\n72 582.5 m 107 582.5 l S")
+    return pages
+
+
+def letter():
+    """All in bold but for its last lines."""
+    bold = "(The harbour will be closed from the first of May until somebody has mended the pier, ) ' (and nobody can say when that will be.) ' 0 -14 Td"
+    return f"BT 14 TL 72 700 Td /B 11 Tf {bold * 5} (Anna Lee, Harbour Master) ' /F 11 Tf (Pier Road 5 is open on all days of the week but Sunday, and closed at noon.) ' ET"
+
+
 def elements(host, document, place):
     """[depth, type, text] of each element of the tagged document; the text is all below it."""
     result = place / "tagged.pdf"
@@ -156,6 +172,10 @@ def main():
                           for name in ("Repairs", "Costs", "Results"))
         (place / "notice.pdf").write_text(pdf([f"BT 14 TL 72 700 Td {notice} ET", "BT /F 11 Tf 72 700 Td (as it has done in all years) Tj ET"]))
         noticed = [text.strip() for _, tag, text in elements(host, place / "notice.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "recipes.pdf").write_text(pdf(recipes()))
+        cooked = [" ".join(text.split()) for _, tag, text in elements(host, place / "recipes.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "letter.pdf").write_text(pdf([letter(), *chapters(2)]))
+        signed = [text.strip() for _, tag, text in elements(host, place / "letter.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
         release = "BT /F 14 Tf 72 500 Td (Version 1.7) Tj 0 -40 Td (21 April 2004) Tj 0 -300 Td (1) Tj ET\n"
         told = []
@@ -196,6 +216,9 @@ def main():
         "a poster, as a page of a book": (told[1], told[0]),
         "points of minutes in the type of the text, below a bold formula": (pointed, points),
         "a notice whose last line stands on the next page": (noticed, ["Repairs", "Costs", "Results"]),
+        "a number above its name, and small titles that recur": (
+            cooked, [title for n, name in enumerate(("Soup", "Bread", "Cake"), 1) for title in (f"Chapter {n} {name}", "Ingredients", "Method")]),
+        "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),
         "their parts": ([tag for depth, tag, _ in book if depth == 1], ["Part"] * 12),

@@ -379,23 +379,22 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST_F(DocStructure, OnlyDigitsDifferInARunningTitle) {
   for (const char* title : {"Annex A", "Annex B", "Annex C"}) {
-    Add(title, kLarge);
-    Add("text");
-    top = 5000;
     Add("Yearbook, page " + std::to_string(page), {"Serif-Bold"});
+    Add("text");
+    Add(title, kLarge);
     Add("text");
     TurnTo(page + 1);
   }
   EXPECT_EQ(Analyse(),
-            "Part[H1:Annex P:text P:Yearbook, P:text] Part[H1:Annex P:text P:Yearbook, P:text] "
-            "Part[H1:Annex P:text P:Yearbook, P:text]");
+            "P:Yearbook, P:text Part[H1:Annex P:text P:Yearbook, P:text] "
+            "Part[H1:Annex P:text P:Yearbook, P:text] Part[H1:Annex P:text]");
 }
 
 TEST_F(DocStructure, ANumberAloneBelongsToTheTitleBelowIt) {
   Add("VIII", kLarge);
   Add("Water", kLarge);
   Add("text");
-  EXPECT_EQ(Analyse(), "P:VIII Part[H1:Water P:text]");
+  EXPECT_EQ(Analyse(), "Part[H1:Water P:text]");
 }
 
 TEST_F(DocStructure, BoldRemarksBetweenNumberedHeadingsAreText) {

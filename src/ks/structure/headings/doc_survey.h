@@ -4,6 +4,7 @@
 #include "ks/structure/headings/font_stats.h"
 #include "ks/structure/headings/label_series.h"
 #include "ks/structure/headings/paragraph_index.h"
+#include "ks/structure/headings/title_looks.h"
 
 /// What "Find Doc Structure" knows of the document while it looks for lists, headings and contents entries.
 struct zqDocSurvey {
@@ -20,6 +21,7 @@ struct zqDocSurvey {
   bool farEast = false;  ///< most of its text is
   zqFontStats fonts{};
   zqLabelSeries series{};
+  zqTitleLooks looks{};
   OneDSet sideColumns{};  ///< narrow columns at the left and right end of the text
   uint32_t steps = 0;
   bool cancelled = false;

@@ -24,7 +24,6 @@ constexpr int32_t kMostSmallHeadingLines = 3;
 constexpr uint32_t kMixedFontShare = 40;  // per cent of the characters; with no more the font says nothing
 constexpr float kHardlyLarger = 0.4f;     // points above the body size
 constexpr int32_t kFarApart = 10;         // line heights
-constexpr int32_t kUnconfirmed = 1;       // the confidence of a heading until the table of contents names it
 
 /// A row of strokes or stars parts sections; it names none.
 bool HasLetters(const zqPGData& record) {
@@ -100,7 +99,10 @@ class Judge {
   }
   bool IsLast() const { return m_after == nullptr && !HeadsDiagram(); }
   bool HeadsDiagram() const;
-  bool IsBetweenLargerLines() const;
+  bool MeetsLarger(int32_t step) const;
+  /// So stand the authors and the date between the title of a document and its first heading.
+  bool IsBetweenLargerLines() const { return MeetsLarger(-1) && MeetsLarger(1); }
+  bool IsByline() const;
   bool GapsToBodyText(bool vertical, int32_t& above, int32_t& below) const;
   bool CloseToOtherPGs() const;
   bool BelongToOtherPG() const;
@@ -165,20 +167,24 @@ bool Judge::HeadsDiagram() const {
          !CheckFigNum(number) && !IsRomanIdNumber(number);
 }
 
-/// So stand the authors and the date between the title of a document and its first heading.
-bool Judge::IsBetweenLargerLines() const {
+/// Whether the next text of another size, in one direction, is larger.
+bool Judge::MeetsLarger(int32_t step) const {
   constexpr float kClearlyLarger = 1;  // points
   const float size = m_record.m_font.vSize;
-  const auto meetsLarger = [&](int32_t step) {
-    for (uint32_t slot = m_slot + step; slot > 0 && slot < m_doc.index.NumSlots(); slot += step) {
-      const zqPGData* const other = m_doc.index.CurrPGData(slot);
-      if (other == nullptr) continue;
-      if (other->m_page != m_record.m_page) return false;
-      if (other->m_font.vSize != size) return other->m_font.vSize > size + kClearlyLarger;
-    }
-    return false;
-  };
-  return meetsLarger(-1) && meetsLarger(1);
+  for (uint32_t slot = m_slot + step; slot > 0 && slot < m_doc.index.NumSlots(); slot += step) {
+    const zqPGData* const other = m_doc.index.CurrPGData(slot);
+    if (other == nullptr) continue;
+    if (other->m_page != m_record.m_page) return false;
+    if (other->m_font.vSize != size) return other->m_font.vSize > size + kClearlyLarger;
+  }
+  return false;
+}
+
+/// A line that is only larger than its text may name the author below a title.
+bool Judge::IsByline() const {
+  constexpr uint32_t kBlack = 1;
+  return !IsBoldFont(m_record.m_font) && m_record.m_colour <= kBlack && !m_record.m_underlined &&
+         !IsInCapitals(m_record) && MeetsLarger(-1);
 }
 
 /// False unless the paragraph stands between two that are no larger than the body text.
@@ -309,6 +315,7 @@ bool Judge::IsHeading() const {
       IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) || IsNamedValue() ||
       (CountWords(text) == 1 && BeginsWithAddress(View(Trimmed(m_record.m_unicode.Get())))))
     return false;
+  if (m_doc.looks.AreTitles(m_record) && !IsByline()) return !IsLast();
   if (IsTitleInBodyFont()) return !IsLast() && (IsLetteredNumber(word) || !HeadsNothing());
 
   const zqFontStatType type = GetFontType(m_record.m_font);
@@ -318,6 +325,7 @@ bool Judge::IsHeading() const {
   if (!(m_doc.fonts.BeBodyFont(m_record.m_font) ? StandsOutInBodyFont(style) : StandsOutByFont(style)))
     return false;
   if (HeadsNothing() || (!style.numbered && IsTooWeak(style))) return false;
+  if (!style.numbered && !IsInCapitals(m_record) && m_doc.looks.AreText(m_record)) return false;
   if (!style.numbered && !style.bold && !style.black && IsBetweenLargerLines()) return false;
   if (AtMost(0) && !style.capitals && FallInSideColumns()) return false;
   return !IsLast();
@@ -332,6 +340,7 @@ bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
   if (text.length() <= 1 || HasLeader(text) || IsAllDigDotSpace(View(text)) ||
       IsAllDotSpaceCJK(m_record.m_unicode.Get()) || IsNamedValue())
     return false;
+  if (m_doc.looks.AreTitles(m_record)) return !IsLast();
   const bool bold = IsBoldFont(m_record.m_font), heavy = bold || IsGothicFont(m_record.m_font);
   if (m_doc.fonts.BeBodyFont(m_record.m_font)) {
     if (m_lines > kMostBodyFontLines || !(counts || (labelled && heavy)) || BelongToOtherPG()) return false;
@@ -345,6 +354,7 @@ bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
       return false;
   }
   if (HeadsNothing()) return false;
+  if (!labelled && m_doc.looks.AreText(m_record)) return false;
   if (!labelled && (AtMost(-0.1f) || (AtMost(0.2f) && !IsGoodIndent()) || (!heavy && AtMost(2.0f))))
     return false;
   return !IsLast() && !IsPartialPG();
@@ -445,7 +455,7 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
       candidate->m_page = record->m_page;
       candidate->m_pgData = record;
       candidate->m_slot = slot;
-      candidate->m_confidence = kUnconfirmed;
+      candidate->m_confidence = doc.looks.AreTitles(*record) ? zqHeadingByLook : zqHeadingAlone;
       candidates.numberedCount += !candidate->Id().empty() || doc.series.CountSection(*record);
       candidates.list.Append(candidate.release());
     }

@@ -210,8 +210,10 @@ class Filter {
   }
 
   bool IsFalse(const zqDocStructure& c) {
-    return m_entries.contains(c.m_slot) || IsPlainText(c) || IsAside(c) || IsRemark(c) || HasStrayIndent(c) ||
-           (c.Id().empty() && (IsChapter(c) || IsCaption(c))) || IsRunningTitle(c);
+    const bool looksRight = m_doc.looks.AreTitles(*c.m_pgData);
+    return m_entries.contains(c.m_slot) || (!looksRight && (IsPlainText(c) || HasStrayIndent(c))) ||
+           IsAside(c) || IsRemark(c) || (c.Id().empty() && (IsNumberOfNext(c) || IsCaption(c))) ||
+           IsRunningTitle(c);
   }
 
  private:
@@ -221,6 +223,7 @@ class Filter {
 
   /// Where few headings have numbers, a number does not make one of what looks like body text.
   bool IsPlainText(const zqDocStructure& c) const {
+    if (!m_candidates.mostlyNumbered && m_doc.fonts.BeBodyFont(c.Font())) return true;
     return 5 * int64_t{m_candidates.numberedCount} < m_candidates.list.GetCount() && AtMost(c, 0) &&
            !IsBoldFont(c.Font()) && !IsBlackFont(c.Font()) && !IsDemiFont(c.Font()) &&
            !IsInCapitals(*c.m_pgData);
@@ -281,52 +284,54 @@ class Filter {
     return words <= 2 && (CheckSecNum(number) || ConsistsOf(number, "IVXLC"));
   }
 
-  /// A line such as "Chapter 4" just above a heading. Its words go to the front of that one's title.
-  bool IsChapter(const zqDocStructure& c) const {
-    constexpr float kSmallLabel = 11;  // points
-    constexpr int32_t kFarRight = 2000, kReachInLines = 5;
+  /// A line such as "Chapter 4" just above its heading, which is no smaller. They become one.
+  bool IsNumberOfNext(const zqDocStructure& c) const {
+    constexpr int32_t kAligned = 20, kReachInLines = 5;
     zqDocStructure* const next = NextEntry(&c);
-    if (!IsNumberAlone(c.m_title) || next == nullptr || next->m_page != c.m_page ||
-        next->Font().vSize < c.Font().vSize)
+    if (next == nullptr || c.m_number != nullptr || !IsNumberAlone(c.m_title) ||
+        IsNumberAlone(next->m_title) || m_doc.index.NextPGData(c.m_slot) != next->m_pgData ||
+        next->m_page != c.m_page || next->Font().vSize < c.Font().vSize ||
+        m_doc.series.GoesOn(*next->m_pgData))
       return false;
-    const zqSeriesLabel label = SeriesLabelOf(*next->m_pgData);
-    if (!label.count.empty() && label.stem == SeriesLabelOf(*c.m_pgData).stem) return false;  // the next one
-    const zqPGData* const following = m_doc.index.NextPGData(c.m_slot);
-    if (following == nullptr || following->AsRead() != next->Rect()) return false;
-    if (next->Rect().left == m_candidates.minLeft) {
-      const int32_t indent = c.Rect().left - m_candidates.minLeft;
-      if (indent > kFarRight || (indent == 0 && c.Font().vSize < kSmallLabel)) return false;
-    }
-    zqRect reach = c.Rect();
-    reach.bottom += kReachInLines * LineHeight(*c.m_pgData);
-    if (!RectsOverlap(reach, next->Rect()) || GetFontType(c.Font()) != GetFontType(next->Font()))
-      return false;
+    const zqRect number = c.Rect(), name = next->Rect();
+    const int32_t below = name.top - number.bottom;
+    const bool aligned = std::abs(name.left - number.left) < kAligned ||
+                         std::abs(name.left + name.right - number.left - number.right) < 2 * kAligned;
+    if (!aligned || below < 0 || below > kReachInLines * LineHeight(*c.m_pgData)) return false;
     zqTmpStr<char> title = c.m_title;
     title += ' ';
     title += next->m_title;
     next->m_title = title;
+    next->m_number = c.m_pgData;
     return true;
   }
 
   /// It stands at one place of every third page.
   bool IsRunningTitle(const zqDocStructure& c) const {
     const int32_t others = m_recurrence.CountTitles(c) - 1;
-    return (others > 0 && 3 * others > m_numPages - (AtMost(c, 1.0f) ? 2 : 0)) || IsRunningHead(c);
+    return ((others > 0 && 3 * others > m_numPages - (AtMost(c, 1.0f) ? 2 : 0)) || IsRunningHead(c)) &&
+           StandsAtEdge(c);
   }
 
-  /// It stands above all text of some pages. So does the title of slides that go on, in larger type.
+  /// Above or below all other text of its page. What stands between recurs as "Ingredients" does.
+  bool StandsAtEdge(const zqDocStructure& c) const {
+    const zqParagraphIndex::Page page = m_doc.index.PageAt(c.m_page);
+    bool isFirst = true, isLast = true;
+    for (uint32_t slot = page.first; slot <= page.last; ++slot) {
+      const zqPGData* const other = m_doc.index.CurrPGData(slot);
+      if (other == nullptr || other == c.m_pgData) continue;
+      isFirst = isFirst && other->AsRead().bottom > c.Rect().top;
+      isLast = isLast && other->AsRead().top < c.Rect().bottom;
+    }
+    return isFirst || isLast;
+  }
+
+  /// Some pages begin with it. So do slides that go on with their title, in larger type.
   bool IsRunningHead(const zqDocStructure& c) const {
     constexpr int32_t kSome = 3;
     constexpr float kClearlyLarger = 1;  // point
-    if (m_recurrence.CountHeads(c) < kSome || m_recurrence.CountTitles(c) < kSome ||
-        c.Font().vSize > m_doc.fonts.UsualSize() + kClearlyLarger)
-      return false;
-    const zqParagraphIndex::Page page = m_doc.index.PageAt(c.m_page);
-    for (uint32_t slot = page.first; slot <= page.last; ++slot) {
-      const zqPGData* const other = m_doc.index.CurrPGData(slot);
-      if (other != nullptr && other->AsRead().bottom <= c.Rect().top) return false;
-    }
-    return true;
+    return m_recurrence.CountHeads(c) >= kSome && m_recurrence.CountTitles(c) >= kSome &&
+           c.Font().vSize <= m_doc.fonts.UsualSize() + kClearlyLarger;
   }
 
   /// Other titles begin with the same word, and a number follows.

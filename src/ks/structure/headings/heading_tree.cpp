@@ -32,7 +32,6 @@ class TreeBuilder {
 
   void OrganizeStructure(const std::vector<zqFontStat>& fonts) {
     for (const zqFontStat& font : fonts) {
-      if (font.body && !m_numbered) continue;
       const std::list<Heading*>& inFont = m_byFont[font.key];
       while (!inFont.empty()) {
         const Heading* seed = inFont.front();

@@ -88,6 +88,13 @@ uint32_t ColourOf(zqParagraph& paragraph) {
   return colour;
 }
 
+bool IsUnderlined(zqParagraph& paragraph) {
+  const std::vector<zqTextRun*> runs = zqCollect<zqTextRun>(paragraph, zqTypeTextRun);
+  return !runs.empty() && std::ranges::all_of(runs, [](const zqTextRun* run) {
+    return run->m_decoration == zqDecorUnderline || std::ranges::none_of(View(run->m_unicode), IsLetter);
+  });
+}
+
 void GetPlace(const zqContainer& object, zqDgmData& record) {
   record.m_rect = object.m_visRect;
   record.m_area = object.m_area;
@@ -200,6 +207,7 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
   }
   record.m_hasLead = HasLead(paragraph);
   record.m_colour = ColourOf(paragraph);
+  record.m_underlined = IsUnderlined(paragraph);
 }
 
 void zqStoreParagraphData::GetListItemData(zqParagraph& item, zqLIData& record) {

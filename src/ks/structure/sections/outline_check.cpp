@@ -23,8 +23,7 @@ namespace {
 using Heading = zqDocStructData;
 using Entry = zqTocStructure;
 
-constexpr int32_t kVerified = 100;
-bool IsVerified(const Heading& heading) { return heading.m_confidence == kVerified; }
+bool IsVerified(const Heading& heading) { return heading.m_confidence == zqHeadingInContents; }
 float SizeOf(const Heading& heading) { return heading.m_pgData->m_font.vSize; }
 zqRect RectOf(const Heading& heading) { return heading.m_pgData->AsRead(); }
 
@@ -162,7 +161,7 @@ bool InsertToGrandParent(zqDblList& list, Heading* node, int32_t down, int32_t l
 }
 
 Heading* Verify(Heading* node) {
-  node->m_confidence = kVerified;
+  node->m_confidence = zqHeadingInContents;
   return node;
 }
 
@@ -293,7 +292,7 @@ void AddToDocStruct(const zqParagraphIndex& index, const Entry& entry, zqDblList
   const zqPGData* const previous = PrevEntry(&entry) != nullptr ? PrevEntry(&entry)->m_pgData : nullptr;
   if (record == nullptr || (previous != nullptr && !SameFont(*previous, *record))) return;
   auto node = std::make_unique<Heading>();
-  node->m_confidence = kVerified;
+  node->m_confidence = zqHeadingInContents;
   node->m_page = record->m_page;
   node->m_pgData = record;
   node->m_title = Labelled(entry.m_label, entry.m_title);
@@ -350,11 +349,12 @@ class OutlineCheck {
     }
   }
 
-  /// Only at the depths that the contents reach. They need not name each section of a section.
+  /// Only at the depths that the contents reach. They need not name each section of a section, nor what heads
+  /// the parts of each.
   void DeleteExtraItems(zqDblList& list, size_t depth, const Heading* parent = nullptr) const {
     if (depth >= m_sizes.size()) return;
     const auto stays = [parent](const Heading& heading) {
-      return IsVerified(heading) || (parent != nullptr && CountsOn(*parent, heading));
+      return heading.m_confidence != zqHeadingAlone || (parent != nullptr && CountsOn(*parent, heading));
     };
     for (Heading* next = FirstEntry(list); next != nullptr;) {
       Heading* const node = std::exchange(next, NextEntry(next));

@@ -180,7 +180,11 @@ class SectionBuilder {
         if (!Place(*heading, parent)) return false;
         continue;
       }
-      if (!FillUpTo(place->second)) return false;
+      const auto number = m_places.find(heading->m_number);
+      const bool numbered =
+          number != m_places.end() && number->second + 1 == place->second && number->second >= m_next;
+      if (!FillUpTo(numbered ? number->second : place->second)) return false;
+      if (numbered && !PutInFront()) return false;
       const zqPGData& record = *heading->m_pgData;
       const bool goesOn =
           m_lastLine != nullptr && m_next == m_afterHeading && GoesOnWith(*m_lastLine, *heading);
@@ -198,6 +202,13 @@ class SectionBuilder {
     m_heading = static_cast<zqParagraph*>(m_objects[m_next]);
     m_heading->SetType(HeadingType(heading.m_font.vSize), true);
     return FillUpTo(m_next + 1);
+  }
+
+  /// The next object's text goes in front of that behind it.
+  bool PutInFront() {
+    zqCSO *const number = m_objects[m_next++], &name = *m_objects[m_next];
+    return (zqMoveKids(name, *number) && zqMoveKids(*number, name) && zqCSO::Delete(number, false)) ||
+           Fail(zqStatusNoMemory);
   }
 
   bool AddLine() {

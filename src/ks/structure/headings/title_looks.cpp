@@ -1,0 +1,100 @@
+#include "ks/structure/headings/title_looks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/caption_labels.h"
+#include "foundation/letter_case.h"
+#include "ks/common/line_count.h"
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
+#include "ks/structure/headings/label_series.h"
+#include "ks/structure/headings/numbering.h"
+#include "ks/structure/headings/paragraph_index.h"
+
+namespace {
+
+bool IsHeavy(const zqFontData& font) { return IsBoldFont(font) || IsBlackFont(font); }
+
+/// All its letters are, and they are most of it.
+bool IsSetInCapitals(const zqPGData& paragraph) {
+  const zqTmpStr<wchar_t> text = paragraph.m_unicode.Get();
+  const auto letters = std::ranges::count_if(View(text), IsLetter);
+  const auto signs = std::ranges::count_if(View(text), [](wchar_t c) { return !IsWideBlank(c); });
+  return 3 * letters > 2 * signs && std::ranges::none_of(View(text), IsNoCapital);
+}
+
+/// A title may be one, but seldom is.
+bool IsStatement(const zqPGData& paragraph) {
+  const zqTmpStr<wchar_t> text = Trimmed(paragraph.m_unicode.Get());
+  return IsSentence(paragraph.m_text) || (IsWholeSentence(View(text)) && *text.LastChar() != L'?');
+}
+
+/// Whether a line is set to be seen before the text below it.
+bool StandsOutFrom(const zqPGData& line, const zqPGData& text) {
+  constexpr float kLarger = 0.4f;  // points
+  constexpr float kLeastSize = 0.85f;
+  constexpr uint32_t kBlack = 1;
+  const float size = line.m_font.vSize, other = text.m_font.vSize;
+  const bool heavier = !line.m_hasLead && IsHeavy(line.m_font) && !IsHeavy(text.m_font);
+  if (size < (heavier ? kLeastSize * other : other - kLarger)) return false;
+  return heavier || size > other + kLarger || (IsSetInCapitals(line) && !IsSetInCapitals(text)) ||
+         (line.m_underlined && !text.m_underlined) ||
+         (line.m_colour > kBlack && line.m_colour != text.m_colour);
+}
+
+/// By its words: they are few, and no sentence, formula or address.
+bool MayBeTitle(const zqPGData& paragraph) {
+  constexpr int32_t kMostLines = 3, kMostWords = 14;
+  constexpr uint32_t kMixedFontShare = 40;  // percent of the characters
+  const zqTmpStr<wchar_t> text = Trimmed(paragraph.m_unicode.Get());
+  if (LineCount(paragraph) > kMostLines || paragraph.m_font.count <= kMixedFontShare ||
+      paragraph.m_type == zqTextCaption || CaptionOf(View(text)) != zqCaptionOf::kNothing)
+    return false;
+  return HasLongWord(View(text)) && !IsOneOf(text[0], L"(/<>{}") && !IsWideDash(text[0]) &&
+         !IsBullet(paragraph.m_text) && !IsEquation(text) && !BeginsWithAddress(View(text)) &&
+         !HasFiveDots(paragraph.m_text) && CountWords(paragraph.m_text) <= kMostWords &&
+         !IsStatement(paragraph);
+}
+
+}  // namespace
+
+zqTitleLooks::Look zqTitleLooks::LookOf(const zqPGData& paragraph) {
+  const zqFontData& font = paragraph.m_font;
+  return {font.fontIndex,         std::lround(2 * font.vSize),
+          paragraph.m_colour,     font.smallCapitals || IsSetInCapitals(paragraph),
+          paragraph.m_underlined, paragraph.m_hasLead};
+}
+
+void zqTitleLooks::Collect(const zqPGData& paragraph, const zqPGData* next) {
+  constexpr int32_t kFarApart = 6;  // line heights
+  if (paragraph.m_lineCount == 0) return;
+  const bool mayBeTitle = MayBeTitle(paragraph);
+  Uses& uses = m_uses[LookOf(paragraph)];
+  if (!mayBeTitle && (LineCount(paragraph) > 1 || !IsStatement(paragraph))) {
+    ++uses.others;
+    return;
+  }
+  if (next == nullptr || next->m_page != paragraph.m_page) return;
+  const zqRect place = paragraph.AsRead(), below = next->AsRead();
+  if (below.bottom <= place.top || below.top > place.bottom + kFarApart * LineHeight(paragraph)) return;
+  if (mayBeTitle && LookOf(*next) == LookOf(paragraph) && MayBeTitle(*next)) return;
+  const bool heads = 2 * below.top > place.top + place.bottom && StandsOutFrom(paragraph, *next);
+  uses.titles += heads && mayBeTitle;
+  uses.others += !heads;
+}
+
+zqTitleLooks::Uses zqTitleLooks::UsesOf(const zqPGData& line) const {
+  const auto uses = m_uses.find(LookOf(line));
+  return uses != m_uses.end() ? uses->second : Uses{};
+}
+
+bool zqTitleLooks::AreTitles(const zqPGData& line) const {
+  const Uses uses = UsesOf(line);
+  return uses.titles > 1 && uses.titles >= 3 * uses.others && MayBeTitle(line);
+}
+
+bool zqTitleLooks::AreText(const zqPGData& line) const {
+  const Uses uses = UsesOf(line);
+  return uses.others > 3 && 4 * uses.titles <= uses.others;
+}

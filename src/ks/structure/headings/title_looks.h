@@ -1,0 +1,28 @@
+#pragma once
+#include <map>
+#include <tuple>
+
+#include "ks/structure/headings/font_stats.h"
+
+/// What the lines that look alike are to the text. Around a single one there may be anything: the edge of the
+/// page, a picture, another title. All together show whether such lines stand above text that is set plainer.
+class zqTitleLooks {
+ public:
+  void Collect(const zqPGData& paragraph, const zqPGData* next);
+  /// Most lines that look like this one head text.
+  bool AreTitles(const zqPGData& line) const;
+  /// Hardly any does.
+  bool AreText(const zqPGData& line) const;
+
+ private:
+  /// Face, half points, colour, capitals, a line under it, bold only at the beginning.
+  using Look = std::tuple<uint32_t, int64_t, uint32_t, bool, bool, bool>;
+  struct Uses {
+    int32_t titles = 0, others = 0;
+  };
+
+  static Look LookOf(const zqPGData& paragraph);
+  Uses UsesOf(const zqPGData& line) const;
+
+  std::map<Look, Uses> m_uses;
+};
