@@ -73,13 +73,20 @@ std::vector<Column> ColumnsFrom(std::span<const zqWSTLine> rows, size_t first, s
   return columns;
 }
 
+/// Whether the numbers go on from column to column, without a leap that is large beside the way so far. Those
+/// of a table, such as ages and rooms, may rise, too, but each column has its own.
 bool AreContents(std::vector<Column>& columns) {
-  constexpr size_t kFewest = 3;  // entries of a column
+  constexpr size_t kFewest = 3;     // entries of a column
+  constexpr int64_t kFarthest = 3;  // times as far as from the first number
   std::ranges::sort(columns, {}, [](const Column& column) { return column.place.left; });
   std::vector<int> pages;
   for (const Column& column : columns) {
-    if (column.pages.size() < kFewest || (!pages.empty() && pages.back() > column.pages.front()))
-      return false;
+    if (column.pages.size() < kFewest) return false;
+    const auto leaps = [&] {
+      return int64_t{column.pages.front()} - pages.back() >
+             kFarthest * (int64_t{pages.back()} - pages.front());
+    };
+    if (!pages.empty() && leaps()) return false;
     pages.insert(pages.end(), column.pages.begin(), column.pages.end());
   }
   return columns.size() > 1 && pages.front() < pages.back() && std::ranges::is_sorted(pages);
