@@ -972,10 +972,24 @@ TEST_F(DocStructure, ContentsNestGetTheirCaptionAndLeaveTheBookAlone) {
   }
   TurnTo(41);
   Add("Stray", kEntry);
-  EXPECT_EQ(
-      Analyse(),
-      "TOC[Caption[P:Contents] TOCI:Preface TOC[TOC[TOCI:Water TOC[TOCI:Wells TOCI:Canals]] TOCI:Roads]]" +
-          book + " TOCI:Stray");
+  EXPECT_EQ(Analyse(),
+            "TOC[Caption[P:Contents] TOCI:Preface TOC[TOCI:Water TOC[TOCI:Wells TOCI:Canals] TOCI:Roads]]" +
+                book + " TOCI:Stray");
+}
+
+TEST_F(DocStructure, EntriesOfContentsInColumnsHaveTheRankThatTheirColumnShows) {
+  TurnTo(1);
+  MarkContentsPage();
+  const int32_t start = top;
+  for (const int32_t column : {0, 2200}) {
+    top = start;
+    for (const char* text : {"Water", "Roads"}) Add(text, {.type = zqTextTocItem, .left = 600 + column});
+    Add("Bridges", {.type = zqTextTocItem, .left = 900 + column});
+    Add("Arches", {.type = zqTextTocItem, .left = 900 + column});
+  }
+  EXPECT_EQ(Analyse(),
+            "TOC[TOCI:Water TOCI:Roads TOC[TOCI:Bridges TOCI:Arches] TOCI:Water TOCI:Roads "
+            "TOC[TOCI:Bridges TOCI:Arches]]");
 }
 
 TEST_F(DocStructure, AParagraphGoesOnOnTheNextPageOnly) {

@@ -37,11 +37,6 @@ std::vector<zqContainer*> ContainersTagged(zqCSO& document, const char* tag) {
   return found;
 }
 
-void Rename(zqContainer& container, const char* tag) {
-  container.m_tag = tag;
-  container.SetModified(true);
-}
-
 /// The kid at an index and those after it, up to the next item.
 std::span<zqCSO* const> WithFollowingKids(const Kids& kids, size_t index, zqTextType itemType) {
   size_t end = index + 1;
@@ -294,8 +289,9 @@ bool GroupTOCItems(zqDocSurvey& doc) {
   for (const zqContainer* toc : ContainersTagged(doc.document, "TOC")) {
     if (!MakeNewTOCItems(*toc)) return false;
   }
+  // An entry with others below it is of the same rank as its neighbours.
   for (zqContainer* item : ContainersTagged(doc.document, "TOCI")) {
-    if (Count(KidsOf(*item)).IsMixed()) Rename(*item, "TOC");
+    if (Count(KidsOf(*item)).IsMixed() && !zqDissolve(item, false)) return false;
   }
   for (const Kids& run : KidsOnContentsPages(doc)) {
     if (!WrapLooseEntriesBetweenText(doc, run)) return false;

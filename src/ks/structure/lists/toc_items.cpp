@@ -41,6 +41,27 @@ void ReadLabel(zqListedItem& item) {
   }
 }
 
+/// Brings the columns of contents below each other. An entry has its rank by how far it stands in from the
+/// edge of its own column.
+void AlignColumns(zqListedItems& items) {
+  const auto beginsColumn = [](const zqListedItem& before, const zqListedItem& item) {
+    const zqRect &above = before.record->AsRead(), &own = item.record->AsRead();
+    return before.record->m_page == item.record->m_page && own.left > above.left && own.bottom < above.top;
+  };
+  const auto isOutside = [](const zqListedItem& a, const zqListedItem& b) { return a.Start() < b.Start(); };
+  int32_t edge = 0;  // of the column before
+  for (auto first = items.begin(); first != items.end();) {
+    const auto last = std::adjacent_find(first, items.end(), beginsColumn);
+    const auto end = last == items.end() ? last : last + 1;
+    const int32_t own = std::min_element(first, end, isOutside)->Start();
+    if (first != items.begin() && beginsColumn(first[-1], *first))
+      for (auto item = first; item != end; ++item) item->moved = edge - own;
+    else
+      edge = own;
+    first = end;
+  }
+}
+
 Contents FindTOCItems(const zqDocSurvey& doc) {
   Contents toc;
   zqFontStats fonts;
@@ -56,6 +77,7 @@ Contents FindTOCItems(const zqDocSurvey& doc) {
       doc.farEast ? toc.items.back().ReadLabelCJK() : ReadLabel(toc.items.back());
     }
   }
+  AlignColumns(toc.items);
   fonts.CalculateBodyTextFont(true);
   toc.largerFonts = fonts.SortFontList();
   const auto body = std::find_if(toc.largerFonts.begin(), toc.largerFonts.end(),
