@@ -240,6 +240,12 @@ std::vector<zqRect> RuledRow::MissingRules() const {
 
 }  // namespace
 
+bool HoldsBrokenValue(const std::vector<zqCSO*>& texts, const zqRect& cell, int32_t margin) {
+  const std::vector<LineInCell> lines = LinesOf(texts, cell);
+  return lines.size() > 1 && std::ranges::all_of(lines, &LineInCell::value) &&
+         IsBrokenValue(lines, int64_t{cell.Width()} - 2 * int64_t{margin});
+}
+
 int32_t RuleRowsOfValues(zqCSO& page, const zqTblPrototype& grid) {
   const zqObjectCache texts(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable));
   int32_t added = 0;

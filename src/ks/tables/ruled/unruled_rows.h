@@ -1,5 +1,8 @@
 #pragma once
 #include <cstdint>
+#include <vector>
+
+#include "foundation/rect.h"
 
 class zqCSO;
 class zqTblPrototype;
@@ -8,3 +11,7 @@ class zqTblPrototype;
 /// counts the beams. A value does not wrap: below another one, and with text beside both, it begins a row.
 /// Cells whose text belongs to all these rows, or runs through them, span them.
 int32_t RuleRowsOfValues(zqCSO& page, const zqTblPrototype& grid);
+
+/// Whether the texts of a cell are one value, broken because the cell is too narrow for it. The margin is
+/// what its text leaves free at the sides.
+bool HoldsBrokenValue(const std::vector<zqCSO*>& texts, const zqRect& cell, int32_t margin);

@@ -277,17 +277,39 @@ bool RowRuler::PartsRows(const TallRow& row, int32_t gap) const {
   return NumbersPart(row, below) || SpacingParts(row, gap) || FirstCellParts(row, below);
 }
 
-/// The lines in the cells of a row. Empty cells are left out.
-std::vector<OneDSet> LinesInCells(const zqObjectCache& texts, const zqTblPrototype& grid, int32_t row) {
-  std::vector<OneDSet> filled;
-  for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col) {
-    zqRect cell;
-    if (!grid.GetCell(row, col, nullptr, nullptr, nullptr, &cell, 0)) continue;
-    OneDSet lines;
-    for (zqCSO* text : texts.In(cell, kInCell)) lines += VisibleRectOf(*text).YProj();
-    if (lines.Count() > 0) filled.push_back(std::move(lines));
+/// A cell with text.
+struct FilledCell {
+  zqRect rect;
+  std::vector<zqCSO*> texts;
+};
+
+std::vector<std::vector<FilledCell>> FilledCells(zqCSO& page, const zqTblPrototype& grid) {
+  const zqObjectCache texts(TextsOf(&page));
+  std::vector<std::vector<FilledCell>> rows(grid.GetNumbOfRows());
+  for (int32_t row = 0; row < std::ssize(rows); ++row) {
+    for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col) {
+      FilledCell cell;
+      if (!grid.GetCell(row, col, nullptr, nullptr, nullptr, &cell.rect, 0)) continue;
+      cell.texts = texts.In(cell.rect, kInCell);
+      if (!cell.texts.empty()) rows[row].push_back(std::move(cell));
+    }
   }
-  return filled;
+  return rows;
+}
+
+/// What the text of a table keeps free at the sides of a cell; short lines leave more, and some text stands
+/// out.
+int32_t CellMargin(const std::vector<std::vector<FilledCell>>& rows) {
+  std::vector<int32_t> margins;
+  for (const std::vector<FilledCell>& row : rows)
+    for (const FilledCell& cell : row)
+      for (zqCSO* text : cell.texts)
+        margins.push_back(std::min(VisibleRectOf(*text).left - cell.rect.left,
+                                   cell.rect.right - VisibleRectOf(*text).right));
+  if (margins.empty()) return 0;
+  const auto quarter = margins.begin() + std::ssize(margins) / 4;
+  std::ranges::nth_element(margins, quarter);
+  return std::max(*quarter, 0);
 }
 
 }  // namespace
@@ -295,11 +317,21 @@ std::vector<OneDSet> LinesInCells(const zqObjectCache& texts, const zqTblPrototy
 bool IsRuledRowByRow(zqCSO& page, const zqTblPrototype& grid) {
   const int32_t rows = grid.GetNumbOfRows();
   if (rows <= 2) return false;  // nothing but a head and a body
-  const zqObjectCache texts(TextsOf(&page));
+  const std::vector<std::vector<FilledCell>> cells = FilledCells(page, grid);
+  const int32_t margin = CellMargin(cells);
   int32_t wrapped = 0, several = 0;
-  for (int32_t row = 0; row < rows; ++row) {
-    const std::vector<OneDSet> filled = LinesInCells(texts, grid, row);
-    if (filled.size() < 2) continue;  // text in one cell alone tells nothing
+  for (const std::vector<FilledCell>& row : cells) {
+    if (row.size() < 2) continue;  // text in one cell alone tells nothing
+    if (std::ranges::any_of(row, [margin](const FilledCell& cell) {
+          return HoldsBrokenValue(cell.texts, cell.rect, margin);
+        })) {
+      ++wrapped;
+      continue;
+    }
+    std::vector<OneDSet> filled;
+    for (const FilledCell& cell : row)
+      for (OneDSet& lines = filled.emplace_back(); zqCSO * text : cell.texts)
+        lines += VisibleRectOf(*text).YProj();
     const OneDSet& fullest =
         *std::ranges::max_element(filled, {}, [](const OneDSet& lines) { return lines.Count(); });
     if (fullest.Count() == 1) continue;

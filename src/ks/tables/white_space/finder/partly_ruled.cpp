@@ -249,9 +249,30 @@ bool GoesOnBelow(const zqLineMatrix& matrix, const zqRect& column, const zqSegm&
          GoesOnWithSmallLetter(View(WideTextOf(*above->line)), View(WideTextOf(*below->line)));
 }
 
+/// Whether a cell that spans rows has a line of text level with each of them: these are names that nobody has
+/// parted, and no text that belongs to all rows.
+bool NamesEachRow(const PartialTable& table, const zqRect& cell, int32_t row, int32_t rowSpan) {
+  const zqLineMatrix& matrix = table.text.matrix;
+  const std::vector<const zqWSTText*> names = LinesIn(matrix, cell);
+  // Text on one baseline has either no descenders, or the same height.
+  const auto isLevel = [](const zqWSTText* a, const zqWSTText* b) {
+    return 10 * std::min(Apart(a->rect.top, b->rect.top), Apart(a->rect.bottom, b->rect.bottom)) <=
+           a->rect.Height();
+  };
+  for (const int32_t end = row + rowSpan; row < end; ++row) {
+    zqRect beside = RowRect(table.grid, row);
+    beside.left = cell.right;
+    const std::vector<const zqWSTText*> texts = LinesIn(matrix, beside);
+    if (!texts.empty() && std::ranges::none_of(texts, [&](const zqWSTText* text) {
+          return std::ranges::any_of(names, [&](const zqWSTText* name) { return isLevel(name, text); });
+        }))
+      return false;
+  }
+  return true;
+}
+
 /// Leads the drawn rules that begin after the first column on through it, where they meet a gap between its
-/// texts. Those that were added for rows of values leave out the cells that span them, and few lines beside
-/// many rows name all of these.
+/// texts; but not through a cell that belongs to all of its rows.
 void DoHangingHorzBeams(PartialTable& table) {
   OneDSet lines, names;
   zqRect firstColumn;
@@ -260,14 +281,22 @@ void DoHangingHorzBeams(PartialTable& table) {
     if (!cell || !table.grid.GetCell(row, 0, &rowSpan, nullptr, nullptr, nullptr, 0)) continue;
     const OneDSet own = GetDetailSegs(table.text.matrix, *cell).y;
     lines += own;
-    if (own.Count() > 0 && 2 * own.Count() <= rowSpan) names += cell->YProj();
+    if (rowSpan > 1 && !NamesEachRow(table, *cell, row, rowSpan)) names += cell->YProj();
     firstColumn.Enclose(*cell);
   }
+  const auto isBesideSpan = [&](const zqBeam& beam) {
+    constexpr int32_t kNear = 32;  // units; a piece of a rule may begin anywhere
+    return beam.rect.left < firstColumn.right + kNear && (names & Middle(beam.rect.YProj()));
+  };
   for (const zqSegm& gap : Gaps(lines)) {
-    if (GoesOnBelow(table.text.matrix, firstColumn, gap)) continue;
-    for (zqBeam* beam : table.page.rules.Within(table.place, {gap.start - kUnderline + 1, gap.end - 1}, true))
-      if (!(beam->type & zqBeamVirtual) && beam->rect.left >= firstColumn.right &&
-          !(names & Middle(beam->rect.YProj())) && !table.InHeader(beam->rect))
+    const zqSegm reach(gap.start - kUnderline + 1, gap.end - 1);
+    const std::vector<zqBeam*> own = table.page.rules.Within(firstColumn, reach, true);
+    if (GoesOnBelow(table.text.matrix, firstColumn, gap) ||
+        std::ranges::any_of(own, [](const zqBeam* beam) { return IsSeparator(*beam); }))
+      continue;
+    for (zqBeam* beam : table.page.rules.Within(table.place, reach, true))
+      if (!(beam->type & zqBeamVirtual) && beam->rect.left >= firstColumn.right && !isBesideSpan(*beam) &&
+          !table.InHeader(beam->rect))
         beam->rect.left = table.place.left;
   }
 }
