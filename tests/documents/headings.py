@@ -162,11 +162,16 @@ def main():
         (place / "minutes.pdf").write_text(pdf([f"BT /F 11 Tf 14 TL 72 700 Td ({minutes}) ' ET"]))
         said = [text.split()[0] for _, tag, text in elements(host, place / "minutes.pdf", place) if tag == "P"]
         formula = "/B 14 Tf (= 2 + n/2) ' 0 -40 Td"
-        points = ["I. Opening", "II. Fees of the Harbour", "III. New Boats"]
+        points = ["I. Opening", "II. Fees of the Harbour", "III. New Boats", "IV. Other Matters", "V. Closing"]
         text = "(-Rosen speaks for as long as in the last years.) ' (-Chen asks what it costs, and nobody knows.) '"
-        said_below = " ".join(f"0 -28 Td ({point}) ' {text}" for point in points)
+        said_below = " ".join(f"0 -28 Td ({point}) ' {text if point != points[3] else ''}" for point in points)
         (place / "points.pdf").write_text(pdf([f"BT 18 TL 72 740 Td {formula} /F 11 Tf 14 TL {said_below} ET"]))
         pointed = [text.strip() for _, tag, text in elements(host, place / "points.pdf", place) if re.fullmatch(r"H\d", tag)]
+        checked = " ".join(f"0 -10 Td ({what} is written down with the hour.) '" for what in ("The level", "The time", "The weather", "Any noise"))
+        (place / "steps.pdf").write_text(pdf([
+            f"BT /F 11 Tf 14 TL 72 700 Td (1. Fill the tank up to the mark.) ' {checked} 0 -10 Td (2. Start the pump, and wait until the needle of the dial stands) ' ET",
+            "BT /F 11 Tf 14 TL 72 740 Td (at rest for as long as a minute.) ' 0 -10 Td (3. Close the valve.) ' ET"]))
+        steps = [text[:2] for _, tag, text in elements(host, place / "steps.pdf", place) if tag == "LI"]
         # All but the last line stands on the first page.
         notice = " ".join(f"/F 14 Tf 0 -14 Td ({name}) ' /F 11 Tf (The council reviews this plan for the coming winter, and reports on its cost.) '"
                           for name in ("Repairs", "Costs", "Results"))
@@ -215,6 +220,7 @@ def main():
         "above and below the contents": (titled[0][:3], ["A Plan for the Winter", "1 Water", "2 Roads"]),
         "a poster, as a page of a book": (told[1], told[0]),
         "points of minutes in the type of the text, below a bold formula": (pointed, points),
+        "steps with much below them, on two pages": (steps, ["1.", "2.", "3."]),
         "a notice whose last line stands on the next page": (noticed, ["Repairs", "Costs", "Results"]),
         "a number above its name, and small titles that recur": (
             cooked, [title for n, name in enumerate(("Soup", "Bread", "Cake"), 1) for title in (f"Chapter {n} {name}", "Ingredients", "Method")]),

@@ -1,4 +1,6 @@
 #pragma once
+#include <set>
+
 #include "engine/ks.h"
 #include "foundation/onedset.h"
 #include "ks/structure/headings/font_stats.h"
@@ -22,6 +24,7 @@ struct zqDocSurvey {
   zqFontStats fonts{};
   zqLabelSeries series{};
   zqTitleLooks looks{};
+  std::set<uint32_t> headings{};  ///< slots of what may be one, list items among them
   OneDSet sideColumns{};  ///< narrow columns at the left and right end of the text
   uint32_t steps = 0;
   bool cancelled = false;

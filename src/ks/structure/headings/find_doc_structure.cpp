@@ -62,8 +62,10 @@ bool zqFindDocStructKS::Process(zqCSO* document) {
   SurveyFontsAndColumns(doc);
 
   // Where the tree refuses a move, that step ends with what it has made. The others do not build on it.
-  DoListStructure(doc);
-  if (!doc.cancelled && !DoDocStructure(doc)) return SetError(zqStatusNoMemory);
+  zqHeadingCandidates headings;
+  FindHeadings(doc, headings);
+  if (!doc.cancelled) DoListStructure(doc);
+  if (!doc.cancelled && !DoDocStructure(doc, headings)) return SetError(zqStatusNoMemory);
   if (doc.cancelled) return SetError(zqStatusCancelled);
   DoTOCItemStructure(doc);
   return true;

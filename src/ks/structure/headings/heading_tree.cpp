@@ -191,13 +191,17 @@ void ReDoAllUpperItems(zqDblList& list) {
 
 }  // namespace
 
-bool DoDocStructure(zqDocSurvey& doc) {
-  constexpr int32_t kFewInCapitals = 10;
-  if (!doc.fonts.KnowsBodyText()) return true;
-  zqHeadingCandidates candidates;
+void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
+  if (!doc.fonts.KnowsBodyText()) return;
   FindCandidates(doc, candidates);
-  if (doc.cancelled) return true;
+  if (doc.cancelled) return;
   FilterOutFalseItems(doc, candidates);
+  for (const Heading* c = FirstEntry<Heading>(candidates.list); c != nullptr; c = NextEntry(c))
+    doc.headings.insert(c->m_slot);
+}
+
+bool DoDocStructure(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
+  constexpr int32_t kFewInCapitals = 10;
   if (candidates.list.GetCount() == 0) return true;
 
   auto tree = std::make_unique<zqSubDblList>();

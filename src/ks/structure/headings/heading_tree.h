@@ -1,6 +1,8 @@
 #pragma once
-#include "ks/structure/headings/doc_survey.h"
+#include "ks/structure/headings/heading_candidates.h"
 
-/// Finds the headings, ranks them by their fonts and numbers, and leaves their outline in the keeper
-/// "DocStructData". False when it cannot be stored.
-bool DoDocStructure(zqDocSurvey& doc);
+/// Finds what may be a heading. The survey remembers it for the lists, which end there.
+void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates);
+/// Ranks the headings by their fonts and numbers, and leaves their outline in the keeper "DocStructData".
+/// False when it cannot be stored.
+bool DoDocStructure(zqDocSurvey& doc, zqHeadingCandidates& candidates);

@@ -257,6 +257,12 @@ bool DissolveItemParts(zqCSO& object) {
   return true;
 }
 
+void MakePlainParagraph(zqParagraph* item) {
+  if (item == nullptr) return;
+  if (item->Type() != zqTextBody) item->SetType(zqTextBody, true);
+  DissolveItemParts(*item);
+}
+
 bool GroupListItems(zqDocSurvey& doc) {
   for (const zqContainer* list : ContainersTagged(doc.document, "L")) {
     const Kids kids = zqAllKids(*list);

@@ -7,6 +7,8 @@
 
 /// Takes away the containers of labels and texts in the object, and leaves what they hold.
 bool DissolveItemParts(zqCSO& object);
+/// Of an item, without the containers of its label and its text. Null is no harm.
+void MakePlainParagraph(zqParagraph* item);
 /// What stands in a list between two items, such as a paragraph, a picture or an inner list, goes into the
 /// body of the first: who listens hears one list, as long as it is on the page.
 bool GroupListItems(zqDocSurvey& doc);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "foundation/list_labels.h"
 #include "ks/common/texts.h"
@@ -65,6 +66,30 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
         ++count > kMostBetweenItems || body.m_rect.top - first.bottom > kWideGap ||
         IsSetLarger(body, *item.record) ||
         (!doc.farEast && FontKey(body.m_font) != FontKey(item.Font()) && !IsRemark(body, item)))
+      return false;
+  }
+  return true;
+}
+
+/// Whether a list goes on from an item to the one that counts on from it. Pictures, formulas and further text
+/// may stand between, also the end of a page; but no heading but those of its parts, no text further out than
+/// the items, and none in larger type, as there is between the notes of two pages.
+bool GoesOnBehindText(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
+  constexpr int32_t kAligned = 5;
+  constexpr float kHardlyLarger = 0.4f;  // points
+  if (item.record->m_page - before.record->m_page > 1) return false;
+  const zqRect &above = before.record->AsRead(), &below = item.record->AsRead();
+  for (uint32_t slot = doc.index.NextSlot(before.slot); slot != 0 && slot < item.slot;
+       slot = doc.index.NextSlot(slot)) {
+    const zqPGData& text = *doc.index.CurrPGData(slot);
+    const bool heading =
+        doc.headings.contains(slot) && !IsKidIdFormat(before.Id(), GetFirstWord(text.m_text));
+    if (!heading && IsRunning(text)) continue;
+    const zqRect& place = text.AsRead();
+    const bool besideItem =
+        text.m_page != before.record->m_page || (place.left > above.right && below.left > above.right);
+    if (heading || text.m_font.vSize > item.Font().vSize + kHardlyLarger ||
+        place.left < (besideItem ? below : above).left - kAligned)
       return false;
   }
   return true;
@@ -134,42 +159,23 @@ struct Run {
            *static_cast<const wchar_t*>(a) == *static_cast<const wchar_t*>(b);
   }
 
-  bool IsInHeadingType(const zqListedItem& item) const {
-    constexpr float kClearlyLarger = 1;  // point
-    return doc.fonts.KnowsBodyText() && !doc.fonts.SimilarToBodyFont(item.Font(), kClearlyLarger);
-  }
-
-  /// Whether an item is the title of the next section, and so was the one before it: something stands below
-  /// each. They count in the type of headings, or are lettered "A." and "B." as in papers. Those have more
-  /// below them than the items of an inner list; below a question there may be white to write on.
-  bool HeadsSection(size_t index) const {
-    const zqListedItem& item = items[index];
-    const std::string_view id = item.Id();
-    const bool counts = CheckSecNum(id) || RomanValue(id.substr(0, id.find('.'))) != 0;
-    const bool inHeadingType = counts && IsInHeadingType(*last) && IsInHeadingType(item);
-    const zqListedItem& before = inHeadingType ? *last : items[index - 1];
-    const int32_t below =
-        item.record->m_rect.top - before.record->m_rect.bottom;  // negative in the next column
-    const bool lettered = IsLetteredNumber(id) && before.record->m_page == item.record->m_page &&
-                          (below > kWideGap || below < 0);
-    const zqParagraph* const above = doc.index.ParagraphOf(before.slot);
-    return !rules.contents && (inHeadingType || lettered) && above != nullptr &&
-           above->Next() != doc.index.ParagraphOf(item.slot);
-  }
-
   bool IsNext(std::string_view id) const {
     return rules.labels && !rules.contents && IsNextLabel(previousId.empty() ? first.Id() : previousId, id);
   }
 
   bool GoesOnWith(size_t index) {
     const zqListedItem& item = items[index];
-    if (!FontFits(item) || HeadsSection(index)) return false;
+    if (!FontFits(item)) return false;
     // After the clauses "1.1" and "1.2" a bold "2." is the title of the next ones.
     if (numbered && !rules.contents && IsHeavy(item.Font()) && !IsHeavy(first.Font()) &&
         IsSubSecNum(items[index - 1].Id()) && !IsSubSecNum(item.Id()))
       return false;
-    if (!IsNext(item.Id()) &&
-        (numbered ? !NumberFits(index) : !IsLabelledAlike(item.Id()) || (doc.farEast && !FitsCJK(item))))
+    if (IsNext(item.Id())) {
+      const zqListedItem& before = *std::exchange(last, &item);
+      previousId = item.Id();
+      return !IsToldAgain(items, index) && GoesOnBehindText(doc, before, item);
+    }
+    if ((numbered ? !NumberFits(index) : !IsLabelledAlike(item.Id()) || (doc.farEast && !FitsCJK(item))))
       return false;
     last = &item;
     previousId = item.Id();
@@ -195,21 +201,34 @@ void zqListedItem::ReadLabelCJK() {
   idType = label.kind;
 }
 
+zqListedItem zqItemOf(uint32_t slot, const zqPGData& record) {
+  zqListedItem item{slot, &record};
+  if (item.IsFarEast()) item.ReadLabelCJK();
+  if (item.id.length() != 0) return item;
+  zqTmpStr<char> word = TextOf(GetFirstWord(record.m_text));
+  int16_t bullets = 0;
+  if (zqKS::IsListLabel(word, bullets) || (bullets > 0 && zqKS::GetBulletLabel(word))) item.id = word;
+  return item;
+}
+
 size_t FindLastItemByLayer(const zqDocSurvey& doc, zqListedItems& items, size_t first, const zqSegm& layer,
                            const zqRunRules& rules) {
   Run run{doc, items, rules, items[first]};
   size_t last = first;
+  bool interrupted = false;
   for (size_t i = first + 1; i < items.size(); ++i) {
     zqListedItem& item = items[i];
     if (item.taken) {
-      // An inner list, which the run passes over as long as nothing interrupts it.
-      if (!rules.contents && (IsInLaterColumn(item.Place(), run.first.Place()) ||
-                              !BeConsecutivePG(doc, items, i, run.numbered, false)))
-        break;
+      // An inner list, which the run passes over as long as nothing interrupts it, or it counts on behind
+      // that.
+      interrupted =
+          interrupted || (!rules.contents && (IsInLaterColumn(item.Place(), run.first.Place()) ||
+                                              !BeConsecutivePG(doc, items, i, run.numbered, false)));
     } else if (!item.IsIn(layer)) {
       if (last != first || item.Start() < layer.start || (rules.contents && IsBoldFont(item.Font()))) break;
       item.taken = rules.contents;
-    } else if (run.GoesOnWith(i)) {
+    } else if ((!interrupted || run.IsNext(item.Id())) && run.GoesOnWith(i)) {
+      interrupted = false;
       item.taken = true;
       last = i;
     } else {

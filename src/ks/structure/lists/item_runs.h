@@ -14,6 +14,7 @@
 struct zqListedItem {
   std::string_view Id() const { return View(id); }
   const zqFontData& Font() const { return record->m_font; }
+  bool IsFarEast() const { return (record->m_glyphTypes & zqGlyphsFarEast) != 0; }
   bool IsVertical() const { return record->m_writingMode == zqWriteTbRl; }
   zqRect Place() const {
     zqRect place = record->AsRead();
@@ -38,6 +39,8 @@ struct zqListedItem {
   bool taken = false;  ///< by a run, of whichever layer
 };
 using zqListedItems = std::vector<zqListedItem>;
+/// With the label that the paragraph begins with, if it has one.
+zqListedItem zqItemOf(uint32_t slot, const zqPGData& record);
 
 struct zqRunRules {
   bool labels = false;  ///< the labels must go together

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <span>
 
 #include "foundation/list_labels.h"
@@ -10,6 +11,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/structure/lists/item_groups.h"
 #include "ks/structure/lists/item_runs.h"
+#include "ks/structure/lists/item_series.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
 #include "run/keeper_names.h"
@@ -18,8 +20,6 @@ namespace {
 
 /// Numbers may be set to the right, so that "10." begins further out.
 constexpr int32_t kLayerWidth = 50;
-
-bool IsFarEast(const zqPGData& record) { return (record.m_glyphTypes & zqGlyphsFarEast) != 0; }
 
 /// The entries of the table of contents by their labels. A numbered heading looks like a list item.
 class ContentsTitles {
@@ -46,27 +46,6 @@ class ContentsTitles {
   std::multimap<std::string_view, const zqDocStructData*> m_entries;
 };
 
-/// The item becomes a plain paragraph, without the containers of its label and its text.
-void CvtSingleLItoPG(zqParagraph* paragraph) {
-  if (paragraph == nullptr) return;
-  if (paragraph->Type() != zqTextBody) paragraph->SetType(zqTextBody, true);
-  DissolveItemParts(*paragraph);
-}
-
-zqTmpStr<char> LabelOf(const zqPGData& record) {
-  zqTmpStr<char> word = TextOf(GetFirstWord(record.m_text));
-  int16_t bullets = 0;
-  if (zqKS::IsListLabel(word, bullets) || (bullets > 0 && zqKS::GetBulletLabel(word))) return word;
-  return {};
-}
-
-zqListedItem ItemOf(uint32_t slot, const zqPGData& record) {
-  zqListedItem item{slot, &record};
-  if (IsFarEast(record)) item.ReadLabelCJK();
-  if (item.id.length() == 0) item.id = LabelOf(record);
-  return item;
-}
-
 /// Web browsers print bullets as drawings. What the text begins with is no label then.
 bool HasDrawnLabel(zqParagraph* item) {
   if (item == nullptr) return false;
@@ -76,23 +55,7 @@ bool HasDrawnLabel(zqParagraph* item) {
   });
 }
 
-/// Whether only the next page shows that a paragraph begins with a label: "1)" may as well belong to a
-/// sentence.
-bool BeginsListOfNextPage(const zqParagraphIndex& index, uint32_t slot) {
-  constexpr int32_t kMostBetween = 3;  // running heads and feet
-  const zqPGData& own = *index.CurrPGData(slot);
-  const zqListedItem item = ItemOf(slot, own);
-  if (own.m_type != zqTextBody || CountOfLabel(item.Id()).empty()) return false;
-  for (int32_t i = 0; i <= kMostBetween && (slot = index.NextSlot(slot)) != 0; ++i) {
-    const zqPGData& next = *index.CurrPGData(slot);
-    if (next.m_type == zqTextListItem)
-      return next.m_page == own.m_page + 1 && FontKey(next.m_font) == FontKey(own.m_font) &&
-             IsNextLabel(item.Id(), ItemOf(slot, next).Id());
-  }
-  return false;
-}
-
-zqListedItems FindListItems(zqDocSurvey& doc) {
+zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
   const ContentsTitles contents(
       OutlineOf(doc.source.GetKeeper(zqKeeperDoc, kDocStructDataKeeper), zqOutlineOfContents));
   const zqLiPtrArray* const places = FindItemPlaces(doc);
@@ -102,14 +65,16 @@ zqListedItems FindListItems(zqDocSurvey& doc) {
     zqParagraph* const paragraph = doc.index.ParagraphOf(slot);
     if (record == nullptr) continue;
     if (record->m_type != zqTextListItem) {
-      if (paragraph == nullptr || !BeginsListOfNextPage(doc.index, slot)) continue;
+      // What begins with "1)" may as well belong to a sentence, until the next page shows that "2)" follows.
+      if (paragraph == nullptr || series.RoleOf(slot) != zqItemSeries::kItems) continue;
       paragraph->SetType(zqTextListItem, true);
     }
     if (doc.index.IsItOnTocIndexPage(record->m_page) || IsFooterHeader(doc.index, slot) ||
-        (paragraph != nullptr && IsFootnote(*paragraph)) || contents.InTOCPageList(*record)) {
-      CvtSingleLItoPG(paragraph);
+        (paragraph != nullptr && IsFootnote(*paragraph)) || contents.InTOCPageList(*record) ||
+        series.RoleOf(slot) == zqItemSeries::kSections) {
+      MakePlainParagraph(paragraph);
     } else {
-      items.push_back(ItemOf(slot, *record));
+      items.push_back(zqItemOf(slot, *record));
       if (HasDrawnLabel(paragraph)) items.back().id = zqTmpStr<char>(&zqNarrowBullet, 1);
       const zqLIData* const place = places != nullptr && paragraph != nullptr
                                         ? places->Get(static_cast<uint32_t>(paragraph->m_liDataIndex))
@@ -260,7 +225,7 @@ class Alignment {
 zqListNumberingType NumberingOf(const zqListedItem& first, const zqListedItem& later) {
   const bool small = std::ranges::any_of(first.Id(), [](char c) { return c >= 'a' && c <= 'z'; });
   const zqListNumberingType letters = small ? zqNumberLowerAlpha : zqNumberUpperAlpha;
-  if (IsFarEast(*first.record)) {
+  if (first.IsFarEast()) {
     if (first.idType == zqIdLetter) return letters;
     return first.idType == zqIdNone || first.idType == zqIdRoman ? zqNumberNone : zqNumberDecimal;
   }
@@ -406,19 +371,22 @@ bool IsItemAlone(const zqParagraphIndex& index, uint32_t slot) {
   return hasBullet && !IsBoldTitle(index, slot);
 }
 
-bool OrganizeListItems(const zqDocSurvey& doc, zqListedItems& items, const zqSegm& layer, LayerWalk walk) {
+/// Items of one layer, by their places.
+struct ItemRun {
+  size_t first, last;
+};
+using ItemRuns = std::vector<ItemRun>;
+
+ItemRuns FindRuns(const zqDocSurvey& doc, zqListedItems& items, const zqSegm& layer) {
+  ItemRuns runs;
   for (size_t i = 0; i < items.size(); ++i) {
     if (!items[i].IsIn(layer)) continue;
-    const size_t last = FindLastItemByLayer(doc, items, i, layer, {.labels = !IsFarEast(*items[i].record)});
+    const size_t last = FindLastItemByLayer(doc, items, i, layer, {.labels = !items[i].IsFarEast()});
     items[i].taken = true;
-    if (last == i && !IsItemAlone(doc.index, items[i].slot)) {
-      CvtSingleLItoPG(doc.index.ParagraphOf(items[i].slot));
-    } else if (!walk.MakeList(items[i], items[last])) {
-      return false;
-    }
+    runs.push_back({i, last});
     i = last;
   }
-  return true;
+  return runs;
 }
 
 bool IsLooseItem(const zqCSO* object) {
@@ -435,11 +403,11 @@ bool SettleLooseItems(const zqDocSurvey& doc) {
     const zqPGData* const record = doc.index.RecordOf(*first);
     const bool alone = !IsLooseItem(first->Next());
     if (alone && !IsItemAlone(doc.index, doc.index.SlotOf(*first))) {
-      CvtSingleLItoPG(static_cast<zqParagraph*>(first));
+      MakePlainParagraph(static_cast<zqParagraph*>(first));
       continue;
     }
     const auto itemOf = [&doc](const zqCSO& object) {
-      return ItemOf(doc.index.SlotOf(object), *doc.index.RecordOf(object));
+      return zqItemOf(doc.index.SlotOf(object), *doc.index.RecordOf(object));
     };
     const zqCSO& second = alone ? *first : *first->Next();
     const bool known = record != nullptr && doc.index.RecordOf(second) != nullptr;
@@ -456,15 +424,35 @@ bool SettleLooseItems(const zqDocSurvey& doc) {
 }  // namespace
 
 bool DoListStructure(zqDocSurvey& doc) {
-  zqListedItems items = FindListItems(doc);
+  const zqItemSeries series(doc);
+  zqListedItems items = FindListItems(doc, series);
   if (doc.cancelled) return true;
   AlignNumbersSetRight(items);
   const Alignment alignment(doc.index, items);
   OneDSet layers;
   for (const zqListedItem& item : items) layers += zqSegm(item.Start(), item.Start() + kLayerWidth);
-  const std::vector<zqCSO*> paragraphs = zqCollect(doc.document, zqTypeParagraph);
+  std::vector<ItemRuns> runs;
+  std::set<uint32_t> listed;  // slots of what stands in a run with others
   for (int32_t i = layers.Count(); i-- > 0;) {
-    if (!OrganizeListItems(doc, items, layers.GetSegm(i), {doc, paragraphs, alignment})) return false;
+    const zqSegm& layer = layers.GetSegm(i);
+    runs.push_back(FindRuns(doc, items, layer));
+    for (const ItemRun& run : runs.back()) {
+      for (size_t item = run.first; run.first != run.last && item <= run.last; ++item)
+        if (items[item].IsIn(layer)) listed.insert(items[item].slot);
+    }
+  }
+
+  const std::vector<zqCSO*> paragraphs = zqCollect(doc.document, zqTypeParagraph);
+  for (const ItemRuns& layer : runs) {
+    LayerWalk walk(doc, paragraphs, alignment);
+    for (const auto& [first, last] : layer) {
+      const uint32_t slot = items[first].slot;
+      if (first == last && !IsItemAlone(doc.index, slot) && !series.AreMostly(slot, listed)) {
+        MakePlainParagraph(doc.index.ParagraphOf(slot));
+      } else if (!walk.MakeList(items[first], items[last])) {
+        return false;
+      }
+    }
   }
   if (!SettleLooseItems(doc)) return false;
   if (items.empty()) return true;

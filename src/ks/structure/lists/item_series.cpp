@@ -1,0 +1,102 @@
+#include "ks/structure/lists/item_series.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "foundation/list_labels.h"
+
+namespace {
+
+constexpr size_t kNone = SIZE_MAX;
+
+bool IsFirstLabel(std::string_view label) {
+  const std::string_view count = CountOfLabel(label);
+  return count == "1" || count == "a" || count == "A" || count == "i" || count == "I";
+}
+
+/// All paragraphs that begin with a label that counts: of a series, a page may have taken some for items
+/// only.
+zqListedItems FindCounted(const zqParagraphIndex& index) {
+  zqListedItems counted;
+  for (uint32_t slot = 1; slot < index.NumSlots(); ++slot) {
+    const zqPGData* const record = index.CurrPGData(slot);
+    if (record == nullptr || (record->m_type != zqTextListItem && record->m_type != zqTextBody) ||
+        index.IsItOnTocIndexPage(record->m_page))
+      continue;
+    zqListedItem item = zqItemOf(slot, *record);
+    if (!CountOfLabel(item.Id()).empty()) counted.push_back(std::move(item));
+  }
+  return counted;
+}
+
+/// What one counts on from, in the same type; kNone where there is nothing.
+size_t FindBefore(const zqListedItems& counted, size_t index) {
+  constexpr size_t kExamined = 200;
+  constexpr int32_t kAligned = 50;  // units
+  const zqListedItem& item = counted[index];
+  const int32_t left = item.record->AsRead().left;
+  if (IsFirstLabel(item.Id())) return kNone;
+  for (size_t i = index; i-- > 0 && index - i <= kExamined;) {
+    const zqListedItem& other = counted[i];
+    const zqRect& place = other.record->AsRead();
+    const bool below = other.record->m_page == item.record->m_page && place.right > left;
+    if (FontKey(other.Font()) != FontKey(item.Font()) || (below && std::abs(place.left - left) > kAligned))
+      continue;
+    if (IsNextLabel(other.Id(), item.Id())) return i;
+    if (other.Id() == item.Id()) return kNone;  // of another series
+  }
+  return kNone;
+}
+
+}  // namespace
+
+zqItemSeries::zqItemSeries(zqDocSurvey& doc) {
+  const zqListedItems counted = FindCounted(doc.index);
+  for (size_t i = 0; i < counted.size(); ++i) {
+    const size_t before = FindBefore(counted, i);
+    size_t place = before != kNone ? m_places[counted[before].slot] : m_series.size();
+    if (before == kNone || m_series[place].slots.back() != counted[before].slot) {
+      place = m_series.size();
+      m_series.emplace_back();
+    }
+    m_series[place].slots.push_back(counted[i].slot);
+    m_places[counted[i].slot] = place;
+  }
+  for (Series& series : m_series) {
+    if (series.slots.size() < 2) continue;
+    series.role = FindRole(doc, series.slots);
+    if (series.role != kItems) continue;
+    for (const uint32_t slot : series.slots) doc.headings.erase(slot);
+  }
+}
+
+zqItemSeries::Role zqItemSeries::FindRole(const zqDocSurvey& doc, const std::vector<uint32_t>& slots) const {
+  constexpr int32_t kLongText = 6;  // paragraphs
+  size_t titles = 0, items = 0, texts = 0, longTexts = 0;
+  for (size_t i = 0; i < slots.size(); ++i) {
+    titles += doc.headings.contains(slots[i]);
+    items += doc.index.CurrPGData(slots[i])->m_type == zqTextListItem;
+    if (i + 1 == slots.size()) break;  // what follows the last need not belong to it
+    int32_t count = 0;
+    for (uint32_t slot = doc.index.NextSlot(slots[i]); slot < slots[i + 1]; slot = doc.index.NextSlot(slot))
+      count += doc.index.CurrPGData(slot)->m_type != zqTextListItem;
+    texts += doc.index.NextSlot(slots[i]) != slots[i + 1];
+    longTexts += count > kLongText;
+  }
+  const size_t gaps = slots.size() - 1;
+  if ((2 * titles > slots.size() && 2 * texts >= gaps) || 2 * longTexts > gaps) return kSections;
+  return 2 * items >= slots.size() ? kItems : kAlone;
+}
+
+zqItemSeries::Role zqItemSeries::RoleOf(uint32_t slot) const {
+  const auto place = m_places.find(slot);
+  return place != m_places.end() ? m_series[place->second].role : kAlone;
+}
+
+bool zqItemSeries::AreMostly(uint32_t slot, const std::set<uint32_t>& listed) const {
+  const auto place = m_places.find(slot);
+  if (place == m_places.end()) return false;
+  const std::vector<uint32_t>& slots = m_series[place->second].slots;
+  return 2 * std::ranges::count_if(slots, [&](uint32_t s) { return listed.contains(s); }) >=
+         std::ssize(slots);
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include <map>
+#include <vector>
+
+#include "ks/structure/lists/item_runs.h"
+
+/// The paragraphs that count on from each other, such as "I." to "XII.", wherever they stand. Those of one
+/// series have one role, whatever stands above or below the single one.
+class zqItemSeries {
+ public:
+  enum Role {
+    kAlone,     ///< of no series
+    kSections,  ///< headings, or clauses with long texts below them
+    kItems,
+  };
+
+  /// What the survey took for headings and is items is none from then on.
+  explicit zqItemSeries(zqDocSurvey& doc);
+
+  Role RoleOf(uint32_t slot) const;
+  /// Whether most of an item's series stand in lists, by the slots of those that do.
+  bool AreMostly(uint32_t slot, const std::set<uint32_t>& listed) const;
+
+ private:
+  struct Series {
+    std::vector<uint32_t> slots;
+    Role role = kAlone;
+  };
+  Role FindRole(const zqDocSurvey& doc, const std::vector<uint32_t>& slots) const;
+
+  std::vector<Series> m_series;
+  std::map<uint32_t, size_t> m_places;  ///< by slot
+};
