@@ -178,6 +178,9 @@ class zqKS {
   static bool CheckNumberPeriod(zqTextLine* line);
   static bool IsFormattedListItemCJK(const zqTmpStr<wchar_t>& text, int16_t& length);
   static bool IsFormattedListItemCJK(zqTextLine* line);
+  /// The Latin label that counts as much as that of a far-east text: "1." for "一、", "(b)" for "（イ）".
+  /// Empty without one.
+  static std::string CountedLabelCJK(const zqTmpStr<wchar_t>& text, int16_t& length);
   static bool IsParenthesizedNumber(const zqTmpStr<wchar_t>& text, int16_t& length);
   static bool IsBulletCJK(const wchar_t* c);
   static bool IsBulletCJK(zqTextLine* line);

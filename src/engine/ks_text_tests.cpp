@@ -120,14 +120,15 @@ bool IsDrawnBullet(zqTextLine& line, zqCSO& figure) {
          end <= start + block / 2 && middle >= line.Before() && middle <= line.After();
 }
 
-/// "1)", "b)" or "iv)" at the beginning of a text.
+/// "1)", "b)" or "iv)" at the beginning of a text, also "1006." and the number of "6.Tasks".
 std::string LabelWithoutOpening(zqTextLine& line) {
   zqTmpStr<char> text;
   line.GetTextString(text);
   text.StripLeadingSpaces();
   const std::string_view all = View(text), label = all.substr(0, all.find(' '));
-  const bool found =
-      label.size() < all.size() && label.ends_with(')') && CountOfLabel(label).size() + 1 == label.size();
+  if (const std::string_view number = NumberWithoutBlank(all); !number.empty()) return std::string(number);
+  const bool closed = label.ends_with(')') || label.ends_with('.');
+  const bool found = label.size() < all.size() && closed && CountOfLabel(label).size() + 1 == label.size();
   return std::string(found ? label : std::string_view());
 }
 
@@ -327,33 +328,48 @@ bool zqKS::CheckNumberPeriod(zqTextLine* line) {
   return CheckNumberPeriod(LineText(line), length);
 }
 
-/// "一、" or "가." at the beginning of a text, as the Latin label that counts as much, and how long it is.
-/// Empty for others.
-static std::string CountedLabelCJK(const zqTmpStr<wchar_t>& text, int16_t& length) {
-  constexpr std::wstring_view kNumerals = L"一二三四五六七八九十", kHangul = L"가나다라마바사아자차카타파하";
-  const std::wstring_view all(static_cast<const wchar_t*>(text), static_cast<size_t>(text.length()));
-  size_t end = std::min(all.find_first_not_of(kNumerals), all.size());
-  std::string label;
-  if (end > 0 && end <= 3) {
-    size_t value = 0;
-    for (const wchar_t c : all.substr(0, end)) {
-      const size_t digit = kNumerals.find(c) + 1;
+/// The number or letter that a far-east text counts with at a place, in Latin; end becomes the place behind
+/// it. Empty for others.
+static std::string CountCJK(std::wstring_view text, size_t& end) {
+  constexpr std::wstring_view kNumerals = L"一二三四五六七八九十", kHangul = L"가나다라마바사아자차카타파하",
+                              kKatakana = L"アイウエオカキクケコサシスセソタチツテト";
+  constexpr size_t kMostDigits = 3;
+  const size_t start = end;
+  size_t value = 0;
+  for (; end < text.size() && IsWideDigit(text[end]); ++end) value = 10 * value + (text[end] & 0xF);
+  if (end == start) {
+    for (; end < text.size() && kNumerals.find(text[end]) != kNumerals.npos; ++end) {
+      const size_t digit = kNumerals.find(text[end]) + 1;
       value = digit == 10 ? 10 * std::max(value, size_t{1}) : value + digit;
     }
-    label = std::to_string(value);
-  } else if (end == 0 && !all.empty() && kHangul.find(all[0]) != all.npos) {
-    label = static_cast<char>('a' + kHangul.find(all[0]));
-    end = 1;
   }
-  if (label.empty() || end == all.size() || !IsIn(L"\u3001.\uFF0E", all[end])) return {};
+  if (end > start) return end - start <= kMostDigits ? std::to_string(value) : std::string();
+  for (const std::wstring_view letters : {kHangul, kKatakana}) {
+    const size_t place = start < text.size() ? letters.find(text[start]) : letters.npos;
+    if (place == letters.npos) continue;
+    ++end;
+    return {static_cast<char>('a' + place)};
+  }
+  return {};
+}
+
+std::string zqKS::CountedLabelCJK(const zqTmpStr<wchar_t>& text, int16_t& length) {
+  const std::wstring_view all(static_cast<const wchar_t*>(text), static_cast<size_t>(text.length()));
+  const bool opened = !all.empty() && IsIn(L"([\uFF08\uFF3B", all[0]);
+  size_t end = opened;
+  const std::string count = CountCJK(all, end);
+  if (count.empty() || end >= all.size()) return {};
+  const bool closed = IsIn(L")]\uFF09\uFF3D", all[end]);
+  if (opened ? !closed : !closed && !IsIn(L"\u3001.\uFF0E", all[end])) return {};
+  if (!closed && end + 1 < all.size() && IsWideDigit(all[end + 1])) return {};  // "1.5"
   length = static_cast<int16_t>(end + 1);
-  return label + '.';
+  return (opened ? "(" : "") + count + (closed ? ')' : '.');
 }
 
 static std::string LabelOfLineCJK(zqTextLine& line) {
   const zqTmpStr<wchar_t> text = LineText(&line);
   int16_t length = 0;
-  const std::string label = CountedLabelCJK(text, length);
+  const std::string label = zqKS::CountedLabelCJK(text, length);
   return length < text.length() ? label : std::string();
 }
 

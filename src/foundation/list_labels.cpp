@@ -149,6 +149,15 @@ char CountingLetter(wchar_t letter) {
   return 0;
 }
 
+std::string_view NumberWithoutBlank(std::string_view text) {
+  const size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
+  const std::string_view label = text.substr(0, digits + 1);
+  const char next = digits + 1 < text.size() ? text[digits + 1] : '\0';
+  const bool capital = IsCapital(next) || (next >= '\xC0' && next <= '\xDE' && next != '\xD7');
+  const bool closed = label.ends_with('.') || label.ends_with(')');
+  return capital && closed && DecimalValueOf(text.substr(0, digits)) != 0 ? label : std::string_view();
+}
+
 bool IsNextLabel(std::string_view label, std::string_view next) {
   const std::string_view a = CountOfLabel(label), b = CountOfLabel(next);
   if (a.empty() || b.empty()) return false;

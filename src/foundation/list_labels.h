@@ -43,5 +43,7 @@ int32_t RomanValue(std::string_view numeral);
 std::string_view CountOfLabel(std::string_view label);
 /// The Latin letter that counts as much as one of another alphabet: "c" for the third. 0 for all others.
 char CountingLetter(wchar_t letter);
+/// The label of a text, "6." of "6.Tasks", where no blank parts a number from a capital; empty for others.
+std::string_view NumberWithoutBlank(std::string_view text);
 /// Whether a label comes right after another of the same form: "(c)" after "(b)", "IV." after "III.".
 bool IsNextLabel(std::string_view label, std::string_view next);

@@ -98,6 +98,11 @@ def far_apart():
     return document(lines)
 
 
+def close_numbers():
+    """No blank parts them from their texts."""
+    return document([(72, 700 - 20 * i, 10, f"{99 + i}.{text}") for i, text in enumerate(["Boats of the town", "A pier", "The locks"])])
+
+
 def table():
     """Its heads count on as well."""
     lines = [(200 + 90 * i, 700, 10, f"{i + 1}. quarter") for i in range(4)]
@@ -127,6 +132,7 @@ CASES = {
     "sums": (sums(), "".join(f"P[({i + 1}){i + 2}+={9 - i % 4}]" for i in range(18))),
     "wide numbers": (wide_numbers(), "P[VI.Boatsofthetown]P[VII.Piersofthetown]P[VIII.Locksofthetown]P[IX.Bridgesofthetown]"),
     "far apart": (far_apart(), "LI[Lbl[1]LBody[Wheredoestheriverrise?]]LI[Lbl[2]"),
+    "close numbers": (close_numbers(), f"L[{items(['Boatsofthetown', 'Apier', 'Thelocks'], ['99.', '100.', '101.'])}]"),
     "table": (table(), "TD[1200]"),
 }
 

@@ -302,6 +302,28 @@ TEST(TextTests, FarEastLabels) {
   }
 }
 
+TEST(TextTests, FarEastLabelsCountAsLatinOnes) {
+  const struct {
+    const wchar_t* text;
+    const char* label;
+  } cases[] = {
+      {L"\u4E00\u3001\u6587", "1."},
+      {L"\u4E8C\u5341\u4E09\u3001\u6587", "23."},
+      {L"\uFF11\uFF12\uFF0E\u6587", "12."},
+      {L"\uFF08\uFF13\uFF09\u6587", "(3)"},
+      {L"\u30A4\uFF0E\u6587", "b."},
+      {L"\u30A6\uFF09\u6587", "c)"},
+      {L"\uAC00. \u6587", "a."},
+      {L"1.5\u5143", ""},
+      {L"\uFF08\uFF13\u3001\u6587", ""},
+      {L"\u30A4\u30AB", ""},
+  };
+  for (const auto& [text, label] : cases) {
+    int16_t length = 0;
+    EXPECT_EQ(zqKS::CountedLabelCJK(text, length), label) << &text - &cases[0].text;
+  }
+}
+
 TEST(TextTests, LabelsOfLists) {
   const struct {
     const char* text;

@@ -894,7 +894,7 @@ TEST_F(DocStructure, AListGoesOnInTheNextColumn) {
   TurnTo(1);
   Add("3. three", {.type = zqTextListItem, .left = 800});
   Add("text", {.left = 700});
-  EXPECT_EQ(Analyse(), "P:text L[LI:1.[LI_Title[L[LI:a) LI:b)]]] LI:2.] P:text P:3. P:text");
+  EXPECT_EQ(Analyse(), "P:text L[LI:1.[LI_Title[L[LI:a) LI:b)]]] LI:2.] P:text L[LI:3.] P:text");
 }
 
 TEST_F(DocStructure, ItemsAreOneListWhereTheirLabelsStandInLine) {
@@ -1211,6 +1211,31 @@ TEST_F(DocStructure, OnlyABulletMakesALoneItem) {
   Add("1. Water", kItem);
   Add("text");
   EXPECT_EQ(Analyse(), "L[LI:\x95] P:text P:1. P:text");
+}
+
+TEST_F(DocStructure, AStrokeMakesALoneItemWhereTheDocumentListsWithIt) {
+  for (const char* text : {"- one", "- two"}) Add(text, kItem);
+  for (const char* text : {"- three", "o four"}) {
+    Add("text", kLarge);
+    Add(text, kItem);
+  }
+  const std::string found = Analyse();
+  EXPECT_NE(found.find("L[LI:- LI:-]"), found.npos) << found;
+  EXPECT_NE(found.find("L[LI:-]"), found.npos) << found;
+  EXPECT_NE(found.find("P:o"), found.npos) << found;
+}
+
+TEST_F(DocStructure, FarEastItemsCountOnBehindText) {
+  const auto add = [this](const wchar_t* text, const Style& style) {
+    zqPGData& paragraph = Add("x", style);
+    paragraph.m_unicode = text;
+    paragraph.m_glyphTypes = zqGlyphsFarEast;
+  };
+  for (const wchar_t* text : {L"\uFF08\uFF11\uFF09\u8D39\u7528", L"\uFF08\uFF12\uFF09\u65C5\u884C"}) {
+    add(text, kItem);
+    for (int32_t i = 0; i < 4; ++i) add(L"\u8D39\u7528\u65C5\u884C", {.left = 900});
+  }
+  EXPECT_EQ(Analyse(), "L[LI:x[LI_Title[P:x P:x P:x P:x]] LI:x] P:x P:x P:x P:x");
 }
 
 TEST_F(DocStructure, ABoldLineWithABulletAboveItsTextIsNoItem) {

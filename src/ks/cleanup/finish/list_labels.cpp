@@ -46,6 +46,10 @@ zqTextLine* CutOffLabel(zqTextLine& line, const zqRect& box, bool swapBackwards)
 bool GetLabelWord(zqTmpStr<char> text, zqTmpStr<char>& word) {
   text.StripTrailingPuncs();
   if (text.length() == 0 || !text.GetToken(1, &word, " ")) return false;
+  if (const std::string_view number = NumberWithoutBlank(View(word)); !number.empty()) {
+    word.TruncateTo(static_cast<int32_t>(number.size()));
+    return true;
+  }
   int16_t bullets = 0;
   return zqKS::IsListLabel(word, bullets) || (bullets > 0 && zqKS::GetBulletLabel(word));
 }

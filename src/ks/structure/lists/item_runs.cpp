@@ -159,18 +159,18 @@ struct Run {
            *static_cast<const wchar_t*>(a) == *static_cast<const wchar_t*>(b);
   }
 
-  bool IsNext(std::string_view id) const {
-    return rules.labels && !rules.contents && IsNextLabel(previousId.empty() ? first.Id() : previousId, id);
+  bool CountsOn(const zqListedItem& item) const {
+    return !rules.contents && IsNextLabel(last->Count(), item.Count());
   }
 
   bool GoesOnWith(size_t index) {
     const zqListedItem& item = items[index];
-    if (!FontFits(item)) return false;
+    if (!FontFits(item) && (rules.contents || !zqCountsOn(*last, item))) return false;
     // After the clauses "1.1" and "1.2" a bold "2." is the title of the next ones.
     if (numbered && !rules.contents && IsHeavy(item.Font()) && !IsHeavy(first.Font()) &&
         IsSubSecNum(items[index - 1].Id()) && !IsSubSecNum(item.Id()))
       return false;
-    if (IsNext(item.Id())) {
+    if (CountsOn(item)) {
       const zqListedItem& before = *std::exchange(last, &item);
       previousId = item.Id();
       return !IsToldAgain(items, index) && GoesOnBehindText(doc, before, item);
@@ -199,6 +199,8 @@ void zqListedItem::ReadLabelCJK() {
   const zqWideLabel label = GetLabelWordCJK(text);
   id = ToUTF8(label.text);
   idType = label.kind;
+  int16_t length = 0;
+  counted = zqKS::CountedLabelCJK(text, length);
 }
 
 zqListedItem zqItemOf(uint32_t slot, const zqPGData& record) {
@@ -207,8 +209,16 @@ zqListedItem zqItemOf(uint32_t slot, const zqPGData& record) {
   if (item.id.length() != 0) return item;
   zqTmpStr<char> word = TextOf(GetFirstWord(record.m_text));
   int16_t bullets = 0;
+  item.id = TextOf(NumberWithoutBlank(View(word)));
+  if (item.id.length() != 0) return item;
   if (zqKS::IsListLabel(word, bullets) || (bullets > 0 && zqKS::GetBulletLabel(word))) item.id = word;
   return item;
+}
+
+bool zqCountsOn(const zqListedItem& before, const zqListedItem& item) {
+  constexpr float kSameSize = 0.5f;  // points
+  return std::abs(before.Font().vSize - item.Font().vSize) <= kSameSize &&
+         IsHeavy(before.Font()) == IsHeavy(item.Font()) && IsNextLabel(before.Count(), item.Count());
 }
 
 size_t FindLastItemByLayer(const zqDocSurvey& doc, zqListedItems& items, size_t first, const zqSegm& layer,
@@ -227,7 +237,7 @@ size_t FindLastItemByLayer(const zqDocSurvey& doc, zqListedItems& items, size_t 
     } else if (!item.IsIn(layer)) {
       if (last != first || item.Start() < layer.start || (rules.contents && IsBoldFont(item.Font()))) break;
       item.taken = rules.contents;
-    } else if ((!interrupted || run.IsNext(item.Id())) && run.GoesOnWith(i)) {
+    } else if ((!interrupted || run.CountsOn(item)) && run.GoesOnWith(i)) {
       interrupted = false;
       item.taken = true;
       last = i;

@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include <vector>
 
 #include "ks/common/directions.h"
@@ -13,6 +14,8 @@
 /// A paragraph that its page took for an item of a list, or for an entry of a table of contents.
 struct zqListedItem {
   std::string_view Id() const { return View(id); }
+  /// What it counts with: the label, of a far-east one what says the same in Latin.
+  std::string_view Count() const { return counted.empty() ? Id() : std::string_view(counted); }
   const zqFontData& Font() const { return record->m_font; }
   bool IsFarEast() const { return (record->m_glyphTypes & zqGlyphsFarEast) != 0; }
   bool IsVertical() const { return record->m_writingMode == zqWriteTbRl; }
@@ -31,6 +34,7 @@ struct zqListedItem {
   uint32_t slot;
   const zqPGData* record;
   zqTmpStr<char> id{};  ///< its label
+  std::string counted{};
   zqDocStructDataIdType idType = zqIdNone;
   int32_t textStart = 0;  ///< where what follows the label begins, 0 unknown
   /// From the left side of its lines to its label, or to where that would begin if all numbers were as long.
@@ -41,6 +45,9 @@ struct zqListedItem {
 using zqListedItems = std::vector<zqListedItem>;
 /// With the label that the paragraph begins with, if it has one.
 zqListedItem zqItemOf(uint32_t slot, const zqPGData& record);
+/// Whether the label is the next one, and as large and heavy. The face of an entry changes with the titles
+/// that it names.
+bool zqCountsOn(const zqListedItem& before, const zqListedItem& item);
 
 struct zqRunRules {
   bool labels = false;  ///< the labels must go together

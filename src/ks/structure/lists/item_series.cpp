@@ -4,6 +4,8 @@
 #include <cstdlib>
 
 #include "foundation/list_labels.h"
+#include "ks/common/texts.h"
+#include "model/paragraph.h"
 
 namespace {
 
@@ -24,28 +26,31 @@ zqListedItems FindCounted(const zqParagraphIndex& index) {
         index.IsItOnTocIndexPage(record->m_page))
       continue;
     zqListedItem item = zqItemOf(slot, *record);
-    if (!CountOfLabel(item.Id()).empty()) counted.push_back(std::move(item));
+    if (!CountOfLabel(item.Count()).empty()) counted.push_back(std::move(item));
   }
   return counted;
 }
 
-/// What one counts on from, in the same type; kNone where there is nothing.
+/// What one counts on from; kNone where there is nothing.
 size_t FindBefore(const zqListedItems& counted, size_t index) {
   constexpr size_t kExamined = 200;
   constexpr int32_t kAligned = 50;  // units
   const zqListedItem& item = counted[index];
   const int32_t left = item.record->AsRead().left;
-  if (IsFirstLabel(item.Id())) return kNone;
+  if (IsFirstLabel(item.Count())) return kNone;
+  size_t similar = kNone;  // in another face
   for (size_t i = index; i-- > 0 && index - i <= kExamined;) {
     const zqListedItem& other = counted[i];
     const zqRect& place = other.record->AsRead();
     const bool below = other.record->m_page == item.record->m_page && place.right > left;
-    if (FontKey(other.Font()) != FontKey(item.Font()) || (below && std::abs(place.left - left) > kAligned))
-      continue;
-    if (IsNextLabel(other.Id(), item.Id())) return i;
-    if (other.Id() == item.Id()) return kNone;  // of another series
+    if (below && std::abs(place.left - left) > kAligned) continue;
+    const bool sameFont = FontKey(other.Font()) == FontKey(item.Font());
+    if (other.Count() == item.Count() && sameFont) break;  // of another series
+    if (!zqCountsOn(other, item)) continue;
+    if (sameFont) return i;
+    if (similar == kNone) similar = i;
   }
-  return kNone;
+  return similar;
 }
 
 }  // namespace
@@ -72,7 +77,7 @@ zqItemSeries::zqItemSeries(zqDocSurvey& doc) {
 
 zqItemSeries::Role zqItemSeries::FindRole(const zqDocSurvey& doc, const std::vector<uint32_t>& slots) const {
   constexpr int32_t kLongText = 6;  // paragraphs
-  size_t titles = 0, items = 0, texts = 0, longTexts = 0;
+  size_t titles = 0, items = 0, followed = 0, texts = 0, longTexts = 0;
   for (size_t i = 0; i < slots.size(); ++i) {
     titles += doc.headings.contains(slots[i]);
     items += doc.index.CurrPGData(slots[i])->m_type == zqTextListItem;
@@ -80,11 +85,20 @@ zqItemSeries::Role zqItemSeries::FindRole(const zqDocSurvey& doc, const std::vec
     int32_t count = 0;
     for (uint32_t slot = doc.index.NextSlot(slots[i]); slot < slots[i + 1]; slot = doc.index.NextSlot(slot))
       count += doc.index.CurrPGData(slot)->m_type != zqTextListItem;
-    texts += doc.index.NextSlot(slots[i]) != slots[i + 1];
     longTexts += count > kLongText;
+    const zqParagraph* const own = doc.index.ParagraphOf(slots[i]);
+    const zqCSO* const below = own != nullptr ? own->Next() : nullptr;
+    if (below == doc.index.ParagraphOf(slots[i + 1])) continue;
+    ++followed;
+    texts += below != nullptr && (!below->IsOfType(zqTypeParagraph) ||
+                                  static_cast<const zqParagraph*>(below)->Type() != zqTextListItem);
   }
   const size_t gaps = slots.size() - 1;
-  if ((2 * titles > slots.size() && 2 * texts >= gaps) || 2 * longTexts > gaps) return kSections;
+  const bool areTitles = 2 * titles > slots.size() && 2 * followed >= gaps;
+  // "B. Models" is one in papers, though it is set as their text.
+  const bool lettered =
+      IsLetteredNumber(GetFirstWord(doc.index.CurrPGData(slots[0])->m_text)) && 2 * texts > gaps;
+  if (areTitles || lettered || 2 * longTexts > gaps) return kSections;
   return 2 * items >= slots.size() ? kItems : kAlone;
 }
 

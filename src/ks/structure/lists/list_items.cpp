@@ -98,7 +98,7 @@ const zqListedItem* FindItemBefore(const zqListedItems& items, size_t index) {
   const int32_t text = items[index].textStart;
   for (size_t i = index; text != 0 && i-- > 0 && index - i <= kExamined;) {
     if (std::abs(items[i].textStart - text) > kAligned) continue;
-    return IsNextLabel(items[i].Id(), items[index].Id()) ? &items[i] : nullptr;
+    return IsNextLabel(items[i].Count(), items[index].Count()) ? &items[i] : nullptr;
   }
   return nullptr;
 }
@@ -139,7 +139,7 @@ class Alignment {
     const zqRect &place = item.record->AsRead(), &other = before.record->AsRead();
     const int32_t lineHeight = other.Height() / std::max(LineCount(*before.record), 1);
     return item.record->m_page == before.record->m_page && place.left > other.right &&
-           2 * std::abs(place.top - other.top) <= lineHeight && IsNextLabel(before.Id(), item.Id()) &&
+           2 * std::abs(place.top - other.top) <= lineHeight && IsNextLabel(before.Count(), item.Count()) &&
            hasText(before) && hasText(item);
   }
 
@@ -186,7 +186,7 @@ class Alignment {
     };
     size_t best = i;
     for (size_t from = i; from-- > 0 && m_items[from].slot >= before.first;) {
-      if (IsNextLabel(m_items[from].Id(), m_items[i].Id()) &&
+      if (IsNextLabel(m_items[from].Count(), m_items[i].Count()) &&
           strays(from) < (best != i ? strays(best) : kWidestLabel))
         best = from;
     }
@@ -205,7 +205,7 @@ class Alignment {
     const std::span before(m_items.data() + (i > kExamined ? i - kExamined : 0), m_items.data() + i);
     return std::ranges::any_of(before, [&](const zqListedItem& other) {
       return std::abs(other.Left() - m_items[i].Left() - moved) <= kLayerWidth &&
-             IsNextLabel(other.Id(), m_items[i].Id());
+             IsNextLabel(other.Count(), m_items[i].Count());
     });
   }
 
@@ -371,6 +371,11 @@ bool IsItemAlone(const zqParagraphIndex& index, uint32_t slot) {
   return hasBullet && !IsBoldTitle(index, slot);
 }
 
+/// Such as "-" or "o", which a sentence may begin with as well.
+bool IsSign(const zqListedItem& item) {
+  return item.Id().size() == 1 && FindListSign(item.Id()[0]) != nullptr;
+}
+
 /// Items of one layer, by their places.
 struct ItemRun {
   size_t first, last;
@@ -432,13 +437,17 @@ bool DoListStructure(zqDocSurvey& doc) {
   OneDSet layers;
   for (const zqListedItem& item : items) layers += zqSegm(item.Start(), item.Start() + kLayerWidth);
   std::vector<ItemRuns> runs;
-  std::set<uint32_t> listed;  // slots of what stands in a run with others
+  std::set<uint32_t> listed;    // slots of what stands in a run with others
+  std::set<std::string> signs;  // that begin such items
   for (int32_t i = layers.Count(); i-- > 0;) {
     const zqSegm& layer = layers.GetSegm(i);
     runs.push_back(FindRuns(doc, items, layer));
     for (const ItemRun& run : runs.back()) {
       for (size_t item = run.first; run.first != run.last && item <= run.last; ++item)
-        if (items[item].IsIn(layer)) listed.insert(items[item].slot);
+        if (items[item].IsIn(layer)) {
+          listed.insert(items[item].slot);
+          if (IsSign(items[item])) signs.emplace(items[item].Id());
+        }
     }
   }
 
@@ -447,7 +456,8 @@ bool DoListStructure(zqDocSurvey& doc) {
     LayerWalk walk(doc, paragraphs, alignment);
     for (const auto& [first, last] : layer) {
       const uint32_t slot = items[first].slot;
-      if (first == last && !IsItemAlone(doc.index, slot) && !series.AreMostly(slot, listed)) {
+      if (first == last && !IsItemAlone(doc.index, slot) && !series.AreMostly(slot, listed) &&
+          (!signs.contains(std::string(items[first].Id())) || IsBoldTitle(doc.index, slot))) {
         MakePlainParagraph(doc.index.ParagraphOf(slot));
       } else if (!walk.MakeList(items[first], items[last])) {
         return false;
