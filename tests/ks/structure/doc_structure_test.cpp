@@ -561,6 +561,22 @@ TEST_F(DocStructure, WhatStandsBelowTheSixthLevelStaysAHeading) {
   EXPECT_EQ(HeadingLevelsFound(), "1234566");
 }
 
+TEST_F(DocStructure, HeadingsWithoutNumbersRankByTheirPlace) {
+  constexpr Style kTitle{"Serif-Bold", 15.5f};
+  Add("Harbour Act", kTitle);
+  Add("text");
+  for (const char* chapter : {"WATER", "ROADS"}) {
+    for (const char* title : {chapter, "Boats", "Nets"}) {
+      top += 200;
+      Add(title, kMedium);
+      if (title != chapter) Add("text");
+    }
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1233233");
+}
+
 TEST_F(DocStructure, ATitleMayNameABookInItalics) {
   for (const float size : {24.0f, 14.0f}) {
     Add("Water", {"Serif-Bold", size});
@@ -568,7 +584,7 @@ TEST_F(DocStructure, ATitleMayNameABookInItalics) {
     Add("text");
     TurnTo(page + 1);
   }
-  EXPECT_EQ(Analyse(), "Part[H1:Water P:text Sect[H2:Water Sect[H2:reviewed P:text]]]");
+  EXPECT_EQ(Analyse(), "Part[H1:Water P:text Sect[H2:Water Sect[H3:reviewed P:text]]]");
 }
 
 struct SecondLine {

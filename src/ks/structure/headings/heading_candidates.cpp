@@ -183,8 +183,11 @@ bool Judge::MeetsLarger(int32_t step) const {
 /// A line that is only larger than its text may name the author below a title.
 bool Judge::IsByline() const {
   constexpr uint32_t kBlack = 1;
-  return !IsBoldFont(m_record.m_font) && m_record.m_colour <= kBlack && !m_record.m_underlined &&
-         !IsInCapitals(m_record) && MeetsLarger(-1);
+  if (IsBoldFont(m_record.m_font) || m_record.m_colour > kBlack || m_record.m_underlined ||
+      IsInCapitals(m_record))
+    return false;
+  return IsBetweenLargerLines() || (m_before != nullptr && m_before->m_page == m_record.m_page &&
+                                    m_before->m_font.vSize > m_record.m_font.vSize);
 }
 
 /// False unless the paragraph stands between two that are no larger than the body text.

@@ -8,6 +8,10 @@
 /// page, a picture, another title. All together show whether such lines stand above text that is set plainer.
 class zqTitleLooks {
  public:
+  /// Face, half points, colour, capitals, a line under it, bold only at the beginning.
+  using Look = std::tuple<uint32_t, int64_t, uint32_t, bool, bool, bool>;
+  static Look LookOf(const zqPGData& paragraph);
+
   void Collect(const zqPGData& paragraph, const zqPGData* next);
   /// Most lines that look like this one head text.
   bool AreTitles(const zqPGData& line) const;
@@ -15,13 +19,10 @@ class zqTitleLooks {
   bool AreText(const zqPGData& line) const;
 
  private:
-  /// Face, half points, colour, capitals, a line under it, bold only at the beginning.
-  using Look = std::tuple<uint32_t, int64_t, uint32_t, bool, bool, bool>;
   struct Uses {
     int32_t titles = 0, others = 0;
   };
 
-  static Look LookOf(const zqPGData& paragraph);
   Uses UsesOf(const zqPGData& line) const;
 
   std::map<Look, Uses> m_uses;

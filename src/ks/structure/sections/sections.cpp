@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 #include <unordered_map>
+#include <utility>
 
 #include "engine/ks.h"
 #include "ks/common/geometry.h"
@@ -11,6 +12,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/structure/headings/font_stats.h"
 #include "ks/structure/headings/numbering.h"
+#include "ks/structure/headings/title_looks.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
 
@@ -52,6 +54,7 @@ struct RankedHeading {
   zqTextType type;
   const zqPGData* record;
   int32_t depth;
+  bool followsHeading;  ///< directly
 };
 
 /// Below numbers of more parts in larger letters, "1." counts steps. Where "2.4" is a little smaller than
@@ -75,6 +78,44 @@ void RankBySize(std::vector<RankedHeading>& headings) {
   }
 }
 
+/// Looks without numbers, and of one type by their size. One is above another when it comes first and is
+/// larger, or stands directly above it and never below: a chapter above its sections, which have text between
+/// them.
+void RankByPlace(std::vector<RankedHeading>& headings, const std::vector<bool>& unnumbered) {
+  struct Look {
+    zqTitleLooks::Look look;
+    zqTextType type;
+    float size;
+    int32_t depth;
+    std::set<size_t> below{};  ///< looks that follow it directly
+  };
+  constexpr float kClearlyLarger = 1;  // point
+  std::vector<Look> looks;             // in the order in which they come
+  std::vector<size_t> places;          // of the headings
+  for (const RankedHeading& heading : headings) {
+    const zqPGData* const record = heading.record;
+    const zqTitleLooks::Look look = record != nullptr ? zqTitleLooks::LookOf(*record) : zqTitleLooks::Look{};
+    const auto known = std::ranges::find_if(
+        looks, [&](const Look& other) { return other.look == look && other.type == heading.type; });
+    const auto place = static_cast<size_t>(known - looks.begin());
+    if (known == looks.end())
+      looks.push_back({look, heading.type, record != nullptr ? record->m_font.vSize : 0, heading.depth});
+    if (heading.followsHeading && !places.empty()) looks[places.back()].below.insert(place);
+    places.push_back(place);
+  }
+  for (size_t i = 0; i < headings.size(); ++i) {
+    Look& own = looks[places[i]];
+    if (!unnumbered[i] || headings[i].record == nullptr) continue;
+    for (size_t other = 0; other < places[i]; ++other) {
+      const Look& above = looks[other];
+      const bool isAbove = above.size > own.size + kClearlyLarger ||
+                           (above.below.contains(places[i]) && !own.below.contains(other));
+      if (above.type == own.type && isAbove) own.depth = std::max(own.depth, above.depth + 1);
+    }
+    headings[i].depth = own.depth;
+  }
+}
+
 /// A heading without a number stands level with the numbered one before it that looks the same, and the first
 /// with the one after it. What follows the last number, such as the references, is a chapter.
 void RankUnnumbered(std::vector<RankedHeading>& headings) {
@@ -93,16 +134,19 @@ void RankUnnumbered(std::vector<RankedHeading>& headings) {
     look.chapter = std::min(look.chapter, headings[i].depth);
     if (look.depth == 0) look.depth = headings[i].depth;
   }
+  std::vector<bool> unnumbered(headings.size());
   for (size_t i = 0; i < headings.size(); ++i) {
     const auto look = looks.find(lookOf(headings[i]));
     if (look == looks.end()) {
       headings[i].depth = 1;
+      unnumbered[i] = true;
     } else if (headings[i].depth != 0) {
       look->second.depth = headings[i].depth;
     } else {
       headings[i].depth = i > look->second.lastNumbered ? look->second.chapter : look->second.depth;
     }
   }
+  RankByPlace(headings, unnumbered);
 }
 
 /// Who finds the way by headings takes a missing level for a missed heading. So the levels that occur are
@@ -111,12 +155,16 @@ void RankUnnumbered(std::vector<RankedHeading>& headings) {
 void CloseLevelGaps(const zqParagraphIndex& index, zqCSO& document) {
   std::vector<RankedHeading> headings;
   std::set<zqTextType> roman;
+  bool followsHeading = false;
   for (auto* paragraph : zqCollect<zqParagraph>(document, zqTypeParagraph)) {
     const zqTextType type = paragraph->Type();
-    if (type < zqTextHeading1 || type > zqTextHeading6 || IsRunningHeadOrFoot(paragraph)) continue;
+    if (IsRunningHeadOrFoot(paragraph)) continue;
+    const bool isHeading = type >= zqTextHeading1 && type <= zqTextHeading6;
+    const bool follows = std::exchange(followsHeading, isHeading);
+    if (!isHeading) continue;
     const zqPGData* const record = index.RecordOf(*paragraph);
     if (record != nullptr && IsRomanIdNumber(GetFirstWord(record->m_text))) roman.insert(type);
-    headings.push_back({paragraph, type, record, 0});
+    headings.push_back({paragraph, type, record, 0, follows});
   }
   for (RankedHeading& heading : headings)
     heading.depth = DepthOf(heading.record, roman.contains(heading.type));
