@@ -561,6 +561,24 @@ TEST_F(DocStructure, WhatStandsBelowTheSixthLevelStaysAHeading) {
   EXPECT_EQ(HeadingLevelsFound(), "1234566");
 }
 
+TEST_F(DocStructure, ADayIsNoNumberOfItsFirstSession) {
+  for (const char* title : {"Day 2", "Session 2.1 Boats"}) {
+    top += 200;
+    Add(title, kLarge);
+  }
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Day] Part[H1:Session P:text]");
+}
+
+TEST_F(DocStructure, AShortTitleIsAsHeavyAsTheOthersOfItsLook) {
+  for (const char* title : {"Who", "When", "Why"}) {
+    Add(title, {"Serif-Medium", 10});
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "111");
+}
+
 TEST_F(DocStructure, HeadingsWithoutNumbersRankByTheirPlace) {
   constexpr Style kTitle{"Serif-Bold", 15.5f};
   Add("Harbour Act", kTitle);

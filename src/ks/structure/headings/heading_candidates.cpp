@@ -314,11 +314,12 @@ bool Judge::IsHeading() const {
   constexpr float kAsGoodAsBold = 32;  // points
   const zqTmpStr<char>& text = m_record.m_text;
   const std::string_view word = GetFirstWord(text);
-  if (GetTrueLength(text) <= 3 || word.empty() || HasLeader(text) || IsAllDigDotSpace(View(text)) ||
-      IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) || IsNamedValue() ||
-      (CountWords(text) == 1 && BeginsWithAddress(View(Trimmed(m_record.m_unicode.Get())))))
+  const bool looksRight = m_doc.looks.AreTitles(m_record);
+  if ((GetTrueLength(text) <= 3 && !looksRight) || word.empty() || HasLeader(text) ||
+      IsAllDigDotSpace(View(text)) || IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) ||
+      IsNamedValue() || (CountWords(text) == 1 && BeginsWithAddress(View(Trimmed(m_record.m_unicode.Get())))))
     return false;
-  if (m_doc.looks.AreTitles(m_record) && !IsByline()) return !IsLast();
+  if (looksRight && !IsByline()) return !IsLast();
   if (IsTitleInBodyFont()) return !IsLast() && (IsLetteredNumber(word) || !HeadsNothing());
 
   const zqFontStatType type = GetFontType(m_record.m_font);

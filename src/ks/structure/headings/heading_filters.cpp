@@ -291,7 +291,7 @@ class Filter {
     if (next == nullptr || c.m_number != nullptr || !IsNumberAlone(c.m_title) ||
         IsNumberAlone(next->m_title) || m_doc.index.NextPGData(c.m_slot) != next->m_pgData ||
         next->m_page != c.m_page || next->Font().vSize < c.Font().vSize ||
-        m_doc.series.GoesOn(*next->m_pgData))
+        m_doc.series.GoesOn(*next->m_pgData) || CheckSecNum(GetNthWord(next->m_title, 2)))  // "Session 2.1"
       return false;
     const zqRect number = c.Rect(), name = next->Rect();
     const int32_t below = name.top - number.bottom;

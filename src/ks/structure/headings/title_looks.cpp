@@ -14,7 +14,10 @@
 
 namespace {
 
-bool IsHeavy(const zqFontData& font) { return IsBoldFont(font) || IsBlackFont(font); }
+int32_t WeightOf(const zqFontData& font) {
+  if (IsBoldFont(font) || IsBlackFont(font)) return 2;
+  return IsDemiFont(font) || font.name.ContainsStr("medium", 0, nullptr, false) ? 1 : 0;
+}
 
 /// All its letters are, and they are most of it.
 bool IsSetInCapitals(const zqPGData& paragraph) {
@@ -36,7 +39,7 @@ bool StandsOutFrom(const zqPGData& line, const zqPGData& text) {
   constexpr float kLeastSize = 0.85f;
   constexpr uint32_t kBlack = 1;
   const float size = line.m_font.vSize, other = text.m_font.vSize;
-  const bool heavier = !line.m_hasLead && IsHeavy(line.m_font) && !IsHeavy(text.m_font);
+  const bool heavier = !line.m_hasLead && WeightOf(line.m_font) > WeightOf(text.m_font);
   if (size < (heavier ? kLeastSize * other : other - kLarger)) return false;
   return heavier || size > other + kLarger || (IsSetInCapitals(line) && !IsSetInCapitals(text)) ||
          (line.m_underlined && !text.m_underlined) ||
@@ -79,7 +82,9 @@ void zqTitleLooks::Collect(const zqPGData& paragraph, const zqPGData* next) {
   const zqRect place = paragraph.AsRead(), below = next->AsRead();
   if (below.bottom <= place.top || below.top > place.bottom + kFarApart * LineHeight(paragraph)) return;
   if (mayBeTitle && LookOf(*next) == LookOf(paragraph) && MayBeTitle(*next)) return;
-  const bool heads = 2 * below.top > place.top + place.bottom && StandsOutFrom(paragraph, *next);
+  const bool isBeside = 2 * below.top <= place.top + place.bottom;
+  const bool isDisplay = place.right < below.left && paragraph.m_font.vSize >= 2 * next->m_font.vSize;
+  const bool heads = (!isBeside || isDisplay) && StandsOutFrom(paragraph, *next);
   uses.titles += heads && mayBeTitle;
   uses.others += !heads;
 }
