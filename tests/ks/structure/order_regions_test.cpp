@@ -225,6 +225,24 @@ TEST_F(OrderRegionsTest, TextBelowATitleIsNoRunningHead) {
   EXPECT_EQ(Order(), "Title Text More Last Remark");
 }
 
+TEST_F(OrderRegionsTest, ABoxAtTheHeadOfAColumnCutsNoSentence) {
+  for (const bool goesOn : {true, false}) {
+    Start(std::string(R"(Page
+  Region @left
+    TextLine "Add all but the" y3000..3080 x600..2400
+  Region @box
+    TextLine "Time: 0:30" y800..880 x3600..4500
+  Region @right
+    TextLine ")") +
+          (goesOn ? "corn" : "Corn") + " and stir.\" y2000..2080 x2700..4500");
+    Region("left", 0);
+    for (const char* name : {"box", "right"}) Region(name, 1);
+    EXPECT_EQ(Order(), goesOn ? "Add all but the corn and stir. Time: 0:30"
+                              : "Add all but the Time: 0:30 Corn and stir.");
+    TearDown();
+  }
+}
+
 TEST_F(OrderRegionsTest, WithoutColumnNumbersWhatStandsBetweenDecides) {
   // Two columns that nobody has numbered: the second block of the left one follows the first, as the rule
   // between the columns says.

@@ -8,6 +8,7 @@
 #include "ks/common/keeper_lists.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/structure/order/cut_sentences.h"
 #include "ks/structure/order/page_parts.h"
 #include "ks/structure/order/panels.h"
 #include "model/cso.h"
@@ -74,6 +75,7 @@ bool zqOrderRegions::ProcessPage(zqCSO* page) {
       part(true);
       order = ReadPanels(blocks, panels, m_pageFrame, read);
     }
+    KeepSentencesWhole(order, m_pageFrame);
     if (status == zqStatusOK) MakeSiblings(order);
   }
   ReleasePage();
