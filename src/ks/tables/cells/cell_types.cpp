@@ -203,9 +203,10 @@ std::pair<zqColor, zqColor> ColorsOf(zqTableCell& cell) {
 
 /// The first row, or column, or both have the colours of the corner cell, and no other cell has.
 Vote CheckCellColors(const zqTable& table, const Cells& cells) {
-  Vote vote = RoomForContrast(table);
-  if (!IsCorner(*cells.front())) return vote;
+  // No tint falls on a first row by chance when several below it have another.
   bool both = table.NumCols() > 1 && table.NumRows() > 2;
+  Vote vote{both, table.NumRows() > 2};
+  if (!IsCorner(*cells.front())) return RoomForContrast(table);
   const auto [ground, ink] = ColorsOf(*cells.front());
   for (size_t i = 1; i < cells.size() && (vote.row || vote.column || both); ++i) {
     // An empty cell has the colour of its background alone, and says nothing where that is the same.
@@ -219,8 +220,9 @@ Vote CheckCellColors(const zqTable& table, const Cells& cells) {
   return {vote.row || both, vote.column || both};
 }
 
-/// The same with the font of its first text.
-bool HasOwnFont(const Cells& cells, int32_t zqTableCell::*index) {
+/// The same with the font of its first text; isHead tells which cells are asked about.
+template <class Test>
+bool HaveOwnFont(const Cells& cells, Test isHead) {
   using Font = std::tuple<uint16_t, float, float>;
   const auto fontOf = [](zqTableCell& cell) -> std::optional<Font> {
     zqFontData font;
@@ -229,17 +231,21 @@ bool HasOwnFont(const Cells& cells, int32_t zqTableCell::*index) {
   };
   std::optional<Font> own;
   for (size_t i = 0; i < cells.size() && !own; ++i)
-    if (cells[i]->*index == 0) own = fontOf(*cells[i]);
+    if (isHead(*cells[i])) own = fontOf(*cells[i]);
   return own && std::ranges::all_of(cells, [&](zqTableCell* cell) {
            const std::optional<Font> font = fontOf(*cell);
-           return !font || (font == own) == (cell->*index == 0);
+           return !font || (font == own) == isHead(*cell);
          });
 }
 
 Vote CheckCellFonts(const zqTable& table, const Cells& cells) {
   const Vote room = RoomForContrast(table);
-  return {room.row && HasOwnFont(cells, &zqTableCell::m_rowIndex),
-          room.column && HasOwnFont(cells, &zqTableCell::m_colIndex)};
+  const bool both =
+      room.row && room.column && HaveOwnFont(cells, [](const zqTableCell& cell) { return !IsBody(cell); });
+  return {
+      both || (room.row && HaveOwnFont(cells, [](const zqTableCell& cell) { return cell.m_rowIndex == 0; })),
+      both ||
+          (room.column && HaveOwnFont(cells, [](const zqTableCell& cell) { return cell.m_colIndex == 0; }))};
 }
 
 bool CellBorderMatch(const zqTableCell& a, zqDirection sideOfA, const zqTableCell& b, zqDirection sideOfB) {
