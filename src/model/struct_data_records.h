@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <vector>
 
 #include "foundation/kept_text.h"
 #include "foundation/rect.h"
@@ -19,7 +20,9 @@ class zqDgmData : public zqSubClass {
   zqRect m_rect;
   uint16_t m_area = 0;
   int32_t m_page = 0;
-  size_t m_look = 0;  ///< of a figure: the same for its copies on other pages; 0 where it cannot be told
+  /// Of a figure: what each of its drawings looks like, the same for copies on other pages. Empty where that
+  /// cannot be told.
+  std::vector<size_t> m_parts;
   int16_t m_artifactLocation = -1;  ///< the side or corner of the page at which it runs; -1 for none
 };
 
@@ -85,6 +88,7 @@ class zqLIData : public zqSubClass {
  public:
   int32_t m_labelStart = 0;
   int32_t m_bodyStart = 0;
+  bool m_hasDrawnLabel = false;
 };
 
 /// The records of a kind, by number from 1: whoever makes a store first adds a null entry.

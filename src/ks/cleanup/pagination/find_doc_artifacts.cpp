@@ -34,25 +34,28 @@ void AddPageArtifacts(const zqList* artifacts, std::deque<zqPGData>& made, zqRun
 }
 
 /// A logo or an ornament that many pages have at their head or foot is decoration, as the words beside it
-/// are.
+/// are. It may stand a little elsewhere on each, and touch another.
 void FindRunningFigures(const zqDgmPtrArray& diagrams, int32_t end, int32_t pages) {
   constexpr int32_t kPartOfPage = 5;           // that a head or foot keeps to
   constexpr size_t kFewest = 3, kOneIn = 3;    // pages
   constexpr int16_t kAtHead = 1, kAtFoot = 6;  // of zqPageLocations
-  std::map<size_t, std::vector<zqDgmData*>> copies;
+  const int32_t band = end / kPartOfPage;
+  std::map<std::pair<int16_t, size_t>, std::set<int32_t>> pagesOf;  // by place and looks
+  std::vector<std::pair<zqDgmData*, int16_t>> atEdge;
   for (uint32_t i = 1; i < diagrams.Num(); ++i) {
     zqDgmData* const record = diagrams.Get(i);
-    if (record != nullptr && record->m_look != 0) copies[record->m_look].push_back(record);
+    if (record == nullptr || record->m_parts.empty() || record->m_rect.Height() > band) continue;
+    const bool isAtHead = record->m_rect.bottom <= band;
+    if (!isAtHead && record->m_rect.top < end - band) continue;
+    atEdge.emplace_back(record, isAtHead ? kAtHead : kAtFoot);
+    for (const size_t part : record->m_parts) pagesOf[{atEdge.back().second, part}].insert(record->m_page);
   }
-  for (const auto& [look, figures] : copies) {
-    std::set<int32_t> on;
-    for (const zqDgmData* figure : figures) on.insert(figure->m_page);
-    const zqRect& place = figures.front()->m_rect;
-    const int32_t band = end / kPartOfPage;
-    const int16_t location = place.bottom <= band ? kAtHead : place.top >= end - band ? kAtFoot : int16_t{-1};
-    if (place.Height() > band || on.size() < kFewest || kOneIn * on.size() < static_cast<size_t>(pages))
-      continue;
-    for (zqDgmData* figure : figures) figure->m_artifactLocation = location;
+  for (const auto& [figure, location] : atEdge) {
+    const bool runs = std::ranges::all_of(figure->m_parts, [&, at = location](size_t part) {
+      const size_t on = pagesOf.at({at, part}).size();
+      return on >= kFewest && kOneIn * on >= static_cast<size_t>(pages);
+    });
+    if (runs) figure->m_artifactLocation = location;
   }
 }
 

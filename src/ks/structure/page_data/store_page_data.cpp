@@ -101,30 +101,41 @@ void GetPlace(const zqContainer& object, zqDgmData& record) {
   record.m_page = zqKS::PageIndex();
 }
 
-/// What a drawing shows, and where; 0 where that cannot be told, and where it holds words: they are to be
-/// read. A number in it may count on with the pages.
-size_t LookOf(zqCSO& figure) {
-  size_t look = 1;
+/// What a drawing shows, wherever it stands; nothing where that cannot be told, and where it holds words:
+/// they are to be read. A number in it may count on with the pages.
+std::vector<size_t> LooksIn(zqCSO& figure) {
+  std::vector<size_t> looks;
   bool isDrawn = false;
-  const auto add = [&look](int64_t part) { look = look * 31 + static_cast<uint32_t>(part); };
+  const auto add = [&looks](std::initializer_list<int64_t> parts) {
+    size_t look = 1;
+    for (const int64_t part : parts) look = look * 31 + static_cast<uint32_t>(part);
+    looks.push_back(look);
+  };
+  const auto shade = [](const zqColor& colour) {
+    uint8_t red = 0, green = 0, blue = 0;
+    return colour.GetRGB(red, green, blue) ? 1 + (red << 16 | green << 8 | blue) : 0;
+  };
   for (const zqCSO* leaf : zqCollect<const zqCSO>(figure, zqAnyLeaf)) {
-    const zqRect& place = leaf->m_visRect;
     if (leaf->IsOfType(zqTypeTextRun)) {
       uint32_t number = 0;
       for (const wchar_t c : View(static_cast<const zqTextRun*>(leaf)->m_unicode)) {
-        if (IsLetter(c)) return 0;
+        if (IsLetter(c)) return {};
         if (c >= L'0' && c <= L'9') number = 10 * number + static_cast<uint32_t>(c - L'0');
       }
-      if (number != 0) add(int64_t{number} - zqKS::PageIndex());
+      if (number != 0) add({int64_t{number} - zqKS::PageIndex()});
       continue;
     }
     const bool isImage = leaf->IsOfType(zqTypeImage);
     const int32_t source = isImage ? static_cast<const zqImage*>(leaf)->m_source : 0;
-    if (leaf->IsOfType(zqTypeAnnot) || (isImage && source == 0)) return 0;
-    for (const int32_t part : {source, place.top, place.bottom, place.left, place.right}) add(part);
+    if (leaf->IsOfType(zqTypeAnnot) || (isImage && source == 0)) return {};
+    // The bars of two charts differ in little but their size.
+    constexpr int32_t kSameSize = 8;  // units
+    const zqRect& place = leaf->m_visRect;
+    add({leaf->m_type, source, isImage ? 0 : place.Width() / kSameSize,
+         isImage ? 0 : place.Height() / kSameSize, shade(leaf->m_fillColor), shade(leaf->m_strokeColor)});
     isDrawn = true;
   }
-  return isDrawn ? look : 0;
+  return isDrawn ? looks : std::vector<size_t>();
 }
 
 std::unique_ptr<zqDgmData> TableRecord(zqTable& table) {
@@ -212,7 +223,10 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
 
 void zqStoreParagraphData::GetListItemData(zqParagraph& item, zqLIData& record) {
   for (zqCSO* part : zqCollect(item, zqTypeContainer)) {
-    if (zqIsTagged(*part, "LI_Label")) record.m_labelStart = part->Start();
+    if (zqIsTagged(*part, "LI_Label")) {
+      record.m_labelStart = part->Start();
+      record.m_hasDrawnLabel = !part->HasDescendentsOfType(zqTypeTextRun);
+    }
     if (zqIsTagged(*part, "LI_Title")) record.m_bodyStart = part->Start();
   }
 }
@@ -232,7 +246,7 @@ bool zqStoreDiagramData::Process(zqCSO* page) {
     auto record = diagram->IsOfType(zqTypeTable) ? TableRecord(static_cast<zqTable&>(*diagram))
                                                  : std::make_unique<zqDgmData>();
     GetPlace(static_cast<zqContainer&>(*diagram), *record);
-    if (diagram->IsOfType(zqTypeFigure)) record->m_look = LookOf(*diagram);
+    if (diagram->IsOfType(zqTypeFigure)) record->m_parts = LooksIn(*diagram);
     if (!Keep(*diagrams, std::move(record))) return SetError(zqStatusNoMemory);
   }
   return true;
