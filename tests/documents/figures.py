@@ -201,6 +201,7 @@ PAGES = {
                                      + lines(180, 4), "/S sh"), "5", 2),
     "titles_on_pictures": (document("q 310 0 0 342 0 450 cm /I Do Q q 190 0 0 300 300 470 cm /I Do Q\n" + "".join(
         f"BT /F 24 Tf {x} {y} Td (line) Tj ET\n" for x, y in ((340, 500), (60, 700))) + lines(492, 6)), "F 8", 0),
+    "picture_over_a_title": (document(text(60, "line") + "q 612 0 0 792 0 0 cm /I Do Q\n"), "F 1", 0),
     "date_on_a_cover": (document(COVER), "1 F 1", 0),
     "texts_in_unseen_boxes": (document(
         "q /U gs 60 560 490 60 re f 60 440 490 130 re f 60 380 490 70 re f Q\n" + text(190, "line") + image(235, 345) + text(370, "line")), "1 F 1", 0),
@@ -211,12 +212,12 @@ PAGES = {
     "dotted_underline": (document(lines(84, 40) + "".join(
         f"{x} 561 m {x} 562.3 {x + 1} 562.3 {x + 1} 561 c f\n" for x in range(72, 252, 3))), "40", 60),
     "framed_word": (document(CODE), "31", 1),
-    "square_bullets": (document(lines(84, 10) + SQUARE_BULLETS + lines(300, 20)), "10 F 1 F 1 F 21", 0),
+    "square_bullets": (document(lines(84, 10) + SQUARE_BULLETS + lines(300, 20)), "33", 0),
     "square_bullets_on_a_panel": (document(lines(84, 10) + FILL.format("60 540 492 60 re") + SQUARE_BULLETS + lines(300, 20)),
-                                  "10 F 1 F 1 F 21", 1),
+                                  "33", 1),
     "check_boxes_in_two_places": (document(lines(84, 10) + "".join(
         f"{x} {582 - 16 * i} 8 8 re S\n" + text(210 + 16 * i, "line" + " word" * 4, x + 16)
-        for i in range(3) for x in (80, 300)) + lines(300, 20)), "10 " + "F 1 " * 5 + "F 21", 0),
+        for i in range(3) for x in (80, 300)) + lines(300, 20)), "36", 6),
     "rule_of_one_pixel": (document(lines(84, 20) + f"q 40 0 0 0.5 90 462 cm {PIXEL} Q\n" + lines(348, 20)),
                           "40", 0),
     "box_of_pixels": (document(lines(84, 10) + FILLED_WITH_PIXELS + "".join(

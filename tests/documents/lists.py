@@ -118,9 +118,9 @@ def items(texts, labels):
 
 CASES = {
     "check boxes": (clubs("box"), "".join(
-        f"L[{''.join(f'LI[LBody[Figure[]{text}]]' for text in club)}]" for club in CLUBS)),
+        f"L[{''.join(f'LI[LBody[{text}]]' for text in club)}]" for club in CLUBS)),
     "survey": (survey(), "".join(
-        f"P[{question}]L[{''.join(f'LI[LBody[Figure[]{answer}]]' for answer in answers)}]"
+        f"P[{question}]L[{''.join(f'LI[LBody[{answer}]]' for answer in answers)}]"
         for question, answers in SURVEY).replace(" ", "")),
     "bullets": (clubs("•"), "".join(f"L[{items(club, '•••')}]" for club in CLUBS)),
     "numbers": (clubs(""), "".join(f"L[{items(club, [f'{3 * i + k}.' for k in (1, 2, 3)])}]" for i, club in enumerate(CLUBS))),

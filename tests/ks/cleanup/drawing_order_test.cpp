@@ -95,7 +95,7 @@ TEST(DrawingOrder, TextRoundADrawingInItsLineStaysOutOfIt) {
     TextLine
       TextRun "and more" y720..820 x900..2000
   Figure placement=inline @figure
-    GraphicRect y500..2500 x500..950 fill=red
+    Image y500..2500 x500..950
     GraphicRect y500..2500 x490..960 stroke=blue
 )");
   ASSERT_TRUE(zqBreakUpObjects(0, 0).Process(page.root.get()));
@@ -104,7 +104,7 @@ TEST(DrawingOrder, TextRoundADrawingInItsLineStaysOutOfIt) {
   EXPECT_EQ(page.Text(), R"(Page
   Paragraph
     Figure placement=inline
-      GraphicRect fill=red
+      Image
       GraphicRect stroke=blue
     TextRun "First words"
     TextRun "and more"

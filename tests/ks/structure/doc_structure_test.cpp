@@ -875,15 +875,20 @@ TEST_F(DocStructure, ListsNestAndEndWhereTheirNumbersDo) {
 }
 
 TEST_F(DocStructure, DrawnBulletsMakeAListWhateverTheItemsBeginWith) {
+  auto* const places = new zqLiPtrArray;
+  places->Add(nullptr);
+  zqKS::SetGlobalKeeper(zqKeeperDoc, kListItemDataKeeper, places, zqOwned);
   for (const char* text :
        {"keep_all: nothing is left out", "char: a letter", "Reader<3, 4> reads three columns"}) {
     Add(text, {.type = zqTextListItem});
-    zqPlace(std::make_unique<zqFigure>("Figure", true), Put("LI_Label", Last()), &zqCSO::Append);
+    Put("LI_Label", Last());
+    Last().m_liDataIndex = static_cast<int32_t>(places->Num());
+    auto* const place = new zqLIData;
+    place->m_hasDrawnLabel = true;
+    places->Add(place);
   }
   Add("text");
-  EXPECT_EQ(
-      Analyse(),
-      "L[LI:keep_all:[LI_Label[Figure]] LI:char:[LI_Label[Figure]] LI:Reader<3,[LI_Label[Figure]]] P:text");
+  EXPECT_EQ(Analyse(), "L[LI:keep_all:[LI_Label] LI:char:[LI_Label] LI:Reader<3,[LI_Label]] P:text");
 }
 
 TEST_F(DocStructure, ALineBetweenTwoListsIsReadBetweenThem) {

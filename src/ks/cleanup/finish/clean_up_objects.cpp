@@ -50,6 +50,27 @@ bool IsOnlyArtifacts(const zqCSO& page) {
   return pictorial;
 }
 
+/// Whether all text lies below a picture that was painted over it. Recognised text of a scan does, too, but
+/// takes up the page; a title or a running foot alone does not say what the picture shows.
+bool CoversText(zqCSO& page) {
+  constexpr int32_t kMostOfPage = 5;  // one part in so many
+  const std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
+  zqRect text;
+  for (const zqTextRun* run : runs) text.Enclose(run->m_visRect);
+  if (runs.empty() || int64_t{kMostOfPage} * text.Height() > page.m_visRect.Height()) return false;
+  for (const zqCSO* kid = page.FirstKid(); kid != nullptr; kid = kid->Next()) {
+    if (!kid->IsOfType(zqTypeArtifact) || static_cast<const zqArtifact*>(kid)->m_kind != zqArtBackground)
+      continue;
+    const auto covers = [&](const zqCSO* image) {
+      return image->IsCoveringObject() && std::ranges::all_of(runs, [image](const zqTextRun* run) {
+               return image->m_visRect.Contains(run->m_visRect, 100) && image->SerialNumberCompare(*run) > 0;
+             });
+    };
+    if (std::ranges::any_of(zqCollectAll(*kid, zqTypeImage), covers)) return true;
+  }
+  return false;
+}
+
 bool IsTrailing(const zqArtifact& artifact) {
   return artifact.m_kind == zqArtPagination &&
          (artifact.m_edges == zqDirRight || (artifact.m_edges & zqDirBottom) != 0);
@@ -170,7 +191,7 @@ bool zqCleanUpObjects::CleanUpInitialCapitals(zqCSO* page) {
 bool zqCleanUpObjects::CleanUpArtifacts(zqCSO* page) {
   if (IsTableOrFormRun()) return true;
   zqFigure* pageFigure = nullptr;
-  if (IsOnlyArtifacts(*page) &&
+  if ((IsOnlyArtifacts(*page) || CoversText(*page)) &&
       (pageFigure = zqPlace(std::make_unique<zqFigure>(), *page, &zqCSO::Append)) == nullptr)
     return false;
 

@@ -69,6 +69,7 @@ class zqCleanUpObjects : public zqKS {
   zqContainer* WrapSurely(zqCSO& object, const char* tag);
   bool MakePageFigure(zqCSO& page, zqFigure& figure, ArtifactGroup& group);
   bool MergeArtifacts(zqCSO& page, ArtifactGroup& group);
+  bool Silence(zqCSO& page, zqFigure& figure);
   bool ReplaceByPicture(zqTextRun& word, zqImage& picture);
   /// The pictures of words that have found no other place go into an artifact: they are all that shows.
   bool KeepWordPictures(zqCSO& page);

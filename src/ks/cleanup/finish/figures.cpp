@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <vector>
 
+#include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/cleanup/finish/what_figures_say.h"
 #include "ks/common/tree_tools.h"
 #include "ks/regions/captions/place_captions.h"
 #include "model/diagram.h"
@@ -23,8 +25,26 @@ bool zqCleanUpObjects::OrderBySerialNum(zqCSO* figure) {
   return true;
 }
 
+/// Its drawings become decoration. What held nothing else goes with it.
+bool zqCleanUpObjects::Silence(zqCSO& page, zqFigure& figure) {
+  zqArtifact* const artifact = zqLeadingArtifact(page, zqArtLayout);
+  if (artifact == nullptr || !zqMoveKids(figure, *artifact)) return SetError(zqStatusNoMemory);
+  zqCSO* empty = &figure;
+  while (empty->Parent()->IsOfType(zqTypeContainer | zqTypeParagraph | zqTypeRegion) &&
+         empty->Parent()->NumKids(true) == 1)
+    empty = empty->Parent();
+  artifact->CalculateRect(true);
+  return zqCSO::Delete(empty, true);
+}
+
 bool zqCleanUpObjects::CleanUpFigures(zqCSO* page) {
   if (RecognitionMode() == zqModeTableCells) return true;
+  // Those in the cells of a table, too.
+  for (zqCSO* object : zqCollectAll(*page, zqTypeFigure)) {
+    auto& figure = static_cast<zqFigure&>(*object);
+    if (!figure.HasDirectKey(zqKeyActualText) && !SaysSomething(*page, figure) && !Silence(*page, figure))
+      return false;
+  }
   std::vector<zqCSO*> textless;
   for (zqCSO* object : zqCollect(*page, zqTypeFigure)) {
     auto& figure = static_cast<zqFigure&>(*object);

@@ -6,6 +6,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/hanging_number.h"
+#include "model/diagram.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
 
@@ -127,11 +128,11 @@ zqCSO* FigureBefore(const zqTextLine& line) {
 }
 
 /// The figure before the first line, when it is no higher than that line and stands on it.
-zqCSO* GetLebelFigure(zqTextLine& line) {
+zqFigure* GetLebelFigure(zqTextLine& line) {
   zqCSO* const figure = FigureBefore(line);
   const bool bullet = figure != nullptr && figure->Block() <= line.Block() &&
                       figure->After() <= line.After() && figure->Before() >= line.Before();
-  return bullet ? figure : nullptr;
+  return bullet ? static_cast<zqFigure*>(figure) : nullptr;
 }
 
 }  // namespace
@@ -150,7 +151,11 @@ bool zqCleanUpObjects::ShapeListItem(zqParagraph& item, bool farEast) {
   auto* const line = static_cast<zqTextLine*>(item.FirstKidOfType(zqTypeTextLine));
   if (line == nullptr) return true;
   // What stands beside a drawn bullet is no second label, not even where the bullet is higher than the line.
-  zqCSO* begin = GetLebelFigure(*line);
+  zqFigure* const bullet = GetLebelFigure(*line);
+  // What holds text may be the sign that a formula explains.
+  if (bullet != nullptr && !bullet->HasDescendentsOfType(zqTypeTextRun))
+    bullet->SetDirectKey(zqKeyActualText, L"\u2022", true);
+  zqCSO* begin = bullet;
   zqCSO* const drawn = FigureBefore(*line);
   if (begin == nullptr && (drawn == nullptr || !HasDrawnBullet(line, {drawn})))
     begin = farEast ? GetCJKLebelTextLine(*line) : GetLebelTextLine(*line);

@@ -47,12 +47,12 @@ class ContentsTitles {
 };
 
 /// Web browsers print bullets as drawings. What the text begins with is no label then.
-bool HasDrawnLabel(zqParagraph* item) {
-  if (item == nullptr) return false;
-  const std::vector<zqCSO*> parts = zqCollect(*item, zqTypeContainer);
-  return std::ranges::any_of(parts, [](zqCSO* part) {
-    return zqIsTagged(*part, "LI_Label") && part->HasDescendentsOfType(zqAnyDiagram);
-  });
+bool HasDrawnLabel(const zqDocSurvey& doc, const zqParagraph* item) {
+  const zqLiPtrArray* const places = FindItemPlaces(doc);
+  const zqLIData* const place = places != nullptr && item != nullptr
+                                    ? places->Get(static_cast<uint32_t>(item->m_liDataIndex))
+                                    : nullptr;
+  return place != nullptr && place->m_hasDrawnLabel;
 }
 
 zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
@@ -75,7 +75,7 @@ zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
       MakePlainParagraph(paragraph);
     } else {
       items.push_back(zqItemOf(slot, *record));
-      if (HasDrawnLabel(paragraph)) items.back().id = zqTmpStr<char>(&zqNarrowBullet, 1);
+      if (HasDrawnLabel(doc, paragraph)) items.back().id = zqTmpStr<char>(&zqNarrowBullet, 1);
       const zqLIData* const place = places != nullptr && paragraph != nullptr
                                         ? places->Get(static_cast<uint32_t>(paragraph->m_liDataIndex))
                                         : nullptr;
@@ -362,13 +362,13 @@ bool IsBoldTitle(const zqParagraphIndex& index, uint32_t slot) {
 
 /// An item all the same when it stands alone. A number or a letter may as well begin a heading, and so may
 /// the bullet of a bold line.
-bool IsItemAlone(const zqParagraphIndex& index, uint32_t slot) {
-  const zqPGData* const record = index.CurrPGData(slot);
+bool IsItemAlone(const zqDocSurvey& doc, uint32_t slot) {
+  const zqPGData* const record = doc.index.CurrPGData(slot);
   if (record == nullptr) return false;
   const zqTmpStr<wchar_t> text = Trimmed(record->m_unicode.Get());
   const bool hasBullet =
-      (text.length() > 0 && IsBulletShape(text[0])) || HasDrawnLabel(index.ParagraphOf(slot));
-  return hasBullet && !IsBoldTitle(index, slot);
+      (text.length() > 0 && IsBulletShape(text[0])) || HasDrawnLabel(doc, doc.index.ParagraphOf(slot));
+  return hasBullet && !IsBoldTitle(doc.index, slot);
 }
 
 /// Such as "-" or "o", which a sentence may begin with as well.
@@ -407,7 +407,7 @@ bool SettleLooseItems(const zqDocSurvey& doc) {
     if (!IsLooseItem(first)) continue;
     const zqPGData* const record = doc.index.RecordOf(*first);
     const bool alone = !IsLooseItem(first->Next());
-    if (alone && !IsItemAlone(doc.index, doc.index.SlotOf(*first))) {
+    if (alone && !IsItemAlone(doc, doc.index.SlotOf(*first))) {
       MakePlainParagraph(static_cast<zqParagraph*>(first));
       continue;
     }
@@ -456,7 +456,7 @@ bool DoListStructure(zqDocSurvey& doc) {
     LayerWalk walk(doc, paragraphs, alignment);
     for (const auto& [first, last] : layer) {
       const uint32_t slot = items[first].slot;
-      if (first == last && !IsItemAlone(doc.index, slot) && !series.AreMostly(slot, listed) &&
+      if (first == last && !IsItemAlone(doc, slot) && !series.AreMostly(slot, listed) &&
           (!signs.contains(std::string(items[first].Id())) || IsBoldTitle(doc.index, slot))) {
         MakePlainParagraph(doc.index.ParagraphOf(slot));
       } else if (!walk.MakeList(items[first], items[last])) {

@@ -1,0 +1,10 @@
+#pragma once
+#include "model/cso.h"
+
+/// Whether a drawing tells anything, so that it is announced as a picture. All that is drawn and no text
+/// comes here in the end, whoever took it for a figure.
+///
+/// A picture has an extent in both directions and something in it. A rule, a frame, the side of a box, the
+/// ground of a text or a cell, a tick box that is empty and a border of the page have none, and neither has
+/// what holds nothing but blanks. Bars beside each other are a chart.
+bool SaysSomething(zqCSO& page, zqCSO& figure);
