@@ -64,14 +64,22 @@ bool GoesOn(zqTextRun& run, zqTextRun& next) {
          std::abs(next.Start() - run.End()) <= near && View(next.m_text).find_first_not_of(' ') == 0;
 }
 
+/// Whether two runs stand no farther apart on their line than words do.
+bool AreWordsOfLine(zqTextRun& run, zqTextRun& next) {
+  const int32_t near = run.Block() / 2;
+  return std::abs(next.BaseLine(true) - run.BaseLine(true)) <= near / 2 &&
+         std::abs(next.Start() - run.End()) <= near;
+}
+
 std::vector<Number> FindNumbers(zqCSO& page) {
-  const std::vector<zqCSO*> runs = zqCollect(page, zqTypeTextRun, zqTypeArtifact);
+  const std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
   std::vector<Number> numbers;
   for (size_t i = 0; i < runs.size();) {
+    zqTextRun* const before = i > 0 ? runs[i - 1] : nullptr;
     Number number;
     std::string digits;
     for (; i < runs.size(); ++i) {
-      auto& run = static_cast<zqTextRun&>(*runs[i]);
+      zqTextRun& run = *runs[i];
       if (!zqRmvLineNumbers::GetCountingNumber(TextOf(run), true, number.value)) break;
       if (!number.runs.empty() &&
           !number.runs.back()->ShouldCombineInTextLine(run, false, false, false, false))
@@ -80,8 +88,13 @@ std::vector<Number> FindNumbers(zqCSO& page) {
       digits += TextOf(run);
     }
     if (number.runs.empty()) ++i;
+    zqTextRun* const behind = i < runs.size() ? runs[i] : nullptr;
     if (!zqRmvLineNumbers::GetCountingNumber(digits, false, number.value) ||
-        (i < runs.size() && GoesOn(*number.runs.back(), static_cast<zqTextRun&>(*runs[i]))))
+        (behind != nullptr && GoesOn(*number.runs.back(), *behind)))
+      continue;
+    // "At least 10 mm": with words on both sides it is one of them.
+    if (before != nullptr && behind != nullptr && AreWordsOfLine(*before, number.First()) &&
+        AreWordsOfLine(*number.runs.back(), *behind))
       continue;
     zqTextRun& first = number.First();
     number.orientation = first.Orientation(false);
