@@ -39,8 +39,10 @@ bool zqCleanUpObjects::Silence(zqCSO& page, zqFigure& figure) {
 
 bool zqCleanUpObjects::CleanUpFigures(zqCSO* page) {
   if (RecognitionMode() == zqModeTableCells) return true;
-  // Those in the cells of a table, too.
-  for (zqCSO* object : zqCollectAll(*page, zqTypeFigure)) {
+  // Those in the cells of a table, too. On a page without text they are all there is, and a form's lines may
+  // be filled in later.
+  const bool hasText = !zqRunsOf(*page, zqTypeArtifact).empty();
+  for (zqCSO* object : hasText ? zqCollectAll(*page, zqTypeFigure) : std::vector<zqCSO*>()) {
     auto& figure = static_cast<zqFigure&>(*object);
     if (!figure.HasDirectKey(zqKeyActualText) && !SaysSomething(*page, figure) && !Silence(*page, figure))
       return false;
