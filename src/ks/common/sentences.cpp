@@ -6,8 +6,10 @@
 #include "foundation/letter_case.h"
 #include "foundation/word_count.h"
 #include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "model/obj_iter.h"
 #include "model/text_line.h"
+#include "model/text_run.h"
 
 namespace {
 
@@ -25,6 +27,9 @@ constexpr std::wstring_view kStops =
     L"\u2026\u037E\u0589\u061B\u061F\u06D4\u0964\u0965\u104B\u1362\u17D4\u3002\uFF0E\uFF61\uFF1A\uFF1B\uFF01"
     L"\uFF1F";
 constexpr std::wstring_view kHyphens = L"-\u00AD\u2010";
+/// What a sentence, or a calculation in it, goes on behind.
+constexpr std::wstring_view kGoingOn = L",-\u00AD\u2010\u2013\u2014\u2212+\u00B1\u00D7=<>/\u060C\u3001\uFF0C";
+constexpr std::wstring_view kDigits = L"0123456789";
 
 std::wstring_view WithoutBlanks(std::wstring_view text) {
   const size_t first = std::min(text.find_first_not_of(kBlanks), text.size());
@@ -44,10 +49,13 @@ bool BeginsWithLabel(std::wstring_view text) {
 /// Whether a bracket is still open where a text ends, as after "(cf.". Those of text from the right may be
 /// drawn the other way round.
 bool IsWithinBrackets(std::wstring_view text) {
-  const auto open = std::ranges::count_if(text, [](wchar_t c) { return IsOneOf(c, L"(["); });
-  const auto closed = std::ranges::count_if(text, [](wchar_t c) { return IsOneOf(c, L")]"); });
+  int32_t open = 0;
+  for (const wchar_t c : text) {
+    if (IsOneOf(c, L"([")) ++open;
+    if (IsOneOf(c, L")]") && open > 0) --open;  // others were opened in the line above
+  }
   const auto last = std::ranges::find_if(text.rbegin(), text.rend(), IsLetter);
-  return open > closed && last != text.rend() && CaseOf(*last) != zqLetterCase::kWithoutCase;
+  return open > 0 && last != text.rend() && CaseOf(*last) != zqLetterCase::kWithoutCase;
 }
 
 /// To an address, as "our page at" does.
@@ -56,12 +64,28 @@ bool LeadsOn(std::wstring_view text) {
   return IsSmallLetter(text[blank == text.npos ? 0 : blank + 1]);
 }
 
-/// The letters up to where the line could have been broken.
+/// The letters up to where the line could have been broken. At a blank that binds it could not, unless the
+/// file has no other.
 int32_t LengthOfFirstWord(std::wstring_view text) {
-  const auto blank = static_cast<int32_t>(std::min(text.find_first_of(kBlanks), text.size()));
+  constexpr std::wstring_view kBreaking = L" \t\u3000";
+  const bool binds = text.find_first_of(kBreaking) != text.npos;
+  const auto blank =
+      static_cast<int32_t>(std::min(text.find_first_of(binds ? kBreaking : kBlanks), text.size()));
   const auto letter = std::ranges::find_if(text, IsLetter);
   const int share = letter != text.end() ? ShareOfWord(*letter) : 0;
   return share > 0 ? std::min(blank, static_cast<int32_t>(letter - text.begin()) + 10 / share) : blank;
+}
+
+/// As one of the contents is, with dots or a wide gap before its end.
+bool IsEntry(zqTextLine& line) {
+  const auto runs = zqCollect<zqTextRun>(line, zqTypeTextRun);
+  const zqTmpStr<char> text = NarrowTextOf(line);
+  return HasFiveDots(text) || View(text).find("\xB7 \xB7 \xB7") != std::string_view::npos ||
+         std::ranges::adjacent_find(runs, [&](const zqTextRun* a, const zqTextRun* b) {
+           const int32_t start = line.Start(&b->m_visRect);
+           return start - int64_t{line.End(&a->m_visRect)} > line.Block() &&
+                  start - int64_t{line.Start()} > line.Inline() / 2;
+         }) != runs.end();
 }
 
 /// How far the text reaches, by the lines around this one. A region may hold what stands further out.
@@ -117,6 +141,12 @@ bool GoesOnWithSmallLetter(std::wstring_view line, std::wstring_view next) {
   return letter != next.end() && IsSmallLetter(*letter) && SentenceGoesOn(line, next);
 }
 
+bool MayGoOn(const zqTextLine& line, const zqTextLine& next) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), nextText = WideTextOf(next);
+  return text.length() == 0 || IsOneOf(*text.LastChar(), kGoingOn) ||
+         SentenceGoesOn(View(text), View(nextText));
+}
+
 bool SentenceGoesOn(zqTextLine& line, zqTextLine& next) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), nextText = WideTextOf(next);
   if (!StandsBelow(line, next) || !SentenceGoesOn(View(text), View(nextText)) ||
@@ -140,7 +170,7 @@ bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd) {
 }
 
 bool IsTitleOf(zqTextLine& title, zqTextLine& first, zqTextLine& second) {
-  constexpr std::wstring_view kGoingOn = L",_\u060C\u3001\uFF0C";  // or to be filled in
+  constexpr std::wstring_view kUnfinished = L",_\u060C\u3001\uFF0C";  // or to be filled in
   constexpr std::wstring_view kNumber = L"0123456789. \u00A0\u3000";
   const auto beginsLarge = [](std::wstring_view text) {
     const size_t begin = std::min(text.find_first_not_of(kOpening), text.size());
@@ -149,7 +179,7 @@ bool IsTitleOf(zqTextLine& title, zqTextLine& first, zqTextLine& second) {
   const zqTmpStr<wchar_t> name = Trimmed(WideTextOf(title)), text = Trimmed(WideTextOf(first));
   const size_t begin = std::min(View(name).find_first_not_of(kNumber), View(name).size());
   return name.length() > 1 && beginsLarge(View(name).substr(begin)) && beginsLarge(View(text)) &&
-         !IsOneOf(*name.LastChar(), kGoingOn) && EndsEarly(title, first, first.End()) &&
+         !IsOneOf(*name.LastChar(), kUnfinished) && EndsEarly(title, first, first.End()) &&
          !EndsEarly(first, second);
 }
 
@@ -192,16 +222,16 @@ zqTextLine* LineAbove(zqTextLine& line) {
   zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine);
   walk.reset(&line);
   auto* const above = static_cast<zqTextLine*>(--walk);
-  const bool near =
-      above != nullptr && int64_t{line.Before()} - line.After(&above->m_visRect) <= line.Block();
-  return near ? above : nullptr;
+  return above != nullptr && StandsBelow(*above, line) ? above : nullptr;
 }
 
 bool MayGoOnFromAbove(zqTextLine& line) {
   zqTextLine* const above = LineAbove(line);
   if (above == nullptr) return false;
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*above));
-  return text.length() > 0 &&
-         (IsLetter(*text.LastChar()) || *text.LastChar() == L',' || IsOneOf(*text.LastChar(), kHyphens)) &&
-         !EndsEarly(*above, line, line.GetMy(zqTypeRegion)->End());
+  if (text.length() == 0) return false;
+  const wchar_t last = *text.LastChar();
+  const bool mayGoOn =
+      IsLetter(last) || IsOneOf(last, kGoingOn) || IsWithinBrackets(View(text)) || IsOneOf(last, kDigits);
+  return mayGoOn && !IsEntry(*above) && !EndsEarly(*above, line, line.GetMy(zqTypeRegion)->End());
 }

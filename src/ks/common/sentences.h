@@ -15,6 +15,10 @@ bool GoesOnWithSmallLetter(std::wstring_view line, std::wstring_view next);
 /// begins another sentence, and so does one whose first word would have fitted above.
 bool SentenceGoesOn(zqTextLine& line, zqTextLine& next);
 
+/// Whether a sentence may run from one line into the next by the words alone: with a small letter, or after a
+/// comma.
+bool MayGoOn(const zqTextLine& line, const zqTextLine& next);
+
 /// Whether a line stands right below another, at most a line apart, and in letters about as large.
 bool StandsBelow(zqTextLine& line, zqTextLine& next);
 /// Whether a line ends although the next one's first word would have fitted before the end of the text:

@@ -61,10 +61,18 @@ bool AreOfTwoRanks(zqTextLine& previous, zqTextLine& line, bool inItem, int32_t 
                                 EndsEarly(previous, line, textEnd));
 }
 
-/// That of a line such as "-Apples" or "\u2014Yes!", where no sentence goes on with it; else nothing.
+/// That of a line such as "-Apples" or "\u2014Yes!", where no sentence goes on with it; else nothing. Where
+/// lines are broken, a hyphen stays above.
 std::string DashOf(zqTextLine& line) {
+  const auto begins = [](const zqTmpStr<wchar_t>& text) {
+    return text.length() > 1 && IsWideDash(text[0]) && IsLetter(text[1]);
+  };
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
-  const bool found = text.length() > 1 && IsWideDash(text[0]) && IsLetter(text[1]) && !MayGoOnFromAbove(line);
+  if (!begins(text)) return "";
+  const bool isName = IsOneOf(text[0], L"-\u2010") && !IsSmallLetter(text[1]);
+  const zqTextLine* const above = LineAbove(line);
+  const bool found =
+      isName || (above != nullptr && begins(Trimmed(WideTextOf(*above)))) || !MayGoOnFromAbove(line);
   return found ? "-" : "";
 }
 bool AreDashes(std::string_view dash, std::string_view next) { return dash == next; }
