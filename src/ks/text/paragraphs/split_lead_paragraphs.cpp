@@ -6,6 +6,7 @@
 
 #include "foundation/histogram.h"
 #include "ks/common/sentences.h"
+#include "ks/common/texts.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -52,6 +53,66 @@ std::vector<bool> FindHangingEntries(zqParagraph& paragraph, const std::vector<z
   return begins;
 }
 
+/// Where the lines of a text keep one distance and its paragraphs a wider one, all halfway between these;
+/// else more than any.
+int64_t FindWideDistance(std::vector<int64_t> distances) {
+  constexpr int64_t kAlike = 105, kWider = 112;  // percent
+  constexpr std::ptrdiff_t kFewest = 2;          // of each
+  std::ranges::sort(distances);
+  const auto alike = [](int64_t distance) {
+    return [distance](int64_t other) { return 100 * other > kAlike * distance; };
+  };
+  const auto wide =
+      distances.empty() ? distances.end() : std::ranges::find_if(distances, alike(distances[0]));
+  if (wide == distances.end() || wide - distances.begin() < kFewest || 100 * *wide < kWider * distances[0] ||
+      std::find_if(wide, distances.end(), alike(*wide)) - wide < kFewest)
+    return INT64_MAX;
+  return (distances[0] + *wide) / 2;
+}
+
+bool BeginsWithNumber(const zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  return text.length() > 0 && text[0] >= L'0' && text[0] <= L'9';
+}
+
+bool IsCentred(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines) {
+  const auto [first, last] =
+      std::ranges::minmax(lines, {}, [&](zqTextLine* line) { return paragraph.Center(&line->m_visRect); });
+  const int32_t tolerance = lines.front()->Block() / 3;
+  return paragraph.Center(&last->m_visRect) - paragraph.Center(&first->m_visRect) <= tolerance &&
+         std::ranges::any_of(lines, [&](zqTextLine* line) {
+           return paragraph.Start(&line->m_visRect) - paragraph.Start() > tolerance;
+         });
+}
+
+/// Where each line from the second on begins an entry of its own, as in the list of what a dish needs: most
+/// of the lines were finished before the longest of them was full, or each begins with a number. Those of a
+/// verse or an address go on in a small letter or after a comma now and then. Empty where lines are no
+/// entries.
+std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines) {
+  constexpr int32_t kFewest = 2;
+  if (IsCentred(paragraph, lines)) return {};
+  zqRect flow;
+  paragraph.GetThreadRect(flow);
+  std::vector<bool> begins(lines.size()), isFull(lines.size());
+  int32_t finished = 0, numbered = 0, others = 0;
+  bool wraps = false;  // and a full line need not be finished
+  for (size_t i = 1; i < lines.size(); ++i) {
+    zqTextLine &line = *lines[i - 1], &next = *lines[i];
+    const bool mayGoOn = MayGoOn(line, next);
+    const int64_t in = int64_t{paragraph.Start(&next.m_visRect)} - paragraph.Start(&line.m_visRect);
+    begins[i] = in <= next.Block() / 3 || !mayGoOn;
+    isFull[i] = !EndsEarly(line, next, paragraph.End(&flow));
+    wraps |= isFull[i] && mayGoOn;
+    const bool isNumbered = BeginsWithNumber(line) && BeginsWithNumber(next);
+    numbered += isNumbered && !isFull[i];
+    ++(!mayGoOn && (isNumbered || EndsEarly(line, next, paragraph.End())) ? finished : others);
+  }
+  if ((finished < kFewest && numbered == 0) || finished <= others) return {};
+  for (size_t i = 1; i < lines.size(); ++i) begins[i] = begins[i] && !(wraps && isFull[i]);
+  return begins;
+}
+
 }  // namespace
 
 zqSplitLeadParagraphs::zqSplitLeadParagraphs(uint32_t onMask, uint32_t exceptMask)
@@ -69,27 +130,30 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   for (zqTextLine* line : lines) places.emplace_back(*line);
 
   constexpr float kSolid = 0.9f;  // times the type size; what stands closer are the parts of a formula
-  int64_t closest = INT32_MAX;
+  std::vector<int64_t> solid;
   zqHistogram distances;
   const Reference* reference = &places.front();
   for (size_t i = 1; i < lines.size(); ++i) {
     if (reference->SharesRowWith(places[i])) continue;
     const int32_t distance = zqClampCoord(reference->DistanceTo(places[i]));
     distances += zqSegm(distance, distance + 1);
-    if (distance >= kSolid * places[i].scale) closest = std::min<int64_t>(closest, distance);
+    if (static_cast<float>(distance) >= kSolid * places[i].scale) solid.push_back(distance);
     reference = &places[i];
   }
   if (distances.Count() == 0) return true;
   const int64_t usual = std::max<int64_t>((distances.GetMedian1000() + 500) / 1000, 1);
+  const int64_t closest = solid.empty() ? INT32_MAX : std::ranges::min(solid), wide = FindWideDistance(solid);
   // Where most entries are a line long, the usual distance is the one between entries. And where paragraphs
   // have neither an indent nor a space between them, only the last line of one tells that it ends.
   const auto isBetweenEntries = [&](size_t next, int64_t distance) {
     zqTextLine &line = *lines[next - 1], &other = *lines[next];
-    return (2 * distance >= 3 * closest || SentenceEndsBefore(line, other)) &&
+    if (distance > wide && EndsSentence(line)) return true;
+    return (2 * distance >= 3 * closest || distance > wide || SentenceEndsBefore(line, other)) &&
            (EndsEarly(line, other, paragraph->End()) || EndsEarly(line, other));
   };
 
-  const std::vector<bool> entries = FindHangingEntries(*paragraph, lines);
+  std::vector<bool> entries = FindHangingEntries(*paragraph, lines);
+  if (entries.empty()) entries = FindEntriesOfALine(*paragraph, lines);
 
   size_t cut = 0;
   const auto isBelowTitle = [&](size_t next) {
