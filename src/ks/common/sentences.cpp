@@ -88,6 +88,12 @@ bool IsEntry(zqTextLine& line) {
          }) != runs.end();
 }
 
+/// Whether a line was read from a scan.
+bool IsRecognised(const zqTextLine& line) {
+  const auto* const run = static_cast<const zqTextRun*>(line.FirstDescendentOfType(zqTypeTextRun));
+  return run != nullptr && run->m_recognised;
+}
+
 /// How far the text reaches, by the lines around this one. A region may hold what stands further out.
 int32_t TextEndAround(zqTextLine& line) {
   constexpr int32_t kLinesEachWay = 5;
@@ -111,7 +117,8 @@ int32_t TextEndAround(zqTextLine& line) {
 }  // namespace
 
 bool StandsBelow(zqTextLine& line, zqTextLine& next) {
-  constexpr float kOtherSize = 0.15f;
+  // What was read from a scan is as large as its letters reach, and those of few words reach below the line.
+  const float otherSize = IsRecognised(line) && IsRecognised(next) ? 0.3f : 0.15f;
   constexpr int32_t kDeepestIndent = 4;  // heights of a line
   if (next.Orientation(false) != line.Orientation(false) || next.WritingMode() != line.WritingMode())
     return false;
@@ -119,7 +126,7 @@ bool StandsBelow(zqTextLine& line, zqTextLine& next) {
   const int32_t height = std::max(line.Block(), next.Block());
   // The last word of a paragraph may end where its first line, which stands in, has not begun.
   const int64_t advance = int64_t{next.Middle()} - next.Middle(&line.m_visRect);
-  return std::abs(size - other) <= kOtherSize * std::max(size, other) && 2 * advance > height &&
+  return std::abs(size - other) <= otherSize * std::max(size, other) && 2 * advance > height &&
          int64_t{next.Before()} - next.After(&line.m_visRect) <= 3 * height / 2 &&
          next.Start() < next.End(&line.m_visRect) &&
          int64_t{next.Start(&line.m_visRect)} - next.End() < kDeepestIndent * int64_t{height};

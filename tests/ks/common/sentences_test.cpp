@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "model/text_line.h"
+#include "model/text_run.h"
 #include "tests/model/page_text.h"
 
 namespace {
@@ -63,6 +64,19 @@ TEST(Sentences, GoOnByTheirPlaces) {
     TestPage page(std::string("Page y0..6600 x0..5100\n  Region\n    ") + lines + "\n");
     EXPECT_EQ(SentenceGoesOn(page.Get<zqTextLine>("line"), page.Get<zqTextLine>("next")), goesOn) << lines;
   }
+}
+
+TEST(Sentences, GoOnInAScanAlsoWhereLettersReachLessFar) {
+  TestPage page(R"page(Page y0..6600 x0..5100
+  Region
+    TextLine "The pages are eliminated from" y1000..1080 x700..3000 font=Times size=12.3 @line
+    TextLine "the results." y1120..1182 x700..1300 font=Times size=9.6 @next
+)page");
+  auto &line = page.Get<zqTextLine>("line"), &next = page.Get<zqTextLine>("next");
+  EXPECT_FALSE(SentenceGoesOn(line, next));
+  for (zqTextLine* read : {&line, &next})
+    static_cast<zqTextRun*>(read->FirstDescendentOfType(zqTypeTextRun))->m_recognised = true;
+  EXPECT_TRUE(SentenceGoesOn(line, next));
 }
 
 }  // namespace

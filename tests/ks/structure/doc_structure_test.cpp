@@ -1047,6 +1047,25 @@ TEST_F(DocStructure, AParagraphGoesOnOnTheNextPageOnly) {
   EXPECT_EQ(Analyse(), "P:open0open1[ParagraphSpan ParagraphSpan] P:open3 P:indented P:note P:note");
 }
 
+TEST_F(DocStructure, ASentenceGoesOnOnTheNextPageAlsoBehindAShortLine) {
+  const struct {
+    const char *text, *next, *found;
+  } cases[] = {{"The boats", "left", "P:The[ParagraphSpan ParagraphSpan]"},
+               {"The boats,", "Left", "P:The[ParagraphSpan ParagraphSpan]"},
+               {"The boats", "Left", "P:The P:Left"},
+               {"The boats.", "left", "P:The P:left"},
+               {"tack boat", "left", "P:tack P:left"}};  // a program
+  std::string expected;
+  for (const auto& c : cases) {
+    Add(c.text);
+    TurnTo(page + 1);
+    Add(c.next);
+    TurnTo(page + 2);
+    expected += (expected.empty() ? "" : " ") + std::string(c.found);
+  }
+  EXPECT_EQ(Analyse(), expected);
+}
+
 TEST_F(DocStructure, TextGoesOnBesideWhereItsSentenceOrItsColumnDoes) {
   const struct {
     const char* beside;

@@ -94,10 +94,28 @@ bool IsSetAlike(const zqPGData& a, const zqPGData& b) {
          (a.m_lang == b.m_lang || a.m_lang.length() == 0 || b.m_lang.length() == 0);
 }
 
+/// Formulas and programs begin small, also behind a sign.
+bool BeginsLikeSentence(const zqPGData& record) {
+  const zqTmpStr<wchar_t> text = record.m_unicode.Get();
+  const std::wstring_view words = View(text);
+  const auto first = std::ranges::find_if(words, IsLetter);
+  return first != words.end() && !IsSmallLetter(*first);
+}
+
+/// Ragged lines and single ones do not tell whether the last was full. A comma does, and a small letter on
+/// the next page.
+bool IsOpen(const zqPGData& a, const zqPGData& b) {
+  constexpr std::wstring_view kCommas = L",\u060C\u3001\uFF0C";
+  const zqTmpStr<wchar_t> text = Trimmed(a.m_unicode.Get());
+  return a.m_lastLineOpen ||
+         (a.m_page != b.m_page && text.length() > 0 && BeginsLikeSentence(a) &&
+          (IsOneOf(*text.LastChar(), kCommas) || GoesOnWithSmallLetter(View(text), View(b.m_unicode.Get()))));
+}
+
 bool Continues(const Piece& before, const Piece& piece) {
   zqParagraph &a = *before.paragraph, &b = *piece.paragraph;
   // Headings, list items and contents entries stand for themselves, and so does what is centred.
-  return piece.mayContinue && before.record->m_lastLineOpen && a.Type() < zqTextHeading &&
+  return piece.mayContinue && IsOpen(*before.record, *piece.record) && a.Type() < zqTextHeading &&
          before.record->m_placement.m_horzAlign != zqAlignCenter && b.Type() < zqTextHeading &&
          IsSetAlike(*before.record, *piece.record) && a.Orientation(false) == b.Orientation(false) &&
          a.WritingMode() == b.WritingMode();
@@ -119,14 +137,6 @@ bool IsBlockBeside(const std::vector<Piece>& pieces, const Piece& before, size_t
     if (beside.m_area == first.m_area && paragraph.After(&beside.m_rect) > end + line) return true;
   }
   return false;
-}
-
-/// Formulas and programs begin small, also behind a sign.
-bool BeginsLikeSentence(const zqPGData& record) {
-  const zqTmpStr<wchar_t> text = record.m_unicode.Get();
-  const std::wstring_view words = View(text);
-  const auto first = std::ranges::find_if(words, IsLetter);
-  return first != words.end() && !IsSmallLetter(*first);
 }
 
 /// The paragraph whose sentence goes on in this piece, behind a box, a table or the like that is set in
