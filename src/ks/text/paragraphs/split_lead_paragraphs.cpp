@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/histogram.h"
+#include "foundation/letter_case.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/text/lines/line_tools.h"
@@ -75,6 +76,13 @@ bool BeginsWithNumber(const zqTextLine& line) {
   return text.length() > 0 && text[0] >= L'0' && text[0] <= L'9';
 }
 
+bool IsWordBroken(const zqTextLine& line, const zqTextLine& next) {
+  constexpr std::wstring_view kHyphens = L"-\u00AD\u2010";
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), rest = Trimmed(WideTextOf(next));
+  return text.length() > 1 && rest.length() > 0 && IsOneOf(*text.LastChar(), kHyphens) &&
+         IsLetter(text[text.length() - 2]) && IsSmallLetter(rest[0]);
+}
+
 bool IsCentred(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines) {
   const auto [first, last] =
       std::ranges::minmax(lines, {}, [&](zqTextLine* line) { return paragraph.Center(&line->m_visRect); });
@@ -109,7 +117,8 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
     ++(!mayGoOn && (isNumbered || EndsEarly(line, next, paragraph.End())) ? finished : others);
   }
   if ((finished < kFewest && numbered == 0) || finished <= others) return {};
-  for (size_t i = 1; i < lines.size(); ++i) begins[i] = begins[i] && !(wraps && isFull[i]);
+  for (size_t i = 1; i < lines.size(); ++i)
+    begins[i] = begins[i] && !(wraps && isFull[i]) && !IsWordBroken(*lines[i - 1], *lines[i]);
   return begins;
 }
 
