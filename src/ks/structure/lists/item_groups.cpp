@@ -129,53 +129,6 @@ void AlignItems(const zqDocSurvey& doc, const zqLiPtrArray& places, const zqCont
 
 // --- Contents
 
-/// What a table of contents holds.
-struct Census {
-  bool IsMixed() const { return entries > 0 ? others > 0 || nested > 0 : others > 0 && nested > 0; }
-
-  int32_t entries = 0;
-  int32_t others = 0;
-  int32_t nested = 0;
-};
-
-Census Count(const Kids& kids) {
-  Census census;
-  for (zqCSO* kid : kids) {
-    if (IsParagraph(kid, zqTextTocItem)) {
-      ++census.entries;
-    } else if (kid->m_type == zqTypeParagraph || zqIsTagged(*kid, "Link")) {
-      ++census.others;
-    } else if (zqIsTagged(*kid, "TOC")) {
-      ++census.nested;
-    }
-  }
-  return census;
-}
-
-/// Whether what follows an entry belongs to it: a line that continues it, or the entries below it.
-bool ShouldMakeNewTOCItem(std::span<zqCSO* const> parts) {
-  return std::any_of(parts.begin() + 1, parts.end(),
-                     [](zqCSO* part) { return part->m_type == zqTypeParagraph || zqIsTagged(*part, "TOC"); });
-}
-
-bool MakeNewTOCItems(const zqContainer& toc) {
-  const Kids kids = KidsOf(toc);
-  const Census census = Count(kids);
-  if (!census.IsMixed() || (census.entries == 1 && census.nested <= 1)) return true;
-  const auto isEntry = [](zqCSO* kid) { return IsParagraph(kid, zqTextTocItem) || zqIsTagged(*kid, "Link"); };
-  for (size_t i = 0; i < kids.size(); ++i) {
-    if (!isEntry(kids[i])) continue;
-    const auto parts = WithFollowingKids(kids, i, zqTextTocItem);
-    i += parts.size() - 1;
-    if (!ShouldMakeNewTOCItem(parts)) continue;
-    zqContainer* item = nullptr;
-    for (zqCSO* part : parts) {
-      if (isEntry(part) ? (item = zqWrap(*part, "TOCI")) == nullptr : !item->Append(part)) return false;
-    }
-  }
-  return true;
-}
-
 /// Everything from the first entry to the last becomes one table of contents, if an entry is still loose. One
 /// entry makes none, and neither do a few among more lines of another kind: they become plain paragraphs.
 bool WrapLooseEntries(std::span<zqCSO* const> kids) {
@@ -292,13 +245,6 @@ void CorrectListItemAlignement(zqDocSurvey& doc) {
 }
 
 bool GroupTOCItems(zqDocSurvey& doc) {
-  for (const zqContainer* toc : ContainersTagged(doc.document, "TOC")) {
-    if (!MakeNewTOCItems(*toc)) return false;
-  }
-  // An entry with others below it is of the same rank as its neighbours.
-  for (zqContainer* item : ContainersTagged(doc.document, "TOCI")) {
-    if (Count(KidsOf(*item)).IsMixed() && !zqDissolve(item, false)) return false;
-  }
   for (const Kids& run : KidsOnContentsPages(doc)) {
     if (!WrapLooseEntriesBetweenText(doc, run)) return false;
   }
