@@ -236,6 +236,9 @@ bool zqCSO::GetDominantFont(zqFontData* out) {
   out->name = most.run->Font();
   out->flags = most.record->host.flags;
   out->count = static_cast<uint32_t>(most.chars * 100 / total);
+  uint64_t inFace = 0;
+  for (const Font& font : fonts) inFace += font.run->m_fontIndex == most.run->m_fontIndex ? font.chars : 0;
+  out->faceCount = static_cast<uint32_t>(inFace * 100 / total);
   out->fontIndex = most.run->m_fontIndex;
   out->hSize = most.run->m_hSize;
   out->vSize = most.run->m_vSize;

@@ -44,6 +44,7 @@ struct zqFontData {
   zqTmpStr<char> name;
   uint32_t flags = 0;      ///< of the font record
   uint32_t count = 0;      ///< its share of the characters in percent; while they are counted, their number
+  uint32_t faceCount = 0;  ///< the same in any size: in the text of a scan each word has its own
   uint32_t fontIndex = 0;  ///< the same for fonts of one name, type and character set
   float hSize = 0;         ///< points; the size of upright text is the vertical one
   float vSize = 0;

@@ -201,6 +201,13 @@ TEST(Descriptions, TheFontOfMostCharacters) {
   ASSERT_TRUE(page.page->GetDominantFont(&font));
   EXPECT_EQ(font.fontIndex, 3);
   EXPECT_EQ(font.count, 54u);
+  EXPECT_EQ(font.faceCount, 54u);
+  zqTextRun& larger = *page.Add("abcdef", 0);
+  larger.m_fontIndex = 3;
+  larger.m_vSize = 99;
+  ASSERT_TRUE(page.page->GetDominantFont(&font));
+  EXPECT_EQ(font.count, 42u);
+  EXPECT_EQ(font.faceCount, 64u);
   EXPECT_EQ(std::string(font.name), "Times");
 }
 

@@ -54,7 +54,7 @@ class DocStructure : public testing::Test, public TestPage {
     record->m_lineCount = style.lines;
     record->m_orientation = zqOrientUpright;
     record->m_inlineDiagrams = true;
-    record->m_font = {style.font, 0,         100, static_cast<uint16_t>(std::string(style.font).size()),
+    record->m_font = {style.font, 0,         100, 100, static_cast<uint16_t>(std::string(style.font).size()),
                       style.size, style.size};
     zqParagraph* const paragraph = zqPlace(std::make_unique<zqParagraph>("P", false), *root, &zqCSO::Append);
     paragraph->m_pgDataIndex = static_cast<int32_t>(records->Num());
@@ -577,6 +577,44 @@ TEST_F(DocStructure, AShortTitleIsAsHeavyAsTheOthersOfItsLook) {
   }
   Analyse();
   EXPECT_EQ(HeadingLevelsFound(), "111");
+}
+
+TEST_F(DocStructure, CentredLinesHeadTheTextThatTheyAreSetLike) {
+  for (const auto& [title, size] : {std::pair("Water rights", 10.0f), {"SUMMARY", 7.5f}}) {
+    for (int32_t i = 0; i < 2; ++i) {
+      Add("text");
+      zqPGData& line = Add(title, {.size = size, .left = 1100});
+      line.m_rect.right = 1900;
+      line.m_placement.m_horzAlign = zqAlignCenter;
+      line.m_font.count = 30;  // in a scan each word has a size of its own
+    }
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1122");
+}
+
+TEST_F(DocStructure, ANameInCapitalsIsATitleAmongTitles) {
+  for (const char* title : {"Dog patrols", "Radios", "CCTV"}) {
+    Add(title, {}).m_underlined = true;
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "111");
+}
+
+TEST_F(DocStructure, ALabelThatFollowsItselfNamesNoSection) {
+  for (const char* title : {"Boats", "Nets"}) {
+    Add(title, kMedium);
+    for (int32_t i = 0; i < 3; ++i) {
+      Add("text");
+      Add("Examples:", {"Serif-Bold", 10});
+      Add("text");
+    }
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11");
 }
 
 TEST_F(DocStructure, HeadingsWithoutNumbersRankByTheirPlace) {

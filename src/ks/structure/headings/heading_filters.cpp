@@ -33,7 +33,7 @@ bool IsSimilarPos(const zqRect& a, const zqRect& b) {
 /// What recurs among the candidates, whatever is deleted later.
 class Recurrence {
  public:
-  explicit Recurrence(const zqHeadingCandidates& candidates) {
+  Recurrence(const zqParagraphIndex& index, const zqHeadingCandidates& candidates) {
     for (const zqDocStructure* c = First(candidates); c != nullptr; c = NextEntry(c)) {
       m_sizesByWord[std::string(GetFirstWord(c->m_title))].insert(c->Font().vSize);
       std::vector<Place>& places = m_placesByTitle[WithoutDigits(View(c->m_title))];
@@ -45,6 +45,11 @@ class Recurrence {
         places.push_back({c->Rect(), c->Font().vSize, 1});
       }
       ++m_heads[TitleOf(*c)];
+      const zqDocStructure* const before = PrevEntry(c);
+      const zqPGData* const above = index.PrevPGData(c->m_slot);
+      const bool beginsPage =
+          above == nullptr || above->m_page != c->m_page;  // slides go on with their title
+      if (before != nullptr && !beginsPage && TitleOf(*before) == TitleOf(*c)) ++m_repeats[TitleOf(*c)];
       if (const std::string head = WithPageNumber(*c); !head.empty()) ++m_heads[head];
     }
   }
@@ -56,6 +61,14 @@ class Recurrence {
       return found != m_heads.end() ? found->second : 0;
     };
     return std::max(count(TitleOf(c)), count(WithPageNumber(c)));
+  }
+  /// "Examples:" and again "Examples:", with no other heading between most of them: no section of its own has
+  /// the name of its neighbour.
+  bool IsLabel(const zqDocStructure& c) const {
+    constexpr int32_t kSome = 2;
+    const auto repeats = m_repeats.find(TitleOf(c));
+    return repeats != m_repeats.end() && repeats->second >= kSome &&
+           2 * repeats->second >= m_heads.find(TitleOf(c))->second;
   }
   /// Whether a candidate is the title of another with a number behind it, as contents have them.
   bool IsEntryOfOther(const zqDocStructure& c) const {
@@ -110,6 +123,7 @@ class Recurrence {
   }
 
   std::map<std::string, int32_t, std::less<>> m_heads;
+  std::map<std::string, int32_t, std::less<>> m_repeats;  ///< right after itself
   std::map<std::string, std::multiset<float>, std::less<>> m_sizesByWord;
   std::map<std::string, std::vector<Place>, std::less<>> m_placesByTitle;
 };
@@ -195,7 +209,7 @@ class Filter {
   Filter(const zqDocSurvey& doc, zqHeadingCandidates& candidates)
       : m_doc(doc),
         m_candidates(candidates),
-        m_recurrence(candidates),
+        m_recurrence(doc.index, candidates),
         m_edges(candidates),
         m_phrases(doc.index),
         m_mostBeginSmall(2 * CountBeginningSmall(candidates) > candidates.list.GetCount()),
@@ -212,8 +226,8 @@ class Filter {
   bool IsFalse(const zqDocStructure& c) {
     const bool looksRight = m_doc.looks.AreTitles(*c.m_pgData);
     return m_entries.contains(c.m_slot) || (!looksRight && (IsPlainText(c) || HasStrayIndent(c))) ||
-           IsAside(c) || IsRemark(c) || (c.Id().empty() && (IsNumberOfNext(c) || IsCaption(c))) ||
-           IsRunningTitle(c);
+           m_recurrence.IsLabel(c) || IsAside(c) || IsRemark(c) ||
+           (c.Id().empty() && (IsNumberOfNext(c) || IsCaption(c))) || IsRunningTitle(c);
   }
 
  private:

@@ -33,15 +33,29 @@ bool IsStatement(const zqPGData& paragraph) {
   return IsSentence(paragraph.m_text) || (IsWholeSentence(View(text)) && *text.LastChar() != L'?');
 }
 
+bool IsCentred(const zqPGData& paragraph) { return paragraph.m_placement.m_horzAlign == zqAlignCenter; }
+
+/// Over a text that begins further out, as all lines of a cover or a poem do not.
+bool IsCentredOver(const zqPGData& line, const zqPGData& text) {
+  const zqRect own = line.AsRead(), below = text.AsRead();
+  const int32_t indent = own.left - below.left, height = LineHeight(line);
+  return IsCentred(line) && !IsCentred(text) && indent > 2 * height &&
+         std::abs(indent - (below.right - own.right)) < 2 * height;
+}
+
 /// Whether a line is set to be seen before the text below it.
 bool StandsOutFrom(const zqPGData& line, const zqPGData& text) {
   constexpr float kLarger = 0.4f;  // points
-  constexpr float kLeastSize = 0.85f;
+  constexpr float kLeastSize = 0.85f, kLeastOfCapitals = 0.7f;
   constexpr uint32_t kBlack = 1;
   const float size = line.m_font.vSize, other = text.m_font.vSize;
   const bool heavier = !line.m_hasLead && WeightOf(line.m_font) > WeightOf(text.m_font);
-  if (size < (heavier ? kLeastSize * other : other - kLarger)) return false;
-  return heavier || size > other + kLarger || (IsSetInCapitals(line) && !IsSetInCapitals(text)) ||
+  const bool capitals = IsSetInCapitals(line) && !IsSetInCapitals(text), centred = IsCentredOver(line, text);
+  const float least = capitals && centred ? kLeastOfCapitals * other
+                      : heavier           ? kLeastSize * other
+                                          : other - kLarger;
+  if (size < least) return false;
+  return heavier || size > other + kLarger || capitals || centred ||
          (line.m_underlined && !text.m_underlined) ||
          (line.m_colour > kBlack && line.m_colour != text.m_colour);
 }
@@ -51,11 +65,12 @@ bool MayBeTitle(const zqPGData& paragraph) {
   constexpr int32_t kMostLines = 3, kMostWords = 14;
   constexpr uint32_t kMixedFontShare = 40;  // percent of the characters
   const zqTmpStr<wchar_t> text = Trimmed(paragraph.m_unicode.Get());
-  if (LineCount(paragraph) > kMostLines || paragraph.m_font.count <= kMixedFontShare ||
+  if (LineCount(paragraph) > kMostLines || paragraph.m_font.faceCount <= kMixedFontShare ||
       paragraph.m_type == zqTextCaption || CaptionOf(View(text)) != zqCaptionOf::kNothing)
     return false;
   return HasLongWord(View(text)) && !IsOneOf(text[0], L"(/<>{}") && !IsWideDash(text[0]) &&
-         !IsBullet(paragraph.m_text) && !IsEquation(text) && !BeginsWithAddress(View(text)) &&
+         !IsBullet(paragraph.m_text) && !IsEquation(text) &&
+         View(text).find(L'=') == std::wstring_view::npos && !BeginsWithAddress(View(text)) &&
          !HasFiveDots(paragraph.m_text) && CountWords(paragraph.m_text) <= kMostWords &&
          !IsStatement(paragraph);
 }
@@ -70,36 +85,47 @@ zqTitleLooks::Look zqTitleLooks::LookOf(const zqPGData& paragraph) {
 }
 
 void zqTitleLooks::Collect(const zqPGData& paragraph, const zqPGData* next) {
-  constexpr int32_t kFarApart = 6;  // line heights
   if (paragraph.m_lineCount == 0) return;
-  const bool mayBeTitle = MayBeTitle(paragraph);
-  Uses& uses = m_uses[LookOf(paragraph)];
-  if (!mayBeTitle && (LineCount(paragraph) > 1 || !IsStatement(paragraph))) {
-    ++uses.others;
-    return;
-  }
-  if (next == nullptr || next->m_page != paragraph.m_page) return;
-  const zqRect place = paragraph.AsRead(), below = next->AsRead();
-  if (below.bottom <= place.top || below.top > place.bottom + kFarApart * LineHeight(paragraph)) return;
-  if (mayBeTitle && LookOf(*next) == LookOf(paragraph) && MayBeTitle(*next)) return;
-  const bool isBeside = 2 * below.top <= place.top + place.bottom;
-  const bool isDisplay = place.right < below.left && paragraph.m_font.vSize >= 2 * next->m_font.vSize;
-  const bool heads = (!isBeside || isDisplay) && StandsOutFrom(paragraph, *next);
-  uses.titles += heads && mayBeTitle;
-  uses.others += !heads;
+  const Use use = UseOf(paragraph, next);
+  const auto count = [use](Uses& uses) {
+    uses.titles += use == kTitle;
+    uses.others += use == kOther;
+  };
+  count(m_uses[{LookOf(paragraph), false}]);
+  if (IsCentred(paragraph)) count(m_uses[{LookOf(paragraph), true}]);
 }
 
-zqTitleLooks::Uses zqTitleLooks::UsesOf(const zqPGData& line) const {
-  const auto uses = m_uses.find(LookOf(line));
+zqTitleLooks::Use zqTitleLooks::UseOf(const zqPGData& paragraph, const zqPGData* next) {
+  constexpr int32_t kFarApart = 6;  // line heights
+  const bool mayBeTitle = MayBeTitle(paragraph);
+  if (!mayBeTitle && (LineCount(paragraph) > 1 || !IsStatement(paragraph))) return kOther;
+  if (next == nullptr || next->m_page != paragraph.m_page) return kUnknown;
+  const zqRect place = paragraph.AsRead(), below = next->AsRead();
+  if (below.bottom <= place.top || below.top > place.bottom + kFarApart * LineHeight(paragraph))
+    return kUnknown;
+  if (mayBeTitle && LookOf(*next) == LookOf(paragraph) && MayBeTitle(*next)) return kUnknown;
+  const bool isBeside = 2 * below.top <= place.top + place.bottom;
+  const bool isDisplay = place.right < below.left && paragraph.m_font.vSize >= 2 * next->m_font.vSize;
+  if ((isBeside && !isDisplay) || !StandsOutFrom(paragraph, *next)) return kOther;
+  return mayBeTitle ? kTitle : kUnknown;
+}
+
+zqTitleLooks::Uses zqTitleLooks::UsesOf(const Look& look, bool centred) const {
+  const auto uses = m_uses.find({look, centred});
   return uses != m_uses.end() ? uses->second : Uses{};
 }
 
 bool zqTitleLooks::AreTitles(const zqPGData& line) const {
-  const Uses uses = UsesOf(line);
-  return uses.titles > 1 && uses.titles >= 3 * uses.others && MayBeTitle(line);
+  const auto areTitles = [](const Uses& uses) { return uses.titles > 1 && uses.titles >= 3 * uses.others; };
+  const Look look = LookOf(line);
+  Look plainer = look;  // "CCTV" among "Dog Patrols"
+  std::get<kCapitals>(plainer) = false;
+  return (areTitles(UsesOf(look, false)) || areTitles(UsesOf(plainer, false)) ||
+          (IsCentred(line) && areTitles(UsesOf(look, true)))) &&
+         MayBeTitle(line);
 }
 
 bool zqTitleLooks::AreText(const zqPGData& line) const {
-  const Uses uses = UsesOf(line);
+  const Uses uses = UsesOf(LookOf(line), false);
   return uses.others > 3 && 4 * uses.titles <= uses.others;
 }

@@ -19,11 +19,14 @@ class zqTitleLooks {
   bool AreText(const zqPGData& line) const;
 
  private:
+  static constexpr size_t kCapitals = 3;  ///< its place in a look
+  enum Use { kUnknown, kTitle, kOther };
   struct Uses {
     int32_t titles = 0, others = 0;
   };
 
-  Uses UsesOf(const zqPGData& line) const;
+  static Use UseOf(const zqPGData& paragraph, const zqPGData* next);
+  Uses UsesOf(const Look& look, bool centred) const;
 
-  std::map<Look, Uses> m_uses;
+  std::map<std::pair<Look, bool>, Uses> m_uses;  ///< the centred lines of a look also by themselves
 };
