@@ -263,6 +263,14 @@ def main():
         page = made(*body, links="<</Type/Annot/Subtype/Link/Rect[72 36 250 50]/Dest[9 0 R/Fit]>>")
         expect("a linked running foot", (page.tags.count("www.harbour"), page.unmatched), (4, []))
 
+        # It comes neither amid a sentence that goes on on the next page, nor between a title and its text.
+        page = made(lines(700, 10, *TEXT, "office. Whoever comes late in the evening finds that it and its") + foot,
+                    lines(700, 10, "gate are closed until six.", *TEXT) + lines(400, 14, "Berths") + foot,
+                    *(lines(700, 10, f"{word} of the berths are free.", *TEXT) + foot for word in ("Forty", "Most")),
+                    links="<</Type/Annot/Subtype/Link/Rect[72 36 250 50]/Dest[9 0 R/Fit]>>")
+        expect("text around a linked foot", re.findall(r"itandits.*?www|harbour.example[]]+(?:Part|Sect).*?Forty", page.tags),
+               ["itandits]Span[gatearecloseduntilsix.]]P[Link[Object[]Harbouroffice,www", "harbour.example]]Part[H1[Berths]P[Forty"])
+
         # The first row of the foot reads like an entry. It is known for decoration when its page has long been written.
         foot = lines(50, 8, "Harbour office, Quay Street 1", "Call us today", x=220)
         page = made(*(lines(700, 10, *(f"{n} Locks of the town {'.' * 40} {n}" for n in range(start, start + 12))) + foot for start in (1, 13)),

@@ -390,6 +390,17 @@ TEST_F(DocStructure, OnlyDigitsDifferInARunningTitle) {
             "Part[H1:Annex P:text P:Yearbook, P:text] Part[H1:Annex P:text]");
 }
 
+TEST_F(DocStructure, ArticlesMayBeginAtTheFootOfEachPage) {
+  for (const char* title : {"Article 1", "Article 2", "Article 3", "Article 4"}) {
+    Add("text");
+    Add(title, {"Serif-Bold"});
+    TurnTo(page + 1);
+  }
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1111");
+}
+
 TEST_F(DocStructure, ANumberAloneBelongsToTheTitleBelowIt) {
   Add("VIII", kLarge);
   Add("Water", kLarge);
@@ -631,6 +642,18 @@ TEST_F(DocStructure, HeadingsWithoutNumbersRankByTheirPlace) {
   }
   Analyse();
   EXPECT_EQ(HeadingLevelsFound(), "1233233");
+}
+
+TEST_F(DocStructure, APictureBetweenTwoTitlesBelongsToTheFirst) {
+  for (int32_t i = 0; i < 2; ++i) {
+    Add("Boats", kMedium);
+    zqPlace(std::make_unique<zqFigure>("Figure", true), *root, &zqCSO::Append);
+    Add("Nets", {"Sans-Bold", 14});
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1111");
 }
 
 TEST_F(DocStructure, ATitleMayNameABookInItalics) {

@@ -1,8 +1,10 @@
 #include "ks/cleanup/pagination/apply_doc_artifacts.h"
 
 #include <algorithm>
+#include <map>
 #include <memory>
 #include <utility>
+#include <vector>
 
 #include "ks/cleanup/pagination/find_doc_artifacts.h"
 #include "ks/common/keeper_lists.h"
@@ -17,6 +19,12 @@ namespace {
 bool HoldsField(zqCSO& object) {
   return std::ranges::any_of(zqCollectAll(object, zqTypeContainer),
                              [](zqCSO* container) { return zqIsTagged(*container, "Form"); });
+}
+
+/// A running text whose link is the author's needs its element, and so it is heard: at the end of its page,
+/// where it comes between no sentence and the next. Entries of contents lead somewhere, too.
+bool IsAside(const zqPGData& record) {
+  return record.m_runs && !zqIsPageLocation(record.m_artifactLocation) && record.m_type != zqTextTocItem;
 }
 
 /// One level of an outline.
@@ -82,6 +90,8 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
   int32_t page = -1;
   zqSpaceData* lastKept = nullptr;
   bool afterArtifact = false;
+  std::map<int32_t, zqCSO*> ends;  // of the pages
+  std::vector<std::pair<int32_t, zqParagraph*>> asides;
   for (zqCSO* object : zqCollect(*document, zqTypeParagraph | zqAnyDiagram, zqTypeArtifact)) {
     const zqDgmData* const record = RecordOf(*object);
     if (record == nullptr) continue;
@@ -90,16 +100,27 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
       afterArtifact = false;
     }
     auto* const paragraph = object->IsOfType(zqTypeParagraph) ? static_cast<zqParagraph*>(object) : nullptr;
+    if (object->Parent() == document) ends[page] = object;
     if (paragraph != nullptr && CreateTheArtifacts(*paragraph, static_cast<const zqPGData&>(*record))) {
       m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);
       if (lastKept != nullptr) lastKept->SetSpaceAfter(0, true);
       afterArtifact = true;
+    } else if (paragraph != nullptr && paragraph->Parent() == document &&
+               IsAside(static_cast<const zqPGData&>(*record))) {
+      m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);
+      paragraph->m_isAside = true;
+      asides.emplace_back(page, paragraph);
     } else if (paragraph == nullptr && zqIsPageLocation(record->m_artifactLocation) && !HoldsField(*object)) {
       if (!CreateTheArtifact(*object, *record)) return false;
     } else {
       lastKept = SpaceDataOf(object);
       if (std::exchange(afterArtifact, false)) lastKept->SetSpaceBefore(0, true);
     }
+  }
+  for (const auto& [number, aside] : asides) {
+    zqCSO*& end = ends[number];
+    if (end != aside && !end->InsertAfter(aside)) return false;
+    end = aside;
   }
   return true;
 }

@@ -93,6 +93,7 @@ bool zqFindDocArtifacts::Process(zqCSO*) {
   std::map<uint32_t, std::unique_ptr<zqRunningHeads>> heads;
   for (zqPGData* record : texts.Find()) {
     record->m_artifactLocation = locations[record];
+    record->m_runs = true;
     if (!zqIsPageLocation(record->m_artifactLocation)) continue;
     const uint32_t edge =
         GetBestDirection(zqPageLocations[static_cast<size_t>(record->m_artifactLocation)], record->m_rect);

@@ -320,8 +320,9 @@ class Filter {
     return true;
   }
 
-  /// It stands at one place of every third page.
+  /// It stands at one place of every third page. So may the numbered articles of a law.
   bool IsRunningTitle(const zqDocStructure& c) const {
+    if (m_doc.series.CountTitle(*c.m_pgData)) return false;
     const int32_t others = m_recurrence.CountTitles(c) - 1;
     return ((others > 0 && 3 * others > m_numPages - (AtMost(c, 1.0f) ? 2 : 0)) || IsRunningHead(c)) &&
            StandsAtEdge(c);

@@ -56,8 +56,7 @@ std::vector<Piece> FindPieces(const zqParagraphIndex& index, zqCSO& document) {
     if (zqIsTagged(*object->Parent(), "Caption")) continue;  // no more an interruption than its figure
     Piece piece{static_cast<zqParagraph*>(object), index.RecordOf(*object)};
     if (piece.record == nullptr) {
-      // Running heads and feet have lost their records, and are no interruption.
-      if (piece.paragraph->m_artifactLocation == -1) interrupted = true;
+      if (!piece.paragraph->IsRunning()) interrupted = true;
       continue;
     }
     if (IsFootnote(*object)) {

@@ -43,5 +43,6 @@ bool zqResolveDocStruct::Process(zqCSO* document) {
   status = CombineParagraphs({*records, *document, PageIndex()}, *document);
   if (status != zqStatusOK) return SetError(status);
   DropEmptyContainers(*document);
+  PlaceAsides(*document);
   return true;
 }

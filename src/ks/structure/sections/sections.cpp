@@ -19,8 +19,7 @@
 namespace {
 
 bool IsRunningHeadOrFoot(const zqCSO* object) {
-  return object->m_type == zqTypeParagraph &&
-         static_cast<const zqParagraph*>(object)->m_convertArtifact != nullptr;
+  return object->m_type == zqTypeParagraph && static_cast<const zqParagraph*>(object)->IsRunning();
 }
 
 constexpr float kTitleSize = 21;  // points
@@ -156,7 +155,13 @@ void CloseLevelGaps(const zqParagraphIndex& index, zqCSO& document) {
   std::vector<RankedHeading> headings;
   std::set<zqTextType> roman;
   bool followsHeading = false;
-  for (auto* paragraph : zqCollect<zqParagraph>(document, zqTypeParagraph)) {
+  for (zqCSO* object : zqCollect(document, zqTypeParagraph | zqAnyDiagram)) {
+    if (object->IsOfType(zqAnyDiagram)) {
+      const zqCSO* const holder = object->GetMy(zqTypeParagraph);
+      followsHeading = followsHeading && holder != nullptr;  // a logo that runs, or one in the heading
+      continue;
+    }
+    auto* const paragraph = static_cast<zqParagraph*>(object);
     const zqTextType type = paragraph->Type();
     if (IsRunningHeadOrFoot(paragraph)) continue;
     const bool isHeading = type >= zqTextHeading1 && type <= zqTextHeading6;
@@ -306,6 +311,23 @@ void DropEmptyContainers(zqCSO& document) {
     if (!isNewSection && !zqIsTagged(*container, "Caption")) continue;
     const std::vector<zqCSO*> kids = zqAllKids(*container);
     if (std::all_of(kids.begin(), kids.end(), IsRunningHeadOrFoot)) zqDissolve(container, false);
+  }
+}
+
+void PlaceAsides(zqCSO& document) {
+  const auto isHeading = [](zqCSO* object) {
+    return object != nullptr && object->m_type == zqTypeParagraph &&
+           static_cast<zqParagraph*>(object)->Type() >= zqTextHeading &&
+           static_cast<zqParagraph*>(object)->Type() <= zqTextHeading6;
+  };
+  for (auto* aside : zqCollect<zqParagraph>(document, zqTypeParagraph)) {
+    if (!aside->m_isAside || aside->Next() == nullptr) continue;
+    zqCSO* at = aside;
+    while (isHeading(at->Prev())) {
+      at = at->Prev();
+      if (at->Prev() == nullptr && at->Parent() != &document) at = at->Parent();
+    }
+    if (at != aside) at->InsertBefore(aside);
   }
 }
 

@@ -12,3 +12,7 @@ bool HoldsOnlyItems(zqCSO& object);
 /// Dissolves the new sections and the captions that have lost their text, or hold only running heads and
 /// feet: those leave the structure when it is saved.
 void DropEmptyContainers(zqCSO& document);
+
+/// A running foot that is heard, for the sake of its link, comes before the title at the end of its page, not
+/// between that and its text.
+void PlaceAsides(zqCSO& document);

@@ -37,9 +37,7 @@ bool AreTurnedApart(zqTable& first, zqTable& second) {
 }
 
 /// Running heads and feet stay in the tree until the document is saved.
-bool IsBodyText(const zqCSO& paragraph) {
-  return !static_cast<const zqParagraph&>(paragraph).m_convertArtifact;
-}
+bool IsBodyText(const zqCSO& paragraph) { return !static_cast<const zqParagraph&>(paragraph).IsRunning(); }
 
 }  // namespace
 
