@@ -402,6 +402,7 @@ const std::vector<Attribute>& Attributes() {
          return true;
        },
        true},
+      Member<zqTextRun>("recognised", run, &zqTextRun::m_recognised, false),
       Member<zqTextRun>("shift", run, &zqTextRun::m_baselineShift, 0),
       Choice<zqTextRun>("decoration", run, &zqTextRun::m_decoration, zqDecorNone,
                         {"none", "Underline", "Overline", "LineThrough"}),

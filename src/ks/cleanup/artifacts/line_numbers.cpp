@@ -133,15 +133,21 @@ bool IsNextLine(const Number& number, const Number& next, const Baselines& lines
   return next.baseline > number.baseline && (between == lines.end() || *between >= next.baseline - near);
 }
 
+/// How many small numbers in a row may have escaped whoever read a scan.
+uint32_t MostMissed(const Number& number, uint32_t step) {
+  return step > 1 && number.First().m_recognised ? 2 : 0;
+}
+
 /// Takes from the pool the numbers that count on below the first, at about even distances or line by line.
 Column FollowColumn(const Number& top, uint32_t step, Pool& pool, const Baselines& lines) {
   const int64_t unit = int64_t{step} * top.First().Block();
   Column column{&top};
   int64_t pitch = 0;
-  for (auto equal = pool.find(top.value + step); equal != pool.end();
-       equal = pool.find(column.back()->value + step)) {
+  const auto takeNext = [&](uint32_t steps) {
+    const auto equal = pool.find(column.back()->value + steps * step);
+    if (equal == pool.end()) return false;
     const auto distance = [&](const Number* number) {
-      return int64_t{number->baseline} - column.back()->baseline;
+      return (int64_t{number->baseline} - column.back()->baseline) / steps;
     };
     const auto next = std::find_if(equal->second.begin(), equal->second.end(), [&](const Number* number) {
       const int64_t d = distance(number);
@@ -149,11 +155,13 @@ Column FollowColumn(const Number& top, uint32_t step, Pool& pool, const Baseline
              ((column.size() == 1 ? unit <= d && d <= 4 * unit : std::abs(d - pitch) <= unit) ||
               (step == 1 && IsNextLine(*column.back(), *number, lines)));
     });
-    if (next == equal->second.end()) break;
+    if (next == equal->second.end()) return false;
     pitch = distance(*next);
     column.push_back(*next);
     equal->second.erase(next);
-  }
+    return true;
+  };
+  for (uint32_t steps = 1; steps <= MostMissed(top, step) + 1;) steps = takeNext(steps) ? 1 : steps + 1;
   return column;
 }
 
@@ -170,11 +178,11 @@ int64_t Percent(int32_t at, int32_t from, int32_t length) {
   return 100 * (int64_t{at} - from) / std::max(length, 1);
 }
 
-bool RunsDownTheBody(const zqRect& column, size_t count, const zqRect& body, const zqEdges& edges) {
+bool RunsDownTheBody(const zqSegm& column, size_t count, const zqRect& body, const zqEdges& edges) {
   if (!body.IsValid()) return true;
   const auto slack = static_cast<int64_t>(100 / (count + 1));
-  return Percent(edges.Before(column), edges.Before(body), edges.Block(body)) <= slack &&
-         Percent(edges.After(column), edges.Before(body), edges.Block(body)) >= 100 - slack;
+  return Percent(column.start, edges.Before(body), edges.Block(body)) <= slack &&
+         Percent(column.end, edges.Before(body), edges.Block(body)) >= 100 - slack;
 }
 
 bool IsAtTheSide(const zqRect& column, const zqRect& text, const zqEdges& edges) {
@@ -182,6 +190,63 @@ bool IsAtTheSide(const zqRect& column, const zqRect& text, const zqEdges& edges)
   return text.IsValid() &&
          (Percent(edges.End(column), edges.Start(text), edges.Inline(text)) < kOuterBand ||
           Percent(edges.Start(column), edges.Start(text), edges.Inline(text)) > 100 - kOuterBand);
+}
+
+/// What is written on a page, without its numbers.
+std::vector<zqTextRun*> TextsOf(zqCSO& page) {
+  std::vector<zqTextRun*> texts;
+  for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
+    uint32_t number = 0;
+    if (!zqRmvLineNumbers::GetCountingNumber(TextOf(*run), true, number)) texts.push_back(run);
+  }
+  return texts;
+}
+
+/// The numbers of a column with those that were missed before and between them.
+struct Extent {
+  Extent(const Column& column, const zqRect& place, const zqEdges& edges, uint32_t step, bool fromFirst)
+      : along(edges.Before(place), edges.After(place)) {
+    const Number &top = *column.front(), &last = *column.back();
+    const auto steps = static_cast<int32_t>((last.value - top.value) / step);
+    const auto before = fromFirst ? static_cast<int32_t>(top.value / step) - 1 : 0;
+    count = static_cast<size_t>(steps + before + 1);
+    if (steps > 0) along.start -= before * ((last.baseline - top.baseline) / steps);
+  }
+  zqSegm along;  ///< down the page
+  size_t count;
+};
+
+/// What stands between the numbers where one was missed: "1O" and "S" for 10 and 5.
+std::vector<zqTextRun*> FindMisread(const std::vector<zqTextRun*>& texts, const Column& column,
+                                    const zqRect& place, uint32_t step) {
+  const Number &top = *column.front(), &last = *column.back();
+  std::vector<zqTextRun*> found;
+  if (MostMissed(top, step) == 0 || last.value == top.value) return found;
+  const int64_t pitch = int64_t{last.baseline - top.baseline} * step / (last.value - top.value);
+  std::ranges::copy_if(texts, std::back_inserter(found), [&](zqTextRun* run) {
+    const int64_t steps =
+        std::lround(1.0 * (run->BaseLine(true) - top.baseline) / static_cast<double>(pitch));
+    return run->End() <= run->End(&place) && 2 * run->Start() >= 2 * run->Start(&place) - run->Inline() &&
+           std::abs(run->BaseLine(true) - top.baseline - steps * pitch) <= top.Near();
+  });
+  return found;
+}
+
+/// Whether the numbers have the strip between two columns of text to themselves, and count the lines of both.
+bool IsBetweenColumns(const std::vector<zqTextRun*>& texts, const zqRect& column, const zqEdges& edges) {
+  bool before = false, behind = false;
+  for (const zqTextRun* run : texts) {
+    const zqRect& place = run->m_visRect;
+    if (edges.After(place) <= edges.Before(column) || edges.Before(place) >= edges.After(column)) continue;
+    const bool endsBefore = edges.End(place) <= edges.Start(column),
+               beginsBehind = edges.Start(place) >= edges.End(column);
+    // A number that was misread stands in the strip as well.
+    const bool isWithin = edges.Inline(place) <= 2 * edges.Inline(column);
+    if (!endsBefore && !beginsBehind && !isWithin) return false;
+    before |= endsBefore;
+    behind |= beginsBehind;
+  }
+  return before && behind;
 }
 
 /// The line of text that begins or ends beside a column of numbers, without what stands apart from it on its
@@ -248,15 +313,10 @@ struct TextBeside {
 
 /// Numbers of lines stand beside running text, whose sentences go on from one line to the next. Those of
 /// steps, questions, ranks and entries stand before something that begins there.
-TextBeside FindTextBeside(zqCSO& page, const Column& column, const zqRect& place,
+TextBeside FindTextBeside(const std::vector<zqTextRun*>& texts, const Column& column, const zqRect& place,
                           const Baselines& baselines) {
   constexpr int32_t kFull = 80;        // percent of the longest line
   constexpr int32_t kOneOfSoMany = 4;  // some lines begin with a name, and some paragraphs are short
-  std::vector<zqTextRun*> texts;
-  for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
-    uint32_t number = 0;
-    if (!zqRmvLineNumbers::GetCountingNumber(TextOf(*run), true, number)) texts.push_back(run);
-  }
   constexpr float kSmaller = 0.95f;  // than the letters of a program
   struct Neighbours {
     int32_t lengthAbove;
@@ -288,6 +348,14 @@ TextBeside FindTextBeside(zqCSO& page, const Column& column, const zqRect& place
   beside.isCode = IsCode(all) && LetterWidth(column.front()->First()) < kSmaller * LetterWidth(*all.front());
   beside.runsOn = kOneOfSoMany * goOn >= std::ssize(neighbours) && goOn > 0;
   return beside;
+}
+
+/// The same of numbers between two columns, by the second.
+TextBeside FindTextBehind(std::vector<zqTextRun*> texts, const Column& column, const zqRect& place) {
+  Baselines lines;
+  std::erase_if(texts, [&](zqTextRun* run) { return run->Start() < run->End(&place); });
+  for (zqTextRun* run : texts) lines.insert(run->BaseLine(true));
+  return FindTextBeside(texts, column, place, lines);
 }
 
 /// Whether each number stands as many lines below the one before as it is higher.
@@ -362,6 +430,7 @@ bool zqRmvLineNumbers::ProcessMultiple(zqCSO* page, uint32_t step) {
 
   const std::vector<Number> numbers = FindNumbers(*page);
   const Baselines lines = FindBaselines(*page);
+  const std::vector<zqTextRun*> texts = TextsOf(*page);
   Pool pool;
   for (const Number& number : numbers) {
     if (number.value % step == 0) pool[number.value].push_back(&number);
@@ -369,8 +438,8 @@ bool zqRmvLineNumbers::ProcessMultiple(zqCSO* page, uint32_t step) {
   const Number* above = nullptr;  // the top of the last column
   for (const auto& [value, tops] : pool) {
     const bool countsOn = value == NextWhenCountedOn(step);
-    if (!anyStart && value != step && !countsOn) continue;
     for (const Number* top : tops) {
+      if (!anyStart && !countsOn && value > (MostMissed(*top, step) + 1) * step) continue;
       const Column column = FollowColumn(*top, step, pool, lines);
       // A figure or formula may stand between its numbers.
       const bool goesOn = countsOn && above != nullptr && top->IsInColumnOf(*above);
@@ -378,17 +447,21 @@ bool zqRmvLineNumbers::ProcessMultiple(zqCSO* page, uint32_t step) {
       zqRect place;
       for (const Number* number : column) place.Enclose(number->First().m_visRect);
       const zqEdges edges = top->First().Edges();
-      if (!IsAtTheSide(place, m_text, edges) || (step > 1 && SkipsOthers(column, numbers)) ||
+      const bool isBetween =
+          step > 1 && !IsAtTheSide(place, m_text, edges) && IsBetweenColumns(texts, place, edges);
+      if ((!isBetween && !IsAtTheSide(place, m_text, edges)) || (step > 1 && SkipsOthers(column, numbers)) ||
           IsRuled(*page, column, place, edges))
         continue;
       // A passage of its own, as in an exam, is counted too.
-      const bool isLong = std::ssize(column) >= least;
-      const bool wholePage = isLong && RunsDownTheBody(place, column.size(), m_body, edges);
-      const bool isSure = step == 1 ? goesOn || (countsOn && isLong) : wholePage;
+      const Extent extent(column, place, edges, step, !anyStart && !countsOn);
+      const bool isLong = std::cmp_greater_equal(extent.count, least);
+      const bool wholePage = isLong && RunsDownTheBody(extent.along, extent.count, m_body, edges);
+      const bool isSure = step == 1 ? goesOn || (countsOn && isLong) : wholePage && !isBetween;
       if (!isSure) {
-        const TextBeside text = FindTextBeside(*page, column, place, lines);
+        const TextBeside text =
+            isBetween ? FindTextBehind(texts, column, place) : FindTextBeside(texts, column, place, lines);
         const bool isCounted = CountsLines(column, step, lines);
-        const bool passage = step == 1 ? isLong && text.hasSentences : isCounted;
+        const bool passage = isBetween ? isLong : step == 1 ? isLong && text.hasSentences : isCounted;
         if (!(text.runsOn && (wholePage || passage)) && !(text.isCode && isLong && isCounted)) continue;
       }
       above = top;
@@ -396,6 +469,7 @@ bool zqRmvLineNumbers::ProcessMultiple(zqCSO* page, uint32_t step) {
       for (const Number* number : column) {
         for (zqTextRun* run : number->runs) runs.add(*run);
       }
+      for (zqTextRun* run : FindMisread(texts, column, place, step)) runs.add(*run);
       if (!CreatePageArtifacts(page, runs, zqArtLayout, false) || !KeepLastNumber(column.back()->value, step))
         return false;
     }

@@ -5,7 +5,7 @@
 /// "Remove Line Numbers" puts the numbers that legal texts and listings print beside their lines into the
 /// layout artifact: a column at the side of the text that counts in ones, fives or tens, at even distances
 /// or with a number for each line, from the top of the body to its bottom. It begins anew on each page or
-/// counts on.
+/// counts on. Patents have one between their two columns, for both.
 class zqRmvLineNumbers : public zqRemoveGraphics {
  public:
   zqRmvLineNumbers(uint32_t onMask, uint32_t exceptMask);
