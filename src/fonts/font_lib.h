@@ -89,6 +89,8 @@ std::uint16_t InsertCharCodeEx(_t_FTFontData*, _t_FTData*, const std::uint16_t* 
                                const char* glyph, std::int16_t* existed, std::int32_t* err);
 std::uint16_t InsertCharCode(_t_FTFontData*, _t_FTData*, const std::uint16_t* values, std::int32_t count,
                              const char* glyph, std::int16_t* existed);
+/// The same for a code that shows what another one of a single-byte font shows.
+std::uint16_t InsertTwinCode(_t_FTFontData*, std::uint16_t code, std::uint16_t value, std::int16_t* existed);
 
 /// How wide a new blank is, in thousandths of the text size.
 inline constexpr std::int16_t kNewBlankWidth = 250;

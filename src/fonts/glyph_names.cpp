@@ -1,7 +1,10 @@
 #include "fonts/glyph_names.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstring>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "fonts/ft_records.h"
@@ -167,4 +170,19 @@ bool GlyphNameToUnicode(std::string_view fontName, std::string_view glyphName, _
     glyphName.remove_prefix(line + 1);
   }
   return false;
+}
+
+std::uint16_t AccentedLetter(std::uint16_t letter, std::uint16_t accent) {
+  constexpr std::pair<std::uint16_t, std::string_view> kAccents[] = {
+      {'`', "grave"},    {'^', "circumflex"}, {'~', "tilde"},         {0xA8, "dieresis"},
+      {0xAF, "macron"},  {0xB4, "acute"},     {0xB8, "cedilla"},      {0x2C6, "circumflex"},
+      {0x2C7, "caron"},  {0x2D8, "breve"},    {0x2D9, "dotaccent"},   {0x2DA, "ring"},
+      {0x2DB, "ogonek"}, {0x2DC, "tilde"},    {0x2DD, "hungarumlaut"}};
+  constexpr std::uint16_t kDotlessI = 0x131;
+  const auto known = std::ranges::find(kAccents, accent, [](const auto& entry) { return entry.first; });
+  const std::uint16_t base = letter == kDotlessI ? std::uint16_t{'i'} : letter;
+  if (known == std::end(kAccents) || base > 'z' || std::isalpha(base) == 0) return 0;
+  _t_UVs made{};
+  const std::string name = static_cast<char>(base) + std::string(known->second);
+  return GlyphNameToUnicode({}, name, &made) && made.count == 1 ? made.value[0] : std::uint16_t{0};
 }

@@ -59,6 +59,10 @@ std::string_view StripSubsetPrefix(std::string_view fontName);
 /// the name is unknown. A name can be known and have no values.
 bool GlyphNameToUnicode(std::string_view fontName, std::string_view glyphName, _t_UVs* out);
 
+/// The letter with that accent, which may be a sign of its own: "a" and "^" are U+00E2. 0 where there is
+/// none.
+std::uint16_t AccentedLetter(std::uint16_t letter, std::uint16_t accent);
+
 std::uint16_t FromHex4(std::string_view text);
 void HexToUVs(_t_UVs* out, std::string_view text);
 void BytesToUVs(_t_UVs* out, const std::uint8_t* bytes, std::int32_t length);

@@ -409,6 +409,46 @@ std::uint16_t insertCompositeBlank(_t_FTFontData* font, std::uint16_t value, std
   return static_cast<std::uint16_t>(code);
 }
 
+bool readsAs(const _t_FTFontData& font, std::uint32_t code, const std::uint16_t* values, std::int32_t count) {
+  const UniView text = unicodeOf(font, static_cast<std::uint16_t>(code));
+  return std::equal(text.values, text.values + text.count, values, values + std::max(count, 0));
+}
+
+/// A new code that shows the glyph of another.
+std::uint16_t insertTwin(_t_FTFontData* font, std::size_t shown, const std::uint16_t* values,
+                         std::int32_t count, std::int32_t* err) {
+  const std::int32_t kinds[] = {kFontType1, kFontType3, kFontMultipleMaster, kFontStandard};
+  if (font->mapBreaksOff || std::find(std::begin(kinds), std::end(kinds), font->kind) == std::end(kinds)) {
+    *err = kFontCannotChange;
+    return 0;
+  }
+  if (shown == font->glyphs.size()) {
+    *err = kFontGlyphMissing;
+    return 0;
+  }
+  const auto code = freeCode(*font);
+  if (!code) {
+    *err = kFontFull;
+    return 0;
+  }
+  const GlyphOfCode shownGlyph = font->glyphs[shown];
+  const double width = font->widths[shown];
+  if (hostTry([&] {
+        SetDifferencesEntry(*font, *code, shownGlyph.fullName);
+        SetWidthsEntry(font, *code, width);
+      }) != 0) {
+    *err = kFontHostError;
+    return 0;
+  }
+  const auto at = static_cast<std::size_t>(*code);
+  AddUniUns16(font, static_cast<std::uint16_t>(*code), values, count);
+  font->glyphs.set(at, shownGlyph);
+  font->widths.set(at, width);
+  font->codeLength[at] = font->codeLength[shown];
+  font->dictionariesPrivate = true;
+  return static_cast<std::uint16_t>(*code);
+}
+
 }  // namespace
 
 std::uint16_t InsertBlankCode(_t_FTFontData* font, _t_FTData* document, std::uint16_t value,
@@ -446,42 +486,27 @@ std::uint16_t InsertCharCodeEx(_t_FTFontData* font, _t_FTData* document, const s
   for (std::uint32_t code = font->firstCode; code <= font->lastCode; ++code) {
     if (std::strcmp(font->glyphs[code].name, glyph) != 0 || (hasWidths && font->widths[code] == 0)) continue;
     if (shown == font->glyphs.size()) shown = code;
-    const UniView text = unicodeOf(*font, static_cast<std::uint16_t>(code));
-    if (std::equal(text.values, text.values + text.count, values, values + std::max(count, 0))) {
+    if (readsAs(*font, code, values, count)) {
       *existed = 1;
       return static_cast<std::uint16_t>(code);
     }
   }
-  const std::int32_t kinds[] = {kFontType1, kFontType3, kFontMultipleMaster, kFontStandard};
-  if (font->mapBreaksOff || std::find(std::begin(kinds), std::end(kinds), font->kind) == std::end(kinds)) {
-    *err = kFontCannotChange;
-    return 0;
+  return insertTwin(font, shown, values, count, err);
+}
+
+std::uint16_t InsertTwinCode(_t_FTFontData* font, std::uint16_t code, std::uint16_t value,
+                             std::int16_t* existed) {
+  *existed = 0;
+  if (!font || font->glyphs.empty() || code >= font->glyphs.size()) return 0;
+  const GlyphOfCode glyph = font->glyphs[code];
+  for (std::uint32_t same = font->firstCode; same <= font->lastCode; ++same) {
+    if (std::strcmp(font->glyphs[same].fullName, glyph.fullName) != 0 || !readsAs(*font, same, &value, 1))
+      continue;
+    *existed = 1;
+    return static_cast<std::uint16_t>(same);
   }
-  if (shown == font->glyphs.size()) {
-    *err = kFontGlyphMissing;
-    return 0;
-  }
-  const auto code = freeCode(*font);
-  if (!code) {
-    *err = kFontFull;
-    return 0;
-  }
-  const GlyphOfCode shownGlyph = font->glyphs[shown];
-  const double width = font->widths[shown];
-  if (hostTry([&] {
-        SetDifferencesEntry(*font, *code, shownGlyph.fullName);
-        SetWidthsEntry(font, *code, width);
-      }) != 0) {
-    *err = kFontHostError;
-    return 0;
-  }
-  const auto at = static_cast<std::size_t>(*code);
-  AddUniUns16(font, static_cast<std::uint16_t>(*code), values, count);
-  font->glyphs.set(at, shownGlyph);
-  font->widths.set(at, width);
-  font->codeLength[at] = font->codeLength[shown];
-  font->dictionariesPrivate = true;
-  return static_cast<std::uint16_t>(*code);
+  std::int32_t err = 0;
+  return glyph.name == kNotdef ? std::uint16_t{0} : insertTwin(font, code, &value, 1, &err);
 }
 
 std::uint16_t InsertCharCode(_t_FTFontData* font, _t_FTData* document, const std::uint16_t* values,

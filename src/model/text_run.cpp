@@ -87,10 +87,11 @@ void zqTextRun::CopyBase(const zqTextRun& other) {
 
 void zqTextRun::CopyAspects(const zqTextRun& other) {
   CopyMembers(*this, other, &zqTextRun::m_baseline, &zqTextRun::m_fontIndex, &zqTextRun::m_fontId,
-              &zqTextRun::m_visible, &zqTextRun::m_recognised, &zqTextRun::m_fixedPitch, &zqTextRun::m_hScale,
-              &zqTextRun::m_hSize, &zqTextRun::m_vScale, &zqTextRun::m_vSize, &zqTextRun::m_angle,
-              &zqTextRun::m_angleSum, &zqTextRun::m_charSpacing, &zqTextRun::m_wordSpacing,
-              &zqTextRun::m_spaceWidth, &zqTextRun::m_advance, &zqTextRun::m_formula);
+              &zqTextRun::m_visible, &zqTextRun::m_recognised, &zqTextRun::m_fixedPitch, &zqTextRun::m_retold,
+              &zqTextRun::m_hScale, &zqTextRun::m_hSize, &zqTextRun::m_vScale, &zqTextRun::m_vSize,
+              &zqTextRun::m_angle, &zqTextRun::m_angleSum, &zqTextRun::m_charSpacing,
+              &zqTextRun::m_wordSpacing, &zqTextRun::m_spaceWidth, &zqTextRun::m_advance,
+              &zqTextRun::m_formula);
 }
 
 void zqTextRun::CopyPreData(const zqTextRun& other) {

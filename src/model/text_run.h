@@ -197,6 +197,8 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   /// Hidden on the page and read all the same, as the text of a scan. It is visible to the analysis alone.
   bool m_recognised = false;
   bool m_fixedPitch = false;
+  /// The text says more than the font does: a letter has the accent that is drawn apart, and that is silent.
+  bool m_retold = false;
   // Sizes in points: of the text space, and as used for measuring, which differs for fonts made of drawings.
   // A page that is scaled down to fit the engine's units scales them with it.
   float m_hScale = 0;

@@ -75,6 +75,8 @@ class zqPDFData : public virtual zqPDFBase {
   // --- Text back into the page, and into its fonts (write_text.cpp)
 
   bool SetTextRunData(zqTextRun* run);
+  /// Gives the page codes that say what the run's text says, where the font has others for the same glyphs.
+  bool TellRetold(zqTextRun& run, zqFontAttrsStruct& font);
   bool CanEditTheFont(const zqFontAttrsStruct& font, int32_t special) const;
   /// A code for a special character in the font itself. For a blank behind the run given, it may show any
   /// glyph, or be one of the default font.

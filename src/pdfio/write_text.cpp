@@ -126,6 +126,7 @@ bool zqPDFData::SetTextRunData(zqTextRun* run) {
   if ((m_session->m_process.m_status & zqStateTagged) != 0) return true;
   zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(run->m_fontId);
   if (font == nullptr) return true;
+  if (run->m_retold && !TellRetold(*run, *font)) return false;
 
   if (run->m_modCharSpacing || run->m_modWordSpacing || run->m_removedLead > 0) {
     int32_t index = 0;
@@ -204,6 +205,30 @@ bool zqPDFData::SetTextRunData(zqTextRun* run) {
   if (!space) return true;
   if (!codeOf(zqSpecialSpace, spaceCode)) return AddExtraCharSpan(run, zqSpecialSpace, false);
   return AddTextRun(run, elsewhere, spaceCode);
+}
+
+bool zqPDFData::TellRetold(zqTextRun& run, zqFontAttrsStruct& font) {
+  int32_t index = 0;
+  const HostElem text = TextOf(run, index);
+  if (text == nullptr || font.codes == nullptr || !font.modifiable || !CanEditFonts()) return true;
+  int32_t at = -run.m_removedLead;
+  for (int32_t i = 0; i < std::min(run.m_codeUnicodeCounts.length(), run.m_numBytes); ++i) {
+    const int32_t count = run.m_codeUnicodeCounts[i] - '0';
+    at += count;
+    const uint8_t shown = run.m_bytes[static_cast<size_t>(i)];
+    if (count != 1 || at < 1 || at > run.m_unicode.length() ||
+        font.codes->wide[shown][0] == run.m_unicode[at - 1])
+      continue;
+    int16_t existed = 0;
+    uint16_t code = 0;
+    HostGuarded([&] {
+      code = InsertTwinCode(font.program, shown, static_cast<uint16_t>(run.m_unicode[at - 1]), &existed);
+    });
+    if (code == 0) continue;
+    font.charactersAdded |= existed == 0;
+    if (!ModifyChar(&run, text, index, i, code)) return false;
+  }
+  return true;
 }
 
 bool zqPDFData::CanEditTheFont(const zqFontAttrsStruct& font, int32_t special) const {

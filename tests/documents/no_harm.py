@@ -181,7 +181,7 @@ class NoHarm(unittest.TestCase):
     def test_a_raised_accent_stays_in_its_word(self):
         self.tag(pdf("BT /F2 12 Tf 20 100 Td (Die neue) Tj 52.7 2.4 Td (\\250) Tj -2.3 -2.4 Td (Ubung kommt.) Tj ET",
                      "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>", fonts="/F2 6 0 R"))
-        self.assertEqual(self.text.split(), ["Die", "neue", "U\u0308bung", "kommt."])
+        self.assertEqual(self.text.split(), ["Die", "neue", "\u00DCbung", "kommt."])
         self.assertEqual(len(re.findall(r"/S /P\b", self.source)), 1)
 
     def test_glyph_names_that_only_begin_like_numbers(self):

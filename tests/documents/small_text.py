@@ -82,6 +82,10 @@ PAGES = {
     "tone_marks": (
         [(72, 700, 12, "กา"), (96, 700, 12, "นา"), (120, 700, 12, "มา"), (104, 703, 12, "\u0e48"), (300, 400, 12, "\u0e49")],
         ["กานา\u0e48มา"]),
+    "accents_drawn_apart": (  # before or behind the letter; one that stands by itself is a sign like others
+        [(72, 700, 10, "A execu¸"), (116, 700, 10, "c˜"), (124, 700, 10, "ao"), (139, 700, 10, "´"), (141, 700, 10, "e feita."),
+         (72, 680, 10, "Em Braganc"), (124, 680, 10, "¸"), (132, 680, 10, "a se diz ´a de outro modo.")],
+        ["P[Aexecuçãoéfeita.]P[EmBragançasediz´adeoutromodo.]"]),
     "ruby": (
         [(72, 700, 12, LINE), (108, 688, 6, "にほんご"), (72, 676, 12, LINE), (72, 652, 12, LINE), (72, 628, 12, LINE)],
         ["これはRuby[RB[日本"]),

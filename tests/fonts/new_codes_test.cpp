@@ -41,6 +41,21 @@ TEST(NewCodes, AFreeCodeShowsTheGlyphAndReadsAsAsked) {
   EXPECT_TRUE(HasToUni(reread, file.library));
 }
 
+TEST(NewCodes, ATwinShowsTheSameAndSaysSomethingElse) {
+  FontFile file({font("Type1", 65, 2, "/Encoding<</Differences[65/e.alt/e]>>")});
+  _t_FTFontData* const made = file.font();
+  std::int16_t existed = 9;
+  const std::uint16_t code = InsertTwinCode(made, 65, 0xE9, &existed);
+  EXPECT_EQ(code, 31);
+  EXPECT_EQ(existed, 0);
+  EXPECT_EQ(file.entry("/Encoding"), "<< /Differences [ 65 /e.alt /e 31 /e.alt ] >>");
+  EXPECT_EQ(file.read("A\x1F"), "0065 00E9");
+  EXPECT_EQ(file.advance(code).first, file.advance(65).first);
+  EXPECT_EQ(InsertTwinCode(made, 65, 0xE9, &existed), code);
+  EXPECT_EQ(existed, 1);
+  EXPECT_EQ(InsertTwinCode(made, 10, 0xE9, &existed), 0) << "it shows nothing";
+}
+
 // Some programs measure the glyphs of Type 3 fonts in text sizes: rounded, a letter would be nothing or a
 // square wide.
 TEST(NewCodes, WidthsBelowOneStayAsTheyAre) {

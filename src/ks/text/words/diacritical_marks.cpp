@@ -2,13 +2,14 @@
 
 #include <algorithm>
 #include <memory>
-#include <optional>
 #include <set>
 #include <span>
 #include <string_view>
 #include <vector>
 
+#include "fonts/glyph_names.h"
 #include "foundation/rect_index.h"
+#include "foundation/win_ansi.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -48,27 +49,90 @@ bool IsMark(const zqTextRun& run) {
   return allIn(kOverlay) || allIn(kAbove) || allIn(kBelow) || allIn(kAttached);
 }
 
-/// Typesetters without accented letters draw the accent, step back and draw the letter. When they shift the
-/// accent, as over a capital, it is a run of its own, at which the line would end. Answers the letter's
-/// middle.
-std::optional<zqRect> LetterUnderAccent(const zqTextRun& run) {
-  constexpr std::wstring_view kAccents =
-      L"`\u00A8\u00AF\u00B4\u00B8\u02C6\u02C7\u02D8\u02D9\u02DA\u02DB\u02DC\u02DD";
-  const zqCSO* const next = run.Next();
-  if (run.Length(true) != 1 || next == nullptr || !next->IsOfType(zqTypeTextRun)) return std::nullopt;
-  const auto& word = static_cast<const zqTextRun&>(*next);
-  const zqRect &accent = run.m_visRect, *const letter = word.LetterBox(0);
-  if (letter == nullptr || !letter->IsValid() || !accent.IsValid() || word.m_ocId != run.m_ocId)
-    return std::nullopt;
-  zqTmpStr<wchar_t> text = WideTextOf(run);
-  if (kAccents.find(*(text + 0)) == kAccents.npos) return std::nullopt;
+/// A letter at one end of a run, with its box.
+struct EndOfRun {
+  zqTextRun* run;
+  const zqRect* box = nullptr;
+  int32_t wide = 0, narrow = 0;  ///< its place in both texts
 
-  // The accent's box is its ink or a whole letter's, as the font tells.
-  const zqPoint middle = letter->Center();
-  zqRect reach = *letter;
-  reach.Inflate(0, letter->Height());
-  if (!reach.IsPointIn(accent.Center())) return std::nullopt;
-  return zqRect(middle.y, middle.y + 1, middle.x, middle.x + 1);
+  EndOfRun(zqTextRun& of, bool atEnd) : run(&of) {
+    narrow = atEnd ? of.m_leadBlanks + of.m_contentChars - 1 : of.m_leadBlanks;
+    wide = atEnd ? of.m_unicode.length() - of.m_trailBlanks - 1 : of.m_leadBlanks;
+    if (of.m_contentChars > 0 && !of.m_appendSpace && wide >= 0 && wide < of.m_unicode.length())
+      box = of.LetterBox(narrow);
+    if (box != nullptr && (!zqRect::IsExtent(box->left, box->right) || box->top == zqUnsetCoord))
+      box = nullptr;
+  }
+  wchar_t Sign() const { return run->m_unicode[wide]; }
+};
+
+/// Typesetters without accented letters draw the accent, step back and draw the letter, or go on from the
+/// letter to the accent. Either way these are two runs.
+bool StandsAtLetter(const EndOfRun& accent, const EndOfRun& letter) {
+  constexpr std::wstring_view kAccents =
+      L"^`~\u00A8\u00AF\u00B4\u00B8\u02C6\u02C7\u02D8\u02D9\u02DA\u02DB\u02DC\u02DD";
+  if (accent.box == nullptr || letter.box == nullptr || accent.run->m_ocId != letter.run->m_ocId ||
+      !IsOneOf(accent.Sign(), kAccents))
+    return false;
+  // The accent's box is its ink or a whole letter's, as the font tells. In one that tells no descent, a
+  // cedilla has no height.
+  zqRect ink = *accent.box, reach = *letter.box;
+  ink.bottom = std::max(ink.bottom, ink.top + 1);
+  reach.Inflate(0, letter.box->Height());
+  return reach.IsPointIn(ink.Center());
+}
+
+/// Makes the sign a run of its own, and puts what is cut off into the list behind it. Null where the page
+/// cannot be cut.
+zqTextRun* RunOf(std::vector<zqTextRun*>& runs, const EndOfRun& sign) {
+  zqTextRun* alone = sign.run;
+  for (const int32_t at : {sign.narrow + 1, sign.narrow}) {
+    if (at == 0 || at == sign.run->Length(false)) continue;
+    zqTextRun *first = sign.run, *second = nullptr;
+    if (!zqTextRun::SplitRun(static_cast<uint32_t>(at), first, second)) return nullptr;
+    runs.insert(std::find(runs.begin(), runs.end(), sign.run) + 1, second);
+    if (at == sign.narrow) alone = second;
+  }
+  return alone;
+}
+
+/// The text at a place becomes another, which the page is told, too.
+void Retell(zqTextRun& run, int32_t wideAt, int32_t narrowAt, wchar_t sign) {
+  run.m_unicode.Replace(wideAt, sign);
+  char narrow[5];
+  unsigned int count = 0;
+  if (UnicodeCharToWinAnsiStr(sign, narrow, count) && count == 1) run.m_text.Replace(narrowAt, narrow[0]);
+  run.m_retold = true;
+  run.SetModified(true);
+}
+
+/// Takes the accent between a run and the next out of the tree, and gives it to its letter. Null where there
+/// is none.
+zqTextRun* TakeAccent(std::vector<zqTextRun*>& runs, zqTextRun& run, zqRect& middle) {
+  constexpr wchar_t kBlank = 0xA0;  // for readers that see all of the page; it is not to part words
+  zqCSO* const object = run.Next();
+  if (object == nullptr || !object->IsOfType(zqTypeTextRun)) return nullptr;
+  auto& next = static_cast<zqTextRun&>(*object);
+  EndOfRun accent(run, true), letter(next, false);
+  if (!StandsAtLetter(accent, letter)) {
+    accent = EndOfRun(next, false);
+    letter = EndOfRun(run, true);
+    if (!StandsAtLetter(accent, letter)) return nullptr;
+  }
+  const wchar_t both =
+      AccentedLetter(static_cast<uint16_t>(letter.Sign()), static_cast<uint16_t>(accent.Sign()));
+  if (both == 0) {
+    // Over a letter of a formula, say. It must not end the line.
+    if (accent.run != &run || run.Length(true) != 1 || !run.Remove()) return nullptr;
+    const zqPoint centre = letter.box->Center();
+    middle = zqRect(centre.y, centre.y + 1, centre.x, centre.x + 1);
+    return &run;
+  }
+  zqTextRun* const mark = RunOf(runs, accent);
+  if (mark == nullptr || !mark->Remove()) return nullptr;
+  Retell(*letter.run, letter.wide, letter.narrow, both);
+  Retell(*mark, 0, 0, kBlank);
+  return mark;
 }
 
 /// A glyph that does not carry the text on stands over a letter, whatever character it says.
@@ -177,17 +241,24 @@ zqRemoveDiacriticalMarks::zqRemoveDiacriticalMarks(uint32_t onMask, uint32_t exc
 
 bool zqRemoveDiacriticalMarks::Process(zqCSO* page) {
   const bool indic = page->HasGlyphType(zqGlyphIndic);
-  const std::vector<zqTextRun*> runs = zqRunsOf(*page);
+  std::vector<zqTextRun*> runs = zqRunsOf(*page);
   std::set<const zqTextRun*> kept;
   if (indic || page->HasGlyphType(zqGlyphRightToLeft)) kept = KeepWithLetters(runs);
   auto* marks = static_cast<Marks*>(GetKeeper(zqKeeperPage, kKeeper));
-  for (zqTextRun* run : runs) {
-    if (kept.contains(run)) continue;
-    const std::optional<zqRect> letter = LetterUnderAccent(*run);
-    if (!letter && !(indic && IsMark(*run))) continue;
-    if ((marks == nullptr && !SetKeeper(zqKeeperPage, kKeeper, marks = new Marks, zqOwned)) || !run->Remove())
+  const auto keep = [&](zqTextRun* run, const zqRect& letter) {
+    if (marks == nullptr && !SetKeeper(zqKeeperPage, kKeeper, marks = new Marks, zqOwned)) return false;
+    marks->push_back({std::unique_ptr<zqTextRun>(run), letter});
+    return true;
+  };
+  for (size_t i = 0; i < runs.size(); ++i) {
+    zqTextRun* const run = runs[i];
+    if (kept.contains(run) || run->Parent() == nullptr) continue;
+    zqRect letter;
+    if (zqTextRun* const accent = TakeAccent(runs, *run, letter)) {
+      if (!keep(accent, letter)) return SetError(zqStatusNoMemory);
+    } else if (indic && IsMark(*run) && (!run->Remove() || !keep(run, zqRect()))) {
       return SetError(zqStatusNoMemory);
-    marks->push_back({std::unique_ptr<zqTextRun>(run), letter.value_or(zqRect())});
+    }
   }
   return true;
 }
@@ -207,9 +278,11 @@ bool zqRestoreDiacriticalMarks::Process(zqCSO* page) {
   for (auto& kept : *marks) {
     if (!page->Append(kept.run.get())) return SetError(zqStatusNoMemory);
     zqTextRun* mark = kept.run.release();
-    const bool accent = kept.letter.IsValid();
+    const bool accent = kept.letter.IsValid() || mark->m_retold;
     if (!accent) ShiftBack(*mark);
-    zqTextRun* letter = runs.GetPrevRun(accent ? kept.letter : mark->m_visRect);
+    // An accent that its letter has taken over is only drawn. Amid the word it would part it for some
+    // readers.
+    zqTextRun* letter = mark->m_retold ? nullptr : runs.GetPrevRun(accent ? kept.letter : mark->m_visRect);
     if (letter == nullptr && strays == nullptr)
       strays = zqPlace(zqNewArtifact(zqArtLayout), *page, &zqCSO::Append);
     // A tone stands above a vowel of the same letter, and is read after it.

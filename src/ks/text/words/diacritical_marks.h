@@ -2,9 +2,9 @@
 #include "engine/ks.h"
 
 /// Vowel signs, points and tone marks are often runs of their own, over or under their letters, where they
-/// would break up words and lines; so are accents on some Latin pages. Those that Indic and right-to-left
-/// scripts draw next to their letters get a place there. This takes the others out of the tree; a page keeper
-/// owns them until the source below puts them back.
+/// would break up words and lines. Those that Indic and right-to-left scripts draw next to their letters get
+/// a place there. So are the accents of typesetters without accented letters: these letters take them over.
+/// This takes the others out of the tree; a page keeper owns them until the source below puts them back.
 class zqRemoveDiacriticalMarks : public zqKS {
  public:
   zqRemoveDiacriticalMarks(uint32_t onMask, uint32_t exceptMask);
@@ -12,8 +12,8 @@ class zqRemoveDiacriticalMarks : public zqKS {
   bool Process(zqCSO* page) override;
 };
 
-/// Puts each mark after the run with its letter, and each accent before it. One that stands by no text goes
-/// into an artifact at the end of the page.
+/// Puts each mark after the run with its letter, and an accent over a sign that cannot take it before that.
+/// What only is drawn, and what stands by no text, goes into an artifact at the end of the page.
 class zqRestoreDiacriticalMarks : public zqKS {
  public:
   zqRestoreDiacriticalMarks(uint32_t onMask, uint32_t exceptMask);
