@@ -1,16 +1,13 @@
 #include "ks/tables/white_space/grouping/blank_bands.h"
 
-#include <set>
-
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/grouping/bands_of_text.h"
 #include "ks/tables/white_space/grouping/stacks.h"
-#include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/memory.h"
-#include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/verdict.h"
 #include "ks/text/paragraphs/sort_lines.h"
@@ -23,32 +20,6 @@ namespace {
 constexpr int32_t kFewestColumns = 3;               // two may be a text with its notes
 constexpr int32_t kSameEdge = 10, kSameMiddle = 3;  // units
 
-using Lines = std::vector<zqTextLine*>;
-
-int32_t BaselineOf(zqTextLine* line) { return static_cast<int32_t>(line->BaseLine(false)); }
-
-/// What stands between two blank bands.
-struct BandOfText {
-  void Add(zqTextLine* line) {
-    lines.push_back(line);
-    lastBaseline = BaselineOf(line);
-    const zqRect own = PlaceOf(*line);
-    Grow(place, own);
-    NoteLineHeight(lineHeight, own.Height());
-    if (!IsAllDotSpaceUnicode(*line)) cells += own.XProj();
-  }
-  Lines In(const zqSegm& column) const {
-    Lines found;
-    for (zqTextLine* line : lines)
-      if (InColumn(PlaceOf(*line), column)) found.push_back(line);
-    return found;
-  }
-
-  Lines lines;  ///< from the top down
-  zqRect place;
-  OneDSet cells;  ///< leaders apart
-  int32_t lastBaseline = 0, lineHeight = kUnmeasured;
-};
 using Bands = std::span<const BandOfText>;
 
 /// The places of a column's cells.
@@ -181,11 +152,6 @@ class BandedRows {
   int32_t m_line = kUnmeasured;
 };
 
-struct RowsFound {
-  zqRect place;
-  OneDSet rows, columns;
-};
-
 /// As many bands as have columns in common, without those at the end that have text in one only, and without
 /// the running head and foot.
 Bands RunFrom(Bands bands, const zqRect& page) {
@@ -229,23 +195,6 @@ std::optional<RowsFound> FindRowsIn(Bands bands, const zqRect& page) {
   return std::nullopt;
 }
 
-/// The steps from lines to those right below. That of the text is one of them.
-std::set<int32_t> StepsOf(const Lines& lines) {
-  constexpr int32_t kFarthest = 3;  // lines
-  std::set<int32_t> steps;
-  for (size_t i = 0; i < lines.size(); ++i) {
-    const zqRect own = PlaceOf(*lines[i]);
-    for (size_t k = i + 1; k < lines.size(); ++k) {
-      const int32_t step = BaselineOf(lines[k]) - BaselineOf(lines[i]);
-      if (step > kFarthest * own.Height()) break;
-      if (2 * step < own.Height() || !Overlap(own.XProj(), PlaceOf(*lines[k]).XProj())) continue;
-      steps.insert(step);
-      break;
-    }
-  }
-  return steps;
-}
-
 std::optional<RowsFound> FindRowsIn(Lines lines, const zqRect& page) {
   std::ranges::stable_sort(lines, {}, BaselineOf);
   size_t tried = 0;
@@ -278,30 +227,6 @@ bool HasDrawings(zqWSTPage& page, const zqRect& table) {
          });
 }
 
-/// Cuts the rows out of their regions, so that the table comes between the texts above and below it.
-void MakeTableOf(zqWSTPage& page, std::span<zqCSO* const> regions, const RowsFound& found) {
-  const uint16_t confidence = GetRegionConfidence(regions, 100);
-  zqCSO* whole = nullptr;
-  for (zqCSO* region : regions) {
-    if (!Overlap(Extent(GetSegsInRegion(*region).y), found.place.YProj())) continue;
-    const bool above = SplitOffText(page, *region, found.place.top - 1, true);
-    SplitOffText(page, *region, found.place.bottom + 1, false);
-    if (whole == nullptr) {
-      whole = region;
-      continue;
-    }
-    if (above) whole->InsertBefore(region->Prev());
-    zqCSO* const heir[] = {whole};
-    Dissolve(page, *region, heir);
-  }
-  if (whole == nullptr) return;
-  PlaceContainer(*whole, found.place);
-  CommonMarkWSTable(page, found.place, confidence);
-  page.rules.AddFormTableBeams(found.place, Gaps(found.rows), true);
-  page.rules.AddFormTableBeams(found.place, Gaps(found.columns), false);
-  AddWSTableData(page, found.place, found.columns);
-}
-
 /// In which regions to look together. Region finding takes columns of a table for those of the page.
 std::vector<std::vector<zqCSO*>> GroupsOfRegions(zqWSTPage& page) {
   std::vector<zqCSO*> all = page.objects.Blocks(zqTypeRegion);
@@ -325,6 +250,7 @@ bool MakeOneTable(zqWSTPage& page) {
     const auto found = FindRowsIn(std::move(lines), page.pageRect);
     if (!found || HasDrawings(page, found->place)) continue;
     MakeTableOf(page, group, *found);
+    AddWSTableData(page, found->place, found->columns);
     return true;
   }
   return false;

@@ -1,6 +1,5 @@
 #include "ks/tables/white_space/grouping/boundaries.h"
 
-#include <map>
 #include <utility>
 
 #include "ks/common/tree_tools.h"
@@ -222,32 +221,6 @@ void PartTouchingRows(const zqLineMatrix& matrix, OneDSet& rows) {
   }
 }
 
-/// A tint across the table is that of one row. Where such rows hold several lines, no gap as narrow as theirs
-/// parts rows, unless the gaps at the edges of the tints are no wider.
-void JoinLinesOfTintedRows(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout& table) {
-  std::map<int32_t, zqRect> tints;  // by their top, as each cell may have its own
-  for (zqCSO* box : page.objects.Overlapping(table.rect, zqTypeRect))
-    if (const zqRect place = PlaceOf(*box); place.Height() > table.minLineHeight)
-      tints.try_emplace(place.top, place).first->second.Enclose(place);
-
-  int32_t wrapped = 0, inRows = 0, betweenRows = kUnmeasured;
-  for (const auto& [top, tint] : tints) {
-    if (!Holds(tint.XProj(), Extent(table.columns)) || Holds(tint.YProj(), Extent(table.rows))) continue;
-    bool wraps = false;
-    for (const zqSegm& gap : Gaps(table.rows)) {
-      if (Holds(tint.YProj(), gap)) {
-        inRows = std::max(inRows, Length(gap));
-        wraps = true;
-      } else if (Overlap(tint.YProj(), gap)) {
-        betweenRows = std::min(betweenRows, Length(gap));
-      }
-    }
-    wrapped += wraps;
-  }
-  if (wrapped > 1 && inRows < betweenRows && !HasCloseRows(matrix, table.rows, inRows + 1))
-    table.rows.CloseSmallGaps(inRows);
-}
-
 void TakeHeaderIn(zqWSTPage& page, zqCSO& header, zqSeparators& separators) {
   zqCSO* const table[] = {header.Next()};
   if (!table[0] || !table[0]->IsOfType(zqTypeTable)) return;
@@ -325,7 +298,6 @@ void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout t
   JoinHeadsToColumns(matrix, table.columns);
   table.rows.CloseSmallGaps(kTouching);
   PartTouchingRows(matrix, table.rows);
-  JoinLinesOfTintedRows(page, matrix, table);
   JoinWrappedRows(matrix, table.columns, table.rows);
   if (const int32_t blank = table.minLineHeight / 3; table.columns.MinGapSize() < blank)
     table.columns.CloseSmallGaps(blank);

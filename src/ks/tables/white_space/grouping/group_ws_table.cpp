@@ -8,6 +8,7 @@
 #include "ks/tables/white_space/grouping/joining.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
 #include "ks/tables/white_space/grouping/stacks.h"
+#include "ks/tables/white_space/grouping/tinted_rows.h"
 #include "ks/tables/white_space/grouping/titles_between.h"
 #include "ks/tables/white_space/grouping/value_tables.h"
 #include "ks/tables/white_space/lists_beside.h"
@@ -30,6 +31,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   const zqPageLayoutInfo* layout = GetPLInfo(page);
   if (layout && (layout->tocPage || layout->indexPage)) return true;
   page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);
+  MakeTablesOnTints(page);
   MakeTablesBetweenRules(page);
   MakeTablesBetweenBlanks(page);
   SeparateBlocksSideBySide(page, false);

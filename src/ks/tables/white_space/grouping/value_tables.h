@@ -6,8 +6,8 @@
 
 namespace wst {
 
-/// Finds a table whose cells stand exactly below each other, however close its columns are. It has all rows with
-/// several texts: the columns of one that goes on beyond them are found by their wider gaps.
+/// Finds a table whose cells stand exactly below each other, however close its columns are. It has all rows
+/// with several texts: the columns of one that goes on beyond them are found by their wider gaps.
 std::optional<zqInnerTable> FindTableInExactColumns(const zqTextBlock& text);
 
 /// Makes tables of rows with columns of values that the other rules have left in running text: those want air

@@ -1,0 +1,69 @@
+#include "ks/tables/white_space/grouping/bands_of_text.h"
+
+#include "ks/common/tree_tools.h"
+#include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/line_matrix.h"
+#include "ks/tables/white_space/regions.h"
+#include "ks/tables/white_space/segments.h"
+#include "model/region.h"
+#include "model/text_line.h"
+
+namespace wst {
+
+int32_t BaselineOf(zqTextLine* line) { return static_cast<int32_t>(line->BaseLine(false)); }
+
+std::set<int32_t> StepsOf(const Lines& lines) {
+  constexpr int32_t kFarthest = 3;  // lines
+  std::set<int32_t> steps;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const zqRect own = PlaceOf(*lines[i]);
+    for (size_t k = i + 1; k < lines.size(); ++k) {
+      const int32_t step = BaselineOf(lines[k]) - BaselineOf(lines[i]);
+      if (step > kFarthest * own.Height()) break;
+      if (2 * step < own.Height() || !Overlap(own.XProj(), PlaceOf(*lines[k]).XProj())) continue;
+      steps.insert(step);
+      break;
+    }
+  }
+  return steps;
+}
+
+void BandOfText::Add(zqTextLine* line) {
+  lines.push_back(line);
+  lastBaseline = BaselineOf(line);
+  const zqRect own = PlaceOf(*line);
+  Grow(place, own);
+  NoteLineHeight(lineHeight, own.Height());
+  if (!IsAllDotSpaceUnicode(*line)) cells += own.XProj();
+}
+
+Lines BandOfText::In(const zqSegm& column) const {
+  Lines found;
+  for (zqTextLine* line : lines)
+    if (InColumn(PlaceOf(*line), column)) found.push_back(line);
+  return found;
+}
+
+void MakeTableOf(zqWSTPage& page, std::span<zqCSO* const> regions, const RowsFound& found) {
+  const uint16_t confidence = GetRegionConfidence(regions, 100);
+  zqCSO* whole = nullptr;
+  for (zqCSO* region : regions) {
+    if (!Overlap(Extent(GetSegsInRegion(*region).y), found.place.YProj())) continue;
+    const bool above = SplitOffText(page, *region, found.place.top - 1, true);
+    SplitOffText(page, *region, found.place.bottom + 1, false);
+    if (whole == nullptr) {
+      whole = region;
+      continue;
+    }
+    if (above) whole->InsertBefore(region->Prev());
+    zqCSO* const heir[] = {whole};
+    Dissolve(page, *region, heir);
+  }
+  if (whole == nullptr) return;
+  PlaceContainer(*whole, found.place);
+  CommonMarkWSTable(page, found.place, confidence);
+  page.rules.AddFormTableBeams(found.place, Gaps(found.rows), true);
+  page.rules.AddFormTableBeams(found.place, Gaps(found.columns), false);
+}
+
+}  // namespace wst
