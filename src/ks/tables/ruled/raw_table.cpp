@@ -49,21 +49,25 @@ bool Place(zqCSO& page, zqCSO* firstDrawing, zqTable& table) {
   return (parent->IsOfType(zqTypeFigure) ? parent : firstDrawing)->InsertBefore(&table);
 }
 
-/// Puts the table where the regions and figures that it covers stand in the reading order.
+/// Puts the table where the text that it covers stands in the reading order. Figures tell only when there is
+/// none: one of them may stand beside the rows.
 void TakeReadingPosition(zqCSO& page, zqTable& table, const zqRect& rect) {
   const auto covered = [&](zqCSO* object) { return rect.Contains(VisibleRectOf(*object), 50); };
-  zqCSO *after = nullptr, *before = nullptr;
-  bool first = true;
-  for (zqCSO* block : ObjectsUnder(page, zqTypeRegion | zqTypeFigure)) {
-    if (!covered(block)) continue;
-    if (first && block->Prev() && !covered(block->Prev())) after = block->Prev();
-    if (block->Next() && !covered(block->Next())) before = block->Next();
-    first = false;
+  for (const uint32_t kind : {zqTypeRegion, zqTypeFigure}) {
+    std::vector<zqCSO*> blocks = ObjectsUnder(page, kind);
+    std::erase_if(blocks, [&](zqCSO* block) { return !covered(block); });
+    if (blocks.empty()) continue;
+    zqCSO* const after = blocks.front()->Prev();
+    if (after && !covered(after)) {
+      after->InsertAfter(&table);
+      return;
+    }
+    const auto last = std::ranges::find_if(blocks.rbegin(), blocks.rend(), [&](zqCSO* block) {
+      return block->Next() && !covered(block->Next());
+    });
+    if (last != blocks.rend()) (*last)->Next()->InsertBefore(&table);
+    return;
   }
-  if (after)
-    after->InsertAfter(&table);
-  else if (before)
-    before->InsertBefore(&table);
 }
 
 bool MakeLayoutArtifact(zqObjList<zqCSO>& drawings) {

@@ -150,16 +150,13 @@ class RowsWithColumns {
   /// One text in larger letters than all of the row beside it. In the first column also one that is bold
   /// where no text of that row is, or the other way round; farther on it belongs to a cell.
   bool IsTitleBeside(int32_t row, int32_t neighbour) const {
-    constexpr float kLarger = 1.1f;
     const std::vector<zqWSTText>&own = m_matrix[row].lines, &others = m_matrix[neighbour].lines;
     if (own.size() > 1) return false;
     const auto isBold = [](const zqWSTText& text) { return zqSortLines::IsTitleFont(text.line); };
-    const bool larger = std::ranges::all_of(others, [&](const zqWSTText& text) {
-      return own[0].line->AverageScaleY() > kLarger * text.line->AverageScaleY();
-    });
-    return larger || (CellsAt(row).first > 0 && std::ranges::none_of(others, [&](const zqWSTText& text) {
-                        return isBold(text) == isBold(own[0]);
-                      }));
+    return IsLargerThan(own[0], m_matrix[neighbour]) ||
+           (CellsAt(row).first > 0 && std::ranges::none_of(others, [&](const zqWSTText& text) {
+              return isBold(text) == isBold(own[0]);
+            }));
   }
   /// Whether it runs from the first column on over others, as a sentence does.
   bool RunsAcross(int32_t row) const {
@@ -190,6 +187,13 @@ class RowsWithColumns {
 };
 
 }  // namespace
+
+bool IsLargerThan(const zqWSTText& text, const zqWSTLine& row) {
+  constexpr float kLarger = 1.05f;  // as letters of 12 points are beside those of 11
+  return std::ranges::all_of(row.lines, [&](const zqWSTText& other) {
+    return text.line->AverageScaleY() > kLarger * other.line->AverageScaleY();
+  });
+}
 
 std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineHeight, bool mindGaps) {
   constexpr int32_t kEdge = 2;  // units

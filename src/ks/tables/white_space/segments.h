@@ -31,6 +31,8 @@ OneDSet GetOneLineXSeg(const zqWSTLine& row);
 /// Of the lines that overlap an area. Dashes span columns, so they count for y only.
 zqSegs GetDetailSegs(const zqLineMatrix& matrix, const zqRect& area);
 
+/// Whether a text is set in larger letters than all of a row.
+bool IsLargerThan(const zqWSTText& text, const zqWSTLine& row);
 /// Where the rows with columns stand, and what belongs to them. Text does unless it stands much farther from
 /// them than the two rows at that end from each other, is set as a title, or runs over the columns as a
 /// sentence. Who has judged the gaps already need not mind them.

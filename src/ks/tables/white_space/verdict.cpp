@@ -97,15 +97,38 @@ class CellColumn {
   std::vector<int32_t> m_last;
 };
 
-/// Whether any row has text in two of the columns. Addresses at the left and right of a letter's head have
-/// not.
-bool AnyRowGoesAcross(const zqLineMatrix& matrix, const OneDSet& columns) {
-  return std::ranges::any_of(matrix, [&](const zqWSTLine& row) {
-    return std::ranges::count_if(columns, [&](const zqSegm& column) {
-             return std::ranges::any_of(row.lines,
-                                        [&](const zqWSTText& line) { return InColumn(line.rect, column); });
-           }) > 1;
-  });
+/// Whether rows have text in two of the columns. Addresses at the left and right of a letter's head have not,
+/// nor has most text with a word at its side.
+bool DoRowsGoAcross(const zqLineMatrix& matrix, const OneDSet& columns) {
+  int32_t across = 0, alone = 0, since = 0;  // texts that begin in the first column, between rows across
+  const zqWSTText* above = nullptr;
+  for (const zqWSTLine& row : matrix) {
+    const auto filled = std::ranges::count_if(columns, [&](const zqSegm& column) {
+      return std::ranges::any_of(row.lines,
+                                 [&](const zqWSTText& line) { return InColumn(line.rect, column); });
+    });
+    const zqWSTText& first = FirstOf(row);
+    if (filled > 1) {
+      if (across++ > 0) alone += since;
+      since = 0;
+    } else if (InColumn(first.rect, columns.GetFirstSegm())) {
+      since += above == nullptr ||
+               !GoesOnWithSmallLetter(View(WideTextOf(*above->line)), View(WideTextOf(*first.line)));
+    }
+    above = &first;
+  }
+  return across > 0 && alone < 2 * across;
+}
+
+/// Whether half of the texts behind the first of a row begin where others do in the next row.
+bool ShareCells(std::span<const zqWSTText* const> row, std::span<const zqWSTText* const> next) {
+  constexpr int32_t kSameEdge = 6;  // units
+  const auto isBelow = [&](const zqWSTText* text) {
+    return std::ranges::any_of(next.subspan(1), [&](const zqWSTText* other) {
+      return Apart(text->rect.left, other->rect.left) <= kSameEdge;
+    });
+  };
+  return 2 * std::ranges::count_if(row.subspan(1), isBelow) >= std::ssize(row) - 1;
 }
 
 /// Whether the second goes on with the label of the first, as the choices below a question do: "A. root" and
@@ -197,7 +220,8 @@ class Candidate {
   bool IsTable(bool plausible) const {
     constexpr int32_t kFewRows = 4;
     constexpr float kSameSize = 1.5f, kSimilarSize = 5.0f;  // points
-    if (IsTextWithLabels(m_block.matrix, m_threshold) || HoldsEquations(m_block.matrix, m_columns))
+    if (AreLinesOfText(m_block.matrix) || IsTextWithLabels(m_block.matrix, m_threshold) ||
+        HoldsEquations(m_block.matrix, m_columns))
       return false;
     if (plausible && m_count != 2) {
       const zqLineMatrix& matrix = m_block.matrix;
@@ -346,6 +370,23 @@ class Candidate {
 
 }  // namespace
 
+bool AreLinesOfText(std::span<const zqWSTLine> rows) {
+  zqRect all;
+  for (const zqWSTLine& row : rows) Grow(all, row.bounds);
+  int32_t parted = 0, goingOn = 0;
+  for (size_t i = 1; i < rows.size(); ++i) {
+    const auto texts = InReadingOrder(rows[i - 1]), next = InReadingOrder(rows[i]);
+    if (texts.size() < 2) continue;
+    ++parted;
+    goingOn +=
+        all.Width() - rows[i - 1].bounds.Width() <= rows[i - 1].height &&
+        Overlap(texts.front()->rect.XProj(), next.front()->rect.XProj()) && !ShareCells(texts, next) &&
+        KindOf(texts.back()->text, false) == zqTextKind::kWords &&
+        GoesOnWithSmallLetter(View(WideTextOf(*texts.back()->line)), View(WideTextOf(*next.front()->line)));
+  }
+  return goingOn > 0 && 2 * goingOn >= parted;
+}
+
 bool HoldsEquations(const zqLineMatrix& matrix, const OneDSet& columns) {
   return std::ranges::any_of(matrix, IsNumberedEquation) ||
          IsEquationNumberColumn(matrix, columns.GetLastSegm());
@@ -426,7 +467,7 @@ zqTableVerdict BeRealWSTable(zqWSTPage& page, const zqTextBlock& block, const zq
   if (everyGap && narrowest < threshold && threshold < 5 * narrowest) threshold = narrowest - 1;
   if (question.remap && RemapSegments(raw, threshold).Count() < 2) return verdict;
   verdict.columns = everyGap ? raw : RemapSegments(raw, question.lineHeight);
-  if (verdict.columns.Count() < 2 || !AnyRowGoesAcross(block.matrix, verdict.columns)) return verdict;
+  if (verdict.columns.Count() < 2 || !DoRowsGoAcross(block.matrix, verdict.columns)) return verdict;
 
   const Candidate candidate(page, block, question, verdict.columns, threshold);
   const Look look = candidate.ByWidths();

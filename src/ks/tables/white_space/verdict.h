@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <span>
 
 #include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/table_page.h"
@@ -24,6 +25,10 @@ struct zqTableVerdict {
 };
 
 zqTableVerdict BeRealWSTable(zqWSTPage& page, const zqTextBlock& block, const zqTableQuestion& question);
+
+/// Whether the rows are the lines of a text, whose words stand apart where it is justified or formulas are
+/// amid them: sentences go on from the end of one row to the beginning of the next.
+bool AreLinesOfText(std::span<const zqWSTLine> rows);
 
 /// Whether the rows are those of a table by a column of values. Text has none, however it is set, but for
 /// labels, for marks, and for what a form has behind its names.

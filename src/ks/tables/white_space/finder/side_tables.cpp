@@ -155,18 +155,25 @@ bool HaveOwnFrames(zqWSTPage& page, const zqRect& group, const std::vector<zqCSO
   return gaps.Count() > 0 && std::ranges::all_of(gaps, partsFrames);
 }
 
-/// Whether each is text by itself: its sentences go on from line to line, or its lines are phrases, as in the
-/// names and addresses of authors.
+/// Whether each column is text by itself: its sentences go on from line to line, or its lines are phrases, as
+/// in the names and addresses of authors.
 bool AreReadInTurn(std::span<zqCSO* const> regions) {
   constexpr size_t kFewestPhrases = 3;  // lines
+  OneDSet columns;
+  for (zqCSO* region : regions) columns += PlaceOf(*region).XProj();
   std::vector<std::vector<zqTextLine*>> texts;
-  for (zqCSO* region : regions)
-    std::ranges::sort(texts.emplace_back(UprightLines(*region)), {}, &zqTextLine::m_serial);
+  for (const zqSegm& column : columns) {
+    std::vector<zqTextLine*>& text = texts.emplace_back();
+    for (zqCSO* region : regions)
+      if (Overlap(PlaceOf(*region).XProj(), column))
+        std::ranges::copy(UprightLines(*region), std::back_inserter(text));
+    std::ranges::sort(text, {}, &zqTextLine::m_serial);
+  }
   const auto isText = [](zqTextPieces text) {
     return IsRunningText(text) || (text.size() >= kFewestPhrases &&
                                    std::ranges::all_of(text, [](auto* line) { return IsPhrase(*line); }));
   };
-  return AreWrittenInTurn(texts) && std::ranges::all_of(texts, isText);
+  return texts.size() > 1 && AreWrittenInTurn(texts) && std::ranges::all_of(texts, isText);
 }
 
 /// Leaves out the end of the paragraph above the table, which its first column has swallowed, or the

@@ -159,13 +159,20 @@ class ColumnLayer {
   std::vector<OneDSet> m_cells;  ///< by row of the table
 };
 
+/// A number, also with a word behind it, as in "2.00 each".
+bool IsNumberWithUnit(std::string_view text) {
+  const size_t number = text.find(' ');
+  return KindOf(text, false) == zqTextKind::kValue ||
+         (number != text.npos && KindOf(text.substr(0, number), false) == zqTextKind::kValue &&
+          TrimEnd(text.substr(number + 1), zqCharSpace).find(' ') == text.npos);
+}
+
 /// Whether the lines are two rows, however close they stand. A value does not wrap, so below another one, and
 /// with text beside both, it begins a row. A mark that touches a letter is no value.
 bool AreTwoRows(const zqWSTLine& above, const zqWSTLine& below) {
   const auto isValue = [](const zqWSTText& text, const zqWSTLine& line) {
     const int32_t touching = text.rect.Height() / 8;
-    return KindOf(text.text, false) == zqTextKind::kValue &&
-           std::ranges::none_of(line.lines, [&](const zqWSTText& other) {
+    return IsNumberWithUnit(text.text) && std::ranges::none_of(line.lines, [&](const zqWSTText& other) {
              return Apart(other.rect.right, text.rect.left) <= touching;
            });
   };

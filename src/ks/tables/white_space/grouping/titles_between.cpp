@@ -1,7 +1,13 @@
 #include "ks/tables/white_space/grouping/titles_between.h"
 
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
+#include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/finder/contents_page.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
 #include "ks/tables/white_space/grouping/stacks.h"
+#include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/verdict.h"
@@ -14,13 +20,6 @@ namespace {
 
 bool HasCells(const zqWSTLine& row) { return WideGaps(GetLineSegs(row), row.height) > 0; }
 
-bool IsLargerThan(const zqWSTText& title, const zqWSTLine& row) {
-  constexpr float kLarger = 1.1f;
-  return std::ranges::all_of(row.lines, [&](const zqWSTText& text) {
-    return title.line->AverageScaleY() > kLarger * text.line->AverageScaleY();
-  });
-}
-
 bool IsBold(const zqWSTText& text) { return zqSortLines::IsTitleFont(text.line); }
 
 /// Whether the first row with cells names the columns of those below it.
@@ -32,14 +31,33 @@ bool HasHead(std::span<const zqWSTLine> rows) {
          });
 }
 
-/// Two rows with cells make a table. One may be the head of the page, unless its second cell begins where
-/// that of the rows below does.
-bool IsTable(std::span<const zqWSTLine> rows, const zqWSTLine& below) {
+zqTextBlock BlockOf(const zqLineMatrix& rows) {
+  zqTextBlock block{rows, MapHistFromLineArray(rows), {}, kUnmeasured};
+  for (const zqWSTLine& row : rows) {
+    for (const zqWSTText& text : row.lines) {
+      block.ySegs += text.rect.YProj();
+      NoteLineHeight(block.minLineHeight, text.rect.Height());
+    }
+  }
+  return block;
+}
+
+/// The rows that may be a table, without the text above and below them.
+zqLineMatrix TableRowsOf(std::span<const zqWSTLine> rows) {
+  zqLineMatrix found(rows.begin(), rows.end());
+  const auto place = FindTableRows(found, BlockOf(found).minLineHeight);
+  std::erase_if(found, [&](const zqWSTLine& row) { return !place || !Holds(*place, row.bounds.YProj()); });
+  return found;
+}
+
+/// Whether the rows are a table by themselves, or their second cell begins where that of others does.
+bool IsTable(zqWSTPage& page, std::span<const zqWSTLine> rows, std::span<const zqWSTLine> others) {
   constexpr int32_t kSameEdge = 6;  // units
-  const auto first = std::ranges::find_if(rows, HasCells);
-  return first != rows.end() &&
-         (std::any_of(first + 1, rows.end(), HasCells) ||
-          Apart(GetLineSegs(*first).GetSegm(1).start, GetLineSegs(below).GetSegm(1).start) <= kSameEdge);
+  const zqTextBlock table = BlockOf(TableRowsOf(rows));
+  if (BeRealWSTable(page, table, {.lineHeight = table.minLineHeight, .remap = true}).isTable) return true;
+  const auto first = std::ranges::find_if(rows, HasCells), other = std::ranges::find_if(others, HasCells);
+  return first != rows.end() && other != others.end() && !AreLinesOfText(rows) &&
+         Apart(GetLineSegs(*first).GetSegm(1).start, GetLineSegs(*other).GetSegm(1).start) <= kSameEdge;
 }
 
 /// The rows of a region, and then those of the region below it.
@@ -55,23 +73,60 @@ zqLineMatrix RowsFrom(zqCSO& region, int32_t& own) {
   return rows;
 }
 
-/// The titles between rows with cells, from the top down.
-std::vector<zqSegm> TitlesIn(zqCSO& region) {
+/// One text in larger letters than the rows above and below it. Its number may stand apart.
+bool MayBeTitle(const zqLineMatrix& matrix, int32_t row) {
+  const zqWSTLine &above = matrix[row - 1], &below = matrix[row + 1];
+  const std::vector<const zqWSTText*> texts = InReadingOrder(matrix[row]);
+  const zqTmpStr<wchar_t> words = WideTextOf(*texts.back()->line), next = WideTextOf(*FirstOf(below).line);
+  const bool numbered = texts.size() == 2 && KindOf(texts[0]->text, true) != zqTextKind::kWords;
+  return (numbered || texts.size() == 1) && HasLongWord(View(words)) &&
+         !GoesOnWithSmallLetter(View(words), View(next)) &&
+         std::ranges::all_of(texts, [&](const zqWSTText* text) {
+           return IsLargerThan(*text, above) && IsLargerThan(*text, below);
+         });
+}
+
+bool LookAlike(const zqWSTLine& title, const zqWSTLine& other) {
+  constexpr float kSameSize = 0.02f;
+  zqTextLine &a = *title.lines[0].line, &b = *other.lines[0].line;
+  return std::abs(a.AverageScaleY() - b.AverageScaleY()) <= kSameSize * a.AverageScaleY() &&
+         IsBold(title.lines[0]) == IsBold(other.lines[0]) && !a.ColorDiffersFrom(&b);
+}
+
+/// Above a title there is a blank line, or above another one that looks like it.
+std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count) {
+  std::vector<int32_t> titles, apart;
+  for (int32_t row = 1; row < count && row + 1 < RowCount(matrix); ++row) {
+    if (!MayBeTitle(matrix, row)) continue;
+    titles.push_back(row);
+    const zqWSTLine& above = matrix[row - 1];
+    if (matrix[row].bounds.top - above.bounds.bottom >= above.height) apart.push_back(row);
+  }
+  std::erase_if(titles, [&](int32_t row) {
+    return std::ranges::none_of(apart, [&](int32_t other) { return LookAlike(matrix[other], matrix[row]); });
+  });
+  return titles;
+}
+
+/// The titles above or below the rows of a table, from the top down.
+std::vector<zqSegm> TitlesIn(zqWSTPage& page, zqCSO& region) {
   int32_t own = 0;
   const zqLineMatrix matrix = RowsFrom(region, own);
+  const std::vector<int32_t> rows = RowsOfTitles(matrix, own);
+  const std::span<const zqWSTLine> all(matrix);
   std::vector<zqSegm> titles;
   int32_t first = 0;  // row of the table above
-  for (int32_t row = 1; row < own && row + 1 < RowCount(matrix); ++row) {
-    const zqWSTLine &above = matrix[row - 1], &title = matrix[row], &below = matrix[row + 1];
-    const std::span<const zqWSTLine> all(matrix), upper = all.subspan(first, row - first),
-                                                  lower = all.subspan(row + 1);
-    if (title.lines.size() > 1 || !IsBold(title.lines[0]) ||
-        title.bounds.top - above.bounds.bottom < above.height || !HasCells(below) ||
-        !IsLargerThan(title.lines[0], above) || !IsLargerThan(title.lines[0], below) ||
-        !IsTable(upper, below) || (HasHead(upper) && !HasHead(lower)))
-      continue;
-    titles.push_back(title.bounds.YProj());
-    first = row + 1;
+  for (size_t i = 0; i < rows.size(); ++i) {
+    const int32_t title = rows[i], end = i + 1 < rows.size() ? rows[i + 1] : RowCount(matrix),
+                  start = i > 0 ? rows[i - 1] + 1 : 0;
+    const std::span<const zqWSTLine> upper = all.subspan(start, title - start),
+                                     lower = all.subspan(title + 1, end - title - 1);
+    const bool headsRows = IsTable(page, lower, upper);
+    const bool isGroup =
+        headsRows && HasHead(all.subspan(first, title - first)) && !HasHead(all.subspan(title + 1));
+    if (isGroup || (!headsRows && !IsTable(page, upper, lower))) continue;
+    titles.push_back(matrix[title].bounds.YProj());
+    first = title + 1;
   }
   return titles;
 }
@@ -100,27 +155,13 @@ std::vector<zqCSO*> CutAt(zqWSTPage& page, zqCSO& region, std::span<const zqSegm
   return rows;
 }
 
-zqTextBlock BlockOf(const zqLineMatrix& rows) {
-  zqTextBlock block{rows, MapHistFromLineArray(rows), {}, kUnmeasured};
-  for (const zqWSTLine& row : rows) {
-    for (const zqWSTText& text : row.lines) {
-      block.ySegs += text.rect.YProj();
-      NoteLineHeight(block.minLineHeight, text.rect.Height());
-    }
-  }
-  return block;
-}
-
 /// Two rows alone are not known as a table. Those of a programme's day are, when all days together look like
 /// one.
 void MakeTablesOfTwoRows(zqWSTPage& page, std::span<zqCSO* const> parts) {
   zqLineMatrix all;
   std::vector<std::pair<zqHeldObject, zqLineMatrix>> pairs;
   for (zqCSO* part : parts) {
-    zqLineMatrix rows = CollectTextLines(UprightLines(*part));
-    const auto place = FindTableRows(rows, BlockOf(rows).minLineHeight);
-    if (!place) continue;
-    std::erase_if(rows, [&](const zqWSTLine& row) { return !Holds(*place, row.bounds.YProj()); });
+    zqLineMatrix rows = TableRowsOf(CollectTextLines(UprightLines(*part)));
     all.insert(all.end(), rows.begin(), rows.end());
     if (rows.size() == 2) pairs.emplace_back(*part, std::move(rows));
   }
@@ -144,8 +185,14 @@ void SeparateTitlesBetweenTables(zqWSTPage& page) {
   for (const zqHeldObject& held : regions) {
     zqCSO* const region = page.objects.Find(held);
     if (!region || !MayHoldTable(page, *region)) continue;
-    if (const std::vector<zqSegm> titles = TitlesIn(*region); !titles.empty())
-      MakeTablesOfTwoRows(page, CutAt(page, *region, titles));
+    const std::vector<zqSegm> titles = TitlesIn(page, *region);
+    if (titles.empty()) continue;
+    const std::vector<zqCSO*> parts = CutAt(page, *region, titles);
+    for (zqCSO* part : parts) {
+      const zqLineMatrix rows = CollectTextLines(UprightLines(*part));
+      if (BeTocRegion(rows) || AreNumberedEntries(rows)) SetTocRegionInfo(page, *part);
+    }
+    MakeTablesOfTwoRows(page, parts);
   }
 }
 

@@ -3,8 +3,9 @@
 
 namespace wst {
 
-/// Cuts up the regions in which a title in larger letters stands below the rows of a table, as between two
-/// price lists. The table ends there, unless what follows are groups of rows under one head.
+/// Cuts up the regions in which titles in larger letters stand above or below the rows of a table, as in a
+/// price list or a curriculum vitae. The table ends there, unless what follows are groups of rows under one
+/// head.
 void SeparateTitlesBetweenTables(zqWSTPage& page);
 
 }  // namespace wst
