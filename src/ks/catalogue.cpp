@@ -52,6 +52,7 @@
 #include "ks/text/words/check_kerning.h"
 #include "ks/text/words/diacritical_marks.h"
 #include "ks/text/words/double_words.h"
+#include "ks/text/words/drawn_signs.h"
 #include "ks/text/words/initial_capitals.h"
 #include "ks/text/words/language.h"
 #include "ks/text/words/modify_hyphen.h"
@@ -149,6 +150,7 @@ constexpr zqKSMaker kSources[] = {
     {"Add Word Breaks", &zqMakeKS<zqAddWordBreaks>},
     {"Remove Extra Spaces", &zqMakeKS<zqRemoveExtraSpaces>},
     {"Remove Title Spaces", &zqMakeKS<zqTitleSpaceRemover>},
+    {"Read Drawn Signs", &zqMakeKS<zqReadDrawnSigns>},
     {"Find Standard Textlines", &zqMakeKS<zqStdTLFinderKS>},
     {"Find Formulas", &zqMakeKS<zqFindFormulas>},
     {"Find Form Textlines", &zqMakeKS<zqFormTLFinderKS>},

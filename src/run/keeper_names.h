@@ -14,6 +14,7 @@ inline constexpr char kNoteAnnotsKeeper[] = "NoteAnnots";
 inline constexpr char kDirectKeysKeeper[] = "DirectKeys";
 inline constexpr char kPlacedGraphicDescKeeper[] = "PlacedGraphicDesc";
 inline constexpr char kPlacedGraphicNextKeeper[] = "PlacedGraphicNext";
+inline constexpr char kDrawnSignsKeeper[] = "DrawnSigns";
 inline constexpr char kScanletSuspectsKeeper[] = "ScanletSuspects";
 inline constexpr char kTaggedAnnotsKeeper[] = "TaggedAnnots";
 

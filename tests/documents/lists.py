@@ -117,8 +117,7 @@ def items(texts, labels):
 
 
 CASES = {
-    "check boxes": (clubs("box"), "".join(
-        f"L[{''.join(f'LI[LBody[{text}]]' for text in club)}]" for club in CLUBS)),
+    "check boxes": (clubs("box"), "".join(f"L[{items(club, ['Figure[]'] * 3)}]" for club in CLUBS)),
     "survey": (survey(), "".join(
         f"P[{question}]L[{''.join(f'LI[LBody[{answer}]]' for answer in answers)}]"
         for question, answers in SURVEY).replace(" ", "")),

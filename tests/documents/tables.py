@@ -108,6 +108,7 @@ def piece(rows):
     return [HEAD] + [ROW] * (rows - 1)
 
 
+TICK, DASH = "q 1 0 0 1 {} {} cm 1 w 0 3 m 3 0 l 8 8 l S Q\n", "{} {} 9 2 re f\n"
 PAPER = [100 + i * 2.8 for i in range(151)]
 NOTES = [40 + 13 * i for i in range(5)] + [150 + 60 * i for i in range(6)] + [560 + 13 * i for i in range(5)]
 # The pages, the tables, and text that must stand together.
@@ -208,6 +209,12 @@ MADE = {
             ["Anna Berg,Director,Yard", "Peter Lind,Treasurer,Quay", "Ruth Okafor,Sails,Hall", "Thomas Hale,Ropes,Shed"])
                                 for x, word in zip([72, 141, 193], words.split(","))) + prose(190, 3)],
         [["DDD"] * 4], "minutes.AnnaBergDirectorYardPeterLind"),
+    "drawn_signs": (
+        [prose(72, 3) + "".join(text(x, 120, word) for x, word in zip([72, 190, 260], ["Dish", "Milk", "Eggs"])) + "".join(
+            text(72, 138 + 18 * row, dish) + "".join(TICK.format(x, 654 - 18 * row) if (row + x) % 3 else DASH.format(x, 657 - 18 * row)
+                                                    for x in (195, 265))
+            for row, dish in enumerate(["Cheese", "Pancakes", "Bread", "Shake", "Cocoa"])) + prose(250, 3)],
+        [["HHH"] + ["DDD"] * 5], "minutes.DishMilkEggsCheesePancakesBread"),
 }
 # The word in the wide cell leaves the gap between its columns open, so the rule there is led on through it.
 TOTAL = ["HDDD"]

@@ -110,14 +110,15 @@ zqCleanUpObjects::zqCleanUpObjects(uint32_t onMask, uint32_t exceptMask) : zqKS(
 bool zqCleanUpObjects::Process(zqCSO* page) {
   const zqPageWindow* const window = zqSession::GetPageWindow();
   if (window != nullptr && (window->m_properties & (zqPageUserProperties | zqPageDifficult)) != 0)
-    return KeepWordPictures(*page) && CleanUpBounds(page);
+    return PutSignsBack(page) && KeepWordPictures(*page) && CleanUpBounds(page);
 
   const bool good = DoListItems(page) && CleanUpTables(page) && CleanUpInitialCapitals(page) &&
-                    PutBlanksBack(page) && CleanUpArtifacts(page) && CleanUpFigures(page) &&
-                    CleanUpCaptions(page) && EnsureZOrder(page) && CleanUpBounds(page) &&
-                    CleanUpAnnotations(page) && CleanUpLinkAnnots(page) && CleanUpTextLines(page) &&
-                    CleanUpImages(page) && CleanUpScanletIpT(page) && CleanUpScanletNormal(page) &&
-                    ReadWordsAsText(page) && KeepWordPictures(*page) && ExpandGraphicGroups(page);
+                    PutBlanksBack(page) && PutSignsBack(page) && CleanUpArtifacts(page) &&
+                    CleanUpFigures(page) && CleanUpCaptions(page) && EnsureZOrder(page) &&
+                    CleanUpBounds(page) && CleanUpAnnotations(page) && CleanUpLinkAnnots(page) &&
+                    CleanUpTextLines(page) && CleanUpImages(page) && CleanUpScanletIpT(page) &&
+                    CleanUpScanletNormal(page) && ReadWordsAsText(page) && KeepWordPictures(*page) &&
+                    ExpandGraphicGroups(page);
   if (good) NoteZOrder(*page);
   return good;
 }

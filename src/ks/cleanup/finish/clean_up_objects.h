@@ -30,6 +30,8 @@ class zqCleanUpObjects : public zqKS {
   /// One artifact of each kind at the front of the page, and one for running feet at its end. A page of
   /// nothing but artifacts is a picture.
   bool CleanUpArtifacts(zqCSO* page);
+  /// The drawings that "Read Drawn Signs" has read as letters come back, each as a figure with its name.
+  bool PutSignsBack(zqCSO* page);
   bool CleanUpFigures(zqCSO* page);
   bool CleanUpCaptions(zqCSO* page);
   bool EnsureZOrder(zqCSO* page);
@@ -70,6 +72,8 @@ class zqCleanUpObjects : public zqKS {
   bool MakePageFigure(zqCSO& page, zqFigure& figure, ArtifactGroup& group);
   bool MergeArtifacts(zqCSO& page, ArtifactGroup& group);
   bool Silence(zqCSO& page, zqFigure& figure);
+  /// Names a small drawing that stands for a word; false for any other.
+  bool NameSign(zqCSO& page, zqFigure& figure);
   bool ReplaceByPicture(zqTextRun& word, zqImage& picture);
   /// The pictures of words that have found no other place go into an artifact: they are all that shows.
   bool KeepWordPictures(zqCSO& page);

@@ -44,7 +44,8 @@ bool zqCleanUpObjects::CleanUpFigures(zqCSO* page) {
   const bool hasText = !zqRunsOf(*page, zqTypeArtifact).empty();
   for (zqCSO* object : hasText ? zqCollectAll(*page, zqTypeFigure) : std::vector<zqCSO*>()) {
     auto& figure = static_cast<zqFigure&>(*object);
-    if (!figure.HasDirectKey(zqKeyActualText) && !SaysSomething(*page, figure) && !Silence(*page, figure))
+    if (!figure.HasDirectKey(zqKeyAny) && !NameSign(*page, figure) && !SaysSomething(*page, figure) &&
+        !Silence(*page, figure))
       return false;
   }
   std::vector<zqCSO*> textless;

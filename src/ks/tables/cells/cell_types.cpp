@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
 #include <tuple>
 
+#include "ks/common/drawn_signs.h"
 #include "ks/common/texts.h"
 #include "ks/tables/table_content.h"
 #include "model/struct_data_records.h"
@@ -52,9 +54,10 @@ class Neighbours {
   zqRectIndex m_index{4};
 };
 
-/// Digits without letters, but not with a row of dots as in a table of contents. A field stands for a number.
+/// Digits without letters, but not with a row of dots as in a table of contents. A field stands for a number,
+/// and so does a tick.
 bool CheckIfNumber(zqTableCell& cell) {
-  if (cell.HasDescendentsOfType(zqTypeAnnot)) return true;
+  if (cell.HasDescendentsOfType(zqTypeAnnot) || IsSign(View(Trimmed(WideTextOf(cell))))) return true;
   zqTmpStr<char> text = NarrowTextOf(cell);
   const uint32_t types = text.GetCharacterTypes() & (zqCharDigit | zqCharUpper | zqCharLower);
   // Digits of other scripts have no narrow form.
@@ -153,7 +156,7 @@ Vote CheckWordsOverNumbers(const Cells& cells) {
   };
   std::map<int32_t, Column> columns;
   for (zqTableCell* cell : cells) {
-    if (cell->m_colSpan > 1 || cell->FirstKid() == nullptr) continue;
+    if (cell->m_colSpan > 1 || cell->FirstKid() == nullptr || IsDash(*cell)) continue;
     const bool number = CheckIfNumber(*cell);
     Column& column = columns[cell->m_colIndex];
     if (cell->m_rowIndex != 0)
@@ -297,6 +300,25 @@ void EnsureDataFollowsData(const Cells& cells, const Neighbours& neighbours) {
   }
 }
 
+/// A tick or a dash over others is a value as they are, so the first row is one like the rows below it.
+void CheckFirstRow(const Cells& cells) {
+  const auto isValue = [](zqTableCell* cell) {
+    return IsDash(*cell) || IsSign(View(Trimmed(WideTextOf(*cell))));
+  };
+  std::set<int32_t> columns;  // that have some below the first row
+  bool hasNames = false;
+  for (zqTableCell* cell : cells) {
+    if (cell->m_rowIndex != 0 && isValue(cell)) columns.insert(cell->m_colIndex);
+    hasNames |= cell->m_rowIndex != 0 && cell->m_colIndex == 0 && cell->m_header;
+  }
+  const auto isOverOthers = [&](zqTableCell* cell) {
+    return cell->m_rowIndex == 0 && columns.contains(cell->m_colIndex) && isValue(cell);
+  };
+  if (std::ranges::none_of(cells, isOverOthers)) return;
+  for (zqTableCell* cell : cells)
+    if (cell->m_rowIndex == 0) SetHeader(*cell, hasNames && cell->m_colIndex == 0);
+}
+
 /// Under a heading that spans columns stand their own headings, down to the foot of the cells beside it. They
 /// may be numbers, such as years.
 void HeadSubheadings(const zqTable& table, const Cells& cells) {
@@ -323,6 +345,7 @@ void Classify(zqTable& table) {
   else
     RunSimpleChecks(table, cells);
   EnsureDataFollowsData(cells, neighbours);
+  CheckFirstRow(cells);
   HeadSubheadings(table, cells);
   table.CalculateBorderInfo();
 }

@@ -1,0 +1,121 @@
+// "Clean Up Objects": drawings that stand for a word get a name.
+
+#include <map>
+#include <string>
+#include <unordered_map>
+
+#include "foundation/list.h"
+#include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/common/drawn_signs.h"
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
+#include "model/diagram.h"
+#include "model/paragraph.h"
+#include "model/text_run.h"
+#include "run/keeper_names.h"
+#include "run/session.h"
+
+namespace {
+
+wchar_t SignIn(const zqFigure& figure) {
+  std::vector<const zqCSO*> parts;
+  for (const zqCSO* leaf : zqCollectAll(figure, ~(zqAnyContainer | zqTypeTextLine))) parts.push_back(leaf);
+  return SignOf(parts);
+}
+
+/// The language that most text of the page is in.
+std::string LanguageOfPage(zqCSO& page) {
+  std::map<std::string, int32_t> letters;
+  for (zqCSO* object : zqCollect(page, zqTypeParagraph)) {
+    zqTmpStr<char> code;
+    if (static_cast<zqParagraph*>(object)->GetLangStr(code))
+      letters[std::string(View(code))] += WideTextOf(*object).length();
+  }
+  const auto most = std::ranges::max_element(letters, {}, [](const auto& entry) { return entry.second; });
+  if (most != letters.end()) return most->first;
+  return page.m_session != nullptr ? std::string(View(page.m_session->m_doc.m_language)) : std::string();
+}
+
+void GiveName(zqFigure& figure, wchar_t sign, const std::string& language) {
+  const std::wstring name(NameOfSign(sign, language));
+  figure.SetDirectKey(zqKeyAlternateText, name.c_str(), true);
+}
+
+/// A field tells by itself whether it is ticked.
+bool IsField(zqCSO& page, const zqRect& place) {
+  return std::ranges::any_of(zqCollect(page, zqTypeAnnot),
+                             [&](const zqCSO* annot) { return RectsOverlap(annot->m_visRect, place); });
+}
+
+/// Whether text as large as a box begins or ends right beside it.
+bool IsBesideText(zqCSO& page, const zqRect& place) {
+  return std::ranges::any_of(zqRunsOf(page, zqTypeArtifact), [&](const zqTextRun* run) {
+    const zqRect& rect = run->m_visRect;
+    return rect.YProj().IsValInside(place.Center().y) && !RectsOverlap(rect, place) &&
+           GapBetween(rect.XProj(), place.XProj()) < 2 * EmOf(*run) && 2 * place.Height() < 3 * EmOf(*run) &&
+           2 * place.Height() >= EmOf(*run);
+  });
+}
+
+using LettersBySerial = std::unordered_map<int32_t, zqTextRun*>;
+
+/// The runs that stand for the signs of a list. Those that have become part of a compressed run are taken out
+/// of it.
+LettersBySerial FindLetters(zqCSO& page, const zqList& signs) {
+  LettersBySerial letters;
+  for (const zqListElement* e = signs.Head(); e != nullptr; e = e->Next())
+    letters.emplace(static_cast<int32_t>(e->Numeric()), nullptr);
+  for (zqTextRun* run : zqAllRunsOf(page)) {
+    const zqListElement* part = run->m_compressed ? run->m_compressed->Head() : nullptr;
+    while (part != nullptr && !letters.contains(static_cast<zqTextRun*>(part->Private())->m_origSerial))
+      part = part->Next();
+    if (part != nullptr) zqTextRun::Decompress(run, true, false);
+  }
+  for (zqTextRun* run : zqAllRunsOf(page)) {
+    const auto at = letters.find(run->m_origSerial);
+    if (at != letters.end() && run->m_compressed == nullptr) at->second = run;
+  }
+  return letters;
+}
+
+}  // namespace
+
+bool zqCleanUpObjects::PutSignsBack(zqCSO* page) {
+  zqList* const signs = FindKeeperList(*this, zqKeeperPage, kDrawnSignsKeeper);
+  if (signs == nullptr) return true;
+  const LettersBySerial letters = FindLetters(*page, *signs);
+  const std::string language = LanguageOfPage(*page);
+  while (zqListElement* const e = signs->Head()) {
+    auto* const figure = static_cast<zqFigure*>(e->Private());
+    const auto letter = letters.find(static_cast<int32_t>(e->Numeric()));
+    if (letter->second == nullptr) return SetError(zqStatusNoObject);
+    zqTextRun& run = *letter->second;
+    if (!run.InsertBefore(figure)) return false;
+    e->Private(nullptr, zqNotOwned);
+    signs->Delete(e);
+    figure->CalculateBounds(false, zqDefaultShift);
+    figure->SetPlacement(zqPlaceInline, true);
+    SetConfidence(*figure, 100);
+    // What is decoration, or part of a picture, is told with that or not at all.
+    if (run.GetMy(zqTypeArtifact | zqTypeFigure) == nullptr)
+      GiveName(*figure, SignIn(*figure), language);
+    else if (!zqDissolve(figure, true))
+      return false;
+    if (!zqCSO::Delete(&run, true)) return false;
+  }
+  return true;
+}
+
+bool zqCleanUpObjects::NameSign(zqCSO& page, zqFigure& figure) {
+  constexpr int32_t kLargest = zqUnitsPerInch / 4;
+  if (LongerSide(figure.m_visRect) > kLargest) return false;
+  const wchar_t sign = SignIn(figure);
+  if (sign == 0 || IsField(page, figure.m_visRect)) return false;
+  // Before a line, a dot is its bullet.
+  if (figure.GetMy(zqTypeTableCell) == nullptr && (!IsTickBox(sign) || !IsBesideText(page, figure.m_visRect)))
+    return false;
+  GiveName(figure, sign, LanguageOfPage(page));
+  return true;
+}

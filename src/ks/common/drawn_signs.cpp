@@ -1,0 +1,219 @@
+#include "ks/common/drawn_signs.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <functional>
+#include <iterator>
+
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
+#include "model/graphic.h"
+
+namespace {
+
+/// All points of a path, those that only pull at a curve among them.
+std::vector<zqPoint> PointsOf(const std::vector<int32_t>& path) {
+  constexpr size_t kPoints[] = {1, 1, 3, 2, 2, 2, 0};  // by zqPathCode
+  std::vector<zqPoint> points;
+  for (size_t at = 0; at < path.size();) {
+    const auto code = static_cast<size_t>(path[at++]);
+    if (code >= std::size(kPoints)) break;
+    for (size_t i = 0; i < kPoints[code] && at + 1 < path.size(); ++i, at += 2) {
+      if (code == zqPathRect && i == 1) points.emplace_back(points.back().y, path[at + 1]);
+      points.emplace_back(path[at], path[at + 1]);
+    }
+    if (code == zqPathRect && points.size() > 2) points.emplace_back(points.back().y, points.end()[-3].x);
+  }
+  return points;
+}
+
+/// How often a closed line of points turns back along an axis; a wave of less than a point is none.
+int TurnsBack(const std::vector<zqPoint>& points, int32_t zqPoint::*axis) {
+  constexpr int32_t kFlat = 8;
+  int turns = 0, way = 0;
+  int32_t last = points.front().*axis;
+  for (size_t i = 1; i <= points.size(); ++i) {
+    const int32_t at = points[i % points.size()].*axis;
+    if (std::abs(at - last) < kFlat) continue;
+    const int next = at > last ? 1 : -1;
+    if (way != 0 && way != next) ++turns;
+    way = next;
+    last = at;
+  }
+  return turns;
+}
+
+}  // namespace
+
+bool GoesRoundItsBox(const zqGraphic& path) {
+  constexpr int32_t kMostSegments = 20;  // a longer one draws something
+  constexpr double kMost = 0.75;
+  zqPathProfile edge;
+  if (!MakePathProfile(static_cast<int32_t>(path.m_data.size()), path.m_data.data(), path.m_filled, edge) ||
+      edge.subpaths > 1 ||
+      edge.horizontal + edge.vertical + edge.slanted + edge.curves + edge.rects > kMostSegments)
+    return false;
+  const std::vector<zqPoint> points = PointsOf(path.m_data);
+  zqRect around;
+  double twice = 0;
+  for (size_t i = 0; i < points.size(); ++i) {
+    const zqPoint &from = points[i], &to = points[(i + 1) % points.size()];
+    twice += double{from.x} * to.y - double{to.x} * from.y;
+    around.Enclose(from);
+  }
+  constexpr int kOnceRound = 2;
+  if (points.empty() || std::max(TurnsBack(points, &zqPoint::x), TurnsBack(points, &zqPoint::y)) > kOnceRound)
+    return false;
+  return std::abs(twice) / 2 >= kMost * double(around.Width()) * around.Height();
+}
+
+namespace {
+
+constexpr wchar_t kEmptyBox = L'\u2610', kTickedBox = L'\u2611', kCrossedBox = L'\u2612', kTick = L'\u2713',
+                  kCross = L'\u2717', kDot = L'\u25CF', kRing = L'\u25CB', kFullRing = L'\u25C9',
+                  kSquare = L'\u25A0', kDash = L'\u2013';
+
+/// What one drawing is by itself.
+enum class Shape { kOther, kBox, kRound, kBar };
+
+Shape ShapeOf(const zqCSO& drawing) {
+  constexpr int64_t kFlat = 2;  // times as long as high
+  const zqRect& place = drawing.m_visRect;
+  const auto& path = static_cast<const zqGraphic&>(drawing);
+  const bool isRect = drawing.IsOfType(zqTypeRect);
+  if (drawing.IsOfType(zqTypeHorizontalLine) || (isRect && place.Width() >= kFlat * place.Height()))
+    return Shape::kBar;
+  if (!isRect && !GoesRoundItsBox(path)) return Shape::kOther;
+  if (4 * int64_t{LongerSide(place)} > 5 * int64_t{ShorterSide(place)}) return Shape::kOther;
+  zqPathProfile edge;
+  const bool isRound =
+      !isRect &&
+      MakePathProfile(static_cast<int32_t>(path.m_data.size()), path.m_data.data(), path.m_filled, edge) &&
+      edge.curves > edge.horizontal + edge.vertical + edge.slanted;
+  return isRound ? Shape::kRound : Shape::kBox;
+}
+
+bool IsHollow(const zqCSO& drawing) {
+  constexpr uint8_t kWhite = 240;
+  return !static_cast<const zqGraphic&>(drawing).m_filled || drawing.IsWhite(kWhite, false);
+}
+
+/// The points of strokes, in percent of the rectangle that they fill.
+std::vector<zqPoint> PointsIn(const std::vector<const zqCSO*>& strokes) {
+  std::vector<zqPoint> points;
+  for (const zqCSO* stroke : strokes) {
+    const std::vector<zqPoint> own = PointsOf(static_cast<const zqGraphic*>(stroke)->m_data);
+    points.insert(points.end(), own.begin(), own.end());
+  }
+  zqRect around;
+  for (const zqPoint& point : points) around.Enclose(point);
+  if (points.empty() || around.Width() <= 0 || around.Height() <= 0) return {};
+  for (zqPoint& point : points)
+    point = {zqScaled(int64_t{point.y} - around.top, 100, around.Height()),
+             zqScaled(int64_t{point.x} - around.left, 100, around.Width())};
+  return points;
+}
+
+/// From corner to corner both ways, with nothing at the middle of a side.
+bool IsCross(const std::vector<zqPoint>& points) {
+  constexpr int32_t kCorner = 30, kWaist = 35;
+  unsigned corners = 0;
+  for (const zqPoint& p : points) {
+    const int32_t x = std::abs(p.x - 50), y = std::abs(p.y - 50);
+    if (x >= 50 - kCorner && y >= 50 - kCorner)
+      corners |= 1U << ((p.x > 50 ? 1 : 0) + (p.y > 50 ? 2 : 0));
+    else if (x + y > kWaist)
+      return false;
+  }
+  return corners == 0xF;
+}
+
+/// A short way down, and a longer one up to the right.
+bool IsTick(const std::vector<zqPoint>& points) {
+  if (points.empty()) return false;
+  const zqPoint& foot = *std::ranges::max_element(points, {}, &zqPoint::y);
+  const zqPoint& start = *std::ranges::min_element(points, {}, &zqPoint::x);
+  const zqPoint& end = *std::ranges::max_element(points, {}, &zqPoint::x);
+  return foot.x >= 15 && foot.x <= 65 && start.y >= 25 && start.y <= 90 && end.y <= 30 &&
+         std::ranges::none_of(
+             points, [](const zqPoint& p) { return (p.x < 35 && p.y < 20) || (p.x > 75 && p.y > 65); });
+}
+
+wchar_t StrokesOf(const std::vector<const zqCSO*>& strokes) {
+  const std::vector<zqPoint> points = PointsIn(strokes);
+  if (IsCross(points)) return kCross;
+  return IsTick(points) ? kTick : L'\0';
+}
+
+}  // namespace
+
+wchar_t SignOf(std::vector<const zqCSO*> drawings) {
+  if (std::ranges::any_of(drawings, [](const zqCSO* part) { return !part->IsOfType(zqAnyPath); })) return 0;
+  if (drawings.size() == 1 && ShapeOf(*drawings.front()) == Shape::kBar) return kDash;
+  zqRect place;
+  for (const zqCSO* part : drawings) place.Enclose(part->m_visRect);
+  // The edge of a box may be drawn by itself, or show round a white one.
+  const auto isOutline = [&](const zqCSO* part) {
+    const Shape shape = ShapeOf(*part);
+    return (shape == Shape::kBox || shape == Shape::kRound) && 2 * part->m_visRect.Area() > place.Area();
+  };
+  const auto inside = std::ranges::stable_partition(drawings, isOutline);
+  const std::vector<const zqCSO*> marks(inside.begin(), inside.end());
+  drawings.erase(inside.begin(), inside.end());
+  if (drawings.empty()) return StrokesOf(marks);
+
+  const bool isHollow =
+      std::ranges::any_of(drawings, [](const zqCSO* outline) { return IsHollow(*outline); });
+  const bool isRound = ShapeOf(*drawings.front()) == Shape::kRound;
+  if (marks.empty()) return isRound ? (isHollow ? kRing : kDot) : (isHollow ? kEmptyBox : kSquare);
+  const wchar_t mark = StrokesOf(marks);
+  if (!isHollow || (isRound && mark != 0)) return mark;
+  if (isRound) return ShapeOf(*marks.front()) == Shape::kRound ? kFullRing : L'\0';
+  return mark == kCross ? kCrossedBox : kTickedBox;
+}
+
+bool IsTickBox(wchar_t sign) { return sign >= kEmptyBox && sign <= kCrossedBox; }
+
+bool IsSign(std::wstring_view text) {
+  constexpr std::wstring_view kSigns =
+      L"\u2610\u2611\u2612\u2713\u2714\u2715\u2716\u2717\u2718\u25A0\u25A1\u25CB\u25C9\u25CF";
+  return text.size() == 1 && kSigns.find(text.front()) != kSigns.npos;
+}
+
+std::wstring_view NameOfSign(wchar_t sign, std::string_view language) {
+  constexpr std::wstring_view kSigns = L"\u2610\u2611\u2612\u25C9\u2713\u2717\u25CF\u25CB\u25A0\u2013";
+  constexpr size_t kNames[] = {0, 1, 1, 1, 2, 3, 4, 5, 6, 7};  // a place in the row of the language
+  struct Row {
+    std::string_view language;
+    std::array<std::wstring_view, 8> names;
+  };
+  constexpr Row kRows[] = {
+      {"ca", {L"sense marcar", L"marcat", L"marca", L"creu", L"punt", L"cercle", L"quadrat", L"guió"}},
+      {"da",
+       {L"ikke afkrydset", L"afkrydset", L"flueben", L"kryds", L"prik", L"cirkel", L"firkant", L"streg"}},
+      {"de",
+       {L"nicht angekreuzt", L"angekreuzt", L"Haken", L"Kreuz", L"Punkt", L"Kreis", L"Quadrat", L"Strich"}},
+      {"en", {L"not ticked", L"ticked", L"tick", L"cross", L"dot", L"circle", L"square", L"dash"}},
+      {"es", {L"sin marcar", L"marcado", L"marca", L"cruz", L"punto", L"círculo", L"cuadrado", L"raya"}},
+      {"fi", {L"ei valittu", L"valittu", L"hyväksytty", L"rasti", L"piste", L"ympyrä", L"neliö", L"viiva"}},
+      {"fr", {L"non coché", L"coché", L"coche", L"croix", L"point", L"cercle", L"carré", L"tiret"}},
+      {"it",
+       {L"non spuntato", L"spuntato", L"spunta", L"croce", L"punto", L"cerchio", L"quadrato", L"trattino"}},
+      {"nb", {L"ikke avkrysset", L"avkrysset", L"hake", L"kryss", L"prikk", L"sirkel", L"firkant", L"strek"}},
+      {"nl",
+       {L"niet aangevinkt", L"aangevinkt", L"vinkje", L"kruis", L"stip", L"cirkel", L"vierkant",
+        L"streepje"}},
+      {"pl",
+       {L"niezaznaczone", L"zaznaczone", L"ptaszek", L"krzyżyk", L"kropka", L"kółko", L"kwadrat", L"kreska"}},
+      {"pt", {L"não marcado", L"marcado", L"visto", L"cruz", L"ponto", L"círculo", L"quadrado", L"traço"}},
+      {"ru",
+       {L"не отмечено", L"отмечено", L"галочка", L"крестик", L"точка", L"кружок", L"квадрат", L"прочерк"}},
+      {"sv", {L"inte ikryssad", L"ikryssad", L"bock", L"kryss", L"punkt", L"cirkel", L"kvadrat", L"streck"}},
+  };
+  const size_t at = kSigns.find(sign);
+  if (at == kSigns.npos) return {};
+  const Row* const row = std::ranges::find(kRows, language.substr(0, 2), &Row::language);
+  return row != std::end(kRows) ? row->names[kNames[at]] : kSigns.substr(at, 1);
+}

@@ -1,0 +1,25 @@
+#pragma once
+#include <string_view>
+#include <vector>
+
+class zqCSO;
+class zqGraphic;
+
+// Small drawings that stand for a word: the ticks and dots of a table, the boxes of a form.
+
+/// Whether one line goes once round most of its rectangle, as that of a box with round corners or of a dot
+/// does. An arrow or a letter leaves out more.
+bool GoesRoundItsBox(const zqGraphic& path);
+
+/// The character that drawings in one place stand for together: a box, empty or ticked, a tick, a cross, a
+/// dot, a ring or a dash. 0 for all others. How large they may be is for the caller to say.
+wchar_t SignOf(std::vector<const zqCSO*> drawings);
+
+/// Whether a character is a box to be ticked, or one that is.
+bool IsTickBox(wchar_t sign);
+/// Whether a text is nothing but such a sign. In a table it is a value, as a number is.
+bool IsSign(std::wstring_view text);
+
+/// What a listener is told of such a sign, in the language of a code such as "en-GB": many screen readers
+/// pass over the character itself, which is the answer for languages that are not known here.
+std::wstring_view NameOfSign(wchar_t sign, std::string_view language);

@@ -1,0 +1,246 @@
+#include "ks/text/words/drawn_signs.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+#include <memory>
+#include <vector>
+
+#include "foundation/list.h"
+#include "foundation/rect_index.h"
+#include "foundation/win_ansi.h"
+#include "ks/common/drawn_signs.h"
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
+#include "model/diagram.h"
+#include "model/text_run.h"
+#include "run/keeper_names.h"
+
+namespace {
+
+/// Objects, and where they lie.
+template <class T>
+struct Places {
+  explicit Places(std::vector<T*> objects) : all(std::move(objects)) {
+    for (size_t i = 0; i < all.size(); ++i) index.Add(static_cast<int32_t>(i), all[i]->m_visRect);
+  }
+  template <class Use>
+  void Near(const zqRect& rect, Use use) const {
+    for (const int32_t i : index.Near(rect)) use(*all[static_cast<size_t>(i)]);
+  }
+
+  std::vector<T*> all;
+  zqRectIndex index;
+};
+
+struct Sign {
+  wchar_t character = 0;
+  zqRect place;
+  std::vector<zqCSO*> parts;
+  zqTextRun* label = nullptr;  ///< the nearest text before it in its row
+};
+
+constexpr int32_t kLargest = zqUnitsPerInch / 4;
+constexpr size_t kMostParts = 16;
+
+/// The drawings that touch each other, as long as all are small. The ground of a row says nothing; where any
+/// other line comes near, it is no sign.
+Sign SignAt(const Places<zqCSO>& drawings, zqCSO& first, std::vector<bool>& seen) {
+  Sign sign;
+  sign.place = first.m_visRect;
+  bool isAlone = true;
+  const auto isSmall = [&] { return LongerSide(sign.place) <= kLargest && sign.parts.size() <= kMostParts; };
+  for (size_t before = SIZE_MAX; before != sign.parts.size() && isAlone && isSmall();) {
+    before = sign.parts.size();
+    const zqRect around = Inflated(sign.place, 1);
+    for (const int32_t i : drawings.index.Near(around)) {
+      zqCSO* const other = drawings.all[static_cast<size_t>(i)];
+      const zqRect& rect = other->m_visRect;
+      if (!RectsOverlap(rect, around) || std::ranges::find(sign.parts, other) != sign.parts.end()) continue;
+      if (LongerSide(rect) > kLargest) {
+        isAlone &= other->IsOfType(zqTypeRect | zqTypeImage) && rect.Contains(sign.place, 100);
+        continue;
+      }
+      seen[static_cast<size_t>(i)] = true;
+      sign.parts.push_back(other);
+      sign.place.Enclose(rect);
+    }
+  }
+  if (isAlone && isSmall()) sign.character = SignOf({sign.parts.begin(), sign.parts.end()});
+  return sign;
+}
+
+/// Whether a sign is as large as its label's letters.
+bool FitsLabel(const Sign& sign) {
+  const int32_t em = EmOf(*sign.label);
+  return 2 * sign.place.Height() <= 3 * em && sign.place.Width() <= 2 * em &&
+         4 * LongerSide(sign.place) >= em;
+}
+
+/// Whether text stands right beside a box, and not in it, as its answer does.
+bool HasAnswer(const Places<zqTextRun>& text, Sign& sign) {
+  if (!IsTickBox(sign.character)) return false;
+  const zqRect& place = sign.place;
+  int64_t least = INT64_MAX;
+  bool isFree = true;
+  text.Near(Inflated(place, kLargest, 0), [&](zqTextRun& run) {
+    const zqRect& rect = run.m_visRect;
+    const int64_t gap = GapBetween(rect.XProj(), place.XProj());
+    isFree &= !RectsOverlap(rect, place);
+    if (gap >= least || 2 * gap > 3 * EmOf(run) || !rect.YProj().IsValInside(place.Center().y)) return;
+    sign.label = &run;
+    least = gap;
+  });
+  return isFree && sign.label != nullptr && FitsLabel(sign) && 2 * sign.place.Height() >= EmOf(*sign.label);
+}
+
+/// Whether a sign stands in a row of text, and neither on a word nor right before one, as a bullet does.
+bool StandsInRow(const Places<zqTextRun>& text, const zqRect& page, Sign& sign) {
+  const zqRect& place = sign.place;
+  zqRect row = place;
+  row.left = page.left;
+  sign.label = nullptr;
+  text.Near(row, [&](zqTextRun& run) {
+    if (run.m_visRect.right <= place.left && zqYProjOverlap(run.m_visRect, place) > 0 &&
+        (sign.label == nullptr || run.m_visRect.right > sign.label->m_visRect.right))
+      sign.label = &run;
+  });
+  if (sign.label == nullptr || !FitsLabel(sign)) return false;
+  const int32_t em = EmOf(*sign.label);
+  zqRect around = Inflated(place, em / 4, em / 2);
+  around.right = zqClampCoord(int64_t{place.right} + 2 * em);
+  bool isFree = true;
+  text.Near(around, [&](const zqTextRun& run) { isFree &= !RectsOverlap(run.m_visRect, around); });
+  return isFree;
+}
+
+/// Whether signs below each other fill a column: one to a row, and at the height of their rows. A label of
+/// two lines has its sign between them. The marks of a scale are closer to each other than lines can be.
+bool AreColumn(std::vector<Sign*> signs) {
+  constexpr size_t kFewest = 3;
+  const auto height = [](const Sign* sign) { return sign->place.Center().y; };
+  std::ranges::sort(signs, {}, height);
+  size_t level = 0;
+  for (size_t i = 0; i < signs.size(); ++i) {
+    const int32_t em = EmOf(*signs[i]->label);
+    if (i > 0 && height(signs[i]) - height(signs[i - 1]) < em) return false;
+    if (3 * std::abs(int64_t{signs[i]->label->m_visRect.Center().y} - height(signs[i])) <= em) ++level;
+  }
+  return level >= kFewest && 3 * level >= 2 * signs.size();
+}
+
+/// All that is drawn like a sign. A field tells by itself whether it is ticked, and boxes side by side are
+/// there to be written in, a letter in each.
+std::vector<Sign> SignsOf(zqCSO& page) {
+  const Places<zqCSO> drawings(zqCollect(page, zqAnyDrawing, zqTypeArtifact | zqTypeFigure));
+  std::vector<bool> seen(drawings.all.size());
+  std::vector<Sign> signs;
+  zqRectIndex places;
+  for (size_t i = 0; i < drawings.all.size(); ++i) {
+    if (seen[i] || LongerSide(drawings.all[i]->m_visRect) > kLargest) continue;
+    Sign sign = SignAt(drawings, *drawings.all[i], seen);
+    if (sign.character == 0) continue;
+    places.Add(static_cast<int32_t>(signs.size()), sign.place);
+    signs.push_back(std::move(sign));
+  }
+  const Places<zqCSO> fields(zqCollect(page, zqTypeAnnot));
+  const auto isTaken = [&](const Sign& sign) {
+    const auto isLikeIt = [&](int32_t i) {
+      const Sign& other = signs[static_cast<size_t>(i)];
+      return &other != &sign && other.character == sign.character;
+    };
+    bool taken =
+        IsTickBox(sign.character) && places.Any(Inflated(sign.place, sign.place.Width(), 0), isLikeIt);
+    fields.Near(sign.place, [&](const zqCSO& field) { taken |= RectsOverlap(field.m_visRect, sign.place); });
+    return taken;
+  };
+  std::vector<Sign> free;
+  std::ranges::remove_copy_if(signs, std::back_inserter(free), isTaken);
+  return free;
+}
+
+/// Those that stand in columns. Nothing but dashes may be a scale, or lines to write on.
+std::vector<Sign*> InColumns(std::vector<Sign*> signs) {
+  std::vector<Sign*> found;
+  const auto middle = [](const Sign* sign) { return sign->place.Center().x; };
+  std::ranges::stable_sort(signs, {}, middle);
+  for (auto from = signs.begin(), to = from; from != signs.end(); from = to) {
+    const int32_t last = middle(*from) + EmOf(*(*from)->label) / 4;
+    to = std::find_if(from, signs.end(), [&](const Sign* sign) { return middle(sign) > last; });
+    if (AreColumn({from, to})) found.insert(found.end(), from, to);
+  }
+  const auto isDash = [](const Sign* sign) { return sign->character == L'\u2013'; };
+  if (std::ranges::all_of(found, isDash)) found.clear();
+  return found;
+}
+
+/// Those that are read with the text of the page.
+std::vector<Sign*> SignsInText(zqCSO& page, std::vector<Sign>& signs) {
+  std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
+  std::erase_if(
+      runs, [](zqTextRun* run) { return !run->IsVisible() || run->m_contentChars == 0 || !IsUpright(*run); });
+  const Places<zqTextRun> text(std::move(runs));
+  std::vector<Sign*> boxes, others;
+  for (Sign& sign : signs) {
+    if (HasAnswer(text, sign))
+      boxes.push_back(&sign);
+    else if (StandsInRow(text, page.m_visRect, sign))
+      others.push_back(&sign);
+  }
+  const std::vector<Sign*> columns = InColumns(std::move(others));
+  boxes.insert(boxes.end(), columns.begin(), columns.end());
+  return boxes;
+}
+
+/// A letter in the dress of the row's text. That of a box reaches up to its answer, and is no column of its
+/// own.
+std::unique_ptr<zqTextRun> LetterFor(const Sign& sign) {
+  zqRect place = sign.place;
+  const zqRect& label = sign.label->m_visRect;
+  if (IsTickBox(sign.character) && label.left > place.right &&
+      label.left - place.right < 2 * EmOf(*sign.label))
+    place.right = std::max(place.right, label.left - EmOf(*sign.label) / 4);
+  auto run = std::make_unique<zqTextRun>(true);
+  run->CopyAspects(*sign.label);
+  run->m_formula = {};
+  run->m_ocId = sign.label->m_ocId;
+  run->m_fillColor = sign.label->m_fillColor;
+  run->m_visible = true;
+  run->SetWritingMode(sign.label->WritingMode(), false);
+  run->SetUnicodeText(&sign.character, 1);
+  UnicodeToWinAnsi(run->m_unicode, run->m_text);
+  run->m_contentChars = run->m_text.length();
+  run->m_codeUnicodeCounts = run->m_codeTextCounts = run->m_codeByteCounts = "1";
+  *run->AllocateBytes(1) = 0;
+  std::fill_n(run->AllocateRects(run->m_text.length()), run->m_text.length(), place);
+  run->m_baseline = {sign.label->m_baseline.y, place.left};
+  run->SetRect(place, zqPathBoth);
+  run->SetOutline(place, zqPathBoth);
+  return run;
+}
+
+}  // namespace
+
+zqReadDrawnSigns::zqReadDrawnSigns(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_changes[zqModifyCreated] = zqTypeTextRun | zqTypeFigure;
+  m_changes[zqModifyMoved] = zqAnyPath;
+}
+
+bool zqReadDrawnSigns::Process(zqCSO* page) {
+  std::vector<Sign> signs = SignsOf(*page);
+  for (const Sign* sign : SignsInText(*page, signs)) {
+    zqCSO& first = *sign->parts.front();
+    zqList* const drawn = OpenKeeperList(*this, zqKeeperPage, kDrawnSignsKeeper);
+    zqTextRun* const letter = zqPlace(LetterFor(*sign), first, &zqCSO::InsertBefore);
+    zqFigure* const figure = zqPlace(std::make_unique<zqFigure>(), first, &zqCSO::InsertBefore);
+    if (drawn == nullptr || letter == nullptr || figure == nullptr) return SetError(zqStatusNoMemory);
+    for (zqCSO* part : sign->parts) {
+      if (!figure->Append(part)) return false;
+    }
+    if (!figure->Remove()) return false;
+    if (!drawn->Append(letter->m_serial, nullptr, figure, zqOwned)) return SetError(zqStatusNoMemory);
+  }
+  return true;
+}
