@@ -176,6 +176,17 @@ bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd) {
   return int64_t{textEnd} - line.End() > int64_t{next.Inline(&word)} + blank;
 }
 
+bool IsLastLine(zqTextLine& line, zqTextLine& next, int32_t textEnd) {
+  const zqTmpStr<wchar_t> text = WideTextOf(line), nextText = WideTextOf(next);
+  const std::wstring_view own = View(text), below = View(nextText);
+  const auto last = std::ranges::find_if(own.rbegin(), own.rend(), IsLetter);
+  const auto first = std::ranges::find_if(below, IsLetter);
+  // No line begins with a full stop, so that a letter or two may be missing at the end.
+  const int64_t room = int64_t{textEnd} - line.End();
+  return last != own.rend() && first != below.end() && ShareOfWord(*last) > 0 && ShareOfWord(*first) > 0 &&
+         2 * room > 5 * int64_t{line.Block()};
+}
+
 bool IsTitleOf(zqTextLine& title, zqTextLine& first, zqTextLine& second) {
   constexpr std::wstring_view kUnfinished = L",_\u060C\u3001\uFF0C";  // or to be filled in
   constexpr std::wstring_view kNumber = L"0123456789. \u00A0\u3000";

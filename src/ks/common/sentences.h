@@ -26,6 +26,9 @@ bool StandsBelow(zqTextLine& line, zqTextLine& next);
 bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd);
 /// Of a text that reaches as far as the lines around.
 bool EndsEarly(zqTextLine& line, zqTextLine& next);
+/// Whether a line of a script without blanks ends early. In such text each line of a paragraph but its last
+/// is full.
+bool IsLastLine(zqTextLine& line, zqTextLine& next, int32_t textEnd);
 /// Whether a line is the title of a text, whose first two lines these are: the text fills the first of them,
 /// and would have begun beside the title.
 bool IsTitleOf(zqTextLine& title, zqTextLine& first, zqTextLine& second);

@@ -28,6 +28,7 @@ bool IsWideDigit(wchar_t c) { return (c >= L'0' && c <= L'9') || (c >= 0xFF10 &&
 zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
   constexpr size_t kLongestWord = 12, kMostDigits = 3;
   constexpr std::wstring_view kSigns = L"\u00A7\u2116#";
+  constexpr std::wstring_view kOfDates = L"\u5E74\u6708\u65E5";  // year, month and day
   const auto skip = [text](size_t from, auto test) {
     while (from < text.size() && test(text[from])) ++from;
     return from;
@@ -42,6 +43,7 @@ zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
     if (last < text.size() && IsLetter(text[last])) return {};
   }
   if (last + 1 < text.size() && IsWideStop(text[last]) && IsWideDigit(text[last + 1])) return {};
+  if (last < text.size() && IsOneOf(text[last], kOfDates)) return {};
   const bool counts =
       end > start || (farEast && last < text.size() && (IsLetter(text[last]) || IsWideBlank(text[last])));
   if (!counts || end - start > kLongestWord || last == count || last - count > kMostDigits ||
@@ -89,9 +91,9 @@ void zqLabelSeries::Collect(const zqPGData& paragraph, const zqPGData* next) {
   const Series series = SeriesOf(label, paragraph);
   m_counts[series].insert(label.count + '.');
   const zqSeriesLabel below = next != nullptr ? SeriesLabelOf(*next) : label;
-  const bool isItem = label.FormOf() == zqSeriesLabel::kPlain && !below.count.empty() &&
+  const bool isItem = label.FormOf() != zqSeriesLabel::kOfParts && !below.count.empty() &&
                       (next == nullptr || SeriesOf(below, *next) == series);
-  Uses& uses = m_uses[{FontKey(paragraph.m_font), label.FormOf()}];
+  Uses& uses = m_uses[UseOf(label, paragraph)];
   ++(IsTitle(paragraph, label) && !isItem ? uses.titles : uses.texts);
 }
 
@@ -111,14 +113,13 @@ bool zqLabelSeries::GoesOn(const zqPGData& paragraph) const {
 bool zqLabelSeries::CountSection(const zqPGData& paragraph) const {
   const zqSeriesLabel label = SeriesLabelOf(paragraph);
   const zqSeriesLabel::Form form = label.FormOf();
-  const auto uses = m_uses.find({FontKey(paragraph.m_font), form});
+  const auto uses = m_uses.find(UseOf(label, paragraph));
   if (label.count.empty() || uses == m_uses.end()) return false;
   // The last item of a list has text below it as well.
   const int32_t texts = uses->second.texts + (form == zqSeriesLabel::kPlain);
   if (texts > uses->second.titles) return false;
   // Alone, "19.00" is a time.
-  if (form == zqSeriesLabel::kOfParts)
-    return label.count == "0" || label.count == "1" || GoesOn(paragraph);
+  if (form == zqSeriesLabel::kOfParts) return label.count == "0" || label.count == "1" || GoesOn(paragraph);
   // Roman numbers seldom count items: these are the points of an agenda or the parts of a paper.
   const bool mayBeTitle = IsInFarEastText(paragraph) || IsRomanIdNumber(GetFirstWord(paragraph.m_text));
   const bool isTitle = mayBeTitle && IsTitle(paragraph, label);

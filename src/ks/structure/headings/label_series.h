@@ -2,6 +2,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <tuple>
 #include <utility>
 
 #include "ks/common/texts.h"
@@ -48,6 +49,13 @@ class zqLabelSeries {
     return {label.stem, label.FormOf() == zqSeriesLabel::kPlain ? FontKey(paragraph.m_font) : 0};
   }
 
+  /// Labels with one word are used alike, and so are all numbers of a type: "§ 12" says nothing of "Annex B".
+  using Use = std::tuple<zqFontKey, zqSeriesLabel::Form, std::wstring>;
+  static Use UseOf(const zqSeriesLabel& label, const zqPGData& paragraph) {
+    const zqSeriesLabel::Form form = label.FormOf();
+    return {FontKey(paragraph.m_font), form, form == zqSeriesLabel::kWithWord ? label.stem : L""};
+  }
+
   std::map<Series, std::set<std::string>> m_counts;
-  std::map<std::pair<zqFontKey, zqSeriesLabel::Form>, Uses> m_uses;
+  std::map<Use, Uses> m_uses;
 };

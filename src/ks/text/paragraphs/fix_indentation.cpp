@@ -238,9 +238,13 @@ bool zqFixIndentation::FindStrays(zqParagraph* previous, zqParagraph& paragraph,
 
   const float tolerance = 0.25f * static_cast<float>(paragraph.Block(&lines.front()->m_visRect));
   const auto meet = [tolerance](float a, float b) { return std::fabs(a - b) < tolerance; };
-  const size_t linesOfPrevious = previous != nullptr ? LinesOf(*previous).size() : 0;
-  strays.first = linesOfPrevious > 0 && HaveSameFont(*previous, paragraph) &&
-                 meet(paragraph.BaseLine(true) - paragraph.m_leading, LineAt(*previous, linesOfPrevious - 1));
+  const std::vector<zqTextLine*> linesBefore =
+      previous != nullptr ? LinesOf(*previous) : std::vector<zqTextLine*>();
+  const size_t linesOfPrevious = linesBefore.size();
+  strays.first =
+      linesOfPrevious > 0 && HaveSameFont(*previous, paragraph) &&
+      !IsLastLine(*linesBefore.back(), *lines.front(), std::max(previous->End(), paragraph.End())) &&
+      meet(paragraph.BaseLine(true) - paragraph.m_leading, LineAt(*previous, linesOfPrevious - 1));
   strays.last = next != nullptr && HaveSameFont(*next, paragraph) &&
                 meet(LineAt(paragraph, lines.size()), next->BaseLine(true));
   if (!strays.first && !strays.last) return false;
@@ -344,7 +348,9 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
   // caption, and a line in another font, which is the title of what stands in below it.
   const bool mayBeOver = (!style.hanging && first.Type() == zqTextListItem) ||
                          BeginsCaption(*linesBefore.front()) || !HaveSameFont(first, paragraph);
-  if (mayBeOver && EndsEarly(*linesBefore.back(), *lines.front(), std::max(first.End(), paragraph.End())))
+  const int32_t end = std::max(first.End(), paragraph.End());
+  if ((mayBeOver && EndsEarly(*linesBefore.back(), *lines.front(), end)) ||
+      IsLastLine(*linesBefore.back(), *lines.front(), end))
     return true;
 
   const int32_t flow = FlowStart(paragraph);

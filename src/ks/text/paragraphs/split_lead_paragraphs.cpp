@@ -155,10 +155,12 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   // Where most entries are a line long, the usual distance is the one between entries. And where paragraphs
   // have neither an indent nor a space between them, only the last line of one tells that it ends.
   constexpr int64_t kDeepestIndent = 4;  // heights of a line; what stands further aside is another text
+  const bool isCentred = IsCentred(*paragraph, lines);
   const auto isBetweenEntries = [&](size_t next, int64_t distance) {
     zqTextLine &line = *lines[next - 1], &other = *lines[next];
     const int64_t aside = std::abs(int64_t{other.Start()} - line.Start(&line.m_visRect));
     if (distance > wide && (EndsSentence(line) || aside > kDeepestIndent * line.Block())) return true;
+    if (!isCentred && IsLastLine(line, other, paragraph->End())) return true;
     return (2 * distance >= 3 * closest || distance > wide || SentenceEndsBefore(line, other)) &&
            (EndsEarly(line, other, paragraph->End()) || EndsEarly(line, other));
   };
