@@ -8,6 +8,7 @@
 #include "fonts/font_lib.h"
 #include "fonts/ft_records.h"
 #include "fonts/standard_fonts.h"
+#include "foundation/letter_case.h"
 #include "host/numbers.h"
 #include "host/object_read.h"
 
@@ -167,6 +168,21 @@ std::int32_t HangingDepth(const _t_FTFontData& font, std::uint8_t code) {
     if (std::string_view(name).ends_with(ending)) return depth;
   }
   return 0;
+}
+
+bool HasOneWidth(const _t_FTFontData& font) {
+  constexpr std::int32_t kFewest = 8;  // letters; the digits of most fonts are equally wide
+  constexpr double kRounded = 0.01;
+  double narrowest = 0, widest = 0;
+  std::int32_t letters = 0;
+  for (std::uint32_t code = font.firstCode; code <= font.lastCode; ++code) {
+    const double width = font.widths[code];
+    const UniView text = unicodeOf(font, static_cast<std::uint16_t>(code));
+    if (width == 0 || text.count != 1 || !IsLetter(text.values[0])) continue;
+    narrowest = letters++ == 0 ? width : std::min(narrowest, width);
+    widest = std::max(widest, width);
+  }
+  return letters >= kFewest && widest - narrowest <= kRounded * widest;
 }
 
 std::int32_t CharCodeToBBox(_t_FTFontData* font, _t_FTData* document, const std::uint16_t* codes,

@@ -39,6 +39,7 @@
 #include "ks/text/paragraphs/indent_tabs.h"
 #include "ks/text/paragraphs/object_spacing.h"
 #include "ks/text/paragraphs/paragraph_aspects.h"
+#include "ks/text/paragraphs/program_text.h"
 #include "ks/text/paragraphs/sort_lines.h"
 #include "ks/text/paragraphs/sort_paragraphs.h"
 #include "ks/text/paragraphs/split_align_paragraphs.h"
@@ -168,6 +169,7 @@ constexpr zqKSMaker kSources[] = {
     {"Combine Paragraphs", &zqMakeKS<zqCombineParagraphs>},
     {"Fix Paragraph Indentation", &zqMakeKS<zqFixIndentation>},
     {"Fix Wrapped Text", &zqMakeKS<zqWrapText>},
+    {"Join Program Lines", &zqMakeKS<zqJoinProgramLines>},
     {"Check If Last Line Done", &zqMakeKS<zqLastLineDone>},
     {"Get Paragraph Spacing", &zqMakeKS<zqGetPgSpacing>},
     {"Get Object Spacing", &zqMakeKS<zqGetAllSpacing>},

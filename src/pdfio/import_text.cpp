@@ -221,6 +221,7 @@ uint32_t zqPDFData::GetFontId(HostFont contentFont) {
   HostGuarded([&] { font->isBoldWithoutName = IsBoldWithoutName(*font->program); });
   if (font->host.type == SL_Atoms::Type0_K) return id;
   font->glyphScale = GlyphScale(*font);
+  if (HasOneWidth(*font->program)) font->host.flags |= kHostFontFixedPitch;
 
   zqTmpStr<wchar_t> wide;
   zqTmpStr<char> narrow;

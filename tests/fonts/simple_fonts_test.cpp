@@ -283,4 +283,24 @@ TEST(SimpleFonts, EqualDictionariesAreParsedOnce) {
   EXPECT_NE(file.font(), first) << "without the flag every call parses";
 }
 
+// Fonts of typesetters do not say that they are those of a typewriter. Digits are equally wide in most fonts.
+TEST(SimpleFonts, ATypewriterIsKnownByItsWidths) {
+  const struct {
+    int first;
+    const char* widths;
+    bool typed;
+  } cases[] = {{97, "525 525 529 525 525 525 525 525 525", true},
+               {97, "500 556 444 500 444 333 500 556 278", false},
+               {48, "500 500 500 500 500 500 500 500 500", false},
+               {97, "500 500", false}};
+  for (const auto& [first, widths, typed] : cases) {
+    FontFile file(
+        {"<</Subtype/Type1 /BaseFont/Thing /FontDescriptor<</FontBBox[0 0 900 900]>> "
+         "/Encoding/WinAnsiEncoding /FirstChar " +
+         std::to_string(first) + " /LastChar " + std::to_string(first + 8) + " /Widths[" + widths + "]>>"});
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(HasOneWidth(*file.font()), typed) << first << ": " << widths;
+  }
+}
+
 }  // namespace

@@ -17,15 +17,13 @@
 #include "ks/links/words.h"
 #include "ks/text/lines/hanging_number.h"
 #include "ks/text/lines/line_tools.h"
+#include "ks/text/paragraphs/program_text.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
 namespace {
-
-/// Text that holds an artifact: no list item and no heading, and no later step cuts it.
-constexpr auto kTextWithArtifact = static_cast<zqTextType>(2);
 
 /// The mean font size of a line, for which all its runs were asked once.
 float ScaleOf(const zqTextLine& line) { return line.TempFloat(); }
@@ -438,7 +436,7 @@ bool zqSortLines::CreateParagraph(const std::vector<zqTextLine*>& lines) {
   if (paragraph == nullptr) return false;
   SetConfidence(*paragraph, 100);
   if (paragraph->HasDescendentsOfType(zqTypeArtifact)) {
-    paragraph->SetType(kTextWithArtifact, false);
+    paragraph->SetType(kTextAsItStands, false);
   } else if (BeginsItem(*lines.front())) {
     paragraph->m_isListItem = true;
     paragraph->SetType(zqTextListItem, false);
