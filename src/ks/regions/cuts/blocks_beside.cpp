@@ -209,7 +209,10 @@ class BlockSearch {
     OneDSet text, textAbove;
     OneDSet useless;  ///< gutters that come from further up, or across which the text was written
     if (!EndsAtBlankLine(first - 1)) {
-      for (const zqSegm& gutter : guttersWith(textAbove, first - 1)) useless += gutter;
+      std::vector<zqSegm> above = guttersWith(textAbove, first - 1);
+      // The last line of a paragraph is short, and what it leaves free is no gutter.
+      if (textAbove.Count() == 1 && !EndsAtBlankLine(first - 2)) above = guttersWith(textAbove, first - 2);
+      for (const zqSegm& gutter : above) useless += gutter;
     }
     std::optional<SideBySide> found;
     std::vector<zqSegm> gutters = guttersWith(text, first);

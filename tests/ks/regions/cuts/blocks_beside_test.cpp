@@ -58,6 +58,11 @@ TEST(BlocksSideBySide, AreReadOneAfterTheOther) {
            Block(600, 620, 120, {"in the year 1402 and burned", "down twice since then"}) +
            Block(2400, 500, 120, kArticle),
        {4, 4}},
+      {"two columns right below the short last line of a paragraph",
+       Block(600, 500, 0, {"All about the harbour,"}) +
+           Block(1540, 500, 0, {"its boats and the people who live there and"}) +
+           Block(600, 620, 0, {"work."}) + Block(600, 740, 120, kArticle) + Block(2000, 740, 120, kArticle),
+       {3, 8}},
       {"tabulated text", rows(500, kCustomer, {"Invoice", "Date", "Customer"}), {6}},
       {"a table written column by column",
        Block(600, 500, 120, {"France", "Italy", "Spain"}) +
@@ -76,7 +81,8 @@ TEST(BlocksSideBySide, AreReadOneAfterTheOther) {
        {3, 3}},
       {"terms and what they mean",
        Block(600, 500, 120, {"Dyke", "Sluice", "Weir"}) +
-           Block(2400, 500, 120, {"a wall that keeps the sea out", "a gate that lets water through", "a low dam"}),
+           Block(2400, 500, 120,
+                 {"a wall that keeps the sea out", "a gate that lets water through", "a low dam"}),
        {6}},
       {"labels of cells that wrap",
        Block(600, 500, 240, {"Harbour", "Boats"}) + Block(2400, 500, 120, kArticle),
