@@ -57,13 +57,14 @@ def prices():
                      for i, name in enumerate(["Coffee", "Tea", "Apple juice"])])
 
 
-def exam():
-    lines, y = [], 700
+def exam(remark=""):
+    """A remark may stand in another column, between the questions."""
+    lines, y = [(420, 664, 10, remark)] * bool(remark), 700
     for number, (question, choices) in enumerate([("Which town is the capital?", ["Paris", "Rome", "London", "Oslo"]),
                                                   ("Which planet is the largest?", ["Mars", "Venus", "Saturn", "Jupiter"])]):
         lines.append((72, y, 10, f"{number + 1}. {question}"))
         lines += [(90 + 200 * (i % 2), y - 16 - 16 * (i // 2), 10, f"{'abcd'[i]}) {choice}") for i, choice in enumerate(choices)]
-        y -= 60
+        y -= 72 if remark else 60
     return document(lines)
 
 
@@ -127,6 +128,7 @@ CASES = {
     "prices": (prices(), "P[Coffee2.50]P[Tea3.50]P[Applejuice4.50]"),
     "choices": (exam(), f"L[{items(['Paris', 'Rome', 'London', 'Oslo'], ['a)', 'b)', 'c)', 'd)'])}]"),
     "second question": (exam(), "LI[Lbl[2.]LBody[Whichplanetisthelargest?L[LI[Lbl[a)]"),
+    "remark": (exam("4 points"), "P[4points]L[LI[Lbl[2.]LBody[Whichplanetisthelargest?L[LI[Lbl[a)]"),
     "formulas": (formulas(), "P[a)xb)ydx]P[c)zd)w]"),
     "sums": (sums(), "".join(f"P[({i + 1}){i + 2}+={9 - i % 4}]" for i in range(18))),
     "wide numbers": (wide_numbers(), "P[VI.Boatsofthetown]P[VII.Piersofthetown]P[VIII.Locksofthetown]P[IX.Bridgesofthetown]"),

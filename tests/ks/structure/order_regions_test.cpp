@@ -229,7 +229,9 @@ TEST_F(OrderRegionsTest, ABoxAtTheHeadOfAColumnCutsNoSentence) {
   for (const bool goesOn : {true, false}) {
     Start(std::string(R"(Page
   Region @left
-    TextLine "Add all but the" y3000..3080 x600..2400
+    TextLine "Boil " y800..880 x600..2400
+    TextLine "and add " y2000..2080 x600..2400
+    TextLine "all but the" y3000..3080 x600..2400
   Region @box
     TextLine "Time: 0:30" y800..880 x3600..4500
   Region @right
@@ -237,8 +239,62 @@ TEST_F(OrderRegionsTest, ABoxAtTheHeadOfAColumnCutsNoSentence) {
           (goesOn ? "corn" : "Corn") + " and stir.\" y2000..2080 x2700..4500");
     Region("left", 0);
     for (const char* name : {"box", "right"}) Region(name, 1);
-    EXPECT_EQ(Order(), goesOn ? "Add all but the corn and stir. Time: 0:30"
-                              : "Add all but the Time: 0:30 Corn and stir.");
+    EXPECT_EQ(Order(), goesOn ? "Boil and add all but the corn and stir. Time: 0:30"
+                              : "Boil and add all but the Time: 0:30 Corn and stir.");
+    TearDown();
+  }
+}
+
+TEST_F(OrderRegionsTest, NoColumnGoesOnBelowATitleOfAllOrBelowOtherColumns) {
+  struct Case {
+    const char *left, *box, *right, *order;
+  };
+  for (const Case& c : {// The title stands in the middle, and touches the right column only.
+                        Case{R"(
+    TextLine "Use a pen. " y700..760 x600..2100
+    TextLine "First " y1600..1660 x600..2300
+    TextLine "and second. " y1700..1760 x600..2200)",
+                             R"(
+    TextLine "Name: " y500..560 x600..4400)",
+                             R"(
+    TextLine "Part one. " y1200..1300 x2330..2670
+    TextLine "Third " y1600..1660 x2560..4400
+    TextLine "and last." y1700..1760 x2560..4300)",
+                             "Name:  Use a pen.  Part one.  First and second.  Third and last."},
+                        // A box stands beside the text above both columns, and their title at the left.
+                        Case{R"(
+    TextLine "Salt " y1000..1060 x600..2700
+    TextLine "and oil. " y1100..1160 x600..1700
+    TextLine "Method: " y1700..1760 x600..1100
+    TextLine "Heat " y1850..1910 x600..2500
+    TextLine "and stir " y1950..2010 x600..2500)",
+                             R"(
+    TextLine "An " y1000..1060 x3900..4400
+    TextLine "hour. " y1100..1160 x3900..4400)",
+                             R"(
+    TextLine "until " y1850..1910 x2600..4500
+    TextLine "it is done." y1950..2010 x2600..4500)",
+                             "Salt and oil.  An hour.  Method: Heat and stir  until it is done."},
+                        // By chance white runs across two columns.
+                        Case{R"(
+    TextLine "One " y1000..1060 x600..2400
+    TextLine "and two. " y1100..1160 x600..2400
+    TextLine "Three " y1500..1560 x600..2400
+    TextLine "and four. " y1600..1660 x600..2400)",
+                             R"(
+    TextLine "Counting " y500..560 x600..4500)",
+                             R"(
+    TextLine "Five " y1000..1060 x2600..4500
+    TextLine "and six. " y1100..1160 x2600..4500
+    TextLine "Seven " y1500..1560 x2600..4500
+    TextLine "and eight." y1600..1660 x2600..4500)",
+                             "Counting  One and two. Three and four.  Five and six. Seven and eight."}}) {
+    Start(std::string("Page\n  Region @left") + c.left + "\n  Region @box" + c.box + "\n  Region @right" +
+          c.right);
+    Region("left", 0);
+    Region("box");
+    Region("right", 1);
+    EXPECT_EQ(Order(), c.order);
     TearDown();
   }
 }

@@ -452,15 +452,20 @@ bool DoListStructure(zqDocSurvey& doc) {
   }
 
   const std::vector<zqCSO*> paragraphs = zqCollect(doc.document, zqTypeParagraph);
-  for (const ItemRuns& layer : runs) {
+  for (size_t i = 0; i < runs.size(); ++i) {
+    const zqSegm layer = layers.GetSegm(layers.Count() - 1 - static_cast<int32_t>(i));
     LayerWalk walk(doc, paragraphs, alignment);
-    for (const auto& [first, last] : layer) {
+    for (const auto& [first, last] : runs[i]) {
       const uint32_t slot = items[first].slot;
       if (first == last && !IsItemAlone(doc, slot) && !series.AreMostly(slot, listed) &&
           (!signs.contains(std::string(items[first].Id())) || IsBoldTitle(doc.index, slot))) {
         MakePlainParagraph(doc.index.ParagraphOf(slot));
-      } else if (!walk.MakeList(items[first], items[last])) {
-        return false;
+        continue;
+      }
+      // What stands in another column ends a list; the rest of the run is the next one.
+      for (size_t item = first; item <= last; ++item) {
+        const bool isLeft = items[item].IsIn(layer) && IsLooseItem(doc.index.ParagraphOf(items[item].slot));
+        if ((item == first || isLeft) && !walk.MakeList(items[item], items[last])) return false;
       }
     }
   }

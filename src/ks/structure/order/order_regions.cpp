@@ -10,6 +10,7 @@
 #include "ks/regions/region_candidate.h"
 #include "ks/structure/order/cut_sentences.h"
 #include "ks/structure/order/page_parts.h"
+#include "ks/structure/order/page_sections.h"
 #include "ks/structure/order/panels.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
@@ -65,15 +66,31 @@ bool zqOrderRegions::ProcessPage(zqCSO* page) {
     };
     std::vector<zqOrderElem> blocks = m_elements;
     const std::vector<zqRect> panels = FindPanels(*page);
-    const auto part = [&](bool alsoStacked) {
-      if (!PartAtPanels(blocks, panels, m_pageFrame, alsoStacked)) status = zqStatusNoMemory;
-    };
-    const size_t count = blocks.size();
-    part(false);
-    std::vector<zqCSO*> order = read(blocks);
-    if (status == zqStatusOK && (blocks.size() > count || TearsPanel(order, panels))) {
+    const auto readWithPanels = [&](std::vector<zqOrderElem>& all) {
+      const auto part = [&](bool alsoStacked) {
+        if (!PartAtPanels(all, panels, m_pageFrame, alsoStacked)) status = zqStatusNoMemory;
+      };
+      const size_t count = all.size();
+      part(false);
+      std::vector<zqCSO*> order = read(all);
+      if (status != zqStatusOK || (all.size() == count && !TearsPanel(order, panels))) return order;
       part(true);
-      order = ReadPanels(blocks, panels, m_pageFrame, read);
+      return ReadPanels(all, panels, m_pageFrame, read);
+    };
+    std::vector<zqCSO*> order = readWithPanels(blocks);
+    std::vector<int32_t> divides = FindDivides(blocks, m_pageFrame);
+    std::erase_if(divides, [&](int32_t at) { return !IsReadAcross(order, at, m_pageFrame); });
+    if (status == zqStatusOK && !divides.empty()) {
+      auto sections = PartAtDivides(blocks, divides, m_pageFrame);
+      if (sections) {
+        order.clear();
+        for (std::vector<zqOrderElem>& section : *sections) {
+          const std::vector<zqCSO*> more = readWithPanels(section);
+          order.insert(order.end(), more.begin(), more.end());
+        }
+      } else {
+        status = zqStatusNoMemory;
+      }
     }
     KeepSentencesWhole(order, m_pageFrame);
     if (status == zqStatusOK) MakeSiblings(order);

@@ -47,9 +47,11 @@ struct zqOrderElem {
 /// "Order Regions" puts the blocks that "Find Regions" has made into reading order: regions, tables and
 /// figures become siblings in the order in which a person reads them.
 ///
-/// Folds and headlines may divide the page (page_parts.h). The blocks of each part are first grouped by zone,
-/// direction and column. Within each group, then among all, two blocks are joined when one clearly follows
-/// the other; what is left is sorted by its corners. A zqOrderFrame says which way that is on the page.
+/// Folds and headlines may divide the page (page_parts.h). Where text from below the end of columns is read
+/// before text from above it, these are read apart (page_sections.h). The blocks of each part are first
+/// grouped by zone, direction and column. Within each group, then among all, two blocks are joined when one
+/// clearly follows the other; what is left is sorted by its corners. A zqOrderFrame says which way that is on
+/// the page.
 ///
 /// It takes the lists of "Find Regions" from their keepers, which nobody needs afterwards, and frees them.
 class zqOrderRegions : public zqKS {

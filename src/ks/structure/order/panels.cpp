@@ -11,6 +11,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
+#include "ks/structure/order/block_parts.h"
 #include "model/graphic.h"
 #include "model/region.h"
 #include "model/text_line.h"
@@ -220,13 +221,6 @@ std::vector<Group> GroupsOf(const Group& lines, const std::vector<zqRect>& panel
   return found;
 }
 
-void PlaceRound(zqOrderElem& block, const Group& lines) {
-  block.rect = {};
-  for (const zqCSO* line : lines) block.rect.Enclose(line->m_visRect);
-  block.lineCount = static_cast<int32_t>(lines.size());
-  PlaceContainer(static_cast<zqContainer&>(*block.object), block.rect);
-}
-
 /// The titles of other panels that a drawing has taken in with the bar below them.
 Group TitlesIn(const zqOrderElem& figure, const std::vector<zqRect>& panels) {
   constexpr int32_t kMostly = 50;  // percent
@@ -287,23 +281,10 @@ std::vector<zqRect> FindPanels(zqCSO& page) { return PanelFinder(page).Find(); }
 
 bool PartAtPanels(std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& panels,
                   const zqOrderFrame& frame, bool alsoStacked) {
-  const auto makeRegion = [&](const zqOrderElem& block, const Group& lines) {
-    auto made = std::make_unique<zqRegion>(true);
-    made->m_area = static_cast<const zqContainer&>(*block.object).m_area;
-    zqOrderElem part = block;
-    part.type = zqTypeRegion;
-    part.object = zqPlace(std::move(made), *block.object, &zqCSO::InsertAfter);
-    if (part.object == nullptr ||
-        !std::ranges::all_of(lines, [&](zqCSO* line) { return part.object->Append(line); }))
-      return false;
-    PlaceRound(part, lines);
-    blocks.push_back(part);
-    return true;
-  };
   for (size_t i = 0; i < blocks.size(); ++i) {
     if (blocks[i].type == zqTypeFigure) {
       const Group titles = TitlesIn(blocks[i], panels);
-      if (!titles.empty() && !makeRegion(blocks[i], titles)) return false;
+      if (!titles.empty() && !LiftOut(blocks, i, titles)) return false;
     }
     // A table may have tints and a legend in a box; it is looked at later.
     if (blocks[i].type != zqTypeRegion || static_cast<const zqRegion&>(*blocks[i].object).m_tableLike)
@@ -311,7 +292,7 @@ bool PartAtPanels(std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& p
     const std::vector<Group> groups =
         GroupsOf(zqKids(*blocks[i].object, zqTypeTextLine), panels, frame, alsoStacked);
     for (size_t k = 1; k < groups.size(); ++k) {
-      if (!makeRegion(blocks[i], groups[k])) return false;
+      if (!LiftOut(blocks, i, groups[k])) return false;
     }
     if (groups.size() > 1) PlaceRound(blocks[i--], groups.front());  // which may hold smaller panels
   }

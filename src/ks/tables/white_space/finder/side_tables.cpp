@@ -155,6 +155,12 @@ bool HaveOwnFrames(zqWSTPage& page, const zqRect& group, const std::vector<zqCSO
   return gaps.Count() > 0 && std::ranges::all_of(gaps, partsFrames);
 }
 
+/// Whether the first line is a title, in larger letters than the text.
+bool HasTitle(zqTextPieces text) {
+  constexpr float kLarger = 1.1F;
+  return text.size() > 1 && text[0]->AverageScaleY() > kLarger * text[1]->AverageScaleY();
+}
+
 /// Whether each column is text by itself: its sentences go on from line to line, or its lines are phrases, as
 /// in the names and addresses of authors.
 bool AreReadInTurn(std::span<zqCSO* const> regions) {
@@ -170,8 +176,9 @@ bool AreReadInTurn(std::span<zqCSO* const> regions) {
     std::ranges::sort(text, {}, &zqTextLine::m_serial);
   }
   const auto isText = [](zqTextPieces text) {
-    return IsRunningText(text) || (text.size() >= kFewestPhrases &&
-                                   std::ranges::all_of(text, [](auto* line) { return IsPhrase(*line); }));
+    const zqTextPieces lines = text.subspan(HasTitle(text) ? 1 : 0);
+    return IsRunningText(text) || (lines.size() >= kFewestPhrases &&
+                                   std::ranges::all_of(lines, [](auto* line) { return IsPhrase(*line); }));
   };
   return texts.size() > 1 && AreWrittenInTurn(texts) && std::ranges::all_of(texts, isText);
 }

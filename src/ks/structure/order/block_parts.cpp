@@ -1,0 +1,28 @@
+#include "ks/structure/order/block_parts.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "ks/common/tree_tools.h"
+#include "model/region.h"
+
+void PlaceRound(zqOrderElem& block, const std::vector<zqCSO*>& lines) {
+  block.rect = {};
+  for (const zqCSO* line : lines) block.rect.Enclose(line->m_visRect);
+  block.lineCount = static_cast<int32_t>(lines.size());
+  PlaceContainer(static_cast<zqContainer&>(*block.object), block.rect);
+}
+
+bool LiftOut(std::vector<zqOrderElem>& blocks, size_t from, const std::vector<zqCSO*>& lines) {
+  auto made = std::make_unique<zqRegion>(true);
+  made->m_area = static_cast<const zqContainer&>(*blocks[from].object).m_area;
+  zqOrderElem part = blocks[from];
+  part.type = zqTypeRegion;
+  part.object = zqPlace(std::move(made), *blocks[from].object, &zqCSO::InsertAfter);
+  if (part.object == nullptr ||
+      !std::ranges::all_of(lines, [&](zqCSO* line) { return part.object->Append(line); }))
+    return false;
+  PlaceRound(part, lines);
+  blocks.push_back(part);
+  return true;
+}

@@ -1,0 +1,12 @@
+#pragma once
+#include <cstddef>
+#include <vector>
+
+#include "ks/structure/order/order_regions.h"
+
+/// Places a region round these lines, which are all that it has.
+void PlaceRound(zqOrderElem& block, const std::vector<zqCSO*>& lines);
+
+/// Moves lines into a region of their own, which comes last among the blocks. The other has to be placed
+/// anew. False when there is no memory left.
+bool LiftOut(std::vector<zqOrderElem>& blocks, size_t from, const std::vector<zqCSO*>& lines);

@@ -1,0 +1,260 @@
+#include "ks/structure/order/page_sections.h"
+
+#include <algorithm>
+#include <map>
+
+#include "foundation/onedset.h"
+#include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
+#include "ks/common/tree_tools.h"
+#include "ks/structure/order/block_parts.h"
+#include "model/region.h"
+#include "model/text_line.h"
+
+namespace {
+
+constexpr int32_t kLeastGutter = zqUnitsPerInch / 12;
+/// More are the labels of a drawing.
+constexpr size_t kMostPieces = 2000;
+
+/// A line of text, or all of a table or a figure, as it is read.
+struct Piece {
+  zqRect rect;
+  zqTextLine* line = nullptr;
+  int32_t leading = 0;  ///< mostly from one line to the next, in the region; 0 when nobody knows
+};
+
+/// Text that belongs to a figure is read with it.
+bool IsText(const zqCSO& block) {
+  return block.IsOfType(zqTypeRegion) && !static_cast<const zqRegion&>(block).m_figureText;
+}
+
+std::vector<Piece> PiecesOf(const zqCSO& block, const zqOrderFrame& frame) {
+  if (!IsText(block)) return {{frame.AsRead(block.m_visRect)}};
+  const std::vector<zqCSO*> lines = zqKids(block, zqTypeTextLine);
+  std::vector<Piece> pieces;
+  for (zqCSO* line : lines)
+    pieces.push_back(
+        {frame.AsRead(lines.size() > 1 ? line->m_visRect : block.m_visRect), static_cast<zqTextLine*>(line)});
+  std::ranges::stable_sort(pieces, {}, [](const Piece& piece) { return piece.rect.top; });
+  std::vector<int32_t> steps;
+  for (size_t i = 1; i < pieces.size(); ++i) {
+    const int32_t step = pieces[i].rect.bottom - pieces[i - 1].rect.bottom;
+    if (2 * step > pieces[i].rect.Height()) steps.push_back(step);
+  }
+  if (steps.size() > 1) {
+    const auto middle = steps.begin() + (std::ssize(steps) - 1) / 2;
+    std::ranges::nth_element(steps, middle);
+    for (Piece& piece : pieces) piece.leading = *middle;
+  }
+  return pieces;
+}
+
+/// Pieces between which no white runs across the page.
+struct Band {
+  zqSegm height;
+  std::vector<Piece> pieces;
+  OneDSet text;  ///< along the lines
+
+  /// The white between texts side by side.
+  OneDSet Gutters() const {
+    OneDSet closed = text, gutters;
+    closed.CloseSmallGaps(kLeastGutter);
+    closed.GetAllGaps(&gutters);
+    return gutters;
+  }
+  /// Whether texts stand side by side, and something between them closes the gutter, such as a quotation.
+  bool IsCrowded() const {
+    if (Gutters().Count() > 0) return false;
+    return std::ranges::any_of(pieces, [&](const Piece& a) {
+      return std::ranges::any_of(pieces, [&](const Piece& b) {
+        return a.rect.right + kLeastGutter <= b.rect.left && !AreOfOneRegion(a, b) &&
+               segm::Overlap(a.rect.YProj(), b.rect.YProj());
+      });
+    });
+  }
+  static bool AreOfOneRegion(const Piece& a, const Piece& b) {
+    return a.line != nullptr && b.line != nullptr && a.line->Parent() == b.line->Parent();
+  }
+};
+
+/// Whether a text goes on in the next line, however far apart its lines stand, or a title has its text there.
+bool GoesOnIn(const Piece& piece, const Piece& next) {
+  return StandsBelow(*piece.line, *next.line) ||
+         (piece.line->Parent() == next.line->Parent() &&
+          (4 * (next.rect.bottom - piece.rect.bottom) <= 5 * piece.leading ||
+           next.rect.top - piece.rect.bottom < piece.rect.Height()));
+}
+
+/// The heights that no white across the page parts: those of the pieces, and from each line to the one on
+/// which its text goes on, whatever stands beside the two.
+OneDSet FilledHeights(const std::vector<Piece>& pieces) {
+  constexpr int32_t kLeastWhite = zqUnitsPerInch / 12;
+  OneDSet filled;
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    const Piece& piece = pieces[i];
+    filled += piece.rect.YProj();
+    if (piece.line == nullptr) continue;
+    const auto next =
+        std::find_if(pieces.begin() + static_cast<ptrdiff_t>(i) + 1, pieces.end(), [&](const Piece& other) {
+          return other.rect.top >= segm::Middle(piece.rect.YProj()) &&
+                 segm::Overlap(other.rect.XProj(), piece.rect.XProj());
+        });
+    if (next != pieces.end() && next->line != nullptr && GoesOnIn(piece, *next))
+      filled += zqSegm(piece.rect.top, next->rect.bottom);
+  }
+  filled.CloseSmallGaps(kLeastWhite);
+  return filled;
+}
+
+std::vector<Band> BandsOf(std::vector<Piece> pieces) {
+  std::ranges::stable_sort(pieces, {}, [](const Piece& piece) { return piece.rect.top; });
+  const OneDSet heights = FilledHeights(pieces);
+  std::vector<Band> bands;
+  for (const zqSegm& height : heights) bands.push_back({height, {}, {}});
+  for (const Piece& piece : pieces) {
+    zqSegm height;
+    int32_t number;
+    if (!heights.GetParentSegm(piece.rect.YProj(), &height, &number)) continue;
+    Band& band = bands[static_cast<size_t>(number)];
+    band.pieces.push_back(piece);
+    band.text += piece.rect.XProj();
+  }
+  return bands;
+}
+
+/// A title, or titles side by side, that stand nearer to what follows.
+bool IsTitleOf(const Band& row, const Band& above, const Band& below) {
+  return segm::Length(row.height) < 2 * row.pieces.front().rect.Height() &&
+         below.height.start - row.height.end < row.height.start - above.height.end;
+}
+
+/// What stands alone in the middle of the page is over all columns, whichever it touches.
+bool IsCentred(const Band& band, const zqSegm& page) {
+  const int32_t height = segm::Length(band.height);
+  const zqSegm width(band.text.Start(), band.text.End());
+  return band.Gutters().Count() == 0 && std::abs(segm::Middle(width) - segm::Middle(page)) <= height / 2 &&
+         width.start - page.start > 4 * height;
+}
+
+/// What is read from one side of the page to the other, or column by column.
+class Section {
+ public:
+  explicit Section(const Band& band) : m_text(band.text), m_gutters(band.Gutters()) { NoteStart(band); }
+
+  /// Takes a band in when a gutter stays open, and nothing begins within one.
+  bool Join(const Band& band) {
+    OneDSet text = m_text, gutters = m_gutters, open;
+    text += band.text;
+    gutters += band.Gutters();
+    for (const zqSegm& gutter : gutters) {
+      OneDSet white(gutter);
+      for (const zqSegm& filled : text) white -= filled;
+      if (white.MaxSegmSize() >= kLeastGutter) open += white;
+    }
+    if (open.Count() == 0 || BeginsWithin(band.Gutters(), m_starts) ||
+        (IsAlone(band) && BeginsWithin(m_gutters, {StartOf(band)})))
+      return false;
+    m_text = text;
+    m_gutters = open;
+    NoteStart(band);
+    return true;
+  }
+
+ private:
+  struct Start {
+    int32_t at, height;
+  };
+  static bool IsAlone(const Band& band) { return band.Gutters().Count() == 0; }
+  static Start StartOf(const Band& band) { return {band.text.Start(), band.pieces.front().rect.Height()}; }
+  void NoteStart(const Band& band) {
+    if (IsAlone(band)) m_starts.push_back(StartOf(band));
+  }
+  /// More than a number hangs out of its column.
+  static bool BeginsWithin(const OneDSet& gutters, const std::vector<Start>& starts) {
+    return std::ranges::any_of(starts, [&](const Start& start) {
+      return std::ranges::any_of(gutters, [&](const zqSegm& gutter) {
+        return gutter.start < start.at && start.at + 2 * start.height < gutter.end;
+      });
+    });
+  }
+
+  OneDSet m_text, m_gutters;
+  std::vector<Start> m_starts;  ///< of what has nothing beside it
+};
+
+}  // namespace
+
+std::vector<int32_t> FindDivides(const std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
+  std::vector<Piece> pieces;
+  zqRect page;
+  for (const zqOrderElem& block : blocks) {
+    if (!block.IsInside()) continue;
+    for (const Piece& piece : PiecesOf(*block.object, frame)) {
+      if (piece.rect.Height() <= 0 || piece.rect.Width() <= 0) continue;
+      pieces.push_back(piece);
+      page.Enclose(piece.rect);
+    }
+  }
+  if (pieces.size() > kMostPieces) return {};
+  const std::vector<Band> bands = BandsOf(std::move(pieces));
+  std::vector<int32_t> divides;
+  std::optional<Section> section;  ///< none behind a crowded band, which nobody can tell to end one
+  bool isTitle = false;
+  for (size_t i = 0; i < bands.size(); ++i) {
+    const bool wasTitle = isTitle, isCrowded = bands[i].IsCrowded();
+    isTitle = IsCentred(bands[i], page.XProj());
+    const bool joins = !isTitle && !wasTitle && (!section || isCrowded || section->Join(bands[i]));
+    if (i > 0 && !joins) {
+      const bool isTitled = !isTitle && !wasTitle && i > 1 && IsTitleOf(bands[i - 1], bands[i - 2], bands[i]);
+      const size_t first = isTitled ? i - 1 : i;
+      divides.push_back((bands[first - 1].height.end + bands[first].height.start) / 2);
+    }
+    if (isCrowded) {
+      section.reset();
+    } else if (!joins || !section) {
+      section.emplace(bands[i]);
+    }
+  }
+  return divides;
+}
+
+bool IsReadAcross(const std::vector<zqCSO*>& order, int32_t divide, const zqOrderFrame& frame) {
+  bool below = false;
+  for (const zqCSO* block : order) {
+    if (!IsText(*block)) continue;
+    const std::vector<Piece> pieces = PiecesOf(*block, frame);
+    const auto isBelow = [&](const Piece& piece) { return segm::Middle(piece.rect.YProj()) > divide; };
+    if (below && !std::ranges::all_of(pieces, isBelow)) return true;
+    below |= std::ranges::any_of(pieces, isBelow);
+  }
+  return false;
+}
+
+std::optional<std::vector<std::vector<zqOrderElem>>> PartAtDivides(std::vector<zqOrderElem> blocks,
+                                                                   const std::vector<int32_t>& divides,
+                                                                   const zqOrderFrame& frame) {
+  std::vector<std::vector<zqOrderElem>> sections(divides.size() + 1);
+  const auto sectionOf = [&](const zqRect& rect) {
+    const int32_t middle = segm::Middle(frame.AsRead(rect).YProj());
+    return static_cast<size_t>(std::ranges::count_if(divides, [&](int32_t at) { return at < middle; }));
+  };
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    if (!IsText(*blocks[i].object)) continue;
+    std::map<size_t, std::vector<zqCSO*>> parts;
+    for (zqCSO* line : zqKids(*blocks[i].object, zqTypeTextLine))
+      parts[sectionOf(line->m_visRect)].push_back(line);
+    if (parts.size() < 2) continue;
+    for (auto part = std::next(parts.begin()); part != parts.end(); ++part)
+      if (!LiftOut(blocks, i, part->second)) return {};
+    PlaceRound(blocks[i], parts.begin()->second);
+  }
+  for (const zqOrderElem& block : blocks) {
+    const size_t section = block.zone == zqZoneLeading    ? 0
+                           : block.zone == zqZoneTrailing ? divides.size()
+                                                          : sectionOf(block.rect);
+    sections[section].push_back(block);
+  }
+  std::erase_if(sections, [](const auto& section) { return section.empty(); });
+  return sections;
+}
