@@ -86,6 +86,7 @@ class zqParagraph : public zqContainer, public zqPlacementData {
   int32_t m_lineCount = 0;      ///< the text lines that clean-up dissolved into it
   uint32_t m_fixedFormat = 0;   ///< a mask of zqFixedFormatType
   bool m_lastLineDone = false;  ///< its last line ends a sentence
+  bool m_lastLineFull = true;   ///< and reaches about as far as the text around
   int16_t m_artifactLocation =
       -1;  ///< where on the page it could be a running head or foot: 0 to 7, others nowhere
   bool m_isListItem = false;  ///< item of a list or of a table of contents; left out of joining and indenting

@@ -206,6 +206,24 @@ bool BeginsWithAddress(std::wstring_view text) {
   return word.starts_with(L"www.") || word.find(L"://") != word.npos || word.find(L'@') != word.npos;
 }
 
+bool EndsWithStop(std::wstring_view text) {
+  constexpr std::wstring_view kGoingOnSmall = L";{}\u061B\uFF1B";
+  text = WithoutBlanks(text);
+  const size_t last = text.find_last_not_of(kClosing), blank = text.find_last_of(kBlanks);
+  const std::wstring_view word = text.substr(blank == text.npos ? 0 : blank + 1);
+  const size_t within = word.find_first_of(L".!?\u2026");
+  return (within != word.npos && within != 0) ||
+         (last != text.npos && IsOneOf(text[last], kStops) && !IsOneOf(text[last], kGoingOnSmall));
+}
+
+bool IsFull(zqTextLine& line) {
+  constexpr int64_t kPartOfText = 3;  // a long word may have gone to the next line
+  int64_t end = TextEndAround(line);
+  zqCSO* const region = line.GetMy(zqTypeRegion);
+  if (end == line.End() && region != nullptr) end = std::max<int64_t>(end, line.End(&region->m_visRect));
+  return kPartOfText * (end - line.End()) < end - line.Start();
+}
+
 bool IsWholeSentence(std::wstring_view text) {
   constexpr int kFewestWords = 5;
   constexpr std::wstring_view kLeadingOn = L":;{}\uFF1A\uFF1B";

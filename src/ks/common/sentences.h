@@ -35,6 +35,11 @@ bool IsTitleOf(zqTextLine& title, zqTextLine& first, zqTextLine& second);
 /// Whether the first word of a text is an address of the web or of mail. It begins small wherever it stands,
 /// also below a title.
 bool BeginsWithAddress(std::wstring_view text);
+/// Whether a text ends with a full stop or a colon, also in quotation marks or before the number of a note.
+/// So do most that end with an address or a fraction.
+bool EndsWithStop(std::wstring_view text);
+/// Whether a line reaches about as far as the text around it, or as its region where it stands alone.
+bool IsFull(zqTextLine& line);
 /// Whether a text is a sentence of some words with its full stop, such as a note.
 bool IsWholeSentence(std::wstring_view text);
 /// Whether the last word of a line ends a sentence, or leads to what follows as a colon does. None ends

@@ -66,6 +66,28 @@ TEST(Sentences, GoOnByTheirPlaces) {
   }
 }
 
+TEST(Sentences, EndWithAStop) {
+  for (const std::wstring_view text :
+       {L"It is over.", L"\u201CIs it over?\u201D ", L"as follows:", L"in spring.12",
+        L"see www.harbour.example", L"\u6E21\u3063\u305F\u3002", L"\u300C\u6E21\u3063\u305F\uFF01\u300D"})
+    EXPECT_TRUE(EndsWithStop(text)) << testing::PrintToString(text);
+  for (const std::wstring_view text :
+       {L"A", L"(see below) and", L"in that year;", L"\u5F7C\u306F\u6A4B\u3092", L""})
+    EXPECT_FALSE(EndsWithStop(text)) << testing::PrintToString(text);
+}
+
+TEST(Sentences, GoOnBehindFullLines) {
+  TestPage page(R"page(Page y0..6600 x0..5100
+  Region
+    TextLine "A B" y600..680 x700..1100 font=Times size=11 @alone
+    TextLine "The harbour has been closed to all the boats of" y1000..1080 x700..3000 font=Times size=11 @longest
+    TextLine "other towns, and so have been the market and" y1120..1200 x700..2600 font=Times size=11 @ragged
+    TextLine "the bridge" y1240..1320 x700..1300 font=Times size=11 @last
+)page");
+  for (const char* line : {"longest", "ragged"}) EXPECT_TRUE(IsFull(page.Get<zqTextLine>(line))) << line;
+  for (const char* line : {"alone", "last"}) EXPECT_FALSE(IsFull(page.Get<zqTextLine>(line))) << line;
+}
+
 TEST(Sentences, GoOnInAScanAlsoWhereLettersReachLessFar) {
   TestPage page(R"page(Page y0..6600 x0..5100
   Region

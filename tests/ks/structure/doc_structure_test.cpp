@@ -1102,7 +1102,10 @@ TEST_F(DocStructure, AParagraphGoesOnOnTheNextPageOnly) {
     TurnTo(at);
     Add("open" + std::to_string(at)).m_lastLineOpen = true;
   }
+  records->Get(records->Num() - 1)->m_lastLineFull = false;
   TurnTo(4);
+  Add("Short");
+  TurnTo(5);
   Add("indented").m_placement.m_indent = 100;
   for (const char* text : {"note", "note"}) {
     TurnTo(page + 1);
@@ -1110,7 +1113,7 @@ TEST_F(DocStructure, AParagraphGoesOnOnTheNextPageOnly) {
     centred.m_lastLineOpen = true;
     centred.m_placement.m_horzAlign = zqAlignCenter;
   }
-  EXPECT_EQ(Analyse(), "P:open0open1[ParagraphSpan ParagraphSpan] P:open3 P:indented P:note P:note");
+  EXPECT_EQ(Analyse(), "P:open0open1[ParagraphSpan ParagraphSpan] P:open3 P:Short P:indented P:note P:note");
 }
 
 TEST_F(DocStructure, ASentenceGoesOnOnTheNextPageAlsoBehindAShortLine) {

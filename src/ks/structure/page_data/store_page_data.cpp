@@ -203,6 +203,7 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
     return PlacementDataOf(diagram)->m_placement == zqPlaceInline;
   });
   record.m_lastLineOpen = !paragraph.m_lastLineDone;
+  record.m_lastLineFull = paragraph.m_lastLineFull;
   paragraph.GetLangStr(record.m_lang);
   record.m_placement = paragraph;
   paragraph.GetTextString(record.m_text);

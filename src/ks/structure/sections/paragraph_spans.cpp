@@ -101,14 +101,15 @@ bool BeginsLikeSentence(const zqPGData& record) {
   return first != words.end() && !IsSmallLetter(*first);
 }
 
-/// Ragged lines and single ones do not tell whether the last was full. A comma does, and a small letter on
-/// the next page.
+/// What goes on on the next page fills the last line, or tells by a comma or a small letter there that its
+/// sentence does.
 bool IsOpen(const zqPGData& a, const zqPGData& b) {
   constexpr std::wstring_view kCommas = L",\u060C\u3001\uFF0C";
   const zqTmpStr<wchar_t> text = Trimmed(a.m_unicode.Get());
-  return a.m_lastLineOpen ||
-         (a.m_page != b.m_page && text.length() > 0 && BeginsLikeSentence(a) &&
-          (IsOneOf(*text.LastChar(), kCommas) || GoesOnWithSmallLetter(View(text), View(b.m_unicode.Get()))));
+  const bool hasComma = text.length() > 0 && IsOneOf(*text.LastChar(), kCommas);
+  if (a.m_lastLineOpen && (a.m_page == b.m_page || a.m_lastLineFull || hasComma)) return true;
+  return a.m_page != b.m_page && BeginsLikeSentence(a) &&
+         (hasComma || GoesOnWithSmallLetter(View(text), View(b.m_unicode.Get())));
 }
 
 bool Continues(const Piece& before, const Piece& piece) {
@@ -186,6 +187,7 @@ void TakeOverLayout(const Piece& whole, const zqPGData& rest) {
   record.m_text += rest.m_text;
   record.m_font.count *= 2;
   record.m_lastLineOpen = rest.m_lastLineOpen;
+  record.m_lastLineFull = rest.m_lastLineFull;
   whole.paragraph->m_lineCount = record.m_lineCount += rest.m_lineCount;
   if (record.m_lang.length() == 0) record.m_lang = rest.m_lang;
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "ks/common/object_kinds.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/diagram.h"
@@ -175,12 +176,8 @@ bool zqLastLineDone::Process(zqCSO* object) {
   const std::vector<zqTextLine*> lines = LinesOf(paragraph);
   if (lines.empty()) return true;
 
-  zqTmpStr<char> text = NarrowTextOf(paragraph);
-  text.StripTrailingSpaces();
-  const std::string_view all = View(text);
-  const size_t blank = all.rfind(' ');
-  const size_t sign = all.substr(blank == all.npos ? 0 : blank).find_first_of(".!?\x85");
-  const bool terminated = sign != all.npos && sign != 0;
+  const bool terminated = EndsWithStop(View(WideTextOf(paragraph)));
+  paragraph.m_lastLineFull = IsFull(*lines.back());
 
   const zqRect& last = lines.back()->m_visRect;
   switch (paragraph.m_horzAlign) {
