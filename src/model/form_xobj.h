@@ -13,4 +13,5 @@ class zqFormXObj : public zqCSO {
 
   bool m_shading = false;           ///< it paints shadings and nothing else
   bool m_hasStructParents = false;  ///< its content has structure of its own
+  int32_t m_source = 0;             ///< number of its object in the file, which many pages may draw
 };

@@ -368,6 +368,7 @@ bool zqPDFData::GetXFormData(zqFormXObj* form, HostElem element) {
   ObxObj stream{};
   HostFormElemGetObj(element, &stream);
   if (!HasDict(stream)) return Refuse("a form without its stream", element);
+  form->m_source = HostObjGetID(stream);
   form->m_shading = PaintsOnlyShadings(stream);
   form->m_hasStructParents =
       hostIs(HostDictGet(HostStreamGetDict(stream), SL_Atoms::StructParents_K), kHostInteger);

@@ -300,6 +300,31 @@ TEST(Pagination, ALargeHeadIsHeardOnceUnlessItIsTheTitleOfSlides) {
   }
 }
 
+// It may hold words, as a letterhead does. Where hardly any text stands, the drawing is the page.
+TEST(Pagination, WhatLiesBehindTheTextOfAllPagesIsHeardOnTheFirst) {
+  for (const int32_t lines : {30, 2}) {
+    Document document(4);
+    auto* const diagrams = new zqDgmPtrArray;
+    zqKS::SetGlobalKeeper(zqKeeperDoc, "DiagramData", diagrams, zqOwned);
+    diagrams->Add(nullptr);
+    std::vector<int16_t> found;
+    for (int32_t page = 0; page < 4; ++page) {
+      document
+          .Add(page, "text of page " + std::string(static_cast<size_t>(page) + 1, 'x'), kBody,
+               {900, 6000, 600, 4500})
+          .m_lineCount = lines;
+      auto* const sheet = new zqDgmData;
+      sheet->m_page = page;
+      sheet->m_rect = {0, 7000, 0, 5000};
+      sheet->m_parts = {7};
+      diagrams->Add(sheet);
+    }
+    EXPECT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (uint32_t i = 1; i < diagrams->Num(); ++i) found.push_back(diagrams->Get(i)->m_artifactLocation);
+    EXPECT_EQ(found, lines > 2 ? (std::vector<int16_t>{-1, 6, 6, 6}) : std::vector<int16_t>(4, -1));
+  }
+}
+
 TEST(Pagination, AHeadOfTwoLinesEndsAtItsSecondBaselineHoweverItIsTurned) {
   const struct {
     zqOrientation orientation;

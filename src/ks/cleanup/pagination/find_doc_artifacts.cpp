@@ -34,28 +34,38 @@ void AddPageArtifacts(const zqList* artifacts, std::deque<zqPGData>& made, zqRun
 }
 
 /// A logo or an ornament that many pages have at their head or foot is decoration, as the words beside it
-/// are. It may stand a little elsewhere on each, and touch another.
-void FindRunningFigures(const zqDgmPtrArray& diagrams, int32_t end, int32_t pages) {
+/// are. It may stand a little elsewhere on each, and touch another. What they have in common behind all their
+/// text, such as a letterhead, may hold words, and is heard on the first of them.
+void FindRunningFigures(const zqDgmPtrArray& diagrams, const std::map<int32_t, int32_t>& linesOn, int32_t end,
+                        int32_t pages) {
   constexpr int32_t kPartOfPage = 5;           // that a head or foot keeps to
   constexpr size_t kFewest = 3, kOneIn = 3;    // pages
   constexpr int16_t kAtHead = 1, kAtFoot = 6;  // of zqPageLocations
+  constexpr int16_t kBehindText = -1;
+  constexpr int32_t kFewestLines = 5;  // else the drawing is the page
   const int32_t band = end / kPartOfPage;
   std::map<std::pair<int16_t, size_t>, std::set<int32_t>> pagesOf;  // by place and looks
   std::vector<std::pair<zqDgmData*, int16_t>> atEdge;
   for (uint32_t i = 1; i < diagrams.Num(); ++i) {
     zqDgmData* const record = diagrams.Get(i);
-    if (record == nullptr || record->m_parts.empty() || record->m_rect.Height() > band) continue;
-    const bool isAtHead = record->m_rect.bottom <= band;
-    if (!isAtHead && record->m_rect.top < end - band) continue;
-    atEdge.emplace_back(record, isAtHead ? kAtHead : kAtFoot);
+    if (record == nullptr || record->m_parts.empty()) continue;
+    const zqRect& place = record->m_rect;
+    const auto lines = linesOn.find(record->m_page);
+    const bool isBehind = place.top <= band && place.bottom >= end - band && lines != linesOn.end() &&
+                          lines->second >= kFewestLines;
+    const bool isAtHead = place.bottom <= band, isAtFoot = place.top >= end - band && place.Height() <= band;
+    if (!isBehind && !isAtHead && !isAtFoot) continue;
+    atEdge.emplace_back(record, isBehind ? kBehindText : isAtHead ? kAtHead : kAtFoot);
     for (const size_t part : record->m_parts) pagesOf[{atEdge.back().second, part}].insert(record->m_page);
   }
   for (const auto& [figure, location] : atEdge) {
-    const bool runs = std::ranges::all_of(figure->m_parts, [&, at = location](size_t part) {
-      const size_t on = pagesOf.at({at, part}).size();
-      return on >= kFewest && kOneIn * on >= static_cast<size_t>(pages);
-    });
-    if (runs) figure->m_artifactLocation = location;
+    const bool runs =
+        std::ranges::all_of(figure->m_parts, [&, at = location, page = figure->m_page](size_t part) {
+          const std::set<int32_t>& on = pagesOf.at({at, part});
+          return on.size() >= kFewest &&
+                 (at == kBehindText ? page != *on.begin() : kOneIn * on.size() >= static_cast<size_t>(pages));
+        });
+    if (runs) figure->m_artifactLocation = location == kBehindText ? kAtFoot : location;
   }
 }
 
@@ -78,17 +88,19 @@ bool zqFindDocArtifacts::Process(zqCSO*) {
   AddPageArtifacts(FindKeeperList(*this, zqKeeperDoc, kDocArtifactDataKeeper), ofArtifacts, texts);
   int32_t end = 0;  // of the lowest text
   std::map<const zqPGData*, int16_t> locations;
+  std::map<int32_t, int32_t> linesOn;  // the pages
   for (uint32_t i = 1; i < m_paragraphData->Num(); ++i) {
     zqPGData* const record = m_paragraphData->Get(i);
     if (record == nullptr) continue;
     texts.Add(*record, false);
     end = std::max(end, record->m_rect.bottom);
+    linesOn[record->m_page] += record->m_lineCount;
     locations[record] = std::exchange(record->m_artifactLocation, -1);
   }
   if (m_diagramData != nullptr) {
     for (uint32_t i = 1; i < m_diagramData->Num(); ++i)
       if (const auto* table = dynamic_cast<const zqTblData*>(m_diagramData->Get(i))) texts.AddTable(*table);
-    FindRunningFigures(*m_diagramData, end, PageIndex());
+    FindRunningFigures(*m_diagramData, linesOn, end, PageIndex());
   }
   std::map<uint32_t, std::unique_ptr<zqRunningHeads>> heads;
   for (zqPGData* record : texts.Find()) {

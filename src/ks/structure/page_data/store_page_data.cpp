@@ -11,6 +11,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/structure/page_data/page_data.h"
 #include "model/artifact.h"
+#include "model/form_xobj.h"
 #include "model/image.h"
 #include "model/paragraph.h"
 #include "model/table.h"
@@ -105,6 +106,7 @@ void GetPlace(const zqContainer& object, zqDgmData& record) {
 /// they are to be read. A number in it may count on with the pages.
 std::vector<size_t> LooksIn(zqCSO& figure) {
   std::vector<size_t> looks;
+  const zqCSO* const page = figure.GetMy(zqTypePage);
   bool isDrawn = false;
   const auto add = [&looks](std::initializer_list<int64_t> parts) {
     size_t look = 1;
@@ -125,9 +127,14 @@ std::vector<size_t> LooksIn(zqCSO& figure) {
       if (number != 0) add({int64_t{number} - zqKS::PageIndex()});
       continue;
     }
-    const bool isImage = leaf->IsOfType(zqTypeImage);
-    const int32_t source = isImage ? static_cast<const zqImage*>(leaf)->m_source : 0;
-    if (leaf->IsOfType(zqTypeAnnot) || (isImage && source == 0)) return {};
+    const bool isForm = leaf->IsOfType(zqTypeFormXObj), isImage = leaf->IsOfType(zqTypeImage);
+    // Some programs copy a logo for each page. What lies behind the whole page may hold words, though.
+    const bool isGround =
+        isForm && page != nullptr && 2 * leaf->m_visRect.Height() > page->m_visRect.Height();
+    const int32_t source = isGround  ? static_cast<const zqFormXObj*>(leaf)->m_source
+                           : isImage ? static_cast<const zqImage*>(leaf)->m_source
+                                     : 0;
+    if (leaf->IsOfType(zqTypeAnnot) || ((isGround || isImage) && source == 0)) return {};
     // The bars of two charts differ in little but their size.
     constexpr int32_t kSameSize = 8;  // units
     const zqRect& place = leaf->m_visRect;
