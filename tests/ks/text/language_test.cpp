@@ -25,6 +25,10 @@ TEST(Language, IsThatOfMostWords) {
       {"", "Winter", "de-AT", "de"},
       {Times(16, "hafen"), "Winter", "en-US", "de"},
       {Times(15, "hafen"), "Winter", "en-US", "en"},
+      // Words of one language that another has, too, and a few words of another one in the text.
+      {"", "fish zzzzzzzzzzzz zzzzzzzzzzzz", "", ""},
+      {"", "fish", "de", ""},
+      {"", "fish well, a harbour", "de", "en"},
       // The first words only suggest a language.
       {"", Times(10, "fish") + Times(20, "hafen"), "", "de"},
   };

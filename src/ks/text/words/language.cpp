@@ -121,6 +121,7 @@ bool zqLanguageKS::Process(zqCSO* paragraph) {
   const csoLanguage language =
       TestLastLanguage(words, m_lastLanguage, true) ? m_lastLanguage : TestAllLanguages(words);
   if (language == csoNoLanguage) return true;
+  if (language != m_lastLanguage && language != m_preferred && !KnowsMost(*paragraph, language)) return true;
   static_cast<zqContainer*>(paragraph)->SetLangStr(zqSpellInf::LanguageCode(language), true);
   if (words.count >= kLongParagraph) m_lastLanguage = language;
   return true;
@@ -154,6 +155,32 @@ bool zqLanguageKS::TestLastLanguage(const Words& words, csoLanguage language, bo
   int32_t known = 0;
   m_speller->SpellStrs(words.text.c_str(), 1, &language, &known);
   return 5 * known >= (strict ? 4 : 3) * words.count;
+}
+
+bool zqLanguageKS::KnowsMost(zqCSO& paragraph, csoLanguage language) const {
+  // Among text of another language a few such words are names or chance.
+  const bool isOther = m_lastLanguage != csoNoLanguage || m_preferred != csoNoLanguage;
+  constexpr int32_t kFewest = 3;  // of any length
+  constexpr char kApostrophe = '\x92';
+  std::string text;
+  int32_t all = 0, count = 0, known = 0;
+  for (const zqTextLine* line : zqLinesOf(paragraph, zqAnyContainer)) {
+    zqTmpStr<char> words = NarrowTextOf(*line), word;
+    words.Replace(kApostrophe, '\'');
+    const zqTmpStr<char> blank(" ");
+    for (bool more = words.GetToken(1, &word, blank); more; more = words.GetToken(0, &word, blank)) {
+      word.StripLeadingPuncs();
+      word.StripTrailingPuncs();
+      if (!word.HasCharsOfType(zqCharUpper | zqCharLower)) continue;
+      ++all;
+      if (word.length() < kShortestWord) continue;
+      if (count++ > 0) text += ' ';
+      text += static_cast<const char*>(word.ToLower());
+    }
+  }
+  if (isOther && all < kFewest) return false;
+  m_speller->SpellStrs(text.c_str(), 1, &language, &known);
+  return isOther ? 4 * known > 3 * count : 5 * known >= 3 * count;
 }
 
 csoLanguage zqLanguageKS::TestAllLanguages(const Words& words) const {

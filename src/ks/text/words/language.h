@@ -32,6 +32,8 @@ class zqLanguageKS : public zqKS {
   static Words SetupDictString(zqCSO& paragraph);
   /// Whether the language knows 80 percent of the words, or 60 unless strict.
   bool TestLastLanguage(const Words& words, csoLanguage language, bool strict) const;
+  /// Whether the language knows most words, the long ones, too. It finds some that it knows in any text.
+  bool KnowsMost(zqCSO& paragraph, csoLanguage language) const;
   csoLanguage TestAllLanguages(const Words& words) const;
   /// The language that knows most of so many words; none when that is under 60 percent.
   csoLanguage FindBest(const std::string& text, int32_t count) const;
