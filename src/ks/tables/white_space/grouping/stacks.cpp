@@ -58,15 +58,24 @@ bool IsFooter(const zqWSTPage& page, const zqRect& stack, zqCSO& region, int32_t
          GetSegsInRegion(region).y.Count() <= 2;
 }
 
+/// Whether the first row of a region is in smaller letters than the last one above it.
+bool IsSetSmaller(zqCSO& region, zqCSO& above) {
+  const zqLineMatrix own = CollectTextLines(UprightLines(region)),
+                     others = CollectTextLines(UprightLines(above));
+  return !own.empty() && !others.empty() &&
+         std::ranges::all_of(others.back().lines,
+                             [&](const zqWSTText& text) { return IsLargerThan(text, own.front()); });
+}
+
 bool Joins(zqWSTPage& page, const zqWSTRegion& stack, zqCSO& region, const zqColumnedRegion& text) {
   const zqRect own = PlaceOf(region);
   const bool ruled = page.rules.AcrossOthogonal(stack.rect.bottom, own.top, true);
   if (!Continues(page, stack.rect, own, text.minLineHeight, ruled)) return stack.rect.Contains(own, 100);
 
   std::vector<zqCSO*> members = page.objects.Find(stack.objects);
-  if (!SameAlignment(page, members, text) &&
-      (!ruled || IsFooter(page, stack.rect, region, text.minLineHeight)))
-    return false;
+  const bool footer = IsFooter(page, stack.rect, region, text.minLineHeight);
+  if (footer && IsSetSmaller(region, *members.back())) return false;
+  if (!SameAlignment(page, members, text) && (!ruled || footer)) return false;
 
   // A head over the right columns only must have nothing else to its left.
   constexpr int32_t kMuchWider = 1000;  // units

@@ -50,14 +50,20 @@ zqLineMatrix TableRowsOf(std::span<const zqWSTLine> rows) {
   return found;
 }
 
-/// Whether the rows are a table by themselves, or their second cell begins where that of others does.
-bool IsTable(zqWSTPage& page, std::span<const zqWSTLine> rows, std::span<const zqWSTLine> others) {
+/// Whether the rows are a table by themselves, or their second cell begins where that of other rows does. So
+/// does the text of all items.
+bool IsTable(zqWSTPage& page, std::span<const zqWSTLine> rows, std::span<const zqWSTLine> all) {
   constexpr int32_t kSameEdge = 6;  // units
   const zqTextBlock table = BlockOf(TableRowsOf(rows));
   if (BeRealWSTable(page, table, {.lineHeight = table.minLineHeight, .remap = true}).isTable) return true;
-  const auto first = std::ranges::find_if(rows, HasCells), other = std::ranges::find_if(others, HasCells);
-  return first != rows.end() && other != others.end() && !AreLinesOfText(rows) &&
-         Apart(GetLineSegs(*first).GetSegm(1).start, GetLineSegs(*other).GetSegm(1).start) <= kSameEdge;
+  const auto first = std::ranges::find_if(rows, HasCells);
+  if (first == rows.end() || KindOf(FirstOf(*first).text, true) == zqTextKind::kLabel || AreLinesOfText(rows))
+    return false;
+  const int32_t edge = GetLineSegs(*first).GetSegm(1).start;
+  return std::ranges::any_of(all, [&](const zqWSTLine& row) {
+    return (row.centerY < rows.front().centerY || row.centerY > rows.back().centerY) && HasCells(row) &&
+           Apart(GetLineSegs(row).GetSegm(1).start, edge) <= kSameEdge;
+  });
 }
 
 /// The rows of a region, and then those of the region below it.
@@ -121,10 +127,10 @@ std::vector<zqSegm> TitlesIn(zqWSTPage& page, zqCSO& region) {
                   start = i > 0 ? rows[i - 1] + 1 : 0;
     const std::span<const zqWSTLine> upper = all.subspan(start, title - start),
                                      lower = all.subspan(title + 1, end - title - 1);
-    const bool headsRows = IsTable(page, lower, upper);
+    const bool headsRows = IsTable(page, lower, all);
     const bool isGroup =
         headsRows && HasHead(all.subspan(first, title - first)) && !HasHead(all.subspan(title + 1));
-    if (isGroup || (!headsRows && !IsTable(page, upper, lower))) continue;
+    if (isGroup || (!headsRows && !IsTable(page, upper, all))) continue;
     titles.push_back(matrix[title].bounds.YProj());
     first = title + 1;
   }
