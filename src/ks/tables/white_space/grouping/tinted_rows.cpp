@@ -241,6 +241,7 @@ class TintedRows {
   /// The head, and a bare row at either end.
   void TakeRowsBeside() {
     constexpr int kMostAbove = 2;
+    const bool inTurn = std::ranges::any_of(m_rows, [](const Row& row) { return !row.tint.IsValid(); });
     std::vector<Row> above = BareRowsIn({0, TopOf(m_rows.front())});
     for (int i = 0; i < kMostAbove && !above.empty(); ++i, above.pop_back()) {
       if (!BelongsBeside(above.back(), TopOf(m_rows.front()),
@@ -248,9 +249,14 @@ class TintedRows {
         break;
       m_rows.insert(m_rows.begin(), above.back());
     }
-    const std::vector<Row> below = BareRowsIn({BottomOf(m_rows.back()), INT32_MAX});
-    if (!below.empty() && BelongsBeside(below.front(), BottomOf(m_rows.back()), m_margin))
-      m_rows.push_back(below.front());
+    int32_t bare = 0;
+    for (const Row& row : BareRowsIn({BottomOf(m_rows.back()), INT32_MAX})) {
+      if (!BelongsBeside(row, BottomOf(m_rows.back()), m_margin * (1 + (bare > 0)))) break;
+      m_rows.push_back(row);
+      if (++bare == 1 && inTurn) break;
+    }
+    // Where only the head has tints, they do not tell the rows.
+    if (bare > 1) m_rows.clear();
   }
   bool BelongsBeside(const Row& row, int32_t edge, int32_t reach) const {
     const zqRect& place = row.text.place;
