@@ -1,6 +1,8 @@
 #include "ks/tables/cells/cell_types.h"
 
 #include <algorithm>
+#include <cwchar>
+#include <functional>
 #include <map>
 #include <optional>
 #include <set>
@@ -300,6 +302,38 @@ void EnsureDataFollowsData(const Cells& cells, const Neighbours& neighbours) {
   }
 }
 
+/// Whether a number is an amount, and no year, date, time or range, such as head columns.
+bool IsAmount(std::wstring_view text) {
+  constexpr std::wstring_view kDigits = L"0123456789";
+  if (text.find_first_not_of(L"0123456789.,+-\u2212%$\u20AC\u00A3() \u00A0") != text.npos) return false;
+  const size_t first = text.find_first_of(kDigits);
+  if (first == text.npos || text.find_first_of(L"-\u2212", first) != text.npos) return false;
+  const std::wstring_view number = text.substr(first, text.find_last_of(kDigits) + 1 - first);
+  const auto isDate = std::ranges::count(number, L'.') > 1 && number.size() - number.rfind(L'.') != 4;
+  const bool isYear = number.size() == 4 && number.find_first_not_of(kDigits) == number.npos &&
+                      (number.starts_with(L"19") || number.starts_with(L"20"));
+  return !isDate && !isYear;
+}
+
+/// Whether the first row has amounts over others, and nothing that names a column of them. Numbers that rise
+/// from column to column may do so.
+bool StartsWithAmounts(const Cells& cells) {
+  std::set<int32_t> columns;  // that have numbers below the first row
+  for (zqTableCell* cell : cells)
+    if (cell->m_rowIndex != 0 && CheckIfNumber(*cell)) columns.insert(cell->m_colIndex);
+  std::vector<double> amounts;
+  for (zqTableCell* cell : cells) {
+    zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
+    if (cell->m_rowIndex != 0 || !columns.contains(cell->m_colIndex) || cell->m_colIndex == 0 ||
+        text.length() == 0 || IsDash(*cell))
+      continue;
+    if (cell->m_colSpan > 1 || !IsAmount(View(text))) return false;
+    text.Replace(L',', L'.');
+    amounts.push_back(std::wcstod(text, nullptr));
+  }
+  return amounts.size() > 1 && std::ranges::adjacent_find(amounts, std::greater_equal<>()) != amounts.end();
+}
+
 /// A tick or a dash over others is a value as they are, so the first row is one like the rows below it.
 void CheckFirstRow(const Cells& cells) {
   const auto isValue = [](zqTableCell* cell) {
@@ -340,10 +374,15 @@ void Classify(zqTable& table) {
   const Cells cells = CellsUnder(table);
   if (cells.empty()) return;
   const Neighbours neighbours(cells);
-  if (TypeByNumbers(cells))
-    CheckEmptyCells(table, cells, neighbours);
-  else
+  if (!TypeByNumbers(cells)) {
     RunSimpleChecks(table, cells);
+  } else {
+    CheckEmptyCells(table, cells, neighbours);
+    if (StartsWithAmounts(cells) && !CheckCellColors(table, cells).row && !CheckCellFonts(table, cells).row) {
+      for (zqTableCell* cell : cells)
+        if (cell->m_rowIndex == 0 && cell->m_colIndex != 0) SetHeader(*cell, false);
+    }
+  }
   EnsureDataFollowsData(cells, neighbours);
   CheckFirstRow(cells);
   HeadSubheadings(table, cells);
