@@ -611,6 +611,25 @@ TEST_F(DocStructure, CentredLinesHeadTheTextThatTheyAreSetLike) {
   EXPECT_EQ(HeadingLevelsFound(), "1122");
 }
 
+struct FirstLines {
+  std::vector<const char*> lines;
+  const char* found;
+};
+class DocumentTitles : public DocStructure, public testing::WithParamInterface<FirstLines> {};
+TEST_P(DocumentTitles, AreTheMostProminentLineAboveTheText) {
+  for (const char* line : GetParam().lines) Add(line, {});
+  Add("The board met at six in the old hall.");
+  Add("1. Boats", {"Serif-Bold", 11});
+  for (int32_t i = 0; i < 3; ++i) Add("text");
+  const std::string found = Analyse();
+  EXPECT_EQ(found.substr(0, found.find(" P:The")), GetParam().found);
+}
+INSTANTIATE_TEST_SUITE_P(All, DocumentTitles,
+                         testing::Values(FirstLines{{"Town Hall", "HARBOUR BOARD", "Room 3"},
+                                                    "P:Town Part[H1:HARBOUR P:Room"},
+                                         FirstLines{{"Town Hall", "Room 3"}, "P:Town P:Room"},
+                                         FirstLines{{"NAME ________"}, "P:NAME"}));
+
 TEST_F(DocStructure, ANameInCapitalsIsATitleAmongTitles) {
   for (const char* title : {"Dog patrols", "Radios", "CCTV"}) {
     Add(title, {}).m_underlined = true;

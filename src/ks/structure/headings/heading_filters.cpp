@@ -411,13 +411,8 @@ class Filter {
 
 void FilterOutFalseItems(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   Filter filter(doc, candidates);
-  uint32_t sequence = 0;
   for (zqDocStructure* next = First(candidates); next != nullptr;) {
     zqDocStructure* const c = std::exchange(next, NextEntry(next));
-    if (filter.IsFalse(*c)) {
-      candidates.list.Delete(c);
-    } else {
-      c->m_sequence = sequence++;
-    }
+    if (filter.IsFalse(*c)) candidates.list.Delete(c);
   }
 }

@@ -7,6 +7,7 @@
 
 #include "ks/common/keeper_lists.h"
 #include "ks/common/texts.h"
+#include "ks/structure/headings/document_title.h"
 #include "ks/structure/headings/heading_filters.h"
 #include "ks/structure/outline_entries.h"
 #include "run/keeper_names.h"
@@ -189,15 +190,31 @@ void ReDoAllUpperItems(zqDblList& list) {
   }
 }
 
+void AddTitle(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& candidates) {
+  auto title = std::make_unique<Heading>();
+  title->m_pgData = doc.index.CurrPGData(slot);
+  title->m_page = title->m_pgData->m_page;
+  title->m_slot = slot;
+  title->m_title = ReadableText(*title->m_pgData);
+  title->m_wtitle = title->m_pgData->m_unicode.Get();
+  title->m_confidence = zqHeadingByLook;
+  candidates.list.Prepend(title.release());
+}
+
 }  // namespace
 
 void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   if (!doc.fonts.KnowsBodyText()) return;
   FindCandidates(doc, candidates);
   if (doc.cancelled) return;
+  const uint32_t title = FindDocumentTitle(doc, candidates);  // a false heading is no title either
   FilterOutFalseItems(doc, candidates);
-  for (const Heading* c = FirstEntry<Heading>(candidates.list); c != nullptr; c = NextEntry(c))
+  if (title != 0) AddTitle(doc, title, candidates);
+  uint32_t sequence = 0;
+  for (Heading* c = FirstEntry<Heading>(candidates.list); c != nullptr; c = NextEntry(c)) {
+    c->m_sequence = sequence++;
     doc.headings.insert(c->m_slot);
+  }
 }
 
 bool DoDocStructure(zqDocSurvey& doc, zqHeadingCandidates& candidates) {

@@ -43,7 +43,8 @@ bool IsCentredOver(const zqPGData& line, const zqPGData& text) {
          std::abs(indent - (below.right - own.right)) < 2 * height;
 }
 
-/// Whether a line is set to be seen before the text below it.
+}  // namespace
+
 bool StandsOutFrom(const zqPGData& line, const zqPGData& text) {
   constexpr float kLarger = 0.4f;  // points
   constexpr float kLeastSize = 0.85f, kLeastOfCapitals = 0.7f;
@@ -60,7 +61,6 @@ bool StandsOutFrom(const zqPGData& line, const zqPGData& text) {
          (line.m_colour > kBlack && line.m_colour != text.m_colour);
 }
 
-/// By its words: they are few, and no sentence, formula or address.
 bool MayBeTitle(const zqPGData& paragraph) {
   constexpr int32_t kMostLines = 3, kMostWords = 14;
   constexpr uint32_t kMixedFontShare = 40;  // percent of the characters
@@ -71,11 +71,9 @@ bool MayBeTitle(const zqPGData& paragraph) {
   return HasLongWord(View(text)) && !IsOneOf(text[0], L"(/<>{}") && !IsWideDash(text[0]) &&
          !IsBullet(paragraph.m_text) && !IsEquation(text) &&
          View(text).find(L'=') == std::wstring_view::npos && !BeginsWithAddress(View(text)) &&
-         !HasFiveDots(paragraph.m_text) && CountWords(paragraph.m_text) <= kMostWords &&
-         !IsStatement(paragraph);
+         !HasFiveDots(paragraph.m_text) && View(text).find(L"____") == std::wstring_view::npos &&
+         CountWords(paragraph.m_text) <= kMostWords && !IsStatement(paragraph);
 }
-
-}  // namespace
 
 zqTitleLooks::Look zqTitleLooks::LookOf(const zqPGData& paragraph) {
   const zqFontData& font = paragraph.m_font;

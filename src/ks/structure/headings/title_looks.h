@@ -4,6 +4,11 @@
 
 #include "ks/structure/headings/font_stats.h"
 
+/// By its words: they are few, and no sentence, formula or address.
+bool MayBeTitle(const zqPGData& paragraph);
+/// Whether a line is set to be seen before the text below it.
+bool StandsOutFrom(const zqPGData& line, const zqPGData& text);
+
 /// What the lines that look alike are to the text. Around a single one there may be anything: the edge of the
 /// page, a picture, another title. All together show whether such lines stand above text that is set plainer.
 class zqTitleLooks {

@@ -1,0 +1,61 @@
+#include "ks/structure/headings/document_title.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "ks/common/texts.h"
+#include "ks/structure/outline_entries.h"
+#include "model/paragraph.h"
+
+namespace {
+
+/// "§ 1 Name" and "Agenda:" head a part.
+bool HeadsPart(const zqPGData& heading) {
+  return !SeriesLabelOf(heading).count.empty() || CheckSecNum(GetFirstWord(heading.m_text)) ||
+         *Trimmed(heading.m_unicode.Get()).LastChar() == L':';
+}
+
+bool IsClearlyLarger(const zqPGData& line, const zqPGData& other) {
+  return line.m_font.vSize > 1.2f * other.m_font.vSize;
+}
+
+bool IsMoreProminent(const zqPGData& line, const zqPGData& other) {
+  if (IsClearlyLarger(line, other) || IsClearlyLarger(other, line)) return IsClearlyLarger(line, other);
+  zqPGData alike = line;  // but for the size
+  alike.m_font.vSize = other.m_font.vSize;
+  return StandsOutFrom(alike, other) && !StandsOutFrom(other, alike);
+}
+
+}  // namespace
+
+uint32_t FindDocumentTitle(const zqDocSurvey& doc, const zqHeadingCandidates& candidates) {
+  constexpr size_t kMostLines = 8;
+  const auto page = std::ranges::find_if(doc.index.Pages(), &zqParagraphIndex::Page::first);
+  if (page == doc.index.Pages().end()) return 0;
+  const auto* const found = FirstEntry(candidates.list);
+  const zqPGData* const heading = found != nullptr ? found->m_pgData : nullptr;
+  const bool isOnPage = heading != nullptr && found->m_page == page - doc.index.Pages().begin();
+  if (isOnPage && !HeadsPart(*heading)) return 0;
+  std::vector<uint32_t> lines;
+  const zqPGData* text = nullptr;  // the first
+  bool isAboveDiagram = false;
+  for (uint32_t slot = page->first; slot <= page->last && text == nullptr && !isAboveDiagram; ++slot) {
+    const zqPGData* const record = doc.index.CurrPGData(slot);
+    if (record == nullptr) continue;
+    if (record != heading && MayBeTitle(*record)) {
+      lines.push_back(slot);
+      const zqParagraph* const own = doc.index.ParagraphOf(slot);
+      isAboveDiagram = own != nullptr && own->Next() != nullptr && own->Next()->IsOfType(zqAnyDiagram);
+    } else if (record == heading || HasLongWord(View(record->m_unicode.Get()))) {
+      text = record;
+    }
+  }
+  if (lines.empty() || lines.size() > kMostLines || (text == nullptr && !isAboveDiagram)) return 0;
+  uint32_t slot = lines.front();
+  for (const uint32_t other : lines) {
+    if (IsMoreProminent(*doc.index.CurrPGData(other), *doc.index.CurrPGData(slot))) slot = other;
+  }
+  const zqPGData& title = *doc.index.CurrPGData(slot);
+  if (isOnPage && IsClearlyLarger(*heading, title)) return 0;
+  return text == nullptr || text == heading || StandsOutFrom(title, *text) ? slot : 0;
+}

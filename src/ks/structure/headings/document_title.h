@@ -1,0 +1,7 @@
+#pragma once
+#include "ks/structure/headings/heading_candidates.h"
+
+/// The slot of the line that names the document, where no heading does: of the lines above its first text the
+/// one that is set to be seen most. Only there a single line says enough, for it stands above all others.
+/// 0 when there is none.
+uint32_t FindDocumentTitle(const zqDocSurvey& doc, const zqHeadingCandidates& candidates);
