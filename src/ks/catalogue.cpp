@@ -32,6 +32,7 @@
 #include "ks/text/lines/text_separators.h"
 #include "ks/text/lines/textline_finder.h"
 #include "ks/text/lines/textline_merger.h"
+#include "ks/text/listings/find_listings.h"
 #include "ks/text/paragraphs/areas.h"
 #include "ks/text/paragraphs/combine_paragraphs.h"
 #include "ks/text/paragraphs/fix_indentation.h"
@@ -39,7 +40,6 @@
 #include "ks/text/paragraphs/indent_tabs.h"
 #include "ks/text/paragraphs/object_spacing.h"
 #include "ks/text/paragraphs/paragraph_aspects.h"
-#include "ks/text/paragraphs/program_text.h"
 #include "ks/text/paragraphs/sort_lines.h"
 #include "ks/text/paragraphs/sort_paragraphs.h"
 #include "ks/text/paragraphs/split_align_paragraphs.h"
@@ -154,6 +154,8 @@ constexpr zqKSMaker kSources[] = {
     {"Read Drawn Signs", &zqMakeKS<zqReadDrawnSigns>},
     {"Find Standard Textlines", &zqMakeKS<zqStdTLFinderKS>},
     {"Find Formulas", &zqMakeKS<zqFindFormulas>},
+    {"Find Program Text", &zqMakeKS<zqFindListings>},
+    {"Make Listings", &zqMakeKS<zqMakeListings>},
     {"Find Form Textlines", &zqMakeKS<zqFormTLFinderKS>},
     {"Merge Textlines", &zqMakeKS<zqTextlineMergerKS>},
     {"Order Textlines", &zqMakeKS<zqOrderTextLines>},
@@ -169,7 +171,6 @@ constexpr zqKSMaker kSources[] = {
     {"Combine Paragraphs", &zqMakeKS<zqCombineParagraphs>},
     {"Fix Paragraph Indentation", &zqMakeKS<zqFixIndentation>},
     {"Fix Wrapped Text", &zqMakeKS<zqWrapText>},
-    {"Join Program Lines", &zqMakeKS<zqJoinProgramLines>},
     {"Check If Last Line Done", &zqMakeKS<zqLastLineDone>},
     {"Get Paragraph Spacing", &zqMakeKS<zqGetPgSpacing>},
     {"Get Object Spacing", &zqMakeKS<zqGetAllSpacing>},

@@ -9,6 +9,7 @@
 #include "ks/links/page_rows.h"
 #include "ks/links/words.h"
 #include "ks/text/lines/line_tools.h"
+#include "ks/text/listings/program_text.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
@@ -59,6 +60,11 @@ float SizeOfTextAbove(zqCSO& page, int32_t y) {
   return most == lengths.end() ? kUnknown : most->first;
 }
 
+/// The numbers of its lines are no notes.
+bool IsProgram(const zqCSO& paragraph) {
+  return static_cast<const zqParagraph&>(paragraph).Type() == kTextAsItStands;
+}
+
 bool SetFootnoteNdx(const zqTextLine& line, int32_t number) {
   auto* const paragraph = static_cast<zqParagraph*>(line.GetMy(zqTypeParagraph));
   if (paragraph != nullptr) paragraph->m_footnoteIndex = number;
@@ -105,7 +111,7 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
   float textSize = 100;  // the smallest of the ordinary lines before the first note
   int32_t number = 1;
   for (zqCSO* paragraph : zqCollect(page, zqTypeParagraph)) {
-    if (paragraph->m_visRect.bottom < lowestThird) continue;
+    if (paragraph->m_visRect.bottom < lowestThird || IsProgram(*paragraph)) continue;
     const std::vector<zqTextLine*> lines = zqLinesOf(*paragraph);
     if (lines.size() > kMostLines) continue;
     for (zqTextLine* line : lines) {
@@ -135,6 +141,8 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
 
 void zqfindNoteDefKS::CheckEndNotes(zqCSO& page) {
   for (const zqTextLine* line : ParagraphLines(page)) {
+    if (const zqCSO* paragraph = line->GetMy(zqTypeParagraph); paragraph != nullptr && IsProgram(*paragraph))
+      continue;
     Text mark = GetTheFirstWord(TextOf(*line, m_farEastPage));
     if (IsEndNoteSymbol(mark, false) && StripBrackets(mark))
       AddLink(NewLink(zqLinkEndnoteDef, mark, line->m_visRect));

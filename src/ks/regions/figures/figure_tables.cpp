@@ -21,6 +21,7 @@
 #include "ks/regions/results/hierarchy.h"
 #include "ks/regions/tables_and_frames.h"
 #include "ks/tables/grid/prototype.h"
+#include "ks/text/listings/program_text.h"
 #include "model/obj_list.h"
 #include "run/keeper_names.h"
 
@@ -319,7 +320,7 @@ int16_t ReevaluateTables(zqRegionPage& page, int32_t& convertedCount, int32_t& a
   for (zqListElement *e = page.tableList->Head(), *next; e != nullptr; e = next) {
     next = e->Next();
     zqRegCandidate& table = CandidateOf(e);
-    if (table.hierParentType != 0 || table.cso == nullptr) continue;
+    if (table.hierParentType != 0 || table.cso == nullptr || IsListing(*table.cso)) continue;
     std::vector<int32_t> labels;
     const int32_t confidence = RecalcTableConfidence(page, table, labels);
     if (confidence > kUndecided) continue;

@@ -15,6 +15,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/structure/outline_entries.h"
+#include "ks/text/listings/program_text.h"
 #include "model/paragraph.h"
 
 namespace {
@@ -395,7 +396,8 @@ std::unique_ptr<zqDocStructure> CandidateCJK(const Judge& judge, const zqPGData&
 
 /// Also at the edge of its page: what runs from page to page was taken out before.
 bool MayBeHeading(const zqPGData& record, bool farEast) {
-  return record.m_lineCount != 0 && (farEast || record.m_orientation == zqOrientUpright);
+  return record.m_lineCount != 0 && record.m_type != kTextAsItStands &&
+         (farEast || record.m_orientation == zqOrientUpright);
 }
 
 /// The slots from the title of the contents to the last entry. A table of contents that comes from the page

@@ -18,7 +18,7 @@
 #include "ks/links/words.h"
 #include "ks/text/lines/hanging_number.h"
 #include "ks/text/lines/line_tools.h"
-#include "ks/text/paragraphs/program_text.h"
+#include "ks/text/listings/program_text.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"

@@ -5,12 +5,14 @@
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
+#include "ks/text/listings/program_text.h"
 
 namespace wst {
 namespace {
 
 bool AreOneTable(zqPageRules& rules, zqCSO& upper, zqCSO& lower) {
   constexpr int32_t kWidestGap = 100, kSameWidth = 50, kSameEdge = 1;  // units
+  if (IsListing(upper) || IsListing(lower)) return false;
   const zqRect a = PlaceOf(upper), b = PlaceOf(lower);
   return b.top - a.bottom <= kWidestGap && Apart(a.Width(), b.Width()) <= kSameWidth &&
          rules.AcrossOthogonal(a.bottom, b.top, true) &&

@@ -1,0 +1,98 @@
+#include "ks/text/listings/find_listings.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
+#include "ks/tables/table_content.h"
+#include "ks/text/lines/line_tools.h"
+#include "ks/text/listings/program_text.h"
+#include "ks/text/ruby/line_matrix.h"
+#include "model/artifact.h"
+#include "model/obj_list.h"
+#include "model/paragraph.h"
+#include "model/table.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+namespace {
+
+/// The lines of a listing from top to bottom, those that wide gaps had cut put together again.
+bool JoinRows(zqCSO& listing, std::vector<zqTextLine*>& rows) {
+  std::vector<zqTextLine*> lines;
+  for (zqCSO* line : zqCollectAll(listing, zqTypeTextLine)) lines.push_back(static_cast<zqTextLine*>(line));
+  std::ranges::stable_sort(lines, {}, [](zqTextLine* line) { return line->BaseLine(true); });
+  for (zqTextLine* line : lines) {
+    const float size = line->AverageScaleY();
+    if (rows.empty() || line->BaseLine(true) - rows.back()->BaseLine(true) > size / 3 ||
+        !rows.back()->CanCombine(*line)) {
+      rows.push_back(line);
+      continue;
+    }
+    if (!rows.back()->Combine(*line, true) || !zqCSO::Delete(line, false)) return false;
+    rows.back()->CalculateBounds(false, zqDefaultShift);
+  }
+  return true;
+}
+
+}  // namespace
+
+zqFindListings::zqFindListings(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_process = zqProcessEachLayer;
+  m_changes[zqModifyCreated] = zqTypeTable;
+}
+
+bool zqFindListings::ShouldProcess(zqCSO*) { return RecognitionMode() == zqModeTag; }
+
+bool zqFindListings::Process(zqCSO* page) {
+  constexpr int32_t kMostlyInside = 70;  // percent
+  for (zqTextLine* line : zqLinesOf(*page, zqBesideText)) {
+    // A name in the margin is a line of its own, not the beginning of the numbered one beside it.
+    const zqTextRun* const number = IsUpright(*line) ? LineNumberIn(*line) : nullptr;
+    if (number != nullptr && number != FirstRunOf(*line)) zqCutLine(*line, number->m_visRect.left, true);
+  }
+  for (const zqRect& place : FindProgramText(*page)) {
+    zqObjList<zqCSO> content;
+    constexpr uint32_t kContent = zqTypeTextLine | (zqAnyDrawing & ~zqAnyPicture);
+    for (zqCSO* object : ObjectsUnder(*page, kContent, zqTypePage)) {
+      if (place.Contains(object->m_visRect, kMostlyInside)) content.add(*object);  // with its frame
+    }
+    auto made = std::make_unique<zqTable>(kListingTag, false);
+    PlaceContainer(*made, place);
+    SetConfidence(*made, 100);
+    zqTable* const table = zqPlace(std::move(made), *page, &zqCSO::Append);
+    if (table == nullptr || !content.MoveUnder(table, true, false)) return SetError(zqStatusRefused);
+    table->m_created = false;  // nobody is to make rows of it
+  }
+  return true;
+}
+
+zqMakeListings::zqMakeListings(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_changes[zqModifyDeleted] = zqTypeTable;
+  m_changes[zqModifyCreated] = zqTypeParagraph | zqTypeArtifact;
+}
+
+bool zqMakeListings::Process(zqCSO* page) {
+  for (zqCSO* object : zqCollectAll(*page, zqTypeTable)) {
+    auto* const table = static_cast<zqTable*>(object);
+    if (!IsListing(*table)) continue;
+    std::vector<zqTextLine*> rows;
+    if (!JoinRows(*table, rows)) return SetError(zqStatusNoMemory);
+    if (!rows.empty()) {
+      zqParagraph* const listing = zqMakeParagraph(rows, table);
+      if (listing == nullptr) return SetError(zqStatusNoMemory);
+      SetConfidence(*listing, 100);
+      listing->SetType(kTextAsItStands, true);
+      listing->MarkAsFormattedText(zqFormatPitch);
+    }
+    zqObjList<zqCSO> drawn;
+    for (zqCSO* drawing : zqCollectAll(*table, zqAnyDrawing)) drawn.add(*drawing);
+    if (!drawn.isEmpty()) {
+      zqArtifact* const ground = CreateArtifacts(&drawn, zqArtLayout, 100);
+      if (ground == nullptr || !table->InsertBefore(ground)) return SetError(zqStatusNoMemory);
+    }
+    if (!zqDissolve(table, false)) return SetError(zqStatusNoMemory);
+  }
+  return true;
+}

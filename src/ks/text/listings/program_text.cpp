@@ -1,0 +1,255 @@
+#include "ks/text/listings/program_text.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+#include <string_view>
+
+#include "foundation/letter_case.h"
+#include "foundation/rect_index.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+namespace {
+
+/// With these begin remarks, and what is typed at a prompt.
+constexpr std::wstring_view kRemarks = L"%>#/";
+
+bool IsDigit(wchar_t c) { return c >= L'0' && c <= L'9'; }
+bool IsFigures(std::wstring_view text) {
+  return std::ranges::any_of(text, IsDigit) &&
+         std::ranges::all_of(text, [](wchar_t c) { return IsWideBlank(c) || IsDigit(c); });
+}
+
+/// A text line, or the part of one between wide gaps.
+struct Piece {
+  explicit Piece(zqTextLine& line);
+  /// Comments may have letters of their own, and line numbers always do.
+  bool IsTyped() const { return !isMixed && typed > 4 * written; }
+  bool IsNumber() const { return written == 0 && IsFigures(text); }
+
+  zqRect rect;
+  int32_t baseline;
+  int32_t size = 0;
+  int64_t typed = 0, written = 0;  ///< letters of one width, and others that are no figures
+  std::wstring text;
+  uint32_t serial;
+  bool isMixed = false;  ///< of a line that has other letters as well
+  bool isNumbered;       ///< the number of the line stands before it, and lies in its rectangle
+};
+
+Piece::Piece(zqTextLine& line)
+    : rect(line.m_visRect),
+      baseline(zqClampCoord(double{line.BaseLine(true)})),
+      serial(line.m_serial),
+      isNumbered(LineNumberIn(line) != nullptr) {
+  for (zqTextRun* run : zqRunsOf(line)) {
+    const std::wstring_view own = View(run->m_unicode);
+    const bool isTyped = run->m_fixedPitch && !run->m_recognised && !run->HasGlyphType(zqGlyphsFarEast);
+    (isTyped ? typed : written) +=
+        std::ranges::count_if(own, [&](wchar_t c) { return !IsWideBlank(c) && (isTyped || !IsDigit(c)); });
+    size = std::max(size, EmOf(*run));
+    text.append(own).push_back(L' ');
+  }
+}
+
+/// How much of a text are signs that sentences, addresses and figures do without.
+struct Signs {
+  void Read(std::wstring_view text);
+  bool AreOfProgram() const {
+    constexpr int64_t kLeastShare = 3;  // percent; of typed sentences it is one at most
+    return 100 * signs >= kLeastShare * all && 10 * letters > all;
+  }
+  int64_t signs = 0, letters = 0, all = 0, rows = 0;
+};
+
+void Signs::Read(std::wstring_view text) {
+  constexpr std::wstring_view kSigns = L"{}[]<>=\\#*_|~^+";
+  const bool isAddress = text.find(L"//") != text.npos && text.find(L"//") > 0;
+  wchar_t last = 0, before = 0;  // the last one may be a blank
+  int64_t own = 0;
+  for (const wchar_t c : text) {
+    const bool isCall = IsLetter(std::exchange(before, c)) && c == L'(';
+    if (IsWideBlank(c)) continue;
+    ++all;
+    letters += IsLetter(c);
+    // A row of one sign is a line to write on, or a rule.
+    own += isCall || (IsOneOf(c, kSigns) && c != last) || (last == 0 && IsOneOf(c, kRemarks));
+    last = c;
+  }
+  own += last == L';';
+  if (!isAddress) signs += own;
+}
+
+/// Typed lines below each other with nothing else between.
+struct Block {
+  void Add(const Piece& piece) {
+    isNumbered |= piece.isNumbered;
+    pieces.push_back(&piece);
+    rect.Enclose(piece.rect);
+  }
+  std::vector<const Piece*> pieces;
+  zqRect rect;
+  bool isNumbered = false;
+};
+
+class Page {
+ public:
+  explicit Page(zqCSO& page) {
+    for (zqTextLine* line : zqLinesOf(page, zqBesideText)) {
+      if (IsUpright(*line) && line->m_visRect.IsValid()) m_pieces.emplace_back(*line);
+    }
+    std::ranges::stable_sort(m_pieces, {}, &Piece::serial);
+    FindMixedLines();
+    std::ranges::stable_sort(m_pieces, {}, &Piece::baseline);
+    for (size_t i = 0; i < m_pieces.size(); ++i) m_places.Add(static_cast<int32_t>(i), m_pieces[i].rect);
+    for (Piece& piece : m_pieces) {
+      const Piece* const number = piece.IsTyped() ? NumberBefore(piece) : nullptr;
+      piece.isNumbered |= number != nullptr;
+      if (number != nullptr) piece.rect.Enclose(number->rect);
+    }
+  }
+
+  std::vector<Block> FindBlocks() const {
+    std::vector<Block> blocks;
+    for (const Piece& piece : m_pieces) {
+      if (!piece.IsTyped()) continue;
+      const auto home = std::find_if(blocks.rbegin(), blocks.rend(),
+                                     [&](const Block& block) { return GoesOn(block, piece); });
+      (home != blocks.rend() ? *home : blocks.emplace_back()).Add(piece);
+    }
+    return blocks;
+  }
+
+  /// Whether a few lines are the end of a paragraph, such as a long address. To a program leads a colon, a
+  /// space, or an indent.
+  bool IsRestOfParagraph(const Block& block) const {
+    const Piece& first = *block.pieces.front();
+    const int32_t line = 14 * first.size / 10;
+    return std::ranges::any_of(
+        m_places.Near({first.baseline - line, first.baseline, block.rect.left, block.rect.right}),
+        [&](int32_t i) {
+          const Piece& above = m_pieces[static_cast<size_t>(i)];
+          const size_t last = above.text.find_last_not_of(L' ');
+          return !above.IsTyped() && above.baseline < first.baseline - line / 3 &&
+                 above.baseline >= first.baseline - line &&
+                 std::abs(above.rect.left - first.rect.left) < line / 3 && last != above.text.npos &&
+                 above.text[last] != L':';
+        });
+  }
+
+ private:
+  /// A typed word at the beginning or end of a line is explained there, or belongs to its sentence. What was
+  /// painted in one go is one line, also over a wide gap.
+  void FindMixedLines() {
+    const std::vector<Piece> painted = m_pieces;
+    for (size_t i = 1; i < painted.size(); ++i) {
+      const Piece &before = painted[i - 1], &piece = painted[i];
+      const bool sameLine =
+          std::abs(before.baseline - piece.baseline) <= std::max(before.size, piece.size) / 3 &&
+          before.rect.right <= piece.rect.left;
+      if (!sameLine || before.IsTyped() == piece.IsTyped() || before.IsNumber() || piece.IsNumber() ||
+          IsRemark(piece))
+        continue;
+      m_pieces[i - 1].isMixed = m_pieces[i].isMixed = true;
+    }
+  }
+
+  /// The number right before a piece of a line, at any indent; null when there is none.
+  const Piece* NumberBefore(const Piece& piece) const {
+    constexpr int32_t kDeepestIndent = 30;  // type sizes
+    const Piece* last = nullptr;
+    for (int32_t i : m_places.Near({piece.rect.top, piece.rect.bottom,
+                                    piece.rect.left - kDeepestIndent * piece.size, piece.rect.left})) {
+      const Piece& other = m_pieces[static_cast<size_t>(i)];
+      if (&other != &piece && other.rect.right <= piece.rect.left &&
+          std::abs(other.baseline - piece.baseline) <= piece.size / 3 &&
+          (last == nullptr || other.rect.left > last->rect.left))
+        last = &other;
+    }
+    return last != nullptr && last->IsNumber() ? last : nullptr;
+  }
+
+  bool GoesOn(const Block& block, const Piece& piece) const {
+    constexpr int64_t kBlankLine = 26;      // tenths of the type size
+    constexpr int64_t kDeepestIndent = 12;  // type sizes
+    const Piece& last = *block.pieces.back();
+    const int64_t size = piece.size, down = int64_t{piece.baseline} - last.baseline;
+    // What stands before the numbers is a name in the margin.
+    if (piece.isNumbered ? !block.isNumbered : block.isNumbered && piece.rect.left < block.rect.left)
+      return false;
+    if (10 * std::abs(size - last.size) > size || 10 * down > kBlankLine * size ||
+        piece.rect.left > block.rect.right + kDeepestIndent * size ||
+        piece.rect.right < block.rect.left - kDeepestIndent * size)
+      return false;
+    constexpr int32_t kMuchLarger = 3;
+    const int32_t near = piece.size / 3;
+    const zqRect both = Enclosing(piece.rect, block.rect);
+    const auto parts = [&](const Piece& other) {
+      const bool isBehind = other.size > kMuchLarger * piece.size;  // letters that fill the ground
+      if (other.IsTyped() || other.IsNumber() || isBehind) return false;
+      // A name in the margin is none of the lines below the text beside it.
+      if (std::abs(other.baseline - last.baseline) <= near) return AreBelowEachOther(other, piece);
+      if (std::abs(other.baseline - piece.baseline) <= near) return AreBelowEachOther(other, last);
+      return other.baseline > last.baseline && other.baseline < piece.baseline;
+    };
+    return std::ranges::none_of(m_places.Near({last.rect.top, piece.rect.bottom, both.left, both.right}),
+                                [&](int32_t i) { return parts(m_pieces[static_cast<size_t>(i)]); });
+  }
+
+  static bool AreBelowEachOther(const Piece& a, const Piece& b) {
+    return a.rect.left < b.rect.right && b.rect.left < a.rect.right && !IsRemark(a);
+  }
+  static bool IsRemark(const Piece& piece) {
+    const size_t first = piece.text.find_first_not_of(L' ');
+    return first != piece.text.npos && IsOneOf(piece.text[first], kRemarks);
+  }
+
+  std::vector<Piece> m_pieces;
+  zqRectIndex m_places;
+};
+
+}  // namespace
+
+zqTextRun* LineNumberIn(zqTextLine& line) {
+  constexpr float kSmaller = 0.9f;
+  const std::vector<zqTextRun*> runs = zqRunsOf(line);
+  const auto isNumber = [&](const zqTextRun* run, const zqTextRun* next) {
+    return IsFigures(View(run->m_unicode)) && next->m_fixedPitch && run->m_vSize < kSmaller * next->m_vSize &&
+           10 * std::abs(run->m_baseline.y - next->m_baseline.y) < EmOf(*next);
+  };
+  const auto found = std::ranges::adjacent_find(runs, isNumber);
+  return found != runs.end() ? *found : nullptr;
+}
+
+std::vector<zqRect> FindProgramText(zqCSO& root) {
+  const Page page(root);
+  std::vector<zqRect> found;
+  for (Block& block : page.FindBlocks()) {
+    Signs signs;
+    int32_t baseline = INT32_MIN;
+    for (const Piece* piece : block.pieces) {
+      signs.rows += baseline == INT32_MIN || piece->baseline > baseline + piece->size / 3;
+      baseline = piece->baseline;
+      signs.Read(piece->text);
+    }
+    constexpr int64_t kFewRows = 3;
+    // Nothing can tear a single line, and a title may be the name of a command. But no title ends so.
+    const std::wstring& text = block.pieces.back()->text;
+    const size_t last = text.find_last_not_of(L' ');
+    const bool isStatement = last != text.npos && text[last] == L';';
+    if (signs.AreOfProgram() && (signs.rows > 1 || block.isNumbered || isStatement) &&
+        (signs.rows > kFewRows || block.isNumbered || !page.IsRestOfParagraph(block)))
+      found.push_back(block.rect);
+  }
+  return found;
+}
+
+bool IsListing(zqCSO& table) {
+  const char* const tag = static_cast<zqContainer&>(table).GetTag();
+  return tag != nullptr && std::string_view(tag) == kListingTag;
+}

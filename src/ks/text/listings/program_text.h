@@ -1,0 +1,28 @@
+#pragma once
+#include <vector>
+
+#include "foundation/rect.h"
+#include "model/cso_types.h"
+
+class zqCSO;
+class zqTextLine;
+class zqTextRun;
+
+/// Of no type of its own: neither an item of a list nor a heading or note, and no later step cuts it.
+inline constexpr auto kTextAsItStands = static_cast<zqTextType>(2);
+
+/// Program text: commands, the lines of a program or of a file, as they were typed. Its lines begin and end
+/// anywhere, so nothing that tells paragraphs, tables, lists and headings from each other holds for them.
+///
+/// It is set in letters of one width, and full of signs that sentences and figures do without. A letter or a
+/// form can be typed, too, and stays what it is. So does most of what stands in a line of its own.
+///
+/// Answers the places of the listings on a page. Text in figures and tables is left out.
+std::vector<zqRect> FindProgramText(zqCSO& page);
+
+/// The number of a program's line, in small figures before it; null when the line has none.
+zqTextRun* LineNumberIn(zqTextLine& line);
+
+/// Whether a table stands for a listing while the page is divided into blocks; see "Find Program Text".
+bool IsListing(zqCSO& table);
+inline constexpr char kListingTag[] = "Code";
