@@ -24,6 +24,15 @@ bool MayGoAlong(const zqCSO& object) {
          !(object.IsOfType(zqTypeTextRun) && object.IsVisible());
 }
 
+/// A drawing of its own that is painted over text hides nothing, though it may be as large as the page: a
+/// stamp with the foot, say. What lies under it belongs to the page.
+bool IsSeenThrough(const zqCSO& object, const std::vector<zqTextRun*>& runs) {
+  return object.IsOfType(zqTypeFormXObj) && std::ranges::any_of(runs, [&object](const zqTextRun* run) {
+           return run->IsVisible() && object.SerialNumberCompare(*run) > 0 &&
+                  object.m_visRect.Contains(run->m_visRect, 100);
+         });
+}
+
 /// The sides of a run against which the next tile lies, told by where the run would then begin.
 uint32_t Continues(const zqRect& run, const zqRect& next) {
   const bool column = next.left == run.left && next.right == run.right;
@@ -82,7 +91,9 @@ bool zqRemoveGraphics::AddWhatLiesUnder(zqCSO& page, zqObjList<zqCSO>& objects) 
   zqObjBag_It<zqCSO> leaves(page, zqAnyLeaf, zqBesideText);
   const zqCSO* previous = nullptr;
   uint32_t count = 0;
+  const std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
   for (zqCSO* object : listed) {
+    if (IsSeenThrough(*object, runs)) continue;
     if (grid != nullptr) {
       if (IsCancelled(++count)) return true;
       grid->ResetOutline();
