@@ -38,6 +38,7 @@ struct Piece {
   int64_t typed = 0, written = 0;  ///< letters of one width, and others that are no figures
   std::wstring text;
   uint32_t serial;
+  int64_t painted = 0;   ///< its place in the order of the page's content
   bool isMixed = false;  ///< of a line that has other letters as well
   bool isNumbered;       ///< the number of the line stands before it, and lies in its rectangle
 };
@@ -104,6 +105,7 @@ class Page {
       if (IsUpright(*line) && line->m_visRect.IsValid()) m_pieces.emplace_back(*line);
     }
     std::ranges::stable_sort(m_pieces, {}, &Piece::serial);
+    for (size_t i = 0; i < m_pieces.size(); ++i) m_pieces[i].painted = static_cast<int64_t>(i);
     FindMixedLines();
     std::ranges::stable_sort(m_pieces, {}, &Piece::baseline);
     for (size_t i = 0; i < m_pieces.size(); ++i) m_places.Add(static_cast<int32_t>(i), m_pieces[i].rect);
@@ -185,6 +187,11 @@ class Page {
     if (10 * std::abs(size - last.size) > size || 10 * down > kBlankLine * size ||
         piece.rect.left > block.rect.right + kDeepestIndent * size ||
         piece.rect.right < block.rect.left - kDeepestIndent * size)
+      return false;
+    // What stands wholly beside the lines so far may be a program of the next column, which is written later.
+    const int64_t later = piece.painted - last.painted;  // the number of its line may come before it
+    if ((piece.rect.left > block.rect.right || piece.rect.right < block.rect.left) &&
+        (later < 1 || later > 2))
       return false;
     constexpr int32_t kMuchLarger = 3;
     const int32_t near = piece.size / 3;
