@@ -112,6 +112,24 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
        2,
        false,
        {{0, "(28) 3 - 2 = (29) 5 + 4 =", false, kFoot}, {1, "(28) 4 - 2 = (29) 6 + 3 =", false, kFoot}}},
+      {"a sum of the series above",
+       2,
+       false,
+       {{0, "(27) 5 + 4 =", false, 3000},
+        {1, "(27) 1 + 8 =", false, 3000},
+        {0, "(28) 3 - 2 =", false, kFoot},
+        {1, "(28) 5 - 2 =", false, kFoot}}},
+      {"captions of two tables",
+       2,
+       false,
+       {{0, "Table 1: Ships (part 1)", false}, {1, "Table 2: Ships (part 2)", false}}},
+      {"captions at the head below one in the text",
+       4,
+       false,
+       {{0, "Table 1: Ships", false, 3000},
+        {1, "Table 2: Ships", false},
+        {2, "Table 4: Ships", false},
+        {3, "Table 7: Ships", false}}},
       {"years above budgets", 2, false, {{0, "2024", false, 300, 12}, {1, "2025", false, 300, 12}}},
       {"titles that count on with the pages",
        4,
@@ -276,6 +294,38 @@ TEST(Pagination, PagesThatSayNothingElseKeepTheirText) {
   ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
   for (uint32_t i = 1; i < document.records->Num(); ++i)
     EXPECT_EQ(document.records->Get(i)->m_artifactLocation, -1);
+}
+
+// The head of a chapter may stand above a page that is blank or a picture.
+TEST(Pagination, WhatStandsAloneOnMostOfItsPagesIsTheirText) {
+  const struct {
+    int32_t blank;  ///< of its four pages
+    bool haveFigures, runs;
+  } cases[] = {{1, false, true}, {3, false, false}, {3, true, true}};
+  for (const auto& [blank, haveFigures, runs] : cases) {
+    Document document(16);
+    auto* const diagrams = new zqDgmPtrArray;
+    zqKS::SetGlobalKeeper(zqKeeperDoc, "DiagramData", diagrams, zqOwned);
+    diagrams->Add(nullptr);
+    std::vector<const zqPGData*> heads;
+    for (int32_t page = 0; page < 16; ++page) {
+      const bool isNamed = page >= 8 && page < 12;
+      if (isNamed) heads.push_back(&document.Add(page, "Harbours", kTop, {300, 380, 600, 1500}));
+      if (page >= 12 || page < 12 - blank) {
+        document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500});
+      } else if (haveFigures) {
+        auto* const figure = new zqDgmData;
+        figure->m_page = page;
+        figure->m_rect = {1000, 6000, 600, 4500};
+        diagrams->Add(figure);
+      }
+      document.Add(page, std::to_string(page + 1), kTop, {6200, 6280, 600, 700});
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* head : heads)
+      EXPECT_EQ(zqIsPageLocation(head->m_artifactLocation), runs && head != heads.front())
+          << blank << (haveFigures ? " with figures" : " blank") << ", page " << head->m_page;
+  }
 }
 
 TEST(Pagination, ALargeHeadIsHeardOnceUnlessItIsTheTitleOfSlides) {

@@ -98,9 +98,15 @@ bool zqFindDocArtifacts::Process(zqCSO*) {
     locations[record] = std::exchange(record->m_artifactLocation, -1);
   }
   if (m_diagramData != nullptr) {
-    for (uint32_t i = 1; i < m_diagramData->Num(); ++i)
-      if (const auto* table = dynamic_cast<const zqTblData*>(m_diagramData->Get(i))) texts.AddTable(*table);
     FindRunningFigures(*m_diagramData, linesOn, end, PageIndex());
+    for (uint32_t i = 1; i < m_diagramData->Num(); ++i) {
+      const zqDgmData* const diagram = m_diagramData->Get(i);
+      if (const auto* table = dynamic_cast<const zqTblData*>(diagram)) {
+        texts.AddTable(*table);
+      } else if (diagram != nullptr && !zqIsPageLocation(diagram->m_artifactLocation)) {
+        texts.AddFigure(*diagram);
+      }
+    }
   }
   std::map<uint32_t, std::unique_ptr<zqRunningHeads>> heads;
   for (zqPGData* record : texts.Find()) {

@@ -9,6 +9,7 @@
 #include <string_view>
 #include <utility>
 
+#include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/cleanup/pagination/doc_data.h"
@@ -115,6 +116,16 @@ zqWritingMode ModeOf(const zqPGData& record) {
   return zqEdges::IsDirected(mode) ? mode : zqWriteLrTb;
 }
 
+bool IsCaption(const zqPGData& record) {
+  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
+  return CaptionOf(View(text)) != zqCaptionOf::kNothing;
+}
+
+std::string FirstWord(const zqPGData& record) {
+  const zqTmpStr<char> text = Trimmed(record.m_text);
+  return std::string(View(text).substr(0, View(text).find(' ')));
+}
+
 /// What a document says apart from its running texts, as far as it may hold names: how its paragraphs begin.
 class Names {
  public:
@@ -183,6 +194,11 @@ void zqRunningTexts::Add(zqPGData& record, bool isArtifact) {
 void zqRunningTexts::AddTable(const zqTblData& table) {
   if (table.m_page >= 0 && static_cast<size_t>(table.m_page) < m_pages.size())
     m_pages[static_cast<size_t>(table.m_page)].tables.push_back(table.m_rect);
+}
+
+void zqRunningTexts::AddFigure(const zqDgmData& figure) {
+  if (figure.m_page >= 0 && static_cast<size_t>(figure.m_page) < m_pages.size())
+    m_pages[static_cast<size_t>(figure.m_page)].hasFigures = true;
 }
 
 std::vector<zqPGData*> zqRunningTexts::Find() {
@@ -419,9 +435,19 @@ size_t zqRunningTexts::TimesWithin(const Text& text) const {
   return found != within.end() ? found->second : 0;
 }
 
+/// Whether a text whose numbers count on does so for itself, not with the pages: a caption, or one of the
+/// sums that the page is full of.
+bool zqRunningTexts::CountsForItself(const Page& page, const Text& text) {
+  if (IsCaption(*text.record)) return true;
+  if (text.letters > 0 || text.numbers.size() < 2) return false;
+  const std::string label = FirstWord(*text.record);
+  return std::ranges::any_of(page.texts,
+                             [&](const Text& other) { return IsNextLabel(FirstWord(*other.record), label); });
+}
+
 bool zqRunningTexts::MayRun(const Page& page, const Text& text, Side side) const {
   constexpr size_t kMostOnSlide = 1000;  // letters
-  if (!text.recurs) return false;
+  if (!text.recurs || (text.countsOn && CountsForItself(page, text))) return false;
   // "2024" and "2025" above two budgets, "Results (1)" and "Results (2)". A head that says "Page 1 of 3" has
   // a number that stays.
   if (side == kHead && text.countsOn && text.numbers.size() < 2 && IsSetAsHeading(text) && !IsSpread(text) &&
@@ -504,11 +530,32 @@ void zqRunningTexts::FindRecurring() {
         text.side = kTurned;
     }
   }
+  KeepOnlyTexts();
   // What belongs to the text of one page does not run on the other.
   for (Page& page : m_pages) {
     for (Text& text : page.texts) {
       if ((text.side == kHead || text.side == kFoot) && m_uses[text.words].running < 2) text.side = kNoSide;
     }
+  }
+}
+
+/// A page's only words are its text, though the next page may say the same. Heads run over text: they stand
+/// alone on few of their pages, or all through the document. Whether they repeat a name is asked later.
+void zqRunningTexts::KeepOnlyTexts() {
+  std::unordered_map<size_t, size_t> alone;  // pages, by words
+  for (const Page& page : m_pages) {
+    if (page.hasFigures || !page.tables.empty()) continue;
+    size_t heard = 0;
+    for (const Text& text : page.texts) heard += text.IsHeard() ? text.letters : 0;
+    std::set<size_t> words;
+    for (const Text& text : page.texts) {
+      if (text.side != kNoSide && text.letters > heard && words.insert(text.words).second)
+        ++alone[text.words];
+    }
+  }
+  for (const auto& [words, count] : alone) {
+    Use& use = m_uses[words];
+    if (2 * count >= use.pages && 3 * use.pages < m_pages.size()) use.running = 0;
   }
 }
 
@@ -544,7 +591,8 @@ void zqRunningTexts::FindSingles() {
     std::vector<zqSegm> rows = RowsOf(page);
     for (const Side side : {kHead, kFoot}) {
       const Edge edge = EdgeOf(page, side, [&](const Text& text) {
-        return LineCount(*text.record) <= kMostLines && !IsSetAsHeading(text) && KeepsAway(text, rows);
+        return LineCount(*text.record) <= kMostLines && !IsSetAsHeading(text) && KeepsAway(text, rows) &&
+               !IsCaption(*text.record);
       });
       std::ranges::reverse(rows);
       if (edge.body != nullptr && side == kHead) bodies[number].start = edge.body->place.start;

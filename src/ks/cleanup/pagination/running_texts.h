@@ -32,6 +32,8 @@ class zqRunningTexts {
   void Add(zqPGData& record, bool isArtifact);
   /// The text of tables is not known, but that the page has some.
   void AddTable(const zqTblData& table);
+  /// Nor is that of figures, which may hold their captions.
+  void AddFigure(const zqDgmData& figure);
   std::vector<zqPGData*> Find();
 
  private:
@@ -61,6 +63,7 @@ class zqRunningTexts {
     size_t lettersWithin = 0;        ///< between the heads and feet
     std::vector<zqRect> tables;      ///< whose letters do not count
     int32_t tableStart = INT32_MAX;  ///< of the first one
+    bool hasFigures = false;
   };
   /// Where the same words stand. Those within the text are a label, which may come first on a page, too.
   struct Use {
@@ -81,6 +84,7 @@ class zqRunningTexts {
   void MeasureBody();
   void Compare(Page& first, Page& second, int64_t distance);
   void FindRecurring();
+  void KeepOnlyTexts();
   void FindShifted();
   void FindSingles();
   void FindNames(std::vector<Single>& singles, const std::vector<zqSegm>& bodies);
@@ -106,6 +110,7 @@ class zqRunningTexts {
   bool IsClear(const Text& text, Side side, const std::vector<zqSegm>& rows) const;
   bool IsSpread(const Text& text) const;
   size_t TimesWithin(const Text& text) const;
+  static bool CountsForItself(const Page& page, const Text& text);
   bool MayRun(const Page& page, const Text& text, Side side) const;
   bool IsNumberOfPage(const Text& text, size_t page) const;
   bool AreNumbered(size_t around, int64_t ahead) const;
