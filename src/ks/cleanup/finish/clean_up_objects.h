@@ -52,8 +52,8 @@ class zqCleanUpObjects : public zqKS {
 
   /// Leaves a figure with its leaves only, in the order in which they were painted.
   static bool OrderBySerialNum(zqCSO* figure);
-  /// Gathers neighbouring runs of one style, and those that are stored backwards.
-  bool CreateTextSpans(zqCSO* paragraph);
+  /// Gathers neighbouring runs that are stored backwards, and in a paragraph also those of one style.
+  bool CreateTextSpans(zqCSO& root, uint32_t except = 0);
   /// The room that a run needs which is higher than the rest of its line; 0 for any other.
   static float GetLineHeight(zqCSO* line, zqCSO* run);
 

@@ -145,28 +145,31 @@ bool zqCleanUpObjects::CleanUpTextLines(zqCSO* page) {
     if (!KeepDrawnOrder(*line) || !zqDissolve(line, true)) return false;
   }
   for (zqCSO* paragraph : zqCollect(*page, zqTypeParagraph)) {
-    if (!CreateTextSpans(paragraph)) return false;
+    if (!CreateTextSpans(*paragraph)) return false;
   }
-  return true;
+  return CreateTextSpans(*page, zqTypeParagraph);  // cells and figures hold their text without paragraphs
 }
 
-bool zqCleanUpObjects::CreateTextSpans(zqCSO* paragraph) {
-  const bool inFigure = paragraph->IsOfType(zqTypeFigure) || paragraph->GetMy(zqTypeFigure) != nullptr;
+bool zqCleanUpObjects::CreateTextSpans(zqCSO& root, uint32_t except) {
+  const bool hasStyles = root.IsOfType(zqTypeParagraph), inFigure = root.GetMy(zqTypeFigure) != nullptr;
   std::vector<zqContainer*> spans;
   zqContainer *styled = nullptr, *reversed = nullptr;  // those that the next run may join
   Style lastStyle;
   const zqCSO* lastParent = nullptr;
   const zqTextRun* last = nullptr;
   bool closed = false;
-  const std::vector<zqCSO*> runs = zqCollect(*paragraph, zqTypeTextRun);
+  const std::vector<zqTextRun*> runs = zqRunsOf(root, except);
   for (size_t i = 0; i < runs.size(); ++i) {
-    auto& run = static_cast<zqTextRun&>(*runs[i]);
-    Style style = StyleOf(run, inFigure);
+    zqTextRun& run = *runs[i];
+    Style style = hasStyles ? StyleOf(run, inFigure) : Style();
     // The lowered letter in the name of a typesetter is no subscript: by itself it would tear the word.
     if (style.baselineShift != 0 && last != nullptr && i + 1 < runs.size() && IsOneWord(*last, run) &&
-        IsOneWord(run, static_cast<zqTextRun&>(*runs[i + 1])))
+        IsOneWord(run, *runs[i + 1]))
       style.baselineShift = 0;
     if (closed || run.Parent() != lastParent || style != lastStyle) styled = reversed = nullptr;
+    // What lies between two runs stays there: a figure is painted in this order.
+    const zqCSO* const outer = styled != nullptr ? styled : reversed;
+    if (outer != nullptr && run.Prev() != outer) styled = reversed = nullptr;
     // Each line by itself: what is in a span is read from its end.
     if (last == nullptr || !GoesOnAsDrawn(*last, run)) reversed = nullptr;
     last = &run;
