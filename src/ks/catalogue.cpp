@@ -38,6 +38,7 @@
 #include "ks/text/paragraphs/fix_indentation.h"
 #include "ks/text/paragraphs/fixed_format.h"
 #include "ks/text/paragraphs/indent_tabs.h"
+#include "ks/text/paragraphs/margin_remarks.h"
 #include "ks/text/paragraphs/object_spacing.h"
 #include "ks/text/paragraphs/paragraph_aspects.h"
 #include "ks/text/paragraphs/sort_lines.h"
@@ -172,6 +173,7 @@ constexpr zqKSMaker kSources[] = {
     {"Fix Paragraph Indentation", &zqMakeKS<zqFixIndentation>},
     {"Fix Wrapped Text", &zqMakeKS<zqWrapText>},
     {"Check If Last Line Done", &zqMakeKS<zqLastLineDone>},
+    {"Move Margin Remarks", &zqMakeKS<zqMoveMarginRemarks>},
     {"Get Paragraph Spacing", &zqMakeKS<zqGetPgSpacing>},
     {"Get Object Spacing", &zqMakeKS<zqGetAllSpacing>},
     {"Modify Hyphen", &zqMakeKS<zqModifyHyphen>},

@@ -9,7 +9,6 @@
 #include <utility>
 
 #include "foundation/letter_case.h"
-#include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -303,34 +302,6 @@ bool JoinLargeNumbers(std::vector<zqTextLine*>& lines) {
   return true;
 }
 
-/// Parts what stands in brackets at the margin from the line beside it, when the sentence of that line goes
-/// on in the next one: "[Function]" beside a declaration, or the points for a question. Null when there is
-/// none. The number of an equation stays with it.
-zqTextLine* PartRemarkAtMargin(zqTextLine& line, const zqTextLine& next) {
-  if (line.EffectiveWritingMode() != zqWriteLrTb) return nullptr;
-  const auto runs = zqCollect<zqTextRun>(line, zqTypeTextRun);
-  const auto gap = std::ranges::adjacent_find(runs, [&](const zqTextRun* a, const zqTextRun* b) {
-    return b->m_visRect.left - int64_t{a->m_visRect.right} > line.Block() &&
-           View(WideTextOf(*b)).find_first_of(L"[(") == 0;
-  });
-  if (gap == runs.end() || next.m_visRect.right >= gap[1]->m_visRect.left) return nullptr;
-  const auto textOf = [](auto first, auto last) {
-    std::wstring text;
-    for (; first != last; ++first) text += std::wstring(View(WideTextOf(**first))) + L' ';
-    return Trimmed(zqTmpStr<wchar_t>(text.c_str()));
-  };
-  const zqTmpStr<wchar_t> before = textOf(runs.begin(), gap + 1), remark = textOf(gap + 1, runs.end());
-  if (View(remark).find_first_of(L"])") + 1 != View(remark).size() || IsEquation(before) ||
-      !GoesOnWithSmallLetter(View(before), View(Trimmed(WideTextOf(next)))))
-    return nullptr;
-  const int32_t middle = segm::Middle({gap[0]->m_visRect.right, gap[1]->m_visRect.left});
-  auto* const parted = static_cast<zqTextLine*>(line.Split(middle, true, true, false));
-  if (parted == nullptr) return nullptr;
-  line.CalculateBaseLine();
-  parted->CalculateBaseLine();
-  return parted;
-}
-
 }  // namespace
 
 zqSortLines::zqSortLines(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(onMask, exceptMask) {
@@ -353,15 +324,7 @@ bool zqSortLines::Process(zqCSO* region) {
   SetBinData(lines);
   SetBinExtrema();
   for (const auto& list : BuildLists(lines, region->HasGlyphType(zqGlyphsFarEast, true))) {
-    std::vector<zqTextLine*> remarks;
-    for (size_t i = 1; i < list.size(); ++i) {
-      if (zqTextLine* const remark = PartRemarkAtMargin(*list[i - 1], *list[i])) remarks.push_back(remark);
-    }
     if (!CreateParagraph(list)) return false;
-    for (zqTextLine* remark : remarks) {
-      zqParagraph* const made = zqMakeParagraph({remark});
-      if (made == nullptr || !list.front()->Parent()->InsertBefore(made)) return false;
-    }
   }
   return true;
 }
