@@ -171,7 +171,7 @@ int16_t CreateRawTable(zqCSO* page, const zqRect& area, uint16_t confidence, zqT
   if (!content.MoveUnder(&table, true, false)) return zqStatusRefused;
   if (out) *out = &table;
 
-  if (anyInBlock) MendBlocks(*page, table, rect, slack);
   if (drawings.anyInFigure) DeleteEmptyContainers(*page, table, 2);
+  if (anyInBlock) MendBlocks(*page, table, rect, slack);
   return zqStatusOK;
 }

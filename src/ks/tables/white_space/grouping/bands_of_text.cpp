@@ -44,6 +44,25 @@ Lines BandOfText::In(const zqSegm& column) const {
   return found;
 }
 
+namespace {
+
+/// Gives what stands left or right of an area a region of its own.
+void SplitOffBeside(zqWSTPage& page, zqCSO& region, const zqRect& area) {
+  for (const bool left : {true, false}) {
+    zqRect place;
+    std::vector<zqCSO*> beside = ObjectsUnder(region, zqTypeTextLine);
+    std::erase_if(beside, [&](zqCSO* line) {
+      const int32_t middle = Middle(PlaceOf(*line).XProj());
+      return left ? middle >= area.left : middle <= area.right;
+    });
+    if (beside.empty()) continue;
+    for (zqCSO* line : beside) Grow(place, PlaceOf(*line));
+    if (zqRegion* made = NewRegion(page, region, place, left)) MoveObjects(page, beside, *made);
+  }
+}
+
+}  // namespace
+
 void MakeTableOf(zqWSTPage& page, std::span<zqCSO* const> regions, const RowsFound& found) {
   const uint16_t confidence = GetRegionConfidence(regions, 100);
   zqCSO* whole = nullptr;
@@ -60,6 +79,7 @@ void MakeTableOf(zqWSTPage& page, std::span<zqCSO* const> regions, const RowsFou
     Dissolve(page, *region, heir);
   }
   if (whole == nullptr) return;
+  SplitOffBeside(page, *whole, found.place);
   PlaceContainer(*whole, found.place);
   CommonMarkWSTable(page, found.place, confidence);
   page.rules.AddFormTableBeams(found.place, Gaps(found.rows), true);
