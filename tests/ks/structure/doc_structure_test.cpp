@@ -419,6 +419,28 @@ TEST_F(DocStructure, BoldRemarksBetweenNumberedHeadingsAreText) {
   EXPECT_EQ(HeadingLevelsFound(), "1111");
 }
 
+TEST_F(DocStructure, WhatStandsInBracketsAsAWholeHeadsNothing) {
+  for (const char* line : {"Water", "(Amended in 2006).", "3.4, 3.5 (Deleted)", "Roads (new)"}) {
+    Add(line, kLarge);
+    Add("text");
+    top += 100;
+  }
+  EXPECT_EQ(Analyse(), "Part[H1:Water P:text P:(Amended P:text P:3.4, P:text] Part[H1:Roads P:text]");
+}
+
+TEST_F(DocStructure, SlidesMayCountTheirTitlesWithLettersAndColons) {
+  Add("text", {.lines = 3});
+  for (const char* title : {"A: Old wells", "B: New wells", "C: Roads"}) {
+    TurnTo(page + 1);
+    Add(title, {"Serif-Bold", 14, zqTextListItem});
+    zqPlace(std::make_unique<zqFigure>("Figure", true), *root, &zqCSO::Append);
+  }
+  TurnTo(page + 1);
+  Add("text", {.lines = 3});
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "111");
+}
+
 TEST_F(DocStructure, AnAnnexIsNoTitleOfTheOneBefore) {
   for (const char* title : {"Annex A", "Annex B"}) {
     Add(title, kLarge);
@@ -458,7 +480,24 @@ INSTANTIATE_TEST_SUITE_P(
                                   L"\u5E73\u6210 3\u5E74\u3002"},
                                  true,
                                  "11"},
+                    FarEastLines{{L"1 \u8D39\u7528\u65C5\u884C\u3002", L"2 \u65C5\u884C", L"3 \u8D39\u7528"},
+                                 true,
+                                 ""},  // items, like their first
                     FarEastLines{{L"1,200 \u5143", L"2,400 \u5143"}, true, ""}));
+
+TEST_F(DocStructure, AFarEastSentenceInLargeTypeHeadsNothing) {
+  root->SetGlyphTypes(zqGlyphsFarEast);
+  for (const wchar_t* line : {L"\u65C5\u884C\u306E\u8CBB\u7528",
+                              L"\u65C5\u884C\u306E\u8CBB\u7528\u306F\u3001\u6B21\u306E\u4FC2\u307E\u3067"
+                              L"\u304A\u9858\u3044\u3057\u307E\u3059\u3002"}) {
+    zqPGData& paragraph = Add("line", {"Serif-Bold", 14});
+    paragraph.m_unicode = line;
+    paragraph.m_glyphTypes = zqGlyphsFarEast;
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1");
+}
 
 TEST_F(DocStructure, ARunningTitleOfAFewPagesIsNoHeading) {
   for (const char* title : {"1 Water", "Thanks", "2 Roads", "3 Boats", "", "", "", "", "", "", "", ""}) {

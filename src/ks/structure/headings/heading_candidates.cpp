@@ -31,6 +31,16 @@ bool HasLetters(const zqPGData& record) {
   return std::ranges::any_of(View(record.m_unicode.Get()), IsLetter);
 }
 
+/// As a whole, as "(Amended in 2006)." and "3.4 (Deleted)" do.
+bool StandsInBrackets(const zqPGData& record) {
+  constexpr std::wstring_view kOpening = L"([\uFF08\uFF3B", kClosing = L")]\uFF09\uFF3D";
+  int32_t open = 0;
+  return HasLetters(record) && std::ranges::none_of(View(record.m_unicode.Get()), [&open](wchar_t c) {
+           open = std::max(open + IsOneOf(c, kOpening) - IsOneOf(c, kClosing), 0);
+           return open == 0 && IsLetter(c);
+         });
+}
+
 /// With a word, a sign such as "+" may join the parts of a bold title.
 bool IsFormula(const zqPGData& record, bool bold) {
   const zqTmpStr<wchar_t> text = record.m_unicode.Get();
@@ -88,15 +98,29 @@ class Judge {
   bool HeadsNothing() const {
     return AtMost(1.0f) && !HeadsDiagram() && (BeIsolated(kFarApart) || NoFollowPG());
   }
+  /// On the text above it. The next line of a heading belongs to that.
+  bool IsRemark() const {
+    const auto* const heading = LastEntry<zqDocStructure>(m_found.list);
+    const bool goesOn = heading != nullptr && heading->m_pgData == m_before &&
+                        m_before->m_page == m_record.m_page &&
+                        FontKey(heading->Font()) == FontKey(m_record.m_font);
+    return StandsInBrackets(m_record) && !goesOn;
+  }
   /// One of several "Place: Town Hall" below each other; the first or last in larger type may be a title.
   /// "Article 1: Payment" counts, and may stand above "Section A: Due Dates".
   bool IsNamedValue() const {
-    const auto isOne = [](const zqPGData* record) {
-      return record != nullptr && IsNameWithValue(View(record->m_unicode.Get())) &&
-             SeriesLabelOf(*record).count.empty();
+    const auto isOne = [this](const zqPGData* record) {
+      return record != nullptr && record->m_page == m_record.m_page &&
+             IsNameWithValue(View(record->m_unicode.Get())) && SeriesLabelOf(*record).count.empty();
     };
     const bool above = isOne(m_before), below = isOne(m_after);
     return isOne(&m_record) && (AtMost(1.0f) ? above || below : above && below);
+  }
+  /// What counts on from a "1" in the same type that heads nothing does not either.
+  bool CountsItem() const {
+    const zqSeriesLabel label = SeriesLabelOf(m_record);
+    return label.FormOf() == zqSeriesLabel::kPlain && label.count != "1" &&
+           m_found.firstItems.contains(FontKey(m_record.m_font));
   }
   bool IsLast() const { return m_after == nullptr && !HeadsDiagram(); }
   bool HeadsDiagram() const;
@@ -318,7 +342,8 @@ bool Judge::IsHeading() const {
   const bool looksRight = m_doc.looks.AreTitles(m_record);
   if ((GetTrueLength(text) <= 3 && !looksRight) || word.empty() || HasLeader(text) ||
       IsAllDigDotSpace(View(text)) || IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) ||
-      IsNamedValue() || (CountWords(text) == 1 && BeginsWithAddress(View(Trimmed(m_record.m_unicode.Get())))))
+      IsRemark() || IsNamedValue() ||
+      (CountWords(text) == 1 && BeginsWithAddress(View(Trimmed(m_record.m_unicode.Get())))))
     return false;
   if (looksRight && !IsByline()) return !IsLast();
   if (IsTitleInBodyFont()) return !IsLast() && (IsLetteredNumber(word) || !HeadsNothing());
@@ -339,11 +364,12 @@ bool Judge::IsHeading() const {
 // --- Far-east text, where a gothic face does what bold does
 
 bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
-  const bool counts =
-      SeriesLabelOf(m_record).FormOf() != zqSeriesLabel::kOfParts && m_doc.series.CountSection(m_record);
+  const bool counts = SeriesLabelOf(m_record).FormOf() != zqSeriesLabel::kOfParts &&
+                      m_doc.series.CountSection(m_record) && !CountsItem();
   labelled = labelled || counts;
   if (text.length() <= 1 || HasLeader(text) || IsAllDigDotSpace(View(text)) ||
-      IsAllDotSpaceCJK(m_record.m_unicode.Get()) || IsNamedValue())
+      IsAllDotSpaceCJK(m_record.m_unicode.Get()) || IsRemark() || IsNamedValue() ||
+      (!counts && IsStatement(m_record)))
     return false;
   if (m_doc.looks.AreTitles(m_record)) return !IsLast();
   const bool bold = IsBoldFont(m_record.m_font), heavy = bold || IsGothicFont(m_record.m_font);
@@ -457,6 +483,13 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
 
       const Judge judge(doc, candidates, slot);
       auto candidate = doc.farEast ? CandidateCJK(judge, *record) : Candidate(judge, *record);
+      if (const zqSeriesLabel label = SeriesLabelOf(*record);
+          doc.farEast && label.FormOf() == zqSeriesLabel::kPlain && label.count == "1") {
+        if (candidate == nullptr)
+          candidates.firstItems.insert(FontKey(record->m_font));
+        else
+          candidates.firstItems.erase(FontKey(record->m_font));
+      }
       if (candidate == nullptr) continue;
       candidate->m_page = record->m_page;
       candidate->m_pgData = record;

@@ -1,4 +1,6 @@
 #pragma once
+#include <set>
+
 #include "ks/common/texts.h"
 #include "ks/structure/headings/doc_survey.h"
 #include "ks/structure/headings/numbering.h"
@@ -22,6 +24,7 @@ struct zqHeadingCandidates {
   int32_t maxRight = 0;
   int32_t numberedCount = 0;  ///< as found, whatever is deleted later
   bool mostlyNumbered = false;
+  std::set<zqFontKey> firstItems;  ///< of far-east text: the types in which the last "1" was no heading
 };
 
 /// Judges each paragraph by its font against the body text, by its first word, and by its neighbours.

@@ -27,12 +27,6 @@ bool IsSetInCapitals(const zqPGData& paragraph) {
   return 3 * letters > 2 * signs && std::ranges::none_of(View(text), IsNoCapital);
 }
 
-/// A title may be one, but seldom is.
-bool IsStatement(const zqPGData& paragraph) {
-  const zqTmpStr<wchar_t> text = Trimmed(paragraph.m_unicode.Get());
-  return IsSentence(paragraph.m_text) || (IsWholeSentence(View(text)) && *text.LastChar() != L'?');
-}
-
 bool IsCentred(const zqPGData& paragraph) { return paragraph.m_placement.m_horzAlign == zqAlignCenter; }
 
 /// Over a text that begins further out, as all lines of a cover or a poem do not.
@@ -44,6 +38,12 @@ bool IsCentredOver(const zqPGData& line, const zqPGData& text) {
 }
 
 }  // namespace
+
+bool IsStatement(const zqPGData& paragraph) {
+  const zqTmpStr<wchar_t> text = Trimmed(paragraph.m_unicode.Get());
+  return IsSentence(paragraph.m_text) ||
+         (IsWholeSentence(View(text)) && !IsOneOf(*text.LastChar(), L"?\uFF1F"));
+}
 
 bool StandsOutFrom(const zqPGData& line, const zqPGData& text) {
   constexpr float kLarger = 0.4f;  // points

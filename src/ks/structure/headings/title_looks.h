@@ -6,6 +6,8 @@
 
 /// By its words: they are few, and no sentence, formula or address.
 bool MayBeTitle(const zqPGData& paragraph);
+/// A title may be one, but seldom is.
+bool IsStatement(const zqPGData& paragraph);
 /// Whether a line is set to be seen before the text below it.
 bool StandsOutFrom(const zqPGData& line, const zqPGData& text);
 
