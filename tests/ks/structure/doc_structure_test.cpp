@@ -485,6 +485,19 @@ INSTANTIATE_TEST_SUITE_P(
                                  ""},  // items, like their first
                     FarEastLines{{L"1,200 \u5143", L"2,400 \u5143"}, true, ""}));
 
+TEST_F(DocStructure, FarEastQuestionsThatCountNeedNoSpaceAroundThem) {
+  root->SetGlyphTypes(zqGlyphsFarEast);
+  for (const wchar_t* line : {L"Q1 \u65C5\u884C\uFF1F", L"Q2 \u8CBB\u7528\uFF1F"}) {
+    Add("text");
+    zqPGData& question = Add("question", {});
+    question.m_unicode = line;
+    question.m_glyphTypes = zqGlyphsFarEast;
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11");
+}
+
 TEST_F(DocStructure, AFarEastSentenceInLargeTypeHeadsNothing) {
   root->SetGlyphTypes(zqGlyphsFarEast);
   for (const wchar_t* line : {L"\u65C5\u884C\u306E\u8CBB\u7528",

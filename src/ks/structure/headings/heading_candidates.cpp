@@ -374,7 +374,9 @@ bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
   if (m_doc.looks.AreTitles(m_record)) return !IsLast();
   const bool bold = IsBoldFont(m_record.m_font), heavy = bold || IsGothicFont(m_record.m_font);
   if (m_doc.fonts.BeBodyFont(m_record.m_font)) {
-    if (m_lines > kMostBodyFontLines || !(counts || (labelled && heavy)) || BelongToOtherPG()) return false;
+    if (m_lines > kMostBodyFontLines || !(counts || (labelled && heavy)) ||
+        (!m_doc.series.CountTitle(m_record) && BelongToOtherPG()))
+      return false;
   } else {
     // Thousands of characters take several fonts, but the size is the same in all.
     const bool mixed = m_record.m_font.count <= kMixedFontShare && AtMost(kHardlyLarger);
