@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "ks/common/sentences.h"
 #include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/exact_columns.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
@@ -48,6 +49,13 @@ class RowsInColumns {
     return own.top - above.bottom > kFarthest * own.Height();
   }
 
+  /// Whether a row is the second line of a sentence that is as wide as the text.
+  bool SentenceWrapsInto(int32_t row) const {
+    if (m_matrix[row - 1].lines.size() > 1 || m_matrix[row].lines.size() > 1) return false;
+    zqTextLine &line = *m_matrix[row - 1].lines[0].line, &next = *m_matrix[row].lines[0].line;
+    return StandsBelow(line, next) && !EndsEarly(line, next) && !SentenceEndsBefore(line, next);
+  }
+
   /// Whether a row is the next line of a cell that wraps. Below the first column it may be text behind the
   /// table.
   bool IsRestOfCell(int32_t row, const OneDSet& columns) const {
@@ -74,7 +82,8 @@ class RowsInColumns {
         if (m_cells[row].Count() > 1 || std::exchange(headed, true)) break;
         continue;
       }
-      if (headed && Columns(joined) > Columns(columns)) break;  // another table, or none
+      if (headed && (Columns(joined) > Columns(columns) || SentenceWrapsInto(row)))
+        break;  // another table, or none
       columns = joined;
       if (Columns(m_cells[row]) == 0) continue;
       run.end = row + 1;
@@ -126,14 +135,20 @@ std::optional<zqInnerTable> FindTableIn(zqCSO& region) {
 
 std::optional<zqInnerTable> FindTableInExactColumns(const zqTextBlock& text) {
   const int32_t closest = text.minLineHeight / 3;
-  const auto rowsOfCells = [closest](const zqLineMatrix& matrix) {
-    return std::ranges::count_if(
-        matrix, [closest](const zqWSTLine& row) { return WideGaps(GetLineSegs(row), closest) > 0; });
+  // Rows above it in the same columns may be a table of their own, which gets its turn when this one is cut
+  // out.
+  const auto holdsLastCells = [&](const zqInnerTable& table) {
+    return std::ranges::all_of(text.matrix, [&](const zqWSTLine& row) {
+      const OneDSet cells = GetLineSegs(row);
+      return WideGaps(cells, closest) == 0 ||
+             (row.centerY <= table.text.matrix.back().centerY &&
+              WideGaps(United(table.columns, cells), closest) == WideGaps(table.columns, closest));
+    });
   };
   return RowsInColumns(text.matrix, closest).FindTable([&](const zqInnerTable& table) {
     // Names with numbers in columns are a table whatever else stands in rows above or below them.
-    return (rowsOfCells(table.text.matrix) == rowsOfCells(text.matrix) || NamesNumbers(table)) &&
-           HasExactColumns(table.text.matrix, table.columns, closest);
+    return HasExactColumns(table.text.matrix, table.columns, closest) &&
+           (holdsLastCells(table) || NamesNumbers(table));
   });
 }
 
