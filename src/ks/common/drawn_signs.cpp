@@ -60,7 +60,7 @@ bool GoesRoundItsBox(const zqGraphic& path) {
   double twice = 0;
   for (size_t i = 0; i < points.size(); ++i) {
     const zqPoint &from = points[i], &to = points[(i + 1) % points.size()];
-    twice += double{from.x} * to.y - double{to.x} * from.y;
+    twice += static_cast<double>(from.x) * to.y - static_cast<double>(to.x) * from.y;
     around.Enclose(from);
   }
   constexpr int kOnceRound = 2;

@@ -302,9 +302,11 @@ bool PartAtPanels(std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& p
 bool TearsPanel(const std::vector<zqCSO*>& order, const std::vector<zqRect>& panels) {
   std::vector<zqRect> pieces;
   for (const zqCSO* block : order) {
-    if (!block->IsOfType(zqTypeRegion)) pieces.push_back(block->m_visRect);
-    for (const zqCSO* line : zqKids(*block, block->IsOfType(zqTypeRegion) ? zqTypeTextLine : 0))
-      pieces.push_back(line->m_visRect);
+    if (!block->IsOfType(zqTypeRegion)) {
+      pieces.push_back(block->m_visRect);
+      continue;
+    }
+    for (const zqCSO* line : zqKids(*block, zqTypeTextLine)) pieces.push_back(line->m_visRect);
   }
   return std::ranges::any_of(panels, [&](const zqRect& panel) {
     const auto isInside = [&](const zqRect& piece) { return panel.Contains(piece, kBlockInside); };
