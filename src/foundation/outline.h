@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "foundation/complex.h"
@@ -30,6 +31,19 @@ enum zqPathCode : int32_t {
   zqPathRect = 5,           ///< two opposite corners
   zqPathClose = 6,
 };
+
+/// One operation of path data.
+struct zqPathOperation {
+  uint32_t index;  ///< of its code
+  int32_t code;
+  std::span<const int32_t> values;  ///< of the data
+
+  size_t NumPoints() const { return values.size() / 2; }
+  zqPoint Point(size_t i) const { return {values[2 * i], values[2 * i + 1]}; }
+  bool BeginsSubPath() const { return code == zqPathMove || code == zqPathRect; }
+};
+/// Data that ends within an operation ends before it.
+std::vector<zqPathOperation> zqOperationsOf(const std::vector<int32_t>& path);
 
 /// Counts the parts of a path. count is the number of values, codes included; data that ends within an
 /// operation ends before it.

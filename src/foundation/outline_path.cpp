@@ -357,3 +357,16 @@ int16_t zqOutline::CalculatePolygon(int32_t count, const int32_t* data, bool fil
   m_polygon = std::move(polygon);
   return m_status;
 }
+
+std::vector<zqPathOperation> zqOperationsOf(const std::vector<int32_t>& path) {
+  constexpr size_t kValues[] = {2, 2, 6, 4, 4, 4};
+  std::vector<zqPathOperation> operations;
+  for (size_t i = 0; i < path.size();) {
+    const int32_t code = path[i];
+    const size_t count = code >= zqPathMove && code < zqPathClose ? kValues[code] : 0;
+    if (i + count >= path.size()) break;
+    operations.push_back({static_cast<uint32_t>(i), code, std::span(path).subspan(i + 1, count)});
+    i += 1 + count;
+  }
+  return operations;
+}

@@ -172,6 +172,7 @@ enum zqPlaceRange : uint32_t {
 enum zqTextType : int32_t {
   zqTextPlain = 0,  ///< nothing known; written as "P"
   zqTextCaption = 1,
+  zqTextAsItStands = 2,  ///< no item, heading or note, and no later step cuts it
   zqTextRunningHead = 3,
   zqTextRunningFoot = 4,
   zqTextBody = 5,

@@ -15,16 +15,13 @@ namespace {
 
 /// All points of a path, those that only pull at a curve among them.
 std::vector<zqPoint> PointsOf(const std::vector<int32_t>& path) {
-  constexpr size_t kPoints[] = {1, 1, 3, 2, 2, 2, 0};  // by zqPathCode
   std::vector<zqPoint> points;
-  for (size_t at = 0; at < path.size();) {
-    const auto code = static_cast<size_t>(path[at++]);
-    if (code >= std::size(kPoints)) break;
-    for (size_t i = 0; i < kPoints[code] && at + 1 < path.size(); ++i, at += 2) {
-      if (code == zqPathRect && i == 1) points.emplace_back(points.back().y, path[at + 1]);
-      points.emplace_back(path[at], path[at + 1]);
-    }
-    if (code == zqPathRect && points.size() > 2) points.emplace_back(points.back().y, points.end()[-3].x);
+  for (const zqPathOperation& operation : zqOperationsOf(path)) {
+    for (size_t i = 0; i < operation.NumPoints(); ++i) points.push_back(operation.Point(i));
+    if (operation.code != zqPathRect) continue;
+    const zqPoint from = operation.Point(0), to = operation.Point(1);
+    points.back() = {from.y, to.x};
+    points.insert(points.end(), {to, {to.y, from.x}});
   }
   return points;
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <span>
 #include <utility>
 
 #include "ks/cleanup/prepare/break_up_objects.h"
@@ -12,32 +11,8 @@
 
 namespace {
 
-/// One operation of a path.
-struct Operation {
-  uint32_t index;  ///< of its code in the path
-  int32_t code;
-  std::span<const int32_t> values;
-
-  size_t NumPoints() const { return values.size() / 2; }
-  zqPoint Point(size_t i) const { return {values[2 * i], values[2 * i + 1]}; }
-  bool BeginsSubPath() const { return code == zqPathMove || code == zqPathRect; }
-};
-
-std::vector<Operation> OperationsOf(const std::vector<int32_t>& path) {
-  constexpr size_t kValues[] = {2, 2, 6, 4, 4, 4};
-  std::vector<Operation> operations;
-  for (size_t i = 0; i < path.size();) {
-    const int32_t code = path[i];
-    const size_t count = code >= zqPathMove && code < zqPathClose ? kValues[code] : 0;
-    if (i + count >= path.size()) break;
-    operations.push_back({static_cast<uint32_t>(i), code, std::span(path).subspan(i + 1, count)});
-    i += 1 + count;
-  }
-  return operations;
-}
-
 /// Whether a curve's control points lie on its ends.
-bool IsStraight(const Operation& curve, const zqPoint& from) {
+bool IsStraight(const zqPathOperation& curve, const zqPoint& from) {
   switch (curve.code) {
     case zqPathCurve:
       return curve.Point(0) == from && curve.Point(1) == curve.Point(2);
@@ -57,7 +32,7 @@ std::vector<uint32_t> SubPathCuts(const zqGraphic& graphic) {
   int32_t rects = 0, lines = 0, curves = 0, downwards = 0, rightwards = 0;
   bool ruled = false;
   zqPoint at;
-  for (const Operation& operation : OperationsOf(graphic.m_data)) {
+  for (const zqPathOperation& operation : zqOperationsOf(graphic.m_data)) {
     if (operation.NumPoints() == 0) continue;
     if (operation.code == zqPathRect) {
       ++rects;
@@ -107,7 +82,7 @@ std::vector<uint32_t> SpaceCuts(const zqGraphic& graphic) {
     Bands own, earlier;
   };
   std::vector<SubPath> parts;
-  for (const Operation& operation : OperationsOf(graphic.m_data)) {
+  for (const zqPathOperation& operation : zqOperationsOf(graphic.m_data)) {
     if (operation.BeginsSubPath()) parts.push_back({operation.index, {}, {}, {}});
     for (size_t i = 0; i < operation.NumPoints() && !parts.empty(); ++i)
       parts.back().box.Enclose(operation.Point(i));

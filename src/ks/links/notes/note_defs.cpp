@@ -9,7 +9,6 @@
 #include "ks/links/page_rows.h"
 #include "ks/links/words.h"
 #include "ks/text/lines/line_tools.h"
-#include "ks/text/listings/program_text.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
@@ -62,7 +61,7 @@ float SizeOfTextAbove(zqCSO& page, int32_t y) {
 
 /// The numbers of its lines are no notes.
 bool IsProgram(const zqCSO& paragraph) {
-  return static_cast<const zqParagraph&>(paragraph).Type() == kTextAsItStands;
+  return static_cast<const zqParagraph&>(paragraph).Type() == zqTextAsItStands;
 }
 
 bool SetFootnoteNdx(const zqTextLine& line, int32_t number) {

@@ -15,7 +15,6 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/structure/outline_entries.h"
-#include "ks/text/listings/program_text.h"
 #include "model/paragraph.h"
 
 namespace {
@@ -424,7 +423,7 @@ std::unique_ptr<zqDocStructure> CandidateCJK(const Judge& judge, const zqPGData&
 
 /// Also at the edge of its page: what runs from page to page was taken out before.
 bool MayBeHeading(const zqPGData& record, bool farEast) {
-  return record.m_lineCount != 0 && record.m_type != kTextAsItStands &&
+  return record.m_lineCount != 0 && record.m_type != zqTextAsItStands &&
          (farEast || record.m_orientation == zqOrientUpright);
 }
 

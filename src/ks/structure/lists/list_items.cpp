@@ -13,7 +13,6 @@
 #include "ks/structure/lists/item_runs.h"
 #include "ks/structure/lists/item_series.h"
 #include "ks/structure/outline_entries.h"
-#include "ks/text/listings/program_text.h"
 #include "model/paragraph.h"
 #include "run/keeper_names.h"
 
@@ -64,7 +63,7 @@ zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
   for (uint32_t slot = 1; slot < doc.index.NumSlots() && doc.GoOn(); ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);
     zqParagraph* const paragraph = doc.index.ParagraphOf(slot);
-    if (record == nullptr || record->m_type == kTextAsItStands) continue;
+    if (record == nullptr || record->m_type == zqTextAsItStands) continue;
     if (record->m_type != zqTextListItem) {
       // What begins with "1)" may as well belong to a sentence, until the next page shows that "2)" follows.
       if (paragraph == nullptr || series.RoleOf(slot) != zqItemSeries::kItems) continue;

@@ -83,7 +83,7 @@ bool zqMakeListings::Process(zqCSO* page) {
       zqParagraph* const listing = zqMakeParagraph(rows, table);
       if (listing == nullptr) return SetError(zqStatusNoMemory);
       SetConfidence(*listing, 100);
-      listing->SetType(kTextAsItStands, true);
+      listing->SetType(zqTextAsItStands, true);
       listing->MarkAsFormattedText(zqFormatPitch);
     }
     zqObjList<zqCSO> drawn;

@@ -2,14 +2,10 @@
 #include <vector>
 
 #include "foundation/rect.h"
-#include "model/cso_types.h"
 
 class zqCSO;
 class zqTextLine;
 class zqTextRun;
-
-/// Of no type of its own: neither an item of a list nor a heading or note, and no later step cuts it.
-inline constexpr auto kTextAsItStands = static_cast<zqTextType>(2);
 
 /// Program text: commands, the lines of a program or of a file, as they were typed. Its lines begin and end
 /// anywhere, so nothing that tells paragraphs, tables, lists and headings from each other holds for them.

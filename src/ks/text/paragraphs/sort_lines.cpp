@@ -17,7 +17,6 @@
 #include "ks/links/words.h"
 #include "ks/text/lines/hanging_number.h"
 #include "ks/text/lines/line_tools.h"
-#include "ks/text/listings/program_text.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -436,7 +435,7 @@ bool zqSortLines::CreateParagraph(const std::vector<zqTextLine*>& lines) {
   if (paragraph == nullptr) return false;
   SetConfidence(*paragraph, 100);
   if (paragraph->HasDescendentsOfType(zqTypeArtifact)) {
-    paragraph->SetType(kTextAsItStands, false);
+    paragraph->SetType(zqTextAsItStands, false);
   } else if (BeginsItem(*lines.front())) {
     paragraph->m_isListItem = true;
     paragraph->SetType(zqTextListItem, false);
