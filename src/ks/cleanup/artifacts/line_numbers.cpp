@@ -1,6 +1,7 @@
 #include "ks/cleanup/artifacts/line_numbers.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <list>
 #include <map>

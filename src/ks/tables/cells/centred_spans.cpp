@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "ks/common/tree_tools.h"
 #include "ks/tables/table_content.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/table.h"

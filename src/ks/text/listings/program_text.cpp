@@ -11,6 +11,7 @@
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "model/container.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
