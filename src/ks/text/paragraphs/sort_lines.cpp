@@ -419,8 +419,8 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
     if (previous == nullptr || isItem || isCaption || BeginsNote(*line) ||
         (item == nullptr &&
          (EndsEntry(*previous, *line) || (BeginsWithName(*previous) && BeginsWithName(*line)))) ||
-        ((isApart() || (item == nullptr && IsRow(*previous, *line, next, textEnd))) &&
-         !SentenceGoesOn(*previous, *line)))
+        (item == nullptr && IsRow(*previous, *line, next, textEnd)) ||
+        (isApart() && !SentenceGoesOn(*previous, *line)))
       lists.emplace_back();
     if (lists.back().empty()) item = isItem || isCaption ? line : nullptr;
     lists.back().push_back(line);
