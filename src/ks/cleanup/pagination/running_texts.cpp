@@ -24,6 +24,7 @@ namespace {
 // Heads of left and of right pages may differ, so the page before the last one counts too.
 constexpr size_t kReach = 2;
 constexpr int32_t kSamePlace = zqUnitsPerInch / 16;
+constexpr int32_t kSamePitch = zqUnitsPerInch / 60;
 constexpr int32_t kPartOfPage = 5;  // that a head or foot keeps to
 constexpr size_t kFewPages = 4;
 constexpr int32_t kMostLines = 2;  // of a head that does not recur, or has no blank line beside it
@@ -236,6 +237,7 @@ void zqRunningTexts::Arrange(Page& page) const {
     const zqRect& rect = text.record->m_rect;
     text.place = {edges.Before(rect), edges.After(rect)};
     text.along = {edges.Start(rect), edges.End(rect)};
+    text.lastBaseline = edges.After(zqDocData::EffectiveRect(*text.record));
     text.isTurned = IsModeOfRows(ModeOf(*text.record)) != IsModeOfRows(usual);
     if (!text.isTurned) page.end = std::max(page.end, text.place.end);
   }
@@ -460,6 +462,47 @@ bool zqRunningTexts::MayRun(const Page& page, const Text& text, Side side) const
          (m_pages.size() >= kFewPages && 3 * use.pages >= 2 * m_pages.size());
 }
 
+/// From one text to the next, whose lines stand below its own: between the baselines at which they meet.
+int32_t zqRunningTexts::Pitch(const Text& upper, const Text& lower) {
+  const auto laterLines = static_cast<float>(std::max(LineCount(*lower.record) - 1, 0));
+  return zqClampCoord(double{lower.lastBaseline} - upper.lastBaseline -
+                      laterLines * lower.record->m_placement.m_leading);
+}
+
+/// The text next to it inwards, if it is set the same and begins at the same place.
+const zqRunningTexts::Text* zqRunningTexts::KinInwards(const Page& page, const Text& text, Side side) {
+  const Text* next = nullptr;
+  for (const Text& other : page.texts) {
+    const bool isInwards =
+        side == kHead ? other.place.start >= text.place.end : other.place.end <= text.place.start;
+    if (!isInwards || other.isTurned || !segm::Overlap(other.along, text.along)) continue;
+    if (next == nullptr ||
+        (side == kHead ? other.place.start < next->place.start : other.place.end > next->place.end))
+      next = &other;
+  }
+  const bool isKin = next != nullptr && AreClose(next->along, text.along) &&
+                     std::abs(next->record->m_font.vSize - text.record->m_font.vSize) < 0.5f;
+  return isKin ? next : nullptr;
+}
+
+/// Whether a text at the head or foot is the next line or item of the text beside it: as far from that as the
+/// lines or items there are from each other. On slides with the same list it recurs, and is text.
+bool zqRunningTexts::GoesOn(const Page& page, const Text& text, Side side) const {
+  const Text* const next = text.countsOn ? nullptr : KinInwards(page, text, side);
+  if (next == nullptr) return false;
+  const auto pitch = [side](const Text& outer, const Text& inner) {
+    return side == kHead ? Pitch(outer, inner) : Pitch(inner, outer);
+  };
+  const auto isSame = [own = pitch(text, *next)](double other) {
+    return std::abs(other - own) <= kSamePitch;
+  };
+  const Text* const afterNext = KinInwards(page, *next, side);
+  const bool isInStep = (LineCount(*next->record) > 1 && isSame(next->record->m_placement.m_leading)) ||
+                        (afterNext != nullptr && isSame(pitch(*next, *afterNext)));
+  return isInStep &&
+         (!IsInBand(page, *next, side) || !MayRun(page, *next, side) || GoesOn(page, *next, side));
+}
+
 template <class Test>
 zqRunningTexts::Edge zqRunningTexts::EdgeOf(Page& page, Side side, Test mayRun) {
   constexpr int32_t kSlack = 10;  // units by which rows may overlap
@@ -515,7 +558,8 @@ void zqRunningTexts::FindRecurring() {
       // The last rows of a table may be the same on many pages.
       const Edge edge = EdgeOf(page, side, [&](const Text& text) {
         return MayRun(page, text, side) &&
-               (LineCount(*text.record) <= kMostLines || IsClear(text, side, rows));
+               (LineCount(*text.record) <= kMostLines || IsClear(text, side, rows)) &&
+               !GoesOn(page, text, side);
       });
       for (Text* text : edge.running) {
         text->side = side;

@@ -46,6 +46,7 @@ class zqRunningTexts {
     bool beginsWithNumber = false;
     zqSegm place;           ///< from the head of the page to its foot
     zqSegm along;           ///< from the start of the lines to their end
+    int32_t lastBaseline = 0;
     bool isTurned = false;  ///< against most of the page
     bool isArtifact = false;
     bool recurs = false;
@@ -96,6 +97,9 @@ class zqRunningTexts {
     std::vector<Text*> running;
     const Text* body = nullptr;
   };
+  static int32_t Pitch(const Text& upper, const Text& lower);
+  static const Text* KinInwards(const Page& page, const Text& text, Side side);
+  bool GoesOn(const Page& page, const Text& text, Side side) const;
   template <class Test>
   Edge EdgeOf(Page& page, Side side, Test mayRun);
   static std::vector<zqSegm> RowsOf(const Page& page);
