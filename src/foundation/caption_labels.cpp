@@ -74,19 +74,20 @@ bool EndsLabel(std::wstring_view rest) {
 
 }  // namespace
 
-zqCaptionOf CaptionOf(std::wstring_view text) {
+zqCaptionLabel CaptionLabelOf(std::wstring_view text) {
   Take(text, IsBlank);
   std::wstring word(Take(text, IsOfWord));
   std::ranges::transform(word, word.begin(), SmallLetterOf);
   const zqCaptionOf named = std::ranges::count(kTableWords, word) > 0    ? zqCaptionOf::kTable
                             : std::ranges::count(kFigureWords, word) > 0 ? zqCaptionOf::kFigure
                                                                          : zqCaptionOf::kNothing;
-  if (named == zqCaptionOf::kNothing) return named;
+  if (named == zqCaptionOf::kNothing) return {};
   Take(text, [](wchar_t c) { return IsBlank(c) || c == L'.'; });
   std::wstring_view number = text;
   Take(text, [](wchar_t c) { return IsDigit(c) || IsLatinLetter(c) || IsIn(L".-\u2013", c); });
   number.remove_suffix(text.size());
   const std::size_t last = number.find_last_not_of(L".-\u2013");
   const bool stop = last + 1 < number.size();
-  return IsNumber(number.substr(0, last + 1)) && (stop || EndsLabel(text)) ? named : zqCaptionOf::kNothing;
+  number = number.substr(0, last + 1);
+  return IsNumber(number) && (stop || EndsLabel(text)) ? zqCaptionLabel{named, number} : zqCaptionLabel();
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "foundation/kept_text.h"
@@ -37,6 +38,9 @@ class zqTblData : public zqDgmData, public zqTableGrid {
   bool m_horzWhiteSpace = false;
   bool m_vertWhiteSpace = false;
   zqWritingMode m_writingMode = zqWriteUnknown;
+  // Of its caption, once the captions are known: "3.2".
+  std::wstring m_captionNumber;
+  bool m_captionAbove = false;
 };
 
 /// The font of most of a text.

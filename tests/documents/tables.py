@@ -120,6 +120,14 @@ MADE = {
         [prose(72, 6) + ruled(632, 5), prose(72, 2) + ruled(110, 3)], [piece(5), piece(3)], ""),
     "three_pieces": (
         [prose(72, 6) + ruled(632, 5), ruled(72, 33), ruled(72, 3) + prose(240, 3)], [piece(5) + piece(33) + piece(3)], ""),
+    "captions_of_their_own": (
+        [prose(72, 6) + text(72, 622, "Table 1. Ships by pier") + ruled(632, 5), text(72, 72, "Table 2. Crews by pier") + ruled(82, 3) + prose(240, 3)],
+        [piece(5), piece(3)], "Table2.CrewsbypierPier0"),
+    "the_same_caption_again": (
+        [prose(72, 6) + text(72, 622, "Table 1. Ships by pier") + ruled(632, 5), text(72, 72, "Table 1 (continued)") + ruled(82, 3) + prose(240, 3)],
+        [piece(5) + piece(3)], ""),
+    "one_caption_below_both_pieces": (
+        [prose(72, 6) + ruled(632, 5), ruled(72, 3) + text(72, 146, "Table 1. Ships by pier") + prose(240, 3)], [piece(5) + piece(3)], ""),
     "unruled_rows": (
         [prose(72, 3) + rules(XS, [200, 220, 450]) + body([214] + [234 + 14 * i for i in range(16)])],
         [piece(17)], "Pier99.19.29.3Pier10"),

@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
@@ -203,6 +204,9 @@ bool zqModifyLabelKS::Process(zqCSO* document) {
     const zqLabelInfo& info = InfoOf(*e);
     auto* const paragraph = static_cast<zqParagraph*>(Take(paragraphs, {PageOf(*e), info.captionRect}));
     if (paragraph == nullptr) continue;
+    std::wstring number;
+    if (const zqPGData* const record = m_paragraphData->Get(static_cast<uint32_t>(paragraph->m_pgDataIndex)))
+      number = CaptionLabelOf(View(record->m_unicode.Get())).number;
     // Without its record the paragraph is no candidate for a heading or a running foot.
     m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);
     if (zqIsTagged(*paragraph->Parent(), "Caption")) continue;
@@ -222,7 +226,12 @@ bool zqModifyLabelKS::Process(zqCSO* document) {
     if (caption->Parent() != diagram) continue;
     diagram->m_visRect.Enclose(info.captionRect);
     diagram->SetModified(true);
-    RecordOf(*diagram)->m_rect = diagram->m_visRect;
+    zqDgmData* const record = RecordOf(*diagram);
+    if (auto* const table = dynamic_cast<zqTblData*>(record)) {
+      table->m_captionNumber = std::move(number);
+      table->m_captionAbove = first;
+    }
+    record->m_rect = diagram->m_visRect;
   }
   labels->Purge();
   return true;

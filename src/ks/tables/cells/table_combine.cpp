@@ -36,6 +36,13 @@ bool AreTurnedApart(zqTable& first, zqTable& second) {
   return a != b && a != zqOrientUnknown && b != zqOrientUnknown;
 }
 
+/// Whether the second has a caption of its own. One that goes on may repeat its number, and the caption may
+/// stand below the last piece alone.
+bool HasOwnCaption(const zqTblData& second, const zqTblData& first) {
+  const bool ofBoth = first.m_captionNumber.empty() && !second.m_captionAbove;
+  return !second.m_captionNumber.empty() && second.m_captionNumber != first.m_captionNumber && !ofBoth;
+}
+
 /// Running heads and feet stay in the tree until the document is saved.
 bool IsBodyText(const zqCSO& paragraph) { return !static_cast<const zqParagraph&>(paragraph).IsRunning(); }
 
@@ -82,6 +89,9 @@ bool zqTableCombine::Process(zqCSO* document) {
 
 zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
   zqCSO *firstRow = FirstRow(first), *secondRow = FirstRow(second);
+  auto* const firstRecord = dynamic_cast<zqTblData*>(RecordOf(first));
+  const auto* const secondRecord = dynamic_cast<zqTblData*>(RecordOf(second));
+  if (!firstRecord || !secondRecord || HasOwnCaption(*secondRecord, *firstRecord)) return &second;
   if (!firstRow || !secondRow || first.WritingMode() != second.WritingMode() || AreTurnedApart(first, second))
     return &second;
   const auto ruled = [&](bool rows) {
@@ -94,6 +104,7 @@ zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
   // Such as a caption.
   while (second.FirstKid(true) != secondRow)
     if (!firstRow->InsertBefore(second.FirstKid(true))) return &second;
+  if (firstRecord->m_captionNumber.empty()) firstRecord->m_captionNumber = secondRecord->m_captionNumber;
   m_diagramData->Delete(static_cast<uint32_t>(second.m_dgmDataIndex), 1);
   return (below ? first.CombineVert(second) : first.CombineHorz(second)) ? &first : nullptr;
 }
