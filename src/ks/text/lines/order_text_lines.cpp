@@ -7,6 +7,7 @@
 
 #include "ks/common/object_kinds.h"
 #include "ks/text/lines/line_tools.h"
+#include "ks/text/lines/texts_whole.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -33,6 +34,17 @@ void SelectInto(std::vector<Candidate>& sorted, std::vector<Candidate> group) {
     }
     sorted.push_back(*best);
     group.erase(best);
+  }
+}
+
+void KeepTextsWhole(std::vector<Candidate>& sorted) {
+  std::vector<zqTextLine*> lines;
+  for (const Candidate& line : sorted) lines.push_back(static_cast<zqTextLine*>(line.object));
+  KeepTextsWhole(lines, kRowTolerance);
+  for (auto at = sorted.begin(); at != sorted.end(); ++at) {
+    const zqCSO* const line = lines[static_cast<size_t>(at - sorted.begin())];
+    const auto found = std::find_if(at, sorted.end(), [&](const Candidate& c) { return c.object == line; });
+    std::rotate(at, found, found + 1);
   }
 }
 
@@ -86,6 +98,7 @@ bool zqOrderTextLines::OrderTextLines(zqCSO* container) {
     SelectInto(sorted, {from, next});
     from = next;
   }
+  if (!form) KeepTextsWhole(sorted);
 
   std::vector<bool> placed(all.size());
   size_t at = 0;  // the first in the document that has no place yet

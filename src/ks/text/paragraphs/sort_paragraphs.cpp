@@ -14,6 +14,10 @@
 namespace {
 
 uint32_t CountLines(const zqCSO& object) { return object.NumDescendentsOfType(zqTypeTextLine); }
+bool AreSideBySide(const zqCSO& a, const zqCSO& b) {
+  const zqRect &first = a.m_visRect, &second = b.m_visRect;
+  return segm::Overlap(first.YProj(), second.YProj()) && !segm::Overlap(first.XProj(), second.XProj());
+}
 int64_t Percent(int64_t value) { return std::clamp<int64_t>(value, 0, 100); }
 
 }  // namespace
@@ -48,9 +52,11 @@ bool zqSortParagraphs::Process(zqCSO* region) {
     while (to < paragraphs.size() && paragraphs[to]->Parent() == paragraphs[from]->Parent()) ++to;
     std::vector<size_t> order(to - from);
     std::iota(order.begin(), order.end(), from);
-    // Those of one row keep their order, though one may be set a little higher.
+    // Those side by side keep their order, though one may be set a little higher.
     constexpr float kOneRow = float{zqUnitsPerInch} / zqPointsPerInch;
-    zqTolerantSort(order, [&](size_t a, size_t b) { return baselines[a] + kOneRow < baselines[b]; });
+    zqTolerantSort(order, [&](size_t a, size_t b) {
+      return baselines[a] + kOneRow < baselines[b] && !AreSideBySide(*paragraphs[a], *paragraphs[b]);
+    });
     for (const size_t next : order) {
       while (placed[from]) ++from;
       if (!paragraphs[from]->InsertBefore(paragraphs[next])) return false;

@@ -1,0 +1,92 @@
+#include "ks/text/lines/texts_whole.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
+#include "model/text_line.h"
+
+namespace {
+
+using Lines = std::vector<zqTextLine*>;
+
+bool AreBeside(zqTextLine& a, zqTextLine& b) {
+  return a.End() <= a.Start(&b.m_visRect) || a.End(&b.m_visRect) <= a.Start();
+}
+
+/// The lines of a region, in the order in which they are read so far.
+class Texts {
+ public:
+  Texts(Lines& lines, int32_t rowTolerance) : m_lines(lines), m_rowTolerance(rowTolerance) {}
+
+  void KeepWhole() {
+    for (size_t i = 0; i + 2 < m_lines.size(); ++i) {
+      const size_t next = NextBelow(i);
+      if (next <= i + 1 || next == m_lines.size() || !SentenceGoesOn(*m_lines[i], *m_lines[next])) continue;
+      size_t first = i;
+      while (first > 0 && GoesOn(*m_lines[first - 1], *m_lines[first])) --first;
+      if (!BeginsEntry(first) && AreTextsBeside(first, i, next)) TakeOut(first, i, next);
+    }
+  }
+
+ private:
+  /// The line on which a text would go on, with nothing but what stands beside both before it.
+  size_t NextBelow(size_t i) const {
+    zqTextLine& line = *m_lines[i];
+    const auto isNear = [&](zqTextLine& other) {
+      return int64_t{other.Before()} - line.After() < 2 * int64_t{line.Block()};
+    };
+    size_t next = i + 1;
+    while (next < m_lines.size() && isNear(*m_lines[next]) && AreBeside(line, *m_lines[next])) ++next;
+    if (next == m_lines.size()) return next;
+    for (size_t k = i + 1; k < next; ++k)
+      if (!AreBeside(*m_lines[k], *m_lines[next])) return m_lines.size();
+    return next;
+  }
+
+  /// Whether a paragraph goes on, also with another sentence.
+  static bool GoesOn(zqTextLine& line, zqTextLine& next) {
+    const int32_t height = next.Block();
+    return StandsBelow(line, next) && !next.FontDiffersFrom(&line, false) &&
+           int64_t{next.Start()} - line.Start() < height / 2 &&
+           int64_t{next.Before()} - line.After() < height && !EndsEarly(line, next);
+  }
+
+  bool BeginsEntry(size_t first) const {
+    return std::ranges::any_of(m_lines, [&](zqTextLine* other) {
+      return other != m_lines[first] && std::abs(other->BaseLine(true) - m_lines[first]->BaseLine(true)) <=
+                                            static_cast<float>(m_rowTolerance);
+    });
+  }
+
+  /// Whether all between two lines of a text stands beside the whole of it. The end of a line may be a piece
+  /// of its own, and the number of an item says nothing without it.
+  bool AreTextsBeside(size_t first, size_t last, size_t next) const {
+    const auto isBeside = [&](zqTextLine* other) {
+      return HasLongWord(View(WideTextOf(*other))) &&
+             std::all_of(At(first), At(last), [&](zqTextLine* line) { return AreBeside(*line, *other); });
+    };
+    return std::all_of(At(last + 1), At(next), isBeside);
+  }
+
+  /// Puts what stands between two lines of a text before its first line, or behind the second.
+  void TakeOut(size_t first, size_t last, size_t next) {
+    const auto isLabel = [&](zqTextLine* line) { return line->Start() < m_lines[next]->Start(); };
+    const auto labelsEnd = std::stable_partition(At(last + 1), At(next), isLabel);
+    const auto labels = labelsEnd - At(last + 1);
+    std::rotate(At(first), At(last + 1), labelsEnd);
+    std::rotate(At(last + 1) + labels, At(next), At(next + 1));
+  }
+
+  Lines::iterator At(size_t i) const { return m_lines.begin() + static_cast<ptrdiff_t>(i); }
+
+  Lines& m_lines;
+  int32_t m_rowTolerance;
+};
+
+}  // namespace
+
+void KeepTextsWhole(std::vector<zqTextLine*>& lines, int32_t rowTolerance) {
+  Texts(lines, rowTolerance).KeepWhole();
+}
