@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "foundation/word_count.h"
 #include "ks/common/texts.h"
@@ -58,6 +59,24 @@ bool IsWithinBrackets(std::wstring_view text) {
   return open > 0 && last != text.rend() && CaseOf(*last) != zqLetterCase::kWithoutCase;
 }
 
+/// Whether a text ends with a word that was cut short and leads to what it names, as "Fig." and "pp." do to a
+/// number. It is one that captions begin with, or has no vowel. Behind a number it is a unit.
+bool EndsCutShort(std::wstring_view text) {
+  constexpr std::wstring_view kConsonants =
+      L"bcdfghjklmnpqrstvwxz\u0431\u0432\u0433\u0434\u0436\u0437\u043A\u043B\u043C"
+      L"\u043D\u043F\u0440\u0441\u0442\u0444\u0445\u0446\u0447\u0448\u0449";
+  if (!text.ends_with(L'.')) return false;
+  text.remove_suffix(1);
+  const size_t blank = text.find_last_of(kBlanks);
+  std::wstring_view word = text.substr(blank == text.npos ? 0 : blank + 1);
+  const std::wstring_view before = WithoutBlanks(text.substr(0, text.size() - word.size()));
+  word.remove_prefix(std::min(word.find_first_not_of(kOpening), word.size()));
+  if (word.size() < 2 || (!before.empty() && IsOneOf(before.back(), kDigits))) return false;
+  const bool isMute = IsOneOf(SmallLetterOf(word[0]), kConsonants) &&
+                      word.substr(1).find_first_not_of(kConsonants) == word.npos;
+  return isMute || CaptionOf(std::wstring(word) + L" 1") != zqCaptionOf::kNothing;
+}
+
 /// To an address, as "our page at" does.
 bool LeadsOn(std::wstring_view text) {
   const size_t blank = text.find_last_of(kBlanks);
@@ -88,12 +107,6 @@ bool IsEntry(zqTextLine& line) {
          }) != runs.end();
 }
 
-/// Whether a line was read from a scan.
-bool IsRecognised(const zqTextLine& line) {
-  const auto* const run = static_cast<const zqTextRun*>(line.FirstDescendentOfType(zqTypeTextRun));
-  return run != nullptr && run->m_recognised;
-}
-
 /// How far the text reaches, by the lines around this one. A region may hold what stands further out.
 int32_t TextEndAround(zqTextLine& line) {
   constexpr int32_t kLinesEachWay = 5;
@@ -116,6 +129,11 @@ int32_t TextEndAround(zqTextLine& line) {
 
 }  // namespace
 
+bool IsRecognised(const zqTextLine& line) {
+  const auto* const run = static_cast<const zqTextRun*>(line.FirstDescendentOfType(zqTypeTextRun));
+  return run != nullptr && run->m_recognised;
+}
+
 bool StandsBelow(zqTextLine& line, zqTextLine& next) {
   // What was read from a scan is as large as its letters reach, and those of few words reach below the line.
   const float otherSize = IsRecognised(line) && IsRecognised(next) ? 0.3f : 0.15f;
@@ -136,7 +154,8 @@ bool SentenceGoesOn(std::wstring_view line, std::wstring_view next) {
   line = WithoutBlanks(line);
   next = WithoutBlanks(next);
   const size_t last = line.find_last_not_of(kClosing), first = next.find_first_not_of(kOpening);
-  if (last == line.npos || first == next.npos || IsOneOf(line[last], kStops)) return false;
+  if (last == line.npos || first == next.npos || (IsOneOf(line[last], kStops) && !EndsCutShort(line)))
+    return false;
   if (BeginsWithLabel(next) || (BeginsWithAddress(next) && !LeadsOn(line))) return false;
   const zqLetterCase begin = CaseOf(next[first]);
   return begin == zqLetterCase::kSmall ||
@@ -235,8 +254,9 @@ bool IsWholeSentence(std::wstring_view text) {
 
 bool EndsSentence(const zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
-  return text.length() > 0 && (IsOneOf(*text.LastChar(), kClosing) ||
-                               (IsOneOf(*text.LastChar(), kStops) && !IsWithinBrackets(View(text))));
+  return text.length() > 0 &&
+         (IsOneOf(*text.LastChar(), kClosing) ||
+          (IsOneOf(*text.LastChar(), kStops) && !IsWithinBrackets(View(text)) && !EndsCutShort(View(text))));
 }
 
 bool SentenceEndsBefore(const zqTextLine& line, const zqTextLine& next) {
@@ -267,7 +287,7 @@ bool MayGoOnFromAbove(zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*above));
   if (text.length() == 0) return false;
   const wchar_t last = *text.LastChar();
-  const bool mayGoOn =
-      IsLetter(last) || IsOneOf(last, kGoingOn) || IsWithinBrackets(View(text)) || IsOneOf(last, kDigits);
+  const bool mayGoOn = IsLetter(last) || IsOneOf(last, kGoingOn) || IsWithinBrackets(View(text)) ||
+                       IsOneOf(last, kDigits) || EndsCutShort(View(text));
   return mayGoOn && !IsEntry(*above) && !EndsEarly(*above, line, line.GetMy(zqTypeRegion)->End());
 }

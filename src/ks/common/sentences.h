@@ -19,6 +19,8 @@ bool SentenceGoesOn(zqTextLine& line, zqTextLine& next);
 /// comma.
 bool MayGoOn(const zqTextLine& line, const zqTextLine& next);
 
+/// Whether a line was read from a scan. What it says of the size of its letters is rough.
+bool IsRecognised(const zqTextLine& line);
 /// Whether a line stands right below another, at most a line apart, and in letters about as large.
 bool StandsBelow(zqTextLine& line, zqTextLine& next);
 /// Whether a line ends although the next one's first word would have fitted before the end of the text:

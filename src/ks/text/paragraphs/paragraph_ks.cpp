@@ -17,6 +17,7 @@
 #include "model/paragraph.h"
 #include "model/struct_data_records.h"
 #include "model/text_line.h"
+#include "model/text_run.h"
 
 namespace {
 
@@ -45,6 +46,12 @@ bool MayBeAbbreviation(std::string_view label) {
   return label.size() >= kShortest;
 }
 
+/// Whether an "o" is a word, as in Spanish or Italian. A hollow bullet has a font of its own.
+bool IsWord(std::string_view label, const zqTextLine& line) {
+  const auto* const run = static_cast<const zqTextRun*>(line.FirstDescendentOfType(zqTypeTextRun));
+  return label == "o" && run != nullptr && Trimmed(run->m_unicode).length() > 1;
+}
+
 /// Sentences go on with words, numbers, brackets, dashes and quotation marks, but with no other sign.
 bool IsOfSentences(std::string_view label) {
   constexpr std::string_view kOfSentences = "-\xAD\x96\x97\xBB";
@@ -57,7 +64,8 @@ bool zqParagraphKS::BeginsItem(zqTextLine& line) {
   const std::string label = LabelOf(line);
   if (label.empty()) return zqIsCountedItem(line);
   if (line.HasGlyphType(zqGlyphsFarEast)) return true;  // of which a word cannot be told from a label
-  const bool isText = MayBeAbbreviation(label) || (IsOfSentences(label) && MayGoOnFromAbove(line));
+  const bool isText =
+      MayBeAbbreviation(label) || ((IsOfSentences(label) || IsWord(label, line)) && MayGoOnFromAbove(line));
   return !isText || IsOneOfCountedItems(line, LabelOf, IsNextOfList);
 }
 

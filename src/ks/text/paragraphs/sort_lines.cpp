@@ -74,6 +74,12 @@ std::string DashOf(zqTextLine& line) {
 }
 bool AreDashes(std::string_view dash, std::string_view next) { return dash == next; }
 
+/// In a scan the letters may be taken for larger than the lines leave room for.
+bool AreCloseSentences(zqTextLine& previous, zqTextLine& line) {
+  return IsRecognised(previous) && StandsBelow(previous, line) &&
+         std::ranges::any_of(View(WideTextOf(previous)), IsNoCapital) && !EndsEarly(previous, line);
+}
+
 // --- Far-east text, in which Latin words and digits have a font of their own
 
 bool IsLatinLetter(wchar_t c) { return (c >= 0x41 && c <= 0x7A) || (c >= 0xFF21 && c <= 0xFF5A); }
@@ -176,7 +182,8 @@ bool IsTextAfterItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32
   const bool centred = HaveOneCentre(last, line) && line.End() + line.Block() < textEnd;
   const int64_t further = int64_t{line.Start(&item.m_visRect)} - line.Start(), height = line.Block();
   const bool apart = further > height && int64_t{line.Before()} - line.After(&last.m_visRect) >= height;
-  return 2 * further > -height && !centred &&
+  const bool isBroken = IsFull(last) && GoesOnWithSmallLetter(View(WideTextOf(last)), View(WideTextOf(line)));
+  return 2 * further > -height && !centred && !isBroken &&
          (EndsEarly(last, line, textEnd) || (apart && EndsSentence(last)));
 }
 
@@ -377,7 +384,7 @@ bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line) const {
   if (orientation < zqOrientUpright || orientation > zqOrientMixed) return false;
   const Spacings& spacings = m_spacings[static_cast<size_t>(orientation)];
   const int32_t spacing = SpacingClass(previous, line);
-  return spacing >= spacings.min && spacing <= spacings.max;
+  return (spacing >= spacings.min || AreCloseSentences(previous, line)) && spacing <= spacings.max;
 }
 
 bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* next, bool afterItem,
