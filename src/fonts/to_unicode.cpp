@@ -325,15 +325,22 @@ void ReadToUnicode(_t_FTData* document, ObxObj fontDict, _t_FTFontData* font) {
   if (!hostIs(map, kHostStreamObj)) return;
   CMapBudget budget;
   ParseToUnicodeStream(document, map, font, &budget);
-  bool anyInFile = false, hasLigatures = false;
+  bool anyInFile = false, hasLigatures = false, hasBlank = false;
+  std::optional<std::uint16_t> tab;
   font->unicodeIncomplete = false;
   eachCode(*font, [&](std::uint16_t code) {
     const UniEntry& entry = font->unicode.entries[code];
     const UniView text = unicodeOf(*font, code);
     anyInFile |= entry.inFile;
+    if (entry.inFile && text.count == 1) {
+      hasBlank |= *text.values == ' ' || *text.values == 0xA0;
+      if (*text.values == '\t') tab = code;
+    }
     hasLigatures |= entry.inFile && published(text).size() != static_cast<std::size_t>(text.count);
     font->unicodeIncomplete |= entry.set && !entry.inFile && known(text);
   });
+  // Many fonts show blanks and tabs by one glyph, and some programs write down the tab.
+  if (tab && !hasBlank) font->unicode.entries.at(*tab).value = ' ';
   // A map that tells all by itself can be written anew, with letters in their place.
   font->mapContradicted = hasLigatures && !font->mapBuildsOnAnother && !font->mapBreaksOff;
   font->hasOwnMap |= !font->singleByte && anyInFile;

@@ -128,6 +128,20 @@ MADE = {
         [piece(5) + piece(3)], ""),
     "one_caption_below_both_pieces": (
         [prose(72, 6) + ruled(632, 5), ruled(72, 3) + text(72, 146, "Table 1. Ships by pier") + prose(240, 3)], [piece(5) + piece(3)], ""),
+    "one_row": (
+        [prose(72, 4) + rules([72, 160, 540], [130, 150]) + text(78, 144, "Harbour master") + text(166, 144, "Anna Berg") + prose(170, 4)],
+        [["HD"]], "HarbourmasterAnnaBerg"),
+    "running_foot_in_boxes": (
+        [prose(72, 40) + rules([72, 400, 540], [700, 720]) + text(78, 714, "Rules of the harbour") + text(406, 714, "Page 3")], [], "Rulesoftheharbour"),
+    "a_word_beside_a_text": (
+        [prose(72, 4) + rules([72, 160, 500], [130, 176]) + text(78, 156, "Important") +
+         "".join(text(166, 143 + 13 * i, line) for i, line in enumerate(
+             ["Before you leave the harbour, look at the lights on the pier, and wait until", "all of them are green. The master", "of the harbour turns them on."])) +
+         prose(200, 4)],
+        [["HD"]], "minutes.ImportantBeforeyouleavetheharbour,lookatthelightsonthepier,andwaituntilall"),
+    "rows_to_be_filled_in": (
+        [prose(72, 4) + rules(XS[:-1], [130, 150, 400]) + "".join(text(x + 6, 144, word) for x, word in zip(XS, ["Date", "Reason", "Amount"])) + prose(420, 4)],
+        [["HHH", "DDD"]], "minutes.DateReasonAmountThe"),
     "unruled_rows": (
         [prose(72, 3) + rules(XS, [200, 220, 450]) + body([214] + [234 + 14 * i for i in range(16)])],
         [piece(17)], "Pier99.19.29.3Pier10"),

@@ -41,6 +41,15 @@ TEST(ToUnicode, AGlyphNameTellsWhatTheStreamLeavesOpen) {
   EXPECT_FALSE(HasToUni(file.font(), file.library)) << "the stream has to learn it";
 }
 
+TEST(ToUnicode, ATabIsTheBlankOfAFontWithoutAnother) {
+  FontFile alone({codes(65, 2), FontFile::stream("beginbfchar <41> <0009> <42> <0062> endbfchar")});
+  ASSERT_TRUE(alone.font()) << alone.err;
+  EXPECT_EQ(alone.read("AB"), "0020 0062");
+  FontFile both({codes(65, 2), FontFile::stream("beginbfchar <41> <0009> <42> <0020> endbfchar")});
+  ASSERT_TRUE(both.font()) << both.err;
+  EXPECT_EQ(both.read("AB"), "0009 0020");
+}
+
 TEST(ToUnicode, AFontIsCompleteWhenItsStreamCoversWhatIsKnown) {
   struct Case {
     const char* map;

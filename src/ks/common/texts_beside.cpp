@@ -63,3 +63,11 @@ bool IsRunningText(zqTextPieces text) {
     if (GoesOnIn(text, i)) return true;
   return false;
 }
+
+bool HoldRunningTexts(std::span<const std::vector<zqTextLine*>> texts) {
+  const auto hasLines = [](const std::vector<zqTextLine*>& text) { return text.size() > 1; };
+  return texts.size() > 1 && std::ranges::any_of(texts, hasLines) &&
+         std::ranges::all_of(texts, [&](const std::vector<zqTextLine*>& text) {
+           return !hasLines(text) || IsRunningText(text);
+         });
+}

@@ -128,10 +128,11 @@ struct Vote {
 /// The look of the cells can only set off a row, or column, of three or more.
 Vote RoomForContrast(const zqTable& table) { return {table.NumCols() > 2, table.NumRows() > 2}; }
 
-/// A single row or column of words.
+/// A single row or column of words. Of two words side by side the first names the other.
 Vote CheckCellNumbers(const Cells& cells) {
   if (std::ranges::any_of(cells, [](zqTableCell* cell) { return IsBody(*cell); })) return {};
-  Vote vote{true, true};
+  const bool oneRow = std::ranges::all_of(cells, [](zqTableCell* cell) { return cell->m_rowIndex == 0; });
+  Vote vote{!oneRow, !oneRow || cells.size() == 2};
   for (zqTableCell* cell : cells) {
     if (!CheckIfNumber(*cell)) continue;
     vote.row &= cell->m_rowIndex != 0;

@@ -102,18 +102,10 @@ std::vector<zqSegm> Divide(const zqSegm& extent, const std::set<int32_t>& breaks
   return parts;
 }
 
-/// Whether the lines of each cell that has several are one text, and so no rows. A cell that is the whole
-/// table holds all of its columns, and says nothing.
 bool HoldTexts(const std::vector<zqTableCell*>& cells) {
-  bool any = false;
-  if (cells.size() < 2) return false;
-  for (zqTableCell* cell : cells) {
-    const std::vector<zqTextLine*> lines = zqLinesOf(*cell);
-    if (lines.size() < 2) continue;
-    if (!IsRunningText(lines)) return false;
-    any = true;
-  }
-  return any;
+  std::vector<std::vector<zqTextLine*>> texts;
+  for (zqTableCell* cell : cells) texts.push_back(zqLinesOf(*cell));
+  return HoldRunningTexts(texts);
 }
 
 /// Moves each text line and annotation into the cell that holds its centre.

@@ -183,15 +183,22 @@ bool PageSearch::LiesInChart(const zqTblPrototype& grid) const {
   });
 }
 
+/// Whether it is one closed row with text in each of its boxes. A running head or foot may look so, too.
+bool IsFilledRow(const zqTblStructParams& params) {
+  return params.rows == 1 && params.cols > 1 && params.cellsWithText == params.cols && params.IsClosed() &&
+         !params.onPageTop && !params.onPageBottom;
+}
+
 /// The baker sorts out grids that are small or have a loose line, by their lines alone. One that rates as a
-/// table is one all the same, unless it is a row of boxes, a form's, in a chart, or lines that merely cross.
+/// table is one all the same, unless it is a row of empty boxes, a form's, in a chart, or lines that merely
+/// cross.
 bool PageSearch::IsTableAllTheSame(const zqTblPrototype& grid, const zqTblStructParams& params) const {
   constexpr uint16_t kMayBeForm = 40;  // confidence
   const auto overlaps = [&](const zqTblPrototype* table) {
     return RectsOverlap(table->outerRect, grid.outerRect);
   };
   const bool noSide = params.OpenTop() && params.OpenBottom() && params.OpenLeft() && params.OpenRight();
-  return grid.GetNumbOfRows() > 1 && grid.formConfidence <= kMayBeForm && !noSide &&
+  return (grid.GetNumbOfRows() > 1 || IsFilledRow(params)) && grid.formConfidence <= kMayBeForm && !noSide &&
          !IsSquaredPaper(grid, params, m_page) && !HoldsNotices(grid, m_page) &&
          std::ranges::none_of(TablePrototypesIn(&high), overlaps) && !LiesInChart(grid);
 }

@@ -103,9 +103,10 @@ int32_t ContentScore(int32_t rows, int32_t cols, const zqTblStructParams& params
   const int32_t filledRows = params.rowsWithContent;
   if ((rows <= 3 && cols <= 3 && params.cellsWithText < std::min(rows, cols)) || filledRows == 0)
     return kUnlikely;
-  if (filledRows >= rows) return 100;
-  const int32_t best = zqRamp(filledRows, {0, kAllRowsEmpty}, {rows, 100});
   const int64_t filledCells = int64_t{params.cellsWithText} + params.cellsWithAnnots;
+  // Where all cells of a row are filled, rows without any text wait for it, or hold pictures.
+  if (filledRows >= rows || (cols > 1 && filledCells >= int64_t{filledRows} * cols)) return 100;
+  const int32_t best = zqRamp(filledRows, {0, kAllRowsEmpty}, {rows, 100});
   return zqRamp(zqClampCoord(100 * filledCells / filledRows / std::max(cols, 1)), {0, 2 * best / 3},
                 {100, best});
 }
@@ -148,13 +149,17 @@ uint16_t CalcTblConfidence(const zqTablePageText& text, zqTblPrototype& grid,
   constexpr int32_t kFullBox = 15;                          // lines
   constexpr int32_t kWide = 60;                             // percent of the page
   constexpr int32_t kFewCells = 5, kMostTextsPerCell = 7;
-  const auto result = [](int32_t confidence) { return static_cast<uint16_t>(confidence); };
+  int32_t least = 0;
+  const auto result = [&least](int32_t confidence) {
+    return static_cast<uint16_t>(std::max(least, confidence));
+  };
   const int32_t rows = grid.GetNumbOfRows(), cols = grid.GetNumbOfCols();
   const int32_t pageWidth = VisibleRectOf(text.page).Width();
   if (rows <= 0 || cols <= 0 || pageWidth == 0) return 0;
   if (IsPageLayout(text, grid, rows + cols)) return kNoTable;
 
-  int32_t structure = StructureScore(grid, params), whiteSpace = 0;
+  const int32_t byLines = StructureScore(grid, params);
+  int32_t structure = byLines, whiteSpace = 0;
   const bool fewLines = structure <= kWeakGrid && text.tagging && !text.page.HasGlyphType(zqGlyphsFarEast) &&
                         text.looseTexts > rows + cols;
   const bool fullBox = rows <= 2 && cols <= 2 && params.lines.count > kFullBox;
@@ -162,22 +167,25 @@ uint16_t CalcTblConfidence(const zqTablePageText& text, zqTblPrototype& grid,
   if (whiteSpace > kUnlikely) structure = (structure + 2 * whiteSpace) / 3;
 
   // Few cells are enough when they are closed all round and hold text.
-  const bool open = params.OpenTop() || params.OpenBottom() || params.OpenLeft() || params.OpenRight();
-  const bool boosted = structure <= kHopeless && !open && rows + cols > 2 && params.cellsWithText > 1;
-  if (boosted) {
-    structure = (structure + 100) / 2;
-    if (params.lines.count > rows + cols) structure = (structure + 100) / 2;
-  }
+  const bool filled = params.IsClosed() && rows + cols > 2 && params.cellsWithText > 1;
+  const auto raised = [&](int32_t score) {
+    score = (score + 100) / 2;
+    return params.lines.count > rows + cols ? (score + 100) / 2 : score;
+  };
+  const bool boosted = structure <= kHopeless && filled;
+  if (boosted) structure = raised(structure);
   if (structure <= kHopeless) return result(structure);
 
   const int32_t content = ContentScore(rows, cols, params);
+  // Whatever the white space says: lines between two texts leave no doubt.
+  if (filled && cols > 1 && byLines <= kHopeless) least = raised(byLines) * content / 100;
   int32_t confidence = structure * content / 100;
   if (confidence <= kHopeless) return result(confidence);
   if (whiteSpace < kAlignedText) {
     if (cols == 1) return result(RateOneColumn(confidence, text.page, grid, params));
     if (rows == 1 && params.ContentCount() <= cols) return result(confidence);
   }
-  if (boosted || open) return result(confidence);
+  if (boosted || !params.IsClosed()) return result(confidence);
 
   // A closed grid gets the benefit of the doubt when it is wide, or when it is most of what the page has.
   const int64_t cells = int64_t{rows} * cols;

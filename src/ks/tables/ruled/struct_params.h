@@ -11,6 +11,7 @@ struct zqTblStructParams {
   bool OpenBottom() const { return bottomClosed != zqEdgeClosed; }
   bool OpenLeft() const { return leftClosed != zqEdgeClosed; }
   bool OpenRight() const { return rightClosed != zqEdgeClosed; }
+  bool IsClosed() const { return !OpenTop() && !OpenBottom() && !OpenLeft() && !OpenRight(); }
   int32_t ContentCount() const { return lines.count + annots.count; }
 
   // A side that only a virtual beam closes is open.

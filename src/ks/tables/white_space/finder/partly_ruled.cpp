@@ -4,6 +4,7 @@
 #include "ks/common/directions.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/ruled/unruled_rows.h"
 #include "ks/tables/ruled/virtual_beams.h"
@@ -222,6 +223,28 @@ void AddHorizontalBeams(PartialTable& table, const OneDSet& lines, const zqRect&
   }
 }
 
+/// Whether the width of its cell has broken a text into lines: then one has no room for the next word.
+bool IsWrapped(const std::vector<zqTextLine*>& text, const zqRect& cell) {
+  int32_t margin = cell.Width();
+  for (zqTextLine* line : text) margin = std::min(margin, PlaceOf(*line).left - cell.left);
+  return std::ranges::adjacent_find(text, [&](zqTextLine* line, zqTextLine* next) {
+           return !EndsEarly(*line, *next, cell.right - margin);
+         }) != text.end();
+}
+
+/// Whether a ruled row is one row, with texts that wrap.
+bool HoldsTexts(const PartialTable& table, int32_t row) {
+  std::vector<std::vector<zqTextLine*>> texts;
+  for (int32_t column = 0; column < table.grid.GetNumbOfCols(); ++column) {
+    const auto cell = CellRect(table.grid, row, column);
+    if (!cell) continue;
+    std::vector<zqTextLine*>& text = texts.emplace_back();
+    for (const zqWSTText* line : LinesIn(table.text.matrix, *cell)) text.push_back(line->line);
+    if (text.size() > 1 && !IsWrapped(text, *cell)) return false;
+  }
+  return HoldRunningTexts(texts);
+}
+
 /// Divides the ruled rows that are really several.
 void DoProtoTypeRows(PartialTable& table) {
   constexpr int32_t kUsualLine = 50, kLeading = 7;  // units
@@ -230,7 +253,7 @@ void DoProtoTypeRows(PartialTable& table) {
     const zqRect row = RowRect(table.grid, i);
     zqSegs segs = GetDetailSegsSkipSuperscripts(matrix, row);
     const int32_t lines = segs.y.Count(), columns = segs.x.Count();
-    if (lines < 2 || segs.y.MinGapSize() <= kLeading || table.InHeader(row)) continue;
+    if (lines < 2 || segs.y.MinGapSize() <= kLeading || table.InHeader(row) || HoldsTexts(table, i)) continue;
     if ((columns < 4 || lines < 4) && !BeClearlyAligned(matrix, kUsualLine, row)) continue;
     if (lines == 2 && TooManySingleTLineY(matrix, segs.x, row)) continue;
     if (columns > 1) AnalyzeBlockY(matrix, segs.y, segs.x, row, table.page.scanletDoc);
