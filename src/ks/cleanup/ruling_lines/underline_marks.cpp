@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "foundation/letter_case.h"
 #include "foundation/onedset.h"
 #include "ks/cleanup/ruling_lines/ruling_page.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/struct_data_records.h"
 #include "model/text_line.h"
@@ -29,6 +31,11 @@ struct Text {
   bool Overlaps(const zqRect& area) const { return RectsOverlap(rect, area); }
   /// The heads of its letters point up, or to the left.
   bool HeadsFirst() const { return ReadsForwards(orientation); }
+
+  bool HasWords() const {
+    const zqTmpStr<wchar_t> text = WideTextOf(*object);
+    return std::ranges::any_of(View(text), [](wchar_t c) { return IsLetter(c) || (c >= L'0' && c <= L'9'); });
+  }
 
   /// In units; 0 when not known.
   int64_t FontHeight() const {
@@ -244,7 +251,7 @@ struct Measures {
     beyondHigh = std::max(beyondHigh, int64_t{text.along.end} - c.along.end);
     if (c.place != Place::kAround) {
       const int64_t font = text.FontHeight();
-      if (font > 3 * segm::WideLength(c.AreaAcross()) / 2) return;  // a dot or dash of a much larger font
+      if (font > 3 * segm::WideLength(c.AreaAcross()) / 2 && !text.HasWords()) return;  // a dot or dash
       largestFont = std::max(largestFont, font);
       if (const int32_t baseline = text.BaseLine(); baseline > 0) {
         if (!baselines) baselines = zqSegm(baseline, baseline);
