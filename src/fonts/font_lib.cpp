@@ -1,7 +1,9 @@
 #include "fonts/font_lib.h"
 
+#include <cctype>
 #include <cstring>
 #include <new>
+#include <string>
 
 #include "fonts/cmap.h"
 #include "fonts/font_atoms.h"
@@ -342,13 +344,15 @@ std::int32_t CharCodeToUniDefined(_t_FTFontData* font, _t_FTData* document, cons
 }
 
 bool IsBoldWithoutName(const _t_FTFontData& font) {
-  constexpr std::size_t kMostLetters = 4;
-  constexpr std::string_view kDigits = "0123456789";
-  std::string_view name = font.baseFontName;
-  name.remove_prefix(name.rfind('+') + 1);
-  const std::size_t number = name.find_first_of(kDigits);
-  if (number > kMostLetters || name.find_first_not_of(kDigits, number) != name.npos) return false;
+  constexpr std::int32_t kForceBold = 0x40000;
+  std::string name = font.baseFontName;
+  for (char& c : name) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+  for (const std::string_view weight : {"bold", "black", "heavy"}) {
+    if (name.find(weight) != name.npos) return false;
+  }
   const ObxObj descendants = HostDictGet(font.dict, FT_DescendantFonts_K);
   const ObxObj described = hostArrayLength(descendants) == 1 ? HostArrayGet(descendants, 0) : font.dict;
-  return IsBoldProgram(HostDictGet(HostDictGet(described, FT_FontDescriptor_K), FT_FontFile2_K));
+  const ObxObj descriptor = HostDictGet(described, FT_FontDescriptor_K);
+  return (hostInteger(HostDictGet(descriptor, FT_Flags_K)).value_or(0) & kForceBold) != 0 ||
+         IsBoldProgram(HostDictGet(descriptor, FT_FontFile2_K));
 }

@@ -77,7 +77,7 @@ float LetterScale(const _t_FTFontData&);
 /// How far a sign of mathematics hangs down from its origin, in thousandths of the text size, as its name
 /// tells. Its middle is that of the line. 0 for what stands on the line.
 std::int32_t HangingDepth(const _t_FTFontData&, std::uint8_t code);
-/// Whether a font is bold though its name tells no face: some programs number their fonts, as "CIDFont+F2".
+/// Whether a font is bold though its name tells no weight: some programs number their fonts, as "CIDFont+F2".
 bool IsBoldWithoutName(const _t_FTFontData&);
 /// Whether all letters of a single-byte font are equally wide. Many fonts of typesetters do not say so.
 bool HasOneWidth(const _t_FTFontData&);

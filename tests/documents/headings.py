@@ -26,11 +26,11 @@ def pdf(contents, sheet="612 792", bold="<</Type/Font/Subtype/Type1/BaseFont/Hel
     return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
 
 
-def numbered_font(program):
-    """Its name tells no face. The program is that object's."""
+def nameless_font(program):
+    """Its name tells no weight. The program is that object's."""
     widths = " 556" * 95
-    return (f"<</Type/Font/Subtype/TrueType/BaseFont/CIDFont+F2/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[{widths}]"
-            f"/FontDescriptor<</Type/FontDescriptor/FontName/CIDFont+F2/Flags 32/FontFile2 {program} 0 R>>>>")
+    return (f"<</Type/Font/Subtype/TrueType/BaseFont/QWERTY+TT4A6t00/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[{widths}]"
+            f"/FontDescriptor<</Type/FontDescriptor/FontName/QWERTY+TT4A6t00/Flags 32/FontFile2 {program} 0 R>>>>")
 
 
 def bold_program():
@@ -146,7 +146,7 @@ def main():
                    for page in map(with_small_headings, chapters(4))]
         (place / "stroked.pdf").write_text(pdf(stroked))
         drawn = [text.strip() for _, tag, text in elements(host, place / "stroked.pdf", place) if re.fullmatch(r"H\d", tag)]
-        (place / "numbered.pdf").write_text(pdf([*map(with_small_headings, chapters(4))], bold=numbered_font(11)))
+        (place / "numbered.pdf").write_text(pdf([*map(with_small_headings, chapters(4))], bold=nameless_font(11)))
         numbered = [text.strip() for _, tag, text in elements(host, place / "numbered.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "contract.pdf").write_text(pdf([contract()]))
         clauses = elements(host, place / "contract.pdf", place)
