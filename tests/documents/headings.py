@@ -91,6 +91,13 @@ def with_contents(pages):
     return [above + pages[0].replace("72 600", "72 400"), *pages[1:]]
 
 
+def with_bold_contents(pages):
+    """Its entries look like the titles amid the text of the pages, which have no space around them."""
+    first, *others = with_contents(pages)
+    titled = [re.sub(r"( (\w+)\) Tj(?:.*\n){6})", r"\1/B 11 Tf (More on \2) ' /F 11 Tf\n", page, count=1) for page in others]
+    return [first.replace("/F 11 Tf 16 TL", "/B 11 Tf 16 TL", 1), *titled]
+
+
 def recipes():
     """Each page has its chapter's number above the name, and two small titles at places of their own, one in bold and one underlined."""
     text = "Take all of it and stir until nothing is left to be seen, then wait for an hour or two"
@@ -197,9 +204,12 @@ def main():
         asked = [text.strip() for _, tag, text in elements(host, place / "slides.pdf", place) if re.fullmatch(r"H\d", tag)]
         first, *others = with_contents(chapters(8))
         titled = []
-        for pages in ([title + first, *others], [title + release, first, *others]):
+        part = "BT /B 22 Tf 72 640 Td (The Second Half) Tj ET\n"
+        for pages in ([title + first, *others[:3], part + others[3], *others[4:]], [title + release, first, *others]):
             (place / "titled.pdf").write_text(pdf(pages))
             titled.append([text.strip() for _, tag, text in elements(host, place / "titled.pdf", place) if re.fullmatch(r"H\d", tag)])
+        (place / "amid.pdf").write_text(pdf(with_bold_contents(chapters(8))))
+        amid = [text.strip() for _, tag, text in elements(host, place / "amid.pdf", place) if re.fullmatch(r"H\d", tag)]
     first_list = next(i for i, element in enumerate(report) if element[1] == "L")
     checks = {
         "headings of the report": (
@@ -218,6 +228,9 @@ def main():
         "items with remarks": ([text[:2] for _, tag, text in agenda if tag == "LI"], ["1.", "2.", "3."]),
         "dashes without a blank": (said, ["-Rosen", "-Chen", "-Rosen"]),
         "above and below the contents": (titled[0][:3], ["A Plan for the Winter", "1 Water", "2 Roads"]),
+        "a part that the contents do not name": (titled[0][5:7], ["The Second Half", "5 Forests"]),
+        "titles that look like the entries of the contents": (
+            [title for title in amid if title.startswith("More")][:3], ["More on Roads", "More on Schools", "More on Harbour"]),
         "a poster, as a page of a book": (told[1], told[0]),
         "points of minutes in the type of the text, below a bold formula": (pointed, points),
         "steps with much below them, on two pages": (steps, ["1.", "2.", "3."]),

@@ -83,7 +83,8 @@ zqTitleLooks::Look zqTitleLooks::LookOf(const zqPGData& paragraph) {
 }
 
 void zqTitleLooks::Collect(const zqPGData& paragraph, const zqPGData* next) {
-  if (paragraph.m_lineCount == 0) return;
+  // An entry of the contents often looks like the title that it names, and heads nothing.
+  if (paragraph.m_lineCount == 0 || paragraph.m_type == zqTextTocItem) return;
   const Use use = UseOf(paragraph, next);
   const auto count = [use](Uses& uses) {
     uses.titles += use == kTitle;

@@ -359,7 +359,7 @@ class OutlineCheck {
     for (Heading* next = FirstEntry(list); next != nullptr;) {
       Heading* const node = std::exchange(next, NextEntry(next));
       if (stays(*node) || node == m_title || depth < static_cast<size_t>(m_top) ||
-          Fits(*node, m_sizes[depth])) {
+          Fits(*node, m_sizes[depth]) || NamesPart(*node, m_sizes[depth])) {
         DeleteExtraItems(*node, depth + 1, node);
         continue;
       }
@@ -373,15 +373,28 @@ class OutlineCheck {
   }
 
  private:
+  static constexpr float kSameSize = 1;  // points
+
   /// "2.3.1" below "2.3".
   static bool CountsOn(const Heading& parent, const Heading& node) {
     const std::string_view outer = View(parent.m_label), own = View(node.m_label);
     return !outer.empty() && own.starts_with(outer) && own.substr(outer.size()).starts_with('.');
   }
 
+  /// Larger than the headings that the contents name, and right above one that stays. Contents may name parts
+  /// without a page, or not at all.
+  bool NamesPart(const Heading& node, float sizeAtDepth) const {
+    const Heading* const below = FirstEntry(node) != nullptr ? FirstEntry(node) : NextEntry(&node);
+    if (sizeAtDepth <= 0 || SizeOf(node) <= sizeAtDepth + kSameSize || below == nullptr ||
+        below->m_confidence == zqHeadingAlone)
+      return false;
+    uint32_t slot = m_index.PageAt(node.m_page).first;
+    while (slot != 0 && m_index.CurrPGData(slot) != node.m_pgData) slot = m_index.NextSlot(slot);
+    return m_index.NextPGData(slot) == below->m_pgData;
+  }
+
   /// A node with confirmed kids fails only after a confirmed one, which can take them.
   static bool Fits(const Heading& node, float sizeAtDepth) {
-    constexpr float kSameSize = 1;  // points
     constexpr int64_t kNearInHeights = 5;
     if (const Heading* before = PrevEntry(&node); before != nullptr && IsVerified(*before)) {
       return node.m_pgData->m_font.fontIndex == before->m_pgData->m_font.fontIndex &&
