@@ -22,7 +22,8 @@
 // Tables and tabulated text look much like blocks side by side. What tells them apart is, first, the order of
 // writing: a block was written as a whole, where a table's rows run across the gutter. Some tables were
 // written column by column, though. So the lines of the two blocks must not stand in rows either, or their
-// sentences tell that these are none. No table stands in a running head or foot.
+// sentences tell that these are none. Nor is a table what has rows of its own on each side, written one after
+// the other. No table stands in a running head or foot.
 
 namespace {
 
@@ -66,6 +67,16 @@ bool StandInRows(const Block& a, const Block& b) {
     most = std::max(most, nearest);
   }
   return most - least <= kEquallyFar * static_cast<float>(shorter.front()->fontHeight);
+}
+
+/// Whether the text goes on in a row, behind a gutter, time after time: it was written as a table is.
+bool IsWrittenInRows(zqTextPieces pieces, int32_t fontHeight) {
+  constexpr ptrdiff_t kFewestRows = 4;
+  ptrdiff_t rows = 0;
+  for (size_t i = 1; i < pieces.size(); ++i)
+    rows += AreInRow(*pieces[i - 1], *pieces[i]) &&
+            pieces[i]->Start() - int64_t{pieces[i - 1]->End()} > fontHeight;
+  return rows >= kFewestRows;
 }
 
 /// Whether no gutter runs through the block. The blanks of a justified line may be as wide as one, but then
@@ -311,7 +322,7 @@ class BlockSearch {
     const Lines lines = LinesOf(rows);
     const zqSegm& gutter = rows.gutter;
     const bool areAlone = rows.first == 0 && rows.last + 1 == RowCount();
-    if (end && IsLabelled(lines, gutter, areAlone)) return true;
+    if (end && (IsLabelled(lines, gutter, areAlone) || HaveRowsOfTheirOwn(lines, gutter))) return true;
     zqSegm both = m_width;
     for (const zqSegm& other : gutters) {
       if (other.end <= gutter.start) both.start = other.end;
@@ -340,6 +351,13 @@ class BlockSearch {
     if (mayBeTable && StandInRows(before, after))
       return areAlone && IsOfPhrases(before) && IsOfPhrases(after);
     return running == 1 || (!(mayBeTable && mayBeHeads) && AreOfWords(before, after));
+  }
+
+  bool HaveRowsOfTheirOwn(const Lines& lines, const zqSegm& gutter) const {
+    Block before, after;
+    for (const zqTxtLn* line : lines) (StandsBefore(*line, gutter) ? before : after).Add(*line, m_axes);
+    return IsWrittenInRows(before.pieces, m_candidate.avgFontHeight) &&
+           IsWrittenInRows(after.pieces, m_candidate.avgFontHeight) && !StandInRows(before, after);
   }
 
   /// A label in the middle of the running text behind it belongs to all of its lines. So does what stands in
