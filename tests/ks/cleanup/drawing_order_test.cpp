@@ -86,6 +86,20 @@ TEST(DrawingOrder, TextStaysInItsFigureWhateverLiesOverIt) {
 )");
 }
 
+TEST(DrawingOrder, AFigureIsHeardWhateverLiesOverIt) {
+  for (const char* drawing : {"Image y1000..2000 x500..2000", "Graphic y1000..2000 x500..2000 fill=green"}) {
+    TestPage page(std::string("Page\n  Figure\n    ") + drawing + R"(
+  Paragraph "The words of the page" y3000 x500
+  Artifact kind=Layout @decoration
+    GraphicRect y1500..1510 x0..4000 fill=red
+)");
+    ASSERT_TRUE(zqBreakUpObjects(0, 0).Process(page.root.get()));
+    page.root->Prepend(page["decoration"]);
+    ASSERT_TRUE(zqCleanUpObjects(0, 0).Process(page.root.get()));
+    EXPECT_NE(page.Text().find("Figure"), std::string::npos) << page.Text();
+  }
+}
+
 // What lies in a figure is not read as part of its sentence.
 TEST(DrawingOrder, TextRoundADrawingInItsLineStaysOutOfIt) {
   TestPage page(R"(Page

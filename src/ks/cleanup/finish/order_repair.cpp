@@ -90,8 +90,8 @@ class Misplaced {
   }
 
  private:
-  /// Text of a figure is read, and in an artifact it would not be; nor in a drawing in its own line. The
-  /// bridge then keeps the order of painting.
+  /// Text and pictures of a figure are heard, and in an artifact they would not be; nor is text in a drawing
+  /// in its own line. The bridge then keeps the order of painting.
   bool FallsSilent(const zqCSO& object, const Pass& pass) const {
     if (pass.own == zqTypeParagraph) {
       const zqCSO* const drawing = m_partner->GetMy(zqTypeFigure);
@@ -103,7 +103,7 @@ class Misplaced {
     const bool intoArtifact = pass.partner == kPictures
                                   ? m_partner->GetMy(kPictures)->IsOfType(zqTypeArtifact)
                                   : figure->NumKids() > 1;
-    return intoArtifact && (object.IsOfType(zqTypeTextRun) || IsFormWithText(object));
+    return intoArtifact && (!object.IsOfType(zqAnyPath) || figure->NumKids() == 1);
   }
 
   struct Entry {
