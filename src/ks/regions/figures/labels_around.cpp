@@ -13,6 +13,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/figures/figure_text.h"
+#include "ks/regions/figures/named_bars.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/signs.h"
@@ -93,6 +94,18 @@ class Drawing {
     Add(first);
   }
 
+  /// Bars belong together, be they joined by an axis or not, and their names with them.
+  void AddNamedBars(const std::vector<zqNamedBars>& charts) {
+    for (const zqNamedBars& chart : charts) {
+      if (std::ranges::find_first_of(m_parts, chart.drawn) == m_parts.end()) continue;
+      m_named = true;
+      // The values at the ends of the bars come along.
+      for (zqGraphicElem* element : std::exchange(m_parts, {})) Add(*element);
+      for (zqGraphicElem* element : chart.drawn) Add(*element);
+      m_lines.insert(chart.names.begin(), chart.names.end());
+    }
+  }
+
   /// Many charts stand on a panel of their own, with their title and source. The labels stand round what is
   /// drawn on it.
   void SetPanelAside() {
@@ -121,7 +134,7 @@ class Drawing {
       }
       RemoveHeadings();
       for (zqGraphicElem* other : m_index.Near(Bounds())) {
-        if (MayBeDrawn(*other) && Bounds().Contains(other->rect, 100)) Add(*other);
+        if (MayBeIn(*other) && Bounds().Contains(other->rect, 100)) Add(*other);
       }
     }
   }
@@ -129,6 +142,7 @@ class Drawing {
   /// Whether the labels follow the drawing: round it, or in a row or column along one of its sides. The text
   /// of a table stands between its rules.
   bool IsLabelled() const {
+    if (m_named) return true;
     constexpr int32_t kFewestInRow = 3, kFewestAround = 4;
     std::map<zqDirection, std::vector<const Label*>> sides;
     ptrdiff_t around = 0;
@@ -180,7 +194,7 @@ class Drawing {
       known = m_parts.size() + m_lines.size();
       const zqRect near = Surroundings();
       for (zqGraphicElem* other : m_index.Near(near))
-        if (MayBeDrawn(*other) && m_painted.IsValInside(other->cso->m_origSerial)) Add(*other);
+        if (MayBeIn(*other) && m_painted.IsValInside(other->cso->m_origSerial)) Add(*other);
       for (const int32_t i : LinesNear(m_page, near)) {
         const zqTxtLn& line = m_page.lines[static_cast<size_t>(i)];
         if (!MayBeLabel(line) || !IsPaintedWithIt(line)) continue;
@@ -210,6 +224,7 @@ class Drawing {
     }
     figure.grType = zqGrFigure;
     figure.hasLabels = true;
+    figure.hasNamedBars = m_named;
     figure.SetOutlineRect(Bounds());
     for (const auto& [i, label] : m_labels) m_lines.insert(label->line);
     int32_t count = 0;
@@ -265,6 +280,10 @@ class Drawing {
     std::erase_if(m_labels, [&](const auto& label) { return 5 * label.second->size > 6 * *middle; });
   }
 
+  /// Some programs put each value of a chart into a form.
+  bool MayBeIn(const zqGraphicElem& element) const {
+    return MayBeDrawn(element) || (m_named && element.csoType == zqTypeFormXObj && !element.ground);
+  }
   void Add(zqGraphicElem& element) {
     if (&element == m_panel || std::ranges::count(m_parts, &element) > 0) return;
     m_parts.push_back(&element);
@@ -272,7 +291,7 @@ class Drawing {
     m_painted.Enclose(element.cso->m_origSerial);
     for (const zqGraphicElem* part : element.components) m_painted.Enclose(part->cso->m_origSerial);
     for (zqGraphicElem* other : m_index.Near(Inflated(element.rect, 1))) {
-      if (MayBeDrawn(*other) && RectsOverlap(Inflated(element.rect, 1), other->rect)) Add(*other);
+      if (MayBeIn(*other) && RectsOverlap(Inflated(element.rect, 1), other->rect)) Add(*other);
     }
   }
 
@@ -301,10 +320,12 @@ class Drawing {
     if (clip != nullptr && IsMadeForIt(clip->rect)) near.Enclose(clip->rect);
     return near;
   }
-  /// Whether a clip is not much larger than the drawing with its labels.
+  /// Whether a clip is not much larger than the drawing with its labels. A chart may fill the better part of
+  /// a slide, whose clip has all of the text.
   bool IsMadeForIt(const zqRect& clip) const {
     constexpr int64_t kRoom = 4;
-    return clip.Contains(m_drawn, 100) && AreaOf(clip) <= kRoom * AreaOf(Bounds());
+    return clip.Contains(m_drawn, 100) && !(m_named && clip.Contains(m_page.textRect, 100)) &&
+           AreaOf(clip) <= kRoom * AreaOf(Bounds());
   }
 
   zqRegionPage& m_page;
@@ -315,6 +336,7 @@ class Drawing {
   std::vector<zqGraphicElem*> m_parts;
   std::map<int32_t, const Label*> m_labels;
   std::set<int32_t> m_lines;  ///< that it takes
+  bool m_named = false;       ///< its bars are
 };
 
 }  // namespace
@@ -324,13 +346,15 @@ int32_t AttachLabelsAroundDrawings(zqRegionPage& page) {
   for (const zqTxtLn& line : page.lines) std::ranges::copy(LabelsOf(page, line), std::back_inserter(labels));
   zqRectIndex places;
   for (size_t i = 0; i < labels.size(); ++i) places.Add(static_cast<int32_t>(i), labels[i].rect);
-  if (labels.empty()) return 0;
+  const std::vector<zqNamedBars> charts = FindNamedBars(page);
+  if (labels.empty() && charts.empty()) return 0;
   const zqElemIndex index(page);
   std::set<const zqGraphicElem*> seen;
   int32_t count = 0;
   for (zqGraphicElem& element : Principals(page)) {
     if (!MayBeDrawn(element) || seen.contains(&element)) continue;
     Drawing drawing(page, index, element);
+    drawing.AddNamedBars(charts);
     drawing.FindLabels(labels, places);
     if (!drawing.IsLabelled()) {
       drawing.SetPanelAside();

@@ -132,6 +132,7 @@ class zqGraphicElem : public zqSubClass {
   int32_t bulletLine = -1;  ///< the line that it is the bullet of; -1 it may be one, -2 it is none
   bool ground = false;      ///< lies behind running text or round it
   bool hasLabels = false;  ///< stand round it: a chart that is whole
+  bool hasNamedBars = false;  ///< a bar chart, whose names may read like text
   bool filled = false;
   bool stroked = false;
   int32_t columnNumber = -1;

@@ -109,6 +109,7 @@ struct Paragraph {
   /// Whether it says too much for the label of a drawing, be it one of many.
   bool IsNoLabel() const {
     constexpr ptrdiff_t kMostInLabel = 12;
+    if (isLabel) return false;
     std::wstring text;
     for (const zqTxtLn* line : lines) text.append(View(Trimmed(WideTextOf(*line->cso)))).push_back(L' ');
     return IsWorded(text) && (IsWholeSentence(text) || (hasSentence && words > kMostInLabel));
@@ -117,7 +118,7 @@ struct Paragraph {
   std::vector<zqTxtLn*> lines;
   zqRect rect;
   ptrdiff_t words = 0;
-  bool isTitle = false, hasSentence = false, isBeside = false;
+  bool isTitle = false, hasSentence = false, isBeside = false, isLabel = false;
 };
 
 std::vector<Paragraph> ParagraphsOf(const std::vector<zqTxtLn*>& lines) {
@@ -434,13 +435,14 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   const std::vector<zqTxtLn*> lines = LinesOf(page, figure);
   if (lines.empty()) return zqDrawn::kDrawing;
   const Parts parts(page, figure, lines);
-  const bool diagram = parts.IsDiagram();
+  const bool diagram = figure.hasNamedBars || parts.IsDiagram();
   std::vector<Paragraph> paragraphs = ParagraphsOf(lines);
   const bool title = FindTitles(page, diagram, UsualSize(page, lines), paragraphs);
   ptrdiff_t words = 0, inSentences = 0, sentences = 0, beside = 0;
   bool named = true, described = false;  // pictures, by what stands beside them
   for (Paragraph& p : paragraphs) {
-    p.hasSentence = p.HasSentence(diagram ? 6 : 4);
+    p.isLabel = figure.hasNamedBars && std::ranges::all_of(p.lines, &zqTxtLn::isLabel);
+    p.hasSentence = !p.isLabel && p.HasSentence(diagram ? 6 : 4);
     const bool isTold = p.hasSentence || p.IsNoLabel();
     p.isBeside = parts.IsBesidePictures(p.rect);
     words += p.words;
@@ -457,7 +459,7 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   const bool captions = !diagram && (described || (named && beside <= std::ssize(parts.pictures)));
   const bool table = !diagram && HoldsTable(page, figure.rect);
   const auto isText = [&](const zqTxtLn* line) { return SaysSomething(line) || NumberedText(page, *line); };
-  const bool byShape = diagram ? parts.AreSteps(paragraphs) && IsToldInDrawings(page)
+  const bool byShape = diagram ? !figure.hasNamedBars && parts.AreSteps(paragraphs) && IsToldInDrawings(page)
                                : title || table || (parts.AreGround() && std::ranges::any_of(lines, isText));
   const bool all = byShape || (explained && std::ssize(paragraphs) - sentences <= kMostLabels * sentences);
   bool leaves = false, stays = false;

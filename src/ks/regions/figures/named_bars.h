@@ -1,0 +1,12 @@
+#pragma once
+#include <vector>
+
+#include "ks/regions/region_page.h"
+
+/// Bars that stand on one line, as in a chart, and the texts beside or below them that name each.
+struct zqNamedBars {
+  std::vector<zqGraphicElem*> drawn;  ///< the principal elements that have the bars
+  std::vector<int32_t> names;         ///< lines
+};
+
+std::vector<zqNamedBars> FindNamedBars(const zqRegionPage& page);
