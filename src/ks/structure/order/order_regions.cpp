@@ -12,6 +12,7 @@
 #include "ks/structure/order/page_parts.h"
 #include "ks/structure/order/page_sections.h"
 #include "ks/structure/order/panels.h"
+#include "ks/structure/order/titles_beside.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
 #include "model/region.h"
@@ -93,6 +94,7 @@ bool zqOrderRegions::ProcessPage(zqCSO* page) {
       }
     }
     KeepSentencesWhole(order, m_pageFrame);
+    if (status == zqStatusOK && !PutTitlesToTheirs(order, m_pageFrame)) status = zqStatusNoMemory;
     if (status == zqStatusOK) MakeSiblings(order);
   }
   ReleasePage();

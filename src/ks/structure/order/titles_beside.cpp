@@ -1,0 +1,112 @@
+#include "ks/structure/order/titles_beside.h"
+
+#include <algorithm>
+
+#include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
+#include "ks/common/tree_tools.h"
+#include "ks/structure/order/block_parts.h"
+#include "model/region.h"
+#include "model/text_line.h"
+
+namespace {
+
+using Objects = std::vector<zqCSO*>;
+
+class TitledRow {
+ public:
+  /// The tables and pictures beside the one at this place, which is read first.
+  TitledRow(const Objects& order, size_t first, const zqOrderFrame& frame) : m_frame(frame) {
+    for (auto at = order.begin() + static_cast<ptrdiff_t>(first); at != order.end(); ++at) {
+      const auto isBeside = [&](const zqCSO* other) {
+        return segm::Overlap(HeightOf(**at), HeightOf(*other)) &&
+               !segm::Overlap(WidthOf(**at), WidthOf(*other));
+      };
+      if ((*at)->IsOfType(zqAnyDiagram) && std::ranges::all_of(m_things, isBeside)) m_things.push_back(*at);
+    }
+  }
+
+  /// What the last of these lines name, for each thing; nothing when they are no titles.
+  std::vector<Objects> TitlesIn(Objects lines) const {
+    if (m_things.size() < 2) return {};
+    std::ranges::stable_sort(lines, std::greater(), [&](const zqCSO* line) { return HeightOf(*line).end; });
+    std::vector<Objects> titles;
+    for (const zqCSO* thing : m_things) {
+      titles.push_back(TitleOf(*thing, lines));
+      if (titles.back().empty()) return {};
+    }
+    const zqSegm height = HeightOf(*titles.front().front());
+    const bool inRow = std::ranges::all_of(titles, [&](const Objects& title) {
+      return segm::Overlap(zqSegm(HeightOf(*title.back()).start, HeightOf(*title.front()).end), height);
+    });
+    return inRow ? titles : std::vector<Objects>();
+  }
+
+  const Objects& Things() const { return m_things; }
+
+ private:
+  zqSegm HeightOf(const zqCSO& object) const { return m_frame.AsRead(object.m_visRect).YProj(); }
+  zqSegm WidthOf(const zqCSO& object) const { return m_frame.AsRead(object.m_visRect).XProj(); }
+
+  /// The lines over one thing alone that stand nearer to it than to what is above them; the last one first.
+  Objects TitleOf(const zqCSO& thing, const Objects& fromBelow) const {
+    constexpr size_t kMostLines = 3;
+    Objects title;
+    int32_t below = HeightOf(thing).start;
+    int32_t gap = 0;
+    for (zqCSO* line : fromBelow) {
+      if (!segm::Overlap(WidthOf(*line), WidthOf(thing))) continue;
+      const int32_t white = below - HeightOf(*line).end, height = segm::Length(HeightOf(*line));
+      if (title.empty()) {
+        gap = white;
+        if (gap < -height / 2 || gap > 2 * height) return {};
+      } else if (!StandsBelow(static_cast<zqTextLine&>(*line), static_cast<zqTextLine&>(*title.back())) ||
+                 white > height) {
+        return white > gap ? title : Objects();
+      }
+      const auto isOver = [&](const zqCSO* other) { return segm::Overlap(WidthOf(*line), WidthOf(*other)); };
+      if (std::ranges::count_if(m_things, isOver) > 1 || title.size() == kMostLines) return {};
+      if (!title.empty() && line->Parent() != title.front()->Parent()) return {};
+      title.push_back(line);
+      below = HeightOf(*line).start;
+    }
+    return title;
+  }
+
+  const zqOrderFrame& m_frame;
+  Objects m_things;
+};
+
+/// The region of a title alone, which has no place in the order yet. Null when there is no memory left.
+zqCSO* LiftOut(const Objects& title, Objects& order) {
+  std::vector<zqOrderElem> parts(1);
+  zqCSO* const text = parts.front().object = title.front()->Parent();
+  if (zqKids(*text, zqTypeTextLine).size() == title.size()) {
+    std::erase(order, text);
+    return text;
+  }
+  if (!LiftOut(parts, 0, {title.rbegin(), title.rend()})) return nullptr;
+  PlaceRound(parts.front(), zqKids(*text, zqTypeTextLine));
+  return parts.back().object;
+}
+
+}  // namespace
+
+bool PutTitlesToTheirs(Objects& order, const zqOrderFrame& frame) {
+  for (size_t i = 1; i < order.size(); ++i) {
+    if (!order[i]->IsOfType(zqAnyDiagram)) continue;
+    const TitledRow row(order, i, frame);
+    Objects lines;  // of the texts before it, as many as there may be titles
+    for (size_t k = i; k > 0 && i - k < row.Things().size() && order[k - 1]->IsOfType(zqTypeRegion); --k) {
+      const Objects more = zqKids(*order[k - 1], zqTypeTextLine);
+      lines.insert(lines.end(), more.begin(), more.end());
+    }
+    const std::vector<Objects> titles = row.TitlesIn(lines);
+    for (size_t k = 0; k < titles.size(); ++k) {
+      zqCSO* const title = LiftOut(titles[k], order);
+      if (title == nullptr) return false;
+      order.insert(std::ranges::find(order, row.Things()[k]), title);
+    }
+  }
+  return true;
+}
