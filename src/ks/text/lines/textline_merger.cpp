@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "foundation/caption_labels.h"
+#include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -34,6 +35,12 @@ float FontSize(zqTextLine& line) {
 bool IsBulletAlone(const zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
   return text.length() == 1 && FindListSign(text[0]) != nullptr;
+}
+
+/// One sign that is no letter and no number. It may have come from a font that knows no name for it.
+bool IsOneSign(const zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  return text.length() == 1 && !IsLetter(text[0]) && !(text[0] >= L'0' && text[0] <= L'9');
 }
 
 /// Under two pictures that stand side by side.
@@ -327,6 +334,10 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
              small2 = int64_t{100} * size2 < int64_t{kSignSize} * size1 || isSmallNumber(b, a);
   const bool sign1 = !farEast1 && small1 && a.IsAsShortAsASign(),
              sign2 = !farEast2 && small2 && b.IsAsShortAsASign();
+  const bool isAmidLetters =
+      (sign2 && before1 <= before2 && after2 <= after1) || (sign1 && before2 <= before1 && after1 <= after2);
+  // A bullet may be a small sign of its font, at half the height of the text right behind it.
+  const bool isBullet = isAmidLetters && sign1 && int64_t{start2} - end1 <= 2 * larger && IsOneSign(first);
   if ((sign1 || sign2) && apart > static_cast<float>(larger / 4)) {
     // Raised signs reach from a little above the line's letters, lowered ones to a little below them.
     const auto raised = [](int32_t top, int32_t signBefore, int32_t signAfter) {
@@ -335,15 +346,13 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
     const auto lowered = [&](int32_t foot, int32_t signBefore, int32_t signAfter) {
       return signBefore <= foot && foot <= (int64_t{125} * signAfter - int64_t{25} * signBefore + 50) / 100;
     };
-    const bool isAmidLetters = (sign2 && before1 <= before2 && after2 <= after1) ||
-                               (sign1 && before2 <= before1 && after1 <= after2);
     const bool fits =
         isAmidLetters || (topsAgree ? (sign2 && raised(before1, before2, after2)) ||
                                           (sign1 && raised(before2, before1, after1))
                                     : baselinesAgree && ((sign2 && lowered(after1, before2, after2)) ||
                                                          (sign1 && lowered(after2, before1, after1))));
     if (!fits) return kNever;
-  } else if (!sizesMatch ||
+  } else if ((!sizesMatch && !isBullet) ||
              (apart > static_cast<float>(farEast1 || farEast2 ? larger : larger / 4) &&
               (apart > static_cast<float>(larger / 2) || !IsBulletAlone(first) || b.IsAsShortAsASign()))) {
     return kNever;
