@@ -39,6 +39,7 @@ std::string LanguageOfPage(zqCSO& page) {
 }
 
 void GiveName(zqFigure& figure, wchar_t sign, const std::string& language) {
+  if (sign == 0) return;  // a picture
   const std::wstring name(NameOfSign(sign, language));
   figure.SetDirectKey(zqKeyAlternateText, name.c_str(), true);
 }

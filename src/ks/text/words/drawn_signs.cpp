@@ -43,6 +43,7 @@ struct Sign {
 };
 
 constexpr int32_t kLargest = zqUnitsPerInch / 4;
+constexpr wchar_t kPicture = L'x';  ///< a sentence goes on behind it as behind a word
 constexpr size_t kMostParts = 16;
 
 /// The drawings that touch each other, as long as all are small. The ground of a row says nothing; where any
@@ -194,6 +195,63 @@ std::vector<Sign*> SignsInText(zqCSO& page, std::vector<Sign>& signs) {
   return boxes;
 }
 
+/// The text right beside a place in its row, on one side, as the next word would be. Other pictures may stand
+/// between. Null where there is none, or lines above each other.
+zqTextRun* WordBeside(const Places<zqTextRun>& text, const Places<zqCSO>& pictures, zqRect place,
+                      bool before) {
+  constexpr int kMostPictures = 8;
+  for (int i = 0; i < kMostPictures; ++i) {
+    const auto gapTo = [&](const zqRect& rect) {
+      return before ? int64_t{place.left} - rect.right : int64_t{rect.left} - place.right;
+    };
+    const auto isBeside = [&](const zqRect& rect, int32_t em) {
+      return gapTo(rect) > -em / 4 && 2 * gapTo(rect) <= 3 * em &&
+             2 * zqYProjOverlap(rect, place) > std::min(rect.Height(), place.Height());
+    };
+    zqTextRun* word = nullptr;
+    bool isOneLine = true;
+    text.Near(Inflated(place, kLargest, 0), [&](zqTextRun& run) {
+      if (!isBeside(run.m_visRect, EmOf(run))) return;
+      isOneLine &= word == nullptr || std::abs(run.m_baseline.y - word->m_baseline.y) < EmOf(run) / 2;
+      if (word == nullptr || gapTo(run.m_visRect) < gapTo(word->m_visRect)) word = &run;
+    });
+    if (word != nullptr || !isOneLine) return isOneLine ? word : nullptr;
+    const zqCSO* next = nullptr;
+    pictures.Near(Inflated(place, kLargest, 0), [&](const zqCSO& picture) {
+      if (isBeside(picture.m_visRect, kLargest / 3) && picture.m_visRect != place) next = &picture;
+    });
+    if (next == nullptr) return nullptr;
+    place = next->m_visRect;
+  }
+  return nullptr;
+}
+
+/// Pictures that stand in a line as a word does, such as the button that a manual names, or a formula: the
+/// sentence goes on right behind them. They are no higher than a few lines, for which these make room.
+std::vector<Sign> PicturesInLines(zqCSO& page) {
+  constexpr int32_t kHighest = 4, kWidest = 15;  // em
+  std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
+  std::erase_if(
+      runs, [](zqTextRun* run) { return !run->IsVisible() || run->m_contentChars == 0 || !IsUpright(*run); });
+  const Places<zqTextRun> text(std::move(runs));
+  const Places<zqCSO> pictures(zqCollect(page, zqTypeImage | zqTypeFormXObj, zqTypeArtifact | zqTypeFigure));
+  std::vector<Sign> found;
+  for (zqCSO* picture : pictures.all) {
+    const zqRect& place = picture->m_visRect;
+    zqTextRun* const before = WordBeside(text, pictures, place, true);
+    const zqTextRun* const after = before != nullptr ? WordBeside(text, pictures, place, false) : nullptr;
+    if (after == nullptr) continue;
+    const int32_t em = EmOf(*before);
+    bool isFree = std::abs(before->m_baseline.y - after->m_baseline.y) < em / 4 &&
+                  place.Height() <= kHighest * em && place.Width() <= kWidest * em &&
+                  3 * ShorterSide(place) >= em;
+    const zqRect inside = Inflated(place, -em / 4);
+    text.Near(place, [&](const zqTextRun& run) { isFree &= !RectsOverlap(run.m_visRect, inside); });
+    if (isFree) found.push_back({kPicture, place, {picture}, before});
+  }
+  return found;
+}
+
 /// A letter in the dress of the row's text. That of a box reaches up to its answer, and is no column of its
 /// own.
 std::unique_ptr<zqTextRun> LetterFor(const Sign& sign) {
@@ -229,8 +287,10 @@ zqReadDrawnSigns::zqReadDrawnSigns(uint32_t onMask, uint32_t exceptMask) : zqKS(
 }
 
 bool zqReadDrawnSigns::Process(zqCSO* page) {
-  std::vector<Sign> signs = SignsOf(*page);
-  for (const Sign* sign : SignsInText(*page, signs)) {
+  std::vector<Sign> signs = SignsOf(*page), pictures = PicturesInLines(*page);
+  std::vector<Sign*> all = SignsInText(*page, signs);
+  for (Sign& picture : pictures) all.push_back(&picture);
+  for (const Sign* sign : all) {
     zqCSO& first = *sign->parts.front();
     zqList* const drawn = OpenKeeperList(*this, zqKeeperPage, kDrawnSignsKeeper);
     zqTextRun* const letter = zqPlace(LetterFor(*sign), first, &zqCSO::InsertBefore);
