@@ -31,7 +31,7 @@ constexpr zqListSign kSigns[] = {
     {0x00BB, '\xBB', 1,     true,  false,    false,  kNoShape},  // a closing quotation mark, as an arrow
     {0x2013, '\x96', 1,     true,  true,     false,  kNoShape},  // the dashes
     {0x2014, '\x97', 1,     true,  false,    false,  kNoShape},
-    {0x00B7, 0,      0,     true,  true,     false,  kNoShape},  // middle dots
+    {0x00B7, '\xB7', 1,     true,  true,     false,  kNoShape},  // middle dots
     {0x30FB, 0,      0,     true,  true,     false,  kNoShape},
     {0xFF65, 0,      0,     true,  true,     false,  kNoShape},
     {0x203B, 0,      0,     true,  true,     false,  kNoShape},  // the reference mark

@@ -54,7 +54,7 @@ bool IsWord(std::string_view label, const zqTextLine& line) {
 
 /// Sentences go on with words, numbers, brackets, dashes and quotation marks, but with no other sign.
 bool IsOfSentences(std::string_view label) {
-  constexpr std::string_view kOfSentences = "-\xAD\x96\x97\xBB";
+  constexpr std::string_view kOfSentences = "-\xAD\x96\x97\xB7\xBB";
   return FindListSign(label[0]) == nullptr || kOfSentences.find(label[0]) != kOfSentences.npos;
 }
 
