@@ -154,6 +154,7 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   const int64_t closest = solid.empty() ? INT32_MAX : std::ranges::min(solid), wide = FindWideDistance(solid);
   // Where most entries are a line long, the usual distance is the one between entries. And where paragraphs
   // have neither an indent nor a space between them, only the last line of one tells that it ends.
+  constexpr float kDoubleSpaced = 2;     // times the type size
   constexpr int64_t kDeepestIndent = 4;  // heights of a line; what stands further aside is another text
   const bool isCentred = IsCentred(*paragraph, lines);
   const auto isBetweenEntries = [&](size_t next, int64_t distance) {
@@ -161,7 +162,10 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     const int64_t aside = std::abs(int64_t{other.Start()} - line.Start(&line.m_visRect));
     if (distance > wide && (EndsSentence(line) || aside > kDeepestIndent * line.Block())) return true;
     if (!isCentred && IsLastLine(line, other, paragraph->End())) return true;
-    return (2 * distance >= 3 * closest || distance > wide || SentenceEndsBefore(line, other)) &&
+    // Two lines alone have no other distance to compare theirs with, but no text is set so wide.
+    const bool isApart = !isCentred && static_cast<float>(distance) >= kDoubleSpaced * places[next].scale &&
+                         (BeginsItem(other) || !BeginsItem(line));
+    return (2 * distance >= 3 * closest || distance > wide || isApart || SentenceEndsBefore(line, other)) &&
            (EndsEarly(line, other, paragraph->End()) || EndsEarly(line, other));
   };
 
