@@ -76,6 +76,7 @@ struct EdgeText {
   bool silent;
   int32_t top = 300;
   float size = 10;
+  int32_t left = 600;
 };
 
 TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
@@ -146,6 +147,12 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
         {2, "Roads 9", true, 300, 11},
         {3, "10 Roads", true, 300, 11},
         {0, "Roads", false, 3000}}},
+      {"heads that look like titles and say that their number is the page's",
+       3,
+       false,
+       {{0, "Vollmacht Seite 1", true, 300, 11},
+        {1, "Vollmacht Seite 2", true, 300, 11},
+        {2, "Vollmacht Seite 3", true, 300, 11}}},
       {"titles of slides that go on",
        2,
        false,
@@ -251,6 +258,37 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
         {1, "Boats", false, 6100},
         {1, "Their crews", false, 6250},
         {1, "Planning", true, 6500}}},
+      {"the first sentence of two pages",
+       2,
+       false,
+       {{0, "It is a number.", false, 300},
+        {0, "Long ones have the form", false, 480},
+        {0, "long 16", false, 660, 10, 800},
+        {1, "It is a number.", false, 300},
+        {1, "Short ones are made of", false, 480},
+        {1, "short 4", false, 660, 10, 800}}},
+      {"a foot beyond which the text of one page reaches",
+       5,
+       false,
+       {{0, "Harbour Office", true, 6200},
+        {1, "Harbour Office", true, 6200},
+        {2, "Harbour Office", true, 6200},
+        {3, "Harbour Office", true, 6200},
+        {4, "Harbour Office", true, 6200},
+        {4, "and so they went", false, 6285}}},
+      {"a foot that stands elsewhere on the first page",
+       5,
+       false,
+       {{0, "Harbour Office", true, 6000},
+        {1, "Harbour Office", true, 6200},
+        {2, "Harbour Office", true, 6200},
+        {3, "Harbour Office", true, 6200},
+        {4, "Harbour Office", true, 6200}}},
+      {"a chapter's name beside the number at the foot",
+       8,
+       false,
+       {{0, "Roads 1", true, 6200}, {1, "Roads 2", true, 6200}}},
+      {"the scale at the edge of a map", 1, false, {{0, "60", false}, {0, "61", false}}},
       {"names of rows beside a table", 2, false, {{0, "Bergen", false, 3000}, {1, "Bergen", false, 3000}}},
   };
   for (const auto& c : cases) {
@@ -262,7 +300,7 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
     }
     for (const EdgeText& text : c.texts)
       records.push_back(
-          &document.Add(text.page, text.text, kTop, {text.top, text.top + 80, 600, 1500}, text.size));
+          &document.Add(text.page, text.text, kTop, {text.top, text.top + 80, text.left, 1500}, text.size));
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     for (size_t i = 0; i < records.size(); ++i)
       EXPECT_EQ(zqIsPageLocation(records[i]->m_artifactLocation), c.texts[i].silent)
@@ -312,6 +350,32 @@ TEST(Pagination, PagesThatSayNothingElseKeepTheirText) {
   ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
   for (uint32_t i = 1; i < document.records->Num(); ++i)
     EXPECT_EQ(document.records->Get(i)->m_artifactLocation, -1);
+}
+
+// A table is no text, but the page is as long as it, and it keeps the rows around it apart.
+TEST(Pagination, HeadsStandAboveTables) {
+  for (const bool isNamed : {false, true}) {
+    Document document(4);
+    auto* const diagrams = new zqDgmPtrArray;
+    zqKS::SetGlobalKeeper(zqKeeperDoc, "DiagramData", diagrams, zqOwned);
+    diagrams->Add(nullptr);
+    std::vector<const zqPGData*> heads;
+    for (int32_t page = 0; page < 4; ++page) {
+      auto* const table = new zqTblData;
+      table->m_page = page;
+      table->m_rect = {1000, 6000, 600, 4500};
+      diagrams->Add(table);
+      const std::string head =
+          isNamed ? std::string(1, "ABCD"[page]) + "nts" : "Prices " + std::to_string(page);
+      heads.push_back(&document.Add(page, head, kTop, {300, 380, 600, 1500}));
+      if (!isNamed) continue;
+      document.Add(page, head, kBody, {700, 820, 600, 1500}, 16);
+      document.Add(page, std::to_string(page), kTop, {6200, 6280, 600, 700});
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* head : heads)
+      EXPECT_TRUE(zqIsPageLocation(head->m_artifactLocation)) << isNamed << " on " << head->m_page;
+  }
 }
 
 // The head of a chapter may stand above a page that is blank or a picture.

@@ -13,6 +13,7 @@
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/cleanup/pagination/doc_data.h"
+#include "ks/cleanup/pagination/page_words.h"
 #include "ks/common/directions.h"
 #include "ks/common/edge_rows.h"
 #include "ks/common/line_count.h"
@@ -206,6 +207,7 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
   zqRect all;
   for (const Page& page : m_pages) {
     for (const Text& text : page.texts) all.Enclose(text.record->m_rect);
+    if (!page.texts.empty()) std::ranges::for_each(page.tables, [&](const zqRect& r) { all.Enclose(r); });
   }
   if (!all.IsValid()) return {};
   m_width = all.right;
@@ -241,7 +243,11 @@ void zqRunningTexts::Arrange(Page& page) const {
     text.isTurned = IsModeOfRows(ModeOf(*text.record)) != IsModeOfRows(usual);
     if (!text.isTurned) page.end = std::max(page.end, text.place.end);
   }
-  for (const zqRect& table : page.tables) page.tableStart = std::min(page.tableStart, edges.Before(table));
+  for (const zqRect& table : page.tables) {
+    const zqSegm& place = page.tablePlaces.emplace_back(edges.Before(table), edges.After(table));
+    page.tableStart = std::min(page.tableStart, place.start);
+    page.end = std::max(page.end, place.end);
+  }
   std::ranges::stable_sort(page.texts, {}, [](const Text& text) { return text.place.start; });
   for (Text& text : page.texts) {
     page.byWords.push_back(&text);
@@ -293,9 +299,9 @@ bool zqRunningTexts::IsSetAsHeading(const Text& text) const {
          (font.vSize > 0.95f * m_bodySize && !m_bodyIsBold && IsBoldName(View(font.name)));
 }
 
-/// The rows of a page from its head to its foot, as far as the frames of its paragraphs tell.
+/// The rows of a page from its head to its foot, as far as the frames of its paragraphs tell. A table is one.
 std::vector<zqSegm> zqRunningTexts::RowsOf(const Page& page) {
-  std::vector<zqSegm> lines, rows;
+  std::vector<zqSegm> lines = page.tablePlaces, rows;
   for (const Text& text : page.texts) {
     if (text.isTurned) continue;
     const int32_t whole = segm::Length(text.place), count = std::max(LineCount(*text.record), 1);
@@ -447,9 +453,15 @@ bool zqRunningTexts::CountsForItself(const Page& page, const Text& text) {
                              [&](const Text& other) { return IsNextLabel(FirstWord(*other.record), label); });
 }
 
+/// Whether the number that counts on is called that of the page, whatever else the text says.
+bool zqRunningTexts::NamesPage(const Text& text) {
+  return text.countsOn && zqNamesPage(View(Trimmed(text.record->m_unicode.Get())));
+}
+
 bool zqRunningTexts::MayRun(const Page& page, const Text& text, Side side) const {
   constexpr size_t kMostOnSlide = 1000;  // letters
   if (!text.recurs || (text.countsOn && CountsForItself(page, text))) return false;
+  if (NamesPage(text)) return true;
   // "2024" and "2025" above two budgets, "Results (1)" and "Results (2)". A head that says "Page 1 of 3" has
   // a number that stays.
   if (side == kHead && text.countsOn && text.numbers.size() < 2 && IsSetAsHeading(text) && !IsSpread(text) &&
@@ -469,8 +481,7 @@ int32_t zqRunningTexts::Pitch(const Text& upper, const Text& lower) {
                       laterLines * lower.record->m_placement.m_leading);
 }
 
-/// The text next to it inwards, if it is set the same and begins at the same place.
-const zqRunningTexts::Text* zqRunningTexts::KinInwards(const Page& page, const Text& text, Side side) {
+const zqRunningTexts::Text* zqRunningTexts::NextInwards(const Page& page, const Text& text, Side side) {
   const Text* next = nullptr;
   for (const Text& other : page.texts) {
     const bool isInwards =
@@ -480,23 +491,26 @@ const zqRunningTexts::Text* zqRunningTexts::KinInwards(const Page& page, const T
         (side == kHead ? other.place.start < next->place.start : other.place.end > next->place.end))
       next = &other;
   }
-  const bool isKin = next != nullptr && AreClose(next->along, text.along) &&
-                     std::abs(next->record->m_font.vSize - text.record->m_font.vSize) < 0.5f;
-  return isKin ? next : nullptr;
+  return next;
 }
 
-/// Whether a text at the head or foot is the next line or item of the text beside it: as far from that as the
-/// lines or items there are from each other. On slides with the same list it recurs, and is text.
+/// Whether a text at the head or foot is the next paragraph, line or item of the text beside it: set the same,
+/// and as far from that as what stands there is from each other. Slides may have the same list, and two pages
+/// may begin with the same sentence.
 bool zqRunningTexts::GoesOn(const Page& page, const Text& text, Side side) const {
-  const Text* const next = text.countsOn ? nullptr : KinInwards(page, text, side);
-  if (next == nullptr) return false;
+  constexpr float kSameSize = 0.5f;  // points
+  const Text* const next = text.countsOn ? nullptr : NextInwards(page, text, side);
+  if (next == nullptr || std::abs(next->record->m_font.vSize - text.record->m_font.vSize) > kSameSize)
+    return false;
+  const bool areItems = text.record->m_type == zqTextListItem && next->record->m_type == zqTextListItem;
+  if (!areItems && !AreClose(next->along, text.along)) return false;
   const auto pitch = [side](const Text& outer, const Text& inner) {
     return side == kHead ? Pitch(outer, inner) : Pitch(inner, outer);
   };
   const auto isSame = [own = pitch(text, *next)](double other) {
     return std::abs(other - own) <= kSamePitch;
   };
-  const Text* const afterNext = KinInwards(page, *next, side);
+  const Text* const afterNext = NextInwards(page, *next, side);
   const bool isInStep = (LineCount(*next->record) > 1 && isSame(next->record->m_placement.m_leading)) ||
                         (afterNext != nullptr && isSame(pitch(*next, *afterNext)));
   return isInStep &&
@@ -603,23 +617,40 @@ void zqRunningTexts::KeepOnlyTexts() {
   }
 }
 
-/// Scanned pages shift, and a page with nothing but a table looks like a slide. What is set like a running
-/// text of pages before, and says the same, runs there, too. Where it stands first it may be the title.
+/// What is set like a text that runs on many pages, and says the same, runs, too. At the same place it does
+/// so though the text of its page reaches beyond it. It may also stand elsewhere, as scanned pages shift, and
+/// a page with nothing but a table looks like a slide; but a head before the first one may be the title.
 void zqRunningTexts::FindShifted() {
   constexpr float kSameSize = 0.15f;  // part of it
-  std::map<size_t, float> sizes;
-  for (Page& page : m_pages) {
-    for (const Side side : {kHead, kFoot}) {
-      const Edge edge = EdgeOf(page, side, [&](const Text& text) {
-        const auto size = sizes.find(KeyOf(text, text.numbers));
-        return size != sizes.end() &&
-               std::abs(text.record->m_font.vSize - size->second) <= kSameSize * size->second;
-      });
-      for (Text* text : edge.running) text->side = side;
-    }
+  struct Running {
+    const Page* page;
+    const Text* text;
+  };
+  std::map<size_t, Running> firsts;
+  for (const Page& page : m_pages) {
     for (const Text& text : page.texts) {
       if (text.side != kNoSide && text.letters > 0 && m_uses[text.words].running >= kFewPages)
-        sizes.try_emplace(KeyOf(text, text.numbers), text.record->m_font.vSize);
+        firsts.try_emplace(KeyOf(text, text.numbers), &page, &text);
+    }
+  }
+  for (Page& page : m_pages) {
+    for (const Side side : {kHead, kFoot}) {
+      const auto runsElsewhere = [&](const Text& text) -> const Running* {
+        const auto found = firsts.find(KeyOf(text, text.numbers));
+        if (found == firsts.end() || !text.IsHeard() || !IsInBand(page, text, side)) return nullptr;
+        const float size = found->second.text->record->m_font.vSize;
+        return std::abs(text.record->m_font.vSize - size) <= kSameSize * size ? &found->second : nullptr;
+      };
+      for (Text& text : page.texts) {
+        const Running* const first = runsElsewhere(text);
+        if (first != nullptr && first->text->side == side && AreClose(first->text->place, text.place))
+          text.side = side;
+      }
+      const Edge edge = EdgeOf(page, side, [&](const Text& text) {
+        const Running* const first = runsElsewhere(text);
+        return first != nullptr && (side == kFoot || first->page < &page);
+      });
+      for (Text* text : edge.running) text->side = side;
     }
   }
 }
@@ -668,13 +699,16 @@ bool zqRunningTexts::AreNumbered(size_t around, int64_t ahead) const {
   return false;
 }
 
-/// "3", or "Page 3 of 12". Where there is but one page, its number need not be 1.
+/// "3", or "Page 3 of 12". Where there is but one page, its number need not be 1, but others beside it would
+/// make a scale.
 bool zqRunningTexts::IsNumberOfPage(const Text& text, size_t page) const {
   constexpr size_t kMostLetters = 12;
   const size_t pages = m_pages.size();
-  if (text.numbers.size() == 1) {
+  const auto isNumber = [](const Text& other) { return other.letters == 0 && other.numbers.size() == 1; };
+  if (isNumber(text)) {
     const int64_t ahead = text.numbers[0] - static_cast<int64_t>(page);
-    return text.letters == 0 && (pages == 1 || ahead == 1 || AreNumbered(page, ahead));
+    return ahead == 1 || AreNumbered(page, ahead) ||
+           (pages == 1 && std::ranges::count_if(m_pages[page].texts, isNumber) == 1);
   }
   return text.letters <= kMostLetters &&
          text.numbers == std::vector{static_cast<int64_t>(page) + 1, static_cast<int64_t>(pages)};
@@ -773,9 +807,11 @@ void zqRunningTexts::KeepFirstNames() {
     for (Text& text : m_pages[number].texts) {
       if (text.side == kNoSide || text.letters == 0 || !text.recurs) continue;
       // The title may stand on all pages.
-      const bool isOfDocument =
-          3 * m_uses[text.words].pages >= m_pages.size() && (text.side == kFoot || !IsSetAsHeading(text));
+      const bool isOfDocument = 3 * m_uses[text.words].pages >= m_pages.size() &&
+                                (text.side == kFoot || !IsSetAsHeading(text) || NamesPage(text));
       if (isOfDocument && (number > 0 || text.side != kHead || text.countsOn)) continue;
+      // Behind the text of its page the name would come too late.
+      if (text.side == kFoot && text.countsOn) continue;
       const auto [last, isFirst] = lastPages.try_emplace(text.words, number);
       if (isFirst || number > last->second + kReach) firsts.push_back(&text);
       last->second = number;

@@ -63,6 +63,7 @@ class zqRunningTexts {
     size_t letters = 0;
     size_t lettersWithin = 0;        ///< between the heads and feet
     std::vector<zqRect> tables;      ///< whose letters do not count
+    std::vector<zqSegm> tablePlaces;
     int32_t tableStart = INT32_MAX;  ///< of the first one
     bool hasFigures = false;
   };
@@ -98,7 +99,7 @@ class zqRunningTexts {
     const Text* body = nullptr;
   };
   static int32_t Pitch(const Text& upper, const Text& lower);
-  static const Text* KinInwards(const Page& page, const Text& text, Side side);
+  static const Text* NextInwards(const Page& page, const Text& text, Side side);
   bool GoesOn(const Page& page, const Text& text, Side side) const;
   template <class Test>
   Edge EdgeOf(Page& page, Side side, Test mayRun);
@@ -115,6 +116,7 @@ class zqRunningTexts {
   bool IsSpread(const Text& text) const;
   size_t TimesWithin(const Text& text) const;
   static bool CountsForItself(const Page& page, const Text& text);
+  static bool NamesPage(const Text& text);
   bool MayRun(const Page& page, const Text& text, Side side) const;
   bool IsNumberOfPage(const Text& text, size_t page) const;
   bool AreNumbered(size_t around, int64_t ahead) const;

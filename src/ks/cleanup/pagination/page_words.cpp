@@ -1,0 +1,43 @@
+#include "ks/cleanup/pagination/page_words.h"
+
+#include <algorithm>
+#include <string>
+
+#include "foundation/letter_case.h"
+
+namespace {
+
+constexpr std::wstring_view kBeforeNumber[] = {
+    L"page",     L"pg",     L"seite",    L"página", L"pagina",   L"pág",  L"pag",     L"sida",  L"side",
+    L"sivu",     L"strona", L"str",      L"strana", L"stránka",  L"strán", L"stranica", L"sayfa", L"trang",
+    L"halaman",  L"lehekülg", L"lappuse", L"puslapis", L"страница", L"стр", L"сторінка", L"стор", L"σελίδα",
+    L"σελ",      L"صفحة",   L"صفحه",     L"עמוד",   L"หน้า",     L"頁",    L"页",      L"ページ", L"페이지",
+    L"sheet",    L"blatt",  L"feuille",  L"folio",  L"hoja",     L"foglio", L"folha",  L"blad",  L"лист"};
+constexpr std::wstring_view kAfterNumber[] = {L"頁", L"页", L"ページ", L"페이지", L"쪽", L"oldal"};
+constexpr std::wstring_view kBetween = L" .:\u00A0\u3000";
+
+bool IsNumeral(wchar_t c) { return (c >= L'0' && c <= L'9') || (c >= L'\uFF10' && c <= L'\uFF19'); }
+
+}  // namespace
+
+bool zqNamesPage(std::wstring_view text) {
+  std::wstring lower(text);
+  std::ranges::transform(lower, lower.begin(), SmallLetterOf);
+  const std::wstring_view all(lower);
+  const auto stands = [&](std::wstring_view word, bool before) {
+    for (size_t at = all.find(word); at != all.npos; at = all.find(word, at + 1)) {
+      const std::wstring_view ahead = all.substr(0, at), rest = all.substr(at + word.size());
+      if (before) {
+        const size_t number = rest.find_first_not_of(kBetween);
+        if ((ahead.empty() || !IsLetter(ahead.back())) && number != rest.npos && IsNumeral(rest[number]))
+          return true;
+      } else {
+        const size_t number = ahead.find_last_not_of(kBetween);
+        if (number != ahead.npos && IsNumeral(ahead[number])) return true;
+      }
+    }
+    return false;
+  };
+  return std::ranges::any_of(kBeforeNumber, [&](std::wstring_view word) { return stands(word, true); }) ||
+         std::ranges::any_of(kAfterNumber, [&](std::wstring_view word) { return stands(word, false); });
+}
