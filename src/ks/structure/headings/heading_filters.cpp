@@ -9,6 +9,7 @@
 #include <string>
 #include <utility>
 
+#include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -35,7 +36,6 @@ class Recurrence {
  public:
   Recurrence(const zqParagraphIndex& index, const zqHeadingCandidates& candidates) {
     for (const zqDocStructure* c = First(candidates); c != nullptr; c = NextEntry(c)) {
-      m_sizesByWord[std::string(GetFirstWord(c->m_title))].insert(c->Font().vSize);
       std::vector<Place>& places = m_placesByTitle[WithoutDigits(View(c->m_title))];
       const auto place =
           std::ranges::find_if(places, [c](const Place& known) { return known.IsPlaceOf(*c); });
@@ -87,16 +87,6 @@ class Recurrence {
     return place != places->second.end() ? place->count : 0;
   }
 
-  /// Whether another one in about its size begins with the same word.
-  bool HasFirstWordOfOther(const zqDocStructure& c) const {
-    constexpr float kSameSize = 0.5f;  // points
-    const auto sizes = m_sizesByWord.find(GetFirstWord(c.m_title));
-    if (sizes == m_sizesByWord.end()) return false;
-    const auto first = sizes->second.upper_bound(c.Font().vSize - kSameSize),
-               end = sizes->second.lower_bound(c.Font().vSize + kSameSize);
-    return first != end && std::next(first) != end;
-  }
-
  private:
   struct Place {
     bool IsPlaceOf(const zqDocStructure& c) const {
@@ -124,56 +114,7 @@ class Recurrence {
 
   std::map<std::string, int32_t, std::less<>> m_heads;
   std::map<std::string, int32_t, std::less<>> m_repeats;  ///< right after itself
-  std::map<std::string, std::multiset<float>, std::less<>> m_sizesByWord;
   std::map<std::string, std::vector<Place>, std::less<>> m_placesByTitle;
-};
-
-// --- Phrases in the text
-
-/// Finds the paragraphs that hold two words after each other, in any case. The text is read once for each
-/// first word; captions have few of those.
-class PhraseFinder {
- public:
-  explicit PhraseFinder(const zqParagraphIndex& index) : m_index(index) {}
-
-  /// Their slots.
-  std::set<uint32_t> Find(std::string_view first, std::string_view second) {
-    const auto [place, isNew] = m_followers.try_emplace(Small(first) + ' ');
-    if (isNew) Collect(place->first, place->second);
-    const std::string start = Small(second);
-    std::set<uint32_t> slots;
-    for (auto at = place->second.lower_bound(start);
-         at != place->second.end() && at->first.starts_with(start); ++at)
-      slots.insert(at->second);
-    return slots;
-  }
-
- private:
-  using Followers = std::multimap<std::string, uint32_t>;
-
-  static std::string Small(std::string_view text) {
-    std::string small(text);
-    for (char& c : small) c = c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
-    return small;
-  }
-
-  void Collect(const std::string& word, Followers& followers) {
-    for (auto slot = static_cast<uint32_t>(m_texts.size()); slot < m_index.NumSlots(); ++slot) {
-      const zqPGData* const record = m_index.CurrPGData(slot);
-      m_texts.push_back(record != nullptr ? Small(View(ReadableText(*record))) : "");
-    }
-    for (uint32_t slot = 1; slot < m_texts.size(); ++slot) {
-      const std::string& text = m_texts[slot];
-      for (size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) {
-        const size_t next = at + word.size();
-        followers.emplace(text.substr(next, text.find(' ', next) - next), slot);
-      }
-    }
-  }
-
-  const zqParagraphIndex& m_index;
-  std::vector<std::string> m_texts;
-  std::map<std::string, Followers> m_followers;
 };
 
 // --- Left edges
@@ -211,7 +152,6 @@ class Filter {
         m_candidates(candidates),
         m_recurrence(doc.index, candidates),
         m_edges(candidates),
-        m_phrases(doc.index),
         m_mostBeginSmall(2 * CountBeginningSmall(candidates) > candidates.list.GetCount()),
         m_quarter(candidates.list.GetCount() / 4) {
     for (const zqDocStructure* c = First(candidates); c != nullptr; c = NextEntry(c)) {
@@ -227,7 +167,7 @@ class Filter {
     const bool looksRight = m_doc.looks.AreTitles(*c.m_pgData);
     return m_entries.contains(c.m_slot) || (!looksRight && (IsPlainText(c) || HasStrayIndent(c))) ||
            m_recurrence.IsLabel(c) || IsAside(c) || IsRemark(c) ||
-           (c.Id().empty() && (IsNumberOfNext(c) || IsCaption(c))) || IsRunningTitle(c);
+           IsCaption(c) || (c.Id().empty() && IsNumberOfNext(c)) || IsRunningTitle(c);
   }
 
  private:
@@ -349,56 +289,14 @@ class Filter {
            c.Font().vSize <= m_doc.fonts.UsualSize() + kClearlyLarger;
   }
 
-  /// Other titles begin with the same word, and a number follows.
-  bool IsCaption(const zqDocStructure& c) {
-    const std::string_view number = GetNthWord(c.m_title, 2);
-    return m_recurrence.HasFirstWordOfOther(c) && CheckFigNum(number) && AtMost(c, 10.0f) &&
-           StandsBesideFigure(c) && IsLeftAligned(c) && !IsJargon(c, number);
-  }
-
-  /// As captions do. "Lesson 3" may be the heading of anything.
-  bool StandsBesideFigure(const zqDocStructure& c) const {
-    const zqParagraph* const own = m_doc.index.ParagraphOf(c.m_slot);
-    if (own == nullptr) return true;
-    const zqCSO *const before = own->Prev(), *const after = own->Next();
-    return (before != nullptr && before->IsOfType(zqAnyDiagram)) ||
-           (after != nullptr && after->IsOfType(zqAnyDiagram));
-  }
-
-  /// Many candidates with other first words begin where this one does.
-  bool IsLeftAligned(const zqDocStructure& c) const {
-    constexpr int32_t kAligned = 5, kFew = 5;
-    const std::string_view own = GetFirstWord(c.m_title);
-    int32_t count = 0;
-    for (const zqDocStructure* other = First(m_candidates); other != nullptr; other = NextEntry(other)) {
-      const std::string_view word = GetFirstWord(other->m_title);
-      if (word.empty()) return false;
-      if (std::abs(other->Rect().left - c.Rect().left) < kAligned && word != own && ++count > kFew)
-        return true;
-    }
-    return false;
-  }
-
-  /// Word and number are a term of the document, and no caption's label, when the text uses them often.
-  bool IsJargon(const zqDocStructure& c, std::string_view number) {
-    constexpr size_t kFewMatches = 6;
-    constexpr int32_t kFewPages = 4;
-    constexpr float kSpaceGap = 10;
-    const std::set<uint32_t> slots = m_phrases.Find(GetFirstWord(c.m_title), number);
-    int32_t pages = 0, page = 0;
-    for (const uint32_t slot : slots) {
-      const int32_t at = m_doc.index.CurrPGData(slot)->m_page;
-      pages += std::exchange(page, at) != at;
-    }
-    return slots.size() > kFewMatches || pages > kFewPages ||
-           (slots.size() > 1 && !(c.m_pgData->m_placement.m_spaceAfter > kSpaceGap));
+  static bool IsCaption(const zqDocStructure& c) {
+    return CaptionOf(View(c.m_pgData->m_unicode.Get())) != zqCaptionOf::kNothing;
   }
 
   const zqDocSurvey& m_doc;
   const zqHeadingCandidates& m_candidates;
   const Recurrence m_recurrence;
   const LeftEdges m_edges;
-  PhraseFinder m_phrases;
   const bool m_mostBeginSmall;
   /// Slots of the bold rows of contents, which name the headings with their pages. Slides may have such
   /// titles, but one to a page.
