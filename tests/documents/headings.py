@@ -98,6 +98,14 @@ def with_bold_contents(pages):
     return [first.replace("/F 11 Tf 16 TL", "/B 11 Tf 16 TL", 1), *titled]
 
 
+def with_tasks(pages):
+    """Below the text of each is a task, every other one above a picture."""
+    names = ("Boats", "Lamps", "Nets + / - Ropes", "Fish", "Dogs", "Ice", "Crabs", "Oil")
+    picture = "1 0 0 rg 80 260 90 90 re f 0 0 1 rg 110 270 m 220 270 l 165 340 l h f 0 g"
+    return [f"{page}\n{picture if n % 2 == 0 else ''} BT /F 13 Tf 72 360 Td (Task {n}: {name}) Tj /F 11 Tf 14 TL 0 {-112 if n % 2 == 0 else -4} Td "
+            f"(Page {name} tells what each of them is for, and what it costs in a year.) ' ET" for n, (page, name) in enumerate(zip(pages, names), 1)]
+
+
 def recipes():
     """Each page has its chapter's number above the name, and two small titles at places of their own, one in bold and one underlined."""
     text = "Take all of it and stir until nothing is left to be seen, then wait for an hour or two"
@@ -210,6 +218,8 @@ def main():
             titled.append([text.strip() for _, tag, text in elements(host, place / "titled.pdf", place) if re.fullmatch(r"H\d", tag)])
         (place / "amid.pdf").write_text(pdf(with_bold_contents(chapters(8))))
         amid = [text.strip() for _, tag, text in elements(host, place / "amid.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "tasks.pdf").write_text(pdf(with_tasks(chapters(8))))
+        tasks = [text.strip() for _, tag, text in elements(host, place / "tasks.pdf", place) if re.fullmatch(r"H\d", tag)]
     first_list = next(i for i, element in enumerate(report) if element[1] == "L")
     checks = {
         "headings of the report": (
@@ -231,6 +241,8 @@ def main():
         "a part that the contents do not name": (titled[0][5:7], ["The Second Half", "5 Forests"]),
         "titles that look like the entries of the contents": (
             [title for title in amid if title.startswith("More")][:3], ["More on Roads", "More on Schools", "More on Harbour"]),
+        "tasks above pictures, and one with signs of formulas": (
+            [title[:6] for title in tasks if title.startswith("Task")], [f"Task {n}" for n in range(1, 9)]),
         "a poster, as a page of a book": (told[1], told[0]),
         "points of minutes in the type of the text, below a bold formula": (pointed, points),
         "steps with much below them, on two pages": (steps, ["1.", "2.", "3."]),

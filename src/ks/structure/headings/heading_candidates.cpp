@@ -69,7 +69,7 @@ class Judge {
         m_lineHeight(LineHeight(m_record)) {}
 
   bool IsHeading() const;
-  bool IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const;
+  bool IsHeadingCJK() const;
   bool IsItalicTitle() const;
   /// As papers have them: "IV. RESULTS" in small capitals, "B. Data Preparation" in italics.
   bool IsTitleInBodyFont() const {
@@ -362,10 +362,11 @@ bool Judge::IsHeading() const {
 
 // --- Far-east text, where a gothic face does what bold does
 
-bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
+bool Judge::IsHeadingCJK() const {
+  const zqTmpStr<char> text = ToUTF8(m_record.m_unicode.Get());
   const bool counts = SeriesLabelOf(m_record).FormOf() != zqSeriesLabel::kOfParts &&
                       m_doc.series.CountSection(m_record) && !CountsItem();
-  labelled = labelled || counts;
+  const bool labelled = counts || GetLabelWordCJK(m_record.m_unicode.Get()).kind != zqIdNone;
   if (text.length() <= 1 || HasLeader(text) || IsAllDigDotSpace(View(text)) ||
       IsAllDotSpaceCJK(m_record.m_unicode.Get()) || IsRemark() || IsNamedValue() ||
       (!counts && IsStatement(m_record)))
@@ -394,22 +395,19 @@ bool Judge::IsHeadingCJK(const zqTmpStr<char>& text, bool labelled) const {
 
 // --- The search
 
-std::unique_ptr<zqDocStructure> Candidate(const Judge& judge, const zqPGData& record) {
-  if (!judge.IsHeading()) return nullptr;
+std::unique_ptr<zqDocStructure> Candidate(const zqPGData& record, bool countsLetters) {
   auto candidate = std::make_unique<zqDocStructure>();
   candidate->m_title = record.m_text;
   if (const std::string_view word = GetFirstWord(record.m_text);
-      CheckSecNum(word) || (judge.IsTitleInBodyFont() && IsLetteredNumber(word)))
+      CheckSecNum(word) || (countsLetters && IsLetteredNumber(word)))
     candidate->m_label = TextOf(word);
   return candidate;
 }
 
-std::unique_ptr<zqDocStructure> CandidateCJK(const Judge& judge, const zqPGData& record) {
-  const zqTmpStr<char> text = ToUTF8(record.m_unicode.Get());
+std::unique_ptr<zqDocStructure> CandidateCJK(const zqPGData& record) {
   const zqWideLabel label = GetLabelWordCJK(record.m_unicode.Get());
-  if (!judge.IsHeadingCJK(text, label.kind != zqIdNone)) return nullptr;
   auto candidate = std::make_unique<zqDocStructure>();
-  candidate->m_title = text;
+  candidate->m_title = ToUTF8(record.m_unicode.Get());
   candidate->m_wtitle = record.m_unicode.Get();
   candidate->m_wlabel = label.text;
   candidate->m_kind = label.kind;
@@ -468,38 +466,84 @@ void DropLoneLetters(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   }
 }
 
+void AddCandidate(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& candidates) {
+  zqPGData& record = *doc.index.CurrPGData(slot);
+  const bool countsLetters = Judge(doc, candidates, slot).IsTitleInBodyFont();
+  auto candidate = doc.farEast ? CandidateCJK(record) : Candidate(record, countsLetters);
+  candidate->m_page = record.m_page;
+  candidate->m_pgData = &record;
+  candidate->m_slot = slot;
+  candidate->m_confidence = doc.looks.AreTitles(record) ? zqHeadingByLook : zqHeadingAlone;
+  candidates.numberedCount += !candidate->Id().empty() || doc.series.CountSection(record);
+  auto* before = LastEntry<zqDocStructure>(candidates.list);
+  while (before != nullptr && before->m_slot > slot) before = PrevEntry(before);
+  candidates.list.Insert(candidate.release(), before);
+}
+
+/// Of lines that look alike and count in one way, as "4.2.3" and "4.3.1" or "Annex A" and "Annex B", all are
+/// headings when most are: what stands around a single one, or a sign in it, says less.
+void AddSisters(const zqDocSurvey& doc, const std::vector<uint32_t>& others,
+                zqHeadingCandidates& candidates) {
+  struct Series {
+    int32_t headings = 0;
+    std::vector<uint32_t> others{};  ///< slots
+  };
+  std::map<std::pair<std::wstring, zqTitleLooks::Look>, Series> found;
+  const auto seriesOf = [&found](const zqPGData& record) -> Series* {
+    zqSeriesLabel label = SeriesLabelOf(record);
+    if (label.count.empty() || label.FormOf() == zqSeriesLabel::kPlain) return nullptr;
+    if (label.FormOf() == zqSeriesLabel::kOfParts)
+      std::erase_if(label.stem, [](wchar_t c) { return c != L'.'; });
+    return &found[{label.stem, zqTitleLooks::LookOf(record)}];
+  };
+  for (const auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr; c = NextEntry(c)) {
+    if (Series* const series = seriesOf(*c->m_pgData)) ++series->headings;
+  }
+  for (const uint32_t slot : others) {
+    if (Series* const series = seriesOf(*doc.index.CurrPGData(slot))) series->others.push_back(slot);
+  }
+  for (const auto& [label, series] : found) {
+    if (series.headings < 2 * std::ssize(series.others)) continue;
+    for (const uint32_t slot : series.others) {
+      const zqPGData& record = *doc.index.CurrPGData(slot);
+      if (doc.series.GoesOn(record) && !IsStatement(record) && !StandsInBrackets(record) &&
+          !HasLeader(record.m_text))
+        AddCandidate(doc, slot, candidates);
+    }
+  }
+}
+
 }  // namespace
 
 void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
+  std::vector<uint32_t> others;
   for (int32_t number = 0; number < std::ssize(doc.index.Pages()); ++number) {
     const zqParagraphIndex::Page page = doc.index.PageAt(number);
     // The title of the document may stand above its contents, and its first section below.
     const ContentsSlots contents(doc.index, number);
     for (uint32_t slot = page.first; slot <= page.last; ++slot) {
       if (!doc.GoOn()) return;
-      zqPGData* const record = doc.index.CurrPGData(slot);
+      const zqPGData* const record = doc.index.CurrPGData(slot);
       if (record == nullptr || !MayBeHeading(*record, doc.farEast) || contents.Contain(slot)) continue;
       candidates.minLeft = std::min(candidates.minLeft, record->AsRead().left);
       candidates.maxRight = std::max(candidates.maxRight, record->AsRead().right);
 
       const Judge judge(doc, candidates, slot);
-      auto candidate = doc.farEast ? CandidateCJK(judge, *record) : Candidate(judge, *record);
+      const bool isHeading = doc.farEast ? judge.IsHeadingCJK() : judge.IsHeading();
       if (const zqSeriesLabel label = SeriesLabelOf(*record);
           doc.farEast && label.FormOf() == zqSeriesLabel::kPlain && label.count == "1") {
-        if (candidate == nullptr)
-          candidates.firstItems.insert(FontKey(record->m_font));
-        else
+        if (isHeading)
           candidates.firstItems.erase(FontKey(record->m_font));
+        else
+          candidates.firstItems.insert(FontKey(record->m_font));
       }
-      if (candidate == nullptr) continue;
-      candidate->m_page = record->m_page;
-      candidate->m_pgData = record;
-      candidate->m_slot = slot;
-      candidate->m_confidence = doc.looks.AreTitles(*record) ? zqHeadingByLook : zqHeadingAlone;
-      candidates.numberedCount += !candidate->Id().empty() || doc.series.CountSection(*record);
-      candidates.list.Append(candidate.release());
+      if (isHeading)
+        AddCandidate(doc, slot, candidates);
+      else
+        others.push_back(slot);
     }
   }
+  AddSisters(doc, others, candidates);
   if (!doc.farEast) DropLoneLetters(doc, candidates);
   candidates.mostlyNumbered = (doc.farEast || candidates.numberedCount > 0) &&
                               3 * int64_t{candidates.numberedCount} > int64_t{candidates.list.GetCount()} - 2;

@@ -166,8 +166,8 @@ class Filter {
   bool IsFalse(const zqDocStructure& c) {
     const bool looksRight = m_doc.looks.AreTitles(*c.m_pgData);
     return m_entries.contains(c.m_slot) || (!looksRight && (IsPlainText(c) || HasStrayIndent(c))) ||
-           m_recurrence.IsLabel(c) || IsAside(c) || IsRemark(c) ||
-           IsCaption(c) || (c.Id().empty() && IsNumberOfNext(c)) || IsRunningTitle(c);
+           m_recurrence.IsLabel(c) || IsAside(c) || IsRemark(c) || IsCaption(c) ||
+           (c.Id().empty() && IsNumberOfNext(c)) || IsRunningTitle(c);
   }
 
  private:
