@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "ks/cleanup/artifacts/page_artifacts.h"
+#include "ks/cleanup/finish/chart_text.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
 #include "ks/cleanup/finish/what_figures_say.h"
 #include "ks/common/tree_tools.h"
@@ -16,6 +17,7 @@ bool zqCleanUpObjects::OrderBySerialNum(zqCSO* figure) {
   std::vector<zqCSO*> content = zqCollectAll(*figure, ~kGrouping);
   std::stable_sort(content.begin(), content.end(),
                    [](const zqCSO* a, const zqCSO* b) { return a->SerialNumberCompare(*b) < 0; });
+  PutValuesBehindNames(content);
   for (zqCSO* object : content) {
     if (!figure->Append(object)) return false;
   }

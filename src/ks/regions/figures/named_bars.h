@@ -3,7 +3,7 @@
 
 #include "ks/regions/region_page.h"
 
-/// Bars that stand on one line, as in a chart, and the texts beside or below them that name each.
+/// The bars of a chart, and the texts beside or below them that name each.
 struct zqNamedBars {
   std::vector<zqGraphicElem*> drawn;  ///< the principal elements that have the bars
   std::vector<int32_t> names;         ///< lines

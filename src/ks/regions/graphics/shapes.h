@@ -26,6 +26,11 @@ inline bool IsShading(const zqCSO* object) {
   return (object->IsOfType(zqTypeImage) && static_cast<const zqImage*>(object)->m_shading) ||
          (object->IsOfType(zqTypeFormXObj) && static_cast<const zqFormXObj*>(object)->m_shading);
 }
+/// Such as the bar of a chart.
+inline bool IsSolidBox(const zqCSO& object) {
+  return object.m_visRect.IsValid() && !object.IsWhite(zqWhiteBoxGray, false) &&
+         (IsShading(&object) || (object.IsOfType(zqTypeRect) && IsFilled(&object)));
+}
 inline int32_t PenWidth(const zqCSO* object) {
   return PathOf(object) != nullptr ? zqClampCoord(double{PathOf(object)->m_lineWidth}) : 0;
 }
