@@ -212,9 +212,41 @@ bool HasCloseRows(const zqLineMatrix& matrix, const OneDSet& rows, int32_t gap) 
          std::ranges::adjacent_find(joined, partsLabels) != joined.end();
 }
 
-/// Parts the rows that touch, as those of closely set or recognised text do. Marks above and below a letter
-/// are no rows: it runs through both.
+constexpr int32_t kTouching = 3;  // units
+
+/// Whether the text of some cell is not at its end with the line: "Town Hall," or "Smith &".
+bool IsUnfinished(const zqWSTLine& line) {
+  return std::ranges::any_of(line.lines, [](const zqWSTText& text) {
+    const std::string_view said = TrimEnd(text.text, zqCharSpace);
+    return !said.empty() && IsOneOf(said.back(), ",-&");
+  });
+}
+
+/// Parts the rows that touch, as those of closely set or recognised text do. Where lines that stand as close
+/// are parted elsewhere in the table, only their letters make these touch. Marks above and below a letter are
+/// no rows: it runs through both.
 void PartTouchingRows(const zqLineMatrix& matrix, OneDSet& rows) {
+  const auto rowOf = [&](const zqWSTLine& line) {
+    zqSegm extent;
+    int32_t row = -1;
+    rows.GetParentSegm(line.centerY, &extent, &row);
+    return row;
+  };
+  const auto stepTo = [&](size_t i) {
+    return static_cast<int32_t>(matrix[i].lines[0].line->BaseLine(false) -
+                                matrix[i - 1].lines[0].line->BaseLine(false));
+  };
+  const auto gapAbove = [&](size_t i) { return matrix[i].bounds.top - matrix[i - 1].bounds.bottom; };
+  const auto isBelow = [&](size_t i) {  // and not beside the lines of a higher cell
+    return std::ranges::any_of(matrix[i].lines, [&](const zqWSTText& text) {
+      return std::ranges::any_of(matrix[i - 1].lines, [&](const zqWSTText& above) {
+        return Overlap(text.rect.XProj(), above.rect.XProj());
+      });
+    });
+  };
+  int32_t closest = kUnmeasured;  // of the lines that are parted
+  for (size_t i = 1; i < matrix.size(); ++i)
+    if (isBelow(i) && rowOf(matrix[i - 1]) != rowOf(matrix[i])) closest = std::min(closest, stepTo(i));
   for (size_t i = 1; i < matrix.size(); ++i) {
     const zqWSTLine &above = matrix[i - 1], &below = matrix[i];
     const int32_t edge = Middle({above.bounds.bottom, below.bounds.top});
@@ -222,7 +254,10 @@ void PartTouchingRows(const zqLineMatrix& matrix, OneDSet& rows) {
       const int32_t least = text.rect.Height() / 4;
       return edge - text.rect.top > least && text.rect.bottom - edge > least;
     };
-    if (AreTwoRows(above, below) && std::ranges::none_of(above.lines, runsThrough) &&
+    const bool isAsFar = !IsUnfinished(above) && isBelow(i) && gapAbove(i) <= kTouching &&
+                         (above.lines.size() == 1 || FirstOf(above).rect.left <= FirstOf(below).rect.left) &&
+                         20 * stepTo(i) >= 19 * closest;
+    if ((isAsFar || AreTwoRows(above, below)) && std::ranges::none_of(above.lines, runsThrough) &&
         std::ranges::none_of(below.lines, runsThrough))
       rows -= zqSegm(edge, edge + 1);
   }
@@ -301,7 +336,6 @@ void DoHeaderRegions(zqWSTPage& page, zqCSO& above, zqTableLayout& table) {
 }
 
 void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout table) {
-  constexpr int32_t kTouching = 3;  // units
   JoinHeadsToColumns(matrix, table.columns);
   table.rows.CloseSmallGaps(kTouching);
   PartTouchingRows(matrix, table.rows);
