@@ -6,6 +6,7 @@
 #include "ks/tables/white_space/grouping/blank_bands.h"
 #include "ks/tables/white_space/grouping/form_tables.h"
 #include "ks/tables/white_space/grouping/joining.h"
+#include "ks/tables/white_space/grouping/paired_texts.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
 #include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/grouping/tinted_rows.h"
@@ -37,6 +38,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   SeparateBlocksSideBySide(page, false);
   SeparateListsSideBySide(page);
   SeparateTitlesBetweenTables(page);
+  MakeTablesOfPairs(page);
   stacks::MakeRegMatrix(page);
   stacks::CheckRegMatrix(page);
   MakeTablesOfValues(page);

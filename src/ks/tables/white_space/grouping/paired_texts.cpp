@@ -1,0 +1,251 @@
+#include "ks/tables/white_space/grouping/paired_texts.h"
+
+#include <unordered_set>
+
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
+#include "ks/tables/white_space/grouping/inner_table.h"
+#include "ks/tables/white_space/grouping/stacks.h"
+#include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/verdict.h"
+#include "model/text_line.h"
+
+namespace wst {
+namespace {
+
+constexpr int32_t kOneEdge = 10;  // units; letters stand more or less far behind it
+
+/// Where the terms and their texts begin.
+struct PairEdges {
+  int32_t term = 0, text = 0;
+
+  bool IsNear(const PairEdges& other, int32_t distance) const {
+    return Apart(term, other.term) <= distance && Apart(text, other.text) <= distance;
+  }
+};
+
+/// What a line of the page is beside terms with their texts.
+enum class Part {
+  kPair,   ///< a term, and the beginning of its text
+  kTerm,   ///< a term alone; the text may follow below, where the term is too long
+  kText,   ///< more of a text
+  kOther,  ///< none of these
+};
+
+bool HaveOneLook(zqTextLine& a, zqTextLine& b) {
+  uint32_t face;
+  float size;
+  return !a.FontDiffersFrom(&b, false) || a.ConsistentFont(1, &face, &size) == 0;
+}
+
+/// Pairs below each other, from a line on.
+class Pairs {
+ public:
+  Pairs(const zqLineMatrix& matrix, size_t first) : m_matrix(matrix), m_first(first), m_end(first) {
+    const auto texts = InReadingOrder(matrix[first]);
+    if (texts.size() < 2 || texts[0]->rect.right >= texts[1]->rect.left) return;
+    m_edges = {texts[0]->rect.left, texts[1]->rect.left};
+    Follow();
+  }
+
+  const PairEdges& Edges() const { return m_edges; }
+  size_t End() const { return std::max(m_end, m_first + 1); }
+
+  /// Two are enough where others on the page stand at the same places.
+  std::optional<zqInnerTable> Table(bool known) const {
+    constexpr int32_t kFewest = 3, kFewestKnown = 2;
+    if (m_pairs < (known ? kFewestKnown : kFewest) || m_end <= m_first || IsInexact() || WrapsAside() ||
+        !AreTermsWithTexts(known))
+      return std::nullopt;
+    zqInnerTable table;
+    for (size_t row = m_first; row < m_end; ++row) {
+      table.text.matrix.push_back(m_matrix[row]);
+      for (const zqWSTText& text : m_matrix[row].lines)
+        NoteLineHeight(table.text.minLineHeight, text.rect.Height());
+    }
+    table.text.ySegs += zqSegm(m_matrix[m_first].bounds.top, m_matrix[m_end - 1].bounds.bottom);
+    for (size_t row = m_first + 1; row < m_end; ++row)
+      if (m_parts[row - m_first] != Part::kText) table.text.ySegs -= GapAbove(row);
+    table.columns += zqSegm(m_edges.term, m_termEnd);
+    table.columns += zqSegm(m_edges.text, m_textEnd);
+    return table;
+  }
+
+ private:
+  Part PartOf(const zqWSTLine& row) const {
+    const auto texts = InReadingOrder(row);
+    const zqRect& first = texts[0]->rect;
+    if (first.left >= m_edges.text - kOneEdge) return Part::kText;
+    if (Apart(first.left, m_edges.term) > kOneEdge) return Part::kOther;
+    const auto text = std::ranges::find_if(
+        texts, [&](const zqWSTText* piece) { return piece->rect.left >= m_edges.text - kOneEdge; });
+    if (text == texts.end()) return Part::kTerm;
+    if (text != texts.begin() + 1) return Part::kOther;
+    // Behind a term that is too long the text begins later.
+    const bool hasRoom = first.right + row.height / 2 < m_edges.text;
+    return (*text)->rect.left <= m_edges.text + kOneEdge || !hasRoom ? Part::kPair : Part::kOther;
+  }
+  /// A title, or a sentence between two tables. A term is as large as the others, and too long for its column
+  /// only when its text follows below.
+  bool IsBetweenPairs(size_t row) const {
+    const zqWSTLine& line = m_matrix[row];
+    const bool textFollows = row + 1 < m_matrix.size() && PartOf(m_matrix[row + 1]) == Part::kText;
+    return !HaveOneLook(*line.lines[0].line, *FirstOf(m_matrix[m_first]).line) ||
+           IsLargerThan(line.lines[0], m_matrix[m_first]) ||
+           (!textFollows && (line.lines.size() > 1 || line.bounds.right >= m_edges.text));
+  }
+
+  void Follow() {
+    constexpr int32_t kFarthest = 3;  // lines
+    for (size_t row = m_first; row < m_matrix.size(); ++row) {
+      const zqWSTLine& line = m_matrix[row];
+      const int32_t gap = row > m_first ? BlankBetween(row - 1) : 0;
+      const Part part = PartOf(line);
+      if (part == Part::kOther || gap > (part == Part::kText ? 1 : kFarthest) * line.height ||
+          (part == Part::kTerm && IsBetweenPairs(row)))
+        break;
+      const bool belowTerm = row > m_first && m_parts.back() == Part::kTerm;
+      m_parts.push_back(part);
+      if (part == Part::kText) {
+        m_pairs += belowTerm;
+      } else if (part == Part::kPair) {
+        const auto texts = InReadingOrder(line);
+        if (texts[0]->rect.right < m_edges.text) m_termEnd = std::max(m_termEnd, texts[0]->rect.right);
+        m_pairs += texts[1]->rect.left <= m_edges.text + kOneEdge;
+      }
+      if (part == Part::kTerm) continue;
+      m_textEnd = std::max(m_textEnd, line.bounds.right);
+      m_end = row + 1;
+    }
+  }
+
+  /// Whether a line right above or below has such cells, too, but a little aside, as on a page that was
+  /// scanned. Then others know how far the table goes.
+  bool IsInexact() const {
+    const auto isAside = [&](size_t row, size_t beside) {
+      const zqWSTLine& line = m_matrix[row];
+      const auto texts = InReadingOrder(line);
+      return texts.size() > 1 && BlankBetween(std::min(row, beside)) < 2 * line.height &&
+             m_edges.IsNear({texts[0]->rect.left, texts[1]->rect.left}, line.height);
+    };
+    return (m_first > 0 && isAside(m_first - 1, m_first)) ||
+           (m_end < m_matrix.size() && isAside(m_end, m_end - 1));
+  }
+  /// Whether the last text goes on below, though not at its place: it does not hang behind its term.
+  bool WrapsAside() const {
+    if (m_end == m_matrix.size() || 2 * BlankBetween(m_end - 1) > m_matrix[m_end].height) return false;
+    return GoesOnWithSmallLetter(View(WideTextOf(*InReadingOrder(m_matrix[m_end - 1]).back()->line)),
+                                 View(WideTextOf(*FirstOf(m_matrix[m_end]).line)));
+  }
+  int32_t BlankBetween(size_t row) const {
+    return m_matrix[row + 1].bounds.top - m_matrix[row].bounds.bottom;
+  }
+
+  /// What parts a row of the table from the one above, however close they stand.
+  zqSegm GapAbove(size_t row) const {
+    constexpr int32_t kLeast = 3;  // units, to each side
+    const int32_t above = m_matrix[row - 1].bounds.bottom, own = m_matrix[row].bounds.top;
+    const int32_t middle = Middle({above, own});
+    return {std::min(above, middle - kLeast), std::max(own, middle + kLeast)};
+  }
+
+  /// Whether a text fills its line and may go on in another row of the table, as that of a page's column
+  /// does.
+  static bool GoesOnIn(zqTextLine& line, zqTextLine& next, int32_t end) {
+    return GoesOnWithSmallLetter(View(WideTextOf(line)), View(WideTextOf(next))) &&
+           !EndsEarly(line, next, end);
+  }
+
+  bool AreTermsWithTexts(bool known) const {
+    constexpr int32_t kFewestAlike = 4;
+    std::vector<zqTextLine*> terms, texts;
+    OneDSet places;  // of the texts
+    int32_t widestGap = 0;
+    int32_t words = 0, names = 0, signs = 0, pairs = 0, termsGoingOn = 0, textsGoingOn = 0, alike = 0;
+    for (size_t row = m_first; row < m_end; ++row) {
+      const auto pieces = InReadingOrder(m_matrix[row]);
+      const Part part = m_parts[row - m_first];
+      if (part != Part::kText) {
+        termsGoingOn += !terms.empty() && GoesOnIn(*terms.back(), *pieces[0]->line, m_termEnd);
+        terms.push_back(pieces[0]->line);
+      }
+      if (part == Part::kPair) {
+        ++pairs;
+        widestGap = std::max(widestGap, pieces[1]->rect.left - pieces[0]->rect.right);
+        textsGoingOn += !texts.empty() && GoesOnIn(*texts.back(), *pieces[1]->line, m_textEnd);
+        alike += HaveOneLook(*pieces[0]->line, *pieces[1]->line);
+        words += HasLongWord(View(WideTextOf(*pieces[0]->line))) &&
+                 HasLongWord(View(WideTextOf(*pieces[1]->line)));
+        const std::string_view term = TrimEnd(pieces[0]->text, zqCharSpace);
+        names += term.ends_with(':');
+        signs += term.ends_with(']') || IsOneOf(pieces[1]->text[0], ":=");
+      }
+      for (const zqWSTText* piece : pieces)
+        if (piece->rect.left >= m_edges.text - kOneEdge) {
+          texts.push_back(piece->line);
+          places += piece->rect.XProj();
+        }
+    }
+    if (CombineSegments(places, m_matrix[m_first].height / 2).Count() > 1)
+      return false;  // there are more columns
+    // Behind terms of one length the texts stand below each other by chance.
+    if (widestGap < m_matrix[m_first].height) return false;
+    const auto further = std::ranges::count(m_parts, Part::kText);
+    if (2 * words <= pairs || 2 * signs >= pairs || 2 * names >= pairs) return false;
+    // Beside remarks stands a text that goes on, but most of its lines have none.
+    const bool goesOn = 4 * textsGoingOn >= pairs;
+    if (2 * alike < pairs) return !goesOn || 2 * further < pairs;
+    // In one type, and few, they may as well be the lines of a text, two addresses side by side, or one list
+    // in two columns.
+    const std::vector<zqTextLine*> columns[] = {std::move(terms), std::move(texts)};
+    return (known || m_pairs >= kFewestAlike) && !goesOn &&
+           2 * (m_textEnd - m_edges.text) > 3 * (m_termEnd - m_edges.term) && 4 * termsGoingOn < pairs &&
+           !AreWrittenInTurn(columns);
+  }
+
+  const zqLineMatrix& m_matrix;
+  size_t m_first, m_end;
+  PairEdges m_edges;
+  int32_t m_termEnd = 0, m_textEnd = 0;
+  std::vector<Part> m_parts;
+  int32_t m_pairs = 0;
+};
+
+}  // namespace
+
+void MakeTablesOfPairs(zqWSTPage& page) {
+  constexpr size_t kHeads = 3;                   // lines above the first pair that may look like one
+  std::vector<PairEdges> known;                  // on this page
+  std::unordered_set<uint32_t> regions, tables;  // that have had their turn, and by their first line
+  const auto findIn = [&](zqCSO& region, bool again) -> std::optional<zqInnerTable> {
+    const zqLineMatrix matrix = CollectTextLines(UprightLines(region));
+    size_t tried = 0, end = 0;
+    for (size_t first = 0; first < matrix.size(); first = tried < kHeads ? first + 1 : end) {
+      const Pairs pairs(matrix, first);
+      tried = pairs.End() == end ? tried + 1 : 0;
+      end = pairs.End();
+      const bool isKnown = std::ranges::any_of(
+          known, [&](const PairEdges& edges) { return edges.IsNear(pairs.Edges(), kOneEdge); });
+      if (again && !isKnown) continue;
+      auto table = pairs.Table(again);
+      if (!table || !tables.insert(matrix[first].lines.front().line->m_serial).second) continue;
+      if (!isKnown) known.push_back(pairs.Edges());
+      return table;
+    }
+    return std::nullopt;
+  };
+  for (const bool again : {false, true}) {
+    regions.clear();
+    const auto cutOneOut = [&](zqCSO* region) {
+      if (!regions.insert(region->m_serial).second || !MayHoldTable(page, *region)) return false;
+      const auto table = findIn(*region, again);
+      if (table) CutOutTable(page, *region, *table, table->text.minLineHeight);
+      return table.has_value();
+    };
+    while (std::ranges::any_of(page.objects.Blocks(zqTypeRegion), cutOneOut)) {
+    }
+  }
+}
+
+}  // namespace wst
