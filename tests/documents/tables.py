@@ -108,6 +108,12 @@ def piece(rows):
     return [HEAD] + [ROW] * (rows - 1)
 
 
+def rows_of_words(top, *rows):
+    """A full grid of three columns."""
+    return rules([72, 130, 260, 540], [top + 20 * i for i in range(len(rows) + 1)]) + "".join(
+        text(x, top + 14 + 20 * i, word) for i, row in enumerate(rows) for x, word in zip([78, 136, 266], row.split("|")))
+
+
 TICK, DASH = "q 1 0 0 1 {} {} cm 1 w 0 3 m 3 0 l 8 8 l S Q\n", "{} {} 9 2 re f\n"
 PAPER = [100 + i * 2.8 for i in range(151)]
 NOTES = [40 + 13 * i for i in range(5)] + [150 + 60 * i for i in range(6)] + [560 + 13 * i for i in range(5)]
@@ -142,6 +148,12 @@ MADE = {
     "rows_to_be_filled_in": (
         [prose(72, 4) + rules(XS[:-1], [130, 150, 400]) + "".join(text(x + 6, 144, word) for x, word in zip(XS, ["Date", "Reason", "Amount"])) + prose(420, 4)],
         [["HHH", "DDD"]], "minutes.DateReasonAmountThe"),
+    "heads_read_otherwise_than_data": (
+        [prose(72, 4) + rows_of_words(140, "Key|Name|What it does", "H|Horn|It calls all ships back.") + prose(200, 2) +
+         rows_of_words(230, "H|Horn|It calls all ships back.", "L|Light|It shows the way at night.") + prose(290, 2) +
+         rows_of_words(320, "Berth|12a|north of the pier", "Quay|14b|south of the pier") + prose(380, 2) +
+         rows_of_words(410, "Berth|12a|north of the pier") + prose(450, 2)],
+        [["HHH", "DDD"], ["DDD"] * 2, ["DDD"] * 2, ["DDD"]], ""),
     "unruled_rows": (
         [prose(72, 3) + rules(XS, [200, 220, 450]) + body([214] + [234 + 14 * i for i in range(16)])],
         [piece(17)], "Pier99.19.29.3Pier10"),

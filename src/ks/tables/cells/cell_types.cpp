@@ -2,13 +2,17 @@
 
 #include <algorithm>
 #include <cwchar>
+#include <cwctype>
 #include <functional>
 #include <map>
 #include <optional>
 #include <set>
+#include <span>
 #include <tuple>
 
+#include "foundation/letter_case.h"
 #include "ks/common/drawn_signs.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/tables/table_content.h"
 #include "model/struct_data_records.h"
@@ -125,8 +129,10 @@ struct Vote {
   bool column = false;
 };
 
-/// The look of the cells can only set off a row, or column, of three or more.
-Vote RoomForContrast(const zqTable& table) { return {table.NumCols() > 2, table.NumRows() > 2}; }
+/// The look of the cells can only set off a row, or column, of three or more, and against others.
+Vote RoomForContrast(const zqTable& table) {
+  return {table.NumCols() > 2 && table.NumRows() > 1, table.NumRows() > 2};
+}
 
 /// A single row or column of words. Of two words side by side the first names the other.
 Vote CheckCellNumbers(const Cells& cells) {
@@ -282,11 +288,57 @@ Vote CheckCellBorders(const zqTable& table, const Cells& cells) {
   return vote;
 }
 
+/// Whether a number is an amount, and no year, date, time or range, such as head columns.
+bool IsAmount(std::wstring_view text) {
+  constexpr std::wstring_view kDigits = L"0123456789";
+  if (text.find_first_not_of(L"0123456789.,+-\u2212%$\u20AC\u00A3() \u00A0") != text.npos) return false;
+  const size_t first = text.find_first_of(kDigits);
+  if (first == text.npos || text.find_first_of(L"-\u2212", first) != text.npos) return false;
+  const std::wstring_view number = text.substr(first, text.find_last_of(kDigits) + 1 - first);
+  const auto isDate = std::ranges::count(number, L'.') > 1 && number.size() - number.rfind(L'.') != 4;
+  const bool isYear = number.size() == 4 && number.find_first_not_of(kDigits) == number.npos &&
+                      (number.starts_with(L"19") || number.starts_with(L"20"));
+  return !isDate && !isYear;
+}
+
+/// What a value is made of, as 12a of digits and letters; empty for words, and for numbers, which may stand
+/// over others as their heads.
+std::set<wchar_t> FormOf(zqTableCell& cell) {
+  std::set<wchar_t> form;
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(cell));
+  if (IsAmount(View(text))) return form;
+  for (const wchar_t c : View(text))
+    if (c != L' ')
+      form.insert(std::iswdigit(static_cast<std::wint_t>(c)) != 0 ? L'0' : IsLetter(c) ? L'a' : c);
+  return form.contains(L'0') && form.size() > 1 ? form : std::set<wchar_t>();
+}
+
+/// Whether the first row reads as the rows below it: it has a sentence, or a value over others of its form,
+/// from the given column on.
+bool ReadsAsData(const Cells& cells, int32_t firstColumn) {
+  std::map<int32_t, std::set<wchar_t>> values;  // of the first row, by columns
+  std::map<int32_t, int32_t> alike;
+  for (zqTableCell* cell : cells) {
+    if (cell->m_colIndex < firstColumn) continue;
+    if (cell->m_rowIndex == 0) {
+      // A list of headings may end in dots.
+      const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
+      if (IsWholeSentence(View(text)) && !View(text).ends_with(L"..")) return true;
+      if (std::set<wchar_t> form = FormOf(*cell); !form.empty()) values.emplace(cell->m_colIndex, form);
+    } else if (const auto above = values.find(cell->m_colIndex); above != values.end() && cell->FirstKid()) {
+      alike[cell->m_colIndex] += FormOf(*cell) == above->second ? 1 : -1;
+    }
+  }
+  return std::ranges::any_of(alike, [](const auto& column) { return column.second > 0; });
+}
+
 void RunSimpleChecks(zqTable& table, const Cells& cells) {
-  const Vote votes[] = {CheckCellNumbers(cells),       CheckCellDimensions(cells),
-                        CheckWordsOverNumbers(cells),  CheckCellProjections(table),
-                        CheckCellColors(table, cells), CheckCellFonts(table, cells),
-                        CheckCellBorders(table, cells)};
+  Vote votes[] = {CheckCellNumbers(cells),       CheckCellDimensions(cells),   CheckWordsOverNumbers(cells),
+                  CheckCellColors(table, cells), CheckCellFonts(table, cells), CheckCellProjections(table),
+                  CheckCellBorders(table, cells)};
+  // The height of a row and its lines may come from the text in it.
+  if (ReadsAsData(cells, 0))
+    for (Vote& vote : std::span(votes).last(2)) vote.row = false;
   table.CalculateCellTypes(std::ranges::any_of(votes, &Vote::row), std::ranges::any_of(votes, &Vote::column),
                            true);
 }
@@ -301,19 +353,6 @@ void EnsureDataFollowsData(const Cells& cells, const Neighbours& neighbours) {
     before.Offset(-1, 0);
     if (neighbours.Count(above, isData) + neighbours.Count(before, isData) > 0) SetHeader(*cell, false);
   }
-}
-
-/// Whether a number is an amount, and no year, date, time or range, such as head columns.
-bool IsAmount(std::wstring_view text) {
-  constexpr std::wstring_view kDigits = L"0123456789";
-  if (text.find_first_not_of(L"0123456789.,+-\u2212%$\u20AC\u00A3() \u00A0") != text.npos) return false;
-  const size_t first = text.find_first_of(kDigits);
-  if (first == text.npos || text.find_first_of(L"-\u2212", first) != text.npos) return false;
-  const std::wstring_view number = text.substr(first, text.find_last_of(kDigits) + 1 - first);
-  const auto isDate = std::ranges::count(number, L'.') > 1 && number.size() - number.rfind(L'.') != 4;
-  const bool isYear = number.size() == 4 && number.find_first_not_of(kDigits) == number.npos &&
-                      (number.starts_with(L"19") || number.starts_with(L"20"));
-  return !isDate && !isYear;
 }
 
 /// Whether the first row has amounts over others, and nothing that names a column of them. Numbers that rise
@@ -335,23 +374,27 @@ bool StartsWithAmounts(const Cells& cells) {
   return amounts.size() > 1 && std::ranges::adjacent_find(amounts, std::greater_equal<>()) != amounts.end();
 }
 
+/// Its first cell is the name of the row where those below it are names.
+void MakeFirstRowData(const Cells& cells) {
+  const bool hasNames = std::ranges::any_of(cells, [](const zqTableCell* cell) {
+    return cell->m_rowIndex != 0 && cell->m_colIndex == 0 && cell->m_header;
+  });
+  for (zqTableCell* cell : cells)
+    if (cell->m_rowIndex == 0) SetHeader(*cell, hasNames && cell->m_colIndex == 0);
+}
+
 /// A tick or a dash over others is a value as they are, so the first row is one like the rows below it.
 void CheckFirstRow(const Cells& cells) {
   const auto isValue = [](zqTableCell* cell) {
     return IsDash(*cell) || IsSign(View(Trimmed(WideTextOf(*cell))));
   };
   std::set<int32_t> columns;  // that have some below the first row
-  bool hasNames = false;
-  for (zqTableCell* cell : cells) {
+  for (zqTableCell* cell : cells)
     if (cell->m_rowIndex != 0 && isValue(cell)) columns.insert(cell->m_colIndex);
-    hasNames |= cell->m_rowIndex != 0 && cell->m_colIndex == 0 && cell->m_header;
-  }
   const auto isOverOthers = [&](zqTableCell* cell) {
     return cell->m_rowIndex == 0 && columns.contains(cell->m_colIndex) && isValue(cell);
   };
-  if (std::ranges::none_of(cells, isOverOthers)) return;
-  for (zqTableCell* cell : cells)
-    if (cell->m_rowIndex == 0) SetHeader(*cell, hasNames && cell->m_colIndex == 0);
+  if (std::ranges::any_of(cells, isOverOthers)) MakeFirstRowData(cells);
 }
 
 /// Under a heading that spans columns stand their own headings, down to the foot of the cells beside it. They
@@ -379,10 +422,10 @@ void Classify(zqTable& table) {
     RunSimpleChecks(table, cells);
   } else {
     CheckEmptyCells(table, cells, neighbours);
-    if (StartsWithAmounts(cells) && !CheckCellColors(table, cells).row && !CheckCellFonts(table, cells).row) {
-      for (zqTableCell* cell : cells)
-        if (cell->m_rowIndex == 0 && cell->m_colIndex != 0) SetHeader(*cell, false);
-    }
+    // The corner may be called like the names below it.
+    if ((StartsWithAmounts(cells) || ReadsAsData(cells, 1)) && !CheckCellColors(table, cells).row &&
+        !CheckCellFonts(table, cells).row)
+      MakeFirstRowData(cells);
   }
   EnsureDataFollowsData(cells, neighbours);
   CheckFirstRow(cells);
