@@ -11,6 +11,7 @@
 #include "ks/text/lines/line_tools.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
+#include "model/text_run.h"
 
 namespace {
 
@@ -122,6 +123,42 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
   return begins;
 }
 
+/// What a line begins with in bold or typed letters and explains in others.
+enum class Term { kNone, kPlain, kWithColon };
+
+Term TermOf(zqTextLine& line) {
+  const auto isSetOff = [](const zqTextRun* run) {
+    return run->m_fixedPitch || (run->Font() != nullptr && IsBoldName(run->Font()));
+  };
+  const std::vector<zqTextRun*> runs = zqRunsOf(line);
+  const auto text = std::ranges::find_if_not(runs, isSetOff);
+  const bool isExplained = std::any_of(text, runs.end(), [&](const zqTextRun* run) {
+    return !isSetOff(run) && HasLongWord(View(run->m_unicode));
+  });
+  if (text == runs.begin() || !isExplained) return Term::kNone;
+  const bool hasColon =
+      View(Trimmed(text[-1]->m_unicode)).ends_with(L':') || View((*text)->m_unicode).starts_with(L':');
+  return hasColon ? Term::kWithColon : Term::kPlain;
+}
+
+/// Adds the lines that begin an entry by the term that they explain, as most do in a list of keys or
+/// commands. Where others begin otherwise, a full line may run into a term, unless both have a colon.
+void AddTerms(const std::vector<zqTextLine*>& lines, std::vector<bool>& entries) {
+  constexpr size_t kFewest = 3;  // lines that tell a list by themselves
+  std::vector<Term> terms;
+  for (zqTextLine* line : lines) terms.push_back(TermOf(*line));
+  const auto others = static_cast<size_t>(std::ranges::count(terms, Term::kNone));
+  if (terms[0] == Term::kNone || terms.size() < others + 2 || 2 * others >= terms.size()) return;
+  const bool isList = others == 0 && terms.size() >= kFewest;
+  entries.resize(lines.size());
+  for (size_t i = 1; i < lines.size(); ++i) {
+    zqTextLine &line = *lines[i - 1], &next = *lines[i];
+    const bool haveColons = terms[i - 1] == Term::kWithColon && terms[i] == Term::kWithColon;
+    if (terms[i] != Term::kNone && (isList || haveColons || EndsSentence(line) || EndsEarly(line, next)))
+      entries[i] = true;
+  }
+}
+
 }  // namespace
 
 zqSplitLeadParagraphs::zqSplitLeadParagraphs(uint32_t onMask, uint32_t exceptMask)
@@ -170,7 +207,10 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   };
 
   std::vector<bool> entries = FindHangingEntries(*paragraph, lines);
-  if (entries.empty()) entries = FindEntriesOfALine(*paragraph, lines);
+  if (entries.empty()) {
+    entries = FindEntriesOfALine(*paragraph, lines);
+    AddTerms(lines, entries);
+  }
 
   size_t cut = 0;
   const auto isBelowTitle = [&](size_t next) {
