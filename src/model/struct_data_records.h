@@ -38,6 +38,9 @@ class zqTblData : public zqDgmData, public zqTableGrid {
   bool m_horzWhiteSpace = false;
   bool m_vertWhiteSpace = false;
   zqWritingMode m_writingMode = zqWriteUnknown;
+  // By its first row a piece on the next page repeats the heads, or has some that look like heads.
+  std::wstring m_firstRow;
+  bool m_firstRowStandsOut = false;
   // Of its caption, once the captions are known: "3.2".
   std::wstring m_captionNumber;
   bool m_captionAbove = false;

@@ -121,7 +121,7 @@ NOTES = [40 + 13 * i for i in range(5)] + [150 + 60 * i for i in range(6)] + [56
 MADE = {
     "only_column_rules_go_on": (
         [prose(72, 6) + ruled(632, 5), rules(XS[1:-1], [], (0, 0), (40, 200)) + body([70, 120, 170], 5) + prose(240, 3)],
-        [piece(5) + piece(3)], "Pier77.17.27.3Theharbour"),
+        [piece(5) + [ROW] * 3], "Pier77.17.27.3Theharbour"),
     "text_between_pieces": (
         [prose(72, 6) + ruled(632, 5), prose(72, 2) + ruled(110, 3)], [piece(5), piece(3)], ""),
     "three_pieces": (

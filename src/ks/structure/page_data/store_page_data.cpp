@@ -10,6 +10,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/page_data/page_data.h"
+#include "ks/tables/cells/cell_types.h"
 #include "model/artifact.h"
 #include "model/form_xobj.h"
 #include "model/image.h"
@@ -153,6 +154,10 @@ std::unique_ptr<zqDgmData> TableRecord(zqTable& table) {
   record->m_horzWhiteSpace = table.IsWhiteSpace(true, false);
   record->m_vertWhiteSpace = table.IsWhiteSpace(false, false);
   record->m_writingMode = table.WritingMode();
+  if (const zqCSO* row = table.FirstDescendentOfType(zqTypeTableRow)) {
+    record->m_firstRow = View(WideTextOf(*row));
+    record->m_firstRowStandsOut = FirstRowStandsOut(table);
+  }
   static_cast<zqTableGrid&>(*record) = table;
   return record;
 }

@@ -423,8 +423,7 @@ void Classify(zqTable& table) {
   } else {
     CheckEmptyCells(table, cells, neighbours);
     // The corner may be called like the names below it.
-    if ((StartsWithAmounts(cells) || ReadsAsData(cells, 1)) && !CheckCellColors(table, cells).row &&
-        !CheckCellFonts(table, cells).row)
+    if ((StartsWithAmounts(cells) || ReadsAsData(cells, 1)) && !FirstRowStandsOut(table))
       MakeFirstRowData(cells);
   }
   EnsureDataFollowsData(cells, neighbours);
@@ -434,6 +433,11 @@ void Classify(zqTable& table) {
 }
 
 }  // namespace
+
+bool FirstRowStandsOut(zqTable& table) {
+  const Cells cells = CellsUnder(table);
+  return !cells.empty() && (CheckCellColors(table, cells).row || CheckCellFonts(table, cells).row);
+}
 
 zqGetCellTypes::zqGetCellTypes(uint32_t onMask, uint32_t exceptMask) : zqTableKS(onMask, exceptMask) {
   SetProcessingOption(zqInitializeEachLoop | zqFinalizeEachLoop);

@@ -3,6 +3,11 @@
 
 #include "ks/tables/cells/table_ks.h"
 
+class zqTable;
+
+/// Whether the first row has colours or a font that no other cell has.
+bool FirstRowStandsOut(zqTable& table);
+
 /// "Get Cell Types" tells header cells from data cells, and derives a table's line styles from its cells'
 /// borders.
 ///

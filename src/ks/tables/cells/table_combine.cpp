@@ -1,10 +1,12 @@
 #include "ks/tables/cells/table_combine.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "ks/tables/table_content.h"
 #include "model/paragraph.h"
 #include "model/table.h"
+#include "model/table_cell.h"
 
 namespace {
 
@@ -41,6 +43,24 @@ bool AreTurnedApart(zqTable& first, zqTable& second) {
 bool HasOwnCaption(const zqTblData& second, const zqTblData& first) {
   const bool ofBoth = first.m_captionNumber.empty() && !second.m_captionAbove;
   return !second.m_captionNumber.empty() && second.m_captionNumber != first.m_captionNumber && !ofBoth;
+}
+
+/// Makes the first row of a piece that goes on data, but for the name of the row. Only some of its words made
+/// it a head.
+void ContinueWithData(zqTable& piece) {
+  const std::vector<zqTableRow*> rows = RowsUnder(piece);
+  const auto named = std::ranges::count_if(rows, [](zqTableRow* row) {
+    const std::vector<zqTableCell*> cells = CellsUnder(*row);
+    return !cells.empty() && cells.front()->m_header;
+  });
+  std::vector<zqTableCell*> cells = CellsUnder(*rows.front());
+  if (cells.size() < 2 || !std::ranges::all_of(cells, &zqTableCell::m_header)) return;
+  for (zqTableCell* cell : cells) {
+    if (cell == cells.front() && named > 1) continue;
+    cell->m_header = false;
+    cell->m_tag = "TD";
+    cell->SetModified(true);
+  }
 }
 
 /// Running heads and feet stay in the tree until the document is saved.
@@ -101,6 +121,8 @@ zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
   const bool beside = !second.m_noHorzJoin && ruled(true) && LinesAgree(first.m_rows, second.m_rows);
   if (!below && !beside) return &second;
 
+  if (below && !secondRecord->m_firstRowStandsOut && secondRecord->m_firstRow != firstRecord->m_firstRow)
+    ContinueWithData(second);
   // Such as a caption.
   while (second.FirstKid(true) != secondRow)
     if (!firstRow->InsertBefore(second.FirstKid(true))) return &second;
