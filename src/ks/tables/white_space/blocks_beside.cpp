@@ -83,6 +83,18 @@ struct Block {
                            return IsPhrase(*line);
                          }) > std::ssize(lines);
   }
+  /// Where its text stands, without the room beside higher ones.
+  zqSegm Height() const {
+    zqRect text;
+    for (zqTextLine* line : lines) Grow(text, PlaceOf(*line));
+    return text.YProj();
+  }
+  bool HasFormula() const {
+    return std::ranges::any_of(lines, [](const zqTextLine* line) {
+      return std::ranges::any_of(View(WideTextOf(*line)),
+                                 [](wchar_t c) { return IsOneOf(c, L"=\u2190\u2192\u2200"); });
+    });
+  }
   bool HasWord() const {
     return std::ranges::any_of(lines,
                                [](const zqTextLine* line) { return HasLongWord(View(WideTextOf(*line))); });
@@ -97,12 +109,22 @@ bool HoldsNames(const Block& block) {
   });
 }
 
+/// Whether texts of unlike height share their middle: each is a cell, and no line of one belongs to a line of
+/// another. So do the parts of a formula.
+bool AreCentred(std::span<const Block> blocks) {
+  const auto [shortest, highest] = std::ranges::minmax_element(blocks, {}, &Block::Rows);
+  const int32_t middle = Middle(highest->Height()), line = Length(shortest->Height()) / shortest->Rows();
+  return shortest->Rows() < highest->Rows() && std::ranges::all_of(blocks, [&](const Block& block) {
+           return !block.HasFormula() && 3 * Apart(Middle(block.Height()), middle) <= line;
+         });
+}
+
 /// The texts of a band that stand beside each other. The one that was written last may go on in the bands
 /// below: next is moved on to the first that is none of them.
-std::vector<Block> BlocksFrom(std::span<const Band> bands, size_t& next) {
+std::vector<Block> BlocksFrom(std::span<const Band> bands, size_t& next, int32_t columnGap) {
   const Band& band = bands[next++];
   std::vector<Block> blocks;
-  for (const zqSegm& column : CombineSegments(band.cells, GetTLThreshold(band.lineHeight)))
+  for (const zqSegm& column : CombineSegments(band.cells, columnGap))
     blocks.push_back({RectOver(band.place.YProj(), column), {}});
   if (blocks.size() < 2) return {};
 
@@ -133,7 +155,7 @@ bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
   std::vector<std::vector<zqTextLine*>> texts;
   for (const Block& block : blocks) texts.push_back(block.lines);
   if (!AreWrittenInTurn(texts)) return false;
-  if (tablesAreFound) return std::ranges::all_of(blocks, &Block::SaysMoreThanNames);
+  if (tablesAreFound) return AreCentred(blocks) || std::ranges::all_of(blocks, &Block::SaysMoreThanNames);
   const auto running =
       std::ranges::count_if(texts, [](const std::vector<zqTextLine*>& text) { return IsRunningText(text); });
   if (2 * running > std::ssize(texts)) return true;
@@ -154,8 +176,14 @@ std::vector<zqRect> PartsOf(std::span<const Band> bands, const auto& isRow, bool
   bool cut = false, open = false;  // the last part takes in more
   for (size_t next = 0; next < bands.size();) {
     size_t end = next;
-    if (const std::vector<Block> blocks = BlocksFrom(bands, end);
-        AreNoCells(blocks, tablesAreFound) && !isRow(bands[next])) {
+    std::vector<Block> blocks = BlocksFrom(bands, end, GetTLThreshold(bands[next].lineHeight));
+    if (tablesAreFound &&
+        !AreNoCells(blocks, true)) {  // cells that are centred to each other may stand closer
+      end = next;
+      blocks = BlocksFrom(bands, end, bands[next].lineHeight / 2);
+      if (!blocks.empty() && !AreCentred(blocks)) blocks.clear();
+    }
+    if (AreNoCells(blocks, tablesAreFound) && !isRow(bands[next])) {
       for (const Block& block : blocks) parts.push_back(block.place);
       next = end;
       cut = true;
