@@ -24,7 +24,9 @@ class zqDgmData : public zqSubClass {
   /// Of a figure: what each of its drawings looks like, the same for copies on other pages. Empty where that
   /// cannot be told.
   std::vector<size_t> m_parts;
+  bool m_isNamed = false;           ///< a figure that has words for its listeners
   int16_t m_artifactLocation = -1;  ///< the side or corner of the page at which it runs; -1 for none
+  bool m_isOrnament = false;        ///< a sign that says nothing beside its text
 };
 
 /// A table, for joining it with one that goes on on the next page.
@@ -87,8 +89,8 @@ class zqPGData : public zqDgmData {
   bool m_lastLineOpen = false;    ///< its text may go on elsewhere
   bool m_runs = false;         ///< it is a running head or foot, also if it is heard for the sake of a link
   bool m_lastLineFull = true;  ///< it reaches about as far as the text around
-  bool m_underlined = false;      ///< all its words are
-  bool m_hasLead = false;         ///< its first words are bold, and its last are not
+  bool m_underlined = false;   ///< all its words are
+  bool m_hasLead = false;      ///< its first words are bold, and its last are not
   uint32_t m_glyphTypes = 0;
   uint32_t m_colour = 0;  ///< the same for text of one colour; 0 where it has several
 };

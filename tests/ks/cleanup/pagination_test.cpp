@@ -457,6 +457,54 @@ TEST(Pagination, WhatLiesBehindTheTextOfAllPagesIsHeardOnTheFirst) {
   }
 }
 
+TEST(Pagination, ASignBeforeTextsSaysNothingBesideThem) {
+  static const zqRect kBeside{1000, 1080, 600, 680};
+  struct Sign {
+    size_t look;
+    zqRect place = kBeside;
+    const char* text = "Mind the step.";  ///< its first line begins at 700
+    bool isNamed = false;
+  };
+  const zqRect kLarge{900, 1200, 300, 600}, kBehind{1000, 1080, 1600, 1680}, kBelow{1200, 1280, 600, 680};
+  const struct {
+    const char* what;
+    std::vector<Sign> signs;
+    bool silent;
+  } cases[] = {
+      {"the same three times", {{1}, {1}, {1}}, true},
+      {"twice", {{1}, {1}}, false},
+      {"crosses among ticks", {{1}, {1}, {1}, {2}}, false},
+      {"boxes to be ticked",
+       {{1, kBeside, "Visa", true}, {1, kBeside, "Cash", true}, {1, kBeside, "Bill", true}},
+       false},
+      {"photos", {{1, kLarge}, {1, kLarge}, {1, kLarge}}, false},
+      {"behind the text", {{1, kBehind}, {1, kBehind}, {1, kBehind}}, false},
+      {"below its first line", {{1, kBelow}, {1, kBelow}, {1, kBelow}}, false},
+      {"buttons that the text is about",
+       {{1, kBeside, "opens the lock."}, {1, kBeside, "shuts it."}, {1, kBeside, "fills it."}},
+       false},
+  };
+  for (const auto& c : cases) {
+    Document document(4);
+    auto* const diagrams = new zqDgmPtrArray;
+    zqKS::SetGlobalKeeper(zqKeeperDoc, "DiagramData", diagrams, zqOwned);
+    diagrams->Add(nullptr);
+    for (int32_t page = 0; page < std::ssize(c.signs); ++page) {
+      const Sign& sign = c.signs[static_cast<size_t>(page)];
+      document.Add(page, sign.text, kBody, {1000, 1080, 700, 1500});
+      auto* const figure = new zqDgmData;
+      figure->m_page = page;
+      figure->m_rect = sign.place;
+      figure->m_parts = {sign.look};
+      figure->m_isNamed = sign.isNamed;
+      diagrams->Add(figure);
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (uint32_t i = 1; i < diagrams->Num(); ++i)
+      EXPECT_EQ(diagrams->Get(i)->m_isOrnament, c.silent) << c.what << ", " << i;
+  }
+}
+
 TEST(Pagination, AHeadOfTwoLinesEndsAtItsSecondBaselineHoweverItIsTurned) {
   const struct {
     zqOrientation orientation;

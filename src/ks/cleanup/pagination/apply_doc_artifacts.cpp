@@ -110,7 +110,9 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
       m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);
       paragraph->m_isAside = true;
       asides.emplace_back(page, paragraph);
-    } else if (paragraph == nullptr && zqIsPageLocation(record->m_artifactLocation) && !HoldsField(*object)) {
+    } else if (paragraph == nullptr &&
+               (record->m_isOrnament || zqIsPageLocation(record->m_artifactLocation)) &&
+               !HoldsField(*object)) {
       if (!CreateTheArtifact(*object, *record)) return false;
     } else {
       lastKept = SpaceDataOf(object);
@@ -140,9 +142,11 @@ bool zqCreateDocArtifacts::CreateTheArtifact(zqCSO& figure, const zqDgmData& rec
   zqParagraph* const made = zqPlace(std::make_unique<zqParagraph>("P", true), figure, &zqCSO::InsertBefore);
   if (made == nullptr || !made->Append(&figure)) return false;
   made->m_artifactLocation = record.m_artifactLocation;
+  const bool runs = zqIsPageLocation(record.m_artifactLocation);
+  const uint32_t edges = runs ? zqPageLocations[static_cast<size_t>(record.m_artifactLocation)] : 0;
   made->m_convertArtifact = std::make_unique<zqConvertArtifact>(
-      zqConvertArtifact{zqArtPagination, zqPageLocations[static_cast<size_t>(record.m_artifactLocation)],
-                        record.m_rect, zqOrientUpright, zqWriteLrTb, record.m_page});
+      zqConvertArtifact{runs ? zqArtPagination : zqArtLayout, edges, record.m_rect, zqOrientUpright,
+                        zqWriteLrTb, record.m_page});
   return true;
 }
 

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "ks/cleanup/pagination/running_texts.h"
+#include "ks/cleanup/pagination/signs_before_texts.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/payloads.h"
 #include "ks/structure/page_data/page_data.h"
@@ -99,6 +100,7 @@ bool zqFindDocArtifacts::Process(zqCSO*) {
   }
   if (m_diagramData != nullptr) {
     FindRunningFigures(*m_diagramData, linesOn, end, PageIndex());
+    FindSignsBeforeTexts(*m_diagramData, *m_paragraphData);
     for (uint32_t i = 1; i < m_diagramData->Num(); ++i) {
       const zqDgmData* const diagram = m_diagramData->Get(i);
       if (const auto* table = dynamic_cast<const zqTblData*>(diagram)) {

@@ -1,6 +1,6 @@
 #pragma once
 #include <string_view>
 
-/// Whether a text calls a number that of a page or sheet: "Harbour Act, page 3", "Seite 2 von 4", "第3頁". Such a
-/// number is never that of a chapter or a day. Knows the words of many languages.
+/// Whether a text calls a number that of a page or sheet: "Harbour Act, page 3", "Seite 2 von 4", "第3頁".
+/// Such a number is never that of a chapter or a day. Knows the words of many languages.
 bool zqNamesPage(std::wstring_view text);

@@ -494,9 +494,9 @@ const zqRunningTexts::Text* zqRunningTexts::NextInwards(const Page& page, const 
   return next;
 }
 
-/// Whether a text at the head or foot is the next paragraph, line or item of the text beside it: set the same,
-/// and as far from that as what stands there is from each other. Slides may have the same list, and two pages
-/// may begin with the same sentence.
+/// Whether a text at the head or foot is the next paragraph, line or item of the text beside it: set the
+/// same, and as far from that as what stands there is from each other. Slides may have the same list, and two
+/// pages may begin with the same sentence.
 bool zqRunningTexts::GoesOn(const Page& page, const Text& text, Side side) const {
   constexpr float kSameSize = 0.5f;  // points
   const Text* const next = text.countsOn ? nullptr : NextInwards(page, text, side);

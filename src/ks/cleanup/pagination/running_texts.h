@@ -44,8 +44,8 @@ class zqRunningTexts {
     size_t letters = 0;  ///< how many there are
     std::vector<int64_t> numbers;
     bool beginsWithNumber = false;
-    zqSegm place;           ///< from the head of the page to its foot
-    zqSegm along;           ///< from the start of the lines to their end
+    zqSegm place;  ///< from the head of the page to its foot
+    zqSegm along;  ///< from the start of the lines to their end
     int32_t lastBaseline = 0;
     bool isTurned = false;  ///< against most of the page
     bool isArtifact = false;
@@ -61,8 +61,8 @@ class zqRunningTexts {
     std::vector<Text*> byWords;  ///< and then by their places
     int32_t end = 0;             ///< of its last text
     size_t letters = 0;
-    size_t lettersWithin = 0;        ///< between the heads and feet
-    std::vector<zqRect> tables;      ///< whose letters do not count
+    size_t lettersWithin = 0;    ///< between the heads and feet
+    std::vector<zqRect> tables;  ///< whose letters do not count
     std::vector<zqSegm> tablePlaces;
     int32_t tableStart = INT32_MAX;  ///< of the first one
     bool hasFigures = false;

@@ -259,7 +259,10 @@ bool zqStoreDiagramData::Process(zqCSO* page) {
     auto record = diagram->IsOfType(zqTypeTable) ? TableRecord(static_cast<zqTable&>(*diagram))
                                                  : std::make_unique<zqDgmData>();
     GetPlace(static_cast<zqContainer&>(*diagram), *record);
-    if (diagram->IsOfType(zqTypeFigure)) record->m_parts = LooksIn(*diagram);
+    if (diagram->IsOfType(zqTypeFigure)) {
+      record->m_parts = LooksIn(*diagram);
+      record->m_isNamed = static_cast<zqContainer*>(diagram)->HasDirectKey(zqKeyAny);
+    }
     if (!Keep(*diagrams, std::move(record))) return SetError(zqStatusNoMemory);
   }
   return true;
