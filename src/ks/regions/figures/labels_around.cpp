@@ -182,6 +182,14 @@ class Drawing {
     });
   }
 
+  /// Its labels mostly come in the same go, and with them the title of an axis further out.
+  void AddLabelsToPainted() {
+    const zqSegm parts = m_painted;
+    for (const auto& [i, label] : m_labels)
+      m_painted.Enclose(PaintedAs(m_page.lines[static_cast<size_t>(label->line)]));
+    if (!IsPaintedInOneGo()) m_painted = parts;
+  }
+
   /// What comes between two of its parts belongs to it as well, be it crowded or a little apart: the months
   /// below an axis, its title, a line of the grid. So does what comes right before or after, where it touches
   /// the labels, and what shares a clip that is made for the drawing.
@@ -362,6 +370,7 @@ int32_t AttachLabelsAroundDrawings(zqRegionPage& page) {
     }
     seen.insert(drawing.Parts().begin(), drawing.Parts().end());
     if (!drawing.IsLabelled() || !drawing.IsDrawing()) continue;
+    drawing.AddLabelsToPainted();
     if (drawing.IsPaintedInOneGo()) drawing.AddWhatIsPaintedWithIt();
     count += drawing.MakeFigure();
   }

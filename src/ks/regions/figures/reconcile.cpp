@@ -81,7 +81,7 @@ class FigureAgainstText {
     const bool blockOrArrow =
         m_figure.grType == zqGrBackground || m_figure.IsHorzArrow() || m_figure.IsVertArrow();
     if (negligible && !holdsLines && !blockOrArrow) {
-      if (m_overlap.withLines == 0 || big) return Verdict::kLeaveAlone;
+      if (m_overlap.withLines == 0 || big || m_figure.hasLabels) return Verdict::kLeaveAlone;
       if (!inColumn) return Verdict::kDemote;
     }
     const bool standsInLine = m_figure.IsGrFigure() && m_figure.inlineScore >= m_page.inlineThreshold;
