@@ -35,11 +35,7 @@ class TitledRow {
       titles.push_back(TitleOf(*thing, lines));
       if (titles.back().empty()) return {};
     }
-    const zqSegm height = HeightOf(*titles.front().front());
-    const bool inRow = std::ranges::all_of(titles, [&](const Objects& title) {
-      return segm::Overlap(zqSegm(HeightOf(*title.back()).start, HeightOf(*title.front()).end), height);
-    });
-    return inRow ? titles : std::vector<Objects>();
+    return titles;
   }
 
   const Objects& Things() const { return m_things; }
