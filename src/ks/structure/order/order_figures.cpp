@@ -4,11 +4,13 @@
 #include <vector>
 
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/tree_tools.h"
 #include "model/cso.h"
 #include "model/layout_data.h"
 #include "model/obj_iter.h"
+#include "model/region.h"
 
 namespace {
 
@@ -55,6 +57,7 @@ class RegionRun {
   explicit RegionRun(zqCSO& region) : m_region(region) {}
 
   bool OrderRegion() {
+    if (!TakeFiguresIn()) return false;
     std::vector<zqCSO*> figures = zqCollect(m_region, zqAnyDiagram, zqTypeParagraph);
     // A table in a figure gets no rows and is read with the picture; outside it, its text would be lost.
     std::erase_if(figures, [](zqCSO* object) {
@@ -87,6 +90,34 @@ class RegionRun {
   }
 
  private:
+  /// The pictures round which the text goes: each gets its place among the paragraphs.
+  bool TakeFiguresIn() {
+    constexpr int32_t kInside = 95;  // percent
+    const auto isText = [](const zqCSO* block) {
+      return block->IsOfType(zqTypeRegion) && !static_cast<const zqRegion*>(block)->m_figureText;
+    };
+    const auto isLabel = [&](const zqCSO* block) {
+      return block != nullptr && block->IsOfType(zqTypeRegion) && !isText(block);
+    };
+    if (!isText(&m_region)) return true;
+    const std::vector<zqCSO*> lines = zqCollect(m_region, zqTypeTextLine, zqAnyDiagram);
+    zqRect text;
+    for (const zqCSO* line : lines) text.Enclose(line->m_visRect);
+    for (zqCSO* figure : zqKids(*m_region.Parent(), zqTypeFigure)) {
+      const zqRect& place = figure->m_visRect;
+      const auto isOver = [&](const zqCSO* line) { return RectsOverlap(line->m_visRect, place); };
+      const auto isBeside = [&](const zqCSO* line) {
+        return segm::Overlap(line->m_visRect.YProj(), place.YProj());
+      };
+      if (!text.Contains(place, kInside) || isLabel(figure->Prev()) || isLabel(figure->Next()) ||
+          std::ranges::any_of(lines, isOver) || std::ranges::none_of(lines, isBeside))
+        continue;
+      if (!m_region.Append(figure)) return false;
+      m_taken.push_back(figure);
+    }
+    return true;
+  }
+
   zqCSO* FirstLineOver(const zqOutline& outline) const {
     const auto found =
         std::find_if(m_lines.begin(), m_lines.end(), [&](zqCSO* line) { return outline & line->m_visRect; });
@@ -140,6 +171,7 @@ class RegionRun {
       if (int64_t{edges.After(line)} + kBesideTolerance < edges.Before(rect) ||
           int64_t{edges.Start(line)} + kBesideTolerance < edges.End(rect))
         continue;
+      if (std::ranges::find(m_taken, &figure) != m_taken.end()) return other;
       WrapTextAround(figure, *other);
       return first;
     }
@@ -211,6 +243,7 @@ class RegionRun {
 
   zqCSO& m_region;
   std::vector<zqCSO*> m_lines;  ///< of its own text
+  std::vector<zqCSO*> m_taken;  ///< that stood beside the region
   std::vector<zqCSO*> m_moved;  ///< since the bounds were renewed
   bool m_measured = false;
 };
