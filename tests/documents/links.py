@@ -208,7 +208,8 @@ def main():
                (False, len(others), True))
 
         layered = f"/OC /L BDC\n{NOTED}EMC\n" + lines(400, 30, "DRAFT", x=250)
-        for what, content in ("footnote", NOTED), ("footnote in a layer", layered):
+        joined = NOTED.replace("( The council", "(The council")
+        for what, content in ("footnote", NOTED), ("footnote in a layer", layered), ("footnote without a blank", joined):
             page = made(content)
             expect(what + ": notes", page.tags.count("Note["), 1)
             expect(what + ": text", bool(re.search(r"Note\[.*Thecouncilmeets.*onceintheharbour\.\]", page.tags)), True)

@@ -43,9 +43,19 @@ bool IsTrueLine(zqTextLine& line, float textSize) {
          (next->IsOfType(zqTypeTextLine) && IsRaisedOrSmall(static_cast<zqTextLine&>(*next), textSize));
 }
 
+/// The first word; or the small raised signs before it, for they need no blank.
+Text MarkOf(zqTextLine& line, bool farEast) {
+  zqTextRun* const run = OpeningRun(line);
+  const zqCSO* const rest = run != nullptr ? run->NextSiblingOfType(zqTypeTextRun) : nullptr;
+  const bool isMark = rest != nullptr && line.BaselineShiftOf(*run) < 0 &&
+                      run->m_vSize < static_cast<const zqTextRun*>(rest)->m_vSize;
+  return GetTheFirstWord(isMark ? TextOf(*run, farEast) : TextOf(line, farEast));
+}
+
 /// A small page number is a mark without a note.
-bool HoldsMoreThanMark(zqCSO& paragraph, const Text& firstLine) {
-  return paragraph.NumDescendentsOfType(zqTypeTextLine) > 1 || Tokens(firstLine, " ").size() > 1;
+bool HoldsMoreThanMark(zqCSO& paragraph, Text firstLine, const Text& mark) {
+  firstLine.StripTrailingPuncs();
+  return paragraph.NumDescendentsOfType(zqTypeTextLine) > 1 || Trimmed(firstLine).length() > mark.length();
 }
 
 /// The size that most text above y has; of any size when there is none.
@@ -114,8 +124,7 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
     const std::vector<zqTextLine*> lines = zqLinesOf(*paragraph);
     if (lines.size() > kMostLines) continue;
     for (zqTextLine* line : lines) {
-      const Text text = TextOf(*line, m_farEastPage);
-      Text mark = GetTheFirstWord(text);
+      Text mark = MarkOf(*line, m_farEastPage);
       if (IsEmpty(mark) || !IsUpright(*line)) continue;
       bool numeric = IsAllDigits(mark) && IsNumberOfNote(mark);
       if (!numeric && !IsFootNoteSymbol(mark, numeric)) {
@@ -131,7 +140,7 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
       const float size = mayBeItem || textSize > kLargestText ? std::min(textSize, sizeAbove) : textSize;
       if (!IsFootNoteNum(*line, size) || !IsTrueLine(*line, size)) continue;
       mark.StripTrailingCharacters(Text("."));
-      if (IsEmpty(mark) || !HoldsMoreThanMark(*paragraph, text)) continue;
+      if (IsEmpty(mark) || !HoldsMoreThanMark(*paragraph, TextOf(*line, m_farEastPage), mark)) continue;
       if (SetFootnoteNdx(*line, number)) ++number;
       AddLink(NewLink(zqLinkFootnoteDef, mark, line->m_visRect));
     }
