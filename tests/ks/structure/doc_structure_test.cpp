@@ -1346,7 +1346,7 @@ TEST_F(DocStructure, FootnotesAreReadBehindTheTextOfTheirPage) {
   EXPECT_EQ(
       Analyse(),
       "Part[H1:Water P:ends P:note[Note] P:openrest[ParagraphSpan ParagraphSpan] P:note[Note] P:note[Note] "
-      "P:left P:note[Note] P:right]");
+      "P:leftright[ParagraphSpan ParagraphSpan] P:note[Note]]");
 }
 
 TEST_F(DocStructure, FootnotesFollowTheirSectionOnTheirPage) {

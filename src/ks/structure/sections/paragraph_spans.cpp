@@ -19,7 +19,6 @@ struct Piece {
   zqParagraph* paragraph = nullptr;
   zqPGData* record = nullptr;
   bool mayContinue = false;  ///< the piece before it, by where the two stand
-  bool afterNotes = false;
 };
 
 /// Whether a sentence goes on right below, where text that runs round a picture was cut. Lines that stand
@@ -38,20 +37,19 @@ bool GoesOnBelow(const Piece& before, const Piece& piece) {
   return GoesOnWithSmallLetter(View(a.m_unicode.Get()), View(b.m_unicode.Get()));
 }
 
-/// Only another column or the next page can go on with a paragraph. Footnotes between the two come behind the
-/// whole paragraph, which may not call the listener back to a column that is left already.
-bool IsPlaceToGoOn(const Piece& before, const Piece& piece, bool notesBetween) {
+/// Only another column or the next page can go on with a paragraph.
+bool IsPlaceToGoOn(const Piece& before, const Piece& piece) {
   const zqPGData &a = *before.record, &b = *piece.record;
   if (a.m_page != b.m_page) return b.m_page <= a.m_page + 1;
   if (GoesOnBelow(before, piece)) return true;
-  if (a.m_area == b.m_area || notesBetween) return false;
+  if (a.m_area == b.m_area) return false;
   return before.paragraph->End(&a.m_rect) <= piece.paragraph->Start(&b.m_rect) ||
          before.paragraph->After(&a.m_rect) >= piece.paragraph->Before(&b.m_rect);
 }
 
 std::vector<Piece> FindPieces(const zqParagraphIndex& index, zqCSO& document) {
   std::vector<Piece> pieces;
-  bool interrupted = true, notesBetween = false;
+  bool interrupted = true;
   for (zqCSO* object : zqCollect(document, zqTypeParagraph, zqBesideText)) {
     if (zqIsTagged(*object->Parent(), "Caption")) continue;  // no more an interruption than its figure
     Piece piece{static_cast<zqParagraph*>(object), index.RecordOf(*object)};
@@ -59,15 +57,10 @@ std::vector<Piece> FindPieces(const zqParagraphIndex& index, zqCSO& document) {
       if (!piece.paragraph->IsRunning()) interrupted = true;
       continue;
     }
-    if (IsFootnote(*object)) {
-      notesBetween = true;
-      continue;
-    }
-    piece.afterNotes = notesBetween;
-    piece.mayContinue =
-        !interrupted && piece.record->m_inlineDiagrams && IsPlaceToGoOn(pieces.back(), piece, notesBetween);
+    if (IsFootnote(*object)) continue;  // it comes behind the whole paragraph
+    piece.mayContinue = !interrupted && piece.record->m_inlineDiagrams && IsPlaceToGoOn(pieces.back(), piece);
     pieces.push_back(piece);
-    interrupted = notesBetween = false;
+    interrupted = false;
   }
   return pieces;
 }
@@ -149,16 +142,15 @@ size_t WholeBeforeBox(const std::vector<Piece>& pieces, const std::vector<size_t
   const auto isInBox = [&](const zqPGData& other) {
     return other.m_font.fontIndex != text.m_font.fontIndex || other.m_colour != text.m_colour;
   };
-  bool notesBetween = piece.afterNotes;
   size_t last = next - 1;
   while (last > 0 && next - last <= kMostBetween && isInBox(*pieces[last].record) &&
          pieces[last].record->m_page == text.m_page)
-    notesBetween |= pieces[last--].afterNotes;
+    --last;
   if (last + 1 == next) return next;
   const Piece before{pieces[wholes[last]].paragraph, pieces[last].record};
   piece.mayContinue = text.m_inlineDiagrams && before.record->m_lineCount > 1 &&
                       BeginsLikeSentence(*pieces[wholes[last]].record) && !GoesOnBelow(before, piece) &&
-                      IsPlaceToGoOn(before, piece, notesBetween);
+                      IsPlaceToGoOn(before, piece);
   return Continues(before, piece) &&
                  GoesOnWithSmallLetter(View(before.record->m_unicode.Get()), View(text.m_unicode.Get()))
              ? wholes[last]
