@@ -113,6 +113,15 @@ def table():
     return document(lines)
 
 
+def two_columns():
+    """The last item goes on at the top of the second one."""
+    left = ["The club has a hall which", "everybody may use who is", "a member of it. Two rules", "are to be kept:",
+            "1. Whoever leaves puts out", "all the lights.", "2. The keys of the hall go", "back to the office after"]
+    right = ["each meeting, or on the", "next morning.", "Who has lost a key writes", "to the harbour master and",
+             "pays for a new one. There", "is no other way to get in", "and it takes a month till", "the new one is made."]
+    return document([(x, 700 - 12 * i, 8, text) for x, texts in ((72, left), (320, right)) for i, text in enumerate(texts)])
+
+
 def items(texts, labels):
     return "".join(f"LI[Lbl[{label}]LBody[{text}]]" for label, text in zip(labels, texts))
 
@@ -135,6 +144,7 @@ CASES = {
     "far apart": (far_apart(), "LI[Lbl[1]LBody[Wheredoestheriverrise?]]LI[Lbl[2]"),
     "close numbers": (close_numbers(), f"L[{items(['Boatsofthetown', 'Apier', 'Thelocks'], ['99.', '100.', '101.'])}]"),
     "table": (table(), "TD[1200]"),
+    "two columns": (two_columns(), "LBody[ThekeysofthehallgobacktotheofficeafterSpan[eachmeeting,oronthenextmorning.]]"),
 }
 
 

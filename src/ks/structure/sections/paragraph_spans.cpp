@@ -201,7 +201,51 @@ bool Join(const Piece& whole, const Piece& rest, int32_t joints) {
   return zqCSO::Delete(emptied, false);
 }
 
+/// The item that a paragraph follows, but for notes and what runs there; 0 when something else stands
+/// between.
+uint32_t ItemBefore(const zqParagraphIndex& index, uint32_t slot) {
+  while (--slot > 0) {
+    const zqPGData* const record = index.CurrPGData(slot);
+    const zqParagraph* const paragraph = index.ParagraphOf(slot);
+    if (record == nullptr || (paragraph != nullptr && (paragraph->IsRunning() || IsFootnote(*paragraph))))
+      continue;
+    return paragraph != nullptr && paragraph->Type() == zqTextListItem ? slot : 0;
+  }
+  return 0;
+}
+
+/// Whether the sentence of an item goes on in a paragraph on the next page or in the next column.
+bool GoesOnFromItem(const zqPGData& item, const zqPGData& text) {
+  constexpr float kSameSize = 0.5f;  // points
+  const zqRect &place = item.AsRead(), &next = text.AsRead();
+  const bool isElsewhere = text.m_page == item.m_page + 1 ||
+                           (text.m_page == item.m_page && next.left > place.right && next.top < place.top);
+  return isElsewhere && item.m_lastLineFull && item.m_font.fontIndex == text.m_font.fontIndex &&
+         std::abs(item.m_font.vSize - text.m_font.vSize) < kSameSize &&
+         (item.m_colour == 0 || text.m_colour == 0 || item.m_colour == text.m_colour) &&
+         GoesOnWithSmallLetter(View(item.m_unicode.Get()), View(text.m_unicode.Get()));
+}
+
 }  // namespace
+
+int16_t CompleteItems(const zqParagraphIndex& index) {
+  for (uint32_t slot = 1; slot < index.NumSlots(); ++slot) {
+    const zqPGData* const text = index.CurrPGData(slot);
+    zqParagraph* const paragraph = index.ParagraphOf(slot);
+    if (text == nullptr || paragraph == nullptr || paragraph->Type() != zqTextBody) continue;
+    const uint32_t before = ItemBefore(index, slot);
+    if (before == 0 || !GoesOnFromItem(*index.CurrPGData(before), *text)) continue;
+    const std::vector<zqCSO*> parts = zqAllKids(*index.ParagraphOf(before));
+    const auto body = std::ranges::find_if(parts, [](zqCSO* part) { return zqIsTagged(*part, "LI_Title"); });
+    if (body == parts.end()) continue;
+    // In a list that goes on, the paragraph has become part of the item already.
+    zqContainer* const span = MakeSpan(*paragraph);
+    const bool moved = span != nullptr &&
+                       (paragraph->Parent() == *body ? paragraph->InsertBefore(span) : (*body)->Append(span));
+    if (!moved || !zqCSO::Delete(paragraph, false)) return zqStatusNoMemory;
+  }
+  return zqStatusOK;
+}
 
 int16_t CombineParagraphs(const zqParagraphIndex& index, zqCSO& document) {
   constexpr size_t kParagraphsPerPing = 200;
