@@ -38,6 +38,7 @@ def rules(xs, ys, across=None, down=None, width=0.5):
 
 
 XS = [72, 190, 308, 426, 540]
+COLS = [72, 150, 228, 306, 384, 462, 540]
 SENTENCE = "The harbour board meets on the first day of every month and reads the minutes."
 
 
@@ -154,6 +155,16 @@ MADE = {
          rows_of_words(320, "Berth|12a|north of the pier", "Quay|14b|south of the pier") + prose(380, 2) +
          rows_of_words(410, "Berth|12a|north of the pier") + prose(450, 2)],
         [["HHH", "DDD"], ["DDD"] * 2, ["DDD"] * 2, ["DDD"]], ""),
+    "a_number_among_the_heads": (
+        [prose(72, 4) + rules(COLS, [140, 160, 180, 200, 220]) + "".join(
+            text(x + 4, 154 + 20 * row, word) for row, words in enumerate(
+                ["Ship|Cargo|Berth|0|to 5 m|over 5 m", "Heron|wood|North|12.5|6.0|1.5", "Gull|salt|West|7.5|8.0|4.5", "Tern|fish|East|9.5|3.0|2.5"])
+            for x, word in zip(COLS, words.split("|")))],
+        [["HHHHHH"] + ["DDDDDD"] * 3], ""),
+    "no_rules_over_a_tint": (
+        [prose(72, 4) + "0.8 0.8 1 rg 190 572 118 80 re f 0 g\n" + rules(XS, [140, 220]) + rules([], [160, 180, 200], (72, 190), (0, 0)) +
+         rules([], [160, 180, 200], (308, 540), (0, 0)) + body([154, 174, 194, 214])],
+        [piece(4)], "Pier00.10.20.3Pier11.11.2"),
     "unruled_rows": (
         [prose(72, 3) + rules(XS, [200, 220, 450]) + body([214] + [234 + 14 * i for i in range(16)])],
         [piece(17)], "Pier99.19.29.3Pier10"),

@@ -157,20 +157,24 @@ Vote CheckCellDimensions(const Cells& cells) {
   return vote;
 }
 
-/// Words over columns of nothing but numbers head them. One with a colon names what stands beside it.
+/// Words over columns of nothing but numbers head them, also beside a few numbers, as in "0", "up to 1 m".
+/// One with a colon names what stands beside it.
 Vote CheckWordsOverNumbers(const Cells& cells) {
   struct Column {
     bool named = false;
     int32_t numbers = 0, words = 0;  ///< below the first row
   };
   std::map<int32_t, Column> columns;
+  int32_t numbersOnTop = 0;
   for (zqTableCell* cell : cells) {
     if (cell->m_colSpan > 1 || cell->FirstKid() == nullptr || IsDash(*cell)) continue;
     const bool number = CheckIfNumber(*cell);
     Column& column = columns[cell->m_colIndex];
     if (cell->m_rowIndex != 0)
       ++(number ? column.numbers : column.words);
-    else if (number || View(Trimmed(NarrowTextOf(*cell))).ends_with(':'))
+    else if (number)
+      ++numbersOnTop;
+    else if (View(Trimmed(NarrowTextOf(*cell))).ends_with(':'))
       return {};
     else
       column.named = true;
@@ -179,7 +183,7 @@ Vote CheckWordsOverNumbers(const Cells& cells) {
     const Column& column = entry.second;
     return column.named && column.numbers > 1 && column.words == 0;
   };
-  return {std::ranges::any_of(columns, heads), false};
+  return {std::ranges::count_if(columns, heads) > numbersOnTop, false};
 }
 
 /// The first row is of another height than the even rows below it.

@@ -324,6 +324,31 @@ void DoHangingHorzBeams(PartialTable& table) {
   }
 }
 
+/// Spreadsheets draw no rules over a tint. A column of values on one is no cell that spans all their rows:
+/// each of these has its own line, and they stand apart as the lines of a text do not.
+void PartTintedColumns(PartialTable& table) {
+  constexpr int32_t kFewestRows = 3;
+  for (int32_t row = 0; row < table.grid.GetNumbOfRows(); ++row) {
+    for (int32_t column = 1, rows = 0; column < table.grid.GetNumbOfCols(); ++column) {
+      const auto cell = CellRect(table.grid, row, column);
+      if (!cell || !table.grid.GetCell(row, column, &rows, nullptr, nullptr, nullptr, 0) ||
+          rows < kFewestRows)
+        continue;
+      const OneDSet lines = GetDetailSegs(table.text.matrix, *cell).y;
+      if (lines.Count() != rows || 3 * lines.MinGapSize() < lines.MinSegmSize()) continue;
+      std::vector<zqRect> rules;
+      for (int32_t i = 0; i < rows; ++i) {
+        const zqSegm extent = RowRect(table.grid, row + i).YProj();
+        if (!segm::Covers(extent, {Middle(lines.GetSegm(i)), Middle(lines.GetSegm(i))})) break;
+        rules.push_back(RowSeparator(extent.end, *cell));
+      }
+      if (std::ssize(rules) != rows) continue;
+      rules.pop_back();
+      for (const zqRect& rule : rules) table.page.rules.Add(rule);
+    }
+  }
+}
+
 void CheckPartialTable(zqWSTPage& page, zqTable& object, zqTblPrototype& grid) {
   constexpr int32_t kSure = 90;  // confidence
   PartialTable table{page, grid, PlaceOf(object), LineUpTextLines(page.cso, PlaceOf(object))};
@@ -368,6 +393,7 @@ void CheckPartialTable(zqWSTPage& page, zqTable& object, zqTblPrototype& grid) {
   if (page.source.RecognitionMode() == zqModeTag) FindLinedHeader(table, built);
   if (!rowsComplete && !DoubleHorzOthogonalLines(table, columns)) DoProtoTypeRows(table);
   DoHangingHorzBeams(table);
+  PartTintedColumns(table);
 
   // Values that shared a cell with their labels may have a column of their own now, which tells the rows.
   if (zqTblPrototype finished(table.place); !rowsComplete && BeDoneRawTable(finished))
