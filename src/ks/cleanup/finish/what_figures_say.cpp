@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <optional>
 #include <vector>
 
 #include "ks/common/drawn_signs.h"
@@ -13,20 +14,80 @@
 #include "model/graphic.h"
 #include "model/text_run.h"
 
+namespace {
+
+constexpr int32_t kLetter = zqUnitsPerInch / 5;  // the largest sign that is drawn like one
+
+/// Whether a shape encloses something.
+bool IsClosed(const zqCSO& shape) {
+  if (!shape.IsOfType(zqAnyPath) || shape.IsOfType(zqAnyRule | zqTypeRect)) return false;
+  const auto& path = static_cast<const zqGraphic&>(shape);
+  zqPathProfile edge;
+  return GoesRoundItsBox(path) ||
+         (!path.m_filled &&
+          MakePathProfile(static_cast<int32_t>(path.m_data.size()), path.m_data.data(), false, edge) &&
+          edge.subpaths == 1);
+}
+
+/// The head of an arrow, or a whole one: a triangle, with or without a shaft.
+bool IsArrowhead(const zqGraphic& path, const zqPathProfile& edge) {
+  const int32_t straight = edge.horizontal + edge.vertical;
+  return path.m_filled && edge.curves == 0 && ShorterSide(path.m_visRect) <= kLetter &&
+         (straight + edge.slanted == 3 || (straight == 5 && edge.slanted == 2));
+}
+
+/// Whether all that is drawn leads from one text to another: these are read in their order, and a picture
+/// without a name tells no more. In a table an arrow is a value, and a triangle in a line of text may be a
+/// key to press.
+bool IsArrow(zqCSO& figure, const std::vector<const zqCSO*>& drawn) {
+  std::vector<zqRect> heads, shafts;
+  for (const zqCSO* leaf : drawn) {
+    if (!leaf->IsOfType(zqAnyPath)) return false;
+    const auto& path = static_cast<const zqGraphic&>(*leaf);
+    zqPathProfile edge;
+    if (MakePathProfile(static_cast<int32_t>(path.m_data.size()), path.m_data.data(), path.m_filled, edge) &&
+        IsArrowhead(path, edge)) {
+      heads.push_back(leaf->m_visRect);
+    } else if (leaf->IsOfType(zqAnyRule) || (!path.m_filled && edge.subpaths == 0)) {
+      shafts.push_back(leaf->m_visRect);
+    } else {
+      return false;
+    }
+  }
+  const auto hasHead = [&](const zqRect& shaft) {
+    return std::ranges::any_of(heads,
+                               [&](const zqRect& head) { return RectsOverlap(Inflated(shaft, 2), head); });
+  };
+  const auto isLong = [](const zqRect& head) { return LongerSide(head) > 2 * ShorterSide(head); };
+  return !heads.empty() && figure.GetMy(zqTypeTableCell) == nullptr &&
+         2 * std::ranges::count_if(shafts, hasHead) >= std::ssize(shafts) &&
+         (!shafts.empty() || std::ranges::any_of(heads, isLong) || figure.GetMy(zqTypeParagraph) == nullptr);
+}
+
+}  // namespace
+
 bool SaysSomething(zqCSO& page, zqCSO& figure) {
   constexpr int32_t kThinnest = zqUnitsPerInch / 18;  // four points, which are no letter
   constexpr int64_t kFlat = 16;                       // times as long as wide
-  constexpr int32_t kSign = zqUnitsPerInch / 5;       // a dot as large as a letter may stand for a word
   constexpr size_t kFewRules = 8;
   std::vector<zqRect> boxes;
   size_t rules = 0;
   bool isPicture = false;
+  std::vector<const zqCSO*> drawn;
+  std::optional<std::vector<zqTextRun*>> texts;
+  const auto isBehindText = [&](const zqRect& shape) {
+    if (!texts) texts = zqRunsOf(page, zqBesideText);
+    return std::ranges::any_of(*texts,
+                               [&](const zqTextRun* run) { return shape.Contains(run->m_visRect, 90); });
+  };
   for (zqCSO* leaf : zqCollectAll(figure, ~(zqAnyContainer | zqTypeTextLine))) {
     if (leaf->IsOfType(zqTypeTextRun)) {
       if (Trimmed(WideTextOf(*leaf)).length() > 0) return true;
     } else if (!leaf->IsOfType(zqAnyDrawing)) {
       return true;
-    } else if (!leaf->IsOfType(zqAnyPath)) {
+    } else if (IsClosed(*leaf) && isBehindText(leaf->m_visRect)) {
+      ++rules;  // the frame or the ground of a text that is read
+    } else if (drawn.push_back(leaf); !leaf->IsOfType(zqAnyPath)) {
       isPicture = true;
     } else if (leaf->IsOfType(zqAnyRule) ||
                (leaf->IsOfType(zqTypeRect) && !static_cast<zqGraphic*>(leaf)->m_filled)) {
@@ -39,9 +100,9 @@ bool SaysSomething(zqCSO& page, zqCSO& figure) {
   }
   const zqRect& place = figure.m_visRect;
   if (ShorterSide(place) < kThinnest) return false;
-  if (isPicture) return true;
+  if (isPicture) return !IsArrow(figure, drawn);
   if (LongerSide(place) > kFlat * ShorterSide(place)) return false;
-  if (!boxes.empty() && LongerSide(place) < kSign) return true;
+  if (!boxes.empty() && LongerSide(place) < kLetter) return true;
   std::ranges::sort(boxes, {}, [](const zqRect& box) { return box.Area(); });
   const auto isApart = [](const zqRect& box, const zqRect& next) {
     return 2 * box.CommonArea(next) < box.Area();
