@@ -299,11 +299,12 @@ Fit TestPossibleUnderline(const zqRulingPage& page, const Candidate& c) {
 
 int32_t Thickness(const zqBeam& beam) { return LengthAcross(beam.rect, beam.horizontal); }
 
-/// Whether both ends of the beam stop at a plain line across it. Under fields, any such line that meets it
-/// tells that it rules a row of them.
+/// Whether both ends of the beam stop at a plain line across it, or one crosses it on its way. Under fields,
+/// any such line that meets it tells that it rules a row of them.
 bool CheckUnderlineIntersections(const zqLineIndex& beams, const zqBeam& beam, bool underFields) {
   const int32_t towardsLow = beam.horizontal ? zqArmLeft : zqArmUp;
   const int32_t towardsHigh = beam.horizontal ? zqArmRight : zqArmDown;
+  constexpr int32_t kCrossing = zqArmLeft | zqArmRight | zqArmUp | zqArmDown;
   bool lowEnd = false, highEnd = false;
   for (const zqBeam* other : beams.Near(Inflated(beam.rect, Thickness(beam), Thickness(beam)))) {
     if (other->type != zqBeamRuling || other->horizontal == beam.horizontal) continue;
@@ -312,6 +313,7 @@ bool CheckUnderlineIntersections(const zqLineIndex& beams, const zqBeam& beam, b
                                          : CalcIntersType(other->rect, beam.rect, tolerance);
     if (underFields && arms != 0) return true;
     const int32_t ownArms = arms & (towardsLow | towardsHigh);
+    if (arms == kCrossing) return true;
     lowEnd = lowEnd || ownArms == towardsHigh;
     highEnd = highEnd || ownArms == towardsLow;
   }
