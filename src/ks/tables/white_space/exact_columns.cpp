@@ -28,6 +28,13 @@ bool SaysWord(std::wstring_view text) {
   return HasLongWord(text) || (word.size() == 2 && std::ranges::all_of(word, IsLetter));
 }
 
+/// Also several numbers in a cell, such as "[255,200,0]".
+bool Counts(const zqWSTText& text) {
+  return KindOf(text.text, false) == zqTextKind::kValue ||
+         (std::ranges::any_of(text.text, IsAsciiDigit) &&
+          std::ranges::none_of(View(WideTextOf(*text.line)), IsLetter));
+}
+
 /// A column, as far as its cells have been read.
 struct ExactColumn {
   bool Read(const zqWSTLine& row) {
@@ -38,7 +45,7 @@ struct ExactColumn {
       lines.push_back(text.line);
       Grow(cell, text.rect);
       says |= SaysWord(View(WideTextOf(*text.line)));
-      counts |= KindOf(text.text, false) == zqTextKind::kValue;
+      counts |= Counts(text);
     }
     if (!cell.IsValid()) return false;
     words += says;

@@ -337,8 +337,10 @@ void DoHeaderRegions(zqWSTPage& page, zqCSO& above, zqTableLayout& table) {
 
 void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout table) {
   JoinHeadsToColumns(matrix, table.columns);
-  table.rows.CloseSmallGaps(kTouching);
-  PartTouchingRows(matrix, table.rows);
+  if (!table.rowsAreKnown) {
+    table.rows.CloseSmallGaps(kTouching);
+    PartTouchingRows(matrix, table.rows);
+  }
   JoinWrappedRows(matrix, table.columns, table.rows);
   if (const int32_t blank = table.minLineHeight / 3; table.columns.MinGapSize() < blank)
     table.columns.CloseSmallGaps(blank);

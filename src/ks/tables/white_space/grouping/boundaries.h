@@ -15,6 +15,7 @@ struct zqTableLayout {
   int32_t minLineHeight = 0;
   bool regrouped = false;   ///< the columns are finer than some of the cells, which span them
   zqCSO* header = nullptr;  ///< a region right before the table that is to become its head
+  bool rowsAreKnown = false;  ///< and what touches in them belongs together
 };
 
 // Steps that may come first, to join the lines of one row. hist counts the lines over each x.

@@ -302,7 +302,8 @@ void CutOutTable(zqWSTPage& page, zqCSO& region, zqInnerTable inner, int32_t min
   const auto rect = MarkWSTable(page, region, Extent(inner.text.ySegs));
   if (!rect) return;
   zqTableLayout table{*rect, inner.columns, inner.text.ySegs, minLineHeight};
-  RefineGrid(page, inner.text.matrix, table);
+  table.rowsAreKnown = inner.rowsAreKnown;
+  if (!table.rowsAreKnown) RefineGrid(page, inner.text.matrix, table);
   AnalyzeWSTable(page, inner.text.matrix, table);
 }
 

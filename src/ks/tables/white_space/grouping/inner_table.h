@@ -17,6 +17,7 @@ bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, 
 struct zqInnerTable {
   zqTextBlock text;
   OneDSet columns;
+  bool rowsAreKnown = false;  ///< as its text has them, not to be looked for
 };
 /// Makes it a table, with the headings that stand right above, and regions of the text above and below. The
 /// region is then gone.

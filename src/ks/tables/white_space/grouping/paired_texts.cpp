@@ -5,6 +5,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
+#include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
 #include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/segments.h"
@@ -30,6 +31,7 @@ enum class Part {
   kPair,   ///< a term, and the beginning of its text
   kTerm,   ///< a term alone; the text may follow below, where the term is too long
   kText,   ///< more of a text
+  kBoth,   ///< a term with its text so close behind it that they are one line
   kOther,  ///< none of these
 };
 
@@ -65,10 +67,13 @@ class Pairs {
         NoteLineHeight(table.text.minLineHeight, text.rect.Height());
     }
     table.text.ySegs += zqSegm(m_matrix[m_first].bounds.top, m_matrix[m_end - 1].bounds.bottom);
+    if (m_first > 0) table.text.ySegs -= GapAbove(m_first);
+    if (m_end < m_matrix.size()) table.text.ySegs -= GapAbove(m_end);
     for (size_t row = m_first + 1; row < m_end; ++row)
       if (m_parts[row - m_first] != Part::kText) table.text.ySegs -= GapAbove(row);
     table.columns += zqSegm(m_edges.term, m_termEnd);
     table.columns += zqSegm(m_edges.text, m_textEnd);
+    table.rowsAreKnown = true;
     return table;
   }
 
@@ -80,17 +85,25 @@ class Pairs {
     if (Apart(first.left, m_edges.term) > kOneEdge) return Part::kOther;
     const auto text = std::ranges::find_if(
         texts, [&](const zqWSTText* piece) { return piece->rect.left >= m_edges.text - kOneEdge; });
-    if (text == texts.end()) return Part::kTerm;
+    if (text == texts.end())
+      return texts.size() == 1 && HoldsText(*texts[0]->line) ? Part::kBoth : Part::kTerm;
     if (text != texts.begin() + 1) return Part::kOther;
     // Behind a term that is too long the text begins later.
     const bool hasRoom = first.right + row.height / 2 < m_edges.text;
     return (*text)->rect.left <= m_edges.text + kOneEdge || !hasRoom ? Part::kPair : Part::kOther;
   }
+  bool HoldsText(zqTextLine& line) const {
+    return std::ranges::any_of(zqCollect(line, zqTypeTextRun), [&](zqCSO* run) {
+      return Apart(PlaceOf(*run).left, m_edges.text) <= kOneEdge;
+    });
+  }
   /// A title, or a sentence between two tables. A term is as large as the others, and too long for its column
   /// only when its text follows below.
   bool IsBetweenPairs(size_t row) const {
     const zqWSTLine& line = m_matrix[row];
-    const bool textFollows = row + 1 < m_matrix.size() && PartOf(m_matrix[row + 1]) == Part::kText;
+    size_t next = row + 1;
+    while (next < m_matrix.size() && PartOf(m_matrix[next]) == Part::kTerm) ++next;
+    const bool textFollows = next < m_matrix.size() && PartOf(m_matrix[next]) == Part::kText;
     return !HaveOneLook(*line.lines[0].line, *FirstOf(m_matrix[m_first]).line) ||
            IsLargerThan(line.lines[0], m_matrix[m_first]) ||
            (!textFollows && (line.lines.size() > 1 || line.bounds.right >= m_edges.text));
@@ -134,7 +147,9 @@ class Pairs {
   }
   /// Whether the last text goes on below, though not at its place: it does not hang behind its term.
   bool WrapsAside() const {
-    if (m_end == m_matrix.size() || 2 * BlankBetween(m_end - 1) > m_matrix[m_end].height) return false;
+    if (m_end == m_matrix.size() || 2 * BlankBetween(m_end - 1) > m_matrix[m_end].height ||
+        Apart(FirstOf(m_matrix[m_end]).rect.left, m_edges.term) <= kOneEdge)
+      return false;
     return GoesOnWithSmallLetter(View(WideTextOf(*InReadingOrder(m_matrix[m_end - 1]).back()->line)),
                                  View(WideTextOf(*FirstOf(m_matrix[m_end]).line)));
   }
@@ -166,7 +181,7 @@ class Pairs {
     for (size_t row = m_first; row < m_end; ++row) {
       const auto pieces = InReadingOrder(m_matrix[row]);
       const Part part = m_parts[row - m_first];
-      if (part != Part::kText) {
+      if (part == Part::kPair || part == Part::kTerm) {
         termsGoingOn += !terms.empty() && GoesOnIn(*terms.back(), *pieces[0]->line, m_termEnd);
         terms.push_back(pieces[0]->line);
       }
