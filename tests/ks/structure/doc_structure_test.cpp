@@ -1187,6 +1187,17 @@ TEST_F(DocStructure, AParagraphGoesOnOnTheNextPageOnly) {
   EXPECT_EQ(Analyse(), "P:open0open1[ParagraphSpan ParagraphSpan] P:open3 P:Short P:indented P:note P:note");
 }
 
+// The last two lines of a page may look centred, as the first of them stands in.
+TEST_F(DocStructure, ACutSentenceGoesOnHoweverItsPartsAreSet) {
+  for (const char* const text : {"The boats of the old harbour", "Boats"}) {
+    Add(text).m_placement.m_horzAlign = zqAlignCenter;
+    TurnTo(page + 1);
+    Add("left");
+    TurnTo(page + 2);
+  }
+  EXPECT_EQ(Analyse(), "P:The[ParagraphSpan ParagraphSpan] P:Boats P:left");
+}
+
 TEST_F(DocStructure, ASentenceGoesOnOnTheNextPageAlsoBehindAShortLine) {
   const struct {
     const char *text, *next, *found;

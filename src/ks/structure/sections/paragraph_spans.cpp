@@ -5,6 +5,7 @@
 
 #include "engine/ks.h"
 #include "foundation/letter_case.h"
+#include "foundation/word_count.h"
 #include "host/atoms.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/sentences.h"
@@ -105,13 +106,30 @@ bool IsOpen(const zqPGData& a, const zqPGData& b) {
          (hasComma || GoesOnWithSmallLetter(View(text), View(b.m_unicode.Get())));
 }
 
+/// Whether a full line ends a page or column in the midst of a sentence, which goes on on the next one,
+/// however the two parts are set.
+bool IsCutSentence(const zqPGData& text, const zqPGData& rest) {
+  constexpr float kSameSize = 0.5f;  // points
+  const zqRect &place = text.AsRead(), &next = rest.AsRead();
+  const bool isElsewhere = rest.m_page == text.m_page + 1 ||
+                           (rest.m_page == text.m_page && next.left > place.right && next.top < place.top);
+  return isElsewhere && text.m_lastLineFull && text.m_font.fontIndex == rest.m_font.fontIndex &&
+         std::abs(text.m_font.vSize - rest.m_font.vSize) < kSameSize &&
+         (text.m_colour == 0 || rest.m_colour == 0 || text.m_colour == rest.m_colour) &&
+         GoesOnWithSmallLetter(View(text.m_unicode.Get()), View(rest.m_unicode.Get()));
+}
+
 bool Continues(const Piece& before, const Piece& piece) {
   zqParagraph &a = *before.paragraph, &b = *piece.paragraph;
+  const zqPGData &text = *before.record, &rest = *piece.record;
+  constexpr int kFewestWords = 5;  // of a sentence; others may be a label or a name
+  const bool isSentence = BeginsLikeSentence(text) && CountWords(View(text.m_unicode.Get())) >= kFewestWords;
   // Headings, list items and contents entries stand for themselves, and so does what is centred.
-  return piece.mayContinue && IsOpen(*before.record, *piece.record) && a.Type() < zqTextHeading &&
-         before.record->m_placement.m_horzAlign != zqAlignCenter && b.Type() < zqTextHeading &&
-         IsSetAlike(*before.record, *piece.record) && a.Orientation(false) == b.Orientation(false) &&
-         a.WritingMode() == b.WritingMode();
+  const bool isOpen =
+      (isSentence && IsCutSentence(text, rest)) ||
+      (IsOpen(text, rest) && IsSetAlike(text, rest) && text.m_placement.m_horzAlign != zqAlignCenter);
+  return piece.mayContinue && isOpen && a.Type() < zqTextHeading && b.Type() < zqTextHeading &&
+         a.Orientation(false) == b.Orientation(false) && a.WritingMode() == b.WritingMode();
 }
 
 /// A column is filled before its text goes on beside it. What ends higher than the text there, and before a
@@ -214,18 +232,6 @@ uint32_t ItemBefore(const zqParagraphIndex& index, uint32_t slot) {
   return 0;
 }
 
-/// Whether the sentence of an item goes on in a paragraph on the next page or in the next column.
-bool GoesOnFromItem(const zqPGData& item, const zqPGData& text) {
-  constexpr float kSameSize = 0.5f;  // points
-  const zqRect &place = item.AsRead(), &next = text.AsRead();
-  const bool isElsewhere = text.m_page == item.m_page + 1 ||
-                           (text.m_page == item.m_page && next.left > place.right && next.top < place.top);
-  return isElsewhere && item.m_lastLineFull && item.m_font.fontIndex == text.m_font.fontIndex &&
-         std::abs(item.m_font.vSize - text.m_font.vSize) < kSameSize &&
-         (item.m_colour == 0 || text.m_colour == 0 || item.m_colour == text.m_colour) &&
-         GoesOnWithSmallLetter(View(item.m_unicode.Get()), View(text.m_unicode.Get()));
-}
-
 }  // namespace
 
 int16_t CompleteItems(const zqParagraphIndex& index) {
@@ -234,7 +240,7 @@ int16_t CompleteItems(const zqParagraphIndex& index) {
     zqParagraph* const paragraph = index.ParagraphOf(slot);
     if (text == nullptr || paragraph == nullptr || paragraph->Type() != zqTextBody) continue;
     const uint32_t before = ItemBefore(index, slot);
-    if (before == 0 || !GoesOnFromItem(*index.CurrPGData(before), *text)) continue;
+    if (before == 0 || !IsCutSentence(*index.CurrPGData(before), *text)) continue;
     const std::vector<zqCSO*> parts = zqAllKids(*index.ParagraphOf(before));
     const auto body = std::ranges::find_if(parts, [](zqCSO* part) { return zqIsTagged(*part, "LI_Title"); });
     if (body == parts.end()) continue;

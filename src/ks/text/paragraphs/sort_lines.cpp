@@ -169,11 +169,14 @@ bool StandsBehind(zqTextLine& previous, zqTextLine& line) {
   return line.Start() > previous.End() && line.Before() < previous.After();
 }
 
-/// The text at the margin below a caption in the middle is another one.
+/// The text below a caption in the middle is another one where it stands at the margin, or reaches further
+/// out on both sides though its first word would have fitted into the caption.
 bool StandsFarOut(zqTextLine& caption, zqTextLine& line) {
   constexpr int32_t kDeepestIndent = 4;  // heights of a line
-  return int64_t{line.Start(&caption.m_visRect)} - line.Start() > int64_t{kDeepestIndent} * line.Block() &&
-         !HaveOneCentre(caption, line);
+  const int64_t further = int64_t{line.Start(&caption.m_visRect)} - line.Start();
+  const bool isWider = further > 0 && line.End() > line.End(&caption.m_visRect) &&
+                       EndsEarly(caption, line, zqClampCoord(line.End() + further));
+  return (further > int64_t{kDeepestIndent} * line.Block() || isWider) && !HaveOneCentre(caption, line);
 }
 
 /// The text goes on no further in than the item began, though the line before had room for more words, or
