@@ -276,6 +276,16 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
         {3, "Harbour Office", true, 6200},
         {4, "Harbour Office", true, 6200},
         {4, "and so they went", false, 6285}}},
+      {"a number beyond which the text of one page reaches",
+       5,
+       false,
+       {{0, "1", true, 6200},
+        {1, "2", true, 6200},
+        {2, "3", true, 6200},
+        {3, "4", true, 6200},
+        {4, "5", true, 6200},
+        {4, "and so they went", false, 6285},
+        {3, "}", false, 6200, 10, 2000}}},
       {"a foot that stands elsewhere on the first page",
        5,
        false,
@@ -383,8 +393,9 @@ TEST(Pagination, WhatStandsAloneOnMostOfItsPagesIsTheirText) {
   const struct {
     int32_t blank;  ///< of its four pages
     bool haveFigures, runs;
-  } cases[] = {{1, false, true}, {3, false, false}, {3, true, true}};
-  for (const auto& [blank, haveFigures, runs] : cases) {
+    bool saysPage = false;
+  } cases[] = {{1, false, true}, {3, false, false}, {3, true, true}, {3, false, true, true}};
+  for (const auto& [blank, haveFigures, runs, saysPage] : cases) {
     Document document(16);
     auto* const diagrams = new zqDgmPtrArray;
     zqKS::SetGlobalKeeper(zqKeeperDoc, "DiagramData", diagrams, zqOwned);
@@ -392,7 +403,8 @@ TEST(Pagination, WhatStandsAloneOnMostOfItsPagesIsTheirText) {
     std::vector<const zqPGData*> heads;
     for (int32_t page = 0; page < 16; ++page) {
       const bool isNamed = page >= 8 && page < 12;
-      if (isNamed) heads.push_back(&document.Add(page, "Harbours", kTop, {300, 380, 600, 1500}));
+      const std::string head = saysPage ? "Harbours, sheet " + std::to_string(page - 7) : "Harbours";
+      if (isNamed) heads.push_back(&document.Add(page, head, kTop, {300, 380, 600, 1500}));
       if (page >= 12 || page < 12 - blank) {
         document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500});
       } else if (haveFigures) {
@@ -406,7 +418,8 @@ TEST(Pagination, WhatStandsAloneOnMostOfItsPagesIsTheirText) {
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     for (const zqPGData* head : heads)
       EXPECT_EQ(zqIsPageLocation(head->m_artifactLocation), runs && head != heads.front())
-          << blank << (haveFigures ? " with figures" : " blank") << ", page " << head->m_page;
+          << (saysPage ? "sheets " : "") << blank << (haveFigures ? " with figures" : " blank") << ", page "
+          << head->m_page;
   }
 }
 

@@ -607,7 +607,7 @@ void zqRunningTexts::KeepOnlyTexts() {
     for (const Text& text : page.texts) heard += text.IsHeard() ? text.letters : 0;
     std::set<size_t> words;
     for (const Text& text : page.texts) {
-      if (text.side != kNoSide && text.letters > heard && words.insert(text.words).second)
+      if (text.side != kNoSide && text.letters > heard && !NamesPage(text) && words.insert(text.words).second)
         ++alone[text.words];
     }
   }
@@ -626,18 +626,23 @@ void zqRunningTexts::FindShifted() {
     const Page* page;
     const Text* text;
   };
+  const auto saysAnything = [](const Text& text) { return text.letters > 0 || text.countsOn; };
+  const auto wordsOf = [](const Text& text) {
+    return KeyOf(text, text.countsOn ? std::span<const int64_t>() : text.numbers);
+  };
   std::map<size_t, Running> firsts;
   for (const Page& page : m_pages) {
     for (const Text& text : page.texts) {
-      if (text.side != kNoSide && text.letters > 0 && m_uses[text.words].running >= kFewPages)
-        firsts.try_emplace(KeyOf(text, text.numbers), &page, &text);
+      if (text.side != kNoSide && saysAnything(text) && m_uses[text.words].running >= kFewPages)
+        firsts.try_emplace(wordsOf(text), &page, &text);
     }
   }
   for (Page& page : m_pages) {
     for (const Side side : {kHead, kFoot}) {
       const auto runsElsewhere = [&](const Text& text) -> const Running* {
-        const auto found = firsts.find(KeyOf(text, text.numbers));
-        if (found == firsts.end() || !text.IsHeard() || !IsInBand(page, text, side)) return nullptr;
+        const auto found = firsts.find(wordsOf(text));
+        if (found == firsts.end() || !saysAnything(text) || !text.IsHeard() || !IsInBand(page, text, side))
+          return nullptr;
         const float size = found->second.text->record->m_font.vSize;
         return std::abs(text.record->m_font.vSize - size) <= kSameSize * size ? &found->second : nullptr;
       };
@@ -648,7 +653,7 @@ void zqRunningTexts::FindShifted() {
       }
       const Edge edge = EdgeOf(page, side, [&](const Text& text) {
         const Running* const first = runsElsewhere(text);
-        return first != nullptr && (side == kFoot || first->page < &page);
+        return first != nullptr && !text.countsOn && (side == kFoot || first->page < &page);
       });
       for (Text* text : edge.running) text->side = side;
     }
