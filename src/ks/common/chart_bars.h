@@ -31,6 +31,8 @@ class zqChartBars {
   std::vector<size_t> NamesWithValues(const std::vector<zqBarText>& texts) const;
 
   const zqRect& Bounds() const { return m_bounds; }
+  /// With the boxes that go on where the bars end.
+  const zqRect& Rows() const { return m_rows; }
   const std::vector<size_t>& Boxes() const { return m_boxes; }
   /// Whether this is the line that they stand on.
   bool IsAxis(const zqRect& rule, int32_t same) const;
@@ -47,7 +49,7 @@ class zqChartBars {
   std::vector<size_t> TextsAtFoot(const std::vector<zqBarText>& texts) const;
 
   bool m_horizontal, m_atStart;  ///< how they grow, and whether they stand on their start
-  zqRect m_bounds, m_rows;       ///< of the bars alone, and with what is stacked on them
-  std::vector<size_t> m_boxes;   ///< in order across
-  std::vector<zqSegm> m_steps;   ///< across; several bars that touch are one
+  zqRect m_bounds, m_rows;
+  std::vector<size_t> m_boxes;  ///< in order across
+  std::vector<zqSegm> m_steps;  ///< across; several bars that touch are one
 };

@@ -50,16 +50,37 @@ bool HaveScale(const zqRegionPage& page, const zqChartBars& bars, const std::vec
   return false;
 }
 
+/// The text right behind a small box; -1 without one.
+int32_t LineBehind(const zqRegionPage& page, const zqRect& box) {
+  if (LongerSide(box) > 2 * page.avgLineSize) return -1;
+  const zqRect behind(box.top, box.bottom, box.right, box.right + 2 * page.avgLineSize);
+  for (const int32_t i : LinesNear(page, behind)) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    const zqRect& text = line.cso->m_visRect;
+    if (line.IsTxtLine() && line.IsFree() && !line.IsRunningText() && line.figureNumb < 0 &&
+        text.left >= box.right && text.YProj().IsValInside(segm::Middle(box.YProj())))
+      return i;
+  }
+  return -1;
+}
+
+/// How far they are apart, along the axis on which that is more.
+int64_t GapBetween(const zqRect& a, const zqRect& b) {
+  return std::max(GapBetween(a.XProj(), b.XProj()), GapBetween(a.YProj(), b.YProj()));
+}
+
 }  // namespace
 
 std::vector<zqNamedBars> FindNamedBars(const zqRegionPage& page) {
   std::vector<zqRect> boxes;
+  std::vector<const zqCSO*> drawings;
   std::vector<zqGraphicElem*> owners;
   for (zqGraphicElem& element : Principals(page)) {
-    if (element.ground || element.IsArtifact()) continue;
+    if (element.ground) continue;
     const auto add = [&](const zqGraphicElem* part) {
       if (!IsSolidBox(*part->cso)) return;
       boxes.push_back(part->cso->m_visRect);
+      drawings.push_back(part->cso);
       owners.push_back(&element);
     };
     add(&element);
@@ -81,14 +102,34 @@ std::vector<zqNamedBars> FindNamedBars(const zqRegionPage& page) {
     }
   }
   std::vector<zqNamedBars> found;
+  std::vector<zqRect> places;
+  const auto add = [&](zqNamedBars& chart, size_t box) {
+    if (std::ranges::count(chart.drawn, owners[box]) == 0) chart.drawn.push_back(owners[box]);
+  };
   for (const zqChartBars& bars : charts) {
     zqNamedBars named;
     for (const size_t i : bars.NamesAmong(texts)) named.names.push_back(lines[i]);
     if (named.names.empty() || !HaveScale(page, bars, boxes, named.names, same)) continue;
-    for (const size_t box : bars.Boxes()) {
-      if (std::ranges::count(named.drawn, owners[box]) == 0) named.drawn.push_back(owners[box]);
-    }
+    for (const size_t box : bars.Boxes()) add(named, box);
     found.push_back(std::move(named));
+    places.push_back(bars.Rows());
+  }
+
+  // The key tells what each colour stands for.
+  for (size_t box = 0; box < boxes.size() && !found.empty(); ++box) {
+    constexpr int64_t kFarthest = 6;  // lines
+    const int32_t line = LineBehind(page, boxes[box]);
+    if (line < 0) continue;
+    const auto chart = std::ranges::min_element(
+        places, {}, [&](const zqRect& place) { return GapBetween(place, boxes[box]); });
+    const int64_t gap = GapBetween(*chart, boxes[box]);
+    bool isItsColor = false;
+    for (size_t bar = 0; bar < boxes.size() && !isItsColor; ++bar)
+      isItsColor = chart->Contains(boxes[bar], 100) && drawings[bar]->SameColor(*drawings[box], true, false);
+    if (!isItsColor || gap <= 0 || gap > kFarthest * page.avgLineSize) continue;
+    zqNamedBars& its = found[static_cast<size_t>(chart - places.begin())];
+    add(its, box);
+    its.names.push_back(line);
   }
   return found;
 }

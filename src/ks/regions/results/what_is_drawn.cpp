@@ -465,7 +465,9 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   bool leaves = false, stays = false;
   for (const Paragraph& p : paragraphs) {
     const zqTxtLn& first = *p.lines.front();
-    const bool wasCaption = first.isTextInFigure && figure.componentCount <= kSimple;
+    // A chart that has its labels may be of many parts.
+    const bool wasCaption =
+        first.isTextInFigure && (figure.componentCount <= kSimple || (figure.hasNamedBars && !first.isLabel));
     const bool isLeaving = all || p.isTitle || first.IsRunningText() || wasCaption ||
                            (explained && p.hasSentence) || p.IsNoLabel() || (captions && p.isBeside) ||
                            CaptionOf(View(Trimmed(WideTextOf(*first.cso)))) != zqCaptionOf::kNothing;
