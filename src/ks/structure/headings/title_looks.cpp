@@ -82,6 +82,12 @@ zqTitleLooks::Look zqTitleLooks::LookOf(const zqPGData& paragraph) {
           paragraph.m_underlined, paragraph.m_hasLead};
 }
 
+zqTitleLooks::Look zqTitleLooks::WithoutCapitals(Look look) {
+  constexpr size_t kCapitals = 3;
+  std::get<kCapitals>(look) = false;
+  return look;
+}
+
 void zqTitleLooks::Collect(const zqPGData& paragraph, const zqPGData* next) {
   // An entry of the contents often looks like the title that it names, and heads nothing.
   if (paragraph.m_lineCount == 0 || paragraph.m_type == zqTextTocItem) return;
@@ -117,9 +123,7 @@ zqTitleLooks::Uses zqTitleLooks::UsesOf(const Look& look, bool centred) const {
 bool zqTitleLooks::AreTitles(const zqPGData& line) const {
   const auto areTitles = [](const Uses& uses) { return uses.titles > 1 && uses.titles >= 3 * uses.others; };
   const Look look = LookOf(line);
-  Look plainer = look;  // "CCTV" among "Dog Patrols"
-  std::get<kCapitals>(plainer) = false;
-  return (areTitles(UsesOf(look, false)) || areTitles(UsesOf(plainer, false)) ||
+  return (areTitles(UsesOf(look, false)) || areTitles(UsesOf(WithoutCapitals(look), false)) ||
           (IsCentred(line) && areTitles(UsesOf(look, true)))) &&
          MayBeTitle(line);
 }

@@ -18,6 +18,8 @@ class zqTitleLooks {
   /// Face, half points, colour, capitals, a line under it, bold only at the beginning.
   using Look = std::tuple<uint32_t, int64_t, uint32_t, bool, bool, bool>;
   static Look LookOf(const zqPGData& paragraph);
+  /// That of "Dog Patrols", among which there may be a "CCTV".
+  static Look WithoutCapitals(Look look);
 
   void Collect(const zqPGData& paragraph, const zqPGData* next);
   /// Most lines that look like this one head text.
@@ -26,7 +28,6 @@ class zqTitleLooks {
   bool AreText(const zqPGData& line) const;
 
  private:
-  static constexpr size_t kCapitals = 3;  ///< its place in a look
   enum Use { kUnknown, kTitle, kOther };
   struct Uses {
     int32_t titles = 0, others = 0;

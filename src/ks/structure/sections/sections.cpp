@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/ks.h"
+#include "foundation/list_labels.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -79,7 +80,7 @@ void RankBySize(std::vector<RankedHeading>& headings) {
 
 /// Looks without numbers, and of one type by their size. One is above another when it comes first and is
 /// larger, or stands directly above it and never below: a chapter above its sections, which have text between
-/// them.
+/// them. A small line above a title is not.
 void RankByPlace(std::vector<RankedHeading>& headings, const std::vector<bool>& unnumbered) {
   struct Look {
     zqTitleLooks::Look look;
@@ -91,14 +92,25 @@ void RankByPlace(std::vector<RankedHeading>& headings, const std::vector<bool>& 
   constexpr float kClearlyLarger = 1;  // point
   std::vector<Look> looks;             // in the order in which they come
   std::vector<size_t> places;          // of the headings
+  const auto lookOf = [](const RankedHeading& heading) {
+    return heading.record != nullptr ? zqTitleLooks::LookOf(*heading.record) : zqTitleLooks::Look{};
+  };
+  std::map<zqTitleLooks::Look, int32_t> counts;
+  for (const RankedHeading& heading : headings) ++counts[lookOf(heading)];
   for (const RankedHeading& heading : headings) {
     const zqPGData* const record = heading.record;
-    const zqTitleLooks::Look look = record != nullptr ? zqTitleLooks::LookOf(*record) : zqTitleLooks::Look{};
-    const auto known = std::ranges::find_if(
-        looks, [&](const Look& other) { return other.look == look && other.type == heading.type; });
+    const auto find = [&](const zqTitleLooks::Look& look) {
+      return std::ranges::find_if(
+          looks, [&](const Look& other) { return other.look == look && other.type == heading.type; });
+    };
+    const zqTitleLooks::Look look = lookOf(heading);
+    auto known = find(look);
+    if (counts[look] == 1) known = find(zqTitleLooks::WithoutCapitals(look));
     const auto place = static_cast<size_t>(known - looks.begin());
     if (known == looks.end())
       looks.push_back({look, heading.type, record != nullptr ? record->m_font.vSize : 0, heading.depth});
+    else
+      known->depth = std::max(known->depth, heading.depth);
     if (heading.followsHeading && !places.empty()) looks[places.back()].below.insert(place);
     places.push_back(place);
   }
@@ -108,19 +120,27 @@ void RankByPlace(std::vector<RankedHeading>& headings, const std::vector<bool>& 
     for (size_t other = 0; other < places[i]; ++other) {
       const Look& above = looks[other];
       const bool isAbove = above.size > own.size + kClearlyLarger ||
-                           (above.below.contains(places[i]) && !own.below.contains(other));
+                           (above.size >= own.size - kClearlyLarger && above.below.contains(places[i]) &&
+                            !own.below.contains(other));
       if (above.type == own.type && isAbove) own.depth = std::max(own.depth, above.depth + 1);
     }
     headings[i].depth = own.depth;
   }
 }
 
+/// Whether the second number is the next after the first.
+bool CountsOn(const RankedHeading& heading, const RankedHeading& next) {
+  const std::string_view a = GetFirstWord(heading.record->m_text), b = GetFirstWord(next.record->m_text);
+  return a != b && (CompareNumberedIds(a, b) || IsNextLabel(a, b));
+}
+
 /// A heading without a number stands level with the numbered one before it that looks the same, and the first
-/// with the one after it. What follows the last number, such as the references, is a chapter.
+/// with the one after it; between "5." and "6." it is a part of the fifth chapter. What follows the last
+/// number, such as the references, is a chapter.
 void RankUnnumbered(std::vector<RankedHeading>& headings) {
   struct Look {
-    size_t lastNumbered = 0;
-    int32_t chapter = INT32_MAX, depth = 0;
+    std::vector<size_t> numbered{};
+    int32_t chapter = INT32_MAX;
   };
   std::map<zqFontKey, Look> looks;
   const auto lookOf = [](const RankedHeading& heading) {
@@ -129,20 +149,27 @@ void RankUnnumbered(std::vector<RankedHeading>& headings) {
   for (size_t i = 0; i < headings.size(); ++i) {
     if (headings[i].depth == 0) continue;
     Look& look = looks[lookOf(headings[i])];
-    look.lastNumbered = i;
+    look.numbered.push_back(i);
     look.chapter = std::min(look.chapter, headings[i].depth);
-    if (look.depth == 0) look.depth = headings[i].depth;
   }
   std::vector<bool> unnumbered(headings.size());
   for (size_t i = 0; i < headings.size(); ++i) {
+    if (headings[i].depth != 0) continue;
     const auto look = looks.find(lookOf(headings[i]));
     if (look == looks.end()) {
       headings[i].depth = 1;
       unnumbered[i] = true;
-    } else if (headings[i].depth != 0) {
-      look->second.depth = headings[i].depth;
+      continue;
+    }
+    const std::vector<size_t>& numbered = look->second.numbered;
+    const auto after = std::ranges::upper_bound(numbered, i);
+    if (after == numbered.end()) {
+      headings[i].depth = look->second.chapter;
+    } else if (after == numbered.begin()) {
+      headings[i].depth = headings[*after].depth;
     } else {
-      headings[i].depth = i > look->second.lastNumbered ? look->second.chapter : look->second.depth;
+      const RankedHeading& before = headings[*std::prev(after)];
+      headings[i].depth = before.depth + CountsOn(before, headings[*after]);
     }
   }
   RankByPlace(headings, unnumbered);
