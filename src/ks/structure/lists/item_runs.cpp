@@ -266,6 +266,7 @@ bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t 
       if (onlyRunning && (between == 0 || contents || !heavy || IsHeavy(before.Font()))) return true;
       break;
     }
+    if (!contents && doc.headings.contains(slot)) return false;
     if (contents ? record.m_type != zqTextTocItem && IsInCapitals(record)
                  : IsInLaterColumn(record.AsRead(), rect))
       return false;
