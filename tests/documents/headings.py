@@ -10,8 +10,8 @@ import tempfile
 
 
 def pdf(contents, sheet="612 792", bold="<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>"):
-    """A file with a page for each content, in which /B is bold, /I is italic and /F is neither."""
-    fonts = f"/F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/B{bold}/I<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Oblique>>"
+    """A file with a page for each content, in which /B is bold, /I is italic, /F is neither, and /C is typed."""
+    fonts = f"/F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/B{bold}/I<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Oblique>>/C<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold>>"
     kids = " ".join(f"{3 + 2 * i} 0 R" for i in range(len(contents)))
     objects = ["<</Type/Catalog/Pages 2 0 R>>",
                f"<</Type/Pages/Kids[{kids}]/Count {len(contents)}/MediaBox[0 0 {sheet}]/Resources<</Font<<{fonts}>>>>>>"]
@@ -104,6 +104,17 @@ def with_tasks(pages):
     picture = "1 0 0 rg 80 260 90 90 re f 0 0 1 rg 110 270 m 220 270 l 165 340 l h f 0 g"
     return [f"{page}\n{picture if n % 2 == 0 else ''} BT /F 13 Tf 72 360 Td (Task {n}: {name}) Tj /F 11 Tf 14 TL 0 {-112 if n % 2 == 0 else -4} Td "
             f"(Page {name} tells what each of them is for, and what it costs in a year.) ' ET" for n, (page, name) in enumerate(zip(pages, names), 1)]
+
+
+def policy():
+    """Chapters in bold, the second with parts of the same look, and with blue titles in these. Examples and a command look like titles."""
+    text = "/F 11 Tf 0 g (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' 0 -10 Td"
+    bold, blue, typed = (f"/{font} 12 Tf {colour} ({{}}) ' ".format for font, colour in (("B", "0 g"), ("F", "0 0 1 rg"), ("C", "0 g")))
+    items = "/F 11 Tf 0 g (\\267 a boat) ' (\\267 a crew of two) ' 0 -10 Td "
+    first = (bold("1. Purpose"), text, bold("2. Rules"), text, bold("Visits"), blue("Searches"), text, blue("CCTV"), text, blue("Dogs"), text,
+             typed("$ open --all"), text, bold("Bans"), text, items, bold("Appeals"), items, text)
+    second = (bold("3. Papers"), text, *(blue(label) + text for label in ("Examples:", "Examples:", "Examples:", "Example:")), bold("4. Fees"), text)
+    return [f"BT 14 TL 72 740 Td {' '.join(parts)} ET" for parts in (first, second)]
 
 
 def recipes():
@@ -220,6 +231,8 @@ def main():
         amid = [text.strip() for _, tag, text in elements(host, place / "amid.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "tasks.pdf").write_text(pdf(with_tasks(chapters(8))))
         tasks = [text.strip() for _, tag, text in elements(host, place / "tasks.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "policy.pdf").write_text(pdf(policy()))
+        ruled = [(tag, text.strip()) for _, tag, text in elements(host, place / "policy.pdf", place) if re.fullmatch(r"H\d|L", tag)]
     first_list = next(i for i, element in enumerate(report) if element[1] == "L")
     checks = {
         "headings of the report": (
@@ -243,6 +256,9 @@ def main():
             [title for title in amid if title.startswith("More")][:3], ["More on Roads", "More on Schools", "More on Harbour"]),
         "tasks above pictures, and one with signs of formulas": (
             [title[:6] for title in tasks if title.startswith("Task")], [f"Task {n}" for n in range(1, 9)]),
+        "parts of a chapter that look like it": (
+            [f"{tag} {text}" if tag != "L" else tag for tag, text in ruled],
+            ["H1 1. Purpose", "H1 2. Rules", "H2 Visits", "H3 Searches", "H3 CCTV", "H3 Dogs", "H2 Bans", "L", "H2 Appeals", "L", "H1 3. Papers", "H1 4. Fees"]),
         "a poster, as a page of a book": (told[1], told[0]),
         "points of minutes in the type of the text, below a bold formula": (pointed, points),
         "steps with much below them, on two pages": (steps, ["1.", "2.", "3."]),

@@ -11,6 +11,7 @@
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "foundation/win_ansi.h"
+#include "host/content.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -46,6 +47,13 @@ bool IsFormula(const zqPGData& record, bool bold) {
   const bool named = HasLongWord(View(text));
   return named ? !bold && IsEquation(text)
                : IsEquation(text) || View(text).find(L'=') != std::wstring_view::npos;
+}
+
+/// "$ make install", in the letters of a typewriter.
+bool IsCommand(const zqPGData& record) {
+  constexpr std::wstring_view kSigns = L"$>\\{}=|~";
+  return (record.m_font.flags & kHostFontFixedPitch) != 0 &&
+         std::ranges::any_of(View(record.m_unicode.Get()), [](wchar_t c) { return IsOneOf(c, kSigns); });
 }
 
 /// A row of contents, or a line to fill in.
@@ -341,7 +349,7 @@ bool Judge::IsHeading() const {
   const bool looksRight = m_doc.looks.AreTitles(m_record);
   if ((GetTrueLength(text) <= 3 && !looksRight) || word.empty() || HasLeader(text) ||
       IsAllDigDotSpace(View(text)) || IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) ||
-      IsRemark() || IsNamedValue() ||
+      IsRemark() || IsNamedValue() || IsCommand(m_record) ||
       (CountWords(text) == 1 && BeginsWithAddress(View(Trimmed(m_record.m_unicode.Get())))))
     return false;
   if (looksRight && !IsByline()) return !IsLast();

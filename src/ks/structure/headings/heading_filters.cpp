@@ -52,6 +52,10 @@ class Recurrence {
       if (before != nullptr && !beginsPage && TitleOf(*before) == TitleOf(*c)) ++m_repeats[TitleOf(*c)];
       if (const std::string head = WithPageNumber(*c); !head.empty()) ++m_heads[head];
     }
+    for (const zqDocStructure* c = First(candidates); c != nullptr; c = NextEntry(c)) {
+      Ends& ends = m_ends[EndOf(*c)];
+      ++(IsRepeated(*c) ? ends.labels : ends.others);
+    }
   }
 
   /// How many candidates are the same but for the numbers of their pages.
@@ -62,13 +66,10 @@ class Recurrence {
     };
     return std::max(count(TitleOf(c)), count(WithPageNumber(c)));
   }
-  /// "Examples:" and again "Examples:", with no other heading between most of them: no section of its own has
-  /// the name of its neighbour.
+  /// "Examples:" and again "Examples:", and "Example:" among those.
   bool IsLabel(const zqDocStructure& c) const {
-    constexpr int32_t kSome = 2;
-    const auto repeats = m_repeats.find(TitleOf(c));
-    return repeats != m_repeats.end() && repeats->second >= kSome &&
-           2 * repeats->second >= m_heads.find(TitleOf(c))->second;
+    const Ends& ends = m_ends.find(EndOf(c))->second;
+    return IsRepeated(c) || (IsOneOf(EndOf(c).second, L".:") && ends.labels > ends.others);
   }
   /// Whether a candidate is the title of another with a number behind it, as contents have them.
   bool IsEntryOfOther(const zqDocStructure& c) const {
@@ -98,6 +99,22 @@ class Recurrence {
     int32_t count;
   };
 
+  /// With no other heading between most of them: no section of its own has the name of its neighbour.
+  bool IsRepeated(const zqDocStructure& c) const {
+    constexpr int32_t kSome = 2;
+    const auto repeats = m_repeats.find(TitleOf(c));
+    return repeats != m_repeats.end() && repeats->second >= kSome &&
+           2 * repeats->second >= m_heads.find(TitleOf(c))->second;
+  }
+
+  struct Ends {
+    int32_t labels = 0, others = 0;
+  };
+  using End = std::pair<zqTitleLooks::Look, wchar_t>;
+  static End EndOf(const zqDocStructure& c) {
+    return {zqTitleLooks::LookOf(*c.m_pgData), *Trimmed(c.m_pgData->m_unicode.Get()).LastChar()};
+  }
+
   /// Without blanks.
   static std::string TitleOf(const zqDocStructure& c) {
     std::string title(View(ToUTF8(c.m_pgData->m_unicode.Get())));
@@ -114,6 +131,7 @@ class Recurrence {
 
   std::map<std::string, int32_t, std::less<>> m_heads;
   std::map<std::string, int32_t, std::less<>> m_repeats;  ///< right after itself
+  std::map<End, Ends> m_ends;                             ///< of titles that look alike and end alike
   std::map<std::string, std::vector<Place>, std::less<>> m_placesByTitle;
 };
 
