@@ -112,7 +112,7 @@ def policy():
     bold, blue, typed = (f"/{font} 12 Tf {colour} ({{}}) ' ".format for font, colour in (("B", "0 g"), ("F", "0 0 1 rg"), ("C", "0 g")))
     items = "/F 11 Tf 0 g (\\267 a boat) ' (\\267 a crew of two) ' 0 -10 Td "
     first = (bold("1. Purpose"), text, bold("2. Rules"), text, bold("Visits"), blue("Searches"), text, blue("CCTV"), text, blue("Dogs"), text,
-             typed("$ open --all"), text, bold("Bans"), text, items, bold("Appeals"), items, text)
+             typed("$ open --all"), text, bold("Bans"), items, bold("Appeals"), items, text)
     second = (bold("3. Papers"), text, *(blue(label) + text for label in ("Examples:", "Examples:", "Examples:", "Example:")), bold("4. Fees"), text)
     return [f"BT 14 TL 72 740 Td {' '.join(parts)} ET" for parts in (first, second)]
 

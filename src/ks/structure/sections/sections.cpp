@@ -12,6 +12,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/headings/font_stats.h"
+#include "ks/structure/headings/label_series.h"
 #include "ks/structure/headings/numbering.h"
 #include "ks/structure/headings/title_looks.h"
 #include "ks/structure/outline_entries.h"
@@ -80,10 +81,12 @@ void RankBySize(std::vector<RankedHeading>& headings) {
 
 /// Looks without numbers, and of one type by their size. One is above another when it comes first and is
 /// larger, or stands directly above it and never below: a chapter above its sections, which have text between
-/// them. A small line above a title is not.
+/// them. A small line above a title is not. "Chapter 3" and "Article 12" may look alike, and are ranked
+/// apart.
 void RankByPlace(std::vector<RankedHeading>& headings, const std::vector<bool>& unnumbered) {
+  using Kind = std::pair<zqTitleLooks::Look, std::wstring>;  // with the word that counts
   struct Look {
-    zqTitleLooks::Look look;
+    Kind look;
     zqTextType type;
     float size;
     int32_t depth;
@@ -92,20 +95,25 @@ void RankByPlace(std::vector<RankedHeading>& headings, const std::vector<bool>& 
   constexpr float kClearlyLarger = 1;  // point
   std::vector<Look> looks;             // in the order in which they come
   std::vector<size_t> places;          // of the headings
-  const auto lookOf = [](const RankedHeading& heading) {
-    return heading.record != nullptr ? zqTitleLooks::LookOf(*heading.record) : zqTitleLooks::Look{};
+  const auto lookOf = [](const RankedHeading& heading) -> Kind {
+    if (heading.record == nullptr) return {};
+    const zqSeriesLabel label = SeriesLabelOf(*heading.record);
+    return {zqTitleLooks::LookOf(*heading.record),
+            label.FormOf() == zqSeriesLabel::kWithWord ? label.stem : L""};
   };
-  std::map<zqTitleLooks::Look, int32_t> counts;
+  std::map<Kind, int32_t> counts;
   for (const RankedHeading& heading : headings) ++counts[lookOf(heading)];
   for (const RankedHeading& heading : headings) {
     const zqPGData* const record = heading.record;
-    const auto find = [&](const zqTitleLooks::Look& look) {
+    const auto find = [&](const Kind& look) {
       return std::ranges::find_if(
           looks, [&](const Look& other) { return other.look == look && other.type == heading.type; });
     };
-    const zqTitleLooks::Look look = lookOf(heading);
+    Kind look = lookOf(heading);
+    if (counts[look] == 1) look.second.clear();
     auto known = find(look);
-    if (counts[look] == 1) known = find(zqTitleLooks::WithoutCapitals(look));
+    if (known == looks.end() && counts[look] <= 1)
+      known = find({zqTitleLooks::WithoutCapitals(look.first), L""});
     const auto place = static_cast<size_t>(known - looks.begin());
     if (known == looks.end())
       looks.push_back({look, heading.type, record != nullptr ? record->m_font.vSize : 0, heading.depth});
@@ -135,12 +143,15 @@ bool CountsOn(const RankedHeading& heading, const RankedHeading& next) {
 }
 
 /// A heading without a number stands level with the numbered one before it that looks the same, and the first
-/// with the one after it; between "5." and "6." it is a part of the fifth chapter. What follows the last
-/// number, such as the references, is a chapter.
+/// with the one after it. Where some stand between numbers that count on, as between "5." and "6.", they are
+/// parts of those chapters; a single one may be a chapter. What follows the last number, such as the
+/// references, is one as well.
 void RankUnnumbered(std::vector<RankedHeading>& headings) {
+  constexpr int32_t kSome = 3;
   struct Look {
     std::vector<size_t> numbered{};
     int32_t chapter = INT32_MAX;
+    int32_t between = 0;  ///< headings without a number
   };
   std::map<zqFontKey, Look> looks;
   const auto lookOf = [](const RankedHeading& heading) {
@@ -152,6 +163,13 @@ void RankUnnumbered(std::vector<RankedHeading>& headings) {
     look.numbered.push_back(i);
     look.chapter = std::min(look.chapter, headings[i].depth);
   }
+  for (auto& [font, look] : looks) {
+    for (size_t i = 1; i < look.numbered.size(); ++i) {
+      const size_t before = look.numbered[i - 1], after = look.numbered[i];
+      if (!CountsOn(headings[before], headings[after])) continue;
+      for (size_t at = before + 1; at < after; ++at) look.between += lookOf(headings[at]) == font;
+    }
+  }
   std::vector<bool> unnumbered(headings.size());
   for (size_t i = 0; i < headings.size(); ++i) {
     if (headings[i].depth != 0) continue;
@@ -161,15 +179,15 @@ void RankUnnumbered(std::vector<RankedHeading>& headings) {
       unnumbered[i] = true;
       continue;
     }
-    const std::vector<size_t>& numbered = look->second.numbered;
+    const auto& [numbered, chapter, between] = look->second;
     const auto after = std::ranges::upper_bound(numbered, i);
     if (after == numbered.end()) {
-      headings[i].depth = look->second.chapter;
+      headings[i].depth = chapter;
     } else if (after == numbered.begin()) {
       headings[i].depth = headings[*after].depth;
     } else {
       const RankedHeading& before = headings[*std::prev(after)];
-      headings[i].depth = before.depth + CountsOn(before, headings[*after]);
+      headings[i].depth = before.depth + (between >= kSome && CountsOn(before, headings[*after]));
     }
   }
   RankByPlace(headings, unnumbered);
