@@ -57,7 +57,7 @@ class Pairs {
   /// Two are enough where others on the page stand at the same places.
   std::optional<zqInnerTable> Table(bool known) const {
     constexpr int32_t kFewest = 3, kFewestKnown = 2;
-    if (m_pairs < (known ? kFewestKnown : kFewest) || m_end <= m_first || IsInexact() || WrapsAside() ||
+    if (m_pairs < (known ? kFewestKnown : kFewest) || m_end <= m_first || IsPartOfMore() || WrapsAside() ||
         !AreTermsWithTexts(known))
       return std::nullopt;
     zqInnerTable table;
@@ -134,16 +134,18 @@ class Pairs {
   }
 
   /// Whether a line right above or below has such cells, too, but a little aside, as on a page that was
-  /// scanned. Then others know how far the table goes.
-  bool IsInexact() const {
-    const auto isAside = [&](size_t row, size_t beside) {
+  /// scanned, or others before them. Then others know how far the table goes.
+  bool IsPartOfMore() const {
+    constexpr size_t kSeveral = 3;
+    const auto goesOn = [&](size_t row, size_t beside) {
       const zqWSTLine& line = m_matrix[row];
       const auto texts = InReadingOrder(line);
       return texts.size() > 1 && BlankBetween(std::min(row, beside)) < 2 * line.height &&
-             m_edges.IsNear({texts[0]->rect.left, texts[1]->rect.left}, line.height);
+             (m_edges.IsNear({texts[0]->rect.left, texts[1]->rect.left}, line.height) ||
+              (texts.size() >= kSeveral && texts[0]->rect.left < m_edges.term - line.height));
     };
-    return (m_first > 0 && isAside(m_first - 1, m_first)) ||
-           (m_end < m_matrix.size() && isAside(m_end, m_end - 1));
+    return (m_first > 0 && goesOn(m_first - 1, m_first)) ||
+           (m_end < m_matrix.size() && goesOn(m_end, m_end - 1));
   }
   /// Whether the last text goes on below, though not at its place: it does not hang behind its term.
   bool WrapsAside() const {
