@@ -441,6 +441,16 @@ TEST_F(DocStructure, SlidesMayCountTheirTitlesWithLettersAndColons) {
   EXPECT_EQ(HeadingLevelsFound(), "111");
 }
 
+TEST_F(DocStructure, ATitleHeadsAPictureBehindItsCaption) {
+  Add("text", {.lines = 3});
+  TurnTo(page + 1);
+  Add("Plans of the harbour", {"Serif-Bold", 14});
+  zqPlace(zqNewContainer("Caption"), *root, &zqCSO::Append);
+  zqPlace(std::make_unique<zqFigure>("Figure", true), *root, &zqCSO::Append);
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1");
+}
+
 TEST_F(DocStructure, AnAnnexIsNoTitleOfTheOneBefore) {
   for (const char* title : {"Annex A", "Annex B"}) {
     Add(title, kLarge);

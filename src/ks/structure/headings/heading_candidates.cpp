@@ -15,6 +15,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
 
@@ -188,12 +189,14 @@ bool Judge::NoFollowPG() const {
   return next.m_rect.top - m_rect.bottom > kFarApart * m_lineHeight;
 }
 
-/// A table or a picture follows at once. Not as its caption, such as "Table II. Rates", as the end of the
-/// text before it, or as the names of a table's columns, which stand further apart than words.
+/// A table or a picture follows at once, or behind a caption of its own. Not below its caption, such as
+/// "Table II. Rates", the end of the text before it, or the names of a table's columns, which stand further
+/// apart than words.
 bool Judge::HeadsDiagram() const {
   if (m_rect.Width() > m_record.m_text.length() * m_lineHeight) return false;
   const zqParagraph* const own = m_doc.index.ParagraphOf(m_slot);
-  const zqCSO* const next = own != nullptr ? own->Next() : nullptr;
+  zqCSO* next = own != nullptr ? own->Next() : nullptr;
+  while (next != nullptr && zqIsTagged(*next, "Caption")) next = next->Next();
   const std::string_view number = GetNthWord(m_record.m_text, 2);
   return next != nullptr && next->IsOfType(zqAnyDiagram) && !m_doc.fonts.BeBodyFont(m_record.m_font) &&
          !CheckFigNum(number) && !IsRomanIdNumber(number);
