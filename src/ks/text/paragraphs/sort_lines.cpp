@@ -145,6 +145,18 @@ bool IsIndentedByBlank(const zqTextLine& previous, const zqTextLine& line) {
   return begins(line) && !begins(previous);
 }
 
+/// Whether a line is nothing but a label such as "\u3010Company D\u3011", which names what stands below it.
+bool IsLabelInBrackets(const zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  return text.length() > 2 && text[0] == L'\u3010' && View(text).find(L'\u3011') == View(text).size() - 1;
+}
+
+/// Whether a line begins with such a label, and no sentence runs into it.
+bool BeginsWithLabelInBrackets(zqTextLine& previous, zqTextLine& line) {
+  return View(Trimmed(WideTextOf(line))).starts_with(L'\u3010') &&
+         (IsLabelInBrackets(line) || EndsSentence(previous) || EndsEarly(previous, line));
+}
+
 /// "2.1. Scope"
 bool HasSecNumber(const zqTextLine& line) {
   zqTmpStr<char> text = NarrowTextOf(line);
@@ -426,7 +438,8 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
              (line->ColorDiffersFrom(previous) &&
               !IsAddressInText(*previous, *line, item != nullptr, textEnd));
     };
-    if (previous == nullptr || isItem || isCaption || BeginsNote(*line) ||
+    if (previous == nullptr || isItem || isCaption || BeginsNote(*line) || IsLabelInBrackets(*previous) ||
+        BeginsWithLabelInBrackets(*previous, *line) ||
         (item == nullptr &&
          (EndsEntry(*previous, *line) || (BeginsWithName(*previous) && BeginsWithName(*line)))) ||
         (item == nullptr && IsRow(*previous, *line, next, textEnd)) ||
@@ -449,6 +462,8 @@ bool zqSortLines::CreateParagraph(const std::vector<zqTextLine*>& lines) {
   } else if (BeginsItem(*lines.front())) {
     paragraph->m_isListItem = true;
     paragraph->SetType(zqTextListItem, false);
+  } else if (IsLabelInBrackets(*lines.front())) {
+    paragraph->m_isListItem = true;  // and no line of the text around it
   }
   return true;
 }
