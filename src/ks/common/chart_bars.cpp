@@ -85,7 +85,6 @@ std::vector<zqChartBars> zqChartBars::Find(const std::vector<zqRect>& boxes, int
         chart.m_boxes.assign(bar, next);
         const auto [shortest, longest] = std::ranges::minmax(chart.m_boxes, {}, length);
         if (chart.m_steps.size() < 2 || length(longest) - length(shortest) <= same) continue;
-        chart.FindRowsOf(boxes, same);
         found.push_back(std::move(chart));
       }
     }
@@ -93,15 +92,15 @@ std::vector<zqChartBars> zqChartBars::Find(const std::vector<zqRect>& boxes, int
   return found;
 }
 
-/// In some charts other boxes go on where the bars end.
-void zqChartBars::FindRowsOf(const std::vector<zqRect>& boxes, int32_t same) {
-  m_rows = m_bounds;
-  for (zqRect known; std::exchange(known, m_rows) != m_rows;) {
+zqRect zqChartBars::RowsAmong(const std::vector<zqRect>& boxes, int32_t same) const {
+  zqRect rows = m_bounds;
+  for (zqRect known; std::exchange(known, rows) != rows;) {
     for (const zqRect& box : boxes) {
-      if (segm::Covers(Across(m_bounds), Across(box)) && GapBetween(Along(m_rows), Along(box)) <= same)
-        m_rows.Enclose(box);
+      if (segm::Covers(Across(m_bounds), Across(box)) && GapBetween(Along(rows), Along(box)) <= same)
+        rows.Enclose(box);
     }
   }
+  return rows;
 }
 
 /// Those nearest to it, of one size, and what stands in one column with them.
@@ -159,9 +158,11 @@ std::vector<size_t> zqChartBars::NamesAmong(const std::vector<zqBarText>& texts)
   return found;
 }
 
-std::vector<size_t> zqChartBars::NamesWithValues(const std::vector<zqBarText>& texts) const {
+std::vector<size_t> zqChartBars::NamesWithValues(const std::vector<zqBarText>& texts,
+                                                 const std::vector<zqRect>& boxes, int32_t same) const {
   const std::vector<size_t> names = NamesAmong(texts);
   if (names.empty()) return {};
+  const zqSegm rows = Along(RowsAmong(boxes, same));
   std::vector<zqSegm> steps = m_steps;
   for (const size_t i : names) {
     const zqSegm place = Across(texts[i].rect);
@@ -179,8 +180,8 @@ std::vector<size_t> zqChartBars::NamesWithValues(const std::vector<zqBarText>& t
     const zqSegm place = Across(texts[i].rect);
     const int32_t size = segm::Length(place);
     const bool isName = std::ranges::count(names, i) > 0;
-    const bool isValue = texts[i].isValue && DistanceOf(texts[i].rect) < 0 &&
-                         GapBetween(Along(m_rows), Along(texts[i].rect)) <= size;
+    const bool isValue =
+        texts[i].isValue && DistanceOf(texts[i].rect) < 0 && GapBetween(rows, Along(texts[i].rect)) <= size;
     for (size_t step = 0; step < steps.size() && (isName || isValue); ++step) {
       const zqSegm room = RoomOf(steps, step);
       if (room.IsValInside(segm::Middle(place)) && 2 * size <= 3 * segm::Length(room))

@@ -28,11 +28,12 @@ class zqChartBars {
   /// The texts beyond the foot that name the bars; nothing when they do not keep step.
   std::vector<size_t> NamesAmong(const std::vector<zqBarText>& texts) const;
   /// Each name with the values that stand on or behind its bars; nothing where there are no such pairs.
-  std::vector<size_t> NamesWithValues(const std::vector<zqBarText>& texts) const;
+  std::vector<size_t> NamesWithValues(const std::vector<zqBarText>& texts, const std::vector<zqRect>& boxes,
+                                      int32_t same) const;
 
   const zqRect& Bounds() const { return m_bounds; }
-  /// With the boxes that go on where the bars end.
-  const zqRect& Rows() const { return m_rows; }
+  /// With the boxes that go on where the bars end, as in some charts.
+  zqRect RowsAmong(const std::vector<zqRect>& boxes, int32_t same) const;
   const std::vector<size_t>& Boxes() const { return m_boxes; }
   /// Whether this is the line that they stand on.
   bool IsAxis(const zqRect& rule, int32_t same) const;
@@ -45,11 +46,10 @@ class zqChartBars {
   int32_t FootOf(const zqRect& bar) const;
   /// From the foot; negative for a text that reaches over it.
   int32_t DistanceOf(const zqRect& text) const;
-  void FindRowsOf(const std::vector<zqRect>& boxes, int32_t same);
   std::vector<size_t> TextsAtFoot(const std::vector<zqBarText>& texts) const;
 
   bool m_horizontal, m_atStart;  ///< how they grow, and whether they stand on their start
-  zqRect m_bounds, m_rows;
+  zqRect m_bounds;
   std::vector<size_t> m_boxes;  ///< in order across
   std::vector<zqSegm> m_steps;  ///< across; several bars that touch are one
 };

@@ -43,7 +43,7 @@ void PutValuesBehindNames(std::vector<zqCSO*>& content) {
   }
   std::map<const zqCSO*, size_t> order;
   for (const zqChartBars& bars : zqChartBars::Find(boxes, kPoint)) {
-    for (const size_t text : bars.NamesWithValues(texts))
+    for (const size_t text : bars.NamesWithValues(texts, boxes, kPoint))
       order.try_emplace(content[places[text]], order.size() + 1);
   }
   std::ranges::stable_sort(content, {}, [&](const zqCSO* object) {

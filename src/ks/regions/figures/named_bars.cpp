@@ -112,7 +112,7 @@ std::vector<zqNamedBars> FindNamedBars(const zqRegionPage& page) {
     if (named.names.empty() || !HaveScale(page, bars, boxes, named.names, same)) continue;
     for (const size_t box : bars.Boxes()) add(named, box);
     found.push_back(std::move(named));
-    places.push_back(bars.Rows());
+    places.push_back(bars.RowsAmong(boxes, same));
   }
 
   // The key tells what each colour stands for.
