@@ -177,8 +177,8 @@ uint16_t CalcTblConfidence(const zqTablePageText& text, zqTblPrototype& grid,
   if (structure <= kHopeless) return result(structure);
 
   const int32_t content = ContentScore(rows, cols, params);
-  // Whatever the white space says: lines between two texts leave no doubt.
-  if (filled && cols > 1 && byLines <= kHopeless) least = raised(byLines) * content / 100;
+  // Whatever the white space says: lines between two texts leave no doubt. Those round a whole table do.
+  if (filled && !fullBox && cols > 1 && byLines <= kHopeless) least = raised(byLines) * content / 100;
   int32_t confidence = structure * content / 100;
   if (confidence <= kHopeless) return result(confidence);
   if (whiteSpace < kAlignedText) {
