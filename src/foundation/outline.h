@@ -40,6 +40,8 @@ struct zqPathOperation {
 
   size_t NumPoints() const { return values.size() / 2; }
   zqPoint Point(size_t i) const { return {values[2 * i], values[2 * i + 1]}; }
+  /// Where the pen stops; an operation without points has none.
+  zqPoint End() const { return values.empty() ? zqPoint() : Point(NumPoints() - 1); }
   bool BeginsSubPath() const { return code == zqPathMove || code == zqPathRect; }
 };
 /// Data that ends within an operation ends before it.

@@ -45,7 +45,7 @@ std::vector<uint32_t> SubPathCuts(const zqGraphic& graphic) {
     }
     ruled |= operation.code == zqPathLine || operation.code == zqPathRect;
     if (operation.BeginsSubPath() && operation.index != 0) cuts.push_back(operation.index);
-    at = operation.Point(operation.BeginsSubPath() ? 0 : operation.NumPoints() - 1);
+    at = operation.BeginsSubPath() ? operation.Point(0) : operation.End();
   }
   if (!ruled || curves > kMostCurves || rects > kMostRects || lines > kMostLines) return {};
   std::reverse(cuts.begin(), cuts.end());

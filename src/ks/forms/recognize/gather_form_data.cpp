@@ -8,6 +8,7 @@
 #include <unordered_set>
 
 #include "engine/spied.h"
+#include "foundation/outline.h"
 #include "foundation/path.h"
 #include "foundation/rect_index.h"
 #include "ks/cleanup/ruling_lines/beam.h"
@@ -47,41 +48,24 @@ int32_t RoundedSize(double value) { return std::clamp<int32_t>(zqClampCoord(valu
 
 // --- Drawn boxes
 
-struct PathStep {
-  int32_t code;
-  zqPoint end;
-};
-
-/// Nothing for data that breaks off.
-std::vector<PathStep> StepsOf(const std::vector<int32_t>& data) {
-  constexpr size_t kPoints[] = {1, 1, 3, 2, 2, 2, 0};  // by zqPathCode
-  std::vector<PathStep> steps;
-  for (size_t at = 0; at < data.size();) {
-    const int32_t code = data[at];
-    if (code < zqPathMove || code > zqPathClose || (at += 1 + 2 * kPoints[code]) > data.size()) return {};
-    steps.push_back({code, code != zqPathClose ? zqPoint(data[at - 2], data[at - 1]) : zqPoint()});
-  }
-  return steps;
-}
-
 /// A rectangle, or four like strokes from point to point of the compass: straight for a diamond, bent for an
 /// oval.
 zqBoxShape ShapeOf(const zqGraphic& graphic) {
-  std::vector<PathStep> steps = StepsOf(graphic.m_data);
+  std::vector<zqPathOperation> steps = zqOperationsOf(graphic.m_data);
   const bool closed = !steps.empty() && steps.back().code == zqPathClose;
   if (closed) steps.pop_back();
   if (steps.size() == 1 && steps[0].code == zqPathRect) return zqBoxSquare;
   if (steps.size() < 4 || steps.size() > 5 || steps[0].code != zqPathMove) return zqBoxNone;
   const int32_t code = steps[1].code;
-  const zqPoint &start = steps[0].end, &second = steps[1].end, &opposite = steps[2].end,
-                &fourth = steps[3].end;
+  const zqPoint start = steps[0].End(), second = steps[1].End(), opposite = steps[2].End(),
+                fourth = steps[3].End();
   const bool compass =
       (start.x == opposite.x && second.y == fourth.y) || (start.y == opposite.y && second.x == fourth.x);
   if (!compass || steps[2].code != code || steps[3].code != code) return zqBoxNone;
   if (steps.size() == 4) return closed && code == zqPathLine ? zqBoxDiamond : zqBoxNone;
   const auto isShortCurve = [](int32_t c) { return c == zqPathCurveFromHere || c == zqPathCurveToEnd; };
-  const PathStep& last = steps[4];
-  if (code == zqPathLine) return last.code == code && last.end == start ? zqBoxDiamond : zqBoxNone;
+  const zqPathOperation& last = steps[4];
+  if (code == zqPathLine) return last.code == code && last.End() == start ? zqBoxDiamond : zqBoxNone;
   return (code == zqPathCurve && last.code == code) || (isShortCurve(code) && isShortCurve(last.code))
              ? zqBoxOval
              : zqBoxNone;
