@@ -775,6 +775,13 @@ INSTANTIATE_TEST_SUITE_P(All, HeadingLines,
                                          SecondLine{0, kLarge, 1, "Part[H1:Water] Part[H1:New P:text]"},
                                          SecondLine{0, kMedium, 0, "Part[H1:Water Sect[H2:New P:text]]"}));
 
+TEST_F(DocStructure, HeadingsThatCountOnAreNotOne) {
+  Add("Appendix C. Charts", kLarge);
+  Add("Appendix D. Forms", kLarge);
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Appendix] Part[H1:Appendix P:text]");
+}
+
 TEST_F(DocStructure, AHeadingThatIsNotInTheTreeCostsNoOtherItsSection) {
   Add("before");
   Add("Water supply", kLarge);

@@ -240,12 +240,18 @@ bool MayShareHeading(const zqFontData& a, const zqFontData& b) {
          (a.vSize >= kTitleSize && GetFontType(a) == GetFontType(b));
 }
 
+/// "Appendix C. Charts" and "Appendix D. Forms".
+bool AreOfOneSeries(const zqPGData& a, const zqPGData& b) {
+  const zqSeriesLabel label = SeriesLabelOf(a), next = SeriesLabelOf(b);
+  return !label.count.empty() && !next.count.empty() && label.stem == next.stem;
+}
+
 /// Whether a line goes on with the heading above it. A title and its subtitle are two headings.
 bool GoesOnWith(const zqPGData& above, const zqDocStructData& heading) {
   const zqPGData& line = *heading.m_pgData;
   if (heading.m_label.length() != 0 || above.m_page != line.m_page ||
       above.m_font.vSize != line.m_font.vSize || above.m_writingMode != line.m_writingMode ||
-      !MayShareHeading(above.m_font, line.m_font))
+      !MayShareHeading(above.m_font, line.m_font) || AreOfOneSeries(above, line))
     return false;
   const bool vertical = line.m_writingMode == zqWriteTbRl;
   const int32_t gap =
