@@ -17,7 +17,7 @@ def run(*command):
 
 
 def document(*contents, links=""):
-    """Pages in which /F is a font, /H and /V are far-east ones that run across and down, /L is a layer and /I a picture.
+    """Pages in which /F is a font, /B a bold one, /H and /V are far-east ones that run across and down, /L is a layer and /I a picture.
     The links are annotations of each page."""
     kids = " ".join(f"{9 + 2 * i} 0 R" for i in range(len(contents)))
     ranges = "".join(f"1 beginbfrange<{high:02X}00><{high:02X}FF><{high:02X}00>endbfrange\n"
@@ -35,7 +35,7 @@ def document(*contents, links=""):
                 for way in "HV"]
     for content in contents:
         objects += [f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[{links}]/Contents {len(objects) + 2} 0 R"
-                    "/Resources<</Font<</F 3 0 R/H 7 0 R/V 8 0 R>>/Properties<</L 4 0 R>>/XObject<</I 5 0 R>>>>>>",
+                    "/Resources<</Font<</F 3 0 R/B<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>/H 7 0 R/V 8 0 R>>/Properties<</L 4 0 R>>/XObject<</I 5 0 R>>>>>>",
                     f"<</Length {len(content)}>>stream\n{content}\nendstream"]
     file, table = "%PDF-1.5\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
     for number, body in enumerate(objects, 1):
@@ -228,6 +228,10 @@ def main():
         page = made("BT /F 10 Tf 72 700 Td (The board has measured the depth of the basin since 1991) Tj /F 6 Tf 4 Ts (1) Tj 0 Ts ET\n" +
                     lines(660, 10, *TEXT) + f"BT /F 6 Tf 72 120 Td 4 Ts (1) Tj /F 10 Tf 0 Ts ( {note}) Tj 0 -12 Td (on board.) Tj ET\n")
         expect("a footnote as large as the text", (page.targets(1), "Note[Span[1]Thecouncil" in page.tags), ([1], True))
+
+        page = made(lines(700, 12, *TEXT) + lines(240, 10, "1 000").replace("/F", "/B") + "".join(
+            lines(200 - 50 * n, 10, f"{n}. Opening hours").replace("/F", "/B") + lines(188 - 50 * n, 8, *TEXT[:2]) for n in (1, 2, 3)))
+        expect("amounts and small titles are no footnotes", page.tags.count("Note["), 0)
 
         page = made(lines(700, 10, *(f"1.{n} Locks {'.' * 60} {n}" for n in range(1, 5))) + lines(50, 10, "i", x=300),
                     *(lines(700, 10, *TEXT) + lines(50, 10, n, x=540) for n in (1, 2, 3)))

@@ -4,7 +4,9 @@
 #include <cmath>
 #include <map>
 
+#include "foundation/letter_case.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/links/page_rows.h"
 #include "ks/links/words.h"
@@ -52,10 +54,13 @@ Text MarkOf(zqTextLine& line, bool farEast) {
   return GetTheFirstWord(isMark ? TextOf(*run, farEast) : TextOf(line, farEast));
 }
 
-/// A small page number is a mark without a note.
-bool HoldsMoreThanMark(zqCSO& paragraph, Text firstLine, const Text& mark) {
-  firstLine.StripTrailingPuncs();
-  return paragraph.NumDescendentsOfType(zqTypeTextLine) > 1 || Trimmed(firstLine).length() > mark.length();
+/// A small page number is a mark without a note, and so are amounts.
+bool HoldsWords(const zqCSO& paragraph) { return std::ranges::any_of(View(WideTextOf(paragraph)), IsLetter); }
+
+/// "2. Opening hours" in bold type, over text that is smaller than the rest of the page.
+bool IsBoldTitle(zqTextLine& line) {
+  zqFontData font;
+  return line.GetDominantFont(&font) && IsBoldName(View(font.name));
 }
 
 /// The size that most text above y has; of any size when there is none.
@@ -140,7 +145,7 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
       const float size = mayBeItem || textSize > kLargestText ? std::min(textSize, sizeAbove) : textSize;
       if (!IsFootNoteNum(*line, size) || !IsTrueLine(*line, size)) continue;
       mark.StripTrailingCharacters(Text("."));
-      if (IsEmpty(mark) || !HoldsMoreThanMark(*paragraph, TextOf(*line, m_farEastPage), mark)) continue;
+      if (IsEmpty(mark) || !HoldsWords(*paragraph) || (mayBeItem && IsBoldTitle(*line))) continue;
       if (SetFootnoteNdx(*line, number)) ++number;
       AddLink(NewLink(zqLinkFootnoteDef, mark, line->m_visRect));
     }
