@@ -26,6 +26,12 @@ bool IsFigures(std::wstring_view text) {
          std::ranges::all_of(text, [](wchar_t c) { return IsWideBlank(c) || IsDigit(c); });
 }
 
+bool IsArrows(std::wstring_view text) {
+  const auto isArrow = [](wchar_t c) { return (c >= 0x2190 && c <= 0x21FF) || (c >= 0x2900 && c <= 0x297F); };
+  return std::ranges::any_of(text, isArrow) &&
+         std::ranges::none_of(text, [](wchar_t c) { return IsLetter(c) || IsDigit(c); });
+}
+
 /// A text line, or the part of one between wide gaps.
 struct Piece {
   explicit Piece(zqTextLine& line);
@@ -41,6 +47,7 @@ struct Piece {
   uint32_t serial;
   int64_t painted = 0;   ///< its place in the order of the page's content
   bool isMixed = false;  ///< of a line that has other letters as well
+  bool isBreak = false;  ///< an arrow at the end of a line that was too long and goes on below
   bool isNumbered;       ///< the number of the line stands before it, and lies in its rectangle
 };
 
@@ -114,6 +121,8 @@ class Page {
       const Piece* const number = piece.IsTyped() ? NumberBefore(piece) : nullptr;
       piece.isNumbered |= number != nullptr;
       if (number != nullptr) piece.rect.Enclose(number->rect);
+      const Piece* const arrow = piece.IsTyped() ? BreakBehind(piece) : nullptr;
+      if (arrow != nullptr) piece.rect.Enclose(arrow->rect);
     }
   }
 
@@ -150,31 +159,58 @@ class Page {
   /// painted in one go is one line, also over a wide gap.
   void FindMixedLines() {
     const std::vector<Piece> painted = m_pieces;
-    for (size_t i = 1; i < painted.size(); ++i) {
+    const auto goesOn = [&](size_t i) {
+      if (i + 1 == painted.size()) return false;
+      const Piece &piece = painted[i], &next = painted[i + 1];
+      return std::abs(piece.baseline - next.baseline) <= std::max(piece.size, next.size) / 3 &&
+             piece.rect.right <= next.rect.left;
+    };
+    for (size_t i = 0; i < painted.size(); ++i) {
+      m_pieces[i].isBreak = !painted[i].IsTyped() && IsArrows(painted[i].text) && !goesOn(i);
+      if (i == 0 || m_pieces[i].isBreak || !goesOn(i - 1)) continue;
       const Piece &before = painted[i - 1], &piece = painted[i];
-      const bool sameLine =
-          std::abs(before.baseline - piece.baseline) <= std::max(before.size, piece.size) / 3 &&
-          before.rect.right <= piece.rect.left;
-      if (!sameLine || before.IsTyped() == piece.IsTyped() || before.IsNumber() || piece.IsNumber() ||
-          IsRemark(piece))
+      if (before.IsTyped() == piece.IsTyped() || before.IsNumber() || piece.IsNumber() || IsRemark(piece))
         continue;
       m_pieces[i - 1].isMixed = m_pieces[i].isMixed = true;
     }
   }
 
-  /// The number right before a piece of a line, at any indent; null when there is none.
+  /// The number of the line right before a piece of it, at any indent; null when there is none.
   const Piece* NumberBefore(const Piece& piece) const {
     constexpr int32_t kDeepestIndent = 30;  // type sizes
+    const Piece* const last = LastBefore(piece, kDeepestIndent);
+    if (last == nullptr || !last->IsNumber()) return nullptr;
+    // A typed figure right behind a typed word is a word, too. The numbers of lines may have names before
+    // them.
+    const Piece* const word = last->IsTyped() ? LastBefore(*last, 1) : nullptr;
+    return word == nullptr || !word->IsTyped() ? last : nullptr;
+  }
+
+  /// What stands nearest before a piece in its line, so many type sizes away at most; null when nothing does.
+  const Piece* LastBefore(const Piece& piece, int32_t farthest) const {
     const Piece* last = nullptr;
-    for (int32_t i : m_places.Near({piece.rect.top, piece.rect.bottom,
-                                    piece.rect.left - kDeepestIndent * piece.size, piece.rect.left})) {
+    for (int32_t i : m_places.Near(
+             {piece.rect.top, piece.rect.bottom, piece.rect.left - farthest * piece.size, piece.rect.left})) {
       const Piece& other = m_pieces[static_cast<size_t>(i)];
       if (&other != &piece && other.rect.right <= piece.rect.left &&
           std::abs(other.baseline - piece.baseline) <= piece.size / 3 &&
           (last == nullptr || other.rect.left > last->rect.left))
         last = &other;
     }
-    return last != nullptr && last->IsNumber() ? last : nullptr;
+    return last;
+  }
+
+  /// The arrow that says that the line of a piece goes on below; null when there is none.
+  const Piece* BreakBehind(const Piece& piece) const {
+    constexpr int32_t kWidestGap = 2;  // type sizes
+    for (int32_t i : m_places.Near({piece.rect.top, piece.rect.bottom, piece.rect.right,
+                                    piece.rect.right + kWidestGap * piece.size})) {
+      const Piece& other = m_pieces[static_cast<size_t>(i)];
+      if (other.isBreak && other.rect.left >= piece.rect.right &&
+          std::abs(other.baseline - piece.baseline) <= piece.size / 3)
+        return &other;
+    }
+    return nullptr;
   }
 
   bool GoesOn(const Block& block, const Piece& piece) const {
@@ -199,7 +235,7 @@ class Page {
     const zqRect both = Enclosing(piece.rect, block.rect);
     const auto parts = [&](const Piece& other) {
       const bool isBehind = other.size > kMuchLarger * piece.size;  // letters that fill the ground
-      if (other.IsTyped() || other.IsNumber() || isBehind) return false;
+      if (other.IsTyped() || other.IsNumber() || other.isBreak || isBehind) return false;
       // A name in the margin is none of the lines below the text beside it.
       if (std::abs(other.baseline - last.baseline) <= near) return AreBelowEachOther(other, piece);
       if (std::abs(other.baseline - piece.baseline) <= near) return AreBelowEachOther(other, last);
