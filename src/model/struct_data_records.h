@@ -65,11 +65,13 @@ struct zqFontData {
 class zqPGData : public zqDgmData {
  public:
   /// The place as the page's text sees it: left is the side where lines start.
-  zqRect AsRead() const {
+  zqRect AsRead() const { return AsRead(m_rect); }
+  /// The same for another place on its page.
+  zqRect AsRead(const zqRect& place) const {
     return m_startSide == 0
-               ? m_rect
-               : zqRect(m_rect.top, m_rect.bottom, zqClampCoord(int64_t{m_startSide} - m_rect.right),
-                        zqClampCoord(int64_t{m_startSide} - m_rect.left));
+               ? place
+               : zqRect(place.top, place.bottom, zqClampCoord(int64_t{m_startSide} - place.right),
+                        zqClampCoord(int64_t{m_startSide} - place.left));
   }
 
   int32_t m_startSide = 0;  ///< the right side of a page that is read from there

@@ -134,6 +134,17 @@ def recipes():
     return pages
 
 
+def programme():
+    """Each page has the name of a day, and a small title above a table, which is all else on it."""
+    talks = ("Boats of the North", "Nets and Their Makers", "The Price of Salt", "Lamps for the Pier", "Who Owns the Sea")
+    pages = []
+    for number, day in enumerate(("Monday", "Tuesday", "Wednesday", "Thursday")):
+        rows = "".join(f"BT /F 11 Tf 72 {620 - 24 * row} Td ({9 + row}.00 - {9 + row}.30) Tj 110 0 Td ({name}) Tj 120 0 Td ({talks[(row + number) % 5]}) Tj ET\n"
+                       for row, name in enumerate(("Anna Lee", "Ben Rosen", "Carla Chen", "Dora Miller")))
+        pages.append(f"BT /B 18 Tf 72 700 Td ({day}) Tj /B 11 Tf 0 -52 Td (Morning session) Tj ET\n{rows}")
+    return pages
+
+
 def letter():
     """All in bold but for its last lines."""
     bold = "(The harbour will be closed from the first of May until somebody has mended the pier, ) ' (and nobody can say when that will be.) ' 0 -14 Td"
@@ -212,6 +223,8 @@ def main():
         noticed = [text.strip() for _, tag, text in elements(host, place / "notice.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "recipes.pdf").write_text(pdf(recipes()))
         cooked = [" ".join(text.split()) for _, tag, text in elements(host, place / "recipes.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "programme.pdf").write_text(pdf(programme()))
+        held = [text.strip() for _, tag, text in elements(host, place / "programme.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "letter.pdf").write_text(pdf([letter(), *chapters(2)]))
         signed = [text.strip() for _, tag, text in elements(host, place / "letter.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
@@ -275,6 +288,8 @@ def main():
         "a notice whose last line stands on the next page": (noticed, ["Repairs", "Costs", "Results"]),
         "a number above its name, and small titles that recur": (
             cooked, [title for n, name in enumerate(("Soup", "Bread", "Cake"), 1) for title in (f"Chapter {n} {name}", "Ingredients", "Method")]),
+        "a small title that recurs, with nothing but a table below it": (
+            held, [title for day in ("Monday", "Tuesday", "Wednesday", "Thursday") for title in (day, "Morning session")]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),

@@ -15,6 +15,7 @@
 #include "ks/common/texts.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -172,6 +173,12 @@ class Filter {
         m_edges(candidates),
         m_mostBeginSmall(2 * CountBeginningSmall(candidates) > candidates.list.GetCount()),
         m_quarter(candidates.list.GetCount() / 4) {
+    const auto* const diagrams =
+        static_cast<const zqDgmPtrArray*>(doc.source.GetKeeper(zqKeeperDoc, kDiagramDataKeeper));
+    for (uint32_t i = 1; diagrams != nullptr && i < diagrams->Num(); ++i) {
+      if (const auto* const table = dynamic_cast<const zqTblData*>(diagrams->Get(i)))
+        m_tables.emplace(table->m_page, table->m_rect);
+    }
     for (const zqDocStructure* c = First(candidates); c != nullptr; c = NextEntry(c)) {
       const zqDocStructure* const next = NextEntry(c);
       if (next == nullptr || next->m_page != c->m_page || !m_recurrence.IsEntryOfOther(*c) ||
@@ -286,16 +293,21 @@ class Filter {
            StandsAtEdge(c);
   }
 
-  /// Above or below all other text of its page. What stands between recurs as "Ingredients" does.
+  /// Above or below all other text of its page, that in tables too. What stands between recurs as
+  /// "Ingredients" does.
   bool StandsAtEdge(const zqDocStructure& c) const {
     const zqParagraphIndex::Page page = m_doc.index.PageAt(c.m_page);
     bool isFirst = true, isLast = true;
+    const auto compare = [&](const zqRect& other) {
+      isFirst = isFirst && other.bottom > c.Rect().top;
+      isLast = isLast && other.top < c.Rect().bottom;
+    };
     for (uint32_t slot = page.first; slot <= page.last; ++slot) {
       const zqPGData* const other = m_doc.index.CurrPGData(slot);
-      if (other == nullptr || other == c.m_pgData) continue;
-      isFirst = isFirst && other->AsRead().bottom > c.Rect().top;
-      isLast = isLast && other->AsRead().top < c.Rect().bottom;
+      if (other != nullptr && other != c.m_pgData) compare(other->AsRead());
     }
+    const auto [first, last] = m_tables.equal_range(c.m_page);
+    for (auto table = first; table != last; ++table) compare(c.m_pgData->AsRead(table->second));
     return isFirst || isLast;
   }
 
@@ -319,7 +331,8 @@ class Filter {
   /// Slots of the bold rows of contents, which name the headings with their pages. Slides may have such
   /// titles, but one to a page.
   std::set<uint32_t> m_entries;
-  const uint32_t m_quarter;  // of the candidates
+  std::multimap<int32_t, zqRect> m_tables;  ///< by page
+  const uint32_t m_quarter;                 // of the candidates
   const int32_t m_numPages = zqKS::PageIndex();
 };
 
