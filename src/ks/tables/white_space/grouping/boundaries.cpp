@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/layout_match.h"
