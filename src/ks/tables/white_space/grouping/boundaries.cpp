@@ -13,6 +13,7 @@
 #include "ks/tables/white_space/turned_cells.h"
 #include "ks/tables/white_space/wrapped_cells.h"
 #include "model/region.h"
+#include "model/text_line.h"
 
 namespace wst {
 namespace {
