@@ -117,13 +117,6 @@ def policy():
     return [f"BT 14 TL 72 740 Td {' '.join(parts)} ET" for parts in (first, second)]
 
 
-def guide():
-    """Commands to type in the bold letters of its titles."""
-    text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat,) ' (and says how long it stays.) ' 0 -10 Td"
-    titles = ("Gates", "open ~/gate", "close -a", "ls | grep boats")
-    return [f"BT /B 18 Tf 14 TL 72 740 Td (Harbour Guide) ' 0 -4 Td {text} {' '.join(f'/B 11 Tf ({title}) {chr(39)} 0 -4 Td {text}' for title in titles)} ET"]
-
-
 def recipes():
     """Each page has its chapter's number above the name, and two small titles at places of their own, one in bold and one underlined."""
     text = "Take all of it and stir until nothing is left to be seen, then wait for an hour or two"
@@ -253,8 +246,6 @@ def main():
         tasks = [text.strip() for _, tag, text in elements(host, place / "tasks.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "policy.pdf").write_text(pdf(policy()))
         ruled = [(tag, text.strip()) for _, tag, text in elements(host, place / "policy.pdf", place) if re.fullmatch(r"H\d|L", tag)]
-        (place / "guide.pdf").write_text(pdf(guide()))
-        guided = [text.strip() for _, tag, text in elements(host, place / "guide.pdf", place) if re.fullmatch(r"H\d", tag)]
     first_list = next(i for i, element in enumerate(report) if element[1] == "L")
     checks = {
         "headings of the report": (
@@ -281,7 +272,6 @@ def main():
         "parts of a chapter that look like it": (
             [f"{tag} {text}" if tag != "L" else tag for tag, text in ruled],
             ["H1 1. Purpose", "H1 2. Rules", "H2 Visits", "H3 Searches", "H3 CCTV", "H3 Dogs", "H2 Bans", "L", "H2 Appeals", "L", "H1 3. Papers", "H1 4. Fees"]),
-        "commands among titles": (guided, ["Harbour Guide", "Gates"]),
         "a poster, as a page of a book": (told[1], told[0]),
         "points of minutes in the type of the text, below a bold formula": (pointed, points),
         "steps with much below them, on two pages": (steps, ["1.", "2.", "3."]),

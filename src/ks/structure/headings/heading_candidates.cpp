@@ -17,7 +17,6 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/outline_entries.h"
-#include "ks/text/listings/program_text.h"
 #include "model/paragraph.h"
 
 namespace {
@@ -52,7 +51,7 @@ bool IsFormula(const zqPGData& record, bool bold) {
 }
 
 /// "$ make install", in the letters of a typewriter.
-bool IsTypedCommand(const zqPGData& record) {
+bool IsCommand(const zqPGData& record) {
   constexpr std::wstring_view kSigns = L"$>\\{}=|~";
   return (record.m_font.flags & kHostFontFixedPitch) != 0 &&
          std::ranges::any_of(View(record.m_unicode.Get()), [](wchar_t c) { return IsOneOf(c, kSigns); });
@@ -353,8 +352,7 @@ bool Judge::IsHeading() const {
   const bool looksRight = m_doc.looks.AreTitles(m_record);
   if ((GetTrueLength(text) <= 3 && !looksRight) || word.empty() || HasLeader(text) ||
       IsAllDigDotSpace(View(text)) || IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) ||
-      IsRemark() || IsNamedValue() || IsTypedCommand(m_record) ||
-      (AtMost(kHardlyLarger) && IsCommand(View(m_record.m_unicode.Get()))) ||
+      IsRemark() || IsNamedValue() || IsCommand(m_record) ||
       (CountWords(text) == 1 && BeginsWithAddress(View(Trimmed(m_record.m_unicode.Get())))))
     return false;
   if (looksRight && !IsByline()) return !IsLast();

@@ -259,39 +259,6 @@ class Page {
 
 }  // namespace
 
-bool IsCommand(std::wstring_view text) {
-  constexpr std::wstring_view kBlanks = L" \u00A0", kPrompts = L"$#%>";
-  // "|" parts the words of many a title, too.
-  constexpr std::wstring_view kFilters[] = {L"awk",  L"bash", L"grep", L"less", L"sed", L"sh",
-                                            L"sort", L"sudo", L"tail", L"tee",  L"wc",  L"xargs"};
-  const auto takeWord = [&] {
-    text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
-    const std::wstring_view word = text.substr(0, text.find_first_of(kBlanks));
-    text.remove_prefix(word.size());
-    return word;
-  };
-  const auto isSmall = [](wchar_t c) { return c >= L'a' && c <= L'z'; };
-  const auto isOfName = [&](wchar_t c) { return isSmall(c) || IsDigit(c) || IsOneOf(c, L"-_.+/~"); };
-  // Titles may have "and/or", "-in-law" and "km /h".
-  const auto isArgument = [&](std::wstring_view word) {
-    const bool isOption = word.starts_with(L"--") ? word.size() > 3 && isSmall(word[2])
-                                                  : word.size() == 2 && word[0] == L'-' && IsLetter(word[1]);
-    const bool isPath = word.starts_with(L"~/") || word.starts_with(L"./") || word.starts_with(L"../") ||
-                        (word.starts_with(L'/') && word.find(L'/', 2) != word.npos);
-    return isOption || (isPath && std::ranges::any_of(word, IsLetter));
-  };
-
-  std::wstring_view name = takeWord();
-  if (name.find(L":\\") == 1 && name.find(L'>') != name.npos) return true;
-  if (name.size() == 1 && IsOneOf(name[0], kPrompts)) name = takeWord();
-  if (!std::ranges::all_of(name, isOfName) || std::ranges::none_of(name, isSmall)) return false;
-  for (std::wstring_view word = takeWord(); !word.empty(); word = takeWord()) {
-    if (isArgument(word) || (word == L"|" && std::ranges::find(kFilters, takeWord()) != std::end(kFilters)))
-      return true;
-  }
-  return false;
-}
-
 zqTextRun* LineNumberIn(zqTextLine& line) {
   constexpr float kSmaller = 0.9f;
   const std::vector<zqTextRun*> runs = zqRunsOf(line);

@@ -1,5 +1,4 @@
 #pragma once
-#include <string_view>
 #include <vector>
 
 #include "foundation/rect.h"
@@ -16,11 +15,6 @@ class zqTextRun;
 ///
 /// Answers the places of the listings on a page. Text in figures and tables is left out.
 std::vector<zqRect> FindProgramText(zqCSO& page);
-
-/// A line to type, whatever letters it is set in, such as "ps ax | grep boats": the name of a program, in
-/// small letters, and then an option, the path of a file, or a program that goes on with the result. What
-/// follows a prompt such as "C:\boats>" is one as well.
-bool IsCommand(std::wstring_view text);
 
 /// The number of a program's line, in small figures before it; null when the line has none.
 zqTextRun* LineNumberIn(zqTextLine& line);
