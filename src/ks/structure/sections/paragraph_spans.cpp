@@ -235,6 +235,7 @@ uint32_t ItemBefore(const zqParagraphIndex& index, uint32_t slot) {
 }  // namespace
 
 int16_t CompleteItems(const zqParagraphIndex& index) {
+  std::vector<zqCSO*> emptied;  // the index knows them to the end
   for (uint32_t slot = 1; slot < index.NumSlots(); ++slot) {
     const zqPGData* const text = index.CurrPGData(slot);
     zqParagraph* const paragraph = index.ParagraphOf(slot);
@@ -248,9 +249,11 @@ int16_t CompleteItems(const zqParagraphIndex& index) {
     zqContainer* const span = MakeSpan(*paragraph);
     const bool moved = span != nullptr &&
                        (paragraph->Parent() == *body ? paragraph->InsertBefore(span) : (*body)->Append(span));
-    if (!moved || !zqCSO::Delete(paragraph, false)) return zqStatusNoMemory;
+    if (!moved) return zqStatusNoMemory;
+    emptied.push_back(paragraph);
   }
-  return zqStatusOK;
+  const auto drop = [](zqCSO* paragraph) { return zqCSO::Delete(paragraph, false); };
+  return std::ranges::all_of(emptied, drop) ? zqStatusOK : zqStatusNoMemory;
 }
 
 int16_t CombineParagraphs(const zqParagraphIndex& index, zqCSO& document) {
