@@ -59,8 +59,10 @@ inline bool ConsistsOf(std::string_view text, std::string_view set) {
 inline bool IsOfCharClass(char c, uint8_t classes) { return (zqTmpStr<char>::GetCharType(c) & classes) != 0; }
 /// Unlike zqCharDigit, no superscript and no fraction.
 inline bool IsAsciiDigit(char c) { return c >= '0' && c <= '9'; }
+inline bool IsPlainDigit(wchar_t c) { return c >= L'0' && c <= L'9'; }
 
 // The plain character, or one of its full-width and typographic forms.
+inline bool IsWideDigit(wchar_t c) { return IsPlainDigit(c) || (c >= L'\uFF10' && c <= L'\uFF19'); }
 inline bool IsWideBlank(wchar_t c) { return IsOneOf(c, L" \u00A0\u3000"); }
 inline bool IsWideStop(wchar_t c) { return IsOneOf(c, L".\uFF0E"); }
 inline bool IsWideDash(wchar_t c) { return IsOneOf(c, L"-\u2010\u2011\u2012\u2013\u2014\u2015\uFF0D"); }

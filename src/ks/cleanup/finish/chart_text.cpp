@@ -1,7 +1,6 @@
 #include "ks/cleanup/finish/chart_text.h"
 
 #include <algorithm>
-#include <cwctype>
 #include <map>
 
 #include "bridge/form_text.h"
@@ -16,9 +15,7 @@ namespace {
 
 /// Values in a form count as well.
 bool MayBeValue(const zqCSO& text) {
-  return !text.IsOfType(zqTypeTextRun) || std::ranges::any_of(View(WideTextOf(text)), [](wchar_t c) {
-    return std::iswdigit(static_cast<wint_t>(c)) != 0;
-  });
+  return !text.IsOfType(zqTypeTextRun) || std::ranges::any_of(View(WideTextOf(text)), IsPlainDigit);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "foundation/letter_case.h"
+#include "ks/common/texts.h"
 
 namespace {
 
@@ -17,8 +18,6 @@ constexpr std::wstring_view kBeforeNumber[] = {
 constexpr std::wstring_view kAfterNumber[] = {L"頁", L"页", L"ページ", L"페이지", L"쪽", L"oldal"};
 constexpr std::wstring_view kBetween = L" .:\u00A0\u3000";
 
-bool IsNumeral(wchar_t c) { return (c >= L'0' && c <= L'9') || (c >= L'\uFF10' && c <= L'\uFF19'); }
-
 }  // namespace
 
 bool zqNamesPage(std::wstring_view text) {
@@ -30,11 +29,11 @@ bool zqNamesPage(std::wstring_view text) {
       const std::wstring_view ahead = all.substr(0, at), rest = all.substr(at + word.size());
       if (before) {
         const size_t number = rest.find_first_not_of(kBetween);
-        if ((ahead.empty() || !IsLetter(ahead.back())) && number != rest.npos && IsNumeral(rest[number]))
+        if ((ahead.empty() || !IsLetter(ahead.back())) && number != rest.npos && IsWideDigit(rest[number]))
           return true;
       } else {
         const size_t number = ahead.find_last_not_of(kBetween);
-        if (number != ahead.npos && IsNumeral(ahead[number])) return true;
+        if (number != ahead.npos && IsWideDigit(ahead[number])) return true;
       }
     }
     return false;

@@ -34,7 +34,7 @@ struct Text {
 
   bool HasWords() const {
     const zqTmpStr<wchar_t> text = WideTextOf(*object);
-    return std::ranges::any_of(View(text), [](wchar_t c) { return IsLetter(c) || (c >= L'0' && c <= L'9'); });
+    return std::ranges::any_of(View(text), [](wchar_t c) { return IsLetter(c) || IsPlainDigit(c); });
   }
 
   /// In units; 0 when not known.

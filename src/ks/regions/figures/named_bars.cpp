@@ -1,7 +1,6 @@
 #include "ks/regions/figures/named_bars.h"
 
 #include <algorithm>
-#include <cwctype>
 
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
@@ -20,9 +19,7 @@ namespace {
 
 bool IsNumber(const zqCSO& text) {
   const zqTmpStr<wchar_t> value = Trimmed(WideTextOf(text));
-  return std::ranges::none_of(View(value), IsLetter) && std::ranges::any_of(View(value), [](wchar_t c) {
-           return std::iswdigit(static_cast<wint_t>(c)) != 0;
-         });
+  return std::ranges::none_of(View(value), IsLetter) && std::ranges::any_of(View(value), IsPlainDigit);
 }
 
 /// Shaded cells and boxes to write in have names as well, but words in them and no scale.

@@ -21,8 +21,6 @@ zqSeriesLabel SplitNumber(std::string_view word) {
   return {{word.begin(), word.begin() + static_cast<ptrdiff_t>(last)}, std::string(word.substr(last)), false};
 }
 
-bool IsWideDigit(wchar_t c) { return (c >= L'0' && c <= L'9') || (c >= 0xFF10 && c <= 0xFF19); }
-
 /// "Art. 12", "§ 12", "Annex B", "Part IV", and in far-east text "第3章" and "3 旅行". Figures and tables are
 /// counted apart.
 zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {

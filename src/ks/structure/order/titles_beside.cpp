@@ -13,6 +13,7 @@ namespace {
 
 using Objects = std::vector<zqCSO*>;
 
+/// Tables and pictures side by side, and the titles that may stand over them. Lives while the order is made.
 class TitledRow {
  public:
   /// The tables and pictures beside the one at this place, which is read first.

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cwchar>
-#include <cwctype>
 #include <functional>
 #include <map>
 #include <optional>
@@ -32,12 +31,6 @@ zqRect SlotsOf(const zqTableCell& cell) {
 
 bool IsBody(const zqTableCell& cell) { return cell.m_rowIndex != 0 && cell.m_colIndex != 0; }
 bool IsCorner(const zqTableCell& cell) { return cell.m_rowIndex == 0 && cell.m_colIndex == 0; }
-
-void SetHeader(zqTableCell& cell, bool header) {
-  cell.m_header = header;
-  cell.m_tag = header ? "TH" : "TD";
-  cell.SetModified(true);
-}
 
 /// A table's cells by their places on the grid.
 class Neighbours {
@@ -312,8 +305,7 @@ std::set<wchar_t> FormOf(zqTableCell& cell) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(cell));
   if (IsAmount(View(text))) return form;
   for (const wchar_t c : View(text))
-    if (c != L' ')
-      form.insert(std::iswdigit(static_cast<std::wint_t>(c)) != 0 ? L'0' : IsLetter(c) ? L'a' : c);
+    if (c != L' ') form.insert(IsPlainDigit(c) ? L'0' : IsLetter(c) ? L'a' : c);
   return form.contains(L'0') && form.size() > 1 ? form : std::set<wchar_t>();
 }
 
@@ -437,6 +429,12 @@ void Classify(zqTable& table) {
 }
 
 }  // namespace
+
+void SetHeader(zqTableCell& cell, bool header) {
+  cell.m_header = header;
+  cell.m_tag = header ? "TH" : "TD";
+  cell.SetModified(true);
+}
 
 bool FirstRowStandsOut(zqTable& table) {
   const Cells cells = CellsUnder(table);

@@ -4,6 +4,10 @@
 #include "ks/tables/cells/table_ks.h"
 
 class zqTable;
+class zqTableCell;
+
+/// With the tag that belongs to it.
+void SetHeader(zqTableCell& cell, bool header);
 
 /// Whether the first row has colours or a font that no other cell has.
 bool FirstRowStandsOut(zqTable& table);

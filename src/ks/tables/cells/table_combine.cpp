@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "ks/tables/cells/cell_types.h"
 #include "ks/tables/table_content.h"
 #include "model/paragraph.h"
 #include "model/table.h"
@@ -55,12 +56,7 @@ void ContinueWithData(zqTable& piece) {
   });
   std::vector<zqTableCell*> cells = CellsUnder(*rows.front());
   if (cells.size() < 2 || !std::ranges::all_of(cells, &zqTableCell::m_header)) return;
-  for (zqTableCell* cell : cells) {
-    if (cell == cells.front() && named > 1) continue;
-    cell->m_header = false;
-    cell->m_tag = "TD";
-    cell->SetModified(true);
-  }
+  for (zqTableCell* cell : cells) SetHeader(*cell, cell == cells.front() && named > 1);
 }
 
 /// Running heads and feet stay in the tree until the document is saved.

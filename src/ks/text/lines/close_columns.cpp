@@ -28,13 +28,11 @@ int32_t GapBefore(const RunsOfRow& row, size_t i) {
   return row[i]->m_visRect.left - row[i - 1]->m_visRect.right;
 }
 
-bool IsDigit(wchar_t c) { return c >= L'0' && c <= L'9'; }
-
 /// Numbers do not follow each other in a sentence. Some programs write the blanks before them, too.
 bool AreNumbers(const zqTextRun& before, const zqTextRun& behind) {
   const std::wstring_view left = View(before.m_unicode), right = View(behind.m_unicode);
   const size_t last = left.find_last_not_of(L' '), first = right.find_first_not_of(L' ');
-  return last != left.npos && IsDigit(left[last]) && first != right.npos && IsDigit(right[first]);
+  return last != left.npos && IsPlainDigit(left[last]) && first != right.npos && IsPlainDigit(right[first]);
 }
 
 /// Justified lines have wide blanks, too, but all alike.
@@ -71,7 +69,7 @@ std::vector<RunsOfRow> RowsOf(zqCSO& page) {
 }
 
 bool SaysSomething(std::wstring_view text) {
-  return std::ranges::any_of(text, [](wchar_t c) { return IsLetter(c) || IsDigit(c); });
+  return std::ranges::any_of(text, [](wchar_t c) { return IsLetter(c) || IsPlainDigit(c); });
 }
 
 /// A number in front of its row is a label, which belongs to the text behind it, and so is a bullet anywhere.

@@ -40,7 +40,7 @@ bool IsBulletAlone(const zqTextLine& line) {
 /// One sign that is no letter and no number. It may have come from a font that knows no name for it.
 bool IsOneSign(const zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
-  return text.length() == 1 && !IsLetter(text[0]) && !(text[0] >= L'0' && text[0] <= L'9');
+  return text.length() == 1 && !IsLetter(text[0]) && !IsPlainDigit(text[0]);
 }
 
 /// Under two pictures that stand side by side.

@@ -20,16 +20,15 @@ namespace {
 /// With these begin remarks, and what is typed at a prompt.
 constexpr std::wstring_view kRemarks = L"%>#/";
 
-bool IsDigit(wchar_t c) { return c >= L'0' && c <= L'9'; }
 bool IsFigures(std::wstring_view text) {
-  return std::ranges::any_of(text, IsDigit) &&
-         std::ranges::all_of(text, [](wchar_t c) { return IsWideBlank(c) || IsDigit(c); });
+  return std::ranges::any_of(text, IsPlainDigit) &&
+         std::ranges::all_of(text, [](wchar_t c) { return IsWideBlank(c) || IsPlainDigit(c); });
 }
 
 bool IsArrows(std::wstring_view text) {
   const auto isArrow = [](wchar_t c) { return (c >= 0x2190 && c <= 0x21FF) || (c >= 0x2900 && c <= 0x297F); };
   return std::ranges::any_of(text, isArrow) &&
-         std::ranges::none_of(text, [](wchar_t c) { return IsLetter(c) || IsDigit(c); });
+         std::ranges::none_of(text, [](wchar_t c) { return IsLetter(c) || IsPlainDigit(c); });
 }
 
 /// A text line, or the part of one between wide gaps.
@@ -59,8 +58,8 @@ Piece::Piece(zqTextLine& line)
   for (zqTextRun* run : zqRunsOf(line)) {
     const std::wstring_view own = View(run->m_unicode);
     const bool isTyped = run->m_fixedPitch && !run->m_recognised && !run->HasGlyphType(zqGlyphsFarEast);
-    (isTyped ? typed : written) +=
-        std::ranges::count_if(own, [&](wchar_t c) { return !IsWideBlank(c) && (isTyped || !IsDigit(c)); });
+    (isTyped ? typed : written) += std::ranges::count_if(
+        own, [&](wchar_t c) { return !IsWideBlank(c) && (isTyped || !IsPlainDigit(c)); });
     size = std::max(size, EmOf(*run));
     text.append(own).push_back(L' ');
   }
