@@ -347,7 +347,7 @@ bool IsBoldWithoutName(const _t_FTFontData& font) {
   constexpr std::int32_t kForceBold = 0x40000;
   std::string name = font.baseFontName;
   for (char& c : name) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
-  for (const std::string_view weight : {"bold", "black", "heavy"}) {
+  for (const std::string_view weight : {"bold", "black", "heavy", "regular", "medium", "light", "thin"}) {
     if (name.find(weight) != name.npos) return false;
   }
   const ObxObj descendants = HostDictGet(font.dict, FT_DescendantFonts_K);

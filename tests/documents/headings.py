@@ -26,11 +26,11 @@ def pdf(contents, sheet="612 792", bold="<</Type/Font/Subtype/Type1/BaseFont/Hel
     return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
 
 
-def nameless_font(program):
+def nameless_font(program, name="QWERTY+TT4A6t00"):
     """Its name tells no weight. The program is that object's."""
     widths = " 556" * 95
-    return (f"<</Type/Font/Subtype/TrueType/BaseFont/QWERTY+TT4A6t00/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[{widths}]"
-            f"/FontDescriptor<</Type/FontDescriptor/FontName/QWERTY+TT4A6t00/Flags 32/FontFile2 {program} 0 R>>>>")
+    return (f"<</Type/Font/Subtype/TrueType/BaseFont/{name}/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[{widths}]"
+            f"/FontDescriptor<</Type/FontDescriptor/FontName/{name}/Flags 32/FontFile2 {program} 0 R>>>>")
 
 
 def bold_program():
@@ -185,6 +185,8 @@ def main():
         drawn = [text.strip() for _, tag, text in elements(host, place / "stroked.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "numbered.pdf").write_text(pdf([*map(with_small_headings, chapters(4))], bold=nameless_font(11)))
         numbered = [text.strip() for _, tag, text in elements(host, place / "numbered.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "regular.pdf").write_text(pdf([*map(with_small_headings, chapters(4))], bold=nameless_font(11, "QWERTY+Sans-Regular")))
+        regular = [text.strip() for _, tag, text in elements(host, place / "regular.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "contract.pdf").write_text(pdf([contract()]))
         clauses = elements(host, place / "contract.pdf", place)
         rules = " ' ".join(f"/{'B' if n == 3 else 'F'} 11 Tf ({n}. {rule})" for n, rule in enumerate(
@@ -258,6 +260,7 @@ def main():
         "bold titles, and bold words before others": (leads[:4], ["Water", "Water fees (yearly)", "Roads", "Roads fees (yearly)"]),
         "bold by their drawing": (drawn, leads),
         "bold by the program of a font without a name": (numbered, leads),
+        "regular by its name, whatever the program says": ([title for title in regular if title in leads and "fees" in title], []),
         "titles between clauses": ([text[:2] for _, tag, text in clauses if re.fullmatch(r"H\d", tag)], ["1.", "2.", "3."]),
         "one rule in bold": (listed, ["L"] + ["LI"] * 5),
         "an address and a quotation in large type": ([text.strip() for _, tag, text in agenda if re.fullmatch(r"H\d", tag)], ["1 Water", "2 Roads"]),

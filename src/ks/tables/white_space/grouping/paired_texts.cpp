@@ -180,12 +180,14 @@ class Pairs {
     OneDSet places;  // of the texts
     int32_t widestGap = 0;
     int32_t words = 0, names = 0, signs = 0, pairs = 0, termsGoingOn = 0, textsGoingOn = 0, alike = 0;
+    int32_t tooLong = 0;  // for their column
     for (size_t row = m_first; row < m_end; ++row) {
       const auto pieces = InReadingOrder(m_matrix[row]);
       const Part part = m_parts[row - m_first];
       if (part == Part::kPair || part == Part::kTerm) {
         termsGoingOn += !terms.empty() && GoesOnIn(*terms.back(), *pieces[0]->line, m_termEnd);
         terms.push_back(pieces[0]->line);
+        tooLong += pieces[0]->rect.right >= m_edges.text;
       }
       if (part == Part::kPair) {
         ++pairs;
@@ -206,6 +208,8 @@ class Pairs {
     }
     if (CombineSegments(places, m_matrix[m_first].height / 2).Count() > 1)
       return false;  // there are more columns
+    // Such are the first lines of items that hang, as those of a list of references.
+    if (2 * tooLong > std::ssize(terms)) return false;
     // Behind terms of one length the texts stand below each other by chance.
     if (widestGap < m_matrix[m_first].height) return false;
     const auto further = std::ranges::count(m_parts, Part::kText);
