@@ -10,10 +10,10 @@
 #include <utility>
 
 #include "foundation/caption_labels.h"
-#include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/cleanup/pagination/doc_data.h"
 #include "ks/cleanup/pagination/page_words.h"
+#include "ks/cleanup/pagination/running_words.h"
 #include "ks/common/directions.h"
 #include "ks/common/edge_rows.h"
 #include "ks/common/line_count.h"
@@ -22,105 +22,13 @@
 
 namespace {
 
-// Heads of left and of right pages may differ, so the page before the last one counts too.
-constexpr size_t kReach = 2;
-constexpr int32_t kSamePlace = zqUnitsPerInch / 16;
 constexpr int32_t kSamePitch = zqUnitsPerInch / 60;
 constexpr int32_t kPartOfPage = 5;  // that a head or foot keeps to
 constexpr size_t kFewPages = 4;
-constexpr int32_t kMostLines = 2;  // of a head that does not recur, or has no blank line beside it
-
-std::wstring Lower(std::wstring text) {
-  std::ranges::transform(text, text.begin(), SmallLetterOf);
-  return text;
-}
-
-/// Also a sign that its font does not name: two texts of such signs are not the same for that.
-bool IsPartOfWord(wchar_t c) { return IsLetter(c) || c >= 0xE000; }
-
-constexpr std::wstring_view kBlanks = L" \u00A0";
-
-/// The letters in lower case, and the first numbers.
-struct Words {
-  explicit Words(const zqPGData& record) {
-    const zqTmpStr<char> narrow = Trimmed(record.m_text);
-    if (const int32_t roman = RomanValue(View(narrow)); roman != 0) {
-      numbers.push_back(roman);
-      return;
-    }
-    constexpr std::array<wchar_t, 5> kZeros = {L'0', 0x660, 0x6F0, 0x966, 0xFF10};
-    constexpr int64_t kLargest = 1'000'000'000;
-    constexpr size_t kMostNumbers = 16;
-    const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
-    std::wstring_view words = View(text);
-    const int32_t first = TakeRomanEnd(words, false), last = TakeRomanEnd(words, true);
-    if (first != 0) numbers.push_back(first);
-    beginsWithNumber = first != 0;
-    bool inNumber = false;
-    for (const wchar_t c : words) {
-      const auto zero =
-          std::ranges::find_if(kZeros, [c](wchar_t first) { return c >= first && c <= first + 9; });
-      if (zero != kZeros.end()) {
-        if (!std::exchange(inNumber, true)) numbers.push_back(0);
-        beginsWithNumber |= letters.empty();
-        if (numbers.size() > kMostNumbers) break;
-        if (numbers.back() < kLargest) numbers.back() = 10 * numbers.back() + (c - *zero);
-        continue;
-      }
-      inNumber = false;
-      if (IsPartOfWord(c)) letters += c;
-    }
-    if (last != 0) numbers.push_back(last);
-    letters = Lower(std::move(letters));
-  }
-
-  /// "iv Contents", "Contents v": the number of a page, as a book begins. 0 for none.
-  static int32_t TakeRomanEnd(std::wstring_view& words, bool atEnd) {
-    const size_t blank = atEnd ? words.find_last_of(kBlanks) : words.find_first_of(kBlanks);
-    if (blank == words.npos) return 0;
-    const std::wstring_view word = atEnd ? words.substr(blank + 1) : words.substr(0, blank);
-    if (word.find_first_not_of(L"ivxlc") != word.npos) return 0;
-    const int32_t value = RomanValue(std::string(word.begin(), word.end()));
-    if (value != 0) words = atEnd ? words.substr(0, blank) : words.substr(blank + 1);
-    return value;
-  }
-
-  std::wstring letters;
-  std::vector<int64_t> numbers;
-  bool beginsWithNumber = false;
-};
-
-/// The numbers are the same but for that of the page, which counts on. On left pages it may come first, and a
-/// sheet may show two pages of a book.
-bool Agree(const std::vector<int64_t>& a, const std::vector<int64_t>& b, int64_t pages, bool& countsOn) {
-  constexpr int kMostPages = 2;
-  const size_t count = a.size();
-  if (count != b.size()) return false;
-  for (const size_t moved : {size_t{0}, size_t{1}, count - 1}) {  // by so many places in the other text
-    int64_t step = 0;
-    int others = 0;
-    for (size_t i = 0; i < count; ++i) {
-      const int64_t difference = b[(i + moved) % count] - a[i];
-      if (difference == 0) continue;
-      others += step == 0 || difference == step ? 1 : kMostPages + 1;
-      step = difference;
-    }
-    countsOn = step != 0;
-    if (others <= kMostPages && (!countsOn || step == pages || step == kMostPages * pages)) return true;
-  }
-  return false;
-}
-
-bool AreClose(const zqSegm& a, const zqSegm& b) { return std::abs(int64_t{a.start} - b.start) <= kSamePlace; }
 
 zqWritingMode ModeOf(const zqPGData& record) {
   const zqWritingMode mode = zqCSO::CalcEffectiveWritingMode(record.m_writingMode, record.m_orientation);
   return zqEdges::IsDirected(mode) ? mode : zqWriteLrTb;
-}
-
-bool IsCaption(const zqPGData& record) {
-  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
-  return CaptionOf(View(text)) != zqCaptionOf::kNothing;
 }
 
 std::string FirstWord(const zqPGData& record) {
@@ -128,61 +36,12 @@ std::string FirstWord(const zqPGData& record) {
   return std::string(View(text).substr(0, View(text).find(' ')));
 }
 
-/// What a document says apart from its running texts, as far as it may hold names: how its paragraphs begin.
-class Names {
- public:
-  explicit Names(const std::vector<const zqPGData*>& texts) {
-    for (const zqPGData* text : texts) {
-      const std::wstring beginning = PartsOf(*text, false).front().substr(0, kLongest);
-      if (!beginning.empty()) m_beginnings.push_back(KeyOf(beginning));
-    }
-    std::ranges::sort(m_beginnings);
-  }
-  /// Whether a head, or each part of one such as "Soups: Borscht" or "abbey – abbot", is said.
-  bool Hold(const zqPGData& record) const {
-    const auto isSaid = [this](const std::wstring& name) { return Begins(name); };
-    return isSaid(PartsOf(record, false).front()) || std::ranges::all_of(PartsOf(record, true), isSaid);
-  }
-
- private:
-  static constexpr size_t kLongest = 40;  // letters
-
-  /// "timber" amid a sentence is not the chapter "Timber", which its head may call "TIMBER".
-  static std::wstring KeyOf(const std::wstring& text) {
-    std::wstring key(1, IsSmallLetter(text.front()) ? L'a' : L'A');
-    return key.append(Lower(text));
-  }
-  bool Begins(const std::wstring& name) const {
-    if (name.empty()) return false;
-    const std::wstring key = KeyOf(name.substr(0, kLongest));
-    const auto found = std::ranges::lower_bound(m_beginnings, key);
-    return found != m_beginnings.end() && found->starts_with(key);
-  }
-  /// Without all that is no letter.
-  static std::vector<std::wstring> PartsOf(const zqPGData& record, bool apart) {
-    constexpr std::wstring_view kBetween = L"0123456789.:;|/\u2013\u2014\u2022\u00B7\u3000";
-    const zqTmpStr<wchar_t> text = record.m_unicode.Get();
-    std::vector<std::wstring> parts(1);
-    for (const wchar_t c : View(text)) {
-      if (IsPartOfWord(c)) {
-        parts.back() += c;
-      } else if (apart && IsOneOf(c, kBetween) && !parts.back().empty()) {
-        parts.emplace_back();
-      }
-    }
-    if (parts.size() > 1 && parts.back().empty()) parts.pop_back();
-    return parts;
-  }
-
-  std::vector<std::wstring> m_beginnings;
-};
-
 }  // namespace
 
 void zqRunningTexts::Add(zqPGData& record, bool isArtifact) {
   if (record.m_page < 0 || static_cast<size_t>(record.m_page) >= m_pages.size() || !record.m_rect.IsValid())
     return;
-  const Words words(record);
+  const zqRunningWords words(record);
   Text text;
   text.record = &record;
   text.words = std::hash<std::wstring>()(words.letters);
@@ -255,6 +114,14 @@ void zqRunningTexts::Arrange(Page& page) const {
     if (IsWithin(page, text)) page.lettersWithin += text.letters;
   }
   std::ranges::stable_sort(page.byWords, {}, [](const Text* text) { return text->words; });
+}
+
+bool zqRunningTexts::AreClose(const zqSegm& a, const zqSegm& b) {
+  return std::abs(int64_t{a.start} - b.start) <= kSamePlace;
+}
+
+bool zqRunningTexts::IsCaption(const Text& text) {
+  return CaptionOf(View(Trimmed(text.record->m_unicode.Get()))) != zqCaptionOf::kNothing;
 }
 
 bool zqRunningTexts::IsInBand(const Page& page, const Text& text, Side side) const {
@@ -354,7 +221,7 @@ void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
          ++at) {
       bool countsOn = false;
       if (text.isTurned != (*at)->isTurned || (text.isTurned && !AreClose(text.along, (*at)->along)) ||
-          !Agree(text.numbers, (*at)->numbers, distance, countsOn))
+          !zqNumbersAgree(text.numbers, (*at)->numbers, distance, countsOn))
         continue;
       twins.push_back({&text, *at, countsOn});
       break;
@@ -446,7 +313,7 @@ size_t zqRunningTexts::TimesWithin(const Text& text) const {
 /// Whether a text whose numbers count on does so for itself, not with the pages: a caption, or one of the
 /// sums that the page is full of.
 bool zqRunningTexts::CountsForItself(const Page& page, const Text& text) {
-  if (IsCaption(*text.record)) return true;
+  if (IsCaption(text)) return true;
   if (text.letters > 0 || text.numbers.size() < 2) return false;
   const std::string label = FirstWord(*text.record);
   return std::ranges::any_of(page.texts,
@@ -517,8 +384,8 @@ bool zqRunningTexts::GoesOn(const Page& page, const Text& text, Side side) const
          (!IsInBand(page, *next, side) || !MayRun(page, *next, side) || GoesOn(page, *next, side));
 }
 
-template <class Test>
-zqRunningTexts::Edge zqRunningTexts::EdgeOf(Page& page, Side side, Test mayRun) {
+zqRunningTexts::Edge zqRunningTexts::EdgeOf(Page& page, Side side,
+                                            const std::function<bool(const Text&)>& mayRun) const {
   constexpr int32_t kSlack = 10;  // units by which rows may overlap
   const auto fromEdge = [side](const Text* text) {
     const zqSegm& place = text->place;
@@ -657,174 +524,5 @@ void zqRunningTexts::FindShifted() {
       });
       for (Text* text : edge.running) text->side = side;
     }
-  }
-}
-
-// --- What does not
-
-/// A head that changes with the chapter or entry, and the number of a page whose neighbours have none.
-void zqRunningTexts::FindSingles() {
-  std::vector<Single> singles;
-  std::vector<zqSegm> bodies(m_pages.size(), {INT32_MAX, INT32_MIN});
-  for (size_t number = 0; number < m_pages.size(); ++number) {
-    Page& page = m_pages[number];
-    std::vector<zqSegm> rows = RowsOf(page);
-    for (const Side side : {kHead, kFoot}) {
-      const Edge edge = EdgeOf(page, side, [&](const Text& text) {
-        return LineCount(*text.record) <= kMostLines && !IsSetAsHeading(text) && KeepsAway(text, rows) &&
-               !IsCaption(*text.record);
-      });
-      std::ranges::reverse(rows);
-      if (edge.body != nullptr && side == kHead) bodies[number].start = edge.body->place.start;
-      if (edge.body != nullptr && side == kFoot) bodies[number].end = edge.body->place.end;
-      for (Text* text : edge.running) {
-        if (IsNumberOfPage(*text, number)) {
-          text->side = side;
-        } else if (text->letters > 0) {
-          singles.push_back({number, side, text});
-        }
-      }
-    }
-  }
-  FindNames(singles, bodies);
-}
-
-/// Whether the pages before or after have numbers that are so much ahead of their places in the document. On
-/// the first page of a chapter the number may stand elsewhere, and without the chapter's name.
-bool zqRunningTexts::AreNumbered(size_t around, int64_t ahead) const {
-  for (size_t page = around - std::min(around, kReach); page < m_pages.size() && page <= around + kReach;
-       ++page) {
-    const auto isNumber = [&](const Text& text) {
-      const bool counts = text.countsOn || text.numbers.size() == 1;  // a date does not
-      return !text.IsHeard() && counts &&
-             std::ranges::find(text.numbers, static_cast<int64_t>(page) + ahead) != text.numbers.end();
-    };
-    if (page != around && std::ranges::any_of(m_pages[page].texts, isNumber)) return true;
-  }
-  return false;
-}
-
-/// "3", or "Page 3 of 12". Where there is but one page, its number need not be 1, but others beside it would
-/// make a scale.
-bool zqRunningTexts::IsNumberOfPage(const Text& text, size_t page) const {
-  constexpr size_t kMostLetters = 12;
-  const size_t pages = m_pages.size();
-  const auto isNumber = [](const Text& other) { return other.letters == 0 && other.numbers.size() == 1; };
-  if (isNumber(text)) {
-    const int64_t ahead = text.numbers[0] - static_cast<int64_t>(page);
-    return ahead == 1 || AreNumbered(page, ahead) ||
-           (pages == 1 && std::ranges::count_if(m_pages[page].texts, isNumber) == 1);
-  }
-  return text.letters <= kMostLetters &&
-         text.numbers == std::vector{static_cast<int64_t>(page) + 1, static_cast<int64_t>(pages)};
-}
-
-/// The same for texts that differ in signs only, as "1.2. BUILDING" and "1.2 Building".
-size_t zqRunningTexts::KeyOf(const Text& text, std::span<const int64_t> numbers) {
-  size_t key = text.words;
-  for (const int64_t number : numbers) key = key * 31 + static_cast<size_t>(number) + 1;
-  return key;
-}
-
-/// A changing head stands farther out than the text of nearly all pages, and says what is read elsewhere.
-void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<zqSegm>& bodies) {
-  constexpr int64_t kNearlyAll = 5;  // all but one of so many
-  std::vector<int32_t> starts, ends;
-  for (const zqSegm& body : bodies) {
-    starts.push_back(body.start);
-    ends.push_back(body.end);
-  }
-  std::ranges::sort(starts);
-  std::ranges::sort(ends);
-  std::erase_if(singles, [&](const Single& single) {
-    const zqSegm& place = single.text->place;
-    const auto reachIt = single.side == kHead ? std::ranges::lower_bound(starts, place.end) - starts.begin()
-                                              : ends.end() - std::ranges::upper_bound(ends, place.start);
-    return kNearlyAll * reachIt > std::ssize(bodies);
-  });
-  for (const Single& single : singles) single.text->side = single.side;  // it is no witness for itself
-  if (singles.empty()) return;
-  const Names names(HeardTexts());
-  std::vector<size_t> said;
-  for (const Page& page : m_pages) {
-    for (const Text& text : page.texts) {
-      if (text.IsHeard()) said.push_back(KeyOf(text, text.numbers));
-    }
-  }
-  std::ranges::sort(said);
-  const auto isSaid = [&](const Text& text, std::span<const int64_t> numbers) {
-    return !numbers.empty() && std::ranges::binary_search(said, KeyOf(text, numbers));
-  };
-  for (const Single& single : singles) {
-    const Text& text = *single.text;
-    // The number of the page may stand before or after the section that the text names.
-    const std::span<const int64_t> numbers(text.numbers);
-    const size_t others = numbers.size() - std::min<size_t>(numbers.size(), 1);
-    const bool isSection =
-        isSaid(text, numbers) || isSaid(text, numbers.first(others)) || isSaid(text, numbers.last(others));
-    const Use& use = m_uses[text.words];
-    // One head alone may repeat the title, on the second of two pages for instance. What stands within the
-    // text more than once is a label, but for sections that each chapter has.
-    const bool repeats = IsAlone(single) ? m_pages.size() <= 2 && RepeatsTitle(text)
-                                         : isSection || (TimesWithin(text) < 2 && names.Hold(*text.record));
-    const bool runsFartherOff = use.running > 0 && AreClose(use.place, text.place);
-    if (!repeats && !runsFartherOff) single.text->side = kNoSide;
-  }
-}
-
-/// Whether the pages around have nothing in its place.
-bool zqRunningTexts::IsAlone(const Single& single) const {
-  const auto isLikeIt = [&](const Text& other) {
-    return other.side == single.side && other.letters > 0 && AreClose(other.place, single.text->place);
-  };
-  for (size_t page = single.page - std::min(single.page, kReach);
-       page < m_pages.size() && page <= single.page + kReach; ++page) {
-    if (page != single.page && std::ranges::any_of(m_pages[page].texts, isLikeIt)) return false;
-  }
-  return true;
-}
-
-bool zqRunningTexts::RepeatsTitle(const Text& text) const {
-  return std::ranges::any_of(m_pages, [&](const Page& page) {
-    return std::ranges::any_of(page.texts, [&](const Text& other) {
-      return other.IsHeard() && other.words == text.words && other.numbers == text.numbers &&
-             other.record->m_font.vSize > text.record->m_font.vSize;
-    });
-  });
-}
-
-std::vector<const zqPGData*> zqRunningTexts::HeardTexts() const {
-  std::vector<const zqPGData*> open;
-  for (const Page& page : m_pages) {
-    for (const Text& text : page.texts) {
-      if (text.IsHeard()) open.push_back(text.record);
-    }
-  }
-  return open;
-}
-
-/// What only a running head says is heard where it stands first. One of the whole document is so only where
-/// it interrupts nothing, at the very beginning: it may be the first sentence on each page of an exam.
-void zqRunningTexts::KeepFirstNames() {
-  std::vector<Text*> firsts;
-  std::unordered_map<size_t, size_t> lastPages;
-  for (size_t number = 0; number < m_pages.size(); ++number) {
-    for (Text& text : m_pages[number].texts) {
-      if (text.side == kNoSide || text.letters == 0 || !text.recurs) continue;
-      // The title may stand on all pages.
-      const bool isOfDocument = 3 * m_uses[text.words].pages >= m_pages.size() &&
-                                (text.side == kFoot || !IsSetAsHeading(text) || NamesPage(text));
-      if (isOfDocument && (number > 0 || text.side != kHead || text.countsOn)) continue;
-      // Behind the text of its page the name would come too late.
-      if (text.side == kFoot && text.countsOn) continue;
-      const auto [last, isFirst] = lastPages.try_emplace(text.words, number);
-      if (isFirst || number > last->second + kReach) firsts.push_back(&text);
-      last->second = number;
-    }
-  }
-  if (firsts.empty()) return;
-  const Names names(HeardTexts());
-  for (Text* text : firsts) {
-    if (!names.Hold(*text->record)) text->side = kNoSide;
   }
 }

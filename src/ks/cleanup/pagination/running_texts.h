@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <set>
 #include <span>
@@ -37,6 +38,11 @@ class zqRunningTexts {
   std::vector<zqPGData*> Find();
 
  private:
+  // Heads of left and of right pages may differ, so the page before the last one counts too.
+  static constexpr size_t kReach = 2;
+  static constexpr int32_t kSamePlace = zqUnitsPerInch / 16;
+  static constexpr int32_t kMostLines = 2;  ///< of a head that does not recur, or has no blank line beside it
+
   enum Side { kNoSide, kHead, kFoot, kTurned };
   struct Text {
     zqPGData* record = nullptr;
@@ -98,11 +104,12 @@ class zqRunningTexts {
     std::vector<Text*> running;
     const Text* body = nullptr;
   };
+  static bool AreClose(const zqSegm& a, const zqSegm& b);
+  static bool IsCaption(const Text& text);
   static int32_t Pitch(const Text& upper, const Text& lower);
   static const Text* NextInwards(const Page& page, const Text& text, Side side);
   bool GoesOn(const Page& page, const Text& text, Side side) const;
-  template <class Test>
-  Edge EdgeOf(Page& page, Side side, Test mayRun);
+  Edge EdgeOf(Page& page, Side side, const std::function<bool(const Text&)>& mayRun) const;
   static std::vector<zqSegm> RowsOf(const Page& page);
   bool KeepsAway(const Text& text, const std::vector<zqSegm>& rows) const;
   bool IsInBand(const Page& page, const Text& text, Side side) const;

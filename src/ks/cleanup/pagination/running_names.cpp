@@ -1,0 +1,177 @@
+// The running texts that do not recur: heads that change with the chapter, and numbers of single pages.
+#include <algorithm>
+#include <cstdint>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+#include "ks/cleanup/pagination/running_texts.h"
+#include "ks/cleanup/pagination/running_words.h"
+#include "ks/common/line_count.h"
+
+/// A head that changes with the chapter or entry, and the number of a page whose neighbours have none.
+void zqRunningTexts::FindSingles() {
+  std::vector<Single> singles;
+  std::vector<zqSegm> bodies(m_pages.size(), {INT32_MAX, INT32_MIN});
+  for (size_t number = 0; number < m_pages.size(); ++number) {
+    Page& page = m_pages[number];
+    std::vector<zqSegm> rows = RowsOf(page);
+    for (const Side side : {kHead, kFoot}) {
+      const Edge edge = EdgeOf(page, side, [&](const Text& text) {
+        return LineCount(*text.record) <= kMostLines && !IsSetAsHeading(text) && KeepsAway(text, rows) &&
+               !IsCaption(text);
+      });
+      std::ranges::reverse(rows);
+      if (edge.body != nullptr && side == kHead) bodies[number].start = edge.body->place.start;
+      if (edge.body != nullptr && side == kFoot) bodies[number].end = edge.body->place.end;
+      for (Text* text : edge.running) {
+        if (IsNumberOfPage(*text, number)) {
+          text->side = side;
+        } else if (text->letters > 0) {
+          singles.push_back({number, side, text});
+        }
+      }
+    }
+  }
+  FindNames(singles, bodies);
+}
+
+/// Whether the pages before or after have numbers that are so much ahead of their places in the document. On
+/// the first page of a chapter the number may stand elsewhere, and without the chapter's name.
+bool zqRunningTexts::AreNumbered(size_t around, int64_t ahead) const {
+  for (size_t page = around - std::min(around, kReach); page < m_pages.size() && page <= around + kReach;
+       ++page) {
+    const auto isNumber = [&](const Text& text) {
+      const bool counts = text.countsOn || text.numbers.size() == 1;  // a date does not
+      return !text.IsHeard() && counts &&
+             std::ranges::find(text.numbers, static_cast<int64_t>(page) + ahead) != text.numbers.end();
+    };
+    if (page != around && std::ranges::any_of(m_pages[page].texts, isNumber)) return true;
+  }
+  return false;
+}
+
+/// "3", or "Page 3 of 12". Where there is but one page, its number need not be 1, but others beside it would
+/// make a scale.
+bool zqRunningTexts::IsNumberOfPage(const Text& text, size_t page) const {
+  constexpr size_t kMostLetters = 12;
+  const size_t pages = m_pages.size();
+  const auto isNumber = [](const Text& other) { return other.letters == 0 && other.numbers.size() == 1; };
+  if (isNumber(text)) {
+    const int64_t ahead = text.numbers[0] - static_cast<int64_t>(page);
+    return ahead == 1 || AreNumbered(page, ahead) ||
+           (pages == 1 && std::ranges::count_if(m_pages[page].texts, isNumber) == 1);
+  }
+  return text.letters <= kMostLetters &&
+         text.numbers == std::vector{static_cast<int64_t>(page) + 1, static_cast<int64_t>(pages)};
+}
+
+/// The same for texts that differ in signs only, as "1.2. BUILDING" and "1.2 Building".
+size_t zqRunningTexts::KeyOf(const Text& text, std::span<const int64_t> numbers) {
+  size_t key = text.words;
+  for (const int64_t number : numbers) key = key * 31 + static_cast<size_t>(number) + 1;
+  return key;
+}
+
+/// A changing head stands farther out than the text of nearly all pages, and says what is read elsewhere.
+void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<zqSegm>& bodies) {
+  constexpr int64_t kNearlyAll = 5;  // all but one of so many
+  std::vector<int32_t> starts, ends;
+  for (const zqSegm& body : bodies) {
+    starts.push_back(body.start);
+    ends.push_back(body.end);
+  }
+  std::ranges::sort(starts);
+  std::ranges::sort(ends);
+  std::erase_if(singles, [&](const Single& single) {
+    const zqSegm& place = single.text->place;
+    const auto reachIt = single.side == kHead ? std::ranges::lower_bound(starts, place.end) - starts.begin()
+                                              : ends.end() - std::ranges::upper_bound(ends, place.start);
+    return kNearlyAll * reachIt > std::ssize(bodies);
+  });
+  for (const Single& single : singles) single.text->side = single.side;  // it is no witness for itself
+  if (singles.empty()) return;
+  const zqSaidNames names(HeardTexts());
+  std::vector<size_t> said;
+  for (const Page& page : m_pages) {
+    for (const Text& text : page.texts) {
+      if (text.IsHeard()) said.push_back(KeyOf(text, text.numbers));
+    }
+  }
+  std::ranges::sort(said);
+  const auto isSaid = [&](const Text& text, std::span<const int64_t> numbers) {
+    return !numbers.empty() && std::ranges::binary_search(said, KeyOf(text, numbers));
+  };
+  for (const Single& single : singles) {
+    const Text& text = *single.text;
+    // The number of the page may stand before or after the section that the text names.
+    const std::span<const int64_t> numbers(text.numbers);
+    const size_t others = numbers.size() - std::min<size_t>(numbers.size(), 1);
+    const bool isSection =
+        isSaid(text, numbers) || isSaid(text, numbers.first(others)) || isSaid(text, numbers.last(others));
+    const Use& use = m_uses[text.words];
+    // One head alone may repeat the title, on the second of two pages for instance. What stands within the
+    // text more than once is a label, but for sections that each chapter has.
+    const bool repeats = IsAlone(single) ? m_pages.size() <= 2 && RepeatsTitle(text)
+                                         : isSection || (TimesWithin(text) < 2 && names.Hold(*text.record));
+    const bool runsFartherOff = use.running > 0 && AreClose(use.place, text.place);
+    if (!repeats && !runsFartherOff) single.text->side = kNoSide;
+  }
+}
+
+/// Whether the pages around have nothing in its place.
+bool zqRunningTexts::IsAlone(const Single& single) const {
+  const auto isLikeIt = [&](const Text& other) {
+    return other.side == single.side && other.letters > 0 && AreClose(other.place, single.text->place);
+  };
+  for (size_t page = single.page - std::min(single.page, kReach);
+       page < m_pages.size() && page <= single.page + kReach; ++page) {
+    if (page != single.page && std::ranges::any_of(m_pages[page].texts, isLikeIt)) return false;
+  }
+  return true;
+}
+
+bool zqRunningTexts::RepeatsTitle(const Text& text) const {
+  return std::ranges::any_of(m_pages, [&](const Page& page) {
+    return std::ranges::any_of(page.texts, [&](const Text& other) {
+      return other.IsHeard() && other.words == text.words && other.numbers == text.numbers &&
+             other.record->m_font.vSize > text.record->m_font.vSize;
+    });
+  });
+}
+
+std::vector<const zqPGData*> zqRunningTexts::HeardTexts() const {
+  std::vector<const zqPGData*> open;
+  for (const Page& page : m_pages) {
+    for (const Text& text : page.texts) {
+      if (text.IsHeard()) open.push_back(text.record);
+    }
+  }
+  return open;
+}
+
+/// What only a running head says is heard where it stands first. One of the whole document is so only where
+/// it interrupts nothing, at the very beginning: it may be the first sentence on each page of an exam.
+void zqRunningTexts::KeepFirstNames() {
+  std::vector<Text*> firsts;
+  std::unordered_map<size_t, size_t> lastPages;
+  for (size_t number = 0; number < m_pages.size(); ++number) {
+    for (Text& text : m_pages[number].texts) {
+      if (text.side == kNoSide || text.letters == 0 || !text.recurs) continue;
+      // The title may stand on all pages.
+      const bool isOfDocument = 3 * m_uses[text.words].pages >= m_pages.size() &&
+                                (text.side == kFoot || !IsSetAsHeading(text) || NamesPage(text));
+      if (isOfDocument && (number > 0 || text.side != kHead || text.countsOn)) continue;
+      // Behind the text of its page the name would come too late.
+      if (text.side == kFoot && text.countsOn) continue;
+      const auto [last, isFirst] = lastPages.try_emplace(text.words, number);
+      if (isFirst || number > last->second + kReach) firsts.push_back(&text);
+      last->second = number;
+    }
+  }
+  if (firsts.empty()) return;
+  const zqSaidNames names(HeardTexts());
+  for (Text* text : firsts) {
+    if (!names.Hold(*text->record)) text->side = kNoSide;
+  }
+}

@@ -1,0 +1,130 @@
+#include "ks/cleanup/pagination/running_words.h"
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+#include <utility>
+
+#include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
+#include "ks/common/texts.h"
+
+namespace {
+
+constexpr size_t kLongest = 40;  // letters of a name
+constexpr std::wstring_view kBlanks = L" \u00A0";
+
+std::wstring Lower(std::wstring text) {
+  std::ranges::transform(text, text.begin(), SmallLetterOf);
+  return text;
+}
+
+/// Also a sign that its font does not name: two texts of such signs are not the same for that.
+bool IsPartOfWord(wchar_t c) { return IsLetter(c) || c >= 0xE000; }
+
+/// "iv Contents", "Contents v": the number of a page, as a book begins. 0 for none.
+int32_t TakeRomanEnd(std::wstring_view& words, bool atEnd) {
+  const size_t blank = atEnd ? words.find_last_of(kBlanks) : words.find_first_of(kBlanks);
+  if (blank == words.npos) return 0;
+  const std::wstring_view word = atEnd ? words.substr(blank + 1) : words.substr(0, blank);
+  if (word.find_first_not_of(L"ivxlc") != word.npos) return 0;
+  const int32_t value = RomanValue(std::string(word.begin(), word.end()));
+  if (value != 0) words = atEnd ? words.substr(0, blank) : words.substr(blank + 1);
+  return value;
+}
+
+/// "timber" amid a sentence is not the chapter "Timber", which its head may call "TIMBER".
+std::wstring KeyOf(const std::wstring& text) {
+  std::wstring key(1, IsSmallLetter(text.front()) ? L'a' : L'A');
+  return key.append(Lower(text));
+}
+
+/// Without all that is no letter.
+std::vector<std::wstring> PartsOf(const zqPGData& record, bool apart) {
+  constexpr std::wstring_view kBetween = L"0123456789.:;|/\u2013\u2014\u2022\u00B7\u3000";
+  const zqTmpStr<wchar_t> text = record.m_unicode.Get();
+  std::vector<std::wstring> parts(1);
+  for (const wchar_t c : View(text)) {
+    if (IsPartOfWord(c)) {
+      parts.back() += c;
+    } else if (apart && IsOneOf(c, kBetween) && !parts.back().empty()) {
+      parts.emplace_back();
+    }
+  }
+  if (parts.size() > 1 && parts.back().empty()) parts.pop_back();
+  return parts;
+}
+
+}  // namespace
+
+zqRunningWords::zqRunningWords(const zqPGData& record) {
+  const zqTmpStr<char> narrow = Trimmed(record.m_text);
+  if (const int32_t roman = RomanValue(View(narrow)); roman != 0) {
+    numbers.push_back(roman);
+    return;
+  }
+  constexpr std::array<wchar_t, 5> kZeros = {L'0', 0x660, 0x6F0, 0x966, 0xFF10};
+  constexpr int64_t kLargest = 1'000'000'000;
+  constexpr size_t kMostNumbers = 16;
+  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
+  std::wstring_view words = View(text);
+  const int32_t first = TakeRomanEnd(words, false), last = TakeRomanEnd(words, true);
+  if (first != 0) numbers.push_back(first);
+  beginsWithNumber = first != 0;
+  bool inNumber = false;
+  for (const wchar_t c : words) {
+    const auto zero =
+        std::ranges::find_if(kZeros, [c](wchar_t first) { return c >= first && c <= first + 9; });
+    if (zero != kZeros.end()) {
+      if (!std::exchange(inNumber, true)) numbers.push_back(0);
+      beginsWithNumber |= letters.empty();
+      if (numbers.size() > kMostNumbers) break;
+      if (numbers.back() < kLargest) numbers.back() = 10 * numbers.back() + (c - *zero);
+      continue;
+    }
+    inNumber = false;
+    if (IsPartOfWord(c)) letters += c;
+  }
+  if (last != 0) numbers.push_back(last);
+  letters = Lower(std::move(letters));
+}
+
+bool zqNumbersAgree(const std::vector<int64_t>& a, const std::vector<int64_t>& b, int64_t pages,
+                    bool& countsOn) {
+  constexpr int kMostPages = 2;
+  const size_t count = a.size();
+  if (count != b.size()) return false;
+  for (const size_t moved : {size_t{0}, size_t{1}, count - 1}) {  // by so many places in the other text
+    int64_t step = 0;
+    int others = 0;
+    for (size_t i = 0; i < count; ++i) {
+      const int64_t difference = b[(i + moved) % count] - a[i];
+      if (difference == 0) continue;
+      others += step == 0 || difference == step ? 1 : kMostPages + 1;
+      step = difference;
+    }
+    countsOn = step != 0;
+    if (others <= kMostPages && (!countsOn || step == pages || step == kMostPages * pages)) return true;
+  }
+  return false;
+}
+
+zqSaidNames::zqSaidNames(const std::vector<const zqPGData*>& texts) {
+  for (const zqPGData* text : texts) {
+    const std::wstring beginning = PartsOf(*text, false).front().substr(0, kLongest);
+    if (!beginning.empty()) m_beginnings.push_back(KeyOf(beginning));
+  }
+  std::ranges::sort(m_beginnings);
+}
+
+bool zqSaidNames::Hold(const zqPGData& record) const {
+  const auto isSaid = [this](const std::wstring& name) { return Begins(name); };
+  return isSaid(PartsOf(record, false).front()) || std::ranges::all_of(PartsOf(record, true), isSaid);
+}
+
+bool zqSaidNames::Begins(const std::wstring& name) const {
+  if (name.empty()) return false;
+  const std::wstring key = KeyOf(name.substr(0, kLongest));
+  const auto found = std::ranges::lower_bound(m_beginnings, key);
+  return found != m_beginnings.end() && found->starts_with(key);
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "model/struct_data_records.h"
+
+/// What a text says, to be compared with others: the letters in lower case, and the first numbers.
+struct zqRunningWords {
+  explicit zqRunningWords(const zqPGData& record);
+
+  std::wstring letters;
+  std::vector<int64_t> numbers;
+  bool beginsWithNumber = false;
+};
+
+/// The numbers of two texts are the same but for that of the page, which counts on over so many pages. On
+/// left pages it may come first, and a sheet may show two pages of a book.
+bool zqNumbersAgree(const std::vector<int64_t>& a, const std::vector<int64_t>& b, int64_t pages,
+                    bool& countsOn);
+
+/// What a document says apart from its running texts, as far as it may hold names: how its paragraphs begin.
+class zqSaidNames {
+ public:
+  explicit zqSaidNames(const std::vector<const zqPGData*>& texts);
+  /// Whether a head, or each part of one such as "Soups: Borscht" or "abbey – abbot", is said.
+  bool Hold(const zqPGData& record) const;
+
+ private:
+  bool Begins(const std::wstring& name) const;
+
+  std::vector<std::wstring> m_beginnings;
+};
