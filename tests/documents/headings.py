@@ -74,6 +74,14 @@ def with_agenda(page):
     return f"{page}\nBT /B 16 Tf 18 TL 72 400 Td (www.winter-plan.example) ' /I 16 Tf 0 -20 Td {quotation} 14 TL 0 -20 Td {items} ET"
 
 
+def courses():
+    """Each has a bold name, and behind it a remark in smaller letters that may be longer. A sentence may begin so, too."""
+    text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
+    parts = [f"/B 12 Tf 0 -16 Td ({name} ) ' /I 10 Tf (- lasts for {hours} hours, with a test) Tj {text}"
+             for hours, name in enumerate(("Nets and Ropes of the North", "Lamps", "Boats in a Winter Storm", "Ice"), 5)]
+    return [f"BT 14 TL 72 700 Td {' '.join(parts)} /B 12 Tf 0 -16 Td (Proof ) ' /F 10 Tf (for all that was said before this,) Tj {text} ET"]
+
+
 def contract():
     """Bold titles, each above its clauses: the number of a title follows that of the clause before it."""
     clause = "The tenant keeps this flat clean and tells the owner of any damage that has to be mended"
@@ -187,6 +195,8 @@ def main():
         numbered = [text.strip() for _, tag, text in elements(host, place / "numbered.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "regular.pdf").write_text(pdf([*map(with_small_headings, chapters(4))], bold=nameless_font(11, "QWERTY+Sans-Regular")))
         regular = [text.strip() for _, tag, text in elements(host, place / "regular.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "courses.pdf").write_text(pdf(courses()))
+        taught = [text.split()[0] for _, tag, text in elements(host, place / "courses.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "contract.pdf").write_text(pdf([contract()]))
         clauses = elements(host, place / "contract.pdf", place)
         rules = " ' ".join(f"/{'B' if n == 3 else 'F'} 11 Tf ({n}. {rule})" for n, rule in enumerate(
@@ -261,6 +271,7 @@ def main():
         "bold by their drawing": (drawn, leads),
         "bold by the program of a font without a name": (numbered, leads),
         "regular by its name, whatever the program says": ([title for title in regular if title in leads and "fees" in title], []),
+        "names before a longer remark": (taught, ["Nets", "Lamps", "Boats", "Ice"]),
         "titles between clauses": ([text[:2] for _, tag, text in clauses if re.fullmatch(r"H\d", tag)], ["1.", "2.", "3."]),
         "one rule in bold": (listed, ["L"] + ["LI"] * 5),
         "an address and a quotation in large type": ([text.strip() for _, tag, text in agenda if re.fullmatch(r"H\d", tag)], ["1 Water", "2 Roads"]),

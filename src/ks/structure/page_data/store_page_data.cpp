@@ -62,19 +62,34 @@ std::optional<float> SizeOfInitials(zqParagraph& paragraph) {
 }
 
 /// "**Date:** 3 May". What stands in brackets behind a title is a remark on it.
-bool HasLead(zqParagraph& paragraph) {
-  const zqTextRun *first = nullptr, *last = nullptr;
-  for (const auto* run : zqCollect<zqTextRun>(paragraph, zqTypeTextRun)) {
-    if (std::ranges::none_of(View(run->m_unicode), IsLetter)) continue;
-    if (first == nullptr) first = run;
-    last = run;
-  }
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(paragraph));
+struct Lead {
+  bool isOne = false;
+  const zqTextRun* title = nullptr;  ///< of a line that ends in smaller letters: they are a remark, too
+};
+Lead LeadOf(zqParagraph& paragraph) {
+  std::vector<const zqTextRun*> runs = zqCollect<const zqTextRun>(paragraph, zqTypeTextRun);
+  std::erase_if(runs,
+                [](const zqTextRun* run) { return std::ranges::none_of(View(run->m_unicode), IsLetter); });
   const auto isBold = [](const zqTextRun* run) {
     const char* const font = run->Font();
     return font != nullptr && IsBoldName(font);
   };
-  return first != last && !IsOneOf(*text.LastChar(), ")]") && isBold(first) && !isBold(last);
+  if (runs.empty() || !isBold(runs.front()) || isBold(runs.back())) return {};
+  const wchar_t end = *Trimmed(WideTextOf(paragraph)).LastChar();
+  if (IsOneOf(end, L")]")) return {};
+  const float size = runs.front()->m_vSize;
+  const bool isTitle = paragraph.m_lineCount == 1 && !IsOneOf(end, L".,;:-") &&
+                       std::ranges::all_of(runs, [&](const zqTextRun* run) {
+                         return isBold(run) ? run->m_vSize == size : run->m_vSize < size;
+                       });
+  return {true, isTitle ? runs.front() : nullptr};
+}
+
+zqFontData FontOf(const zqTextRun& run) {
+  constexpr uint32_t kAll = 100;  // percent
+  const zqFontAttrsStruct* const font = run.FontRecord();
+  return {run.Font(), font != nullptr ? font->host.flags : 0, kAll, kAll, run.m_fontIndex, run.m_hSize,
+          run.m_vSize};
 }
 
 /// Of all its text, counted from 1; 0 where it has several.
@@ -229,7 +244,9 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
     record.m_font.vSize = *size;
     record.m_font.smallCapitals = true;
   }
-  record.m_hasLead = HasLead(paragraph);
+  const Lead lead = LeadOf(paragraph);
+  record.m_hasLead = lead.isOne;
+  if (lead.title != nullptr) record.m_font = FontOf(*lead.title);
   record.m_colour = ColourOf(paragraph);
   record.m_underlined = IsUnderlined(paragraph);
 }
