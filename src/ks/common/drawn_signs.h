@@ -15,6 +15,9 @@ bool GoesRoundItsBox(const zqGraphic& path);
 /// dot, a ring or a dash. 0 for all others. How large they may be is for the caller to say.
 wchar_t SignOf(std::vector<const zqCSO*> drawings);
 
+/// What the bar of a fraction is read as.
+inline constexpr wchar_t kFractionBar = L'/';
+
 /// Whether a character is a box to be ticked, or one that is.
 bool IsTickBox(wchar_t sign);
 /// Whether a text is nothing but such a sign. In a table it is a value, as a number is.

@@ -100,10 +100,13 @@ bool zqCleanUpObjects::PutSignsBack(zqCSO* page) {
     figure->SetPlacement(zqPlaceInline, true);
     SetConfidence(*figure, 100);
     // What is decoration, or part of a picture, is told with that or not at all.
-    if (run.GetMy(zqTypeArtifact | zqTypeFigure) == nullptr)
+    if (run.GetMy(zqTypeArtifact | zqTypeFigure) != nullptr) {
+      if (!zqDissolve(figure, true)) return false;
+    } else if (run.m_unicode[0] == kFractionBar) {
+      figure->SetDirectKey(zqKeyActualText, run.m_unicode, true);
+    } else {
       GiveName(*figure, SignIn(*figure), language);
-    else if (!zqDissolve(figure, true))
-      return false;
+    }
     if (!zqCSO::Delete(&run, true)) return false;
   }
   return true;

@@ -9,9 +9,11 @@
 #include "foundation/letter_case.h"
 #include "foundation/rect_index.h"
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/drawn_signs.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/words/stand_ins.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
@@ -178,6 +180,11 @@ class Gatherer {
     if (std::ranges::find(m_changed, from) == m_changed.end()) m_changed.push_back(from);
     return m_line.Append(&run);
   }
+  /// A run that has just been made, and stands in no line.
+  bool Add(zqTextRun& run, const zqRect& place) {
+    run.m_formula = place;
+    return m_line.Append(&run);
+  }
   /// The line of that run, if it is another one.
   bool TakeLineOf(zqTextRun& run) {
     return LineOf(run) == &m_line ||
@@ -199,17 +206,32 @@ class Gatherer {
   std::vector<zqTextLine*> m_changed;
 };
 
-bool Join(const zqRect& bar, const Part& upper, const Part& lower, zqTextRun* before, zqTextRun* after) {
+/// The runs of a part. A fraction within it keeps its order, and what is read for its bar.
+std::vector<zqTextRun*> RunsOf(const Part& part) {
+  std::vector<zqTextRun*> runs;
+  for (zqTextRun* run : part.runs) {
+    if (std::ranges::find(runs, run) != runs.end()) continue;
+    if (!run->m_formula.IsValid()) {
+      runs.push_back(run);
+      continue;
+    }
+    for (zqTextRun* other : zqRunsOf(*LineOf(*run)))
+      if (other->m_formula == run->m_formula) runs.push_back(other);
+  }
+  return runs;
+}
+
+/// The letter that is read for the bar stands between the two parts.
+bool Join(const zqRect& bar, const Part& upper, const Part& lower, zqTextRun* before, zqTextRun* after,
+          zqTextRun* letter) {
   Gatherer gather(*LineOf(before != nullptr ? *before : *after));
   zqRect whole = bar;
   whole.Enclose(upper.rect);
   whole.Enclose(lower.rect);
-  for (const Part* part : {&upper, &lower}) {
-    for (zqTextRun* run : part->runs) {
-      if (!gather.Take(*run, &whole)) return false;
-    }
-  }
-  return (after == nullptr || gather.TakeLineOf(*after)) && gather.Finish();
+  const auto take = [&](zqTextRun* run) { return gather.Take(*run, &whole); };
+  return std::ranges::all_of(RunsOf(upper), take) && (letter == nullptr || gather.Add(*letter, whole)) &&
+         std::ranges::all_of(RunsOf(lower), take) && (after == nullptr || gather.TakeLineOf(*after)) &&
+         gather.Finish();
 }
 
 /// The largest type of a line.
@@ -378,7 +400,8 @@ bool JoinHalves(zqCSO& page) {
 }  // namespace
 
 zqFindFormulas::zqFindFormulas(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
-  m_changes[zqModifyMoved] = zqTypeTextRun;
+  m_changes[zqModifyMoved] = zqTypeTextRun | zqAnyPath;
+  m_changes[zqModifyCreated] = zqTypeTextRun | zqTypeFigure;
 }
 
 bool zqFindFormulas::Process(zqCSO* page) {
@@ -391,12 +414,24 @@ bool zqFindFormulas::Process(zqCSO* page) {
   std::ranges::stable_sort(bars, {}, [](const zqRect& bar) { return bar.Width(); });
   PageRuns runs(*page);
   std::erase_if(bars, [&](const zqRect& bar) { return runs.IsPartOfSign(bar); });
+  std::vector<zqCSO*> drawings;
+  if (RecognitionMode() == zqModeTag) drawings = zqCollect(*page, zqAnyPath, zqTypeArtifact | zqTypeFigure);
   for (const zqRect& bar : bars) {
     const Part upper = PartOf(runs, bar, true), lower = PartOf(runs, bar, false);
     if (!IsFraction(runs, bar, upper, lower, sides)) continue;
     zqTextRun *const before = Beside(runs, bar, upper, lower, true), *const after = Beside(runs, bar, upper,
                                                                                            lower, false);
-    if ((before != nullptr || after != nullptr) && !Join(bar, upper, lower, before, after)) return false;
+    if (before == nullptr && after == nullptr) continue;
+    const auto drawing = std::ranges::find_if(drawings, [&](const zqCSO* object) {
+      return Inflated(bar, kTouching).Contains(object->m_visRect, 100);
+    });
+    zqTextRun* letter = nullptr;
+    if (drawing != drawings.end()) {
+      letter = zqLetStandFor(*this, {*drawing}, kFractionBar, bar, *upper.runs.front());
+      if (letter == nullptr) return SetError(zqStatusNoMemory);
+      drawings.erase(drawing);
+    }
+    if (!Join(bar, upper, lower, before, after, letter)) return false;
   }
   return JoinScripts(*page, runs) && JoinHalves(*page);
 }

@@ -4,7 +4,8 @@
 /// "Find Formulas" puts what a formula has over and under its line into that line, where it is to be read.
 ///
 /// The two parts of a fraction, the upper one first: "a 3/4 cup". It is known by its bar: a rule as long as
-/// the text that is centred over it and under it, at half the height of the letters beside it.
+/// the text that is centred over it and under it, at half the height of the letters beside it. The bar itself
+/// is read between the two, as "/".
 ///
 /// A few small letters: an exponent or an index behind what it belongs to, a limit over or under its sum.
 /// What follows behind such signs goes on in the same line.

@@ -3,20 +3,15 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
-#include <memory>
 #include <vector>
 
-#include "foundation/list.h"
 #include "foundation/rect_index.h"
-#include "foundation/win_ansi.h"
 #include "ks/common/drawn_signs.h"
 #include "ks/common/geometry.h"
-#include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/tree_tools.h"
-#include "model/diagram.h"
+#include "ks/text/words/stand_ins.h"
 #include "model/text_run.h"
-#include "run/keeper_names.h"
 
 namespace {
 
@@ -252,31 +247,14 @@ std::vector<Sign> PicturesInLines(zqCSO& page) {
   return found;
 }
 
-/// A letter in the dress of the row's text. That of a box reaches up to its answer, and is no column of its
-/// own.
-std::unique_ptr<zqTextRun> LetterFor(const Sign& sign) {
+/// Where the letter for a sign stands. That of a box reaches up to its answer, and is no column of its own.
+zqRect PlaceOfLetter(const Sign& sign) {
   zqRect place = sign.place;
   const zqRect& label = sign.label->m_visRect;
   if (IsTickBox(sign.character) && label.left > place.right &&
       label.left - place.right < 2 * EmOf(*sign.label))
     place.right = std::max(place.right, label.left - EmOf(*sign.label) / 4);
-  auto run = std::make_unique<zqTextRun>(true);
-  run->CopyAspects(*sign.label);
-  run->m_formula = {};
-  run->m_ocId = sign.label->m_ocId;
-  run->m_fillColor = sign.label->m_fillColor;
-  run->m_visible = true;
-  run->SetWritingMode(sign.label->WritingMode(), false);
-  run->SetUnicodeText(&sign.character, 1);
-  UnicodeToWinAnsi(run->m_unicode, run->m_text);
-  run->m_contentChars = run->m_text.length();
-  run->m_codeUnicodeCounts = run->m_codeTextCounts = run->m_codeByteCounts = "1";
-  *run->AllocateBytes(1) = 0;
-  std::fill_n(run->AllocateRects(run->m_text.length()), run->m_text.length(), place);
-  run->m_baseline = {sign.label->m_baseline.y, place.left};
-  run->SetRect(place, zqPathBoth);
-  run->SetOutline(place, zqPathBoth);
-  return run;
+  return place;
 }
 
 }  // namespace
@@ -290,17 +268,9 @@ bool zqReadDrawnSigns::Process(zqCSO* page) {
   std::vector<Sign> signs = SignsOf(*page), pictures = PicturesInLines(*page);
   std::vector<Sign*> all = SignsInText(*page, signs);
   for (Sign& picture : pictures) all.push_back(&picture);
-  for (const Sign* sign : all) {
-    zqCSO& first = *sign->parts.front();
-    zqList* const drawn = OpenKeeperList(*this, zqKeeperPage, kDrawnSignsKeeper);
-    zqTextRun* const letter = zqPlace(LetterFor(*sign), first, &zqCSO::InsertBefore);
-    zqFigure* const figure = zqPlace(std::make_unique<zqFigure>(), first, &zqCSO::InsertBefore);
-    if (drawn == nullptr || letter == nullptr || figure == nullptr) return SetError(zqStatusNoMemory);
-    for (zqCSO* part : sign->parts) {
-      if (!figure->Append(part)) return false;
-    }
-    if (!figure->Remove()) return false;
-    if (!drawn->Append(letter->m_serial, nullptr, figure, zqOwned)) return SetError(zqStatusNoMemory);
-  }
-  return true;
+  return std::ranges::all_of(all, [&](const Sign* sign) {
+    return zqLetStandFor(*this, sign->parts, sign->character, PlaceOfLetter(*sign), *sign->label) !=
+               nullptr ||
+           SetError(zqStatusNoMemory);
+  });
 }
