@@ -267,6 +267,12 @@ def main():
                (0, [], [["http://www.berths.example"]] * 4))
         page = made(*body, links="<</Type/Annot/Subtype/Link/Rect[72 36 250 50]/Dest[9 0 R/Fit]>>")
         expect("a linked running foot", (page.tags.count("www.harbour"), page.unmatched), (4, []))
+        page = made(*(text + "BT /F 8 Tf 450 40 Td (Harbour map) Tj ET" for text in body),
+                    links="<</Type/Annot/Subtype/Link/Rect[127 36 250 50]/Dest[9 0 R/Fit]>>"
+                          "<</Type/Annot/Subtype/Link/Rect[450 36 500 50]/Dest[9 0 R/Fit]>>")
+        expect("what is linked in a running foot",
+               (page.tags.count("P[Link[Object[]www.harbour.example]Link[Object[]Harbourmap]]"), page.tags.count("Harbouroffice"), page.unmatched),
+               (3, 1, []))
 
         # It comes neither amid a sentence that goes on on the next page, nor between a title and its text.
         page = made(lines(700, 10, *TEXT, "office. Whoever comes late in the evening finds that it and its") + foot,

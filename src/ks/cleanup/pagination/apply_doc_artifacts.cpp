@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <set>
+#include <string>
 #include <utility>
 #include <vector>
 
 #include "ks/cleanup/pagination/find_doc_artifacts.h"
+#include "ks/cleanup/pagination/running_words.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/payloads.h"
 #include "ks/common/tree_tools.h"
@@ -25,6 +28,20 @@ bool HoldsField(zqCSO& object) {
 /// where it comes between no sentence and the next. Entries of contents lead somewhere, too.
 bool IsAside(const zqPGData& record) {
   return record.m_runs && !zqIsPageLocation(record.m_artifactLocation) && record.m_type != zqTextTocItem;
+}
+
+/// Whether an annotation has its element there.
+bool LeadsSomewhere(const zqCSO& part) { return !zqCollectAll(part, zqTypeAnnot).empty(); }
+
+/// The words of a running text beside its links.
+void AddUnlinked(const zqCSO& text, std::vector<zqCSO*>& words) {
+  for (zqCSO* part : zqAllKids(text)) {
+    if (!LeadsSomewhere(*part)) {
+      words.push_back(part);
+    } else if (!zqIsTagged(*part, {"Link", "Annot", "Form"})) {
+      AddUnlinked(*part, words);
+    }
+  }
 }
 
 /// One level of an outline.
@@ -92,6 +109,7 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
   bool afterArtifact = false;
   std::map<int32_t, zqCSO*> ends;  // of the pages
   std::vector<std::pair<int32_t, zqParagraph*>> asides;
+  std::set<std::wstring> said;  // by these, but for their numbers
   for (zqCSO* object : zqCollect(*document, zqTypeParagraph | zqAnyDiagram, zqTypeArtifact)) {
     const zqDgmData* const record = RecordOf(*object);
     if (record == nullptr) continue;
@@ -107,6 +125,9 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
       afterArtifact = true;
     } else if (paragraph != nullptr && paragraph->Parent() == document &&
                IsAside(static_cast<const zqPGData&>(*record))) {
+      const auto& text = static_cast<const zqPGData&>(*record);
+      const bool isFirst = said.insert(zqRunningWords(text).letters).second;
+      if (!isFirst && !SilenceAroundLinks(*paragraph, text)) return false;
       m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);
       paragraph->m_isAside = true;
       asides.emplace_back(page, paragraph);
@@ -119,10 +140,16 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
       if (std::exchange(afterArtifact, false)) lastKept->SetSpaceBefore(0, true);
     }
   }
+  // All of a page are one paragraph, which is soon passed over.
+  std::map<int32_t, zqParagraph*> asideOf;
   for (const auto& [number, aside] : asides) {
-    zqCSO*& end = ends[number];
-    if (end != aside && !end->InsertAfter(aside)) return false;
-    end = aside;
+    zqCSO* const end = ends[number];
+    const auto [first, isFirst] = asideOf.try_emplace(number, aside);
+    if (!isFirst) {
+      if (!zqMoveKids(*aside, *first->second) || !zqCSO::Delete(aside, true)) return false;
+    } else if (end != aside && !end->InsertAfter(aside)) {
+      return false;
+    }
   }
   return true;
 }
@@ -135,6 +162,20 @@ bool zqCreateDocArtifacts::CreateTheArtifacts(zqParagraph& paragraph, const zqPG
       zqConvertArtifact{zqArtPagination, GetBestDirection(edges, rect), rect, paragraph.Orientation(false),
                         paragraph.WritingMode(), record.m_page});
   paragraph.SetModified(true);
+  return true;
+}
+
+bool zqCreateDocArtifacts::SilenceAroundLinks(zqParagraph& aside, const zqPGData& record) {
+  std::vector<zqCSO*> words;
+  if (LeadsSomewhere(aside)) AddUnlinked(aside, words);
+  if (words.empty()) return true;
+  // Behind it, as a heading before it is looked for later.
+  zqParagraph* const made = zqPlace(std::make_unique<zqParagraph>("P", true), aside, &zqCSO::InsertAfter);
+  if (made == nullptr || !std::ranges::all_of(words, [&](zqCSO* part) { return made->Append(part); }))
+    return false;
+  const zqRect rect = EffectiveRect(record);
+  made->m_convertArtifact = std::make_unique<zqConvertArtifact>(zqConvertArtifact{
+      zqArtPagination, 0, rect, aside.Orientation(false), aside.WritingMode(), record.m_page});
   return true;
 }
 

@@ -15,6 +15,8 @@ class zqCreateDocArtifacts : public zqDocData {
  private:
   /// Whether the paragraph was marked.
   bool CreateTheArtifacts(zqParagraph& paragraph, const zqPGData& record);
+  /// Of a running text that its link keeps from being silent, only the link is heard again.
+  bool SilenceAroundLinks(zqParagraph& aside, const zqPGData& record);
   /// A running figure gets a paragraph for that.
   bool CreateTheArtifact(zqCSO& figure, const zqDgmData& record);
 };
