@@ -275,6 +275,34 @@ TEST_F(OrderRegionsTest, NoColumnGoesOnBelowATitleOfAllOrBelowOtherColumns) {
     TextLine "until " y1850..1910 x2600..4500
     TextLine "it is done." y1950..2010 x2600..4500)",
                              "Salt and oil.  An hour.  Method: Heat and stir  until it is done."},
+                        // Nothing closes the gutter, but two columns begin level below a title.
+                        Case{R"(
+    TextLine "Salt " y1000..1060 x600..2400 size=10
+    TextLine "and oil. " y1100..1160 x600..1700 size=10
+    TextLine "Method: " y1250..1320 x600..1100 size=14
+    TextLine "Heat " y1400..1460 x600..2400 size=10
+    TextLine "and stir " y1500..1560 x600..2400 size=10)",
+                             R"(
+    TextLine "An " y1000..1060 x3900..4400 size=10
+    TextLine "hour. " y1100..1160 x3900..4400 size=10)",
+                             R"(
+    TextLine "Until " y1400..1460 x2600..4500 size=10
+    TextLine "it is done." y1500..1560 x2600..4500 size=10)",
+                             "Salt and oil.  An hour.  Method: Heat and stir  Until it is done."},
+                        // The same where the sentence goes on at the head of the next column.
+                        Case{R"(
+    TextLine "Salt " y1000..1060 x600..2400 size=10
+    TextLine "and oil. " y1100..1160 x600..1700 size=10
+    TextLine "Method: " y1250..1320 x600..1100 size=14
+    TextLine "Heat " y1400..1460 x600..2400 size=10
+    TextLine "and stir " y1500..1560 x600..2400 size=10)",
+                             R"(
+    TextLine "for an " y1000..1060 x2600..4400 size=10
+    TextLine "hour. " y1100..1160 x2600..4400 size=10)",
+                             R"(
+    TextLine "Serve " y1400..1460 x2600..4500 size=10
+    TextLine "it hot." y1500..1560 x2600..4500 size=10)",
+                             "Salt and oil. Method: Heat and stir  for an hour.  Serve it hot."},
                         // By chance white runs across two columns.
                         Case{R"(
     TextLine "One " y1000..1060 x600..2400

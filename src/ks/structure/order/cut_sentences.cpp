@@ -39,6 +39,11 @@ struct Ends {
 
 }  // namespace
 
+bool IsSentenceCut(const zqCSO& block, const zqCSO& next, const zqOrderFrame& frame) {
+  const Ends before(block, frame), after(next, frame);
+  return before.last != nullptr && after.first != nullptr && before.GoesOnIn(after);
+}
+
 void KeepSentencesWhole(std::vector<zqCSO*>& order, const zqOrderFrame& frame) {
   for (size_t i = 0; i + 2 < order.size(); ++i) {
     const Ends before(*order[i], frame), box(*order[i + 1], frame), rest(*order[i + 2], frame);

@@ -2,18 +2,22 @@
 
 #include <algorithm>
 #include <map>
+#include <span>
 
+#include "foundation/letter_case.h"
 #include "foundation/onedset.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
+#include "ks/structure/order/cut_sentences.h"
 #include "model/region.h"
 #include "model/text_line.h"
 
 namespace {
 
-constexpr int32_t kLeastGutter = zqUnitsPerInch / 12;
+constexpr int32_t kLeastGutter = zqUnitsPerInch / 12, kLeastWhite = zqUnitsPerInch / 12;
 /// More are the labels of a drawing.
 constexpr size_t kMostPieces = 2000;
 
@@ -88,8 +92,7 @@ bool GoesOnIn(const Piece& piece, const Piece& next) {
 
 /// The heights that no white across the page parts: those of the pieces, and from each line to the one on
 /// which its text goes on, whatever stands beside the two.
-OneDSet FilledHeights(const std::vector<Piece>& pieces) {
-  constexpr int32_t kLeastWhite = zqUnitsPerInch / 12;
+OneDSet FilledHeights(std::span<const Piece> pieces) {
   OneDSet filled;
   for (size_t i = 0; i < pieces.size(); ++i) {
     const Piece& piece = pieces[i];
@@ -107,8 +110,7 @@ OneDSet FilledHeights(const std::vector<Piece>& pieces) {
   return filled;
 }
 
-std::vector<Band> BandsOf(std::vector<Piece> pieces) {
-  std::ranges::stable_sort(pieces, {}, [](const Piece& piece) { return piece.rect.top; });
+std::vector<Band> BandsOf(std::span<const Piece> pieces) {
   const OneDSet heights = FilledHeights(pieces);
   std::vector<Band> bands;
   for (const zqSegm& height : heights) bands.push_back({height, {}, {}});
@@ -183,6 +185,61 @@ class Section {
   std::vector<Start> m_starts;  ///< of what has nothing beside it
 };
 
+/// Whether a title stands alone at the left, and columns begin together below it: were one of them from
+/// above, its text would fill the white beside the title.
+bool HeadsColumns(const Piece& title, std::span<const Piece> below, const zqSegm& page) {
+  const int32_t height = title.rect.Height();
+  if (title.line == nullptr || title.rect.left > page.start + height || below.empty() ||
+      below.front().rect.top < segm::Middle(title.rect.YProj()))
+    return false;
+  const auto text = std::ranges::find_if(
+      below, [&](const Piece& piece) { return segm::Overlap(title.rect.XProj(), piece.rect.XProj()); });
+  if (text == below.end() || text->line == nullptr) return false;
+  const int32_t end = std::max(title.rect.right, text->rect.right) + kLeastGutter;
+  const auto column = std::ranges::find_if(below, [&](const Piece& piece) { return piece.rect.left >= end; });
+  // What stands level by chance is mostly a little off.
+  constexpr float kLevel = 1;  // unit
+  return column != below.end() && column->line != nullptr && !Band::AreOfOneRegion(*text, *column) &&
+         std::abs(text->line->BaseLine(true) - column->line->BaseLine(true)) <= kLevel &&
+         std::ranges::any_of(View(WideTextOf(*title.line)), IsLetter) &&
+         title.line->FontDiffersFrom(text->line, true);
+}
+
+/// The same where white runs across the page above the title.
+std::vector<size_t> FindHeads(std::span<const Piece> pieces, const zqSegm& page) {
+  std::vector<size_t> heads;
+  int32_t end = 0;
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    if (i > 0 && end + kLeastWhite <= pieces[i].rect.top &&
+        HeadsColumns(pieces[i], pieces.subspan(i + 1), page))
+      heads.push_back(i);
+    end = i > 0 ? std::max(end, pieces[i].rect.bottom) : pieces[i].rect.bottom;
+  }
+  return heads;
+}
+
+/// Adds where the columns of some pieces end and others begin.
+void AddDivides(std::span<const Piece> pieces, const zqSegm& page, std::vector<int32_t>& divides) {
+  const std::vector<Band> bands = BandsOf(pieces);
+  std::optional<Section> section;  ///< none behind a crowded band, which nobody can tell to end one
+  bool isTitle = false;
+  for (size_t i = 0; i < bands.size(); ++i) {
+    const bool wasTitle = isTitle, isCrowded = bands[i].IsCrowded();
+    isTitle = IsCentred(bands[i], page);
+    const bool joins = !isTitle && !wasTitle && (!section || isCrowded || section->Join(bands[i]));
+    if (i > 0 && !joins) {
+      const bool isTitled = !isTitle && !wasTitle && i > 1 && IsTitleOf(bands[i - 1], bands[i - 2], bands[i]);
+      const size_t first = isTitled ? i - 1 : i;
+      divides.push_back((bands[first - 1].height.end + bands[first].height.start) / 2);
+    }
+    if (isCrowded) {
+      section.reset();
+    } else if (!joins || !section) {
+      section.emplace(bands[i]);
+    }
+  }
+}
+
 }  // namespace
 
 std::vector<int32_t> FindDivides(const std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
@@ -197,35 +254,27 @@ std::vector<int32_t> FindDivides(const std::vector<zqOrderElem>& blocks, const z
     }
   }
   if (pieces.size() > kMostPieces) return {};
-  const std::vector<Band> bands = BandsOf(std::move(pieces));
+  std::ranges::stable_sort(pieces, {}, [](const Piece& piece) { return piece.rect.top; });
   std::vector<int32_t> divides;
-  std::optional<Section> section;  ///< none behind a crowded band, which nobody can tell to end one
-  bool isTitle = false;
-  for (size_t i = 0; i < bands.size(); ++i) {
-    const bool wasTitle = isTitle, isCrowded = bands[i].IsCrowded();
-    isTitle = IsCentred(bands[i], page.XProj());
-    const bool joins = !isTitle && !wasTitle && (!section || isCrowded || section->Join(bands[i]));
-    if (i > 0 && !joins) {
-      const bool isTitled = !isTitle && !wasTitle && i > 1 && IsTitleOf(bands[i - 1], bands[i - 2], bands[i]);
-      const size_t first = isTitled ? i - 1 : i;
-      divides.push_back((bands[first - 1].height.end + bands[first].height.start) / 2);
-    }
-    if (isCrowded) {
-      section.reset();
-    } else if (!joins || !section) {
-      section.emplace(bands[i]);
-    }
+  size_t first = 0;
+  for (const size_t head : FindHeads(pieces, page.XProj())) {
+    AddDivides(std::span(pieces).subspan(first, head - first), page.XProj(), divides);
+    divides.push_back(pieces[head].rect.top - kLeastWhite / 2);
+    first = head;
   }
+  AddDivides(std::span(pieces).subspan(first), page.XProj(), divides);
   return divides;
 }
 
 bool IsReadAcross(const std::vector<zqCSO*>& order, int32_t divide, const zqOrderFrame& frame) {
   bool below = false;
+  const zqCSO* previous = nullptr;
   for (const zqCSO* block : order) {
     if (!IsText(*block)) continue;
+    const zqCSO* const before = std::exchange(previous, block);
     const std::vector<Piece> pieces = PiecesOf(*block, frame);
     const auto isBelow = [&](const Piece& piece) { return segm::Middle(piece.rect.YProj()) > divide; };
-    if (below && !std::ranges::all_of(pieces, isBelow)) return true;
+    if (below && !std::ranges::all_of(pieces, isBelow)) return !IsSentenceCut(*before, *block, frame);
     below |= std::ranges::any_of(pieces, isBelow);
   }
   return false;

@@ -10,7 +10,7 @@
 /// goes on.
 std::vector<int32_t> FindDivides(const std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame);
 
-/// Whether text from below a place is read before text from above.
+/// Whether text from below a place is read before text from above, though no sentence goes on there.
 bool IsReadAcross(const std::vector<zqCSO*>& order, int32_t divide, const zqOrderFrame& frame);
 
 /// The blocks of each section. Regions that reach over a divide are parted. Nothing when there is no memory
