@@ -39,6 +39,13 @@ void zqPageRules::AddFormTableBeams(const zqRect& area, const OneDSet& gaps, boo
     Add(horizontal ? RowSeparator(Middle(gap), area) : ColumnSeparator(Middle(gap), area));
 }
 
+void zqPageRules::AddBetweenRows(int32_t y, const zqRect& table, const std::vector<zqRect>& spanning) {
+  OneDSet across(table.XProj());
+  for (const zqRect& cell : spanning)
+    if (cell.top < y && y < cell.bottom) across -= cell.XProj();
+  for (const zqSegm& part : across) Add(RowSeparator(y, RectOver(table.YProj(), part)));
+}
+
 const zqPageRules::Direction& zqPageRules::Current(bool horizontal) {
   const zqList* list = m_lastSeen ? nullptr : PageBeams();
   for (const zqListElement* e = m_lastSeen ? m_lastSeen->Next()

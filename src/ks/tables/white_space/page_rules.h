@@ -26,6 +26,8 @@ class zqPageRules {
   void Add(const zqRect& rect);
   /// A separator in the middle of each gap, across the whole area.
   void AddFormTableBeams(const zqRect& area, const OneDSet& gaps, bool horizontal);
+  /// One between two rows, which leaves out the cells that span both.
+  void AddBetweenRows(int32_t y, const zqRect& table, const std::vector<zqRect>& spanning);
   bool OutOfMemory() const { return m_outOfMemory; }
 
   std::vector<zqBeam*> All(bool horizontal);

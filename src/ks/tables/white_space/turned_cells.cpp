@@ -20,6 +20,23 @@ zqSegm RoomOf(const zqSegm& column, const OneDSet& columns, const zqRect& table)
   return room;
 }
 
+/// Joins the lines of one cell. The heads of neighbouring columns, which may stand as close, have these below
+/// them.
+void JoinLinesOfCells(std::vector<zqRect>& words, const OneDSet& columns) {
+  std::ranges::sort(words, {}, &zqRect::left);
+  for (size_t i = 1; i < words.size();) {
+    zqRect& before = words[i - 1];
+    const zqRect& word = words[i];
+    const bool inOneGap = !(columns & zqSegm(before.left, word.right));
+    if (!inOneGap || !Overlap(before.YProj(), word.YProj()) || word.left - before.right > word.Width()) {
+      ++i;
+      continue;
+    }
+    before.Enclose(word);
+    words.erase(words.begin() + static_cast<ptrdiff_t>(i));
+  }
+}
+
 /// The rows between the limits in whose middle the word stands; without such, those that it crosses.
 zqSegm RowsAround(const zqRect& word, const zqSegm& limits, const zqTableLayout& table) {
   const int32_t slack = table.minLineHeight;
@@ -73,6 +90,7 @@ std::vector<zqRect> TakeTurnedCellsIn(zqWSTPage& page, const zqLineMatrix& matri
     if (IsSideways(line->Orientation(false)) && crossesRows && Holds(table.rect, place))
       words.push_back(place);
   }
+  JoinLinesOfCells(words, table.columns);
   std::ranges::sort(words, {}, &zqRect::top);
   for (const zqRect& word : words) table.columns += word.XProj();
 

@@ -78,7 +78,7 @@ std::vector<CloseCell> CellsOf(const std::vector<RunsOfRow>& rows) {
   std::vector<CloseCell> cells;
   for (size_t number = 0; number < rows.size(); ++number) {
     const RunsOfRow& row = rows[number];
-    if (IsSpreadEvenly(row)) continue;
+    const bool evenly = IsSpreadEvenly(row);
     std::wstring before;
     size_t last = 0;  // where the text right before begins in it
     bool inCell = false;
@@ -86,10 +86,12 @@ std::vector<CloseCell> CellsOf(const std::vector<RunsOfRow>& rows) {
       before += View(row[i - 1]->m_unicode);
       const zqRect& own = row[i]->m_visRect;
       if (const int32_t gap = GapBefore(row, i); 2 * gap > 3 * row[i]->m_spaceWidth) {
-        inCell = HasLongWord(before) && SaysSomething(std::wstring_view(before).substr(last)) &&
+        const bool numbers = AreNumbers(*row[i - 1], *row[i]);
+        inCell = (numbers || !evenly) && HasLongWord(before) &&
+                 SaysSomething(std::wstring_view(before).substr(last)) &&
                  !View(row[i]->m_unicode).starts_with(L'.');
         last = before.size();
-        const bool apart = 10 * gap > 7 * EmOf(*row[i]) || AreNumbers(*row[i - 1], *row[i]);
+        const bool apart = 10 * gap > 7 * EmOf(*row[i]) || numbers;
         if (inCell) cells.push_back({number, {own.left - gap, own.left}, own.right, apart});
       } else if (inCell) {
         cells.back().end = std::max(cells.back().end, own.right);
@@ -107,7 +109,6 @@ class CloseColumn {
 
   /// Takes a cell in that stands not far below the last one, with no text across in the rows between.
   bool GoesOnIn(const CloseCell& cell) {
-    constexpr int32_t kFarthest = 4;  // lines
     const zqSegm gap = segm::Common(m_gap, cell.gap);
     const zqRect &above = PlaceOf(m_last), &own = PlaceOf(cell.row);
     if (segm::Length(gap) <= kSameEdge || own.bottom - above.bottom > kFarthest * own.Height()) return false;
@@ -121,12 +122,26 @@ class CloseColumn {
     return true;
   }
   bool IsFound() const { return m_cells > 2 && m_apart; }
+  /// Leads it on through the rows above and below that surely have a gap at its middle, though their cells
+  /// begin and end elsewhere.
+  void LeadOn(const std::vector<std::vector<zqSegm>>& gaps) {
+    const int32_t middle = segm::Middle(m_gap);
+    const auto goesOnIn = [&](size_t row, size_t next) {
+      return std::abs(PlaceOf(next).bottom - PlaceOf(row).bottom) <= kFarthest * PlaceOf(next).Height() &&
+             std::ranges::any_of(
+                 gaps[next], [&](const zqSegm& gap) { return gap.start < middle && middle + 1 < gap.end; });
+    };
+    while (m_first > 0 && goesOnIn(m_first, m_first - 1)) --m_first;
+    while (m_last + 1 < m_rows.size() && goesOnIn(m_last, m_last + 1)) ++m_last;
+  }
   zqRect Place() const {
     const int32_t middle = segm::Middle(m_gap);
     return {PlaceOf(m_first).top, PlaceOf(m_last).bottom, middle, middle + 1};
   }
 
  private:
+  static constexpr int32_t kFarthest = 4;  // lines
+
   const zqRect& PlaceOf(size_t row) const { return m_rows[row].front()->m_visRect; }
 
   const std::vector<RunsOfRow>& m_rows;
@@ -141,18 +156,26 @@ class CloseColumn {
 std::vector<zqRect> zqFindCloseColumns(zqCSO& page) {
   const std::vector<RunsOfRow> rows = RowsOf(page);
   std::vector<CloseCell> cells = CellsOf(rows);
+  std::vector<std::vector<zqSegm>> gaps(rows.size());  // that surely part cells
+  for (const CloseCell& cell : cells)
+    if (cell.apart) gaps[cell.row].push_back(cell.gap);
   std::vector<zqRect> found;
   const auto findAlong = [&](auto edge) {
     std::ranges::sort(cells, {}, edge);
-    for (auto from = cells.begin(), to = from; from != cells.end(); from = to) {
+    // A column may begin at any edge, so the groups of neighbouring edges overlap.
+    for (auto from = cells.begin(), to = from; from != cells.end();) {
       while (to != cells.end() && edge(*to) <= edge(*from) + kSameEdge) ++to;
-      std::sort(from, to, [](const CloseCell& a, const CloseCell& b) { return a.row < b.row; });
-      while (from != to) {
-        CloseColumn column(rows, *from);
-        while (++from != to && column.GoesOnIn(*from)) {
+      std::vector<CloseCell> group(from, to);
+      std::ranges::sort(group, {}, &CloseCell::row);
+      for (auto cell = group.begin(); cell != group.end();) {
+        CloseColumn column(rows, *cell);
+        while (++cell != group.end() && column.GoesOnIn(*cell)) {
         }
-        if (column.IsFound()) found.push_back(column.Place());
+        if (!column.IsFound()) continue;
+        column.LeadOn(gaps);
+        found.push_back(column.Place());
       }
+      from = std::ranges::upper_bound(from, to, edge(*from), {}, edge);
     }
   };
   findAlong([](const CloseCell& cell) { return cell.gap.end; });

@@ -5,6 +5,7 @@
 #include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/turned_cells.h"
 #include "model/region.h"
 #include "model/text_line.h"
 
@@ -82,8 +83,11 @@ void MakeTableOf(zqWSTPage& page, std::span<zqCSO* const> regions, const RowsFou
   SplitOffBeside(page, *whole, found.place);
   PlaceContainer(*whole, found.place);
   CommonMarkWSTable(page, found.place, confidence);
-  page.rules.AddFormTableBeams(found.place, Gaps(found.rows), true);
-  page.rules.AddFormTableBeams(found.place, Gaps(found.columns), false);
+  const zqTextBlock text = MapHist(page.objects.Overlapping(found.place, zqTypeTable));
+  zqTableLayout table{found.place, found.columns, found.rows, text.minLineHeight};
+  const std::vector<zqRect> spanning = TakeTurnedCellsIn(page, text.matrix, table);
+  for (const zqSegm& gap : Gaps(table.rows)) page.rules.AddBetweenRows(Middle(gap), table.rect, spanning);
+  page.rules.AddFormTableBeams(table.rect, Gaps(table.columns), false);
 }
 
 }  // namespace wst

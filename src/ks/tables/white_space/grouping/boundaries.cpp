@@ -40,11 +40,7 @@ void AddAndCheckHorzBeams(zqPageRules& rules, const zqTableLayout& table,
       (*rule)->type = zqBeamBuilt;
       continue;
     }
-    OneDSet across(table.rect.XProj());
-    for (const zqRect& cell : spanning)
-      if (cell.top < Middle(gap) && Middle(gap) < cell.bottom) across -= cell.XProj();
-    for (const zqSegm& part : across)
-      rules.Add(RowSeparator(Middle(gap), RectOver(table.rect.YProj(), part)));
+    rules.AddBetweenRows(Middle(gap), table.rect, spanning);
   }
 }
 
