@@ -1600,7 +1600,7 @@ TEST_F(DocStructure, TheLanguageOfMostLinesIsTheDocuments) {
 }
 
 TEST_F(DocStructure, OneEnglishLineMakesNoEnglishDocument) {
-  Add("Jaarverslag", {.lines = 3});
+  Add("Jaarverslag", {.lines = 9});
   Add("2021", {.lines = 9});
   Add("H. Lee", {.lines = 9});
   Add("text", {.lines = 2});
@@ -1612,5 +1612,38 @@ TEST_F(DocStructure, OneEnglishLineMakesNoEnglishDocument) {
   ASSERT_TRUE(zqFindDocLanguage(0, 0).Process(root.get()));
   EXPECT_STREQ(session->m_doc.m_language, "en");  // numbers and names have no vote
 }
+
+struct LanguageCase {
+  const char *named, *text, *own, *title, *expected;
+};
+class HeardLanguage : public DocStructure, public testing::WithParamInterface<LanguageCase> {};
+
+/// The file often names the language of the program in which it was typed.
+TEST_P(HeardLanguage, IsThatOfTheText) {
+  const LanguageCase& c = GetParam();
+  Add("", {.lines = 5}).m_unicode = FromUTF8(c.text);
+  Last().SetLangStr(c.own, false);
+  Add("", {.lines = 1}).m_unicode = FromUTF8(c.title);
+  session->m_doc.m_language = c.named;
+  ASSERT_TRUE(zqFindDocLanguage(0, 0).Process(root.get()));
+  std::string heard;
+  for (const zqCSO* paragraph = root->FirstKid(); paragraph != nullptr; paragraph = paragraph->Next()) {
+    zqTmpStr<char> own;
+    if (!static_cast<const zqParagraph*>(paragraph)->GetLangStr(own)) own = session->m_doc.m_language;
+    (heard += static_cast<const char*>(own)) += ' ';
+  }
+  EXPECT_EQ(heard, c.expected);
+}
+INSTANTIATE_TEST_SUITE_P(Documents, HeardLanguage,
+                         testing::Values(LanguageCase{"it-IT", "text", "en", "INTRODUCTION", "en en "},
+                                         LanguageCase{"en-GB", "text", "en", "INTRODUCTION", "en-GB en-GB "},
+                                         LanguageCase{"EN-US", "text", "en", "INTRODUCTION", "EN-US EN-US "},
+                                         LanguageCase{"en-US", "الخدمة المدنية", "", "نظام", "ar ar "},
+                                         LanguageCase{"en-US", "نظام الخدمة", "fa", "نظام", "fa fa "},
+                                         LanguageCase{"ja-JP", "平成三十年度事業報告書", "", "INDEX",
+                                                      "ja-JP ja-JP "},
+                                         LanguageCase{"", "Годовой отчёт", "", "ВВЕДЕНИЕ", "ru ru "},
+                                         // Nobody here would know Estonian text from any other.
+                                         LanguageCase{"et-EE", "text", "en", "EESSÕNA", "en et-EE "}));
 
 }  // namespace

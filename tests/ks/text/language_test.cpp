@@ -74,6 +74,34 @@ TEST(Language, IsThatOfTheScriptWhereOnlyOneHasIt) {
   }
 }
 
+TEST(Language, IsThatOfTheCommonestWordsWithoutADictionary) {
+  const struct {
+    const char *text, *expected;
+  } cases[] = {
+      {"Os sócios que não pagam a quota perdem o direito de voto na assembleia.", "pt"},
+      {"Los socios que no pagan la cuota pierden el derecho de voto y el de palabra en las asambleas.", "es"},
+      {"Els socis que no paguen la quota perden el dret de vot a l'assemblea, i els altres.", "ca"},
+      {"Для тех, кто не внёс взнос, совет готовит письмо о том, что к собранию не допустит.", "ru"},
+      {"لا يحق للعضو أن يصوت في الاجتماع أو ينوب عن غيره من الأعضاء", "ar"},
+      {"本會會員若未繳納年費則不得於大會中投票亦不得當選為理事或監事，其他規定由理事會另行公布並送交全體會員"
+       "知悉。",
+       "zh"},
+      // Formulas and code have single letters, and names what they like.
+      {"z = a + s v, k o z", ""},
+      {"Rua de São Bento, Lisboa", ""},
+  };
+  for (const auto& c : cases) {
+    TestPage page(std::string("Page\n Paragraph \"") + c.text + "\" @text\n");
+    const SmallSpeller speller;
+    zqLanguageKS source(0, 0);
+    source.Initialize(page.root.get());
+    EXPECT_TRUE(source.Process(page["text"]));
+    zqTmpStr<char> language;
+    page.Get<zqContainer>("text").GetLangStr(language);
+    EXPECT_STREQ(language, c.expected) << c.text;
+  }
+}
+
 TEST(Language, OtherDictionariesRestWhereOneKnowsEveryWord) {
   const struct {
     const char *text, *document;

@@ -1,15 +1,13 @@
 #include "ks/text/words/language.h"
 
 #include <algorithm>
-#include <array>
-#include <iterator>
-#include <numeric>
 #include <span>
 
 #include "foundation/letter_case.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
+#include "ks/text/words/scripts.h"
 #include "model/container.h"
 #include "model/text_line.h"
 #include "run/session.h"
@@ -19,6 +17,7 @@ namespace {
 // Shorter words belong to many languages, and longer ones are often in no dictionary.
 constexpr int32_t kShortestWord = 4, kLongestWord = 8;
 constexpr int32_t kLongParagraph = 16;  // words
+constexpr int32_t kLongestTitle = 40;   // Chinese letters
 
 /// A country without a language of its own here counts for nothing: "en-US" is "en".
 csoLanguage LanguageOf(const zqTmpStr<char>& code) {
@@ -30,65 +29,11 @@ csoLanguage LanguageOf(const zqTmpStr<char>& code) {
   return csoNoLanguage;
 }
 
-/// Of the letters of a text. Each of the first five is written by one language only.
-enum Script : uint8_t {
-  kGreek,
-  kHebrew,
-  kThai,
-  kKana,
-  kHangul,
-  kChinese,
-  kNoDictionary,
-  kAlphabet,
-  kNoLetter
-};
-constexpr std::array<const char*, 5> kScriptLanguages = {"el", "he", "th", "ja", "ko"};
-
-constexpr struct {
-  wchar_t first, last;
-  Script script;
-} kScripts[] = {
-    {'A', 'Z', kAlphabet},           {'a', 'z', kAlphabet},           {0xC0, 0x36F, kAlphabet},
-    {0x370, 0x3FF, kGreek},          {0x400, 0x58F, kNoDictionary},   {0x590, 0x5FF, kHebrew},
-    {0x600, 0xDFF, kNoDictionary},   {0xE00, 0xE7F, kThai},           {0xE80, 0x10FF, kNoDictionary},
-    {0x1100, 0x11FF, kHangul},       {0x1200, 0x1DFF, kNoDictionary}, {0x1E00, 0x1EFF, kAlphabet},
-    {0x1F00, 0x1FFF, kGreek},        {0x3041, 0x30FA, kKana},         {0x3131, 0x318E, kHangul},
-    {0x3400, 0x9FFF, kChinese},      {0xA000, 0xABFF, kNoDictionary}, {0xAC00, 0xD7FF, kHangul},
-    {0xF900, 0xFAFF, kChinese},      {0xFB1D, 0xFB4F, kHebrew},       {0xFB50, 0xFDFF, kNoDictionary},
-    {0xFE70, 0xFEFC, kNoDictionary}, {0xFF66, 0xFF9F, kKana},
-};
-
-Script ScriptOf(wchar_t c) {
-  const auto* const range = std::find_if(std::begin(kScripts), std::end(kScripts),
-                                         [c](const auto& r) { return r.first <= c && c <= r.last; });
-  return range != std::end(kScripts) ? range->script : kNoLetter;
-}
-
-/// The language that alone writes the script of most letters. Empty for scripts of several languages and
-/// without a dictionary, and null where the words must tell.
-const char* LanguageOfScript(const zqTmpStr<wchar_t>& text) {
-  std::array<int64_t, kNoLetter + 1> letters{};
-  const auto all = View(text);
-  for (auto at = all.begin(); at != all.end();) {
-    const Script script = ScriptOf(*at);
-    const auto next = std::find_if(at, all.end(), [=](wchar_t c) { return ScriptOf(c) != script; });
-    // Formulas of any language have single Greek letters.
-    if (script != kGreek || next - at >= kShortestWord) letters[script] += next - at;
-    at = next;
-  }
-  const int64_t count = std::accumulate(letters.begin(), letters.begin() + kNoLetter, int64_t{0});
-  if (2 * letters[kAlphabet] >= count) return nullptr;
-  const auto most = std::max_element(letters.begin(), letters.begin() + kScriptLanguages.size());
-  const auto script = static_cast<size_t>(most - letters.begin());
-  // Japanese and Korean have Chinese characters too, and a Chinese text may name a thing in kana.
-  const int64_t chinese = script == kKana || script == kHangul ? letters[kChinese] : 0;
-  return 2 * (*most + chinese) > count && 4 * *most > chinese ? kScriptLanguages[script] : "";
-}
-
 }  // namespace
 
 bool MayTellLanguage(const zqTmpStr<wchar_t>& text) {
-  if (LanguageOfScript(text) != nullptr) return true;
+  if (const zqScript script = ScriptOf(View(text)); script != zqScript::kLatin)
+    return script != zqScript::kNone;
   int32_t letters = 0;
   return std::ranges::any_of(View(text), [&letters](wchar_t c) {
     return (letters = IsLetter(c) ? letters + 1 : 0) == kShortestWord;
@@ -107,24 +52,36 @@ bool zqLanguageKS::Initialize(zqCSO*) {
   m_lastLanguage = csoNoLanguage;
   m_preferred = m_session != nullptr ? LanguageOf(m_session->m_doc.m_language) : csoNoLanguage;
   if (m_preferred == csoNoLanguage) m_preferred = m_earlierLanguage;
+  m_isChineseExpected = m_session != nullptr && m_session->m_doc.m_language.length() > 0 &&
+                        IsWrittenIn(View(m_session->m_doc.m_language), zqScript::kChinese);
   return true;
 }
 
-bool zqLanguageKS::Process(zqCSO* paragraph) {
-  if (const char* const language = LanguageOfScript(WideTextOf(*paragraph)); language != nullptr) {
-    if (*language != 0) static_cast<zqContainer*>(paragraph)->SetLangStr(language, true);
-    return true;
-  }
-  if (m_languageCount == 0) return true;
-  const Words words = SetupDictString(*paragraph);
-  if (words.count == 0) return true;
+bool zqLanguageKS::Process(zqCSO* object) {
+  auto& paragraph = *static_cast<zqContainer*>(object);
+  const zqTmpStr<wchar_t> text = WideTextOf(paragraph);
+  const zqScript script = ScriptOf(View(text));
+  std::string_view code = IsOfOneLanguage(script) ? LanguageOfScript(script) : "";
+  if (script == zqScript::kLatin) code = zqSpellInf::LanguageCode(LanguageOfDictionary(paragraph));
+  // No Japanese sentence does without kana.
+  if (script == zqScript::kChinese && text.length() > kLongestTitle && !m_isChineseExpected)
+    code = LanguageOfScript(script);
+  if (code.empty()) code = LanguageOfCommonWords(View(text));
+  if (!code.empty()) paragraph.SetLangStr(code.data(), true);
+  return true;
+}
+
+csoLanguage zqLanguageKS::LanguageOfDictionary(zqCSO& paragraph) {
+  if (m_languageCount == 0) return csoNoLanguage;
+  const Words words = SetupDictString(paragraph);
+  if (words.count == 0) return csoNoLanguage;
   const csoLanguage language =
       TestLastLanguage(words, m_lastLanguage, true) ? m_lastLanguage : TestAllLanguages(words);
-  if (language == csoNoLanguage) return true;
-  if (language != m_lastLanguage && language != m_preferred && !KnowsMost(*paragraph, language)) return true;
-  static_cast<zqContainer*>(paragraph)->SetLangStr(zqSpellInf::LanguageCode(language), true);
+  if (language == csoNoLanguage) return csoNoLanguage;
+  if (language != m_lastLanguage && language != m_preferred && !KnowsMost(paragraph, language))
+    return csoNoLanguage;
   if (words.count >= kLongParagraph) m_lastLanguage = language;
-  return true;
+  return language;
 }
 
 zqLanguageKS::Words zqLanguageKS::SetupDictString(zqCSO& paragraph) {

@@ -9,8 +9,9 @@
 /// Whether a text is long enough to tell its language, be there a dictionary for it or not.
 bool MayTellLanguage(const zqTmpStr<wchar_t>& text);
 
-/// Gives a paragraph the language whose dictionary knows most of its words, if that is enough of them.
-/// Without a dictionary for its language a paragraph gets none.
+/// Gives a paragraph the language that alone writes its script, else the one whose dictionary knows most of
+/// its words, if that is enough of them, else the one whose commonest words it has. A short text of a
+/// language without a dictionary gets none.
 class zqLanguageKS : public zqKS {
  public:
   zqLanguageKS(uint32_t onMask, uint32_t exceptMask);
@@ -29,6 +30,7 @@ class zqLanguageKS : public zqKS {
     std::array<size_t, kAttemptWords.size()> cutLengths{};  ///< where the words of each attempt end
   };
 
+  csoLanguage LanguageOfDictionary(zqCSO& paragraph);
   static Words SetupDictString(zqCSO& paragraph);
   /// Whether the language knows 80 percent of the words, or 60 unless strict.
   bool TestLastLanguage(const Words& words, csoLanguage language, bool strict) const;
@@ -44,4 +46,5 @@ class zqLanguageKS : public zqKS {
   csoLanguage m_lastLanguage = csoNoLanguage;     ///< of the last long paragraph of this page
   csoLanguage m_earlierLanguage = csoNoLanguage;  ///< the same for the pages before
   csoLanguage m_preferred = csoNoLanguage;        ///< wins where several know as many words
+  bool m_isChineseExpected = false;               ///< the document's own language has such letters
 };

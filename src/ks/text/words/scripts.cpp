@@ -1,0 +1,146 @@
+#include "ks/text/words/scripts.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <numeric>
+#include <string>
+
+#include "foundation/letter_case.h"
+#include "ks/common/texts.h"
+
+namespace {
+
+constexpr struct {
+  wchar_t first, last;
+  zqScript script;
+} kScripts[] = {
+    {'A', 'Z', zqScript::kLatin},          {'a', 'z', zqScript::kLatin},
+    {0xC0, 0x36F, zqScript::kLatin},       {0x370, 0x3FF, zqScript::kGreek},
+    {0x400, 0x52F, zqScript::kCyrillic},   {0x530, 0x58F, zqScript::kOther},
+    {0x590, 0x5FF, zqScript::kHebrew},     {0x600, 0x6FF, zqScript::kArabic},
+    {0x700, 0xDFF, zqScript::kOther},      {0xE00, 0xE7F, zqScript::kThai},
+    {0xE80, 0x10FF, zqScript::kOther},     {0x1100, 0x11FF, zqScript::kHangul},
+    {0x1200, 0x1DFF, zqScript::kOther},    {0x1E00, 0x1EFF, zqScript::kLatin},
+    {0x1F00, 0x1FFF, zqScript::kGreek},    {0x3041, 0x30FA, zqScript::kKana},
+    {0x3131, 0x318E, zqScript::kHangul},   {0x3400, 0x9FFF, zqScript::kChinese},
+    {0xA000, 0xABFF, zqScript::kOther},    {0xAC00, 0xD7FF, zqScript::kHangul},
+    {0xF900, 0xFAFF, zqScript::kChinese},  {0xFB1D, 0xFB4F, zqScript::kHebrew},
+    {0xFB50, 0xFDFF, zqScript::kArabic},   {0xFE70, 0xFEFC, zqScript::kArabic},
+    {0xFF66, 0xFF9F, zqScript::kKana},     {0x20000, 0x323AF, zqScript::kChinese},
+};
+
+zqScript ScriptOfLetter(wchar_t c) {
+  const auto* const range = std::find_if(std::begin(kScripts), std::end(kScripts),
+                                         [c](const auto& r) { return r.first <= c && c <= r.last; });
+  return range != std::end(kScripts) ? range->script : zqScript::kNone;
+}
+
+/// By zqScript.
+constexpr std::array<std::string_view, 11> kLanguages = {"el", "he", "th", "ja", "ko", "zh", "ar", "ru", "", "", ""};
+
+/// As many for each language, so that none wins by their number.
+struct CommonWords {
+  std::string_view language;
+  std::wstring_view words;
+};
+constexpr CommonWords kCommonWords[] = {
+    {"en", L" the of and to in is that for a with are this be on as by "},
+    {"de", L" der die und das den ist nicht mit von zu ein eine auf für im des "},
+    {"fr", L" le la les de des et est une dans que pour du un au sur en "},
+    {"es", L" el la los de que y en las por con del una se para es un "},
+    {"pt", L" de a o que e do da em um uma os com não para no na "},
+    {"it", L" di che il la è e per del della un una non con le i in "},
+    {"ca", L" el la els de que i en les per amb del una és dels un a "},
+    {"nl", L" de het een van en in dat is op te zijn met voor niet aan of "},
+    {"pl", L" w i z na do się nie że o jest dla oraz od przez po to "},
+    {"sv", L" och att det i en som är på av för med den till inte ett om "},
+    {"da", L" og at det i en som er på af for med den til ikke et om "},
+    {"no", L" og at det i en som er på av for med den til ikke et om "},
+    {"fi", L" ja on ei että se oli joka ovat tai kun voi mutta myös sekä ole hän "},
+    {"cs", L" a se v na je že s z do o k jako i pro ve při "},
+    {"hu", L" a az és hogy nem egy is van meg vagy csak ha el ez kell azt "},
+    {"ro", L" și de în la a cu pe nu este din care o pentru sau mai un "},
+    {"tr", L" ve bir bu da de için ile olarak olan daha gibi çok en ne veya her "},
+    {"ru", L" и в не на что с по для от к из или при о за как "},
+    {"uk", L" і в не на що з та до для від за або при про є як "},
+    {"bg", L" и в на не се за от да с по е или при към като са "},
+    {"ar", L" في من على إلى أن التي عن هذا أو ما لا هذه الذي مع بعد كل "},
+    {"fa", L" و در به از که این است را با برای آن می یا تا های شود "},
+    {"hi", L" के में है की का से और को पर हैं यह कि एक भी इस नहीं "},
+    {"mr", L" आणि आहे या व तर हे ते आहेत मध्ये नाही असे की हा एक होते त्या "},
+};
+
+/// None for a language that is not known.
+zqScript ScriptOfLanguage(std::string_view code) {
+  std::string language(code.substr(0, code.find('-')));
+  for (char& c : language) c = static_cast<char>(SmallLetterOf(static_cast<unsigned char>(c)));
+  const auto* const only = std::ranges::find(kLanguages, language);
+  if (only != std::end(kLanguages)) return static_cast<zqScript>(only - std::begin(kLanguages));
+  const auto* const row = std::ranges::find(kCommonWords, language, &CommonWords::language);
+  return row != std::end(kCommonWords) ? ScriptOf(row->words) : zqScript::kNone;
+}
+
+}  // namespace
+
+zqScript ScriptOf(std::wstring_view text) {
+  constexpr auto kCount = static_cast<size_t>(zqScript::kNone);
+  // Formulas of any language have single Greek letters.
+  constexpr ptrdiff_t kShortestGreek = 4;
+  std::array<int64_t, kCount + 1> letters{};
+  const auto of = [&](zqScript script) -> int64_t& { return letters[static_cast<size_t>(script)]; };
+  for (auto at = text.begin(); at != text.end();) {
+    const zqScript script = ScriptOfLetter(*at);
+    const auto next = std::find_if(at, text.end(), [=](wchar_t c) { return ScriptOfLetter(c) != script; });
+    if (script != zqScript::kGreek || next - at >= kShortestGreek) of(script) += next - at;
+    at = next;
+  }
+  // A Chinese text may name a thing in kana.
+  for (const zqScript script : {zqScript::kKana, zqScript::kHangul}) {
+    if (10 * of(script) > of(zqScript::kChinese)) of(script) += std::exchange(of(zqScript::kChinese), 0);
+  }
+  const auto most = std::max_element(letters.begin(), letters.begin() + kCount);
+  return *most > 0 ? static_cast<zqScript>(most - letters.begin()) : zqScript::kNone;
+}
+
+std::string_view LanguageOfScript(zqScript script) { return kLanguages[static_cast<size_t>(script)]; }
+
+std::string_view LanguageOfCommonWords(std::wstring_view text) {
+  constexpr std::wstring_view kBetweenWords = L" \t\u00A0.,;:!?()[]/«»\"„“”…،؛؟।";
+  std::array<int32_t, std::size(kCommonWords)> known{}, letters{};
+  int32_t count = 0;
+  for (size_t begin = 0; (begin = text.find_first_not_of(kBetweenWords, begin)) != text.npos;) {
+    const size_t end = std::min(text.find_first_of(kBetweenWords, begin), text.size());
+    const bool isLetter = end - begin == 1;
+    std::wstring word = L" ";
+    for (const wchar_t c : text.substr(begin, end - begin)) word += SmallLetterOf(c);
+    word += L' ';
+    begin = end;
+    if (std::ranges::none_of(word, IsLetter)) continue;
+    ++count;
+    for (size_t i = 0; i < known.size(); ++i) {
+      if (kCommonWords[i].words.find(word) == word.npos) continue;
+      ++known[i];
+      letters[i] += isLetter;
+    }
+  }
+  // In prose every third to eighth word is one of them. Of languages that share some the next has fewer.
+  // Single letters stand in formulas, too.
+  constexpr int32_t kFewest = 3, kFewestLonger = 2, kMore = 2;
+  const auto best = static_cast<size_t>(std::max_element(known.begin(), known.end()) - known.begin());
+  const auto rivals = std::ranges::count_if(known, [&](int32_t other) { return other + kMore > known[best]; });
+  const bool isProse = known[best] >= kFewest && known[best] - letters[best] >= kFewestLonger &&
+                       8 * known[best] >= count;
+  return isProse && rivals == 1 ? kCommonWords[best].language : std::string_view();
+}
+
+bool IsKnownLanguage(std::string_view code) { return ScriptOfLanguage(code) != zqScript::kNone; }
+
+bool IsWrittenIn(std::string_view code, zqScript script) {
+  // A Japanese or Korean title may have Chinese letters alone.
+  const auto letters = [](zqScript s) {
+    return s == zqScript::kKana || s == zqScript::kHangul ? zqScript::kChinese : s;
+  };
+  const zqScript own = ScriptOfLanguage(code);
+  return own == zqScript::kNone || letters(own) == letters(script);
+}

@@ -1,0 +1,35 @@
+#pragma once
+#include <cstdint>
+#include <string_view>
+
+/// What letters are written in.
+enum class zqScript : uint8_t {
+  // Each of these is written by one language only.
+  kGreek,
+  kHebrew,
+  kThai,
+  kKana,
+  kHangul,
+  // And these by several.
+  kChinese,
+  kArabic,
+  kCyrillic,
+  kOther,
+  kLatin,
+  kNone,  ///< no letters
+};
+
+/// That of most letters. Japanese and Korean texts have Chinese letters too, most of them even.
+zqScript ScriptOf(std::wstring_view text);
+
+/// The language that alone writes a script, or that most texts in it are in. Empty where only words can tell.
+std::string_view LanguageOfScript(zqScript script);
+inline bool IsOfOneLanguage(zqScript script) { return script <= zqScript::kHangul; }
+
+/// The language whose commonest words a text has, for texts that no dictionary knows; empty when there are too few.
+std::string_view LanguageOfCommonWords(std::wstring_view text);
+
+/// Whether a text in this language, such as "pt-BR", would be known as such by its words or its script.
+bool IsKnownLanguage(std::string_view code);
+/// Whether a language is written in these letters. One that is not known may be.
+bool IsWrittenIn(std::string_view code, zqScript script);
