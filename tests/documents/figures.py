@@ -108,6 +108,9 @@ STEPS = "".join(f"0.9 g {x} {y} m {x + 150} {y} l {x + 158} {y + 8} l {x + 158} 
     for x in (170, 370) for y in (430, 530)) + "258 395 m 292 395 l S\n"
 DOTS = "".join(polygon(270 + 6 * i, 355 + 6 * row, 4, 4) + ("f\n" if row or i == 9 else "")
                for row in range(15) for i in range(10))
+# So many strokes that they are not looked at one by one, with large and small names on them.
+MAP = "0.5 G\n" + "".join(f"{100 + 10 * i} {350 + 8 * j} m {107 + 10 * i} {355 + 8 * j} l S\n" for i in range(40) for j in range(40)) + "0 G\n" + "".join(
+    f"BT /F {9 + 11 * (i % 2)} Tf {120 + 137 * i % 300} {380 + 23 * i} Td (line) Tj ET\n" for i in range(12))
 BARCODE = "1.2 w\n" + "".join(f"{250 + 3 * i} 380 m {250 + 3 * i} 410 l S\n" for i in range(30))
 PIXEL = "BI /IM true /W 1 /H 1 ID 0 EI"  # painted with the colour of filled shapes
 KNOCKOUT = "/Group<</S/Transparency/K true>>"  # its content would look different outside it
@@ -168,6 +171,7 @@ PAGES = {
     "area_over_the_foot_of_the_sheet": (document(lines(84, 20) + FILL.format(
         "0 0 m 0 180 l 120 240 l 250 200 l 380 300 l 500 260 l 612 320 l 612 0 l h") + "".join(
             text(772, "line", 40 + 100 * i) for i in range(6))), "20 F", 0),
+    "names_on_a_map": (document(lines(84, 4) + MAP + lines(472, 16)), "4 F 16", 0),
     "dots": (document(in_gap(DOTS)), "16 F 16", 0),
     "barcode": (document(in_gap(BARCODE)), "16 F 16", 0),
     "caption": (document(lines(84, 22) + image(350, 510) + text(522, "caption" + " word" * 7) + lines(552, 18)),

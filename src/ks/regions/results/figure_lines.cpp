@@ -8,9 +8,23 @@
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/regions/figures/figure_tools.h"
-#include "model/cso.h"
+#include "model/image.h"
+#include "model/obj_list.h"
 
-bool IsPicture(const zqGraphicElem* part) { return part->cso->IsOfType(zqAnyPicture); }
+namespace {
+
+/// Strokes that are too many to look at each, such as those of a map, and are held as one image.
+bool AreStrokes(const zqCSO& object) {
+  if (!object.IsOfType(zqTypeImage)) return false;
+  const auto* const pieces = static_cast<const zqImage&>(object).m_pieces.get();
+  return pieces != nullptr && pieces->initIterator()++->IsOfType(zqAnyPath);
+}
+
+}  // namespace
+
+bool IsPicture(const zqGraphicElem* part) {
+  return part->cso->IsOfType(zqAnyPicture) && !AreStrokes(*part->cso);
+}
 
 ptrdiff_t WordsIn(const zqTxtLn& line) { return CountWords(View(WideTextOf(*line.cso))); }
 

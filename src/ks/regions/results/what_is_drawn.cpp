@@ -109,7 +109,7 @@ struct Paragraph {
   /// Whether it says too much for the label of a drawing, be it one of many.
   bool IsNoLabel() const {
     constexpr ptrdiff_t kMostInLabel = 12;
-    if (isLabel) return false;
+    if (isName) return false;
     std::wstring text;
     for (const zqTxtLn* line : lines) text.append(View(Trimmed(WideTextOf(*line->cso)))).push_back(L' ');
     return IsWorded(text) && (IsWholeSentence(text) || (hasSentence && words > kMostInLabel));
@@ -119,6 +119,7 @@ struct Paragraph {
   zqRect rect;
   ptrdiff_t words = 0;
   bool isTitle = false, hasSentence = false, isBeside = false, isLabel = false;
+  bool isName = false;  ///< of a bar, which may be as long as a sentence
 };
 
 std::vector<Paragraph> ParagraphsOf(const std::vector<zqTxtLn*>& lines) {
@@ -441,7 +442,8 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   ptrdiff_t words = 0, inSentences = 0, sentences = 0, beside = 0;
   bool named = true, described = false;  // pictures, by what stands beside them
   for (Paragraph& p : paragraphs) {
-    p.isLabel = figure.hasNamedBars && std::ranges::all_of(p.lines, &zqTxtLn::isLabel);
+    p.isLabel = std::ranges::all_of(p.lines, &zqTxtLn::isLabel);
+    p.isName = p.isLabel && figure.hasNamedBars;
     p.hasSentence = !p.isLabel && p.HasSentence(diagram ? 6 : 4);
     const bool isTold = p.hasSentence || p.IsNoLabel();
     p.isBeside = parts.IsBesidePictures(p.rect);
