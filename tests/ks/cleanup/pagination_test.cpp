@@ -109,6 +109,14 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
       {"roman numbers", 2, false, {{0, "iv", true, kFoot}, {1, "v", true, kFoot}}},
       {"the number of a single page", 1, false, {{0, "17", true, kFoot}}},
       {"numbers that do not count on", 2, false, {{0, "70", false, kFoot}, {1, "50", false, kFoot}}},
+      {"some pages of a book",
+       5,
+       false,
+       {{0, "13", true, kFoot}, {1, "14", true, kFoot}, {3, "17", true, kFoot}, {4, "20", true, kFoot}}},
+      {"results at the foot",
+       4,
+       false,
+       {{0, "13", false, kFoot}, {1, "25", false, kFoot}, {2, "36", false, kFoot}, {3, "48", false, kFoot}}},
       {"the last row of sums",
        2,
        false,
@@ -336,20 +344,26 @@ TEST(Pagination, AHeadWithANumberIsOneLineThoughItsNumberWasCutOff) {
 }
 
 TEST(Pagination, AFootOfSeveralLinesKeepsAwayFromTheText) {
-  for (const int32_t white : {20, 300}) {
+  const struct {
+    int32_t white;
+    float size;
+    bool silent;
+  } cases[] = {{20, 10, false}, {60, 10, false}, {60, 6, true}, {300, 10, true}};
+  for (const auto& [white, size, silent] : cases) {
     Document document(2);
     std::vector<const zqPGData*> feet;
     for (int32_t page = 0; page < 2; ++page) {
       document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 5600, 600, 4500})
           .m_lineCount = 40;
       const int32_t top = 5600 + white;
-      zqPGData& foot = document.Add(page, "Name: Kind: Limits: Unit:", kTop, {top, top + 440, 600, 1500});
+      zqPGData& foot =
+          document.Add(page, "Name: Kind: Limits: Unit:", kTop, {top, top + 440, 600, 1500}, size);
       foot.m_lineCount = 4;
       feet.push_back(&foot);
     }
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     for (const zqPGData* foot : feet)
-      EXPECT_EQ(zqIsPageLocation(foot->m_artifactLocation), white == 300) << white << " on " << foot->m_page;
+      EXPECT_EQ(zqIsPageLocation(foot->m_artifactLocation), silent) << white << " on " << foot->m_page;
   }
 }
 

@@ -1,6 +1,9 @@
 // The running texts that do not recur: heads that change with the chapter, and numbers of single pages.
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
+#include <cstdlib>
+#include <iterator>
 #include <span>
 #include <unordered_map>
 #include <vector>
@@ -11,6 +14,7 @@
 
 /// A head that changes with the chapter or entry, and the number of a page whose neighbours have none.
 void zqRunningTexts::FindSingles() {
+  FindCounts();
   std::vector<Single> singles;
   std::vector<zqSegm> bodies(m_pages.size(), {INT32_MAX, INT32_MIN});
   for (size_t number = 0; number < m_pages.size(); ++number) {
@@ -51,10 +55,46 @@ bool zqRunningTexts::AreNumbered(size_t around, int64_t ahead) const {
   return false;
 }
 
+void zqRunningTexts::FindCounts() {
+  for (size_t number = 0; number < m_pages.size(); ++number) {
+    const Page& page = m_pages[number];
+    for (const Side side : {kHead, kFoot}) {
+      const auto counts = [&](const Text& text) {
+        const std::vector<int64_t>& numbers = text.numbers;
+        const bool isSpread = numbers.size() == 2 && std::abs(numbers[1] - numbers[0]) == 1;
+        return text.letters == 0 && (numbers.size() == 1 || isSpread) && IsInBand(page, text, side);
+      };
+      if (std::ranges::count_if(page.texts, counts) == 1)
+        m_counts[side][number] = &*std::ranges::find_if(page.texts, counts);
+    }
+  }
+}
+
+/// Whether the numbers at this side of the pages around lead up to this one and on from it. A document may
+/// hold but some pages of a book, or two on each sheet.
+bool zqRunningTexts::GrowsWithPages(const Text& text, size_t page) const {
+  constexpr std::ptrdiff_t kAround = 3;  // numbers before and after
+  constexpr int64_t kLargestStep = 3;    // from page to page
+  const auto jumps = [](const auto& one, const auto& next) {
+    const int64_t step = next.second->numbers[0] - one.second->numbers[0];
+    return step <= 0 || step > kLargestStep * static_cast<int64_t>(next.first - one.first);
+  };
+  return std::ranges::any_of(m_counts, [&](const auto& side) {
+    const auto& counts = side.second;
+    const auto at = counts.find(page);
+    if (at == counts.end() || at->second != &text) return false;
+    const auto first = std::prev(at, std::min(std::distance(counts.begin(), at), kAround));
+    const auto last = std::next(at, std::min(std::distance(at, counts.end()), kAround + 1));
+    return std::distance(first, last) >= std::ptrdiff_t{kFewPages} &&
+           std::adjacent_find(first, last, jumps) == last;
+  });
+}
+
 /// "3", or "Page 3 of 12". Where there is but one page, its number need not be 1, but others beside it would
 /// make a scale.
 bool zqRunningTexts::IsNumberOfPage(const Text& text, size_t page) const {
   constexpr size_t kMostLetters = 12;
+  if (GrowsWithPages(text, page)) return true;
   const size_t pages = m_pages.size();
   const auto isNumber = [](const Text& other) { return other.letters == 0 && other.numbers.size() == 1; };
   if (isNumber(text)) {

@@ -24,7 +24,6 @@ namespace {
 
 constexpr int32_t kSamePitch = zqUnitsPerInch / 60;
 constexpr int32_t kPartOfPage = 5;  // that a head or foot keeps to
-constexpr size_t kFewPages = 4;
 
 zqWritingMode ModeOf(const zqPGData& record) {
   const zqWritingMode mode = zqCSO::CalcEffectiveWritingMode(record.m_writingMode, record.m_orientation);
@@ -287,7 +286,8 @@ void zqRunningTexts::FindNumbersInHeads() {
 
 /// Whether no text follows a head or foot inwards without a blank line between.
 bool zqRunningTexts::IsClear(const Text& text, Side side, const std::vector<zqSegm>& rows) const {
-  const int32_t line = zqClampCoord(double{m_bodySize} * zqUnitsPerInch / zqPointsPerInch);
+  const float size = std::min(m_bodySize, text.record->m_font.vSize);
+  const int32_t line = zqClampCoord(double{size} * zqUnitsPerInch / zqPointsPerInch);
   return std::ranges::none_of(rows, [&](const zqSegm& row) {
     const int32_t white = side == kHead ? row.start - text.place.end : text.place.start - row.end;
     return white >= 0 && white < line;

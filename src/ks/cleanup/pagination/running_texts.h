@@ -41,6 +41,7 @@ class zqRunningTexts {
   // Heads of left and of right pages may differ, so the page before the last one counts too.
   static constexpr size_t kReach = 2;
   static constexpr int32_t kSamePlace = zqUnitsPerInch / 16;
+  static constexpr size_t kFewPages = 4;
   static constexpr int32_t kMostLines = 2;  ///< of a head that does not recur, or has no blank line beside it
 
   enum Side { kNoSide, kHead, kFoot, kTurned };
@@ -127,6 +128,8 @@ class zqRunningTexts {
   bool MayRun(const Page& page, const Text& text, Side side) const;
   bool IsNumberOfPage(const Text& text, size_t page) const;
   bool AreNumbered(size_t around, int64_t ahead) const;
+  void FindCounts();
+  bool GrowsWithPages(const Text& text, size_t page) const;
   static size_t KeyOf(const Text& text, std::span<const int64_t> numbers);
   bool IsAlone(const Single& single) const;
   bool RepeatsTitle(const Text& text) const;
@@ -135,6 +138,8 @@ class zqRunningTexts {
   std::vector<Page> m_pages;
   std::unordered_map<size_t, Use> m_uses;  ///< by words
   std::set<int64_t> m_aheads;              ///< of the pages' numbers in heads
+  /// By page: the only number that stands alone at its head or foot.
+  std::map<Side, std::map<size_t, const Text*>> m_counts;
   int32_t m_depth = 0;                     ///< of the band at the head or foot that running texts keep to
   int32_t m_width = 0;
   float m_bodySize = 0;
