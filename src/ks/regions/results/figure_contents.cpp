@@ -1,12 +1,17 @@
 #include "ks/regions/results/figure_contents.h"
 
+#include <algorithm>
+#include <map>
+
 #include "foundation/rect_index.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
+#include "ks/regions/cuts/cutting.h"
 #include "ks/regions/figures/figure_outline.h"
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
+#include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/figure_lines.h"
 #include "ks/regions/results/what_is_drawn.h"
@@ -153,6 +158,54 @@ void DissolveFigure(zqRegionPage& page, zqGraphicElem& figure) {
   figure.firstLine = figure.lastLine = -1;
 }
 
+/// Gives a drawing that has labels those amid its strokes that stood too far from each of them. Answers
+/// whether there were any.
+bool TakeLabelsAmid(zqRegionPage& page, zqGraphicElem& figure) {
+  constexpr size_t kFewestLabels = 2;
+  constexpr int32_t kInside = 50;  // percent of a text
+  const std::vector<zqTxtLn*> own = LinesOf(page, figure);
+  if (own.size() < kFewestLabels) return false;
+  const int32_t size = (*std::ranges::max_element(own, {}, &zqTxtLn::fontHeight))->fontHeight;
+  zqRect bounds = DrawnPartOf(figure);
+  for (const zqTxtLn* line : own) bounds.Enclose(line->cso->m_visRect);
+  std::map<zqTxtLn*, zqRegCandidate*> texts;
+  for (zqRegCandidate& region : zqEnabledCandidates(page.regionList.get())) {
+    const zqRect place = region.complex.BoundRect();
+    if (region.fromFigure || region.headerFooter != 0 || !bounds.Contains(place, kInside)) continue;
+    for (const int32_t i : LinesNear(page, place)) {
+      zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+      if (line.regionNumb == region.number && line.figureNumb < 0 && !line.IsRunningText() &&
+          5 * line.fontHeight <= 6 * size)
+        texts.emplace(&line, &region);
+    }
+  }
+  if (texts.empty()) return false;
+  const auto move = [&](zqTxtLn& line, bool in) {
+    line.regionNumb = in ? -1 : texts.at(&line)->number;
+    line.figureNumb = in ? figure.id : -1;
+    line.isTextInFigure = false;
+    if (in) NoteLineOfFigure(figure, line.index);
+  };
+  for (const auto& [line, region] : texts) move(*line, true);
+  const bool fits =
+      WhatIsDrawn(page, figure) != zqDrawn::kGround && std::ranges::none_of(own, &zqTxtLn::isTextInFigure);
+  for (const auto& [line, region] : texts)
+    if (!fits || line->isTextInFigure) move(*line, false);
+  std::ranges::for_each(own, [](zqTxtLn* line) { line->isTextInFigure = false; });
+  bool taken = false;
+  for (const auto& [line, region] : texts) {
+    if (line->figureNumb < 0) continue;
+    taken = true;
+    zqTxtLnSelector left = SelectorFor(*region);
+    if (CountSelectedTxtLines(page, left, nullptr, nullptr, nullptr) == 0) {
+      region->state = zqRegDisabled;
+    } else if (!Succeeded(page, CalcRegProperties(page, *region, left))) {
+      break;
+    }
+  }
+  return taken;
+}
+
 }  // namespace
 
 int16_t MergeEnclosedGraphics(zqRegionPage& page) {
@@ -188,7 +241,10 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
     if (!figure.IsFigureOrBlock()) continue;
     for (const zqGraphicElem* component : figure.components) TakeOverLines(page, *component, figure);
     const zqDrawn drawn = WhatIsDrawn(page, figure);
-    if (drawn == zqDrawn::kDrawing) continue;
+    if (drawn == zqDrawn::kDrawing) {
+      made |= TakeLabelsAmid(page, figure);
+      continue;
+    }
     made = true;
     if (drawn == zqDrawn::kGround) {
       DissolveFigure(page, figure);
