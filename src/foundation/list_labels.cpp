@@ -158,8 +158,8 @@ std::string_view NumberWithoutBlank(std::string_view text) {
   return capital && closed && DecimalValueOf(text.substr(0, digits)) != 0 ? label : std::string_view();
 }
 
-bool IsNextLabel(std::string_view label, std::string_view next) {
-  const std::string_view a = CountOfLabel(label), b = CountOfLabel(next);
+bool AreOfOneForm(std::string_view label, std::string_view other) {
+  const std::string_view a = CountOfLabel(label), b = CountOfLabel(other);
   if (a.empty() || b.empty()) return false;
   const auto before = [](std::string_view all, std::string_view count) {
     return all.substr(0, static_cast<size_t>(count.data() - all.data()));
@@ -167,10 +167,19 @@ bool IsNextLabel(std::string_view label, std::string_view next) {
   const auto after = [&](std::string_view all, std::string_view count) {
     return all.substr(before(all, count).size() + count.size());
   };
-  if (before(label, a) != before(next, b) || after(label, a) != after(next, b)) return false;
-  if (IsDigit(a[0]) || IsDigit(b[0]))
-    return DecimalValueOf(a) != 0 && DecimalValueOf(b) == DecimalValueOf(a) + 1;
-  if (IsSmall(a[0]) != IsSmall(b[0])) return false;
+  return before(label, a) == before(other, b) && after(label, a) == after(other, b) &&
+         IsDigit(a[0]) == IsDigit(b[0]) && IsSmall(a[0]) == IsSmall(b[0]);
+}
+
+bool IsNextLabel(std::string_view label, std::string_view next) {
+  if (!AreOfOneForm(label, next)) return false;
+  const std::string_view a = CountOfLabel(label), b = CountOfLabel(next);
+  if (IsDigit(a[0])) return DecimalValueOf(a) != 0 && DecimalValueOf(b) == DecimalValueOf(a) + 1;
   return (a.size() == 1 && b.size() == 1 && b[0] == a[0] + 1) ||
          (RomanValue(a) != 0 && RomanValue(b) == RomanValue(a) + 1);
+}
+
+bool IsFirstLabel(std::string_view label) {
+  const std::string_view count = CountOfLabel(label);
+  return count == "1" || count == "a" || count == "A" || count == "i" || count == "I";
 }

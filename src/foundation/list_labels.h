@@ -45,5 +45,9 @@ std::string_view CountOfLabel(std::string_view label);
 char CountingLetter(wchar_t letter);
 /// The label of a text, "6." of "6.Tasks", where no blank parts a number from a capital; empty for others.
 std::string_view NumberWithoutBlank(std::string_view text);
+/// Whether two labels that count differ in nothing but their number or letter.
+bool AreOfOneForm(std::string_view label, std::string_view other);
 /// Whether a label comes right after another of the same form: "(c)" after "(b)", "IV." after "III.".
 bool IsNextLabel(std::string_view label, std::string_view next);
+/// Whether a label is the first of its kind, such as "(a)" or "1.".
+bool IsFirstLabel(std::string_view label);

@@ -8,6 +8,7 @@ import subprocess
 import sys
 import tempfile
 
+from headings import pdf
 from small_text import document, structure
 
 SENTENCE = "the members of the club meet on the first day of every month and read the minutes"
@@ -113,6 +114,22 @@ def table():
     return document(lines)
 
 
+def inner_list():
+    """It stands no further in than the outer one."""
+    texts = ["1. The club has", "a) a hall of its own,", "b) two boats.", "2. All members may use them, but they bring:",
+             "- a towel", "- warm clothes", "Nobody pays for that."]
+    return document([(72, 700 - 20 * i, 10, text) for i, text in enumerate(texts)])
+
+
+def articles():
+    """The first item of the second is the last line of its page."""
+    boats = "(Who borrows a boat brings it back before the dark, and cleans it with care.)"
+    return pdf([f"BT /B 12 Tf 14 TL 72 300 Td (Boats) Tj /F 11 Tf 0 -28 Td (1. {boats[1:]} Tj 0 -14 Td (2. {boats[1:]} Tj "
+                f"/B 12 Tf 0 -28 Td (The Hall) Tj /F 11 Tf 0 -28 Td (1. Everybody may use the hall.) Tj ET",
+                f"BT /F 11 Tf 14 TL 72 700 Td (2. The keys of the hall hang in the office.) Tj /B 12 Tf 0 -28 Td (Fees) Tj "
+                f"/F 11 Tf 0 -28 Td {boats} Tj ET"])
+
+
 def two_columns():
     """The last item goes on at the top of the second one."""
     left = ["The club has a hall which", "everybody may use who is", "a member of it. Two rules", "are to be kept:",
@@ -144,6 +161,9 @@ CASES = {
     "far apart": (far_apart(), "LI[Lbl[1]LBody[Wheredoestheriverrise?]]LI[Lbl[2]"),
     "close numbers": (close_numbers(), f"L[{items(['Boatsofthetown', 'Apier', 'Thelocks'], ['99.', '100.', '101.'])}]"),
     "table": (table(), "TD[1200]"),
+    "inner list": (inner_list(), f"L[LI[Lbl[1.]LBody[TheclubhasL[{items(['ahallofitsown,', 'twoboats.'], ['a)', 'b)'])}]]]"
+                   f"LI[Lbl[2.]LBody[Allmembersmayusethem,buttheybring:L[{items(['atowel', 'warmclothes'], '--')}]]]]P["),
+    "articles": (articles(), "LI[Lbl[1.]LBody[Everybodymayusethehall.]]LI[Lbl[2.]"),
     "two columns": (two_columns(), "LBody[ThekeysofthehallgobacktotheofficeafterSpan[eachmeeting,oronthenextmorning.]]"),
 }
 

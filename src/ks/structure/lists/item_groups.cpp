@@ -98,14 +98,14 @@ class Majority {
   int32_t m_count = 0;
 };
 
-void AlignItems(const zqDocSurvey& doc, const zqLiPtrArray& places, const zqContainer& list) {
+void AlignItems(const zqDocSurvey& doc, const zqContainer& list) {
   Kids items = KidsOf(list);
   std::erase_if(items, [](const zqCSO* kid) { return !IsParagraph(kid, zqTextListItem); });
   Majority labels, titles, lefts, rights;
   int32_t justifiedLead = 0;
   for (zqCSO* object : items) {
     const auto& item = static_cast<zqParagraph&>(*object);
-    const zqLIData* const place = places.Get(static_cast<uint32_t>(item.m_liDataIndex));
+    const zqLIData* const place = FindItemPlace(doc, &item);
     if (place == nullptr) continue;
     labels.Vote(place->m_labelStart);
     titles.Vote(place->m_bodyStart);
@@ -234,14 +234,15 @@ bool GroupListItems(zqDocSurvey& doc) {
   return true;
 }
 
-const zqLiPtrArray* FindItemPlaces(const zqDocSurvey& doc) {
-  return static_cast<const zqLiPtrArray*>(doc.source.GetKeeper(zqKeeperDoc, kListItemDataKeeper));
+const zqLIData* FindItemPlace(const zqDocSurvey& doc, const zqParagraph* item) {
+  const auto* const places =
+      static_cast<const zqLiPtrArray*>(doc.source.GetKeeper(zqKeeperDoc, kListItemDataKeeper));
+  return places != nullptr && item != nullptr ? places->Get(static_cast<uint32_t>(item->m_liDataIndex))
+                                              : nullptr;
 }
 
 void CorrectListItemAlignement(zqDocSurvey& doc) {
-  const zqLiPtrArray* const places = FindItemPlaces(doc);
-  if (places == nullptr) return;
-  for (const zqContainer* list : ContainersTagged(doc.document, "L")) AlignItems(doc, *places, *list);
+  for (const zqContainer* list : ContainersTagged(doc.document, "L")) AlignItems(doc, *list);
 }
 
 bool GroupTOCItems(zqDocSurvey& doc) {

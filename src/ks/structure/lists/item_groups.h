@@ -12,8 +12,8 @@ void MakePlainParagraph(zqParagraph* item);
 /// What stands in a list between two items, such as a paragraph, a picture or an inner list, goes into the
 /// body of the first: who listens hears one list, as long as it is on the page.
 bool GroupListItems(zqDocSurvey& doc);
-/// Where labels and texts of all items begin, by the numbers that their paragraphs have. Null without any.
-const zqLiPtrArray* FindItemPlaces(const zqDocSurvey& doc);
+/// Where label and text of an item begin. Null for what its page took for none.
+const zqLIData* FindItemPlace(const zqDocSurvey& doc, const zqParagraph* item);
 /// The items of a list get the alignment, margins and indent that most of them have.
 void CorrectListItemAlignement(zqDocSurvey& doc);
 

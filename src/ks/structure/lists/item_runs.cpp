@@ -6,6 +6,7 @@
 
 #include "foundation/list_labels.h"
 #include "ks/common/texts.h"
+#include "ks/structure/lists/item_groups.h"
 #include "model/paragraph.h"
 
 namespace {
@@ -203,8 +204,20 @@ void zqListedItem::ReadLabelCJK() {
   counted = zqKS::CountedLabelCJK(text, length);
 }
 
-zqListedItem zqItemOf(uint32_t slot, const zqPGData& record) {
+zqListedItem zqItemOf(const zqDocSurvey& doc, uint32_t slot) {
+  const zqPGData& record = *doc.index.CurrPGData(slot);
   zqListedItem item{slot, &record};
+  if (const zqLIData* const place = FindItemPlace(doc, doc.index.ParagraphOf(slot))) {
+    item.textStart = place->m_bodyStart;
+    // Further lines may begin further out than the label does.
+    if (place->m_labelStart > record.m_rect.left && !item.IsVertical() && record.m_startSide == 0)
+      item.labelIndent = place->m_labelStart - record.m_rect.left;
+    // Web browsers print bullets as drawings. What the text begins with is no label then.
+    if (place->m_hasDrawnLabel) {
+      item.id = zqTmpStr<char>(&zqNarrowBullet, 1);
+      return item;
+    }
+  }
   if (item.IsFarEast()) item.ReadLabelCJK();
   if (item.id.length() != 0) return item;
   zqTmpStr<char> word = TextOf(GetFirstWord(record.m_text));

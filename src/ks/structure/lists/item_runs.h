@@ -44,7 +44,7 @@ struct zqListedItem {
 };
 using zqListedItems = std::vector<zqListedItem>;
 /// With the label that the paragraph begins with, if it has one.
-zqListedItem zqItemOf(uint32_t slot, const zqPGData& record);
+zqListedItem zqItemOf(const zqDocSurvey& doc, uint32_t slot);
 /// Whether the label is the next one, and as large and heavy. The face of an entry changes with the titles
 /// that it names.
 bool zqCountsOn(const zqListedItem& before, const zqListedItem& item);

@@ -11,21 +11,17 @@ namespace {
 
 constexpr size_t kNone = SIZE_MAX;
 
-bool IsFirstLabel(std::string_view label) {
-  const std::string_view count = CountOfLabel(label);
-  return count == "1" || count == "a" || count == "A" || count == "i" || count == "I";
-}
-
 /// All paragraphs that begin with a label that counts: of a series, a page may have taken some for items
 /// only.
-zqListedItems FindCounted(const zqParagraphIndex& index) {
+zqListedItems FindCounted(const zqDocSurvey& doc) {
+  const zqParagraphIndex& index = doc.index;
   zqListedItems counted;
   for (uint32_t slot = 1; slot < index.NumSlots(); ++slot) {
     const zqPGData* const record = index.CurrPGData(slot);
     if (record == nullptr || (record->m_type != zqTextListItem && record->m_type != zqTextBody) ||
         index.IsItOnTocIndexPage(record->m_page))
       continue;
-    zqListedItem item = zqItemOf(slot, *record);
+    zqListedItem item = zqItemOf(doc, slot);
     if (!CountOfLabel(item.Count()).empty()) counted.push_back(std::move(item));
   }
   return counted;
@@ -36,14 +32,13 @@ size_t FindBefore(const zqListedItems& counted, size_t index) {
   constexpr size_t kExamined = 200;
   constexpr int32_t kAligned = 50;  // units
   const zqListedItem& item = counted[index];
-  const int32_t left = item.record->AsRead().left;
+  const int32_t left = item.Left();
   if (IsFirstLabel(item.Count())) return kNone;
   size_t similar = kNone;  // in another face
   for (size_t i = index; i-- > 0 && index - i <= kExamined;) {
     const zqListedItem& other = counted[i];
-    const zqRect& place = other.record->AsRead();
-    const bool below = other.record->m_page == item.record->m_page && place.right > left;
-    if (below && std::abs(place.left - left) > kAligned) continue;
+    const bool below = other.record->m_page == item.record->m_page && other.Place().right > left;
+    if (below && std::abs(other.Left() - left) > kAligned) continue;
     const bool sameFont = FontKey(other.Font()) == FontKey(item.Font());
     if (other.Count() == item.Count() && sameFont) break;  // of another series
     if (!zqCountsOn(other, item)) continue;
@@ -56,7 +51,7 @@ size_t FindBefore(const zqListedItems& counted, size_t index) {
 }  // namespace
 
 zqItemSeries::zqItemSeries(zqDocSurvey& doc) {
-  const zqListedItems counted = FindCounted(doc.index);
+  const zqListedItems counted = FindCounted(doc);
   for (size_t i = 0; i < counted.size(); ++i) {
     const size_t before = FindBefore(counted, i);
     size_t place = before != kNone ? m_places[counted[before].slot] : m_series.size();

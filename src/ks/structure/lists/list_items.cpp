@@ -46,19 +46,14 @@ class ContentsTitles {
   std::multimap<std::string_view, const zqDocStructData*> m_entries;
 };
 
-/// Web browsers print bullets as drawings. What the text begins with is no label then.
 bool HasDrawnLabel(const zqDocSurvey& doc, const zqParagraph* item) {
-  const zqLiPtrArray* const places = FindItemPlaces(doc);
-  const zqLIData* const place = places != nullptr && item != nullptr
-                                    ? places->Get(static_cast<uint32_t>(item->m_liDataIndex))
-                                    : nullptr;
+  const zqLIData* const place = FindItemPlace(doc, item);
   return place != nullptr && place->m_hasDrawnLabel;
 }
 
 zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
   const ContentsTitles contents(
       OutlineOf(doc.source.GetKeeper(zqKeeperDoc, kDocStructDataKeeper), zqOutlineOfContents));
-  const zqLiPtrArray* const places = FindItemPlaces(doc);
   zqListedItems items;
   for (uint32_t slot = 1; slot < doc.index.NumSlots() && doc.GoOn(); ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);
@@ -69,26 +64,23 @@ zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
       if (paragraph == nullptr || series.RoleOf(slot) != zqItemSeries::kItems) continue;
       paragraph->SetType(zqTextListItem, true);
     }
-    if (doc.index.IsItOnTocIndexPage(record->m_page) || IsFooterHeader(doc.index, slot) ||
+    const zqItemSeries::Role role = series.RoleOf(slot);
+    // An item that the next page counts on from is no foot, however far it stands below its heading.
+    if (doc.index.IsItOnTocIndexPage(record->m_page) ||
+        (role != zqItemSeries::kItems && IsFooterHeader(doc.index, slot)) ||
         (paragraph != nullptr && IsFootnote(*paragraph)) || contents.InTOCPageList(*record) ||
-        series.RoleOf(slot) == zqItemSeries::kSections) {
+        role == zqItemSeries::kSections) {
       MakePlainParagraph(paragraph);
     } else {
-      items.push_back(zqItemOf(slot, *record));
-      if (HasDrawnLabel(doc, paragraph)) items.back().id = zqTmpStr<char>(&zqNarrowBullet, 1);
-      const zqLIData* const place = places != nullptr && paragraph != nullptr
-                                        ? places->Get(static_cast<uint32_t>(paragraph->m_liDataIndex))
-                                        : nullptr;
-      if (place != nullptr) {
-        zqListedItem& item = items.back();
-        item.textStart = place->m_bodyStart;
-        // Further lines may begin further out than the label does.
-        if (place->m_labelStart > record->m_rect.left && !item.IsVertical() && record->m_startSide == 0)
-          item.labelIndent = place->m_labelStart - record->m_rect.left;
-      }
+      items.push_back(zqItemOf(doc, slot));
     }
   }
   return items;
+}
+
+/// Such as "-" or "o", which a sentence may begin with as well.
+bool IsSign(const zqListedItem& item) {
+  return item.Id().size() == 1 && FindListSign(item.Id()[0]) != nullptr;
 }
 
 /// The item that one counts on from: the nearest before it whose text begins at the same place.
@@ -122,6 +114,7 @@ class Alignment {
       else if (BeginsColumn(i))
         MoveColumn(i);
     }
+    MoveInnerLists();
   }
 
   int32_t MovedBy(uint32_t slot) const {
@@ -196,6 +189,48 @@ class Alignment {
     for (size_t next = i; next < m_items.size() && m_items[next].slot <= column.last; ++next) {
       if (next != i && m_items[next].Left() <= left + kLayerWidth && !CountsOn(next, by)) break;
       Move(next, next == i ? column.first : m_items[next - 1].slot + 1, by);
+    }
+  }
+
+  /// Whether an item begins a list that belongs to the one before it: that names it, or counts on behind it.
+  bool BeginsInnerList(size_t i) const {
+    constexpr size_t kExamined = 50;
+    const zqListedItem &outer = m_items[i - 1], &item = m_items[i];
+    uint32_t slot = outer.slot;
+    do slot = m_index.NextSlot(slot);
+    while (slot != 0 && slot != item.slot && IsFooterHeader(m_index, slot));
+    if (slot != item.slot || !(IsFirstLabel(item.Count()) || IsSign(item))) return false;
+    if (View(Trimmed(outer.record->m_text)).ends_with(':')) return true;
+    const auto rest = std::span(m_items).subspan(i, std::min(kExamined, m_items.size() - i));
+    const auto next = std::ranges::find_if(
+        rest, [&](const zqListedItem& other) { return AreOfOneForm(outer.Count(), other.Count()); });
+    return next != rest.end() && IsNextLabel(outer.Count(), next->Count());
+  }
+
+  /// The "a)" right below a "1." begins an inner list, also where it stands no further in.
+  void MoveInnerLists() {
+    std::vector<size_t> open;  // the last item of each list, from the outermost one inwards
+    for (size_t i = 0; i < m_items.size(); ++i) {
+      const zqListedItem& item = m_items[i];
+      // "(i)" may follow "(a)" and "(h)".
+      const bool mayBeInner = IsFirstLabel(item.Count()) && RomanValue(CountOfLabel(item.Count())) != 0;
+      const auto find = [&](auto isOfList) { return std::find_if(open.rbegin(), open.rend(), isOfList); };
+      const int32_t further = open.empty() ? 0 : item.Left() - m_items[open[0]].Left();
+      if (std::abs(further) <= kLayerWidth) {
+        auto found = find([&](size_t last) {
+          return m_items[last].Id() == item.Id() || IsNextLabel(m_items[last].Count(), item.Count());
+        });
+        if (found == open.rend() && !mayBeInner)
+          found = find([&](size_t last) { return AreOfOneForm(m_items[last].Count(), item.Count()); });
+        if (found != open.rend())
+          open.erase(found.base() - 1, open.end());
+        else if (i == 0 || open.empty() || open.back() + 1 != i || !BeginsInnerList(i))
+          open.clear();
+        open.push_back(i);
+      } else if (further < 0) {
+        open = {i};
+      }
+      if (open.size() > 1) Move(i, item.slot, static_cast<int32_t>(open.size() - 1) * 2 * kLayerWidth);
     }
   }
 
@@ -371,11 +406,6 @@ bool IsItemAlone(const zqDocSurvey& doc, uint32_t slot) {
   return hasBullet && !IsBoldTitle(doc.index, slot);
 }
 
-/// Such as "-" or "o", which a sentence may begin with as well.
-bool IsSign(const zqListedItem& item) {
-  return item.Id().size() == 1 && FindListSign(item.Id()[0]) != nullptr;
-}
-
 /// Items of one layer, by their places.
 struct ItemRun {
   size_t first, last;
@@ -411,9 +441,7 @@ bool SettleLooseItems(const zqDocSurvey& doc) {
       MakePlainParagraph(static_cast<zqParagraph*>(first));
       continue;
     }
-    const auto itemOf = [&doc](const zqCSO& object) {
-      return zqItemOf(doc.index.SlotOf(object), *doc.index.RecordOf(object));
-    };
+    const auto itemOf = [&doc](const zqCSO& object) { return zqItemOf(doc, doc.index.SlotOf(object)); };
     const zqCSO& second = alone ? *first : *first->Next();
     const bool known = record != nullptr && doc.index.RecordOf(second) != nullptr;
     zqContainer* const list =
