@@ -52,7 +52,10 @@ def chapters(count):
 
 
 def in_small_capitals(page):
-    """Its heading, in the type of the text: the letters behind the initial are as small as those of the text."""
+    """Its heading, in the type of the text: the letters behind the initial are as small as those of the text.
+    Those of an index, as in a formula, stand lower."""
+    if "Roads" in page:
+        page += "\nBT /F 11 Tf 72 380 Td (I) Tj /F 8 Tf -3 Ts (MAX) Tj /F 11 Tf 0 Ts 0 -30 Td (This is the limit of the fuse.) Tj ET"
     heading = re.search(r"/B 18 Tf (.*) \((\S+ .)(\w+)\) Tj", page)
     return page.replace(heading[0], f"/F 16 Tf {heading[1]} ({heading[2]}) Tj /F 11.2 Tf ({heading[3].upper()}) Tj")
 
@@ -266,7 +269,8 @@ def main():
         "items of its first list": (
             [text[:2] for _, tag, text in report[first_list:] if tag == "LI"][:5], ["1.", "2.", "a)", "b)", "3."]),
         "twelve chapters": (numbered_headings(book), [(0, "H1", str(n)) for n in range(1, 13)]),
-        "in small capitals": (numbered_headings(small), [(0, "H1", str(n)) for n in range(1, 5)]),
+        "in small capitals": (
+            [text.strip() for _, tag, text in small if re.fullmatch(r"H\d", tag)], ["1 WATER", "2 ROADS", "3 SCHOOLS", "4 HARBOUR"]),
         "bold titles, and bold words before others": (leads[:4], ["Water", "Water fees (yearly)", "Roads", "Roads fees (yearly)"]),
         "bold by their drawing": (drawn, leads),
         "bold by the program of a font without a name": (numbered, leads),

@@ -167,6 +167,18 @@ bool GoesOnWithSmallLetter(std::wstring_view line, std::wstring_view next) {
   return letter != next.end() && IsSmallLetter(*letter) && SentenceGoesOn(line, next);
 }
 
+bool QuotationGoesOn(std::wstring_view text, std::wstring_view next) {
+  constexpr std::wstring_view kMarks = L"\"\u201C\u201D\u201E\u00AB\u00BB";
+  // One language closes with what opens in another, so that only the side of the blank tells.
+  const auto isFree = [](std::wstring_view all, size_t at) {
+    return at >= all.size() || IsOneOf(all[at], kBlanks) || IsOneOf(all[at], L"([");
+  };
+  const size_t last = text.find_last_of(kMarks), first = next.find_first_of(kMarks);
+  return last != text.npos && isFree(text, last - 1) && !isFree(text, last + 1) && first != next.npos &&
+         !isFree(next, first - 1) && (isFree(next, first + 1) || !IsLetter(next[first + 1])) &&
+         !IsOneOf(next[first - 1], kDigits);  // inches
+}
+
 bool MayGoOn(const zqTextLine& line, const zqTextLine& next) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), nextText = WideTextOf(next);
   return text.length() == 0 || IsOneOf(*text.LastChar(), kGoingOn) ||

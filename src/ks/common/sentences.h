@@ -11,6 +11,8 @@ class zqTextLine;
 bool SentenceGoesOn(std::wstring_view line, std::wstring_view next);
 /// The same where nobody knows whether the line is full: only with a small letter.
 bool GoesOnWithSmallLetter(std::wstring_view line, std::wstring_view next);
+/// Whether a quotation goes on from one text to the next, by its marks.
+bool QuotationGoesOn(std::wstring_view text, std::wstring_view next);
 /// Of two lines of a region, also by their places. One that does not stand right below, in letters as large,
 /// begins another sentence, and so does one whose first word would have fitted above.
 bool SentenceGoesOn(zqTextLine& line, zqTextLine& next);

@@ -36,6 +36,24 @@ TEST(Sentences, GoOnByTheirWords) {
     EXPECT_EQ(SentenceGoesOn(line, next), goesOn) << testing::PrintToString(line);
 }
 
+TEST(Sentences, GoOnWithinAQuotation) {
+  const struct {
+    std::wstring_view text, next;
+    bool goesOn;
+  } cases[] = {
+      {L"\u201CWe found help, and then", L"all was well.\u201D", true},
+      {L"She had \u201Cno idea\u201D of it.", L"All was well.\u201D", false},
+      {L"\u201CWe found help.", L"The \u201Cgood\u201D years", false},
+      {L"The \"good years, and", L"the bad\" ones", true},
+      {L"The \"good years, and", L"a 5\" screw", false},
+      {L"\u201EEs war gut,", L"und wird es bleiben\u201C, sagt sie.", true},
+      {L"\u00BBEs war gut,", L"und wird es bleiben\u00AB, sagt sie.", true},
+      {L"Sie nannte es \u00BBgut\u00AB.", L"Es bleibt \u00BBgut\u00AB.", false},
+  };
+  for (const auto& [text, next, goesOn] : cases)
+    EXPECT_EQ(QuotationGoesOn(text, next), goesOn) << testing::PrintToString(text);
+}
+
 // Where a line stops short of a word that would have fitted, somebody wanted it to end.
 TEST(Sentences, GoOnByTheirPlaces) {
   const struct {

@@ -265,6 +265,34 @@ TEST_F(DocStructure, AnAuthorBelowATitleIsNoHeading) {
             "Part[H1:The P:by P:text] Part[H1:New P:by P:text] Part[H1:Crew P:text] Part[H1:on P:text]");
 }
 
+TEST_F(DocStructure, WhatBelongsToTheTextAroundItIsNoHeading) {
+  const struct {
+    const wchar_t *before, *line, *after;
+    float size;
+    bool isHeading;
+  } cases[] = {
+      {L"We asked for help, and then", L"things got so much easier", L"Others agree.", 18, false},
+      {L"\u201CNobody knew.", L"We could not have known\u201D", L"Others agree.", 19, false},
+      {L"\u201CNobody knew.", L"We could not have known", L"All is well.\u201D", 20, false},
+      {L"The signs are called", L"BOAT_OUT", L"which all masters should use.", 10, false},
+      {L"The signs are new.", L"New Signs", L"which all masters should use.", 11, true},
+      {L"Nobody knew.", L"The \u201CGood\u201D Years", L"Others agree.", 21, true},
+  };
+  std::vector<const zqParagraph*> lines;
+  for (const auto& [before, line, after, size, isHeading] : cases) {
+    Add("text").m_unicode = before;
+    top += 100;
+    Add("some words", {"Serif-Bold", size}).m_unicode = line;
+    lines.push_back(&Last());
+    top += 100;
+    Add("text").m_unicode = after;
+    TurnTo(page + 1);
+  }
+  Analyse();
+  for (size_t i = 0; i < lines.size(); ++i)
+    EXPECT_EQ(lines[i]->Type() > zqTextHeading, cases[i].isHeading) << testing::PrintToString(cases[i].line);
+}
+
 TEST_F(DocStructure, ARowOfStrokesIsNoHeading) {
   Add("Water supply", kLarge);
   Add("////////////", kLarge);

@@ -12,6 +12,7 @@
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
@@ -191,7 +192,7 @@ class Filter {
   bool IsFalse(const zqDocStructure& c) {
     const bool looksRight = m_doc.looks.AreTitles(*c.m_pgData);
     return m_entries.contains(c.m_slot) || (!looksRight && (IsPlainText(c) || HasStrayIndent(c))) ||
-           m_recurrence.IsLabel(c) || IsAside(c) || IsRemark(c) || IsCaption(c) ||
+           m_recurrence.IsLabel(c) || IsAside(c) || IsPartOfText(c) || IsRemark(c) || IsCaption(c) ||
            (c.Id().empty() && IsNumberOfNext(c)) || IsRunningTitle(c);
   }
 
@@ -230,7 +231,31 @@ class Filter {
         std::abs(c.Rect().top - heading->Rect().bottom) < LineHeight(*c.m_pgData))
       return false;  // its next line
     return AtMost(c, kHardlyLarger) ||
-           (before != nullptr && before->m_page == c.m_page && before->m_font.vSize > c.Font().vSize);
+           (before != nullptr && before->m_page == c.m_page && before->m_font.vSize > c.Font().vSize) ||
+           (IsOneOf(*Trimmed(c.m_title).LastChar(), ".,") && !m_doc.looks.AreTitles(*c.m_pgData));
+  }
+
+  /// The largest words of a quotation or the end of a sentence, which begins above, or a name on a line of
+  /// its own, behind which the text goes on.
+  bool IsPartOfText(const zqDocStructure& c) const {
+    constexpr int32_t kReachInLines = 6;
+    if (m_doc.looks.AreTitles(*c.m_pgData)) return false;
+    const zqPGData* const before = m_doc.index.PrevPGData(c.m_slot);
+    const zqPGData* const after = m_doc.index.NextPGData(c.m_slot);
+    const auto textOf = [&c](const zqPGData* record, const zqDocStructure* heading) {
+      const bool isText = record != nullptr && record->m_page == c.m_page &&
+                          (heading == nullptr || heading->m_pgData != record);
+      return isText ? record->m_unicode.Get() : zqTmpStr<wchar_t>();
+    };
+    const zqTmpStr<wchar_t> own = c.m_pgData->m_unicode.Get(), from = textOf(before, PrevEntry(&c)),
+                            to = textOf(after, NextEntry(&c));
+    if (QuotationGoesOn(View(from), View(own)) || QuotationGoesOn(View(from), View(to))) return true;
+    if (from.length() == 0) return false;
+    if (!m_mostBeginSmall && GoesOnWithSmallLetter(View(from), View(own))) return true;
+    return to.length() > 0 && c.Id().empty() && SeriesLabelOf(*c.m_pgData).count.empty() &&
+           after->m_rect.top - before->m_rect.bottom < kReachInLines * LineHeight(*c.m_pgData) &&
+           FontKey(before->m_font) == FontKey(after->m_font) && c.Font().vSize <= before->m_font.vSize &&
+           !BeginsWithAddress(View(to)) && GoesOnWithSmallLetter(View(from), View(to));
   }
 
   /// "(Amended in 2006)." where headings are numbered, and "We need:" right among those of its type. A title

@@ -1,10 +1,12 @@
 // The records that a page leaves.
 
 #include <algorithm>
+#include <cstdlib>
 #include <memory>
 #include <optional>
 
 #include "foundation/letter_case.h"
+#include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/payloads.h"
 #include "ks/common/texts.h"
@@ -45,17 +47,23 @@ std::vector<zqCSO*> ElementsOf(zqCSO& page, uint32_t types) {
   return objects;
 }
 
-/// The size of the initials of a text in small capitals. Those are capitals of a smaller size behind a larger
-/// one. None for other text.
-std::optional<float> SizeOfInitials(zqParagraph& paragraph) {
+struct Initials {
+  float size;
+  bool onLine;  ///< the letters behind them: an index, as in a formula, stands lower
+};
+
+/// The initials of a text in small capitals. Those are capitals of a smaller size behind a larger one. None
+/// for other text.
+std::optional<Initials> InitialsOf(zqParagraph& paragraph) {
   constexpr float kLeast = 0.65f, kMost = 0.85f;  // of the full size
+  constexpr int32_t kLowered = zqUnitsPerInch / 200;
   if (std::ranges::any_of(View(WideTextOf(paragraph)), IsNoCapital)) return {};
-  const zqTextRun* before = nullptr;
-  for (const auto* run : zqCollect<zqTextRun>(paragraph, zqTypeTextRun)) {
+  zqTextRun* before = nullptr;
+  for (auto* run : zqCollect<zqTextRun>(paragraph, zqTypeTextRun)) {
     if (before != nullptr && before->m_fontIndex == run->m_fontIndex &&
         std::ranges::any_of(View(before->m_unicode), IsLetter) && run->m_vSize > kLeast * before->m_vSize &&
         run->m_vSize < kMost * before->m_vSize)
-      return before->m_vSize;
+      return Initials{before->m_vSize, std::abs(run->BaseLine(true) - before->BaseLine(true)) <= kLowered};
     before = run;
   }
   return {};
@@ -240,9 +248,9 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
   record.m_unicode = unicode;
   record.m_lineCount = paragraph.m_lineCount;
   paragraph.GetDominantFont(&record.m_font);
-  if (const std::optional<float> size = SizeOfInitials(paragraph)) {
-    record.m_font.vSize = *size;
-    record.m_font.smallCapitals = true;
+  if (const std::optional<Initials> initials = InitialsOf(paragraph)) {
+    record.m_font.vSize = initials->size;
+    record.m_font.smallCapitals = initials->onLine;
   }
   const Lead lead = LeadOf(paragraph);
   record.m_hasLead = lead.isOne;
