@@ -149,6 +149,18 @@ def programme():
     return pages
 
 
+def shrunk_titles():
+    """Slides whose long titles were set smaller. The last is a part of the one before it."""
+    titles = (("Boats",), ("Nets",), ("Every Lamp of the Pier and of the Harbour Road",), ("Salt",),
+              ("What We Know of Ice, Storms and Waves", "after Three Winters at Sea"), ("Storms",))
+    words = "the master of our harbour tells what each costs and who pays when winter is over".split()
+    slides = ["BT /B 40 Tf 60 300 Td (The Harbour in Winter) Tj /F 16 Tf 0 -60 Td (Anna Lee) Tj ET"]
+    for n, title in enumerate(titles):
+        text = " ".join(f"({' '.join(words[k:] + words[:k])}.) '" for k in range(n, n + 5))
+        slides.append(f"BT 30 TL 60 400 Td /B {28 if len(title[0]) < 6 else 22} Tf {' '.join(f'({line}) {chr(39)}' for line in title)} /F 16 Tf 20 TL 0 -40 Td {text} ET")
+    return slides
+
+
 def letter():
     """All in bold but for its last lines."""
     bold = "(The harbour will be closed from the first of May until somebody has mended the pier, ) ' (and nobody can say when that will be.) ' 0 -14 Td"
@@ -233,6 +245,8 @@ def main():
         cooked = [" ".join(text.split()) for _, tag, text in elements(host, place / "recipes.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "programme.pdf").write_text(pdf(programme()))
         held = [text.strip() for _, tag, text in elements(host, place / "programme.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "shrunk.pdf").write_text(pdf(shrunk_titles(), "720 480"))
+        shrunk = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "shrunk.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "letter.pdf").write_text(pdf([letter(), *chapters(2)]))
         signed = [text.strip() for _, tag, text in elements(host, place / "letter.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
@@ -298,6 +312,7 @@ def main():
             cooked, [title for n, name in enumerate(("Soup", "Bread", "Cake"), 1) for title in (f"Chapter {n} {name}", "Ingredients", "Method")]),
         "a small title that recurs, with nothing but a table below it": (
             held, [title for day in ("Monday", "Tuesday", "Wednesday", "Thursday") for title in (day, "Morning session")]),
+        "titles of slides, two of them shrunk": (shrunk, ["H1 The", "H2 Boats", "H2 Nets", "H2 Every", "H2 Salt", "H2 What", "H3 Storms"]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),

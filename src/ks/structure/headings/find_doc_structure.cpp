@@ -5,6 +5,7 @@
 #include "ks/common/keeper_lists.h"
 #include "ks/structure/headings/doc_survey.h"
 #include "ks/structure/headings/heading_tree.h"
+#include "ks/structure/headings/page_titles.h"
 #include "ks/structure/lists/list_items.h"
 #include "ks/structure/lists/toc_items.h"
 #include "model/paragraph.h"
@@ -59,6 +60,7 @@ bool zqFindDocStructKS::Process(zqCSO* document) {
   zqDocSurvey doc{*this, *document, {*records, *document, PageIndex()}};
   if (!doc.index.MarkTocIndexPages(FindKeeperList(*this, zqKeeperDoc, kTocIndexPageNumbersKeeper)))
     return SetError(zqStatusNothingToDo);
+  LevelPageTitles(doc.index);
   SurveyFontsAndColumns(doc);
 
   // Where the tree refuses a move, that step ends with what it has made. The others do not build on it.
