@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "foundation/letter_case.h"
@@ -175,10 +176,13 @@ class Gatherer {
   explicit Gatherer(zqTextLine& line) : m_line(line), m_changed{&line} {}
   /// With a place, the run is a part of a formula that fills it.
   bool Take(zqTextRun& run, const zqRect* place = nullptr) {
-    if (place != nullptr) run.m_formula = *place;
-    zqTextLine* const from = LineOf(run);
-    if (std::ranges::find(m_changed, from) == m_changed.end()) m_changed.push_back(from);
+    Note(run, place);
     return m_line.Append(&run);
+  }
+  /// A part of a formula is to be read right behind another one.
+  bool TakeBehind(zqTextRun& part, zqTextRun& run) {
+    Note(run, &part.m_formula);
+    return part.InsertAfter(&run);
   }
   /// A run that has just been made, and stands in no line.
   bool Add(zqTextRun& run, const zqRect& place) {
@@ -202,6 +206,12 @@ class Gatherer {
   }
 
  private:
+  void Note(zqTextRun& run, const zqRect* place) {
+    if (place != nullptr) run.m_formula = *place;
+    zqTextLine* const from = LineOf(run);
+    if (std::ranges::find(m_changed, from) == m_changed.end()) m_changed.push_back(from);
+  }
+
   zqTextLine& m_line;
   std::vector<zqTextLine*> m_changed;
 };
@@ -311,6 +321,12 @@ zqTextRun* HostOf(const PageRuns& page, zqTextLine& line) {
 bool JoinScript(zqTextLine& script, zqTextRun& host) {
   zqTextLine& line = *LineOf(host);
   const std::vector<zqTextRun*> runs = zqRunsOf(script);
+  Gatherer gather(line);
+  if (host.m_formula.IsValid()) {
+    zqTextRun* last = &host;
+    const auto take = [&](zqTextRun* run) { return gather.TakeBehind(*std::exchange(last, run), *run); };
+    return std::ranges::all_of(runs, take) && gather.Finish();
+  }
   const bool isBehind = script.m_visRect.left >= host.m_visRect.Center().x;
   zqRect place = isBehind ? script.m_visRect : host.PlaceInLine();
   std::vector<zqTextRun*> others;
@@ -322,7 +338,6 @@ bool JoinScript(zqTextLine& script, zqTextRun& host) {
     others.push_back(run);
   }
   for (zqTextRun* run : others) run->m_formula = place;
-  Gatherer gather(line);
   return std::ranges::all_of(runs, [&](zqTextRun* run) { return gather.Take(*run, &place); }) &&
          gather.Finish();
 }
