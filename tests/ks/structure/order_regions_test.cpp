@@ -195,6 +195,39 @@ TEST_F(OrderRegionsTest, ThePanelsOfALeafletAreReadOneAfterTheOther) {
   EXPECT_EQ(Order(), "Title A B C");
 }
 
+TEST_F(OrderRegionsTest, FacingPagesOnOneSheetAreReadOneAfterTheOther) {
+  // The right page begins above the left one, and a region holds lines of both.
+  const auto order = [&](const char* numbers) {
+    Start(std::string(R"(Page y0..5100 x0..7200
+  Region @right
+    TextLine "A word of thanks " y500..600 x4000..5500
+  Region @left
+    TextLine "Welcome " y900..1000 x400..2000
+    TextLine "to all " y1200..1300 x400..3200
+    TextLine "and to you " y2200..2300 x4000..5500
+  Region @foot)") +
+          numbers);
+    for (const char* name : {"right", "left", "foot"}) Region(name);
+    const std::string read = Order();
+    TearDown();
+    return read;
+  };
+  EXPECT_EQ(order(R"(
+    TextLine "8 " y4800..4880 x300..360
+    TextLine "9" y4800..4880 x6840..6900)"),
+            "Welcome to all  8  A word of thanks  and to you  9");
+  // No numbers of pages: one is missing between them, or more stands beside them.
+  EXPECT_EQ(order(R"(
+    TextLine "8 " y4800..4880 x300..360
+    TextLine "10" y4800..4880 x6840..6900)"),
+            "A word of thanks  Welcome to all and to you  8 10");
+  EXPECT_EQ(order(R"(
+    TextLine "8 " y4800..4880 x300..360
+    TextLine "apples " y4800..4880 x700..1400
+    TextLine "9" y4800..4880 x6840..6900)"),
+            "A word of thanks  Welcome to all and to you  8 apples 9");
+}
+
 TEST_F(OrderRegionsTest, NoticesSideBySideAreReadPileByPile) {
   // The first one on the right begins a little higher, and was taken for a running head.
   Start(R"(Page

@@ -9,6 +9,7 @@
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/structure/order/cut_sentences.h"
+#include "ks/structure/order/facing_pages.h"
 #include "ks/structure/order/page_parts.h"
 #include "ks/structure/order/page_sections.h"
 #include "ks/structure/order/panels.h"
@@ -44,61 +45,79 @@ bool zqOrderRegions::Process(zqCSO* page) {
 
 bool zqOrderRegions::ProcessPage(zqCSO* page) {
   InitPage(page);
-  int16_t status = zqStatusOK;
+  m_status = zqStatusOK;
   if (ElemCount() > 0) {
     EvaluatePageOrientAndMode(page);
     m_frame = m_pageFrame = zqOrderFrame(m_dominantMode, m_dominantOrientation);
     SetHeadsAndFeetRight();
     CalcZOrderLevels(page);
-    std::vector<zqRect> rules;
-    zqObjBag_It<zqCSO> lines(*page, zqTypeHorizontalLine | zqTypeVerticalLine, zqAnyDiagram);
-    while (const zqCSO* line = lines++) rules.push_back(line->m_visRect);
-    const auto read = [&](const std::vector<zqOrderElem>& blocks) {
-      std::vector<zqCSO*> order;
-      for (std::vector<zqOrderElem>& part : DivideIntoParts(blocks, rules, page->m_visRect, m_pageFrame)) {
-        m_elements = std::move(part);
-        CalcYTolerance();
-        MakeGroups(page);
-        if (status == zqStatusOK) status = CalcOrder(page);
-        if (status != zqStatusOK) break;
-        for (int32_t i = m_first; i >= 0; i = Elem(i).next) order.push_back(Elem(i).object);
-      }
-      return order;
-    };
-    std::vector<zqOrderElem> blocks = m_elements;
-    const std::vector<zqRect> panels = FindPanels(*page);
-    const auto readWithPanels = [&](std::vector<zqOrderElem>& all) {
-      const auto part = [&](bool alsoStacked) {
-        if (!PartAtPanels(all, panels, m_pageFrame, alsoStacked)) status = zqStatusNoMemory;
-      };
-      const size_t count = all.size();
-      part(false);
-      std::vector<zqCSO*> order = read(all);
-      if (status != zqStatusOK || (all.size() == count && !TearsPanel(order, panels))) return order;
-      part(true);
-      return ReadPanels(all, panels, m_pageFrame, read);
-    };
-    std::vector<zqCSO*> order = readWithPanels(blocks);
-    std::vector<int32_t> divides = FindDivides(blocks, m_pageFrame);
-    std::erase_if(divides, [&](int32_t at) { return !IsReadAcross(order, at, m_pageFrame); });
-    if (status == zqStatusOK && !divides.empty()) {
-      auto sections = PartAtDivides(blocks, divides, m_pageFrame);
-      if (sections) {
-        order.clear();
-        for (std::vector<zqOrderElem>& section : *sections) {
-          const std::vector<zqCSO*> more = readWithPanels(section);
-          order.insert(order.end(), more.begin(), more.end());
-        }
-      } else {
-        status = zqStatusNoMemory;
-      }
-    }
-    KeepSentencesWhole(order, m_pageFrame);
-    if (status == zqStatusOK && !PutTitlesToTheirs(order, m_pageFrame)) status = zqStatusNoMemory;
-    if (status == zqStatusOK) MakeSiblings(order);
+    m_panels = FindPanels(*page);
+    const std::vector<zqCSO*> order = ReadSheet(page, m_elements);
+    if (m_status == zqStatusOK) MakeSiblings(order);
   }
   ReleasePage();
-  return status == zqStatusOK || SetError(status);
+  return m_status == zqStatusOK || SetError(m_status);
+}
+
+std::vector<zqCSO*> zqOrderRegions::ReadSheet(zqCSO* page, Blocks blocks) {
+  const std::vector<zqRect> facing = FindFacingPages(*page);
+  if (facing.empty()) return ReadPage(page, std::move(blocks), page->m_visRect);
+  if (!PartAtPanels(blocks, facing, m_pageFrame, true)) m_status = zqStatusNoMemory;
+  const auto second = std::stable_partition(blocks.begin(), blocks.end(), [&](const zqOrderElem& block) {
+    return block.rect.Center().x < facing.front().right;
+  });
+  std::vector<zqCSO*> order = ReadPage(page, {blocks.begin(), second}, facing.front());
+  const std::vector<zqCSO*> more = ReadPage(page, {second, blocks.end()}, facing.back());
+  order.insert(order.end(), more.begin(), more.end());
+  return order;
+}
+
+std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const zqRect& sheet) {
+  if (blocks.empty()) return {};
+  std::vector<zqCSO*> order = ReadWithPanels(page, blocks, sheet);
+  std::vector<int32_t> divides = FindDivides(blocks, m_pageFrame);
+  std::erase_if(divides, [&](int32_t at) { return !IsReadAcross(order, at, m_pageFrame); });
+  if (m_status == zqStatusOK && !divides.empty()) {
+    auto sections = PartAtDivides(blocks, divides, m_pageFrame);
+    if (sections) {
+      order.clear();
+      for (Blocks& section : *sections) {
+        const std::vector<zqCSO*> more = ReadWithPanels(page, section, sheet);
+        order.insert(order.end(), more.begin(), more.end());
+      }
+    } else {
+      m_status = zqStatusNoMemory;
+    }
+  }
+  KeepSentencesWhole(order, m_pageFrame);
+  if (m_status == zqStatusOK && !PutTitlesToTheirs(order, m_pageFrame)) m_status = zqStatusNoMemory;
+  return order;
+}
+
+std::vector<zqCSO*> zqOrderRegions::ReadWithPanels(zqCSO* page, Blocks& blocks, const zqRect& sheet) {
+  const auto read = [&](const Blocks& some) { return ReadParts(page, some, sheet); };
+  const auto part = [&](bool alsoStacked) {
+    if (!PartAtPanels(blocks, m_panels, m_pageFrame, alsoStacked)) m_status = zqStatusNoMemory;
+  };
+  const size_t count = blocks.size();
+  part(false);
+  std::vector<zqCSO*> order = read(blocks);
+  if (m_status != zqStatusOK || (blocks.size() == count && !TearsPanel(order, m_panels))) return order;
+  part(true);
+  return ReadPanels(blocks, m_panels, m_pageFrame, read);
+}
+
+std::vector<zqCSO*> zqOrderRegions::ReadParts(zqCSO* page, const Blocks& blocks, const zqRect& sheet) {
+  std::vector<zqCSO*> order;
+  for (Blocks& part : DivideIntoParts(blocks, m_rules, sheet, m_pageFrame)) {
+    m_elements = std::move(part);
+    CalcYTolerance();
+    MakeGroups(page);
+    if (m_status == zqStatusOK) m_status = CalcOrder(page);
+    if (m_status != zqStatusOK) break;
+    for (int32_t i = m_first; i >= 0; i = Elem(i).next) order.push_back(Elem(i).object);
+  }
+  return order;
 }
 
 void zqOrderRegions::InitPage(zqCSO* page) {
@@ -162,6 +181,9 @@ void zqOrderRegions::InitPage(zqCSO* page) {
     add(figure.figureCso, element);
   });
   MakeSeparList(page);
+  m_rules.clear();
+  zqObjBag_It<zqCSO> lines(*page, zqTypeHorizontalLine | zqTypeVerticalLine, zqAnyDiagram);
+  while (const zqCSO* line = lines++) m_rules.push_back(line->m_visRect);
 }
 
 int32_t zqOrderRegions::SetGroupType(int32_t headerFooter, int32_t column) {
@@ -194,7 +216,7 @@ void zqOrderRegions::SetHeadsAndFeetRight() {
 
 void zqOrderRegions::ReleasePage() {
   m_elements = {};
-  m_separators = {};
+  m_separators = m_rules = m_panels = {};
   m_chains = {};
   for (const char* keeper : kKeepers) FreeKeeper(zqKeeperPage, keeper, false);
 }

@@ -47,11 +47,11 @@ struct zqOrderElem {
 /// "Order Regions" puts the blocks that "Find Regions" has made into reading order: regions, tables and
 /// figures become siblings in the order in which a person reads them.
 ///
-/// Folds and headlines may divide the page (page_parts.h). Where text from below the end of columns is read
-/// before text from above it, these are read apart (page_sections.h). The blocks of each part are first
-/// grouped by zone, direction and column. Within each group, then among all, two blocks are joined when one
-/// clearly follows the other; what is left is sorted by its corners. A zqOrderFrame says which way that is on
-/// the page.
+/// A sheet may show two pages of a book (facing_pages.h). Folds and headlines may divide the page
+/// (page_parts.h). Where text from below the end of columns is read before text from above it, these are read
+/// apart (page_sections.h). The blocks of each part are first grouped by zone, direction and column. Within
+/// each group, then among all, two blocks are joined when one clearly follows the other; what is left is
+/// sorted by its corners. A zqOrderFrame says which way that is on the page.
 ///
 /// It takes the lists of "Find Regions" from their keepers, which nobody needs afterwards, and frees them.
 class zqOrderRegions : public zqKS {
@@ -66,7 +66,14 @@ class zqOrderRegions : public zqKS {
 
   // --- The page (order_regions.cpp)
 
+  using Blocks = std::vector<zqOrderElem>;
+
   bool ProcessPage(zqCSO* page);
+  // The blocks of a sheet, of one of its pages, of a section and of what no panel holds, in reading order.
+  std::vector<zqCSO*> ReadSheet(zqCSO* page, Blocks blocks);
+  std::vector<zqCSO*> ReadPage(zqCSO* page, Blocks blocks, const zqRect& sheet);
+  std::vector<zqCSO*> ReadWithPanels(zqCSO* page, Blocks& blocks, const zqRect& sheet);
+  std::vector<zqCSO*> ReadParts(zqCSO* page, const Blocks& blocks, const zqRect& sheet);
   void InitPage(zqCSO* page);
   int32_t SetGroupType(int32_t headerFooter, int32_t column);
   /// What stands below text of the page is no head, and what stands above some is no foot.
@@ -135,8 +142,10 @@ class zqOrderRegions : public zqKS {
   // All of it is about one page.
   std::vector<zqOrderElem> m_elements;
   std::vector<zqRect> m_separators;  ///< drawings that may part blocks
-  std::vector<int32_t> m_chains;     ///< heads of the chains of the cycle
-  int32_t m_first = -1;              ///< head of the final chain
+  std::vector<zqRect> m_rules, m_panels;
+  int16_t m_status = 0;
+  std::vector<int32_t> m_chains;  ///< heads of the chains of the cycle
+  int32_t m_first = -1;           ///< head of the final chain
   int32_t m_groupCount = 0;
   int32_t m_headerGroups = 0;
   int32_t m_footerGroups = 0;
