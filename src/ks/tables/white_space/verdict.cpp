@@ -65,6 +65,18 @@ class LabelReader {
   std::vector<int32_t> m_last;
 };
 
+/// A letter with a number, such as "Q1" and "A1" before questions and answers. It may as well name a row.
+bool IsLetterWithNumber(const zqTextLine& line) {
+  constexpr wchar_t kFirstWide = 0xFF01, kLastWide = 0xFF5E, kToPlain = 0xFEE0;
+  constexpr size_t kLongest = 4;
+  std::wstring label(View(Trimmed(WideTextOf(line))));
+  for (wchar_t& c : label)
+    if (c >= kFirstWide && c <= kLastWide) c -= kToPlain;
+  if (label.ends_with(L'.') || label.ends_with(L':')) label.pop_back();
+  return label.size() > 1 && label.size() <= kLongest && CaseOf(label[0]) == zqLetterCase::kCapital &&
+         std::ranges::all_of(label.substr(1), IsPlainDigit);
+}
+
 /// What a question is worth, "[3]" or "(3 marks)", or the number of an equation.
 bool IsMark(std::string_view text) {
   constexpr size_t kMostDigits = 2;
@@ -98,8 +110,9 @@ class CellColumn {
 };
 
 /// Whether rows have text in two of the columns. Addresses at the left and right of a letter's head have not,
-/// nor has most text with a word at its side.
+/// nor has most text with a word at its side. Two rows amid others are a table by their values alone.
 bool DoRowsGoAcross(const zqLineMatrix& matrix, const OneDSet& columns) {
+  int32_t values = 0;
   int32_t across = 0, alone = 0, since = 0;  // texts that begin in the first column, between rows across
   const zqWSTText* above = nullptr;
   for (const zqWSTLine& row : matrix) {
@@ -111,13 +124,39 @@ bool DoRowsGoAcross(const zqLineMatrix& matrix, const OneDSet& columns) {
     if (filled > 1) {
       if (across++ > 0) alone += since;
       since = 0;
+      values += KindOf(InReadingOrder(row).back()->text, false) == zqTextKind::kValue;
     } else if (InColumn(first.rect, columns.GetFirstSegm())) {
       since += above == nullptr ||
                !GoesOnWithSmallLetter(View(WideTextOf(*above->line)), View(WideTextOf(*first.line)));
     }
     above = &first;
   }
-  return across > 0 && alone < 2 * across;
+  return across > 0 && alone < 2 * across && (across > 2 || alone == 0 || values == across);
+}
+
+/// Whether the texts of some column behind the first begin, end or have their middle at one place. Gaps in a
+/// few lines, such as those of an address, make no column.
+bool StandBelowEachOther(const zqLineMatrix& matrix, const OneDSet& columns) {
+  constexpr int32_t kSamePlace = 10;  // units
+  const auto fits = [](const zqSegm& a, const zqSegm& b) {
+    return Apart(a.start, b.start) <= kSamePlace || Apart(a.end, b.end) <= kSamePlace ||
+           Apart(Middle(a), Middle(b)) <= kSamePlace;
+  };
+  int32_t compared = 0;
+  for (int32_t i = 1; i < columns.Count(); ++i) {
+    std::vector<zqSegm> cells;
+    for (const zqWSTLine& row : matrix) {
+      OneDSet cell;
+      for (const zqWSTText& text : row.lines)
+        if (InColumn(text.rect, columns.GetSegm(i))) cell += text.rect.XProj();
+      if (cell.Count() == 0) continue;
+      if (std::ranges::any_of(cells, [&](const zqSegm& above) { return fits(above, Extent(cell)); }))
+        return true;
+      cells.push_back(Extent(cell));
+    }
+    compared += cells.size() > 1;
+  }
+  return compared == 0;
 }
 
 /// Whether half of the texts behind the first of a row begin where others do in the next row.
@@ -395,7 +434,8 @@ bool HoldsEquations(const zqLineMatrix& matrix, const OneDSet& columns) {
 bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
   LabelReader reader;
   OneDSet column;
-  int32_t labels = 0, sentences = 0;  // that are whole, or go on in the next row
+  int32_t labels = 0, names = 0;  // these may be those of rows
+  int32_t sentences = 0;          // that are whole, or go on in the next row
   const zqWSTText* above = nullptr;
   for (const zqWSTLine& row : matrix) {
     const zqWSTText *first = nullptr, *last = nullptr;  // of its words
@@ -404,6 +444,8 @@ bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
     for (const zqWSTText* text : InReadingOrder(row)) {
       if (first == nullptr && reader.IsLabel(text->text)) {
         ++labels;
+      } else if (first == nullptr && IsLetterWithNumber(*text->line)) {
+        ++names;
       } else if (IsMark(text->text)) {
         marked = true;
       } else if (first == nullptr ||
@@ -423,7 +465,8 @@ bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
         (above != nullptr && SentenceGoesOn(View(WideTextOf(*above->line)), View(WideTextOf(*first->line))));
     above = last;
   }
-  return column.Count() == 1 && ((labels > 1 && !reader.plainNumbers) || (labels > 0 && sentences > 0));
+  return column.Count() == 1 && 2 * sentences >= names &&
+         ((labels > 1 && !reader.plainNumbers) || (labels + names > 0 && sentences > 0));
 }
 
 bool HasColumnOfValues(const zqLineMatrix& matrix, const OneDSet& columns, int32_t columnGap) {
@@ -467,7 +510,9 @@ zqTableVerdict BeRealWSTable(zqWSTPage& page, const zqTextBlock& block, const zq
   if (everyGap && narrowest < threshold && threshold < 5 * narrowest) threshold = narrowest - 1;
   if (question.remap && RemapSegments(raw, threshold).Count() < 2) return verdict;
   verdict.columns = everyGap ? raw : RemapSegments(raw, question.lineHeight);
-  if (verdict.columns.Count() < 2 || !DoRowsGoAcross(block.matrix, verdict.columns)) return verdict;
+  if (verdict.columns.Count() < 2 || !DoRowsGoAcross(block.matrix, verdict.columns) ||
+      (verdict.columns.Count() == 2 && !StandBelowEachOther(block.matrix, verdict.columns)))
+    return verdict;
 
   const Candidate candidate(page, block, question, verdict.columns, threshold);
   const Look look = candidate.ByWidths();
