@@ -32,16 +32,6 @@ bool HasLetters(const zqPGData& record) {
   return std::ranges::any_of(View(record.m_unicode.Get()), IsLetter);
 }
 
-/// As a whole, as "(Amended in 2006)." and "3.4 (Deleted)" do.
-bool StandsInBrackets(const zqPGData& record) {
-  constexpr std::wstring_view kOpening = L"([\uFF08\uFF3B", kClosing = L")]\uFF09\uFF3D";
-  int32_t open = 0;
-  return HasLetters(record) && std::ranges::none_of(View(record.m_unicode.Get()), [&open](wchar_t c) {
-           open = std::max(open + IsOneOf(c, kOpening) - IsOneOf(c, kClosing), 0);
-           return open == 0 && IsLetter(c);
-         });
-}
-
 /// With a word, a sign such as "+" may join the parts of a bold title.
 bool IsFormula(const zqPGData& record, bool bold) {
   const zqTmpStr<wchar_t> text = record.m_unicode.Get();
@@ -112,7 +102,7 @@ class Judge {
     const bool goesOn = heading != nullptr && heading->m_pgData == m_before &&
                         m_before->m_page == m_record.m_page &&
                         FontKey(heading->Font()) == FontKey(m_record.m_font);
-    return StandsInBrackets(m_record) && !goesOn;
+    return StandsInBrackets(View(m_record.m_unicode.Get())) && !goesOn;
   }
   /// One of several "Place: Town Hall" below each other; the first or last in larger type may be a title.
   /// "Article 1: Payment" counts, and may stand above "Section A: Due Dates".
@@ -517,8 +507,8 @@ void AddSisters(const zqDocSurvey& doc, const std::vector<uint32_t>& others,
     if (series.headings < 2 * std::ssize(series.others)) continue;
     for (const uint32_t slot : series.others) {
       const zqPGData& record = *doc.index.CurrPGData(slot);
-      if (doc.series.GoesOn(record) && !IsStatement(record) && !StandsInBrackets(record) &&
-          !HasLeader(record.m_text))
+      if (doc.series.GoesOn(record) && !IsStatement(record) &&
+          !StandsInBrackets(View(record.m_unicode.Get())) && !HasLeader(record.m_text))
         AddCandidate(doc, slot, candidates);
     }
   }

@@ -5,6 +5,7 @@
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
+#include "foundation/win_ansi.h"
 #include "ks/common/line_count.h"
 #include "ks/common/texts.h"
 #include "ks/structure/headings/numbering.h"
@@ -21,6 +22,19 @@ zqSeriesLabel SplitNumber(std::string_view word) {
   return {{word.begin(), word.begin() + static_cast<ptrdiff_t>(last)}, std::string(word.substr(last)), false};
 }
 
+/// In plain digits, whatever the script.
+char PlainDigit(wchar_t c) {
+  zqTmpStr<char> digit;
+  UnicodeToWinAnsi(zqTmpStr<wchar_t>(&c, 1), digit);
+  return digit.length() == 1 && IsAsciiDigit(digit[0]) ? digit[0] : '\0';
+}
+
+/// A capital, in Latin letters.
+char CountingCapital(wchar_t c) {
+  const char letter = c < 0x80 ? static_cast<char>(c) : CountingLetter(c);
+  return letter >= 'A' && letter <= 'Z' ? letter : '\0';
+}
+
 /// "Art. 12", "§ 12", "Annex B", "Part IV", and in far-east text "第3章" and "3 旅行". Figures and tables are
 /// counted apart.
 zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
@@ -35,9 +49,9 @@ zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
   size_t end = skip(start, IsLetter);
   if (end == start) end = skip(start, [&](wchar_t c) { return IsOneOf(c, kSigns); });
   const size_t count = skip(end, [](wchar_t c) { return IsWideBlank(c) || IsWideStop(c); });
-  size_t last = skip(count, IsWideDigit);
+  size_t last = skip(count, PlainDigit);
   if (last == count && count > end) {
-    last = skip(count, [](wchar_t c) { return c >= L'A' && c <= L'Z'; });
+    last = skip(count, CountingCapital);
     if (last < text.size() && IsLetter(text[last])) return {};
   }
   if (last + 1 < text.size() && IsWideStop(text[last]) && IsWideDigit(text[last + 1])) return {};
@@ -49,8 +63,9 @@ zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
     return {};
   zqSeriesLabel label{std::wstring(text.substr(start, end - start)), {}, false};
   for (const wchar_t c : text.substr(count, last - count))
-    label.count += static_cast<char>(IsWideDigit(c) ? L'0' + (c & 0xF) : c);
-  label.alone = skip(last, [](wchar_t c) { return IsWideBlank(c) || IsOneOf(c, L".:"); }) == text.size();
+    label.count += PlainDigit(c) != '\0' ? PlainDigit(c) : CountingCapital(c);
+  const size_t rest = skip(last, [](wchar_t c) { return IsWideBlank(c) || IsOneOf(c, L".:"); });
+  label.alone = rest == text.size() || StandsInBrackets(text.substr(rest));
   return label;
 }
 

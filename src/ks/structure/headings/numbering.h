@@ -37,6 +37,8 @@ bool IsBullet(const zqTmpStr<char>& text);
 bool BeginWithAppendix(const zqTmpStr<char>& text);
 bool IsFormatSubSec(const zqTmpStr<char>& text);  ///< begins like "3 - 2"
 std::string WithoutDigits(std::string_view text);
+/// All its words do, as in "(Amended in 2006)." and "3.4 (Deleted)".
+bool StandsInBrackets(std::wstring_view text);
 
 // --- Labels
 
