@@ -205,8 +205,13 @@ INSTANTIATE_TEST_SUITE_P(
                                  {"2. Drain", 11.0f},
                                  {"1.3 Rivers", 12.9f}},
                                 "121221"},
-                    SizedTitles{{{"2.1 Wells", 12.9f}, {"2.2 Canals", 12.9f}, {"3.1 Rivers", 12.0f}},
-                                "111"}));
+                    SizedTitles{{{"2.1 Wells", 12.9f}, {"2.2 Canals", 12.9f}, {"3.1 Rivers", 12.0f}}, "111"},
+                    SizedTitles{{{"1. Wells", 18},
+                                 {"1.1 Tools", 13},
+                                 {"2. Canals", 18},
+                                 {"3. Rivers in Winter", 14.5f},
+                                 {"3.1 Ice", 13}},
+                                "12112"}));
 
 TEST_F(DocStructure, PapersSetTheirHeadingsInSmallCapitalsAndItalics) {
   constexpr Style kPlain{}, kItalics{"Serif-Italic"};
@@ -478,6 +483,26 @@ TEST_F(DocStructure, ATitleHeadsAPictureBehindItsCaption) {
   Analyse();
   EXPECT_EQ(HeadingLevelsFound(), "1");
 }
+
+struct ForeignSeries {
+  const wchar_t *first, *second;
+};
+class SeriesOfOtherScripts : public DocStructure, public testing::WithParamInterface<ForeignSeries> {};
+TEST_P(SeriesOfOtherScripts, AreHeadingsInTheTypeOfTheText) {
+  for (const wchar_t* title : {GetParam().first, GetParam().second}) {
+    Add("sheet two", {}).m_unicode = title;
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11");
+}
+INSTANTIATE_TEST_SUITE_P(
+    All, SeriesOfOtherScripts,
+    testing::Values(ForeignSeries{L"\u041B\u0438\u0441\u0442 \u0411 (\u043D\u0435\u0442)",
+                                  L"\u041B\u0438\u0441\u0442 \u0412 (\u0434\u0430)"},
+                    ForeignSeries{L"\u0645\u0627\u062F\u0629 \u0669",
+                                  L"\u0645\u0627\u062F\u0629 \u0661\u0660"}));
 
 TEST_F(DocStructure, AnAnnexIsNoTitleOfTheOneBefore) {
   for (const char* title : {"Annex A", "Annex B"}) {

@@ -5,7 +5,7 @@
 #include "ks/common/keeper_lists.h"
 #include "ks/structure/headings/doc_survey.h"
 #include "ks/structure/headings/heading_tree.h"
-#include "ks/structure/headings/page_titles.h"
+#include "ks/structure/headings/title_sizes.h"
 #include "ks/structure/lists/list_items.h"
 #include "ks/structure/lists/toc_items.h"
 #include "model/paragraph.h"

@@ -9,6 +9,7 @@
 #include "ks/common/texts.h"
 #include "ks/structure/headings/document_title.h"
 #include "ks/structure/headings/heading_filters.h"
+#include "ks/structure/headings/title_sizes.h"
 #include "ks/structure/outline_entries.h"
 #include "run/keeper_names.h"
 
@@ -210,6 +211,7 @@ void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   const uint32_t title = FindDocumentTitle(doc, candidates);  // a false heading is no title either
   FilterOutFalseItems(doc, candidates);
   if (title != 0) AddTitle(doc, title, candidates);
+  LevelCountedTitles(doc.index, candidates);
   uint32_t sequence = 0;
   for (Heading* c = FirstEntry<Heading>(candidates.list); c != nullptr; c = NextEntry(c)) {
     c->m_sequence = sequence++;

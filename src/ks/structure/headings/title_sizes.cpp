@@ -1,10 +1,10 @@
-#include "ks/structure/headings/page_titles.h"
+#include "ks/structure/headings/title_sizes.h"
 
 #include <algorithm>
 #include <map>
 
-#include "ks/structure/headings/font_stats.h"
-#include "ks/structure/headings/title_looks.h"
+#include "foundation/list_labels.h"
+#include "ks/structure/outline_entries.h"
 
 namespace {
 
@@ -34,22 +34,50 @@ PageTitle TitleOf(const zqParagraphIndex& index, uint32_t slot) {
   return title;
 }
 
-/// The most frequent, and of two the larger; 0 when hardly two are alike.
-float UsualSize(const std::vector<PageTitle>& titles) {
-  constexpr int32_t kSome = 3;
+/// How often the most frequent size occurs, and that size; of two the larger.
+template <class Title>
+std::pair<int32_t, float> UsualSize(const std::vector<Title>& titles) {
   std::map<float, int32_t> counts;
-  for (const PageTitle& title : titles) ++counts[title.Size()];
+  for (const Title& title : titles) ++counts[title.Size()];
   std::pair<int32_t, float> most;
   for (const auto& [size, count] : counts) most = std::max(most, {count, size});
-  return most.first >= kSome ? most.second : 0;
+  return most;
 }
 
-/// But for a tenth.
-bool AreLevel(float a, float b) { return 10 * std::max(a, b) <= 11 * std::min(a, b); }
+void SetSize(zqPGData& line, float size) {
+  line.m_font.hSize *= size / line.m_font.vSize;
+  line.m_font.vSize = size;
+}
+
+/// The smaller lacks less than a tenth.
+bool AreLevel(float a, float b) { return 9 * std::max(a, b) < 10 * std::min(a, b); }
+
+/// A heading that counts, with its further lines.
+struct CountedTitle {
+  float Size() const { return lines.front()->m_font.vSize; }
+
+  std::vector<zqPGData*> lines;
+  std::string label;  ///< none for "4.2", to which any number of two parts is a sister
+  size_t group = 0;   ///< of those that count on from each other
+};
+
+/// What a heading counts with: the stops of "4.2.1", the word of "Article 3", nothing for "3." and "IV.".
+std::wstring ReadLabel(const zqPGData& heading, std::string& count) {
+  zqSeriesLabel label = SeriesLabelOf(heading);
+  if (label.FormOf() == zqSeriesLabel::kOfParts) {
+    std::erase_if(label.stem, [](wchar_t c) { return c != L'.'; });
+    return label.stem;
+  }
+  std::string_view word = GetFirstWord(heading.m_text);
+  if (label.count.empty() && CheckSecNum(word)) label.count = word.substr(0, word.find('.'));
+  if (!label.count.empty()) count = label.count + '.';
+  return label.stem;
+}
 
 }  // namespace
 
 void LevelPageTitles(const zqParagraphIndex& index) {
+  constexpr int32_t kSome = 3;
   constexpr float kFullLine = 0.8f;            // of the widest
   std::map<zqFontKey, size_t> uses, inTitles;  // paragraphs
   for (uint32_t slot = 1; slot < index.NumSlots(); ++slot) {
@@ -72,16 +100,49 @@ void LevelPageTitles(const zqParagraphIndex& index) {
   };
   for (auto& [face, titles] : faces) {
     std::erase_if(titles, [&](const PageTitle& title) { return !headsOnlyPages(title); });
-    const float usual = UsualSize(titles);
-    if (usual == 0) continue;
+    const auto [count, usual] = UsualSize(titles);
+    if (count < kSome) continue;
     const int32_t widest = std::ranges::max(titles, {}, &PageTitle::Width).Width();
     for (const PageTitle& title : titles) {
-      const float scale = usual / title.Size();
-      const bool wasShrunk = scale > 1 && (title.Wraps() || title.Width() > kFullLine * widest);
-      if (!AreLevel(usual, title.Size()) && !wasShrunk) continue;
-      for (zqPGData* line : title.lines) {
-        line->m_font.vSize = usual;
-        line->m_font.hSize *= scale;
+      const bool wasShrunk = title.Size() < usual && (title.Wraps() || title.Width() > kFullLine * widest);
+      if (!wasShrunk && !AreLevel(usual, title.Size())) continue;
+      for (zqPGData* line : title.lines) SetSize(*line, usual);
+    }
+  }
+}
+
+void LevelCountedTitles(const zqParagraphIndex& index, const zqHeadingCandidates& headings) {
+  constexpr float kLeastSize = 0.75f;    // of the larger
+  constexpr std::ptrdiff_t kReach = 50;  // titles of a series
+  std::map<std::pair<uint32_t, std::wstring>, std::vector<CountedTitle>> faces;
+  for (const auto* c = FirstEntry<zqDocStructure>(headings.list); c != nullptr; c = NextEntry(c)) {
+    CountedTitle title{{c->m_pgData}};
+    const std::wstring stem = ReadLabel(*c->m_pgData, title.label);
+    if (stem.empty() && title.label.empty()) continue;
+    for (const auto* next = NextEntry(c); next != nullptr && next->Id().empty() &&
+                                          index.NextPGData(PrevEntry(next)->m_slot) == next->m_pgData &&
+                                          FontKey(next->Font()) == FontKey(c->Font());
+         next = NextEntry(next))
+      title.lines.push_back(next->m_pgData);
+    std::vector<CountedTitle>& series = faces[{c->Font().fontIndex, stem}];
+    const CountedTitle* sister = nullptr;
+    for (auto at = series.rbegin(); at != series.rend() && at - series.rbegin() < kReach; ++at) {
+      const auto gap = [&title](const CountedTitle& other) { return std::abs(other.Size() - title.Size()); };
+      if ((title.label.empty() || IsNextLabel(at->label, title.label)) &&
+          std::min(at->Size(), title.Size()) >= kLeastSize * std::max(at->Size(), title.Size()) &&
+          (sister == nullptr || gap(*at) < gap(*sister)))
+        sister = &*at;
+    }
+    title.group = sister != nullptr ? sister->group : series.size();
+    series.push_back(std::move(title));
+  }
+  for (auto& [face, series] : faces) {
+    std::map<size_t, std::vector<CountedTitle>> groups;
+    for (CountedTitle& title : series) groups[title.group].push_back(std::move(title));
+    for (const auto& [first, titles] : groups) {
+      const float usual = UsualSize(titles).second;
+      for (const CountedTitle& title : titles) {
+        for (zqPGData* line : title.lines) SetSize(*line, usual);
       }
     }
   }

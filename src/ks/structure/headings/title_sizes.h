@@ -1,6 +1,11 @@
 #pragma once
-#include "ks/structure/headings/paragraph_index.h"
+#include "ks/structure/headings/heading_candidates.h"
 
-/// Slides, sheets and books of recipes have a title on each page. One that is too long for its line was
-/// shrunk, and is no lower for it: it gets the size of the others, by which headings are told and ranked.
+// Titles are told and ranked by their size. Those of one series are level, whatever they were set in: one was
+// shrunk to fit its line, another copied from elsewhere. They get the size of most.
+
+/// Slides, sheets and books of recipes have a title on each page.
 void LevelPageTitles(const zqParagraphIndex& index);
+
+/// Headings count on, as "4." and "5." or "Article 8" and "Article 9" do.
+void LevelCountedTitles(const zqParagraphIndex& index, const zqHeadingCandidates& headings);
