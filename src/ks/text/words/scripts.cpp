@@ -15,19 +15,19 @@ constexpr struct {
   wchar_t first, last;
   zqScript script;
 } kScripts[] = {
-    {'A', 'Z', zqScript::kLatin},          {'a', 'z', zqScript::kLatin},
-    {0xC0, 0x36F, zqScript::kLatin},       {0x370, 0x3FF, zqScript::kGreek},
-    {0x400, 0x52F, zqScript::kCyrillic},   {0x530, 0x58F, zqScript::kOther},
-    {0x590, 0x5FF, zqScript::kHebrew},     {0x600, 0x6FF, zqScript::kArabic},
-    {0x700, 0xDFF, zqScript::kOther},      {0xE00, 0xE7F, zqScript::kThai},
-    {0xE80, 0x10FF, zqScript::kOther},     {0x1100, 0x11FF, zqScript::kHangul},
-    {0x1200, 0x1DFF, zqScript::kOther},    {0x1E00, 0x1EFF, zqScript::kLatin},
-    {0x1F00, 0x1FFF, zqScript::kGreek},    {0x3041, 0x30FA, zqScript::kKana},
-    {0x3131, 0x318E, zqScript::kHangul},   {0x3400, 0x9FFF, zqScript::kChinese},
-    {0xA000, 0xABFF, zqScript::kOther},    {0xAC00, 0xD7FF, zqScript::kHangul},
-    {0xF900, 0xFAFF, zqScript::kChinese},  {0xFB1D, 0xFB4F, zqScript::kHebrew},
-    {0xFB50, 0xFDFF, zqScript::kArabic},   {0xFE70, 0xFEFC, zqScript::kArabic},
-    {0xFF66, 0xFF9F, zqScript::kKana},     {0x20000, 0x323AF, zqScript::kChinese},
+    {'A', 'Z', zqScript::kLatin},         {'a', 'z', zqScript::kLatin},
+    {0xC0, 0x36F, zqScript::kLatin},      {0x370, 0x3FF, zqScript::kGreek},
+    {0x400, 0x52F, zqScript::kCyrillic},  {0x530, 0x58F, zqScript::kOther},
+    {0x590, 0x5FF, zqScript::kHebrew},    {0x600, 0x6FF, zqScript::kArabic},
+    {0x700, 0xDFF, zqScript::kOther},     {0xE00, 0xE7F, zqScript::kThai},
+    {0xE80, 0x10FF, zqScript::kOther},    {0x1100, 0x11FF, zqScript::kHangul},
+    {0x1200, 0x1DFF, zqScript::kOther},   {0x1E00, 0x1EFF, zqScript::kLatin},
+    {0x1F00, 0x1FFF, zqScript::kGreek},   {0x3041, 0x30FA, zqScript::kKana},
+    {0x3131, 0x318E, zqScript::kHangul},  {0x3400, 0x9FFF, zqScript::kChinese},
+    {0xA000, 0xABFF, zqScript::kOther},   {0xAC00, 0xD7FF, zqScript::kHangul},
+    {0xF900, 0xFAFF, zqScript::kChinese}, {0xFB1D, 0xFB4F, zqScript::kHebrew},
+    {0xFB50, 0xFDFF, zqScript::kArabic},  {0xFE70, 0xFEFC, zqScript::kArabic},
+    {0xFF66, 0xFF9F, zqScript::kKana},    {0x20000, 0x323AF, zqScript::kChinese},
 };
 
 zqScript ScriptOfLetter(wchar_t c) {
@@ -37,7 +37,8 @@ zqScript ScriptOfLetter(wchar_t c) {
 }
 
 /// By zqScript.
-constexpr std::array<std::string_view, 11> kLanguages = {"el", "he", "th", "ja", "ko", "zh", "ar", "ru", "", "", ""};
+constexpr std::array<std::string_view, 11> kLanguages = {"el", "he", "th", "ja", "ko", "zh",
+                                                         "ar", "ru", "",   "",   ""};
 
 /// As many for each language, so that none wins by their number.
 struct CommonWords {
@@ -128,9 +129,10 @@ std::string_view LanguageOfCommonWords(std::wstring_view text) {
   // Single letters stand in formulas, too.
   constexpr int32_t kFewest = 3, kFewestLonger = 2, kMore = 2;
   const auto best = static_cast<size_t>(std::max_element(known.begin(), known.end()) - known.begin());
-  const auto rivals = std::ranges::count_if(known, [&](int32_t other) { return other + kMore > known[best]; });
-  const bool isProse = known[best] >= kFewest && known[best] - letters[best] >= kFewestLonger &&
-                       8 * known[best] >= count;
+  const auto rivals =
+      std::ranges::count_if(known, [&](int32_t other) { return other + kMore > known[best]; });
+  const bool isProse =
+      known[best] >= kFewest && known[best] - letters[best] >= kFewestLonger && 8 * known[best] >= count;
   return isProse && rivals == 1 ? kCommonWords[best].language : std::string_view();
 }
 

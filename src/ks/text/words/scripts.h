@@ -26,7 +26,8 @@ zqScript ScriptOf(std::wstring_view text);
 std::string_view LanguageOfScript(zqScript script);
 inline bool IsOfOneLanguage(zqScript script) { return script <= zqScript::kHangul; }
 
-/// The language whose commonest words a text has, for texts that no dictionary knows; empty when there are too few.
+/// The language whose commonest words a text has, for texts that no dictionary knows; empty when there are
+/// too few.
 std::string_view LanguageOfCommonWords(std::wstring_view text);
 
 /// Whether a text in this language, such as "pt-BR", would be known as such by its words or its script.
