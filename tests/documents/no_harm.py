@@ -262,14 +262,14 @@ class NoHarm(unittest.TestCase):
         """Its clip, its patterns and its marks are those of the form."""
         tile = stream("1 0 0 rg 0 0 3 3 re f", "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 7 7]/XStep 7/YStep 7"
                                                "/Resources<<>>")
-        lines = "".join(f"/P<</MCID {i}>>BDC BT /F1 12 Tf 20 {150 - 14 * i} Td (Line {i} of a paragraph on the page.) Tj ET EMC "
+        lines = "".join(f"/P<</MCID {i}>>BDC BT /F1 12 Tf 20 {150 - 14 * i} Td (and line {i} of a paragraph goes on to) Tj ET EMC "
                         for i in range(4))
         self.tag(pdf("q 0.9 0 0 0.9 11 5 cm /X Do Q 0 0 20 20 re f",
                      stream(f"{lines}/Pattern cs /T scn 20 20 300 40 re f q 2 0 0 2 0 0 cm",
                             "/Subtype/Form/BBox[5 5 280 190]/Matrix[1 0 0 1 3 2]"
                             "/Resources<</Font<</F1 5 0 R>>/Pattern<</T 7 0 R>>>>"), tile, resources="/XObject<</X 6 0 R>>"))
         self.assertEqual(re.findall(r"/S /(\w+)", self.source), ["Document", "P"])
-        self.assertIn("Line 3", self.text)
+        self.assertIn("line 3", self.text)
 
     def test_old_numbers_leave_forms(self):
         form = "/Subtype/Form/BBox[0 0 300 200]/Resources<</Font<</F1 5 0 R>>/XObject<</Y 7 0 R>>>>"

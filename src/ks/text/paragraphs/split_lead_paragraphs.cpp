@@ -78,6 +78,28 @@ bool BeginsWithNumber(const zqTextLine& line) {
   return text.length() > 0 && text[0] >= L'0' && text[0] <= L'9';
 }
 
+/// Lines of one text hardly ever begin with the same name, as "School of Music" and "School of Arts" do.
+bool BeginAlike(const zqTextLine& line, const zqTextLine& next) {
+  constexpr size_t kShortest = 4;  // letters
+  const auto firstWord = [](const zqTextLine& of) {
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(of));
+    return std::wstring(View(text).substr(0, View(text).find_first_of(L" \u00A0")));
+  };
+  const std::wstring word = firstWord(line);
+  return word.size() >= kShortest && IsLetter(word[0]) && !IsSmallLetter(word[0]) && word == firstWord(next);
+}
+
+/// Whether texts that stand further apart than their lines begin alike: so do the entries of a list.
+bool AreApart(const std::vector<zqTextLine*>& lines, const std::vector<Reference>& places, int64_t distance) {
+  size_t begin = 0;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    if (places[i - 1].DistanceTo(places[i]) <= distance) continue;
+    if (BeginAlike(*lines[begin], *lines[i])) return true;
+    begin = i;
+  }
+  return false;
+}
+
 bool IsWordBroken(const zqTextLine& line, const zqTextLine& next) {
   constexpr std::wstring_view kHyphens = L"-\u00AD\u2010";
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), rest = Trimmed(WideTextOf(next));
@@ -114,9 +136,12 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
     begins[i] = in <= next.Block() / 3 || !mayGoOn;
     isFull[i] = !EndsEarly(line, next, paragraph.End(&flow));
     wraps |= isFull[i] && mayGoOn;
-    const bool isNumbered = BeginsWithNumber(line) && BeginsWithNumber(next);
+    const bool isNumbered = (BeginsWithNumber(line) && BeginsWithNumber(next)) || BeginAlike(line, next);
     numbered += isNumbered && !isFull[i];
-    ++(!mayGoOn && (isNumbered || EndsEarly(line, next, paragraph.End())) ? finished : others);
+    // Of a text as narrow as that the column has no room beside it.
+    const bool isShort = 2 * (int64_t{paragraph.End(&line.m_visRect)} - paragraph.Start(&flow)) <
+                         int64_t{paragraph.End(&flow)} - paragraph.Start(&flow);
+    ++(!mayGoOn && (isNumbered || isShort || EndsEarly(line, next, paragraph.End())) ? finished : others);
   }
   if ((finished < kFewest && numbered == 0) || finished <= others) return {};
   for (size_t i = 1; i < lines.size(); ++i)
@@ -127,14 +152,20 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
 /// What a line begins with in bold or typed letters and explains in others.
 enum class Term { kNone, kPlain, kWithColon };
 
-Term TermOf(zqTextLine& line) {
-  const auto isSetOff = [](const zqTextRun* run) {
-    return run->m_fixedPitch || (run->Font() != nullptr && IsBoldName(run->Font()));
-  };
+bool IsSetOff(const zqTextRun* run) {
+  return run->m_fixedPitch || (run->Font() != nullptr && IsBoldName(run->Font()));
+}
+
+bool BeginsSetOff(zqTextLine& line) {
   const std::vector<zqTextRun*> runs = zqRunsOf(line);
-  const auto text = std::ranges::find_if_not(runs, isSetOff);
+  return !runs.empty() && IsSetOff(runs.front()) && Trimmed(runs.front()->m_unicode).length() > 0;
+}
+
+Term TermOf(zqTextLine& line) {
+  const std::vector<zqTextRun*> runs = zqRunsOf(line);
+  const auto text = std::ranges::find_if_not(runs, IsSetOff);
   const bool isExplained = std::any_of(text, runs.end(), [&](const zqTextRun* run) {
-    return !isSetOff(run) && HasLongWord(View(run->m_unicode));
+    return !IsSetOff(run) && HasLongWord(View(run->m_unicode));
   });
   if (text == runs.begin() || !isExplained) return Term::kNone;
   const bool hasColon =
@@ -142,21 +173,47 @@ Term TermOf(zqTextLine& line) {
   return hasColon ? Term::kWithColon : Term::kPlain;
 }
 
+/// Whether words are set off behind others: a text that stresses some, and no list of terms.
+bool StressesWords(zqTextLine& line) {
+  const std::vector<zqTextRun*> runs = zqRunsOf(line);
+  const auto text = std::ranges::find_if(
+      runs, [](const zqTextRun* run) { return !IsSetOff(run) && HasLongWord(View(run->m_unicode)); });
+  return std::any_of(text, runs.end(), IsSetOff);
+}
+
+/// Whether nothing is set off in a text but what some lines begin with, each of them an entry. Most follow on
+/// a line that ends: a phrase that is set off in running text may begin a line, too, and go on in the next.
+bool AreEntriesWithTerms(const std::vector<zqTextLine*>& lines, const std::vector<Term>& terms) {
+  constexpr std::ptrdiff_t kFewest = 3;  // lines that tell a list by themselves
+  const std::ptrdiff_t others = std::ranges::count(terms, Term::kNone);
+  if (others == 0) return std::ssize(terms) >= kFewest;
+  if (!BeginsSetOff(*lines[0]) || others + kFewest > std::ssize(terms) ||
+      std::ranges::any_of(lines, [](zqTextLine* line) { return StressesWords(*line); }))
+    return false;
+  int32_t afterEnd = 0, afterFull = 0;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    if (BeginsSetOff(*lines[i])) ++(EndsEarly(*lines[i - 1], *lines[i]) ? afterEnd : afterFull);
+  }
+  return afterEnd > afterFull;
+}
+
 /// Adds the lines that begin an entry by the term that they explain, as most do in a list of keys or
 /// commands. Where others begin otherwise, a full line may run into a term, unless both have a colon.
 void AddTerms(const std::vector<zqTextLine*>& lines, std::vector<bool>& entries) {
-  constexpr size_t kFewest = 3;  // lines that tell a list by themselves
   std::vector<Term> terms;
   for (zqTextLine* line : lines) terms.push_back(TermOf(*line));
   const auto others = static_cast<size_t>(std::ranges::count(terms, Term::kNone));
-  if (terms[0] == Term::kNone || terms.size() < others + 2 || 2 * others >= terms.size()) return;
-  const bool isList = others == 0 && terms.size() >= kFewest;
+  const bool isList = AreEntriesWithTerms(lines, terms);
+  if (!isList && (terms[0] == Term::kNone || terms.size() < others + 2 || 2 * others >= terms.size())) return;
+  if (isList) entries.clear();  // no other line begins one
   entries.resize(lines.size());
   for (size_t i = 1; i < lines.size(); ++i) {
     zqTextLine &line = *lines[i - 1], &next = *lines[i];
+    if (isList ? !BeginsSetOff(next) : terms[i] == Term::kNone) continue;
     const bool haveColons = terms[i - 1] == Term::kWithColon && terms[i] == Term::kWithColon;
-    if (terms[i] != Term::kNone && (isList || haveColons || EndsSentence(line) || EndsEarly(line, next)))
-      entries[i] = true;
+    const bool isNew =
+        isList ? !IsSetOff(zqRunsOf(line).back()) : haveColons;  // and no long term that goes on
+    if (isNew || EndsSentence(line) || EndsEarly(line, next)) entries[i] = true;
   }
 }
 
@@ -195,10 +252,14 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   constexpr float kDoubleSpaced = 2;     // times the type size
   constexpr int64_t kDeepestIndent = 4;  // heights of a line; what stands further aside is another text
   const bool isCentred = IsCentred(*paragraph, lines);
+  // Elsewhere a formula or a raised letter may have moved them apart.
+  const bool areApart = AreApart(lines, places, wide);
   const auto isBetweenEntries = [&](size_t next, int64_t distance) {
     zqTextLine &line = *lines[next - 1], &other = *lines[next];
     const int64_t aside = std::abs(int64_t{other.Start()} - line.Start(&line.m_visRect));
-    if (distance > wide && (EndsSentence(line) || aside > kDeepestIndent * line.Block())) return true;
+    if (distance > wide &&
+        (EndsSentence(line) || aside > kDeepestIndent * line.Block() || (areApart && !MayGoOn(line, other))))
+      return true;
     if (!isCentred && IsLastLine(line, other, paragraph->End())) return true;
     // Two lines alone have no other distance to compare theirs with, but no text is set so wide.
     const bool isApart = !isCentred && static_cast<float>(distance) >= kDoubleSpaced * places[next].scale &&
