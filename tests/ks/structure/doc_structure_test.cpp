@@ -3,6 +3,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/headings/find_doc_structure.h"
+#include "ks/structure/headings/front_matter.h"
 #include "ks/structure/headings/numbering.h"
 #include "ks/structure/page_data/class_maps.h"
 #include "ks/structure/page_data/doc_language.h"
@@ -296,6 +297,66 @@ TEST_F(DocStructure, WhatBelongsToTheTextAroundItIsNoHeading) {
   Analyse();
   for (size_t i = 0; i < lines.size(); ++i)
     EXPECT_EQ(lines[i]->Type() > zqTextHeading, cases[i].isHeading) << testing::PrintToString(cases[i].line);
+}
+
+TEST(FrontMatter, ADayIsADateInAnyLanguage) {
+  const struct {
+    std::wstring_view text;
+    bool isDay;
+  } cases[] = {{L"4 September 2026", true},
+               {L"June 2nd, 2003", true},
+               {L"le 1er mai 2015", true},
+               {L"17-Aug-2008 ", true},
+               {L"2023\u5E74 10\u6708 16\u65E5", true},
+               {L"12/03/2004", true},
+               {L"June 2003", false},
+               {L"Plan for 2 May 2003", false},
+               {L"Budget 2003-2004", false},
+               {L"4 May 2003 at 10:30", false},
+               {L"Article 12", false}};
+  for (const auto& [text, isDay] : cases) EXPECT_EQ(IsDay(text), isDay) << testing::PrintToString(text);
+}
+
+TEST_F(DocStructure, WhoWroteItAndWhenHeadsNothing) {
+  constexpr Style kTitle{"Serif-Bold", 24};
+  Add("Tuesday", {"Serif-Bold", 11});
+  Add("Harbours of Tomorrow", kTitle);
+  for (const char* line : {"Anna Lee and Ben Hall", "Town Library", "4 September 2026"}) Add(line, kMedium);
+  for (const char* title : {"Introduction", "Costs", "Outlook"}) {
+    Add(title, kMedium);
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(),
+            "P:Tuesday Part[H1:Harbours P:Anna P:Town P:4 Sect[H2:Introduction P:text] Sect[H2:Costs P:text] "
+            "Sect[H2:Outlook P:text]]");
+}
+
+TEST_F(DocStructure, ATitleHasItsChapterBelow) {
+  Add("Harbours of Tomorrow", {"Serif-Bold", 24});
+  for (const char* title : {"Part 1: Boats", "Crew", "Costs"}) {
+    Add(title, title[0] == 'P' ? kLarge : kMedium);
+    if (title[0] != 'P') Add("text");
+  }
+  EXPECT_EQ(Analyse(), "Part[H1:Harbours Sect[H2:Part Sect[H3:Crew P:text] Sect[H3:Costs P:text]]]");
+}
+
+TEST_F(DocStructure, ThePartsOfALawHaveTheirNamesBelowTheirNumbers) {
+  for (const char* title : {"PART I", "PART II", "PART III"}) {
+    const auto centre = [&](int32_t width) {
+      zqPGData& line = *records->Get(records->Num() - 1);
+      line.m_rect.left = 1500 - width;
+      line.m_rect.right = 1500 + width;
+    };
+    Add(title, kMedium);
+    centre(200);
+    Add(title[6] == 'I' ? "HARBOUR AND QUAY" : "BOATS");
+    records->Get(records->Num() - 1)->m_lineCount = 1;
+    centre(400);
+    Add("Who may enter", {"Serif-Bold", 12});
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "121212");
 }
 
 TEST_F(DocStructure, ARowOfStrokesIsNoHeading) {

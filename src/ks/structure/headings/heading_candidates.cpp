@@ -114,6 +114,12 @@ class Judge {
     const bool above = isOne(m_before), below = isOne(m_after);
     return isOne(&m_record) && (AtMost(1.0f) ? above || below : above && below);
   }
+  /// "GENERAL" below "PART II", whatever its type.
+  bool NamesHeading() const {
+    const auto* const heading = LastEntry<zqDocStructure>(m_found.list);
+    return heading != nullptr && heading->m_pgData == m_before && IsNameBelowNumber(*m_before, m_record) &&
+           (m_doc.series.GoesOn(*m_before) || m_doc.looks.AreTitles(*m_before)) && MayBeTitle(m_record);
+  }
   /// What counts on from a "1" in the same type that heads nothing does not either.
   bool CountsItem() const {
     const zqSeriesLabel label = SeriesLabelOf(m_record);
@@ -345,7 +351,7 @@ bool Judge::IsHeading() const {
       IsRemark() || IsNamedValue() || IsCommand(m_record) ||
       (CountWords(text) == 1 && BeginsWithAddress(View(Trimmed(m_record.m_unicode.Get())))))
     return false;
-  if (looksRight && !IsByline()) return !IsLast();
+  if ((looksRight && !IsByline()) || NamesHeading()) return !IsLast();
   if (IsTitleInBodyFont()) return !IsLast() && (IsLetteredNumber(word) || !HeadsNothing());
 
   const zqFontStatType type = GetFontType(m_record.m_font);

@@ -14,6 +14,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/structure/headings/front_matter.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
 #include "run/keeper_names.h"
@@ -190,9 +191,16 @@ class Filter {
   }
 
   bool IsFalse(const zqDocStructure& c) {
+    const zqDocStructure* const above = PrevEntry(&c);
+    const zqPGData* const number = c.m_number != nullptr ? c.m_number
+                                   : above != nullptr    ? above->m_pgData
+                                                         : nullptr;
+    if (number != nullptr && IsNameBelowNumber(*number, *c.m_pgData)) return false;
     const bool looksRight = m_doc.looks.AreTitles(*c.m_pgData);
-    return m_entries.contains(c.m_slot) || (!looksRight && (IsPlainText(c) || HasStrayIndent(c))) ||
-           m_recurrence.IsLabel(c) || IsAside(c) || IsPartOfText(c) || IsRemark(c) || IsCaption(c) ||
+    const auto isDay = [&c] { return IsDay(View(c.m_pgData->m_unicode.Get())); };
+    return m_entries.contains(c.m_slot) ||
+           (!looksRight && (IsPlainText(c) || HasStrayIndent(c) || isDay())) || m_recurrence.IsLabel(c) ||
+           IsAside(c) || IsPartOfText(c) || IsRemark(c) || IsCaption(c) ||
            (c.Id().empty() && IsNumberOfNext(c)) || IsRunningTitle(c);
   }
 

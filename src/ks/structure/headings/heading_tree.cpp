@@ -8,6 +8,7 @@
 #include "ks/common/keeper_lists.h"
 #include "ks/common/texts.h"
 #include "ks/structure/headings/document_title.h"
+#include "ks/structure/headings/front_matter.h"
 #include "ks/structure/headings/heading_filters.h"
 #include "ks/structure/headings/title_sizes.h"
 #include "ks/structure/outline_entries.h"
@@ -211,6 +212,7 @@ void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   const uint32_t title = FindDocumentTitle(doc, candidates);  // a false heading is no title either
   FilterOutFalseItems(doc, candidates);
   if (title != 0) AddTitle(doc, title, candidates);
+  DropFrontMatter(doc, candidates);
   LevelCountedTitles(doc.index, candidates);
   uint32_t sequence = 0;
   for (Heading* c = FirstEntry<Heading>(candidates.list); c != nullptr; c = NextEntry(c)) {

@@ -1,6 +1,7 @@
 #include "ks/structure/headings/label_series.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
@@ -51,7 +52,8 @@ zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
   const size_t count = skip(end, [](wchar_t c) { return IsWideBlank(c) || IsWideStop(c); });
   size_t last = skip(count, PlainDigit);
   if (last == count && count > end) {
-    last = skip(count, CountingCapital);
+    last = skip(count, [](wchar_t c) { return IsOneOf(CountingCapital(c), "IVXLC"); });
+    if (last < text.size() && CountingCapital(text[last]) != '\0') ++last;  // "Annex B", "Part VIA"
     if (last < text.size() && IsLetter(text[last])) return {};
   }
   if (last + 1 < text.size() && IsWideStop(text[last]) && IsWideDigit(text[last + 1])) return {};
@@ -96,6 +98,18 @@ zqSeriesLabel SeriesLabelOf(const zqPGData& paragraph) {
   if (IsInFarEastText(paragraph) || !IsLetteredNumber(letter) || (!label.count.empty() && letter != word))
     return label;
   return {{}, letter.substr(0, letter.size() - 1), false};
+}
+
+bool IsNameBelowNumber(const zqPGData& number, const zqPGData& name) {
+  constexpr int32_t kReachInLines = 4, kSameEdge = 20;  // units
+  const zqSeriesLabel label = SeriesLabelOf(number);
+  if (!label.alone || label.FormOf() != zqSeriesLabel::kWithWord || number.m_page != name.m_page ||
+      !SeriesLabelOf(name).count.empty())
+    return false;
+  const zqRect above = number.AsRead(), below = name.AsRead();
+  const int32_t gap = below.top - above.bottom;
+  return std::abs(above.left + above.right - below.left - below.right) < 2 * kSameEdge &&
+         std::abs(above.left - below.left) > kSameEdge && gap > 0 && gap < kReachInLines * above.Height();
 }
 
 void zqLabelSeries::Collect(const zqPGData& paragraph, const zqPGData* next) {

@@ -23,6 +23,8 @@ struct zqSeriesLabel {
   bool alone = false;  ///< nothing stands behind it
 };
 zqSeriesLabel SeriesLabelOf(const zqPGData& paragraph);
+/// "GENERAL" in the middle below "PART II": the name of what the number counts.
+bool IsNameBelowNumber(const zqPGData& number, const zqPGData& name);
 
 /// The labels that count on. Such a label may count sections, or the clauses of a contract; one that stands
 /// alone is an amount, as in "1.5 cups of milk", or a word of the text. Where no text stands below them,
