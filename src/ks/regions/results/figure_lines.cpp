@@ -17,7 +17,7 @@ namespace {
 bool AreStrokes(const zqCSO& object) {
   if (!object.IsOfType(zqTypeImage)) return false;
   const auto* const pieces = static_cast<const zqImage&>(object).m_pieces.get();
-  return pieces != nullptr && pieces->initIterator()++->IsOfType(zqAnyPath);
+  return pieces != nullptr && !pieces->initIterator()++->IsOfType(zqTypeImage);
 }
 
 }  // namespace

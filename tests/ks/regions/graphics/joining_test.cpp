@@ -65,7 +65,7 @@ TEST(Frames, RuledStructuresThatLookLikeFormsBecomeFigures) {
 }
 
 TEST(FigureMerging, JoinsWhatNothingParts) {
-  const std::string left = Picture({2000, 2600, 600, 1600}), right = Picture({2000, 2600, 3000, 4000});
+  const std::string left = Picture({2000, 2590, 600, 1600}), right = Picture({2000, 2600, 3000, 4000});
   const struct {
     const char* what;
     std::string objects;
@@ -75,8 +75,9 @@ TEST(FigureMerging, JoinsWhatNothingParts) {
       {"side by side", left + right, false, {2}},
       {"text between", left + right + Line({2200, 2280, 1800, 2800}), false, {1, 1}},
       {"a rule between", left + right + Rule({1900, 2700, 2300, 2304}), false, {1, 1, 1}},
-      {"four lines apart", left + Picture({2920, 3500, 600, 1600}), false, {2}},
-      {"more", left + Picture({2921, 3500, 600, 1600}), false, {1, 1}},
+      {"four lines apart", left + Picture({2910, 3500, 600, 1600}), false, {2}},
+      {"more", left + Picture({2911, 3500, 600, 1600}), false, {1, 1}},
+      {"each large enough to be whole", right + Picture({2610, 3210, 3000, 4000}), false, {1, 1}},
       {"one that only the grown figure reaches",
        left + Picture({3500, 3800, 600, 1600}) + Picture({2700, 3400, 600, 1600}),
        false,
@@ -96,7 +97,7 @@ TEST(FigureMerging, JoinsWhatNothingParts) {
 TEST(FigureMerging, LeavesACaptionAtTheEdge) {
   for (const char* captioned : {"upper", "lower"}) {
     GraphicsPage p(Lines(600, 5) + Picture({2000, 2600, 600, 1600}, "@upper") +
-                   Picture({2700, 3300, 600, 1600}, "@lower"));
+                   Picture({2700, 3290, 600, 1600}, "@lower"));
     zqGraphicElem& figure = p.Collect()[captioned];
     figure.grType = zqGrFigure;
     figure.captionLineCount = 1;
