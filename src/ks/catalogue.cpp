@@ -13,6 +13,7 @@
 #include "ks/cleanup/finish/clean_up_objects.h"
 #include "ks/cleanup/finish/dot_leaders.h"
 #include "ks/cleanup/finish/order_annotations.h"
+#include "ks/cleanup/finish/scanned_drawings.h"
 #include "ks/cleanup/pagination/apply_doc_artifacts.h"
 #include "ks/cleanup/pagination/artifact_eligibility.h"
 #include "ks/cleanup/pagination/check_page_artifacts.h"
@@ -173,6 +174,7 @@ constexpr zqKSMaker kSources[] = {
     {"Fix Paragraph Indentation", &zqMakeKS<zqFixIndentation>},
     {"Fix Wrapped Text", &zqMakeKS<zqWrapText>},
     {"Check If Last Line Done", &zqMakeKS<zqLastLineDone>},
+    {"Show Scanned Drawing", &zqMakeKS<zqShowScannedDrawing>},
     {"Move Margin Remarks", &zqMakeKS<zqMoveMarginRemarks>},
     {"Get Paragraph Spacing", &zqMakeKS<zqGetPgSpacing>},
     {"Get Object Spacing", &zqMakeKS<zqGetAllSpacing>},

@@ -176,6 +176,15 @@ PAGES = {
     "barcode": (document(in_gap(BARCODE)), "16 F 16", 0),
     "caption": (document(lines(84, 22) + image(350, 510) + text(522, "caption" + " word" * 7) + lines(552, 18)),
                 "22 F caption 18", 0),
+    "pictures_below_each_other": (document(lines(84, 4) + image(140, 330) + image(340, 530) + lines(560, 10)), "4 F F 10", 0),
+    # Its words are recognised, and name the parts of what is drawn; else a scan is read as text.
+    "drawing_on_a_scan": (document("q 612 0 0 792 0 0 cm /I Do Q 3 Tr\n" + text(40, "line of all sheets") + "".join(
+        text(150 + 90 * i, "line", 200 + 40 * i) for i in range(5)) + text(620, "Figure 1. The boats of all")), "1 F caption", 0),
+    "picture_on_a_scan": (document("q 612 0 0 792 0 0 cm /I Do Q 3 Tr\n" + lines(84, 10) + text(500, "Figure 1. The boats of all") + lines(530, 18)), "10 F caption 18", 0),
+    "picture_in_a_column_of_a_scan": (document("q 612 0 0 792 0 0 cm /I Do Q 3 Tr\n" + "".join(
+        text(84 + 12 * i, "line" + " word" * 7 + "s.", x) for x in (72, 330) for i in range(50) if x > 72 or i < 12 or i > 34)
+        + text(488, "Figure 1. The boats of all")), "12 F caption 65", 0),
+    "text_on_a_scan": (document("q 612 0 0 792 0 0 cm /I Do Q 3 Tr\n" + lines(84, 10) + text(220, "Figure 1. The line of it") + lines(236, 30)), "41", 1),
     "steps_beside_a_picture": (document(steps_beside_image()), "F 12", 0),
     "border": (document(BORDER + lines(84, 10) + lines(216, 10) + lines(348, 10)), "30", 1),
     "underline_over_an_edge": (document("0.8 g 150 440 300 200 re f 0 g\n" + lines(84, 40) + "100 550.5 200 0.5 re f\n"),
