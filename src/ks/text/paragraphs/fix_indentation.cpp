@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <string_view>
 
+#include "foundation/letter_case.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/structure/headings/numbering.h"
@@ -41,6 +42,17 @@ bool IsListLike(zqParagraph* paragraph) {
 /// Whether the text of a line need not go on in the next.
 bool Ends(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {
   return EndsSentence(line) || EndsEarly(line, next, flowEnd);
+}
+
+/// Of two lines of one paragraph. Far-east letters are low, so that there is much room between full lines.
+/// Formulas and programs, of which each line may stand for itself, have others.
+bool GoesOn(zqTextLine& line, zqTextLine& next, int32_t textEnd) {
+  if (SentenceGoesOn(line, next)) return true;
+  const zqTmpStr<wchar_t> text = WideTextOf(next);
+  const auto letter = std::ranges::find_if(View(text), IsLetter);
+  return letter != View(text).end() && CaseOf(*letter) == zqLetterCase::kWithoutCase &&
+         !IsNameWithValue(View(text)) && SentenceGoesOn(View(WideTextOf(line)), View(text)) &&
+         !EndsEarly(line, next, textEnd);
 }
 
 bool BeginsWithLabel(const zqTextLine& line) {
@@ -207,7 +219,8 @@ bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const St
     if (!atStart(lines[0]) && !atStart(lines[1])) cuts.push_back(1);
   } else {
     for (size_t i = 1; i < lines.size(); ++i) {
-      if (atStart(lines[i]) == style.hanging && !SentenceGoesOn(*lines[i - 1], *lines[i])) cuts.push_back(i);
+      if (atStart(lines[i]) == style.hanging && !GoesOn(*lines[i - 1], *lines[i], paragraph.End()))
+        cuts.push_back(i);
     }
   }
   if (cuts.empty()) return true;
@@ -291,7 +304,7 @@ bool zqFixIndentation::FindStrays(zqParagraph* previous, zqParagraph& paragraph,
   if (!style.hanging && restAtOneEdge && edge - first > tolerance && isNote()) return false;
   for (size_t i = 1; i < lines.size(); ++i) {
     const auto in = static_cast<float>(int64_t{paragraph.Start(&lines[i]->m_visRect)} - flow);
-    if ((in < tolerance) != style.hanging || SentenceGoesOn(*lines[i - 1], *lines[i])) return false;
+    if ((in < tolerance) != style.hanging || GoesOn(*lines[i - 1], *lines[i], paragraph.End())) return false;
   }
   return true;
 }
