@@ -2,11 +2,12 @@
 
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/texts_below_pictures.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/figures/figure_outline.h"
 #include "ks/regions/figures/figure_text.h"
 #include "ks/regions/figures/figure_tools.h"
-#include "model/cso.h"
+#include "model/text_line.h"
 
 int32_t MoveFlowTextToFigure(zqRegionPage& page, const zqRegCandidate& flow, zqGraphicElem& figure) {
   zqRect caption;
@@ -27,6 +28,22 @@ int32_t MoveFlowTextToFigure(zqRegionPage& page, const zqRegCandidate& flow, zqG
   figure.rect.Enclose(caption);
   if (region >= 0) DisableEmptyRegion(page, page.complexList.get(), region);
   return count;
+}
+
+bool IsNoCaption(const zqRegionPage& page, const zqTxtLnSelector& text) {
+  std::vector<zqTextLine*> own, all;
+  for (const zqTxtLn& line : page.lines) {
+    if (!line.IsTxtLine()) continue;
+    all.push_back(static_cast<zqTextLine*>(line.cso));
+    if (line.SelectIt(text)) own.push_back(all.back());
+  }
+  return BeginsWhatFollows(own, all);
+}
+
+bool IsNoCaption(const zqRegionPage& page, const zqRegCandidate& flow) {
+  zqTxtLnSelector text;
+  text.flowNumb = flow.number;
+  return IsNoCaption(page, text);
 }
 
 bool GraphicSeparatesTheseElements(const zqRegionPage& page, const zqRect& a, const zqRect& b,

@@ -131,7 +131,8 @@ zqListElement* FindCaption(zqRegionPage& page, const zqGraphicElem& figure, int3
   zqListElement* found = FindPotentialCaptionFlow(page, figure, distance);
   if (found == nullptr || PagewidePair(page, figure, CandidateOf(found)) ||
       GraphicSeparatesTheseElements(page, figure.rect, CandidateOf(found).complex.BoundRect(),
-                                    AxesOf(page.pageOrientation).horizontal, &figure))
+                                    AxesOf(page.pageOrientation).horizontal, &figure) ||
+      IsNoCaption(page, CandidateOf(found)))
     return nullptr;
   return found;
 }

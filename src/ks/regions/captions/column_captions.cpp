@@ -37,7 +37,8 @@ zqGraphicElem* FlowLooksLikeCaption(const zqRegionPage& page, const zqRegCandida
     --left;
     if (figure.grType == zqGrFigure && IsPictureWithRoomForCaption(page, figure) &&
         IsNextText(page, figure, box) && axes.Column(figure.rect).Contains(axes.Column(box), kUnderFigure) &&
-        !GraphicSeparatesTheseElements(page, figure.rect, box, axes.horizontal, nullptr))
+        !GraphicSeparatesTheseElements(page, figure.rect, box, axes.horizontal, nullptr) &&
+        !IsNoCaption(page, flow))
       return &figure;
   }
   return nullptr;

@@ -6,6 +6,7 @@
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
+#include "ks/regions/captions/caption_text.h"
 #include "ks/regions/cuts/gap_rows.h"
 #include "ks/regions/figures/figure_outline.h"
 #include "ks/regions/figures/figure_text.h"
@@ -184,6 +185,10 @@ class BirdsEye {
     if (regular || closest != (toStart ? last : first) || leastGap >= closest->lineSize / 2) return edge;
     const int64_t growth = toStart ? int64_t{edge} - closest->start : int64_t{closest->end} - edge;
     if (growth < 0 || growth > leastGap + heights / used) return edge;
+    zqTxtLnSelector row;
+    row.rectToCheck = m_axes.Rect(m_axes.Column(m_area), closest->Row());
+    row.checkMode = kInRoom;
+    if (IsNoCaption(m_page, row)) return edge;
     return toStart ? closest->start : closest->end;
   }
 

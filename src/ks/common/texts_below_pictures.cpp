@@ -1,0 +1,59 @@
+#include "ks/common/texts_below_pictures.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "foundation/caption_labels.h"
+#include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
+#include "model/text_line.h"
+
+namespace {
+
+/// The size of the letter in the middle, were all of them put in a row by their size.
+float SizeOfText(std::span<zqTextLine* const> lines) {
+  std::vector<std::pair<float, size_t>> sizes;
+  size_t left = 0;
+  for (zqTextLine* line : lines) {
+    sizes.emplace_back(line->AverageScaleY(), View(WideTextOf(*line)).size());
+    left += sizes.back().second;
+  }
+  std::ranges::sort(sizes);
+  left /= 2;
+  for (const auto& [size, length] : sizes) {
+    if (length > left) return size;
+    left -= length;
+  }
+  return 0;
+}
+
+bool IsCaption(const zqTextLine& line) {
+  return CaptionOf(View(Trimmed(WideTextOf(line)))) != zqCaptionOf::kNothing;
+}
+
+/// The nearest line below; null when there is none.
+const zqTextLine* NextBelow(const zqTextLine& line, std::span<zqTextLine* const> page) {
+  const zqTextLine* nearest = nullptr;
+  for (const zqTextLine* other : page) {
+    const zqRect& place = other->m_visRect;
+    if (place.top >= line.m_visRect.bottom && segm::Overlap(place.XProj(), line.m_visRect.XProj()) &&
+        (nearest == nullptr || place.top < nearest->m_visRect.top))
+      nearest = other;
+  }
+  return nearest;
+}
+
+}  // namespace
+
+bool BeginsWhatFollows(std::span<zqTextLine* const> lines, std::span<zqTextLine* const> page) {
+  constexpr float kLarger = 1.2f;
+  if (lines.empty() || IsCaption(*lines.front())) return false;
+  const zqTextLine* const next = NextBelow(*lines.back(), page);
+  if (next != nullptr && IsCaption(*next)) return false;
+  if (SizeOfText(lines) > kLarger * SizeOfText(page)) return true;
+  return std::ranges::any_of(page, [&](zqTextLine* next) {
+    return std::ranges::find(lines, next) == lines.end() && SentenceGoesOn(*lines.back(), *next);
+  });
+}

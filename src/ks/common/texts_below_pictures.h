@@ -1,0 +1,9 @@
+#pragma once
+#include <span>
+
+class zqTextLine;
+
+/// Whether some lines under a picture are no caption of it but begin what follows there: they are a title,
+/// larger than the text of the page, or a sentence that goes on below. What stands above a caption belongs to
+/// the picture.
+bool BeginsWhatFollows(std::span<zqTextLine* const> lines, std::span<zqTextLine* const> page);
