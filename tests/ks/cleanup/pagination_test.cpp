@@ -201,6 +201,22 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
         {0, "Soups", false, 2000},
         {0, "Borscht", false, 3000},
         {1, "Goulash", false, 3000}}},
+      {"an appendix whose title has a number",
+       9,
+       false,
+       {{2, "Tides", true}, {3, "Tides", true}, {1, "Appendix A. Tides", false, 3000}}},
+      {"a part whose name begins another title far away",
+       12,
+       false,
+       {{0, "Tides in brief", false, 3000}, {6, "Tides", false}, {7, "Tides", true}}},
+      {"a part whose name stands on the cover",
+       12,
+       false,
+       {{0, "Harbour Act", false, 3000}, {6, "Harbour Act", true}, {7, "Harbour Act", true}}},
+      {"a head that stands lower on one of three pages",
+       3,
+       false,
+       {{0, "Until June", false}, {1, "Until June", true}, {2, "Until June", true, 400}}},
       {"sections that each chapter has",
        3,
        false,
@@ -327,20 +343,36 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
 }
 
 TEST(Pagination, AHeadWithANumberIsOneLineThoughItsNumberWasCutOff) {
-  Document document(3);
+  for (const auto& [type, lines] : {std::pair(zqTextListItem, 2), std::pair(zqTextTocItem, 4)}) {
+    Document document(3);
+    std::vector<const zqPGData*> heads;
+    for (int32_t page = 0; page < 3; ++page) {
+      const std::string name = "1." + std::to_string(page + 1) + " On " + "ABC"[page] + "nts";
+      zqPGData& head = document.Add(page, name, kTop, {300, 380, 600, 1500});
+      head.m_type = type;
+      head.m_lineCount = lines;
+      heads.push_back(&head);
+      document.Add(page, name, kBody, {600, 700, 600, 1500}, 16);
+      document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500})
+          .m_lineCount = 40;
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* head : heads)
+      EXPECT_TRUE(zqIsPageLocation(head->m_artifactLocation)) << type << " on " << head->m_page;
+  }
+}
+
+TEST(Pagination, TheHeadOfAShortPageStandsAtItsBeginning) {
+  Document document(2);
   std::vector<const zqPGData*> heads;
-  for (int32_t page = 0; page < 3; ++page) {
-    const std::string name = "1." + std::to_string(page + 1) + " On " + "ABC"[page] + "nts";
-    zqPGData& head = document.Add(page, name, kTop, {300, 380, 600, 1500});
-    head.m_type = zqTextListItem;
-    head.m_lineCount = 2;
-    heads.push_back(&head);
-    document.Add(page, name, kBody, {600, 700, 600, 1500}, 16);
-    document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500})
-        .m_lineCount = 40;
+  for (int32_t page = 0; page < 2; ++page) {
+    heads.push_back(&document.Add(page, "Harbour School", kTop, {1270, 1330, 600, 1500}));
+    document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1700, 2500, 600, 4500})
+        .m_lineCount = 8;
   }
   ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
-  for (const zqPGData* head : heads) EXPECT_TRUE(zqIsPageLocation(head->m_artifactLocation)) << head->m_page;
+  EXPECT_FALSE(zqIsPageLocation(heads[0]->m_artifactLocation));
+  EXPECT_TRUE(zqIsPageLocation(heads[1]->m_artifactLocation));
 }
 
 TEST(Pagination, AFootOfSeveralLinesKeepsAwayFromTheText) {

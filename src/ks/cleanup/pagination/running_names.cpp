@@ -131,7 +131,7 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
   });
   for (const Single& single : singles) single.text->side = single.side;  // it is no witness for itself
   if (singles.empty()) return;
-  const zqSaidNames names(HeardTexts());
+  const zqSaidNames names(HeardTexts(0, m_pages.size()));
   std::vector<size_t> said;
   for (const Page& page : m_pages) {
     for (const Text& text : page.texts) {
@@ -180,10 +180,10 @@ bool zqRunningTexts::RepeatsTitle(const Text& text) const {
   });
 }
 
-std::vector<const zqPGData*> zqRunningTexts::HeardTexts() const {
+std::vector<const zqPGData*> zqRunningTexts::HeardTexts(size_t first, size_t last) const {
   std::vector<const zqPGData*> open;
-  for (const Page& page : m_pages) {
-    for (const Text& text : page.texts) {
+  for (size_t page = first; page < m_pages.size() && page <= last; ++page) {
+    for (const Text& text : m_pages[page].texts) {
       if (text.IsHeard()) open.push_back(text.record);
     }
   }
@@ -193,7 +193,7 @@ std::vector<const zqPGData*> zqRunningTexts::HeardTexts() const {
 /// What only a running head says is heard where it stands first. One of the whole document is so only where
 /// it interrupts nothing, at the very beginning: it may be the first sentence on each page of an exam.
 void zqRunningTexts::KeepFirstNames() {
-  std::vector<Text*> firsts;
+  std::vector<std::pair<size_t, Text*>> firsts;
   std::unordered_map<size_t, size_t> lastPages;
   for (size_t number = 0; number < m_pages.size(); ++number) {
     for (Text& text : m_pages[number].texts) {
@@ -205,13 +205,15 @@ void zqRunningTexts::KeepFirstNames() {
       // Behind the text of its page the name would come too late.
       if (text.side == kFoot && text.countsOn) continue;
       const auto [last, isFirst] = lastPages.try_emplace(text.words, number);
-      if (isFirst || number > last->second + kReach) firsts.push_back(&text);
+      if (isFirst || number > last->second + kReach) firsts.emplace_back(number, &text);
       last->second = number;
     }
   }
   if (firsts.empty()) return;
-  const zqSaidNames names(HeardTexts());
-  for (Text* text : firsts) {
-    if (!names.Hold(*text->record)) text->side = kNoSide;
+  const zqSaidNames all(HeardTexts(0, m_pages.size()));
+  for (const auto& [page, text] : firsts) {
+    // Far from where the heads of a part begin, another title may begin with the same words.
+    const zqSaidNames near(HeardTexts(page - std::min(page, kReach), page + kReach));
+    if (!near.Hold(*text->record) && !all.HoldAsTitle(*text->record)) text->side = kNoSide;
   }
 }

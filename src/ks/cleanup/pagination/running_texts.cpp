@@ -69,8 +69,20 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
   }
   if (!all.IsValid()) return {};
   m_width = all.right;
-  m_depth = all.bottom / kPartOfPage;
+  m_height = all.bottom;
   for (Page& page : m_pages) Arrange(page);
+  m_start = m_height;
+  for (const Page& page : m_pages) {
+    for (const Text& text : page.texts) {
+      if (!text.isTurned) m_start = std::min(m_start, text.place.start);
+    }
+  }
+  m_depth = (m_height - m_start) / kPartOfPage;
+  for (Page& page : m_pages) {
+    for (const Text& text : page.texts) {
+      if (IsWithin(page, text)) page.lettersWithin += text.letters;
+    }
+  }
   MeasureBody();
   FindRecurring();
   FindShifted();
@@ -92,7 +104,7 @@ void zqRunningTexts::Arrange(Page& page) const {
   if (lines.empty()) return;
   const zqWritingMode usual =
       std::ranges::max_element(lines, {}, [](const auto& mode) { return mode.second; })->first;
-  const zqEdges edges(usual, true, m_width, m_depth * kPartOfPage);
+  const zqEdges edges(usual, true, m_width, m_height);
   for (Text& text : page.texts) {
     const zqRect& rect = text.record->m_rect;
     text.place = {edges.Before(rect), edges.After(rect)};
@@ -110,7 +122,6 @@ void zqRunningTexts::Arrange(Page& page) const {
   for (Text& text : page.texts) {
     page.byWords.push_back(&text);
     page.letters += text.letters;
-    if (IsWithin(page, text)) page.lettersWithin += text.letters;
   }
   std::ranges::stable_sort(page.byWords, {}, [](const Text* text) { return text->words; });
 }
@@ -124,7 +135,7 @@ bool zqRunningTexts::IsCaption(const Text& text) {
 }
 
 bool zqRunningTexts::IsInBand(const Page& page, const Text& text, Side side) const {
-  return side == kHead ? text.place.end <= m_depth : text.place.start >= page.end - m_depth;
+  return side == kHead ? text.place.end <= m_start + m_depth : text.place.start >= page.end - m_depth;
 }
 
 bool zqRunningTexts::IsWithin(const Page& page, const Text& text) const {
@@ -500,7 +511,9 @@ void zqRunningTexts::FindShifted() {
   std::map<size_t, Running> firsts;
   for (const Page& page : m_pages) {
     for (const Text& text : page.texts) {
-      if (text.side != kNoSide && saysAnything(text) && m_uses[text.words].running >= kFewPages)
+      const size_t running = m_uses[text.words].running;
+      const bool isOnMost = running >= kFewPages || (running > 1 && 3 * running >= 2 * m_pages.size());
+      if (text.side != kNoSide && saysAnything(text) && isOnMost)
         firsts.try_emplace(wordsOf(text), &page, &text);
     }
   }

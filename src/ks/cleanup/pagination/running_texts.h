@@ -133,15 +133,16 @@ class zqRunningTexts {
   static size_t KeyOf(const Text& text, std::span<const int64_t> numbers);
   bool IsAlone(const Single& single) const;
   bool RepeatsTitle(const Text& text) const;
-  std::vector<const zqPGData*> HeardTexts() const;
+  std::vector<const zqPGData*> HeardTexts(size_t first, size_t last) const;
 
   std::vector<Page> m_pages;
   std::unordered_map<size_t, Use> m_uses;  ///< by words
   std::set<int64_t> m_aheads;              ///< of the pages' numbers in heads
   /// By page: the only number that stands alone at its head or foot.
   std::map<Side, std::map<size_t, const Text*>> m_counts;
+  int32_t m_start = 0;                     ///< of the text, on the page where it begins farthest out
   int32_t m_depth = 0;                     ///< of the band at the head or foot that running texts keep to
-  int32_t m_width = 0;
+  int32_t m_width = 0, m_height = 0;
   float m_bodySize = 0;
   bool m_bodyIsBold = false;
 };

@@ -111,20 +111,33 @@ bool zqNumbersAgree(const std::vector<int64_t>& a, const std::vector<int64_t>& b
 
 zqSaidNames::zqSaidNames(const std::vector<const zqPGData*>& texts) {
   for (const zqPGData* text : texts) {
-    const std::wstring beginning = PartsOf(*text, false).front().substr(0, kLongest);
-    if (!beginning.empty()) m_beginnings.push_back(KeyOf(beginning));
+    const std::wstring whole = PartsOf(*text, false).front();
+    if (whole.empty()) continue;
+    m_beginnings.push_back(KeyOf(whole.substr(0, kLongest)));
+    if (whole.size() <= kLongest) m_titles.push_back(whole);
   }
   std::ranges::sort(m_beginnings);
 }
 
 bool zqSaidNames::Hold(const zqPGData& record) const {
-  const auto isSaid = [this](const std::wstring& name) { return Begins(name); };
+  const auto isSaid = [this](const std::wstring& name) { return Begins(name) || Ends(name); };
   return isSaid(PartsOf(record, false).front()) || std::ranges::all_of(PartsOf(record, true), isSaid);
 }
+
+bool zqSaidNames::HoldAsTitle(const zqPGData& record) const { return Ends(PartsOf(record, false).front()); }
 
 bool zqSaidNames::Begins(const std::wstring& name) const {
   if (name.empty()) return false;
   const std::wstring key = KeyOf(name.substr(0, kLongest));
   const auto found = std::ranges::lower_bound(m_beginnings, key);
   return found != m_beginnings.end() && found->starts_with(key);
+}
+
+bool zqSaidNames::Ends(const std::wstring& name) const {
+  if (name.empty()) return false;
+  const std::wstring key = KeyOf(name);
+  return std::ranges::any_of(m_titles, [&](const std::wstring& title) {
+    return title.size() >= name.size() && SmallLetterOf(title.back()) == key.back() &&
+           KeyOf(title.substr(title.size() - name.size())) == key;
+  });
 }

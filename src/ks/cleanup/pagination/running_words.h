@@ -19,15 +19,20 @@ struct zqRunningWords {
 bool zqNumbersAgree(const std::vector<int64_t>& a, const std::vector<int64_t>& b, int64_t pages,
                     bool& countsOn);
 
-/// What a document says apart from its running texts, as far as it may hold names: how its paragraphs begin.
+/// What a document says apart from its running texts, as far as it may hold names: how its paragraphs begin,
+/// and how short ones end, such as "Appendix A. Tides".
 class zqSaidNames {
  public:
   explicit zqSaidNames(const std::vector<const zqPGData*>& texts);
   /// Whether a head, or each part of one such as "Soups: Borscht" or "abbey – abbot", is said.
   bool Hold(const zqPGData& record) const;
+  /// Whether a short text says the same, but for what stands before.
+  bool HoldAsTitle(const zqPGData& record) const;
 
  private:
   bool Begins(const std::wstring& name) const;
+  bool Ends(const std::wstring& name) const;
 
   std::vector<std::wstring> m_beginnings;
+  std::vector<std::wstring> m_titles;  ///< short texts
 };
