@@ -516,6 +516,34 @@ TEST(Pagination, WhatLiesBehindTheTextOfAllPagesIsHeardOnTheFirst) {
   }
 }
 
+TEST(Pagination, ASmallPictureAtOnePlaceIsHeardOnTheFirstPage) {
+  const struct {
+    const char* what;
+    int32_t size, step;  ///< from page to page
+    bool silent;
+  } cases[] = {
+      {"a heart at the margin", 300, 0, true}, {"a photo", 2000, 0, false}, {"a step", 300, 40, false}};
+  for (const auto& c : cases) {
+    Document document(5);
+    auto* const diagrams = new zqDgmPtrArray;
+    zqKS::SetGlobalKeeper(zqKeeperDoc, "DiagramData", diagrams, zqOwned);
+    diagrams->Add(nullptr);
+    for (int32_t page = 0; page < 5; ++page) {
+      document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500})
+          .m_lineCount = 40;
+      auto* const figure = new zqDgmData;
+      const int32_t top = 2700 + page * c.step;
+      figure->m_page = page;
+      figure->m_rect = {top, top + c.size, 200, 200 + c.size};
+      figure->m_parts = {7};
+      diagrams->Add(figure);
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (uint32_t i = 1; i < diagrams->Num(); ++i)
+      EXPECT_EQ(diagrams->Get(i)->m_isOrnament, c.silent && i > 1) << c.what << ", " << i;
+  }
+}
+
 TEST(Pagination, ASignBeforeTextsSaysNothingBesideThem) {
   static const zqRect kBeside{1000, 1080, 600, 680};
   struct Sign {

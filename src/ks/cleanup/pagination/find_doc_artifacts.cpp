@@ -1,6 +1,7 @@
 #include "ks/cleanup/pagination/find_doc_artifacts.h"
 
 #include <algorithm>
+#include <array>
 #include <deque>
 #include <map>
 #include <memory>
@@ -10,6 +11,7 @@
 
 #include "ks/cleanup/pagination/running_texts.h"
 #include "ks/cleanup/pagination/signs_before_texts.h"
+#include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/payloads.h"
 #include "ks/structure/page_data/page_data.h"
@@ -70,6 +72,27 @@ void FindRunningFigures(const zqDgmPtrArray& diagrams, const std::map<int32_t, i
   }
 }
 
+/// A small picture that many pages have at the very same place belongs to their design, wherever that is. It
+/// is heard on the first of them: slides that are built up may all have it to look at.
+void FindDesign(const zqDgmPtrArray& diagrams, int32_t end, int32_t pages) {
+  constexpr int32_t kPartOfPage = 8;         // as high and as wide
+  constexpr size_t kFewest = 4, kOneIn = 4;  // pages
+  using Place = std::array<int32_t, 4>;
+  std::map<std::pair<Place, std::vector<size_t>>, std::vector<zqDgmData*>> copies;
+  for (uint32_t i = 1; i < diagrams.Num(); ++i) {
+    zqDgmData* const figure = diagrams.Get(i);
+    if (figure == nullptr || figure->m_parts.empty() || figure->m_isNamed ||
+        LongerSide(figure->m_rect) > end / kPartOfPage)
+      continue;
+    const zqRect& place = figure->m_rect;
+    copies[{{place.top, place.bottom, place.left, place.right}, figure->m_parts}].push_back(figure);
+  }
+  for (const auto& [looks, figures] : copies) {
+    if (figures.size() < kFewest || kOneIn * figures.size() < static_cast<size_t>(pages)) continue;
+    for (zqDgmData* const figure : figures) figure->m_isOrnament |= figure != figures.front();
+  }
+}
+
 }  // namespace
 
 zqFindDocArtifacts::zqFindDocArtifacts(uint32_t onMask, uint32_t exceptMask) : zqDocData(onMask, exceptMask) {
@@ -100,6 +123,7 @@ bool zqFindDocArtifacts::Process(zqCSO*) {
   }
   if (m_diagramData != nullptr) {
     FindRunningFigures(*m_diagramData, linesOn, end, PageIndex());
+    FindDesign(*m_diagramData, end, PageIndex());
     FindSignsBeforeTexts(*m_diagramData, *m_paragraphData);
     for (uint32_t i = 1; i < m_diagramData->Num(); ++i) {
       const zqDgmData* const diagram = m_diagramData->Get(i);
