@@ -169,6 +169,28 @@ TEST_F(OrderRegionsTest, AHeadlineOverSeveralColumnsDividesThem) {
   }
 }
 
+TEST_F(OrderRegionsTest, AHeadlineHasNothingOfTheColumnBesideItsOwn) {
+  const auto order = [&](const char* endOfHeadline) {
+    Start(std::string(R"(Page
+  Region @top
+    TextLine "Our season " y200..500 x600..)") +
+          endOfHeadline + R"(
+    TextLine "To order: " y300..380 x3400..4400
+  Region "A" y700..4000 x600..1700 @a
+  Region "B" y700..4000 x1900..3000 @b
+  Region "C" y700..4000 x3400..4400 @c)");
+    Region("top", -1, -1);
+    int32_t column = 0;
+    for (const char* name : {"a", "b", "c"}) Region(name, column++).lineCount = 20;
+    const std::string read = Order();
+    TearDown();
+    return read;
+  };
+  EXPECT_EQ(order("3000"), "Our season  A B To order:  C");
+  // Over one column, both are the page's head.
+  EXPECT_EQ(order("1700"), "Our season To order:  A B C");
+}
+
 TEST_F(OrderRegionsTest, ThePanelsOfALeafletAreReadOneAfterTheOther) {
   // The titles of all panels stand in the zone of running heads.
   Start(R"(Page y0..5100 x0..6600

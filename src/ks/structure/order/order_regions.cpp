@@ -74,6 +74,7 @@ std::vector<zqCSO*> zqOrderRegions::ReadSheet(zqCSO* page, Blocks blocks) {
 
 std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const zqRect& sheet) {
   if (blocks.empty()) return {};
+  if (!PartHeadlines(blocks, m_pageFrame)) m_status = zqStatusNoMemory;
   std::vector<zqCSO*> order = ReadWithPanels(page, blocks, sheet);
   std::vector<int32_t> divides = FindDivides(blocks, m_pageFrame);
   std::erase_if(divides, [&](int32_t at) { return !IsReadAcross(order, at, m_pageFrame); });

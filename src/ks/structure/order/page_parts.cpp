@@ -5,6 +5,9 @@
 
 #include "foundation/onedset.h"
 #include "ks/common/geometry.h"
+#include "ks/common/tree_tools.h"
+#include "ks/structure/order/block_parts.h"
+#include "model/region.h"
 
 namespace {
 
@@ -320,7 +323,76 @@ Parts DivideText(const Part& blocks, const std::vector<zqRect>& rules, const zqO
   return parts;
 }
 
+/// Lines of a region with white on both sides, all the way down.
+struct Strip {
+  zqRect rect;
+  int32_t letters = 0;  ///< the height of the largest
+  std::vector<zqCSO*> lines;
+};
+
+std::vector<Strip> StripsOf(const zqCSO& region, const zqOrderFrame& frame) {
+  constexpr int32_t kLeastGutter = zqUnitsPerInch / 6;
+  const std::vector<zqCSO*> lines = zqKids(region, zqTypeTextLine);
+  OneDSet widths;
+  for (const zqCSO* line : lines) widths += frame.AsRead(line->m_visRect).XProj();
+  widths.CloseSmallGaps(kLeastGutter);
+  std::vector<Strip> strips(static_cast<size_t>(widths.Count()));
+  for (zqCSO* line : lines) {
+    const zqRect place = frame.AsRead(line->m_visRect);
+    zqSegm width;
+    int32_t number;
+    if (!widths.GetParentSegm(place.XProj(), &width, &number)) continue;
+    Strip& strip = strips[static_cast<size_t>(number)];
+    strip.rect.Enclose(place);
+    strip.letters = std::max(strip.letters, place.Height());
+    strip.lines.push_back(line);
+  }
+  return strips;
+}
+
 }  // namespace
+
+bool PartHeadlines(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    if (blocks[i].type != zqTypeRegion || static_cast<const zqRegion&>(*blocks[i].object).m_figureText)
+      continue;
+    std::vector<Strip> strips = StripsOf(*blocks[i].object, frame);
+    if (strips.size() < 2) continue;
+    std::ranges::stable_sort(strips, std::greater(), &Strip::letters);
+    const Strip& headline = strips.front();
+    std::vector<zqRect> under;
+    std::vector<zqOrderElem> beside;
+    for (const zqOrderElem& block : blocks) {
+      const zqRect rect = frame.AsRead(block.rect);
+      if (&block == &blocks[i] || IsShort(block) || rect.top < headline.rect.bottom) continue;
+      if (segm::Overlap(rect.XProj(), headline.rect.XProj())) {
+        under.push_back(rect);
+      } else {
+        beside.push_back(block);
+      }
+    }
+    const bool spansColumns = std::ranges::any_of(under, [&](const zqRect& a) {
+      return std::ranges::any_of(
+          under, [&](const zqRect& b) { return a.right < b.left && segm::Overlap(a.YProj(), b.YProj()); });
+    });
+    if (!spansColumns) continue;
+    bool parted = false;
+    for (size_t k = 1; k < strips.size(); ++k) {
+      const auto isUnder = [&](const zqRect& column) {
+        return segm::Overlap(column.XProj(), strips[k].rect.XProj());
+      };
+      const auto column = std::ranges::find_if(
+          beside, [&](const zqOrderElem& block) { return isUnder(frame.AsRead(block.rect)); });
+      if (std::ranges::any_of(under, isUnder) || column == beside.end()) continue;
+      if (!LiftOut(blocks, i, strips[k].lines)) return false;
+      blocks.back().zone = column->zone;
+      blocks.back().column = column->column;
+      parted = true;
+    }
+    if (parted) PlaceRound(blocks[i], zqKids(*blocks[i].object, zqTypeTextLine));
+  }
+  return true;
+}
 
 std::vector<std::vector<zqOrderElem>> DivideIntoParts(const std::vector<zqOrderElem>& blocks,
                                                       const std::vector<zqRect>& rules, const zqRect& sheet,

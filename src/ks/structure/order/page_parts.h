@@ -3,6 +3,10 @@
 
 #include "ks/structure/order/order_regions.h"
 
+/// Lifts out of a headline's region what stands beside it at the head of another column. False when there is
+/// no memory left.
+bool PartHeadlines(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame);
+
 /// The parts of a page that are read one after the other, each with its blocks as they came. Mostly it is
 /// one.
 ///
