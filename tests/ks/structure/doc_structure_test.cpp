@@ -359,6 +359,22 @@ TEST_F(DocStructure, ThePartsOfALawHaveTheirNamesBelowTheirNumbers) {
   EXPECT_EQ(HeadingLevelsFound(), "121212");
 }
 
+TEST_F(DocStructure, PointsInBoldBelowEachOtherHeadNothing) {
+  Add("text");
+  for (const char* line : {"1 boat", "2 boats", "1 boat", "Any number"}) {
+    top += 200;
+    Add(line, {"Serif-Bold", 12});
+  }
+  TurnTo(page + 1);
+  Add("Agenda", kLarge);
+  for (const char* line : {"Welcome", "Fees", "Outlook"}) {
+    top += 200;
+    Add(line, {"Serif-Bold", 13});
+  }
+  Add("text");
+  EXPECT_EQ(Analyse(), "P:text P:1 P:2 P:1 P:Any Part[H1:Agenda P:Welcome P:Fees P:Outlook P:text]");
+}
+
 TEST_F(DocStructure, ARowOfStrokesIsNoHeading) {
   Add("Water supply", kLarge);
   Add("////////////", kLarge);

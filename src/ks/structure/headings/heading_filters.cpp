@@ -188,6 +188,7 @@ class Filter {
         continue;
       m_entries.insert({c->m_slot, next->m_slot});
     }
+    FindBoldLists();
   }
 
   bool IsFalse(const zqDocStructure& c) {
@@ -207,6 +208,44 @@ class Filter {
  private:
   bool AtMost(const zqDocStructure& c, float points) const {
     return m_doc.fonts.SimilarToBodyFont(c.Font(), points);
+  }
+
+  /// Several alike below each other, with nothing between and no numbers that count on, are the points of a
+  /// list, or what a drawing says. At the top of a page the first may be the title.
+  void FindBoldLists() {
+    constexpr size_t kFewest = 3;
+    std::vector<const zqDocStructure*> lines;
+    const auto add = [&] {
+      size_t counted = 0;
+      for (size_t i = 1; i < lines.size(); ++i)
+        counted += !lines[i]->Id().empty() && CompareNumberedIds(lines[i - 1]->Id(), lines[i]->Id());
+      if (lines.size() < kFewest || 2 * counted + 1 >= lines.size()) return;
+      const bool beginsPage = m_doc.index.PageAt(lines[0]->m_page).first == lines[0]->m_slot;
+      for (size_t i = beginsPage ? 1 : 0; i < lines.size(); ++i) m_entries.insert(lines[i]->m_slot);
+    };
+    for (const zqDocStructure* c = First(m_candidates); c != nullptr; c = NextEntry(c)) {
+      const bool mayBePoint =
+          SeriesLabelOf(*c->m_pgData).count.empty() && !m_doc.looks.AreTitles(*c->m_pgData);
+      if (lines.empty() || !mayBePoint || !StandsRightBelow(*lines.back(), *c) ||
+          !AreAlike(*lines.back(), *c)) {
+        add();
+        lines.clear();
+      }
+      if (mayBePoint) lines.push_back(c);
+    }
+    add();
+  }
+  static bool AreAlike(const zqDocStructure& a, const zqDocStructure& b) {
+    constexpr float kSameSize = 0.2f;  // points
+    return a.Font().fontIndex == b.Font().fontIndex && std::abs(a.Font().vSize - b.Font().vSize) < kSameSize;
+  }
+  /// As the next text, but not as the next line of one heading.
+  bool StandsRightBelow(const zqDocStructure& above, const zqDocStructure& c) const {
+    const zqParagraph* const own = m_doc.index.ParagraphOf(above.m_slot);
+    const bool hasDiagram = own != nullptr && own->Next() != nullptr && own->Next()->IsOfType(zqAnyDiagram);
+    const int32_t gap = c.Rect().top - above.Rect().bottom;
+    return m_doc.index.NextPGData(above.m_slot) == c.m_pgData && above.m_page == c.m_page && !hasDiagram &&
+           static_cast<float>(gap * zqPointsPerInch) >= c.Font().vSize * zqUnitsPerInch;
   }
 
   /// Where few headings have numbers, a number does not make one of what looks like body text.
@@ -361,8 +400,8 @@ class Filter {
   const Recurrence m_recurrence;
   const LeftEdges m_edges;
   const bool m_mostBeginSmall;
-  /// Slots of the bold rows of contents, which name the headings with their pages. Slides may have such
-  /// titles, but one to a page.
+  /// Slots of the points of bold lists, and of the bold rows of contents, which name the headings with their
+  /// pages. Slides may have such titles, but one to a page.
   std::set<uint32_t> m_entries;
   std::multimap<int32_t, zqRect> m_tables;  ///< by page
   const uint32_t m_quarter;                 // of the candidates

@@ -51,6 +51,14 @@ bool AreCaptions(const zqTextLine& first, const zqTextLine& second) {
   return isCaption(first) && isCaption(second);
 }
 
+/// A label behind a title is smaller and has another colour.
+bool AreTitleAndLabel(zqTextLine& first, float size, zqTextLine& second, float otherSize) {
+  constexpr float kSmaller = 0.8f;
+  const auto hasWord = [](const zqTextLine& line) { return HasLongWord(View(WideTextOf(line))); };
+  return std::min(size, otherSize) < kSmaller * std::max(size, otherSize) &&
+         first.ColorDiffersFrom(&second) && hasWord(first) && hasWord(second);
+}
+
 /// What it costs to join two lines that overlap: how much their runs do. Negative when they cannot be sorted
 /// into each other.
 int64_t OverlapCost(zqCSO& measure, zqTextLine& first, zqTextLine& second) {
@@ -363,7 +371,9 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   const int64_t gap = int64_t{start2} - end1;
   int64_t cost = static_cast<int64_t>(apart + 0.5f);
   if (gap >= 0) {
-    if (m_obstacles.StandsBetween(m, r1, r2) || (gap > larger && AreCaptions(first, second))) return kNever;
+    const bool isApart =
+        gap > larger && (AreCaptions(first, second) || AreTitleAndLabel(first, a.size, second, b.size));
+    if (isApart || m_obstacles.StandsBetween(m, r1, r2)) return kNever;
     cost += gap;
   } else {
     const int64_t overlap = OverlapCost(m, first, second);
