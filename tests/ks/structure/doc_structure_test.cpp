@@ -882,6 +882,17 @@ TEST_F(DocStructure, ATitleMayNameABookInItalics) {
   EXPECT_EQ(Analyse(), "Part[H1:Water P:text Sect[H2:Water Sect[H3:reviewed P:text]]]");
 }
 
+TEST_F(DocStructure, TitlesSideBySideAndQuestionsAreHeadingsOfTheirOwn) {
+  Add("Boats", kLarge);
+  top = 600;
+  Add("Crews", {.font = kLarge.font, .size = kLarge.size, .left = 2600});
+  Add("text");
+  Add("Who may enter the harbour?", kLarge);
+  Add("How long may boats stay?", kLarge);
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Boats] Part[H1:Crews P:text] Part[H1:Who] Part[H1:How P:text]");
+}
+
 struct SecondLine {
   int32_t gap;
   Style style;

@@ -246,7 +246,8 @@ bool AreOfOneSeries(const zqPGData& a, const zqPGData& b) {
   return !label.count.empty() && !next.count.empty() && label.stem == next.stem;
 }
 
-/// Whether a line goes on with the heading above it. A title and its subtitle are two headings.
+/// Whether a line goes on with the heading above it. A title and its subtitle are two headings, and so are
+/// those of columns side by side, and two questions.
 bool GoesOnWith(const zqPGData& above, const zqDocStructData& heading) {
   const zqPGData& line = *heading.m_pgData;
   if (IsNameBelowNumber(above, line)) return true;
@@ -255,9 +256,12 @@ bool GoesOnWith(const zqPGData& above, const zqDocStructData& heading) {
       !MayShareHeading(above.m_font, line.m_font) || AreOfOneSeries(above, line))
     return false;
   const bool vertical = line.m_writingMode == zqWriteTbRl;
-  const int32_t gap =
-      vertical ? above.m_rect.left - line.m_rect.right : line.m_rect.top - above.m_rect.bottom;
-  return std::abs(gap) * zqPointsPerInch < line.m_font.vSize * zqUnitsPerInch;
+  const zqRect &a = above.m_rect, &b = line.m_rect;
+  const int32_t gap = vertical ? a.left - b.right : b.top - a.bottom;
+  const int32_t aside = vertical ? std::max(a.top, b.top) - std::min(a.bottom, b.bottom)
+                                 : std::max(a.left, b.left) - std::min(a.right, b.right);
+  return std::max(std::abs(gap), aside) * zqPointsPerInch < line.m_font.vSize * zqUnitsPerInch &&
+         !IsOneOf(*Trimmed(above.m_unicode.Get()).LastChar(), L"?\uFF1F\u061F");
 }
 
 /// Deals out the kids of the document, in their order, to the section that is open.
