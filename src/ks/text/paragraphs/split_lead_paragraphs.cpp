@@ -79,14 +79,16 @@ bool BeginsWithNumber(const zqTextLine& line) {
 }
 
 /// Lines of one text hardly ever begin with the same name, as "School of Music" and "School of Arts" do.
+/// Notes have marks before it.
 bool BeginAlike(const zqTextLine& line, const zqTextLine& next) {
-  constexpr size_t kShortest = 4;  // letters
+  constexpr size_t kShortest = 3;  // letters
   const auto firstWord = [](const zqTextLine& of) {
-    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(of));
-    return std::wstring(View(text).substr(0, View(text).find_first_of(L" \u00A0")));
+    const zqTmpStr<wchar_t> text = WideTextOf(of);
+    const auto begin = std::ranges::find_if(View(text), IsLetter);
+    return std::wstring(begin, std::find_if_not(begin, View(text).end(), IsLetter));
   };
   const std::wstring word = firstWord(line);
-  return word.size() >= kShortest && IsLetter(word[0]) && !IsSmallLetter(word[0]) && word == firstWord(next);
+  return word.size() >= kShortest && !IsSmallLetter(word[0]) && word == firstWord(next);
 }
 
 /// Whether texts that stand further apart than their lines begin alike: so do the entries of a list.
