@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <string>
 #include <vector>
 
 #include "foundation/histogram.h"
 #include "foundation/letter_case.h"
+#include "foundation/word_count.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -81,11 +83,14 @@ bool BeginsWithNumber(const zqTextLine& line) {
 /// Lines of one text hardly ever begin with the same name, as "School of Music" and "School of Arts" do.
 /// Notes have marks before it.
 bool BeginAlike(const zqTextLine& line, const zqTextLine& next) {
-  constexpr size_t kShortest = 3;  // letters
-  const auto firstWord = [](const zqTextLine& of) {
-    const zqTmpStr<wchar_t> text = WideTextOf(of);
-    const auto begin = std::ranges::find_if(View(text), IsLetter);
-    return std::wstring(begin, std::find_if_not(begin, View(text).end(), IsLetter));
+  constexpr size_t kShortest = 3;    // letters
+  constexpr int kFewestInNotes = 5;  // words
+  const auto firstWord = [](const zqTextLine& of) -> std::wstring {
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(of));
+    const auto begin =
+        std::ranges::find_if(View(text), [](wchar_t c) { return IsLetter(c) || IsPlainDigit(c); });
+    if (begin != View(text).begin() && CountWords(View(text)) < kFewestInNotes) return {};
+    return {begin, std::find_if_not(begin, View(text).end(), IsLetter)};
   };
   const std::wstring word = firstWord(line);
   return word.size() >= kShortest && !IsSmallLetter(word[0]) && word == firstWord(next);
@@ -219,6 +224,46 @@ void AddTerms(const std::vector<zqTextLine*>& lines, std::vector<bool>& entries)
   }
 }
 
+/// What a line that counts begins with, such as "Step 2".
+struct Count {
+  std::wstring word;
+  int32_t number = 0;    ///< 0 for a line that begins otherwise
+  bool isLabel = false;  ///< as in "Step 2:", while "Section 2 tells" begins a sentence
+};
+
+Count CountOf(const zqTextLine& line) {
+  constexpr size_t kShortest = 3;         // letters
+  constexpr std::ptrdiff_t kLongest = 3;  // figures
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  const auto end = View(text).end();
+  const auto behind = std::ranges::find_if_not(View(text), IsLetter);
+  const std::wstring word(View(text).begin(), behind);
+  const auto number = std::find_if_not(behind, end, IsWideBlank);
+  const auto after = std::find_if_not(number, end, IsPlainDigit);
+  if (word.size() < kShortest || IsSmallLetter(word[0]) || number == behind || number == after ||
+      after - number > kLongest)
+    return {};
+  const auto sign = std::find_if_not(after, end, IsWideBlank);
+  return {word, std::stoi(std::wstring(number, after)), sign != end && IsOneOf(*sign, L":.)-\u2013\u2014")};
+}
+
+/// Adds the lines that count on from another one, as "Step 2" does from "Step 1".
+void AddCounted(const std::vector<zqTextLine*>& lines, std::vector<bool>& entries) {
+  std::vector<Count> counts;
+  for (zqTextLine* line : lines) {
+    const Count count = CountOf(*line);
+    const bool goesOn = count.number > 1 && std::ranges::any_of(counts, [&](const Count& before) {
+                          return before.word == count.word && before.number + 1 == count.number;
+                        });
+    const size_t i = counts.size();
+    counts.push_back(count);
+    if (!goesOn || !(EndsEarly(*lines[i - 1], *line) || (count.isLabel && EndsSentence(*lines[i - 1]))))
+      continue;
+    entries.resize(lines.size());
+    entries[i] = true;
+  }
+}
+
 }  // namespace
 
 zqSplitLeadParagraphs::zqSplitLeadParagraphs(uint32_t onMask, uint32_t exceptMask)
@@ -274,6 +319,7 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   if (entries.empty()) {
     entries = FindEntriesOfALine(*paragraph, lines);
     AddTerms(lines, entries);
+    AddCounted(lines, entries);
   }
 
   size_t cut = 0;
