@@ -177,7 +177,7 @@ TEST(TableBaker, SortsOutWhatIsNoTable) {
       {"two tables", Grid(4, 2, 2000) + Grid(3, 3), "3x3 4x2 "},
       {"a tiny grid", Grid(2, 2, 100, 100, 25), "doubtful "},
       {"a stray line", Grid(3, 3) + Rules{H(400, 700, 1500)}, "3x3 "},
-      {"a grid in a cell", Grid(2, 2, 100, 100, 1000) + Grid(3, 3, 300, 300), "2x2 "},
+      {"a grid in a cell", Grid(2, 2, 100, 100, 1000) + Grid(3, 3, 300, 300), "2x2 doubtful "},
       {"off the page", Grid(3, 3, 100, 4900), ""},
       {"a loose end", Grid(3, 3) + Rules{H(400, 100, 400)}, "doubtful "},
       {"a corner inside", corner, "4x5 "},

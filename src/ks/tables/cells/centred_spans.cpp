@@ -32,11 +32,18 @@ struct Row {
   }
 };
 
+/// How many rows the head has.
+size_t HeadOf(const std::vector<zqTableRow*>& tableRows) {
+  int32_t rows = 1;
+  for (const zqTableCell* cell : CellsUnder(*tableRows[0])) rows = std::max(rows, cell->m_rowSpan);
+  return static_cast<size_t>(rows);
+}
+
 /// The rows below the head. None when no column has text in each of them, or when cells span rows already.
-std::vector<Row> RowsBelowHead(const std::vector<zqTableRow*>& tableRows) {
-  for (zqTableCell* full : CellsUnder(*tableRows[1])) {
+std::vector<Row> RowsBelowHead(const std::vector<zqTableRow*>& tableRows, size_t head) {
+  for (zqTableCell* full : CellsUnder(*tableRows[head])) {
     std::vector<Row> rows;
-    for (size_t i = 1; i < tableRows.size(); ++i) {
+    for (size_t i = head; i < tableRows.size(); ++i) {
       Row row;
       bool found = false;
       for (zqTableCell* cell : CellsUnder(*tableRows[i])) {
@@ -49,7 +56,7 @@ std::vector<Row> RowsBelowHead(const std::vector<zqTableRow*>& tableRows) {
       if (!row.before.empty()) row.value = MiddleOf(*row.before.front());
       rows.push_back(std::move(row));
     }
-    if (rows.size() + 1 == tableRows.size()) return full->m_colIndex > 0 ? rows : std::vector<Row>();
+    if (rows.size() + head == tableRows.size()) return full->m_colIndex > 0 ? rows : std::vector<Row>();
   }
   return {};
 }
@@ -88,7 +95,9 @@ std::vector<Group> GroupsOf(const std::vector<Row>& rows) {
 bool SpanCentredValues(zqTable& table) {
   const std::vector<zqTableRow*> tableRows = RowsUnder(table);
   if (tableRows.size() < 3) return false;
-  const std::vector<Row> rows = RowsBelowHead(tableRows);
+  const size_t head = HeadOf(tableRows);
+  if (head + 1 >= tableRows.size()) return false;
+  const std::vector<Row> rows = RowsBelowHead(tableRows, head);
   const std::vector<Group> groups = GroupsOf(rows);
   // One value may stand in the middle by chance.
   size_t values = 0;
@@ -103,7 +112,7 @@ bool SpanCentredValues(zqTable& table) {
     for (size_t row = first; row < end; ++row)
       if (row != value)
         for (zqTableCell* cell : rows[row].before) zqCSO::Delete(cell, false);
-    zqTableRow& top = *tableRows[first + 1];
+    zqTableRow& top = *tableRows[first + head];
     for (size_t i = rows[value].before.size(); i-- > 0;) {
       zqTableCell* cell = rows[value].before[i];
       cell->m_rowSpan = static_cast<int32_t>(end - first);

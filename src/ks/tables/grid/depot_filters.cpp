@@ -208,13 +208,14 @@ bool RemoveInvalidComponents(zqTblDepot& depot, zqList* tables) {
   return changed;
 }
 
-/// A grid within another goes; two that only overlap both go.
-bool RemoveOverlappingComponents(zqTblDepot& depot) {
+/// A grid within another is sorted out: it is a table only where the other is none, as the panels of a
+/// poster. Two that only overlap both go.
+bool RemoveOverlappingComponents(zqTblDepot& depot, zqList* tables) {
   std::vector<zqRect> rects;
   for (int32_t n = 0; n < depot.compCount; ++n) rects.push_back(depot.FindTableParams(n).outer);
   bool changed = false;
-  const auto remove = [&](int32_t n) {
-    depot.RemoveTable(depot.FindTableParams(n));
+  const auto remove = [&](int32_t n, bool within) {
+    TakeOut(depot, depot.FindTableParams(n), within ? tables : nullptr);
     rects[n] = zqRect();
     changed = true;
   };
@@ -222,8 +223,8 @@ bool RemoveOverlappingComponents(zqTblDepot& depot) {
     for (int32_t b = a + 1; b < depot.compCount && rects[a].IsValid(); ++b) {
       if (zqYProjOverlap(rects[a], rects[b]) <= 0 || !RectsOverlap(rects[a], rects[b])) continue;
       const bool holdsB = rects[a].Contains(rects[b], 100), liesInB = rects[b].Contains(rects[a], 100);
-      if (holdsB || !liesInB) remove(b);
-      if (!holdsB) remove(a);
+      if (holdsB || !liesInB) remove(b, holdsB);
+      if (!holdsB) remove(a, liesInB);
     }
   }
   return changed;
@@ -287,7 +288,7 @@ void zqTblDepot::MakeAllComponents(zqList* frames, zqList* tables, int32_t maxWi
       CalcIntersectMatrix();
     } else if (DisconnectTables(*this)) {
       MakeLineRelations(maxWidth, ruleGap, tolerance);
-    } else if (RemoveInvalidComponents(*this, tables) || RemoveOverlappingComponents(*this)) {
+    } else if (RemoveInvalidComponents(*this, tables) || RemoveOverlappingComponents(*this, tables)) {
       CalcIntersectMatrix();
     } else {
       return;

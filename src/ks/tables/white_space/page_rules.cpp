@@ -69,6 +69,22 @@ std::vector<zqBeam*> zqPageRules::All(bool horizontal) {
   return found;
 }
 
+std::vector<zqRect> zqPageRules::WholeRules() {
+  constexpr int32_t kJoint = 5, kThick = 20;  // units
+  std::vector<zqRect> pieces, whole;
+  for (const zqBeam* beam : All(true))
+    if (!IsSeparator(*beam) && PlaceOf(*beam).Height() <= kThick) pieces.push_back(PlaceOf(*beam));
+  std::ranges::sort(pieces, {}, [](const zqRect& rule) { return std::pair(rule.top, rule.left); });
+  for (const zqRect& piece : pieces) {
+    const auto before = std::ranges::find_if(whole, [&](const zqRect& rule) {
+      return (Apart(rule.top, piece.top) <= kJoint && piece.left <= rule.right + kJoint) ||
+             (piece.top - rule.bottom <= kThick && AreOfOneLength(rule, piece));
+    });
+    before == whole.end() ? whole.push_back(piece) : before->Enclose(piece);
+  }
+  return whole;
+}
+
 std::vector<zqBeam*> zqPageRules::Touching(const zqSegm& range, bool horizontal) {
   const Direction& lines = Current(horizontal);
   std::vector<Entry> entries;

@@ -31,6 +31,9 @@ class zqPageRules {
   bool OutOfMemory() const { return m_outOfMemory; }
 
   std::vector<zqBeam*> All(bool horizontal);
+  /// Those that are drawn across the page, from the top down. Many are drawn cell by cell, and some are
+  /// double.
+  std::vector<zqRect> WholeRules();
   /// Those that touch a range across their direction.
   std::vector<zqBeam*> Touching(const zqSegm& range, bool horizontal);
   /// Those that lie in the range, both ends included, and overlap the area.
@@ -76,6 +79,12 @@ inline bool IsSeparator(const zqBeam& beam) { return beam.IsMadeUp(); }
 inline bool SpansTable(const zqBeam& beam, const zqRect& table, int32_t lineHeight) {
   const zqRect rule = PlaceOf(beam);
   return rule.left <= table.left + 2 * lineHeight && table.right <= rule.right + 2 * lineHeight;
+}
+
+/// Of two rules across the page.
+inline bool AreOfOneLength(const zqRect& a, const zqRect& b) {
+  constexpr int32_t kSameEnd = 10;  // units
+  return Apart(a.left, b.left) <= kSameEnd && Apart(a.right, b.right) <= kSameEnd;
 }
 
 /// Whether an object stands between two close rules, alone among its siblings.

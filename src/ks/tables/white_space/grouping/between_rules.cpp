@@ -18,26 +18,6 @@ namespace wst {
 namespace {
 
 constexpr int32_t kSameEnd = 10;  // units
-bool AreOfOneLength(const zqRect& a, const zqRect& b) {
-  return Apart(a.left, b.left) <= kSameEnd && Apart(a.right, b.right) <= kSameEnd;
-}
-
-/// The rules of the page from the top down. Many are drawn cell by cell, and some are double.
-std::vector<zqRect> WholeRules(zqPageRules& rules) {
-  constexpr int32_t kJoint = 5, kThick = 20;  // units
-  std::vector<zqRect> pieces, whole;
-  for (const zqBeam* beam : rules.All(true))
-    if (!IsSeparator(*beam) && PlaceOf(*beam).Height() <= kThick) pieces.push_back(PlaceOf(*beam));
-  std::ranges::sort(pieces, {}, [](const zqRect& rule) { return std::pair(rule.top, rule.left); });
-  for (const zqRect& piece : pieces) {
-    const auto before = std::ranges::find_if(whole, [&](const zqRect& rule) {
-      return (Apart(rule.top, piece.top) <= kJoint && piece.left <= rule.right + kJoint) ||
-             (piece.top - rule.bottom <= kThick && AreOfOneLength(rule, piece));
-    });
-    before == whole.end() ? whole.push_back(piece) : before->Enclose(piece);
-  }
-  return whole;
-}
 
 /// What stands between two rules of one length.
 class Framed {
@@ -161,7 +141,7 @@ class Framed {
 
 void MakeTablesBetweenRules(zqWSTPage& page) {
   constexpr int32_t kNextRow = 250;  // units; rules closer than this part the rows of one table
-  const std::vector<zqRect> rules = WholeRules(page.rules);
+  const std::vector<zqRect> rules = page.rules.WholeRules();
   for (size_t first = 0; first < rules.size();) {
     // Up to where the text keeps to columns, and how far it is from there to the next rule.
     zqRect last = rules[first++];

@@ -5,6 +5,7 @@
 #include "ks/tables/white_space/grouping/between_rules.h"
 #include "ks/tables/white_space/grouping/blank_bands.h"
 #include "ks/tables/white_space/grouping/form_tables.h"
+#include "ks/tables/white_space/grouping/heads_above.h"
 #include "ks/tables/white_space/grouping/joining.h"
 #include "ks/tables/white_space/grouping/paired_texts.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
@@ -43,6 +44,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   stacks::CheckRegMatrix(page);
   MakeTablesOfValues(page);
   CombineConsecutiveTables(page);
+  TakeHeadsIn(page);
   SeparateBlocksSideBySide(page, true);
   return page.Finish();
 }
