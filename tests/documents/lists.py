@@ -156,7 +156,7 @@ CASES = {
     "second question": (exam(), "LI[Lbl[2.]LBody[Whichplanetisthelargest?L[LI[Lbl[a)]"),
     "remark": (exam("4 points"), "P[4points]L[LI[Lbl[2.]LBody[Whichplanetisthelargest?L[LI[Lbl[a)]"),
     "formulas": (formulas(), "P[a)xb)ydx]P[c)zd)w]"),
-    "sums": (sums(), "".join(f"P[({i + 1}){i + 2}+={9 - i % 4}]" for i in range(18))),
+    "sums": (sums(), f"L[{items([f'{i + 2}+={9 - i % 4}' for i in range(18)], [f'({i + 1})' for i in range(18)])}]"),
     "wide numbers": (wide_numbers(), "P[VI.Boatsofthetown]P[VII.Piersofthetown]P[VIII.Locksofthetown]P[IX.Bridgesofthetown]"),
     "far apart": (far_apart(), "LI[Lbl[1]LBody[Wheredoestheriverrise?]]LI[Lbl[2]"),
     "close numbers": (close_numbers(), f"L[{items(['Boatsofthetown', 'Apier', 'Thelocks'], ['99.', '100.', '101.'])}]"),

@@ -581,6 +581,22 @@ INSTANTIATE_TEST_SUITE_P(
                     ForeignSeries{L"\u0645\u0627\u062F\u0629 \u0669",
                                   L"\u0645\u0627\u062F\u0629 \u0661\u0660"}));
 
+TEST_F(DocStructure, ChaptersMayHaveContentsOfTheirOwn) {
+  for (const char* title : {"Starters", "Dinners", "Sweets"}) {
+    Add(title, kLarge);
+    if (page == 1) {
+      Add("Beef 3", kEntry);
+      Add("Fish 4", kEntry);
+      MarkContentsPage();
+    }
+    Add("text");
+    TurnTo(page + 1);
+  }
+  EXPECT_EQ(Analyse(),
+            "Part[H1:Starters P:text] Part[H1:Dinners TOC[TOCI:Beef TOCI:Fish] P:text] "
+            "Part[H1:Sweets P:text]");
+}
+
 TEST_F(DocStructure, AnAnnexIsNoTitleOfTheOneBefore) {
   for (const char* title : {"Annex A", "Annex B"}) {
     Add(title, kLarge);

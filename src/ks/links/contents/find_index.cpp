@@ -34,6 +34,9 @@ std::vector<WideWord> GetTLinePageNumbers(const WideText& text) {
   return numbers;
 }
 
+/// An exercise, and no entry.
+bool IsSum(const zqTextLine& line) { return View(WideTextOf(line)).find(L'=') != std::wstring_view::npos; }
+
 /// Rows of running text are long; those of an index are short unless they have leaders or stand in columns.
 bool HasLongRows(const zqColumnInfo& info) {
   constexpr int64_t kWidestEntry = 12;  // steps from row to row
@@ -107,7 +110,7 @@ void zqFindIndexKS::ProcessEachLine(zqCSO& page) {
   Text entryText;  // a line of nothing but numbers belongs to the entry before it
   for (zqTextLine* line : ParagraphLines(page)) {
     zqTextRun* const run = FirstRunOf(*line);
-    if (run != nullptr && !IsUpright(*run)) continue;
+    if ((run != nullptr && !IsUpright(*run)) || IsSum(*line)) continue;
     const Text text = NarrowTextOf(*line);
     Words words = ExtractWords(text);
     for (zqMyString& word : words) word.text.StripTrailingCharacters(Text(","));
@@ -130,6 +133,7 @@ void zqFindIndexKS::FindJapaneseIndex(zqCSO& page) {
     return text;
   };
   for (zqTextLine* line : ParagraphLines(page)) {
+    if (IsSum(*line)) continue;
     const std::vector<WideWord> numbers = GetTLinePageNumbers(WideTextOf(*line));
     for (size_t i = 0; i < numbers.size(); ++i) {
       int16_t pattern = zqPatternNone;

@@ -85,6 +85,12 @@ bool IsDashYearNumber(const Text& label, const std::vector<zqLink>& links) {
   return label.Find('-') >= 4 && !BeDashFormattedPN(links);
 }
 
+bool IsYear(const zqLink& link) {
+  constexpr int32_t kFirst = 1900, kLast = 2099;
+  const int year = static_cast<int>(link.label);
+  return IsAllDigits(link.label) && year >= kFirst && year <= kLast;
+}
+
 /// How the numbers go from one link to the next.
 struct Steps {
   int32_t rises = 0, drops = 0;
@@ -152,8 +158,10 @@ bool CheckTOCFormat(zqTocPage& page) {
 }
 
 bool IsTOC(const zqTocPage& page, bool known) {
-  constexpr int32_t kManyLinks = 20, kFewLinks = 10;
+  constexpr int32_t kManyLinks = 20, kFewLinks = 10, kLeastLinks = 3;
   const int32_t links = static_cast<int32_t>(page.links.size()), rows = page.LineCount();
+  // "Act 67" and "Civil Law 1956" stand on a cover, and a title may end in a year.
+  if (links < kLeastLinks && !page.dotLeaders && std::ranges::any_of(page.links, IsYear)) return false;
   const int32_t rowsPerLink = page.farEastPage ? 4 : 3;
   const bool manyColumns = page.dotLeaders && page.columns.size() >= 3 && links >= kManyLinks;
   if (links * rowsPerLink < rows && !known && !manyColumns) {

@@ -432,11 +432,12 @@ bool MayBeHeading(const zqPGData& record, bool farEast) {
          (farEast || record.m_orientation == zqOrientUpright);
 }
 
-/// The slots from the title of the contents to the last entry. A table of contents that comes from the page
-/// before, or goes on on the next, has that end of the page to itself; so has an index, of which no entry is
-/// known.
+/// The slots from the title of the contents to the last entry, or from the first where that title looks like
+/// others: chapters may have contents of their own. A table of contents that comes from the page before, or
+/// goes on on the next, has that end of the page to itself; so has an index, of which no entry is known.
 struct ContentsSlots {
-  ContentsSlots(const zqParagraphIndex& index, int32_t number) {
+  ContentsSlots(const zqDocSurvey& doc, int32_t number) {
+    const zqParagraphIndex& index = doc.index;
     const zqParagraphIndex::Page page = index.PageAt(number);
     if (!page.tocOrIndex) return;
     uint32_t before = page.first;
@@ -444,7 +445,7 @@ struct ContentsSlots {
       const zqPGData* const record = index.CurrPGData(slot);
       if (record == nullptr) continue;
       if (record->m_type == zqTextTocItem) {
-        if (last == 0) first = before;
+        if (last == 0) first = doc.looks.AreTitles(*index.CurrPGData(before)) ? slot : before;
         last = slot;
       }
       before = slot;
@@ -527,7 +528,7 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   for (int32_t number = 0; number < std::ssize(doc.index.Pages()); ++number) {
     const zqParagraphIndex::Page page = doc.index.PageAt(number);
     // The title of the document may stand above its contents, and its first section below.
-    const ContentsSlots contents(doc.index, number);
+    const ContentsSlots contents(doc, number);
     for (uint32_t slot = page.first; slot <= page.last; ++slot) {
       if (!doc.GoOn()) return;
       const zqPGData* const record = doc.index.CurrPGData(slot);

@@ -270,7 +270,7 @@ bool FindTOCCaption(zqDocSurvey& doc, const zqFontStat& body) {
   zqContainer& toc = *tocs.front();
   const zqCSO* const entry = toc.FirstDescendentOfType(zqTypeParagraph);
   zqCSO* const line = toc.Prev();
-  if (entry == nullptr || line == nullptr) return true;
+  if (entry == nullptr || line == nullptr || doc.headings.contains(doc.index.SlotOf(*line))) return true;
   const zqPGData *const first = doc.index.RecordOf(*entry), *const title = doc.index.RecordOf(*line);
   if (first == nullptr || title == nullptr || title->m_page != first->m_page || !IsBoldFont(title->m_font) ||
       title->m_font.vSize < body.size)
