@@ -113,6 +113,14 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
        5,
        false,
        {{0, "13", true, kFoot}, {1, "14", true, kFoot}, {3, "17", true, kFoot}, {4, "20", true, kFoot}}},
+      {"two pages of a book on each sheet, some with one number",
+       5,
+       false,
+       {{0, "4", true, kFoot},
+        {0, "5", true, kFoot, 10, 1200},
+        {1, "7", true, kFoot, 10, 1200},
+        {2, "8 9", true, kFoot},
+        {3, "10", true, kFoot}}},
       {"results at the foot",
        4,
        false,
@@ -513,6 +521,38 @@ TEST(Pagination, WhatLiesBehindTheTextOfAllPagesIsHeardOnTheFirst) {
     EXPECT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     for (uint32_t i = 1; i < diagrams->Num(); ++i) found.push_back(diagrams->Get(i)->m_artifactLocation);
     EXPECT_EQ(found, lines > 2 ? (std::vector<int16_t>{-1, 6, 6, 6}) : std::vector<int16_t>(4, -1));
+  }
+}
+
+TEST(Pagination, NumbersOfDrawingsThatAreTooSmallToBeReadAreSilent) {
+  const struct {
+    const char* text;
+    float size;
+    bool hasDrawing, silent;
+  } cases[] = {{"906337", 4, true, true},
+               {"906337", 8, true, false},
+               {"906337", 4, false, false},
+               {"60", 4, true, false}};
+  for (const auto& c : cases) {
+    Document document(4);
+    auto* const diagrams = new zqDgmPtrArray;
+    zqKS::SetGlobalKeeper(zqKeeperDoc, "DiagramData", diagrams, zqOwned);
+    diagrams->Add(nullptr);
+    std::vector<const zqPGData*> marks;
+    for (int32_t page = 0; page < 4; ++page) {
+      document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 2000, 600, 4500})
+          .m_lineCount = 8;
+      marks.push_back(
+          &document.Add(page, c.text, kTop, {3000 + 100 * page, 3040 + 100 * page, 600, 800}, c.size));
+      if (!c.hasDrawing) continue;
+      auto* const drawing = new zqDgmData;
+      drawing->m_page = page;
+      drawing->m_rect = {2100, 2900, 600, 4500};
+      diagrams->Add(drawing);
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* mark : marks)
+      EXPECT_EQ(zqIsPageLocation(mark->m_artifactLocation), c.silent) << &c - cases << " on " << mark->m_page;
   }
 }
 

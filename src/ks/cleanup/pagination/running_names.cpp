@@ -55,17 +55,19 @@ bool zqRunningTexts::AreNumbered(size_t around, int64_t ahead) const {
   return false;
 }
 
+/// A sheet that shows two pages may have a number for each.
 void zqRunningTexts::FindCounts() {
   for (size_t number = 0; number < m_pages.size(); ++number) {
     const Page& page = m_pages[number];
     for (const Side side : {kHead, kFoot}) {
-      const auto counts = [&](const Text& text) {
-        const std::vector<int64_t>& numbers = text.numbers;
-        const bool isSpread = numbers.size() == 2 && std::abs(numbers[1] - numbers[0]) == 1;
-        return text.letters == 0 && (numbers.size() == 1 || isSpread) && IsInBand(page, text, side);
-      };
-      if (std::ranges::count_if(page.texts, counts) == 1)
-        m_counts[side][number] = &*std::ranges::find_if(page.texts, counts);
+      std::vector<int64_t> numbers;
+      for (const Text& text : page.texts) {
+        if (text.letters == 0 && IsInBand(page, text, side))
+          numbers.insert(numbers.end(), text.numbers.begin(), text.numbers.end());
+      }
+      std::ranges::sort(numbers);
+      if (numbers.size() == 1 || (numbers.size() == 2 && numbers[1] - numbers[0] == 1))
+        m_counts[side][number] = numbers[0];
     }
   }
 }
@@ -76,13 +78,13 @@ bool zqRunningTexts::GrowsWithPages(const Text& text, size_t page) const {
   constexpr std::ptrdiff_t kAround = 3;  // numbers before and after
   constexpr int64_t kLargestStep = 3;    // from page to page
   const auto jumps = [](const auto& one, const auto& next) {
-    const int64_t step = next.second->numbers[0] - one.second->numbers[0];
+    const int64_t step = next.second - one.second;
     return step <= 0 || step > kLargestStep * static_cast<int64_t>(next.first - one.first);
   };
   return std::ranges::any_of(m_counts, [&](const auto& side) {
     const auto& counts = side.second;
     const auto at = counts.find(page);
-    if (at == counts.end() || at->second != &text) return false;
+    if (at == counts.end() || !IsInBand(m_pages[page], text, side.first)) return false;
     const auto first = std::prev(at, std::min(std::distance(counts.begin(), at), kAround));
     const auto last = std::next(at, std::min(std::distance(at, counts.end()), kAround + 1));
     return std::distance(first, last) >= std::ptrdiff_t{kFewPages} &&
@@ -94,7 +96,7 @@ bool zqRunningTexts::GrowsWithPages(const Text& text, size_t page) const {
 /// make a scale.
 bool zqRunningTexts::IsNumberOfPage(const Text& text, size_t page) const {
   constexpr size_t kMostLetters = 12;
-  if (GrowsWithPages(text, page)) return true;
+  if (text.letters == 0 && !text.numbers.empty() && GrowsWithPages(text, page)) return true;
   const size_t pages = m_pages.size();
   const auto isNumber = [](const Text& other) { return other.letters == 0 && other.numbers.size() == 1; };
   if (isNumber(text)) {
@@ -188,6 +190,26 @@ std::vector<const zqPGData*> zqRunningTexts::HeardTexts(size_t first, size_t las
     }
   }
   return open;
+}
+
+/// A drawing may have the number under which its makers keep it, in type that is too small to be read.
+void zqRunningTexts::FindMarksOfDrawings() {
+  constexpr float kTooSmall = 0.6f;  // times the size of the text
+  constexpr int64_t kLeastNumber = 1000;
+  std::vector<Text*> marks;
+  size_t pages = 0;
+  for (Page& page : m_pages) {
+    const size_t before = marks.size();
+    for (Text& text : page.texts) {
+      if (page.hasFigures && text.IsHeard() && text.letters == 0 && !text.numbers.empty() &&
+          std::ranges::min(text.numbers) >= kLeastNumber &&
+          text.record->m_font.vSize <= kTooSmall * m_bodySize)
+        marks.push_back(&text);
+    }
+    if (marks.size() > before) ++pages;
+  }
+  if (pages < kFewPages) return;
+  for (Text* text : marks) text->side = kFoot;
 }
 
 /// What only a running head says is heard where it stands first. One of the whole document is so only where

@@ -88,6 +88,7 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
   FindShifted();
   FindSingles();
   KeepFirstNames();
+  FindMarksOfDrawings();
   std::vector<zqPGData*> found;
   for (const Page& page : m_pages) {
     for (const Text& text : page.texts) {

@@ -129,6 +129,7 @@ class zqRunningTexts {
   bool IsNumberOfPage(const Text& text, size_t page) const;
   bool AreNumbered(size_t around, int64_t ahead) const;
   void FindCounts();
+  void FindMarksOfDrawings();
   bool GrowsWithPages(const Text& text, size_t page) const;
   static size_t KeyOf(const Text& text, std::span<const int64_t> numbers);
   bool IsAlone(const Single& single) const;
@@ -138,8 +139,8 @@ class zqRunningTexts {
   std::vector<Page> m_pages;
   std::unordered_map<size_t, Use> m_uses;  ///< by words
   std::set<int64_t> m_aheads;              ///< of the pages' numbers in heads
-  /// By page: the only number that stands alone at its head or foot.
-  std::map<Side, std::map<size_t, const Text*>> m_counts;
+  std::map<Side, std::map<size_t, int64_t>>
+      m_counts;                            ///< by page: the number that its head or foot has alone
   int32_t m_start = 0;                     ///< of the text, on the page where it begins farthest out
   int32_t m_depth = 0;                     ///< of the band at the head or foot that running texts keep to
   int32_t m_width = 0, m_height = 0;
