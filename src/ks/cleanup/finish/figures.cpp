@@ -7,6 +7,7 @@
 #include "ks/cleanup/finish/chart_text.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
 #include "ks/cleanup/finish/what_figures_say.h"
+#include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
 #include "ks/regions/captions/place_captions.h"
 #include "model/diagram.h"
@@ -39,6 +40,49 @@ bool zqCleanUpObjects::Silence(zqCSO& page, zqFigure& figure) {
   return zqCSO::Delete(empty, true);
 }
 
+namespace {
+
+/// Whether a figure is but drawn, as a letter of a logo is.
+bool IsDrawnOnly(const zqCSO& object) {
+  return object.IsOfType(zqTypeFigure) && !static_cast<const zqFigure&>(object).HasDirectKey(zqKeyAny) &&
+         std::ranges::all_of(zqCollectAll(object, ~uint32_t{zqAnyContainer}),
+                             [](const zqCSO* leaf) { return leaf->IsOfType(zqAnyPath); });
+}
+
+/// The letters of a word that is drawn stand side by side, closer than half their height.
+bool StandsBeside(const zqRect& left, const zqRect& right) {
+  const int32_t height = std::min(left.Height(), right.Height());
+  return 2 * height >= std::max(left.Height(), right.Height()) &&
+         2 * int64_t{segm::Length(segm::Common(left.YProj(), right.YProj()))} >= height &&
+         2 * (int64_t{right.left} - left.right) <= height;
+}
+
+/// One picture is announced once, though its parts touch nowhere.
+bool JoinLetters(const std::vector<zqCSO*>& siblings) {
+  constexpr int32_t kHighest = zqUnitsPerInch;
+  for (auto first = siblings.begin(); first != siblings.end();) {
+    const auto isLetter = [](zqCSO* o) { return o->m_visRect.Height() <= kHighest && IsDrawnOnly(*o); };
+    first = std::find_if(first, siblings.end(), isLetter);
+    const auto last = std::find_if_not(first, siblings.end(), isLetter);
+    std::vector<zqCSO*> row(first, last);
+    first = last;
+    std::ranges::stable_sort(row, {}, [](const zqCSO* letter) { return letter->m_visRect.left; });
+    zqCSO* word = nullptr;
+    for (zqCSO* letter : row) {
+      if (word == nullptr || !StandsBeside(word->m_visRect, letter->m_visRect)) {
+        word = letter;
+      } else if (!zqMoveKids(*letter, *word) || !zqCSO::Delete(letter, true)) {
+        return false;
+      } else {
+        word->CalculateRect(true);
+      }
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
 bool zqCleanUpObjects::CleanUpFigures(zqCSO* page) {
   if (RecognitionMode() == zqModeTableCells) return true;
   // Those in the cells of a table, too. On a page without text they are all there is, and a form's lines may
@@ -49,6 +93,13 @@ bool zqCleanUpObjects::CleanUpFigures(zqCSO* page) {
     if (!figure.HasDirectKey(zqKeyAny) && !NameSign(*page, figure) && !SaysSomething(*page, figure) &&
         !Silence(*page, figure))
       return false;
+  }
+  std::vector<zqCSO*> parents;
+  for (const zqCSO* figure : zqCollect(*page, zqTypeFigure)) {
+    if (parents.empty() || parents.back() != figure->Parent()) parents.push_back(figure->Parent());
+  }
+  for (const zqCSO* parent : parents) {
+    if (!JoinLetters(zqAllKids(*parent))) return false;
   }
   std::vector<zqCSO*> textless;
   for (zqCSO* object : zqCollect(*page, zqTypeFigure)) {
