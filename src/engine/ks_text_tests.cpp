@@ -120,16 +120,11 @@ bool IsDrawnBullet(zqTextLine& line, zqCSO& figure) {
          end <= start + block / 2 && middle >= line.Before() && middle <= line.After();
 }
 
-/// "1)", "b)" or "iv)" at the beginning of a text, also "1006." and the number of "6.Tasks".
-std::string LabelWithoutOpening(zqTextLine& line) {
+std::string CountedLabelOf(zqTextLine& line) {
   zqTmpStr<char> text;
   line.GetTextString(text);
   text.StripLeadingSpaces();
-  const std::string_view all = View(text), label = all.substr(0, all.find(' '));
-  if (const std::string_view number = NumberWithoutBlank(all); !number.empty()) return std::string(number);
-  const bool closed = label.ends_with(')') || label.ends_with('.');
-  const bool found = label.size() < all.size() && closed && CountOfLabel(label).size() + 1 == label.size();
-  return std::string(found ? label : std::string_view());
+  return ReadCountedLabel(View(text)).label;
 }
 
 bool IsBulletChar(char c) {
@@ -283,7 +278,7 @@ bool zqKS::CheckListItem(zqTextLine* line, bool withGraphics) {
   const std::string_view all = View(text);
   const zqListSign* label = FindLabel(all.begin(), all.end(), nullptr);
   return label != nullptr ? FindLabel(all.rbegin(), all.rend(), label) == nullptr
-                          : IsOneOfCountedItems(*line, LabelWithoutOpening, IsNextLabel);
+                          : IsOneOfCountedItems(*line, CountedLabelOf, IsNextLabel);
 }
 
 bool zqKS::IsOneOfCountedItems(zqTextLine& line, std::string (*labelOf)(zqTextLine&),

@@ -6,20 +6,6 @@
 
 namespace {
 
-/// The shapes of a letter follow each other, alone, at the end, at the beginning and within a word.
-wchar_t WithoutShape(wchar_t c) {
-  constexpr wchar_t kFirst = 0xFE80, kLast = 0xFEF4;
-  constexpr std::wstring_view kLetters = L"ءآأؤإئابةتثجحخدذرزسشصضطظعغفقكلمنهوىي",
-                              kNeverJoinNext = L"آأؤإاةدذرزوى";
-  if (c < kFirst || c > kLast) return c;
-  int shapes = c - kFirst;
-  for (const wchar_t letter : kLetters) {
-    shapes -= letter == kLetters.front() ? 1 : kNeverJoinNext.find(letter) != kNeverJoinNext.npos ? 2 : 4;
-    if (shapes < 0) return letter;
-  }
-  return c;
-}
-
 /// A bracket that opens from the right is drawn as one that closes from the left.
 wchar_t Mirrored(wchar_t c) {
   constexpr std::wstring_view kPairs = L"()[]{}<>«»‹›";
@@ -34,6 +20,20 @@ bool IsNumeral(wchar_t c) {
 bool IsFromLeft(wchar_t c) { return IsNumeral(c) || (IsLetter(c) && !IsLetterFromRight(c)); }
 
 }  // namespace
+
+wchar_t WithoutShape(wchar_t c) {
+  // The shapes of a letter follow each other, alone, at the end, at the beginning and within a word.
+  constexpr wchar_t kFirst = 0xFE80, kLast = 0xFEF4;
+  constexpr std::wstring_view kLetters = L"ءآأؤإئابةتثجحخدذرزسشصضطظعغفقكلمنهوىي",
+                              kNeverJoinNext = L"آأؤإاةدذرزوى";
+  if (c < kFirst || c > kLast) return c;
+  int shapes = c - kFirst;
+  for (const wchar_t letter : kLetters) {
+    shapes -= letter == kLetters.front() ? 1 : kNeverJoinNext.find(letter) != kNeverJoinNext.npos ? 2 : 4;
+    if (shapes < 0) return letter;
+  }
+  return c;
+}
 
 std::wstring ReadFromRight(std::wstring_view drawn) {
   constexpr std::wstring_view kWithin = L".,:/'-\u2019";  // numbers and words

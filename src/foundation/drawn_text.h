@@ -6,3 +6,5 @@
 /// round, but not the numbers and foreign words between them. Arabic letters lose the shape that they take in
 /// a word, so that it can be compared. The length stays.
 std::wstring ReadFromRight(std::wstring_view drawn);
+/// The letter itself, of an Arabic one in the shape that it takes in a word; others as they are.
+wchar_t WithoutShape(wchar_t c);

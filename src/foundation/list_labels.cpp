@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "foundation/drawn_text.h"
 #include "foundation/win_ansi.h"
 
 namespace {
@@ -143,19 +144,57 @@ char CountingLetter(wchar_t letter) {
                     {L"αβγδε\u03DBζηθικλμνξοπρστυφχψω", 'a'}, {L"ΑΒΓΔΕ\u03DAΖΗΘΙΚΛΜΝΞΟΠΡΣΤΥΦΧΨΩ", 'A'},
                     {L"أبجدهوزحطيكلمنسعفصقرشت", 'a'},         {L"אבגדהוזחטיכלמנסעפצקרשת", 'a'}};
   for (const auto& [alphabet, first] : kAlphabets) {
-    const size_t place = alphabet.find(letter);
+    const size_t place = alphabet.find(WithoutShape(letter));
     if (place != alphabet.npos) return static_cast<char>(first + static_cast<int>(place));
   }
   return 0;
 }
 
-std::string_view NumberWithoutBlank(std::string_view text) {
+zqCountedLabel ReadCountedLabel(std::string_view text) {
+  constexpr std::string_view kHabits = "-\xAD\x96\x97\xBA\xB0/";  // dashes, signs of ordinals
   const size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
-  const std::string_view label = text.substr(0, digits + 1);
+  const std::string_view number = text.substr(0, digits + 1);
   const char next = digits + 1 < text.size() ? text[digits + 1] : '\0';
   const bool capital = IsCapital(next) || (next >= '\xC0' && next <= '\xDE' && next != '\xD7');
-  const bool closed = label.ends_with('.') || label.ends_with(')');
-  return capital && closed && DecimalValueOf(text.substr(0, digits)) != 0 ? label : std::string_view();
+  const auto isClosed = [](std::string_view label) { return label.ends_with('.') || label.ends_with(')'); };
+  if (capital && isClosed(number) && DecimalValueOf(text.substr(0, digits)) != 0)
+    return {std::string(number), number.size()};
+
+  const size_t end = text.find(' '), rest = text.find_first_not_of(' ', end);
+  if (rest == text.npos) return {};
+  const std::string_view word = text.substr(0, end);
+  if (isClosed(word) && CountOfLabel(word).size() + 1 == word.size()) return {std::string(word), end};
+  // "1 - Tasks", but not "1 - 2".
+  const bool apart = kHabits.find(text[rest]) != kHabits.npos && text.substr(rest + 1).starts_with(' ') &&
+                     rest + 2 < text.size() && !IsDigit(text[rest + 2]);
+  const size_t last = word.find_last_not_of(kHabits);
+  const bool hasHabit = last != word.npos && last + 1 < word.size();
+  if (apart == hasHabit) return {};
+  const std::string label =
+      std::string(word.substr(0, hasHabit && word[last] == '.' ? last : last + 1)) + ')';
+  return CountOfLabel(label).size() + 1 == label.size() ? zqCountedLabel{label, apart ? rest + 1 : end}
+                                                        : zqCountedLabel();
+}
+
+zqForeignCount FindForeignCount(std::wstring_view text) {
+  constexpr std::wstring_view kBlanks = L" \u00A0\u3000", kDashes = L"-\u2013\u2014", kStroke = L"\u0640";
+  size_t at = std::min(text.find_first_not_of(kBlanks), text.size());
+  const bool opened = at < text.size() && text[at] == L'(';
+  at += opened;
+  const char letter = at < text.size() ? CountingLetter(text[at]) : '\0';
+  if (letter == '\0') return {};
+  // Behind a full stop, Cyrillic and Greek letters are short for words rather: "г. Москва".
+  const bool fromRight = text[at] >= 0x0590;
+  size_t end = at + 1;
+  // A stroke makes a letter longer.
+  if (fromRight) end = std::min(text.find_first_not_of(kStroke, end), text.size());
+  if (fromRight && end < text.size() && kBlanks.find(text[end]) != kBlanks.npos) ++end;
+  if (end >= text.size()) return {};
+  const bool bracket = text[end] == L')',
+             sign = fromRight && (text[end] == L'.' || kDashes.find(text[end]) != kDashes.npos);
+  if (!bracket && !sign) return {};
+  if (end + 1 < text.size() && kBlanks.find(text[end + 1]) == kBlanks.npos) return {};
+  return {at, end + 1, (opened ? "(" : "") + std::string(1, letter) + (text[end] == L'.' ? '.' : ')')};
 }
 
 bool AreOfOneForm(std::string_view label, std::string_view other) {

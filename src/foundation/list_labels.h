@@ -43,8 +43,20 @@ int32_t RomanValue(std::string_view numeral);
 std::string_view CountOfLabel(std::string_view label);
 /// The Latin letter that counts as much as one of another alphabet: "c" for the third. 0 for all others.
 char CountingLetter(wchar_t letter);
-/// The label of a text, "6." of "6.Tasks", where no blank parts a number from a capital; empty for others.
-std::string_view NumberWithoutBlank(std::string_view text);
+/// A label that counts at the beginning of a text.
+struct zqCountedLabel {
+  std::string label;  ///< "1)" also for habits such as "1-", "1.-", "1 -" and "1º"
+  size_t length = 0;  ///< in the text
+};
+/// Without one where it stands in brackets, and where no text follows. Behind the full stop of a number a
+/// capital needs no blank: "6.Tasks".
+zqCountedLabel ReadCountedLabel(std::string_view text);
+/// The letter of another alphabet with which a text counts, as "в)" does.
+struct zqForeignCount {
+  size_t place = 0, end = 0;  ///< of the letter and behind the label, in the text
+  std::string label;          ///< that of the Latin letter that counts as much
+};
+zqForeignCount FindForeignCount(std::wstring_view text);
 /// Whether two labels that count differ in nothing but their number or letter.
 bool AreOfOneForm(std::string_view label, std::string_view other);
 /// Whether a label comes right after another of the same form: "(c)" after "(b)", "IV." after "III.".

@@ -102,6 +102,7 @@ class zqLIData : public zqSubClass {
  public:
   int32_t m_labelStart = 0;
   int32_t m_bodyStart = 0;
+  std::string m_foreignCount{};  ///< the Latin label that says as much as one of another alphabet
   bool m_hasDrawnLabel = false;
 };
 

@@ -121,6 +121,13 @@ def inner_list():
     return document([(72, 700 - 20 * i, 10, text) for i, text in enumerate(texts)])
 
 
+def questions():
+    """The first part of a question stands on its line."""
+    lines = [(72, "1. (a) i. Name a river."), (120, "ii. Name a town on it."), (90, "(b) i. Name a lake."), (120, "ii. How deep is it?"),
+             (72, "2. Name a hill.")]
+    return document([(x, 700 - 20 * i, 10, text) for i, (x, text) in enumerate(lines)])
+
+
 def articles():
     """The first item of the second is the last line of its page."""
     boats = "(Who borrows a boat brings it back before the dark, and cleans it with care.)"
@@ -163,6 +170,8 @@ CASES = {
     "table": (table(), "TD[1200]"),
     "inner list": (inner_list(), f"L[LI[Lbl[1.]LBody[TheclubhasL[{items(['ahallofitsown,', 'twoboats.'], ['a)', 'b)'])}]]]"
                    f"LI[Lbl[2.]LBody[Allmembersmayusethem,buttheybring:L[{items(['atowel', 'warmclothes'], '--')}]]]]P["),
+    "questions": (questions(), "L[LI[Lbl[1.]LBody[(a)i.Nameariver.L[LI[Lbl[ii.]LBody[Nameatownonit.]]]L[LI[Lbl[(b)]LBody[i.Namealake."
+                  "L[LI[Lbl[ii.]LBody[Howdeepisit?]]]]]]]]LI[Lbl[2.]"),
     "articles": (articles(), "LI[Lbl[1.]LBody[Everybodymayusethehall.]]LI[Lbl[2.]"),
     "two columns": (two_columns(), "LBody[ThekeysofthehallgobacktotheofficeafterSpan[eachmeeting,oronthenextmorning.]]"),
 }

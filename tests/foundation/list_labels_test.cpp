@@ -28,6 +28,42 @@ TEST(ListLabels, EachAlphabetCountsItsOwnWay) {
   for (const wchar_t letter : std::wstring_view(L"aёй1)漢")) EXPECT_EQ(CountingLetter(letter), 0);
 }
 
+TEST(ListLabels, NumbersHaveManyHabits) {
+  const struct {
+    const char *text, *label;
+    size_t length;
+  } cases[] = {
+      {"1) Boats", "1)", 2},  {"iv. Boats", "iv.", 3}, {"6.Boats", "6.", 2},     {"1- Boats", "1)", 2},
+      {"b.- Boats", "b)", 3}, {"2 - Boats", "2)", 3},  {"3\xBA Boats", "3)", 2}, {"3.\xBA Boats", "3)", 3},
+      {"4/ Boats", "4)", 2},  {"2 - 3 boats", "", 0},  {"20- 30", "20)", 3},     {"1-", "", 0},
+      {"so- called", "", 0},  {"1.5- boats", "", 0},   {"- boats", "", 0},       {"1 boat", "", 0}};
+  for (const auto& c : cases) {
+    const zqCountedLabel found = ReadCountedLabel(c.text);
+    EXPECT_EQ(found.label, c.label) << c.text;
+    EXPECT_EQ(found.length, c.length) << c.text;
+  }
+}
+
+TEST(ListLabels, OtherAlphabetsCountAsLatinDoes) {
+  const struct {
+    const wchar_t* text;
+    const char* label;
+    size_t end;
+  } cases[] = {{L"\u0432) \u0442\u0435\u043A\u0441\u0442", "c)", 2},
+               {L"(\u03B2) \u03BD\u03B1\u03B9", "(b)", 3},
+               {L"\u0433. \u041C\u043E\u0441\u043A\u0432\u0430", "", 0},  // short for "town"
+               {L"\u0623- \u0646\u0639\u0645", "a)", 2},                  // Arabic
+               {L"\uFE8F . \u0646\u0639\u0645", "b.", 3},                 // in the shape of a single letter
+               {L"\u0647\u0640. \u0646\u0639\u0645", "e.", 3},            // drawn longer
+               {L"\u0623\u0646\u0627. ", "", 0},
+               {L"a) text", "", 0}};
+  for (const auto& c : cases) {
+    const zqForeignCount found = FindForeignCount(c.text);
+    EXPECT_EQ(found.label, c.label);
+    EXPECT_EQ(found.end, c.end) << c.label;
+  }
+}
+
 TEST(ListLabels, SignsHaveTheirByteOfTheNarrowText) {
   int32_t narrowSigns = 0;
   for (wchar_t c = 1; c <= 0xFFFF; ++c) {

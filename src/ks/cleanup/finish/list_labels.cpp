@@ -45,12 +45,13 @@ zqTextLine* CutOffLabel(zqTextLine& line, const zqRect& box, bool swapBackwards)
 // --- Labels that are a word
 
 bool GetLabelWord(zqTmpStr<char> text, zqTmpStr<char>& word) {
+  text.StripLeadingSpaces();
   text.StripTrailingPuncs();
-  if (text.length() == 0 || !text.GetToken(1, &word, " ")) return false;
-  if (const std::string_view number = NumberWithoutBlank(View(word)); !number.empty()) {
-    word.TruncateTo(static_cast<int32_t>(number.size()));
+  if (const size_t length = ReadCountedLabel(View(text)).length; length != 0) {
+    word = zqTmpStr<char>(text, 0, static_cast<int32_t>(length));
     return true;
   }
+  if (text.length() == 0 || !text.GetToken(1, &word, " ")) return false;
   int16_t bullets = 0;
   return zqKS::IsListLabel(word, bullets) || (bullets > 0 && zqKS::GetBulletLabel(word));
 }
@@ -60,6 +61,12 @@ zqTextLine* GetLebelTextLine(zqTextLine& line) {
   if (const std::optional<zqHangingNumber> number = zqHangingNumberOf(line)) {
     zqRect box;
     return line.CalculateTextBBox(box, 0, number->length, false) ? CutOffLabel(line, box, true) : &line;
+  }
+  if (const zqForeignCount count = FindForeignCount(View(WideTextOf(line))); count.end != 0) {
+    zqRect box;
+    return line.CalculateTextBBox(box, 0, static_cast<int32_t>(count.end), true)
+               ? CutOffLabel(line, box, true)
+               : &line;
   }
   zqTmpStr<char> text, word;
   line.GetTextString(text);

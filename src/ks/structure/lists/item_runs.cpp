@@ -192,6 +192,27 @@ struct Run {
   std::string_view previousId{};
 };
 
+/// The first labels that follow the label of a text at once, and the "(1)" behind the title of a section, as
+/// in "7. Costs.—(1) Each party pays."
+std::vector<std::string> FindFirstInside(std::string_view text) {
+  std::vector<std::string> labels;
+  const auto skipWord = [&text] {
+    text.remove_prefix(std::min(text.find(' '), text.size()));
+    text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+  };
+  for (skipWord(); !text.empty(); skipWord()) {
+    const std::string_view word = text.substr(0, text.find(' '));
+    if (!IsFirstLabel(word) || CountOfLabel(word).size() == word.size()) break;
+    labels.emplace_back(word);
+  }
+  const size_t dash = text.find_first_of("\x96\x97"), start = text.find_first_not_of("\x96\x97 ", dash);
+  if (start != text.npos && text[start] == '(') {
+    const std::string_view word = text.substr(start, text.find(' ', start) - start);
+    if (IsFirstLabel(word)) labels.emplace_back(word);
+  }
+  return labels;
+}
+
 }  // namespace
 
 void zqListedItem::ReadLabelCJK() {
@@ -207,6 +228,7 @@ void zqListedItem::ReadLabelCJK() {
 zqListedItem zqItemOf(const zqDocSurvey& doc, uint32_t slot) {
   const zqPGData& record = *doc.index.CurrPGData(slot);
   zqListedItem item{slot, &record};
+  item.firstInside = FindFirstInside(View(Trimmed(record.m_text)));
   if (const zqLIData* const place = FindItemPlace(doc, doc.index.ParagraphOf(slot))) {
     item.textStart = place->m_bodyStart;
     // Further lines may begin further out than the label does.
@@ -217,13 +239,14 @@ zqListedItem zqItemOf(const zqDocSurvey& doc, uint32_t slot) {
       item.id = zqTmpStr<char>(&zqNarrowBullet, 1);
       return item;
     }
+    item.id = TextOf(place->m_foreignCount);
   }
   if (item.IsFarEast()) item.ReadLabelCJK();
+  if (item.id.length() == 0) item.id = TextOf(FindForeignCount(View(record.m_unicode.Get())).label);
+  if (item.id.length() == 0) item.id = TextOf(ReadCountedLabel(View(Trimmed(record.m_text))).label);
   if (item.id.length() != 0) return item;
   zqTmpStr<char> word = TextOf(GetFirstWord(record.m_text));
   int16_t bullets = 0;
-  item.id = TextOf(NumberWithoutBlank(View(word)));
-  if (item.id.length() != 0) return item;
   if (zqKS::IsListLabel(word, bullets) || (bullets > 0 && zqKS::GetBulletLabel(word))) item.id = word;
   return item;
 }

@@ -35,6 +35,8 @@ struct zqListedItem {
   const zqPGData* record;
   zqTmpStr<char> id{};  ///< its label
   std::string counted{};
+  /// Of inner lists whose first item stands on its line, such as "(a)" and "i." in "2. (a) i. Name it."
+  std::vector<std::string> firstInside{};
   zqDocStructDataIdType idType = zqIdNone;
   int32_t textStart = 0;  ///< where what follows the label begins, 0 unknown
   /// From the left side of its lines to its label, or to where that would begin if all numbers were as long.

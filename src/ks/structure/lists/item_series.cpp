@@ -22,12 +22,18 @@ zqListedItems FindCounted(const zqDocSurvey& doc) {
         index.IsItOnTocIndexPage(record->m_page))
       continue;
     zqListedItem item = zqItemOf(doc, slot);
-    if (!CountOfLabel(item.Count()).empty()) counted.push_back(std::move(item));
+    if (!CountOfLabel(item.Count()).empty() || !item.firstInside.empty()) counted.push_back(std::move(item));
   }
   return counted;
 }
 
-/// What one counts on from; kNone where there is nothing.
+bool HoldsBefore(const zqListedItem& outer, const zqListedItem& item) {
+  return outer.Left() < item.Left() && std::ranges::any_of(outer.firstInside, [&](const std::string& label) {
+           return IsNextLabel(label, item.Count());
+         });
+}
+
+/// What one counts on from, or has the one before it on its line; kNone where there is nothing.
 size_t FindBefore(const zqListedItems& counted, size_t index) {
   constexpr size_t kExamined = 200;
   constexpr int32_t kAligned = 50;  // units
@@ -37,6 +43,7 @@ size_t FindBefore(const zqListedItems& counted, size_t index) {
   size_t similar = kNone;  // in another face
   for (size_t i = index; i-- > 0 && index - i <= kExamined;) {
     const zqListedItem& other = counted[i];
+    if (HoldsBefore(other, item)) return i;
     const bool below = other.record->m_page == item.record->m_page && other.Place().right > left;
     if (below && std::abs(other.Left() - left) > kAligned) continue;
     const bool sameFont = FontKey(other.Font()) == FontKey(item.Font());
@@ -54,17 +61,20 @@ zqItemSeries::zqItemSeries(zqDocSurvey& doc) {
   const zqListedItems counted = FindCounted(doc);
   for (size_t i = 0; i < counted.size(); ++i) {
     const size_t before = FindBefore(counted, i);
-    size_t place = before != kNone ? m_places[counted[before].slot] : m_series.size();
-    if (before == kNone || m_series[place].slots.back() != counted[before].slot) {
+    const bool inside = before != kNone && HoldsBefore(counted[before], counted[i]);
+    size_t place = before != kNone && !inside ? m_places[counted[before].slot] : m_series.size();
+    if (place == m_series.size() || m_series[place].slots.back() != counted[before].slot) {
       place = m_series.size();
-      m_series.emplace_back();
+      m_series.push_back({.beginsIn = inside ? counted[before].slot : 0});
     }
     m_series[place].slots.push_back(counted[i].slot);
     m_places[counted[i].slot] = place;
   }
   for (Series& series : m_series) {
-    if (series.slots.size() < 2) continue;
+    if (series.slots.size() < 2 && series.beginsIn == 0) continue;
     series.role = FindRole(doc, series.slots);
+    if (series.role == kAlone && series.beginsIn != 0 && RoleOf(series.beginsIn) == kItems)
+      series.role = kItems;
     if (series.role != kItems) continue;
     for (const uint32_t slot : series.slots) doc.headings.erase(slot);
   }
@@ -100,6 +110,12 @@ zqItemSeries::Role zqItemSeries::FindRole(const zqDocSurvey& doc, const std::vec
 zqItemSeries::Role zqItemSeries::RoleOf(uint32_t slot) const {
   const auto place = m_places.find(slot);
   return place != m_places.end() ? m_series[place->second].role : kAlone;
+}
+
+bool zqItemSeries::BeginsInside(uint32_t slot) const {
+  const auto place = m_places.find(slot);
+  const uint32_t outer = place != m_places.end() ? m_series[place->second].beginsIn : 0;
+  return outer != 0 && RoleOf(outer) != kSections;
 }
 
 bool zqItemSeries::AreMostly(uint32_t slot, const std::set<uint32_t>& listed) const {

@@ -18,6 +18,8 @@ class zqItemSeries {
   explicit zqItemSeries(zqDocSurvey& doc);
 
   Role RoleOf(uint32_t slot) const;
+  /// Whether the first of an item's series stands on the line of another, as "i." does in "(a) i. Name it."
+  bool BeginsInside(uint32_t slot) const;
   /// Whether most of an item's series stand in lists, by the slots of those that do.
   bool AreMostly(uint32_t slot, const std::set<uint32_t>& listed) const;
 
@@ -25,6 +27,7 @@ class zqItemSeries {
   struct Series {
     std::vector<uint32_t> slots;
     Role role = kAlone;
+    uint32_t beginsIn = 0;  ///< the slot of the item on whose line its first one stands
   };
   Role FindRole(const zqDocSurvey& doc, const std::vector<uint32_t>& slots) const;
 

@@ -367,14 +367,14 @@ class LayerWalk {
     return true;
   }
 
-  /// With the pictures and tables between, which would else be read after the list.
+  /// With the pictures and tables between and their captions, which would else be read after the list.
   static bool Take(zqContainer& list, zqCSO& object) {
     // Running heads stay behind the list, and in a long document there are thousands.
     constexpr int32_t kExamined = 100;
     std::vector<zqCSO*> taken{&object};
     zqCSO* before = object.Prev();
     for (int32_t i = 0; i < kExamined && before != nullptr && before != &list; ++i, before = before->Prev()) {
-      if (before->IsOfType(zqAnyDiagram)) taken.push_back(before);
+      if (before->IsOfType(zqAnyDiagram) || zqIsTagged(*before, "Caption")) taken.push_back(before);
     }
     if (before == nullptr) taken.resize(1);
     return std::all_of(taken.rbegin(), taken.rend(), [&list](zqCSO* kid) { return list.Append(kid); });
@@ -486,6 +486,7 @@ bool DoListStructure(zqDocSurvey& doc) {
     for (const auto& [first, last] : runs[i]) {
       const uint32_t slot = items[first].slot;
       if (first == last && !IsItemAlone(doc, slot) && !series.AreMostly(slot, listed) &&
+          !series.BeginsInside(slot) &&
           (!signs.contains(std::string(items[first].Id())) || IsBoldTitle(doc.index, slot))) {
         MakePlainParagraph(doc.index.ParagraphOf(slot));
         continue;

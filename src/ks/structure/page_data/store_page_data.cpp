@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/payloads.h"
@@ -263,6 +264,7 @@ void zqStoreParagraphData::GetListItemData(zqParagraph& item, zqLIData& record) 
   for (zqCSO* part : zqCollect(item, zqTypeContainer)) {
     if (zqIsTagged(*part, "LI_Label")) {
       record.m_labelStart = part->Start();
+      record.m_foreignCount = FindForeignCount(View(WideTextOf(*part))).label;
       record.m_hasDrawnLabel = !part->HasDescendentsOfType(zqTypeTextRun);
     }
     if (zqIsTagged(*part, "LI_Title")) record.m_bodyStart = part->Start();

@@ -58,13 +58,10 @@ zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after
 }
 
 void zqNameCountingLetter(zqTextLine& line) {
-  const zqTmpStr<wchar_t> text = WideTextOf(line);
-  int32_t at = 0;
-  while (at < text.length() && IsOneOf(text[at], L" \u00A0(")) ++at;
-  const char letter = at + 1 < text.length() ? CountingLetter(text[at]) : '\0';
-  // Behind a full stop, Cyrillic and Greek letters are short for words rather: "г. Москва".
-  const bool closed = letter != 0 && (text[at + 1] == L')' || (text[at + 1] == L'.' && text[at] >= 0x0590));
-  if (!closed || (at + 2 < text.length() && !IsWideBlank(text[at + 2]))) return;
+  const zqForeignCount count = FindForeignCount(View(WideTextOf(line)));
+  if (count.label.empty()) return;
+  auto at = static_cast<int32_t>(count.place);
+  const char letter = CountOfLabel(count.label)[0];
   for (zqTextRun* run : zqRunsOf(line)) {
     const int32_t length = run->m_text.length();
     if (at < length) {
