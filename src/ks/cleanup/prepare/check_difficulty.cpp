@@ -262,6 +262,9 @@ bool zqCheckDifficulty::PutDrawingsTogether(zqCSO& page, std::vector<zqCSO*>& gr
   const std::vector<zqCSO*> strokes(graphics.begin(), others);
   easy = graphics.end() - others <= Limit("Maximum Total Graphic Objects", kMostInAll);
   if (easy) graphics.erase(others, graphics.end());
+  std::erase_if(graphics, [](const zqCSO* object) {
+    return object->IsOfType(zqTypeImage) && ShorterSide(object->m_visRect) >= kSmallestPicture;
+  });
   for (const zqDenseDrawing& drawing :
        FindDenseDrawings(VisibleStrokes(asPainted, strokes), page.m_visRect)) {
     if (ShorterSide(drawing.shape.BoundRect()) < kSmallestPicture || IsRoundThePage(drawing, page)) continue;

@@ -13,6 +13,7 @@
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/figures/surroundings.h"
 #include "ks/regions/graphics/text_relation.h"
+#include "ks/regions/results/figure_lines.h"
 #include "ks/regions/running_text.h"
 #include "model/cso.h"
 
@@ -50,7 +51,9 @@ bool ExtendFiguresToThisRect(zqRegionPage& page, const zqRect& rect, int32_t& co
       others.push_back(&element);
     }
   }
-  if (target == nullptr || CountRunningRows(page, rect) > kLongestCaption) return false;
+  if (target == nullptr || CountRunningRows(page, rect) > kLongestCaption ||
+      std::ranges::count_if(others, IsWholePicture) + IsWholePicture(target) > 1)
+    return false;
 
   const zqOutline oldOutline = std::exchange(target->outline, zqOutline(rect));
   const zqRect oldRect = std::exchange(target->rect, rect);

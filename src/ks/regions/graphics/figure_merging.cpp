@@ -104,12 +104,6 @@ bool CutsConfidentRegion(const zqRegionPage& page, const Pair& pair) {
   });
 }
 
-/// An image that may well be a picture by itself, unlike the pieces of a logo.
-bool IsWholePicture(const zqGraphicElem& figure) {
-  return figure.csoType == zqTypeImage && IsPicture(&figure) &&
-         ShorterSide(figure.cso->m_visRect) >= zqUnitsPerInch;
-}
-
 /// The cycles of merging over the elements of some kinds.
 class Merger {
  public:
@@ -200,7 +194,7 @@ class Merger {
             ? int64_t{kLinesOfGap} * m_page.avgLineSize
             : (int64_t{pair.ra.Height()} + pair.ra.Width() + pair.rb.Height() + pair.rb.Width()) / 4;
     if ((pair.VerticalGap() > widestGap && a.cso != b.cso) || (a.hasLabels && b.hasLabels) ||
-        (IsWholePicture(a) && IsWholePicture(b)))
+        (IsWholePicture(&a) && IsWholePicture(&b)))
       return false;
     if (a.columnNumber >= 0 && b.columnNumber >= 0 && a.columnNumber != b.columnNumber) return false;
     // What stands in a line of text, such as a formula, is no part of what lies above it or below.

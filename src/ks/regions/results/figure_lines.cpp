@@ -26,6 +26,11 @@ bool IsPicture(const zqGraphicElem* part) {
   return part->cso->IsOfType(zqAnyPicture) && !AreStrokes(*part->cso);
 }
 
+bool IsWholePicture(const zqGraphicElem* part) {
+  return part->csoType == zqTypeImage && IsPicture(part) &&
+         ShorterSide(part->cso->m_visRect) >= zqUnitsPerInch;
+}
+
 ptrdiff_t WordsIn(const zqTxtLn& line) { return CountWords(View(WideTextOf(*line.cso))); }
 
 bool ReadsLikeSentence(const zqTxtLn& line) {

@@ -8,6 +8,8 @@
 // What the rules about text in figures ask of a figure and of its lines.
 
 bool IsPicture(const zqGraphicElem* part);
+/// An image that may well be a picture by itself, unlike the pieces of a logo.
+bool IsWholePicture(const zqGraphicElem* part);
 /// Without the text.
 zqRect DrawnPartOf(const zqGraphicElem& figure);
 
