@@ -120,12 +120,15 @@ std::optional<zqInnerTable> FindTableIn(zqCSO& region) {
   constexpr int32_t kLargeText = 50;  // units; higher lines are judged as these
   zqCSO* const alone[] = {&region};
   const zqTextBlock text = MapHist(alone);
+  const int32_t gap = GetTLThreshold(std::min(text.minLineHeight, kLargeText));
   if (HasCentredRows(text.matrix)) {
-    const auto isCentred = [](const zqInnerTable& table) { return HasCentredRows(table.text.matrix); };
+    // Large numbers are centred to the text of their steps, too.
+    const auto isCentred = [gap](const zqInnerTable& table) {
+      return HasCentredRows(table.text.matrix) && !IsTextWithLabels(table.text.matrix, gap);
+    };
     if (auto table = RowsInColumns(text.matrix, text.minLineHeight / 2).FindTable(isCentred)) return table;
   }
   if (auto table = FindTableInExactColumns(text)) return table;
-  const int32_t gap = GetTLThreshold(std::min(text.minLineHeight, kLargeText));
   return RowsInColumns(text.matrix, gap).FindTable([gap](const zqInnerTable& table) {
     return HasColumnOfValues(table.text.matrix, table.columns, gap);
   });
