@@ -423,18 +423,25 @@ TEST_F(OrderRegionsTest, ARuleBelowColumnsEndsThem) {
 }
 
 TEST_F(OrderRegionsTest, ACaptionStandsWithItsFigure) {
-  for (const bool above : {true, false}) {
+  const struct {
+    const char *place, *order;
+  } cases[] = {{"y700..900", "Caption Figure Body"},
+               {"y1900..2100", "Figure Caption Body"},
+               // On the figure, as the title of a map and the name of a place
+               {"y1050..1150", "Caption Figure Body"},
+               {"y1400..1500", "Figure Caption Body"}};
+  for (const auto& [place, order] : cases) {
+    SCOPED_TRACE(place);
     Start(std::string("Page\n  Region \"Body\" y3000..6000 x600..4500 @body\n  Figure y1000..2000 x600..4500 "
-                      "@figure\n") +
-          (above ? "  Region \"Caption\" y700..900 x600..4500 @caption"
-                 : "  Region \"Caption\" y1900..2100 x600..4500 @caption"));
+                      "@figure\n  Region \"Caption\" ") +
+          place + " x600..4500 @caption");
     Region("body");
     const zqGraphicElem& figure = Figure("figure");
     zqRegCandidate& caption = Region("caption");
     caption.fromFigure = true;
     caption.sourceFigure = figure.id;
     page->Get<zqRegion>("caption").m_figureText = true;
-    EXPECT_EQ(Order(), above ? "Caption Figure Body" : "Figure Caption Body");
+    EXPECT_EQ(Order(), order);
     TearDown();
   }
 }

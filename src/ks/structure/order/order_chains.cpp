@@ -97,13 +97,16 @@ int32_t zqOrderRegions::StronglyConnectedPair(zqCSO* page, int32_t group, int32_
   };
   const bool textFirst = isTextOf(a, b);
   if (textFirst || isTextOf(b, a)) {
-    const zqPoint text = (textFirst ? a : b).rect.Center();
-    const zqRect& figure = (textFirst ? b : a).rect;
-    const int32_t orientation = page->Orientation(false);
-    const bool above = (orientation == zqOrientUpright && text.y <= figure.top) ||
-                       (orientation == zqOrientCCW && text.x <= figure.left) ||
-                       (orientation == zqOrient180 && text.y >= figure.bottom) ||
-                       (orientation == zqOrientCW && text.x >= figure.right);
+    const zqRect text = m_pageFrame.AsRead((textFirst ? a : b).rect),
+                 figure = m_pageFrame.AsRead((textFirst ? b : a).rect),
+                 sheet = m_pageFrame.AsRead(page->m_visRect);
+    constexpr int32_t kLeastPicture = 8;  // lines; what is smaller lies behind a label
+    // A map that fills the sheet has its title on it, and a frame may hold a picture below its caption.
+    const zqSegm shown = segm::Common(figure.YProj(), sheet.YProj());
+    const int32_t middle = segm::Middle(text.YProj());
+    const bool isAtTop = figure.Contains(text, 100) && middle < shown.start + segm::Length(shown) / 4 &&
+                         segm::Length(shown) >= kLeastPicture * (textFirst ? a : b).fontHeight;
+    const bool above = middle <= figure.top || isAtTop;
     return above == textFirst ? -1 : 1;
   }
 
