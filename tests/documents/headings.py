@@ -161,6 +161,14 @@ def shrunk_titles():
     return slides
 
 
+def visits():
+    """Twelve questions in bold, one of them longer than most sentences."""
+    text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' 0 -10 Td"
+    asked = [f"May {who} come on board" for who in "dogs cats guests pilots cooks tailors painters singers nurses judges clerks".split()]
+    asked.insert(5, "May a guest who has no paper and knows nobody on the boat stay there until noon?")
+    return [f"BT 14 TL 72 740 Td {' '.join(f'/B 11 Tf ({title}) {chr(39)} {text}' for title in asked)} ET"]
+
+
 def letter():
     """All in bold but for its last lines."""
     bold = "(The harbour will be closed from the first of May until somebody has mended the pier, ) ' (and nobody can say when that will be.) ' 0 -14 Td"
@@ -247,6 +255,8 @@ def main():
         held = [text.strip() for _, tag, text in elements(host, place / "programme.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "shrunk.pdf").write_text(pdf(shrunk_titles(), "720 480"))
         shrunk = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "shrunk.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "visits.pdf").write_text(pdf(visits()))
+        visited = [text.split()[0] for _, tag, text in elements(host, place / "visits.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "letter.pdf").write_text(pdf([letter(), *chapters(2)]))
         signed = [text.strip() for _, tag, text in elements(host, place / "letter.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
@@ -313,6 +323,7 @@ def main():
         "a small title that recurs, with nothing but a table below it": (
             held, [title for day in ("Monday", "Tuesday", "Wednesday", "Thursday") for title in (day, "Morning session")]),
         "titles of slides, two of them shrunk": (shrunk, ["H1 The", "H2 Boats", "H2 Nets", "H2 Every", "H2 Salt", "H2 What", "H3 Storms"]),
+        "a long title among many": (visited, ["May"] * 12),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),

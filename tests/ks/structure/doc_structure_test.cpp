@@ -581,6 +581,20 @@ INSTANTIATE_TEST_SUITE_P(
                     ForeignSeries{L"\u0645\u0627\u062F\u0629 \u0669",
                                   L"\u0645\u0627\u062F\u0629 \u0661\u0660"}));
 
+TEST_F(DocStructure, ArticlesMayComeBeforeTheFirstChapter) {
+  constexpr Style kBold{"Serif-Bold", 12};
+  int32_t article = 0;
+  for (const char* chapter : {"", "Money", "Hours", "Penalties"}) {
+    if (*chapter != '\0') Add(chapter, kBold);
+    top += 300;
+    Add("Article " + std::to_string(++article), kBold);
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1121212");
+}
+
 TEST_F(DocStructure, ChaptersMayHaveContentsOfTheirOwn) {
   for (const char* title : {"Starters", "Dinners", "Sweets"}) {
     Add(title, kLarge);

@@ -61,8 +61,8 @@ bool StandsOutFrom(const zqPGData& line, const zqPGData& text) {
          (line.m_colour > kBlack && line.m_colour != text.m_colour);
 }
 
-bool MayBeTitle(const zqPGData& paragraph) {
-  constexpr int32_t kMostLines = 3, kMostWords = 14;
+bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords) {
+  constexpr int32_t kMostLines = 3;
   constexpr uint32_t kMixedFontShare = 40;  // percent of the characters
   const zqTmpStr<wchar_t> text = Trimmed(paragraph.m_unicode.Get());
   if (LineCount(paragraph) > kMostLines || paragraph.m_font.faceCount <= kMixedFontShare ||
@@ -72,7 +72,7 @@ bool MayBeTitle(const zqPGData& paragraph) {
          !IsBullet(paragraph.m_text) && !IsEquation(text) &&
          View(text).find(L'=') == std::wstring_view::npos && !BeginsWithAddress(View(text)) &&
          !HasFiveDots(paragraph.m_text) && View(text).find(L"____") == std::wstring_view::npos &&
-         CountWords(paragraph.m_text) <= kMostWords && !IsStatement(paragraph);
+         CountWords(paragraph.m_text) <= mostWords && !IsStatement(paragraph);
 }
 
 zqTitleLooks::Look zqTitleLooks::LookOf(const zqPGData& paragraph) {
@@ -121,9 +121,12 @@ zqTitleLooks::Uses zqTitleLooks::UsesOf(const Look& look, bool centred) const {
 }
 
 bool zqTitleLooks::AreTitles(const zqPGData& line) const {
+  constexpr int32_t kMany = 10, kMostWords = 25;
   const auto areTitles = [](const Uses& uses) { return uses.titles > 1 && uses.titles >= 3 * uses.others; };
   const Look look = LookOf(line);
-  return (areTitles(UsesOf(look, false)) || areTitles(UsesOf(WithoutCapitals(look), false)) ||
+  const Uses alike = UsesOf(look, false);
+  if (alike.titles >= kMany && alike.titles >= kMany * alike.others) return MayBeTitle(line, kMostWords);
+  return (areTitles(alike) || areTitles(UsesOf(WithoutCapitals(look), false)) ||
           (IsCentred(line) && areTitles(UsesOf(look, true)))) &&
          MayBeTitle(line);
 }

@@ -5,7 +5,7 @@
 #include "ks/structure/headings/font_stats.h"
 
 /// By its words: they are few, and no sentence, formula or address.
-bool MayBeTitle(const zqPGData& paragraph);
+bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords = 14);
 /// A title may be one, but seldom is.
 bool IsStatement(const zqPGData& paragraph);
 /// Whether a line is set to be seen before the text below it.
@@ -22,7 +22,7 @@ class zqTitleLooks {
   static Look WithoutCapitals(Look look);
 
   void Collect(const zqPGData& paragraph, const zqPGData* next);
-  /// Most lines that look like this one head text.
+  /// Most lines that look like this one head text. Where many do and hardly any other, it may be longer.
   bool AreTitles(const zqPGData& line) const;
   /// Hardly any does.
   bool AreText(const zqPGData& line) const;

@@ -81,8 +81,8 @@ void RankBySize(std::vector<RankedHeading>& headings) {
 
 /// Looks without numbers, and of one type by their size. One is above another when it comes first and is
 /// larger, or stands directly above it and never below: a chapter above its sections, which have text between
-/// them. A small line above a title is not. "Chapter 3" and "Article 12" may look alike, and are ranked
-/// apart.
+/// them. A small line above a title is not. The first articles of a law may stand before its first chapter.
+/// "Chapter 3" and "Article 12" may look alike, and are ranked apart.
 void RankByPlace(std::vector<RankedHeading>& headings, const std::vector<bool>& unnumbered) {
   using Kind = std::pair<zqTitleLooks::Look, std::wstring>;  // with the word that counts
   struct Look {
@@ -90,7 +90,8 @@ void RankByPlace(std::vector<RankedHeading>& headings, const std::vector<bool>& 
     zqTextType type;
     float size;
     int32_t depth;
-    std::set<size_t> below{};  ///< looks that follow it directly
+    std::map<size_t, int32_t> below{};  ///< how often a look follows it directly
+    bool isNumbered = true;             ///< then the numbers tell its depth
   };
   constexpr float kClearlyLarger = 1;  // point
   std::vector<Look> looks;             // in the order in which they come
@@ -119,20 +120,31 @@ void RankByPlace(std::vector<RankedHeading>& headings, const std::vector<bool>& 
       looks.push_back({look, heading.type, record != nullptr ? record->m_font.vSize : 0, heading.depth});
     else
       known->depth = std::max(known->depth, heading.depth);
-    if (heading.followsHeading && !places.empty()) looks[places.back()].below.insert(place);
+    if (heading.followsHeading && !places.empty()) ++looks[places.back()].below[place];
+    looks[place].isNumbered &= !unnumbered[places.size()];
     places.push_back(place);
   }
-  for (size_t i = 0; i < headings.size(); ++i) {
-    Look& own = looks[places[i]];
-    if (!unnumbered[i] || headings[i].record == nullptr) continue;
-    for (size_t other = 0; other < places[i]; ++other) {
-      const Look& above = looks[other];
-      const bool isAbove = above.size > own.size + kClearlyLarger ||
-                           (above.size >= own.size - kClearlyLarger && above.below.contains(places[i]) &&
-                            !own.below.contains(other));
-      if (above.type == own.type && isAbove) own.depth = std::max(own.depth, above.depth + 1);
+  const auto standsAbove = [&looks](size_t above, size_t below, int32_t times) {
+    const auto found = looks[above].below.find(below);
+    return found != looks[above].below.end() && found->second >= times &&
+           !looks[below].below.contains(above) && looks[above].size >= looks[below].size - kClearlyLarger;
+  };
+  constexpr int32_t kSome = 3;
+  std::vector<size_t> order;  // of the looks
+  for (size_t look = 0; look < looks.size(); ++look)
+    order.insert(std::ranges::find_if(order, [&](size_t other) { return standsAbove(look, other, kSome); }),
+                 look);
+  for (auto look = order.begin(); look != order.end(); ++look) {
+    Look& own = looks[*look];
+    if (own.isNumbered) continue;
+    for (auto other = order.begin(); other != look; ++other) {
+      const Look& above = looks[*other];
+      if (above.type == own.type && (above.size > own.size + kClearlyLarger || standsAbove(*other, *look, 1)))
+        own.depth = std::max(own.depth, above.depth + 1);
     }
-    headings[i].depth = own.depth;
+  }
+  for (size_t i = 0; i < headings.size(); ++i) {
+    if (unnumbered[i] && headings[i].record != nullptr) headings[i].depth = looks[places[i]].depth;
   }
 }
 
