@@ -178,6 +178,8 @@ PAGES = {
                 "22 F caption 18", 0),
     "pictures_below_each_other": (document(lines(84, 4) + image(140, 330) + image(340, 530) + lines(560, 10)), "4 F F 10", 0),
     "pictures_beside_each_other": (document(lines(84, 4) + "q 200 0 0 190 72 460 cm /I Do Q q 220 0 0 150 300 500 cm /I Do Q\n" + lines(360, 20)), "4 F F 20", 0),
+    "picture_among_many_squares": (document(lines(84, 4) + image(140, 280) + "0.6 g\n" + "".join(
+        f"{72 + 5 * i} {350 + 2 * j} 3 1 re f\n" for i in range(90) for j in range(60)) + "0 g\n" + lines(472, 16)), "4 F 16", 5400),
     # Its words are recognised, and name the parts of what is drawn; else a scan is read as text.
     "drawing_on_a_scan": (document("q 612 0 0 792 0 0 cm /I Do Q 3 Tr\n" + text(40, "line of all sheets") + "".join(
         text(150 + 90 * i, "line", 200 + 40 * i) for i in range(5)) + text(620, "Figure 1. The boats of all")), "1 F caption", 0),
