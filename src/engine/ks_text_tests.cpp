@@ -292,12 +292,26 @@ bool zqKS::IsOneOfCountedItems(zqTextLine& line, std::string (*labelOf)(zqTextLi
     while (zqCSO* object = step()) {
       // Numbers may be set flush at their end.
       if (std::abs(line.Start(&object->m_visRect) - line.Start()) > line.Block() / 2) continue;
-      if (std::string other = labelOf(static_cast<zqTextLine&>(*object)); !other.empty()) return other;
+      std::string other = labelOf(static_cast<zqTextLine&>(*object));
+      // An inner list may stand no further in.
+      if (!other.empty() && (AreOfOneForm(label, other) || CountOfLabel(label).empty())) return other;
     }
     return std::string();
   };
   if (isNext(label, neighbour([&] { return ++walk; })) || isNext(neighbour([&] { return --walk; }), label))
     return true;
+  // The first one may stand on the line of an outer item.
+  walk.reset(&line);
+  zqCSO* above = --walk;
+  while (above != nullptr && line.Start() - line.Start(&above->m_visRect) <= line.Block() / 2) above = --walk;
+  if (above != nullptr) {
+    zqTmpStr<char> text;
+    above->GetTextString(text);
+    text.StripLeadingSpaces();
+    if (std::ranges::any_of(FirstLabelsInside(View(text)),
+                            [&](const std::string& first) { return isNext(first, label); }))
+      return true;
+  }
   // Of items that stand side by side each has a region of its own.
   const auto firstLine = [](zqCSO* of) {
     return of != nullptr ? static_cast<zqTextLine*>(zqObjBag_It<zqCSO>(*of, zqTypeTextLine)++) : nullptr;

@@ -222,3 +222,23 @@ bool IsFirstLabel(std::string_view label) {
   const std::string_view count = CountOfLabel(label);
   return count == "1" || count == "a" || count == "A" || count == "i" || count == "I";
 }
+
+std::vector<std::string> FirstLabelsInside(std::string_view text) {
+  std::vector<std::string> labels;
+  const auto firstWord = [&text] { return text.substr(0, text.find(' ')); };
+  const auto skipWord = [&text] {
+    text.remove_prefix(std::min(text.find(' '), text.size()));
+    text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+  };
+  const std::string_view own = firstWord();
+  if (CountOfLabel(own).empty() && own.find_first_not_of("0123456789.") != own.npos) return labels;
+  for (skipWord(); !text.empty(); skipWord()) {
+    if (!IsFirstLabel(firstWord()) || CountOfLabel(firstWord()).size() == firstWord().size()) break;
+    labels.emplace_back(firstWord());
+  }
+  const size_t dash = text.find_first_of("\x96\x97"), start = text.find_first_not_of("\x96\x97 ", dash);
+  if (start == text.npos || text[start] != '(') return labels;
+  text.remove_prefix(start);
+  if (IsFirstLabel(firstWord())) labels.emplace_back(firstWord());
+  return labels;
+}

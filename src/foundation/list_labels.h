@@ -1,6 +1,8 @@
 #pragma once
 #include <cstdint>
+#include <string>
 #include <string_view>
+#include <vector>
 
 // What stands before an item of a list: a sign, or a label that counts.
 
@@ -57,6 +59,10 @@ struct zqForeignCount {
   std::string label;          ///< that of the Latin letter that counts as much
 };
 zqForeignCount FindForeignCount(std::wstring_view text);
+/// The first labels that follow the label of a text at once, as "(a)" and "i." in "2.1 (a) i. Name it.", and
+/// the
+/// "(1)" behind the title of a section, as in "7. Costs.—(1) Each party pays."
+std::vector<std::string> FirstLabelsInside(std::string_view text);
 /// Whether two labels that count differ in nothing but their number or letter.
 bool AreOfOneForm(std::string_view label, std::string_view other);
 /// Whether a label comes right after another of the same form: "(c)" after "(b)", "IV." after "III.".

@@ -128,6 +128,13 @@ def questions():
     return document([(x, 700 - 20 * i, 10, text) for i, (x, text) in enumerate(lines)])
 
 
+def tasks():
+    """The number of each is that of a section."""
+    lines = [(72, "2.1 a) Draw a line through both of the points."), (93, "b) Measure it."), (72, "2.2 a) Draw a circle around the line."),
+             (93, "b) Measure that, too.")]
+    return document([(x, 700 - 24 * i, 10, text) for i, (x, text) in enumerate(lines)])
+
+
 def articles():
     """The first item of the second is the last line of its page."""
     boats = "(Who borrows a boat brings it back before the dark, and cleans it with care.)"
@@ -172,6 +179,7 @@ CASES = {
                    f"LI[Lbl[2.]LBody[Allmembersmayusethem,buttheybring:L[{items(['atowel', 'warmclothes'], '--')}]]]]P["),
     "questions": (questions(), "L[LI[Lbl[1.]LBody[(a)i.Nameariver.L[LI[Lbl[ii.]LBody[Nameatownonit.]]]L[LI[Lbl[(b)]LBody[i.Namealake."
                   "L[LI[Lbl[ii.]LBody[Howdeepisit?]]]]]]]]LI[Lbl[2.]"),
+    "tasks": (tasks(), "L[LI[Lbl[b)]LBody[Measureit.]]]"),
     "articles": (articles(), "LI[Lbl[1.]LBody[Everybodymayusethehall.]]LI[Lbl[2.]"),
     "two columns": (two_columns(), "LBody[ThekeysofthehallgobacktotheofficeafterSpan[eachmeeting,oronthenextmorning.]]"),
 }

@@ -44,6 +44,14 @@ TEST(ListLabels, NumbersHaveManyHabits) {
   }
 }
 
+TEST(ListLabels, InnerListsMayBeginOnTheLineOfAnItem) {
+  using Labels = std::vector<std::string>;
+  EXPECT_EQ(FirstLabelsInside("2.1 (a) i. Name it."), Labels({"(a)", "i."}));
+  EXPECT_EQ(FirstLabelsInside("7. Costs.\x97(1) Each party pays."), Labels({"(1)"}));
+  for (const char* text : {"1. b) Name it.", "See a) and b).", "1. A boat", "1. A boat \x97 or two", ""})
+    EXPECT_EQ(FirstLabelsInside(text), Labels()) << text;
+}
+
 TEST(ListLabels, OtherAlphabetsCountAsLatinDoes) {
   const struct {
     const wchar_t* text;

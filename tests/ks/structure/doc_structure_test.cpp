@@ -1236,6 +1236,22 @@ TEST_F(DocStructure, AListGoesOnWithTheFirstLineOfThePage) {
   EXPECT_EQ(Analyse(), "L[LI:1. LI:2.[LI_Title[P:code]] LI:3.] P:text");
 }
 
+TEST_F(DocStructure, ATermAndItsExplanationAreOneItem) {
+  auto* const places = new zqLiPtrArray;
+  zqKS::SetGlobalKeeper(zqKeeperDoc, kListItemDataKeeper, places, zqOwned);
+  places->Add(nullptr);
+  for (const char* term : {"- Pier", "- Lock", "- Quay"}) {
+    Add(term, {"Serif-Bold", 10, zqTextListItem});
+    auto* const place = new zqLIData;
+    place->m_labelStart = 600;
+    place->m_bodyStart = 700;
+    Last().m_liDataIndex = static_cast<int32_t>(places->Num());
+    places->Add(place);
+    Add("Boats of the town wait here.", {.left = 700, .lines = 2});
+  }
+  EXPECT_EQ(Analyse(), "L[LI:-[LI_Title[P:Boats]] LI:-[LI_Title[P:Boats]] LI:-] P:Boats");
+}
+
 TEST_F(DocStructure, TheNextPageShowsWhatBeginsAList) {
   Add("(see page 1) text");
   Add("1) one", {.lines = 1});

@@ -42,6 +42,13 @@ bool IsRemark(const zqPGData& body, const zqListedItem& item) {
          !IsItalicFont(item.Font());
 }
 
+/// The explanation of a term stands where that does, behind the label.
+bool IsExplanation(const zqPGData& body, const zqListedItem& item) {
+  constexpr int32_t kAligned = 5, kNarrowestLabel = 20;  // units
+  return body.m_font.vSize <= item.Font().vSize && item.textStart > item.Left() + kNarrowestLabel &&
+         std::abs(body.AsRead().left - item.textStart) <= kAligned;
+}
+
 bool IsRunning(const zqPGData& record) {
   return record.m_type == zqTextRunningHead || record.m_type == zqTextRunningFoot;
 }
@@ -66,7 +73,8 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
     if ((body.AsRead().left != first.left && body.AsRead().left < first.left + kLeastIndent) ||
         ++count > kMostBetweenItems || body.m_rect.top - first.bottom > kWideGap ||
         IsSetLarger(body, *item.record) ||
-        (!doc.farEast && FontKey(body.m_font) != FontKey(item.Font()) && !IsRemark(body, item)))
+        (!doc.farEast && FontKey(body.m_font) != FontKey(item.Font()) && !IsRemark(body, item) &&
+         !IsExplanation(body, before)))
       return false;
   }
   return true;
@@ -192,27 +200,6 @@ struct Run {
   std::string_view previousId{};
 };
 
-/// The first labels that follow the label of a text at once, and the "(1)" behind the title of a section, as
-/// in "7. Costs.—(1) Each party pays."
-std::vector<std::string> FindFirstInside(std::string_view text) {
-  std::vector<std::string> labels;
-  const auto skipWord = [&text] {
-    text.remove_prefix(std::min(text.find(' '), text.size()));
-    text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
-  };
-  for (skipWord(); !text.empty(); skipWord()) {
-    const std::string_view word = text.substr(0, text.find(' '));
-    if (!IsFirstLabel(word) || CountOfLabel(word).size() == word.size()) break;
-    labels.emplace_back(word);
-  }
-  const size_t dash = text.find_first_of("\x96\x97"), start = text.find_first_not_of("\x96\x97 ", dash);
-  if (start != text.npos && text[start] == '(') {
-    const std::string_view word = text.substr(start, text.find(' ', start) - start);
-    if (IsFirstLabel(word)) labels.emplace_back(word);
-  }
-  return labels;
-}
-
 }  // namespace
 
 void zqListedItem::ReadLabelCJK() {
@@ -228,7 +215,7 @@ void zqListedItem::ReadLabelCJK() {
 zqListedItem zqItemOf(const zqDocSurvey& doc, uint32_t slot) {
   const zqPGData& record = *doc.index.CurrPGData(slot);
   zqListedItem item{slot, &record};
-  item.firstInside = FindFirstInside(View(Trimmed(record.m_text)));
+  item.firstInside = FirstLabelsInside(View(Trimmed(record.m_text)));
   if (const zqLIData* const place = FindItemPlace(doc, doc.index.ParagraphOf(slot))) {
     item.textStart = place->m_bodyStart;
     // Further lines may begin further out than the label does.
