@@ -161,9 +161,11 @@ zqCountedLabel ReadCountedLabel(std::string_view text) {
     return {std::string(number), number.size()};
 
   const size_t end = text.find(' '), rest = text.find_first_not_of(' ', end);
-  if (rest == text.npos) return {};
+  if (end == text.npos) return {};
+  // It may stand beside a formula, alone in its line.
   const std::string_view word = text.substr(0, end);
   if (isClosed(word) && CountOfLabel(word).size() + 1 == word.size()) return {std::string(word), end};
+  if (rest == text.npos) return {};
   // "1 - Tasks", but not "1 - 2".
   const bool apart = kHabits.find(text[rest]) != kHabits.npos && text.substr(rest + 1).starts_with(' ') &&
                      rest + 2 < text.size() && !IsDigit(text[rest + 2]);
