@@ -12,6 +12,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/container.h"
+#include "model/graphic.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
@@ -47,7 +48,8 @@ struct Piece {
   int64_t painted = 0;   ///< its place in the order of the page's content
   bool isMixed = false;  ///< of a line that has other letters as well
   bool isBreak = false;  ///< an arrow at the end of a line that was too long and goes on below
-  bool isNumbered;       ///< the number of the line stands before it, and lies in its rectangle
+  bool isOnTint = false;
+  bool isNumbered;  ///< the number of the line stands before it, and lies in its rectangle
 };
 
 Piece::Piece(zqTextLine& line)
@@ -93,7 +95,36 @@ void Signs::Read(std::wstring_view text) {
   if (!isAddress) signs += own;
 }
 
-/// Typed lines below each other with nothing else between.
+/// The tints of a page, those of one colour that touch each other as one: most listings get a tint for each
+/// line.
+std::vector<zqRect> TintsOf(zqCSO& page) {
+  constexpr uint8_t kPaper = 250;       // gray
+  constexpr int32_t kJoint = 5;         // units
+  constexpr size_t kMostPieces = 1000;  // more are a drawing
+  std::vector<std::pair<zqRect, zqColor>> tints;
+  const auto add = [&](std::pair<zqRect, zqColor> tint) {
+    const auto touches = [&](const std::pair<zqRect, zqColor>& other) {
+      return other.second == tint.second && RectsOverlap(Inflated(other.first, kJoint), tint.first);
+    };
+    for (auto found = tints.begin(); (found = std::ranges::find_if(tints, touches)) != tints.end();) {
+      tint.first.Enclose(found->first);
+      tints.erase(found);
+    }
+    tints.push_back(tint);
+  };
+  const std::vector<zqGraphic*> pieces = zqCollect<zqGraphic>(page, zqAnyPath, zqBesideText);
+  if (pieces.size() > kMostPieces) return {};
+  for (const zqGraphic* piece : pieces) {
+    const bool isLine = piece->IsOfType(zqTypeHorizontalLine);  // a flat tint is one, too
+    if ((isLine || piece->m_filled) && !piece->IsWhite(kPaper, false))
+      add({piece->m_visRect, isLine ? piece->m_strokeColor : piece->m_fillColor});
+  }
+  std::vector<zqRect> places;
+  for (const auto& [place, colour] : tints) places.push_back(place);
+  return places;
+}
+
+/// Typed lines below each other with nothing else between, or all that stand on a tint of their own.
 struct Block {
   void Add(const Piece& piece) {
     isNumbered |= piece.isNumbered;
@@ -103,6 +134,7 @@ struct Block {
   std::vector<const Piece*> pieces;
   zqRect rect;
   bool isNumbered = false;
+  bool isOnTint = false;
 };
 
 class Page {
@@ -123,14 +155,16 @@ class Page {
       const Piece* const arrow = piece.IsTyped() ? BreakBehind(piece) : nullptr;
       if (arrow != nullptr) piece.rect.Enclose(arrow->rect);
     }
+    FindTintedBlocks(page);
   }
 
   std::vector<Block> FindBlocks() const {
-    std::vector<Block> blocks;
+    std::vector<Block> blocks = m_tinted;
     for (const Piece& piece : m_pieces) {
-      if (!piece.IsTyped()) continue;
-      const auto home = std::find_if(blocks.rbegin(), blocks.rend(),
-                                     [&](const Block& block) { return GoesOn(block, piece); });
+      if (!piece.IsTyped() || piece.isOnTint) continue;
+      const auto home = std::find_if(blocks.rbegin(), blocks.rend(), [&](const Block& block) {
+        return !block.isOnTint && GoesOn(block, piece);
+      });
       (home != blocks.rend() ? *home : blocks.emplace_back()).Add(piece);
     }
     return blocks;
@@ -154,6 +188,38 @@ class Page {
   }
 
  private:
+  /// Where sentences are not typed, typed lines on a tint that holds nothing else are to stay as they were
+  /// typed: what a program has answered is full of columns, and has few signs.
+  void FindTintedBlocks(zqCSO& page) {
+    std::vector<Block> blocks;
+    int64_t typed = 0, written = 0;  // outside
+    for (const Piece& piece : m_pieces) typed += piece.typed, written += piece.written;
+    for (const zqRect& tint : TintsOf(page)) {
+      constexpr int32_t kMostlyInside = 50;  // percent; numbers of lines may stand before it
+      Block block;
+      int64_t typedHere = 0, writtenHere = 0;
+      for (int32_t i : m_places.Near(tint)) {
+        const Piece& piece = m_pieces[static_cast<size_t>(i)];
+        if (!tint.Contains(piece.rect, kMostlyInside)) continue;
+        typedHere += piece.typed, writtenHere += piece.written;
+        if (piece.IsTyped()) block.Add(piece);  // a caption may end it
+      }
+      if (block.pieces.empty() || typedHere <= 4 * writtenHere) continue;
+      const Piece &first = *block.pieces.front(), &last = *block.pieces.back();
+      if (last.baseline - first.baseline <= first.size / 3) continue;  // one line
+      typed -= typedHere, written -= writtenHere;
+      block.isOnTint = true;
+      if (writtenHere == 0) block.rect.Enclose(tint);
+      blocks.push_back(std::move(block));
+    }
+    if (written <= typed) return;
+    m_tinted = std::move(blocks);
+    for (Piece& piece : m_pieces) {
+      piece.isOnTint = std::ranges::any_of(
+          m_tinted, [&](const Block& block) { return std::ranges::count(block.pieces, &piece) > 0; });
+    }
+  }
+
   /// A typed word at the beginning or end of a line is explained there, or belongs to its sentence. What was
   /// painted in one go is one line, also over a wide gap.
   void FindMixedLines() {
@@ -254,6 +320,7 @@ class Page {
 
   std::vector<Piece> m_pieces;
   zqRectIndex m_places;
+  std::vector<Block> m_tinted;
 };
 
 }  // namespace
@@ -285,9 +352,9 @@ std::vector<zqRect> FindProgramText(zqCSO& root) {
     const std::wstring& text = block.pieces.back()->text;
     const size_t last = text.find_last_not_of(L' ');
     const bool isStatement = last != text.npos && text[last] == L';';
-    if (signs.AreOfProgram() && (signs.rows > 1 || block.isNumbered || isStatement) &&
-        (signs.rows > kFewRows || block.isNumbered || !page.IsRestOfParagraph(block)))
-      found.push_back(block.rect);
+    const bool isProgram = signs.AreOfProgram() && (signs.rows > 1 || block.isNumbered || isStatement) &&
+                           (signs.rows > kFewRows || block.isNumbered || !page.IsRestOfParagraph(block));
+    if (block.isOnTint ? signs.signs > 0 : isProgram) found.push_back(block.rect);
   }
   return found;
 }

@@ -11,7 +11,9 @@ class zqTextRun;
 /// anywhere, so nothing that tells paragraphs, tables, lists and headings from each other holds for them.
 ///
 /// It is set in letters of one width, and full of signs that sentences and figures do without. A letter or a
-/// form can be typed, too, and stays what it is. So does most of what stands in a line of its own.
+/// form can be typed, too, and stays what it is. So does most of what stands in a line of its own. On a page
+/// whose sentences are not typed, a tint of its own shows what is program text, and what a program has
+/// answered.
 ///
 /// Answers the places of the listings on a page. Text in figures and tables is left out.
 std::vector<zqRect> FindProgramText(zqCSO& page);
