@@ -66,6 +66,7 @@ zqParagraph& zqParagraph::operator=(const zqParagraph& other) {
   m_fixedFormat = other.m_fixedFormat;
   m_lastLineDone = other.m_lastLineDone;
   m_lastLineFull = other.m_lastLineFull;
+  m_isSetApart = other.m_isSetApart;
   m_artifactLocation = other.m_artifactLocation;
   m_isListItem = other.m_isListItem;
   m_aspectsFixed = other.m_aspectsFixed;

@@ -87,6 +87,7 @@ class zqParagraph : public zqContainer, public zqPlacementData {
   uint32_t m_fixedFormat = 0;   ///< a mask of zqFixedFormatType
   bool m_lastLineDone = false;  ///< its last line ends a sentence
   bool m_lastLineFull = true;   ///< and reaches about as far as the text around
+  bool m_isSetApart = false;    ///< it stands further below the line above than lines of one text do
   int16_t m_artifactLocation =
       -1;  ///< where on the page it could be a running head or foot: 0 to 7, others nowhere
   bool m_isListItem = false;  ///< item of a list or of a table of contents; left out of joining and indenting

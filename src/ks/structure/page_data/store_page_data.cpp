@@ -240,6 +240,7 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
   });
   record.m_lastLineOpen = !paragraph.m_lastLineDone;
   record.m_lastLineFull = paragraph.m_lastLineFull;
+  record.m_isSetApart = paragraph.m_isSetApart;
   paragraph.GetLangStr(record.m_lang);
   record.m_placement = paragraph;
   paragraph.GetTextString(record.m_text);

@@ -263,7 +263,7 @@ bool AreOfOneSeries(const zqPGData& a, const zqPGData& b) {
 bool GoesOnWith(const zqPGData& above, const zqDocStructData& heading) {
   const zqPGData& line = *heading.m_pgData;
   if (IsNameBelowNumber(above, line)) return true;
-  if (heading.m_label.length() != 0 || above.m_page != line.m_page ||
+  if (heading.m_label.length() != 0 || line.m_isSetApart || above.m_page != line.m_page ||
       above.m_font.vSize != line.m_font.vSize || above.m_writingMode != line.m_writingMode ||
       !MayShareHeading(above.m_font, line.m_font) || AreOfOneSeries(above, line))
     return false;

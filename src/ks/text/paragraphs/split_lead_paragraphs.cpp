@@ -273,6 +273,11 @@ zqSplitLeadParagraphs::zqSplitLeadParagraphs(uint32_t onMask, uint32_t exceptMas
   m_changes[zqModifyCreated] = zqTypeParagraph;
 }
 
+bool zqSplitLeadParagraphs::Initialize(zqCSO* page) {
+  m_leading.Measure(*page);
+  return true;
+}
+
 bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   auto* paragraph = static_cast<zqParagraph*>(object);
   const std::vector<zqTextLine*> lines = LinesOf(*paragraph);
@@ -296,9 +301,10 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   const int64_t closest = solid.empty() ? INT32_MAX : std::ranges::min(solid), wide = FindWideDistance(solid);
   // Where most entries are a line long, the usual distance is the one between entries. And where paragraphs
   // have neither an indent nor a space between them, only the last line of one tells that it ends.
-  constexpr float kDoubleSpaced = 2;     // times the type size
   constexpr int64_t kDeepestIndent = 4;  // heights of a line; what stands further aside is another text
   const bool isCentred = IsCentred(*paragraph, lines);
+  zqRect flow;
+  paragraph->GetThreadRect(flow);
   // Elsewhere a formula or a raised letter may have moved them apart.
   const bool areApart = AreApart(lines, places, wide);
   const auto isBetweenEntries = [&](size_t next, int64_t distance) {
@@ -308,9 +314,9 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
         (EndsSentence(line) || aside > kDeepestIndent * line.Block() || (areApart && !MayGoOn(line, other))))
       return true;
     if (!isCentred && IsLastLine(line, other, paragraph->End())) return true;
-    // Two lines alone have no other distance to compare theirs with, but no text is set so wide.
-    const bool isApart = !isCentred && static_cast<float>(distance) >= kDoubleSpaced * places[next].scale &&
-                         (BeginsItem(other) || !BeginsItem(line));
+    const bool isApart =
+        !isCentred && m_leading.IsExceeded(line, other) && (BeginsItem(other) || !BeginsItem(line));
+    if (isApart && EndsEarly(line, other, paragraph->End(&flow))) return true;
     return (2 * distance >= 3 * closest || distance > wide || isApart || SentenceEndsBefore(line, other)) &&
            (EndsEarly(line, other, paragraph->End()) || EndsEarly(line, other));
   };

@@ -171,6 +171,12 @@ zqLastLineDone::zqLastLineDone(uint32_t onMask, uint32_t exceptMask) : zqParagra
   m_changes[zqModifyContainer] = zqTypeParagraph;
 }
 
+bool zqLastLineDone::Initialize(zqCSO* page) {
+  m_leading.Measure(*page);
+  m_above = nullptr;
+  return true;
+}
+
 bool zqLastLineDone::Process(zqCSO* object) {
   auto& paragraph = *static_cast<zqParagraph*>(object);
   const std::vector<zqTextLine*> lines = LinesOf(paragraph);
@@ -178,6 +184,9 @@ bool zqLastLineDone::Process(zqCSO* object) {
 
   const bool terminated = EndsWithStop(View(WideTextOf(paragraph)));
   paragraph.m_lastLineFull = IsFull(*lines.back());
+  paragraph.m_isSetApart = m_above != nullptr && m_leading.IsExceeded(*m_above, *lines.front()) &&
+                           !MayGoOn(*m_above, *lines.front());
+  m_above = lines.back();
 
   const zqRect& last = lines.back()->m_visRect;
   switch (paragraph.m_horzAlign) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "ks/text/paragraphs/paragraph_ks.h"
+#include "ks/text/paragraphs/sentence_leading.h"
 #include "model/cso_types.h"
 
 /// Joins paragraphs that fell apart because their text runs round a figure or table.
@@ -36,5 +37,10 @@ class zqLastLineDone : public zqParagraphKS {
  public:
   zqLastLineDone(uint32_t onMask, uint32_t exceptMask);
   const char* Name() override { return "Check If Last Line Done"; }
+  bool Initialize(zqCSO* page) override;
   bool Process(zqCSO* paragraph) override;
+
+ private:
+  zqSentenceLeading m_leading;
+  zqTextLine* m_above = nullptr;  ///< the last one of the paragraph before
 };
