@@ -19,8 +19,8 @@ def table(top):
         text(top + 14 + 20 * row, f"{word}{row}", x) for row in range(4) for x, word in [(78, "pier"), (158, "berth")])
 
 
-def picture(top, bottom):
-    return f"q 468 0 0 {bottom - top} 72 {792 - bottom} cm BI /W 2 /H 2 /CS /G /BPC 8 ID 0Az5 EI Q\n"
+def picture(top, bottom, left=72, width=468):
+    return f"q {width} 0 0 {bottom - top} {left} {792 - bottom} cm BI /W 2 /H 2 /CS /G /BPC 8 ID 0Az5 EI Q\n"
 
 
 def heading(top, words):
@@ -29,11 +29,19 @@ def heading(top, words):
 
 MEMBERS = "Table 1. Members of the board and of all its committees by town and by year"
 BODY = lines(100, 4), lines(300, 4)
+PAIR = picture(150, 270, 72, 224) + picture(150, 270, 316, 224)
 # The pages, and the tables, pictures and captions on them as they follow each other.
 DOCUMENTS = {
     "above_a_table": ([BODY[0] + text(170, MEMBERS) + table(180) + BODY[1]], "Table[" + MEMBERS),
     "below_a_table": ([BODY[0] + table(160) + text(254, MEMBERS) + BODY[1]], "Table[ " + MEMBERS),
     "below_a_picture": ([BODY[0] + picture(150, 270) + text(284, "Figure 2. The harbour") + lines(310, 4)], "Figure[ Figure 2. The harbour"),
+    "below_two_pictures": ([BODY[0] + PAIR + text(284, "Figure 2. The harbour, and the ships that came to it in the last summer") + lines(310, 4)],
+                           "Figure[ Figure[ Figure 2. The harbour, and the ships that came to it in the last summer"),
+    "below_each_of_two": ([BODY[0] + PAIR + text(284, "Figure 2. The harbour") + text(284, "Figure 3. The ships", 316) + lines(310, 4)],
+                          "Figure[ Figure 2. The harbour Figure[ Figure 3. The ships"),
+    "above_two_pictures": ([BODY[0] + text(170, "Figure 2. The harbour, and the ships that came to it in the last summer") +
+                            picture(190, 280, 72, 224) + picture(180, 280, 316, 224) + lines(310, 4)],
+                           "Figure 2. The harbour, and the ships that came to it in the last summer Figure[ Figure["),
     "each_above_its_own": ([BODY[0] + text(170, "Table 1. Members") + table(180) + text(290, "Table 2. Guests") + table(300)],
                            "Table[Table 1. Members Table[Table 2. Guests"),
     "between_picture_and_table": ([picture(100, 200) + text(214, "Table 1. Members") + table(224) + lines(330, 4)],

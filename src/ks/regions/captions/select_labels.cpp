@@ -123,6 +123,20 @@ zqCSO* Take(std::map<Place, zqCSO*>& objects, const Place& place) {
   return node.empty() ? nullptr : node.mapped();
 }
 
+/// Pictures side by side may share a caption: it is read after them all, or before them when it stands above.
+/// Passed in are the diagrams without one.
+void PutPastRow(zqCSO& caption, const Place& first, const std::map<Place, zqCSO*>& others) {
+  const zqRect text = caption.FirstKid()->m_visRect;
+  const bool below = text.top > first.second.top;
+  while (zqCSO* other = below ? caption.Next() : caption.Prev()) {
+    const zqRect& rect = other->m_visRect;
+    if (!other->IsOfType(zqTypeFigure) || !others.contains({first.first, rect}) ||
+        !segm::Overlap(rect.YProj(), first.second.YProj()) || !segm::Overlap(rect.XProj(), text.XProj()) ||
+        !(below ? other->InsertAfter(&caption) : other->InsertBefore(&caption)))
+      return;
+  }
+}
+
 }  // namespace
 
 zqSelectLabelKS::zqSelectLabelKS(uint32_t onMask, uint32_t exceptMask) : zqDocData(onMask, exceptMask) {
@@ -233,6 +247,7 @@ bool zqModifyLabelKS::Process(zqCSO* document) {
     }
     record->m_rect = diagram->m_visRect;
   }
+  for (const auto& [place, caption] : captions) PutPastRow(*caption, place, diagrams);
   labels->Purge();
   return true;
 }
