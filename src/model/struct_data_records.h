@@ -36,6 +36,7 @@ class zqTblData : public zqDgmData, public zqTableGrid {
   // Set when nothing may continue the table on that side.
   bool m_noVertJoin = false;
   bool m_noHorzJoin = false;
+  bool m_goesOn = false;  ///< with the rows of the table that ends the page before
   // What the table answered to IsWhiteSpace when it was stored.
   bool m_horzWhiteSpace = false;
   bool m_vertWhiteSpace = false;

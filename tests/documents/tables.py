@@ -47,6 +47,11 @@ def body(ys, first=0):
                    for row, y in enumerate(ys) for col, x in enumerate(XS[:-1]))
 
 
+def prices(top, rows, first=0):
+    """Rows without rules."""
+    return body([top + 14 * i for i in range(rows)], first)
+
+
 def ruled(top, rows, first=0):
     ys = [top + 20 * i for i in range(rows + 1)]
     return rules(XS, ys) + body([y + 14 for y in ys[:-1]], first)
@@ -135,6 +140,8 @@ MADE = {
         [piece(5) + piece(3)], ""),
     "one_caption_below_both_pieces": (
         [prose(72, 6) + ruled(632, 5), ruled(72, 3) + text(72, 146, "Table 1. Ships by pier") + prose(240, 3)], [piece(5) + piece(3)], ""),
+    "unruled_rows_go_on": (
+        [prose(72, 40) + prices(600, 4), prices(72, 1, 4) + prose(110, 4)], [["HHHH"] + ["HDDD"] * 3 + ["DDDD"]], "Pier44.1"),
     "one_row": (
         [prose(72, 4) + rules([72, 160, 540], [130, 150]) + text(78, 144, "Harbour master") + text(166, 144, "Anna Berg") + prose(170, 4)],
         [["HD"]], "HarbourmasterAnnaBerg"),

@@ -175,6 +175,7 @@ std::unique_ptr<zqDgmData> TableRecord(zqTable& table) {
   record->m_regular = table.m_regular;
   record->m_noVertJoin = table.m_noVertJoin;
   record->m_noHorzJoin = table.m_noHorzJoin;
+  record->m_goesOn = table.m_goesOn;
   record->m_horzWhiteSpace = table.IsWhiteSpace(true, false);
   record->m_vertWhiteSpace = table.IsWhiteSpace(false, false);
   record->m_writingMode = table.WritingMode();

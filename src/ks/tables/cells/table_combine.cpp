@@ -96,11 +96,16 @@ bool zqTableCombine::Process(zqCSO* document) {
     const Piece& before = pieces[i - 1];
     Piece& piece = pieces[i];
     // Figures are numbered along with tables.
-    if (before.table && !piece.afterText && piece.number == before.number + 1 &&
-        piece.page == before.page + 1)
+    const bool isNext = piece.number == before.number + 1 || (piece.table != nullptr && GoesOn(*piece.table));
+    if (before.table && !piece.afterText && isNext && piece.page == before.page + 1)
       piece.table = CombineTables(*before.table, *piece.table);
   }
   return true;
+}
+
+bool zqTableCombine::GoesOn(const zqTable& piece) const {
+  const auto* const record = dynamic_cast<zqTblData*>(RecordOf(piece));
+  return record != nullptr && record->m_goesOn;
 }
 
 zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
@@ -113,7 +118,9 @@ zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
   const auto ruled = [&](bool rows) {
     return !first.IsWhiteSpace(rows, false) && !second.IsWhiteSpace(rows, false);
   };
-  const bool below = !second.m_noVertJoin && ruled(false) && LinesAgree(first.m_cols, second.m_cols);
+  const bool isKnown = GoesOn(second) && first.m_cols.Count() == second.m_cols.Count();
+  const bool below =
+      isKnown || (!second.m_noVertJoin && ruled(false) && LinesAgree(first.m_cols, second.m_cols));
   const bool beside = !second.m_noHorzJoin && ruled(true) && LinesAgree(first.m_rows, second.m_rows);
   if (!below && !beside) return &second;
 

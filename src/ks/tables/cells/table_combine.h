@@ -6,7 +6,7 @@ class zqTable;
 /// "Combine Tables" joins, in the document pass, a ruled table with the piece that goes on with it on the
 /// next page: below it when their columns line up, else beside it when their rows do. No figure and no text
 /// but running heads and feet may stand between the two. Pieces that do not fit, or have a caption of their
-/// own, stay tables of their own.
+/// own, stay tables of their own. What was found by the columns of the table before needs no rules.
 class zqTableCombine : public zqDocData {
  public:
   zqTableCombine(uint32_t onMask, uint32_t exceptMask);
@@ -14,6 +14,8 @@ class zqTableCombine : public zqDocData {
   bool Process(zqCSO* document) override;
 
  private:
+  /// Whether its page has found it by the columns of the table that ended the page before.
+  bool GoesOn(const zqTable& piece) const;
   /// Answers the table that the next piece may continue: the first after a join, else the second; null when
   /// they were joined but make no grid.
   zqTable* CombineTables(zqTable& first, zqTable& second);

@@ -73,19 +73,28 @@ void SetTocRegionInfo(zqWSTPage& page, zqCSO& region) {
   if (zqList* list = CreateNewInfoList(page, kTocRegionKeeper)) Keep(page, *list, 0, std::move(info));
 }
 
-void AddWSTableData(zqWSTPage& page, const zqRect& table, const OneDSet& columns) {
+void AddWSTableData(zqWSTPage& page, const zqRect& table, const OneDSet& columns, bool endsPage) {
   auto data = std::make_unique<zqWStableData>();
   data->pageIndex = zqKS::PageIndex();
   data->tableRect = table;
   data->columns = columns;
+  data->endsPage = endsPage;
   if (zqList* list = CreateNewWSTableList(page)) Keep(page, *list, list->GetCount() + 1, std::move(data));
+}
+
+const OneDSet* ColumnsAtEndOf(int32_t pageIndex) {
+  const OneDSet* columns = nullptr;
+  for (const zqWStableData& table :
+       PayloadsOf<zqWStableData>(FindGlobalKeeperList(zqKeeperDoc, kTableKeeper)))
+    if (table.endsPage && table.pageIndex == pageIndex) columns = &table.columns;
+  return columns;
 }
 
 bool VerifyWithPrevPages(int32_t width, int32_t columnCount, int32_t pageIndex) {
   constexpr int32_t kSameWidth = 50;  // units
   const zqList* tables = FindGlobalKeeperList(zqKeeperDoc, kTableKeeper);
   return AnyRecord<zqWStableData>(tables, [&](const zqWStableData& table) {
-    return (pageIndex < 1 || table.pageIndex == pageIndex) &&
+    return !table.endsPage && (pageIndex < 1 || table.pageIndex == pageIndex) &&
            Apart(table.tableRect.Width(), width) <= kSameWidth &&
            Apart(table.columns.Count(), columnCount) < 2;
   });

@@ -22,8 +22,11 @@ struct zqWStableData : zqSubClass {
   int32_t pageIndex = 0;
   zqRect tableRect;
   OneDSet columns;
+  bool endsPage = false;  ///< noted once more, as what the next page may go on with
 };
-void AddWSTableData(zqWSTPage& page, const zqRect& table, const OneDSet& columns);
+void AddWSTableData(zqWSTPage& page, const zqRect& table, const OneDSet& columns, bool endsPage = false);
+/// The columns of the table that a page ends with; null when there is none.
+const OneDSet* ColumnsAtEndOf(int32_t pageIndex);
 /// Whether a table of about this width and number of columns stood on that page; below 1, on any.
 bool VerifyWithPrevPages(int32_t width, int32_t columnCount, int32_t pageIndex);
 

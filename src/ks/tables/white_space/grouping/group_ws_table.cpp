@@ -7,6 +7,7 @@
 #include "ks/tables/white_space/grouping/form_tables.h"
 #include "ks/tables/white_space/grouping/heads_above.h"
 #include "ks/tables/white_space/grouping/joining.h"
+#include "ks/tables/white_space/grouping/over_the_page.h"
 #include "ks/tables/white_space/grouping/paired_texts.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
 #include "ks/tables/white_space/grouping/stacks.h"
@@ -43,8 +44,10 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   stacks::MakeRegMatrix(page);
   stacks::CheckRegMatrix(page);
   MakeTablesOfValues(page);
+  GoOnWithTableBefore(page);
   CombineConsecutiveTables(page);
   TakeHeadsIn(page);
   SeparateBlocksSideBySide(page, true);
+  NoteTableAtEnd(page);
   return page.Finish();
 }

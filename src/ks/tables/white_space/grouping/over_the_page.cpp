@@ -1,0 +1,140 @@
+#include "ks/tables/white_space/grouping/over_the_page.h"
+
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
+#include "ks/tables/white_space/grouping/bands_of_text.h"
+#include "ks/tables/white_space/memory.h"
+#include "ks/tables/white_space/regions.h"
+#include "ks/tables/white_space/segments.h"
+#include "ks/text/listings/program_text.h"
+#include "model/table.h"
+#include "model/text_line.h"
+
+namespace wst {
+namespace {
+
+constexpr int32_t kRunningLines = 2;  // of a running head or foot
+
+/// As wide as the texts that stand in one column each.
+OneDSet ColumnsOf(zqWSTPage& page, zqCSO& table) {
+  const zqRect place = PlaceOf(table);
+  std::vector<int32_t> edges{place.left, place.right};
+  for (const zqBeam* beam : page.rules.Touching(place.XProj(), false))
+    if (Overlap(PlaceOf(*beam).YProj(), place.YProj())) edges.push_back(Middle(PlaceOf(*beam).XProj()));
+  std::ranges::sort(edges);
+  OneDSet columns;
+  const Lines lines = UprightLines(table);
+  for (size_t i = 1; i < edges.size(); ++i) {
+    zqRect column;
+    for (zqTextLine* line : lines)
+      if (InColumn(PlaceOf(*line), {edges[i - 1], edges[i]})) Grow(column, PlaceOf(*line));
+    if (column.IsValid()) columns += column.XProj();
+  }
+  return columns;
+}
+
+/// Whether a sentence runs on between two lines of one cell.
+bool GoesOnInCell(const zqWSTLine& above, const zqWSTLine& below) {
+  for (const zqWSTText& text : above.lines)
+    for (const zqWSTText& next : below.lines)
+      if (Overlap(text.rect.XProj(), next.rect.XProj()) && IsPhrase(*text.line) &&
+          GoesOnWithSmallLetter(View(WideTextOf(*text.line)), View(WideTextOf(*next.line))))
+        return true;
+  return false;
+}
+
+class RowsInColumnsOf {
+ public:
+  explicit RowsInColumnsOf(const OneDSet& columns) : m_columns(columns) {}
+
+  /// The number of its cells when each stands exactly in a column, else 0.
+  int32_t CellsIn(const zqWSTLine& row) const {
+    constexpr int32_t kSameEdge = 8;  // units
+    std::vector<zqRect> cells(static_cast<size_t>(m_columns.Count()));
+    for (const zqWSTText& text : row.lines) {
+      int32_t columns = 0;
+      for (int32_t i = 0; i < m_columns.Count(); ++i) {
+        if (!Overlap(m_columns.GetSegm(i), text.rect.XProj())) continue;
+        Grow(cells[static_cast<size_t>(i)], text.rect);
+        ++columns;
+      }
+      if (columns != 1) return 0;
+    }
+    int32_t count = 0;
+    for (int32_t i = 0; i < m_columns.Count(); ++i) {
+      const zqRect& cell = cells[static_cast<size_t>(i)];
+      const zqSegm column = m_columns.GetSegm(i);
+      if (!cell.IsValid()) continue;
+      if (Apart(column.start, cell.left) > kSameEdge && Apart(column.end, cell.right) > kSameEdge &&
+          Apart(Middle(column), Middle(cell.XProj())) > kSameEdge)
+        return 0;
+      ++count;
+    }
+    return count;
+  }
+  bool BeginsRow(const zqWSTLine& row) const {
+    return CellsIn(row) > 1 && Overlap(m_columns.GetFirstSegm(), row.bounds.XProj());
+  }
+  /// Whether a line goes on in a cell behind the first.
+  bool IsRestOfCell(const zqWSTLine& row) const {
+    return CellsIn(row) > 0 && row.bounds.left > m_columns.GetFirstSegm().end;
+  }
+
+ private:
+  const OneDSet& m_columns;
+};
+
+}  // namespace
+
+void GoOnWithTableBefore(zqWSTPage& page) {
+  const OneDSet* const before = ColumnsAtEndOf(zqKS::PageIndex() - 1);
+  if (before == nullptr) return;
+  const RowsInColumnsOf columns(*before);
+  const std::vector<zqCSO*> regions = page.objects.Blocks(zqTypeRegion);
+  Lines lines;
+  for (zqCSO* region : regions) std::ranges::copy(UprightLines(*region), std::back_inserter(lines));
+  const zqLineMatrix matrix = CollectTextLines(lines);
+  auto row = std::ranges::find_if(matrix, [&](const zqWSTLine& line) { return columns.BeginsRow(line); });
+  if (row - matrix.begin() > kRunningLines || row == matrix.end()) return;
+  if (row != matrix.begin() && GoesOnInCell(row[-1], *row)) return;  // no running head
+
+  const int32_t top = row->bounds.top, farthest = 2 * row->bounds.Height();
+  if (std::ranges::any_of(page.objects.Blocks(zqTypeTable),
+                          [&](zqCSO* table) { return PlaceOf(*table).top <= top; }))
+    return;
+  RowsFound found{row->bounds, {}, *before};
+  zqSegm last = row->bounds.YProj();
+  for (; row != matrix.end() && row->bounds.top - found.place.bottom <= farthest; ++row) {
+    if (columns.BeginsRow(*row) && (last.end == row->bounds.bottom || !GoesOnInCell(row[-1], *row)))
+      found.rows += std::exchange(last, row->bounds.YProj());
+    else if (columns.CellsIn(*row) > 1 || columns.IsRestOfCell(*row))
+      last.end = row->bounds.bottom;
+    else
+      break;
+    for (const zqWSTText& text : row->lines) found.columns += text.rect.XProj();
+    found.place.Enclose(row->bounds);
+  }
+  // Below a table there is air. Text that runs on to its left edge has no columns.
+  if (row != matrix.end() && 2 * (row->bounds.top - found.place.bottom) < row->bounds.Height()) return;
+  found.rows += last;
+  found.place.Enclose(RectOver(found.place.YProj(), Extent(found.columns)));
+  MakeTableOf(page, regions, found);
+  for (zqCSO* table : page.objects.Overlapping(found.place, zqTypeTable))
+    static_cast<zqTable*>(table)->m_goesOn = true;
+}
+
+void NoteTableAtEnd(zqWSTPage& page) {
+  zqCSO* last = nullptr;
+  for (zqCSO* table : page.objects.Blocks(zqTypeTable))
+    if (last == nullptr || PlaceOf(*table).bottom > PlaceOf(*last).bottom) last = table;
+  if (last == nullptr || IsListing(*last)) return;
+  const zqRect place = PlaceOf(*last);
+  Lines below;
+  for (zqTextLine* line : UprightLines(page.cso))
+    if (PlaceOf(*line).top >= place.bottom) below.push_back(line);
+  if (RowCount(CollectTextLines(below)) > kRunningLines) return;
+  if (const OneDSet columns = ColumnsOf(page, *last); columns.Count() > 1)
+    AddWSTableData(page, place, columns, true);
+}
+
+}  // namespace wst
