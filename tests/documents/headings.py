@@ -260,7 +260,7 @@ def main():
         (place / "letter.pdf").write_text(pdf([letter(), *chapters(2)]))
         signed = [text.strip() for _, tag, text in elements(host, place / "letter.pdf", place) if re.fullmatch(r"H\d", tag)]
         text = "/F 11 Tf 0 -8 Td (Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) ' 0 -14 Td /B 12 Tf"
-        (place / "below.pdf").write_text(pdf([f"BT 14 TL 72 740 Td /B 12 Tf (Ideas) ' 0 -8 Td (Sources) ' {text} (Rules for Boats) ' (and Ships) ' {text} ET"]))
+        (place / "below.pdf").write_text(pdf([f"BT 14 TL 72 740 Td /B 12 Tf (Ideas) ' 0 -8 Td (Sources) ' {text} (Rules for Boats) ' (and Ships) ' {text} (Fees) ' (Art. 13) ' {text} (Art. 14) ' {text} ET"]))
         below = [text.strip() for _, tag, text in elements(host, place / "below.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
         release = "BT /F 14 Tf 72 500 Td (Version 1.7) Tj 0 -40 Td (21 April 2004) Tj 0 -300 Td (1) Tj ET\n"
@@ -327,7 +327,8 @@ def main():
             held, [title for day in ("Monday", "Tuesday", "Wednesday", "Thursday") for title in (day, "Morning session")]),
         "titles of slides, two of them shrunk": (shrunk, ["H1 The", "H2 Boats", "H2 Nets", "H2 Every", "H2 Salt", "H2 What", "H3 Storms"]),
         "a long title among many": (visited, ["May"] * 12),
-        "two titles, and one over two lines": (below, ["Ideas", "Sources", "Rules for Boats and Ships"]),
+        "titles below each other, and one over two lines": (
+            below, ["Ideas", "Sources", "Rules for Boats and Ships", "Fees", "Art. 13", "Art. 14"]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),

@@ -224,46 +224,6 @@ void AddTerms(const std::vector<zqTextLine*>& lines, std::vector<bool>& entries)
   }
 }
 
-/// What a line that counts begins with, such as "Step 2".
-struct Count {
-  std::wstring word;
-  int32_t number = 0;    ///< 0 for a line that begins otherwise
-  bool isLabel = false;  ///< as in "Step 2:", while "Section 2 tells" begins a sentence
-};
-
-Count CountOf(const zqTextLine& line) {
-  constexpr size_t kShortest = 3;         // letters
-  constexpr std::ptrdiff_t kLongest = 3;  // figures
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
-  const auto end = View(text).end();
-  const auto behind = std::ranges::find_if_not(View(text), IsLetter);
-  const std::wstring word(View(text).begin(), behind);
-  const auto number = std::find_if_not(behind, end, IsWideBlank);
-  const auto after = std::find_if_not(number, end, IsPlainDigit);
-  if (word.size() < kShortest || IsSmallLetter(word[0]) || number == behind || number == after ||
-      after - number > kLongest)
-    return {};
-  const auto sign = std::find_if_not(after, end, IsWideBlank);
-  return {word, std::stoi(std::wstring(number, after)), sign != end && IsOneOf(*sign, L":.)-\u2013\u2014")};
-}
-
-/// Adds the lines that count on from another one, as "Step 2" does from "Step 1".
-void AddCounted(const std::vector<zqTextLine*>& lines, std::vector<bool>& entries) {
-  std::vector<Count> counts;
-  for (zqTextLine* line : lines) {
-    const Count count = CountOf(*line);
-    const bool goesOn = count.number > 1 && std::ranges::any_of(counts, [&](const Count& before) {
-                          return before.word == count.word && before.number + 1 == count.number;
-                        });
-    const size_t i = counts.size();
-    counts.push_back(count);
-    if (!goesOn || !(EndsEarly(*lines[i - 1], *line) || (count.isLabel && EndsSentence(*lines[i - 1]))))
-      continue;
-    entries.resize(lines.size());
-    entries[i] = true;
-  }
-}
-
 }  // namespace
 
 zqSplitLeadParagraphs::zqSplitLeadParagraphs(uint32_t onMask, uint32_t exceptMask)
@@ -275,6 +235,7 @@ zqSplitLeadParagraphs::zqSplitLeadParagraphs(uint32_t onMask, uint32_t exceptMas
 
 bool zqSplitLeadParagraphs::Initialize(zqCSO* page) {
   m_leading.Measure(*page);
+  m_counted.Collect(*page);
   return true;
 }
 
@@ -325,7 +286,6 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   if (entries.empty()) {
     entries = FindEntriesOfALine(*paragraph, lines);
     AddTerms(lines, entries);
-    AddCounted(lines, entries);
   }
 
   size_t cut = 0;
@@ -345,7 +305,7 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     const int64_t distance = reference->DistanceTo(places[i]);
     reference = &places[i];
     const int64_t allowed = otherFont ? 110 : 133;  // percent of the usual distance
-    const bool beginsEntry = !entries.empty() && entries[i];
+    const bool beginsEntry = (!entries.empty() && entries[i]) || m_counted.BeginsWith(*lines[i - 1], *line);
     if (!beginsEntry && 100 * distance <= allowed * usual && !isBetweenEntries(i, distance) &&
         !isBelowTitle(i))
       continue;

@@ -1,4 +1,5 @@
 #pragma once
+#include "ks/text/paragraphs/counted_texts.h"
 #include "ks/text/paragraphs/paragraph_ks.h"
 #include "ks/text/paragraphs/sentence_leading.h"
 
@@ -13,4 +14,5 @@ class zqSplitLeadParagraphs : public zqParagraphKS {
 
  private:
   zqSentenceLeading m_leading;
+  zqCountedTexts m_counted;
 };

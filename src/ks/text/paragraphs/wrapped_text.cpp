@@ -173,6 +173,7 @@ zqLastLineDone::zqLastLineDone(uint32_t onMask, uint32_t exceptMask) : zqParagra
 
 bool zqLastLineDone::Initialize(zqCSO* page) {
   m_leading.Measure(*page);
+  m_counted.Collect(*page);
   m_above = nullptr;
   return true;
 }
@@ -184,8 +185,10 @@ bool zqLastLineDone::Process(zqCSO* object) {
 
   const bool terminated = EndsWithStop(View(WideTextOf(paragraph)));
   paragraph.m_lastLineFull = IsFull(*lines.back());
-  paragraph.m_isSetApart = m_above != nullptr && m_leading.IsExceeded(*m_above, *lines.front()) &&
-                           !MayGoOn(*m_above, *lines.front());
+  zqTextLine& first = *lines.front();
+  paragraph.m_isSetApart =
+      m_above != nullptr && ((m_leading.IsExceeded(*m_above, first) && !MayGoOn(*m_above, first)) ||
+                             m_counted.BeginsWith(*m_above, first));
   m_above = lines.back();
 
   const zqRect& last = lines.back()->m_visRect;

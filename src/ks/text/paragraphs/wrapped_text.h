@@ -1,4 +1,5 @@
 #pragma once
+#include "ks/text/paragraphs/counted_texts.h"
 #include "ks/text/paragraphs/paragraph_ks.h"
 #include "ks/text/paragraphs/sentence_leading.h"
 #include "model/cso_types.h"
@@ -42,5 +43,6 @@ class zqLastLineDone : public zqParagraphKS {
 
  private:
   zqSentenceLeading m_leading;
+  zqCountedTexts m_counted;
   zqTextLine* m_above = nullptr;  ///< the last one of the paragraph before
 };
