@@ -26,6 +26,7 @@ struct Style {
 };
 constexpr Style kBody{.lines = 8}, kLarge{"Serif-Bold", 18}, kMedium{"Serif-Bold", 14};
 constexpr Style kItem{.type = zqTextListItem}, kInnerItem{.type = zqTextListItem, .left = 900};
+constexpr Style kBoldEntry{"Serif-Bold", 14, zqTextTocItem};
 constexpr Style kEntry{.type = zqTextTocItem}, kInnerEntry{.type = zqTextTocItem, .left = 900};
 
 /// A document as its pages have left it: paragraphs below each other, and their records.
@@ -599,16 +600,20 @@ TEST_F(DocStructure, ChaptersMayHaveContentsOfTheirOwn) {
   for (const char* title : {"Starters", "Dinners", "Sweets"}) {
     Add(title, kLarge);
     if (page == 1) {
-      Add("Beef 3", kEntry);
-      Add("Fish 4", kEntry);
+      Add("Soup", kBoldEntry).m_type = zqTextBody;  // has no page, and looks like titles elsewhere
+      Add("Beef 3", kBoldEntry);
+      Add("Fish 4", kBoldEntry);
       MarkContentsPage();
     }
+    Add("text");
+    Add("Notes", kMedium);
     Add("text");
     TurnTo(page + 1);
   }
   EXPECT_EQ(Analyse(),
-            "Part[H1:Starters P:text] Part[H1:Dinners TOC[TOCI:Beef TOCI:Fish] P:text] "
-            "Part[H1:Sweets P:text]");
+            "Part[H1:Starters P:text Sect[H2:Notes P:text]] "
+            "Part[H1:Dinners TOC[TOCI:Soup TOC[TOCI:Beef TOCI:Fish]] P:text Sect[H2:Notes P:text]] "
+            "Part[H1:Sweets P:text Sect[H2:Notes P:text]]");
 }
 
 TEST_F(DocStructure, AnAnnexIsNoTitleOfTheOneBefore) {

@@ -435,6 +435,7 @@ bool MayBeHeading(const zqPGData& record, bool farEast) {
 /// The slots from the title of the contents to the last entry, or from the first where that title looks like
 /// others: chapters may have contents of their own. A table of contents that comes from the page before, or
 /// goes on on the next, has that end of the page to itself; so has an index, of which no entry is known.
+/// Entries without a page number look like the others, and stand below the title, too.
 struct ContentsSlots {
   ContentsSlots(const zqDocSurvey& doc, int32_t number) {
     const zqParagraphIndex& index = doc.index;
@@ -445,7 +446,7 @@ struct ContentsSlots {
       const zqPGData* const record = index.CurrPGData(slot);
       if (record == nullptr) continue;
       if (record->m_type == zqTextTocItem) {
-        if (last == 0) first = doc.looks.AreTitles(*index.CurrPGData(before)) ? slot : before;
+        if (last == 0) first = FindFirst(doc, page.first, before, slot);
         last = slot;
       }
       before = slot;
@@ -456,6 +457,20 @@ struct ContentsSlots {
   bool Contain(uint32_t slot) const { return slot >= first && slot <= last; }
 
   uint32_t first = 1, last = 0;  // none
+
+ private:
+  static uint32_t FindFirst(const zqDocSurvey& doc, uint32_t top, uint32_t title, uint32_t entry) {
+    const auto look = zqTitleLooks::LookOf(*doc.index.CurrPGData(entry));
+    uint32_t first = entry;
+    for (uint32_t slot = title; slot >= top; --slot) {
+      const zqPGData* const record = doc.index.CurrPGData(slot);
+      if (record == nullptr) continue;
+      if (!doc.looks.AreTitles(*record)) return first == entry ? title : first;
+      if (zqTitleLooks::LookOf(*record) != look) return first;
+      if (slot > top) first = slot;
+    }
+    return first;
+  }
 };
 
 /// "A boat for everyone" has no number, and "J. Miller" is a name; "A Tables" has one where "B Figures"
