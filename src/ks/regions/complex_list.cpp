@@ -57,7 +57,6 @@ int16_t InitSeveralParts(zqRegionPage& page) {
 int16_t AddPartRegion(zqRegionPage& page, zqTxtLnSelector& selector, zqRegCandidate** out) {
   zqRegCandidate* candidate;
   MakeRegAndPutInList(page, page.complexList.get(), selector, &candidate, true);
-  if (candidate != nullptr) candidate->origin = zqRegFromPart;
   if (out != nullptr) *out = candidate;
   return page.status;
 }
@@ -475,7 +474,6 @@ int32_t ExtractStampLayers(zqRegionPage& page) {
     MakeRegAndPutInList(page, page.layerList.get(), selector, &candidate, true);
     if (candidate == nullptr) continue;
     candidate->stampLayer = -1;
-    candidate->origin = zqRegStamp;
     candidate->state = zqRegFinal;
     stamp->stampLayer = true;
     ++stamps;

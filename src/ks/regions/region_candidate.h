@@ -26,21 +26,16 @@ enum zqRegState : int32_t {
 /// The step that made a candidate. Reading order lets some of them stand alone.
 enum zqRegOrigin : int32_t {
   zqRegPlain = 0,
-  zqRegFromPart = 1,
   zqRegCutAlong = 2,
   zqRegCutAcross = 3,
   zqRegColumn = 4,
   zqRegColumnPart = 5,
-  zqRegFlow = 6,
-  zqRegFromFigure = 8,
   zqRegAroundFlow = 9,  ///< what was left when a flow was lifted out
   zqRegSeparated = 10,
   zqRegSidebar = 11,
   zqRegLiftedFlow = 13,
   zqRegFigureText = 14,
   zqRegFramed = 16,
-  zqRegStamp = 20,
-  zqRegDisconnected = 23,
 };
 
 /// A piece of the page that may become a region: its outline, what its lines have in common, what is still to

@@ -332,8 +332,7 @@ void SubtractSpanningFigures(zqRegionPage& page) {
 
 int16_t FindPageSizeColumns(zqRegionPage& page, bool* changed) {
   *changed = false;
-  int32_t lines;
-  const int32_t candidates = CountValidRegions(page.complexList.get(), &lines, true, zqRegPlain);
+  const int32_t candidates = CountValidRegions(page.complexList.get(), true);
   if (candidates == 0 || CalcStripSize(page).count <= 2) return page.status;
   for (zqRegCandidate& candidate : zqEnabledCandidates(page.complexList.get())) {
     if ((candidate.state & zqRegTryColumns) == 0 || !IsMainText(page, candidate)) continue;

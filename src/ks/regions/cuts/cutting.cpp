@@ -189,7 +189,6 @@ int16_t SplitDisconnectedReg(zqRegionPage& page, zqList* list, zqRegCandidate& c
     }
     kid->state |= zqRegSplitOff;
     kid->columnNumb = candidate.columnNumb;
-    kid->origin = zqRegDisconnected;
     kid->parentNumb = candidate.number;
   }
   // Once the final list stands nobody looks for free lines, and the clean-up of the page takes what is left.

@@ -49,9 +49,7 @@ bool MayHaveColumns(zqRegionPage& page, const zqRegCandidate& candidate) {
   if (separators == 0 || static_cast<size_t>(candidate.lineCount) < kLinesPerSeparator * separators)
     return false;
   // A box has columns only when it is all that the page has.
-  int32_t lines = 0;
-  return candidate.origin != zqRegFramed ||
-         CountValidRegions(page.complexList.get(), &lines, true, zqRegPlain) <= 1;
+  return candidate.origin != zqRegFramed || CountValidRegions(page.complexList.get(), true) <= 1;
 }
 
 /// The priority that a gap needs: a little less in long text, much more in a short box of one type size.

@@ -45,7 +45,6 @@ int16_t SubtractOverlappingFigureFromRegions(zqRegionPage& page, const zqRect& f
       if (page.status != zqStatusOK) return page.status;
       if (made == nullptr) continue;
       made->parentNumb = candidate.number;
-      made->origin = zqRegFromFigure;
     }
     if (made != nullptr) {
       RetireCandidate(page, candidate);

@@ -273,7 +273,6 @@ zqRegCandidate* ConvertFigureToRegionCandidate(zqRegionPage& page, zqGraphicElem
     return nullptr;
   const zqRect bounds = region->complex.BoundRect();
   if (figure.rect.Contains(bounds, 100)) region->complex.Set(bounds);
-  region->origin = zqRegFromFigure;
   region->columnNumb = figure.columnNumber;
   region->hierLevel = figure.hierLevel;
   region->hierParentType = figure.hierParentType;
@@ -349,8 +348,7 @@ int16_t ConvertTableTypeFiguresIntoRegions(zqRegionPage& page, int32_t& count) {
     zqRegCandidate* region = ConvertFigureToRegionCandidate(page, figure);
     if (page.status != zqStatusOK) break;
     if (region == nullptr) continue;
-    int32_t lines = 0;
-    EvalConfidenceReg(page, *region, CountValidRegions(page.regionList.get(), &lines, false, zqRegPlain));
+    EvalConfidenceReg(page, *region, CountValidRegions(page.regionList.get(), false));
     region->tableConf = zqRamp(score, {0, 0}, {100, region->confidence});
     ++count;
   }

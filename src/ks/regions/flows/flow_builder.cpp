@@ -212,7 +212,6 @@ std::vector<zqListElement*> MakeFlowRegions(const Search& search) {
       break;
     }
     MarkHeaderFooter(page, *region);
-    region->origin = zqRegFlow;
     region->state &= ~zqRegTryFlows;
     region->parentNumb = search.candidate.number;
     made.push_back(page.flowList->Tail());

@@ -72,8 +72,7 @@ int16_t CreateFinalList(zqRegionPage& page) {
     const zqRegCandidate& candidate = CandidateOf(e);
     if ((candidate.state & zqRegFinal) != 0 && candidate.complex.Area() > 0) MoveRegToFinalList(page, e);
   }
-  int32_t lines = 0;
-  const int32_t count = CountValidRegions(page.regionList.get(), &lines, true, zqRegPlain);
+  const int32_t count = CountValidRegions(page.regionList.get(), true);
   for (zqRegCandidate& region : zqCandidates(page.regionList.get())) EvalConfidenceReg(page, region, count);
   return page.status;
 }
@@ -91,14 +90,10 @@ int32_t MoveLayersToFinalList(zqRegionPage& page, zqList* list) {
   return moved;
 }
 
-int32_t CountValidRegions(const zqList* list, int32_t* lineSum, bool withHeaderFooter, int32_t origin) {
+int32_t CountValidRegions(const zqList* list, bool withHeaderFooter) {
   int32_t count = 0;
-  *lineSum = 0;
   for (const zqRegCandidate& candidate : zqEnabledCandidates(list)) {
-    if ((!withHeaderFooter && candidate.headerFooter != 0)) continue;
-    if (origin != zqRegPlain && candidate.origin != origin) continue;
-    ++count;
-    *lineSum += candidate.lineCount;
+    count += withHeaderFooter || candidate.headerFooter == 0;
   }
   return count;
 }

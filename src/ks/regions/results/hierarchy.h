@@ -14,8 +14,8 @@ void ClearHierarchy(zqRegionPage& page);
 int16_t FindHierParents(zqRegionPage& page);
 void MakeHierLevels(zqRegionPage& page);
 int16_t MakeFiguresList(zqRegionPage& page);
-/// Candidates that are not disabled; an origin of 0 is any.
-int32_t CountValidRegions(const zqList* list, int32_t* lineSum, bool withHeaderFooter, int32_t origin);
+/// Candidates that are not disabled.
+int32_t CountValidRegions(const zqList* list, bool withHeaderFooter);
 /// -1 at the head of the page, 1 at its foot, in reading direction.
 int32_t InsideHeaderFooterMargin(const zqRegionPage& page, const zqRect& rect);
 void MarkHeaderFooter(const zqRegionPage& page, zqRegCandidate& candidate);
