@@ -175,6 +175,12 @@ def letter():
     return f"BT 14 TL 72 700 Td /B 11 Tf {bold * 5} (Anna Lee, Harbour Master) ' /F 11 Tf (Pier Road 5 is open on all days of the week but Sunday, and closed at noon.) ' ET"
 
 
+def achievements():
+    """Large numbers, each with its label below it."""
+    labels = {42: "Harbours", 315: "Boats", 17: "Lighthouses"}
+    return "BT 72 700 Td" + "".join(f" /F 60 Tf 0 -90 Td ({n}) Tj /F 18 Tf 0 -30 Td ({label}) Tj" for n, label in labels.items()) + " ET"
+
+
 def elements(host, document, place):
     """[depth, type, text] of each element of the tagged document; the text is all below it."""
     result = place / "tagged.pdf"
@@ -262,6 +268,8 @@ def main():
         text = "/F 11 Tf 0 -8 Td (Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) ' 0 -14 Td /B 12 Tf"
         (place / "below.pdf").write_text(pdf([f"BT 14 TL 72 740 Td /B 12 Tf (Ideas) ' 0 -8 Td (Sources) ' {text} (Rules for Boats) ' (and Ships) ' {text} (Fees) ' (Art. 13) ' {text} (Art. 14) ' {text} ET"]))
         below = [text.strip() for _, tag, text in elements(host, place / "below.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "achievements.pdf").write_text(pdf([achievements(), *chapters(2)]))
+        achieved = [text.strip() for _, tag, text in elements(host, place / "achievements.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
         release = "BT /F 14 Tf 72 500 Td (Version 1.7) Tj 0 -40 Td (21 April 2004) Tj 0 -300 Td (1) Tj ET\n"
         told = []
@@ -329,6 +337,7 @@ def main():
         "a long title among many": (visited, ["May"] * 12),
         "titles below each other, and one over two lines": (
             below, ["Ideas", "Sources", "Rules for Boats and Ships", "Fees", "Art. 13", "Art. 14"]),
+        "the last label of large numbers": (achieved, ["1 Water", "2 Roads"]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),

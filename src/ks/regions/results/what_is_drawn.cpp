@@ -241,6 +241,20 @@ class Parts {
     });
   }
 
+  /// Whether a large number and its label have a picture to themselves, as a report tells what was achieved.
+  bool IsKeyFigure(const zqTxtLn* line) const {
+    return std::ranges::any_of(pictures, [&](const zqRect& picture) {
+      std::vector<zqTxtLn*> on = m_lines;
+      std::erase_if(on, [&](const zqTxtLn* l) { return !StandsOn(l->cso->m_visRect, picture); });
+      const auto number = std::ranges::max_element(on, {}, &zqTxtLn::fontHeight);
+      const auto isLabel = [&](const zqTxtLn* l) {
+        return HasWord(l) && 2 * l->fontHeight < (*number)->fontHeight;
+      };
+      return on.size() > 1 && !HasWord(*number) && std::ranges::count(on, line) > 0 &&
+             std::ranges::count_if(on, isLabel) == std::ssize(on) - 1;
+    });
+  }
+
   std::vector<zqRect> pictures, strokes;
 
  private:
@@ -464,6 +478,7 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   const bool byShape = diagram ? !figure.hasNamedBars && parts.AreSteps(paragraphs) && IsToldInDrawings(page)
                                : title || table || (parts.AreGround() && std::ranges::any_of(lines, isText));
   const bool all = byShape || (explained && std::ssize(paragraphs) - sentences <= kMostLabels * sentences);
+  const auto isKeyFigure = [&](const zqTxtLn* line) { return parts.IsKeyFigure(line); };
   bool leaves = false, stays = false;
   for (const Paragraph& p : paragraphs) {
     const zqTxtLn& first = *p.lines.front();
@@ -472,6 +487,7 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
         first.isTextInFigure && (figure.componentCount <= kSimple || (figure.hasNamedBars && !first.isLabel));
     const bool isLeaving = all || p.isTitle || first.IsRunningText() || wasCaption ||
                            (explained && p.hasSentence) || p.IsNoLabel() || (captions && p.isBeside) ||
+                           std::ranges::all_of(p.lines, isKeyFigure) ||
                            CaptionOf(View(Trimmed(WideTextOf(*first.cso)))) != zqCaptionOf::kNothing;
     (isLeaving ? leaves : stays) = true;
     for (zqTxtLn* line : p.lines) line->isTextInFigure = isLeaving;

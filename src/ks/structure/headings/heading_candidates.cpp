@@ -130,7 +130,8 @@ class Judge {
   bool HeadsDiagram() const;
   bool MeetsLarger(int32_t step) const;
   /// So stand the authors and the date between the title of a document and its first heading.
-  bool IsBetweenLargerLines() const { return MeetsLarger(-1) && MeetsLarger(1); }
+  bool IsBetweenLargerLines() const { return MeetsLarger(-1) && (MeetsLarger(1) || IsLastOfLabels()); }
+  bool IsLastOfLabels() const;
   bool IsByline() const;
   bool GapsToBodyText(bool vertical, int32_t& above, int32_t& below) const;
   bool CloseToOtherPGs() const;
@@ -209,6 +210,25 @@ bool Judge::MeetsLarger(int32_t step) const {
     if (other->m_font.vSize != size) return other->m_font.vSize > size + kClearlyLarger;
   }
   return false;
+}
+
+/// The last on its page of several that look alike, each below a larger line, such as the number that it
+/// explains.
+bool Judge::IsLastOfLabels() const {
+  constexpr int32_t kSeveral = 2;
+  const zqFontData& own = m_record.m_font;
+  int32_t labels = 0;
+  bool isLarger = false;
+  for (uint32_t slot = m_slot - 1; slot > 0 && labels < kSeveral; --slot) {
+    const zqPGData* const other = m_doc.index.CurrPGData(slot);
+    if (other == nullptr) continue;
+    const bool isLike = FontKey(other->m_font) == FontKey(own) && other->m_font.vSize == own.vSize;
+    if (other->m_page != m_record.m_page || (isLike ? !isLarger : other->m_font.vSize <= own.vSize))
+      return false;
+    labels += !isLike && !isLarger;
+    isLarger = !isLike;
+  }
+  return labels == kSeveral && NoFollowPG();
 }
 
 /// A line that is only larger than its text may name the author below a title.
