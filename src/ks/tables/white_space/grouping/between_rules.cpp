@@ -6,8 +6,10 @@
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
+#include "ks/tables/white_space/grouping/bands_of_text.h"
 #include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
+#include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/verdict.h"
@@ -44,7 +46,11 @@ class Framed {
   }
 
   bool IsEmpty() const { return m_matrix.empty(); }
+  const zqLineMatrix& Lines() const { return m_matrix; }
+  const OneDSet& Columns() const { return m_columns; }
+  int32_t LineHeight() const { return m_line; }
   bool HasColumns() const { return m_alone && m_rowsWithColumns > 0; }
+  bool HasOneRow() const { return HasColumns() && m_rowsWithColumns == 1; }
 
   /// Rows in the same columns above the first rule or below the last one: these are rules between rows.
   bool GoesOnOutside() const {
@@ -137,7 +143,77 @@ class Framed {
   bool m_alone = true;  ///< no text beside it in its regions
 };
 
+/// Rows with a rule between each two, and none around them all.
+class PartedRows {
+ public:
+  /// Takes the rules that part them out of those that are left, from the first on.
+  PartedRows(zqWSTPage& page, std::vector<zqRect>& rules) : m_page(page) {
+    zqRect last = rules.front(), first = last;
+    std::vector<zqRect> others;
+    bool ends = false;
+    for (size_t i = 1; i < rules.size(); ++i) {
+      const zqRect& rule = rules[i];
+      if (ends || !AreOfOneLength(rule, last) ||
+          (ends = !Add({last.bottom, rule.top, last.left, last.right}))) {
+        others.push_back(rule);
+        continue;
+      }
+      m_highest = std::max(m_highest, rule.top - last.bottom);
+      last = rule;
+    }
+    rules = std::move(others);
+    constexpr int32_t kFewestBetween = 2;
+    m_isTable = m_rows.Count() >= kFewestBetween &&
+                Add({first.top - m_highest, first.top, first.left, first.right}) &&
+                Add({last.bottom, last.bottom + m_highest, last.left, last.right});
+    if (m_isTable) AddHead();
+  }
+
+  void MakeTable() const {
+    if (!m_isTable) return;
+    MakeTableOf(m_page, m_page.objects.Overlapping(m_place, zqTypeRegion),
+                {m_place, m_rows, CombineSegments(m_columns, m_line)});
+  }
+
+ private:
+  /// False unless the text between two rules is one row, in the columns of the others.
+  bool Add(const zqRect& area) {
+    constexpr int32_t kMostLines = 3;
+    const Framed row(m_page, area);
+    const OneDSet columns = United(m_columns, row.Columns());
+    if (!row.HasOneRow() || RowCount(row.Lines()) > kMostLines || row.IsReadOnBeside() ||
+        (m_rows.Count() > 0 && WideGaps(columns, row.LineHeight()) < WideGaps(m_columns, row.LineHeight())))
+      return false;
+    m_line = std::min(m_line, row.LineHeight());
+    m_columns = columns;
+    zqRect place;
+    for (const zqWSTLine& line : row.Lines()) Grow(place, line.bounds);
+    m_rows += place.YProj();
+    Grow(m_place, place);
+    return true;
+  }
+  void AddHead() {
+    const Framed above(m_page, {m_place.top - m_highest, m_place.top - 1, m_place.left, m_place.right});
+    if (above.IsEmpty()) return;
+    const zqWSTLine& head = above.Lines().back();
+    if (!StandsOverEach(GetLineSegs(head), CombineSegments(m_columns, m_line))) return;
+    m_rows += head.bounds.YProj();
+    Grow(m_place, head.bounds);
+  }
+
+  zqWSTPage& m_page;
+  OneDSet m_rows, m_columns;
+  zqRect m_place;
+  int32_t m_highest = 0, m_line = kUnmeasured;
+  bool m_isTable = false;
+};
+
 }  // namespace
+
+void MakeTablesPartedByRules(zqWSTPage& page) {
+  for (std::vector<zqRect> rules = page.rules.WholeRules(); !rules.empty();)
+    PartedRows(page, rules).MakeTable();
+}
 
 void MakeTablesBetweenRules(zqWSTPage& page) {
   constexpr int32_t kNextRow = 250;  // units; rules closer than this part the rows of one table

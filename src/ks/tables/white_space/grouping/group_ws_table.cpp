@@ -36,6 +36,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);
   MakeTablesOnTints(page);
   MakeTablesBetweenRules(page);
+  MakeTablesPartedByRules(page);
   MakeTablesBetweenBlanks(page);
   SeparateBlocksSideBySide(page, false);
   SeparateListsSideBySide(page);
