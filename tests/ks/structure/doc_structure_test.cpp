@@ -26,7 +26,6 @@ struct Style {
 };
 constexpr Style kBody{.lines = 8}, kLarge{"Serif-Bold", 18}, kMedium{"Serif-Bold", 14};
 constexpr Style kItem{.type = zqTextListItem}, kInnerItem{.type = zqTextListItem, .left = 900};
-constexpr Style kBoldEntry{"Serif-Bold", 14, zqTextTocItem};
 constexpr Style kEntry{.type = zqTextTocItem}, kInnerEntry{.type = zqTextTocItem, .left = 900};
 
 /// A document as its pages have left it: paragraphs below each other, and their records.
@@ -597,23 +596,24 @@ TEST_F(DocStructure, ArticlesMayComeBeforeTheFirstChapter) {
 }
 
 TEST_F(DocStructure, ChaptersMayHaveContentsOfTheirOwn) {
+  constexpr Style kBold{"Serif-Bold"}, kBoldEntry{"Serif-Bold", 10, zqTextTocItem};
   for (const char* title : {"Starters", "Dinners", "Sweets"}) {
     Add(title, kLarge);
-    if (page == 1) {
-      Add("Soup", kBoldEntry).m_type = zqTextBody;  // has no page, and looks like titles elsewhere
+    if (page != 1) {
+      if (page == 2) Add("Cake", kBold);  // has no page, and looks like titles elsewhere
       Add("Beef 3", kBoldEntry);
       Add("Fish 4", kBoldEntry);
       MarkContentsPage();
     }
     Add("text");
-    Add("Notes", kMedium);
+    Add("Notes", kBold);
     Add("text");
     TurnTo(page + 1);
   }
   EXPECT_EQ(Analyse(),
-            "Part[H1:Starters P:text Sect[H2:Notes P:text]] "
-            "Part[H1:Dinners TOC[TOCI:Soup TOC[TOCI:Beef TOCI:Fish]] P:text Sect[H2:Notes P:text]] "
-            "Part[H1:Sweets P:text Sect[H2:Notes P:text]]");
+            "Part[H1:Starters TOC[TOCI:Beef TOCI:Fish] P:text Sect[H2:Notes P:text]] "
+            "Part[H1:Dinners P:text Sect[H2:Notes P:text]] "
+            "Part[H1:Sweets P:Cake TOC[TOCI:Beef TOCI:Fish] P:text Sect[H2:Notes P:text]]");
 }
 
 TEST_F(DocStructure, AnAnnexIsNoTitleOfTheOneBefore) {
