@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
-#include <numeric>
 #include <string>
+#include <utility>
 
 #include "foundation/letter_case.h"
 #include "ks/common/texts.h"
