@@ -60,8 +60,7 @@ struct zqForeignCount {
 };
 zqForeignCount FindForeignCount(std::wstring_view text);
 /// The first labels that follow the label of a text at once, as "(a)" and "i." in "2.1 (a) i. Name it.", and
-/// the
-/// "(1)" behind the title of a section, as in "7. Costs.—(1) Each party pays."
+/// the "(1)" behind the title of a section, as in "7. Costs.—(1) Each party pays."
 std::vector<std::string> FirstLabelsInside(std::string_view text);
 /// Whether two labels that count differ in nothing but their number or letter.
 bool AreOfOneForm(std::string_view label, std::string_view other);

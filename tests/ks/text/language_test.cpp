@@ -11,6 +11,18 @@ namespace {
 
 std::string Times(int n, const std::string& word) { return n == 0 ? "" : word + " " + Times(n - 1, word); }
 
+/// That a text gets where it stands alone on its page.
+zqTmpStr<char> LanguageIn(const char* text) {
+  TestPage page(std::string("Page\n Paragraph \"") + text + "\" @text\n");
+  const SmallSpeller speller;
+  zqLanguageKS source(0, 0);
+  source.Initialize(page.root.get());
+  EXPECT_TRUE(source.Process(page["text"]));
+  zqTmpStr<char> language;
+  page.Get<zqContainer>("text").GetLangStr(language);
+  return language;
+}
+
 TEST(Language, IsThatOfMostWords) {
   const struct {
     std::string before, text, document, expected;
@@ -62,16 +74,7 @@ TEST(Language, IsThatOfTheScriptWhereOnlyOneHasIt) {
       {"αβ, γ: fish well", "en"},
       {"α = β", ""},
   };
-  for (const auto& c : cases) {
-    TestPage page(std::string("Page\n Paragraph \"") + c.text + "\" @text\n");
-    const SmallSpeller speller;
-    zqLanguageKS source(0, 0);
-    source.Initialize(page.root.get());
-    EXPECT_TRUE(source.Process(page["text"]));
-    zqTmpStr<char> language;
-    page.Get<zqContainer>("text").GetLangStr(language);
-    EXPECT_STREQ(language, c.expected) << c.text;
-  }
+  for (const auto& c : cases) EXPECT_STREQ(LanguageIn(c.text), c.expected) << c.text;
 }
 
 TEST(Language, IsThatOfTheCommonestWordsWithoutADictionary) {
@@ -90,16 +93,7 @@ TEST(Language, IsThatOfTheCommonestWordsWithoutADictionary) {
       {"z = a + s v, k o z", ""},
       {"Rua de São Bento, Lisboa", ""},
   };
-  for (const auto& c : cases) {
-    TestPage page(std::string("Page\n Paragraph \"") + c.text + "\" @text\n");
-    const SmallSpeller speller;
-    zqLanguageKS source(0, 0);
-    source.Initialize(page.root.get());
-    EXPECT_TRUE(source.Process(page["text"]));
-    zqTmpStr<char> language;
-    page.Get<zqContainer>("text").GetLangStr(language);
-    EXPECT_STREQ(language, c.expected) << c.text;
-  }
+  for (const auto& c : cases) EXPECT_STREQ(LanguageIn(c.text), c.expected) << c.text;
 }
 
 TEST(Language, OtherDictionariesRestWhereOneKnowsEveryWord) {

@@ -139,8 +139,8 @@ class zqRunningTexts {
   std::vector<Page> m_pages;
   std::unordered_map<size_t, Use> m_uses;  ///< by words
   std::set<int64_t> m_aheads;              ///< of the pages' numbers in heads
-  std::map<Side, std::map<size_t, int64_t>>
-      m_counts;                            ///< by page: the number that its head or foot has alone
+  /// The number that the head or foot of a page has alone, by pages.
+  std::map<Side, std::map<size_t, int64_t>> m_counts;
   int32_t m_start = 0;                     ///< of the text, on the page where it begins farthest out
   int32_t m_depth = 0;                     ///< of the band at the head or foot that running texts keep to
   int32_t m_width = 0, m_height = 0;

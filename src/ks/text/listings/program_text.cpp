@@ -214,10 +214,8 @@ class Page {
     }
     if (written <= typed) return;
     m_tinted = std::move(blocks);
-    for (Piece& piece : m_pieces) {
-      piece.isOnTint = std::ranges::any_of(
-          m_tinted, [&](const Block& block) { return std::ranges::count(block.pieces, &piece) > 0; });
-    }
+    for (const Block& block : m_tinted)
+      for (const Piece* piece : block.pieces) m_pieces[piece - m_pieces.data()].isOnTint = true;
   }
 
   /// A typed word at the beginning or end of a line is explained there, or belongs to its sentence. What was

@@ -77,7 +77,7 @@ int64_t FindWideDistance(std::vector<int64_t> distances) {
 
 bool BeginsWithNumber(const zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
-  return text.length() > 0 && text[0] >= L'0' && text[0] <= L'9';
+  return text.length() > 0 && IsPlainDigit(text[0]);
 }
 
 /// Lines of one text hardly ever begin with the same name, as "School of Music" and "School of Arts" do.

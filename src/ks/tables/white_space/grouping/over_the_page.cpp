@@ -43,6 +43,7 @@ bool GoesOnInCell(const zqWSTLine& above, const zqWSTLine& below) {
   return false;
 }
 
+/// Tells which lines of a page are rows of the table before it. Lives while the page is searched.
 class RowsInColumnsOf {
  public:
   explicit RowsInColumnsOf(const OneDSet& columns) : m_columns(columns) {}
