@@ -103,7 +103,8 @@ bool zqCleanUpObjects::PutSignsBack(zqCSO* page) {
     if (run.GetMy(zqTypeArtifact | zqTypeFigure) != nullptr) {
       if (!zqDissolve(figure, true)) return false;
     } else if (run.m_unicode[0] == kFractionBar) {
-      figure->SetDirectKey(zqKeyActualText, run.m_unicode, true);
+      // Not as replacement text: not every viewer passes that on to the screen reader.
+      figure->SetDirectKey(zqKeyAlternateText, run.m_unicode, true);
     } else {
       GiveName(*figure, SignIn(*figure), language);
     }
