@@ -201,33 +201,6 @@ class Parts {
     return found;
   }
 
-  /// Whether most texts have a shape of their own, as the steps of a diagram do. Those of a map or a pie
-  /// touch, and what has a drawing on it is its ground.
-  bool AreSteps(const std::vector<Paragraph>& texts) const {
-    const std::vector<const zqGraphicElem*> steps = Steps();
-    const auto isPlain = [&](const zqRect& place) {
-      return std::ranges::none_of(strokes,
-                                  [&](const zqRect& stroke) {
-                                    return 2 * AreaOf(stroke) < AreaOf(place) &&
-                                           place.Contains(stroke, kWhole);
-                                  }) &&
-             std::ranges::none_of(steps, [&](const zqGraphicElem* step) {
-               const zqRect& other = step->cso->m_visRect;
-               return RectsOverlap(place, other) && !place.Contains(other, kWhole) &&
-                      !other.Contains(place, kWhole);
-             });
-    };
-    const auto isOnStep = [&](const Paragraph& text) {
-      return std::ranges::any_of(text.lines, HasWord) &&
-             std::ranges::any_of(steps, [&](const zqGraphicElem* step) {
-               const zqRect& place = step->cso->m_visRect;
-               const auto isOnIt = [&](const Paragraph& one) { return StandsOn(one.rect, place); };
-               return isOnIt(text) && std::ranges::count_if(texts, isOnIt) == 1 && isPlain(place);
-             });
-    };
-    return 2 * std::ranges::count_if(texts, isOnStep) >= std::ssize(texts);
-  }
-
   /// Also where a text has a box of its own that was painted over the picture. Its letters may reach a little
   /// into one.
   bool IsBesidePictures(const zqRect& text) const {
@@ -365,19 +338,6 @@ class Parts {
   bool m_boxes = true, m_together = false;
 };
 
-/// Whether drawings are what a page tells, as on a slide. Elsewhere running text explains them, or a caption
-/// names them.
-bool IsToldInDrawings(const zqRegionPage& page) {
-  ptrdiff_t drawn = 0, written = 0;
-  for (const zqTxtLn& line : page.lines) {
-    if (!line.IsTxtLine()) continue;
-    if (CaptionOf(View(Trimmed(WideTextOf(*line.cso)))) != zqCaptionOf::kNothing) return false;
-    // What has left the drawings before this one is still drawn.
-    (line.figureNumb < 0 && !line.isTextInFigure ? written : drawn) += WordsIn(line);
-  }
-  return drawn > written;
-}
-
 /// The type size that most text outside of figures has. Where there is none, as on a cover, it is that of the
 /// smallest of these lines, but no larger than text is as a rule.
 int32_t UsualSize(const zqRegionPage& page, const std::vector<zqTxtLn*>& lines) {
@@ -475,9 +435,9 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   const bool captions = !diagram && (described || (named && beside <= std::ssize(parts.pictures)));
   const bool table = !diagram && HoldsTable(page, figure.rect);
   const auto isText = [&](const zqTxtLn* line) { return SaysSomething(line) || NumberedText(page, *line); };
-  const bool byShape = diagram ? !figure.hasNamedBars && parts.AreSteps(paragraphs) && IsToldInDrawings(page)
-                               : title || table || (parts.AreGround() && std::ranges::any_of(lines, isText));
-  const bool all = byShape || (explained && std::ssize(paragraphs) - sentences <= kMostLabels * sentences);
+  const bool onGround =
+      !diagram && (title || table || (parts.AreGround() && std::ranges::any_of(lines, isText)));
+  const bool all = onGround || (explained && std::ssize(paragraphs) - sentences <= kMostLabels * sentences);
   const auto isKeyFigure = [&](const zqTxtLn* line) { return parts.IsKeyFigure(line); };
   bool leaves = false, stays = false;
   for (const Paragraph& p : paragraphs) {
