@@ -299,7 +299,7 @@ def scanned_word(tag):
 
     def says_it(producer):
         page = tag([content], extra=[f"<< /Producer ({producer}) >>"], trailer="/Info 4 0 R ")
-        return f"/ActualText <feff{'suspect'.encode('utf-16-be').hex()}>" in page.content
+        return f"/Alt <feff{'suspect'.encode('utf-16-be').hex()}>" in page.content
     assert says_it("Quorvel  Scanlet 3")
     assert not says_it("Another program")
 

@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
 """Tags pages with text that the analysis takes out of the tree for a while, or cuts in the middle of a run: words
-drawn twice, tone marks, ruby and warichu. Every glyph must be painted afterwards, and read where it belongs.
+drawn twice, tone marks, ruby and warichu. Every glyph must be painted afterwards, and read once where it belongs.
 
 usage: small_text.py HOST"""
 import pathlib
@@ -78,7 +78,7 @@ PAGES = {
     "overprinted": (
         [(72, 700, 10, "The"), (96, 700, 10, "Total"), (96.3, 700, 10, "Total"), (132, 700, 10, "is due in"),
          (192, 700, 10, "MMM", -7.6), (198, 700, 10, "ay")],
-        ["TheSpan[TotalTotal]isduein"]),
+        ["P[TheTotalisdueinMay]"]),
     "tone_marks": (
         [(72, 700, 12, "กา"), (96, 700, 12, "นา"), (120, 700, 12, "มา"), (104, 703, 12, "\u0e48"), (300, 400, 12, "\u0e49")],
         ["กานา\u0e48มา"]),

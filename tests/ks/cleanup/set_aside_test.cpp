@@ -40,7 +40,7 @@ TEST(SetAside, ThePictureOfAScannedWordTakesItsPlace) {
   ASSERT_TRUE(page.Run<zqCleanUpObjects>());
   auto* const figure = static_cast<zqContainer*>(page.root->LastKid());
   ASSERT_TRUE(figure->IsOfType(zqTypeFigure) && figure->HasKidsOfType(zqTypeImage)) << page.Text();
-  EXPECT_TRUE(figure->GetDirectKey(zqKeyActualText) == L"doubt\u00AD");
+  EXPECT_TRUE(figure->GetDirectKey(zqKeyAlternateText) == L"doubt\u00AD");
   EXPECT_EQ(page.root->NumDescendentsOfType(zqTypeTextRun), 1u);
 }
 

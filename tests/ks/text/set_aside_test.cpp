@@ -37,4 +37,15 @@ TEST(SetAside, CopyWithoutItsWordGoesToThePage) {
   EXPECT_EQ(page["copy"]->Parent(), page.root.get());
 }
 
+// As the signs above and beside a letter in fonts for Hindi that tell the text of one for both.
+TEST(SetAside, OtherSignsAtTheSamePlaceAreNoCopies) {
+  TestPage page(R"(Page
+  TextRun "i" y1000..1100 x600..630 font=Mangal @beside
+  TextRun "i" y1000..1100 x602..632 font=Mangal @above
+)");
+  page.Get<zqTextRun>("above").m_bytes[0] = 'j';
+  ASSERT_TRUE(zqCompressDoubleWords(0, 0).Process(page.root.get()));
+  EXPECT_TRUE(page["beside"]->Parent() != nullptr && page["above"]->Parent() != nullptr);
+}
+
 }  // namespace

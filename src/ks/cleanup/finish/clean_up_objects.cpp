@@ -117,7 +117,7 @@ bool zqCleanUpObjects::Process(zqCSO* page) {
                     CleanUpFigures(page) && CleanUpCaptions(page) && EnsureZOrder(page) &&
                     CleanUpBounds(page) && CleanUpAnnotations(page) && CleanUpLinkAnnots(page) &&
                     CleanUpTextLines(page) && CleanUpImages(page) && CleanUpScanletIpT(page) &&
-                    CleanUpScanletNormal(page) && ReadWordsAsText(page) && KeepWordPictures(*page) &&
+                    CleanUpScanletNormal(page) && ReadBulletsAsText(page) && KeepWordPictures(*page) &&
                     ExpandGraphicGroups(page);
   if (good) NoteZOrder(*page);
   return good;

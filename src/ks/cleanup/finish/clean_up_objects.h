@@ -44,9 +44,9 @@ class zqCleanUpObjects : public zqKS {
   bool CleanUpImages(zqCSO* page);
   /// The text behind the picture of a scanned page is hidden again.
   bool CleanUpScanletIpT(zqCSO* page);
-  /// The picture of a word that was not recognised for sure becomes a figure, with the word as its text.
+  /// The picture of a word that was not recognised for sure becomes a figure, named after the word.
   bool CleanUpScanletNormal(zqCSO* page);
-  bool ReadWordsAsText(zqCSO* page);
+  bool ReadBulletsAsText(zqCSO* page);
   /// No group is left by now: "Initial Expand Graphics" has taken them apart.
   static bool ExpandGraphicGroups(zqCSO*) { return true; }
 

@@ -33,15 +33,14 @@ BySerial ImagesOf(const zqCSO& page) {
   return images;
 }
 
-/// The text of a word as it would have been written, with what the analysis has added to it.
-std::wstring ActualTextOf(const zqTextRun& word) {
+/// What is said for the picture of a word.
+std::wstring NameOf(const zqTextRun& word) {
   std::wstring text(View(WideTextOf(word)));
   if (text.ends_with(L' ')) text.pop_back();
   if (word.m_softHyphen) {
     if (text.ends_with(L'-')) text.pop_back();
     text += L'\u00AD';
   }
-  if (word.m_appendLineFeed || word.m_appendTab) text += word.m_appendLineFeed ? L'\n' : L'\t';
   return text;
 }
 
@@ -104,13 +103,13 @@ bool zqCleanUpObjects::ReplaceByPicture(zqTextRun& word, zqImage& picture) {
   SetConfidence(*figure, 100);
   figure->SetPlacement(zqPlaceInline, true);
   figure->SetRect(picture.m_visRect, zqPathBoth);
-  figure->SetDirectKey(zqKeyActualText, ActualTextOf(word).c_str(), true);
+  // Not as replacement text: not every viewer passes that on to the screen reader.
+  figure->SetDirectKey(zqKeyAlternateText, NameOf(word).c_str(), true);
   return zqCSO::Delete(&word, true);
 }
 
-/// Words that were struck twice, and pictures of words, are figures up to here. A reader would hear of a
-/// picture in the middle of the sentence.
-bool zqCleanUpObjects::ReadWordsAsText(zqCSO* page) {
+/// Drawn bullets are figures up to here. A reader would hear of a picture at each item.
+bool zqCleanUpObjects::ReadBulletsAsText(zqCSO* page) {
   if (IsTableOrFormRun()) return true;
   for (zqCSO* object : zqCollectAll(*page, zqTypeFigure)) {
     auto& figure = static_cast<zqFigure&>(*object);

@@ -3,14 +3,15 @@
 #include <algorithm>
 #include <memory>
 #include <unordered_map>
-#include <unordered_set>
+#include <utility>
 
 #include "foundation/list.h"
+#include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
-#include "model/diagram.h"
+#include "model/artifact.h"
 #include "model/text_run.h"
 
 namespace {
@@ -33,12 +34,20 @@ bool RepeatsOneLetter(const zqTextRun& run) {
   return text.length() >= 2 && text.NumOf(text[0]) == text.length();
 }
 
+/// Two signs can stand together and have the same text, where their font does not tell what they are or tells
+/// it wrong.
+bool AreOtherSigns(const zqTextRun& a, const zqTextRun& b) {
+  if (a.m_fontId == 0 || a.m_fontId != b.m_fontId || a.m_numBytes != b.m_numBytes)
+    return a.m_unicode.Find(kUnknownCharacter) >= 0;
+  return !std::equal(a.m_bytes.get(), a.m_bytes.get() + a.m_numBytes, b.m_bytes.get());
+}
+
 bool AreCopies(zqTextRun& a, zqTextRun& b) {
   const zqRect &r = a.m_visRect, &s = b.m_visRect;
   if (!segm::Overlap(r.XProj(), s.XProj()) || !segm::Overlap(r.YProj(), s.YProj())) return false;
   return a.m_ocId == b.m_ocId && a.Orientation(false) == b.Orientation(false) &&
          a.WritingMode() == b.WritingMode() && r.Contains(s, kOverlapPercent) &&
-         s.Contains(r, kOverlapPercent) &&
+         s.Contains(r, kOverlapPercent) && !AreOtherSigns(a, b) &&
          zqCompressDoubleWords::CheckMatchingStrings(Trimmed(WideTextOf(a)), Trimmed(WideTextOf(b)));
 }
 
@@ -57,43 +66,6 @@ std::unordered_map<uint32_t, zqTextRun*> FindStayed(zqCSO& page, const DoubleWor
     if (const auto at = stayed.find(run->m_serial); at != stayed.end()) at->second = run;
   }
   return stayed;
-}
-
-/// What is read for all copies: the shortest of their texts, and a blank where the word ends with one.
-zqTmpStr<wchar_t> TextOf(const DoubleWord& word, const zqTextRun& stayed) {
-  zqTmpStr<wchar_t> text = WideTextOf(stayed);
-  const int32_t length = text.length();
-  text.StripTrailingSpaces();
-  const bool blank = text.length() < length;
-  for (auto copy = word.copies.rbegin(); copy != word.copies.rend(); ++copy) {
-    zqTmpStr<wchar_t> other;
-    (*copy)->GetUnicodeString(other);
-    if (other.length() < text.length()) text = other;
-  }
-  if (blank) text += L' ';
-  return text;
-}
-
-/// Moves the run into a figure: that of the double word right before it, or a new one.
-bool Wrap(zqTextRun& run, const zqTmpStr<wchar_t>& text, std::unordered_set<zqCSO*>& figures) {
-  auto* figure = static_cast<zqFigure*>(figures.contains(run.Prev()) ? run.Prev() : nullptr);
-  if (figure == nullptr) {
-    figure = zqPlace(std::make_unique<zqFigure>(), run, &zqCSO::InsertBefore);
-    if (figure == nullptr) return false;
-    figure->SetPlacement(zqPlaceInline, true);
-    figures.insert(figure);
-  }
-  figure->EditDirectKey(zqKeyActualText) += text;
-  return figure->Append(&run);
-}
-
-/// Copies of a line whose letters are single runs would stand letter by letter. Readers that know no actual
-/// text find the words where each copy of the line stands by itself.
-bool PartCopies(zqCSO& figure) {
-  std::vector<zqTextRun*> runs = zqRunsOf(figure);
-  std::stable_sort(runs.begin(), runs.end(),
-                   [](const auto* a, const auto* b) { return a->TempLong() < b->TempLong(); });
-  return std::all_of(runs.begin(), runs.end(), [&](zqCSO* run) { return figure.Append(run); });
 }
 
 }  // namespace
@@ -185,10 +157,10 @@ bool zqCompressDoubleWords::CompressDoubleWords(zqCSO& page) {
   if (words == nullptr && !SetKeeper(zqKeeperPage, zqDoubleWordKeeper, words = new DoubleWords, zqOwned))
     return SetError(zqStatusNoMemory);
   for (auto& group : groups) {
-    // All copies end up where the last one stands, and real text must not follow it into an artifact.
-    const auto isReal = [](const zqTextRun* run) { return run->GetMy(zqTypeArtifact) == nullptr; };
-    const auto real = std::find_if(group.begin(), group.end(), isReal);
-    if (real != group.end() && !isReal(group.back())) std::rotate(real, real + 1, group.end());
+    // The last one stays: it is text even where copies are artifacts, has each letter once, and lies on top.
+    std::ranges::stable_sort(group, {}, [](const zqTextRun* run) {
+      return std::pair(run->GetMy(zqTypeArtifact) == nullptr, -run->Length(false));
+    });
 
     DoubleWord& word = words->emplace_back();
     word.stayed = group.back()->m_serial;
@@ -213,29 +185,15 @@ bool zqExpandDoubleWords::Process(zqCSO* page) {
   auto* words = static_cast<DoubleWords*>(GetKeeper(zqKeeperPage, zqDoubleWordKeeper));
   if (words == nullptr) return true;
   const auto stayed = FindStayed(*page, *words);
-  std::unordered_set<zqCSO*> figures;
-  // In the order of the text, so that a word struck letter by letter grows into one figure.
   for (DoubleWord& word : *words) {
-    zqTextRun* run = stayed.at(word.stayed);
-    if (run != nullptr && run->GetMy(zqTypeFigure | zqTypeArtifact) == nullptr &&
-        !Wrap(*run, TextOf(word, *run), figures))
-      return SetError(zqStatusNoMemory);
-    // Which copy of its line a run belongs to, counted back from the one that stayed.
-    int32_t copyNumber = -static_cast<int32_t>(word.copies.size());
-    if (run != nullptr) run->SetTempLong(0);
+    zqTextRun* const run = stayed.at(word.stayed);
+    zqCSO* aside = page;
+    if (run != nullptr) aside = run->GetMy(zqTypeArtifact);
+    if (aside == nullptr) aside = zqLeadingArtifact(*page, zqArtLayout);
     for (auto& copy : word.copies) {
-      copy->SetTempLong(copyNumber++);
-      if (!(run != nullptr ? run->InsertBefore(copy.get()) : page->Append(copy.get())))
-        return SetError(zqStatusNoMemory);
+      if (aside == nullptr || !aside->Append(copy.get())) return SetError(zqStatusNoMemory);
       static_cast<void>(copy.release());
     }
-  }
-  // A figure has no blank after it, so its box takes in the room of one.
-  for (zqCSO* figure : figures) {
-    if (!PartCopies(*figure)) return SetError(zqStatusNoMemory);
-    figure->CalculateBounds(false, zqDefaultShift);
-    const zqTextRun* run = FirstRunOf(*figure);
-    figure->SetEnd(zqClampCoord(int64_t{figure->End()} + run->m_spaceWidth));
   }
   FreeKeeper(zqKeeperPage, zqDoubleWordKeeper, false);
   return true;

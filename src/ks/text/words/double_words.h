@@ -8,7 +8,7 @@
 inline constexpr const char* zqDoubleWordKeeper = "DoubleWordData";
 
 /// Some programs make bold type by drawing a text several times at nearly the same place. Of each such double
-/// word this leaves the last copy in the tree, so that the analysis reads it once, and sets the others aside.
+/// word this leaves the top copy in the tree, so that the analysis reads it once, and sets the others aside.
 ///
 /// While it works, the scratch word of a run is the number of its group of copies, 0 for none.
 class zqCompressDoubleWords : public zqRemoveGraphics {
@@ -33,8 +33,8 @@ class zqCompressDoubleWords : public zqRemoveGraphics {
   uint32_t m_excludeMask = 0;  ///< text in objects of these kinds is left alone
 };
 
-/// Puts the copies back before the one that stayed, all in an inline figure whose actual text is the word
-/// once.
+/// Puts the copies back as decoration, so that a listener hears the word once. They are real text only where
+/// the word itself is gone.
 class zqExpandDoubleWords : public zqRemoveGraphics {
  public:
   zqExpandDoubleWords(uint32_t onMask, uint32_t exceptMask);
