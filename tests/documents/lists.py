@@ -121,6 +121,23 @@ def inner_list():
     return document([(72, 700 - 20 * i, 10, text) for i, text in enumerate(texts)])
 
 
+def agenda():
+    """One of its points has a list of one."""
+    lines = [(72, "• The minutes of the last meeting"), (90, "1. They were read and signed."), (72, "• The report of the treasurer"),
+             (90, "1. The hall is paid for."), (90, "2. The boats are not."), (72, "• Any other business")]
+    return document([(x, 700 - 20 * i, 10, text) for i, (x, text) in enumerate(lines)])
+
+
+def named_chapters():
+    """The first of them is called as the item is."""
+    entries = ["1. Boats", "2. The hall and its keys", "3. Fees of the members", "4. Summer feasts", "5. The committee"]
+    areas = ["1. Boats of the club", "2. Use of the hall", "3. What members pay"]
+    return pdf([f"BT /B 14 Tf 14 TL 72 700 Td (Contents) Tj /F 11 Tf "
+                + " ".join(f"0 -18 Td ({entry} {'.' * (60 - len(entry))} {i + 2}) Tj" for i, entry in enumerate(entries)) + " ET",
+                f"BT /F 11 Tf 14 TL 72 700 Td (The rules of the club speak of three areas, each of which is told below:) Tj 18 0 Td "
+                + " ".join(f"0 -18 Td ({area}) Tj" for area in areas) + " ET"])
+
+
 def questions():
     """The first part of a question stands on its line."""
     lines = [(72, "1. (a) i. Name a river."), (120, "ii. Name a town on it."), (90, "(b) i. Name a lake."), (120, "ii. How deep is it?"),
@@ -177,6 +194,8 @@ CASES = {
     "table": (table(), "TD[1200]"),
     "inner list": (inner_list(), f"L[LI[Lbl[1.]LBody[TheclubhasL[{items(['ahallofitsown,', 'twoboats.'], ['a)', 'b)'])}]]]"
                    f"LI[Lbl[2.]LBody[Allmembersmayusethem,buttheybring:L[{items(['atowel', 'warmclothes'], '--')}]]]]P["),
+    "agenda": (agenda(), "LI[Lbl[•]LBody[TheminutesofthelastmeetingL[LI[Lbl[1.]LBody[Theywerereadandsigned.]]]]]"),
+    "named chapters": (named_chapters(), f"L[{items(['Boatsoftheclub', 'Useofthehall', 'Whatmemberspay'], ['1.', '2.', '3.'])}]"),
     "questions": (questions(), "L[LI[Lbl[1.]LBody[(a)i.Nameariver.L[LI[Lbl[ii.]LBody[Nameatownonit.]]]L[LI[Lbl[(b)]LBody[i.Namealake."
                   "L[LI[Lbl[ii.]LBody[Howdeepisit?]]]]]]]]LI[Lbl[2.]"),
     "tasks": (tasks(), "L[LI[Lbl[b)]LBody[Measureit.]]]"),

@@ -65,11 +65,12 @@ zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
       paragraph->SetType(zqTextListItem, true);
     }
     const zqItemSeries::Role role = series.RoleOf(slot);
-    // An item that the next page counts on from is no foot, however far it stands below its heading.
+    // An item that others count on from is no foot, however far it stands below its heading, and no title,
+    // though it may name one.
     if (doc.index.IsItOnTocIndexPage(record->m_page) ||
-        (role != zqItemSeries::kItems && IsFooterHeader(doc.index, slot)) ||
-        (paragraph != nullptr && IsFootnote(*paragraph)) || contents.InTOCPageList(*record) ||
-        role == zqItemSeries::kSections) {
+        (role != zqItemSeries::kItems &&
+         (IsFooterHeader(doc.index, slot) || contents.InTOCPageList(*record))) ||
+        (paragraph != nullptr && IsFootnote(*paragraph)) || role == zqItemSeries::kSections) {
       MakePlainParagraph(paragraph);
     } else {
       items.push_back(zqItemOf(doc, slot));
@@ -406,6 +407,17 @@ bool IsItemAlone(const zqDocSurvey& doc, uint32_t slot) {
   return hasBullet && !IsBoldTitle(doc.index, slot);
 }
 
+/// Right below an item and further in: what is said of that, in a list of one.
+bool IsOnlyInnerItem(const zqDocSurvey& doc, const zqListedItems& items, size_t index,
+                     const std::set<uint32_t>& listed) {
+  if (index == 0) return false;
+  const zqListedItem &outer = items[index - 1], &item = items[index];
+  const zqCSO* const above = doc.index.ParagraphOf(outer.slot);
+  return (IsFirstLabel(item.Count()) || IsSign(item)) && listed.contains(outer.slot) && above != nullptr &&
+         above->Next() == doc.index.ParagraphOf(item.slot) && item.record->m_page == outer.record->m_page &&
+         item.Left() > outer.Left() + kLayerWidth;
+}
+
 /// Items of one layer, by their places.
 struct ItemRun {
   size_t first, last;
@@ -486,7 +498,7 @@ bool DoListStructure(zqDocSurvey& doc) {
     for (const auto& [first, last] : runs[i]) {
       const uint32_t slot = items[first].slot;
       if (first == last && !IsItemAlone(doc, slot) && !series.AreMostly(slot, listed) &&
-          !series.BeginsInside(slot) &&
+          !series.BeginsInside(slot) && !IsOnlyInnerItem(doc, items, first, listed) &&
           (!signs.contains(std::string(items[first].Id())) || IsBoldTitle(doc.index, slot))) {
         MakePlainParagraph(doc.index.ParagraphOf(slot));
         continue;
