@@ -209,7 +209,9 @@ def main():
 
         layered = f"/OC /L BDC\n{NOTED}EMC\n" + lines(400, 30, "DRAFT", x=250)
         joined = NOTED.replace("( The council", "(The council")
-        for what, content in ("footnote", NOTED), ("footnote in a layer", layered), ("footnote without a blank", joined):
+        low = NOTED.replace("4 Ts", "2.5 Ts")
+        for what, content in (("footnote", NOTED), ("footnote in a layer", layered), ("footnote without a blank", joined),
+                              ("footnote with low marks", low)):
             page = made(content)
             expect(what + ": notes", page.tags.count("Note["), 1)
             expect(what + ": text", bool(re.search(r"Note\[.*Thecouncilmeets.*onceintheharbour\.\]", page.tags)), True)

@@ -27,4 +27,46 @@ TEST(NoteDefs, AnItemAtTheFootOfAPageIsNoNote) {
   page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
 }
 
+// A short rule parts notes from the text, also above a table and where their numbers look like other words.
+TEST(NoteDefs, TheTextTellsWhichNumbersAreThoseOfNotes) {
+  TestPage page(R"(Page y0..7000 x0..5000
+  HorzLine y1300..1304 x600..1000
+  HorzLine y5500..5504 x2600..3000
+  Region
+    Paragraph
+      TextLine
+        TextRun "as counted in 2010" y1000..1080 x600..1500
+        TextRun "18" y980..1020 x1500..1540 size=6
+        TextRun " in the town" y1000..1080 x1540..2300
+    Paragraph @above_a_table
+      TextLine
+        TextRun "18" y1330..1360 x600..630 size=5
+        TextRun " The groups of 2010, page" y1340..1400 x630..2300 size=9
+      TextLine "20 and others" y1420..1480 x600..1500 size=9
+    Paragraph "30 boats and more" y1600..1680 x600..2300 @amount
+  Region
+    Paragraph
+      TextLine
+        TextRun "at our page" y5000..5080 x2600..3300
+        TextRun "19" y4980..5020 x3300..3340 size=6
+        TextRun ", in the rooms" y5000..5080 x3340..3900
+        TextRun "20" y4980..5020 x3900..3940 size=6
+        TextRun " and later" y5000..5080 x3940..4500
+    Paragraph "19http://harbour.example" y5560..5640 x2600..3500 @clinging
+    Paragraph @in_brackets
+      TextLine
+        TextRun "( " y5700..5760 x2600..2630 size=9
+        TextRun "20" y5690..5720 x2630..2660 size=6
+        TextRun " ) Above the hall" y5700..5760 x2660..3500 size=9
+    Paragraph "(19) the third item" y5800..5860 x2600..3500 size=9 @item
+)");
+  zqfindNoteDefKS source(0, 0);
+  source.Process(page.root.get());
+  const std::pair<const char*, int> numbers[] = {
+      {"above_a_table", 1}, {"amount", 0}, {"clinging", 2}, {"in_brackets", 3}, {"item", 0}};
+  for (const auto& [name, number] : numbers)
+    EXPECT_EQ(static_cast<zqParagraph*>(page[name])->m_footnoteIndex, number) << name;
+  page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
+}
+
 }  // namespace

@@ -3,11 +3,15 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 
 #include "foundation/letter_case.h"
+#include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/links/notes/note_refs.h"
 #include "ks/links/page_rows.h"
 #include "ks/links/words.h"
 #include "ks/text/lines/line_tools.h"
@@ -56,6 +60,61 @@ Text MarkOf(zqTextLine& line, bool farEast) {
 
 /// A small page number is a mark without a note, and so are amounts.
 bool HoldsWords(const zqCSO& paragraph) { return std::ranges::any_of(View(WideTextOf(paragraph)), IsLetter); }
+
+/// The raised number between brackets that a line begins with, or below the rule of notes also the one that
+/// clings to the first word; else nothing. Only a reference tells the latter from "3D".
+Text NumberAtHead(zqTextLine& line, bool belowRule) {
+  const Text text = NarrowTextOf(line);
+  const std::string_view words = View(text);
+  const size_t begin = std::min(words.find_first_not_of("( "), words.size());
+  const size_t end = std::min(words.find_first_not_of(zqPageNumberUtil::kDigits, begin), words.size());
+  if (end == begin || end == words.size()) return {};
+  if (begin == 0 && !(belowRule && IsLetter(words[end]))) return {};
+  if (begin > 0) {
+    zqCSO* const number = OpeningRun(line)->NextSiblingOfType(zqTypeTextRun);
+    if (number == nullptr || line.BaselineShiftOf(static_cast<zqTextRun&>(*number)) >= 0) return {};
+  }
+  return Part(text, static_cast<int32_t>(begin), static_cast<int32_t>(end));
+}
+
+/// The numbers by which the text refers to notes. What a table refers to stands right below it.
+std::set<int> FindReferences(zqCSO& page) {
+  std::set<int> numbers;
+  for (zqTextLine* line : zqLinesOf(page, zqTypeTable)) {
+    bool behindWord = false;
+    for (zqCSO* kid : zqKids(*line, zqTypeTextRun)) {
+      auto& run = static_cast<zqTextRun&>(*kid);
+      bool numeric = false;
+      for (const zqMyString& mark : behindWord ? RaisedMarks(run, *line, numeric) : Words()) {
+        if (numeric) numbers.insert(static_cast<int>(mark.text));
+      }
+      behindWord = behindWord || HoldsWords(run);
+    }
+  }
+  return numbers;
+}
+
+/// Whether the short rule that parts notes from the text stands right above a paragraph.
+bool IsBelowNoteRule(zqCSO& paragraph, const std::vector<zqCSO*>& rules) {
+  const zqCSO* const region = paragraph.GetMy(zqTypeRegion);
+  const zqCSO* const line = paragraph.FirstKidOfType(zqTypeTextLine);
+  if (region == nullptr || line == nullptr) return false;
+  const int64_t height = line->m_visRect.Height(), width = region->m_visRect.Width();
+  return std::ranges::any_of(rules, [&](const zqCSO* rule) {
+    const zqRect& place = rule->m_visRect;
+    const int64_t gap = int64_t{line->m_visRect.top} - place.bottom;
+    return gap >= 0 && gap <= 3 * height && 3 * int64_t{place.Width()} < 2 * width &&
+           std::abs(int64_t{place.left} - region->m_visRect.left) <= height;
+  });
+}
+
+/// Whether a line goes on with the sentence above it in its paragraph, though it begins with a number.
+bool GoesOnWithNumber(zqTextLine& line) {
+  const zqCSO* const above = line.PrevSiblingOfType(zqTypeTextLine);
+  zqTextRun* const number = OpeningRun(line);
+  return above != nullptr && !EndsSentence(static_cast<const zqTextLine&>(*above)) && number != nullptr &&
+         line.BaselineShiftOf(*number) >= 0;
+}
 
 /// "2. Opening hours" in bold type, over text that is smaller than the rest of the page.
 bool IsBoldTitle(zqTextLine& line) {
@@ -123,18 +182,33 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
   const int32_t lowestThird = page.m_visRect.bottom - page.m_visRect.Height() / 3;
   const float sizeAbove = SizeOfTextAbove(page, lowestThird);
   float textSize = 100;  // the smallest of the ordinary lines before the first note
+  bool begun = false;    // the notes of the lowest third
   int32_t number = 1;
+  const std::set<int> references = FindReferences(page);
+  const auto isReferredTo = [&](const Text& mark) {
+    return !IsEmpty(mark) && mark.length() <= kMostDigits && IsAllDigits(mark) &&
+           references.contains(static_cast<int>(mark));
+  };
+  const std::vector<zqCSO*> rules = zqCollect(page, zqTypeHorizontalLine);
+  const zqCSO* notes = nullptr;  // the region with notes below a rule
   for (zqCSO* paragraph : zqCollect(page, zqTypeParagraph)) {
-    if (paragraph->m_visRect.bottom < lowestThird || IsProgram(*paragraph)) continue;
+    if (IsBelowNoteRule(*paragraph, rules)) notes = paragraph->GetMy(zqTypeRegion);
+    const bool belowRule = notes != nullptr && paragraph->GetMy(zqTypeRegion) == notes;
+    const bool isLow = paragraph->m_visRect.bottom >= lowestThird;
+    if ((!belowRule && !isLow) || IsProgram(*paragraph)) continue;
     const std::vector<zqTextLine*> lines = zqLinesOf(*paragraph);
     if (lines.size() > kMostLines) continue;
     for (zqTextLine* line : lines) {
       Text mark = MarkOf(*line, m_farEastPage);
+      if (const Text own = NumberAtHead(*line, belowRule); isReferredTo(own)) mark = own;
       if (IsEmpty(mark) || !IsUpright(*line)) continue;
-      bool numeric = IsAllDigits(mark) && IsNumberOfNote(mark);
+      const bool isSure = belowRule && isReferredTo(mark);
+      if (!isLow && !isSure) continue;
+      bool numeric = IsAllDigits(mark) && (isReferredTo(mark) || IsNumberOfNote(mark));
       if (!numeric && !IsFootNoteSymbol(mark, numeric)) {
         zqFontData font;
-        if (m_links.empty() && !(m_farEastPage && IsAllBulletDotsUnicode(mark)) && line->GetDominantFont(&font))
+        if (isLow && !begun && !(m_farEastPage && IsAllBulletDotsUnicode(mark)) &&
+            line->GetDominantFont(&font))
           textSize = std::min(textSize, font.vSize);
         continue;
       }
@@ -143,10 +217,12 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
       // item as well.
       const bool mayBeItem = *mark.LastChar() == L'.';
       const float size = mayBeItem || textSize > kLargestText ? std::min(textSize, sizeAbove) : textSize;
-      if (!IsFootNoteNum(*line, size) || !IsTrueLine(*line, size)) continue;
+      if (!isSure && (!IsFootNoteNum(*line, size) || !IsTrueLine(*line, size))) continue;
+      if (GoesOnWithNumber(*line)) continue;
       mark.StripTrailingCharacters(Text("."));
       if (IsEmpty(mark) || !HoldsWords(*paragraph) || (mayBeItem && IsBoldTitle(*line))) continue;
       if (SetFootnoteNdx(*line, number)) ++number;
+      begun |= isLow;
       AddLink(NewLink(zqLinkFootnoteDef, mark, line->m_visRect));
     }
   }

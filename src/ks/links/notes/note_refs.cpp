@@ -1,5 +1,7 @@
 #include "ks/links/notes/note_refs.h"
 
+#include <algorithm>
+
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -33,9 +35,12 @@ bool CheckWordRight(const Text& text, bool& numeric) {
   return numeric || IsOneOf(View(text).back(), "*\x86\x87 ");
 }
 
+/// Marks as large as the text around them are no references.
 bool IsRaised(zqTextRun& run, zqTextLine& line) {
-  constexpr int32_t kBelowRun = -60;  // percent of its height
-  return static_cast<float>(run.PosBlock(kBelowRun)) < line.BaseLine(true);
+  if (line.BaselineShiftOf(run) >= 0) return false;
+  return std::ranges::any_of(zqKids(line, zqTypeTextRun), [&](const zqCSO* other) {
+    return static_cast<const zqTextRun*>(other)->m_vSize > run.m_vSize;
+  });
 }
 
 bool IsFootNoteDef(const std::vector<zqLink*>& defs, const zqRect& rect) {
@@ -66,6 +71,13 @@ zqRect GetTheWord(zqTextLine& line, const zqTextRun& run, const Text& mark, bool
 
 }  // namespace
 
+Words RaisedMarks(zqTextRun& run, zqTextLine& line, bool& numeric) {
+  if (!IsRaised(run, line)) return {};
+  Text text = NarrowTextOf(run);
+  if (run.m_appendSpace) text.StripTrailingSpaces();
+  return CheckWordRight(text, numeric) ? SplitWords(text, numeric) : Words();
+}
+
 bool zqfindNoteRefKS::SearchPage(zqCSO& page) {
   if (IsContentsPage()) return SetError(zqStatusNothingToDo);
   m_farEastPage = IsFarEastPage(page);
@@ -89,16 +101,15 @@ void zqfindNoteRefKS::CheckFootNotes(zqTextLine& line, const std::vector<zqLink*
   zqCSO* const first = line.FirstKidOfType(zqTypeTextRun);
   for (zqCSO* kid = first; kid != nullptr; kid = kid->NextSiblingOfType(zqTypeTextRun)) {
     auto& run = static_cast<zqTextRun&>(*kid);
-    if (!IsRaised(run, line) || (kid == first && IsFootNoteDef(defs, run.m_visRect))) continue;
-    Text text = NarrowTextOf(run);
-    if (run.m_appendSpace) text.StripTrailingSpaces();
+    if (kid == first && IsFootNoteDef(defs, run.m_visRect)) continue;
     bool numeric = false;
-    if (!CheckWordRight(text, numeric)) continue;
+    const Words marks = RaisedMarks(run, line, numeric);
+    if (marks.empty()) continue;
     if (IsEquation(WideTextOf(line))) return;
 
     const zqLinkType type = numeric && defs.empty() ? zqLinkEndnoteRef : zqLinkFootnoteRef;
     bool firstMark = true;
-    for (const zqMyString& mark : SplitWords(text, numeric)) {
+    for (const zqMyString& mark : marks) {
       if (mark.text.length() > kMostDigits || static_cast<int>(mark.text) == 0) continue;
       // Far-east text has no blanks: the word would be the whole line.
       const zqRect box = m_farEastPage ? zqRect() : GetTheWord(line, run, mark.text, numeric, firstMark);

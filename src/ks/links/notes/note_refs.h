@@ -1,5 +1,10 @@
 #pragma once
 #include "ks/links/notes/note_ks.h"
+#include "ks/links/words.h"
+
+/// The marks by which a raised run of a line refers to notes, each with its place in the run; none when it
+/// refers to nothing. One that is no number is an asterisk or a dagger.
+links::Words RaisedMarks(zqTextRun& run, zqTextLine& line, bool& numeric);
 
 /// "Find Footnote Refs": the raised numbers, and those in square brackets, by which the text refers to notes.
 /// A raised one means a footnote when its page has some, else an endnote. "Combine Links" makes a link of
