@@ -30,6 +30,10 @@ void zqGridCoords::Clear(uint32_t i) {
   if (i < m_borders.size()) m_borders[i] = {};
 }
 
+void zqGridCoords::Remove(uint32_t i) {
+  if (i < m_borders.size()) m_borders.erase(m_borders.begin() + i);
+}
+
 void zqGridCoords::ClearAll() { std::fill(m_borders.begin(), m_borders.end(), Border{}); }
 
 bool zqGridCoords::AreAllSet() const {

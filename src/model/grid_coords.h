@@ -20,6 +20,8 @@ class zqGridCoords {
   /// False beyond the last border.
   bool Set(uint32_t i, int32_t coord);
   void Clear(uint32_t i);
+  /// Makes one row of the two that a border parts.
+  void Remove(uint32_t i);
   void ClearAll();
   /// False for a grid without borders.
   bool AreAllSet() const;

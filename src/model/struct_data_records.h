@@ -41,9 +41,11 @@ class zqTblData : public zqDgmData, public zqTableGrid {
   bool m_horzWhiteSpace = false;
   bool m_vertWhiteSpace = false;
   zqWritingMode m_writingMode = zqWriteUnknown;
-  // By its first row a piece on the next page repeats the heads, or has some that look like heads.
-  std::wstring m_firstRow;
+  // The texts of its first and last row, by columns. By the first a piece on the next page repeats the heads,
+  // or has some that look like heads; by both a row goes on there.
+  std::vector<std::wstring> m_firstRow, m_lastRow;
   bool m_firstRowStandsOut = false;
+  bool m_isNamed = false;  ///< each row has text in its first column
   // Of its caption, once the captions are known: "3.2".
   std::wstring m_captionNumber;
   bool m_captionAbove = false;

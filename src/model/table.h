@@ -4,6 +4,8 @@
 #include "model/diagram.h"
 #include "model/grid_coords.h"
 
+class zqTableRow;
+
 /// A table: rows of cells, and the grid on which they lie.
 ///
 /// The table finders build one from ruled lines or from white space, as rows with cells in them. The
@@ -58,6 +60,9 @@ class zqTable : public zqDiagram, public zqTableGrid {
   // Join another table below, or beside, this one, and delete it.
   bool CombineVert(zqTable& other);
   bool CombineHorz(zqTable& other);
+  /// Puts what the cells of a row hold into those above them, and deletes the row. False, and nothing is
+  /// changed, when one of them has none above it.
+  bool JoinWithRowAbove(zqTableRow& row);
 
   bool m_regular = true;
   // Set when the table is complete on that side, so that nothing on a neighbouring page continues it.

@@ -361,3 +361,31 @@ bool zqTable::CombineHorz(zqTable& other) {
   PlaceCells(*this, numRows, numCols);
   return Delete(&other, false);
 }
+
+bool zqTable::JoinWithRowAbove(zqTableRow& row) {
+  uint32_t rows, cols;
+  PlaceCells(*this, rows, cols);
+  std::vector<std::pair<zqTableCell*, zqTableCell*>> pairs;
+  const std::vector<zqTableCell*> all = CellsOf(*this);
+  uint32_t number = 0;
+  for (zqTableCell* cell : CellsOf(row)) {
+    number = static_cast<uint32_t>(cell->m_rowIndex);
+    const auto above = std::ranges::find_if(all, [&](const zqTableCell* other) {
+      return EndRow(*other) == number && other->m_colIndex <= cell->m_colIndex &&
+             EndCol(*other) > cell->m_colIndex;
+    });
+    if (above == all.end()) return false;
+    pairs.emplace_back(cell, *above);
+  }
+  if (pairs.empty()) return false;
+  for (const auto& [cell, above] : pairs) {
+    above->m_rowSpan = static_cast<int32_t>(RowSpan(*above) + RowSpan(*cell) - 1);
+    above->SetModified(true);
+    if (!MoveKids(*cell, *above) || !Delete(cell, false)) return false;
+  }
+  m_rows.Remove(number);
+  // Besides its cells a row may hold loose content, which outlives it.
+  if (!MoveKids(row, *pairs.back().second) || !Delete(&row, false)) return false;
+  PlaceCells(*this, rows, cols);
+  return true;
+}

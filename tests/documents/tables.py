@@ -140,6 +140,16 @@ MADE = {
         [piece(5) + piece(3)], ""),
     "one_caption_below_both_pieces": (
         [prose(72, 6) + ruled(632, 5), ruled(72, 3) + text(72, 146, "Table 1. Ships by pier") + prose(240, 3)], [piece(5) + piece(3)], ""),
+    # A sentence goes on in the first, the second has no name, and the third is a row of its own.
+    "a_row_cut_by_the_page": (
+        [prose(72, 6) + rows_of_words(650, "Key|Name|What it does", "H|Horn|It calls all ships"), rows_of_words(72, "||back into the harbour.", "L|Light|It shows the way.") + prose(240, 3)],
+        [["HHH", "DDD", "DDD"]], "Itcallsallshipsbackintotheharbour.LLight"),
+    "a_row_without_name": (
+        [prose(72, 6) + rows_of_words(650, "Key|Name|What it does", "H|Horn|It calls all ships."), rows_of_words(72, "||Not at night.", "L|Light|It shows the way.") + prose(240, 3)],
+        [["HHH", "DDD", "DDD"]], "Itcallsallships.Notatnight.LLight"),
+    "a_sum_without_name": (
+        [prose(72, 6) + rows_of_words(650, "Key|Name|Tons", "H|Horn|12"), rows_of_words(72, "|All signs|12") + prose(240, 3)],
+        [["HHH", "DDD", "DDD"]], "HHorn12Allsigns12"),
     "unruled_rows_go_on": (
         [prose(72, 40) + prices(600, 4), prices(72, 1, 4) + prose(110, 4)], [["HHHH"] + ["HDDD"] * 3 + ["DDDD"]], "Pier44.1"),
     "one_row": (

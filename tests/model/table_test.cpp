@@ -208,6 +208,13 @@ TEST(Table, AContinuationIsJoinedWithAllItHolds) {
   const int32_t rows[] = {0, 500, 510, 520};
   for (uint32_t i = 0; i < 4; ++i) EXPECT_EQ(first.RowCoord(i), rows[i]);
 
+  auto& last = *static_cast<zqTableRow*>(first.LastKid(true));
+  ASSERT_TRUE(first.JoinWithRowAbove(last));
+  page.ShowLayers(3);
+  EXPECT_EQ(Grid(first), "a00b01 / cehidden10df11");
+  EXPECT_EQ(first.NumRows(), 2u);
+  EXPECT_EQ(first.RowCoord(2), 520);
+
   TestPage beside(R"(Page
   Table @first
     TableRow

@@ -19,6 +19,7 @@
 #include "model/image.h"
 #include "model/paragraph.h"
 #include "model/table.h"
+#include "model/table_cell.h"
 #include "model/text_run.h"
 #include "run/font_attrs.h"
 #include "run/keeper_names.h"
@@ -171,6 +172,23 @@ std::vector<size_t> LooksIn(zqCSO& figure) {
   return isDrawn ? looks : std::vector<size_t>();
 }
 
+void StoreRows(zqTable& table, zqTblData& record) {
+  const auto rows = static_cast<int32_t>(table.NumRows());
+  record.m_firstRow.resize(table.NumCols());
+  record.m_lastRow.resize(table.NumCols());
+  int32_t named = 0;
+  for (const auto* cell : zqCollect<zqTableCell>(table, zqTypeTableCell, zqTypeTable)) {
+    const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*cell));
+    const auto column = static_cast<size_t>(cell->m_colIndex);
+    if (column >= record.m_firstRow.size() || words.length() == 0) continue;
+    if (cell->m_rowIndex == 0) record.m_firstRow[column] = View(words);
+    if (cell->m_rowIndex + std::max(cell->m_rowSpan, 1) == rows) record.m_lastRow[column] = View(words);
+    if (column == 0) ++named;
+  }
+  record.m_isNamed = named == rows;
+  record.m_firstRowStandsOut = rows > 0 && FirstRowStandsOut(table);
+}
+
 std::unique_ptr<zqDgmData> TableRecord(zqTable& table) {
   auto record = std::make_unique<zqTblData>();
   record->m_regular = table.m_regular;
@@ -180,10 +198,7 @@ std::unique_ptr<zqDgmData> TableRecord(zqTable& table) {
   record->m_horzWhiteSpace = table.IsWhiteSpace(true, false);
   record->m_vertWhiteSpace = table.IsWhiteSpace(false, false);
   record->m_writingMode = table.WritingMode();
-  if (const zqCSO* row = table.FirstDescendentOfType(zqTypeTableRow)) {
-    record->m_firstRow = View(WideTextOf(*row));
-    record->m_firstRowStandsOut = FirstRowStandsOut(table);
-  }
+  StoreRows(table, *record);
   static_cast<zqTableGrid&>(*record) = table;
   return record;
 }

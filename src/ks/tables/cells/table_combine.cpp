@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "foundation/letter_case.h"
+#include "foundation/word_count.h"
+#include "ks/common/sentences.h"
 #include "ks/tables/cells/cell_types.h"
 #include "ks/tables/table_content.h"
 #include "model/paragraph.h"
@@ -57,6 +60,24 @@ void ContinueWithData(zqTable& piece) {
   std::vector<zqTableCell*> cells = CellsUnder(*rows.front());
   if (cells.size() < 2 || !std::ranges::all_of(cells, &zqTableCell::m_header)) return;
   for (zqTableCell* cell : cells) SetHeader(*cell, cell == cells.front() && named > 1);
+}
+
+/// Whether the page has cut a row, whose rest begins the next one: a sentence goes on in one of its cells, or
+/// it has no name and is the only one. Where both parts have numbers they are two rows.
+bool IsRowCut(const zqTblData& table, const zqTblData& rest) {
+  constexpr int kFewestWords = 3;  // of a sentence
+  const std::vector<std::wstring>&last = table.m_lastRow, &first = rest.m_firstRow;
+  if (last.size() != first.size() || last.empty()) return false;
+  const auto isValue = [](const std::wstring& text) { return std::ranges::none_of(text, IsLetter); };
+  bool goesOn = first.front().empty() && table.m_isNamed && !last.front().empty();
+  for (size_t i = 0; i < first.size(); ++i) {
+    if (first[i].empty()) continue;
+    if (last[i].empty() || (isValue(last[i]) && isValue(first[i]))) return false;
+    const auto letter = std::ranges::find_if(last[i], IsLetter);
+    goesOn |= letter != last[i].end() && !IsSmallLetter(*letter) && CountWords(last[i]) >= kFewestWords &&
+              GoesOnWithSmallLetter(last[i], first[i]);
+  }
+  return goesOn;
 }
 
 /// Running heads and feet stay in the tree until the document is saved.
@@ -130,6 +151,10 @@ zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
   while (second.FirstKid(true) != secondRow)
     if (!firstRow->InsertBefore(second.FirstKid(true))) return &second;
   if (firstRecord->m_captionNumber.empty()) firstRecord->m_captionNumber = secondRecord->m_captionNumber;
+  const bool isCut = below && IsRowCut(*firstRecord, *secondRecord);
+  firstRecord->m_lastRow = secondRecord->m_lastRow;
   m_diagramData->Delete(static_cast<uint32_t>(second.m_dgmDataIndex), 1);
-  return (below ? first.CombineVert(second) : first.CombineHorz(second)) ? &first : nullptr;
+  if (!(below ? first.CombineVert(second) : first.CombineHorz(second))) return nullptr;
+  if (isCut) first.JoinWithRowAbove(static_cast<zqTableRow&>(*secondRow));
+  return &first;
 }
