@@ -15,6 +15,8 @@
 
 namespace {
 
+constexpr float kSameSize = 0.5f;  // points
+
 /// A paragraph with its record. Joining changes both, for the next joint goes by the record.
 struct Piece {
   zqParagraph* paragraph = nullptr;
@@ -72,7 +74,6 @@ bool IsJustifiedThenRagged(const zqPGData& a, const zqPGData& b) {
 }
 
 bool IsSetAlike(const zqPGData& a, const zqPGData& b) {
-  constexpr float kSameSize = 0.5f;  // points
   constexpr float kNoIndent = 9.375f, kSameLeading = 4.6875f;
   const zqPlacementData &first = a.m_placement, &second = b.m_placement;
   return std::abs(second.m_indent) < kNoIndent &&
@@ -109,7 +110,6 @@ bool IsOpen(const zqPGData& a, const zqPGData& b) {
 /// Whether a full line ends a page or column in the midst of a sentence, which goes on on the next one,
 /// however the two parts are set.
 bool IsCutSentence(const zqPGData& text, const zqPGData& rest) {
-  constexpr float kSameSize = 0.5f;  // points
   const zqRect &place = text.AsRead(), &next = rest.AsRead();
   const bool isElsewhere = rest.m_page == text.m_page + 1 ||
                            (rest.m_page == text.m_page && next.left > place.right && next.top < place.top);
@@ -151,19 +151,21 @@ bool IsBlockBeside(const std::vector<Piece>& pieces, const Piece& before, size_t
 }
 
 /// The paragraph whose sentence goes on in this piece, behind a box, a table or the like that is set in
-/// another font or colour; the piece itself when there is none. Signs between lines that follow each other
-/// belong there, and what stands alone is no sentence.
+/// another font or colour, or behind what the end of its page or column tells in smaller letters; the piece
+/// itself when there is none. Signs between lines that follow each other belong there, and what stands alone
+/// is no sentence.
 size_t WholeBeforeBox(const std::vector<Piece>& pieces, const std::vector<size_t>& wholes, size_t next) {
   constexpr size_t kMostBetween = 50;
   Piece piece = pieces[next];
   const zqPGData& text = *piece.record;
-  const auto isInBox = [&](const zqPGData& other) {
-    return other.m_font.fontIndex != text.m_font.fontIndex || other.m_colour != text.m_colour;
+  const auto isAside = [&](const zqPGData& other) {
+    const bool isOtherFont =
+        other.m_font.fontIndex != text.m_font.fontIndex || other.m_colour != text.m_colour;
+    return (isOtherFont && other.m_page == text.m_page) ||
+           text.m_font.vSize - other.m_font.vSize >= kSameSize;
   };
   size_t last = next - 1;
-  while (last > 0 && next - last <= kMostBetween && isInBox(*pieces[last].record) &&
-         pieces[last].record->m_page == text.m_page)
-    --last;
+  while (last > 0 && next - last <= kMostBetween && isAside(*pieces[last].record)) --last;
   if (last + 1 == next) return next;
   const Piece before{pieces[wholes[last]].paragraph, pieces[last].record};
   piece.mayContinue = text.m_inlineDiagrams && before.record->m_lineCount > 1 &&
