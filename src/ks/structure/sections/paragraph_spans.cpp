@@ -22,6 +22,7 @@ struct Piece {
   zqParagraph* paragraph = nullptr;
   zqPGData* record = nullptr;
   bool mayContinue = false;  ///< the piece before it, by where the two stand
+  bool behindFloat = false;  ///< a table or picture stands between the two
 };
 
 /// Whether a sentence goes on right below, where text that runs round a picture was cut. Lines that stand
@@ -50,10 +51,21 @@ bool IsPlaceToGoOn(const Piece& before, const Piece& piece) {
          before.paragraph->After(&a.m_rect) >= piece.paragraph->Before(&b.m_rect);
 }
 
+/// A displayed formula may be a picture, too, or its parts a table, and stands where it is told.
+bool IsFloat(zqCSO& diagram, const zqPGData& text) {
+  constexpr int32_t kHighestFormula = 5;  // lines of the text
+  return diagram.Block() > kHighestFormula * (diagram.Block(&text.m_rect) / std::max(text.m_lineCount, 1));
+}
+
 std::vector<Piece> FindPieces(const zqParagraphIndex& index, zqCSO& document) {
   std::vector<Piece> pieces;
-  bool interrupted = true;
-  for (zqCSO* object : zqCollect(document, zqTypeParagraph, zqBesideText)) {
+  bool interrupted = true, behindFloat = false;
+  for (zqCSO* object : zqCollect(document, zqTypeParagraph | zqAnyDiagram, zqTypeArtifact)) {
+    if (object->IsOfType(zqAnyDiagram)) {
+      behindFloat = behindFloat || (!pieces.empty() && IsFloat(*object, *pieces.back().record));
+      continue;
+    }
+    if (object->Parent()->GetMy(zqAnyDiagram) != nullptr) continue;
     if (zqIsTagged(*object->Parent(), "Caption")) continue;  // no more an interruption than its figure
     Piece piece{static_cast<zqParagraph*>(object), index.RecordOf(*object)};
     if (piece.record == nullptr) {
@@ -62,8 +74,9 @@ std::vector<Piece> FindPieces(const zqParagraphIndex& index, zqCSO& document) {
     }
     if (IsFootnote(*object)) continue;  // it comes behind the whole paragraph
     piece.mayContinue = !interrupted && piece.record->m_inlineDiagrams && IsPlaceToGoOn(pieces.back(), piece);
+    piece.behindFloat = behindFloat;
     pieces.push_back(piece);
-    interrupted = false;
+    interrupted = behindFloat = false;
   }
   return pieces;
 }
@@ -166,11 +179,15 @@ size_t WholeBeforeBox(const std::vector<Piece>& pieces, const std::vector<size_t
   };
   size_t last = next - 1;
   while (last > 0 && next - last <= kMostBetween && isAside(*pieces[last].record)) --last;
-  if (last + 1 == next) return next;
   const Piece before{pieces[wholes[last]].paragraph, pieces[last].record};
+  const bool isBelowFloat = std::any_of(pieces.begin() + static_cast<ptrdiff_t>(last) + 1,
+                                        pieces.begin() + static_cast<ptrdiff_t>(next) + 1,
+                                        [](const Piece& between) { return between.behindFloat; }) &&
+                            before.record->m_page == text.m_page && before.record->m_area == text.m_area;
+  if (last + 1 == next && !isBelowFloat) return next;
   piece.mayContinue = text.m_inlineDiagrams && before.record->m_lineCount > 1 &&
                       BeginsLikeSentence(*pieces[wholes[last]].record) && !GoesOnBelow(before, piece) &&
-                      IsPlaceToGoOn(before, piece);
+                      (isBelowFloat || IsPlaceToGoOn(before, piece));
   return Continues(before, piece) &&
                  GoesOnWithSmallLetter(View(before.record->m_unicode.Get()), View(text.m_unicode.Get()))
              ? wholes[last]
