@@ -1471,6 +1471,32 @@ TEST_F(DocStructure, ASentenceGoesOnBehindABox) {
   EXPECT_EQ(Analyse(), expected);
 }
 
+// A copyright line, say, in the font of the text.
+TEST_F(DocStructure, ASentenceGoesOnBehindSmallLettersThatEndItsPage) {
+  for (const float size : {8.0F, 10.0F}) {
+    Add("The boats of the old harbour");
+    Add("Printed in town.", {.size = size, .lines = 1});
+    TurnTo(page + 1);
+    Add("left");
+    TurnTo(page + 2);
+  }
+  EXPECT_EQ(Analyse(), "P:The[ParagraphSpan ParagraphSpan] P:Printed P:The P:Printed P:left");
+}
+
+// What is no higher than a formula belongs where it is told.
+TEST_F(DocStructure, ASentenceGoesOnBelowAPicture) {
+  for (const int32_t height : {900, 300}) {
+    Add("The boats of the old harbour").m_lastLineOpen = true;
+    auto* const figure = zqPlace(std::make_unique<zqFigure>("Figure", true), *root, &zqCSO::Append);
+    figure->m_placement = zqPlaceBlock;
+    figure->SetRect({top, top + height, 600, 2400}, zqPathBoth);
+    top += height + 60;
+    Add("left");
+    TurnTo(page + 2);
+  }
+  EXPECT_EQ(Analyse(), "P:The[ParagraphSpan ParagraphSpan] Figure P:The Figure P:left");
+}
+
 TEST_F(DocStructure, NoSentenceGoesOnInAnotherColour) {
   zqPGData& box = Add("Box");
   box.m_lastLineOpen = true;
