@@ -239,6 +239,9 @@ def main():
         minutes = "-Rosen opens the meeting.) ' (-Chen reads the minutes of the last one, and nobody has anything to add to what) ' (they say.) ' (-Rosen closes it."
         (place / "minutes.pdf").write_text(pdf([f"BT /F 11 Tf 14 TL 72 700 Td ({minutes}) ' ET"]))
         said = [text.split()[0] for _, tag, text in elements(host, place / "minutes.pdf", place) if tag == "P"]
+        part = "BT /B 11.5 Tf 72 400 Td (2.1Nets and Ropes.) Tj /F 11 Tf 0 -16 Td (The council mends them.) Tj ET"
+        (place / "head.pdf").write_text(pdf([f"BT /B 13 Tf 72 740 Td (Harbour Notes) Tj ET {page} {part if 'Roads' in page else ''}" for page in chapters(4)]))
+        headed = [(tag, text.strip()) for _, tag, text in elements(host, place / "head.pdf", place) if re.fullmatch(r"H\d", tag) or text.strip() == "Harbour Notes"]
         formula = "/B 14 Tf (= 2 + n/2) ' 0 -40 Td"
         points = ["I. Opening", "II. Fees of the Harbour", "III. New Boats", "IV. Other Matters", "V. Closing"]
         text = "(-Rosen speaks for as long as in the last years.) ' (-Chen asks what it costs, and nobody knows.) '"
@@ -315,6 +318,8 @@ def main():
         "one rule in bold": (listed, ["L"] + ["LI"] * 5),
         "an address and a quotation in large type": ([text.strip() for _, tag, text in agenda if re.fullmatch(r"H\d", tag)], ["1 Water", "2 Roads"]),
         "items with remarks": ([text[:2] for _, tag, text in agenda if tag == "LI"], ["1.", "2.", "3."]),
+        "below a running head, and one that its number touches": (
+            headed, [("P", "Harbour Notes"), ("H1", "1 Water"), ("H1", "2 Roads"), ("H2", "2.1Nets and Ropes."), ("H1", "3 Schools"), ("H1", "4 Harbour")]),
         "dashes without a blank": (said, ["-Rosen", "-Chen", "-Rosen"]),
         "above and below the contents": (titled[0][:3], ["A Plan for the Winter", "1 Water", "2 Roads"]),
         "a part that the contents do not name": (titled[0][5:7], ["The Second Half", "5 Forests"]),

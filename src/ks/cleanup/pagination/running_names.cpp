@@ -212,6 +212,16 @@ void zqRunningTexts::FindMarksOfDrawings() {
   for (Text* text : marks) text->side = kFoot;
 }
 
+/// Whether a running text that is heard is set as the title of what follows. One that goes through most of
+/// the document is no title where its page has larger type.
+bool zqRunningTexts::MayHead(const Page& page, const Text& text) const {
+  if (!IsSetAsHeading(text)) return false;
+  return 3 * m_uses.at(text.words).pages < 2 * m_pages.size() ||
+         (IsLarge(text) && std::ranges::none_of(page.texts, [&](const Text& other) {
+            return other.letters > 0 && other.record->m_font.vSize > text.record->m_font.vSize;
+          }));
+}
+
 /// What only a running head says is heard where it stands first. One of the whole document is so only where
 /// it interrupts nothing, at the very beginning: it may be the first sentence on each page of an exam.
 void zqRunningTexts::KeepFirstNames() {
@@ -220,9 +230,12 @@ void zqRunningTexts::KeepFirstNames() {
   for (size_t number = 0; number < m_pages.size(); ++number) {
     for (Text& text : m_pages[number].texts) {
       if (text.side == kNoSide || text.letters == 0 || !text.recurs) continue;
-      // The title may stand on all pages.
-      const bool isOfDocument = 3 * m_uses[text.words].pages >= m_pages.size() &&
-                                (text.side == kFoot || !IsSetAsHeading(text) || NamesPage(text));
+      const size_t pages = m_uses[text.words].pages;
+      // The title may stand on all pages. Where only the cover is without, that has the title.
+      const bool isOnAllButCover =
+          pages >= kFewPages && pages + 1 == m_pages.size() && m_pages.front().letters > 0;
+      const bool isOfDocument = 3 * pages >= m_pages.size() && (text.side == kFoot || !IsSetAsHeading(text) ||
+                                                                NamesPage(text) || isOnAllButCover);
       if (isOfDocument && (number > 0 || text.side != kHead || text.countsOn)) continue;
       // Behind the text of its page the name would come too late.
       if (text.side == kFoot && text.countsOn) continue;
@@ -236,6 +249,8 @@ void zqRunningTexts::KeepFirstNames() {
   for (const auto& [page, text] : firsts) {
     // Far from where the heads of a part begin, another title may begin with the same words.
     const zqSaidNames near(HeardTexts(page - std::min(page, kReach), page + kReach));
-    if (!near.Hold(*text->record) && !all.HoldAsTitle(*text->record)) text->side = kNoSide;
+    if (near.Hold(*text->record) || all.HoldAsTitle(*text->record)) continue;
+    text->side = kNoSide;
+    text->record->m_headsNothing = !MayHead(m_pages[page], *text);
   }
 }

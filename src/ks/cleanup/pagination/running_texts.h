@@ -134,6 +134,7 @@ class zqRunningTexts {
   static size_t KeyOf(const Text& text, std::span<const int64_t> numbers);
   bool IsAlone(const Single& single) const;
   bool RepeatsTitle(const Text& text) const;
+  bool MayHead(const Page& page, const Text& text) const;
   std::vector<const zqPGData*> HeardTexts(size_t first, size_t last) const;
 
   std::vector<Page> m_pages;

@@ -41,7 +41,7 @@ uint32_t FindDocumentTitle(const zqDocSurvey& doc, const zqHeadingCandidates& ca
   bool isAboveDiagram = false;
   for (uint32_t slot = page->first; slot <= page->last && text == nullptr && !isAboveDiagram; ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);
-    if (record == nullptr) continue;
+    if (record == nullptr || record->m_headsNothing) continue;
     if (record != heading && MayBeTitle(*record)) {
       lines.push_back(slot);
       const zqParagraph* const own = doc.index.ParagraphOf(slot);

@@ -448,7 +448,7 @@ std::unique_ptr<zqDocStructure> CandidateCJK(const zqPGData& record) {
 
 /// Also at the edge of its page: what runs from page to page was taken out before.
 bool MayBeHeading(const zqPGData& record, bool farEast) {
-  return record.m_lineCount != 0 && record.m_type != zqTextAsItStands &&
+  return record.m_lineCount != 0 && !record.m_headsNothing && record.m_type != zqTextAsItStands &&
          (farEast || record.m_orientation == zqOrientUpright);
 }
 

@@ -314,7 +314,9 @@ class Filter {
       return other != nullptr && !other->Id().empty() && FontKey(other->Font()) == FontKey(c.Font());
     };
     const char last = *Trimmed(c.m_title).LastChar();
-    if (!c.Id().empty() || !IsOneOf(last, ".,;:")) return false;
+    // A number may touch the title, as in "2.4Nets and Ropes.".
+    const bool counts = !c.Id().empty() || IsWideDigit(Trimmed(c.m_pgData->m_unicode.Get())[0]);
+    if (counts || !IsOneOf(last, ".,;:")) return false;
     return (isNumbered(before) && isNumbered(after)) ||
            (last != ':' && m_candidates.mostlyNumbered && AtMost(c, kHardlyLarger));
   }
