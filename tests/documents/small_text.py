@@ -116,7 +116,7 @@ PAGES = {
     "vertical_page": (
         vertical_page(),
         [f"H1[港の報告]P[{LINE}，{LINE * 3}ます。]L[LI[Lbl[1.]LBody[古い門を直す]]LI[Lbl[2.]LBody[橋を造る]]LI[Lbl[3.]LBody[人を育てる"
-         "]]]Table[THead[TR[TH[場所]TH[年号]TH[金額]]]TBody[TR[TD[北側]TD[2020]TD[1200]]TR[TD[南側]TD[2021]TD[3400]]]]P[12"]),
+         "]]]Table[THead[TR[TH[場所]TH[年号]TH[金額]]]TBody[TR[TH[北側]TD[2020]TD[1200]]TR[TH[南側]TD[2021]TD[3400]]]]P[12"]),
     # It reaches a little into its line.
     "vertical_ruby": (
         [letter for x in (400, 376) for letter in column(x, 700, 12, LINE[:3]) + column(x + 11, 664, 6, "にほんご") +

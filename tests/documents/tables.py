@@ -280,7 +280,7 @@ MADE = {
 }
 # The word in the wide cell leaves the gap between its columns open, so the rule there is led on through it.
 TOTAL = ["HDDD"]
-CONTINUED = [HEAD, "DDDD"] + piece(8) + TOTAL
+CONTINUED = piece(2) + piece(8) + TOTAL
 # The second table has an empty row under its repeated head.
 REPORT = [piece(9) + TOTAL, piece(19) + [HEAD] + piece(7) + TOTAL, CONTINUED, CONTINUED]
 

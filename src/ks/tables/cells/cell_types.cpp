@@ -1,6 +1,7 @@
 #include "ks/tables/cells/cell_types.h"
 
 #include <algorithm>
+#include <array>
 #include <cwchar>
 #include <functional>
 #include <map>
@@ -122,11 +123,6 @@ struct Vote {
   bool column = false;
 };
 
-/// The look of the cells can only set off a row, or column, of three or more, and against others.
-Vote RoomForContrast(const zqTable& table) {
-  return {table.NumCols() > 2 && table.NumRows() > 1, table.NumRows() > 2};
-}
-
 /// A single row or column of words. Of two words side by side the first names the other.
 Vote CheckCellNumbers(const Cells& cells) {
   if (std::ranges::any_of(cells, [](zqTableCell* cell) { return IsBody(*cell); })) return {};
@@ -152,23 +148,24 @@ Vote CheckCellDimensions(const Cells& cells) {
 
 /// Words over columns of nothing but numbers head them, also beside a few numbers, as in "0", "up to 1 m".
 /// One with a colon names what stands beside it.
-Vote CheckWordsOverNumbers(const Cells& cells) {
+bool AreWordsOverNumbers(const Cells& cells, int32_t row = 0) {
   struct Column {
     bool named = false;
-    int32_t numbers = 0, words = 0;  ///< below the first row
+    int32_t numbers = 0, words = 0;  ///< below the row
   };
   std::map<int32_t, Column> columns;
   int32_t numbersOnTop = 0;
   for (zqTableCell* cell : cells) {
-    if (cell->m_colSpan > 1 || cell->FirstKid() == nullptr || IsDash(*cell)) continue;
+    if (cell->m_rowIndex < row || cell->m_colSpan > 1 || cell->FirstKid() == nullptr || IsDash(*cell))
+      continue;
     const bool number = CheckIfNumber(*cell);
     Column& column = columns[cell->m_colIndex];
-    if (cell->m_rowIndex != 0)
+    if (cell->m_rowIndex > row)
       ++(number ? column.numbers : column.words);
     else if (number)
       ++numbersOnTop;
     else if (View(Trimmed(NarrowTextOf(*cell))).ends_with(':'))
-      return {};
+      return false;
     else
       column.named = true;
   }
@@ -176,7 +173,33 @@ Vote CheckWordsOverNumbers(const Cells& cells) {
     const Column& column = entry.second;
     return column.named && column.numbers > 1 && column.words == 0;
   };
-  return {std::ranges::count_if(columns, heads) > numbersOnTop, false};
+  return std::ranges::count_if(columns, heads) > numbersOnTop;
+}
+
+/// Most rows have a name and then nothing but numbers, such as "100 million".
+bool AreNamesBesideNumbers(const Cells& cells) {
+  struct Row {
+    bool named = false;
+    int32_t numbers = 0, words = 0;
+  };
+  std::map<int32_t, Row> rows;
+  for (zqTableCell* cell : cells) {
+    if (cell->m_rowIndex == 0 || cell->FirstKid() == nullptr) continue;
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
+    const size_t start = View(text).find_first_not_of(L"$\u20AC\u00A3<>~+-\u2212( ");
+    const bool number =
+        IsDash(*cell) || (start != std::wstring_view::npos && IsPlainDigit(View(text)[start]));
+    Row& row = rows[cell->m_rowIndex];
+    if (cell->m_colIndex == 0)
+      row.named = !number;
+    else
+      ++(number ? row.numbers : row.words);
+  }
+  std::erase_if(rows, [](const auto& entry) { return entry.second.numbers + entry.second.words == 0; });
+  const auto isNamed = [](const auto& entry) {
+    return entry.second.named && entry.second.numbers > 1 && entry.second.words == 0;
+  };
+  return 2 * std::ranges::count_if(rows, isNamed) > std::ssize(rows);
 }
 
 /// The first row is of another height than the even rows below it.
@@ -210,51 +233,103 @@ std::pair<zqColor, zqColor> ColorsOf(zqTableCell& cell) {
   return colors;
 }
 
-/// The first row, or column, or both have the colours of the corner cell, and no other cell has.
-Vote CheckCellColors(const zqTable& table, const Cells& cells) {
-  // No tint falls on a first row by chance when several below it have another.
-  bool both = table.NumCols() > 1 && table.NumRows() > 2;
-  Vote vote{both, table.NumRows() > 2};
-  if (!IsCorner(*cells.front())) return RoomForContrast(table);
+using Font = std::tuple<uint32_t, float, float>;
+
+/// That of most of its text.
+std::optional<Font> FontOf(zqTableCell& cell) {
+  zqFontData font;
+  if (!cell.GetDominantFont(&font)) return std::nullopt;
+  return Font(font.fontIndex, font.hSize, font.vSize);
+}
+
+/// What can set off heads: their font, or the colours of their text and their background.
+struct Look {
+  using Rgb = std::array<uint8_t, 3>;
+  std::optional<Font> font;
+  std::pair<Rgb, Rgb> colors;  ///< where none is known, paper and ink
+};
+
+constexpr Look::Rgb kPaper{255, 255, 255};
+
+Look LookOf(zqTableCell& cell) {
+  const auto [ground, ink] = ColorsOf(cell);
+  Look look{FontOf(cell), {kPaper, {}}};
+  const auto read = [](const zqColor& color, Look::Rgb& rgb) {
+    if (color.IsSet()) color.GetRGB(rgb[0], rgb[1], rgb[2]);
+  };
+  read(ground, look.colors.first);
+  read(ink, look.colors.second);
+  return look;
+}
+
+/// Whether all heads have the same of one sign, and few of the values have it. In a striped table many do.
+template <class Sign>
+bool SetsOff(const std::vector<Look>& heads, const std::vector<Look>& values, Sign sign) {
+  constexpr std::ptrdiff_t kFewest = 4;  // one value in four may be stressed, as totals are
+  const auto isSame = [&](const Look& look) { return sign(look) == sign(heads.front()); };
+  return std::ranges::all_of(heads, isSame) && !values.empty() &&
+         kFewest * std::ranges::count_if(values, isSame) <= std::ssize(values);
+}
+
+/// The row has a look that the values below it do not have. The names of the rows may have it, too.
+bool StandsOut(const zqTable& table, const Cells& cells, int32_t row = 0) {
+  std::vector<Look> heads, tints, names, values;
+  bool namesColumns = false;
+  for (zqTableCell* cell : cells) {
+    if (cell->m_rowIndex < row) continue;
+    const Look look = LookOf(*cell);
+    const bool hasText = cell->FirstKid() != nullptr;
+    if (cell->m_rowIndex == row) {
+      (hasText ? heads : tints).push_back(look);
+      namesColumns |= hasText && (cell->m_colIndex > 0 || cell->m_colSpan > 1);
+    } else if (hasText) {
+      (cell->m_colIndex > 0 ? values : names).push_back(look);
+    }
+  }
+  if (heads.empty()) return false;
+  const bool manyRows = int64_t{table.NumRows()} - row > 2, manyCells = manyRows || table.NumCols() > 2;
+  // A table to be filled in.
+  if (values.empty() && namesColumns && heads.size() > 1) return manyRows;
+  if (values.empty()) values = names;
+  const auto colors = [](const Look& look) { return look.colors; };
+  const auto ground = [](const Look& look) { return look.colors.first; };
+  if (!namesColumns)
+    return manyCells && ground(heads.front()) != kPaper && !tints.empty() &&
+           ground(tints.front()) == ground(heads.front()) && SetsOff(heads, values, colors);
+  return SetsOff(heads, values, [](const Look& look) { return look.font; }) ||
+         (manyCells && SetsOff(heads, values, colors));
+}
+
+/// The first column, or it and the first row, have the colours of the corner cell, and no other cell has.
+bool HasOwnColors(const zqTable& table, const Cells& cells) {
+  if (table.NumRows() <= 2 || !IsCorner(*cells.front())) return false;
+  bool both = table.NumCols() > 1, column = true;
   const auto [ground, ink] = ColorsOf(*cells.front());
-  for (size_t i = 1; i < cells.size() && (vote.row || vote.column || both); ++i) {
+  for (size_t i = 1; i < cells.size() && (column || both); ++i) {
     // An empty cell has the colour of its background alone, and says nothing where that is the same.
     const auto [ownGround, ownInk] = ColorsOf(*cells[i]);
     if (ownGround == ground && !ownInk.IsSet()) continue;
     const bool same = ownGround == ground && (ownInk == ink || !ink.IsSet());
-    vote.row &= same == (cells[i]->m_rowIndex == 0);
-    vote.column &= same == (cells[i]->m_colIndex == 0);
+    column &= same == (cells[i]->m_colIndex == 0);
     both &= same == !IsBody(*cells[i]);
   }
-  return {vote.row || both, vote.column || both};
+  return column || both;
 }
 
-/// The same with the font of its first text; isHead tells which cells are asked about.
-template <class Test>
-bool HaveOwnFont(const Cells& cells, Test isHead) {
-  using Font = std::tuple<uint16_t, float, float>;
-  const auto fontOf = [](zqTableCell& cell) -> std::optional<Font> {
-    zqFontData font;
-    if (!cell.GetDominantFont(&font)) return std::nullopt;
-    return Font(font.fontIndex, font.hSize, font.vSize);
+/// The same with the font of its first text.
+bool HasOwnFont(const zqTable& table, const Cells& cells) {
+  const auto haveOwn = [&](auto isHead) {
+    std::optional<Font> own;
+    for (size_t i = 0; i < cells.size() && !own; ++i)
+      if (isHead(*cells[i])) own = FontOf(*cells[i]);
+    return own && std::ranges::all_of(cells, [&](zqTableCell* cell) {
+             const std::optional<Font> font = FontOf(*cell);
+             return !font || (font == own) == isHead(*cell);
+           });
   };
-  std::optional<Font> own;
-  for (size_t i = 0; i < cells.size() && !own; ++i)
-    if (isHead(*cells[i])) own = fontOf(*cells[i]);
-  return own && std::ranges::all_of(cells, [&](zqTableCell* cell) {
-           const std::optional<Font> font = fontOf(*cell);
-           return !font || (font == own) == isHead(*cell);
-         });
-}
-
-Vote CheckCellFonts(const zqTable& table, const Cells& cells) {
-  const Vote room = RoomForContrast(table);
-  const bool both =
-      room.row && room.column && HaveOwnFont(cells, [](const zqTableCell& cell) { return !IsBody(cell); });
-  return {
-      both || (room.row && HaveOwnFont(cells, [](const zqTableCell& cell) { return cell.m_rowIndex == 0; })),
-      both ||
-          (room.column && HaveOwnFont(cells, [](const zqTableCell& cell) { return cell.m_colIndex == 0; }))};
+  return table.NumRows() > 2 &&
+         ((table.NumCols() > 2 && haveOwn([](const zqTableCell& cell) { return !IsBody(cell); })) ||
+          haveOwn([](const zqTableCell& cell) { return cell.m_colIndex == 0; }));
 }
 
 bool CellBorderMatch(const zqTableCell& a, zqDirection sideOfA, const zqTableCell& b, zqDirection sideOfB) {
@@ -265,22 +340,28 @@ bool CellBorderMatch(const zqTableCell& a, zqDirection sideOfA, const zqTableCel
          a.BorderWidth(sideOfA) == b.BorderWidth(sideOfB);
 }
 
-/// The line behind the first row, or column, is drawn like the corner cell's part of it, and no other is.
+/// The line behind the first row, or column, is drawn like its first cell's part of it, and no other is.
 Vote CheckCellBorders(const zqTable& table, const Cells& cells) {
-  Vote vote = RoomForContrast(table);
+  // The look of the cells can only set off a row, or column, of three or more, and against others.
+  Vote vote{table.NumCols() > 2 && table.NumRows() > 1, table.NumRows() > 2};
   const zqTableCell& corner = *cells.front();
-  if (SlotsOf(corner) != zqRect(0, 1, 0, 1)) return vote;
+  // A title above the columns says nothing of them.
+  const auto name = std::ranges::find_if(
+      cells, [](const zqTableCell* cell) { return cell->m_colIndex == 0 && cell->m_colSpan <= 1; });
+  vote.row &= IsCorner(corner) && corner.m_rowSpan <= 1;
+  vote.column &= name != cells.end();
   const auto rows = static_cast<int32_t>(table.NumRows()), cols = static_cast<int32_t>(table.NumCols());
-  for (size_t i = 1; i < cells.size() && (vote.row || vote.column); ++i) {
-    const auto fits = [&](zqDirection side, int32_t line, int32_t lastLine, zqDirection cornerSide) {
+  for (size_t i = 0; i < cells.size() && (vote.row || vote.column); ++i) {
+    const auto fits = [&](zqDirection side, int32_t line, int32_t lastLine, const zqTableCell& first,
+                          zqDirection firstSide) {
       return line == 0 || line >= lastLine ||
-             CellBorderMatch(*cells[i], side, corner, cornerSide) == (line == 1);
+             CellBorderMatch(*cells[i], side, first, firstSide) == (line == 1);
     };
     const zqRect slots = SlotsOf(*cells[i]);
-    vote.row &=
-        fits(zqDirBefore, slots.top, rows, zqDirAfter) && fits(zqDirAfter, slots.bottom, rows, zqDirAfter);
-    vote.column &=
-        fits(zqDirStart, slots.left, cols, zqDirEnd) && fits(zqDirEnd, slots.right, cols, zqDirEnd);
+    vote.row = vote.row && fits(zqDirBefore, slots.top, rows, corner, zqDirAfter) &&
+               fits(zqDirAfter, slots.bottom, rows, corner, zqDirAfter);
+    vote.column = vote.column && fits(zqDirStart, slots.left, cols, **name, zqDirEnd) &&
+                  fits(zqDirEnd, slots.right, cols, **name, zqDirEnd);
   }
   return vote;
 }
@@ -328,29 +409,6 @@ bool ReadsAsData(const Cells& cells, int32_t firstColumn) {
   return std::ranges::any_of(alike, [](const auto& column) { return column.second > 0; });
 }
 
-void RunSimpleChecks(zqTable& table, const Cells& cells) {
-  Vote votes[] = {CheckCellNumbers(cells),       CheckCellDimensions(cells),   CheckWordsOverNumbers(cells),
-                  CheckCellColors(table, cells), CheckCellFonts(table, cells), CheckCellProjections(table),
-                  CheckCellBorders(table, cells)};
-  // The height of a row and its lines may come from the text in it.
-  if (ReadsAsData(cells, 0))
-    for (Vote& vote : std::span(votes).last(2)) vote.row = false;
-  table.CalculateCellTypes(std::ranges::any_of(votes, &Vote::row), std::ranges::any_of(votes, &Vote::column),
-                           true);
-}
-
-/// A word amid the data, such as "none", is data too.
-void EnsureDataFollowsData(const Cells& cells, const Neighbours& neighbours) {
-  const auto isData = [](const zqTableCell& cell) { return !cell.m_header; };
-  for (zqTableCell* cell : cells) {
-    zqRect above = SlotsOf(*cell), before = above;
-    if (!cell->m_header || !IsBody(*cell) || above.Area() != 1) continue;
-    above.Offset(0, -1);
-    before.Offset(-1, 0);
-    if (neighbours.Count(above, isData) + neighbours.Count(before, isData) > 0) SetHeader(*cell, false);
-  }
-}
-
 /// Whether the first row has amounts over others, and nothing that names a column of them. Numbers that rise
 /// from column to column may do so.
 bool StartsWithAmounts(const Cells& cells) {
@@ -368,6 +426,38 @@ bool StartsWithAmounts(const Cells& cells) {
     amounts.push_back(std::wcstod(text, nullptr));
   }
   return amounts.size() > 1 && std::ranges::adjacent_find(amounts, std::greater_equal<>()) != amounts.end();
+}
+
+void RunSimpleChecks(zqTable& table, const Cells& cells) {
+  Vote votes[] = {CheckCellNumbers(cells),
+                  CheckCellDimensions(cells),
+                  {AreWordsOverNumbers(cells), AreNamesBesideNumbers(cells)},
+                  {StandsOut(table, cells), HasOwnColors(table, cells)},
+                  {false, HasOwnFont(table, cells)},
+                  CheckCellProjections(table),
+                  CheckCellBorders(table, cells)};
+  // The height of a row and its lines may come from the text in it.
+  if (ReadsAsData(cells, 0) || StartsWithAmounts(cells))
+    for (Vote& vote : std::span(votes).last(2)) vote.row = false;
+  // So may the width of a column.
+  const auto isSentence = [](zqTableCell* cell) {
+    return cell->m_colIndex == 0 && IsWholeSentence(View(Trimmed(WideTextOf(*cell))));
+  };
+  if (std::ranges::any_of(cells, isSentence)) votes[6].column = false;
+  table.CalculateCellTypes(std::ranges::any_of(votes, &Vote::row), std::ranges::any_of(votes, &Vote::column),
+                           true);
+}
+
+/// A word amid the data, such as "none", is data too.
+void EnsureDataFollowsData(const Cells& cells, const Neighbours& neighbours) {
+  const auto isData = [](const zqTableCell& cell) { return !cell.m_header; };
+  for (zqTableCell* cell : cells) {
+    zqRect above = SlotsOf(*cell), before = above;
+    if (!cell->m_header || !IsBody(*cell) || above.Area() != 1) continue;
+    above.Offset(0, -1);
+    before.Offset(-1, 0);
+    if (neighbours.Count(above, isData) + neighbours.Count(before, isData) > 0) SetHeader(*cell, false);
+  }
 }
 
 /// Its first cell is the name of the row where those below it are names.
@@ -393,6 +483,26 @@ void CheckFirstRow(const Cells& cells) {
   if (std::ranges::any_of(cells, isOverOthers)) MakeFirstRowData(cells);
 }
 
+/// Whether this row has the names of columns that a heading above it has in common, and not the first values
+/// of columns that have their names already.
+bool IsLowerStorey(const zqTable& table, const Cells& cells, int32_t row) {
+  std::map<int32_t, const zqTableCell*> above;  // by all columns
+  for (const zqTableCell* cell : cells)
+    if (const zqRect slots = SlotsOf(*cell); slots.bottom == row)
+      for (int32_t column = slots.left; column < slots.right; ++column) above[column] = cell;
+  std::map<const zqTableCell*, int32_t> names;  // below each
+  for (zqTableCell* cell : cells) {
+    if (cell->m_rowIndex != row || cell->FirstKid() == nullptr) continue;
+    if (IsAmount(View(Trimmed(WideTextOf(*cell))))) return false;
+    const auto head = above.find(cell->m_colIndex);
+    if (head == above.end() || head->second->FirstKid() == nullptr) continue;
+    if (head->second->m_colSpan <= std::max(cell->m_colSpan, 1)) return false;
+    ++names[head->second];
+  }
+  return std::ranges::any_of(names, [](const auto& group) { return group.second > 1; }) &&
+         (AreWordsOverNumbers(cells, row) || StandsOut(table, cells, row));
+}
+
 /// Under a heading that spans columns stand their own headings, down to the foot of the cells beside it. They
 /// may be numbers, such as years.
 void HeadSubheadings(const zqTable& table, const Cells& cells) {
@@ -404,7 +514,9 @@ void HeadSubheadings(const zqTable& table, const Cells& cells) {
     foot = std::max(foot, SlotsOf(*cell).bottom);
     spansColumns |= cell->m_colSpan > 1 && cell->m_rowSpan <= 1;
   }
-  if (!spansColumns || foot >= static_cast<int32_t>(table.NumRows())) return;
+  const auto rows = static_cast<int32_t>(table.NumRows());
+  if (!spansColumns || foot >= rows) return;
+  while (foot + 1 < rows && IsLowerStorey(table, cells, foot)) ++foot;
   for (zqTableCell* cell : cells)
     if (!cell->m_header && SlotsOf(*cell).bottom <= foot && !cell->HasDescendentsOfType(zqTypeAnnot))
       SetHeader(*cell, true);
@@ -419,8 +531,12 @@ void Classify(zqTable& table) {
   } else {
     CheckEmptyCells(table, cells, neighbours);
     // The corner may be called like the names below it.
-    if ((StartsWithAmounts(cells) || ReadsAsData(cells, 1)) && !FirstRowStandsOut(table))
-      MakeFirstRowData(cells);
+    const bool standsOut = StandsOut(table, cells), amounts = StartsWithAmounts(cells);
+    if ((amounts || ReadsAsData(cells, 1)) && !standsOut) MakeFirstRowData(cells);
+    // Years, say.
+    if (standsOut && !amounts)
+      for (zqTableCell* cell : cells)
+        if (cell->m_rowIndex == 0) SetHeader(*cell, true);
   }
   EnsureDataFollowsData(cells, neighbours);
   CheckFirstRow(cells);
@@ -438,7 +554,7 @@ void SetHeader(zqTableCell& cell, bool header) {
 
 bool FirstRowStandsOut(zqTable& table) {
   const Cells cells = CellsUnder(table);
-  return !cells.empty() && (CheckCellColors(table, cells).row || CheckCellFonts(table, cells).row);
+  return !cells.empty() && StandsOut(table, cells);
 }
 
 zqGetCellTypes::zqGetCellTypes(uint32_t onMask, uint32_t exceptMask) : zqTableKS(onMask, exceptMask) {
