@@ -77,6 +77,16 @@ def with_agenda(page):
     return f"{page}\nBT /B 16 Tf 18 TL 72 400 Td (www.winter-plan.example) ' /I 16 Tf 0 -20 Td {quotation} 14 TL 0 -20 Td {items} ET"
 
 
+def sisters():
+    """Numbered titles in bold type, of which one is a command and one has four lines, and a clause."""
+    text = "/F 11 Tf 0 -8 Td (Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) '"
+    long = " ' ".join(f"({line})" for line in ("2.4 Fees for boats that stay at the western pier for more than", "a week in the winter, or for more than a month in the",
+                                              "summer, and for those that are mended there by their owners", "or by others"))
+    titles = ["(2.1 Boats)", "(2.2 ) Tj /C 11 Tf (\\\\pause)", "(2.3 Lamps)", long,
+              "/F 11 Tf (2.5 Each boat has a lamp that burns all night, and a second one for storms, which is) ' (kept below.)"]
+    return "BT 14 TL 72 740 Td /B 14 Tf (2 Rules) ' " + " ".join(f"0 -18 Td /B 11 Tf {title} Tj {text}" for title in titles) + " ET"
+
+
 def courses():
     """Each has a bold name, and behind it a remark in smaller letters that may be longer. A sentence may begin so, too."""
     text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
@@ -271,6 +281,8 @@ def main():
         text = "/F 11 Tf 0 -8 Td (Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) ' 0 -14 Td /B 12 Tf"
         (place / "below.pdf").write_text(pdf([f"BT 14 TL 72 740 Td /B 12 Tf (Ideas) ' 0 -8 Td (Sources) ' {text} (Rules for Boats) ' (and Ships) ' {text} (Fees) ' (Art. 13) ' {text} (Art. 14) ' {text} ET"]))
         below = [text.strip() for _, tag, text in elements(host, place / "below.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "sisters.pdf").write_text(pdf([sisters(), *chapters(2)]))
+        counted = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "sisters.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "achievements.pdf").write_text(pdf([achievements(), *chapters(2)]))
         achieved = [text.strip() for _, tag, text in elements(host, place / "achievements.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
@@ -342,6 +354,7 @@ def main():
         "a long title among many": (visited, ["May"] * 12),
         "titles below each other, and one over two lines": (
             below, ["Ideas", "Sources", "Rules for Boats and Ships", "Fees", "Art. 13", "Art. 14"]),
+        "titles that count, whatever is in them, and a clause": (counted[:6], ["H1 2", "H2 2.1", "H2 2.2", "H2 2.3", "H2 2.4", "H1 1"]),
         "the last label of large numbers": (achieved, ["1 Water", "2 Roads"]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <map>
 #include <memory>
 #include <set>
 #include <string>
@@ -16,6 +15,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/structure/headings/counted_headings.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
 
@@ -428,6 +428,8 @@ std::unique_ptr<zqDocStructure> Candidate(const zqPGData& record, bool countsLet
   if (const std::string_view word = GetFirstWord(record.m_text);
       CheckSecNum(word) || (countsLetters && IsLetteredNumber(word)))
     candidate->m_label = TextOf(word);
+  else if (const zqSeriesLabel label = CountingLabelOf(record); label.FormOf() == zqSeriesLabel::kOfParts)
+    candidate->m_label = TextOf(std::string(label.stem.begin(), label.stem.end()) + label.count);
   return candidate;
 }
 
@@ -523,39 +525,6 @@ void AddCandidate(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& ca
   candidates.list.Insert(candidate.release(), before);
 }
 
-/// Of lines that look alike and count in one way, as "4.2.3" and "4.3.1" or "Annex A" and "Annex B", all are
-/// headings when most are: what stands around a single one, or a sign in it, says less.
-void AddSisters(const zqDocSurvey& doc, const std::vector<uint32_t>& others,
-                zqHeadingCandidates& candidates) {
-  struct Series {
-    int32_t headings = 0;
-    std::vector<uint32_t> others{};  ///< slots
-  };
-  std::map<std::pair<std::wstring, zqTitleLooks::Look>, Series> found;
-  const auto seriesOf = [&found](const zqPGData& record) -> Series* {
-    zqSeriesLabel label = SeriesLabelOf(record);
-    if (label.count.empty() || label.FormOf() == zqSeriesLabel::kPlain) return nullptr;
-    if (label.FormOf() == zqSeriesLabel::kOfParts)
-      std::erase_if(label.stem, [](wchar_t c) { return c != L'.'; });
-    return &found[{label.stem, zqTitleLooks::LookOf(record)}];
-  };
-  for (const auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr; c = NextEntry(c)) {
-    if (Series* const series = seriesOf(*c->m_pgData)) ++series->headings;
-  }
-  for (const uint32_t slot : others) {
-    if (Series* const series = seriesOf(*doc.index.CurrPGData(slot))) series->others.push_back(slot);
-  }
-  for (const auto& [label, series] : found) {
-    if (series.headings < 2 * std::ssize(series.others)) continue;
-    for (const uint32_t slot : series.others) {
-      const zqPGData& record = *doc.index.CurrPGData(slot);
-      if (doc.series.GoesOn(record) && !IsStatement(record) &&
-          !StandsInBrackets(View(record.m_unicode.Get())) && !HasLeader(record.m_text))
-        AddCandidate(doc, slot, candidates);
-    }
-  }
-}
-
 }  // namespace
 
 void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
@@ -586,7 +555,7 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
         others.push_back(slot);
     }
   }
-  AddSisters(doc, others, candidates);
+  for (const uint32_t slot : FindSisters(doc, others, candidates)) AddCandidate(doc, slot, candidates);
   if (!doc.farEast) DropLoneLetters(doc, candidates);
   candidates.mostlyNumbered = (doc.farEast || candidates.numberedCount > 0) &&
                               3 * int64_t{candidates.numberedCount} > int64_t{candidates.list.GetCount()} - 2;

@@ -100,6 +100,19 @@ zqSeriesLabel SeriesLabelOf(const zqPGData& paragraph) {
   return {{}, letter.substr(0, letter.size() - 1), false};
 }
 
+zqSeriesLabel CountingLabelOf(const zqPGData& paragraph) {
+  const zqTmpStr<char> text = Trimmed(paragraph.m_text);
+  const size_t end = View(text).find_first_not_of("0123456789.");
+  std::string_view number = View(text).substr(0, end);
+  if (end == number.npos || number.empty() || number.starts_with('.')) return SeriesLabelOf(paragraph);
+  const bool isPlain = number.find('.') >= number.size() - 1;
+  if (text[static_cast<int32_t>(end)] != ' ' && (isPlain || !BeAllAlpha(View(text).substr(end, 2))))
+    return SeriesLabelOf(paragraph);
+  if (number.ends_with('.')) number.remove_suffix(1);
+  const size_t last = number.rfind('.') + 1;
+  return {{number.begin(), number.begin() + static_cast<ptrdiff_t>(last)}, std::string(number.substr(last))};
+}
+
 bool IsNameBelowNumber(const zqPGData& number, const zqPGData& name) {
   constexpr int32_t kReachInLines = 4, kSameEdge = 20;  // units
   const zqSeriesLabel label = SeriesLabelOf(number);

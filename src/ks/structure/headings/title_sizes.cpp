@@ -140,9 +140,13 @@ void LevelCountedTitles(const zqParagraphIndex& index, const zqHeadingCandidates
     std::map<size_t, std::vector<CountedTitle>> groups;
     for (CountedTitle& title : series) groups[title.group].push_back(std::move(title));
     for (const auto& [first, titles] : groups) {
-      const float usual = UsualSize(titles).second;
+      const float size = UsualSize(titles).second;
+      const zqFontData usual = std::ranges::find(titles, size, &CountedTitle::Size)->lines.front()->m_font;
       for (const CountedTitle& title : titles) {
-        for (zqPGData* line : title.lines) SetSize(*line, usual);
+        for (zqPGData* line : title.lines) {
+          SetSize(*line, size);
+          line->m_font.smallCapitals = usual.smallCapitals;  // else it would be in a type that no text has
+        }
       }
     }
   }
