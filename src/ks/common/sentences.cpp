@@ -60,7 +60,8 @@ bool IsWithinBrackets(std::wstring_view text) {
 }
 
 /// Whether a text ends with a word that was cut short and leads to what it names, as "Fig." and "pp." do to a
-/// number. It is one that captions begin with, or has no vowel. Behind a number it is a unit.
+/// number, and "et al." to a reference. It is one that captions begin with, or has no vowel. Behind a number
+/// it is a unit.
 bool EndsCutShort(std::wstring_view text) {
   constexpr std::wstring_view kConsonants =
       L"bcdfghjklmnpqrstvwxz\u0431\u0432\u0433\u0434\u0436\u0437\u043A\u043B\u043C"
@@ -71,10 +72,23 @@ bool EndsCutShort(std::wstring_view text) {
   std::wstring_view word = text.substr(blank == text.npos ? 0 : blank + 1);
   const std::wstring_view before = WithoutBlanks(text.substr(0, text.size() - word.size()));
   word.remove_prefix(std::min(word.find_first_not_of(kOpening), word.size()));
-  if (word.size() < 2 || (!before.empty() && IsOneOf(before.back(), kDigits))) return false;
+  if (!before.empty() && IsOneOf(before.back(), kDigits)) return false;
+  if (word == L"p" || (word == L"al" && before.ends_with(L"et"))) return true;
+  if (word.size() < 2) return false;
   const bool isMute = IsOneOf(SmallLetterOf(word[0]), kConsonants) &&
                       word.substr(1).find_first_not_of(kConsonants) == word.npos;
   return isMute || CaptionOf(std::wstring(word) + L" 1") != zqCaptionOf::kNothing;
+}
+
+/// Whether a text ends with a capital and a full stop, or begins so, as "J. R. Miller" does when it is
+/// broken.
+bool EndsWithInitial(std::wstring_view text) {
+  const size_t size = text.size();
+  return size > 1 && text[size - 1] == L'.' && CaseOf(text[size - 2]) == zqLetterCase::kCapital &&
+         (size == 2 || IsOneOf(text[size - 3], kBlanks) || IsOneOf(text[size - 3], kOpening));
+}
+bool BeginsWithInitial(std::wstring_view text) {
+  return text.size() > 1 && CaseOf(text[0]) == zqLetterCase::kCapital && text[1] == L'.';
 }
 
 /// To an address, as "our page at" does.
@@ -300,6 +314,7 @@ bool MayGoOnFromAbove(zqTextLine& line) {
   if (text.length() == 0) return false;
   const wchar_t last = *text.LastChar();
   const bool mayGoOn = IsLetter(last) || IsOneOf(last, kGoingOn) || IsWithinBrackets(View(text)) ||
-                       IsOneOf(last, kDigits) || EndsCutShort(View(text));
+                       IsOneOf(last, kDigits) || EndsCutShort(View(text)) ||
+                       (EndsWithInitial(View(text)) && BeginsWithInitial(View(Trimmed(WideTextOf(line)))));
   return mayGoOn && !IsEntry(*above) && !EndsEarly(*above, line, line.GetMy(zqTypeRegion)->End());
 }

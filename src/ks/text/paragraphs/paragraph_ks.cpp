@@ -58,6 +58,13 @@ bool IsOfSentences(std::string_view label) {
   return FindListSign(label[0]) == nullptr || kOfSentences.find(label[0]) != kOfSentences.npos;
 }
 
+/// "[6]" before a small letter: what a sentence refers to. Those of two lines may count on by chance.
+bool IsReference(std::string_view label, const zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  return label.front() == '[' && label.back() == ']' && View(text).size() > label.size() + 1 &&
+         IsSmallLetter(View(text)[label.size() + 1]);
+}
+
 }  // namespace
 
 bool zqParagraphKS::BeginsItem(zqTextLine& line) {
@@ -66,6 +73,7 @@ bool zqParagraphKS::BeginsItem(zqTextLine& line) {
   if (line.HasGlyphType(zqGlyphsFarEast)) return true;  // of which a word cannot be told from a label
   const bool isText =
       MayBeAbbreviation(label) || ((IsOfSentences(label) || IsWord(label, line)) && MayGoOnFromAbove(line));
+  if (isText && IsReference(label, line)) return false;
   return !isText || IsOneOfCountedItems(line, LabelOf, IsNextOfList);
 }
 
