@@ -35,6 +35,7 @@ struct CellOfRow {
   zqRect rect;
   std::vector<LineInCell> lines;  ///< from the top down
   bool reachesOut = false;        ///< into other ruled rows
+  bool ruledBehind = false;       ///< by a drawn rule
 };
 
 bool IsBeside(const LineInCell& a, const LineInCell& b) {
@@ -100,15 +101,22 @@ bool BelongsToValue(const LineInCell& above, const LineInCell& below) {
          (end.size() > 1 && IsOneOf(end.back(), "-\x96,/"));
 }
 
-/// Whether the lines are a value each. The first may name their unit.
+/// Whether the lines are a value each, or most of them are, and the others a word in place of one. Where no
+/// rule is drawn, it is the values that tell how wide a cell is, and they are not broken for it.
 bool IsColumnOfValues(const CellOfRow& cell, int32_t margin) {
   const std::vector<LineInCell>& lines = cell.lines;
-  if (std::ranges::count_if(lines, &LineInCell::value) < 2) return false;
+  const auto values = std::ranges::count_if(lines, &LineInCell::value);
+  int32_t widest = 0;
+  for (const LineInCell& line : lines)
+    if (line.value) widest = std::max(widest, line.rect.Width());
+  if (values < 2) return false;
   for (size_t i = 1; i < lines.size(); ++i) {
     const bool below = lines[i - 1].value && lines[i].value;
-    if (!lines[i].filled || (below && BelongsToValue(lines[i - 1], lines[i]))) return false;
+    const bool inPlace = 2 * values > std::ssize(lines) && !lines[i].value && !lines[i - 1].goesOn &&
+                         !lines[i].goesOn && lines[i].rect.Width() <= widest;
+    if ((!lines[i].filled && !inPlace) || (below && BelongsToValue(lines[i - 1], lines[i]))) return false;
   }
-  return !IsBrokenValue(lines, int64_t{cell.rect.Width()} - 2 * int64_t{margin});
+  return !cell.ruledBehind || !IsBrokenValue(lines, int64_t{cell.rect.Width()} - 2 * int64_t{margin});
 }
 
 /// One row of a grid, while it is asked whether it holds several.
@@ -146,6 +154,9 @@ RuledRow::RuledRow(const zqObjectCache& texts, const zqTblPrototype& grid, int32
       grid.GetColRect(col, nullptr, &cell.rect, 0);
       cell.rect.ClipTo(extent);
     }
+    const zqLineRange rules = grid.GetBeamsForAProj(false, col + std::max(cols, 1));
+    for (int32_t n = rules.first; n <= rules.last; ++n)
+      cell.ruledBehind |= grid.depot.vertBeams[n].type != zqBeamVirtual;
     cell.lines = LinesOf(texts.In(cell.rect, kInCell), cell.rect);
     for (const LineInCell& line : cell.lines)
       margins.push_back(
@@ -179,16 +190,17 @@ bool RuledRow::KeepsStep(const CellOfRow& cell, const CellOfRow& values) const {
   });
 }
 
-/// Whether the text of a cell belongs to all rows: it stands in their middle, runs on, or is beside none.
+/// Whether the text of a cell belongs to all rows: it stands in their middle, runs on, or is beside none. A
+/// few names that fill their cell may seem to run on.
 bool RuledRow::Spans(const CellOfRow& cell, const CellOfRow& values) const {
   if (KeepsStep(cell, values)) return false;
   if (cell.reachesOut || cell.lines.empty()) return cell.reachesOut;
-  for (size_t i = 0; i < cell.lines.size(); ++i) {
-    if (cell.lines[i].goesOn || std::ranges::none_of(values.lines, [&](const LineInCell& value) {
-          return IsBeside(cell.lines[i], value);
-        }))
-      return true;
-  }
+  const auto isBesideNone = [&](const LineInCell& line) {
+    return std::ranges::none_of(values.lines, [&](const LineInCell& value) { return IsBeside(line, value); });
+  };
+  if (2 * std::ranges::count_if(cell.lines, &LineInCell::goesOn) >= std::ssize(cell.lines) ||
+      std::ranges::any_of(cell.lines, isBesideNone))
+    return true;
   const int32_t first = values.lines.front().Centre(), last = values.lines.back().Centre();
   const int64_t offMiddle = int64_t{cell.lines.front().Centre()} + cell.lines.back().Centre() - first - last;
   return std::abs(offMiddle) * (std::ssize(values.lines) - 1) < int64_t{last} - first;

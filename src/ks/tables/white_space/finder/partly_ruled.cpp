@@ -6,6 +6,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
+#include "ks/tables/ruled/unruled_columns.h"
 #include "ks/tables/ruled/unruled_rows.h"
 #include "ks/tables/ruled/virtual_beams.h"
 #include "ks/tables/white_space/layout_match.h"
@@ -403,8 +404,15 @@ void CheckPartialTable(zqWSTPage& page, zqTable& object, zqTblPrototype& grid) {
 }  // namespace
 
 void CheckExistingTables(zqWSTPage& page) {
-  for (zqTable* table : TablesUnder(page.cso))
-    if (zqTblPrototype grid(PlaceOf(*table)); BeDoneRawTable(grid)) CheckPartialTable(page, *table, grid);
+  for (zqTable* table : TablesUnder(page.cso)) {
+    const zqRect place = PlaceOf(*table);
+    zqTblPrototype grid(place), columned(place);
+    if (!BeDoneRawTable(grid)) continue;
+    if (!RuleColumnsOfValues(page.cso, grid))
+      CheckPartialTable(page, *table, grid);
+    else if (BeDoneRawTable(columned))
+      RuleRowsOfValues(page.cso, columned);
+  }
 }
 
 }  // namespace wst
