@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <set>
+#include <string>
+#include <string_view>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -56,6 +58,23 @@ class Ornament {
   std::vector<uint8_t> m_codes;
 };
 
+/// "//////////" parts a text as a rule does, and so does "* * *". "***" may be the class of a hotel, and
+/// underscores and dots have room for what is to be written.
+bool IsRowOfOneSign(const zqCSO& object) {
+  constexpr std::wstring_view kSigns = L"/\\*=~#+<>^|:\u2022\u25A0\u25CF";
+  constexpr ptrdiff_t kFewest = 10, kFewestApart = 3;
+  const zqTmpStr<wchar_t> whole = Trimmed(WideTextOf(object));
+  const std::wstring_view text = View(whole);
+  const wchar_t sign = text.empty() ? L' ' : text.front();
+  if (!IsOneOf(sign, kSigns) && !IsWideDash(sign)) return false;
+  if (std::ranges::any_of(text, [sign](wchar_t c) { return c != sign && !IsWideBlank(c); })) return false;
+  const bool areApart = text.find(std::wstring(2, sign)) == text.npos;
+  if (std::ranges::count(text, sign) >= (sign == L'*' && areApart ? kFewestApart : kFewest)) return true;
+  // The end of a row that goes over the line.
+  const zqCSO* const paragraph = object.GetMy(zqTypeParagraph);
+  return paragraph != nullptr && paragraph != &object && IsRowOfOneSign(*paragraph);
+}
+
 /// Blanks of one unit each, so that they stay in their cell and reach into no other.
 void Squeeze(zqTextRun& run) {
   const zqEdges edges = run.Edges();
@@ -79,7 +98,7 @@ bool zqDecorativeText::Process(zqCSO* line) {
   Ornament ornament;
   for (const zqTextRun* run : zqRunsOf(*line))
     ornament.Add(*run, m_session->m_doc.CheckFontCache(run->m_fontId));
-  if (!ornament.IsOne()) return true;
+  if (!ornament.IsOne() && !IsRowOfOneSign(*line)) return true;
   zqArtifact* const artifact = CreateArtifact(*line, zqArtLayout, false);
   if (artifact == nullptr) return false;
   artifact->CalculateRect(false);

@@ -2,7 +2,7 @@
 #include "ks/cleanup/artifacts/remove_graphics.h"
 
 /// "Find Decorative Text" makes an artifact of a line of ornaments: a few symbols, or a repeated one, that
-/// stand for no character.
+/// stand for no character, or a row of one sign in place of a rule.
 ///
 /// On the way it counts the glyphs of each font, and those without a known character, for the report and the
 /// warning about unreadable fonts.
