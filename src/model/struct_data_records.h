@@ -45,6 +45,7 @@ class zqTblData : public zqDgmData, public zqTableGrid {
   // or has some that look like heads; by both a row goes on there.
   std::vector<std::wstring> m_firstRow, m_lastRow;
   bool m_firstRowStandsOut = false;
+  size_t m_lookOfHeads = 0;
   bool m_isNamed = false;  ///< each row has text in its first column
   // Of its caption, once the captions are known: "3.2".
   std::wstring m_captionNumber;

@@ -120,6 +120,11 @@ def rows_of_words(top, *rows):
         text(x, top + 14 + 20 * i, word) for i, row in enumerate(rows) for x, word in zip([78, 136, 266], row.split("|")))
 
 
+def red_row(y, words):
+    return "1 0 0 rg " + "".join(text(x, y, word) for x, word in zip([78, 136, 266], words.split("|"))) + "0 g\n"
+
+
+FOOT = text(72, 716, "/" * 160) + text(72, 728, "/" * 20) + text(72, 752, "Rules of the harbour")
 TICK, DASH = "q 1 0 0 1 {} {} cm 1 w 0 3 m 3 0 l 8 8 l S Q\n", "{} {} 9 2 re f\n"
 PAPER = [100 + i * 2.8 for i in range(151)]
 NOTES = [40 + 13 * i for i in range(5)] + [150 + 60 * i for i in range(6)] + [560 + 13 * i for i in range(5)]
@@ -150,8 +155,16 @@ MADE = {
     "a_sum_without_name": (
         [prose(72, 6) + rows_of_words(650, "Key|Name|Tons", "H|Horn|12"), rows_of_words(72, "|All signs|12") + prose(240, 3)],
         [["HHH", "DDD", "DDD"]], "HHorn12Allsigns12"),
+    "other_heads_on_the_next_page": (
+        [prose(72, 6) + rows_of_words(650, "", "H|Horn|It calls all ships.") + red_row(664, "Key|Name|Aim"),
+         rows_of_words(72, "", "Heron|North|Anna Berg") + red_row(86, "Ship|Berth|Owner") + prose(240, 3)],
+        [["HHH", "DDD"]] * 2, ""),
+    "notes_between_pieces": (
+        [prose(72, 6) + "BT /F 6 Tf 440 660 Td (1) Tj ET\n" + ruled(600, 5) +
+         "BT /F 6 Tf 72 62 Td (1) Tj /F 8 Tf 4 -3 Td (The board of the old harbour.) Tj ET\n", ruled(72, 3) + prose(240, 3)],
+        [piece(5) + piece(3)], "Theboardoftheoldharbour."),
     "unruled_rows_go_on": (
-        [prose(72, 40) + prices(600, 4), prices(72, 1, 4) + prose(110, 4)], [["HHHH"] + ["HDDD"] * 3 + ["DDDD"]], "Pier44.1"),
+        [prose(72, 40) + prices(600, 4) + FOOT, prices(72, 1, 4) + prose(110, 4) + FOOT], [["HHHH"] + ["HDDD"] * 3 + ["DDDD"]], "Pier44.1"),
     "one_row": (
         [prose(72, 4) + rules([72, 160, 540], [130, 150]) + text(78, 144, "Harbour master") + text(166, 144, "Anna Berg") + prose(170, 4)],
         [["HD"]], "HarbourmasterAnnaBerg"),

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
 #include "foundation/word_count.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -41,6 +42,14 @@ bool GoesOnIn(zqTextPieces text, size_t piece) {
   return SentenceGoesOn(View(before), View(next)) && IsFullAbove(text, piece);
 }
 
+/// Whether each of its lines begins with a sign of its own.
+bool IsListOfSigns(zqTextPieces text) {
+  for (size_t i = 0; i < text.size(); ++i)
+    if ((i == 0 || !AreInRow(*text[i - 1], *text[i])) && !IsBulletShape(Trimmed(WideTextOf(*text[i]))[0]))
+      return false;
+  return true;
+}
+
 }  // namespace
 
 bool AreInRow(zqTextLine& a, zqTextLine& b) {
@@ -65,7 +74,9 @@ bool IsRunningText(zqTextPieces text) {
 }
 
 bool HoldRunningTexts(std::span<const std::vector<zqTextLine*>> texts) {
-  const auto hasLines = [](const std::vector<zqTextLine*>& text) { return text.size() > 1; };
+  const auto hasLines = [](const std::vector<zqTextLine*>& text) {
+    return text.size() > 1 && !IsListOfSigns(text);
+  };
   return texts.size() > 1 && std::ranges::any_of(texts, hasLines) &&
          std::ranges::all_of(texts, [&](const std::vector<zqTextLine*>& text) {
            return !hasLines(text) || IsRunningText(text);

@@ -19,5 +19,5 @@ bool AreWrittenInTurn(std::span<const std::vector<zqTextLine*>> texts);
 /// Whether a sentence of some words goes on from one line to the next.
 bool IsRunningText(zqTextPieces text);
 /// Whether each text side by side that has several lines is running text, so that these are no rows. A single
-/// text tells nothing of what it stands beside.
+/// text tells nothing of what it stands beside, and neither do the boxes to be ticked beside a question.
 bool HoldRunningTexts(std::span<const std::vector<zqTextLine*>> texts);

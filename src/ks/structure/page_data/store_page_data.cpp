@@ -187,6 +187,7 @@ void StoreRows(zqTable& table, zqTblData& record) {
   }
   record.m_isNamed = named == rows;
   record.m_firstRowStandsOut = rows > 0 && FirstRowStandsOut(table);
+  record.m_lookOfHeads = LookOfHeads(table);
 }
 
 std::unique_ptr<zqDgmData> TableRecord(zqTable& table) {

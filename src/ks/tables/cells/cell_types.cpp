@@ -557,6 +557,29 @@ bool FirstRowStandsOut(zqTable& table) {
   return !cells.empty() && StandsOut(table, cells);
 }
 
+size_t LookOfHeads(zqTable& table) {
+  size_t heads = 0;
+  std::set<size_t> others;
+  for (zqTableCell* cell : CellsUnder(table)) {
+    zqFontData font;
+    if (!cell->GetDominantFont(&font)) continue;
+    const auto [ground, ink] = ColorsOf(*cell);
+    size_t look = font.fontIndex + 1;
+    for (const zqColor& color : {ground, ink}) {
+      uint8_t red = 0, green = 0, blue = 0;
+      color.GetRGB(red, green, blue);
+      look = look * 31 + (color.IsSet() ? 1 + static_cast<size_t>(red << 16 | green << 8 | blue) : 0);
+    }
+    if (cell->m_rowIndex != 0)
+      others.insert(look);
+    else if (heads != 0 && heads != look)
+      return 0;
+    else
+      heads = look;
+  }
+  return others.contains(heads) ? 0 : heads;
+}
+
 zqGetCellTypes::zqGetCellTypes(uint32_t onMask, uint32_t exceptMask) : zqTableKS(onMask, exceptMask) {
   SetProcessingOption(zqInitializeEachLoop | zqFinalizeEachLoop);
   m_changes[zqModifyContainer] = zqTypeTableCell;

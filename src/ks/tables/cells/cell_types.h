@@ -12,6 +12,10 @@ void SetHeader(zqTableCell& cell, bool header);
 /// Whether the first row has colours or a font that no other cell has.
 bool FirstRowStandsOut(zqTable& table);
 
+/// One number for the font and colours that all cells of the first row have, and no others; 0 when there are
+/// no such. In two pieces of a table the heads look alike.
+size_t LookOfHeads(zqTable& table);
+
 /// "Get Cell Types" tells header cells from data cells, and derives a table's line styles from its cells'
 /// borders.
 ///

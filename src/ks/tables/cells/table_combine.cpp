@@ -6,6 +6,7 @@
 #include "foundation/letter_case.h"
 #include "foundation/word_count.h"
 #include "ks/common/sentences.h"
+#include "ks/common/tree_tools.h"
 #include "ks/tables/cells/cell_types.h"
 #include "ks/tables/table_content.h"
 #include "model/paragraph.h"
@@ -49,6 +50,15 @@ bool HasOwnCaption(const zqTblData& second, const zqTblData& first) {
   return !second.m_captionNumber.empty() && second.m_captionNumber != first.m_captionNumber && !ofBoth;
 }
 
+/// Whether the second begins with heads that look like those of the first, and have other words. A row of
+/// sums may look like them, too.
+bool HasOwnHeads(const zqTblData& second, const zqTblData& first) {
+  const auto isNoHead = [](const std::wstring& text) { return std::ranges::none_of(text, IsLetter); };
+  return second.m_lookOfHeads != 0 && second.m_lookOfHeads == first.m_lookOfHeads &&
+         second.m_firstRow.size() > 1 && second.m_firstRow != first.m_firstRow &&
+         std::ranges::none_of(second.m_firstRow, isNoHead);
+}
+
 /// Makes the first row of a piece that goes on data, but for the name of the row. Only some of its words made
 /// it a head.
 void ContinueWithData(zqTable& piece) {
@@ -80,8 +90,11 @@ bool IsRowCut(const zqTblData& table, const zqTblData& rest) {
   return goesOn;
 }
 
-/// Running heads and feet stay in the tree until the document is saved.
-bool IsBodyText(const zqCSO& paragraph) { return !static_cast<const zqParagraph&>(paragraph).IsRunning(); }
+/// Running heads and feet stay in the tree until the document is saved. Notes stand below all text of their
+/// page.
+bool IsBodyText(const zqCSO& paragraph) {
+  return !static_cast<const zqParagraph&>(paragraph).IsRunning() && !IsFootnote(paragraph);
+}
 
 }  // namespace
 
@@ -133,7 +146,9 @@ zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
   zqCSO *firstRow = FirstRow(first), *secondRow = FirstRow(second);
   auto* const firstRecord = dynamic_cast<zqTblData*>(RecordOf(first));
   const auto* const secondRecord = dynamic_cast<zqTblData*>(RecordOf(second));
-  if (!firstRecord || !secondRecord || HasOwnCaption(*secondRecord, *firstRecord)) return &second;
+  if (!firstRecord || !secondRecord || HasOwnCaption(*secondRecord, *firstRecord) ||
+      HasOwnHeads(*secondRecord, *firstRecord))
+    return &second;
   if (!firstRow || !secondRow || first.WritingMode() != second.WritingMode() || AreTurnedApart(first, second))
     return &second;
   const auto ruled = [&](bool rows) {

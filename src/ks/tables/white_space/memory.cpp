@@ -73,28 +73,29 @@ void SetTocRegionInfo(zqWSTPage& page, zqCSO& region) {
   if (zqList* list = CreateNewInfoList(page, kTocRegionKeeper)) Keep(page, *list, 0, std::move(info));
 }
 
-void AddWSTableData(zqWSTPage& page, const zqRect& table, const OneDSet& columns, bool endsPage) {
+void AddWSTableData(zqWSTPage& page, const zqRect& table, const OneDSet& columns,
+                    std::vector<std::wstring> lastLine) {
   auto data = std::make_unique<zqWStableData>();
   data->pageIndex = zqKS::PageIndex();
   data->tableRect = table;
   data->columns = columns;
-  data->endsPage = endsPage;
+  data->lastLine = std::move(lastLine);
   if (zqList* list = CreateNewWSTableList(page)) Keep(page, *list, list->GetCount() + 1, std::move(data));
 }
 
-const OneDSet* ColumnsAtEndOf(int32_t pageIndex) {
-  const OneDSet* columns = nullptr;
+const zqWStableData* TableAtEndOf(int32_t pageIndex) {
+  const zqWStableData* last = nullptr;
   for (const zqWStableData& table :
        PayloadsOf<zqWStableData>(FindGlobalKeeperList(zqKeeperDoc, kTableKeeper)))
-    if (table.endsPage && table.pageIndex == pageIndex) columns = &table.columns;
-  return columns;
+    if (!table.lastLine.empty() && table.pageIndex == pageIndex) last = &table;
+  return last;
 }
 
 bool VerifyWithPrevPages(int32_t width, int32_t columnCount, int32_t pageIndex) {
   constexpr int32_t kSameWidth = 50;  // units
   const zqList* tables = FindGlobalKeeperList(zqKeeperDoc, kTableKeeper);
   return AnyRecord<zqWStableData>(tables, [&](const zqWStableData& table) {
-    return !table.endsPage && (pageIndex < 1 || table.pageIndex == pageIndex) &&
+    return table.lastLine.empty() && (pageIndex < 1 || table.pageIndex == pageIndex) &&
            Apart(table.tableRect.Width(), width) <= kSameWidth &&
            Apart(table.columns.Count(), columnCount) < 2;
   });

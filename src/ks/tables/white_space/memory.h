@@ -1,5 +1,7 @@
 #pragma once
 #include <cstdint>
+#include <string>
+#include <vector>
 
 #include "foundation/subclass.h"
 #include "ks/tables/white_space/table_page.h"
@@ -22,11 +24,14 @@ struct zqWStableData : zqSubClass {
   int32_t pageIndex = 0;
   zqRect tableRect;
   OneDSet columns;
-  bool endsPage = false;  ///< noted once more, as what the next page may go on with
+  /// Of one that ends its page, and is noted once more, as the next may go on with it: its last line, by
+  /// columns.
+  std::vector<std::wstring> lastLine{};
 };
-void AddWSTableData(zqWSTPage& page, const zqRect& table, const OneDSet& columns, bool endsPage = false);
-/// The columns of the table that a page ends with; null when there is none.
-const OneDSet* ColumnsAtEndOf(int32_t pageIndex);
+void AddWSTableData(zqWSTPage& page, const zqRect& table, const OneDSet& columns,
+                    std::vector<std::wstring> lastLine = {});
+/// Null when the page ends with none.
+const zqWStableData* TableAtEndOf(int32_t pageIndex);
 /// Whether a table of about this width and number of columns stood on that page; below 1, on any.
 bool VerifyWithPrevPages(int32_t width, int32_t columnCount, int32_t pageIndex);
 

@@ -46,7 +46,8 @@ bool GoesOnInCell(const zqWSTLine& above, const zqWSTLine& below) {
 /// Tells which lines of a page are rows of the table before it. Lives while the page is searched.
 class RowsInColumnsOf {
  public:
-  explicit RowsInColumnsOf(const OneDSet& columns) : m_columns(columns) {}
+  explicit RowsInColumnsOf(const zqWStableData& table)
+      : m_columns(table.columns), m_lastLine(table.lastLine) {}
 
   /// The number of its cells when each stands exactly in a column, else 0.
   int32_t CellsIn(const zqWSTLine& row) const {
@@ -76,6 +77,15 @@ class RowsInColumnsOf {
   bool BeginsRow(const zqWSTLine& row) const {
     return CellsIn(row) > 1 && Overlap(m_columns.GetFirstSegm(), row.bounds.XProj());
   }
+  /// Whether a cell of the last row, which the page has cut, goes on in this line.
+  bool GoesOnWithLastRow(const zqWSTLine& row) const {
+    return CellsIn(row) > 0 && std::ranges::any_of(row.lines, [&](const zqWSTText& text) {
+             size_t column = 0;
+             while (!Overlap(m_columns.GetSegm(static_cast<int32_t>(column)), text.rect.XProj())) ++column;
+             const std::wstring& last = m_lastLine[column];
+             return last.find(L' ') != last.npos && GoesOnWithSmallLetter(last, View(WideTextOf(*text.line)));
+           });
+  }
   /// Whether a line goes on in a cell behind the first.
   bool IsRestOfCell(const zqWSTLine& row) const {
     return CellsIn(row) > 0 && row.bounds.left > m_columns.GetFirstSegm().end;
@@ -83,29 +93,39 @@ class RowsInColumnsOf {
 
  private:
   const OneDSet& m_columns;
+  const std::vector<std::wstring>& m_lastLine;
 };
 
 }  // namespace
 
 void GoOnWithTableBefore(zqWSTPage& page) {
-  const OneDSet* const before = ColumnsAtEndOf(zqKS::PageIndex() - 1);
+  const zqWStableData* const before = TableAtEndOf(zqKS::PageIndex() - 1);
   if (before == nullptr) return;
   const RowsInColumnsOf columns(*before);
   const std::vector<zqCSO*> regions = page.objects.Blocks(zqTypeRegion);
   Lines lines;
   for (zqCSO* region : regions) std::ranges::copy(UprightLines(*region), std::back_inserter(lines));
   const zqLineMatrix matrix = CollectTextLines(lines);
-  auto row = std::ranges::find_if(matrix, [&](const zqWSTLine& line) { return columns.BeginsRow(line); });
+  auto row = std::ranges::find_if(matrix, [&](const zqWSTLine& line) {
+    return columns.BeginsRow(line) || columns.GoesOnWithLastRow(line);
+  });
   if (row - matrix.begin() > kRunningLines || row == matrix.end()) return;
   if (row != matrix.begin() && GoesOnInCell(row[-1], *row)) return;  // no running head
 
   const int32_t top = row->bounds.top, farthest = 2 * row->bounds.Height();
-  if (std::ranges::any_of(page.objects.Blocks(zqTypeTable),
-                          [&](zqCSO* table) { return PlaceOf(*table).top <= top; }))
-    return;
-  RowsFound found{row->bounds, {}, *before};
+  int32_t nextTable = INT32_MAX;
+  for (zqCSO* table : page.objects.Blocks(zqTypeTable)) nextTable = std::min(nextTable, PlaceOf(*table).top);
+  if (nextTable <= top) return;
+  RowsFound found{row->bounds, {}, before->columns};
   zqSegm last = row->bounds.YProj();
-  for (; row != matrix.end() && row->bounds.top - found.place.bottom <= farthest; ++row) {
+  const auto isRuledOff = [&](const zqWSTLine& line) {
+    return page.rules.RuleRowGap({found.place.bottom, line.bounds.top});
+  };
+  const auto isNear = [&](const zqWSTLine& line) {
+    return line.bounds.top < nextTable &&
+           (line.bounds.top - found.place.bottom <= farthest || isRuledOff(line));
+  };
+  for (; row != matrix.end() && isNear(*row); ++row) {
     if (columns.BeginsRow(*row) && (last.end == row->bounds.bottom || !GoesOnInCell(row[-1], *row)))
       found.rows += std::exchange(last, row->bounds.YProj());
     else if (columns.CellsIn(*row) > 1 || columns.IsRestOfCell(*row))
@@ -115,8 +135,10 @@ void GoOnWithTableBefore(zqWSTPage& page) {
     for (const zqWSTText& text : row->lines) found.columns += text.rect.XProj();
     found.place.Enclose(row->bounds);
   }
-  // Below a table there is air. Text that runs on to its left edge has no columns.
-  if (row != matrix.end() && 2 * (row->bounds.top - found.place.bottom) < row->bounds.Height()) return;
+  // Below a table there is air, or a rule. Text that runs on to its left edge has no columns.
+  if (row != matrix.end() && 2 * (row->bounds.top - found.place.bottom) < row->bounds.Height() &&
+      !isRuledOff(*row))
+    return;
   found.rows += last;
   found.place.Enclose(RectOver(found.place.YProj(), Extent(found.columns)));
   MakeTableOf(page, regions, found);
@@ -132,10 +154,18 @@ void NoteTableAtEnd(zqWSTPage& page) {
   const zqRect place = PlaceOf(*last);
   Lines below;
   for (zqTextLine* line : UprightLines(page.cso))
-    if (PlaceOf(*line).top >= place.bottom) below.push_back(line);
+    if (PlaceOf(*line).top >= place.bottom && line->HasGlyphType(~uint32_t{zqGlyphPunct}))
+      below.push_back(line);
   if (RowCount(CollectTextLines(below)) > kRunningLines) return;
-  if (const OneDSet columns = ColumnsOf(page, *last); columns.Count() > 1)
-    AddWSTableData(page, place, columns, true);
+  const OneDSet columns = ColumnsOf(page, *last);
+  const zqLineMatrix rows = CollectTextLines(UprightLines(*last));
+  if (columns.Count() < 2 || rows.empty()) return;
+  std::vector<std::wstring> lastLine(static_cast<size_t>(columns.Count()));
+  for (const zqWSTText& text : rows.back().lines)
+    for (int32_t i = 0; i < columns.Count(); ++i)
+      if (Overlap(columns.GetSegm(i), text.rect.XProj()))
+        lastLine[static_cast<size_t>(i)] = View(Trimmed(WideTextOf(*text.line)));
+  AddWSTableData(page, place, columns, std::move(lastLine));
 }
 
 }  // namespace wst
