@@ -290,9 +290,16 @@ bool zqKS::IsOneOfCountedItems(zqTextLine& line, std::string (*labelOf)(zqTextLi
   const auto neighbour = [&](auto step) {
     walk.reset(&line);
     while (zqCSO* object = step()) {
+      const int32_t further = line.Start() - line.Start(&object->m_visRect);
       // Numbers may be set flush at their end.
-      if (std::abs(line.Start(&object->m_visRect) - line.Start()) > line.Block() / 2) continue;
+      const bool isBelow = std::abs(further) <= line.Block() / 2;
+      if (!isBelow && further < 0) continue;
       std::string other = labelOf(static_cast<zqTextLine&>(*object));
+      if (!isBelow) {
+        // In the text of another item there may be another year or dash.
+        if (!other.empty() && !AreOfOneForm(label, other)) break;
+        continue;
+      }
       // An inner list may stand no further in.
       if (!other.empty() && (AreOfOneForm(label, other) || CountOfLabel(label).empty())) return other;
     }

@@ -138,6 +138,19 @@ def named_chapters():
                 + " ".join(f"0 -18 Td ({area}) Tj" for area in areas) + " ET"])
 
 
+REFERENCES = [["A. Baker, E. Miller, F. Smith, K. Taylor, J. Fox,", "S. Montgomery. Boats, piers and bridges. Volume 7,", "2008."],
+              ["E. Miller. The locks of the town and their keys. In", "Harbours of the north and of the south. Volume 12,", "2009."],
+              ["E. Miller. How the old bridge was built. Vol. 40,", "no. 2, pp. 91-102, April 2010, doi:", "10.1109/TKDE.2010.66."],
+              ["F. Smith. The bells of the harbour and their names.", "Notes on the old harbour. Vol. 15. London. No. 109.", "\u2013 P. 205-211."]]
+
+
+def references():
+    """Their lines begin with what could be labels, or have no small letters."""
+    rows = [(92, line) for text in REFERENCES for line in text]
+    lines = [(x, 700 - 10 * i, 8, line) for i, (x, line) in enumerate(rows)]
+    return document(lines + [(72, 700 - 30 * i, 8, f"[{i + 1}]") for i in range(len(REFERENCES))])
+
+
 def questions():
     """The first part of a question stands on its line."""
     lines = [(72, "1. (a) i. Name a river."), (120, "ii. Name a town on it."), (90, "(b) i. Name a lake."), (120, "ii. How deep is it?"),
@@ -196,6 +209,7 @@ CASES = {
                    f"LI[Lbl[2.]LBody[Allmembersmayusethem,buttheybring:L[{items(['atowel', 'warmclothes'], '--')}]]]]P["),
     "agenda": (agenda(), "LI[Lbl[•]LBody[TheminutesofthelastmeetingL[LI[Lbl[1.]LBody[Theywerereadandsigned.]]]]]"),
     "named chapters": (named_chapters(), f"L[{items(['Boatsoftheclub', 'Useofthehall', 'Whatmemberspay'], ['1.', '2.', '3.'])}]"),
+    "references": (references(), f"L[{items([''.join(text).replace(' ', '') for text in REFERENCES], ['[1]', '[2]', '[3]', '[4]'])}]"),
     "questions": (questions(), "L[LI[Lbl[1.]LBody[(a)i.Nameariver.L[LI[Lbl[ii.]LBody[Nameatownonit.]]]L[LI[Lbl[(b)]LBody[i.Namealake."
                   "L[LI[Lbl[ii.]LBody[Howdeepisit?]]]]]]]]LI[Lbl[2.]"),
     "tasks": (tasks(), "L[LI[Lbl[b)]LBody[Measureit.]]]"),

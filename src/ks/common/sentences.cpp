@@ -98,15 +98,24 @@ bool LeadsOn(std::wstring_view text) {
 }
 
 /// The letters up to where the line could have been broken. At a blank that binds it could not, unless the
-/// file has no other.
+/// file has no other, nor behind the initials of a name.
 int32_t LengthOfFirstWord(std::wstring_view text) {
   constexpr std::wstring_view kBreaking = L" \t\u3000";
   const bool binds = text.find_first_of(kBreaking) != text.npos;
+  size_t word = 0;
+  while (BeginsWithInitial(text.substr(word)) && word + 2 < text.size() && IsOneOf(text[word + 2], kBlanks))
+    word += 3;
   const auto blank =
-      static_cast<int32_t>(std::min(text.find_first_of(binds ? kBreaking : kBlanks), text.size()));
+      static_cast<int32_t>(std::min(text.find_first_of(binds ? kBreaking : kBlanks, word), text.size()));
   const auto letter = std::ranges::find_if(text, IsLetter);
   const int share = letter != text.end() ? ShareOfWord(*letter) : 0;
   return share > 0 ? std::min(blank, static_cast<int32_t>(letter - text.begin()) + 10 / share) : blank;
+}
+
+/// As a remark does, and the parts of a reference behind their full stops.
+bool BeginsWithDash(const zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  return text.length() > 1 && IsOneOf(text[0], L"\u2013\u2014") && IsOneOf(text[1], kBlanks);
 }
 
 /// As one of the contents is, with dots or a wide gap before its end.
@@ -312,9 +321,13 @@ bool MayGoOnFromAbove(zqTextLine& line) {
   if (above == nullptr) return false;
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*above));
   if (text.length() == 0) return false;
-  const wchar_t last = *text.LastChar();
-  const bool mayGoOn = IsLetter(last) || IsOneOf(last, kGoingOn) || IsWithinBrackets(View(text)) ||
-                       IsOneOf(last, kDigits) || EndsCutShort(View(text)) ||
-                       (EndsWithInitial(View(text)) && BeginsWithInitial(View(Trimmed(WideTextOf(line)))));
-  return mayGoOn && !IsEntry(*above) && !EndsEarly(*above, line, line.GetMy(zqTypeRegion)->End());
+  const std::wstring_view own = View(text);
+  const wchar_t last = own.back();
+  // A number may be broken behind its hyphen, where the rest of it would have fitted.
+  if (own.size() > 1 && IsOneOf(last, kHyphens) && !IsOneOf(own[own.size() - 2], kBlanks)) return true;
+  const bool mayGoOn = IsLetter(last) || IsOneOf(last, kGoingOn) || IsWithinBrackets(own) ||
+                       IsOneOf(last, kDigits) || EndsCutShort(own) ||
+                       (EndsWithInitial(own) && BeginsWithInitial(View(Trimmed(WideTextOf(line)))));
+  return (mayGoOn && !IsEntry(*above) && !EndsEarly(*above, line, line.GetMy(zqTypeRegion)->End())) ||
+         (BeginsWithDash(line) && !IsOneOf(last, L":?!") && !EndsEarly(*above, line));
 }

@@ -220,10 +220,12 @@ bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, zqTextLine* next, 
          (inAddress || !EndsEarly(previous, line, textEnd));
 }
 
-/// The text of an item hangs behind its label, also where a title in capitals fills its first line.
-bool IsRestOfItem(zqTextLine& item, zqTextLine& line, int32_t textEnd) {
+/// The text of an item hangs behind its label, also where a title in capitals fills its first line, or a code
+/// the last one.
+bool IsRestOfItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t textEnd) {
   return int64_t{line.Start()} - line.Start(&item.m_visRect) > line.Block() / 2 &&
-         !line.FontDiffersFrom(&item, false) && !EndsEarly(item, line, textEnd);
+         !IsEquation(WideTextOf(line)) && !line.FontDiffersFrom(&last, false) &&
+         !EndsEarly(last, line, textEnd);
 }
 
 /// An address that is too long for the rest of a line has the next one for itself, and often a colour. After
@@ -401,23 +403,26 @@ void zqSortLines::SetBinExtrema() {
   }
 }
 
-bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line) const {
+bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line, int32_t tolerance) const {
   const zqOrientation orientation = line.Orientation(false);
   if (orientation < zqOrientUpright || orientation > zqOrientMixed) return false;
   const Spacings& spacings = m_spacings[static_cast<size_t>(orientation)];
   const int32_t spacing = SpacingClass(previous, line);
-  return (spacing >= spacings.min || AreCloseSentences(previous, line)) && spacing <= spacings.max;
+  return (spacing >= spacings.min || AreCloseSentences(previous, line)) &&
+         spacing <= spacings.max + tolerance;
 }
 
-bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* next, bool afterItem,
+bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* next, zqTextLine* item,
                            int32_t textEnd) const {
   if (BeSameBaseLine(previous, line)) return true;
+  const bool isRestOfItem = item != nullptr && IsRestOfItem(*item, previous, line, textEnd);
   if (line.FontDiffersFrom(&previous, true) && !KanjiMixedAlphabet(previous, line) &&
-      !IsRestOfSentence(previous, line, next, textEnd) &&
-      !(afterItem && IsRestOfItem(previous, line, textEnd)))
+      !IsRestOfSentence(previous, line, next, textEnd) && !isRestOfItem)
     return false;
   if (line.HasGlyphType(zqGlyphsFarEast) && IsIndentedByBlank(previous, line)) return false;
-  return IsAccepted(previous, line) && !(afterItem && IsHeadingAfterItem(previous, line));
+  // A sign of another font may move its line down a little.
+  return IsAccepted(previous, line, isRestOfItem ? 1 : 0) &&
+         !(item == &previous && IsHeadingAfterItem(previous, line));
 }
 
 std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<zqTextLine*>& lines,
@@ -425,7 +430,6 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
   std::vector<std::vector<zqTextLine*>> lists;
   zqTextLine* previous = nullptr;
   zqTextLine* item = nullptr;  // that the paragraph began with, or caption
-  bool previousIsItem = false;
   int32_t textEnd = INT32_MIN;
   for (zqTextLine* line : lines) textEnd = std::max(textEnd, line->End());
   for (size_t i = 0; i < lines.size(); ++i) {
@@ -434,8 +438,9 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
                isCaption = BeginsCaption(*line) &&
                            (previous == nullptr || EndsSentence(*previous) ||
                             StandsBehind(*previous, *line) || EndsEarly(*previous, *line, textEnd));
+    zqTextLine* const listItem = item != nullptr && !farEast && !BeginsCaption(*item) ? item : nullptr;
     const auto isApart = [&] {
-      return !GoesWith(*previous, *line, next, previousIsItem && !farEast, textEnd) ||
+      return !GoesWith(*previous, *line, next, listItem, textEnd) ||
              AreOfTwoRanks(*previous, *line, item != nullptr, textEnd) ||
              (item == nullptr && lists.back().size() == 1 && IsParagraph(*previous, *line, next, textEnd)) ||
              (item != nullptr && (IsTextAfterItem(*item, *previous, *line, textEnd) ||
@@ -455,7 +460,6 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
     if (lists.back().empty()) item = isItem || isCaption ? line : nullptr;
     lists.back().push_back(line);
     previous = line;
-    previousIsItem = isItem;
   }
   return lists;
 }

@@ -30,10 +30,10 @@ class zqSortLines : public zqParagraphKS {
   static bool RemoveLinesFromFigures(zqCSO* region);
   void SetBinData(const std::vector<zqTextLine*>& lines);
   void SetBinExtrema();
-  bool IsAccepted(zqTextLine& previous, zqTextLine& line) const;
-  /// Whether a line has the font of the one before, and follows it at an accepted distance. afterItem: that
-  /// one begins a list item in a region of Western text.
-  bool GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* next, bool afterItem,
+  bool IsAccepted(zqTextLine& previous, zqTextLine& line, int32_t tolerance) const;
+  /// Whether a line has the font of the one before, and follows it at an accepted distance. The item is the
+  /// one that the two would belong to, in a region of Western text, or null.
+  bool GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* next, zqTextLine* item,
                 int32_t textEnd) const;
   std::vector<std::vector<zqTextLine*>> BuildLists(const std::vector<zqTextLine*>& lines, bool farEast) const;
   bool CreateParagraph(const std::vector<zqTextLine*>& lines);

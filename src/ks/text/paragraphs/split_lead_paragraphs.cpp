@@ -304,11 +304,12 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     if (sameRow) continue;
     const int64_t distance = reference->DistanceTo(places[i]);
     reference = &places[i];
-    const int64_t allowed = otherFont ? 110 : 133;  // percent of the usual distance
+    constexpr int64_t kSameText = 133, kOtherFont = 110;  // percent of the usual distance
+    const int64_t allowed = otherFont ? kOtherFont : kSameText;
+    const bool isClose =
+        100 * distance <= allowed * usual || (100 * distance <= kSameText * usual && MayGoOnFromAbove(*line));
     const bool beginsEntry = (!entries.empty() && entries[i]) || m_counted.BeginsWith(*lines[i - 1], *line);
-    if (!beginsEntry && 100 * distance <= allowed * usual && !isBetweenEntries(i, distance) &&
-        !isBelowTitle(i))
-      continue;
+    if (!beginsEntry && isClose && !isBetweenEntries(i, distance) && !isBelowTitle(i)) continue;
     // A formula moves the lines of a sentence apart.
     if (!beginsEntry && SentenceGoesOn(*lines[i - 1], *line)) continue;
     const int64_t confidence = (50 * (100 * distance / usual) + allowed / 2) / allowed;
