@@ -87,6 +87,18 @@ def sisters():
     return "BT 14 TL 72 740 Td /B 14 Tf (2 Rules) ' " + " ".join(f"0 -18 Td /B 11 Tf {title} Tj {text}" for title in titles) + " ET"
 
 
+def marked():
+    """Blue titles, of which one is hardly larger than the text; titles above text that names its parts, one of them with
+    a colon; bold words with a number that their text goes on behind; and a title with its lines far apart."""
+    text = "(Owners: whoever comes to the harbour shows a paper with the name of a boat, and says) ' (how long it stays.) ' "
+    titles = "".join(f"0 -16 Td /B 11 Tf ({title}) ' /F 11 Tf {text}" for title in ("Boats", "Plans: Pier", "Fees", "Open: 8 am", "Lamps"))
+    blue = f"0 -16 Td 0 0 1 rg /F 12 Tf (At Night) ' 0 g /F 11 Tf {text}"
+    numbered = "".join(f"0 -16 Td /F 11 Tf (5.{n} {name}) ' {text} 0 -16 Td /B 11 Tf (5.{n}.1 Masts ) Tj /F 11 Tf (For this pier each mast has a lamp of its own, and a flag for days) Tj (without wind.) ' "
+                       for n, name in enumerate(("Ships", "Nets", "Ropes"), 1))
+    wide = "0 -20 Td /B 16 Tf (7 Rules for the Use of the Western Pier by Boats and) ' 16 -22 Td (Ferries) ' -16 0 Td /F 11 Tf"
+    return f"BT 14 TL 72 770 Td 0 0 1 rg /F 16 Tf (The Harbour) ' 0 g /F 11 Tf {text} {titles} {blue} {numbered} {wide} {text} ET"
+
+
 def courses():
     """Each has a bold name, and behind it a remark in smaller letters that may be longer. A sentence may begin so, too."""
     text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
@@ -283,6 +295,8 @@ def main():
         below = [text.strip() for _, tag, text in elements(host, place / "below.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "sisters.pdf").write_text(pdf([sisters(), *chapters(2)]))
         counted = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "sisters.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "marked.pdf").write_text(pdf([marked(), *chapters(2)]))
+        marks = [text.strip() for _, tag, text in elements(host, place / "marked.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "achievements.pdf").write_text(pdf([achievements(), *chapters(2)]))
         achieved = [text.strip() for _, tag, text in elements(host, place / "achievements.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
@@ -355,6 +369,9 @@ def main():
         "titles below each other, and one over two lines": (
             below, ["Ideas", "Sources", "Rules for Boats and Ships", "Fees", "Art. 13", "Art. 14"]),
         "titles that count, whatever is in them, and a clause": (counted[:6], ["H1 2", "H2 2.1", "H2 2.2", "H2 2.3", "H2 2.4", "H1 1"]),
+        "titles with a colon, in blue, and far apart, and bold words before their text": (
+            marks[:-2], ["The Harbour", "Boats", "Plans: Pier", "Fees", "Lamps", "At Night", "5.1 Ships", "5.2 Nets", "5.3 Ropes",
+                         "7 Rules for the Use of the Western Pier by Boats and Ferries"]),
         "the last label of large numbers": (achieved, ["1 Water", "2 Roads"]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),

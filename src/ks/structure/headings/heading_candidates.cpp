@@ -105,11 +105,18 @@ class Judge {
     return StandsInBrackets(View(m_record.m_unicode.Get())) && !goesOn;
   }
   /// One of several "Place: Town Hall" below each other; the first or last in larger type may be a title.
-  /// "Article 1: Payment" counts, and may stand above "Section A: Due Dates".
+  /// "Article 1: Payment" counts, and may stand above "Section A: Due Dates"; "Background: Networks" may be
+  /// one of the titles above text that begins so.
   bool IsNamedValue() const {
-    const auto isOne = [this](const zqPGData* record) {
+    const zqTmpStr<wchar_t> text = m_record.m_unicode.Get();
+    const size_t colon = View(text).find(L':');
+    const size_t value = View(text).find_first_not_of(L" \u00A0", colon + 1);
+    const bool isTitle = colon != std::wstring_view::npos && value != std::wstring_view::npos &&
+                         IsLetter(View(text)[value]) && m_doc.looks.AreTitles(m_record);
+    const auto isOne = [this, isTitle](const zqPGData* record) {
       return record != nullptr && record->m_page == m_record.m_page &&
-             IsNameWithValue(View(record->m_unicode.Get())) && SeriesLabelOf(*record).count.empty();
+             IsNameWithValue(View(record->m_unicode.Get())) && SeriesLabelOf(*record).count.empty() &&
+             !(isTitle && StandsOutFrom(m_record, *record));
     };
     const bool above = isOne(m_before), below = isOne(m_after);
     return isOne(&m_record) && (AtMost(1.0f) ? above || below : above && below);
@@ -139,6 +146,15 @@ class Judge {
   bool IsPartialPG() const;
   bool BeSpecialBoldFont() const;
   bool IsLineApart() const;
+  /// Of one in its face, that is.
+  bool HasColourOfHeadings() const {
+    constexpr uint32_t kBlack = 1;
+    const auto* heading = m_record.m_colour > kBlack ? LastEntry<zqDocStructure>(m_found.list) : nullptr;
+    while (heading != nullptr && (heading->m_pgData->m_colour != m_record.m_colour ||
+                                  heading->Font().fontIndex != m_record.m_font.fontIndex))
+      heading = PrevEntry(heading);
+    return heading != nullptr;
+  }
   bool FallInSideColumns() const { return m_rect.Width() > 0 && m_doc.sideColumns.Contains(m_rect.XProj()); }
 
   const zqDocSurvey& m_doc;
@@ -293,11 +309,11 @@ bool Judge::BeSpecialBoldFont() const {
 bool Judge::IsInBodySize() const { return AtMost(kHardlyLarger) && !AtMost(-kHardlyLarger); }
 
 /// A line larger than the text that follows it, that ends no sentence and stands apart from the text above
-/// it.
+/// it. In the type and colour of larger headings it need not be much larger.
 bool Judge::IsLineApart() const {
   constexpr float kLarger = 1;  // points
-  if (m_lines > 1 || AtMost(kLarger) || m_before == nullptr || m_after == nullptr ||
-      m_before->m_font.vSize > m_record.m_font.vSize)
+  if (m_lines > 1 || AtMost(HasColourOfHeadings() ? kHardlyLarger : kLarger) || m_before == nullptr ||
+      m_after == nullptr || m_before->m_font.vSize > m_record.m_font.vSize)
     return false;
   const zqTmpStr<char> text = Trimmed(m_record.m_text);
   const bool apart =
@@ -317,7 +333,7 @@ bool Judge::IsItalicTitle() const {
 /// Only a number or capitals can make it a heading.
 bool Judge::StandsOutInBodyFont(Style& style) const {
   constexpr int32_t kApart = 5;  // line heights
-  if (m_lines > kMostBodyFontLines) return false;
+  if (m_lines > kMostBodyFontLines || (m_record.m_hasLead && IsStatement(m_record))) return false;
   const std::string_view word = GetFirstWord(m_record.m_text);
   if (!m_doc.series.CountSection(m_record)) {
     style.capitals = IsInCapitals(m_record) && (CheckSecNum(word) || BeIsolated(kApart));

@@ -105,8 +105,10 @@ zqSeriesLabel CountingLabelOf(const zqPGData& paragraph) {
   const size_t end = View(text).find_first_not_of("0123456789.");
   std::string_view number = View(text).substr(0, end);
   if (end == number.npos || number.empty() || number.starts_with('.')) return SeriesLabelOf(paragraph);
+  if (text[static_cast<int32_t>(end)] == ')') return {L")", std::string(number)};
   const bool isPlain = number.find('.') >= number.size() - 1;
-  if (text[static_cast<int32_t>(end)] != ' ' && (isPlain || !BeAllAlpha(View(text).substr(end, 2))))
+  if (text[static_cast<int32_t>(end)] != ' ' &&
+      ((isPlain && !number.ends_with('.')) || !BeAllAlpha(View(text).substr(end, 2))))
     return SeriesLabelOf(paragraph);
   if (number.ends_with('.')) number.remove_suffix(1);
   const size_t last = number.rfind('.') + 1;

@@ -258,15 +258,27 @@ bool AreOfOneSeries(const zqPGData& a, const zqPGData& b) {
   return !label.count.empty() && !next.count.empty() && label.stem == next.stem;
 }
 
+/// "Ferries" below "4 Rules for Boats and", a full line, begins where that text does behind its number.
+/// However far apart the lines of such a title stand, nothing else begins there.
+bool HangsBelow(const zqPGData& above, const zqPGData& line) {
+  constexpr int32_t kReachInLines = 3;
+  const zqRect number = above.AsRead(), rest = line.AsRead();
+  const int32_t indent = rest.left - number.left, height = LineHeight(above), gap = rest.top - number.bottom;
+  return above.m_lastLineFull && !CountingLabelOf(above).count.empty() && 2 * indent > height &&
+         indent < kReachInLines * height && gap > 0 && gap < kReachInLines * height;
+}
+
 /// Whether a line goes on with the heading above it. A title and its subtitle are two headings, and so are
 /// those of columns side by side, and two questions.
 bool GoesOnWith(const zqPGData& above, const zqDocStructData& heading) {
   const zqPGData& line = *heading.m_pgData;
   if (IsNameBelowNumber(above, line)) return true;
-  if (heading.m_label.length() != 0 || line.m_isSetApart || above.m_page != line.m_page ||
+  if (heading.m_label.length() != 0 || above.m_page != line.m_page ||
       above.m_font.vSize != line.m_font.vSize || above.m_writingMode != line.m_writingMode ||
       !MayShareHeading(above.m_font, line.m_font) || AreOfOneSeries(above, line))
     return false;
+  if (HangsBelow(above, line)) return true;
+  if (line.m_isSetApart) return false;
   const bool vertical = line.m_writingMode == zqWriteTbRl;
   const zqRect &a = above.m_rect, &b = line.m_rect;
   const int32_t gap = vertical ? a.left - b.right : b.top - a.bottom;
