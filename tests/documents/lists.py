@@ -138,6 +138,7 @@ def named_chapters():
                 + " ".join(f"0 -18 Td ({area}) Tj" for area in areas) + " ET"])
 
 
+COLUMN = ["Ships", "Piers", "Locks", "Bells", "Tides"]
 REFERENCES = [["A. Baker, E. Miller, F. Smith, K. Taylor, J. Fox,", "S. Montgomery. Boats, piers and bridges. Volume 7,", "2008."],
               ["E. Miller. The locks of the town and their keys. In", "Harbours of the north and of the south. Volume 12,", "2009."],
               ["E. Miller. How the old bridge was built. Vol. 40,", "no. 2, pp. 91-102, April 2010, doi:", "10.1109/TKDE.2010.66."],
@@ -149,6 +150,16 @@ def references():
     rows = [(92, line) for text in REFERENCES for line in text]
     lines = [(x, 700 - 10 * i, 8, line) for i, (x, line) in enumerate(rows)]
     return document(lines + [(72, 700 - 30 * i, 8, f"[{i + 1}]") for i in range(len(REFERENCES))])
+
+
+def second_column():
+    """It begins with the rest of a reference, and the numbers of the others stand far from their texts."""
+    rest = ["Boats of the town and of the river,", "in three parts."]
+    texts = [[f"{name} and the harbour of the town:", "a book for all who live there and", "for those who come by boat."] for name in COLUMN]
+    rows = rest + [line for text in texts for line in text]
+    lines = [(40, 700 - 12 * i, 8, SENTENCE[:42]) for i in range(len(rows))]
+    lines += [(290, 700 - 12 * i, 8, line) for i, line in enumerate(rows)]
+    return document(lines + [(250, 676 - 36 * i, 8, f"[{i + 8}]") for i in range(len(texts))])
 
 
 def questions():
@@ -210,6 +221,7 @@ CASES = {
     "agenda": (agenda(), "LI[Lbl[•]LBody[TheminutesofthelastmeetingL[LI[Lbl[1.]LBody[Theywerereadandsigned.]]]]]"),
     "named chapters": (named_chapters(), f"L[{items(['Boatsoftheclub', 'Useofthehall', 'Whatmemberspay'], ['1.', '2.', '3.'])}]"),
     "references": (references(), f"L[{items([''.join(text).replace(' ', '') for text in REFERENCES], ['[1]', '[2]', '[3]', '[4]'])}]"),
+    "second column": (second_column(), "LI[Lbl[[9]]LBody[Piersandtheharbourofthetown:abookforallwholivethereandforthosewhocomebyboat.]]"),
     "questions": (questions(), "L[LI[Lbl[1.]LBody[(a)i.Nameariver.L[LI[Lbl[ii.]LBody[Nameatownonit.]]]L[LI[Lbl[(b)]LBody[i.Namealake."
                   "L[LI[Lbl[ii.]LBody[Howdeepisit?]]]]]]]]LI[Lbl[2.]"),
     "tasks": (tasks(), "L[LI[Lbl[b)]LBody[Measureit.]]]"),

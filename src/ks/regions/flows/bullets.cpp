@@ -83,14 +83,15 @@ class BulletColumn {
 
 // --- Characters
 
-/// The beginning of a line whose first run has one or two characters.
+/// The beginning of a line whose first run has one or two characters, or is a number in brackets.
 struct ShortRun {
   bool IsBlank(int32_t at) const { return text.CharIsOfType(at, zqCharSpace); }
 
   zqTmpStr<char> text;
   int32_t length = 0;  ///< 0: the line does not begin so, or has its bullet
   zqRect rect;
-  bool more = false;  ///< other runs follow
+  bool more = false;       ///< other runs follow
+  bool isCounted = false;  ///< it is the number of a reference, such as "[15]"
 };
 
 ShortRun FirstShortRun(const zqTxtLn& line) {
@@ -102,13 +103,17 @@ ShortRun FirstShortRun(const zqTxtLn& line) {
   first.more = static_cast<bool>(runs);
   first.rect = run->m_visRect;
   run->GetTextString(first.text);
-  if (first.text.length() <= 2) first.length = first.text.length();
+  zqTmpStr<char> label(first.text);
+  label.StripTrailingSpaces();
+  first.isCounted = !first.more && label.length() > 2 && label[0] == '[' && *label.LastChar() == ']' &&
+                    label.NumCharsOfType(zqCharDigit) == label.length() - 2;
+  if (first.text.length() <= 2 || first.isCounted) first.length = first.text.length();
   return first;
 }
 
 bool CanBeCharBullet(const zqTxtLn& line, const ShortRun& run) {
   if (run.length == 0) return false;
-  if (line.bulletOwner >= 0) return true;
+  if (line.bulletOwner >= 0 || run.isCounted) return true;
   const int32_t at = run.length == 2 && run.IsBlank(0) ? 1 : 0;
   const bool last = at + 1 == run.length;
   // Before text only the bullet proper counts; alone, also the codes that symbol fonts put theirs on.
@@ -120,6 +125,7 @@ bool CanBeCharBullet(const zqTxtLn& line, const ShortRun& run) {
 struct CharBullet {
   int32_t record = 0;
   bool alone = false;  ///< it is the whole line
+  bool isCounted = false;
   zqRect runRect;
   int32_t item = -1;  ///< the line that a lone one introduces
   bool dropped = false;
@@ -133,7 +139,7 @@ std::vector<CharBullet> FindPossibleCharBullets(const zqRegionPage& page) {
     if (!line.IsFree()) continue;
     const ShortRun run = FirstShortRun(line);
     if (CanBeCharBullet(line, run))
-      bullets.push_back({line.index, !run.more || line.bulletOwner >= 0, run.rect});
+      bullets.push_back({line.index, !run.more || line.bulletOwner >= 0, run.isCounted, run.rect});
   }
   return bullets;
 }
@@ -158,7 +164,9 @@ BulletColumn FindItemsOfCharBullets(zqRegionPage& page, std::vector<CharBullet>&
     const zqSegm along = AxesOf(page.pageOrientation).Column(rect);
     if (bullet.dropped || bullet.item >= 0 || !segm::Overlap(along, column)) continue;
     if (bullet.alone) {
-      bullet.item = FitsColumn(along, column) ? FindTextlineForBullet(page, rect) : -1;
+      // Numbers are not all as long.
+      const bool fits = bullet.isCounted || FitsColumn(along, column);
+      bullet.item = fits ? FindTextlineForBullet(page, rect) : -1;
       bullet.dropped = bullet.item < 0;
     }
     if (!bullet.dropped) found.Add(page, rect, LineAt(page, bullet.alone ? bullet.item : bullet.record));
