@@ -357,6 +357,31 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
   }
 }
 
+TEST(Pagination, TheNamesOfPartsBesideSlidesAreHeardOnce) {
+  const struct {
+    const char* what;
+    int32_t pages, left;
+    float size;
+    bool silent;
+  } cases[] = {{"a bar at the side", 5, 1200, 6, true},
+               {"on a few pages", 3, 1200, 6, false},
+               {"as large as the text", 5, 1200, 10, false},
+               {"the text reaches below it", 5, 400, 6, false}};
+  for (const auto& c : cases) {
+    Document document(c.pages);
+    std::vector<const zqPGData*> names;
+    for (int32_t page = 0; page < c.pages; ++page) {
+      const std::string text(300, static_cast<char>('a' + page));
+      document.Add(page, text, kBody, {1000, 6000, c.left, 4500}).m_lineCount = 40;
+      names.push_back(&document.Add(page, "Harbour", kTop, {2500, 2560, 100, 500}, c.size));
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* name : names)
+      EXPECT_EQ(zqIsPageLocation(name->m_artifactLocation), c.silent && name != names.front())
+          << c.what << " on page " << name->m_page;
+  }
+}
+
 TEST(Pagination, AHeadWithANumberIsOneLineThoughItsNumberWasCutOff) {
   for (const auto& [type, lines] : {std::pair(zqTextListItem, 2), std::pair(zqTextTocItem, 4)}) {
     Document document(3);

@@ -86,6 +86,7 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
   MeasureBody();
   FindRecurring();
   FindShifted();
+  FindSideBars();
   FindSingles();
   KeepFirstNames();
   FindMarksOfDrawings();
@@ -349,7 +350,7 @@ bool zqRunningTexts::MayRun(const Page& page, const Text& text, Side side) const
   const Use& use = m_uses.at(text.words);
   if (text.letters > 0 && TimesWithin(text) >= use.pages) return false;
   // Titles of slides go on for some pages.
-  return side == kTurned || !IsLarge(text) || use.mostLetters > kMostOnSlide ||
+  return side == kAtSide || !IsLarge(text) || use.mostLetters > kMostOnSlide ||
          (m_pages.size() >= kFewPages && 3 * use.pages >= 2 * m_pages.size());
 }
 
@@ -463,8 +464,8 @@ void zqRunningTexts::FindRecurring() {
     }
     // At the side of the page only what is turned: the others are names of rows.
     for (Text& text : page.texts) {
-      if (text.isTurned && text.IsHeard() && !IsWithin(page, text) && MayRun(page, text, kTurned))
-        text.side = kTurned;
+      if (text.isTurned && text.IsHeard() && !IsWithin(page, text) && MayRun(page, text, kAtSide))
+        text.side = kAtSide;
     }
   }
   KeepOnlyTexts();
@@ -537,6 +538,43 @@ void zqRunningTexts::FindShifted() {
         return first != nullptr && !text.countsOn && (side == kFoot || first->page < &page);
       });
       for (Text* text : edge.running) text->side = side;
+    }
+  }
+}
+
+/// Slides may name their parts at the side, small and at the same place on many. No other text stands there,
+/// and no table has them as the names of its rows.
+void zqRunningTexts::FindSideBars() {
+  constexpr float kSmall = 0.8f;  // of the size of the text
+  const int32_t depth = m_width / kPartOfPage;
+  const auto isAtSide = [&](const Text& text) {
+    return text.along.end <= depth || text.along.start >= m_width - depth;
+  };
+  std::map<std::array<size_t, 3>, std::vector<Text*>> bars;  // by words and place
+  for (Page& page : m_pages) {
+    std::vector<zqSegm> columns;  // of the other text
+    for (const Text& text : page.texts) {
+      if (text.IsHeard() && !isAtSide(text)) columns.push_back(text.along);
+    }
+    const auto standsAlone = [&](const Text& text) {
+      const auto meets = [](const zqSegm& own) {
+        return [&own](const zqSegm& other) { return segm::Overlap(own, other); };
+      };
+      return std::ranges::none_of(columns, meets(text.along)) &&
+             std::ranges::none_of(page.tablePlaces, meets(text.place));
+    };
+    for (Text& text : page.texts) {
+      if (text.IsHeard() && !text.isTurned && text.letters > 0 && isAtSide(text) &&
+          text.record->m_font.vSize < kSmall * m_bodySize && standsAlone(text))
+        bars[{text.words, static_cast<size_t>(text.place.start), static_cast<size_t>(text.along.start)}]
+            .push_back(&text);
+    }
+  }
+  for (const auto& [look, texts] : bars) {
+    if (texts.size() < kFewPages) continue;
+    for (Text* text : texts) {
+      text->side = kAtSide;
+      text->recurs = true;
     }
   }
 }

@@ -17,7 +17,8 @@
 ///  - what stands at the edge of the page and says the same there on other pages, but for numbers that count
 ///    on with them; between several lines and the text there is a blank one;
 ///  - a head or foot, no larger than the text, that changes with the chapter or entry and repeats its name;
-///  - the number of the page, no larger than the text, that keeps away from it.
+///  - the number of the page, no larger than the text, that keeps away from it;
+///  - small print that many pages have at the same place beside their text, as the names of parts on slides.
 /// Everything else is text, though it recurs or counts on: copies of one letter, the titles of slides, years
 /// above budgets, the names of rows beside a table. What only running heads say is heard where it stands
 /// first, but that of the whole document at its beginning alone.
@@ -44,7 +45,7 @@ class zqRunningTexts {
   static constexpr size_t kFewPages = 4;
   static constexpr int32_t kMostLines = 2;  ///< of a head that does not recur, or has no blank line beside it
 
-  enum Side { kNoSide, kHead, kFoot, kTurned };
+  enum Side { kNoSide, kHead, kFoot, kAtSide };
   struct Text {
     zqPGData* record = nullptr;
     size_t words = 0;    ///< the same for texts that differ in their numbers and signs only
@@ -95,6 +96,7 @@ class zqRunningTexts {
   void FindRecurring();
   void KeepOnlyTexts();
   void FindShifted();
+  void FindSideBars();
   void FindSingles();
   void FindNames(std::vector<Single>& singles, const std::vector<zqSegm>& bodies);
   void KeepFirstNames();
