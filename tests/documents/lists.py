@@ -185,19 +185,20 @@ def articles():
                 f"/F 11 Tf 0 -28 Td {boats} Tj ET"])
 
 
-def two_columns():
+def two_columns(foot=()):
     """The last item goes on at the top of the second one."""
     left = ["The club has a hall which", "everybody may use who is", "a member of it. Two rules", "are to be kept:",
             "1. Whoever leaves puts out", "all the lights.", "2. The keys of the hall go", "back to the office after"]
     right = ["each meeting, or on the", "next morning.", "Who has lost a key writes", "to the harbour master and",
              "pays for a new one. There", "is no other way to get in", "and it takes a month till", "the new one is made."]
-    return document([(x, 700 - 12 * i, 8, text) for x, texts in ((72, left), (320, right)) for i, text in enumerate(texts)])
+    return document([(x, 700 - 12 * i, 8, text) for x, texts in ((72, left), (320, right)) for i, text in enumerate(texts)] + [*foot])
 
 
 def items(texts, labels):
     return "".join(f"LI[Lbl[{label}]LBody[{text}]]" for label, text in zip(labels, texts))
 
 
+KEYS = "LBody[ThekeysofthehallgobacktotheofficeafterSpan[eachmeeting,oronthenextmorning.]]"
 CASES = {
     "check boxes": (clubs("box"), "".join(f"L[{items(club, ['Figure[]'] * 3)}]" for club in CLUBS)),
     "survey": (survey(), "".join(
@@ -226,7 +227,8 @@ CASES = {
                   "L[LI[Lbl[ii.]LBody[Howdeepisit?]]]]]]]]LI[Lbl[2.]"),
     "tasks": (tasks(), "L[LI[Lbl[b)]LBody[Measureit.]]]"),
     "articles": (articles(), "LI[Lbl[1.]LBody[Everybodymayusethehall.]]LI[Lbl[2.]"),
-    "two columns": (two_columns(), "LBody[ThekeysofthehallgobacktotheofficeafterSpan[eachmeeting,oronthenextmorning.]]"),
+    "two columns": (two_columns(), KEYS),
+    "two columns above small print": (two_columns([(72, 580, 6, "Printed by the harbour club.")]), KEYS),
 }
 
 

@@ -202,6 +202,12 @@ bool QuotationGoesOn(std::wstring_view text, std::wstring_view next) {
          !IsOneOf(next[first - 1], kDigits);  // inches
 }
 
+bool RemarkGoesOn(std::wstring_view text, std::wstring_view next) {
+  const size_t bracket = next.find_first_of(L"()[]");
+  return IsWithinBrackets(text) && bracket != next.npos && IsOneOf(next[bracket], L")]") &&
+         !BeginsWithLabel(WithoutBlanks(next));
+}
+
 bool MayGoOn(const zqTextLine& line, const zqTextLine& next) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), nextText = WideTextOf(next);
   return text.length() == 0 || IsOneOf(*text.LastChar(), kGoingOn) ||

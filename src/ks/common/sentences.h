@@ -13,6 +13,8 @@ bool SentenceGoesOn(std::wstring_view line, std::wstring_view next);
 bool GoesOnWithSmallLetter(std::wstring_view line, std::wstring_view next);
 /// Whether a quotation goes on from one text to the next, by its marks.
 bool QuotationGoesOn(std::wstring_view text, std::wstring_view next);
+/// Whether a remark in brackets does, which is closed in the next text.
+bool RemarkGoesOn(std::wstring_view text, std::wstring_view next);
 /// Of two lines of a region, also by their places. One that does not stand right below, in letters as large,
 /// begins another sentence, and so does one whose first word would have fitted above.
 bool SentenceGoesOn(zqTextLine& line, zqTextLine& next);

@@ -1473,14 +1473,25 @@ TEST_F(DocStructure, ASentenceGoesOnBehindABox) {
 
 // A copyright line, say, in the font of the text.
 TEST_F(DocStructure, ASentenceGoesOnBehindSmallLettersThatEndItsPage) {
-  for (const float size : {8.0F, 10.0F}) {
-    Add("The boats of the old harbour");
-    Add("Printed in town.", {.size = size, .lines = 1});
+  const struct {
+    const char* text;
+    float size;
+    const char *next, *found;
+  } cases[] = {{"The boats of the old harbour", 8, "left", "P:The[ParagraphSpan ParagraphSpan] P:Printed"},
+               {"The boats of the old harbour", 10, "left", "P:The P:Printed P:left"},
+               {"The boats of the harbour (as", 8, "Anne)", "P:The[ParagraphSpan ParagraphSpan] P:Printed"},
+               {"The boats of the harbour as", 8, "Anne)", "P:The P:Printed P:Anne"},
+               {"their quay. The boats all", 8, "left", "P:their[ParagraphSpan ParagraphSpan] P:Printed"}};
+  std::string expected;
+  for (const auto& c : cases) {
+    Add(c.text);
+    Add("Printed in town.", {.size = c.size, .lines = 1});
     TurnTo(page + 1);
-    Add("left");
+    Add(c.next);
     TurnTo(page + 2);
+    expected += (expected.empty() ? "" : " ") + std::string(c.found);
   }
-  EXPECT_EQ(Analyse(), "P:The[ParagraphSpan ParagraphSpan] P:Printed P:The P:Printed P:left");
+  EXPECT_EQ(Analyse(), expected);
 }
 
 // What is no higher than a formula belongs where it is told.

@@ -101,12 +101,29 @@ bool IsSetAlike(const zqPGData& a, const zqPGData& b) {
          (a.m_lang == b.m_lang || a.m_lang.length() == 0 || b.m_lang.length() == 0);
 }
 
-/// Formulas and programs begin small, also behind a sign.
+/// Whether a sentence ends in a text and another one follows.
+bool HoldsTwoSentences(std::wstring_view text) {
+  constexpr std::wstring_view kEnd = L". ";
+  for (size_t end = text.find(kEnd, 1); end < text.size() - kEnd.size(); end = text.find(kEnd, end + 1)) {
+    if (IsSmallLetter(text[end - 1]) && CaseOf(text[end + kEnd.size()]) == zqLetterCase::kCapital)
+      return true;
+  }
+  return false;
+}
+
+/// Formulas and programs begin small, also behind a sign. So does the rest of a sentence that was cut, but
+/// others follow it.
 bool BeginsLikeSentence(const zqPGData& record) {
   const zqTmpStr<wchar_t> text = record.m_unicode.Get();
   const std::wstring_view words = View(text);
   const auto first = std::ranges::find_if(words, IsLetter);
-  return first != words.end() && !IsSmallLetter(*first);
+  return first != words.end() && (!IsSmallLetter(*first) || HoldsTwoSentences(words));
+}
+
+/// By the words alone, whatever stands between the two.
+bool SurelyGoesOn(const zqPGData& text, const zqPGData& rest) {
+  const zqTmpStr<wchar_t> words = text.m_unicode.Get(), next = rest.m_unicode.Get();
+  return GoesOnWithSmallLetter(View(words), View(next)) || RemarkGoesOn(View(words), View(next));
 }
 
 /// What goes on on the next page fills the last line, or tells by a comma or a small letter there that its
@@ -129,7 +146,7 @@ bool IsCutSentence(const zqPGData& text, const zqPGData& rest) {
   return isElsewhere && text.m_lastLineFull && text.m_font.fontIndex == rest.m_font.fontIndex &&
          std::abs(text.m_font.vSize - rest.m_font.vSize) < kSameSize &&
          (text.m_colour == 0 || rest.m_colour == 0 || text.m_colour == rest.m_colour) &&
-         GoesOnWithSmallLetter(View(text.m_unicode.Get()), View(rest.m_unicode.Get()));
+         SurelyGoesOn(text, rest);
 }
 
 bool Continues(const Piece& before, const Piece& piece) {
@@ -188,10 +205,7 @@ size_t WholeBeforeBox(const std::vector<Piece>& pieces, const std::vector<size_t
   piece.mayContinue = text.m_inlineDiagrams && before.record->m_lineCount > 1 &&
                       BeginsLikeSentence(*pieces[wholes[last]].record) && !GoesOnBelow(before, piece) &&
                       (isBelowFloat || IsPlaceToGoOn(before, piece));
-  return Continues(before, piece) &&
-                 GoesOnWithSmallLetter(View(before.record->m_unicode.Get()), View(text.m_unicode.Get()))
-             ? wholes[last]
-             : next;
+  return Continues(before, piece) && SurelyGoesOn(*before.record, text) ? wholes[last] : next;
 }
 
 /// Puts all that a paragraph holds into one span.
@@ -238,13 +252,15 @@ bool Join(const Piece& whole, const Piece& rest, int32_t joints) {
   return zqCSO::Delete(emptied, false);
 }
 
-/// The item that a paragraph follows, but for notes and what runs there; 0 when something else stands
-/// between.
+/// The item that a paragraph follows, but for notes, smaller letters and what runs there; 0 when something
+/// else stands between.
 uint32_t ItemBefore(const zqParagraphIndex& index, uint32_t slot) {
+  const float size = index.CurrPGData(slot)->m_font.vSize;
   while (--slot > 0) {
     const zqPGData* const record = index.CurrPGData(slot);
     const zqParagraph* const paragraph = index.ParagraphOf(slot);
-    if (record == nullptr || (paragraph != nullptr && (paragraph->IsRunning() || IsFootnote(*paragraph))))
+    if (record == nullptr || size - record->m_font.vSize >= kSameSize ||
+        (paragraph != nullptr && (paragraph->IsRunning() || IsFootnote(*paragraph))))
       continue;
     return paragraph != nullptr && paragraph->Type() == zqTextListItem ? slot : 0;
   }
