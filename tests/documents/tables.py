@@ -124,6 +124,11 @@ def red_row(y, words):
     return "1 0 0 rg " + "".join(text(x, y, word) for x, word in zip([78, 136, 266], words.split("|"))) + "0 g\n"
 
 
+def in_columns(left, right, top=72):
+    """Running text in two columns of so many lines."""
+    return "".join(text(x, top + 13 * i, f"{SENTENCE[:44]}") for x, lines in [(72, left), (320, right)] for i in range(lines))
+
+
 FOOT = text(72, 716, "/" * 160) + text(72, 728, "/" * 20) + text(72, 752, "Rules of the harbour")
 TICK, DASH = "q 1 0 0 1 {} {} cm 1 w 0 3 m 3 0 l 8 8 l S Q\n", "{} {} 9 2 re f\n"
 PAPER = [100 + i * 2.8 for i in range(151)]
@@ -159,6 +164,12 @@ MADE = {
         [prose(72, 6) + rows_of_words(650, "", "H|Horn|It calls all ships.") + red_row(664, "Key|Name|Aim"),
          rows_of_words(72, "", "Heron|North|Anna Berg") + red_row(86, "Ship|Berth|Owner") + prose(240, 3)],
         [["HHH", "DDD"]] * 2, ""),
+    "from_the_last_column_to_the_first": (
+        [in_columns(40, 18) + rules([320, 420, 540], [650, 670, 690]) + "1 0 0 rg " + text(324, 664, "Ship") + text(424, 664, "Berth") + "0 g\n" +
+         text(324, 684, "Heron") + text(424, 684, "North"),
+         rules([72, 172, 292], [72, 92, 112]) + "1 0 0 rg " + text(76, 86, "Ship") + text(176, 86, "Berth") + "0 g\n" +
+         text(76, 106, "Gull") + text(176, 106, "West") + in_columns(40, 18, 140)],
+        [["DD"] * 4], ""),
     "notes_between_pieces": (
         [prose(72, 6) + "BT /F 6 Tf 440 660 Td (1) Tj ET\n" + ruled(600, 5) +
          "BT /F 6 Tf 72 62 Td (1) Tj /F 8 Tf 4 -3 Td (The board of the old harbour.) Tj ET\n", ruled(72, 3) + prose(240, 3)],

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <memory>
 
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/ruled/rating.h"
 #include "ks/tables/table_content.h"
@@ -11,11 +14,30 @@
 #include "model/region.h"
 #include "model/table.h"
 #include "model/table_cell.h"
+#include "model/text_run.h"
 
 namespace {
 
 /// Only in a cell does text that stands side by side stay as it was written.
 bool HoldsColumns(zqTableCell* cell) { return StandInColumns(ObjectsUnder(*cell, zqTypeTextLine)); }
+
+/// Whether a cell holds running text below a title in bold letters.
+bool IsArticle(zqTableCell* cell) {
+  constexpr size_t kFewestLines = 4;
+  const std::vector<zqTextLine*> lines = zqLinesOf(*cell);
+  const auto isBold = [](const zqTextLine* line) {
+    const zqTextRun* const run = FirstRunOf(*line);
+    return run != nullptr && run->Font() != nullptr && IsBoldName(run->Font());
+  };
+  return lines.size() >= kFewestLines && isBold(lines.front()) && !isBold(lines.back()) &&
+         !EndsWithStop(View(Trimmed(WideTextOf(*lines.front())))) && IsRunningText(lines);
+}
+
+/// A row has two cells, unless these are articles in boxes side by side.
+bool IsRowOfTable(zqTableRow* row, size_t rows) {
+  const std::vector<zqTableCell*> cells = CellsUnder(*row);
+  return cells.size() > 1 && (rows > 1 || !std::ranges::all_of(cells, IsArticle));
+}
 
 }  // namespace
 
@@ -28,7 +50,8 @@ bool zqDissolveTables::ShouldProcess(zqCSO*) { return RecognitionMode() == zqMod
 
 bool zqDissolveTables::Process(zqCSO* object) {
   const std::vector<zqTableRow*> rows = RowsUnder(*object);
-  if (rows.empty() || std::ranges::any_of(rows, [](zqTableRow* row) { return CellsUnder(*row).size() > 1; }))
+  if (rows.empty() ||
+      std::ranges::any_of(rows, [&](zqTableRow* row) { return IsRowOfTable(row, rows.size()); }))
     return true;
   if (std::ranges::any_of(CellsUnder(*object), HoldsColumns)) return true;
 

@@ -2,8 +2,9 @@
 #include "ks/tables/cells/table_ks.h"
 
 /// "Dissolve Tables": a table has a row with two cells, whatever spoke for it when it was found. What turns
-/// out to have none, boxes one below the other, a frame or a fraction, is text. Each cell becomes a region,
-/// so that its text stays together and apart from the next.
+/// out to have none, boxes one below the other, a frame or a fraction, is text, and so are articles in boxes
+/// side by side, each with its title. Each cell becomes a region, so that its text stays together and apart
+/// from the next.
 class zqDissolveTables : public zqTableKS {
  public:
   zqDissolveTables(uint32_t onMask, uint32_t exceptMask);

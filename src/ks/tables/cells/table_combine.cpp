@@ -23,9 +23,9 @@ int64_t MiddleOf(const zqGridCoords& lines) {
   return (int64_t{lines.Coord(0)} + lines.Coord(lines.Count())) / 2;
 }
 
-bool LinesAgree(const zqGridCoords& a, const zqGridCoords& b) {
+bool LinesAgree(const zqGridCoords& a, const zqGridCoords& b, int64_t mostShift = kMostShift) {
   const int64_t shift = MiddleOf(a) - MiddleOf(b);
-  if (a.Count() != b.Count() || std::abs(shift) > kMostShift) return false;
+  if (a.Count() != b.Count() || std::abs(shift) > mostShift) return false;
   for (uint32_t i = 0; i <= a.Count(); ++i)
     if (std::abs(int64_t{a.Coord(i)} - b.Coord(i) - shift) > kMostDeviation) return false;
   return true;
@@ -155,8 +155,13 @@ zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
     return !first.IsWhiteSpace(rows, false) && !second.IsWhiteSpace(rows, false);
   };
   const bool isKnown = GoesOn(second) && first.m_cols.Count() == second.m_cols.Count();
+  // A table at the foot of the last column goes on at the head of the first, and repeats its heads.
+  const bool hasSameHeads = firstRecord->m_lookOfHeads != 0 &&
+                            firstRecord->m_lookOfHeads == secondRecord->m_lookOfHeads &&
+                            firstRecord->m_firstRow == secondRecord->m_firstRow;
+  const int64_t mostShift = hasSameHeads ? INT32_MAX : kMostShift;
   const bool below =
-      isKnown || (!second.m_noVertJoin && ruled(false) && LinesAgree(first.m_cols, second.m_cols));
+      isKnown || (!second.m_noVertJoin && ruled(false) && LinesAgree(first.m_cols, second.m_cols, mostShift));
   const bool beside = !second.m_noHorzJoin && ruled(true) && LinesAgree(first.m_rows, second.m_rows);
   if (!below && !beside) return &second;
 

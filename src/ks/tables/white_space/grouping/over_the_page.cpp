@@ -110,9 +110,10 @@ void GoOnWithTableBefore(zqWSTPage& page) {
     return columns.BeginsRow(line) || columns.GoesOnWithLastRow(line);
   });
   if (row - matrix.begin() > kRunningLines || row == matrix.end()) return;
-  if (row != matrix.begin() && GoesOnInCell(row[-1], *row)) return;  // no running head
-
   const int32_t top = row->bounds.top, farthest = 2 * row->bounds.Height();
+  // What goes on right below it is no running head.
+  if (row != matrix.begin() && top - row[-1].bounds.bottom <= farthest && GoesOnInCell(row[-1], *row)) return;
+
   int32_t nextTable = INT32_MAX;
   for (zqCSO* table : page.objects.Blocks(zqTypeTable)) nextTable = std::min(nextTable, PlaceOf(*table).top);
   if (nextTable <= top) return;
