@@ -231,6 +231,15 @@ MADE = {
          text(78, 124, "Pier") + text(196, 114, "Tons landed by all ships that called at the pier in the year") + text(196, 134, "2019") + text(314, 134, "2020") + text(432, 134, "2021") +
          body([154, 174], 1)],
         [["HH3", "HHH", "HDDD", "HDDD"]], "intheyear201920202021Pier1"),
+    # A name spans what the short line under it does. What wraps below it is one cell.
+    "names_over_short_rules": (
+        [prose(72, 6) + rules([], [160, 212, 312], (72, 540), (0, 0)) + rules([], [176], (186, 350), (0, 0)) +
+         rules([], [176], (370, 540), (0, 0)) + text(250, 172, "Exports") + text(440, 172, "Imports") + text(72, 208, "Harbour") +
+         "".join(text(x, y, word) for x, y, word in [(190, 192, "Sacks of"), (200, 208, "flour"), (306, 208, "Oil"),
+                                                     (372, 192, "Bales of"), (384, 208, "wool"), (505, 208, "Salt")]) +
+         "".join(text(72, 226 + 16 * row, f"{name} pier") + "".join(text(x, 226 + 16 * row, f"{row + 2}{x % 7}.{row}") for x in (206, 300, 388, 506))
+                 for row, name in enumerate(["North", "South", "East", "West", "Old", "New"])) + prose(340, 6)],
+        [["HH2H2", "HHHH"] + ["HDDDD"] * 6], "HarbourExportsImportsSacksofflourOilBalesofwoolSalt"),
     "word_over_the_edge": (
         [rules([72, 200, 310, 430], [100, 120, 160, 180]) + text(76, 114, "Ship") + text(204, 114, "Aim") + text(314, 114, "Berth") +
          text(324, 134, "North") + text(76, 134, "Heron") + text(204, 134, "for") + text(207, 148, "international cooperation") +
@@ -306,7 +315,7 @@ MADE = {
 TOTAL = ["HDDD"]
 CONTINUED = piece(2) + piece(8) + TOTAL
 # The second table has an empty row under its repeated head.
-REPORT = [piece(9) + TOTAL, piece(19) + [HEAD] + piece(7) + TOTAL, CONTINUED, CONTINUED]
+REPORT = [piece(9) + TOTAL, piece(19) + piece(8) + TOTAL, CONTINUED, CONTINUED]
 
 
 def main():

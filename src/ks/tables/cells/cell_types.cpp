@@ -91,9 +91,12 @@ bool TypeByNumbers(const Cells& cells) {
   return numbers > others;
 }
 
-/// An empty cell is what most of its neighbours are.
+/// An empty cell is what most of its neighbours are. Behind a name that has its row alone it is data.
 void CheckEmptyCells(zqTable& table, const Cells& cells, const Neighbours& neighbours) {
   bool headerRow = false, headerColumn = false;
+  std::set<int32_t> filledRows{0};
+  for (zqTableCell* cell : cells)
+    if (cell->FirstKid() && cell->m_colIndex > 0) filledRows.insert(cell->m_rowIndex);
   for (zqTableCell* cell : cells) {
     if (cell->FirstKid()) {
       headerRow |= cell->m_header && cell->m_rowIndex == 0;
@@ -110,7 +113,7 @@ void CheckEmptyCells(zqTable& table, const Cells& cells, const Neighbours& neigh
       };
       return neighbours.Count(upright, counts) + neighbours.Count(level, counts);
     };
-    SetHeader(*cell, count(false) <= count(true));
+    SetHeader(*cell, filledRows.contains(cell->m_rowIndex) && count(false) <= count(true));
   }
   table.CalculateCellTypes(headerRow, headerColumn, false);
 }

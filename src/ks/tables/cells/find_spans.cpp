@@ -6,6 +6,7 @@
 
 #include "ks/common/tree_tools.h"
 #include "ks/tables/cells/centred_spans.h"
+#include "ks/tables/cells/ruled_heads.h"
 #include "ks/tables/table_content.h"
 #include "model/table.h"
 #include "model/table_cell.h"
@@ -90,8 +91,9 @@ zqFindSpans::zqFindSpans(uint32_t onMask, uint32_t exceptMask) : zqTableKS(onMas
 bool zqFindSpans::Process(zqCSO* object) {
   if (!object->IsOfType(zqTypeTable)) return SetError(zqStatusNoObject);
   auto& table = static_cast<zqTable&>(*object);
-  if (!table.SetCellIndices() || (SpanCentredValues(table) && !table.SetCellIndices()) ||
-      !SettleDirection(table) || !MeasureGrid(table, CellsUnder(table))) {
+  if (!table.SetCellIndices() || (MendRuledHead(table) && !table.SetCellIndices()) ||
+      (SpanCentredValues(table) && !table.SetCellIndices()) || !SettleDirection(table) ||
+      !MeasureGrid(table, CellsUnder(table))) {
     table.SetRowSpan(0);
     table.SetColSpan(0);
     return true;

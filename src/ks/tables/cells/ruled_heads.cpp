@@ -1,0 +1,452 @@
+#include "ks/tables/cells/ruled_heads.h"
+
+#include <algorithm>
+#include <functional>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
+#include "ks/tables/table_content.h"
+#include "model/table.h"
+#include "model/table_cell.h"
+#include "model/text_line.h"
+
+namespace {
+
+bool HasContent(const zqTableCell& cell) { return cell.FirstKid(true) != nullptr; }
+
+zqRect TextOf(zqCSO& object) {
+  zqRect text;
+  for (zqTextLine* line : zqLinesOf(object)) text.Enclose(VisibleRectOf(*line));
+  return text;
+}
+
+/// A row as the finder has made it, which may be a line of text only.
+struct PrintedRow {
+  zqTableRow* object;
+  std::vector<zqTableCell*> cells;
+  zqRect text;  ///< around it; not valid without
+};
+
+std::vector<PrintedRow> PrintedRowsOf(zqTable& table) {
+  std::vector<PrintedRow> rows;
+  for (zqTableRow* object : RowsUnder(table)) rows.push_back({object, CellsUnder(*object), TextOf(*object)});
+  return rows;
+}
+
+/// The lines that are drawn across the table, or a part of it, from top to bottom.
+std::vector<zqRect> RulesAcross(const zqRect& table) {
+  std::vector<zqRect> rules;
+  for (const zqBeam& beam : BeamsOf(PageBeams()))
+    if (!beam.disabled && beam.horizontal && !beam.vertical && RectsOverlap(beam.rect, table) &&
+        (beam.type & (zqBeamVirtual | zqBeamBackground | zqBeamLineThrough)) == 0)
+      rules.push_back(beam.rect);
+  std::ranges::sort(rules, {}, &zqRect::top);
+  return rules;
+}
+
+/// A column of values.
+struct ValueColumn {
+  int32_t first;  ///< column of the grid
+  int32_t start;  ///< where that begins
+  zqRect text{};  ///< around what stands in it alone
+  int32_t numbers = 0, words = 0;
+};
+
+/// Where the columns of the grid begin.
+std::vector<int32_t> SlotsOf(const std::vector<PrintedRow>& rows, size_t count) {
+  std::vector<int32_t> starts(count, zqUnsetCoord);
+  for (const PrintedRow& row : rows)
+    for (const zqTableCell* cell : row.cells)
+      if (const auto slot = static_cast<size_t>(cell->m_colIndex);
+          slot < count && starts[slot] == zqUnsetCoord)
+        starts[slot] = cell->m_visRect.left;
+  return starts;
+}
+
+/// Whether a line is drawn down the table there.
+bool IsRuledAt(int32_t x, const zqRect& table) {
+  constexpr int32_t kReach = 8;  // units
+  for (const zqBeam& beam : BeamsOf(PageBeams()))
+    if (!beam.disabled && beam.vertical && !beam.horizontal && (beam.type & zqBeamVirtual) == 0 &&
+        segm::Overlap(beam.rect.YProj(), table.YProj()) && beam.rect.XProj().DistFrom(x) <= kReach)
+      return true;
+  return false;
+}
+
+/// What the table has columns for below its head. Two that have no text beside each other in any row are one.
+std::vector<ValueColumn> ValueColumnsOf(const std::vector<PrintedRow>& rows, size_t head, size_t count,
+                                        const zqRect& table) {
+  const std::vector<int32_t> starts = SlotsOf(rows, count);
+  // The lowest names of the head stand each over a column, too.
+  std::vector<std::vector<zqTableCell*>> texts;  // by rows, at the slots of their middles
+  for (size_t i = head - 1; i < rows.size(); ++i) {
+    std::vector<zqTableCell*>& row = texts.emplace_back(count);
+    for (zqTableCell* cell : rows[i].cells) {
+      if (cell->m_rowSpan > 1 && i >= head) return {};
+      if (!HasContent(*cell)) continue;
+      const zqRect text = TextOf(*cell);
+      auto slot = static_cast<size_t>(cell->m_colIndex);
+      const size_t end = std::min(count, slot + static_cast<size_t>(std::max(cell->m_colSpan, 1)));
+      while (slot + 1 < end && text.IsValid() && starts[slot + 1] != zqUnsetCoord &&
+             starts[slot + 1] <= segm::Middle(text.XProj()))
+        ++slot;
+      row[slot] = cell;
+    }
+  }
+  std::vector<ValueColumn> columns;
+  std::vector<bool> filled(texts.size());  // in the column so far
+  std::vector<size_t> columnAt(count);
+  for (size_t slot = 0; slot < count; ++slot) {
+    bool own = slot == 0 || IsRuledAt(starts[slot], table);
+    for (size_t i = 0; i < texts.size(); ++i) own |= filled[i] && texts[i][slot];
+    if (own) {
+      columns.push_back({static_cast<int32_t>(slot), starts[slot]});
+      std::fill(filled.begin(), filled.end(), false);
+    }
+    for (size_t i = 0; i < texts.size(); ++i)
+      if (texts[i][slot]) filled[i] = true;
+    columnAt[slot] = columns.size() - 1;
+  }
+
+  // The fullest rows tell best where columns stand, and the head where they are empty.
+  std::rotate(texts.begin(), texts.begin() + 1, texts.end());
+  std::ranges::stable_sort(texts.begin(), texts.end() - 1, std::greater<>(), [](const auto& row) {
+    return std::ranges::count_if(row, [](const zqTableCell* cell) { return cell != nullptr; });
+  });
+  for (const auto& row : texts) {
+    for (size_t slot = 0; slot < count; ++slot) {
+      ValueColumn& column = columns[columnAt[slot]];
+      if (!row[slot] || (&row == &texts.back() && column.text.IsValid())) continue;
+      const zqRect text = TextOf(*row[slot]);
+      const auto isOver = [&](const ValueColumn& other) {
+        return &other != &column && other.text.IsValid() && segm::Overlap(other.text.XProj(), text.XProj());
+      };
+      if (!text.IsValid() || std::ranges::any_of(columns, isOver)) continue;
+      column.text.Enclose(text);
+      const bool words = (NarrowTextOf(*row[slot]).GetCharacterTypes() & (zqCharUpper | zqCharLower)) != 0;
+      ++(words ? column.words : column.numbers);
+    }
+  }
+  return columns;
+}
+
+/// A cell, and the columns of values that it is to cover.
+struct Place {
+  zqTableCell* cell;
+  int32_t first, end;
+};
+
+/// Texts cover the columns in which they stand, and empty cells what is left. A place without a cell is a
+/// hole, which needs one.
+std::vector<Place> PlacesIn(const PrintedRow& row, const std::vector<ValueColumn>& columns) {
+  const auto columnOf = [&](int32_t slot) {
+    const auto next = std::ranges::upper_bound(columns, slot, {}, &ValueColumn::first);
+    return static_cast<int32_t>(next - columns.begin()) - 1;
+  };
+  const bool isTitle = std::ranges::count_if(row.cells, [](auto* cell) { return HasContent(*cell); }) == 1;
+  std::vector<bool> taken(columns.size());
+  std::vector<Place> places;
+  const auto trim = [&](Place& place, auto isFree) {
+    while (place.first < place.end && !isFree(static_cast<size_t>(place.first))) ++place.first;
+    while (place.first < place.end && !isFree(static_cast<size_t>(place.end - 1))) --place.end;
+  };
+  for (const bool withText : {true, false}) {
+    for (zqTableCell* cell : row.cells) {
+      if (HasContent(*cell) != withText) continue;
+      Place place{cell, columnOf(cell->m_colIndex),
+                  columnOf(cell->m_colIndex + std::max(cell->m_colSpan, 1) - 1) + 1};
+      trim(place, [&](size_t column) { return !taken[column]; });
+      if (withText && !isTitle && place.end > place.first + 1) {
+        const zqRect text = TextOf(*cell);
+        Place reached = place;
+        trim(reached, [&](size_t column) {
+          return columns[column].text.IsValid() && segm::Overlap(columns[column].text.XProj(), text.XProj());
+        });
+        if (reached.first < reached.end) place = reached;
+      }
+      std::fill(taken.begin() + place.first, taken.begin() + place.end, true);
+      places.push_back(place);
+    }
+  }
+  for (int32_t column = 0; column < std::ssize(columns); ++column)
+    if (!taken[static_cast<size_t>(column)]) places.push_back({nullptr, column, column + 1});
+  std::ranges::sort(places, {}, &Place::first);
+  return places;
+}
+
+/// A name that columns have in common, or that of one.
+struct Name {
+  int32_t firstColumn, endColumn;
+  int32_t firstRow, endRow;
+  std::vector<zqTextLine*> lines{};
+};
+
+/// Whether one of several lines is a number, and no year: then there is a row of values among them.
+bool HoldsValue(const std::vector<zqTextLine*>& lines) {
+  return lines.size() > 1 && std::ranges::any_of(lines, [](const zqTextLine* line) {
+           const zqTmpStr<char> text = Trimmed(NarrowTextOf(*line));
+           const bool isYear =
+               text.length() == 4 && (View(text).starts_with("19") || View(text).starts_with("20"));
+           return !isYear &&
+                  (text.GetCharacterTypes() & (zqCharDigit | zqCharUpper | zqCharLower)) == zqCharDigit;
+         });
+}
+
+class RuledHead {
+ public:
+  explicit RuledHead(zqTable& table) : m_table(table), m_rows(PrintedRowsOf(table)) {}
+
+  bool Mend() {
+    if (!FindFoot()) return false;
+    // The first rows of values may have no line above them.
+    while (!FindHead()) {
+      if (--m_head == 0) return false;
+      m_foot = segm::Middle({m_rows[m_head - 1].text.bottom,
+                             std::max(m_rows[m_head - 1].text.bottom, m_rows[m_head].text.top)});
+    }
+    for (size_t i = m_head; i < m_rows.size(); ++i)
+      if (!PutInPlace(m_rows[i])) return false;
+    return MakeHead();
+  }
+
+ private:
+  /// The first line that is drawn right across the table.
+  bool FindFoot() {
+    constexpr size_t kMostRows = 10;
+    const zqRect table = VisibleRectOf(m_table);
+    m_rules = RulesAcross(table);
+    for (size_t i = 1; i + 1 < m_rows.size() && i <= kMostRows; ++i) {
+      const zqRect &above = m_rows[i - 1].text, &below = m_rows[i].text;
+      if (!above.IsValid() || !below.IsValid()) continue;
+      const zqSegm between(segm::Middle(above.YProj()), segm::Middle(below.YProj()));
+      const auto rule = std::ranges::find_if(m_rules, [&](const zqRect& r) {
+        return between.IsValInside(r.top) && 10 * int64_t{r.Width()} >= 9 * int64_t{table.Width()};
+      });
+      if (rule == m_rules.end()) continue;
+      m_head = i;
+      m_foot = rule->top;
+      return true;
+    }
+    return false;
+  }
+
+  bool FindHead() {
+    m_names.clear();
+    m_columns.clear();
+    return FindRules() && FindColumns() && FindNames() && FillNames() && IsWorthIt() && HasPlaceForAll();
+  }
+
+  /// Those that are drawn under a part of the head.
+  bool FindRules() {
+    int32_t firstLine = m_foot;
+    for (zqTextLine* line : zqLinesOf(*m_rows[0].object))
+      firstLine = std::min(firstLine, segm::Middle(VisibleRectOf(*line).YProj()));
+    std::erase_if(m_rules, [&](const zqRect& r) { return r.top >= m_foot || r.top < firstLine; });
+    return std::ranges::all_of(m_rows.begin(), m_rows.begin() + static_cast<std::ptrdiff_t>(m_head),
+                               [&](const PrintedRow& row) { return HoldsLinesAlone(row); });
+  }
+
+  bool HoldsLinesAlone(const PrintedRow& row) const {
+    return std::ranges::all_of(row.cells,
+                               [&](zqTableCell* cell) {
+                                 return cell->m_rowIndex + std::max(cell->m_rowSpan, 1) <=
+                                            static_cast<int32_t>(m_head) &&
+                                        zqAllKids(*cell).size() == zqKids(*cell, zqTypeTextLine).size();
+                               }) &&
+           zqAllKids(*row.object).size() == row.cells.size();
+  }
+
+  bool FindColumns() {
+    m_columns = ValueColumnsOf(m_rows, m_head, m_table.NumCols(), VisibleRectOf(m_table));
+    if (m_columns.size() < 2) return false;
+    return std::ranges::all_of(m_columns, [](const ValueColumn& column) { return column.text.IsValid(); });
+  }
+
+  /// The columns whose middles a line reaches.
+  std::pair<int32_t, int32_t> ColumnsBelow(const zqRect& rule) const {
+    const auto isBelow = [&](const ValueColumn& c) {
+      return rule.XProj().IsValInside(segm::Middle(c.text.XProj()));
+    };
+    const auto first = std::ranges::find_if(m_columns, isBelow);
+    const auto end = std::find_if_not(first, m_columns.end(), isBelow);
+    return {static_cast<int32_t>(first - m_columns.begin()), static_cast<int32_t>(end - m_columns.begin())};
+  }
+
+  /// Lines that are as short as a column part nothing, if there are no longer ones beside them.
+  void DropShortRules() {
+    std::vector<zqRect> kept;
+    for (size_t i = 0, next; i < m_rules.size(); i = next) {
+      bool common = false;
+      for (next = i; next < m_rules.size() && m_rules[next].top - m_rules[i].top <= kOneStorey; ++next) {
+        const auto [first, end] = ColumnsBelow(m_rules[next]);
+        common |= end > first + 1;
+      }
+      if (common) kept.insert(kept.end(), m_rules.begin() + i, m_rules.begin() + next);
+    }
+    m_rules = std::move(kept);
+  }
+
+  /// Each storey but the last ends with the lines under its names.
+  bool FindNames() {
+    DropShortRules();
+    std::vector<int32_t> storeyOf(m_columns.size());  // below what has been found
+    int32_t storey = 0;
+    for (size_t i = 0; i < m_rules.size(); ++i) {
+      if (i == 0 || m_rules[i].top - m_rules[i - 1].top > kOneStorey) ++storey;
+      const auto [first, end] = ColumnsBelow(m_rules[i]);
+      if (first == end || end - first == std::ssize(m_columns)) return false;
+      const int32_t top = storeyOf[static_cast<size_t>(first)];
+      for (int32_t column = first; column < end; ++column)
+        if (top == storey || std::exchange(storeyOf[static_cast<size_t>(column)], storey) != top)
+          return false;
+      m_names.push_back({first, end, top, storey});
+    }
+    m_storeys = storey + 1;
+    m_common = m_names.size();
+    for (int32_t column = 0; column < std::ssize(m_columns); ++column)
+      m_names.push_back({column, column + 1, storeyOf[static_cast<size_t>(column)], m_storeys});
+    return true;
+  }
+
+  /// The name that a line belongs to: that above the first rule below it, or that of its column.
+  Name* NameOf(const zqRect& line) {
+    const int32_t x = segm::Middle(line.XProj()), y = segm::Middle(line.YProj());
+    for (size_t i = 0; i < m_common; ++i)
+      if (m_rules[i].top > y && m_rules[i].XProj().IsValInside(x)) return &m_names[i];
+    int32_t most = 0, touched = 0;
+    Name* name = nullptr;
+    const auto apart = [&](const ValueColumn& column) {
+      return std::abs(int64_t{segm::Middle(column.text.XProj())} - x);
+    };
+    for (size_t i = 0; i < m_columns.size(); ++i) {
+      const zqSegm text = m_columns[i].text.XProj();
+      const int32_t shared = std::max(line.XProj().OverlapSize(text), 0);
+      touched += 2 * shared > segm::Length(text);
+      if (shared > most) most = shared, name = &m_names[m_common + i];
+    }
+    if (touched > 1) return nullptr;
+    const auto nearest = std::ranges::min_element(m_columns, {}, apart);
+    return name ? name : &m_names[m_common + static_cast<size_t>(nearest - m_columns.begin())];
+  }
+
+  bool FillNames() {
+    for (size_t i = 0; i < m_head; ++i) {
+      for (zqTextLine* line : zqLinesOf(*m_rows[i].object)) {
+        Name* name = NameOf(VisibleRectOf(*line));
+        if (!name) return false;
+        name->lines.push_back(line);
+      }
+    }
+    if (std::ranges::any_of(m_names, [](const Name& name) { return HoldsValue(name.lines); })) return false;
+    // A line without a name above it is no part of the head, such as one above a sum.
+    return std::ranges::none_of(m_names.begin(), m_names.begin() + static_cast<std::ptrdiff_t>(m_common),
+                                [](const Name& name) { return name.lines.empty(); });
+  }
+
+  /// Where no line tells that the rows above are names, the numbers below do.
+  bool IsWorthIt() const {
+    if (m_common > 0) return true;
+    const auto wraps = [](const Name& name) { return name.lines.size() > 1; };
+    if (m_head == 1 || std::ranges::none_of(m_names, wraps)) return false;
+    const auto overNumbers =
+        std::count_if(m_columns.begin() + 1, m_columns.end(),
+                      [](const ValueColumn& column) { return column.numbers > column.words; });
+    return 2 * overNumbers >= std::ssize(m_columns);
+  }
+
+  /// Whether each text below the head keeps a cell of its own.
+  bool HasPlaceForAll() const {
+    return std::all_of(m_rows.begin() + static_cast<std::ptrdiff_t>(m_head), m_rows.end(),
+                       [&](const PrintedRow& row) {
+                         return std::ranges::none_of(PlacesIn(row, m_columns), [](const Place& place) {
+                           return place.first == place.end && HasContent(*place.cell);
+                         });
+                       });
+  }
+
+  /// Where the grid has it, if that is between the texts of two columns.
+  int32_t LineBefore(int32_t column) const {
+    const zqRect table = VisibleRectOf(m_table);
+    if (column == 0) return table.left;
+    if (column == std::ssize(m_columns)) return table.right;
+    const ValueColumn &a = m_columns[static_cast<size_t>(column) - 1],
+                      &b = m_columns[static_cast<size_t>(column)];
+    return a.text.right <= b.text.left ? std::clamp(b.start, a.text.right, b.text.left) : b.text.left;
+  }
+
+  bool PutInPlace(const PrintedRow& row) const {
+    const zqRect extent = VisibleRectOf(*row.object);
+    zqCSO* before = nullptr;
+    for (const Place& place : PlacesIn(row, m_columns)) {
+      zqTableCell* cell = place.cell;
+      if (place.first == place.end) {
+        zqCSO::Delete(cell, false);
+        continue;
+      }
+      if (!cell)
+        cell = before ? zqPlace(std::make_unique<zqTableCell>(), *before, &zqCSO::InsertAfter)
+                      : zqPlace(std::make_unique<zqTableCell>(), *row.object, &zqCSO::Prepend);
+      if (!cell) return false;
+      cell->m_colSpan = place.end - place.first;
+      PlaceContainer(*cell, {extent.top, extent.bottom, LineBefore(place.first), LineBefore(place.end)});
+      before = cell;
+    }
+    return true;
+  }
+
+  bool MakeHead() {
+    std::vector<int32_t> tops{VisibleRectOf(m_table).top};
+    for (size_t i = 0; i < m_common; ++i)
+      if (m_names[i].endRow == std::ssize(tops)) tops.push_back(m_rules[i].top);
+    tops.push_back(m_foot);
+    for (int32_t storey = 0; storey < m_storeys; ++storey) {
+      auto* row = zqPlace(std::make_unique<zqTableRow>(), *m_rows[0].object, &zqCSO::InsertBefore);
+      if (!row) return false;
+      std::vector<Name*> names;
+      for (Name& name : m_names)
+        if (name.firstRow == storey) names.push_back(&name);
+      std::ranges::sort(names, {}, &Name::firstColumn);
+      for (Name* name : names) {
+        auto* cell = zqPlace(std::make_unique<zqTableCell>(), *row, &zqCSO::Append);
+        if (!cell) return false;
+        cell->m_colSpan = name->endColumn - name->firstColumn;
+        cell->m_rowSpan = name->endRow - name->firstRow;
+        PlaceContainer(*cell,
+                       {tops[static_cast<size_t>(name->firstRow)], tops[static_cast<size_t>(name->endRow)],
+                        LineBefore(name->firstColumn), LineBefore(name->endColumn)});
+        for (zqTextLine* line : name->lines)
+          if (!cell->Append(line)) return false;
+      }
+      row->CalculateBounds(false, zqDefaultShift);
+    }
+    for (size_t i = 0; i < m_head; ++i) {
+      for (zqTableCell* cell : m_rows[i].cells) zqCSO::Delete(cell, false);
+      zqCSO::Delete(m_rows[i].object, false);
+    }
+    return true;
+  }
+
+  static constexpr int32_t kOneStorey = 25;  // units: half a small line
+
+  zqTable& m_table;
+  std::vector<PrintedRow> m_rows;
+  size_t m_head = 0;            ///< how many rows it has
+  int32_t m_foot = 0;           ///< the line below it
+  std::vector<zqRect> m_rules;  ///< under a part of it
+  std::vector<ValueColumn> m_columns;
+  std::vector<Name> m_names;  ///< first those above the rules, in their order, then one for each column
+  size_t m_common = 0;
+  int32_t m_storeys = 1;
+};
+
+}  // namespace
+
+bool MendRuledHead(zqTable& table) {
+  return table.Orientation(false) == zqOrientUpright && table.WritingMode() == zqWriteLrTb &&
+         RuledHead(table).Mend();
+}
