@@ -73,7 +73,8 @@ std::vector<zqRect> zqPageRules::WholeRules() {
   constexpr int32_t kJoint = 5, kThick = 20;  // units
   std::vector<zqRect> pieces, whole;
   for (const zqBeam* beam : All(true))
-    if (!IsSeparator(*beam) && PlaceOf(*beam).Height() <= kThick) pieces.push_back(PlaceOf(*beam));
+    if (!IsSeparator(*beam) && (beam->type == zqBeamDouble || PlaceOf(*beam).Height() <= kThick))
+      pieces.push_back(PlaceOf(*beam));
   std::ranges::sort(pieces, {}, [](const zqRect& rule) { return std::pair(rule.top, rule.left); });
   for (const zqRect& piece : pieces) {
     const auto before = std::ranges::find_if(whole, [&](const zqRect& rule) {

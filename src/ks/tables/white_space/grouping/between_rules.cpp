@@ -32,7 +32,7 @@ class Framed {
       for (zqTextLine* line : UprightLines(*region)) {
         const zqRect place = PlaceOf(*line);
         if (!area.YProj().IsValInside(Middle(place.YProj()))) continue;
-        m_alone &= Holds(Inflated(area, kStickingOut), place);
+        m_alone &= Holds(Inflated(area, kStickingOut).XProj(), place.XProj());
         lines.push_back(line);
         NoteLineHeight(m_line, place.Height());
       }
@@ -85,8 +85,12 @@ class Framed {
            ((bands >= kSomeBands && !readOn) ||
             (2 * m_rowsWithColumns >= RowCount(m_matrix) && !HoldsRunningText())) &&
            HasColumns(m_matrix.front()) && WideGaps(m_columns, m_line) > 0 && !GoesOnOutside() &&
-           !AreWrittenInTurn(TextsOfColumns()) && !IsTextWithLabels(m_matrix, m_line) &&
-           m_page.objects.Overlapping(m_area, zqAnyDiagram).empty() && !HasSides() &&
+           !AreWrittenInTurn(TextsOfColumns()) && !IsTextWithLabels(m_matrix, m_line) && HoldsPlainText();
+  }
+
+  /// Neither pictures nor fields, and no box round them.
+  bool HoldsPlainText() const {
+    return m_page.objects.Overlapping(m_area, zqAnyDiagram).empty() && !HasSides() &&
            std::ranges::all_of(m_regions, [](zqCSO* region) { return FormFields(*region).empty(); });
   }
 
@@ -143,7 +147,7 @@ class Framed {
   bool m_alone = true;  ///< no text beside it in its regions
 };
 
-/// Rows with a rule between each two, and none around them all.
+/// Rows with a rule between each two. Where there are some, another may stand above them all and below.
 class PartedRows {
  public:
   /// Takes the rules that part them out of those that are left, from the first on.
@@ -162,10 +166,14 @@ class PartedRows {
       last = rule;
     }
     rules = std::move(others);
-    constexpr int32_t kFewestBetween = 2;
-    m_isTable = m_rows.Count() >= kFewestBetween &&
-                Add({first.top - m_highest, first.top, first.left, first.right}) &&
-                Add({last.bottom, last.bottom + m_highest, last.left, last.right});
+    constexpr int32_t kFewestBetween = 2, kSome = 3;
+    const int32_t between = m_rows.Count();
+    if (between < kFewestBetween) return;
+    const bool enclosed =
+        between >= kSome && Framed(page, {first.bottom, last.top, first.left, first.right}).HoldsPlainText();
+    const bool above = Add({first.top - m_highest, first.top, first.left, first.right});
+    const bool below = Add({last.bottom, last.bottom + m_highest, last.left, last.right});
+    m_isTable = enclosed || (above && below);
     if (m_isTable) AddHead();
   }
 
