@@ -376,7 +376,9 @@ std::string zqKS::CountedLabelCJK(const zqTmpStr<wchar_t>& text, int16_t& length
   const std::string count = CountCJK(all, end);
   if (count.empty() || end >= all.size()) return {};
   const bool closed = IsIn(L")]\uFF09\uFF3D", all[end]);
-  if (opened ? !closed : !closed && !IsIn(L"\u3001.\uFF0E", all[end])) return {};
+  // A blank is enough behind a letter, of which a word has more.
+  const bool isLetter = count[0] >= 'a', apart = isLetter && IsWideBlank(all[end]);
+  if (opened ? !closed : !closed && !apart && !IsIn(L"\u3001.\uFF0E", all[end])) return {};
   if (!closed && end + 1 < all.size() && IsWideDigit(all[end + 1])) return {};  // "1.5"
   length = static_cast<int16_t>(end + 1);
   return (opened ? "(" : "") + count + (closed ? ')' : '.');

@@ -314,6 +314,8 @@ TEST(TextTests, FarEastLabelsCountAsLatinOnes) {
       {L"\u30A4\uFF0E\u6587", "b."},
       {L"\u30A6\uFF09\u6587", "c)"},
       {L"\uAC00. \u6587", "a."},
+      {L"\u30A2\u3000\u6587", "a."},
+      {L"\u4E8C \u6587", ""},
       {L"1.5\u5143", ""},
       {L"\uFF08\uFF13\u3001\u6587", ""},
       {L"\u30A4\u30AB", ""},
