@@ -10,8 +10,6 @@
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/sidebars.h"
 #include "ks/regions/cuts/wide_separators.h"
-#include "ks/regions/flows/flow_builder.h"
-#include "ks/regions/flows/flow_regions.h"
 #include "ks/regions/line_geometry.h"
 #include "ks/regions/page_setup.h"
 #include "ks/regions/region_candidate.h"
@@ -58,17 +56,6 @@ int16_t AddPartRegion(zqRegionPage& page, zqTxtLnSelector& selector, zqRegCandid
   zqRegCandidate* candidate;
   MakeRegAndPutInList(page, page.complexList.get(), selector, &candidate, true);
   if (out != nullptr) *out = candidate;
-  return page.status;
-}
-
-/// Flows that have a box for themselves become candidates. Without any, the flows are made later, when
-/// figures have taken their text.
-int16_t SetBoxedFlowsApart(zqRegionPage& page) {
-  int32_t boxed = 0, converted = 0;
-  page.status = MakePageTextFlows(page, &boxed);
-  if (page.status == zqStatusOK && boxed > 0)
-    page.status = ConvertGrBlockSupportedFlowsIntoRegions(page, &converted);
-  if (converted == 0) DeleteTextFlows(page);
   return page.status;
 }
 
@@ -124,7 +111,7 @@ int16_t InitializeComplexList(zqRegionPage& page) {
   }
 
   if (!page.pageSeparators.empty()) PageSidebarFound(page);
-  if (page.status == zqStatusOK && n > 0 && SetBoxedFlowsApart(page) == zqStatusOK) CalcPagewideYProjs(page);
+  if (page.status == zqStatusOK && n > 0) CalcPagewideYProjs(page);
   if (page.status == zqStatusOK && page.partLines[zqOrientUpright] > 0) CutAtPagewideElems(page);
   if (page.status == zqStatusOK) CheckAboveAndBelow(page);
   return page.status;

@@ -86,7 +86,6 @@ class PageDriver {
   void FindGraphics() {
     if (Ok()) Store(CollectAllGraphics(page));
     if (Ok()) Store(InitFrames(page));
-    if (Ok()) Store(ProcessFramesAroundImages(page));
     if (Ok() && page.tablePrototypes != nullptr) {
       int32_t figures = 0;
       Store(ConvertDenseIrregularStructsToFigures(page, figures));

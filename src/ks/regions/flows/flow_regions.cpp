@@ -29,55 +29,6 @@ int32_t ConvertFlows(zqRegionPage& page, Convert convert) {
   return converted;
 }
 
-// --- Lifting a flow out of its parent
-
-/// The parent of a flow that may be lifted out of it; null for others. A parent gives up one flow only.
-zqRegCandidate* ParentOfConvertible(const zqRegionPage& page, const zqRegCandidate& flow) {
-  if (flow.complex.GetNumberOfEntries() != 1 || !HasOneMainSize(flow)) return nullptr;
-  zqRegCandidate* parent = GetFlowParent(page, flow);
-  if (parent == nullptr || parent->origin == zqRegLiftedFlow || parent->origin == zqRegAroundFlow)
-    return nullptr;
-  return flow.lineCount < parent->lineCount ? parent : nullptr;
-}
-
-/// Replaces the parent by the flow and what lies round it, when each line clearly belongs to one of the two.
-bool SplitAlongFlow(zqRegionPage& page, zqRegCandidate& parent, const zqRegCandidate& flow) {
-  zqTxtLnSelector inFlow, around;
-  inFlow.regionNumb = around.regionNumb = parent.number;
-  inFlow.flowNumb = flow.number;
-  inFlow.rectToCheck = flow.complex.BoundRect();
-  inFlow.checkMode = 0;
-  const int32_t flowLines = CountSelectedTxtLines(page, inFlow, nullptr, nullptr, nullptr);
-  if (flowLines == 0 || flowLines == parent.lineCount) return false;
-  zqComplex restArea = parent.complex;
-  page.status = restArea -= inFlow.rectToCheck;
-  if (page.status != zqStatusOK) return false;
-  around.SetComplexToCheck(&restArea, 0);
-  if (flowLines + CountSelectedTxtLines(page, around, nullptr, nullptr, nullptr) != parent.lineCount)
-    return false;
-
-  zqRegCandidate *lifted = nullptr, *rest = nullptr;
-  page.status = MakeRegAndPutInList(page, page.complexList.get(), inFlow, &lifted, true);
-  if (page.status == zqStatusOK)
-    page.status = MakeRegAndPutInList(page, page.complexList.get(), around, &rest, true);
-  if (page.status != zqStatusOK) return false;
-  if (lifted == nullptr || rest == nullptr) {
-    if (zqRegCandidate* half = lifted != nullptr ? lifted : rest) {
-      HandOverLines(page, *half, parent.number);
-      half->state = zqRegDisabled;
-    }
-    return false;
-  }
-  lifted->origin = zqRegLiftedFlow;
-  lifted->state = zqRegFinal;
-  rest->origin = zqRegAroundFlow;
-  lifted->parentNumb = rest->parentNumb = parent.number;
-  RetireCandidate(page, parent);
-  return true;
-}
-
-// --- Flows that are columns
-
 bool CutBesideFlow(zqRegionPage& page, zqRegCandidate& flow) {
   constexpr int32_t kSeparable = 75;
   zqRegCandidate* parent = GetFlowParent(page, flow);
@@ -105,16 +56,6 @@ bool CutBesideFlow(zqRegionPage& page, zqRegCandidate& flow) {
 }
 
 }  // namespace
-
-int16_t ConvertGrBlockSupportedFlowsIntoRegions(zqRegionPage& page, int32_t* converted) {
-  *converted = 0;
-  if (!IsQuarterTurn(page.pageOrientation)) return page.status;
-  *converted = ConvertFlows(page, [&page](const zqRegCandidate& flow) {
-    zqRegCandidate* parent = flow.graphSupport >= zqBoxedFlow ? ParentOfConvertible(page, flow) : nullptr;
-    return parent != nullptr && SplitAlongFlow(page, *parent, flow);
-  });
-  return page.status;
-}
 
 int16_t ConvertSeparableFlowColumnsIntoRegions(zqRegionPage& page, int32_t* converted) {
   *converted = 0;

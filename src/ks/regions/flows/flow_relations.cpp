@@ -106,6 +106,12 @@ int32_t SeparationAt(const zqRegionPage& page, const zqRegCandidate& flow, const
   return zqRamp(100 - likeness, {0, sure}, {110, 100});
 }
 
+bool HasOneMainSize(const zqRegCandidate& flow) {
+  constexpr int32_t kAboutAPoint = 8;
+  return flow.avgFontHeight != 0 && std::min(flow.maxFontHeight - flow.avgFontHeight,
+                                             flow.avgFontHeight - flow.minFontHeight) <= kAboutAPoint;
+}
+
 }  // namespace
 
 zqRegCandidate* GetFlowParent(const zqRegionPage& page, const zqRegCandidate& flow) {
@@ -124,12 +130,6 @@ std::vector<const zqRegCandidate*> SiblingFlows(const zqRegionPage& page, const 
       siblings.push_back(&other);
   }
   return siblings;
-}
-
-bool HasOneMainSize(const zqRegCandidate& flow) {
-  constexpr int32_t kAboutAPoint = 8;
-  return flow.avgFontHeight != 0 && std::min(flow.maxFontHeight - flow.avgFontHeight,
-                                             flow.avgFontHeight - flow.minFontHeight) <= kAboutAPoint;
 }
 
 zqFlowSeparation CalcFlowSepartionConf(const zqRegionPage& page, zqRegCandidate& flow,

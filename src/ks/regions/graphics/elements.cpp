@@ -45,6 +45,7 @@ void MakeComponent(zqGraphicElem& from, zqGraphicElem& into) {
 void TakeOverPaintAndColumn(const zqGraphicElem& from, zqGraphicElem& into) {
   into.filled |= from.filled;
   into.stroked |= from.stroked;
+  into.connected |= from.connected;
   if (into.columnNumber < 0 && from.columnNumber >= 0) into.columnNumber = from.columnNumber;
 }
 

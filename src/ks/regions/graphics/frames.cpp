@@ -235,25 +235,3 @@ int16_t SaveNewFramesAsPageFrames(zqRegionPage& page) {
   }
   return page.status;
 }
-
-int16_t ProcessFramesAroundImages(zqRegionPage& page) {
-  constexpr int32_t kTightPercent = 95;
-  int32_t beamsLeft = CountGraphicBeams(page);
-  zqElemIndex index(page);
-  for (zqGraphicElem& one : Principals(page)) {
-    const bool isImage = IsPhoto(one);
-    if (!isImage && !IsBareRectangle(one)) continue;
-    for (zqGraphicElem* other : index.Near(one.rect)) {
-      if (!(isImage ? IsBareRectangle(*other) : IsPhoto(*other)) ||
-          !one.rect.Contains(other->rect, kTightPercent) || !other->rect.Contains(one.rect, kTightPercent))
-        continue;
-      zqGraphicElem &image = isImage ? one : *other, &border = isImage ? *other : one;
-      if (beamsLeft > 0) beamsLeft -= DisableFrameOrthLines(page, border, image, true);
-      if (MergeGrElems(page, border, image) != zqStatusOK) return page.status;
-      image.grType = zqGrFigure;
-      index.Grown(image);
-      break;
-    }
-  }
-  return page.status;
-}

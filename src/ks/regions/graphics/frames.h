@@ -17,5 +17,3 @@ int16_t GrabAllFramesComponents(zqRegionPage& page);
 bool IrregularFrameDetected(const zqRegionPage& page, const zqGraphicElem& element);
 /// Adds those to the page's frames.
 int16_t SaveNewFramesAsPageFrames(zqRegionPage& page);
-/// A picture and the border drawn tight round it become one figure.
-int16_t ProcessFramesAroundImages(zqRegionPage& page);

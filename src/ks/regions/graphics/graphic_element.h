@@ -133,6 +133,7 @@ class zqGraphicElem : public zqSubClass {
   bool ground = false;      ///< lies behind running text or round it
   bool hasLabels = false;  ///< stand round it: a chart that is whole
   bool hasNamedBars = false;  ///< a bar chart, whose names may read like text
+  bool connected = false;     ///< its shapes, by lines that lead from one to another
   bool filled = false;
   bool stroked = false;
   int32_t columnNumber = -1;

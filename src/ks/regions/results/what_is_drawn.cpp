@@ -119,7 +119,7 @@ struct Paragraph {
   zqRect rect;
   ptrdiff_t words = 0;
   bool isTitle = false, hasSentence = false, isBeside = false, isLabel = false;
-  bool isName = false;  ///< of a bar, which may be as long as a sentence
+  bool isName = false;  ///< of a bar, or the step of a flow chart, which may be as long as a sentence
 };
 
 std::vector<Paragraph> ParagraphsOf(const std::vector<zqTxtLn*>& lines) {
@@ -168,7 +168,7 @@ class Parts {
   /// Whether words may name parts of what is drawn: strokes, or shapes that are connected.
   bool IsDiagram() const {
     constexpr size_t kFrame = 4;  // rules
-    if (!AreSigns(strokes)) return true;
+    if (m_figure.connected || !AreSigns(strokes)) return true;
     if (!pictures.empty())
       return m_rules.size() + m_frames.size() + strokes.size() > m_lines.size() + kFrame * pictures.size();
     return (std::ssize(m_rules) == m_figure.componentCount && !m_drawn.Contains(m_text, 100)) ||
@@ -199,6 +199,13 @@ class Parts {
         found.push_back(&line);
     }
     return found;
+  }
+
+  /// Whether the text stands on the step of a flow chart.
+  bool IsStep(const zqRect& text) const {
+    return m_figure.connected && std::ranges::any_of(Steps(), [&](const zqGraphicElem* step) {
+             return StandsOn(text, step->cso->m_visRect);
+           });
   }
 
   /// Also where a text has a box of its own that was painted over the picture. Its letters may reach a little
@@ -416,8 +423,9 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   ptrdiff_t words = 0, inSentences = 0, sentences = 0, beside = 0;
   bool named = true, described = false;  // pictures, by what stands beside them
   for (Paragraph& p : paragraphs) {
-    p.isLabel = std::ranges::all_of(p.lines, &zqTxtLn::isLabel);
-    p.isName = p.isLabel && figure.hasNamedBars;
+    p.isName = parts.IsStep(p.rect);
+    p.isLabel = p.isName || std::ranges::all_of(p.lines, &zqTxtLn::isLabel);
+    p.isName |= p.isLabel && figure.hasNamedBars;
     p.hasSentence = !p.isLabel && p.HasSentence(diagram ? 6 : 4);
     const bool isTold = p.hasSentence || p.IsNoLabel();
     p.isBeside = parts.IsBesidePictures(p.rect);
@@ -446,8 +454,8 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
     const bool wasCaption =
         first.isTextInFigure && (figure.componentCount <= kSimple || (figure.hasNamedBars && !first.isLabel));
     const bool isLeaving = all || p.isTitle || first.IsRunningText() || wasCaption ||
-                           (explained && p.hasSentence) || p.IsNoLabel() || (captions && p.isBeside) ||
-                           std::ranges::all_of(p.lines, isKeyFigure) ||
+                           ((explained || figure.connected) && p.hasSentence) || p.IsNoLabel() ||
+                           (captions && p.isBeside) || std::ranges::all_of(p.lines, isKeyFigure) ||
                            CaptionOf(View(Trimmed(WideTextOf(*first.cso)))) != zqCaptionOf::kNothing;
     (isLeaving ? leaves : stays) = true;
     for (zqTxtLn* line : p.lines) line->isTextInFigure = isLeaving;

@@ -83,23 +83,6 @@ TEST(Flows, EndWhereAForeignLineBeginsInThem) {
   EXPECT_EQ(p.LinesOfEach(p.page.flowList.get()), (Counts{7, 1}));
 }
 
-TEST(FlowRegions, ALongFlowInABoxStandsAlone) {
-  for (const int32_t rows : {15, 16}) {
-    CutPage p(At("GraphicRect", {950, 2700, 3200, 4600}, "@box fill=gray200") + Lines(1000, 30, 600, 3000) +
-              Lines(1000, rows, 3300, 4500));
-    p.Element("box", zqGrTextBox);
-    p.Candidate();
-    const bool isLong = rows == 16;
-    EXPECT_EQ(MakeFlows(p), isLong ? 1 : 0);
-    int32_t converted = 0;
-    ASSERT_EQ(ConvertGrBlockSupportedFlowsIntoRegions(p.page, &converted), zqStatusOK);
-    EXPECT_EQ(p.LinesOfEach(), isLong ? (Counts{16, 30}) : Counts{45});
-    EXPECT_EQ(p.Each(&zqRegCandidate::origin),
-              isLong ? (Counts{zqRegLiftedFlow, zqRegAroundFlow}) : Counts{zqRegPlain});
-    EXPECT_EQ(p.page.flowList->GetCount(), isLong ? 1u : 2u);
-  }
-}
-
 TEST(FlowRegions, AColumnIsCutOffByItsTypeOrItsDistance) {
   const struct {
     const char* what;

@@ -41,7 +41,6 @@ struct GraphicsPage : CutPage {
   GraphicsPage& Process() {
     Collect();
     EXPECT_EQ(InitFrames(page), zqStatusOK);
-    EXPECT_EQ(ProcessFramesAroundImages(page), zqStatusOK);
     EXPECT_EQ(ProcessGraphics(page), zqStatusOK);
     EXPECT_EQ(UpdateFigureLocations(page), zqStatusOK);
     return *this;

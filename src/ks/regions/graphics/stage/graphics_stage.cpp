@@ -6,6 +6,7 @@
 #include "ks/regions/graphics/stage/background_blocks.h"
 #include "ks/regions/graphics/stage/check_boxes.h"
 #include "ks/regions/graphics/stage/combining.h"
+#include "ks/regions/graphics/stage/connected_shapes.h"
 #include "ks/regions/graphics/stage/dense_figures.h"
 #include "ks/regions/graphics/stage/grounds.h"
 #include "ks/regions/graphics/stage/splitting.h"
@@ -62,8 +63,8 @@ int16_t ProcessGraphics(zqRegionPage& page) {
   MarkApparentArtifacts(page);
   MarkDottedRules(page);
   SetGroundsAside(page);
-  for (auto* step :
-       {DetectGraphicIntensiveSmallFigures, SplitDisconnectedGraphics, ExtendGrLines, ProcessGrBlocks}) {
+  for (auto* step : {JoinConnectedShapes, DetectGraphicIntensiveSmallFigures, SplitDisconnectedGraphics,
+                     ExtendGrLines, ProcessGrBlocks}) {
     if (step(page) != zqStatusOK) return page.status;
   }
   for (const bool loose : {false, true}) {

@@ -79,7 +79,8 @@ bool LookAlike(const zqGraphicElem& a, const zqGraphicElem& b) {
 }  // namespace
 
 bool LeadsTo(const zqGraphicElem& line, const zqRect& box) {
-  if (!line.cso->IsOfType(zqAnyPath)) return false;
+  // All that the lines of a diagram lead to is in it.
+  if (!line.cso->IsOfType(zqAnyPath) || line.connected) return false;
   const bool beside = segm::Overlap(line.rect.YProj(), box.YProj()),
              above = segm::Overlap(line.rect.XProj(), box.XProj());
   if (line.grType == zqGrHorzLine) return beside && !above;
