@@ -1,6 +1,5 @@
 #include "ks/regions/flows/flow_regions.h"
 
-#include <algorithm>
 #include <unordered_map>
 
 #include "ks/common/directions.h"
@@ -8,26 +7,10 @@
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/page_bands.h"
 #include "ks/regions/cuts/cutting.h"
-#include "ks/regions/flows/boxed_flows.h"
 #include "ks/regions/flows/flow_relations.h"
 #include "ks/regions/region_candidate.h"
 
 namespace {
-
-/// Offers each live flow to convert, and takes those out of the list for which it answers true.
-template <class Convert>
-int32_t ConvertFlows(zqRegionPage& page, Convert convert) {
-  int32_t converted = 0;
-  if (page.flowList->GetCount() < 2) return 0;
-  for (zqListElement *e = page.flowList->Head(), *next; e != nullptr && page.status == zqStatusOK; e = next) {
-    next = e->Next();
-    zqRegCandidate& flow = CandidateOf(e);
-    if (flow.IsDisabled() || !convert(flow)) continue;
-    page.flowList->Delete(e);
-    ++converted;
-  }
-  return converted;
-}
 
 bool CutBesideFlow(zqRegionPage& page, zqRegCandidate& flow) {
   constexpr int32_t kSeparable = 75;
@@ -59,8 +42,14 @@ bool CutBesideFlow(zqRegionPage& page, zqRegCandidate& flow) {
 
 int16_t ConvertSeparableFlowColumnsIntoRegions(zqRegionPage& page, int32_t* converted) {
   *converted = 0;
-  if (PossibleDoublePage(page, true)) return page.status;
-  *converted = ConvertFlows(page, [&page](zqRegCandidate& flow) { return CutBesideFlow(page, flow); });
+  if (PossibleDoublePage(page, true) || page.flowList->GetCount() < 2) return page.status;
+  for (zqListElement *e = page.flowList->Head(), *next; e != nullptr && page.status == zqStatusOK; e = next) {
+    next = e->Next();
+    zqRegCandidate& flow = CandidateOf(e);
+    if (flow.IsDisabled() || !CutBesideFlow(page, flow)) continue;
+    page.flowList->Delete(e);
+    ++*converted;
+  }
   return page.status;
 }
 

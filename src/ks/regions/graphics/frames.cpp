@@ -8,7 +8,6 @@
 #include "ks/common/payloads.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/frame_figures.h"
-#include "ks/regions/graphics/ruling_lines.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "run/keeper_names.h"
