@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "model/cso.h"
 
 /// A form XObject: content that the page draws as one piece.
@@ -13,5 +15,6 @@ class zqFormXObj : public zqCSO {
 
   bool m_shading = false;           ///< it paints shadings and nothing else
   bool m_hasStructParents = false;  ///< its content has structure of its own
+  std::wstring m_formula;           ///< as it is read aloud, where the form draws one; else empty
   int32_t m_source = 0;             ///< number of its object in the file, which many pages may draw
 };

@@ -11,6 +11,7 @@ zqFormXObj& zqFormXObj::operator=(const zqFormXObj& other) {
   zqCSO::operator=(other);
   m_shading = other.m_shading;
   m_hasStructParents = other.m_hasStructParents;
+  m_formula = other.m_formula;
   m_source = other.m_source;
   return *this;
 }

@@ -370,6 +370,7 @@ bool zqPDFData::GetXFormData(zqFormXObj* form, HostElem element) {
   if (!HasDict(stream)) return Refuse("a form without its stream", element);
   form->m_source = HostObjGetID(stream);
   form->m_shading = PaintsOnlyShadings(stream);
+  form->m_formula = FormulaIn(stream);
   form->m_hasStructParents =
       hostIs(HostDictGet(HostStreamGetDict(stream), SL_Atoms::StructParents_K), kHostInteger);
   if (form->NeedsOBJR()) form->AttachObxObject(stream, false);

@@ -103,6 +103,8 @@ class zqPDFData : public virtual zqPDFBase {
   bool GetGraphicData(zqGraphic* graphic, HostElem path);
   bool GetImageData(zqImage* image, bool isShading, HostElem element);
   bool GetXFormData(zqFormXObj* form, HostElem element);
+  /// What a form that draws a formula says (import_formula.cpp); nothing for other forms.
+  const std::wstring& FormulaIn(ObxObj form);
   /// element is null for what is no element of the page; such an object gets no shape here.
   bool GetObjectData(zqObject* object, HostElem element, VylCntType kind);
   /// At least a unit wide and high.
@@ -238,7 +240,8 @@ class zqPDFData : public virtual zqPDFBase {
   };
   LastRead m_last;
   std::map<int32_t, std::array<HostFixed, 4>> m_seenParts;  ///< what soft masks let through, by their numbers
-  std::vector<uint8_t> m_codes;  // as the page has them
+  std::map<int32_t, std::wstring> m_formulas;               ///< of forms, by their numbers
+  std::vector<uint8_t> m_codes;                             // as the page has them
 
   /// The text of character codes while it is put together.
   struct CodeTexts {

@@ -428,6 +428,14 @@ const std::vector<Attribute>& Attributes() {
       Member<zqImage>("external", image, &zqImage::m_external, false),
       Member<zqImage>("shading", image, &zqImage::m_shading, false),
       Member<zqFormXObj>("shading", zqTypeFormXObj, &zqFormXObj::m_shading, false),
+      {"formula", zqTypeFormXObj,
+       [](zqCSO& o) { return ToText(zqTmpStr<wchar_t>(static_cast<zqFormXObj&>(o).m_formula.c_str())); },
+       [](zqCSO& o, const std::string& text) {
+         zqTmpStr<wchar_t> formula;
+         const bool good = FromText(text, formula);
+         static_cast<zqFormXObj&>(o).m_formula = formula;
+         return good;
+       }},
       Choice<zqObject>("kind", zqTypeOther, &zqObject::m_kind, zqObjectUnknown,
                        {"none", "path", "xgroup", "group", "OBJR", "MCR", "MP", "PS"}),
       Choice<zqAnnot>("kind", annot, &zqAnnot::m_kind, zqAnnotUnknown,

@@ -12,6 +12,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/diagram.h"
+#include "model/form_xobj.h"
 #include "model/paragraph.h"
 #include "model/text_run.h"
 #include "run/keeper_names.h"
@@ -23,6 +24,14 @@ wchar_t SignIn(const zqFigure& figure) {
   std::vector<const zqCSO*> parts;
   for (const zqCSO* leaf : zqCollectAll(figure, ~(zqAnyContainer | zqTypeTextLine))) parts.push_back(leaf);
   return SignOf(parts);
+}
+
+/// What the only drawing of a figure says, when that is a formula.
+std::wstring FormulaIn(const zqFigure& figure) {
+  const std::vector<zqCSO*> parts = zqCollectAll(figure, ~(zqAnyContainer | zqTypeTextLine));
+  return parts.size() == 1 && parts.front()->IsOfType(zqTypeFormXObj)
+             ? static_cast<const zqFormXObj*>(parts.front())->m_formula
+             : std::wstring();
 }
 
 /// The language that most text of the page is in.
@@ -105,6 +114,8 @@ bool zqCleanUpObjects::PutSignsBack(zqCSO* page) {
     } else if (run.m_unicode[0] == kFractionBar) {
       // Not as replacement text: not every viewer passes that on to the screen reader.
       figure->SetDirectKey(zqKeyAlternateText, run.m_unicode, true);
+    } else if (const std::wstring formula = FormulaIn(*figure); !formula.empty()) {
+      figure->SetDirectKey(zqKeyActualText, formula.c_str(), true);
     } else {
       GiveName(*figure, SignIn(*figure), language);
     }

@@ -1,0 +1,116 @@
+// Word processors set each formula as a form of its own, down to the single letter in a sentence.
+
+#include <algorithm>
+#include <cmath>
+#include <cwctype>
+#include <string_view>
+
+#include "fonts/ft_records.h"
+#include "fonts/glyph_names.h"
+#include "fonts/standard_fonts.h"
+#include "host/atoms.h"
+#include "host/content_walk.h"
+#include "host/frame.h"
+#include "host/made.h"
+#include "host/object_read.h"
+#include "model/text_run.h"
+#include "pdfio/formula_text.h"
+#include "pdfio/pdf_data.h"
+
+namespace {
+
+constexpr size_t kMostSigns = 300;
+
+float Number(HostFixed value) { return static_cast<float>(value) / kHostFixedOne; }
+
+/// What a character of a symbol font stands for, which programs publish by its place in the font. Of a tall
+/// bracket that is put together one piece speaks.
+wchar_t FromSymbolFont(wchar_t c) {
+  constexpr wchar_t kFirst = 0xF000, kFirstPiece = 0xF0E6;
+  constexpr std::wstring_view kPieces = L"(  [  {    \u222B\u222B  )  ]  }  ";
+  constexpr int32_t kSymbol = 12;
+  if (c < kFirst + 0x20 || c > kFirst + 0xFF) return c;
+  if (c >= kFirstPiece && c - kFirstPiece < static_cast<wchar_t>(kPieces.length()) && c != 0xF0F1)
+    return kPieces[static_cast<size_t>(c - kFirstPiece)];
+  const StandardFont& font = StandardFontData(kSymbol);
+  _t_UVs values{};
+  const char* const name = font.glyphs->names[font.codes[c - kFirst]];
+  return GlyphNameToUnicode("Symbol", name, &values) && values.count == 1 ? values.value[0] : L' ';
+}
+
+/// Whether a path is a line as a formula has it: the bar of a fraction, or a stroke beside a value.
+bool MakeLine(HostElem path, zqFormulaSign& line) {
+  constexpr float kFlat = 4;  // times as long as wide
+  HostRect box{};
+  HostElemGetBBox(path, &box);
+  line.left = Number(box.left);
+  line.right = Number(box.right);
+  line.bottom = Number(box.bottom);
+  line.top = Number(box.top);
+  const float width = line.right - line.left, height = line.top - line.bottom;
+  if (height > kFlat * width) line.text = L"|";
+  return width > kFlat * height || height > kFlat * width;
+}
+
+}  // namespace
+
+const std::wstring& zqPDFData::FormulaIn(ObxObj form) {
+  const auto [known, isNew] = m_formulas.try_emplace(HostObjGetID(form));
+  if (!isNew) return known->second;
+  std::vector<zqFormulaSign> signs;
+  bool isFormula = true, hasText = false;
+  const auto readText = [&](HostElem text) {
+    for (int32_t run = 0; isFormula && run < HostTextElemGetNumRuns(text); ++run) {
+      HostMatrix matrix{};
+      HostTextElemGetMatrix(text, kHostByRun, run, &matrix);
+      zqTextRun read(false);
+      isFormula = matrix.a > 0 && matrix.b == 0 && matrix.d > 0 && GetTextScale(&read, text, run) &&
+                  GetTextFont(&read, text, run);
+      // A character's box reaches to the next one, which may stand behind others.
+      HostTextState state{};
+      HostTextElemGetTextState(text, kHostByRun, run, &state, sizeof state);
+      const float spacing =
+          (state.flags & kHostCharSpacing) != 0 ? Number(state.charSpacing) * Number(matrix.a) : 0;
+      const int32_t first = HostTextElemGetCharOffset(text, run);
+      const int32_t end = first + HostTextElemGetRunNumChars(text, run);
+      for (int32_t i = first; isFormula && i < end; ++i) {
+        isFormula = signs.size() < kMostSigns && GetTextBuffer(&read, text, i, i);
+        zqFormulaSign sign;
+        for (int32_t c = 0; c < read.m_unicode.length(); ++c)
+          if (const wchar_t letter = FromSymbolFont(read.m_unicode[c]);
+              std::iswspace(static_cast<wint_t>(letter)) == 0)
+            sign.text += letter;
+        if (sign.text.empty()) continue;
+        HostQuad box{};
+        HostTextElemGetBBox(text, kHostByChar, i, &box);
+        sign.left = Number(box.bottomLeft.h);
+        sign.right = Number(box.bottomRight.h) - spacing;
+        sign.baseline = Number(matrix.v);
+        sign.size = Number(matrix.d);
+        sign.bottom = sign.baseline - sign.size / 5;
+        sign.top = sign.baseline + sign.size * 7 / 10;
+        signs.push_back(std::move(sign));
+        hasText = true;
+      }
+    }
+  };
+  ForgetHandles();
+  const bool isRead = HostGuarded([&] {
+    const Made content(HostContentFromObj(form, HostDictGet(HostStreamGetDict(form), SL_Atoms::Resources_K)));
+    hostFindElement(content, [&](HostElem element, int32_t type) {
+      if (type == kHostElemText) {
+        readText(element);
+      } else if (type == kHostElemPath) {
+        zqFormulaSign line;
+        isFormula = signs.size() < kMostSigns && MakeLine(element, line);
+        signs.push_back(std::move(line));
+      } else if (type != kHostElemContainer) {
+        isFormula = false;
+      }
+      return !isFormula;
+    });
+  });
+  ForgetHandles();
+  if (isRead && isFormula && hasText) known->second = zqReadFormula(std::move(signs));
+  return known->second;
+}
