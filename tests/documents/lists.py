@@ -128,6 +128,16 @@ def agenda():
     return document([(x, 700 - 20 * i, 10, text) for i, (x, text) in enumerate(lines)])
 
 
+def conditions():
+    """Most of one is a small formula. The first lines of others begin further in than the word between them."""
+    lines = [(72, 700, "F 11", "a) All who come to the feast pay for it:"), (90, 680, "F 11", "1) Name the number of all guests."),
+             (90, 660, "F 11", "2) Pay"), (130, 660, "I 7", "12 x guests + 7 x boats"), (72, 640, "F 11", "b) The guests of the feast:"),
+             (110, 620, "F 11", "i) those who are members of the club and have paid for this year;"), (90, 600, "F 11", "or"),
+             (110, 580, "F 11", "ii) those who are not, when a member of the club has asked them to come"),
+             (90, 566, "F 11", "and to bring what they like to eat."), (72, 546, "F 11", "c) The end of the feast is at midnight.")]
+    return pdf(["".join(f"BT /{font} Tf {x} {y} Td ({text.replace(')', chr(92) + ')')}) Tj ET\n" for x, y, font, text in lines)])
+
+
 def named_chapters():
     """The first of them is called as the item is."""
     entries = ["1. Boats", "2. The hall and its keys", "3. Fees of the members", "4. Summer feasts", "5. The committee"]
@@ -220,6 +230,8 @@ CASES = {
     "inner list": (inner_list(), f"L[LI[Lbl[1.]LBody[TheclubhasL[{items(['ahallofitsown,', 'twoboats.'], ['a)', 'b)'])}]]]"
                    f"LI[Lbl[2.]LBody[Allmembersmayusethem,buttheybring:L[{items(['atowel', 'warmclothes'], '--')}]]]]P["),
     "agenda": (agenda(), "LI[Lbl[•]LBody[TheminutesofthelastmeetingL[LI[Lbl[1.]LBody[Theywerereadandsigned.]]]]]"),
+    "conditions": (conditions(), "LI[Lbl[2)]LBody[Span[Pay]12xguests+7xboats]]]]]LI[Lbl[b)]LBody[Theguestsofthefeast:L[LI[Lbl[i)]"
+                   "LBody[thosewhoaremembersoftheclubandhavepaidforthisyear;P[or]]]LI[Lbl[ii)]"),
     "named chapters": (named_chapters(), f"L[{items(['Boatsoftheclub', 'Useofthehall', 'Whatmemberspay'], ['1.', '2.', '3.'])}]"),
     "references": (references(), f"L[{items([''.join(text).replace(' ', '') for text in REFERENCES], ['[1]', '[2]', '[3]', '[4]'])}]"),
     "second column": (second_column(), "LI[Lbl[[9]]LBody[Piersandtheharbourofthetown:abookforallwholivethereandforthosewhocomebyboat.]]"),

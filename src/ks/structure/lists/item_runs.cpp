@@ -82,7 +82,7 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
 
 /// Whether a list goes on from an item to the one that counts on from it. Pictures, formulas and further text
 /// may stand between, also the end of a page; but no heading but those of its parts, no text further out than
-/// the items, and none in larger type, as there is between the notes of two pages.
+/// the lines of the items, and none in larger type, as there is between the notes of two pages.
 bool GoesOnBehindText(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
   constexpr int32_t kAligned = 5;
   constexpr float kHardlyLarger = 0.4f;  // points
@@ -98,7 +98,7 @@ bool GoesOnBehindText(const zqDocSurvey& doc, const zqListedItem& before, const 
     const bool besideItem =
         text.m_page != before.record->m_page || (place.left > above.right && below.left > above.right);
     if (heading || text.m_font.vSize > item.Font().vSize + kHardlyLarger ||
-        place.left < (besideItem ? below : above).left - kAligned)
+        place.left < (besideItem ? below.left : std::min(above.left, below.left)) - kAligned)
       return false;
   }
   return true;
@@ -172,9 +172,17 @@ struct Run {
     return !rules.contents && IsNextLabel(last->Count(), item.Count());
   }
 
+  /// The next one of an inner list, right below the last: most of its words may be stressed, or a formula.
+  bool IsNextInside(size_t index) const {
+    const size_t outer = static_cast<size_t>(&first - items.data());
+    const zqListedItem& item = items[index];
+    return outer > 0 && IsRightInside(doc.index, items[outer - 1], first) && CountsOn(item) &&
+           doc.index.NextSlot(last->slot) == item.slot && item.record->m_page == last->record->m_page;
+  }
+
   bool GoesOnWith(size_t index) {
     const zqListedItem& item = items[index];
-    if (!FontFits(item) && (rules.contents || !zqCountsOn(*last, item))) return false;
+    if (!FontFits(item) && (rules.contents || !zqCountsOn(*last, item)) && !IsNextInside(index)) return false;
     // After the clauses "1.1" and "1.2" a bold "2." is the title of the next ones.
     if (numbered && !rules.contents && IsHeavy(item.Font()) && !IsHeavy(first.Font()) &&
         IsSubSecNum(items[index - 1].Id()) && !IsSubSecNum(item.Id()))
@@ -242,6 +250,11 @@ bool zqCountsOn(const zqListedItem& before, const zqListedItem& item) {
   constexpr float kSameSize = 0.5f;  // points
   return std::abs(before.Font().vSize - item.Font().vSize) <= kSameSize &&
          IsHeavy(before.Font()) == IsHeavy(item.Font()) && IsNextLabel(before.Count(), item.Count());
+}
+
+bool IsRightInside(const zqParagraphIndex& index, const zqListedItem& outer, const zqListedItem& item) {
+  return index.NextSlot(outer.slot) == item.slot && item.record->m_page == outer.record->m_page &&
+         item.Left() > outer.Left() + kLayerWidth;
 }
 
 size_t FindLastItemByLayer(const zqDocSurvey& doc, zqListedItems& items, size_t first, const zqSegm& layer,

@@ -11,6 +11,9 @@
 // the deepest layer outwards runs of items that belong together get a container. An outer run then picks up
 // the containers that lie between its items.
 
+/// Numbers may be set to the right, so that "10." begins further out.
+inline constexpr int32_t kLayerWidth = 50;
+
 /// A paragraph that its page took for an item of a list, or for an entry of a table of contents.
 struct zqListedItem {
   std::string_view Id() const { return View(id); }
@@ -50,6 +53,9 @@ zqListedItem zqItemOf(const zqDocSurvey& doc, uint32_t slot);
 /// Whether the label is the next one, and as large and heavy. The face of an entry changes with the titles
 /// that it names.
 bool zqCountsOn(const zqListedItem& before, const zqListedItem& item);
+
+/// Whether an item stands right below another and further in.
+bool IsRightInside(const zqParagraphIndex& index, const zqListedItem& outer, const zqListedItem& item);
 
 struct zqRunRules {
   bool labels = false;  ///< the labels must go together

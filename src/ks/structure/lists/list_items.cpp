@@ -18,9 +18,6 @@
 
 namespace {
 
-/// Numbers may be set to the right, so that "10." begins further out.
-constexpr int32_t kLayerWidth = 50;
-
 /// The entries of the table of contents by their labels. A numbered heading looks like a list item.
 class ContentsTitles {
  public:
@@ -407,15 +404,14 @@ bool IsItemAlone(const zqDocSurvey& doc, uint32_t slot) {
   return hasBullet && !IsBoldTitle(doc.index, slot);
 }
 
-/// Right below an item and further in: what is said of that, in a list of one.
+/// What is said of the item right above, in a list of one.
 bool IsOnlyInnerItem(const zqDocSurvey& doc, const zqListedItems& items, size_t index,
                      const std::set<uint32_t>& listed) {
   if (index == 0) return false;
   const zqListedItem &outer = items[index - 1], &item = items[index];
   const zqCSO* const above = doc.index.ParagraphOf(outer.slot);
   return (IsFirstLabel(item.Count()) || IsSign(item)) && listed.contains(outer.slot) && above != nullptr &&
-         above->Next() == doc.index.ParagraphOf(item.slot) && item.record->m_page == outer.record->m_page &&
-         item.Left() > outer.Left() + kLayerWidth;
+         above->Next() == doc.index.ParagraphOf(item.slot) && IsRightInside(doc.index, outer, item);
 }
 
 /// Items of one layer, by their places.
