@@ -1,6 +1,7 @@
 #include "ks/text/words/double_words.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <memory>
 #include <unordered_map>
 #include <utility>
@@ -18,6 +19,8 @@ namespace {
 
 constexpr int32_t kOverlapPercent = 50;
 constexpr int32_t kCellSize = zqUnitsPerInch;
+// How far copies can be apart, in font sizes: in one colour for bold type, in another as a shadow.
+constexpr float kBoldReach = 0.0833333f, kShadowReach = 0.1666667f;
 // Character spacing, in font sizes, that takes the pen back to about where the letter began.
 constexpr float kPenBackFrom = -1.3333334f, kPenBackTo = -0.75f;
 
@@ -42,12 +45,29 @@ bool AreOtherSigns(const zqTextRun& a, const zqTextRun& b) {
   return !std::equal(a.m_bytes.get(), a.m_bytes.get() + a.m_numBytes, b.m_bytes.get());
 }
 
+bool IsDash(wchar_t c) { return IsWideDash(c) || c == L'\u2212'; }
+
+/// A sign that is written again stands further on, or on the next line, even where the boxes of both overlap,
+/// as in "[[". Dashes that overlap are seen as a longer one, such as the bar of a fraction.
+bool BeginTogether(zqTextRun& a, zqTextRun& b) {
+  const zqEdges edges = a.Edges();
+  const zqRect &r = a.m_visRect, &s = b.m_visRect;
+  const auto reach =
+      (a.SameColor(b, true, true) ? kBoldReach : kShadowReach) * a.m_vSize * zqUnitsPerInch / zqPointsPerInch;
+  const auto isNear = [&](int64_t from, int64_t to) {
+    return static_cast<float>(std::abs(to - from)) <= reach;
+  };
+  return isNear(edges.Before(r), edges.Before(s)) &&
+         (isNear(edges.Start(r), edges.Start(s)) ||
+          std::ranges::all_of(View(Trimmed(WideTextOf(a))), IsDash));
+}
+
 bool AreCopies(zqTextRun& a, zqTextRun& b) {
   const zqRect &r = a.m_visRect, &s = b.m_visRect;
   if (!segm::Overlap(r.XProj(), s.XProj()) || !segm::Overlap(r.YProj(), s.YProj())) return false;
   return a.m_ocId == b.m_ocId && a.Orientation(false) == b.Orientation(false) &&
          a.WritingMode() == b.WritingMode() && r.Contains(s, kOverlapPercent) &&
-         s.Contains(r, kOverlapPercent) && !AreOtherSigns(a, b) &&
+         s.Contains(r, kOverlapPercent) && BeginTogether(a, b) && !AreOtherSigns(a, b) &&
          zqCompressDoubleWords::CheckMatchingStrings(Trimmed(WideTextOf(a)), Trimmed(WideTextOf(b)));
 }
 
