@@ -45,6 +45,14 @@ std::u16string published(const UniView& text) {
   return letters;
 }
 
+/// Some programs write the letters of a ligature one over the other, so that their map tells the last one
+/// alone: "h" for a glyph that is called "T_h".
+bool isRestOfLigature(const _t_FTFontData& font, std::uint32_t code, const std::string& text) {
+  if (!font.singleByte || text.size() != 2) return false;
+  const std::u16string letters = published(unicodeOf(font, static_cast<std::uint16_t>(code)));
+  return letters.size() > 1 && letters.back() == codeOf(text);
+}
+
 /// Calls each(code) for the codes of the font's range that may have text of their own or of a collection.
 template <class Each>
 void eachCode(const _t_FTFontData& font, Each each) {
@@ -249,6 +257,10 @@ void ParseToUnicodeText(_t_FTData* document, StmReadProc read, void* context, _t
     if (budget->stores-- <= 0) return false;
     // Programs write this for a text that they did not find, and a glyph's name may tell it.
     if (bytes == std::string_view("\0\0", 2)) return true;
+    if (isRestOfLigature(*font, code, bytes)) {
+      font->mapContradicted = true;
+      return true;
+    }
     AddUniBytes(font, static_cast<std::uint16_t>(code), reinterpret_cast<const std::uint8_t*>(bytes.data()),
                 static_cast<std::int32_t>(bytes.size()));
     return true;
@@ -342,7 +354,8 @@ void ReadToUnicode(_t_FTData* document, ObxObj fontDict, _t_FTFontData* font) {
   // Many fonts show blanks and tabs by one glyph, and some programs write down the tab.
   if (tab && !hasBlank) font->unicode.entries.at(*tab).value = ' ';
   // A map that tells all by itself can be written anew, with letters in their place.
-  font->mapContradicted = hasLigatures && !font->mapBuildsOnAnother && !font->mapBreaksOff;
+  font->mapContradicted =
+      (font->mapContradicted || hasLigatures) && !font->mapBuildsOnAnother && !font->mapBreaksOff;
   font->hasOwnMap |= !font->singleByte && anyInFile;
 }
 

@@ -172,6 +172,20 @@ TEST(ToUnicode, WordsWithLigaturesAreFound) {
   EXPECT_EQ(file.read(std::string("\0\x22\0\x23", 4)), "00660069 D835DC00");
 }
 
+// As some programs write it: the last letter of each ligature.
+TEST(ToUnicode, TheNameOfALigatureTellsTheLettersThatItsMapLacks) {
+  FontFile file(
+      {"<</Subtype/Type1 /BaseFont/Thing /FontDescriptor<</FontBBox[0 0 1 1]>> /FirstChar 65 /LastChar 69 "
+       "/Widths[5 5 5 5 5] /Encoding<</Differences[65/T_h/ffi/fi/f_f/e]>> /ToUnicode 3 0 R>>",
+       FontFile::stream("2 beginbfrange <41> <41> <0068> <42> <42> <0069> endbfrange 3 beginbfchar "
+                        "<43> <0066> <44> <00660074> <45> <0069> endbfchar")});
+  ASSERT_TRUE(file.font()) << file.err;
+  EXPECT_FALSE(HasToUni(file.font(), file.library));
+  ASSERT_TRUE(WriteToUni(file.font(), file.library));
+  ASSERT_TRUE(file.font()) << file.err;
+  EXPECT_EQ(file.read("ABCDE"), "00540068 006600660069 0066 00660074 0069") << "what else a map says holds";
+}
+
 // Nobody can tell what would become of a code behind these.
 TEST(ToUnicode, AMapThatBreaksOffTakesNoCode) {
   for (const char* const map :
