@@ -16,7 +16,7 @@
 
 namespace {
 
-std::uint16_t codeOf(const std::string& bytes) {
+std::uint16_t codeOf(std::string_view bytes) {
   std::uint32_t code = 0;
   for (const char c : bytes) code = code << 8 | static_cast<std::uint8_t>(c);
   return static_cast<std::uint16_t>(code);
@@ -47,10 +47,18 @@ std::u16string published(const UniView& text) {
 
 /// Some programs write the letters of a ligature one over the other, so that their map tells the last one
 /// alone: "h" for a glyph that is called "T_h".
-bool isRestOfLigature(const _t_FTFontData& font, std::uint32_t code, const std::string& text) {
+bool isRestOfLigature(const _t_FTFontData& font, std::uint32_t code, std::string_view text) {
   if (!font.singleByte || text.size() != 2) return false;
   const std::u16string letters = published(unicodeOf(font, static_cast<std::uint16_t>(code)));
   return letters.size() > 1 && letters.back() == codeOf(text);
+}
+
+/// Some programs write a letter that takes two units, such as the italic ones of formulas, twice for one
+/// glyph.
+bool isLetterTwice(std::string_view text) {
+  constexpr std::size_t kPair = 4;
+  return text.size() == 2 * kPair && (static_cast<std::uint8_t>(text[0]) & 0xFC) == 0xD8 &&
+         text.substr(0, kPair) == text.substr(kPair);
 }
 
 /// Calls each(code) for the codes of the font's range that may have text of their own or of a collection.
@@ -253,13 +261,17 @@ void ParseToUnicodeText(_t_FTData* document, StmReadProc read, void* context, _t
                         CMapBudget* budget) {
   const auto tokenizer = CreateStmTokenizer(read, context);
   _t_StmToken token;
-  const auto store = [&](std::uint32_t code, const std::string& bytes) {
+  const auto store = [&](std::uint32_t code, std::string_view bytes) {
     if (budget->stores-- <= 0) return false;
     // Programs write this for a text that they did not find, and a glyph's name may tell it.
     if (bytes == std::string_view("\0\0", 2)) return true;
     if (isRestOfLigature(*font, code, bytes)) {
       font->mapContradicted = true;
       return true;
+    }
+    if (isLetterTwice(bytes)) {
+      font->mapContradicted = true;
+      bytes.remove_suffix(bytes.size() / 2);
     }
     AddUniBytes(font, static_cast<std::uint16_t>(code), reinterpret_cast<const std::uint8_t*>(bytes.data()),
                 static_cast<std::int32_t>(bytes.size()));

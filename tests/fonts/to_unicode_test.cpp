@@ -186,6 +186,19 @@ TEST(ToUnicode, TheNameOfALigatureTellsTheLettersThatItsMapLacks) {
   EXPECT_EQ(file.read("ABCDE"), "00540068 006600660069 0066 00660074 0069") << "what else a map says holds";
 }
 
+// As some programs write the italic letters of formulas.
+TEST(ToUnicode, ALetterThatIsWrittenTwiceForOneGlyphIsHeardOnce) {
+  FontFile file({identity(), kCidFont,
+                 FontFile::stream("4 beginbfchar <0022> <D835DC4ED835DC4E> <0023> <D835DC4ED835DC4F> <0024> "
+                                  "<D835DC4E> <0025> <00660066> endbfchar")});
+  ASSERT_TRUE(file.font()) << file.err;
+  EXPECT_FALSE(HasToUni(file.font(), file.library));
+  ASSERT_TRUE(WriteToUni(file.font(), file.library));
+  ASSERT_TRUE(file.font()) << file.err;
+  EXPECT_EQ(file.read(std::string("\0\x22\0\x23\0\x24\0\x25", 8)),
+            "D835DC4E D835DC4ED835DC4F D835DC4E 00660066");
+}
+
 // Nobody can tell what would become of a code behind these.
 TEST(ToUnicode, AMapThatBreaksOffTakesNoCode) {
   for (const char* const map :
