@@ -183,6 +183,20 @@ def shrunk_titles():
     return slides
 
 
+def sizes():
+    """Bold names with a number, each above a table; the first table is long."""
+    y, page = 740, ""
+    for size, rows in ((1, 12), (2, 3), (4, 3), (14, 2)):
+        page += f"BT /B 11.5 Tf 72 {y} Td (Size {size} Feet) Tj ET\n"
+        top = y - 8
+        for row in range(rows):
+            page += f"BT /F 11 Tf 76 {top - 13 - 18 * row} Td (Boat {row + size}) Tj 150 0 Td (from {row} to {size * 25}) Tj ET\n"
+        page += "".join(f"72 {top - 18 * row} m 372 {top - 18 * row} l S\n" for row in range(rows + 1))
+        page += "".join(f"{x} {top} m {x} {top - 18 * rows} l S\n" for x in (72, 222, 372))
+        y = top - 18 * rows - 30
+    return f"{page}BT /F 11 Tf 72 {y} Td (The mayor measures all of them when winter is over.) Tj ET"
+
+
 def visits():
     """Twelve questions in bold, one of them longer than most sentences."""
     text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' 0 -10 Td"
@@ -286,6 +300,8 @@ def main():
         held = [text.strip() for _, tag, text in elements(host, place / "programme.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "shrunk.pdf").write_text(pdf(shrunk_titles(), "720 480"))
         shrunk = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "shrunk.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "sizes.pdf").write_text(pdf([*chapters(2), sizes()]))
+        sized = [text.strip() for _, tag, text in elements(host, place / "sizes.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "visits.pdf").write_text(pdf(visits()))
         visited = [text.split()[0] for _, tag, text in elements(host, place / "visits.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "letter.pdf").write_text(pdf([letter(), *chapters(2)]))
@@ -365,6 +381,7 @@ def main():
         "a small title that recurs, with nothing but a table below it": (
             held, [title for day in ("Monday", "Tuesday", "Wednesday", "Thursday") for title in (day, "Morning session")]),
         "titles of slides, two of them shrunk": (shrunk, ["H1 The", "H2 Boats", "H2 Nets", "H2 Every", "H2 Salt", "H2 What", "H3 Storms"]),
+        "names that count, each above a table": (sized[2:], [f"Size {n} Feet" for n in (1, 2, 4, 14)]),
         "a long title among many": (visited, ["May"] * 12),
         "titles below each other, and one over two lines": (
             below, ["Ideas", "Sources", "Rules for Boats and Ships", "Fees", "Art. 13", "Art. 14"]),

@@ -64,7 +64,8 @@ bool MayBeSister(const zqDocSurvey& doc, const CountedLine& line, bool ofParts) 
       (EndsWithPageNumber(record) && !CountingLabelOf(record).alone))
     return false;
   const zqPGData* const below = doc.index.NextPGData(line.slot);
-  if (!ofParts && below != nullptr && IsNextLabel(line.count + '.', CountingLabelOf(*below).count + '.'))
+  if (!ofParts && !doc.index.IsAboveDiagram(line.slot) && below != nullptr &&
+      IsNextLabel(line.count + '.', CountingLabelOf(*below).count + '.'))
     return false;  // an item, or a line of a program
   return !IsStatement(record) || (below != nullptr && StandsOutFrom(record, *below));
 }
@@ -96,9 +97,10 @@ std::vector<uint32_t> FindSisters(const zqDocSurvey& doc, const std::vector<uint
       }
       if (line->isHeading) before = &*line;
     }
-    // Back from "2.3" to "2.1"; a plain "1." before "2." is more often an item or a line of contents.
+    // Back from "2.3" to "2.1" and from "Size 2" to "Size 1"; a plain "1." before "2." is more often an item
+    // or a line of contents.
     const CountedLine* after = nullptr;
-    for (auto line = lines.rbegin(); ofParts && line != lines.rend(); ++line) {
+    for (auto line = lines.rbegin(); !series.first.empty() && line != lines.rend(); ++line) {
       if (after != nullptr && !line->isHeading && line->CountsTo(*after) && isSetAs(*line, *after) &&
           MayBeSister(doc, *line, ofParts))
         add(*line, *after);

@@ -5,7 +5,6 @@
 
 #include "ks/common/texts.h"
 #include "ks/structure/outline_entries.h"
-#include "model/paragraph.h"
 
 namespace {
 
@@ -44,8 +43,7 @@ uint32_t FindDocumentTitle(const zqDocSurvey& doc, const zqHeadingCandidates& ca
     if (record == nullptr || record->m_headsNothing) continue;
     if (record != heading && MayBeTitle(*record)) {
       lines.push_back(slot);
-      const zqParagraph* const own = doc.index.ParagraphOf(slot);
-      isAboveDiagram = own != nullptr && own->Next() != nullptr && own->Next()->IsOfType(zqAnyDiagram);
+      isAboveDiagram = doc.index.IsAboveDiagram(slot);
     } else if (record == heading || HasLongWord(View(record->m_unicode.Get()))) {
       text = record;
     }

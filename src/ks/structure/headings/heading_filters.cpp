@@ -16,7 +16,6 @@
 #include "ks/common/texts.h"
 #include "ks/structure/headings/front_matter.h"
 #include "ks/structure/outline_entries.h"
-#include "model/paragraph.h"
 #include "run/keeper_names.h"
 
 namespace {
@@ -241,10 +240,9 @@ class Filter {
   }
   /// As the next text, but not as the next line of one heading.
   bool StandsRightBelow(const zqDocStructure& above, const zqDocStructure& c) const {
-    const zqParagraph* const own = m_doc.index.ParagraphOf(above.m_slot);
-    const bool hasDiagram = own != nullptr && own->Next() != nullptr && own->Next()->IsOfType(zqAnyDiagram);
     const int32_t gap = c.Rect().top - above.Rect().bottom;
-    return m_doc.index.NextPGData(above.m_slot) == c.m_pgData && above.m_page == c.m_page && !hasDiagram &&
+    return m_doc.index.NextPGData(above.m_slot) == c.m_pgData && above.m_page == c.m_page &&
+           !m_doc.index.IsAboveDiagram(above.m_slot) &&
            static_cast<float>(gap * zqPointsPerInch) >= c.Font().vSize * zqUnitsPerInch;
   }
 

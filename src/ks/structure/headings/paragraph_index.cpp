@@ -52,6 +52,11 @@ uint32_t zqParagraphIndex::NextSlot(uint32_t slot) const {
   return 0;
 }
 
+bool zqParagraphIndex::IsAboveDiagram(uint32_t slot) const {
+  const zqParagraph* const own = ParagraphOf(slot);
+  return own != nullptr && own->Next() != nullptr && own->Next()->IsOfType(zqAnyDiagram);
+}
+
 uint32_t zqParagraphIndex::SlotOf(const zqCSO& object) const {
   if (object.m_type != zqTypeParagraph) return 0;
   const auto slot = static_cast<uint32_t>(static_cast<const zqParagraph&>(object).m_pgDataIndex);

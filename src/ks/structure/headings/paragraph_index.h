@@ -42,6 +42,8 @@ class zqParagraphIndex {
   zqParagraph* ParagraphOf(uint32_t slot) const {
     return slot < m_paragraphs.size() ? m_paragraphs[slot] : nullptr;
   }
+  /// A table or picture follows at once.
+  bool IsAboveDiagram(uint32_t slot) const;
   /// 0 for what is no paragraph, or has no record.
   uint32_t SlotOf(const zqCSO& object) const;
   zqPGData* RecordOf(const zqCSO& object) const { return CurrPGData(SlotOf(object)); }
