@@ -408,10 +408,13 @@ void CheckExistingTables(zqWSTPage& page) {
     const zqRect place = PlaceOf(*table);
     zqTblPrototype grid(place), columned(place);
     if (!BeDoneRawTable(grid)) continue;
-    if (!RuleColumnsOfValues(page.cso, grid))
+    if (!RuleColumnsOfValues(page.cso, grid)) {
       CheckPartialTable(page, *table, grid);
-    else if (BeDoneRawTable(columned))
+    } else if (BeDoneRawTable(columned)) {
+      PartialTable parted{page, columned, place, LineUpTextLines(page.cso, place)};
+      DoHangingHorzBeams(parted);  // as that above a total, in a table that goes on beside itself
       RuleRowsOfValues(page.cso, columned);
+    }
   }
 }
 
