@@ -179,30 +179,46 @@ bool AreWordsOverNumbers(const Cells& cells, int32_t row = 0) {
   return std::ranges::count_if(columns, heads) > numbersOnTop;
 }
 
-/// Most rows have a name and then nothing but numbers, such as "100 million".
-bool AreNamesBesideNumbers(const Cells& cells) {
-  struct Row {
-    bool named = false;
-    int32_t numbers = 0, words = 0;
-  };
-  std::map<int32_t, Row> rows;
+/// Text that names nothing. A name may end in a row of dots.
+bool IsSentence(std::wstring_view text) {
+  const size_t last = text.find_last_not_of(L". ");
+  return std::ranges::count(text.substr(last + 1), L'.') < 2 && IsWholeSentence(text);
+}
+
+/// Whether the first column names what the others tell of: most rows have a name of their own, and beside it
+/// stand no further names but numbers, such as "100 million", what recurs in its column, or longer texts.
+bool AreRowsNamed(const Cells& cells) {
+  std::map<int32_t, std::wstring> firsts;  // by rows
+  std::set<int32_t> rows;
+  std::map<std::pair<int32_t, std::wstring>, int32_t> words;  // by columns
+  int64_t values = 0, numbers = 0, valueLength = 0, nameLength = 0;
   for (zqTableCell* cell : cells) {
     if (cell->m_rowIndex == 0 || cell->FirstKid() == nullptr) continue;
     const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
     const size_t start = View(text).find_first_not_of(L"$\u20AC\u00A3<>~+-\u2212( ");
     const bool number =
         IsDash(*cell) || (start != std::wstring_view::npos && IsPlainDigit(View(text)[start]));
-    Row& row = rows[cell->m_rowIndex];
-    if (cell->m_colIndex == 0)
-      row.named = !number;
+    if (cell->m_colIndex == 0) {
+      if (!number && !IsSentence(View(text))) firsts.emplace(cell->m_rowIndex, View(text));
+      continue;
+    }
+    rows.insert(cell->m_rowIndex);
+    ++values;
+    valueLength += text.length();
+    if (number)
+      ++numbers;
     else
-      ++(number ? row.numbers : row.words);
+      ++words[{cell->m_colIndex, std::wstring(View(text))}];
   }
-  std::erase_if(rows, [](const auto& entry) { return entry.second.numbers + entry.second.words == 0; });
-  const auto isNamed = [](const auto& entry) {
-    return entry.second.named && entry.second.numbers > 1 && entry.second.words == 0;
-  };
-  return 2 * std::ranges::count_if(rows, isNamed) > std::ssize(rows);
+  std::set<std::wstring_view> names;
+  for (const auto& [row, name] : firsts)
+    if (rows.contains(row) && names.insert(name).second) nameLength += std::ssize(name);
+  int64_t recurring = 0;
+  for (const auto& [word, count] : words)
+    if (count > 1) recurring += count;
+  return 2 * names.size() > rows.size() &&
+         (2 * (numbers + recurring) > values ||
+          2 * valueLength * std::ssize(names) > 3 * nameLength * values);  // by half, on the average
 }
 
 /// The first row is of another height than the even rows below it.
@@ -249,34 +265,40 @@ std::optional<Font> FontOf(zqTableCell& cell) {
 struct Look {
   using Rgb = std::array<uint8_t, 3>;
   std::optional<Font> font;
-  std::pair<Rgb, Rgb> colors;  ///< where none is known, paper and ink
+  Rgb ground, ink;  ///< where none is known, white and black
 };
 
 constexpr Look::Rgb kPaper{255, 255, 255};
 
 Look LookOf(zqTableCell& cell) {
   const auto [ground, ink] = ColorsOf(cell);
-  Look look{FontOf(cell), {kPaper, {}}};
+  Look look{FontOf(cell), kPaper, {}};
   const auto read = [](const zqColor& color, Look::Rgb& rgb) {
     if (color.IsSet()) color.GetRGB(rgb[0], rgb[1], rgb[2]);
   };
-  read(ground, look.colors.first);
-  read(ink, look.colors.second);
+  read(ground, look.ground);
+  read(ink, look.ink);
   return look;
 }
 
+using Looks = std::vector<Look>;
+
 /// Whether all heads have the same of one sign, and few of the values have it. In a striped table many do.
 template <class Sign>
-bool SetsOff(const std::vector<Look>& heads, const std::vector<Look>& values, Sign sign) {
+bool SetsOff(Sign Look::*sign, const Looks& heads, const Looks& values) {
   constexpr std::ptrdiff_t kFewest = 4;  // one value in four may be stressed, as totals are
-  const auto isSame = [&](const Look& look) { return sign(look) == sign(heads.front()); };
+  const auto isSame = [&](const Look& look) { return look.*sign == heads.front().*sign; };
   return std::ranges::all_of(heads, isSame) && !values.empty() &&
          kFewest * std::ranges::count_if(values, isSame) <= std::ssize(values);
 }
 
+bool ColorsSetOff(const Looks& heads, const Looks& values) {
+  return SetsOff(&Look::ground, heads, values) || SetsOff(&Look::ink, heads, values);
+}
+
 /// The row has a look that the values below it do not have. The names of the rows may have it, too.
 bool StandsOut(const zqTable& table, const Cells& cells, int32_t row = 0) {
-  std::vector<Look> heads, tints, names, values;
+  Looks heads, tints, names, values;
   bool namesColumns = false;
   for (zqTableCell* cell : cells) {
     if (cell->m_rowIndex < row) continue;
@@ -294,45 +316,21 @@ bool StandsOut(const zqTable& table, const Cells& cells, int32_t row = 0) {
   // A table to be filled in.
   if (values.empty() && namesColumns && heads.size() > 1) return manyRows;
   if (values.empty()) values = names;
-  const auto colors = [](const Look& look) { return look.colors; };
-  const auto ground = [](const Look& look) { return look.colors.first; };
   if (!namesColumns)
-    return manyCells && ground(heads.front()) != kPaper && !tints.empty() &&
-           ground(tints.front()) == ground(heads.front()) && SetsOff(heads, values, colors);
-  return SetsOff(heads, values, [](const Look& look) { return look.font; }) ||
-         (manyCells && SetsOff(heads, values, colors));
+    return manyCells && heads.front().ground != kPaper && !tints.empty() &&
+           tints.front().ground == heads.front().ground && ColorsSetOff(heads, values);
+  return SetsOff(&Look::font, heads, values) || (manyCells && ColorsSetOff(heads, values));
 }
 
-/// The first column, or it and the first row, have the colours of the corner cell, and no other cell has.
-bool HasOwnColors(const zqTable& table, const Cells& cells) {
-  if (table.NumRows() <= 2 || !IsCorner(*cells.front())) return false;
-  bool both = table.NumCols() > 1, column = true;
-  const auto [ground, ink] = ColorsOf(*cells.front());
-  for (size_t i = 1; i < cells.size() && (column || both); ++i) {
-    // An empty cell has the colour of its background alone, and says nothing where that is the same.
-    const auto [ownGround, ownInk] = ColorsOf(*cells[i]);
-    if (ownGround == ground && !ownInk.IsSet()) continue;
-    const bool same = ownGround == ground && (ownInk == ink || !ink.IsSet());
-    column &= same == (cells[i]->m_colIndex == 0);
-    both &= same == !IsBody(*cells[i]);
-  }
-  return column || both;
-}
-
-/// The same with the font of its first text.
-bool HasOwnFont(const zqTable& table, const Cells& cells) {
-  const auto haveOwn = [&](auto isHead) {
-    std::optional<Font> own;
-    for (size_t i = 0; i < cells.size() && !own; ++i)
-      if (isHead(*cells[i])) own = FontOf(*cells[i]);
-    return own && std::ranges::all_of(cells, [&](zqTableCell* cell) {
-             const std::optional<Font> font = FontOf(*cell);
-             return !font || (font == own) == isHead(*cell);
-           });
-  };
-  return table.NumRows() > 2 &&
-         ((table.NumCols() > 2 && haveOwn([](const zqTableCell& cell) { return !IsBody(cell); })) ||
-          haveOwn([](const zqTableCell& cell) { return cell.m_colIndex == 0; }));
+/// So do the names of the rows, beside their values.
+bool NamesStandOut(const zqTable& table, const Cells& cells) {
+  Looks names, values;
+  for (zqTableCell* cell : cells)
+    if (const Look look = LookOf(*cell); cell->m_rowIndex > 0 && look.font)
+      (cell->m_colIndex > 0 ? values : names).push_back(look);
+  if (table.NumRows() <= 2 || 2 * names.size() < table.NumRows()) return false;
+  return (values.empty() && table.NumCols() > 1) || SetsOff(&Look::font, names, values) ||
+         ColorsSetOff(names, values);
 }
 
 bool CellBorderMatch(const zqTableCell& a, zqDirection sideOfA, const zqTableCell& b, zqDirection sideOfB) {
@@ -401,9 +399,7 @@ bool ReadsAsData(const Cells& cells, int32_t firstColumn) {
   for (zqTableCell* cell : cells) {
     if (cell->m_colIndex < firstColumn) continue;
     if (cell->m_rowIndex == 0) {
-      // A list of headings may end in dots.
-      const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
-      if (IsWholeSentence(View(text)) && !View(text).ends_with(L"..")) return true;
+      if (IsSentence(View(Trimmed(WideTextOf(*cell))))) return true;
       if (std::set<wchar_t> form = FormOf(*cell); !form.empty()) values.emplace(cell->m_colIndex, form);
     } else if (const auto above = values.find(cell->m_colIndex); above != values.end() && cell->FirstKid()) {
       alike[cell->m_colIndex] += FormOf(*cell) == above->second ? 1 : -1;
@@ -434,19 +430,20 @@ bool StartsWithAmounts(const Cells& cells) {
 void RunSimpleChecks(zqTable& table, const Cells& cells) {
   Vote votes[] = {CheckCellNumbers(cells),
                   CheckCellDimensions(cells),
-                  {AreWordsOverNumbers(cells), AreNamesBesideNumbers(cells)},
-                  {StandsOut(table, cells), HasOwnColors(table, cells)},
-                  {false, HasOwnFont(table, cells)},
+                  {AreWordsOverNumbers(cells), AreRowsNamed(cells)},
+                  {StandsOut(table, cells), NamesStandOut(table, cells)},
                   CheckCellProjections(table),
                   CheckCellBorders(table, cells)};
   // The height of a row and its lines may come from the text in it.
   if (ReadsAsData(cells, 0) || StartsWithAmounts(cells))
     for (Vote& vote : std::span(votes).last(2)) vote.row = false;
-  // So may the width of a column.
-  const auto isSentence = [](zqTableCell* cell) {
-    return cell->m_colIndex == 0 && IsWholeSentence(View(Trimmed(WideTextOf(*cell))));
+  // So may the width of a column that has text instead of names.
+  const auto isFirst = [](zqTableCell* cell) { return cell->m_colIndex == 0 && cell->FirstKid(); };
+  const auto isText = [&](zqTableCell* cell) {
+    return isFirst(cell) && IsSentence(View(Trimmed(WideTextOf(*cell))));
   };
-  if (std::ranges::any_of(cells, isSentence)) votes[6].column = false;
+  if (2 * std::ranges::count_if(cells, isText) > std::ranges::count_if(cells, isFirst))
+    votes[5].column = false;
   table.CalculateCellTypes(std::ranges::any_of(votes, &Vote::row), std::ranges::any_of(votes, &Vote::column),
                            true);
 }
