@@ -178,25 +178,46 @@ zqCountedLabel ReadCountedLabel(std::string_view text) {
                                                         : zqCountedLabel();
 }
 
+namespace {
+
+/// The letter of another alphabet that a text begins with, or the number in Arabic or Persian digits, as it
+/// reads in Latin ones.
+std::string ForeignCountOf(std::wstring_view text) {
+  if (const char letter = text.empty() ? '\0' : CountingLetter(text[0]); letter != '\0') return {letter};
+  std::string digits;
+  for (const wchar_t c : text) {
+    const wchar_t digit = c >= 0x06F0 ? c - 0x06F0 : c - 0x0660;
+    if (digit < 0 || digit > 9) break;
+    digits += static_cast<char>('0' + digit);
+  }
+  return DecimalValueOf(digits) != 0 ? digits : std::string();
+}
+
+}  // namespace
+
 zqForeignCount FindForeignCount(std::wstring_view text) {
   constexpr std::wstring_view kBlanks = L" \u00A0\u3000", kDashes = L"-\u2013\u2014", kStroke = L"\u0640";
   size_t at = std::min(text.find_first_not_of(kBlanks), text.size());
-  const bool opened = at < text.size() && text[at] == L'(';
-  at += opened;
-  const char letter = at < text.size() ? CountingLetter(text[at]) : '\0';
-  if (letter == '\0') return {};
+  // In text from the right brackets may be stored as they are drawn.
+  constexpr std::wstring_view kBrackets = L"()";
+  const bool opened = at < text.size() && kBrackets.find(text[at]) != kBrackets.npos,
+             turned = opened && text[at] == L')';
+  if (opened) at = std::min(text.find_first_not_of(kBlanks, at + 1), text.size());
+  const std::string count = ForeignCountOf(text.substr(at));
+  if (count.empty()) return {};
   // Behind a full stop, Cyrillic and Greek letters are short for words rather: "г. Москва".
   const bool fromRight = text[at] >= 0x0590;
-  size_t end = at + 1;
+  if (turned && !fromRight) return {};
+  size_t end = at + count.size();
   // A stroke makes a letter longer.
   if (fromRight) end = std::min(text.find_first_not_of(kStroke, end), text.size());
   if (fromRight && end < text.size() && kBlanks.find(text[end]) != kBlanks.npos) ++end;
   if (end >= text.size()) return {};
-  const bool bracket = text[end] == L')',
+  const bool bracket = text[end] == L')' || (fromRight && text[end] == L'('),
              sign = fromRight && (text[end] == L'.' || kDashes.find(text[end]) != kDashes.npos);
   if (!bracket && !sign) return {};
   if (end + 1 < text.size() && kBlanks.find(text[end + 1]) == kBlanks.npos) return {};
-  return {at, end + 1, (opened ? "(" : "") + std::string(1, letter) + (text[end] == L'.' ? '.' : ')')};
+  return {at, end + 1, (opened ? "(" : "") + count + (text[end] == L'.' ? '.' : ')')};
 }
 
 bool AreOfOneForm(std::string_view label, std::string_view other) {

@@ -53,10 +53,10 @@ struct zqCountedLabel {
 /// Without one where it stands in brackets, and where no text follows. Behind the full stop of a number a
 /// capital needs no blank: "6.Tasks".
 zqCountedLabel ReadCountedLabel(std::string_view text);
-/// The letter of another alphabet with which a text counts, as "в)" does.
+/// The letter of another alphabet with which a text counts, as "в)" does, or a number in its digits.
 struct zqForeignCount {
   size_t place = 0, end = 0;  ///< of the letter and behind the label, in the text
-  std::string label;          ///< that of the Latin letter that counts as much
+  std::string label;          ///< that of the Latin letter or the number that counts as much
 };
 zqForeignCount FindForeignCount(std::wstring_view text);
 /// The first labels that follow the label of a text at once, as "(a)" and "i." in "2.1 (a) i. Name it.", and

@@ -64,6 +64,9 @@ TEST(ListLabels, OtherAlphabetsCountAsLatinDoes) {
                {L"\u0623- \u0646\u0639\u0645", "a)", 2},                  // Arabic
                {L"\uFE8F . \u0646\u0639\u0645", "b.", 3},                 // in the shape of a single letter
                {L"\u0647\u0640. \u0646\u0639\u0645", "e.", 3},            // drawn longer
+               {L")\u0623( \u0646\u0639\u0645", "(a)", 3},                // its brackets as they are drawn
+               {L"\u0661\u0662 . \u0646\u0639\u0645", "12.", 4},          // in digits of its own
+               {L"\u0661\u0662 \u0646\u0639\u0645", "", 0},
                {L"\u0623\u0646\u0627. ", "", 0},
                {L"a) text", "", 0}};
   for (const auto& c : cases) {

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/mirrored_text.h"
 #include "foundation/list_labels.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -57,17 +58,66 @@ zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after
   return paragraph;
 }
 
-void zqNameCountingLetter(zqTextLine& line) {
-  const zqForeignCount count = FindForeignCount(View(WideTextOf(line)));
-  if (count.label.empty()) return;
-  auto at = static_cast<int32_t>(count.place);
-  const char letter = CountOfLabel(count.label)[0];
+namespace {
+
+/// A character of a line, in reading order, and where its run stores it.
+struct Stored {
+  wchar_t read;
+  zqTextRun* run;
+  int32_t at;
+};
+
+/// The first characters that are no blanks.
+std::vector<Stored> BeginningOf(zqTextLine& line, size_t most) {
+  std::vector<Stored> beginning;
   for (zqTextRun* run : zqRunsOf(line)) {
-    const int32_t length = run->m_text.length();
-    if (at < length) {
-      run->m_text.Replace(run->m_reversedChars ? length - 1 - at : at, letter);
-      return;
+    const zqTmpStr<wchar_t> text = WideTextOf(*run);
+    const int32_t length = std::min(run->m_text.length(), text.length());
+    for (int32_t i = 0; i < length; ++i) {
+      if (beginning.size() == most) return beginning;
+      if (!IsWideBlank(text[i]))
+        beginning.push_back({text[i], run, run->m_reversedChars ? run->m_text.length() - 1 - i : i});
     }
-    at -= length;
   }
+  return beginning;
+}
+
+/// In text from the right some makers store the brackets of a label as they are meant, others as they are
+/// drawn, one by one: ")1(". They belong to the count, and are read from the left with it.
+void NameBrackets(zqTextLine& line, const std::vector<Stored>& beginning) {
+  const auto isBracket = [](const Stored& c) { return IsOneOf(c.read, L"()"); };
+  const bool opened = !beginning.empty() && isBracket(beginning.front());
+  const auto end = std::find_if(beginning.begin() + opened, beginning.end(), isBracket);
+  if (end == beginning.end()) return;
+  // "3 (words)" begins with no label.
+  const bool apart = std::next(end) == beginning.end() || IsWideBlank(*WideTextOf(*end->run).LastChar());
+  if (!opened && !apart) return;
+  std::string label;
+  for (auto c = beginning.begin() + opened; c != end; ++c) {
+    const char letter = CountingLetter(c->read);
+    label += letter != '\0' ? letter : c->run->m_text[c->at];
+  }
+  zqCSO* const page = line.GetMy(zqTypePage);
+  if (CountOfLabel(label + ')').size() != label.size() || page == nullptr || !zqMirrored::Prevails(*page))
+    return;
+  const auto name = [](const Stored& bracket, char as) {
+    if (bracket.run->m_text.length() != 1) return;
+    bracket.run->m_reversedChars = false;
+    bracket.run->m_text.Replace(0, as);
+  };
+  if (opened) name(beginning.front(), '(');
+  name(*end, ')');
+}
+
+}  // namespace
+
+void zqNameLabel(zqTextLine& line) {
+  constexpr size_t kLongestLabel = 8;  // "(xviii)"
+  const std::vector<Stored> beginning = BeginningOf(line, kLongestLabel);
+  NameBrackets(line, beginning);
+  const zqTmpStr<wchar_t> text = WideTextOf(line);
+  const zqForeignCount count = FindForeignCount(View(text));
+  if (count.label.empty()) return;
+  const auto letter = std::ranges::find(beginning, text[static_cast<int32_t>(count.place)], &Stored::read);
+  if (letter != beginning.end()) letter->run->m_text.Replace(letter->at, CountOfLabel(count.label)[0]);
 }

@@ -305,7 +305,7 @@ bool zqTextlineFinderKS::CreateTextLine(zqObjList<zqCSO>& runs) {
   runs.freeList(TShouldDelete::KeepElements);
   line->CalculateBounds(false, zqDefaultShift);
   if (!line->Reorder()) return false;
-  zqNameCountingLetter(*line);
+  zqNameLabel(*line);
   line->CalculateBaseLine();
   return true;
 }
