@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -228,22 +229,29 @@ void zqTextLine::CalculateBaseLine() {
     return kid->IsOfType(zqTypeTextRun) ? static_cast<zqTextRun*>(kid) : nullptr;
   };
   bool onlyParts = true;  // of fractions
+  // Letters from the right stay apart, and count with all that stand as they do.
+  std::map<std::pair<int32_t, float>, int32_t> together;
+  const auto placeOf = [](zqTextRun& run) { return std::pair(run.BaseLine(false), run.m_vSize); };
   for (zqCSO* kid = FirstKid(); kid; kid = kid->Next()) {
-    const zqTextRun* run = runOf(kid);
+    zqTextRun* run = runOf(kid);
     if (run == nullptr) continue;
     largest = std::max(largest, run->m_vSize);
     onlyParts = onlyParts && run->m_formula.IsValid();
+    if (run->m_reversedChars) together[placeOf(*run)] += run->m_text.length();
   }
+  const auto lengthOf = [&](zqTextRun& run) {
+    return run.m_reversedChars ? together[placeOf(run)] : run.m_text.length();
+  };
   // The letters of "3rd" and "10th" that are raised stand on no line, though they are more than the others.
   // Neither do the parts of a fraction.
-  const auto isSign = [=](const zqTextRun& run) {
+  const auto isSign = [&](zqTextRun& run) {
     if (run.m_formula.IsValid() && !onlyParts) return true;
-    return run.m_text.length() <= kSignLength && run.m_vSize < kSignSize * largest;
+    return lengthOf(run) <= kSignLength && run.m_vSize < kSignSize * largest;
   };
   for (zqCSO* kid = FirstKid(); kid; kid = kid->Next()) {
-    if (const zqTextRun* run = runOf(kid); run != nullptr && !isSign(*run)) {
+    if (zqTextRun* run = runOf(kid); run != nullptr && !isSign(*run)) {
       int32_t& most = longest[run->m_glyphTypes & zqGlyphsFarEast ? 1 : 0];
-      most = std::max(most, run->m_text.length());
+      most = std::max(most, lengthOf(*run));
     }
   }
   m_baseline = 0;
@@ -253,7 +261,7 @@ void zqTextLine::CalculateBaseLine() {
   for (zqCSO* kid = FirstKid(); kid; kid = kid->Next()) {
     zqTextRun* run = runOf(kid);
     if (!run || isSign(*run) || ((run->m_glyphTypes & zqGlyphsFarEast) != 0) != farEast) continue;
-    const int32_t length = run->m_text.length();
+    const int32_t length = lengthOf(*run);
     if (length < longest[farEast]) continue;
     sum += double(length) * run->BaseLine(false);
     weight += length;

@@ -76,6 +76,22 @@ TEST(TextLine, MergedLinesKeepTheBaselineOfMoreText) {
   EXPECT_EQ(page.page->LastKid(), elsewhere);
 }
 
+TEST(TextLine, StandsWhereItsLettersFromTheRightDo) {
+  TextPage page;
+  zqTextLine* line = AddLine(page);
+  zqTextRun* number = page.Add("1", 0, "", false, line);
+  number->m_vSize = 28;
+  number->m_baseline.y = 140;
+  for (int32_t left = 100; left < 600; left += 100) {
+    zqTextRun* letter = page.Add("l", left, "", false, line);
+    letter->m_vSize = 11;
+    letter->m_baseline.y = 128;
+    letter->m_reversedChars = true;
+  }
+  line->CalculateBaseLine();
+  EXPECT_EQ(line->BaseLine(false), 128);
+}
+
 TEST(TextLine, HiddenTextSurvivesAMerge) {
   TextPage page;
   const auto layer = reinterpret_cast<HostOCMD>(&page);
