@@ -1484,7 +1484,7 @@ TEST_F(DocStructure, ASentenceGoesOnBehindSmallLettersThatEndItsPage) {
                {"their quay. The boats all", 8, "left", "P:their[ParagraphSpan ParagraphSpan] P:Printed"}};
   std::string expected;
   for (const auto& c : cases) {
-    Add(c.text);
+    Add(c.text).m_lastLineOpen = true;
     Add("Printed in town.", {.size = c.size, .lines = 1});
     TurnTo(page + 1);
     Add(c.next);
@@ -1492,6 +1492,47 @@ TEST_F(DocStructure, ASentenceGoesOnBehindSmallLettersThatEndItsPage) {
     expected += (expected.empty() ? "" : " ") + std::string(c.found);
   }
   EXPECT_EQ(Analyse(), expected);
+}
+
+// What stands between two pages is passed over only where nothing nearer may go on with the sentence.
+TEST_F(DocStructure, ASentenceGoesOnWithTheNearestText) {
+  const struct {
+    float size;      // of what stands above the rest
+    bool isFull;     // the last line of the sentence
+    int32_t beside;  // where the column stands that is told before the sentence
+    const char* found;
+  } cases[] = {{8, true, 900, "P:Along P:The[ParagraphSpan ParagraphSpan] P:x"},
+               {10, true, 900, "P:Along P:The P:x P:where"},   // a formula
+               {8, false, 900, "P:Along P:The P:x P:where"},   // leads to what follows
+               {8, true, 5000, "P:Along P:The P:x P:where"}};  // goes on there
+  std::string expected;
+  for (const auto& c : cases) {
+    Add("Along the quay.", {.left = c.beside, .lines = 4});
+    zqPGData& text = Add("The boats of the old harbour", {.left = 2900, .lines = 4});
+    text.m_lastLineOpen = true;
+    text.m_lastLineFull = c.isFull;
+    TurnTo(page + 1);
+    Add("x = a + b", {.font = "Math", .size = c.size, .lines = 1});
+    Add("where they lie");
+    TurnTo(page + 2);
+    expected += (expected.empty() ? "" : " ") + std::string(c.found);
+  }
+  EXPECT_EQ(Analyse(), expected);
+}
+
+TEST_F(DocStructure, ASentenceThatWentOnEndsWhereItsRestDoes) {
+  for (const char* rest : {"left:", "left"}) {
+    Add("The boats of the old harbour");
+    TurnTo(page + 1);
+    top = 3000;
+    Add(rest);
+    top = 600;
+    Add("at night", {.left = 2900}).m_area = 2;
+    TurnTo(page + 2);
+  }
+  EXPECT_EQ(Analyse(),
+            "P:The[ParagraphSpan ParagraphSpan] P:at "
+            "P:The[ParagraphSpan[ParagraphSpan ParagraphSpan] ParagraphSpan]");
 }
 
 // What is no higher than a formula belongs where it is told.

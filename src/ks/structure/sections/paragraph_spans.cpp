@@ -17,10 +17,11 @@ namespace {
 
 constexpr float kSameSize = 0.5f;  // points
 
-/// A paragraph with its record. Joining changes both, for the next joint goes by the record.
+/// A paragraph with its record. One that was joined to another stands for the end of that.
 struct Piece {
   zqParagraph* paragraph = nullptr;
   zqPGData* record = nullptr;
+  const zqPGData* opening = nullptr;  ///< the record of the piece in which its paragraph begins
   bool mayContinue = false;  ///< the piece before it, by where the two stand
   bool behindFloat = false;  ///< a table or picture stands between the two
 };
@@ -68,6 +69,7 @@ std::vector<Piece> FindPieces(const zqParagraphIndex& index, zqCSO& document) {
     if (object->Parent()->GetMy(zqAnyDiagram) != nullptr) continue;
     if (zqIsTagged(*object->Parent(), "Caption")) continue;  // no more an interruption than its figure
     Piece piece{static_cast<zqParagraph*>(object), index.RecordOf(*object)};
+    piece.opening = piece.record;
     if (piece.record == nullptr) {
       if (!piece.paragraph->IsRunning()) interrupted = true;
       continue;
@@ -128,12 +130,13 @@ bool SurelyGoesOn(const zqPGData& text, const zqPGData& rest) {
 
 /// What goes on on the next page fills the last line, or tells by a comma or a small letter there that its
 /// sentence does.
-bool IsOpen(const zqPGData& a, const zqPGData& b) {
+bool IsOpen(const Piece& before, const zqPGData& b) {
+  const zqPGData& a = *before.record;
   constexpr std::wstring_view kCommas = L",\u060C\u3001\uFF0C";
   const zqTmpStr<wchar_t> text = Trimmed(a.m_unicode.Get());
   const bool hasComma = text.length() > 0 && IsOneOf(*text.LastChar(), kCommas);
   if (a.m_lastLineOpen && (a.m_page == b.m_page || a.m_lastLineFull || hasComma)) return true;
-  return a.m_page != b.m_page && BeginsLikeSentence(a) &&
+  return a.m_page != b.m_page && BeginsLikeSentence(*before.opening) &&
          (hasComma || GoesOnWithSmallLetter(View(text), View(b.m_unicode.Get())));
 }
 
@@ -153,11 +156,12 @@ bool Continues(const Piece& before, const Piece& piece) {
   zqParagraph &a = *before.paragraph, &b = *piece.paragraph;
   const zqPGData &text = *before.record, &rest = *piece.record;
   constexpr int kFewestWords = 5;  // of a sentence; others may be a label or a name
-  const bool isSentence = BeginsLikeSentence(text) && CountWords(View(text.m_unicode.Get())) >= kFewestWords;
+  const bool isSentence = BeginsLikeSentence(*before.opening) &&
+                          CountWords(View(before.opening->m_unicode.Get())) >= kFewestWords;
   // Headings, list items and contents entries stand for themselves, and so does what is centred.
   const bool isOpen =
       (isSentence && IsCutSentence(text, rest)) ||
-      (IsOpen(text, rest) && IsSetAlike(text, rest) && text.m_placement.m_horzAlign != zqAlignCenter);
+      (IsOpen(before, rest) && IsSetAlike(text, rest) && text.m_placement.m_horzAlign != zqAlignCenter);
   return piece.mayContinue && isOpen && a.Type() < zqTextHeading && b.Type() < zqTextHeading &&
          a.Orientation(false) == b.Orientation(false) && a.WritingMode() == b.WritingMode();
 }
@@ -180,11 +184,37 @@ bool IsBlockBeside(const std::vector<Piece>& pieces, const Piece& before, size_t
   return false;
 }
 
-/// The paragraph whose sentence goes on in this piece, behind a box, a table or the like that is set in
-/// another font or colour, or behind what the end of its page or column tells in smaller letters; the piece
-/// itself when there is none. Signs between lines that follow each other belong there, and what stands alone
-/// is no sentence.
-size_t WholeBeforeBox(const std::vector<Piece>& pieces, const std::vector<size_t>& wholes, size_t next) {
+/// Whether there is a nearer text for a sentence or its rest: a formula or heading that leads right into the
+/// rest, or text set like the sentence in a column between the two, wherever that is told.
+bool IsNearerText(const std::vector<Piece>& pieces, size_t last, size_t next) {
+  const zqPGData &text = *pieces[last].record, &rest = *pieces[next].record,
+                 &above = *pieces[next - 1].record;
+  zqParagraph& side = *pieces[next].paragraph;
+  if (last + 1 < next && above.m_page == rest.m_page && rest.m_font.vSize - above.m_font.vSize < kSameSize &&
+      side.After(&above.m_rect) <= side.Before(&rest.m_rect) &&
+      side.Start(&above.m_rect) < side.End(&rest.m_rect) &&
+      side.Start(&rest.m_rect) < side.End(&above.m_rect) && SurelyGoesOn(above, rest))
+    return true;
+  const auto isBetween = [&](const Piece& piece) {
+    zqPGData& other = *piece.record;
+    return other.m_lineCount > 1 && other.m_font.fontIndex == text.m_font.fontIndex &&
+           other.m_colour == text.m_colour && std::abs(other.m_font.vSize - text.m_font.vSize) < kSameSize &&
+           (other.m_page != text.m_page || side.Start(&other.m_rect) >= side.End(&text.m_rect)) &&
+           (other.m_page != rest.m_page || side.End(&other.m_rect) <= side.Start(&rest.m_rect));
+  };
+  size_t first = last, end = next;
+  while (first > 0 && pieces[first - 1].record->m_page == text.m_page) --first;
+  while (end < pieces.size() && pieces[end].record->m_page == rest.m_page) ++end;
+  return std::any_of(pieces.begin() + static_cast<ptrdiff_t>(first),
+                     pieces.begin() + static_cast<ptrdiff_t>(end), isBetween);
+}
+
+/// The piece whose sentence goes on in this one, behind a box, a table or the like that is set in another
+/// font or colour, or behind what the end of its page or column tells in smaller letters; the piece itself
+/// when there is none. Only the end of a column or a table cuts a sentence, and in a full line: one that ends
+/// early leads to what follows it. Signs between lines that follow each other belong there, and what stands
+/// alone is no sentence.
+size_t PieceBeforeBox(const std::vector<Piece>& pieces, size_t next) {
   constexpr size_t kMostBetween = 50;
   Piece piece = pieces[next];
   const zqPGData& text = *piece.record;
@@ -196,16 +226,19 @@ size_t WholeBeforeBox(const std::vector<Piece>& pieces, const std::vector<size_t
   };
   size_t last = next - 1;
   while (last > 0 && next - last <= kMostBetween && isAside(*pieces[last].record)) --last;
-  const Piece before{pieces[wholes[last]].paragraph, pieces[last].record};
+  const Piece& before = pieces[last];
   const bool isBelowFloat = std::any_of(pieces.begin() + static_cast<ptrdiff_t>(last) + 1,
                                         pieces.begin() + static_cast<ptrdiff_t>(next) + 1,
                                         [](const Piece& between) { return between.behindFloat; }) &&
                             before.record->m_page == text.m_page && before.record->m_area == text.m_area;
   if (last + 1 == next && !isBelowFloat) return next;
   piece.mayContinue = text.m_inlineDiagrams && before.record->m_lineCount > 1 &&
-                      BeginsLikeSentence(*pieces[wholes[last]].record) && !GoesOnBelow(before, piece) &&
-                      (isBelowFloat || IsPlaceToGoOn(before, piece));
-  return Continues(before, piece) && SurelyGoesOn(*before.record, text) ? wholes[last] : next;
+                      before.record->m_lastLineOpen && BeginsLikeSentence(*before.opening) &&
+                      !GoesOnBelow(before, piece) &&
+                      (isBelowFloat || (before.record->m_lastLineFull && IsPlaceToGoOn(before, piece)));
+  return Continues(before, piece) && SurelyGoesOn(*before.record, text) && !IsNearerText(pieces, last, next)
+             ? last
+             : next;
 }
 
 /// Puts all that a paragraph holds into one span.
@@ -293,15 +326,19 @@ int16_t CompleteItems(const zqParagraphIndex& index) {
 
 int16_t CombineParagraphs(const zqParagraphIndex& index, zqCSO& document) {
   constexpr size_t kParagraphsPerPing = 200;
-  const std::vector<Piece> pieces = FindPieces(index, document);
+  std::vector<Piece> pieces = FindPieces(index, document);
   std::vector<size_t> wholes(pieces.size());  // the first piece of the paragraph that each belongs to
   std::vector<int32_t> joints(pieces.size());
   for (size_t i = 1; i < pieces.size(); ++i) {
     if (i % kParagraphsPerPing == 0 && !zqKS::Ping()) return zqStatusCancelled;
-    const size_t before = wholes[i - 1];
-    const bool follows = Continues(pieces[before], pieces[i]) && !IsBlockBeside(pieces, pieces[before], i);
-    wholes[i] = follows ? before : WholeBeforeBox(pieces, wholes, i);
-    if (wholes[i] != i && !Join(pieces[wholes[i]], pieces[i], joints[wholes[i]]++)) return zqStatusNoMemory;
+    const bool follows = Continues(pieces[i - 1], pieces[i]) && !IsBlockBeside(pieces, pieces[i - 1], i);
+    const size_t before = follows ? i - 1 : PieceBeforeBox(pieces, i);
+    wholes[i] = before == i ? i : wholes[before];
+    if (before == i) continue;
+    const Piece& whole = pieces[wholes[i]];
+    if (!Join(whole, pieces[i], joints[wholes[i]]++)) return zqStatusNoMemory;
+    pieces[i].paragraph = whole.paragraph;
+    pieces[i].opening = whole.record;
   }
   return zqStatusOK;
 }
