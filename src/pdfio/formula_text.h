@@ -1,6 +1,10 @@
 #pragma once
 #include <string>
+#include <string_view>
 #include <vector>
+
+/// A piece of a tall bracket that is read with another one.
+inline constexpr std::wstring_view kSilentPiece = L"\u2060";
 
 /// A character of a formula, or a line that is drawn in it. Places are in any unit, v up.
 struct zqFormulaSign {

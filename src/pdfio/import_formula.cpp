@@ -23,15 +23,22 @@ constexpr size_t kMostSigns = 300;
 
 float Number(HostFixed value) { return static_cast<float>(value) / kHostFixedOne; }
 
-/// What a character of a symbol font stands for, which programs publish by its place in the font. Of a tall
-/// bracket that is put together one piece speaks.
+/// Tall brackets are put together from pieces of a symbol font, of which the uppermost speaks for all. Empty
+/// for all other characters.
+std::wstring_view PieceOfBracket(wchar_t c) {
+  constexpr wchar_t kFirst = 0xF0E6;
+  constexpr std::wstring_view kPieces = L"(  [  {     \u222B\u222B  )  ]  }  ";
+  constexpr wchar_t kAngle = 0xF0F1;  // which is whole
+  if (c < kFirst || c == kAngle || c - kFirst >= static_cast<wchar_t>(kPieces.length())) return {};
+  const std::wstring_view piece = kPieces.substr(static_cast<size_t>(c - kFirst), 1);
+  return piece == L" " ? kSilentPiece : piece;
+}
+
+/// What a character of a symbol font stands for, which programs publish by its place in the font.
 wchar_t FromSymbolFont(wchar_t c) {
-  constexpr wchar_t kFirst = 0xF000, kFirstPiece = 0xF0E6;
-  constexpr std::wstring_view kPieces = L"(  [  {    \u222B\u222B  )  ]  }  ";
+  constexpr wchar_t kFirst = 0xF000;
   constexpr int32_t kSymbol = 12;
   if (c < kFirst + 0x20 || c > kFirst + 0xFF) return c;
-  if (c >= kFirstPiece && c - kFirstPiece < static_cast<wchar_t>(kPieces.length()) && c != 0xF0F1)
-    return kPieces[static_cast<size_t>(c - kFirstPiece)];
   const StandardFont& font = StandardFontData(kSymbol);
   _t_UVs values{};
   const char* const name = font.glyphs->names[font.codes[c - kFirst]];
@@ -57,6 +64,9 @@ bool MakeLine(HostElem path, zqFormulaSign& line) {
 const std::wstring& zqPDFData::FormulaIn(ObxObj form) {
   const auto [known, isNew] = m_formulas.try_emplace(HostObjGetID(form));
   if (!isNew) return known->second;
+  const ObxObj resources = HostDictGet(HostStreamGetDict(form), SL_Atoms::Resources_K);
+  if (!hostIs(resources, kHostDict) || !hostIs(HostDictGet(resources, SL_Atoms::Font_K), kHostDict))
+    return known->second;  // nothing but drawn
   std::vector<zqFormulaSign> signs;
   bool isFormula = true, hasText = false;
   const auto readText = [&](HostElem text) {
@@ -76,7 +86,10 @@ const std::wstring& zqPDFData::FormulaIn(ObxObj form) {
       for (int32_t i = first; isFormula && i < end; ++i) {
         isFormula = signs.size() < kMostSigns && GetTextBuffer(&read, text, i, i);
         zqFormulaSign sign;
-        for (int32_t c = 0; c < read.m_unicode.length(); ++c)
+        const std::wstring_view piece =
+            read.m_unicode.length() == 1 ? PieceOfBracket(read.m_unicode[0]) : std::wstring_view();
+        sign.text = piece;
+        for (int32_t c = 0; piece.empty() && c < read.m_unicode.length(); ++c)
           if (const wchar_t letter = FromSymbolFont(read.m_unicode[c]);
               std::iswspace(static_cast<wint_t>(letter)) == 0)
             sign.text += letter;
@@ -89,6 +102,10 @@ const std::wstring& zqPDFData::FormulaIn(ObxObj form) {
         sign.size = Number(matrix.d);
         sign.bottom = sign.baseline - sign.size / 5;
         sign.top = sign.baseline + sign.size * 7 / 10;
+        if (!piece.empty()) {  // they touch each other
+          sign.bottom -= sign.size / 4;
+          sign.top += sign.size / 4;
+        }
         signs.push_back(std::move(sign));
         hasText = true;
       }
@@ -96,7 +113,7 @@ const std::wstring& zqPDFData::FormulaIn(ObxObj form) {
   };
   ForgetHandles();
   const bool isRead = HostGuarded([&] {
-    const Made content(HostContentFromObj(form, HostDictGet(HostStreamGetDict(form), SL_Atoms::Resources_K)));
+    const Made content(HostContentFromObj(form, resources));
     hostFindElement(content, [&](HostElem element, int32_t type) {
       if (type == kHostElemText) {
         readText(element);

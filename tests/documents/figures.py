@@ -291,7 +291,8 @@ def main():
             reports = re.findall(r"Report: (.*?\.htm)", run.stdout + run.stderr)  # none when there is nothing to say
             report = "".join(pathlib.Path(page).read_text() for page in reports)
             found = reading(structure(tagged)), drawings(tagged), report.count("Figure missing AltText")
-            nameless = 0 if name == "check_boxes_in_two_places" else expected.count("F")  # a box tells that it is empty
+            # A box tells that it is empty, a formula what it says.
+            nameless = 0 if name in ("check_boxes_in_two_places", "form_of_a_formula") else expected.count("F")
             good = found == (expected, (decoration, 0), nameless)
             print(name, "" if good else f"is read as {found}, not as {expected} with {decoration} decorations")
             failed |= not good

@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "ks/cleanup/artifacts/page_artifacts.h"
+#include "ks/cleanup/finish/what_figures_say.h"
 #include "ks/common/dictionaries.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
@@ -112,10 +113,12 @@ bool zqCleanUpObjects::Process(zqCSO* page) {
   if (window != nullptr && (window->m_properties & (zqPageUserProperties | zqPageDifficult)) != 0)
     return PutSignsBack(page) && KeepWordPictures(*page) && CleanUpBounds(page);
 
-  const bool good = DoListItems(page) && CleanUpTables(page) && CleanUpInitialCapitals(page) &&
-                    PutBlanksBack(page) && PutSignsBack(page) && CleanUpArtifacts(page) &&
-                    CleanUpFigures(page) && CleanUpCaptions(page) && EnsureZOrder(page) &&
-                    CleanUpBounds(page) && CleanUpAnnotations(page) && CleanUpLinkAnnots(page) &&
+  if (!DoListItems(page) || !CleanUpTables(page) || !CleanUpInitialCapitals(page) || !PutBlanksBack(page) ||
+      !PutSignsBack(page) || !CleanUpArtifacts(page) || !CleanUpFigures(page) || !CleanUpCaptions(page) ||
+      !EnsureZOrder(page))
+    return false;
+  NameFormulas(*page);  // now that each drawing is in its figure
+  const bool good = CleanUpBounds(page) && CleanUpAnnotations(page) && CleanUpLinkAnnots(page) &&
                     CleanUpTextLines(page) && CleanUpImages(page) && CleanUpScanletIpT(page) &&
                     CleanUpScanletNormal(page) && ReadBulletsAsText(page) && KeepWordPictures(*page) &&
                     ExpandGraphicGroups(page);

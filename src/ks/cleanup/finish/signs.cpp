@@ -6,13 +6,13 @@
 
 #include "foundation/list.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/cleanup/finish/what_figures_say.h"
 #include "ks/common/drawn_signs.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/diagram.h"
-#include "model/form_xobj.h"
 #include "model/paragraph.h"
 #include "model/text_run.h"
 #include "run/keeper_names.h"
@@ -24,14 +24,6 @@ wchar_t SignIn(const zqFigure& figure) {
   std::vector<const zqCSO*> parts;
   for (const zqCSO* leaf : zqCollectAll(figure, ~(zqAnyContainer | zqTypeTextLine))) parts.push_back(leaf);
   return SignOf(parts);
-}
-
-/// What the only drawing of a figure says, when that is a formula.
-std::wstring FormulaIn(const zqFigure& figure) {
-  const std::vector<zqCSO*> parts = zqCollectAll(figure, ~(zqAnyContainer | zqTypeTextLine));
-  return parts.size() == 1 && parts.front()->IsOfType(zqTypeFormXObj)
-             ? static_cast<const zqFormXObj*>(parts.front())->m_formula
-             : std::wstring();
 }
 
 /// The language that most text of the page is in.

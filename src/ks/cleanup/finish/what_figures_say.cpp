@@ -4,6 +4,9 @@
 #include <cmath>
 #include <cstdlib>
 #include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 #include "ks/common/drawn_signs.h"
@@ -11,8 +14,11 @@
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "model/diagram.h"
+#include "model/form_xobj.h"
 #include "model/graphic.h"
 #include "model/text_run.h"
+#include "pdfio/formula_text.h"
 
 namespace {
 
@@ -112,4 +118,37 @@ bool SaysSomething(zqCSO& page, zqCSO& figure) {
   return rules > kFewRules && std::ranges::none_of(zqRunsOf(page, zqBesideText), [&](const zqTextRun* run) {
            return place.Contains(run->m_visRect, 50);
          });
+}
+
+std::wstring FormulaIn(const zqCSO& figure) {
+  constexpr float kAlike = 1;  // they are no indexes to each other
+  constexpr size_t kMostParts = 100;
+  const std::vector<zqCSO*> parts = zqCollectAll(figure, ~(zqAnyContainer | zqTypeTextLine));
+  const auto formulaOf = [](const zqCSO* part) {
+    return part->IsOfType(zqTypeFormXObj) ? static_cast<const zqFormXObj*>(part)->m_formula : std::wstring();
+  };
+  const auto isFormula = [&](const zqCSO* part) { return !formulaOf(part).empty(); };
+  const auto isRead = [&](const zqCSO* part) { return part->IsOfType(zqTypeTextRun) || isFormula(part); };
+  if (parts.size() > kMostParts || std::ranges::none_of(parts, isFormula) ||
+      !std::ranges::all_of(parts, isRead))
+    return {};
+  std::vector<zqFormulaSign> signs;
+  for (const zqCSO* part : parts) {
+    const std::wstring text =
+        isFormula(part) ? formulaOf(part) : std::wstring(View(Trimmed(WideTextOf(*part))));
+    const auto at = [](int32_t coordinate) { return static_cast<float>(coordinate); };
+    const zqRect& place = part->m_visRect;
+    if (!text.empty())
+      signs.push_back({text, at(place.left), at(place.right), -at(place.bottom), -at(place.top),
+                       -at(place.bottom), kAlike});
+  }
+  return zqReadFormula(std::move(signs));
+}
+
+void NameFormulas(const zqCSO& page) {
+  for (zqCSO* object : zqCollectAll(page, zqTypeFigure)) {
+    auto& figure = static_cast<zqFigure&>(*object);
+    const std::wstring formula = figure.HasDirectKey(zqKeyAny) ? std::wstring() : FormulaIn(figure);
+    if (!formula.empty()) figure.SetDirectKey(zqKeyAlternateText, formula.c_str(), true);
+  }
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include "model/cso.h"
 
 /// Whether a drawing tells anything, so that it is announced as a picture. All that is drawn and no text
@@ -8,3 +9,9 @@
 /// ground of a text or a cell, a tick box that is empty and a border of the page have none, and neither has
 /// what holds nothing but blanks. Bars beside each other are a chart.
 bool SaysSomething(zqCSO& page, zqCSO& figure);
+
+/// What a figure says that holds formulas, and no more than text beside them; nothing for any other.
+std::wstring FormulaIn(const zqCSO& figure);
+
+/// Gives figures that hold formulas a name that says these.
+void NameFormulas(const zqCSO& page);

@@ -5,12 +5,15 @@
 #include <iterator>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "foundation/rect_index.h"
 #include "ks/common/drawn_signs.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/words/stand_ins.h"
+#include "model/form_xobj.h"
 #include "model/text_run.h"
 
 namespace {
@@ -221,6 +224,21 @@ zqTextRun* WordBeside(const Places<zqTextRun>& text, const Places<zqCSO>& pictur
   return nullptr;
 }
 
+bool IsFormula(const zqCSO& picture) {
+  return picture.IsOfType(zqTypeFormXObj) && !static_cast<const zqFormXObj&>(picture).m_formula.empty();
+}
+
+/// Whether the row goes on in words: a number beside a formula does not.
+bool IsInSentence(const Places<zqTextRun>& text, const zqTextRun& run) {
+  const int32_t em = EmOf(run);
+  bool found = false;
+  text.Near(Inflated(run.m_visRect, 2 * em, 0), [&](const zqTextRun& other) {
+    found |= std::abs(other.m_baseline.y - run.m_baseline.y) < em / 4 &&
+             std::ranges::any_of(View(other.m_unicode), IsLetter);
+  });
+  return found;
+}
+
 /// Pictures that stand in a line as a word does, such as the button that a manual names, or a formula: the
 /// sentence goes on right behind them. They are no higher than a few lines, for which these make room.
 std::vector<Sign> PicturesInLines(zqCSO& page) {
@@ -233,9 +251,14 @@ std::vector<Sign> PicturesInLines(zqCSO& page) {
   std::vector<Sign> found;
   for (zqCSO* picture : pictures.all) {
     const zqRect& place = picture->m_visRect;
-    zqTextRun* const before = WordBeside(text, pictures, place, true);
-    const zqTextRun* const after = before != nullptr ? WordBeside(text, pictures, place, false) : nullptr;
-    if (after == nullptr) continue;
+    zqTextRun* before = WordBeside(text, pictures, place, true);
+    const bool isFormula = IsFormula(*picture);
+    zqTextRun* after = before != nullptr || isFormula ? WordBeside(text, pictures, place, false) : nullptr;
+    if (isFormula) {  // a sentence may begin or end with it
+      if (before == nullptr && after != nullptr && IsInSentence(text, *after)) before = after;
+      if (after == nullptr && before != nullptr && IsInSentence(text, *before)) after = before;
+    }
+    if (before == nullptr || after == nullptr) continue;
     const int32_t em = EmOf(*before);
     bool isFree = std::abs(before->m_baseline.y - after->m_baseline.y) < em / 4 &&
                   place.Height() <= kHighest * em && place.Width() <= kWidest * em &&
