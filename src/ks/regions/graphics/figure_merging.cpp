@@ -205,7 +205,7 @@ class Merger {
     const bool labelled = a.overlappedLineCount != 0 || b.overlappedLineCount != 0;
     const auto isSwallowed = [&](const zqTxtLn& line) {
       const zqRect& place = line.cso->m_visRect;
-      return line.IsFree() && line.figureNumb != a.id && line.figureNumb != b.id &&
+      return (line.IsFree() || line.tableNumb >= 0) && line.figureNumb != a.id && line.figureNumb != b.id &&
              RectsOverlap(place, whole) && !(labelled && pair.EitherOverlaps(place));
     };
     if (AnyLineNear(m_page, whole, isSwallowed)) return false;
