@@ -94,15 +94,15 @@ struct Paragraph {
     return std::abs(last.start - next.start) <= indent || std::abs(last.end - next.end) <= indent ||
            std::abs(segm::Middle(last) - segm::Middle(next)) <= same;
   }
-  /// Whether a line has so many words, or a sentence goes on in the next one.
+  /// Whether a line has so many words, or a sentence runs through short lines, unlike "run 1" in a legend.
   bool HasSentence(ptrdiff_t fewestWords) const {
-    constexpr ptrdiff_t kFewestToGoOn = 3;
-    bool mayGoOn = false;
+    constexpr ptrdiff_t kFewestThroughLines = 7;
+    ptrdiff_t soFar = 0;
     return std::ranges::any_of(lines, [&](const zqTxtLn* line) {
       const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line->cso));
       const ptrdiff_t inLine = IsWorded(View(text)) ? WordsIn(*line) : 0;
-      const bool goesOn = std::exchange(mayGoOn, ReadsLikeSentence(*line)) && IsSmallLetter(text[0]);
-      return inLine >= (goesOn ? kFewestToGoOn : fewestWords);
+      soFar = !IsSmallLetter(text[0]) ? inLine : soFar > 0 || ReadsLikeSentence(*line) ? soFar + inLine : 0;
+      return inLine >= fewestWords || soFar >= kFewestThroughLines;
     });
   }
 
