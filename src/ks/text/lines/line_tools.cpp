@@ -85,7 +85,7 @@ std::vector<Stored> BeginningOf(zqTextLine& line, size_t most) {
 /// In text from the right some makers store the brackets of a label as they are meant, others as they are
 /// drawn, one by one: ")1(". They belong to the count, and are read from the left with it.
 void NameBrackets(zqTextLine& line, const std::vector<Stored>& beginning) {
-  const auto isBracket = [](const Stored& c) { return IsOneOf(c.read, L"()"); };
+  const auto isBracket = [](const Stored& c) { return IsOneOf(c.read, L"()[]"); };
   const bool opened = !beginning.empty() && isBracket(beginning.front());
   const auto end = std::find_if(beginning.begin() + opened, beginning.end(), isBracket);
   if (end == beginning.end()) return;
@@ -100,13 +100,13 @@ void NameBrackets(zqTextLine& line, const std::vector<Stored>& beginning) {
   zqCSO* const page = line.GetMy(zqTypePage);
   if (CountOfLabel(label + ')').size() != label.size() || page == nullptr || !zqMirrored::Prevails(*page))
     return;
-  const auto name = [](const Stored& bracket, char as) {
+  const auto name = [](const Stored& bracket, std::string_view pair) {
     if (bracket.run->m_text.length() != 1) return;
     bracket.run->m_reversedChars = false;
-    bracket.run->m_text.Replace(0, as);
+    bracket.run->m_text.Replace(0, pair[IsOneOf(bracket.read, L"[]")]);
   };
-  if (opened) name(beginning.front(), '(');
-  name(*end, ')');
+  if (opened) name(beginning.front(), "([");
+  name(*end, ")]");
 }
 
 }  // namespace
