@@ -70,8 +70,9 @@ std::optional<OneDSet> GapsOfPairedColumns(const PartialTable& table, const zqHi
   return gaps;
 }
 
-/// Leads a line that stands in a gap over the whole height, and gives the other gaps a separator.
-void AddVerticalBeams(PartialTable& table, const OneDSet& gaps) {
+/// Leads a line that stands in a gap over the whole height, and gives the other gaps a separator. A heading
+/// over several columns may leave only a part of the gap below it free, beside the line there.
+void AddVerticalBeams(PartialTable& table, const OneDSet& gaps, const OneDSet& gapsBelow) {
   zqPageRules& rules = table.page.rules;
   const zqRect& area = table.area;
   for (int32_t i = 0; i < gaps.Count(); ++i) {
@@ -80,6 +81,10 @@ void AddVerticalBeams(PartialTable& table, const OneDSet& gaps) {
       if (line->YProj() != area.YProj()) rules.Add(RectOver(area.YProj(), line->XProj()));
       continue;
     }
+    if (std::ranges::any_of(gapsBelow, [&](const zqSegm& below) {
+          return Holds(below, gap) && rules.GetExistingBeamRect(area, below, false);
+        }))
+      continue;
     const int32_t left = i > 0 ? gaps.GetSegm(i - 1).end : 0;
     const int32_t right = i + 1 < gaps.Count() ? gaps.GetSegm(i + 1).start : area.right;
     if (!BeHeaderOnlyColumn(table.text.matrix, left, Middle(gap), right) &&
@@ -386,7 +391,7 @@ void CheckPartialTable(zqWSTPage& page, zqTable& object, zqTblPrototype& grid) {
   if (columnLines == 0)
     page.rules.AddFormTableBeams(table.area, gaps, false);
   else if (white.horizontal <= 4)
-    AddVerticalBeams(table, gaps);
+    AddVerticalBeams(table, gaps, Gaps(bodyColumns));
 
   const bool rowsComplete = ((rowLines > 2 || columnLines > 3) && BeSingleLineColumns(table)) ||
                             (rowLines > 3 && (open || BeTextColumns(table))) ||
