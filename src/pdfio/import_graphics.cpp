@@ -204,9 +204,10 @@ zqCSOType zqPDFData::GetPathType(HostElem path, bool inObject) {
   if (!empty) {
     const zqCSOType shape =
         zqGraphic::CheckPathType(words, (paint & kAnyFill) != 0, pen.width, pen.buttCap, nullptr);
-    // Some programs mitre the borders of a cell with a clip each, which takes but the corners off a rule.
+    // Some programs mitre the borders of a cell with a clip each, which takes but the corners off a rule, or
+    // leave gaps in a line where the letters above reach through it.
     const bool rule = (shape & (zqTypeHorizontalLine | zqTypeVerticalLine)) != 0;
-    if (GetClip(nullptr, path) || (rule && IsMostlyInClip(path))) type = shape;
+    if (GetClip(nullptr, path) || (rule && ReachesThroughClip(path))) type = shape;
   }
   const bool simple = (type & (zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeRect)) != 0;
   return inObject && !simple ? zqTypeOther : type;

@@ -212,9 +212,13 @@ bool zqPDFData::GetClip(zqCSO* object, HostElem element) {
   return known == nullptr || known->outline.Area() == known->rect.Area();
 }
 
-bool zqPDFData::IsMostlyInClip(HostElem element) {
+bool zqPDFData::ReachesThroughClip(HostElem element) {
   constexpr int32_t kMost = 90;  // percent
   const HostClip clip = m_window != nullptr ? HostElemGetClip(element) : nullptr;
   const uint32_t id = clip != nullptr ? m_window->CheckClipCache(clip) : 0;
-  return id == 0 || m_window->CheckClipCache(id)->outline.Contains(BoxOf(element), kMost);
+  if (id == 0) return true;
+  const zqRect box = BoxOf(element);
+  zqOutline left = m_window->CheckClipCache(id)->outline;
+  left &= box;
+  return !left.IsEmpty() && left.GetRect().Contains(box, kMost);
 }

@@ -134,8 +134,8 @@ class zqPDFData : public virtual zqPDFBase {
   /// Stores the clip that the element is drawn under in the object, if given; answers whether it is a
   /// rectangle.
   bool GetClip(zqCSO* object, HostElem element);
-  /// Whether the clip, which GetClip has looked at, leaves nearly all of the element's box.
-  bool IsMostlyInClip(HostElem element);
+  /// Whether the clip, which GetClip has looked at, leaves the element from end to end, be it in pieces.
+  bool ReachesThroughClip(HostElem element);
   /// Follows a clip that the page window does not know yet; 0 when that fails.
   uint32_t AddClip(HostClip clip);
   /// Cuts a clip's outline by its next path; the first one begins it.

@@ -235,6 +235,11 @@ def main():
             lines(200 - 50 * n, 10, f"{n}. Opening hours").replace("/F", "/B") + lines(188 - 50 * n, 8, *TEXT[:2]) for n in (1, 2, 3)))
         expect("amounts and small titles are no footnotes", page.tags.count("Note["), 0)
 
+        page = made("BT /F 10 Tf 72 700 Td (The board has measured the depth of the basin since 1991) Tj /F 6 Tf 4 Ts (1) Tj 0 Ts ET\n" +
+                    lines(660, 10, *TEXT) + "72 622 50 0.7 re f\n" + lines(600, 10, "1 Ask at the office for the key.", "2 Open the lock.") +
+                    "BT /F 6 Tf 72 120 Td 4 Ts (1) Tj /F 8 Tf 0 Ts ( The council meets twice a year.) Tj ET\n")
+        expect("steps below an underlined word are no footnotes", page.tags.count("Note["), 1)
+
         page = made(lines(700, 10, *(f"1.{n} Locks {'.' * 60} {n}" for n in range(1, 5))) + lines(50, 10, "i", x=300),
                     *(lines(700, 10, *TEXT) + lines(50, 10, n, x=540) for n in (1, 2, 3)))
         expect("entries drawn in one piece",

@@ -136,6 +136,15 @@ TEST(Graphics, ClipsNarrowEachOther) {
             "Graphic 4800 6001 600 1801, Graphic 4800 6001 600 1801");
 }
 
+// Letters that reach through an underline leave gaps in it. Where the clip takes an end, it is no line.
+TEST(Graphics, ALineWithGapsIsALine) {
+  const std::string all = "0 0 612 792 re ", gaps = "90 90 30 20 re 140 90 40 20 re ",
+                    end = "180 90 60 20 re ";
+  const std::string line = "W* n 72 100 144 0.75 re f";
+  EXPECT_EQ(shown(all + gaps + line), "HorzLine 5760 5768 600 1801");
+  EXPECT_EQ(shown(all + end + line), "Graphic 5760 5768 600 1500");
+}
+
 TEST(Images, AndFormsKnowWhatTheyAre) {
   const std::string picture =
       "/Subtype /Image /Width 2 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8 ";

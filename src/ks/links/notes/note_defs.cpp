@@ -94,6 +94,15 @@ std::set<int> FindReferences(zqCSO& page) {
   return numbers;
 }
 
+/// Whether a rule runs right below the baseline of words, and belongs to them.
+bool IsUnderline(const zqCSO& rule, const std::vector<zqTextLine*>& lines) {
+  return std::ranges::any_of(lines, [place = rule.m_visRect](zqTextLine* line) {
+    const zqRect& words = line->m_visRect;
+    return words.left < place.right && place.left < words.right &&
+           std::abs(place.top - line->BaseLine(true)) <= static_cast<float>(words.Height()) / 3;
+  });
+}
+
 /// Whether the short rule that parts notes from the text stands right above a paragraph.
 bool IsBelowNoteRule(zqCSO& paragraph, const std::vector<zqCSO*>& rules) {
   const zqCSO* const region = paragraph.GetMy(zqTypeRegion);
@@ -189,7 +198,8 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
     return !IsEmpty(mark) && mark.length() <= kMostDigits && IsAllDigits(mark) &&
            references.contains(static_cast<int>(mark));
   };
-  const std::vector<zqCSO*> rules = zqCollect(page, zqTypeHorizontalLine);
+  std::vector<zqCSO*> rules = zqCollect(page, zqTypeHorizontalLine);
+  std::erase_if(rules, [lines = zqLinesOf(page)](const zqCSO* rule) { return IsUnderline(*rule, lines); });
   const zqCSO* notes = nullptr;  // the region with notes below a rule
   for (zqCSO* paragraph : zqCollect(page, zqTypeParagraph)) {
     if (IsBelowNoteRule(*paragraph, rules)) notes = paragraph->GetMy(zqTypeRegion);
