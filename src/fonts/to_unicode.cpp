@@ -9,6 +9,7 @@
 #include "fonts/font_atoms.h"
 #include "fonts/font_lib.h"
 #include "fonts/glyph_names.h"
+#include "fonts/standard_fonts.h"
 #include "fonts/streams.h"
 #include "fonts/type0.h"
 #include "host/frame.h"
@@ -51,6 +52,18 @@ bool isRestOfLigature(const _t_FTFontData& font, std::uint32_t code, std::string
   if (!font.singleByte || text.size() != 2) return false;
   const std::u16string letters = published(unicodeOf(font, static_cast<std::uint16_t>(code)));
   return letters.size() > 1 && letters.back() == codeOf(text);
+}
+
+/// Word processors publish the signs of the symbol font by their places in it, which tell a listener nothing.
+/// 0 for other values, and for the pieces of tall brackets, which are no text by themselves.
+std::uint16_t textOfSymbol(std::uint16_t value) {
+  constexpr std::uint16_t kFirst = 0xF020, kFirstPiece = 0xF0E6, kAngle = 0xF0F1, kIntegral = 0xF0F2;
+  constexpr std::int32_t kSymbol = 12;
+  if (value < kFirst || (value >= kFirstPiece && value != kAngle && value != kIntegral)) return 0;
+  const StandardFont& font = StandardFontData(kSymbol);
+  _t_UVs text{};
+  const bool isKnown = GlyphNameToUnicode("Symbol", font.glyphs->names[font.codes[value & 0xFF]], &text);
+  return isKnown && text.count == 1 ? text.value[0] : 0;
 }
 
 /// Some programs write a letter that takes two units, such as the italic ones of formulas, twice for one
@@ -261,6 +274,7 @@ void ParseToUnicodeText(_t_FTData* document, StmReadProc read, void* context, _t
                         CMapBudget* budget) {
   const auto tokenizer = CreateStmTokenizer(read, context);
   _t_StmToken token;
+  const bool isSymbol = StripSubsetPrefix(font->baseFontName).starts_with("Symbol");
   const auto store = [&](std::uint32_t code, std::string_view bytes) {
     if (budget->stores-- <= 0) return false;
     // Programs write this for a text that they did not find, and a glyph's name may tell it.
@@ -268,6 +282,13 @@ void ParseToUnicodeText(_t_FTData* document, StmReadProc read, void* context, _t
     if (isRestOfLigature(*font, code, bytes)) {
       font->mapContradicted = true;
       return true;
+    }
+    char own[2];
+    if (const std::uint16_t symbol = isSymbol && bytes.size() == 2 ? textOfSymbol(codeOf(bytes)) : 0) {
+      font->mapContradicted = true;
+      own[0] = static_cast<char>(symbol >> 8);
+      own[1] = static_cast<char>(symbol);
+      bytes = std::string_view(own, 2);
     }
     if (isLetterTwice(bytes)) {
       font->mapContradicted = true;

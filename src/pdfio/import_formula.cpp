@@ -5,9 +5,6 @@
 #include <cwctype>
 #include <string_view>
 
-#include "fonts/ft_records.h"
-#include "fonts/glyph_names.h"
-#include "fonts/standard_fonts.h"
 #include "host/atoms.h"
 #include "host/content_walk.h"
 #include "host/frame.h"
@@ -32,17 +29,6 @@ std::wstring_view PieceOfBracket(wchar_t c) {
   if (c < kFirst || c == kAngle || c - kFirst >= static_cast<wchar_t>(kPieces.length())) return {};
   const std::wstring_view piece = kPieces.substr(static_cast<size_t>(c - kFirst), 1);
   return piece == L" " ? kSilentPiece : piece;
-}
-
-/// What a character of a symbol font stands for, which programs publish by its place in the font.
-wchar_t FromSymbolFont(wchar_t c) {
-  constexpr wchar_t kFirst = 0xF000;
-  constexpr int32_t kSymbol = 12;
-  if (c < kFirst + 0x20 || c > kFirst + 0xFF) return c;
-  const StandardFont& font = StandardFontData(kSymbol);
-  _t_UVs values{};
-  const char* const name = font.glyphs->names[font.codes[c - kFirst]];
-  return GlyphNameToUnicode("Symbol", name, &values) && values.count == 1 ? values.value[0] : L' ';
 }
 
 /// Whether a path is a line as a formula has it: the bar of a fraction, or a stroke beside a value.
@@ -90,9 +76,7 @@ const std::wstring& zqPDFData::FormulaIn(ObxObj form) {
             read.m_unicode.length() == 1 ? PieceOfBracket(read.m_unicode[0]) : std::wstring_view();
         sign.text = piece;
         for (int32_t c = 0; piece.empty() && c < read.m_unicode.length(); ++c)
-          if (const wchar_t letter = FromSymbolFont(read.m_unicode[c]);
-              std::iswspace(static_cast<wint_t>(letter)) == 0)
-            sign.text += letter;
+          if (std::iswspace(static_cast<wint_t>(read.m_unicode[c])) == 0) sign.text += read.m_unicode[c];
         if (sign.text.empty()) continue;
         HostQuad box{};
         HostTextElemGetBBox(text, kHostByChar, i, &box);

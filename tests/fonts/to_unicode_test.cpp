@@ -17,8 +17,9 @@ std::string codes(int first, int count) {
          "]/Encoding/WinAnsiEncoding /ToUnicode 3 0 R>>";
 }
 
-std::string identity(const std::string& toUnicode = "/ToUnicode 4 0 R") {
-  return "<</Subtype/Type0 /BaseFont/Thing /Encoding/Identity-H /DescendantFonts[3 0 R]" + toUnicode + ">>";
+std::string identity(const std::string& toUnicode = "/ToUnicode 4 0 R", const std::string& name = "Thing") {
+  return "<</Subtype/Type0 /BaseFont/" + name + " /Encoding/Identity-H /DescendantFonts[3 0 R]" + toUnicode +
+         ">>";
 }
 const char kCidFont[] =
     "<</Subtype/CIDFontType2 /FontDescriptor<</FontBBox[0 0 1 1]>> "
@@ -184,6 +185,22 @@ TEST(ToUnicode, TheNameOfALigatureTellsTheLettersThatItsMapLacks) {
   ASSERT_TRUE(WriteToUni(file.font(), file.library));
   ASSERT_TRUE(file.font()) << file.err;
   EXPECT_EQ(file.read("ABCDE"), "00540068 006600660069 0066 00660074 0069") << "what else a map says holds";
+}
+
+// Word processors tell their places in the font alone.
+TEST(ToUnicode, SignsOfTheSymbolFontAreHeard) {
+  const std::string map =
+      "5 beginbfchar <0022> <F02D> <0023> <F06D> <0024> <F0B4> <0025> <F0E6> <0026> <0078> endbfchar";
+  for (const bool isSymbol : {true, false}) {
+    FontFile file({identity("/ToUnicode 4 0 R", isSymbol ? "ABCDEF+SymbolMT" : "Thing"), kCidFont,
+                   FontFile::stream(map)});
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(HasToUni(file.font(), file.library), !isSymbol);
+    ASSERT_TRUE(WriteToUni(file.font(), file.library));
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(file.read(std::string("\0\x22\0\x23\0\x24\0\x25\0\x26", 10)),
+              isSymbol ? "2212 00B5 00D7 F0E6 0078" : "F02D F06D F0B4 F0E6 0078");
+  }
 }
 
 // As some programs write the italic letters of formulas.
