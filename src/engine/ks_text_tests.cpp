@@ -112,11 +112,13 @@ const zqListSign* FindLabel(Iterator at, Iterator end, const zqListSign* only) {
 /// Whether a figure stands where a drawn bullet of the line would.
 bool IsDrawnBullet(zqTextLine& line, zqCSO& figure) {
   constexpr float kOfTallLetters = 0.75F;  // of the size of the type: "yes" has none of them
+  constexpr float kOfLine = 1.25F;         // a picture of a letter has the white above and below it, too
   const zqRect* r = figure.GetRect(zqPathVisible);
-  const int64_t block =
-      std::max(line.Block(), static_cast<int32_t>(kOfTallLetters * std::abs(line.AverageScaleY())));
+  const float size = std::abs(line.AverageScaleY());
+  const int64_t block = std::max(line.Block(), static_cast<int32_t>(kOfTallLetters * size));
+  const int64_t highest = std::max(3 * block / 2, static_cast<int64_t>(kOfLine * size));
   const int64_t end = line.End(r), start = line.Start(), middle = line.Middle(r);
-  return 2 * int64_t{line.Block(r)} <= 3 * block && line.Inline(r) <= 2 * block && end >= start - 2 * block &&
+  return line.Block(r) <= highest && line.Inline(r) <= 2 * block && end >= start - 2 * block &&
          end <= start + block / 2 && middle >= line.Before() && middle <= line.After();
 }
 
