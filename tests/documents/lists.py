@@ -204,6 +204,12 @@ def two_columns(foot=()):
     return document([(x, 700 - 12 * i, 8, text) for x, texts in ((72, left), (320, right)) for i, text in enumerate(texts)] + [*foot])
 
 
+def way(*goals):
+    """Its line breaks before an arrow, or it leads to several places."""
+    return document([(72, 700 - 12 * i, 8, text) for i, text in enumerate([SENTENCE, f"and go from the harbour → to the bridge → {SENTENCE[:40]}",
+                                                                          *[f"→ {goal}" for goal in goals]])])
+
+
 def items(texts, labels):
     return "".join(f"LI[Lbl[{label}]LBody[{text}]]" for label, text in zip(labels, texts))
 
@@ -239,6 +245,8 @@ CASES = {
                   "L[LI[Lbl[ii.]LBody[Howdeepisit?]]]]]]]]LI[Lbl[2.]"),
     "tasks": (tasks(), "L[LI[Lbl[b)]LBody[Measureit.]]]"),
     "articles": (articles(), "LI[Lbl[1.]LBody[Everybodymayusethehall.]]LI[Lbl[2.]"),
+    "arrow in a sentence": (way("the hall"), "→thehall]]"),
+    "arrows": (way("the hall", "the pier"), f"L[{items(['thehall', 'thepier'], '→→')}]"),
     "two columns": (two_columns(), KEYS),
     "two columns above small print": (two_columns([(72, 580, 6, "Printed by the harbour club.")]), KEYS),
 }

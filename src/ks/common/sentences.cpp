@@ -5,6 +5,7 @@
 
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
 #include "foundation/word_count.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -116,6 +117,12 @@ int32_t LengthOfFirstWord(std::wstring_view text) {
 bool BeginsWithDash(const zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
   return text.length() > 1 && IsOneOf(text[0], L"\u2013\u2014") && IsOneOf(text[1], kBlanks);
+}
+
+/// Such as that of a way from one place to the next.
+bool BeginsWithArrow(const zqTextLine& line) {
+  const zqTmpStr<char> text = Trimmed(NarrowTextOf(line));
+  return text.length() > 1 && IsPointer(text[0]);
 }
 
 /// As one of the contents is, with dots or a wide gap before its end.
@@ -335,5 +342,7 @@ bool MayGoOnFromAbove(zqTextLine& line) {
                        IsOneOf(last, kDigits) || EndsCutShort(own) ||
                        (EndsWithInitial(own) && BeginsWithInitial(View(Trimmed(WideTextOf(line)))));
   return (mayGoOn && !IsEntry(*above) && !EndsEarly(*above, line, line.GetMy(zqTypeRegion)->End())) ||
-         (BeginsWithDash(line) && !IsOneOf(last, L":?!") && !EndsEarly(*above, line));
+         (((BeginsWithDash(line) && !IsOneOf(last, L":?!")) ||
+           (BeginsWithArrow(line) && !IsOneOf(last, kStops))) &&
+          !EndsEarly(*above, line));
 }

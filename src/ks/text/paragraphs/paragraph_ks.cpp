@@ -25,7 +25,7 @@ namespace {
 std::string LabelOf(zqTextLine& line) {
   if (!zqKS::CheckListItem(&line, false)) return {};
   const zqTmpStr<char> text = Trimmed(NarrowTextOf(line));
-  return std::string(View(text).substr(0, View(text).find(' ')));
+  return std::string(View(text).substr(0, IsPointer(text[0]) ? 1 : View(text).find(' ')));
 }
 
 /// Items of one list have the same sign, or numbers of which the last part counts on, as in 2.3 and 2.4.
@@ -52,10 +52,11 @@ bool IsWord(std::string_view label, const zqTextLine& line) {
   return label == "o" && run != nullptr && Trimmed(run->m_unicode).length() > 1;
 }
 
-/// Sentences go on with words, numbers, brackets, dashes and quotation marks, but with no other sign.
+/// Sentences go on with words, numbers, brackets, dashes, arrows and quotation marks, but with no other sign.
 bool IsOfSentences(std::string_view label) {
   constexpr std::string_view kOfSentences = "-\xAD\x96\x97\xB7\xBB";
-  return FindListSign(label[0]) == nullptr || kOfSentences.find(label[0]) != kOfSentences.npos;
+  return FindListSign(label[0]) == nullptr || IsPointer(label[0]) ||
+         kOfSentences.find(label[0]) != kOfSentences.npos;
 }
 
 /// "[6]" before a small letter: what a sentence refers to. Those of two lines may count on by chance.
@@ -70,7 +71,8 @@ bool IsReference(std::string_view label, const zqTextLine& line) {
 bool zqParagraphKS::BeginsItem(zqTextLine& line) {
   const std::string label = LabelOf(line);
   if (label.empty()) return zqIsCountedItem(line);
-  if (line.HasGlyphType(zqGlyphsFarEast)) return true;  // of which a word cannot be told from a label
+  // Of far-east text a word cannot be told from a label.
+  if (line.HasGlyphType(zqGlyphsFarEast) && !IsPointer(label[0])) return true;
   const bool isText =
       MayBeAbbreviation(label) || ((IsOfSentences(label) || IsWord(label, line)) && MayGoOnFromAbove(line));
   if (isText && IsReference(label, line)) return false;
