@@ -210,6 +210,16 @@ def way(*goals):
                                                                           *[f"→ {goal}" for goal in goals]])])
 
 
+def paper():
+    """Its contents stand between a summary and the first chapter, which has a list."""
+    entries = [("Boats", 1), ("Piers of the north", 2), ("Locks", 4)]
+    contents = [line for i, (name, page) in enumerate(entries)
+                for line in ((72, 620 - 14 * i, 10, name), (400, 620 - 14 * i, 10, str(page)))]
+    text = [(72, y, 10, SENTENCE) for top in (720, 560, 460) for y in range(top, top - 72, -12)]
+    club = [(90, 380 - 14 * i, 10, f"• {name}") for i, name in enumerate(CLUBS[0])]
+    return document([*text[:6], (72, 640, 14, "Contents"), *contents, *text[6:], *club])
+
+
 def items(texts, labels):
     return "".join(f"LI[Lbl[{label}]LBody[{text}]]" for label, text in zip(labels, texts))
 
@@ -247,6 +257,8 @@ CASES = {
     "articles": (articles(), "LI[Lbl[1.]LBody[Everybodymayusethehall.]]LI[Lbl[2.]"),
     "arrow in a sentence": (way("the hall"), "→thehall]]"),
     "arrows": (way("the hall", "the pier"), f"L[{items(['thehall', 'thepier'], '→→')}]"),
+    "contents amid text": (paper(), "TOC[Caption[P[Contents]]TOCI["),
+    "list below contents": (paper(), f"L[{items(CLUBS[0], '•••')}]"),
     "two columns": (two_columns(), KEYS),
     "two columns above small print": (two_columns([(72, 580, 6, "Printed by the harbour club.")]), KEYS),
 }

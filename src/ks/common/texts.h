@@ -25,10 +25,10 @@ std::basic_string_view<T> View(const zqTmpStr<T>& text) {
 bool IsBoldName(std::string_view fontName);
 
 /// A row of dots, as leads from an entry of the contents to its page.
-inline bool HasFiveDots(const zqTmpStr<char>& text) {
-  return View(text).find(".....") != std::string_view::npos ||
-         View(text).find(". . . . .") != std::string_view::npos;
+inline bool HasFiveDots(std::string_view text) {
+  return text.find(".....") != text.npos || text.find(". . . . .") != text.npos;
 }
+inline bool HasFiveDots(const zqTmpStr<char>& text) { return HasFiveDots(View(text)); }
 /// Numbers in it are no marks of notes, and it heads no section.
 bool IsEquation(const zqTmpStr<wchar_t>& text);
 

@@ -52,12 +52,31 @@ void MeasureRows(const zqTocPage& page, zqColumnInfo& info) {
 }  // namespace
 
 bool zqFindTOCKS::SearchPage(zqCSO& cso) {
+  const std::vector<zqRect> blocks = KnownContents();
+  const bool sideBySide = std::ranges::any_of(blocks, [&](const zqRect& block) {
+    return std::ranges::any_of(blocks, [&](const zqRect& other) {
+      return &other != &block && segm::Overlap(other.YProj(), block.YProj());
+    });
+  });
+  if (blocks.empty() || sideBySide) return ReadContents(cso, blocks);
+  // When all of the page is contents, a block may be only a part of them.
+  if (!ReadContents(cso, {})) return false;
+  if (GetError(nullptr) != zqStatusNothingToDo) return true;
+  m_links.clear();
+  SetError(zqStatusOK);
+  return ReadContents(cso, blocks);
+}
+
+bool zqFindTOCKS::ReadContents(zqCSO& cso, const std::vector<zqRect>& blocks) {
   zqTocPage page(cso, *this, m_links);
-  if (!page.pageRect.IsValid() || HasRealTable(page)) return SetError(zqStatusNothingToDo);
+  page.columns = blocks;
+  if (!page.pageRect.IsValid() || (blocks.empty() && HasRealTable(page)))
+    return SetError(zqStatusNothingToDo);
   page.manyFigures = cso.NumDescendentsOfType(zqTypeFigure) > 1;
   bool refused = true;
   if (!CheckUpFields(page, refused)) return false;
-  if (refused || m_links.empty() || !IsTOC(page, IsExpected())) return SetError(zqStatusNothingToDo);
+  if (refused || m_links.empty() || !IsTOC(page, !blocks.empty() || IsExpected()))
+    return SetError(zqStatusNothingToDo);
 
   if (!AddLinkData(zqKeeperDoc, kTocLinkDataKeeper, m_links) ||
       !AddLinkData(zqKeeperPage, kTocItemsOnThisPageKeeper, m_links))
@@ -76,14 +95,14 @@ bool zqFindTOCKS::SearchPage(zqCSO& cso) {
 }
 
 bool zqFindTOCKS::CheckUpFields(zqTocPage& page, bool& refused) {
-  page.AlignTLines();
+  const bool areKnown = !page.columns.empty();
+  areKnown ? page.AlignTLines(page.columns) : page.AlignTLines();
   bool arabicNumbers = false;
   zqColumnInfo info;
   info.layoutOk = PreCheckPageLayout(page, arabicNumbers);
   // An outline without page numbers keeps its line breaks, and that is all.
   if (!info.layoutOk && PreCheckTocID(page) && CheckTOCFormat(page)) MarkParagraphsAsFormatted();
-  page.columns = ContentsSideBySide();
-  const bool areKnown = !page.columns.empty(), inColumns = areKnown || page.FindColumn(page.columns);
+  const bool inColumns = areKnown || page.FindColumn(page.columns);
   info.columnCount = static_cast<int32_t>(page.columns.size());
   MeasureRows(page, info);
   info.rect = page.pageRect;
@@ -93,23 +112,18 @@ bool zqFindTOCKS::CheckUpFields(zqTocPage& page, bool& refused) {
   if (!info.layoutOk) return true;
   if (inColumns) {
     if (!page.dotLeaders && !areKnown && !(info.columnCount == 2 && arabicNumbers)) return true;
-    page.AlignTLines(page.columns);
+    if (!areKnown) page.AlignTLines(page.columns);
   }
   // Lists of numbers are the mark of an index.
   refused = PickUpNumber(page) >= 2;
   return true;
 }
 
-std::vector<zqRect> zqFindTOCKS::ContentsSideBySide() const {
-  std::vector<zqRect> blocks, beside;
+std::vector<zqRect> zqFindTOCKS::KnownContents() const {
+  std::vector<zqRect> blocks;
   for (const auto& info : PayloadsOf<zqTocRegionInfo>(FindKeeperList(*this, zqKeeperPage, kTocRegionKeeper)))
     blocks.push_back(info.place);
-  std::ranges::copy_if(blocks, std::back_inserter(beside), [&](const zqRect& block) {
-    return std::ranges::any_of(blocks, [&](const zqRect& other) {
-      return &other != &block && segm::Overlap(other.YProj(), block.YProj());
-    });
-  });
-  return beside;
+  return blocks;
 }
 
 bool zqFindTOCKS::IsExpected() const {

@@ -15,11 +15,12 @@ class zqFindTOCKS : public zqTOCIndexKS {
 
  private:
   bool SearchPage(zqCSO& page) override;
+  /// Makes entries of the rows in some blocks, or of the whole page without one.
+  bool ReadContents(zqCSO& page, const std::vector<zqRect>& blocks);
   /// Judges the layout, and reads the entries if it passes. refused tells that it has not.
   bool CheckUpFields(zqTocPage& page, bool& refused);
-  /// The columns of contents on a page that may hold other text, too, as the search for tables has found
-  /// them.
-  std::vector<zqRect> ContentsSideBySide() const;
+  /// The blocks of contents on a page that may hold other text, too, as the search for tables has found them.
+  std::vector<zqRect> KnownContents() const;
   /// Whether the search for tables has taken the page for contents, or the page before leads up to it.
   bool IsExpected() const;
   bool RetrievePrevTOCData() const;

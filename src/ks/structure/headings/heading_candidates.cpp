@@ -479,15 +479,12 @@ struct ContentsSlots {
     const zqParagraphIndex& index = doc.index;
     const zqParagraphIndex::Page page = index.PageAt(number);
     if (!page.tocOrIndex) return;
-    uint32_t before = page.first;
-    for (uint32_t slot = page.first; slot <= page.last; ++slot) {
-      const zqPGData* const record = index.CurrPGData(slot);
-      if (record == nullptr) continue;
-      if (record->m_type == zqTextTocItem) {
-        if (last == 0) first = FindFirst(doc, page.first, before, slot);
-        last = slot;
-      }
-      before = slot;
+    if (page.lastEntry != 0) {
+      uint32_t title = page.first;
+      for (uint32_t slot = page.first; slot < page.firstEntry; ++slot)
+        if (index.CurrPGData(slot) != nullptr) title = slot;
+      first = FindFirst(doc, page.first, title, page.firstEntry);
+      last = page.lastEntry;
     }
     if (last == 0 || index.IsItOnTocIndexPage(number - 1)) first = page.first;
     if (last == 0 || index.IsItOnTocIndexPage(number + 1)) last = page.last;

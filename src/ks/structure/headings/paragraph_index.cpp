@@ -15,8 +15,12 @@ zqParagraphIndex::zqParagraphIndex(const zqPgPtrArray& records, zqCSO& document,
     if (record == nullptr || record->m_page < 0) continue;
     const auto index = static_cast<size_t>(record->m_page);
     if (index >= m_pages.size()) m_pages.resize(index + 1);
-    if (m_pages[index].first == 0) m_pages[index].first = slot;
-    m_pages[index].last = slot;
+    Page& page = m_pages[index];
+    if (page.first == 0) page.first = slot;
+    page.last = slot;
+    if (record->m_type != zqTextTocItem) continue;
+    if (page.firstEntry == 0) page.firstEntry = slot;
+    page.lastEntry = slot;
   }
   for (zqCSO* paragraph : zqCollect(document, zqTypeParagraph)) {
     if (const uint32_t slot = SlotOf(*paragraph)) m_paragraphs[slot] = static_cast<zqParagraph*>(paragraph);
@@ -30,6 +34,14 @@ bool zqParagraphIndex::MarkTocIndexPages(const zqList* pages) {
     m_pages[static_cast<size_t>(info.pageIndex)].tocOrIndex = true;
   }
   return true;
+}
+
+bool zqParagraphIndex::IsInContents(uint32_t slot) const {
+  const zqPGData* const record = CurrPGData(slot);
+  if (record == nullptr || !IsItOnTocIndexPage(record->m_page)) return false;
+  const Page page = PageAt(record->m_page);
+  return page.lastEntry == 0 || ((slot >= page.firstEntry || IsItOnTocIndexPage(record->m_page - 1)) &&
+                                 (slot <= page.lastEntry || IsItOnTocIndexPage(record->m_page + 1)));
 }
 
 zqParagraphIndex::Page zqParagraphIndex::PageAt(int32_t page) const {

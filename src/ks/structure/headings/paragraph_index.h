@@ -19,6 +19,8 @@ class zqParagraphIndex {
     bool tocOrIndex = false;  ///< belongs to a table of contents or an index
     uint32_t first = 0;       ///< slots; both 0 without paragraphs
     uint32_t last = 0;
+    uint32_t firstEntry = 0;  ///< of the contents, whose page may hold other text, too; 0 where none is known
+    uint32_t lastEntry = 0;
   };
 
   zqParagraphIndex(const zqPgPtrArray& records, zqCSO& document, int32_t numPages);
@@ -30,6 +32,9 @@ class zqParagraphIndex {
   /// An empty one when there is no such page.
   Page PageAt(int32_t page) const;
   bool IsItOnTocIndexPage(int32_t page) const { return PageAt(page).tocOrIndex; }
+  /// Whether a paragraph stands among entries. Contents that come from the page before, or go on on the next,
+  /// have that end of the page to themselves; so has an index, of which no entry is known.
+  bool IsInContents(uint32_t slot) const;
   int32_t LastTocPage() const { return m_lastTocPage; }  ///< -1 none
 
   // Null when there is none.

@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 
+#include "foundation/contents_titles.h"
 #include "foundation/histogram.h"
 #include "host/atoms.h"
 #include "ks/common/texts.h"
@@ -272,13 +273,9 @@ bool FindTOCCaption(zqDocSurvey& doc, const zqFontStat& body) {
   zqCSO* const line = toc.Prev();
   if (entry == nullptr || line == nullptr || doc.headings.contains(doc.index.SlotOf(*line))) return true;
   const zqPGData *const first = doc.index.RecordOf(*entry), *const title = doc.index.RecordOf(*line);
-  if (first == nullptr || title == nullptr || title->m_page != first->m_page || !IsBoldFont(title->m_font) ||
-      title->m_font.vSize < body.size)
-    return true;
-  const std::string_view text = WithoutTrailingSpaces(View(title->m_text));
-  if (title->m_font.vSize <= body.size + kClearlyLarger && !IsSameWord(text, "table of contents") &&
-      !IsSameWord(text, "contents"))
-    return true;
+  if (first == nullptr || title == nullptr || title->m_page != first->m_page) return true;
+  const bool standsOut = IsBoldFont(title->m_font) && title->m_font.vSize > body.size + kClearlyLarger;
+  if (!standsOut && !IsTitleOfContents(View(title->m_unicode.Get()))) return true;
 
   zqContainer* const caption = zqPlace(zqNewContainer("Caption"), toc, &zqCSO::Prepend);
   if (caption == nullptr || !caption->Append(line)) return false;

@@ -19,7 +19,7 @@ zqListedItems FindCounted(const zqDocSurvey& doc) {
   for (uint32_t slot = 1; slot < index.NumSlots(); ++slot) {
     const zqPGData* const record = index.CurrPGData(slot);
     if (record == nullptr || (record->m_type != zqTextListItem && record->m_type != zqTextBody) ||
-        index.IsItOnTocIndexPage(record->m_page))
+        index.IsInContents(slot))
       continue;
     zqListedItem item = zqItemOf(doc, slot);
     if (!CountOfLabel(item.Count()).empty() || !item.firstInside.empty()) counted.push_back(std::move(item));

@@ -64,7 +64,7 @@ zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
     const zqItemSeries::Role role = series.RoleOf(slot);
     // An item that others count on from is no foot, however far it stands below its heading, and no title,
     // though it may name one.
-    if (doc.index.IsItOnTocIndexPage(record->m_page) ||
+    if (doc.index.IsInContents(slot) ||
         (role != zqItemSeries::kItems &&
          (IsFooterHeader(doc.index, slot) || contents.InTOCPageList(*record))) ||
         (paragraph != nullptr && IsFootnote(*paragraph)) || role == zqItemSeries::kSections) {

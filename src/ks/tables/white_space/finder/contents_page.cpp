@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/finder/contents_page.h"
 
+#include "foundation/contents_titles.h"
 #include "ks/common/texts.h"
 #include "ks/links/page_number_util.h"
 #include "ks/tables/white_space/cell_text.h"
@@ -119,8 +120,8 @@ bool IsContents(const zqLineMatrix& matrix, const MiddleRows& rows, int32_t colu
   if (columnCount >= 2 && rows.Led(most)) return true;
   if (bands != 2) return false;
   const std::vector<zqWSTText>& title = matrix.front().lines;
-  return rows.Led(4) || (rows.Numbered(5) && title.size() == 1 &&
-                         LowerCase(TrimEnd(title[0].text, zqCharSpace)) == "table of contents");
+  return rows.Led(4) ||
+         (rows.Numbered(5) && title.size() == 1 && IsTitleOfContents(View(WideTextOf(*title[0].line))));
 }
 
 }  // namespace
@@ -128,7 +129,9 @@ bool IsContents(const zqLineMatrix& matrix, const MiddleRows& rows, int32_t colu
 bool HasPageNumber(std::string_view text, std::string& number) {
   const bool inParentheses = TrimEnd(text, zqCharSpace).ends_with(')');
   text = TrimStart(TrimEnd(text, zqCharPunct), zqCharPunct);
-  number = TrimStart(LastToken(text, " ,\n"), zqCharPunct);
+  text = LastToken(text, " ,\n");
+  if (const size_t leader = text.rfind(".."); leader != text.npos) text.remove_prefix(leader);
+  number = TrimStart(text, zqCharPunct);
   return !inParentheses && !number.empty() && zqPageNumberUtil::IsPageNumber(zqTmpStr<char>(number.c_str()));
 }
 

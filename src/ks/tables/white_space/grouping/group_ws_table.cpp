@@ -1,7 +1,7 @@
 #include "ks/tables/white_space/grouping/group_ws_table.h"
 
 #include "ks/tables/white_space/blocks_beside.h"
-#include "ks/tables/white_space/contents_beside.h"
+#include "ks/tables/white_space/contents_blocks.h"
 #include "ks/tables/white_space/grouping/between_rules.h"
 #include "ks/tables/white_space/grouping/blank_bands.h"
 #include "ks/tables/white_space/grouping/form_tables.h"
@@ -30,7 +30,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
     return page.Finish();
   }
 
-  SeparateContentsSideBySide(page);
+  SeparateContents(page);
   const zqPageLayoutInfo* layout = GetPLInfo(page);
   if (layout && (layout->tocPage || layout->indexPage)) return true;
   page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);

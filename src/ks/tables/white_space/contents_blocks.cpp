@@ -1,11 +1,14 @@
-#include "ks/tables/white_space/contents_beside.h"
+#include "ks/tables/white_space/contents_blocks.h"
 
 #include <algorithm>
 
+#include "foundation/contents_titles.h"
+#include "ks/common/texts.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/finder/contents_page.h"
 #include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/memory.h"
+#include "ks/tables/white_space/page_layout_info.h"
 #include "ks/tables/white_space/regions.h"
 #include "model/region.h"
 #include "model/text_line.h"
@@ -18,6 +21,7 @@ namespace {
 struct NumberedText {
   zqRect place;
   std::string page;
+  bool led = false;  ///< by dots, to its number
 };
 
 /// None for a row that has other numbers, as that of a table.
@@ -26,14 +30,16 @@ std::vector<NumberedText> EntriesOf(const zqWSTLine& row) {
   bool hasWords = true;
   for (const zqWSTText* text : InReadingOrder(row)) {
     const bool isNumber = KindOf(text->text, false) == zqTextKind::kValue;
-    const bool isLeader = TrimStart(text->text, zqCharSpace).starts_with("...");
+    const std::string_view sign = TrimStart(text->text, zqCharSpace);
+    const bool isLeader = sign.starts_with("...") || sign.starts_with(". . .");
     if (entries.empty() || !entries.back().page.empty() || (hasWords && !isNumber && !isLeader)) {
       entries.emplace_back();
       hasWords = false;
     }
     entries.back().place.Enclose(text->rect);
+    entries.back().led |= isLeader || HasFiveDots(text->text);
     std::string page;
-    if ((isNumber ? hasWords : HasDotLeader(text->text)) && HasPageNumber(text->text, page)) {
+    if ((isNumber ? hasWords : HasFiveDots(text->text)) && HasPageNumber(text->text, page)) {
       if (isNumber && !isLeader && page != TrimEnd(TrimStart(text->text, zqCharSpace), zqCharSpace))
         return {};
       entries.back().page = std::move(page);
@@ -46,15 +52,17 @@ std::vector<NumberedText> EntriesOf(const zqWSTLine& row) {
 struct Column {
   zqRect place;
   std::vector<int> pages;
+  size_t led = 0;  ///< so many of them have leaders
 };
 
 /// The columns of contents that begin in a row; end is moved behind the last of their rows.
 std::vector<Column> ColumnsFrom(std::span<const zqWSTLine> rows, size_t first, size_t& end) {
+  constexpr size_t kMostRows = 2;  // of an entry, before that of its number
   std::vector<Column> columns;
   for (size_t row = first; row < rows.size(); ++row) {
     std::vector<Column> grown = columns;
     const std::vector<NumberedText> entries = EntriesOf(rows[row]);
-    if (entries.empty()) return columns;
+    if (entries.empty() || row > end + kMostRows) return columns;
     for (const NumberedText& entry : entries) {
       const auto meets = [&](const Column& column) {
         return Overlap(column.place.XProj(), entry.place.XProj());
@@ -65,12 +73,28 @@ std::vector<Column> ColumnsFrom(std::span<const zqWSTLine> rows, size_t first, s
       column->place.Enclose(entry.place);
       if (entry.page.empty()) continue;
       column->pages.push_back(static_cast<int>(zqTmpStr<char>(entry.page.c_str())));
+      column->led += entry.led;
       end = row + 1;
     }
     if (end == first) return {};
     if (end == row + 1) columns = std::move(grown);
   }
   return columns;
+}
+
+/// The line that stands nearest above a row: in its region, or on the page where the row is the first. Null
+/// for none, or several.
+zqCSO* LineAbove(const zqWSTPage& page, std::span<const zqWSTLine> rows, size_t row) {
+  if (row > 0) return rows[row - 1].lines.size() == 1 ? rows[row - 1].lines.front().line : nullptr;
+  const zqRect& own = rows.front().bounds;
+  zqTextLine* nearest = nullptr;
+  for (zqTextLine* line : UprightLines(page.cso)) {
+    const zqRect place = PlaceOf(*line);
+    if (place.bottom <= own.top && Overlap(place.XProj(), own.XProj()) &&
+        (!nearest || place.bottom > PlaceOf(*nearest).bottom))
+      nearest = line;
+  }
+  return nearest;
 }
 
 /// Whether the numbers go on from column to column, without a leap that is large beside the way so far. Those
@@ -89,7 +113,18 @@ bool AreContents(std::vector<Column>& columns) {
     if (!pages.empty() && leaps()) return false;
     pages.insert(pages.end(), column.pages.begin(), column.pages.end());
   }
-  return columns.size() > 1 && pages.front() < pages.back() && std::ranges::is_sorted(pages);
+  return !pages.empty() && pages.front() < pages.back() && std::ranges::is_sorted(pages);
+}
+
+/// Contents in one column look like a table of two; leaders or their title tell them. A page of nothing else
+/// is known as a whole.
+bool IsToldFromTable(const zqWSTPage& page, const Column& column, std::span<const zqWSTLine> rows,
+                     size_t first) {
+  const zqPageLayoutInfo* const layout = GetPLInfo(page);
+  if (layout && (layout->tocPage || layout->indexPage)) return false;
+  if (2 * column.led > column.pages.size()) return true;
+  const zqCSO* const above = LineAbove(page, rows, first);
+  return above && IsTitleOfContents(View(WideTextOf(*above)));
 }
 
 /// Cuts the columns of contents out of these regions, with what stands above and below them in each. False
@@ -105,7 +140,7 @@ bool CutOut(zqWSTPage& page, std::span<zqCSO* const> regions) {
   size_t first = 0, end = 0;
   for (; first < rows.size(); ++first) {
     columns = ColumnsFrom(rows, first, end = first);
-    if (AreContents(columns)) break;
+    if (AreContents(columns) && (columns.size() > 1 || IsToldFromTable(page, columns[0], rows, first))) break;
   }
   if (first == rows.size()) return false;
 
@@ -134,7 +169,7 @@ bool CutOut(zqWSTPage& page, std::span<zqCSO* const> regions) {
 
 }  // namespace
 
-void SeparateContentsSideBySide(zqWSTPage& page) {
+void SeparateContents(zqWSTPage& page) {
   bool found = false;
   const std::vector<zqCSO*> regions = page.objects.Blocks(zqTypeRegion);
   for (zqCSO* region : regions) found |= CutOut(page, std::span(&region, 1));
