@@ -121,9 +121,11 @@ bool IsAvailable(const zqTxtLn& line, const zqGraphicElem& figure, bool force) {
 }
 
 /// The lines amid those that were attached follow them, provided that no line reaches out of their rectangle.
+/// That may extend beyond the drawing, as a source below it does, to text that only stands beside it.
 void CompleteByRectangle(zqRegionPage& page, zqGraphicElem& figure, bool force, const zqRect& attached,
                          int32_t& count) {
   constexpr int32_t kTouched = 6, kInside = 95;  // percent
+  const zqRect near = Inflated(figure.rect, page.avgLineSize);
   std::vector<int32_t> amid;
   for (int32_t i : LinesNear(page, attached)) {
     const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
@@ -131,7 +133,7 @@ void CompleteByRectangle(zqRegionPage& page, zqGraphicElem& figure, bool force, 
     if (!IsAvailable(line, figure, force) || !attached.Contains(line.cso->m_visRect, kTouched, &share))
       continue;
     if (share < kInside) return;
-    amid.push_back(i);
+    if (RectsOverlap(line.cso->m_visRect, near)) amid.push_back(i);
   }
   for (int32_t i : amid) AttachOneTextLineToFigure(page, figure, i, count);
 }
