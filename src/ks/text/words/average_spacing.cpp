@@ -1,9 +1,11 @@
 #include "ks/text/words/average_spacing.h"
 
+#include <string_view>
 #include <unordered_map>
 
 #include "foundation/histogram.h"
 #include "foundation/rect.h"
+#include "ks/common/texts.h"
 #include "model/obj_iter.h"
 #include "model/text_run.h"
 #include "run/font_attrs.h"
@@ -39,10 +41,14 @@ Gaps MeasureGaps(zqCSO& page, bool bySize) {
         previous = nullptr;
         continue;
       }
-      // The dots that lead to a page number are many, and say nothing about letters.
-      const bool leader = letter == '.' && run->m_text[at] == '.';
-      letter = run->m_text[at];
-      if (previous != nullptr && !leader && previous->m_fontId == run->m_fontId && run->m_fontId != 0 &&
+      // The dots that lead to a page number are many, and say nothing about letters. The signs of a formula
+      // have blanks around them.
+      constexpr std::string_view kSigns = "=+<>";
+      const char next = run->m_text[at];
+      const bool ofLetters =
+          !(letter == '.' && next == '.') && !IsOneOf(letter, kSigns) && !IsOneOf(next, kSigns);
+      letter = next;
+      if (previous != nullptr && ofLetters && previous->m_fontId == run->m_fontId && run->m_fontId != 0 &&
           previous->m_vSize > 0) {
         zqTextRun& measure =
             run->WritingMode() == zqWriteRlTb && previous->WritingMode() != zqWriteRlTb ? *run : *previous;
