@@ -781,6 +781,8 @@ class Reader {
     if (auto* annot = dynamic_cast<zqAnnot*>(&object); annot != nullptr && annot->m_kind <= zqAnnotStrikeOut)
       annot->m_quads = {{rect.TopLeft(), rect.TopRight(), rect.BotLeft(), rect.BotRight()}};
     object.SetOutline(rect, zqPathBoth);
+    if (object.IsOfType(zqAnyPath) && static_cast<zqGraphic&>(object).m_evenOdd)
+      static_cast<zqGraphic&>(object).GenerateOutline(0, true);  // with its holes
     if (object.IsOfType(zqTypeTextLine)) static_cast<zqTextLine&>(object).CalculateBaseLine();
     zqCSO* first = object.FirstKidOfType(zqTypeTextLine);
     if (first != nullptr && object.IsOfType(zqTypeParagraph))

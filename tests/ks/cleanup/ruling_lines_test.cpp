@@ -81,6 +81,9 @@ void Check(const std::vector<Case>& cases) {
 
 const std::string kText = "TextLine \"Some words\" y1000..1090 x1000..1500";
 
+const std::string kRing =
+    "Graphic y100..500 x100..900 fill=gray200 evenodd path=5,100,100,500,900,5,110,110,490,890";
+
 TEST(RulingLines, AreMadeOfWhatShowsAsALine) {
   Check({
       {"a thin fill", {"GraphicRect y100..132 x100..900 fill=black"}, {"horizontal y100..132 x100..900"}},
@@ -98,6 +101,13 @@ TEST(RulingLines, AreMadeOfWhatShowsAsALine) {
        {"GraphicRect y100..500 x100..900 stroke=black linewidth=0"},
        {"horizontal y100..101 x100..900", "vertical y100..500 x100..101", "vertical y100..500 x899..900",
         "horizontal y499..500 x100..900"}},
+      {"one rectangle cut out of another",
+       {kRing},
+       {"horizontal y100..110 x100..900", "vertical y100..500 x100..110", "vertical y100..500 x890..900",
+        "horizontal y490..500 x100..900"}},
+      {"the tint of a cell around that of its text",
+       {kRing, "GraphicRect y110..490 x110..890 fill=gray200"},
+       {}},
       {"the frame of a picture",
        {"GraphicRect y100..500 x100..900 stroke=black linewidth=4", "Image y104..496 x104..896"},
        {}},

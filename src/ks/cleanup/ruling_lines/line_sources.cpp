@@ -126,15 +126,28 @@ Sides GetExplicitFrame(const zqRect& r, int32_t pen) {
            {r.top, r.bottom, inner.right, r.right}}};
 }
 
+/// Whether its own colour fills what the sides enclose: they are what a paragraph's tint leaves of the
+/// cell's.
+bool IsRestOfTint(zqRulingPage& page, const zqGraphic& graphic, const Sides& sides) {
+  const zqRect hole(sides[0].bottom, sides[3].top, sides[1].right, sides[2].left);
+  uint64_t filled = 0;
+  for (const zqCSO* fill : page.Cache(kVectorCache).Near(hole)) {
+    if (fill != &graphic && GetColor(*fill, false) == GetColor(graphic, false))
+      filled += hole.CommonArea(fill->m_visRect);
+  }
+  return filled > hole.Area() / 2;
+}
+
 /// The sides of a path of any shape that paints a frame, such as one rectangle cut out of another.
-std::optional<Sides> GetImplicitFrame(zqGraphic& graphic) {
+std::optional<Sides> GetImplicitFrame(zqRulingPage& page, zqGraphic& graphic) {
   constexpr int32_t kSideRatio = 4;
   constexpr zqLineShape kShapes[] = {zqShapeHorizontal, zqShapeVertical, zqShapeVertical, zqShapeHorizontal};
   const std::optional<Sides> sides = PaintedSides(graphic);
   const auto hasShape = [](const zqRect& side, zqLineShape shape) {
     return IsRectALine(side, kSideRatio) == shape;
   };
-  if (!sides || !std::ranges::equal(*sides, kShapes, hasShape)) return std::nullopt;
+  if (!sides || !std::ranges::equal(*sides, kShapes, hasShape) || IsRestOfTint(page, graphic, *sides))
+    return std::nullopt;
   return graphic.GetComplex(zqPathVisible)->IsConnected(true) ? sides : std::nullopt;
 }
 
@@ -193,7 +206,7 @@ void ConvertRectOrImage(zqRulingPage& page, zqCSO& object) {
 
 void ConvertPath(zqRulingPage& page, zqCSO& object) {
   auto& graphic = static_cast<zqGraphic&>(object);
-  if (const std::optional<Sides> sides = GetImplicitFrame(graphic))
+  if (const std::optional<Sides> sides = GetImplicitFrame(page, graphic))
     AddFrame(page, graphic, *sides, zqBeamRuling);
 }
 
