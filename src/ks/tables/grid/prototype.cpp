@@ -183,16 +183,6 @@ bool zqTblPrototype::BeamExistsInTable(bool vertical, int32_t position, const in
   return int64_t{position} - gap.start < reach || int64_t{gap.end} - position < reach;
 }
 
-bool zqTblPrototype::BeamExistsInTable(bool vertical, const zqSegm& range) const {
-  const OneDSet& lines = GridLines({!vertical});
-  const auto count = [&](int64_t beyond) {
-    const zqSegm widened(zqClampCoord(range.start - beyond), zqClampCoord(range.end + beyond));
-    return lines.EvaluateInsideSegm(widened, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
-  };
-  const int32_t inside = count(0);
-  return (inside > 0 ? inside : count(2 * int64_t{lines.MaxSegmSize()})) == 1;
-}
-
 int16_t zqTblPrototype::CopyAsFrame(zqList& frames) const {
   return MoveFrameToFrameList(outerRect, innerRect, frames);
 }

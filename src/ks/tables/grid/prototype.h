@@ -60,8 +60,6 @@ class zqTblPrototype : public zqSubClass {
   bool ValidateEdges(bool* top, bool* bottom, bool* left, bool* right) const;
   /// Whether a grid line lies at the position or, inside the table, near it.
   bool BeamExistsInTable(bool vertical, int32_t position, const int32_t* tolerance) const;
-  /// Whether exactly one grid line lies in the range or, when none does, close to it.
-  bool BeamExistsInTable(bool vertical, const zqSegm& range) const;
   /// Appends the ring of its border lines to a list of frames, if there is room inside them.
   int16_t CopyAsFrame(zqList& frames) const;
 

@@ -70,25 +70,38 @@ std::optional<OneDSet> GapsOfPairedColumns(const PartialTable& table, const zqHi
   return gaps;
 }
 
-/// Leads a line that stands in a gap over the whole height, and gives the other gaps a separator. A heading
-/// over several columns may leave only a part of the gap below it free, beside the line there.
-void AddVerticalBeams(PartialTable& table, const OneDSet& gaps, const OneDSet& gapsBelow) {
+/// Whether texts of a row that stand on both sides of a gap share a cell. Beside a centred head there may be
+/// a gap that parts nothing, and a head over several columns has none in it.
+bool PartsCell(const PartialTable& table, const zqSegm& gap) {
+  return std::ranges::any_of(table.text.matrix, [&](const zqWSTLine& row) {
+    std::optional<int32_t> left, right;
+    for (const zqWSTText& text : row.lines) {
+      if (Middle(text.rect.XProj()) < Middle(gap))
+        left = std::max(left.value_or(text.rect.right), text.rect.right);
+      else
+        right = std::min(right.value_or(text.rect.left), text.rect.left);
+    }
+    return left && right &&
+           std::ranges::none_of(table.page.rules.Touching({*left, *right}, false), [&](const zqBeam* rule) {
+             return IsSeparator(*rule) && rule->rect.YProj().IsValInside(row.centerY);
+           });
+  });
+}
+
+/// Gives a separator to the gaps that part cells, or leads the line that stands there over the whole height.
+void AddVerticalBeams(PartialTable& table, const OneDSet& gaps) {
   zqPageRules& rules = table.page.rules;
   const zqRect& area = table.area;
   for (int32_t i = 0; i < gaps.Count(); ++i) {
     const zqSegm gap = gaps.GetSegm(i);
+    if (!PartsCell(table, gap)) continue;
     if (const auto line = rules.GetExistingBeamRect(area, gap, false)) {
       if (line->YProj() != area.YProj()) rules.Add(RectOver(area.YProj(), line->XProj()));
       continue;
     }
-    if (std::ranges::any_of(gapsBelow, [&](const zqSegm& below) {
-          return Holds(below, gap) && rules.GetExistingBeamRect(area, below, false);
-        }))
-      continue;
     const int32_t left = i > 0 ? gaps.GetSegm(i - 1).end : 0;
     const int32_t right = i + 1 < gaps.Count() ? gaps.GetSegm(i + 1).start : area.right;
-    if (!BeHeaderOnlyColumn(table.text.matrix, left, Middle(gap), right) &&
-        !table.grid.BeamExistsInTable(true, gap))
+    if (!BeHeaderOnlyColumn(table.text.matrix, left, Middle(gap), right))
       rules.Add(ColumnSeparator(Middle(gap), area));
   }
 }
@@ -391,7 +404,7 @@ void CheckPartialTable(zqWSTPage& page, zqTable& object, zqTblPrototype& grid) {
   if (columnLines == 0)
     page.rules.AddFormTableBeams(table.area, gaps, false);
   else if (white.horizontal <= 4)
-    AddVerticalBeams(table, gaps, Gaps(bodyColumns));
+    AddVerticalBeams(table, gaps);
 
   const bool rowsComplete = ((rowLines > 2 || columnLines > 3) && BeSingleLineColumns(table)) ||
                             (rowLines > 3 && (open || BeTextColumns(table))) ||
