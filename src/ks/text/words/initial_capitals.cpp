@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "ks/common/object_kinds.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/hanging_number.h"
@@ -260,6 +261,7 @@ bool zqInitCapKS::Continues(zqParagraph& first, zqParagraph& second) const {
       first.m_indent != 0 || second.m_indent < 0 || !CheckSpacing(first, second))
     return false;
   const std::vector<zqTextLine*> lines = zqLinesOf(first), following = zqLinesOf(second);
+  if (EndsEarly(*lines.back(), *following.front())) return false;
   if (lines.size() > 1 && following.size() > 1 &&
       std::fabs(first.m_leading - second.m_leading) > zqDistTolerance)
     return false;
@@ -269,9 +271,9 @@ bool zqInitCapKS::Continues(zqParagraph& first, zqParagraph& second) const {
            std::abs(int64_t{a.Start()} - b.Start()) <= 2 * int64_t{measure->Inline() / 3};
   };
   if (m_capType == zqCapMid) return startTogether(*lines.front(), *following.front(), lines.front());
-  // An indented line goes on only where it still stands beside the capital.
-  return startTogether(first, second, FirstRunOf(first)) &&
-         (second.m_indent == 0 || second.Before() <= first.After());
+  // Beside the capital text goes on where the line above begins, and below it where the capital stands.
+  if (second.Before() <= first.After()) return startTogether(*lines.back(), *following.front(), lines.back());
+  return second.m_indent == 0 && startTogether(first, second, FirstRunOf(first));
 }
 
 /// Both have lines.
