@@ -153,17 +153,17 @@ MADE = {
     # A sentence goes on in the first, the second has no name, and the third is a row of its own.
     "a_row_cut_by_the_page": (
         [prose(72, 6) + rows_of_words(650, "Key|Name|What it does", "H|Horn|It calls all ships"), rows_of_words(72, "||back into the harbour.", "L|Light|It shows the way.") + prose(240, 3)],
-        [["HHH", "DDD", "DDD"]], "Itcallsallshipsbackintotheharbour.LLight"),
+        [["HHH", "HDD", "HDD"]], "Itcallsallshipsbackintotheharbour.LLight"),
     "a_row_without_name": (
         [prose(72, 6) + rows_of_words(650, "Key|Name|What it does", "H|Horn|It calls all ships."), rows_of_words(72, "||Not at night.", "L|Light|It shows the way.") + prose(240, 3)],
-        [["HHH", "DDD", "DDD"]], "Itcallsallships.Notatnight.LLight"),
+        [["HHH", "HDD", "HDD"]], "Itcallsallships.Notatnight.LLight"),
     "a_sum_without_name": (
         [prose(72, 6) + rows_of_words(650, "Key|Name|Tons", "H|Horn|12"), rows_of_words(72, "|All signs|12") + prose(240, 3)],
-        [["HHH", "DDD", "DDD"]], "HHorn12Allsigns12"),
+        [["HHH", "HDD", "DDD"]], "HHorn12Allsigns12"),
     "other_heads_on_the_next_page": (
         [prose(72, 6) + rows_of_words(650, "", "H|Horn|It calls all ships.") + red_row(664, "Key|Name|Aim"),
          rows_of_words(72, "", "Heron|North|Anna Berg") + red_row(86, "Ship|Berth|Owner") + prose(240, 3)],
-        [["HHH", "DDD"]] * 2, ""),
+        [["HHH", "HDD"], ["HHH", "DDD"]], ""),
     "from_the_last_column_to_the_first": (
         [in_columns(40, 18) + rules([320, 420, 540], [650, 670, 690]) + "1 0 0 rg " + text(324, 664, "Ship") + text(424, 664, "Berth") + "0 g\n" +
          text(324, 684, "Heron") + text(424, 684, "North"),
@@ -195,13 +195,13 @@ MADE = {
          rows_of_words(230, "H|Horn|It calls all ships back.", "L|Light|It shows the way at night.") + prose(290, 2) +
          rows_of_words(320, "Berth|12a|north of the pier", "Quay|14b|south of the pier") + prose(380, 2) +
          rows_of_words(410, "Berth|12a|north of the pier") + prose(450, 2)],
-        [["HHH", "DDD"], ["DDD"] * 2, ["DDD"] * 2, ["DDD"]], ""),
+        [["HHH", "HDD"], ["HDD"] * 2, ["HDD"] * 2, ["DDD"]], ""),
     "a_number_among_the_heads": (
         [prose(72, 4) + rules(COLS, [140, 160, 180, 200, 220]) + "".join(
             text(x + 4, 154 + 20 * row, word) for row, words in enumerate(
                 ["Ship|Cargo|Berth|0|to 5 m|over 5 m", "Heron|wood|North|12.5|6.0|1.5", "Gull|salt|West|7.5|8.0|4.5", "Tern|fish|East|9.5|3.0|2.5"])
             for x, word in zip(COLS, words.split("|")))],
-        [["HHHHHH"] + ["DDDDDD"] * 3], ""),
+        [["HHHHHH"] + ["HDDDDD"] * 3], ""),
     "no_rules_over_a_tint": (
         [prose(72, 4) + "0.8 0.8 1 rg 190 572 118 80 re f 0 g\n" + rules(XS, [140, 220]) + rules([], [160, 180, 200], (72, 190), (0, 0)) +
          rules([], [160, 180, 200], (308, 540), (0, 0)) + body([154, 174, 194, 214])],
@@ -244,7 +244,7 @@ MADE = {
         [rules([72, 200, 310, 430], [100, 120, 160, 180]) + text(76, 114, "Ship") + text(204, 114, "Aim") + text(314, 114, "Berth") +
          text(324, 134, "North") + text(76, 134, "Heron") + text(204, 134, "for") + text(207, 148, "international cooperation") +
          text(76, 174, "Gull") + text(204, 174, "trade") + text(314, 174, "West")],
-        [["DDD"] * 3], "internationalcooperationNorth"),
+        [["HDD"] * 3], "internationalcooperationNorth"),
     "text_across_two_columns": (
         [ruled(100, 3) + rules([72, 308, 426, 540], [160, 180]) + text(78, 174, "All piers of the harbour taken together") +
          text(314, 174, "3.2") + text(432, 174, "3.3")],
@@ -309,7 +309,7 @@ MADE = {
             text(72, 138 + 18 * row, dish) + "".join(TICK.format(x, 654 - 18 * row) if (row + x) % 3 else DASH.format(x, 657 - 18 * row)
                                                     for x in (195, 265))
             for row, dish in enumerate(["Cheese", "Pancakes", "Bread", "Shake", "Cocoa"])) + prose(250, 3)],
-        [["HHH"] + ["DDD"] * 5], "minutes.DishMilkEggsCheesePancakesBread"),
+        [["HHH"] + ["HDD"] * 5], "minutes.DishMilkEggsCheesePancakesBread"),
 }
 # The word in the wide cell leaves the gap between its columns open, so the rule there is led on through it.
 TOTAL = ["HDDD"]
