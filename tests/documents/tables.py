@@ -131,6 +131,7 @@ def in_columns(left, right, top=72):
 
 FOOT = text(72, 716, "/" * 160) + text(72, 728, "/" * 20) + text(72, 752, "Rules of the harbour")
 TICK, DASH = "q 1 0 0 1 {} {} cm 1 w 0 3 m 3 0 l 8 8 l S Q\n", "{} {} 9 2 re f\n"
+LOGO = "0 0.2 0.5 rg 290 30 m 300 60 310 60 320 30 c 310 45 300 45 290 30 c f 0 g\n"
 PAPER = [100 + i * 2.8 for i in range(151)]
 NOTES = [40 + 13 * i for i in range(5)] + [150 + 60 * i for i in range(6)] + [560 + 13 * i for i in range(5)]
 # The pages, the tables, and text that must stand together.
@@ -142,6 +143,10 @@ MADE = {
         [prose(72, 6) + ruled(632, 5), prose(72, 2) + ruled(110, 3)], [piece(5), piece(3)], ""),
     "three_pieces": (
         [prose(72, 6) + ruled(632, 5), ruled(72, 33), ruled(72, 3) + prose(240, 3)], [piece(5) + piece(33) + piece(3)], ""),
+    "a_logo_below_each_piece": (
+        [prose(72, 6) + ruled(632, 5) + LOGO, ruled(72, 31) + LOGO, ruled(72, 3) + prose(240, 3) + LOGO], [piece(5) + piece(31) + piece(3)], ""),
+    "a_picture_between_pieces": (
+        [prose(72, 6) + ruled(600, 5) + LOGO, ruled(72, 3) + prose(240, 3)], [piece(5), piece(3)], ""),
     "captions_of_their_own": (
         [prose(72, 6) + text(72, 622, "Table 1. Ships by pier") + ruled(632, 5), text(72, 72, "Table 2. Crews by pier") + ruled(82, 3) + prose(240, 3)],
         [piece(5), piece(3)], "Table2.CrewsbypierPier0"),

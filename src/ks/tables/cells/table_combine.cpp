@@ -90,10 +90,13 @@ bool IsRowCut(const zqTblData& table, const zqTblData& rest) {
   return goesOn;
 }
 
-/// Running heads and feet stay in the tree until the document is saved. Notes stand below all text of their
-/// page.
-bool IsBodyText(const zqCSO& paragraph) {
-  return !static_cast<const zqParagraph&>(paragraph).IsRunning() && !IsFootnote(paragraph);
+/// Whether the text or figure parts what stands before and behind it. Cells do not. Running heads and feet
+/// stay in the tree until the document is saved, those that are pictures in a paragraph. Notes stand below
+/// all text of their page.
+bool IsBody(zqCSO& object) {
+  if (object.GetMy(zqTypeTable) != nullptr) return false;
+  const zqCSO* const text = object.IsOfType(zqTypeParagraph) ? &object : object.GetMy(zqTypeParagraph);
+  return text == nullptr || (!static_cast<const zqParagraph*>(text)->IsRunning() && !IsFootnote(*text));
 }
 
 }  // namespace
@@ -113,25 +116,25 @@ bool zqTableCombine::Process(zqCSO* document) {
   // Joining deletes tables, so all is noted first.
   struct Piece {
     zqTable* table;
-    int32_t number, page;
-    bool afterText;
+    int32_t page;
+    uint32_t after;  // the kinds of what stands between it and the table before
   };
   std::vector<Piece> pieces;
-  bool afterText = false;
-  for (zqCSO* object : ObjectsUnder(*document, zqTypeTable | zqTypeParagraph)) {
-    if (object->IsOfType(zqTypeParagraph)) {
-      afterText |= IsBodyText(*object) && !object->GetMy(zqTypeTable);
-    } else if (const zqDgmData* record = RecordOf(*object)) {
-      auto* table = static_cast<zqTable*>(object);
-      pieces.push_back({table, table->m_dgmDataIndex, record->m_page, std::exchange(afterText, false)});
+  uint32_t after = 0;
+  for (zqCSO* object : zqCollect(*document, zqTypeParagraph | zqAnyDiagram)) {
+    const zqDgmData* const record = RecordOf(*object);
+    if (!object->IsOfType(zqTypeTable)) {
+      if (IsBody(*object)) after |= object->m_type;
+    } else if (record != nullptr) {
+      pieces.push_back({static_cast<zqTable*>(object), record->m_page, std::exchange(after, 0)});
     }
   }
   for (size_t i = 1; i < pieces.size(); ++i) {
     const Piece& before = pieces[i - 1];
     Piece& piece = pieces[i];
-    // Figures are numbered along with tables.
-    const bool isNext = piece.number == before.number + 1 || (piece.table != nullptr && GoesOn(*piece.table));
-    if (before.table && !piece.afterText && isNext && piece.page == before.page + 1)
+    // What goes on with known columns may stand below a logo that too few pages have.
+    const bool isNext = piece.after == 0 || (piece.after == zqTypeFigure && GoesOn(*piece.table));
+    if (before.table && isNext && piece.page == before.page + 1)
       piece.table = CombineTables(*before.table, *piece.table);
   }
   return true;
