@@ -74,23 +74,29 @@ bool ForEach(const zqList& list, Action action) {
 
 // --- Text runs
 
-/// Cuts a row of runs at a position in its whole text, or at the next one in the direction of step where that
-/// is possible. Answers where, or limit.
-int32_t CutAt(std::vector<zqTextRun*>& runs, int32_t at, int32_t step, int32_t limit) {
+/// A position in the whole text of a row of runs, and the run that begins there.
+struct Cut {
+  int32_t at;
+  size_t run;
+};
+
+/// Cuts a row of runs at a position, or at the next one in the direction of step where that is possible.
+/// Positions behind the cut no longer hold: a blank that was added to a word leaves the text of its run.
+Cut CutAt(std::vector<zqTextRun*>& runs, int32_t at, int32_t step, int32_t limit) {
   for (; at != limit; at += step) {
     int32_t begin = 0;
     size_t i = 0;
     while (i < runs.size() && at >= begin + runs[i]->m_text.length()) begin += runs[i++]->m_text.length();
-    if (i == runs.size() || at == begin) return at;
+    if (i == runs.size() || at == begin) return {at, i};
     const auto index = static_cast<uint32_t>(at - begin);
     if (!runs[i]->CanSplitRun(index)) continue;
     zqTextRun *first = runs[i], *second = nullptr;
     if (!zqTextRun::SplitRun(index, first, second) || second == nullptr) continue;
     runs[i] = first;
     runs.insert(runs.begin() + static_cast<std::ptrdiff_t>(i) + 1, second);
-    return at;
+    return {at, i + 1};
   }
-  return limit;
+  return {limit, runs.size()};
 }
 
 /// Behind the blank that was added after a word, which is no character of the page and stays with the word.
@@ -255,11 +261,10 @@ bool zqFindSLandDEContainers::Process(zqCSO* page) {
   if (page == nullptr || m_session == nullptr || window == nullptr) return SetError(zqStatusNoObject);
   // What was taken out of a difficult page stays out, and goes with its records.
   const bool difficult = (window->m_properties & zqPageDifficult) != 0;
-  if (!difficult && (!CheckDotLiters(*page) || !PrepLinkData())) return false;
+  if (!difficult && !PrepLinkData()) return false;
   const zqList* const notes = PageList(kNoteAnnotsKeeper);
   const zqList* const links = PageList(kLinkAnnotsKeeper);
   const zqList* const texts = PageList(kDirectKeysKeeper);
-  if (notes == nullptr && links == nullptr && texts == nullptr && LinkSources().empty()) return true;
   if (!difficult) {
     // All cuts come first: they may replace a run that has been found.
     if (links != nullptr && !SplitRuns(*links, *page)) return false;
@@ -270,13 +275,14 @@ bool zqFindSLandDEContainers::Process(zqCSO* page) {
     if (notes != nullptr && !SetAnnots(*notes, *page, false)) return false;
     if (links != nullptr && (!SetAnnots(*links, *page, true) || !KeepLooseLinks(*links, *page))) return false;
     if (texts != nullptr && !SetDirectEntries(*texts)) return false;
+    if (!SilenceDotLeaders(*page)) return false;
   }
   return CheckFigureLinks(*page) && (difficult || SetLinkSources(*page)) && RemoveUnnecessarySpans(*page);
 }
 
 // --- Rows of dots, and addresses
 
-bool zqFindSLandDEContainers::CheckDotLiters(zqCSO& page) {
+bool zqFindSLandDEContainers::SilenceDotLeaders(zqCSO& page) {
   // Runs of one paragraph or cell on one baseline were a line.
   struct Line {
     const zqCSO* block;
@@ -300,13 +306,13 @@ bool zqFindSLandDEContainers::CheckDotLiters(zqCSO& page) {
     lines.back().runs.push_back(run);
   }
   return std::all_of(lines.begin(), lines.end(), [this](Line& line) {
-    return AddDotLeaders(line.runs,
-                         line.block->IsOfType(zqTypeParagraph) &&
-                             static_cast<const zqParagraph*>(line.block)->IsFormattedText(zqFormatFixed));
+    return SilenceDotLeaders(line.runs,
+                             line.block->IsOfType(zqTypeParagraph) &&
+                                 static_cast<const zqParagraph*>(line.block)->IsFormattedText(zqFormatFixed));
   });
 }
 
-bool zqFindSLandDEContainers::AddDotLeaders(std::vector<zqTextRun*>& line, bool formatted) {
+bool zqFindSLandDEContainers::SilenceDotLeaders(std::vector<zqTextRun*>& line, bool formatted) {
   std::string text;
   for (const zqTextRun* run : line) text += View(run->m_text);
   std::ranges::replace_if(
@@ -318,30 +324,27 @@ bool zqFindSLandDEContainers::AddDotLeaders(std::vector<zqTextRun*>& line, bool 
       at = std::min(at, text.find(leader, from));
     return at;
   };
-  for (size_t at = find(0); at != text.npos;) {
-    const size_t behind = std::min(text.find_first_not_of(". ", at), text.size());
-    const size_t before = at == 0 ? text.npos : text.find_last_not_of(' ', at - 1);
-    const auto start = static_cast<int32_t>(before == text.npos ? 0 : before + 1);
-    const auto end = static_cast<int32_t>(text.find_last_not_of(' ', behind - 1) + 1);
-    const int32_t to = CutAt(line, end, -1, start), from = CutAt(line, start, 1, to);
-    auto data = std::make_unique<zqDirectKeyData>();
-    int32_t position = 0;
-    for (const zqTextRun* run : line) {
-      if (position >= from && position < to) {
-        data->rect.Enclose(run->m_visRect);
-        data->letters += zqCountLetters(*run);
+  std::vector<zqSegm> rows;
+  for (size_t at = find(0), behind = 0; at != text.npos; at = find(behind)) {
+    behind = std::min(text.find_first_not_of(". ", at), text.size());
+    rows.push_back({static_cast<int32_t>(at), static_cast<int32_t>(text.find_last_of('.', behind - 1) + 1)});
+  }
+  for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+    const Cut end = CutAt(line, row->end, -1, row->start);
+    const size_t behind = line.size() - end.run;
+    const Cut start = CutAt(line, row->start, 1, end.at);
+    zqContainer* span = nullptr;
+    for (size_t i = start.run; start.at < end.at && i + behind < line.size(); ++i) {
+      // The row may begin in the title of an entry and go on in its leader.
+      if (span != nullptr && span->Parent() == line[i]->Parent()) {
+        if (!span->Append(line[i])) return SetError(zqStatusNoMemory);
+        span->CalculateBounds(false, zqDefaultShift);
+      } else {
+        span = zqWrap(*line[i], "DirectEntrySpan");
+        if (span == nullptr) return SetError(zqStatusNoMemory);
+        span->SetDirectKey(zqKeyAlternateText, L" ", true);
       }
-      position += run->m_text.length();
     }
-    if (data->rect.IsValid()) {
-      data->key = zqKeyAlternateText;
-      data->text = L" ";
-      zqList* const list = OpenKeeperList(*this, zqKeeperPage, kDirectKeysKeeper);
-      if (list == nullptr) return SetError(zqStatusNoMemory);
-      if (!list->Append(list->GetCount() + 1, nullptr, data.release(), zqOwnedToo))
-        return SetError(zqStatusNoMemory);
-    }
-    at = find(behind);
   }
   return true;
 }
@@ -390,7 +393,7 @@ bool zqFindSLandDEContainers::SplitRuns(const zqList& list, zqCSO& page) {
       const zqSegm part = CheckTextRun(*run, rect);
       if (part.start >= part.end) continue;
       std::vector<zqTextRun*> pieces{run};
-      const int32_t end = CutAt(pieces, BehindAddedBlank(*run, part.end), -1, part.start);
+      const int32_t end = CutAt(pieces, BehindAddedBlank(*run, part.end), -1, part.start).at;
       CutAt(pieces, part.start, 1, end);
     }
     return true;

@@ -38,7 +38,7 @@ class zqFindSLandDEContainers : public zqKS {
   using Made = std::unordered_map<const zqCSO*, zqContainer*>;
 
   // The steps. False is a failure.
-  bool CheckDotLiters(zqCSO& page);
+  bool SilenceDotLeaders(zqCSO& page);
   bool PrepLinkData();
   bool SplitRuns(const zqList& list, zqCSO& page);
   bool IterateList(const zqList& list, zqCSO& page, Kind kind);
@@ -51,7 +51,7 @@ class zqFindSLandDEContainers : public zqKS {
 
   /// What on this page may become a link within the document, and is no link yet.
   std::vector<const zqLink*> LinkSources() const;
-  bool AddDotLeaders(std::vector<zqTextRun*>& line, bool formatted);
+  bool SilenceDotLeaders(std::vector<zqTextRun*>& line, bool formatted);
   static uint64_t SetOverlaps(zqCSO& node, const zqRect& rect, uint32_t key, Kind kind, Scores& scores,
                               int depth);
   /// False when a container cannot be made.

@@ -13,11 +13,9 @@ namespace {
 
 bool IsDotted(const zqCSO& object) { return ConsistsOf(View(NarrowTextOf(object)), zqLeaderSigns); }
 
-/// "Find SL and DE Containers" has put the row into a span that reads as a blank, of its own kind where the
-/// row is a single run.
-bool IsLeader(zqContainer& span) {
-  return (zqIsTagged(span, "DirectEntrySpan") || zqIsTagged(span, "Span")) &&
-         View(span.GetDirectKey(zqKeyAlternateText)) == L" " && IsDotted(span);
+/// "Find SL and DE Containers" has let the row read as a blank.
+bool IsLeader(zqContainer& container) {
+  return View(container.GetDirectKey(zqKeyAlternateText)) == L" " && IsDotted(container);
 }
 
 /// The words on both sides of the row stay apart.
