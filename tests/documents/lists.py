@@ -128,6 +128,12 @@ def agenda():
     return document([(x, 700 - 20 * i, 10, text) for i, (x, text) in enumerate(lines)])
 
 
+def plans():
+    """Their dashes are minus signs."""
+    return document([(x, 700 - 20 * i, 10, text) for i, (x, text) in enumerate(
+        [(72, "\u2212 Opening words"), (72, "\u2212 The new hall"), (90, "o Costs"), (90, "o Keys"), (72, "\u2212 Questions")])])
+
+
 def conditions():
     """Most of one is a small formula. The first lines of others begin further in than the word between them."""
     lines = [(72, 700, "F 11", "a) All who come to the feast pay for it:"), (90, 680, "F 11", "1) Name the number of all guests."),
@@ -246,6 +252,8 @@ CASES = {
     "inner list": (inner_list(), f"L[LI[Lbl[1.]LBody[TheclubhasL[{items(['ahallofitsown,', 'twoboats.'], ['a)', 'b)'])}]]]"
                    f"LI[Lbl[2.]LBody[Allmembersmayusethem,buttheybring:L[{items(['atowel', 'warmclothes'], '--')}]]]]P["),
     "agenda": (agenda(), "LI[Lbl[•]LBody[TheminutesofthelastmeetingL[LI[Lbl[1.]LBody[Theywerereadandsigned.]]]]]"),
+    "plans": (plans(), f"L[LI[Lbl[\u2212]LBody[Openingwords]]LI[Lbl[\u2212]LBody[ThenewhallL[{items(['Costs', 'Keys'], 'oo')}]]]"
+              "LI[Lbl[\u2212]LBody[Questions]]]"),
     "conditions": (conditions(), "LI[Lbl[2)]LBody[Span[Pay]12xguests+7xboats]]]]]LI[Lbl[b)]LBody[Theguestsofthefeast:L[LI[Lbl[i)]"
                    "LBody[thosewhoaremembersoftheclubandhavepaidforthisyear;P[or]]]LI[Lbl[ii)]"),
     "named chapters": (named_chapters(), f"L[{items(['Boatsoftheclub', 'Useofthehall', 'Whatmemberspay'], ['1.', '2.', '3.'])}]"),
