@@ -172,8 +172,8 @@ def main():
     control["blank"] = "0020"
     for first, last in ((0x21, 0x40), (0x5B, 0x60), (0x7B, 0x7E)):
         control |= {chr(code): f"{code:04X}" for code in range(first, last + 1)}
-    control |= {"DEL": "007F", "thinspace": "2009", "orn": "2022"}
-    check("control names", (len(control), control["US"]), (81, "001F"))
+    control |= {"DEL": "007F", "thinspace": "2009", "orn": "2022", "circlecopyrt": "25EF"}
+    check("control names", (len(control), control["US"]), (82, "001F"))
 
     logo = {"space": "0020", "cb": "F631F632F633", "b": "F631", "c": "F632F633", "d": "F632", "f": "F633"}
 

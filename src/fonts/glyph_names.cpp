@@ -173,6 +173,10 @@ bool GlyphNameToUnicode(std::string_view fontName, std::string_view glyphName, _
 }
 
 std::uint16_t AccentedLetter(std::uint16_t letter, std::uint16_t accent) {
+  // Typesetters draw a circle round the letter, which some fonts take for the whole sign.
+  constexpr std::u16string_view kCircles = u"\u20DD\u25EF\u00A9";
+  if (kCircles.find(static_cast<char16_t>(accent)) != kCircles.npos)
+    return letter == 'c' ? std::uint16_t{0xA9} : letter == 'R' ? std::uint16_t{0xAE} : std::uint16_t{0};
   constexpr std::pair<std::uint16_t, std::string_view> kAccents[] = {
       {'`', "grave"},    {'^', "circumflex"}, {'~', "tilde"},         {0xA8, "dieresis"},
       {0xAF, "macron"},  {0xB4, "acute"},     {0xB8, "cedilla"},      {0x2C6, "circumflex"},

@@ -100,9 +100,10 @@ TEST(GlyphNames, StandardFontsKnowWhatTheyShow) {
 TEST(GlyphNames, TellWhatLetterAndAccentAreTogether) {
   const struct {
     std::uint16_t letter, accent, both;
-  } cases[] = {{'e', 0xB4, 0xE9},   {'C', 0xB8, 0xC7}, {'r', 0x2C7, 0x159}, {'A', 0x2DA, 0xC5},
-               {0x131, 0xA8, 0xEF}, {'w', '^', 0x175}, {'u', 0x2DD, 0x171}, {'a', 0x2DB, 0x105},
-               {'b', 0xB4, 0},      {'1', 0xB4, 0},    {'e', 'x', 0},       {0x3B1, 0xB4, 0}};
+  } cases[] = {{'e', 0xB4, 0xE9},   {'C', 0xB8, 0xC7},   {'r', 0x2C7, 0x159}, {'A', 0x2DA, 0xC5},
+               {0x131, 0xA8, 0xEF}, {'w', '^', 0x175},   {'u', 0x2DD, 0x171}, {'a', 0x2DB, 0x105},
+               {'b', 0xB4, 0},      {'1', 0xB4, 0},      {'e', 'x', 0},       {0x3B1, 0xB4, 0},
+               {'c', 0x25EF, 0xA9}, {'R', 0x20DD, 0xAE}, {'a', 0x25EF, 0}};
   for (const auto& [letter, accent, both] : cases)
     EXPECT_EQ(AccentedLetter(letter, accent), both) << letter << " " << accent;
 }

@@ -311,7 +311,9 @@ bool SentenceEndsBefore(const zqTextLine& line, const zqTextLine& next) {
   constexpr std::wstring_view kInPrograms = L";{}";
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), nextText = WideTextOf(next);
   const auto letter = std::ranges::find_if(View(nextText), IsLetter);
-  return EndsSentence(line) && !IsOneOf(*text.LastChar(), kInPrograms) && letter != View(nextText).end() &&
+  // A notice of copyright has no full stop.
+  const bool isWhole = EndsSentence(line) || (text.length() > 0 && text[0] == L'\u00A9');
+  return isWhole && !IsOneOf(*text.LastChar(), kInPrograms) && letter != View(nextText).end() &&
          !IsSmallLetter(*letter);
 }
 

@@ -70,7 +70,7 @@ struct EndOfRun {
 /// letter to the accent. Either way these are two runs.
 bool StandsAtLetter(const EndOfRun& accent, const EndOfRun& letter) {
   constexpr std::wstring_view kAccents =
-      L"^`~\u00A8\u00AF\u00B4\u00B8\u02C6\u02C7\u02D8\u02D9\u02DA\u02DB\u02DC\u02DD";
+      L"^`~\u00A8\u00A9\u00AF\u00B4\u00B8\u02C6\u02C7\u02D8\u02D9\u02DA\u02DB\u02DC\u02DD\u20DD\u25EF";
   if (accent.box == nullptr || letter.box == nullptr || accent.run->m_ocId != letter.run->m_ocId ||
       !IsOneOf(accent.Sign(), kAccents))
     return false;
