@@ -185,22 +185,6 @@ std::vector<int32_t> NumberOfEquation(std::string_view text) {
   return PartsOfNumber(text.substr(1, text.size() - 2));
 }
 
-/// Whether a column holds nothing but the numbers of equations, one after the other.
-bool IsEquationNumberColumn(const zqLineMatrix& matrix, const zqSegm& column) {
-  int32_t numbers = 0;
-  std::vector<int32_t> due;
-  for (const zqWSTLine& row : matrix) {
-    for (const zqWSTText& line : row.lines) {
-      if (!InColumn(line.rect, column)) continue;
-      std::vector<int32_t> number = NumberOfEquation(line.text);
-      if (number.empty() || (numbers++ > 0 && number != due)) return false;
-      ++number.back();
-      due = std::move(number);
-    }
-  }
-  return numbers > 1;
-}
-
 /// What stands around an equation with its number is text.
 bool IsNumberedEquation(const zqWSTLine& row) {
   const auto texts = InReadingOrder(row);
@@ -424,6 +408,21 @@ bool AreLinesOfText(std::span<const zqWSTLine> rows) {
         GoesOnWithSmallLetter(View(WideTextOf(*texts.back()->line)), View(WideTextOf(*next.front()->line)));
   }
   return goingOn > 0 && 2 * goingOn >= parted;
+}
+
+bool IsEquationNumberColumn(const zqLineMatrix& matrix, const zqSegm& column) {
+  int32_t numbers = 0;
+  std::vector<int32_t> due;
+  for (const zqWSTLine& row : matrix) {
+    for (const zqWSTText& line : row.lines) {
+      if (!InColumn(line.rect, column)) continue;
+      std::vector<int32_t> number = NumberOfEquation(line.text);
+      if (number.empty() || (numbers++ > 0 && number != due)) return false;
+      ++number.back();
+      due = std::move(number);
+    }
+  }
+  return numbers > 1;
 }
 
 bool HoldsEquations(const zqLineMatrix& matrix, const OneDSet& columns) {

@@ -33,6 +33,8 @@ bool AreLinesOfText(std::span<const zqWSTLine> rows);
 /// Whether the rows are those of a table by a column of values. Text has none, however it is set, but for
 /// labels, for marks, and for what a form has behind its names.
 bool HasColumnOfValues(const zqLineMatrix& matrix, const OneDSet& columns, int32_t columnGap);
+/// Whether a column holds nothing but the numbers of equations, one after the other.
+bool IsEquationNumberColumn(const zqLineMatrix& matrix, const zqSegm& column);
 
 /// Whether some row is an equation with its number, or the last column holds nothing but such numbers.
 bool HoldsEquations(const zqLineMatrix& matrix, const OneDSet& columns);

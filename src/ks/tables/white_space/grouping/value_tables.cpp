@@ -25,7 +25,8 @@ class RowsInColumns {
   std::optional<zqInnerTable> FindTable(const Test& isTable) const {
     for (int32_t first = 0; first < RowCount(m_matrix);) {
       Run run = RunFrom(first);
-      if (2 * run.headings < run.rows && isTable(run.table)) {
+      if (2 * run.headings < run.rows && isTable(run.table) &&
+          !IsEquationNumberColumn(run.table.text.matrix, run.table.columns.GetLastSegm())) {
         for (int32_t row = run.end; row < RowCount(m_matrix) && IsRestOfCell(row, run.table.columns); ++row)
           AddRow(row, run.table.text);
         return run.table;
