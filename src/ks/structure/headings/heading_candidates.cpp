@@ -336,7 +336,8 @@ bool Judge::StandsOutInBodyFont(Style& style) const {
   if (m_lines > kMostBodyFontLines || (m_record.m_hasLead && IsStatement(m_record))) return false;
   const std::string_view word = GetFirstWord(m_record.m_text);
   if (!m_doc.series.CountSection(m_record)) {
-    style.capitals = IsInCapitals(m_record) && (CheckSecNum(word) || BeIsolated(kApart));
+    style.capitals = IsInCapitals(m_record) && !IsFormula(m_record, style.bold) &&
+                     (CheckSecNum(word) || BeIsolated(kApart));
     if (!style.capitals) return false;
   }
   return CountWords(m_record.m_text) > 1;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <string_view>
 #include <unordered_map>
 #include <utility>
@@ -12,9 +13,11 @@
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/common/drawn_signs.h"
 #include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/words/stand_ins.h"
+#include "model/obj_list.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
@@ -24,9 +27,11 @@ zqTextLine* LineOf(zqTextRun& run) { return static_cast<zqTextLine*>(run.GetMy(z
 
 constexpr int32_t kTouching = 4;  // units
 
-/// Or digits. The letters of formulas are characters of their own.
+/// The first half of the letters of formulas, which are characters of their own.
+constexpr wchar_t kMathematical = 0xD835;
+
+/// Or digits.
 bool HasLetters(zqTextRun* run) {
-  constexpr wchar_t kMathematical = 0xD835;  // the first half of these characters
   return run->HasGlyphType(~uint32_t{zqGlyphPunct | zqGlyphSymbol | zqGlyphOther}) ||
          std::ranges::any_of(View(run->m_unicode),
                              [](wchar_t c) { return c == kMathematical || IsLetter(c); });
@@ -367,14 +372,54 @@ zqTextRun* LetterAt(zqTextLine& line, bool end) {
   return end ? *std::ranges::max_element(runs, {}, left) : *std::ranges::min_element(runs, {}, left);
 }
 
-/// Whether one line goes on in the other, with a formula between them.
+/// "≈", "≤" and the like.
+bool IsRelation(wchar_t c) { return c >= L'\u2243' && c <= L'\u228B'; }
+
+/// Whether a run waits for what stands behind its last sign.
+bool EndsWithRelation(const zqTextRun& run) {
+  const zqTmpStr<wchar_t> text = Trimmed(run.m_unicode);
+  const wchar_t last = text.length() > 0 ? text[text.length() - 1] : L' ';
+  return last == L'=' || IsRelation(last);
+}
+
+/// Whether a part of a formula was put into the line: that of a fraction, or an exponent.
+bool HasParts(zqTextLine& line) {
+  return std::ranges::any_of(zqRunsOf(line), [](const zqTextRun* run) { return run->m_formula.IsValid(); });
+}
+
+/// Whether a line has a formula: such parts, mathematical letters, relations, or accents of their own.
+bool HasFormula(zqTextLine& line) {
+  const auto isSign = [](wchar_t c) {
+    return c == kMathematical || IsRelation(c) || (c >= L'\u0300' && c <= L'\u036F') ||
+           (c >= L'\u20D0' && c <= L'\u20FF');
+  };
+  return HasParts(line) || std::ranges::any_of(zqRunsOf(line), [&](const zqTextRun* run) {
+           return std::ranges::any_of(View(run->m_unicode), isSign);
+         });
+}
+
+/// Whether a sign is the accent of a letter in that line. It may have a width or none.
+bool IsAccentIn(zqTextLine& line, zqTextRun& sign) {
+  const zqRect& r = sign.m_visRect;
+  return !HasLetters(&sign) && std::ranges::any_of(zqRunsOf(line), [&](zqTextRun* run) {
+    const zqRect& letter = run->m_visRect;
+    return letter.left < r.left && r.right <= letter.right + kTouching && RectsOverlap(letter, r) &&
+           4 * std::abs(int64_t{run->BaseLine(false)} - sign.BaseLine(false)) <= EmOf(sign);
+  });
+}
+
+/// Whether one line goes on in the other, with a formula between them, or both are pieces of one.
 bool AreHalves(zqTextLine& a, zqTextLine& b) {
   const bool inOrder = a.m_visRect.left < b.m_visRect.left;
   zqTextLine &first = inOrder ? a : b, &second = inOrder ? b : a;
   zqTextRun *const last = LetterAt(first, true), *const next = LetterAt(second, false);
   const int32_t em = LargestEm(a), other = LargestEm(b);
-  return last != nullptr && next != nullptr && !IsSmaller(other, em) && !IsSmaller(em, other) &&
-         2 * std::abs(int64_t{second.m_visRect.left} - first.m_visRect.right) <= em &&
+  if (last == nullptr || next == nullptr || IsSmaller(other, em) || IsSmaller(em, other)) return false;
+  if (IsAccentIn(first, *next)) return true;
+  const bool waits = EndsWithRelation(*last);
+  const int64_t gap = int64_t{second.m_visRect.left} - first.m_visRect.right;
+  return (waits || HasParts(a) || HasParts(b) || (HasFormula(a) && HasFormula(b))) &&
+         (waits ? 1 : 2) * std::abs(gap) <= em &&
          10 * std::abs(int64_t{last->BaseLine(false)} - next->BaseLine(false)) <= em;
 }
 
@@ -387,12 +432,14 @@ bool JoinScripts(zqCSO& page, const PageRuns& runs) {
   return true;
 }
 
+std::vector<zqTextLine*> FormulasOf(zqCSO& page) {
+  std::vector<zqTextLine*> lines = LinesBySize(page);
+  std::erase_if(lines, [](zqTextLine* line) { return !HasFormula(*line); });
+  return lines;
+}
+
 bool JoinHalves(zqCSO& page) {
-  std::vector<zqTextLine*> lines = LinesBySize(page), formulas = lines;
-  std::erase_if(formulas, [](zqTextLine* line) {
-    return std::ranges::none_of(zqRunsOf(*line),
-                                [](const zqTextRun* run) { return run->m_formula.IsValid(); });
-  });
+  std::vector<zqTextLine*> lines = LinesBySize(page), formulas = FormulasOf(page);
   while (!formulas.empty()) {
     zqTextLine& line = *formulas.back();
     const int32_t em = LargestEm(line);
@@ -412,11 +459,37 @@ bool JoinHalves(zqCSO& page) {
   return true;
 }
 
+/// The boxes that are drawn round parts of a line, as round the results in a formula.
+std::vector<zqRect> BoxesIn(zqTextLine& line, const std::vector<zqRect>& bars,
+                            const std::vector<zqRect>& sides) {
+  const zqRect text = Inflated(line.m_visRect, LargestEm(line) / 2);
+  const std::vector<zqTextRun*> runs = zqRunsOf(line);
+  std::vector<zqRect> near, boxes;
+  std::ranges::copy_if(sides, std::back_inserter(near),
+                       [&](const zqRect& side) { return text.Contains(side, 100); });
+  for (const zqRect& left : near) {
+    for (const zqRect& right : near) {
+      if (left.left >= right.left || std::abs(left.top - right.top) > kTouching ||
+          std::abs(left.bottom - right.bottom) > kTouching)
+        continue;
+      zqRect box = left;
+      box.Enclose(right);
+      const auto closes = [&](const zqRect& bar) {
+        return Inflated(box, kTouching).Contains(bar, 100) && bar.Width() + kTouching >= box.Width();
+      };
+      const auto isInside = [&](const zqTextRun* run) { return box.Contains(run->m_visRect, 100); };
+      const auto inside = std::ranges::count_if(runs, isInside);
+      if (inside > 0 && inside < std::ssize(runs) && std::ranges::any_of(bars, closes)) boxes.push_back(box);
+    }
+  }
+  return boxes;
+}
+
 }  // namespace
 
 zqFindFormulas::zqFindFormulas(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
   m_changes[zqModifyMoved] = zqTypeTextRun | zqAnyPath;
-  m_changes[zqModifyCreated] = zqTypeTextRun | zqTypeFigure;
+  m_changes[zqModifyCreated] = zqTypeTextRun | zqTypeFigure | zqTypeArtifact;
 }
 
 bool zqFindFormulas::Process(zqCSO* page) {
@@ -448,5 +521,19 @@ bool zqFindFormulas::Process(zqCSO* page) {
     }
     if (!Join(bar, upper, lower, before, after, letter)) return false;
   }
-  return JoinScripts(*page, runs) && JoinHalves(*page);
+  if (!JoinScripts(*page, runs) || !JoinHalves(*page)) return false;
+  if (drawings.empty() || sides.empty()) return true;
+  // What is drawn round a part of a formula is no drawing with labels.
+  std::vector<zqRect> boxes;
+  for (zqTextLine* line : FormulasOf(*page))
+    std::ranges::copy(BoxesIn(*line, bars, sides), std::back_inserter(boxes));
+  const auto isOfBox = [&](const zqRect& rule) {
+    return std::ranges::any_of(
+        boxes, [&](const zqRect& box) { return Inflated(box, kTouching).Contains(rule, 100); });
+  };
+  zqObjList<zqCSO> rules;
+  for (zqCSO* drawing : drawings)
+    if (drawing->IsOfType(zqAnyRule) && isOfBox(drawing->m_visRect)) rules.add(*drawing);
+  for (zqBeam& beam : BeamsOf(PageBeams())) beam.disabled |= isOfBox(beam.rect);
+  return rules.isEmpty() || CreateArtifacts(&rules, zqArtLayout, 100) != nullptr;
 }

@@ -8,7 +8,10 @@
 /// is read between the two, as "/".
 ///
 /// A few small letters: an exponent or an index behind what it belongs to, a limit over or under its sum.
-/// What follows behind such signs goes on in the same line.
+/// What follows behind such signs goes on in the same line, and so do the pieces of a formula whose accents
+/// or relations part it.
+///
+/// Boxes that are drawn round parts of a formula, such as its result, are decoration.
 class zqFindFormulas : public zqKS {
  public:
   zqFindFormulas(uint32_t onMask, uint32_t exceptMask);
