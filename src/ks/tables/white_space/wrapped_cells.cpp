@@ -154,9 +154,8 @@ bool JoinLinesSetClose(const zqLineMatrix& matrix, const CellLines& cells, OneDS
   return true;
 }
 
-}  // namespace
-
-void JoinWrappedRows(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
+/// Joins the lines by their distances, or else by their text.
+void JoinLines(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
   const CellLines cells(matrix, columns);
   if (JoinLinesSetClose(matrix, cells, rows)) return;
   std::vector<Follows> follows(matrix.size(), Follows::kBegins);
@@ -171,6 +170,23 @@ void JoinWrappedRows(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet
     if (!touchesNext && (follows[row] == Follows::kGoesOn || (wraps && follows[row] == Follows::kMayGoOn)))
       rows += zqSegm(matrix[row - 1].centerY, matrix[row].centerY);
   }
+}
+
+/// Parts the rows at the rules that are drawn across all columns, however close their lines stand.
+void PartAtRules(zqPageRules& rules, const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
+  for (const zqRect& rule : rules.WholeRules()) {
+    const auto below = std::ranges::upper_bound(matrix, Middle(rule.YProj()), {}, &zqWSTLine::centerY);
+    if (below == matrix.begin() || below == matrix.end() || !Holds(rule.XProj(), Extent(columns))) continue;
+    const zqSegm gap((below - 1)->bounds.bottom, below->bounds.top);
+    if (gap.start < gap.end) rows -= gap;
+  }
+}
+
+}  // namespace
+
+void JoinWrappedRows(zqPageRules& rules, const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
+  JoinLines(matrix, columns, rows);
+  PartAtRules(rules, matrix, columns, rows);
 }
 
 }  // namespace wst

@@ -1,10 +1,11 @@
 #pragma once
 #include "ks/tables/white_space/line_matrix.h"
+#include "ks/tables/white_space/page_rules.h"
 
 namespace wst {
 
 /// Joins the rows that are lines of one: those set closer than the others, or else where the text of the
-/// cells above goes on and nothing else begins.
-void JoinWrappedRows(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows);
+/// cells above goes on and nothing else begins. No cell goes on below a rule across the table.
+void JoinWrappedRows(zqPageRules& rules, const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows);
 
 }  // namespace wst

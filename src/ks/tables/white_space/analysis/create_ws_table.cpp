@@ -20,7 +20,7 @@ void ReGetYSegs(const zqPickedTable& table, OneDSet& rows) {
   if (const auto gaps = GetVariation(Gaps(rows)); gaps && gaps->ShowsTwoKinds(rows.Count(), kDeviationPerRow))
     rows.CloseSmallGaps((rows.MinGapSize() + gaps->mean) / 2);
   else
-    JoinWrappedRows(table.matrix, table.columns, rows);
+    JoinWrappedRows(table.page.rules, table.matrix, table.columns, rows);
 }
 
 /// Joins a label that stands alone with the indented line that completes its row. False when too few lines

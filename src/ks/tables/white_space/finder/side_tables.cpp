@@ -237,7 +237,7 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   CommonMarkWSTable(page, table, GetRegionConfidence(regions, kTrust));
   if (page.farEastPage) CloseRubyGapsOnY(text.ySegs);
   AnalyzeBlockY(text.matrix, text.ySegs, columns, table, page.scanletDoc);
-  JoinWrappedRows(text.matrix, columns, text.ySegs);
+  JoinWrappedRows(page.rules, text.matrix, columns, text.ySegs);
   page.rules.AddFormTableBeams(table, Gaps(text.ySegs), true);
   page.rules.AddFormTableBeams(table, Gaps(columns), false);
   if (RowCount(text.matrix) > kFewRows) DoBlockedVertBeams(page, text, columns, table);

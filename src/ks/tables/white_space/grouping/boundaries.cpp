@@ -339,7 +339,7 @@ void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout t
     table.rows.CloseSmallGaps(kTouching);
     PartTouchingRows(matrix, table.rows);
   }
-  JoinWrappedRows(matrix, table.columns, table.rows);
+  JoinWrappedRows(page.rules, matrix, table.columns, table.rows);
   if (const int32_t blank = table.minLineHeight / 3; table.columns.MinGapSize() < blank)
     table.columns.CloseSmallGaps(blank);
   AddAndCheckHorzBeams(page.rules, table, TakeTurnedCellsIn(page, matrix, table));
