@@ -181,6 +181,11 @@ MADE = {
         [piece(5) + piece(3)], "Theboardoftheoldharbour."),
     "unruled_rows_go_on": (
         [prose(72, 40) + prices(600, 4) + FOOT, prices(72, 1, 4) + prose(110, 4) + FOOT], [["HHHH"] + ["HDDD"] * 3 + ["DDDD"]], "Pier44.1"),
+    "an_unruled_table_goes_on": (
+        [prose(72, 40) + prices(600, 4) + FOOT, prices(72, 5, 4) + prose(170, 4) + FOOT], [["HHHH"] + ["HDDD"] * 8], "Pier44.1"),
+    "other_columns_on_the_next_page": (
+        [prose(72, 40) + prices(600, 4) + FOOT, "1 0 0 1 45 0 cm\n" + prices(72, 5, 4) + "1 0 0 1 -45 0 cm\n" + prose(170, 4) + FOOT],
+        [["HHHH"] + ["HDDD"] * 3, ["HHHH"] + ["HDDD"] * 4], "Pier44.1"),
     "one_row": (
         [prose(72, 4) + rules([72, 160, 540], [130, 150]) + text(78, 144, "Harbour master") + text(166, 144, "Anna Berg") + prose(170, 4)],
         [["HD"]], "HarbourmasterAnnaBerg"),

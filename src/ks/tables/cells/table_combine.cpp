@@ -117,23 +117,32 @@ bool zqTableCombine::Process(zqCSO* document) {
   struct Piece {
     zqTable* table;
     int32_t page;
-    uint32_t after;  // the kinds of what stands between it and the table before
+    bool afterText;
+    int32_t figureOn;  // the page of the first figure since the table before
   };
   std::vector<Piece> pieces;
-  uint32_t after = 0;
+  bool afterText = false;
+  constexpr int32_t kNone = INT32_MAX;
+  int32_t figureOn = kNone;
   for (zqCSO* object : zqCollect(*document, zqTypeParagraph | zqAnyDiagram)) {
     const zqDgmData* const record = RecordOf(*object);
-    if (!object->IsOfType(zqTypeTable)) {
-      if (IsBody(*object)) after |= object->m_type;
-    } else if (record != nullptr) {
-      pieces.push_back({static_cast<zqTable*>(object), record->m_page, std::exchange(after, 0)});
+    if (object->IsOfType(zqTypeTable)) {
+      if (record != nullptr)
+        pieces.push_back({static_cast<zqTable*>(object), record->m_page, std::exchange(afterText, false),
+                          std::exchange(figureOn, kNone)});
+    } else if (IsBody(*object)) {
+      if (object->IsOfType(zqTypeParagraph))
+        afterText = true;
+      else
+        figureOn = std::min(figureOn, record != nullptr ? record->m_page : 0);
     }
   }
   for (size_t i = 1; i < pieces.size(); ++i) {
     const Piece& before = pieces[i - 1];
     Piece& piece = pieces[i];
     // What goes on with known columns may stand below a logo that too few pages have.
-    const bool isNext = piece.after == 0 || (piece.after == zqTypeFigure && GoesOn(*piece.table));
+    const bool isNext = !piece.afterText &&
+                        (piece.figureOn == kNone || (piece.figureOn == piece.page && GoesOn(*piece.table)));
     if (before.table && isNext && piece.page == before.page + 1)
       piece.table = CombineTables(*before.table, *piece.table);
   }

@@ -96,12 +96,27 @@ class RowsInColumnsOf {
   const std::vector<std::wstring>& m_lastLine;
 };
 
+/// Whether a table that shows its columns by itself begins the page, and has those of the one before. A
+/// remark may stand across them.
+bool GoesOn(zqWSTPage& page, zqCSO& table, const RowsInColumnsOf& columns) {
+  const zqRect place = PlaceOf(table);
+  Lines above = UprightLines(page.cso);
+  std::erase_if(above, [&](zqTextLine* line) { return PlaceOf(*line).bottom > place.top; });
+  const zqLineMatrix rows = CollectTextLines(UprightLines(table));
+  const auto across =
+      std::ranges::count_if(rows, [&](const zqWSTLine& row) { return columns.CellsIn(row) == 0; });
+  return RowCount(CollectTextLines(above)) <= kRunningLines && 4 * across <= std::ssize(rows) &&
+         std::ranges::any_of(rows, [&](const zqWSTLine& row) { return columns.BeginsRow(row); });
+}
+
 }  // namespace
 
 void GoOnWithTableBefore(zqWSTPage& page) {
   const zqWStableData* const before = TableAtEndOf(zqKS::PageIndex() - 1);
   if (before == nullptr) return;
   const RowsInColumnsOf columns(*before);
+  for (zqCSO* table : page.objects.Blocks(zqTypeTable))
+    if (GoesOn(page, *table, columns)) static_cast<zqTable*>(table)->m_goesOn = true;
   const std::vector<zqCSO*> regions = page.objects.Blocks(zqTypeRegion);
   Lines lines;
   for (zqCSO* region : regions) std::ranges::copy(UprightLines(*region), std::back_inserter(lines));
