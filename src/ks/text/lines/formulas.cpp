@@ -372,14 +372,13 @@ zqTextRun* LetterAt(zqTextLine& line, bool end) {
   return end ? *std::ranges::max_element(runs, {}, left) : *std::ranges::min_element(runs, {}, left);
 }
 
-/// "≈", "≤" and the like.
+/// "≈", "≤" and the like, but for "=", which stands in tables and lists as well.
 bool IsRelation(wchar_t c) { return c >= L'\u2243' && c <= L'\u228B'; }
 
 /// Whether a run waits for what stands behind its last sign.
 bool EndsWithRelation(const zqTextRun& run) {
   const zqTmpStr<wchar_t> text = Trimmed(run.m_unicode);
-  const wchar_t last = text.length() > 0 ? text[text.length() - 1] : L' ';
-  return last == L'=' || IsRelation(last);
+  return text.length() > 0 && IsRelation(text[text.length() - 1]);
 }
 
 /// Whether a part of a formula was put into the line: that of a fraction, or an exponent.
