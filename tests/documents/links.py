@@ -260,7 +260,7 @@ def main():
             expect(f"contents hold nothing but entries: {what}", len(re.findall(between, page.tags)), 1)
         page = made(lines(700, 10, *first) + lines(600, 16, "1 Locks of the town") + lines(570, 10, *TEXT[:2], "bridge.", "1. Mind the gate",
                                                                                            "2. Ring the bell"), *body)
-        expect("numbered text below the contents", re.findall(r"(\w+)\[(?=1Locksofthetown|Lbl.1\..LBody.Mind|1\.Mind)", page.tags), ["H1", "P"])
+        expect("numbered text below the contents", re.findall(r"(\w+)\[(?=1Locksofthetown|Lbl.1\..LBody.Mind|1\.Mind)", page.tags), ["H1", "LI"])
         page = made(lines(700, 10, *first), *body, links="<</Type/Annot/Subtype/Link/Rect[70 661 350 685]/Dest[9 0 R/Fit]>>")
         expect("a link around two entries", re.findall(r"TOCI\[Link\[Object\[\]P\[Lbl\[(.)\]", page.tags), ["3"])
 

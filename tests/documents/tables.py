@@ -321,8 +321,7 @@ MADE = {
             for row, dish in enumerate(["Cheese", "Pancakes", "Bread", "Shake", "Cocoa"])) + prose(250, 3)],
         [["HHH"] + ["HDD"] * 5], "minutes.DishMilkEggsCheesePancakesBread"),
 }
-# The word in the wide cell leaves the gap between its columns open, so the rule there is led on through it.
-TOTAL = ["HDDD"]
+TOTAL = ["H2DD"]
 CONTINUED = piece(2) + piece(8) + TOTAL
 # The second table has an empty row under its repeated head.
 REPORT = [piece(9) + TOTAL, piece(19) + piece(8) + TOTAL, CONTINUED, CONTINUED]

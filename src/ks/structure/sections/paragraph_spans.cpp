@@ -189,18 +189,19 @@ bool IsBlockBeside(const std::vector<Piece>& pieces, const Piece& before, size_t
 bool IsNearerText(const std::vector<Piece>& pieces, size_t last, size_t next) {
   const zqPGData &text = *pieces[last].record, &rest = *pieces[next].record,
                  &above = *pieces[next - 1].record;
-  zqParagraph& side = *pieces[next].paragraph;
+  // Text may be turned on its page.
+  const zqEdges side(zqCSO::CalcEffectiveWritingMode(rest.m_writingMode, rest.m_orientation), true, 0, 0);
   if (last + 1 < next && above.m_page == rest.m_page && rest.m_font.vSize - above.m_font.vSize < kSameSize &&
-      side.After(&above.m_rect) <= side.Before(&rest.m_rect) &&
-      side.Start(&above.m_rect) < side.End(&rest.m_rect) &&
-      side.Start(&rest.m_rect) < side.End(&above.m_rect) && SurelyGoesOn(above, rest))
+      side.After(above.m_rect) <= side.Before(rest.m_rect) &&
+      side.Start(above.m_rect) < side.End(rest.m_rect) && side.Start(rest.m_rect) < side.End(above.m_rect) &&
+      SurelyGoesOn(above, rest))
     return true;
   const auto isBetween = [&](const Piece& piece) {
-    zqPGData& other = *piece.record;
+    const zqPGData& other = *piece.record;
     return other.m_lineCount > 1 && other.m_font.fontIndex == text.m_font.fontIndex &&
            other.m_colour == text.m_colour && std::abs(other.m_font.vSize - text.m_font.vSize) < kSameSize &&
-           (other.m_page != text.m_page || side.Start(&other.m_rect) >= side.End(&text.m_rect)) &&
-           (other.m_page != rest.m_page || side.End(&other.m_rect) <= side.Start(&rest.m_rect));
+           (other.m_page != text.m_page || side.Start(other.m_rect) >= side.End(text.m_rect)) &&
+           (other.m_page != rest.m_page || side.End(other.m_rect) <= side.Start(rest.m_rect));
   };
   size_t first = last, end = next;
   while (first > 0 && pieces[first - 1].record->m_page == text.m_page) --first;
