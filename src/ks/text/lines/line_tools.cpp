@@ -116,6 +116,9 @@ void zqNameLabel(zqTextLine& line) {
   const std::vector<Stored> beginning = BeginningOf(line, kLongestLabel);
   NameBrackets(line, beginning);
   const zqTmpStr<wchar_t> text = WideTextOf(line);
+  constexpr wchar_t kMinus = L'\u2212';
+  if (text.length() > 1 && text[0] == kMinus && IsWideBlank(text[1]))
+    beginning.front().run->m_text.Replace(beginning.front().at, '-');
   const zqForeignCount count = FindForeignCount(View(text));
   if (count.label.empty()) return;
   const auto letter = std::ranges::find(beginning, text[static_cast<int32_t>(count.place)], &Stored::read);

@@ -20,8 +20,8 @@ inline constexpr uint32_t zqRunOnEveryPage = zqRunOnPartlyLoaded | zqRunOnUserPr
 bool zqSortAlongLine(zqTextLine& line);
 
 /// In the 8-bit text of a line, a label such as "б)" reads as the Latin one that counts as much. Other
-/// letters of such alphabets have no form there. In text from the right its brackets open and close as they
-/// are read, however they are stored.
+/// letters of such alphabets have no form there, and a minus sign that stands for the dash of an item has
+/// none either. In text from the right its brackets open and close as they are read, however they are stored.
 void zqNameLabel(zqTextLine& line);
 
 /// Whether a is read before b: it stands in a higher row, or wholly before b in the same one. below tells how
