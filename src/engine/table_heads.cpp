@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "engine/struct_data.h"
@@ -19,6 +20,7 @@ using Cells = std::vector<zqTableCell*>;
 struct Row {
   zqCSO* object;
   Cells cells;
+  bool band = false;  ///< one cell over all columns
 
   bool Has(bool header) const {
     return std::ranges::any_of(cells, [=](const zqTableCell* cell) { return cell->m_header == header; });
@@ -32,7 +34,10 @@ std::vector<Row> RowsOf(zqTable& table) {
     if (!kid->IsOfType(zqTypeTableRow)) continue;
     rows.push_back({kid, {}});
     zqObjBag_It<zqCSO> cells(*kid, zqTypeTableCell, zqTypeTable);
-    while (zqCSO* cell = cells++) rows.back().cells.push_back(static_cast<zqTableCell*>(cell));
+    Row& row = rows.back();
+    while (zqCSO* cell = cells++) row.cells.push_back(static_cast<zqTableCell*>(cell));
+    row.band = row.cells.size() == 1 && table.NumCols() > 1 &&
+               std::cmp_equal(row.cells.front()->m_colSpan, table.NumCols());
   }
   return rows;
 }
@@ -45,6 +50,11 @@ size_t CountHeadRows(const std::vector<Row>& rows) {
       reach = std::max(reach, i + static_cast<size_t>(std::max(cell->m_rowSpan, 1)));
     if (reach <= i + 1) heads = i + 1;
   }
+  // A band right below the heads names the rows down to the next band, and no column. One at the foot of the
+  // table is a note.
+  bool hasBands = false;
+  for (size_t i = heads; i + 1 < rows.size(); ++i) hasBands |= rows[i].band;
+  while (hasBands && heads > 0 && rows[heads - 1].band) --heads;
   return heads;
 }
 

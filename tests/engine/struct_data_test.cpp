@@ -9,6 +9,7 @@
 #include "host/object_read.h"
 #include "host/structure.h"
 #include "model/image.h"
+#include "model/table.h"
 #include "model/table_cell.h"
 #include "model/walk.h"
 #include "tests/engine/engine_run.h"
@@ -497,12 +498,16 @@ TEST_F(Trees, LongListsAreGrouped) {
   }
 }
 
-/// The rows of a table by their cells: H for a header, T for one that reaches into the next row, D for data.
+/// The rows of a table by their cells: H for a header, T for one that reaches into the next row, B for one
+/// over three columns, D for data.
 std::string TableOf(const std::string& rows) {
   std::string text = "Page\n Paragraph @item\n Table @table\n  TableRow";
   for (const char cell : rows) {
     text += cell == ' ' ? "\n  TableRow" : "\n   TableCell";
-    text += cell == 'H' ? " header" : cell == 'T' ? " header rowspan=2" : "";
+    text += cell == 'H'   ? " header"
+            : cell == 'T' ? " header rowspan=2"
+            : cell == 'B' ? " header colspan=3"
+                          : "";
   }
   return text;
 }
@@ -521,12 +526,16 @@ TEST_F(Trees, TablesSayWhoHeadsWhom) {
                {"HHH HDD HHH HDD", "THead:CCC TBody:RDD CCC RDD"},
                {"THH HH HDD", "THead:CCC CC TBody:RDD"},
                {"THH DD HDD", "TBody:CCC DD RDD"},
+               {"HHH B HDD B HDD", "THead:CCC TBody:C RDD C RDD"},
+               {"B HHH HDD B HDD", "THead:C CCC TBody:RDD C RDD"},
+               {"HHH B HDD B", "THead:CCC C TBody:RDD C"},
                {"HH HH", "CC CC"},
                {"DD DD", "DD DD"},
                {many, manyRows}};
   for (const auto& c : cases) {
     std::map<std::string, zqCSO*> names;
     const auto page = ReadPage(TableOf(c.rows), &names);
+    ASSERT_TRUE(static_cast<zqTable*>(names["table"])->SetCellIndices());
     ASSERT_TRUE(names["item"]->Append(names["table"])) << "as in a list";
     ASSERT_TRUE(run->NameTableHeads(page.get()) && run->BreakArrays(page.get()));
     std::string written;
