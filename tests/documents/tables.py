@@ -323,8 +323,8 @@ MADE = {
 }
 TOTAL = ["H2DD"]
 CONTINUED = piece(2) + piece(8) + TOTAL
-# The second table has an empty row under its repeated head.
-REPORT = [piece(9) + TOTAL, piece(19) + piece(8) + TOTAL, CONTINUED, CONTINUED]
+# The second table has an empty row under its repeated head, which nothing names.
+REPORT = [piece(9) + TOTAL, piece(19) + [HEAD, "DDDD"] + [ROW] * 6 + TOTAL, CONTINUED, CONTINUED]
 
 
 def main():

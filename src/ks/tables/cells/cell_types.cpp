@@ -11,6 +11,7 @@
 #include <tuple>
 
 #include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
 #include "ks/common/drawn_signs.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -522,6 +523,56 @@ void HeadSubheadings(const zqTable& table, const Cells& cells) {
       SetHeader(*cell, true);
 }
 
+/// Whether the columns are several lists side by side: the head of the first column recurs beside it, or
+/// heads stand over several columns each, which hold the same kinds of values in the same order.
+bool AreListsSideBySide(const Cells& cells) {
+  std::map<int32_t, std::wstring> heads;
+  std::map<int32_t, int32_t> numbers;  // more than words, by columns
+  for (zqTableCell* cell : cells) {
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
+    if (text.length() == 0) continue;
+    if (cell->m_rowIndex == 0)
+      heads.emplace(cell->m_colIndex, View(text));
+    else
+      numbers[cell->m_colIndex] += CheckIfNumber(*cell) ? 1 : -1;
+  }
+  if (heads.size() < 2 || !heads.contains(0) || numbers.empty()) return false;
+  const auto second = std::next(heads.begin()), third = std::next(second);
+  const auto recurs = [&](const auto& head) { return head.second == heads.begin()->second; };
+  if (std::any_of(second, heads.end(), recurs)) return true;
+  const int32_t start = second->first,
+                end = third != heads.end() ? third->first : numbers.rbegin()->first + 1;
+  if (start < 2 || end - start < 2) return false;
+  for (int32_t column = start; column < end; ++column)
+    if ((numbers[column] > 0) != (numbers[column - start] > 0)) return false;
+  return true;
+}
+
+/// Whether a first cell is empty or has nothing but bullets.
+bool IsNameless(zqTableCell& cell) {
+  if (cell.FirstKid() == nullptr) return true;
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(cell));
+  return text.length() > 0 &&
+         std::ranges::all_of(View(text), [](wchar_t c) { return c == L' ' || IsBulletShape(c); });
+}
+
+/// What names nothing heads no row: an empty cell, bullets, a note below the table, and the first of several
+/// lists side by side.
+void UnheadNameless(const zqTable& table, const Cells& cells) {
+  std::set<int32_t> rows;  // that have values
+  for (const zqTableCell* cell : cells)
+    if (cell->m_colIndex > 0 && !cell->m_header) rows.insert(cell->m_rowIndex);
+  const bool lists = AreListsSideBySide(cells);
+  const auto end = static_cast<int32_t>(table.NumRows()), width = static_cast<int32_t>(table.NumCols());
+  for (zqTableCell* cell : cells) {
+    if (!cell->m_header || cell->m_colIndex > 0) continue;
+    const bool note =
+        cell->m_rowIndex > 0 && width > 1 && cell->m_colSpan >= width && SlotsOf(*cell).bottom == end;
+    if (note || (rows.contains(cell->m_rowIndex) && ((lists && cell->m_rowIndex > 0) || IsNameless(*cell))))
+      SetHeader(*cell, false);
+  }
+}
+
 void Classify(zqTable& table) {
   const Cells cells = CellsUnder(table);
   if (cells.empty()) return;
@@ -540,6 +591,7 @@ void Classify(zqTable& table) {
   }
   EnsureDataFollowsData(cells, neighbours);
   CheckFirstRow(cells);
+  UnheadNameless(table, cells);
   HeadSubheadings(table, cells);
   table.CalculateBorderInfo();
 }
