@@ -93,12 +93,12 @@ class zqPGData : public zqDgmData {
   bool m_formatted = false;
   bool m_inlineDiagrams = false;  ///< every figure and table in it stands in the line
   bool m_lastLineOpen = false;    ///< its text may go on elsewhere
-  bool m_runs = false;         ///< it is a running head or foot, also if it is heard for the sake of a link
+  bool m_runs = false;          ///< it is a running head or foot, also if it is heard for the sake of a link
   bool m_headsNothing = false;  ///< though it may look so: a running head that is heard once
-  bool m_lastLineFull = true;  ///< it reaches about as far as the text around
-  bool m_isSetApart = false;   ///< it stands further below the line above than lines of one text do
-  bool m_underlined = false;   ///< all its words are
-  bool m_hasLead = false;      ///< its first words are bold, and its last are not
+  bool m_lastLineFull = true;   ///< it reaches about as far as the text around
+  bool m_isSetApart = false;    ///< it stands further below the line above than lines of one text do
+  bool m_underlined = false;    ///< all its words are
+  bool m_hasLead = false;       ///< its first words are bold, and its last are not
   uint32_t m_glyphTypes = 0;
   uint32_t m_colour = 0;  ///< the same for text of one colour; 0 where it has several
 };

@@ -262,7 +262,7 @@ class zqPDFData : public virtual zqPDFBase {
   struct FontWithTexts {
     HostFont font;
     _t_FTFontData* program;
-    bool hasBlank;  ///< that the font itself has got
+    bool hasBlank;                             ///< that the font itself has got
     std::map<uint16_t, std::u16string> texts;  ///< by code
   };
   std::map<uint32_t, std::vector<FontWithTexts>> m_fontsWithTexts;  // by the number of the font

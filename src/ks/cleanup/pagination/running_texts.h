@@ -144,8 +144,8 @@ class zqRunningTexts {
   std::set<int64_t> m_aheads;              ///< of the pages' numbers in heads
   /// The number that the head or foot of a page has alone, by pages.
   std::map<Side, std::map<size_t, int64_t>> m_counts;
-  int32_t m_start = 0;                     ///< of the text, on the page where it begins farthest out
-  int32_t m_depth = 0;                     ///< of the band at the head or foot that running texts keep to
+  int32_t m_start = 0;  ///< of the text, on the page where it begins farthest out
+  int32_t m_depth = 0;  ///< of the band at the head or foot that running texts keep to
   int32_t m_width = 0, m_height = 0;
   float m_bodySize = 0;
   bool m_bodyIsBold = false;

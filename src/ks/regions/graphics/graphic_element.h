@@ -129,9 +129,9 @@ class zqGraphicElem : public zqSubClass {
   int32_t figureConfidence = -1;
   int32_t tableConfidence = 0;
   int32_t regionConfidence = 0;
-  int32_t bulletLine = -1;  ///< the line that it is the bullet of; -1 it may be one, -2 it is none
-  bool ground = false;      ///< lies behind running text or round it
-  bool hasLabels = false;  ///< stand round it: a chart that is whole
+  int32_t bulletLine = -1;    ///< the line that it is the bullet of; -1 it may be one, -2 it is none
+  bool ground = false;        ///< lies behind running text or round it
+  bool hasLabels = false;     ///< stand round it: a chart that is whole
   bool hasNamedBars = false;  ///< a bar chart, whose names may read like text
   bool connected = false;     ///< its shapes, by lines that lead from one to another
   bool filled = false;

@@ -22,8 +22,8 @@ struct Piece {
   zqParagraph* paragraph = nullptr;
   zqPGData* record = nullptr;
   const zqPGData* opening = nullptr;  ///< the record of the piece in which its paragraph begins
-  bool mayContinue = false;  ///< the piece before it, by where the two stand
-  bool behindFloat = false;  ///< a table or picture stands between the two
+  bool mayContinue = false;           ///< the piece before it, by where the two stand
+  bool behindFloat = false;           ///< a table or picture stands between the two
 };
 
 /// Whether a sentence goes on right below, where text that runs round a picture was cut. Lines that stand

@@ -83,8 +83,8 @@ class CellLines {
     }
     return true;
   }
-  /// Whether one cell of such a row ends before another, the name in front apart. Those of a group have a text in
-  /// each line.
+  /// Whether one cell of such a row ends before another, the name in front apart. Those of a group have a
+  /// text in each line.
   bool EndsUnevenly(size_t first, size_t end) const {
     int32_t fewest = INT32_MAX, most = 0;
     for (size_t column = 1; column < m_ends.size(); ++column) {
