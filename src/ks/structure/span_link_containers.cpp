@@ -9,6 +9,7 @@
 #include <string_view>
 #include <utility>
 
+#include "foundation/letter_case.h"
 #include "foundation/list.h"
 #include "foundation/win_ansi.h"
 #include "ks/cleanup/page_records.h"
@@ -315,6 +316,7 @@ bool zqFindSLandDEContainers::SilenceDotLeaders(zqCSO& page) {
 bool zqFindSLandDEContainers::SilenceDotLeaders(std::vector<zqTextRun*>& line, bool formatted) {
   std::string text;
   for (const zqTextRun* run : line) text += View(run->m_text);
+  const std::string written = text;
   std::ranges::replace_if(
       text, [](char c) { return c != ' ' && IsOneOf(c, zqLeaderSigns); }, '.');
   const auto find = [&](size_t from) {
@@ -324,9 +326,17 @@ bool zqFindSLandDEContainers::SilenceDotLeaders(std::vector<zqTextRun*>& line, b
       at = std::min(at, text.find(leader, from));
     return at;
   };
+  // A sentence may break off with three dots and its full stop, and another word follows.
+  const auto isEllipsis = [&](size_t at, size_t behind) {
+    constexpr std::ptrdiff_t kDots = 4;
+    return !formatted && at > 0 && behind < text.size() && IsLetter(static_cast<uint8_t>(text[behind])) &&
+           std::count(written.begin() + static_cast<std::ptrdiff_t>(at),
+                      written.begin() + static_cast<std::ptrdiff_t>(behind), '.') == kDots;
+  };
   std::vector<zqSegm> rows;
   for (size_t at = find(0), behind = 0; at != text.npos; at = find(behind)) {
     behind = std::min(text.find_first_not_of(". ", at), text.size());
+    if (isEllipsis(at, behind)) continue;
     rows.push_back({static_cast<int32_t>(at), static_cast<int32_t>(text.find_last_of('.', behind - 1) + 1)});
   }
   for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
