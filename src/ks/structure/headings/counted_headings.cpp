@@ -87,12 +87,13 @@ std::vector<uint32_t> FindSisters(const zqDocSurvey& doc, const std::vector<uint
       line.record->m_font = heading.record->m_font;
     };
     const CountedLine* before = nullptr;  // the last heading
+    auto next = lines.begin();            // and the one to come
     for (auto line = lines.begin(); line != lines.end(); ++line) {
+      if (next <= line) next = std::ranges::find(line + 1, lines.end(), true, &CountedLine::isHeading);
       if (before != nullptr && before->CountsTo(*line)) {
-        const auto after = std::ranges::find(line + 1, lines.end(), true, &CountedLine::isHeading);
-        const bool isBetween = after != lines.end() && line->CountsTo(*after);
+        const bool isBetween = next != lines.end() && line->CountsTo(*next);
         const bool isSister =
-            line->isHeading ? isBetween && before->HasFontOf(*after) : isBetween || isSetAs(*line, *before);
+            line->isHeading ? isBetween && before->HasFontOf(*next) : isBetween || isSetAs(*line, *before);
         if (isSister && MayBeSister(doc, *line, ofParts)) add(*line, *before);
       }
       if (line->isHeading) before = &*line;

@@ -117,7 +117,7 @@ void zqNameLabel(zqTextLine& line) {
   NameBrackets(line, beginning);
   const zqTmpStr<wchar_t> text = WideTextOf(line);
   constexpr wchar_t kMinus = L'\u2212';
-  if (text.length() > 1 && text[0] == kMinus && IsWideBlank(text[1]))
+  if (!beginning.empty() && beginning.front().read == kMinus && text.length() > 1 && IsWideBlank(text[1]))
     beginning.front().run->m_text.Replace(beginning.front().at, '-');
   const zqForeignCount count = FindForeignCount(View(text));
   if (count.label.empty()) return;
