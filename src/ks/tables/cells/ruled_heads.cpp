@@ -197,6 +197,8 @@ bool HoldsValue(const std::vector<zqTextLine*>& lines) {
          });
 }
 
+/// The head of one table while it is mended. It looks for the lines, columns and names first, and changes
+/// nothing until it has a place for every text; then the rows of the finder give way to its own.
 class RuledHead {
  public:
   explicit RuledHead(zqTable& table) : m_table(table), m_rows(PrintedRowsOf(table)) {}
